@@ -1,0 +1,96 @@
+# How a room becomes a target. Files are found by their place, so adding one needs no line here:
+#   <room>/**/*.cpp          the library or program
+#   <room>/tests/*.cpp       its tests (GoogleTest, one CTest entry a case)
+#   <room>/tests/programs/   small programs that its tests start, one a file
+#   <room>/bench/*.cpp       its benchmarks, built but not run by ./check
+
+set(SUITE_FOLDER ${CMAKE_BINARY_DIR}/suite) # programs and libraries lie together, as they find each other there
+set(TESTS_FOLDER ${CMAKE_BINARY_DIR}/tests)
+
+add_library(suite_options INTERFACE)
+target_include_directories(suite_options INTERFACE ${CMAKE_SOURCE_DIR})
+target_compile_options(suite_options INTERFACE -Wall -Wextra -Wno-missing-field-initializers -fsigned-char)
+target_compile_definitions(suite_options INTERFACE QT_NO_KEYWORDS QT_NO_CAST_FROM_ASCII QT_NO_CAST_TO_ASCII)
+target_link_libraries(suite_options INTERFACE Threads::Threads)
+if(WARNINGS_AS_ERRORS)
+  target_compile_options(suite_options INTERFACE -Werror)
+endif()
+if(SANITIZE)
+  target_compile_options(suite_options INTERFACE -fsanitize=address,undefined -fno-omit-frame-pointer)
+  target_link_options(suite_options INTERFACE -fsanitize=address,undefined)
+endif()
+
+# What VersionInfo reads of a program or library.
+function(write_version target version product)
+  file(GENERATE OUTPUT ${SUITE_FOLDER}/$<TARGET_FILE_NAME:${target}>.ver
+       CONTENT "FileVersion=${version}\nProductVersion=${version}\nProductName=${product}\n" TARGET ${target})
+endfunction()
+
+# room(<target> SHARED|STATIC|MODULE|PROGRAM [NAME <file name>] [VERSION a.b.c.d] [LINKS <libraries>...]
+#      [TEST_LINKS <libraries>...] [EXCLUDE <sub-folders that are rooms of their own>...])
+function(room target kind)
+  cmake_parse_arguments(R "" "NAME;VERSION;PRODUCT" "LINKS;TEST_LINKS;EXCLUDE" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.cpp)
+  list(FILTER sources EXCLUDE REGEX "(^|/)(tests|bench)/")
+  foreach(folder IN LISTS R_EXCLUDE)
+    list(FILTER sources EXCLUDE REGEX "^${folder}/")
+  endforeach()
+
+  if(kind STREQUAL PROGRAM)
+    add_executable(${target} ${sources})
+  elseif(sources)
+    add_library(${target} ${kind} ${sources})
+  else()
+    add_library(${target} INTERFACE)
+    target_link_libraries(${target} INTERFACE suite_options ${R_LINKS})
+    return()
+  endif()
+  target_link_libraries(${target} PUBLIC suite_options ${R_LINKS})
+  if(R_NAME)
+    set_target_properties(${target} PROPERTIES OUTPUT_NAME ${R_NAME})
+  endif()
+  if(NOT kind STREQUAL STATIC)
+    set_target_properties(${target} PROPERTIES
+      RUNTIME_OUTPUT_DIRECTORY ${SUITE_FOLDER} LIBRARY_OUTPUT_DIRECTORY ${SUITE_FOLDER}
+      BUILD_RPATH_USE_ORIGIN ON INSTALL_RPATH "$ORIGIN" BUILD_WITH_INSTALL_RPATH ON)
+    if(NOT R_VERSION)
+      set(R_VERSION ${PROJECT_VERSION}.0)
+    endif()
+    if(NOT R_PRODUCT)
+      set(R_PRODUCT ${target})
+    endif()
+    write_version(${target} ${R_VERSION} ${R_PRODUCT})
+    install(TARGETS ${target} RUNTIME DESTINATION . LIBRARY DESTINATION .)
+    install(FILES ${SUITE_FOLDER}/$<TARGET_FILE_NAME:${target}>.ver DESTINATION .)
+  endif()
+
+  set(under_test ${target})
+  if(kind STREQUAL PROGRAM OR kind STREQUAL MODULE)
+    set(under_test "")
+  endif()
+  file(GLOB programs CONFIGURE_DEPENDS tests/programs/*.cpp)
+  foreach(source IN LISTS programs)
+    get_filename_component(name ${source} NAME_WE)
+    add_executable(${name} ${source})
+    target_link_libraries(${name} PRIVATE ${under_test} ${R_LINKS} ${R_TEST_LINKS})
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${SUITE_FOLDER} BUILD_RPATH "$ORIGIN")
+  endforeach()
+
+  file(GLOB tests CONFIGURE_DEPENDS tests/*.cpp)
+  if(tests)
+    add_executable(${target}_tests ${tests})
+    target_link_libraries(${target}_tests PRIVATE ${under_test} ${R_LINKS} ${R_TEST_LINKS} test_support)
+    target_compile_definitions(${target}_tests PRIVATE TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/tests/data/")
+    set_target_properties(${target}_tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${SUITE_FOLDER} BUILD_RPATH "$ORIGIN")
+    include(GoogleTest)
+    gtest_discover_tests(${target}_tests TEST_PREFIX "${target}." DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+                         PROPERTIES TIMEOUT 120)
+  endif()
+
+  file(GLOB benches CONFIGURE_DEPENDS bench/*.cpp)
+  if(benches)
+    add_executable(${target}_bench ${benches})
+    target_link_libraries(${target}_bench PRIVATE ${under_test} ${R_LINKS} ${R_TEST_LINKS} test_support benchmark::benchmark)
+    set_target_properties(${target}_bench PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${SUITE_FOLDER} BUILD_RPATH "$ORIGIN")
+  endif()
+endfunction()

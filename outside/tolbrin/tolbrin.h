@@ -1,0 +1,83 @@
+// The data-access library: one connection for each feed. No call waits for the network; answers arrive as messages, announced by an
+// event or a window message, once for each.
+#pragma once
+#include "platform/core/include/Threads.h"
+
+#include <cstdint>
+#include <string>
+
+namespace tolbrin {
+
+using Handle = uintptr_t; // never used again, so a late call with an old one fails with kNoSuchHandle
+struct Block;             // a cursor over the typed records of one message
+
+enum Result { kOk = 0, kRefused = -1, kTooSmall = -4, kNoSuchHandle = -104, kNotConnected = -105, kEmpty = -109 };
+enum Service { kQuotes = 1, kTicks = 2, kHistory = 4, kNews = 8, kDepth = 16, kSecondTicks = 32 };
+enum RequestMode { kOnce = 0, kLasting = 1, kOnceNoImage = 3 };
+
+// Kinds of messages that every feed gets; the other kinds belong to the feeds.
+enum MessageKind { kConnected = 0, kLost = 1, kRetrying = 41 }; // kConnected with another code than 0: refused
+
+// The exchanges whose depth books can be had.
+enum class Book { Nasdaq, TotalView, Ecn, NyseOpen, Cbot, Cme, Lse, Otc, Euronext, Tsx, OpenView };
+
+// `reply`: 390 bytes; a text below 128 characters at 0, the version (140) as 16 bits at 128. Attaching again answers the same.
+int Attach(int code, const char identity[26], uint8_t* reply);
+void Detach();
+int SetLog(int level, const char* path, int fileLevel, int flags);
+int SetProxy(const char* host, int port, int kind, const char* user, const char* password);
+using Callback = void (*)(Handle handle, int kind, const char* text, const void* data, int length);
+int SetCallback(Callback callback);
+
+// Exactly one of event and window is given. After Close has returned there is no message, event or callback of that handle.
+int Open(const char* server, const char* user, const char* password, int service, Handle* handle, CEvent* event, HWND window, UINT message,
+         int flags);
+void Close(Handle handle);
+// One message; kTooSmall leaves it in place and puts the size it needs into `size`. `text` holds 256 characters.
+int Read(Handle handle, int* kind, int* sub, char* text, int* textLength, void* data, uint32_t* size, int flags);
+
+int Request(Handle handle, const char* text, int mode);
+int Cancel(Handle handle, const char* symbol);
+int Action(Handle handle, const char* text);
+int IsServed(Handle handle, const char* symbol); // above 0 when it is
+int CheckSymbol(const char* symbol);             // 0 = valid
+
+int CreateBlock(int length, Block** block);
+int LoadBlock(Block* block, const void* data, int length);
+void FreeBlock(Block* block);
+int FirstField(Block* block); // the start of the current record; 0 = on a field
+int NextField(Block* block);  // goes on across records, giving id 0 at the end of each
+int FindField(Block* block, int id, int format); // inside the current record; format 0: any
+int FieldId(Block* block);
+int FieldFormat(Block* block);
+int FieldSize(Block* block);
+int FieldChar(Block* block);
+int32_t FieldInt(Block* block);
+int32_t FieldTime(Block* block);
+double FieldDouble(Block* block);
+int FieldText(Block* block, char* buffer, int* size);
+int FieldBinary(Block* block, void* buffer, int* size);
+const char* const* FieldList(Block* block, void* buffer, int* size); // null-ended, inside the caller's buffer; null when it is none
+int FieldRecordId(Block* block, uint8_t out[20]);
+int FieldCorrection(Block* block, uint8_t out[36]);
+int FieldShortCorrection(Block* block, uint8_t out[24]);
+
+// `keyLow` and `keyHigh` continue a long answer; the options then stand behind the key and `options` is empty.
+int RequestTicks(Handle handle, const char* symbol, int32_t start, int32_t end, const char* options, int32_t id);
+int RequestTicks(Handle handle, const char* symbol, int32_t start, int32_t end, const char* options, int32_t id, uint32_t keyLow,
+                 uint32_t keyHigh);
+int RequestBars(Handle handle, const char* symbol, int32_t start, int32_t end, int interval, const char* options, int32_t id);
+int RequestBars(Handle handle, const char* symbol, int32_t start, int32_t end, int interval, const char* options, int32_t id,
+                uint32_t keyLow, uint32_t keyHigh);
+int RequestHistoryCount(Handle handle, const char* symbol, int count, int32_t endDate, int period, int flags, int value,
+                        const char* detail, int32_t id);
+int RequestHistoryDates(Handle handle, const char* symbol, int32_t startDate, int32_t endDate, int period, int flags, int value,
+                        const char* detail, int32_t id);
+
+int OpenBook(Handle handle, Book book, const char* symbol, int flag = 0); // flag: 0x20 Arca, 8 single book, 2 TSX, 1 TSX book
+int CloseBook(Handle handle, Book book, const char* symbol, int flag = 0);
+
+int GetStatistics(Handle handle, uint8_t* block); // 108 bytes
+int GetSessionAddress(char* buffer, int size);    // not 0: no terminal session
+
+} // namespace tolbrin

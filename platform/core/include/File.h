@@ -1,0 +1,117 @@
+// Files with the sharing rules the suite's programs rely on between each other.
+#pragma once
+#include "platform/core/include/Types.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+// What Error() and the free functions answer.
+enum FileError { kFileOk = 0, kFileMissing = 2, kFolderMissing = 3, kFileRefused = 5, kFileShared = 32, kDiskFull = 112, kFileExists = 183 };
+
+class CFile {
+public:
+    enum { modeRead = 0, modeWrite = 1, modeReadWrite = 2, shareExclusive = 0x10, shareDenyWrite = 0x20, shareDenyRead = 0x30,
+           shareDenyNone = 0x40, modeCreate = 0x1000, modeNoTruncate = 0x2000, typeText = 0x4000 };
+    enum { begin = 0, current = 1, end = 2 };
+
+    CFile();
+    virtual ~CFile();
+    CFile(const CFile&) = delete;
+    CFile& operator=(const CFile&) = delete;
+
+    virtual bool Open(const std::string& path, UINT flags); // without a sharing flag a reader denies nothing, a writer other writers
+    virtual int Read(void* buffer, int size); // the count tells a short read; -1 for an error
+    virtual bool Write(const void* data, int size);
+    bool Write(std::string_view text) { return Write(text.data(), int(text.size())); }
+    bool ReadLine(std::string& line, int max = 0, bool keepEnd = false); // a line longer than `max` comes in pieces
+    virtual int64_t Seek(int64_t offset, int from);
+    virtual int64_t GetPosition();
+    virtual int64_t GetLength();
+    virtual bool SetLength(int64_t length);
+    virtual bool Flush();
+    virtual void Close();
+    int Error() const { return m_error; }
+    bool IsOpen() const;
+    const std::string& GetFilePath() const { return m_path; }
+
+protected:
+    int m_error = 0;
+    std::string m_path;
+
+private:
+    struct Impl;
+    std::unique_ptr<Impl> m_impl;
+};
+
+// Writes beside the target and takes its place with Commit. Settings, layouts, tables and lists are all written through it.
+class CSafeFile : public CFile {
+public:
+    ~CSafeFile() override;
+    bool Open(const std::string& path, UINT flags = modeCreate | modeWrite) override;
+    bool Write(const void* data, int size) override;
+    using CFile::Write;
+    bool Commit(); // true when every write succeeded and the target now holds them
+    void Close() override; // without Commit the target stays as it was
+
+private:
+    std::string m_target;
+    bool m_failed = false;
+};
+
+// A file in memory, over a buffer that it owns or only borrows.
+class CMemFile : public CFile {
+public:
+    CMemFile() = default;
+    CMemFile(const void* borrowed, size_t size);
+    explicit CMemFile(std::vector<uint8_t> bytes) : m_bytes(std::move(bytes)) {}
+
+    bool Open(const std::string&, UINT) override { return true; }
+    int Read(void* buffer, int size) override;
+    bool Write(const void* data, int size) override; // a borrowed buffer is copied first
+    using CFile::Write;
+    int64_t Seek(int64_t offset, int from) override;
+    int64_t GetPosition() override { return int64_t(m_position); }
+    int64_t GetLength() override;
+    bool SetLength(int64_t length) override;
+    bool Flush() override { return true; }
+    void Close() override {}
+    std::vector<uint8_t> Detach(); // hands the bytes back and is empty afterwards
+
+private:
+    void Own();
+    std::vector<uint8_t> m_bytes;
+    const uint8_t* m_borrowed = nullptr;
+    size_t m_borrowedSize = 0;
+    size_t m_position = 0;
+};
+
+struct FileStatusInfo {
+    int64_t size = 0;
+    int64_t write = 0, create = 0, access = 0;                // seconds since 1970 UTC
+    uint64_t write100ns = 0, create100ns = 0, access100ns = 0; // since 1601 UTC
+    bool readOnly = false; // no write permission for the owner, also when run as root
+};
+struct FoundFile {
+    std::string name, path;
+    bool folder = false, hidden = false, system = false;
+    int64_t size = 0, write = 0;
+};
+
+bool FileExists(const std::string& path);
+bool IsFolder(const std::string& path);
+bool FileStatus(const std::string& path, FileStatusInfo& out);
+bool SetFileTimes(const std::string& path, const FileStatusInfo& times);
+int CreateFolder(const std::string& path);  // kFileOk, kFileExists or kFolderMissing
+bool CreateFolders(const std::string& path);
+int RemoveFolder(const std::string& path);  // only an empty one
+int DeleteFile(const std::string& path);    // kFileShared while it is open anywhere
+int RenameFile(const std::string& from, const std::string& to); // replaces; readers of the old file keep its content
+int CopyFile(const std::string& from, const std::string& to);
+int64_t DiskFree(const std::string& path);
+std::vector<FoundFile> FindFiles(const std::string& pattern); // in name order
+std::string SearchPath(const std::string& name); // program folder, current folder, Windows folder, PATH; "" when nowhere
+std::string TempFile(const std::string& prefix, const std::string& folder = ""); // made exclusively, empty
+bool ReadWholeFile(const std::string& path, std::string& out);
+bool WriteWholeFile(const std::string& path, std::string_view text); // through CSafeFile
+std::string CurrentFolder();
