@@ -33,7 +33,7 @@ public:
     void Terminate();               // ends the program at once
 
 protected:
-    bool Ready(bool take) override;
+    bool Take(bool polled) override;
     int PollDescriptor() override;
 
 private:

@@ -46,10 +46,11 @@ public:
 
 protected:
     friend class Waiting;
-    // A plain state under the one lock of all waits: answers whether it is ready, and uses it up when asked.
-    virtual bool Ready(bool take) = 0;
-    // A descriptor to poll beside the plain states, or -1.
-    virtual int PollDescriptor() { return -1; }
+    // Called under the one lock of all waits: answers whether the object is ready, and then uses it up.
+    // `polled` tells whether its descriptor was found ready.
+    virtual bool Take(bool polled) = 0;
+    virtual struct WaitList* Waiters() { return nullptr; } // who is woken when a plain state changes
+    virtual int PollDescriptor() { return -1; }            // polled beside the plain states; -1 for none
     virtual short PollEvents() { return 1; }
 };
 
@@ -65,7 +66,8 @@ public:
     bool Test(); // is it set? uses up nothing
 
 protected:
-    bool Ready(bool take) override;
+    bool Take(bool polled) override;
+    WaitList* Waiters() override;
 
 private:
     struct State;
@@ -90,7 +92,8 @@ public:
     void Abandon(); // lets it run on with data that it owns itself
 
 protected:
-    bool Ready(bool take) override;
+    bool Take(bool polled) override;
+    WaitList* Waiters() override;
 
 private:
     struct State;
@@ -160,7 +163,8 @@ public:
     void Next();
 
 protected:
-    bool Ready(bool take) override;
+    bool Take(bool polled) override;
+    WaitList* Waiters() override;
     int PollDescriptor() override;
 
 private:
