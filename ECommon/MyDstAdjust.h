@@ -1,0 +1,16 @@
+// The days on which U.S. summer time starts and ends, year by year from 1801 to the year in which the program started.
+#pragma once
+#include <vector>
+
+struct MyDstAdjustItem {
+    int startMonth, startDay, endMonth, endDay;
+};
+
+class MyDstAdjust {
+public:
+    MyDstAdjust();
+    const MyDstAdjustItem* GetItem(int year) const; // years outside get the nearest one's rule
+
+private:
+    std::vector<MyDstAdjustItem> m_items;
+};
