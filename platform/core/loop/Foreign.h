@@ -1,0 +1,10 @@
+// Windows of other programs, as the message calls see them. Their handles come from the same count as the own ones.
+#pragma once
+#include "platform/core/include/Types.h"
+
+namespace Foreign {
+LRESULT Send(HWND window, UINT message, WPARAM wParam, LPARAM lParam); // 0 when the program is gone
+bool Post(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+bool IsAlive(HWND window);
+bool IsPublishedVisible(HWND window); // an own top-level window that other programs see
+} // namespace Foreign
