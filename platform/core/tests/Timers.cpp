@@ -1,0 +1,123 @@
+#include "platform/core/include/MsgWnd.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+
+using std::chrono::milliseconds;
+using std::chrono::steady_clock;
+
+// Each case holds for the GUI thread and for a thread with nothing but the layer's own loop.
+class TimersIn : public testing::TestWithParam<bool> {
+protected:
+    void Run(std::function<void()> body) {
+        if (GetParam()) std::thread(body).join();
+        else body();
+    }
+};
+INSTANTIATE_TEST_SUITE_P(EveryThread, TimersIn, testing::Bool(),
+                         [](const auto& info) { return info.param ? "Worker" : "Gui"; });
+
+TEST_P(TimersIn, ALateTimerDoesNotCatchUp) {
+    Run([] {
+        int ticks = 0;
+        const auto start = steady_clock::now();
+        CMsgWnd window;
+        window.CreateMessageWindow("", "");
+        window.SetTimer(1, 10, [&] {
+            ++ticks;
+            std::this_thread::sleep_for(milliseconds(50));
+        });
+        PumpFor(300);
+        window.KillTimer(1);
+        const auto took = std::chrono::duration_cast<milliseconds>(steady_clock::now() - start).count();
+        EXPECT_GE(ticks, 3);
+        EXPECT_LE(ticks, took / 50 + 1);
+    });
+}
+
+TEST_P(TimersIn, AKilledTimerStaysSilentAlsoWhenItsTickIsPending) {
+    Run([] {
+        int killed = 0, fromOther = 0;
+        CMsgWnd window;
+        window.CreateMessageWindow("", "");
+        window.SetTimer(1, 1, [&] {
+            std::this_thread::sleep_for(milliseconds(20)); // by now the other one is due
+            if (!fromOther) window.KillTimer(2);
+        });
+        window.SetTimer(2, 10, [&] { ++killed; });
+        PumpFor(60);
+        EXPECT_EQ(killed, 0);
+        EXPECT_FALSE(window.KillTimer(2));
+    });
+}
+
+TEST_P(TimersIn, ATimerTicksInALoopThatItsOwnHandlerRuns) {
+    Run([] {
+        int ticks = 0;
+        UINT id = 0;
+        id = SetThreadTimer(5, [&] {
+            if (++ticks == 1) PumpFor(5000, [&] { return ticks >= 3; });
+        });
+        EXPECT_TRUE(PumpFor(5000, [&] { return ticks >= 3; }));
+        EXPECT_TRUE(KillThreadTimer(id));
+    });
+}
+
+TEST_P(TimersIn, IdsComeBackAndTimersDieWithTheirWindow) {
+    Run([] {
+        struct Ticked : CMsgWnd {
+            explicit Ticked(std::vector<UINT>& ids) : ids(ids) { CreateMessageWindow("", ""); }
+            void OnTimer(UINT id) override {
+                ids.push_back(id);
+                KillTimer(id);
+            }
+            std::vector<UINT>& ids;
+        };
+        std::vector<UINT> ids;
+        {
+            Ticked window(ids);
+            EXPECT_EQ(window.SetTimer(77, 1000000), 77u);
+            EXPECT_EQ(window.SetTimer(77, 5), 77u); // starts it anew
+            EXPECT_TRUE(PumpFor(5000, [&] { return !ids.empty(); }));
+            window.SetTimer(78, 5);
+        }
+        PumpFor(20);
+        EXPECT_EQ(ids, std::vector<UINT>{77});
+    });
+}
+
+TEST_P(TimersIn, MessagesPostedBeforeATickComeFirst) {
+    Run([] {
+        struct Window : CMsgWnd {
+            Window() {
+                CreateMessageWindow("", "");
+                OnMessage(WM_USER, &Window::OnUser);
+            }
+            LRESULT OnUser(WPARAM, LPARAM) { return ++received; }
+            int received = 0;
+        } window;
+        int posted = 0, overtaken = 0, ticks = 0;
+        window.SetTimer(1, 1, [&] {
+            if (window.received != posted) ++overtaken;
+            window.PostMessage(WM_USER);
+            ++posted;
+            ++ticks;
+        });
+        EXPECT_TRUE(PumpFor(10000, [&] { return ticks >= 100; }));
+        EXPECT_EQ(overtaken, 0);
+    });
+}
+
+TEST_P(TimersIn, KeepTheirPace) {
+    Run([] {
+        int ticks = 0;
+        const UINT id = SetThreadTimer(2, [&] { ++ticks; });
+        const auto start = steady_clock::now();
+        EXPECT_TRUE(PumpFor(20000, [&] { return ticks >= 100; }));
+        const auto took = std::chrono::duration_cast<milliseconds>(steady_clock::now() - start).count();
+        EXPECT_GE(took, 190);
+        KillThreadTimer(id);
+    });
+}
