@@ -1,0 +1,213 @@
+#include "market/rules/History.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace {
+
+constexpr int64_t kPiece = 1800; // seconds of quotes worked out at once
+
+// A part ends at a time, and carries on how many rows are still wanted (0: all).
+uint64_t MakeKey(int64_t end, size_t left) { return uint64_t(left) << 32 | uint32_t(end); }
+
+int64_t Number(std::string_view text) {
+    int64_t value = 0;
+    std::from_chars(text.data(), text.data() + text.size(), value);
+    return std::max<int64_t>(value, 0);
+}
+
+// How far a request still reaches, from its options and the key of the part before.
+struct Reach {
+    int64_t end;
+    size_t wanted;
+    Reach(int64_t asked, int64_t now, const HistoryOptions& options) : end(std::min(asked, now)), wanted(size_t(options.count)) {
+        if (!options.key) return;
+        end = std::min(end, int64_t(uint32_t(options.key)));
+        wanted = size_t(options.key >> 32);
+    }
+};
+
+} // namespace
+
+void Bar::Add(const Bar& later) {
+    if (!later.trades) return;
+    if (!trades) open = later.open, high = later.high, low = later.low;
+    high = std::max(high, later.high);
+    low = std::min(low, later.low);
+    last = later.last;
+    volume += later.volume;
+    trades += later.trades;
+    interest = later.interest;
+}
+
+HistoryOptions HistoryOptions::Parse(std::string_view words) {
+    HistoryOptions options;
+    while (!words.empty()) {
+        const std::string_view word = words.substr(0, words.find(' '));
+        words.remove_prefix(std::min(words.size(), word.size() + 1));
+        const size_t equals = word.find('=');
+        if (equals == std::string_view::npos) continue;
+        const std::string_view name = word.substr(0, equals), value = word.substr(equals + 1);
+        if (name == "FORMT") options.formT = value == "T";
+        else if (name == "TRADESONLY") options.quotes = value != "T";
+        else if (name == "QUOTESONLY") options.trades = value != "T";
+        else if (name == "NTICS" || name == "NBARS") options.count = int(std::min<int64_t>(Number(value), 10000000));
+        else if (name == "OPENTIME") options.openTime = Number(value);
+        else if (name == "MAX") options.limit = int(std::clamp<int64_t>(Number(value), 1, 1000));
+        else if (name == "KEY") std::from_chars(value.data(), value.data() + value.size(), options.key);
+    }
+    return options;
+}
+
+template <class Take> void History::Trades(TradingDay& day, int64_t from, int64_t to, bool formT, Take&& take) const {
+    const int64_t settled = m_now - 60;
+    day.Trades(from, std::min(to, m_now + 1), formT, [&](Trade trade) {
+        trade.corrected = trade.corrected && trade.time <= settled;
+        trade.price -= trade.corrected;
+        take(trade);
+    });
+}
+
+Part<Tick> History::Ticks(int64_t start, int64_t end, const HistoryOptions& options) const {
+    Part<Tick> part;
+    Reach reach(end, m_now, options);
+    const size_t limit = size_t(options.limit);
+    const size_t enough = reach.wanted ? std::min(reach.wanted, limit + 1) : limit + 1;
+
+    const int first = std::max(FirstDay(), m_listing.exchange->DayAt(std::max<int64_t>(start, 0)));
+    std::vector<Tick> trades;
+    for (int d = std::min(LastDay(), m_listing.exchange->DayAt(reach.end)); d >= first && part.rows.size() < enough; --d) {
+        TradingDay day(m_listing, d);
+        if (!day.IsOpen()) continue;
+        trades.clear();
+        int64_t volume = 0;
+        int number = 0;
+        if (options.trades)
+            Trades(day, day.First(), reach.end + 1, true, [&](const Trade& trade) {
+                if (!trade.formT) volume += trade.size;
+                ++number;
+                if (!trade.formT || options.formT) trades.push_back({.isTrade = true, .trade = trade, .volume = volume, .number = number});
+            });
+        // In one second the quote comes before the trade.
+        auto next = trades.rbegin();
+        const auto takeTrades = [&](int64_t from) {
+            for (; next != trades.rend() && next->trade.time >= std::max(from, start); ++next) part.rows.push_back(*next);
+        };
+        if (options.quotes) {
+            std::vector<Quote> quotes;
+            const int64_t from = std::max(start, day.First());
+            for (int64_t to = std::min(reach.end + 1, day.Last()); to > from && part.rows.size() < enough; to -= kPiece) {
+                quotes.clear();
+                day.Quotes(std::max(from, to - kPiece), to, [&](const Quote& quote) { quotes.push_back(quote); });
+                for (auto quote = quotes.rbegin(); quote != quotes.rend(); ++quote) {
+                    takeTrades(quote->time);
+                    part.rows.push_back({.quote = *quote});
+                }
+                takeTrades(to - kPiece);
+            }
+        } else {
+            takeTrades(start);
+        }
+    }
+
+    if (reach.wanted && part.rows.size() > reach.wanted) part.rows.resize(reach.wanted);
+    if (part.rows.size() > limit) {
+        // Cut between two seconds; a single second is never longer than a trade and a quote.
+        size_t keep = limit;
+        while (keep && part.rows[keep - 1].Time() == part.rows[keep].Time()) --keep;
+        if (!keep) keep = std::min<size_t>(2, part.rows.size());
+        const size_t left = reach.wanted ? reach.wanted - keep : 0;
+        if (left || !reach.wanted) part.key = MakeKey(part.rows[keep - 1].Time() - 1, left);
+        part.rows.resize(keep);
+    }
+    return part;
+}
+
+Part<Bar> History::Bars(int minutes, int64_t start, int64_t end, const HistoryOptions& options) const {
+    Part<Bar> part;
+    Reach reach(end, m_now, options);
+    const size_t limit = size_t(options.limit);
+    // One bar more than asked: only an older one shows that a bar is whole, since those of a day and night market may span two days.
+    const size_t enough = 1 + (reach.wanted ? std::min(reach.wanted, limit) : limit);
+    const int64_t length = int64_t(std::clamp(minutes, 1, 1440)) * 60;
+
+    const int first = std::max(FirstDay(), m_listing.exchange->DayAt(std::max<int64_t>(start, 0)));
+    std::vector<Bar> bars;
+    for (int d = std::min(LastDay(), m_listing.exchange->DayAt(reach.end) + 1); d >= first && part.rows.size() < enough; --d) {
+        TradingDay day(m_listing, d);
+        if (!day.IsOpen()) continue;
+        bars.clear();
+        int64_t next = INT64_MIN; // where the present bar ends
+        Trades(day, day.First(), day.Last(), options.formT, [&](const Trade& trade) {
+            if (trade.time >= next) {
+                int64_t origin = day.Open();
+                if (options.openTime) {
+                    origin = FloorDiv(trade.time, 86400) * 86400 + options.openTime % 86400;
+                    if (trade.time < origin) origin -= 86400;
+                }
+                const int64_t begin = origin + FloorDiv(trade.time - origin, length) * length;
+                next = begin + length;
+                bars.push_back({.start = begin});
+            }
+            bars.back().Add(trade.price, trade.size);
+        });
+        for (auto bar = bars.rbegin(); bar != bars.rend(); ++bar) {
+            if (bar->start > reach.end || bar->start < start) continue;
+            if (!part.rows.empty() && part.rows.back().start == bar->start) {
+                bar->Add(part.rows.back());
+                part.rows.back() = *bar;
+            } else {
+                part.rows.push_back(*bar);
+            }
+        }
+    }
+
+    if (reach.wanted && part.rows.size() > reach.wanted) part.rows.resize(reach.wanted);
+    if (part.rows.size() > limit) {
+        part.rows.resize(limit);
+        part.key = MakeKey(part.rows.back().start - 1, reach.wanted ? reach.wanted - limit : 0);
+    }
+    return part;
+}
+
+Bar History::DayBar(int day) const {
+    Bar bar{.start = NumberOfDay(day), .interest = OpenInterest(m_listing, day)};
+    if (day < FirstDay() || day > LastDay()) return bar;
+    TradingDay trading(m_listing, day);
+    Trades(trading, trading.Open(), trading.Close(), false, [&](const Trade& trade) { bar.Add(trade.price, trade.size); });
+    return bar;
+}
+
+static int BeginOf(Period period, int day) {
+    if (period == Period::Week) return day - WeekdayOf(day);
+    if (period == Period::Month) return day - DateOfDay(day).day + 1;
+    return day;
+}
+
+int History::FirstOf(Period period, int count, int to) const {
+    int day = BeginOf(period, std::min(to, LastDay()));
+    for (; day > FirstDay(); day = BeginOf(period, day - 1))
+        if ((period != Period::Day || IsTradingDay(day)) && --count <= 0) break;
+    return std::max(day, FirstDay());
+}
+
+Part<Bar> History::Days(Period period, int from, int to, const HistoryOptions& options) const {
+    Part<Bar> part;
+    from = std::max({from, FirstDay(), int(options.key)});
+    to = std::min(to, LastDay());
+    for (int day = from; day <= to; ++day) {
+        Bar bar = DayBar(day);
+        if (!bar.trades) continue;
+        const int begin = BeginOf(period, day);
+        bar.start = NumberOfDay(begin);
+        if (!part.rows.empty() && part.rows.back().start == bar.start) {
+            part.rows.back().Add(bar);
+        } else if (part.rows.size() == size_t(options.limit)) {
+            part.key = uint64_t(day);
+            break;
+        } else {
+            part.rows.push_back(bar);
+        }
+    }
+    return part;
+}

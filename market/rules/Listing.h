@@ -1,0 +1,76 @@
+// What a symbol stands for: one instrument, however its name is spelled, and the rules that its prices and trades follow.
+#pragma once
+#include "market/rules/Price.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+enum class Kind { Stock, Regional, Index, Clock, Forex, Future, Spread, Option, FutureOption };
+
+struct Contract {
+    int year = 0, month = 0;
+    int expiry = 0; // the last trading day
+};
+
+struct Listing {
+    Kind kind = Kind::Stock;
+    std::string symbol; // in the feed's own spelling
+    std::string root;   // the stock or the futures root behind it
+    std::string name;
+    std::string alias; // the position that was asked for, like "ES 1!", when that named a contract
+    const Exchange* exchange = nullptr;
+    PriceRule price;          // of the root
+    Draws trades;             // times, sizes and places of its trades
+    int venue = -1;           // only trades at this one
+    Contract contract;        // futures, options and the first leg of a spread
+    Contract second;          // the other leg
+    double strike = 0;
+    char side = 0;            // 'C' or 'P'
+    bool corrected = false;   // some of its trades are put right a minute later
+
+    char Letter() const;                    // the category of its records
+    char UnitCode() const { return kind == Kind::Clock ? 'E' : kind == Kind::Forex ? 'o' : 'm'; }
+    double Unit() const { return kind == Kind::Clock ? 1 : kind == Kind::Forex ? 0.0001 : 0.01; }
+    bool IsContract() const { return kind >= Kind::Future; }
+    bool IsOption() const { return kind >= Kind::Option; }
+    int FirstDay() const; // of its trading; contracts live a while only
+    int LastDay() const;
+};
+
+struct ChainRow {
+    std::string symbol, underlying;
+    int expiry = 0; // yyyymmdd
+    double strike = 0;
+    char side = 0;
+    int interest = 0;
+    std::string code;
+};
+
+class Listings {
+public:
+    explicit Listings(uint64_t seed) : m_seed(seed) {}
+
+    std::optional<Listing> Find(std::string_view symbol, int64_t now) const; // none when no feed knows it
+    std::vector<ChainRow> Chain(std::string_view kind, std::string_view symbol, int64_t now) const; // kinds as in protocol.md
+    std::string Convert(std::string_view text, int64_t now) const; // "" when there is no other name
+
+    // The stocks and indices that whole-market lists name.
+    static std::span<const char* const> Known();
+
+private:
+    Listing Root(std::string_view symbol) const;
+    std::optional<Listing> FindContract(std::string_view root, std::string_view code, std::string_view ending, int64_t now) const;
+    Listing Future(std::string_view root, std::string_view ending, Contract contract) const;
+    std::optional<Listing> Position(std::string_view root, std::string_view ending, int position, int64_t now) const;
+    Listing Option(const Listing& underlying, Contract contract, char side, double strike) const;
+    double MiddleStrike(const Listing& underlying, int64_t now) const;
+
+    uint64_t m_seed;
+};
+
+Contract MonthlyContract(int year, int month);                                    // ends on the third Friday
+std::vector<Contract> OpenContracts(std::string_view root, int today, int count); // the next months in which the root has one
+int OpenInterest(const Listing& listing, int day);
+int64_t PriceOf(const Listing& listing, PriceDay& line, int day, int second); // in units of the listing

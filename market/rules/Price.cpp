@@ -1,0 +1,77 @@
+#include "market/rules/Price.h"
+
+#include <algorithm>
+#include <bit>
+
+static constexpr int64_t Amplitude(int j) { return j & 1 ? int64_t(181) << (j - 1) / 2 : int64_t(128) << j / 2; }
+
+// About normally distributed around 0.
+static constexpr int64_t Bell(uint64_t r) { return int64_t((r & 0xFFFF) + (r >> 16 & 0xFFFF) + (r >> 32 & 0xFFFF) + (r >> 48)) - 131070; }
+
+PriceDay::PriceDay(const PriceRule& rule, int day) : m_rule(rule), m_doubled(day < rule.splitDay) {
+    const int64_t week = FloorDiv(day + 3, 7), weekday = FloorMod(day + 3, 7);
+    m_weekend = weekday > 4;
+    m_marketDay = week * 5 + std::min<int64_t>(weekday, 5);
+    m_unrest = UnrestOf(m_marketDay);
+    m_start = SlowWaves(m_marketDay);
+    m_change = SlowWaves(m_marketDay + 1) - m_start;
+
+    for (int j = kFirst; j <= kLast; ++j) m_stream[j] = StreamOf(40 + j);
+
+    // News steps the price up or down on one day in 64, and the step wears off over all of them.
+    const int64_t n = FloorDiv(m_marketDay, 64), f = m_marketDay - n * 64;
+    const int64_t newsDay = int64_t(rule.own(8, uint64_t(n)) % 63);
+    m_newsDay = f == newsDay + 1;
+    if (rule.news) {
+        const int64_t step = FloorDiv(rule.speed * Noise(8, n), 32);
+        m_step = (f > newsDay ? step : 0) - FloorDiv(step * f, 64);
+    }
+}
+
+int64_t PriceDay::UnrestOf(int64_t marketDay) const { return 3 + int64_t(m_rule.common(7, uint64_t(FloorDiv(marketDay, 16))) % 4); }
+
+// Every other stream is shared, so symbols move together.
+int64_t PriceDay::Noise(int kind, int64_t n) const { return Bell(Mix(StreamOf(kind) + uint64_t(n))); }
+uint64_t PriceDay::StreamOf(int kind) const { return (kind & 1 ? m_rule.common : m_rule.own).Stream(uint64_t(kind)); }
+
+int64_t PriceDay::SlowWaves(int64_t marketDay) const {
+    int64_t sum = 0;
+    const int64_t unrest = UnrestOf(marketDay);
+    for (int j = 16; j <= 26; ++j) {
+        const int64_t q = int64_t(1) << (j - 15), n = marketDay >> (j - 15), f = marketDay & (q - 1);
+        sum += ((j <= 19 ? unrest : 5) * Noise(40 + j, n) * Amplitude(j) * std::min(f, q - f)) >> (j - 15);
+    }
+    return sum;
+}
+
+// The market clock has 32768 steps a day, most of them in the session, and runs faster when more is traded.
+int64_t PriceDay::ClockAt(int second) const {
+    if (m_weekend) return 0;
+    const uint32_t open = uint32_t(m_rule.exchange->open), close = uint32_t(m_rule.exchange->close), x = uint32_t(second);
+    if (m_rule.exchange->IsRoundTheClock()) return 32768 * int64_t(second) / 86400;
+    if (x < open) return 6144 * x / open;
+    if (x >= close) return 30720 + 2048 * (x - close) / (86400 - close);
+    static constexpr uint32_t kBefore[8] = {0, 5, 8, 11, 13, 15, 17, 20};
+    const uint32_t length = close - open, eighths = 8 * (x - open), i = eighths / length;
+    return 6144 + 1024 * kBefore[i] + 1024 * uint32_t(kActivity[i]) * (eighths - i * length) / length;
+}
+
+int64_t PriceDay::At(int second) {
+    const int64_t clock = ClockAt(second);
+    if (clock != m_clock) {
+        const int renew = m_clock < 0 ? kLast : std::min<int>(kLast, std::bit_width(uint64_t(clock ^ m_clock)) - 1);
+        const int64_t steps = 32768 * m_marketDay + clock;
+        for (int j = kFirst; j <= renew; ++j) m_height[j] = m_unrest * Bell(Mix(m_stream[j] + uint64_t(steps >> j))) * Amplitude(j);
+        m_clock = clock;
+    }
+    int64_t sum = m_start + ((m_change * clock) >> 15);
+    for (int j = kFirst; j <= kLast; ++j) {
+        const int64_t q = int64_t(1) << j, f = clock & (q - 1);
+        sum += (m_height[j] * std::min(f, q - f)) >> j;
+    }
+    // A smooth stand-in for the exponential function, in whole numbers so that every machine agrees.
+    constexpr int64_t q = int64_t(1) << 18;
+    const int64_t x = ((m_rule.speed * sum) >> 23) + m_step, even = 12 * q * q + x * x, odd = 6 * q * x;
+    const int64_t price = m_rule.base * (even + odd) / (even - odd);
+    return m_doubled ? 2 * price : price;
+}

@@ -1,0 +1,35 @@
+#include "market/rules/TradingDay.h"
+
+static constexpr int kEarly = 8 * 3600, kLate = 18 * 3600;
+
+TradingDay::TradingDay(const Listing& listing, int day)
+    : m_listing(listing), m_day(day), m_line(listing.price, day), m_halved(day < listing.price.splitDay) {
+    const Exchange& exchange = *listing.exchange;
+    m_open = day >= listing.FirstDay() && day <= listing.LastDay() && IsTradingDay(day);
+    m_midnight = exchange.TimeAt(day, 0);
+    const bool outer = listing.kind != Kind::Index && listing.kind != Kind::Clock && !listing.IsOption();
+    m_first = outer ? std::min(kEarly, exchange.open) : exchange.open;
+    m_last = outer ? std::max(kLate, exchange.close) : exchange.close;
+    m_venues = exchange.venues.size();
+
+    const Draws& draws = listing.trades;
+    m_crowd = m_line.Unrest() + int64_t(draws(22, uint64_t(m_line.MarketDay())) % 6);
+    if (m_line.IsNewsDay()) m_crowd *= 2;
+    m_drawFall = draws.Stream(20);
+    m_drawTrade = draws.Stream(21);
+    m_drawOuter = draws.Stream(24);
+    m_drawCorrected = draws.Stream(25);
+    m_drawQuote = draws.Stream(30);
+    m_drawBid = draws.Stream(31);
+    m_drawAsk = draws.Stream(32);
+}
+
+Trade TradingDay::TradeAt(int64_t time, uint64_t r, int scale) {
+    const int64_t y = int64_t(r / 256 % 64);
+    const int64_t size = 100 * (1 + y * y * y * m_crowd / 65536) * scale;
+    return {.time = time,
+            .price = PriceAt(time) + int64_t(r % 3) - 1,
+            .size = int32_t(m_halved ? size / 2 : size),
+            .venue = uint8_t(r / 65536 % m_venues),
+            .corrected = m_listing.corrected && Mix(m_drawCorrected + uint64_t(time)) % 500 == 0};
+}
