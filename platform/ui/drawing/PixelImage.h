@@ -1,0 +1,28 @@
+// Pixels in memory: surfaces of windows, bitmaps, patterns. 0xFFRRGGBB, rows without gaps.
+#pragma once
+#include "platform/core/include/Geometry.h"
+
+#include <QImage>
+
+#include <functional>
+#include <vector>
+
+struct PixelImage {
+    int width = 0, height = 0;
+    std::vector<uint32_t> pixels;
+    bool alpha = false; // only pictures from files; then 0xAARRGGBB, not premultiplied
+
+    uint32_t* Row(int y) { return pixels.data() + size_t(y) * size_t(width); }
+    const uint32_t* Row(int y) const { return pixels.data() + size_t(y) * size_t(width); }
+    void Resize(int w, int h, uint32_t ground = 0xFFFFFFFF); // keeps what fits
+    QImage Header() const;  // for showing: never painted on, so that no copy is made
+    QImage Canvas();        // for the toolkit's painter; alive only while it paints
+
+    // What has changed since it was last shown: at most eight boxes.
+    std::vector<CRect> changed;
+    std::function<void()> onChange; // called when the first box comes
+    void Touch(const CRect& box);
+};
+
+inline uint32_t ToPixel(COLORREF c) { return 0xFF000000 | (c & 0xFF) << 16 | (c & 0xFF00) | (c >> 16 & 0xFF); }
+inline COLORREF FromPixel(uint32_t p) { return (p & 0xFF) << 16 | (p & 0xFF00) | (p >> 16 & 0xFF); }

@@ -1,0 +1,119 @@
+// The dialogs everybody knows: files, colours, fonts, printers, finding. And the help viewer.
+#pragma once
+#include "platform/ui/include/Dialog.h"
+
+enum FileDialogFlag : UINT {
+    OFN_READONLY = 1, OFN_OVERWRITEPROMPT = 2, OFN_HIDEREADONLY = 4, OFN_ALLOWMULTISELECT = 0x200, OFN_PATHMUSTEXIST = 0x800, OFN_FILEMUSTEXIST = 0x1000,
+    OFN_CREATEPROMPT = 0x2000, OFN_NOREADONLYRETURN = 0x8000
+};
+
+class CFileDialog {
+public:
+    // Filters: "text|*.ext;*.e2|text|*.ext||"
+    CFileDialog(BOOL open, const std::string& defaultExt = "", const std::string& name = "", UINT flags = OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT,
+                const std::string& filters = "", CWnd* parent = nullptr);
+    virtual ~CFileDialog();
+    virtual int DoModal();
+
+    std::string GetPathName() const;
+    std::string GetFileName() const;
+    std::string GetFileTitle() const;
+    std::string GetFileExt() const;
+    std::string GetFolderPath() const;
+    const std::vector<std::string>& GetPathNames() const { return m_paths; } // several chosen ones
+
+    std::string m_folder, m_title, m_filters, m_defaultExt, m_name;
+    UINT m_flags;
+    int m_filterIndex = 1; // from 1; the chosen one afterwards
+    void SetPanel(std::span<const DlgRow> rows, void* record); // options below the dialog
+
+    // While it is open
+    void SetFileNameText(const std::string& text);
+    std::string GetFileNameText() const;
+    void SetDefExt(const std::string& extension);
+    CWnd* Panel() const;
+
+protected:
+    virtual void OnInitDone() {}
+    virtual void OnTypeChange() {}
+    virtual BOOL OnFileNameOK() { return FALSE; } // TRUE keeps the dialog open
+
+private:
+    friend struct FileDialogWindow;
+    BOOL m_open;
+    CWnd* m_parent;
+    std::vector<std::string> m_paths;
+    std::span<const DlgRow> m_rows;
+    void* m_record = nullptr;
+    struct FileDialogWindow* m_window = nullptr;
+};
+bool ChooseFolder(CWnd* parent, const std::string& title, std::string& folder);
+
+class CColorDialog {
+public:
+    explicit CColorDialog(COLORREF color = 0, COLORREF custom[16] = nullptr, CWnd* parent = nullptr);
+    int DoModal(); // takes the user's own colours back into `custom`
+    COLORREF GetColor() const { return m_color; }
+
+private:
+    COLORREF m_color;
+    COLORREF* m_custom;
+    CWnd* m_parent;
+};
+
+class CFontDialog {
+public:
+    explicit CFontDialog(LOGFONT& font, BOOL effects = TRUE, CWnd* parent = nullptr);
+    int DoModal(); // 1: the font is written back
+    COLORREF m_color = 0;
+
+private:
+    LOGFONT& m_font;
+    BOOL m_effects;
+    CWnd* m_parent;
+};
+
+class CPrintDialog {
+public:
+    explicit CPrintDialog(BOOL setupOnly = FALSE, CWnd* parent = nullptr);
+    int DoModal();
+    std::unique_ptr<CDC> CreatePrinterDC();
+    int GetCopies() const { return m_copies; }
+
+private:
+    BOOL m_setupOnly;
+    CWnd* m_parent;
+    int m_copies = 1;
+};
+
+enum FindFlag : UINT { FR_DOWN = 1, FR_WHOLEWORD = 2, FR_MATCHCASE = 4, FR_FINDNEXT = 8, FR_REPLACE = 16, FR_REPLACEALL = 32, FR_DIALOGTERM = 64 };
+extern const UINT kFindMessage; // to the parent, lParam: the CFindReplaceDialog
+class CFindReplaceDialog : public CDialog {
+public:
+    CFindReplaceDialog();
+    bool Create(BOOL findOnly, const std::string& find, const std::string& replace = "", UINT flags = FR_DOWN, CWnd* parent = nullptr);
+    const std::string& GetFindString() const { return m_values.find; }
+    const std::string& GetReplaceString() const { return m_values.replace; }
+    bool FindNext() const { return m_flags & FR_FINDNEXT; }
+    bool ReplaceCurrent() const { return m_flags & FR_REPLACE; }
+    bool ReplaceAll() const { return m_flags & FR_REPLACEALL; }
+    bool IsTerminating() const { return m_flags & FR_DIALOGTERM; }
+    bool SearchDown() const { return m_values.down; }
+    bool MatchCase() const { return m_values.matchCase; }
+    bool MatchWholeWord() const { return m_values.wholeWord; }
+
+protected:
+    void OnCancel() override;
+    void PostNcDestroy() override;
+
+private:
+    void Send(UINT action);
+    struct Values {
+        std::string find, replace;
+        int32_t wholeWord = 0, matchCase = 0, down = 1;
+    } m_values;
+    UINT m_flags = 0;
+};
+
+// Opens <program folder>/<program>.chm/, a folder of pages, at the page of that number or at the contents.
+void HtmlHelp(DWORD context, UINT command = 15);

@@ -1,0 +1,134 @@
+// Lists to choose from: always open, or dropped down from a field. -1 stands for "none" and for an index that does not exist.
+#pragma once
+#include "platform/ui/include/Pictures.h"
+#include "platform/ui/include/Wnd.h"
+
+class CEdit;
+
+enum ListBoxStyle : DWORD {
+    LBS_NOTIFY = 1, LBS_SORT = 2, LBS_MULTIPLESEL = 8, LBS_OWNERDRAWFIXED = 16, LBS_OWNERDRAWVARIABLE = 32, LBS_HASSTRINGS = 64,
+    LBS_NOINTEGRALHEIGHT = 256, LBS_WANTKEYBOARDINPUT = 1024, LBS_EXTENDEDSEL = 2048, LBS_NOSEL = 0x4000
+};
+enum ListBoxNotice { LBN_SELCHANGE = 1, LBN_DBLCLK = 2, LBN_SELCANCEL = 3, LBN_SETFOCUS = 4, LBN_KILLFOCUS = 5 };
+class CListBox : public CWnd {
+public:
+    using CWnd::Create;
+    bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
+    int AddString(const std::string& text);
+    int InsertString(int index, const std::string& text); // -1: at the end
+    int DeleteString(int index);                          // answers how many are left
+    bool ReplaceString(int index, const std::string& text);
+    void ResetContent();
+    int GetCount() const;
+    std::string GetText(int index) const;
+    int GetCurSel() const;
+    int SetCurSel(int index);
+    int FindString(int after, const std::string& start) const;
+    int FindStringExact(int after, const std::string& text) const;
+    int SelectString(int after, const std::string& start);
+    WPARAM GetItemData(int index) const;
+    int SetItemData(int index, WPARAM data);
+    int GetSel(int index) const;
+    int SetSel(int index, BOOL select = TRUE);
+    int GetSelCount() const;
+    std::vector<int> GetSelItems() const;
+    int GetCaretIndex() const;
+    int SetCaretIndex(int index);
+    int GetTopIndex() const;
+    int SetTopIndex(int index);
+    int GetItemRect(int index, CRect& rect) const;
+    int ItemFromPoint(CPoint point, bool& outside) const; // the nearest one
+    int SetItemHeight(int index, int height);
+    int GetItemHeight(int index = 0) const;
+    void SetHorizontalExtent(int width);
+
+protected:
+    std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
+};
+
+enum ComboBoxStyle : DWORD {
+    CBS_SIMPLE = 1, CBS_DROPDOWN = 2, CBS_DROPDOWNLIST = 3, CBS_OWNERDRAWFIXED = 16, CBS_OWNERDRAWVARIABLE = 32, CBS_AUTOHSCROLL = 64,
+    CBS_SORT = 256, CBS_HASSTRINGS = 512, CBS_UPPERCASE = 0x2000
+};
+enum ComboBoxNotice {
+    CBN_ERRSPACE = -1, CBN_SELCHANGE = 1, CBN_DBLCLK = 2, CBN_SETFOCUS = 3, CBN_KILLFOCUS = 4, CBN_EDITCHANGE = 5, CBN_EDITUPDATE = 6,
+    CBN_DROPDOWN = 7, CBN_CLOSEUP = 8, CBN_SELENDOK = 9, CBN_SELENDCANCEL = 10
+};
+class CComboBox : public CWnd {
+public:
+    using CWnd::Create;
+    bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
+    int AddString(const std::string& text);
+    int AddItem(const std::string& text, WPARAM data) { int i = AddString(text); SetItemData(i, data); return i; }
+    int InsertString(int index, const std::string& text);
+    int DeleteString(int index);
+    void ResetContent();
+    int GetCount() const;
+    std::string GetLBText(int index) const;
+    int GetCurSel() const;
+    int SetCurSel(int index); // gives no notice
+    int FindString(int after, const std::string& start) const;
+    int FindStringExact(int after, const std::string& text) const;
+    int SelectString(int after, const std::string& start);
+    WPARAM GetItemData(int index) const;
+    int SetItemData(int index, WPARAM data);
+    void SetEditSel(int start, int end);
+    void GetEditSel(int& start, int& end) const;
+    void LimitText(int max);
+    void ShowDropDown(BOOL show = TRUE);
+    bool GetDroppedState() const;
+    void SetDroppedWidth(int width);
+    int GetDroppedWidth() const;
+    int SetItemHeight(int index, int height); // -1: the field itself
+    int GetTopIndex() const;
+    void SetTopIndex(int index);
+    CEdit* GetEditCtrl(); // the field of a drop-down or simple one
+    CWnd* GetListWnd();   // the open list: a window of its own that can be asked, filtered and kept open
+    void KeepOpen(bool keep);
+    void Cut();
+    void Copy();
+    void Paste();
+    void Clear();
+
+protected:
+    std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
+};
+
+// With a picture before each text.
+class CComboBoxEx : public CComboBox {
+public:
+    void SetImageList(CImageList* images);
+    int InsertItem(int index, const std::string& text, int image, WPARAM data = 0, int indent = 0);
+    int GetItemImage(int index) const;
+};
+
+// A colour: swatches of the standard colours, "More...", and an automatic entry when asked for.
+class CColorListBox : public CComboBox {
+public:
+    CColorListBox();
+    void AddStandardColors(BOOL withAutomatic);
+    void SelectColor(COLORREF color); // an unlisted one is put before "More..."
+    COLORREF GetColor() const { return m_color; }
+    void SetAutoText(const std::string& text) { m_autoText = text; }
+    static COLORREF* CustomColors(); // the 16 of the colour dialog, shared by the whole program
+
+protected:
+    BOOL DrawItem(DRAWITEMSTRUCT& item) override;
+    BOOL MeasureItem(MEASUREITEMSTRUCT& item) override;
+
+private:
+    BOOL OnSelectionChanged();
+    COLORREF m_color = 0;
+    std::string m_autoText = "-Auto-";
+};
+
+// A pen style; the index is the style.
+class CPenStyleComboBox : public CComboBox {
+public:
+    void FillStyles();
+    void SetSelectedStyle(int style);
+    int GetSelectedStyle() const;
+
+protected:
+    BOOL DrawItem(DRAWITEMSTRUCT& item) override;
+};

@@ -1,0 +1,58 @@
+// Pictures, icons and pointers that are compiled into a program, and pictures taken of windows.
+#pragma once
+#include "platform/ui/include/GdiObjects.h"
+
+#include <memory>
+#include <string>
+
+class CDC;
+class CWnd;
+
+// Null when missing; callers then draw nothing. Shared: the same number gives the same object, which lives until the program ends.
+// Black and pure blue of pictures with transparency stand for the text and the accent colour of the desktop.
+CBitmap* LoadBitmap(UINT id);
+
+class CIcon {
+public:
+    CBitmap bitmap;
+    CSize Size() const { return bitmap.Size(); }
+};
+CIcon* LoadIcon(UINT id, int size = 32);
+
+struct CursorShape;
+class CCursor {
+public:
+    explicit CCursor(std::shared_ptr<const CursorShape> shape) : m_shape(std::move(shape)) {}
+    const std::shared_ptr<const CursorShape>& Shape() const { return m_shape; }
+
+private:
+    std::shared_ptr<const CursorShape> m_shape;
+};
+CCursor* LoadCursor(UINT id);
+enum StandardCursor : UINT {
+    IDC_ARROW = 32512, IDC_IBEAM = 32513, IDC_WAIT = 32514, IDC_CROSS = 32515, IDC_SIZENWSE = 32642, IDC_SIZENESW = 32643, IDC_SIZEWE = 32644,
+    IDC_SIZENS = 32645, IDC_SIZEALL = 32646, IDC_NO = 32648, IDC_HAND = 32649
+};
+CCursor* LoadStandardCursor(UINT id);
+CCursor* SetCursor(CCursor* cursor); // until the next move; answers the old one
+
+class CImageList {
+public:
+    bool Create(int width, int height, COLORREF mask = kNoColor);
+    int Add(const CBitmap& strip); // as many pictures as the strip is wide; answers the first one's index
+    int Add(const CIcon& icon);
+    int GetImageCount() const { return int(m_images.size()); }
+    CSize ImageSize() const { return m_size; }
+    const CBitmap* Image(int index) const { return index >= 0 && index < GetImageCount() ? &m_images[size_t(index)] : nullptr; }
+    bool Draw(CDC& dc, int index, CPoint at) const;
+    void DeleteImageList() { m_images.clear(); }
+
+private:
+    CSize m_size;
+    COLORREF m_mask = kNoColor;
+    std::vector<CBitmap> m_images;
+};
+
+CBitmap CaptureWindow(CWnd& window, bool whole = false); // repaints first; child controls included, with `whole` its frame too
+bool SavePicture(const CBitmap& bitmap, const std::string& path, const std::string& format = "png", int quality = 90);
+bool SetClipboardPicture(const CBitmap& bitmap);

@@ -1,0 +1,123 @@
+// Sliders, progress, dates, tabs, scroll bars, tool tips and formatted text.
+#pragma once
+#include "platform/ui/include/Wnd.h"
+
+#include <ctime>
+
+enum SliderStyle : DWORD { TBS_AUTOTICKS = 1, TBS_VERT = 2, TBS_TOP = 4, TBS_BOTH = 8, TBS_NOTICKS = 16 };
+// Tells its parent by WM_HSCROLL or WM_VSCROLL.
+class CSliderCtrl : public CWnd {
+public:
+    using CWnd::Create;
+    bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
+    void SetRange(int low, int high, BOOL redraw = TRUE);
+    void GetRange(int& low, int& high) const;
+    int GetPos() const;
+    void SetPos(int position);
+    void SetLineSize(int size);
+    void SetPageSize(int size);
+    void SetTicFreq(int frequency);
+
+protected:
+    std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
+};
+
+class CProgressCtrl : public CWnd {
+public:
+    using CWnd::Create;
+    bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
+    void SetRange(int low, int high);
+    int SetPos(int position);
+    int GetPos() const;
+    int SetStep(int step);
+    int StepIt();
+
+protected:
+    std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
+};
+
+enum DateTimeStyle : DWORD { DTS_SHORTDATEFORMAT = 0, DTS_UPDOWN = 1, DTS_SHOWNONE = 2, DTS_TIMEFORMAT = 9 };
+constexpr int DTN_DATETIMECHANGE = -759;
+class CDateTimeCtrl : public CWnd {
+public:
+    using CWnd::Create;
+    bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
+    bool GetTime(std::tm& out) const; // false while "none" is chosen
+    void SetTime(const std::tm* time); // null: none
+    void SetRange(const std::tm* low, const std::tm* high);
+    void SetFormat(const std::string& format);
+
+protected:
+    std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
+};
+
+enum TabNotice { TCN_SELCHANGE = -551, TCN_SELCHANGING = -552 };
+class CTabCtrl : public CWnd {
+public:
+    using CWnd::Create;
+    bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
+    int InsertItem(int index, const std::string& text, LPARAM data = 0);
+    bool DeleteItem(int index);
+    int GetItemCount() const;
+    int GetCurSel() const;
+    int SetCurSel(int index);
+    std::string GetItemText(int index) const;
+    void SetItemText(int index, const std::string& text);
+    LPARAM GetItemData(int index) const;
+    void AdjustRect(BOOL larger, CRect& rect) const; // between the whole control and the page in it
+
+protected:
+    std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
+};
+
+enum ScrollBarStyle : DWORD { SBS_HORZ = 0, SBS_VERT = 1 };
+class CScrollBar : public CWnd {
+public:
+    using CWnd::Create;
+    bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
+    int SetScrollInfo(const SCROLLINFO& info, BOOL redraw = TRUE) { return CWnd::SetScrollInfo(SB_CTL, info, redraw); }
+    BOOL GetScrollInfo(SCROLLINFO& info) const { return CWnd::GetScrollInfo(SB_CTL, info); }
+    int SetScrollPos(int position, BOOL redraw = TRUE) { return CWnd::SetScrollPos(SB_CTL, position, redraw); }
+    int GetScrollPos() const { return CWnd::GetScrollPos(SB_CTL); }
+    void SetScrollRange(int low, int high, BOOL redraw = TRUE) { CWnd::SetScrollRange(SB_CTL, low, high, redraw); }
+
+protected:
+    std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
+};
+
+constexpr int TTN_GETDISPINFO = -520;
+struct NMTTDISPINFO : NMHDR { // texts are asked for when the tip is about to show
+    std::string text;
+};
+class CToolTipCtrl : public CWnd {
+public:
+    using CWnd::Create;
+    bool Create(CWnd* parent, DWORD style = 0);
+    bool AddTool(CWnd* window, const std::string& text = "", const CRect* area = nullptr, UINT id = 0); // no text: asked for
+    void DelTool(CWnd* window, UINT id = 0);
+    void UpdateTipText(const std::string& text, CWnd* window, UINT id = 0);
+    void SetToolRect(CWnd* window, UINT id, const CRect& area);
+    void Activate(BOOL active);
+    void SetDelayTime(int ms);
+    void SetMaxTipWidth(int width);
+    void Pop();
+
+protected:
+    std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
+};
+
+// Reads formatted text in pieces: bold, italic, sizes, paragraphs, indents; unknown words are skipped.
+class CRichEditCtrl : public CWnd {
+public:
+    using CWnd::Create;
+    bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
+    using ReadFn = std::function<int(char* buffer, int size)>; // answers how many bytes it gave, 0 at the end
+    long StreamIn(const ReadFn& read);
+    void SetReadOnly(BOOL readOnly = TRUE);
+    void SetBackgroundColor(COLORREF color);
+    void SetSel(int start, int end);
+    void GetSel(int& start, int& end) const;
+
+protected:
+    std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
+};

@@ -1,0 +1,75 @@
+// Buttons for commands. A separator with an id holds the place of a control that moves with it.
+#pragma once
+#include "platform/ui/include/ControlBar.h"
+#include "platform/ui/include/Pictures.h"
+
+enum ToolButtonState : BYTE { TBSTATE_CHECKED = 1, TBSTATE_PRESSED = 2, TBSTATE_ENABLED = 4, TBSTATE_HIDDEN = 8, TBSTATE_INDETERMINATE = 16, TBSTATE_WRAP = 32 };
+enum ToolButtonStyle : BYTE { TBSTYLE_BUTTON = 0, TBSTYLE_SEP = 1, TBSTYLE_CHECK = 2, TBSTYLE_GROUP = 4, TBSTYLE_DROPDOWN = 8 };
+constexpr DWORD TBSTYLE_FLAT = 0x800;
+constexpr int TBN_DROPDOWN = -710;
+struct TBBUTTON { // 20 bytes
+    int32_t iBitmap = 0; // a separator's width
+    UINT idCommand = 0;
+    BYTE fsState = TBSTATE_ENABLED, fsStyle = TBSTYLE_BUTTON, bReserved[2] = {};
+    uint32_t dwData = 0;
+    int32_t iString = -1;
+};
+static_assert(sizeof(TBBUTTON) == 20);
+
+class CToolBar : public CControlBar {
+public:
+    using CWnd::Create;
+    bool Create(CWnd* parent, DWORD style = WS_CHILD | WS_VISIBLE | CBRS_TOP | CBRS_TOOLTIPS | CBRS_SIZE_DYNAMIC, UINT id = 59392);
+    bool SetButtons(std::span<const UINT> ids); // 0: a separator
+    bool LoadStrip(const CBitmap& strip, CSize size); // the buttons' pictures, one beside the other
+    bool LoadToolBar(UINT resource, std::span<const UINT> ids); // LoadStrip of the bitmap of that number, then SetButtons
+    void SetSizes(CSize button, CSize image);
+    CSize GetButtonSize() const { return m_buttonSize; }
+
+    int GetButtonCount() const { return int(m_buttons.size()); }
+    bool GetButton(int index, TBBUTTON& button) const;
+    bool SetButton(int index, const TBBUTTON& button);
+    bool InsertButton(int index, const TBBUTTON& button);
+    bool DeleteButton(int index);
+    int CommandToIndex(UINT id) const;
+    UINT GetItemID(int index) const;
+    void SetButtonInfo(int index, UINT id, UINT style, int image);
+    void SetButtonText(int index, const std::string& text); // "": picture only
+    void SetButtonBitmap(int index, const CBitmap& bitmap); // instead of one of the strip
+    bool EnableButton(UINT id, BOOL enable = TRUE);
+    bool CheckButton(UINT id, BOOL check = TRUE);
+    bool IsButtonChecked(UINT id) const;
+    bool PressButton(UINT id, BOOL press = TRUE);
+    bool HideButton(UINT id, BOOL hide = TRUE);
+
+    int WrapToWidth(int width); // sets the wrap states; answers the number of rows
+    bool GetItemRect(int index, CRect& rect) const;
+    int HitTest(CPoint point) const; // -1: no button there
+    bool HostControl(int index, CWnd& control, int width);
+
+    CSize CalcFixedLayout(BOOL stretch, BOOL horizontal) override;
+    CSize CalcDynamicLayout(int length, DWORD mode) override;
+    void OnUpdateCmdUI(CFrameWnd* target, BOOL disableIfNoHandler) override;
+
+protected:
+    void OnPaint() override;
+    void OnMouseMove(UINT flags, CPoint point) override;
+    void OnMouseLeave() override;
+    void OnLButtonDown(UINT flags, CPoint point) override;
+    void OnLButtonUp(UINT flags, CPoint point) override;
+    virtual std::string GetTipText(int index) const; // the command's tip
+
+private:
+    friend class ToolBarLayout;
+    std::vector<TBBUTTON> m_buttons;
+    struct Extras { // of one button
+        std::string text;
+        CBitmap bitmap;
+        CWnd* control = nullptr;
+        CRect rect;
+    };
+    std::vector<Extras> m_extras;
+    CImageList m_images;
+    CSize m_buttonSize{28, 28}, m_imageSize{20, 20};
+    int m_hot = -1, m_pressed = -1;
+};

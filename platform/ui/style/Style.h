@@ -1,0 +1,36 @@
+// The look of all toolkit widgets: quiet surfaces, one accent colour. Set once for the whole application.
+#pragma once
+#include <QFont>
+#include <QPixmap>
+#include <QProxyStyle>
+
+class SuiteStyle : public QProxyStyle {
+public:
+    SuiteStyle();
+    void polish(QPalette& palette) override;
+    void polish(QWidget* widget) override;
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override;
+    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override;
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const override;
+    QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part, const QWidget* widget) const override;
+    QRect subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const override;
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size, const QWidget* widget) const override;
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override;
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* result) const override;
+    QIcon standardIcon(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const override;
+    QPixmap standardPixmap(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const override;
+};
+
+void SetUpLook(); // style, palette and font of the application; follows the desktop from then on
+void UsePalette(bool dark); // the fixed one, light or dark
+bool UsesFixedColors();     // without a display or while driven from outside
+
+QFont InterfaceFont(int pixels = 13, bool bold = false);
+
+// Small drawings that style, captions and bars share.
+enum class Mark { ChevronDown, ChevronUp, ChevronRight, ChevronLeft, Tick, Dot, Close, Minimize, Maximize, Restore };
+void DrawMark(QPainter& painter, Mark mark, const QRectF& box, const QColor& color, double width = 1.4);
+void DrawField(QPainter& painter, const QRectF& rect, const QColor& fill, bool focused, bool enabled); // a rounded frame for anything to type into
+void DrawCard(QPainter& painter, const QRectF& rect);
+// Black and pure blue of a picture become the text and the accent colour.
+QPixmap Recolour(const QImage& picture, bool enabled = true);

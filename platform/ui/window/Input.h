@@ -1,0 +1,28 @@
+// From the toolkit's events to messages. One filter of the application sees every event before its widget does.
+#pragma once
+#include "platform/ui/include/Wnd.h"
+
+#include <Qt>
+
+class QEvent;
+class QWidget;
+class WindowPeer;
+
+void StartInput(); // once the toolkit's application object exists
+
+UINT KeyFromQt(int key, Qt::KeyboardModifiers modifiers, quint32 native);
+int KeyToQt(UINT key);
+UINT MouseFlags();
+
+// Runs a message past hooks, filters, the application and PreTranslateMessage from the window up to its frame; true when swallowed.
+bool PreTranslate(MSG& message);
+// PreTranslate, then SendMessage.
+LRESULT DispatchInput(MSG message);
+
+// The event behind the input message that is being handled goes on to its widget. False when there is none any more.
+bool DeliverCurrentEvent(UINT message);
+
+// A dialog or menu opens: whoever holds the mouse loses it.
+void CancelCapture();
+// The button goes down somewhere: activates what lies under it (WM_MOUSEACTIVATE), before the press is delivered.
+bool ActivateByMouse(WindowPeer& peer, UINT hit, UINT message);

@@ -1,0 +1,77 @@
+// What stands behind a CWnd while it has a window: a toolkit widget, its place among the other windows, and the defaults of messages.
+// Internal to the room. Two kinds derive from it: SurfacePeer for windows that draw themselves, ControlPeer for toolkit controls.
+#pragma once
+#include "platform/ui/include/Wnd.h"
+
+#include <QPointer>
+#include <QRect>
+#include <QWidget>
+
+class CIcon;
+
+class WindowPeer {
+public:
+    explicit WindowPeer(CWnd& wnd);
+    virtual ~WindowPeer();
+    WindowPeer(const WindowPeer&) = delete;
+    WindowPeer& operator=(const WindowPeer&) = delete;
+
+    // The object in front: the one that has subclassed the window, else the one that made it.
+    CWnd& Wnd() const { return *m_front; }
+    HWND Handle() const { return m_handle; }
+    QWidget* Widget() const { return m_widget; }
+    static WindowPeer* Of(HWND window);          // null when it is gone or no window of the layer
+    static WindowPeer* Of(const QWidget* widget); // the nearest one around a widget, not beyond its toolkit window
+
+    // Made once, by CWnd::Create. `parent` is null for windows on the desktop; their owner is told by create.hwndParent.
+    virtual QWidget* MakeWidget(const CREATESTRUCT& create, QWidget* parent) = 0;
+    virtual void Created() {} // the handle exists, OnCreate comes next
+
+    // Where children are put, and where the client area begins within the widget.
+    virtual QWidget* ChildArea() { return m_widget; }
+    virtual QRect ClientArea() const { return m_widget ? m_widget->rect() : QRect(); }
+
+    // The default of a message; CWnd::DefWindowProc ends here. A derived peer handles its own and calls its base.
+    virtual LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam);
+
+    virtual std::string Text() const { return m_text; }
+    virtual void SetText(const std::string& text);
+    virtual void SetFont(CFont* font);
+    virtual void Enabled(bool) {}
+    virtual void ColorsChanged() {}
+    virtual void StyleChanged(DWORD) {} // the old bits
+    virtual bool WantsTab() const { return false; }
+
+    // Sends to the window; false when it is gone afterwards. Whoever calls handlers must not touch the peer when this is false.
+    bool Send(UINT message, WPARAM wParam, LPARAM lParam, LRESULT* result = nullptr);
+
+    DWORD style = 0, exStyle = 0;
+    UINT id = 0;
+    std::string windowClass;
+    WindowClass classDetails;
+    WindowPeer* parent = nullptr;       // of a child
+    HWND owner = 0;                     // of a desktop window
+    std::vector<WindowPeer*> children;  // topmost first
+    CFont* font = nullptr;
+    CIcon* icons[2] = {};
+    CRect known;                        // the place last told to the window: in the parent's client area, or on the screen
+    int shown = SW_SHOWNORMAL;          // 1, 2 or 3
+    CRect normal;                       // the place while neither minimised nor maximised
+    bool visible = false;               // the style bit; on the screen only when all parents are too
+    bool destroying = false;
+    bool redraw = true;
+    bool trackLeave = false;
+
+    void MoveTo(const CRect& rect);     // the widget only, no messages
+    CRect Place() const;                // as the toolkit has it now
+    void PlaceChanged();                // the toolkit has moved or sized the widget: tells the window when that is news
+    void Restack(WindowPeer* child, const CWnd* after);
+
+protected:
+    friend class CWnd;
+    CWnd* m_made;   // the object that Create was called on
+    CWnd* m_front;
+    HWND m_handle = 0;
+    QPointer<QWidget> m_widget;
+    std::string m_text;
+};
