@@ -1,0 +1,57 @@
+// Turns each update of a symbol's quote into one bar, which the subscription merges into its newest one.
+#pragma once
+#include "quillmod/bars/Bar.h"
+#include "quillmod/include/IQuote.h"
+
+#include <string>
+#include <vector>
+
+class Quillmod;
+
+class IBarBuilder {
+public:
+    virtual void OnBarUpdate(CGenericBar* bar) = 0; // the bar lives for this call only
+
+protected:
+    ~IBarBuilder() = default;
+};
+
+struct QuoteSample {
+    QuoteSample(Quillmod* manager, const IQuote* quote);
+    double price = 0, totalVolume = 0, tradeSize = 0;
+    int32_t time = 0, date = 0; // date: yyyymmdd, 0 when not known
+    const IQuote* quote;
+};
+
+class CBarBuilder {
+public:
+    CBarBuilder(const char* symbol, IBar::EINTERVAL interval, int sessionHour, int sessionMinute);
+    void AddListener(IBarBuilder* listener) { m_listeners.push_back(listener); }
+    void OnQuote(const QuoteSample& sample);
+    CGenericBar MakeBar(const QuoteSample& sample) const;
+
+protected:
+    std::string m_symbol;
+    IBar::EINTERVAL m_interval;
+
+private:
+    std::vector<IBarBuilder*> m_listeners;
+    int m_sessionHour, m_sessionMinute;
+    std::string m_timeZoneName;
+};
+
+class CAutoBarBuilder : public CBarBuilder, public IQuoteListener {
+public:
+    CAutoBarBuilder(Quillmod* manager, const char* symbol, IBar::EINTERVAL interval, int enabled, int sessionHour, int sessionMinute);
+    CAutoBarBuilder(const CAutoBarBuilder&) = delete;
+    CAutoBarBuilder& operator=(const CAutoBarBuilder&) = delete;
+    virtual ~CAutoBarBuilder() { Stop(); }
+    void Start();
+    void Stop();
+    void OnQuoteUpdate(IQuote* quote) override;
+
+private:
+    Quillmod* m_manager;
+    IQuote* m_quote = nullptr;
+    int m_enabled;
+};

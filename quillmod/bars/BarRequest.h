@@ -1,0 +1,61 @@
+// One request for bars, from the requester that makes it to the feed that answers in one or more segments.
+#pragma once
+#include "quillmod/bars/BarSet.h"
+#include "quillmod/manager/FeedMgr.h"
+
+#include <memory>
+#include <string>
+
+class IBarCallback {
+public:
+    // The segment lives for this call only. `context` is what the requester gave to its request.
+    virtual void OnBars(BarSet* segment, void* context, int complete) = 0;
+    virtual void OnBarError(int code, int reserved) = 0;
+
+protected:
+    ~IBarCallback() = default;
+};
+
+class CBarRequest : public CRequest {
+public:
+    static std::shared_ptr<CBarRequest> CreateBarRequest(Quillmod* manager) { return std::make_shared<CBarRequest>(manager); }
+    explicit CBarRequest(Quillmod* manager) : m_manager(manager) {}
+    ~CBarRequest() override;
+
+    void Initialize(const char* symbol, int32_t startTime, int32_t endTime, IBar::EINTERVAL interval);
+    void Initialize(const char* symbol, int barCount, int32_t startTime, int32_t endTime, IBar::EINTERVAL interval);
+    void SetCallback(IBarCallback* callback);
+    void SetCallbackContext(void* context);
+    void SetCidEvent(std::unique_ptr<CID::IEvent> event);
+    std::unique_ptr<CID::IEvent> TakeCidEvent();
+    bool HasCallback() const;
+    bool IsValid() const { return m_interval != 0 && m_interval >= IBar::kMonthly; } // no tick-based bars
+    std::string Describe() const;
+
+    void OnError(int code) override;
+    void Detach() override { SetCallback(nullptr); }
+    void deliverSegment(BarSet* segment, int endOfList);
+
+    // Set by the requester before it submits; the tick feeds turn them into their options text.
+    int m_filterSwitch = 0, m_formTSwitch = 0, m_midnightSwitch = 0;
+    int32_t m_sessionOpen = 0;
+    int m_sessionClose = 0; // hour x 100 + minute, GMT
+    int m_optionSwitch = 0; // a history request then carries the value
+    int32_t m_optionValue = 0;
+    bool m_useSettlement = false;
+
+    std::string m_symbol;
+    int32_t m_startTime = 0, m_endTime = 0;
+    IBar::EINTERVAL m_interval{};
+    int m_barCount = 0; // 0: the request goes by its times
+    std::string m_detail; // of the symbol's quote; goes with a history request
+    std::unique_ptr<BarSet> m_firstSet, m_pendingSet; // the second one keeps a bar that is split between two answers
+
+private:
+    mutable CCriticalSection m_section;
+    Quillmod* m_manager;
+    IBarCallback* m_callback = nullptr;
+    void* m_callbackContext = nullptr;
+    std::unique_ptr<CID::IEvent> m_cidEvent;
+    bool m_complete = false;
+};

@@ -1,0 +1,69 @@
+// The live bars of one symbol and interval: history from requesters, then each quote update merged into the newest bar.
+#pragma once
+#include "quillmod/bars/BarBuilder.h"
+#include "quillmod/bars/BarSetRequester.h"
+#include "quillmod/bars/BarsetNotifier.h"
+#include "quillmod/manager/InternalManager.h"
+
+#include <memory>
+#include <vector>
+
+class CBarSubscription : public IBarCallback, public IBarBuilder, public IBarSet, public IQuoteListener, public BarsetNotifier,
+                         public ILiveSet {
+public:
+    CBarSubscription(CInternalManager& manager, CBarService* service, const char* symbol, IBar::EINTERVAL interval,
+                     const IBarSubscriptionOptions& options, IBarListener* firstListener);
+    ~CBarSubscription() override;
+    void Close() override;
+
+    void Lock() const override { m_bars.Lock(); }
+    void Unlock() const override { m_bars.Unlock(); }
+    const char* GetSymbol() const override { return m_bars.GetSymbol(); }
+    IBar::EINTERVAL GetInterval() const override { return m_bars.GetInterval(); }
+    double GetMultiplierValue() const override { return 1; }
+    int GetCount() const override { return m_bars.GetCount(); }
+    IBar* GetLastBar() const override { return m_bars.GetLastBar(); }
+    int32_t GetLastBarTime() const override { return m_bars.GetLastBarTime(); }
+    int32_t GetFirstBarTime() const override { return m_bars.GetFirstBarTime(); }
+    IBar* GetBar(int index) const override { return m_bars.GetBar(index); }
+    int IsComplete() const override { return m_complete; }
+    int IsCIDPending() const override { return m_cidPending; }
+    int RequestMoreBars(int count) override;
+    void Refresh() override;
+    void ShrinkToTime(int32_t time, int compact) override;
+    void ShrinkToCount(uint32_t count, int compact) override;
+    void AddListener(IBarListener* listener) override { BarsetNotifier::AddListener(listener); }
+    void RemoveListener(IBarListener* listener) override { BarsetNotifier::RemoveListener(listener); }
+    int HasMoreData() const override { return m_moreData; }
+    int GetErrorCode() const override { return m_errorCode; }
+
+    void OnBars(BarSet* bars, void* correctionRange, int complete) override; // a CorrectionRange or null
+    void OnBarError(int code, int reserved) override;
+    void OnBarUpdate(CGenericBar* bar) override;
+    void OnQuoteUpdate(IQuote*) override {}
+    void OnQuoteCID(IQuote* quote, CID::IEvent* event) override;
+
+private:
+    // Corrections wait for their random delay here; late listeners use the notifier's own events.
+    class CorrectionTimer;
+    using Requesters = std::vector<std::shared_ptr<CBarSetRequester>>;
+
+    void ApplyCorrection(std::unique_ptr<CID::IEvent> event);
+    void SetComplete(int complete) { m_complete = complete; }
+
+    CInternalManager& m_manager;
+    CBarService* m_service;
+    BarSet m_bars;
+    CAutoBarBuilder m_barBuilder;
+    BarRequestOptions m_options;
+    int32_t m_startTime, m_endTime; // start -1: by count
+    int m_wantedCount;
+    int m_realTime;
+    int m_complete = 0, m_cidPending = 0, m_errorCode = 0, m_moreData = 0;
+    int m_bFirstSetReceived = 0;
+    int32_t m_nAdjustFactor = 0;
+    Requesters m_backFillRequesters; // the last one is current
+    Requesters m_correctionRequesters;
+    IQuote* m_quote = nullptr; // for corrections
+    std::unique_ptr<CorrectionTimer> m_correctionTimer;
+};

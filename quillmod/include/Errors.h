@@ -1,0 +1,13 @@
+// The codes that listeners get with an error.
+#pragma once
+
+enum QuillmodError {
+    kErrorNoAnswer = -500,
+    kErrorFeedLost = -501,
+    kErrorServed = -11, // a request's answer that counts as served
+    kErrorAskLater = -17,
+    kErrorNoData = 0x1000,
+    kErrorUnknownSymbol = 0x1001,
+    kErrorNotEntitled = 0x1002,
+    kErrorNotConverted = 0x10000 // an option name without a symbol of the feed
+};

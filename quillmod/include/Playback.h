@@ -1,0 +1,89 @@
+// Plug-ins that serve recorded bars and fixed quotes from files in place of the feeds. The host owns them and takes them out of the
+// manager before it deletes them.
+#pragma once
+#include "quillmod/include/IBarSet.h"
+#include "quillmod/include/IQuote.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class BarHistorySeries;
+class BarHistoryPlaybackBarSet;
+class CInternalManager;
+class Quillmod;
+namespace Plugins::Playback {
+class QuoteSource;
+}
+
+class BarHistoryPlaybackBar : public IBar {
+public:
+    BarHistoryPlaybackBar() = default;
+    explicit BarHistoryPlaybackBar(EINTERVAL interval) : m_interval(interval) {}
+    explicit BarHistoryPlaybackBar(const IBar& bar);
+    // Low and high are the least and the greatest of the four prices.
+    BarHistoryPlaybackBar(EINTERVAL interval, double price1, double last, double price3, double open, uint32_t volume, int32_t startTime,
+                          int32_t endTime);
+
+    EINTERVAL GetInterval() const override { return m_interval; }
+    double GetMultiplierValue() const override { return 1; }
+    double GetLow() const override { return m_low; }
+    double GetLast() const override { return m_last; }
+    double GetHigh() const override { return m_high; }
+    double GetOpen() const override { return m_open; }
+    double GetOpenInterest() const override { return m_openInterest; }
+    uint32_t GetVolume() const override { return m_volume; }
+    int32_t GetStartTime() const override { return m_startTime; }
+    int32_t GetEndTime() const override { return m_endTime; }
+    int GetTickIndex() const override { return 0; }
+
+    void SetLow(double v) { m_low = v; }
+    void SetLast(double v) { m_last = v; }
+    void SetHigh(double v) { m_high = v; }
+    void SetOpen(double v) { m_open = v; }
+    void SetVolume(uint32_t v) { m_volume = v; }
+    void SetStartTime(int32_t v) { m_startTime = v; }
+    void SetEndTime(int32_t v) { m_endTime = v; }
+
+private:
+    EINTERVAL m_interval{};
+    double m_low = 0, m_last = 0, m_high = 0, m_open = 0, m_openInterest = 0;
+    uint32_t m_volume = 0;
+    int32_t m_startTime = 0, m_endTime = 0;
+};
+
+class BarHistoryPlaybackPlugin : public IBarSetPlugin {
+public:
+    explicit BarHistoryPlaybackPlugin(Quillmod* manager);
+    ~BarHistoryPlaybackPlugin() override;
+
+    void loadConfigurationFile(const char* fileName); // beside the program: lines of "symbol;interval;path"
+    bool addSymbol(const char* symbol, IBar::EINTERVAL interval, const char* path);
+    bool addSymbol(const char* symbol, IBar::EINTERVAL interval, const std::vector<BarHistoryPlaybackBar>& bars); // oldest first
+
+    int CanHandleSymbol(const char* symbol, IBar::EINTERVAL interval) override;
+    IBarSet* SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, IBarSubscriptionOptions* options) override;
+    int UnsubscribeBars(IBarSet* set, IBarListener* listener) override;
+
+private:
+    CInternalManager* m_manager;
+    std::shared_ptr<BarHistorySeries> m_series; // shared with the sets, which may live longer
+    std::vector<BarHistoryPlaybackBarSet*> m_sets;
+};
+
+class QuotePlaybackPlugin : public IQuotePlugin {
+public:
+    QuotePlaybackPlugin(Quillmod* manager, const char* fileName); // an XML file beside the program; throws without a manager
+    QuotePlaybackPlugin(QuotePlaybackPlugin&& other) noexcept;
+    QuotePlaybackPlugin& operator=(QuotePlaybackPlugin&& other) noexcept;
+    ~QuotePlaybackPlugin() override;
+
+    int CanHandleSymbol(const char* symbol) override;
+    IQuote* SubscribeQuote(const char* symbol, IQuoteListener* listener, int flags) override;
+    IQuote* SnapQuote(const char* symbol, IQuoteListener* listener, int flags) override;
+    int UnsubscribeQuote(const char* symbol, IQuoteListener* listener) override;
+    int UnsubscribeQuote(IQuote* quote, IQuoteListener* listener) override;
+
+private:
+    std::unique_ptr<Plugins::Playback::QuoteSource> m_source; // none when the file cannot be read
+};

@@ -1,0 +1,68 @@
+// Work that must not run inside the call that causes it. The manager's queue runs it, oldest first, at the next pump of its timers.
+#pragma once
+#include "quillmod/manager/TimerHeap.h"
+#include "quillmod/quotes/QuoteDeleteListener.h"
+
+#include <deque>
+#include <memory>
+
+class CInternalManager;
+class IQuoteListener;
+
+class DeferredCall {
+public:
+    virtual ~DeferredCall() = default;
+    virtual void Run() = 0;
+};
+
+// Deletes an object that cannot go inside its own callback; also when the queue ends before the call ran.
+template <class T> class DeleteDeferredCall : public DeferredCall {
+public:
+    explicit DeleteDeferredCall(std::unique_ptr<T> object) : m_object(std::move(object)) {}
+    void Run() override { m_object.reset(); }
+
+private:
+    std::unique_ptr<T> m_object;
+};
+
+// Tells one listener the values that the quote holds.
+class QuoteUpdateDeferredCall : public DeferredCall, public QuoteDeleteListenerBase {
+public:
+    QuoteUpdateDeferredCall(CInternalQuote* quote, IQuoteListener* listener);
+    void Run() override;
+    void OnQuoteDeleted(CInternalQuote* quote) override;
+    bool IsFor(const CInternalQuote* quote, const IQuoteListener* listener) const { return quote == m_quote && listener == m_listener; }
+
+private:
+    CInternalQuote* m_quote;
+    IQuoteListener* m_listener;
+};
+
+class DeleteQuoteDeferredCall : public DeferredCall, public QuoteDeleteListenerBase {
+public:
+    DeleteQuoteDeferredCall(CInternalManager* manager, CInternalQuote* quote);
+    void Run() override;
+    void OnQuoteDeleted(CInternalQuote* quote) override;
+
+private:
+    CInternalManager* m_manager;
+    CInternalQuote* m_quote;
+};
+
+class DeferredCallQueue : public ITimerHeapListener {
+public:
+    explicit DeferredCallQueue(CInternalManager& manager) : m_manager(manager) {}
+    ~DeferredCallQueue();
+    void Add(std::unique_ptr<DeferredCall> call);
+    void RemoveQuoteUpdates(const CInternalQuote* quote, const IQuoteListener* listener);
+    void OnTimerHeapEvent(intptr_t param) override;
+
+private:
+    void Flush();
+    CInternalManager& m_manager;
+    CCriticalSection m_section; // for the lists only; a call runs outside it
+    std::deque<std::unique_ptr<DeferredCall>> m_calls;
+    std::deque<std::unique_ptr<DeferredCall>> m_later; // came while a flush runs
+    DeferredCall* m_running = nullptr;
+    bool m_flushing = false;
+};

@@ -1,0 +1,243 @@
+// The one implementation of Quillmod: owns the feeds, the timers, the plug-in lists and the bar-set cache of one manager. Subscriptions
+// go to the first plug-in that serves the symbol, else to its feed.
+#pragma once
+#include "quillmod/include/Quillmod.h"
+#include "quillmod/manager/DeferredCall.h"
+#include "quillmod/manager/ListenerList.h"
+#include "quillmod/manager/ServerTime.h"
+#include "quillmod/manager/TimerHeap.h"
+#include "quillmod/quotes/MarketInfo.h"
+#include "quillmod/tables/PriceFormat.h"
+
+#include <array>
+#include <atomic>
+#include <bitset>
+#include <deque>
+#include <map>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+class CBarService;
+class CFeedMgr;
+class CHistMgr;
+class CQualifiers;
+class CQuoteMgr;
+class CTickMgr;
+class FeedPool;
+struct QualifierEntry;
+
+class ISyntheticSymbolTranslationListener {
+public:
+    virtual void OnSymbolTranslated(const char* symbol, const char* translation) = 0;
+
+protected:
+    ~ISyntheticSymbolTranslationListener() = default;
+};
+
+// A bar or tick set that the manager has given out. Closed, it has no requests, quotes or timers left and stays readable.
+class ILiveSet {
+public:
+    virtual void Close() = 0;
+
+protected:
+    ~ILiveSet() = default;
+};
+
+class CInternalManager : public Quillmod, public ITimerHeapListener {
+public:
+    CInternalManager();
+    ~CInternalManager() override;
+
+    tolbrin::Handle GetFeedHandle(int kind) override;
+    void StartWithConnectionProvider(IConnectionProvider* provider) override;
+    void StopConnectionProvider() override;
+    int DispatchFeedMessage(int feedKind, int kind, int sub, const char* text, int textLength, const void* data, int length) override;
+    void SetIntSetting(int key, int32_t value) override;
+    void SetStringSetting(int key, const char* text) override;
+    bool GetIntSetting(int key, int32_t* out) override;
+    bool GetStringSetting(int key, char* buffer, int length) override;
+
+    void AddQuotePlugin(IQuotePlugin* plugin) override;
+    void RemoveQuotePlugin(IQuotePlugin* plugin) override;
+    IQuotePlugin* FindQuotePlugin(const char* symbol) override;
+    void AddBarSetPlugin(IBarSetPlugin* plugin) override;
+    void RemoveBarSetPlugin(IBarSetPlugin* plugin) override;
+    IBarSetPlugin* CreateCompressionBarSetPlugin(IBarSetPlugin* source, int mode) override;
+    void DestroyBarSetPlugin(IBarSetPlugin* plugin) override;
+    IBarSetPlugin* FindBarSetPlugin(const char* symbol, IBar::EINTERVAL interval) override;
+    void SetBarEditContainer(IBarEditContainer* container) override;
+    void AddTicSetPlugin(ITicSetPlugin* plugin) override;
+    void RemoveTicSetPlugin(ITicSetPlugin* plugin) override;
+    ITicSetPlugin* FindTicSetPlugin(const char* symbol) override;
+
+    void Start(const char* user, const char* password, int windowMode, int flags) override;
+    void Stop() override;
+    int32_t GetServerTime() override;
+
+    void GetQualifierShortText(const char* codes, const char* exchange, const char* separator, char* buffer, int length) override;
+    void GetQualifierLongText(const char* codes, const char* exchange, const char* separator, char* buffer, int length) override;
+    void GetSecurityStatusShortText(const char* codes, const char* exchange, const char* separator, char* buffer, int length) override;
+    void GetSecurityStatusLongText(const char* codes, const char* exchange, const char* separator, char* buffer, int length) override;
+    IMarketInfo* GetMarketInfo() override { return &m_marketInfo; }
+    void NoOperation() override {}
+
+    void AddGlobalQuoteListener(IQuoteListener* listener) override;
+    void RemoveGlobalQuoteListener(IQuoteListener* listener) override;
+    void AddStatusListener(IStatusListener* listener, bool deliverCurrentStates) override;
+    void RemoveStatusListener(IStatusListener* listener) override;
+    void SetUnrequestedQuoteHandler(IUnrequestedQuoteHandler* handler) override;
+    void ClearUnrequestedQuoteHandler() override;
+    void SetPingHandler(IPingHandler* handler) override;
+    void ClearPingHandler() override;
+    void SendDataManagerAction(const char* text) override;
+
+    bool IsSymbolServed(const char* symbol) override;
+    IQuote* SubscribeQuote(const char* symbol, IQuoteListener* listener, int flags) override;
+    IQuote* SnapQuote(const char* symbol, IQuoteListener* listener, int flags) override;
+    void UnsubscribeQuote(const char* symbol, IQuoteListener* listener) override;
+    void UnsubscribeQuote(IQuote* quote, IQuoteListener* listener) override;
+    IMarketDepth* SubscribeMarketDepth(const char* symbol, IMarketDepthListener* listener, DEPTHTYPE type) override;
+    void UnsubscribeMarketDepth(IMarketDepth* book, IMarketDepthListener* listener) override;
+
+    IBarSet* SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, IBarSubscriptionOptions* options) override;
+    IBarSet* SubscribeBars(const char* symbol, IBar::EINTERVAL interval, int32_t endTime, int barCount, int realTime, int startHour,
+                           int startMinute, int endHour, int endMinute, int sessionFilter, IBarListener* listener) override;
+    void UnsubscribeBars(IBarSet* set, IBarListener* listener) override;
+    IBarSubscriptionOptions* CreateBarSubscriptionOptions() override;
+    void DestroyBarSubscriptionOptions(IBarSubscriptionOptions* options) override;
+    IChain* RequestOptionChain(const char* symbol, int kind, IChainListener* listener, int live) override;
+    void ReleaseOptionChain(IChain* chain, IChainListener* listener) override;
+    ITicSet* SubscribeTics(const char* symbol, ITicListener* listener, ITicSubscriptionOptions* options) override;
+    ITicSet* SubscribeTics(const char* symbol, int32_t startTime, int32_t endTime, int realTime, int filter, int formT,
+                           ITicListener* listener) override;
+    void UnsubscribeTics(ITicSet* set, ITicListener* listener) override;
+    ITicSubscriptionOptions* CreateTicSubscriptionOptions() override;
+    void DestroyTicSubscriptionOptions(ITicSubscriptionOptions* options) override;
+
+    INewsServices* GetNewsServices() override;
+    INewsCategories* GetNewsCategories() override;
+    INewsStory* CreateNewsStory(const char* reference, INewsStoryListener* listener) override;
+    INewsStory* RequestNewsStory(uint16_t idHigh, uint32_t idLow, INewsStoryListener* listener) override;
+    void ReleaseNewsStory(INewsStory* story, INewsStoryListener* listener) override;
+    INews* RequestNewsHeadlines(INewsListener* listener) override;
+    INews* RequestNewsHeadlines(const char* symbols, const char* services, int maximum, int lowerLimit, int upperValue, int realTime,
+                                INewsListener* listener) override;
+    INews* RequestNewsHeadlines(const char* services, int maximum, int lowerLimit, int upperValue, int realTime,
+                                INewsListener* listener) override;
+    INews* RequestNewsHeadlinesByCategory(const char* categories, const char* services, int maximum, int lowerLimit, int upperValue,
+                                          int realTime, INewsListener* listener) override;
+    INews* RequestNewsHeadlines(const char* categories, const char* services, const char* keywords, int wholeWords, int matchCase,
+                                int maximum, int lowerLimit, int upperValue, int realTime, INewsListener* listener) override;
+    INews* RequestNewsHeadlines(const char* symbols, const char* keywords, int wholeWords, int matchCase, const char* categories,
+                                const char* services, const char* items, int maximum, int lowerLimit, int upperValue, int realTime,
+                                INewsListener* listener) override;
+    void ReleaseNewsHeadlines(INews* news, INewsListener* listener) override;
+
+    void FormatTime(int32_t time, const char* format, const char* exchange, char* buffer, int length) override;
+    void FlushBarSetCache() override;
+    void AddPumpListener(IPumpListener* listener) override;
+    void RemovePumpListener(IPumpListener* listener) override;
+    void SuspendTimerPump(bool on) override;
+
+    // `kind` 0: qualifiers, else security statuses.
+    virtual void FormatQualifiers(bool shortNames, int kind, const char* codes, const char* exchange, const char* separator, char* buffer,
+                                  int length);
+    virtual int LookupQualifier(int kind, int code, const char* exchange, QualifierEntry& entry);
+
+    // For the rest of the library.
+    int32_t GetIntSettingOrZero(int key) const { return unsigned(key) < kIntSettings ? m_intSettings[size_t(key)] : 0; }
+    std::string GetStringSettingOr(int key, const std::string& fallback) const;
+    const PriceFormatOptions& GetPriceFormatOptions() const { return m_priceFormatOptions; }
+    void CountNotification() { ++m_notifications; }
+    void CountMessage() { ++m_messages; }
+    void CountEmptyDrain() { ++m_emptyDrains; }
+
+    ITimerHeap* GetTimerHeap() const { return m_timerHeap.get(); } // null while stopped
+    void AddDeferredCall(std::unique_ptr<DeferredCall> call) { m_deferredCalls.Add(std::move(call)); }
+    void RemoveQuoteUpdates(const CInternalQuote* quote, const IQuoteListener* listener) { m_deferredCalls.RemoveQuoteUpdates(quote, listener); }
+    bool IsStopping() const { return m_stopping; }
+
+    IConnectionProvider* GetConnectionProvider() const { return m_connectionProvider; }
+    CQuoteMgr* GetQuoteMgr() const; // all feeds: null when not started
+    CTickMgr* GetTickMgr() const;
+    CTickMgr* GetSecondTickMgr() const;
+    CHistMgr* GetHistMgr() const;
+    CFeedMgr* GetFeed(int kind) const;
+    CBarService* GetBarService() const { return m_barService.get(); }
+
+    void EnsurePlugins();
+    void AddLiveSet(ILiveSet* set) { m_liveSets.push_back(set); }
+    void RemoveLiveSet(ILiveSet* set) { std::erase(m_liveSets, set); }
+
+    void NotifyFeedConnected(CFeedMgr* feed, int code);
+    void NotifyFeedRetry(CFeedMgr* feed, int code);
+    void NotifyFeedDisconnected(CFeedMgr* feed, int code);
+    void NotifyFeedEntitlements(CFeedMgr* feed, int list);
+    void NotifyGlobalQuoteListeners(IQuote* quote);
+    void NotifyBeforePump();
+    void NotifyAfterPump();
+
+    bool HasUnrequestedQuoteHandler() const { return m_unrequestedQuoteHandler; }
+    IQuoteListener* OnUnrequestedQuote(IQuote* quote);
+    void DeliverPing(const char* text);
+    void SendOptionCommand(const char* text, ISyntheticSymbolTranslationListener* listener);
+    void CancelOptionCommand(ISyntheticSymbolTranslationListener* listener);
+
+    void OnTimerHeapEvent(intptr_t param) override; // 0: the bar-set cache; else a status listener that waits for the current states
+
+private:
+    static constexpr unsigned kIntSettings = 64; // quotes read some at every update
+
+    // A bar set that several subscriptions share, or that waits in the cache for the next one.
+    struct SharedBarSet {
+        std::string key;
+        IBarSet* set = nullptr;
+        IBarSetPlugin* plugin = nullptr; // that made the set
+        int uses = 0;
+        int32_t lastUse = 0;
+    };
+
+    void RemoveBuiltInPlugins();
+    IBarSet* MakeBarSet(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, IBarSubscriptionOptions& options,
+                        IBarSetPlugin* plugin);
+    void ReleaseBarSet(IBarSet* set, IBarSetPlugin* plugin);
+    void FlushBarSetCacheByTime();
+    void FlushBarSetCacheByCount();
+
+    PriceFormatOptions m_priceFormatOptions;
+    std::array<int32_t, kIntSettings> m_intSettings{};
+    std::bitset<kIntSettings> m_hasIntSetting;
+    std::unordered_map<int, int32_t> m_otherIntSettings;
+    std::unordered_map<int, std::string> m_textSettings;
+    std::atomic<int32_t> m_notifications = 0, m_messages = 0, m_emptyDrains = 0;
+
+    CInternalMarketInfo m_marketInfo;
+    ListenerList<IStatusListener> m_statusListeners;
+    std::vector<IStatusListener*> m_pendingStatusDeliveries;
+    ListenerList<IQuoteListener> m_globalQuoteListeners;
+    ListenerList<IPumpListener> m_pumpListeners;
+    IUnrequestedQuoteHandler* m_unrequestedQuoteHandler = nullptr;
+    IPingHandler* m_pingHandler = nullptr;
+    IConnectionProvider* m_connectionProvider = nullptr;
+    IBarEditContainer* m_barEditContainer = nullptr;
+
+    std::vector<IQuotePlugin*> m_quotePlugins;
+    std::vector<IBarSetPlugin*> m_barSetPlugins;
+    std::vector<ITicSetPlugin*> m_ticSetPlugins;
+    bool m_pluginsEnsured = false;
+
+    ILock m_cacheLock;
+    std::deque<SharedBarSet> m_activeBarSets, m_barSetCache;
+    std::vector<ILiveSet*> m_liveSets;
+
+    std::unique_ptr<ITimerHeap> m_timerHeap;
+    DeferredCallQueue m_deferredCalls{*this};
+    ZtTime m_serverClock;
+    std::map<int, std::unique_ptr<CFeedMgr>> m_feeds; // by kind
+    std::unique_ptr<FeedPool> m_feedPool;
+    std::unique_ptr<CBarService> m_barService;
+    std::unique_ptr<CQualifiers> m_qualifiers;
+    std::atomic<bool> m_stopping = false;
+};

@@ -1,0 +1,24 @@
+// The data servers' clock, estimated from the computer's between the updates of "$TIME".
+#pragma once
+#include "quillmod/include/IQuote.h"
+
+class CInternalManager;
+
+class ZtTime : public IQuoteListener {
+public:
+    ~ZtTime() = default;
+    void Attach(CInternalManager* manager) { m_manager = manager; }
+    void Detach();
+    void SetEnabled(int on);
+    void Subscribe();
+    void Unsubscribe();
+    int32_t GetServerTime() const;
+    void OnQuoteUpdate(IQuote* quote) override;
+
+private:
+    IQuote* m_quote = nullptr;
+    CInternalManager* m_manager = nullptr;
+    int32_t m_localAtSync = 0;
+    int32_t m_serverAtSync = 0; // 0: not yet
+    int m_enabled = 1;
+};

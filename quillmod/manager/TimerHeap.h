@@ -1,0 +1,92 @@
+// The library's one scheduler: everything delayed is an entry that names a listener and a parameter, and fires once when the manager's
+// server clock has reached its second.
+#pragma once
+#include "platform/core/include/MsgWnd.h"
+#include "quillmod/include/ILock.h"
+
+#include <atomic>
+#include <map>
+#include <memory>
+
+class CInternalManager;
+
+class ITimerHeapListener {
+public:
+    virtual void OnTimerHeapEvent(intptr_t param) = 0;
+
+protected:
+    ~ITimerHeapListener() = default;
+};
+
+class ITimerHeap {
+public:
+    virtual ~ITimerHeap() = default;
+    virtual void AddTimer(int delaySeconds, ITimerHeapListener* listener, intptr_t param) = 0; // 0: at the next pump
+    virtual void RemoveTimer(ITimerHeapListener* listener, intptr_t param) = 0;
+    virtual void RemoveTimers(ITimerHeapListener* listener) = 0; // after it the listener is never called again
+    virtual int IsPaused() const = 0;
+    virtual void Pause() = 0;
+    virtual void Resume() = 0;
+    virtual void Suspend(bool on) = 0; // counted by the window heap, nothing for the thread heap
+};
+
+std::unique_ptr<ITimerHeap> CreateTimerHeap(CInternalManager& manager, int windowMode);
+
+// The entries under both drivers. Due ones leave the heap one by one before their call, so a call may pump again.
+class ITimerHeapImpl : public ILock {
+public:
+    explicit ITimerHeapImpl(CInternalManager& manager);
+    void Add(int delaySeconds, ITimerHeapListener* listener, intptr_t param);
+    void Remove(ITimerHeapListener* listener, intptr_t param);
+    void RemoveAll(ITimerHeapListener* listener);
+    virtual void Pump();
+
+private:
+    struct Entry {
+        ITimerHeapListener* listener;
+        intptr_t param;
+        uint64_t number; // entries added during a pump wait for the next one
+    };
+    CInternalManager& m_manager;
+    std::multimap<int32_t, Entry> m_entries; // by due second; equal ones in the order they came
+    uint64_t m_nextNumber = 0;
+};
+
+class CWndTimerHeap : public ITimerHeap, private CMsgWnd {
+public:
+    explicit CWndTimerHeap(CInternalManager& manager);
+    ~CWndTimerHeap() override;
+    void AddTimer(int delaySeconds, ITimerHeapListener* listener, intptr_t param) override { m_heap.Add(delaySeconds, listener, param); }
+    void RemoveTimer(ITimerHeapListener* listener, intptr_t param) override { m_heap.Remove(listener, param); }
+    void RemoveTimers(ITimerHeapListener* listener) override { m_heap.RemoveAll(listener); }
+    int IsPaused() const override { return m_paused; }
+    void Pause() override { m_paused = 1; }
+    void Resume() override { m_paused = 0; }
+    void Suspend(bool on) override { m_suspended += on ? 1 : -1; }
+
+private:
+    void OnTimer(UINT id) override;
+    ITimerHeapImpl m_heap;
+    int m_paused = 0;
+    int m_suspended = 0;
+};
+
+class CThreadTimerHeap : public ITimerHeap {
+public:
+    explicit CThreadTimerHeap(CInternalManager& manager);
+    ~CThreadTimerHeap() override;
+    void AddTimer(int delaySeconds, ITimerHeapListener* listener, intptr_t param) override { m_heap.Add(delaySeconds, listener, param); }
+    void RemoveTimer(ITimerHeapListener* listener, intptr_t param) override { m_heap.Remove(listener, param); }
+    void RemoveTimers(ITimerHeapListener* listener) override { m_heap.RemoveAll(listener); }
+    int IsPaused() const override { return m_paused; }
+    void Pause() override { m_paused = 1; }
+    void Resume() override { m_paused = 0; }
+    void Suspend(bool) override {}
+
+private:
+    int Run();
+    ITimerHeapImpl m_heap;
+    std::atomic<int> m_paused = 0;
+    CEvent m_stop;
+    CThread m_thread;
+};

@@ -1,0 +1,80 @@
+// The quote feed: one connection for real-time quotes, option chains and the conversation with the data-manager program. Owns the quotes,
+// one for each symbol.
+#pragma once
+#include "quillmod/manager/FeedMgr.h"
+#include "quillmod/quotes/ChainRequests.h"
+#include "quillmod/quotes/InternalQuote.h"
+#include "quillmod/quotes/QuoteRecords.h"
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+class CQuoteMgr : public CFeedMgr {
+public:
+    CQuoteMgr(CInternalManager& manager, std::string server, std::string user, std::string password, std::string extra1, std::string extra2,
+              int flags);
+    ~CQuoteMgr() override;
+
+    int GetFeedKind() const override;
+    int Connect(FeedPool& pool) override;
+    int Disconnect() override;
+    int OnMessage(int kind, int sub, const char* text, int textLength, const void* data, int length) override;
+
+    // The listener is never called inside these.
+    CInternalQuote* SubscribeQuote(const char* symbol, IQuoteListener* listener, int deliverNow);
+    CInternalQuote* SnapQuote(const char* symbol, IQuoteListener* listener, int deliverNow);
+    void UnsubscribeQuote(const char* symbol, IQuoteListener* listener);
+    void UnsubscribeQuote(IQuote* quote, IQuoteListener* listener);
+    CInternalQuote* FindQuote(std::string_view key, IAutoLock* lock = nullptr) const;
+    void DestroyQuote(CInternalQuote* quote);
+
+    // One decoded record for the quotes of its symbol; 1 when some quote took it.
+    int DeliverRecord(const std::string& symbol, UpdateKind kind, const FieldStore& record, bool createIfMissing);
+    // The library's own listener on a quote that may have to be made from the record; asks nothing of the feed.
+    void AddInternalListener(const std::string& symbol, const FieldStore& record, IQuoteListener* listener);
+
+    int SendCommand(const std::string& text); // one-shot requests, which commands are too
+    void SendText(const std::string& text);
+    int RequestSymbol(const std::string& symbol, int open);
+    void ReleaseSymbol(const std::string& symbol);
+    int QueryServedSymbol(const char* symbol);
+    void SendActionText(const std::string& text);
+    void SendCloseCommand();
+    // False for text that the data-manager program would take as a command.
+    static bool IsHarmlessRequest(std::string_view text);
+
+    void ProcessPingRecord(tolbrin::Block* block);
+    static int FindPingType(std::string_view name); // 0 when unknown
+    std::string GetPingSymbol() const { return m_pingSymbol; }
+    void SetPingSymbol(const std::string& symbol);
+
+    ChainRequests& GetChains() { return m_chains; }
+    const ILock& GetSubscriptionLock() const { return m_subscriptionLock; }
+
+private:
+    class NoOpQuoteListener : public IQuoteListener {
+        void OnQuoteUpdate(IQuote*) override {}
+    };
+
+    CInternalQuote* Subscribe(const char* symbol, IQuoteListener* listener, int deliverNow, bool snapshot, bool send);
+    void DropListener(CInternalQuote* quote, IQuoteListener* listener);
+    int HandleUnrequestedQuote(const std::string& symbol, const FieldStore& record);
+    void OnConnected();
+    void ResubscribeAll();
+    int OnRequestStatus(int kind, const char* text, const void* data, int length);
+
+    std::string m_extra1, m_extra2; // texts of the log-on command
+    int m_flags;
+    ILock m_quoteMapLock, m_subscriptionLock; // taken in the order: chain, subscription, quote, map
+    struct KeyHash {
+        using is_transparent = void;
+        size_t operator()(std::string_view key) const { return std::hash<std::string_view>()(key); }
+    };
+    std::unordered_map<std::string, std::unique_ptr<CInternalQuote>, KeyHash, std::equal_to<>> m_quotes;
+    std::vector<std::unique_ptr<CInternalQuote>> m_leaving; // out of the map, until their deferred deletion
+    NoOpQuoteListener m_noOpListener;
+    std::string m_pingSymbol;
+    QuoteRecords m_records;
+    ChainRequests m_chains;
+};

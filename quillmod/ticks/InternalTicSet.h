@@ -1,0 +1,65 @@
+// The ticks of one symbol for one listener: back-filled ones from the tick server, then live ones from the symbol's quote.
+#pragma once
+#include "quillmod/manager/InternalManager.h"
+#include "quillmod/manager/SubscriptionOptions.h"
+#include "quillmod/quotes/SymbolValidator.h"
+#include "quillmod/ticks/TicRequest.h"
+
+#include <deque>
+#include <memory>
+#include <string>
+
+class CInternalTicSet : public ITicSet, public ITicCallback, public IQuoteListener, public ISymbolValidatorListener,
+                        public ITimerHeapListener, public ILiveSet {
+public:
+    CInternalTicSet(CInternalManager& manager, CTickMgr& ticks, CQuoteMgr& quotes, const char* symbol, ITicSubscriptionOptions* options,
+                    ITicListener* listener);
+    ~CInternalTicSet() override;
+    void Close() override;
+
+    const char* GetSymbol() const override { return m_symbol.c_str(); }
+    int GetCount() const override;
+    ITic* GetTic(int index) const override;
+    int RequestTicsBefore(int32_t endTime, int count) override;
+    int RequestTicsFrom(int32_t startTime) override;
+    int IsMoreAvailable() const override { return m_moreAvailable; }
+    void ShrinkToTime(int32_t time, bool release) override;
+    void ShrinkToCount(uint32_t count, bool release) override;
+    int32_t GetLastTime() const override;
+    int32_t GetFirstTime() const override;
+    int IsComplete() const override { return !m_pending; }
+    int GetLastError() const override { return m_lastError; }
+
+    void OnTics(const ITicResponse& response, int final) override;
+    void OnTicRequestError(int code) override;
+    void OnQuoteUpdate(IQuote* quote) override;
+    void OnQuoteError(IQuote* quote, int code) override;
+    void OnQuoteCID(IQuote* quote, CID::IEvent* event) override;
+    void OnSymbolValidated(int valid, int code) override;
+    void OnTimerHeapEvent(intptr_t param) override;
+
+private:
+    struct Range {
+        int32_t start = 0, end = 0;
+        int count = 0;
+    };
+    void MakeRequest(const Range* explicitRange = nullptr);
+    int FindTic(const CID::IEvent& event, const IQuote& quote) const;
+
+    CInternalManager& m_manager;
+    CTickMgr* m_ticks;
+    CQuoteMgr* m_quotes;
+    std::string m_symbol;
+    ITicListener* m_listener;
+    TicSubscriptionOptions m_options;
+    mutable std::deque<CInternalTic> m_tics; // oldest first; handed out for reading through const operations
+    size_t m_historyCount = 0;               // of them at the front
+    int32_t m_liveStartSecond = 0;           // its ticks come with the history
+    int32_t m_requestId = -1;
+    Range m_retry; // when the server wants to be asked later
+    IQuote* m_quote = nullptr;
+    std::unique_ptr<SymbolValidator> m_validator;
+    int m_answers = 0; // to the current request
+    int m_lastError = 0;
+    bool m_pending = false, m_notifyEarly = false, m_moreAvailable = false;
+};

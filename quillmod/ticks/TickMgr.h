@@ -1,0 +1,39 @@
+// A tick feed: ticks, and bars of minutes. The manager has two, which differ in their service.
+#pragma once
+#include "quillmod/bars/BarRequest.h"
+#include "quillmod/manager/FeedMgr.h"
+#include "quillmod/ticks/TicRequest.h"
+
+#include <memory>
+#include <span>
+
+class CTickMgr : public CFeedMgr {
+public:
+    CTickMgr(CInternalManager& manager, std::string server, std::string user, std::string password, int secondFeed);
+    ~CTickMgr() override;
+    void EnableProbe() { m_probe = true; } // ask at every connect what the server can do
+
+    int GetFeedKind() const override;
+    int Connect(FeedPool& pool) override;
+    int Disconnect() override;
+    int OnMessage(int kind, int sub, const char* text, int textLength, const void* data, int length) override;
+
+    // The id is set before the request is sent. 0: sent, or kept for the next connection.
+    virtual int SubmitTicRequest(std::shared_ptr<CTicRequest> request, int32_t* id);
+    virtual int SubmitBarRequest(std::shared_ptr<CBarRequest> request, int32_t* id);
+    virtual void CancelRequest(int32_t id) { RemoveRequest(id); }
+
+private:
+    int SendTicRequest(CTicRequest& request, int32_t id);
+    int SendBarRequest(CBarRequest& request, int32_t id);
+    void OnConnected();
+    void OnTicAnswer(int kind, std::span<const uint8_t> answer);
+    void OnExtendedTicAnswer(std::span<const uint8_t> answer);
+    void OnBarAnswer(std::span<const uint8_t> answer);
+    void OnExtendedBarAnswer(std::span<const uint8_t> answer);
+
+    bool m_secondFeed;
+    bool m_probe = false;
+    bool m_barCounts = false;       // the server takes a number of bars
+    bool m_extendedRequests = true; // and continues long answers
+};
