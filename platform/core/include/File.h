@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 // What Error() and the free functions answer.
@@ -32,10 +33,14 @@ public:
     virtual bool Flush();
     virtual void Close();
     int Error() const { return m_error; }
-    bool IsOpen() const;
+    virtual bool IsOpen() const;
     const std::string& GetFilePath() const { return m_path; }
 
 protected:
+    virtual std::string_view Ahead(size_t least); // the bytes from the position on: at least so many, unless the file ends
+    virtual void Skip(size_t count);              // over bytes that Ahead has shown
+    void Attach(int descriptor, UINT flags, bool writeBehind);
+
     int m_error = 0;
     std::string m_path;
 
@@ -55,7 +60,7 @@ public:
     void Close() override; // without Commit the target stays as it was
 
 private:
-    std::string m_target;
+    std::string m_target, m_beside;
     bool m_failed = false;
 };
 
@@ -76,9 +81,12 @@ public:
     bool SetLength(int64_t length) override;
     bool Flush() override { return true; }
     void Close() override {}
+    bool IsOpen() const override { return true; }
     std::vector<uint8_t> Detach(); // hands the bytes back and is empty afterwards
 
 private:
+    std::string_view Ahead(size_t least) override;
+    void Skip(size_t count) override { m_position += count; }
     void Own();
     std::vector<uint8_t> m_bytes;
     const uint8_t* m_borrowed = nullptr;
@@ -98,10 +106,10 @@ struct FoundFile {
     int64_t size = 0, write = 0;
 };
 
-bool FileExists(const std::string& path);
+bool FileExists(const std::string& path); // a folder counts too
 bool IsFolder(const std::string& path);
 bool FileStatus(const std::string& path, FileStatusInfo& out);
-bool SetFileTimes(const std::string& path, const FileStatusInfo& times);
+bool SetFileTimes(const std::string& path, const FileStatusInfo& times); // a time of 0 stays as it is
 int CreateFolder(const std::string& path);  // kFileOk, kFileExists or kFolderMissing
 bool CreateFolders(const std::string& path);
 int RemoveFolder(const std::string& path);  // only an empty one
@@ -114,4 +122,4 @@ std::string SearchPath(const std::string& name); // program folder, current fold
 std::string TempFile(const std::string& prefix, const std::string& folder = ""); // made exclusively, empty
 bool ReadWholeFile(const std::string& path, std::string& out);
 bool WriteWholeFile(const std::string& path, std::string_view text); // through CSafeFile
-std::string CurrentFolder();
+std::string CurrentFolder(); // ends in "/"

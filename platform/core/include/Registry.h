@@ -14,7 +14,7 @@ class CRegKey {
 public:
     bool Open(int root, const std::string& path);   // fails when the key is missing
     bool Create(int root, const std::string& path); // makes it when needed
-    void Close() { m_folder.clear(); }
+    void Close() { m_folder.clear(), m_keys.clear(); }
     bool IsOpen() const { return !m_folder.empty(); }
 
     int Query(const std::string& name, DWORD& type, void* data, DWORD& size); // texts as UTF-16 with their zero
@@ -35,7 +35,9 @@ public:
     static int DeleteTree(int root, const std::string& path);
 
 private:
+    bool Read(const std::string& name, DWORD& type, std::vector<uint8_t>& data) const;
     std::string m_folder;
+    std::vector<std::string> m_keys; // as listed when the first one was asked for
 };
 
 // The profile of one program: user key Software\<company>\<name>. Sections may hold "\"; keys come into being with the first write.
