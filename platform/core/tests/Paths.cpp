@@ -1,0 +1,78 @@
+#include "platform/core/include/Paths.h"
+
+#include "platform/core/include/File.h"
+#include "platform/core/include/IniFile.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
+#include "tests/support/TestHome.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+TEST(Paths, OneFileUnderEverySpelling) {
+    ASSERT_TRUE(CreateFolders("c:\\Daten\\S\xFC" "d"));
+    const std::string path = "c:\\Daten\\S\xFC" "d\\x.txt";
+    ASSERT_TRUE(WriteWholeFile(path, "here"));
+    const std::string native = TestHome::Folder() + "drive_c/Daten/S\u00FCd/x.txt";
+    const std::string spellings[] = {path, Upper(path), Lower(path), "C:Daten/S\xDC" "D//x.TXT", "\\daten\\s\xFC" "d\\X.txt",
+                                     "c:\\..\\..\\daten\\.\\other\\..\\S\xFC" "d\\x.txt", FromUtf8(native)};
+    for (const std::string& spelling : spellings) EXPECT_EQ(NativePath(spelling), native) << spelling;
+    EXPECT_EQ(NativePath("C:\\DATEN\\New\\File.TXT"), TestHome::Folder() + "drive_c/Daten/New/File.TXT");
+    EXPECT_EQ(NativePath("c:\\"), TestHome::Folder() + "drive_c/");
+    EXPECT_EQ(NativePath("/nowhere/A\\b"), "/nowhere/A/b");
+}
+
+TEST(Paths, TheExactNameComesFirst) {
+    ASSERT_TRUE(WriteWholeFile("c:\\two", "lower"));
+    ASSERT_TRUE(CreateFolders("c:\\sub"));
+    ASSERT_TRUE(WriteWholeFile(TestHome::Folder() + "drive_c/sub/TWO", "upper"));
+    ASSERT_EQ(RenameFile("c:\\sub\\TWO", "c:\\sub\\two"), kFileOk); // only its case changes
+    EXPECT_EQ(FindFiles("c:\\sub\\*")[0].name, "two");
+    ASSERT_EQ(link((TestHome::Folder() + "drive_c/sub/two").c_str(), (TestHome::Folder() + "drive_c/TWO").c_str()), 0);
+    std::string text;
+    ReadWholeFile("c:\\TWO", text);
+    EXPECT_EQ(text, "upper");
+    ReadWholeFile("c:\\two", text);
+    EXPECT_EQ(text, "lower");
+    ReadWholeFile("c:\\Two", text);
+    EXPECT_EQ(text, "upper"); // first in byte order
+}
+
+TEST(Paths, DrivesLieWhereTheIniFileSays) {
+    ASSERT_TRUE(CreateFolders(TestHome::Folder() + "elsewhere"));
+    EXPECT_EQ(NativePath("q:\\a"), TestHome::Folder() + "drive_q/a");
+    ASSERT_TRUE(WritePrivateProfileString("drives", "Q", TestHome::Folder() + "elsewhere", "drives.ini"));
+    EXPECT_EQ(NativePath("q:\\a"), TestHome::Folder() + "elsewhere/a");
+}
+
+TEST(Paths, TakesNamesApart) {
+    struct Case {
+        const char *path, *folder, *tail, *ext;
+    };
+    const Case cases[] = {{"c:\\a.b\\x.txt", "c:\\a.b\\", "x.txt", ".txt"}, {"a/b", "a/", "b", ""}, {"c:x", "c:", "x", ""}, {"dir\\", "dir\\", "", ""}, {"", "", "", ""}};
+    for (const Case& c : cases) {
+        EXPECT_EQ(PathFolder(c.path), c.folder);
+        EXPECT_EQ(PathTail(c.path), c.tail);
+        EXPECT_EQ(PathExt(c.path), c.ext);
+    }
+    EXPECT_EQ(PathJoin("c:\\a", "\\b"), "c:\\a/b");
+    EXPECT_EQ(PathJoin("a/", "b"), "a/b");
+    EXPECT_EQ(PathJoin("", "b"), "b");
+    EXPECT_TRUE(SamePath("c:\\New\\x", "C:/NEW/X"));
+    EXPECT_FALSE(SamePath("c:\\New\\x", "c:\\New\\y"));
+    EXPECT_EQ(SafeFileName("F:ES/Z4\t\"x\"?.."), "F_ES_Z4__x__..");
+    EXPECT_EQ(SafeFileName(".."), "__");
+}
+
+TEST(SuiteFolder, IsTheUsersAlone) {
+    EXPECT_EQ(SuiteFolder(), TestHome::Folder());
+    EXPECT_EQ(Environment("APPDATA"), SuiteFolder() + "appdata/roaming/");
+    ASSERT_TRUE(WriteWholeFile(PathJoin(WindowsFolder(), "secret.ini"), "[a]\n"));
+    struct stat status;
+    ASSERT_EQ(stat((SuiteFolder() + "windows/secret.ini").c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0600u);
+    ASSERT_EQ(stat((SuiteFolder() + "windows").c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0700u);
+    EXPECT_TRUE(FileExists(ProgramPath()));
+    EXPECT_TRUE(ProgramPath().starts_with(ProgramFolder()));
+}

@@ -1,0 +1,148 @@
+#include "platform/core/include/Text.h"
+
+#include "platform/core/include/Bytes.h"
+#include "platform/core/include/Geometry.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <limits>
+
+TEST(Text, FormatsByTheArgument) {
+    const std::pair<std::string, std::string> cases[] = {
+        {Format("%d%%, %5d|%-5d|%05d|%+d", 7, 42, 42, -42, 3), "7%,    42|42   |-0042|+3"},
+        {Format("%ld %I64d %hd %u", int64_t(-5000000000), int64_t(5000000000), 70000, -1), "-5000000000 5000000000 70000 4294967295"},
+        {Format("%d %d", uint32_t(0xFFFFFFFF), uint64_t(0xFFFFFFFFFFFFFFFF)), "-1 18446744073709551615"},
+        {Format("%x %#X %08x %.4d", int8_t(-1), 255, 0xBEEF, 12), "ffffffff 0XFF 0000beef 0012"},
+        {Format("%c%c", 'a', 66), "aB"},
+        {Format("%.2f %8.3f %-8.1f| %08.2f %e %g", 2.675, 3.14159, 1.25, -1.5, 12345.678, 0.0001), "2.67    3.142 1.2     | -0001.50 1.234568e+04 0.0001"},
+        {Format("%f", std::numeric_limits<double>::max()).substr(0, 6), "179769"},
+        {Format("%s %ls %S %.2s %-4s|%4s", std::string("one"), u"two", u"\u20ACthree", "four", "a", "b"), "one two \x80three fo a   |   b"},
+        {Format("%*d|%-*d|%.*f", 4, 1, 4, 2, 1, 2.55), "   1|2   |2.5"},
+        {Format("%p", reinterpret_cast<void*>(0xABCD)), "0000ABCD"},
+        {Format("%d %s.%n", 1), "1 ."},
+        {Format("%s and %d", 12, "text"), "12 and text"}, // the argument is believed, not the letter
+        {Format("100%"), "100%"},
+        {Format("%99999999d", 1).substr(0, 2), "  "},
+    };
+    for (const auto& [made, expected] : cases) EXPECT_EQ(made, expected);
+    EXPECT_EQ(Format16(u"%s %s %5.1f", "\x80", u"\u0416", 2.0), u"\u20AC \u0416   2.0");
+
+    char buffer[6];
+    EXPECT_EQ(FormatTo(buffer, sizeof buffer, "%s", "too long"), 5);
+    EXPECT_STREQ(buffer, "too l");
+}
+
+TEST(Text, ReadsNumbers) {
+    EXPECT_EQ(ParseInt(" -12abc"), -12);
+    EXPECT_EQ(ParseInt("+7"), 7);
+    EXPECT_EQ(ParseInt("99999999999"), INT32_MAX);
+    EXPECT_EQ(ParseInt64("-99999999999999999999"), INT64_MIN);
+    EXPECT_EQ(ParseInt("+-5"), 0);
+    EXPECT_EQ(ParseDouble(" +1.25e2x"), 125);
+    EXPECT_EQ(ParseDouble("-.5"), -0.5);
+    EXPECT_EQ(ParseDouble("1e999"), HUGE_VAL);
+    EXPECT_EQ(ParseDouble("1e-999"), 0);
+    for (const char* none : {"", "inf", "nan", "-", ".", "+", "abc"}) EXPECT_EQ(ParseDouble(none), 0) << none;
+    for (const char* number : {"1", "-1.5", ".5", "2.", "1e5", "+3"}) EXPECT_TRUE(IsNumber(number)) << number;
+    for (const char* other : {"", "1 ", "1,5", "0x10", "e5", "--1"}) EXPECT_FALSE(IsNumber(other)) << other;
+    for (double value : {0.1, 1234567.0, 100000.0, 98.64, 1e-7, -2.5, 0.0}) EXPECT_EQ(ParseDouble(ShortestDouble(value)), value);
+    EXPECT_EQ(ShortestDouble(0.1 + 0.2), "0.3");
+    EXPECT_EQ(ShortestDouble(1234567), "1234567");
+}
+
+TEST(Text, ConvertsNumbersAtTheirLimits) {
+    const double nan = std::nan("");
+    EXPECT_EQ(ToInt32(-1.9), -1);
+    EXPECT_EQ(ToInt32(2147483647.9), INT32_MAX);
+    for (double outside : {nan, 2147483648.0, -2147483649.0, 1e300}) EXPECT_EQ(ToInt32(outside), INT32_MIN);
+    EXPECT_EQ(ToCoord(nan), 0);
+    EXPECT_EQ(ToCoord(1e12), INT32_MAX);
+    EXPECT_EQ(ToCoord(-1e12), INT32_MIN);
+    EXPECT_EQ(MulDiv(5, 1, 2), 3);
+    EXPECT_EQ(MulDiv(-5, 1, 2), -3);
+    EXPECT_EQ(MulDiv(INT32_MAX, 4, 8), 1073741824);
+    EXPECT_EQ(MulDiv(INT32_MAX, 2, 1), -1);
+    EXPECT_EQ(MulDiv(1, 1, 0), -1);
+}
+
+TEST(Text, EveryByteSurvivesTheWayThroughWideTextAndUtf8) {
+    std::string all;
+    for (int c = 0; c < 256; c++) all += char(c);
+    EXPECT_EQ(From16(To16(all)), all);
+    EXPECT_EQ(FromUtf8(ToUtf8(all)), all);
+    EXPECT_EQ(ToUtf8("\x80\xE9"), "\u20AC\u00E9");
+    EXPECT_EQ(FromUtf8("\u0416 \U0001F600 \xFF"), "? ? \xFF");
+    EXPECT_EQ(From16(u"\U0001F600\u0152"), "?\x8C");
+}
+
+TEST(Text, KnowsTheLettersOfTheCodePage) {
+    EXPECT_EQ(Upper("stra\xDF" "e \xE9\x9C\xFF\xF7"), "STRA\xDF" "E \xC9\x8C\x9F\xF7");
+    EXPECT_EQ(Lower("\xC9\x9F\xD7"), "\xE9\xFF\xD7");
+    EXPECT_EQ(CompareNoCase("ABC", "abc"), 0);
+    EXPECT_LT(CompareNoCase("ab", "ABC"), 0);
+    EXPECT_GT(CompareNoCase("b", "A"), 0);
+    EXPECT_EQ(Trim(" \t x y\r\n"), "x y");
+    EXPECT_EQ(Split("a,,b,", ','), (std::vector<std::string>{"a", "", "b", ""}));
+    EXPECT_EQ(Split("a,,b,", ',', false), (std::vector<std::string>{"a", "b"}));
+}
+
+TEST(Text, FillsTemplatesAndAddresses) {
+    EXPECT_EQ(FillTemplate("a=%s&b=%s&c=%s 5%% %d%n", {"x%s", "y"}), "a=x%s&b=y&c=%s 5% %d%n");
+    EXPECT_EQ(UrlEncode("a b&c=\xE9/~"), "a%20b%26c%3D%C3%A9%2F~");
+    EXPECT_EQ(UrlDecode("a+b%26%C3%A9%E9%zz%4"), "a b&\xE9\xE9%zz%4");
+}
+
+TEST(Bytes, ReadsAndWritesInsideTheirBounds) {
+    ByteWriter out;
+    out.U16(0x1234);
+    out.Double(2.5);
+    out.Text("symbol", 4);
+    out.TextZ("IBM");
+    out.Patch16(0, 7);
+    ByteReader in(out.Bytes());
+    EXPECT_EQ(in.U16(), 7);
+    EXPECT_EQ(in.Double(), 2.5);
+    EXPECT_EQ(in.Text(4), "sym");
+    EXPECT_EQ(in.TextZ(), "IBM");
+    EXPECT_FALSE(in.bad);
+    EXPECT_EQ(in.U8(), 0);
+    EXPECT_TRUE(in.bad);
+
+    uint8_t small[5] = {9, 9, 9, 9, 9};
+    ByteWriter fixed(small, 4);
+    fixed.U32(1);
+    EXPECT_FALSE(fixed.full);
+    fixed.U8(1);
+    fixed.Zeros(1);
+    fixed.Patch32(1, 0);
+    EXPECT_TRUE(fixed.full);
+    EXPECT_EQ(fixed.Size(), 4u);
+    EXPECT_EQ(small[4], 9);
+
+    ByteReader unended(std::string_view("abc"));
+    EXPECT_EQ(unended.TextZ(), "");
+    EXPECT_TRUE(unended.bad);
+    ByteReader huge(std::string_view("abc"));
+    EXPECT_TRUE(huge.Take(SIZE_MAX).empty());
+    EXPECT_TRUE(huge.bad);
+}
+
+TEST(Geometry, RectanglesMeetAndJoin) {
+    const CRect a(0, 0, 10, 10), b(10, 0, 20, 10), inner(5, 5, 7, 30), none(3, 3, 3, 9);
+    CRect r;
+    EXPECT_FALSE(r.IntersectRect(a, b));
+    EXPECT_TRUE(r.IsRectNull());
+    EXPECT_TRUE(r.IntersectRect(a, inner));
+    EXPECT_EQ(r, CRect(5, 5, 7, 10));
+    EXPECT_TRUE(r.UnionRect(a, none));
+    EXPECT_EQ(r, a);
+    EXPECT_TRUE(r.UnionRect(r, inner));
+    EXPECT_EQ(r, CRect(0, 0, 10, 30));
+    EXPECT_FALSE(r.UnionRect(none, none));
+
+    CRect far(INT32_MIN, -5, INT32_MAX, 5);
+    far.InflateRect(10, 0);
+    far.OffsetRect(0, INT32_MAX);
+    EXPECT_EQ(far, CRect(INT32_MIN, INT32_MAX - 5, INT32_MAX, INT32_MAX));
+    EXPECT_EQ(CRect(INT32_MAX - 2, 0, INT32_MAX, 4).CenterPoint(), (CPoint{INT32_MAX - 1, 2}));
+}
