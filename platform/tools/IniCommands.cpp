@@ -1,0 +1,35 @@
+#include "platform/tools/Command.h"
+
+#include "platform/core/include/IniFile.h"
+
+namespace {
+
+constexpr char kNone[] = "\n"; // no value can hold it
+
+int Get(const Arguments& args) {
+    const std::string value = GetPrivateProfileString(args[1], args[2], kNone, 0, args[0]);
+    if (value == kNone) return Fail("no such key");
+    Print(value);
+    return 0;
+}
+
+int Set(const Arguments& args) {
+    return WritePrivateProfileString(args[1], args[2], args[3], args[0]) ? 0 : Fail("the file cannot be written, or a name or value has signs that it cannot hold");
+}
+
+int Delete(const Arguments& args) { return DeletePrivateProfileKey(args[1], args[2], args[0]) ? 0 : Fail("the file cannot be written"); }
+
+int List(const Arguments& args) {
+    for (const std::string& key : PrivateProfileKeys(args[1], args[0])) Print(key + "=" + GetPrivateProfileString(args[1], key, "", 0, args[0]));
+    return 0;
+}
+
+const Command kRows[] = {
+    {"ini get", "<file> <section> <key>", "a value of an ini file, by default of the suite's own", Get},
+    {"ini set", "<file> <section> <key> <value>", "writes it", Set},
+    {"ini delete", "<file> <section> <key>", "takes the key out", Delete},
+    {"ini list", "<file> <section>", "all keys of the section with their values", List},
+};
+const CommandRows s_rows(kRows);
+
+} // namespace
