@@ -1,0 +1,51 @@
+// The current quote of one symbol: up to 256 numbers by their index, of which only those that are there take memory.
+#pragma once
+#include "client/include/ETrade.h"
+#include "platform/core/include/File.h"
+
+#include <array>
+#include <bitset>
+#include <memory>
+
+using SummaryChanges = std::bitset<256>; // by summary index
+
+class ESummary {
+public:
+    ESummary() = default;
+    ESummary(const ESummary& other) { *this = other; }
+    ESummary& operator=(const ESummary& other); // deep
+    ESummary(ESummary&&) = default;
+    ESummary& operator=(ESummary&&) = default;
+
+    // True when the value is new or another one; then it is marked.
+    bool SetField(uint8_t index, int32_t value, SummaryChanges& changed);
+    void AddField(uint8_t index, int32_t delta, SummaryChanges& changed);
+    void SetValue(uint8_t index, int32_t value); // marks nothing
+    bool GetField(uint8_t index, int32_t* out) const;
+    void ClearField(uint8_t index, SummaryChanges& changed);
+    uint8_t GetChunkMap() const; // a bit for each group of 32 that holds something
+
+    void Update(const ETrade& trade, SummaryChanges& changed);
+    void StartNewDay(uint32_t date);
+    void Merge(const ESummary& newer, SummaryChanges& changed);
+    bool ConvertPriceType(uint8_t from, uint8_t to); // behind the session's conversion switch
+    bool Load(CFile& in);
+    void Save(CFile& out, uint8_t chunks) const;
+
+    uint32_t GetDate() const { return m_date; } // day number
+    void SetDate(uint32_t day) { m_date = day; }
+    uint8_t GetPriceType() const { return m_priceType; }
+    void SetPriceType(uint8_t type) { m_priceType = type; }
+    uint8_t GetFlags() const { return m_flags; }
+    void SetFlags(uint8_t flags) { m_flags = flags; }
+
+private:
+    struct Chunk {
+        uint32_t mask = 0;
+        int32_t values[32] = {};
+    };
+    std::array<std::unique_ptr<Chunk>, 8> m_chunks;
+    uint32_t m_date = 0;
+    uint8_t m_flags = 0; // 2: turnover in whole units, else in hundredths
+    uint8_t m_priceType = 255;
+};

@@ -1,0 +1,24 @@
+// What depth and regional sets ask of the operator behind them.
+#pragma once
+#include "client/include/LevelIISet.h"
+#include "client/operators/Operator.h"
+
+#include <vector>
+
+class LevelTwoOperator : public Operator {
+public:
+    using Operator::Operator;
+    ~LevelTwoOperator() override;
+    virtual bool Start() = 0;
+    virtual int GetCount(int side) const = 0; // 1 bid, 0 ask
+    virtual int GetNFields() const { return 8; }
+    virtual bool GetRecDWord(int side, int32_t row, int16_t field, uint32_t* out) const = 0;
+    virtual bool GetRecString(int side, int32_t row, int16_t field, char* buffer, int size) const = 0;
+
+    bool AttachSet(LevelIISet* set);
+    void DetachSet(LevelIISet* set); // after the last one the operator stays for 100 ms
+
+protected:
+    void NotifySets(int code, int side, int32_t position, int32_t flags);
+    std::vector<LevelIISet*> m_sets;
+};

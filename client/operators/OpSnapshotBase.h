@@ -1,0 +1,31 @@
+// What snapshot sets ask of the operator behind them.
+#pragma once
+#include "client/include/SnapshotSet.h"
+#include "client/operators/Operator.h"
+
+class OpSnapshotBase : public Operator {
+public:
+    using Operator::Operator;
+    virtual ServerKey GetEaServerSymbol() const = 0;
+    virtual bool AttachSet(SnapshotSet* set) = 0;
+    virtual void DetachSet(SnapshotSet* set) = 0;
+    virtual uint8_t GetPriceType(int16_t field) const = 0;
+    virtual uint32_t GetEDate() const = 0; // day number
+    virtual uint32_t GetCurrentTradingEDate() const = 0;
+    virtual bool Init() = 0;
+    virtual bool GetDWord(int16_t field, uint32_t* out) = 0;
+    virtual bool GetDouble(int16_t field, double* out) = 0;
+    virtual uint32_t RetDWord(int16_t field) = 0;
+    virtual bool FillBuff(int16_t field, char* buffer, int size) = 0;
+    virtual bool GetSummary(ESummary* out) const = 0;
+    virtual int GetSymbolStatus() const = 0;
+    virtual void ForceRefresh() = 0;
+    virtual void RequestChunkData() = 0;
+    virtual void FlushChanges() = 0; // tells the sets what changed since the last call
+    virtual int GetExchangeList(char* buffer, int size) = 0;
+    virtual bool DoesCleardownFilterApplyToThisField(int16_t field) const;
+    virtual bool IsEquity() const { return false; }
+    virtual double RetDouble(int16_t field);
+    virtual void SubscribeServerDefinedField(int16_t) {}
+    virtual void UnsubscribeServerDefinedField(int16_t) {}
+};

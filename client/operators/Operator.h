@@ -1,0 +1,68 @@
+// Serves one request: gets its data, keeps them and tells the sets that are attached. Operators belong to the operator manager and
+// live on the GUI thread.
+#pragma once
+#include "client/include/Ids.h"
+#include "client/operators/OpRequest.h"
+
+class OperatorMgr;
+class SessionServices;
+
+class Operator {
+public:
+    Operator(uint16_t type, SessionServices& session);
+
+    virtual void Dump(std::string& text) const;
+    virtual const char* GetClassName() const { return "Operator"; }
+    virtual int GetClassNumber() const { return m_type; }
+    virtual bool Parse(const OpRequest& request); // false refuses it
+    virtual bool Create() { return true; }        // subscriptions and inputs; false ends the operator
+    virtual ~Operator();
+    virtual void OnFirstFlag(bool /*loggedOn*/) {}
+    virtual void OnSecondFlag(uint8_t /*lostServices*/) {}
+    virtual std::string GetShortText() const;
+    virtual std::string GetLongText() const;
+    // Messages under their Arkwell number; for trades (5) the data are the ETrade.
+    virtual bool OnMsgDataRcv(uint8_t /*type*/, const void* /*data*/, uint32_t /*length*/) { return false; }
+    virtual bool OnSymbolNotif(const char* /*lookup*/, SymbolHandle, uint8_t /*delayed*/) { return false; } // handle 0: not found
+    virtual void OnTimer(uint32_t /*clock*/) {} // about each second
+    virtual void OnUserAttached(int position);
+    virtual void OnUserDetached(int left); // the last one gone: the operator ends, at once or after its keep-alive
+    virtual int Compare(const Operator& other) const; // 0: serves the same request; only called for the same class
+    virtual uint8_t GetMinutesDelayed() const { return 0; }
+    virtual bool IsRequestPending() const { return false; }
+    virtual bool GetFieldTitle(int16_t field, char* buffer, int size) const;
+    virtual bool GetTitle(char* buffer, int size) const;
+    virtual bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const;
+    virtual bool GetIntervalString(char* buffer, int size, bool longForm) const;
+    virtual bool GetParameterString(char* buffer, int size, bool flag) const;
+    virtual bool GetNewExpr(char* /*buffer*/, int /*size*/, const char* /*text*/) const { return false; }
+    virtual void EnterRead() const {}
+    virtual void LeaveRead() const {}
+    virtual void BeginWrite(const char* /*site*/) {}
+    virtual void EndWrite() {}
+    virtual int OnSize2(int32_t /*first*/, int32_t /*last*/) { return 1; }
+
+    OpId GetId() const { return m_id; }
+    uint16_t GetType() const { return m_type; }
+    const OpRequest& GetRequest() const { return m_request; }
+    SessionServices& GetSession() const { return m_session; }
+    bool IsQueuedForDeletion() const { return yQueuedForDeletion; }
+    bool IsDeleted() const { return yDeleted; }
+    void SetDispatching(bool on) { yDispatching = on; } // the object is freed only while this is off
+
+protected:
+    friend class OperatorMgr;
+    void StartKeepAlive(UINT switchParameter, UINT secondsParameter); // for OnUserDetached(0): idle for that long, or the base's way
+
+    const uint16_t m_type;
+    SessionServices& m_session;
+    OpId m_id;
+    OpRequest m_request;
+    ETimer m_deleteTimer;
+    bool yQueuedForDeletion = false, yDeleted = false, yDispatching = false;
+};
+
+void ExpireOnTimer(Operator& op, ETimer& deleteTimer, uint32_t clock); // the common OnTimer
+void SharedOnSecondFlag(Operator& op, const ETimer& deleteTimer, uint8_t lostServices); // idle operators end with their service
+
+bool CopyText(const std::string& text, char* buffer, int size); // false when it was cut

@@ -1,0 +1,84 @@
+// The registry of operators. Finds or makes the operator of a request and wraps it in the set that the caller asked for.
+#pragma once
+#include "client/include/OperatorStats.h"
+#include "client/operators/Operator.h"
+#include "platform/core/include/IdTable.h"
+
+#include <array>
+#include <vector>
+
+class LevelIISet;
+class SnapshotSet;
+class SymbolSet;
+class TopListSet;
+class TRecordSet;
+
+struct SnapshotSetRequest { // a set that was handed out before its operator exists
+    std::string symbol;
+    SnapshotSet* set;
+};
+
+class OperatorMgr {
+public:
+    explicit OperatorMgr(SessionServices& session);
+    ~OperatorMgr(); // frees every operator; their sets answer empty results from then on
+    OperatorMgr(const OperatorMgr&) = delete;
+    OperatorMgr& operator=(const OperatorMgr&) = delete;
+
+    // Null when the request cannot be parsed, has no class or is refused. The caller owns the set.
+    Operator* getOrCreateOperator(OpRequest& request);
+    TRecordSet* CreateTRecordSet(const char* expr, int mode);
+    TRecordSet* CreateTRecordSetFromExpr(const OpRequest& request, int mode);
+    SnapshotSet* CreateSnapshotSet(const char* symbol);
+    SnapshotSet* CreateSnapshotSetFromExpr(OpRequest& request);
+    void RebindSnapshotSet(const SnapshotSetRequest& entry);
+    TopListSet* CreateTopListSet(const char* name);
+    SymbolSet* CreateSymbolSet(const char* name);
+    LevelIISet* CreateLevelIISet(const char* expr);
+    LevelIISet* CreateRegionalsSet(const char* expr);
+
+    bool DeleteOperator(Operator* op); // by the operator itself; it is freed at the next timer step
+    void deleteExpiredOperators();
+    void OnTimer();
+    void RestampPendingDeletions();
+
+    void BroadcastFirstFlag(bool loggedOn);
+    void BroadcastSecondFlag(uint8_t lostServices);
+    void RefreshSnapshotOperators();
+    void PumpSnapshotOperators();
+    bool DeliverHeadlineMsg(const void* message, int length);
+    void RekeyOperator(OpId id, const char* lookup, SymbolHandle symbol, uint8_t delayed); // the answer of a symbol lookup
+
+    Operator* FindOperator(OpId id) const; // registered ones; null for any other id
+    bool IsOperator(OpId id) const { return FindOperator(id) != nullptr; }
+    bool IsNonSnapshotOperator(OpId id) const;
+    Operator* LockOperator(OpId id) const; // null, and logged, when it waits for its deletion; takes no lock
+    std::string DescribeOperator(OpId id) const;
+    size_t Count() const { return m_operators.size(); }
+    void GetStats(OPERATOR_STATISTICS& stats) const;
+    std::string GetStatsText() const;
+
+    void DumpTypeArrays(std::vector<std::string>& lines) const;
+    void DumpTimeouts(std::vector<std::string>& lines) const;
+    void DumpSummary(std::vector<std::string>& lines) const;
+    void DumpSnapshotCrosscheck(std::vector<std::string>& lines) const;
+    void DumpDeletionOrder(std::vector<std::string>& lines) const;
+    void DumpOperatorsOfSymbol(ServerKey key, std::vector<std::string>& lines) const;
+
+    // By the Operator base, in its construction and destruction.
+    OpId AddId(Operator* op) { return m_ids.Add(op); }
+    void RemoveId(OpId id) { m_ids.Remove(id); }
+
+private:
+    struct DeleteOpCache {
+        std::unique_ptr<Operator> op;
+        uint32_t dwExpire = 0; // clock of the deletion request
+    };
+    DataPath ChoosePath(const OpRequest& request) const;
+
+    SessionServices& m_session;
+    CIdTable<Operator> m_ids;             // also operators that are just being made
+    std::vector<Operator*> m_operators;   // registered, in that order
+    std::array<std::vector<Operator*>, 100> m_byType;
+    std::vector<DeleteOpCache> m_owned;   // in the order of making
+};

@@ -1,0 +1,56 @@
+// Base of everything that serves a time series. Record numbers here are the operator's own; the offset of a set exists in TRecordSet alone.
+#pragma once
+#include "client/include/TRecordSet.h"
+#include "client/operators/MT/ReadWriteLock.h"
+#include "client/operators/Operator.h"
+
+#include <vector>
+
+class TimedOperator : public Operator {
+public:
+    TimedOperator(uint16_t type, SessionServices& session);
+    ~TimedOperator() override; // sets that are still attached lose their operator
+
+    enum SizeMode { Calculate = 1, AtTime = 2 }; // AtTime: first and last are times
+    enum SizeAnswer { Waiting = 1, Partly = 2, Complete = 3 }; // after Complete every set is reset
+    virtual int OnSize(int mode, int32_t first, int32_t last) = 0;
+    virtual bool OnInputDataChanged(TRecordSet*, int32_t /*first*/, int32_t /*last*/) { return true; }
+    virtual bool IsHistoric() const { return false; } // a range that ended; such a series never moves
+    virtual void NotifyReset(); // skipped while the sets are being reset
+    virtual int32_t GetIndex(ETime time, bool* approximate) = 0;
+    virtual bool GetETime(int32_t record, int16_t which, uint32_t* out) = 0;
+    virtual bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const = 0;
+    virtual bool GetRecDouble(int32_t record, int16_t field, double* out) const = 0;
+    virtual bool GetRecString(int32_t record, int16_t field, char* buffer, int size) const;
+    virtual uint8_t GetPriceType(int16_t field) const = 0;
+    virtual int16_t GetNFields() const = 0;
+    virtual int16_t GetFieldIx(const char* name) const = 0;
+    virtual void OnDataChanged(int32_t first, int32_t last, int mode); // without any lock
+    virtual double GetMaxDoubleInField(int32_t first, int32_t last, int16_t field) const;
+    virtual double GetMinDoubleInField(int32_t first, int32_t last, int16_t field) const;
+    virtual int32_t GetMaxLongInField(int32_t first, int32_t last, int16_t field) const;
+    virtual int32_t GetMinLongInField(int32_t first, int32_t last, int16_t field) const;
+    virtual int RequestCalcRange(int32_t first, int32_t last); // only what was not asked before reaches OnSize
+    virtual bool GetRecTrade(int32_t, ETrade*) const { return false; }
+    virtual bool GetRecSummary(int32_t, BarSummary*) const { return false; }
+    virtual void* GetRecPointer(int32_t, int16_t) const { return nullptr; }
+
+    bool AttachRecordSet(TRecordSet* set);
+    void DetachRecordSet(TRecordSet* set);
+    void SetLastRecord(int32_t last); // the data shrank
+    int RequestDataAtTime(uint32_t from, uint32_t to) { return OnSize(AtTime, int32_t(from), int32_t(to)); }
+    MultiThreading::ReadWriteLock& GetLock() const { return m_lock; }
+    uint16_t GetSessionID() const { return m_request.GetInterval().wSessionID; }
+    uint32_t GetIntervalDWord() const { return m_request.GetInterval().eTime; }
+    int32_t GetDataCount() const { return m_count; } // 0: no data yet, the range below says nothing
+    int32_t GetDataFirst() const { return m_dataFirst; }
+    int32_t GetDataLast() const { return m_dataLast; }
+
+protected:
+    void NotifyAllSets();
+    std::vector<TRecordSet*> m_sets;
+    int32_t m_calcFirst = 0, m_calcLast = 0;
+    int32_t m_dataFirst = 0, m_dataLast = 0, m_count = 0;
+    bool m_resetting = false;
+    mutable MultiThreading::ReadWriteLock m_lock; // over the records; held for changing them, never while the sets are told
+};

@@ -1,0 +1,30 @@
+// Stock splits, by which older prices are made comparable with today's.
+#pragma once
+#include "client/refdata/StringDictionary.h"
+#include "ECommon/ETime.h"
+
+#include <vector>
+
+struct CorpAction {
+    ETime date;
+    uint8_t kind = 1;              // a split
+    double first = 0, second = 0;  // "2/1": two shares for one
+    double factor = 1;             // of prices before it, later actions included
+};
+
+class CorpActions {
+public:
+    bool LoadCorpActions(const std::string& folder); // a missing file keeps what is there; numbers stay valid
+    bool addCorpAction(const char* symbol, ETime date, uint8_t kind, double first, double second, double factor);
+    uint32_t GetSymbolId(const char* symbol); // 0: no actions; callers then ask no further
+    bool GetFactor(uint32_t symbolId, ETime time, double& factor);
+    bool IsSplitDate(uint32_t symbolId, ETime time, double& first, double& second, uint16_t& packed);
+    void DumpSplits(const char* symbol, std::vector<std::string>& lines);
+    void Clear();
+
+private:
+    CCriticalSection m_section;
+    StringDictionary m_symbols;
+    std::vector<std::vector<CorpAction>> m_actions; // by symbol number, by date
+    std::vector<bool> m_reported;                   // "not found" is logged once a symbol
+};

@@ -1,0 +1,6 @@
+#include "client/refdata/RefData.h"
+
+RefData& TheRefData() {
+    static RefData data;
+    return data;
+}

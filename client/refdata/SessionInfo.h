@@ -1,0 +1,60 @@
+// When a symbol's market is open: steps from session to session and finds the one at a time.
+#pragma once
+#include "ECommon/ETime.h"
+
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+class OpRequest;
+
+struct Session {
+    int32_t start = 0;  // minutes from midnight; negative: on the day before
+    int32_t length = 0; // minutes
+    uint8_t kind = 0;   // 1 regular, 2 extended; 255 in an answer: none
+};
+struct SessionDOW {
+    int32_t days = 0; // 64 Sunday, 32 Monday ... 1 Saturday
+    std::vector<Session> sessions;
+};
+struct SessionDef {
+    uint8_t kind = 0; // 0 from its date on, 2 for its date only, 1 its date takes the last one of kind 2 before it
+    ETime date;
+    std::vector<SessionDOW> groups;
+};
+
+class SessionInfo {
+public:
+    static constexpr char kDefaultSessions[] = "18010101{62[9:30,16:00,1]}\n19961128H\n19961225H\n";
+
+    bool Init(const OpRequest& request); // false only when its text holds no definition
+    bool createSessions(const char* text);
+    void SetKindMask(uint8_t mask) { m_kindMask = mask; }
+    int Seek(ETime time, bool forward);
+    void StepBack();
+    void StepForward();
+    ETime GetOpen() const; // of the current session
+    ETime GetClose() const;
+    uint16_t GetInfo() const;
+    ETime GetNextOpen() const; // 0 when it is the last of its week
+    bool AllLengthsDivisibleBy(int minutes) const;
+    Session GetRegularSession() const;
+    void Clear();
+
+private:
+    struct Cached {
+        ETime open, close;
+        uint16_t kind;
+    };
+    const SessionDef* FindSessionDef(ETime day) const;
+    void BuildWeeklyCache(ETime time);
+    int getIndexInWeeklyCache(ETime time, bool forward);
+
+    ETime m_week;
+    std::vector<Cached> m_cache;
+    int m_current = 0;
+    uint8_t m_kindMask = 1;
+    std::vector<SessionDef> m_defs;
+    std::set<ETime> m_holidays;
+};

@@ -1,0 +1,142 @@
+// The session: one object for the life of the process, behind the facade. It connects the parts below and answers operators and adapters.
+#pragma once
+#include "client/session/DataFiles.h"
+#include "client/session/HostLink.h"
+#include "client/session/MsgNotifList.h"
+#include "client/session/NameTables.h"
+#include "client/session/Requests.h"
+#include "client/session/SessionServices.h"
+#include "client/session/SymbolBook.h"
+#include "client/transport/EClientThread.h"
+
+#include <array>
+#include <memory>
+
+class CGlobals;
+
+class KwoMain : public EClientThread, public SessionServices {
+public:
+    static KwoMain& Instance(); // made by the first call
+    KwoMain();
+    ~KwoMain() override;
+
+    // Start-up and closing
+    void SetGlobals(CGlobals* globals); // only the first call counts; null ends the process
+    void CommonInitialisation();        // by the first connection
+    void BeginClosing();                // parameter 0x60017
+    void Unsubscribe();                 // parameter 0x60018: everything that uses the data-manager library
+    void Shutdown();
+    bool IsClosingStageDone(int stage) const;
+
+    // The facade's tables of rows
+    void Invoke(int step);
+    void SetParam(UINT id, uintptr_t value);
+    uintptr_t GetParam(UINT id) override;
+
+    // Parts
+    HostLink& Host() { return m_host; }
+    SymbolBook& Symbols() { return m_symbols; }
+    Requests& GetRequests() { return m_requests; }
+    DataFiles& Files() { return m_files; }
+    NameTables& Names() { return m_names; }
+    MsgNotifList& Notifications(int list) { return m_notifications[size_t(list)]; }
+    OperatorMgr* FindOperatorMgr() { return m_operators.get(); } // null before the first connection and after Shutdown
+
+    // Sets whose operator is bound later, between parameters 0x6001B and 0x6001C and for a while after
+    SnapshotSet* CreateDeferredSnapshotSet(const char* symbol);
+    void ForgetDeferred(SnapshotSet* set);
+
+    // Data that a message brings
+    void DeliverTrade(ServerKey key, uint8_t type, const void* data, uint32_t length, int list);
+
+    // SessionServices
+    OperatorMgr& GetOperatorMgr() override { return *m_operators; }
+    SymbolHandle GetEASymbol(const char* text, uint8_t* delayed, Operator* notify) override { return m_symbols.GetEASymbol(text, delayed, notify); }
+    bool GetSymbolText(SymbolHandle symbol, std::string& text, bool mark) override { return m_symbols.GetSymbolText(symbol, text, mark); }
+    bool GetSymbolTitle(SymbolHandle symbol, std::string& text) override { return m_symbols.GetSymbolTitle(symbol, text); }
+    bool GetSymbolExpr(SymbolHandle symbol, std::string& text, bool prefix, uint8_t* delayed) override {
+        return m_symbols.GetSymbolExpr(symbol, text, prefix, delayed);
+    }
+    ServerKey GetServerKey(SymbolHandle symbol) override;
+    uint8_t GetDelayMinutes(SymbolHandle symbol) override;
+    uint16_t GetCurrencyCode(SymbolHandle symbol) override;
+    uint16_t GetSessionInfoID(SymbolHandle symbol) override { return m_symbols.GetSessionInfoID(symbol); }
+    std::vector<uint16_t> GetExchangeList(SymbolHandle symbol) override;
+    std::string MapOfficialSymbol(const char* text) override { return m_symbols.MapOfficialSymbol(text); }
+    bool SubscribeRTMsgs(ServerKey key, const Operator& op, int list) override;
+    bool UnsubscribeRTMsgs(SymbolHandle symbol, const Operator& op) override;
+    bool UnsubscribeLevelII(SymbolHandle symbol, const Operator& op) override;
+    bool IsRegistered(SymbolHandle symbol, const Operator& op, bool delayed) override;
+    void ForgetOperator(OpId id) override;
+    bool RqSnapshot(SymbolHandle symbol, const Operator& op, bool delayed, uint8_t chunks) override {
+        return m_requests.RqSnapshot(symbol, op, delayed, chunks);
+    }
+    bool RqLevelII(SymbolHandle symbol, const Operator& op, bool marketMakers) override { return m_requests.RqLevelII(symbol, op, marketMakers); }
+    bool RqDBMsgs(const HistoryQuery& query, const Operator& op) override { return m_requests.RqDBMsgs(query, op); }
+    bool RqSymbolSet(uint8_t setType, const char* argument, const Operator& op) override { return m_requests.RqSymbolSet(setType, argument, op); }
+    void RqMMNames(const Operator& op, std::span<const uint16_t> ids) override { m_requests.RqMMNames(op, ids); }
+    EClient* GetDefaultClient() override;
+    using SessionServices::ReceiveLocal;
+    void ReceiveLocal(std::span<const uint8_t> packet) override;
+    TRecordSet* CreateTRecordSetFromExpr(const OpRequest& request, int mode) override;
+    SnapshotSet* CreateSnapshotSet(const char* symbol) override;
+    ETime GetServerETime() override;
+    const char* GetCategoryName(uint16_t code) override { return NameTables::GetCategoryName(code); }
+    const char* GetIndustryName(int code) override { return m_names.GetIndustryName(code); }
+    std::string GetIndustryGroupName(int number) override { return m_names.GetIndustryGroupName(number); }
+    std::string GetExchangeText(uint16_t code, SymbolHandle symbol) override;
+    std::string GetMarketMakerName(uint16_t id) override { return m_names.GetMarketMakerName(id); }
+    uint16_t GetMarketMakerId(const char* name) override { return m_names.GetMarketMakerId(name); }
+    void PostItem(uintptr_t code, intptr_t data) override { m_host.PostItem(WM_OMBRISKCLIENT, code, data); }
+    void PostText(const std::string& text, uintptr_t value) override { m_host.PostText(WM_OMBRISKCLIENT_REPORTER, text, value); }
+    void PostDiagnosticText(const std::string& text, uintptr_t value) override { m_host.PostText(WM_OMBRISKCLIENT_DIAGNOSTIC, text, value); }
+    void RunOnGuiThread(std::function<void()> work) override { m_host.Queue(std::move(work)); }
+
+    // What the connection threads report
+    std::vector<ServerService> GetServerList() override;
+    void ShowStatus(const std::string& text) override;
+    bool OnProcessMsg(std::span<const uint8_t> packet) override;
+    void OnLogOn_Arkwell(int8_t result, uint32_t value) override;
+    void OnLogOn_Zentrik(int8_t result, uint32_t value) override;
+    bool OnAskUserToLogOn_Arkwell() override;
+    bool OnAskUserToLogOn_Zentrik() override;
+    bool OnAskChangeLogon_Zentrik() override;
+    int OnAskUserToTryLogOn() override;
+    void OnTimer() override;
+    void OnFileReceived(const std::string& name, int result) override;
+    void OnDisconnected_Arkwell() override;
+    void OnDisconnected_Zentrik() override;
+    void OnNotification() override;
+    void PostWork(int bit) override { m_host.PostWork(bit); }
+    void rqLoggedOnMsg_Zentrik() override;
+
+private:
+    friend struct SessionParameters; // SetParam, GetParam and Invoke
+    friend struct SessionMessages;   // OnProcessMsg
+
+    HostLink m_host;
+    SymbolBook m_symbols{*this};
+    Requests m_requests{*this};
+    DataFiles m_files{*this};
+    NameTables m_names;
+    std::array<MsgNotifList, 3> m_notifications;
+    std::unique_ptr<OperatorMgr> m_operators;
+    std::unique_ptr<ServerRegistration> m_registration;
+
+    CGlobals* m_globals = nullptr;
+    bool m_initialised = false;
+    int m_closingStage = 0;
+    bool m_zentrikLogonWaits = false; // the local server has answered, the data manager is not there yet
+    int m_noticeLogon = 0;            // values of the notices that Invoke hands to the operators
+    uint8_t m_noticeLost = 0;
+    uint32_t m_lastLogonValue = 0;
+    ETime m_serverTime;               // of the last time message, and the clock at its arrival
+    uint32_t m_serverTimeClock = 0;
+
+    uint32_t m_cacheSeconds[3] = {};
+    bool m_cacheSwitches[3] = {true, true, true}; // bars, ticks, snapshots
+    bool m_continueSwitch = false;
+    std::vector<uint32_t> m_permissions;
+    int m_deferral = 0; // nesting
+    std::vector<std::pair<std::string, SnapshotSet*>> m_deferred;
+};

@@ -1,0 +1,52 @@
+// What the session knows about symbols, and the lookups that are under way.
+#pragma once
+#include "client/session/SessionServices.h"
+#include "client/transport/Messages.h"
+
+#include <unordered_map>
+#include <unordered_set>
+
+struct SymbolRecord {
+    SymbolHandle handle = 0;
+    ServerKey key = 0;
+    std::string internal, title, sessions;
+    uint8_t delayMinutes = 0;
+    bool delayKnown = false;
+    uint16_t currencyCode = 0, categoryCode = 0;
+    std::vector<uint16_t> exchanges;
+    uint16_t sessionId = 0; // of the trading hours, once found
+};
+
+class KwoMain;
+
+class SymbolBook {
+public:
+    explicit SymbolBook(KwoMain& session) : m_session(session) {}
+
+    SymbolHandle GetEASymbol(const char* text, uint8_t* delayed, Operator* notify);
+    void OnSymbolInfo(const SymbolInfoAnswer& answer);
+    void OnLoggedOn(); // lookups that waited for a connection or for the data manager go out
+    void OnTimer(uint32_t clock); // asks again after 30 s, forgets bad symbols in time
+    void ForgetOperator(OpId id);
+
+    const SymbolRecord* Find(SymbolHandle symbol) const;
+    bool GetSymbolText(SymbolHandle symbol, std::string& text, bool mark) const;
+    bool GetSymbolTitle(SymbolHandle symbol, std::string& text) const;
+    bool GetSymbolExpr(SymbolHandle symbol, std::string& text, bool regionalPrefix, uint8_t* delayed) const;
+    uint16_t GetSessionInfoID(SymbolHandle symbol);
+    std::string MapOfficialSymbol(const char* text) const;
+    std::string ListOfficialSymbols(const std::string& symbol, ServerKey key, bool multiLine) const;
+
+private:
+    struct Lookup {
+        std::string text; // as asked; answers repeat it
+        uint32_t sent = 0; // clock; 0: not yet
+        std::vector<OpId> waiting;
+    };
+    bool SendLookup(Lookup& lookup);
+
+    KwoMain& m_session;
+    std::unordered_map<SymbolHandle, SymbolRecord> m_symbols;
+    std::unordered_map<std::string, Lookup> m_lookups; // by the text that is asked for
+    std::unordered_map<std::string, uint32_t> m_badSymbols; // with the clock of the answer
+};

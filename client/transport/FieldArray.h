@@ -1,0 +1,81 @@
+// The records of an operator, column by column. Records before the first one that was received have negative numbers.
+#pragma once
+#include "platform/core/include/Types.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+enum FieldKind { kFieldBytes = 0, kFieldWords = 1, kFieldDWords = 2, kFieldDoubles = 3, kFieldTimes = 4, kFieldPointers = 5 };
+
+// One column of values of one width; it grows as needed, new values are 0.
+class FieldData {
+public:
+    virtual ~FieldData() = default;
+    virtual size_t GetByteSize() const = 0;
+    virtual void SetSize(int32_t count) = 0;
+    virtual int32_t GetSize() const = 0;
+    virtual void InsertOne(int32_t i) = 0; // value 1
+    virtual void RemoveOne(int32_t i) = 0;
+    virtual uint32_t GetDWord(int32_t i) const = 0;
+    virtual double GetDouble(int32_t i) const = 0;
+    virtual void SetDWord(int32_t i, uint32_t value) = 0;
+    virtual void SetDouble(int32_t i, double value) = 0; // rounded to the kind
+    virtual void* GetPointer(int32_t) const { return nullptr; }
+    virtual void SetPointer(int32_t, void*) {}
+};
+std::unique_ptr<FieldData> MakeFieldData(int kind); // null for an unknown one
+
+class Field {
+public:
+    bool Init(const char* name, int kind, uint32_t attribute);
+    const char* GetName() const;
+    uint32_t GetAttribute() const { return m_attribute; }
+    uint8_t GetPriceType() const { return m_priceType; }
+    void SetPriceType(uint8_t type) { m_priceType = type; }
+
+    // Getters answer false for a record without value.
+    bool GetDWord(int32_t record, uint32_t* out) const;
+    bool GetDouble(int32_t record, double* out) const;
+    void* GetPointer(int32_t record) const;
+    void SetDWord(int32_t record, uint32_t value);
+    void SetDouble(int32_t record, double value);
+    void SetPointer(int32_t record, void* value);
+    void EnsureRange(int32_t first, int32_t last);
+    void ClearRange(int32_t first, int32_t last); // to "without value"
+
+private:
+    struct Side { // records from 0 on, or those before it
+        std::vector<uint8_t> present;
+        std::unique_ptr<FieldData> values;
+    };
+    Side m_forward, m_backward;
+    uint32_t m_attribute = 0;
+    uint32_t m_name = 0; // atom
+    uint8_t m_priceType = 0;
+};
+
+class FieldArray {
+public:
+    bool AddField(const char* name, int kind, uint32_t attribute, int16_t* index = nullptr);
+    int16_t FindField(const char* name) const; // -1: none
+    const char* GetFieldName(int16_t field) const;
+    int16_t GetNFields() const { return int16_t(m_fields.size()); }
+    Field& ElementAt(int16_t field) { return *m_fields[size_t(field)]; }
+    const Field& ElementAt(int16_t field) const { return *m_fields[size_t(field)]; }
+
+    // An index without a field reads as "no value" and stores nothing.
+    bool GetDWord(int32_t record, int16_t field, uint32_t* out) const;
+    bool GetDouble(int32_t record, int16_t field, double* out) const;
+    void* GetPointer(int32_t record, int16_t field) const;
+    void SetDWord(int32_t record, int16_t field, uint32_t value);
+    void SetDouble(int32_t record, int16_t field, double value);
+    void SetPointer(int32_t record, int16_t field, void* value);
+    uint8_t GetPriceType(int16_t field) const;
+    void SetPriceType(int16_t field, uint8_t type);
+    void EnsureRange(int32_t first, int32_t last);
+    void ClearRange(int16_t field, int32_t first, int32_t last);
+
+private:
+    std::vector<std::unique_ptr<Field>> m_fields;
+};

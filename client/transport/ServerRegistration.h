@@ -1,0 +1,35 @@
+// Finds the Arkwell servers of the local networks over UDP and keeps their answer times.
+#pragma once
+#include "ECommon/ETime.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+struct ServerService {
+    static constexpr uint16_t kUnknownPing = 0xFFFF;
+    uint32_t address = 0; // IPv4, network order
+    ETime recvTime;       // 0: added by hand
+    uint16_t port = 0;
+    uint16_t kind = 0; // 2: a data server
+    uint16_t ping = kUnknownPing; // ms, smoothed
+};
+
+class ServerRegistration {
+public:
+    explicit ServerRegistration(const std::string& folder, int port = 56398); // with SRServers.ini
+    ~ServerRegistration();
+    ServerRegistration(const ServerRegistration&) = delete;
+    ServerRegistration& operator=(const ServerRegistration&) = delete;
+
+    bool Init(); // false without a network card that works
+    void AddRemoteService(const ServerService& service, bool byHand);
+    void RemoveRemoteService(const ServerService& service);
+    std::vector<ServerService> GetServices(uint16_t kind) const; // 0: all kinds
+    bool FindService(ServerService& service) const; // by address and port
+    static void SortByPreference(std::vector<ServerService>& services);
+
+private:
+    struct State;
+    std::shared_ptr<State> m_state;
+};
