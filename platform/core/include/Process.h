@@ -10,6 +10,7 @@ std::vector<std::string> CommandArgs();
 enum class StdIn { None, Console, Stream };
 StdIn StdInKind();
 void SetCommandArgs(int argc, char** argv); // called once by the application object
+int StartShow(); // how the starter wants the first frame: 1 as usual, 2 or 6 minimised
 
 struct ProcessStart {
     std::string application, commandLine, folder;
@@ -57,15 +58,21 @@ std::vector<ModuleInfo> ListModules();    // the program first
 uint64_t WorkingSet();
 uint64_t ProcessorTime(); // ms used by this process
 
+struct ProcessMemory {
+    uint64_t pageFaults = 0, workingSet = 0, peakWorkingSet = 0, pageFile = 0, peakPageFile = 0;
+};
+bool GetProcessMemory(uint32_t process, ProcessMemory& out); // false for one that is gone or not the user's
+
 struct SystemDetails {
     int versionMajor = 6, versionMinor = 1, build = 7601;
     std::string versionText;
-    int processors = 0, processorMhz = 0;
+    int processors = 0, processorMhz = 0, processorLevel = 0, processorRevision = 0;
     std::string processorName;
-    uint64_t memoryTotal = 0, memoryFree = 0;
+    uint64_t memoryTotal = 0, memoryFree = 0;   // physical
+    uint64_t virtualTotal = 0, virtualFree = 0; // this process's address space
     uint32_t processes = 0, threads = 0, handles = 0;
 };
-SystemDetails SystemInfo();
+SystemDetails SystemInfo(); // the displays are asked of the screen services
 
 // Counted. A bare name is looked for in the program folder only; a missing module or symbol is a quiet null.
 void* LoadModule(const std::string& name);

@@ -1,6 +1,7 @@
 // The GUI thread's loop is the toolkit's. A helper object brings it round to the thread's line of messages.
 #include "platform/core/loop/LoopApplication.h"
 #include "platform/core/loop/ThreadLine.h"
+#include "platform/core/system/ProcessStart.h"
 
 #include <QAbstractEventDispatcher>
 #include <QBasicTimer>
@@ -108,6 +109,7 @@ void GuiLoop::RanEmpty() {
     m_line.WaitsForMessages();
     if (!m_idleDue || !IsEmpty()) return;
     m_idleDue = false;
+    ReportFirstIdle();
     if (s_idleHandler) QCoreApplication::postEvent(this, new QEvent(kIdle), Qt::LowEventPriority - 1);
 }
 

@@ -1,5 +1,6 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
 #include "platform/core/system/Deadline.h"
 #include "platform/core/system/Waiting.h"
 
@@ -33,7 +34,7 @@ struct CMutex::State {
 
 CMutex::CMutex(const std::string& name) : m_state(std::make_unique<State>()) {
     static auto& named = *new std::map<std::string, std::weak_ptr<State::Shared>>; // never freed: also used at exit
-    std::string path = RunFolder() + "mutex-" + SafeFileName(name);
+    std::string path = ToUtf8(RunFolder() + "mutex-" + SafeFileName(name));
     std::lock_guard lock(Waiting::Lock());
     std::erase_if(named, [](const auto& entry) { return entry.second.expired(); });
     m_state->shared = named[path].lock();
