@@ -46,6 +46,7 @@ public:
     std::string GetStatusText();
     const char* GetLogonResultString() const;
     static std::string GetSocketErrorText();
+    std::string GetStatsText() const;
     static uint8_t MapArkwellMsgToZentrikMsg(uint8_t type);
     static std::string GetProgramFolder(); // with its separator
 
@@ -77,8 +78,6 @@ public:
     virtual void PostWork(int bit) = 0;     // any thread: message 2691 to the host
     virtual void rqPermissions_Zentrik() {} // L
     virtual void rqLoggedOnMsg_Zentrik() = 0; // L
-    virtual std::string GetStatsText() const;
-    virtual uint32_t WriteLogonLog(); // answers the address that goes into the logon
 
 protected:
     // Made by the session when it gets the globals; the local client opens what the server made.
@@ -118,6 +117,7 @@ protected:
     RingBuffer m_remoteRing;
 
 private:
+    uint32_t WriteLogonLog(); // answers the address that goes into the logon
     int MainThread_Arkwell();
     int ProcessPacketsThread_Arkwell();
     int MainThread_Zentrik();

@@ -3,6 +3,7 @@
 #pragma once
 #include "platform/core/include/Threads.h"
 
+#include <array>
 #include <atomic>
 #include <memory>
 #include <span>
@@ -30,9 +31,13 @@ public:
     template <class M> void Answer(const M& message) { Answer(std::span<const uint8_t>(message.Bytes())); }
 
     // Called while the library is loaded: static RequestHandler handler(KWOMSG_..., Serve...);
-    static void AddHandler(uint8_t messageType, Handler handler);
+    static void AddHandler(uint8_t messageType, Handler handler) { Handlers()[messageType] = handler; }
 
 private:
+    static std::array<Handler, 256>& Handlers() {
+        static std::array<Handler, 256> handlers{};
+        return handlers;
+    }
     int ReadLocalClients();
     McQueue& m_answers;
     std::unique_ptr<EIPCQueue> m_queue;
