@@ -1,0 +1,84 @@
+// What the suite needs for a first start on the sample market: tables, settings and an account. May be run again at any time; what the
+// user has changed meanwhile (account, workspace to open) stays.
+#include "platform/tools/Command.h"
+
+#include "outside/implode/implode.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/IniFile.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Registry.h"
+#include "platform/core/include/SuiteFolder.h"
+
+namespace {
+
+constexpr char kDaskelIni[] = "daskel.ini", kMarketIni[] = "market.ini";
+constexpr char kDataServer[] = "127.0.0.1:2290";
+constexpr char kUser[] = "WKFHJKL", kPassword[] = "TRUMVEXA"; // the account of a new installation
+constexpr char kProfile[] = "Software\\Zentrik\\Ravolt_6_2_1";
+
+// Tables that their readers expect imploded.
+bool IsImploded(const std::string& name) { return name == "dksvcice.tab" || name == "indices.tab"; }
+
+bool CopyTables(const std::string& from, const std::string& to) {
+    if (!CreateFolders(to)) return Fail("cannot make the folder " + to), false;
+    const std::vector<FoundFile> found = FindFiles(PathJoin(from, "*"));
+    if (found.empty()) return Fail("the sample tables are missing: " + from), false;
+    for (const FoundFile& file : found) {
+        const std::string target = PathJoin(to, file.name);
+        if (file.folder) {
+            if (!CopyTables(file.path, target)) return false;
+            continue;
+        }
+        std::string text, imploded;
+        if (!ReadWholeFile(file.path, text) || (IsImploded(file.name) && !ImplodeText(text, imploded, kImplodeText))
+            || !WriteWholeFile(target, IsImploded(file.name) ? imploded : text))
+            return Fail("cannot write " + target), false;
+    }
+    return true;
+}
+
+// Writes a value that the user may change later, so only when there is none.
+bool Propose(const char* section, const char* key, const std::string& value, const char* file) {
+    if (!GetPrivateProfileString(section, key, "", 0, file).empty()) return true;
+    return WritePrivateProfileString(section, key, value, file);
+}
+
+bool WriteIniFiles(const std::string& folder) {
+    // Readers append names to these as they stand, with a backslash.
+    std::string path = folder;
+    while (path.ends_with('/') || path.ends_with('\\')) path.pop_back();
+    path += '\\';
+    const auto write = [](const char* key, const std::string& value) { return WritePrivateProfileString("DASKEL", key, value, kDaskelIni); };
+    bool done = write("startpath", path) && write("FilePath", path) && write("InternetConnection", "1") && write("InternetServer", kDataServer);
+
+    // Until there is a Daskel program, quotes come from the data server itself.
+    done &= FileExists(PathJoin(folder, "daskel")) ? DeletePrivateProfileKey("DASKEL", "QuoteServer", kDaskelIni) : write("QuoteServer", kDataServer);
+
+    if (PrivateProfileKeys("users", kMarketIni).empty()) done &= WritePrivateProfileString("users", kUser, kPassword, kMarketIni);
+    done &= Propose("DASKEL", "InternetUserName", kUser, kDaskelIni) && Propose("DASKEL", "InternetPassword", kPassword, kDaskelIni);
+    return done && WritePrivateProfileString("Data", "Path", path, "morlith.ini");
+}
+
+bool WriteRegistry() {
+    CRegKey machine, user;
+    if (!machine.Create(kRegMachine, "Software\\Kvr") || !user.Create(kRegUser, kProfile)) return false;
+    DWORD number;
+    bool done = machine.GetDword("UseProxy", number) || machine.SetDword("UseProxy", 0) == kRegOk;
+    std::string text;
+    done &= machine.GetText("DefaultUserName", text) || machine.SetText("DefaultUserName", kUser) == kRegOk;
+    done &= machine.GetText("DefaultPassword", text) || machine.SetText("DefaultPassword", kPassword) == kRegOk;
+    done &= user.SetDword("CancelRavolt", 0) == kRegOk; // else the charting program takes the logon for cancelled
+    return done && (user.GetDword("OpenType", number) || user.SetDword("OpenType", 0) == kRegOk);
+}
+
+int SetUp(const Arguments& args) {
+    std::string folder = args.empty() ? ProgramFolder() : NativePath(args[0]);
+    if (!folder.starts_with('/')) folder = PathJoin(CurrentFolder(), folder);
+    if (!CopyTables(PathJoin(ProgramFolder(), "sample"), folder)) return 1;
+    return WriteIniFiles(folder) && WriteRegistry() ? 0 : Fail("cannot write the settings in " + SuiteFolder());
+}
+
+const Command kRows[] = {{"setup", "[program folder]", "puts the sample market's tables there and writes what a first start needs", SetUp}};
+const CommandRows s_rows(kRows);
+
+} // namespace
