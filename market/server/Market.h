@@ -1,0 +1,17 @@
+// What every connection of a running market shares. Constant while it runs, but for the end.
+#pragma once
+#include "market/rules/Headlines.h"
+#include "market/rules/Listing.h"
+#include "platform/core/include/Threads.h"
+
+enum class BlockCoding { Plain, Runs, Imploded, Packed, Mixed }; // of the records that the data server sends
+
+struct Market {
+    explicit Market(uint64_t seed) : listings(seed), news(seed) {}
+
+    Listings listings;
+    Headlines news;
+    BlockCoding coding = BlockCoding::Mixed;
+    int linePort = 0, dataPort = 0;
+    CEvent end{true}; // set: all connections close
+};

@@ -1,0 +1,29 @@
+// The market as a server: two ports on this computer, a thread for each connection, and the file that tells where it is.
+#pragma once
+#include "market/server/Market.h"
+#include "platform/core/include/Sockets.h"
+
+#include <functional>
+#include <list>
+
+class MarketServer {
+public:
+    explicit MarketServer(Market& market) : m_market(market) {}
+    ~MarketServer();
+
+    std::string Start(int dataPort); // port 0: a free one; answers what is wrong, "" when it serves
+    void Run(const std::function<bool()>& stop); // until `stop` says so, or nobody has needed the market for a while
+
+private:
+    struct Connection {
+        CStreamSocket socket;
+        CThread thread;
+    };
+    void Accept(CStreamListener& listener);
+    void Reap(); // connections that are over
+
+    Market& m_market;
+    CStreamListener m_line, m_data;
+    std::list<Connection> m_connections;
+    std::string m_place; // the file with the ports
+};

@@ -1,0 +1,263 @@
+#include "market/server/QuoteFeed.h"
+
+#include "formats/records/Fields.h"
+#include "platform/core/include/Bytes.h"
+
+namespace {
+
+// Field ids of the data manager's typed records.
+enum Id {
+    kLetter = 1, kKey = 13, kUpdateTime = 15, kTradeTime = 16, kStatus = 17, kLast = 19, kBid = 20, kAsk = 21, kHigh = 22, kLow = 23, kOpen = 24,
+    kPrevious = 25, kChange = 26, kLastSize = 28, kVolume = 29, kBidSize = 30, kAskSize = 31, kBidVenue = 32, kAskVenue = 33, kLastVenue = 34,
+    kHome = 35, kUnit = 36, kTicks = 39, kName = 58, kInterest = 109, kUnderlying = 119, kSide = 120, kExpiryText = 122, kStrike = 123,
+    kOuterPrice = 134, kConditions = 135, kLastTime = 215, kBidTime = 216, kAskTime = 217, kExpiryDate = 274, kNewLast = 331, kOldLast = 334,
+    kNewId = 337, kOldId = 338, kCorrectionKind = 339, kCorrectedSymbol = 345, kAlias = 397
+};
+
+// Each character has bit 0x40 besides its own bits: real time, and what the record brings.
+constexpr char kImageStatus[] = "C@@@@@", kTradeStatus[] = "B@@@@H", kQuoteStatus[] = "C@@@@p";
+constexpr int32_t kFormTBit = INT32_MIN;
+constexpr int64_t kLongestGap = 3600, kCorrectAfter = 60;
+constexpr int kCorrect = 2;
+
+void AddTime(CLastRecType& record, int id, int64_t time) { record.AddIntField(id, kFieldTime, int32_t(time)); }
+
+} // namespace
+
+QuoteFeed::QuoteFeed(Listing listing, std::string asked, int64_t now) : m_listing(std::move(listing)), m_asked(std::move(asked)) { Restart(now); }
+
+void QuoteFeed::Restart(int64_t now) {
+    m_values = {};
+    m_trade = {};
+    m_quote = {};
+    m_uncorrected.clear();
+    m_time = now;
+    m_number = 0;
+    if (m_listing.kind == Kind::Clock) return;
+
+    const int today = m_listing.exchange->DayAt(now);
+    m_day.emplace(m_listing, today);
+    const History history(m_listing, now);
+    const auto before = [&](int day) {
+        do --day;
+        while (!IsTradingDay(day) && day > kFirstDay);
+        return day;
+    };
+    // Until the session opens, the one before it is shown.
+    int shown = std::min(today, m_listing.LastDay());
+    if (!IsTradingDay(shown) || (shown == today && now < m_day->Open())) shown = before(shown);
+    m_newSession = shown != today;
+    m_values.previous = history.DayBar(before(shown)).last;
+    TradingDay day(m_listing, shown);
+    day.Trades(day.Open(), std::min(now + 1, day.Close()), false, [&](const Trade& trade) { TakeTrade(trade); });
+
+    m_day->Trades(m_day->First(), now + 1, true, [&](const Trade& trade) {
+        ++m_number;
+        if (trade.corrected && trade.time > now - kCorrectAfter) m_uncorrected.push_back({trade, m_number});
+    });
+    for (int64_t to = std::min(now + 1, day.Last()), from; !m_quote.time && to > day.First(); to = from) {
+        from = std::max(day.First(), to - 60);
+        day.Quotes(from, to, [&](const Quote& quote) { m_quote = quote; });
+        if (to < day.Last() - 600 && !m_listing.IsOption()) break;
+    }
+}
+
+void QuoteFeed::TakeTrade(const Trade& trade) {
+    if (!m_values.trades++) m_values.open = m_values.high = m_values.low = trade.price;
+    m_values.high = std::max(m_values.high, trade.price);
+    m_values.low = std::min(m_values.low, trade.price);
+    m_values.last = trade.price;
+    m_values.volume += trade.size;
+    m_trade = trade;
+}
+
+void QuoteFeed::Begin(CLastRecType& record) const {
+    record.AddByteField(kLetter, uint8_t(m_listing.Letter()));
+    record.AddStringField(kKey, m_listing.alias.empty() ? m_asked : m_listing.symbol);
+    if (!m_listing.alias.empty()) record.AddStringField(kAlias, m_asked);
+    record.AddByteField(kUnit, uint8_t(m_listing.UnitCode()));
+}
+
+void QuoteFeed::AddPrice(CLastRecType& record, int id, int64_t price) const { record.AddPriceField(id, int32_t(price), uint8_t(m_listing.UnitCode())); }
+void QuoteFeed::AddVenue(CLastRecType& record, int id, int venue) const {
+    record.AddStringField(id, std::string_view(m_listing.exchange->venues[size_t(venue)].name));
+}
+
+void QuoteFeed::AddQuote(CLastRecType& record) const {
+    if (!m_quote.time) return;
+    AddPrice(record, kBid, m_quote.bid);
+    AddPrice(record, kAsk, m_quote.ask);
+    record.AddLongField(kBidSize, m_quote.bidSize);
+    record.AddLongField(kAskSize, m_quote.askSize);
+    AddVenue(record, kBidVenue, m_quote.bidVenue);
+    AddVenue(record, kAskVenue, m_quote.askVenue);
+    AddTime(record, kBidTime, m_quote.time);
+    AddTime(record, kAskTime, m_quote.time);
+}
+
+void QuoteFeed::AddSession(CLastRecType& record) const {
+    AddPrice(record, kLast, m_values.last);
+    AddPrice(record, kHigh, m_values.high);
+    AddPrice(record, kLow, m_values.low);
+    AddPrice(record, kOpen, m_values.open);
+    if (m_values.previous) {
+        AddPrice(record, kPrevious, m_values.previous);
+        AddPrice(record, kChange, m_values.last - m_values.previous);
+    }
+    record.AddLongField(kVolume, int32_t(std::min<int64_t>(m_values.volume, INT32_MAX)));
+    record.AddLongField(kTicks, m_values.trades);
+    AddTime(record, kTradeTime, m_trade.time);
+    AddTime(record, kLastTime, m_trade.time);
+    if (m_trade.size) {
+        record.AddLongField(kLastSize, m_trade.size);
+        AddVenue(record, kLastVenue, m_trade.venue);
+    }
+}
+
+void QuoteFeed::AddContract(CLastRecType& record) const {
+    if (!m_listing.IsContract()) return;
+    const Date expiry = DateOfDay(m_listing.contract.expiry);
+    record.AddLongField(kInterest, OpenInterest(m_listing, m_day->Day()));
+    if (m_listing.IsOption()) {
+        record.AddStringField(kUnderlying, m_listing.root);
+        record.AddByteField(kSide, uint8_t(m_listing.side));
+        record.AddStringField(kExpiryText, std::to_string(NumberOfDay(m_listing.contract.expiry)));
+        record.AddDoubleField(kStrike, m_listing.strike);
+    } else {
+        record.AddLongField(kExpiryDate, expiry.month * 1000000 + expiry.day * 10000 + expiry.year); // month first
+    }
+}
+
+void QuoteFeed::Image(const Take& take) const {
+    CLastRecType record;
+    Begin(record);
+    record.AddStringField(kName, m_listing.name);
+    record.AddStringField(kHome, std::string_view(m_listing.exchange->name));
+    record.AddStringField(kStatus, std::string_view(kImageStatus));
+    if (m_listing.kind == Kind::Clock) {
+        AddClockFields(record, m_time);
+    } else {
+        AddQuote(record);
+        if (m_values.trades) AddSession(record);
+        AddContract(record);
+    }
+    AddTime(record, kUpdateTime, m_time);
+    take(record);
+}
+
+void QuoteFeed::Advance(int64_t now, const Take& take) {
+    if (now <= m_time) return;
+    if (m_listing.kind == Kind::Clock) {
+        if (now / 10 != m_time / 10) {
+            m_time = now;
+            Image(take);
+        }
+        return;
+    }
+    if (now - m_time > kLongestGap) { // the clock was moved, or the computer slept
+        Restart(now);
+        Image(take);
+        return;
+    }
+    for (int day = m_day->Day(); day <= m_listing.exchange->DayAt(now); ++day) {
+        if (day != m_day->Day()) {
+            m_day.emplace(m_listing, day);
+            m_number = 0;
+            m_newSession = true;
+        }
+        // In one second the quote comes before the trade.
+        std::vector<Quote> quotes;
+        m_day->Quotes(m_time + 1, now + 1, [&](const Quote& quote) { quotes.push_back(quote); });
+        auto quote = quotes.begin();
+        m_day->Trades(m_time + 1, now + 1, true, [&](const Trade& trade) {
+            for (; quote != quotes.end() && quote->time <= trade.time; ++quote) SendQuote(*quote, take);
+            SendTrade(trade, take);
+        });
+        for (; quote != quotes.end(); ++quote) SendQuote(*quote, take);
+    }
+    for (; !m_uncorrected.empty() && m_uncorrected.front().trade.time + kCorrectAfter <= now; m_uncorrected.pop_front())
+        SendCorrection(m_uncorrected.front(), take);
+    m_time = now;
+}
+
+void QuoteFeed::SendQuote(const Quote& quote, const Take& take) {
+    m_quote = quote;
+    CLastRecType record;
+    Begin(record);
+    AddQuote(record);
+    record.AddStringField(kStatus, std::string_view(kQuoteStatus));
+    AddTime(record, kUpdateTime, quote.time);
+    take(record);
+}
+
+void QuoteFeed::SendTrade(const Trade& trade, const Take& take) {
+    ++m_number;
+    if (trade.corrected) m_uncorrected.push_back({trade, m_number});
+    CLastRecType record;
+    Begin(record);
+    // Before the last price, which readers keep in whole units; this one is only to bring the trade's id and place.
+    if (trade.size) AddCorrection(record, kNewLast, trade, m_number, trade.price);
+    if (trade.formT) {
+        AddPrice(record, kOuterPrice, trade.price);
+        record.AddLongField(kConditions, kFormTBit);
+        record.AddLongField(kLastSize, trade.size);
+        AddVenue(record, kLastVenue, trade.venue);
+        AddTime(record, kTradeTime, trade.time);
+    } else {
+        if (m_newSession) {
+            m_values = {.previous = m_values.last};
+            m_newSession = false;
+        }
+        TakeTrade(trade);
+        AddSession(record);
+        record.AddLongField(kConditions, 0);
+    }
+    record.AddStringField(kStatus, std::string_view(kTradeStatus));
+    AddTime(record, kUpdateTime, trade.time);
+    take(record);
+}
+
+// A trade as corrections carry it: 36 bytes with its price, size, time, place and the id by which it is found again.
+void QuoteFeed::AddCorrection(CLastRecType& record, int id, const Trade& trade, int number, int64_t price) const {
+    constexpr uint8_t kPrice = 1, kSize = 2, kPlace = 4, kTime = 8, kCode = 0x10, kHasId = 0x20;
+    uint8_t bytes[kCorrectionSize] = {};
+    ByteWriter out(bytes, sizeof bytes);
+    out.Double(double(price) * m_listing.Unit());
+    out.Double(trade.size);
+    out.U32(uint32_t(trade.time));
+    out.U32(uint32_t(number));
+    out.U16(uint16_t(trade.time / 86400));
+    out.U8(0);
+    out.U8(kPrice | kSize | kPlace | kTime | kCode | kHasId);
+    out.Zeros(4);
+    const std::string_view venue = m_listing.exchange->venues[trade.venue].name;
+    out.Write(venue.data(), std::min<size_t>(venue.size(), 4));
+    record.AddRawField(id, kFieldCorrection, bytes);
+}
+
+void QuoteFeed::SendCorrection(const Named& named, const Take& take) const {
+    CLastRecType record;
+    Begin(record);
+    record.AddStringField(kCorrectedSymbol, m_asked);
+    record.AddLongField(kCorrectionKind, kCorrect);
+    AddCorrection(record, kNewLast, named.trade, named.number, named.trade.price - 1);
+    AddCorrection(record, kOldLast, named.trade, named.number, named.trade.price);
+    uint8_t id[kRecordIdSize] = {};
+    ByteWriter out(id, sizeof id);
+    out.U32(uint32_t(named.number));
+    out.U16(uint16_t(named.trade.time / 86400));
+    out.U8(0);
+    out.U8(1); // valid
+    out.U32(uint32_t(named.trade.time));
+    out.U32(uint32_t(named.trade.time));
+    record.AddRawField(kNewId, kFieldRecordId, id); // the trade keeps its id
+    record.AddRawField(kOldId, kFieldRecordId, id);
+    take(record);
+}
+
+// The time in two prices, since these are what a reader of quotes gets whole: thousands of seconds, and the rest.
+void AddClockFields(CLastRecType& record, int64_t now) {
+    record.AddPriceField(kLast, int32_t(now / 1000), 'E');
+    record.AddPriceField(kChange, int32_t(now % 1000), 'E');
+    AddTime(record, kTradeTime, now);
+}

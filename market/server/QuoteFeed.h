@@ -1,0 +1,58 @@
+// The typed records of one subscribed symbol: an image, then one record for each quote and trade as its second comes.
+#pragma once
+#include "formats/records/LastRecType.h"
+#include "market/rules/History.h"
+
+#include <deque>
+#include <functional>
+#include <optional>
+
+class QuoteFeed {
+public:
+    using Take = std::function<void(const CLastRecType&)>;
+
+    // `asked`: the name under which the client knows the symbol.
+    QuoteFeed(Listing listing, std::string asked, int64_t now);
+    QuoteFeed(const QuoteFeed&) = delete;
+    QuoteFeed& operator=(const QuoteFeed&) = delete;
+
+    void Image(const Take& take) const;
+    void Advance(int64_t now, const Take& take); // everything since the last call
+
+private:
+    struct Values { // of one session
+        int64_t open = 0, high = 0, low = 0, last = 0, previous = 0;
+        int64_t volume = 0;
+        int trades = 0;
+    };
+    struct Named {
+        Trade trade;
+        int number;
+    };
+
+    void Restart(int64_t now);
+    void TakeTrade(const Trade& trade); // into the values
+    void Begin(CLastRecType& record) const;
+    void AddPrice(CLastRecType& record, int id, int64_t price) const;
+    void AddVenue(CLastRecType& record, int id, int venue) const;
+    void AddQuote(CLastRecType& record) const;
+    void AddSession(CLastRecType& record) const;
+    void AddContract(CLastRecType& record) const;
+    void AddCorrection(CLastRecType& record, int id, const Trade& trade, int number, int64_t price) const;
+    void SendTrade(const Trade& trade, const Take& take);
+    void SendQuote(const Quote& quote, const Take& take);
+    void SendCorrection(const Named& named, const Take& take) const;
+
+    Listing m_listing;
+    std::string m_asked;
+    std::optional<TradingDay> m_day;
+    int64_t m_time = 0; // everything up to it is known
+    Values m_values;
+    Trade m_trade; // the last of the main session
+    Quote m_quote;
+    int m_number = 0;               // trades of the day, Form T included
+    bool m_newSession = false;      // the next trade of the main session is its first
+    std::deque<Named> m_uncorrected; // trades that will be put right a minute later
+};
+
+void AddClockFields(CLastRecType& record, int64_t now); // of $TIME
