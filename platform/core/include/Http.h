@@ -7,6 +7,19 @@
 #include <stdexcept>
 #include <string>
 
+// What CInternetException::m_dwError tells.
+enum InternetError {
+    kInternetTimeout = 12002, kInternetBadUrl = 12005, kInternetNameNotResolved = 12007, kInternetCancelled = 12017,
+    kInternetCannotConnect = 12029, kInternetConnectionReset = 12031, kInternetBadResponse = 12152, kInternetNotSecure = 12175
+};
+
+// What the status callback hears; only the steps that a request really takes.
+enum InternetStatus {
+    kResolvingName = 10, kNameResolved = 11, kConnectingToServer = 20, kConnectedToServer = 21, kSendingRequest = 30, kRequestSent = 31,
+    kReceivingResponse = 40, kResponseReceived = 41, kClosingConnection = 50, kConnectionClosed = 51, kHandleCreated = 60,
+    kHandleClosing = 70, kRequestComplete = 100, kRedirect = 110
+};
+
 class CInternetException : public std::runtime_error {
 public:
     CInternetException(int code, const std::string& text) : std::runtime_error(text), m_dwError(code) {}
@@ -16,8 +29,8 @@ public:
 class CHttpFile {
 public:
     ~CHttpFile();
-    void AddHeader(const std::string& text, bool replace = false);
-    void SendRequest(const std::string& body = "");
+    void AddHeader(const std::string& text, bool replace = false); // one or several lines "name: value"
+    void SendRequest(const std::string& body = "");                // comes back with the answer's head
     int QueryStatus() const;
     std::string QueryHeader(const std::string& name) const;
     int Read(void* buffer, int size); // 0 at the end
@@ -33,7 +46,7 @@ private:
 
 class CHttpConnection {
 public:
-    enum { Secure = 1, NoCertificateCheck = 0 };
+    enum { Secure = 1 }; // certificates are always checked
     std::unique_ptr<CHttpFile> OpenRequest(const std::string& verb, const std::string& object, int flags = 0);
 
 private:

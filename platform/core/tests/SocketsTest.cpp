@@ -1,0 +1,212 @@
+#include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Sockets.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+
+namespace {
+
+// Writes down its notices; reads only when told to.
+class Recorder : public CAsyncSocket {
+public:
+    std::string notices, data;
+    std::function<void()> onReceive;
+    std::unique_ptr<Recorder> accepted;
+
+    void ReadSome(int size) {
+        std::string buffer(size_t(size), 0);
+        const int got = Receive(buffer.data(), size);
+        if (got > 0) data += buffer.substr(0, size_t(got));
+    }
+
+protected:
+    void OnAccept(int) override {
+        notices += 'a';
+        accepted = std::make_unique<Recorder>();
+        Accept(*accepted);
+    }
+    void OnConnect(int error) override { notices += error ? "c" + std::to_string(error) : "c"; }
+    void OnReceive(int) override {
+        notices += 'r';
+        if (onReceive) onReceive();
+    }
+    void OnSend(int) override { notices += 's'; }
+    void OnClose(int error) override { notices += error ? "x" + std::to_string(error) : "x"; }
+};
+
+struct Pair {
+    Recorder listener, client;
+    Pair() {
+        EXPECT_TRUE(listener.Create(0, CAsyncSocket::Stream, 63, "127.0.0.1") && listener.Listen());
+        std::string address;
+        int port = 0;
+        listener.GetSockName(address, port);
+        client.Connect("127.0.0.1", port);
+        EXPECT_TRUE(PumpFor(10000, [&] { return client.notices == "cs" && listener.accepted && listener.accepted->notices == "s"; }));
+    }
+    Recorder& Server() { return *listener.accepted; }
+};
+
+} // namespace
+
+TEST(AsyncSockets, NoticeEachReadThatLeavesDataAndTheEndAfterThem) {
+    Pair pair;
+    Recorder& server = pair.Server();
+    pair.client.Send("abcdef", 6);
+    pair.client.Close();
+    EXPECT_TRUE(PumpFor(10000, [&] { return server.notices == "sr"; }));
+    PumpFor(20);
+    EXPECT_EQ(server.notices, "sr"); // nothing more while nobody reads
+    server.ReadSome(2); // outside the notice
+    server.onReceive = [&] { server.ReadSome(2); };
+    EXPECT_TRUE(PumpFor(10000, [&] { return server.notices.ends_with('x'); }));
+    EXPECT_EQ(server.notices, "srrrx");
+    EXPECT_EQ(server.data, "abcdef");
+    PumpFor(20);
+    EXPECT_EQ(server.notices, "srrrx");
+}
+
+TEST(AsyncSockets, NoticeRoomAfterAPartialSend) {
+    Pair pair;
+    Recorder& server = pair.Server();
+    const std::string block(1 << 20, 'b');
+    int64_t sent = 0;
+    for (int now = 1; now > 0;) {
+        now = pair.client.Send(block.data(), int(block.size()));
+        sent += std::max(now, 0);
+    }
+    EXPECT_EQ(GetLastSocketError(), kSocketWouldBlock);
+    PumpFor(20);
+    EXPECT_EQ(pair.client.notices, "cs");
+    server.onReceive = [&] { server.ReadSome(1 << 20); };
+    server.onReceive(); // its first notice has passed
+    EXPECT_TRUE(PumpFor(10000, [&] { return int64_t(server.data.size()) == sent; }));
+    EXPECT_EQ(pair.client.notices, "css");
+}
+
+TEST(AsyncSockets, MayBeClosedOrDeletedInTheirOwnNotice) {
+    auto pair = std::make_unique<Pair>();
+    pair->client.onReceive = [&] { pair.reset(); };
+    pair->Server().Send("data", 4);
+    EXPECT_TRUE(PumpFor(10000, [&] { return !pair; }));
+
+    Pair other;
+    other.client.Send("data", 4);
+    other.Server().Close();
+    PumpFor(20);
+    EXPECT_EQ(other.Server().notices, "s");
+}
+
+TEST(AsyncSockets, TellWhyAConnectionFailed) {
+    CStreamListener closed;
+    ASSERT_TRUE(closed.Listen(0));
+    const int port = closed.Port();
+    closed.Close();
+    Recorder client;
+    EXPECT_FALSE(client.Connect("quotes.localhost", port));
+    EXPECT_EQ(GetLastSocketError(), kSocketWouldBlock);
+    EXPECT_TRUE(PumpFor(10000, [&] { return client.notices == "c10061"; }));
+
+    Recorder taken, second;
+    ASSERT_TRUE(taken.Create(port, CAsyncSocket::Stream, 63, "127.0.0.1") && taken.Listen());
+    EXPECT_FALSE(second.Create(port, CAsyncSocket::Stream, 63, "127.0.0.1"));
+    EXPECT_EQ(GetLastSocketError(), kSocketInUse);
+    EXPECT_NE(SocketErrorText(kSocketInUse), SocketErrorText(kSocketRefused));
+
+    const int size = 70000;
+    int got = 0, length = sizeof got;
+    EXPECT_TRUE(taken.SetSockOpt(SO_RCVBUF, &size, sizeof size) && taken.GetSockOpt(SO_RCVBUF, &got, length));
+    EXPECT_EQ(got, size);
+}
+
+TEST(StreamSockets, CarryDataBothWaysAndTellTheEnd) {
+    CStreamListener listener;
+    ASSERT_TRUE(listener.Listen(0));
+    CStreamSocket client, server;
+    ASSERT_TRUE(client.Connect("localhost", listener.Port()) && listener.Accept(server, 10000));
+    std::string large(3'000'000, 0), got;
+    for (size_t i = 0; i < large.size(); ++i) large[i] = char(i * 7 >> 3);
+    CThread sender;
+    client.SetBlocking(false);
+    sender.Start([&] { return client.SendAll(large.data(), int(large.size())) ? (client.Shutdown(SHUT_WR), 1) : 0; });
+    char buffer[65536];
+    for (int now; (now = server.Receive(buffer, sizeof buffer)) > 0;) got.append(buffer, size_t(now));
+    EXPECT_TRUE(sender.Join() && sender.Result() == 1);
+    EXPECT_TRUE(got == large);
+    EXPECT_FALSE(client.WaitReadable(1));
+    EXPECT_TRUE(server.SendAll("answer", 6));
+    EXPECT_TRUE(client.WaitReadable(10000));
+    EXPECT_EQ(client.Receive(buffer, sizeof buffer), 6);
+    EXPECT_EQ(client.Receive(buffer, sizeof buffer), -1);
+    EXPECT_EQ(GetLastSocketError(), kSocketWouldBlock);
+    server.CloseAbortive();
+    EXPECT_TRUE(client.WaitReadable(10000));
+    EXPECT_EQ(client.Receive(buffer, sizeof buffer), -1);
+    EXPECT_EQ(GetLastSocketError(), kSocketReset);
+}
+
+TEST(StreamSockets, EndEveryWaitingCallWhenClosedByAnotherThread) {
+    CStreamListener listener;
+    ASSERT_TRUE(listener.Listen(0));
+    CStreamSocket client, server, later;
+    ASSERT_TRUE(client.Connect("127.0.0.1", listener.Port()) && listener.Accept(server, 10000));
+    CUdpSocket datagrams;
+    ASSERT_TRUE(datagrams.Bind("127.0.0.1", 0));
+
+    char buffer[16];
+    std::string from;
+    int port = 0;
+    const std::function<int()> waits[] = {
+        [&] { return client.Receive(buffer, sizeof buffer); },
+        [&] { return server.WaitReadable(INFINITE) ? server.Receive(buffer, sizeof buffer) : 0; },
+        [&] { return listener.Accept(later, INFINITE) ? 0 : -1; },
+        [&] { return datagrams.ReceiveFrom(buffer, sizeof buffer, from, port); },
+    };
+    CThread threads[std::size(waits)];
+    for (size_t i = 0; i < std::size(waits); ++i) threads[i].Start(waits[i]);
+    EXPECT_FALSE(threads[0].Join(20));
+    for (CThread& thread : threads) EXPECT_TRUE(thread.IsRunning());
+    client.Close();
+    EXPECT_TRUE(threads[0].Join(10000));
+    EXPECT_TRUE(threads[1].Join(10000)); // the peer's end
+    EXPECT_EQ(threads[1].Result(), 0);
+    listener.Close();
+    datagrams.Close();
+    for (const int i : {0, 2, 3}) {
+        EXPECT_TRUE(threads[i].Join(10000)) << i;
+        EXPECT_EQ(threads[i].Result(), -1) << i;
+    }
+}
+
+TEST(UdpSockets, HearTheirCardAndBroadcastsOnly) {
+    CUdpSocket one, sender;
+    ASSERT_TRUE(one.Bind("127.0.0.2", 0));
+    ASSERT_TRUE(sender.Bind("127.0.0.3", 0));
+    char buffer[16];
+    std::string from;
+    int port = 0;
+    EXPECT_EQ(sender.SendTo("other", 5, "127.0.0.4", one.Port()), 5);
+    EXPECT_FALSE(one.Readable().Wait(20));
+    for (const char* target : {"127.0.0.2", "127.255.255.255"}) {
+        EXPECT_EQ(sender.SendTo("hello", 5, target, one.Port()), 5) << target;
+        ASSERT_TRUE(one.Readable().Wait(10000)) << target;
+        EXPECT_EQ(one.ReceiveFrom(buffer, sizeof buffer, from, port), 5);
+        EXPECT_EQ(from, "127.0.0.3");
+        EXPECT_EQ(port, sender.Port());
+    }
+    EXPECT_FALSE(one.Bind("192.0.2.77", 0)); // no card of this computer
+    EXPECT_EQ(GetLastSocketError(), kSocketNoAddress);
+}
+
+TEST(Hosts, OfThisComputerNeedNoNameServer) {
+    std::string address;
+    EXPECT_TRUE(ResolveHost("Data.LOCALHOST", address));
+    EXPECT_EQ(address, "127.0.0.1");
+    EXPECT_TRUE(ResolveHost("10.1.2.3", address));
+    EXPECT_EQ(address, "10.1.2.3");
+    EXPECT_FALSE(ResolveHost("", address));
+    EXPECT_EQ(GetLastSocketError(), kHostNotFound);
+    for (const char* text : {"1.2.3", "1.2.3.4.5", "1.2.3.256", "host", ""}) EXPECT_FALSE(IsDottedAddress(text)) << text;
+    for (const std::string& own : LocalAddresses()) EXPECT_TRUE(IsDottedAddress(own) && !own.starts_with("127."));
+}
