@@ -1,5 +1,8 @@
 // The GUI thread's loop is the toolkit's. A helper object brings it round to the thread's line of messages.
 #include "platform/core/loop/LoopApplication.h"
+
+#include "platform/core/bus/Published.h"
+#include "platform/core/include/Process.h"
 #include "platform/core/loop/ThreadLine.h"
 #include "platform/core/system/ProcessStart.h"
 
@@ -183,6 +186,7 @@ void StartGuiLoop() {
 }
 
 void EndGuiLoop() {
+    Published::End();
     delete std::exchange(s_loop, nullptr);
     ThreadLine::Gui().DropAll();
 }
@@ -197,5 +201,8 @@ struct CCoreApplication::Impl {
     LoopApplication<QCoreApplication> application;
 };
 
-CCoreApplication::CCoreApplication(int argc, char** argv) : m_impl(new Impl(argc, argv)) {}
+CCoreApplication::CCoreApplication(int argc, char** argv) {
+    SetCommandArgs(argc, argv);
+    m_impl = std::make_unique<Impl>(argc, argv);
+}
 CCoreApplication::~CCoreApplication() = default;

@@ -1,6 +1,7 @@
 #include "platform/core/include/MsgWnd.h"
 
-#include "platform/core/loop/Foreign.h"
+#include "platform/core/bus/Foreign.h"
+#include "platform/core/bus/Published.h"
 #include "platform/core/loop/ThreadLine.h"
 #include "platform/core/loop/WindowTable.h"
 
@@ -183,5 +184,5 @@ bool IsGuiThread() { return ThreadLine::Gui().IsCurrent(); }
 
 bool IsHungWindow(HWND window) {
     ThreadLine* line = WindowTable::LineOf(window);
-    return line && Foreign::IsPublishedVisible(window) && line->IsHung();
+    return line && Published::IsVisible(window) && line->IsHung();
 }

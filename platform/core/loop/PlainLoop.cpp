@@ -24,7 +24,7 @@ int PlainLoop::Run() {
 }
 
 bool PlainLoop::PumpFor(DWORD ms, const std::function<bool()>& stop) {
-    const auto end = ms == INFINITE ? Timers::Time::max() : std::chrono::steady_clock::now() + std::chrono::milliseconds(ms);
+    const auto end = EndOf(ms);
     ++m_depth;
     bool stopped = false;
     do Turn(stop ? std::min(end, std::chrono::steady_clock::now() + 10ms) : end);

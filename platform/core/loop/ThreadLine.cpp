@@ -145,25 +145,26 @@ void ThreadLine::Send(Sent message) {
     message.answer(0);
 }
 
-LRESULT ThreadLine::SendAndWait(Sent message) {
-    ThreadLine& own = Current();
-    struct {
-        ThreadLine* line;
+LRESULT ThreadLine::SendAndWait(Sent message, DWORD ms) {
+    struct Wait {
         LRESULT result = 0;
         std::atomic<bool> done = false;
-    } wait{&own};
-    message.answer = [&wait](LRESULT result) {
-        ThreadLine* line = wait.line; // `wait` is gone as soon as it is done
-        wait.result = result;
-        wait.done.store(true, std::memory_order_release);
-        line->Signal();
+    };
+    const auto wait = std::make_shared<Wait>(); // the answer may come when nobody waits any more
+    ThreadLine& own = Current();
+    message.answer = [wait, &own](LRESULT result) {
+        wait->result = result;
+        wait->done.store(true, std::memory_order_release);
+        own.Signal();
     };
     Send(std::move(message));
-    while (!wait.done.load(std::memory_order_acquire)) {
-        own.WaitForWork(Timers::Time::max());
+    const auto until = EndOf(ms);
+    while (!wait->done.load(std::memory_order_acquire)) {
+        if (ms != INFINITE && std::chrono::steady_clock::now() >= until) return 0;
+        own.WaitForWork(until);
         own.ServeSent();
     }
-    return wait.result;
+    return wait->result;
 }
 
 void ThreadLine::Signal() {
@@ -180,15 +181,15 @@ void ThreadLine::ClearSignal() {
     m_signalled.exchange(false, std::memory_order_acq_rel);
 }
 
-void ThreadLine::WaitForWork(Timers::Time until) {
-    pollfd wait = {m_signal, POLLIN, 0};
+void ThreadLine::WaitForWork(Timers::Time until, int descriptor, short events) {
+    pollfd files[] = {{m_signal, POLLIN, 0}, {descriptor, events, 0}};
     timespec left = {};
     if (until != Timers::Time::max()) {
         const auto ns = std::max<int64_t>(std::chrono::nanoseconds(until - std::chrono::steady_clock::now()).count(), 0);
         left = {time_t(ns / 1'000'000'000), long(ns % 1'000'000'000)};
     }
-    ppoll(&wait, 1, until == Timers::Time::max() ? nullptr : &left, nullptr);
-    if (wait.revents) ClearSignal();
+    ppoll(files, 2, until == Timers::Time::max() ? nullptr : &left, nullptr);
+    if (files[0].revents) ClearSignal();
 }
 
 void ThreadLine::LoopCame() {

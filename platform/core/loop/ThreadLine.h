@@ -48,7 +48,8 @@ public:
 
     bool Post(Posted message); // false when the thread has ended; the message is dropped then
     void Send(Sent message);
-    LRESULT SendAndWait(Sent message); // from another thread; serves that thread's own sent messages meanwhile
+    // From another thread; serves that thread's own sent messages meanwhile. 0 after `ms`, the message may be handled later.
+    LRESULT SendAndWait(Sent message, DWORD ms = INFINITE);
     void Signal();                     // ends the wait that the thread is in, or the next one
 
     // All below is for the line's own thread.
@@ -57,7 +58,7 @@ public:
     void DeliverPosted(); // up to the present end: what handlers post meanwhile waits for the next turn
     bool IsEmpty() const;
     void TickTimers();    // each timer that is due now, once
-    void WaitForWork(Timers::Time until);
+    void WaitForWork(Timers::Time until, int descriptor = -1, short events = 0); // or until that descriptor is ready
 
     void SetLoop(ThreadLoop* loop); // null: back to the plain one
     ThreadLoop& Loop() { return *m_loop; }

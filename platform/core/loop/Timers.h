@@ -29,3 +29,7 @@ public:
 private:
     std::vector<Timer> m_timers;
 };
+
+inline Timers::Time EndOf(DWORD ms) { // of a wait that begins now
+    return ms == INFINITE ? Timers::Time::max() : std::chrono::steady_clock::now() + std::chrono::milliseconds(ms);
+}

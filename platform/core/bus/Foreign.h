@@ -3,8 +3,7 @@
 #include "platform/core/include/Types.h"
 
 namespace Foreign {
-LRESULT Send(HWND window, UINT message, WPARAM wParam, LPARAM lParam); // 0 when the program is gone
+LRESULT Send(HWND window, UINT message, WPARAM wParam, LPARAM lParam, DWORD ms = INFINITE); // 0 when the program is gone
 bool Post(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 bool IsAlive(HWND window);
-bool IsPublishedVisible(HWND window); // an own top-level window that other programs see
 } // namespace Foreign
