@@ -14,13 +14,16 @@ int Get(const Arguments& args) {
 }
 
 int Set(const Arguments& args) {
-    return WritePrivateProfileString(args[1], args[2], args[3], args[0]) ? 0 : Fail("the file cannot be written, or a name or value has signs that it cannot hold");
+    return WritePrivateProfileString(args[1], args[2], args[3], args[0])
+               ? 0
+               : Fail("the file cannot be written, or a name or value has signs that it cannot hold");
 }
 
 int Delete(const Arguments& args) { return DeletePrivateProfileKey(args[1], args[2], args[0]) ? 0 : Fail("the file cannot be written"); }
 
 int List(const Arguments& args) {
-    for (const std::string& key : PrivateProfileKeys(args[1], args[0])) Print(key + "=" + GetPrivateProfileString(args[1], key, "", 0, args[0]));
+    for (const std::string& key : PrivateProfileKeys(args[1], args[0]))
+        Print(key + "=" + GetPrivateProfileString(args[1], key, "", 0, args[0]));
     return 0;
 }
 

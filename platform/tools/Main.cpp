@@ -23,7 +23,8 @@ int Help() {
 
 int Run(const Command& command, const Arguments& args) {
     const std::string_view shape = command.arguments;
-    const auto least = size_t(std::count(shape.begin(), shape.end(), '<')), most = least + size_t(std::count(shape.begin(), shape.end(), '['));
+    const auto least = size_t(std::count(shape.begin(), shape.end(), '<')),
+               most = least + size_t(std::count(shape.begin(), shape.end(), '['));
     const bool any = shape.find("...") != std::string_view::npos;
     return args.size() < least || (args.size() > most && !any) ? Usage(command) : command.run(args);
 }

@@ -14,7 +14,10 @@ struct Place {
 };
 
 Place ParsePlace(const std::string& text) {
-    static constexpr struct { const char* name; int root; } kRoots[] = {{"user", kRegUser}, {"HKCU", kRegUser}, {"machine", kRegMachine}, {"HKLM", kRegMachine}};
+    static constexpr struct {
+        const char* name;
+        int root;
+    } kRoots[] = {{"user", kRegUser}, {"HKCU", kRegUser}, {"machine", kRegMachine}, {"HKLM", kRegMachine}};
     const size_t end = std::min(text.find('\\'), text.size());
     for (const auto& row : kRoots) {
         if (CompareNoCase(text.substr(0, end), row.name) == 0) return {row.root, text.substr(std::min(end + 1, text.size()))};
@@ -83,8 +86,9 @@ int Set(const Arguments& args) {
 int Delete(const Arguments& args) {
     const Place place = ParsePlace(args[0]);
     CRegKey key;
-    const int result = args.size() == 1                  ? CRegKey::DeleteTree(place.root, place.path)
-                       : key.Open(place.root, place.path) ? key.DeleteValue(args[1]) : int(kRegMissing);
+    const int result = args.size() == 1                   ? CRegKey::DeleteTree(place.root, place.path)
+                       : key.Open(place.root, place.path) ? key.DeleteValue(args[1])
+                                                          : int(kRegMissing);
     return result == kRegOk ? 0 : Fail("nothing of that name");
 }
 
@@ -96,7 +100,8 @@ int List(const Arguments& args) {
     DWORD type;
     std::vector<uint8_t> data;
     for (DWORD i = 0; key.EnumKey(i, name) == kRegOk; i++) Print(name + "\\");
-    for (DWORD i = 0; key.EnumValue(i, name, type, data) == kRegOk; i++) Print(Format("%s (%s) = %s", name, TypeName(type), Shown(type, data)));
+    for (DWORD i = 0; key.EnumValue(i, name, type, data) == kRegOk; i++)
+        Print(Format("%s (%s) = %s", name, TypeName(type), Shown(type, data)));
     return 0;
 }
 

@@ -28,6 +28,21 @@ unsigned UsesOf(UINT flags) {
     }
 }
 
+// How far the text goes on before a line end (or, with `lines` off, before one that has to be turned) or the mark of its end.
+// The first character has been looked at.
+size_t PlainRun(std::string_view ahead, bool text, bool lines) {
+    size_t run = lines ? ahead.find('\n', 1) : text ? ahead.find("\r\n", 1) : std::string_view::npos;
+    run = std::min(run, ahead.size());
+    if (!text) return run;
+    if (run > 1 && ahead[run - 1] == '\r') run--; // of a line end, perhaps one that is not read yet
+    return std::min(run, ahead.substr(0, run).find(kEndOfText, 1));
+}
+
+bool LeadsTo(const std::string& path, const struct stat& file) {
+    struct stat now;
+    return stat(path.c_str(), &now) == 0 && now.st_ino == file.st_ino && now.st_dev == file.st_dev;
+}
+
 } // namespace
 
 struct CFile::Impl {
@@ -35,11 +50,11 @@ struct CFile::Impl {
     UINT flags;
     bool writeBehind;
     int64_t position = 0;
-    std::string ahead;          // read but not asked for yet, from `position` on
-    size_t taken = 0;           // how much of it is behind the position
-    std::string behind;         // written by the caller but not yet to the file
+    std::string ahead;  // read but not asked for yet, from `position` on
+    size_t taken = 0;   // how much of it is behind the position
+    std::string behind; // written by the caller but not yet to the file
     int64_t behindAt = 0;
-    int lost = 0;               // why what was written behind could not be kept
+    int lost = 0; // why what was written behind could not be kept
 
     bool IsText() const { return flags & typeText; }
     bool CanRead() const { return (flags & 3) != modeWrite; }
@@ -96,19 +111,20 @@ bool CFile::Open(const std::string& path, UINT flags) {
             m_error = ErrorFromErrno(native);
             return false;
         }
-        struct stat status {};
-        fstat(file, &status);
         m_error = kFileOk;
-        if (S_ISDIR(status.st_mode) || ((writes || creates) && !(status.st_mode & S_IWUSR))) {
-            m_error = kFileRefused; // the superuser, too, heeds the mark of a read-only file
-        } else if (S_ISREG(status.st_mode)) {
+        struct stat status {};
+        {
             const FileGate gate(file);
             fstat(file, &status);
-            if (gate.IsIn() && !status.st_nlink) { // deleted or replaced while we waited
+            if (!status.st_nlink && !LeadsTo(native, status)) { // deleted or replaced while we waited
                 close(file);
                 continue;
             }
-            if (!gate.IsIn() || !ClaimFile(file, UsesOf(flags))) m_error = kFileShared;
+            if (S_ISDIR(status.st_mode) || ((writes || creates) && !(status.st_mode & S_IWUSR))) {
+                m_error = kFileRefused; // the superuser, too, heeds the mark of a read-only file
+            } else if (S_ISREG(status.st_mode) && !(gate.IsIn() && ClaimFile(file, UsesOf(flags)))) {
+                m_error = kFileShared;
+            }
         }
         if (!m_error && creates && !(flags & modeNoTruncate) && status.st_size && ftruncate(file, 0) != 0) m_error = ErrorFromErrno(native);
         if (m_error) {
@@ -182,8 +198,7 @@ int CFile::Read(void* buffer, int size) {
             Skip(1);
             continue;
         }
-        const size_t special = text ? ahead.find_first_of("\r\x1A", 1) : std::string_view::npos;
-        const size_t run = std::min({special, ahead.size(), wanted - done});
+        const size_t run = std::min(PlainRun(ahead, text, false), wanted - done);
         std::memcpy(out + done, ahead.data(), run);
         Skip(run);
         done += run;
@@ -207,8 +222,7 @@ bool CFile::ReadLine(std::string& line, int max, bool keepEnd) {
             return true;
         }
         if (line.size() == most) return true;
-        const size_t special = text ? ahead.find_first_of("\n\r\x1A", 1) : ahead.find('\n', 1);
-        const size_t run = std::min({special, ahead.size(), most - line.size()});
+        const size_t run = std::min(PlainRun(ahead, text, true), most - line.size());
         line += ahead.substr(0, run);
         Skip(run);
     }
@@ -242,8 +256,10 @@ bool CFile::Write(const void* data, int size) {
     } else {
         good = f.WriteAt(bytes, f.position);
     }
-    if (good) f.position += int64_t(bytes.size());
-    else m_error = ErrorFromErrno(m_path);
+    if (good)
+        f.position += int64_t(bytes.size());
+    else
+        m_error = ErrorFromErrno(m_path);
     return good;
 }
 

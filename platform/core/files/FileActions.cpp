@@ -17,8 +17,10 @@ int DeleteFile(const std::string& path) {
     int error = kFileOk;
     {
         const FileGate gate(file); // nobody opens it between the question and the end
-        if (file >= 0 && (!gate.IsIn() || IsFileInUse(file))) error = kFileShared;
-        else if (unlink(native.c_str()) != 0) error = ErrorFromErrno(native);
+        if (file >= 0 && (!gate.IsIn() || IsFileInUse(file)))
+            error = kFileShared;
+        else if (unlink(native.c_str()) != 0)
+            error = ErrorFromErrno(native);
     }
     if (file >= 0) close(file);
     return error;

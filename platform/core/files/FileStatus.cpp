@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr uint64_t kTicks = 10000000;                 // a second in steps of 100 ns
+constexpr uint64_t kTicks = 10000000;                   // a second in steps of 100 ns
 constexpr uint64_t kTicksTo1970 = 11644473600 * kTicks; // from 1601
-constexpr char kCreated[] = "user.ravolt.created";    // the system keeps no time of creation that could be set
+constexpr char kCreated[] = "user.ravolt.created";      // the system keeps no time of creation that could be set
 
 uint64_t Ticks(const timespec& time) { return kTicksTo1970 + uint64_t(time.tv_sec) * kTicks + uint64_t(time.tv_nsec) / 100; }
 int64_t Seconds(uint64_t ticks) { return int64_t(ticks / kTicks) - int64_t(kTicksTo1970 / kTicks); }

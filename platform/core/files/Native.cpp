@@ -33,7 +33,9 @@ int ErrorFromErrno(const std::string& path) {
         return folder && !path.empty() ? kFileMissing : kFolderMissing;
     }
     case ENOTDIR: return kFolderMissing;
-    case ENOSPC: case EDQUOT: case EFBIG: return kDiskFull;
+    case ENOSPC:
+    case EDQUOT:
+    case EFBIG: return kDiskFull;
     case EEXIST: return kFileExists;
     default: return kFileRefused;
     }
@@ -50,11 +52,12 @@ bool ReadNative(const std::string& path, std::string& out) {
     ssize_t got;
     while ((got = read(file, out.data() + length, out.size() - length)) > 0) {
         length += size_t(got);
+        if (length == size_t(status.st_size)) break;
         if (length == out.size()) out.resize(length * 2 + 4096);
     }
     out.resize(length);
     close(file);
-    return got == 0;
+    return got >= 0;
 }
 
 std::string FollowLinks(const std::string& path) {

@@ -6,14 +6,14 @@
 #include <string_view>
 #include <sys/stat.h>
 
-const std::string& NativeHome(); // the suite folder, ends in "/"; made with its inner folders on first use
+const std::string& NativeHome();             // the suite folder, ends in "/"; made with its inner folders on first use
 mode_t NewFileMode(const std::string& path); // files of the suite folder are the user's alone: passwords lie there
 bool MakeNativeFolders(const std::string& path, mode_t mode);
 int ErrorFromErrno(const std::string& path); // a FileError for the call that has just failed on this path
 
 bool WriteAll(int file, std::string_view content);
 bool ReadNative(const std::string& path, std::string& out);
-std::string FollowLinks(const std::string& path); // whoever replaces a file leaves the links to it alone
+std::string FollowLinks(const std::string& path);             // whoever replaces a file leaves the links to it alone
 int CreateBeside(const std::string& path, std::string& name); // a new file for what shall take the place of `path`; -1 when refused
 // The new content stands beside the old one until it is complete, then takes its place.
 bool ReplaceNative(const std::string& path, std::string_view content);

@@ -83,8 +83,9 @@ std::string Plain(std::string_view text) {
 } // namespace
 
 std::string NativePath(std::string_view text) {
-    const std::string path = HasDrive(text) ? Resolve(text.substr(2), DriveFolder(text[0]))
-                             : text.starts_with('\\') ? Resolve(text, DriveFolder('c')) : Plain(text);
+    const std::string path = HasDrive(text)           ? Resolve(text.substr(2), DriveFolder(text[0]))
+                             : text.starts_with('\\') ? Resolve(text, DriveFolder('c'))
+                                                      : Plain(text);
     return path.empty() || Exists(path) ? path : FollowCase(path);
 }
 

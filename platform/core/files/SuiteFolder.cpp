@@ -44,7 +44,8 @@ std::string MakeHome(std::string folder) {
         std::free(current);
     }
     if (folder.back() != '/') folder += '/';
-    for (const char* inner : {"registry", "windows", "drive_c", "run", "temp", "desktop", "appdata/local", "appdata/roaming", "appdata/common"})
+    for (const char* inner :
+         {"registry", "windows", "drive_c", "run", "temp", "desktop", "appdata/local", "appdata/roaming", "appdata/common"})
         MakeNativeFolders(folder + inner, 0700);
     return folder;
 }

@@ -18,9 +18,7 @@ bool IsQuoted(std::string_view value) {
     return value.size() > 1 && value.front() == value.back() && (value.front() == '"' || value.front() == '\'');
 }
 
-std::string NativeIni(const std::string& file) {
-    return NativePath(PathFolder(file).empty() ? WindowsFolder() + file : file);
-}
+std::string NativeIni(const std::string& file) { return NativePath(PathFolder(file).empty() ? WindowsFolder() + file : file); }
 
 // One key of one section in the text of an ini file.
 struct Entry {
@@ -41,8 +39,8 @@ template <class F> std::optional<size_t> WalkSection(std::string_view text, cons
             if (inside && !room) room = next;
         } else if (inside && !line.empty()) {
             room = next;
-            const Entry entry{TrimView(text.substr(at, equals - at)), TrimView(text.substr(std::min(equals, end - 1) + 1, end - equals - 1)),
-                              equals + 1, end};
+            const Entry entry{TrimView(text.substr(at, equals - at)),
+                              TrimView(text.substr(std::min(equals, end - 1) + 1, end - equals - 1)), equals + 1, end};
             if (equals < end && line[0] != ';' && call(entry)) return room;
         }
         at = next;

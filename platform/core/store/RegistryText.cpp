@@ -12,8 +12,8 @@ struct TypeWord {
     DWORD type;
     const char* word;
 };
-constexpr TypeWord kTypeWords[] = {{kRegText, "text"},   {kRegExpand, "expand"}, {kRegMulti, "multi"},
-                                   {kRegBinary, "binary"}, {kRegDword, "dword"},  {kRegQword, "qword"}};
+constexpr TypeWord kTypeWords[] = {{kRegText, "text"},     {kRegExpand, "expand"}, {kRegMulti, "multi"},
+                                   {kRegBinary, "binary"}, {kRegDword, "dword"},   {kRegQword, "qword"}};
 
 constexpr char kHex[] = "0123456789ABCDEF";
 
@@ -81,8 +81,10 @@ std::string KeyFolder(int root, const std::string& path) {
         for (size_t i = 0; i < name.size(); i++) {
             // A key of the name of our own file, or one that means a folder, gets its first letter in figures.
             const bool taken = i == 0 && (name == "values" || name[0] == '.');
-            if (!taken && kPlain.find(name[i]) != std::string_view::npos) folder += name[i];
-            else folder += {'%', kHex[uint8_t(name[i]) >> 4], kHex[uint8_t(name[i]) & 15]};
+            if (!taken && kPlain.find(name[i]) != std::string_view::npos)
+                folder += name[i];
+            else
+                folder += {'%', kHex[uint8_t(name[i]) >> 4], kHex[uint8_t(name[i]) & 15]};
         }
         folder += '/';
     }
@@ -93,8 +95,10 @@ std::string EscapeText(std::string_view utf8) {
     std::string out;
     out.reserve(utf8.size());
     for (char c : utf8) {
-        if (c == '%' || uint8_t(c) < 32 || c == 127) out += {'%', kHex[uint8_t(c) >> 4], kHex[uint8_t(c) & 15]};
-        else out += c;
+        if (c == '%' || uint8_t(c) < 32 || c == 127)
+            out += {'%', kHex[uint8_t(c) >> 4], kHex[uint8_t(c) & 15]};
+        else
+            out += c;
     }
     return out;
 }
@@ -117,7 +121,8 @@ std::string ValueText(DWORD type, std::span<const uint8_t> data) {
         if (type == kRegBinary) return row.word + ("\t" + ToHex(data));
         const std::string text = Readable(type, data);
         std::vector<uint8_t> same;
-        if (FromReadable(type, text, same) && std::equal(same.begin(), same.end(), data.begin(), data.end())) return row.word + ("\t" + text);
+        if (FromReadable(type, text, same) && std::equal(same.begin(), same.end(), data.begin(), data.end()))
+            return row.word + ("\t" + text);
     }
     return Format("type%u\t", type) + ToHex(data);
 }

@@ -43,7 +43,7 @@ TEST_F(Clock, RunsFromTheTestTime) {
 
 TEST_F(Clock, NormalisesDatesInLocalTime) {
     Zone("America/New_York");
-    EXPECT_EQ(MakeLocal(Day(2012, 7, 1)), 1341115200);       // summer, though the fields don't say so
+    EXPECT_EQ(MakeLocal(Day(2012, 7, 1)), 1341115200); // summer, though the fields don't say so
     EXPECT_EQ(MakeLocal(Day(2012, 3, 0)), MakeLocal(Day(2012, 2, 29)));
     EXPECT_EQ(MakeLocal(Day(2012, 13, 35)), MakeLocal(Day(2013, 2, 4)));
     EXPECT_EQ(MakeLocal(Day(1960, 1, 1)), -1);
@@ -84,7 +84,7 @@ TEST_F(Clock, TellsTheRulesOfTheZone) {
         Zone(c.zone);
         TimeZone zone;
         GetTimeZone(zone);
-        const auto same = [](const TimeZoneRule& rule, const int (&e)[4]) {
+        const auto same = [](const TimeZoneRule& rule, const int(&e)[4]) {
             return rule.month == e[0] && rule.week == e[1] && rule.weekday == e[2] && rule.hour == e[3];
         };
         EXPECT_EQ(zone.bias, c.bias) << c.zone;

@@ -88,7 +88,8 @@ TEST(Files, TextModeTurnsLineEnds) {
     file.Close();
     EXPECT_EQ(Content("c:\\lines"), "a\r\nb\r\r\n");
 
-    ASSERT_TRUE(WriteWholeFile("c:\\lines", "one\r\ntwo\rx\n\r\nlast\x1A" "rest"));
+    ASSERT_TRUE(WriteWholeFile("c:\\lines", "one\r\ntwo\rx\n\r\nlast\x1A"
+                                            "rest"));
     ASSERT_TRUE(file.Open("c:\\lines", CFile::modeRead | CFile::typeText));
     char buffer[100];
     const int got = file.Read(buffer, sizeof buffer);
@@ -157,8 +158,12 @@ TEST(Files, TellsWhyAFileCannotBeHad) {
         UINT flags;
         int error;
     };
-    const Case cases[] = {{"c:\\missing", 0, kFileMissing}, {"c:\\none\\missing", 0, kFolderMissing}, {"c:\\none\\new", CFile::modeCreate | 1, kFolderMissing},
-                          {"c:\\", 0, kFileRefused}, {"c:\\locked", CFile::modeCreate | 1, kFileRefused}, {"c:\\locked", CFile::modeReadWrite, kFileRefused}};
+    const Case cases[] = {{"c:\\missing", 0, kFileMissing},
+                          {"c:\\none\\missing", 0, kFolderMissing},
+                          {"c:\\none\\new", CFile::modeCreate | 1, kFolderMissing},
+                          {"c:\\", 0, kFileRefused},
+                          {"c:\\locked", CFile::modeCreate | 1, kFileRefused},
+                          {"c:\\locked", CFile::modeReadWrite, kFileRefused}};
     for (const Case& c : cases) {
         CFile file;
         EXPECT_FALSE(file.Open(c.path, c.flags));
@@ -239,7 +244,8 @@ TEST(Folders, AreMadeListedAndRemoved) {
     EXPECT_EQ(CreateFolder("C:\\LIST"), kFileExists);
     EXPECT_EQ(CreateFolder("c:\\no\\deep"), kFolderMissing);
     EXPECT_TRUE(CreateFolders("c:\\list\\Sub\\deep"));
-    for (const char* name : {"b.txt", "A.TXT", "c", ".hidden", "b.txt2"}) ASSERT_TRUE(WriteWholeFile(std::string("c:\\list\\") + name, "12"));
+    for (const char* name : {"b.txt", "A.TXT", "c", ".hidden", "b.txt2"})
+        ASSERT_TRUE(WriteWholeFile(std::string("c:\\list\\") + name, "12"));
     const auto names = [](const char* pattern) {
         std::string all;
         for (const FoundFile& file : FindFiles(pattern)) all += file.name + (file.folder ? "/ " : " ");

@@ -10,12 +10,22 @@
 #include <sys/stat.h>
 
 TEST(Paths, OneFileUnderEverySpelling) {
-    ASSERT_TRUE(CreateFolders("c:\\Daten\\S\xFC" "d"));
-    const std::string path = "c:\\Daten\\S\xFC" "d\\x.txt";
+    ASSERT_TRUE(CreateFolders("c:\\Daten\\S\xFC"
+                              "d"));
+    const std::string path = "c:\\Daten\\S\xFC"
+                             "d\\x.txt";
     ASSERT_TRUE(WriteWholeFile(path, "here"));
     const std::string native = TestHome::Folder() + "drive_c/Daten/S\u00FCd/x.txt";
-    const std::string spellings[] = {path, Upper(path), Lower(path), "C:Daten/S\xDC" "D//x.TXT", "\\daten\\s\xFC" "d\\X.txt",
-                                     "c:\\..\\..\\daten\\.\\other\\..\\S\xFC" "d\\x.txt", FromUtf8(native)};
+    const std::string spellings[] = {path,
+                                     Upper(path),
+                                     Lower(path),
+                                     "C:Daten/S\xDC"
+                                     "D//x.TXT",
+                                     "\\daten\\s\xFC"
+                                     "d\\X.txt",
+                                     "c:\\..\\..\\daten\\.\\other\\..\\S\xFC"
+                                     "d\\x.txt",
+                                     FromUtf8(native)};
     for (const std::string& spelling : spellings) EXPECT_EQ(NativePath(spelling), native) << spelling;
     EXPECT_EQ(NativePath("C:\\DATEN\\New\\File.TXT"), TestHome::Folder() + "drive_c/Daten/New/File.TXT");
     EXPECT_EQ(NativePath("c:\\"), TestHome::Folder() + "drive_c/");
@@ -49,7 +59,11 @@ TEST(Paths, TakesNamesApart) {
     struct Case {
         const char *path, *folder, *tail, *ext;
     };
-    const Case cases[] = {{"c:\\a.b\\x.txt", "c:\\a.b\\", "x.txt", ".txt"}, {"a/b", "a/", "b", ""}, {"c:x", "c:", "x", ""}, {"dir\\", "dir\\", "", ""}, {"", "", "", ""}};
+    const Case cases[] = {{"c:\\a.b\\x.txt", "c:\\a.b\\", "x.txt", ".txt"},
+                          {"a/b", "a/", "b", ""},
+                          {"c:x", "c:", "x", ""},
+                          {"dir\\", "dir\\", "", ""},
+                          {"", "", "", ""}};
     for (const Case& c : cases) {
         EXPECT_EQ(PathFolder(c.path), c.folder);
         EXPECT_EQ(PathTail(c.path), c.tail);

@@ -22,7 +22,14 @@ TEST(Registry, EveryValueComesBackAsWritten) {
     }
 
     // Raw data of any type and shape: with its zero, without, odd, half a surrogate pair, none at all.
-    const std::vector<std::vector<uint8_t>> shapes = {{'a', 0, 0, 0}, {'a', 0}, {'a', 0, 0}, {0, 0xD8, 0, 0}, {'a', 0, 0, 0, 'b', 0, 0, 0, 0, 0}, {1, 2, 3, 4}, {1, 2, 3, 4, 5, 6, 7, 0xF8}, {}};
+    const std::vector<std::vector<uint8_t>> shapes = {{'a', 0, 0, 0},
+                                                      {'a', 0},
+                                                      {'a', 0, 0},
+                                                      {0, 0xD8, 0, 0},
+                                                      {'a', 0, 0, 0, 'b', 0, 0, 0, 0, 0},
+                                                      {1, 2, 3, 4},
+                                                      {1, 2, 3, 4, 5, 6, 7, 0xF8},
+                                                      {}};
     for (DWORD type : {kRegText, kRegExpand, kRegBinary, kRegDword, kRegType5, kRegMulti, kRegQword}) {
         for (const auto& shape : shapes) {
             ASSERT_EQ(key.SetRaw("raw", type, shape.data(), DWORD(shape.size())), kRegOk);
@@ -62,7 +69,8 @@ TEST(Registry, TypedReadersTakeOnlyTheirOwn) {
 
 TEST(Registry, KeysAreListedByTheirWrittenNames) {
     CRegKey key, other;
-    for (const char* name : {"Root\\Beta", "Root\\values", "Root\\a:b/c\xC9", "Root\\.."}) ASSERT_TRUE(other.Create(kRegMachine, name)) << name;
+    for (const char* name : {"Root\\Beta", "Root\\values", "Root\\a:b/c\xC9", "Root\\.."})
+        ASSERT_TRUE(other.Create(kRegMachine, name)) << name;
     EXPECT_TRUE(other.Open(kRegMachine, "ROOT\\A:B/C\xE9"));
     ASSERT_TRUE(key.Open(kRegMachine, "root"));
     std::vector<std::string> names;

@@ -14,7 +14,8 @@ TEST(Text, FormatsByTheArgument) {
         {Format("%d %d", uint32_t(0xFFFFFFFF), uint64_t(0xFFFFFFFFFFFFFFFF)), "-1 18446744073709551615"},
         {Format("%x %#X %08x %.4d", int8_t(-1), 255, 0xBEEF, 12), "ffffffff 0XFF 0000beef 0012"},
         {Format("%c%c", 'a', 66), "aB"},
-        {Format("%.2f %8.3f %-8.1f| %08.2f %e %g", 2.675, 3.14159, 1.25, -1.5, 12345.678, 0.0001), "2.67    3.142 1.2     | -0001.50 1.234568e+04 0.0001"},
+        {Format("%.2f %8.3f %-8.1f| %08.2f %e %g", 2.675, 3.14159, 1.25, -1.5, 12345.678, 0.0001),
+         "2.67    3.142 1.2     | -0001.50 1.234568e+04 0.0001"},
         {Format("%f", std::numeric_limits<double>::max()).substr(0, 6), "179769"},
         {Format("%s %ls %S %.2s %-4s|%4s", std::string("one"), u"two", u"\u20ACthree", "four", "a", "b"), "one two \x80three fo a   |   b"},
         {Format("%*d|%-*d|%.*f", 4, 1, 4, 2, 1, 2.55), "   1|2   |2.5"},
@@ -76,7 +77,10 @@ TEST(Text, EveryByteSurvivesTheWayThroughWideTextAndUtf8) {
 }
 
 TEST(Text, KnowsTheLettersOfTheCodePage) {
-    EXPECT_EQ(Upper("stra\xDF" "e \xE9\x9C\xFF\xF7"), "STRA\xDF" "E \xC9\x8C\x9F\xF7");
+    EXPECT_EQ(Upper("stra\xDF"
+                    "e \xE9\x9C\xFF\xF7"),
+              "STRA\xDF"
+              "E \xC9\x8C\x9F\xF7");
     EXPECT_EQ(Lower("\xC9\x9F\xD7"), "\xE9\xFF\xD7");
     EXPECT_EQ(CompareNoCase("ABC", "abc"), 0);
     EXPECT_LT(CompareNoCase("ab", "ABC"), 0);

@@ -82,11 +82,15 @@ void ByteWriter::Zeros(size_t count) {
 }
 
 void ByteWriter::Patch16(size_t position, uint16_t v) {
-    if (position > m_position || sizeof v > m_position - position) full = true;
-    else Put16le((m_fixed ? m_fixed : m_grown.data()) + position, v);
+    if (position > m_position || sizeof v > m_position - position)
+        full = true;
+    else
+        Put16le((m_fixed ? m_fixed : m_grown.data()) + position, v);
 }
 
 void ByteWriter::Patch32(size_t position, uint32_t v) {
-    if (position > m_position || sizeof v > m_position - position) full = true;
-    else Put32le((m_fixed ? m_fixed : m_grown.data()) + position, v);
+    if (position > m_position || sizeof v > m_position - position)
+        full = true;
+    else
+        Put32le((m_fixed ? m_fixed : m_grown.data()) + position, v);
 }

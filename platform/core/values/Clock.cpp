@@ -7,6 +7,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
+#include <deque>
 #include <sched.h>
 
 namespace {
@@ -44,7 +45,7 @@ const Shift* ShiftFromEnvironment() {
     return new Shift{ParseDouble(market) * 1000, ParseDouble(real) * 1000, ParseDouble(speed)};
 }
 
-// Asked for with every quote, so readers take no lock; the few shifts that tests set are never freed.
+// Asked for with every quote, so readers take no lock.
 std::atomic<const Shift*>& CurrentShift() {
     static std::atomic<const Shift*> shift{ShiftFromEnvironment()};
     return shift;
@@ -68,7 +69,8 @@ int64_t Now() {
 }
 
 void SetTestClock(int64_t marketTime, double speed) {
-    CurrentShift() = new Shift{double(marketTime) * 1000, double(ReadClock(CLOCK_REALTIME)), speed};
+    static auto& shifts = *new std::deque<Shift>; // other threads may still read an old one
+    CurrentShift() = &shifts.emplace_back(Shift{double(marketTime) * 1000, double(ReadClock(CLOCK_REALTIME)), speed});
 }
 void ClearTestClock() { CurrentShift() = nullptr; }
 

@@ -18,15 +18,21 @@ struct Directive {
 };
 
 void Append(std::string& out, const FormatArg& arg, size_t most) {
-    if (arg.kind == FormatArg::Wide) out += From16(arg.wide.substr(0, most));
-    else out += arg.narrow.substr(0, most);
+    if (arg.kind == FormatArg::Wide)
+        out += From16(arg.wide.substr(0, most));
+    else
+        out += arg.narrow.substr(0, most);
 }
 void Append(std::u16string& out, const FormatArg& arg, size_t most) {
-    if (arg.kind == FormatArg::Wide) out += arg.wide.substr(0, most);
-    else out += To16(arg.narrow.substr(0, most));
+    if (arg.kind == FormatArg::Wide)
+        out += arg.wide.substr(0, most);
+    else
+        out += To16(arg.narrow.substr(0, most));
 }
 void AppendCharacter(std::string& out, int64_t code) { out += char(code); }
-void AppendCharacter(std::u16string& out, int64_t code) { out += code >= -128 && code < 256 ? To16(std::string(1, char(code)))[0] : char16_t(code); }
+void AppendCharacter(std::u16string& out, int64_t code) {
+    out += code >= -128 && code < 256 ? To16(std::string(1, char(code)))[0] : char16_t(code);
+}
 
 // What the argument is worth as a number of the size that it has after the usual promotion.
 uint64_t Bits(const FormatArg& arg, bool asSigned) {
@@ -82,20 +88,28 @@ private:
     Directive Parse() {
         Directive d;
         for (bool more = true; more;) {
-            if (Take('-')) d.left = true;
-            else if (Take('+')) d.plus = true;
-            else if (Take(' ')) d.blank = true;
-            else if (Take('#')) d.alternate = true;
-            else if (Take('0')) d.zero = true;
-            else more = false;
+            if (Take('-'))
+                d.left = true;
+            else if (Take('+'))
+                d.plus = true;
+            else if (Take(' '))
+                d.blank = true;
+            else if (Take('#'))
+                d.alternate = true;
+            else if (Take('0'))
+                d.zero = true;
+            else
+                more = false;
         }
         d.width = Count();
         if (d.width < 0) d.left = true, d.width = -d.width;
         if (Take('.')) d.precision = std::max(Count(), -1);
         // The argument knows its size, so the length letters only have to be passed.
         for (bool more = true; more;) {
-            if (Take('I')) (Take('6') && Take('4')) || (Take('3') && Take('2'));
-            else more = Take('l') || Take('h') || Take('w') || Take('L') || Take('q') || Take('j') || Take('z') || Take('t');
+            if (Take('I'))
+                (Take('6') && Take('4')) || (Take('3') && Take('2'));
+            else
+                more = Take('l') || Take('h') || Take('w') || Take('L') || Take('q') || Take('j') || Take('z') || Take('t');
         }
         d.conversion = Peek() < 0x80 ? char(Peek()) : 0;
         return d;
@@ -130,33 +144,46 @@ private:
             d.zero = false;
             break;
         case 'c':
-            if (arg->kind == FormatArg::Narrow || arg->kind == FormatArg::Wide) Append(m_out, *arg, 1);
-            else AppendCharacter(m_out, int64_t(Bits(*arg, true)));
+            if (arg->kind == FormatArg::Narrow || arg->kind == FormatArg::Wide)
+                Append(m_out, *arg, 1);
+            else
+                AppendCharacter(m_out, int64_t(Bits(*arg, true)));
             d.zero = false;
             break;
-        case 'd': case 'u': case 'o': case 'x': case 'X': case 'p': digits = Integer(d, *arg); break;
+        case 'd':
+        case 'u':
+        case 'o':
+        case 'x':
+        case 'X':
+        case 'p': digits = Integer(d, *arg); break;
         default: digits = Real(d, *arg);
         }
         const size_t length = m_out.size() - start;
         if (length >= size_t(d.width)) return;
         const size_t missing = size_t(d.width) - length;
-        if (d.left) m_out.append(missing, Ch(' '));
-        else m_out.insert(d.zero ? digits : start, missing, Ch(d.zero ? '0' : ' '));
+        if (d.left)
+            m_out.append(missing, Ch(' '));
+        else
+            m_out.insert(d.zero ? digits : start, missing, Ch(d.zero ? '0' : ' '));
     }
 
     void Ascii(const char* begin, const char* end) { m_out.append(begin, end); }
 
     void Sign(const Directive& d, bool negative) {
-        if (negative) m_out += Ch('-');
-        else if (d.plus) m_out += Ch('+');
-        else if (d.blank) m_out += Ch(' ');
+        if (negative)
+            m_out += Ch('-');
+        else if (d.plus)
+            m_out += Ch('+');
+        else if (d.blank)
+            m_out += Ch(' ');
     }
 
     size_t Integer(Directive& d, const FormatArg& arg) {
         const bool decimal = d.conversion == 'd', pointer = d.conversion == 'p';
         const bool upper = d.conversion == 'X' || pointer;
         uint64_t value = pointer && (arg.kind == FormatArg::Narrow || arg.kind == FormatArg::Wide)
-                             ? uint64_t(reinterpret_cast<uintptr_t>(arg.pointer)) : Bits(arg, decimal);
+                             ? uint64_t(reinterpret_cast<uintptr_t>(arg.pointer))
+                             : Bits(arg, decimal);
         if (decimal) {
             const bool negative = int64_t(value) < 0 && !(arg.kind == FormatArg::Unsigned && arg.size > 4);
             Sign(d, negative);
@@ -182,12 +209,15 @@ private:
 
     size_t Real(Directive& d, const FormatArg& arg) {
         const double value = arg.kind == FormatArg::Real       ? arg.real
-                             : arg.kind == FormatArg::Unsigned ? double(Bits(arg, false)) : double(int64_t(Bits(arg, true)));
+                             : arg.kind == FormatArg::Unsigned ? double(Bits(arg, false))
+                                                               : double(int64_t(Bits(arg, true)));
         Sign(d, std::signbit(value));
         if (!std::isfinite(value)) d.zero = false;
         const char form = ToLower(d.conversion);
-        const auto chars = form == 'f' ? std::chars_format::fixed : form == 'e' ? std::chars_format::scientific
-                           : form == 'a' ? std::chars_format::hex : std::chars_format::general;
+        const auto chars = form == 'f'   ? std::chars_format::fixed
+                           : form == 'e' ? std::chars_format::scientific
+                           : form == 'a' ? std::chars_format::hex
+                                         : std::chars_format::general;
         char buffer[kLongest + 340]; // the largest double has 309 digits before its point
         const int precision = d.precision < 0 && form != 'a' ? 6 : d.precision;
         char* end = precision < 0 ? std::to_chars(buffer, std::end(buffer), std::abs(value), chars).ptr

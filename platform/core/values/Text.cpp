@@ -17,7 +17,8 @@ constexpr std::array<char, 256> MakeCaseTable(bool upper) {
     for (int i = 0; i < 256; i++) table[size_t(i)] = char(i);
     auto pair = [&](int low, int high) { upper ? table[size_t(low)] = char(high) : table[size_t(high)] = char(low); };
     for (int c = 'a'; c <= 'z'; c++) pair(c, c - 32);
-    for (int c = 0xE0; c <= 0xFE; c++) if (c != 0xF7) pair(c, c - 32);
+    for (int c = 0xE0; c <= 0xFE; c++)
+        if (c != 0xF7) pair(c, c - 32);
     pair(0x9A, 0x8A);
     pair(0x9C, 0x8C);
     pair(0x9E, 0x8E);
@@ -157,8 +158,10 @@ std::string UrlEncode(std::string_view value) {
     std::string out;
     for (char c : ToUtf8(value)) {
         const bool plain = IsDigit(c) || (ToLower(c) >= 'a' && ToLower(c) <= 'z') || c == '-' || c == '_' || c == '.' || c == '~';
-        if (plain) out += c;
-        else out += {'%', kHex[uint8_t(c) >> 4], kHex[uint8_t(c) & 15]};
+        if (plain)
+            out += c;
+        else
+            out += {'%', kHex[uint8_t(c) >> 4], kHex[uint8_t(c) & 15]};
     }
     return out;
 }

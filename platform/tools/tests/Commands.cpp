@@ -21,7 +21,11 @@ Result Suite(const std::string& arguments) {
 } // namespace
 
 TEST(Suite, ReadsAndChangesSettings) {
-    const struct { const char* arguments; int code; const char* output; } steps[] = {
+    const struct {
+        const char* arguments;
+        int code;
+        const char* output;
+    } steps[] = {
         {"ini set daskel.ini DASKEL Server ' a \"b\" é '", 0, ""},
         {"ini get daskel.ini daskel server", 0, " a \"b\" é \n"},
         {"ini list daskel.ini daskel", 0, "Server= a \"b\" é \n"},
