@@ -18,6 +18,7 @@ constexpr DWORD kBroadcastWait = 5000; // ms for each window
 struct ForeignWindow {
     std::shared_ptr<BusPeer> program;
     HWND there = 0; // its handle in its own program
+    std::string windowClass;
 };
 
 struct Known {
@@ -55,13 +56,13 @@ std::vector<ProgramWindows> OtherPrograms() {
     return programs;
 }
 
-HWND HandleFor(const std::string& program, HWND there) {
+HWND HandleFor(const std::string& program, const TopLevelWindow& window) {
     Known& known = All();
     std::lock_guard guard(known.lock);
-    HWND& handle = known.handles[{program, there}];
+    HWND& handle = known.handles[{program, window.window}];
     if (!handle) {
         handle = WindowTable::NewNumber();
-        known.windows[handle] = {known.programs[program], there};
+        known.windows[handle] = {known.programs[program], window.window, window.windowClass};
     }
     return handle;
 }
@@ -110,7 +111,7 @@ std::vector<HWND> FindWindows(const std::string& windowClass, const std::string&
         if (Fits(window, windowClass, title)) found.push_back(window.window);
     for (const ProgramWindows& program : OtherPrograms())
         for (const TopLevelWindow& window : program.windows)
-            if (Fits(window, windowClass, title)) found.push_back(HandleFor(program.id, window.window));
+            if (Fits(window, windowClass, title)) found.push_back(HandleFor(program.id, window));
     return found;
 }
 
@@ -144,6 +145,11 @@ HWND FindWindow(const std::string& windowClass, const std::string& title) {
 }
 
 std::vector<HWND> EnumWindows(const std::string& windowClass) { return FindWindows(windowClass, ""); }
+
+std::string GetWindowClass(HWND window) {
+    const ForeignWindow foreign = Find(window);
+    return foreign.program ? foreign.windowClass : WindowTable::ClassOf(window);
+}
 
 std::string GetWindowText(HWND window) { return ByteReader(Ask(window, BusCall::GetText)).TextZ(); }
 

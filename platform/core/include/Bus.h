@@ -33,6 +33,7 @@ struct ForeignWindowCalls {
 };
 void SetForeignWindowCalls(ForeignWindowCalls calls);
 
+std::string GetWindowClass(HWND window);
 std::string GetWindowText(HWND window);
 bool GetWindowPlacement(HWND window, WindowPlacementData& out);
 bool SetWindowPlacement(HWND window, const WindowPlacementData& placement);

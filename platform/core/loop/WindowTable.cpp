@@ -87,12 +87,15 @@ CMsgWnd* WindowTable::Find(HWND window, const ThreadLine& line) {
     return found.line == &line ? found.window : nullptr;
 }
 
-std::string WindowTable::TitleOf(HWND window) {
+static std::string TextOf(HWND window, std::string Entry::* text) {
     Table& table = All();
     std::lock_guard guard(table.lock);
     auto it = table.windows.find(window);
-    return it == table.windows.end() ? "" : it->second.title;
+    return it == table.windows.end() ? "" : it->second.*text;
 }
+
+std::string WindowTable::ClassOf(HWND window) { return TextOf(window, &Entry::windowClass); }
+std::string WindowTable::TitleOf(HWND window) { return TextOf(window, &Entry::title); }
 
 bool WindowTable::HasWindowsOf(const std::string& windowClass) {
     Table& table = All();

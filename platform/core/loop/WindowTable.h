@@ -14,6 +14,7 @@ void Remove(HWND window);
 void RemoveAllOf(const ThreadLine& line);
 ThreadLine* LineOf(HWND window); // null when the window is gone
 CMsgWnd* Find(HWND window, const ThreadLine& line); // null when it belongs to another thread
+std::string ClassOf(HWND window);
 std::string TitleOf(HWND window);
 bool HasWindowsOf(const std::string& windowClass);
 } // namespace WindowTable

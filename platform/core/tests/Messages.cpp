@@ -1,7 +1,9 @@
 // Posted and sent messages between threads, in nested loops and to windows that go.
+#include "platform/core/include/Bus.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Threads.h"
 
+#include <QCoreApplication>
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -249,6 +251,54 @@ TEST(Messages, IdleComesWhenTheLineHasRunEmpty) {
     PumpFor(30); // nothing but timers since
     EXPECT_LE(idle, 2);
     SetIdleHandler({});
+}
+
+// An event of the toolkit that waits while a message before it is handled.
+struct Held : QObject {
+    bool event(QEvent* event) override {
+        types.push_back(event->type());
+        return true;
+    }
+    std::vector<int> types;
+};
+
+TEST(Messages, InputHeldBackByADialogIsDropped) {
+    Receiver window;
+    Held widget;
+    window.PostMessage(kNested); // queued first, but the toolkit's loop would take it later
+    for (auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::Enter, QEvent::MouseButtonRelease})
+        QCoreApplication::postEvent(&widget, new QEvent(type), Qt::HighEventPriority);
+    PumpFor(20);
+    EXPECT_EQ(widget.types, (std::vector<int>{QEvent::Enter, QEvent::MouseButtonRelease}));
+}
+
+TEST(Messages, AnEventWhoseReceiverAMessageHasEndedIsDropped) {
+    auto* widget = new Held;
+    PostFunction([=] { delete widget; });
+    QCoreApplication::postEvent(widget, new QEvent(QEvent::Enter), Qt::HighEventPriority);
+    PumpFor(5);
+}
+
+TEST(Messages, AVisibleWindowHangsWhenItsThreadTakesNothingForFiveSeconds) {
+    Receiver window;
+    PublishWindow({window.m_hWnd, "Receiver", ""});
+    CThread monitor;
+    PumpFor(5);
+    std::vector<int> hung;
+    PostFunction([&] {
+        monitor.Start([&] {
+            hung.push_back(IsHungWindow(window.m_hWnd));
+            std::this_thread::sleep_for(std::chrono::milliseconds(5100));
+            hung.push_back(IsHungWindow(window.m_hWnd));
+            return 0;
+        });
+        std::this_thread::sleep_for(std::chrono::milliseconds(5200)); // takes nothing
+    });
+    PumpFor(1);
+    monitor.Join();
+    hung.push_back(IsHungWindow(window.m_hWnd));
+    EXPECT_EQ(hung, (std::vector<int>{false, true, false}));
+    WithdrawWindow(window.m_hWnd);
 }
 
 TEST(Messages, ClassesStayWhileTheyHaveWindows) {
