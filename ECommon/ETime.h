@@ -82,7 +82,7 @@ public:
     void ExpireNow();
     bool IsActive() const { return dwSpan != 0; }
     // The clock value 0 counts as expired. With `restart` the next period begins where this one ended.
-    bool IsExpired(uint32_t now, bool restart, bool zeroMeansNow = false);
+    bool IsExpired(uint32_t now, bool restart);
     bool IsExpiredNow(bool restart);
     uint32_t Remaining(uint32_t now) const;
     std::string Dump() const;

@@ -20,7 +20,7 @@ struct LogonSettings {
     std::string TicSrv, HistSrv, DediRor, IntlTicSrv, NL2Srv, hotListSrv; // with their default hosts
 
     LogonSettings();
-    bool Read(CRegKey& key); // what is missing or of another kind keeps its value
+    void Read(CRegKey& key); // what is missing or of another kind keeps its value
     void Write(CRegKey& key) const;
 
     static std::string ProfilePath(int major = 6, int minor = 2, int build = 1); // below the user root

@@ -3,13 +3,14 @@
 #pragma once
 #include "platform/core/include/File.h"
 
+#include <memory>
 #include <string>
 #include <vector>
 
 class StreamData {
 public:
     StreamData() = default;
-    ~StreamData(); // closes open blocks; without Commit a written file leaves the old one in place
+    // Without Commit a written file leaves the old one in place.
     StreamData(const StreamData&) = delete;
     StreamData& operator=(const StreamData&) = delete;
 
@@ -64,19 +65,22 @@ private:
     struct Block {
         int number = 0;
         bool typed = true;
-        size_t start = 0; // reading: the first byte of the content; writing: the place of the length
-        size_t end = 0;   // reading only
+        size_t start = 0; // writing: where the content begins
+        size_t end = 0;   // reading: where it ends
+    };
+    struct Header {
+        uint8_t bits = 0;
+        uint32_t count = 0;
     };
     template <class T> void Put(const T* values, uint32_t count);
     template <class T> void Get(T* values, uint32_t count, T fallback);
-    bool ReadHeader(size_t limit, uint8_t& header, uint32_t& count);
-    void Write(const void* data, size_t size);
+    Header ReadHeader(size_t end);
+    const uint8_t* Take(size_t size); // null when the open block has less
 
-    std::string m_path;
     std::vector<uint8_t> m_bytes; // the whole file; these files are small
-    size_t m_position = 0;
+    size_t m_position = 0;        // reading
     std::vector<Block> m_blocks;  // the open ones, innermost last
     int m_blockCount = 0;
-    bool m_open = false;
+    std::unique_ptr<CSafeFile> m_file; // writing
     bool m_reading = true;
 };
