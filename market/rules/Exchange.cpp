@@ -22,7 +22,7 @@ static constexpr Exchange kExchanges[] = {
     {"CME",    "CME",  "Central",     -360, Summer::America, At(8, 30), At(15, 0),  kChicago},
 };
 // Its days begin at 22:00 UTC, so Sunday evening belongs to Monday.
-static constexpr Exchange kForexExchange = {"FX", "FX", "GMT", 120, Summer::None, 0, 86400, kForex};
+static constexpr Exchange kForexExchange = {"FX", "FX", "Forex", 120, Summer::None, 0, 86400, kForex};
 
 std::span<const Exchange> Exchanges() { return kExchanges; }
 const Exchange& ForexExchange() { return kForexExchange; }

@@ -286,7 +286,12 @@ std::optional<Listing> Listings::FindContract(std::string_view root, std::string
 
 std::optional<Listing> Listings::Find(std::string_view symbol, int64_t now) const {
     if (symbol.size() > 63) return {};
-    if (symbol.starts_with('%')) symbol = symbol.substr(1, symbol.find(';') - 1);
+    if (symbol.starts_with('%')) { // the contract that is current now
+        const std::string contract = Convert(symbol, now);
+        auto found = contract.empty() ? std::nullopt : Find(contract, now);
+        if (found) found->alias = symbol;
+        return found;
+    }
     if (symbol.empty() || symbol.starts_with("ZZ")) return {};
 
     if (symbol.ends_with("-FX") || symbol.ends_with("-PM")) {

@@ -1,0 +1,41 @@
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/IniFile.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
+
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <gtest/gtest.h>
+
+static std::string Place() { return RunFolder() + "market"; }
+
+static bool Within10Seconds(bool (*done)()) {
+    for (int i = 0; i < 200 && !done(); ++i) Sleep(50);
+    return done();
+}
+
+TEST(Program, TellsWhereItIsAndEndsCleanly) {
+    const std::string market = "'" + ProgramFolder() + "market' ";
+    // In a shell that ends at once, so the second one loses its parent and goes too.
+    ASSERT_EQ(std::system((market + "--port 0 &").c_str()), 0);
+    ASSERT_TRUE(Within10Seconds([] { return FileExists(Place()); }));
+    const int process = GetPrivateProfileInt("market", "process", 0, Place()), port = GetPrivateProfileInt("market", "data", 0, Place());
+    ASSERT_GT(process, 0);
+
+    // A taken port is told in plain words, and the market that has it stays where it was.
+    FILE* second = popen((market + Format("--port %d 2>&1", port)).c_str(), "r");
+    char text[200] = {};
+    EXPECT_TRUE(std::fgets(text, sizeof text, second));
+    EXPECT_EQ(pclose(second) >> 8, 1);
+    EXPECT_TRUE(std::string_view(text).starts_with(Format("The port %d cannot be had", port))) << text;
+    EXPECT_EQ(GetPrivateProfileInt("market", "process", 0, Place()), process);
+
+    EXPECT_EQ(kill(process, SIGTERM), 0);
+    EXPECT_TRUE(Within10Seconds([] { return !FileExists(Place()); }));
+    EXPECT_EQ(std::system((market + "--dance 2>/dev/null").c_str()) >> 8, 2);
+
+    ASSERT_EQ(std::system(("(" + market + "--port 0 --with-parent & sleep 1; true)").c_str()), 0);
+    EXPECT_TRUE(Within10Seconds([] { return !FileExists(Place()); }));
+}

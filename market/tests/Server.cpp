@@ -1,0 +1,258 @@
+#include "formats/records/FlatBlock.h"
+#include "formats/records/RecordProtocol.h"
+#include "formats/records/RecordStream.h"
+#include "market/rules/History.h"
+#include "market/server/MarketServer.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/IniFile.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
+
+#include <atomic>
+#include <gtest/gtest.h>
+#include <map>
+
+namespace {
+
+constexpr int64_t kNow = 1331140000; // 7 March 2012, noon in New York
+
+// A market that runs in this process, on free ports.
+class ServerTest : public testing::Test {
+protected:
+    void Start(BlockCoding coding = BlockCoding::Mixed, double speed = 1) {
+        SetTestClock(kNow, speed);
+        m_market = std::make_unique<Market>(1);
+        m_market->coding = coding;
+        m_server = std::make_unique<MarketServer>(*m_market);
+        ASSERT_EQ(m_server->Start(0), "");
+        m_thread.Start([this] { m_server->Run([this] { return m_stop.load(); }); return 0; });
+    }
+    void TearDown() override {
+        m_stop = true;
+        m_thread.Join();
+        m_server.reset();
+        ClearTestClock();
+    }
+
+    std::unique_ptr<Market> m_market;
+    std::unique_ptr<MarketServer> m_server;
+    CThread m_thread;
+    std::atomic<bool> m_stop = false;
+};
+
+class Client {
+public:
+    explicit Client(int port) { EXPECT_TRUE(m_socket.Connect("127.0.0.1", port)); }
+    void Send(std::string_view text) { EXPECT_TRUE(m_socket.SendAll(text.data(), int(text.size()))); }
+    void Send(const std::vector<uint8_t>& bytes) { EXPECT_TRUE(m_socket.SendAll(bytes.data(), int(bytes.size()))); }
+
+    // What comes until `end` stands in it, the server closes or 10 seconds have passed.
+    std::string Read(std::string_view end) {
+        std::string text;
+        char buffer[65536];
+        while (text.find(end) == std::string::npos && m_socket.WaitReadable(10000)) {
+            const int got = m_socket.Receive(buffer, sizeof buffer);
+            if (got <= 0) break;
+            text.append(buffer, size_t(got));
+        }
+        return text;
+    }
+    CStreamSocket m_socket;
+};
+
+// A client of the data server, as the data-manager program is one.
+class RecordClient : public Client {
+public:
+    using Client::Client;
+
+    int32_t LogOn(const char* user = "", const char* password = "") {
+        ConnectionHeader header{.user = user, .password = password};
+        Send(header.Write());
+        std::string answer;
+        while (answer.size() < kConnectionHeaderSize && m_socket.WaitReadable(10000)) {
+            char buffer[kConnectionHeaderSize];
+            const int got = m_socket.Receive(buffer, int(kConnectionHeaderSize - answer.size()));
+            if (got <= 0) break;
+            answer.append(buffer, size_t(got));
+        }
+        EXPECT_EQ(header.Read({reinterpret_cast<const uint8_t*>(answer.data()), answer.size()}), int(kConnectionHeaderSize));
+        EXPECT_EQ(header.password, "");
+        return header.status;
+    }
+    void Ask(std::string_view text, RequestKind kind = kSubscribe) { Send(MakeRequest(kind, text, 1)); }
+
+    // The next typed record, by field; a message comes as its name under 0 and its kind under 1. Empty when none comes in time.
+    std::map<int, CLrtArg> Next(DWORD ms = 10000) {
+        for (;;) {
+            const auto block = m_stream.Next();
+            if (!block.empty()) return Fields(block);
+            char buffer[65536];
+            if (!m_socket.WaitReadable(ms)) return {};
+            const int got = m_socket.Receive(buffer, sizeof buffer);
+            if (got <= 0) return {};
+            m_stream.Append({reinterpret_cast<const uint8_t*>(buffer), size_t(got)});
+        }
+    }
+    RecordStream m_stream;
+
+private:
+    static std::map<int, CLrtArg> Fields(std::span<const uint8_t> block) {
+        std::map<int, CLrtArg> fields;
+        RecordGroup group;
+        FlatBlockReader reader(block);
+        EXPECT_TRUE(reader.Next(group));
+        CLrtArg value;
+        if (group.type == kTypedRecord) {
+            CLastRecType record;
+            record.LoadData(group.records);
+            for (int result = record.ReadFirstField(value); result == kRecordOk; result = record.ReadNextField(value)) fields[value.id] = value;
+        } else if (group.type == kMessageRecord) {
+            MessageRecord message;
+            EXPECT_TRUE(message.Read(group.records));
+            value.text = group.name;
+            fields[0] = value;
+            value.number = message.kind;
+            fields[1] = value;
+        }
+        return fields;
+    }
+};
+
+} // namespace
+
+TEST_F(ServerTest, AnswersLinesAndSurvivesNonsense) {
+    Start();
+    const int port = m_market->linePort;
+    EXPECT_EQ(GetPrivateProfileInt("market", "line", 0, RunFolder() + "market"), port);
+    Client client(port);
+    client.Send("7\tBARS\tXYZ\t5\t1331134200\t1331134499\n8\tDAYS\tZZX\t0\t5\t0\r\n");
+    EXPECT_EQ(client.Read("8\tEND"), "7\t1331134200\t4392\t4394\t4381\t4382\t48200\t47\n7\tEND\t0\t0\t0\n8\tEND\t-12\t0\t0\n");
+
+    // A peer that asks for much and reads nothing holds up nobody but itself.
+    Client deaf(port);
+    for (int i = 0; i < 200; ++i) deaf.Send("1\tTICKS\tXYZ\t0\t9999999999\t\n");
+
+    const char* const nonsense[] = {"\n", "\t\t\t\n", "x\n", "x\tBARS\n", "x\tBARS\tXYZ\t0\t0\t0\n", "x\tBARS\tXYZ\t-5\ta\tb\tKEY=99999999999999999999\n",
+                                    "x\tTICKS\tXYZ\t-9223372036854775808\t9223372036854775807\tMAX=0 NTICS=-1 =\n", "x\tDAYS\tXYZ\t7\t0\t0\n",
+                                    "x\tDAYS\tXYZ\t0\t20129999\t20129999\n", "x\tDAYS\tXYZ\t2\t999999\t99999999\n", "x\tBOOK\t\t\n", "x\tSTORY\t-\n", "x\tSTORY\t99999999-9\n",
+                                    "x\tNEWS\tlist\t,\t,\t,\t,\t-1\n", "x\tCHAIN\tO\t\n", "x\tCHAIN\tFO\tES \n", "x\tCONVERT\t%;;;\n", "x\tINFO\t\xff\xfe\n"};
+    for (const char* line : nonsense) client.Send(line);
+    client.Send("9\tCONVERT\tES 1!\n");
+    EXPECT_TRUE(client.Read("9\tEND").ends_with("9\tES H2\n9\tEND\t0\t0\t0\n"));
+    Client endless(port);
+    endless.Send(std::string(10000, 'x'));
+    EXPECT_EQ(endless.Read("\n"), "?\tEND\t-1\t0\t0\n");
+}
+
+TEST_F(ServerTest, SendsBooksAndNewsUntilStopped) {
+    Start(BlockCoding::Mixed, 60);
+    Client client(m_market->linePort);
+    client.Send("b\tBOOK\tnyse\tXYZ\nn\tNEWS\tlive\n");
+    std::string all;
+    while (all.find("\nn\t") == std::string::npos || all.find("b\tchange") == std::string::npos) {
+        const std::string more = client.Read("\n");
+        ASSERT_FALSE(more.empty());
+        all += more;
+    }
+    EXPECT_TRUE(all.starts_with("b\tfull\t"));
+    client.Send("b\tSTOP\nn\tSTOP\n");
+    const std::string rest = client.Read("n\tEND");
+    EXPECT_NE(rest.find("b\tEND\t0"), std::string::npos);
+
+    client.Send("s\tNEWS\tlist\tIBM\t\t\t\t1\n");
+    const std::string key = Split(client.Read("END"), '\t')[1];
+    client.Send("s\tSTORY\t" + key + "\n");
+    const std::string address = Split(Split(client.Read("END"), '\n')[0], '\t')[1];
+    Client browser(m_market->linePort);
+    browser.Send("GET " + address.substr(address.find("/story")) + " HTTP/1.1\r\nHost: x\r\n\r\n");
+    const std::string page = browser.Read("</html>");
+    EXPECT_TRUE(page.starts_with("HTTP/1.0 200"));
+    EXPECT_NE(page.find("<h1>IBM "), std::string::npos);
+    Client other(m_market->dataPort);
+    other.Send("GET /echo?<b> HTTP/1.1\r\nX-Test: 1\r\n\r\n");
+    EXPECT_NE(other.Read("</html>").find("GET /echo?&lt;b&gt; HTTP/1.1\r\nX-Test: 1"), std::string::npos);
+}
+
+class DataServerTest : public ServerTest, public testing::WithParamInterface<BlockCoding> {};
+
+// An image and what follows it must add up to what history tells of the same time.
+TEST_P(DataServerTest, ImagesAndUpdatesAddUp) {
+    Start(GetParam(), 300);
+    RecordClient client(m_market->dataPort);
+    ASSERT_EQ(client.LogOn(), kAccepted);
+    client.Ask("XYZ");
+    client.Ask("$INDU");
+    client.Ask("ZZX");
+    enum { kLetter = 1, kKey = 13, kLast = 19, kBid = 20, kVolume = 29, kTime = 215, kQuoteTime = 216 };
+
+    const Listing xyz = *m_market->listings.Find("XYZ", kNow);
+    TradingDay day(xyz, 15406);
+    int trades = 0, quotes = 0, indices = 0, unknown = 0;
+    int64_t last = 0, volume = 0;
+    while (trades < 40 || !indices || !unknown) {
+        auto fields = client.Next();
+        ASSERT_FALSE(fields.empty());
+        if (fields.contains(0)) {
+            EXPECT_EQ(fields[0].text, "ZZX");
+            EXPECT_EQ(fields[1].number, MessageRecord::NoData);
+            ++unknown;
+        } else if (fields[kKey].text == "$INDU") {
+            EXPECT_EQ(fields[kLetter].number, 'A');
+            ++indices;
+        } else {
+            ASSERT_EQ(fields[kKey].text, "XYZ");
+            if (fields.contains(kBid)) {
+                EXPECT_EQ(fields[kBid].number, day.PriceAt(fields[kQuoteTime].number) - 1);
+                ++quotes;
+            }
+            if (!fields.contains(kLast)) continue;
+            last = fields[kTime].number;
+            volume = fields[kVolume].number;
+            EXPECT_LE(std::abs(fields[kLast].number - day.PriceAt(last)), 1);
+            ++trades;
+        }
+    }
+    EXPECT_GT(quotes, 20);
+    EXPECT_EQ(client.m_stream.Dropped(), 0);
+    int64_t sum = 0;
+    day.Trades(day.Open(), last + 1, false, [&](const Trade& trade) { sum += trade.size; });
+    EXPECT_EQ(volume, sum);
+}
+INSTANTIATE_TEST_SUITE_P(Codings, DataServerTest,
+                         testing::Values(BlockCoding::Plain, BlockCoding::Runs, BlockCoding::Imploded, BlockCoding::Packed, BlockCoding::Mixed));
+
+TEST_F(ServerTest, TellsServicesAndLists) {
+    Start();
+    RecordClient client(m_market->dataPort);
+    ASSERT_EQ(client.LogOn(), kAccepted);
+    client.Ask("VESKCOMMAND_OP");
+    auto fields = client.Next();
+    EXPECT_EQ(fields[13].text, "VESKCOMMAND_OP");
+    EXPECT_GT(fields[90].texts.size(), 3u);
+    client.Ask("101,59,VESKCOMMAND_SET(a|b|||)");
+    client.Ask("$DKCIDR_");
+    client.Ask("LIST_GAINER", kAskOnce);
+    int records = 0;
+    while (!(fields = client.Next()).contains(143)) {
+        ASSERT_FALSE(fields.empty());
+        ++records;
+    }
+    EXPECT_EQ(size_t(records), Listings::Known().size());
+    EXPECT_EQ(fields[152].number, 4);
+
+    // Nonsense ends the connection, and only this one.
+    client.Send(std::string(100, 'x'));
+    EXPECT_TRUE(client.Next().empty());
+    RecordClient other(m_market->dataPort);
+    EXPECT_EQ(other.LogOn(), kAccepted);
+}
+
+TEST_F(ServerTest, ChecksAccountsWhenThereAreAny) {
+    WritePrivateProfileString("users", "Trader", "secret word", "market.ini");
+    Start();
+    const struct { const char *user, *password; int status; } cases[] = {
+        {"Trader", "secret word", kAccepted}, {"Trader", "secret", kWrongUser}, {"TRADER", "secret word", kWrongUser}, {"", "", kWrongUser}, {"x", "", kWrongUser}};
+    for (const auto& row : cases) EXPECT_EQ(RecordClient(m_market->dataPort).LogOn(row.user, row.password), row.status) << row.user;
+    DeleteFile(WindowsFolder() + "market.ini");
+}

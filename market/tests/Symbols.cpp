@@ -1,0 +1,94 @@
+#include "market/rules/DepthBook.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
+
+#include <gtest/gtest.h>
+#include <map>
+
+constexpr int64_t kNow = 1331140000; // 7 March 2012, noon in New York
+
+static const Listings s_listings(1);
+
+TEST(Symbols, StandForOneInstrumentHoweverSpelled) {
+    const struct { const char *asked, *symbol; char letter; int expiry; } cases[] = {
+        {"XYZ", "XYZ", 'B', 0}, {"IBM-LSE", "IBM-LSE", 'B', 0}, {"IBM=Q", "IBM=Q", 'B', 0}, {"$SPX", "$SPX", 'A', 0}, {"$TIME", "$TIME", 'A', 0},
+        {"ES U2", "ES U2", 'H', 20120921}, {"ES 2U", "ES U2", 'H', 20120921}, {"ES U2012", "ES U2", 'H', 20120921}, {"ES 12U", "ES U2", 'H', 20120921},
+        {"ES F2", "ES F2", 'H', 20220121}, {"ES 1!", "ES H2", 'H', 20120316}, {"ES 2!", "ES M2", 'H', 20120615}, {"%ES;20e", "ES M2", 'H', 20120615}, {"%", "", 0, 0},
+        {"ES H2:M2", "ES H2:M2", 'Y', 20120316}, {"ES H2C120", "ES H2C120", 'I', 20120316},
+        {"IBM JAN100C", "IBM AT", 'G', 20130118}, {"IBM AT", "IBM AT", 'G', 20130118}, {"O:IBM 13A100", "IBM AT", 'G', 20130118}, {"IBM JAN100P", "IBM MT", 'G', 20130118},
+        {"IBM MAR92.5C", "IBM MAR92.5C", 'G', 20120316}, {"EUR A0-FX", "EUR A0-FX", 'B', 0},
+        {"ZZTOP", "", 0, 0}, {"", "", 0, 0}, {" ", "", 0, 0}, {"IBM ", "", 0, 0}, {"IBM=Z", "", 0, 0}, {"IBM JANC", "", 0, 0}, {"IBM JAN-5C", "", 0, 0},
+        {"ES U", "", 0, 0}, {"ES 0!", "", 0, 0}, {"ES 1!!", "", 0, 0}, {"A\tB", "", 0, 0}, {"O:IBM", "", 0, 0}, {"ES H2:", "", 0, 0}, {"ES 999999999999!", "", 0, 0},
+    };
+    for (const auto& row : cases) {
+        const auto found = s_listings.Find(row.asked, kNow);
+        EXPECT_EQ(found ? found->symbol : "", row.symbol) << row.asked;
+        if (found) {
+            EXPECT_EQ(found->Letter(), row.letter) << row.asked;
+            EXPECT_EQ(found->IsContract() ? NumberOfDay(found->contract.expiry) : 0, row.expiry) << row.asked;
+        }
+    }
+}
+
+TEST(Symbols, ChainsHoldWhatCanBeTraded) {
+    for (const char* kind : {"O", "F", "FO", "S", "R"}) {
+        const auto rows = s_listings.Chain(kind, kind[0] == 'O' || kind[0] == 'R' ? "IBM" : "ES", kNow);
+        ASSERT_GE(rows.size(), 4u) << kind;
+        for (const ChainRow& row : rows) {
+            const auto listing = s_listings.Find(row.symbol, kNow);
+            ASSERT_TRUE(listing) << row.symbol;
+            EXPECT_EQ(listing->symbol, row.symbol);
+            EXPECT_EQ(listing->strike, row.strike);
+            EXPECT_EQ(listing->IsContract() ? NumberOfDay(listing->contract.expiry) : 0, row.expiry) << row.symbol;
+        }
+    }
+    const struct { const char *text, *answer; } names[] = {
+        {"ES 1!", "ES H2"}, {"%ES;5e", "ES H2"}, {"%ES;20e", "ES M2"}, {"%ES;2m", "ES M2"}, {"%ES", "ES H2"}, {"L2S_IBM JAN100C", "IBM AT"},
+        {"IBM AT", "IBM JAN100C"}, {"IBM", ""}, {"%ZZ", ""}, {"%", ""}};
+    for (const auto& name : names) EXPECT_EQ(s_listings.Convert(name.text, kNow), name.answer) << name.text;
+}
+
+TEST(Depth, ChangesLeadFromOneBookToTheNext) {
+    const Listing xyz = *s_listings.Find("XYZ", kNow);
+    DepthBook book(xyz, "nyse");
+    const auto key = [](const DepthRow& row) { return Format("%c%s%d", row.side, row.name, row.price); };
+    std::map<std::string, DepthRow> held;
+    for (const auto& [action, row] : book.Full(kNow)) held[key(row)] = row;
+    std::string actions;
+    for (int64_t now = kNow + 1; now < kNow + 300; ++now) {
+        for (const auto& [action, row] : book.Advance(now)) {
+            actions += action;
+            EXPECT_EQ(held.contains(key(row)), action != 'A');
+            if (action == 'D') held.erase(key(row));
+            else held[key(row)] = row;
+        }
+        std::map<std::string, DepthRow> whole;
+        for (const auto& [action, row] : DepthBook(xyz, "nyse").Full(now)) whole[key(row)] = row;
+        ASSERT_EQ(held, whole);
+    }
+    for (char action : {'A', 'U', 'D'}) EXPECT_NE(actions.find(action), std::string::npos) << action;
+}
+
+// What the data-manager library reads in the tables must be what the market does.
+TEST(Tables, AgreeWithTheMarket) {
+    std::string zones, specs;
+    ASSERT_TRUE(ReadWholeFile(ProgramFolder() + "sample/PelText/KvrExgMap.tab", zones));
+    ASSERT_TRUE(ReadWholeFile(ProgramFolder() + "sample/PelText/Specs.tab", specs));
+    const auto check = [&](const Exchange& exchange) {
+        const char* const rules[] = {"None", "America", "Europe"};
+        const std::string zone = Format("<Exg>%s</Exg><ExgTimeZone>%s</ExgTimeZone><ExgRules>%s</ExgRules><ExgStandardOffset>%d</ExgStandardOffset>",
+                                        exchange.name, exchange.zone, rules[int(exchange.summer)], exchange.standard);
+        EXPECT_NE(zones.find(zone), std::string::npos) << zone;
+        const auto hours = [](int seconds) { return Format("%02d%02d", seconds / 3600, seconds / 60 % 60); };
+        const std::string session = exchange.IsRoundTheClock() ? "0 2400" : hours(exchange.open) + ' ' + hours(exchange.close);
+        const std::string pattern = *exchange.ending ? Format(".*-%s", exchange.ending) : ".+";
+        const std::string spec = Format("|%s|%s|%s|||%s||%s|\n", pattern, exchange.IsRoundTheClock() ? "FL4" : "FL2", exchange.name,
+                                        exchange.IsRoundTheClock() ? "0.0001" : "0.01", session);
+        EXPECT_NE(specs.find(spec), std::string::npos) << spec;
+        EXPECT_NE(specs.find(Format("|SpecTimezone|%s|", exchange.zone)), std::string::npos) << exchange.zone;
+        EXPECT_NE(specs.find(Format("|SpecExchange|%s|", exchange.name)), std::string::npos) << exchange.name;
+    };
+    for (const Exchange& exchange : Exchanges()) check(exchange);
+    check(ForexExchange());
+}
