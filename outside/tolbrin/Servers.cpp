@@ -82,7 +82,7 @@ bool ConnectToMarket(CStreamSocket& socket, MarketPort port) {
     bool connected = ConnectToRunningMarket(socket, port);
     if (!connected) {
         CProcess market;
-        if (!market.Start({"market"})) Log(1, "The market server can't be started.");
+        if (!market.Start({.commandLine = "market"})) Log(1, "The market server can't be started.");
         else
             for (const uint64_t begun = TickCount64(); !connected && TickCount64() - begun < kMarketStartTime && market.ExitCode() == CProcess::kStillRunning;) {
                 Sleep(20);
