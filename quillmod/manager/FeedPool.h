@@ -2,7 +2,6 @@
 #pragma once
 #include "platform/core/include/MsgWnd.h"
 #include "quillmod/include/IFeed.h"
-#include "quillmod/manager/TimerHeap.h"
 
 #include <memory>
 #include <vector>
@@ -10,7 +9,7 @@
 class CFeedMgr;
 class CInternalManager;
 
-class FeedPool : public IStatusListener, private ITimerHeapListener {
+class FeedPool : public IStatusListener {
 public:
     explicit FeedPool(CInternalManager& manager);
     FeedPool(const FeedPool&) = delete;
@@ -45,8 +44,7 @@ private:
     class Window;
     int Run();
     void OnFeedMessage(UINT message);
-    void OnTimerHeapEvent(intptr_t param) override;
-    void CheckTimeouts(bool all); // else the feeds whose last check is more than a minute ago
+    void CheckTimeouts(bool all);
 
     CInternalManager& m_manager;
     std::vector<CFeedMgr*> m_feeds; // the manager owns them

@@ -5,6 +5,7 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Registry.h"
 #include "platform/core/include/Text.h"
+#include "tests/support/TestHome.h"
 
 #include <benchmark/benchmark.h>
 #include <cstdio>
@@ -13,6 +14,8 @@
 #include <unistd.h>
 
 namespace {
+
+TestHome s_home;
 
 void FormatText(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(Format("%s %.2f %d", "IBM", 123.45, 100));
@@ -105,3 +108,5 @@ void ReadIni(benchmark::State& state) {
 BENCHMARK(ReadIni);
 
 } // namespace
+
+BENCHMARK_MAIN();

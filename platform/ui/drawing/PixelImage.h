@@ -5,6 +5,7 @@
 #include <QImage>
 
 #include <functional>
+#include <memory>
 #include <vector>
 
 struct PixelImage {
@@ -23,6 +24,8 @@ struct PixelImage {
     std::function<void()> onChange; // called when the first box comes
     void Touch(const CRect& box);
 };
+
+std::shared_ptr<PixelImage> ImageFrom(const QImage& image); // null for none
 
 inline uint32_t ToPixel(COLORREF c) { return 0xFF000000 | (c & 0xFF) << 16 | (c & 0xFF00) | (c >> 16 & 0xFF); }
 inline COLORREF FromPixel(uint32_t p) { return (p & 0xFF) << 16 | (p & 0xFF00) | (p >> 16 & 0xFF); }

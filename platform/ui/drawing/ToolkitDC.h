@@ -26,9 +26,16 @@ public:
     explicit CPrinterDC(std::unique_ptr<QPrinter> printer);
     ~CPrinterDC() override;
     QPrinter& Printer() const { return *m_printer; }
+    int StartDoc(const std::string& title) override;
+    int StartPage() override;
+    int EndPage() override;
+    int EndDoc() override;
+    int AbortDoc() override;
 
 private:
+    struct Pages;
     std::unique_ptr<QPrinter> m_printer;
+    std::unique_ptr<Pages> m_pages;
 };
 
 QFont ToolkitFont(const CFont& font); // the same face and size as the glyphs of the layer

@@ -150,12 +150,12 @@ public:
     bool StrokePath();
     bool FillPath();
 
-    // Printers
-    int StartDoc(const std::string& title);
-    int StartPage();
-    int EndPage();
-    int EndDoc();
-    int AbortDoc();
+    // Printers; 0 or less means failure
+    virtual int StartDoc(const std::string& title);
+    virtual int StartPage();
+    virtual int EndPage();
+    virtual int EndDoc();
+    virtual int AbortDoc();
 
     DrawState* State() const { return m_state.get(); } // for the layer itself
 

@@ -13,6 +13,7 @@ class CFrameWnd : public CWnd {
 public:
     CFrameWnd();
     ~CFrameWnd() override;
+    CFrameWnd* AsFrameWnd() override { return this; }
 
     // Menu, icon, accelerators and title (the string up to its first line feed) have the resource's number.
     virtual bool LoadFrame(UINT resource, DWORD style = WS_OVERLAPPEDWINDOW | FWS_ADDTOTITLE, CWnd* parent = nullptr, struct CCreateContext* context = nullptr);

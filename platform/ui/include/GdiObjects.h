@@ -105,7 +105,6 @@ public:
     const std::vector<CRect>& Rects() const { return m_rects; } // disjoint, from top to bottom, then left to right
 
 private:
-    void Normalise(std::vector<CRect> rects);
     std::vector<CRect> m_rects;
 };
 

@@ -144,7 +144,6 @@ public:
 
     virtual BOOL PreCreateWindow(CREATESTRUCT& create); // may change the record; FALSE: no window
     virtual BOOL PreTranslateMessage(MSG& message);     // keys and clicks on their way to this window or a child; TRUE: swallowed
-    virtual BOOL DestroyIfOwned() { return FALSE; }
     LRESULT Default(); // the default of the message that is being handled
 
     // What happens to the window. Each body does the default; an override calls its base.
@@ -232,6 +231,7 @@ public:
     virtual BOOL OnCommandNotice(UINT id, int code, CWnd* control);
     virtual BOOL OnNotifyNotice(UINT id, NMHDR& notice, LRESULT& result);
 
+    virtual CFrameWnd* AsFrameWnd() { return nullptr; }
     WindowPeer* Peer() const { return m_peer; } // for the layer itself
 
 protected:
@@ -267,10 +267,16 @@ protected:
 private:
     friend class WindowPeer;
     struct Notices;
+    struct InHand;
+    LRESULT DispatchStandard(UINT message, WPARAM wParam, LPARAM lParam);
+    BOOL Reflect(int code, NMHDR* notice, LRESULT& result);
+    void TakeDown();
     WindowPeer* m_peer = nullptr; // lives as long as the window
     std::unique_ptr<Notices> m_notices;
-    CWnd* m_subclassed = nullptr; // whose window this object has taken over
+    CWnd* m_subclassed = nullptr;   // whose window this object has taken over
     CWnd* m_subclassedBy = nullptr;
+    bool m_skipSubclass = false;    // the subclassing object has had this message
+    bool m_dying = false;           // handlers of derived classes are gone already
 };
 
 enum CtlColorKind : UINT { CTLCOLOR_MSGBOX = 0, CTLCOLOR_EDIT = 1, CTLCOLOR_LISTBOX = 2, CTLCOLOR_BTN = 3, CTLCOLOR_DLG = 4, CTLCOLOR_SCROLLBAR = 5, CTLCOLOR_STATIC = 6 };

@@ -15,6 +15,7 @@ public:
     void Enabled(bool enabled) override;
     void ColorsChanged() override; // asks OnCtlColor and puts the answer into the widget's palette
     void Created() override;
+    bool HasInnerWidgets() const override { return true; }
 
     // The control's own class hears a notice first, then the parent, unless the first answered TRUE or notices are held back. Both
     // answer false when the control is gone afterwards.
@@ -31,6 +32,7 @@ public:
 
 private:
     int m_held = 0;
+    bool m_colored = false;
 };
 
 // Notices of a whole dialog are held back while its values are exchanged.

@@ -16,11 +16,14 @@ UINT MouseFlags();
 
 // Runs a message past hooks, filters, the application and PreTranslateMessage from the window up to its frame; true when swallowed.
 bool PreTranslate(MSG& message);
+bool PreTranslateAlong(MSG& message); // only the windows
 // PreTranslate, then SendMessage.
 LRESULT DispatchInput(MSG message);
 
 // The event behind the input message that is being handled goes on to its widget. False when there is none any more.
 bool DeliverCurrentEvent(UINT message);
+bool IsInputAtHand();  // an event is being told: a message without one of its own was sent by the program
+bool WasEventTaken();  // did the widget accept it?
 
 // A dialog or menu opens: whoever holds the mouse loses it.
 void CancelCapture();

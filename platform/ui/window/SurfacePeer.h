@@ -7,16 +7,17 @@
 #include <QMargins>
 #include <QRegion>
 
-class QScrollBar;
+class ScrollBarWidget;
 
 class SurfacePeer : public WindowPeer {
 public:
     using WindowPeer::WindowPeer;
-    ~SurfacePeer() override;
 
     QWidget* MakeWidget(const CREATESTRUCT& create, QWidget* parent) override;
     void Created() override;
+    void Retire() override;
     QRect ClientArea() const override;
+    void MoveTo(const CRect& rect) override;
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override;
     void ColorsChanged() override;
     void StyleChanged(DWORD old) override;
@@ -27,6 +28,7 @@ public:
     void InvalidateFrame();
 
     const std::shared_ptr<PixelImage>& Surface() const { return m_surface; } // covers the whole window, frame included
+    bool frameActive = false;
     void Invalidate(const QRegion& client, bool erase);
     void Validate(const QRegion& client);
     const QRegion& Invalid() const { return m_invalid; }
@@ -39,7 +41,7 @@ public:
     // The window's own scroll bars; bar is SB_HORZ or SB_VERT.
     struct Bar {
         SCROLLINFO info;
-        QPointer<QScrollBar> widget;
+        ScrollBarWidget* widget = nullptr;
         bool shown = false;
     };
     Bar bars[2];
@@ -48,12 +50,14 @@ public:
 
 protected:
     friend class SurfaceWidget;
-    virtual void Resized(); // the surface follows; new strips are invalid
+    void Resized(); // the surface follows; new strips are invalid
+    void Scrolled(int bar, int code, int position);
+    COLORREF Ground() const;
 
     std::shared_ptr<PixelImage> m_surface;
     QMargins m_margins;
     QRegion m_invalid; // in client coordinates
-    bool m_erase = false, m_frameInvalid = true, m_painting = false;
+    bool m_erase = false, m_frameInvalid = true, m_painting = false, m_taken = false;
 };
 
 class SurfaceWidget : public QWidget {
@@ -64,6 +68,7 @@ public:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
     bool focusNextPrevChild(bool) override { return false; } // keys belong to the window
     
 

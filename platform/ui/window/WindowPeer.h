@@ -26,6 +26,7 @@ public:
     // Made once, by CWnd::Create. `parent` is null for windows on the desktop; their owner is told by create.hwndParent.
     virtual QWidget* MakeWidget(const CREATESTRUCT& create, QWidget* parent) = 0;
     virtual void Created() {} // the handle exists, OnCreate comes next
+    virtual void Retire();    // the window is gone; the peer and its widget follow when the event at hand is over
 
     // Where children are put, and where the client area begins within the widget.
     virtual QWidget* ChildArea() { return m_widget; }
@@ -40,9 +41,12 @@ public:
     virtual void Enabled(bool) {}
     virtual void ColorsChanged() {}
     virtual void StyleChanged(DWORD) {} // the old bits
-    virtual bool WantsTab() const { return false; }
+    virtual void Show(int how); // SW_...
+    virtual bool HasInnerWidgets() const { return false; } // a toolkit control: events go on to its widgets
+    bool IsBlocked() const;     // this window or one around it is disabled
+    bool IsShown() const;       // with all windows around it
 
-    // Sends to the window; false when it is gone afterwards. Whoever calls handlers must not touch the peer when this is false.
+    // Sends to the window; false when it is gone afterwards. The peer itself is there until the event at hand is over, Wnd() is not.
     bool Send(UINT message, WPARAM wParam, LPARAM lParam, LRESULT* result = nullptr);
 
     DWORD style = 0, exStyle = 0;
@@ -62,16 +66,29 @@ public:
     bool redraw = true;
     bool trackLeave = false;
 
-    void MoveTo(const CRect& rect);     // the widget only, no messages
+    virtual void MoveTo(const CRect& rect); // the widget only, no messages
     CRect Place() const;                // as the toolkit has it now
     void PlaceChanged();                // the toolkit has moved or sized the widget: tells the window when that is news
+    bool TellPlace(bool moved, bool sized, UINT flags = 0); // WM_WINDOWPOSCHANGED; false when the window is gone
     void Restack(WindowPeer* child, const CWnd* after);
+    void Publish();                     // for other programs
+    static Qt::WindowFlags DesktopFlags(const CREATESTRUCT& create); // what kind of window the desktop shall see
+
+    WINDOWPLACEMENT placement;          // as last set, for the parts that only travel
 
 protected:
     friend class CWnd;
+    void Adopt(QWidget* widget);
+    BOOL ReflectNotice(int code, NMHDR* notice, LRESULT& result);
+    BOOL ReflectDraw(DRAWITEMSTRUCT& item);
+    BOOL ReflectMeasure(MEASUREITEMSTRUCT& item);
+    CBrush* ReflectColors(CDC& dc, UINT kind);
+
     CWnd* m_made;   // the object that Create was called on
     CWnd* m_front;
     HWND m_handle = 0;
     QPointer<QWidget> m_widget;
+    const QWidget* m_key = nullptr;
+    bool m_framed = false; // the desktop's frame is known
     std::string m_text;
 };

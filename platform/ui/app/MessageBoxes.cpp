@@ -1,0 +1,80 @@
+#include "platform/ui/app/MessageBoxes.h"
+
+#include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Services.h"
+#include "platform/qt.h"
+#include "platform/ui/include/WinApp.h"
+#include "platform/ui/include/Wnd.h"
+#include "platform/ui/window/Input.h"
+#include "platform/ui/window/WindowPeer.h"
+
+#include <QApplication>
+#include <QMessageBox>
+#include <QPushButton>
+
+#include <span>
+
+static MessageBoxHook s_hook;
+void SetMessageBoxHook(MessageBoxHook hook) { s_hook = std::move(hook); }
+
+namespace {
+
+struct Button {
+    int answer;
+    const char* text;
+    QMessageBox::ButtonRole role;
+};
+constexpr Button kOk{IDOK, "OK", QMessageBox::AcceptRole}, kCancel{IDCANCEL, "Cancel", QMessageBox::RejectRole}, kYes{IDYES, "&Yes", QMessageBox::YesRole},
+    kNo{IDNO, "&No", QMessageBox::NoRole}, kRetry{IDRETRY, "&Retry", QMessageBox::AcceptRole};
+constexpr Button kOkOnly[] = {kOk}, kOkCancel[] = {kOk, kCancel}, kYesNoCancel[] = {kYes, kNo, kCancel}, kYesNo[] = {kYes, kNo}, kRetryCancel[] = {kRetry, kCancel};
+
+std::span<const Button> ButtonsOf(UINT type) {
+    switch (type & 15) {
+    case MB_OKCANCEL: return kOkCancel;
+    case MB_YESNOCANCEL: return kYesNoCancel;
+    case MB_YESNO: return kYesNo;
+    case MB_RETRYCANCEL: return kRetryCancel;
+    }
+    return kOkOnly;
+}
+
+QMessageBox::Icon IconOf(UINT type) {
+    switch (type & 0xF0) {
+    case MB_ICONHAND: return QMessageBox::Critical;
+    case MB_ICONQUESTION: return QMessageBox::Question;
+    case MB_ICONEXCLAMATION: return QMessageBox::Warning;
+    case MB_ICONASTERISK: return QMessageBox::Information;
+    }
+    return QMessageBox::NoIcon;
+}
+
+int Show(const std::string& text, UINT type, const std::string& caption) {
+    const auto buttons = ButtonsOf(type);
+    const size_t standard = std::min<size_t>(type >> 8 & 15, buttons.size() - 1);
+    int answer = buttons[standard].answer;
+    if ((s_hook && s_hook(text, type, answer)) || IsQuitting()) return answer;
+
+    CancelCapture();
+    QWidget* owner = QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow();
+    if (CWnd* main = AfxGetMainWnd(); !owner && main && main->IsWindowVisible()) owner = main->Peer()->Widget();
+    QMessageBox box(owner);
+    box.setWindowModality(owner ? Qt::WindowModal : Qt::NonModal);
+    box.setWindowTitle(ToQt(!caption.empty() ? caption : AfxGetApp() ? AfxGetApp()->m_name : ""));
+    box.setTextFormat(Qt::PlainText);
+    box.setText(ToQt(text));
+    box.setIcon(IconOf(type));
+    std::vector<QPushButton*> made;
+    for (const Button& button : buttons) made.push_back(box.addButton(QString::fromLatin1(button.text), button.role));
+    box.setDefaultButton(made[standard]);
+    if (buttons.size() == 1) box.setEscapeButton(made[0]);
+    for (size_t i = 0; i < buttons.size(); ++i)
+        if (buttons[i].answer == IDCANCEL) box.setEscapeButton(made[i]);
+    box.exec();
+    for (size_t i = 0; i < buttons.size(); ++i)
+        if (box.clickedButton() == made[i]) return buttons[i].answer;
+    return answer;
+}
+
+} // namespace
+
+void StartMessageBoxes() { SetScreenServices({Show, [](UINT) { QApplication::beep(); }}); }

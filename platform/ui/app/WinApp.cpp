@@ -1,0 +1,122 @@
+#include "platform/ui/include/WinApp.h"
+
+#include "platform/core/include/Process.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/loop/LoopApplication.h"
+#include "platform/qt.h"
+#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/include/Document.h"
+#include "platform/ui/include/Menu.h"
+#include "platform/ui/style/Style.h"
+#include "platform/ui/window/Input.h"
+#include "platform/ui/window/WindowPeer.h"
+
+#include <QApplication>
+
+#include <cstdlib>
+
+static CWinApp* s_app = nullptr;
+constexpr UINT kIdleUpdate = 0x363; // frames and bars look after the state of their commands
+
+CWinApp* AfxGetApp() { return s_app; }
+CWnd* AfxGetMainWnd() { return s_app ? s_app->m_pMainWnd : nullptr; }
+
+CWinApp::CWinApp(const std::string& name) : m_name(name) { s_app = this; }
+CWinApp::~CWinApp() { if (s_app == this) s_app = nullptr; }
+
+int CWinApp::Run() {
+    const int code = RunLoop(), exit = ExitInstance();
+    return code ? code : exit;
+}
+
+int CWinApp::ExitInstance() {
+    if (m_pRecentFileList) m_pRecentFileList->WriteList();
+    return 0;
+}
+
+static void UpdateCommands(CWnd& wnd) {
+    const HWND window = wnd.m_hWnd;
+    wnd.SendMessage(kIdleUpdate, TRUE);
+    if (!CWnd::FromWindowHandle(window)) return;
+    std::vector<HWND> children;
+    for (CWnd* child : wnd.GetChildren())
+        if (child->IsWindowVisible()) children.push_back(child->m_hWnd);
+    for (HWND child : children)
+        if (CWnd* still = CWnd::FromWindowHandle(child)) UpdateCommands(*still);
+}
+
+BOOL CWinApp::OnIdle(int count) {
+    if (count > 0) return FALSE;
+    std::vector<HWND> windows;
+    for (QWidget* top : QApplication::topLevelWidgets())
+        if (WindowPeer* peer = WindowPeer::Of(top); peer && peer->visible) windows.push_back(peer->Handle());
+    for (HWND window : windows)
+        if (CWnd* wnd = CWnd::FromWindowHandle(window)) UpdateCommands(*wnd);
+    return TRUE;
+}
+
+BOOL CWinApp::PreTranslateMessage(MSG& message) { return PreTranslateAlong(message); }
+BOOL CWinApp::ProcessMessageFilter(int, MSG&) { return FALSE; }
+BOOL CWinApp::SaveAllModified() { return !m_pDocManager || m_pDocManager->SaveAllModified(); }
+
+void CWinApp::SetRegistryKey(const std::string& company) { m_profile = CProfile(company, m_name); }
+
+void CWinApp::AddDocTemplate(std::unique_ptr<CDocTemplate> docTemplate) {
+    if (!m_pDocManager) m_pDocManager = std::make_unique<CDocManager>();
+    m_pDocManager->AddDocTemplate(std::move(docTemplate));
+}
+
+void CWinApp::LoadStdProfileSettings(int recentFiles) {
+    if (recentFiles <= 0) return;
+    m_pRecentFileList = std::make_unique<CRecentFileList>(recentFiles, "Recent File List");
+    m_pRecentFileList->ReadList();
+}
+
+void CWinApp::DoWaitCursor(int change) {
+    if (!qApp) return;
+    const int before = m_wait;
+    m_wait = std::max(m_wait + change, 0);
+    if (!before && m_wait) QApplication::setOverrideCursor(Qt::WaitCursor);
+    else if (before && !m_wait) QApplication::restoreOverrideCursor();
+}
+
+void ServeForeignWindows(); // WndPlace.cpp
+
+struct CWindowApplication::Impl {
+    Impl(int argc, char** argv) : count(argc), application((Prepare(argc, argv), count), argv) {
+        application.setQuitOnLastWindowClosed(false);
+        SetUpLook();
+        StartInput();
+        ServeForeignWindows();
+        StartMessageBoxes();
+    }
+    ~Impl() { SetIdleHandler({}); }
+    static void Prepare(int argc, char** argv) {
+        SetCommandArgs(argc, argv);
+        if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) setenv("QT_QPA_PLATFORM", "offscreen", 0);
+        QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs); // theirs run a loop in which nothing of ours is served
+        QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
+    }
+    int count; // the toolkit keeps a reference
+    LoopApplication<QApplication> application;
+};
+
+CWindowApplication::CWindowApplication(int argc, char** argv) : m_impl(std::make_unique<Impl>(argc, argv)) {}
+CWindowApplication::~CWindowApplication() = default;
+
+int RunApplication(int argc, char** argv) {
+    CWindowApplication windows(argc, argv);
+    CWinApp* app = AfxGetApp();
+    if (!app) return 1;
+    app->m_lpCmdLine = CommandLineText();
+    if (app->m_name.empty()) app->m_name = FromQt(QCoreApplication::applicationName());
+    SetIdleHandler([app] { for (int count = 0; app->OnIdle(count) && IsLoopIdle(); ++count) {} });
+    return app->InitInstance() ? app->Run() : app->ExitInstance();
+}
+
+std::unique_ptr<QMfcApp> QMfcApp::instance(CWinApp*) { return std::make_unique<QMfcApp>(); }
+
+int QMfcApp::run(CWinApp* app) {
+    const int code = RunLoop(), exit = app->ExitInstance();
+    return code ? code : exit;
+}

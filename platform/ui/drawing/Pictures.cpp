@@ -1,0 +1,155 @@
+#include "platform/ui/include/Pictures.h"
+
+#include "platform/core/include/File.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/drawing/CursorShape.h"
+#include "platform/ui/drawing/PixelImage.h"
+#include "platform/ui/include/DC.h"
+#include "platform/ui/style/Style.h"
+#include "platform/ui/window/PaintCycle.h"
+#include "platform/ui/window/WindowPeer.h"
+
+#include <QApplication>
+#include <QBuffer>
+#include <QClipboard>
+#include <QFile>
+#include <QImage>
+#include <QTextStream>
+
+#include <map>
+
+// Pictures are compiled into the program as :/<kind>/<id>.png.
+static QImage Load(const char* kind, UINT id) { return QImage(QStringLiteral(":/%1/%2.png").arg(QString::fromLatin1(kind)).arg(id)); }
+
+// The colours of the desktop may change while pictures are in use, so those of the same number keep their object.
+static std::shared_ptr<PixelImage> Coloured(const QImage& picture) { return ImageFrom(picture.hasAlphaChannel() ? Recolour(picture).toImage() : picture); }
+
+CBitmap* LoadBitmap(UINT id) {
+    static auto& loaded = *new std::map<UINT, std::unique_ptr<CBitmap>>;
+    auto [at, isNew] = loaded.try_emplace(id);
+    if (isNew)
+        if (auto image = Coloured(Load("bitmap", id))) {
+            at->second = std::make_unique<CBitmap>();
+            at->second->SetImage(std::move(image));
+        }
+    return at->second.get();
+}
+
+CIcon* LoadIcon(UINT id, int size) {
+    static auto& loaded = *new std::map<std::pair<UINT, int>, std::unique_ptr<CIcon>>;
+    auto [at, isNew] = loaded.try_emplace({id, size});
+    if (isNew)
+        if (QImage picture = Load("icon", id); !picture.isNull()) {
+            at->second = std::make_unique<CIcon>();
+            at->second->bitmap.SetImage(ImageFrom(picture.scaled(size, size, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+        }
+    return at->second.get();
+}
+
+static std::unique_ptr<CCursor> MakeCursor(const QCursor& shape) {
+    return std::make_unique<CCursor>(std::make_shared<const CursorShape>(CursorShape{shape}));
+}
+
+CCursor* LoadCursor(UINT id) {
+    static auto& loaded = *new std::map<UINT, std::unique_ptr<CCursor>>;
+    auto [at, isNew] = loaded.try_emplace(id);
+    if (!isNew) return at->second.get();
+    const QImage picture = Load("cursor", id);
+    if (picture.isNull()) return nullptr;
+    QPoint hot(picture.width() / 2, picture.height() / 2);
+    QFile list(QStringLiteral(":/cursor/cursors.txt")); // id x y
+    if (list.open(QIODevice::ReadOnly))
+        for (QTextStream in(&list); !in.atEnd();) {
+            UINT row = 0;
+            QPoint point;
+            in >> row >> point.rx() >> point.ry();
+            if (row == id) hot = point;
+        }
+    at->second = MakeCursor(QCursor(QPixmap::fromImage(picture), hot.x(), hot.y()));
+    return at->second.get();
+}
+
+CCursor* LoadStandardCursor(UINT id) {
+    static constexpr struct { UINT id; Qt::CursorShape shape; } kShapes[] = {
+        {IDC_ARROW, Qt::ArrowCursor}, {IDC_IBEAM, Qt::IBeamCursor}, {IDC_WAIT, Qt::WaitCursor}, {IDC_CROSS, Qt::CrossCursor}, {IDC_SIZENWSE, Qt::SizeFDiagCursor},
+        {IDC_SIZENESW, Qt::SizeBDiagCursor}, {IDC_SIZEWE, Qt::SizeHorCursor}, {IDC_SIZENS, Qt::SizeVerCursor}, {IDC_SIZEALL, Qt::SizeAllCursor},
+        {IDC_NO, Qt::ForbiddenCursor}, {IDC_HAND, Qt::PointingHandCursor}};
+    static auto& made = *new std::map<UINT, std::unique_ptr<CCursor>>;
+    auto [at, isNew] = made.try_emplace(id);
+    if (isNew)
+        for (const auto& row : kShapes)
+            if (row.id == id) at->second = MakeCursor(QCursor(row.shape));
+    return at->second.get();
+}
+
+bool CImageList::Create(int width, int height, COLORREF mask) {
+    m_size = {width, height};
+    m_mask = mask;
+    m_images.clear();
+    return width > 0 && height > 0;
+}
+
+int CImageList::Add(const CBitmap& strip) {
+    if (!strip.IsValid() || m_size.cx <= 0) return -1;
+    const int first = GetImageCount();
+    const PixelImage& all = *strip.Image();
+    const uint32_t hole = ToPixel(m_mask);
+    for (int left = 0; left + m_size.cx <= all.width; left += m_size.cx) {
+        auto part = std::make_shared<PixelImage>();
+        part->Resize(m_size.cx, m_size.cy, 0);
+        part->alpha = all.alpha || m_mask != kNoColor;
+        for (int y = 0; y < std::min(m_size.cy, all.height); ++y)
+            for (int x = 0; x < m_size.cx; ++x) {
+                const uint32_t pixel = all.Row(y)[left + x];
+                part->Row(y)[x] = m_mask != kNoColor && pixel == hole ? 0 : pixel;
+            }
+        m_images.emplace_back().SetImage(std::move(part));
+    }
+    return first;
+}
+
+int CImageList::Add(const CIcon& icon) {
+    if (!icon.bitmap.IsValid()) return -1;
+    const QImage scaled = icon.bitmap.Image()->Header().scaled(m_size.cx, m_size.cy, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    m_images.emplace_back().SetImage(ImageFrom(scaled));
+    return GetImageCount() - 1;
+}
+
+bool CImageList::Draw(CDC& dc, int index, CPoint at) const {
+    const CBitmap* image = Image(index);
+    if (image) dc.DrawBitmap(at.x, at.y, *image);
+    return image;
+}
+
+CIcon* CWnd::SetIcon(CIcon* icon, BOOL big) {
+    if (!m_peer) return nullptr;
+    CIcon* old = std::exchange(m_peer->icons[big ? 1 : 0], icon);
+    if (m_peer->Widget() && !m_peer->parent)
+        m_peer->Widget()->setWindowIcon(icon && icon->bitmap.IsValid() ? QIcon(QPixmap::fromImage(icon->bitmap.Image()->Header().copy())) : QIcon());
+    return old;
+}
+
+CBitmap CaptureWindow(CWnd& window, bool whole) {
+    CBitmap picture;
+    WindowPeer* peer = window.Peer();
+    if (!peer || !peer->Widget()) return picture;
+    PaintCycle::RunNow();
+    const QRect client = peer->ClientArea();
+    picture.SetImage(ImageFrom(peer->Widget()->grab(whole ? peer->Widget()->rect() : client).toImage().convertToFormat(QImage::Format_RGB32)));
+    return picture;
+}
+
+bool SavePicture(const CBitmap& bitmap, const std::string& path, const std::string& format, int quality) {
+    if (!bitmap.IsValid()) return false;
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    if (!bitmap.Image()->Header().save(&buffer, Upper(format).c_str(), CompareNoCase(format, "png") ? quality : -1)) return false;
+    CSafeFile file;
+    return file.Open(path, CFile::modeWrite | CFile::modeCreate) && file.Write(buffer.data().constData(), int(buffer.size())) && file.Commit();
+}
+
+bool SetClipboardPicture(const CBitmap& bitmap) {
+    if (!bitmap.IsValid() || !qApp) return false;
+    QApplication::clipboard()->setImage(bitmap.Image()->Header().copy());
+    return true;
+}

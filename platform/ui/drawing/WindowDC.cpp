@@ -1,0 +1,110 @@
+// Contexts on windows.
+#include "platform/ui/drawing/DrawState.h"
+#include "platform/ui/drawing/PixelCanvas.h"
+#include "platform/ui/drawing/ToolkitDC.h"
+#include "platform/ui/window/PaintCycle.h"
+#include "platform/ui/window/SurfacePeer.h"
+
+#include <QPainter>
+#include <QWidget>
+
+static CRect FromQt(const QRect& r) { return {CPoint{r.x(), r.y()}, CSize{r.width(), r.height()}}; }
+
+// Without a surface (a toolkit control, no window) the context only measures.
+static SurfacePeer* Open(DrawState& s, CWnd* window) {
+    if (!window) return nullptr;
+    s.window = window->m_hWnd;
+    if (CFont* font = window->GetFont(); font && font->IsValid()) s.now.font = font->Face(), s.now.fontObject = font;
+    return dynamic_cast<SurfacePeer*>(window->Peer());
+}
+
+static void OnClient(DrawState& s, SurfacePeer& peer, std::vector<CRect> allowed) {
+    const QPoint origin = peer.ClientArea().topLeft();
+    s.canvas = std::make_unique<PixelCanvas>(peer.Surface(), CPoint{origin.x(), origin.y()}, std::move(allowed));
+}
+
+CClientDC::CClientDC(CWnd* window) {
+    if (SurfacePeer* peer = Open(*m_state, window); peer && peer->Surface()) OnClient(*m_state, *peer, {FromQt(peer->ClientArea())});
+}
+
+CWindowDC::CWindowDC(CWnd* window) {
+    if (SurfacePeer* peer = Open(*m_state, window); peer && peer->Surface()) m_state->canvas = std::make_unique<PixelCanvas>(peer->Surface());
+}
+
+CPaintDC::CPaintDC(CWnd* window) {
+    SurfacePeer* peer = Open(*m_state, window);
+    if (!peer || !peer->Surface()) return;
+    bool erase = false;
+    const QRect client = peer->ClientArea();
+    std::vector<CRect> allowed;
+    for (const QRect& rect : peer->TakeInvalid(erase)) allowed.push_back(FromQt(rect.translated(client.topLeft()) & client));
+    OnClient(*m_state, *peer, std::move(allowed));
+    GetClipBox(m_rcPaint);
+    if (erase && !m_rcPaint.IsRectEmpty()) {
+        SaveDC();
+        ::SendMessage(m_state->window, WM_ERASEBKGND, WPARAM(static_cast<CDC*>(this)));
+        RestoreDC(1);
+    }
+}
+
+CPaintDC::~CPaintDC() = default;
+
+CDC* CWnd::GetDC() { return new CClientDC(this); }
+CDC* CWnd::GetWindowDC() { return new CWindowDC(this); }
+void CWnd::ReleaseDC(CDC* dc) { delete dc; }
+
+// ---- What has to be painted
+
+static QRegion ToQt(const CRect& r) { return QRect(r.left, r.top, r.Width(), r.Height()); }
+
+void CWnd::Invalidate(BOOL erase) { InvalidateRect(nullptr, erase); }
+
+void CWnd::InvalidateRect(const CRect* rect, BOOL erase) {
+    if (auto* surface = dynamic_cast<SurfacePeer*>(m_peer)) surface->Invalidate(ToQt(rect ? *rect : GetClientRect()), erase);
+    else if (m_peer && m_peer->Widget()) m_peer->Widget()->update();
+}
+
+void CWnd::InvalidateRgn(const CRgn& region, BOOL erase) { for (const CRect& rect : region.Rects()) InvalidateRect(&rect, erase); }
+
+void CWnd::ValidateRect(const CRect* rect) {
+    if (auto* surface = dynamic_cast<SurfacePeer*>(m_peer)) surface->Validate(ToQt(rect ? *rect : GetClientRect()));
+}
+
+BOOL CWnd::GetUpdateRect(CRect& rect) const {
+    auto* surface = dynamic_cast<SurfacePeer*>(m_peer);
+    rect = surface ? FromQt(surface->Invalid().boundingRect()) : CRect();
+    return !rect.IsRectEmpty();
+}
+
+void CWnd::UpdateWindow() {
+    auto* surface = dynamic_cast<SurfacePeer*>(m_peer);
+    if (!surface) return;
+    const HWND window = m_hWnd;
+    surface->PaintNow();
+    if (WindowPeer::Of(window) != surface || !surface->Surface() || !surface->Widget()) return;
+    QRegion changed;
+    for (const CRect& box : surface->Surface()->changed) changed += ToQt(box);
+    surface->Surface()->changed.clear();
+    if (!changed.isEmpty()) surface->Widget()->repaint(changed);
+}
+
+void CWnd::RedrawWindow() {
+    Invalidate();
+    UpdateWindow();
+    for (CWnd* child : GetChildren()) child->RedrawWindow();
+}
+
+// ---- Over the toolkit's own
+
+CImageDC::CImageDC(std::shared_ptr<PixelImage> image) { m_state->canvas = std::make_unique<PixelCanvas>(std::move(image)); }
+
+void DrawThroughDC(QPainter& painter, const QRect& area, COLORREF ground, const std::function<void(CDC&)>& draw) {
+    if (area.isEmpty()) return;
+    auto image = std::make_shared<PixelImage>();
+    image->Resize(area.width(), area.height(), ToPixel(ground));
+    CImageDC dc(image);
+    draw(dc);
+    painter.drawImage(area.topLeft(), image->Header());
+}
+
+QFont ToolkitFont(const CFont& font) { return font.Face()->font; }

@@ -1,0 +1,132 @@
+// Palette and font of the application, and how they follow the desktop.
+#include "platform/ui/include/Wnd.h"
+#include "platform/ui/style/Colors.h"
+#include "platform/ui/style/Style.h"
+#include "platform/ui/window/WindowPeer.h"
+
+#include <QApplication>
+#include <QDBusConnection>
+#include <QDBusInterface>
+#include <QDBusReply>
+#include <QFontDatabase>
+#include <QImage>
+#include <QPalette>
+#include <QToolTip>
+
+#include <cstdlib>
+
+bool UsesFixedColors() { return std::getenv("RAVOLT_DRIVE") || QGuiApplication::platformName() == QLatin1String("offscreen"); }
+
+static QPalette FixedPalette(bool dark) {
+    const QColor window(dark ? 0x1F2329 : 0xF3F4F6), base(dark ? 0x15181C : 0xFFFFFF), text(dark ? 0xE4E7EB : 0x1D2329), accent(dark ? 0x2F6FE0 : 0x2468D8);
+    QPalette p;
+    for (auto role : {QPalette::Window, QPalette::AlternateBase}) p.setColor(role, window);
+    for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::ToolTipText, QPalette::BrightText}) p.setColor(role, text);
+    p.setColor(QPalette::Base, base);
+    p.setColor(QPalette::Highlight, accent);
+    p.setColor(QPalette::HighlightedText, Qt::white);
+    p.setColor(QPalette::Link, accent);
+    return p;
+}
+
+// The roles that the look mixes itself; the desktop gives window, base, text and accent.
+static QPalette Complete(QPalette p) {
+    const QColor window = p.color(QPalette::Active, QPalette::Window), text = p.color(QPalette::Active, QPalette::WindowText);
+    const bool dark = qGray(window.rgb()) < 128;
+    p.setColor(QPalette::Button, dark ? Mix(window, text, 0.10) : QColor(Qt::white));
+    p.setColor(QPalette::Mid, Mix(window, text, dark ? 0.26 : 0.24));
+    p.setColor(QPalette::Midlight, Mix(window, text, dark ? 0.13 : 0.11));
+    p.setColor(QPalette::ToolTipBase, dark ? Mix(window, text, 0.12) : QColor(Qt::white));
+    for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::HighlightedText}) p.setColor(QPalette::Disabled, role, Mix(text, window, 0.55));
+    p.setColor(QPalette::Disabled, QPalette::Highlight, Mix(window, text, 0.24));
+    p.setColor(QPalette::PlaceholderText, Mix(text, window, 0.55));
+    return p;
+}
+
+static bool s_changing = false;
+
+static void Apply(const QPalette& palette) {
+    s_changing = true;
+    QApplication::setPalette(Complete(palette));
+    QToolTip::setPalette(QApplication::palette());
+    s_changing = false;
+    std::vector<HWND> windows;
+    for (QWidget* widget : QApplication::allWidgets())
+        if (WindowPeer* peer = WindowPeer::Of(widget); peer && peer->Widget() == widget) windows.push_back(peer->Handle());
+    for (HWND window : windows) ::SendMessage(window, WM_SYSCOLORCHANGE);
+}
+
+void UsePalette(bool dark) { Apply(FixedPalette(dark)); }
+
+// GNOME and XFCE tell only their portal whether they are dark.
+static bool PortalIsDark() {
+    QDBusInterface portal(QStringLiteral("org.freedesktop.portal.Desktop"), QStringLiteral("/org/freedesktop/portal/desktop"),
+                          QStringLiteral("org.freedesktop.portal.Settings"), QDBusConnection::sessionBus());
+    if (!portal.isValid()) return false;
+    portal.setTimeout(500);
+    const QDBusReply<QVariant> reply = portal.call(QStringLiteral("Read"), QStringLiteral("org.freedesktop.appearance"), QStringLiteral("color-scheme"));
+    QVariant value = reply.isValid() ? reply.value() : QVariant();
+    while (value.canConvert<QDBusVariant>()) value = value.value<QDBusVariant>().variant();
+    return value.toUInt() == 1;
+}
+
+// One listener for both ways in which a desktop changes its mind.
+class DesktopColors : public QObject {
+    Q_OBJECT
+public:
+    DesktopColors() {
+        QDBusConnection::sessionBus().connect(QStringLiteral("org.freedesktop.portal.Desktop"), QStringLiteral("/org/freedesktop/portal/desktop"),
+                                              QStringLiteral("org.freedesktop.portal.Settings"), QStringLiteral("SettingChanged"), this, SLOT(Read()));
+        connect(qApp, &QGuiApplication::paletteChanged, this, [this](const QPalette&) { if (!s_changing) Read(); });
+    }
+public Q_SLOTS:
+    void Read() {
+        const QPalette desktop = QApplication::style()->standardPalette();
+        const bool light = qGray(desktop.color(QPalette::Window).rgb()) >= 128;
+        const bool own = qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(QLatin1String("KDE")); // its palette reaches the toolkit
+        if (own) Apply(QGuiApplication::palette());
+        else Apply(FixedPalette(!light || PortalIsDark()));
+    }
+};
+
+QFont InterfaceFont(int pixels, bool bold) {
+    static const QString family = [] {
+        const QStringList installed = QFontDatabase().families();
+        for (const char* name : {"Open Sans", "Noto Sans", "DejaVu Sans"}) // their digits are equally wide
+            if (installed.contains(QLatin1String(name))) return QString(QLatin1String(name));
+        return QApplication::font().family();
+    }();
+    QFont font(family);
+    font.setPixelSize(family.startsWith(QLatin1String("DejaVu")) ? pixels - 1 : pixels);
+    font.setHintingPreference(QFont::PreferFullHinting);
+    font.setKerning(false); // advances are whole pixels, so that texts add up
+    font.setBold(bold);
+    return font;
+}
+
+void SetUpLook() {
+    QApplication::setStyle(new SuiteStyle);
+    QApplication::setFont(InterfaceFont());
+    QApplication::setWheelScrollLines(3);
+    if (UsesFixedColors()) return UsePalette(false);
+    static DesktopColors& colors = *new DesktopColors;
+    colors.Read();
+}
+
+QPixmap Recolour(const QImage& picture, bool enabled) {
+    const UiColors& c = Colors();
+    const QColor ink = enabled ? c.text : c.disabledText, accent = enabled ? c.accent : c.disabledText;
+    QImage image = picture.convertToFormat(QImage::Format_ARGB32);
+    for (int y = 0; y < image.height(); ++y) {
+        auto* row = reinterpret_cast<QRgb*>(image.scanLine(y));
+        for (int x = 0; x < image.width(); ++x) {
+            const QRgb p = row[x];
+            if (qRed(p) || qGreen(p) || !qAlpha(p)) continue;
+            const QColor color = Mix(ink, accent, qBlue(p) / 255.0); // edges between both keep their share
+            row[x] = qRgba(color.red(), color.green(), color.blue(), qAlpha(p));
+        }
+    }
+    return QPixmap::fromImage(image);
+}
+
+#include "Look.moc"

@@ -1,0 +1,492 @@
+#include "platform/ui/window/Input.h"
+
+#include "platform/core/include/Clock.h"
+#include "platform/qt.h"
+#include "platform/ui/drawing/CursorShape.h"
+#include "platform/ui/include/WinApp.h"
+#include "platform/ui/window/WindowPeer.h"
+
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QFocusEvent>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QScreen>
+#include <QStyleHints>
+#include <QWheelEvent>
+#include <private/qcoreapplication_p.h>
+
+#include <cstdlib>
+
+namespace {
+
+MSG s_message;
+HWND s_capture = 0, s_focus = 0, s_wantedFocus = 0;
+QPointer<QWidget> s_grab; // holds the mouse while no button does
+CCursor* s_cursor = nullptr;
+bool s_keysDown[256] = {};
+
+// The event that a control's message stands for. Its widget gets it from the default of that message, or never.
+struct CurrentEvent {
+    CurrentEvent(QObject* r, QEvent* e, UINT m) : receiver(r), event(e), message(m), outer(top) { top = this; }
+    ~CurrentEvent() { top = outer; }
+    CurrentEvent(const CurrentEvent&) = delete;
+    CurrentEvent& operator=(const CurrentEvent&) = delete;
+    QPointer<QObject> receiver;
+    QEvent* event;
+    UINT message;
+    bool delivered = false;
+    CurrentEvent* outer;
+    static CurrentEvent* top;
+};
+CurrentEvent* CurrentEvent::top = nullptr;
+
+CPoint ToPoint(const QPoint& p) { return {p.x(), p.y()}; }
+LPARAM Pack(CPoint p) { return LPARAM(MAKELONG(WORD(p.x), WORD(p.y))); }
+
+UINT FlagsOf(Qt::MouseButtons buttons, Qt::KeyboardModifiers keys) {
+    UINT flags = 0;
+    if (buttons & Qt::LeftButton) flags |= MK_LBUTTON;
+    if (buttons & Qt::RightButton) flags |= MK_RBUTTON;
+    if (buttons & Qt::MiddleButton) flags |= MK_MBUTTON;
+    if (keys & Qt::ShiftModifier) flags |= MK_SHIFT;
+    if (keys & Qt::ControlModifier) flags |= MK_CONTROL;
+    return flags;
+}
+
+void ApplyCursor(QWidget* widget) {
+    if (!s_cursor || !widget) return;
+    const QCursor& shape = s_cursor->Shape()->cursor;
+    if (!widget->testAttribute(Qt::WA_SetCursor) || widget->cursor() != shape) widget->setCursor(shape);
+}
+
+class InputFilter : public QObject {
+public:
+    bool eventFilter(QObject* object, QEvent* event) override {
+        switch (event->type()) {
+        case QEvent::MouseButtonPress: case QEvent::MouseButtonRelease: case QEvent::MouseButtonDblClick: case QEvent::MouseMove:
+            return object->isWidgetType() && Mouse(static_cast<QWidget*>(object), static_cast<QMouseEvent*>(event));
+        case QEvent::Wheel: return object->isWidgetType() && Wheel(static_cast<QWidget*>(object), static_cast<QWheelEvent*>(event));
+        case QEvent::KeyPress: case QEvent::KeyRelease:
+            return object->isWidgetType() && Key(static_cast<QWidget*>(object), static_cast<QKeyEvent*>(event));
+        case QEvent::ContextMenu: return object->isWidgetType() && Context(static_cast<QWidget*>(object), static_cast<QContextMenuEvent*>(event));
+        case QEvent::FocusIn: case QEvent::FocusOut:
+            return object->isWidgetType() && Focus(static_cast<QWidget*>(object), static_cast<QFocusEvent*>(event));
+        case QEvent::Leave: if (object->isWidgetType()) Leave(static_cast<QWidget*>(object)); return false;
+        case QEvent::WindowActivate: case QEvent::WindowDeactivate: if (object->isWidgetType()) Activate(static_cast<QWidget*>(object), event->type() == QEvent::WindowActivate); return false;
+        default: return false;
+        }
+    }
+
+private:
+    // Parts of a window that are no windows themselves (its scroll bars, cards, a menu bar) look after their own input.
+    static bool IsForeignPart(const WindowPeer& peer, const QWidget* widget) { return widget != peer.Widget() && !peer.HasInnerWidgets(); }
+
+    bool Mouse(QWidget* widget, QMouseEvent* event);
+    bool Wheel(QWidget* widget, QWheelEvent* event);
+    bool Key(QWidget* widget, QKeyEvent* event);
+    bool Context(QWidget* widget, QContextMenuEvent* event);
+    bool Focus(QWidget* widget, QFocusEvent* event);
+    void Leave(QWidget* widget);
+    void Activate(QWidget* widget, bool active);
+
+    // Sends the message of an event; `true` in answer: the widget shall not get it (any more).
+    static bool Dispatch(WindowPeer& peer, QWidget* widget, QEvent* event, UINT message, WPARAM wParam, LPARAM lParam, CPoint screen) {
+        CurrentEvent current(peer.HasInnerWidgets() ? widget : nullptr, event, message);
+        event->accept();
+        DispatchInput({peer.Handle(), message, wParam, lParam, GetTickCount(), screen});
+        return true;
+    }
+
+    struct {
+        HWND window = 0;
+        Qt::MouseButton button = Qt::NoButton;
+        CPoint at;
+        ulong time = 0;
+    } m_lastPress;
+    bool m_doubleTaken = false; // the toolkit tells a double click twice: as a press, then as such
+    int m_wheelRest = 0;
+};
+
+bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
+    WindowPeer* under = WindowPeer::Of(widget);
+    WindowPeer* holder = WindowPeer::Of(s_capture);
+    if (!under && !holder) return false;
+    const CPoint screen = ToPoint(event->globalPos());
+    const QEvent::Type type = event->type();
+    const bool press = type == QEvent::MouseButtonPress, release = type == QEvent::MouseButtonRelease;
+
+    if (!holder && IsForeignPart(*under, widget)) {
+        if (press && !under->IsBlocked()) ActivateByMouse(*under, HTBORDER, WM_LBUTTONDOWN);
+        return false;
+    }
+    WindowPeer& peer = holder ? *holder : *under;
+    if (peer.IsBlocked()) {
+        event->accept();
+        return true;
+    }
+    if (type == QEvent::MouseButtonDblClick) return m_doubleTaken || !peer.HasInnerWidgets();
+
+    // Offsets from the left button's messages: down, up, double click for each button.
+    const Qt::MouseButton button = event->button();
+    const UINT first = button == Qt::RightButton ? WM_RBUTTONDOWN : button == Qt::MiddleButton ? WM_MBUTTONDOWN : WM_LBUTTONDOWN;
+    if ((press || release) && button != Qt::LeftButton && button != Qt::RightButton && button != Qt::MiddleButton) return false;
+    UINT message = press ? first : release ? first + 1 : UINT(WM_MOUSEMOVE);
+    if (press) {
+        const bool again = m_lastPress.window == peer.Handle() && m_lastPress.button == button && std::abs(m_lastPress.at.x - screen.x) <= 4
+                           && std::abs(m_lastPress.at.y - screen.y) <= 4
+                           && event->timestamp() - m_lastPress.time <= ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        if (again && (peer.classDetails.style & CS_DBLCLKS)) message = first + 2;
+        m_lastPress = {again ? 0 : peer.Handle(), button, screen, event->timestamp()};
+    }
+
+    const HWND window = peer.Handle();
+    UINT hit = HTCLIENT;
+    if (!holder) {
+        if (!peer.HasInnerWidgets()) hit = UINT(::SendMessage(window, WM_NCHITTEST, 0, Pack(screen)));
+        if (press && !ActivateByMouse(peer, hit, message)) return true;
+        if (WindowPeer::Of(window) != &peer) return true;
+        if (!release && !peer.HasInnerWidgets() && !peer.Send(WM_SETCURSOR, window, MAKELONG(hit, message))) return true;
+    }
+    if (hit == HTNOWHERE) return false;
+
+    QPointer<QWidget> target = peer.Widget();
+    bool delivered = true;
+    if (hit == HTCLIENT) {
+        CPoint client = screen;
+        peer.Wnd().ScreenToClient(client);
+        CurrentEvent current(!holder && peer.HasInnerWidgets() ? widget : nullptr, event, message);
+        event->accept();
+        DispatchInput({window, message, FlagsOf(event->buttons(), event->modifiers()), Pack(client), GetTickCount(), screen});
+        delivered = current.delivered;
+    } else {
+        constexpr UINT kToFrame = WM_NCMOUSEMOVE - WM_MOUSEMOVE;
+        DispatchInput({window, message + kToFrame, hit, Pack(screen), GetTickCount(), screen});
+    }
+    if (press) m_doubleTaken = !delivered;
+    if (target && WindowPeer::Of(window) && !peer.HasInnerWidgets()) ApplyCursor(target);
+    if (release && !event->buttons() && WindowPeer::Of(s_capture) && !s_grab) { // the capture outlives the button
+        s_grab = WindowPeer::Of(s_capture)->Widget();
+        if (s_grab) s_grab->grabMouse();
+    }
+    return true;
+}
+
+bool InputFilter::Wheel(QWidget* widget, QWheelEvent* event) {
+    WindowPeer* peer = WindowPeer::Of(widget);
+    if (!peer || IsForeignPart(*peer, widget)) return false;
+    if (peer->IsBlocked()) return true;
+    m_wheelRest += event->angleDelta().y();
+    const int delta = m_wheelRest / 120 * 120;
+    m_wheelRest -= delta;
+    if (!delta && !peer->HasInnerWidgets()) return true;
+    const CPoint screen = ToPoint(event->globalPosition().toPoint());
+    return Dispatch(*peer, widget, event, WM_MOUSEWHEEL, MAKELONG(FlagsOf(event->buttons(), event->modifiers()), WORD(delta)), Pack(screen), screen);
+}
+
+bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
+    const bool down = event->type() == QEvent::KeyPress;
+    const UINT key = KeyFromQt(event->key(), event->modifiers(), event->nativeVirtualKey());
+    if (key && key < 256) s_keysDown[key] = down;
+    WindowPeer* peer = WindowPeer::Of(widget);
+    if (!peer || IsForeignPart(*peer, widget)) return false;
+    event->accept();
+    if (peer->IsBlocked() || (!down && event->isAutoRepeat())) return true;
+
+    const bool alt = (event->modifiers() & Qt::AltModifier) && !(event->modifiers() & Qt::ControlModifier);
+    const bool extended = key >= VK_PRIOR && key <= VK_DELETE && !(event->modifiers() & Qt::KeypadModifier);
+    const UINT flags = (event->nativeScanCode() & 0xFF) | (extended ? 0x100 : 0) | (alt ? 0x2000 : 0) | (event->isAutoRepeat() || !down ? 0x4000 : 0) | (down ? 0 : 0x8000);
+    const LPARAM details = LPARAM(MAKELONG(1, flags));
+    const HWND window = peer->Handle();
+    const UINT base = alt || key == VK_F1 + 9 ? WM_SYSKEYDOWN : WM_KEYDOWN;
+    const CPoint screen = GetCursorPos();
+
+    std::string characters;
+    if (down) {
+        characters = FromQt(event->text());
+        if (key == VK_RETURN) characters = event->modifiers() & Qt::ControlModifier ? "\n" : "\r";
+        if (key == VK_DELETE) characters.clear();
+    }
+    CurrentEvent current(peer->HasInnerWidgets() ? widget : nullptr, event, characters.empty() ? base + (down ? 0 : 1) : base + 2);
+    MSG message{window, base + (down ? 0 : 1), key, details, GetTickCount(), screen};
+    if (PreTranslate(message)) return true;
+    ::SendMessage(message.hwnd, message.message, message.wParam, message.lParam);
+    for (char c : characters) {
+        if (!WindowPeer::Of(window)) break;
+        DispatchInput({window, base + 2, WPARAM(BYTE(c)), details, GetTickCount(), screen});
+    }
+    return true;
+}
+
+bool InputFilter::Context(QWidget* widget, QContextMenuEvent* event) {
+    WindowPeer* peer = WindowPeer::Of(widget);
+    if (!peer || IsForeignPart(*peer, widget)) return false;
+    const bool keyboard = event->reason() == QContextMenuEvent::Keyboard;
+    if (peer->IsBlocked() || (!keyboard && !peer->HasInnerWidgets())) return true; // comes after the button's release
+    const CPoint screen = keyboard ? CPoint{-1, -1} : ToPoint(event->globalPos());
+    return Dispatch(*peer, widget, event, WM_CONTEXTMENU, peer->Handle(), Pack(screen), screen);
+}
+
+bool InputFilter::Focus(QWidget* widget, QFocusEvent* event) {
+    WindowPeer* peer = WindowPeer::Of(widget);
+    if (!peer || event->reason() == Qt::PopupFocusReason || IsForeignPart(*peer, widget)) return false;
+    const bool in = event->type() == QEvent::FocusIn;
+    const HWND window = peer->Handle();
+    HWND other = 0;
+    if (in) {
+        s_wantedFocus = 0;
+        if (s_focus == window) return false; // between two parts of one control
+        other = std::exchange(s_focus, window);
+    } else {
+        WindowPeer* next = WindowPeer::Of(QApplication::focusWidget());
+        if (next == peer || s_focus != window) return false;
+        other = next ? next->Handle() : 0;
+        s_focus = 0;
+    }
+    const QPointer<QWidget> still = widget;
+    CurrentEvent current(peer->HasInnerWidgets() ? widget : nullptr, event, in ? WM_SETFOCUS : WM_KILLFOCUS);
+    ::SendMessage(window, in ? WM_SETFOCUS : WM_KILLFOCUS, other, 0);
+    return current.delivered || !still;
+}
+
+void InputFilter::Leave(QWidget* widget) {
+    WindowPeer* peer = WindowPeer::Of(widget);
+    if (!peer || peer->Widget() != widget || !peer->trackLeave) return;
+    peer->trackLeave = false;
+    peer->Send(WM_MOUSELEAVE, 0, 0);
+}
+
+void InputFilter::Activate(QWidget* widget, bool active) {
+    WindowPeer* peer = WindowPeer::Of(widget);
+    if (!peer || !widget->isWindow() || peer->Widget() != widget) return;
+    WindowPeer* other = WindowPeer::Of(QApplication::activeWindow());
+    const LPARAM otherWindow = other && other != peer ? LPARAM(other->Handle()) : 0;
+    if (!active) CancelCapture();
+    if (!peer->Send(WM_NCACTIVATE, active, 0)) return;
+    const WORD how = !active ? WA_INACTIVE : QGuiApplication::mouseButtons() ? WA_CLICKACTIVE : WA_ACTIVE;
+    peer->Send(WM_ACTIVATE, MAKELONG(how, peer->shown == SW_SHOWMINIMIZED), otherWindow);
+}
+
+void ToAllDesktopWindows(UINT message, WPARAM wParam, LPARAM lParam) {
+    std::vector<HWND> windows;
+    for (QWidget* top : QApplication::topLevelWidgets())
+        if (WindowPeer* peer = WindowPeer::Of(top)) windows.push_back(peer->Handle());
+    for (HWND window : windows) ::SendMessage(window, message, wParam, lParam);
+}
+
+} // namespace
+
+void StartInput() {
+    static InputFilter& filter = *new InputFilter;
+    qApp->installEventFilter(&filter);
+    QObject::connect(qApp, &QGuiApplication::applicationStateChanged, [](Qt::ApplicationState state) {
+        static bool s_active = false;
+        const bool active = state == Qt::ApplicationActive;
+        if (std::exchange(s_active, active) != active) ToAllDesktopWindows(WM_ACTIVATEAPP, active, 0);
+    });
+    auto displayChanged = [] { ToAllDesktopWindows(WM_DISPLAYCHANGE, 32, MAKELONG(UINT(GetSystemMetrics(SM_CXSCREEN)), UINT(GetSystemMetrics(SM_CYSCREEN)))); };
+    QObject::connect(qApp, &QGuiApplication::primaryScreenChanged, displayChanged);
+    QObject::connect(qApp, &QGuiApplication::screenAdded, displayChanged);
+    QObject::connect(qApp, &QGuiApplication::screenRemoved, displayChanged);
+}
+
+const MSG& CurrentMessage() { return s_message; }
+
+bool PreTranslate(MSG& message) {
+    s_message = message;
+    HookMessage(message);
+    if (FilterMessage(message)) return true;
+    CWinApp* app = AfxGetApp();
+    if (app && app->ProcessMessageFilter(-1, message)) return true;
+    if (app) return app->PreTranslateMessage(message);
+    return PreTranslateAlong(message);
+}
+
+bool PreTranslateAlong(MSG& message) {
+    for (CWnd* wnd = CWnd::FromWindowHandle(message.hwnd); wnd;) {
+        const HWND up = wnd->Peer()->parent ? wnd->Peer()->parent->Handle() : 0;
+        if (wnd->PreTranslateMessage(message)) return true;
+        wnd = CWnd::FromWindowHandle(up);
+    }
+    return false;
+}
+
+BOOL CWnd::PreTranslateMessage(MSG&) { return FALSE; }
+
+LRESULT DispatchInput(MSG message) {
+    const MSG outer = s_message;
+    const LRESULT result = PreTranslate(message) ? 0 : ::SendMessage(message.hwnd, message.message, message.wParam, message.lParam);
+    s_message = outer;
+    return result;
+}
+
+bool DeliverCurrentEvent(UINT message) {
+    CurrentEvent* current = CurrentEvent::top;
+    if (!current || !current->receiver || current->message != message || current->delivered) return false;
+    current->delivered = true;
+    QObject* receiver = current->receiver;
+    if (!QCoreApplicationPrivate::sendThroughObjectEventFilters(receiver, current->event)) receiver->event(current->event);
+    return true;
+}
+
+bool IsInputAtHand() { return CurrentEvent::top && CurrentEvent::top->receiver; }
+bool WasEventTaken() { return CurrentEvent::top && CurrentEvent::top->event->isAccepted(); }
+
+bool ActivateByMouse(WindowPeer& peer, UINT hit, UINT message) {
+    CWnd* top = peer.Wnd().GetTopLevelParent();
+    const HWND window = peer.Handle();
+    const LRESULT answer = ::SendMessage(window, WM_MOUSEACTIVATE, top ? top->m_hWnd : 0, MAKELONG(hit, message));
+    return WindowPeer::Of(window) && answer != MA_ACTIVATEANDEAT && answer != MA_NOACTIVATEANDEAT;
+}
+
+// ---- Capture
+
+CWnd* CWnd::GetCapture() { return FromWindowHandle(s_capture); }
+
+static void GiveCapture(HWND next) {
+    if (s_grab) s_grab->releaseMouse();
+    s_grab = nullptr;
+    const HWND old = std::exchange(s_capture, next);
+    if (old && old != next) ::SendMessage(old, WM_CAPTURECHANGED, 0, next);
+}
+
+CWnd* CWnd::SetCapture() {
+    CWnd* old = GetCapture();
+    if (!m_peer || old == &m_peer->Wnd()) return old;
+    GiveCapture(m_hWnd);
+    if (s_capture == m_hWnd && !QGuiApplication::mouseButtons() && m_peer && m_peer->m_widget) {
+        s_grab = m_peer->m_widget;
+        s_grab->grabMouse();
+    }
+    return old;
+}
+
+void ReleaseCapture() { GiveCapture(0); }
+
+void CancelCapture() {
+    const HWND holder = s_capture;
+    if (!holder) return;
+    ::SendMessage(holder, WM_CANCELMODE);
+    ReleaseCapture();
+}
+
+void CWnd::TrackMouseLeave() { if (m_peer) m_peer->trackLeave = true; }
+
+// ---- Focus
+
+CWnd* CWnd::GetFocus() {
+    if (WindowPeer* peer = WindowPeer::Of(QApplication::focusWidget())) return &peer->Wnd();
+    return FromWindowHandle(s_wantedFocus); // its frame isn't active yet
+}
+
+CWnd* CWnd::SetFocus() {
+    CWnd* old = GetFocus();
+    if (!m_peer || !m_peer->m_widget || old == &m_peer->Wnd()) return old;
+    QWidget* widget = m_peer->m_widget;
+    s_wantedFocus = widget->window()->isActiveWindow() ? 0 : m_hWnd;
+    if (s_wantedFocus && widget->window()->isVisible()) widget->window()->activateWindow();
+    widget->setFocus(Qt::OtherFocusReason);
+    return old;
+}
+
+CWnd* CWnd::GetActiveWindow() {
+    WindowPeer* peer = WindowPeer::Of(QApplication::activeWindow());
+    return peer ? &peer->Wnd() : nullptr;
+}
+
+CWnd* CWnd::GetForegroundWindow() { return QGuiApplication::applicationState() == Qt::ApplicationActive ? GetActiveWindow() : nullptr; }
+
+CWnd* CWnd::SetActiveWindow() {
+    CWnd* old = GetActiveWindow();
+    if (CWnd* top = GetTopLevelParent(); top && top->m_peer->m_widget) top->m_peer->m_widget->activateWindow();
+    return old;
+}
+
+CFocusKeeper::CFocusKeeper() : m_window(CWnd::GetFocus() ? CWnd::GetFocus()->m_hWnd : 0) {}
+CFocusKeeper::~CFocusKeeper() { if (CWnd* wnd = CWnd::FromWindowHandle(m_window)) wnd->SetFocus(); }
+
+// ---- Pointer and keys
+
+CCursor* SetCursor(CCursor* cursor) {
+    CCursor* old = std::exchange(s_cursor, cursor);
+    if (!CurrentEvent::top) // else the event's end shows it, once
+        if (WindowPeer* peer = WindowPeer::Of(s_capture ? WindowPeer::Of(s_capture)->Widget() : QApplication::widgetAt(QCursor::pos()))) ApplyCursor(peer->Widget());
+    return old;
+}
+
+CPoint GetCursorPos() { return ToPoint(QCursor::pos()); }
+void SetCursorPos(CPoint screen) { QCursor::setPos(screen.x, screen.y); }
+UINT MouseFlags() { return FlagsOf(QGuiApplication::mouseButtons(), QGuiApplication::queryKeyboardModifiers()); }
+
+bool IsKeyPressed(UINT key) {
+    const Qt::KeyboardModifiers keys = QGuiApplication::queryKeyboardModifiers();
+    switch (key) {
+    case VK_LBUTTON: return QGuiApplication::mouseButtons() & Qt::LeftButton;
+    case VK_RBUTTON: return QGuiApplication::mouseButtons() & Qt::RightButton;
+    case VK_MBUTTON: return QGuiApplication::mouseButtons() & Qt::MiddleButton;
+    case VK_SHIFT: return (keys & Qt::ShiftModifier) || s_keysDown[VK_SHIFT];
+    case VK_CONTROL: return (keys & Qt::ControlModifier) || s_keysDown[VK_CONTROL];
+    case VK_MENU: return (keys & Qt::AltModifier) || s_keysDown[VK_MENU];
+    }
+    return key < 256 && s_keysDown[key];
+}
+
+short GetKeyState(UINT key) { return IsKeyPressed(key) ? short(0x8000) : short(0); }
+short GetAsyncKeyState(UINT key) { return GetKeyState(key); }
+
+namespace {
+struct KeyRow {
+    int qt;
+    UINT key;
+};
+constexpr KeyRow kKeys[] = {
+    {Qt::Key_Backspace, VK_BACK}, {Qt::Key_Tab, VK_TAB}, {Qt::Key_Backtab, VK_TAB}, {Qt::Key_Return, VK_RETURN}, {Qt::Key_Enter, VK_RETURN},
+    {Qt::Key_Shift, VK_SHIFT}, {Qt::Key_Control, VK_CONTROL}, {Qt::Key_Alt, VK_MENU}, {Qt::Key_AltGr, VK_MENU}, {Qt::Key_Pause, VK_PAUSE},
+    {Qt::Key_CapsLock, VK_CAPITAL}, {Qt::Key_Escape, VK_ESCAPE}, {Qt::Key_Space, VK_SPACE}, {Qt::Key_PageUp, VK_PRIOR}, {Qt::Key_PageDown, VK_NEXT},
+    {Qt::Key_End, VK_END}, {Qt::Key_Home, VK_HOME}, {Qt::Key_Left, VK_LEFT}, {Qt::Key_Up, VK_UP}, {Qt::Key_Right, VK_RIGHT}, {Qt::Key_Down, VK_DOWN},
+    {Qt::Key_Print, VK_SNAPSHOT}, {Qt::Key_Insert, VK_INSERT}, {Qt::Key_Delete, VK_DELETE}, {Qt::Key_Meta, VK_LWIN}, {Qt::Key_Menu, VK_APPS},
+    {Qt::Key_NumLock, VK_NUMLOCK}, {Qt::Key_ScrollLock, VK_SCROLL}, {Qt::Key_Semicolon, VK_OEM_1}, {Qt::Key_Colon, VK_OEM_1}, {Qt::Key_Equal, VK_OEM_PLUS},
+    {Qt::Key_Plus, VK_OEM_PLUS}, {Qt::Key_Comma, VK_OEM_COMMA}, {Qt::Key_Less, VK_OEM_COMMA}, {Qt::Key_Minus, VK_OEM_MINUS}, {Qt::Key_Underscore, VK_OEM_MINUS},
+    {Qt::Key_Period, VK_OEM_PERIOD}, {Qt::Key_Greater, VK_OEM_PERIOD}, {Qt::Key_Slash, VK_OEM_2}, {Qt::Key_Question, VK_OEM_2}, {Qt::Key_QuoteLeft, VK_OEM_3},
+    {Qt::Key_AsciiTilde, VK_OEM_3}, {Qt::Key_BracketLeft, VK_OEM_4}, {Qt::Key_BraceLeft, VK_OEM_4}, {Qt::Key_Backslash, VK_OEM_5}, {Qt::Key_Bar, VK_OEM_5},
+    {Qt::Key_BracketRight, VK_OEM_6}, {Qt::Key_BraceRight, VK_OEM_6}, {Qt::Key_Apostrophe, VK_OEM_7}, {Qt::Key_QuoteDbl, VK_OEM_7},
+    {Qt::Key_Exclam, '1'}, {Qt::Key_At, '2'}, {Qt::Key_NumberSign, '3'}, {Qt::Key_Dollar, '4'}, {Qt::Key_Percent, '5'}, {Qt::Key_AsciiCircum, '6'},
+    {Qt::Key_Ampersand, '7'}, {Qt::Key_Asterisk, '8'}, {Qt::Key_ParenLeft, '9'}, {Qt::Key_ParenRight, '0'}};
+constexpr KeyRow kPad[] = {{Qt::Key_Asterisk, VK_MULTIPLY}, {Qt::Key_Plus, VK_ADD}, {Qt::Key_Minus, VK_SUBTRACT}, {Qt::Key_Period, VK_DECIMAL},
+                           {Qt::Key_Comma, VK_DECIMAL}, {Qt::Key_Slash, VK_DIVIDE}};
+} // namespace
+
+UINT KeyFromQt(int key, Qt::KeyboardModifiers modifiers, quint32) {
+    if (modifiers & Qt::KeypadModifier) {
+        if (key >= Qt::Key_0 && key <= Qt::Key_9) return VK_NUMPAD0 + UINT(key - Qt::Key_0);
+        for (const KeyRow& row : kPad)
+            if (row.qt == key) return row.key;
+    }
+    if ((key >= Qt::Key_0 && key <= Qt::Key_9) || (key >= Qt::Key_A && key <= Qt::Key_Z)) return UINT(key);
+    if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return VK_F1 + UINT(key - Qt::Key_F1);
+    for (const KeyRow& row : kKeys)
+        if (row.qt == key) return row.key;
+    return 0;
+}
+
+int KeyToQt(UINT key) {
+    if ((key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z')) return int(key);
+    if (key >= VK_F1 && key < VK_F1 + 24) return Qt::Key_F1 + int(key - VK_F1);
+    if (key >= VK_NUMPAD0 && key <= VK_NUMPAD0 + 9) return Qt::Key_0 + int(key - VK_NUMPAD0);
+    for (const KeyRow& row : kKeys)
+        if (row.key == key) return row.qt;
+    return Qt::Key_unknown;
+}
+
+void SendKeyInput(UINT key, bool shift, bool control, bool alt) {
+    QWidget* target = QApplication::focusWidget();
+    if (!target) return;
+    Qt::KeyboardModifiers modifiers;
+    modifiers.setFlag(Qt::ShiftModifier, shift);
+    modifiers.setFlag(Qt::ControlModifier, control);
+    modifiers.setFlag(Qt::AltModifier, alt);
+    QString text;
+    if (key >= 'A' && key <= 'Z') text = QChar(control ? key - 64 : shift ? key : key + 32);
+    else if ((key >= '0' && key <= '9' && !shift) || key == VK_SPACE || key == VK_BACK || key == VK_TAB || key == VK_RETURN || key == VK_ESCAPE) text = QChar(key);
+    for (QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) QCoreApplication::postEvent(target, new QKeyEvent(type, KeyToQt(key), modifiers, text));
+}

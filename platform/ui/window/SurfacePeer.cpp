@@ -1,0 +1,282 @@
+#include "platform/ui/window/SurfacePeer.h"
+
+#include "platform/qt.h"
+#include "platform/ui/include/DC.h"
+#include "platform/ui/window/NonClient.h"
+#include "platform/ui/window/PaintCycle.h"
+#include "platform/ui/window/ScrollBars.h"
+
+#include <QCloseEvent>
+#include <QPaintEvent>
+#include <QPainter>
+
+#include <cstring>
+
+static CRect FromQt(const QRect& r) { return {CPoint{r.x(), r.y()}, CSize{r.width(), r.height()}}; }
+static QRect ToQt(const CRect& r) { return {r.left, r.top, r.Width(), r.Height()}; }
+
+void SurfacePeer::Retire() {
+    PaintCycle::Forget(*this);
+    if (m_surface) m_surface->onChange = nullptr;
+    if (auto* widget = static_cast<SurfaceWidget*>(m_widget.data())) widget->Release();
+    WindowPeer::Retire();
+}
+
+Qt::WindowFlags WindowPeer::DesktopFlags(const CREATESTRUCT& create) {
+    const DWORD style = create.style;
+    Qt::WindowFlags flags = Qt::Window;
+    const bool caption = (style & WS_CAPTION) == WS_CAPTION;
+    if (!caption) flags = Qt::Tool | Qt::FramelessWindowHint;
+    else if (create.dwExStyle & WS_EX_TOOLWINDOW) flags = Qt::Tool;
+    else if (style & WS_POPUP) flags = Qt::Dialog;
+    if (caption) {
+        flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint;
+        if (style & WS_SYSMENU) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+        if (style & WS_MINIMIZEBOX) flags |= Qt::WindowMinimizeButtonHint;
+        if (style & WS_MAXIMIZEBOX) flags |= Qt::WindowMaximizeButtonHint;
+    }
+    if (create.dwExStyle & WS_EX_TOPMOST) flags |= Qt::WindowStaysOnTopHint;
+    return flags;
+}
+
+QWidget* SurfacePeer::MakeWidget(const CREATESTRUCT& create, QWidget* around) {
+    return new SurfaceWidget(*this, around, create.style & WS_CHILD ? Qt::WindowFlags() : DesktopFlags(create));
+}
+
+COLORREF SurfacePeer::Ground() const { return GetSysColor(classDetails.backgroundColor < 0 ? int(COLOR_WINDOW) : classDetails.backgroundColor); }
+
+void SurfacePeer::Created() {
+    m_surface = std::make_shared<PixelImage>();
+    m_surface->onChange = [this] { PaintCycle::Request(*this); };
+    for (int bar : {int(SB_HORZ), int(SB_VERT)}) UpdateBar(bar);
+    Resized();
+}
+
+QRect SurfacePeer::ClientArea() const { return m_widget ? m_widget->rect().marginsRemoved(m_margins) : QRect(); }
+
+void SurfacePeer::MoveTo(const CRect& rect) {
+    WindowPeer::MoveTo(rect);
+    Resized();
+}
+
+QMargins SurfacePeer::FrameMargins() const {
+    QMargins margins = NonClient::Margins(*this);
+    if (bars[SB_VERT].shown) margins += QMargins(0, 0, GetSystemMetrics(SM_CXVSCROLL), 0);
+    if (bars[SB_HORZ].shown) margins += QMargins(0, 0, 0, GetSystemMetrics(SM_CYHSCROLL));
+    return margins;
+}
+
+void SurfacePeer::Resized() {
+    if (!m_surface || !m_widget) return;
+    const QSize now = m_widget->size();
+    if (now == QSize(m_surface->width, m_surface->height)) return;
+    const QRect before = QRect(0, 0, m_surface->width, m_surface->height).marginsRemoved(m_margins);
+    m_surface->Resize(now.width(), now.height(), ToPixel(Ground()));
+    UpdateFrame();
+    const QRect client = ClientArea();
+    const QRect whole(0, 0, client.width(), client.height());
+    if (classDetails.style & (CS_HREDRAW | CS_VREDRAW)) Invalidate(whole, true);
+    else Invalidate(QRegion(whole) - QRect(0, 0, before.width(), before.height()), true);
+}
+
+void SurfacePeer::UpdateFrame() {
+    if (!m_surface || !m_widget) return;
+    CRect client(0, 0, m_widget->width(), m_widget->height());
+    if (!Send(WM_NCCALCSIZE, FALSE, LPARAM(&client))) return;
+    const QMargins margins(client.left, client.top, m_widget->width() - client.right, m_widget->height() - client.bottom);
+    const QMargins old = m_margins;
+    m_margins = margins;
+    PlaceBars();
+    InvalidateFrame();
+    if (margins == old) return;
+    const QPoint by(margins.left() - old.left(), margins.top() - old.top());
+    if (!by.isNull())
+        for (WindowPeer* child : children)
+            if (child->Widget() && child->Widget()->parentWidget() == m_widget) child->Widget()->move(child->Widget()->pos() + by);
+    Invalidate(QRect(0, 0, client.Width(), client.Height()), true);
+}
+
+void SurfacePeer::InvalidateFrame() {
+    m_frameInvalid = true;
+    if (!destroying) PaintCycle::Request(*this);
+}
+
+void SurfacePeer::Invalidate(const QRegion& client, bool erase) {
+    if (destroying) return;
+    const QRect area = ClientArea();
+    const QRegion inside = client & QRect(0, 0, area.width(), area.height());
+    if (inside.isEmpty()) return;
+    m_invalid += inside;
+    if (m_invalid.rectCount() > 64) m_invalid = m_invalid.boundingRect();
+    m_erase |= erase;
+    PaintCycle::Request(*this);
+}
+
+void SurfacePeer::Validate(const QRegion& client) { m_invalid -= client; }
+
+QRegion SurfacePeer::TakeInvalid(bool& erase) {
+    m_taken = true;
+    erase = std::exchange(m_erase, false);
+    return std::exchange(m_invalid, {});
+}
+
+void SurfacePeer::PaintNow() {
+    if (m_painting || !redraw || shown == SW_SHOWMINIMIZED || !m_widget || !NeedsPaint() || !IsShown()) return;
+    const HWND self = m_handle;
+    if (m_frameInvalid) {
+        m_frameInvalid = false;
+        if (!m_margins.isNull() && !Send(WM_NCPAINT, 1, 0)) return;
+    }
+    if (m_invalid.isEmpty()) return;
+    m_painting = true;
+    m_taken = false;
+    ::SendMessage(self, WM_PAINT);
+    if (Of(self) != this) return;
+    m_painting = false;
+    if (!m_taken) m_invalid = {}; // the handler made no paint context
+}
+
+void SurfacePeer::ShowNow() {
+    if (!m_surface || !m_widget) return;
+    for (const CRect& box : m_surface->changed) m_widget->update(ToQt(box));
+    m_surface->changed.clear();
+}
+
+void SurfacePeer::Scroll(int dx, int dy, const CRect& area, const CRect& clip) {
+    const QRect client = ClientArea();
+    const QRect from = ToQt(area) & ToQt(clip) & QRect(0, 0, client.width(), client.height());
+    const QRect to = from.translated(dx, dy) & from;
+    if (from.isEmpty()) return;
+    if (!to.isEmpty()) {
+        PixelImage& image = *m_surface;
+        const int left = to.left() + client.left(), columns = to.width();
+        for (int i = 0; i < to.height(); ++i) {
+            const int y = (dy > 0 ? to.bottom() - i : to.top() + i) + client.top();
+            std::memmove(image.Row(y) + left, image.Row(y - dy) + left - dx, size_t(columns) * 4);
+        }
+        image.Touch(FromQt(to.translated(client.topLeft())));
+    }
+    const QRegion waiting = m_invalid & from;
+    m_invalid -= from;
+    Invalidate((waiting.translated(dx, dy) & from) + (QRegion(from) - to), true);
+}
+
+void SurfacePeer::ColorsChanged() {
+    InvalidateFrame();
+    const QRect area = ClientArea();
+    Invalidate(QRect(0, 0, area.width(), area.height()), true);
+}
+
+void SurfacePeer::StyleChanged(DWORD old) {
+    constexpr DWORD kFrame = WS_CAPTION | WS_THICKFRAME | WS_HSCROLL | WS_VSCROLL;
+    if (!((old ^ style) & kFrame) && old != style) return;
+    for (int bar : {int(SB_HORZ), int(SB_VERT)}) UpdateBar(bar);
+    UpdateFrame();
+}
+
+void SurfacePeer::UpdateBar(int which) {
+    Bar& bar = bars[which];
+    const SCROLLINFO& info = bar.info;
+    const bool wanted = (style & (which == SB_VERT ? WS_VSCROLL : WS_HSCROLL))
+                        && ((info.fMask & SIF_DISABLENOSCROLL) || ScrollLimit(info) > info.nMin);
+    if (wanted && !bar.widget && m_widget)
+        bar.widget = new ScrollBarWidget(which == SB_VERT ? Qt::Vertical : Qt::Horizontal, m_widget, [this, which](int code, int position) { Scrolled(which, code, position); });
+    if (bar.widget) bar.widget->Show(info);
+    if (wanted == bar.shown) return;
+    bar.shown = wanted;
+    bar.widget->setVisible(wanted);
+    const HWND self = m_handle;
+    const QRect before = ClientArea();
+    UpdateFrame();
+    if (Of(self) == this && ClientArea() != before) TellPlace(false, true);
+}
+
+void SurfacePeer::PlaceBars() {
+    if (!m_widget) return;
+    const QRect client = ClientArea();
+    const int thick = GetSystemMetrics(SM_CXVSCROLL);
+    if (bars[SB_VERT].shown) bars[SB_VERT].widget->setGeometry(client.right() + 1, client.top(), thick, client.height());
+    if (bars[SB_HORZ].shown) bars[SB_HORZ].widget->setGeometry(client.left(), client.bottom() + 1, client.width(), thick);
+    for (const Bar& bar : bars)
+        if (bar.shown) bar.widget->raise();
+}
+
+void SurfacePeer::Scrolled(int bar, int code, int position) {
+    Send(bar == SB_VERT ? WM_VSCROLL : WM_HSCROLL, MAKELONG(UINT(code), UINT(position)), 0);
+}
+
+LRESULT SurfacePeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
+    const CPoint point{int16_t(LOWORD(uintptr_t(lParam))), int16_t(HIWORD(uintptr_t(lParam)))};
+    switch (message) {
+    case WM_PAINT: {
+        CPaintDC dc(m_front);
+        return 0;
+    }
+    case WM_ERASEBKGND: {
+        if (classDetails.backgroundColor < 0) return FALSE;
+        auto& dc = *reinterpret_cast<CDC*>(wParam);
+        CRect box;
+        dc.GetClipBox(box);
+        const CBrush brush(Ground());
+        dc.FillRect(box, &brush);
+        return TRUE;
+    }
+    case WM_SETREDRAW:
+        redraw = wParam != 0;
+        if (redraw) PaintCycle::Request(*this);
+        return 0;
+    case WM_SYSCOLORCHANGE: ColorsChanged(); return 0;
+    case WM_SETTEXT: {
+        const LRESULT result = WindowPeer::Default(message, wParam, lParam);
+        if (parent) InvalidateFrame();
+        return result;
+    }
+    case WM_NCCALCSIZE: {
+        const QMargins m = FrameMargins();
+        reinterpret_cast<CRect*>(lParam)->DeflateRect(m.left(), m.top(), m.right(), m.bottom());
+        return 0;
+    }
+    case WM_NCPAINT: NonClient::Paint(*this, frameActive); return 0;
+    case WM_NCACTIVATE:
+        frameActive = wParam != 0;
+        if (parent) NonClient::Paint(*this, frameActive);
+        return TRUE;
+    case WM_NCHITTEST: return NonClient::HitTest(*this, point);
+    case WM_NCLBUTTONDOWN: case WM_NCLBUTTONUP: case WM_NCLBUTTONDBLCLK: case WM_NCRBUTTONDOWN: case WM_NCRBUTTONUP: case WM_NCMBUTTONDOWN:
+    case WM_NCMOUSEMOVE: return NonClient::Pressed(*this, message, UINT(wParam), point);
+    }
+    return WindowPeer::Default(message, wParam, lParam);
+}
+
+SurfaceWidget::SurfaceWidget(SurfacePeer& peer, QWidget* parent, Qt::WindowFlags flags) : QWidget(parent, flags), m_peer(&peer) {
+    setAttribute(Qt::WA_OpaquePaintEvent); // else the toolkit paints covered siblings again
+    setAttribute(Qt::WA_NoSystemBackground);
+    setMouseTracking(true);
+}
+
+bool SurfaceWidget::event(QEvent* event) {
+    if (m_peer) {
+        switch (event->type()) {
+        case QEvent::Resize:
+            m_peer->Resized();
+            if (m_peer) m_peer->PlaceChanged();
+            break;
+        case QEvent::Move: case QEvent::WindowStateChange: m_peer->PlaceChanged(); break;
+        case QEvent::Show: if (m_peer->NeedsPaint()) PaintCycle::Request(*m_peer); break;
+        default: break;
+        }
+    }
+    return QWidget::event(event);
+}
+
+void SurfaceWidget::paintEvent(QPaintEvent* event) {
+    if (!m_peer || !m_peer->Surface()) return;
+    QPainter painter(this);
+    const QImage picture = m_peer->Surface()->Header();
+    for (const QRect& rect : event->region()) painter.drawImage(rect, picture, rect);
+}
+
+void SurfaceWidget::closeEvent(QCloseEvent* event) {
+    event->ignore(); // the window decides
+    if (m_peer && !m_peer->IsBlocked()) m_peer->Send(WM_SYSCOMMAND, 0xF060, 0);
+}
