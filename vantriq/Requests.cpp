@@ -1,0 +1,99 @@
+#include "vantriq/include/Requests.h"
+
+#include "vantriq/include/Vantriq.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <memory>
+
+namespace {
+
+constexpr int kOldestCaller = 4, kBuild = 7;
+constexpr double kDay = 1 / 365.0; // of a year
+
+std::unique_ptr<CVantriq> s_vantriq;
+
+char Kind(char type) { return type >= 'A' && type <= 'Z' ? char(type + 32) : type; }
+double Middle(double bid, double ask) { return (bid + ask) / 2; }
+
+double Percent(double fraction) { return fraction == kPricingError ? fraction : fraction * 100; }
+
+double ImpliedVolatility(const VantriqData& data, double S) {
+    static constexpr double kNone = kPricingError;
+    const double price = (data.validFlags & 3) == 3 ? Middle(data.optionBid, data.optionAsk)
+                         : data.validFlags & 1      ? data.optionBid
+                         : data.validFlags & 2      ? data.optionAsk
+                                                    : kNone;
+    if (price == kNone) return kPricingError;
+    return Percent(s_vantriq->GBlackScholesImpliedVolatility(Kind(data.type), S, data.strike, data.daysToExpiration * kDay, data.rate, price));
+}
+
+double Analytics(int request, const VantriqData& data) {
+    const char kind = Kind(data.type);
+    const double S = Middle(data.underlyingBid, data.underlyingAsk), X = data.strike, T = data.daysToExpiration * kDay;
+    const double r = data.rate, b = data.carry, v = data.volatility * 0.01;
+    const CVantriq& price = *s_vantriq;
+    switch (request) {
+    case kTheoreticalPrice: return price.GBlackScholes(kind, S, X, T, r, b, v);
+    case kImpliedVolatility: return ImpliedVolatility(data, S);
+    case kDelta: return std::clamp(price.GDelta(kind, S, X, T, r, b, v) * 100, -100.0, 100.0);
+    case kGamma: return price.GGamma(S, X, T, r, b, v);
+    case kTheta: return price.GTheta(kind, S, X, T, r, b, v) * kDay;
+    case kVega: return price.GVega(S, X, T, r, b, v);
+    case kRho: return price.GRho(kind, S, X, T, r, b, v) * 0.01;
+    case kIntrinsicValue: return price.IntrinsicValue(kind, X, data.underlyingLast);
+    case kPremium: return price.Premium(kind, X, data.underlyingLast, Middle(data.optionBid, data.optionAsk));
+    case kEdge: return price.Edge(kind, int(data.validFlags), S, data.optionBid, data.optionAsk, X, T, r, b, v);
+    default: return kPricingError;
+    }
+}
+
+bool Answer(double* out, double value) {
+    if (out) *out = value;
+    return out && value != kPricingError;
+}
+
+bool IsPossible(const VantriqData* data) {
+    return s_vantriq && data && (Kind(data->type) == 'c' || Kind(data->type) == 'p') && !(data->volatility < 0);
+}
+
+} // namespace
+
+bool Kvr_VantriqInit(int version) {
+    if (version < kOldestCaller) return false;
+    if (!s_vantriq) s_vantriq = std::make_unique<CVantriq>();
+    return true;
+}
+
+void Kvr_VantriqExit() { s_vantriq.reset(); }
+
+void Kvr_VantriqGetVersion(char* buffer, unsigned int size) {
+    if (!buffer || !size) return;
+    char text[64] = "Kvr_Vantriq Not Initialized.";
+    if (s_vantriq) std::snprintf(text, sizeof text, "Zentrik Vantriq DLL  Build %d, Created on %s.", kBuild, "05/07/2001");
+    const size_t length = std::strlen(text) + 1;
+    if (size < length) *buffer = 0;
+    else std::memcpy(buffer, text, length);
+}
+
+bool Kvr_VantriqRequestAnalytics(int request, VantriqData* data, double* out) {
+    return Answer(out, IsPossible(data) ? Analytics(request, *data) : kPricingError);
+}
+
+bool Kvr_VantriqRequestAnalytics2(int request, VantriqData* data, double* out) {
+    return Answer(out, IsPossible(data) && request == kImpliedVolatility ? ImpliedVolatility(*data, data->underlyingLast) : kPricingError);
+}
+
+bool Kvr_VantriqRequestVolatility(VolatilityData* data, double* out) {
+    if (!s_vantriq || !data) return Answer(out, kPricingError);
+    const double S = Middle(data->underlyingBid, data->underlyingAsk), T = data->daysToExpiration * kDay;
+    double sum = 0;
+    for (const auto& option : data->options) {
+        const double v = Percent(s_vantriq->GBlackScholesImpliedVolatility(Kind(option.type), S, option.strike, T, data->rate,
+                                                                           Middle(option.bid, option.ask)));
+        if (v == kPricingError) return Answer(out, kPricingError);
+        sum += v;
+    }
+    return Answer(out, sum / std::size(data->options));
+}
