@@ -127,7 +127,7 @@ private:
 };
 
 std::vector<std::string> LocalAddresses(); // of the network cards, no loopback, stable order
-bool ResolveHost(const std::string& name, std::string& address, DWORD ms = 5000);
+bool ResolveHost(const std::string& name, std::string& address, DWORD ms = 5000, CWaitable* stop = nullptr); // ends early with `stop`
 bool ReverseHost(const std::string& address, std::string& name);
 bool IsDottedAddress(const std::string& text);
 std::vector<uint8_t> AdapterAddress(); // six bytes, or none

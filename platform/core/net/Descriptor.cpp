@@ -38,8 +38,7 @@ void SocketHandle::Close(bool abortive) {
         connect(last->file, &nobody, sizeof nobody); // resets the connection
     }
     shutdown(last->file, SHUT_RDWR);
-    Waiting::Wake(readable.waiters);
-    Waiting::Wake(writable.waiters);
+    for (Side* side : {&readable, &writable, &closed}) Waiting::Wake(side->waiters);
 }
 
 std::shared_ptr<Descriptor> SocketHandle::Use() const {
@@ -57,7 +56,7 @@ bool SocketHandle::Side::Take(bool polled) { return polled || !handle.m_descript
 
 int SocketHandle::Side::PollDescriptor() {
     std::lock_guard lock(Waiting::Lock());
-    return handle.m_descriptor ? handle.m_descriptor->file : -1;
+    return events && handle.m_descriptor ? handle.m_descriptor->file : -1;
 }
 
 bool MakeAddress(const std::string& dotted, int port, sockaddr_in& out) {

@@ -5,6 +5,7 @@
 #include "platform/core/system/Waiting.h"
 
 #include <netinet/in.h>
+#include <poll.h>
 
 class Descriptor {
 public:
@@ -17,7 +18,7 @@ public:
 
 class SocketHandle {
 public:
-    SocketHandle() : readable(*this, 1), writable(*this, 4) {}
+    SocketHandle() : readable(*this, POLLIN), writable(*this, POLLOUT), closed(*this, 0) {}
 
     void Set(int file); // takes it over; -1 closes
     int Detach();       // nobody may be inside a call
@@ -35,7 +36,7 @@ public:
         const short events;
         WaitList waiters;
     };
-    Side readable, writable;
+    Side readable, writable, closed;
 
 private:
     std::shared_ptr<Descriptor> m_descriptor; // under the lock of all waits

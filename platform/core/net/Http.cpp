@@ -122,11 +122,17 @@ struct CHttpFile::Impl {
     static int ErrorOf(CURLcode result) {
         switch (result) {
         case CURLE_URL_MALFORMAT: return kInternetBadUrl;
-        case CURLE_COULDNT_RESOLVE_HOST: case CURLE_COULDNT_RESOLVE_PROXY: return kInternetNameNotResolved;
+        case CURLE_COULDNT_RESOLVE_HOST:
+        case CURLE_COULDNT_RESOLVE_PROXY: return kInternetNameNotResolved;
         case CURLE_COULDNT_CONNECT: return kInternetCannotConnect;
         case CURLE_OPERATION_TIMEDOUT: return kInternetTimeout;
-        case CURLE_SSL_CONNECT_ERROR: case CURLE_PEER_FAILED_VERIFICATION: case CURLE_SSL_CERTPROBLEM: return kInternetNotSecure;
-        case CURLE_SEND_ERROR: case CURLE_RECV_ERROR: case CURLE_PARTIAL_FILE: case CURLE_GOT_NOTHING: return kInternetConnectionReset;
+        case CURLE_SSL_CONNECT_ERROR:
+        case CURLE_PEER_FAILED_VERIFICATION:
+        case CURLE_SSL_CERTPROBLEM: return kInternetNotSecure;
+        case CURLE_SEND_ERROR:
+        case CURLE_RECV_ERROR:
+        case CURLE_PARTIAL_FILE:
+        case CURLE_GOT_NOTHING: return kInternetConnectionReset;
         default: return kInternetBadResponse;
         }
     }
@@ -236,8 +242,10 @@ std::unique_ptr<CHttpFile> CHttpConnection::OpenRequest(const std::string& verb,
     impl->session = m_impl->session;
     impl->session->Tell(kHandleCreated);
 
-    std::string url = Format("%s://%s:%d%s", flags & Secure ? "https" : "http", m_impl->server, m_impl->port, object.starts_with('/') ? "" : "/");
-    for (const unsigned char c : object.substr(0, object.find('#'))) url += c <= ' ' || c > '~' ? Format("%%%02X", c) : std::string(1, char(c));
+    std::string url =
+        Format("%s://%s:%d%s", flags & Secure ? "https" : "http", m_impl->server, m_impl->port, object.starts_with('/') ? "" : "/");
+    for (const unsigned char c : object.substr(0, object.find('#')))
+        url += c <= ' ' || c > '~' ? Format("%%%02X", c) : std::string(1, char(c));
     impl->Set(CURLOPT_URL, url.c_str());
     impl->Set(CURLOPT_PROTOCOLS_STR, "http,https");
     impl->Set(CURLOPT_PATH_AS_IS, 1L);
@@ -258,12 +266,15 @@ std::unique_ptr<CHttpFile> CHttpConnection::OpenRequest(const std::string& verb,
         impl->Set(CURLOPT_PASSWORD, m_impl->password.c_str());
     }
     const std::string method = verb.empty() ? "GET" : Upper(verb);
-    if (!std::ranges::all_of(method, [](unsigned char c) { return isalpha(c); })) throw CInternetException(kInternetBadUrl, "The method is not valid.");
-    if (method == "HEAD") impl->Set(CURLOPT_NOBODY, 1L);
+    if (!std::ranges::all_of(method, [](unsigned char c) { return isalpha(c); }))
+        throw CInternetException(kInternetBadUrl, "The method is not valid.");
+    if (method == "HEAD")
+        impl->Set(CURLOPT_NOBODY, 1L);
     else if (method == "POST") {
         impl->Set(CURLOPT_POST, 1L);
         impl->Set(CURLOPT_POSTFIELDS, "");
-    } else impl->Set(CURLOPT_CUSTOMREQUEST, method.c_str());
+    } else
+        impl->Set(CURLOPT_CUSTOMREQUEST, method.c_str());
     return std::unique_ptr<CHttpFile>(new CHttpFile(std::move(impl)));
 }
 
@@ -275,7 +286,8 @@ CInternetSession::CInternetSession(const std::string& agent) : m_impl(std::make_
 
 CInternetSession::~CInternetSession() = default;
 
-CHttpConnection CInternetSession::GetHttpConnection(const std::string& server, int port, const std::string& user, const std::string& password) {
+CHttpConnection CInternetSession::GetHttpConnection(const std::string& server, int port, const std::string& user,
+                                                    const std::string& password) {
     CHttpConnection connection;
     connection.m_impl = std::make_shared<CHttpConnection::Impl>();
     *connection.m_impl = {.session = m_impl, .server = server, .user = user, .password = password, .port = port};
@@ -303,7 +315,8 @@ bool ParseUrl(const std::string& text, UrlParts& out, bool decode) {
     if (const size_t port = server.find(':'); port != std::string::npos) {
         const std::string digits = server.substr(port + 1);
         out.port = ParseInt(digits);
-        if (digits.empty() || digits.size() > 5 || digits.find_first_not_of("0123456789") != std::string::npos || out.port > 0xFFFF) return false;
+        if (digits.empty() || digits.size() > 5 || digits.find_first_not_of("0123456789") != std::string::npos || out.port > 0xFFFF)
+            return false;
         server.resize(port);
     }
     out.server = server;

@@ -35,7 +35,7 @@ void ResolveLater(const std::string& name, std::function<void(const std::string&
     thread.Abandon();
 }
 
-bool ResolveHost(const std::string& name, std::string& address, DWORD ms) {
+bool ResolveHost(const std::string& name, std::string& address, DWORD ms, CWaitable* stop) {
     struct Answer {
         CEvent come;
         std::string address;
@@ -45,7 +45,8 @@ bool ResolveHost(const std::string& name, std::string& address, DWORD ms) {
         answer->address = found;
         answer->come.Set();
     });
-    if (!answer->come.Wait(ms) || answer->address.empty()) {
+    CWaitable* const either[] = {&answer->come, stop};
+    if (WaitAny({either, stop ? 2u : 1u}, ms) != 0 || answer->address.empty()) {
         SetLastSocketError(kHostNotFound);
         return false;
     }
@@ -72,7 +73,8 @@ template <class F> static void ForEachCard(int family, F call) {
     ifaddrs* list = nullptr;
     if (getifaddrs(&list) != 0) return;
     for (const ifaddrs* card = list; card; card = card->ifa_next)
-        if (card->ifa_addr && card->ifa_addr->sa_family == family && (card->ifa_flags & IFF_UP) && !(card->ifa_flags & IFF_LOOPBACK)) call(*card);
+        if (card->ifa_addr && card->ifa_addr->sa_family == family && (card->ifa_flags & IFF_UP) && !(card->ifa_flags & IFF_LOOPBACK))
+            call(*card);
     freeifaddrs(list);
 }
 

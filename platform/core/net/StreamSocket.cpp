@@ -24,14 +24,16 @@ CStreamSocket::~CStreamSocket() { Close(); }
 bool CStreamSocket::Connect(const std::string& host, int port, DWORD ms) {
     const Deadline deadline(ms);
     Close();
-    std::string address;
-    sockaddr_in target;
-    if (!ResolveHost(host, address, ms) || !MakeAddress(address, port, target)) return false;
     const int file = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
     if (file < 0) return FailWithErrno() > 0;
-    m_impl->handle.Set(file); // from here on another thread may end the wait by closing
+    m_impl->handle.Set(file); // from here on another thread may end each wait by closing
     const auto use = m_impl->handle.Use();
-    if (!use) return false;
+    std::string address;
+    sockaddr_in target;
+    if (!use || !ResolveHost(host, address, ms, &m_impl->handle.closed) || !MakeAddress(address, port, target)) {
+        Close();
+        return false;
+    }
 
     int error = connect(file, reinterpret_cast<sockaddr*>(&target), sizeof target) == 0 ? 0 : errno;
     if (error == EINPROGRESS) {

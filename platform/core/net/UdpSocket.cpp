@@ -20,11 +20,17 @@ CUdpSocket::~CUdpSocket() { Close(); }
 
 // A socket bound to a card's own address hears no broadcasts. So it is bound to all, and the system drops what is meant for others.
 static bool HearOnly(int file, in_addr card, in_addr broadcast) {
-    const auto accept = [](in_addr address, uint8_t steps) { return sock_filter{BPF_JMP | BPF_JEQ | BPF_K, steps, 0, ntohl(address.s_addr)}; };
+    const auto accept = [](in_addr address, uint8_t steps) {
+        return sock_filter{BPF_JMP | BPF_JEQ | BPF_K, steps, 0, ntohl(address.s_addr)};
+    };
     constexpr uint32_t kDestination = uint32_t(SKF_NET_OFF) + 16;
     sock_filter steps[] = {
-        {BPF_LD | BPF_W | BPF_ABS, 0, 0, kDestination}, accept(card, 3), accept(broadcast, 2), accept({INADDR_BROADCAST}, 1),
-        {BPF_RET | BPF_K, 0, 0, 0},                     {BPF_RET | BPF_K, 0, 0, 0xFFFFFFFF},
+        {BPF_LD | BPF_W | BPF_ABS, 0, 0, kDestination},
+        accept(card, 3),
+        accept(broadcast, 2),
+        accept({INADDR_BROADCAST}, 1),
+        {BPF_RET | BPF_K, 0, 0, 0},
+        {BPF_RET | BPF_K, 0, 0, 0xFFFFFFFF},
     };
     const sock_fprog program = {std::size(steps), steps};
     return setsockopt(file, SOL_SOCKET, SO_ATTACH_FILTER, &program, sizeof program) == 0;
@@ -82,7 +88,13 @@ int CUdpSocket::SendTo(const void* data, int size, const std::string& address, i
     if (!use) return -1;
     iovec part = {const_cast<void*>(data), size_t(size)};
     alignas(cmsghdr) char control[CMSG_SPACE(sizeof(in_pktinfo))] = {};
-    msghdr message = {.msg_name = &target, .msg_namelen = sizeof target, .msg_iov = &part, .msg_iovlen = 1, .msg_control = nullptr, .msg_controllen = 0, .msg_flags = 0};
+    msghdr message = {.msg_name = &target,
+                      .msg_namelen = sizeof target,
+                      .msg_iov = &part,
+                      .msg_iovlen = 1,
+                      .msg_control = nullptr,
+                      .msg_controllen = 0,
+                      .msg_flags = 0};
     if (m_impl->card.ipi_ifindex) {
         message.msg_control = control;
         message.msg_controllen = sizeof control;

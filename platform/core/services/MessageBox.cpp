@@ -28,7 +28,8 @@ static ScreenServices Services() {
 }
 
 static int DefaultAnswer(UINT type) {
-    static constexpr int kButtons[][3] = {{IDOK}, {IDOK, IDCANCEL}, {IDABORT, IDRETRY, IDIGNORE}, {IDYES, IDNO, IDCANCEL}, {IDYES, IDNO}, {IDRETRY, IDCANCEL}};
+    static constexpr int kButtons[][3] = {{IDOK},        {IDOK, IDCANCEL},   {IDABORT, IDRETRY, IDIGNORE}, {IDYES, IDNO, IDCANCEL},
+                                          {IDYES, IDNO}, {IDRETRY, IDCANCEL}};
     const UINT kind = type & 15, button = type >> 8 & 3;
     const int answer = kind < std::size(kButtons) && button < 3 ? kButtons[kind][button] : 0;
     return answer ? answer : IDOK;

@@ -44,8 +44,8 @@ CFolderWatch::CFolderWatch(const std::string& folder) : m_state(std::make_shared
     const std::string path = NativePath(folder);
     std::lock_guard lock(Waiting::Lock());
     State::ReadChanges(); // earlier ones are not this watch's business
-    m_state->folder = inotify_add_watch(State::Descriptor(), path.c_str(),
-                                        IN_CREATE | IN_DELETE | IN_MOVE | IN_CLOSE_WRITE | IN_ATTRIB | IN_ONLYDIR);
+    m_state->folder =
+        inotify_add_watch(State::Descriptor(), path.c_str(), IN_CREATE | IN_DELETE | IN_MOVE | IN_CLOSE_WRITE | IN_ATTRIB | IN_ONLYDIR);
     State::All().push_back(m_state.get());
 }
 

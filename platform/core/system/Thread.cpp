@@ -31,9 +31,7 @@ bool CThread::Start(std::function<int()> body) {
             int result = -1;
             try {
                 result = body();
-            } catch (const std::exception& e) {
-                ReportCheck(__FILE__, __LINE__, "CThread", e.what());
-            }
+            } catch (const std::exception& e) { ReportCheck(__FILE__, __LINE__, "CThread", e.what()); }
             body = nullptr; // what it holds goes before anybody hears of the end
             std::lock_guard ended(Waiting::Lock());
             state->result = result;

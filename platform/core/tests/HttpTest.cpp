@@ -1,5 +1,5 @@
-#include "platform/core/include/Clock.h"
 #include "platform/core/include/Http.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Registry.h"
 #include "platform/core/include/Sockets.h"
 
@@ -98,7 +98,7 @@ TEST(Http, TellsFailuresByNumber) {
     const int port = closed.Port();
     closed.Close();
     CInternetSession session("Agent");
-    session.SetTimeouts(5000, 50);
+    session.SetTimeouts(30000, 30000);
     const auto ask = [&](const std::string& host, int at) { session.GetHttpConnection(host, at).OpenRequest("GET", "/")->SendRequest(); };
     EXPECT_EQ(ErrorOf([&] { ask("127.0.0.1", port); }), kInternetCannotConnect);
     EXPECT_EQ(ErrorOf([&] { ask("host/path", port); }), kInternetBadUrl);
@@ -109,6 +109,7 @@ TEST(Http, TellsFailuresByNumber) {
     EXPECT_EQ(half->QueryStatus(), 200);
     EXPECT_EQ(ErrorOf([&] { half->ReadAll(); }), kInternetConnectionReset);
     EXPECT_EQ(ErrorOf([&] { ask("127.0.0.1", server.Port()); }), kInternetBadResponse);
+    session.SetTimeouts(30000, 50);
     EXPECT_EQ(ErrorOf([&] { ask("127.0.0.1", server.Port()); }), kInternetTimeout);
 }
 
@@ -144,15 +145,19 @@ TEST(Urls, AreTakenApart) {
         int port;
         const char *object, *extra;
     };
-    for (const Case& c : {Case{"http://host", "http", "host", 80, "", ""}, Case{" HTTPS://me:pw@Host.org/a%20b/c?d=%26#e ", "https", "Host.org", 443, "/a%20b/c", "?d=%26#e"},
-                          Case{"http://host:8080?x", "http", "host", 8080, "", "?x"}, Case{"ftp://host/file", "", "host", 80, "/file", ""}}) {
+    for (const Case& c :
+         {Case{"http://host", "http", "host", 80, "", ""},
+          Case{" HTTPS://me:pw@Host.org/a%20b/c?d=%26#e ", "https", "Host.org", 443, "/a%20b/c", "?d=%26#e"},
+          Case{"http://host:8080?x", "http", "host", 8080, "", "?x"}, Case{"ftp://host/file", "", "host", 80, "/file", ""}}) {
         UrlParts parts;
         EXPECT_TRUE(ParseUrl(c.text, parts)) << c.text;
         EXPECT_EQ(std::tie(parts.service, parts.server, parts.port, parts.object, parts.extra),
-                  std::make_tuple(c.service, c.server, c.port, c.object, c.extra)) << c.text;
+                  std::make_tuple(c.service, c.server, c.port, c.object, c.extra))
+            << c.text;
     }
     UrlParts parts;
     EXPECT_TRUE(ParseUrl("http://h/a%20b?c%3D", parts, true));
     EXPECT_EQ(parts.object + parts.extra, "/a b?c=");
-    for (const char* text : {"", "host/path", "http://", "http://h:x/", "http://h:70000/", "://h"}) EXPECT_FALSE(ParseUrl(text, parts)) << text;
+    for (const char* text : {"", "host/path", "http://", "http://h:x/", "http://h:70000/", "://h"})
+        EXPECT_FALSE(ParseUrl(text, parts)) << text;
 }

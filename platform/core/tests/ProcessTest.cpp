@@ -1,7 +1,7 @@
+#include "platform/core/include/Process.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
-#include "platform/core/include/Process.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "tests/support/TestHome.h"
@@ -29,7 +29,8 @@ TEST(Processes, GetTheirCommandLineUnchangedAndHandBackTheirResult) {
                                .output = true}));
     ASSERT_TRUE(process.Wait(10000));
     EXPECT_EQ(process.ExitCode(), 7);
-    EXPECT_EQ(process.ReadAvailable(), "[arguments]\n[two words]\n[$HOME;ls]\n[]\n[HIDE]\narguments \"two words\" $HOME;ls \"\" HIDE show 6\n");
+    EXPECT_EQ(process.ReadAvailable(),
+              "[arguments]\n[two words]\n[$HOME;ls]\n[]\n[HIDE]\narguments \"two words\" $HOME;ls \"\" HIDE show 6\n");
 }
 
 TEST(Processes, TellWhenTheyHaveFirstBeenIdleOrEnded) {
@@ -76,7 +77,8 @@ TEST(Processes, ShareMemoryByName) {
 // shell.ini names a recording program: a script that writes down its arguments.
 TEST(Shell, OpensOnlyAddressesAndFilesThatExist) {
     const std::string script = TestHome::Folder() + "recorder", record = TestHome::Folder() + "record";
-    ASSERT_TRUE(WriteWholeFile(script, "#!/bin/sh\nprintf '<%s>' \"$@\" > '" + record + ".new'\nmv '" + record + ".new' '" + record + "'\n"));
+    ASSERT_TRUE(
+        WriteWholeFile(script, "#!/bin/sh\nprintf '<%s>' \"$@\" > '" + record + ".new'\nmv '" + record + ".new' '" + record + "'\n"));
     ASSERT_EQ(system(("chmod +x " + script).c_str()), 0);
     WritePrivateProfileString("open", "browser", script, "shell.ini");
     WritePrivateProfileString("open", "editor", script, "shell.ini");

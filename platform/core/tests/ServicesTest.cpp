@@ -1,7 +1,7 @@
+#include "platform/core/include/Services.h"
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/Registry.h"
-#include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Threads.h"
 #include "tests/support/TestHome.h"
@@ -123,7 +123,8 @@ TEST(ZipArchives, AreReadByOthers) {
                                "print([(i.filename, i.file_size, i.date_time[0] > 2000) for i in z.infolist()])\n";
     ASSERT_TRUE(WriteWholeFile(folder + "read.py", script));
     CProcess reader;
-    ASSERT_TRUE(reader.Start({.application = "/usr/bin/python3", .commandLine = "python3 " + folder + "read.py " + archive, .output = true}));
+    ASSERT_TRUE(
+        reader.Start({.application = "/usr/bin/python3", .commandLine = "python3 " + folder + "read.py " + archive, .output = true}));
     ASSERT_TRUE(reader.Wait(60000));
     EXPECT_EQ(reader.ReadAvailable(), "[('empty.txt', 0, True), ('logs/large.bin', 300000, True), ('M\xC3\xBCller.txt', 5, True)]\n");
 }

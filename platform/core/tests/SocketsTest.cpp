@@ -1,5 +1,5 @@
-#include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Sockets.h"
+#include "platform/core/include/MsgWnd.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -58,7 +58,7 @@ TEST(AsyncSockets, NoticeEachReadThatLeavesDataAndTheEndAfterThem) {
     EXPECT_TRUE(PumpFor(10000, [&] { return server.notices == "sr"; }));
     PumpFor(20);
     EXPECT_EQ(server.notices, "sr"); // nothing more while nobody reads
-    server.ReadSome(2); // outside the notice
+    server.ReadSome(2);              // outside the notice
     server.onReceive = [&] { server.ReadSome(2); };
     EXPECT_TRUE(PumpFor(10000, [&] { return server.notices.ends_with('x'); }));
     EXPECT_EQ(server.notices, "srrrx");

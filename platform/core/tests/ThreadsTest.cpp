@@ -1,6 +1,6 @@
+#include "platform/core/include/Threads.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/SuiteFolder.h"
-#include "platform/core/include/Threads.h"
 #include "platform/core/system/WaitHook.h"
 #include "tests/support/TestHome.h"
 
@@ -73,11 +73,12 @@ TEST(Waits, AnswerWhatIsSentToTheWaitingThread) {
         int ended = 0;
     } line;
     ThreadWaitHook() = {.descriptor = line.descriptor,
-                        .serve = [](void* context) {
-                            eventfd_t ignored;
-                            eventfd_read(static_cast<Line*>(context)->descriptor, &ignored);
-                            static_cast<Line*>(context)->answered.Set();
-                        },
+                        .serve =
+                            [](void* context) {
+                                eventfd_t ignored;
+                                eventfd_read(static_cast<Line*>(context)->descriptor, &ignored);
+                                static_cast<Line*>(context)->answered.Set();
+                            },
                         .ended = [](void* context) { ++static_cast<Line*>(context)->ended; },
                         .context = &line};
     CThread worker;
