@@ -28,3 +28,5 @@ static void LatestTicks(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(History(xyz, kNow).Ticks(0, kNow, options));
 }
 BENCHMARK(LatestTicks)->Unit(benchmark::kMillisecond);
+
+BENCHMARK_MAIN();

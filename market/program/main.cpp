@@ -18,7 +18,11 @@ int main(int argc, char** argv) {
     static constexpr struct {
         std::string_view name;
         BlockCoding coding;
-    } kCodings[] = {{"plain", BlockCoding::Plain}, {"runs", BlockCoding::Runs}, {"implode", BlockCoding::Imploded}, {"blocks", BlockCoding::Packed}, {"mixed", BlockCoding::Mixed}};
+    } kCodings[] = {{"plain", BlockCoding::Plain},
+                    {"runs", BlockCoding::Runs},
+                    {"implode", BlockCoding::Imploded},
+                    {"blocks", BlockCoding::Packed},
+                    {"mixed", BlockCoding::Mixed}};
 
     uint64_t seed = 1;
     int port = 2290;

@@ -25,7 +25,7 @@ public:
 
     DepthBook(const Listing& listing, std::string_view book) : m_listing(listing), m_draws(HashText(book) ^ listing.trades(50, 0)) {}
 
-    std::vector<DepthChange> Full(int64_t now); // every row there is
+    std::vector<DepthChange> Full(int64_t now);    // every row there is
     std::vector<DepthChange> Advance(int64_t now); // what has changed since the last call
 
 private:

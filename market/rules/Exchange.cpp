@@ -10,6 +10,7 @@ static constexpr Venue kToronto[] = {{'T', "TSX"}}, kVenture[] = {{'V', "CDNX"}}
 
 static constexpr int At(int hours, int minutes) { return (hours * 60 + minutes) * 60; }
 
+// clang-format off
 static constexpr Exchange kExchanges[] = {
     // ending  name    zone         offset  summer           open       close
     {"",       "NYSE", "Eastern",     -300, Summer::America, At(9, 30), At(16, 0),  kNewYork},
@@ -21,6 +22,7 @@ static constexpr Exchange kExchanges[] = {
     {"TSE",    "TSE",  "Tokyo",        540, Summer::None,    At(9, 0),  At(15, 0),  kTokyo},
     {"CME",    "CME",  "Central",     -360, Summer::America, At(8, 30), At(15, 0),  kChicago},
 };
+// clang-format on
 // Its days begin at 22:00 UTC, so Sunday evening belongs to Monday.
 static constexpr Exchange kForexExchange = {"FX", "FX", "Forex", 120, Summer::None, 0, 86400, kForex};
 

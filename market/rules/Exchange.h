@@ -26,13 +26,13 @@ struct Exchange {
     bool IsRoundTheClock() const { return close - open == 86400; }
 };
 
-std::span<const Exchange> Exchanges();                   // New York first
+std::span<const Exchange> Exchanges();                       // New York first
 const Exchange& ExchangeWithEnding(std::string_view ending); // New York when there is none of that name
 const Exchange& ForexExchange();
 
 constexpr int kFirstDay = 7305; // 1 January 1990
 
-bool IsTradingDay(int day); // no weekend, 1 January or 25 December
+bool IsTradingDay(int day);                   // no weekend, 1 January or 25 December
 int DayOfDate(int year, int month, int date); // takes month 13, day 0 and the like
 int DayOfNumber(int yyyymmdd);                // 0 when that is no date
 int NumberOfDay(int day);                     // yyyymmdd

@@ -53,7 +53,9 @@ bool Lists(const std::vector<std::string>& wanted, std::string_view item) {
 std::span<const NewsService> Headlines::Services() { return kServices; }
 
 bool HeadlineFilter::Passes(const Headline& headline) const {
-    const auto any = [&](const std::vector<std::string>& list, auto&& test) { return list.empty() || std::any_of(list.begin(), list.end(), test); };
+    const auto any = [&](const std::vector<std::string>& list, auto&& test) {
+        return list.empty() || std::any_of(list.begin(), list.end(), test);
+    };
     return any(symbols, [&](const std::string& symbol) { return Lists(headline.symbols, symbol); })
            && (categories.empty() || Lists(categories, headline.category)) && (services.empty() || Lists(services, headline.service))
            && any(keywords, [&](const std::string& word) { return Contains(headline.text, word); });
@@ -61,13 +63,15 @@ bool HeadlineFilter::Passes(const Headline& headline) const {
 
 std::optional<Headline> Headlines::At(int day, int number) const {
     const Exchange& exchange = Exchanges()[0];
-    if (number < 0 || number >= (exchange.close - exchange.open) / kEvery || day < kFirstDay || day > UINT16_MAX || !IsTradingDay(day)) return {};
+    if (number < 0 || number >= (exchange.close - exchange.open) / kEvery || day < kFirstDay || day > UINT16_MAX || !IsTradingDay(day))
+        return {};
     const uint64_t r = m_draws(uint64_t(day), uint64_t(number));
     const auto& category = kCategories[r % std::size(kCategories)];
     const auto known = Listings::Known();
     Headline headline{uint16_t(day), uint32_t(number), exchange.TimeAt(day, exchange.open + number * kEvery)};
     headline.symbols.push_back(known[r / 8 % known.size()]);
-    if (r / 1024 % 4 == 0 && known[r / 4096 % known.size()] != headline.symbols[0]) headline.symbols.push_back(known[r / 4096 % known.size()]);
+    if (r / 1024 % 4 == 0 && known[r / 4096 % known.size()] != headline.symbols[0])
+        headline.symbols.push_back(known[r / 4096 % known.size()]);
     headline.category = category.code;
     headline.service = kServices[r / 65536 % std::size(kServices)].code;
     headline.text = headline.symbols[0] + ' ' + category.events[r / 131072 % 4] + ' ' + category.reasons[r / 1048576 % 5];
@@ -105,5 +109,6 @@ std::optional<Headline> Headlines::WithKey(std::string_view key) const {
 std::vector<std::string> Headlines::Story(const Headline& headline) const {
     std::string others;
     for (size_t i = 1; i < headline.symbols.size(); ++i) others += " Shares of " + headline.symbols[i] + " moved in sympathy.";
-    return {headline.text + '.', "The company gave no further details." + others, "This story belongs to the sample market; nothing in it is real."};
+    return {headline.text + '.', "The company gave no further details." + others,
+            "This story belongs to the sample market; nothing in it is real."};
 }

@@ -48,13 +48,20 @@ HistoryOptions HistoryOptions::Parse(std::string_view words) {
         const size_t equals = word.find('=');
         if (equals == std::string_view::npos) continue;
         const std::string_view name = word.substr(0, equals), value = word.substr(equals + 1);
-        if (name == "FORMT") options.formT = value == "T";
-        else if (name == "TRADESONLY") options.quotes = value != "T";
-        else if (name == "QUOTESONLY") options.trades = value != "T";
-        else if (name == "NTICS" || name == "NBARS") options.count = int(std::min<int64_t>(Number(value), 10000000));
-        else if (name == "OPENTIME") options.openTime = Number(value);
-        else if (name == "MAX") options.limit = int(std::clamp<int64_t>(Number(value), 1, 1000));
-        else if (name == "KEY") std::from_chars(value.data(), value.data() + value.size(), options.key);
+        if (name == "FORMT")
+            options.formT = value == "T";
+        else if (name == "TRADESONLY")
+            options.quotes = value != "T";
+        else if (name == "QUOTESONLY")
+            options.trades = value != "T";
+        else if (name == "NTICS" || name == "NBARS")
+            options.count = int(std::min<int64_t>(Number(value), 10000000));
+        else if (name == "OPENTIME")
+            options.openTime = Number(value);
+        else if (name == "MAX")
+            options.limit = int(std::clamp<int64_t>(Number(value), 1, 1000));
+        else if (name == "KEY")
+            std::from_chars(value.data(), value.data() + value.size(), options.key);
     }
     return options;
 }
@@ -75,23 +82,26 @@ Part<Tick> History::Ticks(int64_t start, int64_t end, const HistoryOptions& opti
     const size_t enough = reach.wanted ? std::min(reach.wanted, limit + 1) : limit + 1;
 
     const int first = std::max(FirstDay(), m_listing.exchange->DayAt(std::max<int64_t>(start, 0)));
-    std::vector<Tick> trades;
+    std::vector<Trade> trades;
+    trades.reserve(6000);
     for (int d = std::min(LastDay(), m_listing.exchange->DayAt(reach.end)); d >= first && part.rows.size() < enough; --d) {
         TradingDay day(m_listing, d);
         if (!day.IsOpen()) continue;
         trades.clear();
-        int64_t volume = 0;
-        int number = 0;
+        int64_t volume = 0; // up to the trade that comes next, which is numbered trades.size()
         if (options.trades)
             Trades(day, day.First(), reach.end + 1, true, [&](const Trade& trade) {
                 if (!trade.formT) volume += trade.size;
-                ++number;
-                if (!trade.formT || options.formT) trades.push_back({.isTrade = true, .trade = trade, .volume = volume, .number = number});
+                trades.push_back(trade);
             });
         // In one second the quote comes before the trade.
-        auto next = trades.rbegin();
         const auto takeTrades = [&](int64_t from) {
-            for (; next != trades.rend() && next->trade.time >= std::max(from, start); ++next) part.rows.push_back(*next);
+            for (; !trades.empty() && trades.back().time >= std::max(from, start); trades.pop_back()) {
+                const Trade& trade = trades.back();
+                if (!trade.formT || options.formT)
+                    part.rows.push_back({.isTrade = true, .trade = trade, .volume = volume, .number = int(trades.size())});
+                if (!trade.formT) volume -= trade.size;
+            }
         };
         if (options.quotes) {
             std::vector<Quote> quotes;

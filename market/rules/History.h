@@ -30,10 +30,10 @@ struct Bar {
 
 struct HistoryOptions {
     bool formT = false, trades = true, quotes = true;
-    int count = 0;            // the newest ones only
-    int limit = 1000;         // rows a part
-    int64_t openTime = 0;     // bars are counted from its time of day
-    uint64_t key = 0;         // where the last part ended
+    int count = 0;        // the newest ones only
+    int limit = 1000;     // rows a part
+    int64_t openTime = 0; // bars are counted from its time of day
+    uint64_t key = 0;     // where the last part ended
     static HistoryOptions Parse(std::string_view words);
 };
 
@@ -48,11 +48,11 @@ class History {
 public:
     History(const Listing& listing, int64_t now) : m_listing(listing), m_now(now) {}
 
-    Part<Tick> Ticks(int64_t start, int64_t end, const HistoryOptions& options) const;          // newest first, both ends included
+    Part<Tick> Ticks(int64_t start, int64_t end, const HistoryOptions& options) const;            // newest first, both ends included
     Part<Bar> Bars(int minutes, int64_t start, int64_t end, const HistoryOptions& options) const; // newest first, by their starts
-    Part<Bar> Days(Period period, int from, int to, const HistoryOptions& options) const;       // oldest first; days since 1970
+    Part<Bar> Days(Period period, int from, int to, const HistoryOptions& options) const;         // oldest first; days since 1970
     int FirstOf(Period period, int count, int to) const; // the day on which that many days, weeks or months begin that end with `to`
-    Bar DayBar(int day) const;                                                                  // the main session; trades 0 when none
+    Bar DayBar(int day) const;                           // the main session; trades 0 when none
 
 private:
     int FirstDay() const { return m_listing.FirstDay(); }

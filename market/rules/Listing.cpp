@@ -14,20 +14,18 @@ constexpr int kOptionLife = 130, kFutureLife = 730; // days
 
 struct KnownSymbol {
     std::string_view symbol;
-    int base; // in units
+    int base;  // in units
     int speed; // 0: as its draws say
     const char* name;
 };
 constexpr KnownSymbol kKnown[] = {
-    {"XYZ", 5000, 0, "XYZ Common Stock"},  {"IBM", 10500, 0, "IBM Common Stock"},     {"MSFT", 4200, 0, "MSFT Common Stock"},
-    {"ABC", 2000, 0, "ABC Common Stock"},  {"$INDU", 1234500, 5, "Industrial Index"}, {"$IRX", 500, 1, "13-Week Bill Index"},
+    {"XYZ", 5000, 0, "XYZ Common Stock"}, {"IBM", 10500, 0, "IBM Common Stock"},     {"MSFT", 4200, 0, "MSFT Common Stock"},
+    {"ABC", 2000, 0, "ABC Common Stock"}, {"$INDU", 1234500, 5, "Industrial Index"}, {"$IRX", 500, 1, "13-Week Bill Index"},
 };
 constexpr const char* kMarketList[] = {"XYZ", "IBM", "MSFT", "ABC", "SPL", "CXA", "AAA", "BBB", "CCC", "DDD", "EEE", "FFF"};
 
 // Roots that have fewer contracts than one a month.
-constexpr struct {
-    std::string_view root, months;
-} kFutureCycles[] = {{"ES", "HMUZ"}};
+constexpr struct { std::string_view root, months; } kFutureCycles[] = {{"ES", "HMUZ"}};
 
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsUpper(char c) { return c >= 'A' && c <= 'Z'; }
@@ -42,7 +40,8 @@ int Number(std::string_view text) {
 std::optional<double> Strike(std::string_view text) {
     double value = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, std::chars_format::fixed);
-    if (text.empty() || !IsDigit(text[0]) || error != std::errc() || end != text.data() + text.size() || value <= 0 || value > 1e6) return {};
+    if (text.empty() || !IsDigit(text[0]) || error != std::errc() || end != text.data() + text.size() || value <= 0 || value > 1e6)
+        return {};
     return value;
 }
 
@@ -153,7 +152,9 @@ char Listing::Letter() const {
     }
 }
 
-int Listing::FirstDay() const { return IsContract() ? std::max(kFirstDay, contract.expiry - (IsOption() ? kOptionLife : kFutureLife)) : kFirstDay; }
+int Listing::FirstDay() const {
+    return IsContract() ? std::max(kFirstDay, contract.expiry - (IsOption() ? kOptionLife : kFutureLife)) : kFirstDay;
+}
 int Listing::LastDay() const { return IsContract() ? contract.expiry : INT32_MAX; }
 
 std::span<const char* const> Listings::Known() { return kMarketList; }
@@ -190,7 +191,8 @@ Listing Listings::Future(std::string_view root, std::string_view ending, Contrac
     found.contract = contract;
     found.symbol = std::string(root) + ' ' + FutureCode(contract) + std::string(ending);
     found.trades = Draws(m_seed, found.symbol);
-    found.name = std::string(root) + ' ' + std::string(kMonthNames.substr(size_t(contract.month - 1) * 3, 3)) + ' ' + std::to_string(contract.year);
+    found.name =
+        std::string(root) + ' ' + std::string(kMonthNames.substr(size_t(contract.month - 1) * 3, 3)) + ' ' + std::to_string(contract.year);
     return found;
 }
 
@@ -229,7 +231,8 @@ Listing Listings::Option(const Listing& underlying, Contract contract, char side
             const char letter = even ? char('A' + (int(step) / 5 + 19) % 20) : char('U' + int((step - 7.5) / 5));
             found.symbol = underlying.symbol + ' ' + month + letter;
         } else {
-            found.symbol = underlying.symbol + ' ' + std::string(kMonthNames.substr(size_t(contract.month - 1) * 3, 3)) + StrikeText(strike) + side;
+            found.symbol =
+                underlying.symbol + ' ' + std::string(kMonthNames.substr(size_t(contract.month - 1) * 3, 3)) + StrikeText(strike) + side;
         }
     }
     found.trades = Draws(m_seed, found.symbol);
@@ -318,7 +321,8 @@ std::optional<Listing> Listings::Find(std::string_view symbol, int64_t now) cons
         const bool call = code[2] <= 'L';
         const auto strike = Strike(code.substr(3));
         if (!strike) return {};
-        return Option(Root(root), MonthlyContract(2000 + Number(code.substr(0, 2)), code[2] - (call ? 'A' : 'M') + 1), call ? 'C' : 'P', *strike);
+        return Option(Root(root), MonthlyContract(2000 + Number(code.substr(0, 2)), code[2] - (call ? 'A' : 'M') + 1), call ? 'C' : 'P',
+                      *strike);
     }
 
     // A dash brings the exchange, an equals sign the place of trading or a kind of session.
@@ -354,7 +358,13 @@ std::vector<ChainRow> Listings::Chain(std::string_view kind, std::string_view sy
     const int today = Root(whole).exchange->DayAt(now);
 
     const auto add = [&](const Listing& listing, const std::string& underlying) {
-        ChainRow row{listing.symbol, underlying, NumberOfDay(listing.contract.expiry), listing.strike, listing.side, OpenInterest(listing, today), {}};
+        ChainRow row{listing.symbol,
+                     underlying,
+                     NumberOfDay(listing.contract.expiry),
+                     listing.strike,
+                     listing.side,
+                     OpenInterest(listing, today),
+                     {}};
         if (listing.IsOption()) row.code = listing.side == 'C' ? "OCA000" : "OPA000"; // option, side, class
         rows.push_back(std::move(row));
     };
@@ -370,12 +380,15 @@ std::vector<ChainRow> Listings::Chain(std::string_view kind, std::string_view sy
     } else if (kind == "F") {
         for (const Contract& contract : OpenContracts(root, today, 8)) add(Future(root, ending, contract), whole);
     } else if (kind == "FO") {
-        if (const auto contract = TakeContract(code, today)) strikes(Future(root, ending, *contract), *contract);
-        else for (const Contract& next : OpenContracts(root, today, 2)) strikes(Future(root, ending, next), next);
+        if (const auto contract = TakeContract(code, today))
+            strikes(Future(root, ending, *contract), *contract);
+        else
+            for (const Contract& next : OpenContracts(root, today, 2)) strikes(Future(root, ending, next), next);
     } else if (kind == "S") {
         const std::vector<Contract> contracts = OpenContracts(root, today, 5);
         for (size_t i = 0; i + 1 < contracts.size(); ++i)
-            if (const auto spread = FindContract(root, FutureCode(contracts[i]) + ':' + FutureCode(contracts[i + 1]), ending, now)) add(*spread, whole);
+            if (const auto spread = FindContract(root, FutureCode(contracts[i]) + ':' + FutureCode(contracts[i + 1]), ending, now))
+                add(*spread, whole);
     } else if (kind == "R") {
         for (const Venue& venue : Root(whole).exchange->venues)
             rows.push_back({whole + '=' + venue.letter, venue.name, 0, 0, 0, 0, std::string(1, venue.letter)});
@@ -398,8 +411,10 @@ std::string Listings::Convert(std::string_view text, int64_t now) const {
         while (!options.empty() && !rule) {
             const std::string_view option = options.substr(0, options.find(';'));
             options.remove_prefix(std::min(options.size(), option.size() + 1));
-            if (option.find_first_of("eE") != std::string_view::npos) rule = 'e';
-            else if (option.find_first_of("mM") != std::string_view::npos) rule = 'm';
+            if (option.find_first_of("eE") != std::string_view::npos)
+                rule = 'e';
+            else if (option.find_first_of("mM") != std::string_view::npos)
+                rule = 'm';
             if (rule) days = std::clamp(Number(option), 0, 365);
         }
         for (const Contract& contract : OpenContracts(root, today, 20)) {
@@ -413,7 +428,8 @@ std::string Listings::Convert(std::string_view text, int64_t now) const {
     if (!found->alias.empty()) return found->symbol;
     if (found->kind != Kind::Option) return {};
     if (found->symbol != text) return found->symbol;
-    return found->root + ' ' + std::string(kMonthNames.substr(size_t(found->contract.month - 1) * 3, 3)) + StrikeText(found->strike) + found->side;
+    return found->root + ' ' + std::string(kMonthNames.substr(size_t(found->contract.month - 1) * 3, 3)) + StrikeText(found->strike)
+           + found->side;
 }
 
 int OpenInterest(const Listing& listing, int day) {

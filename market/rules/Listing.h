@@ -21,16 +21,16 @@ struct Listing {
     std::string name;
     std::string alias; // the position that was asked for, like "ES 1!", when that named a contract
     const Exchange* exchange = nullptr;
-    PriceRule price;          // of the root
-    Draws trades;             // times, sizes and places of its trades
-    int venue = -1;           // only trades at this one
-    Contract contract;        // futures, options and the first leg of a spread
-    Contract second;          // the other leg
+    PriceRule price;   // of the root
+    Draws trades;      // times, sizes and places of its trades
+    int venue = -1;    // only trades at this one
+    Contract contract; // futures, options and the first leg of a spread
+    Contract second;   // the other leg
     double strike = 0;
-    char side = 0;            // 'C' or 'P'
-    bool corrected = false;   // some of its trades are put right a minute later
+    char side = 0;          // 'C' or 'P'
+    bool corrected = false; // some of its trades are put right a minute later
 
-    char Letter() const;                    // the category of its records
+    char Letter() const; // the category of its records
     char UnitCode() const { return kind == Kind::Clock ? 'E' : kind == Kind::Forex ? 'o' : 'm'; }
     double Unit() const { return kind == Kind::Clock ? 1 : kind == Kind::Forex ? 0.0001 : 0.01; }
     bool IsContract() const { return kind >= Kind::Future; }
@@ -52,9 +52,9 @@ class Listings {
 public:
     explicit Listings(uint64_t seed) : m_seed(seed) {}
 
-    std::optional<Listing> Find(std::string_view symbol, int64_t now) const; // none when no feed knows it
+    std::optional<Listing> Find(std::string_view symbol, int64_t now) const;                        // none when no feed knows it
     std::vector<ChainRow> Chain(std::string_view kind, std::string_view symbol, int64_t now) const; // kinds as in protocol.md
-    std::string Convert(std::string_view text, int64_t now) const; // "" when there is no other name
+    std::string Convert(std::string_view text, int64_t now) const;                                  // "" when there is no other name
 
     // The stocks and indices that whole-market lists name.
     static std::span<const char* const> Known();

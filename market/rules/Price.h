@@ -4,12 +4,12 @@
 #include "market/rules/Exchange.h"
 
 struct PriceRule {
-    Draws own, common;         // of the symbol, and shared by all symbols
+    Draws own, common; // of the symbol, and shared by all symbols
     const Exchange* exchange = nullptr;
-    int64_t base = 0;          // in units
-    int speed = 0;             // how widely the price swings
-    bool news = true;          // steps by news of its own
-    int splitDay = 0;          // before it prices are doubled
+    int64_t base = 0; // in units
+    int speed = 0;    // how widely the price swings
+    bool news = true; // steps by news of its own
+    int splitDay = 0; // before it prices are doubled
 };
 
 // The price line on one day. Asking for rising seconds is quick; any order is right.
@@ -38,7 +38,7 @@ private:
     int64_t m_step = 0;                // of the news
     int64_t m_clock = -1;              // what m_height was worked out for
     int64_t m_height[kLast + 1] = {};
-    uint64_t m_stream[kLast + 1];      // where the noise of each wave comes from
+    uint64_t m_stream[kLast + 1]; // where the noise of each wave comes from
     bool m_weekend, m_newsDay = false;
     bool m_doubled;
 };

@@ -8,7 +8,7 @@ struct Trade {
     int64_t price = 0;
     int32_t size = 0;
     uint8_t venue = 0;
-    bool formT = false; // outside the main session
+    bool formT = false;     // outside the main session
     bool corrected = false; // one unit down a minute after it was made
 };
 
@@ -24,8 +24,8 @@ public:
     TradingDay(const Listing& listing, int day);
 
     int Day() const { return m_day; }
-    bool IsOpen() const { return m_open; }             // trades at all
-    int64_t Midnight() const { return m_midnight; }    // as UTC time
+    bool IsOpen() const { return m_open; }          // trades at all
+    int64_t Midnight() const { return m_midnight; } // as UTC time
     int64_t Open() const { return m_midnight + m_listing.exchange->open; }
     int64_t Close() const { return m_midnight + m_listing.exchange->close; }
     int64_t First() const { return m_midnight + m_first; } // with what is traded before and after the session
@@ -103,7 +103,12 @@ template <class Take> void TradingDay::Quotes(int64_t from, int64_t to, Take&& t
         if (Mix(m_drawQuote + uint64_t(t)) % 3) continue;
         const uint64_t bid = Mix(m_drawBid + uint64_t(t)), ask = Mix(m_drawAsk + uint64_t(t));
         const int64_t price = PriceAt(t);
-        Quote quote{t, price - 1, price + 1, int32_t(100 * (1 + bid % 9)), int32_t(100 * (1 + ask % 9)), uint8_t(bid / 65536 % m_venues),
+        Quote quote{t,
+                    price - 1,
+                    price + 1,
+                    int32_t(100 * (1 + bid % 9)),
+                    int32_t(100 * (1 + ask % 9)),
+                    uint8_t(bid / 65536 % m_venues),
                     uint8_t(ask / 65536 % m_venues)};
         if (m_listing.venue >= 0) quote.bidVenue = quote.askVenue = uint8_t(m_listing.venue);
         take(quote);

@@ -19,17 +19,22 @@ constexpr uint8_t kHeartbeat = 60, kHeartbeatFactor = 3; // seconds; how many of
 constexpr size_t kMostFeeds = 5000, kMostPacked = 24000;
 constexpr int32_t kFeedUp = 0x100;
 
+// clang-format off
 enum Id {
     kLetter = 1, kKey = 13, kTime = 16, kCommand = 59, kNewsProfile = 67, kTickProfile = 68, kState = 73, kOtherState = 82, kOtherProfile = 90,
     kHistoryProfile = 104, kListName = 143, kListState = 152, kServerTime = 430, kServerName = 441, kPing = 448
 };
+// clang-format on
 constexpr int kListEnds = 4;
 
 // What a client asks to learn which services it may use; each answer is one list of them.
 constexpr struct {
     std::string_view word;
     int list;
-} kProfiles[] = {{"VESKCOMMAND_NP", kNewsProfile}, {"VESKCOMMAND_TP", kTickProfile}, {"VESKCOMMAND_OP", kOtherProfile}, {"VESKCOMMAND_HP", kHistoryProfile}};
+} kProfiles[] = {{"VESKCOMMAND_NP", kNewsProfile},
+                 {"VESKCOMMAND_TP", kTickProfile},
+                 {"VESKCOMMAND_OP", kOtherProfile},
+                 {"VESKCOMMAND_HP", kHistoryProfile}};
 
 std::vector<std::string> Services() {
     std::vector<std::string> services;
@@ -49,7 +54,8 @@ void DataSession::Run() {
         if (!TakeRequests()) return;
         Advance(Now());
         // A client gives up on a server from which it hears nothing for too long.
-        if (m_blocks.empty() && TickCount64() - m_lastSent > kHeartbeat * 500u) SendMessage("MESSAGE_STATUS", MessageRecord::FeedState, "Status. ", kFeedUp);
+        if (m_blocks.empty() && TickCount64() - m_lastSent > kHeartbeat * 500u)
+            SendMessage("MESSAGE_STATUS", MessageRecord::FeedState, "Status. ", kFeedUp);
         Flush();
     }
 }
@@ -124,8 +130,10 @@ void DataSession::Answer(uint32_t kind, std::string text) {
     } else if (text == kPingSymbol) {
         m_ping = kind == kUnsubscribe ? 0 : Now();
     } else if (text.starts_with("LIST_") || text.starts_with("ALL_")) {
-        if (kind != kUnsubscribe) AnswerList(text);
-        else if (text == "ALL_HEADLINE") m_news = 0;
+        if (kind != kUnsubscribe)
+            AnswerList(text);
+        else if (text == "ALL_HEADLINE")
+            m_news = 0;
         if (text == "ALL_HEADLINE" && kind == kSubscribe) m_news = Now();
     } else if (!text.empty() && !text.starts_with("$DK")) { // those are the client's own counters
         AskSymbol(kind, text);

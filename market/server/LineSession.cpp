@@ -12,8 +12,8 @@ namespace {
 enum Status { kDone = 0, kNotUnderstood = -1, kUnknown = -12, kTooMany = -18 };
 
 constexpr size_t kLongestLine = 4096, kMostLasting = 64, kMostWritten = 65536;
-constexpr std::string_view kBooks[] = {"nasdaq", "totalview", "arca", "singlebook", "nyse", "cbot", "cme",
-                                       "lse",    "otc",       "euronext", "tsx",    "tsxbook", "openview"};
+constexpr std::string_view kBooks[] = {"nasdaq", "totalview", "arca",     "singlebook", "nyse",    "cbot",    "cme",
+                                       "lse",    "otc",       "euronext", "tsx",        "tsxbook", "openview"};
 
 // One field of a row, without the cost of a general format.
 void Append(std::string& out, std::string_view text) {
@@ -43,9 +43,9 @@ std::string Joined(const std::vector<std::string>& items) {
 } // namespace
 
 const LineSession::Verb LineSession::kVerbs[] = {
-    {"INFO", 1, &LineSession::Info},   {"TICKS", 3, &LineSession::Ticks}, {"BARS", 4, &LineSession::Bars},
-    {"DAYS", 4, &LineSession::Days},   {"BOOK", 2, &LineSession::Book},   {"CHAIN", 2, &LineSession::Chain},
-    {"CONVERT", 1, &LineSession::Convert}, {"NEWS", 1, &LineSession::News}, {"STORY", 1, &LineSession::Story},
+    {"INFO", 1, &LineSession::Info},       {"TICKS", 3, &LineSession::Ticks}, {"BARS", 4, &LineSession::Bars},
+    {"DAYS", 4, &LineSession::Days},       {"BOOK", 2, &LineSession::Book},   {"CHAIN", 2, &LineSession::Chain},
+    {"CONVERT", 1, &LineSession::Convert}, {"NEWS", 1, &LineSession::News},   {"STORY", 1, &LineSession::Story},
 };
 
 template <class... Field> void LineSession::Row(const Field&... fields) {
@@ -143,7 +143,8 @@ int LineSession::Ticks(Arguments a) {
             Row('T', trade.time, trade.price, trade.size, venues[trade.venue].name, tick.volume, tick.number, marks);
         } else {
             const Quote& quote = tick.quote;
-            Row('Q', quote.time, quote.bid, quote.ask, quote.bidSize, quote.askSize, venues[quote.bidVenue].name, venues[quote.askVenue].name);
+            Row('Q', quote.time, quote.bid, quote.ask, quote.bidSize, quote.askSize, venues[quote.bidVenue].name,
+                venues[quote.askVenue].name);
         }
     }
     m_key = part.key;

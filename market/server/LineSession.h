@@ -48,8 +48,8 @@ private:
     Peer& m_peer;
     Market& m_market;
     std::string m_out;
-    std::string m_id;       // of the request being answered
-    uint64_t m_key = 0;     // where its answer was cut
-    bool m_goesOn = false;  // it has become a lasting one
+    std::string m_id;      // of the request being answered
+    uint64_t m_key = 0;    // where its answer was cut
+    bool m_goesOn = false; // it has become a lasting one
     std::map<std::string, Lasting> m_lasting;
 };

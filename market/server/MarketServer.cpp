@@ -18,7 +18,8 @@ std::string MarketServer::Start(int dataPort) {
     m_market.dataPort = m_data.Port();
     m_market.linePort = m_line.Port();
     const std::string place = RunFolder() + "market";
-    if (!WriteWholeFile(place, Format("[market]\nprocess=%u\nline=%d\ndata=%d\n", CurrentProcessId(), m_market.linePort, m_market.dataPort)))
+    if (!WriteWholeFile(place,
+                        Format("[market]\nprocess=%u\nline=%d\ndata=%d\n", CurrentProcessId(), m_market.linePort, m_market.dataPort)))
         return "Cannot write " + place;
     m_place = place;
     return {};
@@ -56,8 +57,10 @@ void MarketServer::Accept(CStreamListener& listener) {
     const bool lines = &listener == &m_line;
     connection.thread.Start([this, &connection, lines] {
         Peer peer(connection.socket, m_market);
-        if (lines) LineSession(peer, m_market).Run();
-        else DataSession(peer, m_market).Run();
+        if (lines)
+            LineSession(peer, m_market).Run();
+        else
+            DataSession(peer, m_market).Run();
         connection.socket.Close();
         return 0;
     });

@@ -11,8 +11,10 @@ bool Peer::Receive(DWORD ms) {
     m_used = 0;
     char buffer[16384];
     const int got = m_socket.Receive(buffer, sizeof buffer);
-    if (got > 0) m_input.append(buffer, size_t(got));
-    else if (got == 0 || GetLastSocketError() != kSocketWouldBlock) m_open = false;
+    if (got > 0)
+        m_input.append(buffer, size_t(got));
+    else if (got == 0 || GetLastSocketError() != kSocketWouldBlock)
+        m_open = false;
     return m_open;
 }
 

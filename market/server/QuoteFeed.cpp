@@ -6,6 +6,7 @@
 namespace {
 
 // Field ids of the data manager's typed records.
+// clang-format off
 enum Id {
     kLetter = 1, kKey = 13, kUpdateTime = 15, kTradeTime = 16, kStatus = 17, kLast = 19, kBid = 20, kAsk = 21, kHigh = 22, kLow = 23, kOpen = 24,
     kPrevious = 25, kChange = 26, kLastSize = 28, kVolume = 29, kBidSize = 30, kAskSize = 31, kBidVenue = 32, kAskVenue = 33, kLastVenue = 34,
@@ -13,6 +14,7 @@ enum Id {
     kOuterPrice = 134, kConditions = 135, kLastTime = 215, kBidTime = 216, kAskTime = 217, kExpiryDate = 274, kNewLast = 331, kOldLast = 334,
     kNewId = 337, kOldId = 338, kCorrectionKind = 339, kCorrectedSymbol = 345, kAlias = 397
 };
+// clang-format on
 
 // Each character has bit 0x40 besides its own bits: real time, and what the record brings.
 constexpr char kImageStatus[] = "C@@@@@", kTradeStatus[] = "B@@@@H", kQuoteStatus[] = "C@@@@p";
@@ -24,7 +26,9 @@ void AddTime(CLastRecType& record, int id, int64_t time) { record.AddIntField(id
 
 } // namespace
 
-QuoteFeed::QuoteFeed(Listing listing, std::string asked, int64_t now) : m_listing(std::move(listing)), m_asked(std::move(asked)) { Restart(now); }
+QuoteFeed::QuoteFeed(Listing listing, std::string asked, int64_t now) : m_listing(std::move(listing)), m_asked(std::move(asked)) {
+    Restart(now);
+}
 
 void QuoteFeed::Restart(int64_t now) {
     m_values = {};
@@ -49,7 +53,10 @@ void QuoteFeed::Restart(int64_t now) {
     m_newSession = shown != today;
     m_values.previous = history.DayBar(before(shown)).last;
     TradingDay day(m_listing, shown);
-    day.Trades(day.Open(), std::min(now + 1, day.Close()), false, [&](const Trade& trade) { TakeTrade(trade); });
+    day.Trades(day.Open(), std::min(now + 1, day.Close()), false, [&](Trade trade) {
+        if (trade.corrected && trade.time + kCorrectAfter <= now) --trade.price;
+        TakeTrade(trade);
+    });
 
     m_day->Trades(m_day->First(), now + 1, true, [&](const Trade& trade) {
         ++m_number;
@@ -58,7 +65,6 @@ void QuoteFeed::Restart(int64_t now) {
     for (int64_t to = std::min(now + 1, day.Last()), from; !m_quote.time && to > day.First(); to = from) {
         from = std::max(day.First(), to - 60);
         day.Quotes(from, to, [&](const Quote& quote) { m_quote = quote; });
-        if (to < day.Last() - 600 && !m_listing.IsOption()) break;
     }
 }
 
@@ -78,7 +84,9 @@ void QuoteFeed::Begin(CLastRecType& record) const {
     record.AddByteField(kUnit, uint8_t(m_listing.UnitCode()));
 }
 
-void QuoteFeed::AddPrice(CLastRecType& record, int id, int64_t price) const { record.AddPriceField(id, int32_t(price), uint8_t(m_listing.UnitCode())); }
+void QuoteFeed::AddPrice(CLastRecType& record, int id, int64_t price) const {
+    record.AddPriceField(id, int32_t(price), uint8_t(m_listing.UnitCode()));
+}
 void QuoteFeed::AddVenue(CLastRecType& record, int id, int venue) const {
     record.AddStringField(id, std::string_view(m_listing.exchange->venues[size_t(venue)].name));
 }

@@ -50,8 +50,8 @@ private:
     Values m_values;
     Trade m_trade; // the last of the main session
     Quote m_quote;
-    int m_number = 0;               // trades of the day, Form T included
-    bool m_newSession = false;      // the next trade of the main session is its first
+    int m_number = 0;                // trades of the day, Form T included
+    bool m_newSession = false;       // the next trade of the main session is its first
     std::deque<Named> m_uncorrected; // trades that will be put right a minute later
 };
 

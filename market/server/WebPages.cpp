@@ -17,16 +17,23 @@ struct Request {
 std::string Escaped(std::string_view text) {
     std::string out;
     for (char c : text) {
-        if (c == '<') out += "&lt;";
-        else if (c == '>') out += "&gt;";
-        else if (c == '&') out += "&amp;";
-        else if (c == '"') out += "&quot;";
-        else out += c;
+        if (c == '<')
+            out += "&lt;";
+        else if (c == '>')
+            out += "&gt;";
+        else if (c == '&')
+            out += "&amp;";
+        else if (c == '"')
+            out += "&quot;";
+        else
+            out += c;
     }
     return out;
 }
 
-std::string Price(const Listing& listing, int64_t units) { return Format(listing.Unit() < 0.01 ? "%.4f" : "%.2f", double(units) * listing.Unit()); }
+std::string Price(const Listing& listing, int64_t units) {
+    return Format(listing.Unit() < 0.01 ? "%.4f" : "%.2f", double(units) * listing.Unit());
+}
 
 std::string NewsLines(Market& market, const std::string& symbols) {
     std::string page;
@@ -52,7 +59,8 @@ std::string SymbolPage(const Request& request, Market& market) {
     if (!listing) return "<p>There is no symbol " + Escaped(request.symbols) + ".</p>\n";
     const History history(*listing, now);
     const int today = listing->exchange->DayAt(now);
-    std::string page = "<h1>" + Escaped(listing->name) + "</h1>\n<table><tr><th>Day</th><th>Open</th><th>High</th><th>Low</th><th>Last</th></tr>\n";
+    std::string page =
+        "<h1>" + Escaped(listing->name) + "</h1>\n<table><tr><th>Day</th><th>Open</th><th>High</th><th>Low</th><th>Last</th></tr>\n";
     for (const Bar& bar : history.Days(Period::Day, history.FirstOf(Period::Day, 5, today), today, {}).rows)
         page += Format("<tr><td>%d</td><td>%s</td><td>%s</td><td>%s</td><td>%s</td></tr>\n", bar.start, Price(*listing, bar.open),
                        Price(*listing, bar.high), Price(*listing, bar.low), Price(*listing, bar.last));
@@ -64,8 +72,9 @@ std::string NewsPage(const Request& request, Market& market) { return "<h1>News<
 std::string SymbolsPage(const Request&, Market&) {
     std::string page = "<h1>Symbols</h1>\n<p>";
     for (const char* symbol : Listings::Known()) page += Format("<a href=\"/symbol?symbols=%s\">%s</a> ", symbol, symbol);
-    return page + "</p>\n<p>Any other name of letters is a stock as well, but for those that begin with ZZ. Indices begin with $, futures look "
-                  "like ES U6, options like IBM JAN100C, currencies like EUR A0-FX.</p>\n";
+    return page
+           + "</p>\n<p>Any other name of letters is a stock as well, but for those that begin with ZZ. Indices begin with $, futures look "
+             "like ES U6, options like IBM JAN100C, currencies like EUR A0-FX.</p>\n";
 }
 
 std::string StatusPage(const Request&, Market&) {
@@ -75,7 +84,8 @@ std::string StatusPage(const Request&, Market&) {
 }
 
 std::string FrontPage(const Request&, Market&) {
-    return "<h1>Sample market</h1>\n<p>The prices, trades and news that you see are computed, always the same for the same moment. Nothing in "
+    return "<h1>Sample market</h1>\n<p>The prices, trades and news that you see are computed, always the same for the same moment. Nothing "
+           "in "
            "them is real.</p>\n<p><a href=\"/symbols\">Symbols</a> <a href=\"/news\">News</a> <a href=\"/status\">Status</a></p>\n";
 }
 
@@ -83,7 +93,7 @@ constexpr struct {
     std::string_view path; // the request's begins with it
     std::string (*make)(const Request&, Market&);
 } kPages[] = {
-    {"/echo", EchoPage}, {"/story/", StoryPage}, {"/symbols", SymbolsPage}, {"/symbol", SymbolPage},
+    {"/echo", EchoPage}, {"/story/", StoryPage},  {"/symbols", SymbolsPage}, {"/symbol", SymbolPage},
     {"/news", NewsPage}, {"/status", StatusPage}, {"/", FrontPage},
 };
 
@@ -113,7 +123,7 @@ void ServePage(Peer& peer, Market& market) {
     const char* status = page.empty() ? "404 Not Found" : "200 OK";
     if (page.empty()) page = "<p>There is no such page.</p>\n";
     page = "<!DOCTYPE html>\n<html><head><title>Sample market</title></head><body>\n" + page + "</body></html>\n";
-    peer.Send(Format("HTTP/1.0 %s\r\nContent-Type: text/html; charset=windows-1252\r\nContent-Length: %u\r\nConnection: close\r\n\r\n", status,
-                     page.size())
+    peer.Send(Format("HTTP/1.0 %s\r\nContent-Type: text/html; charset=windows-1252\r\nContent-Length: %u\r\nConnection: close\r\n\r\n",
+                     status, page.size())
               + page);
 }

@@ -24,7 +24,8 @@ static Bar BarOf(const Listing& listing, int minutes, int64_t start) {
 #define EXPECT_BAR(bar, o, h, l, c, v, n)                                                                                                  \
     {                                                                                                                                      \
         const Bar b = bar;                                                                                                                 \
-        EXPECT_EQ((std::array<int64_t, 6>{b.open, b.high, b.low, b.last, b.volume, b.trades}), (std::array<int64_t, 6>{o, h, l, c, v, n})); \
+        EXPECT_EQ((std::array<int64_t, 6>{b.open, b.high, b.low, b.last, b.volume, b.trades}),                                             \
+                  (std::array<int64_t, 6>{o, h, l, c, v, n}));                                                                             \
     }
 
 // Charts, tests and saved pictures rely on these very numbers.

@@ -26,7 +26,10 @@ protected:
         m_market->coding = coding;
         m_server = std::make_unique<MarketServer>(*m_market);
         ASSERT_EQ(m_server->Start(0), "");
-        m_thread.Start([this] { m_server->Run([this] { return m_stop.load(); }); return 0; });
+        m_thread.Start([this] {
+            m_server->Run([this] { return m_stop.load(); });
+            return 0;
+        });
     }
     void TearDown() override {
         m_stop = true;
@@ -106,7 +109,8 @@ private:
         if (group.type == kTypedRecord) {
             CLastRecType record;
             record.LoadData(group.records);
-            for (int result = record.ReadFirstField(value); result == kRecordOk; result = record.ReadNextField(value)) fields[value.id] = value;
+            for (int result = record.ReadFirstField(value); result == kRecordOk; result = record.ReadNextField(value))
+                fields[value.id] = value;
         } else if (group.type == kMessageRecord) {
             MessageRecord message;
             EXPECT_TRUE(message.Read(group.records));
@@ -133,10 +137,12 @@ TEST_F(ServerTest, AnswersLinesAndSurvivesNonsense) {
     Client deaf(port);
     for (int i = 0; i < 200; ++i) deaf.Send("1\tTICKS\tXYZ\t0\t9999999999\t\n");
 
+    // clang-format off
     const char* const nonsense[] = {"\n", "\t\t\t\n", "x\n", "x\tBARS\n", "x\tBARS\tXYZ\t0\t0\t0\n", "x\tBARS\tXYZ\t-5\ta\tb\tKEY=99999999999999999999\n",
                                     "x\tTICKS\tXYZ\t-9223372036854775808\t9223372036854775807\tMAX=0 NTICS=-1 =\n", "x\tDAYS\tXYZ\t7\t0\t0\n",
                                     "x\tDAYS\tXYZ\t0\t20129999\t20129999\n", "x\tDAYS\tXYZ\t2\t999999\t99999999\n", "x\tBOOK\t\t\n", "x\tSTORY\t-\n", "x\tSTORY\t99999999-9\n",
                                     "x\tNEWS\tlist\t,\t,\t,\t,\t-1\n", "x\tCHAIN\tO\t\n", "x\tCHAIN\tFO\tES \n", "x\tCONVERT\t%;;;\n", "x\tINFO\t\xff\xfe\n"};
+    // clang-format on
     for (const char* line : nonsense) client.Send(line);
     client.Send("9\tCONVERT\tES 1!\n");
     EXPECT_TRUE(client.Read("9\tEND").ends_with("9\tES H2\n9\tEND\t0\t0\t0\n"));
@@ -220,7 +226,8 @@ TEST_P(DataServerTest, ImagesAndUpdatesAddUp) {
     EXPECT_EQ(volume, sum);
 }
 INSTANTIATE_TEST_SUITE_P(Codings, DataServerTest,
-                         testing::Values(BlockCoding::Plain, BlockCoding::Runs, BlockCoding::Imploded, BlockCoding::Packed, BlockCoding::Mixed));
+                         testing::Values(BlockCoding::Plain, BlockCoding::Runs, BlockCoding::Imploded, BlockCoding::Packed,
+                                         BlockCoding::Mixed));
 
 TEST_F(ServerTest, TellsServicesAndLists) {
     Start();
@@ -251,8 +258,10 @@ TEST_F(ServerTest, TellsServicesAndLists) {
 TEST_F(ServerTest, ChecksAccountsWhenThereAreAny) {
     WritePrivateProfileString("users", "Trader", "secret word", "market.ini");
     Start();
+    // clang-format off
     const struct { const char *user, *password; int status; } cases[] = {
         {"Trader", "secret word", kAccepted}, {"Trader", "secret", kWrongUser}, {"TRADER", "secret word", kWrongUser}, {"", "", kWrongUser}, {"x", "", kWrongUser}};
+    // clang-format on
     for (const auto& row : cases) EXPECT_EQ(RecordClient(m_market->dataPort).LogOn(row.user, row.password), row.status) << row.user;
     DeleteFile(WindowsFolder() + "market.ini");
 }

@@ -11,6 +11,7 @@ constexpr int64_t kNow = 1331140000; // 7 March 2012, noon in New York
 static const Listings s_listings(1);
 
 TEST(Symbols, StandForOneInstrumentHoweverSpelled) {
+    // clang-format off
     const struct { const char *asked, *symbol; char letter; int expiry; } cases[] = {
         {"XYZ", "XYZ", 'B', 0}, {"IBM-LSE", "IBM-LSE", 'B', 0}, {"IBM=Q", "IBM=Q", 'B', 0}, {"$SPX", "$SPX", 'A', 0}, {"$TIME", "$TIME", 'A', 0},
         {"ES U2", "ES U2", 'H', 20120921}, {"ES 2U", "ES U2", 'H', 20120921}, {"ES U2012", "ES U2", 'H', 20120921}, {"ES 12U", "ES U2", 'H', 20120921},
@@ -21,6 +22,7 @@ TEST(Symbols, StandForOneInstrumentHoweverSpelled) {
         {"ZZTOP", "", 0, 0}, {"", "", 0, 0}, {" ", "", 0, 0}, {"IBM ", "", 0, 0}, {"IBM=Z", "", 0, 0}, {"IBM JANC", "", 0, 0}, {"IBM JAN-5C", "", 0, 0},
         {"ES U", "", 0, 0}, {"ES 0!", "", 0, 0}, {"ES 1!!", "", 0, 0}, {"A\tB", "", 0, 0}, {"O:IBM", "", 0, 0}, {"ES H2:", "", 0, 0}, {"ES 999999999999!", "", 0, 0},
     };
+    // clang-format on
     for (const auto& row : cases) {
         const auto found = s_listings.Find(row.asked, kNow);
         EXPECT_EQ(found ? found->symbol : "", row.symbol) << row.asked;
@@ -43,9 +45,11 @@ TEST(Symbols, ChainsHoldWhatCanBeTraded) {
             EXPECT_EQ(listing->IsContract() ? NumberOfDay(listing->contract.expiry) : 0, row.expiry) << row.symbol;
         }
     }
+    // clang-format off
     const struct { const char *text, *answer; } names[] = {
         {"ES 1!", "ES H2"}, {"%ES;5e", "ES H2"}, {"%ES;20e", "ES M2"}, {"%ES;2m", "ES M2"}, {"%ES", "ES H2"}, {"L2S_IBM JAN100C", "IBM AT"},
         {"IBM AT", "IBM JAN100C"}, {"IBM", ""}, {"%ZZ", ""}, {"%", ""}};
+    // clang-format on
     for (const auto& name : names) EXPECT_EQ(s_listings.Convert(name.text, kNow), name.answer) << name.text;
 }
 
@@ -60,8 +64,10 @@ TEST(Depth, ChangesLeadFromOneBookToTheNext) {
         for (const auto& [action, row] : book.Advance(now)) {
             actions += action;
             EXPECT_EQ(held.contains(key(row)), action != 'A');
-            if (action == 'D') held.erase(key(row));
-            else held[key(row)] = row;
+            if (action == 'D')
+                held.erase(key(row));
+            else
+                held[key(row)] = row;
         }
         std::map<std::string, DepthRow> whole;
         for (const auto& [action, row] : DepthBook(xyz, "nyse").Full(now)) whole[key(row)] = row;
@@ -77,8 +83,9 @@ TEST(Tables, AgreeWithTheMarket) {
     ASSERT_TRUE(ReadWholeFile(ProgramFolder() + "sample/PelText/Specs.tab", specs));
     const auto check = [&](const Exchange& exchange) {
         const char* const rules[] = {"None", "America", "Europe"};
-        const std::string zone = Format("<Exg>%s</Exg><ExgTimeZone>%s</ExgTimeZone><ExgRules>%s</ExgRules><ExgStandardOffset>%d</ExgStandardOffset>",
-                                        exchange.name, exchange.zone, rules[int(exchange.summer)], exchange.standard);
+        const std::string zone =
+            Format("<Exg>%s</Exg><ExgTimeZone>%s</ExgTimeZone><ExgRules>%s</ExgRules><ExgStandardOffset>%d</ExgStandardOffset>",
+                   exchange.name, exchange.zone, rules[int(exchange.summer)], exchange.standard);
         EXPECT_NE(zones.find(zone), std::string::npos) << zone;
         const auto hours = [](int seconds) { return Format("%02d%02d", seconds / 3600, seconds / 60 % 60); };
         const std::string session = exchange.IsRoundTheClock() ? "0 2400" : hours(exchange.open) + ' ' + hours(exchange.close);

@@ -48,11 +48,15 @@ bool WriteIniFiles(const std::string& folder) {
     std::string path = folder;
     while (path.ends_with('/') || path.ends_with('\\')) path.pop_back();
     path += '\\';
-    const auto write = [](const char* key, const std::string& value) { return WritePrivateProfileString("DASKEL", key, value, kDaskelIni); };
-    bool done = write("startpath", path) && write("FilePath", path) && write("InternetConnection", "1") && write("InternetServer", kDataServer);
+    const auto write = [](const char* key, const std::string& value) {
+        return WritePrivateProfileString("DASKEL", key, value, kDaskelIni);
+    };
+    bool done =
+        write("startpath", path) && write("FilePath", path) && write("InternetConnection", "1") && write("InternetServer", kDataServer);
 
     // Until there is a Daskel program, quotes come from the data server itself.
-    done &= FileExists(PathJoin(folder, "daskel")) ? DeletePrivateProfileKey("DASKEL", "QuoteServer", kDaskelIni) : write("QuoteServer", kDataServer);
+    done &= FileExists(PathJoin(folder, "daskel")) ? DeletePrivateProfileKey("DASKEL", "QuoteServer", kDaskelIni)
+                                                   : write("QuoteServer", kDataServer);
 
     if (PrivateProfileKeys("users", kMarketIni).empty()) done &= WritePrivateProfileString("users", kUser, kPassword, kMarketIni);
     done &= Propose("DASKEL", "InternetUserName", kUser, kDaskelIni) && Propose("DASKEL", "InternetPassword", kPassword, kDaskelIni);
