@@ -69,6 +69,8 @@ bool RecordStream::TakeRecord(Pile& from, std::span<const uint8_t>& block) {
     }
     if (head.length > left.size()) return false;
     from.at += head.length;
+    if (m_sequence && head.sequence > m_sequence + 1) m_lost += int(head.sequence - m_sequence - 1);
+    m_sequence = head.sequence;
 
     auto record = left.first(head.length);
     if (head.flags & kAnyCodingFlag) record = m_decoded = DecodeBlock(record);

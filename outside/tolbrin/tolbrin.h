@@ -77,6 +77,13 @@ int RequestHistoryDates(Handle handle, const char* symbol, int32_t startDate, in
 int OpenBook(Handle handle, Book book, const char* symbol, int flag = 0); // flag: 0x20 Arca, 8 single book, 2 TSX, 1 TSX book
 int CloseBook(Handle handle, Book book, const char* symbol, int flag = 0);
 
+// Kinds of headline requests. The request block names a symbol, a category or item, a service and a keyword, 257 bytes each; answers
+// carry the transaction. The older form of 432 and 84 bytes knows kNewsLive only.
+enum NewsKind { kNewsOfSymbol = 0, kNewsOfCategory = 1, kNewsOfService = 2, kNewsWithKeyword = 3, kNewsLive = 7, kNewsOfItem = 15 };
+int RequestNews(Handle handle, int kind, const void* request, int size, const void* parameters, int parametersSize, int32_t transaction);
+// The answer names a file that holds the story's address; the reader deletes it. `requester` comes back with it.
+int RequestStory(Handle handle, const uint8_t key[8], const char* symbol, uint32_t requester);
+
 int GetStatistics(Handle handle, uint8_t* block); // 108 bytes
 int GetSessionAddress(char* buffer, int size);    // not 0: no terminal session
 

@@ -1,0 +1,31 @@
+// The depth books of the exchanges: a full book first, then its changes.
+#pragma once
+#include "outside/tolbrin/Feed.h"
+
+#include <tuple>
+
+namespace tolbrin {
+
+struct BookLayout;
+
+class DepthFeed : public LineFeed {
+public:
+    using LineFeed::LineFeed;
+    void OpenBook(Book book, int flag, const std::string& symbol);
+    void CloseBook(Book book, int flag, const std::string& symbol);
+
+private:
+    struct OpenedBook {
+        const BookLayout* layout;
+        std::string symbol;
+        Instrument instrument;
+        int question = 0;
+        std::vector<uint8_t> records; // of the batch that is coming
+    };
+    void TakeRow(OpenedBook& book, std::string_view row);
+    void OnClosed() override;
+
+    std::map<std::tuple<Book, int, std::string>, std::shared_ptr<OpenedBook>> m_books;
+};
+
+} // namespace tolbrin

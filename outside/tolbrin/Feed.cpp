@@ -1,0 +1,129 @@
+#include "outside/tolbrin/Feed.h"
+
+#include "outside/tolbrin/Log.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/IniFile.h"
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+
+namespace tolbrin {
+namespace {
+
+constexpr int kRetryTime = 1000, kRetryAfterRefusal = 10000;
+
+} // namespace
+
+Disturbances Disturbances::Read() {
+    const auto number = [](const char* key) { return GetPrivateProfileInt("test", key, 0, "tolbrin.ini"); };
+    Disturbances d;
+    d.delay = number("delay");
+    d.part = number("part");
+    d.drop = number("drop");
+    const std::string fail = GetPrivateProfileString("test", "fail", "", 0, "tolbrin.ini"); // XYZ,-17
+    const size_t comma = fail.rfind(',');
+    if (comma != fail.npos) {
+        d.fail = fail.substr(0, comma);
+        d.status = ParseInt(fail.substr(comma + 1));
+    }
+    return d;
+}
+
+Feed::Feed(FeedOptions options, std::shared_ptr<Mailbox> mailbox)
+    : m_options(std::move(options)), m_mailbox(std::move(mailbox)),
+      m_wire([this](Wire::Event event, std::span<const uint8_t> bytes) { OnWire(event, bytes); }) {}
+
+void Feed::Dial() {
+    m_retryTime = 0;
+    m_wire.Dial(MakeDialer());
+}
+
+void Feed::TryLater(int ms) { m_retryTime = TickCount64() + uint64_t(ms); }
+
+void Feed::OnWire(Wire::Event event, std::span<const uint8_t> bytes) {
+    switch (event) {
+    case Wire::Event::Opened: return OnOpened();
+    case Wire::Event::Data:
+        m_mailbox->Count([&](Statistics& s) { s.bytes += uint32_t(bytes.size()); });
+        return OnData(bytes);
+    case Wire::Event::Failed: return TryLater(kRetryTime);
+    case Wire::Event::Lost: return Hangup();
+    }
+}
+
+void Feed::SetConnected(int status) {
+    Log(2, status ? Format("%s refuses the connection: %d", m_options.server, status) : "Connected to " + m_options.server);
+    m_connected = status == 0;
+    if (m_connected) m_mailbox->Count([](Statistics& s) { s.connected = int32_t(Now()); });
+    m_mailbox->Post({kConnected, status, "", {}});
+    if (m_connected) return;
+    m_wire.Close();
+    OnClosed();
+    TryLater(kRetryAfterRefusal);
+}
+
+void Feed::Hangup() {
+    m_wire.Close();
+    m_deadline = 0;
+    m_delayed.clear();
+    OnClosed();
+    if (m_connected) {
+        Log(2, "Lost the connection to " + m_options.server);
+        m_connected = false;
+        m_mailbox->Count([](Statistics& s) { s.connected = 0; });
+        m_mailbox->Post({kLost, 0, "", {}});
+    }
+    TryLater(kRetryTime);
+}
+
+void Feed::Serve() {
+    m_wire.Serve(!m_mailbox->IsFull());
+    const uint64_t now = TickCount64();
+    while (!m_delayed.empty() && m_delayed.front().first <= now) {
+        m_mailbox->Post(std::move(m_delayed.front().second));
+        m_delayed.pop_front();
+    }
+    if (m_deadline && now >= m_deadline) Hangup();
+    if (m_retryTime && now >= m_retryTime) {
+        m_mailbox->Post({kRetrying, 0, "", {}});
+        Dial();
+    }
+}
+
+uint64_t Feed::NextTime() const {
+    uint64_t next = m_retryTime;
+    for (uint64_t time : {m_deadline, m_delayed.empty() ? 0 : m_delayed.front().first})
+        if (time && (!next || time < next)) next = time;
+    return next;
+}
+
+void Feed::Post(Message answer) {
+    if (m_disturbances.delay) m_delayed.emplace_back(TickCount64() + uint64_t(m_disturbances.delay), std::move(answer));
+    else m_mailbox->Post(std::move(answer));
+    if (m_disturbances.drop && ++m_answers % m_disturbances.drop == 0) m_deadline = TickCount64();
+}
+
+void Feed::CountAnswer(bool good) {
+    m_mailbox->Count([&](Statistics& s) { ++(good ? s.goodAnswers : s.badAnswers); });
+}
+
+void LineFeed::WithInstrument(const std::string& symbol, std::function<void(const Instrument&)> use) {
+    const auto known = m_instruments.find(symbol);
+    if (known != m_instruments.end()) return use(known->second);
+    m_line.Ask("INFO\t" + symbol, [this, symbol, use = std::move(use)](Answer& answer) {
+        Instrument instrument;
+        instrument.known = answer.status == kDone && !answer.rows.empty();
+        if (instrument.known) {
+            RowReader row(answer.rows);
+            row.Text(); // class
+            row.Text(); // name
+            instrument.unit = ParseDouble(row.Text());
+            const std::string_view code = row.Text();
+            if (!code.empty()) instrument.unitCode = code[0];
+            m_instruments[symbol] = instrument;
+        }
+        use(instrument);
+    });
+}
+
+} // namespace tolbrin

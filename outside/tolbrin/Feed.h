@@ -1,0 +1,89 @@
+// One open connection of the library's user, as the library's thread runs it: finds its peer, greets it, tries again when it is lost.
+// Everything but the constructor runs on that thread.
+#pragma once
+#include "outside/tolbrin/MarketLine.h"
+#include "outside/tolbrin/Mailbox.h"
+
+#include <unordered_map>
+
+namespace tolbrin {
+
+struct FeedOptions {
+    std::string server, user, password;
+    std::string program; // the user's name from its identity
+};
+
+// What windows/tolbrin.ini [test] asks for, so that callers can be tried with a slow or failing service.
+struct Disturbances {
+    int delay = 0;        // ms before each answer
+    int part = 0;         // rows a part
+    int drop = 0;         // answers after which the connection is cut
+    std::string fail;     // the symbol that fails
+    int status = 0;       // and how
+    static Disturbances Read();
+};
+
+class Feed {
+public:
+    Feed(FeedOptions options, std::shared_ptr<Mailbox> mailbox);
+    virtual ~Feed() = default;
+
+    void Start() { Dial(); }
+    virtual void AddWaitables(std::vector<CWaitable*>& list) { m_wire.AddWaitables(list, !m_mailbox->IsFull()); }
+    virtual void Serve();
+    virtual uint64_t NextTime() const; // when it wants its turn though nothing has come; 0: never
+
+protected:
+    virtual Dialer MakeDialer() const = 0;
+    virtual void OnOpened() = 0;
+    virtual void OnData(std::span<const uint8_t> bytes) = 0;
+    virtual void OnClosed() = 0;
+
+    void SetConnected(int status = 0); // other than 0: refused
+    void Hangup();
+    void Post(Message answer);
+    void CountAnswer(bool good);
+
+    const FeedOptions m_options;
+    const Disturbances m_disturbances = Disturbances::Read();
+    const std::shared_ptr<Mailbox> m_mailbox;
+    Wire m_wire;
+    uint64_t m_deadline = 0; // a silent peer counts as lost then
+
+private:
+    void Dial();
+    void OnWire(Wire::Event event, std::span<const uint8_t> bytes);
+    void TryLater(int ms);
+
+    bool m_connected = false;
+    uint64_t m_retryTime = 0;
+    std::deque<std::pair<uint64_t, Message>> m_delayed;
+    int m_answers = 0;
+};
+
+// A feed that the market serves over its line protocol.
+class LineFeed : public Feed {
+public:
+    LineFeed(FeedOptions options, std::shared_ptr<Mailbox> mailbox) : Feed(std::move(options), std::move(mailbox)) {}
+
+protected:
+    struct Instrument {
+        bool known = false;
+        double unit = 0.01; // of its prices
+        char unitCode = 'm';
+    };
+    // Asks once for each symbol. Answers keep their order.
+    void WithInstrument(const std::string& symbol, std::function<void(const Instrument&)> use);
+
+    Dialer MakeDialer() const override { return DialMarket(m_options.server, MarketPort::Line); }
+    void OnOpened() override { SetConnected(); }
+    void OnData(std::span<const uint8_t> bytes) override { m_line.Receive(bytes); }
+    void OnClosed() override { m_line.Reset(); }
+
+    MarketLine m_line{m_wire};
+
+private:
+    std::unordered_map<std::string, Instrument> m_instruments;
+};
+
+} // namespace tolbrin

@@ -1,0 +1,348 @@
+#include "outside/tolbrin/MarketQuotes.h"
+
+#include "formats/records/FieldIds.h"
+#include "platform/core/include/Bytes.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace tolbrin {
+namespace {
+
+constexpr int kImageTime = 3000; // ms for all prices of a chain
+constexpr size_t kItemsInRecord = 500;
+
+// Prices and sizes of a record, and where the blocks of options and of regional exchanges keep them. Both mark them with the same bit.
+struct Value {
+    uint16_t field;
+    int bit, strikeAt, regionalAt;
+};
+constexpr Value kValues[] = {
+    {fields::Last, 15, 148, 36},    {fields::Bid, 14, 152, 40},      {fields::Ask, 13, 156, 44},     {fields::High, 12, 160, 48},
+    {fields::Low, 11, 164, 52},     {fields::Previous, 10, 168, 56}, {fields::Open, 9, 172, 60},     {fields::Change, 4, 176, 64},
+    {fields::LastSize, 8, 180, 72}, {fields::BidSize, 7, 184, 76},   {fields::AskSize, 6, 188, 80},  {fields::Volume, 5, 192, 84},
+};
+struct BlockLayout {
+    size_t size;
+    int Value::*valueAt;
+    int presence, unitCode, status, timeFlags, times;
+};
+constexpr BlockLayout kStrike{232, &Value::strikeAt, 200, 30, 128, 139, 140};
+constexpr BlockLayout kRegional{104, &Value::regionalAt, 92, 101, 16, 27, 28};
+constexpr size_t kBlockHead = 16;
+
+void PutText(uint8_t* at, std::string_view text, size_t width) { std::copy_n(text.begin(), std::min(text.size(), width), at); }
+
+void PutImage(std::span<const uint8_t> image, const BlockLayout& layout, uint8_t* out) {
+    uint16_t present = 0;
+    FieldCursor cursor(image);
+    for (Field field; cursor.Next(field);) {
+        for (const Value& value : kValues) {
+            if (value.field != field.id) continue;
+            Put32le(out + value.*layout.valueAt, uint32_t(field.Int()));
+            present |= uint16_t(1 << value.bit);
+        }
+        switch (field.id) {
+        case fields::Unit: out[layout.unitCode] = uint8_t(field.Int()); break;
+        case fields::Status: PutText(out + layout.status, field.Text(), 6); break;
+        case fields::TradeTime:
+        case fields::UpdateTime: {
+            const bool trade = field.id == fields::TradeTime;
+            out[layout.timeFlags] |= trade ? 1 : 2;
+            Put32le(out + layout.times + (trade ? 0 : 4), uint32_t(field.Int()));
+            break;
+        }
+        }
+    }
+    Put16le(out + layout.presence, present);
+}
+
+std::vector<uint8_t> EntryBlock(const BlockLayout& layout, size_t count) {
+    std::vector<uint8_t> block(kBlockHead + count * layout.size);
+    Put32le(&block[4], uint32_t(count));
+    return block;
+}
+
+CLastRecType Information(const std::string& key) {
+    CLastRecType record;
+    record.AddByteField(fields::Letter, 'Z');
+    record.AddStringField(fields::Key, key);
+    return record;
+}
+
+const char* ChainKind(QuoteText::Kind kind) {
+    switch (kind) {
+    case QuoteText::Futures: return "F";
+    case QuoteText::FutureOptions: return "FO";
+    case QuoteText::Spreads: return "S";
+    case QuoteText::Regionals: return "R";
+    default: return "O";
+    }
+}
+
+} // namespace
+
+void MarketQuotes::Request(const std::string& text, const QuoteText& meaning, bool lasting) {
+    switch (meaning.kind) {
+    case QuoteText::Position: return FollowPosition(meaning, lasting);
+    case QuoteText::Regionals: return SendRegionals(meaning, lasting);
+    case QuoteText::Roots: return SendRoots(meaning);
+    case QuoteText::OptionName:
+    case QuoteText::PositionName: return SendName(meaning);
+    case QuoteText::Strikes: return SendStrikes(text, meaning);
+    case QuoteText::RootEnd: return End(text, meaning.number);
+    default: break;
+    }
+    if (lasting) FollowChain(meaning);
+    else if (meaning.named) End(text, meaning.number);
+    else if (meaning.kind == QuoteText::Options) SendOptions(text, meaning);
+    else SendContracts(text, meaning);
+}
+
+// --- The market's line ---
+
+void MarketQuotes::Ask(const std::string& request, MarketLine::Done done) {
+    if (m_wire.IsOpen()) return m_line.Ask(request, std::move(done));
+    m_waiting.emplace_back(request, std::move(done));
+    if (!std::exchange(m_dialed, true)) m_wire.Dial(DialMarket("", MarketPort::Line));
+}
+
+void MarketQuotes::OnWire(Wire::Event event, std::span<const uint8_t> bytes) {
+    if (event == Wire::Event::Data) return m_line.Receive(bytes);
+    m_dialed = event == Wire::Event::Opened;
+    for (auto& [request, done] : std::exchange(m_waiting, {})) {
+        Answer none{"", kUnknown, ""};
+        if (m_dialed) m_line.Ask(request, std::move(done));
+        else done(none);
+    }
+    if (!m_dialed) m_line.Reset();
+}
+
+void MarketQuotes::AskChain(const char* kind, const std::string& symbol, std::function<void(Contracts&)> done) {
+    Ask(Format("CHAIN\t%s\t%s", kind, symbol), [done = std::move(done)](Answer& answer) {
+        Contracts contracts;
+        ForEachRow(answer.rows, [&](std::string_view row) {
+            RowReader in(row);
+            Contract contract;
+            for (std::string Contract::*field : {&Contract::symbol, &Contract::underlying, &Contract::expiry, &Contract::strike, &Contract::side,
+                                                 &Contract::interest, &Contract::code})
+                contract.*field = in.Text();
+            contracts.push_back(std::move(contract));
+        });
+        done(contracts);
+    });
+}
+
+// --- Images of the contracts ---
+
+void MarketQuotes::WithImages(Contracts contracts, std::function<void(const Contracts&)> done) {
+    if (contracts.empty()) return done(contracts);
+    Gathering& gathering = m_gatherings.emplace_back();
+    gathering.contracts = std::move(contracts);
+    gathering.missing = gathering.contracts.size();
+    gathering.until = TickCount64() + kImageTime;
+    gathering.done = std::move(done);
+    for (const Contract& contract : gathering.contracts) m_source.AskImage(contract.symbol);
+}
+
+bool MarketQuotes::TakeImage(const std::string& key, std::span<const uint8_t> fields) {
+    for (auto gathering = m_gatherings.begin(); gathering != m_gatherings.end(); ++gathering)
+        for (Contract& contract : gathering->contracts) {
+            if (contract.symbol != key || !contract.image.empty()) continue;
+            // The end field alone stands for "no data".
+            contract.image.assign(fields.begin(), fields.end());
+            if (fields.empty()) contract.image.resize(kFieldHeadSize);
+            if (--gathering->missing == 0) gathering->until = TickCount64();
+            return true;
+        }
+    return false;
+}
+
+void MarketQuotes::Serve() {
+    m_wire.Serve(true);
+    const uint64_t now = TickCount64();
+    for (auto gathering = m_gatherings.begin(); gathering != m_gatherings.end();) {
+        if (gathering->until > now) {
+            ++gathering;
+            continue;
+        }
+        const Gathering complete = std::move(*gathering);
+        gathering = m_gatherings.erase(gathering);
+        complete.done(complete.contracts);
+    }
+}
+
+uint64_t MarketQuotes::NextTime() const {
+    uint64_t next = 0;
+    for (const Gathering& gathering : m_gatherings)
+        if (!next || gathering.until < next) next = gathering.until;
+    return next;
+}
+
+// --- Answers ---
+
+void MarketQuotes::SendOptions(const std::string& text, const QuoteText& meaning) {
+    AskChain("O", meaning.symbol, [this, text, meaning](Contracts& contracts) {
+        for (size_t first = 0; first < contracts.size(); first += kItemsInRecord) {
+            std::vector<std::string> items;
+            for (size_t i = first; i < std::min(first + kItemsInRecord, contracts.size()); ++i) {
+                const Contract& c = contracts[i];
+                items.push_back(Format("%d|%s|%d|%s|%d|%s|%d|%s|%d|%s|", fields::Symbol, c.symbol, fields::Underlying, c.underlying,
+                                       fields::ExpiryText, c.expiry, fields::Strike, c.strike, fields::OptionCode, c.code));
+            }
+            CLastRecType record = Information(meaning.key);
+            record.AddStringArrayField(fields::ContractList, items);
+            m_source.PostRecord(record);
+        }
+        End(text, meaning.number);
+    });
+}
+
+void MarketQuotes::SendContracts(const std::string& text, const QuoteText& meaning) {
+    AskChain(ChainKind(meaning.kind), meaning.symbol, [this, text, meaning](Contracts& contracts) {
+        std::erase_if(contracts, [&](const Contract& c) { return !meaning.underlying.empty() && !c.underlying.ends_with(meaning.underlying); });
+        WithImages(std::move(contracts), [this, text, meaning](const Contracts& all) {
+            for (const Contract& contract : all) {
+                CLastRecType record;
+                if (contract.image.size() > kFieldHeadSize) {
+                    record.LoadData(contract.image);
+                } else {
+                    record.AddByteField(fields::Letter, meaning.kind == QuoteText::FutureOptions ? 'I' : meaning.kind == QuoteText::Spreads ? 'Y' : 'H');
+                    record.AddStringField(fields::Key, contract.symbol);
+                }
+                record.AddLongField(fields::RequestNumber, meaning.number);
+                if (meaning.kind == QuoteText::FutureOptions) record.AddStringField(fields::Underlying, contract.underlying);
+                m_source.PostRecord(record);
+            }
+            End(text, meaning.number);
+        });
+    });
+}
+
+void MarketQuotes::SendStrikes(const std::string& text, const QuoteText& meaning) {
+    AskChain("O", meaning.symbol, [this, text](Contracts& contracts) {
+        WithImages(std::move(contracts), [this, text](const Contracts& all) {
+            std::vector<uint8_t> block = EntryBlock(kStrike, all.size());
+            uint8_t* out = block.data() + kBlockHead;
+            for (const Contract& contract : all) {
+                PutImage(contract.image, kStrike, out);
+                Put32le(out + 16, uint32_t(ParseInt(contract.interest)));
+                uint8_t* item = out + 48;
+                PutText(item, contract.symbol, 7);
+                PutText(item + 8, contract.underlying, 7);
+                PutText(item + 16, contract.side, 1);
+                PutText(item + 20, contract.code, 3);
+                PutText(item + 36, contract.expiry, 11);
+                PutDoubleLe(item + 48, ParseDouble(contract.strike));
+                out += kStrike.size;
+            }
+            CLastRecType record;
+            record.AddByteField(fields::Letter, 'B');
+            record.AddStringField(fields::Key, text);
+            record.AddRawField(fields::Strikes, kFieldBytes, block);
+            m_source.PostRecord(record);
+        });
+    });
+}
+
+void MarketQuotes::SendRegionals(const QuoteText& meaning, bool lasting) {
+    if (lasting) FollowChain(meaning);
+    AskChain("R", meaning.symbol, [this, meaning](Contracts& contracts) {
+        WithImages(std::move(contracts), [this, meaning](const Contracts& all) {
+            std::vector<uint8_t> block = EntryBlock(kRegional, all.size());
+            uint8_t* out = block.data() + kBlockHead;
+            for (const Contract& contract : all) {
+                PutImage(contract.image, kRegional, out);
+                PutText(out + 96, contract.code, 1);
+                PutText(out + 97, contract.underlying, 4);
+                out += kRegional.size;
+            }
+            CLastRecType record;
+            record.AddByteField(fields::Letter, 'B');
+            record.AddStringField(fields::Key, meaning.symbol + "=*");
+            if (meaning.number) record.AddLongField(fields::RequestNumber, meaning.number);
+            record.AddRawField(fields::Regionals, kFieldBytes, block);
+            m_source.PostRecord(record);
+        });
+    });
+}
+
+void MarketQuotes::SendRoots(const QuoteText& meaning) {
+    AskChain("O", meaning.symbol, [this, meaning](Contracts& contracts) {
+        CLastRecType record = Information(meaning.key);
+        // Root, underlying, multiplier, factor, contract size, currency.
+        if (!contracts.empty()) record.AddStringArrayField(fields::OptionRoots, {Format("%s %s 1 1 100 USD", meaning.symbol, meaning.symbol)});
+        else record.AddLongField(fields::NoRoots, 0);
+        m_source.PostRecord(record);
+    });
+}
+
+void MarketQuotes::SendName(const QuoteText& meaning) {
+    Ask("CONVERT\t" + meaning.symbol, [this, meaning](Answer& answer) {
+        const std::string name(RowReader(std::string_view(answer.rows).substr(0, answer.rows.find('\n'))).Text());
+        CLastRecType record = Information(meaning.key);
+        if (meaning.kind == QuoteText::OptionName) {
+            if (!name.empty()) record.AddStringField(fields::OptionName, name);
+        } else if (!name.empty()) {
+            record.AddStringField(fields::AskedName, meaning.symbol);
+            record.AddStringField(fields::ItsContract, name);
+        }
+        m_source.PostRecord(record);
+    });
+}
+
+// --- What lasts ---
+
+void MarketQuotes::FollowPosition(const QuoteText& meaning, bool lasting) {
+    if (lasting) {
+        Cancel(meaning);
+        m_followed[meaning.key];
+    }
+    Ask("INFO\t" + meaning.symbol, [this, meaning, lasting](Answer& answer) {
+        RowReader row(std::string_view(answer.rows).substr(0, answer.rows.find('\n')));
+        for (int before = 0; before < 5; ++before) row.Text();
+        const std::string contract(row.Text());
+        if (contract.empty()) return m_source.PostStatus(meaning.symbol, kNoData, kHasDetail, 1);
+        m_aliases[contract] = meaning.symbol;
+        const auto followed = m_followed.find(meaning.key);
+        if (!lasting) return m_source.AskImage(contract);
+        if (followed == m_followed.end()) return;
+        followed->second = {contract};
+        m_source.Subscribe(contract);
+    });
+}
+
+void MarketQuotes::FollowChain(const QuoteText& meaning) {
+    Cancel(meaning);
+    m_followed[meaning.key];
+    AskChain(ChainKind(meaning.kind), meaning.symbol, [this, key = meaning.key](Contracts& contracts) {
+        const auto followed = m_followed.find(key);
+        if (followed == m_followed.end() || !followed->second.empty()) return;
+        for (const Contract& contract : contracts) {
+            followed->second.push_back(contract.symbol);
+            m_source.Subscribe(contract.symbol);
+        }
+    });
+}
+
+void MarketQuotes::Cancel(const QuoteText& meaning) {
+    const auto followed = m_followed.find(meaning.key);
+    if (followed == m_followed.end()) return;
+    for (const std::string& symbol : followed->second) m_source.Unsubscribe(symbol);
+    m_followed.erase(followed);
+}
+
+const std::string* MarketQuotes::AliasOf(const std::string& contract) const {
+    const auto found = m_aliases.find(contract);
+    return found == m_aliases.end() ? nullptr : &found->second;
+}
+
+void MarketQuotes::Reset() {
+    m_gatherings.clear();
+    m_followed.clear();
+    m_aliases.clear();
+}
+
+} // namespace tolbrin

@@ -1,0 +1,108 @@
+#include "outside/tolbrin/NewsFeed.h"
+
+#include "outside/tolbrin/Log.h"
+#include "platform/core/include/Bytes.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+
+namespace tolbrin {
+namespace {
+
+enum Kind { kServices = 5, kStory = 10, kShortHeadlines = 31, kLongHeadlines = 72, kNoHeadline = 74 };
+
+// Both forms of headline records hold the same fields; the longer one begins its tail later.
+struct Layout {
+    size_t size, textWidth;
+    size_t Tail() const { return 27 + textWidth; }
+};
+constexpr Layout kShort{428, 121}, kLong{596, 257};
+constexpr int kMostHeadlines = 1000;
+constexpr size_t kPathAt = 12, kRequesterAt = 152;
+
+void PutText(uint8_t* at, std::string_view text, size_t width) { std::copy_n(text.begin(), std::min(text.size(), width - 1), at); }
+
+void PutHeadline(uint8_t* out, const Layout& layout, const HeadlineRequest& request, std::string_view row) {
+    RowReader in(row);
+    const std::string_view key = in.Text();
+    const size_t dash = key.find('-');
+    uint8_t* tail = out + layout.Tail();
+    if (layout.size == kLong.size) Put32le(out + 8, uint32_t(request.kind));
+    Put32le(tail, uint32_t(in.Number()));
+    PutText(tail + 4, in.Text(), 120);
+    PutText(tail + 124, in.Text(), 120);
+    PutText(tail + 244, in.Text(), 20);
+    PutText(out + 27, in.Text(), layout.textWidth);
+    Put16le(tail + 264, uint16_t(ParseInt(key.substr(0, dash))));
+    Put32le(tail + 268, dash == key.npos ? 0 : uint32_t(ParseInt64(key.substr(dash + 1))));
+    Put32le(tail + 272, 1); // the answer comes in one message
+    Put32le(tail + 276, uint32_t(request.transaction));
+}
+
+} // namespace
+
+void NewsFeed::OnOpened() {
+    LineFeed::OnOpened();
+    m_line.Ask("NEWS\tservices", [this](Answer& answer) {
+        std::string lines;
+        ForEachRow(answer.rows, [&](std::string_view row) {
+            RowReader in(row);
+            lines += in.Text();
+            (lines += ',') += in.Text();
+            lines += '\n';
+        });
+        Post({kServices, 0, "", {lines.begin(), lines.end()}});
+    });
+}
+
+void NewsFeed::OnClosed() {
+    LineFeed::OnClosed();
+    m_live[0] = m_live[1] = 0;
+}
+
+void NewsFeed::RequestHeadlines(HeadlineRequest request) {
+    const bool live = request.kind == kNewsLive;
+    const std::string line = Format("NEWS\t%s\t%s\t%s\t%s\t%s\t%d", live ? "live" : "list", request.symbol, request.category, request.service,
+                                    request.keyword, request.most > 0 ? std::min(request.most, kMostHeadlines) : kMostHeadlines);
+    if (!live) {
+        m_line.Ask(line, [this, request](Answer& answer) {
+            CountAnswer(answer.status == kDone);
+            PostHeadlines(request, answer.rows);
+        });
+        return;
+    }
+    int& question = m_live[request.longRecords];
+    if (!question) question = m_line.Follow(line, [this, request](std::string_view row) { PostHeadlines(request, std::string(row) + '\n'); });
+}
+
+void NewsFeed::PostHeadlines(const HeadlineRequest& request, std::string_view rows) {
+    const Layout& layout = request.longRecords ? kLong : kShort;
+    const size_t count = size_t(std::count(rows.begin(), rows.end(), '\n'));
+    m_mailbox->Count([&](Statistics& s) { s.headlines += uint32_t(count); });
+    std::vector<uint8_t> data(std::max<size_t>(count, 1) * layout.size);
+    uint8_t* out = data.data();
+    ForEachRow(rows, [&](std::string_view row) {
+        PutHeadline(out, layout, request, row);
+        out += layout.size;
+    });
+    // Nothing found: a record that ends the answer and is no headline.
+    if (!count) PutHeadline(out, layout, request, "");
+    Post({count ? (request.longRecords ? kLongHeadlines : kShortHeadlines) : kNoHeadline, 0, request.symbol, std::move(data)});
+}
+
+void NewsFeed::RequestStory(uint16_t first, uint32_t second, const std::string& symbol, uint32_t requester) {
+    m_line.Ask(Format("STORY\t%u-%u", first, second), [this, symbol, requester](Answer& answer) {
+        CountAnswer(answer.status == kDone);
+        const std::string path = TempFile("story", TempFolder());
+        if (path.empty() || path.size() >= kRequesterAt - kPathAt || !WriteWholeFile(path, answer.rows.substr(0, answer.rows.find('\n'))))
+            return Log(0, "No file for a story's address can be made in " + TempFolder());
+        std::vector<uint8_t> data(kRequesterAt + 4);
+        PutText(&data[kPathAt], path, kRequesterAt - kPathAt);
+        Put32le(&data[kRequesterAt], requester);
+        Post({kStory, 0, symbol, std::move(data)});
+    });
+}
+
+} // namespace tolbrin

@@ -1,0 +1,29 @@
+// Headlines and where their stories are.
+#pragma once
+#include "outside/tolbrin/Feed.h"
+
+namespace tolbrin {
+
+struct HeadlineRequest {
+    int kind = 0;
+    bool longRecords = true; // else the older, shorter form
+    std::string symbol, category, service, keyword;
+    int most = 0; // 0: no limit
+    int32_t transaction = 0;
+};
+
+class NewsFeed : public LineFeed {
+public:
+    using LineFeed::LineFeed;
+    void RequestHeadlines(HeadlineRequest request);
+    void RequestStory(uint16_t first, uint32_t second, const std::string& symbol, uint32_t requester);
+
+private:
+    void OnOpened() override;
+    void PostHeadlines(const HeadlineRequest& request, std::string_view rows);
+    void OnClosed() override;
+
+    int m_live[2] = {}; // questions for each form of record
+};
+
+} // namespace tolbrin

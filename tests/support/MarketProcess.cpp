@@ -1,0 +1,50 @@
+#include "tests/support/MarketProcess.h"
+
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/IniFile.h"
+#include "platform/core/include/SuiteFolder.h"
+
+#include <cstdlib>
+#include <stdexcept>
+
+static constexpr uint64_t kStartTime = 20000;
+
+MarketProcess::MarketProcess(int64_t time, int speed, const std::string& options) : m_options(options), m_ownTime(time != 0) {
+    if (m_ownTime) {
+        setenv("RAVOLT_CLOCK", (std::to_string(time) + "@" + std::to_string(Now()) + "x" + std::to_string(speed)).c_str(), 1);
+        SetTestClock(time, speed);
+    }
+    Start();
+}
+
+MarketProcess::~MarketProcess() {
+    Kill();
+    if (!m_ownTime) return;
+    unsetenv("RAVOLT_CLOCK");
+    ClearTestClock();
+}
+
+void MarketProcess::Start() {
+    m_process = std::make_unique<CProcess>();
+    if (!m_process->Start({.commandLine = "market --port 0 --with-parent " + m_options})) throw std::runtime_error("The market can't be started");
+    const uint64_t begun = TickCount64();
+    while (!FileExists(RunFolder() + "market")) {
+        if (TickCount64() - begun > kStartTime || m_process->ExitCode() != CProcess::kStillRunning) throw std::runtime_error("The market doesn't serve");
+        Sleep(5);
+    }
+}
+
+void MarketProcess::Kill() {
+    if (!m_process) return;
+    m_process->Terminate();
+    m_process->Wait(kStartTime);
+    m_process.reset();
+    DeleteFile(RunFolder() + "market"); // a killed market leaves it behind
+}
+
+std::string MarketProcess::Place(const char* port) const {
+    return "127.0.0.1:" + std::to_string(GetPrivateProfileInt("market", port, 0, RunFolder() + "market"));
+}
+std::string MarketProcess::DataServer() const { return Place("data"); }
+std::string MarketProcess::LineServer() const { return Place("line"); }
