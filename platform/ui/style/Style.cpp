@@ -132,6 +132,7 @@ void SuiteStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
         return;
     case PE_PanelMenuBar: case PE_PanelStatusBar: case PE_PanelToolBar: painter->fillRect(option->rect, c.window); return;
+    case PE_PanelScrollAreaCorner: painter->fillRect(option->rect, Mix(c.base, c.window, 0.7)); return;
     case PE_FrameTabWidget: return DrawCard(*painter, option->rect);
     case PE_FrameGroupBox: return DrawCard(*painter, option->rect);
     case PE_PanelButtonTool:

@@ -28,7 +28,6 @@ public:
     bool MeasureItem(MEASUREITEMSTRUCT& item);
 
     virtual UINT ColorKind() const { return CTLCOLOR_EDIT; }
-    bool clicksPassThrough = false; // texts and groups: the mouse belongs to the parent
 
 private:
     int m_held = 0;

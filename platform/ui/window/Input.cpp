@@ -95,6 +95,7 @@ private:
         CurrentEvent current(peer.HasInnerWidgets() ? widget : nullptr, event, message);
         event->accept();
         DispatchInput({peer.Handle(), message, wParam, lParam, GetTickCount(), screen});
+        event->accept(); // the window has told its parent, if anybody
         return true;
     }
 
@@ -116,6 +117,7 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     const QEvent::Type type = event->type();
     const bool press = type == QEvent::MouseButtonPress, release = type == QEvent::MouseButtonRelease;
 
+    if (!holder && under->clicksPassThrough) return false;
     if (!holder && IsForeignPart(*under, widget)) {
         if (press && !under->IsBlocked()) ActivateByMouse(*under, HTBORDER, WM_LBUTTONDOWN);
         return false;
@@ -163,6 +165,7 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
         constexpr UINT kToFrame = WM_NCMOUSEMOVE - WM_MOUSEMOVE;
         DispatchInput({window, message + kToFrame, hit, Pack(screen), GetTickCount(), screen});
     }
+    event->accept();
     if (press) m_doubleTaken = !delivered;
     if (target && WindowPeer::Of(window) && !peer.HasInnerWidgets()) ApplyCursor(target);
     if (release && !event->buttons() && WindowPeer::Of(s_capture) && !s_grab) { // the capture outlives the button
@@ -215,6 +218,7 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
         if (!WindowPeer::Of(window)) break;
         DispatchInput({window, base + 2, WPARAM(BYTE(c)), details, GetTickCount(), screen});
     }
+    event->accept();
     return true;
 }
 

@@ -231,6 +231,11 @@ LRESULT SurfacePeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
         if (parent) InvalidateFrame();
         return result;
     }
+    case WM_RBUTTONUP: {
+        CPoint screen = point;
+        m_front->ClientToScreen(screen);
+        return ::SendMessage(m_handle, WM_CONTEXTMENU, m_handle, MAKELONG(WORD(screen.x), WORD(screen.y)));
+    }
     case WM_NCCALCSIZE: {
         const QMargins m = FrameMargins();
         reinterpret_cast<CRect*>(lParam)->DeflateRect(m.left(), m.top(), m.right(), m.bottom());

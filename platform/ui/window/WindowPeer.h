@@ -65,6 +65,7 @@ public:
     bool destroying = false;
     bool redraw = true;
     bool trackLeave = false;
+    bool clicksPassThrough = false;     // texts and groups: the mouse belongs to the parent
 
     virtual void MoveTo(const CRect& rect); // the widget only, no messages
     CRect Place() const;                // as the toolkit has it now

@@ -1,0 +1,141 @@
+// Events of the toolkit go in, messages come out.
+#include "platform/core/include/Text.h"
+#include "platform/qt.h"
+#include "platform/ui/include/Wnd.h"
+#include "platform/ui/window/ControlPeer.h"
+
+#include <QCoreApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QMouseEvent>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class Listener : public CWnd {
+public:
+    std::vector<std::string> log;
+    bool swallow = false; // PreTranslateMessage
+    LRESULT WindowProc(UINT message, WPARAM w, LPARAM l) override {
+        static constexpr struct { UINT message; const char* name; } kNames[] = {
+            {WM_KEYDOWN, "down"}, {WM_CHAR, "char"}, {WM_KEYUP, "up"}, {WM_SYSKEYDOWN, "sysdown"}, {WM_SYSCHAR, "syschar"}, {WM_COMMAND, "command"}};
+        for (auto& row : kNames)
+            if (row.message == message) log.push_back(Format("%s %d", row.name, int(w)));
+        return CWnd::WindowProc(message, w, l);
+    }
+    BOOL PreTranslateMessage(MSG& message) override { return swallow && message.message == WM_KEYDOWN; }
+    void OnLButtonDown(UINT flags, CPoint p) override { log.push_back(Format("press %d %d,%d", flags, p.x, p.y)); if (capture) SetCapture(); }
+    void OnLButtonUp(UINT flags, CPoint p) override { log.push_back(Format("release %d %d,%d", flags, p.x, p.y)); ReleaseCapture(); }
+    void OnLButtonDblClk(UINT, CPoint) override { log.push_back("double"); }
+    void OnMouseMove(UINT flags, CPoint p) override { log.push_back(Format("move %d %d,%d", flags, p.x, p.y)); }
+    void OnContextMenu(CWnd*, CPoint) override { log.push_back("menu"); }
+    bool capture = false;
+};
+
+class LinePeer : public ControlPeer {
+public:
+    using ControlPeer::ControlPeer;
+    QWidget* MakeWidget(const CREATESTRUCT&, QWidget* parent) override {
+        auto* line = new QLineEdit(parent);
+        QObject::connect(line, &QLineEdit::textChanged, [this] { Notify(0x300); });
+        return line;
+    }
+    std::string Text() const override { return FromQt(static_cast<QLineEdit*>(Widget())->text()); }
+};
+class Digits : public CWnd {
+public:
+    std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT&) override { return std::make_unique<LinePeer>(*this); }
+    void OnChar(UINT c, UINT repeat, UINT flags) override { if (c < 32 || (c >= '0' && c <= '9')) CWnd::OnChar(c, repeat, flags); }
+};
+
+void Type(QWidget* widget, int key, const char* text, Qt::KeyboardModifiers modifiers = Qt::NoModifier) {
+    for (QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+        QKeyEvent event(type, key, modifiers, QString::fromLatin1(text));
+        QCoreApplication::sendEvent(widget, &event);
+    }
+}
+void Mouse(QWidget* widget, QEvent::Type type, QPoint at, Qt::MouseButton button = Qt::LeftButton) {
+    const bool held = type == QEvent::MouseButtonPress;
+    QMouseEvent event(type, at, widget->mapToGlobal(at), type == QEvent::MouseMove ? Qt::NoButton : button, held ? button : Qt::NoButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(widget, &event);
+}
+
+class Input : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(frame.Create("", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
+        PumpFor(20);
+        frame.log.clear();
+    }
+    QWidget* widget() { return frame.Peer()->Widget(); }
+    Listener frame;
+};
+
+using Log = std::vector<std::string>;
+
+} // namespace
+
+TEST_F(Input, KeysComeAsKeyThenCharacterThenRelease) {
+    const struct { int key; const char* text; Qt::KeyboardModifiers modifiers; Log expected; } cases[] = {
+        {Qt::Key_A, "a", Qt::NoModifier, {"down 65", "char 97", "up 65"}},
+        {Qt::Key_C, "\x03", Qt::ControlModifier, {"down 67", "char 3", "up 67"}},
+        {Qt::Key_Return, "\r", Qt::NoModifier, {"down 13", "char 13", "up 13"}},
+        {Qt::Key_Return, "\r", Qt::ControlModifier, {"down 13", "char 10", "up 13"}},
+        {Qt::Key_Delete, "\x7f", Qt::NoModifier, {"down 46", "up 46"}},
+        {Qt::Key_F5, "", Qt::NoModifier, {"down 116", "up 116"}},
+        {Qt::Key_5, "5", Qt::KeypadModifier, {"down 101", "char 53", "up 101"}},
+        {Qt::Key_X, "x", Qt::AltModifier, {"sysdown 88", "syschar 120"}}};
+    for (const auto& c : cases) {
+        frame.log.clear();
+        Type(widget(), c.key, c.text, c.modifiers);
+        EXPECT_EQ(frame.log, c.expected) << c.key;
+    }
+    frame.log.clear();
+    frame.swallow = true;
+    Type(widget(), Qt::Key_A, "a");
+    EXPECT_EQ(frame.log, Log{"up 65"});
+}
+
+TEST_F(Input, TheCaptureBringsMovesAndReleaseFromAnywhere) {
+    Listener child;
+    ASSERT_TRUE(child.Create("", "", WS_CHILD | WS_VISIBLE, {50, 50, 100, 100}, &frame));
+    child.capture = true;
+    Mouse(child.Peer()->Widget(), QEvent::MouseButtonPress, {5, 5});
+    EXPECT_EQ(CWnd::GetCapture(), &child);
+    Mouse(widget(), QEvent::MouseMove, {10, 20});
+    Mouse(widget(), QEvent::MouseButtonRelease, {1, 1});
+    EXPECT_EQ(child.log, (Log{"press 1 5,5", "move 0 -40,-30", "release 0 -49,-49"}));
+    EXPECT_TRUE(frame.log.empty());
+    child.SetCapture();
+    child.DestroyWindow();
+    EXPECT_EQ(CWnd::GetCapture(), nullptr);
+}
+
+TEST_F(Input, ASecondPressIsADoubleClick) {
+    for (int i = 0; i < 3; ++i) {
+        Mouse(widget(), QEvent::MouseButtonPress, {5, 5});
+        Mouse(widget(), QEvent::MouseButtonRelease, {5, 5});
+    }
+    EXPECT_EQ(frame.log, (Log{"press 1 5,5", "release 0 5,5", "double", "release 0 5,5", "press 1 5,5", "release 0 5,5"}));
+    frame.log.clear();
+    Mouse(widget(), QEvent::MouseButtonPress, {5, 5}, Qt::RightButton);
+    Mouse(widget(), QEvent::MouseButtonRelease, {5, 5}, Qt::RightButton);
+    EXPECT_EQ(frame.log, Log{"menu"});
+}
+
+TEST_F(Input, AControlGetsOnlyWhatItsClassLetsThrough) {
+    Digits edit;
+    ASSERT_TRUE(edit.Create("", "", WS_CHILD | WS_VISIBLE, {10, 10, 100, 36}, &frame, 77));
+    QWidget* line = edit.Peer()->Widget();
+    for (char c : {'1', 'x', '2'}) Type(line, c, std::string(1, c).c_str());
+    EXPECT_EQ(edit.GetWindowText(), "12");
+    EXPECT_EQ(frame.log, (Log{Format("command %d", 77 + (0x300 << 16)), Format("command %d", 77 + (0x300 << 16))}));
+    Type(line, Qt::Key_Backspace, "\b");
+    EXPECT_EQ(edit.GetWindowText(), "1");
+    edit.SendMessage(WM_CHAR, '7');
+    EXPECT_EQ(edit.GetWindowText(), "17");
+    frame.EnableWindow(FALSE);
+    Type(line, '3', "3");
+    EXPECT_EQ(edit.GetWindowText(), "17");
+}
