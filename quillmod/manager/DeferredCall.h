@@ -5,6 +5,7 @@
 
 #include <deque>
 #include <memory>
+#include <unordered_map>
 
 class CInternalManager;
 class IQuoteListener;
@@ -30,11 +31,14 @@ class QuoteUpdateDeferredCall : public DeferredCall, public QuoteDeleteListenerB
 public:
     QuoteUpdateDeferredCall(CInternalQuote* quote, IQuoteListener* listener);
     void Run() override;
-    void OnQuoteDeleted(CInternalQuote* quote) override;
-    bool IsFor(const CInternalQuote* quote, const IQuoteListener* listener) const { return quote == m_quote && listener == m_listener; }
+    void OnQuoteDeleted(CInternalQuote*) override { Cancel(); }
+    void Cancel() { m_quote = nullptr; }
+    const CInternalQuote* GetKey() const { return m_key; }
+    const IQuoteListener* GetListener() const { return m_listener; }
 
 private:
     CInternalQuote* m_quote;
+    const CInternalQuote* const m_key; // stays when the quote goes
     IQuoteListener* m_listener;
 };
 
@@ -42,7 +46,7 @@ class DeleteQuoteDeferredCall : public DeferredCall, public QuoteDeleteListenerB
 public:
     DeleteQuoteDeferredCall(CInternalManager* manager, CInternalQuote* quote);
     void Run() override;
-    void OnQuoteDeleted(CInternalQuote* quote) override;
+    void OnQuoteDeleted(CInternalQuote*) override { m_quote = nullptr; }
 
 private:
     CInternalManager* m_manager;
@@ -53,16 +57,18 @@ class DeferredCallQueue : public ITimerHeapListener {
 public:
     explicit DeferredCallQueue(CInternalManager& manager) : m_manager(manager) {}
     ~DeferredCallQueue();
-    void Add(std::unique_ptr<DeferredCall> call);
+    void Add(std::unique_ptr<DeferredCall> call); // a stopped manager has no pump: the call ends at once, unrun
+    void Clear();
     void RemoveQuoteUpdates(const CInternalQuote* quote, const IQuoteListener* listener);
     void OnTimerHeapEvent(intptr_t param) override;
 
 private:
     void Flush();
+    void ForgetQuoteUpdate(DeferredCall* call);
     CInternalManager& m_manager;
     CCriticalSection m_section; // for the lists only; a call runs outside it
     std::deque<std::unique_ptr<DeferredCall>> m_calls;
     std::deque<std::unique_ptr<DeferredCall>> m_later; // came while a flush runs
-    DeferredCall* m_running = nullptr;
+    std::unordered_multimap<const CInternalQuote*, QuoteUpdateDeferredCall*> m_quoteUpdates; // of both lists
     bool m_flushing = false;
 };

@@ -6,6 +6,7 @@
 #include "quillmod/include/ILock.h"
 
 #include <atomic>
+#include <deque>
 #include <map>
 #include <memory>
 #include <string>
@@ -75,7 +76,9 @@ public:
     bool RegisterRequest(int32_t id, std::shared_ptr<CRequest> request); // false when the id belongs to another one
     std::shared_ptr<CRequest> FindRequest(int32_t id) const;
     int RemoveRequest(int32_t id);
-    void CancelAllRequests(int code); // takes them out first: a listener may ask anew meanwhile
+    // Both take the requests out first: a listener may ask anew meanwhile.
+    void CancelAllRequests(int code);
+    void CancelSentRequests(int code); // those made without a connection wait on for the next one
 
 protected:
     // Opens the connection towards the pool's window or this feed's event; nothing when connections are lent.
@@ -88,7 +91,16 @@ protected:
     tolbrin::Handle m_handle = 0;
 
 private:
-    const std::vector<CEntitlement>& GetEntitlementList(int list) const { return m_entitlements[list >= 1 && list <= 3 ? list : 0]; }
+    struct Waiting {
+        std::shared_ptr<CRequest> request;
+        bool sent; // made while connected, or there at a later connect, which sends it
+    };
+    // Hosts keep pointers to entries, so a list only grows and never moves them.
+    using EntitlementList = std::deque<CEntitlement>;
+
+    const EntitlementList& GetEntitlementList(int list) const { return m_entitlements[list >= 1 && list <= 3 ? list : 0]; }
+    template <class Test> std::vector<std::shared_ptr<CRequest>> TakeRequests(Test test);
+    void ReopenConnection();
 
     std::string m_server, m_user, m_password;
     const char* m_name;
@@ -98,7 +110,9 @@ private:
     int32_t m_lastCheckTime = 0;
     std::atomic<int32_t> m_lastRequestId = 0;
     ILock m_requestLock;
-    std::map<int32_t, std::shared_ptr<CRequest>> m_requests;
-    std::vector<CEntitlement> m_entitlements[4];
-    std::vector<uint8_t> m_buffer;
+    std::map<int32_t, Waiting> m_requests;
+    EntitlementList m_entitlements[4];
+    std::unique_ptr<uint8_t[]> m_buffer; // away while messages are read
+    FeedPool* m_pool = nullptr;
+    int m_service = 0, m_openFlags = 0;
 };

@@ -2,6 +2,7 @@
 #pragma once
 #include "platform/core/include/MsgWnd.h"
 #include "quillmod/include/IFeed.h"
+#include "quillmod/manager/TimerHeap.h"
 
 #include <memory>
 #include <vector>
@@ -9,7 +10,7 @@
 class CFeedMgr;
 class CInternalManager;
 
-class FeedPool : public IStatusListener {
+class FeedPool : public IStatusListener, private ITimerHeapListener {
 public:
     explicit FeedPool(CInternalManager& manager);
     FeedPool(const FeedPool&) = delete;
@@ -44,7 +45,8 @@ private:
     class Window;
     int Run();
     void OnFeedMessage(UINT message);
-    void CheckTimeouts(bool all);
+    void OnTimerHeapEvent(intptr_t param) override;
+    void CheckTimeouts(bool all); // else the feeds whose last check is more than a minute ago
 
     CInternalManager& m_manager;
     std::vector<CFeedMgr*> m_feeds; // the manager owns them

@@ -13,10 +13,10 @@
 #include <atomic>
 #include <bitset>
 #include <deque>
-#include <map>
 #include <memory>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 class CBarService;
@@ -44,6 +44,9 @@ public:
 protected:
     ~ILiveSet() = default;
 };
+
+// Where the roll preferences of continuous contracts lie: one folder for all managers of the process.
+std::string RollPreferencesFolder();
 
 class CInternalManager : public Quillmod, public ITimerHeapListener {
 public:
@@ -167,9 +170,22 @@ public:
     CFeedMgr* GetFeed(int kind) const;
     CBarService* GetBarService() const { return m_barService.get(); }
 
-    void EnsurePlugins();
-    void AddLiveSet(ILiveSet* set) { m_liveSets.push_back(set); }
-    void RemoveLiveSet(ILiveSet* set) { std::erase(m_liveSets, set); }
+    // What the manager has given out joins here when it is made and leaves when it ends.
+    void AddLiveSet(ILiveSet* set);
+    void RemoveLiveSet(ILiveSet* set);
+    // For what hosts may still hold when the feeds end, like quotes with listeners: it lives as long as the manager.
+    void KeepUntilEnd(std::shared_ptr<const void> object) { m_kept.push_back(std::move(object)); }
+    // Around everything that calls listeners from the message loop. Such a listener may stop the manager: what has called it lives on.
+    class CallScope {
+    public:
+        explicit CallScope(CInternalManager& manager) : m_manager(manager) { ++m_manager.m_calls; }
+        ~CallScope() { --m_manager.m_calls; }
+        CallScope(const CallScope&) = delete;
+        CallScope& operator=(const CallScope&) = delete;
+
+    private:
+        CInternalManager& m_manager;
+    };
 
     void NotifyFeedConnected(CFeedMgr* feed, int code);
     void NotifyFeedRetry(CFeedMgr* feed, int code);
@@ -199,7 +215,11 @@ private:
         int32_t lastUse = 0;
     };
 
-    void RemoveBuiltInPlugins();
+    void MakeFeeds(const std::string& user, const std::string& password, int flags);
+    void CloseLiveSets();
+    template <class T> void End(std::unique_ptr<T> object); // now, or with the manager when the object may be calling us
+    template <class Call> void TellStatusListeners(Call call);
+    void DeliverFeedStates(IStatusListener* listener);
     IBarSet* MakeBarSet(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, IBarSubscriptionOptions& options,
                         IBarSetPlugin* plugin);
     void ReleaseBarSet(IBarSet* set, IBarSetPlugin* plugin);
@@ -226,16 +246,21 @@ private:
     std::vector<IQuotePlugin*> m_quotePlugins;
     std::vector<IBarSetPlugin*> m_barSetPlugins;
     std::vector<ITicSetPlugin*> m_ticSetPlugins;
-    bool m_pluginsEnsured = false;
 
     ILock m_cacheLock;
     std::deque<SharedBarSet> m_activeBarSets, m_barSetCache;
-    std::vector<ILiveSet*> m_liveSets;
+    std::unordered_set<ILiveSet*> m_liveSets;
+    std::vector<std::shared_ptr<const void>> m_kept;
+    std::atomic<int> m_calls = 0;
 
     std::unique_ptr<ITimerHeap> m_timerHeap;
     DeferredCallQueue m_deferredCalls{*this};
     ZtTime m_serverClock;
-    std::map<int, std::unique_ptr<CFeedMgr>> m_feeds; // by kind
+    struct Feed {
+        int kind;
+        std::unique_ptr<CFeedMgr> feed;
+    };
+    std::vector<Feed> m_feeds; // in the order in which their states are told
     std::unique_ptr<FeedPool> m_feedPool;
     std::unique_ptr<CBarService> m_barService;
     std::unique_ptr<CQualifiers> m_qualifiers;

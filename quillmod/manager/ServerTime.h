@@ -2,6 +2,8 @@
 #pragma once
 #include "quillmod/include/IQuote.h"
 
+#include <atomic>
+
 class CInternalManager;
 
 class ZtTime : public IQuoteListener {
@@ -18,7 +20,7 @@ public:
 private:
     IQuote* m_quote = nullptr;
     CInternalManager* m_manager = nullptr;
-    int32_t m_localAtSync = 0;
-    int32_t m_serverAtSync = 0; // 0: not yet
+    std::atomic<int32_t> m_ahead = 0; // seconds that the servers' clock is ahead of the computer's
+    bool m_synchronised = false;
     int m_enabled = 1;
 };

@@ -21,9 +21,11 @@ protected:
 class ITimerHeap {
 public:
     virtual ~ITimerHeap() = default;
+    virtual void Close() = 0; // for good: no further call, and the entries are gone
     virtual void AddTimer(int delaySeconds, ITimerHeapListener* listener, intptr_t param) = 0; // 0: at the next pump
     virtual void RemoveTimer(ITimerHeapListener* listener, intptr_t param) = 0;
-    virtual void RemoveTimers(ITimerHeapListener* listener) = 0; // after it the listener is never called again
+    // After it the listener is never called again: a call that another thread is making is waited for.
+    virtual void RemoveTimers(ITimerHeapListener* listener) = 0;
     virtual int IsPaused() const = 0;
     virtual void Pause() = 0;
     virtual void Resume() = 0;
@@ -32,13 +34,15 @@ public:
 
 std::unique_ptr<ITimerHeap> CreateTimerHeap(CInternalManager& manager, int windowMode);
 
-// The entries under both drivers. Due ones leave the heap one by one before their call, so a call may pump again.
+// The entries under both drivers. Due ones leave the heap one by one before their call, so a call may pump again, and the heap is not
+// locked meanwhile: calls take the locks of quotes and feeds, whose owners add timers.
 class ITimerHeapImpl : public ILock {
 public:
     explicit ITimerHeapImpl(CInternalManager& manager);
     void Add(int delaySeconds, ITimerHeapListener* listener, intptr_t param);
-    void Remove(ITimerHeapListener* listener, intptr_t param);
+    void Remove(ITimerHeapListener* listener, intptr_t param, bool all); // else the earliest one
     void RemoveAll(ITimerHeapListener* listener);
+    void Clear();
     virtual void Pump();
 
 private:
@@ -47,17 +51,22 @@ private:
         intptr_t param;
         uint64_t number; // entries added during a pump wait for the next one
     };
+    bool TakeDue(int32_t now, uint64_t end, Entry& entry);
+
     CInternalManager& m_manager;
     std::multimap<int32_t, Entry> m_entries; // by due second; equal ones in the order they came
     uint64_t m_nextNumber = 0;
+    ITimerHeapListener* m_called = nullptr;
+    CCriticalSection m_calling; // held during a call when there are several threads
 };
 
 class CWndTimerHeap : public ITimerHeap, private CMsgWnd {
 public:
     explicit CWndTimerHeap(CInternalManager& manager);
     ~CWndTimerHeap() override;
+    void Close() override;
     void AddTimer(int delaySeconds, ITimerHeapListener* listener, intptr_t param) override { m_heap.Add(delaySeconds, listener, param); }
-    void RemoveTimer(ITimerHeapListener* listener, intptr_t param) override { m_heap.Remove(listener, param); }
+    void RemoveTimer(ITimerHeapListener* listener, intptr_t param) override { m_heap.Remove(listener, param, true); }
     void RemoveTimers(ITimerHeapListener* listener) override { m_heap.RemoveAll(listener); }
     int IsPaused() const override { return m_paused; }
     void Pause() override { m_paused = 1; }
@@ -75,8 +84,9 @@ class CThreadTimerHeap : public ITimerHeap {
 public:
     explicit CThreadTimerHeap(CInternalManager& manager);
     ~CThreadTimerHeap() override;
+    void Close() override;
     void AddTimer(int delaySeconds, ITimerHeapListener* listener, intptr_t param) override { m_heap.Add(delaySeconds, listener, param); }
-    void RemoveTimer(ITimerHeapListener* listener, intptr_t param) override { m_heap.Remove(listener, param); }
+    void RemoveTimer(ITimerHeapListener* listener, intptr_t param) override { m_heap.Remove(listener, param, false); }
     void RemoveTimers(ITimerHeapListener* listener) override { m_heap.RemoveAll(listener); }
     int IsPaused() const override { return m_paused; }
     void Pause() override { m_paused = 1; }

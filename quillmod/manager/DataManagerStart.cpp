@@ -1,0 +1,49 @@
+// Finding the data-manager program, or starting it.
+#include "platform/core/include/Bus.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/IniFile.h"
+#include "platform/core/include/Process.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "quillmod/include/Quillmod.h"
+#include "quillmod/manager/Environment.h"
+
+#include <algorithm>
+
+static constexpr const char* kProgramTitles[] = {"Data Manager", "Selvorn DataManager", "Zentrik Data Manager"};
+
+static bool IsDataManagerRunning() {
+    return std::any_of(std::begin(kProgramTitles), std::end(kProgramTitles),
+                       [](const char* title) { return FindWindow("AfxFrameOrView42", title) != 0; });
+}
+
+static ProcessStart DataManagerCommand(uint32_t flags) {
+    const std::string iniFile = flags & kStartOwnIniFile ? ::ProgramFolder() + "daskel.ini" : "daskel.ini";
+    std::string folder = GetPrivateProfileString("DASKEL", "startpath", "", 260, iniFile);
+    if (folder.empty()) folder = ProgramFolder(); // never whatever lies in the current folder
+    if (folder.back() != '\\' && folder.back() != '/') folder += '\\';
+
+    ProcessStart start;
+    start.application = folder + "daskel.exe";
+    start.commandLine = '"' + start.application + '"';
+    if (flags & kStartHidden) start.commandLine += " HIDE";
+    if (flags & kStartOwnIniFile) start.commandLine += " NOSYSTEM";
+    if (flags & kStartDebug) start.commandLine += " DEBUG";
+    start.show = 6;
+    return start;
+}
+
+bool Environment::StartDataManagerProcess(int pauseAfterStart) {
+    IAutoLock lock(this);
+    if (m_flags & kStartNoDataManager) return true;
+    CMutex oneStarts("startUpDataManagerMutex"); // several programs may come up together
+    if (!oneStarts.Lock()) return false;
+    bool running = IsDataManagerRunning();
+    if (CProcess program; !running && program.Start(DataManagerCommand(m_flags))) {
+        int idle = kWaitTimeout;
+        for (int i = 0; i < 6 && idle == kWaitTimeout; ++i) idle = program.WaitForInputIdle(10000);
+        running = idle >= 0;
+        if (running && pauseAfterStart) Sleep(2000);
+    }
+    oneStarts.Unlock();
+    return running;
+}

@@ -1,0 +1,131 @@
+#include "quillmod/manager/FeedPool.h"
+
+#include "platform/core/include/Clock.h"
+#include "quillmod/include/Errors.h"
+#include "quillmod/manager/Environment.h"
+#include "quillmod/manager/FeedMgr.h"
+#include "quillmod/manager/InternalManager.h"
+
+#include <algorithm>
+#include <cstring>
+
+static constexpr UINT kFirstFeedMessage = 1025;
+static constexpr int kNoFeedMessage = 2025;
+static constexpr int kCheckPeriod = 60; // seconds
+
+class FeedPool::Window : public CMsgWnd {
+public:
+    explicit Window(FeedPool& pool) : m_pool(pool) {}
+
+private:
+    LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override {
+        if (message < kFirstFeedMessage || message >= kFirstFeedMessage + m_pool.m_feeds.size())
+            return CMsgWnd::WindowProc(message, wParam, lParam);
+        m_pool.OnFeedMessage(message);
+        return 0;
+    }
+    FeedPool& m_pool;
+};
+
+FeedPool::FeedPool(CInternalManager& manager) : m_manager(manager) {
+    if (Environment* environment = Environment::Get()) environment->RegisterFeedPool(this);
+    if (!m_manager.GetConnectionProvider()) m_manager.AddStatusListener(this, false);
+}
+
+FeedPool::~FeedPool() {
+    Stop();
+    m_manager.RemoveStatusListener(this);
+    if (Environment* environment = Environment::Get()) environment->UnregisterFeedPool(this);
+}
+
+int FeedPool::AddFeed(CFeedMgr* feed) {
+    if (std::find(m_feeds.begin(), m_feeds.end(), feed) == m_feeds.end()) m_feeds.push_back(feed);
+    return GetFeedCount();
+}
+
+bool FeedPool::Start(int windowMode) {
+    m_windowMode = windowMode;
+    if (m_manager.GetConnectionProvider()) return true;
+    if (!windowMode) return m_thread.Start([this] { return Run(); });
+    m_window = std::make_unique<Window>(*this);
+    if (!m_window->CreateMessageWindow("feedmgr", "Quillmod Message Sink")) {
+        m_window.reset();
+        return false;
+    }
+    OnTimerHeapEvent(0); // silent feeds announce nothing, so their requests are looked after by a timer
+    return true;
+}
+
+void FeedPool::Stop() {
+    if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->RemoveTimers(this);
+    if (m_window) m_window->DestroyWindow();
+    if (!m_thread.IsRunning()) return;
+    m_stop.Set();
+    m_thread.Join();
+}
+
+HWND FeedPool::GetWindow() const { return m_window ? m_window->m_hWnd : 0; }
+
+int FeedPool::GetFeedMessageId(const CFeedMgr* feed) const {
+    const auto found = std::find(m_feeds.begin(), m_feeds.end(), feed);
+    return found == m_feeds.end() ? kNoFeedMessage : int(kFirstFeedMessage) + int(found - m_feeds.begin());
+}
+
+void FeedPool::ConnectAll() {
+    for (CFeedMgr* feed : m_feeds) feed->Connect(*this);
+}
+
+void FeedPool::DisconnectAll() {
+    for (CFeedMgr* feed : m_feeds) feed->Disconnect();
+}
+
+int FeedPool::AreAllDisconnected() const {
+    return std::none_of(m_feeds.begin(), m_feeds.end(), [](const CFeedMgr* feed) { return feed->IsConnected(); });
+}
+
+void FeedPool::WaitUntilAllDisconnected() const {
+    while (!AreAllDisconnected()) Sleep(10);
+}
+
+int FeedPool::Run() {
+    std::vector<CWaitable*> waited{&m_stop};
+    for (CFeedMgr* feed : m_feeds) waited.push_back(&feed->GetEvent());
+    for (;;) {
+        const int ready = WaitAny(waited, kCheckPeriod * 1000);
+        if (ready == 0) return 0;
+        if (ready > 0 && ready <= GetFeedCount()) GetFeed(ready - 1)->ReadMessages(m_readLimit);
+        CheckTimeouts(ready == kWaitTimeout);
+    }
+}
+
+void FeedPool::OnFeedMessage(UINT message) {
+    const CInternalManager::CallScope calls(m_manager);
+    m_manager.CountNotification();
+    GetFeed(int(message - kFirstFeedMessage))->ReadMessages(m_readLimit);
+    CheckTimeouts(false);
+}
+
+void FeedPool::OnTimerHeapEvent(intptr_t) {
+    CheckTimeouts(true);
+    if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->AddTimer(kCheckPeriod, this, 0);
+}
+
+void FeedPool::CheckTimeouts(bool all) {
+    const int64_t now = m_manager.GetServerTime();
+    for (size_t i = 0; i < m_feeds.size(); ++i) // a listener that is told may stop the manager, which empties the list
+        if (all || now - m_feeds[i]->GetLastCheckTime() > kCheckPeriod) m_feeds[i]->checkTimeout();
+}
+
+bool FeedPool::DispatchLibraryCallback(tolbrin::Handle handle, int kind, const char* text, const void* data, int length) {
+    for (CFeedMgr* feed : m_feeds) {
+        if (feed->GetHandle() != handle) continue;
+        feed->OnMessage(kind, 0, text, text ? int(std::strlen(text)) : 0, data, length);
+        return true;
+    }
+    return false;
+}
+
+void FeedPool::OnFeedDisconnected(IFeed* feed, int) {
+    for (CFeedMgr* own : m_feeds)
+        if (own == feed) return own->CancelSentRequests(kErrorFeedLost);
+}

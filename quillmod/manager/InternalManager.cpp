@@ -1,0 +1,260 @@
+#include "quillmod/manager/InternalManager.h"
+
+#include "platform/core/include/Sockets.h"
+#include "platform/core/include/Text.h"
+#include "quillmod/bars/BarService.h"
+#include "quillmod/bars/HistMgr.h"
+#include "quillmod/manager/Environment.h"
+#include "quillmod/manager/FeedPool.h"
+#include "quillmod/manager/Logging.h"
+#include "quillmod/quotes/Qualifiers.h"
+#include "quillmod/quotes/QuoteMgr.h"
+#include "quillmod/ticks/TickMgr.h"
+
+#include <cstring>
+#include <utility>
+
+// yyyymmdd of a date as the compiler writes it, "Jul 25 2008".
+static constexpr int32_t BuildDate(std::string_view text) {
+    const size_t month = std::string_view("JanFebMarAprMayJunJulAugSepOctNovDec").find(text.substr(0, 3)) / 3 + 1;
+    int32_t year = 0, day = text[4] == ' ' ? 0 : text[4] - '0';
+    for (const char digit : text.substr(7)) year = year * 10 + digit - '0';
+    day = day * 10 + text[5] - '0';
+    return year * 10000 + int32_t(month) * 100 + day;
+}
+static_assert(BuildDate("Jul  5 2008") == 20080705);
+
+namespace {
+
+struct FeedLogin {
+    std::string server, user, password;
+};
+
+struct FeedRow {
+    int kind; // also its bit in the feed mask
+    int texts; // key of its server; user and password follow
+    std::unique_ptr<CFeedMgr> (*make)(CInternalManager& manager, const FeedLogin& login, int flags);
+};
+
+template <int second> std::unique_ptr<CFeedMgr> MakeTickMgr(CInternalManager& manager, const FeedLogin& login, int) {
+    auto feed = std::make_unique<CTickMgr>(manager, login.server, login.user, login.password, second);
+    feed->EnableProbe();
+    return feed;
+}
+
+constexpr FeedRow kFeeds[] = {
+    {kFeedQuotes, kTextQuoteServer,
+     [](CInternalManager& manager, const FeedLogin& login, int flags) -> std::unique_ptr<CFeedMgr> {
+         return std::make_unique<CQuoteMgr>(manager, login.server, login.user, login.password,
+                                            manager.GetStringSettingOr(kTextLogonExtra1, ""),
+                                            manager.GetStringSettingOr(kTextLogonExtra2, ""), flags | 4);
+     }},
+    {kFeedTicks, kTextTickServer, MakeTickMgr<0>},
+    {kFeedSecondTicks, kTextSecondTickServer, MakeTickMgr<1>},
+    {kFeedHistory, kTextHistoryServer,
+     [](CInternalManager& manager, const FeedLogin& login, int) -> std::unique_ptr<CFeedMgr> {
+         return std::make_unique<CHistMgr>(manager, login.server, login.user, login.password, 0);
+     }},
+};
+
+} // namespace
+
+static std::string& RollPreferences() {
+    static std::string& folder = *new std::string;
+    return folder;
+}
+std::string RollPreferencesFolder() { return RollPreferences(); }
+
+CInternalManager::CInternalManager() {
+    SetIntSetting(kSettingFeedMask, -1);
+    SetIntSetting(kSettingLockInWindowMode, 0);
+    SetIntSetting(kSettingEditableBars, 1);
+    SetIntSetting(kSettingPauseAfterStart, 1);
+    m_serverClock.Attach(this);
+}
+
+CInternalManager::~CInternalManager() {
+    Stop();
+    m_serverClock.Detach();
+    m_stopping = true; // what has been kept ends silently
+    m_kept.clear();
+}
+
+void CInternalManager::SetIntSetting(int key, int32_t value) {
+    switch (key) {
+    case kSettingTableReloadDelay:
+        if (Environment* environment = Environment::Get()) environment->SetTableReloadDelay(value);
+        return;
+    case kSettingOmitSeparator: m_priceFormatOptions.m_omitSeparator = value; return;
+    case kSettingExtraDecimals: m_priceFormatOptions.m_extraDecimals = value; return;
+    case kSettingNotificationCount: m_notifications = value; return;
+    case kSettingMessageCount: m_messages = value; return;
+    case kSettingEmptyDrainCount: m_emptyDrains = value; return;
+    }
+    if (unsigned(key) < kIntSettings) {
+        m_intSettings[size_t(key)] = value;
+        m_hasIntSetting.set(size_t(key));
+    } else {
+        m_otherIntSettings[key] = value;
+    }
+}
+
+bool CInternalManager::GetIntSetting(int key, int32_t* out) {
+    *out = 0;
+    switch (key) {
+    case kSettingTableReloadDelay: return true;
+    case kSettingNotificationCount: *out = m_notifications; return true;
+    case kSettingMessageCount: *out = m_messages; return true;
+    case kSettingEmptyDrainCount: *out = m_emptyDrains; return true;
+    case kSettingBuildDate: *out = BuildDate(__DATE__); return true;
+    }
+    if (unsigned(key) < kIntSettings) {
+        *out = m_intSettings[size_t(key)];
+        return m_hasIntSetting.test(size_t(key));
+    }
+    const auto found = m_otherIntSettings.find(key);
+    if (found == m_otherIntSettings.end()) return false;
+    *out = found->second;
+    return true;
+}
+
+void CInternalManager::SetStringSetting(int key, const char* text) {
+    if (key == kTextRollPreferences) RollPreferences() = text ? text : "";
+    else if (text && *text) m_textSettings[key] = text;
+    else m_textSettings.erase(key);
+}
+
+bool CInternalManager::GetStringSetting(int key, char* buffer, int length) {
+    if (!buffer || length <= 0) return false;
+    if (const Environment* environment = Environment::Get(); environment && key == kTextStartReply) {
+        const char* reply = reinterpret_cast<const char*>(environment->GetStartReply());
+        FormatTo(buffer, size_t(length), "%s", std::string_view(reply, strnlen(reply, 128)));
+        return true;
+    }
+    const auto found = m_textSettings.find(key);
+    if (found == m_textSettings.end()) return false;
+    FormatTo(buffer, size_t(length), "%s", found->second);
+    return true;
+}
+
+std::string CInternalManager::GetStringSettingOr(int key, const std::string& fallback) const {
+    const auto found = m_textSettings.find(key);
+    return found == m_textSettings.end() ? fallback : found->second;
+}
+
+CFeedMgr* CInternalManager::GetFeed(int kind) const {
+    for (const Feed& entry : m_feeds)
+        if (entry.kind == kind) return entry.feed.get();
+    return nullptr;
+}
+CQuoteMgr* CInternalManager::GetQuoteMgr() const { return static_cast<CQuoteMgr*>(GetFeed(kFeedQuotes)); }
+CTickMgr* CInternalManager::GetTickMgr() const { return static_cast<CTickMgr*>(GetFeed(kFeedTicks)); }
+CTickMgr* CInternalManager::GetSecondTickMgr() const { return static_cast<CTickMgr*>(GetFeed(kFeedSecondTicks)); }
+CHistMgr* CInternalManager::GetHistMgr() const { return static_cast<CHistMgr*>(GetFeed(kFeedHistory)); }
+
+void CInternalManager::MakeFeeds(const std::string& user, const std::string& password, int flags) {
+    const int32_t mask = GetIntSettingOrZero(kSettingFeedMask);
+    for (const FeedRow& row : kFeeds) {
+        if (!(mask & row.kind)) continue;
+        const FeedLogin login{GetStringSettingOr(row.texts, row.kind == kFeedQuotes ? "localhost" : kDataServerPattern),
+                              GetStringSettingOr(row.texts + 1, user), GetStringSettingOr(row.texts + 2, password)};
+        m_feeds.push_back({row.kind, row.make(*this, login, flags)});
+        m_feedPool->AddFeed(m_feeds.back().feed.get());
+    }
+}
+
+void CInternalManager::Start(const char* user, const char* password, int windowMode, int flags) {
+    if (m_feedPool) return;
+    Environment* const environment = Environment::Get();
+    if (environment && environment->IsCallbackMode()) windowMode = 0;
+    SetThreadModel(windowMode && !GetIntSettingOrZero(kSettingLockInWindowMode));
+
+    m_feedPool = std::make_unique<FeedPool>(*this);
+    m_timerHeap = CreateTimerHeap(*this, windowMode);
+    m_timerHeap->Pause();
+    m_feedPool->SetReadLimit(GetIntSettingOrZero(kSettingReadLimit));
+    MakeFeeds(user ? user : "", password ? password : "", flags);
+    if (environment) environment->StartDataManagerProcess(GetIntSettingOrZero(kSettingPauseAfterStart));
+    m_feedPool->Start(windowMode);
+    if (!m_connectionProvider) m_feedPool->ConnectAll();
+    if (GetTickMgr() || GetHistMgr() || GetSecondTickMgr()) m_barService = std::make_unique<CBarService>(GetQuoteMgr(), GetTickMgr(), GetHistMgr(), GetSecondTickMgr());
+    m_qualifiers = std::make_unique<CQualifiers>("Qualifiers.tab");
+    m_serverClock.SetEnabled(GetIntSettingOrZero(kSettingServerClock));
+    m_serverClock.Subscribe();
+    m_timerHeap->Resume();
+}
+
+template <class T> void CInternalManager::End(std::unique_ptr<T> object) {
+    if (m_calls) KeepUntilEnd(std::move(object));
+}
+
+void CInternalManager::Stop() {
+    if (!m_feedPool || m_stopping.exchange(true)) return;
+    m_timerHeap->Pause();
+    // While there are feeds, all that hosts still hold gives up its requests, quotes and timers; it stays readable.
+    if (!m_barSetCache.empty()) FlushBarSetCache();
+    CloseLiveSets();
+    m_barService.reset();
+    m_serverClock.Unsubscribe();
+    CQuoteMgr* const quotes = GetQuoteMgr();
+    if (quotes && GetIntSettingOrZero(kSettingCloseDataManager)) quotes->SendCloseCommand();
+
+    m_feedPool->Stop();
+    m_deferredCalls.Clear();
+    m_feedPool->DisconnectAll();
+    if (!m_connectionProvider) m_feedPool->WaitUntilAllDisconnected();
+    m_feedPool->ClearFeeds();
+    for (Feed& entry : std::exchange(m_feeds, {})) End(std::move(entry.feed));
+    End(std::move(m_feedPool));
+    m_timerHeap->Close();
+    End(std::move(m_timerHeap));
+    m_marketInfo.ForgetEntitlements();
+    m_qualifiers.reset();
+    m_stopping = false;
+}
+
+void CInternalManager::AddLiveSet(ILiveSet* set) {
+    IAutoLock lock(this);
+    m_liveSets.insert(set);
+}
+
+void CInternalManager::RemoveLiveSet(ILiveSet* set) {
+    IAutoLock lock(this);
+    m_liveSets.erase(set);
+}
+
+void CInternalManager::CloseLiveSets() {
+    for (;;) {
+        ILiveSet* set;
+        {
+            IAutoLock lock(this);
+            if (m_liveSets.empty()) return;
+            set = *m_liveSets.begin();
+            m_liveSets.erase(m_liveSets.begin());
+        }
+        set->Close(); // may end other sets
+    }
+}
+
+void CInternalManager::StartWithConnectionProvider(IConnectionProvider* provider) {
+    m_connectionProvider = provider;
+    Start("LENT", "LENT", 1, 0); // no feed logs on over lent connections
+}
+
+void CInternalManager::StopConnectionProvider() {
+    Stop();
+    m_connectionProvider = nullptr;
+}
+
+tolbrin::Handle CInternalManager::GetFeedHandle(int kind) {
+    if (m_connectionProvider) return m_connectionProvider->GetFeedHandle(kind);
+    const CFeedMgr* const feed = GetFeed(kind);
+    return feed ? feed->GetHandle() : 0;
+}
+
+int CInternalManager::DispatchFeedMessage(int feedKind, int kind, int sub, const char* text, int textLength, const void* data, int length) {
+    CFeedMgr* const feed = feedKind == kFeedNews ? nullptr : GetFeed(feedKind);
+    return feed ? feed->OnMessage(kind, sub, text, textLength, data, length) : 0;
+}
+
+int32_t CInternalManager::GetServerTime() { return m_serverClock.GetServerTime(); }

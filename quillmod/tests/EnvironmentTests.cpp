@@ -1,0 +1,117 @@
+#include "platform/core/include/Bus.h"
+#include "platform/core/include/Bytes.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/IniFile.h"
+#include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Registry.h"
+#include "quillmod/include/ProxyPassword.h"
+#include "quillmod/include/Quillmod.h"
+#include "quillmod/manager/Environment.h"
+#include "tests/support/FakeTolbrin.h"
+#include "tests/support/TestHome.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+// The layer has a function of the same name.
+using LibraryEnvironment = class Environment;
+
+namespace {
+
+TEST(EnvironmentStart, TellsTheDataAccessLibraryWhoStartsIt) {
+    const struct { const char *name, *text; uint32_t flags; int code; const char *sentName, *sentText; } kCases[] = {
+        {"watch", "", 0, 175, "watch", ""},
+        {"A name of 20 letters", "sixsix", kStartOtherCode, 1001, "A name of 20", "sixs"},
+        {"A name of 20 letters", "x", kStartNoDataManager, 175, "'A name of 2", "x"},
+    };
+    for (const auto& c : kCases) {
+        FakeTolbrin tolbrin;
+        LibraryEnvironment environment(c.name, 666, c.text, 20050315, c.flags);
+        EXPECT_TRUE(environment.Start());
+        const FakeTolbrin::Call call = tolbrin.Calls("Attach").at(0);
+        EXPECT_EQ(call.mode, c.code);
+        ByteReader identity(call.text);
+        EXPECT_EQ(identity.Text(14), c.sentName);
+        EXPECT_EQ(identity.U16(), 666);
+        EXPECT_EQ(identity.U8(), 3);
+        EXPECT_EQ(identity.U8(), 15);
+        EXPECT_EQ(identity.U16(), 2005);
+        EXPECT_EQ(identity.Text(6), c.sentText);
+    }
+}
+
+TEST(EnvironmentStart, HandsOverTheProxyOnlyWhenThereIsOne) {
+    FakeTolbrin tolbrin;
+    LibraryEnvironment environment("watch", 1, "", 20050315, 0);
+    CRegKey::DeleteTree(kRegMachine, "Software\\Kvr");
+    EXPECT_FALSE(environment.ApplyProxySettings());
+    CRegKey key;
+    ASSERT_TRUE(key.Create(kRegMachine, "Software\\Kvr"));
+    key.SetDword("UseProxy", 0);
+    EXPECT_TRUE(environment.ApplyProxySettings());
+    EXPECT_TRUE(tolbrin.Calls("SetProxy").empty());
+
+    key.SetDword("UseProxy", 1);
+    EXPECT_FALSE(environment.ApplyProxySettings());
+    const auto store = [&](std::string password) {
+        std::vector<uint8_t> packed(password.size() * 2 + 100);
+        const int size = ProxyPassword::CompressBuffer(reinterpret_cast<const uint8_t*>(password.data()), packed.data(), 1,
+                                                       int32_t(password.size()), int32_t(packed.size()));
+        key.SetBinary("ProxyPassword", packed.data(), size_t(size));
+    };
+    key.SetText("ProxyHostName", "proxy.localhost");
+    key.SetDword("ProxyPort", 8080);
+    key.SetText("ProxyUserName", "me");
+    store("secret");
+    EXPECT_TRUE(environment.ApplyProxySettings());
+    const FakeTolbrin::Call call = tolbrin.Calls("SetProxy").at(0);
+    EXPECT_EQ(call.text, "proxy.localhost");
+    EXPECT_EQ(call.value, 8080);
+    EXPECT_EQ(call.mode, 5);
+    EXPECT_EQ(call.options, "me secret");
+    store(std::string(1024, 'x'));
+    EXPECT_FALSE(environment.ApplyProxySettings());
+    CRegKey::DeleteTree(kRegMachine, "Software\\Kvr");
+}
+
+TEST(EnvironmentStart, WithoutEnvironmentThereAreNoManagers) {
+    FakeTolbrin tolbrin;
+    EXPECT_EQ(Quillmod::CreateInstance("a"), nullptr);
+    EXPECT_EQ(Quillmod::GetInstance("a"), nullptr);
+    Quillmod::DestroyInstance(nullptr);
+    Quillmod::Shutdown();
+    tolbrin.SetResult("Attach", tolbrin::kRefused);
+    EXPECT_EQ(Quillmod::Init("watch", 666, "", 20050315, 0), 0);
+    EXPECT_EQ(Quillmod::CreateInstance("a"), nullptr);
+}
+
+// A script in place of the program: it tells its arguments and is gone before it was ever ready.
+TEST(DataManagerStart, UsesTheFolderOfTheIniFileUnlessTheProgramRuns) {
+    const std::string folder = TestHome::Folder() + "program files/", said = folder + "said";
+    std::filesystem::create_directories(folder);
+    WriteWholeFile(folder + "daskel", "#!/bin/sh\necho \"$@\" > '" + said + "'\n");
+    std::filesystem::permissions(folder + "daskel", std::filesystem::perms::owner_all);
+
+    for (const std::string& path : {folder, folder.substr(0, folder.size() - 1)}) {
+        std::filesystem::remove(said);
+        WritePrivateProfileString("DASKEL", "startpath", path, "daskel.ini");
+        LibraryEnvironment environment("watch", 1, "", 20050315, kStartHidden | kStartDebug);
+        EXPECT_FALSE(environment.StartDataManagerProcess(0));
+        std::string arguments;
+        EXPECT_TRUE(ReadWholeFile(said, arguments));
+        EXPECT_EQ(arguments, "HIDE DEBUG\n");
+    }
+
+    std::filesystem::remove(said);
+    EXPECT_TRUE(LibraryEnvironment("watch", 1, "", 20050315, kStartNoDataManager).StartDataManagerProcess(0));
+    CMsgWnd frame;
+    frame.CreateMessageWindow("AfxFrameOrView42", "Zentrik Data Manager");
+    PublishWindow({frame.m_hWnd, "AfxFrameOrView42", "Zentrik Data Manager"});
+    EXPECT_TRUE(LibraryEnvironment("watch", 1, "", 20050315, 0).StartDataManagerProcess(0));
+    WithdrawWindow(frame.m_hWnd);
+    EXPECT_FALSE(FileExists(said));
+    WritePrivateProfileString("DASKEL", "startpath", "", "daskel.ini");
+}
+
+} // namespace
