@@ -14,8 +14,7 @@
 
 #include <filesystem>
 
-// The layer has a function of the same name.
-using LibraryEnvironment = class Environment;
+using LibraryEnvironment = class Environment; // the layer has a function of that name
 
 namespace {
 

@@ -1,8 +1,9 @@
 #include "platform/core/include/Clock.h"
 #include "quillmod/include/Errors.h"
+#include "quillmod/manager/Environment.h"
+#include "quillmod/manager/FeedMgr.h"
 #include "quillmod/manager/FeedPool.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/FeedMgr.h"
 #include "tests/support/FakeTolbrin.h"
 
 #include <gmock/gmock.h>
@@ -12,6 +13,7 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using LibraryEnvironment = class Environment; // the layer has a function of that name
 
 namespace {
 
@@ -161,6 +163,29 @@ TEST_F(Feed, ARequestWithoutAnswerEndsAfterFourMinutes) {
     SetTestClock(1000061, 0); // no message comes, and still somebody looks
     EXPECT_TRUE(PumpFor(5000, [&] { return errors.size() == 2; }));
     ClearTestClock();
+}
+
+TEST(FeedCallbacks, BringMessagesWithoutAPump) {
+    FakeTolbrin tolbrin;
+    LibraryEnvironment::Set(std::make_unique<LibraryEnvironment>("watch", 1, "", 20050315, kStartCallbacks | kStartNoDataManager));
+    ASSERT_TRUE(LibraryEnvironment::Get()->Start());
+    {
+        CInternalManager manager;
+        manager.SetIntSetting(kSettingFeedMask, 0);
+        manager.Start("", "", 1, 0);
+        EXPECT_FALSE(manager.IsSingleThreaded());
+        TestFeed feed(manager);
+        FeedPool pool(manager);
+        pool.AddFeed(&feed);
+        pool.Start(0);
+        pool.ConnectAll();
+        tolbrin.Connect(tolbrin::kHistory);
+        tolbrin.Send(tolbrin::kHistory, 77, 0, "", "data");
+        EXPECT_TRUE(feed.IsConnected());
+        EXPECT_THAT(feed.got, ElementsAre("data"));
+        pool.Stop();
+    }
+    LibraryEnvironment::Set(nullptr);
 }
 
 TEST_F(Feed, KeepsItsEntitlements) {
