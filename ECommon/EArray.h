@@ -10,10 +10,10 @@
 #include <utility>
 #include <vector>
 
-#define EARRAY_CHECK(condition, result)                                                                                                       \
-    if (!(condition)) {                                                                                                                       \
-        ReportCheck(__FILE__, __LINE__, __func__, #condition);                                                                                \
-        return result;                                                                                                                        \
+#define EARRAY_CHECK(condition, result)                                                                                                    \
+    if (!(condition)) {                                                                                                                    \
+        ReportCheck(__FILE__, __LINE__, __func__, #condition);                                                                             \
+        return result;                                                                                                                     \
     }
 
 // New elements start as zeros. A refused call reports itself and changes nothing.
@@ -32,8 +32,10 @@ public:
 
     bool SetSize(Index size) {
         EARRAY_CHECK(int64_t(size) >= 0, false)
-        if (size == 0) m_items = {};
-        else m_items.resize(size_t(size));
+        if (size == 0)
+            m_items = {};
+        else
+            m_items.resize(size_t(size));
         return true;
     }
     bool SetAtGrow(Index i, Arg item) {

@@ -12,14 +12,50 @@
 
 namespace {
 
-constexpr const char* kNames[] = {
-    "Whole", "Halves", "Quarters", "8ths", "16ths", "32nds", "64ths", "128ths", "256ths", "512ths", "1024ths",
-    "Decimal1", "Decimal2", "Decimal3", "Decimal4", "Decimal5", "Decimal6", "Decimal7", "Decimal8", "Decimal9", "Decimal10",
-    "Times10", "Times100", "Times1000", "Times10000", "Times100000", "Times1000000", "Times10000000", "Times100000000",
-    "Times1000000000", "Times10000000000",
-    "256thsAs64thsAndHalf64ths", "256thsAs32ndsAndHalf32nds", "256thsAs32ndsAndQuarter32nds", nullptr, "256thsAs256", "256thsAs64ths",
-    "256thsAs32nds", "256thsAs8ths", "400ths", "Date", "Time", "Commas", "ASCII",
-};
+constexpr const char* kNames[] = {"Whole",
+                                  "Halves",
+                                  "Quarters",
+                                  "8ths",
+                                  "16ths",
+                                  "32nds",
+                                  "64ths",
+                                  "128ths",
+                                  "256ths",
+                                  "512ths",
+                                  "1024ths",
+                                  "Decimal1",
+                                  "Decimal2",
+                                  "Decimal3",
+                                  "Decimal4",
+                                  "Decimal5",
+                                  "Decimal6",
+                                  "Decimal7",
+                                  "Decimal8",
+                                  "Decimal9",
+                                  "Decimal10",
+                                  "Times10",
+                                  "Times100",
+                                  "Times1000",
+                                  "Times10000",
+                                  "Times100000",
+                                  "Times1000000",
+                                  "Times10000000",
+                                  "Times100000000",
+                                  "Times1000000000",
+                                  "Times10000000000",
+                                  "256thsAs64thsAndHalf64ths",
+                                  "256thsAs32ndsAndHalf32nds",
+                                  "256thsAs32ndsAndQuarter32nds",
+                                  nullptr,
+                                  "256thsAs256",
+                                  "256thsAs64ths",
+                                  "256thsAs32nds",
+                                  "256thsAs8ths",
+                                  "400ths",
+                                  "Date",
+                                  "Time",
+                                  "Commas",
+                                  "ASCII"};
 
 constexpr std::array<double, 256> kUnits = [] {
     std::array<double, 256> units{};
@@ -41,14 +77,18 @@ constexpr bool IsBinary(uint8_t type) { return type >= 1 && type <= 10; }
 constexpr bool IsDecimal(uint8_t type) { return type >= 11 && type <= 20; }
 
 constexpr int32_t Held(double value) { return int32_t(std::clamp(value, -2147483648.0, 2147483647.0)); }
-constexpr int64_t Denominator(uint8_t type) { return IsBinary(type) ? 1 << type : type >= 11 && type <= 19 ? int64_t(Power10(type - 10)) : 1; }
+constexpr int64_t Denominator(uint8_t type) {
+    return IsBinary(type) ? 1 << type : type >= 11 && type <= 19 ? int64_t(Power10(type - 10)) : 1;
+}
 
 // A short text that grows at its end; prices are written on every paint, so nothing here allocates.
 struct Buffer {
     char text[64];
     char* end = text;
     void Add(char c) { *end++ = c; }
-    void Add(const char* s) { while (*s) *end++ = *s++; }
+    void Add(const char* s) {
+        while (*s) *end++ = *s++;
+    }
     void Number(uint64_t value, int width = 1) { // with leading zeros
         char digits[20];
         const int count = int(std::to_chars(digits, digits + 20, value).ptr - digits);
@@ -80,8 +120,10 @@ void Fraction256(Buffer& out, int64_t value, uint8_t type) {
     const uint64_t magnitude = Buffer::Magnitude(value), whole = magnitude / 256, rest = magnitude % 256;
     const bool thirds = type == 32 || type == 33;
     if (value < 0) out.Add('-');
-    if (whole) out.Number(whole);
-    else if (thirds) out.Add('0');
+    if (whole)
+        out.Number(whole);
+    else if (thirds)
+        out.Add('0');
     const int width = whole || thirds ? 2 : 1;
     switch (type) {
     case 31:
@@ -100,9 +142,7 @@ void Fraction256(Buffer& out, int64_t value, uint8_t type) {
         out.Add(" \"");
         out.Number(rest / 4, width);
         break;
-    default:
-        out.Add(" '");
-        out.Number(rest / 8, width);
+    default: out.Add(" '"); out.Number(rest / 8, width);
     }
 }
 
@@ -190,8 +230,10 @@ std::string PriceToText64(int64_t price, uint8_t type) {
         out.Signed(price);
     } else if (IsBinary(type)) {
         const uint64_t magnitude = Buffer::Magnitude(price), whole = magnitude >> type, rest = magnitude & ((1u << type) - 1);
-        if (whole) out.Signed(price < 0 ? -int64_t(whole) : int64_t(whole));
-        else out.Add(rest == 0 ? "0" : price < 0 ? "-0" : " 0"); // the blank aligns it with negative ones
+        if (whole)
+            out.Signed(price < 0 ? -int64_t(whole) : int64_t(whole));
+        else
+            out.Add(rest == 0 ? "0" : price < 0 ? "-0" : " 0"); // the blank aligns it with negative ones
         out.Add('\'');
         out.Number(rest, rest == 0 ? 1 : type <= 3 ? 1 : type <= 6 ? 2 : type <= 9 ? 3 : 4);
     } else if (IsDecimal(type)) {

@@ -6,8 +6,17 @@
 
 // The codes that the programs name; the others go by their number.
 enum PriceTypeCode : uint8_t {
-    kPriceWhole = 0, kPrice256ths = 8, kPriceDecimal1 = 11, kPriceDecimal2 = 12, kPriceDecimal3 = 13, kPriceDecimal4 = 14,
-    kPriceDate = 40, kPriceTime = 41, kPriceCommas = 42, kPriceAscii = 43, kPriceUndefined = 255
+    kPriceWhole = 0,
+    kPrice256ths = 8,
+    kPriceDecimal1 = 11,
+    kPriceDecimal2 = 12,
+    kPriceDecimal3 = 13,
+    kPriceDecimal4 = 14,
+    kPriceDate = 40,
+    kPriceTime = 41,
+    kPriceCommas = 42,
+    kPriceAscii = 43,
+    kPriceUndefined = 255
 };
 
 class PriceType {

@@ -91,7 +91,8 @@ void ETime::SetYMD(int year, int month, int day) {
         m_value = MaxValue().m_value;
     } else {
         month = std::clamp(month, 1, 12);
-        const uint32_t days = kYearEnds[size_t(year - 1 - kFirstYear)] + kMonthStarts[IsLeapYear(year)][size_t(month) - 1] + uint32_t(day - 1);
+        const uint32_t days =
+            kYearEnds[size_t(year - 1 - kFirstYear)] + kMonthStarts[IsLeapYear(year)][size_t(month) - 1] + uint32_t(day - 1);
         m_value = GetTimeOfDay() + days * kDay;
     }
 }
@@ -300,6 +301,4 @@ uint32_t ETimer::Remaining(uint32_t now) const {
     return left > 0 ? std::min(uint32_t(left), dwSpan) : 0;
 }
 
-std::string ETimer::Dump() const {
-    return ::Format("dwLastTime=%08X; dwNextTime=%08X; dwSpan=%08X", dwLastTime, dwNextTime, dwSpan);
-}
+std::string ETimer::Dump() const { return ::Format("dwLastTime=%08X; dwNextTime=%08X; dwSpan=%08X", dwLastTime, dwNextTime, dwSpan); }

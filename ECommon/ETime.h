@@ -24,8 +24,14 @@ public:
     explicit ETime(const FILETIME& time);
 
     constexpr uint32_t GetValue() const { return m_value; }
-    constexpr ETime& operator+=(ETime span) { m_value += span.m_value; return *this; }
-    constexpr ETime& operator-=(ETime span) { m_value -= span.m_value; return *this; }
+    constexpr ETime& operator+=(ETime span) {
+        m_value += span.m_value;
+        return *this;
+    }
+    constexpr ETime& operator-=(ETime span) {
+        m_value -= span.m_value;
+        return *this;
+    }
     friend constexpr ETime operator+(ETime a, ETime b) { return a += b; }
     friend constexpr ETime operator-(ETime a, ETime b) { return a -= b; }
     friend constexpr auto operator<=>(ETime a, ETime b) = default;
@@ -78,7 +84,7 @@ public:
     ETimer();
     void Start(uint32_t span);
     void Stop() { Start(0); }
-    void Restart();   // the same span from now on
+    void Restart(); // the same span from now on
     void ExpireNow();
     bool IsActive() const { return dwSpan != 0; }
     // The clock value 0 counts as expired. With `restart` the next period begins where this one ended.

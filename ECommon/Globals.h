@@ -48,7 +48,7 @@ public:
     std::string m_sStatisticsName = "Statistics";
     std::string m_szModulePath;
     std::string m_szProgramFolder;
-    std::string m_sPelTextFolder; // market-hours and corporate-actions tables
+    std::string m_sPelTextFolder;          // market-hours and corporate-actions tables
     std::array<TableFile, 4> m_TableFiles; // Zentrik market hours, market hours, corporate actions, others
     int m_nVersionMajor = 6, m_nVersionMinor = 2, m_nVersionBuild = 1, m_nVersionRevision = 0;
 

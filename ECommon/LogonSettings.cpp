@@ -31,12 +31,9 @@ struct TextRow {
     const char* host;
 };
 constexpr TextRow kTexts[] = {
-    {"TicSrv", &LogonSettings::TicSrv, kDataServerPattern},
-    {"HistSrv", &LogonSettings::HistSrv, kDataServerPattern},
-    {"DediRor", &LogonSettings::DediRor, kDataServerPattern},
-    {"IntlTicSrv", &LogonSettings::IntlTicSrv, kDataServerPattern},
-    {"NL2Srv", &LogonSettings::NL2Srv, kDataServerPattern},
-    {"hotListSrv", &LogonSettings::hotListSrv, "xml.zentrik.example"},
+    {"TicSrv", &LogonSettings::TicSrv, kDataServerPattern},   {"HistSrv", &LogonSettings::HistSrv, kDataServerPattern},
+    {"DediRor", &LogonSettings::DediRor, kDataServerPattern}, {"IntlTicSrv", &LogonSettings::IntlTicSrv, kDataServerPattern},
+    {"NL2Srv", &LogonSettings::NL2Srv, kDataServerPattern},   {"hotListSrv", &LogonSettings::hotListSrv, "xml.zentrik.example"},
 };
 
 } // namespace

@@ -24,6 +24,6 @@ struct LogonSettings {
     void Write(CRegKey& key) const;
 
     static std::string ProfilePath(int major = 6, int minor = 2, int build = 1); // below the user root
-    bool ReadFromProfile(const std::string& path = ProfilePath()); // false without that key
+    bool ReadFromProfile(const std::string& path = ProfilePath());               // false without that key
     bool WriteToProfile() const;
 };

@@ -10,11 +10,15 @@
 // Holds a section for a scope; a null section guards nothing.
 class CritSecGuard {
 public:
-    explicit CritSecGuard(CCriticalSection* section) : m_section(section) { if (m_section) m_section->Lock(); }
+    explicit CritSecGuard(CCriticalSection* section) : m_section(section) {
+        if (m_section) m_section->Lock();
+    }
     ~CritSecGuard() { Unlock(); }
     CritSecGuard(const CritSecGuard&) = delete;
     CritSecGuard& operator=(const CritSecGuard&) = delete;
-    void Unlock() { if (m_section) std::exchange(m_section, nullptr)->Unlock(); }
+    void Unlock() {
+        if (m_section) std::exchange(m_section, nullptr)->Unlock();
+    }
 
 private:
     CCriticalSection* m_section;

@@ -11,14 +11,18 @@ namespace {
 
 enum ElementCode : uint8_t { kByte, kWord, kDWord, kFloat, kDouble };
 constexpr uint32_t kSizes[8] = {1, 2, 4, 4, 8, 0, 0, 0};
-constexpr uint8_t kTypeBits = 0x07, kWidthBits = 0x18, kOneByte = 0x08, kTwoBytes = 0x10, kFourBytes = 0x18, kTypedBlock = 0x20, kBlock = 0x80;
+constexpr uint8_t kTypeBits = 0x07, kWidthBits = 0x18, kOneByte = 0x08, kTwoBytes = 0x10, kFourBytes = 0x18, kTypedBlock = 0x20,
+                  kBlock = 0x80;
 constexpr uint32_t kWidths[4] = {0, 1, 2, 4}; // by the width bits
 constexpr size_t kLongestText = 32766;        // its length plus one is a signed 16-bit number
 
 template <class T> constexpr uint8_t CodeOf() {
-    if constexpr (std::is_same_v<T, float>) return kFloat;
-    else if constexpr (std::is_same_v<T, double>) return kDouble;
-    else return sizeof(T) == 1 ? kByte : sizeof(T) == 2 ? kWord : kDWord;
+    if constexpr (std::is_same_v<T, float>)
+        return kFloat;
+    else if constexpr (std::is_same_v<T, double>)
+        return kDouble;
+    else
+        return sizeof(T) == 1 ? kByte : sizeof(T) == 2 ? kWord : kDWord;
 }
 
 // Signs are not stored: narrower numbers widen as unsigned ones.
@@ -29,7 +33,12 @@ template <class T> T Convert(const uint8_t* stored, uint8_t code) {
     case kByte: number = *stored; break;
     case kWord: number = Get16le(stored); break;
     case kDWord: number = Get32le(stored); break;
-    case kFloat: { float f; std::memcpy(&f, stored, sizeof f); real = f; break; }
+    case kFloat: {
+        float f;
+        std::memcpy(&f, stored, sizeof f);
+        real = f;
+        break;
+    }
     default: real = GetDoubleLe(stored);
     }
     if constexpr (std::is_floating_point_v<T>) {
@@ -108,8 +117,10 @@ bool StreamData::CloseBlock(int number) {
     while (!m_blocks.empty()) {
         const Block block = m_blocks.back();
         m_blocks.pop_back();
-        if (m_reading) m_position = block.end;
-        else Put32le(&m_bytes[block.start - 4], uint32_t(m_bytes.size() - block.start));
+        if (m_reading)
+            m_position = block.end;
+        else
+            Put32le(&m_bytes[block.start - 4], uint32_t(m_bytes.size() - block.start));
         if (number == 0 || number == block.number) return true;
     }
     return false;
@@ -150,8 +161,10 @@ template <class T> void StreamData::Get(T* values, uint32_t count, T fallback) {
             const uint32_t stored = std::min(header.count, BytesLeft() / size);
             const uint8_t* data = Take(size_t(stored) * size);
             for (; got < std::min(stored, count); ++got, data += size) {
-                if (code == CodeOf<T>() && !std::is_same_v<T, bool>) std::memcpy(&values[got], data, sizeof(T));
-                else values[got] = Convert<T>(data, code);
+                if (code == CodeOf<T>() && !std::is_same_v<T, bool>)
+                    std::memcpy(&values[got], data, sizeof(T));
+                else
+                    values[got] = Convert<T>(data, code);
             }
             if (stored < header.count) Take(BytesLeft()); // cut in the middle of a value
         }

@@ -54,12 +54,36 @@ public:
     void PutByte(uint8_t value) { PutByte(&value); }
     void PutDWord(uint32_t value) { PutDWord(&value); }
     void PutDouble(double value) { PutDouble(&value); }
-    int32_t GetLong(int32_t fallback = 0) { int32_t v; GetLong(&v, 1, fallback); return v; }
-    int16_t GetShort(int16_t fallback = 0) { int16_t v; GetShort(&v, 1, fallback); return v; }
-    uint8_t GetByte(uint8_t fallback = 0) { uint8_t v; GetByte(&v, 1, fallback); return v; }
-    uint32_t GetDWord(uint32_t fallback = 0) { uint32_t v; GetDWord(&v, 1, fallback); return v; }
-    double GetDouble(double fallback = 0) { double v; GetDouble(&v, 1, fallback); return v; }
-    std::string GetString() { std::string text; GetString(text); return text; }
+    int32_t GetLong(int32_t fallback = 0) {
+        int32_t v;
+        GetLong(&v, 1, fallback);
+        return v;
+    }
+    int16_t GetShort(int16_t fallback = 0) {
+        int16_t v;
+        GetShort(&v, 1, fallback);
+        return v;
+    }
+    uint8_t GetByte(uint8_t fallback = 0) {
+        uint8_t v;
+        GetByte(&v, 1, fallback);
+        return v;
+    }
+    uint32_t GetDWord(uint32_t fallback = 0) {
+        uint32_t v;
+        GetDWord(&v, 1, fallback);
+        return v;
+    }
+    double GetDouble(double fallback = 0) {
+        double v;
+        GetDouble(&v, 1, fallback);
+        return v;
+    }
+    std::string GetString() {
+        std::string text;
+        GetString(text);
+        return text;
+    }
 
 private:
     struct Block {

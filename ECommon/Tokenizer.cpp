@@ -21,8 +21,14 @@ char* CTokenizer::Next(int n, bool parens) {
     int depth = 0;
     for (; m_position < m_text.size(); ++m_position) {
         const char c = m_text[m_position];
-        if (parens && c == '(') { ++depth; continue; }
-        if (parens && c == ')') { depth = std::max(depth - 1, 0); continue; }
+        if (parens && c == '(') {
+            ++depth;
+            continue;
+        }
+        if (parens && c == ')') {
+            depth = std::max(depth - 1, 0);
+            continue;
+        }
         if (depth > 0 || !IsDelimiter(&c) || n-- > 1) continue;
         end = m_position++;
         m_text[end] = 0;

@@ -13,11 +13,19 @@ static ETime At(int year, int month, int day, int hours = 0, int minutes = 0, in
 }
 
 TEST(ETime, CountsTwoSecondUnitsFrom1801) {
-    const struct { ETime time; uint32_t value; } cases[] = {
-        {At(2000, 1, 1), 3139905600u},      {At(2005, 12, 25, 10, 30), 3234316500u}, {At(1801, 6, 1), 15768000u},
-        {At(2073, 1, 1), 4291790400u},      {At(2004, 2, 29), At(2004, 2, 28).GetValue() + ETime::kDay},
-        {At(1900, 2, 29), At(1900, 3, 1).GetValue()}, {At(2001, 2, 29), At(2001, 3, 1).GetValue()},
-        {At(2000, 1, 0), At(1999, 12, 31).GetValue()}, {At(2005, 1, 1, 10, 30, 59), At(2005, 1, 1, 10, 30, 58).GetValue()},
+    const struct {
+        ETime time;
+        uint32_t value;
+    } cases[] = {
+        {At(2000, 1, 1), 3139905600u},
+        {At(2005, 12, 25, 10, 30), 3234316500u},
+        {At(1801, 6, 1), 15768000u},
+        {At(2073, 1, 1), 4291790400u},
+        {At(2004, 2, 29), At(2004, 2, 28).GetValue() + ETime::kDay},
+        {At(1900, 2, 29), At(1900, 3, 1).GetValue()},
+        {At(2001, 2, 29), At(2001, 3, 1).GetValue()},
+        {At(2000, 1, 0), At(1999, 12, 31).GetValue()},
+        {At(2005, 1, 1, 10, 30, 59), At(2005, 1, 1, 10, 30, 58).GetValue()},
         {At(2005, 1, 1, 24), At(2005, 1, 2).GetValue()},
     };
     for (const auto& c : cases) EXPECT_EQ(c.time.GetValue(), c.value) << c.time.Format();
@@ -46,7 +54,12 @@ TEST(ETime, EveryDayReadsBackAsItWasSet) {
 
 TEST(ETime, ReadsTypedDatesAndTimes) {
     const ETime start = At(1999, 9, 9, 1, 2, 4);
-    const struct { const char* text; bool date, time; ETime result; const char* rest; } cases[] = {
+    const struct {
+        const char* text;
+        bool date, time;
+        ETime result;
+        const char* rest;
+    } cases[] = {
         {"12/25/2005 10:30:00", true, true, At(2005, 12, 25, 10, 30), ""},
         {"12-25-05", true, true, At(2005, 12, 25, 1, 2, 4), ""},
         {"1/2/05", true, false, At(2005, 1, 2, 1, 2, 4), ""},
@@ -114,7 +127,9 @@ TEST(ETime, ConvertsToAndFromSystemTimes) {
 }
 
 TEST(ETime, KnowsSummerTimeToTheHour) {
-    const struct { ETime first, last; } summers[] = {
+    const struct {
+        ETime first, last;
+    } summers[] = {
         {At(2006, 4, 2, 2), At(2006, 10, 29, 1, 59, 58)},
         {At(2007, 3, 11, 2), At(2007, 11, 4, 1, 59, 58)},
         {At(1989, 4, 2, 2), At(1989, 10, 29, 1, 59, 58)},

@@ -77,10 +77,17 @@ TEST(Globals, AnswerAlsoWithoutABlock) {
 
 TEST(Globals, AreFitForRelease) {
     const CGlobals block;
-    const struct { int32_t value, wanted; } checks[] = {
-        {block.m_nZentrikHotlistRefreshInterval, 30}, {block.m_bReleasableToInternalTesters, 1}, {block.m_bUseA2ZSymbolMapper, 1},
-        {block.m_bEnableOrvaneCyclesStudy, 0}, {block.m_bEnableWipStudies, 0}, {block.m_bDebugTestHScalePane, 0},
-        {block.m_bImmediatelyUnsubscribeSnapshot, 0}, {block.m_bDoNotKillModelessMessageBox, 0},
+    const struct {
+        int32_t value, wanted;
+    } checks[] = {
+        {block.m_nZentrikHotlistRefreshInterval, 30},
+        {block.m_bReleasableToInternalTesters, 1},
+        {block.m_bUseA2ZSymbolMapper, 1},
+        {block.m_bEnableOrvaneCyclesStudy, 0},
+        {block.m_bEnableWipStudies, 0},
+        {block.m_bDebugTestHScalePane, 0},
+        {block.m_bImmediatelyUnsubscribeSnapshot, 0},
+        {block.m_bDoNotKillModelessMessageBox, 0},
     };
     for (const auto& c : checks) EXPECT_EQ(c.value, c.wanted) << &c - checks;
 }
@@ -119,7 +126,10 @@ public:
     QueueWindow() {
         CreateMessageWindow("QueueWindow", "");
         for (UINT message : {WM_QMESSAGEQUEUE, kFirstQueueMessage})
-            BindMessage(message, [this, message](WPARAM w, LPARAM) { received.push_back({message, w}); return 0; });
+            BindMessage(message, [this, message](WPARAM w, LPARAM) {
+                received.push_back({message, w});
+                return 0;
+            });
     }
     std::vector<std::pair<UINT, WPARAM>> received;
 };
@@ -136,7 +146,9 @@ TEST(MyMessageQueue, WakesTheFrameOnceAndKeepsTheOrder) {
 
     window.received.clear();
     globals.m_bEnableWindowsMessageQueueAlternative = 1;
-    std::thread([&] { for (WPARAM i = 0; i < 250; ++i) queue.Post(kFirstQueueMessage, i, -1); }).join();
+    std::thread([&] {
+        for (WPARAM i = 0; i < 250; ++i) queue.Post(kFirstQueueMessage, i, -1);
+    }).join();
     PumpFor(100);
     EXPECT_EQ(window.received.size(), 1u);
     for (WPARAM i = 0; i < 250; ++i) {

@@ -23,20 +23,23 @@ static std::string Bytes(std::initializer_list<int> bytes) { return {bytes.begin
 
 TEST(StreamData, KeepsTheFileFormat) {
     EXPECT_EQ(Written([](StreamData& out) {
-        out.PutLong(100);
-        out.PutString("AB");
-        out.PutDouble(1.5);
-    }), Bytes({1, 0, 0xB8, 22, 0, 0, 0, 2, 100, 0, 0, 0, 1, 3, 0, 8, 3, 'A', 'B', 0, 4, 0, 0, 0, 0, 0, 0, 0xF8, 0x3F}));
+                  out.PutLong(100);
+                  out.PutString("AB");
+                  out.PutDouble(1.5);
+              }),
+              Bytes({1, 0, 0xB8, 22, 0, 0, 0, 2, 100, 0, 0, 0, 1, 3, 0, 8, 3, 'A', 'B', 0, 4, 0, 0, 0, 0, 0, 0, 0xF8, 0x3F}));
     EXPECT_EQ(Written([](StreamData& out) {
-        out.PutLong(100);
-        out.OpenBlock();
-        const int16_t words[] = {-2, 7};
-        out.PutShort(words, 2);
-    }), Bytes({1, 0, 0xB8, 16, 0, 0, 0, 2, 100, 0, 0, 0, 0xB8, 6, 0, 0, 0, 9, 2, 0xFE, 0xFF, 7, 0}));
+                  out.PutLong(100);
+                  out.OpenBlock();
+                  const int16_t words[] = {-2, 7};
+                  out.PutShort(words, 2);
+              }),
+              Bytes({1, 0, 0xB8, 16, 0, 0, 0, 2, 100, 0, 0, 0, 0xB8, 6, 0, 0, 0, 9, 2, 0xFE, 0xFF, 7, 0}));
     EXPECT_EQ(Written([](StreamData& out) { out.PutString(""); }), Bytes({1, 0, 0xB8, 5, 0, 0, 0, 1, 1, 0, 0, 0}));
     for (const auto& [count, header] : {std::pair(0, 2), {255, 2}, {256, 3}, {65535, 3}, {65536, 5}}) {
         const std::string values(size_t(count), 'x');
-        EXPECT_EQ(Written([&](StreamData& out) { out.PutChar(values.data(), uint32_t(count)); }).size(), 7 + size_t(header + count)) << count;
+        EXPECT_EQ(Written([&](StreamData& out) { out.PutChar(values.data(), uint32_t(count)); }).size(), 7 + size_t(header + count))
+            << count;
     }
 }
 
@@ -113,8 +116,10 @@ TEST(StreamData, BearsDamagedFiles) {
     for (size_t i = 0; i < whole.size(); ++i) {
         for (int change : {-1, 0xFF, 0x00, 0x7F}) {
             std::string bytes = whole;
-            if (change < 0) bytes.resize(i); // cut off
-            else bytes[i] = char(change);
+            if (change < 0)
+                bytes.resize(i); // cut off
+            else
+                bytes[i] = char(change);
             ASSERT_TRUE(WriteWholeFile(kPath, bytes));
             StreamData in;
             in.Open(kPath, false);

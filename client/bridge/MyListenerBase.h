@@ -1,8 +1,8 @@
 // An adapter subscribes one symbol at the data-manager library and answers the in-process server's requests from it. Everything here
 // runs on the GUI thread, also the library's callbacks, which may come inside Subscribe.
 #pragma once
-#include "client/include/Ids.h"
 #include "ECommon/ETime.h"
+#include "client/include/Ids.h"
 
 #include <string>
 #include <vector>
@@ -14,9 +14,9 @@ public:
     MyListener(const MyListener&) = delete;
     MyListener& operator=(const MyListener&) = delete;
 
-    virtual void Subscribe() = 0;   // while there is no data manager it waits, and the next timer step tries again
+    virtual void Subscribe() = 0; // while there is no data manager it waits, and the next timer step tries again
     virtual void Unsubscribe() = 0;
-    virtual void Refresh() = 0;     // sends what it has once more
+    virtual void Refresh() = 0; // sends what it has once more
     virtual void SendPending() {}
     virtual void OnTimer(uint32_t /*clock*/) {}
     virtual void Dump(std::vector<std::string>& lines) const;

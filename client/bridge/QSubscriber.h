@@ -19,7 +19,7 @@ struct QSubscriber {
     MyQuoteListener* m_pMyQuoteListener = nullptr;
     std::string m_szCreationEvent;
     bool m_bOperatorExpectsTics = false;
-    OpId m_pOperator = 0; // may be 0 for symbol information
+    OpId m_pOperator = 0;  // may be 0 for symbol information
     std::string requested; // the symbol exactly as it was sent; the answer repeats it
 
     std::string Dump() const;

@@ -6,8 +6,8 @@
 #include "client/include/QuoteSheetField.h"
 #include "client/include/SnapshotSet.h"
 #include "client/include/SymbolSet.h"
-#include "client/include/TopListSet.h"
 #include "client/include/TRecordSet.h"
+#include "client/include/TopListSet.h"
 
 #include <string>
 #include <vector>
@@ -22,16 +22,36 @@ constexpr UINT WM_OMBRISKCLIENT_ADAPTERS = 18054; // 0, number of adapters
 constexpr UINT WM_OMBRISKCLIENT_REFRESH = 18055;  // a server wants the windows painted anew
 
 enum ConnectionNotice {
-    kAskArkwellLogon = 0, kArkwellLogonResult = 1, kArkwellLost = 2, kFilesReady = 3, kStatusText = 4, kPermissions = 6,
-    kAskZentrikLogon = 8, kAskOtherZentrikLogon = 10, kArkwellFailed = 12
+    kAskArkwellLogon = 0,
+    kArkwellLogonResult = 1,
+    kArkwellLost = 2,
+    kFilesReady = 3,
+    kStatusText = 4,
+    kPermissions = 6,
+    kAskZentrikLogon = 8,
+    kAskOtherZentrikLogon = 10,
+    kArkwellFailed = 12
 };
 enum HostItem {
-    kItemSnapshot = 1, kItemSymbolInfo = 2, kItemSubscribeAnew = 6, kItemSendAnew = 7, kItemChain = 31, kItemServerRequest = 34,
-    kItemTicksBegun = 35, kItemTicksComplete = 36, kItemHeapText = 37
+    kItemSnapshot = 1,
+    kItemSymbolInfo = 2,
+    kItemSubscribeAnew = 6,
+    kItemSendAnew = 7,
+    kItemChain = 31,
+    kItemServerRequest = 34,
+    kItemTicksBegun = 35,
+    kItemTicksComplete = 36,
+    kItemHeapText = 37
 };
 enum InvokeStep { // also the work message's wParam, in the order of its bits
-    kInvokeLocalPackets = 1, kInvokeRemotePackets = 2, kInvokeTimer = 3, kInvokeCallables = 4, kInvokeServerRequests = 5,
-    kInvokeLogonNotice = 6, kInvokeDisconnectNotice = 7, kInvokeSnapshots = 8
+    kInvokeLocalPackets = 1,
+    kInvokeRemotePackets = 2,
+    kInvokeTimer = 3,
+    kInvokeCallables = 4,
+    kInvokeServerRequests = 5,
+    kInvokeLogonNotice = 6,
+    kInvokeDisconnectNotice = 7,
+    kInvokeSnapshots = 8
 };
 
 class ArkwellClient {
@@ -65,8 +85,8 @@ public:
     const char* GetUserPswd_Zentrik(bool derived);
 
     ETime GetServerETime();
-    void GetServerTime(SYSTEMTIME* time, int* summer); // in display time
-    int GetTimeZoneShift(ETime time);                  // minutes
+    void GetServerTime(SYSTEMTIME* time, int* summer);        // in display time
+    int GetTimeZoneShift(ETime time);                         // minutes
     void GetYMD(ETime time, int* year, int* month, int* day); // display time, like the next two; null outputs are allowed
     void GetHMS(ETime time, int* hours, int* minutes, int* seconds);
     ETime MakeTime(int year, int month, int day, int hours, int minutes, int seconds);

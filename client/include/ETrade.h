@@ -3,9 +3,21 @@
 #include "ECommon/ETime.h"
 
 enum ETradeFlags : uint16_t {
-    kTradeAsk = 1, kTradeBid = 2, kTradeKind = 3, // 0: neither, so a trade or an information
-    kTradeBest = 4, kTradeNoTrace = 8, kTradeOpen = 0x10, kTradeHigh = 0x20, kTradeLow = 0x40, kTradeLast = 0x80, kTradeVolume = 0x100,
-    kTradeCancel = 0x400, kTradeFiltered = 0x800, kTradeAtBid = 0x1000, kTradeAtAsk = 0x2000, kTradeInsert = 0x4000,
+    kTradeAsk = 1,
+    kTradeBid = 2,
+    kTradeKind = 3, // 0: neither, so a trade or an information
+    kTradeBest = 4,
+    kTradeNoTrace = 8,
+    kTradeOpen = 0x10,
+    kTradeHigh = 0x20,
+    kTradeLow = 0x40,
+    kTradeLast = 0x80,
+    kTradeVolume = 0x100,
+    kTradeCancel = 0x400,
+    kTradeFiltered = 0x800,
+    kTradeAtBid = 0x1000,
+    kTradeAtAsk = 0x2000,
+    kTradeInsert = 0x4000,
     kTradeExtended = 0x8000 // outside the main session
 };
 constexpr uint8_t kExtHoursIndicator = 29;

@@ -35,7 +35,9 @@ public:
     ~LevelIISet();
     LevelIISet(const LevelIISet&) = delete;
     LevelIISet& operator=(const LevelIISet&) = delete;
-    void Notify(int code, int side, int32_t pos, int32_t flags) { if (m_sink) m_sink->OnChange(this, code, side, pos, flags); }
+    void Notify(int code, int side, int32_t pos, int32_t flags) {
+        if (m_sink) m_sink->OnChange(this, code, side, pos, flags);
+    }
     void OperatorGone() { m_operator = nullptr; }
 
 private:

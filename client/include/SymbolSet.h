@@ -31,7 +31,9 @@ public:
     ~SymbolSet();
     SymbolSet(const SymbolSet&) = delete;
     SymbolSet& operator=(const SymbolSet&) = delete;
-    void Notify(int code, int32_t a, int32_t b) { if (m_sink && m_started) m_sink->OnChange(this, code, a, b); }
+    void Notify(int code, int32_t a, int32_t b) {
+        if (m_sink && m_started) m_sink->OnChange(this, code, a, b);
+    }
     void OperatorGone() { m_operator = nullptr; }
 
 private:

@@ -7,7 +7,9 @@
 
 class TimedOperator;
 class TRecordSet;
-namespace MultiThreading { class ReadWriteLock; }
+namespace MultiThreading {
+class ReadWriteLock;
+}
 
 struct ITRecSetSink { // code 0: the window slid by a; 1: records a to b changed; 2: everything is new
     virtual void OnChange(TRecordSet* set, int code, int32_t a, int32_t b) = 0;
@@ -44,7 +46,7 @@ public:
     bool GetRecTrade(int32_t rec, ETrade* out) const;
     bool GetRecSummary(int32_t rec, BarSummary* out) const;
     void* GetRecPointer(int32_t rec, int16_t field) const;
-    int32_t GetIndex(uint32_t time, bool* approximate) const; // true: only the nearest one
+    int32_t GetIndex(uint32_t time, bool* approximate) const;   // true: only the nearest one
     bool GetETime(int32_t rec, int which, uint32_t* out) const; // also beyond both ends of the data
     uint32_t GetETime0() const { return m_range.eTime0.GetValue(); }
     int16_t GetFieldIx(const char* name) const; // -1 unknown
@@ -68,8 +70,8 @@ public:
     TRecordSet(const TRecordSet&) = delete;
     TRecordSet& operator=(const TRecordSet&) = delete;
     TimedOperator* GetOperator() const { return m_operator; }
-    MultiThreading::ReadWriteLock* getLock() const; // null without an operator
-    int32_t GetOffset() const { return m_offset; }  // operator record = record + offset
+    MultiThreading::ReadWriteLock* getLock() const;     // null without an operator
+    int32_t GetOffset() const { return m_offset; }      // operator record = record + offset
     void Update(int32_t first, int32_t last, int mode); // in operator records, like the next
     void LimitEnd(int32_t last);
     void Reset();

@@ -33,7 +33,9 @@ public:
     ~TopListSet();
     TopListSet(const TopListSet&) = delete;
     TopListSet& operator=(const TopListSet&) = delete;
-    void Notify(int code, int32_t first, int32_t last) { if (m_sink && m_started) m_sink->OnChange(this, code, first, last); }
+    void Notify(int code, int32_t first, int32_t last) {
+        if (m_sink && m_started) m_sink->OnChange(this, code, first, last);
+    }
     void OperatorGone() { m_operator = nullptr; }
 
 private:

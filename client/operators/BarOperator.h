@@ -5,8 +5,20 @@
 #include "client/transport/FieldArray.h"
 
 enum BarField : int16_t { // hosts count on this order
-    kBarOpen, kBarHigh, kBarLow, kBarClose, kBarVolume, kBarOpenInt, kBarCorpActs, kBarCorpActsN, kBarCorpActsD, kBarAvgHL, kBarAvgHLC,
-    kBarAvgOHLC, kBarAvgOC, kBarFieldCount
+    kBarOpen,
+    kBarHigh,
+    kBarLow,
+    kBarClose,
+    kBarVolume,
+    kBarOpenInt,
+    kBarCorpActs,
+    kBarCorpActsN,
+    kBarCorpActsD,
+    kBarAvgHL,
+    kBarAvgHLC,
+    kBarAvgOHLC,
+    kBarAvgOC,
+    kBarFieldCount
 };
 
 // A bar on its way into the records.
@@ -46,7 +58,7 @@ public:
     int16_t GetFieldIx(const char* name) const override;
 
 protected:
-    double SplitFactor(ETime time) const; // prices times this, volumes divided by it; 1 without a split
+    double SplitFactor(ETime time) const;                    // prices times this, volumes divided by it; 1 without a split
     void WriteBar(FieldArray& fields, const BarRecord& bar); // averages and split marks included; under the write lock
 
     SymbolHandle m_symbol = 0;

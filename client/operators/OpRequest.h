@@ -1,13 +1,13 @@
 // A parsed request: "XYZ,5", "(XYZ + IBM) / 2,D", "RSI(XYZ,14),D,&BegDate=...".
 #pragma once
+#include "ECommon/Tokenizer.h"
 #include "client/include/ETimeRange.h"
 #include "client/operators/OperatorTypes.h"
-#include "ECommon/Tokenizer.h"
 
 struct EInterval {
     uint32_t eTime = ETime::kDaily;
-    uint16_t wSessionID = 0; // number of the trading hours' text
-    uint8_t ySessionMap = 1; // kinds of sessions, a bit each; above 1: also extended hours
+    uint16_t wSessionID = 0;                            // number of the trading hours' text
+    uint8_t ySessionMap = 1;                            // kinds of sessions, a bit each; above 1: also extended hours
     auto operator<=>(const EInterval&) const = default; // in this order
 };
 

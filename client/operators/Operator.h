@@ -24,9 +24,9 @@ public:
     // Messages under their Arkwell number; for trades (5) the data are the ETrade.
     virtual bool OnMsgDataRcv(uint8_t /*type*/, const void* /*data*/, uint32_t /*length*/) { return false; }
     virtual bool OnSymbolNotif(const char* /*lookup*/, SymbolHandle, uint8_t /*delayed*/) { return false; } // handle 0: not found
-    virtual void OnTimer(uint32_t /*clock*/) {} // about each second
+    virtual void OnTimer(uint32_t /*clock*/) {}                                                             // about each second
     virtual void OnUserAttached(int position);
-    virtual void OnUserDetached(int left); // the last one gone: the operator ends, at once or after its keep-alive
+    virtual void OnUserDetached(int left);            // the last one gone: the operator ends, at once or after its keep-alive
     virtual int Compare(const Operator& other) const; // 0: serves the same request; only called for the same class
     virtual uint8_t GetMinutesDelayed() const { return 0; }
     virtual bool IsRequestPending() const { return false; }
@@ -62,7 +62,7 @@ protected:
     bool yQueuedForDeletion = false, yDeleted = false, yDispatching = false;
 };
 
-void ExpireOnTimer(Operator& op, ETimer& deleteTimer, uint32_t clock); // the common OnTimer
+void ExpireOnTimer(Operator& op, ETimer& deleteTimer, uint32_t clock);                  // the common OnTimer
 void SharedOnSecondFlag(Operator& op, const ETimer& deleteTimer, uint8_t lostServices); // idle operators end with their service
 
 bool CopyText(const std::string& text, char* buffer, int size); // false when it was cut

@@ -77,8 +77,8 @@ private:
     DataPath ChoosePath(const OpRequest& request) const;
 
     SessionServices& m_session;
-    CIdTable<Operator> m_ids;             // also operators that are just being made
-    std::vector<Operator*> m_operators;   // registered, in that order
+    CIdTable<Operator> m_ids;           // also operators that are just being made
+    std::vector<Operator*> m_operators; // registered, in that order
     std::array<std::vector<Operator*>, 100> m_byType;
-    std::vector<DeleteOpCache> m_owned;   // in the order of making
+    std::vector<DeleteOpCache> m_owned; // in the order of making
 };

@@ -11,12 +11,12 @@ public:
     TimedOperator(uint16_t type, SessionServices& session);
     ~TimedOperator() override; // sets that are still attached lose their operator
 
-    enum SizeMode { Calculate = 1, AtTime = 2 }; // AtTime: first and last are times
+    enum SizeMode { Calculate = 1, AtTime = 2 };               // AtTime: first and last are times
     enum SizeAnswer { Waiting = 1, Partly = 2, Complete = 3 }; // after Complete every set is reset
     virtual int OnSize(int mode, int32_t first, int32_t last) = 0;
     virtual bool OnInputDataChanged(TRecordSet*, int32_t /*first*/, int32_t /*last*/) { return true; }
     virtual bool IsHistoric() const { return false; } // a range that ended; such a series never moves
-    virtual void NotifyReset(); // skipped while the sets are being reset
+    virtual void NotifyReset();                       // skipped while the sets are being reset
     virtual int32_t GetIndex(ETime time, bool* approximate) = 0;
     virtual bool GetETime(int32_t record, int16_t which, uint32_t* out) = 0;
     virtual bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const = 0;

@@ -10,7 +10,7 @@ struct BASFilter {
     int32_t FilterBids = 0, FilterAsks = 0, FilterTrades = 0, FilterInfo = 0; // not 0: keep them
     uint32_t MinVolume = 0;
     std::array<std::array<char, 4>, 20> exchanges{}; // names, padded with zeros
-    int32_t Filtered = 0; // the price range applies
+    int32_t Filtered = 0;                            // the price range applies
     float MinPrice = 0, MaxPrice = 0;
     int16_t nExchanges = 0;
 

@@ -1,15 +1,15 @@
 // Stock splits, by which older prices are made comparable with today's.
 #pragma once
-#include "client/refdata/StringDictionary.h"
 #include "ECommon/ETime.h"
+#include "client/refdata/StringDictionary.h"
 
 #include <vector>
 
 struct CorpAction {
     ETime date;
-    uint8_t kind = 1;              // a split
-    double first = 0, second = 0;  // "2/1": two shares for one
-    double factor = 1;             // of prices before it, later actions included
+    uint8_t kind = 1;             // a split
+    double first = 0, second = 0; // "2/1": two shares for one
+    double factor = 1;            // of prices before it, later actions included
 };
 
 class CorpActions {

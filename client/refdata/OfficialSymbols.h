@@ -30,7 +30,7 @@ private:
 class MyMapOfficialSymbols : public EMapStrToStr {
 public:
     uint32_t SetString(const char* key, const char* official); // reports one that doesn't begin with "="
-    bool Save(const std::string& base); // entries whose exchange code was given at run time go without value
+    bool Save(const std::string& base);                        // entries whose exchange code was given at run time go without value
     void Dump(std::vector<std::string>& lines) const;
 };
 

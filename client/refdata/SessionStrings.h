@@ -1,7 +1,7 @@
 // Which trading hours apply to a symbol: the market-hours files give texts and the symbol patterns they are for.
 #pragma once
-#include "client/refdata/StringDictionary.h"
 #include "ECommon/ETime.h"
+#include "client/refdata/StringDictionary.h"
 
 #include <vector>
 

@@ -28,8 +28,8 @@ private:
 class UxServerKeys {
 public:
     UxServerKeys();
-    ServerKey Get(const char* symbol) const; // the remote key goes first; 0: none
-    ServerKey GetZentrikKey(const char* text); // a local key for a requested symbol, before its information is there
+    ServerKey Get(const char* symbol) const;                     // the remote key goes first; 0: none
+    ServerKey GetZentrikKey(const char* text);                   // a local key for a requested symbol, before its information is there
     ServerKey AddZentrikAtom(const char* symbol, ServerKey key); // key 0: a new one; answers the key that the symbol has now
     void Set(const char* symbol, ServerKey key, bool remoteOnly);
     const char* GetSymbol(ServerKey key) const; // null when unknown

@@ -15,14 +15,16 @@ public:
     void SetCallback(ArkwellClient::ConnectCallback callback) { m_callback = callback; }
     HWND GetWindow() const { return m_window; }
 
-    void PostWork(int bit);                  // 2691; safe for all threads, like everything here
-    void SendWork(int bit, LPARAM value);    // waits for the host, unless the GUI thread itself waits or closing has begun
+    void PostWork(int bit);               // 2691; safe for all threads, like everything here
+    void SendWork(int bit, LPARAM value); // waits for the host, unless the GUI thread itself waits or closing has begun
     LRESULT SendConnection(int code, LPARAM value);
     void PostConnection(int code, LPARAM value);
-    void PostStatus(const std::string& text); // 18048 code 4
+    void PostStatus(const std::string& text);                  // 18048 code 4
     void PostItem(UINT message, WPARAM wParam, LPARAM lParam); // 18050 to 18055 on the way each of them takes
     void PostText(UINT message, const std::string& text, uintptr_t value);
-    void ReturnText(const char* text) { if (m_texts) m_texts->ReturnBuf(text); }
+    void ReturnText(const char* text) {
+        if (m_texts) m_texts->ReturnBuf(text);
+    }
     void CreateTexts(int maxInUse) { m_texts = std::make_unique<CBufPool>(maxInUse); }
 
     void Queue(std::function<void()> work); // for the GUI thread

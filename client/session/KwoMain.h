@@ -51,7 +51,9 @@ public:
 
     // SessionServices
     OperatorMgr& GetOperatorMgr() override { return *m_operators; }
-    SymbolHandle GetEASymbol(const char* text, uint8_t* delayed, Operator* notify) override { return m_symbols.GetEASymbol(text, delayed, notify); }
+    SymbolHandle GetEASymbol(const char* text, uint8_t* delayed, Operator* notify) override {
+        return m_symbols.GetEASymbol(text, delayed, notify);
+    }
     bool GetSymbolText(SymbolHandle symbol, std::string& text, bool mark) override { return m_symbols.GetSymbolText(symbol, text, mark); }
     bool GetSymbolTitle(SymbolHandle symbol, std::string& text) override { return m_symbols.GetSymbolTitle(symbol, text); }
     bool GetSymbolExpr(SymbolHandle symbol, std::string& text, bool prefix, uint8_t* delayed) override {
@@ -71,9 +73,13 @@ public:
     bool RqSnapshot(SymbolHandle symbol, const Operator& op, bool delayed, uint8_t chunks) override {
         return m_requests.RqSnapshot(symbol, op, delayed, chunks);
     }
-    bool RqLevelII(SymbolHandle symbol, const Operator& op, bool marketMakers) override { return m_requests.RqLevelII(symbol, op, marketMakers); }
+    bool RqLevelII(SymbolHandle symbol, const Operator& op, bool marketMakers) override {
+        return m_requests.RqLevelII(symbol, op, marketMakers);
+    }
     bool RqDBMsgs(const HistoryQuery& query, const Operator& op) override { return m_requests.RqDBMsgs(query, op); }
-    bool RqSymbolSet(uint8_t setType, const char* argument, const Operator& op) override { return m_requests.RqSymbolSet(setType, argument, op); }
+    bool RqSymbolSet(uint8_t setType, const char* argument, const Operator& op) override {
+        return m_requests.RqSymbolSet(setType, argument, op);
+    }
     void RqMMNames(const Operator& op, std::span<const uint16_t> ids) override { m_requests.RqMMNames(op, ids); }
     EClient* GetDefaultClient() override;
     using SessionServices::ReceiveLocal;
@@ -89,7 +95,9 @@ public:
     uint16_t GetMarketMakerId(const char* name) override { return m_names.GetMarketMakerId(name); }
     void PostItem(uintptr_t code, intptr_t data) override { m_host.PostItem(WM_OMBRISKCLIENT, code, data); }
     void PostText(const std::string& text, uintptr_t value) override { m_host.PostText(WM_OMBRISKCLIENT_REPORTER, text, value); }
-    void PostDiagnosticText(const std::string& text, uintptr_t value) override { m_host.PostText(WM_OMBRISKCLIENT_DIAGNOSTIC, text, value); }
+    void PostDiagnosticText(const std::string& text, uintptr_t value) override {
+        m_host.PostText(WM_OMBRISKCLIENT_DIAGNOSTIC, text, value);
+    }
     void RunOnGuiThread(std::function<void()> work) override { m_host.Queue(std::move(work)); }
 
     // What the connection threads report
@@ -130,7 +138,7 @@ private:
     int m_noticeLogon = 0;            // values of the notices that Invoke hands to the operators
     uint8_t m_noticeLost = 0;
     uint32_t m_lastLogonValue = 0;
-    ETime m_serverTime;               // of the last time message, and the clock at its arrival
+    ETime m_serverTime; // of the last time message, and the clock at its arrival
     uint32_t m_serverTimeClock = 0;
 
     uint32_t m_cacheSeconds[3] = {};

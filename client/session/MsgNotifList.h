@@ -8,8 +8,8 @@
 
 class MsgNotifList {
 public:
-    bool Add(ServerKey key, OpId id);    // false when it was there
-    bool Remove(ServerKey key, OpId id); // false when it was not
+    bool Add(ServerKey key, OpId id);                 // false when it was there
+    bool Remove(ServerKey key, OpId id);              // false when it was not
     std::vector<ServerKey> RemoveEverywhere(OpId id); // answers the keys that nobody wants any more
     const std::vector<OpId>* Get(ServerKey key) const;
     bool Contains(ServerKey key, OpId id) const;

@@ -16,7 +16,7 @@ public:
     bool RqDBMsgs(const HistoryQuery& query, const Operator& op);
     bool RqSymbolSet(uint8_t setType, const char* argument, const Operator& op);
     void RqMMNames(const Operator& op, std::span<const uint16_t> ids);
-    bool Halt(ServerKey key, int list); // nobody wants that key's data any more
+    bool Halt(ServerKey key, int list);                 // nobody wants that key's data any more
     bool Send(std::vector<uint8_t> packet, bool local); // false when that service is not logged on
     void OnTimer();
     void OnLoggedOn();

@@ -1,7 +1,7 @@
 // What operators and adapters ask of the session. KwoMain answers it; tests script it and need no connection.
 #pragma once
-#include "client/include/Ids.h"
 #include "ECommon/ETime.h"
+#include "client/include/Ids.h"
 
 #include <functional>
 #include <span>
@@ -21,12 +21,12 @@ enum NotificationList { kRealTimeList = 0, kDelayedList = 1, kDepthList = 2 };
 struct HistoryQuery { // of RqDBMsgs
     uint8_t kind = 0; // EdbType
     SymbolHandle symbol = 0;
-    ETime from, to;           // to 0: until now, with updates
-    uint16_t minutes = 0;     // 0: ticks and daily bars
+    ETime from, to;       // to 0: until now, with updates
+    uint16_t minutes = 0; // 0: ticks and daily bars
     bool delayed = false;
     const BASFilter* filter = nullptr;
     bool forward = false;
-    bool range = false;       // `from` is meant as a time
+    bool range = false; // `from` is meant as a time
     bool updates = false;
 };
 
@@ -43,7 +43,7 @@ public:
     virtual bool GetSymbolExpr(SymbolHandle symbol, std::string& text, bool regionalPrefix, uint8_t* delayed = nullptr) = 0;
     virtual ServerKey GetServerKey(SymbolHandle symbol) = 0;
     virtual uint8_t GetDelayMinutes(SymbolHandle symbol) = 0;
-    virtual uint16_t GetCurrencyCode(SymbolHandle symbol) = 0; // 1 none, 2 $US, 3 $CD, 4 EUR, 5 $MX, 0 unknown
+    virtual uint16_t GetCurrencyCode(SymbolHandle symbol) = 0;  // 1 none, 2 $US, 3 $CD, 4 EUR, 5 $MX, 0 unknown
     virtual uint16_t GetSessionInfoID(SymbolHandle symbol) = 0; // number of its trading hours' text; 0: not known
     virtual std::vector<uint16_t> GetExchangeList(SymbolHandle symbol) = 0;
     virtual std::string MapOfficialSymbol(const char* text) = 0; // to the user form
@@ -61,7 +61,7 @@ public:
     virtual bool RqDBMsgs(const HistoryQuery& query, const Operator& op) = 0;
     virtual bool RqSymbolSet(uint8_t setType, const char* argument, const Operator& op) = 0;
     virtual void RqMMNames(const Operator& op, std::span<const uint16_t> ids) = 0;
-    virtual EClient* GetDefaultClient() = 0; // null without a connection
+    virtual EClient* GetDefaultClient() = 0;                        // null without a connection
     virtual void ReceiveLocal(std::span<const uint8_t> packet) = 0; // an adapter's answer, as if the local server sent it
     template <class M> void ReceiveLocal(const M& message) { ReceiveLocal(std::span<const uint8_t>(message.Bytes())); }
 
@@ -79,8 +79,8 @@ public:
     virtual uint16_t GetMarketMakerId(const char* name) = 0; // made when new
 
     // To the host
-    virtual void PostItem(uintptr_t code, intptr_t data) = 0; // message 18050; comes back through HostRecords' ClientItem
-    virtual void PostText(const std::string& text, uintptr_t value) = 0;           // from any thread, like the next
+    virtual void PostItem(uintptr_t code, intptr_t data) = 0;            // message 18050; comes back through HostRecords' ClientItem
+    virtual void PostText(const std::string& text, uintptr_t value) = 0; // from any thread, like the next
     virtual void PostDiagnosticText(const std::string& text, uintptr_t value) = 0;
     virtual void RunOnGuiThread(std::function<void()> work) = 0; // from any thread
 };

@@ -25,7 +25,7 @@ public:
 
     SymbolHandle GetEASymbol(const char* text, uint8_t* delayed, Operator* notify);
     void OnSymbolInfo(const SymbolInfoAnswer& answer);
-    void OnLoggedOn(); // lookups that waited for a connection or for the data manager go out
+    void OnLoggedOn();            // lookups that waited for a connection or for the data manager go out
     void OnTimer(uint32_t clock); // asks again after 30 s, forgets bad symbols in time
     void ForgetOperator(OpId id);
 
@@ -39,7 +39,7 @@ public:
 
 private:
     struct Lookup {
-        std::string text; // as asked; answers repeat it
+        std::string text;  // as asked; answers repeat it
         uint32_t sent = 0; // clock; 0: not yet
         std::vector<OpId> waiting;
     };
@@ -47,6 +47,6 @@ private:
 
     KwoMain& m_session;
     std::unordered_map<SymbolHandle, SymbolRecord> m_symbols;
-    std::unordered_map<std::string, Lookup> m_lookups; // by the text that is asked for
+    std::unordered_map<std::string, Lookup> m_lookups;      // by the text that is asked for
     std::unordered_map<std::string, uint32_t> m_badSymbols; // with the clock of the answer
 };

@@ -1,20 +1,33 @@
 // The session's connections to the two services and the threads that serve them. The threads only receive and tell the host; packets
 // are dispatched on the GUI thread, in the steps of ArkwellClient::Invoke.
 #pragma once
+#include "ECommon/ETime.h"
 #include "client/transport/EClient.h"
 #include "client/transport/EServer.h"
 #include "client/transport/McQueue.h"
 #include "client/transport/RingBuffer.h"
 #include "client/transport/ServerRegistration.h"
-#include "ECommon/ETime.h"
 
 #include <atomic>
 #include <string>
 
 enum ConnectionStatus {
-    kTimedOut = 1, kConnecting = 2, kConnected = 3, kConnectFailed = 4, kDisconnected = 5, kLoggedOn = 6, kLogonResult = 7,
-    kLoggingOn = 8, kShuttingDown = 9, kShutDown = 10, kExcellent = 11, kBetterServer = 13, kUserDisconnected = 14, kPreparing = 15,
-    kSeekingArkwell = 16, kSeekingZentrik = 17
+    kTimedOut = 1,
+    kConnecting = 2,
+    kConnected = 3,
+    kConnectFailed = 4,
+    kDisconnected = 5,
+    kLoggedOn = 6,
+    kLogonResult = 7,
+    kLoggingOn = 8,
+    kShuttingDown = 9,
+    kShutDown = 10,
+    kExcellent = 11,
+    kBetterServer = 13,
+    kUserDisconnected = 14,
+    kPreparing = 15,
+    kSeekingArkwell = 16,
+    kSeekingZentrik = 17
 };
 
 class EClientThread {
@@ -61,23 +74,23 @@ public:
     EClient* GetClient(bool local) const { return local ? m_localClient.get() : m_remoteClient.get(); }
 
     // What the session makes of events. R remote thread, L local threads, G GUI thread.
-    virtual std::vector<ServerService> GetServerList() { return {}; }                   // R
-    virtual void ShowStatus(const std::string&) {}                                      // R G
-    virtual bool OnProcessMsg(std::span<const uint8_t>) { return false; }               // G: true: handled
-    virtual void OnLogOn_Arkwell(int8_t result, uint32_t value) = 0;                    // G
-    virtual void OnLogOn_Zentrik(int8_t result, uint32_t value) = 0;                    // G
-    virtual bool OnAskUserToLogOn_Arkwell() { return false; }                           // R
-    virtual bool OnAskUserToLogOn_Zentrik() { return false; }                           // L
-    virtual bool OnAskChangeLogon_Zentrik() = 0;                                        // L
-    virtual int OnAskUserToTryLogOn() { return 6; }                                     // R: 7 keeps trying, others stop
-    virtual void OnTimer() = 0;                                                         // G
-    virtual void OnFileReceived(const std::string& /*name*/, int /*result*/) {}         // G
-    virtual void OnDisconnected_Arkwell() = 0;                                          // R
-    virtual void OnDisconnected_Zentrik() = 0;                                          // L
-    virtual void OnNotification() = 0;                                                  // R L
-    virtual void PostWork(int bit) = 0;     // any thread: message 2691 to the host
-    virtual void rqPermissions_Zentrik() {} // L
-    virtual void rqLoggedOnMsg_Zentrik() = 0; // L
+    virtual std::vector<ServerService> GetServerList() { return {}; }           // R
+    virtual void ShowStatus(const std::string&) {}                              // R G
+    virtual bool OnProcessMsg(std::span<const uint8_t>) { return false; }       // G: true: handled
+    virtual void OnLogOn_Arkwell(int8_t result, uint32_t value) = 0;            // G
+    virtual void OnLogOn_Zentrik(int8_t result, uint32_t value) = 0;            // G
+    virtual bool OnAskUserToLogOn_Arkwell() { return false; }                   // R
+    virtual bool OnAskUserToLogOn_Zentrik() { return false; }                   // L
+    virtual bool OnAskChangeLogon_Zentrik() = 0;                                // L
+    virtual int OnAskUserToTryLogOn() { return 6; }                             // R: 7 keeps trying, others stop
+    virtual void OnTimer() = 0;                                                 // G
+    virtual void OnFileReceived(const std::string& /*name*/, int /*result*/) {} // G
+    virtual void OnDisconnected_Arkwell() = 0;                                  // R
+    virtual void OnDisconnected_Zentrik() = 0;                                  // L
+    virtual void OnNotification() = 0;                                          // R L
+    virtual void PostWork(int bit) = 0;                                         // any thread: message 2691 to the host
+    virtual void rqPermissions_Zentrik() {}                                     // L
+    virtual void rqLoggedOnMsg_Zentrik() = 0;                                   // L
 
 protected:
     // Made by the session when it gets the globals; the local client opens what the server made.

@@ -21,8 +21,8 @@ public:
     EServer(const EServer&) = delete;
     EServer& operator=(const EServer&) = delete;
 
-    bool InitLocal(); // opens the queue and starts the thread that tells the host of waiting requests
-    void ProcessRequests(); // all that wait; on the GUI thread
+    bool InitLocal();                                      // opens the queue and starts the thread that tells the host of waiting requests
+    void ProcessRequests();                                // all that wait; on the GUI thread
     bool ProcessRequest(std::span<const uint8_t> request); // one that the host hands back
     void Shutdown();
     CWaitable* GetReadEvent();

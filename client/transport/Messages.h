@@ -11,25 +11,86 @@
 #include <vector>
 
 enum MsgType : uint8_t {
-    ZTMSG_LOGON_ARKWELL = 0, ZTMSG_LOGOFF_ARKWELL = 1, ZTMSG_ECHO = 2, ZTMSG_SYSTEMTIME = 3, KWOMSG_EDBDATA = 4, KWOMSG_BASALE = 5,
-    KWOMSG_SYMBOLINFO = 6, ZTMSG_SENDFILE = 7, ZTMSG_RECVFILE = 8, KWOMSG_TOPNLIST = 9, KWOMSG_SNAPSHOT = 10, KWOMSG_HALTRTDATA = 11,
-    ZTMSG_STATS = 12, ZTMSG_COMMAND = 13, ZTMSG_INFO = 14, ZTMSG_ROUTER = 19, ZTMSG_PERMISSIONS = 22, ZTMSG_USER = 25,
-    KWOMSG_BASALE_FIX = 27, KWOMSG_SNAPSHOT_FIX = 28, KWOMSG_RAWFEED = 29, KWOMSG_BASALE2 = 30, KWOMSG_BASALE_EDIT = 31,
-    KWOMSG_RESTOREFEEDSTATE = 32, KWOMSG_RESTORESNAPSHOTS = 33, KWOMSG_SYMBOL_LIST = 34, KWOMSG_SUMMARY_EDIT = 35,
-    KWOMSG_SNAPSHOT_CHUNK = 36, KWOMSG_RGNLBIDASK = 37, KWOMSG_FIX_DATA = 38, KWOMSG_BASALEC_DELAY_INIT = 39,
-    KWOMSG_BASALEC_RT_INIT = 40, KWOMSG_BASALEC_DELAY_UPDATE = 41, KWOMSG_BASALEC_RT_UPDATE = 42, KWOMSG_LEVELII_INFO = 43,
-    KWOMSG_LEVELI__INIT = 44, KWOMSG_LEVELII_UPDATE = 45, KWOMSG_FEEDINPUT = 46, KWOMSG_REFERENCECHECK = 47, KWOMSG_BASALE_EDIT2 = 48,
-    KWOMSG_IF_DMT = 49, KWOMSG_TEXT_MSG = 50, KWOMSG_INSERTION_LIST_DIR = 51, KWOMSG_INSERTION_START = 52, KWOMSG_INSERTION_STOP = 53,
-    KWOMSG_INSERTION_STATUS = 54, KWOMSG_INSERTION_NEXT_FILE = 55, KWOMSG_LEVELII_ADMIN_SUBSCRIBE = 56,
-    KWOMSG_LEVELII_ADMIN_LMMID = 57, KWOMSG_LEVELII_ADMIN_GETLIST = 58, KWOMSG_LEVELII_BADMMID = 59, KWOMSG_MULTI_PACKET = 80,
-    KWOMSG_MULTI_PACKET_FLUSH = 81, KWOMSG_FORCE_INVALIDATE_UI = 82, KWOMSG_QUILLMOD_CHAIN_RESPONSE_ZENTRIK = 85,
-    KWOMSG_GUARDED_PACKET_ZENTRIK = 87, KWOMSG_ECHO_ZENTRIK = 88, KWOMSG_SYMBOLINFO_ZENTRIK = 89, KWOMSG_SNAPSHOT_ZENTRIK = 90,
-    KWOMSG_ROUTER_ZENTRIK = 91, KWOMSG_SNAPSHOT_CHUNK_ZENTRIK = 92, KWOMSG_SNAPSHOT_FIX_ZENTRIK = 93, KWOMSG_HALTRTDATA_ZENTRIK = 94,
-    KWOMSG_FILETRANSFER_ZENTRIK = 95, KWOMSG_RECVFILE_ZENTRIK = 96, KWOMSG_SENDFILE_ZENTRIK = 97, KWOMSG_SYSTEMTIME_ZENTRIK = 98,
-    KWOMSG_LOGOFF_ZENTRIK = 99, KWOMSG_LOGOFF_PREV_ZENTRIK = 100, KWOMSG_EDBDATA_ZENTRIK = 101, KWOMSG_BASALE_ZENTRIK = 102,
-    ZTMSG_LOGON_ZENTRIK = 105, KWOMSG_LEVELII_INFO_ZENTRIK = 110, KWOMSG_LEVELII_INIT_ZENTRIK = 111,
-    KWOMSG_LEVELII_UPDATE_ZENTRIK = 112, KWOMSG_TOPNLIST_ZENTRIK = 113, KWOMSG_SYMBOL_LIST_ZENTRIK = 114,
-    KWOMSG_REQUEST_LOGGED_ON_MSG_ZENTRIK = 115, KWOMSG_EDBDATA_ZENTRIK_DIRECT = 116, KWOMSG_SNAPSHOT_RECEIVED_ZENTRIK = 117,
+    ZTMSG_LOGON_ARKWELL = 0,
+    ZTMSG_LOGOFF_ARKWELL = 1,
+    ZTMSG_ECHO = 2,
+    ZTMSG_SYSTEMTIME = 3,
+    KWOMSG_EDBDATA = 4,
+    KWOMSG_BASALE = 5,
+    KWOMSG_SYMBOLINFO = 6,
+    ZTMSG_SENDFILE = 7,
+    ZTMSG_RECVFILE = 8,
+    KWOMSG_TOPNLIST = 9,
+    KWOMSG_SNAPSHOT = 10,
+    KWOMSG_HALTRTDATA = 11,
+    ZTMSG_STATS = 12,
+    ZTMSG_COMMAND = 13,
+    ZTMSG_INFO = 14,
+    ZTMSG_ROUTER = 19,
+    ZTMSG_PERMISSIONS = 22,
+    ZTMSG_USER = 25,
+    KWOMSG_BASALE_FIX = 27,
+    KWOMSG_SNAPSHOT_FIX = 28,
+    KWOMSG_RAWFEED = 29,
+    KWOMSG_BASALE2 = 30,
+    KWOMSG_BASALE_EDIT = 31,
+    KWOMSG_RESTOREFEEDSTATE = 32,
+    KWOMSG_RESTORESNAPSHOTS = 33,
+    KWOMSG_SYMBOL_LIST = 34,
+    KWOMSG_SUMMARY_EDIT = 35,
+    KWOMSG_SNAPSHOT_CHUNK = 36,
+    KWOMSG_RGNLBIDASK = 37,
+    KWOMSG_FIX_DATA = 38,
+    KWOMSG_BASALEC_DELAY_INIT = 39,
+    KWOMSG_BASALEC_RT_INIT = 40,
+    KWOMSG_BASALEC_DELAY_UPDATE = 41,
+    KWOMSG_BASALEC_RT_UPDATE = 42,
+    KWOMSG_LEVELII_INFO = 43,
+    KWOMSG_LEVELI__INIT = 44,
+    KWOMSG_LEVELII_UPDATE = 45,
+    KWOMSG_FEEDINPUT = 46,
+    KWOMSG_REFERENCECHECK = 47,
+    KWOMSG_BASALE_EDIT2 = 48,
+    KWOMSG_IF_DMT = 49,
+    KWOMSG_TEXT_MSG = 50,
+    KWOMSG_INSERTION_LIST_DIR = 51,
+    KWOMSG_INSERTION_START = 52,
+    KWOMSG_INSERTION_STOP = 53,
+    KWOMSG_INSERTION_STATUS = 54,
+    KWOMSG_INSERTION_NEXT_FILE = 55,
+    KWOMSG_LEVELII_ADMIN_SUBSCRIBE = 56,
+    KWOMSG_LEVELII_ADMIN_LMMID = 57,
+    KWOMSG_LEVELII_ADMIN_GETLIST = 58,
+    KWOMSG_LEVELII_BADMMID = 59,
+    KWOMSG_MULTI_PACKET = 80,
+    KWOMSG_MULTI_PACKET_FLUSH = 81,
+    KWOMSG_FORCE_INVALIDATE_UI = 82,
+    KWOMSG_QUILLMOD_CHAIN_RESPONSE_ZENTRIK = 85,
+    KWOMSG_GUARDED_PACKET_ZENTRIK = 87,
+    KWOMSG_ECHO_ZENTRIK = 88,
+    KWOMSG_SYMBOLINFO_ZENTRIK = 89,
+    KWOMSG_SNAPSHOT_ZENTRIK = 90,
+    KWOMSG_ROUTER_ZENTRIK = 91,
+    KWOMSG_SNAPSHOT_CHUNK_ZENTRIK = 92,
+    KWOMSG_SNAPSHOT_FIX_ZENTRIK = 93,
+    KWOMSG_HALTRTDATA_ZENTRIK = 94,
+    KWOMSG_FILETRANSFER_ZENTRIK = 95,
+    KWOMSG_RECVFILE_ZENTRIK = 96,
+    KWOMSG_SENDFILE_ZENTRIK = 97,
+    KWOMSG_SYSTEMTIME_ZENTRIK = 98,
+    KWOMSG_LOGOFF_ZENTRIK = 99,
+    KWOMSG_LOGOFF_PREV_ZENTRIK = 100,
+    KWOMSG_EDBDATA_ZENTRIK = 101,
+    KWOMSG_BASALE_ZENTRIK = 102,
+    ZTMSG_LOGON_ZENTRIK = 105,
+    KWOMSG_LEVELII_INFO_ZENTRIK = 110,
+    KWOMSG_LEVELII_INIT_ZENTRIK = 111,
+    KWOMSG_LEVELII_UPDATE_ZENTRIK = 112,
+    KWOMSG_TOPNLIST_ZENTRIK = 113,
+    KWOMSG_SYMBOL_LIST_ZENTRIK = 114,
+    KWOMSG_REQUEST_LOGGED_ON_MSG_ZENTRIK = 115,
+    KWOMSG_EDBDATA_ZENTRIK_DIRECT = 116,
+    KWOMSG_SNAPSHOT_RECEIVED_ZENTRIK = 117,
     KWOMSG_ADD_NEW_DAILY_BAR_ZENTRIK = 118
 };
 
@@ -45,9 +106,11 @@ const MessageRow* FindMessage(uint8_t type); // null for a number without a name
 constexpr bool IsZentrikMessage(uint8_t type) { return type >= KWOMSG_FORCE_INVALIDATE_UI; }
 
 // Field kinds beside plain numbers and trades; a std::string is a text with its zero.
-struct Pad { size_t size; };                              // zeros, skipped
-template <class T> struct Sized { T& text; };             // 16-bit length, then the text
-template <class T> struct Rest { T& bytes; };             // everything up to the end
+struct Pad {
+    size_t size;
+};                                            // zeros, skipped
+template <class T> struct Sized { T& text; }; // 16-bit length, then the text
+template <class T> struct Rest { T& bytes; }; // everything up to the end
 template <class T> Sized(T&) -> Sized<T>;
 template <class T> Rest(T&) -> Rest<T>;
 
@@ -92,7 +155,9 @@ private:
     }
     void One(const Rest<const std::span<const uint8_t>>& field) { m_out.Write(field.bytes.data(), field.bytes.size()); }
     void One(const Rest<const std::string>& field) { m_out.Write(field.bytes.data(), field.bytes.size()); }
-    template <class T> void One(const Rest<const std::vector<T>>& field) { m_out.Write(field.bytes.data(), field.bytes.size() * sizeof(T)); }
+    template <class T> void One(const Rest<const std::vector<T>>& field) {
+        m_out.Write(field.bytes.data(), field.bytes.size() * sizeof(T));
+    }
     ByteWriter& m_out;
 };
 
@@ -139,7 +204,7 @@ struct EdbRequest : Message<EdbRequest> {
     uint16_t wResolution = 0; // minutes; 0 ticks and daily bars
     uint16_t wFlags = 0;
     OpId pOperator = 0;
-    std::string symbol;              // internal; travels only when there is no key
+    std::string symbol; // internal; travels only when there is no key
     std::optional<BASFilter> filter;
 
     static void Fields(auto& m, auto& f) {
@@ -290,9 +355,7 @@ struct MarketMakerNamesAnswer : Message<MarketMakerNamesAnswer> {
 };
 
 // Lists of symbols (34, 114)
-enum SymbolSetType : uint8_t {
-    kStockOptions = 2, kIndustryGroups = 3, kOptionables = 4, kFutureOptions = 5, kFutures = 6
-};
+enum SymbolSetType : uint8_t { kStockOptions = 2, kIndustryGroups = 3, kOptionables = 4, kFutureOptions = 5, kFutures = 6 };
 struct SymbolListRequest : Message<SymbolListRequest> {
     uint8_t type = KWOMSG_SYMBOL_LIST_ZENTRIK;
     uint8_t setType = 0;
@@ -393,7 +456,8 @@ struct ETradeMsg2 : Message<ETradeMsg2> {
     bool Read(ByteReader& in);
     void Write(ByteWriter& out) const;
     // An extended-hours trade of the data manager; `utc` gives the seconds within the minute.
-    void SetFromQuote(ETime time, int64_t utc, bool delayed, ServerKey symbol, uint16_t exchange, int32_t price, uint8_t priceType, uint32_t size);
+    void SetFromQuote(ETime time, int64_t utc, bool delayed, ServerKey symbol, uint16_t exchange, int32_t price, uint8_t priceType,
+                      uint32_t size);
 };
 
 // A packet of type 87 wraps another one. False when its length or its guard words don't fit; any other packet passes unchanged.

@@ -31,7 +31,7 @@ public:
         if (length == 0 || length > Length(-1)) return Refuse();
         if (w < r) {
             if (w + need >= r) return Refuse(); // a full ring must not look empty
-        } else if (Size() < w + need + L) { // the mark below needs its place behind every packet
+        } else if (Size() < w + need + L) {     // the mark below needs its place behind every packet
             if (need >= r) return Refuse();
             if (w + L <= Size()) PutLength(w, 0); // the reader goes on at the start
             w = 0;
@@ -70,8 +70,15 @@ public:
 
 private:
     static constexpr uint32_t L = sizeof(Length);
-    uint8_t* Refuse() { ++m_refused; return nullptr; }
-    uint32_t GetLength(uint32_t at) const { Length v; std::memcpy(&v, &m_data[at], L); return v; }
+    uint8_t* Refuse() {
+        ++m_refused;
+        return nullptr;
+    }
+    uint32_t GetLength(uint32_t at) const {
+        Length v;
+        std::memcpy(&v, &m_data[at], L);
+        return v;
+    }
     void PutLength(uint32_t at, Length v) { std::memcpy(&m_data[at], &v, L); }
 
     std::vector<uint8_t> m_data;

@@ -11,7 +11,7 @@ struct ServerService {
     uint32_t address = 0; // IPv4, network order
     ETime recvTime;       // 0: added by hand
     uint16_t port = 0;
-    uint16_t kind = 0; // 2: a data server
+    uint16_t kind = 0;            // 2: a data server
     uint16_t ping = kUnknownPing; // ms, smoothed
 };
 
@@ -26,7 +26,7 @@ public:
     void AddRemoteService(const ServerService& service, bool byHand);
     void RemoveRemoteService(const ServerService& service);
     std::vector<ServerService> GetServices(uint16_t kind) const; // 0: all kinds
-    bool FindService(ServerService& service) const; // by address and port
+    bool FindService(ServerService& service) const;              // by address and port
     static void SortByPreference(std::vector<ServerService>& services);
 
 private:

@@ -32,8 +32,12 @@ private:
 
 class AutoLockRead {
 public:
-    explicit AutoLockRead(ReadWriteLock* lock) : m_lock(lock) { if (m_lock) m_lock->EnterRead(); }
-    ~AutoLockRead() { if (m_lock) m_lock->LeaveRead(); }
+    explicit AutoLockRead(ReadWriteLock* lock) : m_lock(lock) {
+        if (m_lock) m_lock->EnterRead();
+    }
+    ~AutoLockRead() {
+        if (m_lock) m_lock->LeaveRead();
+    }
     AutoLockRead(const AutoLockRead&) = delete;
     AutoLockRead& operator=(const AutoLockRead&) = delete;
 
@@ -43,8 +47,12 @@ private:
 
 class AutoLockWrite {
 public:
-    explicit AutoLockWrite(ReadWriteLock* lock) : m_lock(lock) { if (m_lock) m_lock->EnterWrite(); }
-    ~AutoLockWrite() { if (m_lock) m_lock->LeaveWrite(); }
+    explicit AutoLockWrite(ReadWriteLock* lock) : m_lock(lock) {
+        if (m_lock) m_lock->EnterWrite();
+    }
+    ~AutoLockWrite() {
+        if (m_lock) m_lock->LeaveWrite();
+    }
     AutoLockWrite(const AutoLockWrite&) = delete;
     AutoLockWrite& operator=(const AutoLockWrite&) = delete;
 

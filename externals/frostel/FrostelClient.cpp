@@ -1,0 +1,116 @@
+#include "externals/frostel/include/Frostel/FrostelClient.h"
+
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Process.h"
+#include "platform/core/include/SuiteFolder.h"
+
+#include <csignal>
+#include <cstdlib>
+#include <exception>
+
+namespace {
+
+constexpr uint32_t kLogFlags = 237;
+
+std::string SourceName(const char* file) { // without folder and ending
+    std::string name = PathTail(file ? file : "");
+    name.resize(name.size() - PathExt(name).size());
+    return name;
+}
+
+// Stands for the time the sources were last changed.
+const std::string& BuildTime() {
+    static const std::string text = [] {
+        FileStatusInfo status;
+        std::tm fields{};
+        if (!FileStatus(ProgramPath(), status) || !LocalTime(status.write, fields)) return std::string();
+        return FormatTime("%a %b %d %H:%M:%S %Y", fields);
+    }();
+    return text;
+}
+
+void AnswerCheck(const char* file, int line, const char* function, const char* expression) {
+    switch (FrostelClient::Instance().GenerateAssert(SourceName(file).c_str(), BuildTime().c_str(), line, function, expression)) {
+    case 1: std::raise(SIGTRAP); break;
+    case 2: std::exit(0);
+    }
+}
+
+std::terminate_handler s_previousHandler;
+[[noreturn]] void OnTerminate() {
+    std::string what = "pure_call_handler";
+    if (const std::exception_ptr thrown = std::current_exception()) {
+        what = "terminate";
+        try {
+            std::rethrow_exception(thrown);
+        } catch (const std::exception& e) { what += std::string(": ") + e.what(); } catch (...) {
+        }
+    }
+    E_LOG("%s\n", what);
+    FrostelClient::Instance().GenerateAssert("Frostel", BuildTime().c_str(), __LINE__, __func__, what.c_str());
+    if (s_previousHandler) s_previousHandler();
+    std::abort();
+}
+
+} // namespace
+
+FrostelClient& FrostelClient::Instance() {
+    static FrostelClient& client = *new FrostelClient;
+    return client;
+}
+
+FrostelClient::FrostelClient() {
+    void* module = LoadModule("frostel.dll");
+    if (!module) return;
+    const auto find = [module](auto& entry, const char* name) {
+        entry = reinterpret_cast<std::remove_reference_t<decltype(entry)>>(FindSymbol(module, name));
+    };
+#define ENTRY(name) find(entries.name, #name)
+    ENTRY(CleanupOutdatedReports);
+    ENTRY(AddCustomFileCallback);
+    ENTRY(AddEventCallback);
+    ENTRY(AddCustomRegistryKey);
+    ENTRY(GenerateAssert);
+    ENTRY(GenerateSnapshot);
+    ENTRY(DefineLog);
+    ENTRY(WriteToLog);
+    ENTRY(GetLogFileName);
+    ENTRY(GetWorkingFolder);
+    ENTRY(SetSessionID);
+    ENTRY(GetParameterValue);
+#undef ENTRY
+}
+
+int FrostelClient::GenerateAssert(const char* file, const char* modified, int line, const char* function, const char* expression) const {
+    if (!entries.GenerateAssert) return -1;
+    return entries.GenerateAssert(To16(file).c_str(), To16(modified).c_str(), line, To16(function).c_str(), To16(expression).c_str());
+}
+
+bool FrostelClient::GetParameterValue(const char* name, int64_t* value) const {
+    return entries.GetParameterValue && entries.GetParameterValue(To16(name).c_str(), value);
+}
+
+void FrostelClient::CleanupOutdatedReports() const {
+    if (entries.CleanupOutdatedReports) entries.CleanupOutdatedReports();
+}
+
+void FrostelClient::AddCustomFileCallback(CustomFileCallback callback) const {
+    if (entries.AddCustomFileCallback) entries.AddCustomFileCallback(callback);
+}
+
+void FrostelClient::InstallCheckHook() const {
+    SetCheckHook(AnswerCheck);
+    if (!s_previousHandler) s_previousHandler = std::set_terminate(OnTerminate);
+}
+
+bool LogSite::IsOpen() { return FrostelClient::Instance().entries.WriteToLog != nullptr; }
+
+void LogSite::Write(const std::string& message) const {
+    const FrostelClient::Entries& entries = FrostelClient::Instance().entries;
+    static const std::u16string module = To16(SourceName(ProgramPath().c_str()));
+    static const int64_t log = entries.DefineLog ? entries.DefineLog(module.c_str(), kLogFlags) : -1;
+    constexpr size_t kLongest = 4096;
+    entries.WriteToLog(log, module.c_str(), uint32_t(reinterpret_cast<uintptr_t>(m_object)), To16(SourceName(m_file)).c_str(),
+                       To16(m_function).c_str(), m_line, To16(std::string_view(message).substr(0, kLongest)).c_str());
+}
