@@ -1,6 +1,9 @@
 #include "market/rules/History.h"
 
+#include "platform/core/include/Threads.h"
+
 #include <algorithm>
+#include <atomic>
 #include <charconv>
 
 namespace {
@@ -203,21 +206,40 @@ int History::FirstOf(Period period, int count, int to) const {
 
 Part<Bar> History::Days(Period period, int from, int to, const HistoryOptions& options) const {
     Part<Bar> part;
-    from = std::max({from, FirstDay(), int(options.key)});
     to = std::min(to, LastDay());
-    for (int day = from; day <= to; ++day) {
-        Bar bar = DayBar(day);
-        if (!bar.trades) continue;
-        const int begin = BeginOf(period, day);
-        bar.start = NumberOfDay(begin);
-        if (!part.rows.empty() && part.rows.back().start == bar.start) {
-            part.rows.back().Add(bar);
-        } else if (part.rows.size() == size_t(options.limit)) {
+    std::vector<int> days;
+    int begins = 0, begin = 0;
+    for (int day = std::max({from, FirstDay(), int(options.key)}); day <= to; ++day) {
+        if (!IsTradingDay(day)) continue;
+        if (BeginOf(period, day) != begin && begins++ == options.limit) {
             part.key = uint64_t(day);
             break;
-        } else {
-            part.rows.push_back(bar);
         }
+        begin = BeginOf(period, day);
+        days.push_back(day);
+    }
+
+    // A chart of months sums thousands of days, so they are worked out side by side.
+    std::vector<Bar> bars(days.size());
+    std::atomic<size_t> next = 0;
+    const auto work = [&] {
+        for (size_t i; (i = next++) < days.size();) bars[i] = DayBar(days[i]);
+        return 0;
+    };
+    {
+        CThread helpers[3];
+        if (days.size() > 50)
+            for (CThread& helper : helpers) helper.Start(work);
+        work();
+    }
+
+    for (size_t i = 0; i < bars.size(); ++i) {
+        if (!bars[i].trades) continue;
+        bars[i].start = NumberOfDay(BeginOf(period, days[i]));
+        if (!part.rows.empty() && part.rows.back().start == bars[i].start)
+            part.rows.back().Add(bars[i]);
+        else
+            part.rows.push_back(bars[i]);
     }
     return part;
 }
