@@ -30,6 +30,12 @@ enum Id : uint16_t {
     Ticks = 39,
     Name = 58,
     Command = 59,
+    NewsProfile = 67, // services that a user may use, by feed
+    TickProfile = 68,
+    ProfileState = 73,
+    ProfileCode = 82,
+    OtherProfile = 90,
+    HistoryProfile = 104,
     Interest = 109,
     Underlying = 119,
     Side = 120,
@@ -58,6 +64,8 @@ enum Id : uint16_t {
     Alias = 397, // a second name that the record also serves
     AskedName = 415,
     ItsContract = 416,
+    ServerTime = 430, // of a ping on its way
+    ServerName = 441,
     PingSymbol = 448,
     ContractList = 495,
     OptionCode = 497

@@ -1,5 +1,6 @@
 #include "market/server/DataSession.h"
 
+#include "formats/records/FieldIds.h"
 #include "formats/records/RecordCodec.h"
 #include "formats/records/RecordProtocol.h"
 #include "formats/records/RecordStream.h"
@@ -19,22 +20,16 @@ constexpr uint8_t kHeartbeat = 60, kHeartbeatFactor = 3; // seconds; how many of
 constexpr size_t kMostFeeds = 5000, kMostPacked = 24000;
 constexpr int32_t kFeedUp = 0x100;
 
-// clang-format off
-enum Id {
-    kLetter = 1, kKey = 13, kTime = 16, kCommand = 59, kNewsProfile = 67, kTickProfile = 68, kState = 73, kOtherState = 82, kOtherProfile = 90,
-    kHistoryProfile = 104, kListName = 143, kListState = 152, kServerTime = 430, kServerName = 441, kPing = 448
-};
-// clang-format on
 constexpr int kListEnds = 4;
 
 // What a client asks to learn which services it may use; each answer is one list of them.
 constexpr struct {
     std::string_view word;
     int list;
-} kProfiles[] = {{"VESKCOMMAND_NP", kNewsProfile},
-                 {"VESKCOMMAND_TP", kTickProfile},
-                 {"VESKCOMMAND_OP", kOtherProfile},
-                 {"VESKCOMMAND_HP", kHistoryProfile}};
+} kProfiles[] = {{"VESKCOMMAND_NP", fields::NewsProfile},
+                 {"VESKCOMMAND_TP", fields::TickProfile},
+                 {"VESKCOMMAND_OP", fields::OtherProfile},
+                 {"VESKCOMMAND_HP", fields::HistoryProfile}};
 
 std::vector<std::string> Services() {
     std::vector<std::string> services;
@@ -120,9 +115,9 @@ void DataSession::Answer(uint32_t kind, std::string text) {
     if (kind > kUnsubscribeAll && kind != kRefresh) return;
     text = Trim(std::string_view(text).substr(0, text.find('['))); // options for the data-manager program stand in brackets
     if (text.starts_with("101,")) {
-        const std::vector<std::string> fields = Split(text, ',');
-        for (size_t i = 1; i + 1 < fields.size(); i += 2)
-            if (ParseInt(fields[i]) == kCommand) AnswerCommand(fields[i + 1], fields);
+        const std::vector<std::string> words = Split(text, ',');
+        for (size_t i = 1; i + 1 < words.size(); i += 2)
+            if (ParseInt(words[i]) == fields::Command) AnswerCommand(words[i + 1], words);
     } else if (text.starts_with("VESKCOMMAND_")) {
         if (kind != kUnsubscribe) AnswerCommand(text, {});
     } else if (text == "MESSAGE_STATUS") {
@@ -140,23 +135,23 @@ void DataSession::Answer(uint32_t kind, std::string text) {
     }
 }
 
-void DataSession::AnswerCommand(const std::string& word, const std::vector<std::string>& fields) {
+void DataSession::AnswerCommand(const std::string& word, const std::vector<std::string>& words) {
     for (const auto& profile : kProfiles) {
         if (word != profile.word && word != std::string(profile.word) + 'U') continue;
         CLastRecType record;
-        record.AddByteField(kLetter, 'Z');
-        record.AddStringField(kKey, word);
-        record.AddLongField(kState, 0);
-        record.AddLongField(kOtherState, 0);
+        record.AddByteField(fields::Letter, 'Z');
+        record.AddStringField(fields::Key, word);
+        record.AddLongField(fields::ProfileState, 0);
+        record.AddLongField(fields::ProfileCode, 0);
         record.AddStringArrayField(profile.list, Services());
         SendRecord(record);
         return;
     }
-    if (word == "VESKCOMMAND_INFO" && std::find(fields.begin(), fields.end(), "PING_SYMBOL") != fields.end()) {
+    if (word == "VESKCOMMAND_INFO" && std::find(words.begin(), words.end(), "PING_SYMBOL") != words.end()) {
         CLastRecType record;
-        record.AddByteField(kLetter, 'Z');
-        record.AddStringField(kKey, "VESKCOMMAND_INFO(PING_SYMBOL)");
-        record.AddStringField(kPing, std::string_view(kPingSymbol));
+        record.AddByteField(fields::Letter, 'Z');
+        record.AddStringField(fields::Key, "VESKCOMMAND_INFO(PING_SYMBOL)");
+        record.AddStringField(fields::PingSymbol, std::string_view(kPingSymbol));
         SendRecord(record);
     }
 }
@@ -184,9 +179,9 @@ void DataSession::AnswerList(const std::string& list) {
             QuoteFeed(*m_market.listings.Find(symbol, now), symbol, now).Image([&](const CLastRecType& record) { SendRecord(record); });
     }
     CLastRecType end;
-    end.AddByteField(kLetter, '1');
-    end.AddStringField(kListName, list);
-    end.AddLongField(kListState, kListEnds);
+    end.AddByteField(fields::Letter, '1');
+    end.AddStringField(fields::ListName, list);
+    end.AddLongField(fields::ListState, kListEnds);
     SendRecord(end);
 }
 
@@ -223,12 +218,12 @@ void DataSession::Advance(int64_t now) {
     if (m_ping && now >= m_ping) {
         m_ping = now + 60;
         CLastRecType record;
-        record.AddByteField(kLetter, 'P');
-        record.AddStringField(kKey, std::string_view(kPingSymbol));
-        record.AddIntField(kTime, kFieldTime, int32_t(now));
-        record.AddIntField(kServerTime, kFieldTime, int32_t(now));
-        record.AddStringField(kServerName, "Sample market");
-        record.AddStringField(kPing, std::string_view(kPingSymbol));
+        record.AddByteField(fields::Letter, 'P');
+        record.AddStringField(fields::Key, std::string_view(kPingSymbol));
+        record.AddIntField(fields::TradeTime, kFieldTime, int32_t(now));
+        record.AddIntField(fields::ServerTime, kFieldTime, int32_t(now));
+        record.AddStringField(fields::ServerName, "Sample market");
+        record.AddStringField(fields::PingSymbol, std::string_view(kPingSymbol));
         SendRecord(record);
     }
 }

@@ -16,7 +16,7 @@ private:
     int32_t Judge(const std::string& user, const std::string& password) const; // a ConnectionStatus
     bool TakeRequests();                                                       // false when the input makes no sense
     void Answer(uint32_t kind, std::string text);
-    void AnswerCommand(const std::string& word, const std::vector<std::string>& fields);
+    void AnswerCommand(const std::string& word, const std::vector<std::string>& words);
     void AnswerList(const std::string& list);
     void AskSymbol(uint32_t kind, const std::string& symbol);
     void Advance(int64_t now);

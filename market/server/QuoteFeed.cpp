@@ -1,20 +1,10 @@
 #include "market/server/QuoteFeed.h"
 
+#include "formats/records/FieldIds.h"
 #include "formats/records/Fields.h"
 #include "platform/core/include/Bytes.h"
 
 namespace {
-
-// Field ids of the data manager's typed records.
-// clang-format off
-enum Id {
-    kLetter = 1, kKey = 13, kUpdateTime = 15, kTradeTime = 16, kStatus = 17, kLast = 19, kBid = 20, kAsk = 21, kHigh = 22, kLow = 23, kOpen = 24,
-    kPrevious = 25, kChange = 26, kLastSize = 28, kVolume = 29, kBidSize = 30, kAskSize = 31, kBidVenue = 32, kAskVenue = 33, kLastVenue = 34,
-    kHome = 35, kUnit = 36, kTicks = 39, kName = 58, kInterest = 109, kUnderlying = 119, kSide = 120, kExpiryText = 122, kStrike = 123,
-    kOuterPrice = 134, kConditions = 135, kLastTime = 215, kBidTime = 216, kAskTime = 217, kExpiryDate = 274, kNewLast = 331, kOldLast = 334,
-    kNewId = 337, kOldId = 338, kCorrectionKind = 339, kCorrectedSymbol = 345, kAlias = 397
-};
-// clang-format on
 
 // Each character has bit 0x40 besides its own bits: real time, and what the record brings.
 constexpr char kImageStatus[] = "C@@@@@", kTradeStatus[] = "B@@@@H", kQuoteStatus[] = "C@@@@p";
@@ -78,10 +68,10 @@ void QuoteFeed::TakeTrade(const Trade& trade) {
 }
 
 void QuoteFeed::Begin(CLastRecType& record) const {
-    record.AddByteField(kLetter, uint8_t(m_listing.Letter()));
-    record.AddStringField(kKey, m_listing.alias.empty() ? m_asked : m_listing.symbol);
-    if (!m_listing.alias.empty()) record.AddStringField(kAlias, m_asked);
-    record.AddByteField(kUnit, uint8_t(m_listing.UnitCode()));
+    record.AddByteField(fields::Letter, uint8_t(m_listing.Letter()));
+    record.AddStringField(fields::Key, m_listing.alias.empty() ? m_asked : m_listing.symbol);
+    if (!m_listing.alias.empty()) record.AddStringField(fields::Alias, m_asked);
+    record.AddByteField(fields::Unit, uint8_t(m_listing.UnitCode()));
 }
 
 void QuoteFeed::AddPrice(CLastRecType& record, int id, int64_t price) const {
@@ -93,55 +83,55 @@ void QuoteFeed::AddVenue(CLastRecType& record, int id, int venue) const {
 
 void QuoteFeed::AddQuote(CLastRecType& record) const {
     if (!m_quote.time) return;
-    AddPrice(record, kBid, m_quote.bid);
-    AddPrice(record, kAsk, m_quote.ask);
-    record.AddLongField(kBidSize, m_quote.bidSize);
-    record.AddLongField(kAskSize, m_quote.askSize);
-    AddVenue(record, kBidVenue, m_quote.bidVenue);
-    AddVenue(record, kAskVenue, m_quote.askVenue);
-    AddTime(record, kBidTime, m_quote.time);
-    AddTime(record, kAskTime, m_quote.time);
+    AddPrice(record, fields::Bid, m_quote.bid);
+    AddPrice(record, fields::Ask, m_quote.ask);
+    record.AddLongField(fields::BidSize, m_quote.bidSize);
+    record.AddLongField(fields::AskSize, m_quote.askSize);
+    AddVenue(record, fields::BidVenue, m_quote.bidVenue);
+    AddVenue(record, fields::AskVenue, m_quote.askVenue);
+    AddTime(record, fields::BidTime, m_quote.time);
+    AddTime(record, fields::AskTime, m_quote.time);
 }
 
 void QuoteFeed::AddSession(CLastRecType& record) const {
-    AddPrice(record, kLast, m_values.last);
-    AddPrice(record, kHigh, m_values.high);
-    AddPrice(record, kLow, m_values.low);
-    AddPrice(record, kOpen, m_values.open);
+    AddPrice(record, fields::Last, m_values.last);
+    AddPrice(record, fields::High, m_values.high);
+    AddPrice(record, fields::Low, m_values.low);
+    AddPrice(record, fields::Open, m_values.open);
     if (m_values.previous) {
-        AddPrice(record, kPrevious, m_values.previous);
-        AddPrice(record, kChange, m_values.last - m_values.previous);
+        AddPrice(record, fields::Previous, m_values.previous);
+        AddPrice(record, fields::Change, m_values.last - m_values.previous);
     }
-    record.AddLongField(kVolume, int32_t(std::min<int64_t>(m_values.volume, INT32_MAX)));
-    record.AddLongField(kTicks, m_values.trades);
-    AddTime(record, kTradeTime, m_trade.time);
-    AddTime(record, kLastTime, m_trade.time);
+    record.AddLongField(fields::Volume, int32_t(std::min<int64_t>(m_values.volume, INT32_MAX)));
+    record.AddLongField(fields::Ticks, m_values.trades);
+    AddTime(record, fields::TradeTime, m_trade.time);
+    AddTime(record, fields::LastTime, m_trade.time);
     if (m_trade.size) {
-        record.AddLongField(kLastSize, m_trade.size);
-        AddVenue(record, kLastVenue, m_trade.venue);
+        record.AddLongField(fields::LastSize, m_trade.size);
+        AddVenue(record, fields::LastVenue, m_trade.venue);
     }
 }
 
 void QuoteFeed::AddContract(CLastRecType& record) const {
     if (!m_listing.IsContract()) return;
     const Date expiry = DateOfDay(m_listing.contract.expiry);
-    record.AddLongField(kInterest, OpenInterest(m_listing, m_day->Day()));
+    record.AddLongField(fields::Interest, OpenInterest(m_listing, m_day->Day()));
     if (m_listing.IsOption()) {
-        record.AddStringField(kUnderlying, m_listing.root);
-        record.AddByteField(kSide, uint8_t(m_listing.side));
-        record.AddStringField(kExpiryText, std::to_string(NumberOfDay(m_listing.contract.expiry)));
-        record.AddDoubleField(kStrike, m_listing.strike);
+        record.AddStringField(fields::Underlying, m_listing.root);
+        record.AddByteField(fields::Side, uint8_t(m_listing.side));
+        record.AddStringField(fields::ExpiryText, std::to_string(NumberOfDay(m_listing.contract.expiry)));
+        record.AddDoubleField(fields::Strike, m_listing.strike);
     } else {
-        record.AddLongField(kExpiryDate, expiry.month * 1000000 + expiry.day * 10000 + expiry.year); // month first
+        record.AddLongField(fields::ExpiryDate, expiry.month * 1000000 + expiry.day * 10000 + expiry.year); // month first
     }
 }
 
 void QuoteFeed::Image(const Take& take) const {
     CLastRecType record;
     Begin(record);
-    record.AddStringField(kName, m_listing.name);
-    record.AddStringField(kHome, std::string_view(m_listing.exchange->name));
-    record.AddStringField(kStatus, std::string_view(kImageStatus));
+    record.AddStringField(fields::Name, m_listing.name);
+    record.AddStringField(fields::Home, std::string_view(m_listing.exchange->name));
+    record.AddStringField(fields::Status, std::string_view(kImageStatus));
     if (m_listing.kind == Kind::Clock) {
         AddClockFields(record, m_time);
     } else {
@@ -149,7 +139,7 @@ void QuoteFeed::Image(const Take& take) const {
         if (m_values.trades) AddSession(record);
         AddContract(record);
     }
-    AddTime(record, kUpdateTime, m_time);
+    AddTime(record, fields::UpdateTime, m_time);
     take(record);
 }
 
@@ -193,8 +183,8 @@ void QuoteFeed::SendQuote(const Quote& quote, const Take& take) {
     CLastRecType record;
     Begin(record);
     AddQuote(record);
-    record.AddStringField(kStatus, std::string_view(kQuoteStatus));
-    AddTime(record, kUpdateTime, quote.time);
+    record.AddStringField(fields::Status, std::string_view(kQuoteStatus));
+    AddTime(record, fields::UpdateTime, quote.time);
     take(record);
 }
 
@@ -204,13 +194,13 @@ void QuoteFeed::SendTrade(const Trade& trade, const Take& take) {
     CLastRecType record;
     Begin(record);
     // Before the last price, which readers keep in whole units; this one is only to bring the trade's id and place.
-    if (trade.size) AddCorrection(record, kNewLast, trade, m_number, trade.price);
+    if (trade.size) AddCorrection(record, fields::NewLast, trade, m_number, trade.price);
     if (trade.formT) {
-        AddPrice(record, kOuterPrice, trade.price);
-        record.AddLongField(kConditions, kFormTBit);
-        record.AddLongField(kLastSize, trade.size);
-        AddVenue(record, kLastVenue, trade.venue);
-        AddTime(record, kTradeTime, trade.time);
+        AddPrice(record, fields::OuterPrice, trade.price);
+        record.AddLongField(fields::Conditions, kFormTBit);
+        record.AddLongField(fields::LastSize, trade.size);
+        AddVenue(record, fields::LastVenue, trade.venue);
+        AddTime(record, fields::TradeTime, trade.time);
     } else {
         if (m_newSession) {
             m_values = {.previous = m_values.last};
@@ -218,10 +208,10 @@ void QuoteFeed::SendTrade(const Trade& trade, const Take& take) {
         }
         TakeTrade(trade);
         AddSession(record);
-        record.AddLongField(kConditions, 0);
+        record.AddLongField(fields::Conditions, 0);
     }
-    record.AddStringField(kStatus, std::string_view(kTradeStatus));
-    AddTime(record, kUpdateTime, trade.time);
+    record.AddStringField(fields::Status, std::string_view(kTradeStatus));
+    AddTime(record, fields::UpdateTime, trade.time);
     take(record);
 }
 
@@ -246,10 +236,10 @@ void QuoteFeed::AddCorrection(CLastRecType& record, int id, const Trade& trade, 
 void QuoteFeed::SendCorrection(const Named& named, const Take& take) const {
     CLastRecType record;
     Begin(record);
-    record.AddStringField(kCorrectedSymbol, m_asked);
-    record.AddLongField(kCorrectionKind, kCorrect);
-    AddCorrection(record, kNewLast, named.trade, named.number, named.trade.price - 1);
-    AddCorrection(record, kOldLast, named.trade, named.number, named.trade.price);
+    record.AddStringField(fields::Symbol, m_asked);
+    record.AddLongField(fields::CorrectionKind, kCorrect);
+    AddCorrection(record, fields::NewLast, named.trade, named.number, named.trade.price - 1);
+    AddCorrection(record, fields::OldLast, named.trade, named.number, named.trade.price);
     uint8_t id[kRecordIdSize] = {};
     ByteWriter out(id, sizeof id);
     out.U32(uint32_t(named.number));
@@ -258,14 +248,14 @@ void QuoteFeed::SendCorrection(const Named& named, const Take& take) const {
     out.U8(1); // valid
     out.U32(uint32_t(named.trade.time));
     out.U32(uint32_t(named.trade.time));
-    record.AddRawField(kNewId, kFieldRecordId, id); // the trade keeps its id
-    record.AddRawField(kOldId, kFieldRecordId, id);
+    record.AddRawField(fields::NewId, kFieldRecordId, id); // the trade keeps its id
+    record.AddRawField(fields::OldId, kFieldRecordId, id);
     take(record);
 }
 
 // The time in two prices, since these are what a reader of quotes gets whole: thousands of seconds, and the rest.
 void AddClockFields(CLastRecType& record, int64_t now) {
-    record.AddPriceField(kLast, int32_t(now / 1000), 'E');
-    record.AddPriceField(kChange, int32_t(now % 1000), 'E');
-    AddTime(record, kTradeTime, now);
+    record.AddPriceField(fields::Last, int32_t(now / 1000), 'E');
+    record.AddPriceField(fields::Change, int32_t(now % 1000), 'E');
+    AddTime(record, fields::TradeTime, now);
 }
