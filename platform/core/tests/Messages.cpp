@@ -1,18 +1,21 @@
 // Posted and sent messages between threads, in nested loops and to windows that go.
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/include/Threads.h"
 
 #include <QCoreApplication>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <atomic>
 #include <set>
+#include <stdexcept>
 #include <thread>
 
 namespace {
 
-constexpr UINT kNumber = WM_USER + 1, kAsk = WM_USER + 2, kNested = WM_USER + 3, kThrow = WM_USER + 4;
+constexpr UINT kNumber = WM_USER + 1, kAsk = WM_USER + 2, kNested = WM_USER + 3;
 
 struct Receiver : CMsgWnd {
     Receiver() {
@@ -299,6 +302,26 @@ TEST(Messages, AVisibleWindowHangsWhenItsThreadTakesNothingForFiveSeconds) {
     hung.push_back(IsHungWindow(window.m_hWnd));
     EXPECT_EQ(hung, (std::vector<int>{false, true, false}));
     WithdrawWindow(window.m_hWnd);
+}
+
+TEST(Messages, AnExceptionThatLeavesAHandlerIsReportedAndTheLoopGoesOn) {
+    static std::vector<std::string> reported;
+    const CheckHook before = SetCheckHook([](const char*, int, const char*, const char* what) { reported.push_back(what); });
+    struct Throwing : QObject {
+        bool event(QEvent*) override { throw std::runtime_error("event"); }
+    } object;
+    Receiver window;
+    QCoreApplication::postEvent(&object, new QEvent(QEvent::Enter));
+    PostFunction([] { throw std::runtime_error("posted"); });
+    window.SetTimer(1, 1, [&] {
+        window.KillTimer(1);
+        throw std::runtime_error("timer");
+    });
+    window.PostMessage(kNumber);
+    EXPECT_TRUE(PumpFor(5000, [&] { return reported.size() == 3; }));
+    EXPECT_EQ(window.count, 1);
+    EXPECT_THAT(reported, testing::UnorderedElementsAre("event", "posted", "timer"));
+    SetCheckHook(before);
 }
 
 TEST(Messages, ClassesStayWhileTheyHaveWindows) {
