@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-std::string NativePath(std::string_view text);
+std::string NativePath(std::string_view text); // in UTF-8, for the system's calls; FromUtf8 makes program text of it again
 std::string PathFolder(std::string_view path); // with its separator; "" when there is none
 std::string PathTail(std::string_view path);
 std::string PathExt(std::string_view path); // with the dot

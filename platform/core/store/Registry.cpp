@@ -2,6 +2,7 @@
 
 #include "platform/core/files/Native.h"
 #include "platform/core/include/Bytes.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/core/store/RegistryText.h"
 
@@ -118,7 +119,10 @@ bool CRegKey::Read(const std::string& name, DWORD& type, std::vector<uint8_t>& d
     if (!IsOpen()) return false;
     const KeyFile file(m_folder);
     const std::string_view line = file.Find(name);
-    return !line.empty() && ReadValueText(line.substr(line.find('\t') + 1), type, data);
+    if (line.empty()) return false;
+    if (ReadValueText(line.substr(line.find('\t') + 1), type, data)) return true;
+    OutputDebugString("damaged value \"" + name + "\" in " + FromUtf8(m_folder) + "\n");
+    return false;
 }
 
 int CRegKey::Query(const std::string& name, DWORD& type, void* data, DWORD& size) {
