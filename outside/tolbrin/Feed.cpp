@@ -6,6 +6,7 @@
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace tolbrin {
 namespace {
@@ -83,7 +84,7 @@ void Feed::Serve() {
         m_mailbox->Post(std::move(m_delayed.front().second));
         m_delayed.pop_front();
     }
-    if (m_deadline && now >= m_deadline) Hangup();
+    if (std::exchange(m_cut, false) || (m_deadline && now >= m_deadline)) Hangup();
     if (m_retryTime && now >= m_retryTime) {
         m_mailbox->Post({kRetrying, 0, "", {}});
         Dial();
@@ -91,6 +92,7 @@ void Feed::Serve() {
 }
 
 uint64_t Feed::NextTime() const {
+    if (m_cut) return TickCount64();
     uint64_t next = m_retryTime;
     for (uint64_t time : {m_deadline, m_delayed.empty() ? 0 : m_delayed.front().first})
         if (time && (!next || time < next)) next = time;
@@ -100,11 +102,16 @@ uint64_t Feed::NextTime() const {
 void Feed::Post(Message answer) {
     if (m_disturbances.delay) m_delayed.emplace_back(TickCount64() + uint64_t(m_disturbances.delay), std::move(answer));
     else m_mailbox->Post(std::move(answer));
-    if (m_disturbances.drop && ++m_answers % m_disturbances.drop == 0) m_deadline = TickCount64();
+    m_cut = m_cut || (m_disturbances.drop && ++m_answers % m_disturbances.drop == 0);
 }
 
 void Feed::CountAnswer(bool good) {
     m_mailbox->Count([&](Statistics& s) { ++(good ? s.goodAnswers : s.badAnswers); });
+}
+
+void LineFeed::OnOpened() {
+    m_mailbox->Count([](Statistics& s) { s.server = "Market"; });
+    SetConnected();
 }
 
 void LineFeed::WithInstrument(const std::string& symbol, std::function<void(const Instrument&)> use) {

@@ -59,6 +59,7 @@ private:
     uint64_t m_retryTime = 0;
     std::deque<std::pair<uint64_t, Message>> m_delayed;
     int m_answers = 0;
+    bool m_cut = false; // for a test
 };
 
 // A feed that the market serves over its line protocol.
@@ -76,7 +77,7 @@ protected:
     void WithInstrument(const std::string& symbol, std::function<void(const Instrument&)> use);
 
     Dialer MakeDialer() const override { return DialMarket(m_options.server, MarketPort::Line); }
-    void OnOpened() override { SetConnected(); }
+    void OnOpened() override;
     void OnData(std::span<const uint8_t> bytes) override { m_line.Receive(bytes); }
     void OnClosed() override { m_line.Reset(); }
 

@@ -3,6 +3,7 @@
 #include "platform/core/include/Text.h"
 
 #include <charconv>
+#include <utility>
 
 namespace tolbrin {
 
@@ -71,6 +72,14 @@ void MarketLine::TakeLine(std::string_view line) {
     const bool more = end.Number() != 0;
     if (more) ended.answer.key = end.Text();
     if (ended.done) ended.done(ended.answer);
+}
+
+void MarketLine::FailAll() {
+    m_input.clear();
+    for (auto& [id, question] : std::exchange(m_questions, {})) {
+        Answer none{"", kUnknown, ""};
+        if (question.done) question.done(none);
+    }
 }
 
 void MarketLine::Reset() {

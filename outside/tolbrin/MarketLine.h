@@ -46,7 +46,8 @@ public:
     void Stop(int id);
 
     void Receive(std::span<const uint8_t> bytes);
-    void Reset(); // the connection is gone, and with it all questions
+    void Reset();   // the connection is gone, and with it all questions
+    void FailAll(); // the same, for who doesn't ask again: they are answered with "unknown"
 
 private:
     struct Question {

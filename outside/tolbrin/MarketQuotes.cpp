@@ -117,7 +117,7 @@ void MarketQuotes::OnWire(Wire::Event event, std::span<const uint8_t> bytes) {
         if (m_dialed) m_line.Ask(request, std::move(done));
         else done(none);
     }
-    if (!m_dialed) m_line.Reset();
+    if (!m_dialed) m_line.FailAll();
 }
 
 void MarketQuotes::AskChain(const char* kind, const std::string& symbol, std::function<void(Contracts&)> done) {

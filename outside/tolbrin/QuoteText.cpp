@@ -8,7 +8,7 @@
 namespace tolbrin {
 namespace {
 
-constexpr std::string_view kList = "LIST_", kCommand = "VESKCOMMAND_OPT(";
+constexpr std::string_view kList = "LIST_", kCommand = "VESKCOMMAND_OPT(", kTransaction = "101,";
 constexpr std::string_view kMonths = "JANFEBMARAPRMAYJUNJULAUGSEPOCTNOVDEC", kMonthLetters = "FGHJKMNQUVXZ";
 
 // What stands between the marks; both and all between them leave the text.
@@ -36,6 +36,10 @@ bool IsPosition(const std::string& text) {
 
 QuoteText::QuoteText(std::string_view all) {
     std::string text(all);
+    if (text.starts_with(kTransaction)) { // goes out as it is; a password in it may hold any sign
+        symbol = key = text;
+        return;
+    }
     if (text.starts_with(kCommand) && text.ends_with(')')) {
         key = text;
         symbol = text.substr(kCommand.size(), text.size() - kCommand.size() - 1);
@@ -55,7 +59,7 @@ QuoteText::QuoteText(std::string_view all) {
     const bool list = text.starts_with(kList);
     if (list) text.erase(0, kList.size());
     const size_t star = text.find('*');
-    if (star == text.npos || star == 0) return;
+    if (star == text.npos || star == 0 || (text[star - 1] != ' ' && text[star - 1] != '=')) return;
 
     // Behind the star the kind of the contracts, then what belongs to the root: an exchange.
     const std::string root = text.substr(0, star - 1), rest = text.substr(star + 1);

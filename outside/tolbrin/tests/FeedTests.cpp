@@ -1,8 +1,11 @@
 // How feeds come, go and are told of, and the feeds of books and headlines.
+#include "formats/records/RecordProtocol.h"
+#include "outside/tolbrin/QuoteText.h"
 #include "outside/tolbrin/tests/Client.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Sockets.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "tests/support/MarketProcess.h"
 
@@ -90,6 +93,43 @@ TEST(Feeds, AWrongPasswordIsRefused) {
     DeleteFile(WindowsFolder() + "market.ini");
 }
 
+// A proxy that takes any target and is the data server itself.
+TEST(Feeds, DistantServersAreReachedThroughTheProxy) {
+    CStreamListener listener;
+    ASSERT_TRUE(listener.Listen(0));
+    std::string asked;
+    CThread proxy;
+    proxy.Start([&] {
+        CStreamSocket peer;
+        if (!listener.Accept(peer, 10000)) return 1;
+        const auto take = [&](size_t size) {
+            std::string bytes;
+            for (char c; bytes.size() < size && peer.Receive(&c, 1) == 1;) bytes += c;
+            return bytes;
+        };
+        const auto give = [&](std::string_view bytes) { peer.SendAll(bytes.data(), int(bytes.size())); };
+        asked = take(3);
+        give(std::string_view("\x05\x02", 2));
+        asked += take(2 + 5 + 1 + 6);
+        give(std::string_view("\x01\x00", 2));
+        asked += take(5 + 16 + 2);
+        give(std::string_view("\x05\x00\x00\x01\x7F\x00\x00\x01\x08\x8D", 10));
+        take(kConnectionHeaderSize);
+        ConnectionHeader header;
+        header.status = kAccepted;
+        const auto answer = header.Write();
+        give({reinterpret_cast<const char*>(answer.data()), answer.size()});
+        return 0;
+    });
+    tolbrin::SetProxy("127.0.0.1", listener.Port(), 5, "proxy", "secret");
+    {
+        Client quotes(tolbrin::kQuotes, "data.example.com:2189"); // waits for the connection
+        proxy.Join();
+    }
+    tolbrin::SetProxy("", 0, 5, "", "");
+    EXPECT_EQ(asked, std::string("\x05\x01\x02\x01\x05proxy\x06secret\x05\x01\x00\x03\x10" "data.example.com\x08\x8D", 3 + 14 + 5 + 16 + 2));
+}
+
 TEST(Feeds, BooksAreFullFirstAndThenChange) {
     MarketProcess market(kNoon, 10);
     const struct {
@@ -158,6 +198,31 @@ TEST(Feeds, HeadlinesAndTheirStories) {
 TEST(Symbols, AreCheckedByTheirForm) {
     for (const char* good : {"XYZ", "IBM AT", "ES 1!", "$INDU", "EUR-FX", "ES H2:M2", "IBM=N"}) EXPECT_EQ(tolbrin::CheckSymbol(good), 0) << good;
     for (const char* bad : {"", " XYZ", "A,B", "VESKCOMMAND_OPT(X)", "A\tB", "ABCDEFGHIJKLMNOPQRSTUVWX"}) EXPECT_NE(tolbrin::CheckSymbol(bad), 0) << bad;
+}
+
+TEST(QuoteText, TellsChainsFromSymbols) {
+    using tolbrin::QuoteText;
+    const struct {
+        const char* text;
+        QuoteText::Kind kind;
+        const char *symbol, *key;
+        int number;
+    } cases[] = {
+        {"XYZ", QuoteText::Symbol, "XYZ", "XYZ", 0},
+        {"XYZ [FA]", QuoteText::Symbol, "XYZ", "XYZ", 0},
+        {"LIST_A*", QuoteText::Symbol, "LIST_A*", "LIST_A*", 0},
+        {"101,59,VESKCOMMAND_SET(user|p[a] *1!|||0)", QuoteText::Symbol, "101,59,VESKCOMMAND_SET(user|p[a] *1!|||0)", "101,59,VESKCOMMAND_SET(user|p[a] *1!|||0)", 0},
+        {"LIST_ES *F-XY [FA|R8]", QuoteText::Futures, "ES-XY", "LIST_ES *F-XY", 8},
+        {"LIST_ES *F(SUFX:#RS) [FA|R8]", QuoteText::Futures, "ES", "LIST_ES *F", 8},
+        {"ES *F", QuoteText::Futures, "ES", "ES *F", 0},
+        {"IBM=* [FP|R7|1|13]", QuoteText::Regionals, "IBM", "IBM=*", 7},
+        {"IBM *", QuoteText::Strikes, "IBM", "IBM *", 0},
+        {"ES 12!-XY", QuoteText::Position, "ES 12!-XY", "ES 12!-XY", 0},
+    };
+    for (const auto& c : cases) {
+        const QuoteText text(c.text);
+        EXPECT_EQ(std::tuple(text.kind, text.symbol, text.key, text.number), std::tuple(c.kind, c.symbol, c.key, c.number)) << c.text;
+    }
 }
 
 TEST(Library, AttachingTellsTheVersion) {

@@ -4,6 +4,7 @@
 #include "tests/support/MarketProcess.h"
 
 #include <algorithm>
+#include <functional>
 #include <random>
 
 static constexpr int32_t kOpen = 1331130600; // 7 March 2012, 9:30 in New York
@@ -22,14 +23,24 @@ struct Bar {
     bool operator==(const Bar&) const = default;
 };
 
-// All parts of a tick request, as the data manager asks for them.
+// The answer's next part. After a lost connection it is asked for again, as the data manager does.
+static Received Part(Client& client, int kind, const std::function<void()>& ask) {
+    for (;;) {
+        Received message = client.Next();
+        if (message.kind == kind || message.kind < 0) return message;
+        if (message.kind == tolbrin::kConnected) ask();
+    }
+}
+
+// All parts of a tick request.
 static std::vector<Tick> Ticks(Client& client, const std::string& symbol, int32_t start, int32_t end, const char* options, int* parts = nullptr) {
     std::vector<Tick> ticks;
     std::string wanted = options;
     uint32_t low = 0, high = 0;
     for (int id = 1;; ++id) {
-        tolbrin::RequestTicks(client.handle, symbol.c_str(), start, end, wanted.c_str(), id, low, high);
-        const Received part = client.NextOf(82);
+        const auto ask = [&] { tolbrin::RequestTicks(client.handle, symbol.c_str(), start, end, wanted.c_str(), id, low, high); };
+        ask();
+        const Received part = Part(client, 82, ask);
         if (part.kind < 0 || part.Int(24) != id || part.Int(64)) {
             ADD_FAILURE() << symbol << ": kind " << part.kind << " id " << part.Int(24) << " status " << part.Int(64);
             return ticks;
@@ -47,11 +58,14 @@ static std::vector<Tick> Ticks(Client& client, const std::string& symbol, int32_
     }
 }
 
+// The parts of a bar request come by themselves.
 static std::vector<Bar> Bars(Client& client, const std::string& symbol, int32_t start, int32_t end, int minutes, const char* options) {
     std::vector<Bar> bars;
-    EXPECT_EQ(tolbrin::RequestBars(client.handle, symbol.c_str(), start, end, minutes, options, 5), 0);
+    uint32_t low = 0, high = 0;
+    const auto ask = [&] { tolbrin::RequestBars(client.handle, symbol.c_str(), start, end, minutes, options, 5, low, high); };
+    ask();
     for (;;) {
-        const Received part = client.NextOf(83);
+        const Received part = Part(client, 83, ask);
         EXPECT_EQ(part.Int(24), 5);
         EXPECT_EQ(part.Int(64), 0) << symbol;
         std::vector<Bar> inPart;
@@ -63,6 +77,8 @@ static std::vector<Bar> Bars(Client& client, const std::string& symbol, int32_t 
         }
         bars.insert(bars.end(), inPart.rbegin(), inPart.rend()); // a part tells the newest first
         if (part.kind < 0 || part.Int(8) & kLast) return bars;
+        low = uint32_t(part.Int(76));
+        high = uint32_t(part.Int(80));
     }
 }
 
@@ -165,6 +181,20 @@ TEST(History, EveryBarIsTheSumOfItsTicks) {
         EXPECT_GT(parts, 30);
     }
     DeletePrivateProfileKey("test", "part", "tolbrin.ini");
+}
+
+// With answers that come late and a connection that breaks again and again, the same ticks and bars arrive.
+TEST(History, NothingIsLostWhenTheConnectionBreaks) {
+    MarketProcess market(kEvening);
+    Client steady(tolbrin::kTicks);
+    const auto bars = Bars(steady, "XYZ", kOpen, kOpen + 3600, 5, "");
+    const auto ticks = Ticks(steady, "XYZ", kOpen, kOpen + 300, "");
+    const std::pair<const char*, const char*> settings[] = {{"part", "5"}, {"drop", "4"}, {"delay", "20"}};
+    for (const auto& [key, value] : settings) WritePrivateProfileString("test", key, value, "tolbrin.ini");
+    Client shaken(tolbrin::kTicks);
+    EXPECT_EQ(Bars(shaken, "XYZ", kOpen, kOpen + 3600, 5, ""), bars);
+    EXPECT_EQ(Ticks(shaken, "XYZ", kOpen, kOpen + 60, "").size(), size_t(std::count_if(ticks.begin(), ticks.end(), [](const Tick& t) { return t.time <= kOpen + 60; })));
+    for (const auto& [key, value] : settings) DeletePrivateProfileKey("test", key, "tolbrin.ini");
 }
 
 TEST(History, ManyBarsComeInTheOrderOfTime) {
