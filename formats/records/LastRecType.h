@@ -54,12 +54,12 @@ public:
     int ReadNextField(CLrtArg& out);
     int FindField(CLrtArg& inOut); // by its id; also 0 when there is none, the argument then keeps its type and value
 
-    int GetTotalLength() const; // as a flat block of its own
+    int GetTotalLength() const;                  // as a flat block of its own
     int CopyTo(uint8_t* buffer, int size) const; // the length, 0 when the buffer is too small
     std::vector<uint8_t> ToBlock() const;
     std::span<const uint8_t> FieldArea() const { return m_area; } // the end field included
-    int LoadData(std::span<const uint8_t> area); // 1; 0 without data
-    int MarkProcessed();                         // 1 when it was not marked before
+    int LoadData(std::span<const uint8_t> area);                  // 1; 0 without data
+    int MarkProcessed();                                          // 1 when it was not marked before
     uint16_t RecordType() const { return m_type; }
 
 private:

@@ -16,7 +16,7 @@ constexpr uint8_t kSpaces = 0x80, kMarkers = 0x40, kLongestRun = 0x3F;
 
 // Every writer and reader derives these from the time word alike.
 struct Scramble {
-    int turns;      // below 0: the first byte turns the other way
+    int turns; // below 0: the first byte turns the other way
     bool invert;
     uint8_t addend; // for the run-length code
 };

@@ -80,8 +80,10 @@ bool RecordStream::TakeRecord(Pile& from, std::span<const uint8_t>& block) {
     }
     const auto body = record.subspan(kRecordHeadSize);
     const size_t length = Get32le(&body[4]);
-    if (Get16le(body.data()) == kBlockTag && length >= kBlockHeadSize && length <= body.size()) block = body.first(length);
-    else ++m_dropped;
+    if (Get16le(body.data()) == kBlockTag && length >= kBlockHeadSize && length <= body.size())
+        block = body.first(length);
+    else
+        ++m_dropped;
     return true;
 }
 

@@ -22,7 +22,10 @@ private:
         std::vector<uint8_t> bytes;
         size_t at = 0;
         std::span<const uint8_t> Left() const { return std::span(bytes).subspan(at); }
-        void Clear() { bytes.clear(); at = 0; }
+        void Clear() {
+            bytes.clear();
+            at = 0;
+        }
     };
     bool TakeRecord(Pile& from, std::span<const uint8_t>& block); // false when the record is not complete
     bool Unpack();

@@ -129,8 +129,8 @@ bool SameRecord(const ParamRecord& a, const ParamRecord& b) {
         return true;
     }
     const double slack = a.kind == ParamKind::Limit || a.kind == ParamKind::LimitHit ? 1e-6 : 0;
-    return a.texts == b.texts && a.numbers == b.numbers && a.month == b.month && a.day == b.day && a.year == b.year &&
-           a.ranges == b.ranges && std::fabs(a.reals[0] - b.reals[0]) <= slack;
+    return a.texts == b.texts && a.numbers == b.numbers && a.month == b.month && a.day == b.day && a.year == b.year && a.ranges == b.ranges
+           && std::fabs(a.reals[0] - b.reals[0]) <= slack;
 }
 
 int ParamFile::Open(const std::string& path, bool create) {
@@ -233,8 +233,10 @@ int ParamFile::ReadLine(std::string_view line, ParamKind wanted, ParamRecord& ou
         case 'x': {
             std::string second;
             if (const int result = NextField(line, position, m_delimiter, second)) return result;
-            if (CompareNoCase(text, "HOST") == 0) out.ranges[range] = {ParseDottedAddress(second), 0xFFFFFFFF};
-            else if (CompareNoCase(text, "ANY") != 0) out.ranges[range] = {ParseDottedAddress(text), ~ParseDottedAddress(second)};
+            if (CompareNoCase(text, "HOST") == 0)
+                out.ranges[range] = {ParseDottedAddress(second), 0xFFFFFFFF};
+            else if (CompareNoCase(text, "ANY") != 0)
+                out.ranges[range] = {ParseDottedAddress(text), ~ParseDottedAddress(second)};
             ++range;
             break;
         }

@@ -8,10 +8,37 @@
 #include <vector>
 
 enum class ParamKind : int32_t {
-    FileName, String, Long, Integer, Split, BaseCode, Boolean, Date, Limit, LimitHit, Accounting, ACode, MenuURL,
-    SpecCalendar, SpecTimezone, SpecExchange, SpecClass, SpecInstrument,
-    ChangeDelimiter, ChangeComment, // act while reading and are never handed out
-    Service, Route, AuthRec, AuthDel, ExgCode, RtDelCode, DevBit, CaaGroup, CaaMember, // without a name
+    FileName,
+    String,
+    Long,
+    Integer,
+    Split,
+    BaseCode,
+    Boolean,
+    Date,
+    Limit,
+    LimitHit,
+    Accounting,
+    ACode,
+    MenuURL,
+    SpecCalendar,
+    SpecTimezone,
+    SpecExchange,
+    SpecClass,
+    SpecInstrument,
+    // These two act while reading and are never handed out.
+    ChangeDelimiter,
+    ChangeComment,
+    // From here on without a name.
+    Service,
+    Route,
+    AuthRec,
+    AuthDel,
+    ExgCode,
+    RtDelCode,
+    DevBit,
+    CaaGroup,
+    CaaMember,
     Any = 255
 };
 
@@ -46,7 +73,8 @@ struct ParamRecord {
 class ParamFile {
 public:
     // Readers differ in what "*" means as a service, and in the last kind they know.
-    explicit ParamFile(int32_t anyService = 65535, ParamKind lastKind = ParamKind::CaaMember) : m_anyService(anyService), m_lastKind(lastKind) {}
+    explicit ParamFile(int32_t anyService = 65535, ParamKind lastKind = ParamKind::CaaMember)
+        : m_anyService(anyService), m_lastKind(lastKind) {}
 
     // Opens the file, or rewinds it when it is the open one, and reads its first record of that kind. `create` begins a missing file.
     int OpenAndRead(const std::string& path, ParamKind kind, ParamRecord& out, bool create = false);

@@ -6,7 +6,7 @@
 
 namespace implode {
 
-constexpr int kLongestCopy = 518;  // the length behind it ends the data
+constexpr int kLongestCopy = 518; // the length behind it ends the data
 constexpr int kEndLength = 519;
 
 struct Code {

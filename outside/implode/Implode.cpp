@@ -1,5 +1,5 @@
-#include "outside/implode/Codes.h"
 #include "outside/implode/implode.h"
+#include "outside/implode/Codes.h"
 
 #include <algorithm>
 #include <vector>
@@ -84,8 +84,10 @@ private:
     size_t Slot(size_t position) const { return 4u * m_data[position] + 5u * m_data[position + 1]; }
     void Add(size_t position) {
         const size_t slot = Slot(position);
-        if (m_first[slot] == kNone) m_first[slot] = uint32_t(position);
-        else m_next[m_last[slot]] = uint32_t(position);
+        if (m_first[slot] == kNone)
+            m_first[slot] = uint32_t(position);
+        else
+            m_next[m_last[slot]] = uint32_t(position);
         m_last[slot] = uint32_t(position);
     }
 
@@ -157,8 +159,10 @@ int Implode(ReadFn read, WriteFn write, void* user, int literalMode, int diction
             continue;
         }
         out.Put(0, 1);
-        if (literalMode == kImplodeText) out.Put(kTextCodes[data[position]]);
-        else out.Put(data[position], 8);
+        if (literalMode == kImplodeText)
+            out.Put(kTextCodes[data[position]]);
+        else
+            out.Put(data[position], 8);
         ++position;
     }
 

@@ -29,13 +29,15 @@ bool IsPlain(std::string_view text) {
 }
 
 bool IsSymbol(std::string_view text, size_t longest) {
-    return !text.empty() && text.size() <= longest && text.front() != ' ' && text.back() != ' ' && IsPlain(text) &&
-           text.find_first_of(",|()[]{}\"") == text.npos && std::none_of(text.begin(), text.end(), [](char c) { return uint8_t(c) > 126; });
+    return !text.empty() && text.size() <= longest && text.front() != ' ' && text.back() != ' ' && IsPlain(text)
+           && text.find_first_of(",|()[]{}\"") == text.npos
+           && std::none_of(text.begin(), text.end(), [](char c) { return uint8_t(c) > 126; });
 }
 
 int AskForPast(Handle handle, bool bars, PastRequest request) {
     if (!IsPlain(request.symbol) || !IsPlain(request.options) || request.symbol.empty()) return kRefused;
-    return Library::Get().Ask<TickFeed>(handle, [bars, request](TickFeed& feed) { bars ? feed.RequestBars(request) : feed.RequestTicks(request); });
+    return Library::Get().Ask<TickFeed>(handle,
+                                        [bars, request](TickFeed& feed) { bars ? feed.RequestBars(request) : feed.RequestTicks(request); });
 }
 
 int AskForDays(Handle handle, DaysRequest request) {
@@ -128,14 +130,16 @@ int RequestBars(Handle handle, const char* symbol, int32_t start, int32_t end, i
 }
 int RequestBars(Handle handle, const char* symbol, int32_t start, int32_t end, int interval, const char* options, int32_t id,
                 uint32_t keyLow, uint32_t keyHigh) {
-    return interval > 0 ? AskForPast(handle, true, {Text(symbol), start, end, interval, Text(options), id, Key(keyLow, keyHigh)}) : int(kRefused);
+    return interval > 0 ? AskForPast(handle, true, {Text(symbol), start, end, interval, Text(options), id, Key(keyLow, keyHigh)})
+                        : int(kRefused);
 }
 
 // Flags, value and detail ask for adjustments that the market's prices don't need.
 int RequestHistoryCount(Handle handle, const char* symbol, int count, int32_t endDate, int period, int, int, const char*, int32_t id) {
     return AskForDays(handle, {Text(symbol), count, endDate, period, id});
 }
-int RequestHistoryDates(Handle handle, const char* symbol, int32_t startDate, int32_t endDate, int period, int, int, const char*, int32_t id) {
+int RequestHistoryDates(Handle handle, const char* symbol, int32_t startDate, int32_t endDate, int period, int, int, const char*,
+                        int32_t id) {
     return AskForDays(handle, {Text(symbol), startDate, endDate, period, id});
 }
 
@@ -171,9 +175,8 @@ int RequestNews(Handle handle, int kind, const void* request, int size, const vo
 
 int RequestStory(Handle handle, const uint8_t key[8], const char* symbol, uint32_t requester) {
     if (!key) return kRefused;
-    return Library::Get().Ask<NewsFeed>(handle, [first = Get16le(key), second = Get32le(key + 4), text = Text(symbol), requester](NewsFeed& feed) {
-        feed.RequestStory(first, second, text, requester);
-    });
+    return Library::Get().Ask<NewsFeed>(handle, [first = Get16le(key), second = Get32le(key + 4), text = Text(symbol),
+                                                 requester](NewsFeed& feed) { feed.RequestStory(first, second, text, requester); });
 }
 
 int GetStatistics(Handle handle, uint8_t* block) {

@@ -44,9 +44,7 @@ void Feed::TryLater(int ms) { m_retryTime = TickCount64() + uint64_t(ms); }
 void Feed::OnWire(Wire::Event event, std::span<const uint8_t> bytes) {
     switch (event) {
     case Wire::Event::Opened: return OnOpened();
-    case Wire::Event::Data:
-        m_mailbox->Count([&](Statistics& s) { s.bytes += uint32_t(bytes.size()); });
-        return OnData(bytes);
+    case Wire::Event::Data: m_mailbox->Count([&](Statistics& s) { s.bytes += uint32_t(bytes.size()); }); return OnData(bytes);
     case Wire::Event::Failed: return TryLater(kRetryTime);
     case Wire::Event::Lost: return Hangup();
     }
@@ -100,8 +98,10 @@ uint64_t Feed::NextTime() const {
 }
 
 void Feed::Post(Message answer) {
-    if (m_disturbances.delay) m_delayed.emplace_back(TickCount64() + uint64_t(m_disturbances.delay), std::move(answer));
-    else m_mailbox->Post(std::move(answer));
+    if (m_disturbances.delay)
+        m_delayed.emplace_back(TickCount64() + uint64_t(m_disturbances.delay), std::move(answer));
+    else
+        m_mailbox->Post(std::move(answer));
     m_cut = m_cut || (m_disturbances.drop && ++m_answers % m_disturbances.drop == 0);
 }
 

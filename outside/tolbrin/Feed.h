@@ -1,8 +1,8 @@
 // One open connection of the library's user, as the library's thread runs it: finds its peer, greets it, tries again when it is lost.
 // Everything but the constructor runs on that thread.
 #pragma once
-#include "outside/tolbrin/MarketLine.h"
 #include "outside/tolbrin/Mailbox.h"
+#include "outside/tolbrin/MarketLine.h"
 
 #include <unordered_map>
 
@@ -15,11 +15,11 @@ struct FeedOptions {
 
 // What windows/tolbrin.ini [test] asks for, so that callers can be tried with a slow or failing service.
 struct Disturbances {
-    int delay = 0;        // ms before each answer
-    int part = 0;         // rows a part
-    int drop = 0;         // answers after which the connection is cut
-    std::string fail;     // the symbol that fails
-    int status = 0;       // and how
+    int delay = 0;    // ms before each answer
+    int part = 0;     // rows a part
+    int drop = 0;     // answers after which the connection is cut
+    std::string fail; // the symbol that fails
+    int status = 0;   // and how
     static Disturbances Read();
 };
 

@@ -59,7 +59,11 @@ int Library::Open(int service, FeedOptions options, Handle* handle, CEvent* even
     if (!feed) return kRefused;
     m_lastHandle = *handle = next;
     m_entries[next] = {feed, mailbox};
-    if (!m_thread.IsRunning()) m_thread.Start([this] { Run(); return 0; });
+    if (!m_thread.IsRunning())
+        m_thread.Start([this] {
+            Run();
+            return 0;
+        });
     Do([this, feed] {
         m_feeds.push_back(feed);
         feed->Start();

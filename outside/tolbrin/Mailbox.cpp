@@ -36,8 +36,10 @@ void Mailbox::Post(Message message) {
 }
 
 void Mailbox::Tell() {
-    if (m_event) m_event->Set();
-    else PostMessage(m_window, m_number);
+    if (m_event)
+        m_event->Set();
+    else
+        PostMessage(m_window, m_number);
 }
 
 void Mailbox::Shut() {

@@ -61,8 +61,10 @@ void MarketLine::TakeLine(std::string_view line) {
     line.remove_prefix(tab + 1);
 
     if (!line.starts_with("END\t")) {
-        if (question->second.done) (question->second.answer.rows += line) += '\n';
-        else if (const Row row = question->second.row) row(line);
+        if (question->second.done)
+            (question->second.answer.rows += line) += '\n';
+        else if (const Row row = question->second.row)
+            row(line);
         return;
     }
     Question ended = std::move(question->second);

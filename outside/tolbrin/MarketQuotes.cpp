@@ -20,9 +20,9 @@ struct Value {
     int bit, strikeAt, regionalAt;
 };
 constexpr Value kValues[] = {
-    {fields::Last, 15, 148, 36},    {fields::Bid, 14, 152, 40},      {fields::Ask, 13, 156, 44},     {fields::High, 12, 160, 48},
-    {fields::Low, 11, 164, 52},     {fields::Previous, 10, 168, 56}, {fields::Open, 9, 172, 60},     {fields::Change, 4, 176, 64},
-    {fields::LastSize, 8, 180, 72}, {fields::BidSize, 7, 184, 76},   {fields::AskSize, 6, 188, 80},  {fields::Volume, 5, 192, 84},
+    {fields::Last, 15, 148, 36},    {fields::Bid, 14, 152, 40},      {fields::Ask, 13, 156, 44},    {fields::High, 12, 160, 48},
+    {fields::Low, 11, 164, 52},     {fields::Previous, 10, 168, 56}, {fields::Open, 9, 172, 60},    {fields::Change, 4, 176, 64},
+    {fields::LastSize, 8, 180, 72}, {fields::BidSize, 7, 184, 76},   {fields::AskSize, 6, 188, 80}, {fields::Volume, 5, 192, 84},
 };
 struct BlockLayout {
     size_t size;
@@ -95,10 +95,14 @@ void MarketQuotes::Request(const std::string& text, const QuoteText& meaning, bo
     case QuoteText::RootEnd: return End(text, meaning.number);
     default: break;
     }
-    if (lasting) FollowChain(meaning);
-    else if (meaning.named) End(text, meaning.number);
-    else if (meaning.kind == QuoteText::Options) SendOptions(text, meaning);
-    else SendContracts(text, meaning);
+    if (lasting)
+        FollowChain(meaning);
+    else if (meaning.named)
+        End(text, meaning.number);
+    else if (meaning.kind == QuoteText::Options)
+        SendOptions(text, meaning);
+    else
+        SendContracts(text, meaning);
 }
 
 // --- The market's line ---
@@ -114,8 +118,10 @@ void MarketQuotes::OnWire(Wire::Event event, std::span<const uint8_t> bytes) {
     m_dialed = event == Wire::Event::Opened;
     for (auto& [request, done] : std::exchange(m_waiting, {})) {
         Answer none{"", kUnknown, ""};
-        if (m_dialed) m_line.Ask(request, std::move(done));
-        else done(none);
+        if (m_dialed)
+            m_line.Ask(request, std::move(done));
+        else
+            done(none);
     }
     if (!m_dialed) m_line.FailAll();
 }
@@ -126,8 +132,8 @@ void MarketQuotes::AskChain(const char* kind, const std::string& symbol, std::fu
         ForEachRow(answer.rows, [&](std::string_view row) {
             RowReader in(row);
             Contract contract;
-            for (std::string Contract::*field : {&Contract::symbol, &Contract::underlying, &Contract::expiry, &Contract::strike, &Contract::side,
-                                                 &Contract::interest, &Contract::code})
+            for (std::string Contract::*field : {&Contract::symbol, &Contract::underlying, &Contract::expiry, &Contract::strike,
+                                                 &Contract::side, &Contract::interest, &Contract::code})
                 contract.*field = in.Text();
             contracts.push_back(std::move(contract));
         });
@@ -202,14 +208,17 @@ void MarketQuotes::SendOptions(const std::string& text, const QuoteText& meaning
 
 void MarketQuotes::SendContracts(const std::string& text, const QuoteText& meaning) {
     AskChain(ChainKind(meaning.kind), meaning.symbol, [this, text, meaning](Contracts& contracts) {
-        std::erase_if(contracts, [&](const Contract& c) { return !meaning.underlying.empty() && !c.underlying.ends_with(meaning.underlying); });
+        std::erase_if(contracts,
+                      [&](const Contract& c) { return !meaning.underlying.empty() && !c.underlying.ends_with(meaning.underlying); });
         WithImages(std::move(contracts), [this, text, meaning](const Contracts& all) {
             for (const Contract& contract : all) {
                 CLastRecType record;
                 if (contract.image.size() > kFieldHeadSize) {
                     record.LoadData(contract.image);
                 } else {
-                    record.AddByteField(fields::Letter, meaning.kind == QuoteText::FutureOptions ? 'I' : meaning.kind == QuoteText::Spreads ? 'Y' : 'H');
+                    record.AddByteField(fields::Letter, meaning.kind == QuoteText::FutureOptions ? 'I'
+                                                        : meaning.kind == QuoteText::Spreads     ? 'Y'
+                                                                                                 : 'H');
                     record.AddStringField(fields::Key, contract.symbol);
                 }
                 record.AddLongField(fields::RequestNumber, meaning.number);
@@ -273,8 +282,10 @@ void MarketQuotes::SendRoots(const QuoteText& meaning) {
     AskChain("O", meaning.symbol, [this, meaning](Contracts& contracts) {
         CLastRecType record = Information(meaning.key);
         // Root, underlying, multiplier, factor, contract size, currency.
-        if (!contracts.empty()) record.AddStringArrayField(fields::OptionRoots, {Format("%s %s 1 1 100 USD", meaning.symbol, meaning.symbol)});
-        else record.AddLongField(fields::NoRoots, 0);
+        if (!contracts.empty())
+            record.AddStringArrayField(fields::OptionRoots, {Format("%s %s 1 1 100 USD", meaning.symbol, meaning.symbol)});
+        else
+            record.AddLongField(fields::NoRoots, 0);
         m_source.PostRecord(record);
     });
 }

@@ -34,7 +34,7 @@ public:
     void Reset(); // the quote feed was lost
 
     bool IsWaiting() const { return !m_gatherings.empty() || !m_aliases.empty(); } // wants to see the records that the feed gets
-    bool TakeImage(const std::string& key, std::span<const uint8_t> fields); // true when it had asked for it; no fields: no data
+    bool TakeImage(const std::string& key, std::span<const uint8_t> fields);       // true when it had asked for it; no fields: no data
     const std::string* AliasOf(const std::string& contract) const;
 
     void AddWaitables(std::vector<CWaitable*>& list) { m_wire.AddWaitables(list, true); }

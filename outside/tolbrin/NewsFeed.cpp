@@ -64,8 +64,9 @@ void NewsFeed::OnClosed() {
 
 void NewsFeed::RequestHeadlines(HeadlineRequest request) {
     const bool live = request.kind == kNewsLive;
-    const std::string line = Format("NEWS\t%s\t%s\t%s\t%s\t%s\t%d", live ? "live" : "list", request.symbol, request.category, request.service,
-                                    request.keyword, request.most > 0 ? std::min(request.most, kMostHeadlines) : kMostHeadlines);
+    const std::string line =
+        Format("NEWS\t%s\t%s\t%s\t%s\t%s\t%d", live ? "live" : "list", request.symbol, request.category, request.service, request.keyword,
+               request.most > 0 ? std::min(request.most, kMostHeadlines) : kMostHeadlines);
     if (!live) {
         m_line.Ask(line, [this, request](Answer& answer) {
             CountAnswer(answer.status == kDone);
@@ -74,7 +75,8 @@ void NewsFeed::RequestHeadlines(HeadlineRequest request) {
         return;
     }
     int& question = m_live[request.longRecords];
-    if (!question) question = m_line.Follow(line, [this, request](std::string_view row) { PostHeadlines(request, std::string(row) + '\n'); });
+    if (!question)
+        question = m_line.Follow(line, [this, request](std::string_view row) { PostHeadlines(request, std::string(row) + '\n'); });
 }
 
 void NewsFeed::PostHeadlines(const HeadlineRequest& request, std::string_view rows) {

@@ -28,8 +28,9 @@ std::string ContractCode(const std::string& month) { // DEC2016
 
 bool IsPosition(const std::string& text) {
     const size_t mark = text.find('!'), blank = text.find(' ');
-    return mark != text.npos && blank != text.npos && blank + 1 < mark &&
-           std::all_of(text.begin() + ptrdiff_t(blank) + 1, text.begin() + ptrdiff_t(mark), [](unsigned char c) { return std::isdigit(c); });
+    return mark != text.npos && blank != text.npos && blank + 1 < mark
+           && std::all_of(text.begin() + ptrdiff_t(blank) + 1, text.begin() + ptrdiff_t(mark),
+                          [](unsigned char c) { return std::isdigit(c); });
 }
 
 } // namespace
@@ -66,12 +67,18 @@ QuoteText::QuoteText(std::string_view all) {
     const size_t ending = std::min(rest.find_first_of("-="), rest.size());
     const std::string contracts = Trim(rest.substr(0, ending));
     symbol = root + rest.substr(ending);
-    if (text[star - 1] == '=') kind = Regionals;
-    else if (contracts == "O") kind = Options;
-    else if (contracts == "F") kind = Futures;
-    else if (contracts == "FO") kind = FutureOptions;
-    else if (contracts == "S") kind = Spreads;
-    else kind = list ? RootEnd : Strikes;
+    if (text[star - 1] == '=')
+        kind = Regionals;
+    else if (contracts == "O")
+        kind = Options;
+    else if (contracts == "F")
+        kind = Futures;
+    else if (contracts == "FO")
+        kind = FutureOptions;
+    else if (contracts == "S")
+        kind = Spreads;
+    else
+        kind = list ? RootEnd : Strikes;
     if (kind == Regionals) symbol = root;
     key = Trim(text);
     if (list) key.insert(0, kList);

@@ -82,9 +82,11 @@ bool ConnectToMarket(CStreamSocket& socket, MarketPort port) {
     bool connected = ConnectToRunningMarket(socket, port);
     if (!connected) {
         CProcess market;
-        if (!market.Start({.commandLine = "market"})) Log(1, "The market server can't be started.");
+        if (!market.Start({.commandLine = "market"}))
+            Log(1, "The market server can't be started.");
         else
-            for (const uint64_t begun = TickCount64(); !connected && TickCount64() - begun < kMarketStartTime && market.ExitCode() == CProcess::kStillRunning;) {
+            for (const uint64_t begun = TickCount64();
+                 !connected && TickCount64() - begun < kMarketStartTime && market.ExitCode() == CProcess::kStillRunning;) {
                 Sleep(20);
                 connected = ConnectToRunningMarket(socket, port);
             }
@@ -107,7 +109,9 @@ Dialer DialMarket(const std::string& server, MarketPort port) {
 
 Dialer DialDataServer(const std::string& server) {
     if (server == kDataServerPattern) return DialMarket(server, MarketPort::Data);
-    return [address = ParseAddress(server.empty() ? "127.0.0.1" : server, kDataManagerPort)](CStreamSocket& socket) { return Connect(socket, address); };
+    return [address = ParseAddress(server.empty() ? "127.0.0.1" : server, kDataManagerPort)](CStreamSocket& socket) {
+        return Connect(socket, address);
+    };
 }
 
 } // namespace tolbrin

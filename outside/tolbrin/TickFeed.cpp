@@ -106,7 +106,8 @@ std::string TickFeed::Options(const std::string& options, const std::string& mar
 
 bool TickFeed::FailsForTest(const PastRequest& request, int kind) {
     if (m_disturbances.fail.empty() || request.symbol != m_disturbances.fail) return false;
-    Post({kind, 0, request.symbol, PastAnswer(request, {kLongRecords | kEndOfBatch, request.start, request.end, m_disturbances.status}, 0)});
+    Post(
+        {kind, 0, request.symbol, PastAnswer(request, {kLongRecords | kEndOfBatch, request.start, request.end, m_disturbances.status}, 0)});
     CountAnswer(false);
     return true;
 }
@@ -129,7 +130,8 @@ void TickFeed::RequestTicks(PastRequest request) {
         marketKey = earlier->marketKey;
     }
     WithInstrument(request.symbol, [this, request, marketKey](const Instrument& instrument) {
-        const std::string line = Format("TICKS\t%s\t%d\t%d\t%s", request.symbol, request.start, request.end, Options(request.options, marketKey));
+        const std::string line =
+            Format("TICKS\t%s\t%d\t%d\t%s", request.symbol, request.start, request.end, Options(request.options, marketKey));
         m_line.Ask(line, [this, request, instrument](Answer& answer) { PostTicks(request, instrument, answer); });
     });
 }
@@ -169,8 +171,8 @@ void TickFeed::RequestBars(PastRequest request) {
 // The market tells the newest part first, the caller wants the parts in the order of time.
 void TickFeed::CollectBars(std::shared_ptr<PastRequest> request, const Instrument& instrument, std::shared_ptr<std::string> rows,
                            const std::string& marketKey) {
-    const std::string line =
-        Format("BARS\t%s\t%d\t%d\t%d\t%s", request->symbol, request->interval, request->start, request->end, Options(request->options, marketKey));
+    const std::string line = Format("BARS\t%s\t%d\t%d\t%d\t%s", request->symbol, request->interval, request->start, request->end,
+                                    Options(request->options, marketKey));
     m_line.Ask(line, [this, request, instrument, rows](Answer& answer) {
         *rows += answer.rows;
         if (!answer.key.empty()) return CollectBars(request, instrument, rows, answer.key);

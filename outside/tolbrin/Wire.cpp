@@ -18,8 +18,10 @@ void Wire::Dial(Dialer dialer) {
 }
 
 void Wire::Close() {
-    if (m_dialing) m_dialing->Abandon();
-    else if (m_attempt) m_attempt->socket.Close();
+    if (m_dialing)
+        m_dialing->Abandon();
+    else if (m_attempt)
+        m_attempt->socket.Close();
     m_dialing.reset();
     m_attempt.reset();
     m_open = false;

@@ -45,8 +45,8 @@ int CheckSymbol(const char* symbol);             // 0 = valid
 int CreateBlock(int length, Block** block);
 int LoadBlock(Block* block, const void* data, int length);
 void FreeBlock(Block* block);
-int FirstField(Block* block); // the start of the current record; 0 = on a field
-int NextField(Block* block);  // goes on across records, giving id 0 at the end of each
+int FirstField(Block* block);                    // the start of the current record; 0 = on a field
+int NextField(Block* block);                     // goes on across records, giving id 0 at the end of each
 int FindField(Block* block, int id, int format); // inside the current record; format 0: any
 int FieldId(Block* block);
 int FieldFormat(Block* block);
@@ -69,8 +69,8 @@ int RequestTicks(Handle handle, const char* symbol, int32_t start, int32_t end, 
 int RequestBars(Handle handle, const char* symbol, int32_t start, int32_t end, int interval, const char* options, int32_t id);
 int RequestBars(Handle handle, const char* symbol, int32_t start, int32_t end, int interval, const char* options, int32_t id,
                 uint32_t keyLow, uint32_t keyHigh);
-int RequestHistoryCount(Handle handle, const char* symbol, int count, int32_t endDate, int period, int flags, int value,
-                        const char* detail, int32_t id);
+int RequestHistoryCount(Handle handle, const char* symbol, int count, int32_t endDate, int period, int flags, int value, const char* detail,
+                        int32_t id);
 int RequestHistoryDates(Handle handle, const char* symbol, int32_t startDate, int32_t endDate, int period, int flags, int value,
                         const char* detail, int32_t id);
 

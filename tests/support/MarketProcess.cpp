@@ -27,10 +27,12 @@ MarketProcess::~MarketProcess() {
 
 void MarketProcess::Start() {
     m_process = std::make_unique<CProcess>();
-    if (!m_process->Start({.commandLine = "market --port 0 --with-parent " + m_options})) throw std::runtime_error("The market can't be started");
+    if (!m_process->Start({.commandLine = "market --port 0 --with-parent " + m_options}))
+        throw std::runtime_error("The market can't be started");
     const uint64_t begun = TickCount64();
     while (!FileExists(RunFolder() + "market")) {
-        if (TickCount64() - begun > kStartTime || m_process->ExitCode() != CProcess::kStillRunning) throw std::runtime_error("The market doesn't serve");
+        if (TickCount64() - begun > kStartTime || m_process->ExitCode() != CProcess::kStillRunning)
+            throw std::runtime_error("The market doesn't serve");
         Sleep(5);
     }
 }

@@ -190,7 +190,10 @@ TEST(RecordStream, BlocksInAnyForm) {
     std::vector<Bytes> pack;
     const auto add = [&](const Bytes& bytes) { stream.insert(stream.end(), bytes.begin(), bytes.end()); };
     int count = 0;
-    const auto record = [&] { ++count; return MakeRecord(Quote("XYZ", count).ToBlock(), uint32_t(count), uint32_t(1331130600 + count)); };
+    const auto record = [&] {
+        ++count;
+        return MakeRecord(Quote("XYZ", count).ToBlock(), uint32_t(count), uint32_t(1331130600 + count));
+    };
     for (RecordCoding coding : {kPlain, kRunLength, kImploded}) add(CodeBlock(record(), coding));
     for (int i = 0; i < 40; ++i) pack.push_back(CodeBlock(record(), RecordCoding(i % 3)));
     add(PackRecords(pack, 1));

@@ -72,9 +72,15 @@ TEST(ParamFile, EachKindKeepsItsValues) {
 
 TEST(ParamFile, BadLinesAreToldAndPassed) {
     const std::pair<const char*, int> cases[] = {
-        {"x|STRING|Title|Text|", kParamBadStart}, {"|STRING|Title|Text", kParamOpenField}, {"|STRING|Title", kParamOpenField},
-        {"|STRING", kParamOpenField},             {"|BOGUS|a|b|", kParamBadKind},          {"|SPLIT|IBM|6-15-99|2|", -1},
-        {"|SPLIT|IBM|6/15|2|", -2},               {"|SPLIT|IBM|6/15/123|2|", -3},          {"|DATE|IBM|6/15/5|", -3},
+        {"x|STRING|Title|Text|", kParamBadStart},
+        {"|STRING|Title|Text", kParamOpenField},
+        {"|STRING|Title", kParamOpenField},
+        {"|STRING", kParamOpenField},
+        {"|BOGUS|a|b|", kParamBadKind},
+        {"|SPLIT|IBM|6-15-99|2|", -1},
+        {"|SPLIT|IBM|6/15|2|", -2},
+        {"|SPLIT|IBM|6/15/123|2|", -3},
+        {"|DATE|IBM|6/15/5|", -3},
     };
     for (const auto& [line, result] : cases) {
         ParamFile file;
@@ -106,7 +112,8 @@ TEST(ParamFile, ChangesLeaveTheOtherLinesAlone) {
     ASSERT_EQ(file.FindByNameInOpenFile(ParamKind::String, "One", found), kParamOk);
     EXPECT_EQ(file.DeleteRecord(found), kParamOk);
     ReadWholeFile(path, text);
-    EXPECT_EQ(text, "# kept\n|RTDELCODE|A|X|1|2|3| and its remark\n|ChangeDelimiter|;|\n;STRING;Two;2;\n;SpecTimezone;EST;Eastern;-300;1;\n");
+    EXPECT_EQ(text,
+              "# kept\n|RTDELCODE|A|X|1|2|3| and its remark\n|ChangeDelimiter|;|\n;STRING;Two;2;\n;SpecTimezone;EST;Eastern;-300;1;\n");
 
     record.texts[1] = "East;ern";
     EXPECT_EQ(file.AppendRecord(path, record), kParamOpenField);

@@ -74,6 +74,8 @@ TEST(Implode, InputInPieces) {
         left.remove_prefix(count);
         return unsigned(count);
     };
-    EXPECT_EQ(Explode(read, [](char* buffer, unsigned* size, void*) { out.append(buffer, *size); }, nullptr), 0);
+    EXPECT_EQ(Explode(
+                  read, [](char* buffer, unsigned* size, void*) { out.append(buffer, *size); }, nullptr),
+              0);
     EXPECT_EQ(out, text);
 }

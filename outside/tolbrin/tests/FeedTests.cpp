@@ -58,7 +58,10 @@ TEST(Feeds, EachMessageIsAnnounced) {
     struct Window : CMsgWnd {
         int told = 0;
         Window() { OnMessage(1025, &Window::OnTold); }
-        LRESULT OnTold(WPARAM, LPARAM) { ++told; return 0; }
+        LRESULT OnTold(WPARAM, LPARAM) {
+            ++told;
+            return 0;
+        }
     } window;
     window.CreateMessageWindow("test", "test");
     tolbrin::Handle handle = 0;
@@ -127,7 +130,9 @@ TEST(Feeds, DistantServersAreReachedThroughTheProxy) {
         proxy.Join();
     }
     tolbrin::SetProxy("", 0, 5, "", "");
-    EXPECT_EQ(asked, std::string("\x05\x01\x02\x01\x05proxy\x06secret\x05\x01\x00\x03\x10" "data.example.com\x08\x8D", 3 + 14 + 5 + 16 + 2));
+    EXPECT_EQ(asked, std::string("\x05\x01\x02\x01\x05proxy\x06secret\x05\x01\x00\x03\x10"
+                                 "data.example.com\x08\x8D",
+                                 3 + 14 + 5 + 16 + 2));
 }
 
 TEST(Feeds, BooksAreFullFirstAndThenChange) {
@@ -138,8 +143,9 @@ TEST(Feeds, BooksAreFullFirstAndThenChange) {
         const char* symbol;
         int kind, head, size;
     } cases[] = {
-        {tolbrin::Book::Nasdaq, 0, "XYZ", 36, 8, 64},    {tolbrin::Book::TotalView, 0, "XYZ", 64, 8, 72}, {tolbrin::Book::Ecn, 0x20, "XYZ", 56, 8, 96},
-        {tolbrin::Book::NyseOpen, 0, "IBM", 57, 8, 40},  {tolbrin::Book::Cme, 0, "ES H2", 61, 12, 36},    {tolbrin::Book::Lse, 0, "ABC-LSE", 66, 8, 80},
+        {tolbrin::Book::Nasdaq, 0, "XYZ", 36, 8, 64}, {tolbrin::Book::TotalView, 0, "XYZ", 64, 8, 72},
+        {tolbrin::Book::Ecn, 0x20, "XYZ", 56, 8, 96}, {tolbrin::Book::NyseOpen, 0, "IBM", 57, 8, 40},
+        {tolbrin::Book::Cme, 0, "ES H2", 61, 12, 36}, {tolbrin::Book::Lse, 0, "ABC-LSE", 66, 8, 80},
         {tolbrin::Book::Tsx, 1, "ABC-TC", 87, 8, 72},
     };
     for (const auto& c : cases) {
@@ -196,8 +202,10 @@ TEST(Feeds, HeadlinesAndTheirStories) {
 }
 
 TEST(Symbols, AreCheckedByTheirForm) {
-    for (const char* good : {"XYZ", "IBM AT", "ES 1!", "$INDU", "EUR-FX", "ES H2:M2", "IBM=N"}) EXPECT_EQ(tolbrin::CheckSymbol(good), 0) << good;
-    for (const char* bad : {"", " XYZ", "A,B", "VESKCOMMAND_OPT(X)", "A\tB", "ABCDEFGHIJKLMNOPQRSTUVWX"}) EXPECT_NE(tolbrin::CheckSymbol(bad), 0) << bad;
+    for (const char* good : {"XYZ", "IBM AT", "ES 1!", "$INDU", "EUR-FX", "ES H2:M2", "IBM=N"})
+        EXPECT_EQ(tolbrin::CheckSymbol(good), 0) << good;
+    for (const char* bad : {"", " XYZ", "A,B", "VESKCOMMAND_OPT(X)", "A\tB", "ABCDEFGHIJKLMNOPQRSTUVWX"})
+        EXPECT_NE(tolbrin::CheckSymbol(bad), 0) << bad;
 }
 
 TEST(QuoteText, TellsChainsFromSymbols) {
@@ -211,7 +219,8 @@ TEST(QuoteText, TellsChainsFromSymbols) {
         {"XYZ", QuoteText::Symbol, "XYZ", "XYZ", 0},
         {"XYZ [FA]", QuoteText::Symbol, "XYZ", "XYZ", 0},
         {"LIST_A*", QuoteText::Symbol, "LIST_A*", "LIST_A*", 0},
-        {"101,59,VESKCOMMAND_SET(user|p[a] *1!|||0)", QuoteText::Symbol, "101,59,VESKCOMMAND_SET(user|p[a] *1!|||0)", "101,59,VESKCOMMAND_SET(user|p[a] *1!|||0)", 0},
+        {"101,59,VESKCOMMAND_SET(user|p[a] *1!|||0)", QuoteText::Symbol, "101,59,VESKCOMMAND_SET(user|p[a] *1!|||0)",
+         "101,59,VESKCOMMAND_SET(user|p[a] *1!|||0)", 0},
         {"LIST_ES *F-XY [FA|R8]", QuoteText::Futures, "ES-XY", "LIST_ES *F-XY", 8},
         {"LIST_ES *F(SUFX:#RS) [FA|R8]", QuoteText::Futures, "ES", "LIST_ES *F", 8},
         {"ES *F", QuoteText::Futures, "ES", "ES *F", 0},

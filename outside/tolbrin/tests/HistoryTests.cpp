@@ -33,7 +33,8 @@ static Received Part(Client& client, int kind, const std::function<void()>& ask)
 }
 
 // All parts of a tick request.
-static std::vector<Tick> Ticks(Client& client, const std::string& symbol, int32_t start, int32_t end, const char* options, int* parts = nullptr) {
+static std::vector<Tick> Ticks(Client& client, const std::string& symbol, int32_t start, int32_t end, const char* options,
+                               int* parts = nullptr) {
     std::vector<Tick> ticks;
     std::string wanted = options;
     uint32_t low = 0, high = 0;
@@ -71,7 +72,8 @@ static std::vector<Bar> Bars(Client& client, const std::string& symbol, int32_t 
         std::vector<Bar> inPart;
         for (int i = 0; i < part.Int(68); ++i) {
             const size_t at = 348 + size_t(i) * 56;
-            inPart.push_back({part.Int(at), part.Int(at + 48), part.Double(at + 16), part.Double(at + 24), part.Double(at + 32), part.Double(at + 40)});
+            inPart.push_back(
+                {part.Int(at), part.Int(at + 48), part.Double(at + 16), part.Double(at + 24), part.Double(at + 32), part.Double(at + 40)});
             EXPECT_GE(inPart.back().start, part.Int(12));
             EXPECT_LE(inPart.back().start, part.Int(16));
         }
@@ -193,7 +195,8 @@ TEST(History, NothingIsLostWhenTheConnectionBreaks) {
     for (const auto& [key, value] : settings) WritePrivateProfileString("test", key, value, "tolbrin.ini");
     Client shaken(tolbrin::kTicks);
     EXPECT_EQ(Bars(shaken, "XYZ", kOpen, kOpen + 3600, 5, ""), bars);
-    EXPECT_EQ(Ticks(shaken, "XYZ", kOpen, kOpen + 60, "").size(), size_t(std::count_if(ticks.begin(), ticks.end(), [](const Tick& t) { return t.time <= kOpen + 60; })));
+    EXPECT_EQ(Ticks(shaken, "XYZ", kOpen, kOpen + 60, "").size(),
+              size_t(std::count_if(ticks.begin(), ticks.end(), [](const Tick& t) { return t.time <= kOpen + 60; })));
     for (const auto& [key, value] : settings) DeletePrivateProfileKey("test", key, "tolbrin.ini");
 }
 

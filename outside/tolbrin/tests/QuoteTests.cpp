@@ -32,13 +32,16 @@ static std::vector<Record> Records(const Received& message) {
         }
         int size = tolbrin::FieldSize(block) + 1;
         std::vector<char> buffer(size_t(size) + 8);
-        if (format == 2 && tolbrin::FieldText(block, buffer.data(), &size) == 0) record.texts[id] = buffer.data();
+        if (format == 2 && tolbrin::FieldText(block, buffer.data(), &size) == 0)
+            record.texts[id] = buffer.data();
         else if (format == 3) {
             const char* const* list = tolbrin::FieldList(block, buffer.data() + 1, &size);
             EXPECT_NE(list, nullptr);
             for (; list && *list; ++list) record.lists[id].emplace_back(*list);
-        } else if (format == 10 && tolbrin::FieldBinary(block, buffer.data(), &size) == 0) record.bytes[id].assign(buffer.begin(), buffer.begin() + size);
-        else record.numbers[id] = format == 1 ? tolbrin::FieldChar(block) : tolbrin::FieldInt(block);
+        } else if (format == 10 && tolbrin::FieldBinary(block, buffer.data(), &size) == 0)
+            record.bytes[id].assign(buffer.begin(), buffer.begin() + size);
+        else
+            record.numbers[id] = format == 1 ? tolbrin::FieldChar(block) : tolbrin::FieldInt(block);
     }
     tolbrin::FreeBlock(block);
     return records;
@@ -64,7 +67,8 @@ protected:
     }
     std::vector<Record> UntilEnd(const std::string& text, int number) {
         return Collect([&](const Received& message, auto&) {
-            return message.kind == 78 && message.text == text && message.Int(312) == 4 && message.Int(316) & 0x10000000 && message.Int(320) == number;
+            return message.kind == 78 && message.text == text && message.Int(312) == 4 && message.Int(316) & 0x10000000
+                   && message.Int(320) == number;
         });
     }
     std::vector<Record> UntilRecord() {
@@ -100,7 +104,8 @@ TEST_F(Quotes, ImagesAndUpdatesFollowTheTrades) {
     EXPECT_EQ(tolbrin::Cancel(client->handle, "$INDU"), 0);
     tolbrin::Request(client->handle, "MSFT", tolbrin::kOnce); // answered in turn
     Collect([](const Received&, const std::vector<Record>& all) { return all.back().Key() == "MSFT"; });
-    for (const Record& record : Collect([](const Received&, const std::vector<Record>& all) { return all.size() >= 3; })) EXPECT_EQ(record.Key(), "IBM");
+    for (const Record& record : Collect([](const Received&, const std::vector<Record>& all) { return all.size() >= 3; }))
+        EXPECT_EQ(record.Key(), "IBM");
 }
 
 TEST_F(Quotes, UnknownSymbolsAreTold) {

@@ -12,7 +12,8 @@ static std::string Suite(const std::string& arguments) {
 }
 
 TEST(Suite, ImplodesTablesAndBack) {
-    const std::string plain = TestHome::Folder() + "plain.tab", packed = TestHome::Folder() + "packed.tab", back = TestHome::Folder() + "back.tab";
+    const std::string plain = TestHome::Folder() + "plain.tab", packed = TestHome::Folder() + "packed.tab",
+                      back = TestHome::Folder() + "back.tab";
     std::string table, text;
     for (int i = 0; i < 300; ++i) table += "|STRING|Title|a table of many like lines|\r\n";
     WriteWholeFile(plain, table);
