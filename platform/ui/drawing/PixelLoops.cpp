@@ -10,6 +10,21 @@ static void FillRow(uint32_t* p, int count, Ink ink) {
     else for (int i = 0; i < count; ++i) p[i] = (p[i] & ink.keep) ^ ink.flip;
 }
 
+// Large fills are bound by the width of a store: the same loop once more for processors that have wider ones.
+static void FillPlain(uint32_t* row, int width, int height, int step, uint32_t color) {
+    for (; height > 0; --height, row += step)
+        for (int i = 0; i < width; ++i) row[i] = color;
+}
+#if defined(__x86_64__)
+__attribute__((target("avx2"))) static void FillWide(uint32_t* row, int width, int height, int step, uint32_t color) {
+    for (; height > 0; --height, row += step)
+        for (int i = 0; i < width; ++i) row[i] = color;
+}
+static const auto s_fill = __builtin_cpu_supports("avx2") ? FillWide : FillPlain;
+#else
+static constexpr auto s_fill = FillPlain;
+#endif
+
 void loops::Fill(PixelImage& image, const CRect& rect, Ink ink) {
     const int width = rect.Width();
     if (width <= 0) return;
@@ -18,6 +33,7 @@ void loops::Fill(PixelImage& image, const CRect& rect, Ink ink) {
         for (int y = rect.top; y < rect.bottom; ++y, row += image.width) *row = (*row & ink.keep) ^ ink.flip;
         return;
     }
+    if (ink.IsPlain()) return s_fill(row, width, rect.Height(), image.width, ink.flip);
     for (int y = rect.top; y < rect.bottom; ++y, row += image.width) FillRow(row, width, ink);
 }
 

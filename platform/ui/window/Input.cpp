@@ -207,7 +207,7 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     std::string characters;
     if (down) {
         characters = FromQt(event->text());
-        if (key == VK_RETURN) characters = event->modifiers() & Qt::ControlModifier ? "\n" : "\r";
+        if (key == VK_RETURN) characters.assign(1, event->modifiers() & Qt::ControlModifier ? '\n' : '\r');
         if (key == VK_DELETE) characters.clear();
     }
     CurrentEvent current(peer->HasInnerWidgets() ? widget : nullptr, event, characters.empty() ? base + (down ? 0 : 1) : base + 2);
