@@ -5,7 +5,6 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Registry.h"
 #include "platform/core/include/Text.h"
-#include "tests/support/TestHome.h"
 
 #include <benchmark/benchmark.h>
 #include <cstdio>
@@ -14,8 +13,6 @@
 #include <unistd.h>
 
 namespace {
-
-TestHome s_home;
 
 void FormatText(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(Format("%s %.2f %d", "IBM", 123.45, 100));
@@ -108,5 +105,3 @@ void ReadIni(benchmark::State& state) {
 BENCHMARK(ReadIni);
 
 } // namespace
-
-BENCHMARK_MAIN();

@@ -110,9 +110,3 @@ static void SendMessageInOneThread(benchmark::State& state) {
     for (auto _ : state) window.SendMessage(WM_USER);
 }
 BENCHMARK(SendMessageInOneThread);
-
-int main(int argc, char** argv) {
-    CCoreApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}
