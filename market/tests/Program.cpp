@@ -18,7 +18,6 @@ static bool Within10Seconds(bool (*done)()) {
 
 TEST(Program, TellsWhereItIsAndEndsCleanly) {
     const std::string market = "'" + ProgramFolder() + "market' ";
-    // In a shell that ends at once, so the second one loses its parent and goes too.
     ASSERT_EQ(std::system((market + "--port 0 &").c_str()), 0);
     ASSERT_TRUE(Within10Seconds([] { return FileExists(Place()); }));
     const int process = GetPrivateProfileInt("market", "process", 0, Place()), port = GetPrivateProfileInt("market", "data", 0, Place());
@@ -36,6 +35,8 @@ TEST(Program, TellsWhereItIsAndEndsCleanly) {
     EXPECT_TRUE(Within10Seconds([] { return !FileExists(Place()); }));
     EXPECT_EQ(std::system((market + "--dance 2>/dev/null").c_str()) >> 8, 2);
 
-    ASSERT_EQ(std::system(("(" + market + "--port 0 --with-parent & sleep 1; true)").c_str()), 0);
+    // The shell that starts this one ends as soon as it serves.
+    const std::string shell = "(" + market + "--port 0 --with-parent & until [ -e '" + Place() + "' ]; do sleep 0.05; done)";
+    ASSERT_EQ(std::system(shell.c_str()), 0);
     EXPECT_TRUE(Within10Seconds([] { return !FileExists(Place()); }));
 }
