@@ -53,7 +53,7 @@ bool Environment::Initialize() {
 }
 
 bool Environment::Start() {
-    if (m_flags & kStartNoDataManager) m_application.insert(0, "'");
+    if (m_flags & kStartNoDataManager) m_application.insert(m_application.begin(), '\'');
     char identity[26];
     ByteWriter out(identity, sizeof identity);
     out.Text(m_application, 13);

@@ -77,7 +77,7 @@ CInternalManager::~CInternalManager() {
     Stop();
     m_serverClock.Detach();
     m_stopping = true; // what has been kept ends silently
-    m_kept.clear();
+    for (auto kept = std::exchange(m_kept, {}); !kept.empty(); kept = std::exchange(m_kept, {})) kept.clear(); // feeds hand in quotes
 }
 
 void CInternalManager::SetIntSetting(int key, int32_t value) {
@@ -253,6 +253,7 @@ tolbrin::Handle CInternalManager::GetFeedHandle(int kind) {
 }
 
 int CInternalManager::DispatchFeedMessage(int feedKind, int kind, int sub, const char* text, int textLength, const void* data, int length) {
+    const CallScope calls(*this);
     CFeedMgr* const feed = feedKind == kFeedNews ? nullptr : GetFeed(feedKind);
     return feed ? feed->OnMessage(kind, sub, text, textLength, data, length) : 0;
 }
