@@ -70,28 +70,32 @@ bool ConnectToRunningMarket(CStreamSocket& socket, MarketPort port) {
     return number > 0 && socket.Connect("127.0.0.1", number, kConnectTime);
 }
 
-// The market names its ports in the run folder once it listens. Several feeds may want to start it at once; one does.
+// It names its ports in the run folder once it listens.
+bool StartMarket(const std::string& commandLine, CStreamSocket& socket, MarketPort port) {
+    CProcess market;
+    if (!market.Start({.commandLine = commandLine})) return false;
+    const uint64_t begun = TickCount64();
+    while (TickCount64() - begun < kMarketStartTime && market.ExitCode() == CProcess::kStillRunning) {
+        if (ConnectToRunningMarket(socket, port)) return true;
+        Sleep(20);
+    }
+    return false;
+}
+
 bool ConnectToMarket(CStreamSocket& socket, MarketPort port) {
     const std::string fixed = GetPrivateProfileString("market", "address", "", 0, "tolbrin.ini");
     if (!fixed.empty() && port == MarketPort::Line) return Connect(socket, ParseAddress(fixed, 0));
     if (ConnectToRunningMarket(socket, port)) return true;
     if (!GetPrivateProfileInt("market", "start", 1, "tolbrin.ini")) return false;
 
+    // Several feeds may want to start it at once; one does.
     CMutex starting("tolbrin market start");
     if (!starting.Lock(kMarketStartTime)) return false;
-    bool connected = ConnectToRunningMarket(socket, port);
-    if (!connected) {
-        CProcess market;
-        if (!market.Start({.commandLine = "market"}))
-            Log(1, "The market server can't be started.");
-        else
-            for (const uint64_t begun = TickCount64();
-                 !connected && TickCount64() - begun < kMarketStartTime && market.ExitCode() == CProcess::kStillRunning;) {
-                Sleep(20);
-                connected = ConnectToRunningMarket(socket, port);
-            }
-    }
+    // The usual port may belong to the market of another suite folder.
+    const bool connected =
+        ConnectToRunningMarket(socket, port) || StartMarket("market", socket, port) || StartMarket("market --port 0", socket, port);
     starting.Unlock();
+    if (!connected) Log(0, "The market server can't be started.");
     return connected;
 }
 

@@ -34,6 +34,8 @@ TEST(Feeds, AMarketThatDiesComesBack) {
 }
 
 TEST(Feeds, AMissingMarketIsStarted) {
+    CStreamListener other; // whoever else has the usual port
+    other.Listen(2290);
     Client days(tolbrin::kHistory);
     EXPECT_EQ(tolbrin::RequestHistoryCount(days.handle, "XYZ", 2, 0, 0, 0, 0, "", 1), 0);
     EXPECT_EQ(days.NextOf(77).Int(4), 2);
