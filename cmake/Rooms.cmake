@@ -9,7 +9,8 @@ set(TESTS_FOLDER ${CMAKE_BINARY_DIR}/tests)
 
 add_library(suite_options INTERFACE)
 target_include_directories(suite_options INTERFACE ${CMAKE_SOURCE_DIR})
-target_compile_options(suite_options INTERFACE -Wall -Wextra -Wno-missing-field-initializers -fsigned-char)
+target_compile_options(suite_options INTERFACE -Wall -Wextra -Wno-missing-field-initializers -fsigned-char
+  -Wno-restrict) # gcc 12 sees overlaps in std::string that are none
 target_compile_definitions(suite_options INTERFACE QT_NO_KEYWORDS QT_NO_CAST_FROM_ASCII QT_NO_CAST_TO_ASCII)
 target_link_libraries(suite_options INTERFACE Threads::Threads)
 if(WARNINGS_AS_ERRORS)
