@@ -59,9 +59,7 @@ double CVantriq::BAWAmericanPutApprox(double S, double X, double T, double r, do
 }
 
 double CVantriq::BAWAmericanApprox(char kind, double S, double X, double T, double r, double b, double v) const {
-    return kind == 'c'   ? BAWAmericanCallApprox(S, X, T, r, b, v)
-           : kind == 'p' ? BAWAmericanPutApprox(S, X, T, r, b, v)
-                         : kPricingError;
+    return kind == 'c' ? BAWAmericanCallApprox(S, X, T, r, b, v) : kind == 'p' ? BAWAmericanPutApprox(S, X, T, r, b, v) : kPricingError;
 }
 
 double CVantriq::phi(double S, double T, double gamma, double H, double I, double r, double b, double v) const {
@@ -80,14 +78,12 @@ double CVantriq::BSAmericanCallApprox(double S, double X, double T, double r, do
     const double I = atExpiry + (endless - atExpiry) * (1 - std::exp(h));
     if (S >= I) return S - X;
     const double alpha = (I - X) * std::pow(I, -beta);
-    return alpha * std::pow(S, beta) - alpha * phi(S, T, beta, I, I, r, b, v) + phi(S, T, 1, I, I, r, b, v) - phi(S, T, 1, X, I, r, b, v) -
-           X * phi(S, T, 0, I, I, r, b, v) + X * phi(S, T, 0, X, I, r, b, v);
+    return alpha * std::pow(S, beta) - alpha * phi(S, T, beta, I, I, r, b, v) + phi(S, T, 1, I, I, r, b, v) - phi(S, T, 1, X, I, r, b, v)
+           - X * phi(S, T, 0, I, I, r, b, v) + X * phi(S, T, 0, X, I, r, b, v);
 }
 
 double CVantriq::BSAmericanApprox(char kind, double S, double X, double T, double r, double b, double v) const {
-    return kind == 'c'   ? BSAmericanCallApprox(S, X, T, r, b, v)
-           : kind == 'p' ? BSAmericanCallApprox(X, S, T, r - b, -b, v)
-                         : kPricingError;
+    return kind == 'c' ? BSAmericanCallApprox(S, X, T, r, b, v) : kind == 'p' ? BSAmericanCallApprox(X, S, T, r - b, -b, v) : kPricingError;
 }
 
 double CVantriq::RollGeskeWhaley(double S, double X, double t1, double T2, double r, double d, double v) const {
@@ -108,8 +104,8 @@ double CVantriq::RollGeskeWhaley(double S, double X, double t1, double T2, doubl
     return left * CND(b1) + left * CBND(a1, -b1, rho) - toExpiry.strike * CBND(a2, -b2, rho) - (X - d) * std::exp(-r * t1) * CND(b2);
 }
 
-double CVantriq::ImpliedRollGeskeWhaleyStockPrice(double epsilon, double high, double low, double X, double t1, double T2, double r, double d,
-                                                  double v, double price) const {
+double CVantriq::ImpliedRollGeskeWhaleyStockPrice(double epsilon, double high, double low, double X, double t1, double T2, double r,
+                                                  double d, double v, double price) const {
     const auto priceAt = [&](double s) { return RollGeskeWhaley(s, X, t1, T2, r, d, v); };
     double atLow = priceAt(low), atHigh = priceAt(high);
     for (int step = 0; step < kBracketSteps; ++step) {

@@ -26,8 +26,8 @@ double CVantriq::CBND(double a, double b, double rho) const {
         double sum = 0;
         for (int i = 0; i < 5; ++i)
             for (int j = 0; j < 5; ++j)
-                sum += kWeights[i] * kWeights[j] *
-                       std::exp(a1 * (2 * kNodes[i] - a1) + b1 * (2 * kNodes[j] - b1) + 2 * rho * (kNodes[i] - a1) * (kNodes[j] - b1));
+                sum += kWeights[i] * kWeights[j]
+                       * std::exp(a1 * (2 * kNodes[i] - a1) + b1 * (2 * kNodes[j] - b1) + 2 * rho * (kNodes[i] - a1) * (kNodes[j] - b1));
         return 0.318309886183791 * std::sqrt(1 - rho * rho) * sum;
     }
     if (a <= 0 && b >= 0 && rho >= 0) return CND(a) - CBND(a, -b, -rho);

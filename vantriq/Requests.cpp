@@ -26,7 +26,8 @@ double ImpliedVolatility(const VantriqData& data, double S) {
                          : data.validFlags & 2      ? data.optionAsk
                                                     : kNone;
     if (price == kNone) return kPricingError;
-    return Percent(s_vantriq->GBlackScholesImpliedVolatility(Kind(data.type), S, data.strike, data.daysToExpiration * kDay, data.rate, price));
+    return Percent(
+        s_vantriq->GBlackScholesImpliedVolatility(Kind(data.type), S, data.strike, data.daysToExpiration * kDay, data.rate, price));
 }
 
 double Analytics(int request, const VantriqData& data) {
@@ -73,8 +74,10 @@ void Kvr_VantriqGetVersion(char* buffer, unsigned int size) {
     char text[64] = "Kvr_Vantriq Not Initialized.";
     if (s_vantriq) std::snprintf(text, sizeof text, "Zentrik Vantriq DLL  Build %d, Created on %s.", kBuild, "05/07/2001");
     const size_t length = std::strlen(text) + 1;
-    if (size < length) *buffer = 0;
-    else std::memcpy(buffer, text, length);
+    if (size < length)
+        *buffer = 0;
+    else
+        std::memcpy(buffer, text, length);
 }
 
 bool Kvr_VantriqRequestAnalytics(int request, VantriqData* data, double* out) {
@@ -90,8 +93,8 @@ bool Kvr_VantriqRequestVolatility(VolatilityData* data, double* out) {
     const double S = Middle(data->underlyingBid, data->underlyingAsk), T = data->daysToExpiration * kDay;
     double sum = 0;
     for (const auto& option : data->options) {
-        const double v = Percent(s_vantriq->GBlackScholesImpliedVolatility(Kind(option.type), S, option.strike, T, data->rate,
-                                                                           Middle(option.bid, option.ask)));
+        const double v = Percent(
+            s_vantriq->GBlackScholesImpliedVolatility(Kind(option.type), S, option.strike, T, data->rate, Middle(option.bid, option.ask)));
         if (v == kPricingError) return Answer(out, kPricingError);
         sum += v;
     }

@@ -16,7 +16,9 @@ double CVantriq::GBlackScholes(char kind, double S, double X, double T, double r
 double CVantriq::BlackScholes(char kind, double S, double X, double T, double r, double v) const {
     return GBlackScholes(kind, S, X, T, r, r, v);
 }
-double CVantriq::Black76(char kind, double F, double X, double T, double r, double v) const { return GBlackScholes(kind, F, X, T, r, 0, v); }
+double CVantriq::Black76(char kind, double F, double X, double T, double r, double v) const {
+    return GBlackScholes(kind, F, X, T, r, 0, v);
+}
 double CVantriq::Merton73(char kind, double S, double X, double T, double r, double q, double v) const {
     return GBlackScholes(kind, S, X, T, r, r - q, v);
 }
@@ -48,8 +50,8 @@ double CVantriq::GTheta(char kind, double S, double X, double T, double r, doubl
     if (!IsOption(kind)) return kPricingError;
     const European option(S, X, T, r, b);
     const double sign = kind == 'c' ? 1 : -1, d1 = option.D1(v);
-    return -option.spot * ND(d1) * v / (2 * option.root) - sign * (b - r) * option.spot * CND(sign * d1) -
-           sign * r * option.strike * CND(sign * option.D2(v));
+    return -option.spot * ND(d1) * v / (2 * option.root) - sign * (b - r) * option.spot * CND(sign * d1)
+           - sign * r * option.strike * CND(sign * option.D2(v));
 }
 
 double CVantriq::GVega(double S, double X, double T, double r, double b, double v) const {
@@ -84,8 +86,12 @@ double CVantriq::Edge(char kind, int flags, double S, double bid, double ask, do
     return flags & 1 ? bid - value : flags == 2 ? value - ask : kPricingError;
 }
 
-double CVantriq::ConvertPutValueToCallValue(double put, double S, double X, double T, double r) const { return put + S - X * std::exp(-r * T); }
-double CVantriq::ConvertCallValueToPutValue(double call, double S, double X, double T, double r) const { return call - S + X * std::exp(-r * T); }
+double CVantriq::ConvertPutValueToCallValue(double put, double S, double X, double T, double r) const {
+    return put + S - X * std::exp(-r * T);
+}
+double CVantriq::ConvertCallValueToPutValue(double call, double S, double X, double T, double r) const {
+    return call - S + X * std::exp(-r * T);
+}
 
 double CVantriq::GBlackScholesImpliedVolatility(char kind, double S, double X, double T, double r, double price) const {
     if (!IsOption(kind)) return kPricingError;

@@ -37,7 +37,7 @@ enum VantriqRequest {
     kRho,               // a point of the rate
     kIntrinsicValue,
     kPremium,
-    kEdge               // validFlags 1: of the bid, 2: of the ask
+    kEdge // validFlags 1: of the bid, 2: of the ask
 };
 
 extern "C" {

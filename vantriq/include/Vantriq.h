@@ -9,11 +9,11 @@ class CVantriq {
 public:
     double GBlackScholes(char kind, double S, double X, double T, double r, double b, double v) const;
     double GDelta(char kind, double S, double X, double T, double r, double b, double v) const;
-    double GGamma(double S, double X, double T, double r, double b, double v) const; // times 100
+    double GGamma(double S, double X, double T, double r, double b, double v) const;            // times 100
     double GTheta(char kind, double S, double X, double T, double r, double b, double v) const; // a year
-    double GVega(double S, double X, double T, double r, double b, double v) const; // times 0.01
+    double GVega(double S, double X, double T, double r, double b, double v) const;             // times 0.01
     double GRho(char kind, double S, double X, double T, double r, double b, double v) const;
-    double IntrinsicValue(char kind, double X, double S) const; // 0 for another kind
+    double IntrinsicValue(char kind, double X, double S) const;        // 0 for another kind
     double Premium(char kind, double X, double S, double price) const; // price less intrinsic value
     double Edge(char kind, int flags, double S, double bid, double ask, double X, double T, double r, double b, double v) const;
     // Of a European option without dividends. 0 for a price that even the lowest volatility exceeds.

@@ -55,12 +55,13 @@ TEST(European, PricesAndSensitivitiesMatchAnExactCalculation) {
             EXPECT_NEAR(vantriq.GDelta(kind, S, X, T, r, b, v), sign * carried * N(sign * d1), 1e-6);
             EXPECT_NEAR(vantriq.GRho(kind, S, X, T, r, b, v), b == 0 ? -T * price : sign * T * o.Strike() * N(sign * o.D2()), T * error);
             EXPECT_NEAR(Do(M::kGCarry, kind, S, X, T, r, b, v), sign * T * o.Carried() * N(sign * d1), T * error);
-            const double theta = -o.Carried() * n(d1) * v / (2 * std::sqrt(T)) - sign * (b - r) * o.Carried() * N(sign * d1) -
-                                 sign * r * o.Strike() * N(sign * o.D2());
+            const double theta = -o.Carried() * n(d1) * v / (2 * std::sqrt(T)) - sign * (b - r) * o.Carried() * N(sign * d1)
+                                 - sign * r * o.Strike() * N(sign * o.D2());
             EXPECT_NEAR(vantriq.GTheta(kind, S, X, T, r, b, v), theta, error);
         }
         const double parity = o.Carried() - o.Strike(); // holds to the last digits, whatever the distribution's error
-        EXPECT_NEAR(vantriq.GBlackScholes('c', S, X, T, r, b, v) - vantriq.GBlackScholes('p', S, X, T, r, b, v), parity, 1e-11 * std::max(S, X));
+        EXPECT_NEAR(vantriq.GBlackScholes('c', S, X, T, r, b, v) - vantriq.GBlackScholes('p', S, X, T, r, b, v), parity,
+                    1e-11 * std::max(S, X));
         EXPECT_NEAR(vantriq.GBlackScholesImpliedVolatility('c', S, X, T, r, 2 * S), kPricingError, 0);
     });
 }

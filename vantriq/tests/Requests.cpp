@@ -22,8 +22,18 @@ protected:
         EXPECT_EQ(out == kPricingError, !good) << request;
         return out;
     }
-    VantriqData data = {.underlyingBid = 99, .underlyingAsk = 101, .underlyingLast = 103, .optionBid = 10, .optionAsk = 11, .rate = 0.05,
-                        .carry = 0.05, .strike = 100, .volatility = 20, .daysToExpiration = 365, .type = 'C', .validFlags = 3};
+    VantriqData data = {.underlyingBid = 99,
+                        .underlyingAsk = 101,
+                        .underlyingLast = 103,
+                        .optionBid = 10,
+                        .optionAsk = 11,
+                        .rate = 0.05,
+                        .carry = 0.05,
+                        .strike = 100,
+                        .volatility = 20,
+                        .daysToExpiration = 365,
+                        .type = 'C',
+                        .validFlags = 3};
 };
 
 std::string Version(unsigned size) {

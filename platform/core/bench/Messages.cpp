@@ -53,7 +53,9 @@ struct Counter : CMsgWnd {
 template <class Post> void PostFrom(int threads, Post post) {
     std::vector<std::jthread> posters;
     for (int t = 0; t < threads; ++t)
-        posters.emplace_back([=] { for (int i = 0; i < kMessages / threads; ++i) post(i); });
+        posters.emplace_back([=] {
+            for (int i = 0; i < kMessages / threads; ++i) post(i);
+        });
 }
 
 } // namespace

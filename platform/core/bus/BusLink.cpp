@@ -19,9 +19,12 @@ bool BusLink::Flush() {
     size_t sent = 0;
     while (sent < m_out.size()) {
         const ssize_t n = send(m_socket, m_out.data() + sent, m_out.size() - sent, MSG_DONTWAIT | MSG_NOSIGNAL);
-        if (n > 0) sent += size_t(n);
-        else if (errno == EAGAIN) break;
-        else if (errno != EINTR) return false;
+        if (n > 0)
+            sent += size_t(n);
+        else if (errno == EAGAIN)
+            break;
+        else if (errno != EINTR)
+            return false;
     }
     m_out.erase(m_out.begin(), m_out.begin() + sent);
     return m_out.size() <= 2 * kLongestFrame;

@@ -80,10 +80,11 @@ void BusServer::Take(const std::shared_ptr<BusLink>& link, std::span<const uint8
 static void OnGuiThread(std::function<ByteWriter()> handler, std::function<void(const ByteWriter&)> answer) {
     auto result = std::make_shared<ByteWriter>();
     ThreadLine::Gui().Send({.answer = [result, answer](LRESULT) { answer(*result); },
-                            .function = [result, handler = std::move(handler)] {
-                                *result = handler();
-                                return LRESULT(1);
-                            }});
+                            .function =
+                                [result, handler = std::move(handler)] {
+                                    *result = handler();
+                                    return LRESULT(1);
+                                }});
 }
 
 void BusServer::Handle(BusCall call, ByteReader& in, Answer answer) {
@@ -105,8 +106,10 @@ void BusServer::Handle(BusCall call, ByteReader& in, Answer answer) {
             out.U64(uint64_t(result));
             answer(out);
         };
-        if (line) line->Send(std::move(message));
-        else message.answer(0);
+        if (line)
+            line->Send(std::move(message));
+        else
+            message.answer(0);
         return;
     }
     const std::span<const uint8_t> left = in.Take(in.Left());

@@ -48,9 +48,8 @@ std::vector<ProgramWindows> OtherPrograms() {
         return std::none_of(programs.begin(), programs.end(), [&](const ProgramWindows& p) { return p.id == id; });
     };
     std::erase_if(known.programs, [&](const auto& program) { return isDead(program.first); });
-    std::erase_if(known.handles, [&](const auto& handle) {
-        return !known.programs.contains(handle.first.first) && known.windows.erase(handle.second);
-    });
+    std::erase_if(known.handles,
+                  [&](const auto& handle) { return !known.programs.contains(handle.first.first) && known.windows.erase(handle.second); });
     for (const ProgramWindows& program : programs)
         if (auto& peer = known.programs[program.id]; !peer) peer = std::make_shared<BusPeer>(program.id, program.process);
     return programs;
@@ -93,8 +92,10 @@ std::vector<uint8_t> Ask(HWND window, BusCall call, const ByteWriter& arguments 
             answer = Published::AnswerCall(window, call, arguments.Bytes()).Release();
             return LRESULT(1);
         };
-        if (IsGuiThread()) ask();
-        else ThreadLine::Gui().SendAndWait({.function = ask});
+        if (IsGuiThread())
+            ask();
+        else
+            ThreadLine::Gui().SendAndWait({.function = ask});
     }
     return answer;
 }
@@ -185,9 +186,12 @@ uint32_t GetWindowProcessId(HWND window) {
 void BroadcastMessage(UINT message, WPARAM wParam, LPARAM lParam) {
     for (HWND window : EnumWindows()) {
         ThreadLine* line = WindowTable::LineOf(window);
-        if (!line) Foreign::Send(window, message, wParam, lParam, kBroadcastWait);
-        else if (line->IsCurrent()) SendMessage(window, message, wParam, lParam);
-        else line->SendAndWait({window, message, wParam, lParam, {}, {}}, kBroadcastWait);
+        if (!line)
+            Foreign::Send(window, message, wParam, lParam, kBroadcastWait);
+        else if (line->IsCurrent())
+            SendMessage(window, message, wParam, lParam);
+        else
+            line->SendAndWait({window, message, wParam, lParam, {}, {}}, kBroadcastWait);
     }
 }
 

@@ -54,8 +54,10 @@ void PublishWindow(const TopLevelWindow& window) {
     State& state = All();
     std::lock_guard guard(state.lock);
     const auto found = state.Find(window.window);
-    if (found == state.windows.end()) state.windows.push_back(window);
-    else *found = window;
+    if (found == state.windows.end())
+        state.windows.push_back(window);
+    else
+        *found = window;
     state.Server().Entry().Write(state.windows);
 }
 

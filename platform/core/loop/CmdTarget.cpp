@@ -31,8 +31,7 @@ void CCmdTarget::BindCommand(UINT first, UINT last, int code, std::function<BOOL
 
 void CCmdTarget::BindUpdate(UINT first, UINT last, std::function<void(CCmdUI&)> handler) {
     if (!m_bindings) m_bindings = std::make_unique<Bindings>();
-    m_bindings->updates.push_back(
-        {first, last, CN_UPDATE_COMMAND_UI, std::make_shared<std::function<void(CCmdUI&)>>(std::move(handler))});
+    m_bindings->updates.push_back({first, last, CN_UPDATE_COMMAND_UI, std::make_shared<std::function<void(CCmdUI&)>>(std::move(handler))});
 }
 
 void CCmdTarget::BindMessage(UINT message, std::function<LRESULT(WPARAM, LPARAM)> handler) {

@@ -44,7 +44,7 @@ public:
 
     ThreadLine& m_line;
     QThread* const m_thread = QThread::currentThread();
-    int m_level = 0;     // of the loop whose event is being handled
+    int m_level = 0;      // of the loop whose event is being handled
     uint64_t m_turns = 0; // events that loops have dispatched
 
 private:
@@ -63,10 +63,18 @@ std::function<void()> s_idleHandler;
 
 bool IsInput(QEvent::Type type) {
     switch (type) {
-    case QEvent::MouseButtonPress: case QEvent::MouseButtonRelease: case QEvent::MouseButtonDblClick: case QEvent::MouseMove:
-    case QEvent::NonClientAreaMouseButtonPress: case QEvent::NonClientAreaMouseButtonRelease:
-    case QEvent::NonClientAreaMouseButtonDblClick: case QEvent::KeyPress: case QEvent::KeyRelease: case QEvent::ShortcutOverride:
-    case QEvent::Wheel: case QEvent::ContextMenu: return true;
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+    case QEvent::NonClientAreaMouseButtonPress:
+    case QEvent::NonClientAreaMouseButtonRelease:
+    case QEvent::NonClientAreaMouseButtonDblClick:
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::ShortcutOverride:
+    case QEvent::Wheel:
+    case QEvent::ContextMenu: return true;
     default: return false;
     }
 }
@@ -137,7 +145,9 @@ int GuiLoop::Run() {
         return m_line.quitCode;
     }
     // Only a main loop that runs and ends lets the toolkit forget an earlier quit.
-    if (m_line.quitting) QMetaObject::invokeMethod(this, [this] { Quit(m_line.quitCode); }, Qt::QueuedConnection);
+    if (m_line.quitting)
+        QMetaObject::invokeMethod(
+            this, [this] { Quit(m_line.quitCode); }, Qt::QueuedConnection);
     QCoreApplication::exec();
     m_line.quitting = false;
     return m_line.quitCode;
@@ -168,7 +178,7 @@ bool GuiLoop::PumpFor(DWORD ms, const std::function<bool()>& stop) {
 
 EventTurn::EventTurn(QObject* receiver, QEvent* event) {
     GuiLoop* loop = s_loop;
-    if (!loop || !loop->m_line.IsCurrent()) return;
+    if (!loop || QThread::currentThread() != loop->m_thread) return; // the toolkit has threads of its own
     const int level = loop->m_thread->loopLevel();
     if (level <= loop->m_level) return; // sent by a handler, not dispatched by a loop
     m_outerLevel = std::exchange(loop->m_level, level);

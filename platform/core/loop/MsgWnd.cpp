@@ -40,8 +40,10 @@ LRESULT CMsgWnd::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 LRESULT CMsgWnd::DefWindowProc(UINT message, WPARAM wParam, LPARAM) {
-    if (message == WM_TIMER) OnTimer(UINT(wParam));
-    else if (message == WM_CLOSE) DestroyWindow();
+    if (message == WM_TIMER)
+        OnTimer(UINT(wParam));
+    else if (message == WM_CLOSE)
+        DestroyWindow();
     return 0;
 }
 
@@ -99,8 +101,10 @@ void ReleaseWindowHandle(HWND window) {
     ThreadLine* line = WindowTable::LineOf(window);
     if (!line) return;
     WindowTable::Remove(window);
-    if (line->IsCurrent()) line->WindowGone(window);
-    else line->Post({.extra = std::unique_ptr<ThreadLine::Extra>(new ThreadLine::Extra{{}, [line, window] { line->WindowGone(window); }})});
+    if (line->IsCurrent())
+        line->WindowGone(window);
+    else
+        line->Post({.extra = std::unique_ptr<ThreadLine::Extra>(new ThreadLine::Extra{{}, [line, window] { line->WindowGone(window); }})});
 }
 
 UINT SetThreadTimer(UINT ms, std::function<void()> tick) {
@@ -159,14 +163,15 @@ bool FilterMessage(MSG& message) {
 }
 
 void HookMessage(const MSG& message) {
-    ThreadLine::Current().hooks.Walk([&](const auto& hook) { hook(message); return true; });
+    ThreadLine::Current().hooks.Walk([&](const auto& hook) {
+        hook(message);
+        return true;
+    });
 }
 
 int RunLoop() { return ThreadLine::Current().Loop().Run(); }
 
-void PostQuitMessage(int code) {
-    ThreadLine::Current().Post({.message = WM_QUIT, .wParam = WPARAM(code)});
-}
+void PostQuitMessage(int code) { ThreadLine::Current().Post({.message = WM_QUIT, .wParam = WPARAM(code)}); }
 
 bool IsQuitting() { return ThreadLine::Current().quitting; }
 

@@ -76,7 +76,7 @@ ThreadLine& ThreadLine::Current() {
     return *s_current;
 }
 
-bool ThreadLine::IsCurrent() const { return s_current == this || (!s_current && &Current() == this); }
+bool ThreadLine::IsCurrent() const { return s_current ? s_current == this : this == &Gui() && getpid() == gettid(); }
 
 void ThreadLine::Open() {
     std::lock_guard guard(m_lock);
@@ -215,9 +215,7 @@ void ThreadLine::ServeSent() {
         LRESULT result = 0;
         try {
             result = message.function ? message.function() : Dispatch(message.window, message.message, message.wParam, message.lParam);
-        } catch (...) {
-            ReportHandlerException();
-        }
+        } catch (...) { ReportHandlerException(); }
         message.answer(result);
     }
 }
@@ -254,14 +252,12 @@ void ThreadLine::Deliver(Posted& message) {
         if (!hooks.IsEmpty() || !filters.IsEmpty()) {
             MSG seen{message.window, message.message, message.wParam, message.lParam, GetTickCount(), {}};
             HookMessage(seen);
-            const bool input = (seen.message >= WM_KEYDOWN && seen.message < WM_INITDIALOG) ||
-                               (seen.message >= WM_MOUSEMOVE && seen.message <= WM_MOUSEWHEEL);
+            const bool input = (seen.message >= WM_KEYDOWN && seen.message < WM_INITDIALOG)
+                               || (seen.message >= WM_MOUSEMOVE && seen.message <= WM_MOUSEWHEEL);
             if (input && FilterMessage(seen)) return;
         }
         Dispatch(message.window, message.message, message.wParam, message.lParam);
-    } catch (...) {
-        ReportHandlerException();
-    }
+    } catch (...) { ReportHandlerException(); }
 }
 
 LRESULT ThreadLine::Dispatch(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -277,11 +273,11 @@ void ThreadLine::TickTimers() {
         if (!m_timers.Take(now, timer)) break;
         m_loop->TimersChanged(); // before the handler, which may run a loop of its own
         try {
-            if (timer.tick) timer.tick();
-            else Dispatch(timer.window, WM_TIMER, timer.id, 0);
-        } catch (...) {
-            ReportHandlerException();
-        }
+            if (timer.tick)
+                timer.tick();
+            else
+                Dispatch(timer.window, WM_TIMER, timer.id, 0);
+        } catch (...) { ReportHandlerException(); }
     }
     m_loop->TimersChanged();
 }
@@ -314,9 +310,7 @@ void ReportHandlerException() {
     std::string what = "unknown exception";
     try {
         throw;
-    } catch (const std::exception& e) {
-        what = e.what();
-    } catch (...) {
+    } catch (const std::exception& e) { what = e.what(); } catch (...) {
     }
     ReportCheck(__FILE__, __LINE__, "message handler", what.c_str());
 }

@@ -13,9 +13,9 @@
 class ThreadLoop {
 public:
     virtual ~ThreadLoop() = default;
-    virtual void Wake() = 0;                // from any thread, under the line's lock
+    virtual void Wake() = 0; // from any thread, under the line's lock
     virtual void TimersChanged() = 0;
-    virtual int Run() = 0;                  // until Quit
+    virtual int Run() = 0; // until Quit
     virtual bool PumpFor(DWORD ms, const std::function<bool()>& stop) = 0;
     virtual void Quit(int code) = 0;
 };
@@ -50,19 +50,19 @@ public:
     void Send(Sent message);
     // From another thread; serves that thread's own sent messages meanwhile. 0 after `ms`, the message may be handled later.
     LRESULT SendAndWait(Sent message, DWORD ms = INFINITE);
-    void Signal();                     // ends the wait that the thread is in, or the next one
+    void Signal(); // ends the wait that the thread is in, or the next one
 
     // All below is for the line's own thread.
-    void LoopCame();    // from here on a new post wakes the loop again
+    void LoopCame(); // from here on a new post wakes the loop again
     void ServeSent();
     void DeliverPosted(); // up to the present end: what handlers post meanwhile waits for the next turn
     bool IsEmpty() const;
-    void TickTimers();    // each timer that is due now, once
+    void TickTimers();                                                           // each timer that is due now, once
     void WaitForWork(Timers::Time until, int descriptor = -1, short events = 0); // or until that descriptor is ready
 
     void SetLoop(ThreadLoop* loop); // null: back to the plain one
     ThreadLoop& Loop() { return *m_loop; }
-    void DropAll();                 // nobody will deliver any more
+    void DropAll(); // nobody will deliver any more
 
     void SetTimer(HWND window, UINT id, UINT ms, std::function<void()> tick);
     bool KillTimer(HWND window, UINT id);

@@ -22,7 +22,7 @@ public:
     void KillAll(HWND window);
     void Clear() { m_timers.clear(); }
 
-    Time NextDue() const; // Time::max() when none runs
+    Time NextDue() const;            // Time::max() when none runs
     bool Take(Time now, Timer& out); // the one that has waited longest by `now`; it is armed again
     bool IsDue(Time now) const { return NextDue() <= now; }
 

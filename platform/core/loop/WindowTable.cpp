@@ -42,8 +42,10 @@ const LastFound& Look(HWND handle) {
     Table& table = All();
     std::lock_guard guard(table.lock);
     auto it = table.windows.find(handle);
-    if (it == table.windows.end()) s_last = {changes, handle, nullptr, nullptr};
-    else s_last = {changes, handle, it->second.window, it->second.line};
+    if (it == table.windows.end())
+        s_last = {changes, handle, nullptr, nullptr};
+    else
+        s_last = {changes, handle, it->second.window, it->second.line};
     return s_last;
 }
 
@@ -87,7 +89,7 @@ CMsgWnd* WindowTable::Find(HWND window, const ThreadLine& line) {
     return found.line == &line ? found.window : nullptr;
 }
 
-static std::string TextOf(HWND window, std::string Entry::* text) {
+static std::string TextOf(HWND window, std::string Entry::*text) {
     Table& table = All();
     std::lock_guard guard(table.lock);
     auto it = table.windows.find(window);

@@ -12,7 +12,7 @@ HWND NewNumber(); // also for handles that stand for foreign windows
 HWND Add(CMsgWnd* window, ThreadLine& line, const std::string& windowClass, const std::string& title);
 void Remove(HWND window);
 void RemoveAllOf(const ThreadLine& line);
-ThreadLine* LineOf(HWND window); // null when the window is gone
+ThreadLine* LineOf(HWND window);                    // null when the window is gone
 CMsgWnd* Find(HWND window, const ThreadLine& line); // null when it belongs to another thread
 std::string ClassOf(HWND window);
 std::string TitleOf(HWND window);

@@ -85,8 +85,16 @@ TEST(Bus, WindowCallsReachTheProgramThatHasTheWindow) {
     EXPECT_EQ(GetWindowText(window.m_hWnd), "second");
 
     WindowPlacementData kept;
-    SetForeignWindowCalls({.getPlacement = [&](HWND, WindowPlacementData& out) { out = kept; return true; },
-                           .setPlacement = [&](HWND, const WindowPlacementData& in) { kept = in; return true; }});
+    SetForeignWindowCalls({.getPlacement =
+                               [&](HWND, WindowPlacementData& out) {
+                                   out = kept;
+                                   return true;
+                               },
+                           .setPlacement =
+                               [&](HWND, const WindowPlacementData& in) {
+                                   kept = in;
+                                   return true;
+                               }});
     WindowPlacementData placement;
     placement.values[10] = -7;
     EXPECT_TRUE(SetWindowPlacement(window.m_hWnd, placement));

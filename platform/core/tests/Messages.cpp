@@ -206,8 +206,10 @@ TEST(Messages, QuitEndsTheLoopBehindWhatWasPostedBefore) {
             EXPECT_EQ(RunLoop(), 8);
             EXPECT_FALSE(IsQuitting());
         };
-        if (ownThread) std::thread(run).join();
-        else run();
+        if (ownThread)
+            std::thread(run).join();
+        else
+            run();
         EXPECT_EQ(code, 7);
         EXPECT_GE(count, 1);
         EXPECT_FALSE(pumped);

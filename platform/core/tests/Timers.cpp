@@ -12,12 +12,13 @@ using std::chrono::steady_clock;
 class TimersIn : public testing::TestWithParam<bool> {
 protected:
     void Run(std::function<void()> body) {
-        if (GetParam()) std::thread(body).join();
-        else body();
+        if (GetParam())
+            std::thread(body).join();
+        else
+            body();
     }
 };
-INSTANTIATE_TEST_SUITE_P(EveryThread, TimersIn, testing::Bool(),
-                         [](const auto& info) { return info.param ? "Worker" : "Gui"; });
+INSTANTIATE_TEST_SUITE_P(EveryThread, TimersIn, testing::Bool(), [](const auto& info) { return info.param ? "Worker" : "Gui"; });
 
 TEST_P(TimersIn, ALateTimerDoesNotCatchUp) {
     Run([] {

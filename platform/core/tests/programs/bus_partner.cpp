@@ -9,7 +9,9 @@ namespace {
 
 enum : UINT { kAtom = WM_USER + 1, kClipboard, kSetting, kAskBack, kEnd };
 constexpr char kClass[] = "BusPartner", kSection[] = "Software\\BusPartner";
-const std::string kTexts[] = {"AAPL", " blanks at both ends ", "one & two\r\nthree\ttabs", "\"quotes\"", "100% = \xA3""5"};
+const std::string kTexts[] = {"AAPL", " blanks at both ends ", "one & two\r\nthree\ttabs", "\"quotes\"",
+                              "100% = \xA3"
+                              "5"};
 
 bool HasLineEnd(const std::string& text) { return text.find_first_of("\r\n") != std::string::npos; }
 
@@ -70,8 +72,7 @@ void WorkWith(HWND partner, Partner& own) {
         Expect(GlobalGetAtomName(atom).empty(), "atom is gone", text);
 
         Expect(SetClipboardText(text) && SendMessage(partner, kClipboard) == 1, "clipboard", text);
-        if (!HasLineEnd(text))
-            Expect(GetPrivateProfileString("Partner", "Text", "", 0, "partner.ini") == text, "ini file", text);
+        if (!HasLineEnd(text)) Expect(GetPrivateProfileString("Partner", "Text", "", 0, "partner.ini") == text, "ini file", text);
     }
     Expect(SendMessage(partner, kAskBack, 8) == 108, "asking each other");
     Expect(own.SendMessage(kAskBack, 0) == 100, "own window");
