@@ -90,8 +90,12 @@ struct CWindowApplication::Impl {
         ServeForeignWindows();
         StartMessageBoxes();
     }
-    ~Impl() { SetIdleHandler({}); }
+    ~Impl() {
+        SetIdleHandler({});
+        WindowPeer::DropAll();
+    }
     static void Prepare(int argc, char** argv) {
+        qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) { OutputDebugString(FromQt(text)); });
         SetCommandArgs(argc, argv);
         if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) setenv("QT_QPA_PLATFORM", "offscreen", 0);
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs); // theirs run a loop in which nothing of ours is served
@@ -110,7 +114,14 @@ int RunApplication(int argc, char** argv) {
     if (!app) return 1;
     app->m_lpCmdLine = CommandLineText();
     if (app->m_name.empty()) app->m_name = FromQt(QCoreApplication::applicationName());
-    SetIdleHandler([app] { for (int count = 0; app->OnIdle(count) && IsLoopIdle(); ++count) {} });
+    SetIdleHandler([app, count = 0]() mutable {
+        while (app->OnIdle(count++)) {
+            if (IsLoopIdle()) continue;
+            PostFunction([] {}); // something came in between: afterwards the passes go on
+            return;
+        }
+        count = 0;
+    });
     return app->InitInstance() ? app->Run() : app->ExitInstance();
 }
 

@@ -6,8 +6,9 @@
 
 #include <QApplication>
 #include <QDBusConnection>
-#include <QDBusInterface>
-#include <QDBusReply>
+#include <QDBusMessage>
+#include <QDBusVariant>
+#include <QFile>
 #include <QFontDatabase>
 #include <QImage>
 #include <QPalette>
@@ -58,14 +59,19 @@ static void Apply(const QPalette& palette) {
 
 void UsePalette(bool dark) { Apply(FixedPalette(dark)); }
 
-// GNOME and XFCE tell only their portal whether they are dark.
+// GNOME and XFCE tell only their portal whether they are dark. It is asked only when it is there already: the first window waits.
+static bool HasSessionBus() {
+    return std::getenv("DBUS_SESSION_BUS_ADDRESS") || QFile::exists(qEnvironmentVariable("XDG_RUNTIME_DIR") + QLatin1String("/bus"));
+}
+
 static bool PortalIsDark() {
-    QDBusInterface portal(QStringLiteral("org.freedesktop.portal.Desktop"), QStringLiteral("/org/freedesktop/portal/desktop"),
-                          QStringLiteral("org.freedesktop.portal.Settings"), QDBusConnection::sessionBus());
-    if (!portal.isValid()) return false;
-    portal.setTimeout(500);
-    const QDBusReply<QVariant> reply = portal.call(QStringLiteral("Read"), QStringLiteral("org.freedesktop.appearance"), QStringLiteral("color-scheme"));
-    QVariant value = reply.isValid() ? reply.value() : QVariant();
+    if (!HasSessionBus()) return false;
+    QDBusMessage question = QDBusMessage::createMethodCall(QStringLiteral("org.freedesktop.portal.Desktop"), QStringLiteral("/org/freedesktop/portal/desktop"),
+                                                           QStringLiteral("org.freedesktop.portal.Settings"), QStringLiteral("Read"));
+    question.setAutoStartService(false);
+    question << QStringLiteral("org.freedesktop.appearance") << QStringLiteral("color-scheme");
+    const QDBusMessage answer = QDBusConnection::sessionBus().call(question, QDBus::Block, 200);
+    QVariant value = answer.type() == QDBusMessage::ReplyMessage && !answer.arguments().isEmpty() ? answer.arguments().first() : QVariant();
     while (value.canConvert<QDBusVariant>()) value = value.value<QDBusVariant>().variant();
     return value.toUInt() == 1;
 }
@@ -75,7 +81,7 @@ class DesktopColors : public QObject {
     Q_OBJECT
 public:
     DesktopColors() {
-        QDBusConnection::sessionBus().connect(QStringLiteral("org.freedesktop.portal.Desktop"), QStringLiteral("/org/freedesktop/portal/desktop"),
+        if (HasSessionBus()) QDBusConnection::sessionBus().connect(QStringLiteral("org.freedesktop.portal.Desktop"), QStringLiteral("/org/freedesktop/portal/desktop"),
                                               QStringLiteral("org.freedesktop.portal.Settings"), QStringLiteral("SettingChanged"), this, SLOT(Read()));
         connect(qApp, &QGuiApplication::paletteChanged, this, [this](const QPalette&) { if (!s_changing) Read(); });
     }

@@ -142,6 +142,7 @@ LRESULT ControlPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
     case WM_KEYDOWN: case WM_KEYUP: case WM_CHAR: case WM_SYSKEYDOWN: case WM_SYSKEYUP: case WM_SYSCHAR: case WM_LBUTTONDOWN: case WM_LBUTTONUP:
     case WM_LBUTTONDBLCLK: case WM_RBUTTONDOWN: case WM_RBUTTONUP: case WM_RBUTTONDBLCLK: case WM_MBUTTONDOWN: case WM_MBUTTONUP: case WM_MOUSEMOVE:
+        if (message == WM_KEYDOWN && wParam == VK_F1) break;
         if (!DeliverCurrentEvent(message) && !IsInputAtHand() && m_widget) DeliverMade(m_widget, message, wParam, lParam);
         return 0;
     case WM_SETFOCUS: case WM_KILLFOCUS:

@@ -7,8 +7,11 @@
 #include "platform/ui/window/ScrollBars.h"
 
 #include <QCloseEvent>
+#include <QDropEvent>
+#include <QMimeData>
 #include <QPaintEvent>
 #include <QPainter>
+#include <QUrl>
 
 #include <cstring>
 
@@ -267,6 +270,16 @@ bool SurfaceWidget::event(QEvent* event) {
             if (m_peer) m_peer->PlaceChanged();
             break;
         case QEvent::Move: case QEvent::WindowStateChange: m_peer->PlaceChanged(); break;
+        case QEvent::DragEnter:
+            if (auto* drag = static_cast<QDragEnterEvent*>(event); drag->mimeData()->hasUrls()) drag->acceptProposedAction();
+            return true;
+        case QEvent::Drop: {
+            std::vector<std::string> paths;
+            for (const QUrl& url : static_cast<QDropEvent*>(event)->mimeData()->urls())
+                if (url.isLocalFile()) paths.push_back(::FromQt(url.toLocalFile()));
+            if (!paths.empty()) m_peer->Send(WM_DROPFILES, WPARAM(&paths), 0);
+            return true;
+        }
         case QEvent::Show: if (m_peer->NeedsPaint()) PaintCycle::Request(*m_peer); break;
         default: break;
         }

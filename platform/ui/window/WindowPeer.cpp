@@ -51,6 +51,20 @@ WindowPeer* WindowPeer::Of(const QWidget* widget) {
     return nullptr;
 }
 
+void WindowPeer::DropAll() {
+    while (!Widgets().empty()) {
+        WindowPeer* peer = Widgets().begin()->second;
+        for (CWnd* wnd : {peer->m_made, peer->m_front}) {
+            wnd->m_peer = nullptr;
+            wnd->m_subclassed = wnd->m_subclassedBy = nullptr;
+            if (wnd == peer->m_made) wnd->Detach();
+            wnd->m_hWnd = 0;
+        }
+        peer->Retire();
+    }
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
 bool WindowPeer::Send(UINT message, WPARAM wParam, LPARAM lParam, LRESULT* result) {
     const HWND window = m_handle; // the handler may end this object
     const LRESULT answer = ::SendMessage(window, message, wParam, lParam);
@@ -98,6 +112,10 @@ void WindowPeer::Show(int how) {
         m_widget->show();
         return;
     }
+    MINMAXINFO limits;
+    if (!Send(WM_GETMINMAXINFO, 0, LPARAM(&limits))) return;
+    if (limits.ptMinTrackSize.x > 0) m_widget->setMinimumSize(limits.ptMinTrackSize.x, limits.ptMinTrackSize.y);
+    if (limits.ptMaxTrackSize.x > 0) m_widget->setMaximumSize(limits.ptMaxTrackSize.x, limits.ptMaxTrackSize.y);
     if (how == SW_SHOWMINIMIZED || how == SW_MINIMIZE) m_widget->showMinimized();
     else if (how == SW_SHOWMAXIMIZED) m_widget->showMaximized();
     else if (how == SW_SHOWNORMAL || how == SW_RESTORE) m_widget->showNormal();
@@ -155,7 +173,13 @@ void WindowPeer::PlaceChanged() {
     }
     if (!parent) now = m_widget->isMinimized() ? SW_SHOWMINIMIZED : m_widget->isMaximized() ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
     else now = shown;
-    const CRect place = Place();
+    CRect place = Place();
+    if (!parent && now == SW_SHOWNORMAL && shown == now && place.Size() != known.Size()) { // the user has pulled at an edge of the desktop's frame
+        const int across = place.left != known.left ? 1 : place.right != known.right ? 2 : 0, down = place.top != known.top ? 3 : place.bottom != known.bottom ? 6 : 0;
+        CRect wanted = place;
+        if (!Send(WM_SIZING, WPARAM(across + down), LPARAM(&wanted))) return;
+        if (wanted != place) MoveTo(wanted), known = CRect(), place = wanted;
+    }
     const bool moved = place.TopLeft() != known.TopLeft(), sized = place.Size() != known.Size() || now != shown;
     if (!moved && !sized) return;
     known = place;
@@ -248,6 +272,12 @@ LRESULT WindowPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
         case 0xF020: m_front->ShowWindow(SW_MINIMIZE); break;
         case 0xF030: m_front->ShowWindow(SW_SHOWMAXIMIZED); break;
         case 0xF120: m_front->ShowWindow(SW_RESTORE); break;
+        }
+        return 0;
+    case WM_KEYDOWN:
+        if (wParam == VK_F1) {
+            HELPINFO help{int32_t(id), m_handle, 0, GetCursorPos()};
+            ::SendMessage(m_handle, WM_HELP, 0, LPARAM(&help));
         }
         return 0;
     case WM_QUERYENDSESSION: return TRUE;

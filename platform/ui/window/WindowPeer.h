@@ -22,6 +22,7 @@ public:
     QWidget* Widget() const { return m_widget; }
     static WindowPeer* Of(HWND window);          // null when it is gone or no window of the layer
     static WindowPeer* Of(const QWidget* widget); // the nearest one around a widget, not beyond its toolkit window
+    static void DropAll(); // the program ends: objects that still have a window lose it without a word
 
     // Made once, by CWnd::Create. `parent` is null for windows on the desktop; their owner is told by create.hwndParent.
     virtual QWidget* MakeWidget(const CREATESTRUCT& create, QWidget* parent) = 0;

@@ -1,0 +1,32 @@
+// A whole program with one window, told by its argument how to end. It writes what its application object was called for.
+#include "platform/core/include/Process.h"
+#include "platform/ui/include/WinApp.h"
+#include "platform/ui/include/Wnd.h"
+
+#include <cstdio>
+
+class Program : public CWinApp {
+    BOOL InitInstance() override {
+        Say("init");
+        if (m_lpCmdLine == "refuse") return FALSE;
+        m_pMainWnd = &m_window;
+        m_window.Create("ProgramWindow", "A program", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 200, 100}, nullptr);
+        if (m_lpCmdLine == "code") m_window.PostMessage(WM_QUIT, 5);
+        return TRUE;
+    }
+    BOOL OnIdle(int count) override {
+        if (m_idle < 2) Say(count ? "more" : "idle");
+        if (++m_idle == 2) m_window.PostMessage(WM_CLOSE);
+        return count < 1;
+    }
+    int ExitInstance() override {
+        Say(m_pMainWnd ? "exit with window" : "exit");
+        CWinApp::ExitInstance();
+        return 3;
+    }
+    static void Say(const char* what) { std::printf("%s;", what); }
+    CWnd m_window;
+    int m_idle = 0;
+} program;
+
+int main(int argc, char** argv) { return RunApplication(argc, argv); }
