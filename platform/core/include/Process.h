@@ -72,7 +72,7 @@ struct SystemDetails {
     uint64_t virtualTotal = 0, virtualFree = 0; // this process's address space
     uint32_t processes = 0, threads = 0, handles = 0;
 };
-SystemDetails SystemInfo(); // the displays are asked of the screen services
+SystemDetails SystemInfo();
 
 // Counted. A bare name is looked for in the program folder only; a missing module or symbol is a quiet null.
 void* LoadModule(const std::string& name);

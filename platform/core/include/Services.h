@@ -30,10 +30,17 @@ int AfxMessageBox(const std::string& text, UINT type = MB_OK, const std::string&
 void MessageBeep(UINT type = MB_OK);
 bool PlaySound(const std::string& fileOrName); // does not wait; skipped while the last one plays; false for an unknown name
 
-// What only the room with windows can do; it fills this in when it starts.
+struct DisplayDetails {
+    int width = 0, height = 0, bitsPerPixel = 0;
+    std::string name, adapter;
+};
+std::vector<DisplayDetails> Displays(); // from any thread; none without a screen
+
+// What only the room with windows can do; it fills this in when it starts. All are called on the GUI thread.
 struct ScreenServices {
     std::function<int(const std::string& text, UINT type, const std::string& caption)> messageBox;
     std::function<void(UINT type)> beep;
+    std::function<std::vector<DisplayDetails>()> displays;
 };
 void SetScreenServices(ScreenServices services);
 

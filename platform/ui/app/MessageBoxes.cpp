@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QScreen>
 
 #include <span>
 
@@ -24,9 +25,10 @@ struct Button {
     const char* text;
     QMessageBox::ButtonRole role;
 };
-constexpr Button kOk{IDOK, "OK", QMessageBox::AcceptRole}, kCancel{IDCANCEL, "Cancel", QMessageBox::RejectRole}, kYes{IDYES, "&Yes", QMessageBox::YesRole},
-    kNo{IDNO, "&No", QMessageBox::NoRole}, kRetry{IDRETRY, "&Retry", QMessageBox::AcceptRole};
-constexpr Button kOkOnly[] = {kOk}, kOkCancel[] = {kOk, kCancel}, kYesNoCancel[] = {kYes, kNo, kCancel}, kYesNo[] = {kYes, kNo}, kRetryCancel[] = {kRetry, kCancel};
+constexpr Button kOk{IDOK, "OK", QMessageBox::AcceptRole}, kCancel{IDCANCEL, "Cancel", QMessageBox::RejectRole},
+    kYes{IDYES, "&Yes", QMessageBox::YesRole}, kNo{IDNO, "&No", QMessageBox::NoRole}, kRetry{IDRETRY, "&Retry", QMessageBox::AcceptRole};
+constexpr Button kOkOnly[] = {kOk}, kOkCancel[] = {kOk, kCancel}, kYesNoCancel[] = {kYes, kNo, kCancel}, kYesNo[] = {kYes, kNo},
+                 kRetryCancel[] = {kRetry, kCancel};
 
 std::span<const Button> ButtonsOf(UINT type) {
     switch (type & 15) {
@@ -75,6 +77,18 @@ int Show(const std::string& text, UINT type, const std::string& caption) {
     return answer;
 }
 
+std::vector<DisplayDetails> ListDisplays() {
+    std::vector<DisplayDetails> list;
+    for (const QScreen* screen : QApplication::screens()) {
+        const QSize size = screen->size() * screen->devicePixelRatio();
+        list.push_back({size.width(), size.height(), screen->depth(), FromQt(screen->name()),
+                        FromQt((screen->manufacturer() + QLatin1Char(' ') + screen->model()).trimmed())});
+    }
+    return list;
+}
+
 } // namespace
 
-void StartMessageBoxes() { SetScreenServices({Show, [](UINT) { QApplication::beep(); }}); }
+void StartMessageBoxes() {
+    SetScreenServices({Show, [](UINT) { QApplication::beep(); }, ListDisplays});
+}

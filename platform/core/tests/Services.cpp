@@ -30,19 +30,20 @@ TEST(MessageBoxes, AnswerTheirDefaultButtonWithoutAScreen) {
     EXPECT_EQ(AfxMessageBox("question", MB_RETRYCANCEL), IDRETRY);
 }
 
-TEST(MessageBoxes, OfAWorkerAreShownByTheGuiThreadEvenWhileItWaitsForTheWorker) {
+TEST(ScreenServices, AnswerAWorkerOnTheGuiThreadEvenWhileItWaitsForTheWorker) {
     const uint32_t gui = CurrentThreadId();
-    uint32_t shownBy = 0;
-    SetScreenServices({.messageBox = [&](const std::string& text, UINT, const std::string& caption) {
-        shownBy = CurrentThreadId();
-        return text == "text" && caption == "caption" ? IDNO : IDYES;
-    }});
+    ScreenServices services;
+    services.messageBox = [gui](const std::string& text, UINT, const std::string& caption) {
+        return CurrentThreadId() == gui && text == "text" && caption == "caption" ? IDNO : IDYES;
+    };
+    services.displays = [] { return std::vector<DisplayDetails>{{1920, 1080, 32, "first", ""}}; };
+    SetScreenServices(services);
     CThread worker;
-    worker.Start([] { return AfxMessageBox("text", MB_YESNO, "caption"); });
+    worker.Start([] { return AfxMessageBox("text", MB_YESNO, "caption") + Displays().at(0).width; });
     EXPECT_TRUE(worker.Join(10000));
     SetScreenServices({});
-    EXPECT_EQ(worker.Result(), IDNO);
-    EXPECT_EQ(shownBy, gui);
+    EXPECT_EQ(worker.Result(), IDNO + 1920);
+    EXPECT_TRUE(Displays().empty());
 }
 
 TEST(Sounds, AreKnownByNameOrFile) {

@@ -27,6 +27,14 @@ static ScreenServices Services() {
     return screen.services;
 }
 
+// Waits for it, and answers what is sent to the calling thread meanwhile.
+static LRESULT OnGuiThread(std::function<LRESULT()> function) {
+    if (IsGuiThread()) return function();
+    ThreadLine::Sent message;
+    message.function = std::move(function);
+    return ThreadLine::Gui().SendAndWait(std::move(message));
+}
+
 static int DefaultAnswer(UINT type) {
     static constexpr int kButtons[][3] = {{IDOK},        {IDOK, IDCANCEL},   {IDABORT, IDRETRY, IDIGNORE}, {IDYES, IDNO, IDCANCEL},
                                           {IDYES, IDNO}, {IDRETRY, IDCANCEL}};
@@ -41,11 +49,14 @@ int AfxMessageBox(const std::string& text, UINT type, const std::string& caption
         std::fprintf(stderr, "%s%s%s\n", ToUtf8(caption).c_str(), caption.empty() ? "" : ": ", ToUtf8(text).c_str());
         return DefaultAnswer(type);
     }
-    if (IsGuiThread()) return show(text, type, caption);
-    ThreadLine::Sent message;
-    message.function = [&] { return LRESULT(show(text, type, caption)); };
-    const int answer = int(ThreadLine::Gui().SendAndWait(std::move(message)));
+    const int answer = int(OnGuiThread([&] { return show(text, type, caption); }));
     return answer ? answer : DefaultAnswer(type); // nobody shows it any more while the program ends
+}
+
+std::vector<DisplayDetails> Displays() {
+    std::vector<DisplayDetails> list;
+    if (const auto displays = Services().displays) OnGuiThread([&] { return list = displays(), 1; });
+    return list;
 }
 
 void MessageBeep(UINT type) {
