@@ -35,7 +35,7 @@ void SocketHandle::Close(bool abortive) {
     if (!last) return;
     if (abortive) {
         const sockaddr nobody = {.sa_family = AF_UNSPEC, .sa_data = {}};
-        connect(last->file, &nobody, sizeof nobody); // resets the connection
+        static_cast<void>(connect(last->file, &nobody, sizeof nobody)); // resets the connection
     }
     shutdown(last->file, SHUT_RDWR);
     for (Side* side : {&readable, &writable, &closed}) Waiting::Wake(side->waiters);

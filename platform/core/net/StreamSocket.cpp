@@ -158,7 +158,9 @@ bool CStreamListener::Accept(CStreamSocket& connection, DWORD ms) {
             setsockopt(file, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
             return connection.Attach(file);
         }
-        FailWithErrno(); // a peer that has gone again is no reason to stop
+        FailWithErrno();
+        const bool goneAgain = errno == ECONNABORTED || errno == EPROTO || errno == EINTR;
+        if (errno != EAGAIN && !goneAgain) return false;
     } while (Readable().Wait(deadline.Left()));
     SetLastSocketError(kSocketTimedOut);
     return false;
