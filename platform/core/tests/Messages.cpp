@@ -297,7 +297,7 @@ TEST(Messages, AVisibleWindowHangsWhenItsThreadTakesNothingForFiveSeconds) {
             hung.push_back(IsHungWindow(window.m_hWnd));
             return 0;
         });
-        std::this_thread::sleep_for(std::chrono::milliseconds(5200)); // takes nothing
+        while (monitor.IsRunning()) std::this_thread::sleep_for(std::chrono::milliseconds(1)); // takes nothing
     });
     PumpFor(1);
     monitor.Join();
@@ -308,6 +308,7 @@ TEST(Messages, AVisibleWindowHangsWhenItsThreadTakesNothingForFiveSeconds) {
 
 TEST(Messages, AnExceptionThatLeavesAHandlerIsReportedAndTheLoopGoesOn) {
     static std::vector<std::string> reported;
+    reported.clear();
     const CheckHook before = SetCheckHook([](const char*, int, const char*, const char* what) { reported.push_back(what); });
     struct Throwing : QObject {
         bool event(QEvent*) override { throw std::runtime_error("event"); }
