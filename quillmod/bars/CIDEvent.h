@@ -1,5 +1,6 @@
 // Corrections as the feed's records carry them.
 #pragma once
+#include "quillmod/include/CID.h"
 #include "quillmod/quotes/FieldStore.h"
 
 #include <cstdint>
@@ -42,6 +43,7 @@ public:
 
     double price = 0, size = 0;
     int32_t time = 0;
+    int32_t beaconTime = 0; // of a record's identity only
     CID::Id id;
     uint8_t flags = 0; // of Part
     std::string firstText, secondText;

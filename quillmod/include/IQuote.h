@@ -198,6 +198,8 @@ public:
         FIELD_INFO_TEXT = 60103
     };
 
+    enum StatusFlag { kSessionOpen = 4, kSettlementPresent = 8 }; // of FIELD_STATUS
+
     explicit IQuote(int threadModel) : ILock(threadModel) {}
 
     virtual const char* GetSymbol() const = 0;

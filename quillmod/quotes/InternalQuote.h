@@ -3,7 +3,7 @@
 #include "quillmod/quotes/FieldStore.h"
 #include "quillmod/quotes/QuoteDeleteListener.h"
 
-#include <deque>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -36,50 +36,53 @@ public:
     const std::string& GetRequestedText() const { return m_requestedText; }
     bool IsSnapshot() const { return m_snapshot; } // made for a one-shot request
 
-    int ApplyUpdate(UpdateKind kind, const FieldStore& incoming);
+    // Uses the record up: what the update clears or corrects changes in it too.
+    int ApplyUpdate(UpdateKind kind, FieldStore& incoming);
     int LoadValues(const FieldStore& incoming); // tells nobody
 
-    // Inside a notification pass both take effect at its end; who is leaving hears nothing more.
+    // A listener may join and leave inside a call: who has left hears nothing more, who joins hears the next update.
     void AddListener(IQuoteListener* listener, bool snapshot, bool internal);
     void RemoveListener(IQuoteListener* listener);
     void NotifyListeners(IQuoteListener* only = nullptr);
-    void NotifyError(int code);
+    void NotifyError(int code, IQuoteListener* only = nullptr);
+    bool IsNotifying() const { return m_passes > 0; }
     int GetSubscriptionCount() const { return m_subscriptions; } // without the library's own listeners
-    int GetListenerCount() const { return int(m_listeners.size()); }
+    bool HasListeners() const;
 
 private:
     friend class QuoteDeleteListenerBase;
     struct Listener {
-        IQuoteListener* listener;
+        IQuoteListener* listener; // null: has left during a pass
         bool snapshot, internal;
-        bool delivered = false, removed = false;
-    };
-    struct PendingChange {
-        IQuoteListener* listener;
-        bool add, snapshot, internal;
+        bool delivered = false;
     };
 
-    void ApplyCorrection(const FieldStore& incoming);
-    void ApplyClearingRules(FieldStore& incoming);
-    void ComputeCurrentValues(FieldStore& incoming);
+    void ApplyCorrection(FieldStore& incoming);
+    void ApplyStatusRules(FieldStore& incoming);
+    void ApplyNewDay(FieldStore& incoming, char category, bool keepFormT);
+    void ApplyClearRequest(const FieldStore& incoming);
+    void ClearFields(std::span<const EFIELD> fields, FieldStore* incoming);
+    void ComputeCurrentValues(FieldStore& incoming) const;
+    bool IsCurrentSettlement(const FieldStore& incoming) const;
     void ProcessTrade();
+    void ComputeChanges(FieldList* changed);
     void TakeIdentity(); // base code, category and exchange of a full set
     void CheckEntitlement();
-    template <class Call> void RunPass(Call call);
+    Listener* FindListener(IQuoteListener* listener);
+    void Leave(Listener& entry);
+    template <class Call> void RunPass(IQuoteListener* only, Call call);
 
     CInternalManager& m_manager;
     std::string m_key, m_requestedText;
     bool m_snapshot;
-    mutable FieldStore m_fields; // a description is looked up at its first reading
-    FieldList m_changed{FIELD_NONE}, m_cleared{FIELD_NONE};
-    std::vector<EFIELD> m_clearedNow;
+    bool m_entitlementChecked = false;
     char m_baseCode = 0, m_category = 0;
     std::string m_exchange;
+    mutable FieldStore m_fields; // a description is looked up at its first reading
+    FieldList m_changed{FIELD_NONE}, m_cleared{FIELD_NONE};
 
     std::vector<Listener> m_listeners;
-    std::deque<PendingChange>* m_pending = nullptr; // only while a pass has changes waiting
-    int m_passes = 0;
+    int m_passes = 0; // listener calls that are running
     int m_subscriptions = 0;
     std::vector<QuoteDeleteListenerBase*> m_deleteListeners;
-    bool m_entitlementChecked = false;
 };
