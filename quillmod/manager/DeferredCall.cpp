@@ -7,11 +7,13 @@
 #include <algorithm>
 #include <utility>
 
-QuoteUpdateDeferredCall::QuoteUpdateDeferredCall(CInternalQuote* quote, IQuoteListener* listener)
-    : QuoteDeleteListenerBase(quote), m_quote(quote), m_key(quote), m_listener(listener) {}
+QuoteUpdateDeferredCall::QuoteUpdateDeferredCall(CInternalQuote* quote, IQuoteListener* listener, int error)
+    : QuoteDeleteListenerBase(quote), m_quote(quote), m_key(quote), m_listener(listener), m_error(error) {}
 
 void QuoteUpdateDeferredCall::Run() {
-    if (m_quote) m_quote->NotifyListeners(m_listener);
+    if (!m_quote) return;
+    if (m_error) m_quote->NotifyError(m_error, m_listener);
+    else m_quote->NotifyListeners(m_listener);
 }
 
 DeleteQuoteDeferredCall::DeleteQuoteDeferredCall(CInternalManager* manager, CInternalQuote* quote)

@@ -26,10 +26,10 @@ private:
     std::unique_ptr<T> m_object;
 };
 
-// Tells one listener the values that the quote holds.
+// Tells one listener the values that the quote holds, or an error.
 class QuoteUpdateDeferredCall : public DeferredCall, public QuoteDeleteListenerBase {
 public:
-    QuoteUpdateDeferredCall(CInternalQuote* quote, IQuoteListener* listener);
+    QuoteUpdateDeferredCall(CInternalQuote* quote, IQuoteListener* listener, int error = 0);
     void Run() override;
     void OnQuoteDeleted(CInternalQuote*) override { Cancel(); }
     void Cancel() { m_quote = nullptr; }
@@ -40,6 +40,7 @@ private:
     CInternalQuote* m_quote;
     const CInternalQuote* const m_key; // stays when the quote goes
     IQuoteListener* m_listener;
+    int m_error;
 };
 
 class DeleteQuoteDeferredCall : public DeferredCall, public QuoteDeleteListenerBase {

@@ -84,6 +84,7 @@ protected:
     // Opens the connection towards the pool's window or this feed's event; nothing when connections are lent.
     int OpenConnection(FeedPool& pool, int service, int flags = 0);
     void CloseConnection();
+    void SetConnected(bool on) { m_connected = on; } // what the feed says of itself; tells nobody
     void ReportStatus(int status, int code); // the whole status protocol: state, connected flag, the manager's listeners
     std::vector<std::pair<int32_t, std::shared_ptr<CRequest>>> GetRequests() const; // in the order of their ids
 

@@ -1,6 +1,7 @@
 // The option chains of the quote feed: asks the data-manager program for them and fills them from its several kinds of answers.
 #pragma once
 #include "outside/tolbrin/tolbrin.h"
+#include "quillmod/manager/ListenerList.h"
 #include "quillmod/quotes/FieldStore.h"
 #include "quillmod/quotes/InternalChain.h"
 
@@ -8,6 +9,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <vector>
 
 class CInternalManager;
 class CQuoteMgr;
@@ -28,37 +30,42 @@ enum ChainKind {
 class ChainRequests {
 public:
     ChainRequests(CInternalManager& manager, CQuoteMgr& feed);
-    ~ChainRequests();
 
     IChain* RequestOptionChain(const char* symbol, int kind, IChainListener* listener, int live); // null for a text that is not sent
     void ReleaseOptionChain(IChain* chain, IChainListener* listener);
     void Disconnect(); // chains with listeners fall silent and live on
 
-    CInternalChain* FindChain(std::string_view symbol, int kind) const;
-    // The feed says that a request is answered in full. `detail` is its number, or -1. Answers whether a chain waited for it.
-    bool Complete(std::string_view text, int detail, bool honourDetail);
+    std::shared_ptr<CInternalChain> FindChain(std::string_view symbol, int kind) const;
+    // The feed says that a request is answered in full. `number` is the request's, or -1. Answers whether a chain waited for it.
+    bool Complete(std::string_view text, int number);
 
-    int ProcessInfoLrt(tolbrin::Block* block, int& counter); // category Z
-    int ProcessStrikes(tolbrin::Block* block, const std::string& key);
+    void ProcessInfoLrt(tolbrin::Block* block);                                  // category Z
+    bool ProcessStrikes(std::span<const uint8_t> block, const std::string& key); // true when some chain took an item
     void DeliverChainRecord(const std::string& symbol, const FieldStore& record);
-    void AddChainRecord(CInternalChain* chain, const std::string& itemKey, const std::string& symbol, const FieldStore& record);
+    void AddChainRecord(CInternalChain& chain, const std::string& itemKey, const std::string& symbol, const FieldStore& record);
 
-    void AddTranslationListener(ISyntheticSymbolTranslationListener* listener);
-    void RemoveTranslationListener(ISyntheticSymbolTranslationListener* listener);
+    void AddTranslationListener(ISyntheticSymbolTranslationListener* listener) { m_translationListeners.Add(listener); }
+    void RemoveTranslationListener(ISyntheticSymbolTranslationListener* listener) { m_translationListeners.Remove(listener); }
 
 private:
+    using ChainPointer = std::shared_ptr<CInternalChain>;
     struct RequestTexts {
-        std::string request, subscription;
+        std::string request;
+        std::string subscription; // what the feed follows for a live listener
     };
-    RequestTexts BuildChainRequest(const std::string& symbol, int kind, int requestId) const;
+    RequestTexts BuildChainRequest(const std::string& symbol, int kind, int number) const;
+    template <class Test> ChainPointer FindFirst(Test test) const;
     std::string RequestRootInfo(const std::string& root);
-    int NextRequestId();
+    void TakeRoots(const std::string& key, const std::vector<std::string>& roots);
+    void TakeItems(const std::string& key, const std::vector<std::string>& texts);
+    void TakeOptionName(const std::string& key, const std::string& name);
+    void EndConversion(const std::string& key);
+    int NextRequestNumber();
 
     CInternalManager& m_manager;
     CQuoteMgr& m_feed;
     ILock m_chainLock;
-    std::multimap<std::string, std::unique_ptr<CInternalChain>, std::less<>> m_chains;
-    std::vector<ISyntheticSymbolTranslationListener*> m_translationListeners;
-    CCriticalSection m_idLock;
-    int m_nextRequestId = 1;
+    std::multimap<std::string, ChainPointer, std::less<>> m_chains;
+    ListenerList<ISyntheticSymbolTranslationListener> m_translationListeners;
+    int m_nextNumber = 1;
 };

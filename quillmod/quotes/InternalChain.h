@@ -2,8 +2,9 @@
 #pragma once
 #include "quillmod/include/IChain.h"
 
-#include <array>
+#include <deque>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -23,9 +24,8 @@ public:
 // From an option record of a strike block, or from the symbol's text alone.
 class CInternalChainItem : public ChainItemBase {
 public:
-    using SymbolBlock = std::array<uint8_t, 64>;
-    using QuoteRecord = std::array<uint8_t, 202>;
-    CInternalChainItem(int threadModel, const SymbolBlock& block, const QuoteRecord& record);
+    using SymbolBlock = std::span<const uint8_t, 64>;
+    CInternalChainItem(int threadModel, SymbolBlock block);
     CInternalChainItem(int threadModel, std::string requestText, std::string symbol);
 
     const char* GetUnderlying() const override { return m_underlying.c_str(); }
@@ -39,7 +39,6 @@ public:
     double GetStrike() const override { return m_strike; }
     double GetItemPrice() const override { return m_price; }
     const char* GetClassCode() const override { return m_fromRecord ? m_classCode.c_str() : nullptr; }
-    const QuoteRecord& GetQuoteRecord() const { return m_record; }
 
     void SetUnderlyingText(std::string text) override { m_underlyingText = std::move(text); }
     void SetExpiration(std::string text) override { m_expiration = std::move(text); }
@@ -50,7 +49,6 @@ private:
     std::string m_underlying, m_symbol, m_optionCode, m_expiration, m_extraText, m_classCode, m_underlyingText;
     char m_side = 0;
     double m_strike = 0, m_price = 0;
-    QuoteRecord m_record{};
 };
 
 // From one text of an item list: "345|IBM AT|119|IBM|122|20160115|123|100|497|OCA000|".
@@ -77,7 +75,8 @@ private:
     double m_strike = -1;
 };
 
-class CInternalChain : public IChain {
+// Shared, since a listener may release the chain that is calling it.
+class CInternalChain : public IChain, public std::enable_shared_from_this<CInternalChain> {
 public:
     CInternalChain(CInternalManager& manager, std::string text, int kind);
     CInternalChain(const CInternalChain&) = delete;
@@ -90,34 +89,40 @@ public:
 
     void AddItem(std::unique_ptr<ChainItemBase> item);
     ChainItemBase* FindItem(std::string_view symbol) const;
+
+    // A listener that joins late hears what the chain holds from a deferred call. `text` is what the feed follows for a live one.
     void AddListener(IChainListener* listener, int requestId, bool live, std::string text);
-    void RemoveListener(IChainListener* listener); // inside a call the entry is only marked, and dropped afterwards
-    std::string GetListenerText(IChainListener* listener) const;
+    void RemoveListener(IChainListener* listener);
+    std::string GetListenerText(IChainListener* listener) const; // of a live one
     int GetListenerCount() const;
     int GetLiveListenerCount() const;
     bool HasRequestId(int id) const;
 
+    // Requests whose answers the chain waits for.
     void AddPendingText(std::string_view text);
     bool IsPendingText(std::string_view text) const;
     void RemovePendingText(std::string_view text);
     int GetPendingCount() const { return int(m_pendingTexts.size()); }
 
+    // Each listener hears of each item once.
     void DeliverNewItems();
     void Deliver(); // the rest of the items, then the end
     void CompleteRequest(int requestId);
+    // Both answer who wants to follow the item's own quote, or null.
     IQuoteListener* DeliverItemQuotes(IQuote* quote);
     IQuoteListener* DeliverItemQuoteToRequest(IChainItem* item, IQuote* quote, int requestId);
     void ReportError(const char* text);
 
 private:
     struct Entry {
-        IChainListener* listener;
-        size_t delivered;
+        IChainListener* listener; // null: has left during a call
         int requestId;
         bool live;
         std::string text;
-        bool left = false;
+        size_t delivered = 0;
+        bool complete = false; // has been told the end
     };
+    const Entry* FindEntry(IChainListener* listener) const;
     template <class Call> void ForEachEntry(Call call); // from the last to the first
 
     CInternalManager& m_manager;
@@ -126,7 +131,7 @@ private:
     std::vector<std::unique_ptr<ChainItemBase>> m_items;
     std::unordered_map<std::string, ChainItemBase*> m_itemsBySymbol;
     std::vector<std::string> m_pendingTexts;
-    std::vector<Entry> m_entries;
-    int m_calls = 0; // listener calls that are running
+    std::deque<Entry> m_entries; // whose addresses hold while others join
+    int m_calls = 0;             // listener calls that are running
     bool m_complete = false;
 };

@@ -11,9 +11,8 @@
 #include <algorithm>
 #include <cmath>
 
-CInternalQuote::CInternalQuote(CInternalManager& manager, std::string key, std::string requestedText, bool snapshot)
-    : IQuote(manager.IsSingleThreaded()), m_manager(manager), m_key(std::move(key)), m_requestedText(std::move(requestedText)),
-      m_snapshot(snapshot) {
+CInternalQuote::CInternalQuote(CInternalManager& manager, std::string key, std::string requestedText)
+    : IQuote(manager.IsSingleThreaded()), m_manager(manager), m_key(std::move(key)), m_requestedText(std::move(requestedText)) {
     m_fields.SetInt(FIELD_ENTITLED, 1);
 }
 

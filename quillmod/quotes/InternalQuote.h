@@ -13,7 +13,7 @@ enum class UpdateKind { Full = 0, Ordinary = 1, Trade = 2, Correction = 3 };
 
 class CInternalQuote : public IQuote {
 public:
-    CInternalQuote(CInternalManager& manager, std::string key, std::string requestedText, bool snapshot);
+    CInternalQuote(CInternalManager& manager, std::string key, std::string requestedText);
     CInternalQuote(const CInternalQuote&) = delete;
     CInternalQuote& operator=(const CInternalQuote&) = delete;
     ~CInternalQuote() override;
@@ -34,7 +34,6 @@ public:
 
     const std::string& GetKey() const { return m_key; }
     const std::string& GetRequestedText() const { return m_requestedText; }
-    bool IsSnapshot() const { return m_snapshot; } // made for a one-shot request
 
     // Uses the record up: what the update clears or corrects changes in it too.
     int ApplyUpdate(UpdateKind kind, FieldStore& incoming);
@@ -46,8 +45,10 @@ public:
     void NotifyListeners(IQuoteListener* only = nullptr);
     void NotifyError(int code, IQuoteListener* only = nullptr);
     bool IsNotifying() const { return m_passes > 0; }
-    int GetSubscriptionCount() const { return m_subscriptions; } // without the library's own listeners
+    // Of those for whom the feed keeps the symbol open: neither snapshots nor the library's own listeners.
+    int GetSubscriptionCount() const { return m_subscriptions; }
     bool HasListeners() const;
+    bool HasOnlySnapshots() const;
 
 private:
     friend class QuoteDeleteListenerBase;
@@ -55,6 +56,7 @@ private:
         IQuoteListener* listener; // null: has left during a pass
         bool snapshot, internal;
         bool delivered = false;
+        bool Subscribes() const { return !snapshot && !internal; }
     };
 
     void ApplyCorrection(FieldStore& incoming);
@@ -74,7 +76,6 @@ private:
 
     CInternalManager& m_manager;
     std::string m_key, m_requestedText;
-    bool m_snapshot;
     bool m_entitlementChecked = false;
     char m_baseCode = 0, m_category = 0;
     std::string m_exchange;

@@ -6,6 +6,7 @@
 #include "quillmod/quotes/InternalQuote.h"
 #include "quillmod/quotes/QuoteRecords.h"
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -29,8 +30,8 @@ public:
     CInternalQuote* FindQuote(std::string_view key, IAutoLock* lock = nullptr) const;
     void DestroyQuote(CInternalQuote* quote);
 
-    // One decoded record for the quotes of its symbol; 1 when some quote took it.
-    int DeliverRecord(const std::string& symbol, UpdateKind kind, const FieldStore& record, bool createIfMissing);
+    // One decoded record for the quotes of its symbol, which use it up; 1 when some quote took it.
+    int DeliverRecord(const std::string& symbol, UpdateKind kind, FieldStore& record, bool createIfMissing);
     // The library's own listener on a quote that may have to be made from the record; asks nothing of the feed.
     void AddInternalListener(const std::string& symbol, const FieldStore& record, IQuoteListener* listener);
 
@@ -53,16 +54,23 @@ public:
     const ILock& GetSubscriptionLock() const { return m_subscriptionLock; }
 
 private:
+    enum Flag { kNoExtraTexts = 1, kOtherFeedKind = 0x20, kWithExtraTexts = 0x80 }; // of the manager's start
+
     class NoOpQuoteListener : public IQuoteListener {
         void OnQuoteUpdate(IQuote*) override {}
     };
 
-    CInternalQuote* Subscribe(const char* symbol, IQuoteListener* listener, int deliverNow, bool snapshot, bool send);
+    CInternalQuote* Subscribe(const char* symbol, IQuoteListener* listener, int deliverNow, bool snapshot);
+    CInternalQuote* MakeQuote(const std::string& key, const std::string& request);
     void DropListener(CInternalQuote* quote, IQuoteListener* listener);
+    bool UpdateQuote(const std::string& symbol, UpdateKind kind, FieldStore& record, bool createIfMissing);
     int HandleUnrequestedQuote(const std::string& symbol, const FieldStore& record);
+    void NotifyQuoteError(const std::string& symbol, int code);
     void OnConnected();
+    void LogOn();
     void ResubscribeAll();
-    int OnRequestStatus(int kind, const char* text, const void* data, int length);
+    int OnRequestStatus(int kind, const char* text, std::span<const uint8_t> data);
+    void AskPingSymbol();
 
     std::string m_extra1, m_extra2; // texts of the log-on command
     int m_flags;
@@ -72,7 +80,7 @@ private:
         size_t operator()(std::string_view key) const { return std::hash<std::string_view>()(key); }
     };
     std::unordered_map<std::string, std::unique_ptr<CInternalQuote>, KeyHash, std::equal_to<>> m_quotes;
-    std::vector<std::unique_ptr<CInternalQuote>> m_leaving; // out of the map, until their deferred deletion
+    std::unordered_map<CInternalQuote*, std::unique_ptr<CInternalQuote>> m_leaving; // out of the map, until their deferred deletion
     NoOpQuoteListener m_noOpListener;
     std::string m_pingSymbol;
     QuoteRecords m_records;

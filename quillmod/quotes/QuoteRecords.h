@@ -20,26 +20,30 @@ public:
     int ProcessCompactRecord(const char* symbol, std::span<const uint8_t> data);
     int ProcessFullRecord(const char* symbol, std::span<const uint8_t> data);
 
-    // The symbol and update kind of a finished record.
-    static UpdateKind GetRecordSymbol(const FieldStore& record, std::string& symbol);
+    // What several kinds of records have in common.
+    static UpdateKind GetRecordSymbol(const FieldStore& record, std::string& symbol); // of a finished record
     static void DeriveStatusFlags(FieldStore& record);
-    // The 202-byte layout as fields: chain items keep such records.
-    static void ReadFullRecord(std::span<const uint8_t> data, FieldStore& record);
+    static void SetCategoryFlags(FieldStore& record, char category);
+    static void SetRecordTime(FieldStore& record, int32_t time);
 
 private:
-    int ProcessRecordBlock(tolbrin::Block* block);
+    void ProcessRecordBlock(tolbrin::Block* block);
     int ProcessQuoteLrt(tolbrin::Block* block, char category);
+    bool IsWanted(tolbrin::Block* block);
     bool ApplySpecialField(tolbrin::Block* block, int id, int format, char category);
     void ApplyField(tolbrin::Block* block, int id, int format);
     void ApplyCorrectionField(tolbrin::Block* block, int32_t field, int format);
+    void ApplyCorrectionKind(int kind);
+    void ApplyRecordCode(tolbrin::Block* block);
     void ApplyQuoteOnlyRule();
+    void ApplyOtherLastRule(char category);
     void ApplyContractMonthRule(char category);
-    void ProcessRegionalEntries(const std::string& parent, std::span<const uint8_t> block);
-    bool IsWanted(tolbrin::Block* block);
+    template <class Read> int ProcessFixedRecord(const char* symbol, Read read);
+    void ProcessRegionalEntries(const std::string& parent, const FieldStore& parentRecord, std::span<const uint8_t> block);
 
     CInternalManager& m_manager;
     CQuoteMgr& m_feed;
     FieldStore m_record; // used again for every record
-    std::set<std::string> m_quoteOnlyExchanges;
+    std::set<std::string, std::less<>> m_quoteOnlyExchanges;
     bool m_quoteOnlyLoaded = false;
 };

@@ -302,8 +302,12 @@ bool CInternalQuote::HasListeners() const {
     return std::any_of(m_listeners.begin(), m_listeners.end(), [](const Listener& entry) { return entry.listener; });
 }
 
+bool CInternalQuote::HasOnlySnapshots() const {
+    return std::all_of(m_listeners.begin(), m_listeners.end(), [](const Listener& entry) { return entry.snapshot || !entry.listener; });
+}
+
 void CInternalQuote::Leave(Listener& entry) {
-    if (!entry.internal) --m_subscriptions;
+    m_subscriptions -= entry.Subscribes();
     if (m_passes > 0)
         entry.listener = nullptr;
     else
@@ -318,7 +322,7 @@ void CInternalQuote::AddListener(IQuoteListener* listener, bool snapshot, bool i
         Leave(*entry); // asks for one more delivery
     }
     m_listeners.push_back({listener, snapshot, internal});
-    if (!internal) ++m_subscriptions;
+    m_subscriptions += m_listeners.back().Subscribes();
 }
 
 void CInternalQuote::RemoveListener(IQuoteListener* listener) {

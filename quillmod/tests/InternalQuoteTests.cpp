@@ -51,7 +51,7 @@ protected:
     }
 
     CInternalManager manager;
-    CInternalQuote quote{manager, "XYZ", "XYZ", false};
+    CInternalQuote quote{manager, "XYZ", "XYZ"};
     std::vector<std::string> log;
     Listener a{log, "a"}, b{log, "b"}, c{log, "c"};
 };
@@ -232,7 +232,8 @@ TEST_F(Quote, ASnapshotIsToldOnceForEachRequest) {
     quote.NotifyListeners();
     EXPECT_THAT(log, ElementsAre("a update"));
     quote.AddListener(&a, true, false);
-    EXPECT_EQ(quote.GetSubscriptionCount(), 1);
+    EXPECT_EQ(quote.GetSubscriptionCount(), 0);
+    EXPECT_TRUE(quote.HasOnlySnapshots());
     quote.NotifyListeners();
     EXPECT_THAT(log, ElementsAre("a update", "a update"));
 }
@@ -243,7 +244,7 @@ TEST_F(Quote, TellsWhoWaitsForItsEnd) {
         void OnQuoteDeleted(CInternalQuote* quote) override { gone = quote; }
         CInternalQuote* gone = nullptr;
     };
-    auto other = std::make_unique<CInternalQuote>(manager, "IBM", "IBM", false);
+    auto other = std::make_unique<CInternalQuote>(manager, "IBM", "IBM");
     Watcher stays(other.get());
     { Watcher leaves(other.get()); }
     CInternalQuote* const address = other.get();
