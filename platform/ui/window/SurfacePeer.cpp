@@ -280,7 +280,10 @@ bool SurfaceWidget::event(QEvent* event) {
             if (!paths.empty()) m_peer->Send(WM_DROPFILES, WPARAM(&paths), 0);
             return true;
         }
-        case QEvent::Show: if (m_peer->NeedsPaint()) PaintCycle::Request(*m_peer); break;
+        case QEvent::Show:
+            if (m_peer->NeedsPaint()) PaintCycle::Request(*m_peer);
+            m_frameNews = isWindow();
+            break;
         default: break;
         }
     }
@@ -289,6 +292,8 @@ bool SurfaceWidget::event(QEvent* event) {
 
 void SurfaceWidget::paintEvent(QPaintEvent* event) {
     if (!m_peer || !m_peer->Surface()) return;
+    if (std::exchange(m_frameNews, false)) // the toolkit tells nobody when the desktop has put its frame around the window
+        PostFunction([window = m_peer->Handle()] { if (WindowPeer* peer = WindowPeer::Of(window)) peer->PlaceChanged(); });
     QPainter painter(this);
     const QImage picture = m_peer->Surface()->Header();
     for (const QRect& rect : event->region()) painter.drawImage(rect, picture, rect);

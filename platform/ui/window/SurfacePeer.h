@@ -74,4 +74,5 @@ protected:
 
 private:
     SurfacePeer* m_peer;
+    bool m_frameNews = false;
 };
