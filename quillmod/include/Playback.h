@@ -4,11 +4,12 @@
 #include "quillmod/include/IBarSet.h"
 #include "quillmod/include/IQuote.h"
 
+#include <map>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
-class BarHistorySeries;
 class BarHistoryPlaybackBarSet;
 class CInternalManager;
 class Quillmod;
@@ -66,8 +67,9 @@ public:
     int UnsubscribeBars(IBarSet* set, IBarListener* listener) override;
 
 private:
-    CInternalManager* m_manager;
-    std::shared_ptr<BarHistorySeries> m_series; // shared with the sets, which may live longer
+    using Series = std::vector<BarHistoryPlaybackBar>;
+    CInternalManager* m_manager; // null for a manager of another make, which gets no sets
+    std::map<std::pair<std::string, IBar::EINTERVAL>, std::shared_ptr<const Series>> m_series; // shared with the sets
     std::vector<BarHistoryPlaybackBarSet*> m_sets;
 };
 

@@ -1,15 +1,19 @@
 // A bar set that is filled from recorded bars at once and says so a second later.
 #pragma once
 #include "quillmod/bars/BarsetNotifier.h"
-#include "quillmod/playback/BarHistorySeries.h"
+#include "quillmod/include/Playback.h"
+#include "quillmod/manager/InternalManager.h"
 
 #include <memory>
 
-class BarHistoryPlaybackBarSet : public IBarSet, public BarsetNotifier {
+class BarHistoryPlaybackBarSet : public IBarSet, public BarsetNotifier, public ILiveSet {
 public:
-    BarHistoryPlaybackBarSet(ITimerHeap* timerHeap, std::shared_ptr<const BarHistoryPlaybackDataProvider> provider, const char* symbol,
+    using Series = std::vector<BarHistoryPlaybackBar>; // oldest first
+
+    BarHistoryPlaybackBarSet(CInternalManager& manager, std::shared_ptr<const Series> recorded, const char* symbol,
                              IBar::EINTERVAL interval, const IBarSubscriptionOptions* options);
     ~BarHistoryPlaybackBarSet() override;
+    void Close() override;
 
     const char* GetSymbol() const override { return m_symbol.c_str(); }
     IBar::EINTERVAL GetInterval() const override { return m_interval; }
@@ -27,20 +31,23 @@ public:
     void ShrinkToCount(uint32_t count, int compact) override;
     void AddListener(IBarListener* listener) override { BarsetNotifier::AddListener(listener); }
     void RemoveListener(IBarListener* listener) override { BarsetNotifier::RemoveListener(listener); }
-    int HasMoreData() const override;
+    int HasMoreData() const override { return m_oldest > 0; }
     int GetErrorCode() const override { return 0; }
     void OnTimerHeapEvent(intptr_t param) override;
 
 private:
     void Load();
+    void TakeBars(size_t first, size_t last); // in front of the others
+    bool IsInSession(const BarHistoryPlaybackBar& bar) const;
+    void DropOldest(size_t count);
     void ReportSoon();
 
-    ITimerHeap* m_timerHeap;
-    std::shared_ptr<const BarHistoryPlaybackDataProvider> m_provider;
+    CInternalManager* m_manager; // null once closed
+    std::shared_ptr<const Series> m_recorded;
     std::string m_symbol;
     IBar::EINTERVAL m_interval;
     std::unique_ptr<IBarSubscriptionOptions> m_options;
-    mutable std::vector<BarHistoryPlaybackBar> m_bars; // oldest first; handed out for reading through const operations
-    uint32_t m_oldestPosition = 0;                     // in the recorded series, counted from its newest bar
+    mutable Series m_bars; // handed out for reading through const operations
+    size_t m_oldest = 0;   // place in the recorded bars up to which they have been taken, those outside the session included
     bool m_loaded = false;
 };

@@ -1,11 +1,11 @@
 // Quotes with fixed values from an XML file, and the source that owns them.
 #pragma once
-#include "quillmod/quotes/FieldStore.h"
+#include "quillmod/manager/ListenerList.h"
 #include "quillmod/manager/TimerHeap.h"
+#include "quillmod/quotes/FieldStore.h"
 
 #include <map>
 #include <memory>
-#include <set>
 #include <string>
 
 class CInternalManager;
@@ -14,33 +14,35 @@ namespace Plugins::Playback {
 
 class Quote : public IQuote, public ITimerHeapListener {
 public:
-    Quote(ITimerHeap* timerHeap, FieldStore values);
+    Quote(CInternalManager& manager, const FieldStore& values);
     ~Quote() override;
 
-    void AddListener(IQuoteListener* listener, bool snapshot); // throws when it is there already
-    void RemoveListener(IQuoteListener* listener);             // throws when it is not
+    void AddListener(IQuoteListener* listener, bool snapshot); // hears of the quote soon after; a snapshot only once
+    bool RemoveListener(IQuoteListener* listener);             // false when it is not there
 
     const char* GetSymbol() const override { return m_symbol.c_str(); }
-    int GetFieldTypes(EFIELD field) const override;
-    int GetBool(EFIELD field) const override;
-    int GetRecordId(EFIELD field, CID::Id& out) const override;
-    int GetLong(EFIELD field, int32_t& out) const override;
-    int GetChar(EFIELD field, char& out) const override;
-    int GetString(EFIELD field, char* buffer, int size) const override;
-    int GetDouble(EFIELD field, double& out) const override;
-    const EFIELD* GetChangedFields() const override;
-    const EFIELD* GetClearedFields() const override { return nullptr; }
+    int GetFieldTypes(EFIELD field) const override { return m_values.HasValue(field) ? FieldTypes(field) : 0; }
+    int GetBool(EFIELD field) const override { return m_values.IntOf(field) != 0; }
+    int GetRecordId(EFIELD, CID::Id& out) const override { return out = {}, 0; }
+    int GetLong(EFIELD field, int32_t& out) const override { return out = 0, m_values.GetInt(field, out); }
+    int GetChar(EFIELD field, char& out) const override { return m_values.GetChar(field, out); }
+    int GetString(EFIELD field, char* buffer, int size) const override; // 0 also for a text that does not fit
+    int GetDouble(EFIELD, double& out) const override { return out = 0, 0; }
+    const EFIELD* GetChangedFields() const override { return &kNoFields; }
+    const EFIELD* GetClearedFields() const override { return &kNoFields; }
     int HasFieldChanged(EFIELD) const override { return 0; }
-    void FormatPrice(double, char* buffer, int size) const override { if (size > 0) *buffer = 0; }
-    int FormatValue(EFIELD, double, char* buffer, int size) const override { if (size > 0) *buffer = 0; return 0; }
+    void FormatPrice(double, char* buffer, int size) const override {
+        if (size > 0) *buffer = 0;
+    }
+    int FormatValue(EFIELD, double, char* buffer, int size) const override { return FormatPrice(0, buffer, size), 0; }
     void OnTimerHeapEvent(intptr_t param) override;
 
 private:
-    ITimerHeap* m_timerHeap;
+    static constexpr EFIELD kNoFields = FIELD_NONE;
+    CInternalManager& m_manager;
     FieldStore m_values;
     std::string m_symbol;
-    std::set<IQuoteListener*> m_subscribers;
-    std::set<IQuoteListener*> m_snapshotListeners; // hear one report
+    ListenerList<IQuoteListener> m_subscribers, m_snapshotListeners;
 };
 
 class QuoteSource {
