@@ -22,7 +22,9 @@ CWinApp* AfxGetApp() { return s_app; }
 CWnd* AfxGetMainWnd() { return s_app ? s_app->m_pMainWnd : nullptr; }
 
 CWinApp::CWinApp(const std::string& name) : m_name(name) { s_app = this; }
-CWinApp::~CWinApp() { if (s_app == this) s_app = nullptr; }
+CWinApp::~CWinApp() {
+    if (s_app == this) s_app = nullptr;
+}
 
 int CWinApp::Run() {
     const int code = RunLoop(), exit = ExitInstance();
@@ -76,8 +78,10 @@ void CWinApp::DoWaitCursor(int change) {
     if (!qApp) return;
     const int before = m_wait;
     m_wait = std::max(m_wait + change, 0);
-    if (!before && m_wait) QApplication::setOverrideCursor(Qt::WaitCursor);
-    else if (before && !m_wait) QApplication::restoreOverrideCursor();
+    if (!before && m_wait)
+        QApplication::setOverrideCursor(Qt::WaitCursor);
+    else if (before && !m_wait)
+        QApplication::restoreOverrideCursor();
 }
 
 void ServeForeignWindows(); // WndPlace.cpp

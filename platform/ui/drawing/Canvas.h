@@ -27,8 +27,8 @@ struct Stroke {
 class Canvas {
 public:
     virtual ~Canvas() = default;
-    virtual CRect Bounds() const = 0;              // everything that can be drawn on
-    virtual void SetClip(const CRgn* region) = 0;  // on top of what the canvas itself leaves out
+    virtual CRect Bounds() const = 0;             // everything that can be drawn on
+    virtual void SetClip(const CRgn* region) = 0; // on top of what the canvas itself leaves out
     virtual std::vector<CRect> ClipRects() const = 0;
 
     // `phase` counts the pixels drawn so far, so that dashes go on along a curve.
@@ -39,6 +39,10 @@ public:
     // Left edge and baseline.
     virtual void Text(CPoint at, std::string_view text, const FontFace& face, COLORREF color, const int* advances) = 0;
     virtual void RotatedText(CPoint centre, std::string_view text, const FontFace& face, COLORREF color, int degrees) = 0;
-    virtual void Image(const CRect& target, const PixelImage& image, const CRect& source, DWORD rop, COLORREF leaveOut, const CBrush& brush, CPoint brushOrigin) = 0;
-    virtual PixelImage* Pixels(CPoint& origin) { origin = {}; return nullptr; } // null where nothing can be read back
+    virtual void Image(const CRect& target, const PixelImage& image, const CRect& source, DWORD rop, COLORREF leaveOut, const CBrush& brush,
+                       CPoint brushOrigin) = 0;
+    virtual PixelImage* Pixels(CPoint& origin) {
+        origin = {};
+        return nullptr;
+    } // null where nothing can be read back
 };

@@ -21,20 +21,24 @@ DrawState::DrawState() {
     now.font = now.fontObject->Face();
 }
 
-static int32_t Scale(int64_t value, int64_t by, int64_t through) { return ToCoord(std::floor(double(value) * double(by) / double(through) + 0.5)); }
+static int32_t Scale(int64_t value, int64_t by, int64_t through) {
+    return ToCoord(std::floor(double(value) * double(by) / double(through) + 0.5));
+}
 
 CPoint DrawState::ToDevice(CPoint p) const {
     const DrawSettings& s = now;
     int64_t x = int64_t(p.x) - s.windowOrg.x, y = int64_t(p.y) - s.windowOrg.y;
     if (IsScaled()) x = Scale(x, s.viewportExt.cx, s.windowExt.cx), y = Scale(y, s.viewportExt.cy, s.windowExt.cy);
-    return {int32_t(std::clamp<int64_t>(x + s.viewportOrg.x, INT32_MIN, INT32_MAX)), int32_t(std::clamp<int64_t>(y + s.viewportOrg.y, INT32_MIN, INT32_MAX))};
+    return {int32_t(std::clamp<int64_t>(x + s.viewportOrg.x, INT32_MIN, INT32_MAX)),
+            int32_t(std::clamp<int64_t>(y + s.viewportOrg.y, INT32_MIN, INT32_MAX))};
 }
 
 CPoint DrawState::ToLogical(CPoint p) const {
     const DrawSettings& s = now;
     int64_t x = int64_t(p.x) - s.viewportOrg.x, y = int64_t(p.y) - s.viewportOrg.y;
     if (IsScaled()) x = Scale(x, s.windowExt.cx, s.viewportExt.cx), y = Scale(y, s.windowExt.cy, s.viewportExt.cy);
-    return {int32_t(std::clamp<int64_t>(x + s.windowOrg.x, INT32_MIN, INT32_MAX)), int32_t(std::clamp<int64_t>(y + s.windowOrg.y, INT32_MIN, INT32_MAX))};
+    return {int32_t(std::clamp<int64_t>(x + s.windowOrg.x, INT32_MIN, INT32_MAX)),
+            int32_t(std::clamp<int64_t>(y + s.windowOrg.y, INT32_MIN, INT32_MAX))};
 }
 
 CRect DrawState::ToDevice(const CRect& r) const {
@@ -80,8 +84,10 @@ CWnd* CDC::GetWindow() const { return CWnd::FromWindowHandle(m_state->window); }
 int CDC::GetDeviceCaps(int which) const {
     const CRect bounds = m_state->canvas ? m_state->canvas->Bounds() : CRect();
     switch (which) {
-    case HORZRES: case PHYSICALWIDTH: return m_state->printing ? bounds.Width() : GetSystemMetrics(SM_CXSCREEN);
-    case VERTRES: case PHYSICALHEIGHT: return m_state->printing ? bounds.Height() : GetSystemMetrics(SM_CYSCREEN);
+    case HORZRES:
+    case PHYSICALWIDTH: return m_state->printing ? bounds.Width() : GetSystemMetrics(SM_CXSCREEN);
+    case VERTRES:
+    case PHYSICALHEIGHT: return m_state->printing ? bounds.Height() : GetSystemMetrics(SM_CYSCREEN);
     case RASTERCAPS: return 0x2001 | 0x800; // copies and stretches pictures; no palette
     case LOGPIXELSX: return m_state->resolution.cx;
     case LOGPIXELSY: return m_state->resolution.cy;
@@ -154,19 +160,31 @@ bool CDC::RestoreDC(int saved) {
 
 COLORREF CDC::SetTextColor(COLORREF color) { return std::exchange(m_state->now.textColor, color); }
 COLORREF CDC::GetTextColor() const { return m_state->now.textColor; }
-COLORREF CDC::SetBkColor(COLORREF color) { m_state->strokeValid = false; return std::exchange(m_state->now.bkColor, color); }
+COLORREF CDC::SetBkColor(COLORREF color) {
+    m_state->strokeValid = false;
+    return std::exchange(m_state->now.bkColor, color);
+}
 COLORREF CDC::GetBkColor() const { return m_state->now.bkColor; }
-int CDC::SetBkMode(int mode) { m_state->strokeValid = false; return std::exchange(m_state->now.bkMode, mode); }
+int CDC::SetBkMode(int mode) {
+    m_state->strokeValid = false;
+    return std::exchange(m_state->now.bkMode, mode);
+}
 int CDC::GetBkMode() const { return m_state->now.bkMode; }
 UINT CDC::SetTextAlign(UINT align) { return std::exchange(m_state->now.align, align); }
 UINT CDC::GetTextAlign() const { return m_state->now.align; }
-int CDC::SetROP2(int mode) { m_state->strokeValid = false; return std::exchange(m_state->now.rop2, mode); }
+int CDC::SetROP2(int mode) {
+    m_state->strokeValid = false;
+    return std::exchange(m_state->now.rop2, mode);
+}
 int CDC::GetROP2() const { return m_state->now.rop2; }
 CPoint CDC::SetBrushOrg(int x, int y) { return std::exchange(m_state->now.brushOrigin, CPoint{x, y}); }
 
 // ---- Space
 
-int CDC::SetMapMode(int mode) { m_state->strokeValid = false; return std::exchange(m_state->now.mapMode, mode); }
+int CDC::SetMapMode(int mode) {
+    m_state->strokeValid = false;
+    return std::exchange(m_state->now.mapMode, mode);
+}
 CPoint CDC::SetWindowOrg(int x, int y) { return std::exchange(m_state->now.windowOrg, CPoint{x, y}); }
 CPoint CDC::SetViewportOrg(int x, int y) { return std::exchange(m_state->now.viewportOrg, CPoint{x, y}); }
 CPoint CDC::GetViewportOrg() const { return m_state->now.viewportOrg; }
@@ -175,8 +193,10 @@ CPoint CDC::GetWindowOrg() const { return m_state->now.windowOrg; }
 static void KeepShape(DrawSettings& s) { // one scale in both directions: the smaller one
     if (s.mapMode != MM_ISOTROPIC) return;
     const double x = std::abs(double(s.viewportExt.cx) / s.windowExt.cx), y = std::abs(double(s.viewportExt.cy) / s.windowExt.cy);
-    if (x > y) s.viewportExt.cx = ToCoord(std::copysign(std::round(std::abs(double(s.windowExt.cx)) * y), s.viewportExt.cx));
-    else if (y > x) s.viewportExt.cy = ToCoord(std::copysign(std::round(std::abs(double(s.windowExt.cy)) * x), s.viewportExt.cy));
+    if (x > y)
+        s.viewportExt.cx = ToCoord(std::copysign(std::round(std::abs(double(s.windowExt.cx)) * y), s.viewportExt.cx));
+    else if (y > x)
+        s.viewportExt.cy = ToCoord(std::copysign(std::round(std::abs(double(s.windowExt.cy)) * x), s.viewportExt.cy));
     if (!s.viewportExt.cx) s.viewportExt.cx = 1;
     if (!s.viewportExt.cy) s.viewportExt.cy = 1;
 }
@@ -195,10 +215,20 @@ CSize CDC::SetViewportExt(int cx, int cy) {
     return old;
 }
 
-void CDC::LPtoDP(CPoint* points, int count) const { for (int i = 0; i < count; ++i) points[i] = m_state->ToDevice(points[i]); }
-void CDC::DPtoLP(CPoint* points, int count) const { for (int i = 0; i < count; ++i) points[i] = m_state->ToLogical(points[i]); }
-void CDC::LPtoDP(CRect& rect) const { const CPoint a = m_state->ToDevice(rect.TopLeft()), b = m_state->ToDevice(rect.BottomRight()); rect = {a.x, a.y, b.x, b.y}; }
-void CDC::DPtoLP(CRect& rect) const { const CPoint a = m_state->ToLogical(rect.TopLeft()), b = m_state->ToLogical(rect.BottomRight()); rect = {a.x, a.y, b.x, b.y}; }
+void CDC::LPtoDP(CPoint* points, int count) const {
+    for (int i = 0; i < count; ++i) points[i] = m_state->ToDevice(points[i]);
+}
+void CDC::DPtoLP(CPoint* points, int count) const {
+    for (int i = 0; i < count; ++i) points[i] = m_state->ToLogical(points[i]);
+}
+void CDC::LPtoDP(CRect& rect) const {
+    const CPoint a = m_state->ToDevice(rect.TopLeft()), b = m_state->ToDevice(rect.BottomRight());
+    rect = {a.x, a.y, b.x, b.y};
+}
+void CDC::DPtoLP(CRect& rect) const {
+    const CPoint a = m_state->ToLogical(rect.TopLeft()), b = m_state->ToLogical(rect.BottomRight());
+    rect = {a.x, a.y, b.x, b.y};
+}
 
 int CDC::SelectClipRgn(const CRgn* region) {
     m_state->now.clip = region ? std::make_shared<const CRgn>(*region) : nullptr;
@@ -216,8 +246,10 @@ int CDC::IntersectClipRect(const CRect& rect) {
 
 int CDC::ExcludeClipRect(const CRect& rect) {
     CRgn all, rest;
-    if (m_state->now.clip) all = *m_state->now.clip;
-    else if (m_state->canvas) all.SetRectRgn(m_state->canvas->Bounds());
+    if (m_state->now.clip)
+        all = *m_state->now.clip;
+    else if (m_state->canvas)
+        all.SetRectRgn(m_state->canvas->Bounds());
     rest.CombineRgn(all, CRgn(m_state->ToDevice(rect)), CRgn::Diff);
     return SelectClipRgn(&rest);
 }
@@ -265,8 +297,10 @@ void CDC::LineTo(int x, int y) {
     DrawState& s = *m_state;
     const CPoint from = s.ToDevice(s.now.position), to = s.ToDevice(CPoint{x, y});
     s.now.position = {x, y};
-    if (s.inPath) AddToPath(s, from, to);
-    else if (s.canvas) s.canvas->Line(from, to, s.PenStroke(), s.phase);
+    if (s.inPath)
+        AddToPath(s, from, to);
+    else if (s.canvas)
+        s.canvas->Line(from, to, s.PenStroke(), s.phase);
 }
 
 static void Outline(DrawState& s, std::span<const CPoint> device, bool closed) {
@@ -276,7 +310,8 @@ static void Outline(DrawState& s, std::span<const CPoint> device, bool closed) {
     bool any = false;
     for (size_t i = 0; i + 1 < device.size(); ++i)
         if (device[i] != device[i + 1]) s.canvas->Line(device[i], device[i + 1], stroke, phase), any = true;
-    if (closed && device.size() > 1 && device.back() != device.front()) s.canvas->Line(device.back(), device.front(), stroke, phase), any = true;
+    if (closed && device.size() > 1 && device.back() != device.front())
+        s.canvas->Line(device.back(), device.front(), stroke, phase), any = true;
     if (!any && !device.empty()) s.canvas->Line(device[0], device[0], stroke, phase);
 }
 
@@ -289,8 +324,10 @@ static std::vector<CPoint> Device(const DrawState& s, const CPoint* points, int 
 void CDC::Polyline(const CPoint* points, int count) {
     if (count < 2) return;
     const auto device = Device(*m_state, points, count);
-    if (m_state->inPath) for (size_t i = 1; i < device.size(); ++i) AddToPath(*m_state, device[i - 1], device[i]);
-    else Outline(*m_state, device, false);
+    if (m_state->inPath)
+        for (size_t i = 1; i < device.size(); ++i) AddToPath(*m_state, device[i - 1], device[i]);
+    else
+        Outline(*m_state, device, false);
 }
 
 void CDC::PolyPolyline(const CPoint* points, const int* counts, int figures) {
@@ -317,7 +354,8 @@ void CDC::Rectangle(const CRect& rect) {
     const Stroke& stroke = s.PenStroke();
     const int64_t edge = stroke.width > 1 ? (stroke.width + 1) / 2 : stroke.width;
     if (int64_t(r.right) - r.left > 2 * edge && int64_t(r.bottom) - r.top > 2 * edge)
-        s.canvas->Fill({int32_t(r.left + edge), int32_t(r.top + edge), int32_t(r.right - edge), int32_t(r.bottom - edge)}, s.now.brush, s.now.rop2, s.now.brushOrigin);
+        s.canvas->Fill({int32_t(r.left + edge), int32_t(r.top + edge), int32_t(r.right - edge), int32_t(r.bottom - edge)}, s.now.brush,
+                       s.now.rop2, s.now.brushOrigin);
     if (!stroke.width) return;
     if (stroke.width == 1 && (int64_t(r.right) - r.left == 1 || int64_t(r.bottom) - r.top == 1)) { // one line, else inverted pixels cancel
         const CBrush line(stroke.color);
@@ -351,7 +389,8 @@ void CDC::Ellipse(const CRect& rect) {
     if (s.inPath) { // four curves
         const double rx = (double(box.right) - box.left - 1) / 2, ry = (double(box.bottom) - box.top - 1) / 2, k = 0.5522847498;
         const double cx = box.left + rx, cy = box.top + ry;
-        constexpr double kUnit[13][2] = {{1, 0}, {1, k}, {k, 1}, {0, 1}, {-k, 1}, {-1, k}, {-1, 0}, {-1, -k}, {-k, -1}, {0, -1}, {k, -1}, {1, -k}, {1, 0}};
+        constexpr double kUnit[13][2] = {{1, 0},   {1, k},   {k, 1},  {0, 1},  {-k, 1}, {-1, k}, {-1, 0},
+                                         {-1, -k}, {-k, -1}, {0, -1}, {k, -1}, {1, -k}, {1, 0}};
         for (int i = 0; i < 13; ++i) {
             s.path.points.push_back({ToCoord(std::floor(cx + rx * kUnit[i][0] + 0.5)), ToCoord(std::floor(cy - ry * kUnit[i][1] + 0.5))});
             s.path.kinds.push_back(i ? 4 : 6);
@@ -370,10 +409,13 @@ void CDC::Arc(const CRect& rect, CPoint start, CPoint end) {
     DrawState& s = *m_state;
     const CRect box = s.ToDevice(rect);
     if (box.IsRectEmpty()) return;
-    if (start == end && s.PenStroke().dashes.empty() && !s.inPath && s.canvas) return s.canvas->Ellipse(box, s.PenStroke(), *StockBrush(NULL_BRUSH), s.now.rop2, {});
+    if (start == end && s.PenStroke().dashes.empty() && !s.inPath && s.canvas)
+        return s.canvas->Ellipse(box, s.PenStroke(), *StockBrush(NULL_BRUSH), s.now.rop2, {});
     const auto points = ArcPoints(box, s.ToDevice(start), s.ToDevice(end));
-    if (s.inPath) for (size_t i = 1; i < points.size(); ++i) AddToPath(s, points[i - 1], points[i]);
-    else Outline(s, points, false);
+    if (s.inPath)
+        for (size_t i = 1; i < points.size(); ++i) AddToPath(s, points[i - 1], points[i]);
+    else
+        Outline(s, points, false);
 }
 
 void CDC::FillRect(const CRect& rect, const CBrush* brush) {
@@ -396,8 +438,12 @@ static void Frame(DrawState& s, const CRect& r, const CBrush& brush, int rop2) {
     if (int64_t(r.right) - r.left > 1) s.canvas->Fill({r.right - 1, r.top + 1, r.right, r.bottom - 1}, brush, rop2, origin);
 }
 
-void CDC::FrameRect(const CRect& rect, const CBrush* brush) { if (brush) Frame(*m_state, m_state->ToDevice(rect), *brush, R2_COPYPEN); }
-void CDC::InvertRect(const CRect& rect) { if (m_state->canvas) m_state->canvas->Fill(m_state->ToDevice(rect), CBrush(), R2_NOT, {}); }
+void CDC::FrameRect(const CRect& rect, const CBrush* brush) {
+    if (brush) Frame(*m_state, m_state->ToDevice(rect), *brush, R2_COPYPEN);
+}
+void CDC::InvertRect(const CRect& rect) {
+    if (m_state->canvas) m_state->canvas->Fill(m_state->ToDevice(rect), CBrush(), R2_NOT, {});
+}
 
 void CDC::DrawFocusRect(const CRect& rect) {
     static const CBrush dots = [] {
@@ -457,7 +503,8 @@ bool CDC::FlattenPath() {
         const int steps = std::clamp(int(std::sqrt(size)) * 2, 4, 256);
         for (int n = 1; n <= steps; ++n) {
             const double t = double(n) / steps, u = 1 - t, wa = u * u * u, wb = 3 * u * u * t, wc = 3 * u * t * t, wd = t * t * t;
-            const CPoint p{ToCoord(std::floor(wa * a.x + wb * b.x + wc * c.x + wd * d.x + 0.5)), ToCoord(std::floor(wa * a.y + wb * b.y + wc * c.y + wd * d.y + 0.5))};
+            const CPoint p{ToCoord(std::floor(wa * a.x + wb * b.x + wc * c.x + wd * d.x + 0.5)),
+                           ToCoord(std::floor(wa * a.y + wb * b.y + wc * c.y + wd * d.y + 0.5))};
             if (p == flat.points.back() && n < steps) continue;
             flat.points.push_back(p);
             flat.kinds.push_back(2);

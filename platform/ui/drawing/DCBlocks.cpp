@@ -5,12 +5,19 @@
 
 #include <algorithm>
 
-static bool NeedsSource(DWORD rop) { return rop != PATCOPY && rop != PATINVERT && rop != DSTINVERT && rop != BLACKNESS && rop != WHITENESS; }
+static bool NeedsSource(DWORD rop) {
+    return rop != PATCOPY && rop != PATINVERT && rop != DSTINVERT && rop != BLACKNESS && rop != WHITENESS;
+}
 
 bool CDC::PatBlt(int x, int y, int width, int height, DWORD rop) {
     DrawState& s = *m_state;
     if (!s.canvas) return false;
-    const int mode = rop == PATCOPY ? R2_COPYPEN : rop == PATINVERT ? R2_XORPEN : rop == DSTINVERT ? R2_NOT : rop == BLACKNESS ? R2_BLACK : rop == WHITENESS ? R2_WHITE : 0;
+    const int mode = rop == PATCOPY     ? R2_COPYPEN
+                     : rop == PATINVERT ? R2_XORPEN
+                     : rop == DSTINVERT ? R2_NOT
+                     : rop == BLACKNESS ? R2_BLACK
+                     : rop == WHITENESS ? R2_WHITE
+                                        : 0;
     if (!mode) return false;
     const CRect rect = s.ToDevice(CRect(CPoint{x, y}, {width, height}));
     const bool plain = mode != R2_COPYPEN && mode != R2_XORPEN;
@@ -38,8 +45,10 @@ bool CDC::StretchBlt(int x, int y, int width, int height, const CDC* source, int
     return Copy(*m_state, {CPoint{x, y}, CSize{width, height}}, source, {CPoint{xs, ys}, CSize{widthSource, heightSource}}, rop, kNoColor);
 }
 
-bool CDC::TransparentBlt(int x, int y, int width, int height, const CDC* source, int xs, int ys, int widthSource, int heightSource, COLORREF leaveOut) {
-    return Copy(*m_state, {CPoint{x, y}, CSize{width, height}}, source, {CPoint{xs, ys}, CSize{widthSource, heightSource}}, SRCCOPY, leaveOut);
+bool CDC::TransparentBlt(int x, int y, int width, int height, const CDC* source, int xs, int ys, int widthSource, int heightSource,
+                         COLORREF leaveOut) {
+    return Copy(*m_state, {CPoint{x, y}, CSize{width, height}}, source, {CPoint{xs, ys}, CSize{widthSource, heightSource}}, SRCCOPY,
+                leaveOut);
 }
 
 void CDC::DrawBitmap(int x, int y, const CBitmap& bitmap) {
@@ -98,7 +107,8 @@ int CDC::StretchDIBits(const CRect& target, const CRect& source, const void* bit
 static int Nearest(const std::vector<COLORREF>& colors, COLORREF wanted) {
     int best = 0, least = INT32_MAX;
     for (size_t i = 0; i < colors.size(); ++i) {
-        const int r = GetRValue(colors[i]) - GetRValue(wanted), g = GetGValue(colors[i]) - GetGValue(wanted), b = GetBValue(colors[i]) - GetBValue(wanted);
+        const int r = GetRValue(colors[i]) - GetRValue(wanted), g = GetGValue(colors[i]) - GetGValue(wanted),
+                  b = GetBValue(colors[i]) - GetBValue(wanted);
         const int distance = r * r + g * g + b * b;
         if (distance < least) least = distance, best = int(i);
     }
@@ -112,8 +122,10 @@ int CDC::GetDIBits(const CBitmap& bitmap, int firstRow, int rows, void* bits, BI
     info.biWidth = image.width;
     info.biHeight = downward ? -image.height : image.height;
     if (info.biBitCount <= 8 && info.colors.empty()) { // black and white, the sixteen and the twenty known ones, else a cube of 6 steps
-        if (info.biBitCount == 1) info.colors = {0, 0xFFFFFF};
-        else if (info.biBitCount == 4) for (int i : {0, 1, 2, 3, 4, 5, 6, 12, 7, 13, 14, 15, 16, 17, 18, 19}) info.colors.push_back(DefaultPaletteColor(i));
+        if (info.biBitCount == 1)
+            info.colors = {0, 0xFFFFFF};
+        else if (info.biBitCount == 4)
+            for (int i : {0, 1, 2, 3, 4, 5, 6, 12, 7, 13, 14, 15, 16, 17, 18, 19}) info.colors.push_back(DefaultPaletteColor(i));
         else {
             for (int i = 0; i < 20; ++i) info.colors.push_back(DefaultPaletteColor(i));
             for (int i = 0; i < 216; ++i) info.colors.push_back(RGB(i / 36 * 51, i / 6 % 6 * 51, i % 6 * 51));

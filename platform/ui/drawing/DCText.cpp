@@ -28,8 +28,10 @@ bool CDC::ExtTextOut(int x, int y, UINT flags, const CRect* rect, std::string_vi
     if (rect && (flags & ETO_OPAQUE)) s.canvas->Fill(s.ToDevice(*rect), CBrush(s.now.bkColor), R2_COPYPEN, {});
 
     int64_t width = 0;
-    if (advances) for (size_t i = 0; i < text.size(); ++i) width += advances[i];
-    else width = face.Width(text);
+    if (advances)
+        for (size_t i = 0; i < text.size(); ++i) width += advances[i];
+    else
+        width = face.Width(text);
     CPoint at = s.ToDevice(align & TA_UPDATECP ? s.now.position : CPoint{x, y});
     const UINT across = align & TA_CENTER;
     const auto shift = [](int32_t from, int64_t by) { return int32_t(std::clamp<int64_t>(from + by, INT32_MIN, INT32_MAX)); };
@@ -127,15 +129,18 @@ int CDC::DrawText(std::string_view text, CRect& rect, UINT flags) {
     SetTextAlign(TA_LEFT);
     int y = rect.top;
     if (flags & DT_SINGLELINE) {
-        if (flags & DT_VCENTER) y = rect.top + (rect.Height() - height) / 2;
-        else if (flags & DT_BOTTOM) y = rect.bottom - height;
+        if (flags & DT_VCENTER)
+            y = rect.top + (rect.Height() - height) / 2;
+        else if (flags & DT_BOTTOM)
+            y = rect.bottom - height;
     }
     for (TextLine& line : lines) {
         if ((flags & DT_END_ELLIPSIS) && line.width > room) {
             const int64_t dots = face.Width("...");
             int64_t width = 0;
             size_t kept = 0;
-            while (kept < line.text.size() && width + face.Advance(uint8_t(line.text[kept])) + dots <= room) width += face.Advance(uint8_t(line.text[kept++]));
+            while (kept < line.text.size() && width + face.Advance(uint8_t(line.text[kept])) + dots <= room)
+                width += face.Advance(uint8_t(line.text[kept++]));
             line.text = line.text.substr(0, kept) + "...";
             line.width = width + dots;
         }
@@ -154,5 +159,6 @@ int CDC::DrawText(std::string_view text, CRect& rect, UINT flags) {
 }
 
 void CDC::DrawRotatedText(std::string_view text, const CRect& rect, int degrees) {
-    if (m_state->canvas) m_state->canvas->RotatedText(m_state->ToDevice(rect).CenterPoint(), text, *m_state->now.font, m_state->now.textColor, degrees);
+    if (m_state->canvas)
+        m_state->canvas->RotatedText(m_state->ToDevice(rect).CenterPoint(), text, *m_state->now.font, m_state->now.textColor, degrees);
 }

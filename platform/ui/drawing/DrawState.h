@@ -32,7 +32,9 @@ struct DrawState {
     Stroke stroke; // of the pen, made when it or a mode changes
     bool strokeValid = false;
     const Stroke& PenStroke();
-    void ClipChanged() { if (canvas) canvas->SetClip(now.clip.get()); }
+    void ClipChanged() {
+        if (canvas) canvas->SetClip(now.clip.get());
+    }
 
     struct Path {
         std::vector<CPoint> points; // device units

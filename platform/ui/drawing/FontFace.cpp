@@ -21,9 +21,10 @@ constexpr struct {
     const char* name;
     Family family;
 } kFaces[] = {{"MS Sans Serif", Family::Interface}, {"MS Shell Dlg", Family::Interface}, {"MS Shell Dlg 2", Family::Interface},
-              {"Tahoma", Family::Interface}, {"Arial", Family::Interface}, {"Helv", Family::Interface}, {"System", Family::Interface},
-              {"Symbol", Family::Interface}, {"", Family::Interface}, {"Courier New", Family::Mono}, {"Courier", Family::Mono},
-              {"Fixedsys", Family::Mono}, {"Terminal", Family::Mono}, {"Times New Roman", Family::Serif}, {"MS Serif", Family::Serif}};
+              {"Tahoma", Family::Interface},        {"Arial", Family::Interface},        {"Helv", Family::Interface},
+              {"System", Family::Interface},        {"Symbol", Family::Interface},       {"", Family::Interface},
+              {"Courier New", Family::Mono},        {"Courier", Family::Mono},           {"Fixedsys", Family::Mono},
+              {"Terminal", Family::Mono},           {"Times New Roman", Family::Serif},  {"MS Serif", Family::Serif}};
 
 QFont MakeFont(const LOGFONT& d) {
     QFont font = InterfaceFont();
@@ -32,7 +33,8 @@ QFont MakeFont(const LOGFONT& d) {
     for (const auto& row : kFaces) {
         if (CompareNoCase(row.name, face)) continue;
         known = true;
-        if (row.family == Family::Mono) font.setFamily(QFontDatabase::systemFont(QFontDatabase::FixedFont).family()), font.setStyleHint(QFont::Monospace);
+        if (row.family == Family::Mono)
+            font.setFamily(QFontDatabase::systemFont(QFontDatabase::FixedFont).family()), font.setStyleHint(QFont::Monospace);
         if (row.family == Family::Serif) font.setFamily(QStringLiteral("Serif")), font.setStyleHint(QFont::Serif);
         break;
     }
@@ -73,7 +75,8 @@ std::shared_ptr<const FontFace> FontFace::OfPixels(int pixels, bool bold) {
     return Get(description);
 }
 
-FontFace::FontFace(const LOGFONT& d, const QFont& f) : description(d), font(f), underline(d.lfUnderline), strikeOut(d.lfStrikeOut), symbols(d.lfCharSet == 2) {
+FontFace::FontFace(const LOGFONT& d, const QFont& f)
+    : description(d), font(f), underline(d.lfUnderline), strikeOut(d.lfStrikeOut), symbols(d.lfCharSet == 2) {
     const QFontMetrics measure(font);
     metrics.tmAscent = measure.ascent();
     metrics.tmDescent = measure.descent();

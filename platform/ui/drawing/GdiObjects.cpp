@@ -87,10 +87,10 @@ CPen* StockPen(int which) {
 
 CBrush* StockBrush(int which) {
     static CBrush brushes[] = {CBrush(0xFFFFFF), CBrush(0xC0C0C0), CBrush(0x808080), CBrush(0x404040), CBrush(COLORREF(0)), [] {
-        CBrush hollow;
-        hollow.m_kind = CBrush::Hollow;
-        return hollow;
-    }()};
+                                   CBrush hollow;
+                                   hollow.m_kind = CBrush::Hollow;
+                                   return hollow;
+                               }()};
     return which >= WHITE_BRUSH && which <= NULL_BRUSH ? &brushes[which] : nullptr;
 }
 
@@ -112,7 +112,8 @@ CFont* GetStatusFont() {
 }
 
 COLORREF DefaultPaletteColor(int index) {
-    static constexpr uint32_t kColors[20] = {0x000000, 0x800000, 0x008000, 0x808000, 0x000080, 0x800080, 0x008080, 0xC0C0C0, 0xC0DCC0, 0xA6CAF0,
-                                             0xFFFBF0, 0xA0A0A4, 0x808080, 0xFF0000, 0x00FF00, 0xFFFF00, 0x0000FF, 0xFF00FF, 0x00FFFF, 0xFFFFFF};
+    static constexpr uint32_t kColors[20] = {0x000000, 0x800000, 0x008000, 0x808000, 0x000080, 0x800080, 0x008080,
+                                             0xC0C0C0, 0xC0DCC0, 0xA6CAF0, 0xFFFBF0, 0xA0A0A4, 0x808080, 0xFF0000,
+                                             0x00FF00, 0xFFFF00, 0x0000FF, 0xFF00FF, 0x00FFFF, 0xFFFFFF};
     return index >= 0 && index < 20 ? FromPixel(kColors[index]) : kNoColor;
 }

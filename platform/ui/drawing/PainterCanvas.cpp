@@ -68,7 +68,8 @@ public:
         Text({-int32_t(face.Width(text) / 2), (face.metrics.tmAscent - face.metrics.tmDescent) / 2}, text, face, color, nullptr);
         m_painter.restore();
     }
-    void Image(const CRect& target, const PixelImage& image, const CRect& source, DWORD, COLORREF leaveOut, const CBrush&, CPoint) override {
+    void Image(const CRect& target, const PixelImage& image, const CRect& source, DWORD, COLORREF leaveOut, const CBrush&,
+               CPoint) override {
         if (!Ready()) return;
         QImage picture = image.Header().copy(Rect(source));
         if (leaveOut != kNoColor) {
@@ -113,7 +114,8 @@ CPrinterDC::CPrinterDC(std::unique_ptr<QPrinter> printer) : m_printer(std::move(
     const int dots = m_printer->resolution();
     m_state->printing = true;
     m_state->resolution = {dots, dots};
-    m_state->canvas = std::make_unique<PainterCanvas>(m_pages->painter, m_printer->pageRect(QPrinter::DevicePixel).size().toSize(), dots / 96.0);
+    m_state->canvas =
+        std::make_unique<PainterCanvas>(m_pages->painter, m_printer->pageRect(QPrinter::DevicePixel).size().toSize(), dots / 96.0);
     SelectObject(StockFont());
 }
 
@@ -125,8 +127,10 @@ int CPrinterDC::StartDoc(const std::string& title) {
 }
 
 int CPrinterDC::StartPage() {
-    if (!m_pages->begun) m_pages->begun = m_pages->painter.begin(m_printer.get());
-    else if (!m_printer->newPage()) return 0;
+    if (!m_pages->begun)
+        m_pages->begun = m_pages->painter.begin(m_printer.get());
+    else if (!m_printer->newPage())
+        return 0;
     m_state->ClipChanged();
     return m_pages->begun;
 }

@@ -22,7 +22,9 @@
 static QImage Load(const char* kind, UINT id) { return QImage(QStringLiteral(":/%1/%2.png").arg(QString::fromLatin1(kind)).arg(id)); }
 
 // The colours of the desktop may change while pictures are in use, so those of the same number keep their object.
-static std::shared_ptr<PixelImage> Coloured(const QImage& picture) { return ImageFrom(picture.hasAlphaChannel() ? Recolour(picture).toImage() : picture); }
+static std::shared_ptr<PixelImage> Coloured(const QImage& picture) {
+    return ImageFrom(picture.hasAlphaChannel() ? Recolour(picture).toImage() : picture);
+}
 
 CBitmap* LoadBitmap(UINT id) {
     static auto& loaded = *new std::map<UINT, std::unique_ptr<CBitmap>>;
@@ -70,10 +72,13 @@ CCursor* LoadCursor(UINT id) {
 }
 
 CCursor* LoadStandardCursor(UINT id) {
-    static constexpr struct { UINT id; Qt::CursorShape shape; } kShapes[] = {
-        {IDC_ARROW, Qt::ArrowCursor}, {IDC_IBEAM, Qt::IBeamCursor}, {IDC_WAIT, Qt::WaitCursor}, {IDC_CROSS, Qt::CrossCursor}, {IDC_SIZENWSE, Qt::SizeFDiagCursor},
-        {IDC_SIZENESW, Qt::SizeBDiagCursor}, {IDC_SIZEWE, Qt::SizeHorCursor}, {IDC_SIZENS, Qt::SizeVerCursor}, {IDC_SIZEALL, Qt::SizeAllCursor},
-        {IDC_NO, Qt::ForbiddenCursor}, {IDC_HAND, Qt::PointingHandCursor}};
+    static constexpr struct {
+        UINT id;
+        Qt::CursorShape shape;
+    } kShapes[] = {{IDC_ARROW, Qt::ArrowCursor},    {IDC_IBEAM, Qt::IBeamCursor},        {IDC_WAIT, Qt::WaitCursor},
+                   {IDC_CROSS, Qt::CrossCursor},    {IDC_SIZENWSE, Qt::SizeFDiagCursor}, {IDC_SIZENESW, Qt::SizeBDiagCursor},
+                   {IDC_SIZEWE, Qt::SizeHorCursor}, {IDC_SIZENS, Qt::SizeVerCursor},     {IDC_SIZEALL, Qt::SizeAllCursor},
+                   {IDC_NO, Qt::ForbiddenCursor},   {IDC_HAND, Qt::PointingHandCursor}};
     static auto& made = *new std::map<UINT, std::unique_ptr<CCursor>>;
     auto [at, isNew] = made.try_emplace(id);
     if (isNew)
@@ -125,7 +130,8 @@ CIcon* CWnd::SetIcon(CIcon* icon, BOOL big) {
     if (!m_peer) return nullptr;
     CIcon* old = std::exchange(m_peer->icons[big ? 1 : 0], icon);
     if (m_peer->Widget() && !m_peer->parent)
-        m_peer->Widget()->setWindowIcon(icon && icon->bitmap.IsValid() ? QIcon(QPixmap::fromImage(icon->bitmap.Image()->Header().copy())) : QIcon());
+        m_peer->Widget()->setWindowIcon(icon && icon->bitmap.IsValid() ? QIcon(QPixmap::fromImage(icon->bitmap.Image()->Header().copy()))
+                                                                       : QIcon());
     return old;
 }
 
@@ -135,7 +141,8 @@ CBitmap CaptureWindow(CWnd& window, bool whole) {
     if (!peer || !peer->Widget()) return picture;
     PaintCycle::RunNow();
     const QRect client = peer->ClientArea();
-    picture.SetImage(ImageFrom(peer->Widget()->grab(whole ? peer->Widget()->rect() : client).toImage().convertToFormat(QImage::Format_RGB32)));
+    picture.SetImage(
+        ImageFrom(peer->Widget()->grab(whole ? peer->Widget()->rect() : client).toImage().convertToFormat(QImage::Format_RGB32)));
     return picture;
 }
 
@@ -145,7 +152,8 @@ bool SavePicture(const CBitmap& bitmap, const std::string& path, const std::stri
     buffer.open(QIODevice::WriteOnly);
     if (!bitmap.Image()->Header().save(&buffer, Upper(format).c_str(), CompareNoCase(format, "png") ? quality : -1)) return false;
     CSafeFile file;
-    return file.Open(path, CFile::modeWrite | CFile::modeCreate) && file.Write(buffer.data().constData(), int(buffer.size())) && file.Commit();
+    return file.Open(path, CFile::modeWrite | CFile::modeCreate) && file.Write(buffer.data().constData(), int(buffer.size()))
+           && file.Commit();
 }
 
 bool SetClipboardPicture(const CBitmap& bitmap) {

@@ -42,9 +42,7 @@ CRect PixelCanvas::ToImage(const CRect& r) const {
     return {Add(r.left, m_origin.x), Add(r.top, m_origin.y), Add(r.right, m_origin.x), Add(r.bottom, m_origin.y)};
 }
 
-CRect PixelCanvas::Bounds() const {
-    return {-m_origin.x, -m_origin.y, m_image->width - m_origin.x, m_image->height - m_origin.y};
-}
+CRect PixelCanvas::Bounds() const { return {-m_origin.x, -m_origin.y, m_image->width - m_origin.x, m_image->height - m_origin.y}; }
 
 void PixelCanvas::SetClip(const CRgn* region) {
     m_clip = m_allowed;
@@ -85,8 +83,10 @@ public:
         : m_image(image), m_brush(brush), m_rop2(rop2), m_origin(origin), m_ink(MakeInk(rop2, brush.Color())) {}
     bool IsNothing() const { return m_brush.GetKind() == CBrush::Hollow; }
     void operator()(const CRect& rect) const {
-        if (m_brush.GetKind() == CBrush::Solid) loops::Fill(m_image, rect, m_ink);
-        else if (m_brush.Image()) loops::Pattern(m_image, rect, *m_brush.Image(), m_origin, m_rop2);
+        if (m_brush.GetKind() == CBrush::Solid)
+            loops::Fill(m_image, rect, m_ink);
+        else if (m_brush.Image())
+            loops::Pattern(m_image, rect, *m_brush.Image(), m_origin, m_rop2);
     }
     void Row(const CRect& clip, int y, Span span) const {
         const int left = int(std::max<int64_t>(span.left, clip.left)), right = int(std::min<int64_t>(span.right, clip.right));
@@ -107,7 +107,8 @@ void PixelCanvas::Line(CPoint from, CPoint to, const Stroke& stroke, uint32_t& p
     if (stroke.width == 1) {
         const CRect box(std::min(from.x, to.x), std::min(from.y, to.y), Add(std::max(from.x, to.x), 1), Add(std::max(from.y, to.y), 1));
         uint32_t drawn = 0;
-        if (from == to) ForClips(box, [&](const CRect& clip) { loops::Fill(*m_image, clip, stroke.ink); });
+        if (from == to)
+            ForClips(box, [&](const CRect& clip) { loops::Fill(*m_image, clip, stroke.ink); });
         else {
             ForClips(box, [&](const CRect& clip) { drawn = loops::Line(*m_image, clip, from, to, stroke, phase); });
             if (!stroke.dashes.empty()) drawn = uint32_t(std::max(std::abs(int64_t(to.x) - from.x), std::abs(int64_t(to.y) - from.y)));
@@ -116,7 +117,8 @@ void PixelCanvas::Line(CPoint from, CPoint to, const Stroke& stroke, uint32_t& p
         return;
     }
     const int reach = stroke.width / 2 + 1;
-    const CRect box(Add(std::min(from.x, to.x), -reach), Add(std::min(from.y, to.y), -reach), Add(std::max(from.x, to.x), reach + 1), Add(std::max(from.y, to.y), reach + 1));
+    const CRect box(Add(std::min(from.x, to.x), -reach), Add(std::min(from.y, to.y), -reach), Add(std::max(from.x, to.x), reach + 1),
+                    Add(std::max(from.y, to.y), reach + 1));
     ForClips(box, [&](const CRect& clip) {
         for (int y = clip.top; y < clip.bottom; ++y) {
             const Span span = ThickLineRow(from, to, stroke.width, y);
@@ -140,9 +142,8 @@ void PixelCanvas::Polygon(std::span<const CPoint> given, const CBrush& brush, in
         p = ToImage(p);
         box = {std::min(box.left, p.x), std::min(box.top, p.y), std::max(box.right, p.x), std::max(box.bottom, p.y)};
     }
-    ForClips(box, [&](const CRect& clip) {
-        PolygonRows(points, clip.top, clip.bottom, [&](int y, Span span) { fill.Row(clip, y, span); });
-    });
+    ForClips(box,
+             [&](const CRect& clip) { PolygonRows(points, clip.top, clip.bottom, [&](int y, Span span) { fill.Row(clip, y, span); }); });
 }
 
 void PixelCanvas::Ellipse(const CRect& given, const Stroke& stroke, const CBrush& brush, int rop2, CPoint brushOrigin) {
@@ -159,7 +160,8 @@ void PixelCanvas::Ellipse(const CRect& given, const Stroke& stroke, const CBrush
                 const Span above = EllipseRow(outer, int64_t(y) - 1), below = EllipseRow(outer, int64_t(y) + 1);
                 inside = {std::max({whole.left + 1, above.left, below.left}), std::min({whole.right - 1, above.right, below.right})};
                 if (above.left >= above.right || below.left >= below.right) inside = {whole.right, whole.right};
-            } else if (stroke.width > 1) inside = EllipseRow(inner, y);
+            } else if (stroke.width > 1)
+                inside = EllipseRow(inner, y);
             if (inside.left >= inside.right) inside = {whole.right, whole.right};
             for (const Span edge : {Span{whole.left, inside.left}, Span{inside.right, whole.right}}) {
                 const int left = int(std::max<int64_t>(edge.left, clip.left)), right = int(std::min<int64_t>(edge.right, clip.right));
@@ -185,7 +187,9 @@ void PixelCanvas::Text(CPoint at, std::string_view text, const FontFace& face, C
             const int advance = advances ? advances[i] : face.Advance(c);
             if (x + advance + reach > clip.left) {
                 const FontFace::Glyph& glyph = face.At(c);
-                if (glyph.width) loops::Blend(*m_image, clip, {int32_t(x) + glyph.left, at.y - glyph.top}, glyph.mask.data(), glyph.width, glyph.height, ink);
+                if (glyph.width)
+                    loops::Blend(*m_image, clip, {int32_t(x) + glyph.left, at.y - glyph.top}, glyph.mask.data(), glyph.width, glyph.height,
+                                 ink);
             }
             x += advance;
         }
@@ -225,8 +229,9 @@ void PixelCanvas::Image(const CRect& given, const PixelImage& image, const CRect
     if (!width || !height) return;
     CRect box = target;
     box.NormalizeRect(); // negative sizes mirror the picture
-    if (same) { // only what the source has
-        const CRect has(int32_t(std::clamp<int64_t>(int64_t(target.left) - source.left, INT32_MIN, INT32_MAX)), int32_t(std::clamp<int64_t>(int64_t(target.top) - source.top, INT32_MIN, INT32_MAX)),
+    if (same) {          // only what the source has
+        const CRect has(int32_t(std::clamp<int64_t>(int64_t(target.left) - source.left, INT32_MIN, INT32_MAX)),
+                        int32_t(std::clamp<int64_t>(int64_t(target.top) - source.top, INT32_MIN, INT32_MAX)),
                         int32_t(std::clamp<int64_t>(int64_t(target.left) - source.left + image.width, INT32_MIN, INT32_MAX)),
                         int32_t(std::clamp<int64_t>(int64_t(target.top) - source.top + image.height, INT32_MIN, INT32_MAX)));
         box = Common(box, has);
@@ -241,7 +246,9 @@ void PixelCanvas::Image(const CRect& given, const PixelImage& image, const CRect
             const int y = upward ? clip.bottom - 1 - i : clip.top + i;
             uint32_t* to = m_image->Row(y) + clip.left;
             if (same && plain) {
-                loops::CopyRow(rop, to, image.Row(int(int64_t(y) - target.top + source.top)) + (int64_t(clip.left) - target.left + source.left), count);
+                loops::CopyRow(rop, to,
+                               image.Row(int(int64_t(y) - target.top + source.top)) + (int64_t(clip.left) - target.left + source.left),
+                               count);
                 continue;
             }
             const int64_t sy = source.top + (2 * (int64_t(y) - target.top) + 1) * fromHeight / (2 * height);
@@ -251,7 +258,9 @@ void PixelCanvas::Image(const CRect& given, const PixelImage& image, const CRect
                 const int64_t sx = source.left + (2 * (int64_t(clip.left) + x - target.left) + 1) * fromWidth / (2 * width);
                 const bool outside = sx < 0 || sx >= image.width;
                 const uint32_t pixel = outside ? 0 : from[sx] | 0xFF000000;
-                row[size_t(x)] = outside || (!plain && pixel == hole) ? to[x] : (rop == SRCCOPY ? pixel : loops::Raster(rop, pixel, 0, to[x]) | 0xFF000000);
+                row[size_t(x)] = outside || (!plain && pixel == hole)
+                                     ? to[x]
+                                     : (rop == SRCCOPY ? pixel : loops::Raster(rop, pixel, 0, to[x]) | 0xFF000000);
             }
             std::copy(row.begin(), row.end(), to);
         }

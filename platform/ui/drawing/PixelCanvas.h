@@ -17,11 +17,15 @@ public:
     void Ellipse(const CRect& box, const Stroke& stroke, const CBrush& brush, int rop2, CPoint brushOrigin) override;
     void Text(CPoint at, std::string_view text, const FontFace& face, COLORREF color, const int* advances) override;
     void RotatedText(CPoint centre, std::string_view text, const FontFace& face, COLORREF color, int degrees) override;
-    void Image(const CRect& target, const PixelImage& image, const CRect& source, DWORD rop, COLORREF leaveOut, const CBrush& brush, CPoint brushOrigin) override;
-    PixelImage* Pixels(CPoint& origin) override { origin = m_origin; return m_image.get(); }
+    void Image(const CRect& target, const PixelImage& image, const CRect& source, DWORD rop, COLORREF leaveOut, const CBrush& brush,
+               CPoint brushOrigin) override;
+    PixelImage* Pixels(CPoint& origin) override {
+        origin = m_origin;
+        return m_image.get();
+    }
 
 private:
-    class Filler; // fills rows and rectangles by a brush
+    class Filler;                                            // fills rows and rectangles by a brush
     template <class F> void ForClips(const CRect& box, F f); // box and clips in pixels of the image
     CPoint ToImage(CPoint p) const;
     CRect ToImage(const CRect& r) const;

@@ -16,8 +16,8 @@ struct PixelImage {
     uint32_t* Row(int y) { return pixels.data() + size_t(y) * size_t(width); }
     const uint32_t* Row(int y) const { return pixels.data() + size_t(y) * size_t(width); }
     void Resize(int w, int h, uint32_t ground = 0xFFFFFFFF); // keeps what fits
-    QImage Header() const;  // for showing: never painted on, so that no copy is made
-    QImage Canvas();        // for the toolkit's painter; alive only while it paints
+    QImage Header() const;                                   // for showing: never painted on, so that no copy is made
+    QImage Canvas();                                         // for the toolkit's painter; alive only while it paints
 
     // What has changed since it was last shown: at most eight boxes.
     std::vector<CRect> changed;

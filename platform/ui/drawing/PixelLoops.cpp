@@ -6,8 +6,10 @@
 using Wide = __int128;
 
 static void FillRow(uint32_t* p, int count, Ink ink) {
-    if (ink.IsPlain()) std::fill_n(p, count, ink.flip);
-    else for (int i = 0; i < count; ++i) p[i] = (p[i] & ink.keep) ^ ink.flip;
+    if (ink.IsPlain())
+        std::fill_n(p, count, ink.flip);
+    else
+        for (int i = 0; i < count; ++i) p[i] = (p[i] & ink.keep) ^ ink.flip;
 }
 
 // Large fills are bound by the width of a store: the same loop once more for processors that have wider ones.
@@ -62,7 +64,8 @@ static int64_t FloorDivide(Wide a, Wide b) { // b above 0
     return int64_t(q);
 }
 
-template <bool plain> static void Step(uint32_t* p, int64_t count, ptrdiff_t major, ptrdiff_t minor, int64_t error, int64_t rise, int64_t run, Ink ink) {
+template <bool plain>
+static void Step(uint32_t* p, int64_t count, ptrdiff_t major, ptrdiff_t minor, int64_t error, int64_t rise, int64_t run, Ink ink) {
     for (; count > 0; --count) {
         *p = plain ? ink.flip : (*p & ink.keep) ^ ink.flip;
         p += major;
@@ -100,7 +103,8 @@ uint32_t loops::Line(PixelImage& image, const CRect& clip, CPoint from, CPoint t
         };
         last = std::min(last, lastAbove(vLow - v));
         first = std::max(first, lastAbove(vHigh - v) + 1);
-    } else if (v < vLow || v >= vHigh) return uint32_t(length);
+    } else if (v < vLow || v >= vHigh)
+        return uint32_t(length);
     if (first > last) return uint32_t(length);
 
     const Wide numerator = Wide(2) * first * slope + length;
@@ -135,8 +139,10 @@ uint32_t loops::Line(PixelImage& image, const CRect& clip, CPoint from, CPoint t
         if (++place == stroke.dashes[dash]) place = 0, dash = (dash + 1) % stroke.dashes.size();
         p += uStep * direction;
         error += rise;
-        if (error >= run) error -= run, p += vStep;
-        else if (error < 0) error += run, p -= vStep;
+        if (error >= run)
+            error -= run, p += vStep;
+        else if (error < 0)
+            error += run, p -= vStep;
     }
     return uint32_t(length);
 }
@@ -192,9 +198,16 @@ uint32_t loops::Raster(DWORD rop, uint32_t s, uint32_t p, uint32_t d) {
 void loops::CopyRow(DWORD rop, uint32_t* target, const uint32_t* source, int count) {
     switch (rop) {
     case SRCCOPY: std::memmove(target, source, size_t(count) * 4); break;
-    case SRCPAINT: for (int i = 0; i < count; ++i) target[i] |= source[i]; break;
-    case SRCAND: for (int i = 0; i < count; ++i) target[i] = (target[i] & source[i]) | 0xFF000000; break;
-    case SRCINVERT: for (int i = 0; i < count; ++i) target[i] = (target[i] ^ source[i]) | 0xFF000000; break;
-    default: for (int i = 0; i < count; ++i) target[i] = Raster(rop, source[i], 0, target[i]) | 0xFF000000;
+    case SRCPAINT:
+        for (int i = 0; i < count; ++i) target[i] |= source[i];
+        break;
+    case SRCAND:
+        for (int i = 0; i < count; ++i) target[i] = (target[i] & source[i]) | 0xFF000000;
+        break;
+    case SRCINVERT:
+        for (int i = 0; i < count; ++i) target[i] = (target[i] ^ source[i]) | 0xFF000000;
+        break;
+    default:
+        for (int i = 0; i < count; ++i) target[i] = Raster(rop, source[i], 0, target[i]) | 0xFF000000;
     }
 }

@@ -21,14 +21,18 @@ Row Combine(const Row& a, const Row& b, int mode) {
         for (auto [left, right] : *row) edges.push_back(left), edges.push_back(right);
     std::sort(edges.begin(), edges.end());
     edges.erase(std::unique(edges.begin(), edges.end()), edges.end());
-    const auto in = [](const Row& row, int32_t x) { return std::any_of(row.begin(), row.end(), [x](auto s) { return x >= s.first && x < s.second; }); };
+    const auto in = [](const Row& row, int32_t x) {
+        return std::any_of(row.begin(), row.end(), [x](auto s) { return x >= s.first && x < s.second; });
+    };
     Row out;
     for (size_t i = 0; i + 1 < edges.size(); ++i) {
         const bool one = in(a, edges[i]), two = in(b, edges[i]);
         const bool inside = mode == CRgn::And ? one && two : mode == CRgn::Or ? one || two : mode == CRgn::Xor ? one != two : one && !two;
         if (!inside) continue;
-        if (!out.empty() && out.back().second == edges[i]) out.back().second = edges[i + 1];
-        else out.emplace_back(edges[i], edges[i + 1]);
+        if (!out.empty() && out.back().second == edges[i])
+            out.back().second = edges[i + 1];
+        else
+            out.emplace_back(edges[i], edges[i + 1]);
     }
     return out;
 }
@@ -68,22 +72,29 @@ bool CRgn::CreatePolygonRgn(const CPoint* points, int count) {
     int low = INT32_MAX, high = INT32_MIN;
     for (int i = 0; i < count; ++i) low = std::min(low, points[i].y), high = std::max(high, points[i].y);
     if (int64_t(high) - low > 1 << 16) return false;
-    PolygonRows({points, size_t(count)}, low, high, [&](int y, Span s) { m_rects.emplace_back(int32_t(s.left), y, int32_t(s.right), y + 1); });
+    PolygonRows({points, size_t(count)}, low, high,
+                [&](int y, Span s) { m_rects.emplace_back(int32_t(s.left), y, int32_t(s.right), y + 1); });
     return true;
 }
 
 int CRgn::CombineRgn(const CRgn& a, const CRgn& b, int mode) {
-    if (mode == Copy) m_rects = a.m_rects;
+    if (mode == Copy)
+        m_rects = a.m_rects;
     else if (mode == And && a.m_rects.size() == 1 && b.m_rects.size() == 1) {
         CRect both;
         both.IntersectRect(a.m_rects[0], b.m_rects[0]);
         SetRectRgn(both);
-    } else m_rects = Combine(a.m_rects, b.m_rects, mode);
+    } else
+        m_rects = Combine(a.m_rects, b.m_rects, mode);
     return m_rects.empty() ? 1 : m_rects.size() == 1 ? 2 : 3;
 }
 
-void CRgn::OffsetRgn(int dx, int dy) { for (CRect& r : m_rects) r.OffsetRect(dx, dy); }
-bool CRgn::PtInRegion(CPoint p) const { return std::any_of(m_rects.begin(), m_rects.end(), [p](const CRect& r) { return r.PtInRect(p); }); }
+void CRgn::OffsetRgn(int dx, int dy) {
+    for (CRect& r : m_rects) r.OffsetRect(dx, dy);
+}
+bool CRgn::PtInRegion(CPoint p) const {
+    return std::any_of(m_rects.begin(), m_rects.end(), [p](const CRect& r) { return r.PtInRect(p); });
+}
 
 bool CRgn::RectInRegion(const CRect& rect) const {
     CRect common;

@@ -28,7 +28,8 @@ CClientDC::CClientDC(CWnd* window) {
 }
 
 CWindowDC::CWindowDC(CWnd* window) {
-    if (SurfacePeer* peer = Open(*m_state, window); peer && peer->Surface()) m_state->canvas = std::make_unique<PixelCanvas>(peer->Surface());
+    if (SurfacePeer* peer = Open(*m_state, window); peer && peer->Surface())
+        m_state->canvas = std::make_unique<PixelCanvas>(peer->Surface());
 }
 
 CPaintDC::CPaintDC(CWnd* window) {
@@ -60,11 +61,15 @@ static QRegion ToQt(const CRect& r) { return QRect(r.left, r.top, r.Width(), r.H
 void CWnd::Invalidate(BOOL erase) { InvalidateRect(nullptr, erase); }
 
 void CWnd::InvalidateRect(const CRect* rect, BOOL erase) {
-    if (auto* surface = dynamic_cast<SurfacePeer*>(m_peer)) surface->Invalidate(ToQt(rect ? *rect : GetClientRect()), erase);
-    else if (m_peer && m_peer->Widget()) m_peer->Widget()->update();
+    if (auto* surface = dynamic_cast<SurfacePeer*>(m_peer))
+        surface->Invalidate(ToQt(rect ? *rect : GetClientRect()), erase);
+    else if (m_peer && m_peer->Widget())
+        m_peer->Widget()->update();
 }
 
-void CWnd::InvalidateRgn(const CRgn& region, BOOL erase) { for (const CRect& rect : region.Rects()) InvalidateRect(&rect, erase); }
+void CWnd::InvalidateRgn(const CRgn& region, BOOL erase) {
+    for (const CRect& rect : region.Rects()) InvalidateRect(&rect, erase);
+}
 
 void CWnd::ValidateRect(const CRect* rect) {
     if (auto* surface = dynamic_cast<SurfacePeer*>(m_peer)) surface->Validate(ToQt(rect ? *rect : GetClientRect()));

@@ -11,6 +11,7 @@ class CIcon;
 class CWnd;
 struct DrawState;
 
+// clang-format off
 enum RasterCode : DWORD {
     SRCCOPY = 0x00CC0020, SRCPAINT = 0x00EE0086, SRCAND = 0x008800C6, SRCINVERT = 0x00660046, NOTSRCCOPY = 0x00330008, PATCOPY = 0x00F00021,
     PATINVERT = 0x005A0049, DSTINVERT = 0x00550009, BLACKNESS = 0x00000042, WHITENESS = 0x00FF0062
@@ -33,6 +34,7 @@ enum FrameControlState : UINT {
     DFCS_SCROLLLEFT = 2, DFCS_SCROLLRIGHT = 3, DFCS_SCROLLCOMBOBOX = 5, DFCS_BUTTONCHECK = 0, DFCS_BUTTONRADIO = 4, DFCS_BUTTONPUSH = 16,
     DFCS_INACTIVE = 256, DFCS_PUSHED = 512, DFCS_CHECKED = 1024, DFCS_FLAT = 0x4000
 };
+// clang-format on
 
 // Describes rows of 4-byte steps, bottom up unless the height is negative.
 struct BITMAPINFO {
@@ -107,18 +109,24 @@ public:
     // Blocks
     bool PatBlt(int x, int y, int width, int height, DWORD rop);
     bool BitBlt(int x, int y, int width, int height, const CDC* source, int xSource, int ySource, DWORD rop);
-    bool StretchBlt(int x, int y, int width, int height, const CDC* source, int xSource, int ySource, int widthSource, int heightSource, DWORD rop);
-    bool TransparentBlt(int x, int y, int width, int height, const CDC* source, int xSource, int ySource, int widthSource, int heightSource, COLORREF leaveOut);
+    bool StretchBlt(int x, int y, int width, int height, const CDC* source, int xSource, int ySource, int widthSource, int heightSource,
+                    DWORD rop);
+    bool TransparentBlt(int x, int y, int width, int height, const CDC* source, int xSource, int ySource, int widthSource, int heightSource,
+                        COLORREF leaveOut);
     void DrawBitmap(int x, int y, const CBitmap& bitmap); // with its transparency
     void DrawIcon(int x, int y, const CIcon& icon);
     int StretchDIBits(const CRect& target, const CRect& source, const void* bits, const BITMAPINFO& info, DWORD rop = SRCCOPY);
-    int GetDIBits(const CBitmap& bitmap, int firstRow, int rows, void* bits, BITMAPINFO& info) const; // null bits: fills width and height only
+    int GetDIBits(const CBitmap& bitmap, int firstRow, int rows, void* bits,
+                  BITMAPINFO& info) const; // null bits: fills width and height only
 
     // Text. Measuring and drawing agree to the pixel; a tab is one character.
     bool TextOut(int x, int y, std::string_view text);
     bool ExtTextOut(int x, int y, UINT flags, const CRect* rect, std::string_view text, const int* advances = nullptr);
     int DrawText(std::string_view text, CRect& rect, UINT flags); // answers the height
-    int DrawText(std::string_view text, const CRect& rect, UINT flags) { CRect copy = rect; return DrawText(text, copy, flags); }
+    int DrawText(std::string_view text, const CRect& rect, UINT flags) {
+        CRect copy = rect;
+        return DrawText(text, copy, flags);
+    }
     CSize GetTextExtent(std::string_view text) const;
     bool GetTextMetrics(TEXTMETRIC& out) const;
     void DrawRotatedText(std::string_view text, const CRect& rect, int degrees); // 90 or 270

@@ -29,10 +29,12 @@ private:
     std::shared_ptr<const CursorShape> m_shape;
 };
 CCursor* LoadCursor(UINT id);
+// clang-format off
 enum StandardCursor : UINT {
     IDC_ARROW = 32512, IDC_IBEAM = 32513, IDC_WAIT = 32514, IDC_CROSS = 32515, IDC_SIZENWSE = 32642, IDC_SIZENESW = 32643, IDC_SIZEWE = 32644,
     IDC_SIZENS = 32645, IDC_SIZEALL = 32646, IDC_NO = 32648, IDC_HAND = 32649
 };
+// clang-format on
 CCursor* LoadStandardCursor(UINT id);
 CCursor* SetCursor(CCursor* cursor); // until the next move; answers the old one
 

@@ -19,13 +19,13 @@ public:
     CWnd* m_pMainWnd = nullptr; // destroying it ends the program
     std::string m_lpCmdLine;    // without the program's name
     int m_nCmdShow = 1;
-    std::string m_name;         // of the profile and in message boxes; the program's file name by default
+    std::string m_name; // of the profile and in message boxes; the program's file name by default
     std::unique_ptr<CRecentFileList> m_pRecentFileList;
     std::unique_ptr<CDocManager> m_pDocManager;
 
     virtual BOOL InitInstance() { return TRUE; }
     virtual int Run();
-    virtual int ExitInstance(); // also after InitInstance answered FALSE
+    virtual int ExitInstance();     // also after InitInstance answered FALSE
     virtual BOOL OnIdle(int count); // when the line has run empty; again as long as it answers TRUE
     virtual BOOL PreTranslateMessage(MSG& message);
     virtual BOOL ProcessMessageFilter(int code, MSG& message); // codes: 0 dialog, 2 menu, -1 otherwise
@@ -33,12 +33,24 @@ public:
 
     void SetRegistryKey(const std::string& company);
     CProfile& Profile() { return m_profile; }
-    int GetProfileInt(const std::string& section, const std::string& entry, int fallback) { return m_profile.GetInt(section, entry, fallback); }
-    std::string GetProfileString(const std::string& section, const std::string& entry, const std::string& fallback = "") { return m_profile.GetString(section, entry, fallback); }
-    bool GetProfileBinary(const std::string& section, const std::string& entry, std::vector<uint8_t>& out) { return m_profile.GetBinary(section, entry, out); }
-    bool WriteProfileInt(const std::string& section, const std::string& entry, int value) { return m_profile.WriteInt(section, entry, value); }
-    bool WriteProfileString(const std::string& section, const std::string& entry, const std::string& value) { return m_profile.WriteString(section, entry, value); }
-    bool WriteProfileBinary(const std::string& section, const std::string& entry, const void* data, size_t size) { return m_profile.WriteBinary(section, entry, data, size); }
+    int GetProfileInt(const std::string& section, const std::string& entry, int fallback) {
+        return m_profile.GetInt(section, entry, fallback);
+    }
+    std::string GetProfileString(const std::string& section, const std::string& entry, const std::string& fallback = "") {
+        return m_profile.GetString(section, entry, fallback);
+    }
+    bool GetProfileBinary(const std::string& section, const std::string& entry, std::vector<uint8_t>& out) {
+        return m_profile.GetBinary(section, entry, out);
+    }
+    bool WriteProfileInt(const std::string& section, const std::string& entry, int value) {
+        return m_profile.WriteInt(section, entry, value);
+    }
+    bool WriteProfileString(const std::string& section, const std::string& entry, const std::string& value) {
+        return m_profile.WriteString(section, entry, value);
+    }
+    bool WriteProfileBinary(const std::string& section, const std::string& entry, const void* data, size_t size) {
+        return m_profile.WriteBinary(section, entry, data, size);
+    }
 
     void AddDocTemplate(std::unique_ptr<CDocTemplate> docTemplate);
     void LoadStdProfileSettings(int recentFiles = 4);
@@ -68,8 +80,12 @@ private:
 
 class CWaitCursor {
 public:
-    CWaitCursor() { if (auto* app = AfxGetApp()) app->DoWaitCursor(1); }
-    ~CWaitCursor() { if (auto* app = AfxGetApp()) app->DoWaitCursor(-1); }
+    CWaitCursor() {
+        if (auto* app = AfxGetApp()) app->DoWaitCursor(1);
+    }
+    ~CWaitCursor() {
+        if (auto* app = AfxGetApp()) app->DoWaitCursor(-1);
+    }
     CWaitCursor(const CWaitCursor&) = delete;
     CWaitCursor& operator=(const CWaitCursor&) = delete;
 };

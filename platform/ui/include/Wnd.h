@@ -87,8 +87,16 @@ public:
     // Place. Children are placed in their parent's client area, all others on the screen.
     void GetWindowRect(CRect& rect) const; // on the screen
     void GetClientRect(CRect& rect) const;
-    CRect GetWindowRect() const { CRect r; GetWindowRect(r); return r; }
-    CRect GetClientRect() const { CRect r; GetClientRect(r); return r; }
+    CRect GetWindowRect() const {
+        CRect r;
+        GetWindowRect(r);
+        return r;
+    }
+    CRect GetClientRect() const {
+        CRect r;
+        GetClientRect(r);
+        return r;
+    }
     void MoveWindow(int x, int y, int width, int height, BOOL repaint = TRUE);
     void MoveWindow(const CRect& rect, BOOL repaint = TRUE);
     // `after`: a sibling, or one of the marks below
@@ -144,7 +152,7 @@ public:
 
     virtual BOOL PreCreateWindow(CREATESTRUCT& create); // may change the record; FALSE: no window
     virtual BOOL PreTranslateMessage(MSG& message);     // keys and clicks on their way to this window or a child; TRUE: swallowed
-    LRESULT Default(); // the default of the message that is being handled
+    LRESULT Default();                                  // the default of the message that is being handled
 
     // What happens to the window. Each body does the default; an override calls its base.
     virtual int OnCreate(CREATESTRUCT& create); // -1: the window is taken down again
@@ -197,7 +205,7 @@ public:
     virtual void OnVScroll(UINT code, UINT position, CWnd* bar);
 
     virtual void OnPaint();
-    virtual BOOL OnEraseBkgnd(CDC& dc); // TRUE: nothing left to erase
+    virtual BOOL OnEraseBkgnd(CDC& dc);                            // TRUE: nothing left to erase
     virtual CBrush* OnCtlColor(CDC& dc, CWnd& control, UINT kind); // kind: CTLCOLOR_...
     virtual void OnDrawItem(UINT id, DRAWITEMSTRUCT& item);
     virtual void OnMeasureItem(UINT id, MEASUREITEMSTRUCT& item);
@@ -243,17 +251,24 @@ protected:
     // Notices that carry a record, from the child `id`. The handler sets the result.
     template <class T> void OnNotify(UINT id, int code, void (T::*f)(NMHDR&, LRESULT&)) { OnNotifyRange(id, id, code, f); }
     template <class T> void OnNotifyRange(UINT first, UINT last, int code, void (T::*f)(NMHDR&, LRESULT&)) {
-        BindNotify(first, last, code, [t = static_cast<T*>(this), f](NMHDR& notice, LRESULT& result) { (t->*f)(notice, result); return TRUE; });
+        BindNotify(first, last, code, [t = static_cast<T*>(this), f](NMHDR& notice, LRESULT& result) {
+            (t->*f)(notice, result);
+            return TRUE;
+        });
     }
     // A control class answers its own notice. The parent hears it afterwards, unless the handler answers TRUE.
     template <class T> void OnReflect(int code, void (T::*f)()) {
-        BindReflect(code, [t = static_cast<T*>(this), f](NMHDR*, LRESULT&) { (t->*f)(); return FALSE; });
+        BindReflect(code, [t = static_cast<T*>(this), f](NMHDR*, LRESULT&) {
+            (t->*f)();
+            return FALSE;
+        });
     }
     template <class T> void OnReflect(int code, BOOL (T::*f)()) {
         BindReflect(code, [t = static_cast<T*>(this), f](NMHDR*, LRESULT&) { return (t->*f)(); });
     }
     template <class T> void OnReflect(int code, BOOL (T::*f)(NMHDR&, LRESULT&)) {
-        BindReflect(code, [t = static_cast<T*>(this), f](NMHDR* notice, LRESULT& result) { return notice ? (t->*f)(*notice, result) : FALSE; });
+        BindReflect(code,
+                    [t = static_cast<T*>(this), f](NMHDR* notice, LRESULT& result) { return notice ? (t->*f)(*notice, result) : FALSE; });
     }
     // A control chooses its own colours; null leaves them to the parent.
     virtual CBrush* OnReflectedCtlColor(CDC& dc, UINT kind);
@@ -273,27 +288,31 @@ private:
     void TakeDown();
     WindowPeer* m_peer = nullptr; // lives as long as the window
     std::unique_ptr<Notices> m_notices;
-    CWnd* m_subclassed = nullptr;   // whose window this object has taken over
+    CWnd* m_subclassed = nullptr; // whose window this object has taken over
     CWnd* m_subclassedBy = nullptr;
-    bool m_skipSubclass = false;    // the subclassing object has had this message
-    bool m_dying = false;           // handlers of derived classes are gone already
+    bool m_skipSubclass = false; // the subclassing object has had this message
+    bool m_dying = false;        // handlers of derived classes are gone already
 };
 
+// clang-format off
 enum CtlColorKind : UINT { CTLCOLOR_MSGBOX = 0, CTLCOLOR_EDIT = 1, CTLCOLOR_LISTBOX = 2, CTLCOLOR_BTN = 3, CTLCOLOR_DLG = 4, CTLCOLOR_SCROLLBAR = 5, CTLCOLOR_STATIC = 6 };
+// clang-format on
 
 void ReleaseCapture();
-bool IsKeyPressed(UINT key);        // also outside events
-short GetKeyState(UINT key);        // below 0 while pressed; bit 1 for switched keys
+bool IsKeyPressed(UINT key); // also outside events
+short GetKeyState(UINT key); // below 0 while pressed; bit 1 for switched keys
 short GetAsyncKeyState(UINT key);
 void SendKeyInput(UINT key, bool shift = false, bool control = false, bool alt = false); // as if typed into the window with the focus
 CPoint GetCursorPos();
 void SetCursorPos(CPoint screen);
-void GetDesktopRect(CRect& rect);     // all screens, without the desktop's own bars
-CRect GetMonitorRect(CPoint screen);  // the screen there, or the nearest one
-const MSG& CurrentMessage();          // the input or posted message that is being handled
+void GetDesktopRect(CRect& rect);    // all screens, without the desktop's own bars
+CRect GetMonitorRect(CPoint screen); // the screen there, or the nearest one
+const MSG& CurrentMessage();         // the input or posted message that is being handled
 
 // How windows of a class behave (see RegisterClass): redrawn whole after a change of size, ground, pointer.
+// clang-format off
 enum ClassStyle : UINT { CS_VREDRAW = 1, CS_HREDRAW = 2, CS_DBLCLKS = 8 };
+// clang-format on
 struct WindowClass {
     UINT style = CS_DBLCLKS;
     int backgroundColor = COLOR_WINDOW; // system colour, -1: nobody erases

@@ -15,7 +15,8 @@ QColor Mix(const QColor& ground, const QColor& other, double share) {
 
 static UiColors Make(const QPalette& palette) {
     UiColors c;
-    const QColor w = c.window = palette.color(QPalette::Active, QPalette::Window), t = c.text = palette.color(QPalette::Active, QPalette::WindowText);
+    const QColor w = c.window = palette.color(QPalette::Active, QPalette::Window),
+                 t = c.text = palette.color(QPalette::Active, QPalette::WindowText);
     const QColor a = c.accent = palette.color(QPalette::Active, QPalette::Highlight);
     c.base = palette.color(QPalette::Active, QPalette::Base);
     c.accentText = palette.color(QPalette::Active, QPalette::HighlightedText);
@@ -51,9 +52,13 @@ const UiColors& Colors() {
 COLORREF GetSysColor(int which) {
     const UiColors& c = Colors();
     switch (which) {
-    case COLORREF(COLOR_MENU): case COLOR_BTNFACE: return ToColorRef(c.window);
+    case COLORREF(COLOR_MENU):
+    case COLOR_BTNFACE: return ToColorRef(c.window);
     case COLOR_WINDOW: return ToColorRef(c.base);
-    case COLOR_MENUTEXT: case COLOR_WINDOWTEXT: case COLOR_CAPTIONTEXT: case COLOR_BTNTEXT: return ToColorRef(c.text);
+    case COLOR_MENUTEXT:
+    case COLOR_WINDOWTEXT:
+    case COLOR_CAPTIONTEXT:
+    case COLOR_BTNTEXT: return ToColorRef(c.text);
     case COLOR_APPWORKSPACE: return ToColorRef(c.mdiArea);
     case COLOR_HIGHLIGHT: return ToColorRef(c.accent);
     case COLOR_HIGHLIGHTTEXT: return ToColorRef(c.accentText);

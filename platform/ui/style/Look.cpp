@@ -19,10 +19,12 @@
 bool UsesFixedColors() { return std::getenv("RAVOLT_DRIVE") || QGuiApplication::platformName() == QLatin1String("offscreen"); }
 
 static QPalette FixedPalette(bool dark) {
-    const QColor window(dark ? 0x1F2329 : 0xF3F4F6), base(dark ? 0x15181C : 0xFFFFFF), text(dark ? 0xE4E7EB : 0x1D2329), accent(dark ? 0x2F6FE0 : 0x2468D8);
+    const QColor window(dark ? 0x1F2329 : 0xF3F4F6), base(dark ? 0x15181C : 0xFFFFFF), text(dark ? 0xE4E7EB : 0x1D2329),
+        accent(dark ? 0x2F6FE0 : 0x2468D8);
     QPalette p;
     for (auto role : {QPalette::Window, QPalette::AlternateBase}) p.setColor(role, window);
-    for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::ToolTipText, QPalette::BrightText}) p.setColor(role, text);
+    for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::ToolTipText, QPalette::BrightText})
+        p.setColor(role, text);
     p.setColor(QPalette::Base, base);
     p.setColor(QPalette::Highlight, accent);
     p.setColor(QPalette::HighlightedText, Qt::white);
@@ -38,7 +40,8 @@ static QPalette Complete(QPalette p) {
     p.setColor(QPalette::Mid, Mix(window, text, dark ? 0.26 : 0.24));
     p.setColor(QPalette::Midlight, Mix(window, text, dark ? 0.13 : 0.11));
     p.setColor(QPalette::ToolTipBase, dark ? Mix(window, text, 0.12) : QColor(Qt::white));
-    for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::HighlightedText}) p.setColor(QPalette::Disabled, role, Mix(text, window, 0.55));
+    for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::HighlightedText})
+        p.setColor(QPalette::Disabled, role, Mix(text, window, 0.55));
     p.setColor(QPalette::Disabled, QPalette::Highlight, Mix(window, text, 0.24));
     p.setColor(QPalette::PlaceholderText, Mix(text, window, 0.55));
     return p;
@@ -66,8 +69,9 @@ static bool HasSessionBus() {
 
 static bool PortalIsDark() {
     if (!HasSessionBus()) return false;
-    QDBusMessage question = QDBusMessage::createMethodCall(QStringLiteral("org.freedesktop.portal.Desktop"), QStringLiteral("/org/freedesktop/portal/desktop"),
-                                                           QStringLiteral("org.freedesktop.portal.Settings"), QStringLiteral("Read"));
+    QDBusMessage question =
+        QDBusMessage::createMethodCall(QStringLiteral("org.freedesktop.portal.Desktop"), QStringLiteral("/org/freedesktop/portal/desktop"),
+                                       QStringLiteral("org.freedesktop.portal.Settings"), QStringLiteral("Read"));
     question.setAutoStartService(false);
     question << QStringLiteral("org.freedesktop.appearance") << QStringLiteral("color-scheme");
     const QDBusMessage answer = QDBusConnection::sessionBus().call(question, QDBus::Block, 200);
@@ -81,17 +85,23 @@ class DesktopColors : public QObject {
     Q_OBJECT
 public:
     DesktopColors() {
-        if (HasSessionBus()) QDBusConnection::sessionBus().connect(QStringLiteral("org.freedesktop.portal.Desktop"), QStringLiteral("/org/freedesktop/portal/desktop"),
-                                              QStringLiteral("org.freedesktop.portal.Settings"), QStringLiteral("SettingChanged"), this, SLOT(Read()));
-        connect(qApp, &QGuiApplication::paletteChanged, this, [this](const QPalette&) { if (!s_changing) Read(); });
+        if (HasSessionBus())
+            QDBusConnection::sessionBus().connect(
+                QStringLiteral("org.freedesktop.portal.Desktop"), QStringLiteral("/org/freedesktop/portal/desktop"),
+                QStringLiteral("org.freedesktop.portal.Settings"), QStringLiteral("SettingChanged"), this, SLOT(Read()));
+        connect(qApp, &QGuiApplication::paletteChanged, this, [this](const QPalette&) {
+            if (!s_changing) Read();
+        });
     }
 public Q_SLOTS:
     void Read() {
         const QPalette desktop = QApplication::style()->standardPalette();
         const bool light = qGray(desktop.color(QPalette::Window).rgb()) >= 128;
         const bool own = qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(QLatin1String("KDE")); // its palette reaches the toolkit
-        if (own) Apply(QGuiApplication::palette());
-        else Apply(FixedPalette(!light || PortalIsDark()));
+        if (own)
+            Apply(QGuiApplication::palette());
+        else
+            Apply(FixedPalette(!light || PortalIsDark()));
     }
 };
 

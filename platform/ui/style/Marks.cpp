@@ -33,10 +33,16 @@ void DrawMark(QPainter& painter, Mark mark, const QRectF& box, const QColor& col
         painter.setBrush(color);
         painter.drawEllipse(c, 3, 3);
         break;
-    case Mark::Close: line({{-4, -4}, {4, 4}}); line({{4, -4}, {-4, 4}}); break;
+    case Mark::Close:
+        line({{-4, -4}, {4, 4}});
+        line({{4, -4}, {-4, 4}});
+        break;
     case Mark::Minimize: line({{-4.5, 0}, {4.5, 0}}); break;
     case Mark::Maximize: sharp({-5, -5, 9, 9}); break;
-    case Mark::Restore: sharp({-5, -3, 7, 7}); line({{-2.5, -4.5}, {4.5, -4.5}, {4.5, 2.5}}); break;
+    case Mark::Restore:
+        sharp({-5, -3, 7, 7});
+        line({{-2.5, -4.5}, {4.5, -4.5}, {4.5, 2.5}});
+        break;
     }
     painter.restore();
 }

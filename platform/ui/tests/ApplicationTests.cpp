@@ -3,10 +3,13 @@
 #include <gtest/gtest.h>
 
 TEST(Application, RunsItsStepsInOrderAndAnswersTheRightCode) {
-    const struct { const char* argument; const char* steps; int code; } cases[] = {
-        {"refuse", "init;exit;", 3},                    // the exit step runs all the same
-        {"close", "init;idle;more;exit;", 3},      // the main window's end ends the loop
-        {"code", "init;exit with window;", 5}};         // the loop's own code comes first
+    const struct {
+        const char* argument;
+        const char* steps;
+        int code;
+    } cases[] = {{"refuse", "init;exit;", 3},            // the exit step runs all the same
+                 {"close", "init;idle;more;exit;", 3},   // the main window's end ends the loop
+                 {"code", "init;exit with window;", 5}}; // the loop's own code comes first
     for (const auto& c : cases) {
         CProcess process;
         ASSERT_TRUE(process.Start({.commandLine = std::string("ui_program ") + c.argument, .output = true}));

@@ -33,8 +33,14 @@ public:
             }
         return text;
     }
-    void Use(CPen pen) { m_pen = pen; SelectObject(&m_pen); }
-    void Use(CBrush brush) { m_brush = brush; SelectObject(&m_brush); }
+    void Use(CPen pen) {
+        m_pen = pen;
+        SelectObject(&m_pen);
+    }
+    void Use(CBrush brush) {
+        m_brush = brush;
+        SelectObject(&m_brush);
+    }
 
 private:
     CSize m_size;
@@ -49,8 +55,12 @@ struct Figure {
     std::function<void(Sheet&)> draw;
 };
 
-void Line(CDC& dc, CPoint from, CPoint to) { dc.MoveTo(from); dc.LineTo(to); }
+void Line(CDC& dc, CPoint from, CPoint to) {
+    dc.MoveTo(from);
+    dc.LineTo(to);
+}
 
+// clang-format off
 const Figure kFigures[] = {
     {"lines of both directions", 24, 8, [](Sheet& s) {
         Line(s, {0, 0}, {5, 0}); Line(s, {10, 0}, {6, 0}); Line(s, {12, 0}, {12, 4}); Line(s, {14, 4}, {14, 0});
@@ -87,6 +97,7 @@ const Figure kFigures[] = {
         Line(s, {kNear, kNear}, {kFar, kFar}); Line(s, {kFar, 1}, {kNear, 1}); Line(s, {4, kNear}, {4, kFar});
         s.Use(CBrush(kFill)); s.Use(CPen(PS_NULL, 0, 0)); s.Rectangle(10, kNear, kFar, kFar); }},
 };
+// clang-format on
 
 } // namespace
 
@@ -119,7 +130,8 @@ TEST(Drawing, ClipsChangeNoPixelOfALine) {
         Line(part, from, to);
         part.SelectClipRgn(nullptr);
         for (int y = 0; y < 40; ++y)
-            for (int x = 0; x < 40; ++x) ASSERT_EQ(part.GetPixel(x, y), clip.PtInRect({x, y}) ? whole.GetPixel(x, y) : 0xFFFFFF) << i << " at " << x << "," << y;
+            for (int x = 0; x < 40; ++x)
+                ASSERT_EQ(part.GetPixel(x, y), clip.PtInRect({x, y}) ? whole.GetPixel(x, y) : 0xFFFFFF) << i << " at " << x << "," << y;
     }
 }
 

@@ -18,15 +18,24 @@ public:
     std::vector<std::string> log;
     bool swallow = false; // PreTranslateMessage
     LRESULT WindowProc(UINT message, WPARAM w, LPARAM l) override {
-        static constexpr struct { UINT message; const char* name; } kNames[] = {
-            {WM_KEYDOWN, "down"}, {WM_CHAR, "char"}, {WM_KEYUP, "up"}, {WM_SYSKEYDOWN, "sysdown"}, {WM_SYSCHAR, "syschar"}, {WM_COMMAND, "command"}};
+        static constexpr struct {
+            UINT message;
+            const char* name;
+        } kNames[] = {{WM_KEYDOWN, "down"},       {WM_CHAR, "char"},       {WM_KEYUP, "up"},
+                      {WM_SYSKEYDOWN, "sysdown"}, {WM_SYSCHAR, "syschar"}, {WM_COMMAND, "command"}};
         for (auto& row : kNames)
             if (row.message == message) log.push_back(Format("%s %d", row.name, int(w)));
         return CWnd::WindowProc(message, w, l);
     }
     BOOL PreTranslateMessage(MSG& message) override { return swallow && message.message == WM_KEYDOWN; }
-    void OnLButtonDown(UINT flags, CPoint p) override { log.push_back(Format("press %d %d,%d", flags, p.x, p.y)); if (capture) SetCapture(); }
-    void OnLButtonUp(UINT flags, CPoint p) override { log.push_back(Format("release %d %d,%d", flags, p.x, p.y)); ReleaseCapture(); }
+    void OnLButtonDown(UINT flags, CPoint p) override {
+        log.push_back(Format("press %d %d,%d", flags, p.x, p.y));
+        if (capture) SetCapture();
+    }
+    void OnLButtonUp(UINT flags, CPoint p) override {
+        log.push_back(Format("release %d %d,%d", flags, p.x, p.y));
+        ReleaseCapture();
+    }
     void OnLButtonDblClk(UINT, CPoint) override { log.push_back("double"); }
     void OnMouseMove(UINT flags, CPoint p) override { log.push_back(Format("move %d %d,%d", flags, p.x, p.y)); }
     void OnContextMenu(CWnd*, CPoint) override { log.push_back("menu"); }
@@ -46,7 +55,9 @@ public:
 class Digits : public CWnd {
 public:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT&) override { return std::make_unique<LinePeer>(*this); }
-    void OnChar(UINT c, UINT repeat, UINT flags) override { if (c < 32 || (c >= '0' && c <= '9')) CWnd::OnChar(c, repeat, flags); }
+    void OnChar(UINT c, UINT repeat, UINT flags) override {
+        if (c < 32 || (c >= '0' && c <= '9')) CWnd::OnChar(c, repeat, flags);
+    }
 };
 
 void Type(QWidget* widget, int key, const char* text, Qt::KeyboardModifiers modifiers = Qt::NoModifier) {
@@ -57,7 +68,8 @@ void Type(QWidget* widget, int key, const char* text, Qt::KeyboardModifiers modi
 }
 void Mouse(QWidget* widget, QEvent::Type type, QPoint at, Qt::MouseButton button = Qt::LeftButton) {
     const bool held = type == QEvent::MouseButtonPress;
-    QMouseEvent event(type, at, widget->mapToGlobal(at), type == QEvent::MouseMove ? Qt::NoButton : button, held ? button : Qt::NoButton, Qt::NoModifier);
+    QMouseEvent event(type, at, widget->mapToGlobal(at), type == QEvent::MouseMove ? Qt::NoButton : button, held ? button : Qt::NoButton,
+                      Qt::NoModifier);
     QCoreApplication::sendEvent(widget, &event);
 }
 
@@ -77,15 +89,19 @@ using Log = std::vector<std::string>;
 } // namespace
 
 TEST_F(Input, KeysComeAsKeyThenCharacterThenRelease) {
-    const struct { int key; const char* text; Qt::KeyboardModifiers modifiers; Log expected; } cases[] = {
-        {Qt::Key_A, "a", Qt::NoModifier, {"down 65", "char 97", "up 65"}},
-        {Qt::Key_C, "\x03", Qt::ControlModifier, {"down 67", "char 3", "up 67"}},
-        {Qt::Key_Return, "\r", Qt::NoModifier, {"down 13", "char 13", "up 13"}},
-        {Qt::Key_Return, "\r", Qt::ControlModifier, {"down 13", "char 10", "up 13"}},
-        {Qt::Key_Delete, "\x7f", Qt::NoModifier, {"down 46", "up 46"}},
-        {Qt::Key_F5, "", Qt::NoModifier, {"down 116", "up 116"}},
-        {Qt::Key_5, "5", Qt::KeypadModifier, {"down 101", "char 53", "up 101"}},
-        {Qt::Key_X, "x", Qt::AltModifier, {"sysdown 88", "syschar 120"}}};
+    const struct {
+        int key;
+        const char* text;
+        Qt::KeyboardModifiers modifiers;
+        Log expected;
+    } cases[] = {{Qt::Key_A, "a", Qt::NoModifier, {"down 65", "char 97", "up 65"}},
+                 {Qt::Key_C, "\x03", Qt::ControlModifier, {"down 67", "char 3", "up 67"}},
+                 {Qt::Key_Return, "\r", Qt::NoModifier, {"down 13", "char 13", "up 13"}},
+                 {Qt::Key_Return, "\r", Qt::ControlModifier, {"down 13", "char 10", "up 13"}},
+                 {Qt::Key_Delete, "\x7f", Qt::NoModifier, {"down 46", "up 46"}},
+                 {Qt::Key_F5, "", Qt::NoModifier, {"down 116", "up 116"}},
+                 {Qt::Key_5, "5", Qt::KeypadModifier, {"down 101", "char 53", "up 101"}},
+                 {Qt::Key_X, "x", Qt::AltModifier, {"sysdown 88", "syschar 120"}}};
     for (const auto& c : cases) {
         frame.log.clear();
         Type(widget(), c.key, c.text, c.modifiers);

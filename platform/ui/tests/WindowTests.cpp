@@ -23,8 +23,14 @@ public:
         boxes.push_back(dc.m_rcPaint);
         if (draw) draw(dc);
     }
-    void OnWindowPosChanging(WINDOWPOS& pos) override { log.push_back("changing"); CWnd::OnWindowPosChanging(pos); }
-    void OnWindowPosChanged(WINDOWPOS& pos) override { log.push_back("changed"); CWnd::OnWindowPosChanged(pos); }
+    void OnWindowPosChanging(WINDOWPOS& pos) override {
+        log.push_back("changing");
+        CWnd::OnWindowPosChanging(pos);
+    }
+    void OnWindowPosChanged(WINDOWPOS& pos) override {
+        log.push_back("changed");
+        CWnd::OnWindowPosChanged(pos);
+    }
     void OnMove(int x, int y) override { log.push_back(Format("move %d %d", x, y)); }
     void OnSize(UINT, int cx, int cy) override { log.push_back(Format("size %d %d", cx, cy)); }
     void OnDestroy() override { log.push_back("destroy"); }
@@ -53,7 +59,9 @@ TEST_F(Windows, PaintOnceATurnExactlyWhatWasGathered) {
     frame.InvalidateRect({10, 10, 20, 20});
     frame.InvalidateRect({50, 30, 60, 40});
     bool again = true;
-    frame.draw = [&](CDC&) { if (std::exchange(again, false)) frame.InvalidateRect({200, 200, 210, 210}); };
+    frame.draw = [&](CDC&) {
+        if (std::exchange(again, false)) frame.InvalidateRect({200, 200, 210, 210});
+    };
     RunIdle();
     EXPECT_EQ(frame.boxes, (std::vector<CRect>{{10, 10, 60, 40}, {200, 200, 210, 210}}));
 }
@@ -101,7 +109,11 @@ TEST_F(Windows, MayEndInsideTheirOwnNotices) {
         UINT last;
         explicit Short(UINT message) : last(message) {}
         LRESULT WindowProc(UINT message, WPARAM w, LPARAM l) override {
-            if (message == last) { last = 0; DestroyWindow(); return 0; }
+            if (message == last) {
+                last = 0;
+                DestroyWindow();
+                return 0;
+            }
             return CWnd::WindowProc(message, w, l);
         }
     };
@@ -143,7 +155,10 @@ TEST_F(Windows, GiveTheirPlacementBackAsItWasSet) {
 TEST_F(Windows, SubclassingObjectSeesMessagesFirst) {
     struct Ground : CWnd {
         int erased = 0;
-        BOOL OnEraseBkgnd(CDC& dc) override { ++erased; return CWnd::OnEraseBkgnd(dc); }
+        BOOL OnEraseBkgnd(CDC& dc) override {
+            ++erased;
+            return CWnd::OnEraseBkgnd(dc);
+        }
     } ground;
     Noted child;
     ASSERT_TRUE(child.Create("", "", kChild, {10, 10, 60, 60}, &frame));

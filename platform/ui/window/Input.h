@@ -22,8 +22,8 @@ LRESULT DispatchInput(MSG message);
 
 // The event behind the input message that is being handled goes on to its widget. False when there is none any more.
 bool DeliverCurrentEvent(UINT message);
-bool IsInputAtHand();  // an event is being told: a message without one of its own was sent by the program
-bool WasEventTaken();  // did the widget accept it?
+bool IsInputAtHand(); // an event is being told: a message without one of its own was sent by the program
+bool WasEventTaken(); // did the widget accept it?
 
 // A dialog or menu opens: whoever holds the mouse loses it.
 void CancelCapture();

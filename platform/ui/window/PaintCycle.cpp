@@ -18,8 +18,10 @@ public:
         if (m_asked) return;
         m_asked = true;
         // Windows that paint in answer to their own paint must let timers and input through.
-        if (m_running) m_timer.start(0, this);
-        else QCoreApplication::postEvent(this, new QEvent(kStep));
+        if (m_running)
+            m_timer.start(0, this);
+        else
+            QCoreApplication::postEvent(this, new QEvent(kStep));
     }
     void Run() {
         m_timer.stop();

@@ -6,5 +6,5 @@ class SurfacePeer;
 namespace PaintCycle {
 void Request(SurfacePeer& peer); // cheap; once a turn is enough
 void Forget(SurfacePeer& peer);
-void RunNow();                   // before a picture is taken or a blocking call
+void RunNow(); // before a picture is taken or a blocking call
 } // namespace PaintCycle

@@ -7,7 +7,8 @@
 
 #include <algorithm>
 
-ScrollBarWidget::ScrollBarWidget(Qt::Orientation direction, QWidget* parent, Told told) : QScrollBar(direction, parent), m_told(std::move(told)) {
+ScrollBarWidget::ScrollBarWidget(Qt::Orientation direction, QWidget* parent, Told told)
+    : QScrollBar(direction, parent), m_told(std::move(told)) {
     setFocusPolicy(Qt::NoFocus);
     setContextMenuPolicy(Qt::NoContextMenu);
     connect(this, &QScrollBar::actionTriggered, [this](int action) { Tell(action); });
@@ -32,9 +33,11 @@ void ScrollBarWidget::Show(const SCROLLINFO& info) {
 }
 
 void ScrollBarWidget::Tell(int action) {
-    static constexpr struct { int action, code; } kCodes[] = {
-        {SliderSingleStepSub, SB_LINEUP}, {SliderSingleStepAdd, SB_LINEDOWN}, {SliderPageStepSub, SB_PAGEUP}, {SliderPageStepAdd, SB_PAGEDOWN},
-        {SliderToMinimum, SB_TOP}, {SliderToMaximum, SB_BOTTOM}, {SliderMove, SB_THUMBTRACK}};
+    static constexpr struct {
+        int action, code;
+    } kCodes[] = {{SliderSingleStepSub, SB_LINEUP}, {SliderSingleStepAdd, SB_LINEDOWN}, {SliderPageStepSub, SB_PAGEUP},
+                  {SliderPageStepAdd, SB_PAGEDOWN}, {SliderToMinimum, SB_TOP},          {SliderToMaximum, SB_BOTTOM},
+                  {SliderMove, SB_THUMBTRACK}};
     const QPointer<ScrollBarWidget> self = this;
     for (const auto& row : kCodes) {
         if (row.action != action) continue;
@@ -130,6 +133,7 @@ void CWnd::ScrollWindow(int dx, int dy, const CRect* rect, const CRect* clip) {
         surface->Scroll(dx, dy, rect ? *rect : whole, clip ? *clip : whole);
         if (!rect)
             for (CWnd* child : GetChildren())
-                child->SetWindowPos(nullptr, child->Peer()->known.left + dx, child->Peer()->known.top + dy, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+                child->SetWindowPos(nullptr, child->Peer()->known.left + dx, child->Peer()->known.top + dy, 0, 0,
+                                    SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
     }
 }

@@ -70,7 +70,6 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
     bool focusNextPrevChild(bool) override { return false; } // keys belong to the window
-    
 
 private:
     SurfacePeer* m_peer;

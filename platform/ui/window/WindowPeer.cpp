@@ -116,14 +116,18 @@ void WindowPeer::Show(int how) {
     if (!Send(WM_GETMINMAXINFO, 0, LPARAM(&limits))) return;
     if (limits.ptMinTrackSize.x > 0) m_widget->setMinimumSize(limits.ptMinTrackSize.x, limits.ptMinTrackSize.y);
     if (limits.ptMaxTrackSize.x > 0) m_widget->setMaximumSize(limits.ptMaxTrackSize.x, limits.ptMaxTrackSize.y);
-    if (how == SW_SHOWMINIMIZED || how == SW_MINIMIZE) m_widget->showMinimized();
-    else if (how == SW_SHOWMAXIMIZED) m_widget->showMaximized();
-    else if (how == SW_SHOWNORMAL || how == SW_RESTORE) m_widget->showNormal();
+    if (how == SW_SHOWMINIMIZED || how == SW_MINIMIZE)
+        m_widget->showMinimized();
+    else if (how == SW_SHOWMAXIMIZED)
+        m_widget->showMaximized();
+    else if (how == SW_SHOWNORMAL || how == SW_RESTORE)
+        m_widget->showNormal();
     else if (how == SW_SHOWNA) {
         m_widget->setAttribute(Qt::WA_ShowWithoutActivating, true);
         m_widget->show();
         m_widget->setAttribute(Qt::WA_ShowWithoutActivating, false);
-    } else m_widget->show();
+    } else
+        m_widget->show();
     if (how != SW_SHOWNA && how != SW_MINIMIZE && how != SW_SHOWMINIMIZED) {
         m_widget->raise();
         m_widget->activateWindow();
@@ -160,7 +164,8 @@ void WindowPeer::MoveTo(const CRect& rect) {
     }
     const CPoint origin = ClientOrigin(*parent);
     QPoint at(rect.left + origin.x, rect.top + origin.y);
-    if (m_widget->parentWidget() != parent->m_widget && m_widget->parentWidget()) at = m_widget->parentWidget()->mapFrom(parent->m_widget, at);
+    if (m_widget->parentWidget() != parent->m_widget && m_widget->parentWidget())
+        at = m_widget->parentWidget()->mapFrom(parent->m_widget, at);
     m_widget->setGeometry(QRect(at, size));
 }
 
@@ -169,13 +174,22 @@ void WindowPeer::PlaceChanged() {
     int now = SW_SHOWNORMAL;
     if (!parent && !m_framed && m_widget->isVisible() && !DesktopFrame(m_widget).isNull()) {
         m_framed = true;
-        if (!m_widget->isMaximized() && !m_widget->isMinimized() && !m_widget->isFullScreen()) return MoveTo(known); // the frame belongs to the place
+        if (!m_widget->isMaximized() && !m_widget->isMinimized() && !m_widget->isFullScreen())
+            return MoveTo(known); // the frame belongs to the place
     }
-    if (!parent) now = m_widget->isMinimized() ? SW_SHOWMINIMIZED : m_widget->isMaximized() ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
-    else now = shown;
+    if (!parent)
+        now = m_widget->isMinimized() ? SW_SHOWMINIMIZED : m_widget->isMaximized() ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
+    else
+        now = shown;
     CRect place = Place();
-    if (!parent && now == SW_SHOWNORMAL && shown == now && place.Size() != known.Size()) { // the user has pulled at an edge of the desktop's frame
-        const int across = place.left != known.left ? 1 : place.right != known.right ? 2 : 0, down = place.top != known.top ? 3 : place.bottom != known.bottom ? 6 : 0;
+    if (!parent && now == SW_SHOWNORMAL && shown == now
+        && place.Size() != known.Size()) { // the user has pulled at an edge of the desktop's frame
+        const int across = place.left != known.left     ? 1
+                           : place.right != known.right ? 2
+                                                        : 0,
+                  down = place.top != known.top         ? 3
+                         : place.bottom != known.bottom ? 6
+                                                        : 0;
         CRect wanted = place;
         if (!Send(WM_SIZING, WPARAM(across + down), LPARAM(&wanted))) return;
         if (wanted != place) MoveTo(wanted), known = CRect(), place = wanted;
@@ -200,7 +214,8 @@ void WindowPeer::Restack(WindowPeer* child, const CWnd* after) {
     if (at == children.end()) return;
     children.erase(at);
     auto place = children.begin();
-    if (after == CWnd::wndBottom) place = children.end();
+    if (after == CWnd::wndBottom)
+        place = children.end();
     else if (after != CWnd::wndTop && after != CWnd::wndTopMost && after != CWnd::wndNoTopMost) {
         place = std::find_if(children.begin(), children.end(), [&](WindowPeer* p) { return p == after->Peer(); });
         if (place != children.end()) ++place;
@@ -209,8 +224,10 @@ void WindowPeer::Restack(WindowPeer* child, const CWnd* after) {
     WindowPeer* above = top ? nullptr : *(place - 1);
     children.insert(place, child);
     if (!child->m_widget) return;
-    if (top) child->m_widget->raise();
-    else if (above->m_widget && above->m_widget->parentWidget() == child->m_widget->parentWidget()) child->m_widget->stackUnder(above->m_widget);
+    if (top)
+        child->m_widget->raise();
+    else if (above->m_widget && above->m_widget->parentWidget() == child->m_widget->parentWidget())
+        child->m_widget->stackUnder(above->m_widget);
 }
 
 BOOL WindowPeer::ReflectNotice(int code, NMHDR* notice, LRESULT& result) { return m_front->Reflect(code, notice, result); }
@@ -222,12 +239,8 @@ CBrush* WindowPeer::ReflectColors(CDC& dc, UINT kind) { return m_front->OnReflec
 LRESULT WindowPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     WindowPeer* up = parent;
     switch (message) {
-    case WM_CLOSE:
-        m_front->DestroyWindow();
-        return 0;
-    case WM_SETTEXT:
-        SetText(reinterpret_cast<const char*>(lParam));
-        return TRUE;
+    case WM_CLOSE: m_front->DestroyWindow(); return 0;
+    case WM_SETTEXT: SetText(reinterpret_cast<const char*>(lParam)); return TRUE;
     case WM_GETTEXT: {
         const std::string text = Text();
         if (!wParam) return 0;
@@ -235,13 +248,9 @@ LRESULT WindowPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
         reinterpret_cast<char*>(lParam)[copied] = 0;
         return LRESULT(copied);
     }
-    case WM_SETFONT:
-        SetFont(reinterpret_cast<CFont*>(wParam));
-        return 0;
+    case WM_SETFONT: SetFont(reinterpret_cast<CFont*>(wParam)); return 0;
     case WM_GETFONT: return LRESULT(font);
-    case WM_SETREDRAW:
-        redraw = wParam != 0;
-        return 0;
+    case WM_SETREDRAW: redraw = wParam != 0; return 0;
     case WM_WINDOWPOSCHANGED: {
         const WINDOWPOS& pos = *reinterpret_cast<WINDOWPOS*>(lParam);
         const HWND self = m_handle;
@@ -252,7 +261,9 @@ LRESULT WindowPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
         ::SendMessage(self, WM_SIZE, WPARAM(kind), MAKELONG(WORD(std::max(client.width(), 0)), WORD(std::max(client.height(), 0))));
         return 0;
     }
-    case WM_CONTEXTMENU: case WM_MOUSEWHEEL: case WM_HELP: // nobody here wants it: the parent may
+    case WM_CONTEXTMENU:
+    case WM_MOUSEWHEEL:
+    case WM_HELP: // nobody here wants it: the parent may
         return up ? ::SendMessage(up->m_handle, message, wParam, lParam) : 0;
     case WM_MOUSEACTIVATE: {
         const LRESULT answer = up ? ::SendMessage(up->m_handle, message, wParam, lParam) : 0;
@@ -261,11 +272,16 @@ LRESULT WindowPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_SETCURSOR: {
         if (up && ::SendMessage(up->m_handle, message, wParam, lParam)) return TRUE;
         if (wParam != m_handle || LOWORD(uintptr_t(lParam)) != HTCLIENT) return FALSE;
-        if (CCursor* cursor = classDetails.cursor ? LoadCursor(UINT(classDetails.cursor)) : LoadStandardCursor(IDC_ARROW)) SetCursor(cursor);
+        if (CCursor* cursor = classDetails.cursor ? LoadCursor(UINT(classDetails.cursor)) : LoadStandardCursor(IDC_ARROW))
+            SetCursor(cursor);
         return TRUE;
     }
-    case WM_CTLCOLOREDIT: case WM_CTLCOLORLISTBOX: case WM_CTLCOLORBTN: case WM_CTLCOLORDLG: case WM_CTLCOLORSTATIC: case WM_CTLCOLORSCROLLBAR:
-        return 0; // the style's own colours
+    case WM_CTLCOLOREDIT:
+    case WM_CTLCOLORLISTBOX:
+    case WM_CTLCOLORBTN:
+    case WM_CTLCOLORDLG:
+    case WM_CTLCOLORSTATIC:
+    case WM_CTLCOLORSCROLLBAR: return 0; // the style's own colours
     case WM_SYSCOMMAND:
         switch (wParam & 0xFFF0) {
         case 0xF060: ::PostMessage(m_handle, WM_CLOSE); break;

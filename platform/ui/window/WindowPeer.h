@@ -20,9 +20,9 @@ public:
     CWnd& Wnd() const { return *m_front; }
     HWND Handle() const { return m_handle; }
     QWidget* Widget() const { return m_widget; }
-    static WindowPeer* Of(HWND window);          // null when it is gone or no window of the layer
+    static WindowPeer* Of(HWND window);           // null when it is gone or no window of the layer
     static WindowPeer* Of(const QWidget* widget); // the nearest one around a widget, not beyond its toolkit window
-    static void DropAll(); // the program ends: objects that still have a window lose it without a word
+    static void DropAll();                        // the program ends: objects that still have a window lose it without a word
 
     // Made once, by CWnd::Create. `parent` is null for windows on the desktop; their owner is told by create.hwndParent.
     virtual QWidget* MakeWidget(const CREATESTRUCT& create, QWidget* parent) = 0;
@@ -41,11 +41,11 @@ public:
     virtual void SetFont(CFont* font);
     virtual void Enabled(bool) {}
     virtual void ColorsChanged() {}
-    virtual void StyleChanged(DWORD) {} // the old bits
-    virtual void Show(int how); // SW_...
+    virtual void StyleChanged(DWORD) {}                    // the old bits
+    virtual void Show(int how);                            // SW_...
     virtual bool HasInnerWidgets() const { return false; } // a toolkit control: events go on to its widgets
-    bool IsBlocked() const;     // this window or one around it is disabled
-    bool IsShown() const;       // with all windows around it
+    bool IsBlocked() const;                                // this window or one around it is disabled
+    bool IsShown() const;                                  // with all windows around it
 
     // Sends to the window; false when it is gone afterwards. The peer itself is there until the event at hand is over, Wnd() is not.
     bool Send(UINT message, WPARAM wParam, LPARAM lParam, LRESULT* result = nullptr);
@@ -54,29 +54,29 @@ public:
     UINT id = 0;
     std::string windowClass;
     WindowClass classDetails;
-    WindowPeer* parent = nullptr;       // of a child
-    HWND owner = 0;                     // of a desktop window
-    std::vector<WindowPeer*> children;  // topmost first
+    WindowPeer* parent = nullptr;      // of a child
+    HWND owner = 0;                    // of a desktop window
+    std::vector<WindowPeer*> children; // topmost first
     CFont* font = nullptr;
     CIcon* icons[2] = {};
-    CRect known;                        // the place last told to the window: in the parent's client area, or on the screen
-    int shown = SW_SHOWNORMAL;          // 1, 2 or 3
-    CRect normal;                       // the place while neither minimised nor maximised
-    bool visible = false;               // the style bit; on the screen only when all parents are too
+    CRect known;               // the place last told to the window: in the parent's client area, or on the screen
+    int shown = SW_SHOWNORMAL; // 1, 2 or 3
+    CRect normal;              // the place while neither minimised nor maximised
+    bool visible = false;      // the style bit; on the screen only when all parents are too
     bool destroying = false;
     bool redraw = true;
     bool trackLeave = false;
-    bool clicksPassThrough = false;     // texts and groups: the mouse belongs to the parent
+    bool clicksPassThrough = false; // texts and groups: the mouse belongs to the parent
 
-    virtual void MoveTo(const CRect& rect); // the widget only, no messages
-    CRect Place() const;                // as the toolkit has it now
-    void PlaceChanged();                // the toolkit has moved or sized the widget: tells the window when that is news
+    virtual void MoveTo(const CRect& rect);                 // the widget only, no messages
+    CRect Place() const;                                    // as the toolkit has it now
+    void PlaceChanged();                                    // the toolkit has moved or sized the widget: tells the window when that is news
     bool TellPlace(bool moved, bool sized, UINT flags = 0); // WM_WINDOWPOSCHANGED; false when the window is gone
     void Restack(WindowPeer* child, const CWnd* after);
-    void Publish();                     // for other programs
+    void Publish();                                                  // for other programs
     static Qt::WindowFlags DesktopFlags(const CREATESTRUCT& create); // what kind of window the desktop shall see
 
-    WINDOWPLACEMENT placement;          // as last set, for the parts that only travel
+    WINDOWPLACEMENT placement; // as last set, for the parts that only travel
 
 protected:
     friend class CWnd;
@@ -86,7 +86,7 @@ protected:
     BOOL ReflectMeasure(MEASUREITEMSTRUCT& item);
     CBrush* ReflectColors(CDC& dc, UINT kind);
 
-    CWnd* m_made;   // the object that Create was called on
+    CWnd* m_made; // the object that Create was called on
     CWnd* m_front;
     HWND m_handle = 0;
     QPointer<QWidget> m_widget;

@@ -33,10 +33,11 @@ std::unique_ptr<WindowPeer> CWnd::MakePeer(const CREATESTRUCT&) { return std::ma
 
 BOOL CWnd::PreCreateWindow(CREATESTRUCT&) { return TRUE; }
 
-BOOL CWnd::Create(const std::string& windowClass, const std::string& title, DWORD style, const CRect& rect, CWnd* parent, UINT id, DWORD exStyle,
-                  void* params) {
+BOOL CWnd::Create(const std::string& windowClass, const std::string& title, DWORD style, const CRect& rect, CWnd* parent, UINT id,
+                  DWORD exStyle, void* params) {
     if (m_hWnd || !qApp) return FALSE;
-    CREATESTRUCT create{params, id, parent ? parent->m_hWnd : 0, rect.left, rect.top, rect.Width(), rect.Height(), style, exStyle, title, windowClass};
+    CREATESTRUCT create{params, id,         parent ? parent->m_hWnd : 0, rect.left, rect.top, rect.Width(), rect.Height(), style, exStyle,
+                        title,  windowClass};
     if (!PreCreateWindow(create)) return FALSE;
 
     WindowPeer* above = WindowPeer::Of(create.hwndParent);
@@ -54,7 +55,8 @@ BOOL CWnd::Create(const std::string& windowClass, const std::string& title, DWOR
     if (child) {
         peer.parent = above;
         above->children.insert(above->children.begin(), &peer);
-    } else peer.owner = create.hwndParent;
+    } else
+        peer.owner = create.hwndParent;
 
     QWidget* around = child ? above->ChildArea() : above ? above->Widget()->window() : nullptr;
     peer.Adopt(peer.MakeWidget(create, around));
@@ -77,9 +79,12 @@ BOOL CWnd::Create(const std::string& windowClass, const std::string& title, DWOR
         return FALSE;
     }
     if (WindowPeer::Of(window) != &peer || !peer.TellPlace(true, true)) return FALSE;
-    if (create.style & WS_MAXIMIZE) ShowWindow(SW_SHOWMAXIMIZED);
-    else if (create.style & WS_MINIMIZE) ShowWindow(SW_SHOWMINIMIZED);
-    else if (create.style & WS_VISIBLE) ShowWindow(child ? SW_SHOWNA : SW_SHOW);
+    if (create.style & WS_MAXIMIZE)
+        ShowWindow(SW_SHOWMAXIMIZED);
+    else if (create.style & WS_MINIMIZE)
+        ShowWindow(SW_SHOWMINIMIZED);
+    else if (create.style & WS_VISIBLE)
+        ShowWindow(child ? SW_SHOWNA : SW_SHOW);
     return WindowPeer::Of(window) == &peer;
 }
 
@@ -116,7 +121,8 @@ void CWnd::TakeDown() {
         WindowPeer* last = peer.children.back();
         if (last->destroying) { // somebody further out is at it
             std::erase(peer.children, last);
-        } else last->m_made->TakeDown();
+        } else
+            last->m_made->TakeDown();
     }
     if (WindowPeer::Of(window) != &peer) return;
     ::SendMessage(window, WM_NCDESTROY);
@@ -186,7 +192,9 @@ CWnd* CWnd::SetParent(CWnd* parent) {
 }
 
 CWnd* CWnd::GetOwner() const { return m_peer && m_peer->owner ? FromWindowHandle(m_peer->owner) : GetParent(); }
-void CWnd::SetOwner(CWnd* owner) { if (m_peer) m_peer->owner = owner ? owner->m_hWnd : 0; }
+void CWnd::SetOwner(CWnd* owner) {
+    if (m_peer) m_peer->owner = owner ? owner->m_hWnd : 0;
+}
 
 CWnd* CWnd::GetTopLevelParent() const {
     WindowPeer* peer = m_peer;
@@ -223,7 +231,9 @@ CWnd* CWnd::GetDescendantWindow(UINT id) const {
 }
 
 UINT CWnd::GetDlgCtrlID() const { return m_peer ? m_peer->id : 0; }
-void CWnd::SetDlgCtrlID(UINT id) { if (m_peer) m_peer->id = id; }
+void CWnd::SetDlgCtrlID(UINT id) {
+    if (m_peer) m_peer->id = id;
+}
 
 CWnd* CWnd::GetWindow(int relation) const {
     if (!m_peer) return nullptr;
@@ -352,10 +362,17 @@ const std::string& CWnd::GetClassName() const {
 
 void CWnd::SetRedraw(BOOL redraw) { SendMessage(WM_SETREDRAW, WPARAM(redraw)); }
 
-void CWnd::DragAcceptFiles(BOOL accept) { if (m_peer && m_peer->m_widget) m_peer->m_widget->setAcceptDrops(accept); }
+void CWnd::DragAcceptFiles(BOOL accept) {
+    if (m_peer && m_peer->m_widget) m_peer->m_widget->setAcceptDrops(accept);
+}
 
-void CWnd::SetDlgItemText(UINT id, const std::string& text) { if (CWnd* item = GetDlgItem(id)) item->SetWindowText(text); }
-std::string CWnd::GetDlgItemText(UINT id) const { CWnd* item = GetDlgItem(id); return item ? item->GetWindowText() : ""; }
+void CWnd::SetDlgItemText(UINT id, const std::string& text) {
+    if (CWnd* item = GetDlgItem(id)) item->SetWindowText(text);
+}
+std::string CWnd::GetDlgItemText(UINT id) const {
+    CWnd* item = GetDlgItem(id);
+    return item ? item->GetWindowText() : "";
+}
 void CWnd::SetDlgItemInt(UINT id, int value) { SetDlgItemText(id, std::to_string(value)); }
 
 int CWnd::GetDlgItemInt(UINT id, bool* ok) const {
@@ -373,4 +390,6 @@ int CWnd::MessageBox(const std::string& text, const std::string& caption, UINT t
 
 void CWnd::CheckDlgButton(UINT id, UINT state) { SendDlgItemMessage(id, 0xF1, state); }
 UINT CWnd::IsDlgButtonChecked(UINT id) const { return UINT(const_cast<CWnd*>(this)->SendDlgItemMessage(id, 0xF0)); }
-void CWnd::CheckRadioButton(UINT first, UINT last, UINT checked) { for (UINT id = first; id <= last; ++id) CheckDlgButton(id, id == checked); }
+void CWnd::CheckRadioButton(UINT first, UINT last, UINT checked) {
+    for (UINT id = first; id <= last; ++id) CheckDlgButton(id, id == checked);
+}

@@ -61,7 +61,9 @@ void CWnd::MapWindowPoints(const CWnd* to, CRect& rect) const {
     rect.OffsetRect(by);
 }
 
-void CWnd::MoveWindow(int x, int y, int width, int height, BOOL) { SetWindowPos(nullptr, x, y, width, height, SWP_NOZORDER | SWP_NOACTIVATE); }
+void CWnd::MoveWindow(int x, int y, int width, int height, BOOL) {
+    SetWindowPos(nullptr, x, y, width, height, SWP_NOZORDER | SWP_NOACTIVATE);
+}
 void CWnd::MoveWindow(const CRect& rect, BOOL repaint) { MoveWindow(rect.left, rect.top, rect.Width(), rect.Height(), repaint); }
 
 BOOL CWnd::SetWindowPos(const CWnd* after, int x, int y, int cx, int cy, UINT flags) {
@@ -95,8 +97,10 @@ BOOL CWnd::SetWindowPos(const CWnd* after, int x, int y, int cx, int cy, UINT fl
                     widget->setWindowFlag(Qt::WindowStaysOnTopHint, on);
                     if (visible) widget->show();
                 }
-            } else if (place == wndBottom) widget->lower();
-            else widget->raise();
+            } else if (place == wndBottom)
+                widget->lower();
+            else
+                widget->raise();
         }
         if (WindowPeer::Of(window) != &peer) return TRUE;
     }
@@ -126,9 +130,12 @@ void CWnd::CenterWindow(CWnd* over) {
         if (CWnd* other = FromWindowHandle(HWND(over->SendMessage(875)))) over = other;
     CRect around, rect = GetWindowRect();
     if (over && over->IsWindowVisible() && !over->IsIconic()) {
-        if (m_peer->parent) over->GetClientRect(around);
-        else over->GetWindowRect(around);
-    } else around = GetMonitorRect(rect.CenterPoint());
+        if (m_peer->parent)
+            over->GetClientRect(around);
+        else
+            over->GetWindowRect(around);
+    } else
+        around = GetMonitorRect(rect.CenterPoint());
     const CPoint to{around.CenterPoint().x - rect.Width() / 2, around.CenterPoint().y - rect.Height() / 2};
     rect = {to, rect.Size()};
     if (!m_peer->parent) KeepOnDesktop(rect);
@@ -177,11 +184,15 @@ int GetSystemMetrics(int which) {
     case SM_CYSCREEN: return whole.height();
     case SM_CXFULLSCREEN: return free.width();
     case SM_CYFULLSCREEN: return free.height();
-    case SM_CXVSCROLL: case SM_CYHSCROLL: return 14;
+    case SM_CXVSCROLL:
+    case SM_CYHSCROLL: return 14;
     case SM_CYCAPTION: return 25;
-    case SM_CXBORDER: case SM_CYBORDER: return 1;
-    case SM_CXSIZE: case SM_CYSIZE: return 24;
-    case SM_CXFRAME: case SM_CYFRAME: return 4;
+    case SM_CXBORDER:
+    case SM_CYBORDER: return 1;
+    case SM_CXSIZE:
+    case SM_CYSIZE: return 24;
+    case SM_CXFRAME:
+    case SM_CYFRAME: return 4;
     }
     return 0;
 }
@@ -189,7 +200,10 @@ int GetSystemMetrics(int which) {
 // Asked by other programs of the suite.
 void ServeForeignWindows() {
     ForeignWindowCalls calls;
-    calls.getText = [](HWND window) { CWnd* wnd = CWnd::FromWindowHandle(window); return wnd ? wnd->GetWindowText() : std::string(); };
+    calls.getText = [](HWND window) {
+        CWnd* wnd = CWnd::FromWindowHandle(window);
+        return wnd ? wnd->GetWindowText() : std::string();
+    };
     calls.getPlacement = [](HWND window, WindowPlacementData& out) {
         CWnd* wnd = CWnd::FromWindowHandle(window);
         WINDOWPLACEMENT placement;
@@ -204,7 +218,13 @@ void ServeForeignWindows() {
         std::memcpy(&placement, data.values, sizeof placement);
         return wnd && wnd->SetWindowPlacement(placement);
     };
-    calls.show = [](HWND window, int how) { CWnd* wnd = CWnd::FromWindowHandle(window); return wnd && wnd->ShowWindow(how); };
-    calls.setForeground = [](HWND window) { CWnd* wnd = CWnd::FromWindowHandle(window); return wnd && wnd->SetForegroundWindow(); };
+    calls.show = [](HWND window, int how) {
+        CWnd* wnd = CWnd::FromWindowHandle(window);
+        return wnd && wnd->ShowWindow(how);
+    };
+    calls.setForeground = [](HWND window) {
+        CWnd* wnd = CWnd::FromWindowHandle(window);
+        return wnd && wnd->SetForegroundWindow();
+    };
     SetForeignWindowCalls(std::move(calls));
 }
