@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+class CRegKey;
+
 class CHKCUAppSettings {
 public:
     CHKCUAppSettings(std::string company, std::string application, std::string section = "");
@@ -15,5 +17,6 @@ public:
     void DeleteKey(const std::string& key) const;
 
 private:
+    CRegKey Open(const std::string& key) const; // makes what is missing
     std::string m_path;
 };

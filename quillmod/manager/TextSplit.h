@@ -9,10 +9,10 @@ void SplitTokens(std::string_view text, std::vector<std::string>& out, std::stri
 
 struct SymbolText {
     std::string root;
-    std::string base;   // root and dash part
-    std::string full;   // base and equals part
-    std::string dash;   // from "-" on
-    std::string equals; // from "=" on
+    std::string base;                      // root and dash part
+    std::string full;                      // base and equals part
+    std::string dash;                      // from "-" on
+    std::string equals;                    // from "=" on
     char first = 0, second = 0, third = 0; // behind the blank; the first two only together
     bool hasTwo = false, hasThird = false;
 };

@@ -7,9 +7,7 @@
 class Quillmod;
 class SymbolSessionTimes;
 
-constexpr int32_t SaturateTime(int64_t time) {
-    return time > INT32_MAX ? INT32_MAX : time < INT32_MIN ? INT32_MIN : int32_t(time);
-}
+constexpr int32_t SaturateTime(int64_t time) { return time > INT32_MAX ? INT32_MAX : time < INT32_MIN ? INT32_MIN : int32_t(time); }
 
 int32_t DateToEpochSeconds(int year, int month, int day);
 int32_t DateTimeToEpochSeconds(int year, int month, int day, int hour, int minute, int second);
@@ -22,8 +20,8 @@ int32_t BackUpToIntervalStart(int32_t time, int minutes); // in local time
 
 int32_t PreviousWeekday(int32_t time); // the time itself unless it is a weekend
 int IsSymbolHoliday(Quillmod* manager, const char* symbol, int32_t time);
+// The session's start on the day of that time, or so many days earlier; never on a weekend or holiday. 0 when there is none.
 int32_t TradingDayStart(Quillmod* manager, const SymbolSessionTimes& session, int32_t time, int daysBack);
-int32_t TradingDayStartForSession(Quillmod* manager, const SymbolSessionTimes& session, int32_t time, int daysBack);
 
 // The session's hours hold at the reference time; `cachedOffset` (kNoOffset at first) spares its lookup at the next call.
 constexpr int32_t kNoOffset = 123456789;

@@ -1,5 +1,5 @@
-// The smaller market tables: depth montage, brokers, services, delays, delay codes and index names. Each reader answers false when the
-// file does not read, and then the old table stays.
+// The smaller market tables: depth montage, brokers, services, delays, delay codes and index names. Each reader answers false when its
+// table does not read, and then the old one stays. Texts come as JoinTagLines makes them.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -20,7 +20,7 @@ struct ServiceItem {
 };
 class ServiceTable {
 public:
-    bool Load(const std::string& path, int32_t serviceMask); // a table stored imploded
+    bool Load(const std::string& path, int32_t serviceMask); // a table stored imploded; services that have a bit of the mask
     const std::string& GetTitle() const { return m_title; }
     const std::vector<ServiceItem>& GetItems() const { return m_items; } // by number
 
@@ -39,7 +39,7 @@ bool ReadRtDelCodes(const std::string& path, RtDelCodes& codes);
 // Descriptions of index symbols.
 class IndexTable {
 public:
-    void LoadTabIndexFile(const std::string& path); // stored imploded; the first description of a key stays
+    bool LoadTabIndexFile(const std::string& path); // stored imploded; the first description of a key stays
     bool LookupIndexDescription(std::string_view symbol, std::string& out) const;
 
 private:

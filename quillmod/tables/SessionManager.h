@@ -16,6 +16,7 @@ public:
     void OnEndTag(std::string_view name, bool& go);
 
 private:
+    void ReadSession(const TagAttributes& attributes);
     std::unordered_map<std::string, std::vector<CSpecSession>> m_groups; // the first group of a name stays
     std::string m_currentGroupName;
     std::vector<CSpecSession> m_currentSessions;

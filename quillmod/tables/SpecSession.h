@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
-using DaySet = int32_t; // bit 0 is Sunday
+using DaySet = int32_t;             // bit 0 is Sunday
 constexpr DaySet kDefaultDays = 62; // Monday to Friday
 
 class CSpecSession {

@@ -7,6 +7,7 @@
 #include "quillmod/tables/SummerTime.h"
 #include "quillmod/tables/SymbolSpec.h"
 
+#include <array>
 #include <memory>
 #include <optional>
 #include <string>
@@ -86,21 +87,24 @@ private:
     };
     template <class T> using TextMap = std::unordered_map<std::string, T, TextHash, std::equal_to<>>;
 
-    // All that one reading of Specs.tab makes, with the answers found in it since.
+    // All that one reading of Specs.tab makes, with the answers found in it since. What has been handed out of it is never changed in
+    // place.
     struct Specs {
         std::vector<SymbolSpecClass> classes; // the first that matches wins
         TextMap<SymbolSpec> instruments;      // win over classes
         TextMap<TimeZoneSpec> timeZones;
-        std::vector<std::unique_ptr<ExchangeSpec>> exchanges; // in the order of their numbers
+        std::vector<std::shared_ptr<const ExchangeSpec>> exchanges; // in the order of their numbers
         TextMap<size_t> exchangeNumbers;
         TextMap<const SymbolSpec*> matches;
     };
     struct Table; // a row for each file: its name, its reader and what is read again with it
     static const Table kTables[12];
 
-    bool LoadAllTables(bool watchTables);
-    std::string FindTableFile(const char* fileName) const; // "" when nowhere
-    std::string LoadSummerTimeRules(); // each reader answers the path that it read, "" when there was none
+    bool LoadAllTables(bool watchTables, int watcherDelaySeconds);
+    void Reload(const Table& table, const std::string& path);
+    std::string FindTableFile(const char* fileName, std::string& text) const; // "" when nowhere
+    // Each reader answers the path that it read, "" when there was none.
+    std::string LoadSummerTimeRules();
     std::string LoadExchangeMap();
     std::string LoadSpecs();
     std::string LoadCalendars();
@@ -112,14 +116,25 @@ private:
     std::string LoadMiscTables();
     std::string LoadTsxBrokerNames();
     std::string LoadRtDelCodes();
+
+    using SpecFields = std::array<std::string_view, 16>;
+    void AddClass(const std::string& line, const SpecFields& fields);
+    void AddInstrument(const std::string& line, const SpecFields& fields);
+    void AddTimeZone(const std::string& line, const SpecFields& fields);
+    void AddExchange(const std::string& line, const SpecFields& fields);
     void ApplySessionGroup(const std::string& group, SymbolSpec& spec);
-    ExchangeSpec& MakeExchange(std::string_view name);
+    template <class Change> void ChangeExchange(std::string_view name, Change change); // makes it when needed
+    const ExchangeSpec* ExchangeAt(int index) const;
+    const char* ExchangeText(int index, std::string ExchangeSpec::*text);
+    const ExchangeZone* FindZone(std::string_view exchange) const;
+    const SummerTimeRule* FindRule(const ExchangeZone& zone) const;
+    bool HasZones() const { return !m_zonesByExchange.empty() && !m_summerTimeRules.empty(); }
 
     CCriticalSection m_section; // re-entrant, over all tables
     std::string m_filePath, m_dataPath;
-    std::shared_ptr<Specs> m_specs;
+    std::shared_ptr<Specs> m_specs = std::make_shared<Specs>();
     std::unordered_set<std::string, TextHash, std::equal_to<>> m_unmatched; // stay so for the life of the collection
-    TextMap<std::shared_ptr<CSOLSpecCalendar>> m_calendars;
+    TextMap<std::shared_ptr<const CSOLSpecCalendar>> m_calendars;
     std::vector<std::shared_ptr<const void>> m_replaced; // old tables, since their texts and pointers are out
     SummerTimeRules m_summerTimeRules;
     ExchangeZones m_zonesByExchange, m_zonesByTimeZone;

@@ -2,8 +2,17 @@
 #pragma once
 #include "platform/core/include/Text.h"
 
+#include <string>
 #include <string_view>
 #include <vector>
+
+// Line ends would become part of names and values, so the tables are walked as one line.
+enum class TagLines {
+    All,
+    Plain,  // without those that open with "<?" or "<!"
+    Trimmed // as Plain, without blanks at both ends and without lines that begin with "#"
+};
+std::string JoinTagLines(std::string_view file, TagLines lines);
 
 using TagAttributes = std::vector<std::string_view>; // name, value, name, value; "" for an attribute without one
 
@@ -37,6 +46,7 @@ public:
     }
 
 protected:
+    Parser& Self() { return static_cast<Parser&>(*this); }
     void OnBeginParse() {}
     void OnText(std::string_view, bool&) {}
     void OnScript(std::string_view, bool&) {}
@@ -58,7 +68,6 @@ private:
         bool content = false; // of a script or style: taken whole
     };
 
-    Parser& Self() { return static_cast<Parser&>(*this); }
     bool SkipBlanks() {
         while (m_position < m_text.size() && m_text[m_position] == ' ') ++m_position;
         return m_position < m_text.size();
@@ -69,8 +78,10 @@ private:
         return m_text.substr(start, m_position - start);
     }
     void Report(const Tag& tag, bool& go) {
-        if (tag.end) Self().OnEndTag(tag.name, go);
-        else Self().OnStartTag(tag.name, tag.attributes, go);
+        if (tag.end)
+            Self().OnEndTag(tag.name, go);
+        else
+            Self().OnStartTag(tag.name, tag.attributes, go);
     }
 
     // From behind the "<" to the ">" of the tag.
@@ -122,8 +133,10 @@ private:
             }
             if (!tag.end || !Is(tag.name, opened.name)) continue;
             ++m_position;
-            if (Is(tag.name, "script")) Self().OnScript(m_text.substr(start, end - start), go);
-            else Self().OnStyle(m_text.substr(start, end - start), go);
+            if (Is(tag.name, "script"))
+                Self().OnScript(m_text.substr(start, end - start), go);
+            else
+                Self().OnStyle(m_text.substr(start, end - start), go);
             if (go) Report(tag, go);
             return true;
         }
@@ -132,4 +145,27 @@ private:
 
     std::string_view m_text;
     size_t m_position = 0;
+};
+
+// For tables that keep their values between tags, like <Minutes>60</Minutes>. `Parser` has OnValue(element, text), OnElement(name) and
+// OnElementEnd(name).
+template <class Parser> class ValueParser : public CXHtmlParserT<Parser> {
+public:
+    using CXHtmlParserT<Parser>::CXHtmlParserT;
+
+    void OnStartTag(std::string_view name, const TagAttributes&, bool&) {
+        if (name == "!--") return;
+        m_element = name;
+        this->Self().OnElement(name);
+    }
+    void OnText(std::string_view text, bool&) {
+        if (!m_element.empty()) this->Self().OnValue(m_element, text);
+    }
+    void OnEndTag(std::string_view name, bool&) {
+        m_element = {};
+        this->Self().OnElementEnd(name);
+    }
+
+private:
+    std::string_view m_element; // whose text comes next
 };
