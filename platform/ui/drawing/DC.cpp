@@ -387,7 +387,8 @@ void CDC::Ellipse(const CRect& rect) {
     const CRect box = s.ToDevice(rect);
     if (box.IsRectEmpty()) return;
     if (s.inPath) { // four curves
-        const double rx = (double(box.right) - box.left - 1) / 2, ry = (double(box.bottom) - box.top - 1) / 2, k = 0.5522847498;
+        const double rx = (double(box.right) - box.left - 1) / 2, ry = (double(box.bottom) - box.top - 1) / 2;
+        constexpr double k = 0.5522847498;
         const double cx = box.left + rx, cy = box.top + ry;
         constexpr double kUnit[13][2] = {{1, 0},   {1, k},   {k, 1},  {0, 1},  {-k, 1}, {-1, k}, {-1, 0},
                                          {-1, -k}, {-k, -1}, {0, -1}, {k, -1}, {1, -k}, {1, 0}};

@@ -2,6 +2,9 @@
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/Wnd.h"
+#include "platform/ui/window/WindowPeer.h"
+
+#include <QScrollBar>
 
 #include <gtest/gtest.h>
 
@@ -183,4 +186,23 @@ TEST_F(Windows, ScrollByTheirBars) {
     info.nPage = 100;
     child.SetScrollInfo(SB_VERT, info);
     EXPECT_EQ(child.GetClientRect(), CRect(0, 0, 100, 100));
+}
+
+TEST_F(Windows, ScrollBarsTellTheUsualCodesAndStandWhereTheProgramPutsThem) {
+    struct Scrolled : CWnd {
+        std::vector<int> codes;
+        void OnVScroll(UINT code, UINT, CWnd* bar) override {
+            EXPECT_EQ(bar, nullptr);
+            codes.push_back(int(code));
+            if (code == SB_PAGEDOWN) SetScrollPos(SB_VERT, 30);
+        }
+    } child;
+    ASSERT_TRUE(child.Create("", "", kChild | WS_VSCROLL, {0, 0, 100, 100}, &frame));
+    auto* bar = child.Peer()->Widget()->findChild<QScrollBar*>();
+    ASSERT_TRUE(bar);
+    bar->triggerAction(QAbstractSlider::SliderSingleStepAdd);
+    EXPECT_EQ(bar->value(), 0); // nobody moved it
+    bar->triggerAction(QAbstractSlider::SliderPageStepAdd);
+    EXPECT_EQ(bar->value(), 30);
+    EXPECT_EQ(child.codes, (std::vector<int>{SB_LINEDOWN, SB_ENDSCROLL, SB_PAGEDOWN, SB_ENDSCROLL}));
 }

@@ -3,8 +3,6 @@
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/window/SurfacePeer.h"
 
-#include <QPointer>
-
 #include <algorithm>
 
 ScrollBarWidget::ScrollBarWidget(Qt::Orientation direction, QWidget* parent, Told told)
@@ -12,13 +10,14 @@ ScrollBarWidget::ScrollBarWidget(Qt::Orientation direction, QWidget* parent, Tol
     setFocusPolicy(Qt::NoFocus);
     setContextMenuPolicy(Qt::NoContextMenu);
     connect(this, &QScrollBar::actionTriggered, [this](int action) { Tell(action); });
-    connect(this, &QScrollBar::sliderReleased, [this] {
-        const QPointer<QScrollBar> self = this;
-        const int position = sliderPosition();
-        m_told(SB_THUMBPOSITION, position);
-        if (self) m_told(SB_ENDSCROLL, position);
-        if (self) setValue(m_position);
-    });
+    connect(this, &QScrollBar::sliderReleased, this, &ScrollBarWidget::Released);
+}
+
+void ScrollBarWidget::Released() {
+    const int position = sliderPosition();
+    m_told(SB_THUMBPOSITION, position);
+    m_told(SB_ENDSCROLL, position);
+    setValue(m_position);
 }
 
 void ScrollBarWidget::Show(const SCROLLINFO& info) {
@@ -38,13 +37,12 @@ void ScrollBarWidget::Tell(int action) {
     } kCodes[] = {{SliderSingleStepSub, SB_LINEUP}, {SliderSingleStepAdd, SB_LINEDOWN}, {SliderPageStepSub, SB_PAGEUP},
                   {SliderPageStepAdd, SB_PAGEDOWN}, {SliderToMinimum, SB_TOP},          {SliderToMaximum, SB_BOTTOM},
                   {SliderMove, SB_THUMBTRACK}};
-    const QPointer<ScrollBarWidget> self = this;
     for (const auto& row : kCodes) {
         if (row.action != action) continue;
         m_told(row.code, sliderPosition());
-        if (self && !isSliderDown()) {
+        if (!isSliderDown()) {
             m_told(SB_ENDSCROLL, m_position);
-            if (self) setSliderPosition(m_position);
+            setSliderPosition(m_position);
         }
         return;
     }

@@ -15,6 +15,7 @@ public:
 
 private:
     void Tell(int action);
+    void Released();
     Told m_told;
     int m_position = 0;
 };
