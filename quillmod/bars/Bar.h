@@ -3,11 +3,14 @@
 #include "quillmod/include/IBarSet.h"
 
 #include <span>
+#include <string_view>
 
 class IQuote;
 
 // The start of the day, week (Monday) or month that holds the time, in UTC; minute bars keep their time.
 int32_t NormalizeBarTime(int32_t time, IBar::EINTERVAL interval);
+// The exchange's wall time as if it were UTC, whose day is the trading day; unchanged when the tables don't know the exchange.
+int32_t ToExchangeTime(int32_t time, std::string_view exchange);
 
 // Authoritative: the feed's own bar, not one built from live quotes. Complete: it will not change any more.
 class CInternalBar : public IBar {
@@ -80,9 +83,12 @@ public:
     uint32_t GetFlags() const { return m_flags; }
     bool IsIntraday() const { return m_interval >= 0; }
     int32_t NormalizeStartTime() { return m_startTime = NormalizeBarTime(m_startTime, m_interval); }
-    bool IsSame(const IBar& other) const; // nothing of it differs by 0.05 or more
+    bool IsSame(const IBar& other) const; // but for what single precision loses
 
 private:
+    void TakeValues(const IBar& bar);
+    bool ReadQuote(const IQuote& quote, bool dailySettlement);
+
     int32_t m_startTime = 0, m_endTime = 0;
     double m_high = 0, m_low = 0, m_open = 0, m_last = 0, m_openInterest = 0, m_volume = 0;
     EINTERVAL m_interval{};

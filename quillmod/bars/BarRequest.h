@@ -1,6 +1,7 @@
 // One request for bars, from the requester that makes it to the feed that answers in one or more segments.
 #pragma once
 #include "quillmod/bars/BarSet.h"
+#include "quillmod/include/CID.h"
 #include "quillmod/manager/FeedMgr.h"
 
 #include <memory>

@@ -58,6 +58,9 @@ public:
     bool useSettlement = false; // history bars close with the settlement price
 
 private:
+    size_t IndexAt(int32_t time) const; // of the first bar that starts then or later
+    void Erase(size_t first, size_t last);
+
     Quillmod* m_manager;
     std::string m_symbol;
     IBar::EINTERVAL m_interval;

@@ -1,0 +1,142 @@
+#include "quillmod/bars/Bar.h"
+
+#include "platform/core/include/Bytes.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Text.h"
+#include "quillmod/include/IQuote.h"
+#include "quillmod/manager/Environment.h"
+#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/tables/SymbolDefaults.h"
+
+#include <algorithm>
+#include <cmath>
+
+static constexpr int32_t kDay = 86400;
+static constexpr int kSettled = 8; // of FIELD_STATUS
+
+int32_t NormalizeBarTime(int32_t time, IBar::EINTERVAL interval) {
+    const int32_t day = time / kDay;
+    switch (interval) {
+    case IBar::kDaily: return day * kDay;
+    case IBar::kWeekly: return SaturateTime((int64_t(day) - (day + 4) % 7 + 1) * kDay); // a Sunday opens the week that follows it
+    case IBar::kMonthly: {
+        std::tm date;
+        return UtcTime(time, date) ? DateToEpochSeconds(date.tm_year + 1900, date.tm_mon + 1, 1) : 0;
+    }
+    default: return time;
+    }
+}
+
+int32_t ToExchangeTime(int32_t time, std::string_view exchange) {
+    const int offset = SymbolDefaults().GetExchangeOffsetAt(time, exchange);
+    return offset == -1 ? time : SaturateTime(time + int64_t(offset) * 60);
+}
+
+IBar::EINTERVAL CTolbrinBar::GetInterval() const { return EINTERVAL(Get32le(&m_record[4])); }
+double CTolbrinBar::GetOpen() const { return GetDoubleLe(&m_record[16]); }
+double CTolbrinBar::GetHigh() const { return GetDoubleLe(&m_record[24]); }
+double CTolbrinBar::GetLow() const { return GetDoubleLe(&m_record[32]); }
+double CTolbrinBar::GetLast() const { return GetDoubleLe(&m_record[40]); }
+uint32_t CTolbrinBar::GetVolume() const { return Get32le(&m_record[48]); }
+int32_t CTolbrinBar::GetStartTime() const { return int32_t(Get32le(&m_record[0])); }
+int32_t CTolbrinBar::GetEndTime() const { return SaturateTime(GetStartTime() + int64_t(GetInterval()) * 60); }
+
+void CGenericBar::TakeValues(const IBar& bar) {
+    m_interval = bar.GetInterval();
+    m_low = bar.GetLow();
+    m_last = bar.GetLast();
+    m_high = bar.GetHigh();
+    m_open = bar.GetOpen();
+    m_openInterest = bar.GetOpenInterest();
+    m_volume = bar.GetVolume();
+    m_startTime = bar.GetStartTime();
+    m_endTime = bar.GetEndTime();
+    m_valid = true;
+}
+
+CGenericBar::CGenericBar(const CTolbrinBar& bar) : CInternalBar(bar) { TakeValues(bar); }
+
+CGenericBar::CGenericBar(const IBar& bar) {
+    TakeValues(bar);
+    setAuthoritative(true);
+    setComplete(true);
+}
+
+CGenericBar::CGenericBar(const IQuote& quote, EINTERVAL interval, bool dailySettlement) {
+    m_interval = interval;
+    if (!ReadQuote(quote, dailySettlement)) *this = CGenericBar();
+}
+
+static char CharOf(const IQuote& quote, IQuote::EFIELD field) {
+    char value = 0;
+    quote.GetChar(field, value);
+    return value;
+}
+
+// Markets that tell a price and nothing of its day.
+static bool HasNoRange(const IQuote& quote, char category) {
+    if (category == 'A' || category == 'K' || category == 'L') return true;
+    char exchange[17] = {};
+    return category == 'B' && quote.GetString(IQuote::FIELD_EXCHANGE, exchange, 16) && CompareNoCase(exchange, "LSE") == 0;
+}
+
+static int32_t TimeOfQuote(const IQuote& quote, bool quoteOnly, IBar::EINTERVAL interval) {
+    int32_t date = 0, time = 0;
+    if (quote.GetLong(IQuote::FIELD_TRADING_DAY, date)) return YyyymmddToEpochSeconds(date);
+    if (!quote.GetLong(quoteOnly ? IQuote::FIELD_BID_TIME : IQuote::FIELD_TRADE_TIME, time)
+        && !quote.GetLong(IQuote::FIELD_RECORD_DATE_TIME, time))
+        return 0;
+    return time && IBarSet::IsDWM(interval) ? ToExchangeTime(time, SymbolDefaults().GetTimeZoneName(quote.GetSymbol())) : time;
+}
+
+bool CGenericBar::ReadQuote(const IQuote& quote, bool dailySettlement) {
+    if (!quote.GetBool(IQuote::FIELD_HAS_LAST)) return false;
+    const bool quoteOnly = quote.IsQuoteOnly();
+    const char category = CharOf(quote, IQuote::FIELD_CATEGORY), subcategory = CharOf(quote, IQuote::FIELD_SUBCATEGORY);
+
+    const bool settled = m_interval == kDaily && dailySettlement && CharOf(quote, IQuote::FIELD_STATUS) & kSettled;
+    if (!settled || !quote.GetDouble(IQuote::FIELD_SETTLEMENT, m_last) || m_last == 0)
+        if (!quote.GetDouble(quoteOnly ? IQuote::FIELD_BID : IQuote::FIELD_LAST, m_last)) return false;
+
+    const int32_t time = TimeOfQuote(quote, quoteOnly, m_interval);
+    if (time == 0) return false;
+
+    const std::string_view symbol = quote.GetSymbol();
+    const bool ofContracts =
+        category == 'H' && subcategory == 'H' && (symbol.find(" #OI") != symbol.npos || symbol.find(" #V") != symbol.npos);
+    const struct {
+        IQuote::EFIELD field;
+        double& value;
+    } range[] = {{IQuote::FIELD_OPEN, m_open}, {IQuote::FIELD_HIGH, m_high}, {IQuote::FIELD_LOW, m_low}};
+    bool whole = true;
+    for (const auto& [field, value] : range) {
+        if (quote.GetDouble(field, value)) continue;
+        value = m_last;
+        whole = false;
+    }
+    if (!whole && HasNoRange(quote, category)) {
+        m_flags = kFollowsLast;
+        if (!ofContracts) m_open = m_high = m_low = m_last;
+    } else if (!whole && !ofContracts) {
+        return false;
+    }
+
+    quote.GetDouble(category == 'H' && subcategory == 'F' ? IQuote::FIELD_TICK_VOLUME : IQuote::FIELD_TOTAL_VOLUME, m_volume);
+    quote.GetDouble(IQuote::FIELD_OPEN_INTEREST, m_openInterest);
+    if (m_open == 0 && m_high == 0 && m_low == 0 && m_last == 0) return false;
+    m_startTime = NormalizeBarTime(time, m_interval);
+    m_valid = true;
+    return true;
+}
+
+uint32_t CGenericBar::GetVolume() const {
+    if (!(m_volume > 0)) return 0;
+    return m_volume >= UINT32_MAX ? UINT32_MAX : uint32_t(m_volume);
+}
+
+bool CGenericBar::IsSame(const IBar& other) const {
+    const auto same = [](double a, double b) { return std::abs(a - b) <= 1e-6 * std::max(std::abs(a), std::abs(b)); };
+    return m_interval == other.GetInterval() && m_startTime == other.GetStartTime() && GetVolume() == other.GetVolume()
+           && same(m_low, other.GetLow()) && same(m_last, other.GetLast()) && same(m_high, other.GetHigh())
+           && same(m_open, other.GetOpen());
+}

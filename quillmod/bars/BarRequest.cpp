@@ -1,0 +1,78 @@
+#include "quillmod/bars/BarRequest.h"
+
+#include "platform/core/include/Text.h"
+#include "quillmod/manager/Logging.h"
+
+#include <utility>
+
+CBarRequest::~CBarRequest() { TraceMessage("~CBarRequest %s\n", Describe()); }
+
+void CBarRequest::Initialize(const char* symbol, int32_t startTime, int32_t endTime, IBar::EINTERVAL interval) {
+    CSingleLock lock(m_section);
+    m_symbol = symbol;
+    m_startTime = startTime;
+    m_endTime = endTime;
+    m_interval = interval;
+    m_firstSet = std::make_unique<BarSet>(m_manager, symbol, interval, m_useSettlement, startTime, endTime);
+    m_pendingSet = std::make_unique<BarSet>(m_manager, symbol, interval, m_useSettlement, startTime, endTime);
+    TraceMessage("CBarRequest::initialize %s\n", Describe());
+}
+
+void CBarRequest::Initialize(const char* symbol, int barCount, int32_t startTime, int32_t endTime, IBar::EINTERVAL interval) {
+    CSingleLock lock(m_section);
+    m_barCount = barCount;
+    Initialize(symbol, startTime, endTime, interval);
+}
+
+void CBarRequest::SetCallback(IBarCallback* callback) {
+    CSingleLock lock(m_section);
+    m_callback = callback;
+}
+
+void CBarRequest::SetCallbackContext(void* context) {
+    CSingleLock lock(m_section);
+    m_callbackContext = context;
+}
+
+void CBarRequest::SetCidEvent(std::unique_ptr<CID::IEvent> event) {
+    CSingleLock lock(m_section);
+    m_cidEvent = std::move(event);
+}
+
+std::unique_ptr<CID::IEvent> CBarRequest::TakeCidEvent() {
+    CSingleLock lock(m_section);
+    return std::move(m_cidEvent);
+}
+
+bool CBarRequest::HasCallback() const {
+    CSingleLock lock(m_section);
+    return m_callback;
+}
+
+std::string CBarRequest::Describe() const {
+    return Format("{0x%0x, %s%s}", reinterpret_cast<uintptr_t>(this), m_symbol, m_complete ? " (complete)" : "");
+}
+
+// Both call back outside the lock, since the requester takes locks of its own.
+void CBarRequest::OnError(int code) {
+    CSingleLock lock(m_section);
+    IBarCallback* const callback = std::exchange(m_callback, nullptr);
+    lock.Unlock();
+    if (callback) callback->OnBarError(code, 0);
+}
+
+void CBarRequest::deliverSegment(BarSet* segment, int endOfList) {
+    TraceMessage("CBarRequest::deliverSegment (endoflist = %s) %s\n", endOfList ? "TRUE" : "FALSE", Describe());
+    CSingleLock lock(m_section);
+    if (endOfList) {
+        m_complete = true;
+        segment->SetComplete(1);
+    }
+    IBarCallback* const callback = m_callback;
+    void* const context = m_callbackContext;
+    lock.Unlock();
+    if (callback)
+        callback->OnBars(segment, context, endOfList);
+    else
+        TraceMessage("CBarRequest::deliverSegment client abandoned us %s\n", Describe());
+}

@@ -1,0 +1,112 @@
+#include "quillmod/bars/BarService.h"
+
+#include "quillmod/bars/HistMgr.h"
+#include "quillmod/manager/Logging.h"
+#include "quillmod/quotes/QuoteMgr.h"
+#include "quillmod/quotes/SymbolValidator.h"
+#include "quillmod/ticks/TickMgr.h"
+
+#include <algorithm>
+
+CBarService::CBarService(CQuoteMgr* quotes, CTickMgr* ticks, CHistMgr* history, CTickMgr* secondTicks)
+    : m_quotes(quotes), m_ticks(ticks), m_history(history), m_secondTicks(secondTicks) {}
+
+CBarService::~CBarService() {
+    for (const auto& [quote, requests] : m_waiting) m_quotes->UnsubscribeQuote(quote, this);
+}
+
+int CBarService::Submit(std::shared_ptr<CBarRequest> request, RequestHandle* handle) {
+    TraceMessage("CBarService::submit %s\n", request->Describe());
+    if (!request->IsValid()) return -1;
+    const std::string& symbol = request->m_symbol;
+    if (!IBarSet::IsDWM(request->m_interval)) {
+        const bool second = m_secondTicks && IsSymbolValid(symbol.c_str());
+        CTickMgr* const ticks = second ? m_secondTicks : m_ticks;
+        if (!ticks) return -1;
+        handle->kind = second ? RequestHandle::kSecondTicks : RequestHandle::kTicks;
+        return ticks->SubmitBarRequest(std::move(request), &handle->id);
+    }
+
+    if (!m_history) return -1;
+    handle->id = m_history->NextRequestId();
+    // The history servers want a text that only the symbol's quote knows.
+    if (m_quotes && !symbol.empty() && symbol[0] != '%' && IsSymbolValid(symbol.c_str())) {
+        IAutoLock lock(&m_lock);
+        if (IQuote* const quote = m_quotes->SnapQuote(symbol.c_str(), this, 1)) {
+            handle->kind = RequestHandle::kWaitingForQuote;
+            m_waiting[quote].push_back({handle->id, std::move(request)});
+            return 0;
+        }
+    }
+    handle->kind = RequestHandle::kHistory;
+    return m_history->Submit(request, handle->id);
+}
+
+int CBarService::Cancel(int32_t id, int kind) {
+    switch (kind) {
+    case RequestHandle::kHistory: return m_history ? m_history->RemoveRequest(id) : -1;
+    case RequestHandle::kTicks:
+    case RequestHandle::kSecondTicks: {
+        CTickMgr* const ticks = kind == RequestHandle::kTicks ? m_ticks : m_secondTicks;
+        if (!ticks) return -1;
+        ticks->CancelRequest(id);
+        return 0;
+    }
+    case RequestHandle::kWaitingForQuote: {
+        IAutoLock lock(&m_lock);
+        for (auto it = m_waiting.begin(); it != m_waiting.end(); ++it) {
+            auto& [quote, requests] = *it;
+            if (!std::erase_if(requests, [&](const Waiting& waiting) { return waiting.id == id; })) continue;
+            if (requests.empty()) {
+                m_quotes->UnsubscribeQuote(quote, this);
+                m_waiting.erase(it);
+            }
+            return 0;
+        }
+        return m_history ? m_history->RemoveRequest(id) : -1; // its quote has come meanwhile
+    }
+    default: return -1;
+    }
+}
+
+std::shared_ptr<CBarRequest> CBarService::FindRequest(int32_t id, int kind) const {
+    if (kind == RequestHandle::kWaitingForQuote) {
+        IAutoLock lock(&m_lock);
+        for (const auto& [quote, requests] : m_waiting)
+            for (const Waiting& waiting : requests)
+                if (waiting.id == id) return waiting.request;
+        return nullptr;
+    }
+    const CFeedMgr* const feed = kind == RequestHandle::kHistory       ? static_cast<CFeedMgr*>(m_history)
+                                 : kind == RequestHandle::kTicks       ? m_ticks
+                                 : kind == RequestHandle::kSecondTicks ? m_secondTicks
+                                                                       : nullptr;
+    return feed ? std::dynamic_pointer_cast<CBarRequest>(feed->FindRequest(id)) : nullptr;
+}
+
+void CBarService::OnQuoteUpdate(IQuote* quote) {
+    char detail[33] = {};
+    quote->GetString(IQuote::FIELD_HISTORY_DETAIL, detail, 32);
+    SubmitWaiting(quote, detail);
+}
+
+void CBarService::OnQuoteError(IQuote* quote, int) { SubmitWaiting(quote, ""); }
+
+void CBarService::SubmitWaiting(IQuote* quote, const char* detail) {
+    std::vector<Waiting> requests;
+    {
+        IAutoLock lock(&m_lock);
+        const auto found = m_waiting.find(quote);
+        if (found == m_waiting.end()) return;
+        requests = std::move(found->second);
+        m_waiting.erase(found);
+    }
+    m_quotes->UnsubscribeQuote(quote, this);
+    for (const auto& [id, request] : requests) {
+        request->m_detail = detail;
+        if (const int result = m_history->Submit(request, id)) { // nobody else would hear of it
+            m_history->RemoveRequest(id);
+            request->OnError(result);
+        }
+    }
+}
