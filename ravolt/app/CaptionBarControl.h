@@ -1,0 +1,63 @@
+// Small picture buttons in the caption of a child window. Views use them for their link modes.
+#pragma once
+#include "platform/ui/include/Pictures.h"
+
+#include <span>
+#include <vector>
+
+class CWnd;
+
+class CaptionBarControl {
+public:
+    virtual ~CaptionBarControl() = default;
+    virtual const CBitmap* GetBitmap(bool active) const = 0; // null: nothing to draw
+    int GetLeft() const { return m_left; }
+    int GetWidth() const { return m_size.cx; }
+    int GetHeight() const { return m_size.cy; }
+    void DrawPressed();
+    virtual void Advance() = 0; // a click
+    virtual void SetState(int state) = 0;
+    virtual int GetState() const = 0;
+
+    void SetLeft(int x) { m_left = x; }
+    void SetOwner(CWnd* owner) { m_owner = owner; }
+
+protected:
+    void Redraw(); // the owner's caption
+    CWnd* m_owner = nullptr;
+    int m_left = 0;
+    CSize m_size;
+};
+
+// Four pictures with numbers that follow each other; states 0 to 3.
+class CBC4State : public CaptionBarControl {
+public:
+    explicit CBC4State(UINT firstBitmap);
+    const CBitmap* GetBitmap(bool active) const override;
+    void Advance() override;
+    void SetState(int state) override; // outside 0 to 3: 1
+    int GetState() const override { return m_state; }
+
+private:
+    const CBitmap* m_bitmaps[4] = {};
+    int m_state = 1;
+};
+
+// Pictures and state codes from a table: 161 for symbol links, 165 for interval links.
+class CCBNState : public CaptionBarControl {
+public:
+    explicit CCBNState(UINT table);
+    const CBitmap* GetBitmap(bool active) const override;
+    void Advance() override;
+    void SetState(int code) override; // an unknown code: the first entry
+    int GetState() const override;
+
+    struct Entry {
+        UINT bitmap;
+        int code;
+    };
+
+private:
+    std::span<const Entry> m_entries;
+    size_t m_current = 1;
+};

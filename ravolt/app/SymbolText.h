@@ -1,0 +1,25 @@
+// Texts of symbols: their exchange prefix, options and their expirations.
+#pragma once
+#include <bitset>
+#include <string>
+
+class StreamData;
+
+bool IsOptionSymbol(const std::string& text);                                // begins with "O:"
+std::string SplitSymbolPrefix(const std::string& text, std::string& prefix); // answers the symbol; options are never split
+std::string GetSymbolPrefix(const std::string& text);                        // the text itself when it has none
+std::string GetSymbolWithoutPrefix(const std::string& text);
+std::string IndexPrefixToDollar(const std::string& text); // INDEX:SPX is $SPX
+bool IsNasdaqSymbol(const std::string& text);
+std::string CapitalizeFirst(std::string text);
+
+// Which expirations of options are shown: 0 all leaps, 1 all listed, 2 to 13 the months, 14 and 15 the closest two.
+class COptionExpirationData {
+public:
+    std::bitset<20> m_flags{0xC000};
+    void SetDefault() { m_flags = 0xC000; }
+    void SetFromCode(const std::string& code); // one character a flag
+    std::string GetCode() const;
+    void Save(StreamData& stream) const;
+    void Load(StreamData& stream);
+};

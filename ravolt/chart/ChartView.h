@@ -1,0 +1,217 @@
+// The window of one chart. Its files: ChartView (life and messages), ChartExpression, ChartLayout (panes and painting), ChartInput,
+// ChartCursor, ChartCommands, ChartMenus, ChartFiles.
+#pragma once
+#include "client/include/SnapshotSet.h"
+#include "ravolt/chart/ChartHost.h"
+#include "ravolt/chart/CursorWnd.h"
+#include "ravolt/chart/Document.h"
+#include "ravolt/chart/ExprLink.h"
+#include "ravolt/dialogs/BASFilterDialog.h"
+#include "ravolt/views/QView.h"
+
+class CaptionBarControl;
+class MapSymbol_FindTagOrChain;
+class StreamData;
+
+class EChartView : public CQView, public ChartHost, private ISSSetSink {
+public:
+    EChartView();
+    ~EChartView() override;
+    EDocument* GetDocument() const { return static_cast<EDocument*>(CQView::GetDocument()); }
+
+    // Host of the panes
+    CWnd* GetWnd() override { return m_hWnd ? this : nullptr; }
+    void InvalidateArea(const CRect& client) override;
+    void ShortenPriceText(std::string& text) const override; // two decimals for shares, when wanted
+    void RecordsChanged(TRecSetCurve& curve, int32_t first, int32_t last) override;
+    void RecordsReset(TRecSetCurve& curve) override;
+    void OnCursorRecordChanged(int32_t record) override;
+    void BroadcastTime(int32_t record) override;
+    bool IsMouseInside() const override { return !m_bTrackLeave; }
+    void RefreshCursorWindow() override;
+    void InvalidateFirstPane();
+
+    // Expression (ChartExpression.cpp)
+    bool SetExpression(const std::string& text, bool forced, bool linkOnly);
+    bool ChangeExpr(const std::string& text, int retryArgument);
+    void UpdateCaption();
+
+    // Panes and painting (ChartLayout.cpp)
+    void LayoutPanes(int width, int height);
+    void LayoutPanes();
+    bool AddPane(int curve, bool studyPane, int studyType = 0);
+    void RemovePane(CDataPane& pane);
+    void RemovePaneAt(int index);
+    void RemoveStudyPanes(bool relayout);
+    void MeasureLabels();
+    void ApplyFont();
+    void DrawChart(CDC& dc);
+
+    // Layouts and workspaces (ChartFiles.cpp)
+    void SaveLayout(StreamData& stream, bool withLines) const;
+    void LoadLayout(StreamData& stream);
+    void SaveState(StreamData& stream) const;
+    void LoadState(StreamData& stream);
+    bool LoadDefaultLayout();
+
+    // Cursor and linked charts (ChartCursor.cpp)
+    void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels);
+    void OnCursorLabelClick(int line, int y);
+    void UpdateCursorWindow(int32_t record);
+    void KeepChildVisible(CWnd* child);
+    void SetCursorTracking(int on);
+    void ShowDataWindow(int show);
+    void ResetCursorWindow();
+    void SetTimeSync(bool on);
+    void ScrollRecords(int records); // by the wheel and the keys
+    void ScrollPages(int pages);
+    void ScrollPrice(int steps); // the price scale, by percents of its range
+    void ScrollToNewest();
+
+    // Setters of the chart commands (ChartCommands.cpp); each tells the workspace
+    void SetChartStyle(int style);
+    void SetLogScale(int on);
+    void SetAutoScale(int on);
+    void SetAutoScalePrice(int on);
+    void SetGrid(int on);
+    void SetLeadingZeros(int on);
+    void SetShowPriceLabel(int on);
+    void SetShowStudyLabels(int on);
+    void SetShowCursorPriceLabel(int on);
+    void SetShowClickPriceLabel(int on);
+    void SetExtCursorSend(int on);
+    void SetExtCursorReceive(int on);
+    void SetRememberVScale(int on);
+    void ApplyScaleModes(bool log, bool autoScale);
+
+    // Remembered by the data-driven studies' dialogs, kept with layouts
+    int OverlayScaleMethod() const { return m_nDataDrivenLast1; }
+    int DDOScaleMethod() const { return m_nDataDrivenLast2; }
+    void SetOverlayScaleMethod(int method) { m_nDataDrivenLast1 = method; }
+    void SetDDOScaleMethod(int method) { m_nDataDrivenLast2 = method; }
+
+    BOOL PreCreateWindow(CREATESTRUCT& create) override;
+    DROPEFFECT OnDragEnter(CDataObject& data, DWORD keys, CPoint point) override;
+    DROPEFFECT OnDragOver(CDataObject& data, DWORD keys, CPoint point) override;
+    BOOL OnDrop(CDataObject& data, DROPEFFECT effect, CPoint point) override;
+    void OnActivateView(BOOL activate, CView* active, CView* inactive) override;
+    void OnDraw(CDC& dc) override;
+    void OnBeginPrinting(CDC& dc, CPrintInfo& info) override;
+    void OnPrint(CDC& dc, CPrintInfo& info) override;
+    void OnEndPrinting(CDC& dc, CPrintInfo& info) override;
+    void OnFrameSizeChanged(const WINDOWPOS& pos) override;
+
+protected:
+    int OnCreate(CREATESTRUCT& create) override;
+    void OnDestroy() override;
+    void OnSize(UINT kind, int cx, int cy) override;
+    BOOL OnEraseBkgnd(CDC& dc) override;
+    BOOL OnHelpInfo(HELPINFO& info) override;
+    void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
+    void OnKeyUp(UINT key, UINT repeat, UINT flags) override;
+    void OnChar(UINT character, UINT repeat, UINT flags) override;
+    void OnMouseMove(UINT flags, CPoint point) override;
+    void OnMouseLeave() override;
+    void OnLButtonDown(UINT flags, CPoint point) override;
+    void OnLButtonUp(UINT flags, CPoint point) override;
+    void OnLButtonDblClk(UINT flags, CPoint point) override;
+    void OnRButtonUp(UINT flags, CPoint point) override;
+    BOOL OnMouseWheel(UINT flags, short delta, CPoint screen) override;
+    BOOL OnSetCursor(CWnd* window, UINT hit, UINT message) override;
+
+private:
+    void BindInput();    // ChartInput.cpp, ChartCursor.cpp
+    void BindCommands(); // ChartCommands.cpp, from its table
+    void Initialize(bool fromWorkspace);
+    LRESULT OnInitialize(WPARAM, LPARAM fromWorkspace);
+    LRESULT OnWindowRequest(WPARAM code, LPARAM lParam);
+    LRESULT OnBroadcastCommand(WPARAM command, LPARAM argument);
+    LRESULT OnViewNotice(WPARAM what, LPARAM);
+    LRESULT OnPaneMessage(UINT message);
+    LRESULT OnCaptionButton(WPARAM, LPARAM button);
+
+    // Expression
+    LRESULT OnSetExpressionText(WPARAM, LPARAM text);
+    LRESULT OnPairRequest(WPARAM text, LPARAM);
+    LRESULT OnRetryExpr(WPARAM argument, LPARAM);
+    void ForgetPendingExpr();
+    void RequestSnapshot(const std::string& symbol);
+    void FlushChanges(); // changed records to the panes
+    void OnFilter();
+
+    // Layout
+    void OnFont();
+    void DrawSeparatorBar();
+    void MoveSeparatorBar(int y);
+    void EndSeparatorDrag();
+
+    // Input
+    void TrackMouse();
+    void FlushMouseMove();
+    void SelectRecords(UINT flags);
+    void StoreVScale();
+    void OnGoToDateCommand();
+    LRESULT OnGoToDate(WPARAM date, LPARAM position);
+    LRESULT OnToggleMaximized(WPARAM, LPARAM);
+
+    // Cursor
+    LRESULT OnCursorTime(WPARAM next, LPARAM time);
+    LRESULT OnSyncTime(WPARAM, LPARAM);
+    int32_t IndexOfTime(uint32_t time) const; // the next record when there is none of that time
+    void CreateCursorWindow();
+
+    // Commands, menus, files
+    BOOL OnChartCommand(UINT id);
+    void OnUpdateChartCommand(CCmdUI& ui);
+    void OnColors();
+    void OnSymbolWindow(UINT id);
+    void OnChartURL(UINT id);
+    void OnTool(UINT id);
+    void OnLayoutSave();
+    void OnLayoutLoad();
+    void OnLayoutSetDefault();
+    void OnLayoutLoadDefault();
+    void DisplayBarPaneMenu(CPoint point);
+    void DisplayPaneMenu(CPoint point);
+    void LoadPanes(StreamData& stream, int version);
+    void LoadOldPanes(StreamData& stream);
+    void SavePanes(StreamData& stream, bool withLines, bool layout) const;
+
+    friend struct ChartCommandRow; // the table of ChartCommands.cpp names members
+
+    DlgBASFilter m_tickFilter;
+    SnapshotSet* m_pSnapshotSet = nullptr; // keeps the symbol's quote subscribed
+    std::string m_strSnapshotSymbol;
+    std::string m_strExpr;        // as last applied
+    std::string m_strPendingExpr; // could not be charted yet
+    int m_nRetryArg = 0, m_nRetryCount = 0;
+    int m_nPairMode = 0;
+    ExprLink m_link;
+    CaptionBarControl *m_pSymbolLinkButton = nullptr, *m_pIntervalLinkButton = nullptr; // the frame's
+    std::unique_ptr<MapSymbol_FindTagOrChain> m_pSymbolMap;
+    std::string m_strLayoutFile;
+
+    std::unique_ptr<ECursorWnd> m_pCursorWnd;
+    COleDropTarget m_dropTarget;
+    int32_t m_nDirtyFirst = kNoRecord, m_nDirtyLast = kNoRecord; // changed records that the panes don't know of yet
+    int32_t m_nSelectAnchor = kNoRecord;
+    bool m_bBlinkPhase = false;
+    bool m_bRescalePending = false, m_bRelayoutPending = false, m_bWasMinimized = false;
+    bool m_bFirstInputAfterExpr = true;
+    bool m_bTrackLeave = true; // ask to be told when the mouse leaves
+    int m_nActivePane = 0, m_nPressedPane = -1, m_nMenuPane = 0;
+    bool m_bDragSeparator = false;
+    int m_nDragWidth = 0, m_nDragY = 0;
+    UINT m_nMouseFlags = 0;
+    CPoint m_ptMouse;
+    int m_nDataDrivenLast1 = 0, m_nDataDrivenLast2 = 0;
+};
+
+// Snapshot sets that are asked for within its scope are made together afterwards, when a setting says so.
+class DeferredSnapshotSetCreation {
+public:
+    DeferredSnapshotSetCreation();
+    ~DeferredSnapshotSetCreation();
+    DeferredSnapshotSetCreation(const DeferredSnapshotSetCreation&) = delete;
+    DeferredSnapshotSetCreation& operator=(const DeferredSnapshotSetCreation&) = delete;
+};

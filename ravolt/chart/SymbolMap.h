@@ -1,0 +1,16 @@
+// Short names of the user's own for symbols, from a file in the user folder.
+#pragma once
+#include <map>
+#include <string>
+
+class StreamData;
+
+class CSymbolMap {
+public:
+    std::string Translate(const std::string& text) const; // the text itself when it is no such name
+    void Load(StreamData& stream);
+    void LoadFile(); // without one the map stays
+
+private:
+    std::map<std::string, std::string> m_names; // in upper case
+};

@@ -1,0 +1,64 @@
+// The small windows around connecting, logging on and the Daskel program.
+#pragma once
+#include "platform/ui/include/Dialog.h"
+
+// "Please stand by", with dots that count the seconds.
+class DlgModelessMsg : public CDialog {
+public:
+    explicit DlgModelessMsg(CWnd* parent, const std::string& text = "\nPlease stand by . . .");
+
+protected:
+    BOOL OnInitDialog() override;
+    void OnCancel() override {} // the connection decides when it goes
+
+private:
+    std::string m_text;
+    int m_dots = 0;
+};
+
+// Lists the files that the client library fetches after the first Arkwell logon. Deletes itself.
+class CDlgModelessSynchronizingArkwellFiles : public CDialog {
+public:
+    explicit CDlgModelessSynchronizingArkwellFiles(CWnd* parent);
+
+protected:
+    BOOL OnInitDialog() override;
+    BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
+    void OnCancel() override;
+    void PostNcDestroy() override;
+
+private:
+    void ShowFiles();
+};
+
+class CDlgRestartDataManager : public CDialog { // ends with IDYES, IDNO, or IDOK when the program is back by itself
+public:
+    explicit CDlgRestartDataManager(CWnd* parent = nullptr);
+
+protected:
+    BOOL OnInitDialog() override;
+    void OnOK() override { EndDialog(6); }
+    void OnCancel() override { EndDialog(7); }
+};
+
+class CDlgCloseDmOnShutdown : public CDialog { // ends with IDYES or IDNO; with IDCANCEL the switches keep their values
+public:
+    explicit CDlgCloseDmOnShutdown(CWnd* parent = nullptr);
+    int32_t m_alsoClose = 1, m_askAgain = 1;
+
+protected:
+    BOOL OnInitDialog() override;
+    BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
+
+private:
+    void ToggleOptions();
+    bool m_collapsed = false;
+};
+
+class CDlgDualFeedAwareForcedLogoff : public CDialog {
+public:
+    explicit CDlgDualFeedAwareForcedLogoff(const std::string& notice, CWnd* parent = nullptr);
+
+private:
+    std::string m_notice;
+};

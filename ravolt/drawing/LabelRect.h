@@ -1,0 +1,33 @@
+// Texts beside level lines: each is moved right until it covers none that was placed before.
+#pragma once
+#include "platform/core/include/Geometry.h"
+
+#include <string>
+#include <vector>
+
+class CDC;
+class CPane;
+
+struct CLabelRect {
+    CRect rect;
+    CPoint from, to; // the level line
+    std::string text;
+    COLORREF textColor = 0, backColor = 0; // the line has the text's
+    int penWidth = 1, penStyle = 0;
+    bool operator==(const CLabelRect&) const = default;
+};
+
+class CLabelRectArray {
+public:
+    void SetPane(CPane& pane) { m_pane = &pane; }
+    void AddLabel(CLabelRect label);
+    void Reset(bool growPaint); // with `growPaint` the pane repaints where the old labels were
+    void Draw(CDC& dc) const;   // lines first
+    int GetCount() const { return int(m_labels.size()); }
+    const CLabelRect* GetLabel(int index) const;
+    bool IsSameAs(const CLabelRectArray& other) const { return m_labels == other.m_labels; }
+
+private:
+    CPane* m_pane = nullptr;
+    std::vector<CLabelRect> m_labels;
+};

@@ -1,0 +1,24 @@
+// Runs the client library's work on the GUI thread: the library's threads only tell the frame that there is some.
+#pragma once
+#include "ravolt/frame/FramePart.h"
+
+class ClientPump : public FramePart {
+public:
+    explicit ClientPump(CMainFrame& frame);
+    bool HandleEvent(UINT message, WPARAM wParam, LPARAM lParam); // 18050 to 18055, posted or queued; false for other numbers
+    void RefreshAllWindows();
+
+private:
+    LRESULT OnWork(WPARAM step, LPARAM);
+    LRESULT OnQueue(WPARAM, LPARAM);
+    LRESULT OnRefreshAll(WPARAM, LPARAM);
+    LRESULT OnServerLogoff(WPARAM, LPARAM reason);
+    void OnWmOmbriskClient(WPARAM code, LPARAM data);
+    void OnLibraryCommand(UINT id);
+    void OnNextServer();
+    void StartTimers();
+    void Step(); // one service at a time
+
+    unsigned m_pending = 0; // 1 local packets, 2 remote ones
+    bool m_running = false, m_inLogoff = false;
+};

@@ -1,0 +1,18 @@
+// The end of a workspace and of the program: questions, what is saved, and the steps taken together with the client library.
+#pragma once
+#include "ravolt/frame/FramePart.h"
+
+class Closing : public FramePart {
+public:
+    explicit Closing(CMainFrame& frame);
+
+    bool ProcessDirtyWorkspace(); // false: the user has cancelled, or saving failed
+    void OnClose();
+    void Step(); // each second while closing; the last one destroys the frame
+    void OnDestroy();
+    bool IsClosing() const { return m_bClosing; }
+
+private:
+    void PrepareExit();
+    bool m_bClosing = false, m_asking = false;
+};

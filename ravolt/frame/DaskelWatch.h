@@ -1,0 +1,24 @@
+// Finds, starts and watches the Daskel program, which serves the quotes when it is installed.
+#pragma once
+#include "ravolt/frame/FramePart.h"
+
+#include <string>
+
+class DaskelWatch : public FramePart {
+public:
+    explicit DaskelWatch(CMainFrame& frame);
+    static HWND FindDaskelWindow(); // 0: it does not run
+    void ShowOrStart();
+    void Restart(); // the next check is due after the usual interval
+    void ReadVersion();
+    bool CheckClientLibrary(); // false: the user does not want to go on with an old one
+
+private:
+    LRESULT OnPlaceWindow(WPARAM step, LPARAM window);
+    LRESULT OnCheck(WPARAM, LPARAM);
+    void OnUpdateDataManager(CCmdUI& ui);
+
+    std::string m_strDaskelPath;
+    bool m_seen = false; // only a window that was there can be missed
+    bool m_libraryChecked = false;
+};

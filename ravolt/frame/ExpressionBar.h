@@ -1,0 +1,58 @@
+// The bar into which the user types what a window should show: symbol, interval, and a box for the whole day's session. It reads and checks
+// the text, shows the active window's expression, and hands what is applied to the views.
+#pragma once
+#include "platform/ui/include/ControlBar.h"
+#include "platform/ui/include/ListBox.h"
+#include "ravolt/chart/SymbolMap.h"
+#include "ravolt/frame/FramePart.h"
+
+#include <string>
+
+class ExpressionBar : public FramePart {
+public:
+    explicit ExpressionBar(CMainFrame& frame);
+    bool Create(); // docked at the top, as high as the main toolbar at least
+    CDialogBar& Bar() { return m_wndExpressionBar; }
+    CComboBox* SymbolBox() const;
+    CComboBox* IntervalBox() const;
+
+    // False without a symbol, or when the interval is refused. `map` looks names up among the user's own; without the interval the text is
+    // the symbol alone.
+    bool GetExpression(std::string& text, bool map, bool withInterval);
+    bool GetInterval(std::string& text) const; // false when the box is empty
+    void Show(const std::string& expression, bool tickWord, bool apply, bool topViewOnly);
+    void Apply();
+    void Request(const std::string& expression, bool tickWord, bool apply, bool value); // shown soon, or at once when a setting says so
+    void ForwardKey(UINT character);
+    void EnableSymbol(bool enable);
+    void AddRecentSymbol(const std::string& symbol);
+    void TrimRecentSymbols(int most);
+    void FillIntervals();
+    bool DeleteListedSymbol(const MSG& message); // the Delete key while the symbol list is open
+
+    void LoadSymbolList();
+    void SaveSymbolList() const;
+    CSymbolMap& SymbolMap() { return m_symbolMap; }
+
+private:
+    BOOL OnSymbolChanged(UINT);
+    BOOL OnIntervalChanged(UINT);
+    BOOL OnSymbolChosen(UINT);
+    BOOL OnIntervalChosen(UINT);
+    BOOL OnWholeDay(UINT);
+    void OnGo();
+    void OnAddDailyBar();
+    LRESULT OnRequest(WPARAM text, LPARAM flags);
+    LRESULT OnToolbarSymbol(WPARAM text, LPARAM tickWord);
+    LRESULT OnShowFromClipboard(WPARAM, LPARAM);
+    void RefreshWholeDay(const std::string& interval);
+
+    CDialogBar m_wndExpressionBar;
+    CSymbolMap m_symbolMap;
+    std::string m_strToolbarSymbol, m_strToolbarInterval; // the last valid ones
+    bool m_bToolbarToTopViewOnly = false;
+    bool m_intervalFromComma = false;
+    int m_bToolbarIntervalCheck = 2;
+    bool m_showing = false;
+};
+bool AllowsWholeDay(const std::string& interval); // may ":255" follow?

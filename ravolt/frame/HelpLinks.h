@@ -1,0 +1,16 @@
+// The Help menu: the links of the installation's list and the fixed items.
+#pragma once
+#include "ravolt/frame/FramePart.h"
+#include "ravolt/frame/LinkList.h"
+
+class HelpLinks : public FramePart {
+public:
+    explicit HelpLinks(CMainFrame& frame);
+
+private:
+    void OnUpdateMenu(CCmdUI& ui); // puts the links in place of their placeholder
+    void OnLink(UINT id);
+    void OnWebPage(UINT id);
+    void OnHelp();
+    LinkList m_links{"RavoltHelp"};
+};

@@ -1,0 +1,56 @@
+// The panes of the status bar: which services are up, the server and its traffic, the program's memory, the clock.
+#pragma once
+#include "platform/ui/include/StatusBar.h"
+#include "ravolt/frame/FramePart.h"
+
+#include <string>
+#include <vector>
+
+enum StatusPane : UINT {
+    kPaneText = 0,
+    kPaneDepth = 756,
+    kPaneBytes = 59140,
+    kPaneDelay = 59141,
+    kPaneClock = 59145,
+    kPaneServer = 59146,
+    kPaneRate = 59147,
+    kPaneQueue = 59148,
+    kPaneDataManager = 59150,
+    kPaneHistory = 59151,
+    kPanePassword = 59152,
+    kPaneDomesticTicks = 59153,
+    kPaneForeignTicks = 59154,
+    kPaneNews = 59155, // never placed
+    kPaneMemory = 59168
+};
+
+class StatusPanes : public FramePart {
+public:
+    explicit StatusPanes(CMainFrame& frame);
+    bool Create(CStatusBar& bar); // chooses the panes by the services in use
+    void Layout();                // after a change of server, memory text or time zone
+    void SetIndicator(UINT pane, bool on);
+    void RefreshMemory();
+    void Draw(DRAWITEMSTRUCT& item);
+
+private:
+    struct Indicator { // green while `on`, red otherwise
+        UINT pane;
+        bool on = false, changed = false;
+    };
+    void OnUpdateClock(CCmdUI& ui);
+    void OnUpdateServer(CCmdUI& ui);
+    void OnUpdateBytes(CCmdUI& ui);
+    void OnUpdateRate(CCmdUI& ui);
+    void OnUpdateQueue(CCmdUI& ui);
+    void OnUpdateDelay(CCmdUI& ui);
+    void OnUpdateIndicator(CCmdUI& ui);
+
+    CStatusBar* m_pStatusBar = nullptr;
+    std::vector<Indicator> m_indicators;
+    uint32_t m_nQueueBytes = 0, m_nServerDelay = 0;
+    COLORREF m_crQueueBytes = 0, m_crServerDelay = 0;
+    uint32_t m_lastBytes = 0;
+    uint64_t m_lastRateTick = 0;
+    int m_memoryMB = 0;
+};

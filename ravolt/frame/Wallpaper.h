@@ -1,0 +1,27 @@
+// The ground behind the child windows: a picture that repeats, or the plain colour.
+#pragma once
+#include "platform/ui/include/DC.h"
+#include "platform/ui/include/Wnd.h"
+
+#include <string>
+
+class Wallpaper {
+public:
+    void Set(bool use, const std::string& path); // a picture that cannot be read turns it off
+    void UpdateDefault();                        // at the first "Ready": the built-in picture gives way to its second form
+    bool IsOn() const { return m_on; }
+    const CBrush& Brush() const { return m_brush; }
+
+private:
+    bool m_on = false;
+    CBrush m_brush;
+};
+
+class CMDIClientWnd : public CWnd {
+public:
+    explicit CMDIClientWnd(const Wallpaper& wallpaper) : m_wallpaper(wallpaper) {}
+    BOOL OnEraseBkgnd(CDC& dc) override;
+
+private:
+    const Wallpaper& m_wallpaper;
+};

@@ -1,0 +1,58 @@
+// The open workspace: which windows there are, where, and what each shows; its file, the commands around it, and the workspaces on hot
+// keys.
+#pragma once
+#include "platform/ui/include/Document.h"
+#include "ravolt/frame/FramePart.h"
+
+#include <array>
+#include <map>
+#include <string>
+
+class Workspace : public FramePart {
+public:
+    explicit Workspace(CMainFrame& frame);
+
+    bool Open(const std::string& path);        // asks about changes first; the current path changes only when the file was read
+    bool OpenIfOther(const std::string& path); // false when it is the open one
+    bool Reopen();                             // the current path, without a question
+    bool Save();                               // asks for a name when there is none; false: not saved
+    bool SaveAs();
+    bool Write(const std::string& path);
+    bool Read(const std::string& path);
+    void Forget(); // an unnamed workspace from now on
+
+    void MarkDirty(bool dirty);
+    bool IsDirty() const { return m_bWorkspaceModified; }
+    bool IsReading() const { return m_bReadingWorkspace; }
+    const std::string& Path() const { return m_strWorkspacePath; }
+    const std::string& Name() const { return m_strWorkspaceName; } // for the title
+    void SetPath(const std::string& path);                         // before anything is read
+    void CloseAllChildren();
+
+    void RecordProblem(const std::string& text, int kind = 0); // content that cannot be shown
+    void ForgetProblems() { m_mapWorkspaceProblems.clear(); }
+    void ReportProblems(const std::string& file); // one message, one line each
+    void SaveWorkspaceSaveOption(int choice);
+    void LoadHotkeys();
+
+private:
+    void Remember();
+    bool AskFileName(bool open, std::string& path);
+    void OnNew();
+    void OnOpen();
+    void OnSave() { Save(); }
+    void OnSaveAs() { SaveAs(); }
+    void OnHotkey(UINT id);
+    void OnSetupHotkeys();
+    LRESULT OnOpenFromClipboard(WPARAM, LPARAM);
+    void OnUpdateNeedsData(CCmdUI& ui);
+
+    std::string m_strWorkspacePath, m_strWorkspaceName;
+    bool m_bWorkspaceModified = false, m_bReadingWorkspace = false;
+    std::map<std::string, int> m_mapWorkspaceProblems; // how often
+    std::array<std::string, 20> m_strHotkeyWorkspaces;
+    std::string m_lastFolder;
+};
+
+bool ConfirmFileWritable(const std::string& path); // tells the user when the file is write-protected
+bool ConfirmFileNotReadOnly(const std::string& path);
