@@ -26,6 +26,7 @@ public:
     const std::string& GetKeyText() const { return m_keyText; }
     void SetKeyText(const std::string& key) { m_keyText = key; }
     ServerKey GetServerKey() const { return m_serverKey; }
+    void SetServerKey(ServerKey key) { m_serverKey = key; }
     OpId GetOperator() const { return m_operator; } // 0: serves several
     void AddDescription(const std::string& line) { m_description.push_back(line); }
     void Touch();

@@ -3,11 +3,13 @@
 #include "client/include/Ids.h"
 #include "platform/core/include/Threads.h"
 
+#include <deque>
 #include <memory>
 #include <string>
-#include <vector>
 
+class MyListener;
 class MyQuoteListener;
+class OperatorMgr;
 
 struct QSubscriber {
     enum Kind { SymbolInfo = 0, Snapshot = 1 };
@@ -22,24 +24,24 @@ struct QSubscriber {
     OpId m_pOperator = 0;  // may be 0 for symbol information
     std::string requested; // the symbol exactly as it was sent; the answer repeats it
 
-    std::string Dump() const;
+    std::string Dump(const OperatorMgr& operators) const;
 };
 
 class QSubscriberArray {
 public:
-    explicit QSubscriberArray(MyQuoteListener* owner) : m_owner(owner) {}
+    explicit QSubscriberArray(MyListener& owner) : m_owner(owner) {}
+    // An owner without a server key takes that of the subscriber.
     void Add(std::unique_ptr<QSubscriber> subscriber);
     bool AddUnique(std::unique_ptr<QSubscriber> subscriber); // false when that operator waits already
     std::unique_ptr<QSubscriber> PopFront();
-    QSubscriber* Front();
+    QSubscriber* Front() { return GetAt(0); }
     QSubscriber* GetAt(int i);
     int GetCount();
     void Clear();
     void MoveTo(QSubscriberArray& other);
-    MyQuoteListener* GetOwner() const { return m_owner; }
 
 private:
     CCriticalSection m_section;
-    MyQuoteListener* m_owner;
-    std::vector<std::unique_ptr<QSubscriber>> m_subscribers;
+    MyListener& m_owner;
+    std::deque<std::unique_ptr<QSubscriber>> m_subscribers;
 };

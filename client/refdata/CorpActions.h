@@ -2,12 +2,13 @@
 #pragma once
 #include "ECommon/ETime.h"
 #include "client/refdata/StringDictionary.h"
+#include "platform/core/include/Threads.h"
 
+#include <unordered_set>
 #include <vector>
 
 struct CorpAction {
     ETime date;
-    uint8_t kind = 1;             // a split
     double first = 0, second = 0; // "2/1": two shares for one
     double factor = 1;            // of prices before it, later actions included
 };
@@ -15,16 +16,18 @@ struct CorpAction {
 class CorpActions {
 public:
     bool LoadCorpActions(const std::string& folder); // a missing file keeps what is there; numbers stay valid
-    bool addCorpAction(const char* symbol, ETime date, uint8_t kind, double first, double second, double factor);
+    void addCorpAction(const std::string& symbol, ETime date, double first, double second);
     uint32_t GetSymbolId(const char* symbol); // 0: no actions; callers then ask no further
     bool GetFactor(uint32_t symbolId, ETime time, double& factor);
     bool IsSplitDate(uint32_t symbolId, ETime time, double& first, double& second, uint16_t& packed);
     void DumpSplits(const char* symbol, std::vector<std::string>& lines);
-    void Clear();
+    void Clear(); // symbols keep their numbers
 
 private:
+    const std::vector<CorpAction>* Find(uint32_t symbolId);
+
     CCriticalSection m_section;
     StringDictionary m_symbols;
     std::vector<std::vector<CorpAction>> m_actions; // by symbol number, by date
-    std::vector<bool> m_reported;                   // "not found" is logged once a symbol
+    std::unordered_set<uint32_t> m_reported;        // "not found" is logged once a symbol
 };

@@ -6,6 +6,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -15,8 +16,13 @@ struct ExchangeCodeRow { // the built-in table, in code order
     const char* longName;
     uint16_t secondCode;
     uint16_t region;
+    uint16_t number1 = 255;
+    const char* secondAbbreviation = nullptr; // the same as the first
 };
 std::span<const ExchangeCodeRow> BuiltInExchanges();
+const ExchangeCodeRow* FindBuiltInExchange(uint16_t code); // null for a code given at run time
+
+constexpr uint16_t kUnknownExchange = 55; // answered for names that nobody knows
 
 struct MExchangeCodeItem {
     uint16_t m_wSymbolCode = 0;
@@ -29,24 +35,25 @@ struct MExchangeCodeItem {
 class MExchangeCodes {
 public:
     MExchangeCodes();
-    const MExchangeCodeItem* FindByName(const char* name) const; // exact first, then in any case of letters
+    const MExchangeCodeItem* FindByName(std::string_view name) const; // in any case of letters
     const MExchangeCodeItem* FindByCode(uint16_t code) const;
     uint16_t ExgCodeFromExgName(const char* name) const; // 55 when unknown
     std::string ExgCodeToAbbr(uint16_t code) const;
     uint16_t GetRegion(uint16_t code) const;
     uint16_t IndexOfCode(uint16_t code) const;
     uint16_t GetExgCode(const char* internalSymbol) const;
+    // Gives a new exchange the next free code; once there are none left, kUnknownExchange.
     uint16_t EnsureExchangePresence(const char* name, uint16_t number1, uint16_t number2);
-    bool IsBuiltIn(uint16_t code) const; // codes given at run time mean another exchange tomorrow, so they are not saved
 
     bool UserSymbolToInternalSymbol(const char* user, std::string& internal);
     std::string InternalSymbolToUserSymbol(const char* internal) const;
     void ToStringArray(std::vector<std::string>& lines) const;
 
 private:
-    uint16_t AddAndAssignNumber(std::unique_ptr<MExchangeCodeItem> item);
+    MExchangeCodeItem* Place(uint16_t code, const char* name);
+
     mutable CCriticalSection m_section;
     std::array<std::unique_ptr<MExchangeCodeItem>, 256> m_items;
-    std::unordered_map<std::string, MExchangeCodeItem*> m_names;
+    std::unordered_map<std::string, MExchangeCodeItem*> m_names; // in capitals
     uint16_t m_nNext = 0;
 };

@@ -1,37 +1,43 @@
 // The session's small maps about symbols. All are safe for all threads.
 #pragma once
+#include "client/refdata/EAtomTable.h"
 #include "client/refdata/UxServerKeys.h"
 
-#include <optional>
-
-// Text -> text with numbered keys, kept in <base>.KEY and <base>.STR.
+// Text -> text with numbered keys, kept in <base>.KEY and <base>.STR. Texts that it answers last as long as the map.
 class EMapStrToStr {
 public:
-    explicit EMapStrToStr(const char* defaultValue = nullptr);
-    uint32_t SetString(const char* key, const char* value); // answers the key's number
-    const char* GetString(const char* key) const;           // null: none
+    explicit EMapStrToStr(const char* defaultValue = nullptr); // for the empty key
+    uint32_t SetString(const char* key, const char* value);    // answers the key's number; 0 when the key is too long for the file
+    const char* GetString(const char* key) const;              // null: none
     const char* GetStringByNumber(uint32_t number) const;
     uint32_t FindKey(const char* key, bool add);
-    const char* GetKeyByNumber(uint32_t number) const;
-    uint32_t GetCount() const;
-    void Clear();
+    std::string GetKeyByNumber(uint32_t number) const;
+    uint32_t GetCount() const; // numbers 0 to count - 1 have been given
+    void Clear();              // all but the empty key's value
     bool Save(const std::string& base);
     bool Load(const std::string& base); // empties the map when anything fails
 
 protected:
-    mutable CCriticalSection m_section;
+    virtual ~EMapStrToStr() = default;
+    virtual bool IsSaved(const char* /*value*/) const { return true; } // else its key goes without value
 
 private:
-    mutable EAtomTable m_keys;
-    std::deque<std::optional<std::string>> m_values;
+    int ReadFiles(const std::string& base); // 0, or where it failed
+
+    mutable CCriticalSection m_section;
+    mutable EAtomTable m_keys{EAtomTable::kLongestSaved};
+    TextTable m_texts;
+    std::vector<const char*> m_values; // by the key's number
 };
 
 // Symbol text as users and servers write it -> official symbol.
-class MyMapOfficialSymbols : public EMapStrToStr {
+class MyMapOfficialSymbols final : public EMapStrToStr {
 public:
     uint32_t SetString(const char* key, const char* official); // reports one that doesn't begin with "="
-    bool Save(const std::string& base);                        // entries whose exchange code was given at run time go without value
     void Dump(std::vector<std::string>& lines) const;
+
+private:
+    bool IsSaved(const char* official) const override; // a code given at run time means another exchange tomorrow
 };
 
 class MyMapOfficialSymbolToDelay {
@@ -41,7 +47,6 @@ public:
     void Clear();
 
 private:
-    mutable CCriticalSection m_section;
     EMap_ulong m_arkwell{0}, m_zentrik{0};
 };
 
@@ -54,14 +59,4 @@ public:
 private:
     mutable CCriticalSection m_section;
     std::unordered_map<std::string, std::string> m_items;
-};
-
-class MyMapDWordToPtr {
-public:
-    void Set(uint32_t key, void* pointer);
-    void* Get(uint32_t key) const;
-
-private:
-    mutable CCriticalSection m_section;
-    std::unordered_map<uint32_t, void*> m_items;
 };

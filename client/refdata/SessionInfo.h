@@ -1,10 +1,10 @@
-// When a symbol's market is open: steps from session to session and finds the one at a time.
+// When a symbol's market is open: steps from session to session and finds the one at a time. Copies step on their own.
 #pragma once
 #include "ECommon/ETime.h"
 
-#include <memory>
 #include <set>
 #include <string>
+#include <string_view>
 #include <vector>
 
 class OpRequest;
@@ -29,7 +29,7 @@ public:
     static constexpr char kDefaultSessions[] = "18010101{62[9:30,16:00,1]}\n19961128H\n19961225H\n";
 
     bool Init(const OpRequest& request); // false only when its text holds no definition
-    bool createSessions(const char* text);
+    void createSessions(const std::string& text);
     void SetKindMask(uint8_t mask) { m_kindMask = mask; }
     int Seek(ETime time, bool forward);
     void StepBack();
@@ -45,13 +45,15 @@ public:
 private:
     struct Cached {
         ETime open, close;
-        uint16_t kind;
+        uint16_t kind = 0;
     };
+    void ReadDefinition(SessionDef& def, std::string_view line, const std::string& text);
     const SessionDef* FindSessionDef(ETime day) const;
     void BuildWeeklyCache(ETime time);
     int getIndexInWeeklyCache(ETime time, bool forward);
+    const Cached* Current(const char* function) const;
 
-    ETime m_week;
+    ETime m_week; // its Sunday, 0:00
     std::vector<Cached> m_cache;
     int m_current = 0;
     uint8_t m_kindMask = 1;

@@ -5,12 +5,11 @@
 
 class StringDictionary {
 public:
-    StringDictionary();
     uint32_t GetId(const std::string& text, bool add); // 0: unknown
     std::string GetString(uint32_t id) const;          // "" when unknown
     void Clear();
 
 private:
     mutable ESyncMultiRead m_lock;
-    TextTable m_texts;
+    TextTable m_texts{1};
 };

@@ -1,4 +1,4 @@
-// Texts and their numbers. Numbers are given in order from 0, texts never move.
+// Texts and their numbers. Numbers are given in order, texts never move.
 #pragma once
 #include <cstdint>
 #include <deque>
@@ -9,15 +9,22 @@
 class TextTable {
 public:
     static constexpr uint32_t kNone = UINT32_MAX;
-    uint32_t Find(std::string_view text) const;                // kNone when unknown
-    uint32_t Add(std::string_view text);                       // the next number, or the one it has
-    bool AddAt(uint32_t number, std::string_view text);        // false when the text or the number is taken
-    const char* Get(uint32_t number) const;                    // null without a text
-    uint32_t Size() const { return uint32_t(m_texts.size()); } // one above the highest number
-    void Clear(bool keepNumbers = false);                      // keepNumbers: they go on counting
+    explicit TextTable(uint32_t first = 0) : m_first(first) {}
+
+    uint32_t Find(std::string_view text) const;                          // kNone when unknown
+    uint32_t Add(std::string_view text);                                 // the next number, or the one it has
+    bool AddAt(uint32_t number, std::string_view text);                  // false when the text or the number is taken
+    void Skip() { m_texts.emplace_back(); }                              // leaves the next number without a text
+    const char* Get(uint32_t number) const;                              // null without a text
+    uint32_t Size() const { return m_first + uint32_t(m_texts.size()); } // the next number
+    void Clear(bool keepNumbers = false);                                // keepNumbers: they go on counting
 
 private:
-    std::deque<std::string> m_texts;
-    std::deque<bool> m_used;
+    struct Text {
+        std::string text;
+        bool used = false;
+    };
+    uint32_t m_first;
+    std::deque<Text> m_texts;
     std::unordered_map<std::string_view, uint32_t> m_numbers;
 };

@@ -49,6 +49,10 @@ private:
         std::vector<uint8_t> present;
         std::unique_ptr<FieldData> values;
     };
+    static int32_t Place(int32_t record);
+    const Side* Find(int32_t record) const; // null without a value
+    Side& Mark(int32_t record);
+
     Side m_forward, m_backward;
     uint32_t m_attribute = 0;
     uint32_t m_name = 0; // atom
@@ -77,5 +81,6 @@ public:
     void ClearRange(int16_t field, int32_t first, int32_t last);
 
 private:
+    bool HasField(int16_t field) const { return field >= 0 && size_t(field) < m_fields.size(); }
     std::vector<std::unique_ptr<Field>> m_fields;
 };

@@ -1,0 +1,114 @@
+#include "client/refdata/CorpActions.h"
+
+#include "externals/frostel/include/Frostel/FrostelClient.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/Paths.h"
+
+#include <algorithm>
+#include <cctype>
+
+namespace {
+
+void ReplaceAll(std::string& text, std::string_view from, std::string_view to) {
+    for (size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size()) text.replace(at, from.size(), to);
+}
+
+bool StartsWithDigit(std::string_view text) { return !text.empty() && std::isdigit(static_cast<unsigned char>(text.front())); }
+
+} // namespace
+
+// Lines are dates (yyyymmdd), splits of the last date ("IBM,2/1", ":SPX" for an index) and comments (";").
+bool CorpActions::LoadCorpActions(const std::string& folder) {
+    CFile file;
+    std::string path;
+    for (const char* name : {"CorpActs.unf", "CorpActs.inf"})
+        if (path = PathJoin(folder, name); file.Open(path, CFile::modeRead | CFile::typeText)) break;
+    if (!file.IsOpen()) {
+        E_LOG("Open %s failed!\n", path);
+        return false;
+    }
+    E_LOG("Loading %s\n", path);
+
+    const CSingleLock lock(m_section);
+    Clear();
+    const ETime now = GetLocalETime();
+    ETime date;
+    for (std::string line; file.ReadLine(line);) {
+        if (line.starts_with(';')) continue;
+        if (StartsWithDigit(line)) {
+            date.SetYMDFromNumber(ParseInt(line));
+            if (date > now) break; // announced ones
+            continue;
+        }
+        const size_t comma = line.find(','), slash = line.find('/', comma);
+        if (comma == line.npos || slash == line.npos) continue;
+        const std::string ratio = line.substr(comma + 1);
+        if (!StartsWithDigit(ratio)) continue;
+        addCorpAction((line.starts_with(':') ? "INDEX" : "") + line.substr(0, comma), date, ParseDouble(ratio),
+                      ParseDouble(line.substr(slash + 1)));
+    }
+    return true;
+}
+
+void CorpActions::addCorpAction(const std::string& symbol, ETime date, double first, double second) {
+    std::string name = symbol;
+    ReplaceAll(name, "NASD:", "NASDAQ:");
+    ReplaceAll(name, "OT:", "OTCF:");
+    ReplaceAll(name, "LON:", "LSE:");
+    const CSingleLock lock(m_section);
+    const uint32_t id = m_symbols.GetId(name, true);
+    if (id >= m_actions.size()) m_actions.resize(id + 1);
+    const double factor = first == 0 ? 1 : second / first;
+    for (CorpAction& earlier : m_actions[id]) earlier.factor *= factor;
+    m_actions[id].push_back({date, first, second, factor});
+}
+
+uint32_t CorpActions::GetSymbolId(const char* symbol) { return m_symbols.GetId(symbol, false); }
+
+const std::vector<CorpAction>* CorpActions::Find(uint32_t symbolId) {
+    if (symbolId < m_actions.size() && !m_actions[symbolId].empty()) return &m_actions[symbolId];
+    if (m_reported.insert(symbolId).second) E_LOG("Corp actions not found for %d!\n", symbolId);
+    return nullptr;
+}
+
+bool CorpActions::GetFactor(uint32_t symbolId, ETime time, double& factor) {
+    const CSingleLock lock(m_section);
+    const std::vector<CorpAction>* actions = Find(symbolId);
+    if (!actions) return false;
+    // The first action of those at the end that are all later than the time.
+    const auto next =
+        std::find_if(actions->rbegin(), actions->rend(), [&](const CorpAction& action) { return time >= action.date; }).base();
+    if (next == actions->end() || next->factor == 0) return false;
+    factor = next->factor;
+    return true;
+}
+
+bool CorpActions::IsSplitDate(uint32_t symbolId, ETime time, double& first, double& second, uint16_t& packed) {
+    const CSingleLock lock(m_section);
+    const std::vector<CorpAction>* actions = Find(symbolId);
+    if (!actions) return false;
+    const auto sameDay = [&](const CorpAction& action) { return action.date.GetDate() == time.GetDate(); };
+    const auto found = std::find_if(actions->rbegin(), actions->rend(), sameDay);
+    if (found == actions->rend()) return false;
+    first = found->first;
+    second = found->second;
+    packed = uint16_t((ToInt32(first) & 0xFF) << 8 | (ToInt32(second) & 0xFF));
+    return true;
+}
+
+void CorpActions::DumpSplits(const char* symbol, std::vector<std::string>& lines) {
+    const CSingleLock lock(m_section);
+    const uint32_t id = GetSymbolId(symbol);
+    if (id >= m_actions.size()) return;
+    for (auto action = m_actions[id].rbegin(); action != m_actions[id].rend(); ++action) {
+        int year, month, day;
+        action->date.GetYMD(year, month, day);
+        lines.push_back(Format("Split %g/%g on %d/%d/%d\r\n", action->first, action->second, month, day, year));
+    }
+}
+
+void CorpActions::Clear() {
+    const CSingleLock lock(m_section);
+    m_actions.clear();
+    m_reported.clear();
+}

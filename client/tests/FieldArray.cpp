@@ -1,0 +1,54 @@
+#include "client/transport/FieldArray.h"
+
+#include <gtest/gtest.h>
+
+TEST(FieldArray, KeepsRecordsOnBothSidesOfZero) {
+    FieldArray fields;
+    int16_t close = -1, again = -1, none = -1;
+    ASSERT_TRUE(fields.AddField("Close", kFieldDWords, 0, &close));
+    ASSERT_TRUE(fields.AddField("Close", kFieldDoubles, 0x80000000, &again));
+    EXPECT_FALSE(fields.AddField("Bad", 7, 0, &none));
+    EXPECT_EQ(fields.GetNFields(), 2);
+    EXPECT_EQ(fields.FindField("Close"), close);
+    EXPECT_EQ(fields.FindField("close"), -1);
+
+    uint32_t value = 99;
+    fields.SetDWord(-1, close, 7);
+    EXPECT_TRUE(fields.GetDWord(-1, close, &value));
+    EXPECT_EQ(value, 7u);
+    EXPECT_FALSE(fields.GetDWord(0, close, &value));
+    EXPECT_FALSE(fields.GetDWord(-2, close, &value));
+    EXPECT_FALSE(fields.GetDWord(-1, 5, &value));
+
+    for (int record = -5; record <= 5; ++record) fields.SetDWord(record, close, uint32_t(record + 10));
+    fields.ClearRange(close, 5, 3);
+    EXPECT_TRUE(fields.GetDWord(4, close, &value));
+    fields.ClearRange(close, -2, 1);
+    std::vector<int> left;
+    for (int record = -7; record <= 7; ++record)
+        if (fields.GetDWord(record, close, &value)) left.push_back(int(value) - 10);
+    EXPECT_EQ(left, (std::vector{-5, -4, -3, 2, 3, 4, 5}));
+    fields.EnsureRange(-100, 100);
+    fields.ClearRange(close, INT32_MIN, INT32_MAX);
+    EXPECT_FALSE(fields.GetDWord(3, close, &value));
+}
+
+TEST(FieldArray, RoundsToTheKindOfTheColumn) {
+    const struct {
+        int kind;
+        double stored;
+        uint32_t read;
+    } cases[] = {
+        {kFieldWords, 2.5, 3},    {kFieldWords, -2.5, 65533},        {kFieldBytes, 257, 1},     {kFieldDWords, 4294967295.0, 4294967295u},
+        {kFieldDoubles, 1.49, 1}, {kFieldDoubles, -1.5, 0xFFFFFFFE}, {kFieldDoubles, 1e300, 0}, {kFieldPointers, 1, 0}};
+    for (const auto& test : cases) {
+        const auto column = MakeFieldData(test.kind);
+        column->SetDouble(3, test.stored);
+        EXPECT_EQ(column->GetDWord(3), test.read) << test.kind << " " << test.stored;
+    }
+    const auto pointers = MakeFieldData(kFieldPointers);
+    int target = 0;
+    pointers->SetPointer(2, &target);
+    EXPECT_EQ(pointers->GetPointer(2), &target);
+    EXPECT_EQ(pointers->GetPointer(1), nullptr);
+}

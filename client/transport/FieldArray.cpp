@@ -1,0 +1,213 @@
+#include "client/transport/FieldArray.h"
+
+#include "client/refdata/RefData.h"
+
+#include "externals/frostel/include/Frostel/FrostelClient.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+int64_t Round(double value) { // half away from zero
+    constexpr double limit = 9.2e18;
+    return std::abs(value) < limit ? int64_t(value + (value < 0 ? -0.5 : 0.5)) : 0;
+}
+
+template <class T> class Column final : public FieldData {
+    static constexpr bool kReal = std::is_same_v<T, double>, kPointer = std::is_same_v<T, void*>;
+
+public:
+    size_t GetByteSize() const override { return m_values.size() * sizeof(T); }
+    void SetSize(int32_t count) override {
+        if (E_ASSERT(count >= 0)) m_values.resize(size_t(count));
+    }
+    int32_t GetSize() const override { return int32_t(m_values.size()); }
+    void InsertOne(int32_t i) override {
+        if constexpr (!kPointer)
+            if (E_ASSERT(i >= 0 && i <= GetSize())) m_values.insert(m_values.begin() + i, T(1));
+    }
+    void RemoveOne(int32_t i) override {
+        if constexpr (!kPointer)
+            if (E_ASSERT(i >= 0 && i < GetSize())) m_values.erase(m_values.begin() + i);
+    }
+    uint32_t GetDWord(int32_t i) const override {
+        if constexpr (kPointer)
+            return 0; // an address has no place in 32 bits
+        else if constexpr (kReal)
+            return uint32_t(Round(At(i)));
+        else
+            return At(i);
+    }
+    double GetDouble(int32_t i) const override {
+        if constexpr (kPointer)
+            return 0;
+        else
+            return At(i);
+    }
+    void SetDWord(int32_t i, uint32_t value) override {
+        if constexpr (!kPointer) Place(i) = T(value);
+    }
+    void SetDouble(int32_t i, double value) override {
+        if constexpr (kReal)
+            Place(i) = value;
+        else if constexpr (!kPointer)
+            Place(i) = T(Round(value));
+    }
+    void* GetPointer(int32_t i) const override {
+        if constexpr (kPointer)
+            return At(i);
+        else
+            return nullptr;
+    }
+    void SetPointer(int32_t i, void* value) override {
+        if constexpr (kPointer) Place(i) = value;
+    }
+
+private:
+    T At(int32_t i) const { return i >= 0 && i < GetSize() ? m_values[size_t(i)] : T(); }
+    T& Place(int32_t i) {
+        if (i >= GetSize()) m_values.resize(size_t(i) + 1);
+        return m_values[size_t(i)];
+    }
+    std::vector<T> m_values;
+};
+
+constexpr uint8_t kPresent = 3;
+
+} // namespace
+
+std::unique_ptr<FieldData> MakeFieldData(int kind) {
+    switch (kind) {
+    case kFieldBytes: return std::make_unique<Column<uint8_t>>();
+    case kFieldWords: return std::make_unique<Column<uint16_t>>();
+    case kFieldDWords:
+    case kFieldTimes: return std::make_unique<Column<uint32_t>>();
+    case kFieldDoubles: return std::make_unique<Column<double>>();
+    case kFieldPointers: return std::make_unique<Column<void*>>();
+    default: return nullptr;
+    }
+}
+
+bool Field::Init(const char* name, int kind, uint32_t attribute) {
+    m_name = TheRefData().atoms.Add(name);
+    m_attribute = attribute;
+    for (Side* side : {&m_forward, &m_backward}) *side = {{}, MakeFieldData(kind)};
+    return m_forward.values != nullptr;
+}
+
+const char* Field::GetName() const { return TheRefData().atoms.GetString(m_name); }
+
+// The place of a record on its side: -1 is the first one of the backward side.
+int32_t Field::Place(int32_t record) { return record < 0 ? ~record : record; }
+
+const Field::Side* Field::Find(int32_t record) const {
+    const Side& side = record < 0 ? m_backward : m_forward;
+    const size_t place = size_t(Place(record));
+    return place < side.present.size() && side.present[place] ? &side : nullptr;
+}
+
+Field::Side& Field::Mark(int32_t record) {
+    Side& side = record < 0 ? m_backward : m_forward;
+    const size_t place = size_t(Place(record));
+    if (place >= side.present.size()) side.present.resize(place + 1);
+    side.present[place] = kPresent;
+    return side;
+}
+
+bool Field::GetDWord(int32_t record, uint32_t* out) const {
+    const Side* side = Find(record);
+    if (side) *out = side->values->GetDWord(Place(record));
+    return side != nullptr;
+}
+
+bool Field::GetDouble(int32_t record, double* out) const {
+    const Side* side = Find(record);
+    if (side) *out = side->values->GetDouble(Place(record));
+    return side != nullptr;
+}
+
+void* Field::GetPointer(int32_t record) const {
+    const Side* side = Find(record);
+    return side ? side->values->GetPointer(Place(record)) : nullptr;
+}
+
+void Field::SetDWord(int32_t record, uint32_t value) { Mark(record).values->SetDWord(Place(record), value); }
+
+void Field::SetDouble(int32_t record, double value) { Mark(record).values->SetDouble(Place(record), value); }
+
+void Field::SetPointer(int32_t record, void* value) { Mark(record).values->SetPointer(Place(record), value); }
+
+void Field::EnsureRange(int32_t first, int32_t last) {
+    for (const int32_t record : {first, last}) {
+        Side& side = record < 0 ? m_backward : m_forward;
+        const int32_t count = Place(record) + 1;
+        if (size_t(count) > side.present.size()) side.present.resize(size_t(count));
+        if (count > side.values->GetSize()) side.values->SetSize(count);
+    }
+}
+
+void Field::ClearRange(int32_t first, int32_t last) {
+    const auto clear = [](std::vector<uint8_t>& present, int64_t from, int64_t to) { // `to` is left out
+        to = std::min(to, int64_t(present.size()));
+        if (from < to) std::fill(present.begin() + from, present.begin() + to, uint8_t(0));
+    };
+    if (first > last) return;
+    if (last >= 0) clear(m_forward.present, std::max(first, 0), int64_t(last) + 1);
+    if (first < 0) clear(m_backward.present, Place(std::min(last, -1)), int64_t(Place(first)) + 1);
+}
+
+bool FieldArray::AddField(const char* name, int kind, uint32_t attribute, int16_t* index) {
+    auto field = std::make_unique<Field>();
+    if (m_fields.size() > INT16_MAX || !field->Init(name, kind, attribute)) return false;
+    if (index) *index = GetNFields();
+    m_fields.push_back(std::move(field));
+    return true;
+}
+
+int16_t FieldArray::FindField(const char* name) const {
+    for (int16_t i = 0; i < GetNFields(); ++i)
+        if (std::string_view(m_fields[size_t(i)]->GetName()) == name) return i;
+    return -1;
+}
+
+const char* FieldArray::GetFieldName(int16_t field) const { return HasField(field) ? ElementAt(field).GetName() : nullptr; }
+
+bool FieldArray::GetDWord(int32_t record, int16_t field, uint32_t* out) const {
+    return HasField(field) && ElementAt(field).GetDWord(record, out);
+}
+
+bool FieldArray::GetDouble(int32_t record, int16_t field, double* out) const {
+    return HasField(field) && ElementAt(field).GetDouble(record, out);
+}
+
+void* FieldArray::GetPointer(int32_t record, int16_t field) const {
+    return HasField(field) ? ElementAt(field).GetPointer(record) : nullptr;
+}
+
+void FieldArray::SetDWord(int32_t record, int16_t field, uint32_t value) {
+    if (HasField(field)) ElementAt(field).SetDWord(record, value);
+}
+
+void FieldArray::SetDouble(int32_t record, int16_t field, double value) {
+    if (HasField(field)) ElementAt(field).SetDouble(record, value);
+}
+
+void FieldArray::SetPointer(int32_t record, int16_t field, void* value) {
+    if (HasField(field)) ElementAt(field).SetPointer(record, value);
+}
+
+uint8_t FieldArray::GetPriceType(int16_t field) const { return HasField(field) ? ElementAt(field).GetPriceType() : uint8_t(255); }
+
+void FieldArray::SetPriceType(int16_t field, uint8_t type) {
+    if (HasField(field)) ElementAt(field).SetPriceType(type);
+}
+
+void FieldArray::EnsureRange(int32_t first, int32_t last) {
+    for (const auto& field : m_fields) field->EnsureRange(first, last);
+}
+
+void FieldArray::ClearRange(int16_t field, int32_t first, int32_t last) {
+    if (HasField(field)) ElementAt(field).ClearRange(first, last);
+}
