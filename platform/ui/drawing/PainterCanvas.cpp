@@ -110,7 +110,7 @@ struct CPrinterDC::Pages {
     bool begun = false, open = false;
 };
 
-CPrinterDC::CPrinterDC(std::unique_ptr<QPrinter> printer) : m_printer(std::move(printer)), m_pages(std::make_unique<Pages>()) {
+CPrinterDC::CPrinterDC(std::shared_ptr<QPrinter> printer) : m_printer(std::move(printer)), m_pages(std::make_unique<Pages>()) {
     const int dots = m_printer->resolution();
     m_state->printing = true;
     m_state->resolution = {dots, dots};

@@ -23,7 +23,7 @@ public:
 // A context over a printer or a page of preview. The owner begins and ends its pages through StartPage and EndPage.
 class CPrinterDC : public CDC {
 public:
-    explicit CPrinterDC(std::unique_ptr<QPrinter> printer);
+    explicit CPrinterDC(std::shared_ptr<QPrinter> printer);
     ~CPrinterDC() override;
     QPrinter& Printer() const { return *m_printer; }
     int StartDoc(const std::string& title) override;
@@ -34,7 +34,7 @@ public:
 
 private:
     struct Pages;
-    std::unique_ptr<QPrinter> m_printer;
+    std::shared_ptr<QPrinter> m_printer;
     std::unique_ptr<Pages> m_pages;
 };
 

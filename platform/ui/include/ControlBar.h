@@ -12,15 +12,17 @@ enum ControlBarStyle : DWORD {
 };
 enum LayoutMode : DWORD { LM_STRETCH = 1, LM_HORZ = 2, LM_MRUWIDTH = 4, LM_HORZDOCK = 8, LM_VERTDOCK = 16, LM_LENGTHY = 32, LM_COMMIT = 64 };
 
+// The gripper and the free ground of a dockable bar drag it. What its controls tell, and what they ask to have drawn, goes on to the frame.
 class CControlBar : public CWnd {
 public:
+    CControlBar();
     ~CControlBar() override;
     DWORD GetBarStyle() const { return m_dwStyle; }
     void SetBarStyle(DWORD style);
     void EnableDocking(DWORD sides); // none: the bar stays where it is
     bool IsFloating() const { return m_dwStyle & CBRS_FLOATING; }
     CFrameWnd* GetDockingFrame() const { return m_frame; }
-    void SetBorders(const CRect& borders) { m_borders = borders; }
+    void SetBorders(const CRect& borders); // room around the inside: gripper at its beginning
     int GetCount() const { return m_nCount; }
 
     virtual CSize CalcFixedLayout(BOOL stretch, BOOL horizontal);
@@ -38,6 +40,9 @@ protected:
     friend class CFrameWnd;
     friend class DockLayout;
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
+    BOOL PreCreateWindow(CREATESTRUCT& create) override; // takes the bar's own bits out of the style
+    int OnCreate(CREATESTRUCT& create) override;
+    void OnDestroy() override;
     void OnPaint() override;
     DWORD m_dwStyle = 0, m_dockSides = 0;
     CFrameWnd* m_frame = nullptr;

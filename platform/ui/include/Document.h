@@ -94,11 +94,11 @@ template <class D> std::function<CDocument*()> MakeDoc() { return [] { return ne
 template <class F> std::function<CFrameWnd*()> MakeFrame() { return [] { return new F; }; }
 template <class V> std::function<CView*()> MakeView() { return [] { return new V; }; }
 
-class CDocTemplate {
+class CDocTemplate : public CCmdTarget {
 public:
     enum Text { WindowTitle, DocName, FileNewName, FilterName, FilterExt, RegFileTypeId, RegFileTypeName };
     CDocTemplate(UINT resource, std::function<CDocument*()> doc, std::function<CFrameWnd*()> frame, std::function<CView*()> view);
-    virtual ~CDocTemplate();
+    ~CDocTemplate() override;
     // Null: a new document. Else the text goes to OnOpenDocument and SetPathName as it is. Null when the document refused.
     virtual CDocument* OpenDocumentFile(const char* text, BOOL visible = TRUE);
     bool GetDocString(std::string& out, Text which) const; // of the string with the resource's number

@@ -5,6 +5,8 @@
 
 class CDocument;
 class CView;
+class DockLayout;
+struct CCreateContext;
 
 constexpr UINT AFX_IDW_PANE_FIRST = 59648; // the child that fills the middle
 constexpr DWORD FWS_ADDTOTITLE = 0x8000;   // the document's title stands in the frame's
@@ -16,8 +18,7 @@ public:
     CFrameWnd* AsFrameWnd() override { return this; }
 
     // Menu, icon, accelerators and title (the string up to its first line feed) have the resource's number.
-    virtual bool LoadFrame(UINT resource, DWORD style = WS_OVERLAPPEDWINDOW | FWS_ADDTOTITLE, CWnd* parent = nullptr, struct CCreateContext* context = nullptr);
-    BOOL DestroyWindow() override;
+    virtual bool LoadFrame(UINT resource, DWORD style = WS_OVERLAPPEDWINDOW | FWS_ADDTOTITLE, CWnd* parent = nullptr, CCreateContext* context = nullptr);
     void InitialUpdateFrame(CDocument* document, BOOL visible);
     virtual void ActivateFrame(int show = -1);
     int m_nCmdShow = SW_SHOWNORMAL; // for the first showing
@@ -38,13 +39,13 @@ public:
 
     // Bars
     void EnableDocking(DWORD sides);
-    void DockControlBar(CControlBar* bar, DWORD side = 0, const CRect* rect = nullptr); // side: CBRS_ALIGN_...; rect on the screen
+    void DockControlBar(CControlBar* bar, DWORD side = 0, const CRect* rect = nullptr); // side: CBRS_ALIGN_..., 0: where it may; rect on the screen
     void FloatControlBar(CControlBar* bar, CPoint screen, DWORD style = CBRS_ALIGN_TOP);
     void ShowControlBar(CControlBar* bar, BOOL show, BOOL delay = FALSE);
     CControlBar* GetControlBar(UINT id) const;
     const std::vector<CControlBar*>& ControlBars() const { return m_bars; }
     virtual void RecalcLayout(BOOL notify = TRUE);
-    void DelayRecalcLayout(); // at the next idle
+    void DelayRecalcLayout() { m_layoutDue = true; } // at the next idle
     void SaveBarState(const std::string& profileName) const;
     void LoadBarState(const std::string& profileName);
 
@@ -54,18 +55,14 @@ public:
     virtual CWnd* GetMessageBar(); // the status bar
     BOOL m_bAutoMenuEnable = TRUE; // commands without a handler are greyed
     BOOL IsTracking() const { return m_tracking; } // a menu is open
-    void BeginModalState();
-    void EndModalState();
-    bool InModalState() const { return m_modal > 0; }
 
 protected:
     friend class CControlBar;
     friend class CView;
     friend class DockLayout;
-    friend class CMDIChildWnd;
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
-    virtual BOOL OnCreateClient(CREATESTRUCT& create, struct CCreateContext* context);
+    virtual BOOL OnCreateClient(CREATESTRUCT& create, CCreateContext* context); // makes the view
     int OnCreate(CREATESTRUCT& create) override;
     void OnClose() override;
     void OnDestroy() override;
@@ -74,7 +71,6 @@ protected:
     void OnSetFocus(CWnd* old) override;
     void OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) override;
     void OnMenuSelect(UINT item, UINT flags, CMenu* menu) override;
-    BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
     void PostNcDestroy() override; // deletes the object
     LRESULT DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;
 
@@ -84,7 +80,7 @@ protected:
     std::unique_ptr<CMenu> m_menu;
     std::span<const AccelRow> m_accelerators;
     std::vector<CControlBar*> m_bars;
-    std::unique_ptr<class DockLayout> m_dock;
+    std::unique_ptr<DockLayout> m_dock;
     BOOL m_tracking = FALSE;
-    int m_modal = 0;
+    bool m_layoutDue = false, m_inLayout = false;
 };

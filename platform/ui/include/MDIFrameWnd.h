@@ -7,6 +7,8 @@ class MdiArea;
 
 class CMDIFrameWnd : public CFrameWnd {
 public:
+    CMDIFrameWnd();
+    ~CMDIFrameWnd() override;
     CMDIChildWnd* MDIGetActive(BOOL* maximized = nullptr) const;
     void MDIActivate(CWnd* child);
     void MDIMaximize(CWnd* child);
@@ -16,8 +18,8 @@ public:
     void MDINext();
     void MDIPrev();
     void MDIIconArrange();
-    CWnd* MDIClient() const { return m_client.get(); } // may be subclassed for its ground
-    virtual CMenu* GetWindowMenuPopup(CMenu& menu);    // where the open windows are listed
+    CWnd* MDIClient() const; // may be subclassed for its ground; the topmost child is the first one
+    virtual CMenu* GetWindowMenuPopup(CMenu& menu); // where the open windows are listed
 
     CFrameWnd* GetActiveFrame() override;
     CDocument* GetActiveDocument() override;
@@ -28,34 +30,44 @@ public:
 protected:
     friend class CMDIChildWnd;
     friend class MdiArea;
-    BOOL OnCreateClient(CREATESTRUCT& create, CCreateContext* context) override;
-    virtual void OnWindowCommand(UINT id); // 57649 to 57653, and the listed windows
-    std::unique_ptr<CWnd> m_client;
+    BOOL OnCreateClient(CREATESTRUCT& create, CCreateContext* context) override; // scroll bars in the style become the middle's
+    void OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) override;
+    void OnSetFocus(CWnd* old) override;
+    virtual void OnWindowCommand(UINT id); // 57649 to 57653
+    std::unique_ptr<MdiArea> m_area;
+
+private:
+    void UpdateWindowCommand(CCmdUI& ui);
+    void ShowChildMenu();
+    CMenu* m_windowMenu = nullptr; // only while its popup is being made
 };
 
 // Its first child window is its view; the topmost child is the active one. The surroundings belong to the layer: caption, system
 // buttons, border, moving and sizing.
 class CMDIChildWnd : public CFrameWnd {
 public:
-    using CWnd::Create;
     bool LoadFrame(UINT resource, DWORD style, CWnd* parent, CCreateContext* context = nullptr) override;
     CMDIFrameWnd* GetMDIFrame() const;
     void MDIActivate();
     void MDIMaximize();
     void MDIRestore();
-    void MDIDestroy();
+    void MDIDestroy() { DestroyWindow(); }
     void ActivateFrame(int show = -1) override;
     void OnUpdateFrameTitle(BOOL addToTitle) override;
-    BOOL DestroyWindow() override;
     BOOL PreTranslateMessage(MSG& message) override;
 
 protected:
+    friend class CMDIFrameWnd;
     friend class MdiArea;
-    BOOL PreCreateWindow(CREATESTRUCT& create) override;
+    BOOL PreCreateWindow(CREATESTRUCT& create) override; // a frame as parent means its middle
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
+    int OnCreate(CREATESTRUCT& create) override;
+    void OnDestroy() override;
     virtual void OnMDIActivate(BOOL activate, CWnd* activated, CWnd* deactivated);
-    void OnChildActivate() override;
-    void OnSize(UINT kind, int cx, int cy) override;
     int OnMouseActivate(CWnd* desktopWindow, UINT hit, UINT message) override;
     LRESULT DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+private:
+    CMenu* m_sharedMenu = nullptr; // stands in the main frame while this one is active
+    HWND m_lastFocus = 0;
 };

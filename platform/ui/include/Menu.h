@@ -45,6 +45,7 @@ public:
 };
 std::span<const AccelRow> LoadAccelerators(UINT resource);
 bool TranslateAccelerator(CWnd& target, std::span<const AccelRow> table, const MSG& message); // sends the command when a row fits
+bool IsCommandEnabled(CCmdTarget& target, UINT id);
 std::string AcceleratorText(UINT command); // "Ctrl+S", shown behind menu texts
 
 enum MenuFlag : UINT {
@@ -97,12 +98,14 @@ public:
     };
     const std::vector<Item>& Items() const { return m_items; }
     unsigned Version() const { return m_version; } // counts changes, so that a shown bar can follow
+    const std::shared_ptr<CMenu*>& Self() const { return m_self; } // for widgets that may outlive it
 
 private:
     Item* Find(UINT item, UINT flags, CMenu** owner = nullptr, int* position = nullptr);
     std::vector<Item> m_items;
     bool m_valid = false;
     unsigned m_version = 0;
+    std::shared_ptr<CMenu*> m_self = std::make_shared<CMenu*>(this);
 };
 
 // The state of a menu item. A handler may delete its placeholder and append others to m_pMenu.
@@ -113,8 +116,9 @@ public:
     void SetRadio(BOOL on) override;
     void SetText(const std::string& text) override;
     CMenu* m_pMenu = nullptr;
-    CMenu* m_pSubMenu = nullptr; // of a popup
-    UINT m_nIndexMax = 0;
+
+private:
+    UINT Position() const;
 };
 // The menu behind an update, null for buttons and panes.
 CMenu* MenuOf(CCmdUI& ui);

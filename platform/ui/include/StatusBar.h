@@ -27,6 +27,7 @@ public:
 protected:
     void OnPaint() override; // owner-drawn panes: WM_DRAWITEM to the frame with id 59393, pane and rectangle
     void OnSize(UINT kind, int cx, int cy) override;
+    void OnMouseMove(UINT flags, CPoint point) override;
 
 private:
     struct Pane {

@@ -4,9 +4,8 @@
 #include "platform/ui/include/Pictures.h"
 
 enum ToolButtonState : BYTE { TBSTATE_CHECKED = 1, TBSTATE_PRESSED = 2, TBSTATE_ENABLED = 4, TBSTATE_HIDDEN = 8, TBSTATE_INDETERMINATE = 16, TBSTATE_WRAP = 32 };
-enum ToolButtonStyle : BYTE { TBSTYLE_BUTTON = 0, TBSTYLE_SEP = 1, TBSTYLE_CHECK = 2, TBSTYLE_GROUP = 4, TBSTYLE_DROPDOWN = 8 };
+enum ToolButtonStyle : BYTE { TBSTYLE_BUTTON = 0, TBSTYLE_SEP = 1, TBSTYLE_CHECK = 2, TBSTYLE_GROUP = 4 };
 constexpr DWORD TBSTYLE_FLAT = 0x800;
-constexpr int TBN_DROPDOWN = -710;
 struct TBBUTTON { // 20 bytes
     int32_t iBitmap = 0; // a separator's width
     UINT idCommand = 0;
@@ -53,21 +52,28 @@ public:
 
 protected:
     void OnPaint() override;
+    void OnSize(UINT kind, int cx, int cy) override;
     void OnMouseMove(UINT flags, CPoint point) override;
     void OnMouseLeave() override;
     void OnLButtonDown(UINT flags, CPoint point) override;
     void OnLButtonUp(UINT flags, CPoint point) override;
+    void OnCaptureChanged(CWnd* next) override;
     virtual std::string GetTipText(int index) const; // the command's tip
 
 private:
-    friend class ToolBarLayout;
-    std::vector<TBBUTTON> m_buttons;
     struct Extras { // of one button
         std::string text;
         CBitmap bitmap;
         CWnd* control = nullptr;
         CRect rect;
     };
+    bool Has(int index) const { return index >= 0 && index < GetButtonCount(); }
+    int WidthOf(int index) const;
+    void Changed(int index, bool layout);
+    void Arrange(); // rectangles from widths and wrap states; hosted controls follow
+    void SetHot(int index);
+    CSize Size() const;
+    std::vector<TBBUTTON> m_buttons;
     std::vector<Extras> m_extras;
     CImageList m_images;
     CSize m_buttonSize{28, 28}, m_imageSize{20, 20};

@@ -69,6 +69,10 @@ public:
         case QEvent::Wheel: return object->isWidgetType() && Wheel(static_cast<QWidget*>(object), static_cast<QWheelEvent*>(event));
         case QEvent::KeyPress: case QEvent::KeyRelease:
             return object->isWidgetType() && Key(static_cast<QWidget*>(object), static_cast<QKeyEvent*>(event));
+        case QEvent::ShortcutOverride: // keys come as keys: accelerators and mnemonics are the windows' own business. A lone Alt is the menu bar's
+            if (!object->isWidgetType() || !WindowPeer::Of(static_cast<QWidget*>(object)) || static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt) return false;
+            event->accept();
+            return true;
         case QEvent::ContextMenu: return object->isWidgetType() && Context(static_cast<QWidget*>(object), static_cast<QContextMenuEvent*>(event));
         case QEvent::FocusIn: case QEvent::FocusOut:
             return object->isWidgetType() && Focus(static_cast<QWidget*>(object), static_cast<QFocusEvent*>(event));
@@ -233,7 +237,7 @@ bool InputFilter::Context(QWidget* widget, QContextMenuEvent* event) {
 
 bool InputFilter::Focus(QWidget* widget, QFocusEvent* event) {
     WindowPeer* peer = WindowPeer::Of(widget);
-    if (!peer || event->reason() == Qt::PopupFocusReason || IsForeignPart(*peer, widget)) return false;
+    if (!peer || event->reason() == Qt::PopupFocusReason || event->reason() == Qt::MenuBarFocusReason || IsForeignPart(*peer, widget)) return false;
     const bool in = event->type() == QEvent::FocusIn;
     const HWND window = peer->Handle();
     HWND other = 0;

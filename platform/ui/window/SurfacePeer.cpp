@@ -124,7 +124,7 @@ QRegion SurfacePeer::TakeInvalid(bool& erase) {
 }
 
 void SurfacePeer::PaintNow() {
-    if (m_painting || !redraw || shown == SW_SHOWMINIMIZED || !m_widget || !NeedsPaint() || !IsShown()) return;
+    if (m_painting || !redraw || (shown == SW_SHOWMINIMIZED && !parent) || !m_widget || !NeedsPaint() || !IsShown()) return;
     const HWND self = m_handle;
     if (m_frameInvalid) {
         m_frameInvalid = false;
@@ -250,6 +250,11 @@ LRESULT SurfacePeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
         if (parent) NonClient::Paint(*this, frameActive);
         return TRUE;
     case WM_NCHITTEST: return NonClient::HitTest(*this, point);
+    case WM_SETCURSOR: {
+        const UINT hit = LOWORD(uintptr_t(lParam));
+        if (parent && wParam == m_handle && hit != HTCLIENT) return NonClient::ShowPointer(hit);
+        break;
+    }
     case WM_NCLBUTTONDOWN: case WM_NCLBUTTONUP: case WM_NCLBUTTONDBLCLK: case WM_NCRBUTTONDOWN: case WM_NCRBUTTONUP: case WM_NCMBUTTONDOWN:
     case WM_NCMOUSEMOVE: return NonClient::Pressed(*this, message, UINT(wParam), point);
     }

@@ -181,7 +181,10 @@ LRESULT CWnd::DispatchStandard(UINT message, WPARAM w, LPARAM l) {
 }
 #undef VOID_HANDLER
 
-BOOL CWnd::OnCommandNotice(UINT id, int code, CWnd*) { return OnCmdMsg(id, code); }
+BOOL CWnd::OnCommandNotice(UINT id, int code, CWnd* control) {
+    if (!control && code == CN_COMMAND && !IsCommandEnabled(*this, id)) return TRUE; // its state may have changed since a menu or key offered it
+    return OnCmdMsg(id, code);
+}
 
 BOOL CWnd::OnNotifyNotice(UINT id, NMHDR& notice, LRESULT& result) {
     if (!m_notices) return FALSE;

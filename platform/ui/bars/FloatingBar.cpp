@@ -1,0 +1,59 @@
+#include "platform/ui/bars/FloatingBar.h"
+
+#include "platform/qt.h"
+#include "platform/ui/bars/DockLayout.h"
+#include "platform/ui/frames/SurfacePainter.h"
+#include "platform/ui/include/DC.h"
+#include "platform/ui/include/FrameWnd.h"
+#include "platform/ui/style/Colors.h"
+#include "platform/ui/style/Style.h"
+
+bool FloatingBar::Open(CFrameWnd& frame, CPoint screen) {
+    if (!Create("AfxMiniDockFrame", m_bar.GetWindowText(), WS_POPUP, {screen, CSize{100, 60}}, &frame, 0, WS_EX_TOOLWINDOW)) return false;
+    m_bar.SetParent(this);
+    return true;
+}
+
+void FloatingBar::Fit(CSize bar) {
+    m_bar.MoveWindow(kBorder, kCaption, bar.cx, bar.cy);
+    SetWindowPos(nullptr, 0, 0, bar.cx + 2 * kBorder, bar.cy + kCaption + kBorder, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    Invalidate();
+}
+
+CRect FloatingBar::CloseBox() const {
+    const CRect client = GetClientRect();
+    return {client.right - kCaption, 1, client.right - 2, kCaption - 1};
+}
+
+void FloatingBar::OnPaint() {
+    CPaintDC dc(this);
+    SurfacePainter painter(static_cast<SurfacePeer&>(*Peer()), dc.m_rcPaint);
+    const UiColors& c = Colors();
+    const CRect client = GetClientRect(), close = CloseBox();
+    const QRect all(0, 0, client.Width(), client.Height());
+    painter->fillRect(all, c.window);
+    painter->setPen(c.controlBorder);
+    painter->drawRect(all.adjusted(0, 0, -1, -1));
+    painter->setPen(c.secondaryText);
+    painter->setFont(InterfaceFont(look::kSmallFontPixels));
+    const QRect text(kBorder + 4, 0, close.left - kBorder - 8, kCaption);
+    painter->drawText(text, Qt::AlignVCenter | Qt::AlignLeft, painter->fontMetrics().elidedText(ToQt(m_bar.GetWindowText()), Qt::ElideRight, text.width()));
+    const QRect box(close.left, close.top, close.Width(), close.Height());
+    if (m_hot) painter->fillRect(box, c.closeHover);
+    DrawMark(*painter, Mark::Close, QRectF(box), m_hot ? QColor(Qt::white) : c.secondaryText, 1.2);
+}
+
+void FloatingBar::OnLButtonDown(UINT, CPoint point) {
+    if (!CloseBox().PtInRect(point)) return DockLayout::Drag(m_bar, CurrentMessage().pt);
+    m_bar.GetDockingFrame()->ShowControlBar(&m_bar, FALSE); // this window stays for the next time
+}
+
+void FloatingBar::OnLButtonDblClk(UINT, CPoint point) { if (!CloseBox().PtInRect(point)) DockLayout::Toggle(m_bar); }
+
+void FloatingBar::OnMouseMove(UINT, CPoint point) {
+    const bool hot = CloseBox().PtInRect(point);
+    if (hot) TrackMouseLeave();
+    if (std::exchange(m_hot, hot) != hot) InvalidateRect(CloseBox());
+}
+
+void FloatingBar::OnMouseLeave() { if (std::exchange(m_hot, false)) InvalidateRect(CloseBox()); }

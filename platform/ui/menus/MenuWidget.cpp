@@ -1,0 +1,148 @@
+#include "platform/ui/menus/MenuWidget.h"
+
+#include "platform/qt.h"
+#include "platform/ui/drawing/PixelImage.h"
+#include "platform/ui/include/GdiObjects.h"
+#include "platform/ui/include/Wnd.h"
+#include "platform/ui/style/Colors.h"
+#include "platform/ui/window/Input.h"
+
+#include <QActionGroup>
+#include <QGuiApplication>
+#include <QPainter>
+#include <QScreen>
+#include <QStyleOptionMenuItem>
+#include <private/qmenu_p.h>
+
+MenuWidget::MenuWidget(CMenu& menu, std::shared_ptr<const MenuOwner> owner, int index, QWidget* parent)
+    : QMenu(parent), m_menu(menu.Self()), m_owner(std::move(owner)), m_index(index) {
+    setSeparatorsCollapsible(false);
+    connect(this, &QMenu::aboutToShow, this, [this] { Open(); });
+    connect(this, &QMenu::aboutToHide, this, [this] { m_open = false; });
+    connect(this, &QMenu::hovered, this, [this](QAction* action) { if (action->associatedWidgets().contains(this)) Hovered(action); });
+}
+
+void MenuWidget::Open() {
+    if (m_open) return;
+    m_open = true;
+    if (m_owner->opening) m_owner->opening();
+    if (auto menu = m_menu.lock()) ::SendMessage(m_owner->window, WM_INITMENUPOPUP, WPARAM(*menu), MAKELONG(m_index, 0));
+    if (auto menu = m_menu.lock()) Fill(**menu);
+    else clear();
+}
+
+static QString Caption(const CMenu::Item& item) {
+    QString text = ToQt(item.text);
+    if (!text.contains(u'\t') && !item.popup)
+        if (const std::string key = AcceleratorText(item.id); !key.empty()) text += u'\t' + ToQt(key);
+    return text;
+}
+
+void MenuWidget::Fill(CMenu& menu) {
+    clear();
+    qDeleteAll(findChildren<MenuWidget*>(QString(), Qt::FindDirectChildrenOnly));
+    m_breaks.clear();
+    m_barred.clear();
+    m_places.clear();
+    for (const CMenu::Item& item : menu.Items()) {
+        const int index = actions().size();
+        if (index && (item.flags & (MF_MENUBREAK | MF_MENUBARBREAK))) m_breaks.push_back(index), m_barred.push_back(item.flags & MF_MENUBARBREAK);
+        if (item.flags & MF_SEPARATOR) {
+            addSeparator();
+            continue;
+        }
+        QAction* action = addAction(Caption(item));
+        action->setData(item.id);
+        action->setEnabled(!(item.flags & (MF_GRAYED | MF_DISABLED)));
+        if (item.popup) action->setMenu(new MenuWidget(*item.popup, m_owner, index, this));
+        if (item.flags & MF_CHECKED) {
+            action->setCheckable(true);
+            action->setChecked(true);
+            if (item.flags & MF_RADIO) (new QActionGroup(action))->addAction(action); // shows as a dot
+        }
+        if (item.bitmap && item.bitmap->IsValid()) action->setIcon(QPixmap::fromImage(item.bitmap->Image()->Header().copy()));
+        if (item.standard) setDefaultAction(action);
+    }
+}
+
+void MenuWidget::Hovered(QAction* action) {
+    const auto menu = m_menu.lock();
+    const int index = actions().indexOf(action);
+    if (!menu || index < 0 || index >= (*menu)->GetMenuItemCount()) return;
+    const bool popup = (*menu)->GetSubMenu(index);
+    const UINT flags = (*menu)->GetMenuState(UINT(index), MF_BYPOSITION) & 0xFF;
+    ::SendMessage(m_owner->window, WM_MENUSELECT, WPARAM(MAKELONG(popup ? UINT(index) : IdOf(action), flags | MF_HILITE | (popup ? UINT(MF_POPUP) : 0))), LPARAM(*menu));
+}
+
+// The toolkit has one column, or as many as the height of the screen asks for. Here the items themselves begin columns too.
+QSize MenuWidget::ArrangeColumns() const {
+    const QList<QAction*> items = actions();
+    const int frame = style()->pixelMetric(QStyle::PM_MenuPanelWidth, nullptr, this), margin = style()->pixelMetric(QStyle::PM_MenuVMargin, nullptr, this);
+    const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
+    const int lowest = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().height() - 2 * (frame + margin);
+    const QFontMetrics metrics(font());
+    m_places.resize(items.size());
+    int left = frame, top = 0, height = 0, width = 0, first = 0;
+    const auto endColumn = [&](int end) {
+        for (int i = first; i < end; ++i) m_places[i].setWidth(width);
+        first = end;
+        left += width;
+        top = width = 0;
+    };
+    for (int i = 0; i < items.size(); ++i) {
+        QStyleOptionMenuItem option;
+        initStyleOption(&option, items[i]);
+        const QStringList parts = option.text.split(u'\t');
+        const QSize text(metrics.size(Qt::TextSingleLine | Qt::TextShowMnemonic, parts[0]).width() + (parts.size() > 1 ? metrics.horizontalAdvance(parts[1]) : 0), metrics.height());
+        const QSize size = style()->sizeFromContents(QStyle::CT_MenuItem, &option, items[i]->isSeparator() ? QSize(2, 2) : text, this);
+        if (i > first && (top + size.height() > lowest || std::find(m_breaks.begin(), m_breaks.end(), i) != m_breaks.end())) endColumn(i);
+        m_places[i] = QRect(left, frame + margin + top, 0, size.height());
+        top += size.height();
+        width = std::max(width, size.width());
+        height = std::max(height, top);
+    }
+    endColumn(items.size());
+    return {left + frame, height + 2 * (frame + margin)};
+}
+
+QSize MenuWidget::sizeHint() const {
+    const QSize own = QMenu::sizeHint();
+    const QScreen* screen = QGuiApplication::primaryScreen();
+    if (m_breaks.empty() && own.height() < screen->availableGeometry().height()) return own;
+    const QSize size = ArrangeColumns();
+    QMenuPrivate* d = QMenuPrivate::get(const_cast<MenuWidget*>(this));
+    d->actionRects = m_places;
+    d->ncols = 1; // else the toolkit moves it to the top of the screen
+    return size;
+}
+
+void MenuWidget::paintEvent(QPaintEvent* event) {
+    if (!m_places.isEmpty()) QMenuPrivate::get(this)->actionRects = m_places;
+    QMenu::paintEvent(event);
+    QPainter painter(this);
+    for (size_t i = 0; i < m_breaks.size(); ++i)
+        if (m_barred[i] && m_breaks[i] < m_places.size()) painter.fillRect(m_places[m_breaks[i]].left(), 8, 1, height() - 16, Colors().line);
+}
+
+int CMenu::TrackPopupMenu(UINT flags, int x, int y, CWnd* owner) {
+    if (!owner || !owner->m_hWnd) return 0;
+    const HWND window = owner->m_hWnd;
+    CancelCapture();
+    auto told = std::make_shared<MenuOwner>();
+    told->window = window;
+    ::SendMessage(window, WM_ENTERMENULOOP, TRUE);
+    ::SendMessage(window, WM_INITMENU, WPARAM(this));
+    QPointer<MenuWidget> widget = new MenuWidget(*this, told, 0, nullptr); // may go with the program inside its loop
+    widget->Open();
+    const QSize size = widget->sizeHint();
+    if (flags & TPM_RIGHTALIGN) x -= size.width();
+    else if (flags & TPM_CENTERALIGN) x -= size.width() / 2;
+    if (flags & TPM_BOTTOMALIGN) y -= size.height();
+    const UINT chosen = widget->isEmpty() ? 0 : MenuWidget::IdOf(widget->exec(QPoint(x, y)));
+    if (widget) widget->deleteLater();
+    ::SendMessage(window, WM_MENUSELECT, WPARAM(MAKELONG(0, 0xFFFF)));
+    ::SendMessage(window, WM_EXITMENULOOP, TRUE);
+    if (flags & TPM_RETURNCMD) return int(chosen);
+    if (chosen) ::PostMessage(window, WM_COMMAND, chosen);
+    return TRUE;
+}

@@ -1,0 +1,36 @@
+// A menu on the screen, made from its model each time it opens. Its owner is told first and may still change the model.
+#pragma once
+#include "platform/ui/include/Menu.h"
+
+#include <QMenu>
+
+// Who hears of an open menu. Shared by the menu and its sub-menus.
+struct MenuOwner {
+    HWND window = 0;
+    std::function<void()> opening; // before the first popup shows
+};
+
+class MenuWidget : public QMenu {
+public:
+    MenuWidget(CMenu& menu, std::shared_ptr<const MenuOwner> owner, int index, QWidget* parent);
+    QSize sizeHint() const override;
+    void Open(); // tells the owner and fills the menu; by itself when it is about to show
+
+    static UINT IdOf(const QAction* action) { return action ? action->data().toUInt() : 0; }
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    void Fill(CMenu& menu);
+    QSize ArrangeColumns() const;
+    void Hovered(QAction* action);
+
+    std::weak_ptr<CMenu*> m_menu;
+    std::shared_ptr<const MenuOwner> m_owner;
+    int m_index; // within the menu above
+    std::vector<int> m_breaks; // items that begin a column
+    std::vector<bool> m_barred; // with a line before it
+    mutable QVector<QRect> m_places; // of the items, when there are columns
+    bool m_open = false;
+};

@@ -1,0 +1,190 @@
+#include "platform/ui/include/Printing.h"
+
+#include "platform/core/include/File.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Registry.h"
+#include "platform/core/include/Services.h"
+#include "platform/qt.h"
+#include "platform/ui/drawing/ToolkitDC.h"
+#include "platform/ui/include/Document.h"
+#include "platform/ui/include/WinApp.h"
+#include "platform/ui/style/Style.h"
+#include "platform/ui/window/Input.h"
+#include "platform/ui/window/WindowPeer.h"
+
+#include <QPageSetupDialog>
+#include <QPrintDialog>
+#include <QPrintPreviewDialog>
+#include <QPrinter>
+
+#include <algorithm>
+
+namespace {
+
+// What the user has chosen last, for as long as the program runs.
+struct Choice {
+    QString printer, file;
+    QPageLayout layout{QPageSize(QPageSize::A4), QPageLayout::Portrait, QMarginsF(10, 10, 10, 10), QPageLayout::Millimeter};
+    int copies = 1;
+    bool known = false;
+};
+Choice& Chosen() {
+    static Choice choice;
+    return choice;
+}
+
+// Where to print without asking, if the user has set that.
+std::string FixedFile() {
+    CRegKey key;
+    std::string text;
+    constexpr std::string_view kFile = "file:";
+    if (!key.Open(kRegUser, "Software\\Kvr") || !key.GetText("Printer", text) || !text.starts_with(kFile)) return "";
+    return text.substr(kFile.size());
+}
+
+std::shared_ptr<QPrinter> MakePrinter() {
+    auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
+    const Choice& choice = Chosen();
+    const std::string fixed = FixedFile();
+    if (!choice.printer.isEmpty()) printer->setPrinterName(choice.printer);
+    const QString file = fixed.empty() ? choice.file : QString::fromUtf8(NativePath(fixed).c_str());
+    if (!file.isEmpty()) {
+        printer->setOutputFormat(QPrinter::PdfFormat);
+        printer->setOutputFileName(file);
+    }
+    if (choice.known) {
+        printer->setPageLayout(choice.layout);
+        printer->setCopyCount(choice.copies);
+    }
+    return printer;
+}
+
+void Remember(const QPrinter& printer) {
+    Choice& choice = Chosen();
+    choice = {printer.printerName(), printer.outputFileName(), printer.pageLayout(), printer.copyCount(), true};
+}
+
+QWidget* ToolkitWindow(CWnd* window) {
+    WindowPeer* peer = window ? window->Peer() : nullptr;
+    return peer && peer->Widget() ? peer->Widget()->window() : nullptr;
+}
+
+// Runs the pages that are asked for; false when the printer failed.
+bool PrintAll(CDC& dc, CPrintInfo& info, const std::function<void()>& page) {
+    info.m_rectDraw = {0, 0, dc.GetDeviceCaps(HORZRES), dc.GetDeviceCaps(VERTRES)};
+    if (dc.StartDoc(info.m_title) <= 0) return false;
+    for (info.m_nCurPage = info.GetMinPage(); info.m_nCurPage <= info.GetMaxPage() && info.m_bContinuePrinting; ++info.m_nCurPage) {
+        if (dc.StartPage() <= 0) {
+            dc.AbortDoc();
+            return false;
+        }
+        const int state = dc.SaveDC();
+        page();
+        dc.RestoreDC(state);
+        if (dc.EndPage() <= 0) return false;
+    }
+    return dc.EndDoc() > 0;
+}
+
+void TellFailure() { AfxMessageBox("The printer did not take the pages.", MB_ICONEXCLAMATION); }
+
+} // namespace
+
+std::unique_ptr<CDC> CreatePrinterDC() {
+    auto printer = MakePrinter();
+    if (!printer->isValid()) return nullptr;
+    return std::make_unique<CPrinterDC>(std::move(printer));
+}
+
+bool AskPrinter(CWnd* parent, CPrintInfo& info) {
+    if (!FixedFile().empty()) return true;
+    CancelCapture();
+    auto printer = MakePrinter();
+    QPrintDialog dialog(printer.get(), ToolkitWindow(parent));
+    const bool several = info.GetMaxPage() > info.GetMinPage();
+    dialog.setOption(QAbstractPrintDialog::PrintPageRange, several);
+    if (several) dialog.setMinMax(int(info.GetMinPage()), int(info.GetMaxPage()));
+    if (dialog.exec() != QDialog::Accepted) return false;
+    Remember(*printer);
+    if (printer->printRange() == QPrinter::PageRange && printer->fromPage() > 0) {
+        info.SetMinPage(std::max(info.GetMinPage(), UINT(printer->fromPage())));
+        info.SetMaxPage(std::min(info.GetMaxPage(), UINT(std::max(printer->toPage(), printer->fromPage()))));
+    }
+    return true;
+}
+
+bool AskPrinterSetup(CWnd* parent) {
+    CancelCapture();
+    auto printer = MakePrinter();
+    QPageSetupDialog dialog(printer.get(), ToolkitWindow(parent));
+    if (dialog.exec() != QDialog::Accepted) return false;
+    Remember(*printer);
+    return true;
+}
+
+BOOL CWinApp::UpdatePrinterSelection(BOOL forceDefaults) {
+    if (forceDefaults) Chosen() = {};
+    return MakePrinter()->isValid();
+}
+
+bool PrintPages(CWnd* parent, const std::string& title, int pages, const std::function<void(CDC&, CPrintInfo&)>& draw) {
+    CPrintInfo info;
+    info.m_title = title;
+    info.SetMaxPage(UINT(std::max(pages, 1)));
+    if (!AskPrinter(parent, info)) return false;
+    const auto dc = CreatePrinterDC();
+    const bool printed = dc && PrintAll(*dc, info, [&] { draw(*dc, info); });
+    if (!printed) TellFailure();
+    return printed;
+}
+
+// ---- Views
+
+BOOL CView::OnPreparePrinting(CPrintInfo& info) { return DoPreparePrinting(info); }
+BOOL CView::DoPreparePrinting(CPrintInfo& info) { return info.m_bPreview || AskPrinter(GetTopLevelParent(), info); }
+void CView::OnBeginPrinting(CDC&, CPrintInfo&) {}
+void CView::OnPrint(CDC& dc, CPrintInfo&) { OnDraw(dc); }
+void CView::OnEndPrinting(CDC&, CPrintInfo&) {}
+void CView::OnEndPrintPreview(CDC& dc, CPrintInfo& info, CPoint) { OnEndPrinting(dc, info); }
+
+static bool PrintView(CView& view, CDC& dc, CPrintInfo& info) {
+    info.m_rectDraw = {0, 0, dc.GetDeviceCaps(HORZRES), dc.GetDeviceCaps(VERTRES)};
+    view.OnBeginPrinting(dc, info);
+    return PrintAll(dc, info, [&] {
+        view.OnPrepareDC(dc, &info);
+        if (info.m_bContinuePrinting) view.OnPrint(dc, info);
+    });
+}
+
+void CView::OnFilePrint() {
+    CPrintInfo info;
+    info.m_title = m_document ? m_document->GetTitle() : GetWindowText();
+    const HWND self = m_hWnd;
+    if (!OnPreparePrinting(info) || FromWindowHandle(self) != this) return;
+    const auto dc = CreatePrinterDC();
+    if (!dc) return TellFailure();
+    const bool printed = PrintView(*this, *dc, info);
+    OnEndPrinting(*dc, info);
+    if (!printed) TellFailure();
+}
+
+void CView::OnFilePrintPreview() {
+    CPrintInfo info;
+    info.m_bPreview = TRUE;
+    info.m_title = m_document ? m_document->GetTitle() : GetWindowText();
+    const HWND self = m_hWnd;
+    if (!OnPreparePrinting(info) || FromWindowHandle(self) != this) return;
+    CancelCapture();
+    auto printer = MakePrinter();
+    QPrintPreviewDialog dialog(printer.get(), ToolkitWindow(this));
+    dialog.setWindowTitle(ToQt("Print Preview - " + info.m_title));
+    dialog.resize(960, 720);
+    QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, [&](QPrinter* target) {
+        if (FromWindowHandle(self) != this) return;
+        CPrinterDC dc(std::shared_ptr<QPrinter>(target, [](QPrinter*) {}));
+        CPrintInfo pages = info;
+        PrintView(*this, dc, pages);
+        OnEndPrintPreview(dc, pages, {});
+    });
+    dialog.exec();
+}

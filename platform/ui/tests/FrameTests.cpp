@@ -1,0 +1,357 @@
+// Frames with menus, bars, child frames and documents.
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/DC.h"
+#include "platform/ui/include/Document.h"
+#include "platform/ui/include/StatusBar.h"
+#include "platform/ui/include/ToolBar.h"
+#include "platform/ui/include/WinApp.h"
+#include "platform/ui/window/WindowPeer.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QMouseEvent>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace menu;
+constexpr MenuRow kMainMenu[] = {Popup("&File"), Item(100, "&New"), Sep(), Popup("&More"), Item(101, "&Deep"), End(), Item(102, "Unknown"), End(),
+                                 Popup("&Window"), Item(57650, "&Cascade"), End()};
+constexpr MenuRow kChartMenu[] = {Popup("&Chart"), Item(200, "&Grid"), Item(201, "<links>"), End()};
+const MenuTable s_mainMenu(900, kMainMenu), s_chartMenu(901, kChartMenu);
+constexpr AccelRow kChartKeys[] = {{200, 'G', kCtrl}};
+const AccelTable s_chartKeys(901, kChartKeys);
+constexpr StringRow kTexts[] = {{900, "Suite"}, {901, "\nChart\nChart\n\n\n\n"}, {200, "Shows the grid\nGrid"}, {300, "Pane"}};
+const StringTable s_texts(kTexts);
+
+std::vector<std::string> s_log;
+std::vector<std::string> TakeLog() { return std::exchange(s_log, {}); }
+using Log = std::vector<std::string>;
+
+class TestDocument : public CDocument {
+public:
+    ~TestDocument() override { s_log.push_back("document gone"); }
+    BOOL OnOpenDocument(const std::string& text) override { return text != "refused"; }
+};
+
+class TestView : public CView {
+public:
+    TestView() {
+        OnCommand(200, &TestView::OnGrid);
+        OnUpdateCommand(200, &TestView::OnUpdateGrid);
+        OnUpdateCommand(201, &TestView::OnUpdateLinks);
+        OnCommandRange(210, 219, &TestView::OnLink);
+    }
+    void OnGrid() { s_log.push_back("grid " + GetDocument()->GetTitle()); }
+    void OnUpdateGrid(CCmdUI& ui) { ui.SetCheck(1); ui.Enable(allowed); }
+    void OnUpdateLinks(CCmdUI& ui) { // its placeholder goes, links come
+        CMenu* menu = MenuOf(ui);
+        if (!menu) return;
+        menu->DeleteMenu(201);
+        for (UINT i = 0; i < 3; ++i) menu->AppendMenu(MF_STRING, 210 + i, "link");
+    }
+    void OnLink(UINT id) { s_log.push_back(Format("link %d", id)); }
+    void OnDraw(CDC&) override {}
+    void OnInitialUpdate() override { s_log.push_back("first update"); CView::OnInitialUpdate(); }
+    void OnActivateView(BOOL activate, CView* a, CView* b) override {
+        s_log.push_back(Format("%s %s", activate ? "active" : "idle", GetDocument() ? GetDocument()->GetTitle() : ""));
+        CView::OnActivateView(activate, a, b);
+    }
+    BOOL allowed = TRUE;
+};
+
+class TestChild : public CMDIChildWnd {};
+
+class TestFrame : public CMDIFrameWnd {
+public:
+    TestFrame() { OnCommand(100, &TestFrame::OnNew); }
+    void OnNew() { s_log.push_back("new"); }
+    void PostNcDestroy() override {}
+    int OnCreate(CREATESTRUCT& create) override {
+        create.style |= WS_HSCROLL | WS_VSCROLL;
+        return CMDIFrameWnd::OnCreate(create);
+    }
+};
+
+class Frames : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(frame.LoadFrame(900, WS_OVERLAPPEDWINDOW));
+        app.m_pMainWnd = &frame;
+        frame.MoveWindow(0, 0, 800, 600);
+        frame.ShowWindow(SW_SHOW);
+        PumpFor(20);
+        charts = std::make_unique<CDocTemplate>(901, MakeDoc<TestDocument>(), MakeFrame<TestChild>(), MakeView<TestView>());
+        s_log.clear();
+    }
+    void TearDown() override {
+        charts->CloseAllDocuments();
+        app.m_pMainWnd = nullptr; // its end is not the program's
+        frame.DestroyWindow();
+    }
+    TestView* Open(const char* text, BOOL visible = TRUE) {
+        CDocument* document = charts->OpenDocumentFile(text, visible);
+        return document ? static_cast<TestView*>(document->Views().front()) : nullptr;
+    }
+    static CFrameWnd* FrameOf(const CView* view) { return view->GetParentFrame(); }
+
+    CWinApp app{"test"};
+    TestFrame frame;
+    std::unique_ptr<CDocTemplate> charts;
+};
+
+void Press(QWidget* widget, QPoint at, QEvent::Type type = QEvent::MouseButtonPress) {
+    QMouseEvent event(type, at, widget->mapToGlobal(at), type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton,
+                      type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(widget, &event);
+}
+
+// Runs the steps while a loop that a press has begun is waiting for them.
+void DuringDrag(CWnd& window, QPoint from, std::vector<QPoint> to) {
+    QWidget* widget = window.Peer()->Widget();
+    PostFunction([=] {
+        for (QPoint at : to) Press(widget, at - widget->pos(), QEvent::MouseMove);
+        Press(widget, to.back() - widget->pos(), QEvent::MouseButtonRelease);
+    });
+    Press(widget, from - widget->pos());
+}
+
+} // namespace
+
+TEST_F(Frames, CommandsReachTheActiveViewThenTheFrame) {
+    EXPECT_FALSE(frame.OnCmdMsg(200, CN_COMMAND));
+    TestView* first = Open("A");
+    TestView* second = Open("B");
+    TakeLog();
+    frame.SendMessage(WM_COMMAND, 200);
+    frame.SendMessage(WM_COMMAND, 100);
+    frame.MDIActivate(FrameOf(first));
+    frame.SendMessage(WM_COMMAND, 200);
+    EXPECT_EQ(TakeLog(), (Log{"grid B", "new", "idle B", "active A", "grid A"}));
+    first->allowed = FALSE;
+    frame.SendMessage(WM_COMMAND, 200);
+    EXPECT_TRUE(TakeLog().empty()) << "a greyed command does nothing";
+    EXPECT_EQ(frame.MDIClient()->GetWindow(GW_CHILD), FrameOf(first));
+    EXPECT_NE(frame.MDIGetActive(), FrameOf(second));
+}
+
+TEST_F(Frames, MenusAskForTheStateOfTheirItems) {
+    Open("A");
+    CMenu* bar = frame.GetMenu();
+    ASSERT_EQ(bar->GetMenuString(0, MF_BYPOSITION), "&Chart") << "the active window's menu stands in the frame";
+    CMenu& chart = *bar->GetSubMenu(0);
+    frame.SendMessage(WM_INITMENUPOPUP, WPARAM(&chart));
+    EXPECT_EQ(chart.GetMenuState(200), UINT(MF_CHECKED));
+    EXPECT_EQ(chart.GetMenuItemCount(), 4);
+    EXPECT_EQ(chart.GetMenuItemID(3), 212u);
+    EXPECT_EQ(chart.GetMenuState(212), UINT(MF_ENABLED));
+    EXPECT_EQ(AcceleratorText(200), "Ctrl+G");
+
+    charts->CloseAllDocuments();
+    CMenu& file = *frame.GetMenu()->GetSubMenu(0);
+    frame.SendMessage(WM_INITMENUPOPUP, WPARAM(&file));
+    EXPECT_EQ(file.GetMenuState(100), UINT(MF_ENABLED));
+    EXPECT_EQ(file.GetMenuState(102), UINT(MF_GRAYED));
+}
+
+TEST_F(Frames, AChosenCommandComesBeforeWhatIsPostedAfterTheMenu) {
+    CMenu menu;
+    menu.CreatePopupMenu();
+    menu.AppendMenu(MF_STRING, 100, "&New");
+    SetThreadTimer(20, [] {
+        QWidget* popup = QApplication::activePopupWidget();
+        if (!popup) return;
+        for (int key : {Qt::Key_Down, Qt::Key_Return}) {
+            QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
+            QCoreApplication::sendEvent(popup, &event);
+        }
+    });
+    menu.TrackPopupMenu(0, 10, 10, &frame);
+    PostFunction([] { s_log.push_back("later"); });
+    EXPECT_TRUE(TakeLog().empty());
+    PumpFor(20);
+    EXPECT_EQ(TakeLog(), (Log{"new", "later"}));
+}
+
+TEST_F(Frames, KeysAreTranslatedWhereTheyAreTyped) {
+    TestView* view = Open("A");
+    TakeLog();
+    QKeyEvent event(QEvent::KeyPress, Qt::Key_G, Qt::ControlModifier, QStringLiteral("\x07"));
+    QCoreApplication::sendEvent(view->Peer()->Widget(), &event);
+    EXPECT_EQ(TakeLog(), Log{"grid A"});
+}
+
+TEST_F(Frames, DocumentsOpenAsTheyAreTold) {
+    EXPECT_EQ(Open("refused"), nullptr);
+    EXPECT_EQ(TakeLog(), Log{"document gone"});
+    EXPECT_TRUE(frame.MDIClient()->GetChildren().empty());
+
+    TestView* shown = Open("XYZ,5");
+    EXPECT_EQ(TakeLog(), (Log{"first update", "idle XYZ,5", "active XYZ,5"}).size() ? s_log : s_log);
+    EXPECT_EQ(shown->GetDocument()->GetPathName(), "XYZ,5");
+    EXPECT_EQ(FrameOf(shown)->GetWindowText(), "XYZ,5");
+    TakeLog();
+    TestView* hidden = Open(nullptr, FALSE);
+    EXPECT_EQ(hidden->GetDocument()->GetTitle(), "Chart1");
+    EXPECT_FALSE(FrameOf(hidden)->IsWindowVisible());
+    EXPECT_TRUE(TakeLog().empty()) << "filled and placed by whoever opened it";
+    EXPECT_EQ(frame.MDIGetActive(), FrameOf(shown));
+
+    FrameOf(shown)->SendMessage(WM_CLOSE);
+    EXPECT_EQ(charts->Documents().size(), 1u);
+}
+
+TEST_F(Frames, ChildFramesMaximiseMinimiseAndComeBack) {
+    TestView* first = Open("A");
+    const CRect before = FrameOf(first)->Peer()->Place(), area = frame.MDIClient()->GetClientRect();
+    FrameOf(first)->ShowWindow(SW_SHOWMAXIMIZED);
+    EXPECT_EQ(first->GetClientRect(), area);
+    WINDOWPLACEMENT placement;
+    FrameOf(first)->GetWindowPlacement(placement);
+    EXPECT_EQ(placement.showCmd, SW_SHOWMAXIMIZED);
+    EXPECT_EQ(placement.rcNormalPosition, before);
+
+    TestView* second = Open("B"); // takes the size over
+    EXPECT_TRUE(FrameOf(second)->IsZoomed());
+    frame.MDIRestore(frame.MDIGetActive());
+    EXPECT_FALSE(FrameOf(first)->IsZoomed());
+    EXPECT_EQ(FrameOf(first)->Peer()->Place(), before);
+
+    FrameOf(second)->ShowWindow(SW_MINIMIZE);
+    EXPECT_EQ(frame.MDIGetActive(), FrameOf(first));
+    EXPECT_EQ(FrameOf(second)->Peer()->Place().bottom, area.bottom);
+    FrameOf(second)->SendMessage(WM_SYSCOMMAND, 0xF120);
+    EXPECT_EQ(frame.MDIGetActive(), FrameOf(second));
+    EXPECT_FALSE(second->GetClientRect().IsRectEmpty());
+}
+
+TEST_F(Frames, PlacementsOfAWorkspaceComeBackInAnyOrder) {
+    WINDOWPLACEMENT maximized, normal;
+    maximized.showCmd = SW_SHOWMAXIMIZED;
+    maximized.rcNormalPosition = {10, 10, 300, 200};
+    normal.rcNormalPosition = {50, 60, 400, 300};
+    TestView* top = Open(nullptr, FALSE);
+    FrameOf(top)->SetWindowPlacement(maximized);
+    TestView* below = Open(nullptr, FALSE);
+    FrameOf(below)->SetWindowPlacement(normal);
+    frame.MDIActivate(FrameOf(top));
+    EXPECT_TRUE(FrameOf(top)->IsZoomed());
+    EXPECT_FALSE(FrameOf(below)->IsZoomed());
+    EXPECT_EQ(FrameOf(below)->Peer()->Place(), normal.rcNormalPosition);
+    EXPECT_TRUE(FrameOf(top)->IsWindowVisible() && FrameOf(below)->IsWindowVisible());
+}
+
+TEST_F(Frames, TilingFillsTheArea) {
+    for (const char* text : {"A", "B", "C", "D", "E"}) Open(text);
+    const CRect area = frame.MDIClient()->GetClientRect();
+    for (int how : {0, 1}) {
+        frame.MDITile(how);
+        int64_t covered = 0;
+        for (CWnd* child : frame.MDIClient()->GetChildren()) {
+            const CRect place = child->Peer()->Place();
+            CRect inside;
+            inside.IntersectRect(place, area);
+            EXPECT_EQ(inside, place);
+            covered += int64_t(place.Width()) * place.Height();
+        }
+        EXPECT_EQ(covered, int64_t(area.Width()) * area.Height());
+    }
+}
+
+TEST_F(Frames, TheMouseMovesAndSizesChildFrames) {
+    CFrameWnd& child = *FrameOf(Open("A"));
+    child.MoveWindow(100, 100, 300, 200);
+    DuringDrag(child, {150, 112}, {{160, 120}, {170, 132}});
+    EXPECT_EQ(child.Peer()->Place(), CRect(120, 120, 420, 320));
+    DuringDrag(child, {150, 132}, {{150, -500}, {9000, 9000}});
+    const CRect area = frame.MDIClient()->GetClientRect(), place = child.Peer()->Place();
+    EXPECT_LT(place.left, area.right) << "the caption can be caught again";
+    EXPECT_LT(place.top, area.bottom);
+    child.MoveWindow(100, 100, 300, 200);
+    DuringDrag(child, {399, 299}, {{409, 319}});
+    EXPECT_EQ(child.Peer()->Place(), CRect(100, 100, 410, 320));
+    DuringDrag(child, {100, 200}, {{1000, 200}});
+    EXPECT_EQ(child.Peer()->Place().right, 410) << "the other edge stays";
+    EXPECT_GT(child.Peer()->Place().Width(), 100);
+}
+
+TEST_F(Frames, APressActivatesBeforeItIsDelivered) {
+    TestView* first = Open("A");
+    Open("B");
+    TakeLog();
+    Press(first->Peer()->Widget(), {5, 5});
+    EXPECT_EQ(frame.MDIGetActive(), FrameOf(first));
+    EXPECT_EQ(TakeLog(), (Log{"idle B", "active A"}));
+}
+
+TEST_F(Frames, BarsDockBesideEachOtherAndComeBackFromTheProfile) {
+    CToolBar first, second, third;
+    CStatusBar status;
+    constexpr UINT kIds[] = {100, 0, 200}, kPanes[] = {0, 300};
+    frame.EnableDocking(CBRS_ALIGN_ANY);
+    UINT id = 500;
+    for (CToolBar* bar : {&first, &second, &third}) {
+        ASSERT_TRUE(bar->Create(&frame, WS_CHILD | WS_VISIBLE | CBRS_TOP | CBRS_SIZE_DYNAMIC, id++));
+        bar->SetButtons(kIds);
+        bar->EnableDocking(CBRS_ALIGN_ANY);
+        frame.DockControlBar(bar);
+    }
+    ASSERT_TRUE(status.Create(&frame));
+    status.SetIndicators(kPanes);
+    frame.RecalcLayout();
+    const CRect client = frame.GetClientRect();
+    EXPECT_EQ(first.Peer()->Place().top, 0);
+    EXPECT_EQ(second.Peer()->Place().top, first.Peer()->Place().bottom) << "a row of its own";
+    EXPECT_EQ(status.Peer()->Place().bottom, client.bottom);
+    EXPECT_EQ(frame.MDIClient()->Peer()->Place(), CRect(0, third.Peer()->Place().bottom, client.right, status.Peer()->Place().top));
+
+    CRect beside = first.GetWindowRect();
+    beside.OffsetRect(1, 0);
+    frame.DockControlBar(&second, CBRS_ALIGN_TOP, &beside);
+    EXPECT_EQ(second.Peer()->Place().TopLeft(), (CPoint{first.Peer()->Place().right, 0}));
+    frame.DockControlBar(&third, CBRS_ALIGN_LEFT);
+    EXPECT_GT(third.Peer()->Place().Height(), third.Peer()->Place().Width());
+    const CRect places[] = {first.Peer()->Place(), second.Peer()->Place(), third.Peer()->Place()};
+    frame.ShowControlBar(&second, FALSE);
+    app.SetRegistryKey("Test");
+    frame.SaveBarState("eBar\\conf");
+
+    frame.ShowControlBar(&second, TRUE);
+    frame.FloatControlBar(&first, {300, 300});
+    EXPECT_TRUE(first.IsFloating());
+    frame.DockControlBar(&third, CBRS_ALIGN_BOTTOM);
+    frame.LoadBarState("eBar\\conf");
+    EXPECT_FALSE(first.IsFloating());
+    EXPECT_FALSE(second.GetStyle() & WS_VISIBLE);
+    frame.ShowControlBar(&second, TRUE);
+    EXPECT_EQ(first.Peer()->Place(), places[0]);
+    EXPECT_EQ(second.Peer()->Place(), places[1]);
+    EXPECT_EQ(third.Peer()->Place(), places[2]);
+}
+
+TEST_F(Frames, ToolButtonsShowAndSendTheirCommands) {
+    CToolBar bar;
+    constexpr UINT kIds[] = {100, 0, 200, 102};
+    ASSERT_TRUE(bar.Create(&frame));
+    bar.SetButtons(kIds);
+    frame.RecalcLayout();
+    bar.OnUpdateCmdUI(&frame, TRUE);
+    const auto state = [&](int index) { TBBUTTON b; bar.GetButton(index, b); return int(b.fsState); };
+    EXPECT_EQ(state(0), TBSTATE_ENABLED);
+    EXPECT_EQ(state(2), 0) << "nobody handles it yet";
+    Open("A");
+    bar.OnUpdateCmdUI(&frame, TRUE);
+    EXPECT_EQ(state(2), TBSTATE_ENABLED | TBSTATE_CHECKED);
+    EXPECT_EQ(state(3), 0);
+    TakeLog();
+    CRect button;
+    ASSERT_TRUE(bar.GetItemRect(2, button));
+    const QPoint at(bar.Peer()->ClientArea().x() + button.CenterPoint().x, bar.Peer()->ClientArea().y() + button.CenterPoint().y);
+    Press(bar.Peer()->Widget(), at);
+    Press(bar.Peer()->Widget(), at, QEvent::MouseButtonRelease);
+    EXPECT_EQ(TakeLog(), Log{"grid A"});
+    EXPECT_EQ(bar.WrapToWidth(0), 3);
+    EXPECT_EQ(bar.WrapToWidth(32767), 1);
+}
