@@ -31,8 +31,10 @@ void DockLayout::Remove(CControlBar& bar) {
     if (auto at = m_floating.find(&bar); at != m_floating.end()) {
         auto window = std::move(at->second); // the bar may be going with it
         m_floating.erase(at);
-        if (window->m_hWnd && !window->IsChild(&bar)) window->DestroyWindow();
-        else PostFunction([window = std::shared_ptr<FloatingBar>(std::move(window))] { window->DestroyWindow(); });
+        if (window->m_hWnd && !window->IsChild(&bar))
+            window->DestroyWindow();
+        else
+            PostFunction([window = std::shared_ptr<FloatingBar>(std::move(window))] { window->DestroyWindow(); });
     }
 }
 
@@ -81,7 +83,8 @@ void DockLayout::Dock(CControlBar& bar, DWORD wanted, const CRect* screen) {
         m_frame.RecalcLayout(); // earlier bars may have no place yet
         m_landing = nullptr;
         for (const Strip& strip : m_strips[side]) {
-            const bool inside = IsFlat(side) ? middle.y >= strip.rect.top && middle.y < strip.rect.bottom : middle.x >= strip.rect.left && middle.x < strip.rect.right;
+            const bool inside = IsFlat(side) ? middle.y >= strip.rect.top && middle.y < strip.rect.bottom
+                                             : middle.x >= strip.rect.left && middle.x < strip.rect.right;
             if (inside) spot = {side, strip.row, IsFlat(side) ? rect.left - strip.rect.left : rect.top - strip.rect.top, false};
         }
     }
@@ -114,7 +117,8 @@ void DockLayout::Show(CControlBar& bar, BOOL show) {
 
 void DockLayout::FollowFrame() {
     for (auto& [bar, window] : m_floating)
-        if (const bool show = IsShown(*bar) && m_frame.IsWindowVisible(); show != window->IsWindowVisible()) window->ShowWindow(show ? SW_SHOWNA : SW_HIDE);
+        if (const bool show = IsShown(*bar) && m_frame.IsWindowVisible(); show != window->IsWindowVisible())
+            window->ShowWindow(show ? SW_SHOWNA : SW_HIDE);
 }
 
 // ---- Arranging
@@ -131,10 +135,13 @@ CSize DockLayout::Measure(CControlBar& bar, int side) {
 CRect DockLayout::Arrange(CRect area) {
     for (CControlBar* bar : std::vector<CControlBar*>(m_frame.m_bars)) { // those without a row
         const bool docked = m_floating.contains(bar) || std::any_of(std::begin(m_rows), std::end(m_rows), [bar](const auto& rows) {
-            return std::any_of(rows.begin(), rows.end(), [bar](const Row& row) { return std::any_of(row.begin(), row.end(), [bar](const Place& place) { return place.bar == bar; }); });
-        });
+                                return std::any_of(rows.begin(), rows.end(), [bar](const Row& row) {
+                                    return std::any_of(row.begin(), row.end(), [bar](const Place& place) { return place.bar == bar; });
+                                });
+                            });
         if (docked || !IsShown(*bar) || bar == m_landing) continue;
-        const int side = int(std::find_if(std::begin(kBits), std::end(kBits), [bar](DWORD bit) { return bar->GetBarStyle() & bit; }) - std::begin(kBits));
+        const int side = int(std::find_if(std::begin(kBits), std::end(kBits), [bar](DWORD bit) { return bar->GetBarStyle() & bit; })
+                             - std::begin(kBits));
         const bool flat = side == kSides || IsFlat(side);
         const CSize size = bar->CalcFixedLayout(TRUE, flat);
         const int thick = std::min(flat ? size.cy : size.cx, flat ? area.Height() : area.Width());
@@ -195,8 +202,10 @@ void DockLayout::ArrangeSide(int side, CRect& area) {
             m_strips[side].push_back({strip, r});
             for (const Piece& piece : line) {
                 const int aside = (thick - piece.thick) / 2;
-                const CPoint at = flat ? CPoint{strip.left + piece.start, strip.top + aside} : CPoint{strip.left + aside, strip.top + piece.start};
-                piece.bar->MoveWindow({at, flat ? CSize{std::min(piece.length, length), piece.thick} : CSize{piece.thick, std::min(piece.length, length)}});
+                const CPoint at =
+                    flat ? CPoint{strip.left + piece.start, strip.top + aside} : CPoint{strip.left + aside, strip.top + piece.start};
+                piece.bar->MoveWindow(
+                    {at, flat ? CSize{std::min(piece.length, length), piece.thick} : CSize{piece.thick, std::min(piece.length, length)}});
             }
         }
     }
@@ -219,8 +228,9 @@ DockLayout::Spot DockLayout::SpotAt(const CControlBar& bar, CPoint screen, CPoin
         for (const Strip& strip : m_strips[side])
             if (strip.rect.PtInRect(at)) return {side, strip.row, start, false};
         CRect beyond = free; // the edge itself, and a little behind the last row
-        const int depth = m_strips[side].empty() ? 0 : flat ? std::abs(m_strips[side].back().rect.CenterPoint().y - (side == Top ? free.top : free.bottom)) * 2
-                                                              : std::abs(m_strips[side].back().rect.CenterPoint().x - (side == Left ? free.left : free.right)) * 2;
+        const int depth = m_strips[side].empty() ? 0
+                          : flat ? std::abs(m_strips[side].back().rect.CenterPoint().y - (side == Top ? free.top : free.bottom)) * 2
+                                 : std::abs(m_strips[side].back().rect.CenterPoint().x - (side == Left ? free.left : free.right)) * 2;
         switch (side) {
         case Top: beyond.top += depth, beyond.bottom = beyond.top + kCatch; break;
         case Bottom: beyond.bottom -= depth, beyond.top = beyond.bottom - kCatch; break;
@@ -245,15 +255,17 @@ void DockLayout::Drag(CControlBar& bar, CPoint from) {
         if (!started && std::max(std::abs(to.x - from.x), std::abs(to.y - from.y)) < 4) return;
         started = true;
         const Spot spot = layout.SpotAt(bar, to, grip);
-        if (spot.side < 0) layout.Float(bar, {to.x - grip.x, to.y - FloatingBar::kCaption / 2}, 0);
+        if (spot.side < 0)
+            layout.Float(bar, {to.x - grip.x, to.y - FloatingBar::kCaption / 2}, 0);
         else {
             const auto last = layout.m_lastDocked.find(&bar);
-            const bool same = !bar.IsFloating() && last != layout.m_lastDocked.end() && last->second.side == spot.side && last->second.start == spot.start
-                              && !spot.newRow && layout.m_rows[spot.side].size() > spot.row
-                              && std::any_of(layout.m_rows[spot.side][spot.row].begin(), layout.m_rows[spot.side][spot.row].end(), [&](const Place& p) { return p.bar == &bar; });
+            const bool same = !bar.IsFloating() && last != layout.m_lastDocked.end() && last->second.side == spot.side
+                              && last->second.start == spot.start && !spot.newRow && layout.m_rows[spot.side].size() > spot.row
+                              && std::any_of(layout.m_rows[spot.side][spot.row].begin(), layout.m_rows[spot.side][spot.row].end(),
+                                             [&](const Place& p) { return p.bar == &bar; });
             if (same) return;
-            const bool alone = spot.newRow && !bar.IsFloating() && !layout.m_rows[spot.side].empty() && layout.m_rows[spot.side].back().size() == 1
-                               && layout.m_rows[spot.side].back()[0].bar == &bar;
+            const bool alone = spot.newRow && !bar.IsFloating() && !layout.m_rows[spot.side].empty()
+                               && layout.m_rows[spot.side].back().size() == 1 && layout.m_rows[spot.side].back()[0].bar == &bar;
             if (alone) return; // it is that last row itself
             layout.Put(bar, spot);
         }
@@ -268,8 +280,10 @@ void DockLayout::Toggle(CControlBar& bar) {
     if (!bar.IsFloating()) {
         const CRect place = bar.GetWindowRect();
         layout.Float(bar, {place.left + 20, place.bottom + 20}, 0);
-    } else if (const auto last = layout.m_lastDocked.find(&bar); last != layout.m_lastDocked.end()) layout.Put(bar, Spot(last->second));
-    else layout.Dock(bar, 0, nullptr);
+    } else if (const auto last = layout.m_lastDocked.find(&bar); last != layout.m_lastDocked.end())
+        layout.Put(bar, Spot(last->second));
+    else
+        layout.Dock(bar, 0, nullptr);
     frame->RecalcLayout();
 }
 
@@ -318,12 +332,15 @@ void DockLayout::Load(const std::string& name) {
         if (get("Floating", 0) && bar->m_dockSides) {
             CPoint at{get("XPos", 0), get("YPos", 0)};
             const CRect screen = GetMonitorRect(at); // the desktop may have become smaller
-            at = {std::clamp(at.x, screen.left, std::max(screen.right - 60, screen.left)), std::clamp(at.y, screen.top, std::max(screen.bottom - 40, screen.top))};
+            at = {std::clamp(at.x, screen.left, std::max(screen.right - 60, screen.left)),
+                  std::clamp(at.y, screen.top, std::max(screen.bottom - 40, screen.top))};
             Float(*bar, at, 0);
-        } else if (const int side = get("Side", -1); side >= 0 && side < kSides && (bar->m_dockSides & kBits[side])) docked.push_back({bar, side, get("Row", 0), get("Start", 0)});
+        } else if (const int side = get("Side", -1); side >= 0 && side < kSides && (bar->m_dockSides & kBits[side]))
+            docked.push_back({bar, side, get("Row", 0), get("Start", 0)});
         Show(*bar, get("Visible", 1));
     }
-    std::stable_sort(docked.begin(), docked.end(), [](const Stored& a, const Stored& b) { return std::tie(a.side, a.row, a.start) < std::tie(b.side, b.row, b.start); });
+    std::stable_sort(docked.begin(), docked.end(),
+                     [](const Stored& a, const Stored& b) { return std::tie(a.side, a.row, a.start) < std::tie(b.side, b.row, b.start); });
     for (const Stored& stored : docked) Take(*stored.bar);
     const Stored* last = nullptr;
     for (const Stored& stored : docked) {

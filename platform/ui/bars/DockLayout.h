@@ -18,7 +18,7 @@ public:
     void Show(CControlBar& bar, BOOL show);
     void FollowFrame(); // floating bars show only beside a visible frame
     void Remove(CControlBar& bar);
-    void Close(); // takes the floating ones back, before the frame goes
+    void Close();              // takes the floating ones back, before the frame goes
     CRect Arrange(CRect area); // puts the docked bars there; answers what is left
 
     void Save(const std::string& profileName) const;

@@ -37,7 +37,8 @@ void FloatingBar::OnPaint() {
     painter->setPen(c.secondaryText);
     painter->setFont(InterfaceFont(look::kSmallFontPixels));
     const QRect text(kBorder + 4, 0, close.left - kBorder - 8, kCaption);
-    painter->drawText(text, Qt::AlignVCenter | Qt::AlignLeft, painter->fontMetrics().elidedText(ToQt(m_bar.GetWindowText()), Qt::ElideRight, text.width()));
+    painter->drawText(text, Qt::AlignVCenter | Qt::AlignLeft,
+                      painter->fontMetrics().elidedText(ToQt(m_bar.GetWindowText()), Qt::ElideRight, text.width()));
     const QRect box(close.left, close.top, close.Width(), close.Height());
     if (m_hot) painter->fillRect(box, c.closeHover);
     DrawMark(*painter, Mark::Close, QRectF(box), m_hot ? QColor(Qt::white) : c.secondaryText, 1.2);
@@ -48,7 +49,9 @@ void FloatingBar::OnLButtonDown(UINT, CPoint point) {
     m_bar.GetDockingFrame()->ShowControlBar(&m_bar, FALSE); // this window stays for the next time
 }
 
-void FloatingBar::OnLButtonDblClk(UINT, CPoint point) { if (!CloseBox().PtInRect(point)) DockLayout::Toggle(m_bar); }
+void FloatingBar::OnLButtonDblClk(UINT, CPoint point) {
+    if (!CloseBox().PtInRect(point)) DockLayout::Toggle(m_bar);
+}
 
 void FloatingBar::OnMouseMove(UINT, CPoint point) {
     const bool hot = CloseBox().PtInRect(point);
@@ -56,4 +59,6 @@ void FloatingBar::OnMouseMove(UINT, CPoint point) {
     if (std::exchange(m_hot, hot) != hot) InvalidateRect(CloseBox());
 }
 
-void FloatingBar::OnMouseLeave() { if (std::exchange(m_hot, false)) InvalidateRect(CloseBox()); }
+void FloatingBar::OnMouseLeave() {
+    if (std::exchange(m_hot, false)) InvalidateRect(CloseBox());
+}

@@ -23,8 +23,10 @@ bool CToolBar::SetButtons(std::span<const UINT> ids) {
     for (UINT id : ids) {
         TBBUTTON& button = m_buttons.emplace_back();
         button.idCommand = id;
-        if (id) button.iBitmap = image++;
-        else button.fsStyle = TBSTYLE_SEP, button.iBitmap = kSeparator;
+        if (id)
+            button.iBitmap = image++;
+        else
+            button.fsStyle = TBSTYLE_SEP, button.iBitmap = kSeparator;
     }
     m_extras.assign(m_buttons.size(), {});
     m_nCount = GetButtonCount();
@@ -61,7 +63,8 @@ bool CToolBar::GetButton(int index, TBBUTTON& button) const {
 bool CToolBar::SetButton(int index, const TBBUTTON& button) {
     if (!Has(index)) return false;
     const TBBUTTON old = std::exchange(m_buttons[size_t(index)], button);
-    const bool width = old.fsStyle != button.fsStyle || (IsSeparator(button) && old.iBitmap != button.iBitmap) || (old.fsState ^ button.fsState) & TBSTATE_HIDDEN;
+    const bool width = old.fsStyle != button.fsStyle || (IsSeparator(button) && old.iBitmap != button.iBitmap)
+                       || (old.fsState ^ button.fsState) & TBSTATE_HIDDEN;
     if (width || (old.fsState ^ button.fsState) & TBSTATE_WRAP) Arrange();
     Changed(index, width);
     return true;
@@ -137,8 +140,10 @@ void CToolBar::Changed(int index, bool layout) {
         m_bDelayedButtonLayout = TRUE;
         if (m_frame) m_frame->DelayRecalcLayout();
     }
-    if (layout || !Has(index)) Invalidate();
-    else InvalidateRect(m_extras[size_t(index)].rect);
+    if (layout || !Has(index))
+        Invalidate();
+    else
+        InvalidateRect(m_extras[size_t(index)].rect);
 }
 
 // ---- Layout
@@ -246,8 +251,10 @@ CSize CToolBar::CalcDynamicLayout(int length, DWORD mode) {
     for (const TBBUTTON& button : m_buttons) before.push_back(button.fsState);
     if (!(m_dwStyle & CBRS_SIZE_FIXED)) {
         int width = horizontal ? 32767 : 0;
-        if (mode & LM_MRUWIDTH) width = int(m_nMRUWidth);
-        else if (length >= 0 && !(mode & (LM_HORZDOCK | LM_VERTDOCK | LM_LENGTHY))) width = length - border.cx;
+        if (mode & LM_MRUWIDTH)
+            width = int(m_nMRUWidth);
+        else if (length >= 0 && !(mode & (LM_HORZDOCK | LM_VERTDOCK | LM_LENGTHY)))
+            width = length - border.cx;
         WrapToWidth(width);
     }
     CSize size = Size();
@@ -285,8 +292,10 @@ void CToolBar::OnPaint() {
         const CRect& r = extras.rect;
         const QRect box(r.left, r.top, std::min(r.Width(), GetClientRect().Width()), r.Height());
         if (IsSeparator(button)) {
-            if (button.fsState & TBSTATE_WRAP) painter->fillRect(box.left() + 4, box.center().y(), box.width() - 8, 1, c.line);
-            else if (!button.idCommand) painter->fillRect(box.center().x(), box.top() + 4, 1, box.height() - 8, c.line);
+            if (button.fsState & TBSTATE_WRAP)
+                painter->fillRect(box.left() + 4, box.center().y(), box.width() - 8, 1, c.line);
+            else if (!button.idCommand)
+                painter->fillRect(box.center().x(), box.top() + 4, 1, box.height() - 8, c.line);
             continue;
         }
         const bool enabled = button.fsState & TBSTATE_ENABLED, down = (button.fsState & TBSTATE_PRESSED) || (m_pressed == i && m_hot == i);
@@ -394,7 +403,9 @@ void CToolBar::OnUpdateCmdUI(CFrameWnd* target, BOOL disableIfNoHandler) {
     for (int i = 0; i < GetButtonCount(); ++i) {
         if (IsSeparator(m_buttons[size_t(i)]) || IsHidden(m_buttons[size_t(i)])) continue;
         ToolState state(*this, i);
-        if (OnCmdMsg(state.m_nID, CN_UPDATE_COMMAND_UI, &state) || target->OnCmdMsg(state.m_nID, CN_UPDATE_COMMAND_UI, &state) || !disableIfNoHandler) continue;
+        if (OnCmdMsg(state.m_nID, CN_UPDATE_COMMAND_UI, &state) || target->OnCmdMsg(state.m_nID, CN_UPDATE_COMMAND_UI, &state)
+            || !disableIfNoHandler)
+            continue;
         CCmdInfo info;
         state.Enable(target->OnCmdMsg(state.m_nID, CN_COMMAND, nullptr, &info));
     }

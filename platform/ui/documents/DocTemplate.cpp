@@ -25,7 +25,8 @@ CFrameWnd* CDocTemplate::CreateNewFrame(CDocument* document, CFrameWnd* other) {
     CCreateContext context{m_makeView, document, this, other};
     CFrameWnd* frame = m_makeFrame ? m_makeFrame() : nullptr;
     const bool child = dynamic_cast<CMDIChildWnd*>(frame);
-    if (!frame || !frame->LoadFrame(m_resource, WS_OVERLAPPEDWINDOW | FWS_ADDTOTITLE, child ? AfxGetMainWnd() : nullptr, &context)) return nullptr;
+    if (!frame || !frame->LoadFrame(m_resource, WS_OVERLAPPEDWINDOW | FWS_ADDTOTITLE, child ? AfxGetMainWnd() : nullptr, &context))
+        return nullptr;
     return frame;
 }
 
@@ -67,7 +68,8 @@ CDocTemplate::Match CDocTemplate::MatchDocType(const std::string& path, CDocumen
             return AlreadyOpen;
         }
     std::string extension;
-    return GetDocString(extension, FilterExt) && !extension.empty() && CompareNoCase(PathExt(path), extension) == 0 ? YesNative : MaybeForeign;
+    return GetDocString(extension, FilterExt) && !extension.empty() && CompareNoCase(PathExt(path), extension) == 0 ? YesNative
+                                                                                                                    : MaybeForeign;
 }
 
 void CDocTemplate::CloseAllDocuments(BOOL) {
@@ -80,7 +82,9 @@ void CDocTemplate::CloseAllDocuments(BOOL) {
 
 // ---- All of them
 
-void CDocManager::AddDocTemplate(std::unique_ptr<CDocTemplate> docTemplate) { if (docTemplate) m_templates.push_back(std::move(docTemplate)); }
+void CDocManager::AddDocTemplate(std::unique_ptr<CDocTemplate> docTemplate) {
+    if (docTemplate) m_templates.push_back(std::move(docTemplate));
+}
 
 CDocument* CDocManager::OpenDocumentFile(const std::string& text) {
     CDocTemplate* best = nullptr;

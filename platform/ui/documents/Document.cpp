@@ -54,7 +54,8 @@ void CDocument::SetTitle(const std::string& title) {
 static std::vector<CFrameWnd*> FramesOf(const std::vector<CView*>& views) {
     std::vector<CFrameWnd*> frames;
     for (const CView* view : views)
-        if (CFrameWnd* frame = view->GetParentFrame(); frame && std::find(frames.begin(), frames.end(), frame) == frames.end()) frames.push_back(frame);
+        if (CFrameWnd* frame = view->GetParentFrame(); frame && std::find(frames.begin(), frames.end(), frame) == frames.end())
+            frames.push_back(frame);
     return frames;
 }
 
@@ -78,9 +79,11 @@ BOOL CDocument::SaveModified() {
     }
     if (!m_path.empty()) return OnSaveDocument(m_path);
     std::string extension, filter;
-    if (m_template && m_template->GetDocString(extension, CDocTemplate::FilterExt) && !extension.empty() && m_template->GetDocString(filter, CDocTemplate::FilterName))
+    if (m_template && m_template->GetDocString(extension, CDocTemplate::FilterExt) && !extension.empty()
+        && m_template->GetDocString(filter, CDocTemplate::FilterName))
         filter += Format("|*%s||", extension);
-    CFileDialog dialog(FALSE, extension.empty() ? "" : extension.substr(1), SafeFileName(m_title), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, filter);
+    CFileDialog dialog(FALSE, extension.empty() ? "" : extension.substr(1), SafeFileName(m_title), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT,
+                       filter);
     if (dialog.DoModal() != IDOK || !OnSaveDocument(dialog.GetPathName())) return FALSE;
     SetPathName(dialog.GetPathName());
     return TRUE;
@@ -104,8 +107,10 @@ void CDocument::RemoveView(CView* view) {
 }
 
 void CDocument::OnChangedViewList() {
-    if (m_views.empty() && m_bAutoDelete) OnCloseDocument();
-    else UpdateFrameCounts();
+    if (m_views.empty() && m_bAutoDelete)
+        OnCloseDocument();
+    else
+        UpdateFrameCounts();
 }
 
 void CDocument::UpdateAllViews(CView* sender, LPARAM hint, void* object) {

@@ -6,7 +6,9 @@ CView::CView() {
     OnCommand(57609, &CView::OnFilePrintPreview);
 }
 
-CView::~CView() { if (m_document) m_document->RemoveView(this); }
+CView::~CView() {
+    if (m_document) m_document->RemoveView(this);
+}
 
 BOOL CView::PreCreateWindow(CREATESTRUCT& create) {
     if (create.lpszClass.empty()) create.lpszClass = "AfxFrameOrView42";
@@ -49,8 +51,10 @@ int CView::OnMouseActivate(CWnd* desktopWindow, UINT hit, UINT message) {
     if (answer == MA_NOACTIVATE || answer == MA_NOACTIVATEANDEAT || FromWindowHandle(self) != this) return answer;
     CFrameWnd* frame = GetParentFrame();
     if (!frame) return answer;
-    if (frame->GetActiveView() != this) frame->SetActiveView(this);
-    else if (CWnd* focus = GetFocus(); focus != this && !IsChild(focus)) OnActivateView(TRUE, this, this);
+    if (frame->GetActiveView() != this)
+        frame->SetActiveView(this);
+    else if (CWnd* focus = GetFocus(); focus != this && !IsChild(focus))
+        OnActivateView(TRUE, this, this);
     return answer;
 }
 

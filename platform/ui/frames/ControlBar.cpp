@@ -43,15 +43,21 @@ public:
             dc.FillSolidRect(box, ToColorRef(Colors().window));
             return TRUE;
         }
-        case WM_COMMAND: case WM_NOTIFY: case WM_DRAWITEM: case WM_MEASUREITEM: case WM_COMPAREITEM: case WM_DELETEITEM:
-            return frame ? frame->SendMessage(message, wParam, lParam) : 0;
+        case WM_COMMAND:
+        case WM_NOTIFY:
+        case WM_DRAWITEM:
+        case WM_MEASUREITEM:
+        case WM_COMPAREITEM:
+        case WM_DELETEITEM: return frame ? frame->SendMessage(message, wParam, lParam) : 0;
         case kIdleUpdate:
             if (frame) m_bar.OnUpdateCmdUI(frame, BOOL(wParam));
             return 0;
-        case WM_LBUTTONDOWN: case WM_NCLBUTTONDOWN: // free ground: what is a button has taken the press
+        case WM_LBUTTONDOWN:
+        case WM_NCLBUTTONDOWN: // free ground: what is a button has taken the press
             if (frame) DockLayout::Drag(m_bar, GetCursorPos());
             return 0;
-        case WM_LBUTTONDBLCLK: case WM_NCLBUTTONDBLCLK:
+        case WM_LBUTTONDBLCLK:
+        case WM_NCLBUTTONDBLCLK:
             if (frame) DockLayout::Toggle(m_bar);
             return 0;
         }
@@ -118,8 +124,10 @@ CSize CControlBar::CalcDynamicLayout(int, DWORD mode) { return CalcFixedLayout((
 
 // Upright bars have their gripper at the top.
 void CControlBar::CalcInsideRect(CRect& rect, BOOL horizontal) const {
-    if (horizontal) rect.DeflateRect(m_borders.left, m_borders.top, m_borders.right, m_borders.bottom);
-    else rect.DeflateRect(m_borders.top, m_borders.left, m_borders.bottom, m_borders.right);
+    if (horizontal)
+        rect.DeflateRect(m_borders.left, m_borders.top, m_borders.right, m_borders.bottom);
+    else
+        rect.DeflateRect(m_borders.top, m_borders.left, m_borders.bottom, m_borders.right);
 }
 
 void CControlBar::DrawBorders(CDC&, CRect&) {} // bars lie flat on the frame
@@ -131,7 +139,9 @@ void CControlBar::DrawGripper(CDC& dc, const CRect& rect) {
     const int length = horizontal ? rect.Height() : rect.Width(), first = (length - 14) / 2;
     for (int i = 0; i < 4; ++i) {
         const int along = first + i * 4;
-        dc.FillSolidRect(horizontal ? CRect({rect.left + 4, rect.top + along}, CSize{2, 2}) : CRect({rect.left + along, rect.top + 4}, CSize{2, 2}), dot);
+        dc.FillSolidRect(horizontal ? CRect({rect.left + 4, rect.top + along}, CSize{2, 2})
+                                    : CRect({rect.left + along, rect.top + 4}, CSize{2, 2}),
+                         dot);
     }
 }
 

@@ -51,7 +51,9 @@ void FramePeer::ShowMenu(CMenu* menu) {
     if (Of(self) == this) TellPlace(false, true);
 }
 
-void FramePeer::FollowMenu() { if (m_bar) m_bar->Follow(); }
+void FramePeer::FollowMenu() {
+    if (m_bar) m_bar->Follow();
+}
 
 CMenu* FramePeer::ShownMenu() const {
     const auto menu = m_menu.lock();
@@ -71,4 +73,6 @@ BOOL CWnd::SetMenu(CMenu* menu) {
     return frame != nullptr;
 }
 
-void CWnd::DrawMenuBar() { if (FramePeer* frame = FrameOf(m_peer)) frame->FollowMenu(); }
+void CWnd::DrawMenuBar() {
+    if (FramePeer* frame = FrameOf(m_peer)) frame->FollowMenu();
+}

@@ -72,8 +72,6 @@ void CFrameWnd::InitialUpdateFrame(CDocument* document, BOOL visible) {
         if (!FromWindowHandle(self)) return;
         ActivateFrame();
         if (!FromWindowHandle(self)) return;
-        if (m_activeView) m_activeView->OnActivateView(TRUE, m_activeView, m_activeView);
-        if (!FromWindowHandle(self)) return;
     }
     if (document) document->UpdateFrameCounts();
     OnUpdateFrameTitle(TRUE);
@@ -123,8 +121,10 @@ void CFrameWnd::OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) {
 }
 
 void CFrameWnd::OnMenuSelect(UINT item, UINT flags, CMenu* menu) {
-    if (flags == 0xFFFF && !menu) SetMessageText(kIdleMessage);
-    else SetMessageText(flags & (MF_POPUP | MF_SEPARATOR) ? "" : GetMessageString(item));
+    if (flags == 0xFFFF && !menu)
+        SetMessageText(kIdleMessage);
+    else
+        SetMessageText(flags & (MF_POPUP | MF_SEPARATOR) ? "" : GetMessageString(item));
 }
 
 std::string CFrameWnd::GetMessageString(UINT id) const { return CommandPrompt(id); }
@@ -165,8 +165,10 @@ void CFrameWnd::FloatControlBar(CControlBar* bar, CPoint screen, DWORD style) {
 void CFrameWnd::ShowControlBar(CControlBar* bar, BOOL show, BOOL delay) {
     if (!bar || !bar->m_hWnd) return;
     m_dock->Show(*bar, show);
-    if (delay) DelayRecalcLayout();
-    else RecalcLayout();
+    if (delay)
+        DelayRecalcLayout();
+    else
+        RecalcLayout();
 }
 
 CControlBar* CFrameWnd::GetControlBar(UINT id) const {
@@ -207,8 +209,10 @@ void CFrameWnd::OnActivate(UINT state, CWnd* other, BOOL minimized) {
 }
 
 void CFrameWnd::OnSetFocus(CWnd* old) {
-    if (m_activeView) m_activeView->SetFocus();
-    else CWnd::OnSetFocus(old);
+    if (m_activeView)
+        m_activeView->SetFocus();
+    else
+        CWnd::OnSetFocus(old);
 }
 
 // Closing the last frame of a document closes the document, closing the main window all of them.
@@ -223,7 +227,8 @@ void CFrameWnd::OnClose() {
         if (app->m_pDocManager) app->m_pDocManager->CloseAllDocuments();
     } else if (document && document->m_bAutoDelete) {
         const auto& views = document->Views();
-        if (std::all_of(views.begin(), views.end(), [this](const CView* view) { return view->GetParentFrame() == this; })) return document->OnCloseDocument();
+        if (std::all_of(views.begin(), views.end(), [this](const CView* view) { return view->GetParentFrame() == this; }))
+            return document->OnCloseDocument();
     }
     if (FromWindowHandle(self)) DestroyWindow();
 }

@@ -79,7 +79,9 @@ bool CStatusBar::SetPaneText(int index, const std::string& text, BOOL update) {
 
 std::string CStatusBar::GetPaneText(int index) const { return Has(m_panes, index) ? m_panes[size_t(index)].text : ""; }
 
-void CStatusBar::SetPaneTip(int index, const std::string& text) { if (Has(m_panes, index)) m_panes[size_t(index)].tip = text; }
+void CStatusBar::SetPaneTip(int index, const std::string& text) {
+    if (Has(m_panes, index)) m_panes[size_t(index)].tip = text;
+}
 
 bool CStatusBar::HostControl(int index, CWnd& control) {
     if (!Has(m_panes, index)) return false;
@@ -97,8 +99,10 @@ void CStatusBar::Arrange() {
     int free = client.Width() - 2 * kMargin, stretching = 0;
     for (const Pane& pane : m_panes) {
         free -= &pane == &m_panes.front() ? 0 : 2 * kPadding + 1;
-        if (pane.style & SBPS_STRETCH) ++stretching;
-        else free -= pane.width;
+        if (pane.style & SBPS_STRETCH)
+            ++stretching;
+        else
+            free -= pane.width;
     }
     int left = kMargin;
     const int top = (look::kStatusBarHeight - kLine) / 2;
@@ -125,7 +129,8 @@ void CStatusBar::OnPaint() {
     const HWND self = m_hWnd;
     for (size_t i = 0; i < m_panes.size(); ++i) {
         const Pane& pane = m_panes[i];
-        if (i && !(pane.style & SBPS_NOBORDERS)) dc.FillSolidRect({pane.rect.left - kPadding - 1, 6, pane.rect.left - kPadding, look::kStatusBarHeight - 6}, line);
+        if (i && !(pane.style & SBPS_NOBORDERS))
+            dc.FillSolidRect({pane.rect.left - kPadding - 1, 6, pane.rect.left - kPadding, look::kStatusBarHeight - 6}, line);
         if (!dc.RectVisible(pane.rect)) continue;
         if (pane.style & SBPS_OWNERDRAW) {
             if (!m_frame) continue;
@@ -171,7 +176,8 @@ private:
 void CStatusBar::OnUpdateCmdUI(CFrameWnd* target, BOOL) {
     for (int i = 0; i < int(m_panes.size()); ++i) {
         PaneState state(*this, i);
-        if (state.m_nID && !OnCmdMsg(state.m_nID, CN_UPDATE_COMMAND_UI, &state)) target->OnCmdMsg(state.m_nID, CN_UPDATE_COMMAND_UI, &state);
+        if (state.m_nID && !OnCmdMsg(state.m_nID, CN_UPDATE_COMMAND_UI, &state))
+            target->OnCmdMsg(state.m_nID, CN_UPDATE_COMMAND_UI, &state);
     }
     UpdateDialogControls(target, FALSE);
 }

@@ -9,7 +9,9 @@ public:
     explicit SurfacePainter(SurfacePeer& peer) : SurfacePainter(peer, QPoint(), peer.Widget()->rect()) {}
     // With the client area's origin, and nothing outside of `area` changes: for OnPaint.
     SurfacePainter(SurfacePeer& peer, const CRect& area)
-        : SurfacePainter(peer, peer.ClientArea().topLeft(), QRect(area.left, area.top, area.Width(), area.Height()).translated(peer.ClientArea().topLeft()) & peer.ClientArea()) {}
+        : SurfacePainter(peer, peer.ClientArea().topLeft(),
+                         QRect(area.left, area.top, area.Width(), area.Height()).translated(peer.ClientArea().topLeft())
+                             & peer.ClientArea()) {}
     ~SurfacePainter() {
         m_painter.end();
         if (!m_area.isEmpty()) m_surface->Touch({CPoint{m_area.x(), m_area.y()}, CSize{m_area.width(), m_area.height()}});
@@ -21,7 +23,8 @@ public:
     QPainter* operator->() { return &m_painter; }
 
 private:
-    SurfacePainter(SurfacePeer& peer, QPoint origin, const QRect& area) : m_surface(peer.Surface()), m_area(area), m_image(m_surface->Canvas()), m_painter(&m_image) {
+    SurfacePainter(SurfacePeer& peer, QPoint origin, const QRect& area)
+        : m_surface(peer.Surface()), m_area(area), m_image(m_surface->Canvas()), m_painter(&m_image) {
         m_painter.setClipRect(area);
         m_painter.translate(origin);
         m_painter.setFont(peer.Widget()->font());

@@ -6,11 +6,33 @@
 #include <span>
 
 enum ControlBarStyle : DWORD {
-    CBRS_FLOATING = 1, CBRS_SIZE_FIXED = 2, CBRS_SIZE_DYNAMIC = 4, CBRS_TOOLTIPS = 0x10, CBRS_FLYBY = 0x20, CBRS_BORDER_ANY = 0xF00,
-    CBRS_ALIGN_LEFT = 0x1000, CBRS_ALIGN_TOP = 0x2000, CBRS_ALIGN_RIGHT = 0x4000, CBRS_ALIGN_BOTTOM = 0x8000, CBRS_ALIGN_ANY = 0xF000,
-    CBRS_ORIENT_HORZ = 0xA000, CBRS_ORIENT_VERT = 0x5000, CBRS_TOP = 0x2000, CBRS_BOTTOM = 0x8000, CBRS_LEFT = 0x1000, CBRS_RIGHT = 0x4000
+    CBRS_FLOATING = 1,
+    CBRS_SIZE_FIXED = 2,
+    CBRS_SIZE_DYNAMIC = 4,
+    CBRS_TOOLTIPS = 0x10,
+    CBRS_FLYBY = 0x20,
+    CBRS_BORDER_ANY = 0xF00,
+    CBRS_ALIGN_LEFT = 0x1000,
+    CBRS_ALIGN_TOP = 0x2000,
+    CBRS_ALIGN_RIGHT = 0x4000,
+    CBRS_ALIGN_BOTTOM = 0x8000,
+    CBRS_ALIGN_ANY = 0xF000,
+    CBRS_ORIENT_HORZ = 0xA000,
+    CBRS_ORIENT_VERT = 0x5000,
+    CBRS_TOP = 0x2000,
+    CBRS_BOTTOM = 0x8000,
+    CBRS_LEFT = 0x1000,
+    CBRS_RIGHT = 0x4000
 };
-enum LayoutMode : DWORD { LM_STRETCH = 1, LM_HORZ = 2, LM_MRUWIDTH = 4, LM_HORZDOCK = 8, LM_VERTDOCK = 16, LM_LENGTHY = 32, LM_COMMIT = 64 };
+enum LayoutMode : DWORD {
+    LM_STRETCH = 1,
+    LM_HORZ = 2,
+    LM_MRUWIDTH = 4,
+    LM_HORZDOCK = 8,
+    LM_VERTDOCK = 16,
+    LM_LENGTHY = 32,
+    LM_COMMIT = 64
+};
 
 // The gripper and the free ground of a dockable bar drag it. What its controls tell, and what they ask to have drawn, goes on to the frame.
 class CControlBar : public CWnd {

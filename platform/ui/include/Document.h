@@ -59,8 +59,8 @@ public:
     virtual void OnEndPrinting(CDC& dc, CPrintInfo& info);
     virtual void OnEndPrintPreview(CDC& dc, CPrintInfo& info, CPoint point);
     BOOL DoPreparePrinting(CPrintInfo& info); // shows the dialog; FALSE: cancelled
-    void OnFilePrint();        // 57607
-    void OnFilePrintPreview(); // 57609
+    void OnFilePrint();                       // 57607
+    void OnFilePrintPreview();                // 57609
 
     // Something is dragged over the view (see COleDropTarget)
     virtual DROPEFFECT OnDragEnter(CDataObject& data, DWORD keys, CPoint point);
@@ -90,9 +90,15 @@ struct CCreateContext {
     CDocTemplate* docTemplate = nullptr;
     CFrameWnd* currentFrame = nullptr;
 };
-template <class D> std::function<CDocument*()> MakeDoc() { return [] { return new D; }; }
-template <class F> std::function<CFrameWnd*()> MakeFrame() { return [] { return new F; }; }
-template <class V> std::function<CView*()> MakeView() { return [] { return new V; }; }
+template <class D> std::function<CDocument*()> MakeDoc() {
+    return [] { return new D; };
+}
+template <class F> std::function<CFrameWnd*()> MakeFrame() {
+    return [] { return new F; };
+}
+template <class V> std::function<CView*()> MakeView() {
+    return [] { return new V; };
+}
 
 class CDocTemplate : public CCmdTarget {
 public:
@@ -124,7 +130,7 @@ class CDocManager {
 public:
     void AddDocTemplate(std::unique_ptr<CDocTemplate> docTemplate);
     const std::vector<std::unique_ptr<CDocTemplate>>& Templates() const { return m_templates; } // in the order of registration
-    CDocument* OpenDocumentFile(const std::string& text); // by the best match
+    CDocument* OpenDocumentFile(const std::string& text);                                       // by the best match
     int GetOpenDocumentCount() const;
     BOOL SaveAllModified();
     void CloseAllDocuments(BOOL endSession = FALSE);

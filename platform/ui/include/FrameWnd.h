@@ -18,7 +18,8 @@ public:
     CFrameWnd* AsFrameWnd() override { return this; }
 
     // Menu, icon, accelerators and title (the string up to its first line feed) have the resource's number.
-    virtual bool LoadFrame(UINT resource, DWORD style = WS_OVERLAPPEDWINDOW | FWS_ADDTOTITLE, CWnd* parent = nullptr, CCreateContext* context = nullptr);
+    virtual bool LoadFrame(UINT resource, DWORD style = WS_OVERLAPPEDWINDOW | FWS_ADDTOTITLE, CWnd* parent = nullptr,
+                           CCreateContext* context = nullptr);
     void InitialUpdateFrame(CDocument* document, BOOL visible);
     virtual void ActivateFrame(int show = -1);
     int m_nCmdShow = SW_SHOWNORMAL; // for the first showing
@@ -39,7 +40,8 @@ public:
 
     // Bars
     void EnableDocking(DWORD sides);
-    void DockControlBar(CControlBar* bar, DWORD side = 0, const CRect* rect = nullptr); // side: CBRS_ALIGN_..., 0: where it may; rect on the screen
+    void DockControlBar(CControlBar* bar, DWORD side = 0,
+                        const CRect* rect = nullptr); // side: CBRS_ALIGN_..., 0: where it may; rect on the screen
     void FloatControlBar(CControlBar* bar, CPoint screen, DWORD style = CBRS_ALIGN_TOP);
     void ShowControlBar(CControlBar* bar, BOOL show, BOOL delay = FALSE);
     CControlBar* GetControlBar(UINT id) const;
@@ -52,8 +54,8 @@ public:
     virtual std::string GetMessageString(UINT id) const; // shown in the status bar for a menu item
     void SetMessageText(const std::string& text);
     void SetMessageText(UINT id) { SetMessageText(GetMessageString(id)); }
-    virtual CWnd* GetMessageBar(); // the status bar
-    BOOL m_bAutoMenuEnable = TRUE; // commands without a handler are greyed
+    virtual CWnd* GetMessageBar();                 // the status bar
+    BOOL m_bAutoMenuEnable = TRUE;                 // commands without a handler are greyed
     BOOL IsTracking() const { return m_tracking; } // a menu is open
 
 protected:

@@ -18,7 +18,7 @@ public:
     void MDINext();
     void MDIPrev();
     void MDIIconArrange();
-    CWnd* MDIClient() const; // may be subclassed for its ground; the topmost child is the first one
+    CWnd* MDIClient() const;                        // may be subclassed for its ground; the topmost child is the first one
     virtual CMenu* GetWindowMenuPopup(CMenu& menu); // where the open windows are listed
 
     CFrameWnd* GetActiveFrame() override;

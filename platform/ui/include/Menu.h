@@ -49,10 +49,29 @@ bool IsCommandEnabled(CCmdTarget& target, UINT id);
 std::string AcceleratorText(UINT command); // "Ctrl+S", shown behind menu texts
 
 enum MenuFlag : UINT {
-    MF_BYCOMMAND = 0, MF_ENABLED = 0, MF_STRING = 0, MF_UNCHECKED = 0, MF_GRAYED = 1, MF_DISABLED = 2, MF_CHECKED = 8, MF_POPUP = 0x10,
-    MF_MENUBARBREAK = 0x20, MF_MENUBREAK = 0x40, MF_HILITE = 0x80, MF_BYPOSITION = 0x400, MF_SEPARATOR = 0x800, MF_RADIO = 0x200
+    MF_BYCOMMAND = 0,
+    MF_ENABLED = 0,
+    MF_STRING = 0,
+    MF_UNCHECKED = 0,
+    MF_GRAYED = 1,
+    MF_DISABLED = 2,
+    MF_CHECKED = 8,
+    MF_POPUP = 0x10,
+    MF_MENUBARBREAK = 0x20,
+    MF_MENUBREAK = 0x40,
+    MF_HILITE = 0x80,
+    MF_BYPOSITION = 0x400,
+    MF_SEPARATOR = 0x800,
+    MF_RADIO = 0x200
 };
-enum TrackFlag : UINT { TPM_LEFTALIGN = 0, TPM_RIGHTBUTTON = 2, TPM_CENTERALIGN = 4, TPM_RIGHTALIGN = 8, TPM_BOTTOMALIGN = 0x20, TPM_RETURNCMD = 0x100 };
+enum TrackFlag : UINT {
+    TPM_LEFTALIGN = 0,
+    TPM_RIGHTBUTTON = 2,
+    TPM_CENTERALIGN = 4,
+    TPM_RIGHTALIGN = 8,
+    TPM_BOTTOMALIGN = 0x20,
+    TPM_RETURNCMD = 0x100
+};
 
 // A model; shown only by TrackPopupMenu or as the bar of a frame. Ids that are absent are ignored. A popup belongs to its menu.
 class CMenu {
@@ -94,10 +113,10 @@ public:
         std::string text;       // "&Name" up to a tab, then the key's name
         std::unique_ptr<CMenu> popup;
         std::shared_ptr<CBitmap> bitmap;
-        bool standard = false;  // drawn bold
+        bool standard = false; // drawn bold
     };
     const std::vector<Item>& Items() const { return m_items; }
-    unsigned Version() const { return m_version; } // counts changes, so that a shown bar can follow
+    unsigned Version() const { return m_version; }                 // counts changes, so that a shown bar can follow
     const std::shared_ptr<CMenu*>& Self() const { return m_self; } // for widgets that may outlive it
 
 private:

@@ -2,7 +2,14 @@
 #pragma once
 #include "platform/ui/include/ControlBar.h"
 
-enum StatusPaneStyle : UINT { SBPS_NORMAL = 0, SBPS_NOBORDERS = 0x100, SBPS_POPOUT = 0x200, SBPS_DISABLED = 0x4000000, SBPS_STRETCH = 0x8000000, SBPS_OWNERDRAW = 0x1000 };
+enum StatusPaneStyle : UINT {
+    SBPS_NORMAL = 0,
+    SBPS_NOBORDERS = 0x100,
+    SBPS_POPOUT = 0x200,
+    SBPS_DISABLED = 0x4000000,
+    SBPS_STRETCH = 0x8000000,
+    SBPS_OWNERDRAW = 0x1000
+};
 
 class CStatusBar : public CControlBar {
 public:

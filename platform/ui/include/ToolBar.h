@@ -3,10 +3,17 @@
 #include "platform/ui/include/ControlBar.h"
 #include "platform/ui/include/Pictures.h"
 
-enum ToolButtonState : BYTE { TBSTATE_CHECKED = 1, TBSTATE_PRESSED = 2, TBSTATE_ENABLED = 4, TBSTATE_HIDDEN = 8, TBSTATE_INDETERMINATE = 16, TBSTATE_WRAP = 32 };
+enum ToolButtonState : BYTE {
+    TBSTATE_CHECKED = 1,
+    TBSTATE_PRESSED = 2,
+    TBSTATE_ENABLED = 4,
+    TBSTATE_HIDDEN = 8,
+    TBSTATE_INDETERMINATE = 16,
+    TBSTATE_WRAP = 32
+};
 enum ToolButtonStyle : BYTE { TBSTYLE_BUTTON = 0, TBSTYLE_SEP = 1, TBSTYLE_CHECK = 2, TBSTYLE_GROUP = 4 };
 constexpr DWORD TBSTYLE_FLAT = 0x800;
-struct TBBUTTON { // 20 bytes
+struct TBBUTTON {        // 20 bytes
     int32_t iBitmap = 0; // a separator's width
     UINT idCommand = 0;
     BYTE fsState = TBSTATE_ENABLED, fsStyle = TBSTYLE_BUTTON, bReserved[2] = {};
@@ -19,8 +26,8 @@ class CToolBar : public CControlBar {
 public:
     using CWnd::Create;
     bool Create(CWnd* parent, DWORD style = WS_CHILD | WS_VISIBLE | CBRS_TOP | CBRS_TOOLTIPS | CBRS_SIZE_DYNAMIC, UINT id = 59392);
-    bool SetButtons(std::span<const UINT> ids); // 0: a separator
-    bool LoadStrip(const CBitmap& strip, CSize size); // the buttons' pictures, one beside the other
+    bool SetButtons(std::span<const UINT> ids);                 // 0: a separator
+    bool LoadStrip(const CBitmap& strip, CSize size);           // the buttons' pictures, one beside the other
     bool LoadToolBar(UINT resource, std::span<const UINT> ids); // LoadStrip of the bitmap of that number, then SetButtons
     void SetSizes(CSize button, CSize image);
     CSize GetButtonSize() const { return m_buttonSize; }

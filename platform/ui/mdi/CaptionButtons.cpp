@@ -12,7 +12,9 @@ constexpr struct {
     unsigned command;
 } kButtons[] = {{Mark::Minimize, 0xF020}, {Mark::Restore, 0xF120}, {Mark::Close, 0xF060}};
 
-CaptionButtons::CaptionButtons(QWidget* parent, std::function<void(unsigned)> pressed) : QWidget(parent), m_pressed(std::move(pressed)) { setMouseTracking(true); }
+CaptionButtons::CaptionButtons(QWidget* parent, std::function<void(unsigned)> pressed) : QWidget(parent), m_pressed(std::move(pressed)) {
+    setMouseTracking(true);
+}
 
 QSize CaptionButtons::sizeHint() const { return {3 * kWidth, look::kMenuBarHeight}; }
 

@@ -52,7 +52,9 @@ void CMDIChildWnd::OnDestroy() {
 
 CMDIFrameWnd* CMDIChildWnd::GetMDIFrame() const { return dynamic_cast<CMDIFrameWnd*>(GetParentFrame()); }
 
-void CMDIChildWnd::MDIActivate() { if (CMDIFrameWnd* frame = GetMDIFrame()) frame->MDIActivate(this); }
+void CMDIChildWnd::MDIActivate() {
+    if (CMDIFrameWnd* frame = GetMDIFrame()) frame->MDIActivate(this);
+}
 void CMDIChildWnd::MDIMaximize() { ShowWindow(SW_SHOWMAXIMIZED); }
 void CMDIChildWnd::MDIRestore() { ShowWindow(SW_RESTORE); }
 
@@ -63,7 +65,8 @@ void CMDIChildWnd::ActivateFrame(int show) {
 
 void CMDIChildWnd::OnUpdateFrameTitle(BOOL addToTitle) {
     CDocument* document = addToTitle ? GetActiveDocument() : nullptr;
-    if ((GetStyle() & FWS_ADDTOTITLE) && document && !document->GetTitle().empty() && document->GetTitle() != GetWindowText()) SetWindowText(document->GetTitle());
+    if ((GetStyle() & FWS_ADDTOTITLE) && document && !document->GetTitle().empty() && document->GetTitle() != GetWindowText())
+        SetWindowText(document->GetTitle());
     if (CMDIFrameWnd* frame = GetMDIFrame()) frame->OnUpdateFrameTitle(addToTitle);
 }
 
@@ -96,8 +99,10 @@ LRESULT CMDIChildWnd::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) 
         CWnd* last = FromWindowHandle(m_lastFocus);
         CMDIFrameWnd* frame = GetMDIFrame();
         if (!frame || !frame->IsWindowVisible() || (GetActiveWindow() && GetActiveWindow() != frame)) return 0;
-        if (last && IsChild(last)) last->SetFocus();
-        else if (CWnd* focus = GetFocus(); !focus || !IsChild(focus)) SetFocus();
+        if (last && IsChild(last))
+            last->SetFocus();
+        else if (CWnd* focus = GetFocus(); !focus || !IsChild(focus))
+            SetFocus();
         return 0;
     }
     }

@@ -38,8 +38,12 @@ CMDIChildWnd* CMDIFrameWnd::MDIGetActive(BOOL* maximized) const {
 }
 
 void CMDIFrameWnd::MDIActivate(CWnd* child) { m_area->Activate(dynamic_cast<CMDIChildWnd*>(child)); }
-void CMDIFrameWnd::MDIMaximize(CWnd* child) { if (child) child->ShowWindow(SW_SHOWMAXIMIZED); }
-void CMDIFrameWnd::MDIRestore(CWnd* child) { if (child) child->ShowWindow(SW_RESTORE); }
+void CMDIFrameWnd::MDIMaximize(CWnd* child) {
+    if (child) child->ShowWindow(SW_SHOWMAXIMIZED);
+}
+void CMDIFrameWnd::MDIRestore(CWnd* child) {
+    if (child) child->ShowWindow(SW_RESTORE);
+}
 void CMDIFrameWnd::MDITile(int how) { m_area->Tile(how == 1); }
 void CMDIFrameWnd::MDICascade() { m_area->Cascade(); }
 void CMDIFrameWnd::MDINext() { m_area->ActivateNext(false); }
@@ -78,9 +82,12 @@ BOOL CMDIFrameWnd::PreTranslateMessage(MSG& message) {
     if (message.message != WM_KEYDOWN || !IsKeyPressed(VK_CONTROL)) return FALSE;
     CMDIChildWnd* active = MDIGetActive();
     if (!active) return FALSE;
-    if (message.wParam == VK_TAB || message.wParam == VK_F1 + 5) m_area->ActivateNext(IsKeyPressed(VK_SHIFT)); // Ctrl+Tab, Ctrl+F6
-    else if (message.wParam == VK_F1 + 3) active->SendMessage(WM_SYSCOMMAND, 0xF060);                          // Ctrl+F4
-    else return FALSE;
+    if (message.wParam == VK_TAB || message.wParam == VK_F1 + 5)
+        m_area->ActivateNext(IsKeyPressed(VK_SHIFT)); // Ctrl+Tab, Ctrl+F6
+    else if (message.wParam == VK_F1 + 3)
+        active->SendMessage(WM_SYSCOMMAND, 0xF060); // Ctrl+F4
+    else
+        return FALSE;
     return TRUE;
 }
 
@@ -89,8 +96,10 @@ void CMDIFrameWnd::OnUpdateFrameTitle(BOOL) {
 }
 
 void CMDIFrameWnd::OnSetFocus(CWnd* old) {
-    if (CMDIChildWnd* active = MDIGetActive()) active->SetFocus();
-    else CFrameWnd::OnSetFocus(old);
+    if (CMDIChildWnd* active = MDIGetActive())
+        active->SetFocus();
+    else
+        CFrameWnd::OnSetFocus(old);
 }
 
 void CMDIFrameWnd::ShowChildMenu() {
@@ -102,8 +111,12 @@ void CMDIFrameWnd::ShowChildMenu() {
     peer->SetTitleAddition(maximized && !active->GetWindowText().empty() ? " - [" + active->GetWindowText() + "]" : "");
     MenuBar* bar = peer->Bar();
     if (!bar || maximized == (bar->cornerWidget() != nullptr)) return;
-    if (maximized) bar->SetCorner(new CaptionButtons(bar, [this](UINT command) { if (CMDIChildWnd* child = MDIGetActive()) child->PostMessage(WM_SYSCOMMAND, command); }));
-    else bar->SetCorner(nullptr);
+    if (maximized)
+        bar->SetCorner(new CaptionButtons(bar, [this](UINT command) {
+            if (CMDIChildWnd* child = MDIGetActive()) child->PostMessage(WM_SYSCOMMAND, command);
+        }));
+    else
+        bar->SetCorner(nullptr);
 }
 
 // ---- The list of open windows
@@ -130,7 +143,8 @@ void CMDIFrameWnd::OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) {
             std::string title;
             for (char c : frame->GetWindowText()) title.append(c == '&' ? 2 : 1, c);
             if (!number) menu.AppendMenu(MF_SEPARATOR);
-            menu.AppendMenu(frame == MDIGetActive() ? MF_CHECKED : MF_STRING, kFirstWindow + UINT(number), Format(number < kListed ? "&%d %s" : "%d %s", number + 1, title));
+            menu.AppendMenu(frame == MDIGetActive() ? MF_CHECKED : MF_STRING, kFirstWindow + UINT(number),
+                            Format(number < kListed ? "&%d %s" : "%d %s", number + 1, title));
             ++number;
         }
     }

@@ -2,8 +2,8 @@
 
 #include "platform/ui/frames/FramePeer.h"
 #include "platform/ui/include/DC.h"
-#include "platform/ui/menus/MenuBar.h"
 #include "platform/ui/mdi/CaptionButtons.h"
+#include "platform/ui/menus/MenuBar.h"
 #include "platform/ui/window/NonClient.h"
 
 #include <algorithm>
@@ -15,7 +15,9 @@ static const bool s_registered = [] {
 }();
 
 bool MdiArea::Create(DWORD scrollBars) {
-    return s_registered && CWnd::Create("MDIClient", "", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN | (scrollBars & (WS_HSCROLL | WS_VSCROLL)), {}, &m_frame, AFX_IDW_PANE_FIRST);
+    return s_registered
+           && CWnd::Create("MDIClient", "", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN | (scrollBars & (WS_HSCROLL | WS_VSCROLL)), {},
+                           &m_frame, AFX_IDW_PANE_FIRST);
 }
 
 static CMDIChildWnd* AsChildFrame(CWnd* window) { return dynamic_cast<CMDIChildWnd*>(window); }
@@ -50,7 +52,8 @@ void MdiArea::Activate(CMDIChildWnd* child, bool keepSize) {
     if (maximize && PeerOf(child)) PeerOf(child)->SetState(SW_SHOWMAXIMIZED);
     if (child && FromWindowHandle(window)) {
         child->BringWindowToTop();
-        for (const auto& [message, wParam, lParam] : {std::tuple(UINT(WM_NCACTIVATE), WPARAM(TRUE), LPARAM(0)), {WM_MDIACTIVATE, before, LPARAM(window)}, {WM_CHILDACTIVATE, 0, 0}})
+        for (const auto& [message, wParam, lParam] :
+             {std::tuple(UINT(WM_NCACTIVATE), WPARAM(TRUE), LPARAM(0)), {WM_MDIACTIVATE, before, LPARAM(window)}, {WM_CHILDACTIVATE, 0, 0}})
             if (m_active == window) ::SendMessage(window, message, wParam, lParam);
     }
     if (m_active == window) m_frame.ShowChildMenu();
@@ -113,8 +116,10 @@ void MdiArea::Tile(bool below) {
         const int here = count / across + (line >= across - count % across ? 1 : 0);
         for (int i = 0; i < here; ++i) {
             const auto part = [](int length, int index, int of) { return length * index / of; };
-            const CRect place = below ? CRect(part(free.Width(), line, across), part(free.Height(), i, here), part(free.Width(), line + 1, across), part(free.Height(), i + 1, here))
-                                      : CRect(part(free.Width(), i, here), part(free.Height(), line, across), part(free.Width(), i + 1, here), part(free.Height(), line + 1, across));
+            const CRect place = below ? CRect(part(free.Width(), line, across), part(free.Height(), i, here),
+                                              part(free.Width(), line + 1, across), part(free.Height(), i + 1, here))
+                                      : CRect(part(free.Width(), i, here), part(free.Height(), line, across),
+                                              part(free.Width(), i + 1, here), part(free.Height(), line + 1, across));
             frames[size_t(next++)]->MoveWindow(place);
         }
     }
@@ -207,7 +212,8 @@ void MdiArea::Scroll(int bar, UINT code) {
     for (CMDIChildWnd* frame : Frames(true))
         if (!frame->IsIconic()) {
             const CRect place = frame->Peer()->Place();
-            frame->SetWindowPos(nullptr, place.left - (bar == SB_HORZ ? by : 0), place.top - (bar == SB_VERT ? by : 0), 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+            frame->SetWindowPos(nullptr, place.left - (bar == SB_HORZ ? by : 0), place.top - (bar == SB_VERT ? by : 0), 0, 0,
+                                SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
         }
     m_arranging = false;
     UpdateScrolling();
@@ -235,8 +241,10 @@ LRESULT ChildFramePeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     if (message != WM_WINDOWPOSCHANGED && message != WM_SETTEXT) return result;
     auto* child = Of(self) ? dynamic_cast<CMDIChildWnd*>(&Wnd()) : nullptr;
     if (MdiArea* area = child ? AreaOf(*child) : nullptr) {
-        if (message == WM_WINDOWPOSCHANGED) area->UpdateScrolling();
-        else if (child == area->Active()) area->StateChanged(*child);
+        if (message == WM_WINDOWPOSCHANGED)
+            area->UpdateScrolling();
+        else if (child == area->Active())
+            area->StateChanged(*child);
     }
     return result;
 }
@@ -271,7 +279,8 @@ void ChildFramePeer::Show(int how) {
     switch (how) {
     case SW_SHOWNORMAL: state = SW_SHOWNORMAL; break;
     case SW_RESTORE: state = shown == SW_SHOWMINIMIZED ? m_beforeMinimized : int(SW_SHOWNORMAL); break;
-    case SW_SHOWMINIMIZED: case SW_MINIMIZE: state = SW_SHOWMINIMIZED; break;
+    case SW_SHOWMINIMIZED:
+    case SW_MINIMIZE: state = SW_SHOWMINIMIZED; break;
     case SW_SHOWMAXIMIZED: state = SW_SHOWMAXIMIZED; break;
     }
     visible = how != SW_HIDE;
@@ -285,7 +294,9 @@ void ChildFramePeer::Show(int how) {
     if (Of(self) != this) return;
     if (visible && !was) m_widget->show();
     if (!visible) m_widget->hide();
-    if (!visible || state == SW_SHOWMINIMIZED) area->Leaves(*child);
-    else if (how != SW_SHOWNA) area->Activate(child, how != SW_SHOW);
+    if (!visible || state == SW_SHOWMINIMIZED)
+        area->Leaves(*child);
+    else if (how != SW_SHOWNA)
+        area->Activate(child, how != SW_SHOW);
     if (Of(self) == this && was != visible) area->StateChanged(*child);
 }

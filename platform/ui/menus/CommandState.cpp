@@ -92,8 +92,10 @@ void CRecentFileList::WriteList() {
     CWinApp* app = AfxGetApp();
     for (int i = 0; app && i < GetSize(); ++i) {
         const std::string entry = Format(m_format.c_str(), i + 1), &name = m_names[size_t(i)];
-        if (name.empty()) app->Profile().DeleteEntry(m_section, entry);
-        else app->WriteProfileString(m_section, entry, name);
+        if (name.empty())
+            app->Profile().DeleteEntry(m_section, entry);
+        else
+            app->WriteProfileString(m_section, entry, name);
     }
 }
 

@@ -18,7 +18,9 @@ MenuBar::MenuBar(HWND frame, QWidget* parent) : QMenuBar(parent), m_frame(frame)
         ::SendMessage(m_frame, WM_ENTERMENULOOP);
         if (auto menu = m_menu.lock()) ::SendMessage(m_frame, WM_INITMENU, WPARAM(*menu));
     };
-    connect(this, &QMenuBar::triggered, this, [this](QAction* action) { if (UINT id = MenuWidget::IdOf(action)) ::PostMessage(m_frame, WM_COMMAND, id); });
+    connect(this, &QMenuBar::triggered, this, [this](QAction* action) {
+        if (UINT id = MenuWidget::IdOf(action)) ::PostMessage(m_frame, WM_COMMAND, id);
+    });
 }
 
 void MenuBar::Show(CMenu* menu) {
@@ -84,9 +86,13 @@ bool MenuBar::OpenByLetter(char letter) {
     for (QAction* action : actions()) {
         const QString text = action->text();
         const int mark = text.indexOf(u'&');
-        if (mark < 0 || mark + 1 >= text.size() || !action->isEnabled() || text[mark + 1].toLower() != QChar(ushort(BYTE(letter))).toLower()) continue;
-        if (!action->menu()) action->trigger();
-        else setActiveAction(action);
+        if (mark < 0 || mark + 1 >= text.size() || !action->isEnabled()
+            || text[mark + 1].toLower() != QChar(ushort(BYTE(letter))).toLower())
+            continue;
+        if (!action->menu())
+            action->trigger();
+        else
+            setActiveAction(action);
         return true;
     }
     return false;

@@ -11,7 +11,7 @@ public:
     void Follow();          // the model may have changed
     bool IsOpen() const { return m_open; }
     void SetCorner(QWidget* widget); // at the right end; null: none
-    bool OpenByLetter(char letter); // Alt and the underlined one
+    bool OpenByLetter(char letter);  // Alt and the underlined one
     void OpenFirst();
 
 private:

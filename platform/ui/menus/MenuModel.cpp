@@ -29,7 +29,8 @@ CMenu::Item* CMenu::Find(UINT item, UINT flags, CMenu** owner, int* position) {
         Item& here = m_items[i];
         if (here.popup) {
             if (Item* below = here.popup->Find(item, flags, owner, position)) return below;
-        } else if (here.id == item && !(here.flags & MF_SEPARATOR)) return Find(UINT(i), MF_BYPOSITION, owner, position);
+        } else if (here.id == item && !(here.flags & MF_SEPARATOR))
+            return Find(UINT(i), MF_BYPOSITION, owner, position);
     }
     return nullptr;
 }
@@ -66,7 +67,9 @@ static CMenu::Item MakeItem(UINT flags, UINT id, const std::string& text) {
 }
 
 bool CMenu::AppendMenu(UINT flags, UINT id, const std::string& text) { return InsertMenu(UINT(-1), flags | MF_BYPOSITION, id, text); }
-bool CMenu::AppendMenu(std::unique_ptr<CMenu> popup, const std::string& text) { return InsertMenu(UINT(-1), MF_BYPOSITION, std::move(popup), text); }
+bool CMenu::AppendMenu(std::unique_ptr<CMenu> popup, const std::string& text) {
+    return InsertMenu(UINT(-1), MF_BYPOSITION, std::move(popup), text);
+}
 
 bool CMenu::InsertMenu(UINT before, UINT flags, UINT id, const std::string& text) {
     CMenu* owner = this;
@@ -93,8 +96,10 @@ bool CMenu::ModifyMenu(UINT item, UINT flags, UINT id, const std::string& text) 
     CMenu* owner = nullptr;
     Item* found = Find(item, flags & MF_BYPOSITION, &owner);
     if (!found) return false;
-    if (found->popup) found->text = text, found->flags = flags & ~UINT(MF_BYPOSITION | MF_POPUP);
-    else *found = MakeItem(flags, id, text);
+    if (found->popup)
+        found->text = text, found->flags = flags & ~UINT(MF_BYPOSITION | MF_POPUP);
+    else
+        *found = MakeItem(flags, id, text);
     ++owner->m_version;
     return true;
 }
@@ -115,7 +120,6 @@ std::unique_ptr<CMenu> CMenu::RemoveMenu(UINT item, UINT flags) {
     DeleteMenu(item, flags);
     return popup;
 }
-
 
 UINT CMenu::CheckMenuItem(UINT item, UINT flags) {
     CMenu* owner = nullptr;

@@ -23,11 +23,12 @@ std::unordered_map<UINT, std::string>& AcceleratorTexts() {
 constexpr struct {
     UINT key;
     const char* name;
-} kKeyNames[] = {{VK_BACK, "Backspace"}, {VK_TAB, "Tab"}, {VK_RETURN, "Enter"}, {VK_ESCAPE, "Esc"}, {VK_SPACE, "Space"}, {VK_PRIOR, "Page Up"},
-                 {VK_NEXT, "Page Down"}, {VK_END, "End"}, {VK_HOME, "Home"}, {VK_LEFT, "Left"}, {VK_UP, "Up"}, {VK_RIGHT, "Right"}, {VK_DOWN, "Down"},
-                 {VK_INSERT, "Ins"}, {VK_DELETE, "Del"}, {VK_ADD, "Num +"}, {VK_SUBTRACT, "Num -"}, {VK_MULTIPLY, "Num *"}, {VK_DIVIDE, "Num /"},
-                 {VK_OEM_PLUS, "+"}, {VK_OEM_MINUS, "-"}, {VK_OEM_COMMA, ","}, {VK_OEM_PERIOD, "."}, {VK_OEM_1, ";"}, {VK_OEM_2, "/"}, {VK_OEM_3, "`"},
-                 {VK_OEM_4, "["}, {VK_OEM_5, "\\"}, {VK_OEM_6, "]"}, {VK_OEM_7, "'"}};
+} kKeyNames[] = {{VK_BACK, "Backspace"}, {VK_TAB, "Tab"},        {VK_RETURN, "Enter"},   {VK_ESCAPE, "Esc"},   {VK_SPACE, "Space"},
+                 {VK_PRIOR, "Page Up"},  {VK_NEXT, "Page Down"}, {VK_END, "End"},        {VK_HOME, "Home"},    {VK_LEFT, "Left"},
+                 {VK_UP, "Up"},          {VK_RIGHT, "Right"},    {VK_DOWN, "Down"},      {VK_INSERT, "Ins"},   {VK_DELETE, "Del"},
+                 {VK_ADD, "Num +"},      {VK_SUBTRACT, "Num -"}, {VK_MULTIPLY, "Num *"}, {VK_DIVIDE, "Num /"}, {VK_OEM_PLUS, "+"},
+                 {VK_OEM_MINUS, "-"},    {VK_OEM_COMMA, ","},    {VK_OEM_PERIOD, "."},   {VK_OEM_1, ";"},      {VK_OEM_2, "/"},
+                 {VK_OEM_3, "`"},        {VK_OEM_4, "["},        {VK_OEM_5, "\\"},       {VK_OEM_6, "]"},      {VK_OEM_7, "'"}};
 
 std::string KeyText(const AccelRow& row) {
     std::string text;
@@ -64,7 +65,8 @@ std::string AcceleratorText(UINT command) {
 bool TranslateAccelerator(CWnd& target, std::span<const AccelRow> table, const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
     const Qt::KeyboardModifiers held = QGuiApplication::keyboardModifiers(); // as of this key
-    const int modifiers = (held & Qt::ShiftModifier ? kShift : 0) | (held & Qt::ControlModifier ? kCtrl : 0) | (held & Qt::AltModifier ? kAlt : 0);
+    const int modifiers =
+        (held & Qt::ShiftModifier ? kShift : 0) | (held & Qt::ControlModifier ? kCtrl : 0) | (held & Qt::AltModifier ? kAlt : 0);
     for (const AccelRow& row : table)
         if (row.key == message.wParam && row.modifiers == modifiers) {
             target.SendMessage(WM_COMMAND, WPARAM(MAKELONG(row.id, 1)));
@@ -82,7 +84,8 @@ static size_t FillMenu(CMenu& menu, std::span<const MenuRow> rows, size_t at) {
             auto popup = std::make_unique<CMenu>();
             at = FillMenu(*popup, rows, at);
             menu.AppendMenu(std::move(popup), row.text);
-        } else menu.AppendMenu(row.kind == MenuRow::kSeparator ? MF_SEPARATOR : MF_STRING, row.id, row.text);
+        } else
+            menu.AppendMenu(row.kind == MenuRow::kSeparator ? MF_SEPARATOR : MF_STRING, row.id, row.text);
     }
     return at + 1;
 }

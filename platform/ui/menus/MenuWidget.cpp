@@ -19,7 +19,9 @@ MenuWidget::MenuWidget(CMenu& menu, std::shared_ptr<const MenuOwner> owner, int 
     setSeparatorsCollapsible(false);
     connect(this, &QMenu::aboutToShow, this, [this] { Open(); });
     connect(this, &QMenu::aboutToHide, this, [this] { m_open = false; });
-    connect(this, &QMenu::hovered, this, [this](QAction* action) { if (action->associatedWidgets().contains(this)) Hovered(action); });
+    connect(this, &QMenu::hovered, this, [this](QAction* action) {
+        if (action->associatedWidgets().contains(this)) Hovered(action);
+    });
 }
 
 void MenuWidget::Open() {
@@ -27,8 +29,10 @@ void MenuWidget::Open() {
     m_open = true;
     if (m_owner->opening) m_owner->opening();
     if (auto menu = m_menu.lock()) ::SendMessage(m_owner->window, WM_INITMENUPOPUP, WPARAM(*menu), MAKELONG(m_index, 0));
-    if (auto menu = m_menu.lock()) Fill(**menu);
-    else clear();
+    if (auto menu = m_menu.lock())
+        Fill(**menu);
+    else
+        clear();
 }
 
 static QString Caption(const CMenu::Item& item) {
@@ -46,7 +50,8 @@ void MenuWidget::Fill(CMenu& menu) {
     m_places.clear();
     for (const CMenu::Item& item : menu.Items()) {
         const int index = actions().size();
-        if (index && (item.flags & (MF_MENUBREAK | MF_MENUBARBREAK))) m_breaks.push_back(index), m_barred.push_back(item.flags & MF_MENUBARBREAK);
+        if (index && (item.flags & (MF_MENUBREAK | MF_MENUBARBREAK)))
+            m_breaks.push_back(index), m_barred.push_back(item.flags & MF_MENUBARBREAK);
         if (item.flags & MF_SEPARATOR) {
             addSeparator();
             continue;
@@ -71,13 +76,15 @@ void MenuWidget::Hovered(QAction* action) {
     if (!menu || index < 0 || index >= (*menu)->GetMenuItemCount()) return;
     const bool popup = (*menu)->GetSubMenu(index);
     const UINT flags = (*menu)->GetMenuState(UINT(index), MF_BYPOSITION) & 0xFF;
-    ::SendMessage(m_owner->window, WM_MENUSELECT, WPARAM(MAKELONG(popup ? UINT(index) : IdOf(action), flags | MF_HILITE | (popup ? UINT(MF_POPUP) : 0))), LPARAM(*menu));
+    ::SendMessage(m_owner->window, WM_MENUSELECT,
+                  WPARAM(MAKELONG(popup ? UINT(index) : IdOf(action), flags | MF_HILITE | (popup ? UINT(MF_POPUP) : 0))), LPARAM(*menu));
 }
 
 // The toolkit has one column, or as many as the height of the screen asks for. Here the items themselves begin columns too.
 QSize MenuWidget::ArrangeColumns() const {
     const QList<QAction*> items = actions();
-    const int frame = style()->pixelMetric(QStyle::PM_MenuPanelWidth, nullptr, this), margin = style()->pixelMetric(QStyle::PM_MenuVMargin, nullptr, this);
+    const int frame = style()->pixelMetric(QStyle::PM_MenuPanelWidth, nullptr, this),
+              margin = style()->pixelMetric(QStyle::PM_MenuVMargin, nullptr, this);
     const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
     const int lowest = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().height() - 2 * (frame + margin);
     const QFontMetrics metrics(font());
@@ -93,7 +100,9 @@ QSize MenuWidget::ArrangeColumns() const {
         QStyleOptionMenuItem option;
         initStyleOption(&option, items[i]);
         const QStringList parts = option.text.split(u'\t');
-        const QSize text(metrics.size(Qt::TextSingleLine | Qt::TextShowMnemonic, parts[0]).width() + (parts.size() > 1 ? metrics.horizontalAdvance(parts[1]) : 0), metrics.height());
+        const QSize text(metrics.size(Qt::TextSingleLine | Qt::TextShowMnemonic, parts[0]).width()
+                             + (parts.size() > 1 ? metrics.horizontalAdvance(parts[1]) : 0),
+                         metrics.height());
         const QSize size = style()->sizeFromContents(QStyle::CT_MenuItem, &option, items[i]->isSeparator() ? QSize(2, 2) : text, this);
         if (i > first && (top + size.height() > lowest || std::find(m_breaks.begin(), m_breaks.end(), i) != m_breaks.end())) endColumn(i);
         m_places[i] = QRect(left, frame + margin + top, 0, size.height());
@@ -121,7 +130,8 @@ void MenuWidget::paintEvent(QPaintEvent* event) {
     QMenu::paintEvent(event);
     QPainter painter(this);
     for (size_t i = 0; i < m_breaks.size(); ++i)
-        if (m_barred[i] && m_breaks[i] < m_places.size()) painter.fillRect(m_places[m_breaks[i]].left(), 8, 1, height() - 16, Colors().line);
+        if (m_barred[i] && m_breaks[i] < m_places.size())
+            painter.fillRect(m_places[m_breaks[i]].left(), 8, 1, height() - 16, Colors().line);
 }
 
 int CMenu::TrackPopupMenu(UINT flags, int x, int y, CWnd* owner) {
@@ -135,8 +145,10 @@ int CMenu::TrackPopupMenu(UINT flags, int x, int y, CWnd* owner) {
     QPointer<MenuWidget> widget = new MenuWidget(*this, told, 0, nullptr); // may go with the program inside its loop
     widget->Open();
     const QSize size = widget->sizeHint();
-    if (flags & TPM_RIGHTALIGN) x -= size.width();
-    else if (flags & TPM_CENTERALIGN) x -= size.width() / 2;
+    if (flags & TPM_RIGHTALIGN)
+        x -= size.width();
+    else if (flags & TPM_CENTERALIGN)
+        x -= size.width() / 2;
     if (flags & TPM_BOTTOMALIGN) y -= size.height();
     const UINT chosen = widget->isEmpty() ? 0 : MenuWidget::IdOf(widget->exec(QPoint(x, y)));
     if (widget) widget->deleteLater();

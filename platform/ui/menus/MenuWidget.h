@@ -28,9 +28,9 @@ private:
 
     std::weak_ptr<CMenu*> m_menu;
     std::shared_ptr<const MenuOwner> m_owner;
-    int m_index; // within the menu above
-    std::vector<int> m_breaks; // items that begin a column
-    std::vector<bool> m_barred; // with a line before it
+    int m_index;                     // within the menu above
+    std::vector<int> m_breaks;       // items that begin a column
+    std::vector<bool> m_barred;      // with a line before it
     mutable QVector<QRect> m_places; // of the items, when there are columns
     bool m_open = false;
 };

@@ -17,8 +17,9 @@
 namespace {
 
 using namespace menu;
-constexpr MenuRow kMainMenu[] = {Popup("&File"), Item(100, "&New"), Sep(), Popup("&More"), Item(101, "&Deep"), End(), Item(102, "Unknown"), End(),
-                                 Popup("&Window"), Item(57650, "&Cascade"), End()};
+constexpr MenuRow kMainMenu[] = {Popup("&File"), Item(100, "&New"),    Sep(), Popup("&More"),   Item(101, "&Deep"),
+                                 End(),          Item(102, "Unknown"), End(), Popup("&Window"), Item(57650, "&Cascade"),
+                                 End()};
 constexpr MenuRow kChartMenu[] = {Popup("&Chart"), Item(200, "&Grid"), Item(201, "<links>"), End()};
 const MenuTable s_mainMenu(900, kMainMenu), s_chartMenu(901, kChartMenu);
 constexpr AccelRow kChartKeys[] = {{200, 'G', kCtrl}};
@@ -45,7 +46,10 @@ public:
         OnCommandRange(210, 219, &TestView::OnLink);
     }
     void OnGrid() { s_log.push_back("grid " + GetDocument()->GetTitle()); }
-    void OnUpdateGrid(CCmdUI& ui) { ui.SetCheck(1); ui.Enable(allowed); }
+    void OnUpdateGrid(CCmdUI& ui) {
+        ui.SetCheck(1);
+        ui.Enable(allowed);
+    }
     void OnUpdateLinks(CCmdUI& ui) { // its placeholder goes, links come
         CMenu* menu = MenuOf(ui);
         if (!menu) return;
@@ -54,7 +58,10 @@ public:
     }
     void OnLink(UINT id) { s_log.push_back(Format("link %d", id)); }
     void OnDraw(CDC&) override {}
-    void OnInitialUpdate() override { s_log.push_back("first update"); CView::OnInitialUpdate(); }
+    void OnInitialUpdate() override {
+        s_log.push_back("first update");
+        CView::OnInitialUpdate();
+    }
     void OnActivateView(BOOL activate, CView* a, CView* b) override {
         s_log.push_back(Format("%s %s", activate ? "active" : "idle", GetDocument() ? GetDocument()->GetTitle() : ""));
         CView::OnActivateView(activate, a, b);
@@ -189,7 +196,7 @@ TEST_F(Frames, DocumentsOpenAsTheyAreTold) {
     EXPECT_TRUE(frame.MDIClient()->GetChildren().empty());
 
     TestView* shown = Open("XYZ,5");
-    EXPECT_EQ(TakeLog(), (Log{"first update", "idle XYZ,5", "active XYZ,5"}).size() ? s_log : s_log);
+    EXPECT_EQ(TakeLog(), (Log{"first update", "active XYZ,5"}));
     EXPECT_EQ(shown->GetDocument()->GetPathName(), "XYZ,5");
     EXPECT_EQ(FrameOf(shown)->GetWindowText(), "XYZ,5");
     TakeLog();
@@ -338,7 +345,11 @@ TEST_F(Frames, ToolButtonsShowAndSendTheirCommands) {
     bar.SetButtons(kIds);
     frame.RecalcLayout();
     bar.OnUpdateCmdUI(&frame, TRUE);
-    const auto state = [&](int index) { TBBUTTON b; bar.GetButton(index, b); return int(b.fsState); };
+    const auto state = [&](int index) {
+        TBBUTTON b;
+        bar.GetButton(index, b);
+        return int(b.fsState);
+    };
     EXPECT_EQ(state(0), TBSTATE_ENABLED);
     EXPECT_EQ(state(2), 0) << "nobody handles it yet";
     Open("A");

@@ -8,9 +8,12 @@ bool FollowMouse(CWnd& window, const std::function<void(CPoint)>& moved) {
         if (message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE) return cancelled = true;
         if (message.hwnd != self || released) return false;
         // The release may have gone to another program, when the pressed window went.
-        if (message.message == WM_LBUTTONUP || (message.message == WM_MOUSEMOVE && !(message.wParam & MK_LBUTTON))) released = true;
-        else if (message.message == WM_MOUSEMOVE) moved(message.pt);
-        else return false;
+        if (message.message == WM_LBUTTONUP || (message.message == WM_MOUSEMOVE && !(message.wParam & MK_LBUTTON)))
+            released = true;
+        else if (message.message == WM_MOUSEMOVE)
+            moved(message.pt);
+        else
+            return false;
         return true;
     });
     PumpFor(INFINITE, [&] { return released || cancelled || !CWnd::GetCapture() || CWnd::GetCapture()->m_hWnd != self; });

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int kCorner = 16;     // so far along both edges a corner is caught
+constexpr int kCorner = 16;      // so far along both edges a corner is caught
 constexpr int kStaysInside = 64; // of a caption, whatever its window does
 constexpr UINT kClose = 0xF060, kMinimize = 0xF020, kMaximize = 0xF030, kRestore = 0xF120;
 
@@ -23,7 +23,8 @@ struct FrameButton {
     DWORD style; // has to have it
     Mark mark;
 };
-constexpr FrameButton kButtons[] = {{HTCLOSE, WS_SYSMENU, Mark::Close}, {HTMAXBUTTON, WS_MAXIMIZEBOX, Mark::Maximize}, {HTMINBUTTON, WS_MINIMIZEBOX, Mark::Minimize}};
+constexpr FrameButton kButtons[] = {
+    {HTCLOSE, WS_SYSMENU, Mark::Close}, {HTMAXBUTTON, WS_MAXIMIZEBOX, Mark::Maximize}, {HTMINBUTTON, WS_MINIMIZEBOX, Mark::Minimize}};
 
 int Border(const WindowPeer& peer) {
     if (!peer.parent || peer.shown == SW_SHOWMAXIMIZED) return 0;
@@ -66,7 +67,9 @@ protected:
     }
 
 private:
-    static void Redraw(HWND window) { if (auto* peer = dynamic_cast<SurfacePeer*>(WindowPeer::Of(window))) peer->InvalidateFrame(); }
+    static void Redraw(HWND window) {
+        if (auto* peer = dynamic_cast<SurfacePeer*>(WindowPeer::Of(window))) peer->InvalidateFrame();
+    }
     HWND m_window = 0;
     UINT m_hit = 0;
     QBasicTimer m_timer;
@@ -82,7 +85,8 @@ int CaptionHeight(const WindowPeer& peer) { return NonClient::HasCaption(peer) ?
 CPoint KeepInside(const SurfacePeer& peer, CPoint at, int width) {
     const CRect area = peer.parent->Wnd().GetClientRect();
     const int caption = std::max(CaptionHeight(peer), 16) + Border(peer);
-    return {std::clamp(at.x, std::min(kStaysInside - width, 0), std::max(area.right - kStaysInside, 0)), std::clamp(at.y, 0, std::max(area.bottom - caption, 0))};
+    return {std::clamp(at.x, std::min(kStaysInside - width, 0), std::max(area.right - kStaysInside, 0)),
+            std::clamp(at.y, 0, std::max(area.bottom - caption, 0))};
 }
 
 void Move(SurfacePeer& peer, CPoint from) {
@@ -93,7 +97,8 @@ void Move(SurfacePeer& peer, CPoint from) {
     const bool done = FollowMouse(wnd, [&](CPoint to) {
         const CPoint at = KeepInside(peer, place.TopLeft() + (to - from), place.Width());
         CRect rect(at, place.Size());
-        if (peer.Send(WM_MOVING, 0, LPARAM(&rect))) wnd.SetWindowPos(nullptr, rect.left, rect.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+        if (peer.Send(WM_MOVING, 0, LPARAM(&rect)))
+            wnd.SetWindowPos(nullptr, rect.left, rect.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
     });
     if (WindowPeer::Of(self) != &peer) return;
     if (!done) wnd.SetWindowPos(nullptr, place.left, place.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
@@ -108,19 +113,30 @@ void Size(SurfacePeer& peer, UINT hit, CPoint from) {
     limits.ptMinTrackSize = {112 + 2 * Border(peer), CaptionHeight(peer) + 2 * Border(peer)};
     limits.ptMaxTrackSize = {32767, 32767};
     if (!peer.Send(WM_GETMINMAXINFO, 0, LPARAM(&limits)) || !peer.Send(WM_ENTERSIZEMOVE, 0, 0)) return;
-    const bool left = hit == HTLEFT || hit == HTTOPLEFT || hit == HTBOTTOMLEFT, right = hit == HTRIGHT || hit == HTTOPRIGHT || hit == HTBOTTOMRIGHT;
-    const bool top = hit == HTTOP || hit == HTTOPLEFT || hit == HTTOPRIGHT, bottom = hit == HTBOTTOM || hit == HTBOTTOMLEFT || hit == HTBOTTOMRIGHT;
+    const bool left = hit == HTLEFT || hit == HTTOPLEFT || hit == HTBOTTOMLEFT,
+               right = hit == HTRIGHT || hit == HTTOPRIGHT || hit == HTBOTTOMRIGHT;
+    const bool top = hit == HTTOP || hit == HTTOPLEFT || hit == HTTOPRIGHT,
+               bottom = hit == HTBOTTOM || hit == HTBOTTOMLEFT || hit == HTBOTTOMRIGHT;
     const auto between = [](int size, int least, int most) { return std::clamp(size, least, std::max(least, most)); };
     const bool done = FollowMouse(wnd, [&](CPoint to) {
         const CPoint by = to - from;
         CRect rect = place;
         const int width = between(place.Width() + (right ? by.x : left ? -by.x : 0), limits.ptMinTrackSize.x, limits.ptMaxTrackSize.x);
-        const int height = between(place.Height() + (bottom ? by.y : top ? -std::max(by.y, -place.top) : 0), limits.ptMinTrackSize.y, limits.ptMaxTrackSize.y);
-        if (left) rect.left = rect.right - width;
-        else rect.right = rect.left + width;
-        if (top) rect.top = rect.bottom - height;
-        else rect.bottom = rect.top + height;
-        if (peer.Send(WM_SIZING, hit - HTLEFT + 1, LPARAM(&rect))) wnd.SetWindowPos(nullptr, rect.left, rect.top, rect.Width(), rect.Height(), SWP_NOZORDER | SWP_NOACTIVATE);
+        const int height = between(place.Height()
+                                       + (bottom ? by.y
+                                          : top  ? -std::max(by.y, -place.top)
+                                                 : 0),
+                                   limits.ptMinTrackSize.y, limits.ptMaxTrackSize.y);
+        if (left)
+            rect.left = rect.right - width;
+        else
+            rect.right = rect.left + width;
+        if (top)
+            rect.top = rect.bottom - height;
+        else
+            rect.bottom = rect.top + height;
+        if (peer.Send(WM_SIZING, hit - HTLEFT + 1, LPARAM(&rect)))
+            wnd.SetWindowPos(nullptr, rect.left, rect.top, rect.Width(), rect.Height(), SWP_NOZORDER | SWP_NOACTIVATE);
     });
     if (WindowPeer::Of(self) != &peer) return;
     if (!done) wnd.MoveWindow(place);
@@ -135,7 +151,9 @@ UINT CommandOf(const WindowPeer& peer, UINT hit) {
 
 void PressButton(SurfacePeer& peer, UINT hit) {
     const HWND self = peer.Handle();
-    const auto isOver = [&](CPoint screen) { return ButtonBox(peer, hit).contains(peer.Widget()->mapFromGlobal(QPoint(screen.x, screen.y))); };
+    const auto isOver = [&](CPoint screen) {
+        return ButtonBox(peer, hit).contains(peer.Widget()->mapFromGlobal(QPoint(screen.x, screen.y)));
+    };
     bool over = true;
     Hot().pressed = true;
     Hot().Set(peer, hit);
@@ -157,7 +175,8 @@ void ShowSystemMenu(SurfacePeer& peer, CPoint screen) {
     menu.AppendMenu(MF_SEPARATOR);
     menu.AppendMenu(MF_ENABLED, kClose, "&Close\tCtrl+F4");
     const HWND self = peer.Handle();
-    if (const int command = menu.TrackPopupMenu(TPM_RETURNCMD | TPM_RIGHTBUTTON, screen.x, screen.y, &peer.Wnd())) ::SendMessage(self, WM_SYSCOMMAND, WPARAM(command));
+    if (const int command = menu.TrackPopupMenu(TPM_RETURNCMD | TPM_RIGHTBUTTON, screen.x, screen.y, &peer.Wnd()))
+        ::SendMessage(self, WM_SYSCOMMAND, WPARAM(command));
 }
 
 } // namespace
@@ -179,9 +198,16 @@ UINT NonClient::HitTest(const SurfacePeer& peer, CPoint screen) {
     const int width = widget->width(), height = widget->height(), border = Border(peer);
     if (!widget->rect().contains(at)) return HTNOWHERE;
     if (peer.shown != SW_SHOWMINIMIZED && peer.ClientArea().contains(at)) return HTCLIENT;
-    if ((peer.style & WS_THICKFRAME) && peer.shown == SW_SHOWNORMAL && (at.x() < border || at.y() < border || at.x() >= width - border || at.y() >= height - border)) {
-        const int column = at.x() < kCorner ? 0 : at.x() >= width - kCorner ? 2 : 1, row = at.y() < kCorner ? 0 : at.y() >= height - kCorner ? 2 : 1;
-        static constexpr UINT kEdges[3][3] = {{HTTOPLEFT, HTTOP, HTTOPRIGHT}, {HTLEFT, HTBORDER, HTRIGHT}, {HTBOTTOMLEFT, HTBOTTOM, HTBOTTOMRIGHT}};
+    if ((peer.style & WS_THICKFRAME) && peer.shown == SW_SHOWNORMAL
+        && (at.x() < border || at.y() < border || at.x() >= width - border || at.y() >= height - border)) {
+        const int column = at.x() < kCorner            ? 0
+                           : at.x() >= width - kCorner ? 2
+                                                       : 1,
+                  row = at.y() < kCorner             ? 0
+                        : at.y() >= height - kCorner ? 2
+                                                     : 1;
+        static constexpr UINT kEdges[3][3] = {
+            {HTTOPLEFT, HTTOP, HTTOPRIGHT}, {HTLEFT, HTBORDER, HTRIGHT}, {HTBOTTOMLEFT, HTBOTTOM, HTBOTTOMRIGHT}};
         return kEdges[row][column];
     }
     if (!HasCaption(peer) || at.y() >= border + CaptionHeight(peer)) return HTBORDER;
@@ -216,22 +242,32 @@ void NonClient::Paint(SurfacePeer& peer, bool active) {
         right = std::min(right, box.left());
         const bool hot = Hot().On(peer) == button.hit, closing = hot && button.hit == HTCLOSE;
         if (hot) painter->fillRect(box.adjusted(0, 0, 0, -1), closing ? c.closeHover : Mix(c.window, c.text, Hot().pressed ? 0.18 : 0.10));
-        const bool restores = (button.hit == HTMINBUTTON && peer.shown == SW_SHOWMINIMIZED) || (button.hit == HTMAXBUTTON && peer.shown == SW_SHOWMAXIMIZED);
-        DrawMark(*painter, restores ? Mark::Restore : button.mark, QRectF(box).adjusted(0, -1, 0, -1), closing ? QColor(Qt::white) : active ? c.text : c.secondaryText, 1.3);
+        const bool restores =
+            (button.hit == HTMINBUTTON && peer.shown == SW_SHOWMINIMIZED) || (button.hit == HTMAXBUTTON && peer.shown == SW_SHOWMAXIMIZED);
+        DrawMark(*painter, restores ? Mark::Restore : button.mark, QRectF(box).adjusted(0, -1, 0, -1),
+                 closing  ? QColor(Qt::white)
+                 : active ? c.text
+                          : c.secondaryText,
+                 1.3);
     }
     const QRect text(Border(peer) + 8, Border(peer) - 1, right - Border(peer) - 12, CaptionHeight(peer));
     painter->setFont(InterfaceFont());
     painter->setPen(active ? c.text : c.secondaryText);
-    painter->drawText(text, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextSingleLine, painter->fontMetrics().elidedText(ToQt(peer.Text()), Qt::ElideRight, text.width()));
+    painter->drawText(text, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextSingleLine,
+                      painter->fontMetrics().elidedText(ToQt(peer.Text()), Qt::ElideRight, text.width()));
 }
 
 bool NonClient::ShowPointer(UINT hit) {
     UINT shape = 0;
     switch (hit) {
-    case HTLEFT: case HTRIGHT: shape = IDC_SIZEWE; break;
-    case HTTOP: case HTBOTTOM: shape = IDC_SIZENS; break;
-    case HTTOPLEFT: case HTBOTTOMRIGHT: shape = IDC_SIZENWSE; break;
-    case HTTOPRIGHT: case HTBOTTOMLEFT: shape = IDC_SIZENESW; break;
+    case HTLEFT:
+    case HTRIGHT: shape = IDC_SIZEWE; break;
+    case HTTOP:
+    case HTBOTTOM: shape = IDC_SIZENS; break;
+    case HTTOPLEFT:
+    case HTBOTTOMRIGHT: shape = IDC_SIZENWSE; break;
+    case HTTOPRIGHT:
+    case HTBOTTOMLEFT: shape = IDC_SIZENESW; break;
     default: shape = IDC_ARROW;
     }
     SetCursor(LoadStandardCursor(shape));
@@ -244,13 +280,18 @@ LRESULT NonClient::Pressed(SurfacePeer& peer, UINT message, UINT hit, CPoint scr
     switch (message) {
     case WM_NCMOUSEMOVE: Hot().Set(peer, button ? hit : 0); break;
     case WM_NCLBUTTONDOWN:
-        if (button) PressButton(peer, hit);
-        else if (hit == HTCAPTION && peer.shown == SW_SHOWNORMAL) Move(peer, screen);
-        else if (hit >= HTLEFT && hit <= HTBOTTOMRIGHT) Size(peer, hit, screen);
+        if (button)
+            PressButton(peer, hit);
+        else if (hit == HTCAPTION && peer.shown == SW_SHOWNORMAL)
+            Move(peer, screen);
+        else if (hit >= HTLEFT && hit <= HTBOTTOMRIGHT)
+            Size(peer, hit, screen);
         break;
     case WM_NCLBUTTONDBLCLK:
-        if (button) PressButton(peer, hit);
-        else if (hit == HTCAPTION && (peer.style & WS_MAXIMIZEBOX)) peer.Send(WM_SYSCOMMAND, peer.shown == SW_SHOWNORMAL ? kMaximize : kRestore, 0);
+        if (button)
+            PressButton(peer, hit);
+        else if (hit == HTCAPTION && (peer.style & WS_MAXIMIZEBOX))
+            peer.Send(WM_SYSCOMMAND, peer.shown == SW_SHOWNORMAL ? kMaximize : kRestore, 0);
         break;
     case WM_NCRBUTTONUP:
         if (hit == HTCAPTION && HasCaption(peer) && (peer.style & WS_SYSMENU)) ShowSystemMenu(peer, screen);
