@@ -2,22 +2,19 @@
 #pragma once
 #include "client/include/TRecordSet.h"
 
+#include <memory>
+
 class OpRequest;
+class SessionServices;
 
 class TimeIndex {
 public:
-    explicit TimeIndex(TimedOperator& owner) : m_owner(owner) {}
-    ~TimeIndex();
-    TimeIndex(const TimeIndex&) = delete;
-    TimeIndex& operator=(const TimeIndex&) = delete;
-
-    bool Init(OpRequest& request, bool ownSet); // request of type 3; ownSet: the owner is the calendar itself
-    int32_t GetIndex(ETime time, bool* approximate = nullptr);
-    bool GetETime(int32_t record, int16_t which, uint32_t* out); // TRecordSet::TimeKind; any record
-    TRecordSet* GetSet() const { return m_set; }
+    // Of the request count its interval, its trading hours and, for a new calendar, its start time.
+    bool Init(const OpRequest& request, SessionServices& session);
+    int32_t GetIndex(ETime time, bool* approximate = nullptr) const;   // approximate: no bin holds the time, this one ended before it
+    bool GetETime(int32_t record, int16_t which, uint32_t* out) const; // TRecordSet::TimeKind; any record
 
 private:
-    TimedOperator& m_owner;
-    TRecordSet* m_set = nullptr; // owned
-    bool m_ownSet = false;
+    TimedOperator* Calendar() const { return m_set ? m_set->GetOperator() : nullptr; }
+    std::unique_ptr<TRecordSet> m_set; // keeps the calendar alive
 };

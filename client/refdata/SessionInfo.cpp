@@ -143,6 +143,7 @@ void SessionInfo::BuildWeeklyCache(ETime time) {
             m_cache.push_back({open, open + ETime(uint32_t(session.length) * ETime::kMinute), session.kind});
         }
     }
+    std::ranges::stable_sort(m_cache, {}, &Cached::open);
     if (m_cache.empty()) m_cache.push_back({week, week, 0}); // so that stepping never stands still
 }
 
