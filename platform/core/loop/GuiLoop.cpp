@@ -109,7 +109,7 @@ bool GuiLoop::event(QEvent* event) {
         return true;
     }
     if (event->type() == kIdle) {
-        if (s_idleHandler && m_line.IsEmpty()) s_idleHandler();
+        if (const auto handler = s_idleHandler; handler && m_line.IsEmpty()) handler(); // it may set another one
         return true;
     }
     return QObject::event(event);
@@ -203,7 +203,7 @@ void EndGuiLoop() {
 
 bool IsLoopIdle() { return !s_loop || s_loop->IsEmpty(); }
 
-void SetIdleHandler(std::function<void()> handler) { s_idleHandler = std::move(handler); }
+std::function<void()> SetIdleHandler(std::function<void()> handler) { return std::exchange(s_idleHandler, std::move(handler)); }
 
 struct CCoreApplication::Impl {
     Impl(int argc, char** argv) : count(argc), application(count, argv) {}

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-enum PenStyle { PS_SOLID = 0, PS_DASH = 1, PS_DOT = 2, PS_DASHDOT = 3, PS_DASHDOTDOT = 4, PS_NULL = 5 };
+enum PenKind { PS_SOLID = 0, PS_DASH = 1, PS_DOT = 2, PS_DASHDOT = 3, PS_DASHDOTDOT = 4, PS_NULL = 5 };
 
 // Dashes hold only at width 0 or 1; wider pens are solid.
 class CPen {

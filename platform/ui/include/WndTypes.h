@@ -4,6 +4,9 @@
 
 #include <string>
 
+// Style bits of a window and of its kind of control are put together everywhere.
+#pragma GCC diagnostic ignored "-Wdeprecated-enum-enum-conversion"
+
 class CBrush;
 class CDC;
 

@@ -26,21 +26,21 @@ void HoldNoticesOf(const CWnd& parent, bool hold) {
 bool AreNoticesHeld(const WindowPeer* parent) { return parent && !Holds().empty() && Holds().count(parent->Handle()); }
 
 bool ControlPeer::Notify(int code) {
-    if (m_held || destroying || AreNoticesHeld(parent)) return true;
+    if (m_held || destroying || AreNoticesHeld(Listener())) return true;
     const HWND self = m_handle;
     LRESULT result = 0;
-    if (!ReflectNotice(code, nullptr, result) && Of(self) == this && parent) ::SendMessage(parent->Handle(), WM_COMMAND, MAKELONG(id, WORD(code)), LPARAM(self));
+    if (!ReflectNotice(code, nullptr, result) && Of(self) == this && Listener()) ::SendMessage(Listener()->Handle(), WM_COMMAND, MAKELONG(id, WORD(code)), LPARAM(self));
     return Of(self) == this;
 }
 
 bool ControlPeer::Notify(int code, NMHDR& notice, LRESULT* answer) {
-    if (m_held || destroying || AreNoticesHeld(parent)) return true;
+    if (m_held || destroying || AreNoticesHeld(Listener())) return true;
     const HWND self = m_handle;
     notice.hwndFrom = self;
     notice.idFrom = id;
     notice.code = code;
     LRESULT result = 0;
-    if (!ReflectNotice(code, &notice, result) && Of(self) == this && parent) result = ::SendMessage(parent->Handle(), WM_NOTIFY, id, LPARAM(&notice));
+    if (!ReflectNotice(code, &notice, result) && Of(self) == this && Listener()) result = ::SendMessage(Listener()->Handle(), WM_NOTIFY, id, LPARAM(&notice));
     if (answer) *answer = result;
     return Of(self) == this;
 }
@@ -62,14 +62,14 @@ void ControlPeer::Enabled(bool enabled) {
 
 // The window around decides about colours, in the words of a context that is only asked for them afterwards.
 void ControlPeer::ColorsChanged() {
-    if (!m_widget || !parent) return;
+    if (!m_widget || !Listener()) return;
     const UINT kind = ColorKind();
     CDC dc;
     dc.CreateCompatibleDC();
     dc.SetTextColor(kNoColor);
     dc.SetBkColor(kNoColor);
     CBrush* brush = ReflectColors(dc, kind);
-    if (!brush) brush = reinterpret_cast<CBrush*>(::SendMessage(parent->Handle(), WM_CTLCOLOREDIT + kind - CTLCOLOR_EDIT, WPARAM(&dc), m_handle));
+    if (!brush) brush = reinterpret_cast<CBrush*>(::SendMessage(Listener()->Handle(), WM_CTLCOLOREDIT + kind - CTLCOLOR_EDIT, WPARAM(&dc), m_handle));
     if (!brush && dc.GetTextColor() == kNoColor) {
         if (m_colored) m_widget->setPalette(QPalette());
         m_colored = false;
@@ -85,19 +85,19 @@ void ControlPeer::ColorsChanged() {
     m_colored = true;
 }
 
-bool ControlPeer::DrawItem(QPainter& painter, const QRect& area, DRAWITEMSTRUCT& item) {
+bool ControlPeer::DrawItem(QPainter& painter, const QRect& area, DRAWITEMSTRUCT& item, const QColor& ownGround) {
     const HWND self = m_handle;
     item.CtlID = id;
     item.hwndItem = self;
-    const bool selected = item.itemState & ODS_SELECTED;
-    const COLORREF ground = ToColorRef(selected ? Colors().accent : m_widget->palette().color(QPalette::Base));
+    const bool selected = (item.itemState & ODS_SELECTED) && item.CtlType != ODT_BUTTON; // there it means pressed
+    const COLORREF ground = ToColorRef(selected ? Colors().accent : ownGround.isValid() ? ownGround : m_widget->palette().color(QPalette::Base));
     DrawThroughDC(painter, area, ground, [&](CDC& dc) {
         dc.SetTextColor(ToColorRef(selected ? Colors().accentText : m_widget->palette().color(QPalette::Text)));
         dc.SetBkColor(ground);
         if (font) dc.SelectObject(font);
         item.hDC = &dc;
         item.rcItem = {0, 0, area.width(), area.height()};
-        if (!ReflectDraw(item) && Of(self) == this && parent) ::SendMessage(parent->Handle(), WM_DRAWITEM, id, LPARAM(&item));
+        if (!ReflectDraw(item) && Of(self) == this && Listener()) ::SendMessage(Listener()->Handle(), WM_DRAWITEM, id, LPARAM(&item));
     });
     return Of(self) == this;
 }
@@ -105,7 +105,7 @@ bool ControlPeer::DrawItem(QPainter& painter, const QRect& area, DRAWITEMSTRUCT&
 bool ControlPeer::MeasureItem(MEASUREITEMSTRUCT& item) {
     const HWND self = m_handle;
     item.CtlID = id;
-    if (!ReflectMeasure(item) && Of(self) == this && parent) ::SendMessage(parent->Handle(), WM_MEASUREITEM, id, LPARAM(&item));
+    if (!ReflectMeasure(item) && Of(self) == this && Listener()) ::SendMessage(Listener()->Handle(), WM_MEASUREITEM, id, LPARAM(&item));
     return Of(self) == this;
 }
 

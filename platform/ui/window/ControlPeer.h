@@ -24,10 +24,11 @@ public:
     void HoldNotices(bool hold) { m_held += hold ? 1 : -1; } // while the program itself changes the control
 
     // Owner-drawn items: draws with a context on a piece of the control, over what the painter shows there already.
-    bool DrawItem(QPainter& painter, const QRect& area, DRAWITEMSTRUCT& item);
+    bool DrawItem(QPainter& painter, const QRect& area, DRAWITEMSTRUCT& item, const QColor& ownGround = {});
     bool MeasureItem(MEASUREITEMSTRUCT& item);
 
     virtual UINT ColorKind() const { return CTLCOLOR_EDIT; }
+    virtual WindowPeer* Listener() const { return parent; } // who hears notices and chooses colours
 
 private:
     int m_held = 0;

@@ -123,7 +123,8 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
 
     if (!holder && under->clicksPassThrough) return false;
     if (!holder && IsForeignPart(*under, widget)) {
-        if (press && !under->IsBlocked()) ActivateByMouse(*under, HTBORDER, WM_LBUTTONDOWN);
+        if (under->IsBlocked()) return true;
+        if (press) ActivateByMouse(*under, HTBORDER, WM_LBUTTONDOWN);
         return false;
     }
     WindowPeer& peer = holder ? *holder : *under;
@@ -181,8 +182,9 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
 
 bool InputFilter::Wheel(QWidget* widget, QWheelEvent* event) {
     WindowPeer* peer = WindowPeer::Of(widget);
-    if (!peer || IsForeignPart(*peer, widget)) return false;
+    if (!peer) return false;
     if (peer->IsBlocked()) return true;
+    if (IsForeignPart(*peer, widget)) return false;
     m_wheelRest += event->angleDelta().y();
     const int delta = m_wheelRest / 120 * 120;
     m_wheelRest -= delta;
@@ -196,7 +198,7 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     const UINT key = KeyFromQt(event->key(), event->modifiers(), event->nativeVirtualKey());
     if (key && key < 256) s_keysDown[key] = down;
     WindowPeer* peer = WindowPeer::Of(widget);
-    if (!peer || IsForeignPart(*peer, widget)) return false;
+    if (!peer || (IsForeignPart(*peer, widget) && !peer->IsBlocked())) return false;
     event->accept();
     if (peer->IsBlocked() || (!down && event->isAutoRepeat())) return true;
 
@@ -230,7 +232,7 @@ bool InputFilter::Context(QWidget* widget, QContextMenuEvent* event) {
     WindowPeer* peer = WindowPeer::Of(widget);
     if (!peer || IsForeignPart(*peer, widget)) return false;
     const bool keyboard = event->reason() == QContextMenuEvent::Keyboard;
-    if (peer->IsBlocked() || (!keyboard && !peer->HasInnerWidgets())) return true; // comes after the button's release
+    if (peer->IsBlocked() || (!keyboard && (!peer->HasInnerWidgets() || peer->menuAfterRelease))) return true; // comes after the button's release
     const CPoint screen = keyboard ? CPoint{-1, -1} : ToPoint(event->globalPos());
     return Dispatch(*peer, widget, event, WM_CONTEXTMENU, peer->Handle(), Pack(screen), screen);
 }
@@ -488,6 +490,7 @@ int KeyToQt(UINT key) {
 
 void SendKeyInput(UINT key, bool shift, bool control, bool alt) {
     QWidget* target = QApplication::focusWidget();
+    if (WindowPeer* wanted = WindowPeer::Of(s_wantedFocus); !target && wanted) target = wanted->Widget(); // its frame isn't active yet
     if (!target) return;
     Qt::KeyboardModifiers modifiers;
     modifiers.setFlag(Qt::ShiftModifier, shift);

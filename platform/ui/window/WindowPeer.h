@@ -67,6 +67,7 @@ public:
     bool redraw = true;
     bool trackLeave = false;
     bool clicksPassThrough = false; // texts and groups: the mouse belongs to the parent
+    bool menuAfterRelease = false;  // a control that sends WM_CONTEXTMENU itself, behind its own notice of the right button
 
     virtual void MoveTo(const CRect& rect);                 // the widget only, no messages
     CRect Place() const;                                    // as the toolkit has it now

@@ -60,6 +60,7 @@ BOOL CWnd::Create(const std::string& windowClass, const std::string& title, DWOR
 
     QWidget* around = child ? above->ChildArea() : above ? above->Widget()->window() : nullptr;
     peer.Adopt(peer.MakeWidget(create, around));
+    if (child && !(create.style & WS_VISIBLE)) peer.m_widget->hide(); // else the toolkit shows it with its parent
     peer.m_text = create.lpszName;
     CRect place{CPoint{create.x, create.y}, CSize{create.cx, create.cy}};
     if (!child && place.IsRectEmpty()) { // anywhere
