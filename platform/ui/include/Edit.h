@@ -45,6 +45,9 @@ public:
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
     virtual BOOL AcceptChar(UINT) { return TRUE; } // before a typed character goes in
+
+private:
+    friend class EditPeer;
 };
 
 // Decimal numbers: digits and one point, at most four digits behind it. A typed "-" goes to the parent as message 1253.

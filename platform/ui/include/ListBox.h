@@ -111,6 +111,7 @@ public:
     COLORREF GetColor() const { return m_color; }
     void SetAutoText(const std::string& text) { m_autoText = text; }
     static COLORREF* CustomColors(); // the 16 of the colour dialog, shared by the whole program
+    BOOL PreCreateWindow(CREATESTRUCT& create) override;
 
 protected:
     BOOL DrawItem(DRAWITEMSTRUCT& item) override;
@@ -128,6 +129,7 @@ public:
     void FillStyles();
     void SetSelectedStyle(int style);
     int GetSelectedStyle() const;
+    BOOL PreCreateWindow(CREATESTRUCT& create) override;
 
 protected:
     BOOL DrawItem(DRAWITEMSTRUCT& item) override;

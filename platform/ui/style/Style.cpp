@@ -30,7 +30,7 @@ static QColor FieldFill(const QStyleOption* option, const QWidget* widget) {
     return Has(option, QStyle::State_Enabled) ? Colors().base : Mix(Colors().base, Colors().window, 0.6);
 }
 
-static QColor ButtonFill(const QStyleOption* option) {
+QColor ButtonFill(const QStyleOption* option) {
     const UiColors& c = Colors();
     if (!Has(option, QStyle::State_Enabled)) return Mix(c.button, c.window, 0.6);
     return Has(option, QStyle::State_Sunken) ? c.buttonPressed : Has(option, QStyle::State_MouseOver) ? c.buttonHover : c.button;
@@ -121,7 +121,7 @@ void SuiteStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
             DrawMark(*painter, header->sortIndicator == QStyleOptionHeader::SortUp ? Mark::ChevronUp : Mark::ChevronDown, option->rect, c.secondaryText);
         return;
     case PE_IndicatorBranch:
-        if (Has(option, State_Children)) DrawMark(*painter, Has(option, State_Open) ? Mark::ChevronDown : Mark::ChevronRight, option->rect, c.secondaryText);
+        if (Has(option, State_Children)) DrawMark(*painter, Has(option, State_Open) ? Mark::ChevronDown : Mark::ChevronRight, option->rect, Has(option, State_Selected) ? c.accentText : c.secondaryText);
         return;
     case PE_PanelMenu: case PE_PanelTipLabel:
         painter->fillRect(option->rect, c.dark ? Mix(c.window, c.text, 0.06) : QColor(Qt::white));
@@ -362,6 +362,7 @@ int SuiteStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, cons
     case PM_MenuVMargin: return 4;
     case PM_DefaultFrameWidth: return qobject_cast<const QMenu*>(widget) ? 1 : qobject_cast<const QLineEdit*>(widget) ? 2 : 1;
     case PM_HeaderMargin: return 6;
+    case PM_FocusFrameHMargin: return 5; // texts of rows stand under those of their header
     case PM_TabBarTabHSpace: return 24;
     case PM_SliderLength: return 14;
     case PM_SliderThickness: case PM_SliderControlThickness: return 16;
@@ -380,6 +381,9 @@ int SuiteStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWid
     case SH_DrawMenuBarSeparator: case SH_UnderlineShortcut: case SH_MessageBox_CenterButtons: case SH_TabBar_PreferNoArrows: return hint == SH_UnderlineShortcut;
     case SH_ScrollBar_LeftClickAbsolutePosition: return 0;
     case SH_Menu_SubMenuPopupDelay: return 150;
+    case SH_ToolTip_WakeUpDelay:
+        if (const QVariant delay = widget ? widget->property("tipDelay") : QVariant(); delay.isValid()) return delay.toInt();
+        return 500;
     default: return QProxyStyle::styleHint(hint, option, widget, result);
     }
 }

@@ -31,6 +31,7 @@ QFont InterfaceFont(int pixels = 13, bool bold = false);
 enum class Mark { ChevronDown, ChevronUp, ChevronRight, ChevronLeft, Tick, Dot, Close, Minimize, Maximize, Restore };
 void DrawMark(QPainter& painter, Mark mark, const QRectF& box, const QColor& color, double width = 1.4);
 void DrawField(QPainter& painter, const QRectF& rect, const QColor& fill, bool focused, bool enabled); // a rounded frame for anything to type into
+QColor ButtonFill(const QStyleOption* option); // by its state: pointed at, pressed, disabled
 void DrawCard(QPainter& painter, const QRectF& rect);
 // Black and pure blue of a picture become the text and the accent colour.
 QPixmap Recolour(const QImage& picture, bool enabled = true);

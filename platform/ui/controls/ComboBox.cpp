@@ -1,0 +1,151 @@
+#include "platform/core/include/Text.h"
+#include "platform/ui/controls/ComboPeer.h"
+#include "platform/ui/include/Edit.h"
+
+std::unique_ptr<WindowPeer> CComboBox::MakePeer(const CREATESTRUCT&) { return std::make_unique<ComboPeer>(*this); }
+
+bool CComboBox::Create(DWORD style, const CRect& rect, CWnd* parent, UINT id) {
+    return CWnd::Create("ComboBox", "", style | WS_CHILD, rect, parent, id);
+}
+
+static ComboPeer* BoxOf(const CComboBox& box) { return PeerOf<ComboPeer>(box); }
+
+static int Insert(ComboPeer* peer, int index, ItemModel::Item item, bool sorted) {
+    if (!peer || index < -1 || index > peer->Items().Count()) return -1;
+    const int current = peer->Current();
+    const int at = peer->Items().Insert(
+        index, std::move(item),
+        sorted ? [](const ItemModel::Item& a, const ItemModel::Item& b) { return CompareNoCase(a.text, b.text) < 0; } : ItemModel::Less());
+    if (current >= at && !peer->IsOpen()) {
+        const std::string typed = peer->Text();
+        peer->Select(current + 1);
+        if (peer->IsEditable()) peer->SetText(typed);
+    }
+    return at;
+}
+
+int CComboBox::AddString(const std::string& text) { return Insert(BoxOf(*this), -1, {text}, GetStyle() & CBS_SORT); }
+int CComboBox::InsertString(int index, const std::string& text) { return Insert(BoxOf(*this), index, {text}, false); }
+
+int CComboBox::DeleteString(int index) {
+    ComboPeer* peer = BoxOf(*this);
+    if (!peer || !peer->Items().Has(index)) return -1;
+    peer->Items().Remove(index);
+    peer->Removed(index);
+    return GetCount();
+}
+
+void CComboBox::ResetContent() {
+    if (ComboPeer* peer = BoxOf(*this)) {
+        peer->Items().Clear();
+        peer->Select(-1);
+    }
+}
+
+int CComboBox::GetCount() const { return BoxOf(*this) ? BoxOf(*this)->Items().Count() : 0; }
+std::string CComboBox::GetLBText(int index) const {
+    return BoxOf(*this) && BoxOf(*this)->Items().Has(index) ? BoxOf(*this)->Items().At(index).text : "";
+}
+int CComboBox::GetCurSel() const { return BoxOf(*this) ? BoxOf(*this)->Current() : -1; }
+
+int CComboBox::SetCurSel(int index) {
+    ComboPeer* peer = BoxOf(*this);
+    if (!peer) return -1;
+    peer->Select(index);
+    return peer->Items().Has(index) ? index : -1;
+}
+
+int CComboBox::FindString(int after, const std::string& start) const {
+    return BoxOf(*this) ? BoxOf(*this)->Items().Find(after, start, false) : -1;
+}
+int CComboBox::FindStringExact(int after, const std::string& text) const {
+    return BoxOf(*this) ? BoxOf(*this)->Items().Find(after, text, true) : -1;
+}
+
+int CComboBox::SelectString(int after, const std::string& start) {
+    const int found = FindString(after, start);
+    return found < 0 ? -1 : SetCurSel(found);
+}
+
+WPARAM CComboBox::GetItemData(int index) const {
+    return BoxOf(*this) && BoxOf(*this)->Items().Has(index) ? BoxOf(*this)->Items().At(index).data : WPARAM(-1);
+}
+
+int CComboBox::SetItemData(int index, WPARAM data) {
+    ComboPeer* peer = BoxOf(*this);
+    if (!peer || !peer->Items().Has(index)) return -1;
+    peer->Items().Change(index, [&](ItemModel::Item& item) { item.data = data; });
+    return 0;
+}
+
+CEdit* CComboBox::GetEditCtrl() { return BoxOf(*this) ? BoxOf(*this)->Edit() : nullptr; }
+CWnd* CComboBox::GetListWnd() { return BoxOf(*this) ? FromWindowHandle(BoxOf(*this)->List()->m_hWnd) : nullptr; }
+
+void CComboBox::SetEditSel(int start, int end) {
+    if (CEdit* edit = GetEditCtrl()) edit->SetSel(start, end);
+}
+void CComboBox::GetEditSel(int& start, int& end) const {
+    start = end = 0;
+    if (BoxOf(*this) && BoxOf(*this)->Edit()) BoxOf(*this)->Edit()->GetSel(start, end);
+}
+void CComboBox::LimitText(int max) {
+    if (CEdit* edit = GetEditCtrl()) edit->SetLimitText(UINT(max));
+}
+void CComboBox::Cut() {
+    if (CEdit* edit = GetEditCtrl()) edit->Cut();
+}
+void CComboBox::Copy() {
+    if (CEdit* edit = GetEditCtrl()) edit->Copy();
+}
+void CComboBox::Paste() {
+    if (CEdit* edit = GetEditCtrl()) edit->Paste();
+}
+void CComboBox::Clear() {
+    if (CEdit* edit = GetEditCtrl()) edit->Clear();
+}
+
+void CComboBox::ShowDropDown(BOOL show) {
+    if (ComboPeer* peer = BoxOf(*this)) show ? peer->Open() : peer->Close(-1);
+}
+bool CComboBox::GetDroppedState() const { return BoxOf(*this) && BoxOf(*this)->IsOpen(); }
+void CComboBox::KeepOpen(bool keep) {
+    if (ComboPeer* peer = BoxOf(*this)) peer->keepOpen = keep;
+}
+void CComboBox::SetDroppedWidth(int width) {
+    if (ComboPeer* peer = BoxOf(*this)) peer->droppedWidth = width;
+}
+int CComboBox::GetDroppedWidth() const { return BoxOf(*this) ? std::max(BoxOf(*this)->droppedWidth, GetWindowRect().Width()) : 0; }
+
+int CComboBox::SetItemHeight(int index, int height) {
+    ComboPeer* peer = BoxOf(*this);
+    if (!peer || height <= 0) return -1;
+    if (index >= 0)
+        peer->itemHeight = height;
+    else {
+        peer->fieldHeight = height;
+        peer->Widget()->updateGeometry();
+        peer->LayOut();
+    }
+    return 0;
+}
+
+int CComboBox::GetTopIndex() const { return BoxOf(*this) ? BoxOf(*this)->List()->GetTopIndex() : 0; }
+void CComboBox::SetTopIndex(int index) {
+    if (BoxOf(*this)) BoxOf(*this)->List()->SetTopIndex(index);
+}
+
+// ---- With pictures
+
+void CComboBoxEx::SetImageList(CImageList* images) {
+    if (ComboPeer* peer = BoxOf(*this)) {
+        peer->images = images;
+        peer->Widget()->update();
+    }
+}
+
+int CComboBoxEx::InsertItem(int index, const std::string& text, int image, WPARAM data, int indent) {
+    return Insert(BoxOf(*this), index, {text, data, image, indent}, false);
+}
+int CComboBoxEx::GetItemImage(int index) const {
+    return BoxOf(*this) && BoxOf(*this)->Items().Has(index) ? BoxOf(*this)->Items().At(index).image : -1;
+}

@@ -1,0 +1,100 @@
+#include "platform/qt.h"
+#include "platform/ui/controls/PeerOf.h"
+#include "platform/ui/include/SmallCtrls.h"
+#include "platform/ui/style/Colors.h"
+
+#include <QCalendarWidget>
+#include <QCheckBox>
+#include <QDateTimeEdit>
+#include <QHBoxLayout>
+
+namespace {
+
+// The date itself, behind a tick where "none" is possible.
+class DatePeer : public ControlPeer {
+public:
+    using ControlPeer::ControlPeer;
+
+    QWidget* MakeWidget(const CREATESTRUCT&, QWidget* around) override {
+        QWidget* holder = style & DTS_SHOWNONE ? new QWidget(around) : nullptr;
+        const bool time = (style & DTS_TIMEFORMAT) == DTS_TIMEFORMAT;
+        m_edit = new QDateTimeEdit(QDateTime::currentDateTime(), holder ? holder : around);
+        m_edit->setDisplayFormat(time ? QStringLiteral("HH:mm:ss") : QStringLiteral("MM/dd/yyyy"));
+        m_edit->setCalendarPopup(!time && !(style & DTS_UPDOWN));
+        m_edit->setDateRange(QDate(1601, 1, 1), QDate(9999, 12, 31));
+        if (QCalendarWidget* calendar = m_edit->calendarPopup() ? m_edit->calendarWidget() : nullptr)
+            calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+        QObject::connect(m_edit.data(), &QDateTimeEdit::dateTimeChanged, [this] { Changed(); });
+        if (!holder) return m_edit;
+        auto* line = new QHBoxLayout(holder);
+        line->setContentsMargins(0, 0, 0, 0);
+        line->setSpacing(look::kRowGap);
+        line->addWidget(m_tick = new QCheckBox(holder));
+        line->addWidget(m_edit, 1);
+        m_tick->setChecked(true);
+        holder->setFocusProxy(m_edit);
+        QObject::connect(m_tick.data(), &QCheckBox::toggled, [this](bool on) {
+            m_edit->setEnabled(on);
+            Changed();
+        });
+        return holder;
+    }
+    void Changed() {
+        NMHDR notice;
+        Notify(DTN_DATETIMECHANGE, notice);
+    }
+    LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
+        return message == WM_GETDLGCODE ? LRESULT(DLGC_WANTARROWS) : ControlPeer::Default(message, wParam, lParam);
+    }
+    QDateTimeEdit* Edit() const { return m_edit; }
+    QCheckBox* Tick() const { return m_tick; }
+    std::string Text() const override { return m_edit ? FromQt(m_edit->text()) : ""; }
+
+private:
+    QPointer<QDateTimeEdit> m_edit;
+    QPointer<QCheckBox> m_tick;
+};
+
+QDateTime ToQt(const std::tm& tm) {
+    return QDateTime(QDate(tm.tm_year + 1900, tm.tm_mon + 1, tm.tm_mday), QTime(tm.tm_hour, tm.tm_min, std::min(tm.tm_sec, 59)));
+}
+
+} // namespace
+
+std::unique_ptr<WindowPeer> CDateTimeCtrl::MakePeer(const CREATESTRUCT&) { return std::make_unique<DatePeer>(*this); }
+bool CDateTimeCtrl::Create(DWORD style, const CRect& rect, CWnd* parent, UINT id) {
+    return CWnd::Create("SysDateTimePick32", "", style | WS_CHILD, rect, parent, id);
+}
+
+bool CDateTimeCtrl::GetTime(std::tm& out) const {
+    auto* peer = PeerOf<DatePeer>(*this);
+    if (!peer || (peer->Tick() && !peer->Tick()->isChecked())) return false;
+    const QDate date = peer->Edit()->date();
+    const QTime time = peer->Edit()->time();
+    out = {};
+    out.tm_year = date.year() - 1900, out.tm_mon = date.month() - 1, out.tm_mday = date.day();
+    out.tm_hour = time.hour(), out.tm_min = time.minute(), out.tm_sec = time.second();
+    out.tm_wday = date.dayOfWeek() % 7, out.tm_yday = date.dayOfYear() - 1, out.tm_isdst = -1;
+    return true;
+}
+
+void CDateTimeCtrl::SetTime(const std::tm* time) {
+    auto* peer = PeerOf<DatePeer>(*this);
+    if (!peer) return;
+    QuietChange quiet(*peer);
+    if (peer->Tick()) peer->Tick()->setChecked(time);
+    if (time && ToQt(*time).isValid()) peer->Edit()->setDateTime(ToQt(*time));
+}
+
+void CDateTimeCtrl::SetRange(const std::tm* low, const std::tm* high) {
+    auto* peer = PeerOf<DatePeer>(*this);
+    if (!peer) return;
+    QuietChange quiet(*peer);
+    if (low) peer->Edit()->setMinimumDateTime(ToQt(*low));
+    if (high) peer->Edit()->setMaximumDateTime(ToQt(*high));
+}
+
+void CDateTimeCtrl::SetFormat(const std::string& format) {
+    auto* peer = PeerOf<DatePeer>(*this);
+    if (peer && !format.empty()) peer->Edit()->setDisplayFormat(ToQt(format).replace(QLatin1String("tt"), QLatin1String("AP")));
+}

@@ -1,0 +1,237 @@
+#include "platform/ui/include/Edit.h"
+
+#include "platform/qt.h"
+#include "platform/ui/controls/EditPeer.h"
+
+#include <QScrollBar>
+#include <QTextBlock>
+#include <QTextLayout>
+
+#include <algorithm>
+
+std::unique_ptr<WindowPeer> CEdit::MakePeer(const CREATESTRUCT&) { return std::make_unique<EditPeer>(*this); }
+
+bool CEdit::Create(DWORD style, const CRect& rect, CWnd* parent, UINT id) {
+    return CWnd::Create("Edit", "", style | WS_CHILD, rect, parent, id);
+}
+
+// One of the two widgets, or neither without a window.
+static QLineEdit* Line(const CEdit& edit) {
+    auto* peer = PeerOf<EditPeer>(edit);
+    return peer ? peer->Line() : nullptr;
+}
+static QPlainTextEdit* Area(const CEdit& edit) {
+    auto* peer = PeerOf<EditPeer>(edit);
+    return peer ? peer->Area() : nullptr;
+}
+
+void CEdit::SetSel(int start, int end, BOOL noScroll) {
+    if (QLineEdit* line = Line(*this)) {
+        const int size = int(line->text().size()), last = end < 0 ? size : std::min(end, size);
+        if (start < 0) return line->deselect();
+        start = std::min(start, size);
+        if (start == last) return line->setCursorPosition(start);
+        line->setSelection(std::min(start, last), std::abs(last - start));
+    } else if (QPlainTextEdit* area = Area(*this)) {
+        auto* peer = PeerOf<EditPeer>(*this);
+        QTextCursor cursor = area->textCursor();
+        if (start < 0)
+            cursor.clearSelection();
+        else {
+            cursor.setPosition(peer->ToDocument(start));
+            if (end < 0)
+                cursor.movePosition(QTextCursor::End, QTextCursor::KeepAnchor);
+            else
+                cursor.setPosition(peer->ToDocument(end), QTextCursor::KeepAnchor);
+        }
+        const int top = area->verticalScrollBar()->value();
+        area->setTextCursor(cursor);
+        if (noScroll) area->verticalScrollBar()->setValue(top);
+    }
+}
+
+void CEdit::GetSel(int& start, int& end) const {
+    start = end = 0;
+    if (QLineEdit* line = Line(*this)) {
+        start = line->hasSelectedText() ? line->selectionStart() : line->cursorPosition();
+        end = start + int(line->selectedText().size());
+    } else if (QPlainTextEdit* area = Area(*this)) {
+        auto* peer = PeerOf<EditPeer>(*this);
+        start = peer->FromDocument(area->textCursor().selectionStart());
+        end = peer->FromDocument(area->textCursor().selectionEnd());
+    }
+}
+
+void CEdit::ReplaceSel(const std::string& text, BOOL) {
+    auto* peer = PeerOf<EditPeer>(*this);
+    if (!peer) return;
+    if (peer->Line()) peer->Line()->setMaxLength(std::max(peer->Line()->maxLength(), int(peer->Line()->text().size() + text.size())));
+    std::string lines = text;
+    std::erase(lines, '\r');
+    peer->InsertTyped(ToQt(lines));
+}
+
+void CEdit::SetLimitText(UINT max) {
+    if (auto* peer = PeerOf<EditPeer>(*this)) peer->SetLimit(int(max));
+}
+UINT CEdit::GetLimitText() const {
+    auto* peer = PeerOf<EditPeer>(*this);
+    return peer ? UINT(peer->Limit()) : 0;
+}
+void CEdit::SetReadOnly(BOOL readOnly) { ModifyStyle(ES_READONLY, readOnly ? DWORD(ES_READONLY) : 0); }
+void CEdit::SetPasswordChar(char c) {
+    if (QLineEdit* line = Line(*this)) line->setEchoMode(c ? QLineEdit::Password : QLineEdit::Normal);
+}
+
+bool CEdit::GetModify() const { return Line(*this) ? Line(*this)->isModified() : Area(*this) && Area(*this)->document()->isModified(); }
+void CEdit::SetModify(BOOL modified) {
+    if (Line(*this))
+        Line(*this)->setModified(modified);
+    else if (Area(*this))
+        Area(*this)->document()->setModified(modified);
+}
+
+void CEdit::Cut() {
+    if (Line(*this))
+        Line(*this)->cut();
+    else if (Area(*this))
+        Area(*this)->cut();
+}
+void CEdit::Copy() {
+    if (Line(*this))
+        Line(*this)->copy();
+    else if (Area(*this))
+        Area(*this)->copy();
+}
+void CEdit::Paste() {
+    if (Line(*this))
+        Line(*this)->paste();
+    else if (Area(*this))
+        Area(*this)->paste();
+}
+void CEdit::Clear() {
+    if (auto* peer = PeerOf<EditPeer>(*this)) peer->InsertTyped(QString());
+}
+
+bool CEdit::CanUndo() const {
+    return Line(*this) ? Line(*this)->isUndoAvailable() : Area(*this) && Area(*this)->document()->isUndoAvailable();
+}
+bool CEdit::Undo() {
+    if (!CanUndo()) return false;
+    if (Line(*this))
+        Line(*this)->undo();
+    else
+        Area(*this)->undo();
+    return true;
+}
+void CEdit::EmptyUndoBuffer() {
+    if (QPlainTextEdit* area = Area(*this))
+        area->document()->clearUndoRedoStacks();
+    else if (QLineEdit* line = Line(*this)) { // setting a text forgets what was before
+        auto* peer = PeerOf<EditPeer>(*this);
+        QuietChange quiet(*peer);
+        const int caret = line->cursorPosition();
+        line->setText(line->text());
+        line->setCursorPosition(caret);
+    }
+}
+
+// ---- Lines as they are shown: long ones may be broken
+
+static QTextBlock BlockOf(QPlainTextEdit& area, int line) { return area.document()->findBlockByLineNumber(line); }
+
+int CEdit::GetLineCount() const { return Area(*this) ? Area(*this)->document()->lineCount() : 1; }
+
+int CEdit::LineIndex(int line) const {
+    QPlainTextEdit* area = Area(*this);
+    if (!area) return line <= 0 ? 0 : -1;
+    if (line < 0) line = LineFromChar(-1);
+    const QTextBlock block = BlockOf(*area, line);
+    if (!block.isValid() || line >= GetLineCount()) return -1;
+    const QTextLine piece = block.layout()->lineAt(line - block.firstLineNumber());
+    return PeerOf<EditPeer>(*this)->FromDocument(block.position() + (piece.isValid() ? piece.textStart() : 0));
+}
+
+int CEdit::LineFromChar(int index) const {
+    QPlainTextEdit* area = Area(*this);
+    if (!area) return 0;
+    const int position = index < 0 ? area->textCursor().selectionStart() : PeerOf<EditPeer>(*this)->ToDocument(index);
+    const QTextBlock block = area->document()->findBlock(position);
+    const QTextLine piece = block.layout()->lineForTextPosition(position - block.position());
+    return block.firstLineNumber() + (piece.isValid() ? piece.lineNumber() : 0);
+}
+
+int CEdit::LineLength(int index) const {
+    QPlainTextEdit* area = Area(*this);
+    if (!area) return GetWindowTextLength();
+    const int position = index < 0 ? area->textCursor().selectionStart() : PeerOf<EditPeer>(*this)->ToDocument(index);
+    const QTextBlock block = area->document()->findBlock(position);
+    const QTextLine piece = block.layout()->lineForTextPosition(position - block.position());
+    return piece.isValid() ? piece.textLength() : block.length() - 1;
+}
+
+std::string CEdit::GetLine(int line) const {
+    const int start = LineIndex(std::max(line, 0));
+    return start < 0 ? "" : GetWindowText().substr(size_t(start), size_t(LineLength(start)));
+}
+
+int CEdit::GetFirstVisibleLine() const { return Area(*this) ? Area(*this)->verticalScrollBar()->value() : 0; }
+
+void CEdit::LineScroll(int lines, int characters) {
+    QPlainTextEdit* area = Area(*this);
+    if (!area) return;
+    area->verticalScrollBar()->setValue(area->verticalScrollBar()->value() + lines);
+    area->horizontalScrollBar()->setValue(area->horizontalScrollBar()->value() + characters * area->fontMetrics().averageCharWidth());
+}
+
+CPoint CEdit::PosFromChar(int index) const {
+    if (QPlainTextEdit* area = Area(*this)) {
+        QTextCursor cursor = area->textCursor();
+        cursor.setPosition(PeerOf<EditPeer>(*this)->ToDocument(index));
+        const QPoint at = area->viewport()->mapTo(area, area->cursorRect(cursor).topLeft());
+        return {at.x(), at.y()};
+    }
+    QLineEdit* line = Line(*this);
+    if (!line) return {};
+    const int left = line->hasFrame() ? 8 : 2;
+    return {left + line->fontMetrics().horizontalAdvance(line->text().left(index)), (line->height() - line->fontMetrics().height()) / 2};
+}
+
+int CEdit::CharFromPos(CPoint point) const {
+    if (QPlainTextEdit* area = Area(*this))
+        return PeerOf<EditPeer>(*this)->FromDocument(
+            area->cursorForPosition(area->viewport()->mapFrom(area, QPoint(point.x, point.y))).position());
+    return Line(*this) ? Line(*this)->cursorPositionAt({point.x, point.y}) : 0;
+}
+
+void CEdit::SetRect(const CRect& rect) {
+    if (QPlainTextEdit* area = Area(*this)) area->document()->setDocumentMargin(std::max(rect.left, 0));
+}
+
+void CEdit::SetMargins(int left, int right) {
+    if (QLineEdit* line = Line(*this)) line->setTextMargins(left, 0, right, 0);
+}
+
+void CEdit::SetCueBanner(const std::string& text) {
+    if (Line(*this))
+        Line(*this)->setPlaceholderText(ToQt(text));
+    else if (Area(*this))
+        Area(*this)->setPlaceholderText(ToQt(text));
+}
+
+// ---- Decimal numbers
+
+void CFloatEdit::OnChar(UINT character, UINT repeat, UINT flags) {
+    if (character == '\b') return CEdit::OnChar(character, repeat, flags);
+    if (character == '-') {
+        if (CWnd* parent = GetParent()) parent->PostMessage(WM_USER + 229);
+        return;
+    }
+    if (character != '.' && (character < '0' || character > '9')) return;
+    int start = 0, end = 0;
+    GetSel(start, end);
+    std::string text = GetWindowText();
+    text.replace(size_t(start), size_t(end - start), 1, char(character));
+    const size_t point = text.find('.');
+    if (point == std::string::npos || text.size() - point - 1 <= 4) CEdit::OnChar(character, repeat, flags);
+}

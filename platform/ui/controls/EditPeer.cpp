@@ -1,0 +1,165 @@
+#include "platform/ui/controls/EditPeer.h"
+
+#include "platform/qt.h"
+#include "platform/ui/controls/SpinPeer.h"
+#include "platform/ui/include/Edit.h"
+#include "platform/ui/window/Input.h"
+
+#include <QTextBlock>
+#include <QValidator>
+
+#include <algorithm>
+
+namespace {
+
+// What is typed or pasted takes the case of the field.
+class CaseValidator : public QValidator {
+public:
+    CaseValidator(bool upper, QObject* parent) : QValidator(parent), m_upper(upper) {}
+    State validate(QString& text, int&) const override {
+        text = m_upper ? text.toUpper() : text.toLower();
+        return Acceptable;
+    }
+
+private:
+    bool m_upper;
+};
+
+std::string WithLineEnds(const QString& text) {
+    std::string plain = FromQt(text), result;
+    result.reserve(plain.size() + 16);
+    for (char c : plain) {
+        if (c == '\n') result += '\r';
+        result += c;
+    }
+    return result;
+}
+
+} // namespace
+
+QWidget* EditPeer::MakeWidget(const CREATESTRUCT& create, QWidget* parent) {
+    const bool framed = (create.style & WS_BORDER) || (create.dwExStyle & WS_EX_CLIENTEDGE);
+    if (style & ES_MULTILINE) {
+        auto* area = new QPlainTextEdit(parent);
+        area->setFrameShape(framed ? QFrame::StyledPanel : QFrame::NoFrame);
+        area->setTabChangesFocus(true);
+        area->setUndoRedoEnabled(true);
+        area->setLineWrapMode(style & ES_AUTOHSCROLL ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
+        if (!(style & WS_HSCROLL)) area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        if (!(style & WS_VSCROLL)) area->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        if (!framed) area->document()->setDocumentMargin(1);
+        area->setReadOnly(style & ES_READONLY);
+        QObject::connect(area, &QPlainTextEdit::textChanged, [this] { Changed(); });
+        return area;
+    }
+    auto* line = new QLineEdit(parent);
+    line->setFrame(framed);
+    line->setReadOnly(style & ES_READONLY);
+    line->setContextMenuPolicy(Qt::DefaultContextMenu);
+    line->setMaxLength(m_limit);
+    line->setAlignment((style & ES_RIGHT ? Qt::AlignRight : style & ES_CENTER ? Qt::AlignHCenter : Qt::AlignLeft) | Qt::AlignVCenter);
+    if (style & ES_PASSWORD) line->setEchoMode(QLineEdit::Password);
+    if (style & (ES_UPPERCASE | ES_LOWERCASE)) line->setValidator(new CaseValidator(style & ES_UPPERCASE, line));
+    QObject::connect(line, &QLineEdit::textChanged, [this] { Changed(); });
+    return line;
+}
+
+void EditPeer::StyleChanged(DWORD old) {
+    if (!((old ^ style) & ES_READONLY)) return;
+    if (Line()) Line()->setReadOnly(style & ES_READONLY);
+    if (Area()) Area()->setReadOnly(style & ES_READONLY);
+    ColorsChanged();
+}
+
+void EditPeer::Changed() {
+    if (Notify(EN_UPDATE)) Notify(EN_CHANGE);
+}
+
+std::string EditPeer::Text() const { return Line() ? FromQt(Line()->text()) : Area() ? WithLineEnds(Area()->toPlainText()) : ""; }
+
+void EditPeer::SetText(const std::string& text) {
+    if (text == Text()) return;
+    if (Line()) {
+        Line()->setMaxLength(std::max(m_limit, int(text.size()))); // only the user is limited
+        Line()->setText(ToQt(text));
+        if (Line() && !Line()->hasFocus()) Line()->setCursorPosition(0);
+    } else if (Area()) {
+        std::string lines;
+        for (size_t i = 0; i < text.size(); ++i)
+            if (text[i] != '\r' || (i + 1 < text.size() && text[i + 1] != '\n')) lines += text[i] == '\r' ? '\n' : text[i];
+        Area()->setPlainText(ToQt(lines));
+    }
+}
+
+void EditPeer::SetLimit(int characters) {
+    m_limit = characters > 0 ? characters : INT32_MAX;
+    if (Line()) Line()->setMaxLength(std::max(m_limit, int(Line()->text().size())));
+}
+
+int EditPeer::ToDocument(int index) const {
+    if (!Area() || index < 0) return index;
+    int line = 0;
+    for (QTextBlock block = Area()->document()->begin(); block.isValid(); block = block.next(), ++line)
+        if (index - line < block.position() + block.length()) return std::max(index - line, block.position());
+    return Area()->document()->characterCount() - 1;
+}
+
+int EditPeer::FromDocument(int position) const {
+    return Area() ? position + Area()->document()->findBlock(position).blockNumber() : position;
+}
+
+void EditPeer::InsertTyped(const QString& text) {
+    if (Line())
+        Line()->insert(text);
+    else if (Area())
+        Area()->insertPlainText(text);
+}
+
+// True when the field shall not get the character.
+bool EditPeer::TypeChar(UINT character) {
+    if (character >= 32 && character != 127) {
+        if ((style & ES_NUMBER) && (character < '0' || character > '9')) return true;
+        const HWND self = m_handle;
+        auto* edit = dynamic_cast<CEdit*>(&Wnd());
+        if (edit && !edit->AcceptChar(character)) return true;
+        if (Of(self) != this) return true;
+        const int length = Line()   ? int(Line()->text().size()) - int(Line()->selectedText().size())
+                           : Area() ? Area()->document()->characterCount() - 1 - Area()->textCursor().selectedText().size()
+                                    : 0;
+        if (length >= m_limit && !(style & ES_READONLY)) return Notify(EN_MAXTEXT), true;
+    }
+    return false;
+}
+
+LRESULT EditPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+    case WM_CHAR:
+        if (TypeChar(UINT(wParam) & 255)) return 0;
+        break;
+    case WM_KEYDOWN:
+        if (wParam == VK_UP || wParam == VK_DOWN)
+            if (auto* arrows = dynamic_cast<SpinPeer*>(Of(spin)); arrows && (arrows->style & UDS_ARROWKEYS)) {
+                arrows->Step(wParam == VK_UP ? 1 : -1);
+                return 0;
+            }
+        break;
+    case WM_MOUSEWHEEL:
+        if (auto* arrows = dynamic_cast<SpinPeer*>(Of(spin)); arrows && Widget() && Widget()->hasFocus() && int16_t(HIWORD(wParam))) {
+            arrows->Step(int16_t(HIWORD(wParam)) > 0 ? 1 : -1);
+            return TRUE;
+        }
+        break;
+    case WM_GETDLGCODE: return (style & ES_MULTILINE) && wParam != VK_ESCAPE ? DLGC_WANTALLKEYS | DLGC_WANTARROWS : DLGC_WANTARROWS;
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS: {
+        const HWND self = m_handle;
+        ControlPeer::Default(message, wParam, lParam);
+        if (Of(self) == this) Notify(message == WM_SETFOCUS ? EN_SETFOCUS : EN_KILLFOCUS);
+        return 0;
+    }
+    case 0xB1: // select
+        static_cast<CEdit&>(Wnd()).SetSel(int(wParam), int(lParam));
+        return 0;
+    }
+    return ControlPeer::Default(message, wParam, lParam);
+}

@@ -1,0 +1,192 @@
+#include "platform/ui/include/ListBox.h"
+
+#include "platform/core/include/Text.h"
+#include "platform/ui/controls/ListPeer.h"
+
+#include <algorithm>
+
+std::unique_ptr<WindowPeer> CListBox::MakePeer(const CREATESTRUCT&) { return std::make_unique<ListPeer>(*this); }
+
+bool CListBox::Create(DWORD style, const CRect& rect, CWnd* parent, UINT id) {
+    return CWnd::Create("ListBox", "", style | WS_CHILD, rect, parent, id);
+}
+
+static ListPeer* BoxOf(const CListBox& box) { return PeerOf<ListPeer>(box); }
+
+// By text, or as the window around says when the texts are its own business.
+static ItemModel::Less Order(ListPeer& peer) {
+    if (!(peer.style & LBS_SORT)) return {};
+    if (!peer.IsOwnerDrawn() || (peer.style & LBS_HASSTRINGS))
+        return [](const ItemModel::Item& a, const ItemModel::Item& b) { return CompareNoCase(a.text, b.text) < 0; };
+    return [&peer](const ItemModel::Item& a, const ItemModel::Item& b) {
+        COMPAREITEMSTRUCT items{peer.Kind(), peer.id, peer.Handle(), -1, a.data, -1, b.data};
+        return peer.parent && int(::SendMessage(peer.parent->Handle(), WM_COMPAREITEM, peer.id, LPARAM(&items))) < 0;
+    };
+}
+
+int CListBox::AddString(const std::string& text) {
+    ListPeer* peer = BoxOf(*this);
+    if (!peer) return -1;
+    QuietChange quiet(*peer);
+    return peer->Items().Insert(-1, {text}, Order(*peer));
+}
+
+int CListBox::InsertString(int index, const std::string& text) {
+    ListPeer* peer = BoxOf(*this);
+    if (!peer || index < -1 || index > GetCount()) return -1;
+    QuietChange quiet(*peer);
+    return peer->Items().Insert(index, {text});
+}
+
+int CListBox::DeleteString(int index) {
+    ListPeer* peer = BoxOf(*this);
+    if (!peer || !peer->Items().Has(index)) return -1;
+    QuietChange quiet(*peer);
+    const int current = peer->Current();
+    if (current == index) peer->Select(-1); // the toolkit would go on to a neighbour
+    peer->Items().Remove(index);
+    return GetCount();
+}
+
+bool CListBox::ReplaceString(int index, const std::string& text) {
+    ListPeer* peer = BoxOf(*this);
+    if (!peer || !peer->Items().Has(index)) return false;
+    peer->Items().Change(index, [&](ItemModel::Item& item) { item.text = text; });
+    return true;
+}
+
+void CListBox::ResetContent() {
+    if (ListPeer* peer = BoxOf(*this)) {
+        QuietChange quiet(*peer);
+        peer->Items().Clear();
+    }
+}
+
+int CListBox::GetCount() const { return BoxOf(*this) ? BoxOf(*this)->Items().Count() : 0; }
+std::string CListBox::GetText(int index) const {
+    return BoxOf(*this) && BoxOf(*this)->Items().Has(index) ? BoxOf(*this)->Items().At(index).text : "";
+}
+int CListBox::GetCurSel() const { return BoxOf(*this) ? BoxOf(*this)->Current() : -1; }
+
+int CListBox::SetCurSel(int index) {
+    ListPeer* peer = BoxOf(*this);
+    if (!peer) return -1;
+    peer->Select(index);
+    return peer->Items().Has(index) ? index : -1;
+}
+
+int CListBox::FindString(int after, const std::string& start) const {
+    return BoxOf(*this) ? BoxOf(*this)->Items().Find(after, start, false) : -1;
+}
+int CListBox::FindStringExact(int after, const std::string& text) const {
+    return BoxOf(*this) ? BoxOf(*this)->Items().Find(after, text, true) : -1;
+}
+
+int CListBox::SelectString(int after, const std::string& start) {
+    const int found = FindString(after, start);
+    return found < 0 ? -1 : SetCurSel(found);
+}
+
+WPARAM CListBox::GetItemData(int index) const {
+    return BoxOf(*this) && BoxOf(*this)->Items().Has(index) ? BoxOf(*this)->Items().At(index).data : WPARAM(-1);
+}
+
+int CListBox::SetItemData(int index, WPARAM data) {
+    ListPeer* peer = BoxOf(*this);
+    if (!peer || !peer->Items().Has(index)) return -1;
+    peer->Items().Change(index, [&](ItemModel::Item& item) { item.data = data; });
+    return 0;
+}
+
+int CListBox::GetSel(int index) const {
+    ListPeer* peer = BoxOf(*this);
+    return peer && peer->Items().Has(index) ? peer->View()->selectionModel()->isSelected(peer->Items().index(index)) : -1;
+}
+
+int CListBox::SetSel(int index, BOOL select) {
+    ListPeer* peer = BoxOf(*this);
+    if (!peer) return -1;
+    QuietChange quiet(*peer);
+    if (index == -1) {
+        if (select)
+            peer->View()->selectAll();
+        else
+            peer->View()->clearSelection();
+        return 0;
+    }
+    if (!peer->Items().Has(index)) return -1;
+    peer->View()->selectionModel()->select(peer->Items().index(index),
+                                           select ? QItemSelectionModel::Select : QItemSelectionModel::Deselect);
+    return 0;
+}
+
+int CListBox::GetSelCount() const { return int(GetSelItems().size()); }
+
+std::vector<int> CListBox::GetSelItems() const {
+    std::vector<int> rows;
+    if (ListPeer* peer = BoxOf(*this))
+        for (const QModelIndex& index : peer->View()->selectionModel()->selectedIndexes()) rows.push_back(index.row());
+    std::sort(rows.begin(), rows.end());
+    return rows;
+}
+
+int CListBox::GetCaretIndex() const { return BoxOf(*this) ? BoxOf(*this)->View()->currentIndex().row() : -1; }
+
+int CListBox::SetCaretIndex(int index) {
+    ListPeer* peer = BoxOf(*this);
+    if (!peer || !peer->Items().Has(index)) return -1;
+    QuietChange quiet(*peer);
+    peer->View()->selectionModel()->setCurrentIndex(peer->Items().index(index), QItemSelectionModel::NoUpdate);
+    peer->View()->scrollTo(peer->Items().index(index));
+    return 0;
+}
+
+int CListBox::GetTopIndex() const {
+    ListPeer* peer = BoxOf(*this);
+    return peer ? std::max(peer->View()->indexAt({1, 1}).row(), 0) : 0;
+}
+
+int CListBox::SetTopIndex(int index) {
+    ListPeer* peer = BoxOf(*this);
+    if (!peer || !peer->Items().Has(index)) return -1;
+    peer->View()->scrollTo(peer->Items().index(index), QAbstractItemView::PositionAtTop);
+    return 0;
+}
+
+int CListBox::GetItemRect(int index, CRect& rect) const {
+    rect.SetRectEmpty();
+    ListPeer* peer = BoxOf(*this);
+    if (!peer || !peer->Items().Has(index)) return -1;
+    const QRect at = peer->View()->visualRect(peer->Items().index(index)).translated(peer->View()->viewport()->pos());
+    rect = {at.left(), at.top(), at.left() + peer->View()->viewport()->width(), at.bottom() + 1};
+    return 0;
+}
+
+int CListBox::ItemFromPoint(CPoint point, bool& outside) const {
+    outside = true;
+    ListPeer* peer = BoxOf(*this);
+    if (!peer || !GetCount()) return -1;
+    const QWidget* area = peer->View()->viewport();
+    const QPoint at = area->mapFrom(peer->Widget(), QPoint(point.x, point.y));
+    const QModelIndex found = peer->View()->indexAt({1, std::clamp(at.y(), 0, std::max(area->height() - 1, 0))});
+    outside = !area->rect().contains(at) || !found.isValid();
+    return found.isValid() ? found.row() : GetCount() - 1;
+}
+
+int CListBox::SetItemHeight(int index, int height) {
+    ListPeer* peer = BoxOf(*this);
+    if (!peer || height <= 0) return -1;
+    if (peer->HasOwnHeights())
+        peer->Items().Change(index, [&](ItemModel::Item& item) { item.height = height; });
+    else
+        peer->itemHeight = height;
+    peer->View()->doItemsLayout();
+    return 0;
+}
+
+int CListBox::GetItemHeight(int index) const { return BoxOf(*this) ? BoxOf(*this)->Measure(index) : 0; }
+
+void CListBox::SetHorizontalExtent(int width) {
+    if (ListPeer* peer = BoxOf(*this))
+        peer->View()->setHorizontalScrollBarPolicy(width > 0 ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
+}

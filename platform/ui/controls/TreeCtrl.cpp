@@ -1,0 +1,316 @@
+#include "platform/core/include/Text.h"
+#include "platform/qt.h"
+#include "platform/ui/controls/PeerOf.h"
+#include "platform/ui/drawing/PixelImage.h"
+#include "platform/ui/include/ListCtrl.h"
+
+#include <QHeaderView>
+#include <QScrollBar>
+#include <QStyledItemDelegate>
+#include <QTreeWidget>
+
+#include <algorithm>
+
+struct TreeItem : QTreeWidgetItem {
+    WPARAM data = 0;
+    int image = -1, selectedImage = -1;
+};
+
+namespace {
+
+class AirRows : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+        const QSize size = QStyledItemDelegate::sizeHint(option, index);
+        return {size.width(), std::max(size.height(), option.fontMetrics.height() + 5)};
+    }
+};
+
+// One column as wide as its texts, so that long ones can be scrolled to, but never narrower than the window.
+class TreeView : public QTreeWidget {
+public:
+    explicit TreeView(QWidget* parent) : QTreeWidget(parent) {
+        header()->setStretchLastSection(false);
+        header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        setHeaderHidden(true);
+        setItemDelegate(new AirRows(this));
+    }
+
+protected:
+    void resizeEvent(QResizeEvent* event) override {
+        QTreeWidget::resizeEvent(event);
+        header()->setMinimumSectionSize(viewport()->width());
+    }
+};
+
+HTREEITEM ItemOf(QTreeWidgetItem* item) { return static_cast<TreeItem*>(item); }
+
+class TreePeer : public ControlPeer {
+public:
+    using ControlPeer::ControlPeer;
+
+    QWidget* MakeWidget(const CREATESTRUCT& create, QWidget* parent) override {
+        auto* tree = new TreeView(parent);
+        tree->setColumnCount(1);
+        tree->setUniformRowHeights(true);
+        tree->setRootIsDecorated(create.style & TVS_LINESATROOT);
+        tree->setExpandsOnDoubleClick(false); // only when nobody makes something else of it
+        tree->setIndentation(18);
+        tree->setFrameShape((create.style & WS_BORDER) || (create.dwExStyle & WS_EX_CLIENTEDGE) ? QFrame::StyledPanel : QFrame::NoFrame);
+        tree->setEditTriggers(QAbstractItemView::NoEditTriggers);
+        QObject::connect(tree, &QTreeWidget::currentItemChanged, [this](QTreeWidgetItem* now, QTreeWidgetItem* old) {
+            ShowImage(ItemOf(old));
+            ShowImage(ItemOf(now));
+            Tell(TVN_SELCHANGED, ItemOf(now), ItemOf(old));
+        });
+        QObject::connect(tree, &QTreeWidget::itemExpanded,
+                         [this](QTreeWidgetItem* item) { Tell(TVN_ITEMEXPANDED, ItemOf(item), nullptr, TVE_EXPAND); });
+        QObject::connect(tree, &QTreeWidget::itemCollapsed,
+                         [this](QTreeWidgetItem* item) { Tell(TVN_ITEMEXPANDED, ItemOf(item), nullptr, TVE_COLLAPSE); });
+        QObject::connect(tree, &QTreeWidget::itemClicked, [this](QTreeWidgetItem*, int) { Told(NM_CLICK); });
+        QObject::connect(tree, &QTreeWidget::itemDoubleClicked, [this, tree](QTreeWidgetItem* item, int) {
+            const HWND self = m_handle;
+            const bool taken = Told(NM_DBLCLK);
+            if (!taken && Of(self) == this && tree->currentItem() == item) item->setExpanded(!item->isExpanded());
+        });
+        return tree;
+    }
+    void Created() override {
+        menuAfterRelease = true;
+        ControlPeer::Created();
+    }
+    QTreeWidget* Tree() const { return static_cast<QTreeWidget*>(Widget()); }
+
+    void Tell(int code, HTREEITEM now, HTREEITEM old = nullptr, UINT action = 0) {
+        NMTREEVIEW notice;
+        notice.action = action;
+        notice.itemNew = now;
+        notice.itemOld = old;
+        Notify(code, notice);
+    }
+    bool Told(int code) { // true when somebody has dealt with it
+        NMHDR notice;
+        LRESULT result = 0;
+        return !Notify(code, notice, &result) || result;
+    }
+
+    void ShowImage(HTREEITEM item) {
+        if (!item || !images) return;
+        const int which = item == Tree()->currentItem() && item->selectedImage >= 0 ? item->selectedImage : item->image;
+        const CBitmap* picture = images->Image(which);
+        item->setIcon(0, picture ? QIcon(QPixmap::fromImage(picture->Image()->Header().copy())) : QIcon());
+    }
+
+    LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
+        const HWND self = m_handle;
+        switch (message) {
+        case WM_GETDLGCODE: return DLGC_WANTARROWS;
+        case WM_KEYDOWN: {
+            NMKEYDOWN key;
+            key.wVKey = UINT(wParam);
+            LRESULT taken = 0;
+            if (!Notify(TVN_KEYDOWN, key, &taken) || taken) return 0;
+            break;
+        }
+        case WM_CHAR:
+            if (wParam == VK_RETURN) return Told(NM_RETURN), 0;
+            break;
+        case WM_RBUTTONUP: {
+            ControlPeer::Default(message, wParam, lParam);
+            if (Of(self) != this || Told(NM_RCLICK)) return 0;
+            const QPoint screen = Tree()->mapToGlobal({int16_t(LOWORD(uintptr_t(lParam))), int16_t(HIWORD(uintptr_t(lParam)))});
+            return ::SendMessage(self, WM_CONTEXTMENU, self, MAKELONG(WORD(screen.x()), WORD(screen.y())));
+        }
+        case WM_SETFOCUS:
+        case WM_KILLFOCUS:
+            ControlPeer::Default(message, wParam, lParam);
+            if (Of(self) == this) Told(message == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS);
+            return 0;
+        case WM_HSCROLL: // one page or line, as sent by programs
+            if (!lParam) {
+                constexpr int kSteps[] = {-20, 20, 0, 0};
+                QScrollBar* bar = Tree()->horizontalScrollBar();
+                const UINT code = LOWORD(wParam);
+                bar->setValue(code == SB_TOP        ? 0
+                              : code == SB_PAGEUP   ? bar->value() - bar->pageStep()
+                              : code == SB_PAGEDOWN ? bar->value() + bar->pageStep()
+                              : code < 4            ? bar->value() + kSteps[code]
+                                                    : bar->value());
+                return 0;
+            }
+            break;
+        }
+        return ControlPeer::Default(message, wParam, lParam);
+    }
+    UINT ColorKind() const override { return CTLCOLOR_LISTBOX; }
+
+    CImageList* images = nullptr;
+};
+
+TreePeer* TreeOf(const CTreeCtrl& tree) { return PeerOf<TreePeer>(tree); }
+
+// Where a text belongs among its sorted siblings.
+int SortedPlace(const QTreeWidgetItem& parent, const std::string& text) {
+    int low = 0, high = parent.childCount();
+    while (low < high) {
+        const int middle = (low + high) / 2;
+        if (CompareNoCase(FromQt(parent.child(middle)->text(0)), text) <= 0)
+            low = middle + 1;
+        else
+            high = middle;
+    }
+    return low;
+}
+
+} // namespace
+
+std::unique_ptr<WindowPeer> CTreeCtrl::MakePeer(const CREATESTRUCT&) { return std::make_unique<TreePeer>(*this); }
+
+bool CTreeCtrl::Create(DWORD style, const CRect& rect, CWnd* parent, UINT id) {
+    return CWnd::Create("SysTreeView32", "", style | WS_CHILD, rect, parent, id);
+}
+
+static QTreeWidgetItem* ParentOr(TreePeer& peer, HTREEITEM parent) { return parent ? parent : peer.Tree()->invisibleRootItem(); }
+
+HTREEITEM CTreeCtrl::InsertItem(const std::string& text, HTREEITEM parent, bool sorted, int image, int selectedImage) {
+    TreePeer* peer = TreeOf(*this);
+    if (!peer) return nullptr;
+    QuietChange quiet(*peer);
+    auto* item = new TreeItem;
+    item->setText(0, ToQt(text));
+    item->image = image;
+    item->selectedImage = selectedImage;
+    if (peer->style & TVS_CHECKBOXES) item->setCheckState(0, Qt::Unchecked);
+    QTreeWidgetItem* above = ParentOr(*peer, parent);
+    above->insertChild(sorted ? SortedPlace(*above, text) : above->childCount(), item);
+    peer->ShowImage(item);
+    return item;
+}
+
+bool CTreeCtrl::DeleteItem(HTREEITEM item) {
+    if (!item || !TreeOf(*this)) return false;
+    delete item; // tells of a new selection, if it had it
+    return true;
+}
+
+void CTreeCtrl::DeleteAllItems() {
+    if (TreePeer* peer = TreeOf(*this)) {
+        QuietChange quiet(*peer);
+        peer->Tree()->clear();
+    }
+}
+
+int CTreeCtrl::GetCount() const {
+    TreePeer* peer = TreeOf(*this);
+    int count = 0;
+    if (peer)
+        for (QTreeWidgetItemIterator at(peer->Tree()); *at; ++at) ++count;
+    return count;
+}
+
+HTREEITEM CTreeCtrl::GetRootItem() const { return TreeOf(*this) ? ItemOf(TreeOf(*this)->Tree()->topLevelItem(0)) : nullptr; }
+HTREEITEM CTreeCtrl::GetParentItem(HTREEITEM item) const { return item ? ItemOf(item->parent()) : nullptr; }
+HTREEITEM CTreeCtrl::GetChildItem(HTREEITEM item) const { return item ? ItemOf(item->child(0)) : GetRootItem(); }
+
+static HTREEITEM Sibling(TreePeer* peer, HTREEITEM item, int by) {
+    if (!peer || !item) return nullptr;
+    QTreeWidgetItem* above = ParentOr(*peer, ItemOf(item->parent()));
+    return ItemOf(above->child(above->indexOfChild(item) + by));
+}
+
+HTREEITEM CTreeCtrl::GetNextSiblingItem(HTREEITEM item) const { return Sibling(TreeOf(*this), item, 1); }
+HTREEITEM CTreeCtrl::GetPrevSiblingItem(HTREEITEM item) const { return Sibling(TreeOf(*this), item, -1); }
+bool CTreeCtrl::ItemHasChildren(HTREEITEM item) const { return item && item->childCount(); }
+HTREEITEM CTreeCtrl::GetSelectedItem() const { return TreeOf(*this) ? ItemOf(TreeOf(*this)->Tree()->currentItem()) : nullptr; }
+
+bool CTreeCtrl::SelectItem(HTREEITEM item) {
+    if (!TreeOf(*this)) return false;
+    TreeOf(*this)->Tree()->setCurrentItem(item);
+    return true;
+}
+
+std::string CTreeCtrl::GetItemText(HTREEITEM item) const { return item ? FromQt(item->text(0)) : ""; }
+bool CTreeCtrl::SetItemText(HTREEITEM item, const std::string& text) {
+    if (item) item->setText(0, ToQt(text));
+    return item;
+}
+WPARAM CTreeCtrl::GetItemData(HTREEITEM item) const { return item ? item->data : 0; }
+bool CTreeCtrl::SetItemData(HTREEITEM item, WPARAM data) {
+    if (item) item->data = data;
+    return item;
+}
+
+void CTreeCtrl::SetImageList(CImageList* images) {
+    TreePeer* peer = TreeOf(*this);
+    if (!peer) return;
+    peer->images = images;
+    if (images) peer->Tree()->setIconSize({images->ImageSize().cx, images->ImageSize().cy});
+    for (QTreeWidgetItemIterator at(peer->Tree()); *at; ++at) peer->ShowImage(ItemOf(*at));
+}
+
+bool CTreeCtrl::SetItemImage(HTREEITEM item, int image, int selectedImage) {
+    if (!item || !TreeOf(*this)) return false;
+    item->image = image;
+    item->selectedImage = selectedImage;
+    TreeOf(*this)->ShowImage(item);
+    return true;
+}
+
+bool CTreeCtrl::GetCheck(HTREEITEM item) const { return item && item->checkState(0) == Qt::Checked; }
+bool CTreeCtrl::SetCheck(HTREEITEM item, BOOL checked) {
+    if (item) item->setCheckState(0, checked ? Qt::Checked : Qt::Unchecked);
+    return item;
+}
+
+bool CTreeCtrl::Expand(HTREEITEM item, int how) {
+    if (!item || !item->childCount()) return false;
+    item->setExpanded(how == TVE_TOGGLE ? !item->isExpanded() : how == TVE_EXPAND);
+    return true;
+}
+
+bool CTreeCtrl::IsExpanded(HTREEITEM item) const { return item && item->isExpanded(); }
+
+bool CTreeCtrl::EnsureVisible(HTREEITEM item) {
+    if (!item || !TreeOf(*this)) return false;
+    for (QTreeWidgetItem* above = item->parent(); above; above = above->parent()) above->setExpanded(true);
+    TreeOf(*this)->Tree()->scrollToItem(item);
+    return true;
+}
+
+HTREEITEM CTreeCtrl::HitTest(CPoint point) const {
+    TreePeer* peer = TreeOf(*this);
+    return peer ? ItemOf(peer->Tree()->itemAt(peer->Tree()->viewport()->mapFrom(peer->Tree(), QPoint(point.x, point.y)))) : nullptr;
+}
+
+bool CTreeCtrl::GetItemRect(HTREEITEM item, CRect& rect, BOOL textOnly) const {
+    rect.SetRectEmpty();
+    TreePeer* peer = TreeOf(*this);
+    if (!peer || !item) return false;
+    const QRect at = peer->Tree()->visualItemRect(item);
+    if (at.isEmpty()) return false; // inside a closed one
+    const QPoint offset = peer->Tree()->viewport()->pos();
+    rect = {textOnly ? at.left() + offset.x() : offset.x(), at.top() + offset.y(),
+            textOnly ? at.right() + 1 + offset.x() : peer->Tree()->viewport()->width(), at.bottom() + 1 + offset.y()};
+    return true;
+}
+
+bool CTreeCtrl::SortChildren(HTREEITEM parent) {
+    TreePeer* peer = TreeOf(*this);
+    if (!peer) return false;
+    QuietChange quiet(*peer);
+    QTreeWidgetItem* above = ParentOr(*peer, parent);
+    const HTREEITEM selected = GetSelectedItem();
+    std::vector<std::pair<QTreeWidgetItem*, bool>> items;
+    for (int i = 0; i < above->childCount(); ++i) items.emplace_back(above->child(i), above->child(i)->isExpanded());
+    const auto less = [](const auto& a, const auto& b) { return CompareNoCase(FromQt(a.first->text(0)), FromQt(b.first->text(0))) < 0; };
+    if (std::is_sorted(items.begin(), items.end(), less)) return true;
+    std::stable_sort(items.begin(), items.end(), less);
+    above->takeChildren();
+    for (const auto& [item, expanded] : items) {
+        above->addChild(item);
+        item->setExpanded(expanded);
+    }
+    if (selected) peer->Tree()->setCurrentItem(selected);
+    return true;
+}
