@@ -1,0 +1,187 @@
+#include "platform/ui/dialogs/DialogEngine.h"
+
+#include "platform/core/include/Services.h"
+#include "platform/ui/dialogs/DialogKeys.h"
+#include "platform/ui/include/Button.h"
+#include "platform/ui/include/WinApp.h"
+#include "platform/ui/window/Input.h"
+
+#include <QApplication>
+#include <QEvent>
+#include <QEventLoop>
+#include <QTimer>
+
+#include <algorithm>
+
+// While a modal dialog is open the windows that it belongs to take no input. Whoever activates one gets the dialog instead.
+class OwnerBlock : public QObject {
+public:
+    OwnerBlock(CWnd* owner, HWND dialog) : m_dialog(dialog) {
+        for (CWnd* wnd = owner; wnd; wnd = wnd->GetOwner()) {
+            if (!wnd->IsWindowEnabled()) continue;
+            m_blocked.push_back(wnd->m_hWnd);
+            wnd->EnableWindow(FALSE);
+        }
+        qApp->installEventFilter(this);
+    }
+    ~OwnerBlock() override { Lift(); }
+    void Lift() {
+        for (HWND window : std::exchange(m_blocked, {}))
+            if (CWnd* wnd = CWnd::FromWindowHandle(window)) wnd->EnableWindow(TRUE);
+    }
+    bool eventFilter(QObject* object, QEvent* event) override {
+        if (event->type() != QEvent::WindowActivate || m_blocked.empty() || !object->isWidgetType()) return false;
+        const WindowPeer* peer = WindowPeer::Of(static_cast<QWidget*>(object));
+        if (peer && peer->Widget() == object && std::find(m_blocked.begin(), m_blocked.end(), peer->Handle()) != m_blocked.end())
+            QTimer::singleShot(0, this, [this] {
+                CWnd* dialog = CWnd::FromWindowHandle(m_dialog);
+                if (QWidget* box = QApplication::activeModalWidget())
+                    box->activateWindow();
+                else if (dialog && dialog->IsWindowVisible() && dialog->IsWindowEnabled())
+                    dialog->SetForegroundWindow();
+            });
+        return false;
+    }
+
+private:
+    HWND m_dialog;
+    std::vector<HWND> m_blocked;
+};
+
+CWnd* DefaultDialogOwner() {
+    CWnd* main = AfxGetMainWnd();
+    CWnd* active = CWnd::GetActiveWindow();
+    for (CWnd* wnd = active; wnd; wnd = wnd->GetOwner())
+        if (wnd == main || !main) return active;
+    // No window of ours is in front: the one that blocks the main window, else itself.
+    CWnd* top = main;
+    for (bool deeper = top && !top->IsWindowEnabled(); std::exchange(deeper, false);)
+        for (QWidget* widget : QApplication::topLevelWidgets())
+            if (WindowPeer* peer = WindowPeer::Of(widget);
+                peer && dynamic_cast<DialogPeer*>(peer) && peer->visible && peer->owner == top->m_hWnd) {
+                top = &peer->Wnd();
+                deeper = !top->IsWindowEnabled();
+                break;
+            }
+    return top;
+}
+
+DialogEngine::DialogEngine(CDialog& dialog) : panel(dialog, dialog.m_rows, dialog.m_record), m_dialog(dialog) {}
+
+void DialogEngine::Release(std::unique_ptr<DialogEngine> engine) {
+    if (!engine || !qApp) return;
+    struct Later : QObject {
+        std::unique_ptr<DialogEngine> engine;
+    };
+    auto* later = new Later;
+    later->engine = std::move(engine);
+    later->deleteLater();
+}
+
+bool DialogEngine::Open(CDialog& dialog, DWORD style, DWORD exStyle, CWnd* parent) {
+    Release(std::move(dialog.m_engine));
+    dialog.m_engine = std::make_unique<DialogEngine>(dialog);
+    DialogEngine& engine = *dialog.m_engine;
+    dialog.m_result = IDCANCEL;
+    if (dialog.m_sizeable) style |= WS_THICKFRAME;
+    if (!static_cast<CWnd&>(dialog).Create("Dialog", dialog.m_title, style, {0, 0, 10, 10}, parent, 0, exStyle)) return false;
+
+    engine.panel.Make();
+    engine.defaultButton = engine.panel.DefaultButton();
+    if (auto* button = dynamic_cast<CButton*>(dialog.GetDlgItem(engine.defaultButton))) button->SetButtonStyle(BS_DEFPUSHBUTTON);
+    engine.FitContent(true);
+
+    const HWND window = dialog.m_hWnd;
+    const BOOL focusIsOurs = dialog.OnInitDialog();
+    if (CWnd::FromWindowHandle(window) != &dialog || engine.m_ended) return false;
+    engine.panel.UpdateEnabled();
+    engine.FitContent(false);
+    if (focusIsOurs && !(style & WS_CHILD))
+        if (CWnd* first = engine.panel.FirstFocus()) FocusByKey(*first);
+    return true;
+}
+
+// Around all controls. A second time only for what OnInitDialog has put into them, and only where it left size and place alone.
+void DialogEngine::FitContent(bool first) {
+    const bool child = m_dialog.GetStyle() & WS_CHILD;
+    const CSize now = m_dialog.GetClientRect().Size(), natural = panel.NaturalSize();
+    const CSize size{std::max(natural.cx, m_dialog.m_minSize.cx), std::max(natural.cy, m_dialog.m_minSize.cy)};
+    if (child) return panel.Arrange(now);
+    if (!first && (now != m_fitted || size == m_fitted)) return panel.Arrange(now);
+    const bool moved = !first && m_dialog.GetWindowRect().TopLeft() != m_placed;
+    m_fitted = size;
+    m_arranging = true;
+    m_dialog.SetWindowPos(nullptr, 0, 0, size.cx, size.cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    if (m_dialog.m_sizeable) m_dialog.Peer()->Widget()->setMinimumSize(std::min(size.cx, natural.cx), std::min(size.cy, natural.cy));
+    m_arranging = false;
+    panel.Arrange(size);
+    if (!moved) PutInPlace();
+}
+
+void DialogEngine::PutInPlace() {
+    CRect rect = m_dialog.GetWindowRect();
+    if (m_dialog.m_place == CDialog::CenterOnOwner)
+        m_dialog.CenterWindow();
+    else if (m_dialog.m_place != CDialog::NotCentered) {
+        const CPoint mouse = GetCursorPos();
+        const CRect screen = GetMonitorRect(mouse);
+        const CPoint centre = m_dialog.m_place == CDialog::CenterOnMouse ? mouse : screen.CenterPoint();
+        const int left = std::max(std::min(centre.x - rect.Width() / 2, screen.right - rect.Width()), screen.left);
+        const int top = std::max(std::min(centre.y - rect.Height() / 2, screen.bottom - rect.Height()), screen.top);
+        m_dialog.SetWindowPos(nullptr, left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    }
+    m_placed = m_dialog.GetWindowRect().TopLeft();
+}
+
+void DialogEngine::Sized(CSize client) {
+    if (!m_arranging && ((m_dialog.GetStyle() & WS_CHILD) || m_dialog.m_sizeable)) panel.Arrange(client);
+}
+
+int DialogEngine::RunModal(CWnd* owner) {
+    const HWND window = m_dialog.m_hWnd, above = owner ? owner->m_hWnd : 0;
+    QEventLoop loop;
+    OwnerBlock block(owner, window);
+    m_loop = &loop;
+    m_block = &block;
+    m_modal = true;
+    std::function<void()> outer;
+    outer = SetIdleHandler([this, &outer, above] {
+        if (outer) outer();
+        if (m_loop) Idle(above);
+    });
+    if (!m_dialog.m_hidden) m_dialog.ShowWindow(SW_SHOW);
+    if (!m_ended && !m_gone) loop.exec();
+    SetIdleHandler(std::move(outer));
+    m_loop = nullptr;
+    m_block = nullptr;
+    block.Lift(); // before the dialog goes, so that its owner can take the focus
+    if (!m_gone) m_dialog.DestroyWindow();
+    return m_dialog.m_result;
+}
+
+void DialogEngine::Idle(HWND owner) {
+    if (m_ended || m_gone) return;
+    if (m_dialog.m_hidden && !m_dialog.IsWindowVisible()) {
+        m_dialog.m_hidden = false;
+        m_dialog.ShowWindow(SW_SHOW);
+    }
+    if (owner) ::SendMessage(owner, WM_ENTERIDLE, 0, m_dialog.m_hWnd);
+}
+
+void DialogEngine::End(int code) {
+    m_dialog.m_result = code;
+    m_ended = true;
+    if (m_loop) {
+        m_block->Lift();
+        m_loop->quit();
+        if (!m_gone) m_dialog.ShowWindow(SW_HIDE);
+    } else if (m_modal || !(m_dialog.GetStyle() & WS_VISIBLE))
+        return; // ended while it was being made
+    else
+        m_dialog.DestroyWindow();
+}
+
+void DialogEngine::Gone() {
+    m_gone = true;
+    if (m_loop) m_loop->quit();
+}

@@ -1,0 +1,52 @@
+// A dialog while it has a window: its controls, its place, and the loop that a modal one runs.
+#pragma once
+#include "platform/ui/dialogs/DlgPanel.h"
+#include "platform/ui/window/SurfacePeer.h"
+
+#include <memory>
+
+class QEventLoop;
+
+class DialogEngine {
+public:
+    explicit DialogEngine(CDialog& dialog);
+
+    // Window, controls and OnInitDialog; pages are children of their sheet. False when the dialog has ended itself meanwhile.
+    static bool Open(CDialog& dialog, DWORD style, DWORD exStyle, CWnd* parent);
+    static void Release(std::unique_ptr<DialogEngine> engine); // once none of its controls can be in the middle of something
+
+    int RunModal(CWnd* owner);
+    void End(int code);
+    void Gone(); // the window has been destroyed
+    void Sized(CSize client);
+
+    DlgPanel panel;
+    UINT defaultButton = 0;
+
+private:
+    void FitContent(bool first);
+    void PutInPlace();
+    void Idle(HWND owner);
+
+    CDialog& m_dialog;
+    QEventLoop* m_loop = nullptr;
+    class OwnerBlock* m_block = nullptr;
+    CSize m_fitted;
+    CPoint m_placed;
+    bool m_ended = false, m_modal = false, m_gone = false, m_arranging = false;
+};
+
+class DialogPeer : public SurfacePeer {
+public:
+    DialogPeer(CWnd& wnd, DialogEngine& engine);
+    void Retire() override;
+    void MoveTo(const CRect& rect) override;
+    LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+private:
+    DialogEngine* m_engine;
+    bool m_frameSeen = false;
+};
+
+// Whom a dialog without a parent belongs to: the main window's last active pop-up.
+CWnd* DefaultDialogOwner();

@@ -1,0 +1,268 @@
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/include/Button.h"
+#include "platform/ui/include/Dialog.h"
+#include "platform/ui/include/Edit.h"
+#include "platform/ui/include/ListBox.h"
+
+#include <gtest/gtest.h>
+
+using namespace dlg;
+
+namespace {
+
+struct Params {
+    int32_t length = 14, upper = 70, colour = 0xFF0000, width = 1, report = 0, kind = 1, style = 0, day = 0;
+    uint32_t count = 5;
+    double factor = 2.5;
+    char name[8] = "abc";
+    std::string title = "Title";
+};
+
+const DlgRow kRows[] = {Group("Settings"),
+                        Number(1108, "&Length:", &Params::length, 1, 1000).Spin(1041),
+                        Colour(1101, "Color:", &Params::colour),
+                        Number(1036, "Thickness:", &Params::width, 1, 100).Spin(1042),
+                        PenStyle(1037, "Style:", &Params::style).If(1036, Below(2)),
+                        Check(2043, "&Report", &Params::report),
+                        Group("Others"),
+                        Number(1117, "Upper:", &Params::upper, 0, 100).Spin(1043).If(2043).Carried(),
+                        Number(1118, "Factor:", &Params::factor, -1, 10),
+                        Number(1119, "Count:", &Params::count),
+                        Radio(&Params::kind, DlgOption{1201, "One"}, DlgOption{1202, "Two"}, DlgOption{1203, "Three"}),
+                        Text(1120, "Name:", &Params::name).Limit(7),
+                        Choice(1121, "Day:", &Params::day, {"Monday", "Tuesday"}),
+                        Buttons(),
+                        Push(1, "OK"),
+                        Push(2, "Cancel"),
+                        Push(1847, "Use Default")};
+
+class ParamDialog : public CDialog {
+public:
+    explicit ParamDialog(Params& params, CWnd* parent = nullptr) : CDialog(1555, "Study", kRows, &params, parent) {
+        OnControlRange(1, 2000, EN_CHANGE, &ParamDialog::Note);
+        OnCommand(1847, &ParamDialog::Restore);
+    }
+    void Note(UINT id) { changes.push_back(id); }
+    void Restore() { LoadRecord(Params()); }
+    BOOL OnInitDialog() override {
+        CDialog::OnInitDialog();
+        if (atInit) atInit(*this);
+        return TRUE;
+    }
+    CEdit& Edit(UINT id) { return dynamic_cast<CEdit&>(*GetDlgItem(id)); }
+    std::vector<UINT> changes;
+    std::function<void(ParamDialog&)> atInit;
+};
+
+// The texts of message boxes; every one is answered at once.
+struct Boxes {
+    Boxes() {
+        SetMessageBoxHook([this](const std::string& text, UINT, int&) {
+            texts.push_back(text);
+            return true;
+        });
+    }
+    ~Boxes() { SetMessageBoxHook({}); }
+    std::vector<std::string> texts;
+};
+
+void Type(const std::string& keys) {
+    for (char c : keys) SendKeyInput(UINT(ToUpper(c)));
+    PumpFor(10);
+}
+
+class Dialogs : public testing::Test {
+protected:
+    // Runs the dialog; `use` is called once it is shown and may end it.
+    int Run(ParamDialog& dialog, std::function<void(ParamDialog&)> use) {
+        UINT timer = 0;
+        timer = SetThreadTimer(1, [&] {
+            KillThreadTimer(timer);
+            use(dialog);
+            if (dialog.IsWindowVisible()) dialog.EndDialog(99);
+        });
+        const int code = dialog.DoModal();
+        KillThreadTimer(timer);
+        return code;
+    }
+    Params params;
+    Boxes boxes;
+};
+
+} // namespace
+
+TEST_F(Dialogs, ShowAndTakeValues) {
+    ParamDialog dialog(params);
+    const int code = Run(dialog, [&](ParamDialog& d) {
+        EXPECT_TRUE(d.IsWindowVisible());
+        EXPECT_EQ(d.GetDlgItemText(1108), "14");
+        EXPECT_EQ(d.GetDlgItemText(1118), "2.5");
+        EXPECT_EQ(d.IsDlgButtonChecked(1202), 1u);
+        EXPECT_TRUE(d.changes.empty()) << "told while loading";
+        d.SetDlgItemText(1108, " 1000 ");
+        d.SetDlgItemText(1118, "-0.25");
+        d.SetDlgItemText(1119, "4000000000");
+        d.SetDlgItemText(1120, "a name");
+        dynamic_cast<CButton&>(*d.GetDlgItem(1203)).Click();
+        dynamic_cast<CComboBox&>(*d.GetDlgItem(1121)).SetCurSel(1);
+        dynamic_cast<CColorListBox&>(*d.GetDlgItem(1101)).SelectColor(0x123456);
+        SendKeyInput(VK_RETURN);
+        PumpFor(50);
+    });
+    EXPECT_EQ(code, IDOK);
+    EXPECT_EQ(params.length, 1000);
+    EXPECT_EQ(params.factor, -0.25);
+    EXPECT_EQ(params.count, 4000000000u);
+    EXPECT_STREQ(params.name, "a name");
+    EXPECT_EQ(params.kind, 2);
+    EXPECT_EQ(params.day, 1);
+    EXPECT_EQ(params.colour, 0x123456);
+}
+
+TEST_F(Dialogs, RefuseTheFirstWrongField) {
+    const struct {
+        UINT id;
+        const char *typed, *message;
+    } kCases[] = {{1108, "1001", "Enter an integer between 1 and 1000."},
+                  {1108, "", "Enter an integer."},
+                  {1108, "12x", "Enter an integer."},
+                  {1108, "99999999999999999999", "Enter an integer between 1 and 1000."},
+                  {1118, "1e", "Enter a number."},
+                  {1118, "10.5", "Enter a number between -1 and 10."},
+                  {1119, "-4", "Enter a positive integer."}};
+    for (const auto& wrong : kCases) {
+        boxes.texts.clear();
+        Params fresh;
+        ParamDialog dialog(fresh);
+        Run(dialog, [&](ParamDialog& d) {
+            d.SetDlgItemText(1036, "7");
+            d.SetDlgItemText(1120, "late");
+            d.SetDlgItemText(wrong.id, wrong.typed);
+            SendKeyInput(VK_RETURN);
+            PumpFor(30);
+            EXPECT_EQ(boxes.texts, std::vector<std::string>{wrong.message});
+            EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(wrong.id));
+            int start = 0, end = 0;
+            d.Edit(wrong.id).GetSel(start, end);
+            EXPECT_EQ(end - start, int(std::string(wrong.typed).size()));
+        });
+        EXPECT_EQ(fresh.length, 14) << "a wrong number in the record";
+        EXPECT_EQ(fresh.width, wrong.id == 1108 ? 1 : 7);
+        EXPECT_STREQ(fresh.name, "abc");
+    }
+}
+
+TEST_F(Dialogs, EnableAndCarry) {
+    ParamDialog dialog(params);
+    Run(dialog, [&](ParamDialog& d) {
+        EXPECT_FALSE(d.GetDlgItem(1117)->IsWindowEnabled());
+        EXPECT_TRUE(d.GetDlgItem(1037)->IsWindowEnabled());
+        d.SetDlgItemText(1117, "5000"); // not looked at while it is greyed
+        d.SetDlgItemText(1036, "3");
+        EXPECT_FALSE(d.GetDlgItem(1037)->IsWindowEnabled());
+        EXPECT_TRUE(d.UpdateData());
+        EXPECT_EQ(params.upper, 70);
+        dynamic_cast<CButton&>(*d.GetDlgItem(2043)).Click();
+        EXPECT_TRUE(d.GetDlgItem(1117)->IsWindowEnabled());
+        EXPECT_FALSE(d.UpdateData());
+        dynamic_cast<CButton&>(*d.GetDlgItem(1847)).Click();
+        EXPECT_EQ(d.GetDlgItemText(1036), "1");
+        EXPECT_EQ(d.GetDlgItemText(1117), "70");
+    });
+}
+
+TEST_F(Dialogs, LeaveFieldsAloneThatShowTheirValue) {
+    ParamDialog dialog(params);
+    Run(dialog, [&](ParamDialog& d) {
+        d.Edit(1120).SetSel(1, 2);
+        d.UpdateData(FALSE);
+        int start = 0, end = 0;
+        d.Edit(1120).GetSel(start, end);
+        EXPECT_EQ(start, 1);
+        EXPECT_EQ(end, 2);
+    });
+}
+
+TEST_F(Dialogs, AnswerToKeys) {
+    ParamDialog dialog(params);
+    const int code = Run(dialog, [&](ParamDialog& d) {
+        EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(1108));
+        Type("25x");
+        EXPECT_EQ(d.GetDlgItemText(1108), "25");
+        SendKeyInput(VK_UP);
+        PumpFor(10);
+        EXPECT_EQ(d.GetDlgItemText(1108), "26");
+        SendKeyInput(VK_TAB);
+        PumpFor(10);
+        EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(1101));
+        SendKeyInput('R', false, false, true);
+        PumpFor(10);
+        EXPECT_EQ(d.IsDlgButtonChecked(2043), 1u);
+        SendKeyInput('L', false, false, true);
+        PumpFor(10);
+        EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(1108));
+        SendKeyInput(VK_ESCAPE);
+        PumpFor(50);
+    });
+    EXPECT_EQ(code, IDCANCEL);
+}
+
+TEST_F(Dialogs, EndedWhileMadeAreNeverShown) {
+    ParamDialog dialog(params), inner(params);
+    bool shown = false;
+    dialog.atInit = [&](ParamDialog& d) {
+        Run(inner, [&](ParamDialog&) { shown = d.IsWindowVisible(); });
+        d.EndDialog(42);
+    };
+    EXPECT_EQ(dialog.DoModal(), 42);
+    EXPECT_FALSE(shown);
+    EXPECT_FALSE(dialog.m_hWnd);
+}
+
+TEST_F(Dialogs, BlockOnlyTheirOwners) {
+    CWnd frame, other;
+    ASSERT_TRUE(frame.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
+    ASSERT_TRUE(other.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {300, 0, 600, 200}, nullptr));
+    Params second;
+    ParamDialog dialog(params, &frame), modeless(second);
+    ASSERT_TRUE(modeless.Create(&other));
+    Run(dialog, [&](ParamDialog&) {
+        EXPECT_FALSE(frame.IsWindowEnabled());
+        EXPECT_TRUE(other.IsWindowEnabled());
+        EXPECT_TRUE(modeless.IsWindowEnabled());
+        frame.DestroyWindow(); // takes the dialog along
+    });
+    EXPECT_FALSE(dialog.m_hWnd);
+    modeless.EndDialog(1);
+    EXPECT_FALSE(modeless.m_hWnd);
+}
+
+TEST_F(Dialogs, StayHiddenUntilTheLoopHasNothingToDo) {
+    ParamDialog dialog(params);
+    dialog.m_hidden = true;
+    bool early = true;
+    dialog.atInit = [&](ParamDialog& d) { PostFunction([&] { early = d.IsWindowVisible(); }); };
+    Run(dialog, [&](ParamDialog& d) {
+        PumpFor(200, [&] { return d.IsWindowVisible(); });
+        EXPECT_TRUE(d.IsWindowVisible());
+    });
+    EXPECT_FALSE(early);
+}
+
+TEST(PageRows, KeepOneButton) {
+    const DlgRow rows[] = {Group("A"),
+                           Number(5, "", &Params::length),
+                           Buttons(),
+                           Push(1909, "Use Factory Default"),
+                           Push(1, "OK"),
+                           Push(2, "Cancel"),
+                           Push(1847, "Use Default"),
+                           Push(1910, "Save As Default"),
+                           Push(7, "More")};
+    const std::vector<DlgRow> page = PageRows(rows);
+    ASSERT_EQ(page.size(), 5u);
+    EXPECT_EQ(page[3].id, 7u);
+    EXPECT_EQ(page[4].id, 1909u);
+}
