@@ -60,6 +60,7 @@ struct CodeParts {
 struct FuturesParts {
     std::string suffix, exchange;
     int day = 0, month = 0, year = 0; // as written
+    int yearDigits = 0;
     std::vector<std::string> legs;    // of a spread
     float strike = 0;                 // both of an option on a future
     int side = 0;

@@ -3,7 +3,6 @@
 #pragma once
 #include "quillmod/include/IMarketInfo.h"
 
-#include <string>
 #include <vector>
 
 class IFeed;
@@ -48,5 +47,5 @@ public:
     void ForgetEntitlements() { m_entitledExchanges.clear(); }
 
 private:
-    std::vector<std::string> m_entitledExchanges; // in text order
+    std::vector<const char*> m_entitledExchanges; // in text order; the market tables keep the texts
 };

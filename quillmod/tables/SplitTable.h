@@ -15,7 +15,7 @@ using SplitMap = std::map<std::string, std::vector<SplitEntry>, std::less<>>; //
 bool ReadSplitTable(const std::string& path, SplitMap& splits);
 
 // A snapshot of one symbol's splits; later tables don't change it.
-class InternalSymbolSplitContainer : public ISymbolSplitContainer {
+class InternalSymbolSplitContainer final : public ISymbolSplitContainer {
 public:
     explicit InternalSymbolSplitContainer(std::vector<SplitEntry> splits) : m_splits(std::move(splits)) {}
     double AdjustValue(double value, int32_t time) const override;

@@ -21,13 +21,13 @@ struct Collection::Table {
     const char* again[3] = {}; // files that build on this one
 };
 
-// In the order of loading: Specs.tab needs the time zones, and the tables behind it add to what it says of exchanges.
+// In the order of loading: Specs.tab needs the time zones and session groups, and the tables behind it add to what it says of exchanges.
 const Collection::Table Collection::kTables[12] = {
     {"KvrDaylightRules.tab", &Collection::LoadSummerTimeRules},
     {"KvrExgMap.tab", &Collection::LoadExchangeMap},
+    {"Sessions.tab", &Collection::LoadSessions, false, {"Specs.tab", "DelayPeriod.tab", "dksvcice.tab"}},
     {"Specs.tab", &Collection::LoadSpecs, true, {"DelayPeriod.tab", "dksvcice.tab"}},
     {"calendars.tab", &Collection::LoadCalendars, true},
-    {"Sessions.tab", &Collection::LoadSessions, false, {"Specs.tab", "DelayPeriod.tab", "dksvcice.tab"}},
     {"DelayPeriod.tab", &Collection::LoadDelayPeriods},
     {"dksvcice.tab", &Collection::LoadServices},
     {"indices.tab", &Collection::LoadIndices},

@@ -86,7 +86,8 @@ TEST(PriceFormat, StaysInItsBufferWhateverThePrice) {
     for (const char* format : {"FL9", "I9", "32NDS", "NOTEFUT", "FRACTION", "TBILL", "STOCK", "IBASE", "FLBASEBB"})
         for (const double price : {1e300, -1e18, 9e14, 1e-300, double(INFINITY), double(NAN)})
             for (const int letter : {0, int('S'), int('a'), int('n'), int('k'), 255, -1})
-                for (const auto& options : {kMarked, kPlain, kExtra, kReduced}) EXPECT_LT(Write(format, price, letter, options, 24).size(), 24u);
+                for (const auto& options : {kMarked, kPlain, kExtra, kReduced})
+                    EXPECT_LT(Write(format, price, letter, options, 24).size(), 24u);
 }
 
 TEST(PriceFormat, KnowsTheUnitsOfAWhole) {
@@ -94,8 +95,8 @@ TEST(PriceFormat, KnowsTheUnitsOfAWhole) {
         const char* text;
         int32_t denominator;
         int index;
-    } kCases[] = {{"", 0, -1},       {"1.0", 1, -1},  {"0.25", 4, -1},       {"0.00001", 100000, -1}, {"FL2", 100, 14},
-                  {"fl2", 1, -1},    {"I0", 10, 1},   {"32ND", 1, 25},       {"32NDS", 32, 25},       {"GENERAL", 1, 0},
+    } kCases[] = {{"", 0, -1},        {"1.0", 1, -1},   {"0.25", 4, -1},          {"0.00001", 100000, -1}, {"FL2", 100, 14},
+                  {"fl2", 1, -1},     {"I0", 10, 1},    {"32ND", 1, 25},          {"32NDS", 32, 25},       {"GENERAL", 1, 0},
                   {"TNOTE", 320, 30}, {"FR2", 320, -1}, {"STOCKOPTION", 1000, -1}};
     for (const auto& c : kCases) {
         PriceFormat format;

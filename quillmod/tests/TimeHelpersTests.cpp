@@ -41,8 +41,8 @@ TEST(TimeHelpers, FindsTheStartOfAnInterval) {
         int32_t time;
         int minutes;
         int32_t start;
-    } kCases[] = {{Local(10, 30), 30, Local(10, 0)},         {Local(10, 31), 30, Local(10, 30)}, {Local(10, 29), 60, Local(9, 30)},
-                  {Local(10, 30, 5), 60, Local(10, 30)},     {Local(10, 47, 20), 15, Local(10, 45)}, {Local(10, 47), 0, Local(10, 47)}};
+    } kCases[] = {{Local(10, 30), 30, Local(10, 0)},     {Local(10, 31), 30, Local(10, 30)},     {Local(10, 29), 60, Local(9, 30)},
+                  {Local(10, 30, 5), 60, Local(10, 30)}, {Local(10, 47, 20), 15, Local(10, 45)}, {Local(10, 47), 0, Local(10, 47)}};
     for (const auto& c : kCases) EXPECT_EQ(BackUpToIntervalStart(c.time, c.minutes), c.start) << c.minutes;
 }
 
