@@ -1,7 +1,7 @@
 // The current quote of one symbol: up to 256 numbers by their index, of which only those that are there take memory.
 #pragma once
 #include "client/include/ETrade.h"
-#include "platform/core/include/File.h"
+#include "platform/core/include/Bytes.h"
 
 #include <array>
 #include <bitset>
@@ -29,8 +29,8 @@ public:
     void StartNewDay(uint32_t date);
     void Merge(const ESummary& newer, SummaryChanges& changed);
     bool ConvertPriceType(uint8_t from, uint8_t to); // behind the session's conversion switch
-    bool Load(CFile& in);
-    void Save(CFile& out, uint8_t chunks) const;
+    bool Load(ByteReader& in);
+    void Save(ByteWriter& out, uint8_t chunks) const;
 
     uint32_t GetDate() const { return m_date; } // day number
     void SetDate(uint32_t day) { m_date = day; }
