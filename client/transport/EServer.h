@@ -5,6 +5,7 @@
 
 #include <array>
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <span>
 #include <vector>
@@ -16,7 +17,8 @@ class EServer {
 public:
     using Handler = void (*)(EServer& server, std::span<const uint8_t> request);
 
-    explicit EServer(McQueue& answers);
+    // `announce` asks the host to run ProcessRequests on its GUI thread; called from the reader thread.
+    EServer(McQueue& answers, std::function<void()> announce);
     ~EServer();
     EServer(const EServer&) = delete;
     EServer& operator=(const EServer&) = delete;
@@ -25,10 +27,12 @@ public:
     void ProcessRequests();                                // all that wait; on the GUI thread
     bool ProcessRequest(std::span<const uint8_t> request); // one that the host hands back
     void Shutdown();
-    CWaitable* GetReadEvent();
+    bool HasRequests() const;
 
     void Answer(std::span<const uint8_t> packet);
-    template <class M> void Answer(const M& message) { Answer(std::span<const uint8_t>(message.Bytes())); }
+    template <class M>
+    requires requires(const M& m) { m.Bytes(); }
+    void Answer(const M& message) { Answer(std::span<const uint8_t>(message.Bytes())); }
 
     // Called while the library is loaded: static RequestHandler handler(KWOMSG_..., Serve...);
     static void AddHandler(uint8_t messageType, Handler handler) { Handlers()[messageType] = handler; }
@@ -38,8 +42,9 @@ private:
         static std::array<Handler, 256> handlers{};
         return handlers;
     }
-    int ReadLocalClients();
+    int WatchRequests();
     McQueue& m_answers;
+    std::function<void()> m_announce;
     std::unique_ptr<EIPCQueue> m_queue;
     CEvent m_wake{true};
     CThread m_reader;
