@@ -78,12 +78,16 @@ public:
     void OperatorGone() { m_operator = nullptr; } // from now on every read answers its empty result
 
 private:
+    bool IsWhole() const { return m_mode >= WholeIndex; }
+    int32_t OperatorRecord(int32_t record) const;
+    void MoveWindow(int64_t delta);
+    void Notify(int code, int32_t a, int32_t b);
+
     ITRecSetSink* m_sink = nullptr;
     TimedOperator* m_operator;
     ETimeRange m_range;
     int m_mode;
-    int32_t m_first = 0, m_last = 0; // operator records
+    int32_t m_first = 0, m_last = 0; // operator records; of no meaning for a whole series
     int32_t m_offset = 0;
-    int32_t m_followEnd = 0;
-    int32_t m_scrollTotal = 0;
+    int32_t m_followEnd = 0; // the newest record that the window has followed
 };

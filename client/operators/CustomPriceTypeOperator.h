@@ -16,4 +16,5 @@ private:
     double m_scale;
 };
 
+uint32_t RoundToDWord(double value);                    // half away from zero, low 32 bits
 int32_t DoubleToPrice(double value, uint8_t priceType); // cut off just above the value, held in 32 bits

@@ -2,6 +2,8 @@
 #pragma once
 #include "client/operators/TimedOperator.h"
 
+#include <atomic>
+
 class MultiThreadedOperator : public TimedOperator {
 public:
     using TimedOperator::TimedOperator;
@@ -10,6 +12,5 @@ public:
     void decreaseCalcCount();
 
 private:
-    CCriticalSection m_section;
-    int32_t m_calculating = 0;
+    std::atomic<int> m_calculating = 0; // calculations under way
 };

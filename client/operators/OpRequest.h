@@ -13,7 +13,8 @@ struct EInterval {
 
 class OpRequest {
 public:
-    OpRequest(); // daily, ten records up to now
+    explicit OpRequest(ETime now = ETime()); // daily, ten records up to now
+    // What the text leaves open stays as it is, so that operands inherit from the request around them.
     bool Parse(const char* text);
 
     uint16_t GetType() const { return m_type; }
@@ -33,7 +34,7 @@ public:
     std::string ToString() const;
 
 private:
-    bool ParseBody(const std::string& body);
+    void ParseBody(const std::string& body);
     void ParseInterval(const char* text);
     void ParseParameters(const char* text);
 

@@ -13,12 +13,12 @@ public:
 
     virtual void Dump(std::string& text) const;
     virtual const char* GetClassName() const { return "Operator"; }
-    virtual int GetClassNumber() const { return m_type; }
     virtual bool Parse(const OpRequest& request); // false refuses it
     virtual bool Create() { return true; }        // subscriptions and inputs; false ends the operator
     virtual ~Operator();
     virtual void OnFirstFlag(bool /*loggedOn*/) {}
     virtual void OnSecondFlag(uint8_t /*lostServices*/) {}
+    virtual void ReleaseDataManager() {} // the program closes: nothing is subscribed any more
     virtual std::string GetShortText() const;
     virtual std::string GetLongText() const;
     // Messages under their Arkwell number; for trades (5) the data are the ETrade.
@@ -38,9 +38,6 @@ public:
     virtual bool GetNewExpr(char* /*buffer*/, int /*size*/, const char* /*text*/) const { return false; }
     virtual void EnterRead() const {}
     virtual void LeaveRead() const {}
-    virtual void BeginWrite(const char* /*site*/) {}
-    virtual void EndWrite() {}
-    virtual int OnSize2(int32_t /*first*/, int32_t /*last*/) { return 1; }
 
     OpId GetId() const { return m_id; }
     uint16_t GetType() const { return m_type; }
@@ -48,7 +45,7 @@ public:
     SessionServices& GetSession() const { return m_session; }
     bool IsQueuedForDeletion() const { return yQueuedForDeletion; }
     bool IsDeleted() const { return yDeleted; }
-    void SetDispatching(bool on) { yDispatching = on; } // the object is freed only while this is off
+    void SetDispatching(bool on) { yDispatching += on ? 1 : -1; } // nests; the object is freed only while nothing is dispatched
 
 protected:
     friend class OperatorMgr;
@@ -56,10 +53,25 @@ protected:
 
     const uint16_t m_type;
     SessionServices& m_session;
+    OperatorMgr& m_manager;
     OpId m_id;
     OpRequest m_request;
     ETimer m_deleteTimer;
-    bool yQueuedForDeletion = false, yDeleted = false, yDispatching = false;
+    int32_t m_deletionId = -1; // the place in the manager's order; -1: not registered
+    bool yQueuedForDeletion = false, yDeleted = false;
+    int yDispatching = 0;
+};
+
+// Keeps an operator from being freed while its sets are told something.
+class DispatchGuard {
+public:
+    explicit DispatchGuard(Operator& op) : m_operator(op) { op.SetDispatching(true); }
+    ~DispatchGuard() { m_operator.SetDispatching(false); }
+    DispatchGuard(const DispatchGuard&) = delete;
+    DispatchGuard& operator=(const DispatchGuard&) = delete;
+
+private:
+    Operator& m_operator;
 };
 
 void ExpireOnTimer(Operator& op, ETimer& deleteTimer, uint32_t clock);                  // the common OnTimer

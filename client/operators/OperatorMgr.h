@@ -34,8 +34,8 @@ public:
     void RebindSnapshotSet(const SnapshotSetRequest& entry);
     TopListSet* CreateTopListSet(const char* name);
     SymbolSet* CreateSymbolSet(const char* name);
-    LevelIISet* CreateLevelIISet(const char* expr);
-    LevelIISet* CreateRegionalsSet(const char* expr);
+    LevelIISet* CreateLevelIISet(const char* expr) { return CreateDepthSet(expr, OP_LEVELII); }
+    LevelIISet* CreateRegionalsSet(const char* expr) { return CreateDepthSet(expr, OP_REGIONALS); }
 
     bool DeleteOperator(Operator* op); // by the operator itself; it is freed at the next timer step
     void deleteExpiredOperators();
@@ -44,6 +44,7 @@ public:
 
     void BroadcastFirstFlag(bool loggedOn);
     void BroadcastSecondFlag(uint8_t lostServices);
+    void ReleaseDataManager(); // at closing: every operator gives its subscriptions back
     void RefreshSnapshotOperators();
     void PumpSnapshotOperators();
     bool DeliverHeadlineMsg(const void* message, int length);
@@ -54,7 +55,7 @@ public:
     bool IsNonSnapshotOperator(OpId id) const;
     Operator* LockOperator(OpId id) const; // null, and logged, when it waits for its deletion; takes no lock
     std::string DescribeOperator(OpId id) const;
-    size_t Count() const { return m_operators.size(); }
+    size_t Count() const { return m_count; }
     void GetStats(OPERATOR_STATISTICS& stats) const;
     std::string GetStatsText() const;
 
@@ -72,13 +73,19 @@ public:
 private:
     struct DeleteOpCache {
         std::unique_ptr<Operator> op;
-        uint32_t dwExpire = 0; // clock of the deletion request
+        uint32_t dwExpire = 0; // clock of the deletion request; 0: registered
     };
     DataPath ChoosePath(const OpRequest& request) const;
+    void LogCreation(const OpRequest& request) const;
+    DeleteOpCache* FindOwned(const Operator* op);
+    std::vector<Operator*>* ListOf(const Operator& op);
+    template <class F> void ForEach(F work, int type = 0); // newest first; type 0: all
+    LevelIISet* CreateDepthSet(const char* expr, uint16_t type);
 
     SessionServices& m_session;
-    CIdTable<Operator> m_ids;           // also operators that are just being made
-    std::vector<Operator*> m_operators; // registered, in that order
-    std::array<std::vector<Operator*>, 100> m_byType;
-    std::vector<DeleteOpCache> m_owned; // in the order of making
+    CIdTable<Operator> m_ids;                         // also operators that are just being made
+    std::vector<DeleteOpCache> m_owned;               // by deletion id
+    std::array<std::vector<Operator*>, 100> m_byType; // registered ones
+    size_t m_count = 0;
+    int32_t m_nextDeletionId = 0;
 };

@@ -35,8 +35,9 @@ public:
     virtual bool GetRecSummary(int32_t, BarSummary*) const { return false; }
     virtual void* GetRecPointer(int32_t, int16_t) const { return nullptr; }
 
-    bool AttachRecordSet(TRecordSet* set);
+    void AttachRecordSet(TRecordSet* set);
     void DetachRecordSet(TRecordSet* set);
+    bool IsAttached(const TRecordSet* set) const;
     void SetLastRecord(int32_t last); // the data shrank
     int RequestDataAtTime(uint32_t from, uint32_t to) { return OnSize(AtTime, int32_t(from), int32_t(to)); }
     MultiThreading::ReadWriteLock& GetLock() const { return m_lock; }
@@ -47,10 +48,11 @@ public:
     int32_t GetDataLast() const { return m_dataLast; }
 
 protected:
-    void NotifyAllSets();
+    template <class F> void ForEachSet(F work); // a set may leave, or anything else happen to the list, inside the call
     std::vector<TRecordSet*> m_sets;
     int32_t m_calcFirst = 0, m_calcLast = 0;
     int32_t m_dataFirst = 0, m_dataLast = 0, m_count = 0;
     bool m_resetting = false;
+    uint32_t m_detached = 0;                      // how many sets have left
     mutable MultiThreading::ReadWriteLock m_lock; // over the records; held for changing them, never while the sets are told
 };

@@ -1,0 +1,24 @@
+#include "client/operators/CustomPriceTypeOperator.h"
+
+#include "ECommon/EPrice.h"
+
+#include <algorithm>
+#include <cmath>
+
+CustomPriceTypeOperator::CustomPriceTypeOperator(uint16_t type, SessionServices& session, uint8_t priceType)
+    : TimedOperator(type, session) {
+    SetPriceType(priceType);
+}
+
+void CustomPriceTypeOperator::SetPriceType(uint8_t type) {
+    m_priceType = type;
+    m_scale = 1 / PriceTypeFactor(type);
+}
+
+uint32_t CustomPriceTypeOperator::ToUnits(double value) const { return RoundToDWord(value * m_scale); }
+
+uint32_t RoundToDWord(double value) { return uint32_t(std::llround(value)); }
+
+int32_t DoubleToPrice(double value, uint8_t priceType) {
+    return int32_t(std::clamp<int64_t>(PriceToUnits(value, priceType), INT32_MIN, INT32_MAX));
+}

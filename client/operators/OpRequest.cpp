@@ -1,0 +1,214 @@
+#include "client/operators/OpRequest.h"
+
+#include "ECommon/Globals.h"
+#include "client/refdata/Property.h"
+#include "client/refdata/RefData.h"
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+namespace {
+
+constexpr size_t kLongestBody = 12003;
+
+bool IsSpace(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+bool IsLetter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
+
+// Of each run of white space only the last character stays, and none at the end.
+std::string SqueezeSpace(std::string_view text) {
+    std::string result;
+    for (size_t i = 0; i < text.size(); ++i)
+        if (!IsSpace(text[i]) || (i + 1 < text.size() && !IsSpace(text[i + 1]))) result += text[i];
+    return result;
+}
+
+// "(XYZ + IBM)": nothing stands outside the brackets.
+bool IsGroup(const std::string& body) {
+    if (body[0] != '(') return false;
+    int depth = 0;
+    for (char c : body) {
+        if (c == '(')
+            ++depth;
+        else if (c == ')')
+            depth = std::max(depth - 1, 0);
+        else if (depth == 0 && !IsSpace(c))
+            return false;
+    }
+    return true;
+}
+
+struct Sign {
+    char character;
+    OperatorType type;
+};
+constexpr Sign kSigns[] = {{'/', OP_DIV}, {'*', OP_MUL}, {'-', OP_SUB}, {'+', OP_ADD}, {'<', OP_LT}, {'>', OP_GT}, {'|', OP_VBAR}};
+
+// The leftmost sign that follows a blank outside brackets; there is no precedence.
+const Sign* FindSign(const std::string& body, size_t& position) {
+    const bool needsBlank = Globals().m_bAkExpr_RequireSpaAfterOps;
+    int depth = 0;
+    for (size_t i = 1; i < body.size(); ++i) {
+        const char before = body[i - 1];
+        if (before == '(') ++depth;
+        if (before == ')') depth = std::max(depth - 1, 0);
+        if (depth > 0 || !IsSpace(before)) continue;
+        for (const Sign& sign : kSigns)
+            if (body[i] == sign.character && (!needsBlank || (i + 1 < body.size() && IsSpace(body[i + 1])))) {
+                position = i;
+                return &sign;
+            }
+    }
+    return nullptr;
+}
+
+const OperatorTypeRow* FindStudy(const std::string& body) {
+    if (body.find('(', 1) == std::string::npos) return nullptr;
+    for (const OperatorTypeRow& row : kOperatorTypes)
+        if (row.keyword && CompareNoCase(std::string_view(body).substr(0, std::string_view(row.keyword).size()), row.keyword) == 0)
+            return &row;
+    return nullptr;
+}
+
+bool IsConstant(const std::string& body) {
+    size_t i = body[0] == '-' || body[0] == '+';
+    const auto digits = [&] {
+        const size_t start = i;
+        while (i < body.size() && IsDigit(body[i])) ++i;
+        return i > start;
+    };
+    bool any = digits();
+    if (i < body.size() && body[i] == '.') {
+        ++i;
+        any |= digits();
+    }
+    if (!any) return false;
+    if (i < body.size() && (body[i] == 'e' || body[i] == 'E')) {
+        ++i;
+        while (i < body.size() && (body[i] == '-' || body[i] == '+')) ++i;
+        if (!digits()) return false;
+    }
+    return i == body.size();
+}
+
+struct CalendarInterval {
+    char letter;
+    uint32_t interval;
+};
+constexpr CalendarInterval kIntervals[] = {{'D', ETime::kDaily},     {'W', ETime::kWeekly}, {'M', ETime::kMonthly},
+                                           {'Q', ETime::kQuarterly}, {'Y', ETime::kYearly}, {'T', ETime::kTicks}};
+
+// Each key changes only its own part of the time.
+bool ReadTime(const char* parms, const std::string& prefix, ETime& time) {
+    if (const std::string value = GetPropertyText(parms, (prefix + "ETime").c_str()); !value.empty()) {
+        time = uint32_t(ParseInt64(value));
+        return true;
+    }
+    const std::string date = GetPropertyText(parms, (prefix + "Date").c_str()), hour = GetPropertyText(parms, (prefix + "Time").c_str());
+    if (!date.empty()) time.Parse(date.c_str(), true, false);
+    if (!hour.empty()) time.Parse(hour.c_str(), false, true);
+    return !date.empty() || !hour.empty();
+}
+
+} // namespace
+
+std::string ETimeRange::ToString() const {
+    std::string text = type == ETRT_RANGE ? Format("Type=ETRT_RANGEeTime0=%s;eTimeA=%s;", eTime0.Format(), eTimeA.Format())
+                                          : Format("Type=ETRT_NRECS;eTime0=%s;eTimeA=%d;", eTime0.Format(), eTimeA.GetValue());
+    return text + Format("eTimeZ=%s;", eTimeZ.Format());
+}
+
+OpRequest::OpRequest(ETime now) { m_range.eTime0 = m_range.eTimeZ = now; }
+
+const char* OpRequest::GetExpression() const { return TheRefData().atoms.GetString(m_expression); }
+const char* OpRequest::GetSymbol() const { return TheRefData().atoms.GetString(m_symbol); }
+void OpRequest::SetSymbol(const char* text) { m_symbol = TheRefData().atoms.Add(text); }
+const char* OpRequest::GetParms() const { return TheRefData().atoms.GetString(m_parms); }
+void OpRequest::SetParms(const char* text) { m_parms = TheRefData().atoms.Add(text); }
+
+bool OpRequest::Parse(const char* expression) {
+    if (!expression || !*expression) return false;
+    m_expression = TheRefData().atoms.Add(expression);
+    if (!IsLetter(*expression) && !IsDigit(*expression) && *expression != '$' && *expression != '(') return false;
+
+    std::string parts[3]; // body, interval, parameters
+    size_t part = 0;
+    int depth = 0;
+    for (char c : SqueezeSpace(expression)) {
+        if (c == '(') ++depth;
+        if (c == ')') depth = std::max(depth - 1, 0);
+        if (c == ',' && depth == 0 && part < 2)
+            ++part;
+        else
+            parts[part] += c;
+    }
+    if (parts[0].empty() || parts[0].size() > kLongestBody) return false;
+    m_type = 0;
+    ParseBody(parts[0]);
+    ParseInterval(parts[1].c_str());
+    if (m_type == 0)
+        m_type = m_interval.eTime == ETime::kTicks   ? OP_BASALES
+                 : m_interval.eTime < ETime::kDaily  ? OP_BAR
+                 : m_interval.eTime == ETime::kDaily ? OP_DAILYBAR
+                                                     : OP_WMQYBAR;
+    if (!parts[2].empty()) ParseParameters(parts[2].c_str());
+    return true;
+}
+
+// Leaves the type open for a plain symbol: there the interval decides.
+void OpRequest::ParseBody(const std::string& body) {
+    size_t position = 0;
+    SetSymbol(body.c_str());
+    if (IsGroup(body)) {
+        m_type = OP_GROUP;
+    } else if (const Sign* sign = FindSign(body, position)) {
+        m_type = sign->type;
+        const size_t right = position + 1 + (Globals().m_bAkExpr_RequireSpaAfterOps ? 1 : 0);
+        SetSymbol((body.substr(0, position - 1) + "," + body.substr(right)).c_str());
+    } else if (const OperatorTypeRow* study = FindStudy(body)) {
+        m_type = study->number;
+    } else if (IsConstant(body)) {
+        m_type = OP_CONSTANT;
+    }
+}
+
+void OpRequest::ParseInterval(const char* text) {
+    while (IsSpace(*text)) ++text;
+    if (IsLetter(*text)) {
+        for (const CalendarInterval& row : kIntervals)
+            if (row.letter == ToUpper(*text)) m_interval.eTime = row.interval;
+    } else if (IsDigit(*text) || *text == '-') {
+        const int64_t minutes = std::abs(int64_t(ParseInt(text)));
+        m_interval.eTime = uint32_t(std::min<int64_t>(minutes, UINT32_MAX / ETime::kMinute)) * ETime::kMinute;
+    } else {
+        return;
+    }
+    if (const char* colon = std::strchr(text, ':')) m_interval.ySessionMap = uint8_t(ParseInt(colon + 1));
+}
+
+void OpRequest::ParseParameters(const char* text) {
+    SetParms(text);
+    if (ReadTime(text, "&Beg", m_range.eTimeA)) m_range.type = ETimeRange::ETRT_RANGE;
+    ReadTime(text, "&End", m_range.eTimeZ);
+    m_range.eTime0 = m_range.eTimeZ;
+}
+
+std::string OpRequest::GetIntervalString(bool longForm) const {
+    std::string text;
+    if (longForm) {
+        text = ", " + ETime(m_interval.eTime).GetIntervalName();
+        return m_interval.ySessionMap > 1 ? text + " (all sessions)" : text;
+    }
+    for (const CalendarInterval& row : kIntervals)
+        if (row.interval == m_interval.eTime && row.interval != ETime::kTicks) text = row.letter;
+    if (text.empty()) text = Format("%d", m_interval.eTime / ETime::kMinute);
+    return m_interval.ySessionMap > 1 ? text + Format(":%d", m_interval.ySessionMap) : text;
+}
+
+std::string OpRequest::ToString() const {
+    return Format("pszParms='%s';eaSymbol=%08X;pszSymbol='%s';eInterval={eTime=%s;wSessionID=%d;ySessionMap=%d;};eTimeRange={%s};",
+                  m_parms ? GetParms() : "NULL", m_symbol, m_symbol ? GetSymbol() : "NULL", ETime(m_interval.eTime).DumpInterval(),
+                  m_interval.wSessionID, m_interval.ySessionMap, m_range.ToString());
+}

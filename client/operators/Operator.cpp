@@ -1,0 +1,92 @@
+#include "client/operators/Operator.h"
+
+#include "ECommon/Globals.h"
+#include "client/operators/OperatorMgr.h"
+#include "client/session/SessionServices.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+#include <cstring>
+
+Operator::Operator(uint16_t type, SessionServices& session)
+    : m_type(type), m_session(session), m_manager(session.GetOperatorMgr()), m_id(m_manager.AddId(this)),
+      m_request(session.GetServerETime()) {
+    if (m_type < Globals().m_arrOperatorCounts.size()) ++Globals().m_arrOperatorCounts[m_type];
+}
+
+Operator::~Operator() {
+    if (m_type < Globals().m_arrOperatorCounts.size()) --Globals().m_arrOperatorCounts[m_type];
+    m_session.ForgetOperator(m_id);
+    m_manager.RemoveId(m_id);
+}
+
+void Operator::Dump(std::string& text) const {
+    text += Format("%s %s;%syQueuedForDeletion=%d   %s;yDeleted=%d;yDispatching=%d;", m_request.GetExpression(), OpTypeName(m_type),
+                   m_request.ToString(), yQueuedForDeletion, GetClassName(), yDeleted, yDispatching);
+    if (m_deleteTimer.IsActive()) text += Format("Times out in %d msec", m_deleteTimer.Remaining(ClockMs()));
+}
+
+bool Operator::Parse(const OpRequest& request) {
+    m_request = request;
+    return true;
+}
+
+std::string Operator::GetShortText() const { return m_request.GetExpression(); }
+
+std::string Operator::GetLongText() const {
+    char title[256];
+    return GetTitle(title, sizeof title) ? title : "";
+}
+
+void Operator::OnUserAttached(int) { m_deleteTimer.Stop(); }
+
+void Operator::OnUserDetached(int left) {
+    if (left > 0) return;
+    m_deleteTimer.Start(1);
+    OnTimer(0); // counts as expired
+}
+
+int Operator::Compare(const Operator& other) const { return m_id < other.m_id ? -1 : m_id > other.m_id; }
+
+bool Operator::GetFieldTitle(int16_t, char* buffer, int size) const {
+    CopyText("", buffer, size);
+    return false;
+}
+bool Operator::GetTitle(char* buffer, int size) const {
+    CopyText("", buffer, size);
+    return false;
+}
+bool Operator::GetExpr(char* buffer, int size, bool, uint32_t*) const {
+    CopyText("", buffer, size);
+    return false;
+}
+bool Operator::GetIntervalString(char* buffer, int size, bool longForm) const {
+    return CopyText(m_request.GetIntervalString(longForm), buffer, size);
+}
+bool Operator::GetParameterString(char* buffer, int size, bool) const { return CopyText(m_request.GetParms(), buffer, size); }
+
+void Operator::StartKeepAlive(UINT switchParameter, UINT secondsParameter) {
+    if (m_session.GetParam(switchParameter))
+        m_deleteTimer.Start(uint32_t(m_session.GetParam(secondsParameter) * 1000));
+    else
+        Operator::OnUserDetached(0);
+}
+
+void ExpireOnTimer(Operator& op, ETimer& deleteTimer, uint32_t clock) {
+    if (deleteTimer.IsActive() && deleteTimer.IsExpired(clock, true)) op.GetSession().GetOperatorMgr().DeleteOperator(&op);
+}
+
+void SharedOnSecondFlag(Operator& op, const ETimer& deleteTimer, uint8_t lostServices) {
+    const CGlobals& globals = Globals();
+    if (globals.m_LogonSettings.UseZentrik && (lostServices & globals.m_byFeedMask) != globals.m_byFeedMask) return;
+    if (deleteTimer.IsActive()) op.GetSession().GetOperatorMgr().DeleteOperator(&op);
+}
+
+bool CopyText(const std::string& text, char* buffer, int size) {
+    if (!buffer || size <= 0) return false;
+    const size_t length = std::min(text.size(), size_t(size) - 1);
+    std::memcpy(buffer, text.data(), length);
+    buffer[length] = 0;
+    return length == text.size();
+}

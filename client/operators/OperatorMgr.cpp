@@ -1,0 +1,281 @@
+#include "client/operators/OperatorMgr.h"
+
+#include "ECommon/Globals.h"
+#include "client/bridge/MySymbolEventLog.h"
+#include "client/operators/LevelTwoOperator.h"
+#include "client/operators/OpSnapshotBase.h"
+#include "client/operators/SymbolSetOperator.h"
+#include "client/operators/TimedOperator.h"
+#include "client/operators/TopListOperator.h"
+#include "client/refdata/Symbology.h"
+#include "client/session/SessionServices.h"
+#include "externals/frostel/include/Frostel/FrostelClient.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+#include <typeinfo>
+
+OperatorMgr::OperatorMgr(SessionServices& session) : m_session(session) {}
+
+OperatorMgr::~OperatorMgr() {
+    while (!m_owned.empty()) { // the newest first: operators let go of their inputs, which are older
+        const std::unique_ptr<Operator> op = std::move(m_owned.back().op);
+        m_owned.pop_back();
+        op->yDeleted = true;
+    }
+}
+
+// Creation
+
+DataPath OperatorMgr::ChoosePath(const OpRequest& request) const {
+    const CGlobals& globals = Globals();
+    std::string exchange, symbol;
+    Symbology::SplitExchangeAndSymbol(request.GetSymbol(), exchange, symbol);
+    const bool served = CompareNoCase(exchange, "RV") != 0 && globals.m_LogonSettings.UseZentrik && globals.m_bMaintainZentrikConnection;
+    // Tick charts take the server's way, only tabular views and exports read the data manager's ticks.
+    const bool wanted = request.GetType() != OP_BASALES || globals.m_bRecordSetCreation;
+    return served && wanted ? DataPath::DataManager : DataPath::Server;
+}
+
+void OperatorMgr::LogCreation(const OpRequest& request) const {
+    const CGlobals& globals = Globals();
+    if (!globals.m_bEnableMySymbolEventLog || !globals.m_pSymbolEventLog) return;
+    std::string symbol = request.GetSymbol();
+    std::tm fields{};
+    UtcTime(Now(), fields);
+    std::string shown = symbol, time = FormatTime("%m-%d-%Y %H:%M:%S", fields);
+    for (std::string* text : {&shown, &time}) std::replace(text->begin(), text->end(), ' ', '_');
+    globals.m_pSymbolEventLog->AddEvent(symbol, Format("\"%s\"\t%s\t%s\tgetOrCreateOperator", shown, OpTypeName(request.GetType()), time));
+}
+
+Operator* OperatorMgr::getOrCreateOperator(OpRequest& request) {
+    LogCreation(request);
+    const OperatorTypeRow* row = FindOperatorType(request.GetType());
+    const OperatorMaker maker = row ? FindOperatorMaker(row->number, ChoosePath(request)) : nullptr;
+    std::unique_ptr<Operator> op = maker ? maker(row->number, request, m_session) : nullptr;
+    if (!op || !op->Parse(request)) return nullptr;
+
+    std::vector<Operator*>* list = ListOf(*op);
+    if (row->shared && list)
+        for (Operator* other : *list)
+            if (typeid(*other) == typeid(*op) && other->Compare(*op) == 0) return other;
+
+    if (!op->Create()) return nullptr;
+    op->m_deletionId = m_nextDeletionId++;
+    if (list) list->push_back(op.get());
+    ++m_count;
+    m_owned.push_back({std::move(op)});
+    return m_owned.back().op.get();
+}
+
+// The type of the request tells the base class of its operator.
+template <class Set, class Base> static Set* MakeSet(Operator* op) { return op ? new Set(static_cast<Base*>(op)) : nullptr; }
+
+TRecordSet* OperatorMgr::CreateTRecordSet(const char* expr, int mode) {
+    OpRequest request(m_session.GetServerETime());
+    if (!request.Parse(expr)) return nullptr;
+    auto* op = dynamic_cast<TimedOperator*>(getOrCreateOperator(request));
+    if (!op) return nullptr;
+    ETimeRange range = request.GetTimeRange();
+    const uint32_t delay = op->GetMinutesDelayed() * ETime::kMinute;
+    range.eTime0 -= delay;
+    range.eTimeZ -= delay;
+    return new TRecordSet(op, range, mode);
+}
+
+TRecordSet* OperatorMgr::CreateTRecordSetFromExpr(const OpRequest& request, int mode) {
+    OpRequest copy = request;
+    auto* op = dynamic_cast<TimedOperator*>(getOrCreateOperator(copy));
+    return op ? new TRecordSet(op, request.GetTimeRange(), mode) : nullptr;
+}
+
+SnapshotSet* OperatorMgr::CreateSnapshotSet(const char* symbol) {
+    OpRequest request(m_session.GetServerETime());
+    if (!request.Parse(m_session.MapOfficialSymbol(symbol).c_str())) return nullptr;
+    request.SetType(OP_SNAPSHOT);
+    return CreateSnapshotSetFromExpr(request);
+}
+
+SnapshotSet* OperatorMgr::CreateSnapshotSetFromExpr(OpRequest& request) {
+    return MakeSet<SnapshotSet, OpSnapshotBase>(getOrCreateOperator(request));
+}
+
+void OperatorMgr::RebindSnapshotSet(const SnapshotSetRequest& entry) {
+    OpRequest request(m_session.GetServerETime());
+    if (!request.Parse(m_session.MapOfficialSymbol(entry.symbol.c_str()).c_str())) return;
+    request.SetType(OP_SNAPSHOT);
+    if (auto* op = static_cast<OpSnapshotBase*>(getOrCreateOperator(request))) {
+        entry.set->Init(op);
+        op->ForceRefresh();
+    }
+}
+
+TopListSet* OperatorMgr::CreateTopListSet(const char* name) {
+    OpRequest request(m_session.GetServerETime());
+    request.SetSymbol(name);
+    request.SetType(OP_TOPLIST);
+    return MakeSet<TopListSet, TopListOperator>(getOrCreateOperator(request));
+}
+
+SymbolSet* OperatorMgr::CreateSymbolSet(const char* name) {
+    OpRequest request(m_session.GetServerETime());
+    request.SetSymbol(name);
+    request.SetType(OP_SYMBOLSET);
+    return MakeSet<SymbolSet, SymbolSetOperator>(getOrCreateOperator(request));
+}
+
+LevelIISet* OperatorMgr::CreateDepthSet(const char* expr, uint16_t type) {
+    OpRequest request(m_session.GetServerETime());
+    if (!request.Parse(expr)) return nullptr;
+    request.SetType(type);
+    return MakeSet<LevelIISet, LevelTwoOperator>(getOrCreateOperator(request));
+}
+
+// Deletion
+
+OperatorMgr::DeleteOpCache* OperatorMgr::FindOwned(const Operator* op) {
+    const auto it = std::lower_bound(m_owned.begin(), m_owned.end(), op->m_deletionId,
+                                     [](const DeleteOpCache& entry, int32_t id) { return entry.op->m_deletionId < id; });
+    return it != m_owned.end() && it->op.get() == op ? &*it : nullptr;
+}
+
+std::vector<Operator*>* OperatorMgr::ListOf(const Operator& op) { return op.m_type < m_byType.size() ? &m_byType[op.m_type] : nullptr; }
+
+bool OperatorMgr::DeleteOperator(Operator* op) {
+    DeleteOpCache* entry = FindOwned(op);
+    if (!entry || entry->dwExpire) {
+        E_LOG("Error deleting operator\n");
+        return false;
+    }
+    if (std::vector<Operator*>* list = ListOf(*op)) std::erase(*list, op);
+    --m_count;
+    op->yQueuedForDeletion = true;
+    entry->dwExpire = ClockMs();
+    return true;
+}
+
+void OperatorMgr::deleteExpiredOperators() {
+    const uint32_t now = ClockMs();
+    std::vector<std::unique_ptr<Operator>> expired;
+    for (DeleteOpCache& entry : m_owned)
+        if (entry.dwExpire && TickDiff(now, entry.dwExpire) >= 0 && !entry.op->yDispatching) expired.push_back(std::move(entry.op));
+    if (expired.empty()) return;
+    std::erase_if(m_owned, [](const DeleteOpCache& entry) { return !entry.op; });
+    while (!expired.empty()) {
+        expired.back()->yDeleted = true;
+        expired.pop_back();
+    }
+    E_LOG("Deleted expired operators, size=%d\n", m_owned.size());
+}
+
+void OperatorMgr::RestampPendingDeletions() {
+    for (DeleteOpCache& entry : m_owned)
+        if (entry.dwExpire) entry.dwExpire = ClockMs();
+}
+
+// The walk survives whatever the operators do in it, also a message loop of the host that runs further timer steps.
+template <class F> void OperatorMgr::ForEach(F work, int type) {
+    std::vector<OpId> ids;
+    ids.reserve(m_owned.size());
+    for (auto it = m_owned.rbegin(); it != m_owned.rend(); ++it)
+        if (!it->dwExpire && (type == 0 || it->op->m_type == type)) ids.push_back(it->op->m_id);
+    for (OpId id : ids)
+        if (Operator* op = FindOperator(id)) {
+            const DispatchGuard guard(*op);
+            work(*op);
+        }
+}
+
+void OperatorMgr::OnTimer() {
+    deleteExpiredOperators();
+    const uint32_t clock = ClockMs();
+    ForEach([&](Operator& op) { op.OnTimer(clock); });
+}
+
+// Broadcasts
+
+void OperatorMgr::BroadcastFirstFlag(bool loggedOn) {
+    ForEach([&](Operator& op) { op.OnFirstFlag(loggedOn); });
+}
+void OperatorMgr::BroadcastSecondFlag(uint8_t lostServices) {
+    ForEach([&](Operator& op) { op.OnSecondFlag(lostServices); });
+}
+void OperatorMgr::ReleaseDataManager() {
+    ForEach([](Operator& op) { op.ReleaseDataManager(); });
+}
+void OperatorMgr::RefreshSnapshotOperators() {
+    ForEach([](Operator& op) { static_cast<OpSnapshotBase&>(op).ForceRefresh(); }, OP_SNAPSHOT);
+}
+void OperatorMgr::PumpSnapshotOperators() {
+    ForEach([](Operator& op) { static_cast<OpSnapshotBase&>(op).FlushChanges(); }, OP_SNAPSHOT);
+}
+
+bool OperatorMgr::DeliverHeadlineMsg(const void* message, int length) {
+    bool handled = false;
+    for (Operator* op : std::vector<Operator*>(m_byType[OP_HEADLINES])) handled = op->OnMsgDataRcv(0, message, uint32_t(length));
+    return handled;
+}
+
+void OperatorMgr::RekeyOperator(OpId id, const char* lookup, SymbolHandle symbol, uint8_t delayed) {
+    Operator* op = FindOperator(id);
+    if (!op) return;
+    const DispatchGuard guard(*op);
+    std::vector<Operator*>* list = ListOf(*op);
+    if (list) std::erase(*list, op); // the symbol decides which requests it can serve
+    op->OnSymbolNotif(lookup, symbol, delayed);
+    if (!list || op->yQueuedForDeletion) return;
+    const bool taken = std::any_of(list->begin(), list->end(),
+                                   [&](const Operator* other) { return typeid(*other) == typeid(*op) && other->Compare(*op) == 0; });
+    if (!taken) list->push_back(op);
+}
+
+// Queries
+
+Operator* OperatorMgr::FindOperator(OpId id) const {
+    Operator* op = m_ids.Find(id);
+    return op && op->m_deletionId >= 0 && !op->yQueuedForDeletion ? op : nullptr;
+}
+
+bool OperatorMgr::IsNonSnapshotOperator(OpId id) const {
+    const Operator* op = FindOperator(id);
+    return op && op->m_type != OP_SNAPSHOT;
+}
+
+Operator* OperatorMgr::LockOperator(OpId id) const {
+    const Operator* op = m_ids.Find(id);
+    if (op && op->yQueuedForDeletion) E_LOG("Tried to lock operator %d type %d queued for deletion\n", id, op->m_type);
+    return FindOperator(id);
+}
+
+std::string OperatorMgr::DescribeOperator(OpId id) const {
+    const Operator* op = FindOperator(id);
+    if (!op) return Format("EXPIRED/INVALID OPERATOR %08X", id);
+    std::string text;
+    op->Dump(text);
+    return text;
+}
+
+void OperatorMgr::GetStats(OPERATOR_STATISTICS& stats) const {
+    stats = {};
+    for (const DeleteOpCache& entry : m_owned)
+        if (!entry.dwExpire) {
+            ++stats.nTotal;
+            ++(stats.*FindOperatorType(entry.op->m_type)->statistic);
+        }
+}
+
+std::string OperatorMgr::GetStatsText() const {
+    constexpr struct {
+        const char* format;
+        OperatorType type;
+    } kColumns[] = {{"TR:%d", OP_TRACES},     {", BR:%d", OP_BAR},      {", BAS:%d", OP_BASALES}, {", DY:%d", OP_DAILYBAR},
+                    {", ESA:%d", OP_ESARRAY}, {", SS:%d", OP_SNAPSHOT}, {", TB:%d", OP_TIMEBINS}, {" *:%d", OP_MUL},
+                    {" /:%d", OP_DIV},        {" +:%d", OP_ADD},        {" -:%d", OP_SUB}};
+    std::string text;
+    for (const auto& column : kColumns)
+        text += Format(column.format, std::count_if(m_owned.begin(), m_owned.end(), [&](const DeleteOpCache& entry) {
+                           return !entry.dwExpire && entry.op->m_type == column.type;
+                       }));
+    return text + "\n";
+}

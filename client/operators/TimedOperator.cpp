@@ -1,0 +1,125 @@
+#include "client/operators/TimedOperator.h"
+
+#include "ECommon/EPrice.h"
+
+#include <algorithm>
+#include <functional>
+#include <utility>
+
+TimedOperator::TimedOperator(uint16_t type, SessionServices& session) : Operator(type, session) {}
+
+TimedOperator::~TimedOperator() {
+    for (TRecordSet* set : m_sets) set->OperatorGone();
+}
+
+void TimedOperator::AttachRecordSet(TRecordSet* set) {
+    m_sets.push_back(set);
+    OnUserAttached(int(m_sets.size()) - 1);
+}
+
+void TimedOperator::DetachRecordSet(TRecordSet* set) {
+    if (const auto it = std::find(m_sets.begin(), m_sets.end(), set); it != m_sets.end()) {
+        m_sets.erase(it);
+        ++m_detached;
+    }
+    OnUserDetached(int(m_sets.size()));
+}
+
+bool TimedOperator::IsAttached(const TRecordSet* set) const { return std::find(m_sets.begin(), m_sets.end(), set) != m_sets.end(); }
+
+template <class F> void TimedOperator::ForEachSet(F work) {
+    const DispatchGuard guard(*this);
+    const std::vector<TRecordSet*> sets = m_sets;
+    const uint32_t detached = m_detached;
+    for (TRecordSet* set : sets)
+        if (m_detached == detached || IsAttached(set)) work(*set);
+}
+
+void TimedOperator::NotifyReset() {
+    if (m_resetting) return; // a host that asks for records while it is told so would never come to an end
+    const DispatchGuard guard(*this);
+    m_resetting = true;
+    ForEachSet([](TRecordSet& set) { set.Reset(); });
+    m_resetting = false;
+}
+
+void TimedOperator::OnDataChanged(int32_t first, int32_t last, int mode) {
+    m_dataFirst = m_count ? std::min(m_dataFirst, first) : first;
+    m_dataLast = m_count ? std::max(m_dataLast, last) : last;
+    m_calcFirst = std::max(m_calcFirst, m_dataFirst);
+    m_calcLast = std::min(m_calcLast, m_dataLast);
+    m_count = m_dataLast - m_dataFirst + 1;
+    ForEachSet([&](TRecordSet& set) { set.Update(first, last, mode); });
+}
+
+void TimedOperator::SetLastRecord(int32_t last) {
+    m_dataLast = last;
+    m_count = m_dataLast - m_dataFirst + 1;
+    for (TRecordSet* set : m_sets) set->LimitEnd(last);
+}
+
+int TimedOperator::RequestCalcRange(int32_t first, int32_t last) {
+    int answer = Complete;
+    if (m_count == 0) {
+        m_calcFirst = first;
+        m_calcLast = last;
+        answer = OnSize(Calculate, first, last);
+    } else {
+        if (first < m_calcFirst) {
+            const int32_t end = std::exchange(m_calcFirst, first) - 1;
+            answer = OnSize(Calculate, first, end);
+        }
+        if (last > m_calcLast) {
+            const int32_t begin = std::exchange(m_calcLast, last) + 1;
+            answer = OnSize(Calculate, begin, last);
+        }
+    }
+    if (answer == Complete) NotifyReset();
+    return answer;
+}
+
+bool TimedOperator::GetRecString(int32_t record, int16_t field, char* buffer, int size) const {
+    uint32_t value;
+    if (!GetRecDWord(record, field, &value)) return false;
+    CopyText(PriceToText(int32_t(value), GetPriceType(field)), buffer, size);
+    return true;
+}
+
+// The best of the values that exist in a range, or `none`.
+template <class T, class Read, class Better>
+static T Search(const TimedOperator& op, int32_t first, int32_t last, T none, Read read, Better better) {
+    T best = none, value;
+    bool found = false;
+    op.EnterRead();
+    for (int64_t record = first; record <= last; ++record)
+        if (read(int32_t(record), value) && (!found || better(value, best))) {
+            best = value;
+            found = true;
+        }
+    op.LeaveRead();
+    return best;
+}
+
+double TimedOperator::GetMaxDoubleInField(int32_t first, int32_t last, int16_t field) const {
+    return Search(
+        *this, first, last, 0.0, [&](int32_t i, double& value) { return GetRecDouble(i, field, &value); }, std::greater<>());
+}
+double TimedOperator::GetMinDoubleInField(int32_t first, int32_t last, int16_t field) const {
+    return Search(
+        *this, first, last, 0.0, [&](int32_t i, double& value) { return GetRecDouble(i, field, &value); }, std::less<>());
+}
+
+static bool ReadLong(const TimedOperator& op, int32_t record, int16_t field, int32_t& out) {
+    uint32_t value;
+    if (!op.GetRecDWord(record, field, &value)) return false;
+    out = int32_t(value);
+    return true;
+}
+int32_t TimedOperator::GetMaxLongInField(int32_t first, int32_t last, int16_t field) const {
+    return Search(
+        *this, first, last, INT32_MIN, [&](int32_t i, int32_t& value) { return ReadLong(*this, i, field, value); }, std::greater<>());
+}
+int32_t TimedOperator::GetMinLongInField(int32_t first, int32_t last, int16_t field) const {
+    return Search(
+        *this, first, last, INT32_MAX, [&](int32_t i, int32_t& value) { return ReadLong(*this, i, field, value); }, std::less<>());
+}
