@@ -5,6 +5,7 @@
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/window/FollowMouse.h"
+#include "platform/ui/window/WindowPeer.h"
 
 #include <algorithm>
 
@@ -250,6 +251,8 @@ void DockLayout::Drag(CControlBar& bar, CPoint from) {
     const CRect place = bar.GetWindowRect();
     CPoint grip{std::max(from.x - place.left, 0), std::max(from.y - place.top, 0)};
     bool started = false;
+    const QPointer<QWidget> holder = frame->Peer()->Widget();
+    holder->grabMouse(); // else the toolkit loses track when the bar changes its window
     FollowMouse(bar, [&](CPoint to) {
         if (!CWnd::FromWindowHandle(self) || !CWnd::FromWindowHandle(window)) return;
         if (!started && std::max(std::abs(to.x - from.x), std::abs(to.y - from.y)) < 4) return;
@@ -271,6 +274,7 @@ void DockLayout::Drag(CControlBar& bar, CPoint from) {
         }
         frame->RecalcLayout();
     });
+    if (holder) holder->releaseMouse();
 }
 
 void DockLayout::Toggle(CControlBar& bar) {

@@ -67,7 +67,7 @@ void Type(QWidget* widget, int key, const char* text, Qt::KeyboardModifiers modi
     }
 }
 void Mouse(QWidget* widget, QEvent::Type type, QPoint at, Qt::MouseButton button = Qt::LeftButton) {
-    const bool held = type == QEvent::MouseButtonPress;
+    const bool held = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
     QMouseEvent event(type, at, widget->mapToGlobal(at), type == QEvent::MouseMove ? Qt::NoButton : button, held ? button : Qt::NoButton,
                       Qt::NoModifier);
     QCoreApplication::sendEvent(widget, &event);
@@ -130,7 +130,7 @@ TEST_F(Input, TheCaptureBringsMovesAndReleaseFromAnywhere) {
 
 TEST_F(Input, ASecondPressIsADoubleClick) {
     for (int i = 0; i < 3; ++i) {
-        Mouse(widget(), QEvent::MouseButtonPress, {5, 5});
+        Mouse(widget(), i == 1 ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, {5, 5}); // as the toolkit tells it
         Mouse(widget(), QEvent::MouseButtonRelease, {5, 5});
     }
     EXPECT_EQ(frame.log, (Log{"press 1 5,5", "release 0 5,5", "double", "release 0 5,5", "press 1 5,5", "release 0 5,5"}));

@@ -9,7 +9,7 @@ bool FollowMouse(CWnd& window, const std::function<void(CPoint)>& moved) {
         if (message.hwnd != self || released) return false;
         // The release may have gone to another program, when the pressed window went.
         if (message.message == WM_LBUTTONUP || (message.message == WM_MOUSEMOVE && !(message.wParam & MK_LBUTTON)))
-            released = true;
+            ReleaseCapture(), released = true;
         else if (message.message == WM_MOUSEMOVE)
             moved(message.pt);
         else

@@ -64,20 +64,31 @@ class InputFilter : public QObject {
 public:
     bool eventFilter(QObject* object, QEvent* event) override {
         switch (event->type()) {
-        case QEvent::MouseButtonPress: case QEvent::MouseButtonRelease: case QEvent::MouseButtonDblClick: case QEvent::MouseMove:
-            return object->isWidgetType() && Mouse(static_cast<QWidget*>(object), static_cast<QMouseEvent*>(event));
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseMove: return object->isWidgetType() && Mouse(static_cast<QWidget*>(object), static_cast<QMouseEvent*>(event));
         case QEvent::Wheel: return object->isWidgetType() && Wheel(static_cast<QWidget*>(object), static_cast<QWheelEvent*>(event));
-        case QEvent::KeyPress: case QEvent::KeyRelease:
-            return object->isWidgetType() && Key(static_cast<QWidget*>(object), static_cast<QKeyEvent*>(event));
-        case QEvent::ShortcutOverride: // keys come as keys: accelerators and mnemonics are the windows' own business. A lone Alt is the menu bar's
-            if (!object->isWidgetType() || !WindowPeer::Of(static_cast<QWidget*>(object)) || static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt) return false;
+        case QEvent::KeyPress:
+        case QEvent::KeyRelease: return object->isWidgetType() && Key(static_cast<QWidget*>(object), static_cast<QKeyEvent*>(event));
+        case QEvent::ShortcutOverride: // keys come as keys: accelerators and mnemonics are the windows' own business. A lone Alt is the
+                                       // menu bar's
+            if (!object->isWidgetType() || !WindowPeer::Of(static_cast<QWidget*>(object))
+                || static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt)
+                return false;
             event->accept();
             return true;
-        case QEvent::ContextMenu: return object->isWidgetType() && Context(static_cast<QWidget*>(object), static_cast<QContextMenuEvent*>(event));
-        case QEvent::FocusIn: case QEvent::FocusOut:
-            return object->isWidgetType() && Focus(static_cast<QWidget*>(object), static_cast<QFocusEvent*>(event));
-        case QEvent::Leave: if (object->isWidgetType()) Leave(static_cast<QWidget*>(object)); return false;
-        case QEvent::WindowActivate: case QEvent::WindowDeactivate: if (object->isWidgetType()) Activate(static_cast<QWidget*>(object), event->type() == QEvent::WindowActivate); return false;
+        case QEvent::ContextMenu:
+            return object->isWidgetType() && Context(static_cast<QWidget*>(object), static_cast<QContextMenuEvent*>(event));
+        case QEvent::FocusIn:
+        case QEvent::FocusOut: return object->isWidgetType() && Focus(static_cast<QWidget*>(object), static_cast<QFocusEvent*>(event));
+        case QEvent::Leave:
+            if (object->isWidgetType()) Leave(static_cast<QWidget*>(object));
+            return false;
+        case QEvent::WindowActivate:
+        case QEvent::WindowDeactivate:
+            if (object->isWidgetType()) Activate(static_cast<QWidget*>(object), event->type() == QEvent::WindowActivate);
+            return false;
         default: return false;
         }
     }
@@ -109,7 +120,6 @@ private:
         CPoint at;
         ulong time = 0;
     } m_lastPress;
-    bool m_doubleTaken = false; // the toolkit tells a double click twice: as a press, then as such
     int m_wheelRest = 0;
 };
 
@@ -119,7 +129,9 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     if (!under && !holder) return false;
     const CPoint screen = ToPoint(event->globalPos());
     const QEvent::Type type = event->type();
-    const bool press = type == QEvent::MouseButtonPress, release = type == QEvent::MouseButtonRelease;
+    // A widget hears of the second press of a double click only as such.
+    const bool press = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick,
+               release = type == QEvent::MouseButtonRelease;
 
     if (!holder && under->clicksPassThrough) return false;
     if (!holder && IsForeignPart(*under, widget)) {
@@ -132,7 +144,6 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
         event->accept();
         return true;
     }
-    if (type == QEvent::MouseButtonDblClick) return m_doubleTaken || !peer.HasInnerWidgets();
 
     // Offsets from the left button's messages: down, up, double click for each button.
     const Qt::MouseButton button = event->button();
@@ -158,20 +169,17 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     if (hit == HTNOWHERE) return false;
 
     QPointer<QWidget> target = peer.Widget();
-    bool delivered = true;
     if (hit == HTCLIENT) {
         CPoint client = screen;
         peer.Wnd().ScreenToClient(client);
         CurrentEvent current(!holder && peer.HasInnerWidgets() ? widget : nullptr, event, message);
         event->accept();
         DispatchInput({window, message, FlagsOf(event->buttons(), event->modifiers()), Pack(client), GetTickCount(), screen});
-        delivered = current.delivered;
     } else {
         constexpr UINT kToFrame = WM_NCMOUSEMOVE - WM_MOUSEMOVE;
         DispatchInput({window, message + kToFrame, hit, Pack(screen), GetTickCount(), screen});
     }
     event->accept();
-    if (press) m_doubleTaken = !delivered;
     if (target && WindowPeer::Of(window) && !peer.HasInnerWidgets()) ApplyCursor(target);
     if (release && !event->buttons() && WindowPeer::Of(s_capture) && !s_grab) { // the capture outlives the button
         s_grab = WindowPeer::Of(s_capture)->Widget();
@@ -190,7 +198,8 @@ bool InputFilter::Wheel(QWidget* widget, QWheelEvent* event) {
     m_wheelRest -= delta;
     if (!delta && !peer->HasInnerWidgets()) return true;
     const CPoint screen = ToPoint(event->globalPosition().toPoint());
-    return Dispatch(*peer, widget, event, WM_MOUSEWHEEL, MAKELONG(FlagsOf(event->buttons(), event->modifiers()), WORD(delta)), Pack(screen), screen);
+    return Dispatch(*peer, widget, event, WM_MOUSEWHEEL, MAKELONG(FlagsOf(event->buttons(), event->modifiers()), WORD(delta)), Pack(screen),
+                    screen);
 }
 
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
@@ -204,7 +213,8 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
 
     const bool alt = (event->modifiers() & Qt::AltModifier) && !(event->modifiers() & Qt::ControlModifier);
     const bool extended = key >= VK_PRIOR && key <= VK_DELETE && !(event->modifiers() & Qt::KeypadModifier);
-    const UINT flags = (event->nativeScanCode() & 0xFF) | (extended ? 0x100 : 0) | (alt ? 0x2000 : 0) | (event->isAutoRepeat() || !down ? 0x4000 : 0) | (down ? 0 : 0x8000);
+    const UINT flags = (event->nativeScanCode() & 0xFF) | (extended ? 0x100 : 0) | (alt ? 0x2000 : 0)
+                       | (event->isAutoRepeat() || !down ? 0x4000 : 0) | (down ? 0 : 0x8000);
     const LPARAM details = LPARAM(MAKELONG(1, flags));
     const HWND window = peer->Handle();
     const UINT base = alt || key == VK_F1 + 9 ? WM_SYSKEYDOWN : WM_KEYDOWN;
@@ -239,7 +249,8 @@ bool InputFilter::Context(QWidget* widget, QContextMenuEvent* event) {
 
 bool InputFilter::Focus(QWidget* widget, QFocusEvent* event) {
     WindowPeer* peer = WindowPeer::Of(widget);
-    if (!peer || event->reason() == Qt::PopupFocusReason || event->reason() == Qt::MenuBarFocusReason || IsForeignPart(*peer, widget)) return false;
+    if (!peer || event->reason() == Qt::PopupFocusReason || event->reason() == Qt::MenuBarFocusReason || IsForeignPart(*peer, widget))
+        return false;
     const bool in = event->type() == QEvent::FocusIn;
     const HWND window = peer->Handle();
     HWND other = 0;
@@ -294,7 +305,9 @@ void StartInput() {
         const bool active = state == Qt::ApplicationActive;
         if (std::exchange(s_active, active) != active) ToAllDesktopWindows(WM_ACTIVATEAPP, active, 0);
     });
-    auto displayChanged = [] { ToAllDesktopWindows(WM_DISPLAYCHANGE, 32, MAKELONG(UINT(GetSystemMetrics(SM_CXSCREEN)), UINT(GetSystemMetrics(SM_CYSCREEN)))); };
+    auto displayChanged = [] {
+        ToAllDesktopWindows(WM_DISPLAYCHANGE, 32, MAKELONG(UINT(GetSystemMetrics(SM_CXSCREEN)), UINT(GetSystemMetrics(SM_CYSCREEN))));
+    };
     QObject::connect(qApp, &QGuiApplication::primaryScreenChanged, displayChanged);
     QObject::connect(qApp, &QGuiApplication::screenAdded, displayChanged);
     QObject::connect(qApp, &QGuiApplication::screenRemoved, displayChanged);
@@ -380,7 +393,9 @@ void CancelCapture() {
     ReleaseCapture();
 }
 
-void CWnd::TrackMouseLeave() { if (m_peer) m_peer->trackLeave = true; }
+void CWnd::TrackMouseLeave() {
+    if (m_peer) m_peer->trackLeave = true;
+}
 
 // ---- Focus
 
@@ -413,14 +428,17 @@ CWnd* CWnd::SetActiveWindow() {
 }
 
 CFocusKeeper::CFocusKeeper() : m_window(CWnd::GetFocus() ? CWnd::GetFocus()->m_hWnd : 0) {}
-CFocusKeeper::~CFocusKeeper() { if (CWnd* wnd = CWnd::FromWindowHandle(m_window)) wnd->SetFocus(); }
+CFocusKeeper::~CFocusKeeper() {
+    if (CWnd* wnd = CWnd::FromWindowHandle(m_window)) wnd->SetFocus();
+}
 
 // ---- Pointer and keys
 
 CCursor* SetCursor(CCursor* cursor) {
     CCursor* old = std::exchange(s_cursor, cursor);
     if (!CurrentEvent::top) // else the event's end shows it, once
-        if (WindowPeer* peer = WindowPeer::Of(s_capture ? WindowPeer::Of(s_capture)->Widget() : QApplication::widgetAt(QCursor::pos()))) ApplyCursor(peer->Widget());
+        if (WindowPeer* peer = WindowPeer::Of(s_capture ? WindowPeer::Of(s_capture)->Widget() : QApplication::widgetAt(QCursor::pos())))
+            ApplyCursor(peer->Widget());
     return old;
 }
 
@@ -449,21 +467,68 @@ struct KeyRow {
     int qt;
     UINT key;
 };
-constexpr KeyRow kKeys[] = {
-    {Qt::Key_Backspace, VK_BACK}, {Qt::Key_Tab, VK_TAB}, {Qt::Key_Backtab, VK_TAB}, {Qt::Key_Return, VK_RETURN}, {Qt::Key_Enter, VK_RETURN},
-    {Qt::Key_Shift, VK_SHIFT}, {Qt::Key_Control, VK_CONTROL}, {Qt::Key_Alt, VK_MENU}, {Qt::Key_AltGr, VK_MENU}, {Qt::Key_Pause, VK_PAUSE},
-    {Qt::Key_CapsLock, VK_CAPITAL}, {Qt::Key_Escape, VK_ESCAPE}, {Qt::Key_Space, VK_SPACE}, {Qt::Key_PageUp, VK_PRIOR}, {Qt::Key_PageDown, VK_NEXT},
-    {Qt::Key_End, VK_END}, {Qt::Key_Home, VK_HOME}, {Qt::Key_Left, VK_LEFT}, {Qt::Key_Up, VK_UP}, {Qt::Key_Right, VK_RIGHT}, {Qt::Key_Down, VK_DOWN},
-    {Qt::Key_Print, VK_SNAPSHOT}, {Qt::Key_Insert, VK_INSERT}, {Qt::Key_Delete, VK_DELETE}, {Qt::Key_Meta, VK_LWIN}, {Qt::Key_Menu, VK_APPS},
-    {Qt::Key_NumLock, VK_NUMLOCK}, {Qt::Key_ScrollLock, VK_SCROLL}, {Qt::Key_Semicolon, VK_OEM_1}, {Qt::Key_Colon, VK_OEM_1}, {Qt::Key_Equal, VK_OEM_PLUS},
-    {Qt::Key_Plus, VK_OEM_PLUS}, {Qt::Key_Comma, VK_OEM_COMMA}, {Qt::Key_Less, VK_OEM_COMMA}, {Qt::Key_Minus, VK_OEM_MINUS}, {Qt::Key_Underscore, VK_OEM_MINUS},
-    {Qt::Key_Period, VK_OEM_PERIOD}, {Qt::Key_Greater, VK_OEM_PERIOD}, {Qt::Key_Slash, VK_OEM_2}, {Qt::Key_Question, VK_OEM_2}, {Qt::Key_QuoteLeft, VK_OEM_3},
-    {Qt::Key_AsciiTilde, VK_OEM_3}, {Qt::Key_BracketLeft, VK_OEM_4}, {Qt::Key_BraceLeft, VK_OEM_4}, {Qt::Key_Backslash, VK_OEM_5}, {Qt::Key_Bar, VK_OEM_5},
-    {Qt::Key_BracketRight, VK_OEM_6}, {Qt::Key_BraceRight, VK_OEM_6}, {Qt::Key_Apostrophe, VK_OEM_7}, {Qt::Key_QuoteDbl, VK_OEM_7},
-    {Qt::Key_Exclam, '1'}, {Qt::Key_At, '2'}, {Qt::Key_NumberSign, '3'}, {Qt::Key_Dollar, '4'}, {Qt::Key_Percent, '5'}, {Qt::Key_AsciiCircum, '6'},
-    {Qt::Key_Ampersand, '7'}, {Qt::Key_Asterisk, '8'}, {Qt::Key_ParenLeft, '9'}, {Qt::Key_ParenRight, '0'}};
-constexpr KeyRow kPad[] = {{Qt::Key_Asterisk, VK_MULTIPLY}, {Qt::Key_Plus, VK_ADD}, {Qt::Key_Minus, VK_SUBTRACT}, {Qt::Key_Period, VK_DECIMAL},
-                           {Qt::Key_Comma, VK_DECIMAL}, {Qt::Key_Slash, VK_DIVIDE}};
+constexpr KeyRow kKeys[] = {{Qt::Key_Backspace, VK_BACK},
+                            {Qt::Key_Tab, VK_TAB},
+                            {Qt::Key_Backtab, VK_TAB},
+                            {Qt::Key_Return, VK_RETURN},
+                            {Qt::Key_Enter, VK_RETURN},
+                            {Qt::Key_Shift, VK_SHIFT},
+                            {Qt::Key_Control, VK_CONTROL},
+                            {Qt::Key_Alt, VK_MENU},
+                            {Qt::Key_AltGr, VK_MENU},
+                            {Qt::Key_Pause, VK_PAUSE},
+                            {Qt::Key_CapsLock, VK_CAPITAL},
+                            {Qt::Key_Escape, VK_ESCAPE},
+                            {Qt::Key_Space, VK_SPACE},
+                            {Qt::Key_PageUp, VK_PRIOR},
+                            {Qt::Key_PageDown, VK_NEXT},
+                            {Qt::Key_End, VK_END},
+                            {Qt::Key_Home, VK_HOME},
+                            {Qt::Key_Left, VK_LEFT},
+                            {Qt::Key_Up, VK_UP},
+                            {Qt::Key_Right, VK_RIGHT},
+                            {Qt::Key_Down, VK_DOWN},
+                            {Qt::Key_Print, VK_SNAPSHOT},
+                            {Qt::Key_Insert, VK_INSERT},
+                            {Qt::Key_Delete, VK_DELETE},
+                            {Qt::Key_Meta, VK_LWIN},
+                            {Qt::Key_Menu, VK_APPS},
+                            {Qt::Key_NumLock, VK_NUMLOCK},
+                            {Qt::Key_ScrollLock, VK_SCROLL},
+                            {Qt::Key_Semicolon, VK_OEM_1},
+                            {Qt::Key_Colon, VK_OEM_1},
+                            {Qt::Key_Equal, VK_OEM_PLUS},
+                            {Qt::Key_Plus, VK_OEM_PLUS},
+                            {Qt::Key_Comma, VK_OEM_COMMA},
+                            {Qt::Key_Less, VK_OEM_COMMA},
+                            {Qt::Key_Minus, VK_OEM_MINUS},
+                            {Qt::Key_Underscore, VK_OEM_MINUS},
+                            {Qt::Key_Period, VK_OEM_PERIOD},
+                            {Qt::Key_Greater, VK_OEM_PERIOD},
+                            {Qt::Key_Slash, VK_OEM_2},
+                            {Qt::Key_Question, VK_OEM_2},
+                            {Qt::Key_QuoteLeft, VK_OEM_3},
+                            {Qt::Key_AsciiTilde, VK_OEM_3},
+                            {Qt::Key_BracketLeft, VK_OEM_4},
+                            {Qt::Key_BraceLeft, VK_OEM_4},
+                            {Qt::Key_Backslash, VK_OEM_5},
+                            {Qt::Key_Bar, VK_OEM_5},
+                            {Qt::Key_BracketRight, VK_OEM_6},
+                            {Qt::Key_BraceRight, VK_OEM_6},
+                            {Qt::Key_Apostrophe, VK_OEM_7},
+                            {Qt::Key_QuoteDbl, VK_OEM_7},
+                            {Qt::Key_Exclam, '1'},
+                            {Qt::Key_At, '2'},
+                            {Qt::Key_NumberSign, '3'},
+                            {Qt::Key_Dollar, '4'},
+                            {Qt::Key_Percent, '5'},
+                            {Qt::Key_AsciiCircum, '6'},
+                            {Qt::Key_Ampersand, '7'},
+                            {Qt::Key_Asterisk, '8'},
+                            {Qt::Key_ParenLeft, '9'},
+                            {Qt::Key_ParenRight, '0'}};
+constexpr KeyRow kPad[] = {{Qt::Key_Asterisk, VK_MULTIPLY}, {Qt::Key_Plus, VK_ADD},      {Qt::Key_Minus, VK_SUBTRACT},
+                           {Qt::Key_Period, VK_DECIMAL},    {Qt::Key_Comma, VK_DECIMAL}, {Qt::Key_Slash, VK_DIVIDE}};
 } // namespace
 
 UINT KeyFromQt(int key, Qt::KeyboardModifiers modifiers, quint32) {
@@ -497,7 +562,11 @@ void SendKeyInput(UINT key, bool shift, bool control, bool alt) {
     modifiers.setFlag(Qt::ControlModifier, control);
     modifiers.setFlag(Qt::AltModifier, alt);
     QString text;
-    if (key >= 'A' && key <= 'Z') text = QChar(control ? key - 64 : shift ? key : key + 32);
-    else if ((key >= '0' && key <= '9' && !shift) || key == VK_SPACE || key == VK_BACK || key == VK_TAB || key == VK_RETURN || key == VK_ESCAPE) text = QChar(key);
-    for (QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) QCoreApplication::postEvent(target, new QKeyEvent(type, KeyToQt(key), modifiers, text));
+    if (key >= 'A' && key <= 'Z')
+        text = QChar(control ? key - 64 : shift ? key : key + 32);
+    else if ((key >= '0' && key <= '9' && !shift) || key == VK_SPACE || key == VK_BACK || key == VK_TAB || key == VK_RETURN
+             || key == VK_ESCAPE)
+        text = QChar(key);
+    for (QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
+        QCoreApplication::postEvent(target, new QKeyEvent(type, KeyToQt(key), modifiers, text));
 }

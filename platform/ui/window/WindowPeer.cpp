@@ -174,8 +174,11 @@ void WindowPeer::PlaceChanged() {
     int now = SW_SHOWNORMAL;
     if (!parent && !m_framed && m_widget->isVisible() && !DesktopFrame(m_widget).isNull()) {
         m_framed = true;
-        if (!m_widget->isMaximized() && !m_widget->isMinimized() && !m_widget->isFullScreen())
-            return MoveTo(known); // the frame belongs to the place
+        if (!m_widget->isMaximized() && !m_widget->isMinimized() && !m_widget->isFullScreen()) {
+            MoveTo(known); // the frame belongs to the place, so the client area is smaller now
+            TellPlace(false, true);
+            return;
+        }
     }
     if (!parent)
         now = m_widget->isMinimized() ? SW_SHOWMINIMIZED : m_widget->isMaximized() ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
