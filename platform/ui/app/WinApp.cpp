@@ -118,13 +118,13 @@ int RunApplication(int argc, char** argv) {
     if (!app) return 1;
     app->m_lpCmdLine = CommandLineText();
     if (app->m_name.empty()) app->m_name = FromQt(QCoreApplication::applicationName());
-    SetIdleHandler([app, count = 0]() mutable {
-        while (app->OnIdle(count++)) {
+    SetIdleHandler([app, count = std::make_shared<int>(0)] { // shared: the handler itself is called as a copy
+        while (app->OnIdle((*count)++)) {
             if (IsLoopIdle()) continue;
             PostFunction([] {}); // something came in between: afterwards the passes go on
             return;
         }
-        count = 0;
+        *count = 0;
     });
     return app->InitInstance() ? app->Run() : app->ExitInstance();
 }
