@@ -33,7 +33,7 @@ enum ConnectionStatus {
 class EClientThread {
 public:
     EClientThread();
-    virtual ~EClientThread();
+    virtual ~EClientThread(); // the services must have been stopped: their threads call the derived class
     EClientThread(const EClientThread&) = delete;
     EClientThread& operator=(const EClientThread&) = delete;
 
@@ -62,6 +62,8 @@ public:
     std::string GetStatsText() const;
     static uint8_t MapArkwellMsgToZentrikMsg(uint8_t type);
     static std::string GetProgramFolder(); // with its separator
+
+    void AskLocalLogonAgain(); // at once: the data manager is there now
 
     // The steps of Invoke, and one packet
     void ProcessLocalPackets();
@@ -110,7 +112,7 @@ protected:
     std::atomic<bool> m_changeLogonRequested{false}, m_changeLogonHandled{false};
     std::atomic<bool> m_remoteStopping{false}, m_localStopping{false}, m_discardPackets{false};
     CEvent m_remoteStopEvent{true}, m_localStopEvent{true}; // manual: every wait and pause of the service ends on them
-    CEvent m_remoteNotifyEvent, m_localNotifyEvent, m_remotePacketsEvent, m_logonDoneEvent;
+    CEvent m_remoteNotifyEvent, m_localNotifyEvent, m_localWakeEvent, m_remotePacketsEvent, m_logonDoneEvent;
 
     std::atomic<int> m_statusCode{0};
     int8_t m_logonResult = 0;
@@ -130,6 +132,8 @@ protected:
     RingBuffer m_remoteRing;
 
 private:
+    void ReceiveLogonResult(std::span<const uint8_t> packet);
+    void ReceiveEcho(std::span<const uint8_t> packet);
     uint32_t WriteLogonLog(); // answers the address that goes into the logon
     int MainThread_Arkwell();
     int ProcessPacketsThread_Arkwell();
