@@ -4,10 +4,11 @@
 #include "quillmod/include/IFeed.h"
 
 #include <string>
+#include <vector>
 
 class CGlobalsHelper {
 public:
-    // Before the main frame: defaults, folders, the pre-logon program and what the user chose there. False: the user has cancelled.
+    // Before the main frame: what the user chose in the pre-logon program. False: the user has cancelled.
     static bool InitGlobals(CGlobals& globals);
     // From the frame's constructor: paths of the tables, and the hand-over to the client library.
     static void Init();
@@ -16,16 +17,16 @@ public:
     static void StopDataManager();
     static void SetQuillmodCacheSettings(int seconds, int megabytes);
 
-    static std::string GetDataManagerStartPath();
-    static std::string GetGatrelPath();
-    static bool IsInstanceRunningInFolder();
-    static bool IsSilentLogon(); // "/silent-logon user", the password on standard input; also stores the account
-    static void SaveEditableSettings();
-    static std::vector<std::string> OwnArguments(); // the command line without the options read here and the words behind them
+    static std::string GetDataManagerStartPath(); // ends with a separator
+    static HWND FindInstanceInFolder();           // another copy's frame, 0 without one
+    static bool IsSilentLogon();                  // "/silent-logon user", the password on standard input; stores the account at the first call
 
 private:
     static void CreatePlaybackPlugins();
 };
+
+// The words of the command line without the options that are read here, and without the word behind each.
+std::vector<std::string> WithoutOptions(const std::vector<std::string>& arguments);
 
 // Shows the state of the feeds in the status bar and tells the frame when the account's permissions are there.
 class CMyStatusListener : public IStatusListener {

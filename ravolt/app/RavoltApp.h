@@ -1,14 +1,14 @@
-// The charting program: its start, its loop and its end, the folders and the profile it keeps things in. The one object lives in the
-// program only; whatever is static here works without it, so that windows can be tested alone.
+// The charting program: its start, its loop and its end, the folders and the profile it keeps things in. The one object lives in the program
+// only; whatever is static here works without it, so that windows can be tested alone.
 #pragma once
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/app/WindowKinds.h"
 
-#include <map>
 #include <string>
 #include <vector>
 
+class CGlobals;
 class CMainFrame;
 
 class RavoltApp : public CWinApp {
@@ -30,8 +30,7 @@ public:
         return OpenWindowOfKind(kBrowserWindow, address.c_str(), visible);
     }
     static ChildWindowKind GetLastOpenedKind(); // a view asks while it is being made
-    static bool IsKindRegistered(ChildWindowKind kind);
-    static std::vector<CView*> GetAllViews(); // by kind, document, view
+    static std::vector<CView*> GetAllViews();   // by kind, document, view
 
     // Folders end without a separator, except the program folder
     static std::string GetProgramFolder();
@@ -60,20 +59,19 @@ public:
     static bool IsWorkspaceName(const std::string& text); // ends in .rvw
     static std::vector<std::string> SplitCommandLine(const std::string& text);
 
-    const std::vector<std::string>& Arguments() const { return m_arguments; }
-    const std::string& VersionText() const { return m_versionText; } // "Ravolt 6.2.1"
+    static const std::vector<std::string>& Arguments(); // without the options that the start has used up
+    static const std::string& VersionText();            // "Ravolt 6.2.1"
     static const char* NameAndVersion() { return "Ravolt 6.2"; }
 
 private:
     bool HandOverToRunningInstance();
     void RegisterWindowKinds();
-    void RestorePlacement();
+    void RestorePlacement(CMainFrame& frame);
     void OnAppAbout();
     void OnFileNew();
     void OnFilePrintSetup();
     BOOL OnOpenRecentFile(UINT id);
 
-    std::vector<std::string> m_arguments;
-    std::string m_versionText = "Ravolt";
+    std::unique_ptr<CGlobals> m_globals;
     bool m_chartPrefsRead = false; // else another copy's file would be replaced at the end
 };

@@ -30,4 +30,3 @@ struct WindowKind {
 };
 std::span<const WindowKind> WindowKinds();  // in the order of registration
 ChildWindowKind OpenedKind(int storedKind); // kNoWindow: nothing can open it
-UINT WindowMenu(ChildWindowKind kind);      // the resource of its menu, also before the kind has a row

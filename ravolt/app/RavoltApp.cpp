@@ -1,0 +1,211 @@
+#include "ravolt/app/RavoltApp.h"
+
+#include "ECommon/StreamData.h"
+#include "client/include/ArkwellClient.h"
+#include "platform/core.h"
+#include "platform/ui/include/CommonDialogs.h"
+#include "platform/ui/include/Menu.h"
+#include "ravolt/app/GlobalsHelper.h"
+#include "ravolt/app/ChildFrame.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/app/commands.h"
+#include "ravolt/app/messages.h"
+#include "ravolt/chart/ChartPrefPool.h"
+#include "ravolt/frame/ExpressionBar.h"
+#include "ravolt/frame/FrameBars.h"
+#include "ravolt/frame/Workspace.h"
+
+#include <map>
+
+static CMainFrame* s_frame = nullptr;
+static std::vector<std::string> s_arguments;
+static std::map<ChildWindowKind, CDocTemplate*> s_templates;
+static ChildWindowKind s_lastOpened = kNoWindow;
+
+static std::string ChartPrefsFile() { return PathJoin(ProgramFolder(), "ChartPrefs.dat"); }
+
+RavoltApp::RavoltApp() : CWinApp("Ravolt"), m_globals(std::make_unique<CGlobals>()) {
+    OnCommand(ID_APP_ABOUT, &RavoltApp::OnAppAbout);
+    OnCommand(ID_FILE_NEW, &RavoltApp::OnFileNew);
+    OnCommand(ID_FILE_PRINT_SETUP, &RavoltApp::OnFilePrintSetup);
+    OnCommandRange(ID_FILE_MRU_FIRST, ID_FILE_MRU_LAST, &RavoltApp::OnOpenRecentFile);
+    BindUpdate(ID_FILE_MRU_FIRST, ID_FILE_MRU_FIRST, [this](CCmdUI& ui) {
+        if (m_pRecentFileList) m_pRecentFileList->UpdateMenu(ui);
+        if (!CMainFrame::IsReady()) ui.Enable(FALSE);
+    });
+}
+RavoltApp::~RavoltApp() = default;
+
+CMainFrame* RavoltApp::GetMainFrame() { return s_frame; }
+const std::vector<std::string>& RavoltApp::Arguments() { return s_arguments; }
+
+const std::string& RavoltApp::VersionText() {
+    static const std::string text = [] {
+        VersionDetails version;
+        if (!VersionInfo(ProgramPath(), version)) return std::string(NameAndVersion());
+        return Format("Ravolt %d.%d.%d", version.product[0], version.product[1], version.product[2]);
+    }();
+    return text;
+}
+
+// ---- Start
+
+BOOL RavoltApp::InitInstance() {
+    s_arguments = WithoutOptions(SplitCommandLine(m_lpCmdLine));
+    if (!HandOverToRunningInstance()) return FALSE;
+    CreateUserFolders();
+    m_name = "Ravolt_6_2_1"; // the profile's
+    SetRegistryKey("Zentrik");
+    m_name = "Ravolt";
+    if (!CGlobalsHelper::InitGlobals(*m_globals)) EndProcess(1);
+    LoadStdProfileSettings(10);
+
+    StreamData preferences;
+    if (preferences.Open(ChartPrefsFile(), false)) ChartPrefs().Load(preferences);
+    m_chartPrefsRead = true;
+
+    s_frame = new CMainFrame;
+    if (!s_frame->LoadFrame(128, WS_OVERLAPPEDWINDOW)) return s_frame = nullptr, FALSE; // it has deleted itself
+    m_pMainWnd = s_frame;
+    CMainFrame::UpdateTitle();
+    pArkwellClient->SetMainWindow(s_frame->m_hWnd);
+    RegisterWindowKinds();
+    RestorePlacement(*s_frame);
+    if (s_frame->m_toolbars) s_frame->m_toolbars->LoadState();
+    s_frame->UpdateWindow();
+    if (!s_arguments.empty() && IsWorkspaceName(s_arguments[0]) && s_frame->m_workspace) s_frame->m_workspace->SetPath(s_arguments[0]);
+    return TRUE;
+}
+
+bool RavoltApp::IsWorkspaceName(const std::string& text) {
+    const std::string upper = Upper(text);
+    return upper.find(".RVW") == upper.size() - 4 && upper.size() >= 4;
+}
+
+std::vector<std::string> RavoltApp::SplitCommandLine(const std::string& text) {
+    std::string rest = Trim(text);
+    if (!rest.starts_with('"') && IsWorkspaceName(rest)) return {rest}; // a path with blanks
+    std::vector<std::string> arguments;
+    while (!rest.empty()) {
+        const bool quoted = rest[0] == '"';
+        const size_t end = quoted ? rest.find('"', 1) : rest.find_first_of(" \t\r\n");
+        arguments.push_back(rest.substr(quoted, end == std::string::npos ? end : end - quoted));
+        rest = end == std::string::npos ? "" : Trim(rest.substr(end + quoted));
+    }
+    return arguments;
+}
+
+// False: another copy runs in this folder; it has been given what this one was asked to show.
+bool RavoltApp::HandOverToRunningInstance() {
+    const HWND running = CGlobalsHelper::FindInstanceInFolder();
+    if (!running) return true;
+    if (s_arguments.empty()) {
+        AfxMessageBox("You cannot run two copies of Ravolt from the same directory.");
+        return false;
+    }
+    // Sent, so that the first text has been read before the second one takes its place.
+    if (s_arguments[0] != "-" && IsWorkspaceName(s_arguments[0]) && SetClipboardText(s_arguments[0]))
+        ::SendMessage(running, WM_OPEN_WORKSPACE_FROM_CLIPBOARD);
+    if (s_arguments.size() > 1 && SetClipboardText(s_arguments[1])) ::SendMessage(running, WM_SHOW_EXPRESSION_FROM_CLIPBOARD);
+    return false;
+}
+
+void RavoltApp::RestorePlacement(CMainFrame& frame) {
+    WINDOWPLACEMENT placement;
+    if (!GetProfileBinaryById("Frame", "State", &placement, sizeof placement)) {
+        frame.ShowWindow(SW_SHOWMAXIMIZED);
+        return;
+    }
+    placement.length = sizeof placement;
+    if (placement.showCmd == SW_SHOWMINIMIZED) placement.showCmd = placement.flags & 2 ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
+    EnsurePlacementVisible(placement, false);
+    frame.SetWindowPlacement(placement);
+}
+
+void RavoltApp::EnsurePlacementVisible(WINDOWPLACEMENT& placement, bool whole) {
+    CRect desktop;
+    GetDesktopRect(desktop);
+    CRect& rect = placement.rcNormalPosition;
+    const int cx = whole ? rect.Width() : 50, cy = whole ? rect.Height() : 50;
+    rect.OffsetRect(std::min(desktop.right - rect.left - cx, 0), 0);
+    rect.OffsetRect(std::max(cx - (rect.right - desktop.left), 0), 0);
+    rect.OffsetRect(0, std::min(desktop.bottom - rect.top - cy, 0));
+    rect.OffsetRect(0, std::max(cy - (rect.bottom - desktop.top), 0));
+}
+
+// ---- Loop
+
+BOOL RavoltApp::OnIdle(int count) {
+    if (count == 0 && s_frame) {
+        s_frame->StartIdleTimer();
+        return FALSE;
+    }
+    return CWinApp::OnIdle(std::max(count, 0));
+}
+
+BOOL RavoltApp::ProcessMessageFilter(int code, MSG& message) {
+    if (s_frame && s_frame->m_expression && s_frame->m_expression->DeleteListedSymbol(message)) return TRUE;
+    return CWinApp::ProcessMessageFilter(code, message);
+}
+
+void RavoltApp::WinHelp(DWORD data, UINT command) { HtmlHelp(data, command); }
+
+void RavoltApp::OnAppAbout() { AfxMessageBox(VersionText(), MB_ICONASTERISK, "About Ravolt"); }
+void RavoltApp::OnFileNew() { OpenWindowOfKind(kChartWindow); }
+void RavoltApp::OnFilePrintSetup() { AskPrinterSetup(s_frame); }
+
+BOOL RavoltApp::OnOpenRecentFile(UINT id) {
+    const int index = int(id - ID_FILE_MRU_FIRST);
+    if (!CMainFrame::IsReady() || !s_frame->m_workspace || !m_pRecentFileList || index >= m_pRecentFileList->GetSize()) return TRUE;
+    const std::string path = (*m_pRecentFileList)[index];
+    if (!s_frame->m_workspace->Open(path)) // the list may have changed meanwhile
+        for (int i = 0; i < m_pRecentFileList->GetSize(); ++i)
+            if ((*m_pRecentFileList)[i] == path) m_pRecentFileList->Remove(i);
+    return TRUE;
+}
+
+// ---- Windows
+
+void RavoltApp::RegisterWindowKinds() {
+    for (const WindowKind& row : WindowKinds()) {
+        auto docTemplate = std::make_unique<CMultiDocTemplate>(row.resource, row.makeDocument, MakeFrame<CChildFrame>(), row.makeView);
+        s_templates[row.kind] = docTemplate.get();
+        AddDocTemplate(std::move(docTemplate));
+    }
+}
+
+CDocument* RavoltApp::OpenWindowOfKind(ChildWindowKind kind, const char* text, bool visible) {
+    const auto found = s_templates.find(OpenedKind(kind));
+    if (found == s_templates.end()) return nullptr;
+    s_lastOpened = kind;
+    return found->second->OpenDocumentFile(text, visible);
+}
+
+CDocument* RavoltApp::OpenStockOptionsWindow(const std::string& symbol, bool visible) {
+    return OpenWindowOfKind(kQuoteWindow, Format("StockOptions,%s,,,,,,,%d", symbol, Globals().m_nOptionRequestCounter++).c_str(), visible);
+}
+
+ChildWindowKind RavoltApp::GetLastOpenedKind() { return s_lastOpened; }
+
+std::vector<CView*> RavoltApp::GetAllViews() {
+    std::vector<CView*> views;
+    const CWinApp* app = AfxGetApp();
+    if (!app || !app->m_pDocManager) return views;
+    for (const auto& docTemplate : app->m_pDocManager->Templates())
+        for (const CDocument* document : docTemplate->Documents()) views.insert(views.end(), document->Views().begin(), document->Views().end());
+    return views;
+}
+
+// ---- End
+
+int RavoltApp::ExitInstance() {
+    s_frame = nullptr; // it has gone with its window
+    StreamData preferences;
+    if (m_chartPrefsRead && preferences.Open(ChartPrefsFile(), true)) {
+        ChartPrefs().Save(preferences);
+        preferences.Commit();
+    }
+    const int code = CWinApp::ExitInstance();
+    pArkwellClient->Shutdown();
+    return code;
+}
