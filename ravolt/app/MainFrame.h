@@ -11,7 +11,6 @@
 #include <string>
 #include <vector>
 
-class CAdURLs;
 class ClientPump;
 class Closing;
 class Connection;
@@ -66,6 +65,7 @@ public:
 
     // A timer whose work ends for good once the client library has closed. Starting it again restarts it.
     void StartTimer(UINT id, UINT ms, std::function<void()> tick, bool once = false);
+    void StartIdleTimer(); // one idle pass, half a second after the first call
     void FinishClose() { CMDIFrameWnd::OnClose(); }
 
     CStatusBar m_wndStatusBar;
@@ -83,9 +83,9 @@ public:
     std::unique_ptr<NewWindows> m_newWindows;
     std::unique_ptr<DaskelWatch> m_daskel;
     std::unique_ptr<HelpLinks> m_help;
-    std::unique_ptr<CAdURLs> m_pAdUrls, m_pAdUrlsZentrik;
 
     BOOL OnCmdMsg(UINT id, int code, void* extra = nullptr, CCmdInfo* info = nullptr) override;
+    std::string GetMessageString(UINT id) const override;
 
 protected:
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
@@ -93,11 +93,9 @@ protected:
     int OnCreate(CREATESTRUCT& create) override;
     void OnClose() override;
     void OnDestroy() override;
-    void OnActivate(UINT state, CWnd* other, BOOL minimized) override;
     void OnActivateApp(BOOL active, DWORD thread) override;
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnDrawItem(UINT id, DRAWITEMSTRUCT& item) override;
-    void OnInitMenu(CMenu& menu) override;
     void OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) override;
 
 private:
@@ -108,5 +106,7 @@ private:
 
     std::vector<FramePart*> m_parts;
     CMDIClientWnd m_wndMDIClient{m_wallpaper};
-    bool m_bAppActive = false, m_bFrameActive = false;
+    std::string m_statusText; // shown while no menu item has a prompt
+    bool m_bAppActive = false;
+    bool m_idleDue = false;
 };

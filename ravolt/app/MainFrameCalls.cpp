@@ -123,7 +123,9 @@ void CMainFrame::PruneFeatureMenu(CMenu& menu) { FrameCommands::PruneMenu(menu);
 
 void CMainFrame::SetStatusText(const std::string& text) {
     CMainFrame* frame = RavoltApp::GetMainFrame();
-    if (frame && frame->m_wndStatusBar.m_hWnd) frame->m_wndStatusBar.SetPaneText(0, text);
+    if (!frame) return;
+    frame->m_statusText = text;
+    frame->SetMessageText(text);
 }
 
 void CMainFrame::SetIndicator(UINT pane, bool on) {

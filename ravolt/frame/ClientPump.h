@@ -21,4 +21,7 @@ private:
 
     unsigned m_pending = 0; // 1 local packets, 2 remote ones
     bool m_running = false, m_inLogoff = false;
+
+public:
+    bool m_bForcedLogoff = false; // the server has ended the session: work can still be saved
 };

@@ -1,0 +1,165 @@
+#include "ravolt/frame/ClientPump.h"
+
+#include "client/include/ArkwellClient.h"
+#include "ECommon/Globals.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/app/commands.h"
+#include "ravolt/app/messages.h"
+#include "ravolt/dialogs/ConnectionDialogs.h"
+#include "ravolt/dialogs/ServerDialogs.h"
+#include "ravolt/frame/DaskelWatch.h"
+#include "ravolt/frame/StatusPanes.h"
+
+enum PumpTimer : UINT { kTimerPackets = 66, kTimerSnapshots = 67 };
+enum Pending : unsigned { kLocalPackets = 1, kRemotePackets = 2 };
+
+ClientPump::ClientPump(CMainFrame& frame) : FramePart(frame) {
+    OnMessage(WM_OMBRISKCLIENT_WORK, &ClientPump::OnWork);
+    OnMessage(WM_QMESSAGEQUEUE, &ClientPump::OnQueue);
+    OnMessage(WM_REFRESH_ALL_WINDOWS, &ClientPump::OnRefreshAll);
+    OnMessage(WM_SERVER_LOGOFF, &ClientPump::OnServerLogoff);
+    for (UINT message = kFirstQueueMessage; message <= kLastQueueMessage; ++message)
+        BindMessage(message, [this, message](WPARAM w, LPARAM l) { return LRESULT(HandleEvent(message, w, l)); });
+    for (const UINT id : {ID_LIBRARY_COMMAND_F, ID_LIBRARY_COMMAND_R, ID_LIBRARY_COMMAND_U}) OnCommand(id, &ClientPump::OnLibraryCommand);
+    OnCommand(ID_NEXT_SERVER, &ClientPump::OnNextServer);
+}
+
+LRESULT ClientPump::OnWork(WPARAM step, LPARAM) {
+    if (!pGlobals || pGlobals->m_nCloseStage >= 2) return 0;
+    switch (step) {
+    case 1:
+    case 2:
+        StartTimers();
+        m_pending |= step == 1 ? kLocalPackets : kRemotePackets;
+        break;
+    case 4: pArkwellClient->Invoke(kInvokeTimer); break;
+    case 8: pArkwellClient->Invoke(kInvokeCallables); break;
+    case 16: pArkwellClient->Invoke(kInvokeServerRequests); break;
+    case 32: pArkwellClient->Invoke(kInvokeLogonNotice); break;
+    case 64:
+        Step();
+        pArkwellClient->Invoke(kInvokeDisconnectNotice);
+        break;
+    }
+    return 0;
+}
+
+void ClientPump::StartTimers() {
+    if (std::exchange(m_running, true)) return;
+    m_frame.StartTimer(kTimerPackets, 200, [this] { Step(); });
+    m_frame.StartTimer(kTimerSnapshots, 333, [] { pArkwellClient->Invoke(kInvokeSnapshots); });
+}
+
+void ClientPump::Step() {
+    if (m_pending & kLocalPackets) {
+        m_pending &= ~kLocalPackets; // before the call: a notice that comes meanwhile counts for the next step
+        pArkwellClient->Invoke(kInvokeLocalPackets);
+    } else if (m_pending & kRemotePackets) {
+        m_pending &= ~kRemotePackets;
+        pArkwellClient->Invoke(kInvokeRemotePackets);
+    }
+}
+
+// One item a message, so that other messages come in between.
+LRESULT ClientPump::OnQueue(WPARAM, LPARAM) {
+    MyMessageQueue& queue = *Globals().m_pMessageQueue;
+    if (MyMessageQueueItem* item = queue.GetNextItem()) {
+        HandleEvent(item->message, item->wParam, item->lParam);
+        queue.ReleaseItem(item);
+        if (queue.HasPendingItems()) m_frame.PostMessage(WM_QMESSAGEQUEUE);
+    }
+    return 1;
+}
+
+bool ClientPump::HandleEvent(UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+    case WM_OMBRISKCLIENT: OnWmOmbriskClient(wParam, lParam); break;
+    case WM_OMBRISKCLIENT_DIAGNOSTIC:
+    case WM_OMBRISKCLIENT_REPORTER:
+    case WM_OMBRISKCLIENT_REPORT: // texts for a diagnostic panel that this program doesn't have; 0 to 2 are none
+        if (lParam > 2) pArkwellClient->SetParam(0x60005, uintptr_t(lParam));
+        break;
+    case WM_OMBRISKCLIENT_ADAPTERS: CMainFrame::UpdateTitle(); break;
+    case WM_OMBRISKCLIENT_REFRESH: RefreshAllWindows(); break;
+    default: ReportCheck(__FILE__, __LINE__, __func__, "message"); return false;
+    }
+    return true;
+}
+
+void ClientPump::OnWmOmbriskClient(WPARAM code, LPARAM data) {
+    switch (code) {
+    case kItemTicksBegun: CMainFrame::SetStatusText("Additional tics are being requested."); break;
+    case kItemTicksComplete: CMainFrame::SetStatusText("Tic request complete."); break;
+    case kItemHeapText:
+        if (const std::unique_ptr<char[]> text{reinterpret_cast<char*>(data)}) CMainFrame::SetStatusText(text.get());
+        break;
+    default: {
+        ClientItem item{code, uintptr_t(data)};
+        pArkwellClient->SetParam(0x60009, &item);
+    }
+    }
+}
+
+static void InvalidateAll(CWnd& window) {
+    window.Invalidate();
+    for (CWnd* child : window.GetChildren()) InvalidateAll(*child);
+}
+
+void ClientPump::RefreshAllWindows() {
+    if (m_frame.MDIClient()) InvalidateAll(*m_frame.MDIClient());
+    for (CView* view : CMainFrame::ChildViews()) view->SendMessage(WM_CHILDWINDOW_COMMAND, kRefreshView);
+    if (m_frame.m_panes) m_frame.m_panes->Layout();
+    if (m_frame.m_wndStatusBar.m_hWnd) m_frame.m_wndStatusBar.Invalidate();
+}
+
+LRESULT ClientPump::OnRefreshAll(WPARAM, LPARAM) {
+    RefreshAllWindows();
+    return 1;
+}
+
+LRESULT ClientPump::OnServerLogoff(WPARAM, LPARAM reason) {
+    if (std::exchange(m_inLogoff, true)) return 1;
+    std::string text = "The Arkwell Server has logged you out.\r\n\r\n";
+    if (Globals().m_bMaintainZentrikConnection) text += "The Zentrik connection will now be closed.\r\n\r\n";
+    SessionState& session = Session();
+    session.programReady = session.zentrikReady = session.arkwellReady = false;
+    text += reason == 23
+                ? "The same account appears to have been used to\r\nopen a Arkwell connection simultaneously at\r\n"
+                  "two separate IP addresses. When this happens,\r\nthe earlier session is closed.\r\n\r\n"
+                  "You may wish to change passwords, if you believe\r\nanother person has access to your account.\r\n\r\n"
+                  "If you have questions or would like a new\r\npassword, please contact a Customer Service.\r\n"
+                : Format("Forced logoff may occur when more than one\r\ncomputer logs on with a single subscriber\r\n"
+                         "account, or because of a problem with application\r\npermissioning. The reason code in this case was\r\n"
+                         "%d.\r\n\r\nPlease contact Customer Service if you have any\r\nquestions.\r\n",
+                         int(reason));
+    text += "Please save your work at this time and exit\r\nthe program.\r\n\r\n";
+    m_bForcedLogoff = true;
+    CDlgDualFeedAwareForcedLogoff(text, &m_frame).DoModal();
+    m_inLogoff = false;
+    CMainFrame::MarkWorkspaceDirty();
+    m_frame.PostMessage(WM_CLOSE);
+    return 1;
+}
+
+void ClientPump::OnLibraryCommand(UINT id) {
+    pArkwellClient->SetParam(id == ID_LIBRARY_COMMAND_F ? 0x60021 : id == ID_LIBRARY_COMMAND_U ? 0x60022 : 0x60023, 0);
+}
+
+void ClientPump::OnNextServer() {
+    if (!Globals().m_bMaintainArkwellConnection) {
+        if (m_frame.m_daskel) m_frame.m_daskel->ShowOrStart();
+        return;
+    }
+    ServerListQuery query;
+    if (pArkwellClient->GetParam(34) && pArkwellClient->GetParam(35)) pArkwellClient->SetParam(34, &query);
+    if (query.result) {
+        CDlgServerList dialog(query.servers, &m_frame);
+        if (dialog.DoModal() == IDOK) pArkwellClient->SetParam(35, &dialog.m_choice);
+    } else {
+        CDlgSwitchingServers(&m_frame).DoModal();
+        pArkwellClient->NextServer();
+    }
+}

@@ -1,0 +1,89 @@
+#include "ravolt/frame/Closing.h"
+
+#include "client/include/ArkwellClient.h"
+#include "ECommon/Globals.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "quillmod/include/Quillmod.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/dialogs/ConnectionDialogs.h"
+#include "ravolt/dialogs/WorkspaceDialogs.h"
+#include "ravolt/frame/Connection.h"
+#include "ravolt/frame/CustomColors.h"
+#include "ravolt/frame/DaskelWatch.h"
+#include "ravolt/frame/ExpressionBar.h"
+#include "ravolt/frame/FrameBars.h"
+#include "ravolt/frame/Workspace.h"
+
+Closing::Closing(CMainFrame& frame) : FramePart(frame) {}
+
+bool Closing::ProcessDirtyWorkspace() {
+    Workspace* workspace = m_frame.m_workspace.get();
+    if (!workspace || !workspace->IsDirty()) return true;
+    switch (Prefs().m_nSavePromptChoice) {
+    case 1: return true;
+    case 2: return workspace->Save();
+    }
+    if (workspace->Name().empty() && CMainFrame::ChildViews().empty()) return true;
+    const std::string name = workspace->Name().empty() ? "<unnamed workspace>" : workspace->Name();
+    PlaySound("SystemExclamation");
+    CDlgSaveWorkspace dialog(workspace->Path().empty() ? LoadString(276) : Format(LoadString(277), name), Prefs().m_nSavePromptChoice, &m_frame);
+    const int answer = dialog.DoModal();
+    workspace->SaveWorkspaceSaveOption(dialog.m_option);
+    return answer == IDYES ? workspace->Save() : answer == IDNO;
+}
+
+void Closing::OnClose() {
+    if (m_asking || m_bClosing) return;
+    m_asking = true;
+    if (!ProcessDirtyWorkspace()) {
+        m_asking = false;
+        return;
+    }
+    pArkwellClient->SetParam(0x60017, 0); // the library begins to close; Step follows it
+
+    int32_t closeDaskel = Prefs().m_bCloseDmAtShutdown;
+    if (Prefs().m_bCloseDmAtShutdownAskConfirmation && m_frame.m_daskel && DaskelWatch::FindDaskelWindow()) {
+        CDlgCloseDmOnShutdown dialog(&m_frame);
+        dialog.m_alsoClose = Prefs().m_bCloseDmAtShutdown;
+        dialog.m_askAgain = Prefs().m_bCloseDmAtShutdownAskConfirmation;
+        closeDaskel = dialog.DoModal() == IDYES;
+        RavoltApp::WriteProfileIntById("Connection", "Close Dm At Shutdown", dialog.m_alsoClose);
+        RavoltApp::WriteProfileIntById("Connection", "Close Dm At Shutdown Ask Confirmation", dialog.m_askAgain);
+    }
+    if (Quillmod* manager = Globals().m_pQuillmod) manager->SetIntSetting(kSettingCloseDataManager, closeDaskel);
+    PrepareExit();
+    m_bClosing = true;
+    m_asking = false;
+}
+
+void Closing::PrepareExit() {
+    Prefs().Write();
+    CMainFrame::SetStatusText(LoadString(104));
+    if (CMainFrame::IsReady() && m_frame.m_workspace)
+        m_frame.m_workspace->Write(PathJoin(RavoltApp::GetUserFolder(), "DefaultWorkspace.dat"));
+    if (m_frame.m_toolbars) m_frame.m_toolbars->SaveState();
+    WINDOWPLACEMENT placement;
+    if (m_frame.GetWindowPlacement(placement)) RavoltApp::WriteProfileBinaryById("Frame", "State", &placement, sizeof placement);
+    m_frame.m_connection->CloseBoxes();
+}
+
+// The library closes in two stages; the frame goes when both are over.
+void Closing::Step() {
+    int& stage = Globals().m_nCloseStage;
+    if (stage == 0 && pArkwellClient->GetParam(0x60017)) {
+        stage = 1;
+        pArkwellClient->SetParam(0x60018, 0);
+    } else if (stage == 1 && pArkwellClient->GetParam(0x60018)) {
+        stage = 2;
+        m_frame.FinishClose();
+    }
+}
+
+void Closing::OnDestroy() {
+    pArkwellClient->Shutdown();
+    if (m_frame.m_expression) m_frame.m_expression->SaveSymbolList();
+    SaveCustomColors();
+}

@@ -1,0 +1,364 @@
+#include "ravolt/frame/Connection.h"
+
+#include "client/include/ArkwellClient.h"
+#include "ECommon/Globals.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/app/GlobalsHelper.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/app/NamedUrls.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/app/commands.h"
+#include "ravolt/app/messages.h"
+#include "ravolt/dialogs/ConnectionDialogs.h"
+#include "ravolt/dialogs/LogonDialogs.h"
+#include "ravolt/dialogs/YesNoXDialog.h"
+#include "ravolt/frame/ClientPump.h"
+#include "ravolt/frame/DaskelWatch.h"
+#include "ravolt/frame/ExpressionBar.h"
+#include "ravolt/frame/StatusPanes.h"
+#include "ravolt/frame/Workspace.h"
+
+enum : UINT { kTimerStatus = 28 };
+enum : WPARAM { kLogonCompleted = 11 }; // the frame's own code among those of the library
+enum ConnectionState { kStateClosed = 11, kStateSlow = 13 };
+
+Connection::Connection(CMainFrame& frame) : FramePart(frame), m_nOpenType(Globals().m_LogonSettings.OpenType) {
+    OnMessage(WM_CONNECT_ARKWELL, &Connection::OnConnectArkwell);
+    OnMessage(WM_CONNECT_ZENTRIK, &Connection::OnConnectZentrik);
+    OnMessage(WM_OMBRISKCLIENT_CONNECTION, &Connection::OnWmOmbriskClientConnection);
+    OnMessage(WM_ZENTRIK_PERMISSIONS, &Connection::OnZentrikPermissions);
+    OnMessage(WM_CHECK_PROGRAM_READY, &Connection::OnCheckProgramReady);
+    OnMessage(WM_DATA_FEED_TOO_OLD, &Connection::OnDataFeedTooOld);
+    OnMessage(WM_OPEN_START_WORKSPACE, &Connection::OnOpenStartWorkspace);
+}
+Connection::~Connection() = default;
+
+void Connection::Begin() {
+    CGlobals& globals = Globals();
+    if (globals.m_bMaintainZentrikConnection) {
+        globals.m_bMaintainZentrikConnection_Began = 1;
+        m_frame.PostMessage(WM_CONNECT_ZENTRIK);
+    } else if (globals.m_bMaintainArkwellConnection) {
+        globals.m_bMaintainArkwellConnection_Began = 1;
+        m_frame.PostMessage(WM_CONNECT_ARKWELL);
+    }
+}
+
+// ---- Boxes
+
+void Connection::ShowStandByBox(const std::string& text) {
+    m_pStandByBox = std::make_unique<DlgModelessMsg>(&m_frame, text);
+    m_pStandByBox->Create(&m_frame);
+}
+
+void Connection::CloseStandByBox() {
+    if (!Globals().m_bDoNotKillModelessMessageBox) m_pStandByBox.reset();
+}
+
+void Connection::CloseBoxes() {
+    m_pStandByBox.reset();
+    if (m_pSyncFilesWindow) std::exchange(m_pSyncFilesWindow, nullptr)->PostMessage(WM_CLOSE);
+}
+
+// ---- Connecting
+
+LRESULT Connection::OnConnectArkwell(WPARAM, LPARAM) {
+    CMainFrame::SetQDataStatus(kConnecting);
+    if (!m_pStandByBox) ShowStandByBox("\nPlease stand by . . .");
+    pArkwellClient->Connect_Arkwell(m_frame.m_hWnd);
+    return 1;
+}
+
+LRESULT Connection::OnConnectZentrik(WPARAM, LPARAM) {
+    if (Globals().m_bEnableZentrikSilentLogon)
+        CGlobalsHelper::StartDataManager(pArkwellClient->GetUserName_Zentrik(), pArkwellClient->GetUserPswd_Zentrik(false));
+    pArkwellClient->Connect_Zentrik(m_frame.m_hWnd);
+    return 1;
+}
+
+LRESULT Connection::OnWmOmbriskClientConnection(WPARAM code, LPARAM value) {
+    switch (code) {
+    case kAskArkwellLogon: OnLogonWanted(); break;
+    case kArkwellLogonResult: OnLogonResult(value == 1); break;
+    case kArkwellLost: OnConnectionLost(value); break;
+    case kFilesReady: OnFeedReady(); break;
+    case kStatusText: OnStatusText(reinterpret_cast<const char*>(value)); break;
+    case kAskZentrikLogon:
+        if (m_sessionEnded) break;
+        CloseStandByBox();
+        LogonZentrik();
+        break;
+    case kAskOtherZentrikLogon:
+        if (m_frame.m_daskel) m_frame.m_daskel->ShowOrStart();
+        break;
+    case kLogonCompleted: OnLogonCompleted(); break;
+    case kArkwellFailed: return AskToSwitchService();
+    }
+    return 1;
+}
+
+void Connection::OnLogonWanted() {
+    if (m_sessionEnded) return;
+    CloseStandByBox();
+    CMainFrame::SetQDataStatus(kConnected);
+    if (m_frame.m_panes) m_frame.m_panes->Layout();
+    if (m_frame.m_daskel && !m_frame.m_daskel->CheckClientLibrary()) {
+        m_frame.PostMessage(WM_CLOSE);
+        return;
+    }
+    if ((pArkwellClient->GetParam(25) & 0xFF) < 6) {
+        m_frame.PostMessage(WM_DATA_FEED_TOO_OLD);
+        return;
+    }
+    if (LogonArkwell() && !m_pStandByBox) ShowStandByBox("\nLogging on to Arkwell . . .");
+    CMainFrame::SetQDataStatus(kLogon);
+}
+
+void Connection::OnLogonResult(bool accepted) {
+    if (!accepted) {
+        CMainFrame::SetQDataStatus(kConnected);
+        if (AfxMessageBox(pArkwellClient->GetLogonResultString(), MB_RETRYCANCEL | MB_ICONEXCLAMATION) == IDRETRY)
+            LogonArkwell();
+        else
+            m_frame.PostMessage(WM_CLOSE);
+        return;
+    }
+    CMainFrame::SetQDataStatus(kSynchronizing);
+    if (!Globals().m_bMaintainArkwellConnection) return;
+    if (++m_completedLogons == 1 && CMainFrame::GetDataStatus() == kSynchronizing && !m_pSyncFilesWindow) {
+        m_pSyncFilesWindow = new CDlgModelessSynchronizingArkwellFiles(&m_frame);
+        if (!m_pSyncFilesWindow->Create(&m_frame)) m_pSyncFilesWindow = nullptr;
+    }
+}
+
+void Connection::OnConnectionLost(LPARAM reason) {
+    if (reason) {
+        m_sessionEnded = true;
+        m_frame.PostMessage(WM_SERVER_LOGOFF, 0, reason);
+    }
+    CMainFrame::SetQDataStatus(kConnecting);
+    CloseStandByBox();
+    m_frame.m_pump->RefreshAllWindows();
+}
+
+void Connection::OnFeedReady() {
+    if (m_frame.m_panes) m_frame.m_panes->Layout();
+    CloseStandByBox();
+    if (m_pSyncFilesWindow) std::exchange(m_pSyncFilesWindow, nullptr)->PostMessage(WM_CLOSE);
+    m_frame.PostMessage(WM_OMBRISKCLIENT_CONNECTION, kLogonCompleted);
+}
+
+void Connection::OnStatusText(const char* text) {
+    if (Globals().m_nCloseStage >= 2 || !text) return;
+    CMainFrame::SetStatusText(text);
+    if (pArkwellClient->GetConnectionStatus() == kStateClosed) CloseStandByBox();
+    CheckSlowServer();
+}
+
+// One slow answer may be chance; two within two minutes lead to another server.
+void Connection::CheckSlowServer() {
+    int32_t& mode = Prefs().m_nBetterServerMode;
+    if (mode == 1 || !m_askForBetterServer || pArkwellClient->GetConnectionStatus() != kStateSlow || pArkwellClient->GetServerDelay() < 10000)
+        return;
+    const uint64_t now = TickCount64();
+    if (!m_slowServerSince || now - m_slowServerSince > 120000) {
+        m_slowServerSince = now;
+        return;
+    }
+    m_slowServerSince = 0;
+    if (mode != 0) {
+        pArkwellClient->NextServer();
+        return;
+    }
+    m_askForBetterServer = false;
+    CDlgYesNoX dialog(LoadString(468), {"Always Ask Before Switching", "Never Switch"}, mode);
+    if (dialog.DoModal() == IDOK) pArkwellClient->NextServer();
+    if (dialog.m_choice != mode) RavoltApp::WriteProfileIntById("Connection", "BetterServerMode", mode = dialog.m_choice);
+    m_askForBetterServer = true;
+}
+
+void Connection::OnLogonCompleted() {
+    m_askForBetterServer = true;
+    if (m_completedLogons != 1) {
+        m_frame.m_pump->RefreshAllWindows();
+        return;
+    }
+    static constexpr struct {
+        const char* name;
+        UINT parameter;
+    } kKeepAlive[] = {{"Lines Group (by Type) Properties\nLines Group (by Type) Properties", 0x60031},
+                      {"Allow_Cache_TS_6_0_3", 0x60032},
+                      {"Lines Group (by Symbol) Properties\nLines Group (by Symbol) Properties", 0x60033},
+                      {"BarTime_6.0.1.10", 0},
+                      {"T&S Time_6.0.1.10", 1},
+                      {"Snapshot Time", 2}};
+    for (const auto& row : kKeepAlive) {
+        int32_t value;
+        if (RavoltApp::GetProfileBinaryById("Connection", row.name, &value, sizeof value)) pArkwellClient->SetParam(row.parameter, uintptr_t(value));
+    }
+    CGlobals& globals = Globals();
+    globals.m_nHotlistItems = RavoltApp::GetProfileIntById("HotLists", "Hotlist Items", globals.m_nHotListMaxItems_InitialValue);
+    pArkwellClient->SetParam(3, uintptr_t(globals.m_nHotlistItems));
+    globals.m_nZentrikHotlistRefreshInterval = RavoltApp::GetProfileIntById("HotLists", "Hotlist Refresh Interval Secs", 30);
+    Session().arkwellReady = true;
+    CheckProgramReady();
+    CGlobalsHelper::SetQuillmodCacheSettings(0, 0);
+}
+
+int Connection::AskToSwitchService() {
+    const int answer = AfxMessageBox("Arkwell connection failed. Would you like to switch to Zentrik-only Mode?", MB_YESNOCANCEL | MB_ICONQUESTION);
+    if (answer == IDYES) {
+        Session().arkwellStarted = false;
+        Globals().m_bMaintainArkwellConnection = Globals().m_LogonSettings.EnableBothFeedsInSingleSession = 0;
+        CMainFrame::SetQDataStatus(kConnected);
+        m_sessionEnded = true;
+        CheckProgramReady();
+        CMainFrame::UpdateTitle();
+        m_frame.SetFocus();
+    } else
+        m_frame.PostMessage(answer == IDNO ? UINT(WM_CONNECT_ARKWELL) : UINT(WM_CLOSE));
+    return answer;
+}
+
+LRESULT Connection::OnDataFeedTooOld(WPARAM, LPARAM) {
+    AfxMessageBox("The data feed is too old for this version of Ravolt. Please update it.", MB_ICONEXCLAMATION);
+    m_frame.PostMessage(WM_CLOSE);
+    return 1;
+}
+
+// ---- Logons
+
+static bool AskToExit(CMainFrame& frame) {
+    if (AfxMessageBox("Exit Ravolt?", MB_YESNO | MB_ICONQUESTION) != IDYES) return false;
+    frame.PostMessage(WM_CLOSE);
+    return true;
+}
+
+bool Connection::LogonArkwell() {
+    pArkwellClient->SetParam(0x6000A, 16);
+    const LogonSettings& choice = Globals().m_LogonSettings;
+    if (++m_nArkwellLogonAttempts == 1 && choice.AutoFirstLogon_Arkwell) { // with the account of the other service
+        m_nOpenType = choice.OpenType;
+        const std::string user = pArkwellClient->GetUserName_Zentrik();
+        m_strArkwellSendUser = user.substr(0, user.find('/'));
+        pArkwellClient->SetParam(0x6000A, 2);
+        pArkwellClient->SendLogon_Arkwell(m_strArkwellSendUser.c_str(), pArkwellClient->GetUserPswd_Zentrik(false));
+        ShowStandByBox("\nLogging on to Arkwell . . .");
+        return true;
+    }
+    const std::string stored = pArkwellClient->GetUserPswd_Arkwell(false);
+    do {
+        CDlgLogon_Arkwell dialog(&m_frame);
+        dialog.m_bFocusUserName = choice.AutoFirstLogon_Arkwell;
+        dialog.m_sUserName = pArkwellClient->GetUserName_Arkwell();
+        dialog.m_sPassword = stored;
+        dialog.m_nWorkspaceChoice = m_nOpenType == 2 ? 1 : m_nOpenType;
+        if (dialog.DoModal() != IDOK) continue;
+        m_nOpenType = dialog.m_nWorkspaceChoice == 1 ? 2 : dialog.m_nWorkspaceChoice;
+        m_strArkwellSendUser = dialog.m_sUserName;
+        const std::string password = dialog.m_sPassword == stored ? stored : Lower(dialog.m_sPassword);
+        pArkwellClient->SendLogon_Arkwell(m_strArkwellSendUser.c_str(), password.c_str());
+        return true;
+    } while (!AskToExit(m_frame));
+    return true;
+}
+
+bool Connection::LogonZentrik() {
+    pArkwellClient->SetParam(0x6000A, 17);
+    const auto start = [](const std::string& user, const std::string& password) {
+        pArkwellClient->SetParam(0x6000A, 2);
+        CGlobalsHelper::StartDataManager(user, password);
+        pArkwellClient->SetParam(0x6000B, 1);
+    };
+    const std::string user = pArkwellClient->GetUserName_Zentrik(), password = pArkwellClient->GetUserPswd_Zentrik(false);
+    if (++m_nZentrikLogonAttempts == 1 && Globals().m_bLogonChoiceRead) { // the pre-logon program has asked already
+        m_nOpenType = Globals().m_LogonSettings.OpenType;
+        start(user, password);
+        m_completedLogons = 1;
+        m_frame.PostMessage(WM_OMBRISKCLIENT_CONNECTION, kLogonCompleted);
+        return true;
+    }
+    CDlgLogon_Zentrik dialog(&m_frame);
+    dialog.m_sUserName = user;
+    dialog.m_sPassword = password;
+    dialog.m_nWorkspaceChoice = m_nOpenType > 0;
+    if (dialog.DoModal() == IDOK) {
+        m_nOpenType = dialog.m_nWorkspaceChoice ? 2 : 0;
+        start(Trim(dialog.m_sUserName), Trim(dialog.m_sPassword));
+        return true;
+    }
+    if (!AskToExit(m_frame)) {
+        pArkwellClient->SetParam(0x6000B, 0);
+        pArkwellClient->SetParam(0x6000D, 0);
+    }
+    return false;
+}
+
+// ---- Ready
+
+LRESULT Connection::OnZentrikPermissions(WPARAM, LPARAM) {
+    SessionState& session = Session();
+    session.zentrikReady = true;
+    if (Globals().m_bMaintainArkwellConnection && !std::exchange(session.arkwellStarted, true)) m_frame.PostMessage(WM_CONNECT_ARKWELL);
+    CheckProgramReady();
+    return 1;
+}
+
+LRESULT Connection::OnCheckProgramReady(WPARAM, LPARAM) {
+    CheckProgramReady();
+    return 1;
+}
+
+void Connection::CheckProgramReady() {
+    SessionState& session = Session();
+    session.zentrikSatisfied = !Globals().m_bMaintainZentrikConnection || session.zentrikReady;
+    session.arkwellSatisfied = !Globals().m_bMaintainArkwellConnection || session.arkwellReady;
+    if (session.zentrikSatisfied && session.arkwellSatisfied && !session.programReady) {
+        session.programReady = true;
+        CMainFrame::SetQDataStatus(kReady);
+        CMainFrame::SetStatusText("Ready");
+    }
+    CMainFrame::SetIndicator(kPaneDataManager, session.zentrikSatisfied);
+    if (session.programReady && !std::exchange(session.readyStepsDone, true)) RunReadySteps();
+
+    m_frame.StartTimer(kTimerStatus, 7000, [&frame = m_frame] {
+        if (Globals().m_bClientClosing) return;
+        if (frame.m_panes) frame.m_panes->RefreshMemory();
+        CMainFrame::UpdateTitle();
+    });
+    if (m_frame.m_daskel) m_frame.m_daskel->Restart();
+}
+
+// Once, at the first "Ready", in this order. Whoever has something to do then adds a line.
+void Connection::RunReadySteps() {
+    static constexpr void (*kSteps[])(CMainFrame& frame) = {
+        [](CMainFrame& frame) { if (frame.m_expression) frame.m_expression->FillIntervals(); },
+        [](CMainFrame& frame) { frame.m_wallpaper.UpdateDefault(); },
+        [](CMainFrame&) { LoadNamedUrls(); },
+        [](CMainFrame& frame) { if (frame.m_workspace) frame.m_workspace->LoadHotkeys(); },
+        [](CMainFrame& frame) { if (frame.m_expression) frame.m_expression->SymbolMap().LoadFile(); },
+        [](CMainFrame& frame) {
+            const int openType = frame.m_connection->m_nOpenType;
+            if (openType != -1) RavoltApp::WriteProfileIntById("Workspace", "OpenMode", openType);
+        },
+        [](CMainFrame& frame) { if (frame.m_wndStatusBar.m_hWnd) frame.m_wndStatusBar.Invalidate(); },
+        [](CMainFrame& frame) { if (!std::exchange(Session().startWorkspaceRequested, true)) frame.PostMessage(WM_OPEN_START_WORKSPACE); },
+    };
+    for (const auto step : kSteps) step(m_frame);
+}
+
+LRESULT Connection::OnOpenStartWorkspace(WPARAM, LPARAM) {
+    Workspace* workspace = m_frame.m_workspace.get();
+    if (!workspace) return 1;
+    if (m_nOpenType <= 0) {
+        workspace->Reopen();
+        if (RavoltApp::Arguments().size() > 1) CMainFrame::ShowExpressionInToolbar(RavoltApp::Arguments()[1], false, true, false);
+        return 1;
+    }
+    if (m_nOpenType == 1) workspace->Read(PathJoin(RavoltApp::GetUserFolder(), "DefaultWorkspace.dat"));
+    workspace->Forget();
+    return 1;
+}
