@@ -115,8 +115,10 @@ bool CGlobalsHelper::InitGlobals(CGlobals& globals) {
         WritePrivateProfileString(kDaskelSection, "InternetUserName", globals.m_szUserName, kDaskelIni);
         WritePrivateProfileString(kDaskelSection, "InternetPassword", globals.m_szPassword, kDaskelIni);
     }
-    globals.m_szUserName = GetPrivateProfileString(kDaskelSection, "InternetUserName", InstalledAccount("DefaultUserName"), 1023, kDaskelIni);
-    globals.m_szPassword = GetPrivateProfileString(kDaskelSection, "InternetPassword", InstalledAccount("DefaultPassword"), 1023, kDaskelIni);
+    globals.m_szUserName =
+        GetPrivateProfileString(kDaskelSection, "InternetUserName", InstalledAccount("DefaultUserName"), 1023, kDaskelIni);
+    globals.m_szPassword =
+        GetPrivateProfileString(kDaskelSection, "InternetPassword", InstalledAccount("DefaultPassword"), 1023, kDaskelIni);
     if (!globals.m_bMaintainZentrikConnection && !globals.m_bMaintainArkwellConnection) globals.m_bMaintainZentrikConnection = 1;
     globals.m_byFeedMask = uint8_t((globals.m_bMaintainArkwellConnection ? 1 : 0) | (globals.m_bMaintainZentrikConnection ? 2 : 0));
     globals.m_bStartUpConnectionModeDetermined = 1;
@@ -168,7 +170,8 @@ void CGlobalsHelper::StartDataManager(const std::string& user, const std::string
     manager->SetIntSetting(kSettingIgnoreStatusErrors, 1);
     manager->SetIntSetting(kSettingAutoApplyCIDs, 0);
     manager->SetIntSetting(kSettingFeedMask, kFeedQuotes | kFeedTicks | kFeedSecondTicks | kFeedDepth | kFeedHistory);
-    manager->SetStringSetting(kTextQuoteServer, GetPrivateProfileString(kDaskelSection, "QuoteServer", "127.0.0.1", 259, kDaskelIni).c_str());
+    manager->SetStringSetting(kTextQuoteServer,
+                              GetPrivateProfileString(kDaskelSection, "QuoteServer", "127.0.0.1", 259, kDaskelIni).c_str());
     manager->SetIntSetting(kSettingServerClock, 0);
     manager->SetStringSetting(kTextLogonExtra1, kDataServerPattern);
     manager->SetIntSetting(kSettingNewDayRules, globals.m_bClearPreMarketPrices);
@@ -201,7 +204,8 @@ void CGlobalsHelper::StartDataManager(const std::string& user, const std::string
     CreatePlaybackPlugins();
 }
 
-// Options of the command line that take a file; whoever writes another plug-in adds its row. One without a maker is passed over with its file.
+// Options of the command line that take a file; whoever writes another plug-in adds its row. One without a maker is passed over with its
+// file.
 static const struct {
     const char* option;
     void (*make)(CGlobals& globals, const char* file);

@@ -19,7 +19,7 @@ public:
 
     static std::string GetDataManagerStartPath(); // ends with a separator
     static HWND FindInstanceInFolder();           // another copy's frame, 0 without one
-    static bool IsSilentLogon();                  // "/silent-logon user", the password on standard input; stores the account at the first call
+    static bool IsSilentLogon(); // "/silent-logon user", the password on standard input; stores the account at the first call
 
 private:
     static void CreatePlaybackPlugins();

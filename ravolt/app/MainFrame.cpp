@@ -127,10 +127,13 @@ void CMainFrame::StartTimer(UINT id, UINT ms, std::function<void()> tick, bool o
 
 void CMainFrame::StartIdleTimer() {
     if (std::exchange(m_idleDue, true)) return;
-    StartTimer(kTimerIdle, 500, [this] {
-        m_idleDue = false;
-        if (CWinApp* app = AfxGetApp()) app->OnIdle(-1);
-    }, true);
+    StartTimer(
+        kTimerIdle, 500,
+        [this] {
+            m_idleDue = false;
+            if (CWinApp* app = AfxGetApp()) app->OnIdle(-1);
+        },
+        true);
 }
 
 void CMainFrame::Housekeeping() {

@@ -1,5 +1,5 @@
-// The user's preferences that the main frame reads at its start, one row each in Preferences.cpp. Whoever adds one adds a member and a row. They
-// exist without a frame too, with their start values.
+// The user's preferences that the main frame reads at its start, one row each in Preferences.cpp. Whoever adds one adds a member and a row.
+// They exist without a frame too, with their start values.
 #pragma once
 #include "platform/core/include/Types.h"
 

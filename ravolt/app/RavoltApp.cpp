@@ -5,8 +5,8 @@
 #include "platform/core.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Menu.h"
-#include "ravolt/app/GlobalsHelper.h"
 #include "ravolt/app/ChildFrame.h"
+#include "ravolt/app/GlobalsHelper.h"
 #include "ravolt/app/MainFrame.h"
 #include "ravolt/app/commands.h"
 #include "ravolt/app/messages.h"
@@ -17,7 +17,6 @@
 
 #include <map>
 
-static CMainFrame* s_frame = nullptr;
 static std::vector<std::string> s_arguments;
 static std::map<ChildWindowKind, CDocTemplate*> s_templates;
 static ChildWindowKind s_lastOpened = kNoWindow;
@@ -25,7 +24,6 @@ static ChildWindowKind s_lastOpened = kNoWindow;
 static std::string ChartPrefsFile() { return PathJoin(ProgramFolder(), "ChartPrefs.dat"); }
 
 RavoltApp::RavoltApp() : CWinApp("Ravolt"), m_globals(std::make_unique<CGlobals>()) {
-    OnCommand(ID_APP_ABOUT, &RavoltApp::OnAppAbout);
     OnCommand(ID_FILE_NEW, &RavoltApp::OnFileNew);
     OnCommand(ID_FILE_PRINT_SETUP, &RavoltApp::OnFilePrintSetup);
     OnCommandRange(ID_FILE_MRU_FIRST, ID_FILE_MRU_LAST, &RavoltApp::OnOpenRecentFile);
@@ -36,7 +34,6 @@ RavoltApp::RavoltApp() : CWinApp("Ravolt"), m_globals(std::make_unique<CGlobals>
 }
 RavoltApp::~RavoltApp() = default;
 
-CMainFrame* RavoltApp::GetMainFrame() { return s_frame; }
 const std::vector<std::string>& RavoltApp::Arguments() { return s_arguments; }
 
 const std::string& RavoltApp::VersionText() {
@@ -64,23 +61,20 @@ BOOL RavoltApp::InitInstance() {
     if (preferences.Open(ChartPrefsFile(), false)) ChartPrefs().Load(preferences);
     m_chartPrefsRead = true;
 
-    s_frame = new CMainFrame;
-    if (!s_frame->LoadFrame(128, WS_OVERLAPPEDWINDOW)) return s_frame = nullptr, FALSE; // it has deleted itself
-    m_pMainWnd = s_frame;
+    auto* frame = new CMainFrame; // belongs to its window
+    if (!frame->LoadFrame(128, WS_OVERLAPPEDWINDOW)) return FALSE;
+    m_pMainWnd = frame;
     CMainFrame::UpdateTitle();
-    pArkwellClient->SetMainWindow(s_frame->m_hWnd);
+    pArkwellClient->SetMainWindow(frame->m_hWnd);
     RegisterWindowKinds();
-    RestorePlacement(*s_frame);
-    if (s_frame->m_toolbars) s_frame->m_toolbars->LoadState();
-    s_frame->UpdateWindow();
-    if (!s_arguments.empty() && IsWorkspaceName(s_arguments[0]) && s_frame->m_workspace) s_frame->m_workspace->SetPath(s_arguments[0]);
+    RestorePlacement(*frame);
+    if (frame->m_toolbars) frame->m_toolbars->LoadState();
+    frame->UpdateWindow();
+    if (!s_arguments.empty() && IsWorkspaceName(s_arguments[0]) && frame->m_workspace) frame->m_workspace->SetPath(s_arguments[0]);
     return TRUE;
 }
 
-bool RavoltApp::IsWorkspaceName(const std::string& text) {
-    const std::string upper = Upper(text);
-    return upper.find(".RVW") == upper.size() - 4 && upper.size() >= 4;
-}
+bool RavoltApp::IsWorkspaceName(const std::string& text) { return Upper(text).ends_with(".RVW"); }
 
 std::vector<std::string> RavoltApp::SplitCommandLine(const std::string& text) {
     std::string rest = Trim(text);
@@ -136,29 +130,30 @@ void RavoltApp::EnsurePlacementVisible(WINDOWPLACEMENT& placement, bool whole) {
 // ---- Loop
 
 BOOL RavoltApp::OnIdle(int count) {
-    if (count == 0 && s_frame) {
-        s_frame->StartIdleTimer();
+    if (CMainFrame* frame = GetMainFrame(); frame && count == 0) {
+        frame->StartIdleTimer();
         return FALSE;
     }
     return CWinApp::OnIdle(std::max(count, 0));
 }
 
 BOOL RavoltApp::ProcessMessageFilter(int code, MSG& message) {
-    if (s_frame && s_frame->m_expression && s_frame->m_expression->DeleteListedSymbol(message)) return TRUE;
+    const CMainFrame* frame = GetMainFrame();
+    if (frame && frame->m_expression && frame->m_expression->DeleteListedSymbol(message)) return TRUE;
     return CWinApp::ProcessMessageFilter(code, message);
 }
 
 void RavoltApp::WinHelp(DWORD data, UINT command) { HtmlHelp(data, command); }
 
-void RavoltApp::OnAppAbout() { AfxMessageBox(VersionText(), MB_ICONASTERISK, "About Ravolt"); }
 void RavoltApp::OnFileNew() { OpenWindowOfKind(kChartWindow); }
-void RavoltApp::OnFilePrintSetup() { AskPrinterSetup(s_frame); }
+void RavoltApp::OnFilePrintSetup() { AskPrinterSetup(GetMainFrame()); }
 
 BOOL RavoltApp::OnOpenRecentFile(UINT id) {
     const int index = int(id - ID_FILE_MRU_FIRST);
-    if (!CMainFrame::IsReady() || !s_frame->m_workspace || !m_pRecentFileList || index >= m_pRecentFileList->GetSize()) return TRUE;
+    const CMainFrame* frame = GetMainFrame();
+    if (!CMainFrame::IsReady() || !frame->m_workspace || !m_pRecentFileList || index >= m_pRecentFileList->GetSize()) return TRUE;
     const std::string path = (*m_pRecentFileList)[index];
-    if (!s_frame->m_workspace->Open(path)) // the list may have changed meanwhile
+    if (!frame->m_workspace->Open(path)) // the list may have changed meanwhile
         for (int i = 0; i < m_pRecentFileList->GetSize(); ++i)
             if ((*m_pRecentFileList)[i] == path) m_pRecentFileList->Remove(i);
     return TRUE;
@@ -192,14 +187,14 @@ std::vector<CView*> RavoltApp::GetAllViews() {
     const CWinApp* app = AfxGetApp();
     if (!app || !app->m_pDocManager) return views;
     for (const auto& docTemplate : app->m_pDocManager->Templates())
-        for (const CDocument* document : docTemplate->Documents()) views.insert(views.end(), document->Views().begin(), document->Views().end());
+        for (const CDocument* document : docTemplate->Documents())
+            views.insert(views.end(), document->Views().begin(), document->Views().end());
     return views;
 }
 
 // ---- End
 
 int RavoltApp::ExitInstance() {
-    s_frame = nullptr; // it has gone with its window
     StreamData preferences;
     if (m_chartPrefsRead && preferences.Open(ChartPrefsFile(), true)) {
         ChartPrefs().Save(preferences);

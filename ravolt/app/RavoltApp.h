@@ -1,5 +1,5 @@
-// The charting program: its start, its loop and its end, the folders and the profile it keeps things in. The one object lives in the program
-// only; whatever is static here works without it, so that windows can be tested alone.
+// The charting program: its start, its loop and its end, the folders and the profile it keeps things in. The one object lives in the
+// program only; whatever is static here works without it, so that windows can be tested alone.
 #pragma once
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/WinApp.h"
@@ -67,7 +67,6 @@ private:
     bool HandOverToRunningInstance();
     void RegisterWindowKinds();
     void RestorePlacement(CMainFrame& frame);
-    void OnAppAbout();
     void OnFileNew();
     void OnFilePrintSetup();
     BOOL OnOpenRecentFile(UINT id);

@@ -1,7 +1,7 @@
 #include "ravolt/frame/ClientPump.h"
 
-#include "client/include/ArkwellClient.h"
 #include "ECommon/Globals.h"
+#include "client/include/ArkwellClient.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/app/MainFrame.h"
@@ -126,15 +126,14 @@ LRESULT ClientPump::OnServerLogoff(WPARAM, LPARAM reason) {
     if (Globals().m_bMaintainZentrikConnection) text += "The Zentrik connection will now be closed.\r\n\r\n";
     SessionState& session = Session();
     session.programReady = session.zentrikReady = session.arkwellReady = false;
-    text += reason == 23
-                ? "The same account appears to have been used to\r\nopen a Arkwell connection simultaneously at\r\n"
-                  "two separate IP addresses. When this happens,\r\nthe earlier session is closed.\r\n\r\n"
-                  "You may wish to change passwords, if you believe\r\nanother person has access to your account.\r\n\r\n"
-                  "If you have questions or would like a new\r\npassword, please contact a Customer Service.\r\n"
-                : Format("Forced logoff may occur when more than one\r\ncomputer logs on with a single subscriber\r\n"
-                         "account, or because of a problem with application\r\npermissioning. The reason code in this case was\r\n"
-                         "%d.\r\n\r\nPlease contact Customer Service if you have any\r\nquestions.\r\n",
-                         int(reason));
+    text += reason == 23 ? "The same account appears to have been used to\r\nopen a Arkwell connection simultaneously at\r\n"
+                           "two separate IP addresses. When this happens,\r\nthe earlier session is closed.\r\n\r\n"
+                           "You may wish to change passwords, if you believe\r\nanother person has access to your account.\r\n\r\n"
+                           "If you have questions or would like a new\r\npassword, please contact a Customer Service.\r\n"
+                         : Format("Forced logoff may occur when more than one\r\ncomputer logs on with a single subscriber\r\n"
+                                  "account, or because of a problem with application\r\npermissioning. The reason code in this case was\r\n"
+                                  "%d.\r\n\r\nPlease contact Customer Service if you have any\r\nquestions.\r\n",
+                                  int(reason));
     text += "Please save your work at this time and exit\r\nthe program.\r\n\r\n";
     m_bForcedLogoff = true;
     CDlgDualFeedAwareForcedLogoff(text, &m_frame).DoModal();

@@ -1,7 +1,7 @@
 #include "ravolt/frame/Closing.h"
 
-#include "client/include/ArkwellClient.h"
 #include "ECommon/Globals.h"
+#include "client/include/ArkwellClient.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -29,7 +29,8 @@ bool Closing::ProcessDirtyWorkspace() {
     if (workspace->Name().empty() && CMainFrame::ChildViews().empty()) return true;
     const std::string name = workspace->Name().empty() ? "<unnamed workspace>" : workspace->Name();
     PlaySound("SystemExclamation");
-    CDlgSaveWorkspace dialog(workspace->Path().empty() ? LoadString(276) : Format(LoadString(277), name), Prefs().m_nSavePromptChoice, &m_frame);
+    CDlgSaveWorkspace dialog(workspace->Path().empty() ? LoadString(276) : Format(LoadString(277), name), Prefs().m_nSavePromptChoice,
+                             &m_frame);
     const int answer = dialog.DoModal();
     workspace->SaveWorkspaceSaveOption(dialog.m_option);
     return answer == IDYES ? workspace->Save() : answer == IDNO;

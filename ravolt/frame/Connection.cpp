@@ -1,7 +1,7 @@
 #include "ravolt/frame/Connection.h"
 
-#include "client/include/ArkwellClient.h"
 #include "ECommon/Globals.h"
+#include "client/include/ArkwellClient.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
@@ -161,7 +161,8 @@ void Connection::OnStatusText(const char* text) {
 // One slow answer may be chance; two within two minutes lead to another server.
 void Connection::CheckSlowServer() {
     int32_t& mode = Prefs().m_nBetterServerMode;
-    if (mode == 1 || !m_askForBetterServer || pArkwellClient->GetConnectionStatus() != kStateSlow || pArkwellClient->GetServerDelay() < 10000)
+    if (mode == 1 || !m_askForBetterServer || pArkwellClient->GetConnectionStatus() != kStateSlow
+        || pArkwellClient->GetServerDelay() < 10000)
         return;
     const uint64_t now = TickCount64();
     if (!m_slowServerSince || now - m_slowServerSince > 120000) {
@@ -197,7 +198,8 @@ void Connection::OnLogonCompleted() {
                       {"Snapshot Time", 2}};
     for (const auto& row : kKeepAlive) {
         int32_t value;
-        if (RavoltApp::GetProfileBinaryById("Connection", row.name, &value, sizeof value)) pArkwellClient->SetParam(row.parameter, uintptr_t(value));
+        if (RavoltApp::GetProfileBinaryById("Connection", row.name, &value, sizeof value))
+            pArkwellClient->SetParam(row.parameter, uintptr_t(value));
     }
     CGlobals& globals = Globals();
     globals.m_nHotlistItems = RavoltApp::GetProfileIntById("HotLists", "Hotlist Items", globals.m_nHotListMaxItems_InitialValue);
@@ -209,7 +211,8 @@ void Connection::OnLogonCompleted() {
 }
 
 int Connection::AskToSwitchService() {
-    const int answer = AfxMessageBox("Arkwell connection failed. Would you like to switch to Zentrik-only Mode?", MB_YESNOCANCEL | MB_ICONQUESTION);
+    const int answer =
+        AfxMessageBox("Arkwell connection failed. Would you like to switch to Zentrik-only Mode?", MB_YESNOCANCEL | MB_ICONQUESTION);
     if (answer == IDYES) {
         Session().arkwellStarted = false;
         Globals().m_bMaintainArkwellConnection = Globals().m_LogonSettings.EnableBothFeedsInSingleSession = 0;
@@ -334,18 +337,28 @@ void Connection::CheckProgramReady() {
 
 // Once, at the first "Ready", in this order. Whoever has something to do then adds a line.
 void Connection::RunReadySteps() {
-    static constexpr void (*kSteps[])(CMainFrame& frame) = {
-        [](CMainFrame& frame) { if (frame.m_expression) frame.m_expression->FillIntervals(); },
+    static constexpr void (*kSteps[])(CMainFrame & frame) = {
+        [](CMainFrame& frame) {
+            if (frame.m_expression) frame.m_expression->FillIntervals();
+        },
         [](CMainFrame& frame) { frame.m_wallpaper.UpdateDefault(); },
         [](CMainFrame&) { LoadNamedUrls(); },
-        [](CMainFrame& frame) { if (frame.m_workspace) frame.m_workspace->LoadHotkeys(); },
-        [](CMainFrame& frame) { if (frame.m_expression) frame.m_expression->SymbolMap().LoadFile(); },
+        [](CMainFrame& frame) {
+            if (frame.m_workspace) frame.m_workspace->LoadHotkeys();
+        },
+        [](CMainFrame& frame) {
+            if (frame.m_expression) frame.m_expression->SymbolMap().LoadFile();
+        },
         [](CMainFrame& frame) {
             const int openType = frame.m_connection->m_nOpenType;
             if (openType != -1) RavoltApp::WriteProfileIntById("Workspace", "OpenMode", openType);
         },
-        [](CMainFrame& frame) { if (frame.m_wndStatusBar.m_hWnd) frame.m_wndStatusBar.Invalidate(); },
-        [](CMainFrame& frame) { if (!std::exchange(Session().startWorkspaceRequested, true)) frame.PostMessage(WM_OPEN_START_WORKSPACE); },
+        [](CMainFrame& frame) {
+            if (frame.m_wndStatusBar.m_hWnd) frame.m_wndStatusBar.Invalidate();
+        },
+        [](CMainFrame& frame) {
+            if (!std::exchange(Session().startWorkspaceRequested, true)) frame.PostMessage(WM_OPEN_START_WORKSPACE);
+        },
     };
     for (const auto step : kSteps) step(m_frame);
 }
