@@ -70,6 +70,7 @@ private:
     void ComputeChanges(FieldList* changed);
     void TakeIdentity(); // base code, category and exchange of a full set
     void CheckEntitlement();
+    const ILock* GetSubscriptionLock() const;
     Listener* FindListener(IQuoteListener* listener);
     void Leave(Listener& entry);
     template <class Call> void RunPass(IQuoteListener* only, Call call);

@@ -279,8 +279,14 @@ template <class Call> void CInternalQuote::RunPass(IQuoteListener* only, Call ca
         if (m_listeners[i].listener && (!only || m_listeners[i].listener == only)) call(m_listeners[i]);
 }
 
+// Listeners give quotes back inside their calls, which takes this lock: it comes before the quote's own.
+const ILock* CInternalQuote::GetSubscriptionLock() const {
+    const CQuoteMgr* const feed = m_manager.GetQuoteMgr();
+    return feed ? &feed->GetSubscriptionLock() : nullptr;
+}
+
 void CInternalQuote::NotifyListeners(IQuoteListener* only) {
-    IAutoLock lock(this);
+    IAutoLock subscriptions(GetSubscriptionLock()), lock(this);
     RunPass(only, [this](Listener& entry) {
         if (!std::exchange(entry.delivered, true) || !entry.snapshot) entry.listener->OnQuoteUpdate(this);
     });
@@ -288,7 +294,7 @@ void CInternalQuote::NotifyListeners(IQuoteListener* only) {
 }
 
 void CInternalQuote::NotifyError(int code, IQuoteListener* only) {
-    IAutoLock lock(this);
+    IAutoLock subscriptions(GetSubscriptionLock()), lock(this);
     RunPass(only, [&](Listener& entry) { entry.listener->OnQuoteError(this, code); });
 }
 

@@ -1,3 +1,4 @@
+#include "platform/core/include/Clock.h"
 #include "quillmod/tests/QuoteFeedTest.h"
 
 using testing::Contains;
@@ -216,6 +217,30 @@ TEST_F(QuoteMgr, GoesThroughLentConnections) {
     manager.DispatchFeedMessage(kFeedQuotes, tolbrin::kConnected, 0, "", 0, nullptr, 0);
     EXPECT_THAT(provider.sent, ElementsAre("77 XYZ 1", "77 ABC 3", "release XYZ", "77 ABC 3", "77 IBM 1"));
     manager.StopConnectionProvider();
+}
+
+// Without a window the feed and the timers have threads of their own, and listeners leave from both.
+TEST_F(QuoteMgr, ServesSeveralThreads) {
+    struct Leaver : IQuoteListener {
+        explicit Leaver(Quillmod& manager) : manager(manager) {}
+        void OnQuoteUpdate(IQuote* quote) override {
+            if (++updates % 3 == 0) manager.UnsubscribeQuote(quote, this);
+        }
+        Quillmod& manager;
+        std::atomic<int> updates = 0;
+    } leaver(manager);
+    manager.SetIntSetting(kSettingFeedMask, kFeedQuotes);
+    manager.Start("user", "secret", 0, 0);
+    tolbrin.Connect(tolbrin::kQuotes);
+    const std::string image = FakeRecords().Char(1, 'B').Text(13, "XYZ").Text(17, "C@@@@@").Double(19, 5).End().Data();
+    const uint64_t begun = TickCount64();
+    for (int i = 0; leaver.updates < 500 && TickCount64() - begun < 20000; ++i) {
+        manager.SubscribeQuote("XYZ", &leaver, 1);
+        tolbrin.Send(tolbrin::kQuotes, 28, 0, "", image);
+        if (i % 7 == 0) manager.UnsubscribeQuote("XYZ", &leaver);
+    }
+    EXPECT_GE(leaver.updates, 500);
+    manager.Stop();
 }
 
 struct PingHandler : IPingHandler {
