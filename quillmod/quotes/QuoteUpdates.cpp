@@ -82,7 +82,6 @@ int CInternalQuote::ApplyUpdate(UpdateKind kind, FieldStore& incoming) {
         ApplyCorrection(incoming);
         return 1;
     }
-    if (kind < UpdateKind::Full || kind > UpdateKind::Correction) return 1;
     m_changed.clear();
     m_cleared.clear();
     ApplyStatusRules(incoming);
@@ -324,8 +323,10 @@ void CInternalQuote::AddListener(IQuoteListener* listener, bool snapshot, bool i
     if (!listener) return;
     IAutoLock lock(this);
     if (Listener* const entry = FindListener(listener)) {
-        if (!snapshot || !entry->snapshot || !entry->delivered) return;
-        Leave(*entry); // asks for one more delivery
+        const bool oneMore = snapshot && entry->snapshot && entry->delivered;
+        const bool subscribesNow = !snapshot && !internal && !entry->Subscribes();
+        if (!oneMore && !subscribesNow) return;
+        Leave(*entry);
     }
     m_listeners.push_back({listener, snapshot, internal});
     m_subscriptions += m_listeners.back().Subscribes();

@@ -238,6 +238,17 @@ TEST_F(Quote, ASnapshotIsToldOnceForEachRequest) {
     EXPECT_THAT(log, ElementsAre("a update", "a update"));
 }
 
+TEST_F(Quote, ASnapshotMayBecomeASubscription) {
+    quote.AddListener(&a, true, false);
+    quote.NotifyListeners();
+    quote.AddListener(&a, false, false);
+    EXPECT_EQ(quote.GetSubscriptionCount(), 1);
+    for (int i = 0; i < 2; ++i) quote.NotifyListeners();
+    EXPECT_EQ(log.size(), 3u);
+    quote.RemoveListener(&a);
+    EXPECT_FALSE(quote.HasListeners());
+}
+
 TEST_F(Quote, TellsWhoWaitsForItsEnd) {
     struct Watcher : QuoteDeleteListenerBase {
         using QuoteDeleteListenerBase::QuoteDeleteListenerBase;
