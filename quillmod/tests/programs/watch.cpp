@@ -45,7 +45,6 @@ int main(int argc, char** argv) {
     PumpFor(DWORD(ParseInt(argv[2])) * 1000, [] { return false; });
     for (IQuote* quote : quotes) manager->UnsubscribeQuote(quote, &printer);
 
-    manager->FlushBarSetCache();
     manager->Stop();
     Quillmod::DestroyInstance(manager);
     Quillmod::Shutdown();
