@@ -2,6 +2,8 @@
 #pragma once
 #include "platform/ui/include/Dialog.h"
 
+struct FileSyncEntry;
+
 // "Please stand by", with dots that count the seconds.
 class DlgModelessMsg : public CDialog {
 public:
@@ -20,15 +22,16 @@ private:
 class CDlgModelessSynchronizingArkwellFiles : public CDialog {
 public:
     explicit CDlgModelessSynchronizingArkwellFiles(CWnd* parent);
+    static std::string Describe(const FileSyncEntry* table); // a line for each file
 
 protected:
     BOOL OnInitDialog() override;
-    BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
-    void OnCancel() override;
-    void PostNcDestroy() override;
+    void OnCancel() override { DestroyWindow(); }
+    void PostNcDestroy() override { delete this; }
 
 private:
     void ShowFiles();
+    void GoOnWithoutTheRest();
 };
 
 class CDlgRestartDataManager : public CDialog { // ends with IDYES, IDNO, or IDOK when the program is back by itself
@@ -37,8 +40,8 @@ public:
 
 protected:
     BOOL OnInitDialog() override;
-    void OnOK() override { EndDialog(6); }
-    void OnCancel() override { EndDialog(7); }
+    void OnOK() override;
+    void OnCancel() override;
 };
 
 class CDlgCloseDmOnShutdown : public CDialog { // ends with IDYES or IDNO; with IDCANCEL the switches keep their values
@@ -48,17 +51,17 @@ public:
 
 protected:
     BOOL OnInitDialog() override;
-    BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
 
 private:
+    void Answer(UINT button);
     void ToggleOptions();
+    void FocusOnAnswer();
+    int m_fullHeight = 0;
     bool m_collapsed = false;
 };
 
 class CDlgDualFeedAwareForcedLogoff : public CDialog {
 public:
     explicit CDlgDualFeedAwareForcedLogoff(const std::string& notice, CWnd* parent = nullptr);
-
-private:
     std::string m_notice;
 };

@@ -1,7 +1,6 @@
 // Ask for the account of a data service, and with which workspace to begin.
 #pragma once
 #include "platform/ui/include/Dialog.h"
-#include "platform/ui/include/GdiObjects.h"
 
 class CDlgLogon : public CDialog {
 public:
@@ -9,14 +8,21 @@ public:
     int32_t m_nWorkspaceChoice = 0; // 0 the last one, 1 a blank one
 
 protected:
-    CDlgLogon(UINT number, const std::string& title, std::span<const DlgRow> rows, CWnd* parent);
-    BOOL OnInitDialog() override;
-    void FocusOn(UINT control); // with its text selected
+    CDlgLogon(UINT number, const char* title, std::span<const DlgRow> rows, CWnd* parent);
+    BOOL OnInitDialog() override; // shows the banner picture of the installation, when there is one
+    virtual UINT FirstField() const { return m_sUserName.empty() ? 1000 : 1002; }
 };
 
 class CDlgLogon_Zentrik : public CDlgLogon {
 public:
     explicit CDlgLogon_Zentrik(CWnd* parent = nullptr);
+
+protected:
+    BOOL OnInitDialog() override;
+
+private:
+    void SlideIn();
+    bool m_slides;
 };
 
 class CDlgLogon_Arkwell : public CDlgLogon {
@@ -26,4 +32,5 @@ public:
 
 protected:
     BOOL OnInitDialog() override;
+    UINT FirstField() const override { return m_bFocusUserName ? 1000 : CDlgLogon::FirstField(); }
 };

@@ -1,16 +1,16 @@
-// A yes-or-no question with a few radio buttons, which answers itself with Yes after a while.
+// Asks whether to switch to a faster server, and how to go about it from then on. Answers itself with Yes after half a minute.
 #pragma once
 #include "platform/ui/include/Dialog.h"
 
 class CDlgYesNoX : public CDialog {
 public:
-    CDlgYesNoX(const std::string& question, const std::vector<std::string>& choices, int choice, CWnd* parent = nullptr);
-    int32_t m_choice;
+    CDlgYesNoX(const std::string& question, int mode, CWnd* parent = nullptr);
+    int32_t m_nSwitchMode; // 0 always ask, 1 never switch; stays when nobody answered
 
 protected:
     BOOL OnInitDialog() override;
-    BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
+    void OnCancel() override;
 
 private:
-    std::vector<DlgRow> m_table;
+    std::string m_question;
 };

@@ -60,7 +60,7 @@ void Connection::CloseStandByBox() {
 
 void Connection::CloseBoxes() {
     m_pStandByBox.reset();
-    if (m_pSyncFilesWindow) std::exchange(m_pSyncFilesWindow, nullptr)->PostMessage(WM_CLOSE);
+    ::PostMessage(std::exchange(m_syncFilesWindow, 0), WM_CLOSE);
 }
 
 // ---- Connecting
@@ -128,9 +128,9 @@ void Connection::OnLogonResult(bool accepted) {
     }
     CMainFrame::SetQDataStatus(kSynchronizing);
     if (!Globals().m_bMaintainArkwellConnection) return;
-    if (++m_completedLogons == 1 && CMainFrame::GetDataStatus() == kSynchronizing && !m_pSyncFilesWindow) {
-        m_pSyncFilesWindow = new CDlgModelessSynchronizingArkwellFiles(&m_frame);
-        if (!m_pSyncFilesWindow->Create(&m_frame)) m_pSyncFilesWindow = nullptr;
+    if (++m_completedLogons == 1 && CMainFrame::GetDataStatus() == kSynchronizing && !m_syncFilesWindow) {
+        auto* window = new CDlgModelessSynchronizingArkwellFiles(&m_frame); // deletes itself
+        if (window->Create(&m_frame)) m_syncFilesWindow = window->m_hWnd;
     }
 }
 
@@ -147,7 +147,7 @@ void Connection::OnConnectionLost(LPARAM reason) {
 void Connection::OnFeedReady() {
     if (m_frame.m_panes) m_frame.m_panes->Layout();
     CloseStandByBox();
-    if (m_pSyncFilesWindow) std::exchange(m_pSyncFilesWindow, nullptr)->PostMessage(WM_CLOSE);
+    ::PostMessage(std::exchange(m_syncFilesWindow, 0), WM_CLOSE);
     m_frame.PostMessage(WM_OMBRISKCLIENT_CONNECTION, kLogonCompleted);
 }
 
@@ -175,9 +175,9 @@ void Connection::CheckSlowServer() {
         return;
     }
     m_askForBetterServer = false;
-    CDlgYesNoX dialog(LoadString(468), {"Always Ask Before Switching", "Never Switch"}, mode);
+    CDlgYesNoX dialog(LoadString(468), mode);
     if (dialog.DoModal() == IDOK) pArkwellClient->NextServer();
-    if (dialog.m_choice != mode) RavoltApp::WriteProfileIntById("Connection", "BetterServerMode", mode = dialog.m_choice);
+    if (dialog.m_nSwitchMode != mode) RavoltApp::WriteProfileIntById("Connection", "BetterServerMode", mode = dialog.m_nSwitchMode);
     m_askForBetterServer = true;
 }
 

@@ -6,7 +6,6 @@
 #include <memory>
 #include <string>
 
-class CDlgModelessSynchronizingArkwellFiles;
 class DlgModelessMsg;
 
 class Connection : public FramePart {
@@ -46,7 +45,7 @@ private:
     void RunReadySteps();
 
     std::unique_ptr<DlgModelessMsg> m_pStandByBox;
-    CDlgModelessSynchronizingArkwellFiles* m_pSyncFilesWindow = nullptr; // deletes itself
+    HWND m_syncFilesWindow = 0; // which the user may have closed
     std::string m_strArkwellSendUser;
     bool m_sessionEnded = false;
     int m_nZentrikLogonAttempts = 0, m_nArkwellLogonAttempts = 0;
