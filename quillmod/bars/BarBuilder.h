@@ -29,6 +29,7 @@ public:
     void AddListener(IBarBuilder* listener) { m_listeners.push_back(listener); }
     void OnQuote(const QuoteSample& sample);
     CGenericBar MakeBar(const QuoteSample& sample) const;
+    CGenericBar MakeMinuteBar(int32_t time, double price, double size) const; // of a single trade
 
 protected:
     std::string m_symbol;

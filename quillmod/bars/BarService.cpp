@@ -15,16 +15,24 @@ CBarService::~CBarService() {
     for (const auto& [quote, requests] : m_waiting) m_quotes->UnsubscribeQuote(quote, this);
 }
 
+CTickMgr* CBarService::FindTickMgr(const std::string& symbol, RequestHandle* handle) const {
+    const bool second = m_secondTicks && IsSymbolValid(symbol.c_str());
+    handle->kind = second ? RequestHandle::kSecondTicks : RequestHandle::kTicks;
+    return second ? m_secondTicks : m_ticks;
+}
+
+int CBarService::SubmitTics(std::shared_ptr<CTicRequest> request, RequestHandle* handle) {
+    CTickMgr* const ticks = FindTickMgr(request->m_symbol, handle);
+    return ticks ? ticks->SubmitTicRequest(std::move(request), &handle->id) : -1;
+}
+
 int CBarService::Submit(std::shared_ptr<CBarRequest> request, RequestHandle* handle) {
     TraceMessage("CBarService::submit %s\n", request->Describe());
     if (!request->IsValid()) return -1;
     const std::string& symbol = request->m_symbol;
     if (!IBarSet::IsDWM(request->m_interval)) {
-        const bool second = m_secondTicks && IsSymbolValid(symbol.c_str());
-        CTickMgr* const ticks = second ? m_secondTicks : m_ticks;
-        if (!ticks) return -1;
-        handle->kind = second ? RequestHandle::kSecondTicks : RequestHandle::kTicks;
-        return ticks->SubmitBarRequest(std::move(request), &handle->id);
+        CTickMgr* const ticks = FindTickMgr(symbol, handle);
+        return ticks ? ticks->SubmitBarRequest(std::move(request), &handle->id) : -1;
     }
 
     if (!m_history) return -1;
@@ -102,11 +110,14 @@ void CBarService::SubmitWaiting(IQuote* quote, const char* detail) {
         m_waiting.erase(found);
     }
     m_quotes->UnsubscribeQuote(quote, this);
+    std::vector<std::pair<std::shared_ptr<CBarRequest>, int>> refused;
     for (const auto& [id, request] : requests) {
         request->m_detail = detail;
-        if (const int result = m_history->Submit(request, id)) { // nobody else would hear of it
-            m_history->RemoveRequest(id);
-            request->OnError(result);
-        }
+        const int result = m_history->Submit(request, id);
+        if (!result) continue;
+        m_history->RemoveRequest(id);
+        refused.emplace_back(request, result);
     }
+    // Nobody else would hear of it. Last: a listener may end the service.
+    for (const auto& [request, result] : refused) request->OnError(result);
 }

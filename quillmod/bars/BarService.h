@@ -8,6 +8,7 @@
 #include <vector>
 
 class CHistMgr;
+class CTicRequest;
 class CQuoteMgr;
 class CTickMgr;
 
@@ -25,6 +26,7 @@ public:
     virtual ~CBarService(); // gives up the quotes and requests that wait
 
     virtual int Submit(std::shared_ptr<CBarRequest> request, RequestHandle* handle); // 0 or an error; never answers inside the call
+    virtual int SubmitTics(std::shared_ptr<CTicRequest> request, RequestHandle* handle); // to the feed of the symbol's minute bars
     virtual int Cancel(int32_t id, int kind);
     std::shared_ptr<CBarRequest> FindRequest(int32_t id, int kind) const;
 
@@ -36,6 +38,7 @@ private:
         int32_t id;
         std::shared_ptr<CBarRequest> request;
     };
+    CTickMgr* FindTickMgr(const std::string& symbol, RequestHandle* handle) const;
     void SubmitWaiting(IQuote* quote, const char* detail);
 
     CQuoteMgr* m_quotes;

@@ -34,6 +34,11 @@ size_t BarSet::IndexAt(int32_t time) const {
     return size_t(std::lower_bound(m_bars.begin(), m_bars.end(), time, StartsBefore) - m_bars.begin());
 }
 
+const CGenericBar* BarSet::FindBar(int32_t start) const {
+    const size_t index = IndexAt(start);
+    return index < m_bars.size() && m_bars[index].GetStartTime() == start ? &m_bars[index] : nullptr;
+}
+
 int BarSet::AddBar(const CGenericBar& bar) {
     IAutoLock lock(this);
     if (m_interval == 0) m_interval = bar.GetInterval();
@@ -80,19 +85,30 @@ int BarSet::MergeBar(CGenericBar& stored, const CGenericBar& update) const {
     return 1;
 }
 
-void BarSet::MergeBarSet(const BarSet& other) {
+void BarSet::AddLiveBar(const CGenericBar& bar) {
     IAutoLock lock(this);
-    if (other.GetLastBarTime() >= GetLastBarTime() && other.GetFirstBarTime() <= GetFirstBarTime()) {
-        m_bars = other.m_bars;
-        m_historyCount = 0;
-        return;
-    }
+    const size_t before = m_bars.size();
+    AddBar(bar);
+    if (m_bars.size() == before) return;
+    m_bars.back().setComplete(false);
+    m_bars.back().setAuthoritative(true);
+}
+
+void BarSet::AddBars(const BarSet& other) {
+    IAutoLock lock(this);
     if (other.m_bars.empty()) return;
     // What is older than this set goes in front in one piece, the rest bar by bar.
     const size_t older = m_bars.empty() ? other.m_bars.size() - 1 : other.IndexAt(GetFirstBarTime());
     for (size_t i = older; i < other.m_bars.size(); ++i) AddBar(other.m_bars[i]);
     m_bars.insert(m_bars.begin(), other.m_bars.begin(), other.m_bars.begin() + ptrdiff_t(older));
     m_historyCount += older;
+}
+
+void BarSet::MergeBarSet(const BarSet& other) {
+    IAutoLock lock(this);
+    if (other.GetLastBarTime() < GetLastBarTime() || other.GetFirstBarTime() > GetFirstBarTime()) return AddBars(other);
+    m_bars = other.m_bars;
+    m_historyCount = 0;
 }
 
 void BarSet::Erase(size_t first, size_t last) {

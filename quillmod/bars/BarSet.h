@@ -35,10 +35,13 @@ public:
 
     int AddBar(const CGenericBar& bar); // 1 when it went to either end or changed the bar of its time
     int MergeBar(CGenericBar& stored, const CGenericBar& update) const;
-    void MergeBarSet(const BarSet& other);
+    void AddBars(const BarSet& other);
+    void MergeBarSet(const BarSet& other); // the same, but bars that the other set spans give way to it
+    void AddLiveBar(const CGenericBar& bar); // the newest bar stays open for the next one
     // The rest takes no lock: the caller holds it, or nobody else sees the set yet. A bar at `from` stays when it is history.
     void RemoveRange(int32_t from, int32_t to);
     void Clear();
+    const CGenericBar* FindBar(int32_t start) const; // null when none starts then
     CInternalBar* getLastBarInternal() { return m_bars.empty() ? nullptr : &m_bars.back(); }
     const CGenericBar& At(size_t index) const { return m_bars[index]; }
     void ApplySplitAdjustment(const ISymbolSplitContainer& splits);

@@ -6,6 +6,7 @@
 #include "quillmod/manager/TimerHeap.h"
 #include "quillmod/quotes/SymbolValidator.h"
 
+#include <atomic>
 #include <memory>
 #include <optional>
 #include <string>
@@ -30,9 +31,10 @@ public:
                      int32_t endTime, int wantedCount, const BarRequestOptions& options, std::unique_ptr<CID::IEvent> correction = nullptr);
     CBarSetRequester(const CBarSetRequester&) = delete;
     CBarSetRequester& operator=(const CBarSetRequester&) = delete;
-    virtual ~CBarSetRequester(); // cancels what is still asked for
+    virtual ~CBarSetRequester() { CBarSetRequester::Abandon(); }
+    virtual void Abandon(); // asks and delivers no more; a delivery under way keeps the object alive
 
-    void SetSubscription(IBarCallback* subscription); // null: deliver no more
+    void SetSubscription(IBarCallback* subscription) { m_subscription = subscription; }
     virtual void Start();
     void SetCorrectionRange(const CorrectionRange& range) { m_correctionRange = range; }
     virtual void SubmitCIDSubsetRequest();
@@ -49,31 +51,38 @@ public:
 
 protected:
     void Send();
-    int RequestNeededBars(int32_t start, int32_t end);
-    void CalculateNeededBars();
-    int BarsToDays() const;
+    void Refuse(int code);      // an error in place of the final delivery
+    virtual void OnFinished() {} // the subscription has everything
 
     CInternalManager& m_manager;
     CBarService* m_service;
     std::string m_symbol;
     IBar::EINTERVAL m_interval;
-    int32_t m_startTime, m_endTime; // start -1: by count
+    const int32_t m_startTime; // -1: by count
+    int32_t m_endTime;
     int m_wantedCount;
     BarRequestOptions m_options;
-    BarSet m_bars;
-    IBarCallback* m_subscription = nullptr;
+    BarSet m_bars; // that the subscription hasn't got yet
+    int m_receivedCount = 0; // with those that it has
+    std::optional<CorrectionRange> m_correctionRange;
+    int32_t m_earliestReceived; // the start of the oldest bar so far
     bool m_failed = false, m_backFillComplete = false;
 
 private:
-    std::shared_ptr<CBarRequest> MakeRequest(int32_t start, int32_t end);
+    int32_t GoBack(int32_t end, int64_t days) const;
+    int BarsToDays() const;
+    void EndSoon();
+    int RequestNeededBars(int32_t start, int32_t end);
+    int Submit(int32_t start, int32_t end);
+    void CalculateNeededBars();
 
-    CCriticalSection m_section;
-    RequestHandle m_request;
+    std::atomic<IBarCallback*> m_subscription = nullptr;
+    std::shared_ptr<CBarRequest> m_request;
+    RequestHandle m_handle;
     std::unique_ptr<CID::IEvent> m_correction;
-    std::optional<CorrectionRange> m_correctionRange;
+    int m_addedInPass = 0;
     bool m_countMode;
     int32_t m_lastRequestedStart = 0, m_lastRequestedEnd = 0; // a repeated range would never end
-    int32_t m_earliestReceived;
     int32_t m_timeOfLastRequest = 0;
     int m_nRequestBackfillMultiplier = 1;
     mutable int32_t m_cachedOffset;
@@ -84,7 +93,8 @@ private:
 class CBarSetRequesterB : public CBarSetRequester, public IQuoteListener, public ITimerHeapListener, public ISymbolValidatorListener {
 public:
     using CBarSetRequester::CBarSetRequester;
-    ~CBarSetRequesterB() override;
+    ~CBarSetRequesterB() override { CBarSetRequesterB::Abandon(); }
+    void Abandon() override;
     void Start() override;
     bool ReadyForFinalSend() override;
     bool isComplete() const override { return (m_backFillComplete && m_isDailyBarComplete) || m_failed; }
@@ -96,7 +106,14 @@ public:
 
 private:
     static constexpr int kQuoteTimeout = 15; // seconds
-    bool m_isDailyBarComplete = false;
+    void StartHistory(int32_t quoteDay);
+    void FinishToday(int32_t quoteDay); // 0: there is none
+    void AddToday();
+    void OnFinished() override;
+
+    bool m_isDailyBarComplete = false; // it is known, or not to be had
+    bool m_historyStarted = false, m_endsBeforeToday = false;
+    int m_quoteError = 0;
     IQuote* m_quote = nullptr;
     std::unique_ptr<SymbolValidator> m_validator;
 };

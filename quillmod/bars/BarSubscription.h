@@ -3,13 +3,14 @@
 #include "quillmod/bars/BarBuilder.h"
 #include "quillmod/bars/BarSetRequester.h"
 #include "quillmod/bars/BarsetNotifier.h"
+#include "quillmod/bars/LiveJoin.h"
 #include "quillmod/manager/InternalManager.h"
 
 #include <memory>
 #include <vector>
 
 class CBarSubscription : public IBarCallback, public IBarBuilder, public IBarSet, public IQuoteListener, public BarsetNotifier,
-                         public ILiveSet {
+                         public ILiveSet, private LiveJoin::Owner {
 public:
     CBarSubscription(CInternalManager& manager, CBarService* service, const char* symbol, IBar::EINTERVAL interval,
                      const IBarSubscriptionOptions& options, IBarListener* firstListener);
@@ -40,19 +41,25 @@ public:
     void OnBars(BarSet* bars, void* correctionRange, int complete) override; // a CorrectionRange or null
     void OnBarError(int code, int reserved) override;
     void OnBarUpdate(CGenericBar* bar) override;
-    void OnQuoteUpdate(IQuote*) override {}
+    void OnQuoteUpdate(IQuote* quote) override;
     void OnQuoteCID(IQuote* quote, CID::IEvent* event) override;
 
 private:
-    // Corrections wait for their random delay here; late listeners use the notifier's own events.
-    class CorrectionTimer;
+    class CorrectionTimer; // corrections wait here for their random delay; late listeners use the notifier's own events
+    class FeedWatch;
     using Requesters = std::vector<std::shared_ptr<CBarSetRequester>>;
 
+    void Start(std::shared_ptr<CBarSetRequester> requester);
+    void StartRealTime();
+    void Reread(int32_t start, int32_t end, const CorrectionRange& range, std::unique_ptr<CID::IEvent> event = nullptr);
     void ApplyCorrection(std::unique_ptr<CID::IEvent> event);
+    void EndRequests();
     void SetComplete(int complete) { m_complete = complete; }
+    bool TakesTrade(int32_t barStart) const override;
+    void OnJoined(int32_t from, const BarSet& bars) override;
 
     CInternalManager& m_manager;
-    CBarService* m_service;
+    CBarService* m_service; // null when closed
     BarSet m_bars;
     CAutoBarBuilder m_barBuilder;
     BarRequestOptions m_options;
@@ -61,9 +68,12 @@ private:
     int m_realTime;
     int m_complete = 0, m_cidPending = 0, m_errorCode = 0, m_moreData = 0;
     int m_bFirstSetReceived = 0;
+    int m_run = 0; // changes when a listener refreshes or closes the set
     int32_t m_nAdjustFactor = 0;
     Requesters m_backFillRequesters; // the last one is current
     Requesters m_correctionRequesters;
     IQuote* m_quote = nullptr; // for corrections
+    LiveJoin m_join;
     std::unique_ptr<CorrectionTimer> m_correctionTimer;
+    std::unique_ptr<FeedWatch> m_feedWatch;
 };

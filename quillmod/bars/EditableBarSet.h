@@ -2,13 +2,13 @@
 #pragma once
 #include "quillmod/bars/BarsetNotifier.h"
 #include "quillmod/bars/ForwardingBarSet.h"
+#include "quillmod/manager/InternalManager.h"
 
-class CInternalManager;
-
-class EditableBarSet : public ForwardingBarSet, public IBarListener, public BarsetNotifier {
+class EditableBarSet : public ForwardingBarSet, public IBarListener, public BarsetNotifier, public ILiveSet {
 public:
     EditableBarSet(CInternalManager& manager, IBarListener* firstListener, IBarEditContainer* container);
     ~EditableBarSet() override; // with the inner set, when it still has one
+    void Close() override;
 
     void SetInnerSet(IBarSet* inner); // owned from now on; its thread model becomes this set's
     IBarSet* Detach();                // leaves the inner set's listeners and gives it back

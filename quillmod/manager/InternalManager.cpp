@@ -194,6 +194,7 @@ void CInternalManager::Stop() {
     // While there are feeds, all that hosts still hold gives up its requests, quotes and timers; it stays readable.
     if (!m_barSetCache.empty()) FlushBarSetCache();
     CloseLiveSets();
+    UnshareBarSets();
     m_barService.reset();
     m_serverClock.Unsubscribe();
     CQuoteMgr* const quotes = GetQuoteMgr();

@@ -158,7 +158,10 @@ public:
     void CountEmptyDrain() { ++m_emptyDrains; }
 
     ITimerHeap* GetTimerHeap() const { return m_timerHeap.get(); } // null while stopped
-    void AddDeferredCall(std::unique_ptr<DeferredCall> call) { m_deferredCalls.Add(std::move(call)); }
+    void AddDeferredCall(std::unique_ptr<DeferredCall> call) {
+        if (!m_timerHeap && m_calls) KeepUntilEnd(std::move(call)); // what it ends may be calling us
+        else m_deferredCalls.Add(std::move(call));
+    }
     void RemoveQuoteUpdates(const CInternalQuote* quote, const IQuoteListener* listener) { m_deferredCalls.RemoveQuoteUpdates(quote, listener); }
     bool IsStopping() const { return m_stopping; }
 
@@ -222,7 +225,10 @@ private:
     void DeliverFeedStates(IStatusListener* listener);
     IBarSet* MakeBarSet(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, IBarSubscriptionOptions& options,
                         IBarSetPlugin* plugin);
-    void ReleaseBarSet(IBarSet* set, IBarSetPlugin* plugin);
+    void ReleaseBarSet(IBarSet* set, IBarSetPlugin* plugin, IBarListener* listener = nullptr);
+    void EndBarSet(IBarSet* set);
+    void ReleaseCachedBarSet();
+    void UnshareBarSets(); // those that hosts still hold are of no use to others once the manager has stopped
     void FlushBarSetCacheByTime();
     void FlushBarSetCacheByCount();
 

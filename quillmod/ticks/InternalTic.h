@@ -6,6 +6,7 @@
 #include <span>
 
 class IQuote;
+class ISymbolSplitContainer;
 
 bool CIDMatches(const CID::Id& x, const CID::Id& y);
 bool CIDPrecedes(const CID::Id& x, const CID::Id& y);
@@ -24,6 +25,7 @@ public:
 
     bool BuildFromQuote(const IQuote* quote); // false when the update makes no tick
     void ApplyCID(const CID::IEvent* event);
+    void ApplySplits(const ISymbolSplitContainer& splits);
     CID::Id GetIdentity() const;
 
     int IsQuote() const override { return !Flag(0); }
@@ -59,6 +61,8 @@ public:
     uint32_t GetFlags() const override;
 
 private:
+    bool BuildQuote(const IQuote& quote);
+    void SetIdentity(const CID::Id& id);
     int Flag(int bit) const { return int(GetFlags() >> bit & 1); }
     std::array<uint8_t, 72> m_payload{};
 };

@@ -43,7 +43,13 @@ private:
         int32_t start = 0, end = 0;
         int count = 0;
     };
-    void MakeRequest(const Range* explicitRange = nullptr);
+    void MakeRequest(const Range* missing = nullptr); // else for what the options say
+    void EndRequest();
+    void JoinLiveTics();
+    void Complete();
+    void Fail(int code);
+    void EraseFront(size_t count);
+    void Shrink(size_t dropped, bool release);
     int FindTic(const CID::IEvent& event, const IQuote& quote) const;
 
     CInternalManager& m_manager;
@@ -55,6 +61,7 @@ private:
     mutable std::deque<CInternalTic> m_tics; // oldest first; handed out for reading through const operations
     size_t m_historyCount = 0;               // of them at the front
     int32_t m_liveStartSecond = 0;           // its ticks come with the history
+    std::shared_ptr<CTicRequest> m_request;
     int32_t m_requestId = -1;
     Range m_retry; // when the server wants to be asked later
     IQuote* m_quote = nullptr;

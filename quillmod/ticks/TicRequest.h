@@ -51,5 +51,4 @@ public:
 private:
     mutable CCriticalSection m_section;
     ITicCallback* m_callback = nullptr;
-    bool m_finalDelivered = false;
 };

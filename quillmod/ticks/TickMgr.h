@@ -7,6 +7,8 @@
 #include <memory>
 #include <span>
 
+class PastAnswer;
+
 class CTickMgr : public CFeedMgr {
 public:
     CTickMgr(CInternalManager& manager, std::string server, std::string user, std::string password, int secondFeed);
@@ -24,13 +26,17 @@ public:
     virtual void CancelRequest(int32_t id) { RemoveRequest(id); }
 
 private:
+    int32_t Prepare(CRequest& request, const std::string& symbol); // answers its id
+    int ResultOf(int result) const;
     int SendTicRequest(CTicRequest& request, int32_t id);
     int SendBarRequest(CBarRequest& request, int32_t id);
+    std::string BarOptions(CBarRequest& request) const;
+    void AskMoreTics(CTicRequest& request, int32_t id, int32_t oldest);
     void OnConnected();
-    void OnTicAnswer(int kind, std::span<const uint8_t> answer);
-    void OnExtendedTicAnswer(std::span<const uint8_t> answer);
-    void OnBarAnswer(std::span<const uint8_t> answer);
-    void OnExtendedBarAnswer(std::span<const uint8_t> answer);
+    void OnProbeAnswer(std::span<const uint8_t> message);
+    void OnTicAnswer(PastAnswer answer);
+    void OnBarAnswer(const PastAnswer& answer);
+    static void FillBars(const PastAnswer& answer, BarSet& pending, BarSet& bars);
 
     bool m_secondFeed;
     bool m_probe = false;

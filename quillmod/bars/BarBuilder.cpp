@@ -1,0 +1,100 @@
+#include "quillmod/bars/BarBuilder.h"
+
+#include "quillmod/include/Quillmod.h"
+#include "quillmod/manager/Environment.h"
+#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/tables/SymbolDefaults.h"
+
+#include <cmath>
+#include <utility>
+
+QuoteSample::QuoteSample(Quillmod* manager, const IQuote* quote) : quote(quote) {
+    quote->GetDouble(IQuote::FIELD_TRADE, price);
+    quote->GetLong(IQuote::FIELD_TRADING_DAY, date);
+    quote->GetLong(IQuote::FIELD_RECORD_TIME, time);
+
+    double total = 0, ticks = 0;
+    quote->GetDouble(IQuote::FIELD_TOTAL_VOLUME, total);
+    quote->GetDouble(IQuote::FIELD_TICK_VOLUME, ticks);
+    if (quote->GetDouble(IQuote::FIELD_TRADE_SIZE, tradeSize) && tradeSize == 0) tradeSize = 1;
+    char category = 0, subcategory = 0;
+    quote->GetChar(IQuote::FIELD_CATEGORY, category);
+    quote->GetChar(IQuote::FIELD_SUBCATEGORY, subcategory);
+    // Where trades have no sizes, their number is the volume.
+    if ((category == 'H' && subcategory == 'F') || (total == 0 && tradeSize == 0)) {
+        total = ticks;
+        tradeSize = 1;
+    } else if (tradeSize == 0) {
+        int32_t countSizeless = 0;
+        manager->GetIntSetting(kSettingCountSizelessTrades, &countSizeless);
+        if (countSizeless) tradeSize = 1;
+    }
+    totalVolume = std::trunc(total);
+    tradeSize = std::trunc(tradeSize);
+}
+
+CBarBuilder::CBarBuilder(const char* symbol, IBar::EINTERVAL interval, int sessionHour, int sessionMinute)
+    : m_symbol(symbol), m_interval(interval), m_sessionHour(sessionHour), m_sessionMinute(sessionMinute),
+      m_timeZoneName(SymbolDefaults().GetTimeZoneName(symbol)) {}
+
+CGenericBar CBarBuilder::MakeMinuteBar(int32_t time, double price, double size) const {
+    CGenericBar bar;
+    bar.SetInterval(m_interval);
+    bar.SetStartTime(AlignToIntervalStart(time, m_interval, m_sessionHour, m_sessionMinute));
+    bar.SetEndTime(SaturateTime(bar.GetStartTime() + int64_t(m_interval) * 60));
+    bar.SetOpen(price);
+    bar.SetHigh(price);
+    bar.SetLow(price);
+    bar.SetLast(price);
+    bar.SetVolume(size);
+    return bar;
+}
+
+CGenericBar CBarBuilder::MakeBar(const QuoteSample& sample) const {
+    if (m_interval > 0) return MakeMinuteBar(sample.time, sample.price, sample.tradeSize);
+    CGenericBar bar;
+    bar.SetInterval(m_interval);
+    const double price = GetClosePrice(*sample.quote);
+    bar.SetOpen(price);
+    bar.SetHigh(price);
+    bar.SetLow(price);
+    bar.SetLast(price);
+    if (sample.date)
+        bar.SetStartTime(YyyymmddToEpochSeconds(sample.date));
+    else if (sample.time)
+        bar.SetStartTime(ToExchangeTime(sample.time, m_timeZoneName));
+    bar.NormalizeStartTime();
+    bar.SetVolume(m_interval == IBar::kDaily ? sample.totalVolume : sample.tradeSize);
+    return bar;
+}
+
+void CBarBuilder::OnQuote(const QuoteSample& sample) {
+    CGenericBar bar = MakeBar(sample);
+    if (bar.GetStartTime() <= 0) return;
+    for (IBarBuilder* listener : m_listeners) listener->OnBarUpdate(&bar);
+}
+
+CAutoBarBuilder::CAutoBarBuilder(Quillmod* manager, const char* symbol, IBar::EINTERVAL interval, int enabled, int sessionHour,
+                                 int sessionMinute)
+    : CBarBuilder(symbol, interval, sessionHour, sessionMinute), m_manager(manager), m_enabled(enabled) {}
+
+void CAutoBarBuilder::Start() {
+    if (m_enabled && !m_quote) m_quote = m_manager->SubscribeQuote(m_symbol.c_str(), this, 0);
+}
+
+void CAutoBarBuilder::Stop() {
+    if (m_quote) m_manager->UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
+}
+
+void CAutoBarBuilder::OnQuoteUpdate(IQuote* quote) {
+    if (m_symbol != quote->GetSymbol()) return;
+    int32_t entitled;
+    if (quote->GetLong(IQuote::FIELD_ENTITLED, entitled) && !entitled) return;
+    if (IBarSet::IsDWM(m_interval) && quote->GetBool(IQuote::FIELD_FORMT)) return;
+    if (quote->GetBool(IQuote::FIELD_TRADE_CHANGED)) return OnQuote(QuoteSample(m_manager, quote));
+    double bid;
+    if (!quote->IsQuoteOnly() || !quote->GetDouble(IQuote::FIELD_BID, bid)) return;
+    QuoteSample sample(m_manager, quote);
+    sample.price = bid;
+    OnQuote(sample);
+}

@@ -1,0 +1,282 @@
+#include "quillmod/bars/BarSetRequester.h"
+
+#include "platform/core/include/Clock.h"
+#include "quillmod/include/Errors.h"
+#include "quillmod/include/ParsedSymbol.h"
+#include "quillmod/manager/InternalManager.h"
+#include "quillmod/manager/Logging.h"
+#include "quillmod/manager/SessionTimes.h"
+#include "quillmod/manager/TimeHelpers.h"
+
+#include <algorithm>
+#include <utility>
+
+static constexpr int32_t kDay = 86400;
+static constexpr int kFurthestLookBack = 16; // times what the count of bars needs
+
+template <class... A> static void Trace(LogSwitch which, std::string_view format, const A&... args) {
+    LogLine(which, "barsetrequester", 0, 3, format, args...);
+}
+
+CBarSetRequester::CBarSetRequester(CInternalManager& manager, CBarService* service, std::string symbol, IBar::EINTERVAL interval,
+                                   int32_t startTime, int32_t endTime, int wantedCount, const BarRequestOptions& options,
+                                   std::unique_ptr<CID::IEvent> correction)
+    : m_manager(manager), m_service(service), m_symbol(std::move(symbol)), m_interval(interval), m_startTime(startTime), m_endTime(endTime),
+      m_wantedCount(wantedCount), m_options(options), m_bars(&manager, m_symbol.c_str(), interval, false, 0, 0),
+      m_earliestReceived(startTime == -1 ? endTime : 0), m_correction(std::move(correction)), m_countMode(wantedCount > 0),
+      m_cachedOffset(kNoOffset) {}
+
+void CBarSetRequester::Abandon() {
+    TraceMessage("~CBarSetRequester this=0x%x\n", reinterpret_cast<uintptr_t>(this));
+    m_subscription = nullptr;
+    if (m_request) m_request->Detach(); // somebody may be about to deliver it
+    const RequestHandle asked = std::exchange(m_handle, {});
+    if (asked.kind != RequestHandle::kNone) m_service->Cancel(asked.id, asked.kind);
+}
+
+int CBarSetRequester::BarsToDays() const {
+    const int missing = m_wantedCount - m_receivedCount;
+    switch (m_interval) {
+    case IBar::kDaily: return missing / 5 * 7 + 2;
+    case IBar::kWeekly: return missing * 7;
+    case IBar::kMonthly: return missing * 30;
+    default: return std::max(int(double(m_interval) * missing / 450 / 5 * 7), 1); // sessions of 450 minutes
+    }
+}
+
+int32_t CBarSetRequester::GoBack(int32_t end, int64_t days) const {
+    return TradingDayStart(&m_manager, SymbolSessionTimes(m_symbol.c_str()), end, int(std::clamp<int64_t>(days, 0, end / kDay)));
+}
+
+void CBarSetRequester::Start() {
+    const int32_t start = m_startTime == -1 ? GoBack(m_endTime, BarsToDays()) : m_startTime;
+    Trace(LogSwitch::BarProcTrace, "Start: %s asked from %s, begins with %s", m_symbol, FormatGmtTime(m_startTime), FormatGmtTime(start));
+    m_timeOfLastRequest = SaturateTime(Now());
+    if (RequestNeededBars(start, m_endTime)) EndSoon();
+}
+
+// The subscription waits for an answer, and none will come.
+void CBarSetRequester::EndSoon() {
+    struct End : DeferredCall {
+        explicit End(std::weak_ptr<CBarSetRequester> requester) : requester(std::move(requester)) {}
+        void Run() override {
+            if (const auto held = requester.lock()) held->Send();
+        }
+        std::weak_ptr<CBarSetRequester> requester;
+    };
+    m_failed = true;
+    m_manager.AddDeferredCall(std::make_unique<End>(weak_from_this()));
+}
+
+int CBarSetRequester::RequestNeededBars(int32_t start, int32_t end) {
+    Trace(LogSwitch::BarProc, "RequestNeededBars sym=%s interval=%d backfill=%d stime=%s etime=%s", m_symbol, m_interval,
+          m_countMode ? m_wantedCount : 0, FormatGmtTime(start), FormatGmtTime(end));
+    if (start == m_lastRequestedStart && end == m_lastRequestedEnd) {
+        Trace(LogSwitch::BarProc, "RequestNeededBars duplicate request, breaking loop caused by incomplete server data");
+        return -1;
+    }
+    return Submit(start, end);
+}
+
+int CBarSetRequester::Submit(int32_t start, int32_t end) {
+    m_lastRequestedStart = start;
+    m_lastRequestedEnd = end;
+    m_addedInPass = 0;
+    m_request = CBarRequest::CreateBarRequest(&m_manager);
+    m_request->m_useSettlement = m_options.useSettlement;
+    if (m_countMode)
+        m_request->Initialize(m_symbol.c_str(), m_wantedCount, start, end, m_interval);
+    else
+        m_request->Initialize(m_symbol.c_str(), start, end, m_interval);
+    const int32_t today = m_manager.GetServerTime() / kDay * kDay;
+    m_request->m_formTSwitch = 1;
+    m_request->m_sessionOpen = today + (m_options.sessionStartHour * 60 + m_options.sessionStartMinute) * 60;
+    m_request->m_sessionClose = m_options.sessionEndHour * 100 + m_options.sessionEndMinute;
+    m_request->m_midnightSwitch = m_options.midnightSwitch;
+    m_request->m_optionSwitch = m_options.optionSwitch;
+    m_request->m_optionValue = m_options.optionValue;
+    m_request->m_adjust = m_options.splitAdjust;
+    m_request->SetCallback(this);
+    m_request->SetCidEvent(std::move(m_correction));
+    const int result = m_service->Submit(m_request, &m_handle);
+    if (m_request->m_barCount == 0) m_countMode = false; // the server takes ranges only
+    return result;
+}
+
+void CBarSetRequester::SubmitCIDSubsetRequest() {
+    Trace(LogSwitch::BarProc, "Submitting CID bar subset request");
+    m_countMode = false;
+    if (Submit(m_startTime, m_endTime)) EndSoon();
+}
+
+bool CBarSetRequester::IsInSession(int32_t time) const {
+    const BarRequestOptions& o = m_options;
+    const bool wholeDay = o.sessionStartHour == 0 && o.sessionStartMinute == 0 && o.sessionEndHour == 23 && o.sessionEndMinute == 59;
+    return !o.sessionFilter || wholeDay
+           || IsTimeInSession(time, m_symbol.c_str(), o.sessionStartHour, o.sessionStartMinute, o.sessionEndHour, o.sessionEndMinute,
+                              m_manager.GetServerTime(), &m_cachedOffset);
+}
+
+void CBarSetRequester::OnBars(BarSet* delivered, void*, int endOfList) {
+    const auto held = shared_from_this(); // a listener may have the subscription let go of this
+    const int count = delivered->GetCount(), before = m_bars.GetCount();
+    Trace(LogSwitch::BarProc, "OnBars this=0x%x sym=%s barset.size=%d", reinterpret_cast<uintptr_t>(this), m_symbol, count);
+    m_bars.adjustFactor = delivered->adjustFactor;
+    m_bars.useSettlement = delivered->useSettlement;
+    for (size_t i = 0; i < size_t(count); ++i) {
+        const CGenericBar& bar = delivered->At(i);
+        if (IsInSession(bar.GetStartTime()))
+            m_bars.AddBar(bar);
+        else if (IsLogged(LogSwitch::BarProc))
+            Trace(LogSwitch::BarProc, "OnBars %s not in session", FormatGmtTime(bar.GetStartTime()));
+    }
+    const int added = m_bars.GetCount() - before;
+    m_receivedCount += added;
+    m_addedInPass += added;
+    const int32_t oldest = count ? delivered->GetFirstBarTime() : endOfList ? delivered->GetDeliveredBegin() : 0;
+    if (oldest > 0 && (m_earliestReceived == 0 || oldest < m_earliestReceived || !count)) m_earliestReceived = oldest;
+    m_bars.SetDeliveredBegin(delivered->GetDeliveredBegin());
+    m_bars.SetDeliveredEnd(delivered->GetDeliveredEnd());
+    m_bars.SetMoreData(delivered->HasMoreData());
+    m_nRequestBackfillMultiplier = count ? 1 : m_nRequestBackfillMultiplier * 2;
+    Trace(LogSwitch::BarProcTrace, "OnBars after bar processing: m_nRequestBackfillMultiplier=%d", m_nRequestBackfillMultiplier);
+
+    if (endOfList && !m_backFillComplete) {
+        Trace(LogSwitch::BarProcTrace, "OnBars got end of list");
+        m_backFillComplete = m_startTime != -1 || (m_wantedCount > 0 && !m_addedInPass) || m_receivedCount >= m_wantedCount
+                             || m_nRequestBackfillMultiplier >= kFurthestLookBack;
+        if (!m_backFillComplete) CalculateNeededBars();
+    }
+    if (!isComplete() || ReadyForFinalSend()) Send();
+}
+
+// Goes on just before the oldest bar: asked up to its own start, a week or month would come again, and only with its first day.
+void CBarSetRequester::CalculateNeededBars() {
+    Trace(LogSwitch::BarProc, "CalculateNeededBars sym=%s interval=%d earliest=%s size=%d backfill=%d", m_symbol, m_interval,
+          FormatGmtTime(m_earliestReceived), m_receivedCount, m_wantedCount);
+    const int32_t end = m_earliestReceived ? m_earliestReceived - 1 : m_endTime;
+    if (RequestNeededBars(GoBack(end, int64_t(BarsToDays()) * m_nRequestBackfillMultiplier), end)) m_failed = true;
+}
+
+void CBarSetRequester::Send() {
+    const bool complete = isComplete();
+    // Corrected bars take the place of others, so they go over in one piece.
+    if (m_correctionRange && !complete) return;
+    IBarCallback* const subscription = complete ? m_subscription.exchange(nullptr) : m_subscription.load();
+    Trace(LogSwitch::BarProc, "Send sym=%s interval=%d count=%d callback=0x%x", m_symbol, m_interval, m_bars.GetCount(),
+          reinterpret_cast<uintptr_t>(subscription));
+    if (subscription)
+        subscription->OnBars(&m_bars, m_correctionRange ? &*m_correctionRange : nullptr, complete);
+    else
+        Trace(LogSwitch::BarProc, "Send callback was abandoned");
+    m_bars.Clear(); // the subscription has them
+    if (complete) OnFinished();
+}
+
+void CBarSetRequester::Refuse(int code) {
+    if (IBarCallback* const subscription = m_subscription.exchange(nullptr)) subscription->OnBarError(code, 0);
+    OnFinished();
+}
+
+void CBarSetRequester::OnBarError(int code, int) {
+    const auto held = shared_from_this();
+    if (m_correctionRange) m_bars.Clear(); // half of them would leave a hole
+    if (code == kErrorFeedLost && !m_backFillComplete) { // the same again waits for the next connection
+        m_receivedCount -= m_addedInPass;
+        if (Submit(m_lastRequestedStart, m_lastRequestedEnd) == 0) return;
+    }
+    m_backFillComplete = true;
+    if (code == kErrorServed) m_failed = true;
+    if (isComplete() && ReadyForFinalSend()) Send();
+}
+
+// --- With today's bar ---
+
+void CBarSetRequesterB::Abandon() {
+    CBarSetRequester::Abandon();
+    OnFinished();
+    m_validator.reset();
+}
+
+// Not before the subscription follows the quote itself, or it would be given up and asked for anew.
+void CBarSetRequesterB::OnFinished() {
+    if (m_quote) m_manager.UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
+    if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->RemoveTimers(this);
+}
+
+void CBarSetRequesterB::Start() {
+    // Bars that end in the past have nothing to do with today.
+    m_isDailyBarComplete = !IBarSet::IsDWM(m_interval) || m_endTime < m_manager.GetServerTime() - kDay;
+    m_historyStarted = m_isDailyBarComplete || m_interval == IBar::kDaily;
+    if (!m_isDailyBarComplete) {
+        m_quote = m_manager.SubscribeQuote(m_symbol.c_str(), this, 1);
+        if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->AddTimer(kQuoteTimeout, this, 0);
+    }
+    if (m_historyStarted) CBarSetRequester::Start();
+}
+
+// Weeks and months get the volume of the quote's day added, so their history has to end before that day: it waits for the quote.
+void CBarSetRequesterB::StartHistory(int32_t quoteDay) {
+    if (std::exchange(m_historyStarted, true)) return;
+    m_endsBeforeToday = quoteDay > 0;
+    if (m_endsBeforeToday) m_endTime = std::min(m_endTime, quoteDay - 1);
+    if (m_startTime == -1) m_earliestReceived = m_endTime;
+    CBarSetRequester::Start();
+}
+
+void CBarSetRequesterB::FinishToday(int32_t quoteDay) {
+    m_isDailyBarComplete = true;
+    if (!m_historyStarted) return StartHistory(quoteDay);
+    if (isComplete() && ReadyForFinalSend()) Send();
+}
+
+void CBarSetRequesterB::OnQuoteUpdate(IQuote* quote) {
+    if (m_isDailyBarComplete) return;
+    const auto held = shared_from_this();
+    if (quote->IsExpired() || quote->IsPremarket()) return FinishToday(0);
+    if (const CGenericBar day(*quote, IBar::kDaily, false); day.IsValid()) FinishToday(day.GetStartTime());
+}
+
+void CBarSetRequesterB::OnQuoteError(IQuote*, int code) {
+    const auto held = shared_from_this();
+    m_quoteError = code;
+    if (!m_isDailyBarComplete) FinishToday(0);
+}
+
+void CBarSetRequesterB::OnTimerHeapEvent(intptr_t) {
+    if (m_isDailyBarComplete) return;
+    const auto held = shared_from_this();
+    DebugLog("CBarSetRequesterB::quoteTimeout() 0x%x\n", reinterpret_cast<uintptr_t>(this));
+    FinishToday(0);
+}
+
+// From the quote as it is now, since live updates count from here on.
+void CBarSetRequesterB::AddToday() {
+    if (!m_quote || m_quote->IsExpired() || m_quote->IsPremarket()) return;
+    CGenericBar today(*m_quote, m_interval, m_options.useSettlement);
+    if (!today.IsValid()) return;
+    if (m_interval != IBar::kDaily && !m_endsBeforeToday) today.SetVolume(0); // the history has it
+    m_bars.AddBar(today);
+    ++m_receivedCount;
+}
+
+bool CBarSetRequesterB::ReadyForFinalSend() {
+    AddToday();
+    if (m_receivedCount || m_correctionRange || IsFuturesSymbolExpired(m_symbol) || IsParsedOptionSymbol(m_symbol)) return true;
+    if (m_quoteError) {
+        Refuse(m_quoteError);
+    } else { // nothing at all: does the symbol exist?
+        m_validator = std::make_unique<SymbolValidator>(m_symbol, &m_manager, this);
+        m_validator->Start();
+    }
+    return false;
+}
+
+void CBarSetRequesterB::OnSymbolValidated(int valid, int code) {
+    const auto held = shared_from_this();
+    m_manager.AddDeferredCall(std::make_unique<DeleteDeferredCall<SymbolValidator>>(std::move(m_validator)));
+    if (valid)
+        Send();
+    else
+        Refuse(code);
+}

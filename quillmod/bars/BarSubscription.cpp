@@ -1,0 +1,303 @@
+#include "quillmod/bars/BarSubscription.h"
+
+#include "platform/core/include/Clock.h"
+#include "quillmod/manager/Logging.h"
+#include "quillmod/manager/TimeHelpers.h"
+
+#include <algorithm>
+#include <random>
+#include <utility>
+
+template <class... A> static void Trace(std::string_view format, const A&... args) {
+    LogLine(LogSwitch::BarProc, "barsubscription", 0, 3, format, args...);
+}
+
+class CBarSubscription::CorrectionTimer : public ITimerHeapListener {
+public:
+    explicit CorrectionTimer(CBarSubscription& subscription) : m_subscription(subscription) {}
+    void Add(std::unique_ptr<CID::IEvent> event) {
+        static std::minstd_rand random{std::random_device{}()}; // so that not every chart asks at once
+        constexpr int kShortestDelay = 45, kSpread = 135;
+        ITimerHeap* const timers = m_subscription.m_manager.GetTimerHeap();
+        if (!timers) return;
+        timers->AddTimer(kShortestDelay + int(random() % kSpread), this, reinterpret_cast<intptr_t>(event.get()));
+        m_events.push_back(std::move(event));
+    }
+    void OnTimerHeapEvent(intptr_t param) override {
+        const auto found = std::find_if(m_events.begin(), m_events.end(),
+                                        [&](const auto& event) { return reinterpret_cast<intptr_t>(event.get()) == param; });
+        if (found == m_events.end()) return;
+        std::unique_ptr<CID::IEvent> event = std::move(*found);
+        m_events.erase(found);
+        m_subscription.ApplyCorrection(std::move(event));
+    }
+
+private:
+    CBarSubscription& m_subscription;
+    std::vector<std::unique_ptr<CID::IEvent>> m_events;
+};
+
+// Trades are missing after the quote feed was away; the first quote that comes then is the time to read them.
+class CBarSubscription::FeedWatch : public IStatusListener {
+public:
+    void OnFeedRetry(IFeed* feed, int) override { Note(feed); }
+    void OnFeedConnected(IFeed*, int) override {}
+    void OnFeedDisconnected(IFeed* feed, int) override { Note(feed); }
+    bool TakeLoss() { return std::exchange(m_lost, false); }
+
+private:
+    void Note(const IFeed* feed) { m_lost = m_lost || (feed && feed->GetFeedKind() == kFeedQuotes); }
+    bool m_lost = false;
+};
+
+CBarSubscription::CBarSubscription(CInternalManager& manager, CBarService* service, const char* symbol, IBar::EINTERVAL interval,
+                                   const IBarSubscriptionOptions& options, IBarListener* firstListener)
+    : IBarSet(manager.IsSingleThreaded()), BarsetNotifier(manager.GetTimerHeap()), m_manager(manager), m_service(service),
+      m_bars(&manager, symbol, interval, options.GetUseSettlement(), options.GetStartTime(), options.GetEndTime()),
+      m_barBuilder(&manager, symbol, interval, options.GetRealTime(), options.GetSessionStartHour(), options.GetSessionStartMinute()),
+      m_options{.sessionStartHour = options.GetSessionStartHour(),
+                .sessionStartMinute = options.GetSessionStartMinute(),
+                .sessionEndHour = options.GetSessionEndHour(),
+                .sessionEndMinute = options.GetSessionEndMinute(),
+                .sessionFilter = IBarSet::IsDWM(interval) ? 0 : options.GetSessionFilter(),
+                .midnightSwitch = options.GetMidnightSwitch(),
+                .optionSwitch = options.GetOptionSwitch(),
+                .splitAdjust = options.GetSplitAdjust() != 0,
+                .useSettlement = options.GetUseSettlement() != 0},
+      m_startTime(options.GetStartTime()), m_endTime(options.GetEndTime()), m_wantedCount(options.GetBarCount()),
+      m_realTime(options.GetRealTime()), m_join(manager, m_barBuilder, *this, symbol, interval),
+      m_correctionTimer(std::make_unique<CorrectionTimer>(*this)), m_feedWatch(std::make_unique<FeedWatch>()) {
+    Trace("Bar Subscription for %s,%d EndTime(%s) BF(%d) RT(%d) OHOM(%d:%d) CHCM(%d:%d) STS=%d", symbol, interval, FormatGmtTime(m_endTime),
+          m_wantedCount, m_realTime, m_options.sessionStartHour, m_options.sessionStartMinute, m_options.sessionEndHour,
+          m_options.sessionEndMinute, m_options.sessionFilter);
+    manager.AddLiveSet(this);
+    if (m_realTime) manager.AddStatusListener(m_feedWatch.get(), false);
+    m_barBuilder.AddListener(this);
+    AddListener(firstListener);
+    Start(std::make_shared<CBarSetRequesterB>(manager, service, symbol, interval, m_startTime, m_endTime, m_wantedCount, m_options));
+}
+
+CBarSubscription::~CBarSubscription() { Close(); }
+
+void CBarSubscription::Close() {
+    IAutoLock lock(this);
+    if (!m_service) return;
+    ++m_run;
+    EndRequests();
+    m_service = nullptr;
+    m_manager.RemoveLiveSet(this);
+    m_manager.RemoveStatusListener(m_feedWatch.get());
+    if (m_quote) m_manager.UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
+    if (ITimerHeap* timers = m_manager.GetTimerHeap()) {
+        timers->RemoveTimers(static_cast<BarsetNotifier*>(this));
+        timers->RemoveTimers(m_correctionTimer.get());
+    }
+    ForgetTimerHeap();
+}
+
+void CBarSubscription::EndRequests() {
+    m_join.End();
+    m_barBuilder.Stop();
+    for (Requesters* requesters : {&m_correctionRequesters, &m_backFillRequesters})
+        for (const auto& requester : std::exchange(*requesters, {})) requester->Abandon();
+}
+
+void CBarSubscription::Start(std::shared_ptr<CBarSetRequester> requester) {
+    requester->SetSubscription(this);
+    m_backFillRequesters.push_back(requester);
+    requester->Start();
+}
+
+// --- History ---
+
+void CBarSubscription::OnBars(BarSet* bars, void* correctionRange, int complete) {
+    IAutoLock lock(this);
+    const int run = m_run;
+    m_moreData = bars->HasMoreData();
+    m_nAdjustFactor = bars->adjustFactor;
+    Trace("OnBars %s,%d EOL=%d m_nAdjustFactor=%d cidRerequest=%d m_bFirstSetReceived=%d", GetSymbol(), GetInterval(), complete,
+          m_nAdjustFactor, correctionRange != nullptr, m_bFirstSetReceived);
+    const int32_t newest = m_bars.GetLastBarTime();
+    bool newestReplaced = false;
+    if (const auto* range = static_cast<const CorrectionRange*>(correctionRange); range && bars->GetCount()) {
+        const int32_t first = range->first == -1 ? bars->GetDeliveredBegin() : range->first;
+        const int32_t last = range->last == -1 ? bars->GetDeliveredEnd() : range->last;
+        if (first > 0 && last > 0 && first < last) m_bars.RemoveRange(first, last);
+        newestReplaced = bars->GetLastBarTime() >= newest;
+    }
+    m_bars.AddBars(*bars);
+
+    BNFireOnBarBackFill(this);
+    if (!complete || run != m_run) return;
+    if (!m_bFirstSetReceived || newestReplaced) {
+        if (CInternalBar* const last = m_bars.getLastBarInternal()) { // it goes on with live updates
+            last->setComplete(false);
+            last->setAuthoritative(true);
+        }
+        if (m_realTime) StartRealTime();
+        m_bFirstSetReceived = 1;
+    }
+    SetComplete(1);
+    if (correctionRange)
+        BNFireOnBarCIDApplied(this);
+    else
+        BNFireOnBarBackFillComplete(this);
+}
+
+void CBarSubscription::StartRealTime() {
+    m_feedWatch->TakeLoss(); // before now it cost nothing
+    m_barBuilder.Start();
+    if (GetInterval() > 0) m_join.Begin(*m_service, GetLastBarTime(), m_options.splitAdjust);
+    if (!m_quote) m_quote = m_manager.SubscribeQuote(GetSymbol(), this, 1);
+}
+
+void CBarSubscription::OnBarError(int code, int) {
+    IAutoLock lock(this);
+    Trace("OnBarError: nCode=%d", code);
+    SetComplete(1);
+    m_errorCode = code;
+    BNFireOnBarError(this, code);
+}
+
+int CBarSubscription::RequestMoreBars(int count) {
+    IAutoLock lock(this);
+    if (m_errorCode || !m_complete || !m_service) return 0;
+    const CBarSetRequester& current = *m_backFillRequesters.back();
+    int32_t end = current.GetEarliestReceived() > 0 ? current.GetEarliestReceived() : GetFirstBarTime();
+    end = end ? end - 1 : current.GetTimeOfLastRequest();
+    BarRequestOptions options = m_options;
+    options.optionValue = m_nAdjustFactor;
+    SetComplete(0);
+    Trace("RequestMoreBars & CreateBarSetRequester %s startTime = %d endTime = %d backfill = %d", GetSymbol(), m_startTime, end, count);
+    Start(std::make_shared<CBarSetRequester>(m_manager, m_service, GetSymbol(), GetInterval(), m_startTime, end, count, options));
+    return 1;
+}
+
+void CBarSubscription::Refresh() {
+    IAutoLock lock(this);
+    if (!m_service) return;
+    int32_t start = m_bars.GetWantedStart(), end = m_realTime ? m_manager.GetServerTime() : m_bars.GetWantedEnd();
+    if (start == -1 && m_bars.GetCount()) start = GetFirstBarTime();
+    if (start == 0 && end == 0) {
+        start = GetFirstBarTime();
+        end = GetLastBarTime();
+    }
+    ++m_run;
+    EndRequests();
+    m_bars.Clear();
+    if (end > 0 && GetInterval() > 0) end = SaturateTime(end + int64_t(GetInterval()) * 60 - 1); // all of the bar that starts there
+    Trace("REFRESH Subscription for %s,%d EndTime(%s) RT(%d)", GetSymbol(), GetInterval(), FormatGmtTime(end), m_realTime);
+    SetComplete(0);
+    m_errorCode = m_bFirstSetReceived = m_cidPending = 0;
+    const int count = start == -1 ? m_wantedCount : 0; // an empty series has no span to read again
+    Start(std::make_shared<CBarSetRequesterB>(m_manager, m_service, GetSymbol(), GetInterval(), start, end, count, m_options));
+}
+
+void CBarSubscription::ShrinkToTime(int32_t time, int compact) {
+    IAutoLock lock(this);
+    BNFireOnBeforeShrink(this);
+    m_bars.ShrinkToTime(time, compact);
+    if (!m_backFillRequesters.empty()) m_backFillRequesters.back()->SetEarliestReceived(GetFirstBarTime());
+    BNFireOnAfterShrink(this);
+}
+
+void CBarSubscription::ShrinkToCount(uint32_t count, int compact) {
+    IAutoLock lock(this);
+    BNFireOnBeforeShrink(this);
+    m_bars.ShrinkToCount(count, compact);
+    if (!m_backFillRequesters.empty()) m_backFillRequesters.back()->SetEarliestReceived(GetFirstBarTime());
+    BNFireOnAfterShrink(this);
+}
+
+// --- Live updates ---
+
+bool CBarSubscription::TakesTrade(int32_t barStart) const {
+    return !m_backFillRequesters.empty() && m_backFillRequesters.back()->IsInSession(barStart);
+}
+
+void CBarSubscription::OnBarUpdate(CGenericBar* bar) {
+    IAutoLock lock(this);
+    if (!m_service || !TakesTrade(bar->GetStartTime())) return;
+    m_bars.AddLiveBar(*bar);
+    int32_t time;
+    if (m_quote && m_quote->GetLong(IQuote::FIELD_RECORD_TIME, time)) m_join.OnTrade(*bar, time);
+    BNFireOnBarUpdate(this, GetLastBar());
+}
+
+void CBarSubscription::OnQuoteUpdate(IQuote* quote) {
+    IAutoLock lock(this);
+    int32_t time;
+    if (quote->GetLong(IQuote::FIELD_SECOND_TIME, time)) m_join.OnQuote(time);
+    if (!m_complete || m_errorCode || !m_feedWatch->TakeLoss()) return;
+    const int32_t start = GetLastBarTime();
+    if (!start) return Refresh();
+    Reread(start, SaturateTime(m_manager.GetServerTime() + int64_t(std::max<int>(GetInterval(), 0)) * 60), {start - 1, INT32_MAX});
+}
+
+void CBarSubscription::OnJoined(int32_t from, const BarSet& bars) {
+    IAutoLock lock(this);
+    bool olderChanged = false, changed = false;
+    for (int i = 0; i < bars.GetCount(); ++i) {
+        const CGenericBar& bar = bars.At(size_t(i));
+        const IBar* const held = m_bars.FindBar(bar.GetStartTime());
+        if (held && bar.IsSame(*held)) continue;
+        changed = true;
+        olderChanged = olderChanged || i + 1 < bars.GetCount();
+    }
+    if (!changed) return;
+    m_bars.RemoveRange(from - 1, INT32_MAX);
+    m_bars.AddBars(bars);
+    if (olderChanged && m_complete)
+        BNFireOnBarCIDApplied(this); // an update speaks of the newest bar only
+    else
+        BNFireOnBarUpdate(this, GetLastBar());
+}
+
+// --- Corrections ---
+
+void CBarSubscription::OnQuoteCID(IQuote* quote, CID::IEvent* event) {
+    IAutoLock lock(this);
+    Trace("OnQuoteCID CBarSubscription received CID");
+    if (m_service && (event->AffectsBars() || quote->IsQuoteOnly())) m_correctionTimer->Add(std::unique_ptr<CID::IEvent>(event->Clone()));
+}
+
+void CBarSubscription::ApplyCorrection(std::unique_ptr<CID::IEvent> event) {
+    IAutoLock lock(this);
+    Trace("CID timer event callback received");
+    if (!m_manager.GetIntSettingOrZero(kSettingAutoApplyCIDs)) {
+        m_cidPending = 1;
+        BNFireOnCIDPending(this);
+        return;
+    }
+    int32_t beacon = 0;
+    const bool manual = event->GetType() & CID::kManual, found = event->GetLong(IQuote::FIELD_BEACON_TIME, &beacon) && beacon > 0;
+    if (manual && !found) Trace("No beacon time in manual CID.");
+    const int interval = GetInterval();
+    if (interval <= 0 || (manual && !found) || (found && beacon <= GetFirstBarTime())) return;
+    if (!found) return Reread(0, 0, {}, std::move(event)); // the server knows which bars it is about
+    const int32_t bar = AlignToIntervalStart(beacon, interval, m_options.sessionStartHour, m_options.sessionStartMinute);
+    const int32_t start = bar - interval * 120, end = bar + interval * 180;
+    Reread(start, end, {start, end}, std::move(event));
+}
+
+// Brings the bars of a span anew. Their last delivery ends with "corrections applied".
+void CBarSubscription::Reread(int32_t start, int32_t end, const CorrectionRange& range, std::unique_ptr<CID::IEvent> event) {
+    BarRequestOptions options = m_options;
+    options.optionSwitch = 0;
+    std::shared_ptr<CBarSetRequester> requester;
+    if (IBarSet::IsDWM(GetInterval()))
+        requester = std::make_shared<CBarSetRequesterB>(m_manager, m_service, GetSymbol(), GetInterval(), start, end, -1, options);
+    else
+        requester =
+            std::make_shared<CBarSetRequester>(m_manager, m_service, GetSymbol(), GetInterval(), start, end, -1, options, std::move(event));
+    std::erase_if(m_correctionRequesters, [](const auto& earlier) { return earlier->isComplete(); });
+    m_correctionRequesters.push_back(requester);
+    SetComplete(0);
+    m_errorCode = 0;
+    requester->SetCorrectionRange(range);
+    requester->SetSubscription(this);
+    if (IBarSet::IsDWM(GetInterval()))
+        requester->Start();
+    else
+        requester->SubmitCIDSubsetRequest();
+}

@@ -1,0 +1,163 @@
+// Bar and tick subscriptions with their options, and the bar sets that are shared and kept for the next subscription.
+#include "platform/core/include/Text.h"
+#include "quillmod/bars/BarSubscription.h"
+#include "quillmod/bars/EditableBarSet.h"
+#include "quillmod/manager/SubscriptionOptions.h"
+
+#include <algorithm>
+
+// Equal keys mean that one set serves both. Where the set goes on in real time, its end is now.
+static std::string BarSetKey(const char* symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options) {
+    return Format("%s,%d,%d,%d,%d,%d,%d,%d,%d,%d,%d,%d,%d,%d,%d", symbol, interval, options.GetMultiplier(), options.GetStartTime(),
+                  options.GetRealTime() ? 0 : options.GetEndTime(), options.GetBarCount(), options.GetSessionStartHour(),
+                  options.GetSessionStartMinute(), options.GetSessionEndHour(), options.GetSessionEndMinute(), options.GetSessionFilter(),
+                  options.GetMidnightSwitch(), options.GetOptionSwitch(), options.GetSplitAdjust(), options.GetUseSettlement());
+}
+
+IBarSubscriptionOptions* CInternalManager::CreateBarSubscriptionOptions() { return new BarSubscriptionOptions; }
+void CInternalManager::DestroyBarSubscriptionOptions(IBarSubscriptionOptions* options) { delete options; }
+ITicSubscriptionOptions* CInternalManager::CreateTicSubscriptionOptions() { return new TicSubscriptionOptions; }
+void CInternalManager::DestroyTicSubscriptionOptions(ITicSubscriptionOptions* options) { delete options; }
+
+ITicSet* CInternalManager::SubscribeTics(const char* symbol, int32_t startTime, int32_t endTime, int realTime, int filter, int formT,
+                                         ITicListener* listener) {
+    TicSubscriptionOptions options;
+    options.SetStartTime(startTime).SetEndTime(endTime).SetRealTime(realTime).SetFilter(filter).SetFormT(formT);
+    return SubscribeTics(symbol, listener, &options);
+}
+
+IBarSet* CInternalManager::SubscribeBars(const char* symbol, IBar::EINTERVAL interval, int32_t endTime, int barCount, int realTime,
+                                         int startHour, int startMinute, int endHour, int endMinute, int sessionFilter,
+                                         IBarListener* listener) {
+    BarSubscriptionOptions options;
+    options.SetEndTime(endTime).SetBarCount(barCount).SetRealTime(realTime).SetSessionStart(startHour, startMinute);
+    options.SetSessionEnd(endHour, endMinute).SetSessionFilter(sessionFilter);
+    return SubscribeBars(symbol, interval, listener, &options);
+}
+
+IBarSet* CInternalManager::SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener,
+                                         IBarSubscriptionOptions* given) {
+    IBarSetPlugin* const plugin = FindBarSetPlugin(symbol, interval);
+    if (!plugin) {
+        const int feed = IBarSet::IsDWM(interval) ? kFeedHistory : IsSymbolValid(symbol) ? kFeedSecondTicks : kFeedTicks;
+        if (!GetFeed(feed)) return nullptr;
+    }
+    BarSubscriptionOptions defaults;
+    IBarSubscriptionOptions& options = given ? *given : defaults;
+    if (!GetIntSettingOrZero(kSettingShareBarSets)) return MakeBarSet(symbol, interval, listener, options, plugin);
+
+    IAutoLock lock(&m_cacheLock);
+    SharedBarSet shared{BarSetKey(symbol, interval, options)};
+    const auto hasKey = [&](const SharedBarSet& entry) { return entry.key == shared.key; };
+    if (const auto active = std::find_if(m_activeBarSets.begin(), m_activeBarSets.end(), hasKey); active != m_activeBarSets.end()) {
+        ++active->uses;
+        active->lastUse = GetServerTime();
+        active->set->AddListener(listener);
+        return active->set;
+    }
+    if (const auto cached = std::find_if(m_barSetCache.begin(), m_barSetCache.end(), hasKey); cached != m_barSetCache.end()) {
+        shared = *cached;
+        m_barSetCache.erase(cached);
+        shared.set->AddListener(listener);
+    } else {
+        shared.set = MakeBarSet(symbol, interval, listener, options, plugin);
+        shared.plugin = plugin;
+        if (!shared.set) return nullptr;
+    }
+    shared.uses = 1;
+    shared.lastUse = GetServerTime();
+    m_activeBarSets.push_back(shared);
+    return shared.set;
+}
+
+IBarSet* CInternalManager::MakeBarSet(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener,
+                                      IBarSubscriptionOptions& options, IBarSetPlugin* plugin) {
+    const auto make = [&](IBarListener* first) -> IBarSet* {
+        if (plugin) return plugin->SubscribeBars(symbol, interval, first, &options);
+        return new CBarSubscription(*this, m_barService.get(), symbol, interval, options, first);
+    };
+    if (!GetIntSettingOrZero(kSettingEditableBars) || (plugin && IBarSet::IsTick(interval))) return make(listener);
+    auto wrapper = std::make_unique<EditableBarSet>(*this, listener, m_barEditContainer);
+    IBarSet* const inner = make(wrapper.get());
+    if (!inner) return nullptr;
+    wrapper->SetInnerSet(inner);
+    return wrapper.release();
+}
+
+void CInternalManager::SetBarEditContainer(IBarEditContainer* container) { m_barEditContainer = container; }
+
+void CInternalManager::UnsubscribeBars(IBarSet* set, IBarListener* listener) {
+    IAutoLock lock(&m_cacheLock);
+    const auto active =
+        std::find_if(m_activeBarSets.begin(), m_activeBarSets.end(), [&](const SharedBarSet& entry) { return entry.set == set; });
+    if (active == m_activeBarSets.end()) { // it was never shared
+        if (!set || !listener) return;
+        if (auto* const wrapper = dynamic_cast<EditableBarSet*>(set)) {
+            wrapper->RemoveListener(listener);
+            if (wrapper->GetListenerCount()) return;
+        }
+        return ReleaseBarSet(set, nullptr, listener);
+    }
+    set->RemoveListener(listener);
+    active->lastUse = GetServerTime();
+    if (--active->uses > 0) return;
+    const SharedBarSet released = *active;
+    m_activeBarSets.erase(active);
+    int32_t kept;
+    if (released.key.empty() || !GetIntSetting(kSettingBarSetCache, &kept)) return ReleaseBarSet(set, released.plugin, listener);
+    m_barSetCache.push_back(released);
+    const int32_t seconds = GetIntSettingOrZero(kSettingBarSetSeconds);
+    if (!m_timerHeap) return;
+    if (seconds > 0) m_timerHeap->AddTimer(seconds + 1, this, 0);
+    if (kept || seconds <= 0) m_timerHeap->AddTimer(0, this, 0);
+}
+
+// Without a known plug-in each of them is asked whether the set is its own. What was wrapped goes back unwrapped.
+void CInternalManager::ReleaseBarSet(IBarSet* set, IBarSetPlugin* plugin, IBarListener* listener) {
+    if (auto* const wrapper = dynamic_cast<EditableBarSet*>(set)) {
+        set = wrapper->Detach();
+        if (listener) listener = wrapper;
+        EndBarSet(wrapper);
+    }
+    if (plugin) {
+        plugin->UnsubscribeBars(set, listener);
+        return;
+    }
+    for (IBarSetPlugin* each : std::vector(m_barSetPlugins))
+        if (each->UnsubscribeBars(set, listener)) return;
+    EndBarSet(set);
+}
+
+// Not deleted at once: a listener may give its set back inside the set's own call.
+void CInternalManager::EndBarSet(IBarSet* set) {
+    if (auto* const live = dynamic_cast<ILiveSet*>(set)) live->Close();
+    AddDeferredCall(std::make_unique<DeleteDeferredCall<IBarSet>>(std::unique_ptr<IBarSet>(set)));
+}
+
+void CInternalManager::ReleaseCachedBarSet() {
+    const SharedBarSet oldest = m_barSetCache.front();
+    m_barSetCache.pop_front();
+    ReleaseBarSet(oldest.set, oldest.plugin);
+}
+
+void CInternalManager::FlushBarSetCache() {
+    while (!m_barSetCache.empty()) ReleaseCachedBarSet();
+}
+
+void CInternalManager::FlushBarSetCacheByTime() {
+    IAutoLock lock(&m_cacheLock);
+    const int64_t now = GetServerTime(), seconds = GetIntSettingOrZero(kSettingBarSetSeconds);
+    // They lie in the order in which they were released.
+    while (!m_barSetCache.empty() && m_barSetCache.front().lastUse + seconds < now) ReleaseCachedBarSet();
+}
+
+void CInternalManager::FlushBarSetCacheByCount() {
+    IAutoLock lock(&m_cacheLock);
+    int32_t kept;
+    if (!GetIntSetting(kSettingBarSetCache, &kept)) return;
+    while (int64_t(m_barSetCache.size()) > std::max<int64_t>(kept, -1) + 1) ReleaseCachedBarSet();
+}
+
+void CInternalManager::UnshareBarSets() {
+    for (SharedBarSet& entry : m_activeBarSets) entry.key.clear();
+}

@@ -1,0 +1,290 @@
+#include "quillmod/ticks/InternalTicSet.h"
+
+#include "platform/core/include/Clock.h"
+#include "quillmod/include/Errors.h"
+#include "quillmod/include/ParsedSymbol.h"
+#include "quillmod/manager/Logging.h"
+#include "quillmod/quotes/QuoteMgr.h"
+#include "quillmod/ticks/TickMgr.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+static constexpr int kRetryDelay = 5; // seconds
+
+static std::string TimeText(int32_t time) {
+    std::tm fields;
+    return LocalTime(time, fields) ? FormatTime("%m-%d-%Y %H:%M:%S", fields) : "";
+}
+
+CInternalTicSet::CInternalTicSet(CInternalManager& manager, CTickMgr& ticks, CQuoteMgr& quotes, const char* symbol,
+                                 ITicSubscriptionOptions* options, ITicListener* listener)
+    : ITicSet(manager.IsSingleThreaded()), m_manager(manager), m_ticks(&ticks), m_quotes(&quotes), m_symbol(symbol), m_listener(listener),
+      m_options(options), m_notifyEarly(manager.GetIntSettingOrZero(kSettingTicsNotifyEarly) == 1) {
+    manager.AddLiveSet(this);
+    if (m_options.GetRealTime()) m_quote = quotes.SubscribeQuote(symbol, this, 0);
+    MakeRequest();
+}
+
+CInternalTicSet::~CInternalTicSet() { Close(); }
+
+void CInternalTicSet::Close() {
+    IAutoLock lock(this);
+    m_manager.RemoveLiveSet(this);
+    m_listener = nullptr;
+    EndRequest();
+    if (m_quote) m_quotes->UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
+    if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->RemoveTimers(this);
+    m_validator.reset();
+    m_ticks = nullptr;
+    m_quotes = nullptr;
+}
+
+int CInternalTicSet::GetCount() const {
+    IAutoLock lock(this);
+    return int(m_tics.size());
+}
+
+ITic* CInternalTicSet::GetTic(int index) const {
+    IAutoLock lock(this);
+    return index >= 0 && size_t(index) < m_tics.size() ? &m_tics[size_t(index)] : nullptr;
+}
+
+int32_t CInternalTicSet::GetLastTime() const {
+    IAutoLock lock(this);
+    return m_tics.empty() ? 0 : m_tics.back().GetTime();
+}
+
+int32_t CInternalTicSet::GetFirstTime() const {
+    IAutoLock lock(this);
+    return m_tics.empty() ? 0 : m_tics.front().GetTime();
+}
+
+int CInternalTicSet::RequestTicsBefore(int32_t endTime, int count) {
+    IAutoLock lock(this);
+    if (m_pending || !m_ticks) return 0;
+    m_options.SetEndTime(endTime).SetTicCount(count);
+    MakeRequest();
+    return 1;
+}
+
+int CInternalTicSet::RequestTicsFrom(int32_t startTime) {
+    IAutoLock lock(this);
+    if (m_pending || !m_ticks) return 0;
+    const int32_t start = m_options.GetStartTime();
+    m_options.SetEndTime(start ? start - 1 : m_manager.GetServerTime()).SetStartTime(startTime);
+    MakeRequest();
+    return 1;
+}
+
+// Detached first: who is just about to deliver holds a request of its own.
+void CInternalTicSet::EndRequest() {
+    if (!m_request) return;
+    m_request->Detach();
+    m_ticks->CancelRequest(m_requestId);
+    m_request.reset();
+    m_requestId = -1;
+}
+
+void CInternalTicSet::MakeRequest(const Range* missing) {
+    IAutoLock lock(this);
+    EndRequest();
+    const Range range = missing ? *missing : Range{m_options.GetStartTime(), m_options.GetEndTime(), m_options.GetTicCount()};
+    m_request = std::make_shared<CTicRequest>();
+    m_request->Init(m_symbol.c_str(), range.start, range.end);
+    m_request->m_filter = m_options.GetFilter();
+    m_request->m_formT = m_options.GetFormT();
+    m_request->m_tradesOnly = m_options.GetTradesOnly();
+    m_request->m_quotesOnly = m_options.GetQuotesOnly();
+    m_request->m_count = range.count;
+    m_request->m_adjust = m_options.GetAdjust();
+    m_request->m_cid = m_options.GetCID();
+    m_request->SetCallback(this);
+    m_answers = 0;
+    m_lastError = 0;
+    m_pending = true;
+    m_ticks->SubmitTicRequest(m_request, &m_requestId);
+}
+
+void CInternalTicSet::OnTics(const ITicResponse& response, int final) {
+    IAutoLock lock(this);
+    if (response.IsExtendedAnswer()) m_moreAvailable = response.HasMoreData();
+    if (const int count = response.GetCount()) {
+        // The answer brings the ticks of its newest second, and all older ones, anew.
+        if (m_answers++ == 0 && m_historyCount) {
+            const int32_t newest = response.GetTic(0).GetTime();
+            size_t known = 0;
+            while (known < m_historyCount && m_tics[known].GetTime() <= newest) ++known;
+            EraseFront(known);
+        }
+        for (int i = 0; i < count; ++i) m_tics.push_front(response.GetTic(i));
+        m_historyCount += size_t(count);
+    }
+    JoinLiveTics();
+    if (final) m_request.reset();
+    if (!m_listener) return;
+    if (final && m_tics.empty() && !IsFuturesSymbolExpired(m_symbol) && !IsParsedOptionSymbol(m_symbol)) {
+        m_validator = std::make_unique<SymbolValidator>(m_symbol, &m_manager, this);
+        m_validator->Start();
+        return;
+    }
+    m_listener->OnTicBackFill(this);
+    if (final) Complete();
+}
+
+// Where back-filled and live ticks meet, each second comes from one of the two.
+void CInternalTicSet::JoinLiveTics() {
+    if (!m_historyCount) return;
+    const int32_t newest = m_tics[m_historyCount - 1].GetTime();
+    if (m_historyCount == m_tics.size()) {
+        TraceMessage("CInternalTicSet::OnTics -- no duplicates between r/t and history.\n");
+        if (m_liveStartSecond) return;
+        m_liveStartSecond = newest - 1;
+        TraceMessage("CInternalTIcSet::OnTics -- starting r/t quote requests at %s\n", TimeText(m_liveStartSecond));
+        return;
+    }
+    const auto live = m_tics.begin() + ptrdiff_t(m_historyCount);
+    const auto later = std::find_if(live, m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() >= newest; });
+    if (live != later) {
+        TraceMessage("CInternalTicSet::OnTics -- NUKING RT TICS OLDER THAN %s\n", TimeText(newest));
+        m_tics.erase(live, later);
+    }
+    if (m_historyCount == m_tics.size() || m_tics[m_historyCount].GetTime() != newest) return;
+    TraceMessage("CInternalTicSet::OnTics -- NUKING HIST TICS AT %s\n", TimeText(newest));
+    size_t kept = m_historyCount;
+    while (kept && m_tics[kept - 1].GetTime() == newest) --kept;
+    m_tics.erase(m_tics.begin() + ptrdiff_t(kept), m_tics.begin() + ptrdiff_t(m_historyCount));
+    m_historyCount = kept;
+}
+
+void CInternalTicSet::Complete() {
+    m_pending = false;
+    if (m_listener) m_listener->OnTicBackFillComplete(this);
+}
+
+void CInternalTicSet::OnSymbolValidated(int valid, int code) {
+    m_manager.AddDeferredCall(std::make_unique<DeleteDeferredCall<SymbolValidator>>(std::move(m_validator)));
+    if (!valid) return Fail(code);
+    if (m_listener) m_listener->OnTicBackFill(this);
+    Complete();
+}
+
+void CInternalTicSet::OnTicRequestError(int code) {
+    IAutoLock lock(this);
+    if (code != kErrorAskLater) return Fail(code);
+    const int32_t end = m_historyCount ? m_tics.front().GetTime() : m_options.GetEndTime();
+    const int wanted = m_options.GetTicCount();
+    m_retry = wanted == -1 ? Range{m_options.GetStartTime(), end, 0} : Range{0, end, std::max(wanted - int(m_historyCount), 1)};
+    if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->AddTimer(kRetryDelay, this, 0);
+}
+
+void CInternalTicSet::Fail(int code) {
+    if (m_ticks) EndRequest();
+    m_pending = false;
+    m_lastError = code;
+    if (m_listener) m_listener->OnTicError(this, code);
+}
+
+void CInternalTicSet::OnTimerHeapEvent(intptr_t) { MakeRequest(&m_retry); }
+
+void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
+    int32_t entitled;
+    if (quote->GetLong(IQuote::FIELD_ENTITLED, entitled) && !entitled) return;
+    IAutoLock lock(this);
+    CInternalTic tic;
+    if (!tic.BuildFromQuote(quote)) return;
+    if (tic.IsTrade() ? m_options.GetQuotesOnly() : m_options.GetTradesOnly()) return;
+    if (m_liveStartSecond == 0) {
+        m_liveStartSecond = tic.GetTime();
+    } else if (tic.GetTime() != m_liveStartSecond) {
+        if (m_historyCount == m_tics.size())
+            TraceMessage("CInternalTicSet::OnQuoteUpdate -- RT TIC SECOND ROLLOVER AT %s\n", TimeText(tic.GetTime()));
+        m_tics.push_back(tic);
+    }
+    const bool ready = m_notifyEarly ? m_historyCount > 0 : m_tics.size() > m_historyCount;
+    if (ready && m_listener) m_listener->OnTicUpdate(this, &tic);
+}
+
+void CInternalTicSet::OnQuoteError(IQuote*, int code) {
+    IAutoLock lock(this);
+    if (m_listener) m_listener->OnTicError(this, code);
+}
+
+// The newest tick that the event is about; for an insert the place where its tick belongs. -1 when there is none.
+int CInternalTicSet::FindTic(const CID::IEvent& event, const IQuote& quote) const {
+    const bool byContent = quote.IsQuoteOnly(), insert = event.GetType() & CID::kInsert;
+    const CID::Id& target = *event.GetTargetCID();
+    if (!byContent && target.c == 0 && target.d == 0) return -1;
+    int32_t time = 0;
+    double bid = 0, ask = 0;
+    char exchanges[2][33] = {};
+    if (byContent) {
+        event.GetLong(IQuote::FIELD_BEACON_TIME, &time);
+        event.GetDouble(IQuote::FIELD_PAST_BID, &bid);
+        event.GetDouble(IQuote::FIELD_PAST_ASK, &ask);
+        event.GetString(IQuote::FIELD_BID_EXCHANGE, exchanges[0], 32);
+        event.GetString(IQuote::FIELD_ASK_EXCHANGE, exchanges[1], 32);
+    }
+    const auto hasContent = [&](const CInternalTic& tic) {
+        if (tic.GetTime() != time) return false;
+        if (insert) return true;
+        char own[2][5];
+        tic.GetBidExchg(own[0], 5);
+        tic.GetAskExchg(own[1], 5);
+        return std::abs(tic.GetBid() - bid) < 1e-10 && std::abs(tic.GetAsk() - ask) < 1e-10 && std::string_view(own[0]) == exchanges[0]
+               && std::string_view(own[1]) == exchanges[1];
+    };
+    for (size_t i = m_tics.size(); i-- > 0;) {
+        const CInternalTic& tic = m_tics[i];
+        if (!tic.IsTrade() != !event.AffectsBars()) continue;
+        if (byContent ? hasContent(tic) : CIDMatches(tic.GetIdentity(), target)) return int(i);
+        if (insert && !byContent && CIDPrecedes(tic.GetIdentity(), target)) return int(i) + 1;
+    }
+    return -1;
+}
+
+void CInternalTicSet::OnQuoteCID(IQuote* quote, CID::IEvent* event) {
+    IAutoLock lock(this);
+    if (m_tics.empty()) return;
+    const int type = event->GetType();
+    int index = FindTic(*event, *quote);
+    const CID::Id& target = *event->GetTargetCID();
+    TraceMessage("CInternalTicSet::OnQuoteCID received CID (%d, %d, %d), found index %d\n", target.a, target.b, target.c, index);
+    if (type & CID::kInsert) {
+        if (index < 0) index = int(m_tics.size());
+        m_tics.insert(m_tics.begin() + index, CInternalTic(*event));
+        if (size_t(index) < m_historyCount) ++m_historyCount;
+    } else if (index < 0) {
+        TraceMessage("CInternalTicSet::OnQuoteCID -- unable to locate tic with target CID\n");
+        return;
+    } else if (type & (CID::kDelete | CID::kCorrection)) {
+        m_tics[size_t(index)].ApplyCID(event);
+    }
+    if (m_listener) m_listener->OnTicCID(this, index, event);
+}
+
+void CInternalTicSet::EraseFront(size_t count) {
+    m_tics.erase(m_tics.begin(), m_tics.begin() + ptrdiff_t(count));
+    m_historyCount -= std::min(count, m_historyCount);
+}
+
+void CInternalTicSet::Shrink(size_t dropped, bool release) {
+    m_notifyEarly = false;
+    if (!dropped) return;
+    EraseFront(dropped);
+    if (release) m_tics.shrink_to_fit();
+    if (m_tics.empty()) m_options.SetEndTime(m_liveStartSecond = 0);
+    m_options.SetStartTime(GetFirstTime()); // from here a request for more goes on
+}
+
+void CInternalTicSet::ShrinkToTime(int32_t time, bool release) {
+    IAutoLock lock(this);
+    const auto first = std::find_if(m_tics.begin(), m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() >= time; });
+    Shrink(size_t(first - m_tics.begin()), release);
+}
+
+void CInternalTicSet::ShrinkToCount(uint32_t count, bool release) {
+    IAutoLock lock(this);
+    Shrink(m_tics.size() - std::min<size_t>(count, m_tics.size()), release);
+}
