@@ -4,7 +4,7 @@
 #include <deque>
 #include <string>
 #include <string_view>
-#include <unordered_map>
+#include <vector>
 
 class TextTable {
 public:
@@ -14,17 +14,21 @@ public:
     uint32_t Find(std::string_view text) const;                          // kNone when unknown
     uint32_t Add(std::string_view text);                                 // the next number, or the one it has
     bool AddAt(uint32_t number, std::string_view text);                  // false when the text or the number is taken
-    void Skip() { m_texts.emplace_back(); }                              // leaves the next number without a text
+    void Skip() { m_texts.push_back(nullptr); }                          // leaves the next number without a text
     const char* Get(uint32_t number) const;                              // null without a text
     uint32_t Size() const { return m_first + uint32_t(m_texts.size()); } // the next number
     void Clear(bool keepNumbers = false);                                // keepNumbers: they go on counting
 
 private:
-    struct Text {
-        std::string text;
-        bool used = false;
+    // An open hash table beside the texts: a look-up touches one place here and the text itself.
+    struct Slot {
+        const char* text = nullptr; // null: free
+        uint32_t hash = 0, number = 0;
     };
+    void Enter(const Slot& slot);
+
     uint32_t m_first;
-    std::deque<Text> m_texts;
-    std::unordered_map<std::string_view, uint32_t> m_numbers;
+    std::vector<const char*> m_texts; // by number
+    std::deque<std::string> m_memory;
+    std::vector<Slot> m_slots; // a power of two, at most half full
 };
