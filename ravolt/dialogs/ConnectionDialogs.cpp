@@ -110,6 +110,7 @@ void CDlgRestartDataManager::OnCancel() { EndDialog(IDNO); }
 // ---- Close it too?
 
 constexpr UINT kYes = 2504, kNo = 2505, kOptions = 1257;
+constexpr UINT kFold = WM_USER + 236; // once its fields have their places
 static const DlgRow s_closeRows[] = {
     Label(1142, "Close Data Manager Now?"),
     Push(kYes, "&Yes"),
@@ -123,17 +124,18 @@ static const DlgRow s_closeRows[] = {
 CDlgCloseDmOnShutdown::CDlgCloseDmOnShutdown(CWnd* parent) : CDialog(1766, "Close Data Manager?", s_closeRows, this, parent) {
     OnCommandRange(kYes, kNo, &CDlgCloseDmOnShutdown::Answer);
     OnCommand(kOptions, &CDlgCloseDmOnShutdown::ToggleOptions);
+    BindMessage(kFold, [this](WPARAM, LPARAM) { return ToggleOptions(), LRESULT(0); });
 }
 
 BOOL CDlgCloseDmOnShutdown::OnInitDialog() {
     CDialog::OnInitDialog();
-    m_fullHeight = GetClientRect().Height();
-    ToggleOptions();
+    PostMessage(kFold);
     return FALSE;
 }
 
 void CDlgCloseDmOnShutdown::ToggleOptions() {
     m_collapsed = !m_collapsed;
+    if (!m_fullHeight) m_fullHeight = GetClientRect().Height();
     CWnd* options = GetDlgItem(kOptions);
     CRect button = options->GetWindowRect();
     ScreenToClient(button);
