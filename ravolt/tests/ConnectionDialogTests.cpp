@@ -18,7 +18,7 @@ namespace {
 void Click(CDialog& dialog, UINT id) { dynamic_cast<CButton&>(*dialog.GetDlgItem(id)).Click(); }
 
 // Runs it; `use` is called once it is shown, and has to end it.
-int Run(CDialog& dialog, std::function<void()> use) {
+int RunDialog(CDialog& dialog, std::function<void()> use) {
     UINT timer = 0;
     timer = SetThreadTimer(20, [&] {
         KillThreadTimer(timer);
@@ -33,26 +33,26 @@ TEST(CloseQuestion, FoldsItsOptionsAndTakesThemOnlyWithAnAnswer) {
     CDlgCloseDmOnShutdown dialog;
     dialog.m_alsoClose = 0;
     const auto untick = [&] { Click(dialog, 2448); };
-    EXPECT_EQ(Run(dialog,
-                  [&] {
-                      const int folded = dialog.GetClientRect().Height();
-                      EXPECT_EQ(dialog.GetDlgItemText(1257), ">> More");
-                      EXPECT_EQ(CWnd::GetFocus(), dialog.GetDlgItem(2505)) << "No, as the manager is to stay";
-                      Click(dialog, 1257);
-                      EXPECT_GT(dialog.GetClientRect().Height(), folded + 40);
-                      EXPECT_EQ(dialog.GetDlgItemText(1257), "<< Less");
-                      Click(dialog, 1257);
-                      EXPECT_EQ(dialog.GetClientRect().Height(), folded);
-                      untick();
-                      dialog.SendMessage(WM_CLOSE);
-                  }),
+    EXPECT_EQ(RunDialog(dialog,
+                        [&] {
+                            const int folded = dialog.GetClientRect().Height();
+                            EXPECT_EQ(dialog.GetDlgItemText(1257), ">> More");
+                            EXPECT_EQ(CWnd::GetFocus(), dialog.GetDlgItem(2505)) << "No, as the manager is to stay";
+                            Click(dialog, 1257);
+                            EXPECT_GT(dialog.GetClientRect().Height(), folded + 40);
+                            EXPECT_EQ(dialog.GetDlgItemText(1257), "<< Less");
+                            Click(dialog, 1257);
+                            EXPECT_EQ(dialog.GetClientRect().Height(), folded);
+                            untick();
+                            dialog.SendMessage(WM_CLOSE);
+                        }),
               IDCANCEL);
     EXPECT_EQ(dialog.m_askAgain, 1);
-    EXPECT_EQ(Run(dialog,
-                  [&] {
-                      untick();
-                      Click(dialog, 2504);
-                  }),
+    EXPECT_EQ(RunDialog(dialog,
+                        [&] {
+                            untick();
+                            Click(dialog, 2504);
+                        }),
               IDYES);
     EXPECT_EQ(dialog.m_askAgain, 0);
 }
@@ -60,12 +60,12 @@ TEST(CloseQuestion, FoldsItsOptionsAndTakesThemOnlyWithAnAnswer) {
 TEST(FasterServer, TakesTheModeWithEitherAnswer) {
     for (const UINT answer : {IDOK, IDCANCEL}) {
         CDlgYesNoX dialog("Switch?", 0);
-        EXPECT_EQ(Run(dialog,
-                      [&] {
-                          EXPECT_EQ(dialog.GetDlgItemText(1142), "Switch?");
-                          Click(dialog, 1170);
-                          Click(dialog, answer);
-                      }),
+        EXPECT_EQ(RunDialog(dialog,
+                            [&] {
+                                EXPECT_EQ(dialog.GetDlgItemText(1142), "Switch?");
+                                Click(dialog, 1170);
+                                Click(dialog, answer);
+                            }),
                   int(answer));
         EXPECT_EQ(dialog.m_nSwitchMode, 1);
     }
@@ -83,7 +83,7 @@ TEST(ServerList, SortsByNumbersAndAnswersTheChosenOne) {
         notice.iSubItem = column;
         dialog.SendMessage(WM_NOTIFY, 1071, LPARAM(&notice));
     };
-    const int answer = Run(dialog, [&] {
+    const int answer = RunDialog(dialog, [&] {
         auto& list = dynamic_cast<CListCtrl&>(*dialog.GetDlgItem(1071));
         const auto order = [&](int column) {
             std::string texts;
@@ -124,13 +124,13 @@ TEST(Logon, LeavesTheWorkspaceToTheFirstOfTwoServices) {
         CDlgLogon_Arkwell dialog;
         dialog.m_sUserName = "name";
         dialog.m_nWorkspaceChoice = 1;
-        EXPECT_EQ(Run(dialog,
-                      [&] {
-                          EXPECT_EQ(dialog.GetDlgItem(1063)->IsWindowVisible(), !second);
-                          EXPECT_EQ(CWnd::GetFocus(), dialog.GetDlgItem(1002));
-                          dialog.SetDlgItemText(1002, "Secret");
-                          Click(dialog, 1);
-                      }),
+        EXPECT_EQ(RunDialog(dialog,
+                            [&] {
+                                EXPECT_EQ(dialog.GetDlgItem(1063)->IsWindowVisible(), !second);
+                                EXPECT_EQ(CWnd::GetFocus(), dialog.GetDlgItem(1002));
+                                dialog.SetDlgItemText(1002, "Secret");
+                                Click(dialog, 1);
+                            }),
                   IDOK);
         EXPECT_EQ(dialog.m_sPassword, "Secret");
         EXPECT_EQ(dialog.m_nWorkspaceChoice, 1);
