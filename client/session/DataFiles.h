@@ -25,10 +25,14 @@ public:
     int MapCompositeSymbol(MapSymbol_FindTagOrChain& request);
 
 private:
-    bool LoadMarketHours();
+    void LoadMarketHours();
     void LoadCompositeSymbols();
+    void LoadOfficialSymbols();
+    void CopyNewerTables();
     KwoMain& m_session;
-    std::vector<std::string> m_names;
+    std::vector<std::string> m_names;  // beside the library's own files
+    std::vector<uint32_t> m_lastBlock; // clock, for each entry of the table
+    bool m_synchronising = false;
     std::shared_ptr<std::vector<FileSyncEntry>> m_table, m_previousTable;
     std::vector<std::unique_ptr<CompositeItem>> m_composites;
 };

@@ -18,6 +18,7 @@ public:
     void PostWork(int bit);               // 2691; safe for all threads, like everything here
     void SendWork(int bit, LPARAM value); // waits for the host, unless the GUI thread itself waits or closing has begun
     LRESULT SendConnection(int code, LPARAM value);
+    bool AskLogon(std::string& user, std::string& password); // true when a callback has filled them in; a window sends its own logon
     void PostConnection(int code, LPARAM value);
     void PostStatus(const std::string& text);                  // 18048 code 4
     void PostItem(UINT message, WPARAM wParam, LPARAM lParam); // 18050 to 18055 on the way each of them takes
@@ -44,6 +45,7 @@ public:
     };
 
 private:
+    bool MayWait() const; // for the host's answer; else both sides could wait for each other
     std::atomic<HWND> m_window{0};
     std::atomic<ArkwellClient::ConnectCallback> m_callback{nullptr};
     std::atomic<int> m_waiting{0};

@@ -1,5 +1,6 @@
 // The session: one object for the life of the process, behind the facade. It connects the parts below and answers operators and adapters.
 #pragma once
+#include "client/bridge/MySymbolEventLog.h"
 #include "client/session/DataFiles.h"
 #include "client/session/HostLink.h"
 #include "client/session/MsgNotifList.h"
@@ -8,6 +9,7 @@
 #include "client/session/SessionServices.h"
 #include "client/session/SymbolBook.h"
 #include "client/transport/EClientThread.h"
+#include "client/transport/TradeCompression.h"
 
 #include <array>
 #include <memory>
@@ -32,6 +34,9 @@ public:
     void Invoke(int step);
     void SetParam(UINT id, uintptr_t value);
     uintptr_t GetParam(UINT id) override;
+
+    std::string DataFolder() const; // ends in its separator
+    std::vector<uint32_t>& Permissions() { return m_permissions; }
 
     // Parts
     HostLink& Host() { return m_host; }
@@ -122,6 +127,9 @@ private:
     friend struct SessionParameters; // SetParam, GetParam and Invoke
     friend struct SessionMessages;   // OnProcessMsg
 
+    void CompleteZentrikLogon();
+    void BindDeferredSnapshots();
+
     HostLink m_host;
     SymbolBook m_symbols{*this};
     Requests m_requests{*this};
@@ -130,13 +138,16 @@ private:
     std::array<MsgNotifList, 3> m_notifications;
     std::unique_ptr<OperatorMgr> m_operators;
     std::unique_ptr<ServerRegistration> m_registration;
+    std::unique_ptr<MySymbolEventLog> m_symbolEvents;
+    std::array<ETradeMsgCompressArray, 3> m_tradeStreams; // by notification list
 
     CGlobals* m_globals = nullptr;
     bool m_initialised = false;
     int m_closingStage = 0;
     bool m_zentrikLogonWaits = false; // the local server has answered, the data manager is not there yet
+    int m_logoffReason = 0;           // of a forced one, from 23 on
     int m_noticeLogon = 0;            // values of the notices that Invoke hands to the operators
-    uint8_t m_noticeLost = 0;
+    std::atomic<uint8_t> m_noticeLost{0};
     uint32_t m_lastLogonValue = 0;
     ETime m_serverTime; // of the last time message, and the clock at its arrival
     uint32_t m_serverTimeClock = 0;
@@ -144,7 +155,11 @@ private:
     uint32_t m_cacheSeconds[3] = {};
     bool m_cacheSwitches[3] = {true, true, true}; // bars, ticks, snapshots
     bool m_continueSwitch = false;
+    bool m_priceConversion = false; // of parameter 14
+    size_t m_adapterCount = 0;      // last told to the host
+    std::string m_permissionsText;
     std::vector<uint32_t> m_permissions;
+    std::vector<OpId> m_deliveryBuffer;
     int m_deferral = 0; // nesting
     std::vector<std::pair<std::string, SnapshotSet*>> m_deferred;
 };

@@ -16,8 +16,8 @@ public:
     bool RqDBMsgs(const HistoryQuery& query, const Operator& op);
     bool RqSymbolSet(uint8_t setType, const char* argument, const Operator& op);
     void RqMMNames(const Operator& op, std::span<const uint16_t> ids);
-    bool Halt(ServerKey key, int list);                 // nobody wants that key's data any more
-    bool Send(std::vector<uint8_t> packet, bool local); // false when that service is not logged on
+    bool Halt(ServerKey key, int list);                                     // nobody wants that key's data any more
+    bool Send(std::vector<uint8_t> packet, bool local, uint32_t pause = 0); // false when that service is not logged on
     void OnTimer();
     void OnLoggedOn();
 
@@ -27,9 +27,19 @@ private:
         bool local;
         uint32_t pause; // ms after it
     };
+    struct Target { // where a symbol's requests go
+        ServerKey key = 0;
+        bool local = false;
+        std::string symbol; // with its mark, when the service has no key for it yet
+    };
+    Target FindTarget(SymbolHandle symbol) const;
+    void SendQueued();
+    void OnPauseEnd();
+
     KwoMain& m_session;
-    std::deque<Waiting> m_queue;
+    std::deque<Waiting> m_queues[2]; // remote, local
     std::deque<Waiting> m_untilLogon;
     std::unordered_map<uint16_t, uint32_t> m_namesAsked; // market maker -> clock
-    uint32_t m_nextSend = 0;
+    uint32_t m_nextSend = 0;                             // clock
+    UINT m_timer = 0;
 };

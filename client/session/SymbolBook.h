@@ -38,12 +38,21 @@ public:
     std::string ListOfficialSymbols(const std::string& symbol, ServerKey key, bool multiLine) const;
 
 private:
-    struct Lookup {
-        std::string text;  // as asked; answers repeat it
-        uint32_t sent = 0; // clock; 0: not yet
-        std::vector<OpId> waiting;
+    struct Waiting {
+        OpId op;
+        std::string text;
+        bool delayed;
     };
-    bool SendLookup(Lookup& lookup);
+    struct Lookup { // of one text in the service's form, in which answers repeat it
+        std::string text;
+        uint32_t sent = 0;              // clock; 0: not yet
+        std::vector<std::string> asked; // as users write it
+        std::vector<Waiting> waiting;
+    };
+    void SendLookup(Lookup& lookup);
+    void StartLookup(const std::string& text, bool delayed, Operator* notify);
+    void TellNotFound(const std::string& text, bool delayed, OpId op);
+    bool IsLocal(const std::string& text) const; // which service knows it
 
     KwoMain& m_session;
     std::unordered_map<SymbolHandle, SymbolRecord> m_symbols;

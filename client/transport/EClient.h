@@ -24,7 +24,7 @@ public:
     virtual void CloseReadPkt() = 0;
     virtual bool GetReadPkt(uint8_t* destination, uint32_t& size) = 0; // size 0: not complete yet
     virtual CWaitable* GetReadEvent() = 0;
-    virtual CWaitable* GetWriteEvent() = 0; // null while nothing waits to be sent
+    virtual CWaitable* GetWriteEvent() = 0; // ready when OnDataSent has work
 
     virtual uint32_t GetNBytesInBuff_Write() const { return 0; }
     virtual uint32_t GetNBytesInBuff_Read() const { return 0; }

@@ -78,6 +78,11 @@ std::string EClientThread::GetStatusText() {
     return Format(row->text, m_serverName, GetSocketErrorText());
 }
 
+ConnectionState EClientThread::GetStatus() const {
+    CSingleLock lock(m_textLock);
+    return {m_statusCode, m_serverName, m_serverPort, m_echoAverage, m_bytesReceived, m_remoteRing.BytesUsed()};
+}
+
 std::string EClientThread::GetSocketErrorText() { return SocketErrorText(GetLastSocketError()); }
 
 std::string EClientThread::GetProgramFolder() {
@@ -141,7 +146,12 @@ void EClientThread::ProcessMsg(std::span<const uint8_t> packet) {
 }
 
 bool EClientThread::Connect_Zentrik() {
-    if (!E_ASSERT(m_localClient) || m_localMainThread.IsRunning()) return true;
+    if (!E_ASSERT(m_localClient)) return false;
+    m_askedLocalLogon = false;
+    if (m_localMainThread.IsRunning()) {
+        WakeLocalService();
+        return true;
+    }
     m_localStopping = false;
     m_localStopEvent.Reset();
     m_localMainThread.Start([this] { return MainThread_Zentrik(); });
@@ -184,11 +194,6 @@ int EClientThread::ProcessPacketsThread_Zentrik() {
         if (m_serverSendsQueue->Count() > 0 || m_localClient->GetNBytesInBuff_Read() > 0) PostWork(1);
     }
     return 1;
-}
-
-void EClientThread::AskLocalLogonAgain() {
-    m_askedLocalLogon = false;
-    m_localWakeEvent.Set();
 }
 
 void EClientThread::DisconnectZentrik() {

@@ -30,6 +30,14 @@ enum ConnectionStatus {
     kSeekingZentrik = 17
 };
 
+struct ConnectionState { // as hosts show it
+    int code = 0;
+    std::string serverName;
+    uint16_t serverPort = 0;
+    uint32_t echoAverage = 0; // ms
+    uint32_t bytesReceived = 0, bytesQueued = 0;
+};
+
 class EClientThread {
 public:
     EClientThread();
@@ -57,13 +65,16 @@ public:
 
     void SetStatus(int code);
     std::string GetStatusText();
+    ConnectionState GetStatus() const;
+    const std::string& GetLogonUser() const { return m_userName; }
+    const std::string& GetLogonPassword(bool derived) const { return derived ? m_derivedPassword : m_password; }
     const char* GetLogonResultString() const;
     static std::string GetSocketErrorText();
     std::string GetStatsText() const;
     static uint8_t MapArkwellMsgToZentrikMsg(uint8_t type);
     static std::string GetProgramFolder(); // with its separator
 
-    void AskLocalLogonAgain(); // at once: the data manager is there now
+    void WakeLocalService() { m_localWakeEvent.Set(); } // to ask for a logon now
 
     // The steps of Invoke, and one packet
     void ProcessLocalPackets();
@@ -136,6 +147,11 @@ private:
     void ReceiveEcho(std::span<const uint8_t> packet);
     uint32_t WriteLogonLog(); // answers the address that goes into the logon
     int MainThread_Arkwell();
+    bool ConnectToAServer();
+    void OnConnected();
+    void ServeConnection();
+    bool ReceiveFrame(std::vector<uint8_t>& packet); // false when the connection is lost
+    bool Pause(uint32_t ms);                         // false when the service ends
     int ProcessPacketsThread_Arkwell();
     int MainThread_Zentrik();
     int ProcessPacketsThread_Zentrik();
@@ -143,6 +159,7 @@ private:
     CThread m_remoteMainThread, m_remotePacketThread, m_localMainThread, m_localPacketThread;
     ETimer m_keepAliveTimer, m_echoTimer, m_watchdogTimer, m_remoteTickTimer, m_localTickTimer;
     int m_watchdogCount = 0;
+    int m_failedRounds = 0; // through the whole list of servers
     int m_logonCount = 0;
     uint32_t m_maxRingFill = 0;
     uint32_t m_sharedAddress = 0;

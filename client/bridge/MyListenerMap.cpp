@@ -1,0 +1,105 @@
+#include "client/bridge/MyListenerMap.h"
+
+#include "ECommon/Globals.h"
+#include "client/operators/OperatorMgr.h"
+#include "client/session/KwoMain.h"
+#include "externals/frostel/include/Frostel/FrostelClient.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint32_t kIdleMs = 5 * 60 * 1000;
+
+std::vector<ListenerMap*>& Maps() {
+    static std::vector<ListenerMap*> maps;
+    return maps;
+}
+
+} // namespace
+
+MyListener::MyListener(std::string symbol, ServerKey key, OpId op, std::string description)
+    : m_symbol(std::move(symbol)), m_serverKey(key), m_operator(op), m_description{std::move(description)} {
+    Touch();
+}
+
+void MyListener::Touch() { m_lastActivity = uint32_t(ClockMs()); }
+
+void MyListener::Dump(std::vector<std::string>& lines) const {
+    const OperatorMgr* operators = KwoMain::Instance().FindOperatorMgr();
+    lines.push_back(Format("%s: symbol %s, key %08X, %s, %s", m_keyText, m_symbol, m_serverKey,
+                           operators ? operators->DescribeOperator(m_operator) : "", IsSubscribed() ? "subscribed" : "idle"));
+    lines.insert(lines.end(), m_description.begin(), m_description.end());
+}
+
+ListenerMap::ListenerMap(const char* title, bool haltsDepth) : m_title(title), m_haltsDepth(haltsDepth) { Maps().push_back(this); }
+ListenerMap::~ListenerMap() { std::erase(Maps(), this); }
+const std::vector<ListenerMap*>& ListenerMap::All() { return Maps(); }
+
+size_t ListenerMap::CountAll() {
+    size_t count = 0;
+    for (const ListenerMap* map : Maps()) count += map->Count();
+    return count;
+}
+
+void ListenerMap::ForEach(const std::function<void(MyListener&)>& work) {
+    std::vector<MyListener*> listeners;
+    for (const auto& [key, listener] : m_listeners) listeners.push_back(listener.get());
+    for (MyListener* listener : listeners)
+        if (Contains(listener)) work(*listener);
+}
+
+MyListener* ListenerMap::Find(const std::string& key) const {
+    const auto found = m_listeners.find(key);
+    return found == m_listeners.end() ? nullptr : found->second.get();
+}
+
+bool ListenerMap::Contains(const MyListener* listener) const {
+    const auto found =
+        std::find_if(m_listeners.begin(), m_listeners.end(), [&](const auto& item) { return item.second.get() == listener; });
+    return found != m_listeners.end();
+}
+
+void ListenerMap::Add(const std::string& key, std::unique_ptr<MyListener> listener) {
+    E_ASSERT(!key.starts_with('='));
+    listener->SetKeyText(key);
+    std::unique_ptr<MyListener>& place = m_listeners[key];
+    if (!E_ASSERT(!place)) m_removed.push_back(std::move(place));
+    place = std::move(listener);
+}
+
+void ListenerMap::Remove(MyListener* listener) {
+    const auto found =
+        std::find_if(m_listeners.begin(), m_listeners.end(), [&](const auto& item) { return item.second.get() == listener; });
+    if (found == m_listeners.end()) return;
+    m_removed.push_back(std::move(found->second));
+    m_listeners.erase(found);
+}
+
+void ListenerMap::Halt(ServerKey key, int kind) {
+    if (m_haltsDepth != (kind == kDepthList)) return;
+    ForEach([&](MyListener& listener) {
+        if (listener.GetServerKey() == key) listener.Unsubscribe();
+    });
+}
+
+void ListenerMap::OnTimer(uint32_t clock) {
+    m_removed.clear();
+    const OperatorMgr* operators = KwoMain::Instance().FindOperatorMgr();
+    ForEach([&](MyListener& listener) {
+        const bool orphan = listener.GetOperator() && operators && !operators->IsOperator(listener.GetOperator());
+        if (orphan || (!listener.IsSubscribed() && clock - listener.GetLastActivity() > kIdleMs))
+            Remove(&listener);
+        else
+            listener.OnTimer(clock);
+    });
+}
+
+void ListenerMap::Dump(std::vector<std::string>& lines) const {
+    lines.push_back(Format("\n\nDUMP OF %s LISTENERS\n", m_title));
+    lines.push_back(std::string(60, '-'));
+    for (const auto& [key, listener] : m_listeners) listener->Dump(lines);
+    if (m_listeners.empty()) lines.push_back("  none\n");
+}

@@ -1,0 +1,158 @@
+#include "client/include/ArkwellClient.h"
+
+#include "ECommon/EPrice.h"
+#include "ECommon/Globals.h"
+#include "client/operators/OperatorMgr.h"
+#include "client/refdata/RefData.h"
+#include "client/session/KwoMain.h"
+
+#include <algorithm>
+
+static ArkwellClient s_client;
+ArkwellClient* pArkwellClient = &s_client;
+
+static KwoMain& Session() { return KwoMain::Instance(); }
+
+void ArkwellClient::SetMainWindow(HWND window) {
+    Session().Host().SetWindow(window);
+    if (window) Session().PostWork(16); // requests may have come before there was anyone to tell
+}
+
+bool ArkwellClient::Connect_Arkwell(HWND window) {
+    SetMainWindow(window);
+    Session().CommonInitialisation();
+    return Session().Connect_Arkwell();
+}
+
+bool ArkwellClient::Connect_Arkwell(ConnectCallback callback) {
+    Session().Host().SetCallback(callback);
+    Session().CommonInitialisation();
+    return Session().Connect_Arkwell();
+}
+
+bool ArkwellClient::Connect_Arkwell(const char* user, const char* password, int ms) {
+    Session().CommonInitialisation();
+    Session().SetLogonValues(user, password, true);
+    return Session().ConnectWithWait_Arkwell(DWORD(ms)) == 1;
+}
+
+bool ArkwellClient::Connect_Zentrik(HWND window) {
+    SetMainWindow(window);
+    Session().CommonInitialisation();
+    return Session().GetClient(true) && Session().Connect_Zentrik();
+}
+
+bool ArkwellClient::SendLogon_Arkwell(const char* user, const char* password) { return Session().SendLogon_Arkwell(user, password); }
+void ArkwellClient::NextServer() { Session().NextServer(); }
+void ArkwellClient::Shutdown() { Session().Shutdown(); }
+void ArkwellClient::Invoke(int step) { Session().Invoke(step); }
+void ArkwellClient::SetParam(UINT id, uintptr_t value) { Session().SetParam(id, value); }
+uintptr_t ArkwellClient::GetParam(UINT id) { return Session().GetParam(id); }
+
+// State of the connection
+
+const char* ArkwellClient::GetLogonResultString() { return Session().GetLogonResultString(); }
+int ArkwellClient::GetConnectionStatus() { return Session().GetStatus().code; }
+uint32_t ArkwellClient::GetServerDelay() { return 2 * Session().GetStatus().echoAverage; }
+const char* ArkwellClient::GetServerName() {
+    static std::string name;
+    name = Session().GetStatus().serverName;
+    return name.c_str();
+}
+uint16_t ArkwellClient::GetServerPort() { return Session().GetStatus().serverPort; }
+uint32_t ArkwellClient::GetNBytesReceived() { return Session().GetStatus().bytesReceived; }
+uint32_t ArkwellClient::GetBytesInRecvMessageQ() { return Session().GetStatus().bytesQueued; }
+const char* ArkwellClient::GetUserName_Arkwell() { return Session().GetLogonUser().c_str(); }
+const char* ArkwellClient::GetUserPswd_Arkwell(bool derived) { return Session().GetLogonPassword(derived).c_str(); }
+const char* ArkwellClient::GetUserName_Zentrik() { return Globals().m_szUserName.c_str(); }
+const char* ArkwellClient::GetUserPswd_Zentrik(bool) { return Globals().m_szPassword.c_str(); }
+
+// Times and texts
+
+ETime ArkwellClient::GetServerETime() { return Session().GetServerETime(); }
+
+static ETime Displayed(ETime time) { return ETime(time.GetValue() + uint32_t(::GetTimeZoneShift() * int(ETime::kMinute))); }
+
+void ArkwellClient::GetServerTime(SYSTEMTIME* time, int* summer) {
+    const ETime now = GetServerETime();
+    int year = 0, month = 0, day = 0, hours = 0, minutes = 0, seconds = 0;
+    GetYMD(now, &year, &month, &day);
+    GetHMS(now, &hours, &minutes, &seconds);
+    const int weekday = Displayed(now).GetDayOfWeek();
+    *time = {uint16_t(year), uint16_t(month), uint16_t(weekday), uint16_t(day), uint16_t(hours), uint16_t(minutes), uint16_t(seconds), 0};
+    if (summer) *summer = now.IsSummerTime();
+}
+
+int ArkwellClient::GetTimeZoneShift(ETime) { return ::GetTimeZoneShift(); }
+
+void ArkwellClient::GetYMD(ETime time, int* year, int* month, int* day) {
+    int fields[3];
+    Displayed(time).GetYMD(fields[0], fields[1], fields[2]);
+    if (year) *year = fields[0];
+    if (month) *month = fields[1];
+    if (day) *day = fields[2];
+}
+
+void ArkwellClient::GetHMS(ETime time, int* hours, int* minutes, int* seconds) {
+    int fields[3];
+    Displayed(time).GetHMS(fields[0], fields[1], fields[2]);
+    if (hours) *hours = fields[0];
+    if (minutes) *minutes = fields[1];
+    if (seconds) *seconds = fields[2];
+}
+
+ETime ArkwellClient::MakeTime(int year, int month, int day, int hours, int minutes, int seconds) {
+    ETime time;
+    time.SetYMD(year, month, day);
+    time.SetHMS(hours, minutes, seconds);
+    return ETime(time.GetValue() - uint32_t(::GetTimeZoneShift() * int(ETime::kMinute)));
+}
+
+static constexpr int kPriceBuffer = 23; // for callers that don't tell their size
+
+void ArkwellClient::PriceToBuff(uint32_t price, uint8_t type, char* buffer, int size) {
+    CopyText(PriceToText(int32_t(price), type), buffer, size > 0 ? size : kPriceBuffer);
+}
+
+void ArkwellClient::PriceDoubleToBuff(double price, uint8_t type, char* buffer, int size) {
+    CopyText(PriceDoubleToText(price, type), buffer, size > 0 ? size : kPriceBuffer);
+}
+
+std::string ArkwellClient::GetZentrikSymbol(const std::string& symbol) {
+    return Globals().m_bMaintainZentrikConnection ? TheRefData().a2z.Map(symbol.c_str()) : "";
+}
+
+// Sets
+
+template <class Set> static Set* Create(Set* (OperatorMgr::*create)(const char*), const char* text) {
+    OperatorMgr* operators = Session().FindOperatorMgr();
+    return operators ? (operators->*create)(text) : nullptr;
+}
+
+TRecordSet* ArkwellClient::CreateTRecordSet(const char* expr) {
+    OperatorMgr* operators = Session().FindOperatorMgr();
+    return operators ? operators->CreateTRecordSet(expr, 1) : nullptr;
+}
+SnapshotSet* ArkwellClient::CreateSnapshotSet(const char* symbol) {
+    return Session().FindOperatorMgr() ? Session().CreateDeferredSnapshotSet(symbol) : nullptr;
+}
+SymbolSet* ArkwellClient::CreateSymbolSet(const char* name) { return Create(&OperatorMgr::CreateSymbolSet, name); }
+TopListSet* ArkwellClient::CreateTopListSet(const char* name) { return Create(&OperatorMgr::CreateTopListSet, name); }
+LevelIISet* ArkwellClient::CreateLevelIISet(const char* expr) { return Create(&OperatorMgr::CreateLevelIISet, expr); }
+LevelIISet* ArkwellClient::CreateRegionalsSet(const char* expr) { return Create(&OperatorMgr::CreateRegionalsSet, expr); }
+
+void ArkwellClient::DeleteTRecordSet(TRecordSet* set) { delete set; }
+void ArkwellClient::DeleteSnapshotSet(SnapshotSet* set) {
+    if (set) Session().ForgetDeferred(set);
+    delete set;
+}
+void ArkwellClient::DeleteSymbolSet(SymbolSet* set) { delete set; }
+void ArkwellClient::DeleteTopListSet(TopListSet* set) { delete set; }
+void ArkwellClient::DeleteLevelIISet(LevelIISet* set) { delete set; }
+
+// No service defines quote fields of its own yet.
+void ArkwellClient::getServerDefinedFields(std::vector<QuoteSheetField>& fields) { fields.clear(); }
+void ArkwellClient::getServerDefinedFieldNames(std::vector<std::string>& names) { names.clear(); }
+
+void ArkwellClient::ProcessSynchronizedCommitChanges(uint32_t, int32_t) {} // no calculation leaves the GUI thread, so none waits
+void ArkwellClient::BuildDemoFile(const char*) {}

@@ -1,0 +1,176 @@
+#include "client/session/KwoMain.h"
+
+#include "ECommon/Globals.h"
+#include "client/include/DNS.h"
+#include "client/operators/OperatorMgr.h"
+#include "client/refdata/RefData.h"
+#include "client/refdata/Symbology.h"
+#include "client/session/MarketTime.h"
+#include "externals/frostel/include/Frostel/FrostelClient.h"
+#include "platform/core/include/Clock.h"
+#include "quillmod/include/Quillmod.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+constexpr int kLongestPad = 12;
+constexpr int kSmallestRing = 131076; // two frames of the largest size; in a smaller ring one could wait for ever
+} // namespace
+
+KwoMain& KwoMain::Instance() {
+    static KwoMain session;
+    return session;
+}
+
+KwoMain::KwoMain() {
+    m_logonLevel = 9;
+    m_useDerivedPassword = true;
+}
+
+KwoMain::~KwoMain() {
+    Shutdown();
+    if (m_globals && m_globals == pGlobals) m_globals->m_pSymbolEventLog = nullptr;
+}
+
+std::string KwoMain::DataFolder() const {
+    return m_globals && !m_globals->m_szProgramFolder.empty() ? m_globals->m_szProgramFolder : GetProgramFolder();
+}
+
+void KwoMain::SetGlobals(CGlobals* globals) {
+    if (!globals) std::exit(1);
+    if (m_globals) return;
+    m_globals = globals;
+    globals->m_nPacketPad = std::min(globals->m_nPacketPad, kLongestPad);
+    m_cacheSeconds[0] = uint32_t(globals->m_nBarCacheTimeoutDefaultSecs);
+    m_cacheSeconds[1] = uint32_t(globals->m_nTsCacheTimeoutDefaultSecs);
+    m_cacheSeconds[2] = uint32_t(globals->m_nSnapshotCacheTimeoutDefaultSecs);
+    m_symbolEvents = std::make_unique<MySymbolEventLog>();
+    globals->m_pSymbolEventLog = m_symbolEvents.get();
+    m_host.CreateTexts(globals->m_nMsgBufPool_BufCt);
+    CreateQueues(uint32_t(std::max(globals->m_nPacketQ_SizeBytes, kSmallestRing)));
+    if (globals->m_bMaintainZentrikConnection) E_ASSERT(CreateLocalService());
+    if (globals->m_LogonSettings.UseZentrik) TheRefData().sessions.SetBackstop();
+    TheRefData().a2z.Load(DataFolder());
+}
+
+void KwoMain::CommonInitialisation() {
+    if (m_initialised || m_closingStage) return;
+    m_initialised = true;
+    m_operators = std::make_unique<OperatorMgr>(*this);
+    const std::string folder = DataFolder();
+    if (Globals().m_bMaintainArkwellConnection) {
+        if (DNS* names = Globals().m_pDnsCache) {
+            names->SetPath(folder + "DNS.dat");
+            names->Load();
+        }
+        m_registration = std::make_unique<ServerRegistration>(folder);
+        m_registration->Init();
+    }
+    m_files.LoadAtStart();
+    m_names.Load(folder, Globals().m_sIndustryGroupsPath);
+}
+
+// Symbols
+
+ServerKey KwoMain::GetServerKey(SymbolHandle symbol) {
+    const SymbolRecord* record = m_symbols.Find(symbol);
+    if (record && record->key) return record->key;
+    return TheRefData().serverKeys.Get(TheRefData().atoms.GetString(symbol));
+}
+
+uint8_t KwoMain::GetDelayMinutes(SymbolHandle symbol) {
+    const SymbolRecord* record = m_symbols.Find(symbol);
+    if (record && record->delayKnown) return record->delayMinutes;
+    E_LOG("Delay minutes unknown");
+    return 0;
+}
+
+uint16_t KwoMain::GetCurrencyCode(SymbolHandle symbol) {
+    const SymbolRecord* record = m_symbols.Find(symbol);
+    return record ? record->currencyCode : 0;
+}
+
+std::vector<uint16_t> KwoMain::GetExchangeList(SymbolHandle symbol) {
+    const SymbolRecord* record = m_symbols.Find(symbol);
+    return record ? record->exchanges : std::vector<uint16_t>();
+}
+
+std::string KwoMain::GetExchangeText(uint16_t code, SymbolHandle) { return Symbology::ExgCodeToAbbr(code); }
+
+// Live data
+
+bool KwoMain::SubscribeRTMsgs(ServerKey key, const Operator& op, int list) {
+    if (!key) return false;
+    if (list != kDepthList) m_notifications[list == kRealTimeList ? kDelayedList : kRealTimeList].Remove(key, op.GetId());
+    m_notifications[size_t(list)].Add(key, op.GetId());
+    return true;
+}
+
+bool KwoMain::UnsubscribeRTMsgs(SymbolHandle symbol, const Operator& op) {
+    const ServerKey key = GetServerKey(symbol);
+    bool removed = false;
+    for (int list = kRealTimeList; list <= kDepthList; ++list) {
+        MsgNotifList& ids = m_notifications[size_t(list)];
+        if (!ids.Remove(key, op.GetId())) continue;
+        removed = true;
+        if (!ids.Get(key)) m_requests.Halt(key, list);
+    }
+    return removed;
+}
+
+bool KwoMain::UnsubscribeLevelII(SymbolHandle symbol, const Operator& op) {
+    const ServerKey key = GetServerKey(symbol);
+    if (!m_notifications[kDepthList].Remove(key, op.GetId())) return false;
+    if (!m_notifications[kDepthList].Get(key)) m_requests.Halt(key, kDepthList);
+    return true;
+}
+
+bool KwoMain::IsRegistered(SymbolHandle symbol, const Operator& op, bool delayed) {
+    return m_notifications[delayed ? kDelayedList : kRealTimeList].Contains(GetServerKey(symbol), op.GetId());
+}
+
+void KwoMain::ForgetOperator(OpId id) {
+    m_symbols.ForgetOperator(id);
+    for (int list = kRealTimeList; list <= kDepthList; ++list)
+        for (const ServerKey key : m_notifications[size_t(list)].RemoveEverywhere(id)) m_requests.Halt(key, list);
+}
+
+void KwoMain::DeliverTrade(ServerKey key, uint8_t type, const void* data, uint32_t length, int list) {
+    const std::vector<OpId>* wanted = m_notifications[size_t(list)].Get(key);
+    if (!wanted || !m_operators) return;
+    // Listeners may join, leave or end inside. The buffer is kept, so that a trade costs no allocation.
+    std::vector<OpId> ids = std::move(m_deliveryBuffer);
+    ids.assign(wanted->begin(), wanted->end());
+    for (const OpId id : ids) {
+        Operator* op = m_operators->LockOperator(id);
+        if (!op) continue;
+        if (op->IsDeleted()) {
+            E_LOG(">>>>>>> Forcefully removing Operator %x", id);
+            m_notifications[size_t(list)].Remove(key, id);
+            continue;
+        }
+        const DispatchGuard guard(*op);
+        op->OnMsgDataRcv(type, data, length); // some answer false although they want more
+    }
+    m_deliveryBuffer = std::move(ids);
+}
+
+// Connections and inputs
+
+EClient* KwoMain::GetDefaultClient() { return GetClient(Globals().m_LogonSettings.UseZentrik); }
+
+void KwoMain::ReceiveLocal(std::span<const uint8_t> packet) { ServerSends().Put(packet); }
+
+TRecordSet* KwoMain::CreateTRecordSetFromExpr(const OpRequest& request, int mode) {
+    return m_operators ? m_operators->CreateTRecordSetFromExpr(request, mode) : nullptr;
+}
+
+SnapshotSet* KwoMain::CreateSnapshotSet(const char* symbol) { return m_operators ? m_operators->CreateSnapshotSet(symbol) : nullptr; }
+
+ETime KwoMain::GetServerETime() {
+    if (m_serverTimeClock) return m_serverTime + ETime((uint32_t(ClockMs()) - m_serverTimeClock) / 2000);
+    Quillmod* manager = Globals().m_pQuillmod;
+    if (Globals().m_LogonSettings.UseZentrik && manager) return UtcToMarket(manager->GetServerTime());
+    return UtcToMarket(Now());
+}
