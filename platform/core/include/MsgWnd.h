@@ -76,8 +76,9 @@ bool PumpFor(DWORD ms, std::function<bool()> stop = {}); // runs the loop; true 
 void PostFunction(std::function<void()> function); // runs on the GUI thread, in line with posted messages
 bool IsGuiThread();
 bool IsHungWindow(HWND window); // visible and no message taken for 5 s; may be asked from any thread without a lock
-// Called when the line has run empty; the application object's OnIdle hangs here. Answers the old one, which a new one may call.
-std::function<void()> SetIdleHandler(std::function<void()> handler);
+void SetIdleHandler(std::function<void()> handler); // called when the line has run empty; the application object's OnIdle hangs here
+int AddIdleHook(std::function<void()> hook);        // called after it, in every loop
+void RemoveIdleHook(int id);
 
 // Gives a program without windows the message loop: tests, tools, the market. Programs with windows get theirs from RunApplication.
 class CCoreApplication {

@@ -3,6 +3,7 @@
 
 #include "platform/core/bus/Published.h"
 #include "platform/core/include/Process.h"
+#include "platform/core/loop/Listeners.h"
 #include "platform/core/loop/ThreadLine.h"
 #include "platform/core/system/ProcessStart.h"
 
@@ -60,6 +61,7 @@ private:
 
 GuiLoop* s_loop = nullptr;
 std::function<void()> s_idleHandler;
+Listeners<void()> s_idleHooks;
 
 bool IsInput(QEvent::Type type) {
     switch (type) {
@@ -109,7 +111,8 @@ bool GuiLoop::event(QEvent* event) {
         return true;
     }
     if (event->type() == kIdle) {
-        if (const auto handler = s_idleHandler; handler && m_line.IsEmpty()) handler(); // it may set another one
+        if (s_idleHandler && m_line.IsEmpty()) s_idleHandler();
+        s_idleHooks.Walk([this](const auto& hook) { return m_line.IsEmpty() && (hook(), true); });
         return true;
     }
     return QObject::event(event);
@@ -121,7 +124,7 @@ void GuiLoop::RanEmpty() {
     if (!m_idleDue || !IsEmpty()) return;
     m_idleDue = false;
     ReportFirstIdle();
-    if (s_idleHandler) QCoreApplication::postEvent(this, new QEvent(kIdle), Qt::LowEventPriority - 1);
+    if (s_idleHandler || !s_idleHooks.IsEmpty()) QCoreApplication::postEvent(this, new QEvent(kIdle), Qt::LowEventPriority - 1);
 }
 
 void GuiLoop::timerEvent(QTimerEvent*) {
@@ -203,7 +206,9 @@ void EndGuiLoop() {
 
 bool IsLoopIdle() { return !s_loop || s_loop->IsEmpty(); }
 
-std::function<void()> SetIdleHandler(std::function<void()> handler) { return std::exchange(s_idleHandler, std::move(handler)); }
+void SetIdleHandler(std::function<void()> handler) { s_idleHandler = std::move(handler); }
+int AddIdleHook(std::function<void()> hook) { return s_idleHooks.Add(std::move(hook)); }
+void RemoveIdleHook(int id) { s_idleHooks.Remove(id); }
 
 struct CCoreApplication::Impl {
     Impl(int argc, char** argv) : count(argc), application(count, argv) {}

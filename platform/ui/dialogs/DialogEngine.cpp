@@ -137,6 +137,8 @@ void DialogEngine::Sized(CSize client) {
     if (!m_arranging && ((m_dialog.GetStyle() & WS_CHILD) || m_dialog.m_sizeable)) panel.Arrange(client);
 }
 
+static DialogEngine* s_innermost = nullptr; // the dialog whose loop is running
+
 int DialogEngine::RunModal(CWnd* owner) {
     const HWND window = m_dialog.m_hWnd, above = owner ? owner->m_hWnd : 0;
     QEventLoop loop;
@@ -144,14 +146,14 @@ int DialogEngine::RunModal(CWnd* owner) {
     m_loop = &loop;
     m_block = &block;
     m_modal = true;
-    std::function<void()> outer;
-    outer = SetIdleHandler([this, &outer, above] {
-        if (outer) outer();
-        if (m_loop) Idle(above);
+    const int idle = AddIdleHook([this, above] {
+        if (s_innermost == this) Idle(above);
     });
+    DialogEngine* const outer = std::exchange(s_innermost, this);
     if (!m_dialog.m_hidden) m_dialog.ShowWindow(SW_SHOW);
     if (!m_ended && !m_gone) loop.exec();
-    SetIdleHandler(std::move(outer));
+    s_innermost = outer;
+    RemoveIdleHook(idle);
     m_loop = nullptr;
     m_block = nullptr;
     block.Lift(); // before the dialog goes, so that its owner can take the focus
