@@ -155,13 +155,16 @@ CRect DockLayout::Arrange(CRect area) {
         }
         bar->MoveWindow(place);
     }
-    for (int side = 0; side < kSides; ++side) ArrangeSide(side, area);
+    for (int side = 0; side < kSides; ++side) {
+        ArrangeSide(side, area);
+        m_after[side] = area;
+    }
     return area;
 }
 
 // A row whose bars don't fit takes as many lines as it needs, and is one line again when there is room.
 void DockLayout::ArrangeSide(int side, CRect& area) {
-    m_inner[side] = area;
+    m_before[side] = area;
     m_strips[side].clear();
     const bool flat = IsFlat(side);
     const int length = flat ? area.Width() : area.Height();
@@ -216,29 +219,26 @@ void DockLayout::ArrangeSide(int side, CRect& area) {
 
 constexpr int kCatch = 24; // how near to an edge a bar docks
 
-// `grip` is where the bar is held. The outer half of a row begins a new one.
+// `grip` is where the bar is held. Over a row it joins that; between the rows and the middle, or out at the edge, it begins a new one.
 DockLayout::Spot DockLayout::SpotAt(const CControlBar& bar, CPoint screen, CPoint grip) const {
     CPoint at = screen;
     m_frame.ScreenToClient(at);
+    CRect near = m_frame.GetClientRect();
+    near.InflateRect(kCatch, kCatch);
+    if (!near.PtInRect(at)) return {};
     for (int side = 0; side < kSides; ++side) {
         if (!(bar.m_dockSides & m_sides & kBits[side])) continue;
-        const CRect& free = m_inner[side];
+        const CRect &whole = m_before[side], &left = m_after[side];
         const bool flat = IsFlat(side);
-        const int start = std::max(flat ? at.x - grip.x - free.left : at.y - grip.y - free.top, 0);
-        if (flat ? at.x < free.left || at.x >= free.right : at.y < free.top || at.y >= free.bottom) continue;
+        if (flat ? at.x < whole.left || at.x >= whole.right : at.y < whole.top || at.y >= whole.bottom) continue;
+        const int start = std::max(flat ? at.x - grip.x - whole.left : at.y - grip.y - whole.top, 0);
         for (const Strip& strip : m_strips[side])
             if (strip.rect.PtInRect(at)) return {side, strip.row, start, false};
-        CRect beyond = free; // the edge itself, and a little behind the last row
-        const int depth = m_strips[side].empty() ? 0
-                          : flat ? std::abs(m_strips[side].back().rect.CenterPoint().y - (side == Top ? free.top : free.bottom)) * 2
-                                 : std::abs(m_strips[side].back().rect.CenterPoint().x - (side == Left ? free.left : free.right)) * 2;
-        switch (side) {
-        case Top: beyond.top += depth, beyond.bottom = beyond.top + kCatch; break;
-        case Bottom: beyond.bottom -= depth, beyond.top = beyond.bottom - kCatch; break;
-        case Left: beyond.left += depth, beyond.right = beyond.left + kCatch; break;
-        default: beyond.right -= depth, beyond.left = beyond.right - kCatch;
-        }
-        if (beyond.PtInRect(at)) return {side, m_rows[side].size(), start, true};
+        const int inwards = side == Top      ? at.y - left.top
+                            : side == Left   ? at.x - left.left
+                            : side == Bottom ? left.bottom - at.y
+                                             : left.right - at.x;
+        if (inwards < kCatch) return {side, m_rows[side].size(), start, true};
     }
     return {};
 }

@@ -61,7 +61,7 @@ private:
         size_t row;
     };
     std::vector<Strip> m_strips[kSides];
-    CRect m_inner[kSides]; // what was free before the side was arranged
+    CRect m_before[kSides], m_after[kSides]; // what was free when the side was arranged, and what it left
     std::map<CControlBar*, std::unique_ptr<FloatingBar>> m_floating;
     std::map<CControlBar*, Spot> m_lastDocked;
 };

@@ -46,6 +46,7 @@ bool CToolBar::LoadToolBar(UINT resource, std::span<const UINT> ids) {
     const CBitmap* strip = LoadBitmap(resource);
     const auto count = int(std::count_if(ids.begin(), ids.end(), [](UINT id) { return id != 0; }));
     if (!strip || !count) return false;
+    m_resource = resource;
     return LoadStrip(*strip, {strip->Size().cx / count, strip->Size().cy}) && SetButtons(ids);
 }
 
@@ -376,6 +377,11 @@ void CToolBar::OnLButtonUp(UINT flags, CPoint point) {
 void CToolBar::OnCaptureChanged(CWnd* next) {
     CControlBar::OnCaptureChanged(next);
     if (Has(std::exchange(m_pressed, -1))) Invalidate();
+}
+
+void CToolBar::OnSysColorChange() {
+    CControlBar::OnSysColorChange();
+    if (const CBitmap* strip = m_resource ? LoadBitmap(m_resource) : nullptr) LoadStrip(*strip, m_imageSize);
 }
 
 // ---- State

@@ -27,14 +27,15 @@ static std::shared_ptr<PixelImage> Coloured(const QImage& picture) {
 }
 
 CBitmap* LoadBitmap(UINT id) {
-    static auto& loaded = *new std::map<UINT, std::unique_ptr<CBitmap>>;
-    auto [at, isNew] = loaded.try_emplace(id);
-    if (isNew)
-        if (auto image = Coloured(Load("bitmap", id))) {
-            at->second = std::make_unique<CBitmap>();
-            at->second->SetImage(std::move(image));
-        }
-    return at->second.get();
+    struct Loaded {
+        CBitmap bitmap;
+        qint64 colours = 0;
+    };
+    static auto& all = *new std::map<UINT, Loaded>;
+    Loaded& loaded = all[id];
+    const qint64 colours = QApplication::palette().cacheKey();
+    if (std::exchange(loaded.colours, colours) != colours) loaded.bitmap.SetImage(Coloured(Load("bitmap", id)));
+    return loaded.bitmap.IsValid() ? &loaded.bitmap : nullptr;
 }
 
 CIcon* LoadIcon(UINT id, int size) {

@@ -217,7 +217,7 @@ void CFrameWnd::OnSetFocus(CWnd* old) {
 
 // Closing the last frame of a document closes the document, closing the main window all of them.
 void CFrameWnd::OnClose() {
-    CDocument* document = GetActiveDocument();
+    CDocument* document = CFrameWnd::GetActiveDocument(); // not those of child frames
     const HWND self = m_hWnd;
     if (document && !document->CanCloseFrame(this)) return;
     CWinApp* app = AfxGetApp();

@@ -71,17 +71,19 @@ protected:
     CRect m_borders{6, 4, 6, 4};
 };
 
-// Dialog rows in a bar, side by side.
+// Dialog rows in a bar, side by side. Its controls tell the bar first, then the frame.
 class CDialogBar : public CControlBar {
 public:
+    CDialogBar();
+    ~CDialogBar() override;
     using CWnd::Create;
-    bool Create(CWnd* parent, std::span<const DlgRow> rows, void* record, DWORD style, UINT id);
+    bool Create(CWnd* parent, std::span<const DlgRow> rows, void* record, DWORD style, UINT id); // the record must live as long as the bar
     CSize CalcFixedLayout(BOOL stretch, BOOL horizontal) override;
     BOOL UpdateData(BOOL save = TRUE);
-    CSize m_sizeDefault;
+    BOOL PreTranslateMessage(MSG& message) override;
+    CSize m_sizeDefault; // at least
 
 protected:
     BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
-    std::span<const DlgRow> m_rows;
-    void* m_record = nullptr;
+    std::unique_ptr<class DlgPanel> m_panel;
 };

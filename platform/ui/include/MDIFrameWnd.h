@@ -39,7 +39,6 @@ protected:
 private:
     void UpdateWindowCommand(CCmdUI& ui);
     void ShowChildMenu();
-    CMenu* m_windowMenu = nullptr; // only while its popup is being made
 };
 
 // Its first child window is its view; the topmost child is the active one. The surroundings belong to the layer: caption, system

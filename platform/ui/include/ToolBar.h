@@ -65,6 +65,7 @@ protected:
     void OnLButtonDown(UINT flags, CPoint point) override;
     void OnLButtonUp(UINT flags, CPoint point) override;
     void OnCaptureChanged(CWnd* next) override;
+    void OnSysColorChange() override;
     virtual std::string GetTipText(int index) const; // the command's tip
 
 private:
@@ -83,6 +84,7 @@ private:
     std::vector<TBBUTTON> m_buttons;
     std::vector<Extras> m_extras;
     CImageList m_images;
+    UINT m_resource = 0; // where they come from, in the colours of the desktop
     CSize m_buttonSize{28, 28}, m_imageSize{20, 20};
     int m_hot = -1, m_pressed = -1;
 };

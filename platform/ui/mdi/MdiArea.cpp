@@ -34,6 +34,16 @@ std::vector<CMDIChildWnd*> MdiArea::Frames(bool alsoHidden) const {
 
 // ---- Activation
 
+static void UpdateAll(CWnd& window) {
+    const HWND self = window.m_hWnd;
+    window.UpdateWindow();
+    if (!CWnd::FromWindowHandle(self)) return;
+    std::vector<HWND> children;
+    for (CWnd* child : window.GetChildren()) children.push_back(child->m_hWnd);
+    for (HWND child : children)
+        if (CWnd* still = CWnd::FromWindowHandle(child)) UpdateAll(*still);
+}
+
 void MdiArea::Activate(CMDIChildWnd* child, bool keepSize) {
     CMDIChildWnd* old = Active();
     if (old == child) {
@@ -49,7 +59,10 @@ void MdiArea::Activate(CMDIChildWnd* child, bool keepSize) {
         if (FromWindowHandle(before)) ::SendMessage(before, WM_MDIACTIVATE, before, LPARAM(window));
     }
     if (m_active != window) return;
-    if (maximize && PeerOf(child)) PeerOf(child)->SetState(SW_SHOWMAXIMIZED);
+    if (maximize && PeerOf(child)) {
+        PeerOf(child)->SetState(SW_SHOWMAXIMIZED);
+        if (FromWindowHandle(window)) UpdateAll(*child); // it comes up finished
+    }
     if (child && FromWindowHandle(window)) {
         child->BringWindowToTop();
         for (const auto& [message, wParam, lParam] :

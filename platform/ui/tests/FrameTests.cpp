@@ -10,6 +10,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QMenu>
 #include <QMouseEvent>
 
 #include <gtest/gtest.h>
@@ -167,7 +168,7 @@ TEST_F(Frames, AChosenCommandComesBeforeWhatIsPostedAfterTheMenu) {
     CMenu menu;
     menu.CreatePopupMenu();
     menu.AppendMenu(MF_STRING, 100, "&New");
-    SetThreadTimer(20, [] {
+    const UINT timer = SetThreadTimer(20, [] {
         QWidget* popup = QApplication::activePopupWidget();
         if (!popup) return;
         for (int key : {Qt::Key_Down, Qt::Key_Return}) {
@@ -176,10 +177,31 @@ TEST_F(Frames, AChosenCommandComesBeforeWhatIsPostedAfterTheMenu) {
         }
     });
     menu.TrackPopupMenu(0, 10, 10, &frame);
+    KillThreadTimer(timer);
     PostFunction([] { s_log.push_back("later"); });
     EXPECT_TRUE(TakeLog().empty());
     PumpFor(20);
     EXPECT_EQ(TakeLog(), (Log{"new", "later"}));
+}
+
+TEST_F(Frames, MenuItemsMayBeginColumns) {
+    CMenu menu;
+    menu.CreatePopupMenu();
+    for (UINT i = 0; i < 30; ++i) menu.AppendMenu(i % 10 == 9 ? MF_MENUBARBREAK : MF_STRING, 100 + i, "Field");
+    std::vector<int> columns;
+    const UINT timer = SetThreadTimer(20, [&] {
+        auto* popup = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        if (!popup) return;
+        for (QAction* action : popup->actions()) {
+            const QRect place = popup->actionGeometry(action);
+            EXPECT_TRUE(popup->rect().contains(place));
+            if (columns.empty() || columns.back() != place.left()) columns.push_back(place.left());
+        }
+        popup->close();
+    });
+    menu.TrackPopupMenu(0, 10, 10, &frame);
+    KillThreadTimer(timer);
+    EXPECT_EQ(columns.size(), 4u);
 }
 
 TEST_F(Frames, KeysAreTranslatedWhereTheyAreTyped) {
