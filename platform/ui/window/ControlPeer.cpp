@@ -29,7 +29,8 @@ bool ControlPeer::Notify(int code) {
     if (m_held || destroying || AreNoticesHeld(Listener())) return true;
     const HWND self = m_handle;
     LRESULT result = 0;
-    if (!ReflectNotice(code, nullptr, result) && Of(self) == this && Listener()) ::SendMessage(Listener()->Handle(), WM_COMMAND, MAKELONG(id, WORD(code)), LPARAM(self));
+    if (!ReflectNotice(code, nullptr, result) && Of(self) == this && Listener())
+        ::SendMessage(Listener()->Handle(), WM_COMMAND, MAKELONG(id, WORD(code)), LPARAM(self));
     return Of(self) == this;
 }
 
@@ -40,7 +41,8 @@ bool ControlPeer::Notify(int code, NMHDR& notice, LRESULT* answer) {
     notice.idFrom = id;
     notice.code = code;
     LRESULT result = 0;
-    if (!ReflectNotice(code, &notice, result) && Of(self) == this && Listener()) result = ::SendMessage(Listener()->Handle(), WM_NOTIFY, id, LPARAM(&notice));
+    if (!ReflectNotice(code, &notice, result) && Of(self) == this && Listener())
+        result = ::SendMessage(Listener()->Handle(), WM_NOTIFY, id, LPARAM(&notice));
     if (answer) *answer = result;
     return Of(self) == this;
 }
@@ -69,7 +71,9 @@ void ControlPeer::ColorsChanged() {
     dc.SetTextColor(kNoColor);
     dc.SetBkColor(kNoColor);
     CBrush* brush = ReflectColors(dc, kind);
-    if (!brush) brush = reinterpret_cast<CBrush*>(::SendMessage(Listener()->Handle(), WM_CTLCOLOREDIT + kind - CTLCOLOR_EDIT, WPARAM(&dc), m_handle));
+    if (!brush)
+        brush =
+            reinterpret_cast<CBrush*>(::SendMessage(Listener()->Handle(), WM_CTLCOLOREDIT + kind - CTLCOLOR_EDIT, WPARAM(&dc), m_handle));
     if (!brush && dc.GetTextColor() == kNoColor) {
         if (m_colored) m_widget->setPalette(QPalette());
         m_colored = false;
@@ -90,14 +94,22 @@ bool ControlPeer::DrawItem(QPainter& painter, const QRect& area, DRAWITEMSTRUCT&
     item.CtlID = id;
     item.hwndItem = self;
     const bool selected = (item.itemState & ODS_SELECTED) && item.CtlType != ODT_BUTTON; // there it means pressed
-    const COLORREF ground = ToColorRef(selected ? Colors().accent : ownGround.isValid() ? ownGround : m_widget->palette().color(QPalette::Base));
+    const COLORREF ground = ToColorRef(selected              ? Colors().accent
+                                       : ownGround.isValid() ? ownGround
+                                                             : m_widget->palette().color(QPalette::Base));
     DrawThroughDC(painter, area, ground, [&](CDC& dc) {
         dc.SetTextColor(ToColorRef(selected ? Colors().accentText : m_widget->palette().color(QPalette::Text)));
         dc.SetBkColor(ground);
         if (font) dc.SelectObject(font);
         item.hDC = &dc;
         item.rcItem = {0, 0, area.width(), area.height()};
-        if (!ReflectDraw(item) && Of(self) == this && Listener()) ::SendMessage(Listener()->Handle(), WM_DRAWITEM, id, LPARAM(&item));
+        const auto ask = [&] {
+            if (!ReflectDraw(item) && Of(self) == this && Listener()) ::SendMessage(Listener()->Handle(), WM_DRAWITEM, id, LPARAM(&item));
+        };
+        ask();
+        if (item.itemAction != ODA_DRAWENTIRE || !(item.itemState & ODS_FOCUS) || item.CtlType == ODT_BUTTON || Of(self) != this) return;
+        item.itemAction = ODA_FOCUS; // lists hear of the focus by itself, over the finished entry
+        ask();
     });
     return Of(self) == this;
 }
@@ -114,24 +126,39 @@ static void DeliverMade(QWidget* control, UINT message, WPARAM wParam, LPARAM lP
     QWidget* target = control->focusProxy() ? control->focusProxy() : control;
     const auto flags = UINT(wParam);
     switch (message) {
-    case WM_KEYDOWN: case WM_KEYUP: {
-        if (message == WM_KEYDOWN && (flags == VK_RETURN || flags == VK_BACK || flags == VK_SPACE || (flags >= '0' && flags <= 'Z'))) return; // its character comes too
-        QKeyEvent event(message == WM_KEYDOWN ? QEvent::KeyPress : QEvent::KeyRelease, KeyToQt(flags), QGuiApplication::queryKeyboardModifiers());
+    case WM_KEYDOWN:
+    case WM_KEYUP: {
+        if (message == WM_KEYDOWN && (flags == VK_RETURN || flags == VK_BACK || flags == VK_SPACE || (flags >= '0' && flags <= 'Z')))
+            return; // its character comes too
+        QKeyEvent event(message == WM_KEYDOWN ? QEvent::KeyPress : QEvent::KeyRelease, KeyToQt(flags),
+                        QGuiApplication::queryKeyboardModifiers());
         static_cast<QObject*>(target)->event(&event);
         return;
     }
     case WM_CHAR: {
         const char c = char(flags);
-        const int key = c == '\r' || c == '\n' ? int(Qt::Key_Return) : c == '\b' ? int(Qt::Key_Backspace) : c == 27 ? int(Qt::Key_Escape) : 0;
+        const int key = c == '\r' || c == '\n' ? int(Qt::Key_Return)
+                        : c == '\b'            ? int(Qt::Key_Backspace)
+                        : c == 27              ? int(Qt::Key_Escape)
+                                               : 0;
         QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier, ToQt(std::string_view(&c, 1)));
         static_cast<QObject*>(target)->event(&event);
         return;
     }
-    case WM_LBUTTONDOWN: case WM_LBUTTONUP: case WM_RBUTTONDOWN: case WM_RBUTTONUP: case WM_MOUSEMOVE: {
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONUP:
+    case WM_RBUTTONDOWN:
+    case WM_RBUTTONUP:
+    case WM_MOUSEMOVE: {
         const QPoint at{int16_t(LOWORD(uintptr_t(lParam))), int16_t(HIWORD(uintptr_t(lParam)))};
-        const QEvent::Type type = message == WM_MOUSEMOVE ? QEvent::MouseMove : message == WM_LBUTTONDOWN || message == WM_RBUTTONDOWN ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease;
-        const Qt::MouseButton button = message == WM_MOUSEMOVE ? Qt::NoButton : message >= WM_RBUTTONDOWN ? Qt::RightButton : Qt::LeftButton;
-        QMouseEvent event(type, at, control->mapToGlobal(at), button, type == QEvent::MouseButtonPress ? button : Qt::NoButton, Qt::NoModifier);
+        const QEvent::Type type = message == WM_MOUSEMOVE                                  ? QEvent::MouseMove
+                                  : message == WM_LBUTTONDOWN || message == WM_RBUTTONDOWN ? QEvent::MouseButtonPress
+                                                                                           : QEvent::MouseButtonRelease;
+        const Qt::MouseButton button = message == WM_MOUSEMOVE     ? Qt::NoButton
+                                       : message >= WM_RBUTTONDOWN ? Qt::RightButton
+                                                                   : Qt::LeftButton;
+        QMouseEvent event(type, at, control->mapToGlobal(at), button, type == QEvent::MouseButtonPress ? button : Qt::NoButton,
+                          Qt::NoModifier);
         static_cast<QObject*>(control)->event(&event);
         return;
     }
@@ -140,15 +167,28 @@ static void DeliverMade(QWidget* control, UINT message, WPARAM wParam, LPARAM lP
 
 LRESULT ControlPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
-    case WM_KEYDOWN: case WM_KEYUP: case WM_CHAR: case WM_SYSKEYDOWN: case WM_SYSKEYUP: case WM_SYSCHAR: case WM_LBUTTONDOWN: case WM_LBUTTONUP:
-    case WM_LBUTTONDBLCLK: case WM_RBUTTONDOWN: case WM_RBUTTONUP: case WM_RBUTTONDBLCLK: case WM_MBUTTONDOWN: case WM_MBUTTONUP: case WM_MOUSEMOVE:
+    case WM_KEYDOWN:
+    case WM_KEYUP:
+    case WM_CHAR:
+    case WM_SYSKEYDOWN:
+    case WM_SYSKEYUP:
+    case WM_SYSCHAR:
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONUP:
+    case WM_LBUTTONDBLCLK:
+    case WM_RBUTTONDOWN:
+    case WM_RBUTTONUP:
+    case WM_RBUTTONDBLCLK:
+    case WM_MBUTTONDOWN:
+    case WM_MBUTTONUP:
+    case WM_MOUSEMOVE:
         if (message == WM_KEYDOWN && wParam == VK_F1) break;
         if (!DeliverCurrentEvent(message) && !IsInputAtHand() && m_widget) DeliverMade(m_widget, message, wParam, lParam);
         return 0;
-    case WM_SETFOCUS: case WM_KILLFOCUS:
-        DeliverCurrentEvent(message);
-        return 0;
-    case WM_MOUSEWHEEL: case WM_CONTEXTMENU: { // the widget first, then the window around it
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS: DeliverCurrentEvent(message); return 0;
+    case WM_MOUSEWHEEL:
+    case WM_CONTEXTMENU: { // the widget first, then the window around it
         const HWND self = m_handle;
         if (DeliverCurrentEvent(message) && (Of(self) != this || WasEventTaken())) return 0;
         break;

@@ -1,0 +1,454 @@
+#include "platform/core/include/Text.h"
+#include "platform/ui/controls/RtfReader.h"
+#include "platform/ui/include/Button.h"
+#include "platform/ui/include/DC.h"
+#include "platform/ui/include/Edit.h"
+#include "platform/ui/include/ListBox.h"
+#include "platform/ui/include/ListCtrl.h"
+#include "platform/ui/include/SmallCtrls.h"
+#include "platform/ui/window/WindowPeer.h"
+
+#include <QApplication>
+#include <QMouseEvent>
+#include <QTextBlock>
+#include <QTextDocument>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr DWORD kShown = WS_VISIBLE;
+using Codes = std::vector<int>;
+
+// Notes what its controls tell it.
+class Host : public CWnd {
+public:
+    Codes codes;
+    std::function<LRESULT(NMHDR&)> answer;
+    std::vector<UINT> posted;
+    BOOL OnCommandNotice(UINT, int code, CWnd*) override {
+        codes.push_back(code);
+        return TRUE;
+    }
+    BOOL OnNotifyNotice(UINT, NMHDR& notice, LRESULT& result) override {
+        codes.push_back(notice.code);
+        if (answer) result = answer(notice);
+        return TRUE;
+    }
+    LRESULT WindowProc(UINT message, WPARAM w, LPARAM l) override {
+        if (message == WM_USER + 229) posted.push_back(message);
+        return CWnd::WindowProc(message, w, l);
+    }
+    Codes Take() { return std::exchange(codes, {}); }
+};
+
+class Controls : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(host.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 400, 300}, nullptr));
+        PumpFor(20);
+    }
+    // Through the toolkit, as a user would.
+    static void Press(CWnd& window, CPoint client, Qt::MouseButton button = Qt::LeftButton, int times = 1) {
+        CPoint screen = client;
+        window.ClientToScreen(screen);
+        QWidget* around = window.Peer()->Widget();
+        QWidget* widget = around->childAt(client.x, client.y);
+        if (!widget) widget = around;
+        const QPoint global(screen.x, screen.y), at = widget->mapFromGlobal(global);
+        for (int i = 0; i < times; ++i)
+            for (QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease}) {
+                if (type == QEvent::MouseButtonDblClick && i != 1) continue;
+                QMouseEvent event(type, at, global, button, type == QEvent::MouseButtonRelease ? Qt::NoButton : button, Qt::NoModifier);
+                event.setTimestamp(s_time += 10);
+                QCoreApplication::sendEvent(widget, &event);
+                if (!FromHandleStill(window)) return;
+            }
+        s_time += 2000;
+    }
+    static bool FromHandleStill(CWnd& window) { return window.m_hWnd; }
+    static void Type(std::string_view keys) {
+        for (char c : keys) SendKeyInput(UINT(ToUpper(c)), c >= 'A' && c <= 'Z');
+        PumpFor(5);
+    }
+    static inline ulong s_time = 100000;
+    Host host;
+};
+
+} // namespace
+
+TEST_F(Controls, AFieldTellsOfEveryChangeOnce) {
+    CEdit edit;
+    ASSERT_TRUE(edit.Create(kShown | ES_UPPERCASE, {10, 10, 110, 36}, &host, 5));
+    edit.SetWindowText("one");
+    EXPECT_EQ(host.Take(), (Codes{EN_UPDATE, EN_CHANGE}));
+    edit.SetWindowText("ONE");
+    EXPECT_EQ(host.Take(), Codes{});
+    edit.SetFocus();
+    edit.SetSel(1, 2);
+    host.Take();
+    Type("x");
+    EXPECT_EQ(edit.GetWindowText(), "OXE");
+    EXPECT_EQ(host.Take(), (Codes{EN_UPDATE, EN_CHANGE}));
+    edit.SetLimitText(3);
+    Type("y");
+    EXPECT_EQ(edit.GetWindowText(), "OXE");
+    EXPECT_EQ(host.Take(), Codes{EN_MAXTEXT});
+    edit.SetWindowText("LONGER");
+    EXPECT_EQ(edit.GetWindowText(), "LONGER") << "only the user is limited";
+}
+
+TEST_F(Controls, SeveralLinesAreCountedWithTheirEnds) {
+    CEdit edit;
+    ASSERT_TRUE(edit.Create(kShown | ES_MULTILINE | ES_AUTOHSCROLL, {10, 10, 210, 110}, &host, 5));
+    edit.SetWindowText("ab\r\ncde\r\n\r\nf");
+    EXPECT_EQ(edit.GetWindowText(), "ab\r\ncde\r\n\r\nf");
+    EXPECT_EQ(edit.GetLineCount(), 4);
+    EXPECT_EQ(edit.LineIndex(1), 4);
+    EXPECT_EQ(edit.GetLine(1), "cde");
+    EXPECT_EQ(edit.LineFromChar(9), 2);
+    edit.SetSel(4, 7);
+    int start = 0, end = 0;
+    edit.GetSel(start, end);
+    EXPECT_EQ(start, 4);
+    EXPECT_EQ(end, 7);
+    edit.ReplaceSel("x\r\ny");
+    EXPECT_EQ(edit.GetWindowText(), "ab\r\nx\r\ny\r\n\r\nf");
+    edit.SetSel(-1, -1);
+    edit.SetFocus();
+    SendKeyInput(VK_RETURN);
+    PumpFor(5);
+    EXPECT_EQ(edit.GetLineCount(), 6);
+}
+
+TEST_F(Controls, DecimalFieldsDropWhatIsNoNumber) {
+    CFloatEdit edit;
+    ASSERT_TRUE(edit.Create(kShown, {10, 10, 110, 36}, &host, 5));
+    for (char c : std::string("1.2345x6-")) edit.SendMessage(WM_CHAR, WPARAM(c));
+    PumpFor(5);
+    EXPECT_EQ(edit.GetWindowText(), "1.2345");
+    EXPECT_EQ(host.posted.size(), 1u);
+}
+
+TEST_F(Controls, ArrowsStepWhatIsTyped) {
+    CEdit edit;
+    CSpinButtonCtrl spin;
+    ASSERT_TRUE(edit.Create(kShown | ES_NUMBER, {10, 10, 110, 36}, &host, 5));
+    ASSERT_TRUE(spin.Create(kShown | UDS_AUTOBUDDY | UDS_SETBUDDYINT | UDS_ARROWKEYS, {110, 10, 130, 36}, &host, 6));
+    const CPoint up{5, 5}, down{5, 20};
+    edit.SetWindowText("7");
+    Press(spin, up);
+    EXPECT_EQ(edit.GetWindowText(), "6") << "a range never set runs backwards";
+    spin.SetRange(-3, 1000);
+    edit.SetWindowText("5000");
+    Press(spin, up);
+    EXPECT_EQ(edit.GetWindowText(), "1000");
+    Press(spin, down);
+    EXPECT_EQ(edit.GetWindowText(), "999");
+    edit.SetWindowText("-3");
+    Press(spin, down);
+    EXPECT_EQ(edit.GetWindowText(), "-3");
+    host.answer = [](NMHDR& notice) {
+        const auto& step = static_cast<NMUPDOWN&>(notice);
+        EXPECT_EQ(step.iPos, -3);
+        EXPECT_EQ(step.iDelta, 1);
+        return 1;
+    };
+    Press(spin, up);
+    EXPECT_EQ(edit.GetWindowText(), "-3");
+}
+
+TEST_F(Controls, RadioButtonsBelongToTheirGroup) {
+    CButton buttons[4];
+    for (UINT i = 0; i < 4; ++i)
+        ASSERT_TRUE(buttons[i].Create("", kShown | BS_AUTORADIOBUTTON | (i == 0 || i == 3 ? DWORD(WS_GROUP) : 0),
+                                      {10, int(i) * 30, 100, int(i) * 30 + 24}, &host, i + 1));
+    buttons[3].SetCheck(1);
+    for (int i : {1, 2, 2}) buttons[i].Click();
+    EXPECT_EQ(buttons[1].GetCheck(), 0);
+    EXPECT_EQ(buttons[2].GetCheck(), 1);
+    EXPECT_EQ(buttons[3].GetCheck(), 1);
+    buttons[2].SetFocus();
+    SendKeyInput(VK_DOWN); // round the end
+    PumpFor(5);
+    EXPECT_EQ(buttons[0].GetCheck(), 1);
+    EXPECT_EQ(CWnd::GetFocus(), &buttons[0]);
+}
+
+TEST_F(Controls, AChoiceTellsInOrder) {
+    CComboBox box;
+    ASSERT_TRUE(box.Create(kShown | CBS_DROPDOWN | CBS_SORT, {10, 10, 160, 200}, &host, 5));
+    EXPECT_LT(box.GetWindowRect().Height(), 40) << "the height is that of the open list";
+    for (const char* text : {"beta", "Alpha", "gamma"}) box.AddString(text);
+    EXPECT_EQ(box.GetLBText(0), "Alpha");
+    EXPECT_EQ(box.GetCurSel(), -1);
+    EXPECT_EQ(box.FindStringExact(-1, "GAMMA"), 2);
+    EXPECT_EQ(box.FindStringExact(-1, "gam"), -1);
+    EXPECT_EQ(box.SelectString(-1, "be"), 1);
+    box.SetWindowText("typed");
+    EXPECT_EQ(host.Take(), Codes{}) << "the program's own changes";
+
+    box.SetFocus();
+    PumpFor(5);
+    host.Take();
+    box.SetEditSel(0, -1);
+    Type("g");
+    EXPECT_EQ(host.Take(), (Codes{CBN_EDITUPDATE, CBN_EDITCHANGE}));
+    EXPECT_EQ(box.GetCurSel(), -1);
+
+    SendKeyInput(VK_F1 + 3);
+    PumpFor(5);
+    ASSERT_TRUE(box.GetDroppedState());
+    auto* list = dynamic_cast<CListBox*>(box.GetListWnd());
+    ASSERT_TRUE(list);
+    CRect item;
+    list->GetItemRect(1, item);
+    Press(*list, item.CenterPoint());
+    EXPECT_EQ(host.Take(), (Codes{CBN_DROPDOWN, CBN_SELENDOK, CBN_CLOSEUP, CBN_SELCHANGE}));
+    EXPECT_EQ(box.GetWindowText(), "beta");
+
+    box.ShowDropDown();
+    SendKeyInput(VK_DOWN);
+    PumpFor(5);
+    EXPECT_EQ(box.GetCurSel(), 2) << "what is marked in the open list";
+    SendKeyInput(VK_ESCAPE);
+    PumpFor(5);
+    EXPECT_EQ(host.Take(), (Codes{CBN_DROPDOWN, CBN_SELENDCANCEL, CBN_CLOSEUP}));
+    EXPECT_EQ(box.GetCurSel(), 1);
+    box.ShowDropDown();
+    Press(host, {300, 200});
+    EXPECT_FALSE(box.GetDroppedState());
+}
+
+TEST_F(Controls, AChoiceMayGoInItsOwnNotice) {
+    struct Closing : Host {
+        CComboBox box;
+        BOOL OnCommandNotice(UINT, int code, CWnd*) override {
+            if (code == CBN_SELENDOK) box.DestroyWindow();
+            return TRUE;
+        }
+    } closing;
+    ASSERT_TRUE(closing.Create("", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
+    ASSERT_TRUE(closing.box.Create(kShown | CBS_DROPDOWNLIST, {10, 10, 160, 200}, &closing, 5));
+    closing.box.AddString("one");
+    closing.box.ShowDropDown();
+    Press(*closing.box.GetListWnd(), {10, 10});
+    EXPECT_FALSE(closing.box.m_hWnd);
+    PumpFor(5);
+}
+
+// A list whose entries can be ticked while it stays open: its window is taken over when it first asks for its colours.
+TEST_F(Controls, AnOpenListCanBeTakenOver) {
+    struct Ticks : CComboBox {
+        struct List : CWnd {
+            int pressed = 0;
+            void OnLButtonDown(UINT flags, CPoint point) override {
+                ++pressed;
+                CWnd::OnLButtonDown(flags, point);
+            }
+            void OnLButtonUp(UINT, CPoint) override {}
+        } list;
+        int drawn = 0;
+        CBrush* OnCtlColor(CDC& dc, CWnd& control, UINT kind) override {
+            if (kind == CTLCOLOR_LISTBOX && !list.m_hWnd) list.SubclassWindow(control);
+            return CComboBox::OnCtlColor(dc, control, kind);
+        }
+        BOOL DrawItem(DRAWITEMSTRUCT& item) override {
+            drawn += item.itemID >= 0;
+            return TRUE;
+        }
+    } box;
+    ASSERT_TRUE(box.Create(kShown | CBS_DROPDOWN | CBS_OWNERDRAWFIXED | CBS_HASSTRINGS, {10, 10, 160, 200}, &host, 5));
+    box.AddString("one"), box.AddString("two");
+    box.ShowDropDown();
+    PumpFor(20);
+    ASSERT_TRUE(box.list.m_hWnd);
+    EXPECT_EQ(box.GetListWnd(), &box.list);
+    EXPECT_GE(box.drawn, 2);
+    Press(box.list, {10, 10});
+    EXPECT_EQ(box.list.pressed, 1);
+    EXPECT_TRUE(box.GetDroppedState());
+}
+
+TEST_F(Controls, ColoursAreAddedBeforeMore) {
+    CColorListBox box;
+    ASSERT_TRUE(box.Create(kShown, {10, 10, 160, 200}, &host, 5));
+    box.AddStandardColors(TRUE);
+    EXPECT_EQ(box.GetCount(), 22);
+    EXPECT_EQ(box.GetItemData(0), WPARAM(kNoColor));
+    EXPECT_EQ(box.GetItemData(21), 0xFF000000u);
+    box.SelectColor(DefaultPaletteColor(13));
+    EXPECT_EQ(box.GetCount(), 22);
+    box.SelectColor(0x123456);
+    EXPECT_EQ(box.GetCount(), 23);
+    EXPECT_EQ(box.GetItemData(21), 0x123456u);
+    EXPECT_EQ(box.GetCurSel(), 21);
+    box.SetFocus();
+    SendKeyInput(VK_UP);
+    PumpFor(5);
+    EXPECT_EQ(box.GetColor(), DefaultPaletteColor(19));
+}
+
+TEST_F(Controls, AListAnswersWhereItsEntriesAre) {
+    struct Drawn : CListBox {
+        std::vector<std::tuple<int, UINT, UINT>> states;
+        BOOL DrawItem(DRAWITEMSTRUCT& item) override {
+            states.emplace_back(item.itemID, item.itemAction, item.itemState);
+            return TRUE;
+        }
+        BOOL MeasureItem(MEASUREITEMSTRUCT& item) override {
+            item.itemHeight = 17;
+            return TRUE;
+        }
+    } box;
+    ASSERT_TRUE(box.Create(kShown | LBS_NOTIFY | LBS_OWNERDRAWFIXED | LBS_HASSTRINGS, {10, 10, 160, 110}, &host, 5));
+    for (int i = 0; i < 3; ++i) box.SetItemData(box.AddString(Format("%d", i)), WPARAM(100 + i));
+    PumpFor(20);
+    bool outside = false;
+    EXPECT_EQ(box.ItemFromPoint({5, 20}, outside), 1);
+    EXPECT_FALSE(outside);
+    EXPECT_EQ(box.ItemFromPoint({5, 90}, outside), 2);
+    EXPECT_TRUE(outside);
+    box.SetCurSel(0);
+    EXPECT_EQ(host.Take(), Codes{});
+    Press(box, {5, 20});
+    EXPECT_EQ(box.GetCurSel(), 1);
+    host.codes.erase(std::remove(host.codes.begin(), host.codes.end(), LBN_SETFOCUS), host.codes.end());
+    EXPECT_EQ(host.Take(), Codes{LBN_SELCHANGE});
+    Press(box, {5, 20}, Qt::LeftButton, 2);
+    EXPECT_EQ(host.Take(), Codes{LBN_DBLCLK});
+    box.SetFocus();
+    PumpFor(20);
+    box.states.clear();
+    box.Peer()->Widget()->grab();
+    const UINT both = ODS_SELECTED | ODS_FOCUS;
+    EXPECT_EQ(box.states, (std::vector<std::tuple<int, UINT, UINT>>{
+                              {0, ODA_DRAWENTIRE, 0}, {1, ODA_DRAWENTIRE, both}, {1, ODA_FOCUS, both}, {2, ODA_DRAWENTIRE, 0}}));
+    box.ReplaceString(1, "new");
+    EXPECT_EQ(box.GetCurSel(), 1);
+    box.DeleteString(1);
+    EXPECT_EQ(box.GetCurSel(), -1);
+    EXPECT_EQ(box.GetItemData(1), 102u);
+}
+
+TEST_F(Controls, TablesKeepTheirSelectionWhenSorted) {
+    CListCtrl table;
+    ASSERT_TRUE(table.Create(kShown | LVS_REPORT, {10, 10, 310, 210}, &host, 5));
+    table.SetExtendedStyle(LVS_EX_FULLROWSELECT | LVS_EX_CHECKBOXES);
+    table.InsertColumn(0, "Name", LVCFMT_LEFT, 100);
+    table.InsertColumn(1, "Size", LVCFMT_RIGHT, 80);
+    for (int i = 0; i < 5; ++i) {
+        table.InsertItem(i, Format("row %d", i));
+        table.SetItemText(i, 1, Format("%d", i * i));
+        table.SetItemData(i, i);
+    }
+    EXPECT_EQ(host.Take(), Codes{});
+    table.SetItemState(1, LVIS_SELECTED, LVIS_SELECTED);
+    table.SetItemState(3, LVIS_SELECTED, LVIS_SELECTED);
+    EXPECT_EQ(host.Take(), (Codes{LVN_ITEMCHANGED, LVN_ITEMCHANGED}));
+    table.SetCheck(4);
+    table.SortItems([](LPARAM a, LPARAM b) { return int(b - a); });
+    EXPECT_EQ(table.GetItemText(0, 1), "16");
+    EXPECT_TRUE(table.GetCheck(0));
+    EXPECT_EQ(table.GetNextItem(-1, LVNI_SELECTED), 1);
+    EXPECT_EQ(table.GetNextItem(1, LVNI_SELECTED), 3);
+    EXPECT_EQ(table.GetNextItem(3, LVNI_SELECTED), -1);
+    host.Take();
+    CHeaderCtrl* header = table.GetHeaderCtrl();
+    ASSERT_TRUE(header);
+    Press(*header, {150, 10});
+    EXPECT_EQ(host.Take(), (Codes{LVN_COLUMNCLICK, HDN_ITEMCLICK}));
+    CRect cell;
+    table.GetSubItemRect(2, 1, cell);
+    int column = 0;
+    EXPECT_EQ(table.HitTest(cell.CenterPoint(), &column), 2);
+    EXPECT_EQ(column, 1);
+}
+
+TEST_F(Controls, VirtualTablesAskOnlyForWhatIsSeen) {
+    CListCtrl table;
+    int asked = 0;
+    host.answer = [&](NMHDR& notice) {
+        if (notice.code == LVN_GETDISPINFO) {
+            auto& info = static_cast<NMLVDISPINFO&>(notice);
+            info.text = Format("%d/%d", info.iItem, info.iSubItem);
+            ++asked;
+        }
+        return 0;
+    };
+    ASSERT_TRUE(table.Create(kShown | LVS_REPORT | LVS_OWNERDATA, {10, 10, 310, 210}, &host, 5));
+    table.InsertColumn(0, "Headline", LVCFMT_LEFT, 200);
+    table.SetItemCount(1000000);
+    table.EnsureVisible(999999);
+    PumpFor(50);
+    EXPECT_EQ(table.GetItemText(7), "7/0");
+    EXPECT_GT(asked, 5);
+    EXPECT_LT(asked, 500);
+}
+
+TEST_F(Controls, TreesSortAndLeaveHandledDoubleClicksAlone) {
+    CTreeCtrl tree;
+    ASSERT_TRUE(tree.Create(kShown | TVS_HASBUTTONS | TVS_LINESATROOT, {10, 10, 310, 210}, &host, 5));
+    HTREEITEM root = tree.InsertItem("root"), b = tree.InsertItem("b", root, true), a = tree.InsertItem("A", root, true);
+    tree.InsertItem("other");
+    tree.SetItemData(a, 77);
+    EXPECT_EQ(tree.GetChildItem(root), a);
+    EXPECT_EQ(tree.GetNextSiblingItem(a), b);
+    EXPECT_EQ(tree.GetParentItem(b), root);
+    tree.SetItemText(a, "z");
+    tree.SortChildren(root);
+    EXPECT_EQ(tree.GetChildItem(root), b);
+    EXPECT_EQ(host.Take(), Codes{});
+    CRect rect;
+    EXPECT_FALSE(tree.GetItemRect(a, rect, TRUE));
+    ASSERT_TRUE(tree.GetItemRect(root, rect, TRUE));
+    const CPoint at{rect.left + 20, rect.CenterPoint().y};
+    EXPECT_EQ(tree.HitTest(at), root);
+    bool handled = true;
+    host.answer = [&](NMHDR& notice) { return notice.code == NM_DBLCLK && handled; };
+    Press(tree, at, Qt::LeftButton, 2);
+    EXPECT_FALSE(tree.IsExpanded(root));
+    EXPECT_EQ(tree.GetSelectedItem(), root);
+    handled = false;
+    Press(tree, at, Qt::LeftButton, 2);
+    EXPECT_TRUE(tree.IsExpanded(root));
+    tree.EnsureVisible(a);
+    tree.SelectItem(a);
+    host.Take();
+    tree.DeleteItem(a);
+    EXPECT_EQ(tree.GetChildItem(root), b);
+    EXPECT_EQ(tree.GetCount(), 3);
+}
+
+TEST_F(Controls, DatesAndSlidersGiveBackWhatTheyWereSet) {
+    CDateTimeCtrl date;
+    ASSERT_TRUE(date.Create(kShown | DTS_SHOWNONE, {10, 10, 200, 36}, &host, 5));
+    std::tm tm{}, back{};
+    tm.tm_year = 112, tm.tm_mon = 5, tm.tm_mday = 4, tm.tm_hour = 13;
+    date.SetTime(&tm);
+    ASSERT_TRUE(date.GetTime(back));
+    EXPECT_EQ(back.tm_year * 10000 + back.tm_mon * 100 + back.tm_mday, 1120504);
+    EXPECT_EQ(back.tm_hour, 13);
+    date.SetTime(nullptr);
+    EXPECT_FALSE(date.GetTime(back));
+    CSliderCtrl slider;
+    ASSERT_TRUE(slider.Create(kShown, {10, 50, 200, 76}, &host, 6));
+    slider.SetRange(1, 100);
+    slider.SetPos(75);
+    EXPECT_EQ(slider.GetPos(), 75);
+    EXPECT_EQ(host.Take(), Codes{});
+}
+
+TEST(RichText, IsReadWithoutWhatNobodyKnows) {
+    QTextDocument document;
+    ReadRtf("{\\rtf1\\ansi\\deff0{\\fonttbl{\\f0\\fnil\\fcharset0 Times New Roman;}}\\viewkind4{\\*\\generator "
+            "x;}\\pard\\b\\f0\\li150\\fs40 Tip\\b0\\fs24 \\par \\pard a \\{b\\} "
+            "\\'e9\\nocwrap  c\\par }",
+            document);
+    EXPECT_EQ(document.toPlainText(), QString::fromLatin1("Tip\na {b} \xe9 c\n"));
+    const QTextBlock first = document.begin();
+    EXPECT_TRUE(first.begin().fragment().charFormat().font().bold());
+    EXPECT_EQ(first.begin().fragment().charFormat().font().pixelSize(), 26);
+    EXPECT_EQ(first.blockFormat().leftMargin(), 10);
+    for (const char* broken : {"", "{\\rtf1", "{\\rtf1\\", "{\\rtf1 }}}}\\'", "{\\rtf1\\fs99999999999\\li-5 x"}) ReadRtf(broken, document);
+}
