@@ -152,6 +152,10 @@ using OperatorMaker = std::unique_ptr<Operator> (*)(uint16_t type, const OpReque
 void AddOperatorMaker(uint16_t type, DataPath path, OperatorMaker maker);
 OperatorMaker FindOperatorMaker(uint16_t type, DataPath path); // null: such requests are refused
 
+struct OperatorMakerEntry {
+    OperatorMakerEntry(uint16_t type, DataPath path, OperatorMaker maker) { AddOperatorMaker(type, path, maker); }
+};
+
 // Stands beside the class, in its source file: static OperatorMakerFor<OpTimeBins> maker(OP_TIMEBINS);
 template <class T> struct OperatorMakerFor {
     explicit OperatorMakerFor(uint16_t type, DataPath path = DataPath::Any) {

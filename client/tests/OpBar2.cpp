@@ -1,0 +1,238 @@
+#include "client/operators/OpBar2.h"
+
+#include "client/session/MarketTime.h"
+#include "tests/support/ScriptedQuillmod.h"
+#include "tests/support/ScriptedSession.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+using testing::ElementsAre;
+
+namespace {
+
+struct Sink : ITRecSetSink {
+    std::vector<std::vector<int32_t>> calls;
+    void OnChange(TRecordSet*, int code, int32_t a, int32_t b) override { calls.push_back({code, a, b}); }
+    std::vector<std::vector<int32_t>> Take() { return std::exchange(calls, {}); }
+};
+
+int32_t Utc(int year, int month, int day, int hour = 0, int minute = 0) { // hours are Eastern
+    ETime time;
+    time.SetYMD(year, month, day);
+    time.SetHMS(hour, minute, 0);
+    return int32_t(hour ? MarketToUtc(time) : MarketDateToUtc(time));
+}
+
+struct Bars : testing::Test {
+    ScriptedQuillmod manager, successor;
+    ScriptedSession session;
+    Sink sink;
+    std::unique_ptr<TRecordSet> set;
+
+    Bars() {
+        session.globals.m_bMaintainZentrikConnection = 1;
+        session.globals.m_pQuillmod = &manager;
+        session.AddSymbol("NYSE:XYZ", "Xyz Corp.");
+        session.serverTime = UtcToMarket(Utc(2016, 2, 3, 11, 2)); // a Wednesday
+    }
+
+    ScriptedBarSet& Open(const char* request, int records = 50) {
+        set.reset(session.GetOperatorMgr().CreateTRecordSet(request, TRecordSet::Slides));
+        set->SetSink(&sink);
+        EXPECT_GT(set->Init(records, 0), 0);
+        return manager.LastSet();
+    }
+    // Open, high, low, close, volume and open interest; nothing for a record without a bar.
+    std::vector<double> Bar(int32_t record) const {
+        std::vector<double> values;
+        for (const int16_t field : {kBarOpen, kBarHigh, kBarLow, kBarClose, kBarVolume, kBarOpenInt})
+            if (double value; set->GetRecDouble(record, field, &value)) values.push_back(value);
+        return values;
+    }
+};
+
+TEST_F(Bars, DaysArriveAndMove) {
+    ScriptedBarSet& days = Open("XYZ,D", 400);
+    EXPECT_STREQ(days.GetSymbol(), "XYZ");
+    EXPECT_EQ(days.GetInterval(), IBar::kDaily);
+    EXPECT_EQ(manager.bars[0].options.GetBarCount(), 400);
+    EXPECT_EQ(manager.bars[0].options.GetRealTime(), 1);
+    EXPECT_TRUE(set->IsRequestPending());
+
+    days.BackFill(
+        {{Utc(2016, 1, 29), 10, 12, 9, 11, 1000}, {Utc(2016, 2, 1), 11, 13, 10, 12, 2000}, {Utc(2016, 2, 2), 12, 14, 11, 13, 3000}});
+    EXPECT_THAT(sink.Take(), ElementsAre(ElementsAre(1, -3, -1), ElementsAre(1, -3, -1)));
+    EXPECT_THAT(Bar(-3), ElementsAre(10, 12, 9, 11, 1000)); // Friday stands beside Monday
+    EXPECT_THAT(Bar(-1), ElementsAre(12, 14, 11, 13, 3000));
+    EXPECT_TRUE(set->IsRequestPending()); // the rest is missing
+    EXPECT_THAT(days.askedFor, ElementsAre(396));
+    days.BackFill({});
+    EXPECT_FALSE(set->IsRequestPending()); // there are no more
+    EXPECT_THAT(sink.Take(), ElementsAre(ElementsAre(2, 0, 0)));
+
+    days.Update({Utc(2016, 2, 3), 13, 13, 13, 13, 100});
+    EXPECT_THAT(sink.Take(), ElementsAre(ElementsAre(1, -1, 0)));
+    days.Update({Utc(2016, 2, 3), 13, 15, 13, 14.5, 200, 7});
+    EXPECT_THAT(sink.Take(), ElementsAre(ElementsAre(1, 0, 0)));
+    EXPECT_THAT(Bar(0), ElementsAre(13, 15, 13, 14.5, 200, 7));
+    double average;
+    EXPECT_TRUE(set->GetRecDouble(0, set->GetFieldIx("AvgOHLC"), &average));
+    EXPECT_EQ(average, (13 + 15 + 13 + 14.5) / 4);
+
+    days.Update({Utc(2016, 2, 4), 14, 14, 14, 14, 1}); // the next day: the window goes with it
+    EXPECT_THAT(sink.Take(), ElementsAre(ElementsAre(0, 1, 0), ElementsAre(1, 0, 1)));
+    days.Update({Utc(2016, 2, 6), 1, 1, 1, 1, 1}); // a Saturday has no place
+    EXPECT_THAT(Bar(1), ElementsAre(14, 14, 14, 14, 1));
+    EXPECT_TRUE(Bar(2).empty());
+}
+
+TEST_F(Bars, LongMinutesAreMadeOfShortOnesFromTheSessionsOpen) {
+    ScriptedBarSet& halves = Open("XYZ,60", 10);
+    EXPECT_EQ(halves.GetInterval(), 30);
+    EXPECT_EQ(manager.bars[0].options.GetBarCount(), 300);
+    std::vector<ScriptedBar> bars;
+    for (int half = 0; half < 4; ++half) // from 9:30 on
+        bars.emplace_back(Utc(2016, 2, 3, 9, 30) + half * 1800, 10 + half, 20 + half, 5 - half, 15 + half, 100);
+    bars.emplace_back(Utc(2016, 2, 2, 16, 30), 1, 1, 1, 1, 1); // after hours
+    std::rotate(bars.begin(), bars.end() - 1, bars.end());
+    halves.BackFill(bars);
+    EXPECT_THAT(Bar(-1), ElementsAre(10, 21, 4, 16, 200)); // 9:30 to 10:30
+    EXPECT_THAT(Bar(0), ElementsAre(12, 23, 2, 18, 200));
+    EXPECT_TRUE(Bar(-2).empty());
+    uint32_t open;
+    ASSERT_TRUE(set->GetETime(0, TRecordSet::OpenTime, &open));
+    EXPECT_EQ(ETime(open).Format(), "02/03/2016 10:30:00");
+
+    halves.Update({Utc(2016, 2, 3, 11, 0), 13, 40, 1, 39, 500}); // the second half of the newest hour
+    EXPECT_THAT(Bar(0), ElementsAre(12, 40, 1, 39, 600));
+
+    // Scrolling back brings older ones; their last hour grows together with what was there.
+    set->Scroll(-200, true);
+    ASSERT_EQ(halves.askedFor.size(), 1u);
+    halves.BackFill({{Utc(2016, 2, 2, 15, 30), 7, 8, 6, 7, 10}});
+    EXPECT_THAT(Bar(-2), ElementsAre(7, 8, 6, 7, 10));
+    EXPECT_THAT(Bar(-1), ElementsAre(10, 21, 4, 16, 200));
+}
+
+TEST_F(Bars, QuartersAreMadeOfMonthsAndBeginWithTheirFirst) {
+    ScriptedBarSet& months = Open("XYZ,Q");
+    EXPECT_EQ(set->GetOperatorClassName(), std::string("OpQYBar"));
+    EXPECT_EQ(months.GetInterval(), IBar::kMonthly);
+    std::vector<ScriptedBar> bars;
+    for (int month = 2; month <= 12; ++month)
+        if (month != 7) bars.emplace_back(Utc(2015, month, month == 10 ? 31 : 2), month, month + 10, 20 - month, month + 1, 100, month);
+    months.BackFill(bars);
+    EXPECT_TRUE(Bar(-4).empty());                             // begun in February
+    EXPECT_THAT(Bar(-3), ElementsAre(4, 16, 14, 7, 300, 6));  // April to June
+    EXPECT_THAT(Bar(-2), ElementsAre(8, 19, 11, 10, 200, 9)); // without July, and apart from June
+    EXPECT_THAT(Bar(-1), ElementsAre(10, 22, 8, 13, 300, 12));
+    months.BackFill({{Utc(2015, 1, 2), 1, 50, 1, 2, 5}});
+    EXPECT_THAT(Bar(-4), ElementsAre(1, 50, 1, 4, 205, 3));
+}
+
+TEST_F(Bars, SplitsMakeOldPricesComparable) {
+    auto& splits = TheRefData().corpActions;
+    splits.addCorpAction("NYSE:SPL", UtcDateToMarket(Utc(2016, 2, 2)).GetDate(), 2, 1);
+    session.AddSymbol("NYSE:SPL");
+    Open("SPL,D").BackFill({{Utc(2016, 2, 1), 10, 12, 8, 11, 100}, {Utc(2016, 2, 2), 5, 6, 4, 5, 300}});
+    EXPECT_THAT(Bar(-2), ElementsAre(5, 6, 4, 5.5, 200));
+    EXPECT_THAT(Bar(-1), ElementsAre(5, 6, 4, 5, 300));
+    double n, d;
+    EXPECT_FALSE(set->GetRecDouble(-2, kBarCorpActsN, &n));
+    ASSERT_TRUE(set->GetRecDouble(-1, kBarCorpActsN, &n) && set->GetRecDouble(-1, kBarCorpActsD, &d));
+    EXPECT_EQ(d / n, 2);
+    splits.Clear();
+}
+
+TEST_F(Bars, EqualRequestsShareOneOperatorAndAFinishedRangeStandsAlone) {
+    Open("XYZ,5");
+    const auto again = std::unique_ptr<TRecordSet>(session.GetOperatorMgr().CreateTRecordSet("NYSE:XYZ,5", 1));
+    EXPECT_EQ(again->GetOperator(), set->GetOperator());
+    const auto other = std::unique_ptr<TRecordSet>(session.GetOperatorMgr().CreateTRecordSet("XYZ,5:3", 1));
+    EXPECT_NE(other->GetOperator(), set->GetOperator());
+    const char* past = "XYZ,5,&BegDate=01/04/2016&BegTime=9:30&EndDate=01/08/2016&EndTime=16:00";
+    const auto range = std::unique_ptr<TRecordSet>(session.GetOperatorMgr().CreateTRecordSet(past, 1));
+    EXPECT_NE(range->GetOperator(), set->GetOperator());
+    EXPECT_EQ(session.globals.m_arrOperatorCounts[OP_BAR], 3);
+    range->Init(100, 0);
+    const BarSubscriptionOptions& options = manager.bars.back().options;
+    EXPECT_EQ(options.GetStartTime(), Utc(2016, 1, 4, 9, 30));
+    EXPECT_EQ(options.GetEndTime(), Utc(2016, 1, 8, 16));
+    EXPECT_EQ(options.GetRealTime(), 0);
+}
+
+TEST_F(Bars, TheQuoteTellsThePriceTypeOnce) {
+    ScriptedBarSet& days = Open("XYZ,D");
+    days.BackFill({{Utc(2016, 2, 2), 12, 14, 11, 13.0625, 3000}});
+    days.BackFill({});
+    sink.Take();
+    EXPECT_EQ(set->GetPriceType(kBarClose), 255);
+    uint32_t price;
+    EXPECT_TRUE(set->GetRecDWord(-1, kBarClose, &price));
+    EXPECT_EQ(price, 1306u);
+    auto& quote = manager.quotes["XYZ"];
+    quote.Update(); // without the field
+    EXPECT_TRUE(sink.Take().empty());
+    quote.quote->numbers[IQuote::FIELD_BASE_CODE] = 'h';
+    quote.Update();
+    EXPECT_EQ(set->GetPriceType(kBarClose), 3);
+    EXPECT_EQ(set->GetPriceType(kBarVolume), 42);
+    EXPECT_TRUE(set->GetRecDWord(-1, kBarClose, &price));
+    EXPECT_EQ(price, 104u); // eighths
+    EXPECT_THAT(sink.Take(), ElementsAre(ElementsAre(2, 0, 0)));
+    EXPECT_TRUE(quote.listeners.empty());
+}
+
+TEST_F(Bars, WaitForTheDataManagerAndFollowItsSuccessor) {
+    session.globals.m_pQuillmod = nullptr;
+    set.reset(session.GetOperatorMgr().CreateTRecordSet("XYZ,D", 1));
+    set->SetSink(&sink);
+    set->Init(10, 0);
+    session.Step();
+    EXPECT_TRUE(set->IsRequestPending());
+    session.globals.m_pQuillmod = &manager;
+    session.Step();
+    ASSERT_EQ(manager.bars.size(), 1u);
+    manager.LastSet().BackFill({{Utc(2016, 2, 2), 12, 14, 11, 13, 3000}});
+
+    ScriptedQuillmod& next = successor;
+    session.globals.m_pQuillmod = &next;
+    session.Step();
+    ASSERT_EQ(next.bars.size(), 1u);
+    next.LastSet().BackFill({{Utc(2016, 2, 2), 12, 14, 11, 20, 3000}});
+    EXPECT_EQ(Bar(-1)[3], 20);
+
+    session.globals.m_bClientClosing = 1;
+    session.GetOperatorMgr().ReleaseDataManager();
+    EXPECT_TRUE(next.LastSet().listeners.empty());
+    session.Step();
+    EXPECT_EQ(next.bars.size(), 1u);
+    EXPECT_FALSE(set->IsRequestPending());
+    EXPECT_EQ(Bar(-1)[3], 20); // what was read stays
+}
+
+TEST_F(Bars, ErrorsAndCorrectionsEndTheWaitingToo) {
+    ScriptedBarSet& days = Open("XYZ,D");
+    days.Tell([&](IBarListener& l) { l.OnBarError(&days, 0x1001); });
+    EXPECT_FALSE(set->IsRequestPending());
+    EXPECT_THAT(sink.Take(), ElementsAre(ElementsAre(2, 0, 0)));
+    days.BackFill({{Utc(2016, 2, 1), 11, 13, 10, 12, 2000}, {Utc(2016, 2, 2), 12, 14, 11, 13, 3000}});
+    days.bars.pop_back();
+    days.bars[0].last = 12.5;
+    days.Tell([&](IBarListener& l) { l.OnCIDApplied(&days); });
+    EXPECT_EQ(Bar(-2)[3], 12.5);
+    EXPECT_TRUE(Bar(-1).empty());
+    EXPECT_EQ(set->GetOperator()->GetDataLast(), set->GetOperator()->GetDataFirst());
+}
+
+TEST_F(Bars, AnUnknownSymbolIsRefusedUntilItIsFound) {
+    EXPECT_EQ(session.GetOperatorMgr().CreateTRecordSet("NEW,D", 1), nullptr);
+    session.AddSymbol("NYSE:NEW");
+    const std::unique_ptr<TRecordSet> found(session.GetOperatorMgr().CreateTRecordSet("NEW,D", 1));
+    EXPECT_NE(found, nullptr);
+    EXPECT_EQ(session.globals.m_arrOperatorCounts[OP_DAILYBAR], 1);
+}
+
+} // namespace
