@@ -1,0 +1,151 @@
+// Bars of a running market, followed by a host with nothing but the exported headers, against the market's own sums.
+#include "market/rules/History.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Process.h"
+#include "platform/core/include/Sockets.h"
+#include "platform/core/include/Text.h"
+#include "quillmod/include/IBarSet.h"
+#include "tests/support/MarketProcess.h"
+#include "tests/support/SampleSuite.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <map>
+
+namespace {
+
+constexpr int64_t kMorning = 1456844400; // 1 March 2016, 10:00 in New York
+constexpr int64_t kClocksApart = 30;     // another process may have begun its hurried second earlier
+
+struct Row {
+    int64_t start = 0, volume = 0;
+    int64_t open = 0, high = 0, low = 0, last = 0;
+    bool operator==(const Row&) const = default;
+};
+void PrintTo(const Row& row, std::ostream* out) {
+    *out << row.start << ": " << row.open << " " << row.high << " " << row.low << " " << row.last << " volume " << row.volume;
+}
+
+struct Followed {
+    std::vector<Row> bars;
+    std::vector<std::string> events;
+    int updates = 0;
+};
+
+class LiveBars : public testing::Test {
+protected:
+    LiveBars() { InstallSampleSuite(); }
+
+    // `meanwhile` runs once the host has its first updates.
+    std::map<std::string, Followed> Follow(int milliseconds, int between, const std::string& series, std::function<void()> meanwhile = {}) {
+        CProcess host;
+        EXPECT_TRUE(
+            host.Start({.commandLine = Format("bars %s %d %d %s", kDataServerPattern, milliseconds, between, series), .output = true}));
+        std::string output;
+        while (meanwhile && output.find("update") == output.npos && !host.Wait(50)) output += host.ReadAvailable();
+        if (meanwhile) meanwhile();
+        while (!host.Wait(50)) output += host.ReadAvailable();
+        output += host.ReadAvailable();
+        EXPECT_EQ(host.ExitCode(), 0);
+        std::map<std::string, Followed> result;
+        for (const std::string& line : Split(output, '\n', false)) {
+            const std::vector<std::string> words = Split(line, '\t');
+            if (words.size() < 2) continue;
+            Followed& followed = result[words[0]];
+            if (words[1] == "update") ++followed.updates;
+            if (words[1] != "bar")
+                followed.events.push_back(words[1]);
+            else
+                followed.bars.push_back(Read(words[0], words));
+        }
+        return result;
+    }
+
+    Row Read(const std::string& series, const std::vector<std::string>& words) {
+        const double unit = Find(series).Unit();
+        const auto price = [&](size_t i) { return std::llround(ParseDouble(words[i]) / unit); };
+        return {ParseInt64(words[2]), ParseInt64(words[7]), price(3), price(4), price(5), price(6)};
+    }
+    Listing Find(const std::string& series) const { return *m_listings.Find(series.substr(0, series.rfind(':')), kMorning); }
+
+    // What the market itself sums up for the same bars.
+    std::map<int64_t, Row> Expected(const std::string& series, int64_t from, int64_t until) const {
+        const Listing listing = Find(series);
+        const History history(listing, until);
+        const int interval = ParseInt(series.substr(series.rfind(':') + 1));
+        std::map<int64_t, Row> rows;
+        const auto add = [&](int64_t start, const Bar& bar) { rows[start] = {start, bar.volume, bar.open, bar.high, bar.low, bar.last}; };
+        if (interval > 0) {
+            HistoryOptions options = HistoryOptions::Parse("FORMT=T OPENTIME=86400");
+            options.limit = 1000000;
+            for (const Bar& bar : history.Bars(interval, from, until, options).rows) add(bar.start, bar);
+        } else {
+            HistoryOptions options;
+            options.limit = 1000000;
+            const auto period = interval == -1 ? Period::Day : interval == -2 ? Period::Week : Period::Month;
+            for (const Bar& bar : history.Days(period, int(from / 86400), listing.exchange->DayAt(until), options).rows)
+                add(int64_t(DayOfNumber(int(bar.start))) * 86400, bar);
+        }
+        return rows;
+    }
+
+    // Every bar, the one that still goes on included.
+    void ExpectMarketsOwn(const std::string& name, const Followed& followed) const {
+        ASSERT_GT(followed.bars.size(), 1u) << name;
+        const int64_t end = Now() + kClocksApart, first = followed.bars.front().start;
+        const auto expected = Expected(name, first, end);
+        auto own = expected.begin();
+        for (size_t i = 0; i + 1 < followed.bars.size() && own != expected.end(); ++i, ++own)
+            EXPECT_EQ(followed.bars[i], own->second) << name;
+        const Row& newest = followed.bars.back();
+        for (int64_t time = end; time > end - 300; --time) {
+            const auto then = Expected(name, newest.start, time);
+            if (then.empty()) break;
+            if (then.rbegin()->second == newest) return;
+        }
+        ADD_FAILURE() << name << " ends with " << testing::PrintToString(newest) << " and never was so; now "
+                      << testing::PrintToString(expected.rbegin()->second);
+    }
+
+    const Listings m_listings{1};
+};
+
+TEST_F(LiveBars, JoinHistoryWithoutAGapOrADouble) {
+    MarketProcess market(kMorning, 20);
+    const std::string minutes = "XYZ:1 IBM:1 XYZ:5 SPL:2 MSFT:3 ABCD:1 XYZ:60 QQQQ:1 IBM:5 XYZ:2 SPL:1 MSFT:1";
+    const auto series = Follow(7000, 370, minutes);
+    for (const std::string& name : Split(minutes, ' ')) {
+        const Followed& followed = series.at(name);
+        EXPECT_GT(followed.bars.size(), 200u) << name;
+        EXPECT_GT(followed.updates, 20) << name;
+        ExpectMarketsOwn(name, followed);
+    }
+}
+
+TEST_F(LiveBars, DaysWeeksAndMonthsGrowWithTheirQuote) {
+    MarketProcess market(kMorning, 20);
+    const std::string days = "XYZ:-1 XYZ:-2 XYZ:-3 IBM:-1 IBM:-2 SPL:-3 SPL:-2 MSFT:-2";
+    const auto series = Follow(4000, 230, days);
+    for (const std::string& name : Split(days, ' ')) {
+        const Followed& followed = series.at(name);
+        EXPECT_GE(followed.bars.size(), 300u) << name;
+        EXPECT_GT(followed.updates, 0) << name;
+        ExpectMarketsOwn(name, followed);
+    }
+}
+
+TEST_F(LiveBars, OutagesLeaveNoHole) {
+    MarketProcess market(kMorning, 20);
+    const std::string names = "XYZ:1 IBM:1 XYZ:5 MSFT:60 XYZ:-1 IBM:-2";
+    const auto series = Follow(12000, 0, names, [&] {
+        Sleep(1000);
+        market.Kill();
+        Sleep(4000);
+        market.Start();
+    });
+    for (const std::string& name : Split(names, ' ')) ExpectMarketsOwn(name, series.at(name));
+}
+
+} // namespace
