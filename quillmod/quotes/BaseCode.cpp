@@ -58,7 +58,10 @@ double Decode(const Code& code, int64_t value) {
     switch (code.form) {
     case kScaled: return double(value) * code.multiplier / code.divisor;
     case kPacked: return double(whole) + double(fraction) / code.divisor;
-    case kQuarters: return double(whole) + double(fraction / 10) / 32 + (last == 2 ? 1 : last == 5 ? 2 : last == 7 ? 3 : 0) / 128.0;
+    case kQuarters: {
+        const int64_t thirtySeconds = fraction / 10, quarters = last == 2 ? 1 : last == 5 ? 2 : last == 7 ? 3 : 0;
+        return double(whole) + double(thirtySeconds * 4 + quarters) / 128;
+    }
     case kEighths: return (double(value) + (last == 2 || last == 7 ? 0.5 : 0)) / code.divisor;
     case kUnknown: break;
     }

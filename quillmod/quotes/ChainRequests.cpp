@@ -177,7 +177,7 @@ static std::string RolledChainText(const std::string& symbol) {
     return (at == symbol.npos ? "" : symbol.substr(0, at)) + "@*" + ending;
 }
 
-void ChainRequests::DeliverChainRecord(const std::string& symbol, const FieldStore& record) {
+void ChainRequests::DeliverChainRecord(const std::string& symbol, FieldStore record) {
     const auto add = [&](const std::string& text, int kind) {
         if (const ChainPointer chain = FindChain(text, kind)) AddChainRecord(*chain, text, symbol, record);
     };
@@ -200,9 +200,7 @@ void ChainRequests::DeliverChainRecord(const std::string& symbol, const FieldSto
     }
 }
 
-void ChainRequests::AddChainRecord(CInternalChain& chain, const std::string& itemKey, const std::string& symbol,
-                                   const FieldStore& incoming) {
-    const FieldStore record = incoming; // a listener's dialog reads the next messages into the same one
+void ChainRequests::AddChainRecord(CInternalChain& chain, const std::string& itemKey, const std::string& symbol, const FieldStore& record) {
     const bool regional = chain.GetKind() == kChainRegional;
     const std::string& itemSymbol = regional ? itemKey : symbol;
     ChainItemBase* item = chain.FindItem(itemSymbol);

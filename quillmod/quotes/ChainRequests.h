@@ -41,7 +41,8 @@ public:
 
     void ProcessInfoLrt(tolbrin::Block* block);                                  // category Z
     bool ProcessStrikes(std::span<const uint8_t> block, const std::string& key); // true when some chain took an item
-    void DeliverChainRecord(const std::string& symbol, const FieldStore& record);
+    // Takes a copy: a listener's dialog reads the next messages into the feed's own record.
+    void DeliverChainRecord(const std::string& symbol, FieldStore record);
     void AddChainRecord(CInternalChain& chain, const std::string& itemKey, const std::string& symbol, const FieldStore& record);
 
     void AddTranslationListener(ISyntheticSymbolTranslationListener* listener) { m_translationListeners.Add(listener); }

@@ -33,6 +33,7 @@ int CQuoteMgr::Disconnect() {
 
 int CQuoteMgr::OnMessage(int kind, int sub, const char* text, int, const void* data, int length) {
     const std::span bytes(static_cast<const uint8_t*>(data), data && length > 0 ? size_t(length) : 0);
+    if (!text) text = "";
     switch (kind) {
     case tolbrin::kConnected:
         if (sub == 0)
@@ -45,7 +46,7 @@ int CQuoteMgr::OnMessage(int kind, int sub, const char* text, int, const void* d
     case kShortRecord: return sub == 0 && bytes.size() >= 128 ? m_records.ProcessShortRecord(text, bytes) : 0;
     case kCompactRecord: return sub == 0 && bytes.size() >= 106 ? m_records.ProcessCompactRecord(text, bytes) : 0;
     case kFullRecord: return sub == 0 && bytes.size() >= 202 ? m_records.ProcessFullRecord(text, bytes) : 0;
-    case kRecords: return m_records.ProcessRecordMessage(data, length);
+    case kRecords: return bytes.empty() ? 0 : m_records.ProcessRecordMessage(bytes.data(), int(bytes.size()));
     case kOldStatus:
     case kStatus: return OnRequestStatus(kind, text, bytes);
     default: return 0;
