@@ -204,8 +204,7 @@ LRESULT ListCtrlPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_SETFOCUS:
     case WM_KILLFOCUS: {
         ControlPeer::Default(message, wParam, lParam);
-        NMHDR notice;
-        if (Of(self) == this) Notify(message == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS, notice);
+        if (Of(self) == this) Tell(message == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS, -1);
         return 0;
     }
     case WM_NOTIFY: // of the header: the window around hears it too

@@ -78,6 +78,16 @@ void DialogEngine::Release(std::unique_ptr<DialogEngine> engine) {
     later->deleteLater();
 }
 
+CSize DialogEngine::Measure(CWnd& parent, std::span<const DlgRow> rows) {
+    CWnd page;
+    if (!page.Create("", "", WS_CHILD, {0, 0, 10, 10}, &parent)) return {};
+    DlgPanel panel(page, rows, nullptr);
+    panel.Make();
+    const CSize size = panel.NaturalSize();
+    page.DestroyWindow();
+    return size;
+}
+
 bool DialogEngine::Open(CDialog& dialog, DWORD style, DWORD exStyle, CWnd* parent) {
     Release(std::move(dialog.m_engine));
     dialog.m_engine = std::make_unique<DialogEngine>(dialog);

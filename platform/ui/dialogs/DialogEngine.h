@@ -13,7 +13,8 @@ public:
 
     // Window, controls and OnInitDialog; pages are children of their sheet. False when the dialog has ended itself meanwhile.
     static bool Open(CDialog& dialog, DWORD style, DWORD exStyle, CWnd* parent);
-    static void Release(std::unique_ptr<DialogEngine> engine); // once none of its controls can be in the middle of something
+    static CSize Measure(CWnd& parent, std::span<const DlgRow> rows); // of a page that isn't open yet
+    static void Release(std::unique_ptr<DialogEngine> engine);        // once none of its controls can be in the middle of something
 
     int RunModal(CWnd* owner);
     void End(int code);

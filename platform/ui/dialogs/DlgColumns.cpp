@@ -19,7 +19,7 @@ bool DlgColumns::Grows() const {
 int DlgColumns::ColumnHeight(int column) const {
     int height = -kGroupGap;
     for (const Group& group : m_groups)
-        if (group.column == column) height += group.size.height() + kGroupGap;
+        if (group.column == column && !group.box->isHidden()) height += group.size.height() + kGroupGap;
     return std::max(height, 0);
 }
 

@@ -19,7 +19,7 @@
 #include <algorithm>
 #include <climits>
 
-constexpr int kTextWidth = 178, kWrapWidth = 420, kGridNumber = 72, kGridPicker = 76;
+constexpr int kTextWidth = 178, kWrapWidth = 420, kPushesWidth = 500, kGridNumber = 72, kGridPicker = 76;
 
 // The card that rows go into.
 struct DlgPanel::Card {
@@ -62,8 +62,8 @@ CWnd& DlgPanel::MakeControl(const DlgRow& row, bool inGrid) {
     case DlgRow::kLabel: {
         auto& label = Own<CStatic>();
         label.Create(row.text, common & ~DWORD(WS_TABSTOP), none, &m_host, row.id);
-        if (auto* text = dynamic_cast<TextWidget*>(label.Peer()->Widget()); text && text->sizeHint().width() > kWrapWidth)
-            text->SetWrap(kWrapWidth);
+        if (auto* text = dynamic_cast<TextWidget*>(label.Peer()->Widget()); text && (row.width || text->sizeHint().width() > kWrapWidth))
+            text->SetWrap(row.width ? row.width : kWrapWidth);
         return label;
     }
     case DlgRow::kNumber:
@@ -235,7 +235,7 @@ void DlgPanel::AddPushes(Card& card, size_t& at) {
     for (; at < m_rows.size() && m_rows[at].kind == DlgRow::kPush && !m_rows[at].placed; ++at) {
         QWidget* push = MakeField(m_rows[at], false);
         const int wanted = push->sizeHint().width() + 8;
-        if (!line || width + wanted > kWrapWidth) {
+        if (!line || width + wanted > kPushesWidth) {
             if (line) line->addStretch();
             card.Wide(line = new QHBoxLayout);
             line->setSpacing(8);

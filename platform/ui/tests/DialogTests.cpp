@@ -1,6 +1,8 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/dialogs/DialogEngine.h"
+#include "platform/ui/dialogs/DialogKeys.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/Edit.h"
@@ -249,6 +251,30 @@ TEST_F(Dialogs, StayHiddenUntilTheLoopHasNothingToDo) {
         EXPECT_TRUE(d.IsWindowVisible());
     });
     EXPECT_FALSE(early);
+}
+
+// What a window with tabs does with its pages.
+TEST_F(Dialogs, OpenAsPagesOfAnotherWindow) {
+    CWnd sheet;
+    CButton ok;
+    ASSERT_TRUE(sheet.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 700, 500}, nullptr));
+    const std::vector<DlgRow> rows = PageRows(kRows);
+    const CSize size = DialogEngine::Measure(sheet, rows);
+    EXPECT_GT(size.cy, 100);
+    EXPECT_TRUE(sheet.GetChildren().empty());
+    ParamDialog page(params);
+    page.SetRows(rows, &params);
+    ASSERT_TRUE(DialogEngine::Open(page, WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT, &sheet));
+    page.MoveWindow({CPoint{0, 0}, size});
+    ASSERT_TRUE(ok.Create("&OK", WS_VISIBLE | WS_TABSTOP, {600, 400, 680, 426}, &sheet, 1));
+    EXPECT_FALSE(page.GetDlgItem(1));
+    EXPECT_EQ(page.GetDlgItemText(1108), "14");
+    EXPECT_GT(page.GetDlgItem(1108)->GetWindowRect().Width(), 50);
+    EXPECT_EQ(NextTabStop(sheet, &ok, false), page.GetDlgItem(1108));
+    EXPECT_EQ(NextTabStop(sheet, page.GetDlgItem(1108), true), &ok);
+    page.SetDlgItemText(1108, "0");
+    EXPECT_FALSE(page.UpdateData());
+    EXPECT_EQ(boxes.texts.size(), 1u);
 }
 
 TEST(PageRows, KeepOneButton) {
