@@ -47,7 +47,7 @@ QWidget* EditPeer::MakeWidget(const CREATESTRUCT& create, QWidget* parent) {
         area->setLineWrapMode(style & ES_AUTOHSCROLL ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
         if (!(style & WS_HSCROLL)) area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         if (!(style & WS_VSCROLL)) area->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-        if (!framed) area->document()->setDocumentMargin(1);
+        if (!framed || !(style & WS_VSCROLL)) area->document()->setDocumentMargin(1); // editors that grow with their text
         area->setReadOnly(style & ES_READONLY);
         QObject::connect(area, &QPlainTextEdit::textChanged, [this] { Changed(); });
         return area;

@@ -23,12 +23,17 @@ public:
     QSize sizeHint() const override { return {bar->sizeHint().width(), bar->sizeHint().height() + 80}; }
     QTabBar* const bar;
 
+    void LayOut() {
+        bar->setGeometry(0, 0, width(), bar->sizeHint().height());
+        update();
+    }
+
 protected:
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
         DrawCard(painter, rect().adjusted(0, bar->height(), 0, 0));
     }
-    void resizeEvent(QResizeEvent*) override { bar->setGeometry(0, 0, width(), bar->sizeHint().height()); }
+    void resizeEvent(QResizeEvent*) override { LayOut(); }
 };
 
 class TabPeer : public ControlPeer {
@@ -83,6 +88,7 @@ int CTabCtrl::InsertItem(int index, const std::string& text, LPARAM data) {
     QuietChange quiet(*peer);
     const int at = peer->Bar()->insertTab(index, ToQt(text));
     peer->Bar()->setTabData(at, qlonglong(data));
+    static_cast<TabWidget*>(peer->Widget())->LayOut();
     return at;
 }
 

@@ -3,6 +3,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/ui/dialogs/DialogEngine.h"
 #include "platform/ui/dialogs/DialogKeys.h"
+#include "platform/ui/dialogs/OwnerBlock.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/window/ControlPeer.h"

@@ -2,6 +2,7 @@
 
 #include "platform/core/include/Services.h"
 #include "platform/ui/dialogs/DialogKeys.h"
+#include "platform/ui/dialogs/OwnerBlock.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/window/Input.h"
@@ -12,59 +13,6 @@
 #include <QTimer>
 
 #include <algorithm>
-
-// While a modal dialog is open the windows that it belongs to take no input. Whoever activates one gets the dialog instead.
-class OwnerBlock : public QObject {
-public:
-    OwnerBlock(CWnd* owner, HWND dialog) : m_dialog(dialog) {
-        for (CWnd* wnd = owner; wnd; wnd = wnd->GetOwner()) {
-            if (!wnd->IsWindowEnabled()) continue;
-            m_blocked.push_back(wnd->m_hWnd);
-            wnd->EnableWindow(FALSE);
-        }
-        qApp->installEventFilter(this);
-    }
-    ~OwnerBlock() override { Lift(); }
-    void Lift() {
-        for (HWND window : std::exchange(m_blocked, {}))
-            if (CWnd* wnd = CWnd::FromWindowHandle(window)) wnd->EnableWindow(TRUE);
-    }
-    bool eventFilter(QObject* object, QEvent* event) override {
-        if (event->type() != QEvent::WindowActivate || m_blocked.empty() || !object->isWidgetType()) return false;
-        const WindowPeer* peer = WindowPeer::Of(static_cast<QWidget*>(object));
-        if (peer && peer->Widget() == object && std::find(m_blocked.begin(), m_blocked.end(), peer->Handle()) != m_blocked.end())
-            QTimer::singleShot(0, this, [this] {
-                CWnd* dialog = CWnd::FromWindowHandle(m_dialog);
-                if (QWidget* box = QApplication::activeModalWidget())
-                    box->activateWindow();
-                else if (dialog && dialog->IsWindowVisible() && dialog->IsWindowEnabled())
-                    dialog->SetForegroundWindow();
-            });
-        return false;
-    }
-
-private:
-    HWND m_dialog;
-    std::vector<HWND> m_blocked;
-};
-
-CWnd* DefaultDialogOwner() {
-    CWnd* main = AfxGetMainWnd();
-    CWnd* active = CWnd::GetActiveWindow();
-    for (CWnd* wnd = active; wnd; wnd = wnd->GetOwner())
-        if (wnd == main || !main) return active;
-    // No window of ours is in front: the one that blocks the main window, else itself.
-    CWnd* top = main;
-    for (bool deeper = top && !top->IsWindowEnabled(); std::exchange(deeper, false);)
-        for (QWidget* widget : QApplication::topLevelWidgets())
-            if (WindowPeer* peer = WindowPeer::Of(widget);
-                peer && dynamic_cast<DialogPeer*>(peer) && peer->visible && peer->owner == top->m_hWnd) {
-                top = &peer->Wnd();
-                deeper = !top->IsWindowEnabled();
-                break;
-            }
-    return top;
-}
 
 DialogEngine::DialogEngine(CDialog& dialog) : panel(dialog, dialog.m_rows, dialog.m_record), m_dialog(dialog) {}
 
@@ -150,9 +98,9 @@ void DialogEngine::Sized(CSize client) {
 static DialogEngine* s_innermost = nullptr; // the dialog whose loop is running
 
 int DialogEngine::RunModal(CWnd* owner) {
-    const HWND window = m_dialog.m_hWnd, above = owner ? owner->m_hWnd : 0;
+    const HWND above = owner ? owner->m_hWnd : 0;
     QEventLoop loop;
-    OwnerBlock block(owner, window);
+    OwnerBlock block(owner, m_dialog.Peer()->Widget());
     m_loop = &loop;
     m_block = &block;
     m_modal = true;

@@ -48,6 +48,3 @@ private:
     DialogEngine* m_engine;
     bool m_frameSeen = false;
 };
-
-// Whom a dialog without a parent belongs to: the main window's last active pop-up.
-CWnd* DefaultDialogOwner();

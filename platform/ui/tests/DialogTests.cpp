@@ -8,6 +8,10 @@
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
 
+#include <QAbstractButton>
+#include <QApplication>
+#include <QMessageBox>
+
 #include <gtest/gtest.h>
 
 using namespace dlg;
@@ -239,6 +243,25 @@ TEST_F(Dialogs, BlockOnlyTheirOwners) {
     EXPECT_FALSE(dialog.m_hWnd);
     modeless.EndDialog(1);
     EXPECT_FALSE(modeless.m_hWnd);
+}
+
+TEST_F(Dialogs, MessageBoxesBlockNoMore) {
+    SetMessageBoxHook({});
+    CWnd frame, other;
+    ASSERT_TRUE(frame.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
+    ASSERT_TRUE(other.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {300, 0, 600, 200}, nullptr));
+    other.SetActiveWindow();
+    PumpFor(20);
+    UINT timer = SetThreadTimer(5, [&] {
+        auto* box = qobject_cast<QMessageBox*>(QApplication::activeWindow());
+        if (!box) return;
+        KillThreadTimer(timer);
+        EXPECT_TRUE(frame.IsWindowEnabled());
+        EXPECT_FALSE(other.IsWindowEnabled());
+        box->buttons().back()->click();
+    });
+    EXPECT_EQ(AfxMessageBox("Sure?", MB_YESNO | MB_ICONQUESTION), IDNO);
+    EXPECT_TRUE(other.IsWindowEnabled());
 }
 
 TEST_F(Dialogs, StayHiddenUntilTheLoopHasNothingToDo) {

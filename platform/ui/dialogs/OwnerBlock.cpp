@@ -1,0 +1,56 @@
+#include "platform/ui/dialogs/OwnerBlock.h"
+
+#include "platform/ui/dialogs/DialogEngine.h"
+#include "platform/ui/include/WinApp.h"
+
+#include <QApplication>
+#include <QEvent>
+#include <QTimer>
+
+#include <algorithm>
+
+OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog) {
+    for (CWnd* wnd = owner; wnd; wnd = wnd->GetOwner()) {
+        if (!wnd->IsWindowEnabled()) continue;
+        m_blocked.push_back(wnd->m_hWnd);
+        wnd->EnableWindow(FALSE);
+    }
+    qApp->installEventFilter(this);
+}
+
+void OwnerBlock::Lift() {
+    for (HWND window : std::exchange(m_blocked, {}))
+        if (CWnd* wnd = CWnd::FromWindowHandle(window)) wnd->EnableWindow(TRUE);
+}
+
+bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() != QEvent::WindowActivate || m_blocked.empty() || !object->isWidgetType()) return false;
+    const WindowPeer* peer = WindowPeer::Of(static_cast<QWidget*>(object));
+    if (!peer || peer->Widget() != object || std::find(m_blocked.begin(), m_blocked.end(), peer->Handle()) == m_blocked.end()) return false;
+    QTimer::singleShot(0, this, [this] {
+        const WindowPeer* dialog = WindowPeer::Of(m_dialog);
+        if (m_blocked.empty() || !m_dialog || !m_dialog->isVisible() || (dialog && dialog->IsBlocked()))
+            return; // one that blocks it sees to that
+        m_dialog->raise();
+        m_dialog->activateWindow();
+    });
+    return false;
+}
+
+CWnd* DefaultDialogOwner() {
+    CWnd* main = AfxGetMainWnd();
+    CWnd* active = CWnd::GetActiveWindow();
+    for (CWnd* wnd = active; wnd; wnd = wnd->GetOwner())
+        if (wnd == main || !main) return active;
+    // No window of ours is in front: the one that blocks the main window, else itself.
+    CWnd* top = main;
+    for (bool deeper = top && !top->IsWindowEnabled(); std::exchange(deeper, false);)
+        for (QWidget* widget : QApplication::topLevelWidgets())
+            if (WindowPeer* peer = WindowPeer::Of(widget);
+                peer && dynamic_cast<DialogPeer*>(peer) && peer->visible && peer->owner == top->m_hWnd) {
+                top = &peer->Wnd();
+                deeper = !top->IsWindowEnabled();
+                break;
+            }
+    return top;
+}

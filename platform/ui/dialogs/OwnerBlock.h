@@ -1,0 +1,23 @@
+// While a dialog or message box is open the windows that it belongs to take no input; all others stay usable. Whoever activates a
+// blocked one gets the dialog instead.
+#pragma once
+#include "platform/ui/include/Wnd.h"
+
+#include <QObject>
+#include <QPointer>
+#include <QWidget>
+
+class OwnerBlock : public QObject {
+public:
+    OwnerBlock(CWnd* owner, QWidget* dialog);
+    ~OwnerBlock() override { Lift(); }
+    void Lift(); // before the dialog goes, so that its owner can take the focus
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+private:
+    QPointer<QWidget> m_dialog;
+    std::vector<HWND> m_blocked;
+};
+
+// Whom a dialog without a parent belongs to: the main window's last active pop-up.
+CWnd* DefaultDialogOwner();
