@@ -80,6 +80,7 @@ public:
     void ProcessLocalPackets();
     void ProcessRemotePackets(); // at most 256; the rest is announced anew
     void ProcessAllTheLocalClientsRequests();
+    void ServeRequest(std::span<const uint8_t> request) { m_server->ProcessRequest(request); } // one that the host hands back
     void ProcessMsg(std::span<const uint8_t> packet);
 
     bool IsLoggedOn(bool local) const { return local ? m_localLoggedOn : m_remoteLoggedOn; }
