@@ -20,7 +20,8 @@ void ServeSymbolInfo(EServer&, std::span<const uint8_t> packet) {
     if (const char* official = TheRefData().officialSymbols.GetString(requested.c_str()); official && *official)
         listener = QuoteListeners().LookupListenerForInternalSymbol(official + 1);
     if (!listener)
-        listener = &QuoteListeners().FindOrMake(symbol, [&] { return std::make_unique<MyQuoteListener>(symbol, 0, CreatedNow("EServer")); });
+        listener =
+            &QuoteListeners().FindOrMake(symbol, [&] { return std::make_unique<MyQuoteListener>(symbol, 0, CreatedNow("EServer")); });
 
     auto subscriber = std::make_unique<QSubscriber>();
     subscriber->kind = QSubscriber::SymbolInfo;
