@@ -111,8 +111,6 @@ void MyQuoteListener::Resolve(const IQuote& quote) {
     m_info.found = 1;
 
     QuoteListeners().SetInternalSymbol(internal, m_keyText);
-    for (const std::string& text : {m_symbol, Symbology::InternalSymbolToUserSymbol(internal.c_str()), data.a2z.Map(m_symbol.c_str())})
-        if (!text.empty()) data.officialSymbols.SetString(text.c_str(), m_info.official.c_str());
     AnswerSymbolInfo();
 }
 

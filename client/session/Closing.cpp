@@ -29,7 +29,9 @@ void KwoMain::Shutdown() {
         StopLocal();
         if (m_server) m_server->Shutdown();
     }
-    m_operators.reset(); // sets that are still out answer nothing from now on
+    // Sets that are still out answer nothing from now on. Operators ask for their manager until the last of them has gone.
+    delete m_operators.get();
+    m_operators.release();
 }
 
 bool KwoMain::IsClosingStageDone(int stage) const { return m_closingStage >= stage; }

@@ -47,13 +47,14 @@ SymbolHandle SymbolBook::GetEASymbol(const char* text, uint8_t* delayed, Operato
     RefData& data = TheRefData();
     if (const char* official = data.officialSymbols.GetString(symbol.c_str()); official && official[0] && official[1]) {
         const SymbolHandle handle = data.atoms.Add(official + 1);
-        if (!m_symbols.contains(handle)) { // known from an earlier run only
-            SymbolRecord& record = m_symbols[handle];
-            record.handle = handle;
-            record.internal = official + 1;
-            if (Globals().m_LogonSettings.UseZentrik) record.key = data.serverKeys.AddZentrikAtom(official + 1, 0);
-            StartLookup(symbol, wantsDelayed, nullptr);
+        if (m_symbols.contains(handle)) return handle;
+        // Known from an earlier run only. The data manager tells its trading hours at once; without them charts would get wrong bins.
+        if (Globals().m_LogonSettings.UseZentrik) {
+            StartLookup(symbol, wantsDelayed, notify);
+            return 0;
         }
+        m_symbols[handle] = {.handle = handle, .internal = official + 1};
+        StartLookup(symbol, wantsDelayed, nullptr);
         return handle;
     }
     if (m_badSymbols.contains(symbol)) {
@@ -124,6 +125,7 @@ void SymbolBook::OnSymbolInfo(const SymbolInfoAnswer& answer) {
         data.delays.Set(internal.c_str(), answer.delayMinutes | (answer.key & kLocalServiceFlag), false);
         data.sessionTexts.Set(internal, answer.sessions);
         data.officialSymbols.SetString(answer.requested.c_str(), answer.official.c_str());
+        lookup.asked.push_back(Symbology::InternalSymbolToUserSymbol(internal.c_str()));
         for (const std::string& text : lookup.asked) data.officialSymbols.SetString(text.c_str(), answer.official.c_str());
     } else {
         for (const std::string& text : lookup.asked) m_badSymbols[text] = uint32_t(ClockMs());
