@@ -123,7 +123,8 @@ private:
     void AddTimeZone(const std::string& line, const SpecFields& fields);
     void AddExchange(const std::string& line, const SpecFields& fields);
     void ApplySessionGroup(const std::string& group, SymbolSpec& spec);
-    template <class Change> void ChangeExchange(std::string_view name, Change change); // makes it when needed
+    ExchangeSpec CopyExchange(std::string_view name); // a new one when there is none
+    void PutExchange(ExchangeSpec exchange);
     const ExchangeSpec* ExchangeAt(int index) const;
     const char* ExchangeText(int index, std::string ExchangeSpec::*text);
     const ExchangeZone* FindZone(std::string_view exchange) const;
