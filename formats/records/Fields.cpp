@@ -2,7 +2,7 @@
 
 #include "platform/core/include/Bytes.h"
 
-int32_t Field::Int() const {
+int32_t TypedField::Int() const {
     if (data.size() >= 4 && (type == kFieldInt || type == kFieldLong || type == kFieldPrice || type == kFieldTime))
         return int32_t(Get32le(data.data()));
     if (data.size() >= 2 && type == kFieldShort) return int16_t(Get16le(data.data()));
@@ -10,14 +10,14 @@ int32_t Field::Int() const {
     return 0;
 }
 
-double Field::Double() const { return type == kFieldDouble && data.size() >= 8 ? GetDoubleLe(data.data()) : Int(); }
+double TypedField::Double() const { return type == kFieldDouble && data.size() >= 8 ? GetDoubleLe(data.data()) : Int(); }
 
-std::string_view Field::Text() const {
+std::string_view TypedField::Text() const {
     const std::string_view all(reinterpret_cast<const char*>(data.data()), data.size());
     return all.substr(0, all.find('\0'));
 }
 
-std::vector<std::string_view> Field::Texts() const {
+std::vector<std::string_view> TypedField::Texts() const {
     std::vector<std::string_view> texts;
     if (type != kFieldTexts) return texts;
     // The list's own length and count have 16 bits; a long list is told by the field alone.
@@ -30,7 +30,7 @@ std::vector<std::string_view> Field::Texts() const {
     return texts;
 }
 
-bool FieldCursor::Next(Field& out) {
+bool FieldCursor::Next(TypedField& out) {
     if (m_area.size() - m_position < kFieldHeadSize) return false;
     const uint8_t* head = &m_area[m_position];
     const size_t length = Get32le(head + 4);

@@ -24,7 +24,7 @@ enum FieldType : uint16_t {
 constexpr size_t kFieldHeadSize = 8;
 constexpr size_t kRecordIdSize = 20, kCorrectionSize = 36, kShortCorrectionSize = 24;
 
-struct Field {
+struct TypedField {
     uint16_t id = 0;
     uint16_t type = kFieldEnd;
     std::span<const uint8_t> data;
@@ -41,7 +41,7 @@ public:
     FieldCursor() = default;
     explicit FieldCursor(std::span<const uint8_t> area) : m_area(area) {}
 
-    bool Next(Field& out);
+    bool Next(TypedField& out);
     size_t Position() const { return m_position; } // behind the field last read; the end field is not passed
 
 private:

@@ -125,7 +125,7 @@ int CLastRecType::ReadFirstField(CLrtArg& out) {
 
 int CLastRecType::ReadNextField(CLrtArg& out) {
     FieldCursor cursor(std::span<const uint8_t>(m_area).subspan(m_cursor));
-    Field field;
+    TypedField field;
     if (!cursor.Next(field)) {
         const bool atEnd = m_area.size() - m_cursor >= kFieldHeadSize && (!field.id || !field.type);
         m_cursor = atEnd ? m_cursor : 0;
@@ -159,7 +159,7 @@ int CLastRecType::ReadNextField(CLrtArg& out) {
 
 int CLastRecType::FindField(CLrtArg& inOut) {
     FieldCursor cursor(m_area);
-    Field field;
+    TypedField field;
     for (size_t start = 0; cursor.Next(field); start = cursor.Position()) {
         if (field.id != inOut.id) continue;
         m_cursor = start;
@@ -206,7 +206,7 @@ int CLastRecType::MarkProcessed() {
 
 int UpdateLongFieldInPlace(const CLrtArg& value, std::span<uint8_t> area) {
     FieldCursor cursor(area);
-    Field field;
+    TypedField field;
     while (value.type == kFieldLong && cursor.Next(field)) {
         if (field.id != value.id || field.type != kFieldLong || field.data.size() < 4) continue;
         Put32le(&area[cursor.Position() - field.data.size()], uint32_t(value.number));

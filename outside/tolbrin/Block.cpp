@@ -13,7 +13,7 @@ struct Block {
     std::vector<std::span<const uint8_t>> records;
     size_t record = 0;
     FieldCursor cursor;
-    Field field;
+    TypedField field;
     enum { Start, OnField, AtEnd } place = Start;
 
     // The end of a record is a place of its own, with the field id 0.
@@ -33,13 +33,13 @@ struct Block {
 
 namespace {
 
-const Field& Current(Block* block) {
-    static const Field none;
+const TypedField& Current(Block* block) {
+    static const TypedField none;
     return block ? block->field : none;
 }
 
 int CopyFixed(Block* block, FieldType type, uint8_t* out, size_t size) {
-    const Field& field = Current(block);
+    const TypedField& field = Current(block);
     if (field.type != type || field.data.size() < size) return kRefused;
     std::memcpy(out, field.data.data(), size);
     return kOk;
@@ -86,7 +86,7 @@ int NextField(Block* block) {
 int FindField(Block* block, int id, int format) {
     if (!block || block->records.empty()) return kRefused;
     FieldCursor cursor(block->records[block->record]);
-    for (Field field; cursor.Next(field);) {
+    for (TypedField field; cursor.Next(field);) {
         if (field.id != id || (format && field.type != format)) continue;
         block->cursor = cursor;
         block->field = field;
@@ -99,7 +99,7 @@ int FindField(Block* block, int id, int format) {
 int FieldId(Block* block) { return Current(block).id; }
 int FieldFormat(Block* block) { return Current(block).type; }
 int FieldSize(Block* block) {
-    const Field& field = Current(block);
+    const TypedField& field = Current(block);
     return int(field.type == kFieldTexts ? ListSize(field.Texts()) : field.data.size());
 }
 int FieldChar(Block* block) { return Current(block).data.empty() ? 0 : Current(block).data[0]; }
@@ -109,7 +109,7 @@ double FieldDouble(Block* block) { return Current(block).Double(); }
 
 // A text that is too long is cut, as the fixed fields of the callers want it.
 int FieldText(Block* block, char* buffer, int* size) {
-    const Field& field = Current(block);
+    const TypedField& field = Current(block);
     if (field.type != kFieldText || !buffer || !size || *size <= 0) return kRefused;
     const std::string_view text = field.Text().substr(0, size_t(*size) - 1);
     std::memcpy(buffer, text.data(), text.size());
@@ -119,7 +119,7 @@ int FieldText(Block* block, char* buffer, int* size) {
 }
 
 int FieldBinary(Block* block, void* buffer, int* size) {
-    const Field& field = Current(block);
+    const TypedField& field = Current(block);
     if (!buffer || !size || *size < 0) return kRefused;
     const size_t room = size_t(*size);
     *size = int(field.data.size());
@@ -129,7 +129,7 @@ int FieldBinary(Block* block, void* buffer, int* size) {
 }
 
 const char* const* FieldList(Block* block, void* buffer, int* size) {
-    const Field& field = Current(block);
+    const TypedField& field = Current(block);
     if (field.type != kFieldTexts || !buffer || !size) return nullptr;
     const auto texts = field.Texts();
     const size_t room = size_t(std::max(*size, 0));

@@ -38,7 +38,7 @@ void PutText(uint8_t* at, std::string_view text, size_t width) { std::copy_n(tex
 void PutImage(std::span<const uint8_t> image, const BlockLayout& layout, uint8_t* out) {
     uint16_t present = 0;
     FieldCursor cursor(image);
-    for (Field field; cursor.Next(field);) {
+    for (TypedField field; cursor.Next(field);) {
         for (const Value& value : kValues) {
             if (value.field != field.id) continue;
             Put32le(out + value.*layout.valueAt, uint32_t(field.Int()));

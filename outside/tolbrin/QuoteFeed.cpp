@@ -176,7 +176,7 @@ void QuoteFeed::TakeBlock(std::span<const uint8_t> block) {
 // True when the caller doesn't get the record, or gets it in another form.
 bool QuoteFeed::TakeTyped(std::span<const uint8_t> area) {
     FieldCursor cursor(area);
-    Field field;
+    TypedField field;
     if (!cursor.Next(field)) return true;
     const bool listState = field.id == fields::Letter && field.Int() == kListRecord;
     if (!listState && !m_market.IsWaiting()) return false;
