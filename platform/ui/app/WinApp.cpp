@@ -1,3 +1,4 @@
+#include "platform/ui/drive/DriveServer.h"
 #include "platform/ui/include/WinApp.h"
 
 #include "platform/core/include/Process.h"
@@ -126,6 +127,7 @@ int RunApplication(int argc, char** argv) {
         }
         *count = 0;
     });
+    StartDriveServer();
     return app->InitInstance() ? app->Run() : app->ExitInstance();
 }
 
