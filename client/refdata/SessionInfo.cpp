@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>
+#include <utility>
 
 namespace {
 
@@ -104,7 +105,7 @@ void SessionInfo::ReadDefinition(SessionDef& def, std::string_view line, const s
             i += session.size();
         } else if (line[i] == '}') {
             if (open)
-                def.groups.push_back(std::move(group));
+                def.groups.push_back(std::exchange(group, {}));
             else
                 damaged("Bad sessions string in sym-file, may be wrong uploading");
             open = false;

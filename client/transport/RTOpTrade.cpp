@@ -186,7 +186,7 @@ struct Bucket {
             }
         }
         std::ranges::sort(chosen);
-        chosen.erase(std::ranges::unique(chosen).begin(), chosen.end());
+        chosen.erase(std::unique(chosen.begin(), chosen.end()), chosen.end());
         return chosen;
     }
 };

@@ -28,7 +28,7 @@ uint32_t ZipArray2::Get(uint32_t i) const { return m_bits && i < m_count ? ReadB
 
 int32_t ZipArray2::GetSigned(uint32_t i) const {
     const uint32_t value = Get(i);
-    if (!m_signed) return int32_t(value);
+    if (!m_signed || !m_bits) return int32_t(value);
     const unsigned unused = 32 - m_bits;
     return int32_t(value << unused) >> unused;
 }
@@ -46,8 +46,9 @@ void ZipArray2::Widen(unsigned bits, bool isSigned) {
     wider.m_bits = uint8_t(bits);
     wider.m_signed = isSigned;
     wider.Resize(m_count);
-    if (m_bits)
-        for (uint32_t i = 0; i < m_count; ++i) WriteBits(wider.m_data.data(), size_t(i) * bits, bits, uint32_t(GetSigned(i)));
+    if (m_bits && wider.m_bits)
+        for (uint32_t i = 0; i < m_count; ++i)
+            WriteBits(wider.m_data.data(), size_t(i) * wider.m_bits, wider.m_bits, uint32_t(GetSigned(i)));
     *this = std::move(wider);
 }
 
