@@ -132,11 +132,13 @@ bool BarOperator::GetExpr(char* buffer, int size, bool, uint32_t*) const {
 
 // Reading
 
+uint8_t BarOperator::UnitType() const { return m_priceType == kPriceUndefined ? uint8_t(kPriceDecimal2) : m_priceType; }
+
 bool BarOperator::GetRecDWord(int32_t record, int16_t field, uint32_t* out) const {
     if (!IsPrice(field) || m_priceKind != kFieldDoubles) return m_fields.GetDWord(record, field, out);
     double value;
     if (!m_fields.GetDouble(record, field, &value)) return false;
-    *out = uint32_t(DoubleToPrice(value, m_priceType == kPriceUndefined ? uint8_t(kPriceDecimal2) : m_priceType));
+    *out = uint32_t(DoubleToPrice(value, UnitType()));
     return true;
 }
 
@@ -144,7 +146,7 @@ bool BarOperator::GetRecDouble(int32_t record, int16_t field, double* out) const
     if (!IsPrice(field) || m_priceKind == kFieldDoubles) return m_fields.GetDouble(record, field, out);
     uint32_t value;
     if (!m_fields.GetDWord(record, field, &value)) return false;
-    *out = PriceToDouble(int32_t(value), m_priceType);
+    *out = PriceToDouble(int32_t(value), UnitType());
     return true;
 }
 

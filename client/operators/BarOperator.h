@@ -59,6 +59,7 @@ public:
     int16_t GetFieldIx(const char* name) const override { return m_fields.FindField(name); }
 
 protected:
+    uint8_t UnitType() const;             // of prices as whole numbers, also as long as the price type is not known
     double SplitFactor(ETime time) const; // prices times this, volumes divided by it; 1 without a split
     void MarkSplit(const BarRecord& bar);
     void WriteBar(const BarRecord& bar); // what the bar doesn't have stays; under the write lock

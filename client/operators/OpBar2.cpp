@@ -155,13 +155,14 @@ void OpBar2::EndRequest() {
 
 BarRecord OpBar2::ToBarRecord(const IBar& bar) {
     BarRecord record;
-    bool approximate = false;
-    record.time = IBarSet::IsIntraday(m_interval) ? UtcToMarket(bar.GetStartTime()) : UtcDateToMarket(bar.GetStartTime());
-    record.record = GetIndex(record.time, &approximate);
-    if (approximate) { // between two sessions; a day's noon may lie behind its session
-        uint32_t close = 0;
-        GetETime(record.record, TRecordSet::CloseTime, &close);
-        if (IBarSet::IsIntraday(m_interval) || ETime(close).GetDate() != record.time.GetDate()) record.record = kNoRecord;
+    if (!IBarSet::IsIntraday(m_interval)) {
+        record.time = UtcDateToMarket(bar.GetStartTime());
+        record.record = m_interval == IBar::kDaily ? GetRecordOfDay(record.time) : GetIndex(record.time, nullptr);
+    } else {
+        bool outside = false;
+        record.time = UtcToMarket(bar.GetStartTime());
+        record.record = GetIndex(record.time, &outside);
+        if (outside) record.record = kNoRecord;
     }
     const double factor = SplitFactor(record.time);
     record.open = bar.GetOpen() * factor;

@@ -74,13 +74,13 @@ void Operator::StartKeepAlive(UINT switchParameter, UINT secondsParameter) {
 }
 
 void ExpireOnTimer(Operator& op, ETimer& deleteTimer, uint32_t clock) {
-    if (deleteTimer.IsActive() && deleteTimer.IsExpired(clock, true)) op.GetSession().GetOperatorMgr().DeleteOperator(&op);
+    if (deleteTimer.IsActive() && deleteTimer.IsExpired(clock, true)) op.GetManager().DeleteOperator(&op);
 }
 
 void SharedOnSecondFlag(Operator& op, const ETimer& deleteTimer, uint8_t lostServices) {
     const CGlobals& globals = Globals();
     if (globals.m_LogonSettings.UseZentrik && (lostServices & globals.m_byFeedMask) != globals.m_byFeedMask) return;
-    if (deleteTimer.IsActive()) op.GetSession().GetOperatorMgr().DeleteOperator(&op);
+    if (deleteTimer.IsActive()) op.GetManager().DeleteOperator(&op);
 }
 
 bool CopyText(const std::string& text, char* buffer, int size) {

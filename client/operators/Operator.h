@@ -43,6 +43,7 @@ public:
     uint16_t GetType() const { return m_type; }
     const OpRequest& GetRequest() const { return m_request; }
     SessionServices& GetSession() const { return m_session; }
+    OperatorMgr& GetManager() const { return m_manager; } // also while it frees its operators, when the session has none any more
     bool IsQueuedForDeletion() const { return yQueuedForDeletion; }
     bool IsDeleted() const { return yDeleted; }
     void SetDispatching(bool on) { yDispatching += on ? 1 : -1; } // nests; the object is freed only while nothing is dispatched

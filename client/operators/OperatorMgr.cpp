@@ -16,6 +16,8 @@
 #include <algorithm>
 #include <typeinfo>
 
+static constexpr int kDeepest = 250; // levels of an expression; each takes its part of the stack, also later with every change
+
 OperatorMgr::OperatorMgr(SessionServices& session) : m_session(session) {}
 
 OperatorMgr::~OperatorMgr() {
@@ -50,6 +52,12 @@ void OperatorMgr::LogCreation(const OpRequest& request) const {
 }
 
 Operator* OperatorMgr::getOrCreateOperator(OpRequest& request) {
+    struct Level {
+        int& depth;
+        explicit Level(int& d) : depth(d) { ++depth; }
+        ~Level() { --depth; }
+    } const level(m_depth);
+    if (m_depth > kDeepest) return nullptr;
     LogCreation(request);
     const OperatorTypeRow* row = FindOperatorType(request.GetType());
     const OperatorMaker maker = row ? FindOperatorMaker(row->number, ChoosePath(request)) : nullptr;

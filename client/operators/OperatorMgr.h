@@ -88,4 +88,5 @@ private:
     std::array<std::vector<Operator*>, 100> m_byType; // registered ones
     size_t m_count = 0;
     int32_t m_nextDeletionId = 0;
+    int m_depth = 0; // of requests that ask for their inputs
 };

@@ -78,6 +78,15 @@ int TimedOperator::RequestCalcRange(int32_t first, int32_t last) {
     return answer;
 }
 
+int32_t TimedOperator::GetRecordOfDay(ETime day) {
+    bool approximate = false;
+    day = day.GetDate();
+    const int32_t record = GetIndex(day + ETime(ETime::kDay / 2), &approximate); // noon lies in the day's session or behind it
+    uint32_t close = 0;
+    if (approximate && (!GetETime(record, TRecordSet::CloseTime, &close) || ETime(close).GetDate() != day)) return kNoRecord;
+    return record;
+}
+
 bool TimedOperator::GetRecString(int32_t record, int16_t field, char* buffer, int size) const {
     uint32_t value;
     if (!GetRecDWord(record, field, &value)) return false;

@@ -35,6 +35,8 @@ public:
     virtual bool GetRecSummary(int32_t, BarSummary*) const { return false; }
     virtual void* GetRecPointer(int32_t, int16_t) const { return nullptr; }
 
+    int32_t GetRecordOfDay(ETime day); // of a daily series; kNoRecord for a day without a session
+
     void AttachRecordSet(TRecordSet* set);
     void DetachRecordSet(TRecordSet* set);
     bool IsAttached(const TRecordSet* set) const;

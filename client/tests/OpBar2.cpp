@@ -1,57 +1,12 @@
 #include "client/operators/OpBar2.h"
 
-#include "client/session/MarketTime.h"
-#include "tests/support/ScriptedQuillmod.h"
-#include "tests/support/ScriptedSession.h"
-
-#include <gmock/gmock.h>
-
-#include <cmath>
+#include "client/tests/BarHost.h"
 
 using testing::ElementsAre;
 
 namespace {
 
-struct Sink : ITRecSetSink {
-    std::vector<std::vector<int32_t>> calls;
-    void OnChange(TRecordSet*, int code, int32_t a, int32_t b) override { calls.push_back({code, a, b}); }
-    std::vector<std::vector<int32_t>> Take() { return std::exchange(calls, {}); }
-};
-
-int32_t Utc(int year, int month, int day, int hour = 0, int minute = 0) { // hours are Eastern
-    ETime time;
-    time.SetYMD(year, month, day);
-    time.SetHMS(hour, minute, 0);
-    return int32_t(hour ? MarketToUtc(time) : MarketDateToUtc(time));
-}
-
-struct Bars : testing::Test {
-    ScriptedQuillmod manager, successor;
-    ScriptedSession session;
-    Sink sink;
-    std::unique_ptr<TRecordSet> set;
-
-    Bars() {
-        session.globals.m_bMaintainZentrikConnection = 1;
-        session.globals.m_pQuillmod = &manager;
-        session.AddSymbol("NYSE:XYZ", "Xyz Corp.");
-        session.serverTime = UtcToMarket(Utc(2016, 2, 3, 11, 2)); // a Wednesday
-    }
-
-    ScriptedBarSet& Open(const char* request, int records = 50) {
-        set.reset(session.GetOperatorMgr().CreateTRecordSet(request, TRecordSet::Slides));
-        set->SetSink(&sink);
-        EXPECT_GT(set->Init(records, 0), 0);
-        return manager.LastSet();
-    }
-    // Open, high, low, close, volume and open interest; nothing for a record without a bar.
-    std::vector<double> Bar(int32_t record) const {
-        std::vector<double> values;
-        for (const int16_t field : {kBarOpen, kBarHigh, kBarLow, kBarClose, kBarVolume, kBarOpenInt})
-            if (double value; set->GetRecDouble(record, field, &value)) values.push_back(value);
-        return values;
-    }
-};
+struct Bars : BarHost {};
 
 TEST_F(Bars, DaysArriveAndMove) {
     ScriptedBarSet& days = Open("XYZ,D", 400);

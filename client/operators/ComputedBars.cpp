@@ -1,0 +1,97 @@
+#include "client/operators/ComputedBars.h"
+
+#include "ECommon/EPrice.h"
+#include "client/session/SessionServices.h"
+
+#include <cmath>
+#include <limits>
+
+static constexpr const char* kNames[ComputedBars::FieldCount] = {"Open",   "High",    "Low",   "Close", "AvgHL",
+                                                                 "AvgHLC", "AvgOHLC", "AvgOC", "Volume"};
+
+ComputedBars::Bar::Bar() { fill(std::numeric_limits<double>::quiet_NaN()); }
+
+void ComputedBars::Bar::Average() {
+    Bar& bar = *this;
+    bar[AvgHL] = (bar[High] + bar[Low]) / 2;
+    bar[AvgOC] = (bar[Open] + bar[Close]) / 2;
+    bar[AvgHLC] = (bar[High] + bar[Low] + bar[Close]) / 3;
+    bar[AvgOHLC] = (bar[Open] + bar[High] + bar[Low] + bar[Close]) / 4;
+}
+
+ComputedBars::Bar ComputedBars::Input::Read(int32_t record) const {
+    Bar bar;
+    if (set && record != kNoRecord)
+        for (size_t i = 0; i < bar.size(); ++i) set->GetRecDouble(record, fields[i], &bar[i]);
+    return bar;
+}
+
+bool ComputedBars::Create() {
+    for (const char* name : kNames)
+        if (!m_fields.AddField(name, kFieldDoubles, 0x80000000)) return false;
+    for (Input& input : m_inputs) {
+        input.set.reset(m_session.CreateTRecordSetFromExpr(input.request, TRecordSet::WholeSeries));
+        if (!input.set || !input.set->Init(0, 0)) return false;
+        for (size_t i = 0; i < input.fields.size(); ++i) input.fields[i] = input.set->GetFieldIx(kNames[i]);
+        if (input.fields[Close] < 0) input.fields[Close] = 0; // a study stands for its first field
+        uint32_t unused;
+        input.hasTimes = input.set->GetETime(0, TRecordSet::OpenTime, &unused);
+        m_assistant.Attach(input.set.get());
+    }
+    while (m_scale + 1 < m_inputs.size() && !m_inputs[m_scale].hasTimes) ++m_scale;
+    return true;
+}
+
+void ComputedBars::OnTimer(uint32_t clock) {
+    ExpireOnTimer(*this, m_deleteTimer, clock);
+    if (yQueuedForDeletion) // lets the inputs end too
+        for (Input& input : m_inputs) input.set.reset();
+}
+
+int ComputedBars::OnSize(int, int32_t first, int32_t last) {
+    for (size_t i = 0; i < m_inputs.size(); ++i)
+        if (m_inputs[i].set) m_inputs[i].set->OnSize(first, last);
+    Calculate(first, last);
+    return Waiting;
+}
+
+bool ComputedBars::OnInputDataChanged(TRecordSet*, int32_t first, int32_t last) {
+    Calculate(first, last);
+    return true;
+}
+
+void ComputedBars::Calculate(int32_t first, int32_t last) {
+    int32_t begin = kNoRecord, end = kNoRecord;
+    DecidePriceType();
+    for (int64_t record = first; record <= last; ++record) {
+        const Bar bar = Compute(int32_t(record));
+        for (int16_t field = 0; field < FieldCount; ++field)
+            if (const double value = bar[size_t(field)]; !std::isnan(value)) {
+                m_fields.SetDouble(int32_t(record), field, value);
+                if (begin == kNoRecord) begin = int32_t(record);
+                end = int32_t(record);
+            }
+    }
+    if (begin != kNoRecord) OnDataChanged(begin, end, 0);
+}
+
+int32_t ComputedBars::GetIndex(ETime time, bool* approximate) { return Scale() ? Scale()->GetIndex(time.GetValue(), approximate) : 0; }
+
+bool ComputedBars::GetETime(int32_t record, int16_t which, uint32_t* out) { return Scale() && Scale()->GetETime(record, which, out); }
+
+bool ComputedBars::GetFieldTitle(int16_t field, char* buffer, int size) const {
+    const bool known = field >= 0 && field < FieldCount;
+    CopyText(known ? kNames[field] : "", buffer, size);
+    return known;
+}
+
+bool ComputedBars::GetRecDWord(int32_t record, int16_t field, uint32_t* out) const {
+    double value;
+    if (!m_fields.GetDouble(record, field, &value)) return false;
+    *out = field == Volume ? RoundToDWord(value) : ToUnits(value);
+    return true;
+}
+
+uint8_t ComputedBars::GetPriceType(int16_t field) const {
+    return field == Volume ? uint8_t(kPriceCommas) : CustomPriceTypeOperator::GetPriceType(field);
+}

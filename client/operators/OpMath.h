@@ -1,0 +1,21 @@
+// Two series joined by a sign: XYZ * ABC, XYZ - MA(XYZ,Close,20,0), or the bar with the larger volume of XYZ | ABC.
+#pragma once
+#include "client/operators/ComputedBars.h"
+
+class OpMath : public ComputedBars {
+public:
+    OpMath(uint16_t type, SessionServices& session);
+    const char* GetClassName() const override { return "OpMath"; }
+    bool Parse(const OpRequest& request) override; // not for ticks
+    int OnSize(int mode, int32_t first, int32_t last) override;
+    bool OnInputDataChanged(TRecordSet* set, int32_t first, int32_t last) override;
+    bool GetTitle(char* buffer, int size) const override;
+    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
+
+private:
+    void DecidePriceType() override;
+    Bar Compute(int32_t record) const override;
+    Bar Merge(const Bar& a, const Bar& b) const;
+    int32_t Translate(size_t from, int32_t record, bool* outside = nullptr) const; // to the number in the other input
+    template <class F> bool Join(char* buffer, int size, int least, F get) const;
+};
