@@ -88,7 +88,7 @@ struct SessionParameters {
         const ClientItem item = *Record<ClientItem>(value);
         HandleWorkItem(session, item.code, item.data);
     }
-    static void LogonStep(KwoMain& session, uintptr_t value) { session.SetStatus(int(value == 2 ? kPreparing : value)); }
+    static void LogonStep(KwoMain& session, uintptr_t value) { session.SetStatus(value == 2 ? int(kPreparing) : int(value)); }
     static void LogonSupplied(KwoMain& session, uintptr_t supplied) {
         if (supplied)
             session.CompleteZentrikLogon();

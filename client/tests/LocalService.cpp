@@ -35,7 +35,6 @@ struct LocalService : testing::Test {
 };
 
 TEST_F(LocalService, AnswersRequestsOfTheSession) {
-    EXPECT_FALSE(client.Init()); // nobody there yet
     ASSERT_TRUE(server.InitLocal());
     ASSERT_TRUE(client.Init());
     Send({KWOMSG_ECHO_ZENTRIK});

@@ -71,7 +71,6 @@ public:
     const char* GetLogonResultString() const;
     static std::string GetSocketErrorText();
     std::string GetStatsText() const;
-    static uint8_t MapArkwellMsgToZentrikMsg(uint8_t type);
     static std::string GetProgramFolder(); // with its separator
 
     void WakeLocalService() { m_localWakeEvent.Set(); } // to ask for a logon now
