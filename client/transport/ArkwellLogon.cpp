@@ -46,7 +46,8 @@ bool IsDataFileName(const std::string& name) {
 } // namespace
 
 const char* EClientThread::GetLogonResultString() const {
-    const auto row = std::find_if(std::begin(kLogonResults), std::end(kLogonResults), [&](const auto& r) { return r.result == m_logonResult; });
+    const auto row =
+        std::find_if(std::begin(kLogonResults), std::end(kLogonResults), [&](const auto& r) { return r.result == m_logonResult; });
     return row == std::end(kLogonResults) ? "Logon result unknown" : row->text;
 }
 

@@ -52,7 +52,9 @@ void Smooth(uint16_t& ping, uint16_t news) {
 }
 
 bool IsBefore(const ServerService& a, const ServerService& b) {
-    const auto newer = [](const ServerService& x, const ServerService& y) { return int64_t(x.recvTime.GetValue()) - y.recvTime.GetValue() >= kNewer; };
+    const auto newer = [](const ServerService& x, const ServerService& y) {
+        return int64_t(x.recvTime.GetValue()) - y.recvTime.GetValue() >= kNewer;
+    };
     if (newer(b, a)) return false;
     if (newer(a, b)) return true;
     if (a.ping + kCloseMs < b.ping) return true;
@@ -74,7 +76,7 @@ struct ServerRegistration::State {
     const uint32_t instance = GetTickCount();
     CCriticalSection lock; // for the services and what follows
     std::vector<ServerService> services;
-    std::vector<uint32_t> trusted;               // hosts of the server file
+    std::vector<uint32_t> trusted;                   // hosts of the server file
     std::deque<std::pair<uint32_t, uint32_t>> pings; // address and clock; broadcasts have the broadcast address
     ETime lastRound;
     std::vector<std::unique_ptr<Card>> cards;
@@ -150,11 +152,14 @@ struct ServerRegistration::State {
         }
     }
     ServerService* Find(uint32_t address, uint16_t servicePort) {
-        const auto found = std::find_if(services.begin(), services.end(), [&](const auto& s) { return s.address == address && s.port == servicePort; });
+        const auto found =
+            std::find_if(services.begin(), services.end(), [&](const auto& s) { return s.address == address && s.port == servicePort; });
         return found == services.end() ? nullptr : &*found;
     }
     void Insert(const ServerService& service) {
-        const auto order = [](const ServerService& a, const ServerService& b) { return std::pair(a.address, a.port) < std::pair(b.address, b.port); };
+        const auto order = [](const ServerService& a, const ServerService& b) {
+            return std::pair(a.address, a.port) < std::pair(b.address, b.port);
+        };
         services.insert(std::upper_bound(services.begin(), services.end(), service, order), service);
     }
 
@@ -252,7 +257,8 @@ std::vector<ServerService> ServerRegistration::GetServices(uint16_t kind) const 
     CSingleLock guard(m_state->lock);
     std::vector<ServerService> found;
     for (const ServerService& service : m_state->services)
-        if ((!kind || service.kind == kind) && service.port != kHiddenPort && (service.port != kOperatorPort || inside)) found.push_back(service);
+        if ((!kind || service.kind == kind) && service.port != kHiddenPort && (service.port != kOperatorPort || inside))
+            found.push_back(service);
     return found;
 }
 
