@@ -1,6 +1,7 @@
-// How a window follows the symbols and intervals of others, and the merging of expressions that comes with it. Charts and tabular windows
-// share it.
+// How a window follows the symbols and intervals of others, and the taking apart and merging of expressions that comes with it. Charts and
+// tabular windows share it.
 #pragma once
+#include <cstdint>
 #include <string>
 
 enum SymbolLink { kLinkNever = 0, kLinkWhenActive = 1, kLinkAlways = 2, kLinkCalls = 4, kLinkPuts = 5 };
@@ -12,9 +13,14 @@ struct ExprLink {
         bool symbol, interval;
     };
     Wanted Wants(bool forced, bool linkOnly, bool active) const;
+    bool FollowsAny() const { return m_nSymbolLink || m_nIntervalLink; }
 };
 
-// The symbol of `text` with the interval of `current`, or the other way round. False when that is `current` itself.
+// The symbol of `text` with the interval of `current`, or the other way round; a text without an interval changes none. False when the
+// result is `current` itself.
 bool MergeExprParts(bool takeSymbol, std::string& out, const std::string& text, const std::string& current);
 bool BuildPairExpression(std::string& out, const std::string& request, int mode); // 1 first, 2 second, 3 ratio, 4 spread
 size_t FindTopLevelComma(const std::string& text);                                // outside round brackets; npos when there is none
+std::string SymbolPart(const std::string& expression);                            // up to that comma
+bool IsTickExpression(const std::string& expression);                             // of the interval 0; 05 are five minutes
+bool HasAllSessionTicks();                                                        // ":255" is kept behind the interval
