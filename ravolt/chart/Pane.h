@@ -38,6 +38,7 @@ public:
     bool HandleMouseMove(UINT flags, CPoint point); // true when the pane takes it, like the next two
     bool HandleLButtonDown(UINT flags, CPoint point);
     bool HandleLButtonUp(UINT flags, CPoint point); // wherever it happens while the pane has the mouse
+    bool HasCapture() const;                        // of the mouse, and nobody has taken it away
     bool HasMouseVisited() const { return m_bMouseVisited; }
     virtual void AddLineAlert() {}
 
@@ -49,7 +50,6 @@ protected:
     virtual void OnLButtonUp(UINT, CPoint) {}
     void CaptureMouse();
     void ReleaseMouse();
-    bool HasCapture() const; // and nobody has taken it away
 
     PaneHost& m_parent;
     CRect m_rect, m_rectData;
