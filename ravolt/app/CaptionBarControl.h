@@ -11,7 +11,8 @@ class CaptionBarControl {
 public:
     virtual ~CaptionBarControl() = default;
     virtual const CBitmap* GetBitmap(bool active) const = 0; // null: nothing to draw
-    int GetLeft() const { return m_left; }
+    int GetLeft() const { return m_left; }                   // in the window
+    int GetTop() const { return m_top; }
     int GetWidth() const { return m_size.cx; }
     int GetHeight() const { return m_size.cy; }
     void DrawPressed();
@@ -19,13 +20,13 @@ public:
     virtual void SetState(int state) = 0;
     virtual int GetState() const = 0;
 
-    void SetLeft(int x) { m_left = x; }
+    void SetPlace(CPoint at) { m_left = at.x, m_top = at.y; }
     void SetOwner(CWnd* owner) { m_owner = owner; }
 
 protected:
     void Redraw(); // the owner's caption
     CWnd* m_owner = nullptr;
-    int m_left = 0;
+    int m_left = 0, m_top = 0;
     CSize m_size;
 };
 

@@ -54,6 +54,7 @@ public:
     void ActivateFrame(int show = -1) override;
     void OnUpdateFrameTitle(BOOL addToTitle) override;
     BOOL PreTranslateMessage(MSG& message) override;
+    void ReserveCaption(int width); // beside the system buttons, for what the window draws there itself
 
 protected:
     friend class CMDIFrameWnd;

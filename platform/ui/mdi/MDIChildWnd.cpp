@@ -58,6 +58,13 @@ void CMDIChildWnd::MDIActivate() {
 void CMDIChildWnd::MDIMaximize() { ShowWindow(SW_SHOWMAXIMIZED); }
 void CMDIChildWnd::MDIRestore() { ShowWindow(SW_RESTORE); }
 
+void CMDIChildWnd::ReserveCaption(int width) {
+    auto* peer = static_cast<ChildFramePeer*>(Peer());
+    if (!peer) return;
+    peer->captionRoom = width;
+    peer->InvalidateFrame();
+}
+
 void CMDIChildWnd::ActivateFrame(int show) {
     if (show < 0) show = IsIconic() ? SW_RESTORE : SW_SHOW; // a new one takes over the size of a maximised one
     ShowWindow(show);

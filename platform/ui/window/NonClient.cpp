@@ -250,7 +250,8 @@ void NonClient::Paint(SurfacePeer& peer, bool active) {
                           : c.secondaryText,
                  1.3);
     }
-    const QRect text(Border(peer) + 8, Border(peer) - 1, right - Border(peer) - 12, CaptionHeight(peer));
+    const QRect text(Border(peer) + 8, Border(peer) - 1,
+                     right - (peer.shown == SW_SHOWMINIMIZED ? 0 : peer.captionRoom) - Border(peer) - 12, CaptionHeight(peer));
     painter->setFont(InterfaceFont());
     painter->setPen(active ? c.text : c.secondaryText);
     painter->drawText(text, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextSingleLine,

@@ -29,6 +29,7 @@ public:
 
     const std::shared_ptr<PixelImage>& Surface() const { return m_surface; } // covers the whole window, frame included
     bool frameActive = false;
+    int captionRoom = 0; // between title and system buttons
     void Invalidate(const QRegion& client, bool erase);
     void Validate(const QRegion& client);
     const QRegion& Invalid() const { return m_invalid; }

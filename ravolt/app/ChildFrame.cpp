@@ -1,0 +1,148 @@
+#include "ravolt/app/ChildFrame.h"
+
+#include "platform/core/include/Services.h"
+#include "platform/ui/include/DC.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/app/messages.h"
+#include "ravolt/frame/WindowSequencer.h"
+#include "ravolt/views/QView.h"
+
+#include <algorithm>
+#include <utility>
+
+constexpr UINT kQueryCenterWindow = 875;
+
+CChildFrame::CChildFrame() { OnMessage(WM_CAPTION_BUTTON, &CChildFrame::OnCaptionButton); }
+
+CChildFrame::~CChildFrame() { CMainFrame::MarkWorkspaceDirty(); }
+
+CWnd* CChildFrame::GetView() const { return GetTopWindow(); }
+
+BOOL CChildFrame::PreCreateWindow(CREATESTRUCT& create) {
+    if (!CMDIChildWnd::PreCreateWindow(create)) ReportCheck(__FILE__, __LINE__, __func__, "CMDIChildWnd::PreCreateWindow(create)");
+    CMainFrame::MarkWorkspaceDirty();
+    return TRUE;
+}
+
+bool CChildFrame::SizeToClient(int cx, int cy) {
+    if (IsIconic() || IsZoomed()) return false;
+    const CWnd* area = GetParent();
+    if (!area) return false;
+    const CRect window = GetWindowRect(), client = GetClientRect(), room = area->GetClientRect();
+    cx += window.Width() - client.Width();
+    cy += window.Height() - client.Height();
+    if (cy > room.Height()) { // then the view has a scroll bar
+        cy = room.Height();
+        cx += GetSystemMetrics(SM_CXVSCROLL);
+    }
+    return SetWindowPos(nullptr, 0, 0, std::min(cx, room.Width()), cy, SWP_NOMOVE | SWP_NOZORDER);
+}
+
+// ---- Buttons in the caption
+
+void CChildFrame::AddCaptionButton(std::unique_ptr<CaptionBarControl> button) {
+    button->SetOwner(this);
+    m_buttons.push_back(std::move(button));
+    int width = 0;
+    for (const auto& each : m_buttons) width += each->GetWidth();
+    ReserveCaption(width);
+}
+
+LRESULT CChildFrame::OnCaptionButton(WPARAM wParam, LPARAM lParam) {
+    if (wParam == 0 && lParam) AddCaptionButton(std::unique_ptr<CaptionBarControl>(reinterpret_cast<CaptionBarControl*>(lParam)));
+    return 1;
+}
+
+void CChildFrame::DrawCaptionButtons() {
+    if (m_buttons.empty() || IsIconic() || IsZoomed()) return;
+    CWindowDC dc(this);
+    int x = GetWindowRect().Width() - GetSystemMetrics(SM_CXFRAME) - 3 * GetSystemMetrics(SM_CXSIZE);
+    for (const auto& button : m_buttons) {
+        x -= button->GetWidth();
+        button->SetPlace({x, GetSystemMetrics(SM_CYFRAME) + std::max((GetSystemMetrics(SM_CYSIZE) - button->GetHeight()) / 2, 2)});
+        if (const CBitmap* bitmap = button->GetBitmap(false)) dc.DrawBitmap(x, button->GetTop(), *bitmap);
+    }
+}
+
+int CChildFrame::HitTestCaptionButton(CPoint screen) const {
+    const int x = screen.x - GetWindowRect().left;
+    for (size_t i = 0; i < m_buttons.size(); ++i)
+        if (x >= m_buttons[i]->GetLeft() && x < m_buttons[i]->GetLeft() + m_buttons[i]->GetWidth()) return int(i);
+    return -1;
+}
+
+void CChildFrame::OnNcPaint() {
+    CMDIChildWnd::OnNcPaint();
+    DrawCaptionButtons();
+}
+
+BOOL CChildFrame::OnNcActivate(BOOL active) {
+    const BOOL result = CMDIChildWnd::OnNcActivate(active);
+    DrawCaptionButtons();
+    return result;
+}
+
+void CChildFrame::OnNcLButtonDown(UINT hit, CPoint screen) {
+    if (hit == HTCAPTION && !IsIconic()) {
+        if (IsKeyPressed(VK_CONTROL)) WindowSequencer().AddWindow(*this);
+        m_pressed = HitTestCaptionButton(screen);
+        if (m_pressed >= 0) {
+            SetCapture();
+            m_buttons[size_t(m_pressed)]->DrawPressed();
+            return;
+        }
+    }
+    CMDIChildWnd::OnNcLButtonDown(hit, screen);
+}
+
+void CChildFrame::OnNcLButtonDblClk(UINT hit, CPoint screen) {
+    if (hit == HTCAPTION && !IsIconic() && HitTestCaptionButton(screen) >= 0) return;
+    CMDIChildWnd::OnNcLButtonDblClk(hit, screen);
+}
+
+// The click counts wherever the mouse is released.
+void CChildFrame::OnLButtonUp(UINT flags, CPoint point) {
+    const int pressed = std::exchange(m_pressed, -1);
+    if (pressed < 0) {
+        CMDIChildWnd::OnLButtonUp(flags, point);
+        return;
+    }
+    ReleaseCapture();
+    CaptionBarControl* button = m_buttons[size_t(pressed)].get();
+    button->Advance();
+    if (CWnd* view = GetView()) view->SendMessage(WM_CAPTION_BUTTON, 1, LPARAM(button));
+    CMainFrame::MarkWorkspaceDirty();
+}
+
+// ---- Place, focus, painting
+
+void CChildFrame::OnWindowPosChanged(WINDOWPOS& pos) {
+    CMDIChildWnd::OnWindowPosChanged(pos);
+    if ((pos.flags & SWP_NOSIZE) && (pos.flags & SWP_NOMOVE)) return;
+    CMainFrame::MarkWorkspaceDirty();
+    if (auto* view = dynamic_cast<CQView*>(GetView())) view->OnFrameSizeChanged(pos);
+}
+
+void CChildFrame::OnChildActivate() {
+    CMDIChildWnd::OnChildActivate();
+    if (CWnd* view = GetView()) view->SetFocus();
+}
+
+void CChildFrame::OnPaint() { CPaintDC dc(this); } // the view covers it
+
+LRESULT CChildFrame::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+    case WM_SETTEXT: {
+        const LRESULT result = CMDIChildWnd::DefWindowProc(message, wParam, lParam);
+        DrawCaptionButtons();
+        return result;
+    }
+    case kQueryCenterWindow: { // dialogs stand over the whole area, not over one window of it
+        CWnd* area = GetParent();
+        if (!area) break;
+        const LRESULT answer = area->SendMessage(message, wParam, lParam);
+        return answer ? answer : LRESULT(area->m_hWnd);
+    }
+    }
+    return CMDIChildWnd::DefWindowProc(message, wParam, lParam);
+}
