@@ -1,14 +1,11 @@
 // What depth and regional sets ask of the operator behind them.
 #pragma once
 #include "client/include/LevelIISet.h"
-#include "client/operators/Operator.h"
-
-#include <vector>
+#include "client/operators/AttachedSets.h"
 
 class LevelTwoOperator : public Operator {
 public:
     using Operator::Operator;
-    ~LevelTwoOperator() override;
     virtual bool Start() = 0;
     virtual int GetCount(int side) const = 0; // 1 bid, 0 ask
     virtual int GetNFields() const { return 8; }
@@ -20,5 +17,5 @@ public:
 
 protected:
     void NotifySets(int code, int side, int32_t position, int32_t flags);
-    std::vector<LevelIISet*> m_sets;
+    AttachedSets<LevelIISet> m_sets;
 };

@@ -23,9 +23,6 @@ public:
     virtual void RequestChunkData() = 0;
     virtual void FlushChanges() = 0; // tells the sets what changed since the last call
     virtual int GetExchangeList(char* buffer, int size) = 0;
-    virtual bool DoesCleardownFilterApplyToThisField(int16_t field) const;
-    virtual bool IsEquity() const { return false; }
-    virtual double RetDouble(int16_t field);
     virtual void SubscribeServerDefinedField(int16_t) {}
     virtual void UnsubscribeServerDefinedField(int16_t) {}
 };

@@ -8,38 +8,14 @@
 
 TimedOperator::TimedOperator(uint16_t type, SessionServices& session) : Operator(type, session) {}
 
-TimedOperator::~TimedOperator() {
-    for (TRecordSet* set : m_sets) set->OperatorGone();
-}
-
-void TimedOperator::AttachRecordSet(TRecordSet* set) {
-    m_sets.push_back(set);
-    OnUserAttached(int(m_sets.size()) - 1);
-}
-
-void TimedOperator::DetachRecordSet(TRecordSet* set) {
-    if (const auto it = std::find(m_sets.begin(), m_sets.end(), set); it != m_sets.end()) {
-        m_sets.erase(it);
-        ++m_detached;
-    }
-    OnUserDetached(int(m_sets.size()));
-}
-
-bool TimedOperator::IsAttached(const TRecordSet* set) const { return std::find(m_sets.begin(), m_sets.end(), set) != m_sets.end(); }
-
-template <class F> void TimedOperator::ForEachSet(F work) {
-    const DispatchGuard guard(*this);
-    const std::vector<TRecordSet*> sets = m_sets;
-    const uint32_t detached = m_detached;
-    for (TRecordSet* set : sets)
-        if (m_detached == detached || IsAttached(set)) work(*set);
-}
+void TimedOperator::AttachRecordSet(TRecordSet* set) { OnUserAttached(m_sets.Add(set)); }
+void TimedOperator::DetachRecordSet(TRecordSet* set) { OnUserDetached(m_sets.Remove(set)); }
 
 void TimedOperator::NotifyReset() {
     if (m_resetting) return; // a host that asks for records while it is told so would never come to an end
     const DispatchGuard guard(*this);
     m_resetting = true;
-    ForEachSet([](TRecordSet& set) { set.Reset(); });
+    m_sets.ForEach(*this, [](TRecordSet& set) { set.Reset(); });
     m_resetting = false;
 }
 
@@ -49,13 +25,13 @@ void TimedOperator::OnDataChanged(int32_t first, int32_t last, int mode) {
     m_calcFirst = std::max(m_calcFirst, m_dataFirst);
     m_calcLast = std::min(m_calcLast, m_dataLast);
     m_count = m_dataLast - m_dataFirst + 1;
-    ForEachSet([&](TRecordSet& set) { set.Update(first, last, mode); });
+    m_sets.ForEach(*this, [&](TRecordSet& set) { set.Update(first, last, mode); });
 }
 
 void TimedOperator::SetLastRecord(int32_t last) {
     m_dataLast = last;
     m_count = m_dataLast - m_dataFirst + 1;
-    for (TRecordSet* set : m_sets) set->LimitEnd(last);
+    for (TRecordSet* set : m_sets.All()) set->LimitEnd(last);
 }
 
 int TimedOperator::RequestCalcRange(int32_t first, int32_t last) {

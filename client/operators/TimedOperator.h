@@ -1,15 +1,12 @@
 // Base of everything that serves a time series. Record numbers here are the operator's own; the offset of a set exists in TRecordSet alone.
 #pragma once
 #include "client/include/TRecordSet.h"
+#include "client/operators/AttachedSets.h"
 #include "client/operators/MT/ReadWriteLock.h"
-#include "client/operators/Operator.h"
-
-#include <vector>
 
 class TimedOperator : public Operator {
 public:
     TimedOperator(uint16_t type, SessionServices& session);
-    ~TimedOperator() override; // sets that are still attached lose their operator
 
     enum SizeMode { Calculate = 1, AtTime = 2 };               // AtTime: first and last are times
     enum SizeAnswer { Waiting = 1, Partly = 2, Complete = 3 }; // after Complete every set is reset
@@ -39,7 +36,7 @@ public:
 
     void AttachRecordSet(TRecordSet* set);
     void DetachRecordSet(TRecordSet* set);
-    bool IsAttached(const TRecordSet* set) const;
+    bool IsAttached(const TRecordSet* set) const { return m_sets.Contains(set); }
     void SetLastRecord(int32_t last); // the data shrank
     int RequestDataAtTime(uint32_t from, uint32_t to) { return OnSize(AtTime, int32_t(from), int32_t(to)); }
     MultiThreading::ReadWriteLock& GetLock() const { return m_lock; }
@@ -50,11 +47,9 @@ public:
     int32_t GetDataLast() const { return m_dataLast; }
 
 protected:
-    template <class F> void ForEachSet(F work); // a set may leave, or anything else happen to the list, inside the call
-    std::vector<TRecordSet*> m_sets;
+    AttachedSets<TRecordSet> m_sets;
     int32_t m_calcFirst = 0, m_calcLast = 0;
     int32_t m_dataFirst = 0, m_dataLast = 0, m_count = 0;
     bool m_resetting = false;
-    uint32_t m_detached = 0;                      // how many sets have left
     mutable MultiThreading::ReadWriteLock m_lock; // over the records; held for changing them, never while the sets are told
 };

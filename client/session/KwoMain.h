@@ -12,6 +12,7 @@
 #include "client/transport/TradeCompression.h"
 
 #include <array>
+#include <deque>
 #include <memory>
 
 class CGlobals;
@@ -161,5 +162,5 @@ private:
     std::vector<uint32_t> m_permissions;
     std::vector<OpId> m_deliveryBuffer;
     int m_deferral = 0; // nesting
-    std::vector<std::pair<std::string, SnapshotSet*>> m_deferred;
+    std::deque<std::pair<std::string, SnapshotSet*>> m_deferred;
 };

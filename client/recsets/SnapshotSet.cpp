@@ -1,0 +1,87 @@
+#include "client/include/SnapshotSet.h"
+
+#include "ECommon/EPrice.h"
+#include "ECommon/Globals.h"
+#include "client/operators/OpSnapshotBase.h"
+
+static constexpr int16_t kNoticeCount = 167;
+
+SnapshotSet::SnapshotSet(OpSnapshotBase* source) : m_operator(source) {
+    if (m_operator) m_operator->AttachSet(this);
+}
+SnapshotSet::~SnapshotSet() {
+    if (m_operator) m_operator->DetachSet(this);
+}
+
+bool SnapshotSet::Init() {
+    m_started = true;
+    return m_operator && m_operator->Init();
+}
+bool SnapshotSet::Init(OpSnapshotBase* source) {
+    if (m_operator) m_operator->DetachSet(this);
+    m_operator = source;
+    m_operator->AttachSet(this);
+    return !m_started || m_operator->Init();
+}
+void SnapshotSet::EnterRead() const {
+    if (m_operator) m_operator->EnterRead();
+}
+void SnapshotSet::LeaveRead() const {
+    if (m_operator) m_operator->LeaveRead();
+}
+
+void SnapshotSet::SkFieldChange(std::span<const uint8_t> ids) {
+    ++m_counter;
+    if (m_sink && m_started) m_sink->OnUpdate(this, uint8_t(ids.size()), ids.data()); // the set may be gone behind it
+}
+
+// Fields
+
+bool SnapshotSet::GetDWord(int16_t id, uint32_t* out) const {
+    if (id == kNoticeCount) return *out = m_counter, true;
+    return m_operator && m_operator->GetDWord(id, out);
+}
+bool SnapshotSet::GetDouble(int16_t id, double* out) const {
+    if (id == kNoticeCount) return *out = m_counter, true;
+    return m_operator && m_operator->GetDouble(id, out);
+}
+double SnapshotSet::RetDouble(int16_t id) const {
+    double value = 0;
+    return GetDouble(id, &value) ? value : 0;
+}
+bool SnapshotSet::FillBuff(int16_t id, char* buffer, int size) const {
+    if (id == kNoticeCount) return CopyText(std::to_string(m_counter), buffer, size);
+    return m_operator && m_operator->FillBuff(id, buffer, size);
+}
+uint8_t SnapshotSet::GetPriceType(int16_t id) const { return m_operator ? m_operator->GetPriceType(id) : uint8_t(kPriceDecimal4); }
+bool SnapshotSet::GetSummary(ESummary* out) const { return m_operator && m_operator->GetSummary(out); }
+
+// The symbol
+
+bool SnapshotSet::GetTitle(char* buffer, int size) const { return m_operator && m_operator->GetTitle(buffer, size); }
+bool SnapshotSet::GetExpr(char* buffer, int size, bool flag, uint32_t* out) const {
+    return m_operator && m_operator->GetExpr(buffer, size, flag, out);
+}
+uint32_t SnapshotSet::GetETime() const { return m_operator ? m_operator->GetEDate() * ETime::kDay : 0; }
+int SnapshotSet::GetSymbolStatus() const { return m_operator ? m_operator->GetSymbolStatus() : 1; }
+ServerKey SnapshotSet::GetEaServerSymbol() const { return m_operator ? m_operator->GetEaServerSymbol() : 0; }
+
+// Its data
+
+bool SnapshotSet::IsRequestPending() const { return m_operator && m_operator->IsRequestPending(); }
+void SnapshotSet::ForceRefresh() {
+    if (m_operator) m_operator->ForceRefresh();
+}
+void SnapshotSet::RequestChunkData() {
+    if (m_operator) m_operator->RequestChunkData();
+}
+void SnapshotSet::SubscribeServerDefinedField(int16_t id) {
+    if (m_operator) m_operator->SubscribeServerDefinedField(id);
+}
+void SnapshotSet::UnsubscribeServerDefinedField(int16_t id) {
+    if (m_operator) m_operator->UnsubscribeServerDefinedField(id);
+}
+int SnapshotSet::DoesCleardownFilterApplyToThisField(int16_t id) const {
+    const auto& cleared = Globals().m_abClearField;
+    return id >= 0 && size_t(id) < cleared.size() ? cleared[size_t(id)] : 0;
+}
