@@ -126,15 +126,31 @@ protected:
         Send(tolbrin::kSecondTicks, 82, out);
     }
 
-    // A trade as the quote feed tells it.
+    void SendAbilities(int bits) {
+        ByteWriter out;
+        out.Zeros(4);
+        out.Text("$TSDAYS", 40);
+        out.Text("SERVER=X TSCAPS=" + std::to_string(bits), 256);
+        out.Zeros(24);
+        Send(tolbrin::kSecondTicks, 6, out);
+    }
+
+    // A trade as the quote feed tells it; its time is its number too.
     void SendTrade(int32_t time, double price, int size, const char* symbol = "XYZ") {
+        ByteWriter trade;
+        trade.Double(price);
+        trade.Double(size);
+        trade.I32(time);
+        trade.I32(time);
+        trade.Zeros(3);
+        trade.U8(1 | 2 | 8 | 0x20); // price, size, time and identity
+        trade.Zeros(8);
         tolbrin.Send(tolbrin::kQuotes, 28,
                      FakeRecords()
                          .Char(1, 'B')
                          .Text(13, symbol)
+                         .Bytes(331, {reinterpret_cast<const char*>(trade.Data()), trade.Size()}, 68)
                          .Text(17, "B@@@@H")
-                         .Double(19, price)
-                         .Int(28, size)
                          .Time(15, time)
                          .Time(16, time)
                          .End());

@@ -1,0 +1,183 @@
+#include "quillmod/ticks/InternalTicSet.h"
+
+#include "quillmod/include/Errors.h"
+#include "quillmod/tests/PastFeedTest.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+struct TicLog : ITicListener {
+    explicit TicLog(std::vector<std::string>& log) : log(log) {}
+    void OnTicBackFill(ITicSet* set) override { Add("fill " + std::to_string(set->GetCount())); }
+    void OnTicBackFillComplete(ITicSet*) override { Add("complete"); }
+    void OnTicUpdate(ITicSet*, ITic* tic) override { Add("update " + std::to_string(tic->GetTime())); }
+    void OnTicError(ITicSet*, int code) override { Add("error " + std::to_string(code)); }
+    void OnTicCID(ITicSet*, int index, CID::IEvent*) override { Add("correction " + std::to_string(index)); }
+    void Add(const std::string& what) {
+        log.push_back(what);
+        if (then) then();
+    }
+    std::vector<std::string>& log;
+    std::function<void()> then;
+};
+
+class TicSetTest : public PastFeedTest {
+protected:
+    void Subscribe(ITicSubscriptionOptions* options = nullptr) {
+        if (!manager.GetTimerHeap()) Start();
+        set = manager.SubscribeTics("XYZ", &listener, options);
+        ASSERT_TRUE(set);
+        id = LastCall("RequestTicks").id;
+    }
+    void Answer(const std::vector<int32_t>& times, Head head = {}) {
+        std::vector<PastTrade> trades;
+        for (const int32_t time : times) trades.push_back({time, double(time), 1, 1, uint32_t(time)});
+        SendTrades(id, trades, head);
+    }
+    std::vector<int32_t> Times() const {
+        std::vector<int32_t> times;
+        for (int i = 0; i < set->GetCount(); ++i) times.push_back(set->GetTic(i)->GetTime());
+        return times;
+    }
+    ~TicSetTest() override {
+        if (set) manager.UnsubscribeTics(set, &listener);
+    }
+    TicLog listener{log};
+    ITicSet* set = nullptr;
+    int32_t id = 0;
+};
+
+TEST_F(TicSetTest, JoinsHistoryAndLiveTrades) {
+    Subscribe();
+    const auto asked = LastCall("RequestTicks");
+    EXPECT_EQ(asked.options, "FILTER=F CID=T NTICS=300 ");
+    EXPECT_EQ(asked.end, kNoon);
+    SendTrade(100, 1, 1); // of a second that is heard in part only
+    SendTrade(103, 1, 1);
+    SendTrade(105, 1, 1);
+    EXPECT_FALSE(set->IsComplete());
+    Answer({101, 102, 103, 103, 104}, {.flags = 0});
+    EXPECT_THAT(Times(), ElementsAre(101, 102, 103, 103, 104, 105)); // the live 103 is older than the history's end
+    Answer({98, 99});
+    EXPECT_THAT(Times(), ElementsAre(98, 99, 101, 102, 103, 103, 104, 105));
+    EXPECT_TRUE(set->IsComplete());
+    SendTrade(107, 1, 1);
+    EXPECT_THAT(log, ElementsAre("update 103", "update 105", "fill 6", "fill 8", "complete", "update 107"));
+    EXPECT_EQ(set->GetFirstTime(), 98);
+    EXPECT_EQ(set->GetLastTime(), 107);
+    EXPECT_EQ(set->GetTic(-1), nullptr);
+    EXPECT_EQ(set->GetTic(9), nullptr);
+}
+
+TEST_F(TicSetTest, AsksForOlderTrades) {
+    Subscribe();
+    EXPECT_EQ(set->RequestTicsBefore(50, 10), 0); // one at a time
+    Answer({100, 101, 102});
+    EXPECT_EQ(set->RequestTicsBefore(101, 10), 1);
+    const auto asked = LastCall("RequestTicks");
+    EXPECT_EQ(asked.end, 101);
+    EXPECT_EQ(asked.options, "FILTER=F CID=T NTICS=10 ");
+    id = asked.id;
+    Answer({99, 100, 100, 101}); // the whole seconds, also what was cut off before
+    EXPECT_THAT(Times(), ElementsAre(99, 100, 100, 101, 102));
+    EXPECT_EQ(set->RequestTicsFrom(20), 1);
+    EXPECT_EQ(LastCall("RequestTicks").start, 20);
+}
+
+TEST_F(TicSetTest, ErrorsEndARequestAndBusyServersAreAskedAgain) {
+    Subscribe();
+    SendTrades(id, {}, {.status = -17});
+    EXPECT_THAT(log, IsEmpty());
+    tolbrin.ForgetCalls();
+    PassTime(6);
+    ASSERT_EQ(tolbrin.Calls("RequestTicks").size(), 1u);
+    id = LastCall("RequestTicks").id;
+    SendTrades(id, {}, {.status = -7});
+    EXPECT_THAT(log, ElementsAre("error -7"));
+    EXPECT_EQ(set->GetLastError(), -7);
+    EXPECT_EQ(set->RequestTicsBefore(50, 10), 1);
+}
+
+TEST_F(TicSetTest, AnEmptyAnswerAsksWhetherTheSymbolExists) {
+    Subscribe();
+    Answer({});
+    EXPECT_THAT(log, IsEmpty());
+    SendImage(FakeRecords().Char(1, 'B').Text(13, "XYZ").Text(17, "C@@@@@").Double(19, 3).End());
+    EXPECT_THAT(log, ElementsAre("fill 0", "complete"));
+    RunTimers();
+}
+
+TEST_F(TicSetTest, FollowsCorrections) {
+    Subscribe();
+    Answer({100, 101, 103});
+    SendTrade(105, 1, 1);
+    const auto correct = [&](int type, uint32_t number, double price) {
+        ByteWriter oldId;
+        oldId.U32(number);
+        oldId.U16(0);
+        oldId.U8(0);
+        oldId.U8(1);
+        oldId.I32(100);
+        oldId.I32(100);
+        oldId.Zeros(4);
+        const std::string_view bytes(reinterpret_cast<const char*>(oldId.Data()), oldId.Size());
+        SendImage(FakeRecords()
+                      .Char(1, 'B')
+                      .Text(13, "XYZ")
+                      .Text(345, "XYZ")
+                      .Int(339, type)
+                      .Double(331, price)
+                      .Bytes(337, bytes, 67)
+                      .Bytes(338, bytes, 67)
+                      .End());
+    };
+    correct(CID::kCorrection, 101, 7);
+    EXPECT_EQ(set->GetTic(1)->GetPrice(), 7);
+    EXPECT_EQ(set->GetTic(1)->GetCIDType(), CID::kCorrection);
+    correct(CID::kDelete, 999, 7);
+    correct(CID::kInsert, 102, 8); // behind 101
+    EXPECT_EQ(set->GetTic(2)->GetPrice(), 8);
+    EXPECT_EQ(set->GetCount(), 5);
+    EXPECT_THAT(log, ElementsAre("fill 3", "complete", "update 105", "correction 1", "correction 2"));
+}
+
+TEST_F(TicSetTest, ShrinksFromItsOldEnd) {
+    for (const bool release : {false, true}) {
+        Subscribe();
+        Answer({100, 101, 101, 103});
+        SendTrade(105, 1, 1);
+        set->ShrinkToCount(uint32_t(-1), release);
+        set->ShrinkToTime(101, release);
+        EXPECT_THAT(Times(), ElementsAre(101, 101, 103, 105));
+        set->ShrinkToCount(2, release);
+        EXPECT_THAT(Times(), ElementsAre(103, 105));
+        set->ShrinkToTime(200, release);
+        EXPECT_THAT(Times(), IsEmpty());
+        manager.UnsubscribeTics(std::exchange(set, nullptr), &listener);
+        RunTimers();
+    }
+}
+
+TEST_F(TicSetTest, AListenerMayGiveItBackOrStopTheManager) {
+    Subscribe();
+    listener.then = [&] { manager.UnsubscribeTics(std::exchange(set, nullptr), &listener); };
+    Answer({100, 101});
+    RunTimers();
+    EXPECT_THAT(log, ElementsAre("fill 2"));
+
+    listener.then = nullptr;
+    Subscribe();
+    listener.then = [&] {
+        manager.Stop();
+        manager.UnsubscribeTics(std::exchange(set, nullptr), &listener);
+    };
+    {
+        const CInternalManager::CallScope calls(manager); // as the feeds' own reading has
+        Answer({100, 101});
+    }
+    EXPECT_EQ(log.size(), 2u);
+}
+
+} // namespace
