@@ -113,6 +113,7 @@ TEST_F(TicSetTest, FollowsCorrections) {
     Subscribe();
     Answer({100, 101, 103});
     SendTrade(105, 1, 1);
+    enum { kCorrect = 2, kDelete = 3, kInsert = 4 }; // as records say it
     const auto correct = [&](int type, uint32_t number, double price) {
         ByteWriter oldId;
         oldId.U32(number);
@@ -133,11 +134,11 @@ TEST_F(TicSetTest, FollowsCorrections) {
                       .Bytes(338, bytes, 67)
                       .End());
     };
-    correct(CID::kCorrection, 101, 7);
+    correct(kCorrect, 101, 7);
     EXPECT_EQ(set->GetTic(1)->GetPrice(), 7);
     EXPECT_EQ(set->GetTic(1)->GetCIDType(), CID::kCorrection);
-    correct(CID::kDelete, 999, 7);
-    correct(CID::kInsert, 102, 8); // behind 101
+    correct(kDelete, 999, 7);
+    correct(kInsert, 102, 8); // behind 101
     EXPECT_EQ(set->GetTic(2)->GetPrice(), 8);
     EXPECT_EQ(set->GetCount(), 5);
     EXPECT_THAT(log, ElementsAre("fill 3", "complete", "update 105", "correction 1", "correction 2"));
