@@ -1,0 +1,461 @@
+// Bar series as hosts get them from the manager, over scripted feeds.
+#include "quillmod/bars/BarSubscription.h"
+
+#include "quillmod/include/Errors.h"
+#include "quillmod/manager/SubscriptionOptions.h"
+#include "quillmod/tests/BarLog.h"
+#include "quillmod/tests/PastFeedTest.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+constexpr IBar::EINTERVAL kFiveMinutes = IBar::EINTERVAL(5);
+
+class BarSubscriptionTest : public PastFeedTest {
+protected:
+    void Subscribe(IBar::EINTERVAL interval = kFiveMinutes, IBarSubscriptionOptions* options = nullptr) {
+        if (!manager.GetTimerHeap()) Start();
+        set = manager.SubscribeBars("XYZ", interval, &listener, options);
+        ASSERT_TRUE(set);
+    }
+    int32_t Asked() { return LastCall("RequestBars").id; }
+    static PastBar At(int32_t start, double price = 10) { return {start, price, price, price, price, 100}; }
+    // The whole history, as far as one request brings it.
+    void Fill(std::vector<PastBar> bars = {At(kNoon - 600), At(kNoon - 300), At(kNoon)}) {
+        if (!manager.GetTimerHeap()) Start();
+        SendAbilities(17);
+        Subscribe();
+        SendBars(Asked(), bars, {});
+    }
+    // The list of 300 that are wanted isn't reached: the next answer says that there is no more.
+    void FillAndEnd(const std::vector<PastBar>& bars = {At(kNoon - 600), At(kNoon - 300), At(kNoon)}) {
+        Fill(bars);
+        SendBars(Asked(), {}, {});
+    }
+    std::vector<int32_t> Starts() const {
+        std::vector<int32_t> starts;
+        for (int i = 0; i < set->GetCount(); ++i) starts.push_back(set->GetBar(i)->GetStartTime() - kNoon);
+        return starts;
+    }
+    ~BarSubscriptionTest() override {
+        if (set) manager.UnsubscribeBars(set, &listener);
+    }
+    BarLog listener{log};
+    IBarSet* set = nullptr;
+};
+
+TEST_F(BarSubscriptionTest, TellsItsHistoryInOrder) {
+    Start();
+    SendAbilities(17);
+    Subscribe();
+    const auto first = LastCall("RequestBars");
+    EXPECT_EQ(first.end, kNoon);
+    EXPECT_NE(first.options.find(" NBARS=300"), first.options.npos);
+    EXPECT_FALSE(set->IsComplete());
+    EXPECT_EQ(set->RequestMoreBars(10), 0);
+    SendBars(first.id, {At(kNoon - 600), At(kNoon - 300)}, {.flags = 0});
+    SendBars(first.id, {At(kNoon)}, {});
+    const auto second = LastCall("RequestBars"); // two hundred and ninety-seven more
+    EXPECT_NE(second.id, first.id);
+    EXPECT_EQ(second.end, kNoon - 601);
+    EXPECT_FALSE(set->IsComplete());
+    SendBars(second.id, {At(kNoon - 900)}, {});
+    SendBars(Asked(), {}, {});
+    EXPECT_TRUE(set->IsComplete());
+    EXPECT_THAT(Starts(), ElementsAre(-900, -600, -300, 0));
+    EXPECT_THAT(log, ElementsAre("fill 1", "fill 3", "fill 4", "fill 4", "complete"));
+
+    BarLog late(log, "late ");
+    set->AddListener(&late);
+    RunTimers();
+    EXPECT_EQ(log.back(), "late complete");
+    set->RemoveListener(&late);
+}
+
+TEST_F(BarSubscriptionTest, GrowsWithEveryTrade) {
+    FillAndEnd();
+    SendTrade(kNoon + 10, 12, 7);
+    EXPECT_EQ(set->GetLastBar()->GetHigh(), 12);
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 107u);
+    SendTrade(kNoon + 301, 9, 3);
+    EXPECT_EQ(set->GetCount(), 4);
+    EXPECT_EQ(set->GetLastBar()->GetStartTime(), kNoon + 300);
+    EXPECT_EQ(set->GetLastBar()->GetEndTime(), kNoon + 600);
+    SendTrade(kNoon + 302, 8, 3);
+    EXPECT_EQ(set->GetLastBar()->GetLast(), 8);
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 6u);
+}
+
+TEST_F(BarSubscriptionTest, ReplacesTheBarsInWhichHistoryAndLiveTradesMeet) {
+    FillAndEnd(); // the answer didn't have the trades since kNoon + 10
+    SendTrade(kNoon + 20, 12, 7);
+    SendTrade(kNoon + 25, 13, 7);
+    tolbrin.ForgetCalls();
+    PassTime(30);
+    const auto asked = LastCall("RequestTicks");
+    EXPECT_EQ(asked.start, kNoon);
+    EXPECT_EQ(asked.end, kNoon + 20);
+    SendTrade(kNoon + 27, 11, 7);
+    log.clear();
+    SendTrades(asked.id, {{kNoon + 5, 10, 100}, {kNoon + 15, 20, 50}, {kNoon + 20, 12, 7}}, {});
+    EXPECT_THAT(log, ElementsAre("update " + std::to_string(kNoon)));
+    const IBar& bar = *set->GetLastBar();
+    EXPECT_EQ(bar.GetOpen(), 10);
+    EXPECT_EQ(bar.GetHigh(), 20);
+    EXPECT_EQ(bar.GetLast(), 11);
+    EXPECT_EQ(bar.GetVolume(), 171u);
+    SendTrade(kNoon + 28, 9, 1);
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 172u);
+    EXPECT_EQ(set->GetCount(), 3);
+}
+
+TEST_F(BarSubscriptionTest, KeepsToItsSession) {
+    BarSubscriptionOptions options;
+    options.SetSessionStart(11, 55).SetSessionEnd(12, 5);
+    Start();
+    SendAbilities(17);
+    Subscribe(kFiveMinutes, &options);
+    SendBars(Asked(), {At(kNoon - 600), At(kNoon - 300), At(kNoon)}, {});
+    SendBars(Asked(), {At(kNoon - 900)}, {}); // nothing of it counts, so there is no more
+    EXPECT_TRUE(set->IsComplete());
+    SendTrade(kNoon + 299, 1, 1);
+    SendTrade(kNoon + 300, 1, 1);
+    EXPECT_THAT(Starts(), ElementsAre(-300, 0));
+}
+
+TEST_F(BarSubscriptionTest, TheWholeDayHasItsLastMinute) {
+    Start();
+    SendAbilities(17);
+    Subscribe(IBar::EINTERVAL(1));
+    SendBars(Asked(), {At(kNoon - 43260)}, {}); // 23:59
+    EXPECT_EQ(set->GetCount(), 1);
+}
+
+TEST_F(BarSubscriptionTest, GetsMoreAndShrinks) {
+    FillAndEnd();
+    log.clear();
+    set->ShrinkToCount(2, 1);
+    EXPECT_THAT(log, ElementsAre("before 3", "after 2"));
+    EXPECT_EQ(set->RequestMoreBars(20), 1);
+    EXPECT_EQ(set->RequestMoreBars(20), 0);
+    EXPECT_FALSE(set->IsComplete());
+    EXPECT_EQ(LastCall("RequestBars").end, kNoon - 301);
+    SendBars(Asked(), {At(kNoon - 600)}, {});
+    SendBars(Asked(), {}, {});
+    EXPECT_THAT(Starts(), ElementsAre(-600, -300, 0));
+    EXPECT_EQ(log.back(), "complete");
+}
+
+TEST_F(BarSubscriptionTest, RefreshBeginsAnew) {
+    FillAndEnd();
+    SetTestClock(kNoon + 400, 0);
+    log.clear();
+    set->Refresh();
+    EXPECT_EQ(set->GetCount(), 0);
+    const auto asked = LastCall("RequestBars");
+    EXPECT_EQ(asked.start, kNoon - 600);
+    EXPECT_EQ(asked.end, kNoon + 400 + 299);
+    SendBars(asked.id, {At(kNoon - 600), At(kNoon - 300), At(kNoon), At(kNoon + 300)}, {});
+    EXPECT_THAT(log, ElementsAre("fill 4", "complete"));
+    SendTrade(kNoon + 410, 12, 7);
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 107u);
+}
+
+TEST_F(BarSubscriptionTest, UnknownSymbolsAreAnError) {
+    Subscribe();
+    SendBars(Asked(), {}, {.status = -14});
+    EXPECT_THAT(log, IsEmpty());
+    ByteWriter status;
+    status.Text("XYZ", 312);
+    for (const int value : {2, 0, 0}) status.I32(value); // no such symbol
+    EXPECT_FALSE(set->IsComplete());                     // the symbol's quote is asked
+    tolbrin.Send(tolbrin::kQuotes, 78, 0, "XYZ", {reinterpret_cast<const char*>(status.Data()), status.Size()});
+    Pump();
+    EXPECT_THAT(log, ElementsAre("error 4097"));
+    EXPECT_EQ(set->GetErrorCode(), kErrorUnknownSymbol);
+    EXPECT_EQ(set->RequestMoreBars(3), 0);
+    BarLog late(log, "late ");
+    set->AddListener(&late);
+    RunTimers();
+    EXPECT_EQ(log.back(), "late error 4097");
+    set->RemoveListener(&late);
+}
+
+TEST_F(BarSubscriptionTest, ARefusedRequestEndsSoon) {
+    Start();
+    tolbrin.SetResult("RequestBars", tolbrin::kRefused);
+    Subscribe();
+    EXPECT_THAT(log, IsEmpty());
+    RunTimers();
+    EXPECT_THAT(log, ElementsAre("fill 0", "complete"));
+}
+
+TEST_F(BarSubscriptionTest, AskedTooEarlyOrCutOffItStillFills) {
+    Start();
+    SendAbilities(17);
+    tolbrin.Send(tolbrin::kSecondTicks, tolbrin::kLost);
+    Pump();
+    Subscribe();
+    tolbrin.Connect(tolbrin::kSecondTicks);
+    Pump();
+    SendBars(Asked(), {At(kNoon)}, {.flags = 0});
+    tolbrin.Send(tolbrin::kSecondTicks, tolbrin::kLost); // in the middle of the answer
+    Pump();
+    EXPECT_FALSE(set->IsComplete());
+    tolbrin.Connect(tolbrin::kSecondTicks);
+    Pump();
+    SendBars(Asked(), {At(kNoon - 300), At(kNoon)}, {});
+    SendBars(Asked(), {}, {});
+    EXPECT_TRUE(set->IsComplete());
+    EXPECT_THAT(Starts(), ElementsAre(-300, 0));
+}
+
+// --- Days, weeks and months ---
+
+class LongBars : public BarSubscriptionTest {
+protected:
+    // Of Wednesday, 7 March.
+    void SendToday(double last, double volume, const char* status = "C@@@@@") {
+        SendImage(FakeRecords()
+                      .Char(1, 'B')
+                      .Text(13, "XYZ")
+                      .Text(17, status)
+                      .Double(19, last)
+                      .Double(22, 20)
+                      .Double(23, 5)
+                      .Double(24, 11)
+                      .Double(29, volume)
+                      .Int(28, 10)
+                      .Time(15, kNoon)
+                      .Time(16, kNoon)
+                      .Time(215, kNoon)
+                      .Int(406, 20120307)
+                      .End());
+    }
+};
+
+TEST_F(LongBars, EndWithTodaysQuote) {
+    Subscribe(IBar::kDaily);
+    SendToday(12, 5000);
+    const auto asked = LastCall("RequestHistoryCount");
+    EXPECT_EQ(asked.count, 300);
+    EXPECT_EQ(asked.end, 20120307);
+    SendDays(asked.id, {{20120305, 1, 4, 0.5, 2, 100}, {20120306, 1, 4, 0.5, 2, 100}});
+    RunTimers(); // the bar service asks the quote first, which answers soon
+    const auto more = LastCall("RequestHistoryCount");
+    EXPECT_EQ(more.end, 20120304);
+    SendDays(more.id, {});
+    EXPECT_THAT(log, ElementsAre("fill 2", "fill 3", "complete"));
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 5000u);
+    EXPECT_EQ(set->GetLastBar()->GetHigh(), 20);
+    SendToday(21, 5010, "B@@@@H");
+    EXPECT_EQ(set->GetCount(), 3);
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 5010u);
+    EXPECT_EQ(set->GetLastBar()->GetHigh(), 21);
+}
+
+TEST_F(LongBars, AWeekCountsItsDaysOnce) {
+    Subscribe(IBar::kWeekly);
+    EXPECT_THAT(tolbrin.Calls("RequestHistoryCount"), IsEmpty());
+    SendToday(12, 5000);
+    RunTimers(); // what the quote holds by now is told to the bar service too
+    const auto asked = LastCall("RequestHistoryCount");
+    EXPECT_EQ(asked.end, 20120306); // without the day that the quote has
+    SendDays(asked.id, {{20120227, 1, 4, 0.5, 2, 100}, {20120305, 1, 4, 0.5, 2, 100}}, 0, 1);
+    RunTimers();
+    SendDays(LastCall("RequestHistoryCount").id, {}, 0, 1);
+    EXPECT_EQ(set->GetCount(), 2);
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 5100u);
+    EXPECT_EQ(set->GetLastBar()->GetOpen(), 1);
+    SendToday(12, 5010, "B@@@@H");
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 5110u);
+}
+
+TEST_F(LongBars, DontWaitForEverForTheQuote) {
+    Subscribe(IBar::kMonthly);
+    PassTime(16);
+    tolbrin.SetServed("XYZ", true);
+    SendToday(12, 5000); // too late to say where the history ends: it has all of today
+    RunTimers();
+    SendDays(LastCall("RequestHistoryCount").id, {{20120301, 1, 4, 0.5, 2, 9000}}, 0, 2);
+    RunTimers();
+    SendDays(LastCall("RequestHistoryCount").id, {}, 0, 2);
+    EXPECT_TRUE(set->IsComplete());
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 9000u);
+    EXPECT_EQ(set->GetLastBar()->GetHigh(), 20);
+}
+
+TEST_F(LongBars, OfThePastHaveNothingOfToday) {
+    BarSubscriptionOptions options;
+    options.SetRealTime(0).SetStartTime(kNoon - 400 * 86400).SetEndTime(kNoon - 300 * 86400);
+    Subscribe(IBar::kDaily, &options);
+    SendToday(12, 5000);
+    SendDays(LastCall("RequestHistoryDates").id, {{20110401, 1, 4, 0.5, 2, 100}});
+    EXPECT_THAT(log, ElementsAre("fill 1", "complete"));
+}
+
+// --- Corrections ---
+
+class Corrections : public BarSubscriptionTest {
+protected:
+    void Correct(int kind = 2, int32_t time = kNoon + 12) {
+        ByteWriter id;
+        id.U32(time);
+        id.Zeros(3);
+        id.U8(1);
+        id.I32(time);
+        id.I32(time);
+        id.Zeros(4);
+        const std::string_view bytes(reinterpret_cast<const char*>(id.Data()), id.Size());
+        SendImage(FakeRecords()
+                      .Char(1, 'B')
+                      .Text(13, "XYZ")
+                      .Text(345, "XYZ")
+                      .Int(339, kind)
+                      .Double(331, 3)
+                      .Bytes(337, bytes, 67)
+                      .Bytes(338, bytes, 67)
+                      .End());
+        PassTime(180);
+    }
+};
+
+TEST_F(Corrections, AreLeftToTheHost) {
+    FillAndEnd();
+    log.clear();
+    Correct();
+    EXPECT_THAT(log, ElementsAre("pending"));
+    EXPECT_TRUE(set->IsCIDPending());
+    set->Refresh();
+    EXPECT_FALSE(set->IsCIDPending());
+}
+
+TEST_F(Corrections, OrBringTheirBarsAnew) {
+    FillAndEnd();
+    manager.SetIntSetting(kSettingAutoApplyCIDs, 1);
+    SendTrade(kNoon + 310, 9, 3);
+    log.clear();
+    Correct();
+    const auto asked = LastCall("RequestBars");
+    EXPECT_EQ(asked.start, kNoon - 600);
+    EXPECT_EQ(asked.end, kNoon + 900);
+    SendBars(asked.id, {At(kNoon - 600, 50)}, {.flags = 0});
+    EXPECT_THAT(log, IsEmpty()); // never half of them
+    SendBars(asked.id, {At(kNoon - 300, 50), At(kNoon, 50), At(kNoon + 300, 50)}, {});
+    EXPECT_THAT(log, ElementsAre("fill 4", "corrected"));
+    EXPECT_EQ(set->GetBar(0)->GetLast(), 50);
+    SendTrade(kNoon + 311, 60, 3); // the newest bar goes on
+    EXPECT_EQ(set->GetLastBar()->GetLast(), 60);
+
+    Correct();
+    SendBars(LastCall("RequestBars").id, {At(kNoon - 600, 70)}, {.flags = 0});
+    SendBars(LastCall("RequestBars").id, {}, {.status = -7});
+    EXPECT_EQ(set->GetCount(), 4); // a failed one costs nothing
+    EXPECT_EQ(set->GetBar(0)->GetLast(), 50);
+    EXPECT_TRUE(set->IsComplete());
+}
+
+// --- What the manager does with sets ---
+
+TEST_F(BarSubscriptionTest, AListenerMayGiveItBackOrRefreshOrStop) {
+    Start();
+    SendAbilities(17);
+    const std::function<void()> deeds[] = {
+        [&] { manager.UnsubscribeBars(std::exchange(set, nullptr), &listener); },
+        [&] { set->Refresh(); },
+        [&] {
+            manager.Stop();
+            manager.UnsubscribeBars(std::exchange(set, nullptr), &listener);
+        },
+    };
+    for (const int wrapped : {0, 1}) {
+        manager.SetIntSetting(kSettingEditableBars, wrapped);
+        for (const auto& deed : deeds) {
+            Subscribe();
+            log.clear();
+            listener.then = [&] {
+                listener.then = nullptr;
+                deed();
+            };
+            {
+                const CInternalManager::CallScope calls(manager); // as the feeds' own reading has
+                SendBars(Asked(), {At(kNoon - 300), At(kNoon)}, {});
+            }
+            EXPECT_THAT(log, ElementsAre("fill 2"));
+            if (set) manager.UnsubscribeBars(std::exchange(set, nullptr), &listener);
+            if (manager.GetTimerHeap()) RunTimers();
+        }
+        Start();
+        SendAbilities(17);
+    }
+}
+
+TEST_F(BarSubscriptionTest, EqualSubscriptionsShareASet) {
+    Start();
+    manager.SetIntSetting(kSettingShareBarSets, 1);
+    BarSubscriptionOptions options, later;
+    later.SetEndTime(kNoon + 60);
+    BarLog second(log, "second ");
+    Subscribe(kFiveMinutes, &options);
+    EXPECT_EQ(manager.SubscribeBars("XYZ", kFiveMinutes, &second, &later), set); // both go on: the end is now
+    later.SetRealTime(0);
+    IBarSet* const other = manager.SubscribeBars("XYZ", kFiveMinutes, &second, &later);
+    EXPECT_NE(other, set);
+    manager.UnsubscribeBars(other, &second);
+
+    manager.SetIntSetting(kSettingShareBarSets, 0); // what is shared stays so
+    manager.UnsubscribeBars(set, &second);
+    SendBars(Asked(), {}, {});
+    EXPECT_EQ(set->GetCount(), 0);
+}
+
+TEST_F(BarSubscriptionTest, ReleasedSetsWaitForTheNextSubscription) {
+    Start();
+    manager.SetIntSetting(kSettingShareBarSets, 1);
+    manager.SetIntSetting(kSettingBarSetCache, 0);
+    manager.SetIntSetting(kSettingBarSetSeconds, 30);
+    Subscribe();
+    IBarSet* const first = set;
+    manager.UnsubscribeBars(std::exchange(set, nullptr), &listener);
+    RunTimers();
+    Subscribe();
+    EXPECT_EQ(set, first);
+    manager.UnsubscribeBars(std::exchange(set, nullptr), &listener);
+    const auto asked = tolbrin.Calls("RequestBars").size();
+    PassTime(31);
+    PassTime(1); // now it is gone
+    Subscribe();
+    EXPECT_EQ(tolbrin.Calls("RequestBars").size(), asked + 1);
+
+    manager.Stop(); // a set from before gives nothing any more
+    manager.UnsubscribeBars(std::exchange(set, nullptr), &listener);
+    Start();
+    Subscribe();
+    EXPECT_EQ(tolbrin.Calls("RequestBars").size(), asked + 2);
+}
+
+TEST_F(BarSubscriptionTest, NeedsItsFeed) {
+    Start(kFeedQuotes | kFeedHistory);
+    EXPECT_EQ(manager.SubscribeBars("XYZ", kFiveMinutes, &listener, nullptr), nullptr);
+    Subscribe(IBar::kDaily);
+}
+
+TEST_F(BarSubscriptionTest, TheUsersBarsLieOverTheFeeds) {
+    struct Edits : IBarEditContainer, IBarEditMap {
+        IBarEditMap* GetEditMap(const char* symbol, IBar::EINTERVAL interval, int) override {
+            return std::string_view(symbol) == "XYZ" && interval == kFiveMinutes ? this : nullptr;
+        }
+        IBar* FindBar(int32_t time) override { return time == kNoon ? &bar : nullptr; }
+        int IsEmpty() override { return 0; }
+        CGenericBar bar;
+    } edits;
+    edits.bar.SetLast(77);
+    manager.SetBarEditContainer(&edits);
+    FillAndEnd();
+    EXPECT_EQ(set->GetLastBar()->GetLast(), 77);
+    EXPECT_EQ(set->GetBar(0)->GetLast(), 10);
+}
+
+} // namespace
