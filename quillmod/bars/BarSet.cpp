@@ -104,6 +104,17 @@ void BarSet::AddBars(const BarSet& other) {
     m_historyCount += older;
 }
 
+void BarSet::TakeBars(BarSet& other) {
+    IAutoLock lock(this);
+    if (m_bars.empty()) {
+        m_bars.swap(other.m_bars);
+        m_historyCount = 0;
+    } else {
+        AddBars(other);
+    }
+    other.Clear();
+}
+
 void BarSet::MergeBarSet(const BarSet& other) {
     IAutoLock lock(this);
     if (other.GetLastBarTime() < GetLastBarTime() || other.GetFirstBarTime() > GetFirstBarTime()) return AddBars(other);

@@ -109,12 +109,27 @@ void CBarSetRequester::SubmitCIDSubsetRequest() {
     if (Submit(m_startTime, m_endTime)) EndSoon();
 }
 
+bool CBarSetRequester::TakesWholeDays() const {
+    const BarRequestOptions& o = m_options;
+    return !o.sessionFilter || (!o.sessionStartHour && !o.sessionStartMinute && o.sessionEndHour == 23 && o.sessionEndMinute == 59);
+}
+
 bool CBarSetRequester::IsInSession(int32_t time) const {
     const BarRequestOptions& o = m_options;
-    const bool wholeDay = o.sessionStartHour == 0 && o.sessionStartMinute == 0 && o.sessionEndHour == 23 && o.sessionEndMinute == 59;
-    return !o.sessionFilter || wholeDay
+    return TakesWholeDays()
            || IsTimeInSession(time, m_symbol.c_str(), o.sessionStartHour, o.sessionStartMinute, o.sessionEndHour, o.sessionEndMinute,
                               m_manager.GetServerTime(), &m_cachedOffset);
+}
+
+void CBarSetRequester::KeepBars(BarSet& delivered) {
+    if (TakesWholeDays()) return m_bars.TakeBars(delivered);
+    for (size_t i = 0, count = size_t(delivered.GetCount()); i < count; ++i) {
+        const CGenericBar& bar = delivered.At(i);
+        if (IsInSession(bar.GetStartTime()))
+            m_bars.AddBar(bar);
+        else if (IsLogged(LogSwitch::BarProc))
+            Trace(LogSwitch::BarProc, "OnBars %s not in session", FormatGmtTime(bar.GetStartTime()));
+    }
 }
 
 void CBarSetRequester::OnBars(BarSet* delivered, void*, int endOfList) {
@@ -123,17 +138,11 @@ void CBarSetRequester::OnBars(BarSet* delivered, void*, int endOfList) {
     Trace(LogSwitch::BarProc, "OnBars this=0x%x sym=%s barset.size=%d", reinterpret_cast<uintptr_t>(this), m_symbol, count);
     m_bars.adjustFactor = delivered->adjustFactor;
     m_bars.useSettlement = delivered->useSettlement;
-    for (size_t i = 0; i < size_t(count); ++i) {
-        const CGenericBar& bar = delivered->At(i);
-        if (IsInSession(bar.GetStartTime()))
-            m_bars.AddBar(bar);
-        else if (IsLogged(LogSwitch::BarProc))
-            Trace(LogSwitch::BarProc, "OnBars %s not in session", FormatGmtTime(bar.GetStartTime()));
-    }
+    const int32_t oldest = count ? delivered->GetFirstBarTime() : endOfList ? delivered->GetDeliveredBegin() : 0;
+    KeepBars(*delivered);
     const int added = m_bars.GetCount() - before;
     m_receivedCount += added;
     m_addedInPass += added;
-    const int32_t oldest = count ? delivered->GetFirstBarTime() : endOfList ? delivered->GetDeliveredBegin() : 0;
     if (oldest > 0 && (m_earliestReceived == 0 || oldest < m_earliestReceived || !count)) m_earliestReceived = oldest;
     m_bars.SetDeliveredBegin(delivered->GetDeliveredBegin());
     m_bars.SetDeliveredEnd(delivered->GetDeliveredEnd());
@@ -180,7 +189,7 @@ void CBarSetRequester::Refuse(int code) {
 
 void CBarSetRequester::OnBarError(int code, int) {
     const auto held = shared_from_this();
-    if (m_correctionRange) m_bars.Clear(); // half of them would leave a hole
+    if (m_correctionRange) m_bars.Clear();               // half of them would leave a hole
     if (code == kErrorFeedLost && !m_backFillComplete) { // the same again waits for the next connection
         m_receivedCount -= m_addedInPass;
         if (Submit(m_lastRequestedStart, m_lastRequestedEnd) == 0) return;

@@ -69,6 +69,8 @@ protected:
     bool m_failed = false, m_backFillComplete = false;
 
 private:
+    bool TakesWholeDays() const;
+    void KeepBars(BarSet& delivered);
     int32_t GoBack(int32_t end, int64_t days) const;
     int BarsToDays() const;
     void EndSoon();

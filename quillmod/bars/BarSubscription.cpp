@@ -125,7 +125,7 @@ void CBarSubscription::OnBars(BarSet* bars, void* correctionRange, int complete)
         if (first > 0 && last > 0 && first < last) m_bars.RemoveRange(first, last);
         newestReplaced = bars->GetLastBarTime() >= newest;
     }
-    m_bars.AddBars(*bars);
+    m_bars.TakeBars(*bars);
 
     BNFireOnBarBackFill(this);
     if (!complete || run != m_run) return;
