@@ -94,7 +94,7 @@ void BarSet::AddLiveBar(const CGenericBar& bar) {
     m_bars.back().setAuthoritative(true);
 }
 
-void BarSet::AddBars(const BarSet& other) {
+void BarSet::MergeBarSet(const BarSet& other) {
     IAutoLock lock(this);
     if (other.m_bars.empty()) return;
     // What is older than this set goes in front in one piece, the rest bar by bar.
@@ -110,16 +110,9 @@ void BarSet::TakeBars(BarSet& other) {
         m_bars.swap(other.m_bars);
         m_historyCount = 0;
     } else {
-        AddBars(other);
+        MergeBarSet(other);
     }
     other.Clear();
-}
-
-void BarSet::MergeBarSet(const BarSet& other) {
-    IAutoLock lock(this);
-    if (other.GetLastBarTime() < GetLastBarTime() || other.GetFirstBarTime() > GetFirstBarTime()) return AddBars(other);
-    m_bars = other.m_bars;
-    m_historyCount = 0;
 }
 
 void BarSet::Erase(size_t first, size_t last) {

@@ -35,9 +35,8 @@ public:
 
     int AddBar(const CGenericBar& bar); // 1 when it went to either end or changed the bar of its time
     int MergeBar(CGenericBar& stored, const CGenericBar& update) const;
-    void AddBars(const BarSet& other);
     void TakeBars(BarSet& other); // leaves it empty
-    void MergeBarSet(const BarSet& other); // the same, but bars that the other set spans give way to it
+    void MergeBarSet(const BarSet& other);
     void AddLiveBar(const CGenericBar& bar); // the newest bar stays open for the next one
     // The rest takes no lock: the caller holds it, or nobody else sees the set yet. A bar at `from` stays when it is history.
     void RemoveRange(int32_t from, int32_t to);

@@ -37,19 +37,6 @@ private:
     std::vector<std::unique_ptr<CID::IEvent>> m_events;
 };
 
-// Trades are missing after the quote feed was away; the first quote that comes then is the time to read them.
-class CBarSubscription::FeedWatch : public IStatusListener {
-public:
-    void OnFeedRetry(IFeed* feed, int) override { Note(feed); }
-    void OnFeedConnected(IFeed*, int) override {}
-    void OnFeedDisconnected(IFeed* feed, int) override { Note(feed); }
-    bool TakeLoss() { return std::exchange(m_lost, false); }
-
-private:
-    void Note(const IFeed* feed) { m_lost = m_lost || (feed && feed->GetFeedKind() == kFeedQuotes); }
-    bool m_lost = false;
-};
-
 CBarSubscription::CBarSubscription(CInternalManager& manager, CBarService* service, const char* symbol, IBar::EINTERVAL interval,
                                    const IBarSubscriptionOptions& options, IBarListener* firstListener)
     : IBarSet(manager.IsSingleThreaded()), BarsetNotifier(manager.GetTimerHeap()), m_manager(manager), m_service(service),
@@ -66,12 +53,12 @@ CBarSubscription::CBarSubscription(CInternalManager& manager, CBarService* servi
                 .useSettlement = options.GetUseSettlement() != 0},
       m_startTime(options.GetStartTime()), m_endTime(options.GetEndTime()), m_wantedCount(options.GetBarCount()),
       m_realTime(options.GetRealTime()), m_join(manager, m_barBuilder, *this, symbol, interval),
-      m_correctionTimer(std::make_unique<CorrectionTimer>(*this)), m_feedWatch(std::make_unique<FeedWatch>()) {
+      m_correctionTimer(std::make_unique<CorrectionTimer>(*this)) {
     Trace("Bar Subscription for %s,%d EndTime(%s) BF(%d) RT(%d) OHOM(%d:%d) CHCM(%d:%d) STS=%d", symbol, interval, FormatGmtTime(m_endTime),
           m_wantedCount, m_realTime, m_options.sessionStartHour, m_options.sessionStartMinute, m_options.sessionEndHour,
           m_options.sessionEndMinute, m_options.sessionFilter);
     manager.AddLiveSet(this);
-    if (m_realTime) manager.AddStatusListener(m_feedWatch.get(), false);
+    if (m_realTime) manager.AddStatusListener(&m_outage, false);
     m_barBuilder.AddListener(this);
     AddListener(firstListener);
     Start(std::make_shared<CBarSetRequesterB>(manager, service, symbol, interval, m_startTime, m_endTime, m_wantedCount, m_options));
@@ -86,7 +73,7 @@ void CBarSubscription::Close() {
     EndRequests();
     m_service = nullptr;
     m_manager.RemoveLiveSet(this);
-    m_manager.RemoveStatusListener(m_feedWatch.get());
+    m_manager.RemoveStatusListener(&m_outage);
     if (m_quote) m_manager.UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
     if (ITimerHeap* timers = m_manager.GetTimerHeap()) {
         timers->RemoveTimers(static_cast<BarsetNotifier*>(this));
@@ -145,9 +132,9 @@ void CBarSubscription::OnBars(BarSet* bars, void* correctionRange, int complete)
 }
 
 void CBarSubscription::StartRealTime() {
-    m_feedWatch->TakeLoss(); // before now it cost nothing
+    m_outage.Take(); // before now it cost nothing
     m_barBuilder.Start();
-    if (GetInterval() > 0) m_join.Begin(*m_service, GetLastBarTime(), m_options.splitAdjust);
+    if (GetInterval() > 0) m_join.Begin(GetLastBarTime(), m_options.splitAdjust);
     if (!m_quote) m_quote = m_manager.SubscribeQuote(GetSymbol(), this, 1);
 }
 
@@ -228,7 +215,7 @@ void CBarSubscription::OnQuoteUpdate(IQuote* quote) {
     IAutoLock lock(this);
     int32_t time;
     if (quote->GetLong(IQuote::FIELD_SECOND_TIME, time)) m_join.OnQuote(time);
-    if (!m_complete || m_errorCode || !m_feedWatch->TakeLoss()) return;
+    if (!m_complete || m_errorCode || !m_outage.Take()) return;
     const int32_t start = GetLastBarTime();
     if (!start) return Refresh();
     Reread(start, SaturateTime(m_manager.GetServerTime() + int64_t(std::max<int>(GetInterval(), 0)) * 60), {start - 1, INT32_MAX});
@@ -246,7 +233,7 @@ void CBarSubscription::OnJoined(int32_t from, const BarSet& bars) {
     }
     if (!changed) return;
     m_bars.RemoveRange(from - 1, INT32_MAX);
-    m_bars.AddBars(bars);
+    m_bars.MergeBarSet(bars);
     if (olderChanged && m_complete)
         BNFireOnBarCIDApplied(this); // an update speaks of the newest bar only
     else

@@ -5,6 +5,7 @@
 #include "quillmod/bars/BarsetNotifier.h"
 #include "quillmod/bars/LiveJoin.h"
 #include "quillmod/manager/InternalManager.h"
+#include "quillmod/quotes/QuoteOutage.h"
 
 #include <memory>
 #include <vector>
@@ -46,7 +47,6 @@ public:
 
 private:
     class CorrectionTimer; // corrections wait here for their random delay; late listeners use the notifier's own events
-    class FeedWatch;
     using Requesters = std::vector<std::shared_ptr<CBarSetRequester>>;
 
     void Start(std::shared_ptr<CBarSetRequester> requester);
@@ -75,5 +75,5 @@ private:
     IQuote* m_quote = nullptr; // for corrections
     LiveJoin m_join;
     std::unique_ptr<CorrectionTimer> m_correctionTimer;
-    std::unique_ptr<FeedWatch> m_feedWatch;
+    QuoteOutage m_outage;
 };

@@ -144,6 +144,27 @@ TEST_F(TicSetTest, FollowsCorrections) {
     EXPECT_THAT(log, ElementsAre("fill 3", "complete", "update 105", "correction 1", "correction 2"));
 }
 
+TEST_F(TicSetTest, FetchesWhatAnOutageHid) {
+    Subscribe();
+    Answer({100, 101});
+    SendTrade(103, 1, 1);
+    tolbrin.Send(tolbrin::kQuotes, tolbrin::kLost);
+    tolbrin.Connect(tolbrin::kQuotes);
+    Pump();
+    SendTrade(110, 1, 1);
+    SendTrade(112, 1, 1);
+    PassTime(3);
+    const auto asked = LastCall("RequestTicks");
+    EXPECT_EQ(asked.start, 103);
+    EXPECT_EQ(asked.end, 110);
+    EXPECT_EQ(asked.options, "FILTER=F CID=T ");
+    id = asked.id;
+    log.clear();
+    Answer({103, 105, 110, 110});
+    EXPECT_THAT(Times(), ElementsAre(100, 101, 103, 105, 110, 110, 112));
+    EXPECT_THAT(log, ElementsAre("fill 7", "complete"));
+}
+
 TEST_F(TicSetTest, ShrinksFromItsOldEnd) {
     for (const bool release : {false, true}) {
         Subscribe();

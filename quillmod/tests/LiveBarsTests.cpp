@@ -30,6 +30,7 @@ void PrintTo(const Row& row, std::ostream* out) {
 
 struct Followed {
     std::vector<Row> bars;
+    std::vector<std::string> ticks;
     std::vector<std::string> events;
     int updates = 0;
 };
@@ -55,7 +56,9 @@ protected:
             if (words.size() < 2) continue;
             Followed& followed = result[words[0]];
             if (words[1] == "update") ++followed.updates;
-            if (words[1] != "bar")
+            if (words[1] == "trade" || words[1] == "quote")
+                followed.ticks.push_back(line.substr(words[0].size() + 1));
+            else if (words[1] != "bar")
                 followed.events.push_back(words[1]);
             else
                 followed.bars.push_back(Read(words[0], words));
@@ -109,6 +112,27 @@ protected:
                       << testing::PrintToString(expected.rbegin()->second);
     }
 
+    void ExpectMarketsOwnTicks(const std::string& name, const Followed& followed) const {
+        ASSERT_GT(followed.ticks.size(), 300u) << name;
+        const Listing listing = Find(name);
+        const auto time = [](const std::string& tick) { return ParseInt64(std::string_view(tick).substr(6)); };
+        HistoryOptions options;
+        options.limit = 1000000;
+        const int64_t first = time(followed.ticks.front()) + 1, last = time(followed.ticks.back()) - 1; // both seconds may be cut
+        std::vector<std::string> expected, told;
+        const auto rows = History(listing, last + 1).Ticks(first, last, options).rows;
+        for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+            const auto price = [&](int64_t units) { return double(units) * listing.Unit(); };
+            if (row->isTrade)
+                expected.push_back(Format("trade\t%d\t%.6f\t%d", row->Time(), price(row->trade.price), row->trade.size));
+            else
+                expected.push_back(Format("quote\t%d\t%.6f\t%.6f", row->Time(), price(row->quote.bid), price(row->quote.ask)));
+        }
+        for (const std::string& tick : followed.ticks)
+            if (time(tick) >= first && time(tick) <= last) told.push_back(tick);
+        EXPECT_EQ(told, expected) << name;
+    }
+
     const Listings m_listings{1};
 };
 
@@ -122,6 +146,13 @@ TEST_F(LiveBars, JoinHistoryWithoutAGapOrADouble) {
         EXPECT_GT(followed.updates, 20) << name;
         ExpectMarketsOwn(name, followed);
     }
+}
+
+TEST_F(LiveBars, TicksJoinToo) {
+    MarketProcess market(kMorning, 20);
+    const std::string names = "XYZ:0 IBM:0 MSFT:0 SPL:0 ABCD:0 QQQQ:0";
+    const auto series = Follow(4000, 430, names);
+    for (const auto& [name, followed] : series) ExpectMarketsOwnTicks(name, followed);
 }
 
 TEST_F(LiveBars, DaysWeeksAndMonthsGrowWithTheirQuote) {

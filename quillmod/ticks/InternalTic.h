@@ -57,7 +57,10 @@ public:
     void GetTradeCode(char* buffer, int length) const override { GetBidCode(buffer, length); }
     int IsCIDApplied() const override { return (GetFlags() & 0x1C000) != 0; }
     uint8_t GetCIDType() const override;
-    CID::Id* GetCID(CID::Id* out) const override { *out = GetIdentity(); return out; }
+    CID::Id* GetCID(CID::Id* out) const override {
+        *out = GetIdentity();
+        return out;
+    }
     uint32_t GetFlags() const override;
 
 private:

@@ -18,12 +18,19 @@ static std::string TimeText(int32_t time) {
     return LocalTime(time, fields) ? FormatTime("%m-%d-%Y %H:%M:%S", fields) : "";
 }
 
+static bool IsSameTic(const CInternalTic& a, const CInternalTic& b) {
+    return a.GetTime() == b.GetTime() && a.IsTrade() == b.IsTrade() && a.GetPrice() == b.GetPrice() && a.GetTradeSize() == b.GetTradeSize();
+}
+
 CInternalTicSet::CInternalTicSet(CInternalManager& manager, CTickMgr& ticks, CQuoteMgr& quotes, const char* symbol,
                                  ITicSubscriptionOptions* options, ITicListener* listener)
     : ITicSet(manager.IsSingleThreaded()), m_manager(manager), m_ticks(&ticks), m_quotes(&quotes), m_symbol(symbol), m_listener(listener),
-      m_options(options), m_notifyEarly(manager.GetIntSettingOrZero(kSettingTicsNotifyEarly) == 1) {
+      m_options(options), m_gap(manager, *this), m_notifyEarly(manager.GetIntSettingOrZero(kSettingTicsNotifyEarly) == 1) {
     manager.AddLiveSet(this);
-    if (m_options.GetRealTime()) m_quote = quotes.SubscribeQuote(symbol, this, 0);
+    if (m_options.GetRealTime()) {
+        m_quote = quotes.SubscribeQuote(symbol, this, 0);
+        manager.AddStatusListener(&m_outage, false);
+    }
     MakeRequest();
 }
 
@@ -34,6 +41,8 @@ void CInternalTicSet::Close() {
     m_manager.RemoveLiveSet(this);
     m_listener = nullptr;
     EndRequest();
+    m_gap.End();
+    m_manager.RemoveStatusListener(&m_outage);
     if (m_quote) m_quotes->UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
     if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->RemoveTimers(this);
     m_validator.reset();
@@ -87,19 +96,23 @@ void CInternalTicSet::EndRequest() {
     m_requestId = -1;
 }
 
+std::shared_ptr<CTicRequest> CInternalTicSet::NewRequest(const Range& range) const {
+    auto request = std::make_shared<CTicRequest>();
+    request->Init(m_symbol.c_str(), range.start, range.end);
+    request->m_filter = m_options.GetFilter();
+    request->m_formT = m_options.GetFormT();
+    request->m_tradesOnly = m_options.GetTradesOnly();
+    request->m_quotesOnly = m_options.GetQuotesOnly();
+    request->m_count = range.count;
+    request->m_adjust = m_options.GetAdjust();
+    request->m_cid = m_options.GetCID();
+    return request;
+}
+
 void CInternalTicSet::MakeRequest(const Range* missing) {
     IAutoLock lock(this);
     EndRequest();
-    const Range range = missing ? *missing : Range{m_options.GetStartTime(), m_options.GetEndTime(), m_options.GetTicCount()};
-    m_request = std::make_shared<CTicRequest>();
-    m_request->Init(m_symbol.c_str(), range.start, range.end);
-    m_request->m_filter = m_options.GetFilter();
-    m_request->m_formT = m_options.GetFormT();
-    m_request->m_tradesOnly = m_options.GetTradesOnly();
-    m_request->m_quotesOnly = m_options.GetQuotesOnly();
-    m_request->m_count = range.count;
-    m_request->m_adjust = m_options.GetAdjust();
-    m_request->m_cid = m_options.GetCID();
+    m_request = NewRequest(missing ? *missing : Range{m_options.GetStartTime(), m_options.GetEndTime(), m_options.GetTicCount()});
     m_request->SetCallback(this);
     m_answers = 0;
     m_lastError = 0;
@@ -160,6 +173,8 @@ void CInternalTicSet::JoinLiveTics() {
 
 void CInternalTicSet::Complete() {
     m_pending = false;
+    // Between the end of the history and the first live tick some may be missing, or have come twice.
+    if (m_quote && !std::exchange(m_joined, true)) BeginGap(m_historyCount ? m_tics[m_historyCount - 1].GetTime() : m_options.GetEndTime());
     if (m_listener) m_listener->OnTicBackFillComplete(this);
 }
 
@@ -192,6 +207,9 @@ void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
     int32_t entitled;
     if (quote->GetLong(IQuote::FIELD_ENTITLED, entitled) && !entitled) return;
     IAutoLock lock(this);
+    if (!m_pending && !m_tics.empty() && m_outage.Take()) BeginGap(m_tics.back().GetTime());
+    int32_t time;
+    if (quote->GetLong(IQuote::FIELD_SECOND_TIME, time)) m_gap.OnQuote(time);
     CInternalTic tic;
     if (!tic.BuildFromQuote(quote)) return;
     if (tic.IsTrade() ? m_options.GetQuotesOnly() : m_options.GetTradesOnly()) return;
@@ -204,6 +222,27 @@ void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
     }
     const bool ready = m_notifyEarly ? m_historyCount > 0 : m_tics.size() > m_historyCount;
     if (ready && m_listener) m_listener->OnTicUpdate(this, &tic);
+}
+
+void CInternalTicSet::BeginGap(int32_t from) {
+    m_outage.Take();
+    m_gapFrom = from;
+    m_gap.Begin();
+}
+
+std::shared_ptr<CTicRequest> CInternalTicSet::MakeGapRequest(int32_t heardFrom) { return NewRequest({m_gapFrom, m_gapTo = heardFrom, 0}); }
+
+// What this set has of these seconds comes anew with the rest.
+void CInternalTicSet::OnGapFilled(const std::vector<CInternalTic>& tics) {
+    IAutoLock lock(this);
+    const auto first = std::find_if(m_tics.begin(), m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() >= m_gapFrom; });
+    const auto last = std::find_if(first, m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() > m_gapTo; });
+    m_gap.End();
+    if (tics.empty() || std::equal(first, last, tics.rbegin(), tics.rend(), IsSameTic)) return;
+    m_historyCount = std::min(m_historyCount, size_t(first - m_tics.begin()));
+    m_tics.insert(m_tics.erase(first, last), tics.rbegin(), tics.rend());
+    if (m_listener) m_listener->OnTicBackFill(this);
+    if (m_listener) m_listener->OnTicBackFillComplete(this);
 }
 
 void CInternalTicSet::OnQuoteError(IQuote*, int code) {

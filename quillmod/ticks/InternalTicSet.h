@@ -2,15 +2,21 @@
 #pragma once
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/manager/SubscriptionOptions.h"
+#include "quillmod/quotes/QuoteOutage.h"
 #include "quillmod/quotes/SymbolValidator.h"
-#include "quillmod/ticks/TicRequest.h"
+#include "quillmod/ticks/TicGap.h"
 
 #include <deque>
 #include <memory>
 #include <string>
 
-class CInternalTicSet : public ITicSet, public ITicCallback, public IQuoteListener, public ISymbolValidatorListener,
-                        public ITimerHeapListener, public ILiveSet {
+class CInternalTicSet : public ITicSet,
+                        public ITicCallback,
+                        public IQuoteListener,
+                        public ISymbolValidatorListener,
+                        public ITimerHeapListener,
+                        public ILiveSet,
+                        private TicGap::Owner {
 public:
     CInternalTicSet(CInternalManager& manager, CTickMgr& ticks, CQuoteMgr& quotes, const char* symbol, ITicSubscriptionOptions* options,
                     ITicListener* listener);
@@ -50,6 +56,10 @@ private:
     void Fail(int code);
     void EraseFront(size_t count);
     void Shrink(size_t dropped, bool release);
+    std::shared_ptr<CTicRequest> NewRequest(const Range& range) const;
+    void BeginGap(int32_t from);
+    std::shared_ptr<CTicRequest> MakeGapRequest(int32_t heardFrom) override;
+    void OnGapFilled(const std::vector<CInternalTic>& tics) override;
     int FindTic(const CID::IEvent& event, const IQuote& quote) const;
 
     CInternalManager& m_manager;
@@ -66,7 +76,11 @@ private:
     Range m_retry; // when the server wants to be asked later
     IQuote* m_quote = nullptr;
     std::unique_ptr<SymbolValidator> m_validator;
-    int m_answers = 0; // to the current request
+    QuoteOutage m_outage;
+    TicGap m_gap;
+    int32_t m_gapFrom = 0, m_gapTo = 0; // seconds
+    int m_answers = 0;                  // to the current request
     int m_lastError = 0;
+    bool m_joined = false; // history and live ticks
     bool m_pending = false, m_notifyEarly = false, m_moreAvailable = false;
 };

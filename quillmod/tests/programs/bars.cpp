@@ -1,6 +1,6 @@
-// A host that follows bar series, each a little after the one before, and writes them down at its end.
-// bars <data server> <milliseconds from the last history on> <milliseconds between two starts> <symbol>:<minutes, or -1 days, -2 weeks, -3
-// months>...
+// A host that follows bars and ticks, each series a little after the one before, and writes them down at its end.
+// bars <data server> <milliseconds from the last history on> <milliseconds between two starts> <symbol>:<interval>...
+// Intervals: minutes, -1 days, -2 weeks, -3 months, 0 single ticks.
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/Quillmod.h"
@@ -11,15 +11,26 @@
 
 namespace {
 
-struct Series : IBarListener {
-    Series(Quillmod* manager, const std::string& text) : manager(manager), name(text) {
-        const size_t colon = text.rfind(':');
-        set = manager->SubscribeBars(text.substr(0, colon).c_str(), IBar::EINTERVAL(ParseInt(text.substr(colon + 1))), this, nullptr);
+struct Series {
+    Series(Quillmod* manager, const std::string& name) : manager(manager), name(name) {}
+    virtual ~Series() = default;
+    virtual bool IsComplete() const = 0;
+    virtual void TellAll() const = 0;
+    void Tell(const std::string& text) const { std::printf("%s\t%s\n", name.c_str(), text.c_str()); }
+
+    Quillmod* manager;
+    std::string name;
+};
+
+struct Bars : Series, IBarListener {
+    Bars(Quillmod* manager, const std::string& name, const std::string& symbol, int interval) : Series(manager, name) {
+        set = manager->SubscribeBars(symbol.c_str(), IBar::EINTERVAL(interval), this, nullptr);
         if (!set) Tell("refused");
     }
-    ~Series() {
+    ~Bars() override {
         if (set) manager->UnsubscribeBars(set, this);
     }
+    bool IsComplete() const override { return !set || set->IsComplete(); }
     void OnBackFill(IBarSet* bars) override { Tell(Format("fill %d", bars->GetCount())); }
     void OnBackFillComplete(IBarSet*) override { Tell("complete"); }
     void OnCIDApplied(IBarSet*) override { Tell("corrected"); }
@@ -27,19 +38,50 @@ struct Series : IBarListener {
     void OnBarError(IBarSet*, int code) override { Tell(Format("error %d", code)); }
     void OnBarUpdate(IBarSet*, IBar* bar) override { Tell(Row("update", *bar)); }
 
-    void Tell(const std::string& text) const { std::printf("%s\t%s\n", name.c_str(), text.c_str()); }
     static std::string Row(const char* head, const IBar& bar) {
         return Format("%s\t%d\t%.6f\t%.6f\t%.6f\t%.6f\t%u", head, bar.GetStartTime(), bar.GetOpen(), bar.GetHigh(), bar.GetLow(),
                       bar.GetLast(), bar.GetVolume());
     }
-    void TellBars() const {
+    void TellAll() const override {
         for (int i = 0; set && i < set->GetCount(); ++i) Tell(Row("bar", *set->GetBar(i)));
     }
 
-    Quillmod* manager;
-    std::string name;
     IBarSet* set;
 };
+
+struct Ticks : Series, ITicListener {
+    Ticks(Quillmod* manager, const std::string& name, const std::string& symbol) : Series(manager, name) {
+        set = manager->SubscribeTics(symbol.c_str(), this, nullptr);
+        if (!set) Tell("refused");
+    }
+    ~Ticks() override {
+        if (set) manager->UnsubscribeTics(set, this);
+    }
+    bool IsComplete() const override { return !set || set->IsComplete(); }
+    void OnTicBackFill(ITicSet* ticks) override { Tell(Format("fill %d", ticks->GetCount())); }
+    void OnTicBackFillComplete(ITicSet*) override { Tell("complete"); }
+    void OnTicUpdate(ITicSet*, ITic*) override { Tell("update"); }
+    void OnTicError(ITicSet*, int code) override { Tell(Format("error %d", code)); }
+    void TellAll() const override {
+        for (int i = 0; set && i < set->GetCount(); ++i) {
+            const ITic& tic = *set->GetTic(i);
+            if (tic.IsTrade())
+                Tell(Format("trade\t%d\t%.6f\t%d", tic.GetTime(), tic.GetPrice(), tic.GetTradeSize()));
+            else
+                Tell(Format("quote\t%d\t%.6f\t%.6f", tic.GetTime(), tic.GetBid(), tic.GetAsk()));
+        }
+    }
+
+    ITicSet* set;
+};
+
+std::unique_ptr<Series> Follow(Quillmod* manager, const std::string& name) {
+    const size_t colon = name.rfind(':');
+    const std::string symbol = name.substr(0, colon);
+    const int interval = ParseInt(name.substr(colon + 1));
+    if (interval) return std::make_unique<Bars>(manager, name, symbol, interval);
+    return std::make_unique<Ticks>(manager, name, symbol);
+}
 
 } // namespace
 
@@ -57,15 +99,13 @@ int main(int argc, char** argv) {
 
     std::vector<std::unique_ptr<Series>> series;
     for (int i = 4; i < argc; ++i) {
-        series.push_back(std::make_unique<Series>(manager, argv[i]));
+        series.push_back(Follow(manager, argv[i]));
         PumpFor(DWORD(ParseInt(argv[3])), [] { return false; });
     }
     constexpr DWORD kPatience = 60000;
-    PumpFor(kPatience, [&] {
-        return std::all_of(series.begin(), series.end(), [](const auto& each) { return !each->set || each->set->IsComplete(); });
-    });
+    PumpFor(kPatience, [&] { return std::all_of(series.begin(), series.end(), [](const auto& each) { return each->IsComplete(); }); });
     PumpFor(DWORD(ParseInt(argv[2])), [] { return false; });
-    for (const auto& each : series) each->TellBars();
+    for (const auto& each : series) each->TellAll();
     series.clear();
 
     manager->Stop();

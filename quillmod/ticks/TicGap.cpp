@@ -1,0 +1,53 @@
+#include "quillmod/ticks/TicGap.h"
+
+#include "quillmod/include/Errors.h"
+#include "quillmod/manager/InternalManager.h"
+
+#include <utility>
+
+static constexpr int kSettleTime = 2; // seconds after which the tick servers have every tick of a second
+
+void TicGap::Begin() {
+    End();
+    m_open = true;
+}
+
+void TicGap::End() {
+    if (!m_open) return;
+    m_open = false;
+    m_heardFrom = 0;
+    m_tics.clear();
+    if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->RemoveTimers(this);
+    if (!m_request) return;
+    std::exchange(m_request, nullptr)->Detach();
+    if (CBarService* service = m_manager.GetBarService()) service->Cancel(m_handle.id, m_handle.kind);
+}
+
+void TicGap::OnQuote(int32_t time) {
+    ITimerHeap* const timers = m_manager.GetTimerHeap();
+    if (!m_open || m_heardFrom || time <= 0 || !timers) return;
+    m_heardFrom = time;
+    timers->AddTimer(kSettleTime, this, 0);
+}
+
+void TicGap::OnTimerHeapEvent(intptr_t) {
+    CBarService* const service = m_manager.GetBarService();
+    if (!m_open || !service) return;
+    m_tics.clear();
+    m_request = m_owner.MakeGapRequest(m_heardFrom);
+    m_request->SetCallback(this);
+    if (service->SubmitTics(m_request, &m_handle)) End();
+}
+
+void TicGap::OnTics(const ITicResponse& response, int final) {
+    for (int i = 0; i < response.GetCount(); ++i) m_tics.push_back(response.GetTic(i));
+    if (!final) return;
+    const std::vector<CInternalTic> tics = std::exchange(m_tics, {});
+    m_request.reset();
+    m_owner.OnGapFilled(tics);
+}
+
+void TicGap::OnTicRequestError(int code) {
+    if (code == kErrorFeedLost) return OnTimerHeapEvent(0); // the same again waits for the next connection
+    End();
+}

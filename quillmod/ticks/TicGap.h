@@ -1,0 +1,46 @@
+// Fetches the ticks that nobody heard live. Live ticks are heard from some second on, in that second perhaps not all of them; so soon
+// after, the ones up to its end are asked for. What comes later has been heard.
+#pragma once
+#include "quillmod/bars/BarService.h"
+#include "quillmod/manager/TimerHeap.h"
+#include "quillmod/ticks/TicRequest.h"
+
+#include <memory>
+#include <vector>
+
+class CInternalManager;
+
+class TicGap : public ITicCallback, public ITimerHeapListener {
+public:
+    class Owner {
+    public:
+        virtual std::shared_ptr<CTicRequest> MakeGapRequest(int32_t heardFrom) = 0;
+        virtual void OnGapFilled(const std::vector<CInternalTic>& tics) = 0; // newest first; the gap is over
+
+    protected:
+        ~Owner() = default;
+    };
+
+    TicGap(CInternalManager& manager, Owner& owner) : m_manager(manager), m_owner(owner) {}
+    TicGap(const TicGap&) = delete;
+    TicGap& operator=(const TicGap&) = delete;
+    ~TicGap() { End(); }
+
+    void Begin(); // the next quote is the first to be heard
+    void End();
+    void OnQuote(int32_t time);
+    bool IsHeard(int32_t time) const { return m_heardFrom && time > m_heardFrom; }
+
+    void OnTimerHeapEvent(intptr_t param) override;
+    void OnTics(const ITicResponse& response, int final) override;
+    void OnTicRequestError(int code) override;
+
+private:
+    CInternalManager& m_manager;
+    Owner& m_owner;
+    bool m_open = false;
+    int32_t m_heardFrom = 0;
+    std::shared_ptr<CTicRequest> m_request;
+    RequestHandle m_handle;
+    std::vector<CInternalTic> m_tics;
+};
