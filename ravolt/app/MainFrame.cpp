@@ -50,6 +50,7 @@ CMainFrame::CMainFrame() {
     AddPart(m_pump);
     AddPart(m_connection);
     AddPart(m_closing);
+    AddPart(m_expression);
 
     OnMessage(WM_QUERY_PROGRAM_FOLDER, &CMainFrame::OnQueryProgramFolder);
     OnMessage(WM_UPDATE_TITLE, &CMainFrame::OnUpdateTitle);

@@ -62,6 +62,7 @@ public:
     static void SetStatusText(const std::string& text);
     static void SetIndicator(UINT pane, bool on);
     static void UpdateTitle();
+    std::string TakeHandedText(); // what a second start in the same folder has left on the clipboard; comes to the front
 
     // A timer whose work ends for good once the client library has closed. Starting it again restarts it.
     void StartTimer(UINT id, UINT ms, std::function<void()> tick, bool once = false);

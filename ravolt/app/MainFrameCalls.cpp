@@ -132,3 +132,11 @@ void CMainFrame::SetIndicator(UINT pane, bool on) {
     CMainFrame* frame = RavoltApp::GetMainFrame();
     if (frame && frame->m_panes) frame->m_panes->SetIndicator(pane, on);
 }
+
+std::string CMainFrame::TakeHandedText() {
+    if (IsIconic()) ShowWindow(SW_RESTORE);
+    SetForegroundWindow();
+    std::string text;
+    GetClipboardText(text);
+    return text;
+}

@@ -16,7 +16,7 @@ enum RavoltMessage : UINT {
     WM_AUTOSTALE_INTRODUCTION = 1244,
     WM_REFRESH_DEPTH_WINDOWS = 1246,
     WM_SHOW_EMAIL_OPTIONS = 1247,
-    WM_REQUEST_EXPRESSION = 1249, // wParam: a heap text, lParam: flags
+    WM_REQUEST_EXPRESSION = 1249, // wParam: a heap std::string, lParam: flags
     WM_SERVER_LOGOFF = 1251,      // lParam: the reason
     WM_RELAYOUT_CHARTS = 1254,
     WM_OPEN_START_WORKSPACE = 1256,
@@ -27,7 +27,7 @@ enum RavoltMessage : UINT {
     WM_PLACE_DASKEL_WINDOW = 1285,
     WM_CHECK_DASKEL = 1286,
     WM_ZENTRIK_PERMISSIONS = 1287,
-    WM_TOOLBAR_SYMBOL = 1291, // wParam: a heap text
+    WM_TOOLBAR_SYMBOL = 1291, // wParam: a heap std::string
     WM_CHECK_PROGRAM_READY = 1293,
     WM_CHECK_ALERT_SETTINGS = 1304,
 

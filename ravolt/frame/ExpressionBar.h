@@ -8,10 +8,12 @@
 
 #include <string>
 
+class CButton;
+
 class ExpressionBar : public FramePart {
 public:
     explicit ExpressionBar(CMainFrame& frame);
-    bool Create(); // docked at the top, as high as the main toolbar at least
+    bool Create(); // as high as a toolbar
     CDialogBar& Bar() { return m_wndExpressionBar; }
     CComboBox* SymbolBox() const;
     CComboBox* IntervalBox() const;
@@ -22,7 +24,7 @@ public:
     bool GetInterval(std::string& text) const; // false when the box is empty
     void Show(const std::string& expression, bool tickWord, bool apply, bool topViewOnly);
     void Apply();
-    void Request(const std::string& expression, bool tickWord, bool apply, bool value); // shown soon, or at once when a setting says so
+    void Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly); // soon, or at once when a setting says so
     void ForwardKey(UINT character);
     void EnableSymbol(bool enable);
     void AddRecentSymbol(const std::string& symbol);
@@ -35,24 +37,23 @@ public:
     CSymbolMap& SymbolMap() { return m_symbolMap; }
 
 private:
-    BOOL OnSymbolChanged(UINT);
-    BOOL OnIntervalChanged(UINT);
-    BOOL OnSymbolChosen(UINT);
-    BOOL OnIntervalChosen(UINT);
-    BOOL OnWholeDay(UINT);
+    void OnSymbolChanged();
+    void OnIntervalChanged();
+    void OnSymbolChosen();
+    void OnIntervalChosen();
     void OnGo();
     void OnAddDailyBar();
     LRESULT OnRequest(WPARAM text, LPARAM flags);
     LRESULT OnToolbarSymbol(WPARAM text, LPARAM tickWord);
     LRESULT OnShowFromClipboard(WPARAM, LPARAM);
+    CButton* WholeDayBox() const;
     void RefreshWholeDay(const std::string& interval);
 
     CDialogBar m_wndExpressionBar;
     CSymbolMap m_symbolMap;
     std::string m_strToolbarSymbol, m_strToolbarInterval; // the last valid ones
     bool m_bToolbarToTopViewOnly = false;
-    bool m_intervalFromComma = false;
-    int m_bToolbarIntervalCheck = 2;
-    bool m_showing = false;
+    bool m_intervalFromComma = false; // a comma behind the symbol has led to the interval box, whose next text is taken as it is
+    bool m_requesting = false;
 };
 bool AllowsWholeDay(const std::string& interval); // may ":255" follow?

@@ -1,0 +1,360 @@
+#include "ravolt/frame/ExpressionBar.h"
+
+#include "ECommon/Globals.h"
+#include "ECommon/StreamData.h"
+#include "client/include/ArkwellClient.h"
+#include "client/include/MapSymbol.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/Button.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/app/commands.h"
+#include "ravolt/app/messages.h"
+#include "ravolt/chart/ExprLink.h"
+
+#include <algorithm>
+
+enum BarControl : UINT { kSymbolBox = 1005, kIntervalBox = 1008, kWholeDayBox = 1011, kBarId = 111 };
+constexpr LPARAM kTopViewOnly = 1, kApply = 2, kTickWord = 4; // of a request
+constexpr int kMinutesOfDay = 1440;
+constexpr const char* kIntervals[] = {"1",  "2",     "3",      "4",       "5",         "10",     "15",  "30",
+                                      "60", "Daily", "Weekly", "Monthly", "Quarterly", "Yearly", "Tick"};
+
+static bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+static bool StartsWithDigit(const std::string& text) { return !text.empty() && IsDigit(text[0]); }
+
+// A number of minutes, or the beginning of a word.
+static bool IsIntervalText(const std::string& text) {
+    if (StartsWithDigit(text)) return std::all_of(text.begin(), text.end(), IsDigit);
+    const std::string word = Upper(text);
+    return std::any_of(std::begin(kIntervals), std::end(kIntervals),
+                       [&](const char* interval) { return !IsDigit(*interval) && Upper(interval).starts_with(word); });
+}
+
+bool AllowsWholeDay(const std::string& interval) {
+    if (HasAllSessionTicks() && (interval.starts_with('t') || interval.starts_with('T') || interval.starts_with('0'))) return true;
+    return StartsWithDigit(interval) && interval[0] != '0';
+}
+
+ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
+    OnControl(kSymbolBox, CBN_EDITCHANGE, &ExpressionBar::OnSymbolChanged);
+    OnControl(kSymbolBox, CBN_SELENDOK, &ExpressionBar::OnSymbolChosen);
+    OnControl(kIntervalBox, CBN_EDITCHANGE, &ExpressionBar::OnIntervalChanged);
+    OnControl(kIntervalBox, CBN_SELENDOK, &ExpressionBar::OnIntervalChosen);
+    OnCommand(kWholeDayBox, &ExpressionBar::Apply);
+    OnCommand(ID_EXPRESSION_GO, &ExpressionBar::OnGo);
+    OnCommand(IDOK, &ExpressionBar::OnGo); // Enter in one of the boxes
+    OnCommand(ID_ADD_DAILY_BAR, &ExpressionBar::OnAddDailyBar);
+    OnMessage(WM_REQUEST_EXPRESSION, &ExpressionBar::OnRequest);
+    OnMessage(WM_TOOLBAR_SYMBOL, &ExpressionBar::OnToolbarSymbol);
+    OnMessage(WM_SHOW_EXPRESSION_FROM_CLIPBOARD, &ExpressionBar::OnShowFromClipboard);
+}
+
+bool ExpressionBar::Create() {
+    using namespace dlg;
+    static const DlgRow rows[] = {Choice(kSymbolBox, "Symbol:").Editable().Sorted().Size(120),
+                                  Choice(kIntervalBox, "Interval:").Editable().Limit(64).Size(92), Check(kWholeDayBox, "All Sessions")};
+    constexpr DWORD style = WS_CHILD | WS_VISIBLE | CBRS_TOP | CBRS_TOOLTIPS | CBRS_FLYBY;
+    if (!m_wndExpressionBar.Create(&m_frame, rows, nullptr, style, kBarId)) return false;
+    m_wndExpressionBar.SetWindowText("Expression");
+    m_wndExpressionBar.EnableDocking(CBRS_ALIGN_TOP | CBRS_ALIGN_BOTTOM);
+    RefreshWholeDay("");
+    return true;
+}
+
+CComboBox* ExpressionBar::SymbolBox() const { return dynamic_cast<CComboBox*>(m_wndExpressionBar.GetDlgItem(kSymbolBox)); }
+CComboBox* ExpressionBar::IntervalBox() const { return dynamic_cast<CComboBox*>(m_wndExpressionBar.GetDlgItem(kIntervalBox)); }
+CButton* ExpressionBar::WholeDayBox() const { return dynamic_cast<CButton*>(m_wndExpressionBar.GetDlgItem(kWholeDayBox)); }
+
+static bool HasFocus(const CWnd& box) {
+    const CWnd* focus = CWnd::GetFocus();
+    return focus && (focus == &box || box.IsChild(focus));
+}
+
+void ExpressionBar::RefreshWholeDay(const std::string& interval) {
+    CButton* box = WholeDayBox();
+    if (!box) return;
+    const bool allowed = AllowsWholeDay(interval);
+    if (!allowed) box->SetCheck(BST_UNCHECKED);
+    box->EnableWindow(allowed);
+}
+
+// ---- Reading
+
+bool ExpressionBar::GetInterval(std::string& text) const {
+    const CComboBox* box = IntervalBox();
+    text = box ? box->GetWindowText() : "";
+    if (text.empty()) return false;
+    const bool wholeDay = WholeDayBox()->GetCheck() && AllowsWholeDay(text);
+    if (ToUpper(text[0]) == 'T') text = "0";
+    if (wholeDay) text += ":255";
+    return true;
+}
+
+bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval) {
+    CComboBox *symbolBox = SymbolBox(), *intervalBox = IntervalBox();
+    if (!symbolBox) return false;
+    std::string symbol = Trim(symbolBox->GetWindowText());
+    if (!symbol.empty() && map) {
+        symbol = m_symbolMap.Translate(symbol);
+        symbolBox->SetWindowText(symbol);
+        if (HasFocus(*symbolBox)) symbolBox->SetEditSel(0, -1);
+    }
+    if (!withInterval) {
+        if (symbol.empty()) return false;
+        text = m_strToolbarSymbol = symbol;
+        return true;
+    }
+
+    std::string interval = Trim(intervalBox->GetWindowText());
+    if (!interval.empty() && !IsIntervalText(interval)) intervalBox->SetWindowText(interval = m_strToolbarInterval);
+    if (map && StartsWithDigit(interval) && intervalBox->FindStringExact(-1, interval) < 0) intervalBox->AddString(interval);
+    if (HasFocus(*intervalBox)) intervalBox->SetEditSel(0, -1);
+    if (symbol.empty()) return false;
+    if (StartsWithDigit(interval) && ParseInt(interval) > kMinutesOfDay) {
+        intervalBox->SetEditSel(0, -1);
+        MessageBeep();
+        return false;
+    }
+    RefreshWholeDay(interval);
+    if (interval.starts_with('t') || interval.starts_with('T')) interval = "0";
+    text = symbol + "," + interval;
+    if (WholeDayBox()->GetCheck() && AllowsWholeDay(interval)) text += ":255";
+    m_strToolbarSymbol = symbol;
+    m_strToolbarInterval = interval == "0" ? "Tick" : interval;
+    return true;
+}
+
+// ---- Showing and applying
+
+void ExpressionBar::Show(const std::string& expression, bool tickWord, bool apply, bool topViewOnly) {
+    CComboBox *symbolBox = SymbolBox(), *intervalBox = IntervalBox();
+    if (!symbolBox) return;
+    m_bToolbarToTopViewOnly = topViewOnly;
+    const size_t comma = expression.rfind(',');
+    if (comma != std::string::npos) {
+        const std::vector<std::string> parts = Split(expression.substr(comma + 1), ':');
+        std::string interval = parts[0];
+        bool wholeDay = parts.size() > 1;
+        if (interval.starts_with('0')) {
+            wholeDay = wholeDay && HasAllSessionTicks();
+            interval = tickWord || HasAllSessionTicks() ? "Tick" : "";
+        }
+        if (!interval.empty()) intervalBox->SetWindowText(interval);
+        WholeDayBox()->SetCheck(wholeDay ? BST_CHECKED : BST_UNCHECKED);
+    }
+    symbolBox->SetWindowText(expression.substr(0, comma));
+    symbolBox->EnableWindow();
+    symbolBox->SetEditSel(0, -1);
+    if (apply) Apply();
+    RefreshWholeDay(intervalBox->GetWindowText());
+}
+
+void ExpressionBar::Apply() {
+    if (Globals().m_bClientClosing) return;
+    std::string text;
+    if (!GetExpression(text, true, true)) return;
+    text = Trim(Upper(text));
+    m_intervalFromComma = false;
+    std::vector<HWND> views; // one may close others
+    for (const CView* view : RavoltApp::GetAllViews())
+        if (!m_bToolbarToTopViewOnly || CMainFrame::IsTopView(view)) views.push_back(view->m_hWnd);
+    for (const HWND view : views) ::SendMessage(view, WM_CHILDWINDOW_COMMAND, kChangeExpression, LPARAM(text.c_str()));
+    CMainFrame::BroadcastSymbol(text);
+}
+
+void ExpressionBar::Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly) {
+    const auto text = WPARAM(new std::string(expression));
+    const LPARAM flags = (tickWord ? kTickWord : 0) | (apply ? kApply : 0) | (topViewOnly ? kTopViewOnly : 0);
+    if (Globals().m_bMainFrameSendOrPostSetExpression_Send)
+        OnRequest(text, flags);
+    else
+        m_frame.PostMessage(WM_REQUEST_EXPRESSION, text, flags);
+}
+
+// What is asked for while an expression is being applied comes from the windows that follow it, and is dropped.
+LRESULT ExpressionBar::OnRequest(WPARAM wParam, LPARAM flags) {
+    const std::unique_ptr<std::string> text{reinterpret_cast<std::string*>(wParam)};
+    if (!text || m_requesting) return 1;
+    m_requesting = true;
+    Show(*text, flags & kTickWord, flags & kApply, flags & kTopViewOnly);
+    m_requesting = false;
+    return 1;
+}
+
+LRESULT ExpressionBar::OnToolbarSymbol(WPARAM wParam, LPARAM tickWord) {
+    const std::unique_ptr<std::string> text{reinterpret_cast<std::string*>(wParam)};
+    if (!text) return 1;
+    if (Globals().m_bTestFixToExprSetEditSel && SymbolBox()) {
+        Show(*text, tickWord != 0, false, false);
+        SymbolBox()->SetWindowText(*text);
+        IntervalBox()->SetFocus();
+        IntervalBox()->SetEditSel(0, -1);
+    }
+    m_strToolbarSymbol = *text;
+    return 1;
+}
+
+LRESULT ExpressionBar::OnShowFromClipboard(WPARAM, LPARAM) {
+    if (const std::string text = m_frame.TakeHandedText(); !text.empty()) Show(text, true, true, false);
+    return 0;
+}
+
+void ExpressionBar::OnGo() {
+    if (CComboBox* box = IntervalBox()) box->SetFocus();
+    Apply();
+}
+
+void ExpressionBar::OnAddDailyBar() {
+    if (std::string symbol; GetExpression(symbol, false, false)) pArkwellClient->SetParam(68, symbol.c_str());
+}
+
+// ---- Typing and choosing
+
+static std::string CleanText(CComboBox& box) {
+    const std::string text = box.GetWindowText();
+    if (!Globals().m_bEnable_StripNonLowerAsciiInput) return text;
+    std::string clean = text;
+    std::erase_if(clean, [](char c) { return c <= 0; });
+    if (clean != text) box.SetWindowText(clean);
+    return clean;
+}
+
+// A comma behind the symbol leads on to the interval.
+void ExpressionBar::OnSymbolChanged() {
+    const std::string text = CleanText(*SymbolBox());
+    if (!text.ends_with(',')) return;
+    if (Prefs().CommaOutsideBrackets() && FindTopLevelComma(text) != text.size() - 1) return;
+    m_intervalFromComma = true;
+    SymbolBox()->SetWindowText(text.substr(0, text.size() - 1));
+    IntervalBox()->SetFocus();
+    IntervalBox()->SetEditSel(0, -1);
+}
+
+// What is no interval was meant as a symbol.
+void ExpressionBar::OnIntervalChanged() {
+    CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
+    std::string text = CleanText(intervalBox);
+    if (text.starts_with(',')) {
+        m_intervalFromComma = true;
+        intervalBox.SetWindowText(m_strToolbarInterval);
+        intervalBox.SetEditSel(0, -1);
+        return;
+    }
+    if (!std::exchange(m_intervalFromComma, false) && !IsIntervalText(text)) {
+        const bool takesSymbol = symbolBox.IsWindowEnabled();
+        intervalBox.SetWindowText(takesSymbol ? m_strToolbarInterval : "");
+        if (takesSymbol) {
+            symbolBox.SetWindowText(text);
+            symbolBox.SetFocus();
+            symbolBox.SetEditSel(int(text.size()), int(text.size()));
+        }
+        text = intervalBox.GetWindowText();
+    }
+    RefreshWholeDay(text);
+}
+
+void ExpressionBar::OnSymbolChosen() {
+    const std::string chosen = SymbolBox()->GetWindowText();
+    Apply();
+    if (CComboBox* box = SymbolBox()) box->SetWindowText(chosen); // views may have shown what they made of it
+}
+
+void ExpressionBar::OnIntervalChosen() {
+    RefreshWholeDay(IntervalBox()->GetWindowText());
+    Apply();
+}
+
+// Who types into a chart means the bar.
+void ExpressionBar::ForwardKey(UINT character) {
+    CComboBox* box = SymbolBox();
+    if (!box) return;
+    if (character == ',' || (character >= '0' && character <= '9' && !box->GetWindowText().empty()))
+        box = IntervalBox();
+    else if (character < '$' || character > 'z' || !box->IsWindowEnabled())
+        return;
+    box->SetFocus();
+    box->SetWindowText(character == ',' ? "" : std::string(1, char(character)));
+    box->SetEditSel(1, 1);
+    if (box == IntervalBox()) RefreshWholeDay(box->GetWindowText());
+}
+
+void ExpressionBar::EnableSymbol(bool enable) {
+    if (CComboBox* box = SymbolBox()) box->EnableWindow(enable);
+}
+
+// ---- The lists
+
+void ExpressionBar::FillIntervals() {
+    CComboBox* box = IntervalBox();
+    if (!box) return;
+    box->ResetContent();
+    for (const char* interval : kIntervals) box->AddString(interval);
+    box->SelectString(-1, "Daily");
+    RefreshWholeDay("Daily");
+}
+
+void ExpressionBar::AddRecentSymbol(const std::string& symbol) {
+    CComboBox* box = SymbolBox();
+    if (!box || !Prefs().m_nMRUMax || symbol.empty()) return;
+    const MapSymbol_FindTagOrChain mapped(symbol.c_str(), 1);
+    const std::string text = mapped ? static_cast<const char*>(mapped) : symbol;
+    int index = box->FindStringExact(-1, text);
+    if (index < 0) {
+        TrimRecentSymbols(Prefs().m_nMRUMax - 1);
+        index = box->AddString(text);
+    }
+    box->SetItemData(index, pArkwellClient->GetServerETime().GetValue());
+}
+
+void ExpressionBar::TrimRecentSymbols(int most) {
+    CComboBox* box = SymbolBox();
+    if (!box) return;
+    while (box->GetCount() > std::max(most, 0)) {
+        int oldest = 0;
+        for (int i = 1; i < box->GetCount(); ++i)
+            if (box->GetItemData(i) < box->GetItemData(oldest)) oldest = i;
+        box->DeleteString(oldest);
+    }
+}
+
+bool ExpressionBar::DeleteListedSymbol(const MSG& message) {
+    if (message.wParam != VK_DELETE || (message.message != WM_KEYDOWN && message.message != WM_KEYUP && message.message != WM_CHAR))
+        return false;
+    CComboBox* box = SymbolBox();
+    const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
+    if (!box || !target || (target != box && !box->IsChild(target)) || !box->GetDroppedState()) return false;
+    if (message.message == WM_KEYDOWN && box->GetCurSel() >= 0) box->DeleteString(box->GetCurSel());
+    return true;
+}
+
+static std::string SymbolListFile() { return PathJoin(RavoltApp::GetUserFolder(), "MRUSymbolList.dat"); }
+
+void ExpressionBar::LoadSymbolList() {
+    CComboBox* box = SymbolBox();
+    StreamData stream;
+    if (!box || !stream.Open(SymbolListFile(), false)) return;
+    stream.OpenBlock();
+    for (int32_t count = stream.GetLong(); count > 0 && stream.BytesLeft(); --count) {
+        const std::string symbol = stream.GetString();
+        const uint32_t stamp = stream.GetDWord();
+        if (!symbol.empty()) box->AddItem(symbol, stamp);
+    }
+    stream.CloseBlock();
+}
+
+void ExpressionBar::SaveSymbolList() const {
+    const CComboBox* box = SymbolBox();
+    StreamData stream;
+    if (!box || !stream.Open(SymbolListFile(), true)) return;
+    stream.OpenBlock();
+    stream.PutLong(box->GetCount());
+    for (int i = 0; i < box->GetCount(); ++i) {
+        stream.PutString(box->GetLBText(i));
+        stream.PutLong(int32_t(box->GetItemData(i)));
+    }
+    stream.CloseBlock();
+    stream.Commit();
+}
