@@ -3,14 +3,12 @@
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Services.h"
 #include "platform/qt.h"
-#include "platform/ui/dialogs/OwnerBlock.h"
+#include "platform/ui/dialogs/ToolkitDialog.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/Wnd.h"
-#include "platform/ui/window/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
-#include <QEventLoop>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QScreen>
@@ -58,10 +56,7 @@ int Show(const std::string& text, UINT type, const std::string& caption) {
     int answer = buttons[standard].answer;
     if ((s_hook && s_hook(text, type, answer)) || IsQuitting()) return answer;
 
-    CancelCapture();
-    QWidget* toolkitDialog = QApplication::activeModalWidget();
-    CWnd* owner = toolkitDialog ? nullptr : DefaultDialogOwner();
-    QMessageBox box(toolkitDialog ? toolkitDialog : owner && owner->IsWindowVisible() ? owner->Peer()->Widget()->window() : nullptr);
+    QMessageBox box;
     box.setWindowTitle(ToQt(!caption.empty() ? caption : AfxGetApp() ? AfxGetApp()->m_name : ""));
     box.setTextFormat(Qt::PlainText);
     box.setText(ToQt(text));
@@ -72,16 +67,7 @@ int Show(const std::string& text, UINT type, const std::string& caption) {
     if (buttons.size() == 1) box.setEscapeButton(made[0]);
     for (size_t i = 0; i < buttons.size(); ++i)
         if (buttons[i].answer == IDCANCEL) box.setEscapeButton(made[i]);
-    if (toolkitDialog) {
-        box.setWindowModality(Qt::WindowModal);
-        box.exec();
-    } else { // the toolkit would block more than the owner
-        OwnerBlock block(owner, &box);
-        QEventLoop loop;
-        QObject::connect(&box, &QDialog::finished, &loop, &QEventLoop::quit);
-        box.show();
-        loop.exec();
-    }
+    RunToolkitDialog(box);
     for (size_t i = 0; i < buttons.size(); ++i)
         if (box.clickedButton() == made[i]) return buttons[i].answer;
     return answer;

@@ -103,11 +103,14 @@ public:
     bool MatchWholeWord() const { return m_values.wholeWord; }
 
 protected:
+    void OnOK() override { Send(FR_FINDNEXT); }
     void OnCancel() override;
     void PostNcDestroy() override;
 
 private:
     void Send(UINT action);
+    void OnReplace() { Send(FR_REPLACE); }
+    void OnReplaceAll() { Send(FR_REPLACEALL); }
     struct Values {
         std::string find, replace;
         int32_t wholeWord = 0, matchCase = 0, down = 1;

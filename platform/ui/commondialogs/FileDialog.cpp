@@ -1,0 +1,175 @@
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "platform/qt.h"
+#include "platform/ui/dialogs/DlgPanel.h"
+#include "platform/ui/dialogs/ToolkitDialog.h"
+#include "platform/ui/include/CommonDialogs.h"
+#include "platform/ui/window/WindowPeer.h"
+
+#include <QFileDialog>
+#include <QGridLayout>
+#include <QLineEdit>
+
+#include <algorithm>
+
+namespace {
+
+// "text|*.ext;*.e2|...||" in the toolkit's form
+QStringList ToFilters(const std::string& filters) {
+    QStringList list;
+    const std::vector<std::string> parts = Split(filters, '|');
+    for (size_t i = 0; i + 1 < parts.size() && !parts[i].empty(); i += 2) {
+        QString patterns = ToQt(parts[i + 1]).replace(QLatin1Char(';'), QLatin1Char(' '));
+        if (patterns == QLatin1String("*.*")) patterns = QStringLiteral("*");
+        list << QStringLiteral("%1 (%2)").arg(ToQt(parts[i]).section(QLatin1Char('('), 0, 0).trimmed(), patterns);
+    }
+    return list;
+}
+
+// The rows of options below the files.
+class OptionPanel : public CWnd {
+public:
+    bool Create(std::span<const DlgRow> rows, void* record, CWnd* parent) {
+        if (!CWnd::Create("FileDialogPanel", "", WS_POPUP, {}, parent)) return false;
+        m_panel = std::make_unique<DlgPanel>(*this, rows, record);
+        m_panel->Make();
+        Exchange(false);
+        return true;
+    }
+    bool Exchange(bool save) {
+        CDataExchange dx(*this, save);
+        m_panel->Exchange(dx);
+        if (!save) m_panel->UpdateEnabled();
+        return !dx.failed;
+    }
+    BOOL OnCommandNotice(UINT id, int code, CWnd* control) override {
+        if (m_panel && control) m_panel->Changed(id);
+        return CWnd::OnCommandNotice(id, code, control);
+    }
+    void OnSize(UINT kind, int cx, int cy) override {
+        CWnd::OnSize(kind, cx, cy);
+        if (m_panel) m_panel->Arrange({cx, cy});
+    }
+    CSize NaturalSize() { return m_panel->NaturalSize(); }
+
+private:
+    std::unique_ptr<DlgPanel> m_panel;
+};
+
+} // namespace
+
+struct FileDialogWindow : QFileDialog {
+    explicit FileDialogWindow(CFileDialog& dialog) : m_dialog(dialog) {
+        setOption(DontUseNativeDialog);
+        setOption(DontConfirmOverwrite, !(dialog.m_flags & OFN_OVERWRITEPROMPT));
+        setOption(HideNameFilterDetails, false);
+        setAcceptMode(dialog.m_open ? AcceptOpen : AcceptSave);
+        setFileMode(dialog.m_flags & OFN_ALLOWMULTISELECT                 ? ExistingFiles
+                    : dialog.m_open && dialog.m_flags & OFN_FILEMUSTEXIST ? ExistingFile
+                                                                          : AnyFile);
+        if (!dialog.m_title.empty()) setWindowTitle(ToQt(dialog.m_title));
+        setDefaultSuffix(ToQt(dialog.m_defaultExt));
+        const QStringList filters = ToFilters(dialog.m_filters);
+        if (!filters.isEmpty()) {
+            setNameFilters(filters);
+            selectNameFilter(filters.value(std::clamp(dialog.m_filterIndex, 1, filters.size()) - 1));
+        }
+        if (!dialog.m_folder.empty()) setDirectory(QString::fromStdString(NativePath(dialog.m_folder)));
+        if (!dialog.m_name.empty()) selectFile(ToQt(dialog.m_name));
+        connect(this, &QFileDialog::filterSelected, this, [this](const QString& filter) {
+            m_dialog.m_filterIndex = int(nameFilters().indexOf(filter)) + 1;
+            m_dialog.OnTypeChange();
+        });
+        if (!dialog.m_rows.empty() && panel.Create(dialog.m_rows, dialog.m_record, dialog.m_parent)) {
+            QWidget* widget = panel.Peer()->Widget();
+            widget->setParent(this);
+            widget->setWindowFlags(Qt::Widget);
+            widget->setMinimumHeight(panel.NaturalSize().cy);
+            auto* grid = qobject_cast<QGridLayout*>(layout());
+            if (grid) grid->addWidget(widget, grid->rowCount(), 0, 1, grid->columnCount());
+            panel.ShowWindow(SW_SHOW);
+        }
+    }
+    ~FileDialogWindow() override {
+        if (panel.m_hWnd) panel.DestroyWindow();
+    }
+    QLineEdit* NameField() const { return findChild<QLineEdit*>(QStringLiteral("fileNameEdit")); }
+    void TakeOver() {
+        m_dialog.m_paths.clear();
+        for (const QString& path : selectedFiles()) m_dialog.m_paths.push_back(FromQt(path));
+    }
+    void accept() override {
+        TakeOver();
+        if (panel.m_hWnd && !panel.Exchange(true)) return;
+        if (m_dialog.OnFileNameOK()) return;
+        QFileDialog::accept();
+    }
+
+    OptionPanel panel;
+
+private:
+    CFileDialog& m_dialog;
+};
+
+CFileDialog::CFileDialog(BOOL open, const std::string& defaultExt, const std::string& name, UINT flags, const std::string& filters,
+                         CWnd* parent)
+    : m_filters(filters), m_defaultExt(defaultExt), m_name(name), m_flags(flags), m_open(open), m_parent(parent) {}
+
+CFileDialog::~CFileDialog() = default;
+
+void CFileDialog::SetPanel(std::span<const DlgRow> rows, void* record) {
+    m_rows = rows;
+    m_record = record;
+}
+
+int CFileDialog::DoModal() {
+    FileDialogWindow window(*this);
+    m_window = &window;
+    OnInitDone();
+    const bool accepted = RunToolkitDialog(window, m_parent) == QDialog::Accepted;
+    if (accepted)
+        window.TakeOver();
+    else
+        m_paths.clear();
+    m_window = nullptr;
+    return accepted ? IDOK : IDCANCEL;
+}
+
+std::string CFileDialog::GetPathName() const { return m_paths.empty() ? "" : m_paths.front(); }
+std::string CFileDialog::GetFileName() const { return PathTail(GetPathName()); }
+std::string CFileDialog::GetFolderPath() const { return PathFolder(GetPathName()); }
+std::string CFileDialog::GetFileTitle() const {
+    const std::string name = GetFileName();
+    return name.substr(0, name.rfind('.'));
+}
+std::string CFileDialog::GetFileExt() const {
+    const std::string name = GetFileName();
+    const size_t dot = name.rfind('.');
+    return dot == std::string::npos ? "" : name.substr(dot + 1);
+}
+
+void CFileDialog::SetFileNameText(const std::string& text) {
+    if (QLineEdit* field = m_window ? m_window->NameField() : nullptr) field->setText(ToQt(text));
+}
+std::string CFileDialog::GetFileNameText() const {
+    const QLineEdit* field = m_window ? m_window->NameField() : nullptr;
+    return field ? FromQt(field->text()) : "";
+}
+void CFileDialog::SetDefExt(const std::string& extension) {
+    m_defaultExt = extension;
+    if (m_window) m_window->setDefaultSuffix(ToQt(extension));
+}
+CWnd* CFileDialog::Panel() const { return m_window && m_window->panel.m_hWnd ? &m_window->panel : nullptr; }
+
+bool ChooseFolder(CWnd* parent, const std::string& title, std::string& folder) {
+    QFileDialog window;
+    window.setOption(QFileDialog::DontUseNativeDialog);
+    window.setFileMode(QFileDialog::Directory);
+    window.setOption(QFileDialog::ShowDirsOnly);
+    window.setWindowTitle(ToQt(title));
+    if (!folder.empty()) window.setDirectory(QString::fromStdString(NativePath(folder)));
+    if (RunToolkitDialog(window, parent) != QDialog::Accepted) return false;
+    folder = FromQt(window.selectedFiles().value(0));
+    return true;
+}

@@ -1,0 +1,26 @@
+#include "platform/ui/dialogs/ToolkitDialog.h"
+
+#include "platform/ui/dialogs/OwnerBlock.h"
+#include "platform/ui/window/Input.h"
+#include "platform/ui/window/WindowPeer.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QEventLoop>
+
+int RunToolkitDialog(QDialog& dialog, CWnd* owner) {
+    CancelCapture();
+    if (QWidget* around = QApplication::activeModalWidget()) { // one toolkit dialog over another
+        dialog.setParent(around, dialog.windowFlags());
+        dialog.setWindowModality(Qt::WindowModal);
+        return dialog.exec();
+    }
+    if (!owner) owner = DefaultDialogOwner();
+    if (owner && owner->IsWindowVisible()) dialog.setParent(owner->Peer()->Widget()->window(), dialog.windowFlags());
+    OwnerBlock block(owner, &dialog);
+    QEventLoop loop;
+    QObject::connect(&dialog, &QDialog::finished, &loop, &QEventLoop::quit);
+    dialog.show();
+    loop.exec();
+    return dialog.result();
+}

@@ -1,0 +1,64 @@
+#include "platform/core/include/File.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/ui/include/CommonDialogs.h"
+
+#include <QApplication>
+#include <QFileDialog>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Options {
+    int32_t volume = 0;
+};
+const DlgRow kOptions[] = {dlg::Check(100, "With &volume", &Options::volume)};
+
+// Refuses the first choice.
+struct StrictFileDialog : CFileDialog {
+    using CFileDialog::CFileDialog;
+    int asked = 0;
+    BOOL OnFileNameOK() override { return ++asked == 1; }
+};
+
+template <class F> void WhenFileDialogOpens(F work) {
+    auto timer = std::make_shared<UINT>(0);
+    *timer = SetThreadTimer(10, [timer, work] {
+        for (QWidget* widget : QApplication::topLevelWidgets())
+            if (auto* dialog = qobject_cast<QFileDialog*>(widget); dialog && dialog->isVisible()) {
+                const auto run = work;
+                KillThreadTimer(*timer);
+                return run(*dialog);
+            }
+    });
+}
+
+} // namespace
+
+TEST(FileDialog, GivesTheNameWithItsEndingAndTheOptionsBelow) {
+    Options options;
+    StrictFileDialog dialog(FALSE, "ftd", "", 0, "Layouts|*.ftd|All files|*.*||");
+    dialog.m_folder = SuiteFolder();
+    dialog.SetPanel(kOptions, &options);
+    WhenFileDialogOpens([&](QFileDialog& window) {
+        EXPECT_EQ(window.nameFilters().size(), 2);
+        dialog.SetFileNameText("mine");
+        dialog.Panel()->CheckDlgButton(100, 1);
+        static_cast<QDialog&>(window).accept();
+        EXPECT_TRUE(window.isVisible()); // refused
+        static_cast<QDialog&>(window).accept();
+    });
+    EXPECT_EQ(dialog.DoModal(), IDOK);
+    EXPECT_EQ(dialog.GetFileName(), "mine.ftd");
+    EXPECT_EQ(dialog.GetFileTitle(), "mine");
+    EXPECT_EQ(dialog.GetFileExt(), "ftd");
+    EXPECT_EQ(options.volume, 1);
+}
+
+TEST(FileDialog, CancellingGivesNoName) {
+    CFileDialog dialog(TRUE);
+    WhenFileDialogOpens([](QFileDialog& window) { window.reject(); });
+    EXPECT_EQ(dialog.DoModal(), IDCANCEL);
+    EXPECT_EQ(dialog.GetPathName(), "");
+}
