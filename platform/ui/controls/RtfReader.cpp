@@ -64,7 +64,7 @@ private:
         const std::string& name = m_faces[m_now.font];
         name.copy(face.lfFaceName, sizeof face.lfFaceName - 1);
         QFont font = ToolkitFont(CFont(face)); // the face that stands for this name here
-        font.setPixelSize(std::clamp(m_now.halfPoints * 2 / 3, 4, 400));
+        font.setPixelSize(std::clamp(m_now.halfPoints, 6, 600) * 2 / 3);
         font.setBold(m_now.bold);
         font.setItalic(m_now.italic);
         font.setUnderline(m_now.underline);

@@ -190,7 +190,8 @@ HTREEITEM CTreeCtrl::InsertItem(const std::string& text, HTREEITEM parent, bool 
 
 bool CTreeCtrl::DeleteItem(HTREEITEM item) {
     if (!item || !TreeOf(*this)) return false;
-    delete item; // tells of a new selection, if it had it
+    QTreeWidgetItem* above = ParentOr(*TreeOf(*this), ItemOf(item->parent()));
+    delete above->takeChild(above->indexOfChild(item)); // first out of the tree: a new selection tells of it while it is whole
     return true;
 }
 
