@@ -9,6 +9,8 @@
 #include "ravolt/dialogs/BASFilterDialog.h"
 #include "ravolt/views/QView.h"
 
+#include <set>
+
 class CaptionBarControl;
 class MapSymbol_FindTagOrChain;
 class StreamData;
@@ -25,15 +27,15 @@ public:
     void ShortenPriceText(std::string& text) const override; // two decimals for shares, when wanted
     void RecordsChanged(TRecSetCurve& curve, int32_t first, int32_t last) override;
     void RecordsReset(TRecSetCurve& curve) override;
+    void SetCursorRecordAll(int32_t record) override;
     void OnCursorRecordChanged(int32_t record) override;
     void BroadcastTime(int32_t record) override;
     bool IsMouseInside() const override { return !m_bTrackLeave; }
     void RefreshCursorWindow() override;
-    void InvalidateFirstPane();
 
     // Expression (ChartExpression.cpp)
-    bool SetExpression(const std::string& text, bool forced, bool linkOnly);
-    bool ChangeExpr(const std::string& text, int retryArgument);
+    bool SetExpression(const std::string& text, bool forced, bool linkOnly); // as far as the link modes allow
+    bool ChangeExpr(const std::string& text, int retryArgument);             // false: tried again; the argument: tell when that fails too
     void UpdateCaption();
 
     // Panes and painting (ChartLayout.cpp)
@@ -41,7 +43,7 @@ public:
     void LayoutPanes();
     bool AddPane(int curve, bool studyPane, int studyType = 0);
     void RemovePane(CDataPane& pane);
-    void RemovePaneAt(int index);
+    void RemovePaneAt(int index); // never the price pane
     void RemoveStudyPanes(bool relayout);
     void MeasureLabels();
     void ApplyFont();
@@ -61,11 +63,12 @@ public:
     void KeepChildVisible(CWnd* child);
     void SetCursorTracking(int on);
     void ShowDataWindow(int show);
+    bool IsDataWindowVisible() const { return m_pCursorWnd && m_pCursorWnd->IsVisible(); }
     void ResetCursorWindow();
     void SetTimeSync(bool on);
     void ScrollRecords(int records); // by the wheel and the keys
     void ScrollPages(int pages);
-    void ScrollPrice(int steps); // the price scale, by percents of its range
+    void ScrollPrice(int percent); // the price scale, which then stays where the user puts it
     void ScrollToNewest();
 
     // Setters of the chart commands (ChartCommands.cpp); each tells the workspace
@@ -83,6 +86,9 @@ public:
     void SetExtCursorReceive(int on);
     void SetRememberVScale(int on);
     void ApplyScaleModes(bool log, bool autoScale);
+    void ChangeSpacing(bool (CHScalePane::*change)());
+    void ResetSpacing();
+    void ChangeBarWidth(bool (CHScalePane::*change)());
 
     // Remembered by the data-driven studies' dialogs, kept with layouts
     int OverlayScaleMethod() const { return m_nDataDrivenLast1; }
@@ -103,9 +109,8 @@ public:
 
 protected:
     int OnCreate(CREATESTRUCT& create) override;
-    void OnDestroy() override;
     void OnSize(UINT kind, int cx, int cy) override;
-    BOOL OnEraseBkgnd(CDC& dc) override;
+    BOOL OnEraseBkgnd(CDC&) override { return TRUE; } // the panes cover everything
     BOOL OnHelpInfo(HELPINFO& info) override;
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnKeyUp(UINT key, UINT repeat, UINT flags) override;
@@ -120,39 +125,57 @@ protected:
     BOOL OnSetCursor(CWnd* window, UINT hit, UINT message) override;
 
 private:
-    void BindInput();    // ChartInput.cpp, ChartCursor.cpp
-    void BindCommands(); // ChartCommands.cpp, from its table
+    enum Timer : UINT { kTimerHover = 6, kTimerUpdate = 7, kTimerRetry = 8, kTimerRescale = 100 };
+    void StartTimer(Timer id, int ms, void (EChartView::*tick)()); // nothing while it runs
+    bool StopTimer(Timer id);                                      // did it run?
+
+    void BindMessages();
+    void BindCommands(); // ChartCommands.cpp, from its tables
     void Initialize(bool fromWorkspace);
+    void AddLinkButtons();
+    void ShowLinkModes();
     LRESULT OnInitialize(WPARAM, LPARAM fromWorkspace);
     LRESULT OnWindowRequest(WPARAM code, LPARAM lParam);
     LRESULT OnBroadcastCommand(WPARAM command, LPARAM argument);
     LRESULT OnViewNotice(WPARAM what, LPARAM);
-    LRESULT OnPaneMessage(UINT message);
     LRESULT OnCaptionButton(WPARAM, LPARAM button);
+    LRESULT OnToggleMaximized(WPARAM, LPARAM);
 
     // Expression
     LRESULT OnSetExpressionText(WPARAM, LPARAM text);
     LRESULT OnPairRequest(WPARAM text, LPARAM);
     LRESULT OnRetryExpr(WPARAM argument, LPARAM);
+    void Retry();
     void ForgetPendingExpr();
     void RequestSnapshot(const std::string& symbol);
-    void FlushChanges(); // changed records to the panes
+    std::string ShownExpression() const; // as the user knows it
+    void FlushChanges();                 // changed records to the panes
+    void CheckRescale();
     void OnFilter();
 
     // Layout
+    void DeriveSymbolFont();
     void OnFont();
-    void DrawSeparatorBar();
+    void DrawSeparator(CDC& dc, const CRect& rect) const;
+    void NarrowScales(CDC& dc);
+    int SeparatorAt(CPoint point) const; // the pane below it, 0: none
+    void BeginSeparatorDrag(int pane, CPoint point);
+    void InvalidateSeparatorBar();
     void MoveSeparatorBar(int y);
     void EndSeparatorDrag();
 
     // Input
     void TrackMouse();
     void FlushMouseMove();
+    int PaneAt(CPoint point) const; // -1: none
+    bool ExchangePanes(UINT flags, CPoint point);
     void SelectRecords(UINT flags);
     void StoreVScale();
+    bool MoveSelectedLine(UINT key);
+    void RemovePaneUnderCursor();
+    void ReleaseSelectedLines(const CDataPane* except = nullptr);
     void OnGoToDateCommand();
     LRESULT OnGoToDate(WPARAM date, LPARAM position);
-    LRESULT OnToggleMaximized(WPARAM, LPARAM);
 
     // Cursor
     LRESULT OnCursorTime(WPARAM next, LPARAM time);
@@ -161,24 +184,31 @@ private:
     void CreateCursorWindow();
 
     // Commands, menus, files
-    BOOL OnChartCommand(UINT id);
-    void OnUpdateChartCommand(CCmdUI& ui);
+    void ChangeDisplay(int& setting, int on);
+    void OnRememberVScale();
     void OnColors();
     void OnSymbolWindow(UINT id);
     void OnChartURL(UINT id);
     void OnTool(UINT id);
+    void OnLockCursor();
+    void OnTimeSync();
+    void OnEmitTick();
     void OnLayoutSave();
     void OnLayoutLoad();
     void OnLayoutSetDefault();
     void OnLayoutLoadDefault();
+    void ShowMenu(UINT resource, CPoint point);
     void DisplayBarPaneMenu(CPoint point);
     void DisplayPaneMenu(CPoint point);
+    void SavePanes(StreamData& stream, bool allLines) const;
+    void SaveAppearance(StreamData& stream) const;
     void LoadPanes(StreamData& stream, int version);
     void LoadOldPanes(StreamData& stream);
-    void SavePanes(StreamData& stream, bool withLines, bool layout) const;
+    void SkipStudyPane(StreamData& stream);
+    void LoadAppearance(StreamData& stream, bool layout);
+    void ApplyLoaded();
 
-    friend struct ChartCommandRow; // the table of ChartCommands.cpp names members
-
+    std::set<Timer> m_timers; // running
     DlgBASFilter m_tickFilter;
     SnapshotSet* m_pSnapshotSet = nullptr; // keeps the symbol's quote subscribed
     std::string m_strSnapshotSymbol;
@@ -188,20 +218,20 @@ private:
     int m_nPairMode = 0;
     ExprLink m_link;
     CaptionBarControl *m_pSymbolLinkButton = nullptr, *m_pIntervalLinkButton = nullptr; // the frame's
-    std::unique_ptr<MapSymbol_FindTagOrChain> m_pSymbolMap;
+    std::unique_ptr<MapSymbol_FindTagOrChain> m_pSymbolMap;                             // of an expression that has other names
     std::string m_strLayoutFile;
+    CFont m_font; // m_lfChart
 
     std::unique_ptr<ECursorWnd> m_pCursorWnd;
     COleDropTarget m_dropTarget;
     int32_t m_nDirtyFirst = kNoRecord, m_nDirtyLast = kNoRecord; // changed records that the panes don't know of yet
     int32_t m_nSelectAnchor = kNoRecord;
-    bool m_bBlinkPhase = false;
-    bool m_bRescalePending = false, m_bRelayoutPending = false, m_bWasMinimized = false;
+    bool m_bWasMinimized = false;
     bool m_bFirstInputAfterExpr = true;
     bool m_bTrackLeave = true; // ask to be told when the mouse leaves
     int m_nActivePane = 0, m_nPressedPane = -1, m_nMenuPane = 0;
     bool m_bDragSeparator = false;
-    int m_nDragWidth = 0, m_nDragY = 0;
+    int m_nDragY = 0;
     UINT m_nMouseFlags = 0;
     CPoint m_ptMouse;
     int m_nDataDrivenLast1 = 0, m_nDataDrivenLast2 = 0;

@@ -58,6 +58,7 @@ public:
     virtual bool GetLegendColors(int instance, COLORREF& text, COLORREF& back) const = 0;
 
     virtual void Save(StreamData& stream) const = 0;
+    void SaveContent(StreamData& stream) const; // without the drawings
     virtual void Load(StreamData& stream, int version) = 0;
 
     // Cursor lines
@@ -114,7 +115,6 @@ protected:
     void AddDirtyRange(int32_t first, int32_t last);
     bool RescaleDue();            // at most three times a second
     void UpdateScaleAndMarkers(); // what CheckRescale of both kinds does
-    void SaveContent(StreamData& stream) const;
     void LoadContent(StreamData& stream);
 
     ChartHost& m_view;

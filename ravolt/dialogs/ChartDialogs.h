@@ -21,12 +21,13 @@ public:
 class CDlgGoToDate : public CDialog {
 public:
     explicit CDlgGoToDate(CWnd* parent = nullptr);
-    ETime GetDate() const;  // at midnight
-    int32_t m_position = 2; // left, centre, right
+    ETime GetDate() const { return m_chosen; } // at midnight
+    int32_t m_position = 2;                    // left, centre, right
+    int64_t m_date;                            // shown at first
 
 protected:
     void OnOK() override;
 
 private:
-    int64_t m_date;
+    ETime m_chosen;
 };

@@ -1,0 +1,315 @@
+// What is kept of a chart: its look in layout files, and all of it in workspaces.
+#include "ECommon/StreamData.h"
+#include "client/include/MapSymbol.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/app/Preferences.h"
+#include "ravolt/app/messages.h"
+#include "ravolt/chart/BarPane.h"
+#include "ravolt/chart/ChartView.h"
+#include "ravolt/frame/Workspace.h"
+#include "ravolt/views/LayoutFile.h"
+
+#include <algorithm>
+
+constexpr LayoutKind kChartLayout{"Chart Layout", "rvl"};
+
+// The numbers that versions of the file begin with
+constexpr int16_t kVersion = 603, kVersionTimeSync = 603, kVersionPanes = 200, kVersionOldest = 100;
+
+using S = ChartSettings;
+static constexpr COLORREF S::*kColors[] = {&S::m_crUp,   &S::m_crFilteredTicks, &S::m_crCandleUp, &S::m_crCandleDown,
+                                           &S::m_crText, &S::m_crBack,          &S::m_crGrid,     &S::m_crCursor};
+
+namespace {
+// Reads of a block that is missing give the defaults.
+class Block {
+public:
+    explicit Block(StreamData& stream) : m_stream(stream), m_there(stream.OpenBlock() != 0) {}
+    ~Block() { m_stream.CloseBlock(); }
+    Block(const Block&) = delete;
+    Block& operator=(const Block&) = delete;
+    explicit operator bool() const { return m_there; }
+
+private:
+    StreamData& m_stream;
+    const bool m_there;
+};
+} // namespace
+
+// ---- Writing
+
+void EChartView::SavePanes(StreamData& stream, bool allLines) const {
+    stream.PutChar(reinterpret_cast<const char*>(&m_lfChart), sizeof m_lfChart);
+    stream.PutLong(m_nChartStyle);
+    stream.PutLong(m_bGrid);
+    stream.PutLong(m_bLogScale);
+    stream.PutShort(int16_t(m_nChartStyle));
+    for (const auto color : kColors) stream.PutDWord(this->*color);
+    stream.PutLong(int32_t(m_arrPanes.size()));
+    for (const auto& pane : m_arrPanes) {
+        if (pane == m_arrPanes.front() && !allLines) {
+            pane->SaveContent(stream);
+            pane->Lines().SaveLineGroups(stream, false);
+        } else
+            pane->Save(stream);
+    }
+    if (m_pHScale) m_pHScale->Save(stream);
+    SaveAppearance(stream);
+}
+
+void EChartView::SaveAppearance(StreamData& stream) const {
+    {
+        const Block snapshotBar(stream);
+        stream.PutLong(0); // not shown
+        const Block studies(stream);
+        stream.PutLong(m_nDataDrivenLast1);
+        stream.PutLong(m_nDataDrivenLast2);
+        stream.PutLong(m_nPairMode);
+    }
+    {
+        const Block cursor(stream);
+        stream.PutLong(m_bCursorTracking);
+        stream.PutLong(IsDataWindowVisible());
+        if (m_pCursorWnd) m_pCursorWnd->Save(stream);
+    }
+    {
+        const Block labels(stream);
+        stream.PutLong(m_bShowPriceLabel);
+        stream.PutLong(m_bShowStudyLabels);
+        {
+            const Block downBars(stream);
+            stream.PutDWord(m_crDown);
+            const Block scale(stream);
+            stream.PutLong(m_bRememberVScale);
+            const Block end(stream);
+        }
+        {
+            const Block markers(stream);
+            stream.PutLong(m_bShowCursorPriceLabel);
+            stream.PutLong(m_bShowClickPriceLabel);
+        }
+        const Block tracking(stream);
+        stream.PutLong(m_bExtCursorSend);
+        stream.PutLong(m_bExtCursorReceive);
+    }
+    stream.PutLong(m_bLeadingZeros);
+}
+
+void EChartView::SaveLayout(StreamData& stream, bool withLines) const {
+    const Block outer(stream), inner(stream);
+    stream.PutShort(kVersion);
+    SavePanes(stream, withLines);
+    stream.PutLong(m_nAutoScale);
+}
+
+void EChartView::SaveState(StreamData& stream) const {
+    {
+        const Block links(stream);
+        stream.PutShort(m_link.m_nSymbolLink);
+        stream.PutShort(m_link.m_nIntervalLink);
+    }
+    const Block outer(stream);
+    {
+        const Block inner(stream);
+        stream.PutShort(kVersion);
+        std::string expression = m_strPendingExpr.empty() ? ShownExpression() : m_strPendingExpr;
+        expression.resize(std::min<size_t>(expression.size(), INT16_MAX - 1));
+        stream.PutShort(int16_t(expression.size()));
+        if (!expression.empty()) stream.PutChar(expression.c_str(), uint32_t(expression.size() + 1));
+        SavePanes(stream, true);
+        stream.PutString(m_strLayoutFile);
+        for (const int value : {m_bLeadingZeros, m_nAutoScale, m_nDataDrivenLast1, m_nDataDrivenLast2, m_nPairMode}) stream.PutLong(value);
+    }
+    const char sync = m_bTimeSync;
+    stream.PutChar(&sync);
+}
+
+// ---- Reading
+
+void EChartView::LoadPanes(StreamData& stream, int version) {
+    stream.GetChar(reinterpret_cast<char*>(&m_lfChart), sizeof m_lfChart);
+    m_lfChart = SafeFont(m_lfChart);
+    DeriveSymbolFont();
+    stream.GetLong(1); // the style, which follows once more
+    m_bGrid = stream.GetLong();
+    m_bLogScale = stream.GetLong();
+    if (version < kVersionPanes) return LoadOldPanes(stream);
+
+    m_nChartStyle = stream.GetShort();
+    for (const auto color : kColors) this->*color = stream.GetDWord();
+    const int32_t count = stream.GetLong();
+    for (int32_t i = 0; i < count && stream.BytesLeft(); ++i) {
+        const bool barPane = stream.GetLong() != 0;
+        if (i == 0 && !m_arrPanes.empty()) {
+            m_arrPanes[0]->Load(stream, version);
+            continue;
+        }
+        if (!barPane) {
+            SkipStudyPane(stream);
+            continue;
+        }
+        m_arrPanes.push_back(std::make_unique<CBarPane>(*this));
+        m_arrPanes.back()->Load(stream, version);
+    }
+    if (m_pHScale) m_pHScale->Load(stream);
+
+    int rest = 100; // whatever the file says, the shares add up
+    for (size_t i = 1; i < m_arrPanes.size(); ++i) {
+        m_arrPanes[i]->SetHeightPercent(std::clamp(m_arrPanes[i]->GetHeightPercent(), 0, rest));
+        rest -= m_arrPanes[i]->GetHeightPercent();
+    }
+    if (!m_arrPanes.empty()) m_arrPanes[0]->SetHeightPercent(rest);
+}
+
+// Until there are studies with panes of their own: two blocks, the number of the shown study, and the block of its lines.
+void EChartView::SkipStudyPane(StreamData& stream) {
+    { const Block place(stream); }
+    { const Block studies(stream); }
+    stream.GetLong();
+    { const Block lines(stream); }
+    CMainFrame::RecordWorkspaceContentProblem("Study pane");
+}
+
+// The oldest files hold moving averages and volume here, in a block.
+void EChartView::LoadOldPanes(StreamData& stream) {
+    const Block curves(stream);
+    if (stream.GetShort()) CMainFrame::RecordWorkspaceContentProblem("Studies of an old workspace");
+}
+
+void EChartView::LoadAppearance(StreamData& stream, bool layout) {
+    {
+        const Block snapshotBar(stream);
+        if (stream.GetLong()) const Block place(stream); // shown
+        if (const Block studies(stream); studies) {
+            m_nDataDrivenLast1 = stream.GetLong(m_nDataDrivenLast1);
+            m_nDataDrivenLast2 = stream.GetLong(m_nDataDrivenLast2);
+            m_nPairMode = stream.GetLong(m_nPairMode);
+        }
+    }
+    {
+        const Block cursor(stream);
+        m_bCursorTracking = stream.GetLong();
+        const bool shown = stream.GetLong() != 0;
+        if (shown) {
+            if (!m_pCursorWnd) CreateCursorWindow();
+            m_pCursorWnd->Load(stream);
+        }
+        if (m_pCursorWnd && (shown || layout)) m_pCursorWnd->Show(shown);
+    }
+    {
+        const Block labels(stream);
+        m_bShowPriceLabel = stream.GetLong(1);
+        m_bShowStudyLabels = stream.GetLong(1);
+        {
+            const Block downBars(stream);
+            m_crDown = stream.GetDWord(m_crUp);
+            const Block scale(stream);
+            m_bRememberVScale = stream.GetLong();
+        }
+        {
+            const Block markers(stream);
+            m_bShowCursorPriceLabel = stream.GetLong();
+            m_bShowClickPriceLabel = stream.GetLong();
+        }
+        const Block tracking(stream);
+        m_bExtCursorSend = stream.GetLong(m_bExtCursorSend);
+        m_bExtCursorReceive = stream.GetLong(m_bExtCursorReceive);
+    }
+    m_bLeadingZeros = stream.GetLong(m_bLeadingZeros);
+}
+
+void EChartView::ApplyLoaded() {
+    MeasureLabels();
+    LayoutPanes();
+    SetNRecsAll(); // the spacing may be another one
+    ApplyScaleModes(true, true);
+    RefreshCursorWindow();
+    if (m_hWnd) SafeInvalidate();
+}
+
+void EChartView::LoadLayout(StreamData& stream) {
+    const Block outer(stream), inner(stream);
+    const int16_t version = stream.GetShort();
+    if (version < kVersionPanes) return;
+    RemoveStudyPanes(false);
+    for (auto& pane : m_arrPanes) pane->Lines().ClearLineGroups();
+    LoadPanes(stream, version);
+    LoadAppearance(stream, true);
+    m_nAutoScale = stream.GetLong(1);
+    ApplyLoaded();
+    if (std::string expression; GetCurveExpr(0, expression)) ChangeExpr(expression, 0);
+}
+
+void EChartView::LoadState(StreamData& stream) {
+    {
+        const Block links(stream);
+        m_link.m_nSymbolLink = stream.GetShort();
+        m_link.m_nIntervalLink = stream.GetShort();
+    }
+    ShowLinkModes();
+    const Block outer(stream);
+    std::string expression;
+    int16_t version = 0;
+    {
+        const Block inner(stream);
+        version = stream.GetShort();
+        if (version < kVersionOldest) return;
+        if (const int length = stream.GetShort(); length > 0) {
+            expression.resize(size_t(length) + 1);
+            stream.GetChar(expression.data(), uint32_t(expression.size()));
+            expression.resize(expression.find('\0') == std::string::npos ? size_t(length) : expression.find('\0'));
+        }
+        LoadPanes(stream, version);
+        LoadAppearance(stream, false);
+        m_strLayoutFile = stream.GetString();
+        m_bLeadingZeros = stream.GetLong(m_bLeadingZeros);
+        m_nAutoScale = stream.GetLong(1);
+        for (int* value : {&m_nDataDrivenLast1, &m_nDataDrivenLast2, &m_nPairMode}) *value = stream.GetLong(*value);
+    }
+    if (version >= kVersionTimeSync) {
+        char sync = 0;
+        stream.GetChar(&sync);
+        SetTimeSync(sync != 0);
+    }
+    ApplyLoaded();
+    if (expression.empty()) return;
+    ChangeExpr(expression, 0);
+    if (m_link.FollowsAny()) CMainFrame::ShowExpressionInToolbar(expression, false, false, false);
+}
+
+// ---- Layout files
+
+bool EChartView::LoadDefaultLayout() {
+    StreamData stream;
+    if (!stream.Open(DefaultLayoutPath(kChartLayout), false)) return false;
+    LoadLayout(stream);
+    return true;
+}
+
+void EChartView::OnLayoutSave() {
+    if (!AskLayoutFile(this, kChartLayout, true, m_strLayoutFile)) return;
+    WriteLayoutFile(m_strLayoutFile, [this](StreamData& stream) { SaveLayout(stream, Prefs().m_bWritePerSymbolLines != 0); });
+}
+
+void EChartView::OnLayoutSetDefault() {
+    const std::string path = DefaultLayoutPath(kChartLayout);
+    if (!ConfirmFileNotReadOnly(path)) return;
+    WriteLayoutFile(path, [this](StreamData& stream) { SaveLayout(stream, Prefs().m_bWritePerSymbolLines != 0); });
+}
+
+void EChartView::OnLayoutLoad() {
+    StreamData stream;
+    CMainFrame::ForgetWorkspaceContentProblems();
+    if (!AskLayoutFile(this, kChartLayout, false, m_strLayoutFile) || !stream.Open(m_strLayoutFile, false)) return;
+    LoadLayout(stream);
+    CMainFrame::ReportWorkspaceContentProblems(m_strLayoutFile);
+}
+
+void EChartView::OnLayoutLoadDefault() {
+    CMainFrame::ForgetWorkspaceContentProblems();
+    if (IsKeyPressed(VK_SHIFT))
+        CMainFrame::SendMessageToAllViews(WM_VIEW_COMMAND, kLoadDefaultLayout);
+    else
+        LoadDefaultLayout();
+    CMainFrame::ReportWorkspaceContentProblems(DefaultLayoutPath(kChartLayout));
+}

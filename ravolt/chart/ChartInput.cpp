@@ -1,0 +1,298 @@
+// Mouse, wheel and keys of a chart. The panes and scales do the detailed work; here it is decided who gets what.
+#include "ECommon/Globals.h"
+#include "platform/core/include/Services.h"
+#include "platform/ui/include/Pictures.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/app/Preferences.h"
+#include "ravolt/app/commands.h"
+#include "ravolt/app/messages.h"
+#include "ravolt/chart/ChartPrefPool.h"
+#include "ravolt/chart/ChartView.h"
+#include "ravolt/chart/DataPane.h"
+#include "ravolt/dialogs/ChartDialogs.h"
+#include "ravolt/frame/CpuSettings.h"
+
+#include <algorithm>
+#include <utility>
+
+// ---- Moves, which wait a little so that a quick mouse costs no more than a slow one
+
+void EChartView::OnMouseMove(UINT flags, CPoint point) {
+    if (std::exchange(m_bTrackLeave, false)) TrackMouseLeave();
+    m_nMouseFlags = flags;
+    m_ptMouse = point;
+    ++Cpu().mouseMotion.received;
+    if (const int delay = Cpu().mouseMotion.DelayMs())
+        StartTimer(kTimerHover, delay, &EChartView::TrackMouse);
+    else
+        TrackMouse();
+}
+
+void EChartView::FlushMouseMove() {
+    if (m_timers.contains(kTimerHover)) TrackMouse();
+}
+
+void EChartView::TrackMouse() {
+    StopTimer(kTimerHover);
+    Cpu().mouseMotion.CountAction();
+    const UINT flags = m_nMouseFlags;
+    const CPoint point = m_ptMouse;
+    if (m_bDragSeparator) {
+        if (GetCapture() == this)
+            MoveSeparatorBar(point.y);
+        else
+            EndSeparatorDrag();
+        return;
+    }
+    if (m_pHScale && m_pHScale->HandleMouseMove(flags, point)) return;
+    if (std::exchange(m_bFirstInputAfterExpr, false)) m_bCursorWndDirty = m_bScaleInit = true;
+    if (m_bCursorTracking && !m_arrPanes.empty()) {
+        m_bScaleInit = true;
+        m_arrPanes[0]->InvalidateCursorRow();
+        m_arrPanes[0]->InvalidateCursorColumn();
+    }
+    for (auto& pane : m_arrPanes)
+        if ((!m_bCursorLocked && pane->HandleMouseMove(flags, point)) || pane->GetVScale()->HandleMouseMove(flags, point)) return;
+    if (SeparatorAt(point)) SetCursor(LoadStandardCursor(IDC_SIZENS));
+}
+
+void EChartView::OnMouseLeave() {
+    m_bTrackLeave = true;
+    for (auto& pane : m_arrPanes) pane->ClearCursor(true);
+}
+
+// ---- Buttons
+
+int EChartView::PaneAt(CPoint point) const {
+    for (size_t i = 0; i < m_arrPanes.size(); ++i)
+        if (m_arrPanes[i]->ContainsPoint(point)) return int(i);
+    return -1;
+}
+
+void EChartView::ReleaseSelectedLines(const CDataPane* except) {
+    for (auto& pane : m_arrPanes)
+        if (pane.get() != except) pane->Lines().ReleaseSelectedLine();
+}
+
+void EChartView::OnLButtonDown(UINT flags, CPoint point) {
+    FlushMouseMove();
+    m_nPressedPane = -1;
+    m_bScaleAnchor = true;
+    if (m_pHScale && m_pHScale->HandleLButtonDown(flags, point)) return;
+    if (std::exchange(m_bFirstInputAfterExpr, false)) m_bCursorWndDirty = true;
+    for (int i = 0; i < int(m_arrPanes.size()); ++i) {
+        CDataPane& pane = *m_arrPanes[size_t(i)];
+        if (pane.HandleLButtonDown(flags, point)) {
+            m_nPressedPane = m_nActivePane = i;
+            ReleaseSelectedLines(&pane);
+            return;
+        }
+        if (pane.GetVScale()->HandleLButtonDown(flags, point)) return;
+    }
+    if (const int below = SeparatorAt(point)) BeginSeparatorDrag(below, point);
+}
+
+void EChartView::OnLButtonUp(UINT flags, CPoint point) {
+    FlushMouseMove();
+    m_bCursorWndDirty = true;
+    if (m_bDragSeparator) return EndSeparatorDrag();
+
+    // Whoever has the mouse gets the release, wherever it happens.
+    bool taken = m_pHScale && m_pHScale->HasCapture() && m_pHScale->HandleLButtonUp(flags, point);
+    for (size_t i = 0; !taken && i < m_arrPanes.size(); ++i) {
+        CVScalePane& scale = *m_arrPanes[i]->GetVScale();
+        taken = scale.HasCapture() && scale.HandleLButtonUp(flags, point);
+        if (!taken && i == 0 && m_nPressedPane == 0 && !m_bCursorTracking) m_bScaleAnchor = true;
+    }
+    if (!taken && !ExchangePanes(flags, point)) {
+        if (!m_arrPanes.empty() && (flags & MK_CONTROL)) SelectRecords(flags);
+        for (size_t i = 0; i < m_arrPanes.size(); ++i) {
+            if (!m_arrPanes[i]->HandleLButtonUp(flags, point)) continue;
+            if (m_bCursorTracking && m_bShowClickPriceLabel) {
+                if (i) m_bScaleAnchor = false;
+                m_arrPanes[0]->GetVScale()->HideClickMarker();
+                m_arrPanes[0]->GetVScale()->Invalidate();
+            }
+            break;
+        }
+    }
+    StoreVScale();
+    if (m_bCursorWndDirty) RefreshCursorWindow();
+}
+
+// A study pane dropped on another one takes its place.
+bool EChartView::ExchangePanes(UINT flags, CPoint point) {
+    const int target = PaneAt(point);
+    if (m_nPressedPane < 1 || target < 1 || target == m_nPressedPane || m_nPressedPane >= int(m_arrPanes.size())) return false;
+    m_arrPanes[size_t(m_nPressedPane)]->HandleLButtonUp(flags, point); // it gives the mouse back
+    std::swap(m_arrPanes[size_t(m_nPressedPane)], m_arrPanes[size_t(target)]);
+    m_nPressedPane = -1;
+    LayoutPanes();
+    CMainFrame::MarkWorkspaceDirty();
+    if (m_pCursorWnd) m_pCursorWnd->Reset(false);
+    SafeInvalidate();
+    return true;
+}
+
+void EChartView::SelectRecords(UINT flags) {
+    if (!m_bCursorTracking) {
+        SetCursorTracking(true);
+        AfxMessageBox("Tellwick just turned cursor-tracking on. Please begin again.", MB_OK, "Tellwick");
+        return;
+    }
+    const int32_t record = m_nCursorRecord;
+    bool changed = false, added = false;
+    if (flags & MK_SHIFT) {
+        const int32_t anchor = std::exchange(m_nSelectAnchor, record);
+        const int32_t from = anchor == kNoRecord ? record : anchor;
+        for (int64_t i = std::min(from, record); i <= std::max(from, record); ++i)
+            changed |= m_selection.Toggle(int32_t(i), from != record);
+    } else {
+        changed = m_selection.Toggle(record, false, &added);
+        m_nSelectAnchor = added ? record : kNoRecord;
+    }
+    if (changed) SafeInvalidate();
+}
+
+// A price scale that the user has moved is remembered for the expression.
+void EChartView::StoreVScale() {
+    if (!m_bVScaleDragged || !Prefs().m_bRememberVerticalScaling) return;
+    if (CDataPane* price = GetPricePane()) ChartPrefs().Store(m_strExpr, price->GetVScale()->GetState());
+    m_bVScaleDragged = m_bPaneDragged = false;
+}
+
+void EChartView::OnLButtonDblClk(UINT, CPoint point) {
+    FlushMouseMove();
+    if (CDataPane* pane = GetPane(PaneAt(point))) pane->OnLButtonDblClk(point);
+}
+
+void EChartView::OnRButtonUp(UINT, CPoint point) {
+    FlushMouseMove();
+    const int index = PaneAt(point);
+    if (index < 0) return;
+    m_nActivePane = index;
+    if (AllCharts().m_nTool != ID_TOOL_POINTER) {
+        OnTool(ID_TOOL_POINTER);
+        OnSetCursor(this, HTCLIENT, 0);
+        return;
+    }
+    m_nMenuPane = index;
+    if (index == 0)
+        DisplayBarPaneMenu(point);
+    else
+        DisplayPaneMenu(point);
+}
+
+// The cursor window turns with the right button into its menu; over the panes the pointer is that of the drawing tool.
+BOOL EChartView::OnSetCursor(CWnd* window, UINT hit, UINT message) {
+    if (hit == HTCLIENT && (!window || window == this)) {
+        CPoint point = GetCursorPos();
+        ScreenToClient(point);
+        if (PaneAt(point) >= 0) {
+            SetToolCursor();
+            return TRUE;
+        }
+        if (SeparatorAt(point)) {
+            SetCursor(LoadStandardCursor(IDC_SIZENS));
+            return TRUE;
+        }
+    }
+    return CQView::OnSetCursor(window, hit, message);
+}
+
+// ---- Keys and wheel
+
+void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
+    const bool shift = IsKeyPressed(VK_SHIFT), control = IsKeyPressed(VK_CONTROL);
+    const int step = key == VK_LEFT || key == VK_UP ? -1 : 1;
+    switch (key) {
+    case VK_RETURN:
+        if (shift)
+            CMainFrame::SendMessageToAllViews(WM_VIEW_COMMAND, kRescaleViews);
+        else
+            RefreshPanes(true);
+        return;
+    case VK_CONTROL: OnSetCursor(this, HTCLIENT, 0); return;
+    case VK_HOME: ScrollToNewest(); return;
+    case VK_LEFT:
+    case VK_RIGHT:
+        if (MoveSelectedLine(key)) return;
+        if (control)
+            ScrollPages(step);
+        else
+            ScrollRecords(step);
+        return;
+    case VK_UP:
+    case VK_DOWN:
+        if (MoveSelectedLine(key)) return;
+        if (shift)
+            CMainFrame::SendMessageToAllViews(WM_VIEW_COMMAND, control ? kScrollPricePages : kScrollPriceSteps, step);
+        else
+            ScrollPrice(step * (control ? 25 : 5));
+        return;
+    case VK_DELETE: return; // when it is released
+    default: CQView::OnKeyDown(key, repeat, flags);
+    }
+}
+
+void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
+    if (key == VK_CONTROL) OnSetCursor(this, HTCLIENT, 0);
+    if (key == VK_DELETE) RemovePaneUnderCursor();
+    CQView::OnKeyUp(key, repeat, flags);
+}
+
+void EChartView::OnChar(UINT character, UINT, UINT) {
+    if (m_link.FollowsAny()) CMainFrame::ForwardKeyToToolbar(character);
+}
+
+bool EChartView::MoveSelectedLine(UINT key) {
+    if (!Globals().m_bEnable_CursorKeysToMoveLines) return false;
+    for (int i = 0; i < int(m_arrPanes.size()); ++i)
+        if (m_arrPanes[size_t(i)]->OnKey(key)) {
+            RefreshPane(i, false);
+            return true;
+        }
+    return false;
+}
+
+void EChartView::RemovePaneUnderCursor() {
+    if (m_bDragSeparator) return;
+    CPoint point = GetCursorPos();
+    ScreenToClient(point);
+    m_nActivePane = std::max(PaneAt(point), 0);
+    if (!m_nActivePane) return;
+    RemovePaneAt(m_nActivePane);
+    CMainFrame::MarkWorkspaceDirty();
+}
+
+BOOL EChartView::OnMouseWheel(UINT flags, short delta, CPoint) {
+    constexpr int kNotch = 120;
+    const int steps = delta / -kNotch;
+    if (flags & MK_CONTROL)
+        ScrollPages(steps);
+    else
+        ScrollRecords(steps);
+    return TRUE;
+}
+
+// ---- Dates
+
+void EChartView::OnGoToDateCommand() {
+    CDlgGoToDate dialog(this);
+    if (dialog.DoModal() != IDOK) return;
+    const WPARAM date = dialog.GetDate().GetValue();
+    if (m_bTimeSync)
+        CMainFrame::SendMessageToAllViews(WM_GO_TO_DATE, date, dialog.m_position);
+    else
+        OnGoToDate(date, dialog.m_position);
+}
+
+LRESULT EChartView::OnGoToDate(WPARAM date, LPARAM position) {
+    const TRecordSet* set = GetMainRecordSet();
+    int32_t first = 0, last = 0;
+    if (!set || !set->GetRecRange(&first, &last)) return 1;
+    const int32_t anchor = position == 0 ? first : position == 2 ? last : MiddleIndex();
+    const int32_t index = IndexOfTime(uint32_t(date));
+    if (index != kNoRecord && anchor != kNoRecord) ScrollAndRefresh(index - anchor);
+    return 1;
+}

@@ -1,0 +1,236 @@
+// How a chart divides its window between the scales and the panes, and how it is painted and printed.
+#include "platform/core/include/Services.h"
+#include "platform/ui/include/CommonDialogs.h"
+#include "platform/ui/include/Pictures.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/chart/BarPane.h"
+#include "ravolt/chart/ChartView.h"
+#include "ravolt/views/PrintPage.h"
+
+#include <algorithm>
+#include <cstring>
+
+constexpr int kSeparator = 4; // pixels between two panes
+
+// ---- Places
+
+void EChartView::LayoutPanes() {
+    const CRect client = m_hWnd ? GetClientRect() : CRect();
+    LayoutPanes(client.Width(), client.Height());
+}
+
+void EChartView::LayoutPanes(int width, int height) {
+    if (m_arrPanes.empty()) return;
+    const int timeTop = height - 2 * m_sizeLabel.cy - 1;
+    const int right = width - m_sizeVScale.cx - 1;
+    const int free = timeTop - kSeparator * (int(m_arrPanes.size()) - 1);
+    const int oldWidth = m_pHScale ? m_pHScale->GetRect().Width() : width;
+    if (m_pHScale) m_pHScale->SetRect({0, timeTop, width, height});
+
+    const auto heightOf = [&](const CDataPane& pane) { return free * pane.GetHeightPercent() / 100; };
+    int priceHeight = free; // what the others leave
+    for (size_t i = 1; i < m_arrPanes.size(); ++i) priceHeight -= heightOf(*m_arrPanes[i]);
+    int top = 0;
+    for (auto& pane : m_arrPanes) {
+        const int bottom = top + (pane == m_arrPanes.front() ? priceHeight : heightOf(*pane));
+        pane->SetRect({0, top, right, bottom});
+        pane->GetVScale()->SetRect({right, top, width, bottom});
+        top = bottom + kSeparator;
+    }
+    if (width != oldWidth) SetNRecsAll();
+}
+
+void EChartView::OnSize(UINT kind, int cx, int cy) {
+    CQView::OnSize(kind, cx, cy);
+    if (kind == SIZE_MINIMIZED) return;
+    LayoutPanes(cx, cy);
+    KeepChildVisible(m_pCursorWnd.get());
+}
+
+void EChartView::MeasureLabels() {
+    m_font.CreateFontIndirect(m_lfChart);
+    CDC dc;
+    dc.CreateCompatibleDC();
+    const CSelect<CFont> font(dc, m_font);
+    TEXTMETRIC metrics;
+    if (!dc.GetTextMetrics(metrics)) return;
+    m_sizeLabel = dc.GetTextExtent("000000000");
+    m_sizeVScale = AllCharts().m_bMinimizeVScaleWidth ? dc.GetTextExtent("00") : m_sizeLabel;
+    m_sizeLabel.cy -= metrics.tmInternalLeading + std::max(metrics.tmDescent - 2, 0);
+}
+
+// ---- Panes
+
+bool EChartView::AddPane(int curve, bool studyPane, int) {
+    if (studyPane) return false; // they come with the studies
+    auto pane = std::make_unique<CBarPane>(*this, curve);
+    pane->GetVScale()->SetLog(m_bLogScale != 0);
+
+    // A large price pane gives a quarter of the chart away, else the others share what they have.
+    int share = 100;
+    if (CDataPane* price = GetPricePane()) {
+        const int rest = 100 - price->GetHeightPercent(), count = int(m_arrPanes.size());
+        share = rest >= 50 ? rest / count + rest % count : 25;
+        if (rest >= 50)
+            for (int i = 1; i < count; ++i) m_arrPanes[size_t(i)]->SetHeightPercent(rest / count);
+        else
+            price->SetHeightPercent(price->GetHeightPercent() - share);
+    }
+    pane->SetHeightPercent(share);
+    m_arrPanes.push_back(std::move(pane));
+    return true;
+}
+
+void EChartView::RemovePane(CDataPane& pane) {
+    for (size_t i = 1; i < m_arrPanes.size(); ++i)
+        if (m_arrPanes[i].get() == &pane) return RemovePaneAt(int(i));
+}
+
+void EChartView::RemovePaneAt(int index) {
+    if (index <= 0 || index >= int(m_arrPanes.size())) return;
+    const auto gone = std::move(m_arrPanes[size_t(index)]);
+    m_arrPanes.erase(m_arrPanes.begin() + index);
+    m_arrPanes[0]->SetHeightPercent(m_arrPanes[0]->GetHeightPercent() + gone->GetHeightPercent());
+    LayoutPanes();
+    if (m_hWnd) SafeInvalidate();
+}
+
+void EChartView::RemoveStudyPanes(bool relayout) {
+    if (m_arrPanes.empty()) return;
+    m_arrPanes[0]->SetHeightPercent(100);
+    m_arrPanes[0]->Studies().DeleteAllStudies();
+    while (m_arrPanes.size() > 1) m_arrPanes.pop_back();
+    if (!relayout) return;
+    LayoutPanes();
+    if (m_hWnd) SafeInvalidate();
+}
+
+// ---- Painting
+
+void EChartView::OnDraw(CDC& dc) { DrawChart(dc); }
+
+void EChartView::DrawChart(CDC& dc) {
+    const CSelect<CFont> font(dc, m_font);
+    dc.SetTextColor(m_crText);
+    const auto draw = [&](CPane& pane) {
+        if (!dc.IsPrinting() && !dc.RectVisible(pane.GetRect())) return;
+        dc.SetBkColor(m_crBack);
+        pane.Draw(dc);
+    };
+    if (m_pHScale) draw(*m_pHScale);
+    for (auto& pane : m_arrPanes) {
+        draw(*pane->GetVScale());
+        draw(*pane);
+        const CRect& rect = pane->GetRect();
+        if (pane != m_arrPanes.front()) DrawSeparator(dc, {0, rect.top - kSeparator, pane->GetVScale()->GetRect().right, rect.top});
+    }
+    if (m_bDragSeparator) {
+        const CRect client = GetClientRect();
+        dc.FillSolidRect({0, m_nDragY - kSeparator / 2, client.right, m_nDragY + kSeparator / 2}, GetSysColor(COLOR_HIGHLIGHT));
+    }
+    if (!dc.IsPrinting() && AllCharts().m_bMinimizeVScaleWidth) NarrowScales(dc);
+}
+
+void EChartView::DrawSeparator(CDC& dc, const CRect& rect) const {
+    dc.FillSolidRect(rect, GetSysColor(COLOR_BTNFACE));
+    dc.Draw3dRect(rect, GetSysColor(COLOR_BTNFACE), GetSysColor(COLOR_BTNSHADOW));
+}
+
+// Price scales as wide as their widest label.
+void EChartView::NarrowScales(CDC& dc) {
+    constexpr int kMargin = 4;
+    int widest = 0;
+    for (auto& pane : m_arrPanes) widest = std::max(widest, pane->GetVScale()->GetMaxLabelWidth(dc));
+    if (!widest || widest + kMargin == m_sizeVScale.cx) return;
+    m_sizeVScale.cx = widest + kMargin;
+    LayoutPanes();
+    SafeInvalidate();
+}
+
+void EChartView::OnBeginPrinting(CDC& dc, CPrintInfo& info) {
+    m_bSuppressRedraw = true;
+    CQView::OnBeginPrinting(dc, info);
+}
+
+void EChartView::OnPrint(CDC& dc, CPrintInfo&) {
+    PrintPage(dc, GetDocument() ? GetDocument()->GetTitle() : "", GetClientRect().Size(), [this](CDC& page) { DrawChart(page); });
+}
+
+void EChartView::OnEndPrinting(CDC& dc, CPrintInfo& info) {
+    CQView::OnEndPrinting(dc, info);
+    m_bSuppressRedraw = false;
+}
+
+// ---- Font
+
+void EChartView::DeriveSymbolFont() {
+    constexpr uint8_t kSymbolCharSet = 2;
+    m_lfSymbol = m_lfChart;
+    m_lfSymbol.lfItalic = 0;
+    m_lfSymbol.lfCharSet = kSymbolCharSet;
+    std::memset(m_lfSymbol.lfFaceName, 0, sizeof m_lfSymbol.lfFaceName);
+    std::strcpy(m_lfSymbol.lfFaceName, "Symbol");
+    AllCharts().m_lfLastChart = m_lfChart;
+    AllCharts().m_lfLastSymbol = m_lfSymbol;
+}
+
+void EChartView::OnFont() {
+    CFontDialog dialog(m_lfChart, FALSE, this);
+    if (dialog.DoModal() != IDOK) return;
+    CMainFrame::MarkWorkspaceDirty();
+    DeriveSymbolFont();
+    ApplyFont();
+}
+
+void EChartView::ApplyFont() {
+    MeasureLabels();
+    LayoutPanes();
+    if (m_pCursorWnd) m_pCursorWnd->Relayout();
+    if (m_hWnd) SafeInvalidate();
+}
+
+// ---- Separators between panes
+
+int EChartView::SeparatorAt(CPoint point) const {
+    for (size_t i = 1; i < m_arrPanes.size(); ++i)
+        if (const int top = m_arrPanes[i]->GetRect().top; point.y >= top - kSeparator && point.y < top) return int(i);
+    return 0;
+}
+
+void EChartView::BeginSeparatorDrag(int pane, CPoint point) {
+    m_nActivePane = pane;
+    m_bDragSeparator = true;
+    m_nDragY = point.y;
+    SetCursor(LoadStandardCursor(IDC_SIZENS));
+    SetCapture();
+    InvalidateSeparatorBar();
+}
+
+void EChartView::InvalidateSeparatorBar() {
+    SafeInvalidateRect({0, m_nDragY - kSeparator / 2, GetClientRect().right, m_nDragY + kSeparator / 2}, FALSE);
+}
+
+void EChartView::MoveSeparatorBar(int y) {
+    const CDataPane *above = GetPane(m_nActivePane - 1), *below = GetPane(m_nActivePane);
+    if (!above || !below || y == m_nDragY) return;
+    if (y <= above->GetRect().top + kSeparator || y >= below->GetRect().bottom - kSeparator) return;
+    InvalidateSeparatorBar();
+    m_nDragY = y;
+    InvalidateSeparatorBar();
+}
+
+void EChartView::EndSeparatorDrag() {
+    m_bDragSeparator = false;
+    if (GetCapture() == this) ReleaseCapture();
+    InvalidateSeparatorBar();
+    CDataPane *above = GetPane(m_nActivePane - 1), *below = GetPane(m_nActivePane);
+    if (!above || !below) return;
+    const int height = above->GetRect().Height() + below->GetRect().Height();
+    const int share = above->GetHeightPercent() + below->GetHeightPercent();
+    if (height <= 0) return;
+    below->SetHeightPercent((below->GetRect().bottom + kSeparator / 2 - m_nDragY) * share / height);
+    above->SetHeightPercent(share - below->GetHeightPercent());
+    LayoutPanes();
+    CMainFrame::MarkWorkspaceDirty();
+    SafeInvalidate();
+}

@@ -1,0 +1,49 @@
+// The menus behind the right button, and the web pages for the chart's symbol.
+#include "ECommon/Globals.h"
+#include "client/include/MapSymbol.h"
+#include "platform/ui/include/Menu.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/app/commands.h"
+#include "ravolt/app/messages.h"
+#include "ravolt/chart/ChartView.h"
+#include "ravolt/chart/DataPane.h"
+#include "ravolt/frame/LinkList.h"
+
+constexpr UINT kPricePaneMenu = 207, kStudyPaneMenu = 219, kVolumePaneMenu = 601;
+constexpr int kNewWindowsPopup = 1; // of the price pane's menu; the links follow there
+
+static LinkList& ChartLinks() {
+    static LinkList links("RavoltUrls");
+    return links;
+}
+
+void EChartView::ShowMenu(UINT resource, CPoint point) {
+    CMenu menu;
+    CMenu* popup = menu.LoadMenu(resource) ? menu.GetSubMenu(0) : nullptr;
+    if (!popup) return;
+    CMainFrame::PruneFeatureMenu(*popup);
+    CMenu* windows = popup->GetSubMenu(kNewWindowsPopup);
+    if (resource == kPricePaneMenu && windows && OpenedKind(kBrowserWindow) != kNoWindow)
+        ChartLinks().AppendTo(*windows, ID_CHART_URL_FIRST);
+    UpdateMenu(*popup, *this);
+    ClientToScreen(point);
+    popup->TrackPopupMenu(TPM_RIGHTBUTTON, point.x, point.y, this);
+}
+
+void EChartView::DisplayBarPaneMenu(CPoint point) { ShowMenu(kPricePaneMenu, point); }
+
+void EChartView::DisplayPaneMenu(CPoint point) {
+    const CDataPane* pane = GetPane(m_nActivePane);
+    ShowMenu(pane && pane->IsVolumePane() ? kVolumePaneMenu : kStudyPaneMenu, point);
+    PostMessage(WM_FORGET_MENU_PANE); // behind the chosen command
+}
+
+void EChartView::OnChartURL(UINT id) {
+    const auto& links = ChartLinks().Links();
+    const size_t index = id - ID_CHART_URL_FIRST;
+    std::string symbol;
+    if (index >= links.size() || !GetCurve() || !GetCurve()->GetExpr(symbol, false)) return;
+    if (m_pSymbolMap) symbol = m_pSymbolMap->getOutFront();
+    RavoltApp::OpenBrowserWindow(ChartLinks().Address(links[index], symbol));
+}

@@ -1,0 +1,18 @@
+// Files with the look of a kind of window: those that the user names, and the default one that new windows begin with.
+#pragma once
+#include "platform/core/include/Geometry.h"
+
+#include <functional>
+#include <string>
+
+class CWnd;
+class StreamData;
+
+struct LayoutKind {
+    const char *name, *extension; // "Chart Layout", "rvl"
+};
+std::string DefaultLayoutPath(const LayoutKind& kind);
+bool AskLayoutFile(CWnd* parent, const LayoutKind& kind, bool save, std::string& path);       // proposes the path and takes the chosen one
+bool WriteLayoutFile(const std::string& path, const std::function<void(StreamData&)>& write); // tells the user when it fails
+
+LOGFONT SafeFont(LOGFONT font); // one from a file, held to what can be shown
