@@ -21,13 +21,16 @@ bool GroupBox::HasHeading() const { return !m_heading->Text().isEmpty(); }
 int GroupBox::HeadingHeight() const { return HasHeading() ? m_heading->sizeHint().height() + look::kRowGap + 2 : 0; }
 
 QSize GroupBox::sizeHint() const {
-    const QSize body = m_body->layout() ? m_body->layout()->sizeHint() : QSize();
+    const QLayout* layout = m_body->layout();
+    const QSize body =
+        layout ? layout->sizeHint().expandedTo(layout->minimumSize()) : QSize(); // lists wish for nothing, but have a least size
     return {qMax(body.width(), HasHeading() ? m_heading->sizeHint().width() + 2 : 0), body.height() + HeadingHeight()};
 }
 
 int GroupBox::HeightFor(int width) const {
     QLayout* layout = m_body->layout();
-    return layout && layout->hasHeightForWidth() ? layout->totalHeightForWidth(width) + HeadingHeight() : sizeHint().height();
+    if (!layout || !layout->hasHeightForWidth()) return sizeHint().height();
+    return qMax(layout->totalHeightForWidth(width), layout->totalMinimumSize().height()) + HeadingHeight();
 }
 
 void GroupBox::resizeEvent(QResizeEvent*) {

@@ -21,7 +21,7 @@ public:
     void SetHeading(bool heading);
 
     QSize sizeHint() const override;
-    QSize minimumSizeHint() const override { return sizeHint(); }
+    QSize minimumSizeHint() const override { return m_wrap ? QSize(sizeHint().width(), fontMetrics().height()) : sizeHint(); }
     int heightForWidth(int width) const override;
 
 protected:

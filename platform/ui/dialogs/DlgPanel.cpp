@@ -216,6 +216,7 @@ QWidget* DlgPanel::MakeField(const DlgRow& row, bool inGrid) {
         widget->setMinimumWidth(inGrid ? kGridPicker : look::kNumberWidth);
     if (row.height) widget->setMinimumHeight(row.height);
     if (IsLarge(row)) {
+        widget->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // as high as stated, or as there is room
         if (!row.width)
             widget->setMinimumWidth(row.heads.empty() ? 260 : 440);
         else

@@ -276,6 +276,55 @@ TEST_F(Dialogs, StayHiddenUntilTheLoopHasNothingToDo) {
     EXPECT_FALSE(early);
 }
 
+TEST_F(Dialogs, ExchangeInTheStatedOrder) {
+    const DlgRow rows[] = {Number(1, "", &Params::length, 1, 10), Number(2, "", &Params::width, 1, 10),
+                           Number(3, "", &Params::upper, 1, 10).Order(1)};
+    CDialog dialog(7, "", rows, &params);
+    ASSERT_TRUE(dialog.Create());
+    for (const auto& [id, text] : {std::pair(1, "0"), std::pair(2, "5"), std::pair(3, "6")}) dialog.SetDlgItemText(UINT(id), text);
+    EXPECT_FALSE(dialog.UpdateData());
+    EXPECT_EQ(params.upper, 6) << "comes first, though it stands last";
+    EXPECT_EQ(params.width, 1);
+}
+
+TEST_F(Dialogs, CutNothingOffAndCoverNothing) {
+    std::vector<DlgRow> grid{Group("Grid"), Grid({"Show", "Width", "Color"})};
+    for (UINT i = 0; i < 12; ++i)
+        for (DlgRow& row :
+             std::vector<DlgRow>{Line("Line"), Check(100 + i * 10, "", &Params::report),
+                                 Number(101 + i * 10, "", &Params::width).Spin(102 + i * 10), Colour(103 + i * 10, "", &Params::colour)})
+            grid.push_back(std::move(row));
+    const DlgRow list[] = {
+        Label(5,
+              "A text that is so long that it has to be broken into several lines, since no dialog should be as wide as a whole sentence."),
+        List(1),
+        Push(2, "One"),
+        Push(3, "Two"),
+        Group("Right"),
+        Memo(4, "Text:"),
+        Text(6, "Name:"),
+        Buttons(),
+        Push(7, "OK"),
+        Push(8, "A long text on a button")};
+    for (std::span<const DlgRow> rows : {std::span<const DlgRow>(kRows), std::span<const DlgRow>(grid), std::span<const DlgRow>(list)}) {
+        CDialog dialog(7, "", rows, &params);
+        ASSERT_TRUE(dialog.Create());
+        PumpFor(10);
+        const std::vector<CWnd*> controls = dialog.GetChildren();
+        for (const CWnd* control : controls) {
+            CRect rect = control->GetWindowRect(), common;
+            dialog.ScreenToClient(rect);
+            EXPECT_GE(rect.Width(), 10) << control->GetDlgCtrlID();
+            EXPECT_GE(rect.Height(), 10) << control->GetDlgCtrlID();
+            common.UnionRect(rect, dialog.GetClientRect());
+            EXPECT_EQ(common, dialog.GetClientRect()) << control->GetDlgCtrlID();
+            for (const CWnd* other : controls)
+                EXPECT_TRUE(other == control || !common.IntersectRect(control->GetWindowRect(), other->GetWindowRect()))
+                    << control->GetDlgCtrlID() << " " << other->GetDlgCtrlID();
+        }
+    }
+}
+
 // What a window with tabs does with its pages.
 TEST_F(Dialogs, OpenAsPagesOfAnotherWindow) {
     CWnd sheet;
