@@ -53,6 +53,7 @@ public:
     void RefreshPane(int index, bool rescale);
     void RefreshPanes(bool rescale);
     int32_t MiddleIndex() const; // of the visible records, kNoRecord without any
+    int GetTimeScaleHeight() const { return 2 * m_sizeLabel.cy + 9; } // two rows of labels that don't touch
 
     // Notices of the curves' record sets
     virtual void WindowSlid(TRecSetCurve& curve, int32_t count);

@@ -11,6 +11,8 @@
 
 class StreamData;
 
+constexpr double kNoCursorValue = 2.2250738585072014e-308; // no line there
+
 class CDataPane : public CPane {
 public:
     CDataPane(ChartHost& view, int curve); // makes its price scale too
@@ -49,7 +51,6 @@ public:
     virtual void AddLine(std::unique_ptr<CLine> line) = 0;
     virtual void EditLines() {}
     void OnLButtonDblClk(CPoint point);
-    void AddLineAlert() override;
 
     // The price scale asks: its range (mode: of ChartSettings::m_nAutoScale), and one marker for each instance
     virtual bool GetScaleInfo(ScaleInfo& info, int mode) const = 0;
@@ -76,7 +77,7 @@ public:
     void DrawStyledCurve(CDC& dc, TRecordSet* set, int16_t field, int style, COLORREF color, int width,
                          const LinearTransform& transform = {});
     void DrawFieldCurve(CDC& dc, TRecSetCurve* curve, TRecordSet* set, int16_t field, int style, COLORREF up, COLORREF down, int width,
-                        const LinearTransform& transform = {}); // curve: null, or whose corporate actions are marked
+                        const LinearTransform& transform = {}); // curve: null, or whose splits are marked
     void DrawStepCurve(CDC& dc, TRecordSet* set, int16_t field, COLORREF color, int width, const LinearTransform& transform = {});
     void DrawStateStepCurve(CDC& dc, TRecordSet* set, int16_t field, int16_t state, int style, const COLORREF (&colors)[4], int width,
                             const LinearTransform& transform = {});
@@ -110,6 +111,7 @@ protected:
 
     void DrawGridAndCursor(CDC& dc);
     void DrawCursorLines(CDC& dc);
+    void DrawSplits(CDC& dc, const TRecSetCurve& curve); // along the bottom
     void DrawStudiesAndLabels(CDC& dc);
     void InvalidateRecordRange(int32_t first, int32_t last);
     void AddDirtyRange(int32_t first, int32_t last);
@@ -123,7 +125,7 @@ protected:
     PaneStudies m_studies;
     PaneLines m_lines;
     int32_t m_nCursorRec = kNoRecord;
-    double m_dCursorValue; // kNoCursorValue: no line
+    double m_dCursorValue = kNoCursorValue;
     int32_t m_nDirtyFirst = kNoRecord, m_nDirtyLast = kNoRecord;
 
 private:
@@ -136,4 +138,3 @@ private:
     int m_nHeightPercent = 0;
     uint64_t m_lastRescaleCheck = 0;
 };
-constexpr double kNoCursorValue = 2.2250738585072014e-308;

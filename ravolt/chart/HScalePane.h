@@ -49,8 +49,6 @@ public:
     bool DecreaseWidth();
     void ResetSpacing();
 
-    void SetCursorRecord(int32_t record) { m_cursorRecord = record; }
-    void ClearCursorRecord();
     void Load(StreamData& stream);
     void Save(StreamData& stream) const;
     void Relayout() { OnSize(m_rect.Width(), m_rect.Height()); }
@@ -61,14 +59,14 @@ protected:
     void OnLButtonDown(UINT flags, CPoint point) override;
     void OnLButtonUp(UINT flags, CPoint point) override;
     void BuildLabels(CDC& dc) override;
-    bool IsVertical() const override { return false; }
+    void DrawLabels(CDC& dc) override;
 
 private:
-    friend class TimeLabels; // builds labels and grid by the interval, in TimeLabels.cpp
+    friend class TimeLabels;
+    void SetSpacing(int spacing);
     HScaleMetrics m_metrics;
     int32_t m_nNewestIndex = 0, m_nBarOffset = 0;
     uint32_t m_anchorTime = 0;
     int m_nDataWidth = 0, m_xLast = 0;
     int m_xDrag = 0;
-    int32_t m_cursorRecord = INT32_MIN;
 };

@@ -24,6 +24,7 @@ public:
         std::string text;
         COLORREF textColor = 0, backColor = kNoColor;
         CRect rect;
+        bool operator==(const Label&) const = default;
     };
 
     explicit CScalePane(ChartHost& view);
@@ -37,19 +38,18 @@ public:
 protected:
     void DrawContents(CDC& dc) override;
     virtual void BuildLabels(CDC& dc) = 0;
-    virtual void BuildMarkers() {}
+    virtual void DrawLabels(CDC& dc) = 0;
     virtual void ReScale() {}
-    virtual bool IsVertical() const = 0;
     void Prepare(CDC& dc); // what is due before drawing
-    void ClearLabels();
 
     ChartHost& m_view;
-    std::vector<Label> m_labels, m_markers;
+    std::vector<Label> m_labels;
 
 private:
-    void DrawScale(CDC& dc);
-    bool m_bBuilt = false, m_bDirty = true, m_bRescale = true;
+    bool m_bDirty = true, m_bRescale = true;
 };
+
+COLORREF MixColors(COLORREF a, COLORREF b, int percentOfB); // for lines and texts that stay in the background
 
 // The grid, from both scales' positions; `ticks` 1 along the top edge, 2 along the bottom.
 void DrawChartGrid(CDC& dc, const CRect& pane, const CRect& paint, const CScalePane& vertical, const CScalePane& horizontal, int ticks,

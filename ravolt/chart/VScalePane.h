@@ -33,33 +33,38 @@ public:
     void ApplyState(const VScaleState& state);
     std::string DumpScaleInfo() const;
 
-    void SetCursorMarker(int32_t price, uint8_t type) { m_cursor = {price, type, true}; }
-    void SetClickMarker(int32_t price, uint8_t type) { m_click = {price, type, true}; }
-    void HideCursorMarker() { m_cursor.shown = false; }
-    void HideClickMarker() { m_click.shown = false; }
-    bool UpdateMarker(int index, double value, uint8_t type, const LinearTransform& transform); // repaints only its place
-    int GetMaxLabelWidth(CDC& dc) const;
+    void SetCursorMarker(int32_t price, uint8_t type) { SetMarker(m_cursor, {price, type, true}); }
+    void SetClickMarker(int32_t price, uint8_t type) { SetMarker(m_click, {price, type, true}); }
+    void HideCursorMarker() { SetMarker(m_cursor, {}); }
+    void HideClickMarker() { SetMarker(m_click, {}); }
+    void UpdateMarkers();                // after new values; repaints when one has changed
+    int GetMaxLabelWidth(CDC& dc) const; // of the texts alone
 
 protected:
-    void DrawContents(CDC& dc) override;
     void OnSize(int cx, int cy) override;
     void OnMouseMove(UINT flags, CPoint point) override;
     void OnLButtonDown(UINT flags, CPoint point) override;
     void OnLButtonUp(UINT flags, CPoint point) override;
     void BuildLabels(CDC& dc) override;
-    void BuildMarkers() override;
+    void DrawLabels(CDC& dc) override;
     void ReScale() override;
-    bool IsVertical() const override { return true; }
 
 private:
     struct Marker {
         int32_t price = 0; // in steps of its type
         uint8_t type = 255;
         bool shown = false;
+        bool operator==(const Marker&) const = default;
     };
-    Label PlaceMarker(double value, const std::string& text, COLORREF textColor, COLORREF backColor) const;
+    void SetMarker(Marker& marker, const Marker& value);
+    std::vector<Label> BuildMarkers() const;
+    Label PlaceMarker(double value, std::string text, COLORREF textColor, COLORREF backColor, Label::Kind kind) const;
+    bool FindFreePlace(Label& marker, const std::vector<Label>& placed) const;
+    bool SetRange(double min, double max); // false when it would turn over
     void UpdateLogRange();
     void UpdateHeight();
+    int UsedHeight() const { return m_nHeight > 0 ? m_nHeight : 1; }
+    int GetIndent(CDC& dc) const;
 
     CDataPane& m_pane;
     ScaleInfo m_scale, m_scaleRequested;
@@ -68,5 +73,5 @@ private:
     int m_nPaneHeight = 1, m_nTop = 0, m_nHeight = 1;
     int m_yDrag = 0;
     Marker m_click, m_cursor;
-    bool m_bMarkersMoved = false;
+    std::vector<Label> m_markers; // as last drawn
 };

@@ -21,8 +21,8 @@ class CLabelRectArray {
 public:
     void SetPane(CPane& pane) { m_pane = &pane; }
     void AddLabel(CLabelRect label);
-    void Reset(bool growPaint); // with `growPaint` the pane repaints where the old labels were
-    void Draw(CDC& dc) const;   // lines first
+    void Reset() { m_labels.clear(); }
+    void Draw(CDC& dc) const; // lines first
     int GetCount() const { return int(m_labels.size()); }
     const CLabelRect* GetLabel(int index) const;
     bool IsSameAs(const CLabelRectArray& other) const { return m_labels == other.m_labels; }
