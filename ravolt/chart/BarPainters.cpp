@@ -58,24 +58,24 @@ void CDataPane::DrawOHLCBars(CDC& dc, TRecSetCurve* curve, COLORREF up, COLORREF
 void CDataPane::DrawCandles(CDC& dc, TRecSetCurve* curve, COLORREF outline, COLORREF down, COLORREF up, COLORREF filtered) {
     if (!curve) return;
     const CBrush line(outline), cut(filtered), falling(down), rising(up);
+    const CBrush& fallingLine = down == GetChartBackColor() ? line : falling; // a falling candle is of one colour, unless hollow
     const BarBox box(*this);
     const bool thin = box.raw == 0 && down != GetChartBackColor() && up != GetChartBackColor();
     const int reach = box.raw + 1; // of the body
     const int wick = thin || box.width < 2 ? 1 : 2, wickLeft = thin ? 0 : (box.width - wick) / 2 - box.half;
-    CPen pen(PS_SOLID, 1, outline);
-    const CSelect select(dc, pen);
     const RecordWalk walk(*this, curve->GetTRecordSet(), reach + 1);
     walk.Bars([&](int32_t record, int x) {
         const Prices prices(walk, *curve, record);
         if (!prices.hasRange) return;
         const CRect bar(x + wickLeft, walk.Y(prices.high), x + wickLeft + wick, walk.Y(prices.low) + 1);
         DrawFiltered(dc, walk, *curve, record, prices, bar, cut);
-        dc.FillRect(bar, &line);
+        const bool falls = prices.hasEnds && prices.open > prices.close;
+        const CBrush &edge = falls ? fallingLine : line, &fill = falls ? falling : rising;
+        dc.FillRect(bar, &edge);
         if (!prices.hasEnds) return;
         const int open = walk.Y(prices.open), close = walk.Y(prices.close);
         const CRect body(x - reach, std::min(open, close), x + reach + 1, std::max(open, close) + 1);
-        const CBrush& fill = prices.open > prices.close ? falling : rising;
-        dc.FillRect(body, thin ? &fill : &line);
+        dc.FillRect(body, thin ? &fill : &edge);
         if (!thin && body.Height() > 2) dc.FillRect({body.left + 1, body.top + 1, body.right - 1, body.bottom - 1}, &fill);
     });
     DrawSplits(dc, *curve);

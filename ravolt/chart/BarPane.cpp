@@ -78,11 +78,20 @@ bool CBarPane::GetLegendColors(int instance, COLORREF& text, COLORREF& back) con
     if (m_view.m_bShowPriceLabel && instance-- == 0) {
         const bool scrolledBack = GetCurve() && GetHScale()->GetBarOffset() < 0;
         text = scrolledBack ? 0 : m_view.m_crBack;
-        back = scrolledBack ? 0xC0C0C0 : m_view.m_crUp;
+        back = scrolledBack ? 0xC0C0C0 : LastBarFalls() ? m_view.m_crDown : m_view.m_crUp;
         return true;
     }
     const CStudy* study = m_view.m_bShowStudyLabels ? m_studies.FindInstance(instance) : nullptr;
     return study && study->GetLegendColors(instance, text, back);
+}
+
+// The price's marker has the colour of its bar.
+bool CBarPane::LastBarFalls() const {
+    const TRecSetCurve* curve = GetCurve();
+    if (!curve || m_view.m_nChartStyle == kStyleLine || m_view.m_nChartStyle == kStyleHistogram) return false;
+    double open, close;
+    uint8_t type;
+    return curve->GetLastDouble(open, type, curve->m_ixOpen) && curve->GetLastDouble(close, type, curve->m_ixClose) && close < open;
 }
 
 // Data

@@ -1,4 +1,5 @@
-// The settings that all charts share.
+// The settings that all charts share, and those that a new one begins with.
+#include "platform/ui/include/WndTypes.h"
 #include "ravolt/app/RavoltApp.h"
 #include "ravolt/chart/ChartHost.h"
 
@@ -21,6 +22,17 @@ ChartDisplay& AllCharts() {
         return first;
     }();
     return display;
+}
+
+void ChartSettings::UseFactoryColors() {
+    m_crBack = GetSysColor(COLOR_WINDOW);
+    m_crText = GetSysColor(COLOR_WINDOWTEXT);
+    const bool dark = GetGValue(m_crBack) < 128;
+    m_crUp = m_crCandleUp = dark ? RGB(0x3F, 0xB6, 0x8B) : RGB(0x0F, 0x8A, 0x5F);
+    m_crDown = m_crCandleDown = dark ? RGB(0xF0, 0x61, 0x6D) : RGB(0xD4, 0x3A, 0x4A);
+    m_crFilteredTicks = dark ? RGB(0x8A, 0x7A, 0x30) : RGB(0xF0, 0xD8, 0x70);
+    m_crGrid = dark ? RGB(0x3A, 0x3F, 0x46) : RGB(0xC8, 0xCC, 0xD2);
+    m_crCursor = dark ? RGB(0x6B, 0x74, 0x80) : RGB(0x9A, 0xA2, 0xAD);
 }
 
 void ChartDisplay::Load() {

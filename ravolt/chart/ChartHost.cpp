@@ -9,6 +9,7 @@ ChartHost::ChartHost() {
     m_nChartStyle = last.m_nLastStyle;
     m_lfChart = last.m_lfLastChart;
     m_lfSymbol = last.m_lfLastSymbol;
+    UseFactoryColors();
 }
 
 ChartHost::~ChartHost() {
@@ -81,10 +82,7 @@ int32_t ChartHost::MiddleIndex() const {
 }
 
 void ChartHost::WindowSlid(TRecSetCurve&, int32_t count) {
-    if (m_pHScale) {
-        m_pHScale->Slide(count);
-        m_pHScale->Invalidate();
-    }
+    if (m_pHScale) m_pHScale->Slide(count);
     for (auto& pane : m_arrPanes) pane->RefreshAll();
 }
 

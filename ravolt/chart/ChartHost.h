@@ -30,6 +30,7 @@ struct ChartSettings {
     LOGFONT m_lfChart, m_lfSymbol; // symbol: the same in the symbol face
     COLORREF m_crCandleUp = 0xFFFFFF, m_crCandleDown = 0x0000FF, m_crUp = 0, m_crDown = 0x0000FF, m_crFilteredTicks = 0x00FFFF,
              m_crText = 0, m_crBack = 0xFFFFFF, m_crGrid = 0xC0C0C0, m_crCursor = 0xC0C0C0;
+    void UseFactoryColors(); // those of a new chart, on the ground of the desktop's palette
 };
 
 class ChartHost : public PaneHost, public ChartSettings {
@@ -52,7 +53,7 @@ public:
     void InvalidatePanes();
     void RefreshPane(int index, bool rescale);
     void RefreshPanes(bool rescale);
-    int32_t MiddleIndex() const; // of the visible records, kNoRecord without any
+    int32_t MiddleIndex() const;                                      // of the visible records, kNoRecord without any
     int GetTimeScaleHeight() const { return 2 * m_sizeLabel.cy + 9; } // two rows of labels that don't touch
 
     // Notices of the curves' record sets

@@ -21,7 +21,7 @@ void EChartView::LayoutPanes() {
 
 void EChartView::LayoutPanes(int width, int height) {
     if (m_arrPanes.empty()) return;
-    const int timeTop = height - 2 * m_sizeLabel.cy - 1;
+    const int timeTop = height - GetTimeScaleHeight();
     const int right = width - m_sizeVScale.cx - 1;
     const int free = timeTop - kSeparator * (int(m_arrPanes.size()) - 1);
     const int oldWidth = m_pHScale ? m_pHScale->GetRect().Width() : width;

@@ -118,7 +118,6 @@ void CDataPane::UpdateScaleAndMarkers() {
     if (m_nDirtyFirst == kNoRecord || m_pVScale->IsDirty() || !RescaleDue()) return;
     ScaleInfo info;
     if (GetScaleInfo(info, m_view.m_nAutoScale) && m_pVScale->NeedsRescale(info)) {
-        m_pVScale->Invalidate();
         Invalidate();
     } else {
         m_pVScale->UpdateMarkers();
@@ -178,7 +177,7 @@ void CDataPane::OnLButtonDown(UINT, CPoint point) {
     m_bDblClickPending = false;
     CaptureMouse();
     m_tracker.Begin(point);
-    if (m_view.GetWnd()) SetCursor(LoadCursor(m_pVScale->IsAutoScale() ? 182 : 273));
+    if (m_view.GetWnd()) SetCursor(LoadStandardCursor(m_pVScale->IsAutoScale() ? IDC_SIZEWE : IDC_SIZEALL));
     m_lines.ReleaseSelectedLine();
 }
 

@@ -102,7 +102,6 @@ public:
     void DrawVolumeHistogram(CDC& dc, TRecordSet* set, int16_t field, int16_t a, int16_t b, COLORREF up, COLORREF down, COLORREF clippedUp,
                              COLORREF clippedDown, int clipMode);
     void DrawStateBlocks(CDC& dc, TRecordSet* set, int16_t state, COLORREF color2, COLORREF color3);
-    void DrawVerticalLinesOn(CDC& dc, CDataPane& other); // lines at one time run through all panes
 
 protected:
     void OnMouseMove(UINT flags, CPoint point) override;

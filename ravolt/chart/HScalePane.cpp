@@ -63,7 +63,7 @@ void CHScalePane::ResetSpacing() {
 void CHScalePane::OnLButtonDown(UINT, CPoint point) {
     CaptureMouse();
     m_xDrag = point.x;
-    if (m_view.GetWnd()) SetCursor(LoadCursor(182));
+    if (m_view.GetWnd()) SetCursor(LoadStandardCursor(IDC_SIZEWE));
 }
 
 void CHScalePane::OnMouseMove(UINT, CPoint point) {
@@ -72,7 +72,6 @@ void CHScalePane::OnMouseMove(UINT, CPoint point) {
     if (change == 0 || spacing < 1 || spacing > kWidest) return;
     m_xDrag = point.x;
     SetSpacing(spacing);
-    Invalidate();
     m_view.SetNRecsAll();
     m_view.RefreshPanes(false);
 }

@@ -2,7 +2,9 @@
 
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Pictures.h"
 #include "ravolt/app/MainFrame.h"
+#include "ravolt/app/commands.h"
 #include "ravolt/chart/DataPane.h"
 #include "ravolt/drawing/LineGroup.h"
 
@@ -96,3 +98,5 @@ void PaneLines::LoadLineGroups(StreamData& stream) {
     }
     stream.CloseBlock(block);
 }
+
+void SetToolCursor() { SetCursor(LoadStandardCursor(AllCharts().m_nTool == ID_TOOL_POINTER ? IDC_ARROW : IDC_CROSS)); }

@@ -10,6 +10,7 @@ CScalePane::CScalePane(ChartHost& view) : CPane(view), m_view(view) {}
 void CScalePane::SetDirty(bool dirty, bool rescale) {
     m_bDirty = dirty;
     m_bRescale = rescale;
+    if (dirty) Invalidate();
 }
 
 void CScalePane::Prepare(CDC& dc) {
@@ -19,7 +20,7 @@ void CScalePane::Prepare(CDC& dc) {
     m_labels.clear();
     for (std::vector<int>* list : {&m_separators, &m_majorGrid, &m_minorGrid, &m_fineGrid}) list->clear();
     BuildLabels(dc);
-    if (!(m_rectData == m_rect)) Invalidate(); // labels outside this paint have moved too
+    if (!(m_rectData == m_rect)) Invalidate(); // marked during this paint, which does not cover all of it
 }
 
 void CScalePane::DrawContents(CDC& dc) {

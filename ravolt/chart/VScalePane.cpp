@@ -72,7 +72,6 @@ bool CVScalePane::SetRange(double min, double max) {
     m_scale.dMax = max;
     m_scale.dRange = max - min;
     SetDirty(true, false);
-    Invalidate();
     return true;
 }
 
@@ -115,9 +114,7 @@ void CVScalePane::SetAutoScale(bool on) {
 }
 
 void CVScalePane::Refresh(bool force) {
-    if (!m_bAutoScale && !force) return;
-    SetDirty(true, true);
-    Invalidate();
+    if (m_bAutoScale || force) SetDirty(true, true);
 }
 
 // While data arrive the range only grows; it shrinks when the scale is refreshed.
@@ -160,7 +157,7 @@ void CVScalePane::OnLButtonDown(UINT, CPoint point) {
     if (!m_pane.IsBarPane()) return;
     CaptureMouse();
     m_yDrag = point.y;
-    if (m_view.GetWnd()) SetCursor(LoadCursor(183));
+    if (m_view.GetWnd()) SetCursor(LoadStandardCursor(IDC_SIZENS));
 }
 
 void CVScalePane::OnMouseMove(UINT, CPoint point) {
