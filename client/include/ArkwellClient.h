@@ -103,7 +103,7 @@ public:
     LevelIISet* CreateLevelIISet(const char* expr);
     LevelIISet* CreateRegionalsSet(const char* expr);
     // After these no sink call follows. Also from inside a sink call, and after Shutdown.
-    void DeleteTRecordSet(TRecordSet* set);
+    static void DeleteTRecordSet(TRecordSet* set);
     void DeleteSnapshotSet(SnapshotSet* set);
     void DeleteSymbolSet(SymbolSet* set);
     void DeleteTopListSet(TopListSet* set);
