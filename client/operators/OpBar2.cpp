@@ -148,7 +148,7 @@ bool OpBar2::RequestOlder(IBarSet& set) {
 
 void OpBar2::EndRequest() {
     m_pending = false;
-    NotifyReset();
+    NotifyReset(true);
 }
 
 // Bars
@@ -238,18 +238,21 @@ static int FindBar(const IBarSet& set, int32_t time) {
     return low;
 }
 
-// The bars around those that are stored, with the records at the seams: they may have grown.
+// Bars before those that are stored, and the whole record at the seam: it may have begun earlier than it seemed.
 void OpBar2::LoadOlder(const IBarSet& set) {
     if (m_loadedTo == 0) return Load(set, 0, set.GetCount());
     if (set.GetFirstBarTime() >= m_loadedFrom) return;
     int to = FindBar(set, m_loadedFrom);
-    for (const int32_t record = RecordOf(set, to); to < set.GetCount() && RecordOf(set, to) == record;) ++to;
+    const int32_t seam = RecordOf(set, to);
+    while (seam != kNoRecord && RecordOf(set, to) == seam) ++to;
     Load(set, 0, to);
 }
 
+// The newest record from its first bar on, and what has come after it.
 void OpBar2::LoadNewer(const IBarSet& set) {
     int from = FindBar(set, m_loadedTo);
-    for (const int32_t record = RecordOf(set, from); from > 0 && RecordOf(set, from - 1) == record;) --from;
+    const int32_t newest = RecordOf(set, from);
+    while (newest != kNoRecord && RecordOf(set, from - 1) == newest) --from;
     Load(set, from, set.GetCount());
 }
 
@@ -268,7 +271,7 @@ void OpBar2::OnBackFillComplete(IBarSet* set) {
     else
         Load(*set, 0, set->GetCount()); // a set that was complete before has told nothing else
     m_pending = RequestOlder(*set);
-    if (!m_pending) NotifyReset();
+    if (!m_pending) NotifyReset(true);
 }
 
 void OpBar2::OnCIDApplied(IBarSet* set) {

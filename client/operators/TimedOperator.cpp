@@ -11,10 +11,11 @@ TimedOperator::TimedOperator(uint16_t type, SessionServices& session) : Operator
 void TimedOperator::AttachRecordSet(TRecordSet* set) { OnUserAttached(m_sets.Add(set)); }
 void TimedOperator::DetachRecordSet(TRecordSet* set) { OnUserDetached(m_sets.Remove(set)); }
 
-void TimedOperator::NotifyReset() {
+void TimedOperator::NotifyReset(bool told) {
     if (m_resetting) return; // a host that asks for records while it is told so would never come to an end
     const DispatchGuard guard(*this);
     m_resetting = true;
+    m_resetTold = told;
     m_sets.ForEach(*this, [](TRecordSet& set) { set.Reset(); });
     m_resetting = false;
 }
@@ -50,7 +51,7 @@ int TimedOperator::RequestCalcRange(int32_t first, int32_t last) {
             answer = OnSize(Calculate, begin, last);
         }
     }
-    if (answer == Complete) NotifyReset();
+    if (answer == Complete) NotifyReset(true);
     return answer;
 }
 

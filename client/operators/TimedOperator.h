@@ -13,7 +13,6 @@ public:
     virtual int OnSize(int mode, int32_t first, int32_t last) = 0;
     virtual bool OnInputDataChanged(TRecordSet*, int32_t /*first*/, int32_t /*last*/) { return true; }
     virtual bool IsHistoric() const { return false; } // a range that ended; such a series never moves
-    virtual void NotifyReset();                       // skipped while the sets are being reset
     virtual int32_t GetIndex(ETime time, bool* approximate) = 0;
     virtual bool GetETime(int32_t record, int16_t which, uint32_t* out) = 0;
     virtual bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const = 0;
@@ -37,6 +36,10 @@ public:
     void AttachRecordSet(TRecordSet* set);
     void DetachRecordSet(TRecordSet* set);
     bool IsAttached(const TRecordSet* set) const { return m_sets.Contains(set); }
+    // Resets every set; skipped while they are being reset. `told`: all changes have been reported, this only ends the waiting for
+    // them, so that nobody need compute anything again.
+    void NotifyReset(bool told = false);
+    bool IsResetTold() const { return m_resetTold; }
     void SetLastRecord(int32_t last); // the data shrank
     int RequestDataAtTime(uint32_t from, uint32_t to) { return OnSize(AtTime, int32_t(from), int32_t(to)); }
     MultiThreading::ReadWriteLock& GetLock() const { return m_lock; }
@@ -50,6 +53,6 @@ protected:
     AttachedSets<TRecordSet> m_sets;
     int32_t m_calcFirst = 0, m_calcLast = 0;
     int32_t m_dataFirst = 0, m_dataLast = 0, m_count = 0;
-    bool m_resetting = false;
+    bool m_resetting = false, m_resetTold = false;
     mutable MultiThreading::ReadWriteLock m_lock; // over the records; held for changing them, never while the sets are told
 };
