@@ -13,7 +13,6 @@ void TimedOperator::DetachRecordSet(TRecordSet* set) { OnUserDetached(m_sets.Rem
 
 void TimedOperator::NotifyReset(bool told) {
     if (m_resetting) return; // a host that asks for records while it is told so would never come to an end
-    const DispatchGuard guard(*this);
     m_resetting = true;
     m_resetTold = told;
     m_sets.ForEach(*this, [](TRecordSet& set) { set.Reset(); });
