@@ -71,7 +71,9 @@ private:
 } // namespace
 
 CControlBar::CControlBar() = default;
-CControlBar::~CControlBar() = default;
+CControlBar::~CControlBar() {
+    if (m_hWnd) DestroyWindow(); // while its frame can still be told
+}
 
 std::unique_ptr<WindowPeer> CControlBar::MakePeer(const CREATESTRUCT&) { return std::make_unique<ControlBarPeer>(*this); }
 

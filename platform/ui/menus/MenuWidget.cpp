@@ -114,19 +114,24 @@ QSize MenuWidget::ArrangeColumns() const {
     return {left + frame, height + 2 * (frame + margin)};
 }
 
+// The toolkit exports no type information of this class, which checked builds would ask for.
+__attribute__((no_sanitize("vptr"))) static void PlaceItems(const QMenu& menu, const QVector<QRect>& places) {
+    QMenuPrivate* d = QMenuPrivate::get(const_cast<QMenu*>(&menu));
+    d->actionRects = places;
+    d->ncols = 1; // else the toolkit moves it to the top of the screen
+}
+
 QSize MenuWidget::sizeHint() const {
     const QSize own = QMenu::sizeHint();
     const QScreen* screen = QGuiApplication::primaryScreen();
     if (m_breaks.empty() && own.height() < screen->availableGeometry().height()) return own;
     const QSize size = ArrangeColumns();
-    QMenuPrivate* d = QMenuPrivate::get(const_cast<MenuWidget*>(this));
-    d->actionRects = m_places;
-    d->ncols = 1; // else the toolkit moves it to the top of the screen
+    PlaceItems(*this, m_places);
     return size;
 }
 
 void MenuWidget::paintEvent(QPaintEvent* event) {
-    if (!m_places.isEmpty()) QMenuPrivate::get(this)->actionRects = m_places;
+    if (!m_places.isEmpty()) PlaceItems(*this, m_places);
     QMenu::paintEvent(event);
     QPainter painter(this);
     for (size_t i = 0; i < m_breaks.size(); ++i)
