@@ -284,6 +284,8 @@ void CToolBar::OnPaint() {
     CPaintDC dc(this);
     const UiColors& c = Colors();
     SurfacePainter painter(static_cast<SurfacePeer&>(*Peer()), dc.m_rcPaint);
+    const CRect& box = dc.m_rcPaint;
+    painter->fillRect(box.left, box.top, box.Width(), box.Height(), c.window); // the box may hold more than has been erased
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setFont(InterfaceFont());
     for (int i = 0; i < GetButtonCount(); ++i) {

@@ -127,7 +127,10 @@ void CFrameWnd::OnMenuSelect(UINT item, UINT flags, CMenu* menu) {
         SetMessageText(flags & (MF_POPUP | MF_SEPARATOR) ? "" : GetMessageString(item));
 }
 
-std::string CFrameWnd::GetMessageString(UINT id) const { return CommandPrompt(id); }
+std::string CFrameWnd::GetMessageString(UINT id) const {
+    const std::string text = CommandPrompt(id);
+    return text.empty() && id == kIdleMessage ? "For Help, press F1" : text;
+}
 
 CWnd* CFrameWnd::GetMessageBar() { return GetControlBar(kStatusBar); }
 

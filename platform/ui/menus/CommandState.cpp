@@ -57,7 +57,8 @@ void UpdateMenu(CMenu& menu, CCmdTarget& target, bool disableIfNoHandler) {
         ui.m_nID = id;
         const bool asked = target.OnCmdMsg(id, CN_UPDATE_COMMAND_UI, &ui);
         if (there.expired()) return;
-        if (!asked && disableIfNoHandler && !ui.m_enableChanged) ui.Enable(HasHandler(target, id));
+        constexpr UINT kSystemCommands = 0xF000; // handled by no binding
+        if (!asked && disableIfNoHandler && id < kSystemCommands && !ui.m_enableChanged) ui.Enable(HasHandler(target, id));
         if (menu.GetMenuItemID(i) == id) ++i; // else the handler has deleted it, and the next one stands here
     }
 }

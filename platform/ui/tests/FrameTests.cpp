@@ -70,7 +70,24 @@ public:
     BOOL allowed = TRUE;
 };
 
-class TestChild : public CMDIChildWnd {};
+class TestChild : public CMDIChildWnd { // with a button of its own in the caption
+public:
+    static constexpr COLORREF kMark = RGB(1, 2, 3);
+    bool marked = false;
+    void OnNcPaint() override {
+        CMDIChildWnd::OnNcPaint();
+        if (marked) CWindowDC(this).FillSolidRect({100, 8, 130, 20}, kMark);
+    }
+    void OnNcLButtonDown(UINT hit, CPoint screen) override {
+        if (!marked || hit != HTCAPTION) return CMDIChildWnd::OnNcLButtonDown(hit, screen);
+        s_log.push_back("caption");
+        SetCapture();
+    }
+    void OnLButtonUp(UINT, CPoint) override {
+        ReleaseCapture();
+        s_log.push_back("released");
+    }
+};
 
 class TestFrame : public CMDIFrameWnd {
 public:
@@ -304,6 +321,21 @@ TEST_F(Frames, TheMouseMovesAndSizesChildFrames) {
     DuringDrag(child, {100, 200}, {{1000, 200}});
     EXPECT_EQ(child.Peer()->Place().right, 410) << "the other edge stays";
     EXPECT_GT(child.Peer()->Place().Width(), 100);
+}
+
+TEST_F(Frames, HandlersDrawOnTheCaptionAndTakeItsPresses) {
+    auto& child = static_cast<TestChild&>(*FrameOf(Open("A")));
+    child.marked = true;
+    child.SetWindowText("Another title");
+    PumpFor(20);
+    EXPECT_EQ(CWindowDC(&child).GetPixel(110, 10), TestChild::kMark);
+    const CRect place = child.Peer()->Place();
+    TakeLog();
+    Press(child.Peer()->Widget(), {110, 10});
+    Press(child.Peer()->Widget(), {300, 300}, QEvent::MouseMove);
+    Press(frame.Peer()->Widget(), {5, 5}, QEvent::MouseButtonRelease);
+    EXPECT_EQ(TakeLog(), (Log{"caption", "released"}));
+    EXPECT_EQ(child.Peer()->Place(), place);
 }
 
 TEST_F(Frames, APressActivatesBeforeItIsDelivered) {
