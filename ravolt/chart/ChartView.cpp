@@ -64,6 +64,8 @@ void EChartView::BindMessages() {
 }
 
 BOOL EChartView::PreCreateWindow(CREATESTRUCT& create) {
+    RegisterWindowClass("EChartView", {}); // drivers look for it
+    create.lpszClass = "EChartView";
     if (!CQView::PreCreateWindow(create)) return FALSE;
     create.dwExStyle &= ~DWORD(WS_EX_CLIENTEDGE);
     create.style |= WS_CLIPCHILDREN;
