@@ -120,7 +120,9 @@ void CVScalePane::Refresh(bool force) {
 // While data arrive the range only grows; it shrinks when the scale is refreshed.
 bool CVScalePane::NeedsRescale(const ScaleInfo& info) {
     if (!m_bAutoScale || (!m_bNoData && info == m_scaleRequested)) return false;
-    if (!m_bNoData && m_scaleRequested.dMax >= info.dMax && m_scaleRequested.dMin <= info.dMin) return false;
+    if (!m_bNoData && info.pricetype == m_scaleRequested.pricetype // a new symbol's becomes known behind its first bars
+        && m_scaleRequested.dMax >= info.dMax && m_scaleRequested.dMin <= info.dMin)
+        return false;
     SetDirty(true, true);
     return true;
 }
