@@ -48,11 +48,18 @@ void ComputedBars::OnTimer(uint32_t clock) {
         for (Input& input : m_inputs) input.set.reset();
 }
 
-int ComputedBars::OnSize(int, int32_t first, int32_t last) {
-    for (size_t i = 0; i < m_inputs.size(); ++i)
-        if (m_inputs[i].set) m_inputs[i].set->OnSize(first, last);
+int ComputedBars::OnSize(int mode, int32_t first, int32_t last) {
+    for (Input& input : m_inputs)
+        if (input.set && mode == AtTime) input.set->RqDataAtTime(uint32_t(first), uint32_t(last));
+    if (mode == AtTime) return Waiting;
+    AskInputs(first, last);
     Calculate(first, last);
     return Waiting;
+}
+
+void ComputedBars::AskInputs(int32_t first, int32_t last) {
+    for (Input& input : m_inputs)
+        if (input.set) input.set->OnSize(first, last);
 }
 
 bool ComputedBars::OnInputDataChanged(TRecordSet*, int32_t first, int32_t last) {

@@ -39,6 +39,7 @@ protected:
         bool hasTimes = false; // a number has none
         Bar Read(int32_t record) const;
     };
+    virtual void AskInputs(int32_t first, int32_t last);
     virtual void DecidePriceType() = 0;
     virtual Bar Compute(int32_t record) const = 0;
     void Calculate(int32_t first, int32_t last);

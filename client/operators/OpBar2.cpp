@@ -58,14 +58,22 @@ void OpBar2::ChooseInterval() {
         return;
     default: break;
     }
-    // The library counts its bars from the full hour, ours begin with the session. Shorter ones that fit into both are put together.
     const int minutes = int(interval / ETime::kMinute);
-    int length = minutes;
-    SessionInfo sessions;
-    if (Globals().m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly && sessions.Init(m_request))
-        while (length > 1 && (minutes % length != 0 || !sessions.AllLengthsDivisibleBy(length))) --length;
+    const int length = Globals().m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly ? FindSharedLength(minutes) : minutes;
     m_interval = IBar::EINTERVAL(length);
     m_barsPerRecord = minutes / length;
+}
+
+// The library lays its bars out from one time of the day in UTC, ours begin with the session and end with it. So they are put together
+// of bars that fit into both, in summer time too.
+int OpBar2::FindSharedLength(int minutes) const {
+    SessionInfo sessions;
+    if (!sessions.Init(m_request)) return minutes;
+    const CGlobals& globals = Globals();
+    const int64_t open = MarketToUtc(sessions.GetOpen()) / 60 - globals.m_nMinute_nOpenHour * 60 - globals.m_nMinute_nOpenMinute;
+    for (int length = std::min(minutes, 60); length > 1; --length)
+        if (minutes % length == 0 && 60 % length == 0 && open % length == 0 && sessions.AllLengthsDivisibleBy(length)) return length;
+    return 1;
 }
 
 void OpBar2::SetOptions(IBarSubscriptionOptions& options) const {

@@ -36,6 +36,7 @@ private:
     void OnQuoteError(IQuote* quote, int code) override;
 
     void ChooseInterval();
+    int FindSharedLength(int minutes) const;
     void Subscribe();
     void SetOptions(IBarSubscriptionOptions& options) const;
     Quillmod* Manager(); // the one that serves the subscriptions; null when it is gone

@@ -48,12 +48,10 @@ int32_t OpMath::Translate(size_t from, int32_t record, bool* outside) const {
     return found == kNoRecord ? target.set->GetIndex(day.GetValue(), nullptr) : found;
 }
 
-int OpMath::OnSize(int, int32_t first, int32_t last) {
+void OpMath::AskInputs(int32_t first, int32_t last) {
     const int32_t otherFirst = Translate(m_scale, first), otherLast = Translate(m_scale, last);
     if (TRecordSet* set = Scale()) set->OnSize(first, last);
     if (TRecordSet* other = m_inputs[1 - m_scale].set.get()) other->OnSize(otherFirst, otherLast);
-    Calculate(first, last);
-    return Waiting;
 }
 
 bool OpMath::OnInputDataChanged(TRecordSet* set, int32_t first, int32_t last) {

@@ -32,7 +32,7 @@ void OpWMQYBar::OnUserDetached(int left) {
     if (left == 0) m_deleteTimer.Start(m_session.GetParam(0x60031) ? uint32_t(m_session.GetParam(0) * 1000) : 100);
 }
 
-int OpWMQYBar::OnSize(int, int32_t first, int32_t last) {
+int OpWMQYBar::OnSize(int mode, int32_t first, int32_t last) {
     int32_t firstDay, lastDay;
     if (!m_loaded && m_days->GetRecRange(&firstDay, &lastDay)) {
         m_loaded = true;
@@ -40,7 +40,10 @@ int OpWMQYBar::OnSize(int, int32_t first, int32_t last) {
     }
     const int answer = m_loaded ? Partly : Waiting;
     uint32_t from, to;
-    if (GetETime(first, TRecordSet::OpenTime, &from) && GetETime(last, TRecordSet::CloseTime, &to)) m_days->RqDataAtTime(from, to);
+    if (mode == AtTime)
+        m_days->RqDataAtTime(uint32_t(first), uint32_t(last));
+    else if (GetETime(first, TRecordSet::OpenTime, &from) && GetETime(last, TRecordSet::CloseTime, &to))
+        m_days->RqDataAtTime(from, to);
     return answer;
 }
 

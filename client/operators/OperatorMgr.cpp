@@ -40,6 +40,12 @@ DataPath OperatorMgr::ChoosePath(const OpRequest& request) const {
     return served && wanted ? DataPath::DataManager : DataPath::Server;
 }
 
+static bool IsEnabled(uint16_t type) {
+    const CGlobals& globals = Globals();
+    const bool composites = globals.m_LogonSettings.UseZentrik ? globals.m_bEnableCompSymsForZentrik : globals.m_bEnableCompSymsForArkwell;
+    return type != OP_DTFILTER || composites; // only composite symbols are cut to a span of time
+}
+
 void OperatorMgr::LogCreation(const OpRequest& request) const {
     const CGlobals& globals = Globals();
     if (!globals.m_bEnableMySymbolEventLog || !globals.m_pSymbolEventLog) return;
@@ -60,7 +66,7 @@ Operator* OperatorMgr::getOrCreateOperator(OpRequest& request) {
     if (m_depth > kDeepest) return nullptr;
     LogCreation(request);
     const OperatorTypeRow* row = FindOperatorType(request.GetType());
-    const OperatorMaker maker = row ? FindOperatorMaker(row->number, ChoosePath(request)) : nullptr;
+    const OperatorMaker maker = row && IsEnabled(row->number) ? FindOperatorMaker(row->number, ChoosePath(request)) : nullptr;
     std::unique_ptr<Operator> op = maker ? maker(row->number, request, m_session) : nullptr;
     if (!op || !op->Parse(request)) return nullptr;
 

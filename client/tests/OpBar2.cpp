@@ -71,6 +71,11 @@ TEST_F(Bars, LongMinutesAreMadeOfShortOnesFromTheSessionsOpen) {
     EXPECT_THAT(Bar(-1), ElementsAre(10, 21, 4, 16, 200));
 }
 
+TEST_F(Bars, ShortBarsFitTheSessionAndTheLibrarysOwnRaster) {
+    for (const auto& [minutes, length] : {std::pair(1, 1), {5, 5}, {7, 1}, {45, 15}, {60, 30}, {65, 5}, {78, 6}, {130, 10}, {240, 30}})
+        EXPECT_EQ(Open(("XYZ," + std::to_string(minutes)).c_str()).GetInterval(), length) << minutes;
+}
+
 TEST_F(Bars, QuartersAreMadeOfMonthsAndBeginWithTheirFirst) {
     ScriptedBarSet& months = Open("XYZ,Q");
     EXPECT_EQ(set->GetOperatorClassName(), std::string("OpQYBar"));

@@ -103,6 +103,16 @@ TEST_F(Arithmetic, BarsOfTheSameTimeMeetWhateverTheTradingHours) {
     }
 }
 
+TEST_F(Arithmetic, ATimeInThePastIsAskedOfTheInputs) {
+    ASSERT_TRUE(Create("XYZ / 2,D"));
+    Fill(0, {{Utc(2016, 2, 2), 10, 20, 10, 18, 100}});
+    const size_t asked = manager.bars[0].set->askedFor.size();
+    set->RqDataAtTime(UtcToMarket(Utc(2010, 2, 2)).GetValue(), 0);
+    manager.bars[0].set->BackFill({{Utc(2010, 2, 2), 4, 6, 4, 5, 100}});
+    EXPECT_EQ(manager.bars[0].set->askedFor.size(), asked + 1);
+    EXPECT_THAT(All(set->GetOperator()->GetDataFirst() - set->GetOffset()), ElementsAre(2, 3, 2, 2.5, 50));
+}
+
 TEST_F(Arithmetic, TextsReadBackAsTheyWereWritten) {
     char text[200];
     for (const char* request : {"NYSE:XYZ - NYSE:ABC", "(NYSE:XYZ + NYSE:ABC) / 2", "2 * NYSE:XYZ"}) {
