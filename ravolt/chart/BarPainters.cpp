@@ -30,6 +30,12 @@ void DrawFiltered(CDC& dc, const RecordWalk& walk, const TRecSetCurve& curve, in
         dc.FillRect({bar.left, bar.bottom, bar.right, walk.Y(low) + 1}, &brush);
 }
 
+// Records that the user has selected stand out.
+CBrush Marked(const CDataPane& pane, int32_t record, const CBrush& brush) {
+    COLORREF color = brush.Color();
+    return pane.GetView().m_selection.Apply(record, color) ? CBrush(color) : brush;
+}
+
 } // namespace
 
 void CDataPane::DrawOHLCBars(CDC& dc, TRecSetCurve* curve, COLORREF up, COLORREF down, COLORREF filtered) {
@@ -43,11 +49,11 @@ void CDataPane::DrawOHLCBars(CDC& dc, TRecSetCurve* curve, COLORREF up, COLORREF
         if (!prices.hasRange || !prices.hasEnds) return;
         const CRect bar = box.At(x, walk.Y(prices.high), walk.Y(prices.low) + box.width);
         DrawFiltered(dc, walk, *curve, record, prices, bar, cut);
-        const CBrush* brush = prices.open <= prices.close ? &rising : &falling;
-        dc.FillRect(bar, brush);
+        const CBrush brush = Marked(*this, record, prices.open <= prices.close ? rising : falling);
+        dc.FillRect(bar, &brush);
         const auto drawTick = [&](int left, int right, double price) {
             const int top = std::clamp(walk.Y(price) - box.half, bar.top, bar.bottom - box.width);
-            dc.FillRect({left, top, right, top + box.width}, brush);
+            dc.FillRect({left, top, right, top + box.width}, &brush);
         };
         drawTick(bar.left - std::max(room - 1, 0) / 2, bar.left, prices.open);
         drawTick(bar.right, bar.right + room / 2, prices.close);
@@ -70,7 +76,7 @@ void CDataPane::DrawCandles(CDC& dc, TRecSetCurve* curve, COLORREF outline, COLO
         const CRect bar(x + wickLeft, walk.Y(prices.high), x + wickLeft + wick, walk.Y(prices.low) + 1);
         DrawFiltered(dc, walk, *curve, record, prices, bar, cut);
         const bool falls = prices.hasEnds && prices.open > prices.close;
-        const CBrush &edge = falls ? fallingLine : line, &fill = falls ? falling : rising;
+        const CBrush edge = Marked(*this, record, falls ? fallingLine : line), fill = Marked(*this, record, falls ? falling : rising);
         dc.FillRect(bar, &edge);
         if (!prices.hasEnds) return;
         const int open = walk.Y(prices.open), close = walk.Y(prices.close);

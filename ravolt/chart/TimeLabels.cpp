@@ -250,7 +250,7 @@ void TimeLabels::BuildCalendar(int minutes) {
     const double barsPerDay = m_intraday ? 390.0 / minutes : double(ETime::kDaily / ETime::kMinute) / minutes;
     const auto fits = [&](double days, const char* text) { return spacing * barsPerDay * days >= Width(text) + m_gap; };
     if (minutes < 7200 && fits(5, "00")) return BuildWeeks();
-    if (minutes <= 7200 && fits(60, "Mar")) return BuildMonths(minutes < 7200 && fits(20, "Mar"));
+    if (minutes <= 7200 && fits(60, "Mar")) return BuildMonths(fits(10, "Mar"));
     if (minutes < 86400 && fits(240, "0000")) return BuildYears(0, 1);
     const bool quarters = minutes <= 86400;
     BuildYears(quarters ? 1 : 5, quarters && fits(5 * 240, "0000") ? 5 : 10);

@@ -184,27 +184,22 @@ struct Steps {
     int64_t major, minor; // in units of the price type
 };
 
-// Round steps, the nearest to the wanted one.
+// Round steps, the nearest to the wanted one; for fractions not so coarse that labels are missing.
 Steps ChooseSteps(int64_t wanted, int64_t range, bool fractions) {
     static constexpr int64_t kDecimal[] = {1, 2, 5, 10};
-    static constexpr int64_t kFractional[] = {8, 16, 32, 64, 128, 256, 512, 1024, 1280};
+    static constexpr int64_t kFractional[] = {64, 128, 256, 512, 1024, 1280};
     const std::span<const int64_t> steps = fractions ? std::span<const int64_t>(kFractional) : kDecimal;
-    const size_t begin = fractions ? 3 : 0;
-    int64_t step = steps[0];
-    if (wanted < step) {
-        while (step > 1 && step * 2 > range) step /= 2;
-        return {step, step / 4};
-    }
-    int64_t decade = 1;
+    int64_t decade = 1, step = steps[0], before = 0;
     while (decade < 100'000'000'000'000 && decade * steps.back() < wanted) decade *= 10;
-    for (size_t i = begin; i < steps.size(); ++i) {
-        step = decade * steps[i];
-        if (step < wanted) continue;
-        if (i > begin && step - wanted >= wanted - decade * steps[i - 1]) step = decade * steps[i - 1];
-        break;
+    for (const int64_t next : steps) {
+        step = decade * next;
+        if (step >= wanted) break;
+        before = step;
     }
-    if (fractions) return {step, step / 4 % 256 == 0 ? step / 4 : step / 2};
-    return {step, step / 2};
+    if (before && step - wanted >= wanted - before) step = before;
+    if (!fractions) return {step, step / 2};
+    while (step > 1 && step * 3 > range) step /= 2;
+    return {step, step / 4 % 256 == 0 ? step / 4 : step / 2};
 }
 
 } // namespace

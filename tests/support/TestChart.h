@@ -77,6 +77,7 @@ public:
             pane->Draw(dc);
         }
     }
+    void Spoil(const CRect& area) { m_dc.FillSolidRect(area, 0x123456); } // so that a paint that leaves something out shows
     int TakePaints() { return std::exchange(m_paints, 0); }
     COLORREF At(int x, int y) const { return m_dc.GetPixel(x, y); }
     std::vector<uint32_t> Pixels() const { return m_bitmap.Image()->pixels; }

@@ -1,0 +1,234 @@
+// The price scale and the time scale: where values and bars lie, and that labels say so without touching each other.
+#include "ECommon/EPrice.h"
+#include "platform/core/include/Text.h"
+#include "tests/support/TestChart.h"
+
+#include <gmock/gmock.h>
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSubsetOf;
+
+namespace {
+
+void SetSpacing(TestChart& chart, int spacing) {
+    while (chart.m_pHScale->GetBarSpacing() < spacing) chart.m_pHScale->IncreaseSpacing();
+    while (chart.m_pHScale->GetBarSpacing() > spacing) chart.m_pHScale->DecreaseSpacing();
+    chart.SetNRecsAll();
+}
+
+std::vector<std::string> Texts(const CScalePane& scale) {
+    std::vector<std::string> texts;
+    for (const auto& label : scale.Labels()) texts.push_back(label.text);
+    return texts;
+}
+
+void ExpectLabelsApart(const CScalePane& scale, const std::string& what) {
+    const auto& labels = scale.Labels();
+    for (size_t i = 0; i < labels.size(); ++i) {
+        const CRect& a = labels[i].rect;
+        EXPECT_TRUE(a.left >= scale.GetRect().left && a.right <= scale.GetRect().right && a.top >= scale.GetRect().top
+                    && a.bottom <= scale.GetRect().bottom)
+            << what << ": " << labels[i].text << " is cut off";
+        for (size_t j = 0; j < i; ++j) {
+            CRect common, wider = a;
+            wider.InflateRect(2, 0);
+            EXPECT_FALSE(common.IntersectRect(wider, labels[j].rect)) << what << ": " << labels[i].text << " touches " << labels[j].text;
+        }
+    }
+}
+
+TEST(PriceScale, LabelsStandAtTheirValuesAndApart) {
+    struct Case {
+        double price, step;
+        uint8_t type;
+        int height;
+        bool log;
+    };
+    for (const Case& c : {Case{50, 0.002, 12, 480, false},
+                          {50, 0.002, 12, 90, false},
+                          {0.4, 0.2, 14, 300, false},
+                          {110, 0.001, 5, 480, false},
+                          {110, 0.02, 8, 900, false},
+                          {12000, 0.05, 12, 1080, true},
+                          {40, 0.3, 12, 700, true},
+                          {300000, 0.1, 14, 480, false}}) {
+        TestChart chart({600, c.height});
+        chart.records.priceType = c.type;
+        chart.Price().GetVScale()->SetLog(c.log);
+        chart.Show(ScriptedRecords::Bars(200, c.price, c.step));
+        chart.PaintInvalid();
+        const CVScalePane& scale = *chart.Price().GetVScale();
+        const std::string what = Format("price %g, type %d, height %d", c.price, c.type, c.height);
+        ExpectLabelsApart(scale, what);
+        EXPECT_GE(scale.Labels().size(), c.height > 100 ? 3u : 1u) << what << " " << scale.DumpScaleInfo() << scale.m_majorGrid.size();
+        for (const auto& label : scale.Labels()) {
+            const double value =
+                c.price > 200000 ? std::stod(label.text) : PriceToDouble(BuffToPriceEx(label.text.c_str(), c.type), c.type);
+            EXPECT_NEAR(scale.YFromValue(value), label.rect.CenterPoint().y, 1) << what << ": " << label.text;
+        }
+    }
+}
+
+TEST(PriceScale, TurnsRowsIntoValuesAndBack) {
+    for (const bool log : {false, true}) {
+        TestChart chart;
+        chart.Price().GetVScale()->SetLog(log);
+        chart.Show(ScriptedRecords::Bars(100));
+        chart.PaintInvalid();
+        const CVScalePane& scale = *chart.Price().GetVScale();
+        const ScaleInfo& info = scale.GetInfo();
+        EXPECT_EQ(scale.YFromValue(info.dMax), 16);
+        EXPECT_EQ(scale.YFromValue(info.dMin), scale.GetRect().Height() - 8);
+        for (int row = 0; row < scale.GetRect().Height(); row += 7) { // the price below
+            const double value = scale.ValueFromY(row);
+            EXPECT_GE(scale.YFromValue(value), row - 1);
+            EXPECT_LE(scale.YFromValue(value + 0.01), row + 1);
+        }
+        EXPECT_GT(scale.YFromValue(0), 2000); // far below, and no number beyond the range of pixels
+        EXPECT_LT(scale.YFromValue(1e300), log ? -2000 : -1000000);
+        EXPECT_EQ(PriceToUnits(scale.ValueFromY(scale.YFromValue(50)), 12) * 0.01, scale.ValueFromY(scale.YFromValue(50)));
+    }
+}
+
+TEST(PriceScale, ShowsFlatAndMissingPrices) {
+    for (const auto& [price, min, max] : {std::tuple(150.0, 149.0, 151.0), {1000.0, 995.0, 1005.0}}) {
+        TestChart chart;
+        chart.Show({{price, price, price, price, 100}});
+        chart.PaintInvalid();
+        EXPECT_EQ(chart.Price().GetVScale()->GetInfo().dMin, min);
+        EXPECT_EQ(chart.Price().GetVScale()->GetInfo().dMax, max);
+    }
+    TestChart empty;
+    empty.PaintInvalid();
+    EXPECT_TRUE(empty.Price().GetVScale()->Labels().empty());
+    TestChart low({300, 20}); // lower than the time scale alone
+    low.Show(ScriptedRecords::Bars(20));
+    low.PaintInvalid();
+    EXPECT_TRUE(low.Price().GetVScale()->Labels().empty());
+}
+
+TEST(PriceScale, IsDraggedByHand) {
+    for (const bool log : {false, true}) {
+        TestChart chart;
+        chart.Price().GetVScale()->SetLog(log);
+        chart.Show(ScriptedRecords::Bars(100));
+        chart.PaintInvalid();
+        CVScalePane& scale = *chart.Price().GetVScale();
+        const CPoint at = scale.GetRect().CenterPoint();
+        const ScaleInfo before = scale.GetInfo();
+        ASSERT_TRUE(scale.HandleLButtonDown(0, at));
+        scale.HandleMouseMove(0, {at.x, at.y + 40});
+        EXPECT_GT(scale.GetInfo().dMax, before.dMax);
+        EXPECT_LT(scale.GetInfo().dMin, before.dMin);
+        EXPECT_FALSE(scale.IsAutoScale());
+        EXPECT_EQ(chart.m_nAutoScale, 0);
+        EXPECT_TRUE(chart.m_bVScaleDragged);
+        EXPECT_TRUE(scale.HandleLButtonUp(0, {-100, -100})); // wherever it happens
+        EXPECT_FALSE(scale.CompressScale(before.dRange));    // would turn the range over
+        EXPECT_LT(scale.GetInfo().dMin, scale.GetInfo().dMax);
+
+        const ScaleInfo held = scale.GetInfo();
+        EXPECT_TRUE(scale.Scroll(0.1));
+        EXPECT_NEAR(scale.GetInfo().dMax, held.dMax - 0.1, 1e-9);
+        scale.SetAutoScale(true);
+        EXPECT_FALSE(scale.Scroll(0.1));
+        chart.PaintInvalid();
+        EXPECT_EQ(scale.GetInfo(), before);
+    }
+}
+
+TEST(TimeScale, FindsTheBarOfEachColumn) {
+    TestChart chart;
+    chart.Show(ScriptedRecords::Bars(300));
+    for (int spacing = 1; spacing <= 100; ++spacing) {
+        SetSpacing(chart, spacing);
+        const CHScalePane& scale = *chart.m_pHScale;
+        ASSERT_EQ(scale.GetBarSpacing(), spacing);
+        for (int32_t record = scale.GetLastIndex() - 20; record <= scale.GetLastIndex(); ++record)
+            ASSERT_EQ(scale.XToBarIndex(scale.XFromIndex(record)), record) << spacing;
+    }
+}
+
+TEST(TimeScale, LabelsStandApartAtEveryIntervalAndSpacing) {
+    const uint32_t m = ETime::kMinute;
+    for (const uint32_t interval : {m, 3 * m, 5 * m, 7 * m, 15 * m, 60 * m, 90 * m, 390 * m, ETime::kDaily, 3 * ETime::kDaily,
+                                    ETime::kWeekly, ETime::kMonthly, ETime::kQuarterly, ETime::kYearly})
+        for (const int spacing : {1, 2, 3, 4, 7, 20, 60, 100})
+            for (const bool oldStyle : {true, false}) {
+                AllCharts().m_bOldStyleTimeScale = oldStyle;
+                TestChart chart({1200, 300}, interval);
+                SetSpacing(chart, spacing);
+                chart.Show(ScriptedRecords::Bars(200));
+                chart.PaintInvalid();
+                const std::string what = Format("%u minutes, spacing %d, old style %d", interval / m, spacing, oldStyle);
+                ExpectLabelsApart(*chart.m_pHScale, what);
+                EXPECT_TRUE(interval > ETime::kMonthly || !chart.m_pHScale->Labels().empty()) << what;
+                EXPECT_LT(chart.m_pHScale->m_majorGrid.size(), 1200u / 10) << what;
+            }
+    AllCharts().m_bOldStyleTimeScale = true;
+}
+
+TEST(TimeScale, NamesHoursDaysMonthsAndYears) {
+    struct Case {
+        uint32_t interval;
+        int spacing;
+        std::vector<std::string> some;
+    };
+    for (const Case& c : {Case{ETime::kMinute, 10, {"1545", "1530", "12-23 Friday"}},
+                          {5 * ETime::kMinute, 4, {"15", "10", "12-23 Friday", "12-22 Thursday"}},
+                          {60 * ETime::kMinute, 6, {"23rd", "22", "Dec"}},
+                          {ETime::kDaily, 4, {"19", "12", "Dec", "Nov", "Jan 2005"}},
+                          {ETime::kWeekly, 4, {"Oct", "Jul", "2005"}},
+                          {ETime::kMonthly, 4, {"2005", "2004"}}}) {
+        TestChart chart({1300, 300}, c.interval);
+        SetSpacing(chart, c.spacing);
+        chart.Show(ScriptedRecords::Bars(400));
+        chart.PaintInvalid();
+        EXPECT_THAT(c.some, IsSubsetOf(Texts(*chart.m_pHScale))) << c.interval / ETime::kMinute;
+    }
+}
+
+// A grid line of the hour runs through the bar that opens then, and none between two days.
+TEST(TimeScale, GridLinesRunThroughTheBarsOfTheirTime) {
+    TestChart chart({900, 300});
+    chart.Show(ScriptedRecords::Bars(400));
+    chart.PaintInvalid();
+    const CHScalePane& scale = *chart.m_pHScale;
+    ASSERT_FALSE(scale.m_majorGrid.empty());
+    for (const int x : scale.m_majorGrid) {
+        uint32_t open = 1;
+        chart.GetMainRecordSet()->GetETime(scale.XToBarIndex(x), TRecordSet::OpenTime, &open);
+        EXPECT_EQ(open % ETime::kHour, 0u);
+    }
+    for (const int x : scale.m_separators) {
+        uint32_t fromOpen = 1;
+        chart.GetMainRecordSet()->GetETime(scale.XToBarIndex(x), TRecordSet::FromOpen, &fromOpen);
+        EXPECT_EQ(fromOpen, 0u);
+    }
+}
+
+TEST(TimeScale, IsDraggedByHand) {
+    TestChart chart;
+    chart.Show(ScriptedRecords::Bars(300));
+    chart.PaintInvalid();
+    CHScalePane& scale = *chart.m_pHScale;
+    const CPoint at = scale.GetRect().CenterPoint();
+    scale.HandleLButtonDown(0, at);
+    const auto dragTo = [&](int dx) {
+        scale.HandleMouseMove(0, {at.x + dx, at.y});
+        return scale.GetBarSpacing();
+    };
+    EXPECT_EQ(dragTo(-3), 4);
+    EXPECT_EQ(dragTo(-8), 6);
+    EXPECT_EQ(dragTo(0), 4);
+    EXPECT_EQ(dragTo(12), 1);
+    EXPECT_EQ(dragTo(40), 1);
+    EXPECT_EQ(scale.GetBarWidth(), 0);
+    int32_t first = 0, last = 0;
+    EXPECT_EQ(chart.GetMainRecordSet()->GetRecRange(&first, &last), scale.ComputeNRecs()); // the set shows as many as fit
+    scale.HandleLButtonUp(0, at);
+    EXPECT_EQ(dragTo(-100), 1);
+}
+
+} // namespace
