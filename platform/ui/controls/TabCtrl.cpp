@@ -1,79 +1,43 @@
 #include "platform/qt.h"
 #include "platform/ui/controls/PeerOf.h"
+#include "platform/ui/controls/TabWidget.h"
 #include "platform/ui/include/SmallCtrls.h"
-#include "platform/ui/style/Colors.h"
-#include "platform/ui/style/Style.h"
-
-#include <QPainter>
-#include <QTabBar>
-#include <QVariant>
 
 namespace {
 
 constexpr int kPadding = 8; // between the card's edge and the page
-
-class TabWidget : public QWidget {
-public:
-    explicit TabWidget(QWidget* parent) : QWidget(parent), bar(new QTabBar(this)) {
-        bar->setDrawBase(false);
-        bar->setExpanding(false);
-        bar->setUsesScrollButtons(true);
-        setFocusProxy(bar);
-    }
-    QSize sizeHint() const override { return {bar->sizeHint().width(), bar->sizeHint().height() + 80}; }
-    QTabBar* const bar;
-
-    void LayOut() {
-        bar->setGeometry(0, 0, width(), bar->sizeHint().height());
-        update();
-    }
-
-protected:
-    void paintEvent(QPaintEvent*) override {
-        QPainter painter(this);
-        DrawCard(painter, rect().adjusted(0, bar->height(), 0, 0));
-    }
-    void resizeEvent(QResizeEvent*) override { LayOut(); }
-};
 
 class TabPeer : public ControlPeer {
 public:
     using ControlPeer::ControlPeer;
     QWidget* MakeWidget(const CREATESTRUCT&, QWidget* around) override {
         auto* tabs = new TabWidget(around);
-        QObject::connect(tabs->bar, &QTabBar::currentChanged, [this](int now) { Changed(now); });
+        tabs->onWish = [this](int tab) { Choose(tab); };
         return tabs;
     }
-    QTabBar* Bar() const { return static_cast<TabWidget*>(Widget())->bar; }
+    TabWidget& Tabs() const { return *static_cast<TabWidget*>(Widget()); }
 
-    // The window around may refuse; the old tab counts until it has agreed.
-    void Changed(int now) {
-        const int old = std::exchange(m_current, now);
-        if (old < 0 || now < 0) return;
-        m_current = old;
+    void Choose(int tab) { // the window around may refuse
         NMHDR notice;
         LRESULT refused = 0;
-        if (!Notify(TCN_SELCHANGING, notice, &refused)) return;
-        if (refused) {
-            QuietChange quiet(*this);
-            m_current = -1; // back without questions
-            Bar()->setCurrentIndex(old);
-            return;
-        }
-        m_current = now;
+        if (!Notify(TCN_SELCHANGING, notice, &refused) || refused) return;
+        Tabs().SetCurrent(tab);
         Notify(TCN_SELCHANGE, notice);
     }
-    int Current() const { return m_current; }
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
         return message == WM_GETDLGCODE ? LRESULT(DLGC_WANTARROWS) : ControlPeer::Default(message, wParam, lParam);
     }
     UINT ColorKind() const override { return CTLCOLOR_STATIC; }
-
-private:
-    int m_current = -1;
 };
 
-TabPeer* TabsOf(const CTabCtrl& tabs) { return PeerOf<TabPeer>(tabs); }
+TabWidget* TabsOf(const CTabCtrl& tabs) {
+    TabPeer* peer = PeerOf<TabPeer>(tabs);
+    return peer ? &peer->Tabs() : nullptr;
+}
+TabWidget* TabsOf(const CTabCtrl& tabs, int index) { // null unless there is such a tab
+    TabWidget* widget = TabsOf(tabs);
+    return widget && index >= 0 && index < int(widget->Tabs().size()) ? widget : nullptr;
+}
 
 } // namespace
 
@@ -83,44 +47,46 @@ bool CTabCtrl::Create(DWORD style, const CRect& rect, CWnd* parent, UINT id) {
 }
 
 int CTabCtrl::InsertItem(int index, const std::string& text, LPARAM data) {
-    TabPeer* peer = TabsOf(*this);
-    if (!peer) return -1;
-    QuietChange quiet(*peer);
-    const int at = peer->Bar()->insertTab(index, ToQt(text));
-    peer->Bar()->setTabData(at, qlonglong(data));
-    static_cast<TabWidget*>(peer->Widget())->LayOut();
-    return at;
+    TabWidget* tabs = TabsOf(*this);
+    return tabs ? tabs->Insert(index, ToQt(text), data) : -1;
 }
-
 bool CTabCtrl::DeleteItem(int index) {
-    TabPeer* peer = TabsOf(*this);
-    if (!peer || index < 0 || index >= GetItemCount()) return false;
-    QuietChange quiet(*peer);
-    peer->Bar()->removeTab(index);
-    return true;
+    TabWidget* tabs = TabsOf(*this, index);
+    if (tabs) tabs->Remove(index);
+    return tabs;
 }
 
-int CTabCtrl::GetItemCount() const { return TabsOf(*this) ? TabsOf(*this)->Bar()->count() : 0; }
+int CTabCtrl::GetItemCount() const { return TabsOf(*this) ? int(TabsOf(*this)->Tabs().size()) : 0; }
 int CTabCtrl::GetCurSel() const { return TabsOf(*this) ? TabsOf(*this)->Current() : -1; }
-
 int CTabCtrl::SetCurSel(int index) {
-    TabPeer* peer = TabsOf(*this);
-    if (!peer) return -1;
-    QuietChange quiet(*peer);
     const int old = GetCurSel();
-    peer->Bar()->setCurrentIndex(index);
+    if (TabWidget* tabs = TabsOf(*this, index)) tabs->SetCurrent(index);
     return old;
 }
 
-std::string CTabCtrl::GetItemText(int index) const { return TabsOf(*this) ? FromQt(TabsOf(*this)->Bar()->tabText(index)) : ""; }
-void CTabCtrl::SetItemText(int index, const std::string& text) {
-    if (TabsOf(*this)) TabsOf(*this)->Bar()->setTabText(index, ToQt(text));
+std::string CTabCtrl::GetItemText(int index) const {
+    const TabWidget* tabs = TabsOf(*this, index);
+    return tabs ? FromQt(tabs->Tabs()[size_t(index)].text) : "";
 }
-LPARAM CTabCtrl::GetItemData(int index) const { return TabsOf(*this) ? LPARAM(TabsOf(*this)->Bar()->tabData(index).toLongLong()) : 0; }
+void CTabCtrl::SetItemText(int index, const std::string& text) {
+    if (TabWidget* tabs = TabsOf(*this, index)) tabs->SetText(index, ToQt(text));
+}
+LPARAM CTabCtrl::GetItemData(int index) const {
+    const TabWidget* tabs = TabsOf(*this, index);
+    return tabs ? LPARAM(tabs->Tabs()[size_t(index)].data) : 0;
+}
+bool CTabCtrl::GetItemRect(int index, CRect& rect) const {
+    const TabWidget* tabs = TabsOf(*this, index);
+    if (!tabs) return false;
+    const QRect& place = tabs->Tabs()[size_t(index)].rect;
+    rect = {place.left(), place.top(), place.right() + 1, place.bottom() + 1};
+    return true;
+}
+
+int CTabCtrl::GetRowsHeight(int width) const { return TabsOf(*this) ? TabsOf(*this)->RowsHeight(width) : 0; }
 
 void CTabCtrl::AdjustRect(BOOL larger, CRect& rect) const {
-    if (!TabsOf(*this)) return;
-    const int top = TabsOf(*this)->Bar()->sizeHint().height() + kPadding;
+    const int top = GetRowsHeight(larger ? rect.Width() + 2 * kPadding : rect.Width()) + kPadding;
     if (larger)
         rect.InflateRect(kPadding, top, kPadding, kPadding);
     else

@@ -26,6 +26,8 @@ void DialogEngine::Release(std::unique_ptr<DialogEngine> engine) {
     later->deleteLater();
 }
 
+CWnd* DialogEngine::FirstFocus(const CDialog& dialog) { return dialog.m_engine ? dialog.m_engine->panel.FirstFocus() : nullptr; }
+
 CSize DialogEngine::Measure(CWnd& parent, std::span<const DlgRow> rows) {
     CWnd page;
     if (!page.Create("", "", WS_CHILD, {0, 0, 10, 10}, &parent)) return {};
@@ -36,13 +38,13 @@ CSize DialogEngine::Measure(CWnd& parent, std::span<const DlgRow> rows) {
     return size;
 }
 
-bool DialogEngine::Open(CDialog& dialog, DWORD style, DWORD exStyle, CWnd* parent) {
+bool DialogEngine::Open(CDialog& dialog, DWORD style, DWORD exStyle, CWnd* parent, const CRect& place) {
     Release(std::move(dialog.m_engine));
     dialog.m_engine = std::make_unique<DialogEngine>(dialog);
     DialogEngine& engine = *dialog.m_engine;
     dialog.m_result = IDCANCEL;
     if (dialog.m_sizeable) style |= WS_THICKFRAME;
-    if (!static_cast<CWnd&>(dialog).Create("Dialog", dialog.m_title, style, {0, 0, 10, 10}, parent, 0, exStyle)) return false;
+    if (!static_cast<CWnd&>(dialog).Create("Dialog", dialog.m_title, style, place, parent, 0, exStyle)) return false;
 
     engine.panel.Make();
     engine.defaultButton = engine.panel.DefaultButton();
@@ -64,7 +66,7 @@ void DialogEngine::FitContent(bool first) {
     const bool child = m_dialog.GetStyle() & WS_CHILD;
     const CSize now = m_dialog.GetClientRect().Size(), natural = panel.NaturalSize();
     const CSize size{std::max(natural.cx, m_dialog.m_minSize.cx), std::max(natural.cy, m_dialog.m_minSize.cy)};
-    if (child) return panel.Arrange(now);
+    if (child) return panel.Arrange(now, true);
     if (!first && (now != m_fitted || size == m_fitted)) return panel.Arrange(now);
     const bool moved = !first && m_dialog.GetWindowRect().TopLeft() != m_placed;
     m_fitted = size;
@@ -92,7 +94,8 @@ void DialogEngine::PutInPlace() {
 }
 
 void DialogEngine::Sized(CSize client) {
-    if (!m_arranging && ((m_dialog.GetStyle() & WS_CHILD) || m_dialog.m_sizeable)) panel.Arrange(client);
+    const bool child = m_dialog.GetStyle() & WS_CHILD;
+    if (!m_arranging && (child || m_dialog.m_sizeable)) panel.Arrange(client, child);
 }
 
 static DialogEngine* s_innermost = nullptr; // the dialog whose loop is running

@@ -142,7 +142,7 @@ QSize DlgColumns::Measure() {
     return size + QSize(2 * look::kDialogMargin, 2 * look::kDialogMargin);
 }
 
-void DlgColumns::Arrange(QSize client) {
+void DlgColumns::Arrange(QSize client, bool scrolls) {
     QRect area = QRect(QPoint(), client).adjusted(look::kDialogMargin, look::kDialogMargin, -look::kDialogMargin, -look::kDialogMargin);
     if (m_right) {
         const int left = area.right() + 1 - m_buttonWidth;
@@ -177,6 +177,7 @@ void DlgColumns::Arrange(QSize client) {
 
     QPoint origin = area.topLeft();
     QSize room = area.size();
+    if (scrolls && m_placed.isNull() && area.height() < ContentSize().height()) m_scrolls = true;
     if (m_scrolls && !m_scroll) {
         m_scroll = new QScrollArea(m_host);
         m_scroll->setFrameShape(QFrame::NoFrame);

@@ -27,7 +27,7 @@ public:
     bool Grows() const;
 
     QSize Measure(); // chooses the columns; the natural size of the client area
-    void Arrange(QSize client);
+    void Arrange(QSize client, bool scrolls);
 
 private:
     struct Button {

@@ -448,7 +448,7 @@ CSize DlgPanel::NaturalSize() {
     return {size.width(), size.height()};
 }
 
-void DlgPanel::Arrange(CSize client) { m_columns.Arrange({client.cx, client.cy}); }
+void DlgPanel::Arrange(CSize client, bool scrolls) { m_columns.Arrange({client.cx, client.cy}, scrolls); }
 
 CWnd* DlgPanel::FirstFocus() const {
     CWnd* first = nullptr;

@@ -20,7 +20,7 @@ public:
 
     void Make();         // the host has its window
     CSize NaturalSize(); // nothing is cut off; texts and entries may have come since
-    void Arrange(CSize client);
+    void Arrange(CSize client, bool scrolls = false); // scrolls: where there is too little room for all
     bool Grows() const { return m_columns.Grows(); }
     void MakeBar(); // all in one line, for bars
 

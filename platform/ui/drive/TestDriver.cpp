@@ -7,6 +7,7 @@
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/Menu.h"
+#include "platform/ui/include/SmallCtrls.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/window/WindowPeer.h"
 
@@ -161,9 +162,20 @@ template <class List> static int FindItem(const List& list, const std::string& i
     return item.starts_with('#') ? ParseInt(item.substr(1)) : list.FindStringExact(-1, item);
 }
 
+static bool SelectTab(CTabCtrl& tabs, const std::string& item) {
+    int index = item.starts_with('#') ? ParseInt(item.substr(1)) : tabs.GetItemCount() - 1;
+    if (!item.starts_with('#'))
+        while (index >= 0 && tabs.GetItemText(index) != item) --index;
+    CRect rect;
+    if (!tabs.GetItemRect(index, rect)) return false;
+    Mouse(tabs, "click", rect.CenterPoint()); // so that the page may refuse
+    return true;
+}
+
 bool Select(CWnd& window, UINT control, const std::string& item) {
     CWnd* found = window.GetDescendantWindow(control);
     if (!found || !found->IsWindowEnabled()) return false;
+    if (auto* tabs = dynamic_cast<CTabCtrl*>(found)) return SelectTab(*tabs, item);
     int code = LBN_SELCHANGE;
     if (auto* combo = dynamic_cast<CComboBox*>(found)) {
         const int index = FindItem(*combo, item);

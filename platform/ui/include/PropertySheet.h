@@ -1,60 +1,68 @@
-// Dialogs with tabs. Pages are members held by value; a page's window is made when its tab is first opened.
+// Dialogs with tabs. Pages are members held by value; a page's window is made when its tab is first opened, and a page that was never
+// opened keeps its values untouched.
 #pragma once
 #include "platform/ui/include/Dialog.h"
+#include "platform/ui/include/SmallCtrls.h"
 
 class CPropertySheet;
 
 class CPropertyPage : public CDialog {
 public:
+    // The caption is the text of the tab. `PageRows` makes the rows from those of a dialog.
     CPropertyPage(UINT number, const std::string& caption, std::span<const DlgRow> rows, void* record = nullptr);
-    void SetModified(BOOL changed = TRUE);
     void SetCaption(const std::string& caption);
+    void SetModified(BOOL changed = TRUE); // lights the sheet's Apply button, when it has one
     CPropertySheet* GetSheet() const { return m_sheet; }
 
 protected:
-    virtual BOOL OnSetActive();
+    virtual void OnSetActive() {}
     virtual BOOL OnKillActive(); // the base saves; FALSE keeps the page open
-    virtual BOOL OnApply();
-    void OnOK() override;
-    void OnCancel() override;
-    virtual void OnReset() {}
+    virtual BOOL OnApply();      // of every page that was opened, for OK and Apply; the base calls OnOK. FALSE keeps the sheet open.
+    void OnOK() override {}
+    void OnCancel() override {} // the sheet ends without taking anything over
 
 private:
     friend class CPropertySheet;
-    friend class SheetEngine;
     CPropertySheet* m_sheet = nullptr;
 };
 
-class CPropertySheet : public CWnd {
+class CPropertySheet : public CDialog {
 public:
+    enum Control : UINT { kHelp = 9, kTabs = 12320, kApply = 12321 };
+
     explicit CPropertySheet(const std::string& caption, CWnd* parent = nullptr, int startPage = 0);
-    ~CPropertySheet() override;
-    void AddPage(CPropertyPage& page); // up to 31
+    void AddPage(CPropertyPage& page); // before it opens
     int GetPageCount() const { return int(m_pages.size()); }
     CPropertyPage* GetPage(int index) const;
-    CPropertyPage* GetActivePage() const;
-    int GetActiveIndex() const;
-    bool SetActivePage(int index);
+    CPropertyPage* GetActivePage() const { return GetPage(m_active); }
+    int GetActiveIndex() const { return m_active; } // -1 while it isn't open
+    bool SetActivePage(int index);                  // false: the open one has something to correct. Before it opens: where to begin
     bool SetActivePage(CPropertyPage& page);
-    void SetTitle(const std::string& caption);
-    virtual int DoModal(); // 1 or 2
-    void EndDialog(int code);
-    void PressButton(UINT id); // 1, 2, 12321 apply, 9 help
+    void PressButton(UINT id); // IDOK, IDCANCEL, kApply, kHelp
 
-    bool m_applyButton = false, m_helpButton = false; // set before it opens
+    bool m_applyButton = false, m_helpButton = false; // set before it opens; help is that of m_helpContext
     BOOL PreTranslateMessage(MSG& message) override;
 
 protected:
-    virtual BOOL OnInitDialog();
-    BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
-    std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
+    BOOL OnInitDialog() override; // the base makes the tabs and opens the first page
+    void OnOK() override;
+    void OnCancel() override;
+    void OnSize(UINT kind, int cx, int cy) override;
+    void OnDestroy() override;
 
 private:
     friend class CPropertyPage;
-    friend class SheetEngine;
-    std::string m_caption;
-    CWnd* m_parent;
-    int m_start;
+    void OnTabChanging(NMHDR& notice, LRESULT& refused);
+    void OnTabChanged(NMHDR& notice, LRESULT& result);
+    void OnApplyButton() { Apply(); }
+    void OnHelpButton();
+    bool Apply(); // all opened pages; false when one has something to correct
+    void Show(int index);
+    void FocusPage();
+    CSize ChooseSize();
+    CRect PagePlace(CSize client) const;
+
     std::vector<CPropertyPage*> m_pages;
-    std::unique_ptr<class SheetEngine> m_engine;
+    CTabCtrl m_tabs;
+    int m_start, m_active = -1;
 };

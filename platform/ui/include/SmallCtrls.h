@@ -51,8 +51,8 @@ protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
 };
 
-enum TabNotice { TCN_SELCHANGE = -551, TCN_SELCHANGING = -552 };
-class CTabCtrl : public CWnd {
+enum TabNotice { TCN_SELCHANGE = -551, TCN_SELCHANGING = -552 }; // a result of 1 keeps the old tab
+class CTabCtrl : public CWnd { // tabs that don't fit side by side stand in several rows
 public:
     using CWnd::Create;
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
@@ -64,6 +64,8 @@ public:
     std::string GetItemText(int index) const;
     void SetItemText(int index, const std::string& text);
     LPARAM GetItemData(int index) const;
+    bool GetItemRect(int index, CRect& rect) const;
+    int GetRowsHeight(int width) const;              // of the tabs alone, in a control as wide as that
     void AdjustRect(BOOL larger, CRect& rect) const; // between the whole control and the page in it
 
 protected:

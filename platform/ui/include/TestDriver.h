@@ -16,7 +16,7 @@ CWnd* Find(const std::string& classOrDialogNumber);              // the topmost 
 std::string Get(CWnd& window, UINT control);
 bool Set(CWnd& window, UINT control, const std::string& text);   // as if typed
 bool Click(CWnd& window, UINT control);
-bool Select(CWnd& window, UINT control, const std::string& item); // by text, or "#3" by index
+bool Select(CWnd& window, UINT control, const std::string& item); // by text, or "#3" by index; lists, choices, tabs
 void Key(const std::string& keys);                               // "Ctrl+S", "F1", "a"
 void Mouse(CWnd& window, const std::string& action, CPoint client, UINT flags = 0); // "move", "press", "release", "click", "double", "right", "wheel 120"
 void Command(UINT id);

@@ -172,7 +172,8 @@ void WindowPeer::MoveTo(const CRect& rect) {
 void WindowPeer::PlaceChanged() {
     if (destroying || !m_widget) return;
     int now = SW_SHOWNORMAL;
-    if (!parent && !m_framed && m_widget->isVisible() && !DesktopFrame(m_widget).isNull()) {
+    if (!parent && !m_framed && !DesktopFrame(m_widget).isNull()) {
+        if (!m_widget->isVisible()) return; // it counts once the window is seen
         m_framed = true;
         if (!m_widget->isMaximized() && !m_widget->isMinimized() && !m_widget->isFullScreen()) {
             MoveTo(known); // the frame belongs to the place, so the client area is smaller now
