@@ -41,7 +41,7 @@ std::string DlgBASFilter::GetDescription() const {
     std::string text;
     if (IsTypeFilterActive())
         text += Format("Bids=%s Asks=%s Trades=%s Info=%s", yes(o.m_bBids), yes(o.m_bAsks), yes(o.m_bTrades), yes(o.m_bInfo));
-    if (o.m_bFilterByVolume) text += Format(" Vol>=%d", o.m_dwVolume);
+    if (o.m_bFilterByVolume) text += Format(" Vol>=%u", o.m_dwVolume);
     if (o.m_bFilterByExchange) text += Format(" Exgs=%s", o.m_strExchanges);
     if (o.m_bFilterByPrice) text += Format(" MinPrice=%f MaxPrice=%f", o.m_fMinPrice, o.m_fMaxPrice);
     return text.empty() ? "" : " (" + text + ")";
@@ -52,7 +52,7 @@ void DlgBASFilter::AppendRequestParameters(std::string& expr) const {
     std::string text;
     if (IsTypeFilterActive())
         text += Format("&FilterBid=%d&FilterAsk=%d&FilterTrade=%d&FilterInfo=%d", o.m_bBids, o.m_bAsks, o.m_bTrades, o.m_bInfo);
-    if (o.m_bFilterByVolume) text += Format("&FilterVolume=%d", o.m_dwVolume);
+    if (o.m_bFilterByVolume) text += Format("&FilterVolume=%u", o.m_dwVolume);
     if (o.m_bFilterByPrice) text += Format("&FilterMinPrice=%f&FilterMaxPrice=%f", o.m_fMinPrice, o.m_fMaxPrice);
     if (o.m_bFilterByExchange) text += Format("&FilterExg=%s", o.m_strExchanges);
     if (!text.empty()) expr += "," + text;
