@@ -8,13 +8,12 @@
 #include "platform/ui/drawing/ToolkitDC.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/WinApp.h"
-#include "platform/ui/style/Style.h"
+#include "platform/ui/printing/PreviewDialog.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QPageSetupDialog>
 #include <QPrintDialog>
-#include <QPrintPreviewDialog>
 #include <QPrinter>
 
 #include <algorithm>
@@ -143,7 +142,19 @@ bool PrintPages(CWnd* parent, const std::string& title, int pages, const std::fu
 BOOL CView::OnPreparePrinting(CPrintInfo& info) { return DoPreparePrinting(info); }
 BOOL CView::DoPreparePrinting(CPrintInfo& info) { return info.m_bPreview || AskPrinter(GetTopLevelParent(), info); }
 void CView::OnBeginPrinting(CDC&, CPrintInfo&) {}
-void CView::OnPrint(CDC& dc, CPrintInfo&) { OnDraw(dc); }
+
+// What the window shows, as large as the page allows. A view that prepares the context otherwise is drawn as it wants.
+void CView::OnPrint(CDC& dc, CPrintInfo& info) {
+    const CRect client = GetClientRect();
+    if (const int mode = dc.SetMapMode(MM_ISOTROPIC); mode != MM_TEXT)
+        dc.SetMapMode(mode);
+    else {
+        dc.SetWindowExt(std::max(client.Width(), 1), std::max(client.Height(), 1));
+        dc.SetViewportExt(info.m_rectDraw.Width(), info.m_rectDraw.Height());
+    }
+    OnDraw(dc);
+}
+
 void CView::OnEndPrinting(CDC&, CPrintInfo&) {}
 void CView::OnEndPrintPreview(CDC& dc, CPrintInfo& info, CPoint) { OnEndPrinting(dc, info); }
 
@@ -176,15 +187,18 @@ void CView::OnFilePrintPreview() {
     if (!OnPreparePrinting(info) || FromWindowHandle(self) != this) return;
     CancelCapture();
     auto printer = MakePrinter();
-    QPrintPreviewDialog dialog(printer.get(), ToolkitWindow(this));
+    bool print = false;
+    PreviewDialog dialog(
+        *printer, ToolkitWindow(this),
+        [&](QPrinter& target) {
+            if (FromWindowHandle(self) != this) return;
+            CPrinterDC dc(std::shared_ptr<QPrinter>(&target, [](QPrinter*) {}));
+            CPrintInfo pages = info;
+            PrintView(*this, dc, pages);
+            OnEndPrintPreview(dc, pages, {});
+        },
+        [&] { print = true; });
     dialog.setWindowTitle(ToQt("Print Preview - " + info.m_title));
-    dialog.resize(960, 720);
-    QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, [&](QPrinter* target) {
-        if (FromWindowHandle(self) != this) return;
-        CPrinterDC dc(std::shared_ptr<QPrinter>(target, [](QPrinter*) {}));
-        CPrintInfo pages = info;
-        PrintView(*this, dc, pages);
-        OnEndPrintPreview(dc, pages, {});
-    });
     dialog.exec();
+    if (print && FromWindowHandle(self) == this) OnFilePrint();
 }
