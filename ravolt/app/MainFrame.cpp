@@ -50,7 +50,12 @@ CMainFrame::CMainFrame() {
     AddPart(m_pump);
     AddPart(m_connection);
     AddPart(m_closing);
+    AddPart(m_panes);
+    AddPart(m_toolbars);
     AddPart(m_expression);
+    AddPart(m_commands);
+    AddPart(m_workspace);
+    AddPart(m_newWindows);
 
     OnMessage(WM_QUERY_PROGRAM_FOLDER, &CMainFrame::OnQueryProgramFolder);
     OnMessage(WM_UPDATE_TITLE, &CMainFrame::OnUpdateTitle);
@@ -78,19 +83,12 @@ int CMainFrame::OnCreate(CREATESTRUCT& create) {
     create.style |= WS_HSCROLL | WS_VSCROLL; // of the middle
     if (CMDIFrameWnd::OnCreate(create) == -1 || !m_wndMDIClient.SubclassWindow(*MDIClient())) return -1;
 
-    if (m_toolbars) m_toolbars->Create();
+    m_toolbars->Create();
     m_wndStatusBar.Create(this);
-    if (m_panes)
-        m_panes->Create(m_wndStatusBar);
-    else {
-        constexpr UINT kTextOnly[] = {kPaneText};
-        m_wndStatusBar.SetIndicators(kTextOnly);
-    }
-    if (m_expression) {
-        m_expression->Create();
-        m_expression->LoadSymbolList();
-    }
-    if (m_toolbars) m_toolbars->DockAll();
+    m_panes->Create(m_wndStatusBar);
+    m_expression->Create();
+    m_expression->LoadSymbolList();
+    m_toolbars->DockAll();
     LoadCustomColors();
 
     StartTimer(kTimerHousekeeping, 1000, [this] { Housekeeping(); });
@@ -169,6 +167,10 @@ void CMainFrame::OnDrawItem(UINT id, DRAWITEMSTRUCT& item) {
         m_panes->Draw(item);
     else
         CMDIFrameWnd::OnDrawItem(id, item);
+}
+
+void CMainFrame::OnContextMenu(CWnd*, CPoint screen) {
+    if (m_commands) m_commands->ShowContextMenu(screen);
 }
 
 void CMainFrame::OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) {

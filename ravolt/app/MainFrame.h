@@ -97,6 +97,7 @@ protected:
     void OnActivateApp(BOOL active, DWORD thread) override;
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnDrawItem(UINT id, DRAWITEMSTRUCT& item) override;
+    void OnContextMenu(CWnd* window, CPoint screen) override;
     void OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) override;
 
 private:

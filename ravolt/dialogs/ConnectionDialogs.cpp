@@ -109,42 +109,23 @@ void CDlgRestartDataManager::OnCancel() { EndDialog(IDNO); }
 
 // ---- Close it too?
 
-constexpr UINT kYes = 2504, kNo = 2505, kOptions = 1257;
-constexpr UINT kFold = WM_USER + 236; // once its fields have their places
+constexpr UINT kYes = 2504, kNo = 2505;
 static const DlgRow s_closeRows[] = {
     Label(1142, "Close Data Manager Now?"),
     Push(kYes, "&Yes"),
     Push(kNo, "&No"),
-    Push(kOptions, "Options"),
+    Push(CFoldingDialog::kOptions, "Options"),
     Group("At Ravolt shutdown..."),
     Check(2506, "Also shut down Zentrik Data Manager", &CDlgCloseDmOnShutdown::m_alsoClose),
     Check(2448, "Ask for confirmation", &CDlgCloseDmOnShutdown::m_askAgain),
 };
 
-CDlgCloseDmOnShutdown::CDlgCloseDmOnShutdown(CWnd* parent) : CDialog(1766, "Close Data Manager?", s_closeRows, this, parent) {
+CDlgCloseDmOnShutdown::CDlgCloseDmOnShutdown(CWnd* parent)
+    : CFoldingDialog(1766, "Close Data Manager?", s_closeRows, this, parent) {
     OnCommandRange(kYes, kNo, &CDlgCloseDmOnShutdown::Answer);
-    OnCommand(kOptions, &CDlgCloseDmOnShutdown::ToggleOptions);
-    BindMessage(kFold, [this](WPARAM, LPARAM) { return ToggleOptions(), LRESULT(0); });
 }
 
-BOOL CDlgCloseDmOnShutdown::OnInitDialog() {
-    CDialog::OnInitDialog();
-    PostMessage(kFold);
-    return FALSE;
-}
-
-void CDlgCloseDmOnShutdown::ToggleOptions() {
-    m_collapsed = !m_collapsed;
-    if (!m_fullHeight) m_fullHeight = GetClientRect().Height();
-    CWnd* options = GetDlgItem(kOptions);
-    CRect button = options->GetWindowRect();
-    ScreenToClient(button);
-    SetWindowPos(nullptr, 0, 0, GetClientRect().Width(), m_collapsed ? button.bottom + 12 : m_fullHeight, SWP_NOMOVE | SWP_NOZORDER);
-    options->SetWindowText(m_collapsed ? ">> More" : "<< Less");
-    FocusOnAnswer();
-}
-
-void CDlgCloseDmOnShutdown::FocusOnAnswer() { GotoDlgCtrl(GetDlgItem(IsDlgButtonChecked(2506) ? kYes : kNo)); }
+void CDlgCloseDmOnShutdown::OnFolded() { GotoDlgCtrl(GetDlgItem(IsDlgButtonChecked(2506) ? kYes : kNo)); }
 
 void CDlgCloseDmOnShutdown::Answer(UINT button) {
     if (UpdateData()) EndDialog(button == kYes ? IDYES : IDNO);

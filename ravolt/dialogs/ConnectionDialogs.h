@@ -1,6 +1,6 @@
 // The small windows around connecting, logging on and the Daskel program.
 #pragma once
-#include "platform/ui/include/Dialog.h"
+#include "ravolt/dialogs/FoldingDialog.h"
 
 struct FileSyncEntry;
 
@@ -44,20 +44,16 @@ protected:
     void OnCancel() override;
 };
 
-class CDlgCloseDmOnShutdown : public CDialog { // ends with IDYES or IDNO; with IDCANCEL the switches keep their values
+class CDlgCloseDmOnShutdown : public CFoldingDialog { // ends with IDYES or IDNO; with IDCANCEL the switches keep their values
 public:
     explicit CDlgCloseDmOnShutdown(CWnd* parent = nullptr);
     int32_t m_alsoClose = 1, m_askAgain = 1;
 
 protected:
-    BOOL OnInitDialog() override;
+    void OnFolded() override;
 
 private:
     void Answer(UINT button);
-    void ToggleOptions();
-    void FocusOnAnswer();
-    int m_fullHeight = 0;
-    bool m_collapsed = false;
 };
 
 class CDlgDualFeedAwareForcedLogoff : public CDialog {

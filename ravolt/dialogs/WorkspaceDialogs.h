@@ -1,22 +1,25 @@
 // Questions around workspaces and the arrangement of windows.
 #pragma once
-#include "platform/ui/include/Dialog.h"
+#include "platform/core/include/Services.h"
+#include "ravolt/dialogs/FoldingDialog.h"
 
 #include <array>
 
-class CDlgSaveWorkspace : public CDialog { // ends with IDYES, IDNO or IDCANCEL; the option is taken in every case
+class CListBox;
+
+class CDlgSaveWorkspace : public CFoldingDialog { // ends with IDYES, IDNO or IDCANCEL; the option is taken in every case
 public:
     CDlgSaveWorkspace(const std::string& question, int option, CWnd* parent = nullptr);
     int32_t m_option;
 
 protected:
     BOOL OnInitDialog() override;
-    BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
+    void OnCancel() override { Answer(IDCANCEL); }
+    void OnFolded() override;
 
 private:
-    void ToggleOptions();
+    void Answer(UINT button);
     std::string m_question;
-    bool m_collapsed = false;
 };
 
 class CDlgHotkeyWorkspaces : public CDialog {
@@ -27,18 +30,20 @@ public:
 
 protected:
     BOOL OnInitDialog() override;
-    BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
 
 private:
-    void ShowSlot(int slot);
+    CListBox& List();
+    std::string Line(int slot) const;
+    void Assign(const std::string& path); // to the selected slot
     void UpdateButtons();
+    void OnUseCurrent();
+    void OnBrowse();
+    void OnDelete() { Assign(""); }
+    void OnGoThere();
 };
 
 // 11 to 14 exchange places, 15 to 18 align, 19 and 20 take one size; 2 none.
 class CDlgWindowArrange : public CDialog {
 public:
     explicit CDlgWindowArrange(CWnd* parent = nullptr);
-
-protected:
-    BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
 };

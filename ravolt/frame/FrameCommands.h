@@ -10,13 +10,14 @@ class FrameCommands : public FramePart {
 public:
     explicit FrameCommands(CMainFrame& frame);
     static void PruneMenu(CMenu& menu); // takes out what is switched off or belongs to another service
+    void ShowContextMenu(CPoint screen);
 
 private:
     void OnArrange(UINT id);
     void OnCreateDesktopIcon();
     void OnViewProgramFolder();
     void OnRefreshEverything();
-    void OnSystemMenuKey();
+    void OnExit();
 };
 
 // `expression` and `interval` as the client library writes them; `extra` only in some of the formats of

@@ -3,8 +3,8 @@
 #include "platform/ui/include/StatusBar.h"
 #include "ravolt/frame/FramePart.h"
 
+#include <map>
 #include <string>
-#include <vector>
 
 enum StatusPane : UINT {
     kPaneText = 0,
@@ -27,29 +27,27 @@ enum StatusPane : UINT {
 class StatusPanes : public FramePart {
 public:
     explicit StatusPanes(CMainFrame& frame);
-    bool Create(CStatusBar& bar); // chooses the panes by the services in use
+    void Create(CStatusBar& bar); // chooses the panes by the services in use
     void Layout();                // after a change of server, memory text or time zone
     void SetIndicator(UINT pane, bool on);
     void RefreshMemory();
     void Draw(DRAWITEMSTRUCT& item);
 
 private:
-    struct Indicator { // green while `on`, red otherwise
-        UINT pane;
-        bool on = false, changed = false;
-    };
     void OnUpdateClock(CCmdUI& ui);
     void OnUpdateServer(CCmdUI& ui);
     void OnUpdateBytes(CCmdUI& ui);
     void OnUpdateRate(CCmdUI& ui);
     void OnUpdateQueue(CCmdUI& ui);
     void OnUpdateDelay(CCmdUI& ui);
-    void OnUpdateIndicator(CCmdUI& ui);
+    static std::string ServerText();
+    bool IsDrawn(UINT pane) const; // by Draw, not by the bar
+    void SetText(UINT pane, const std::string& text);
+    void Redraw(UINT pane);
 
     CStatusBar* m_pStatusBar = nullptr;
-    std::vector<Indicator> m_indicators;
+    std::map<UINT, bool> m_lamps; // green while true, red otherwise
     uint32_t m_nQueueBytes = 0, m_nServerDelay = 0;
-    COLORREF m_crQueueBytes = 0, m_crServerDelay = 0;
     uint32_t m_lastBytes = 0;
     uint64_t m_lastRateTick = 0;
     int m_memoryMB = 0;

@@ -1,6 +1,14 @@
 // The frame's toolbars; each answers a right click in its own way.
 #pragma once
-#include "ravolt/frame/FlatToolBar.h"
+#include "platform/ui/include/ToolBar.h"
+
+class CFlatToolBar : public CToolBar { // may be docked on every side
+public:
+    bool Make(CWnd& frame, UINT id, const char* name, UINT pictures, std::span<const UINT> commands, bool shown); // 0: a separator
+
+protected:
+    UINT CommandAt(CPoint screen) const; // 0: no button there
+};
 
 class CMainToolBar : public CFlatToolBar { // over a button: the preferences
     void OnContextMenu(CWnd* window, CPoint screen) override;
@@ -8,9 +16,9 @@ class CMainToolBar : public CFlatToolBar { // over a button: the preferences
 class CChartToolBar : public CFlatToolBar { // the preferences of charts
     void OnContextMenu(CWnd* window, CPoint screen) override;
 };
-class CDrawToolBar : public CFlatToolBar { // the start values of the tool
+class CDrawToolBar : public CFlatToolBar { // the preferences of drawing tools
     void OnContextMenu(CWnd* window, CPoint screen) override;
 };
-class CStudiesToolBar : public CFlatToolBar { // the dialog of the study in the active chart
+class CStudiesToolBar : public CFlatToolBar { // the preferences of studies
     void OnContextMenu(CWnd* window, CPoint screen) override;
 };

@@ -14,7 +14,7 @@ public:
 
     bool Open(const std::string& path);        // asks about changes first; the current path changes only when the file was read
     bool OpenIfOther(const std::string& path); // false when it is the open one
-    bool Reopen();                             // the current path, without a question
+    void Reopen();                             // the last one, at the start
     bool Save();                               // asks for a name when there is none; false: not saved
     bool SaveAs();
     bool Write(const std::string& path);
@@ -36,7 +36,7 @@ public:
     void LoadHotkeys();
 
 private:
-    void Remember();
+    void Rename(const std::string& path); // the open workspace is in that file now
     bool AskFileName(bool open, std::string& path);
     void OnNew();
     void OnOpen();
@@ -45,7 +45,8 @@ private:
     void OnHotkey(UINT id);
     void OnSetupHotkeys();
     LRESULT OnOpenFromClipboard(WPARAM, LPARAM);
-    void OnUpdateNeedsData(CCmdUI& ui);
+    void OnUpdateOpen(CCmdUI& ui);
+    void OnUpdateSave(CCmdUI& ui);
 
     std::string m_strWorkspacePath, m_strWorkspaceName;
     bool m_bWorkspaceModified = false, m_bReadingWorkspace = false;

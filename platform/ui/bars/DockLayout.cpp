@@ -75,19 +75,24 @@ void DockLayout::Dock(CControlBar& bar, DWORD wanted, const CRect* screen) {
     const int side = SideOf(bar, wanted);
     if (side < 0 || !bar.m_hWnd) return;
     Spot spot{side, m_rows[side].size(), 0, true};
-    if (screen) {
+    if (screen) { // as the rows lie now, while the bar is still where it was
+        m_frame.RecalcLayout();
         CRect rect = *screen;
         m_frame.ScreenToClient(rect);
         const CPoint middle = rect.CenterPoint();
-        Take(bar);
-        m_landing = &bar;
-        m_frame.RecalcLayout(); // earlier bars may have no place yet
-        m_landing = nullptr;
+        const CControlBar* neighbour = nullptr;
         for (const Strip& strip : m_strips[side]) {
             const bool inside = IsFlat(side) ? middle.y >= strip.rect.top && middle.y < strip.rect.bottom
                                              : middle.x >= strip.rect.left && middle.x < strip.rect.right;
-            if (inside) spot = {side, strip.row, IsFlat(side) ? rect.left - strip.rect.left : rect.top - strip.rect.top, false};
+            if (!inside) continue;
+            spot.start = IsFlat(side) ? rect.left - strip.rect.left : rect.top - strip.rect.top;
+            for (const Place& place : m_rows[side][strip.row])
+                if (place.bar != &bar) neighbour = place.bar;
         }
+        Take(bar);
+        for (size_t row = 0; row < m_rows[side].size(); ++row)
+            for (const Place& place : m_rows[side][row])
+                if (place.bar == neighbour) spot.row = row, spot.newRow = false;
     }
     Put(bar, spot);
 }
@@ -140,7 +145,7 @@ CRect DockLayout::Arrange(CRect area) {
                                     return std::any_of(row.begin(), row.end(), [bar](const Place& place) { return place.bar == bar; });
                                 });
                             });
-        if (docked || !IsShown(*bar) || bar == m_landing) continue;
+        if (docked || !IsShown(*bar)) continue;
         const int side = int(std::find_if(std::begin(kBits), std::end(kBits), [bar](DWORD bit) { return bar->GetBarStyle() & bit; })
                              - std::begin(kBits));
         const bool flat = side == kSides || IsFlat(side);

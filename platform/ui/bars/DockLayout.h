@@ -53,7 +53,6 @@ private:
     static bool IsShown(const CControlBar& bar) { return bar.GetStyle() & WS_VISIBLE; }
 
     CFrameWnd& m_frame;
-    const CControlBar* m_landing = nullptr; // has no place at the moment
     DWORD m_sides = 0;
     std::vector<Row> m_rows[kSides];
     struct Strip {

@@ -1,0 +1,39 @@
+#include "ravolt/frame/Toolbars.h"
+
+#include "platform/ui/include/FrameWnd.h"
+#include "ravolt/app/commands.h"
+#include "ravolt/app/messages.h"
+
+enum OptionsPage : WPARAM { kFirstPage = 0, kChartsPage = 15 };
+
+bool CFlatToolBar::Make(CWnd& frame, UINT id, const char* name, UINT pictures, std::span<const UINT> commands, bool shown) {
+    const DWORD style = WS_CHILD | (shown ? DWORD(WS_VISIBLE) : 0) | CBRS_TOP | CBRS_TOOLTIPS | CBRS_FLYBY | CBRS_SIZE_DYNAMIC;
+    if (!Create(&frame, style, id)) return false;
+    if (!LoadToolBar(pictures, commands)) {
+        DestroyWindow();
+        return false;
+    }
+    SetWindowText(name);
+    EnableDocking(CBRS_ALIGN_ANY);
+    return true;
+}
+
+UINT CFlatToolBar::CommandAt(CPoint screen) const {
+    ScreenToClient(screen);
+    return GetItemID(HitTest(screen));
+}
+
+void CMainToolBar::OnContextMenu(CWnd*, CPoint screen) {
+    if (CommandAt(screen)) GetDockingFrame()->PostMessage(WM_SHOW_OPTIONS_SHEET, kFirstPage);
+}
+
+void CChartToolBar::OnContextMenu(CWnd*, CPoint) { GetDockingFrame()->PostMessage(WM_SHOW_OPTIONS_SHEET, kChartsPage); }
+
+void CDrawToolBar::OnContextMenu(CWnd*, CPoint screen) {
+    const UINT command = CommandAt(screen);
+    if (command && command != ID_TOOL_POINTER) GetDockingFrame()->PostMessage(WM_COMMAND, ID_LINE_PREFERENCES);
+}
+
+void CStudiesToolBar::OnContextMenu(CWnd*, CPoint screen) {
+    if (CommandAt(screen)) GetDockingFrame()->PostMessage(WM_COMMAND, ID_STUDY_PREFERENCES);
+}

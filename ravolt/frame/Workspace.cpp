@@ -1,0 +1,327 @@
+#include "ravolt/frame/Workspace.h"
+
+#include "ECommon/Globals.h"
+#include "ECommon/StreamData.h"
+#include "platform/core/include/Bus.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/CommonDialogs.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/app/SymbolText.h"
+#include "ravolt/app/commands.h"
+#include "ravolt/app/messages.h"
+#include "ravolt/chart/ChartView.h"
+#include "ravolt/dialogs/WorkspaceDialogs.h"
+#include "ravolt/frame/ClientPump.h"
+#include "ravolt/frame/Closing.h"
+
+#include <algorithm>
+#include <bit>
+
+using PlacementBytes = std::array<char, sizeof(WINDOWPLACEMENT)>; // as they stand in the file
+
+static std::string WelcomeWorkspace() { return PathJoin(RavoltApp::GetUserFolder(), "Welcome To Ravolt Plus 6.0.rvw"); }
+static std::string HotkeyFile() { return PathJoin(RavoltApp::GetUserFolder(), "HotkeyWorkspaces.dat"); }
+
+Workspace::Workspace(CMainFrame& frame) : FramePart(frame) {
+    RavoltApp::GetProfileStringById("Workspace", "Current", m_strWorkspacePath);
+    if (m_strWorkspacePath.empty()) m_strWorkspacePath = WelcomeWorkspace();
+    OnCommand(ID_NEW_WORKSPACE, &Workspace::OnNew);
+    OnCommand(ID_OPEN_WORKSPACE, &Workspace::OnOpen);
+    OnCommand(ID_SAVE_WORKSPACE, &Workspace::OnSave);
+    OnCommand(ID_SAVE_WORKSPACE_AS, &Workspace::OnSaveAs);
+    OnCommandRange(ID_HOTKEY_WORKSPACE_FIRST, ID_HOTKEY_WORKSPACE_LAST, &Workspace::OnHotkey);
+    OnCommand(ID_SETUP_HOTKEY_WORKSPACES, &Workspace::OnSetupHotkeys);
+    OnUpdateCommand(ID_OPEN_WORKSPACE, &Workspace::OnUpdateOpen);
+    OnUpdateCommand(ID_SAVE_WORKSPACE, &Workspace::OnUpdateSave);
+    OnUpdateCommand(ID_SAVE_WORKSPACE_AS, &Workspace::OnUpdateSave);
+    OnMessage(WM_OPEN_WORKSPACE_FROM_CLIPBOARD, &Workspace::OnOpenFromClipboard);
+}
+
+// ---- Which one is open
+
+void Workspace::MarkDirty(bool dirty) {
+    if (!m_bReadingWorkspace && std::exchange(m_bWorkspaceModified, dirty) != dirty) m_frame.PostMessage(WM_UPDATE_TITLE);
+}
+
+void Workspace::SetPath(const std::string& path) { m_strWorkspacePath = path; }
+
+void Workspace::Forget() {
+    m_strWorkspacePath.clear();
+    m_strWorkspaceName.clear();
+    m_frame.PostMessage(WM_UPDATE_TITLE);
+}
+
+void Workspace::Rename(const std::string& path) {
+    m_strWorkspacePath = path;
+    const std::string file = PathTail(path);
+    m_strWorkspaceName = CapitalizeFirst(file.substr(0, file.size() - PathExt(file).size()));
+    RavoltApp::WriteProfileStringById("Workspace", "Current", path);
+    if (CWinApp* app = AfxGetApp(); app && app->m_pRecentFileList) app->m_pRecentFileList->Add(path);
+    m_frame.PostMessage(WM_UPDATE_TITLE);
+}
+
+bool Workspace::Open(const std::string& path) {
+    if (!m_frame.m_closing->ProcessDirtyWorkspace()) return false;
+    if (!Read(path)) {
+        if (!path.empty()) AfxMessageBox(Format("This workspace is missing or damaged:\n%s", path), MB_ICONEXCLAMATION);
+        return false;
+    }
+    Rename(path);
+    return true;
+}
+
+bool Workspace::OpenIfOther(const std::string& path) { return CompareNoCase(path, m_strWorkspacePath) != 0 && Open(path); }
+
+// What cannot be read must not be overwritten by the next Save.
+void Workspace::Reopen() {
+    const std::string path = m_strWorkspacePath;
+    const bool expected = FileExists(path) || path != WelcomeWorkspace();
+    if (Read(path)) return Rename(path);
+    Forget();
+    if (expected) AfxMessageBox(Format("The last workspace is missing or damaged:\n%s", path), MB_ICONEXCLAMATION);
+}
+
+void Workspace::CloseAllChildren() {
+    std::vector<HWND> windows;
+    for (const CView* view : CMainFrame::ChildViews()) windows.push_back(view->GetParentFrame()->m_hWnd);
+    std::for_each(windows.rbegin(), windows.rend(), [](HWND window) { ::SendMessage(window, WM_CLOSE); });
+}
+
+// ---- Writing
+
+static LRESULT Ask(CView& view, ChildWindowCommand what, StreamData* stream = nullptr) {
+    return view.SendMessage(WM_CHILDWINDOW_COMMAND, what, LPARAM(stream));
+}
+
+bool Workspace::Write(const std::string& path) {
+    if (!ConfirmFileWritable(path)) return false;
+    CopyFile(path, path + "-bak");
+    StreamData stream;
+    if (stream.Open(path, true)) {
+        std::vector<std::pair<CView*, int16_t>> views;
+        for (CView* view : CMainFrame::ChildViews())
+            if (const auto kind = int16_t(Ask(*view, kReportKind))) views.emplace_back(view, kind);
+
+        const int head = stream.OpenBlock();
+        stream.PutShort(int16_t(views.size()));
+        if (Globals().m_bEnableZentrikWorkspaceVersionFlag) {
+            stream.OpenBlock();
+            stream.PutLong(0);
+        }
+        stream.CloseBlock(head);
+
+        const int windows = stream.OpenBlock();
+        for (const auto& [view, kind] : views) {
+            WINDOWPLACEMENT placement;
+            view->GetParentFrame()->GetWindowPlacement(placement);
+            const int window = stream.OpenBlock();
+            stream.PutShort(kind);
+            const auto bytes = std::bit_cast<PlacementBytes>(placement);
+            stream.PutChar(bytes.data(), uint32_t(bytes.size()));
+            stream.CloseBlock(window);
+        }
+        stream.CloseBlock(windows);
+
+        const int states = stream.OpenBlock();
+        for (const auto& [view, kind] : views) Ask(*view, kSaveState, &stream);
+        stream.CloseBlock(states);
+    }
+    if (!stream.Commit()) {
+        AfxMessageBox(Format("The workspace could not be saved:\n%s", path), MB_ICONEXCLAMATION);
+        return false;
+    }
+    MarkDirty(false);
+    return true;
+}
+
+bool Workspace::Save() { return m_strWorkspacePath.empty() ? SaveAs() : Write(m_strWorkspacePath); }
+
+bool Workspace::SaveAs() {
+    std::string path = m_strWorkspacePath;
+    if (!AskFileName(false, path) || !Write(path)) return false;
+    Rename(path);
+    return true;
+}
+
+static bool ConfirmNotReadOnly(const std::string& path, const char* advice) {
+    FileStatusInfo status;
+    if (!FileStatus(path, status) || !status.readOnly) return true;
+    AfxMessageBox(path + "\nThis file exists with Read Only attributes.\n" + advice, MB_ICONEXCLAMATION, "Save");
+    return false;
+}
+bool ConfirmFileWritable(const std::string& path) { return ConfirmNotReadOnly(path, "Please save as a different file name."); }
+bool ConfirmFileNotReadOnly(const std::string& path) { return ConfirmNotReadOnly(path, "Please unprotect the file."); }
+
+// ---- Reading
+
+namespace {
+struct StoredWindow {
+    int16_t kind;
+    WINDOWPLACEMENT placement;
+};
+
+// False when this is no workspace. Nothing has been touched by then.
+bool ReadWindows(StreamData& stream, std::vector<StoredWindow>& windows) {
+    const int head = stream.OpenBlock();
+    int count = stream.GetShort();
+    stream.CloseBlock(head);
+    if (!head || count < 0) return false;
+    const int list = stream.OpenBlock();
+    for (const int all = count; count > 0 && stream.BytesLeft(); --count) {
+        const int window = stream.OpenBlock();
+        const int16_t kind = stream.GetShort();
+        PlacementBytes placement;
+        stream.GetChar(placement.data(), uint32_t(placement.size()));
+        stream.CloseBlock(window);
+        if (!window && count == all) return false;
+        windows.push_back({kind, std::bit_cast<WINDOWPLACEMENT>(placement)});
+    }
+    stream.CloseBlock(list);
+    return list && count == 0;
+}
+
+CView* OpenWindow(int kind) {
+    const ChildWindowKind opened = OpenedKind(kind);
+    CDocument* document = opened == kNoWindow ? nullptr : RavoltApp::OpenWindowOfKind(opened, nullptr, false);
+    return document && !document->Views().empty() ? document->Views().front() : nullptr;
+}
+} // namespace
+
+bool Workspace::Read(const std::string& path) {
+    StreamData stream;
+    std::vector<StoredWindow> windows;
+    if (!stream.Open(path, false) || !ReadWindows(stream, windows)) return false;
+
+    const DeferredSnapshotSetCreation deferred;
+    m_bReadingWorkspace = true;
+    CloseAllChildren();
+    ForgetProblems();
+    const int states = stream.OpenBlock();
+    bool readable = states != 0; // a state ends where its own view stops reading
+    std::vector<HWND> opened;
+    struct Restored {
+        HWND view;
+        ChildWindowCommand how;
+    };
+    std::vector<Restored> views;
+    for (const StoredWindow& window : windows) {
+        CView* view = OpenWindow(window.kind);
+        const bool replaced = !view;
+        if (replaced) {
+            view = OpenWindow(kBrowserWindow);
+            RecordProblem(Format(view ? "Child window type %d (replaced by browser)" : "Child window type %d", int(window.kind)));
+        }
+        views.push_back({view ? view->m_hWnd : 0, replaced ? kSkipState : kLoadState});
+        if (!view) continue;
+        CFrameWnd* frame = view->GetParentFrame();
+        opened.push_back(frame->m_hWnd);
+        if (window.placement.rcNormalPosition.IsRectEmpty())
+            frame->ShowWindow(SW_SHOW);
+        else
+            frame->SetWindowPlacement(window.placement);
+    }
+    for (const Restored& restored : views) {
+        readable = readable && restored.view;
+        if (readable) ::SendMessage(restored.view, WM_CHILDWINDOW_COMMAND, restored.how, LPARAM(&stream));
+    }
+    stream.CloseBlock(states);
+
+    // The first one was on top, and so on.
+    for (auto window = opened.rbegin(); window != opened.rend(); ++window)
+        if (CWnd* frame = CWnd::FromWindowHandle(*window))
+            frame->SetWindowPos(CWnd::wndTop, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    if (!opened.empty()) m_frame.MDIActivate(CWnd::FromWindowHandle(opened.front()));
+    m_bReadingWorkspace = false;
+    if (Prefs().m_bWorkspaceSend)
+        if (const WORD atom = GlobalAddAtom(path)) {
+            BroadcastMessage(WM_RAVOLT_WORKSPACE_SEND, 0, atom);
+            GlobalDeleteAtom(atom);
+        }
+    CMainFrame::SendMessageToAllViews(WM_VIEW_COMMAND, kRescaleViews, 1);
+    MarkDirty(false);
+    ReportProblems(path);
+    return true;
+}
+
+void Workspace::RecordProblem(const std::string& text, int) { ++m_mapWorkspaceProblems[text]; }
+
+void Workspace::ReportProblems(const std::string& file) {
+    if (m_mapWorkspaceProblems.empty()) return;
+    std::string text = Format("Some of the content of %s cannot be shown:\n", PathTail(file));
+    for (const auto& [problem, count] : m_mapWorkspaceProblems) text += Format("\n%s (%d)", problem, count);
+    AfxMessageBox(text, MB_ICONEXCLAMATION);
+}
+
+// ---- Commands
+
+void Workspace::OnUpdateOpen(CCmdUI& ui) { ui.Enable(CMainFrame::IsReady()); }
+void Workspace::OnUpdateSave(CCmdUI& ui) { ui.Enable(CMainFrame::IsReady() || m_frame.m_pump->m_bForcedLogoff); }
+
+bool Workspace::AskFileName(bool open, std::string& path) {
+    if (m_lastFolder.empty()) m_lastFolder = RavoltApp::GetUserFolder();
+    CFileDialog dialog(open, "rvw", PathTail(path),
+                       OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT | OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST | OFN_NOREADONLYRETURN,
+                       "Workspace (*.rvw)|*.rvw||", &m_frame);
+    dialog.m_folder = path.empty() ? m_lastFolder : PathFolder(path);
+    if (dialog.DoModal() != IDOK) return false;
+    path = dialog.GetPathName();
+    m_lastFolder = PathFolder(path);
+    return true;
+}
+
+void Workspace::OnNew() {
+    if (!m_frame.m_closing->ProcessDirtyWorkspace()) return;
+    Forget();
+    CloseAllChildren();
+    MarkDirty(false);
+}
+
+void Workspace::OnOpen() {
+    std::string path = m_strWorkspacePath;
+    if (AskFileName(true, path)) Open(path);
+}
+
+LRESULT Workspace::OnOpenFromClipboard(WPARAM, LPARAM) {
+    if (const std::string path = m_frame.TakeHandedText(); !path.empty()) OpenIfOther(path);
+    return 0;
+}
+
+void Workspace::SaveWorkspaceSaveOption(int choice) {
+    Preferences& prefs = Prefs();
+    if (choice < 0 || choice > 2 || choice == prefs.m_nSavePromptChoice) return;
+    prefs.m_nSavePromptChoice = choice;
+    RavoltApp::WriteProfileIntById("Workspace", "Save Prompt Choices", choice);
+    const int prompt = choice != 1; // older versions know only this
+    if (std::exchange(prefs.m_bSavePrompt, prompt) != prompt) RavoltApp::WriteProfileIntById("Workspace", "Save Prompt", prompt);
+}
+
+// ---- On hot keys
+
+void Workspace::OnHotkey(UINT id) {
+    if (CMainFrame::IsReady()) Open(m_strHotkeyWorkspaces[id - ID_HOTKEY_WORKSPACE_FIRST]);
+}
+
+void Workspace::LoadHotkeys() {
+    StreamData stream;
+    if (!stream.Open(HotkeyFile(), false)) return;
+    stream.OpenBlock();
+    for (std::string& path : m_strHotkeyWorkspaces) stream.GetString(path);
+    stream.CloseBlock();
+}
+
+void Workspace::OnSetupHotkeys() {
+    CDlgHotkeyWorkspaces dialog(m_strHotkeyWorkspaces, &m_frame);
+    if (dialog.DoModal() != IDOK) return;
+    m_strHotkeyWorkspaces = dialog.m_paths;
+    StreamData stream;
+    if (stream.Open(HotkeyFile(), true)) {
+        stream.OpenBlock();
+        for (const std::string& path : m_strHotkeyWorkspaces) stream.PutString(path);
+        stream.CloseBlock();
+    }
+    if (!stream.Commit()) AfxMessageBox(Format("The hotkeys could not be saved:\n%s", HotkeyFile()), MB_ICONEXCLAMATION);
+    if (!dialog.m_goTo.empty()) OpenIfOther(dialog.m_goTo);
+}
