@@ -147,7 +147,7 @@ void ExpressionBar::Show(const std::string& expression, bool tickWord, bool appl
     }
     symbolBox->SetWindowText(expression.substr(0, comma));
     symbolBox->EnableWindow();
-    symbolBox->SetEditSel(0, -1);
+    if (HasFocus(*symbolBox)) symbolBox->SetEditSel(0, -1);
     if (apply) Apply();
     RefreshWholeDay(intervalBox->GetWindowText());
 }

@@ -411,11 +411,11 @@ void CToolBar::OnUpdateCmdUI(CFrameWnd* target, BOOL disableIfNoHandler) {
     for (int i = 0; i < GetButtonCount(); ++i) {
         if (IsSeparator(m_buttons[size_t(i)]) || IsHidden(m_buttons[size_t(i)])) continue;
         ToolState state(*this, i);
-        if (OnCmdMsg(state.m_nID, CN_UPDATE_COMMAND_UI, &state) || target->OnCmdMsg(state.m_nID, CN_UPDATE_COMMAND_UI, &state)
-            || !disableIfNoHandler)
-            continue;
+        const bool asked =
+            OnCmdMsg(state.m_nID, CN_UPDATE_COMMAND_UI, &state) || target->OnCmdMsg(state.m_nID, CN_UPDATE_COMMAND_UI, &state);
+        if (state.m_enableChanged || (!asked && !disableIfNoHandler)) continue;
         CCmdInfo info;
-        state.Enable(target->OnCmdMsg(state.m_nID, CN_COMMAND, nullptr, &info));
+        state.Enable(asked || target->OnCmdMsg(state.m_nID, CN_COMMAND, nullptr, &info));
     }
     UpdateDialogControls(target, disableIfNoHandler);
 }
