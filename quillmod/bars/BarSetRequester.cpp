@@ -27,7 +27,6 @@ CBarSetRequester::CBarSetRequester(CInternalManager& manager, CBarService* servi
       m_cachedOffset(kNoOffset) {}
 
 void CBarSetRequester::Abandon() {
-    TraceMessage("~CBarSetRequester this=0x%x\n", reinterpret_cast<uintptr_t>(this));
     m_subscription = nullptr;
     if (m_request) m_request->Detach(); // somebody may be about to deliver it
     const RequestHandle asked = std::exchange(m_handle, {});

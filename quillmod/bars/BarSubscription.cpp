@@ -51,8 +51,9 @@ CBarSubscription::CBarSubscription(CInternalManager& manager, CBarService* servi
                 .optionSwitch = options.GetOptionSwitch(),
                 .splitAdjust = options.GetSplitAdjust() != 0,
                 .useSettlement = options.GetUseSettlement() != 0},
-      m_startTime(options.GetStartTime()), m_endTime(options.GetEndTime()), m_wantedCount(options.GetBarCount()),
-      m_realTime(options.GetRealTime()), m_join(manager, m_barBuilder, *this, symbol, interval),
+      m_startTime(options.GetStartTime()), m_endTime(options.GetRealTime() ? std::max(options.GetEndTime(), manager.GetServerTime())
+                                                                           : options.GetEndTime()), // up to the live trades
+      m_wantedCount(options.GetBarCount()), m_realTime(options.GetRealTime()), m_join(manager, m_barBuilder, *this, symbol, interval),
       m_correctionTimer(std::make_unique<CorrectionTimer>(*this)) {
     Trace("Bar Subscription for %s,%d EndTime(%s) BF(%d) RT(%d) OHOM(%d:%d) CHCM(%d:%d) STS=%d", symbol, interval, FormatGmtTime(m_endTime),
           m_wantedCount, m_realTime, m_options.sessionStartHour, m_options.sessionStartMinute, m_options.sessionEndHour,

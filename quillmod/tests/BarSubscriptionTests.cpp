@@ -125,6 +125,14 @@ TEST_F(BarSubscriptionTest, KeepsToItsSession) {
     EXPECT_THAT(Starts(), ElementsAre(-300, 0));
 }
 
+TEST_F(BarSubscriptionTest, OldOptionsStillReachTheLiveTrades) {
+    BarSubscriptionOptions options;
+    Start();
+    options.SetEndTime(kNoon - 7 * 86400);
+    Subscribe(kFiveMinutes, &options);
+    EXPECT_EQ(LastCall("RequestBars").end, kNoon);
+}
+
 TEST_F(BarSubscriptionTest, TheWholeDayHasItsLastMinute) {
     Start();
     SendAbilities(17);
