@@ -186,7 +186,7 @@ int EClientThread::ProcessPacketsThread_Arkwell() {
     enum { kStop, kNotify, kPackets };
     CWaitable* events[] = {&m_remoteStopEvent, &m_remoteNotifyEvent, &m_remotePacketsEvent};
     while (!m_remoteStopping) {
-        const DWORD wait = std::min(m_remoteTickTimer.Remaining(GetTickCount()), DWORD(Globals().m_nArkwellPacketThreadWait));
+        const DWORD wait = std::min(m_remoteTickTimer.Remaining(ClockMs()), DWORD(Globals().m_nArkwellPacketThreadWait));
         const int ready = WaitAny(events, wait);
         if (ready == kStop || m_remoteStopping) break;
         if (ready == kNotify) OnNotification();

@@ -183,7 +183,7 @@ int EClientThread::ProcessPacketsThread_Zentrik() {
     enum { kNotify, kRing, kStop, kQueue };
     CWaitable* events[] = {&m_localNotifyEvent, m_localClient->GetReadEvent(), &m_localStopEvent, &m_serverSendsQueue->WriteEvent()};
     while (!m_localStopping && !Globals().m_bClientClosing) {
-        const DWORD wait = std::min(m_localTickTimer.Remaining(GetTickCount()), DWORD(Globals().m_nZentrikPacketThreadWait));
+        const DWORD wait = std::min(m_localTickTimer.Remaining(ClockMs()), DWORD(Globals().m_nZentrikPacketThreadWait));
         const int ready = WaitAny(events, wait);
         if (ready == kStop || m_localStopping || Globals().m_bClientClosing) break;
         if (m_localTickTimer.IsExpiredNow(true) || m_tickRequested.exchange(false) || Globals().m_bAccelerateDllTimeAndExpireAll) {
