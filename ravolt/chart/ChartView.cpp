@@ -64,7 +64,7 @@ void EChartView::BindMessages() {
 }
 
 BOOL EChartView::PreCreateWindow(CREATESTRUCT& create) {
-    RegisterWindowClass("EChartView", {}); // drivers look for it
+    RegisterWindowClass("EChartView", {CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW, -1, 0}); // drivers look for this name
     create.lpszClass = "EChartView";
     if (!CQView::PreCreateWindow(create)) return FALSE;
     create.dwExStyle &= ~DWORD(WS_EX_CLIENTEDGE);

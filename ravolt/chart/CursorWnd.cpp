@@ -15,7 +15,7 @@
 #include <algorithm>
 
 constexpr UINT kMenu = 593;
-constexpr int kPadding = 4; // of a column
+constexpr int kTitleGap = 10, kValueGap = 6; // right of the texts
 
 ECursorWnd::ECursorWnd(EChartView& view) : m_view(view), m_logFont(view.m_lfChart) {
     OnMessage(WM_NCRBUTTONUP, &ECursorWnd::OnRightClick);
@@ -92,8 +92,8 @@ bool ECursorWnd::Layout() {
         if (!label.m_bTextSet) label.FormatDWord();
         if (!m_view.m_bLeadingZeros) StripLeadingZeros(label.m_szText);
         if (label.m_cPriceType == kPriceAscii) label.m_szTitle = "       ";
-        m_cxTitle = std::max(m_cxTitle, dc.GetTextExtent(label.m_szTitle).cx + kPadding);
-        m_cxText = std::max(m_cxText, dc.GetTextExtent(label.m_szText).cx + kPadding);
+        m_cxTitle = std::max(m_cxTitle, dc.GetTextExtent(label.m_szTitle).cx + kTitleGap);
+        m_cxText = std::max(m_cxText, dc.GetTextExtent(label.m_szText).cx + kValueGap);
     }
 
     // A part of it stays within the chart on every side.
