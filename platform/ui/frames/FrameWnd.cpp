@@ -105,7 +105,7 @@ BOOL CFrameWnd::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
 }
 
 BOOL CFrameWnd::PreTranslateMessage(MSG& message) {
-    if (CWnd::PreTranslateMessage(message) || TranslateAccelerator(*this, m_accelerators, message)) return TRUE;
+    if (CWnd::PreTranslateMessage(message) || TranslateAccelerator(*GetTopLevelFrame(), m_accelerators, message)) return TRUE;
     auto* frame = dynamic_cast<FramePeer*>(Peer());
     MenuBar* bar = frame ? frame->Bar() : nullptr;
     if (!bar || !bar->isVisible()) return FALSE;

@@ -53,7 +53,6 @@ public:
     void MDIDestroy() { DestroyWindow(); }
     void ActivateFrame(int show = -1) override;
     void OnUpdateFrameTitle(BOOL addToTitle) override;
-    BOOL PreTranslateMessage(MSG& message) override;
     void ReserveCaption(int width); // beside the system buttons, for what the window draws there itself
 
 protected:
@@ -61,7 +60,6 @@ protected:
     friend class MdiArea;
     BOOL PreCreateWindow(CREATESTRUCT& create) override; // a frame as parent means its middle
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
-    int OnCreate(CREATESTRUCT& create) override;
     void OnDestroy() override;
     virtual void OnMDIActivate(BOOL activate, CWnd* activated, CWnd* deactivated);
     int OnMouseActivate(CWnd* desktopWindow, UINT hit, UINT message) override;

@@ -40,11 +40,6 @@ BOOL CMDIChildWnd::PreCreateWindow(CREATESTRUCT& create) {
     return CFrameWnd::PreCreateWindow(create);
 }
 
-int CMDIChildWnd::OnCreate(CREATESTRUCT& create) {
-    if (CWnd::OnCreate(create) == -1) return -1;
-    return OnCreateClient(create, static_cast<CCreateContext*>(create.lpCreateParams)) ? 0 : -1;
-}
-
 void CMDIChildWnd::OnDestroy() {
     if (CMDIFrameWnd* frame = GetMDIFrame()) frame->m_area->Leaves(*this);
     CFrameWnd::OnDestroy();
@@ -75,11 +70,6 @@ void CMDIChildWnd::OnUpdateFrameTitle(BOOL addToTitle) {
     if ((GetStyle() & FWS_ADDTOTITLE) && document && !document->GetTitle().empty() && document->GetTitle() != GetWindowText())
         SetWindowText(document->GetTitle());
     if (CMDIFrameWnd* frame = GetMDIFrame()) frame->OnUpdateFrameTitle(addToTitle);
-}
-
-BOOL CMDIChildWnd::PreTranslateMessage(MSG& message) {
-    CWnd* frame = GetMDIFrame(); // its commands come here first, and reach the frame too
-    return CWnd::PreTranslateMessage(message) || (frame && TranslateAccelerator(*frame, m_accelerators, message));
 }
 
 void CMDIChildWnd::OnMDIActivate(BOOL activate, CWnd* activated, CWnd*) {
