@@ -29,7 +29,10 @@ public:
         view->Create("", "", WS_CHILD | WS_VISIBLE, {{0, 0}, size}, &host);
         view->SendMessage(WM_INITIALIZE_VIEW, 1, 1);
     }
-    ~ChartWindow() { host.DestroyWindow(); } // its records last longer
+    ~ChartWindow() {
+        host.DestroyWindow(); // its records last longer
+        Session() = {};
+    }
     EChartView* operator->() { return view; }
 
     void Show(int bars = 1000) {
@@ -265,7 +268,6 @@ TEST(ChartWindow, AsksAgainForUnknownSymbols) {
         return true;
     });
     ChartWindow chart, restored;
-    chart.session.globals.m_bUseTimerMessageForNewSymbolTryAgain = 0;
     Globals().m_bUseTimerMessageForNewSymbolTryAgain = 0;
     Globals().m_nChartRequestSymbolAgainCount = 3;
     Globals().m_LogonSettings.UseZentrik = 1;

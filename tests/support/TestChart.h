@@ -25,6 +25,7 @@ public:
     ~TestChart() {
         m_arrPanes.clear();
         m_arrCurves.clear(); // its set ends before the records
+        Session() = {};
     }
 
     CBarPane& Price() { return static_cast<CBarPane&>(*m_arrPanes[0]); }
