@@ -182,8 +182,7 @@ void Millionths(Buffer& out, int64_t value) {
 }
 
 std::string DateOrTime(int64_t value, bool date) {
-    ETime time{uint32_t(value)};
-    time += uint32_t(GetTimeZoneShift() * int(ETime::kMinute));
+    const ETime time = ToDisplayTime(uint32_t(value));
     int a, b, c;
     if (!date) {
         time.GetHMS(a, b, c);
@@ -462,3 +461,4 @@ void TrimTrailingZeros(std::string& text) {
 void SetDisplayTimeZone(int minutesFromUtc) { s_displayTimeZone = minutesFromUtc; }
 int GetDisplayTimeZone() { return s_displayTimeZone; }
 int GetTimeZoneShift() { return s_displayTimeZone + 300; }
+ETime ToDisplayTime(ETime time) { return time.GetValue() + uint32_t(GetTimeZoneShift() * int(ETime::kMinute)); }

@@ -56,3 +56,4 @@ void TrimTrailingZeros(std::string& text); // down to two decimals
 void SetDisplayTimeZone(int minutesFromUtc);
 int GetDisplayTimeZone();
 int GetTimeZoneShift(); // minutes to add to a data time for display
+ETime ToDisplayTime(ETime time);

@@ -2,6 +2,7 @@
 
 #include "ECommon/Globals.h"
 #include "client/bridge/SessionText.h"
+#include "client/operators/QuoteReader.h"
 #include "client/refdata/RefData.h"
 #include "client/refdata/Symbology.h"
 #include "client/session/KwoMain.h"
@@ -15,11 +16,6 @@ namespace {
 constexpr uint32_t kRecordPatienceMs = 2000; // quotes of plug-ins never say that they are whole
 enum Region { kUnitedStates = 2, kCanada = 3 };
 enum CurrencyCode { kNoCurrency = 1, kUsDollar = 2, kCanadianDollar = 3 };
-
-std::string FieldText(const IQuote& quote, IQuote::EFIELD field) {
-    char text[256] = {};
-    return quote.GetString(field, text, sizeof text) ? text : "";
-}
 
 uint16_t CurrencyOf(uint16_t exchange) {
     switch (Symbology::GetRegion(exchange)) {
@@ -89,23 +85,22 @@ void MyQuoteListener::OnQuoteError(IQuote*, int code) {
 
 void MyQuoteListener::Resolve(const IQuote& quote) {
     RefData& data = TheRefData();
-    std::string exchange = FieldText(quote, IQuote::FIELD_EXCHANGE);
+    std::string exchange = GetQuoteText(quote, IQuote::FIELD_EXCHANGE);
     if (exchange.empty()) exchange = "NONE";
-    std::string symbol = FieldText(quote, IQuote::FIELD_SYMBOL);
+    std::string symbol = GetQuoteText(quote, IQuote::FIELD_SYMBOL);
     if (symbol.empty()) symbol = quote.GetSymbol();
     const uint16_t code = Symbology::EnsureExchangePresence(exchange.c_str(), 255, 255);
     const std::string internal = char(code) + symbol;
 
     m_info.key = m_serverKey = data.serverKeys.AddZentrikAtom(internal.c_str(), data.serverKeys.GetZentrikKey(m_symbol.c_str()));
     m_info.official = "=" + internal;
-    m_info.title = FieldText(quote, IQuote::FIELD_DESCRIPTION);
+    m_info.title = GetQuoteText(quote, IQuote::FIELD_DESCRIPTION);
     m_info.currencyCode = CurrencyOf(code);
     char category = 0;
     quote.GetChar(IQuote::FIELD_CATEGORY, category);
     m_info.categoryCode = uint8_t(category);
     m_info.exchanges = std::to_string(code);
-    int32_t delay = 0;
-    if (!quote.IsRealtime() && quote.GetLong(IQuote::FIELD_DELAY, delay) && delay > 0) m_info.delayMinutes = uint8_t(std::min(delay, 255));
+    m_info.delayMinutes = GetQuoteDelay(quote);
     if (Globals().m_pQuillmod)
         if (IMarketInfo* market = Globals().m_pQuillmod->GetMarketInfo()) m_info.sessions = MakeSessionText(*market, quote.GetSymbol());
     m_info.found = 1;

@@ -13,6 +13,7 @@ enum ETradeFlags : uint16_t {
     kTradeLow = 0x40,
     kTradeLast = 0x80,
     kTradeVolume = 0x100,
+    kTradeTakenBack = 0x200, // the volume counts negative
     kTradeCancel = 0x400,
     kTradeFiltered = 0x800,
     kTradeAtBid = 0x1000,

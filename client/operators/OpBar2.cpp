@@ -2,10 +2,8 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
-#include "client/operators/QuotePriceType.h"
-#include "client/refdata/RefData.h"
+#include "client/operators/QuoteReader.h"
 #include "client/refdata/SessionInfo.h"
-#include "client/refdata/Symbology.h"
 #include "client/session/MarketTime.h"
 #include "client/session/SessionServices.h"
 #include "quillmod/include/Quillmod.h"
@@ -111,9 +109,7 @@ void OpBar2::Subscribe() {
     m_manager = manager;
     m_complete = false;
     m_loadedFrom = m_loadedTo = m_askedBefore = 0;
-    std::string symbol = m_request.GetSymbol();
-    if (const int mark = Symbology::EndsWithNoCase(symbol, "{D}"); mark >= 0) symbol.resize(size_t(mark));
-    symbol = TheRefData().a2z.Map(symbol.c_str());
+    const std::string symbol = DataManagerSymbol(m_request.GetSymbol());
 
     if (m_priceType == kPriceUndefined) m_quote = manager->SubscribeQuote(symbol.c_str(), this, 1);
     IBarSubscriptionOptions* options = manager->CreateBarSubscriptionOptions();

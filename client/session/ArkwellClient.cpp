@@ -71,14 +71,12 @@ const char* ArkwellClient::GetUserPswd_Zentrik(bool) { return Globals().m_szPass
 
 ETime ArkwellClient::GetServerETime() { return Session().GetServerETime(); }
 
-static ETime Displayed(ETime time) { return ETime(time.GetValue() + uint32_t(::GetTimeZoneShift() * int(ETime::kMinute))); }
-
 void ArkwellClient::GetServerTime(SYSTEMTIME* time, int* summer) {
     const ETime now = GetServerETime();
     int year = 0, month = 0, day = 0, hours = 0, minutes = 0, seconds = 0;
     GetYMD(now, &year, &month, &day);
     GetHMS(now, &hours, &minutes, &seconds);
-    const int weekday = Displayed(now).GetDayOfWeek();
+    const int weekday = ToDisplayTime(now).GetDayOfWeek();
     *time = {uint16_t(year), uint16_t(month), uint16_t(weekday), uint16_t(day), uint16_t(hours), uint16_t(minutes), uint16_t(seconds), 0};
     if (summer) *summer = now.IsSummerTime();
 }
@@ -87,7 +85,7 @@ int ArkwellClient::GetTimeZoneShift(ETime) { return ::GetTimeZoneShift(); }
 
 void ArkwellClient::GetYMD(ETime time, int* year, int* month, int* day) {
     int fields[3];
-    Displayed(time).GetYMD(fields[0], fields[1], fields[2]);
+    ToDisplayTime(time).GetYMD(fields[0], fields[1], fields[2]);
     if (year) *year = fields[0];
     if (month) *month = fields[1];
     if (day) *day = fields[2];
@@ -95,7 +93,7 @@ void ArkwellClient::GetYMD(ETime time, int* year, int* month, int* day) {
 
 void ArkwellClient::GetHMS(ETime time, int* hours, int* minutes, int* seconds) {
     int fields[3];
-    Displayed(time).GetHMS(fields[0], fields[1], fields[2]);
+    ToDisplayTime(time).GetHMS(fields[0], fields[1], fields[2]);
     if (hours) *hours = fields[0];
     if (minutes) *minutes = fields[1];
     if (seconds) *seconds = fields[2];

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 #include <string>
+#include <vector>
 
 class FakeQuote : public IQuote {
 public:
@@ -13,6 +14,15 @@ public:
     std::map<int32_t, double> numbers; // characters and flags too
     std::map<int32_t, std::string> texts;
     std::map<int32_t, CID::Id> ids;
+    std::vector<EFIELD> changed{FIELD_NONE}, cleared{FIELD_NONE}; // of the last update
+
+    void Change(std::map<int32_t, double> values) { // an update with these numbers
+        changed.clear();
+        for (const auto& [field, value] : values) changed.push_back(EFIELD(field));
+        changed.push_back(FIELD_NONE);
+        values.merge(numbers);
+        numbers = std::move(values);
+    }
 
     const char* GetSymbol() const override { return m_symbol.c_str(); }
     int GetFieldTypes(EFIELD) const override { return 0; }
@@ -36,8 +46,8 @@ public:
         return 1;
     }
     int GetDouble(EFIELD field, double& out) const override { return out = Number(field), numbers.contains(field); }
-    const EFIELD* GetChangedFields() const override { return &m_none; }
-    const EFIELD* GetClearedFields() const override { return &m_none; }
+    const EFIELD* GetChangedFields() const override { return changed.data(); }
+    const EFIELD* GetClearedFields() const override { return cleared.data(); }
     int HasFieldChanged(EFIELD) const override { return 0; }
     void FormatPrice(double, char*, int) const override {}
     int FormatValue(EFIELD, double, char*, int) const override { return 0; }
@@ -48,5 +58,4 @@ private:
         return found == numbers.end() ? 0 : found->second;
     }
     std::string m_symbol;
-    EFIELD m_none = FIELD_NONE;
 };

@@ -1,0 +1,145 @@
+#include "client/operators/OpFastSnapshot.h"
+
+#include "ECommon/EPrice.h"
+#include "ECommon/Globals.h"
+#include "client/operators/CustomPriceTypeOperator.h"
+#include "client/session/SessionServices.h"
+#include "platform/core/include/Text.h"
+#include "quillmod/include/ParsedSymbol.h"
+#include "quillmod/include/Quillmod.h"
+
+static OperatorMakerFor<OpFastSnapshot> s_quotes(OP_SNAPSHOT, DataPath::DataManager);
+
+// Subscription
+
+Quillmod* OpFastSnapshot::Manager() {
+    if (m_manager != Globals().m_pQuillmod) { // another logon; the old one took its quotes along
+        m_manager = nullptr;
+        m_quoteSource = nullptr;
+    }
+    return m_manager;
+}
+
+void OpFastSnapshot::ReleaseDataManager() {
+    Quillmod* manager = Manager();
+    if (IQuote* quote = std::exchange(m_quoteSource, nullptr); manager && quote) manager->UnsubscribeQuote(quote, this);
+    m_manager = nullptr;
+}
+
+bool OpFastSnapshot::Init() {
+    m_wanted = true;
+    if (Manager())
+        MarkAll(); // a set that joins late hears of everything, too
+    else
+        Subscribe();
+    return true;
+}
+
+void OpFastSnapshot::Subscribe() {
+    Quillmod* manager = Globals().m_pQuillmod;
+    if (!manager || Globals().m_bClientClosing) return; // the timer tries again
+    m_manager = manager;
+    m_reader.Restart();
+    m_quoteSource = manager->SubscribeQuote(DataManagerSymbol(m_request.GetSymbol()).c_str(), this, 1);
+}
+
+void OpFastSnapshot::OnTimer(uint32_t clock) {
+    if (m_wanted && !Manager()) Subscribe();
+    if (m_quoteSource && m_complete) {
+        SummaryChanges changed;
+        BeginChange();
+        m_reader.ReadStates(*m_quoteSource, m_quote.summary, changed);
+        EndChange(changed, false);
+    }
+    ExpireOnTimer(*this, m_deleteTimer, clock);
+}
+
+void OpFastSnapshot::ForceRefresh() {
+    if (!Manager() || !m_quoteSource) return;
+    m_reader.Restart();
+    if (m_complete) Take(*m_quoteSource);
+    MarkAll();
+}
+
+// What the library reports
+
+void OpFastSnapshot::OnQuoteUpdate(IQuote* quote) {
+    m_notFound = false;
+    m_complete = m_complete || quote->GetBool(IQuote::FIELD_FULL_SET);
+    Take(*quote);
+}
+
+void OpFastSnapshot::OnQuoteError(IQuote*, int code) {
+    if (m_complete || code < kErrorNoData || code > kErrorNotEntitled) return;
+    m_notFound = true;
+    Mark({32, 33}); // the title tells it
+}
+
+void OpFastSnapshot::Take(const IQuote& quote) {
+    SummaryChanges changed;
+    BeginChange();
+    m_reader.Read(quote, m_quote.summary, changed);
+    m_quote.countsSides = Globals().m_bEnable_ZentrikVolAtASlashB;
+    m_quote.trade = GetQuoteTime(quote, IQuote::FIELD_TRADE_TIME);
+    m_quote.bid = GetQuoteTime(quote, IQuote::FIELD_BID_TIME);
+    m_quote.ask = GetQuoteTime(quote, IQuote::FIELD_ASK_TIME);
+    const auto records = m_reader.GetRecords();
+    EndChange(changed, !records.empty() && !(records.front().wFlags & kTradeKind));
+}
+
+// The quote serves by itself, whatever the session's own lookup brings.
+bool OpFastSnapshot::OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) {
+    return !symbol && m_quoteSource ? true : SnapshotCore::OnSymbolNotif(lookup, symbol, delayed);
+}
+
+int OpFastSnapshot::GetSymbolStatus() const { return m_complete ? Known : m_notFound ? NotFound : LookingUp; }
+
+uint8_t OpFastSnapshot::GetMinutesDelayed() const { return m_complete && m_quoteSource ? GetQuoteDelay(*m_quoteSource) : uint8_t(0); }
+
+// Hosts take an option's title apart: root, month, strike, side.
+static std::string OptionTitle(const IQuote& quote) {
+    const auto symbol = ParseSymbol(quote.GetSymbol());
+    if (!symbol) return "";
+    int side = 0, year = 0, month = 0;
+    double strike = 0;
+    if (const OptionParts* option = symbol->GetOptionParts()) {
+        side = option->side;
+        strike = option->strike;
+        month = option->month;
+        year = option->year;
+    } else if (const auto* future = std::get_if<FuturesParts>(&symbol->parts); future && symbol->kind == kSymbolFutureOption) {
+        side = future->side;
+        strike = future->strike;
+        month = future->month;
+        year = future->GetYear();
+    }
+    if (int32_t expiry; quote.GetLong(IQuote::FIELD_EXPIRATION_DATE, expiry) && expiry > 0) {
+        year = expiry / 10000;
+        month = expiry / 100 % 100;
+    }
+    quote.GetDouble(IQuote::FIELD_STRIKE, strike);
+    if (!side || month < 1 || month > 12) return "";
+    constexpr const char* kMonths[] = {"JAN", "FEB", "MAR", "APR", "MAY", "JUN", "JUL", "AUG", "SEP", "OCT", "NOV", "DEC"};
+    return Format("%s %s%02d %g %s", symbol->root, kMonths[month - 1], year % 100, strike, side == kPut ? "Put" : "Call");
+}
+
+bool OpFastSnapshot::GetTitle(char* buffer, int size) const {
+    if (!m_complete || !m_quoteSource) return SnapshotCore::GetTitle(buffer, size);
+    std::string title = m_quoteSource->GetBool(IQuote::FIELD_IS_OPTION) ? OptionTitle(*m_quoteSource) : "";
+    if (title.empty()) title = GetQuoteText(*m_quoteSource, IQuote::FIELD_DESCRIPTION);
+    if (title.empty()) return SnapshotCore::GetTitle(buffer, size);
+    CopyText(WithDelay(title), buffer, size);
+    return true;
+}
+
+// Some fields have no place in the summary, but the quote knows them.
+bool OpFastSnapshot::GetDWord(int16_t field, uint32_t* out) {
+    if (SnapshotCore::GetDWord(field, out)) return true;
+    const SnapshotField* row = FindSnapshotField(field);
+    double value;
+    if (!row || row->index != kNoIndex || row->value != QuoteValue::Number || !m_quoteSource
+        || !m_quoteSource->GetDouble(IQuote::EFIELD(row->quoteField), value))
+        return false;
+    *out = uint32_t(DoubleToPrice(value, GetPriceType(field)));
+    return true;
+}

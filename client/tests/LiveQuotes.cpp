@@ -1,0 +1,93 @@
+// Quotes of a running market, all the way from the host's request to its sink.
+#include "tests/support/ClientHost.h"
+#include "tests/support/MarketProcess.h"
+#include "tests/support/SampleSuite.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+enum Field { kOpen = 0, kLast = 3, kPreviousClose = 4, kVolume = 10, kTicks = 34, kNet = 35, kSpread = 61 };
+
+struct QuoteSink : ISSSetSink {
+    std::set<int> changed;
+    std::function<void(SnapshotSet*)> then;
+    void OnUpdate(SnapshotSet* set, uint8_t count, const uint8_t* ids) override {
+        changed.insert(ids, ids + count);
+        if (then) then(set);
+    }
+};
+
+std::string Text(const SnapshotSet& set, int16_t field) {
+    char text[256] = {};
+    return set.FillBuff(field, text, sizeof text) ? text : "";
+}
+std::string Title(const SnapshotSet& set) {
+    char text[256] = {};
+    set.GetTitle(text, sizeof text);
+    return text;
+}
+
+} // namespace
+
+TEST(LiveQuotes, QuotesMoveWithTheMarketAndWhatFollowsFromThemToo) {
+    InstallSampleSuite();
+    constexpr int64_t kWednesdayAtEleven = 1331136090; // 7 March 2012 in New York
+    MarketProcess market(kWednesdayAtEleven);
+    ClientHost host(market.DataServer());
+    ASSERT_TRUE(host.Connect());
+
+    SnapshotSet* set = pArkwellClient->CreateSnapshotSet("XYZ");
+    ASSERT_TRUE(set);
+    EXPECT_EQ(Title(*set), "XYZ (Looking up..)");
+    EXPECT_TRUE(set->IsRequestPending());
+    QuoteSink sink;
+    set->SetSink(&sink);
+    set->Init();
+    ASSERT_TRUE(PumpFor(20000, [&] { return sink.changed.contains(kTicks) && !Text(*set, kTicks).empty(); })) << "no trade";
+    EXPECT_EQ(set->GetSymbolStatus(), 0);
+    EXPECT_EQ(Title(*set), "XYZ Common Stock");
+    EXPECT_NEAR(set->RetDouble(kNet), set->RetDouble(kLast) - set->RetDouble(kPreviousClose), 1e-6);
+    EXPECT_GT(set->RetDouble(kSpread), 0);
+    EXPECT_GT(set->RetDouble(kVolume), 0);
+
+    // Another set of the symbol has everything at once; a set that goes inside its own notice hears nothing more.
+    SnapshotSet* second = pArkwellClient->CreateSnapshotSet("XYZ");
+    EXPECT_EQ(Text(*second, kLast), Text(*set, kLast));
+    QuoteSink leaving;
+    leaving.then = [](SnapshotSet* gone) { pArkwellClient->DeleteSnapshotSet(gone); };
+    second->SetSink(&leaving);
+    second->Init();
+    sink.changed.clear();
+    EXPECT_TRUE(PumpFor(5000, [&] { return !leaving.changed.empty(); }));
+    leaving.changed.clear();
+    EXPECT_TRUE(PumpFor(20000, [&] { return sink.changed.contains(kLast); }));
+    EXPECT_TRUE(leaving.changed.empty());
+
+    // Sets that are handed out before their operators exist.
+    pArkwellClient->SetParam(0x6001B, uintptr_t(0));
+    std::vector<SnapshotSet*> sets;
+    for (int i = 0; i < 60; ++i) {
+        sets.push_back(pArkwellClient->CreateSnapshotSet("IBM"));
+        sets.back()->Init();
+    }
+    pArkwellClient->SetParam(0x6001C, uintptr_t(0));
+    int waiting = 0;
+    pArkwellClient->SetParam(0x6001D, &waiting);
+    EXPECT_TRUE(waiting);
+    EXPECT_TRUE(PumpFor(10000, [&] { return !Text(*sets.front(), kLast).empty() && !Text(*sets.back(), kLast).empty(); }));
+    for (SnapshotSet* one : sets) pArkwellClient->DeleteSnapshotSet(one);
+
+    SnapshotSet* unknown = pArkwellClient->CreateSnapshotSet("ZZNONE");
+    unknown->Init();
+    EXPECT_TRUE(PumpFor(10000, [&] { return unknown->GetSymbolStatus() == 2; }));
+    EXPECT_EQ(Title(*unknown), "ZZNONE (Not Found!)");
+
+    host.Close(); // the sets outlive their operators
+    EXPECT_FALSE(unknown->IsRequestPending());
+    EXPECT_EQ(Text(*set, kLast), "");
+    pArkwellClient->DeleteSnapshotSet(unknown);
+    pArkwellClient->DeleteSnapshotSet(set);
+}

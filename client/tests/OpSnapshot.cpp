@@ -1,0 +1,174 @@
+// Quotes through the servers: what is asked for, what follows from the numbers, and how everything is written.
+#include "client/bridge/ESummary.h"
+#include "client/include/SnapshotSet.h"
+#include "client/operators/SnapshotFields.h"
+#include "client/transport/Messages.h"
+#include "tests/support/ScriptedSession.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+
+struct Sink : ISSSetSink {
+    std::set<int> changed;
+    void OnUpdate(SnapshotSet*, uint8_t count, const uint8_t* ids) override { changed.insert(ids, ids + count); }
+};
+
+struct Quotes : testing::Test {
+    ScriptedSession session;
+    Sink sink;
+    std::unique_ptr<SnapshotSet> set;
+
+    Quotes() { session.AddSymbol("NYSE:XYZ", "Xyz Corp.").key = 77; }
+    void Open(const char* symbol = "XYZ") {
+        set.reset(session.CreateSnapshotSet(symbol));
+        ASSERT_TRUE(set);
+        set->SetSink(&sink);
+        set->Init();
+    }
+    std::vector<int> Asked() { // the parts of all requests since the last call
+        std::vector<int> parts;
+        for (const auto& request : session.requests) parts.push_back(request.value);
+        session.requests.clear();
+        return parts;
+    }
+    Operator& Op() { return *session.GetOperatorMgr().FindOperator(1); }
+    bool Send(const ESummary& summary, uint8_t parts, uint8_t delayed = 0) {
+        ByteWriter out;
+        summary.Save(out, parts);
+        const std::vector<uint8_t> stored = out.Release();
+        SnapshotAnswer answer;
+        answer.type = KWOMSG_SNAPSHOT;
+        answer.yDelay = delayed;
+        answer.yChunk = parts;
+        answer.summary = stored;
+        const std::vector<uint8_t> bytes = answer.Bytes();
+        return Op().OnMsgDataRcv(KWOMSG_SNAPSHOT, bytes.data(), uint32_t(bytes.size()));
+    }
+    void Trade(int price, int flags = kTradeLast | kTradeVolume) {
+        ETrade trade;
+        trade.SetETime(session.serverTime);
+        trade.yPriceType = 12;
+        trade.wFlags = uint16_t(flags);
+        trade.lPrice = price;
+        trade.dwSize = 100;
+        Op().OnMsgDataRcv(KWOMSG_BASALE, &trade, sizeof trade);
+    }
+    std::string Text(int field) {
+        char text[64] = {};
+        return set->FillBuff(int16_t(field), text, sizeof text) ? text : "";
+    }
+    static ESummary Day() {
+        ESummary summary;
+        summary.SetPriceType(12);
+        summary.SetDate(74861);
+        const std::pair<uint8_t, int> values[] = {{Sum::Open, 1020},
+                                                  {Sum::High, 1050},
+                                                  {Sum::Low, 990},
+                                                  {Sum::Last, 1040},
+                                                  {Sum::PreviousClose, 1000},
+                                                  {Sum::BestBid, 1039},
+                                                  {Sum::BestAsk, 1041},
+                                                  {Sum::Volume, 3000},
+                                                  {Sum::BestBidSize, 500},
+                                                  {Sum::BestAskSize, 1200},
+                                                  {Sum::Ticks, 7},
+                                                  {Sum::YearHigh, 1200},
+                                                  {Sum::YearLow, 800},
+                                                  {Sum::AverageVolume, 2000},
+                                                  {Sum::TradeExchange, 0x4E59},
+                                                  {Sum::TradeTime, int(3234316500u)},
+                                                  {Sum::UpVolume, 500},
+                                                  {Sum::DownVolume, 200}};
+        for (const auto& [index, value] : values) summary.SetValue(index, value);
+        return summary;
+    }
+};
+
+} // namespace
+
+TEST_F(Quotes, EachPartIsAskedForOnceAndOnlyWhenSomebodyReadsIt) {
+    Open();
+    EXPECT_THAT(Asked(), ElementsAre(1));
+    EXPECT_TRUE(set->IsRequestPending());
+    EXPECT_TRUE(Send(Day(), 1));
+    EXPECT_FALSE(set->IsRequestPending());
+    EXPECT_EQ(Text(3), "10.40");
+    EXPECT_EQ(Text(65), ""); // beta, of the third part
+    EXPECT_EQ(Text(66), "");
+    EXPECT_THAT(Asked(), ElementsAre(4));
+    EXPECT_TRUE(Send(Day(), 4)); // the server has nothing of it
+    EXPECT_EQ(Text(65), "");
+    EXPECT_THAT(Asked(), ElementsAre());
+
+    set->ForceRefresh();
+    session.Step();
+    EXPECT_THAT(Asked(), ElementsAre(1));
+    EXPECT_FALSE(Send(Day(), 1, 1)); // delayed data for a real-time operator: it asks anew
+    session.Step();
+    EXPECT_THAT(Asked(), ElementsAre(1));
+    const uint8_t damaged[] = {KWOMSG_SNAPSHOT, 1, 1, 1, 1, 0, 0, 0, 0, 0, 0, 0, 2, 9};
+    EXPECT_TRUE(Op().OnMsgDataRcv(KWOMSG_SNAPSHOT, damaged, sizeof damaged));
+    EXPECT_EQ(Text(3), "10.40");
+    session.Step();
+    EXPECT_THAT(Asked(), ElementsAre(1));
+}
+
+TEST_F(Quotes, WhatFollowsFromTheNumbersIsWrittenLikeThem) {
+    Open();
+    Send(Day(), 3);
+    const struct {
+        int field;
+        const char* text;
+    } cases[] = {
+        {35, "+0.40"},     {36, "4.00"},     {37, "83.33"},    {45, "60.00"},       {60, "5 x 12"}, {61, "0.02"},
+        {117, "429"},      {118, "10.20"},   {119, "10.26"},   {121, "1.50"},       {127, "+0.20"}, {128, "1.96"},
+        {152, "0.60"},     {153, "5.88"},    {154, "0.60"},    {155, "6.00"},       {157, "300"},   {158, "2.50"},
+        {161, "+0.20"},    {162, "2.00"},    {163, "0.00"},    {104, ""},           {98, ""},       {34, ""},
+        {32, "Xyz Corp."}, {33, "NYSE:XYZ"}, {27, "10:30:00"}, {129, "2005.12.25"}, {255, ""},      {5, ""},
+    };
+    for (const auto& row : cases) EXPECT_EQ(Text(row.field), row.text) << row.field;
+    double value = 0;
+    EXPECT_TRUE(set->GetDouble(36, &value));
+    EXPECT_DOUBLE_EQ(value, 4);
+    uint32_t word = 5;
+    EXPECT_FALSE(set->GetDWord(200, &word));
+    EXPECT_EQ(word, 0u);
+    EXPECT_EQ(set->GetPriceType(200), 255);
+}
+
+TEST_F(Quotes, TradesMoveTheFieldsThatDependOnThemAndSetsHearItOnce) {
+    Open();
+    Send(Day(), 3);
+    session.GetOperatorMgr().PumpSnapshotOperators();
+    for (const int price : {1050, 1050, 1030}) Trade(price);
+    sink.changed.clear();
+    session.GetOperatorMgr().PumpSnapshotOperators();
+    for (const int field : {3, 10, 12, 27, 34, 35, 36, 44, 104, 118, 121, 156}) EXPECT_TRUE(sink.changed.contains(field)) << field;
+    for (const int field : {4, 8, 9, 60, 61, 161}) EXPECT_FALSE(sink.changed.contains(field)) << field;
+    EXPECT_EQ(Text(34), "+=-");
+    EXPECT_EQ(Text(44), "-0.20");
+    sink.changed.clear();
+    session.GetOperatorMgr().PumpSnapshotOperators();
+    EXPECT_TRUE(sink.changed.empty());
+
+    Trade(1035, kTradeBid | kTradeBest);
+    EXPECT_EQ(Text(116), "-0.04");
+    EXPECT_EQ(Text(140), "10:30:00");
+}
+
+TEST_F(Quotes, ASymbolThatIsLookedUpTellsSoUntilTheAnswer) {
+    Open("ABC");
+    char title[64];
+    set->GetTitle(title, sizeof title);
+    EXPECT_STREQ(title, "ABC (Looking up..)");
+    EXPECT_EQ(set->GetSymbolStatus(), 1);
+    session.AnswerLookup("ABC");
+    set->GetTitle(title, sizeof title);
+    EXPECT_STREQ(title, "ABC (Not Found!)");
+    EXPECT_EQ(set->GetSymbolStatus(), 2);
+    EXPECT_THAT(sink.changed, ElementsAre(32, 33, 125));
+    EXPECT_THAT(Asked(), ElementsAre());
+}
