@@ -54,7 +54,11 @@ void CGenericBar::TakeValues(const IBar& bar) {
     m_valid = true;
 }
 
-CGenericBar::CGenericBar(const CTolbrinBar& bar) : CInternalBar(bar) { TakeValues(bar); }
+CGenericBar::CGenericBar(const CTolbrinBar& bar) {
+    TakeValues(bar);
+    setAuthoritative(bar.isAuthoritative());
+    setComplete(bar.isComplete());
+}
 
 CGenericBar::CGenericBar(const IBar& bar) {
     TakeValues(bar);
