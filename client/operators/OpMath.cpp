@@ -64,7 +64,7 @@ bool OpMath::OnInputDataChanged(TRecordSet* set, int32_t first, int32_t last) {
 }
 
 void OpMath::DecidePriceType() {
-    if (CustomPriceTypeOperator::GetPriceType(Close) != kPriceUndefined) return;
+    if (GetPriceType(Close) != kPriceUndefined) return;
     switch (m_type) {
     case OP_DIV: return SetPriceType(kPriceDecimal4);
     case OP_LT:
