@@ -8,13 +8,17 @@
 #include <algorithm>
 
 constexpr int kWidest = 100; // spacing and width of bars
-constexpr int kRightMargin = 8;
+constexpr int kRightMargin = 8; // more for wide bars, so that the last one is whole
 
 CHScalePane::CHScalePane(ChartHost& view) : CScalePane(view) {}
 
 void CHScalePane::OnSize(int cx, int) {
     m_nDataWidth = cx - m_view.m_sizeVScale.cx;
-    m_xLast = m_nDataWidth - kRightMargin;
+    OnMetricsChanged();
+}
+
+void CHScalePane::OnMetricsChanged() {
+    m_xLast = m_nDataWidth - std::max(kRightMargin, m_metrics.width + 3);
     SetDirty(true, true);
 }
 
@@ -25,7 +29,7 @@ void CHScalePane::SetSpacing(int spacing) {
     m_metrics.spacing = uint16_t(std::clamp(spacing, 1, kWidest));
     const uint16_t fitting = m_metrics.spacing / 4;
     m_metrics.width = wider ? std::max(m_metrics.width, fitting) : std::min(m_metrics.width, fitting);
-    SetDirty(true, true);
+    OnMetricsChanged();
 }
 
 bool CHScalePane::IncreaseSpacing() {
@@ -43,19 +47,21 @@ bool CHScalePane::DecreaseSpacing() {
 bool CHScalePane::IncreaseWidth() {
     if (m_metrics.width >= kWidest) return false;
     ++m_metrics.width;
+    OnMetricsChanged();
     return true;
 }
 
 bool CHScalePane::DecreaseWidth() {
     if (m_metrics.width < 2) return false;
     --m_metrics.width;
+    OnMetricsChanged();
     return true;
 }
 
 void CHScalePane::ResetSpacing() {
     m_metrics.spacing = HScaleMetrics().spacing;
     m_metrics.width = HScaleMetrics().width;
-    SetDirty(true, true);
+    OnMetricsChanged();
 }
 
 // Dragging to the left spreads the bars
@@ -88,7 +94,7 @@ void CHScalePane::Load(StreamData& stream) {
     m_metrics.factor = std::max<uint16_t>(values[0], 1);
     m_metrics.spacing = std::clamp<uint16_t>(values[1], 1, kWidest);
     m_metrics.width = std::min<uint16_t>(values[2], kWidest);
-    SetDirty(true, true);
+    OnMetricsChanged();
 }
 
 void CHScalePane::Save(StreamData& stream) const {

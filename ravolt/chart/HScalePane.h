@@ -64,6 +64,7 @@ protected:
 private:
     friend class TimeLabels;
     void SetSpacing(int spacing);
+    void OnMetricsChanged();
     HScaleMetrics m_metrics;
     int32_t m_nNewestIndex = 0, m_nBarOffset = 0;
     uint32_t m_anchorTime = 0;

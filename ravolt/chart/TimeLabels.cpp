@@ -96,7 +96,8 @@ bool TimeLabels::AddMonth(int32_t record) {
 void TimeLabels::BuildFineGrid() {
     const int spacing = m_scale.GetBarSpacing();
     const int records = spacing < 3 ? (spacing + 2) / spacing : 1, parts = std::max(spacing / 4, 1);
-    for (int32_t record = m_last; record >= m_first; --record) {
+    const int32_t right = m_last + (m_scale.m_nDataWidth - m_scale.m_xLast) / spacing + 1;
+    for (int32_t record = right; record >= m_first; --record) {
         if (record % records) continue;
         for (int part = 0; part < parts; ++part) m_scale.m_fineGrid.push_back(X(record) - spacing * part / parts);
     }

@@ -202,6 +202,12 @@ Steps ChooseSteps(int64_t wanted, int64_t range, bool fractions) {
     return {step, step / 4 % 256 == 0 ? step / 4 : step / 2};
 }
 
+int64_t FinerStep(int64_t step, bool fractions) { // 50, 20, 10, 5 ...
+    int64_t decade = 1;
+    while (decade * 10 <= step) decade *= 10;
+    return std::max<int64_t>(!fractions && step == 5 * decade ? 2 * decade : step / 2, 1);
+}
+
 } // namespace
 
 void CVScalePane::BuildLabels(CDC& dc) {
@@ -218,8 +224,13 @@ void CVScalePane::BuildLabels(CDC& dc) {
     const int half = (metrics.tmHeight + 1) / 2;
     const int lowest = m_rect.bottom - (m_bLog ? metrics.tmHeight : 0); // above "LOG"
     int free = m_rect.top;
-    int64_t value = max / steps.major * steps.major + steps.major;
-    for (int passes = 0; value >= min && passes < 100'000 && m_majorGrid.size() < kMostLines; ++passes, value -= steps.major) {
+    int64_t step = steps.major, value = max / step * step + step;
+    const auto toNext = [&] {
+        if (m_bLog && value <= 2 * step) step = FinerStep(step, IsFractionalPriceType(type)); // small values have much room there
+        value = m_bLog ? (value - 1) / step * step : value - step;
+    };
+    for (int passes = 0; value >= min && passes < 100'000 && m_majorGrid.size() < kMostLines; ++passes, toNext()) {
+        if (m_bLog && value <= 0) break;
         const int y = m_rect.top + YFromValue(double(value) * unit);
         if (y < m_rect.top) continue;
         if (m_bLog && !m_majorGrid.empty() && y < m_majorGrid.back() + metrics.tmHeight) continue;
@@ -331,18 +342,20 @@ void CVScalePane::DrawLabels(CDC& dc) {
         const int top = label.rect.top + (label.rect.Height() - metrics.tmHeight) / 2;
         dc.ExtTextOut(label.rect.left + indent, top + metrics.tmAscent, ETO_CLIPPED, &label.rect, label.text);
     };
-    for (const Label& label : m_labels) {
+    const auto isFree = [&](const CRect& rect) { // no halves of digits beside a marker
         CRect common;
-        const auto covers = [&](const Label& marker) { return common.IntersectRect(marker.rect, label.rect); };
-        if (std::none_of(m_markers.begin(), m_markers.end(), covers)) draw(label); // no halves of digits beside a marker
+        return std::none_of(m_markers.begin(), m_markers.end(), [&](const Label& marker) { return common.IntersectRect(marker.rect, rect); });
+    };
+    for (const Label& label : m_labels)
+        if (isFree(label.rect)) draw(label);
+    if (m_bLog && isFree({m_rect.left, m_rect.bottom - metrics.tmHeight, m_rect.right, m_rect.bottom})) {
+        dc.SetTextAlign(TA_RIGHT | TA_BASELINE);
+        dc.TextOut(m_rect.right - 3, m_rect.bottom - 3, "LOG");
+        dc.SetTextAlign(TA_LEFT | TA_BASELINE);
     }
     for (const Label& marker : m_markers) {
         dc.FillSolidRect(marker.rect, marker.backColor);
         dc.SetTextColor(marker.textColor);
         draw(marker);
     }
-    if (!m_bLog) return;
-    dc.SetTextColor(text);
-    dc.SetTextAlign(TA_RIGHT | TA_BASELINE);
-    dc.TextOut(m_rect.right - 1, m_rect.bottom - 1, "LOG");
 }
