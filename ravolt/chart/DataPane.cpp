@@ -146,7 +146,7 @@ void CDataPane::DragChart(CPoint point) {
     }
     if (!m_view.ScrollByPixels(dx)) return;
     m_view.m_bDragScrolling = m_view.m_bPaneDragged = true;
-    m_tracker.m_ptStart.x = point.x;
+    m_tracker.m_ptStart.x = point.x - dx % GetHScale()->GetBarSpacing(); // the rest counts for the next bar
     if (m_view.m_bTimeSync) m_view.BroadcastTime(m_view.MiddleIndex());
 }
 

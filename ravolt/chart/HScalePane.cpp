@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-constexpr int kWidest = 100; // spacing and width of bars
+constexpr int kWidest = 100;    // spacing and width of bars
 constexpr int kRightMargin = 8; // more for wide bars, so that the last one is whole
 
 CHScalePane::CHScalePane(ChartHost& view) : CScalePane(view) {}
@@ -119,8 +119,9 @@ void CHScalePane::DrawLabels(CDC& dc) {
     dc.FillRect({m_rect.left, m_rect.top, m_rect.right, m_rect.top + 1}, &brush);
     for (const int x : m_separators) dc.FillRect({x, m_rect.top, x + 1, m_rect.bottom}, &brush);
     dc.SetTextAlign(TA_LEFT | TA_BASELINE);
+    dc.SetBkMode(TRANSPARENT);
     for (const Label& label : m_labels) {
-        dc.SetBkMode(label.backColor == kNoColor ? TRANSPARENT : OPAQUE);
+        dc.FillSolidRect(label.rect, dc.GetBkColor()); // over the line of its session
         dc.TextOut(label.rect.left, label.rect.bottom - 1, label.text);
     }
 }

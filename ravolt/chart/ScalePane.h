@@ -20,9 +20,8 @@ struct ScaleInfo {
 class CScalePane : public CPane {
 public:
     struct Label {
-        enum Kind { kCursor, kValue } kind = kCursor; // of a marker
         std::string text;
-        COLORREF textColor = 0, backColor = kNoColor;
+        COLORREF textColor = 0, backColor = 0; // of a marker
         CRect rect;
         bool operator==(const Label&) const = default;
     };

@@ -79,7 +79,6 @@ bool TimeLabels::AddLower(int x, const std::string& text) {
     if (newest) left = std::min(left, m_lowerLimit - width - 2);
     if (left < m_scale.m_rect.left || left + width > m_lowerLimit) return false;
     Store(left, width, false, text);
-    if (left < x) m_scale.m_labels.back().backColor = 0; // covers the line of its session
     m_lowerLimit = left - m_gap;
     return true;
 }

@@ -260,13 +260,12 @@ void CVScalePane::SetMarker(Marker& marker, const Marker& value) {
     Invalidate();
 }
 
-CVScalePane::Label CVScalePane::PlaceMarker(double value, std::string text, COLORREF textColor, COLORREF backColor,
-                                            Label::Kind kind) const {
+CVScalePane::Label CVScalePane::PlaceMarker(double value, std::string text, COLORREF textColor, COLORREF backColor) const {
     if (m_pane.HasPriceValues()) m_view.ShortenPriceText(text);
     if (!m_view.m_bLeadingZeros) StripLeadingZeros(text);
     const int height = m_view.m_sizeVScale.cy;
     const int top = std::max(std::min(m_rect.top + YFromValue(value) - height / 2, m_rect.bottom - height), m_rect.top);
-    return {kind, std::move(text), textColor, backColor, {m_rect.left + 1, top, m_rect.right, top + height}};
+    return {std::move(text), textColor, backColor, {m_rect.left + 1, top, m_rect.right, top + height}};
 }
 
 // Beside the markers that are there already, as near to its own row as it gets.
@@ -300,13 +299,12 @@ std::vector<CVScalePane::Label> CVScalePane::BuildMarkers() const {
         if (!m_pane.GetInstanceValue(i, value, type, transform)) continue;
         COLORREF text = 0xFFFFFF, back = 0xC0C0C0;
         m_pane.GetLegendColors(i, text, back);
-        Label marker = PlaceMarker(transform.Apply(value), PriceDoubleToText(value, type), text, back, Label::kValue);
+        Label marker = PlaceMarker(transform.Apply(value), PriceDoubleToText(value, type), text, back);
         if (FindFreePlace(marker, markers)) markers.push_back(std::move(marker));
     }
     if (!m_view.m_bCursorTracking) return markers;
     const auto place = [&](const Marker& marker, COLORREF back) {
-        markers.push_back(
-            PlaceMarker(PriceToDouble(marker.price, marker.type), PriceToText(marker.price, marker.type), 0xFFFFFF, back, Label::kCursor));
+        markers.push_back(PlaceMarker(PriceToDouble(marker.price, marker.type), PriceToText(marker.price, marker.type), 0xFFFFFF, back));
     };
     if (m_view.m_bShowClickPriceLabel && m_click.shown) place(m_click, 0xA0A0A0);
     if (m_view.m_bShowCursorPriceLabel && m_cursor.shown && m_view.IsMouseInside() && m_pane.HasMouseVisited()) place(m_cursor, 0x707070);
@@ -344,7 +342,8 @@ void CVScalePane::DrawLabels(CDC& dc) {
     };
     const auto isFree = [&](const CRect& rect) { // no halves of digits beside a marker
         CRect common;
-        return std::none_of(m_markers.begin(), m_markers.end(), [&](const Label& marker) { return common.IntersectRect(marker.rect, rect); });
+        return std::none_of(m_markers.begin(), m_markers.end(),
+                            [&](const Label& marker) { return common.IntersectRect(marker.rect, rect); });
     };
     for (const Label& label : m_labels)
         if (isFree(label.rect)) draw(label);
