@@ -45,17 +45,17 @@ static std::vector<int> Rows(const std::vector<int>& rows, const CRect& area) {
 
 void DrawChartGrid(CDC& dc, const CRect& pane, const CRect& paint, const CScalePane& vertical, const CScalePane& horizontal, int ticks,
                    COLORREF color) {
+    const CBrush brush(color);
+    const auto line = [&](int left, int top, int right, int bottom) { dc.FillRect({left, top, right, bottom}, &brush); };
     const auto points = [&](const std::vector<int>& columns, const std::vector<int>& rows) {
         const std::vector<int> visible = Rows(rows, paint);
         for (const int x : Columns(columns, paint))
-            for (const int y : visible) dc.SetPixel(x, y, color);
+            for (const int y : visible) line(x, y, x + 1, y + 1);
     };
     points(horizontal.m_fineGrid, vertical.m_majorGrid);
     points(horizontal.m_majorGrid, vertical.m_fineGrid);
     points(horizontal.m_minorGrid, vertical.m_minorGrid);
 
-    const CBrush brush(color);
-    const auto line = [&](int left, int top, int right, int bottom) { dc.FillRect({left, top, right, bottom}, &brush); };
     for (const int x : horizontal.m_separators)
         if (x >= pane.left && x < pane.right) line(x, pane.top, x + 1, pane.bottom);
 
