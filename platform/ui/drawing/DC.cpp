@@ -99,10 +99,9 @@ int CDC::GetDeviceCaps(int which) const {
 
 // ---- State
 
-// The same size in points.
-static std::shared_ptr<const FontFace> PrinterFace(const FontFace& face, int dotsPerInch) {
+static std::shared_ptr<const FontFace> FaceOfHeight(const FontFace& face, int pixels) {
     LOGFONT description = face.description;
-    description.lfHeight = -MulDiv(face.font.pixelSize(), dotsPerInch, 96);
+    description.lfHeight = -pixels;
     return FontFace::Get(description);
 }
 
@@ -124,7 +123,11 @@ CBrush* CDC::SelectObject(CBrush* brush) {
 CFont* CDC::SelectObject(CFont* font) {
     DrawSettings& s = m_state->now;
     if (!font || !font->IsValid()) return s.fontObject;
-    s.font = m_state->printing ? PrinterFace(*font->Face(), m_state->resolution.cy) : font->Face();
+    const int pixels = font->Face()->font.pixelSize();
+    if (m_state->IsScaled()) // letters are as large as everything else
+        s.font = FaceOfHeight(*font->Face(), m_state->Length(pixels));
+    else // the same size in points
+        s.font = m_state->printing ? FaceOfHeight(*font->Face(), MulDiv(pixels, m_state->resolution.cy, 96)) : font->Face();
     return std::exchange(s.fontObject, font);
 }
 

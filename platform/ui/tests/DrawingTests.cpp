@@ -175,6 +175,23 @@ TEST(Drawing, MeasuresTextAsItDrawsIt) {
     EXPECT_EQ(back, description);
 }
 
+// In a scaled space, as on a printed page, letters grow with everything else, and their measures stay the same.
+TEST(Drawing, LettersAreAsLargeAsTheirSpace) {
+    LOGFONT description;
+    description.lfHeight = -12;
+    CFont font(description);
+    Sheet plain(200, 40), scaled(2000, 400);
+    scaled.SetMapMode(MM_ISOTROPIC);
+    scaled.SetWindowExt(200, 40);
+    scaled.SetViewportExt(2000, 400);
+    TEXTMETRIC before, after;
+    for (Sheet* sheet : {&plain, &scaled}) sheet->SelectObject(&font);
+    ASSERT_TRUE(plain.GetTextMetrics(before) && scaled.GetTextMetrics(after));
+    EXPECT_NEAR(after.tmHeight, before.tmHeight, 1);
+    EXPECT_NEAR(after.tmAscent, before.tmAscent, 1);
+    EXPECT_NEAR(scaled.GetTextExtent("1234.50").cx, plain.GetTextExtent("1234.50").cx, 4);
+}
+
 TEST(Drawing, MovesBlocksOfPixelsInAllDepths) {
     Sheet source(9, 5);
     source.FillSolidRect({2, 1, 7, 4}, kInk);
