@@ -6,19 +6,10 @@
 
 #include <algorithm>
 
-static CFont HeaderFont(const CDC& dc) {
-    constexpr int kPoints = 9;
-    LOGFONT font;
-    font.lfHeight = -MulDiv(kPoints, dc.GetDeviceCaps(LOGPIXELSY), 72);
-    return CFont(font);
-}
-
 void PrintPage(CDC& dc, const std::string& title, CSize window, const std::function<void(CDC&)>& draw) {
     const CPoint margin{dc.GetDeviceCaps(LOGPIXELSX) / 4, dc.GetDeviceCaps(LOGPIXELSY) / 4};
     const CSize page{dc.GetDeviceCaps(HORZRES), dc.GetDeviceCaps(VERTRES)};
     const int saved = dc.SaveDC();
-    CFont font = HeaderFont(dc);
-    dc.SelectObject(&font);
     std::tm now;
     LocalTime(Now(), now);
     const std::string head = Format(LoadString(257), title), time = FormatTime("%c", now);
@@ -31,7 +22,8 @@ void PrintPage(CDC& dc, const std::string& title, CSize window, const std::funct
     dc.SetWindowExt(std::max(window.cx, 1), std::max(window.cy, 1));
     dc.SetViewportExt(page.cx - 2 * margin.x, page.cy - top - margin.y);
     dc.SetViewportOrg(margin.x, top);
-    dc.Rectangle(0, 0, window.cx + 1, window.cy);
     draw(dc);
+    dc.SelectObject(StockBrush(NULL_BRUSH));
+    dc.Rectangle(-1, -1, window.cx + 1, window.cy + 1);
     dc.RestoreDC(saved);
 }
