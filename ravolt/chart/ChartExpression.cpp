@@ -15,7 +15,8 @@
 #include <algorithm>
 #include <utility>
 
-constexpr int kUpdateDelay = 250, kRescaleDelay = 200, kRetryDelay = 1000; // ms
+constexpr int kUpdateDelay = 250, kRescaleDelay = 200; // ms
+constexpr int kRetriesASecond = 10;                    // a new symbol is known in a moment; the setting counts seconds
 
 bool EChartView::SetExpression(const std::string& text, bool forced, bool linkOnly) {
     for (const Timer timer : {kTimerUpdate, kTimerRescale, kTimerHover}) StopTimer(timer);
@@ -62,7 +63,7 @@ bool EChartView::ChangeExpr(const std::string& text, int retryArgument) {
         m_nRetryArg = retryArgument;
         StopTimer(kTimerRetry);
         if (Globals().m_bUseTimerMessageForNewSymbolTryAgain)
-            StartTimer(kTimerRetry, kRetryDelay, &EChartView::Retry);
+            StartTimer(kTimerRetry, 1000 / kRetriesASecond, &EChartView::Retry);
         else
             PostMessage(WM_RETRY_EXPRESSION, WPARAM(retryArgument));
         return false;
@@ -113,7 +114,8 @@ LRESULT EChartView::OnRetryExpr(WPARAM argument, LPARAM) {
         ForgetPendingExpr();
         return 1;
     }
-    if (++m_nRetryCount > Globals().m_nChartRequestSymbolAgainCount) {
+    const int most = Globals().m_nChartRequestSymbolAgainCount;
+    if (++m_nRetryCount > (Globals().m_bUseTimerMessageForNewSymbolTryAgain ? most * kRetriesASecond : most)) {
         ForgetPendingExpr();
         if (argument) AfxMessageBox(Format(LoadString(368), expr));
     } else if (ChangeExpr(expr, int(argument)) && m_link.FollowsAny() && CMainFrame::IsTopView(this)) {
@@ -249,5 +251,6 @@ void EChartView::RecordsReset(TRecSetCurve& curve) {
         UpdateCursorWindow(m_pHScale->GetNewestIndex());
     }
     RefreshPanes(true);
+    UpdateCaption(); // the symbol's name may have come with the data
     if (m_hWnd) SafeInvalidate(FALSE);
 }

@@ -163,7 +163,7 @@ LRESULT EChartView::OnToggleMaximized(WPARAM, LPARAM) {
     CFrameWnd* frame = GetParentFrame();
     if (!frame || frame->IsIconic()) return 0;
     frame->ShowWindow(frame->IsZoomed() ? SW_SHOWNORMAL : SW_SHOWMAXIMIZED);
-    PostMessage(WM_VIEW_COMMAND, kRescaleViews);
+    PostMessage(WM_VIEW_COMMAND, kRescaleAutoScaled); // a range set by hand stays
     return 0;
 }
 

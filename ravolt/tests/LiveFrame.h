@@ -1,0 +1,64 @@
+// The main frame over the real client library and the sample market, on a Wednesday morning in New York.
+#pragma once
+#include "ECommon/Globals.h"
+#include "client/include/ArkwellClient.h"
+#include "platform/core/include/IniFile.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/ui/app/MessageBoxes.h"
+#include "ravolt/app/GlobalsHelper.h"
+#include "ravolt/app/MainFrame.h"
+#include "tests/support/MarketProcess.h"
+#include "tests/support/SampleSuite.h"
+
+class LiveFrame {
+public:
+    CGlobals globals;
+    std::vector<std::string> boxes; // message boxes that came up; they are cancelled
+    CMainFrame* frame = nullptr;
+
+    LiveFrame() {
+        WritePrivateProfileString("DASKEL", "QuoteServer", m_market.DataServer(), "daskel.ini");
+        WritePrivateProfileString("DASKEL", "InternetUserName", "trader", "daskel.ini");
+        WritePrivateProfileString("DASKEL", "InternetPassword", "secret", "daskel.ini");
+        WritePrivateProfileString("users", "trader", "secret", "market.ini");
+        globals.m_pSnapshotFieldFilter = std::make_shared<MySnapshotFieldFilter>();
+        globals.m_pMessageQueue = std::make_shared<MyMessageQueue>();
+        globals.m_szModulePath = ProgramPath();
+        globals.m_szProgramFolder = ProgramFolder();
+        globals.m_szUserName = "trader";
+        globals.m_szPassword = "secret";
+        globals.m_bMaintainZentrikConnection = globals.m_LogonSettings.UseZentrik = 1;
+        globals.m_bLogonChoiceRead = globals.m_bStartUpConnectionModeDetermined = 1;
+        globals.m_byFeedMask = 2;
+        SetMessageBoxHook([this](const std::string& text, UINT, int& answer) {
+            boxes.push_back(text);
+            answer = IDCANCEL;
+            return true;
+        });
+        frame = new CMainFrame; // belongs to its window
+        if (frame->LoadFrame(128, WS_OVERLAPPEDWINDOW)) m_window = frame->m_hWnd;
+        frame->ShowWindow(SW_SHOW);
+        CMainFrame::UpdateTitle();
+    }
+    ~LiveFrame() {
+        Close();
+        SetMessageBoxHook({});
+    }
+    bool WaitUntilReady() {
+        return PumpFor(20000, [] { return CMainFrame::IsReady(); });
+    }
+    bool Close() {
+        frame = nullptr;
+        if (CWnd* window = CWnd::FromWindowHandle(m_window)) window->PostMessage(WM_CLOSE);
+        return PumpFor(20000, [this] { return !CWnd::FromWindowHandle(m_window); });
+    }
+
+private:
+    struct Suite {
+        Suite() { InstallSampleSuite(); }
+    } m_suite; // before the market
+    static constexpr int64_t kWednesdayAtEleven = 1331136090;
+    MarketProcess m_market{kWednesdayAtEleven};
+    HWND m_window = 0;
+};
