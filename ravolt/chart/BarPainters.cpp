@@ -40,6 +40,7 @@ CBrush Marked(const CDataPane& pane, int32_t record, const CBrush& brush) {
 
 void CDataPane::DrawOHLCBars(CDC& dc, TRecSetCurve* curve, COLORREF up, COLORREF down, COLORREF filtered) {
     if (!curve) return;
+    DrawSplits(dc, *curve);
     const CBrush rising(up), falling(down), cut(filtered);
     const BarBox box(*this);
     const int room = std::max(GetHScale()->GetBarSpacing() - box.width, 0); // the ticks leave a pixel to the next bar
@@ -58,11 +59,11 @@ void CDataPane::DrawOHLCBars(CDC& dc, TRecSetCurve* curve, COLORREF up, COLORREF
         drawTick(bar.left - std::max(room - 1, 0) / 2, bar.left, prices.open);
         drawTick(bar.right, bar.right + room / 2, prices.close);
     });
-    DrawSplits(dc, *curve);
 }
 
 void CDataPane::DrawCandles(CDC& dc, TRecSetCurve* curve, COLORREF outline, COLORREF down, COLORREF up, COLORREF filtered) {
     if (!curve) return;
+    DrawSplits(dc, *curve);
     const CBrush line(outline), cut(filtered), falling(down), rising(up);
     const CBrush& fallingLine = down == GetChartBackColor() ? line : falling; // a falling candle is of one colour, unless hollow
     const BarBox box(*this);
@@ -84,7 +85,6 @@ void CDataPane::DrawCandles(CDC& dc, TRecSetCurve* curve, COLORREF outline, COLO
         dc.FillRect(body, thin ? &fill : &edge);
         if (!thin && body.Height() > 2) dc.FillRect({body.left + 1, body.top + 1, body.right - 1, body.bottom - 1}, &fill);
     });
-    DrawSplits(dc, *curve);
 }
 
 void CDataPane::DrawHighLowHistogram(CDC& dc, TRecordSet* set, int16_t high, int16_t low, int16_t close, COLORREF above, COLORREF below) {

@@ -11,6 +11,9 @@
 
 CBarPane::CBarPane(ChartHost& view, int curve) : CDataPane(view, curve) {}
 
+// Ticks have a price alone.
+static int16_t CloseField(const TRecSetCurve& curve) { return curve.m_ixClose >= 0 ? curve.m_ixClose : curve.m_ixPrice; }
+
 // Drawing
 
 void CBarPane::DrawContents(CDC& dc) {
@@ -28,6 +31,7 @@ void CBarPane::DrawSeries(CDC& dc) {
     TRecSetCurve* curve = GetCurve();
     if (!curve) return;
     TRecordSet* set = curve->GetTRecordSet();
+    const int16_t close = CloseField(*curve);
     const bool hasRange = curve->m_ixHigh >= 0 && curve->m_ixLow >= 0;
     const int width = std::max(GetHScale()->GetBarWidth(), 1);
     if (m_view.m_nChartStyle == kStyleBar && hasRange)
@@ -35,10 +39,10 @@ void CBarPane::DrawSeries(CDC& dc) {
     else if (m_view.m_nChartStyle == kStyleCandle && hasRange)
         DrawCandles(dc, curve, m_view.m_crUp, m_view.m_crCandleDown, m_view.m_crCandleUp, m_view.m_crFilteredTicks);
     else if (m_view.m_nChartStyle == kStyleHistogram)
-        DrawHighLowHistogram(dc, set, hasRange ? curve->m_ixHigh : curve->m_ixClose, hasRange ? curve->m_ixLow : curve->m_ixClose,
-                             curve->m_ixClose, m_view.m_crUp, m_view.m_crDown);
+        DrawHighLowHistogram(dc, set, hasRange ? curve->m_ixHigh : close, hasRange ? curve->m_ixLow : close, close, m_view.m_crUp,
+                             m_view.m_crDown);
     else
-        DrawFieldCurve(dc, curve, set, curve->m_ixClose, PS_SOLID, m_view.m_crUp, m_view.m_crUp, width);
+        DrawFieldCurve(dc, curve, set, close, PS_SOLID, m_view.m_crUp, m_view.m_crUp, width);
 }
 
 // Scale and markers
@@ -47,7 +51,7 @@ bool CBarPane::GetScaleInfo(ScaleInfo& info, int mode) const {
     const TRecSetCurve* curve = GetCurve();
     if (!curve) return false;
     const bool closes = m_view.m_nChartStyle == kStyleLine || curve->m_ixHigh < 0 || curve->m_ixLow < 0;
-    const int16_t max = closes ? curve->m_ixClose : curve->m_ixHigh, min = closes ? curve->m_ixClose : curve->m_ixLow;
+    const int16_t max = closes ? CloseField(*curve) : curve->m_ixHigh, min = closes ? max : curve->m_ixLow;
     if (max < 0 || min < 0 || !curve->GetScaleInfo(info, max, min)) return false;
     info.iExtraPixMax = 16;
     info.iExtraPixMin = 8;
@@ -63,7 +67,7 @@ bool CBarPane::GetInstanceValue(int instance, double& value, uint8_t& priceType,
     if (m_view.m_bShowPriceLabel && instance-- == 0) {
         const TRecSetCurve* curve = GetCurve();
         transform = {};
-        return curve && curve->GetLastDouble(value, priceType, curve->m_ixClose);
+        return curve && curve->GetLastDouble(value, priceType, CloseField(*curve));
     }
     const CStudy* study = m_view.m_bShowStudyLabels ? m_studies.FindInstance(instance) : nullptr;
     return study && study->GetLastDouble(instance, value, priceType, transform);
@@ -168,11 +172,12 @@ void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels)
         if (set->GetIntervalString(interval, sizeof interval, false) && std::isdigit(uint8_t(interval[0])))
             add("Time", kPriceTime).SetDWordValue(time);
 
-        const uint8_t type = curve->GetPriceType(curve->m_ixClose);
+        const int16_t close = CloseField(*curve);
+        const uint8_t type = curve->GetPriceType(close);
         const std::pair<const char*, int16_t> fields[] = {
-            {"Open", curve->m_ixOpen}, {"High", curve->m_ixHigh}, {"Low", curve->m_ixLow}, {"Close", curve->m_ixClose}};
+            {"Open", curve->m_ixOpen}, {"High", curve->m_ixHigh}, {"Low", curve->m_ixLow}, {"Close", close}};
         for (const auto& [title, field] : fields) {
-            if (m_view.m_nChartStyle == kStyleLine && field != curve->m_ixClose) continue;
+            if (m_view.m_nChartStyle == kStyleLine && field != close) continue;
             CursorLabel& label = add(title, type);
             double value;
             if (!set->GetRecDouble(record, field, &value)) continue;

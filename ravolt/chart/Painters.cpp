@@ -24,6 +24,7 @@ void CDataPane::DrawStyledCurve(CDC& dc, TRecordSet* set, int16_t field, int sty
 
 void CDataPane::DrawFieldCurve(CDC& dc, TRecSetCurve* curve, TRecordSet* set, int16_t field, int style, COLORREF up, COLORREF down,
                                int width, const LinearTransform& transform) {
+    if (curve) DrawSplits(dc, *curve);
     CPen pens[] = {{style, width, up}, {style, width, down}};
     const CSelect select(dc, pens[0]);
     const RecordWalk walk(*this, set, width);
@@ -42,7 +43,6 @@ void CDataPane::DrawFieldCurve(CDC& dc, TRecSetCurve* curve, TRecordSet* set, in
         }
         before = y;
     });
-    if (curve) DrawSplits(dc, *curve);
 }
 
 void CDataPane::DrawStepCurve(CDC& dc, TRecordSet* set, int16_t field, COLORREF color, int width, const LinearTransform& transform) {
@@ -85,6 +85,7 @@ void CDataPane::DrawStateStepCurve(CDC& dc, TRecordSet* set, int16_t field, int1
 void CDataPane::DrawStateLine(CDC& dc, TRecSetCurve* curve, TRecordSet* set, int16_t field, int16_t state, int style,
                               const COLORREF (&colors)[4], int width, const LinearTransform& transform) {
     if (state < 0) return;
+    if (curve) DrawSplits(dc, *curve);
     CPen pens[4];
     for (int i = 0; i < 4; ++i) pens[i] = CPen(style, width, colors[i]);
     const CSelect select(dc, pens[0]);
@@ -109,7 +110,6 @@ void CDataPane::DrawStateLine(CDC& dc, TRecSetCurve* curve, TRecordSet* set, int
         else
             dc.LineTo(point.x, y);
     });
-    if (curve) DrawSplits(dc, *curve);
 }
 
 void CDataPane::DrawStateDots(CDC& dc, TRecordSet* set, int16_t field, int16_t state, const COLORREF (&colors)[4], int width,

@@ -5,7 +5,11 @@
 #include <cstdlib>
 
 void CPane::SetRect(const CRect& rect) {
-    m_rect = rect;
+    if (!(rect == m_rect)) {
+        Invalidate();
+        m_rect = rect;
+        Invalidate();
+    }
     OnSize(rect.Width(), rect.Height());
 }
 

@@ -1,5 +1,5 @@
 // How the painters go through a record set: only the records whose columns a paint can reach, under the set's read lock. A part of a chart
-// that is painted alone looks as it does in a whole paint.
+// that is painted alone looks as it does in a whole paint. One walk at a time: a reader must not take the lock twice.
 #pragma once
 #include "ravolt/chart/DataPane.h"
 

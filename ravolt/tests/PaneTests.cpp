@@ -76,6 +76,7 @@ std::vector<ScriptedRecords::Record> BarsWithGaps() {
     auto bars = ScriptedRecords::Bars(250);
     for (size_t i = 0; i < bars.size(); ++i) {
         bars[i].push_back(double(2 + i / 9 % 4));                                    // a state
+        bars[i].insert(bars[i].end(), {i == 200 ? 1 : ScriptedRecords::kNone, 2});   // a split
         if (i % 11 < 3 || i > 240) bars[i][4] = bars[i][5] = ScriptedRecords::kNone; // and records without a value
     }
     return bars;
@@ -115,7 +116,7 @@ TEST(Painting, PartsLookLikeTheWhole) {
     for (const Case& c : cases)
         for (const int spacing : {1, 4, 13}) {
             TestChart chart({420, 260});
-            chart.records.fields = {"Open", "High", "Low", "Close", "Gappy", "State"};
+            chart.records.fields = {"Open", "High", "Low", "Close", "Gappy", "State", "CorpActsN", "CorpActsD"};
             chart.m_nChartStyle = c.style;
             while (chart.m_pHScale->GetBarSpacing() < spacing) chart.m_pHScale->IncreaseSpacing();
             while (chart.m_pHScale->GetBarSpacing() > spacing) chart.m_pHScale->DecreaseSpacing();
@@ -219,6 +220,21 @@ TEST(PricePane, ScalesToCloseForLinesAndToStudiesWhenWanted) {
     EXPECT_EQ(range(2), std::pair(40.0, 60.0));
     chart.m_nChartStyle = kStyleLine;
     EXPECT_EQ(range(2), std::pair(51.0, 52.0));
+}
+
+TEST(PricePane, DrawsTicksByTheirPrice) {
+    TestChart chart({900, 480}, ETime::kTicks);
+    chart.records.fields = {"Price", "Size"};
+    std::vector<ScriptedRecords::Record> ticks;
+    for (const auto& bar : ScriptedRecords::Bars(800)) ticks.push_back({bar[3], bar[4]});
+    chart.Show(ticks);
+    chart.PaintInvalid();
+    for (const int32_t record : {-5, -60}) {
+        const double price = ticks[ticks.size() - 1 + size_t(record)][0];
+        EXPECT_EQ(chart.At(chart.m_pHScale->XFromIndex(record), chart.Price().GetVScale()->YFromValue(price)), chart.m_crUp);
+    }
+    EXPECT_FALSE(chart.m_pHScale->Labels().empty());
+    EXPECT_FALSE(chart.m_pHScale->m_majorGrid.empty());
 }
 
 TEST(PricePane, DragsBarsAndScrollsBack) {

@@ -19,13 +19,15 @@ public:
     static constexpr double kNone = std::numeric_limits<double>::quiet_NaN(); // a record without a value
     using Record = std::vector<double>;                                       // one value a field
 
-    // Record 0 is the bar of the session's server time.
+    // Record 0 is the bar of the session's server time. Ticks come every six seconds.
     explicit ScriptedRecords(ScriptedSession& session, uint32_t interval = 5 * ETime::kMinute) : TimedOperator(OP_BAR, session) {
         const SymbolHandle symbol = session.AddSymbol("NYSE:XYZ", "XYZ Corporation").handle;
         m_request.SetSymbol("NYSE:XYZ");
         m_request.SetInterval({interval, session.GetSessionInfoID(symbol)});
-        m_index.Init(m_request, session);
-        m_newest = m_index.GetIndex(session.serverTime);
+        if (interval != ETime::kTicks) {
+            m_index.Init(m_request, session);
+            m_newest = m_index.GetIndex(session.serverTime);
+        }
     }
 
     std::vector<std::string> fields = {"Open", "High", "Low", "Close", "Volume"};
@@ -67,8 +69,16 @@ public:
     }
 
     int OnSize(int, int32_t, int32_t) override { return Partly; }
-    int32_t GetIndex(ETime time, bool* approximate) override { return m_index.GetIndex(time, approximate); }
-    bool GetETime(int32_t record, int16_t which, uint32_t* out) override { return m_index.GetETime(record, which, out); }
+    int32_t GetIndex(ETime time, bool* approximate) override {
+        if (GetIntervalDWord() != ETime::kTicks) return m_index.GetIndex(time, approximate);
+        return (int32_t(time.GetValue()) - int32_t(FirstTime().GetValue())) / kTickDistance;
+    }
+    bool GetETime(int32_t record, int16_t which, uint32_t* out) override {
+        if (GetIntervalDWord() != ETime::kTicks) return m_index.GetETime(record, which, out);
+        if (record < m_dataFirst || record > m_dataLast) return false;
+        *out = FirstTime().GetValue() + uint32_t(record * kTickDistance);
+        return true;
+    }
     bool GetRecDouble(int32_t record, int16_t field, double* out) const override {
         const int64_t index = int64_t(record) - m_first;
         if (index < 0 || index >= int64_t(m_records.size()) || size_t(field) >= m_records[size_t(index)].size()) return false;
@@ -95,6 +105,8 @@ public:
     bool GetTitle(char* buffer, int size) const override { return CopyText("XYZ Corporation", buffer, size); }
 
 private:
+    static constexpr int32_t kTickDistance = 3;
+    ETime FirstTime() const { return m_request.GetTimeRange().eTime0; }
     TimeIndex m_index;
     std::vector<Record> m_records;
     int32_t m_newest = 0, m_first = 0; // of the calendar
