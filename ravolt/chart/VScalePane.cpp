@@ -63,7 +63,6 @@ void CVScalePane::ReScale() {
         UpdateHeight();
     }
     UpdateLogRange();
-    m_cursor.shown = false;
 }
 
 bool CVScalePane::SetRange(double min, double max) {
