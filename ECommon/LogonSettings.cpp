@@ -78,3 +78,10 @@ bool LogonSettings::WriteToProfile() const {
     Write(key);
     return true;
 }
+
+std::string InstalledAccount(const char* name) {
+    CRegKey key;
+    std::string value;
+    if (key.Open(kRegMachine, "Software\\Kvr")) key.GetText(name, value);
+    return value;
+}

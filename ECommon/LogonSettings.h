@@ -27,3 +27,6 @@ struct LogonSettings {
     bool ReadFromProfile(const std::string& path = ProfilePath());               // false without that key
     bool WriteToProfile() const;
 };
+
+// The account of a new installation: "DefaultUserName", "DefaultPassword", and "NewUserName" for who has none yet.
+std::string InstalledAccount(const char* name);

@@ -14,6 +14,7 @@ namespace {
 constexpr char kDaskelIni[] = "daskel.ini", kMarketIni[] = "market.ini";
 constexpr char kDataServer[] = "127.0.0.1:2290";
 constexpr char kUser[] = "WKFHJKL", kPassword[] = "TRUMVEXA"; // the account of a new installation
+constexpr char kNewUser[] = "NEWUSER"; // what the logon dialog proposes to somebody without an account
 constexpr char kProfile[] = "Software\\Zentrik\\Ravolt_6_2_1";
 
 // Tables that their readers expect imploded.
@@ -70,6 +71,7 @@ bool WriteRegistry() {
     bool done = machine.GetDword("UseProxy", number) || machine.SetDword("UseProxy", 0) == kRegOk;
     std::string text;
     done &= machine.GetText("DefaultUserName", text) || machine.SetText("DefaultUserName", kUser) == kRegOk;
+    done &= machine.GetText("NewUserName", text) || machine.SetText("NewUserName", kNewUser) == kRegOk;
     done &= machine.GetText("DefaultPassword", text) || machine.SetText("DefaultPassword", kPassword) == kRegOk;
     done &= user.SetDword("CancelRavolt", 0) == kRegOk; // else the charting program takes the logon for cancelled
     return done && (user.GetDword("OpenType", number) || user.SetDword("OpenType", 0) == kRegOk);

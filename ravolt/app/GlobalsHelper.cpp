@@ -82,14 +82,6 @@ static void RunPreLogonProgram() {
     if (FileExists(path) && gatrel.Start({path, "", ProgramFolder()})) gatrel.Wait(INFINITE);
 }
 
-// The account of a new installation stands in its settings.
-static std::string InstalledAccount(const char* name) {
-    CRegKey key;
-    std::string value;
-    if (key.Open(kRegMachine, "Software\\Kvr")) key.GetText(name, value);
-    return value;
-}
-
 bool CGlobalsHelper::InitGlobals(CGlobals& globals) {
     const FrostelClient& monitor = FrostelClient::Instance();
     monitor.InstallCheckHook();
