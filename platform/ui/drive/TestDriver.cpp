@@ -106,7 +106,7 @@ std::vector<std::string> Windows() {
         if (const auto* box = qobject_cast<QMessageBox*>(widget)) lines.push_back("0\tmessage box\t\t" + FromQt(box->text()));
     WalkAll([&](WindowPeer& peer) {
         const CWnd& window = peer.Wnd();
-        if (!peer.parent || peer.style & WS_CAPTION)
+        if (!peer.parent || (peer.style & WS_CAPTION) == WS_CAPTION)
             lines.push_back(Format("%u\t%s\t%s\t%s", peer.Handle(), peer.windowClass, NameOf(window), window.GetWindowText()));
         return false;
     });
