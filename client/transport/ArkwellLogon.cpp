@@ -146,8 +146,8 @@ void EClientThread::RequestFile(const std::string& name, const std::string& loca
 }
 
 int EClientThread::ReceiveFileChunk(std::span<const uint8_t> body) {
-    std::vector<uint8_t> packet(1, uint8_t(ZTMSG_RECVFILE));
-    packet.insert(packet.end(), body.begin(), body.end());
+    std::vector<uint8_t> packet(body.size() + 1, uint8_t(ZTMSG_RECVFILE));
+    std::copy(body.begin(), body.end(), packet.begin() + 1);
     FileChunkMsg message;
     if (!message.Read(packet)) return kCannotOpen;
     if (!IsDataFileName(message.name)) {
