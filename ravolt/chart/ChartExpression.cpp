@@ -19,7 +19,6 @@ constexpr int kUpdateDelay = 250, kRescaleDelay = 200; // ms
 constexpr int kRetriesASecond = 10;                    // a new symbol is known in a moment; the setting counts seconds
 
 bool EChartView::SetExpression(const std::string& text, bool forced, bool linkOnly) {
-    for (const Timer timer : {kTimerUpdate, kTimerRescale, kTimerHover}) StopTimer(timer);
     const bool active = CMainFrame::IsTopView(this) && CMainFrame::IsAppActive();
     const ExprLink::Wanted wanted = m_link.Wants(forced, linkOnly, active);
     m_bCursorWndDirty = true;
@@ -34,6 +33,7 @@ bool EChartView::SetExpression(const std::string& text, bool forced, bool linkOn
         StopTimer(kTimerRetry);
         if (!MergeExprParts(wanted.symbol, next, text, current)) return false;
     }
+    for (const Timer timer : {kTimerUpdate, kTimerRescale, kTimerHover}) StopTimer(timer);
     m_selection.Clear();
     return ChangeExpr(next, active && !forced);
 }
@@ -92,7 +92,7 @@ bool EChartView::ChangeExpr(const std::string& text, int retryArgument) {
 }
 
 void EChartView::RequestSnapshot(const std::string& symbol) {
-    if (symbol == m_strSnapshotSymbol) return;
+    if (symbol == m_strSnapshotSymbol && m_pSnapshotSet) return;
     pArkwellClient->DeleteSnapshotSet(std::exchange(m_pSnapshotSet, nullptr));
     m_strSnapshotSymbol = symbol;
     if (!symbol.empty()) m_pSnapshotSet = pArkwellClient->CreateSnapshotSet(symbol.c_str());

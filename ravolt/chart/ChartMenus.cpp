@@ -35,8 +35,9 @@ void EChartView::DisplayBarPaneMenu(CPoint point) { ShowMenu(kPricePaneMenu, poi
 
 void EChartView::DisplayPaneMenu(CPoint point) {
     const CDataPane* pane = GetPane(m_nActivePane);
+    const HWND self = m_hWnd; // the chart may be closed while its menu is open
     ShowMenu(pane && pane->IsVolumePane() ? kVolumePaneMenu : kStudyPaneMenu, point);
-    PostMessage(WM_FORGET_MENU_PANE); // behind the chosen command
+    ::PostMessage(self, WM_FORGET_MENU_PANE); // behind the chosen command
 }
 
 void EChartView::OnChartURL(UINT id) {
