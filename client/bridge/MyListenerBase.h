@@ -16,7 +16,8 @@ public:
 
     virtual void Subscribe() = 0; // while there is no data manager it waits, and the next timer step tries again
     virtual void Unsubscribe() = 0;
-    virtual void Refresh() = 0; // sends what it has once more
+    virtual void OnHalt() { Unsubscribe(); } // nobody wants live data of its key any more
+    virtual void Refresh() = 0;              // sends what it has once more
     virtual void SendPending() {}
     virtual void OnTimer(uint32_t /*clock*/) {}
     virtual void Dump(std::vector<std::string>& lines) const;
@@ -30,9 +31,10 @@ public:
     OpId GetOperator() const { return m_operator; } // 0: serves several
     void AddDescription(const std::string& line) { m_description.push_back(line); }
     void Touch();
-    uint32_t GetLastActivity() const { return m_lastActivity; }
+    bool IsIdle(uint32_t clock) const { return clock - m_lastActivity > kIdleMs; }
 
 protected:
+    static constexpr uint32_t kIdleMs = 5 * 60 * 1000;
     std::string m_symbol, m_keyText;
     ServerKey m_serverKey;
     OpId m_operator;

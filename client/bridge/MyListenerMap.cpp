@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr uint32_t kIdleMs = 5 * 60 * 1000;
-
 std::vector<ListenerMap*>& Maps() {
     static std::vector<ListenerMap*> maps;
     return maps;
@@ -81,7 +79,7 @@ void ListenerMap::Remove(MyListener* listener) {
 void ListenerMap::Halt(ServerKey key, int kind) {
     if (m_haltsDepth != (kind == kDepthList)) return;
     ForEach([&](MyListener& listener) {
-        if (listener.GetServerKey() == key) listener.Unsubscribe();
+        if (listener.GetServerKey() == key) listener.OnHalt();
     });
 }
 
@@ -90,7 +88,7 @@ void ListenerMap::OnTimer(uint32_t clock) {
     const OperatorMgr* operators = KwoMain::Instance().FindOperatorMgr();
     ForEach([&](MyListener& listener) {
         const bool orphan = listener.GetOperator() && operators && !operators->IsOperator(listener.GetOperator());
-        if (orphan || (!listener.IsSubscribed() && clock - listener.GetLastActivity() > kIdleMs))
+        if (orphan || (!listener.IsSubscribed() && listener.IsIdle(clock)))
             Remove(&listener);
         else
             listener.OnTimer(clock);

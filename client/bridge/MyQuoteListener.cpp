@@ -1,8 +1,9 @@
 #include "client/bridge/MyQuoteListener.h"
 
+#include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
 #include "client/bridge/SessionText.h"
-#include "client/operators/QuoteReader.h"
+#include "client/operators/OperatorMgr.h"
 #include "client/refdata/RefData.h"
 #include "client/refdata/Symbology.h"
 #include "client/session/KwoMain.h"
@@ -14,6 +15,7 @@
 namespace {
 
 constexpr uint32_t kRecordPatienceMs = 2000; // quotes of plug-ins never say that they are whole
+constexpr uint32_t kJoinMs = 10000;          // in which the receivers of an answer have joined
 enum Region { kUnitedStates = 2, kCanada = 3 };
 enum CurrencyCode { kNoCurrency = 1, kUsDollar = 2, kCanadianDollar = 3 };
 
@@ -28,7 +30,7 @@ uint16_t CurrencyOf(uint16_t exchange) {
 } // namespace
 
 MyQuoteListener::MyQuoteListener(const std::string& requested, ServerKey key, const std::string& description)
-    : MyListener(requested, key, 0, description) {}
+    : MyListener(requested, key, 0, description), m_reader(KwoMain::Instance()) {}
 
 MyQuoteListener::~MyQuoteListener() { Unsubscribe(); }
 
@@ -40,12 +42,34 @@ void MyQuoteListener::AddSymbolInfoRequest(std::unique_ptr<QSubscriber> subscrib
     Subscribe();
 }
 
+void MyQuoteListener::AddSnapshotRequest(std::unique_ptr<QSubscriber> subscriber) {
+    m_snapshots.push_back(std::move(subscriber));
+    Touch();
+    Subscribe();
+    AnswerSnapshots();
+}
+
+void MyQuoteListener::Follow() {
+    Touch();
+    Subscribe();
+    m_followedAt = std::max(uint32_t(ClockMs()), 1u);
+    if (m_quote && m_info.found) ReadQuote(*m_quote); // the next update is then a change
+}
+
+std::optional<uint8_t> MyQuoteListener::GetPriceType() const {
+    uint8_t type = kPriceDecimal4;
+    const bool isKnown = m_quote && GetQuotePriceType(*m_quote, type);
+    if (!isKnown && !m_unknown && uint32_t(ClockMs()) - m_subscribed < kRecordPatienceMs) return {};
+    return type == kPriceDecimal4 && KwoMain::Instance().GetParam(14) ? uint8_t(kPriceDecimal2) : type;
+}
+
 void MyQuoteListener::Subscribe() {
     if (m_quote) return;
     Quillmod* manager = Globals().m_pQuillmod;
     m_waitsForDataManager = !manager;
     if (!manager || Globals().m_bClientClosing) return;
     m_firstUpdate = 0;
+    m_subscribed = uint32_t(ClockMs());
     // The first record may arrive inside the call.
     IQuote* quote = manager->SubscribeQuote(TheRefData().a2z.Map(m_symbol.c_str()).c_str(), this, 1);
     if (m_unknown && quote)
@@ -56,23 +80,75 @@ void MyQuoteListener::Subscribe() {
 
 // Only giving back the quote itself also cancels what is still on its way to this listener.
 void MyQuoteListener::Unsubscribe() {
+    m_reader.Restart();
     IQuote* quote = std::exchange(m_quote, nullptr);
     if (Quillmod* manager = Globals().m_pQuillmod; manager && quote) manager->UnsubscribeQuote(quote, this);
 }
 
 void MyQuoteListener::Refresh() {
-    if (m_quote) OnQuoteUpdate(m_quote);
+    m_reader.Restart();
+    for (std::unique_ptr<QSubscriber>& subscriber : m_answered) m_snapshots.push_back(std::move(subscriber));
+    m_answered.clear();
+    AnswerSnapshots();
 }
 
 void MyQuoteListener::OnTimer(uint32_t clock) {
     if (m_waitsForDataManager) Subscribe();
     if (m_quote && !m_info.found && m_firstUpdate && clock - m_firstUpdate > kRecordPatienceMs) Resolve(*m_quote);
+    if (m_followedAt && clock - m_followedAt > kJoinMs) m_followedAt = 0;
+    if (m_quote && m_info.found && IsIdle(clock) && !IsWanted(kRealTimeList) && !IsWanted(kDelayedList)) Unsubscribe();
 }
 
 void MyQuoteListener::OnQuoteUpdate(IQuote* quote) {
-    Touch();
     if (!m_firstUpdate) m_firstUpdate = std::max(uint32_t(ClockMs()), 1u);
     if (!m_info.found && quote->GetBool(IQuote::FIELD_FULL_SET)) Resolve(*quote);
+    if (!m_info.found || (!IsWanted(kRealTimeList) && !IsWanted(kDelayedList))) return m_reader.Restart();
+    ReadQuote(*quote);
+    SendRecords();
+}
+
+bool MyQuoteListener::IsWanted(int list) const {
+    return m_followedAt || KwoMain::Instance().Notifications(list).Get(m_serverKey) != nullptr;
+}
+
+void MyQuoteListener::ReadQuote(const IQuote& quote) {
+    SummaryChanges changed;
+    m_reader.Read(quote, m_summary, changed);
+}
+
+void MyQuoteListener::SendRecords() {
+    TradeMsg message;
+    message.type = KWOMSG_BASALE_ZENTRIK;
+    message.key = m_serverKey;
+    for (const ETrade& record : m_reader.GetRecords()) {
+        message.trade = record;
+        for (const int list : {kRealTimeList, kDelayedList}) {
+            message.m_bDelayed = list == kDelayedList;
+            if (IsWanted(list)) KwoMain::Instance().ReceiveLocal(message);
+        }
+    }
+}
+
+void MyQuoteListener::AnswerSnapshots() {
+    if (m_snapshots.empty() || !m_quote || !m_info.found) return;
+    Follow();
+    constexpr uint8_t kFirstParts = 15;
+    const OperatorMgr* operators = KwoMain::Instance().FindOperatorMgr();
+    for (std::unique_ptr<QSubscriber>& subscriber : std::exchange(m_snapshots, {})) {
+        if (!operators || !operators->IsOperator(subscriber->m_pOperator)) continue;
+        SnapshotAnswer answer;
+        answer.yUpdate = subscriber->m_hUpdate;
+        answer.yDelay = subscriber->m_yDelayedInverted;
+        answer.yChunk = subscriber->chunkMask ? subscriber->chunkMask : kFirstParts;
+        answer.pOperator = subscriber->m_pOperator;
+        answer.key = m_serverKey;
+        ByteWriter out;
+        m_summary.Save(out, answer.yChunk);
+        const std::vector<uint8_t> summary = out.Release();
+        answer.summary = summary;
+        KwoMain::Instance().ReceiveLocal(answer);
+        m_answered.push_back(std::move(subscriber));
+    }
 }
 
 void MyQuoteListener::OnQuoteError(IQuote*, int code) {
@@ -107,6 +183,7 @@ void MyQuoteListener::Resolve(const IQuote& quote) {
 
     QuoteListeners().SetInternalSymbol(internal, m_keyText);
     AnswerSymbolInfo();
+    AnswerSnapshots();
 }
 
 void MyQuoteListener::AnswerSymbolInfo() {
@@ -127,6 +204,14 @@ void MyQuoteListener::AnswerNotFound() {
 MyQuoteListener* MyListenerMap_Quotes::LookupListenerForInternalSymbol(const std::string& internal) const {
     const auto found = m_requested.find(internal);
     return found == m_requested.end() ? nullptr : LookupListenerByInternalSymbolBasedKey(found->second);
+}
+
+MyQuoteListener& MyListenerMap_Quotes::GetAdapter(ServerKey key) {
+    const char* internal = TheRefData().serverKeys.GetSymbol(key);
+    if (!internal) internal = "";
+    if (MyQuoteListener* known = LookupListenerForInternalSymbol(internal)) return *known;
+    const std::string symbol = *internal ? internal + 1 : "";
+    return FindOrMake(symbol, [&] { return std::make_unique<MyQuoteListener>(symbol, key, "Created for other adapters"); });
 }
 
 MyListenerMap_Quotes& QuoteListeners() {

@@ -1,9 +1,13 @@
-// Follows the quote of one symbol at the data manager. Answers who asks what the symbol is.
+// Follows the quote of one symbol at the data manager. Answers who asks what the symbol is, and for its quote; as long as operators want
+// the symbol's live data it sends them every trade, bid and ask.
 #pragma once
 #include "client/bridge/MyListenerMap.h"
 #include "client/bridge/QSubscriber.h"
+#include "client/operators/QuoteReader.h"
 #include "client/transport/Messages.h"
 #include "quillmod/include/IQuote.h"
+
+#include <optional>
 
 class MyQuoteListener : public MyListener, public IQuoteListener {
 public:
@@ -11,6 +15,10 @@ public:
     ~MyQuoteListener() override;
 
     void AddSymbolInfoRequest(std::unique_ptr<QSubscriber> subscriber);
+    void AddSnapshotRequest(std::unique_ptr<QSubscriber> subscriber);
+    // For the answers of other adapters: whoever gets one joins the live data behind it, so from now on they are sent.
+    void Follow();
+    std::optional<uint8_t> GetPriceType() const; // nothing as long as the quote may still tell it
 
     void Subscribe() override;
     void Unsubscribe() override;
@@ -25,12 +33,21 @@ private:
     void Resolve(const IQuote& quote); // what the symbol is, from its first whole record
     void AnswerSymbolInfo();
     void AnswerNotFound();
+    void AnswerSnapshots();
+    bool IsWanted(int list) const;
+    void SendRecords();
+    void ReadQuote(const IQuote& quote);
 
     IQuote* m_quote = nullptr;
     QSubscriberArray m_symbolInfo{*this};
-    SymbolInfoAnswer m_info; // found once the symbol is resolved
-    uint32_t m_firstUpdate = 0;
-    bool m_unknown = false; // the data manager doesn't have it
+    SymbolInfoAnswer m_info;                      // found once the symbol is resolved
+    uint32_t m_subscribed = 0, m_firstUpdate = 0; // clocks
+    bool m_unknown = false;                       // the data manager doesn't have it
+
+    std::vector<std::unique_ptr<QSubscriber>> m_snapshots, m_answered; // requests for the quote; answered ones for a refresh
+    QuoteReader m_reader;
+    ESummary m_summary;
+    uint32_t m_followedAt = 0; // clock; 0: only for those who have joined
 };
 
 // Quote adapters by the text that was asked for, and by the internal symbol once it is known.
@@ -39,6 +56,7 @@ public:
     MyListenerMap_Quotes() : MyListenerMap("QUOTE", false) {}
     void SetInternalSymbol(const std::string& internal, const std::string& requested) { m_requested[internal] = requested; }
     MyQuoteListener* LookupListenerForInternalSymbol(const std::string& internal) const;
+    MyQuoteListener& GetAdapter(ServerKey key); // made if there is none
 
 private:
     std::unordered_map<std::string, std::string> m_requested;

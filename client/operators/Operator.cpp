@@ -77,10 +77,13 @@ void ExpireOnTimer(Operator& op, ETimer& deleteTimer, uint32_t clock) {
     if (deleteTimer.IsActive() && deleteTimer.IsExpired(clock, true)) op.GetManager().DeleteOperator(&op);
 }
 
-void SharedOnSecondFlag(Operator& op, const ETimer& deleteTimer, uint8_t lostServices) {
+bool IsServiceLost(uint8_t lostServices) {
     const CGlobals& globals = Globals();
-    if (globals.m_LogonSettings.UseZentrik && (lostServices & globals.m_byFeedMask) != globals.m_byFeedMask) return;
-    if (deleteTimer.IsActive()) op.GetManager().DeleteOperator(&op);
+    return !globals.m_LogonSettings.UseZentrik || (lostServices & globals.m_byFeedMask) == globals.m_byFeedMask;
+}
+
+void SharedOnSecondFlag(Operator& op, const ETimer& deleteTimer, uint8_t lostServices) {
+    if (IsServiceLost(lostServices) && deleteTimer.IsActive()) op.GetManager().DeleteOperator(&op);
 }
 
 bool CopyText(const std::string& text, char* buffer, int size) {

@@ -76,6 +76,7 @@ private:
 };
 
 void ExpireOnTimer(Operator& op, ETimer& deleteTimer, uint32_t clock);                  // the common OnTimer
+bool IsServiceLost(uint8_t lostServices);                                               // whether operators have nobody left to ask
 void SharedOnSecondFlag(Operator& op, const ETimer& deleteTimer, uint8_t lostServices); // idle operators end with their service
 
 bool CopyText(const std::string& text, char* buffer, int size); // false when it was cut

@@ -1,0 +1,37 @@
+// Serves the tick requests of one operator. Its live tick set knows where history and live ticks meet and what was corrected; the live
+// ticks themselves come to the operator from the symbol's quote adapter, like everybody's.
+#pragma once
+#include "client/bridge/MyListenerMap.h"
+#include "client/transport/Messages.h"
+#include "quillmod/include/ITicSet.h"
+
+class MyTicSetListener : public MyListenerBase<ITicListener, EdbRequest> {
+public:
+    using MyListenerBase::MyListenerBase;
+    ~MyTicSetListener() override { Unsubscribe(); }
+
+    void Subscribe() override; // serves what waits
+    void Unsubscribe() override;
+    void OnHalt() override;
+    void Refresh() override;
+    void OnTimer(uint32_t clock) override;
+    void Dump(std::vector<std::string>& lines) const override;
+    bool IsSubscribed() const override { return m_set != nullptr; }
+
+private:
+    void OnTicBackFill(ITicSet*) override {}
+    void OnTicBackFillComplete(ITicSet* set) override;
+    void OnTicUpdate(ITicSet*, ITic*) override {}
+    void OnTicError(ITicSet* set, int code) override;
+    void OnTicCID(ITicSet* set, int index, CID::IEvent* event) override;
+
+    void Open(ETime from, ETime to);
+    void AnswerWaiting();
+    void Answer(const EdbRequest& request, uint8_t priceType);
+    void TellChange(ETime from);
+
+    ITicSet* m_set = nullptr;
+    ETime m_from, m_to; // what it has, or is getting; to 0: it is live
+    ETime m_told;       // the newest tick of the last answer
+};
+MyListenerMap<MyTicSetListener>& TicSetListeners();
