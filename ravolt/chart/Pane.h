@@ -28,7 +28,6 @@ public:
     void SetRect(const CRect& rect); // then OnSize
     const CRect& GetRect() const { return m_rect; }
     const CRect& GetDataRect() const { return m_rectData; } // what the present or last paint covers
-    void SetDataRect(const CRect& rect) { m_rectData = rect; }
     bool ContainsPoint(CPoint point) const { return m_rect.PtInRect(point); }
     CPoint ToPanePoint(CPoint point) const { return point - m_rect.TopLeft(); }
     void Invalidate() { InvalidateRect(m_rect); }

@@ -247,7 +247,7 @@ void TimeLabels::BuildSessions(bool weekly) {
 // The finest labels that have room; years always do.
 void TimeLabels::BuildCalendar(int minutes) {
     const int spacing = m_scale.GetBarSpacing();
-    const double barsPerDay = m_intraday ? 390.0 / minutes : double(ETime::kDaily / ETime::kMinute) / minutes;
+    const double barsPerDay = (m_intraday ? 390.0 : 1440.0) / minutes;
     const auto fits = [&](double days, const char* text) { return spacing * barsPerDay * days >= Width(text) + m_gap; };
     if (minutes < 7200 && fits(5, "00")) return BuildWeeks();
     if (minutes <= 7200 && fits(60, "Mar")) return BuildMonths(fits(10, "Mar"));
