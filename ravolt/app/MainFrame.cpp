@@ -13,6 +13,7 @@
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
 #include "ravolt/frame/Connection.h"
+#include "ravolt/frame/CpuSettings.h"
 #include "ravolt/frame/CustomColors.h"
 #include "ravolt/frame/DaskelWatch.h"
 #include "ravolt/frame/ExpressionBar.h"
@@ -39,6 +40,7 @@ CMainFrame::CMainFrame() {
     CGlobalsHelper::Init();
     Globals().m_pDnsCache = new DNS;
     Prefs().Read();
+    Cpu().Load();
     AllCharts().Load();
     LoadNamedUrls();
     if (pArkwellClient->GetParam(27)) pArkwellClient->SetParam(28, uintptr_t(Prefs().m_nGmtOffsetMinutes));
@@ -56,6 +58,8 @@ CMainFrame::CMainFrame() {
     AddPart(m_commands);
     AddPart(m_workspace);
     AddPart(m_newWindows);
+    AddPart(m_daskel);
+    AddPart(m_help);
 
     OnMessage(WM_QUERY_PROGRAM_FOLDER, &CMainFrame::OnQueryProgramFolder);
     OnMessage(WM_UPDATE_TITLE, &CMainFrame::OnUpdateTitle);

@@ -1,13 +1,11 @@
 #include "ravolt/app/Preferences.h"
 
 #include "ECommon/Globals.h"
-#include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/app/RavoltApp.h"
+#include "ravolt/frame/Wallpaper.h"
 
 #include <variant>
-
-static const char* const kPictures[] = {"RavoltBackground_plus.bmp", "RavoltBackground.bmp"}; // of the program itself
 
 // Where a value is kept; a missing one leaves the member as it is.
 struct PreferenceRow {
@@ -67,7 +65,7 @@ void Preferences::Read() {
 
     RavoltApp::GetProfileStringById("Wallpaper5402", "WallpaperPath5402", m_strWallpaperPath);
     m_strWallpaperPath = Trim(m_strWallpaperPath);
-    if (m_strWallpaperPath.empty()) m_strWallpaperPath = PathJoin(RavoltApp::GetProgramFolder(), kPictures[1]);
+    if (m_strWallpaperPath.empty()) m_strWallpaperPath = Wallpaper::OwnPath();
 
     // Other programs look for these two, so they exist from the first start on.
     RavoltApp::WriteProfileIntById("Connection", "Close Dm At Shutdown", m_bCloseDmAtShutdown);
@@ -76,7 +74,5 @@ void Preferences::Read() {
 
 void Preferences::Write() const {
     RavoltApp::WriteProfileIntById("Wallpaper5402", "Use", m_bUseWallpaper);
-    bool own = false;
-    for (const char* picture : kPictures) own |= CompareNoCase(PathTail(m_strWallpaperPath), picture) == 0;
-    RavoltApp::WriteProfileStringById("Wallpaper5402", "WallpaperPath5402", own ? "" : m_strWallpaperPath);
+    RavoltApp::WriteProfileStringById("Wallpaper5402", "WallpaperPath5402", Wallpaper::IsOwn(m_strWallpaperPath) ? "" : m_strWallpaperPath);
 }

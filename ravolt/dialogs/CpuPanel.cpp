@@ -11,6 +11,7 @@ namespace {
 enum Control : UINT { kStatistics = 1000, kDefaults = 1847, kReset = 1157, kHelp = 1932 };
 constexpr UINT kRefreshTimer = 1, kRefreshMs = 1000;
 constexpr int kSteps = 200; // of a hundredth of a second
+constexpr int kSliderWidth = 180, kSecondsWidth = 56;
 
 struct Row {
     CpuThrottle CpuSettings::*throttle;
@@ -27,12 +28,15 @@ constexpr Row kPaths[] = {
 std::span<const DlgRow> PanelRows() {
     static const std::vector<DlgRow> rows = [] {
         std::vector<DlgRow> all;
-        all.push_back(dlg::Memo(kStatistics, "").ReadOnly().Size(0, 84));
+        all.push_back(dlg::Group("Events"));
+        all.push_back(dlg::Memo(kStatistics, "").ReadOnly().Size(0, 104));
+        all.push_back(dlg::Group("Delays"));
+        all.push_back(dlg::Grid({"0.0 to 2 sec", "Seconds", "Beep on every 10th..."}));
         for (const Row& path : kPaths) {
-            all.push_back(dlg::Group(path.label));
-            all.push_back(dlg::Slider(path.slider, "0.0 to 2 sec:", {}, 1, kSteps));
-            all.push_back(dlg::Text(path.text, "Seconds:").ReadOnly());
-            all.push_back(dlg::Check(path.beep, "Beep on every 10th"));
+            all.push_back(dlg::Line(path.label));
+            all.push_back(dlg::Slider(path.slider, "", {}, 1, kSteps).Size(kSliderWidth));
+            all.push_back(dlg::Text(path.text, "").ReadOnly().Size(kSecondsWidth));
+            all.push_back(dlg::Check(path.beep, ""));
         }
         all.push_back(dlg::Buttons());
         all.push_back(dlg::Push(IDOK, "OK"));

@@ -11,6 +11,7 @@
 #include "ravolt/dialogs/ConnectionDialogs.h"
 #include "ravolt/dialogs/WorkspaceDialogs.h"
 #include "ravolt/frame/Connection.h"
+#include "ravolt/frame/CpuSettings.h"
 #include "ravolt/frame/CustomColors.h"
 #include "ravolt/frame/DaskelWatch.h"
 #include "ravolt/frame/ExpressionBar.h"
@@ -61,6 +62,7 @@ void Closing::OnClose() {
 }
 
 void Closing::PrepareExit() {
+    Cpu().Save();
     Prefs().Write();
     CMainFrame::SetStatusText(LoadString(104));
     if (CMainFrame::IsReady() && m_frame.m_workspace)
@@ -69,6 +71,7 @@ void Closing::PrepareExit() {
     WINDOWPLACEMENT placement;
     if (m_frame.GetWindowPlacement(placement)) RavoltApp::WriteProfileBinaryById("Frame", "State", &placement, sizeof placement);
     m_frame.m_connection->CloseBoxes();
+    CpuSettings::ClosePanel();
 }
 
 // The library closes in two stages; the frame goes when both are over.

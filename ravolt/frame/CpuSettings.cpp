@@ -1,6 +1,6 @@
 #include "ravolt/frame/CpuSettings.h"
 
-#include "ECommon/Globals.h"
+#include "ECommon/GUtil.h"
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
@@ -21,6 +21,7 @@ int CpuThrottle::DelayMs() const { return interval > 0 ? std::clamp(int(interval
 
 void CpuThrottle::CountAction() {
     constexpr int kSometimes = 10;
+    if (beep && this == &Cpu().mouseMotion) GUtil::BeepIfEnabled(1);
     if (++done % kSometimes == 0 && beep && s_panel) MessageBeep(1);
 }
 

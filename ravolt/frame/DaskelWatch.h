@@ -10,7 +10,7 @@ public:
     static HWND FindDaskelWindow(); // 0: it does not run
     void ShowOrStart();
     void Restart(); // the next check is due after the usual interval
-    void ReadVersion();
+    static void ReadVersion();
     bool CheckClientLibrary(); // false: the user does not want to go on with an old one
 
 private:
@@ -20,5 +20,6 @@ private:
 
     std::string m_strDaskelPath;
     bool m_seen = false; // only a window that was there can be missed
+    bool m_asking = false;
     bool m_libraryChecked = false;
 };

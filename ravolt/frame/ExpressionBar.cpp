@@ -1,5 +1,6 @@
 #include "ravolt/frame/ExpressionBar.h"
 
+#include "ECommon/GUtil.h"
 #include "ECommon/Globals.h"
 #include "ECommon/StreamData.h"
 #include "client/include/ArkwellClient.h"
@@ -214,12 +215,9 @@ void ExpressionBar::OnAddDailyBar() {
 // ---- Typing and choosing
 
 static std::string CleanText(CComboBox& box) {
-    const std::string text = box.GetWindowText();
-    if (!Globals().m_bEnable_StripNonLowerAsciiInput) return text;
-    std::string clean = text;
-    std::erase_if(clean, [](char c) { return c <= 0; });
-    if (clean != text) box.SetWindowText(clean);
-    return clean;
+    std::string text = box.GetWindowText();
+    if (Globals().m_bEnable_StripNonLowerAsciiInput && GUtil::RemoveNonAscii(text)) box.SetWindowText(text);
+    return text;
 }
 
 // A comma behind the symbol leads on to the interval.

@@ -13,6 +13,8 @@
 #include "ravolt/app/commands.h"
 #include "ravolt/app/messages.h"
 #include "ravolt/chart/ExprLink.h"
+#include "ravolt/frame/CpuSettings.h"
+#include "ravolt/frame/PrintWorkspace.h"
 #include "ravolt/frame/Workspace.h"
 
 constexpr UINT kContextMenu = 577;
@@ -22,6 +24,8 @@ FrameCommands::FrameCommands(CMainFrame& frame) : FramePart(frame) {
     OnCommand(ID_CREATE_DESKTOP_ICON, &FrameCommands::OnCreateDesktopIcon);
     OnCommand(ID_VIEW_PROGRAM_FOLDER, &FrameCommands::OnViewProgramFolder);
     OnCommand(ID_REFRESH_EVERYTHING, &FrameCommands::OnRefreshEverything);
+    OnCommand(ID_PRINT_WORKSPACE, &FrameCommands::OnPrintWorkspace);
+    OnCommand(ID_CPU_CONTROL_PANEL, &FrameCommands::OnCpuPanel);
     OnCommand(ID_APP_EXIT, &FrameCommands::OnExit);
 }
 
@@ -90,6 +94,8 @@ void FrameCommands::OnCreateDesktopIcon() {
                   MB_OK, "Desktop Icon Created");
 }
 
+void FrameCommands::OnPrintWorkspace() { PrintWorkspace(m_frame); }
+void FrameCommands::OnCpuPanel() { CpuSettings::ShowPanel(); }
 void FrameCommands::OnExit() { m_frame.PostMessage(WM_CLOSE); }
 void FrameCommands::OnViewProgramFolder() { ShellOpenFile(ProgramFolder()); }
 

@@ -17,6 +17,8 @@ private:
     void OnCreateDesktopIcon();
     void OnViewProgramFolder();
     void OnRefreshEverything();
+    void OnPrintWorkspace();
+    void OnCpuPanel();
     void OnExit();
 };
 

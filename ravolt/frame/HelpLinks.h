@@ -9,8 +9,10 @@ public:
 
 private:
     void OnUpdateMenu(CCmdUI& ui); // puts the links in place of their placeholder
+    void OnUpdateLink(CCmdUI& ui);
     void OnLink(UINT id);
     void OnWebPage(UINT id);
     void OnHelp();
+
     LinkList m_links{"RavoltHelp"};
 };

@@ -7,10 +7,14 @@
 
 class Wallpaper {
 public:
-    void Set(bool use, const std::string& path); // a picture that cannot be read turns it off
-    void UpdateDefault();                        // at the first "Ready": the built-in picture gives way to its second form
+    void Set(bool use, const std::string& path); // also as the preference; a picture that cannot be read turns it off
+    void UpdateDefault();                        // at the first "Ready": the program's own picture gives way to its second form
+    void Refresh();                              // the desktop's colours have changed
     bool IsOn() const { return m_on; }
     const CBrush& Brush() const { return m_brush; }
+
+    static const std::string& OwnPath(); // of the first form
+    static bool IsOwn(const std::string& path);
 
 private:
     bool m_on = false;
@@ -19,9 +23,10 @@ private:
 
 class CMDIClientWnd : public CWnd {
 public:
-    explicit CMDIClientWnd(const Wallpaper& wallpaper) : m_wallpaper(wallpaper) {}
+    explicit CMDIClientWnd(Wallpaper& wallpaper) : m_wallpaper(wallpaper) {}
     BOOL OnEraseBkgnd(CDC& dc) override;
+    void OnSysColorChange() override;
 
 private:
-    const Wallpaper& m_wallpaper;
+    Wallpaper& m_wallpaper;
 };

@@ -1,5 +1,7 @@
 #include "platform/ui/include/GdiObjects.h"
 
+#include "platform/core/include/Bytes.h"
+#include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
@@ -9,6 +11,7 @@
 
 #include <QImageReader>
 
+#include <cmath>
 #include <cstring>
 
 CBrush::CBrush(const CBitmap& pattern) { CreatePatternBrush(pattern); }
@@ -66,7 +69,26 @@ std::shared_ptr<PixelImage> ImageFrom(const QImage& given) {
     return pixels;
 }
 
+// The toolkit takes a cut-off one for whole and leaves the missing rows black.
+static bool IsCutOff(const std::string& path) {
+    enum : uint32_t { kPlain = 0, kMasks = 3 };
+    CFile file;
+    uint8_t head[54];
+    if (!file.Open(path, CFile::modeRead) || file.Read(head, sizeof head) != int(sizeof head) || head[0] != 'B' || head[1] != 'M')
+        return false;
+    ByteReader in(head);
+    in.Skip(10);
+    const uint32_t rows = in.U32();
+    in.Skip(4);
+    const double width = in.I32(), height = std::abs(double(in.I32())); // whatever stands there, nothing overflows
+    in.Skip(2);
+    const uint32_t bits = in.U16(), compression = in.U32(), size = in.U32();
+    const double bytes = compression == kPlain || compression == kMasks ? std::ceil(width * bits / 32) * 4 * height : size;
+    return rows + bytes > double(file.GetLength());
+}
+
 bool CBitmap::LoadFile(const std::string& path) {
+    if (IsCutOff(path)) return false;
     QImageReader reader(QString::fromStdString(NativePath(path)));
     reader.setDecideFormatFromContent(true);
     const QSize size = reader.size();

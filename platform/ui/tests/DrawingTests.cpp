@@ -1,6 +1,9 @@
 // Figures against stored pixels. '#' is the pen, 'o' the brush, 'b' the background colour.
+#include "platform/core/include/File.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/DC.h"
+#include "platform/ui/include/Pictures.h"
+#include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
 
@@ -229,4 +232,20 @@ TEST(Drawing, RestoresEverything) {
     CRect box;
     sheet.GetClipBox(box);
     EXPECT_EQ(box, CRect(0, 0, 10, 10));
+}
+
+TEST(Drawing, RefusesPicturesWithoutAllTheirRows) {
+    const std::string file = TestHome::Folder() + "ground.bmp";
+    CBitmap picture;
+    picture.CreateCompatibleBitmap(10, 3);
+    ASSERT_TRUE(SavePicture(picture, file, "bmp"));
+    std::string whole;
+    ASSERT_TRUE(ReadWholeFile(file, whole));
+    CBitmap loaded;
+    EXPECT_TRUE(loaded.LoadFile(file));
+    EXPECT_EQ(loaded.Size(), CSize(10, 3));
+    for (const size_t length : {whole.size() - 1, size_t(60), size_t(10)}) {
+        WriteWholeFile(file, whole.substr(0, length));
+        EXPECT_FALSE(CBitmap().LoadFile(file)) << length;
+    }
 }

@@ -1,0 +1,135 @@
+#include "ravolt/frame/DaskelWatch.h"
+
+#include "ECommon/Globals.h"
+#include "client/include/ArkwellClient.h"
+#include "platform/core/include/Bus.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/Process.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/app/GlobalsHelper.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/app/commands.h"
+#include "ravolt/app/messages.h"
+#include "ravolt/dialogs/ConnectionDialogs.h"
+
+#include <cstring>
+
+constexpr UINT kTimerCheck = 12, kTimerStarted = 1285, kTimerPlace = 1286;
+constexpr UINT kStartMs = 4000, kPlaceMs = 1000;
+enum PlaceStep : WPARAM { kMinimize, kRestore, kCentre };
+
+DaskelWatch::DaskelWatch(CMainFrame& frame) : FramePart(frame), m_strDaskelPath(CGlobalsHelper::GetDataManagerStartPath() + "daskel") {
+    OnCommand(ID_DATA_MANAGER, &DaskelWatch::ShowOrStart);
+    OnUpdateCommand(ID_DATA_MANAGER, &DaskelWatch::OnUpdateDataManager);
+    OnMessage(WM_PLACE_DASKEL_WINDOW, &DaskelWatch::OnPlaceWindow);
+    OnMessage(WM_CHECK_DASKEL, &DaskelWatch::OnCheck);
+}
+
+HWND DaskelWatch::FindDaskelWindow() {
+    constexpr char kClass[] = "AfxFrameOrView42";
+    const HWND window = FindWindow(kClass, "Data Manager");
+    return window ? window : FindWindow(kClass, "Zentrik Data Manager");
+}
+
+// ---- Showing it
+
+void DaskelWatch::OnUpdateDataManager(CCmdUI& ui) { ui.Enable(FileExists(m_strDaskelPath) || FindDaskelWindow()); }
+
+void DaskelWatch::ShowOrStart() {
+    const auto show = [&frame = m_frame] {
+        if (const HWND window = FindDaskelWindow()) frame.PostMessage(WM_PLACE_DASKEL_WINDOW, kMinimize, window);
+    };
+    if (FindDaskelWindow() || !CProcess().Start({.application = m_strDaskelPath}))
+        show();
+    else
+        m_frame.StartTimer(kTimerStarted, kStartMs, show, true);
+}
+
+// It comes up from the task bar, so that it is seen wherever it was before.
+LRESULT DaskelWatch::OnPlaceWindow(WPARAM step, LPARAM window) {
+    constexpr CSize kSize{700, 500};
+    WINDOWPLACEMENT placement;
+    if (!window || step > kCentre || !m_frame.GetWindowPlacement(placement)) return 1;
+    const CRect screen = GetMonitorRect({});
+    const auto centred = [&](CSize size) {
+        return CRect(CPoint(screen.left + (screen.Width() - size.cx) / 2, screen.top + (screen.Height() - size.cy) / 2), size);
+    };
+    WindowPlacementData data;
+    if (step == kCentre) {
+        if (!::GetWindowPlacement(HWND(window), data)) return 1;
+        std::memcpy(&placement, data.values, sizeof placement);
+        placement.rcNormalPosition = centred(CRect(placement.rcNormalPosition).Size());
+    } else {
+        placement.showCmd = step == kMinimize ? SW_SHOWMINIMIZED : SW_SHOWNORMAL;
+        placement.rcNormalPosition = centred(kSize);
+    }
+    std::memcpy(data.values, &placement, sizeof placement);
+    ::SetWindowPlacement(HWND(window), data);
+    if (step == kMinimize)
+        m_frame.StartTimer(
+            kTimerPlace, kPlaceMs, [&frame = m_frame, window] { frame.PostMessage(WM_PLACE_DASKEL_WINDOW, kRestore, window); }, true);
+    if (step == kRestore) ::SetForegroundWindow(HWND(window));
+    return 1;
+}
+
+// ---- Watching it
+
+void DaskelWatch::Restart() {
+    m_frame.StartTimer(
+        kTimerCheck, UINT(Globals().m_nCheckDaskelIntervalMsec), [&frame = m_frame] { frame.PostMessage(WM_CHECK_DASKEL); }, true);
+}
+
+LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
+    if (!Globals().m_bMaintainZentrikConnection || !Session().readyStepsDone || m_asking) return 1;
+    const bool running = FindDaskelWindow();
+    if (running || !m_seen) {
+        m_seen = running;
+        Restart();
+        return 1;
+    }
+    Session().programReady = false;
+    Globals().m_bDaskelVersionKnown = 0;
+    m_asking = true;
+    const int answer = CDlgRestartDataManager(&m_frame).DoModal();
+    if (!RavoltApp::GetMainFrame()) return 1; // the program has ended meanwhile
+    m_asking = false;
+    if (answer == IDYES) m_frame.PostMessage(WM_COMMAND, ID_DATA_MANAGER);
+    if (answer == IDOK) Restart(); // it is back by itself
+    return 1;
+}
+
+void DaskelWatch::ReadVersion() {
+    CGlobals& globals = Globals();
+    globals.m_bDaskelVersionKnown = 0;
+    for (const ProcessInfo& process : ListProcesses()) {
+        if (CompareNoCase(process.name, "daskel.exe") != 0) continue;
+        VersionDetails version;
+        if (!VersionInfo(process.path, version)) return;
+        std::copy(std::begin(version.product), std::end(version.product), globals.m_nDaskelProductVersion.begin());
+        std::copy(std::begin(version.file), std::end(version.file), globals.m_nDaskelFileVersion.begin());
+        globals.m_sDaskelPath = process.path;
+        globals.m_bDaskelVersionKnown = 1;
+        return;
+    }
+}
+
+// ---- The client library
+
+// One that knows the lists of web addresses keeps them up to date. It holds on to the table.
+bool DaskelWatch::CheckClientLibrary() {
+    static constexpr auto kFile = [](const char* name) { return UrlFileEntry{sizeof(UrlFileEntry), 1, name, "", 0}; };
+    static constexpr UrlFileEntry kFiles[] = {kFile("BrokerUrl.inf"),  kFile("RavoltUrls.inf"),      kFile("RavoltMessageBoardUrls.inf"),
+                                              kFile("RavoltHelp.inf"), kFile("RavoltNamedUrls.inf"), {}};
+    static UrlFileCheck check{0, kFiles};
+    if (std::exchange(m_libraryChecked, true)) return true;
+    pArkwellClient->SetParam(8, uintptr_t(&check));
+    return check.acknowledge == 1
+           || AfxMessageBox(
+                  "ArkwellClient.dll does not support server-initiated\r\nupdating of Ravolt. Some features, such as the automatic\r\n"
+                  "correction of URLs as they change, may not be available.\r\n\r\nPlease ensure the ArkwellClient.dll used by "
+                  "Ravolt\r\nis the latest available.\r\n\r\nDo you wish to proceed?",
+                  MB_YESNO | MB_ICONASTERISK, "ArkwellClient.dll version mismatch")
+                  == IDYES;
+}

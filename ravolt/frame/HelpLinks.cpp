@@ -1,0 +1,58 @@
+#include "ravolt/frame/HelpLinks.h"
+
+#include "platform/core/include/Process.h"
+#include "platform/ui/include/Menu.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/app/NamedUrls.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/app/commands.h"
+
+static constexpr struct {
+    UINT command;
+    const char* address; // its name
+} kPages[] = {{32979, "FAQ"},
+              {32980, "SYMBOLS"},
+              {32981, "GETTING_HELP"},
+              {32982, "PRODUCT_INDEX"},
+              {32983, "WHATS_NEW"},
+              {32984, "DOWNLOAD_INDEX"},
+              {32985, "RAVOLT_SUBSCRIBE"},
+              {32986, "SUPPORT_REQUEST"},
+              {32988, "ENHANCEMENT_REQUEST"},
+              {32989, "BUG_REPORT"},
+              {32990, "DATA_PROBLEM"},
+              {32991, "ACCOUNT_HELP"}};
+
+HelpLinks::HelpLinks(CMainFrame& frame) : FramePart(frame) {
+    OnUpdateCommand(ID_HELP_LINKS_PLACEHOLDER, &HelpLinks::OnUpdateMenu);
+    OnCommandRange(ID_HELP_LINK_FIRST, ID_HELP_LINK_LAST, &HelpLinks::OnLink);
+    OnUpdateCommandRange(ID_HELP_LINK_FIRST, ID_HELP_LINK_LAST, &HelpLinks::OnUpdateLink);
+    for (const auto& page : kPages) OnCommand(page.command, &HelpLinks::OnWebPage);
+    for (const UINT id : {ID_HELP, ID_HELP_INDEX}) OnCommand(id, &HelpLinks::OnHelp);
+}
+
+void HelpLinks::OnUpdateMenu(CCmdUI& ui) {
+    CMenu* menu = MenuOf(ui);
+    if (!menu) return;
+    menu->DeleteMenu(ID_HELP_LINKS_PLACEHOLDER);
+    m_links.AppendTo(*menu, ID_HELP_LINK_FIRST);
+    for (const UINT id : {ID_TIP_OF_THE_DAY, ID_VIEW_PROGRAM_FOLDER, ID_APP_ABOUT}) menu->AppendMenu(MF_STRING, id, CommandCaption(id));
+}
+
+void HelpLinks::OnUpdateLink(CCmdUI& ui) { ui.Enable(OpenedKind(kBrowserWindow) != kNoWindow); }
+
+void HelpLinks::OnLink(UINT id) {
+    const std::vector<Link>& links = m_links.Links();
+    const size_t index = id - ID_HELP_LINK_FIRST;
+    if (index >= links.size()) return;
+    std::string symbol;
+    CMainFrame::GetToolbarExpression(symbol, false, false);
+    RavoltApp::OpenBrowserWindow(LinkList::Address(links[index], symbol));
+}
+
+void HelpLinks::OnWebPage(UINT id) {
+    for (const auto& page : kPages)
+        if (page.command == id) ShellOpen(NamedUrl(page.address));
+}
+
+void HelpLinks::OnHelp() { RavoltApp::WinHelp(0); }

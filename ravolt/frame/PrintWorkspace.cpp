@@ -1,0 +1,18 @@
+#include "ravolt/frame/PrintWorkspace.h"
+
+#include "platform/ui/include/Pictures.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/frame/Workspace.h"
+#include "ravolt/views/PrintPage.h"
+
+void PrintWorkspace(CMainFrame& frame) {
+    CBitmap picture = CaptureWindow(frame);
+    const CSize size = picture.Size();
+    CDC source;
+    source.CreateCompatibleDC();
+    source.SelectObject(&picture);
+    const std::string name = frame.m_workspace ? frame.m_workspace->Name() : "";
+    PrintPages(&frame, name, 1, [&](CDC& page, CPrintInfo&) {
+        PrintPage(page, name, size, [&](CDC& dc) { dc.StretchBlt(0, 0, size.cx, size.cy, &source, 0, 0, size.cx, size.cy, SRCCOPY); });
+    });
+}
