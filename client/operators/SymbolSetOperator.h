@@ -10,5 +10,5 @@ public:
     virtual void Detach(SymbolSet* set) = 0;
     virtual void Start() = 0;
     virtual uint32_t GetNSymbols() const = 0;
-    virtual const char* GetString(int32_t record, int16_t field) const = 0;
+    virtual const char* GetString(int32_t record, int16_t field) = 0; // may look a text up
 };

@@ -92,7 +92,7 @@ void MarketQuotes::Request(const std::string& text, const QuoteText& meaning, bo
     case QuoteText::OptionName:
     case QuoteText::PositionName: return SendName(meaning);
     case QuoteText::Strikes: return SendStrikes(text, meaning);
-    case QuoteText::RootEnd: return End(text, meaning.number);
+    case QuoteText::RootEnd: return EndRoot(text, meaning);
     default: break;
     }
     if (lasting)
@@ -231,8 +231,9 @@ void MarketQuotes::SendContracts(const std::string& text, const QuoteText& meani
 }
 
 void MarketQuotes::SendStrikes(const std::string& text, const QuoteText& meaning) {
-    AskChain("O", meaning.symbol, [this, text](Contracts& contracts) {
-        WithImages(std::move(contracts), [this, text](const Contracts& all) {
+    ++m_strikes[meaning.symbol].running;
+    AskChain("O", meaning.symbol, [this, text, meaning](Contracts& contracts) {
+        WithImages(std::move(contracts), [this, text, meaning](const Contracts& all) {
             std::vector<uint8_t> block = EntryBlock(kStrike, all.size());
             uint8_t* out = block.data() + kBlockHead;
             for (const Contract& contract : all) {
@@ -252,8 +253,21 @@ void MarketQuotes::SendStrikes(const std::string& text, const QuoteText& meaning
             record.AddStringField(fields::Key, text);
             record.AddRawField(fields::Strikes, kFieldBytes, block);
             m_source.PostRecord(record);
+
+            const auto strikes = m_strikes.find(meaning.symbol);
+            if (strikes == m_strikes.end() || --strikes->second.running > 0) return;
+            const auto ends = std::move(strikes->second.ends);
+            m_strikes.erase(strikes);
+            for (const auto& [end, number] : ends) End(end, number);
         });
     });
+}
+
+// The end of a root's list is asked for together with its strikes and follows them.
+void MarketQuotes::EndRoot(const std::string& text, const QuoteText& meaning) {
+    const auto strikes = m_strikes.find(meaning.symbol);
+    if (strikes == m_strikes.end()) return End(text, meaning.number);
+    strikes->second.ends.emplace_back(text, meaning.number);
 }
 
 void MarketQuotes::SendRegionals(const QuoteText& meaning, bool lasting) {
@@ -354,6 +368,7 @@ void MarketQuotes::Reset() {
     m_gatherings.clear();
     m_followed.clear();
     m_aliases.clear();
+    m_strikes.clear();
 }
 
 } // namespace tolbrin

@@ -58,7 +58,8 @@ private:
     void Ask(const std::string& request, MarketLine::Done done);
     void AskChain(const char* kind, const std::string& symbol, std::function<void(Contracts&)> done);
     void WithImages(Contracts contracts, std::function<void(const Contracts&)> done);
-    void End(const std::string& text, int number) { m_source.PostStatus(text, kListEnd, kHasDetail, number); }
+    void EndRoot(const std::string& text, const QuoteText& meaning);
+    void End(const std::string& text, int number) { m_source.PostStatus(text, kListEnd, number ? kHasDetail : 0, number); }
 
     void SendOptions(const std::string& text, const QuoteText& meaning);
     void SendContracts(const std::string& text, const QuoteText& meaning);
@@ -77,6 +78,11 @@ private:
     std::list<Gathering> m_gatherings;
     std::map<std::string, std::vector<std::string>> m_followed; // by the text's key: what was subscribed for it
     std::map<std::string, std::string> m_aliases;               // contract: position
+    struct Strikes {                                            // of a root, on their way
+        int running = 0;
+        std::vector<std::pair<std::string, int>> ends; // told after them
+    };
+    std::map<std::string, Strikes> m_strikes;
 };
 
 } // namespace tolbrin

@@ -160,7 +160,9 @@ TEST_F(Quotes, OptionRootsLeadToStrikes) {
     EXPECT_TRUE(roots[0].lists.at(128)[0].starts_with("IBM "));
 
     tolbrin::Request(client->handle, "IBM *", tolbrin::kOnceNoImage);
+    tolbrin::Request(client->handle, "LIST_IBM *", tolbrin::kOnceNoImage); // its end, which comes after them
     const auto strikes = UntilRecord();
+    EXPECT_EQ(client->NextOf(78).text, "LIST_IBM *");
     ASSERT_TRUE(strikes[0].bytes.contains(167));
     const auto& block = strikes[0].bytes.at(167);
     ASSERT_EQ(block.size(), 16 + 104 * 232u);

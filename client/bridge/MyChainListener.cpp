@@ -1,0 +1,100 @@
+#include "client/bridge/MyChainListener.h"
+
+#include "ECommon/Globals.h"
+#include "client/refdata/RefData.h"
+#include "client/session/KwoMain.h"
+#include "client/transport/Messages.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Text.h"
+#include "quillmod/include/ParsedSymbol.h"
+#include "quillmod/include/Quillmod.h"
+
+namespace {
+
+constexpr uint32_t kPatienceMs = 30000; // some chains never tell their end
+constexpr uint32_t kAskAgainMs = 10000; // a request that the feed got before its connection stood is lost
+
+enum ChainKind { kOptionsOfStock = 1, kFuturesOfRoot = 2, kOptionsOfFuture = 3 }; // the data manager's
+int KindOf(uint8_t setType) {
+    switch (setType) {
+    case kFutureOptions: return kOptionsOfFuture;
+    case kFutures: return kFuturesOfRoot;
+    default: return kOptionsOfStock;
+    }
+}
+
+int Today() {
+    int year, month, day;
+    KwoMain::Instance().GetServerETime().GetYMD(year, month, day);
+    return year * 10000 + month * 100 + day;
+}
+
+// Chains of futures name their month only in the symbol.
+int ExpiryOf(const IChainItem& item) {
+    const char* text = item.GetExpiration();
+    if (const int date = text ? ParseInt(text) : 0) return date;
+    const auto symbol = ParseSymbol(item.GetSymbol());
+    const auto* parts = symbol ? std::get_if<FuturesParts>(&symbol->parts) : nullptr;
+    return parts ? parts->GetYear() * 10000 + parts->month * 100 + std::max(parts->day, 1) : 0;
+}
+
+} // namespace
+
+MyChainListener::MyChainListener(uint8_t setType, const std::string& argument, OpId op, const std::string& description)
+    : MyListener("", 0, op, description), m_setType(setType), m_filter(argument) {
+    m_symbol = TheRefData().a2z.Map(m_filter.GetRoot().c_str());
+    AddDescription(argument);
+}
+
+void MyChainListener::Subscribe() {
+    if (m_chain || m_answered) return;
+    Quillmod* manager = Globals().m_pQuillmod;
+    m_waitsForDataManager = !manager;
+    if (!manager || Globals().m_bClientClosing) return;
+    Touch();
+    m_asked = m_lastActivity;
+    IChain* chain = manager->RequestOptionChain(m_symbol.c_str(), KindOf(m_setType), this, 0);
+    if (!chain) return Answer();
+    if (m_answered) // inside the call
+        manager->ReleaseOptionChain(chain, this);
+    else
+        m_chain = chain;
+}
+
+void MyChainListener::Unsubscribe() {
+    IChain* chain = std::exchange(m_chain, nullptr);
+    if (Quillmod* manager = Globals().m_pQuillmod; manager && chain) manager->ReleaseOptionChain(chain, this);
+}
+
+void MyChainListener::OnTimer(uint32_t clock) {
+    if (m_waitsForDataManager) Subscribe();
+    if (m_answered) return ChainListeners().Remove(this);
+    if (!m_chain) return;
+    if (clock - m_lastActivity > kPatienceMs) return Answer();
+    if (!m_contracts.empty() || clock - m_asked < kAskAgainMs) return;
+    const uint32_t lastActivity = m_lastActivity;
+    Unsubscribe();
+    Subscribe();
+    m_lastActivity = lastActivity;
+}
+
+// Chains of futures come with the contracts' quotes.
+IQuoteListener* MyChainListener::OnChainItemQuote(IChain* chain, IChainItem* item, IQuote*) {
+    OnChainItem(chain, item);
+    return nullptr;
+}
+
+void MyChainListener::OnChainItem(IChain*, IChainItem* item) {
+    Touch();
+    m_contracts.push_back({item->GetSymbol(), ExpiryOf(*item), item->GetStrike(), item->IsCall() ? 'C' : item->IsPut() ? 'P' : char(0)});
+}
+
+void MyChainListener::Answer() {
+    if (std::exchange(m_answered, true)) return;
+    SendSymbolList(m_setType, m_operator, m_filter.Select(std::move(m_contracts), Today()));
+}
+
+MyListenerMap<MyChainListener>& ChainListeners() {
+    static MyListenerMap<MyChainListener> listeners("CHAIN", false);
+    return listeners;
+}

@@ -1,0 +1,36 @@
+// Collects the contracts of one chain request and answers with those that its filter lets through. It ends with the answer.
+#pragma once
+#include "client/bridge/ChainFilter.h"
+#include "client/bridge/MyListenerMap.h"
+#include "quillmod/include/IChain.h"
+
+class MyChainListener : public MyListener, public IChainListener {
+public:
+    MyChainListener(uint8_t setType, const std::string& argument, OpId op, const std::string& description);
+    ~MyChainListener() override { Unsubscribe(); }
+
+    void Subscribe() override;
+    void Unsubscribe() override;
+    void Refresh() override {}
+    void OnTimer(uint32_t clock) override;
+    bool IsSubscribed() const override { return m_chain != nullptr; }
+
+    IQuoteListener* OnChainItemQuote(IChain* chain, IChainItem* item, IQuote* quote) override;
+    void OnChainItem(IChain* chain, IChainItem* item) override;
+    void OnChainComplete(IChain*) override { Answer(); }
+    void OnChainError(IChain*, const char*) override { Answer(); }
+
+private:
+    void Answer();
+
+    const uint8_t m_setType;
+    const ChainFilter m_filter;
+    IChain* m_chain = nullptr;
+    std::vector<ChainContract> m_contracts;
+    uint32_t m_asked = 0; // clock
+    bool m_answered = false;
+};
+MyListenerMap<MyChainListener>& ChainListeners();
+
+// To an operator, in packets of a bearable size. The last one closes the list, also an empty one.
+void SendSymbolList(uint8_t setType, OpId op, const std::vector<std::string>& symbols);

@@ -1,0 +1,41 @@
+// A list of symbols that the data servers send: option chains, futures, optionable stocks.
+#pragma once
+#include "client/operators/AttachedSets.h"
+#include "client/operators/SymbolSetOperator.h"
+
+#include <deque>
+
+class OpSymbolSet : public SymbolSetOperator {
+public:
+    using SymbolSetOperator::SymbolSetOperator;
+
+    const char* GetClassName() const override { return "OpSymbolSet"; }
+    bool Parse(const OpRequest& request) override;
+    bool Create() override;
+    bool OnMsgDataRcv(uint8_t type, const void* data, uint32_t length) override;
+    bool OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) override;
+    void OnSecondFlag(uint8_t) override;
+    void OnTimer(uint32_t clock) override { ExpireOnTimer(*this, m_deleteTimer, clock); }
+    int Compare(const Operator& other) const override;
+    bool IsRequestPending() const override { return m_pending; }
+    bool GetTitle(char* buffer, int size) const override;
+    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
+
+    bool Attach(SymbolSet* set) override;
+    void Detach(SymbolSet* set) override;
+    void Start() override;
+    uint32_t GetNSymbols() const override { return uint32_t(m_records.size()); }
+    const char* GetString(int32_t record, int16_t field) override;
+
+private:
+    struct Record {
+        std::string symbol;
+        std::string text; // looked up when somebody reads it
+    };
+    void Notify(int code, int32_t a, int32_t b);
+
+    AttachedSets<SymbolSet> m_sets;
+    std::deque<Record> m_records; // whose texts stay where they are
+    uint8_t m_kind = 0;           // SymbolSetType
+    bool m_pending = false, m_complete = false;
+};

@@ -1,0 +1,59 @@
+// Lists of symbols from a running market, and that quotes take them as they are.
+#include "tests/support/ClientHost.h"
+#include "tests/support/MarketProcess.h"
+#include "tests/support/SampleSuite.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::Contains;
+using testing::StartsWith;
+
+struct ListSink : ISymbolSetSink {
+    std::vector<int> codes;
+    void OnChange(SymbolSet*, int code, int32_t, int32_t) override { codes.push_back(code); }
+};
+
+std::vector<std::string> Fetch(const char* request) {
+    SymbolSet* set = pArkwellClient->CreateSymbolSet(request);
+    if (!set) return {"refused"};
+    ListSink sink;
+    set->SetSink(&sink);
+    set->Init();
+    EXPECT_TRUE(PumpFor(20000, [&] { return !set->IsRequestPending(); })) << request;
+    EXPECT_EQ(std::count(sink.codes.begin(), sink.codes.end(), 3), 1) << request;
+    std::vector<std::string> symbols;
+    for (uint32_t i = 0; i < set->GetNSymbols(); ++i) symbols.emplace_back(set->GetString(int32_t(i), 0));
+    EXPECT_FALSE(set->GetString(int32_t(symbols.size()), 0));
+    pArkwellClient->DeleteSymbolSet(set);
+    return symbols;
+}
+
+} // namespace
+
+TEST(LiveChains, ChainsComeOnceAndTheirSymbolsHaveQuotes) {
+    InstallSampleSuite();
+    constexpr int64_t kWednesdayAtEleven = 1331136090; // 7 March 2012 in New York
+    MarketProcess market(kWednesdayAtEleven);
+    ClientHost host(market.DataServer());
+    ASSERT_TRUE(host.Connect());
+
+    const std::vector<std::string> all = Fetch("StockOptions,XYZ,,,,,,,1,");
+    EXPECT_EQ(all.size(), 104u); // four months, thirteen strikes, calls and puts
+    const std::vector<std::string> calls = Fetch("StockOptions,NYSE:XYZ,,,Calls,00000000000000100000,1,43.6,2,,");
+    ASSERT_EQ(calls.size(), 7u); // the one at the money, six for the volatility
+    EXPECT_THAT(all, Contains(calls.front()));
+    EXPECT_THAT(calls, Contains(StartsWith(";C_" + calls.front() + "_45_9_43.6")));
+    EXPECT_THAT(Fetch("Futures,ES,,,,,,,1,"), Contains("ES H2"));
+    EXPECT_EQ(Fetch("StockOptions,ZZNONE,,,,,,,1,"), std::vector<std::string>{});
+    EXPECT_EQ(Fetch("Nothing,XYZ"), std::vector<std::string>{"refused"});
+
+    SnapshotSet* quote = pArkwellClient->CreateSnapshotSet(calls.front().c_str());
+    quote->Init();
+    EXPECT_TRUE(PumpFor(10000, [&] { return quote->GetSymbolStatus() == 0; }));
+    char title[64];
+    quote->GetTitle(title, sizeof title);
+    EXPECT_STREQ(title, "XYZ MAR12 45 Call");
+    pArkwellClient->DeleteSnapshotSet(quote);
+}
