@@ -66,7 +66,7 @@ BOOL RavoltApp::InitInstance() {
     m_pMainWnd = frame;
     CMainFrame::UpdateTitle();
     pArkwellClient->SetMainWindow(frame->m_hWnd);
-    RegisterWindowKinds();
+    for (const WindowKind& kind : WindowKinds()) RegisterWindowKind(kind);
     RestorePlacement(*frame);
     if (frame->m_toolbars) frame->m_toolbars->LoadState();
     frame->UpdateWindow();
@@ -161,12 +161,10 @@ BOOL RavoltApp::OnOpenRecentFile(UINT id) {
 
 // ---- Windows
 
-void RavoltApp::RegisterWindowKinds() {
-    for (const WindowKind& row : WindowKinds()) {
-        auto docTemplate = std::make_unique<CMultiDocTemplate>(row.resource, row.makeDocument, MakeFrame<CChildFrame>(), row.makeView);
-        s_templates[row.kind] = docTemplate.get();
-        AddDocTemplate(std::move(docTemplate));
-    }
+void RavoltApp::RegisterWindowKind(const WindowKind& kind) {
+    auto docTemplate = std::make_unique<CMultiDocTemplate>(kind.resource, kind.makeDocument, MakeFrame<CChildFrame>(), kind.makeView);
+    s_templates[kind.kind] = docTemplate.get();
+    AddDocTemplate(std::move(docTemplate));
 }
 
 CDocument* RavoltApp::OpenWindowOfKind(ChildWindowKind kind, const char* text, bool visible) {

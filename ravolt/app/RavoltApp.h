@@ -23,6 +23,8 @@ public:
     BOOL OnIdle(int count) override; // the work itself follows half a second after activity has stopped
     BOOL ProcessMessageFilter(int code, MSG& message) override;
 
+    void RegisterWindowKind(const WindowKind& kind);
+
     // Windows. Null text: an empty document. Null result: the kind cannot be opened yet, or the document refused.
     static CDocument* OpenWindowOfKind(ChildWindowKind kind, const char* text = nullptr, bool visible = true);
     static CDocument* OpenStockOptionsWindow(const std::string& symbol, bool visible = true);
@@ -65,7 +67,6 @@ public:
 
 private:
     bool HandOverToRunningInstance();
-    void RegisterWindowKinds();
     void RestorePlacement(CMainFrame& frame);
     void OnFileNew();
     void OnFilePrintSetup();

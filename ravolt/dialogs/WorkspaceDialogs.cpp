@@ -46,7 +46,7 @@ void CDlgSaveWorkspace::Answer(UINT button) {
 
 enum : UINT { kSlots = 1071, kBrowse = 1063, kDelete = 1105, kGoThere = 1861, kUseCurrent = 1889 };
 static const DlgRow s_hotkeyRows[] = {
-    List(kSlots).Size(300, 420).Focus(),
+    List(kSlots).Size(300, 446).Focus(),
     Push(kUseCurrent, "&Use Current").Disabled(),
     Push(kBrowse, "&Browse...").Disabled(),
     Push(kGoThere, "&Go There").Disabled(),

@@ -22,12 +22,10 @@
 
 using PlacementBytes = std::array<char, sizeof(WINDOWPLACEMENT)>; // as they stand in the file
 
-static std::string WelcomeWorkspace() { return PathJoin(RavoltApp::GetUserFolder(), "Welcome To Ravolt Plus 6.0.rvw"); }
 static std::string HotkeyFile() { return PathJoin(RavoltApp::GetUserFolder(), "HotkeyWorkspaces.dat"); }
 
 Workspace::Workspace(CMainFrame& frame) : FramePart(frame) {
     RavoltApp::GetProfileStringById("Workspace", "Current", m_strWorkspacePath);
-    if (m_strWorkspacePath.empty()) m_strWorkspacePath = WelcomeWorkspace();
     OnCommand(ID_NEW_WORKSPACE, &Workspace::OnNew);
     OnCommand(ID_OPEN_WORKSPACE, &Workspace::OnOpen);
     OnCommand(ID_SAVE_WORKSPACE, &Workspace::OnSave);
@@ -78,10 +76,16 @@ bool Workspace::OpenIfOther(const std::string& path) { return CompareNoCase(path
 // What cannot be read must not be overwritten by the next Save.
 void Workspace::Reopen() {
     const std::string path = m_strWorkspacePath;
-    const bool expected = FileExists(path) || path != WelcomeWorkspace();
+    if (path.empty()) return ShowWelcome();
     if (Read(path)) return Rename(path);
     Forget();
-    if (expected) AfxMessageBox(Format("The last workspace is missing or damaged:\n%s", path), MB_ICONEXCLAMATION);
+    AfxMessageBox(Format("The last workspace is missing or damaged:\n%s", path), MB_ICONEXCLAMATION);
+}
+
+void Workspace::ShowWelcome() {
+    m_bReadingWorkspace = true;
+    if (RavoltApp::OpenWindowOfKind(kChartWindow, "NYSE:XYZ,5")) m_frame.MDITile();
+    m_bReadingWorkspace = false;
 }
 
 void Workspace::CloseAllChildren() {
@@ -166,21 +170,22 @@ struct StoredWindow {
 // False when this is no workspace. Nothing has been touched by then.
 bool ReadWindows(StreamData& stream, std::vector<StoredWindow>& windows) {
     const int head = stream.OpenBlock();
+    const bool filled = stream.BytesLeft() > 0;
     int count = stream.GetShort();
     stream.CloseBlock(head);
-    if (!head || count < 0) return false;
+    if (!head || !filled || count < 0) return false;
     const int list = stream.OpenBlock();
-    for (const int all = count; count > 0 && stream.BytesLeft(); --count) {
+    for (; count > 0; --count) {
         const int window = stream.OpenBlock();
+        if (!window || !stream.BytesLeft()) return false;
         const int16_t kind = stream.GetShort();
         PlacementBytes placement;
         stream.GetChar(placement.data(), uint32_t(placement.size()));
         stream.CloseBlock(window);
-        if (!window && count == all) return false;
         windows.push_back({kind, std::bit_cast<WINDOWPLACEMENT>(placement)});
     }
     stream.CloseBlock(list);
-    return list && count == 0;
+    return list != 0;
 }
 
 CView* OpenWindow(int kind) {

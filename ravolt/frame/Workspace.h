@@ -14,7 +14,7 @@ public:
 
     bool Open(const std::string& path);        // asks about changes first; the current path changes only when the file was read
     bool OpenIfOther(const std::string& path); // false when it is the open one
-    void Reopen();                             // the last one, at the start
+    void Reopen();                             // the last one, at the start; a chart when there has never been one
     bool Save();                               // asks for a name when there is none; false: not saved
     bool SaveAs();
     bool Write(const std::string& path);
@@ -36,6 +36,7 @@ public:
     void LoadHotkeys();
 
 private:
+    void ShowWelcome();
     void Rename(const std::string& path); // the open workspace is in that file now
     bool AskFileName(bool open, std::string& path);
     void OnNew();

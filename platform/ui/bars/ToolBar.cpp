@@ -413,6 +413,7 @@ void CToolBar::OnUpdateCmdUI(CFrameWnd* target, BOOL disableIfNoHandler) {
         ToolState state(*this, i);
         const bool asked =
             OnCmdMsg(state.m_nID, CN_UPDATE_COMMAND_UI, &state) || target->OnCmdMsg(state.m_nID, CN_UPDATE_COMMAND_UI, &state);
+        if (!asked) state.SetCheck(0);
         if (state.m_enableChanged || (!asked && !disableIfNoHandler)) continue;
         CCmdInfo info;
         state.Enable(asked || target->OnCmdMsg(state.m_nID, CN_COMMAND, nullptr, &info));

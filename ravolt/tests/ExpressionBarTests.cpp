@@ -1,0 +1,112 @@
+#include "platform/ui/include/Button.h"
+#include "platform/ui/include/TestDriver.h"
+#include "ravolt/frame/ExpressionBar.h"
+#include "ravolt/tests/QuietFrame.h"
+
+#include <gtest/gtest.h>
+
+constexpr UINT kSymbol = 1005, kInterval = 1008, kWholeDay = 1011;
+
+namespace {
+struct BarFrame : QuietFrame {
+    ExpressionBar& bar = *frame->m_expression;
+    BarFrame() { bar.FillIntervals(); }
+    void Type(UINT box, const std::string& text) {
+        drive::Set(bar.Bar(), box, text);
+        frame->SendMessage(WM_COMMAND, MAKELONG(box, CBN_EDITCHANGE), LPARAM(bar.Bar().GetDlgItem(box)->m_hWnd));
+    }
+    std::string Text(UINT box) { return bar.Bar().GetDlgItemText(box); }
+    bool IsChecked() { return bar.Bar().IsDlgButtonChecked(kWholeDay); }
+};
+} // namespace
+
+TEST(ExpressionBar, ReadsWhatIsTyped) {
+    BarFrame frame;
+    static constexpr struct {
+        const char *symbol, *interval;
+        bool wholeDay;
+        const char* expression; // null: refused
+    } kCases[] = {{"IBM", "5", false, "IBM,5"},    {" IBM ", "5", true, "IBM,5:255"}, {"IBM", "1440", false, "IBM,1440"},
+                  {"IBM", "1441", false, nullptr}, {"IBM", "Tick", false, "IBM,0"},   {"IBM", "t", true, "IBM,0"},
+                  {"IBM", "W", false, "IBM,W"},    {"", "5", false, nullptr},         {"(A + B) / 2", "D", false, "(A + B) / 2,D"}};
+    for (const auto& row : kCases) {
+        frame.bar.SymbolBox()->SetWindowText(row.symbol);
+        frame.Type(kInterval, row.interval);
+        frame.bar.Bar().CheckDlgButton(kWholeDay, row.wholeDay);
+        std::string text;
+        EXPECT_EQ(frame.bar.GetExpression(text, false, true), row.expression != nullptr) << row.interval;
+        if (row.expression) { EXPECT_EQ(text, row.expression); }
+    }
+}
+
+TEST(ExpressionBar, LeadsTypingToTheRightBox) {
+    BarFrame frame;
+    std::string text;
+    frame.Type(kSymbol, "IBM,");
+    EXPECT_EQ(frame.Text(kSymbol), "IBM");
+    frame.Type(kInterval, "5");
+    ASSERT_TRUE(frame.bar.GetExpression(text, false, true));
+    frame.Type(kInterval, "x"); // no interval begins so
+    EXPECT_EQ(frame.Text(kSymbol), "x");
+    EXPECT_EQ(frame.Text(kInterval), "5");
+
+    frame.bar.ForwardKey('5'); // as there is a symbol
+    EXPECT_EQ(frame.Text(kInterval), "5");
+    frame.bar.ForwardKey('a');
+    EXPECT_EQ(frame.Text(kSymbol), "a");
+    frame.bar.SymbolBox()->SetWindowText("");
+    frame.bar.ForwardKey('5');
+    EXPECT_EQ(frame.Text(kSymbol), "5");
+}
+
+TEST(ExpressionBar, ShowsWhatAWindowShows) {
+    BarFrame frame;
+    static constexpr struct {
+        const char* expression;
+        bool tickWord;
+        const char *symbol, *interval;
+        bool wholeDay;
+    } kCases[] = {{"IBM,5:255", false, "IBM", "5", true}, {"XYZ", false, "XYZ", "5", true}, // without an interval the old one stays
+                  {"XYZ,D", false, "XYZ", "D", false},    {"XYZ,0", false, "XYZ", "D", false},
+                  {"XYZ,0", true, "XYZ", "Tick", false},  {"(A,2),10", false, "(A,2)", "10", false}};
+    for (const auto& row : kCases) {
+        frame.bar.Show(row.expression, row.tickWord, false, false);
+        EXPECT_EQ(frame.Text(kSymbol), row.symbol);
+        EXPECT_EQ(frame.Text(kInterval), row.interval) << row.expression;
+        EXPECT_EQ(frame.IsChecked(), row.wholeDay) << row.expression;
+    }
+}
+
+TEST(ExpressionBar, TellsTheWindows) {
+    BarFrame frame;
+    ListeningView &below = frame.Open(), &top = frame.Open();
+    frame.bar.Show("ibm,5", false, true, false);
+    EXPECT_EQ(below.expression, "IBM,5");
+    EXPECT_EQ(top.expression, "IBM,5");
+    frame.bar.Show("abc,5", false, true, true);
+    EXPECT_EQ(below.expression, "IBM,5");
+    EXPECT_EQ(top.expression, "ABC,5");
+
+    frame.bar.Request("xyz,1", false, true, false);
+    EXPECT_EQ(top.expression, "ABC,5"); // soon
+    PumpFor(50);
+    EXPECT_EQ(top.expression, "XYZ,1");
+}
+
+TEST(ExpressionBar, RemembersTheSymbolsUsedLast) {
+    {
+        BarFrame frame;
+        Prefs().m_nMRUMax = 3;
+        CComboBox& box = *frame.bar.SymbolBox();
+        for (const char* symbol : {"AAA", "BBB", "CCC"}) frame.bar.AddRecentSymbol(symbol);
+        frame.bar.AddRecentSymbol("aaa");
+        EXPECT_EQ(box.GetCount(), 3);
+        box.SetItemData(box.FindStringExact(-1, "BBB"), 1);
+        frame.bar.AddRecentSymbol("DDD");
+        EXPECT_EQ(box.GetCount(), 3);
+        EXPECT_EQ(box.FindStringExact(-1, "BBB"), -1); // the oldest
+    }
+    BarFrame again;
+    EXPECT_EQ(again.bar.SymbolBox()->GetCount(), 3);
+    EXPECT_GE(again.bar.SymbolBox()->FindStringExact(-1, "DDD"), 0);
+}

@@ -1,0 +1,71 @@
+// The main frame without any service, ready by decree, and windows that only listen.
+#pragma once
+#include "ECommon/StreamData.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/ui/app/MessageBoxes.h"
+#include "ravolt/app/GlobalsHelper.h"
+#include "ravolt/app/MainFrame.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/app/messages.h"
+#include "ravolt/views/QView.h"
+
+class ListeningView : public CQView {
+public:
+    ListeningView() { OnMessage(WM_CHILDWINDOW_COMMAND, &ListeningView::OnWindowCommand); }
+    void OnDraw(CDC&) override {}
+    std::string expression; // what it was told to show, and its state in workspaces
+
+private:
+    LRESULT OnWindowCommand(WPARAM what, LPARAM lParam) {
+        auto* stream = reinterpret_cast<StreamData*>(lParam);
+        switch (what) {
+        case kReportKind: return kChartWindow;
+        case kChangeExpression: expression = reinterpret_cast<const char*>(lParam); break;
+        case kSaveState: stream->PutString(expression); break;
+        case kLoadState: expression = stream->GetString(); break;
+        }
+        return 1;
+    }
+};
+
+class QuietFrame {
+public:
+    RavoltApp app;
+    std::vector<std::string> boxes; // message boxes that came up; they are cancelled
+    CMainFrame* frame = nullptr;
+
+    QuietFrame() {
+        Globals().m_pMessageQueue = std::make_shared<MyMessageQueue>();
+        Globals().m_szProgramFolder = ProgramFolder();
+        Session().programReady = true;
+        SetMessageBoxHook([this](const std::string& text, UINT, int& answer) {
+            boxes.push_back(text);
+            answer = IDCANCEL;
+            return true;
+        });
+        app.RegisterWindowKind({kChartWindow, 129, MakeDoc<CDocument>(), MakeView<ListeningView>()});
+        app.m_pMainWnd = frame = new CMainFrame; // belongs to its window
+        frame->LoadFrame(128, WS_OVERLAPPEDWINDOW);
+        frame->MoveWindow(0, 0, 1280, 800);
+        frame->ShowWindow(SW_SHOW);
+    }
+    ~QuietFrame() {
+        app.m_pMainWnd = nullptr;
+        frame->DestroyWindow();
+        SetMessageBoxHook({});
+        Session() = {};
+        Prefs() = {};
+    }
+    void Command(UINT id) { frame->SendMessage(WM_COMMAND, id); }
+    ListeningView& Open() {
+        CDocument* document = RavoltApp::OpenWindowOfKind(kChartWindow);
+        return static_cast<ListeningView&>(*document->Views().front());
+    }
+    // Topmost first
+    std::vector<std::string> Shown() const {
+        std::vector<std::string> texts;
+        for (CView* view : CMainFrame::ChildViews()) texts.push_back(static_cast<ListeningView*>(view)->expression);
+        return texts;
+    }
+};
