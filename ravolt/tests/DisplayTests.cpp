@@ -6,6 +6,7 @@
 #include "platform/core/include/Registry.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/TestDriver.h"
@@ -14,6 +15,7 @@
 #include "ravolt/app/RavoltApp.h"
 #include "ravolt/app/commands.h"
 #include "ravolt/app/messages.h"
+#include "ravolt/chart/DynaEditCtrl.h"
 #include "ravolt/frame/CpuSettings.h"
 #include "ravolt/frame/LinkList.h"
 #include "ravolt/frame/PrintWorkspace.h"
@@ -147,10 +149,32 @@ TEST_F(FrameDisplay, ShowsTheProcessorPanelOnce) {
     ASSERT_TRUE(panel);
     frame->SendMessage(WM_COMMAND, ID_CPU_CONTROL_PANEL);
     EXPECT_EQ(drive::Find("1700"), panel);
-    drive::Picture("/tmp/display-cpu.png", panel);
-    drive::Picture("/tmp/display-frame.png", frame);
     Cpu().mouseMotion.interval = 0.5;
     panel->SendMessage(WM_COMMAND, IDCANCEL);
     EXPECT_EQ(Cpu().mouseMotion.interval, before);
     EXPECT_FALSE(drive::Find("1700"));
+}
+
+TEST_F(FrameDisplay, NoteFieldGrowsWithItsTextUntilTheUserIsDone) {
+    int finished = 0;
+    CDynaEditCtrl note([&] { ++finished; });
+    ASSERT_TRUE(note.Create({50, 40}, frame->MDIClient(), 7));
+    LOGFONT font;
+    font.lfHeight = -14;
+    note.SetEditFont(font);
+    note.SetTextColor(0x0000C0);
+    note.SetBackColor(0xC0FFFF);
+    PumpFor(20);
+    const CSize empty = note.GetWindowRect().Size();
+    for (const char c : std::string("Earnings on Friday\nagain")) SendKeyInput(c == '\n' ? UINT(VK_RETURN) : UINT(ToUpper(c)));
+    PumpFor(20);
+    EXPECT_EQ(note.GetWindowText(), "earnings on friday\r\nagain");
+    const CSize full = note.GetWindowRect().Size();
+    EXPECT_GT(full.cx, empty.cx + 60);
+    EXPECT_GT(full.cy, empty.cy + 10);
+    EXPECT_EQ(finished, 0);
+    SendKeyInput(VK_ESCAPE);
+    PumpFor(20);
+    EXPECT_EQ(finished, 1);
+    note.DestroyWindow();
 }

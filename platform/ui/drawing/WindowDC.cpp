@@ -63,8 +63,10 @@ void CWnd::Invalidate(BOOL erase) { InvalidateRect(nullptr, erase); }
 void CWnd::InvalidateRect(const CRect* rect, BOOL erase) {
     if (auto* surface = dynamic_cast<SurfacePeer*>(m_peer))
         surface->Invalidate(ToQt(rect ? *rect : GetClientRect()), erase);
-    else if (m_peer && m_peer->Widget())
+    else if (m_peer && m_peer->Widget()) {
+        if (!rect) m_peer->ColorsChanged(); // whoever chooses a control's colours is asked at each paint, by what programs know
         m_peer->Widget()->update();
+    }
 }
 
 void CWnd::InvalidateRgn(const CRgn& region, BOOL erase) {

@@ -1,0 +1,29 @@
+// The field in which a note is typed on a chart. It grows with its text.
+#pragma once
+#include "platform/ui/include/DC.h"
+#include "platform/ui/include/Edit.h"
+
+class CDynaEditCtrl : public CEdit {
+public:
+    // The user is done, or has turned to something else: the owner reads the text and destroys the field.
+    explicit CDynaEditCtrl(std::function<void()> finish);
+    bool Create(CPoint at, CWnd* parent, UINT id);
+    void SetEditFont(const LOGFONT& font);
+    void SetTextColor(COLORREF color);
+    void SetBackColor(COLORREF color);
+
+protected:
+    void OnChar(UINT character, UINT repeat, UINT flags) override;
+    CBrush* OnReflectedCtlColor(CDC& dc, UINT kind) override;
+
+private:
+    void OnLostFocus() { m_finish(); }
+    void FitText();
+
+    std::function<void()> m_finish;
+    CFont m_font;
+    CBrush m_brush;
+    COLORREF m_crText = 0, m_crBack = 0xFFFFFF;
+    int m_minWidth = 24, m_extraWidth = 8;
+    bool m_ownGround = false; // else the parent's
+};
