@@ -194,7 +194,8 @@ bool Select(CWnd& window, UINT control, const std::string& item) {
 }
 
 void Key(const std::string& keys) {
-    QWidget* target = QApplication::focusWidget() ? QApplication::focusWidget() : QApplication::activeWindow();
+    QWidget* target = QApplication::focusWidget();
+    if (const std::vector<QWidget*> windows = TopWidgets(); !target && !windows.empty()) target = windows.front(); // not active yet
     const QKeySequence sequence(ToQt(keys));
     if (!target || sequence.isEmpty()) return;
     const int code = sequence[0];
