@@ -2,6 +2,7 @@
 #include "platform/core/include/Clock.h"
 #include "tests/support/ClientHost.h"
 #include "tests/support/MarketProcess.h"
+#include "tests/support/OwnProcess.h"
 #include "tests/support/SampleSuite.h"
 
 #include <gtest/gtest.h>
@@ -21,6 +22,7 @@ int Loaded(const TRecordSet& set) {
 } // namespace
 
 TEST(LiveBars, ASymbolGetsItsBarsAndTheNewestOneMoves) {
+    if (RunsInOwnProcess()) return;
     InstallSampleSuite();
     constexpr int64_t kWednesdayAtEleven = 1331136090; // 7 March 2012 in New York, within a bar
     MarketProcess market(kWednesdayAtEleven);

@@ -1,6 +1,7 @@
 // Quotes of a running market, all the way from the host's request to its sink.
 #include "tests/support/ClientHost.h"
 #include "tests/support/MarketProcess.h"
+#include "tests/support/OwnProcess.h"
 #include "tests/support/SampleSuite.h"
 
 #include <gtest/gtest.h>
@@ -33,6 +34,7 @@ std::string Title(const SnapshotSet& set) {
 } // namespace
 
 TEST(LiveQuotes, QuotesMoveWithTheMarketAndWhatFollowsFromThemToo) {
+    if (RunsInOwnProcess()) return;
     InstallSampleSuite();
     constexpr int64_t kWednesdayAtEleven = 1331136090; // 7 March 2012 in New York
     MarketProcess market(kWednesdayAtEleven);

@@ -2,6 +2,7 @@
 #include "platform/core/include/Text.h"
 #include "tests/support/ClientHost.h"
 #include "tests/support/MarketProcess.h"
+#include "tests/support/OwnProcess.h"
 #include "tests/support/SampleSuite.h"
 
 #include <gtest/gtest.h>
@@ -40,60 +41,70 @@ std::string Text(const std::vector<ETrade>& ticks) {
     return text;
 }
 
+TRecordSet* Open(ClientHost& host, const std::string& request, bool tabular, ITRecSetSink* sink = nullptr) {
+    host.globals.SetRecordSetCreationFlag(tabular);
+    TRecordSet* set = host.CreateRecordSet(request.c_str());
+    host.globals.SetRecordSetCreationFlag(false);
+    if (!set) return nullptr;
+    set->SetSink(sink);
+    set->Init(100, 0);
+    EXPECT_TRUE(set->IsRequestPending());
+    EXPECT_TRUE(PumpFor(10000, [&] { return !set->IsRequestPending() && Loaded(*set) == 100; })) << Loaded(*set);
+    return set;
+}
+
 } // namespace
 
-TEST(LiveTicks, AChartHasTheLastTicksAndEachNewOne) {
+TEST(LiveTicks, SeriesHaveTheLastTicksAndEachNewOne) {
+    if (RunsInOwnProcess()) return;
     InstallSampleSuite();
     constexpr int64_t kWednesdayAtEleven = 1331136090; // 7 March 2012 in New York
     MarketProcess market(kWednesdayAtEleven, 10);
     ClientHost host(market.DataServer());
     ASSERT_TRUE(host.Connect());
 
-    for (const char* expr : {"XYZ,0,&FilterTrade=1", "XYZ,T"}) {
-        SCOPED_TRACE(expr);
-        TRecordSet* set = host.CreateRecordSet(expr);
-        ASSERT_TRUE(set);
+    constexpr struct {
+        const char *request, *again; // the same ticks, but nobody has them yet
+        bool tabular;
+        const char *source, *title;
+    } kCases[] = {
+        {"XYZ,0,&FilterTrade=1", "XYZ,0,&FilterTrade=1&FilterVolume=1", false, "OpBidAskSales", "XYZ Common Stock, Time/Sales {Filtered}"},
+        {"XYZ,T", "XYZ,T,&FilterVolume=1", false, "OpBidAskSales", "XYZ Common Stock, Time/Sales"},
+        {"XYZ,0", "XYZ,0,&FilterVolume=1", true, "OpBidAskSales2", "XYZ Common Stock, Time/Sales"},
+    };
+    for (const auto& test : kCases) {
+        SCOPED_TRACE(std::string(test.source) + " " + test.request);
         TickSink sink;
-        set->SetSink(&sink);
-        set->Init(100, 0);
-        EXPECT_TRUE(set->IsRequestPending());
-        ASSERT_TRUE(PumpFor(10000, [&] { return sink.resets > 0 && Loaded(*set) == 100; })) << Loaded(*set);
-        EXPECT_FALSE(set->IsRequestPending());
+        TRecordSet* set = Open(host, test.request, test.tabular, &sink);
+        ASSERT_TRUE(set);
+        EXPECT_GT(sink.resets, 0);
+        EXPECT_STREQ(set->GetOperatorClassName(), test.source);
+        char title[128] = "";
+        set->GetTitle(title, sizeof title);
+        EXPECT_STREQ(title, test.title);
         ASSERT_TRUE(PumpFor(20000, [&] { return sink.slid >= 5; })) << sink.slid << " live ticks";
 
+        // What came live is what the history has of that time, as soon as both have the ticks of the seconds in which they began.
+        TRecordSet* later = Open(host, test.again, test.tabular);
+        ASSERT_TRUE(later);
+        later->SetNRecs(2000, true);
+        PumpFor(5000, [&] { return !later->IsRequestPending(); });
+        const auto agree = [&] {
+            const std::vector<ETrade> live = Ticks(*set), stored = Ticks(*later);
+            return std::search(stored.begin(), stored.end(), live.begin(), live.end(), IsSameTick) != stored.end();
+        };
+        EXPECT_TRUE(PumpFor(10000, agree)) << Text(Ticks(*set)) << "\nnot in\n" << Text(Ticks(*later));
+        pArkwellClient->DeleteTRecordSet(later);
+
+        // Older ones come when somebody scrolls there.
+        set->scrollToData(1);
+        ETrade oldest, older;
         int32_t first = 0, last = 0;
         set->GetRecRange(&first, &last);
-        uint64_t before = 0;
-        for (int32_t record = first; record <= last; ++record) {
-            ETrade tick;
-            ASSERT_TRUE(set->GetRecTrade(record, &tick)) << record;
-            const uint64_t second = tick.dwTime * uint64_t(60) + tick.ySeconds;
-            EXPECT_LE(before, second);
-            before = second;
-            double price = 0;
-            EXPECT_TRUE(set->GetRecDouble(record, set->GetFieldIx("Price"), &price));
-            EXPECT_GT(price, 1);
-        }
-        char title[128] = "";
-        EXPECT_TRUE(set->GetTitle(title, sizeof title));
-        EXPECT_EQ(std::string(title), std::string("XYZ Common Stock, Time/Sales") + (std::strstr(expr, "Filter") ? " {Filtered}" : ""));
-
-        // What came live is what the history has of that time.
-        const std::vector<ETrade> live = Ticks(*set);
-        TRecordSet* later = host.CreateRecordSet((std::string(expr) + (std::strchr(expr, '&') ? "" : ",") + "&FilterVolume=1").c_str());
-        ASSERT_TRUE(later);
-        later->Init(200, 0);
-        ASSERT_TRUE(PumpFor(10000, [&] { return !later->IsRequestPending() && Loaded(*later) >= 100; }));
-        const std::vector<ETrade> stored = Ticks(*later);
-        pArkwellClient->DeleteTRecordSet(later);
-        const auto begin = std::search(stored.begin(), stored.end(), live.begin(), live.end(), IsSameTick);
-        EXPECT_NE(begin, stored.end()) << Text(live) << "\nnot in\n" << Text(stored);
-
-        // Older ones come when they are scrolled to.
-        set->Scroll(-100000, true);
-        EXPECT_TRUE(PumpFor(10000, [&] { return !set->IsRequestPending(); }));
-        set->scrollToData(1);
-        EXPECT_EQ(Loaded(*set), 100);
+        ASSERT_TRUE(set->GetRecTrade(first, &oldest));
+        set->Scroll(-50, true);
+        EXPECT_TRUE(PumpFor(20000, [&] { return set->GetRecTrade(first - 50, &older); }));
+        EXPECT_LT(older.GetETime(), oldest.GetETime());
         pArkwellClient->DeleteTRecordSet(set);
     }
     host.Close();

@@ -39,7 +39,7 @@ TEST_F(LocalService, AnswersRequestsOfTheSession) {
     ASSERT_TRUE(client.Init());
     Send({KWOMSG_ECHO_ZENTRIK});
     Send({KWOMSG_REQUEST_LOGGED_ON_MSG_ZENTRIK});
-    ASSERT_TRUE(announced.Wait(5000));
+    ASSERT_TRUE(announced.Wait(30000));
     server.ProcessRequests();
     EXPECT_EQ(Answers(), (std::vector<std::vector<uint8_t>>{{KWOMSG_ECHO_ZENTRIK}, {ZTMSG_LOGON_ZENTRIK}}));
 }

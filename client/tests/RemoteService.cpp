@@ -1,8 +1,7 @@
 // The session against a remote server that behaves well, badly, or not at all.
 #include "ECommon/Globals.h"
-#include "client/include/ArkwellClient.h"
 #include "client/include/DNS.h"
-#include "client/transport/EClientThread.h"
+#include "client/session/KwoMain.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/MsgWnd.h"
@@ -18,6 +17,7 @@ protected:
     CGlobals globals;
     DNS names;
     ScriptedArkwellServer server;
+    KwoMain session;                              // of its own: one that was shut down stays so
     std::map<int, std::vector<intptr_t>> notices; // by code
     std::string user = "trader", password = "secret";
 
@@ -27,17 +27,19 @@ protected:
         globals.m_LogonSettings.UseZentrik = 0;
         globals.m_szProgramFolder = SuiteFolder();
         globals.m_pDnsCache = &names;
-        pArkwellClient->SetParam(0x60000, &globals);
+        session.SetGlobals(&globals);
     }
     void TearDown() override {
         const uint32_t began = ClockMs();
-        pArkwellClient->Shutdown();
+        session.Shutdown();
         EXPECT_LT(ClockMs() - began, 2000u);
     }
-    void Connect() {
-        ServerChoice choice{ParseIpAddress("127.0.0.1"), uint16_t(server.Port())};
-        pArkwellClient->SetParam(35, &choice);
-        ASSERT_TRUE(pArkwellClient->Connect_Arkwell(m_hWnd));
+    void Connect() { Connect(uint16_t(server.Port())); }
+    void Connect(uint16_t port) {
+        session.SetOverrideServer(ParseIpAddress("127.0.0.1"), port);
+        session.Host().SetWindow(m_hWnd);
+        session.CommonInitialisation();
+        ASSERT_TRUE(session.Connect_Arkwell());
     }
     bool Notice(int code, intptr_t value, DWORD ms = 10000) {
         return PumpFor(ms, [&] { return std::find(notices[code].begin(), notices[code].end(), value) != notices[code].end(); });
@@ -45,11 +47,11 @@ protected:
     LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override {
         if (message == WM_OMBRISKCLIENT_WORK) {
             for (int step = kInvokeLocalPackets; step <= kInvokeDisconnectNotice; ++step)
-                if (wParam == WPARAM(1) << (step - 1)) pArkwellClient->Invoke(step);
+                if (wParam == WPARAM(1) << (step - 1)) session.Invoke(step);
             return 0;
         }
         if (message != WM_OMBRISKCLIENT_CONNECTION) return CMsgWnd::WindowProc(message, wParam, lParam);
-        if (wParam == kAskArkwellLogon) pArkwellClient->SendLogon_Arkwell(user.c_str(), password.c_str());
+        if (wParam == kAskArkwellLogon) session.SendLogon_Arkwell(user.c_str(), password.c_str());
         if (wParam != kStatusText) notices[int(wParam)].push_back(lParam);
         return 0;
     }
@@ -62,13 +64,7 @@ TEST_F(RemoteService, LogsOnAndReadsWhatComesInPieces) {
     EXPECT_TRUE(Notice(kArkwellLogonResult, 1));
     PermissionsMsg permissions;
     permissions.words = {1, 2, 3};
-    const std::vector<uint8_t> body = permissions.Bytes();
-    std::vector<uint8_t> frame = {uint8_t(body.size()), 0};
-    frame.insert(frame.end(), body.begin(), body.end());
-    for (const uint8_t byte : frame) {
-        server.SendRaw({byte});
-        PumpFor(2);
-    }
+    server.SendSlowly(permissions.Bytes(), [] { PumpFor(2); });
     EXPECT_TRUE(Notice(kPermissions, 0));
     EXPECT_TRUE(PumpFor(5000, [&] { return server.Count(ZTMSG_ECHO) > 0; }));
 }
@@ -77,7 +73,7 @@ TEST_F(RemoteService, TellsThatThePasswordIsWrong) {
     password = "guess";
     Connect();
     EXPECT_TRUE(Notice(kArkwellLogonResult, 0));
-    EXPECT_STREQ(pArkwellClient->GetLogonResultString(), "Arkwell logon failed: Incorrect password.");
+    EXPECT_STREQ(session.GetLogonResultString(), "Arkwell logon failed: Incorrect password.");
 }
 
 TEST_F(RemoteService, AForcedLogoffIsFinal) {
@@ -87,7 +83,7 @@ TEST_F(RemoteService, AForcedLogoffIsFinal) {
     PumpFor(200);
     server.Drop();
     EXPECT_TRUE(Notice(kArkwellLost, 24));
-    EXPECT_FALSE(pArkwellClient->SendLogon_Arkwell("trader", "secret"));
+    EXPECT_FALSE(session.SendLogon_Arkwell("trader", "secret"));
 }
 
 TEST_F(RemoteService, TakesFilesButNoProgramsAndNoPaths) {
@@ -124,8 +120,6 @@ TEST_F(RemoteService, EndsAtOnceWhileTheServerSaysNothing) {
 }
 
 TEST_F(RemoteService, EndsAtOnceWhileNobodyListens) {
-    ServerChoice choice{ParseIpAddress("127.0.0.1"), 1};
-    pArkwellClient->SetParam(35, &choice);
-    ASSERT_TRUE(pArkwellClient->Connect_Arkwell(m_hWnd));
+    Connect(1);
     PumpFor(500);
 }

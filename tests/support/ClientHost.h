@@ -82,7 +82,7 @@ protected:
 
 private:
     void HandleItem(UINT message, WPARAM code, LPARAM data) {
-        if (message != WM_OMBRISKCLIENT) return;
+        if (message != WM_OMBRISKCLIENT || code == kItemTicksBegun || code == kItemTicksComplete) return; // these only tell
         ClientItem item{code, uintptr_t(data)};
         pArkwellClient->SetParam(0x60009, &item);
     }

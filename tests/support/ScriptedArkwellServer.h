@@ -27,10 +27,13 @@ public:
     std::function<void(std::span<const uint8_t>)> onMessage = [](auto) {}; // on the server's thread
 
     template <class M> void Send(const M& message) { SendBytes(message.Bytes()); }
-    void SendBytes(const std::vector<uint8_t>& body) {
-        std::vector<uint8_t> frame = {uint8_t(body.size()), uint8_t(body.size() >> 8)};
-        frame.insert(frame.end(), body.begin(), body.end());
-        SendRaw(frame);
+    void SendBytes(const std::vector<uint8_t>& body) { SendRaw(Frame(body)); }
+    void SendSlowly(const std::vector<uint8_t>& body, const std::function<void()>& pause) { // byte by byte, and nothing between them
+        CSingleLock lock(m_lock);
+        for (const uint8_t byte : Frame(body)) {
+            m_peer.SendAll(&byte, 1);
+            pause();
+        }
     }
     void SendRaw(const std::vector<uint8_t>& bytes) {
         CSingleLock lock(m_lock);
@@ -44,6 +47,11 @@ public:
     std::atomic<int> connections{0};
 
 private:
+    static std::vector<uint8_t> Frame(const std::vector<uint8_t>& body) {
+        std::vector<uint8_t> frame = {uint8_t(body.size()), uint8_t(body.size() >> 8)};
+        frame.insert(frame.end(), body.begin(), body.end());
+        return frame;
+    }
     int Run() {
         CWaitable* events[] = {&m_stop, &m_listener.Readable()};
         while (WaitAny(events, INFINITE) == 1) {
