@@ -32,6 +32,24 @@ void ServeSymbolInfo(EServer&, std::span<const uint8_t> packet) {
     KwoMain::Instance().PostItem(kItemSymbolInfo, intptr_t(subscriber.release()));
 }
 
+void ServeSnapshot(EServer&, std::span<const uint8_t> packet) {
+    SnapshotRequest request;
+    if (!request.Read(packet) || !E_ASSERT(request.pOperator)) return;
+    if (!request.key) request.key = TheRefData().serverKeys.AddZentrikAtom(request.symbol.c_str(), 0);
+    auto subscriber = std::make_unique<QSubscriber>();
+    subscriber->kind = QSubscriber::Snapshot;
+    subscriber->m_hUpdate = request.yUpdate;
+    subscriber->m_yDelayedInverted = request.yDelay;
+    subscriber->m_eaServerSymbol = request.key;
+    subscriber->chunkMask = request.yChunk;
+    subscriber->m_szCreationEvent = "Snapshot";
+    subscriber->m_pOperator = request.pOperator;
+    QuoteListeners().GetAdapter(request.key).AddSnapshotRequest(std::move(subscriber));
+}
+
+// Answers and live data travel in one queue, so no trade can overtake the summary that it changes.
+void AcceptConfirmation(EServer&, std::span<const uint8_t>) {}
+
 void ServeHalt(EServer&, std::span<const uint8_t> packet) {
     HaltRequest request;
     if (!E_ASSERT(packet.size() == 6) || !request.Read(packet) || !request.key) return;
@@ -39,6 +57,8 @@ void ServeHalt(EServer&, std::span<const uint8_t> packet) {
 }
 
 const RequestHandler s_symbolInfo(KWOMSG_SYMBOLINFO_ZENTRIK, ServeSymbolInfo);
+const RequestHandler s_snapshot(KWOMSG_SNAPSHOT_ZENTRIK, ServeSnapshot);
+const RequestHandler s_confirmation(KWOMSG_SNAPSHOT_RECEIVED_ZENTRIK, AcceptConfirmation);
 const RequestHandler s_halt(KWOMSG_HALTRTDATA_ZENTRIK, ServeHalt);
 
 // An adapter of an item may have gone while the item was on its way.

@@ -4,7 +4,6 @@
 #include "ECommon/Globals.h"
 #include "client/refdata/Property.h"
 #include "client/session/SessionServices.h"
-#include "client/transport/EClient.h"
 #include "client/transport/Messages.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Text.h"
@@ -168,18 +167,5 @@ bool OpSnapshot::TakeSummary(const void* data, uint32_t length) {
     EndChange(changed, false);
     for (const SnapshotField& field : SnapshotFields())
         if (field.chunks & (answer.yChunk | parts)) Mark({field.id});
-    if (parts & 1) ConfirmSummary();
     return sameDelay;
-}
-
-// The local service holds live trades back until the summary is here that they change.
-void OpSnapshot::ConfirmSummary() {
-    if (m_confirmed) return;
-    const ServerKey key = GetEaServerSymbol();
-    if (!(key & kLocalServiceFlag)) return;
-    EClient* client = m_session.GetDefaultClient();
-    if (!E_ASSERT(client)) return;
-    SnapshotReceivedMsg message;
-    message.key = key;
-    m_confirmed = client->Send(message);
 }

@@ -24,11 +24,9 @@ private:
     void TakeTrade(ETrade trade);
     bool TakeSummary(const void* data, uint32_t length); // false: it came with another delay than this operator has
     void PatchTime(ETrade& trade);
-    void ConfirmSummary();
 
     uint8_t m_firstParts = 1;    // a bit each, as all of these
     uint8_t m_pendingParts = 0;  // asked for
     uint8_t m_answeredParts = 0; // also those of which the server has nothing
     bool m_refresh = false;      // everything again, with the next timer step
-    bool m_confirmed = false;
 };

@@ -1,0 +1,175 @@
+#include "client/bridge/MyMarketDepthListener.h"
+
+#include "ECommon/Globals.h"
+#include "client/bridge/MyQuoteListener.h"
+#include "client/operators/CustomPriceTypeOperator.h"
+#include "client/refdata/RefData.h"
+#include "client/session/KwoMain.h"
+#include "client/session/MarketTime.h"
+#include "client/transport/Messages.h"
+#include "client/transport/TradeCompression.h"
+#include "externals/frostel/include/Frostel/FrostelClient.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Text.h"
+#include "quillmod/include/Quillmod.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace {
+
+constexpr uint32_t kPauseMs = 250;
+constexpr uint16_t kBidFlags = kTradeBid | kTradeBest | kTradeNoTrace, kAskFlags = kTradeAsk | kTradeBest | kTradeNoTrace;
+
+// A row's number has its maker in the low half, for the name, and tells the maker's rows apart in the other one.
+constexpr unsigned kMakerBits = 16;
+
+void ServeDepth(EServer&, std::span<const uint8_t> packet) {
+    DepthRequest request;
+    if (!request.Read(packet) || !request.pOperator) return;
+    if (!request.key) request.key = TheRefData().serverKeys.AddZentrikAtom(request.symbol.c_str(), 0);
+    const char* internal = TheRefData().serverKeys.GetSymbol(request.key);
+    if (!internal || !internal[0] || !E_ASSERT(internal[1])) return;
+    MyMarketDepthListener& listener = MarketDepthListeners().FindOrMake(Format("%s__%08X", internal, request.pOperator), [&] {
+        return std::make_unique<MyMarketDepthListener>(internal + 1, request.key, request.pOperator,
+                                                       "Created in EServer at " + ETime::GetNowText());
+    });
+    listener.Refresh(); // who asks again has lost what it had
+}
+const RequestHandler s_depth(KWOMSG_LEVELII_INFO_ZENTRIK, ServeDepth);
+
+} // namespace
+
+MyMarketDepthListener::MyMarketDepthListener(const std::string& symbol, ServerKey key, OpId op, const std::string& description)
+    : MyListener(symbol, key, op, description) {}
+
+void MyMarketDepthListener::Subscribe() {
+    if (m_book) return;
+    Quillmod* manager = Globals().m_pQuillmod;
+    m_waitsForDataManager = !manager;
+    if (!manager || Globals().m_bClientClosing) return;
+    Touch();
+    m_book = manager->SubscribeMarketDepth(m_symbol.c_str(), this, Quillmod::kLevel2);
+    if (!m_book) SendBook(); // the empty one: nobody waits any longer
+}
+
+void MyMarketDepthListener::Unsubscribe() {
+    StopTimer();
+    m_sent.clear();
+    m_numbers.clear();
+    m_everything = true;
+    IMarketDepth* book = std::exchange(m_book, nullptr);
+    if (Quillmod* manager = Globals().m_pQuillmod; manager && book) manager->UnsubscribeMarketDepth(book, this);
+}
+
+void MyMarketDepthListener::Refresh() {
+    m_everything = true;
+    if (m_book)
+        Send();
+    else
+        Subscribe();
+}
+
+void MyMarketDepthListener::OnTimer(uint32_t) {
+    if (m_waitsForDataManager) Subscribe();
+}
+
+void MyMarketDepthListener::StopTimer() {
+    if (m_timer) KillThreadTimer(std::exchange(m_timer, 0));
+}
+
+void MyMarketDepthListener::OnMarketDepthUpdate(IMarketDepth* book) {
+    m_book = book; // it may tell so inside its subscription
+    Touch();
+    if (m_timer) return;
+    const uint32_t passed = m_lastActivity - m_lastSent;
+    if (!m_lastSent || passed >= kPauseMs) return Send();
+    m_timer = SetThreadTimer(kPauseMs - passed, [this] { Send(); });
+}
+
+void MyMarketDepthListener::Send() {
+    StopTimer();
+    const std::optional<uint8_t> priceType = QuoteListeners().GetAdapter(m_serverKey).GetPriceType();
+    if (!priceType) { // soon
+        m_timer = SetThreadTimer(kPauseMs, [this] { Send(); });
+        return;
+    }
+    m_lastSent = std::max(uint32_t(ClockMs()), 1u);
+    const Rows before = std::exchange(m_sent, ReadBook(*priceType));
+    std::vector<ETrade> changes;
+    for (const auto& [number, row] : m_sent)
+        if (const auto old = before.find(number); old == before.end() || old->second != row) changes.push_back(row);
+    for (const auto& [number, row] : before)
+        if (!m_sent.contains(number)) {
+            changes.push_back(row);
+            changes.back().dwSize = 0;
+        }
+    if (std::exchange(m_everything, false) || changes.size() * 2 > std::max(m_sent.size(), before.size())) return SendBook();
+    for (const ETrade& row : changes) SendRow(row);
+}
+
+MyMarketDepthListener::Rows MyMarketDepthListener::ReadBook(uint8_t priceType) {
+    Rows rows;
+    const IAutoLock lock(m_book);
+    for (int i = 0; i < m_book->GetBidCount(); ++i) AddRow(*m_book->GetBid(i), true, priceType, rows);
+    for (int i = 0; i < m_book->GetAskCount(); ++i) AddRow(*m_book->GetAsk(i), false, priceType, rows);
+    std::erase_if(m_numbers, [&](const auto& number) { return !rows.contains(number.second); });
+    return rows;
+}
+
+void MyMarketDepthListener::AddRow(const IMarketDepthData& row, bool bid, uint8_t priceType, Rows& rows) {
+    if (row.IsExcluded() || row.GetPrice() == 0 || row.GetSize() <= 0) return;
+    constexpr size_t kNameLength = 4;
+    uint32_t& number = m_numbers[(bid ? "B" : "A") + std::string(row.GetKey())];
+    if (!number) {
+        const std::string name = std::string(row.GetMarketMaker()).substr(0, kNameLength);
+        number = KwoMain::Instance().GetMarketMakerId(name.c_str());
+        while (m_sent.contains(number) || rows.contains(number)) number += 1u << kMakerBits;
+    }
+    ETrade record;
+    bool odd = false;
+    const ETime time = UtcToMarket(row.GetTime(), &odd);
+    record.SetETime(time, odd);
+    record.yPriceType = priceType;
+    record.wFlags = bid ? kBidFlags : kAskFlags;
+    record.dwIndcs_Container = row.GetCondition() == ' ' ? 0 : uint8_t(row.GetCondition());
+    record.dwCoExg = number;
+    record.lPrice = DoubleToPrice(row.GetPrice(), priceType);
+    record.dwSize = uint32_t(row.GetSize());
+    rows[number] = record;
+}
+
+// The first message clears the operator's book.
+void MyMarketDepthListener::SendBook() const {
+    constexpr uint8_t kFirstPart = 0, kLastPart = 0xFF;
+    DepthAnswer answer;
+    answer.part = kFirstPart;
+    answer.pOperator = m_operator;
+    answer.key = m_serverKey;
+    KwoMain::Instance().ReceiveLocal(answer);
+
+    std::vector<ETrade> rows;
+    for (const auto& [number, row] : m_sent) rows.push_back(row);
+    if (rows.empty()) return;
+    std::sort(rows.begin(), rows.end(), [](const ETrade& a, const ETrade& b) {
+        return std::tie(a.lPrice, a.dwTime, a.ySeconds, a.dwCoExg, a.wFlags)
+               < std::tie(b.lPrice, b.dwTime, b.ySeconds, b.dwCoExg, b.wFlags);
+    });
+    const std::vector<uint8_t> records = EncodeTrades(rows);
+    answer.part = kLastPart;
+    answer.trades = records;
+    KwoMain::Instance().ReceiveLocal(answer);
+}
+
+void MyMarketDepthListener::SendRow(const ETrade& row) const {
+    DepthUpdate update;
+    update.pOperator = m_operator;
+    update.row = row;
+    KwoMain::Instance().ReceiveLocal(update);
+}
+
+MyListenerMap<MyMarketDepthListener>& MarketDepthListeners() {
+    static MyListenerMap<MyMarketDepthListener> listeners("MARKET DEPTH", true);
+    return listeners;
+}
