@@ -4,6 +4,7 @@
 #include "platform/core/include/Text.h"
 #include "quillmod/bars/BarService.h"
 #include "quillmod/bars/HistMgr.h"
+#include "quillmod/depth/MarketDepthMgr.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/FeedPool.h"
 #include "quillmod/manager/Logging.h"
@@ -51,6 +52,10 @@ constexpr FeedRow kFeeds[] = {
      }},
     {kFeedTicks, kTextTickServer, MakeTickMgr<0>},
     {kFeedSecondTicks, kTextSecondTickServer, MakeTickMgr<1>},
+    {kFeedDepth, kTextDepthServer,
+     [](CInternalManager& manager, const FeedLogin& login, int) -> std::unique_ptr<CFeedMgr> {
+         return std::make_unique<CMarketDepthMgr>(manager, login.server, login.user, login.password);
+     }},
     {kFeedHistory, kTextHistoryServer,
      [](CInternalManager& manager, const FeedLogin& login, int) -> std::unique_ptr<CFeedMgr> {
          return std::make_unique<CHistMgr>(manager, login.server, login.user, login.password, 0);
@@ -150,6 +155,7 @@ CFeedMgr* CInternalManager::GetFeed(int kind) const {
 CQuoteMgr* CInternalManager::GetQuoteMgr() const { return static_cast<CQuoteMgr*>(GetFeed(kFeedQuotes)); }
 CTickMgr* CInternalManager::GetTickMgr() const { return static_cast<CTickMgr*>(GetFeed(kFeedTicks)); }
 CTickMgr* CInternalManager::GetSecondTickMgr() const { return static_cast<CTickMgr*>(GetFeed(kFeedSecondTicks)); }
+CMarketDepthMgr* CInternalManager::GetMarketDepthMgr() const { return static_cast<CMarketDepthMgr*>(GetFeed(kFeedDepth)); }
 CHistMgr* CInternalManager::GetHistMgr() const { return static_cast<CHistMgr*>(GetFeed(kFeedHistory)); }
 
 void CInternalManager::MakeFeeds(const std::string& user, const std::string& password, int flags) {

@@ -22,6 +22,7 @@
 class CBarService;
 class CFeedMgr;
 class CHistMgr;
+class CMarketDepthMgr;
 class CQualifiers;
 class CQuoteMgr;
 class CTickMgr;
@@ -169,6 +170,7 @@ public:
     CQuoteMgr* GetQuoteMgr() const; // all feeds: null when not started
     CTickMgr* GetTickMgr() const;
     CTickMgr* GetSecondTickMgr() const;
+    CMarketDepthMgr* GetMarketDepthMgr() const;
     CHistMgr* GetHistMgr() const;
     CFeedMgr* GetFeed(int kind) const;
     CBarService* GetBarService() const { return m_barService.get(); }

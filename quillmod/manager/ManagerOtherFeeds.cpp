@@ -1,8 +1,14 @@
-// Depth, news and compressed bars have nobody who serves them yet: hosts get what a missing feed or plug-in answers.
+// Depth, news and compressed bars. The last two have nobody who serves them yet: hosts get what a missing feed or plug-in answers.
+#include "quillmod/depth/MarketDepthMgr.h"
 #include "quillmod/manager/InternalManager.h"
 
-IMarketDepth* CInternalManager::SubscribeMarketDepth(const char*, IMarketDepthListener*, DEPTHTYPE) { return nullptr; }
-void CInternalManager::UnsubscribeMarketDepth(IMarketDepth*, IMarketDepthListener*) {}
+IMarketDepth* CInternalManager::SubscribeMarketDepth(const char* symbol, IMarketDepthListener* listener, DEPTHTYPE type) {
+    CMarketDepthMgr* const feed = GetQuoteMgr() ? GetMarketDepthMgr() : nullptr;
+    return feed && symbol && listener ? feed->Subscribe(symbol, listener, type) : nullptr;
+}
+void CInternalManager::UnsubscribeMarketDepth(IMarketDepth* book, IMarketDepthListener* listener) {
+    if (CMarketDepthMgr* const feed = GetMarketDepthMgr(); feed && book && listener) feed->Unsubscribe(book, listener);
+}
 
 IBarSetPlugin* CInternalManager::CreateCompressionBarSetPlugin(IBarSetPlugin*, int) { return nullptr; }
 void CInternalManager::DestroyBarSetPlugin(IBarSetPlugin* plugin) { delete plugin; }

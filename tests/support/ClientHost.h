@@ -90,7 +90,7 @@ private:
         if (globals.m_pQuillmod || !Quillmod::Init("ClientHost", 666, "", 20050315, kStartNoDataManager | kStartNoSessions)) return;
         Quillmod* manager = Quillmod::CreateInstance("");
         manager->SetIntSetting(kSettingIgnoreStatusErrors, 1);
-        manager->SetIntSetting(kSettingFeedMask, kFeedQuotes | kFeedTicks | kFeedSecondTicks | kFeedHistory);
+        manager->SetIntSetting(kSettingFeedMask, kFeedQuotes | kFeedTicks | kFeedSecondTicks | kFeedDepth | kFeedHistory);
         manager->SetStringSetting(kTextQuoteServer, m_quoteServer.c_str());
         manager->SetStringSetting(kTextLogonExtra1, kDataServerPattern);
         manager->SetIntSetting(kSettingKeepFormT, 1);

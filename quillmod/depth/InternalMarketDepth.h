@@ -1,0 +1,53 @@
+// The book of one symbol and depth type, shared by its listeners. It learns from the symbol's quote which exchanges to ask.
+#pragma once
+#include "quillmod/depth/DepthRecords.h"
+#include "quillmod/depth/DepthSources.h"
+#include "quillmod/manager/InternalManager.h"
+#include "quillmod/manager/ListenerList.h"
+
+#include <bitset>
+#include <string>
+
+class InternalMarketDepth final : public IMarketDepth, private IQuoteListener, private ILiveSet {
+public:
+    InternalMarketDepth(CInternalManager& manager, std::string symbol, Quillmod::DEPTHTYPE type);
+    ~InternalMarketDepth() override;
+
+    int GetBidCount() const override { return Count(CSuperMontageData::kBid); }
+    int GetAskCount() const override { return Count(CSuperMontageData::kAsk); }
+    const IMarketDepthData* GetBid(int index) const override { return GetRow(CSuperMontageData::kBid, index); }
+    const IMarketDepthData* GetAsk(int index) const override { return GetRow(CSuperMontageData::kAsk, index); }
+    const char* GetSymbol() const override { return m_symbol.c_str(); }
+
+    std::string GetKey() const { return KeyOf(m_symbol, m_type); }
+    static std::string KeyOf(const std::string& symbol, int type) { return symbol + ":" + std::to_string(type); }
+    void AddListener(IMarketDepthListener* listener) { m_listeners.Add(listener); }
+    void RemoveListener(IMarketDepthListener* listener) { m_listeners.Remove(listener); }
+    bool HasListeners() const { return !m_listeners.IsEmpty(); }
+
+    void Refresh(); // the feed is back: everything is asked for again
+    void Take(const std::string& symbol, const DepthMessage& message);
+
+private:
+    using Rows = std::vector<CSuperMontageData>;
+    void OnQuoteUpdate(IQuote* quote) override;
+    void Close() override;
+    void SubscribeQuote();
+    void ReleaseQuote();
+    void ChooseBooks(std::string exchange);
+    void RequestBooks(const std::string& official);
+    void ReleaseBooks();
+    std::string ProviderKey(const DepthSource& source) const;
+    int Count(int side) const;
+    const IMarketDepthData* GetRow(int side, int index) const;
+    static bool Apply(const CSuperMontageData& row, Rows& rows);
+
+    CInternalManager& m_manager;
+    const std::string m_symbol;
+    const Quillmod::DEPTHTYPE m_type;
+    std::string m_official; // what the exchanges were asked for; empty: nothing yet
+    IQuote* m_quote = nullptr;
+    std::bitset<DepthSource::kCount> m_enabled, m_requested;
+    Rows m_rows[2];
+    ListenerList<IMarketDepthListener> m_listeners;
+};
