@@ -16,13 +16,11 @@ void CaptionBarControl::DrawPressed() {
     dc.DrawBitmap(m_left, m_top, *bitmap);
 }
 
-CBC4State::CBC4State(UINT firstBitmap) {
-    for (UINT i = 0; i < std::size(m_bitmaps); ++i)
-        if (!(m_bitmaps[i] = LoadBitmap(firstBitmap + i))) break;
-    if (m_bitmaps[0]) m_size = m_bitmaps[0]->Size();
+CBC4State::CBC4State(UINT firstBitmap) : m_firstBitmap(firstBitmap) {
+    if (const CBitmap* first = LoadBitmap(firstBitmap)) m_size = first->Size();
 }
 
-const CBitmap* CBC4State::GetBitmap(bool active) const { return m_bitmaps[!active && m_state == 1 ? 3 : m_state]; }
+const CBitmap* CBC4State::GetBitmap(bool active) const { return LoadBitmap(m_firstBitmap + UINT(!active && m_state == 1 ? 3 : m_state)); }
 
 void CBC4State::Advance() { SetState(m_state < 2 ? m_state + 1 : 0); }
 

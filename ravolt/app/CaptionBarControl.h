@@ -40,7 +40,7 @@ public:
     int GetState() const override { return m_state; }
 
 private:
-    const CBitmap* m_bitmaps[4] = {};
+    UINT m_firstBitmap;
     int m_state = 1;
 };
 

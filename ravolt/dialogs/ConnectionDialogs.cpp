@@ -115,7 +115,7 @@ static const DlgRow s_closeRows[] = {
     Push(kYes, "&Yes"),
     Push(kNo, "&No"),
     Push(CFoldingDialog::kOptions, "Options"),
-    Group("At Ravolt shutdown..."),
+    Group("At Ravolt shutdown...", CFoldingDialog::kFolded),
     Check(2506, "Also shut down Zentrik Data Manager", &CDlgCloseDmOnShutdown::m_alsoClose),
     Check(2448, "Ask for confirmation", &CDlgCloseDmOnShutdown::m_askAgain),
 };
@@ -125,7 +125,7 @@ CDlgCloseDmOnShutdown::CDlgCloseDmOnShutdown(CWnd* parent)
     OnCommandRange(kYes, kNo, &CDlgCloseDmOnShutdown::Answer);
 }
 
-void CDlgCloseDmOnShutdown::OnFolded() { GotoDlgCtrl(GetDlgItem(IsDlgButtonChecked(2506) ? kYes : kNo)); }
+UINT CDlgCloseDmOnShutdown::FirstButton() const { return m_alsoClose ? kYes : kNo; }
 
 void CDlgCloseDmOnShutdown::Answer(UINT button) {
     if (UpdateData()) EndDialog(button == kYes ? IDYES : IDNO);

@@ -50,7 +50,7 @@ public:
     int32_t m_alsoClose = 1, m_askAgain = 1;
 
 protected:
-    void OnFolded() override;
+    UINT FirstButton() const override;
 
 private:
     void Answer(UINT button);

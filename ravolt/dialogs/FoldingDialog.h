@@ -1,18 +1,18 @@
-// A dialog whose lower part, everything below the button "Options", is folded away at first.
+// A dialog whose group "kFolded" is hidden until the user asks for it with the button "kOptions".
 #pragma once
 #include "platform/ui/include/Dialog.h"
 
 class CFoldingDialog : public CDialog {
 public:
     CFoldingDialog(UINT number, const std::string& title, std::span<const DlgRow> rows, void* record, CWnd* parent);
-    static constexpr UINT kOptions = 1257;
+    static constexpr UINT kOptions = 1257, kFolded = 1258;
 
 protected:
     BOOL OnInitDialog() override;
-    virtual void OnFolded() {} // or unfolded
+    virtual UINT FirstButton() const = 0; // has the focus
 
 private:
+    void ShowOptions(bool show);
     void ToggleOptions();
-    int m_fullHeight = 0;
-    bool m_collapsed = false;
+    bool m_folded = true;
 };

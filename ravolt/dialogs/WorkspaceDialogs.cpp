@@ -18,7 +18,7 @@ static const DlgRow s_saveRows[] = {
     Push(IDNO, "&No"),
     Push(IDCANCEL, "&Cancel"),
     Push(CFoldingDialog::kOptions, "Options"),
-    Group("When opening a workspace or closing Ravolt..."),
+    Group("When opening a workspace or closing Ravolt...", CFoldingDialog::kFolded),
     Choice(1851, "", &CDlgSaveWorkspace::m_option,
            {"Always remind me to save workspace changes", "Never remind me to save workspace changes",
             "Save workspace changes automatically"}),
@@ -34,8 +34,6 @@ BOOL CDlgSaveWorkspace::OnInitDialog() {
     SetDefID(IDYES);
     return CFoldingDialog::OnInitDialog();
 }
-
-void CDlgSaveWorkspace::OnFolded() { GotoDlgCtrl(GetDlgItem(IDYES)); }
 
 void CDlgSaveWorkspace::Answer(UINT button) {
     UpdateData();

@@ -15,7 +15,7 @@ public:
 protected:
     BOOL OnInitDialog() override;
     void OnCancel() override { Answer(IDCANCEL); }
-    void OnFolded() override;
+    UINT FirstButton() const override { return IDYES; }
 
 private:
     void Answer(UINT button);

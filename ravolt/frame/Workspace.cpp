@@ -83,9 +83,8 @@ void Workspace::Reopen() {
 }
 
 void Workspace::ShowWelcome() {
-    m_bReadingWorkspace = true;
     if (RavoltApp::OpenWindowOfKind(kChartWindow, "NYSE:XYZ,5")) m_frame.MDITile();
-    m_bReadingWorkspace = false;
+    MarkDirty(false);
 }
 
 void Workspace::CloseAllChildren() {

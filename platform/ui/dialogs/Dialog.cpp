@@ -99,6 +99,10 @@ void CDialog::LoadRecordFrom(const void* values) {
     UpdateData(FALSE);
 }
 
+void CDialog::FitContent() {
+    if (m_engine) m_engine->Refit();
+}
+
 void CDialog::UpdateEnabled() {
     if (m_engine) m_engine->panel.UpdateEnabled();
 }

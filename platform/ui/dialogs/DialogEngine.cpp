@@ -78,6 +78,16 @@ void DialogEngine::FitContent(bool first) {
     if (!moved) PutInPlace();
 }
 
+void DialogEngine::Refit() {
+    const CRect outside = m_dialog.GetWindowRect(), inside = m_dialog.GetClientRect(); // its frame counts once it is shown
+    const CSize size{std::max(panel.NaturalSize().cx, inside.Width()), panel.NaturalSize().cy};
+    m_arranging = true;
+    m_dialog.SetWindowPos(nullptr, 0, 0, size.cx + outside.Width() - inside.Width(), size.cy + outside.Height() - inside.Height(),
+                          SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    m_arranging = false;
+    panel.Arrange(size);
+}
+
 void DialogEngine::PutInPlace() {
     CRect rect = m_dialog.GetWindowRect();
     if (m_dialog.m_place == CDialog::CenterOnOwner)

@@ -24,6 +24,7 @@ public:
 
     DlgPanel panel;
     UINT defaultButton = 0;
+    void Refit(); // where it stands, as high as what is shown
 
 private:
     void FitContent(bool first);

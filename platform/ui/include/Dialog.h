@@ -50,6 +50,7 @@ public:
     void NextDlgCtrl();
     void PrevDlgCtrl();
     void UpdateEnabled(); // after a program has changed a control that others depend on
+    void FitContent();    // after groups have been shown or hidden
     void SetRows(std::span<const DlgRow> rows, void* record); // before the window exists
 
     UINT Number() const { return m_number; }
