@@ -43,9 +43,21 @@ bool CChildFrame::SizeToClient(int cx, int cy) {
 void CChildFrame::AddCaptionButton(std::unique_ptr<CaptionBarControl> button) {
     button->SetOwner(this);
     m_buttons.push_back(std::move(button));
-    int width = 0;
-    for (const auto& each : m_buttons) width += each->GetWidth();
-    ReserveCaption(width);
+    PlaceCaptionButtons();
+}
+
+// The title comes first: in a narrow window the last buttons have no place.
+void CChildFrame::PlaceCaptionButtons() {
+    constexpr int kLeastTitle = 100;
+    const int right = GetWindowRect().Width() - GetSystemMetrics(SM_CXFRAME) - 3 * GetSystemMetrics(SM_CXSIZE);
+    int x = right;
+    for (const auto& button : m_buttons) {
+        const bool fits = x - button->GetWidth() >= kLeastTitle;
+        if (fits) x -= button->GetWidth();
+        const int above = std::max((GetSystemMetrics(SM_CYSIZE) - button->GetHeight()) / 2, 2);
+        button->SetPlace({fits ? x : -button->GetWidth(), GetSystemMetrics(SM_CYFRAME) + above});
+    }
+    ReserveCaption(right - x);
 }
 
 LRESULT CChildFrame::OnCaptionButton(WPARAM wParam, LPARAM lParam) {
@@ -56,12 +68,9 @@ LRESULT CChildFrame::OnCaptionButton(WPARAM wParam, LPARAM lParam) {
 void CChildFrame::DrawCaptionButtons() {
     if (m_buttons.empty() || IsIconic() || IsZoomed()) return;
     CWindowDC dc(this);
-    int x = GetWindowRect().Width() - GetSystemMetrics(SM_CXFRAME) - 3 * GetSystemMetrics(SM_CXSIZE);
-    for (const auto& button : m_buttons) {
-        x -= button->GetWidth();
-        button->SetPlace({x, GetSystemMetrics(SM_CYFRAME) + std::max((GetSystemMetrics(SM_CYSIZE) - button->GetHeight()) / 2, 2)});
-        if (const CBitmap* bitmap = button->GetBitmap(false)) dc.DrawBitmap(x, button->GetTop(), *bitmap);
-    }
+    for (const auto& button : m_buttons)
+        if (const CBitmap* bitmap = button->GetBitmap(false); bitmap && button->GetLeft() >= 0)
+            dc.DrawBitmap(button->GetLeft(), button->GetTop(), *bitmap);
 }
 
 int CChildFrame::HitTestCaptionButton(CPoint screen) const {
@@ -119,6 +128,7 @@ void CChildFrame::OnLButtonUp(UINT flags, CPoint point) {
 void CChildFrame::OnWindowPosChanged(WINDOWPOS& pos) {
     CMDIChildWnd::OnWindowPosChanged(pos);
     if ((pos.flags & SWP_NOSIZE) && (pos.flags & SWP_NOMOVE)) return;
+    if (!m_buttons.empty()) PlaceCaptionButtons();
     CMainFrame::MarkWorkspaceDirty();
     if (auto* view = dynamic_cast<CQView*>(GetView())) view->OnFrameSizeChanged(pos);
 }

@@ -29,6 +29,7 @@ protected:
 
 private:
     LRESULT OnCaptionButton(WPARAM wParam, LPARAM lParam);
+    void PlaceCaptionButtons();
     void DrawCaptionButtons();
     int HitTestCaptionButton(CPoint screen) const; // -1: none
 

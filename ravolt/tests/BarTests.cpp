@@ -113,8 +113,10 @@ TEST(ChildFrame, ButtonsInItsCaptionTellTheView) {
     auto* second = new CBC4State(165);
     for (CaptionBarControl* button : {static_cast<CaptionBarControl*>(first), static_cast<CaptionBarControl*>(second)})
         window.SendMessage(WM_CAPTION_BUTTON, 0, LPARAM(button));
-    PumpFor(20);
     EXPECT_GT(first->GetLeft(), second->GetLeft());
+    window.MoveWindow(0, 0, 250, 200);
+    EXPECT_LT(second->GetLeft(), 0); // leaves its room to the title
+    window.MoveWindow(0, 0, 500, 300);
 
     CMainFrame::MarkWorkspaceDirty(false);
     const CPoint at = window.GetWindowRect().TopLeft() + CPoint{second->GetLeft() + 5, 10};

@@ -55,9 +55,7 @@ void CMDIChildWnd::MDIRestore() { ShowWindow(SW_RESTORE); }
 
 void CMDIChildWnd::ReserveCaption(int width) {
     auto* peer = static_cast<ChildFramePeer*>(Peer());
-    if (!peer) return;
-    peer->captionRoom = width;
-    peer->InvalidateFrame();
+    if (peer && std::exchange(peer->captionRoom, width) != width) peer->InvalidateFrame();
 }
 
 void CMDIChildWnd::ActivateFrame(int show) {
