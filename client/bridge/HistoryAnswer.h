@@ -1,37 +1,30 @@
-// An adapter's answer to a history request: blocks, the newest first, and always a closing one, so that no operator waits for ever.
+// How adapters answer requests for history.
 #pragma once
 #include "client/session/SessionServices.h"
 #include "client/transport/Messages.h"
 
+#include <optional>
+
+// Blocks, the newest first, and always a closing one, so that no operator waits for ever.
 class HistoryAnswer {
 public:
-    HistoryAnswer(SessionServices& session, const EdbRequest& request) : m_session(session) {
-        m_answer.edbType = request.edbType;
-        m_answer.yDelayed = request.yDelayed;
-        m_answer.pOperator = request.pOperator;
-        m_answer.eaServerSym = request.eaServerSymbol;
-    }
-    ~HistoryAnswer() {
-        m_answer.wSeq = EdbAnswer::kLast;
-        m_session.ReceiveLocal(m_answer);
-    }
+    HistoryAnswer(SessionServices& session, const EdbRequest& request);
+    ~HistoryAnswer();
     HistoryAnswer(const HistoryAnswer&) = delete;
     HistoryAnswer& operator=(const HistoryAnswer&) = delete;
 
     template <class Store> void AddBlock(const Store& store, ETime first, ETime last) {
         ByteWriter out;
         store.Save(out);
-        const std::vector<uint8_t> payload = out.Release();
-        m_answer.dwTimeA = first;
-        m_answer.dwTimeZ = last;
-        m_answer.nItems = uint32_t(store.GetNItems());
-        m_answer.payload = payload;
-        m_session.ReceiveLocal(m_answer);
-        ++m_answer.wSeq;
-        m_answer.payload = {};
+        Send(out.Release(), uint32_t(store.GetNItems()), first, last);
     }
 
 private:
+    void Send(const std::vector<uint8_t>& payload, uint32_t count, ETime first, ETime last);
     SessionServices& m_session;
     EdbAnswer m_answer;
 };
+
+// From here on the live trades of a symbol go behind the answers. The answer: the type of its prices, nothing while that is not known.
+std::optional<uint8_t> BeginLiveData(ServerKey key);
+void TellChange(ServerKey key, bool delayed, ETime from); // whoever has history from then on asks for it again

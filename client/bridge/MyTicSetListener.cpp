@@ -2,7 +2,6 @@
 
 #include "ECommon/Globals.h"
 #include "client/bridge/HistoryAnswer.h"
-#include "client/bridge/MyQuoteListener.h"
 #include "client/operators/TicReader.h"
 #include "client/session/KwoMain.h"
 #include "client/session/MarketTime.h"
@@ -83,7 +82,7 @@ void MyTicSetListener::OnHalt() {
 }
 
 void MyTicSetListener::Refresh() {
-    if (m_set && m_set->IsComplete()) TellChange(m_from);
+    if (m_set && m_set->IsComplete()) TellChange(m_serverKey, m_delayed, m_from);
 }
 
 void MyTicSetListener::OnTimer(uint32_t) {
@@ -99,8 +98,8 @@ void MyTicSetListener::Dump(std::vector<std::string>& lines) const {
 // What the set reports
 
 void MyTicSetListener::OnTicBackFillComplete(ITicSet* set) {
-    m_set = set;                                      // it may tell so inside its subscription
-    if (m_waiting.empty()) return TellChange(m_told); // ticks that were missing have come
+    m_set = set;                                                              // it may tell so inside its subscription
+    if (m_waiting.empty()) return TellChange(m_serverKey, m_delayed, m_told); // ticks that were missing have come
     Subscribe();
 }
 
@@ -110,26 +109,13 @@ void MyTicSetListener::OnTicError(ITicSet* set, int) {
 }
 
 void MyTicSetListener::OnTicCID(ITicSet* set, int index, CID::IEvent*) {
-    if (const ITic* tic = set->GetTic(index)) TellChange(UtcToMarket(tic->GetTime()));
-}
-
-// Whoever has the ticks asks for them again.
-void MyTicSetListener::TellChange(ETime from) {
-    if (from == ETime()) return;
-    FixMsg message;
-    message.delayed = m_delayed;
-    message.key = m_serverKey;
-    const uint32_t value = from.GetValue();
-    message.data = {reinterpret_cast<const uint8_t*>(&value), sizeof value};
-    KwoMain::Instance().ReceiveLocal(message);
+    if (const ITic* tic = set->GetTic(index)) TellChange(m_serverKey, m_delayed, UtcToMarket(tic->GetTime()));
 }
 
 // Answers
 
 void MyTicSetListener::AnswerWaiting() {
-    MyQuoteListener& quote = QuoteListeners().GetAdapter(m_serverKey);
-    quote.Follow(); // from here on live ticks go behind the answer
-    const std::optional<uint8_t> priceType = quote.GetPriceType();
+    const std::optional<uint8_t> priceType = BeginLiveData(m_serverKey);
     if (!priceType) return; // soon; the timer comes back
     Touch();
     const std::vector<EdbRequest> waiting = std::exchange(m_waiting, {});

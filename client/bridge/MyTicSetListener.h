@@ -28,7 +28,6 @@ private:
     void Open(ETime from, ETime to);
     void AnswerWaiting();
     void Answer(const EdbRequest& request, uint8_t priceType);
-    void TellChange(ETime from);
 
     ITicSet* m_set = nullptr;
     ETime m_from, m_to; // what it has, or is getting; to 0: it is live

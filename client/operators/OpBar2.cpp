@@ -2,6 +2,7 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
+#include "client/operators/BarOptions.h"
 #include "client/operators/QuoteReader.h"
 #include "client/refdata/SessionInfo.h"
 #include "client/session/MarketTime.h"
@@ -75,7 +76,6 @@ int OpBar2::FindSharedLength(int minutes) const {
 }
 
 void OpBar2::SetOptions(IBarSubscriptionOptions& options) const {
-    const CGlobals& globals = Globals();
     const auto toUtc = [this](ETime time) { return int32_t(IBarSet::IsIntraday(m_interval) ? MarketToUtc(time) : MarketDateToUtc(time)); };
     const ETimeRange& range = m_request.GetTimeRange();
     if (m_historic) options.SetEndTime(toUtc(range.eTimeZ));
@@ -85,19 +85,7 @@ void OpBar2::SetOptions(IBarSubscriptionOptions& options) const {
         const int64_t records = int64_t(m_wantedLast) - m_wantedFirst + 1;
         options.SetBarCount(int(std::clamp(records * m_barsPerRecord, kFewestBars, kMostBars)));
     }
-    const bool minutes = IBarSet::IsIntraday(m_interval);
-    const auto pick = [&](int32_t minute, int32_t daily) { return minutes ? minute : daily; };
-    const int closeHour = pick(globals.m_nMinute_nCloseHour, globals.m_nDaily_nCloseHour);
-    options.SetSessionStart(pick(globals.m_nMinute_nOpenHour, globals.m_nDaily_nOpenHour),
-                            pick(globals.m_nMinute_nOpenMinute, globals.m_nDaily_nOpenMinute));
-    if (closeHour >= 24)
-        options.SetSessionEnd(23, 59);
-    else
-        options.SetSessionEnd(closeHour, pick(globals.m_nMinute_nCloseMinute, globals.m_nDaily_nCloseMinute));
-    options.SetSessionFilter(m_request.GetInterval().ySessionMap <= 1
-                             && pick(globals.m_nMinute_bStripToSession, globals.m_nDaily_bStripToSession));
-    options.SetRealTime(!m_historic && pick(globals.m_nMinute_bRealtime, globals.m_nDaily_bRealtime));
-    options.SetSplitAdjust(0);
+    SetBarOptions(options, IBarSet::IsIntraday(m_interval), m_request.GetInterval().ySessionMap <= 1, !m_historic);
 }
 
 void OpBar2::Subscribe() {

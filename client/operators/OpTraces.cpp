@@ -80,6 +80,7 @@ bool OpTraces::Parse(const OpRequest& request) {
     if (!m_symbol) return false;
     m_delayMinutes = m_delayed ? m_session.GetDelayMinutes(m_symbol) : uint8_t(0);
     m_minutes = uint16_t(request.GetInterval().eTime / ETime::kMinute);
+    if (m_minutes && m_session.IsFastNetwork()) m_minutes = 1; // serves bars of any length
     m_filter.Parse(request.GetParms());
     m_filters = m_filter.FilterByType || m_filter.MinVolume || m_filter.nExchanges || m_filter.Filtered;
     const ETimeRange& range = request.GetTimeRange();

@@ -3,6 +3,7 @@
 #include "client/bridge/MyListenerMap.h"
 #include "client/operators/OperatorMgr.h"
 #include "client/refdata/RefData.h"
+#include "client/session/ClientIni.h"
 #include "client/session/KwoMain.h"
 #include "platform/core/include/Clock.h"
 
@@ -26,6 +27,7 @@ void KwoMain::OnLogOn_Arkwell(int8_t result, uint32_t value) {
         if (m_lastLogonValue && value != m_lastLogonValue) m_names.ClearMarketMakers(); // another server numbers them anew
         m_lastLogonValue = value;
         m_noticeLost &= uint8_t(~kArkwellBit);
+        StoreLogon({m_userName, m_derivedPassword});
         m_files.StartSynchronisation();
         SendEchoMsg_Arkwell();
         m_symbols.OnLoggedOn();

@@ -5,6 +5,7 @@
 #include "client/operators/OperatorMgr.h"
 #include "client/refdata/RefData.h"
 #include "client/refdata/Symbology.h"
+#include "client/session/ClientIni.h"
 #include "client/session/MarketTime.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Clock.h"
@@ -66,10 +67,24 @@ void KwoMain::CommonInitialisation() {
         }
         m_registration = std::make_unique<ServerRegistration>(folder);
         m_registration->Init();
+        ReadIni();
     }
     m_files.LoadAtStart();
     m_names.Load(folder, Globals().m_sIndustryGroupsPath);
 }
+
+// The logon dialog begins with the last account; its password is known as a hash only.
+void KwoMain::ReadIni() {
+    const StoredLogon logon = ReadStoredLogon();
+    if (!m_logonValuesValid && !logon.user.empty()) {
+        m_userName = logon.user;
+        m_password = m_derivedPassword = logon.hash;
+    }
+    m_networkIsFast = IsNetworkSetFast();
+    if (const std::string server = GetForcedServer(); !server.empty()) SetParam(43, uintptr_t(server.c_str()));
+}
+
+bool KwoMain::IsFastNetwork() { return m_networkIsFast.value_or(m_fastLink || Globals().m_LogonSettings.UseZentrik); }
 
 // Symbols
 

@@ -14,6 +14,7 @@
 #include <array>
 #include <deque>
 #include <memory>
+#include <optional>
 
 class CGlobals;
 
@@ -93,6 +94,7 @@ public:
     TRecordSet* CreateTRecordSetFromExpr(const OpRequest& request, int mode) override;
     SnapshotSet* CreateSnapshotSet(const char* symbol) override;
     ETime GetServerETime() override;
+    bool IsFastNetwork() override;
     const char* GetCategoryName(uint16_t code) override { return NameTables::GetCategoryName(code); }
     const char* GetIndustryName(int code) override { return m_names.GetIndustryName(code); }
     std::string GetIndustryGroupName(int number) override { return m_names.GetIndustryGroupName(number); }
@@ -128,6 +130,7 @@ private:
     friend struct SessionParameters; // SetParam, GetParam and Invoke
     friend struct SessionMessages;   // OnProcessMsg
 
+    void ReadIni();
     void CompleteZentrikLogon();
     void BindDeferredSnapshots();
 
@@ -150,7 +153,8 @@ private:
     int m_noticeLogon = 0;            // values of the notices that Invoke hands to the operators
     std::atomic<uint8_t> m_noticeLost{0};
     uint32_t m_lastLogonValue = 0;
-    ETime m_serverTime; // of the last time message, and the clock at its arrival
+    std::optional<bool> m_networkIsFast; // the user's word
+    ETime m_serverTime;                  // of the last time message, and the clock at its arrival
     uint32_t m_serverTimeClock = 0;
 
     uint32_t m_cacheSeconds[3] = {};

@@ -71,6 +71,7 @@ public:
 
     // Times and names
     virtual ETime GetServerETime() = 0;
+    virtual bool IsFastNetwork() = 0;
     virtual const char* GetCategoryName(uint16_t code) = 0;
     virtual const char* GetIndustryName(int code) = 0;
     virtual std::string GetIndustryGroupName(int number) = 0; // "" beyond the last

@@ -4,11 +4,15 @@
 #include "client/session/KwoMain.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
+#include "platform/core/include/IniFile.h"
 #include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Paths.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "tests/support/ScriptedArkwellServer.h"
 
 #include <gtest/gtest.h>
+
+#include <filesystem>
 
 namespace {
 
@@ -67,6 +71,31 @@ TEST_F(RemoteService, LogsOnAndReadsWhatComesInPieces) {
     server.SendSlowly(permissions.Bytes(), [] { PumpFor(2); });
     EXPECT_TRUE(Notice(kPermissions, 0));
     EXPECT_TRUE(PumpFor(5000, [&] { return server.Count(ZTMSG_ECHO) > 0; }));
+}
+
+TEST_F(RemoteService, KeepsTheAccountForTheNextTime) {
+    Connect();
+    ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
+    KwoMain next;
+    next.SetGlobals(&globals);
+    next.CommonInitialisation();
+    const std::string hash = ComputeLogonHash("trader", "secret");
+    EXPECT_EQ(next.GetLogonUser(), "trader");
+    EXPECT_EQ(next.GetLogonPassword(false), hash);
+    EXPECT_EQ(next.GetLogonPassword(true), hash);
+
+    const std::string file = WindowsFolder() + "ArkwellClient.ini";
+    std::string text;
+    ASSERT_TRUE(ReadWholeFile(file, text));
+    EXPECT_EQ(text.find("secret"), std::string::npos);
+    EXPECT_EQ(text.find(hash), std::string::npos);
+    EXPECT_EQ(std::filesystem::status(NativePath(file)).permissions(), std::filesystem::perms(0600));
+    EXPECT_FALSE(next.IsFastNetwork());
+    WritePrivateProfileString("ArkwellClient", "Network", "fast", file);
+    KwoMain third;
+    third.SetGlobals(&globals);
+    third.CommonInitialisation();
+    EXPECT_TRUE(third.IsFastNetwork());
 }
 
 TEST_F(RemoteService, TellsThatThePasswordIsWrong) {

@@ -146,6 +146,7 @@ public:
     SnapshotSet* CreateSnapshotSet(const char* symbol) override { return GetOperatorMgr().CreateSnapshotSet(symbol); }
 
     ETime GetServerETime() override { return serverTime; }
+    bool IsFastNetwork() override { return true; }
     const char* GetCategoryName(uint16_t) override { return "Stock"; }
     const char* GetIndustryName(int) override { return ""; }
     std::string GetIndustryGroupName(int) override { return ""; }

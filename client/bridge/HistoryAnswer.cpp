@@ -1,0 +1,42 @@
+#include "client/bridge/HistoryAnswer.h"
+
+#include "client/bridge/MyQuoteListener.h"
+#include "client/session/KwoMain.h"
+
+HistoryAnswer::HistoryAnswer(SessionServices& session, const EdbRequest& request) : m_session(session) {
+    m_answer.edbType = request.edbType;
+    m_answer.yDelayed = request.yDelayed;
+    m_answer.pOperator = request.pOperator;
+    m_answer.eaServerSym = request.eaServerSymbol;
+}
+
+HistoryAnswer::~HistoryAnswer() {
+    m_answer.wSeq = EdbAnswer::kLast;
+    m_session.ReceiveLocal(m_answer);
+}
+
+void HistoryAnswer::Send(const std::vector<uint8_t>& payload, uint32_t count, ETime first, ETime last) {
+    m_answer.dwTimeA = first;
+    m_answer.dwTimeZ = last;
+    m_answer.nItems = count;
+    m_answer.payload = payload;
+    m_session.ReceiveLocal(m_answer);
+    ++m_answer.wSeq;
+    m_answer.payload = {};
+}
+
+std::optional<uint8_t> BeginLiveData(ServerKey key) {
+    MyQuoteListener& quote = QuoteListeners().GetAdapter(key);
+    quote.Follow();
+    return quote.GetPriceType();
+}
+
+void TellChange(ServerKey key, bool delayed, ETime from) {
+    if (from == ETime()) return;
+    const uint32_t value = from.GetValue();
+    FixMsg message;
+    message.delayed = delayed;
+    message.key = key;
+    message.data = {reinterpret_cast<const uint8_t*>(&value), sizeof value};
+    KwoMain::Instance().ReceiveLocal(message);
+}
