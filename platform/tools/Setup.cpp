@@ -7,6 +7,7 @@
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Registry.h"
+#include "platform/core/include/Sockets.h"
 #include "platform/core/include/SuiteFolder.h"
 
 namespace {
@@ -55,9 +56,9 @@ bool WriteIniFiles(const std::string& folder) {
     bool done =
         write("startpath", path) && write("FilePath", path) && write("InternetConnection", "1") && write("InternetServer", kDataServer);
 
-    // Until there is a Daskel program, quotes come from the data server itself.
+    // Until there is a Daskel program, quotes come from the data server itself. Its port is not certain, and it may have to be started.
     done &= FileExists(PathJoin(folder, "daskel")) ? DeletePrivateProfileKey("DASKEL", "QuoteServer", kDaskelIni)
-                                                   : write("QuoteServer", kDataServer);
+                                                   : write("QuoteServer", kDataServerPattern);
 
     if (PrivateProfileKeys("users", kMarketIni).empty()) done &= WritePrivateProfileString("users", kUser, kPassword, kMarketIni);
     done &= Propose("DASKEL", "InternetUserName", kUser, kDaskelIni) && Propose("DASKEL", "InternetPassword", kPassword, kDaskelIni);
