@@ -7,66 +7,23 @@
 enum BarId : UINT { kExpressionBar = 111, kMainBar = 59392, kStudiesBar = 59640, kDrawBar = 59643, kChartBar = 59646 };
 static const char* const kStateName = "eBar\\conf";
 
-constexpr UINT kMainButtons[] = {ID_NEW_CHART,
-                                 ID_NEW_TIME_AND_SALES,
-                                 ID_NEW_BAR_DATA,
-                                 0,
-                                 ID_NEW_QUOTE_SHEET,
-                                 ID_NEW_SINGLE_QUOTE,
-                                 ID_NEW_HOT_LIST,
-                                 ID_NEW_OPTION_MONTAGE,
-                                 0,
-                                 ID_NEW_MARKET_DEPTH,
-                                 ID_NEW_REGIONALS,
-                                 0,
-                                 ID_NEW_BROWSER,
-                                 0,
-                                 ID_FONT,
-                                 ID_GRID,
-                                 0,
-                                 ID_OPEN_WORKSPACE,
-                                 ID_SAVE_WORKSPACE};
-constexpr UINT kChartButtons[] = {ID_STYLE_BAR,
-                                  ID_STYLE_CANDLE,
-                                  ID_STYLE_LINE,
-                                  ID_STYLE_HISTOGRAM,
-                                  0,
-                                  ID_LOG_SCALE,
-                                  ID_AUTO_SCALE_ALL,
-                                  ID_AUTO_SCALE_PRICE,
-                                  0,
-                                  ID_CURSOR_TRACKING,
-                                  ID_DATA_WINDOW,
-                                  ID_SNAPSHOT_BAR,
-                                  0,
-                                  ID_SPACING_MORE,
-                                  ID_SPACING_LESS,
-                                  ID_WIDTH_MORE,
-                                  ID_WIDTH_LESS,
-                                  ID_SPACING_RESET};
-constexpr UINT kDrawButtons[] = {ID_TOOL_POINTER,
-                                 ID_TOOL_LINE,
-                                 ID_TOOL_RAY,
-                                 ID_TOOL_EXTENDED,
-                                 ID_TOOL_RETRACEMENT,
-                                 ID_TOOL_PROJECTION,
-                                 ID_TOOL_EXTENSION,
-                                 ID_TOOL_FIBONACCI_TIME,
-                                 ID_TOOL_CIRCLES,
-                                 ID_TOOL_FIBONACCI_CYCLES,
-                                 ID_TOOL_TIME_CYCLES,
-                                 ID_TOOL_REGRESSION,
-                                 ID_TOOL_PITCHFORK,
-                                 ID_TOOL_PITCHFORK_SCHIFF,
-                                 ID_TOOL_PITCHFORK_INSIDE,
-                                 ID_TOOL_PITCHFAN,
-                                 ID_TOOL_NOTE,
-                                 0,
-                                 ID_PRICE_MAGNET,
-                                 0,
-                                 ID_LINE_PREFERENCES};
-constexpr UINT kStudiesButtons[] = {ID_TOGGLE_WAVE,        ID_TOGGLE_FLOAT_TURNOVER, ID_TOGGLE_VOLUME_AT_PRICE,
-                                    ID_TOGGLE_DAILY_PIVOT, ID_TOGGLE_WEEKLY_PIVOT,   ID_TOGGLE_PARABOLIC_SAR};
+// clang-format off
+constexpr UINT kMainButtons[] = {
+    ID_NEW_CHART, ID_NEW_TIME_AND_SALES, ID_NEW_BAR_DATA, 0,
+    ID_NEW_QUOTE_SHEET, ID_NEW_SINGLE_QUOTE, ID_NEW_HOT_LIST, ID_NEW_OPTION_MONTAGE, 0,
+    ID_NEW_MARKET_DEPTH, ID_NEW_REGIONALS, 0, ID_NEW_BROWSER, 0, ID_FONT, ID_GRID, 0, ID_OPEN_WORKSPACE, ID_SAVE_WORKSPACE};
+constexpr UINT kChartButtons[] = {
+    ID_STYLE_BAR, ID_STYLE_CANDLE, ID_STYLE_LINE, ID_STYLE_HISTOGRAM, 0,
+    ID_LOG_SCALE, ID_AUTO_SCALE_ALL, ID_AUTO_SCALE_PRICE, 0,
+    ID_CURSOR_TRACKING, ID_DATA_WINDOW, ID_SNAPSHOT_BAR, 0,
+    ID_SPACING_MORE, ID_SPACING_LESS, ID_WIDTH_MORE, ID_WIDTH_LESS, ID_SPACING_RESET};
+constexpr UINT kDrawButtons[] = {
+    ID_TOOL_POINTER, ID_TOOL_LINE, ID_TOOL_RAY, ID_TOOL_EXTENDED, ID_TOOL_RETRACEMENT, ID_TOOL_PROJECTION, ID_TOOL_EXTENSION,
+    ID_TOOL_FIBONACCI_TIME, ID_TOOL_CIRCLES, ID_TOOL_FIBONACCI_CYCLES, ID_TOOL_TIME_CYCLES, ID_TOOL_REGRESSION,
+    ID_TOOL_PITCHFORK, ID_TOOL_PITCHFORK_SCHIFF, ID_TOOL_PITCHFORK_INSIDE, ID_TOOL_PITCHFAN, ID_TOOL_NOTE, 0, ID_PRICE_MAGNET, 0, ID_LINE_PREFERENCES};
+constexpr UINT kStudiesButtons[] = {
+    ID_TOGGLE_WAVE, ID_TOGGLE_FLOAT_TURNOVER, ID_TOGGLE_VOLUME_AT_PRICE, ID_TOGGLE_DAILY_PIVOT, ID_TOGGLE_WEEKLY_PIVOT, ID_TOGGLE_PARABOLIC_SAR};
+// clang-format on
 
 // The commands of the View menu that show or hide a bar. A later bar adds its row.
 static constexpr struct {

@@ -99,12 +99,7 @@ void FrameCommands::OnCpuPanel() { CpuSettings::ShowPanel(); }
 void FrameCommands::OnExit() { m_frame.PostMessage(WM_CLOSE); }
 void FrameCommands::OnViewProgramFolder() { ShellOpenFile(ProgramFolder()); }
 
-static void InvalidateAll(CWnd& window) {
-    window.Invalidate();
-    for (CWnd* child : window.GetChildren()) InvalidateAll(*child);
-}
-
-void FrameCommands::OnRefreshEverything() { InvalidateAll(m_frame); }
+void FrameCommands::OnRefreshEverything() { m_frame.RedrawWindow(); }
 
 // ---- Titles
 
