@@ -328,12 +328,12 @@ bool ExpressionBar::DeleteListedSymbol(const MSG& message) {
     return true;
 }
 
-static std::string SymbolListFile() { return PathJoin(RavoltApp::GetUserFolder(), "MRUSymbolList.dat"); }
+std::string ExpressionBar::SymbolListFile() { return PathJoin(RavoltApp::GetUserFolder(), "MRUSymbolList.dat"); }
 
-void ExpressionBar::LoadSymbolList() {
+void ExpressionBar::LoadSymbolList(const std::string& path) {
     CComboBox* box = SymbolBox();
     StreamData stream;
-    if (!box || !stream.Open(SymbolListFile(), false)) return;
+    if (!box || !stream.Open(path, false)) return;
     stream.OpenBlock();
     for (int32_t count = stream.GetLong(); count > 0 && stream.BytesLeft(); --count) {
         const std::string symbol = stream.GetString();
@@ -343,10 +343,10 @@ void ExpressionBar::LoadSymbolList() {
     stream.CloseBlock();
 }
 
-void ExpressionBar::SaveSymbolList() const {
+void ExpressionBar::SaveSymbolList(const std::string& path) const {
     const CComboBox* box = SymbolBox();
     StreamData stream;
-    if (!box || !stream.Open(SymbolListFile(), true)) return;
+    if (!box || !stream.Open(path, true)) return;
     stream.OpenBlock();
     stream.PutLong(box->GetCount());
     for (int i = 0; i < box->GetCount(); ++i) {

@@ -32,8 +32,9 @@ public:
     void FillIntervals();
     bool DeleteListedSymbol(const MSG& message); // the Delete key while the symbol list is open
 
-    void LoadSymbolList();
-    void SaveSymbolList() const;
+    static std::string SymbolListFile();
+    void LoadSymbolList(const std::string& path = SymbolListFile());
+    void SaveSymbolList(const std::string& path = SymbolListFile()) const;
     CSymbolMap& SymbolMap() { return m_symbolMap; }
 
 private:

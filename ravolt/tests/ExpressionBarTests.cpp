@@ -2,6 +2,7 @@
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/tests/QuietFrame.h"
+#include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
 
@@ -94,19 +95,24 @@ TEST(ExpressionBar, TellsTheWindows) {
 }
 
 TEST(ExpressionBar, RemembersTheSymbolsUsedLast) {
-    {
-        BarFrame frame;
-        Prefs().m_nMRUMax = 3;
-        CComboBox& box = *frame.bar.SymbolBox();
-        for (const char* symbol : {"AAA", "BBB", "CCC"}) frame.bar.AddRecentSymbol(symbol);
-        frame.bar.AddRecentSymbol("aaa");
-        EXPECT_EQ(box.GetCount(), 3);
-        box.SetItemData(box.FindStringExact(-1, "BBB"), 1);
-        frame.bar.AddRecentSymbol("DDD");
-        EXPECT_EQ(box.GetCount(), 3);
-        EXPECT_EQ(box.FindStringExact(-1, "BBB"), -1); // the oldest
-    }
-    BarFrame again;
-    EXPECT_EQ(again.bar.SymbolBox()->GetCount(), 3);
-    EXPECT_GE(again.bar.SymbolBox()->FindStringExact(-1, "DDD"), 0);
+    BarFrame frame;
+    Prefs().m_nMRUMax = 3;
+    CComboBox& box = *frame.bar.SymbolBox();
+    box.ResetContent();
+    for (const char* symbol : {"AAA", "BBB", "CCC"}) frame.bar.AddRecentSymbol(symbol);
+    frame.bar.AddRecentSymbol("aaa");
+    EXPECT_EQ(box.GetCount(), 3);
+    box.SetItemData(box.FindStringExact(-1, "BBB"), 1);
+    frame.bar.AddRecentSymbol("DDD");
+    EXPECT_EQ(box.GetCount(), 3);
+    EXPECT_EQ(box.FindStringExact(-1, "BBB"), -1); // the oldest
+
+    const std::string path = TestHome::Folder() + "symbols.dat";
+    const WPARAM stamp = box.GetItemData(2);
+    frame.bar.SaveSymbolList(path);
+    box.ResetContent();
+    frame.bar.LoadSymbolList(path);
+    EXPECT_EQ(box.GetCount(), 3);
+    EXPECT_EQ(box.GetLBText(2), "DDD");
+    EXPECT_EQ(box.GetItemData(2), stamp);
 }
