@@ -53,6 +53,11 @@ public:
     SnapshotSet* CreateDeferredSnapshotSet(const char* symbol);
     void ForgetDeferred(SnapshotSet* set);
 
+    // For support
+    std::vector<std::string> DescribeSession(); // the parts that the settings name
+    void DumpSession();                         // opens it as a text
+    void CapturePacket(std::span<const uint8_t> packet);
+
     // Data that a message brings
     void DeliverTrade(ServerKey key, uint8_t type, const void* data, uint32_t length, int list);
 
@@ -129,6 +134,7 @@ public:
 private:
     friend struct SessionParameters; // SetParam, GetParam and Invoke
     friend struct SessionMessages;   // OnProcessMsg
+    friend struct SessionDumps;
 
     void ReadIni();
     void CompleteZentrikLogon();

@@ -109,6 +109,11 @@ struct SessionParameters {
         for (const std::string& line : lines) text += line + "\r\n";
         session.m_host.PostText(WM_OMBRISKCLIENT_REPORT, text, key);
     }
+    static void ReportAll(KwoMain& session, uintptr_t key) {
+        const char* internal = TheRefData().serverKeys.GetSymbol(ServerKey(key));
+        if (internal && *internal) Globals().m_sReportSymbol = internal + 1;
+        session.DumpSession();
+    }
     static void Defer(KwoMain& session, uintptr_t) { ++session.m_deferral; }
     static void EndDeferral(KwoMain& session, uintptr_t) {
         if (session.m_deferral > 0) --session.m_deferral;
@@ -167,7 +172,7 @@ struct SessionParameters {
         {0x60017, [](KwoMain& s, uintptr_t) { s.BeginClosing(); }},
         {0x60018, [](KwoMain& s, uintptr_t) { s.Unsubscribe(); }},
         {0x60019, SendQuotesAnew, true},
-        {0x6001A, ReportSymbol, true},
+        {0x6001A, ReportAll},
         {0x6001B, Defer},
         {0x6001C, EndDeferral},
         {0x6001D, IsDeferring},

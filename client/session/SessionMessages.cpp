@@ -216,6 +216,7 @@ struct SessionMessages {
 
 bool KwoMain::OnProcessMsg(std::span<const uint8_t> packet) {
     if (!UnpackGuardablePacket(packet) || packet.empty()) return true;
+    if (packet[0] != ZTMSG_LOGON_ARKWELL) CapturePacket(packet);
     const SessionMessages::Row* row = SessionMessages::Find(packet[0]);
     if (!row) return false;
     const MessageRow* message = FindMessage(packet[0]);

@@ -1,0 +1,42 @@
+#include "ECommon/Globals.h"
+#include "client/session/KwoMain.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
+
+#include <gtest/gtest.h>
+
+TEST(SessionDump, HasTheIdentificationAndWhatTheSettingsName) {
+    CGlobals globals;
+    KwoMain session;
+    session.SetGlobals(&globals);
+    const std::vector<std::string> plain = session.DescribeSession();
+    EXPECT_EQ(plain.size(), 6u);
+    EXPECT_EQ(plain[3], "Use Zentrik data by default: 1\n");
+#define SETTING(key, start)                                                                                                                \
+    if (std::string_view(#key).starts_with("bIR_")) globals.m_##key = 1;
+#include "ECommon/GlobalSettings.inc"
+#undef SETTING
+    session.CommonInitialisation();
+    std::string all;
+    for (const std::string& line : session.DescribeSession()) all += line;
+    for (const char* part : {"DUMP OF UXSERVERKEYS", "DUMP OF QUOTE LISTENERS", "DUMP OF TIC SET LISTENERS", "SUBSCRIBED SYMBOLS"})
+        EXPECT_NE(all.find(part), std::string::npos) << part;
+}
+
+TEST(SessionDump, ReceivedPacketsAreKeptUpToTheLimitButNoLogons) {
+    CGlobals globals;
+    globals.m_szProgramFolder = SuiteFolder();
+    globals.m_bSaveArrivingPackets = 1;
+    globals.m_nArrivingPacketsToSave = 2;
+    KwoMain session;
+    session.SetGlobals(&globals);
+    const uint8_t logon[] = {0, 1}, accepted[] = {KWOMSG_TOPNLIST, 1, 2, 3};
+    session.OnProcessMsg(logon);
+    for (int i = 0; i < 3; ++i) session.OnProcessMsg(accepted);
+    std::string bytes;
+    ASSERT_TRUE(ReadWholeFile(SuiteFolder() + "PacketsInZ/Pack_000.bin", bytes));
+    EXPECT_EQ(bytes, std::string("\x09\x01\x02\x03"));
+    EXPECT_TRUE(FileExists(SuiteFolder() + "PacketsInZ/Pack_001.bin"));
+    EXPECT_FALSE(FileExists(SuiteFolder() + "PacketsInZ/Pack_002.bin"));
+}

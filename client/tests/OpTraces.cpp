@@ -1,0 +1,182 @@
+// Tick series over messages: answers in blocks, live trades, corrections, whatever their order.
+#include "client/include/TRecordSet.h"
+#include "client/transport/Messages.h"
+#include "client/transport/RTOpTrade.h"
+#include "tests/support/ScriptedSession.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Ticks : testing::Test, ITRecSetSink {
+    ScriptedSession session;
+    ScriptedSession::Symbol symbol = session.AddSymbol("NYSE:XYZ", "Xyz Corp.");
+    const uint32_t now = session.serverTime.GetValue() / ETime::kMinute; // minutes; ticks are named by their distance to it
+    std::unique_ptr<TRecordSet> set;
+    int resets = 0;
+
+    void OnChange(TRecordSet*, int code, int32_t, int32_t) override { resets += code == 2; }
+    bool Open(const char* request) {
+        set.reset(session.GetOperatorMgr().CreateTRecordSet(request, TRecordSet::Slides));
+        if (!set) return false;
+        set->SetSink(this);
+        return set->Init(100, 0) > 0;
+    }
+    const ScriptedSession::Request& Last() { return session.requests.back(); }
+
+    // A tick a minute, its price tells the minute: -3 is 100 - 3.
+    ETrade Tick(int minute, int flags = kTradeLast | kTradeVolume, uint32_t size = 100) const {
+        ETrade trade;
+        trade.dwTime = now + uint32_t(minute);
+        trade.yPriceType = 12;
+        trade.wFlags = uint16_t(flags);
+        trade.lPrice = 100 + minute;
+        trade.dwSize = size;
+        return trade;
+    }
+    void Live(const ETrade& trade) { session.SendTrade(symbol.handle, trade); }
+    // Blocks as servers send them: the newest first.
+    void Answer(std::vector<std::vector<int>> blocks, bool end = true) {
+        EdbAnswer answer;
+        answer.pOperator = Last().op;
+        answer.eaServerSym = symbol.key;
+        for (const std::vector<int>& minutes : blocks) {
+            RTOpTradeC store;
+            for (const int minute : minutes) store.AddRecord(Tick(minute));
+            ByteWriter out;
+            store.Save(out);
+            const std::vector<uint8_t> payload = out.Release();
+            answer.dwTimeA = store.GetFirstETime();
+            answer.dwTimeZ = store.GetLastETime();
+            answer.nItems = uint32_t(minutes.size());
+            answer.payload = payload;
+            Deliver(answer.Bytes());
+            ++answer.wSeq;
+        }
+        answer.wSeq = EdbAnswer::kLast;
+        if (end) Deliver(answer.Bytes());
+    }
+    void Deliver(const std::vector<uint8_t>& packet) {
+        Operator* op = session.GetOperatorMgr().FindOperator(Last().op);
+        if (op->OnMsgDataRcv(KWOMSG_EDBDATA, packet.data(), uint32_t(packet.size())))
+            session.SubscribeRTMsgs(symbol.key, *op, kRealTimeList);
+    }
+    std::vector<int> Minutes() const {
+        std::vector<int> minutes;
+        int32_t first = 0, last = 0;
+        if (set->GetRecRange(&first, &last))
+            for (ETrade tick; first <= last; ++first)
+                if (set->GetRecTrade(first, &tick)) minutes.push_back(tick.lPrice - 100);
+        return minutes;
+    }
+};
+using List = std::vector<int>;
+
+} // namespace
+
+TEST_F(Ticks, OlderOnesComeBeforeLiveOnesBehind) {
+    ASSERT_TRUE(Open("XYZ,0"));
+    EXPECT_EQ(Last().kind, "history");
+    EXPECT_EQ(Last().history.from, session.serverTime - ETime::kDay);
+    EXPECT_EQ(Last().history.to, ETime());
+    EXPECT_TRUE(set->IsRequestPending());
+    Answer({{-4, -3}, {-6, -5}});
+    EXPECT_EQ(Minutes(), (List{-6, -5, -4, -3}));
+
+    // Four ticks are few: it goes on to the day before, up to the oldest of them.
+    EXPECT_TRUE(set->IsRequestPending());
+    EXPECT_EQ(Last().history.from, session.serverTime - 2 * ETime::kDay);
+    EXPECT_EQ(Last().history.to, Tick(-6).GetETime() - 1);
+    Live(Tick(-2));
+    Answer({{-40, -39, -38, -37, -36, -35, -34, -33, -32, -31, -30, -29, -28, -27, -26}});
+    EXPECT_FALSE(set->IsRequestPending());
+    EXPECT_EQ(resets > 0, true);
+    Live(Tick(-1, kTradeBid));
+    const List all = Minutes();
+    EXPECT_EQ(all.size(), 21u);
+    EXPECT_EQ(List(all.end() - 4, all.end()), (List{-4, -3, -2, -1}));
+    uint32_t code = 0;
+    int32_t first = 0, last = 0;
+    set->GetRecRange(&first, &last);
+    EXPECT_TRUE(set->GetRecDWord(last, set->GetFieldIx("BASCodes"), &code));
+    EXPECT_EQ(code, 1u);
+}
+
+TEST_F(Ticks, WhatComesLiveBeforeTheHistoryIsThereOnce) {
+    session.globals.m_nTsStopAfterNewTicks = 1;
+    ASSERT_TRUE(Open("XYZ,0"));
+    session.SubscribeRTMsgs(symbol.key, *session.GetOperatorMgr().FindOperator(Last().op), kRealTimeList);
+    Live(Tick(-2));
+    Live(Tick(-1));
+    EXPECT_EQ(Minutes(), (List{-2, -1}));
+    Answer({{-3, -2}, {-5, -4}}); // the servers had the first of them already
+    EXPECT_EQ(Minutes(), (List{-5, -4, -3, -2, -1}));
+}
+
+TEST_F(Ticks, ACorrectionBringsThatPartAnew) {
+    session.globals.m_nTsStopAfterNewTicks = 1;
+    ASSERT_TRUE(Open("XYZ,0"));
+    Answer({{-4, -3}, {-6, -5}, {-8, -7}});
+    Live(Tick(-2));
+    const uint32_t changed = Tick(-5).GetETime().GetValue();
+    Operator* op = session.GetOperatorMgr().FindOperator(Last().op);
+    op->OnMsgDataRcv(KWOMSG_BASALE_FIX, &changed, sizeof changed);
+    session.Step();
+    EXPECT_EQ(Last().history.from, Tick(-6).GetETime()) << "the block that holds it";
+    EXPECT_EQ(Last().history.to, ETime());
+    Live(Tick(-1));
+    Answer({{-6, -4, -3, -2}}); // one tick less
+    EXPECT_EQ(Minutes(), (List{-8, -7, -6, -4, -3, -2, -1}));
+
+    op->OnMsgDataRcv(KWOMSG_BASALE_FIX, &changed, sizeof changed);
+    session.Step();
+    Answer({{-3, -2, -1}, {-6, -5, -4}});
+    EXPECT_EQ(Minutes(), (List{-8, -7, -6, -5, -4, -3, -2, -1}));
+}
+
+TEST_F(Ticks, EachFilterHasItsOwn) {
+    session.globals.m_nTsStopAfterNewTicks = 0;
+    ASSERT_TRUE(Open("XYZ,0,&FilterTrade=1&FilterVolume=50"));
+    const OpId filtered = Last().op;
+    ASSERT_TRUE(Last().history.filter);
+    Answer({{-4, -3}});
+    Live(Tick(-2, kTradeAsk));
+    Live(Tick(-2, kTradeLast, 10));
+    Live(Tick(-1));
+    EXPECT_EQ(Minutes(), (List{-4, -3, -1}));
+    const auto kept = std::move(set);
+    ASSERT_TRUE(Open("XYZ,0"));
+    EXPECT_NE(Last().op, filtered) << "bids and asks would be missing";
+    kept->SetSink(nullptr);
+}
+
+TEST_F(Ticks, ARangeIsAskedForOnceAndStays) {
+    ASSERT_TRUE(Open("XYZ,0,&BegETime=3234200000&EndETime=3234210000"));
+    EXPECT_EQ(Last().history.from, ETime(3234200000u));
+    EXPECT_EQ(Last().history.to, ETime(3234210000u));
+    const size_t requests = session.requests.size();
+    Answer({});
+    EXPECT_FALSE(set->IsRequestPending());
+    EXPECT_EQ(session.requests.size(), requests);
+    Live(Tick(-1));
+    EXPECT_EQ(Minutes(), List{});
+}
+
+TEST_F(Ticks, ALostConnectionEndsTheWaitingAndALogonAsksAgain) {
+    session.globals.m_nTsStopAfterNewTicks = 1;
+    ASSERT_TRUE(Open("XYZ,0"));
+    session.GetOperatorMgr().BroadcastSecondFlag(1);
+    EXPECT_FALSE(set->IsRequestPending());
+    session.GetOperatorMgr().BroadcastFirstFlag(true);
+    EXPECT_TRUE(set->IsRequestPending());
+    Answer({{-4, -3}});
+    session.GetOperatorMgr().BroadcastFirstFlag(true);
+    EXPECT_EQ(Last().history.from, Tick(-4).GetETime());
+    Answer({{-2, -1}, {-4, -3}});
+    EXPECT_EQ(Minutes(), (List{-4, -3, -2, -1}));
+
+    const std::vector<uint8_t> damaged = {
+        KWOMSG_EDBDATA, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 9, 9, 9, 9, 3, 0, 0, 0, 1, 7, 7};
+    Deliver(damaged);
+    EXPECT_EQ(Minutes().size(), 4u);
+}
