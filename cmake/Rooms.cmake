@@ -67,6 +67,7 @@ function(room target kind)
     write_version(${target} ${R_VERSION} ${R_PRODUCT})
     install(TARGETS ${target} RUNTIME DESTINATION . LIBRARY DESTINATION .)
     install(FILES ${SUITE_FOLDER}/$<TARGET_FILE_NAME:${target}>.ver DESTINATION .)
+    set_property(GLOBAL APPEND PROPERTY INSTALLED_ROOMS ${target})
   endif()
 
   set(under_test ${target})
