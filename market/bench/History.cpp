@@ -1,4 +1,5 @@
-// A chart asks for these when it opens: a day of minute bars should take well under 20 ms, 250 daily bars under 100 ms.
+// A chart asks for these when it opens: a day of minute bars should take well under 20 ms, 250 daily bars under 100 ms. The market stores
+// nothing; beside it stands what a store would do, which is to add up trades that are there already.
 #include "market/rules/History.h"
 
 #include <benchmark/benchmark.h>
@@ -12,6 +13,24 @@ static void MinuteBarsOfADay(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(History(xyz, kNow).Bars(1, kNow - 23400, kNow, {}));
 }
 BENCHMARK(MinuteBarsOfADay)->Unit(benchmark::kMillisecond);
+
+static void SumStoredTrades(benchmark::State& state, int seconds) { // of one day into bars of so many seconds
+    const Listing xyz = *s_listings.Find("XYZ", kNow);
+    TradingDay day(xyz, kToday);
+    std::vector<Trade> trades;
+    day.Trades(day.Open(), kNow, false, [&](const Trade& trade) { trades.push_back(trade); });
+    for (auto _ : state) {
+        std::vector<Bar> bars;
+        for (const Trade& trade : trades) {
+            const int64_t start = trade.time - (trade.time - day.Open()) % seconds;
+            if (bars.empty() || bars.back().start != start) bars.emplace_back().start = start;
+            bars.back().Add(trade.price, trade.size);
+        }
+        benchmark::DoNotOptimize(bars.data());
+    }
+}
+BENCHMARK_CAPTURE(SumStoredTrades, MinuteBars, 60)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(SumStoredTrades, OneDay, 86400)->Unit(benchmark::kMillisecond);
 
 static void DailyBars(benchmark::State& state) {
     const Listing xyz = *s_listings.Find("XYZ", kNow);
@@ -28,5 +47,3 @@ static void LatestTicks(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(History(xyz, kNow).Ticks(0, kNow, options));
 }
 BENCHMARK(LatestTicks)->Unit(benchmark::kMillisecond);
-
-BENCHMARK_MAIN();

@@ -2,10 +2,8 @@
 // a window of 1920 x 1080 full of lines must be painted and shown in under 16 ms.
 #include "platform/ui/drawing/PixelImage.h"
 #include "platform/ui/drawing/ToolkitDC.h"
-#include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/style/Style.h"
-#include "tests/support/TestHome.h"
 
 #include <QPainter>
 
@@ -108,10 +106,3 @@ BENCHMARK(LinesToolkit)->Unit(benchmark::kMicrosecond);
 BENCHMARK(TextOurs)->Unit(benchmark::kMicrosecond);
 BENCHMARK(TextToolkit)->Unit(benchmark::kMicrosecond);
 BENCHMARK(WindowFullOfLines)->Unit(benchmark::kMillisecond);
-
-int main(int argc, char** argv) {
-    benchmark::Initialize(&argc, argv);
-    TestHome home;
-    CWindowApplication application(argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}
