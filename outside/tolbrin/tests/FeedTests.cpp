@@ -98,6 +98,61 @@ TEST(Feeds, AWrongPasswordIsRefused) {
     DeleteFile(WindowsFolder() + "market.ini");
 }
 
+// Whatever a peer says, the caller gets an answer, or hears that the connection is lost.
+TEST(Feeds, PeersMayTalkNonsense) {
+    std::string noise(20000, 0);
+    for (uint32_t i = 0, x = 1; i < noise.size(); ++i) noise[i] = char((x = x * 1664525 + 1013904223) >> 24);
+    CStreamListener listener;
+    ASSERT_TRUE(listener.Listen(0));
+    const std::string place = "127.0.0.1:" + std::to_string(listener.Port());
+    CThread peer;
+    const auto serve = [&](std::function<void(CStreamSocket&)> talk) {
+        peer.Start([&listener, talk] {
+            CStreamSocket socket;
+            if (!listener.Accept(socket, 10000)) return 1;
+            talk(socket);
+            for (char rest[4096]; socket.Receive(rest, sizeof rest) > 0;) {}
+            return 0;
+        });
+    };
+    const auto say = [&](CStreamSocket& socket) { socket.SendAll(noise.data(), int(noise.size())); };
+    {
+        serve(say);
+        Client quotes(tolbrin::kQuotes, place, false);
+        EXPECT_TRUE(peer.Join(10000)) << "not hung up on";
+        serve([&](CStreamSocket& socket) {
+            ConnectionHeader header;
+            header.status = kAccepted;
+            const auto greeting = header.Write();
+            socket.SendAll(greeting.data(), int(greeting.size()));
+            say(socket);
+            socket.Close();
+        });
+        EXPECT_EQ(quotes.NextOf(tolbrin::kConnected).sub, 0);
+        EXPECT_EQ(quotes.NextOf(tolbrin::kLost).kind, tolbrin::kLost);
+    }
+    peer.Join();
+    WritePrivateProfileString("market", "address", place, "tolbrin.ini");
+    serve([&](CStreamSocket& socket) {
+        std::string line;
+        for (char c; socket.Receive(&c, 1) == 1;) {
+            line += c;
+            if (c != '\n') continue;
+            const std::string id = line.substr(0, line.find('\t')),
+                              answer = noise + "\n" + id + "\t\n" + id + "\t" + noise + "\n" + id + "\tEND\tx\n";
+            socket.SendAll(answer.data(), int(answer.size()));
+            line.clear();
+        }
+    });
+    {
+        Client days(tolbrin::kHistory);
+        EXPECT_EQ(tolbrin::RequestHistoryCount(days.handle, "XYZ", 3, 0, 0, 0, 0, "", 9), 0);
+        EXPECT_EQ(days.NextOf(77).Int(172), 9);
+    }
+    peer.Join();
+    DeletePrivateProfileKey("market", "address", "tolbrin.ini");
+}
+
 // A proxy that takes any target and is the data server itself.
 TEST(Feeds, DistantServersAreReachedThroughTheProxy) {
     CStreamListener listener;

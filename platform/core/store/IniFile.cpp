@@ -33,15 +33,17 @@ template <class F> std::optional<size_t> WalkSection(std::string_view text, cons
     for (size_t at = 0; at < text.size();) {
         const size_t end = std::min(text.find('\n', at), text.size());
         const std::string_view line = TrimView(text.substr(at, end - at));
-        const size_t equals = text.find('=', at), next = std::min(end + 1, text.size());
+        const size_t equals = at + std::min(text.substr(at, end - at).find('='), end - at), next = std::min(end + 1, text.size());
         if (line.starts_with('[')) {
             inside = CompareNoCase(TrimView(line.substr(1, line.rfind(']') - 1)), section) == 0;
             if (inside && !room) room = next;
         } else if (inside && !line.empty()) {
             room = next;
-            const Entry entry{TrimView(text.substr(at, equals - at)),
-                              TrimView(text.substr(std::min(equals, end - 1) + 1, end - equals - 1)), equals + 1, end};
-            if (equals < end && line[0] != ';' && call(entry)) return room;
+            const size_t valueAt = equals + 1;
+            const auto isTaken = [&] {
+                return call(Entry{TrimView(text.substr(at, equals - at)), TrimView(text.substr(valueAt, end - valueAt)), valueAt, end});
+            };
+            if (equals < end && line[0] != ';' && isTaken()) return room;
         }
         at = next;
     }

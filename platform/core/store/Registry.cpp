@@ -33,7 +33,9 @@ public:
     }
 
     int Put(const std::string& keyName, const std::string& name, DWORD type, std::span<const uint8_t> data) {
-        if (m_text.empty()) m_text = EscapeText(ToUtf8(keyName)) + "\n";
+        if (!m_there && access(m_path.c_str(), F_OK) == 0) return kRegMissing; // unreadable is not empty
+        if (m_text.empty()) m_text = EscapeText(ToUtf8(keyName));
+        if (!m_text.ends_with('\n')) m_text += '\n'; // edited by hand
         const std::string value = ValueText(type, data);
         const std::string_view old = Find(name);
         if (old.empty()) {

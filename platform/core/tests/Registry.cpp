@@ -132,7 +132,9 @@ TEST(Registry, DamageGivesDefaults) {
     for (const char* name : {"a", "b", "c", "", "d", "e"}) EXPECT_EQ(profile.GetInt("Any", name, 5), 5) << name;
     EXPECT_EQ(profile.GetInt("Any", "good", 5), 1);
     EXPECT_TRUE(profile.WriteInt("Any", "a", 2));
+    EXPECT_TRUE(profile.WriteInt("Any", "new", 3)); // behind a last line without an end
     EXPECT_EQ(profile.GetInt("Any", "a", 5), 2);
+    EXPECT_EQ(profile.GetInt("Any", "new", 5), 3);
 }
 
 TEST(IniFile, LeavesEverythingElseAsItIs) {
