@@ -149,16 +149,37 @@ bool ZipArrayDict::IsUsedElsewhere(uint32_t i) const {
     return false;
 }
 
+uint32_t ZipArrayDict::FindPlace(int32_t value) {
+    constexpr uint32_t kFew = 32;
+    const uint32_t known = m_values.GetNItems();
+    if (known <= kFew) {
+        for (uint32_t place = known; place-- > 0;)
+            if (m_values.GetSigned(place) == value) return place;
+        return known;
+    }
+    if (m_placeOf.empty())
+        for (uint32_t place = 0; place < known; ++place) m_placeOf[m_values.GetSigned(place)] = place;
+    const auto found = m_placeOf.find(value);
+    return found == m_placeOf.end() ? known : found->second;
+}
+
+void ZipArrayDict::SetValueAt(uint32_t place, int32_t value) {
+    if (!m_placeOf.empty()) {
+        if (place < m_values.GetNItems()) m_placeOf.erase(m_values.GetSigned(place));
+        m_placeOf[value] = place;
+    }
+    m_values.SetSignedValue(place, value);
+}
+
 bool ZipArrayDict::Set(uint32_t i, int32_t value, bool mayRefuse) {
     const uint32_t known = m_values.GetNItems();
-    for (uint32_t place = known; place-- > 0;)
-        if (m_values.GetSigned(place) == value) {
-            m_places.SetValue(i, place);
-            return true;
-        }
+    if (const uint32_t place = FindPlace(value); place < known) {
+        m_places.SetValue(i, place);
+        return true;
+    }
     const uint32_t count = GetNItems();
     if (i < count && !IsUsedElsewhere(i)) {
-        m_values.SetSignedValue(m_places.Get(i), value);
+        SetValueAt(m_places.Get(i), value);
         return true;
     }
     if (!m_places.Fits(known)) {
@@ -168,7 +189,7 @@ bool ZipArrayDict::Set(uint32_t i, int32_t value, bool mayRefuse) {
             return false;
         m_places.Widen(std::max(bits + 1, BitsNeeded(known)), false);
     }
-    m_values.SetSignedValue(known, value);
+    SetValueAt(known, value);
     m_places.SetValue(i, known);
     return true;
 }
@@ -176,6 +197,7 @@ bool ZipArrayDict::Set(uint32_t i, int32_t value, bool mayRefuse) {
 void ZipArrayDict::Compact() {
     m_places.Compact();
     m_values.Compact();
+    m_placeOf = {};
 }
 
 void ZipArrayDict::Save(ByteWriter& out) const {
@@ -184,6 +206,7 @@ void ZipArrayDict::Save(ByteWriter& out) const {
 }
 
 bool ZipArrayDict::Load(ByteReader& in) {
+    m_placeOf = {};
     if (!m_places.Load(in) || !m_values.Load(in)) return false;
     return m_values.GetBits() || m_values.GetNItems() <= 1; // distinct values cannot all be 0
 }

@@ -4,6 +4,7 @@
 #include "platform/core/include/Bytes.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <vector>
 
 // Items of one width, which grows with the values. As long as all are 0 there are no bits at all.
@@ -70,7 +71,10 @@ public:
 
 private:
     bool IsUsedElsewhere(uint32_t i) const;
+    uint32_t FindPlace(int32_t value); // past the end for a new one
+    void SetValueAt(uint32_t place, int32_t value);
     ZipArray2 m_places, m_values;
+    std::unordered_map<int32_t, uint32_t> m_placeOf; // only of a growing run with many values
 };
 
 // A column: runs that follow each other. Only the last one grows.
