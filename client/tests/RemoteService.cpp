@@ -1,67 +1,12 @@
 // The session against a remote server that behaves well, badly, or not at all.
-#include "ECommon/Globals.h"
-#include "client/include/DNS.h"
-#include "client/session/KwoMain.h"
-#include "platform/core/include/Clock.h"
+#include "client/tests/RemoteHost.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
-#include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Paths.h"
-#include "platform/core/include/SuiteFolder.h"
-#include "tests/support/ScriptedArkwellServer.h"
-
-#include <gtest/gtest.h>
 
 #include <filesystem>
 
-namespace {
-
-class RemoteService : public testing::Test, public CMsgWnd {
-protected:
-    CGlobals globals;
-    DNS names;
-    ScriptedArkwellServer server;
-    KwoMain session;                              // of its own: one that was shut down stays so
-    std::map<int, std::vector<intptr_t>> notices; // by code
-    std::string user = "trader", password = "secret";
-
-    void SetUp() override {
-        CreateMessageWindow("RemoteHost", "");
-        globals.m_bMaintainArkwellConnection = 1;
-        globals.m_LogonSettings.UseZentrik = 0;
-        globals.m_szProgramFolder = SuiteFolder();
-        globals.m_pDnsCache = &names;
-        session.SetGlobals(&globals);
-    }
-    void TearDown() override {
-        const uint32_t began = ClockMs();
-        session.Shutdown();
-        EXPECT_LT(ClockMs() - began, 2000u);
-    }
-    void Connect() { Connect(uint16_t(server.Port())); }
-    void Connect(uint16_t port) {
-        session.SetOverrideServer(ParseIpAddress("127.0.0.1"), port);
-        session.Host().SetWindow(m_hWnd);
-        session.CommonInitialisation();
-        ASSERT_TRUE(session.Connect_Arkwell());
-    }
-    bool Notice(int code, intptr_t value, DWORD ms = 10000) {
-        return PumpFor(ms, [&] { return std::find(notices[code].begin(), notices[code].end(), value) != notices[code].end(); });
-    }
-    LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override {
-        if (message == WM_OMBRISKCLIENT_WORK) {
-            for (int step = kInvokeLocalPackets; step <= kInvokeDisconnectNotice; ++step)
-                if (wParam == WPARAM(1) << (step - 1)) session.Invoke(step);
-            return 0;
-        }
-        if (message != WM_OMBRISKCLIENT_CONNECTION) return CMsgWnd::WindowProc(message, wParam, lParam);
-        if (wParam == kAskArkwellLogon) session.SendLogon_Arkwell(user.c_str(), password.c_str());
-        if (wParam != kStatusText) notices[int(wParam)].push_back(lParam);
-        return 0;
-    }
-};
-
-} // namespace
+using RemoteService = RemoteHost;
 
 TEST_F(RemoteService, LogsOnAndReadsWhatComesInPieces) {
     Connect();
@@ -141,6 +86,65 @@ TEST_F(RemoteService, TakesFilesButNoProgramsAndNoPaths) {
     EXPECT_FALSE(FileExists(folder + "pushed.so"));
 }
 
+TEST_F(RemoteService, ASilentServerIsLeftAndTheSessionReturns) {
+    globals.m_nArkwellMainThreadWait = 50;
+    session.Hurry();
+    Connect();
+    ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
+    server.silent = true;
+    EXPECT_TRUE(Notice(kArkwellLost, 0));
+    server.silent = false;
+    EXPECT_TRUE(Notice(kArkwellLogonResult, 1)); // nobody is asked for the password again
+    EXPECT_TRUE(notices[kAskArkwellLogon].size() == 1);
+}
+
+TEST_F(RemoteService, TriesOnWithGrowingPausesWhileTheUserWantsTo) {
+    CStreamListener later;
+    ASSERT_TRUE(later.Listen(0));
+    const int port = later.Port();
+    later.Close();
+    session.Hurry();
+    AddServer(port);
+    ASSERT_TRUE(session.Connect_Arkwell());
+    std::vector<uint32_t> times;
+    while (times.size() < 6 && Notice(kArkwellFailed, 0)) times.push_back(ClockMs());
+    ASSERT_EQ(times.size(), 6u);
+    EXPECT_GT(times[5] - times[4], times[1] - times[0]);
+    AddServer(server.Port()); // the other one still refuses
+    EXPECT_TRUE(Notice(kArkwellLogonResult, 1));
+    server.Drop();
+    EXPECT_TRUE(Notice(kArkwellLost, 0));
+    EXPECT_TRUE(Notice(kArkwellLogonResult, 1));
+}
+
+TEST_F(RemoteService, StopsTryingWhenTheUserHasEnough) {
+    session.Hurry();
+    afterFailure = 2;
+    AddServer(1);
+    ASSERT_TRUE(session.Connect_Arkwell());
+    EXPECT_TRUE(Notice(kArkwellFailed, 0));
+    EXPECT_TRUE(PumpFor(5000, [&] { return !session.IsRemoteRunning(); }));
+}
+
+TEST_F(RemoteService, GoesToTheServerThatTheUserChooses) {
+    ScriptedArkwellServer other;
+    globals.m_nArkwellMainThreadWait = 50;
+    session.Hurry();
+    for (const ScriptedArkwellServer* one : {&other, &server}) AddServer(one->Port());
+    ASSERT_TRUE(session.Connect_Arkwell());
+    ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
+    EXPECT_EQ(session.GetStatus().serverPort, server.Port());
+    ServerListQuery query{};
+    session.SetParam(34, uintptr_t(&query));
+    EXPECT_EQ(query.result, 1u);
+    EXPECT_EQ(query.servers.size(), 2u);
+    ServerChoice choice{ParseIpAddress("127.0.0.1"), uint16_t(other.Port())};
+    session.SetParam(35, uintptr_t(&choice));
+    EXPECT_TRUE(Notice(kArkwellLogonResult, 1));
+    EXPECT_EQ(session.GetStatus().serverPort, other.Port());
+}
+
+// The session must end quickly whatever the connection does; TearDown looks at the clock.
 TEST_F(RemoteService, EndsAtOnceWhileTheServerSaysNothing) {
     server.silent = true;
     Connect();
@@ -151,4 +155,37 @@ TEST_F(RemoteService, EndsAtOnceWhileTheServerSaysNothing) {
 TEST_F(RemoteService, EndsAtOnceWhileNobodyListens) {
     Connect(1);
     PumpFor(500);
+}
+
+TEST_F(RemoteService, EndsAtOnceWhileNoAnswerToTheConnectionComes) {
+    session.SetOverrideServer(ParseIpAddress("198.51.100.1"), 23100);
+    ASSERT_TRUE(session.Connect_Arkwell());
+}
+
+TEST_F(RemoteService, EndsAtOnceInTheMiddleOfAFrame) {
+    Connect();
+    ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
+    server.SendRaw({200, 0, ZTMSG_PERMISSIONS, 1});
+    PumpFor(100);
+}
+
+TEST_F(RemoteService, EndsAtOnceWhileMoreComesThanTheHostTakes) {
+    Connect();
+    ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
+    CThread sender; // stands still when the ring and the sockets are full
+    sender.Start([&] {
+        const std::vector<uint8_t> packet(60000, uint8_t(ZTMSG_ECHO));
+        for (int i = 0; i < 500; ++i) server.SendBytes(packet);
+        return 0;
+    });
+    Sleep(300);
+    session.Shutdown();
+    EXPECT_TRUE(sender.Join(10000));
+}
+
+TEST_F(RemoteService, EndsAtOnceWhileItsEndIsBeingTold) {
+    Connect();
+    ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
+    server.Drop();
+    Sleep(200); // the connection's thread waits for this one meanwhile
 }

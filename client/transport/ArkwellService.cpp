@@ -53,9 +53,9 @@ void EClientThread::SetOverrideServer(uint32_t address, uint16_t port) {
 }
 
 int EClientThread::MainThread_Arkwell() {
-    m_keepAliveTimer.Start(kKeepAliveMs);
-    m_echoTimer.Start(kEchoMs);
-    m_watchdogTimer.Start(kWatchdogMs);
+    m_keepAliveTimer.Start(kKeepAliveMs / m_haste);
+    m_echoTimer.Start(kEchoMs / m_haste);
+    m_watchdogTimer.Start(kWatchdogMs / m_haste);
     m_askedRemoteLogon = false;
     if (!E_ASSERT(m_remotePacketThread.Start([this] { return ProcessPacketsThread_Arkwell(); }))) return 0;
     while (!m_remoteStopping)
@@ -65,7 +65,9 @@ int EClientThread::MainThread_Arkwell() {
 }
 
 // Every wait of the service ends with it.
-bool EClientThread::Pause(uint32_t ms) { return !m_remoteStopEvent.Wait(std::min(ms, kLongestPauseMs)) && !m_remoteStopping; }
+bool EClientThread::Pause(uint32_t ms) {
+    return !m_remoteStopEvent.Wait(std::max(std::min(ms, kLongestPauseMs) / m_haste, 1u)) && !m_remoteStopping;
+}
 
 bool EClientThread::ConnectToAServer() {
     std::vector<ServerService> servers = GetServerList();
@@ -219,9 +221,11 @@ void EClientThread::StopRemote() {
     SetStatus(kShuttingDown);
     m_remoteStopping = true;
     m_remoteStopEvent.Set();
-    if (m_remoteClient) m_remoteClient->Shutdown(); // ends a connect or a send under way
     if (m_remoteMainThread.IsRunning()) {
-        if (!E_ASSERT(m_remoteMainThread.Join(kThreadEndMs))) return;
+        const uint32_t began = ClockMs();
+        do m_remoteClient->Shutdown(); // ends a connect or a send under way, also one that begins just now
+        while (!m_remoteMainThread.Join(100) && ClockMs() - began < kThreadEndMs);
+        if (!E_ASSERT(!m_remoteMainThread.IsRunning())) return;
         DisconnectArkwell();
     }
     SetStatus(kShutDown);

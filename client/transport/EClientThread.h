@@ -112,6 +112,7 @@ protected:
     McQueue& ServerSends() { return *m_serverSendsQueue; }
     void CloseQueues(); // what comes later is dropped
 
+    uint32_t m_haste = 1;       // the remote connection's timers and pauses run so many times faster; for tests
     CCriticalSection m_msgLock; // held while one packet is dispatched
     std::unique_ptr<McQueue> m_serverSendsQueue, m_clientSendsQueue;
     std::unique_ptr<EServer> m_server;

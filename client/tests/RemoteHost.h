@@ -1,0 +1,64 @@
+// A session with a scripted remote server and a window that does what hosts do with its notices.
+#pragma once
+#include "ECommon/Globals.h"
+#include "client/include/DNS.h"
+#include "client/session/KwoMain.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "tests/support/ScriptedArkwellServer.h"
+
+#include <gtest/gtest.h>
+
+class RemoteHost : public testing::Test, public CMsgWnd {
+protected:
+    struct Session : KwoMain {
+        void Hurry() { m_haste = 50; }
+    };
+    CGlobals globals;
+    DNS names;
+    ScriptedArkwellServer server;
+    Session session;                              // of its own: one that was shut down stays so
+    std::map<int, std::vector<intptr_t>> notices; // by code
+    std::string user = "trader", password = "secret";
+    int afterFailure = 7; // the user wants to try on
+
+    void SetUp() override {
+        CreateMessageWindow("RemoteHost", "");
+        globals.m_bMaintainArkwellConnection = 1;
+        globals.m_LogonSettings.UseZentrik = 0;
+        globals.m_szProgramFolder = SuiteFolder();
+        globals.m_pDnsCache = &names;
+        session.SetGlobals(&globals);
+        session.Host().SetWindow(m_hWnd);
+        session.CommonInitialisation();
+    }
+    void TearDown() override {
+        const uint32_t began = ClockMs();
+        session.Shutdown();
+        EXPECT_LT(ClockMs() - began, 2000u);
+    }
+    void Connect() { Connect(uint16_t(server.Port())); }
+    void Connect(uint16_t port) {
+        session.SetOverrideServer(ParseIpAddress("127.0.0.1"), port);
+        ASSERT_TRUE(session.Connect_Arkwell());
+    }
+    void AddServer(int port) { session.SetParam(43, uintptr_t(("127.0.0.1:" + std::to_string(port)).c_str())); }
+    bool Notice(int code, intptr_t value, DWORD ms = 10000) { // each is taken once
+        return PumpFor(ms, [&] {
+            const auto found = std::find(notices[code].begin(), notices[code].end(), value);
+            return found != notices[code].end() && (notices[code].erase(found), true);
+        });
+    }
+    LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override {
+        if (message == WM_OMBRISKCLIENT_WORK) {
+            for (int step = kInvokeLocalPackets; step <= kInvokeDisconnectNotice; ++step)
+                if (wParam == WPARAM(1) << (step - 1)) session.Invoke(step);
+            return 0;
+        }
+        if (message != WM_OMBRISKCLIENT_CONNECTION) return CMsgWnd::WindowProc(message, wParam, lParam);
+        if (wParam == kAskArkwellLogon) session.SendLogon_Arkwell(user.c_str(), password.c_str());
+        if (wParam != kStatusText) notices[int(wParam)].push_back(lParam);
+        return wParam == kArkwellFailed ? afterFailure : 0;
+    }
+};

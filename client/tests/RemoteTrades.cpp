@@ -1,0 +1,177 @@
+// Live trades of a remote server, in every form in which they travel, on their way into charts and books.
+#include "client/include/LevelIISet.h"
+#include "client/include/TRecordSet.h"
+#include "client/operators/OperatorMgr.h"
+#include "client/refdata/Symbology.h"
+#include "client/tests/RemoteHost.h"
+#include "tests/support/TradeSender.h"
+
+#include <numeric>
+
+namespace {
+
+constexpr ServerKey kKey = 4711;
+
+struct RemoteTrades : RemoteHost {
+    std::string internal;
+
+    void SetUp() override {
+        RemoteHost::SetUp();
+        Symbology::UserSymbolToInternalSymbol("NYSE:XYZ", internal);
+        globals.m_nTsIncrementalIterations = 1; // days without a trade end the search for older ones
+        server.onMessage = [this](std::span<const uint8_t> body) { Answer(body); };
+        Connect();
+        ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
+    }
+    void Answer(std::span<const uint8_t> body) { // knows the symbol; it has no history
+        SymbolInfoRequest lookup;
+        EdbRequest history;
+        DepthRequest book;
+        if (body[0] == KWOMSG_SYMBOLINFO && lookup.Read(body)) {
+            SymbolInfoAnswer answer;
+            answer.type = KWOMSG_SYMBOLINFO;
+            answer.found = 1;
+            answer.key = kKey;
+            answer.requested = lookup.symbol;
+            answer.official = "=" + internal;
+            server.Send(answer);
+        } else if (body[0] == KWOMSG_EDBDATA && history.Read(body)) {
+            EdbAnswer answer;
+            answer.type = KWOMSG_EDBDATA;
+            answer.yDelayed = history.yDelayed;
+            answer.wSeq = EdbAnswer::kLast;
+            answer.pOperator = history.pOperator;
+            answer.eaServerSym = history.eaServerSymbol;
+            server.Send(answer);
+        } else if (body[0] == KWOMSG_LEVELII_INFO && book.Read(body)) {
+            DepthAnswer answer;
+            answer.type = KWOMSG_LEVELII_INFO;
+            answer.pOperator = book.pOperator;
+            answer.key = book.key;
+            for (const uint8_t part : {0, 0xFF}) {
+                answer.part = part;
+                server.Send(answer);
+            }
+        }
+    }
+    std::unique_ptr<TRecordSet> Open(const char* request) {
+        std::unique_ptr<TRecordSet> set;
+        PumpFor(10000, [&] {
+            set.reset(session.GetOperatorMgr().CreateTRecordSet(request, TRecordSet::Slides));
+            return set != nullptr;
+        });
+        if (!set) return nullptr;
+        set->Init(100000, 0);
+        EXPECT_TRUE(PumpFor(20000, [&] { return !set->IsRequestPending(); }));
+        return set;
+    }
+    ETrade Trade(int price, int seconds = 0) {
+        ETrade trade;
+        trade.SetETime(session.GetServerETime() + ETime(uint32_t(seconds / 2)));
+        trade.wFlags = kTradeLast | kTradeVolume;
+        trade.yPriceType = 12;
+        trade.lPrice = price;
+        trade.dwSize = 100;
+        return trade;
+    }
+    static std::vector<uint8_t> Packet(uint8_t type, std::vector<uint8_t> body) {
+        body.insert(body.begin(), type);
+        return body;
+    }
+    static std::vector<int> Prices(const TRecordSet& set) {
+        std::vector<int> prices;
+        int32_t first = 0, last = 0;
+        if (set.GetRecRange(&first, &last))
+            for (ETrade trade; first <= last; ++first)
+                if (set.GetRecTrade(first, &trade)) prices.push_back(trade.lPrice);
+        return prices;
+    }
+};
+
+TEST_F(RemoteTrades, ReachTheirChartsInEveryForm) {
+    constexpr struct {
+        const char* request;
+        bool delayed;
+        uint8_t begin, update;
+    } kCases[] = {
+        {"XYZ,T", false, KWOMSG_BASALEC_RT_INIT, KWOMSG_BASALEC_RT_UPDATE},
+        {"XYZ{D},T", true, KWOMSG_BASALEC_DELAY_INIT, KWOMSG_BASALEC_DELAY_UPDATE},
+    };
+    std::vector<std::unique_ptr<TRecordSet>> sets;
+    for (const auto& test : kCases) {
+        SCOPED_TRACE(test.request);
+        sets.push_back(Open(test.request));
+        ASSERT_TRUE(sets.back());
+        TradeMsg plain;
+        plain.trade = Trade(1);
+        ETradeMsg2 packed;
+        packed.trade = Trade(2);
+        plain.m_bDelayed = packed.m_bDelayed = test.delayed;
+        plain.key = packed.key = kKey;
+        server.Send(plain);
+        server.Send(packed);
+        server.SendBytes({test.update, 99, 99});    // a stream that nobody opened
+        server.SendBytes({KWOMSG_BASALE, 1, 2, 3}); // cut off
+        TradeSender stream(test.delayed, kKey, Trade(3));
+        server.SendBytes(Packet(test.begin, stream.Begin()));
+        for (int price = 4; price < 10; ++price) server.SendBytes(Packet(test.update, stream.Next(Trade(price))));
+        const std::vector<int> all = {1, 2, 3, 4, 5, 6, 7, 8, 9};
+        EXPECT_TRUE(PumpFor(10000, [&] { return Prices(*sets.back()) == all; })) << Prices(*sets.back()).size();
+        EXPECT_EQ(Prices(*sets.front()), all); // each on its own list
+
+        const int asked = server.Count(KWOMSG_EDBDATA);
+        const uint32_t from = Trade(0).GetETime().GetValue();
+        FixMsg fix;
+        fix.delayed = test.delayed;
+        fix.key = kKey;
+        fix.data = {reinterpret_cast<const uint8_t*>(&from), sizeof from};
+        server.Send(fix);
+        EXPECT_TRUE(PumpFor(10000, [&] { return server.Count(KWOMSG_EDBDATA) > asked; })) << "corrected trades are not read again";
+    }
+}
+
+TEST_F(RemoteTrades, MoveTheRowsOfABook) {
+    const std::unique_ptr<LevelIISet> set(session.GetOperatorMgr().CreateLevelIISet("XYZ"));
+    ASSERT_TRUE(set);
+    set->Init();
+    ASSERT_TRUE(PumpFor(10000, [&] { return server.Count(KWOMSG_LEVELII_INFO) > 0 && !set->IsRequestPending(); }));
+    ETrade bid = Trade(1000);
+    bid.wFlags = kTradeBid | kTradeBest;
+    bid.dwCoExg = 1;
+    TradeSender stream(5, kKey, bid);
+    server.SendBytes(Packet(KWOMSG_LEVELI__INIT, stream.Begin()));
+    bid.dwCoExg = 2;
+    server.SendBytes(Packet(KWOMSG_LEVELII_UPDATE, stream.Next(bid)));
+    EXPECT_TRUE(PumpFor(10000, [&] { return set->GetNBids() == 2; })) << set->GetNBids();
+}
+
+// More than the ring holds, while the window is busy with something else.
+TEST_F(RemoteTrades, KeepTheirOrderInABurst) {
+    constexpr int kCount = 50000;
+    const std::unique_ptr<TRecordSet> set = Open("XYZ,T");
+    ASSERT_TRUE(set);
+    CThread sender;
+    const ETrade first = Trade(1);
+    sender.Start([&] {
+        TradeSender stream(1, kKey, first);
+        server.SendBytes(Packet(KWOMSG_BASALEC_RT_INIT, stream.Begin()));
+        for (ETrade trade = first; trade.lPrice < kCount;) {
+            ++trade.lPrice;
+            server.SendBytes(Packet(KWOMSG_BASALEC_RT_UPDATE, stream.Next(trade)));
+        }
+        return 0;
+    });
+    Sleep(200);
+    const auto isThere = [&] {
+        int32_t begin = 0, end = 0;
+        ETrade newest;
+        return set->GetRecRange(&begin, &end) && set->GetRecTrade(end, &newest) && newest.lPrice == kCount;
+    };
+    EXPECT_TRUE(PumpFor(30000, isThere));
+    EXPECT_TRUE(sender.Join(10000));
+    std::vector<int> all(kCount);
+    std::iota(all.begin(), all.end(), 1);
+    EXPECT_TRUE(Prices(*set) == all);
+}
+
+} // namespace
