@@ -1,0 +1,171 @@
+// Bars that hosts see are those that the sample market has.
+#include "client/include/OperatorStats.h"
+#include "client/session/MarketTime.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/Text.h"
+#include "tests/support/ClientHost.h"
+#include "tests/support/MarketProcess.h"
+#include "tests/support/OwnProcess.h"
+#include "tests/support/SampleSuite.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+struct Bar {
+    double open = 0, high = 0, low = 0, close = 0, volume = 0;
+    bool operator==(const Bar& other) const {
+        const double a[] = {open, high, low, close, volume}, b[] = {other.open, other.high, other.low, other.close, other.volume};
+        return std::equal(a, a + 5, b, [](double x, double y) { return std::abs(x - y) < 1e-6; });
+    }
+};
+void PrintTo(const Bar& bar, std::ostream* out) { *out << Format("%g %g %g %g, %g", bar.open, bar.high, bar.low, bar.close, bar.volume); }
+
+using Bars = std::map<int64_t, Bar>; // by time or date
+
+// The rows of one request to the market's line server.
+Bars Ask(const MarketProcess& market, const std::string& request) {
+    const std::string place = market.LineServer();
+    const size_t colon = place.find(':');
+    CStreamSocket line;
+    std::string text;
+    char buffer[65536];
+    if (!line.Connect(place.substr(0, colon), atoi(place.c_str() + colon + 1))) return {};
+    const std::string command = "1\t" + request + "\n";
+    line.SendAll(command.data(), int(command.size()));
+    while (text.find("END") == std::string::npos && line.WaitReadable(10000)) {
+        const int got = line.Receive(buffer, sizeof buffer);
+        if (got <= 0) break;
+        text.append(buffer, size_t(got));
+    }
+    Bars bars;
+    for (const std::string& row : Split(text, '\n')) {
+        const std::vector<std::string> fields = Split(row, '\t');
+        if (fields.size() < 7) continue;
+        const auto price = [&](size_t i) { return atoi(fields[i].c_str()) * 0.01; };
+        bars[atoll(fields[1].c_str())] = {price(2), price(3), price(4), price(5), atof(fields[6].c_str())};
+    }
+    return bars;
+}
+
+bool Read(const TRecordSet& set, int32_t record, Bar& bar) {
+    const auto read = [&](const char* field, double& value) { return set.GetRecDouble(record, set.GetFieldIx(field), &value); };
+    return read("Open", bar.open) && read("High", bar.high) && read("Low", bar.low) && read("Close", bar.close)
+           && read("Volume", bar.volume);
+}
+
+int64_t TimeOf(const TRecordSet& set, int32_t record) {
+    uint32_t time = 0;
+    set.GetETime(record, TRecordSet::OpenTime, &time);
+    if (set.GetIntervalDWord() < ETime::kDay) return MarketToUtc(time);
+    if (set.GetIntervalDWord() == ETime::kWeekly) time += ETime::kDay; // weeks begin on Sunday here, on Monday there
+    int year, month, day;
+    pArkwellClient->GetYMD(time, &year, &month, &day);
+    return year * 10000 + month * 100 + day;
+}
+
+struct SampleBars : testing::Test {
+    static constexpr int kCount = 60;
+    std::unique_ptr<MarketProcess> market;
+    std::unique_ptr<ClientHost> host;
+
+    bool Start() { // false: the case has run in a process of its own
+        if (RunsInOwnProcess()) return false;
+        InstallSampleSuite();
+        constexpr int64_t kWednesdayAtEleven = 1331136090; // 7 March 2012 in New York
+        market = std::make_unique<MarketProcess>(kWednesdayAtEleven);
+        host = std::make_unique<ClientHost>(market->DataServer());
+        return true;
+    }
+    TRecordSet* Open(const char* request) {
+        TRecordSet* set = host->CreateRecordSet(request);
+        if (!set) return nullptr;
+        set->Init(kCount, 0);
+        int32_t first = 0, last = 0;
+        Bar bar;
+        EXPECT_TRUE(PumpFor(20000, [&] { return set->GetRecRange(&first, &last) && Read(*set, first, bar) && !set->IsRequestPending(); }))
+            << request;
+        return set;
+    }
+};
+
+TEST_F(SampleBars, AreTheMarketsOwn) {
+    if (!Start()) return;
+    ASSERT_TRUE(host->Connect());
+    const std::string now = std::to_string(Now());
+    const struct {
+        const char* request;
+        std::string question;
+    } kCases[] = {{"XYZ,5", "BARS\tXYZ\t5\t0\t" + now + "\tNBARS=100"},
+                  {"XYZ,60", "BARS\tXYZ\t60\t0\t" + now + "\tNBARS=100"},
+                  {"XYZ,D", "DAYS\tXYZ\t0\t100\t0"},
+                  {"XYZ,W", "DAYS\tXYZ\t1\t100\t0"}};
+    for (const auto& test : kCases) {
+        SCOPED_TRACE(test.request);
+        TRecordSet* set = Open(test.request);
+        ASSERT_TRUE(set);
+        const Bars bars = Ask(*market, test.question);
+        ASSERT_GE(bars.size(), size_t(kCount));
+        int32_t first = 0, last = 0;
+        set->GetRecRange(&first, &last);
+        for (int32_t record = last - kCount + 1; record < last; ++record) { // the newest one moves
+            Bar bar;
+            ASSERT_TRUE(Read(*set, record, bar)) << record;
+            const auto found = bars.find(TimeOf(*set, record));
+            ASSERT_NE(found, bars.end()) << record << " at " << TimeOf(*set, record);
+            EXPECT_EQ(bar, found->second) << record << " at " << TimeOf(*set, record);
+        }
+        pArkwellClient->DeleteTRecordSet(set);
+    }
+
+    TRecordSet* mean = Open("(XYZ + IBM) / 2,D");
+    ASSERT_TRUE(mean);
+    const Bars xyz = Ask(*market, "DAYS\tXYZ\t0\t100\t0"), ibm = Ask(*market, "DAYS\tIBM\t0\t100\t0");
+    int32_t first = 0, last = 0;
+    mean->GetRecRange(&first, &last);
+    Bar bar;
+    ASSERT_TRUE(Read(*mean, last - 5, bar));
+    const int64_t day = TimeOf(*mean, last - 5);
+    EXPECT_NEAR(bar.close, (xyz.at(day).close + ibm.at(day).close) / 2, 0.01);
+    EXPECT_NEAR(bar.open, (xyz.at(day).open + ibm.at(day).open) / 2, 0.01);
+    pArkwellClient->DeleteTRecordSet(mean);
+}
+
+TEST_F(SampleBars, OlderOnesComeByScrollingAndEqualRequestsShareThem) {
+    if (!Start()) return;
+    ASSERT_TRUE(host->Connect());
+    TRecordSet* set = Open("XYZ,5");
+    ASSERT_TRUE(set);
+    OPERATOR_STATISTICS before, after;
+    GetOperatorStats(&before);
+    TRecordSet* second = pArkwellClient->CreateTRecordSet("xyz,5");
+    ASSERT_TRUE(second);
+    GetOperatorStats(&after);
+    EXPECT_EQ(after.nTotal, before.nTotal);
+
+    set->Scroll(-2000, true);
+    int32_t first = 0, last = 0;
+    set->GetRecRange(&first, &last);
+    Bar oldest;
+    EXPECT_TRUE(PumpFor(20000, [&] { return Read(*set, first, oldest); }));
+    Bar same;
+    EXPECT_TRUE(Read(*second, second->GetIndex(set->GetETime0(), nullptr) - (set->GetIndex(set->GetETime0(), nullptr) - first), same));
+    EXPECT_EQ(oldest, same);
+    pArkwellClient->DeleteTRecordSet(second);
+    pArkwellClient->DeleteTRecordSet(set);
+}
+
+TEST_F(SampleBars, StandInAWindow) {
+    if (!Start()) return;
+    const std::string picture = SuiteFolder() + "bars.png";
+    CProcess view;
+    ASSERT_TRUE(view.Start({.commandLine = "barview XYZ,5 " + market->DataServer() + " " + picture}));
+    EXPECT_TRUE(view.Wait(60000));
+    EXPECT_EQ(view.ExitCode(), 0);
+    EXPECT_TRUE(FileExists(picture));
+}
+
+} // namespace
