@@ -1,12 +1,10 @@
 #include "client/session/ClientIni.h"
 
 #include "client/refdata/LogonHash.h"
+#include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
-#include "platform/core/include/Paths.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
-
-#include <filesystem>
 
 namespace {
 
@@ -21,10 +19,8 @@ StoredLogon ReadStoredLogon() { return {Read("UserName"), UnscramblePassword(Rea
 void StoreLogon(const StoredLogon& logon) {
     if (const StoredLogon known = ReadStoredLogon(); known.user == logon.user && known.hash == logon.hash) return;
     if (!WritePrivateProfileString(kSection, "UserName", logon.user, kFile)) return;
-    std::error_code error; // nobody else may read the file before the password is in it
-    std::filesystem::permissions(NativePath(WindowsFolder() + kFile),
-                                 std::filesystem::perms::owner_read | std::filesystem::perms::owner_write, error);
-    if (!error) WritePrivateProfileString(kSection, "Password", ScramblePassword(logon.hash), kFile);
+    if (KeepPrivate(WindowsFolder() + kFile)) // before the password is in it
+        WritePrivateProfileString(kSection, "Password", ScramblePassword(logon.hash), kFile);
 }
 
 std::optional<bool> IsNetworkSetFast() {

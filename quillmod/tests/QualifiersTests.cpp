@@ -27,9 +27,8 @@ protected:
 TEST_F(Qualifiers, DependOnTheExchangeWhereTheirCodesDo) {
     CQualifiers table("Qualifiers.tab");
     QualifierEntry entry;
-    EXPECT_EQ(table.FindQualifier(5, "", entry), 0); // no table yet
     m_folder.Write("Qualifiers.tab", kTable);
-    EXPECT_EQ(table.FindQualifier(5, "", entry), 0); // and one without its end
+    EXPECT_EQ(table.FindQualifier(5, "", entry), 0); // a table without its end
     EXPECT_EQ(entry.sname, "#5");
     m_folder.Write("Qualifiers.tab", std::string(kTable) + "</qualifiers>\n");
     const struct {

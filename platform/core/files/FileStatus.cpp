@@ -4,6 +4,7 @@
 #include "platform/core/include/Text.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <sys/xattr.h>
 
 namespace {
@@ -53,6 +54,8 @@ bool FileStatus(const std::string& path, FileStatusInfo& out) {
     out.readOnly = !(status.st_mode & S_IWUSR);
     return true;
 }
+
+bool KeepPrivate(const std::string& path) { return chmod(NativePath(path).c_str(), S_IRUSR | S_IWUSR) == 0; }
 
 bool SetFileTimes(const std::string& path, const FileStatusInfo& times) {
     const std::string native = NativePath(path);

@@ -110,6 +110,7 @@ bool FileExists(const std::string& path); // a folder counts too
 bool IsFolder(const std::string& path);
 bool FileStatus(const std::string& path, FileStatusInfo& out);
 bool SetFileTimes(const std::string& path, const FileStatusInfo& times); // a time of 0 stays as it is
+bool KeepPrivate(const std::string& path); // from now on only its owner can read it
 int CreateFolder(const std::string& path);  // kFileOk, kFileExists or kFolderMissing
 bool CreateFolders(const std::string& path);
 int RemoveFolder(const std::string& path);  // only an empty one

@@ -206,9 +206,10 @@ TEST_F(Frames, MenuItemsMayBeginColumns) {
     menu.CreatePopupMenu();
     for (UINT i = 0; i < 30; ++i) menu.AppendMenu(i % 10 == 9 ? MF_MENUBARBREAK : MF_STRING, 100 + i, "Field");
     std::vector<int> columns;
+    int looks = 0;
     const UINT timer = SetThreadTimer(20, [&] {
         auto* popup = qobject_cast<QMenu*>(QApplication::activePopupWidget());
-        if (!popup) return;
+        if (!popup || ++looks < 3) return; // it may still be on its way to its size
         for (QAction* action : popup->actions()) {
             const QRect place = popup->actionGeometry(action);
             EXPECT_TRUE(popup->rect().contains(place));
