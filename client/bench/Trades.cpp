@@ -1,5 +1,8 @@
 // Live trades on their way from the wire into a store.
+#include "client/include/TRecordSet.h"
+#include "client/transport/Messages.h"
 #include "client/transport/RTOpTrade.h"
+#include "tests/support/ScriptedSession.h"
 #include "tests/support/TradeSender.h"
 
 #include <benchmark/benchmark.h>
@@ -50,3 +53,17 @@ static void StoreTrades(benchmark::State& state) {
     state.SetItemsProcessed(int64_t(state.iterations() * trades.size()));
 }
 BENCHMARK(StoreTrades)->Arg(5000)->Arg(200000)->Unit(benchmark::kMillisecond);
+
+// From the message to the chart's series; a long day must not make a trade dearer.
+static void DeliverToATickSeries(benchmark::State& state) {
+    const std::vector<ETrade> trades = SomeTrades(size_t(state.range(0)));
+    ScriptedSession session;
+    session.AddSymbol("NYSE:XYZ");
+    const std::unique_ptr<TRecordSet> set(session.GetOperatorMgr().CreateTRecordSet("XYZ,0", TRecordSet::Slides));
+    set->Init(100, 0);
+    Operator* op = session.GetOperatorMgr().FindOperator(session.requests.back().op);
+    for (const ETrade& trade : trades) op->OnMsgDataRcv(KWOMSG_BASALE, &trade, sizeof trade);
+    for (auto _ : state) op->OnMsgDataRcv(KWOMSG_BASALE, &trades.back(), sizeof trades.back());
+    state.SetItemsProcessed(int64_t(state.iterations()));
+}
+BENCHMARK(DeliverToATickSeries)->Arg(500)->Arg(200000)->ArgName("ticks");

@@ -10,13 +10,9 @@ static const RTOpTrade* GetStore(const TRecordSet& blocks, int32_t block) {
     return static_cast<const RTOpTrade*>(blocks.GetRecPointer(block, OpTraces::Store));
 }
 
-bool OpBar::AddTrade(BarRecord& bar, const ETrade& trade) {
-    bool outside = false;
+void OpBar::AddTrade(BarRecord& bar, const ETrade& trade) {
     const ETime time = trade.GetETime();
-    const int32_t record = GetIndex(time, &outside);
-    if (outside || (bar.record != kNoRecord && record != bar.record)) return false;
     const double factor = SplitFactor(time), price = std::round(Convert(trade.lPrice, trade.yPriceType) * factor);
-    bar.record = record;
     if (std::isnan(bar.open)) {
         bar.time = time;
         bar.open = price;
@@ -25,7 +21,6 @@ bool OpBar::AddTrade(BarRecord& bar, const ETrade& trade) {
     bar.low = std::fmin(bar.low, price);
     bar.close = price;
     bar.volume = (std::isnan(bar.volume) ? 0 : bar.volume) + trade.dwSize / factor;
-    return true;
 }
 
 bool OpBar::OnInputDataChanged(TRecordSet* blocks, int32_t first, int32_t last) {
@@ -48,7 +43,7 @@ void OpBar::TakeLive(const TRecordSet& blocks, int32_t block) {
     {
         const MultiThreading::AutoLockWrite lock(&m_lock);
         BarRecord bar = ReadBar(record);
-        if (!AddTrade(bar, trade)) return;
+        AddTrade(bar, trade);
         bar.Average();
         WriteBar(bar);
     }
@@ -78,14 +73,22 @@ void OpBar::Rebuild(const TRecordSet& blocks, int32_t first, int32_t last) {
             MarkSplit(bar);
             bar = {};
         };
+        uint32_t open = 0, close = 0; // of the bar; most trades belong to the same one as the trade before
         for (int32_t block = first; block <= last; ++block) {
             const RTOpTrade* trades = GetStore(blocks, block);
             for (int32_t i = 0, count = trades ? trades->GetNItems() : 0; i < count; ++i) {
                 ETrade trade;
                 if (!trades->GetTrace(trade, i)) continue;
-                const int32_t record = GetIndex(trade.GetETime(), nullptr);
-                if (record < begin || record > end || AddTrade(bar, trade)) continue;
-                store();
+                if (const ETime time = trade.GetETime(); time < open || time >= close) {
+                    store();
+                    bool outside = false;
+                    const int32_t record = GetIndex(time, &outside);
+                    open = close = 0;
+                    if (outside || record < begin || record > end) continue;
+                    GetETime(record, TRecordSet::OpenTime, &open);
+                    GetETime(record, TRecordSet::CloseTime, &close);
+                    bar.record = record;
+                }
                 AddTrade(bar, trade);
             }
         }

@@ -9,7 +9,7 @@ public:
     bool OnInputDataChanged(TRecordSet* blocks, int32_t first, int32_t last) override;
 
 private:
-    bool AddTrade(BarRecord& bar, const ETrade& trade); // false: it belongs to another bar, or to none
+    void AddTrade(BarRecord& bar, const ETrade& trade);
     void TakeLive(const TRecordSet& blocks, int32_t block);
     void Rebuild(const TRecordSet& blocks, int32_t first, int32_t last);
 };

@@ -18,9 +18,10 @@ public:
 private:
     void RequestFrom(ETime from) override { m_blocks->RqDataAtTime(from.GetValue(), 0); }
     void OnChange(TRecordSet* set, int code, int32_t a, int32_t b) override;
-    std::vector<ETrade> Read(int32_t first, int32_t last) const;
+    std::vector<size_t> Read(int32_t first, int32_t last, std::vector<ETrade>& ticks) const;
     void TakeLive(int32_t record);
 
     std::unique_ptr<TRecordSet> m_blocks; // of OpTraces
-    int32_t m_firstRead = INT32_MAX;      // the oldest block whose ticks are here
+    int32_t m_firstBlock = 0;
+    std::deque<size_t> m_ticksOf; // each block, from the first one on
 };

@@ -123,7 +123,7 @@ void OpBidAskSales2::Load() {
         m_reader = std::make_unique<TicReader>(m_priceType == kPriceUndefined ? uint8_t(kPriceDecimal4) : m_priceType);
         for (int i = 0, count = m_set->GetCount(); i < count; ++i) AddTic(*m_set->GetTic(i), ticks);
     }
-    Replace(ticks);
+    Replace(0, ticks);
 }
 
 void OpBidAskSales2::OnTicBackFillComplete(ITicSet* set) {

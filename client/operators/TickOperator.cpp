@@ -114,10 +114,10 @@ void TickOperator::Prepend(const std::vector<ETrade>& older) {
     OnDataChanged(m_ticks.GetFirst(), m_ticks.GetFirst() + int32_t(older.size()) - 1, 0);
 }
 
-void TickOperator::Replace(const std::vector<ETrade>& ticks) {
+void TickOperator::Replace(size_t kept, const std::vector<ETrade>& ticks) {
     {
         const MultiThreading::AutoLockWrite lock(&m_lock);
-        m_ticks.Replace(ticks);
+        m_ticks.Replace(kept, ticks);
     }
     m_count = 0; // the range is told anew
     if (!m_ticks.IsEmpty()) OnDataChanged(m_ticks.GetFirst(), m_ticks.GetLast(), 0);

@@ -36,7 +36,7 @@ protected:
     bool Accepts(const ETrade& tick) const { return !m_filter.IsFilteredOut(tick); }
     void Append(const ETrade& tick);
     void Prepend(const std::vector<ETrade>& older);
-    void Replace(const std::vector<ETrade>& ticks);
+    void Replace(size_t kept, const std::vector<ETrade>& ticks); // all behind the first `kept`
     const TickRecords& GetTicks() const { return m_ticks; }
     ETrade* FindTick(int32_t record) { return m_ticks.Find(record); } // to correct it, under the write lock
 

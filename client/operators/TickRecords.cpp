@@ -64,14 +64,15 @@ const ETrade* TickRecords::Find(int32_t record) const {
     return i >= 0 && i < int64_t(m_ticks.size()) ? &m_ticks[size_t(i)] : nullptr;
 }
 
-void TickRecords::Replace(const std::vector<ETrade>& ticks) {
+void TickRecords::Replace(size_t kept, const std::vector<ETrade>& ticks) {
     int32_t last = 0;
     if (!m_ticks.empty()) {
         const ETime newest = m_ticks.back().GetETime();
         const auto isLater = [&](const ETrade& tick) { return tick.GetETime() > newest; };
         last = GetLast() + int32_t(std::find_if_not(ticks.rbegin(), ticks.rend(), isLater) - ticks.rbegin());
     }
-    m_ticks.assign(ticks.begin(), ticks.end());
+    m_ticks.resize(std::min(kept, m_ticks.size()));
+    m_ticks.insert(m_ticks.end(), ticks.begin(), ticks.end());
     m_first = last + 1 - int32_t(m_ticks.size());
 }
 

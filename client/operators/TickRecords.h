@@ -34,7 +34,8 @@ public:
         m_ticks.insert(m_ticks.begin(), older.begin(), older.end());
         m_first -= int32_t(older.size());
     }
-    void Replace(const std::vector<ETrade>& ticks);        // all of them; the newest that was there keeps its number
+    // Puts these in place of all behind the first `kept`. The newest that was there keeps its number.
+    void Replace(size_t kept, const std::vector<ETrade>& ticks);
     int32_t GetIndex(ETime time, bool* approximate) const; // the last tick at or before a time
 
     static const char* GetFieldName(int16_t field); // "" for none
