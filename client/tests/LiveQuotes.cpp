@@ -55,6 +55,16 @@ TEST(LiveQuotes, QuotesMoveWithTheMarketAndWhatFollowsFromThemToo) {
     EXPECT_GT(set->RetDouble(kSpread), 0);
     EXPECT_GT(set->RetDouble(kVolume), 0);
 
+    // The in-process server, which serves what the data manager's own road doesn't, tells the same.
+    host.globals.m_bMaintainZentrikConnection = 0;
+    SnapshotSet* served = pArkwellClient->CreateSnapshotSet("XYZ");
+    host.globals.m_bMaintainZentrikConnection = 1;
+    ASSERT_TRUE(served);
+    served->Init();
+    EXPECT_TRUE(PumpFor(30000, [&] { return !Text(*served, kTicks).empty() && Text(*served, kLast) == Text(*set, kLast); }));
+    for (const int16_t field : {kOpen, kPreviousClose, kVolume}) EXPECT_EQ(Text(*served, field), Text(*set, field)) << field;
+    pArkwellClient->DeleteSnapshotSet(served);
+
     // Another set of the symbol has everything at once; a set that goes inside its own notice hears nothing more.
     SnapshotSet* second = pArkwellClient->CreateSnapshotSet("XYZ");
     EXPECT_EQ(Text(*second, kLast), Text(*set, kLast));

@@ -1,0 +1,206 @@
+// Quotes straight from the data manager: how each kind of value is taken over, and what the clock does to them.
+#include "client/include/SnapshotSet.h"
+#include "client/session/MarketTime.h"
+#include "platform/core/include/Text.h"
+#include "quillmod/include/Errors.h"
+#include "tests/support/ScriptedQuillmod.h"
+#include "tests/support/ScriptedSession.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+constexpr int32_t kTradeTime = 1454515325; // 3 February 2016, 11:02:05 in New York
+
+struct FastQuotes : testing::Test {
+    ScriptedQuillmod manager, successor;
+    ScriptedSession session;
+    std::unique_ptr<SnapshotSet> set;
+    using F = IQuote;
+
+    FastQuotes() {
+        session.globals.m_LogonSettings.UseZentrik = session.globals.m_bMaintainZentrikConnection = 1;
+        session.globals.m_pQuillmod = &manager;
+        session.serverTime = UtcToMarket(kTradeTime + 60);
+        session.AddSymbol("NYSE:XYZ", "Xyz Corp.");
+        set.reset(session.CreateSnapshotSet("XYZ"));
+        set->Init();
+        Quote().texts = {{F::FIELD_EXCHANGE, "NYSE"}, {F::FIELD_TRADE_EXCHANGE, "NYSE"}, {F::FIELD_DESCRIPTION, "Xyz Common"}};
+        Quote().numbers = {{F::FIELD_FULL_SET, 1},
+                           {F::FIELD_REALTIME, 1},
+                           {F::FIELD_BASE_CODE, 'N'},
+                           {F::FIELD_CATEGORY, 'B'},
+                           {F::FIELD_STATUS, F::kSessionOpen},
+                           {F::FIELD_TRADING_DAY, 20160203},
+                           {F::FIELD_NEXT_TRADING_DAY, 20160204},
+                           {F::FIELD_OPEN, 10},
+                           {F::FIELD_HIGH, 10.5},
+                           {F::FIELD_LOW, 9.75},
+                           {F::FIELD_LAST, 10.25},
+                           {F::FIELD_PREVIOUS_CLOSE, 10},
+                           {F::FIELD_BID, 10.2},
+                           {F::FIELD_ASK, 10.3},
+                           {F::FIELD_TOTAL_VOLUME, 5e9},
+                           {F::FIELD_TRADE_SIZE, 300},
+                           {F::FIELD_TRADE_TIME, kTradeTime},
+                           {60015, 123456789}};
+        Update();
+    }
+    ScriptedQuillmod::Quote& Source() { return manager.quotes.begin()->second; }
+    FakeQuote& Quote() { return *Source().quote; }
+    void Update() { Source().Update(); }
+    void Change(std::map<int32_t, double> values) {
+        Quote().Change(std::move(values));
+        Update();
+    }
+    std::string Text(int field) {
+        char text[64] = {};
+        return set->FillBuff(int16_t(field), text, sizeof text) ? text : "";
+    }
+    std::string Title() {
+        char text[64] = {};
+        set->GetTitle(text, sizeof text);
+        return text;
+    }
+};
+
+} // namespace
+
+TEST_F(FastQuotes, EveryKindOfValueHasItsForm) {
+    const std::pair<int, const char*> cases[] = {
+        {0, "10.00"},      {3, "10.25"},  {12, "300"},     {17, "NYSE"},   {27, "11:02:05"},  {129, "20160203"}, {156, "00:01:00"},
+        {32, "Xyz Common"}, {35, "+0.25"}, {66, "123.456"}, {146, "Stock"}, {134, "20160203"}, {139, "1"},        {150, "0"},
+    };
+    for (const auto& [field, text] : cases) EXPECT_EQ(Text(field), text) << field;
+    EXPECT_EQ(set->RetDouble(10), INT32_MAX); // more shares than fit
+    EXPECT_EQ(set->GetETime() % ETime::kDay, 0u);
+    EXPECT_EQ(Title(), "Xyz Common");
+}
+
+TEST_F(FastQuotes, TradesAreCountedFromTheFirstUpdateOn) {
+    for (const double price : {10.3, 10.3, 10.2})
+        Change({{F::FIELD_TRADE_CHANGED, 1}, {F::FIELD_TRADE, price}, {F::FIELD_LAST, price}, {F::FIELD_TRADE_SIZE, 10000}});
+    Change({{F::FIELD_TRADE_CHANGED, 0}, {F::FIELD_BID_CHANGED, 1}, {F::FIELD_BID, 10.1}});
+    const std::pair<int, const char*> cases[] = {
+        {3, "10.20"}, {22, "10.30"}, {23, "10.30"}, {24, "10.25"},  {34, "+=-"}, {39, "3"}, {41, "2"}, // at the ask
+        {43, "1"},                                                                                         // at the bid
+        {54, "1"},     {57, "1"},      {8, "10.10"},  {116, "-0.10"},
+    };
+    for (const auto& [field, text] : cases) EXPECT_EQ(Text(field), text) << field;
+
+    // The next day counts anew; what the quote has lost is gone.
+    Quote().numbers.erase(F::FIELD_OPEN);
+    Quote().cleared = {F::FIELD_OPEN, F::FIELD_NONE};
+    Change({{F::FIELD_TRADING_DAY, 20160204}, {F::FIELD_BID_CHANGED, 0}});
+    EXPECT_EQ(Text(0), "");
+    EXPECT_EQ(Text(39), "0");
+    EXPECT_EQ(Text(22), "");
+    EXPECT_EQ(Text(3), "10.20");
+}
+
+TEST_F(FastQuotes, AnotherPriceTypeConvertsWhatIsThere) {
+    for (const double price : {10.304, 10.5}) Change({{F::FIELD_TRADE_CHANGED, 1}, {F::FIELD_TRADE, price}, {F::FIELD_LAST, price}});
+    EXPECT_EQ(Text(22), "10.304");
+    Change({{F::FIELD_TRADE_CHANGED, 0}, {F::FIELD_BASE_CODE, 'M'}});
+    EXPECT_EQ(Text(22), "10.30");
+    EXPECT_EQ(Text(3), "10.50");
+}
+
+TEST_F(FastQuotes, ClosedMarketsClearTheirFieldsWhenTheUserWantsIt) {
+    CGlobals& globals = session.globals;
+    const auto at = [](int hour) { return ETime(uint32_t(hour) * ETime::kHour); };
+    const struct {
+        const char* name;
+        int action, from, to, fromHour, hour; // of the day
+        double status, market;
+        char category;
+        const char* cleared;
+    } cases[] = {
+        {"never", 0, 0, 0, 0, 18, 0, 0, 'B', "0"},
+        {"from the close", 1, 0, 0, 0, 18, 0, 0, 'B', "1"},
+        {"the session runs", 1, 0, 0, 0, 11, F::kSessionOpen, 0, 'B', "0"},
+        {"until pre-market", 1, 0, 0, 0, 8, 0, 1 << 15, 'B', "0"},
+        {"until the session", 1, 0, 1, 0, 8, 0, 1 << 15, 'B', "1"},
+        {"before the set time", 1, 1, 1, 20, 18, 0, 0, 'B', "0"},
+        {"after it", 1, 1, 1, 20, 21, 0, 0, 'B', "1"},
+        {"past midnight", 1, 1, 1, 20, 3, 0, 0, 'B', "1"},
+        {"an index", 1, 0, 0, 0, 18, 0, 0, 'A', "0"},
+        {"a money fund", 1, 0, 0, 0, 18, 0, 0, 'L', "1"},
+    };
+    for (const auto& row : cases) {
+        globals.m_nPreMarketAction = row.action;
+        globals.m_nPreMarketFrom = row.from;
+        globals.m_nPreMarketTo = row.to;
+        globals.m_tPreMarketFromTime = at(row.fromHour);
+        session.serverTime = session.serverTime.GetDate() + at(row.hour);
+        Quote().numbers[F::FIELD_STATUS] = row.status;
+        Quote().numbers[F::FIELD_MARKET_STATUS] = row.market;
+        Quote().numbers[F::FIELD_CATEGORY] = row.category;
+        session.Step(); // the clock alone does it
+        EXPECT_EQ(Text(165), row.cleared) << row.name;
+    }
+}
+
+TEST_F(FastQuotes, UnknownSymbolsSayIt) {
+    std::unique_ptr<SnapshotSet> unknown(session.CreateSnapshotSet("ZZZ"));
+    unknown->Init();
+    EXPECT_EQ(unknown->GetSymbolStatus(), 1);
+    for (IQuoteListener* listener : manager.quotes["ZZZ"].listeners) listener->OnQuoteError(nullptr, kErrorUnknownSymbol);
+    EXPECT_EQ(unknown->GetSymbolStatus(), 2);
+    EXPECT_EQ(set->GetSymbolStatus(), 0);
+}
+
+TEST_F(FastQuotes, AnotherLogonServesTheSameSets) {
+    session.globals.m_pQuillmod = nullptr;
+    session.Step();
+    EXPECT_EQ(Text(3), "10.25"); // the last one known
+    session.globals.m_pQuillmod = &successor;
+    session.Step();
+    ASSERT_EQ(successor.quotes.size(), 1u);
+    ScriptedQuillmod::Quote& quote = successor.quotes.begin()->second;
+    quote.quote->numbers = Quote().numbers;
+    quote.quote->numbers[F::FIELD_LAST] = 11;
+    quote.Update();
+    EXPECT_EQ(Text(3), "11.00");
+    session.GetOperatorMgr().ReleaseDataManager();
+    EXPECT_TRUE(quote.listeners.empty());
+}
+
+// Sets come and go in their own notices; nothing is told to one that has gone.
+TEST_F(FastQuotes, SetsMayComeAndGoInsideTheirNotices) {
+    struct Sink : ISSSetSink {
+        ScriptedSession& session;
+        std::vector<std::unique_ptr<SnapshotSet>>& sets;
+        Sink(ScriptedSession& s, std::vector<std::unique_ptr<SnapshotSet>>& all) : session(s), sets(all) {}
+        void OnUpdate(SnapshotSet* set, uint8_t, const uint8_t*) override {
+            const auto self = std::find_if(sets.begin(), sets.end(), [&](const auto& each) { return each.get() == set; });
+            ASSERT_NE(self, sets.end());
+            const size_t next = size_t(self - sets.begin() + 1) % sets.size(); // another one, and itself
+            sets[next].reset(session.CreateSnapshotSet("XYZ"));
+            sets[next]->SetSink(this);
+            sets[next]->Init();
+            const size_t own = size_t(self - sets.begin());
+            sets[own].reset(session.CreateSnapshotSet("XYZ"));
+            sets[own]->SetSink(this);
+            sets[own]->Init();
+        }
+    };
+    std::vector<std::unique_ptr<SnapshotSet>> sets(20);
+    Sink sink(session, sets);
+    for (auto& each : sets) {
+        each.reset(session.CreateSnapshotSet("XYZ"));
+        each->SetSink(&sink);
+        each->Init();
+    }
+    for (int i = 0; i < 200; ++i) {
+        Change({{F::FIELD_LAST, 10 + i * 0.01}});
+        session.GetOperatorMgr().PumpSnapshotOperators();
+        session.Step();
+    }
+    sets.clear();
+    set.reset();
+    session.Step();
+    session.Step();
+    EXPECT_EQ(session.GetOperatorMgr().Count(), 0u);
+    EXPECT_TRUE(Source().listeners.empty());
+}
