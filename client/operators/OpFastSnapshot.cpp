@@ -12,23 +12,17 @@ static OperatorMakerFor<OpFastSnapshot> s_quotes(OP_SNAPSHOT, DataPath::DataMana
 
 // Subscription
 
-Quillmod* OpFastSnapshot::Manager() {
-    if (m_manager != Globals().m_pQuillmod) { // another logon; the old one took its quotes along
-        m_manager = nullptr;
-        m_quoteSource = nullptr;
-    }
-    return m_manager;
-}
+bool OpFastSnapshot::IsServed() const { return m_manager && m_manager == Globals().m_pQuillmod; }
 
 void OpFastSnapshot::ReleaseDataManager() {
-    Quillmod* manager = Manager();
-    if (IQuote* quote = std::exchange(m_quoteSource, nullptr); manager && quote) manager->UnsubscribeQuote(quote, this);
+    if (IsServed() && m_quoteSource) m_manager->UnsubscribeQuote(m_quoteSource, this);
+    m_quoteSource = nullptr;
     m_manager = nullptr;
 }
 
 bool OpFastSnapshot::Init() {
     m_wanted = true;
-    if (Manager())
+    if (IsServed())
         MarkAll(); // a set that joins late hears of everything, too
     else
         Subscribe();
@@ -44,20 +38,21 @@ void OpFastSnapshot::Subscribe() {
 }
 
 void OpFastSnapshot::OnTimer(uint32_t clock) {
-    if (m_wanted && !Manager()) Subscribe();
-    if (m_quoteSource && m_complete) {
+    if (m_wanted && !IsServed()) Subscribe();
+    if (const IQuote* quote = Source(); quote && m_complete) {
         SummaryChanges changed;
         BeginChange();
-        m_reader.ReadStates(*m_quoteSource, m_quote.summary, changed);
+        m_reader.ReadStates(*quote, m_quote.summary, changed);
         EndChange(changed, false);
     }
     ExpireOnTimer(*this, m_deleteTimer, clock);
 }
 
 void OpFastSnapshot::ForceRefresh() {
-    if (!Manager() || !m_quoteSource) return;
+    const IQuote* quote = Source();
+    if (!quote) return;
     m_reader.Restart();
-    if (m_complete) Take(*m_quoteSource);
+    if (m_complete) Take(*quote);
     MarkAll();
 }
 
@@ -94,7 +89,10 @@ bool OpFastSnapshot::OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint
 
 int OpFastSnapshot::GetSymbolStatus() const { return m_complete ? Known : m_notFound ? NotFound : LookingUp; }
 
-uint8_t OpFastSnapshot::GetMinutesDelayed() const { return m_complete && m_quoteSource ? GetQuoteDelay(*m_quoteSource) : uint8_t(0); }
+uint8_t OpFastSnapshot::GetMinutesDelayed() const {
+    const IQuote* quote = Source();
+    return quote && m_complete ? GetQuoteDelay(*quote) : uint8_t(0);
+}
 
 // Hosts take an option's title apart: root, month, strike, side.
 static std::string OptionTitle(const IQuote& quote) {
@@ -124,9 +122,10 @@ static std::string OptionTitle(const IQuote& quote) {
 }
 
 bool OpFastSnapshot::GetTitle(char* buffer, int size) const {
-    if (!m_complete || !m_quoteSource) return SnapshotCore::GetTitle(buffer, size);
-    std::string title = m_quoteSource->GetBool(IQuote::FIELD_IS_OPTION) ? OptionTitle(*m_quoteSource) : "";
-    if (title.empty()) title = GetQuoteText(*m_quoteSource, IQuote::FIELD_DESCRIPTION);
+    const IQuote* quote = Source();
+    if (!m_complete || !quote) return SnapshotCore::GetTitle(buffer, size);
+    std::string title = quote->GetBool(IQuote::FIELD_IS_OPTION) ? OptionTitle(*quote) : "";
+    if (title.empty()) title = GetQuoteText(*quote, IQuote::FIELD_DESCRIPTION);
     if (title.empty()) return SnapshotCore::GetTitle(buffer, size);
     CopyText(WithDelay(title), buffer, size);
     return true;
@@ -136,9 +135,10 @@ bool OpFastSnapshot::GetTitle(char* buffer, int size) const {
 bool OpFastSnapshot::GetDWord(int16_t field, uint32_t* out) {
     if (SnapshotCore::GetDWord(field, out)) return true;
     const SnapshotField* row = FindSnapshotField(field);
+    const IQuote* quote = Source();
     double value;
-    if (!row || row->index != kNoIndex || row->value != QuoteValue::Number || !m_quoteSource
-        || !m_quoteSource->GetDouble(IQuote::EFIELD(row->quoteField), value))
+    if (!quote || !row || row->index != kNoIndex || row->value != QuoteValue::Number
+        || !quote->GetDouble(IQuote::EFIELD(row->quoteField), value))
         return false;
     *out = uint32_t(DoubleToPrice(value, GetPriceType(field)));
     return true;

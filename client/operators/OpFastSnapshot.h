@@ -27,7 +27,8 @@ public:
 private:
     void OnQuoteUpdate(IQuote* quote) override;
     void OnQuoteError(IQuote* quote, int code) override;
-    Quillmod* Manager(); // the one that serves the subscription; null when it is gone
+    bool IsServed() const; // by the data manager that there is now; another one took its quotes along
+    const IQuote* Source() const { return IsServed() ? m_quoteSource : nullptr; }
     void Subscribe();
     void Take(const IQuote& quote);
 

@@ -137,11 +137,8 @@ void SnapshotCore::OnUserDetached(int left) {
 void SnapshotCore::FlushChanges() {
     if (m_changed.none()) return;
     std::vector<uint8_t> fields;
-    for (const SnapshotField& field : SnapshotFields())
-        if (m_changed[field.id]) fields.push_back(field.id);
-    for (const uint8_t field : {Field::BidTime, Field::AskTime})
+    for (uint8_t field = 0; field < UINT8_MAX; ++field) // one call tells them all
         if (m_changed[field]) fields.push_back(field);
-    std::sort(fields.begin(), fields.end());
     m_changed.reset();
     m_sets.ForEach(*this, [&](SnapshotSet& set) { set.SkFieldChange(fields); });
 }
@@ -167,6 +164,7 @@ uint8_t SnapshotCore::ConvertedPriceType(uint8_t type) const {
 void SnapshotCore::BeginChange() { m_before = {Value(Sum::Last), Value(Sum::BestBid), Value(Sum::BestAsk)}; }
 
 void SnapshotCore::EndChange(const SummaryChanges& changed, bool wasTrade) {
+    if (changed.none() && !wasTrade) return;
     for (size_t i = 0; i < changed.size(); ++i)
         if (changed[i]) m_changed |= SnapshotFieldsOfIndex(uint8_t(i)) | ComputedFieldsOfIndex(uint8_t(i));
 

@@ -68,7 +68,7 @@ struct FastQuotes : testing::Test {
 
 TEST_F(FastQuotes, EveryKindOfValueHasItsForm) {
     const std::pair<int, const char*> cases[] = {
-        {0, "10.00"},      {3, "10.25"},  {12, "300"},     {17, "NYSE"},   {27, "11:02:05"},  {129, "20160203"}, {156, "00:01:00"},
+        {0, "10.00"},       {3, "10.25"},  {12, "300"},     {17, "NYSE"},   {27, "11:02:05"},  {129, "20160203"}, {156, "00:01:00"},
         {32, "Xyz Common"}, {35, "+0.25"}, {66, "123.456"}, {146, "Stock"}, {134, "20160203"}, {139, "1"},        {150, "0"},
     };
     for (const auto& [field, text] : cases) EXPECT_EQ(Text(field), text) << field;
@@ -83,8 +83,8 @@ TEST_F(FastQuotes, TradesAreCountedFromTheFirstUpdateOn) {
     Change({{F::FIELD_TRADE_CHANGED, 0}, {F::FIELD_BID_CHANGED, 1}, {F::FIELD_BID, 10.1}});
     const std::pair<int, const char*> cases[] = {
         {3, "10.20"}, {22, "10.30"}, {23, "10.30"}, {24, "10.25"},  {34, "+=-"}, {39, "3"}, {41, "2"}, // at the ask
-        {43, "1"},                                                                                         // at the bid
-        {54, "1"},     {57, "1"},      {8, "10.10"},  {116, "-0.10"},
+        {43, "1"},                                                                                     // at the bid
+        {54, "1"},    {57, "1"},     {8, "10.10"},  {116, "-0.10"},
     };
     for (const auto& [field, text] : cases) EXPECT_EQ(Text(field), text) << field;
 
@@ -151,15 +151,16 @@ TEST_F(FastQuotes, UnknownSymbolsSayIt) {
 }
 
 TEST_F(FastQuotes, AnotherLogonServesTheSameSets) {
-    session.globals.m_pQuillmod = nullptr;
+    session.globals.m_pQuillmod = nullptr; // with all its quotes
+    manager.quotes.clear();
+    EXPECT_EQ(Title(), "Xyz Corp.");
     session.Step();
     EXPECT_EQ(Text(3), "10.25"); // the last one known
     session.globals.m_pQuillmod = &successor;
     session.Step();
     ASSERT_EQ(successor.quotes.size(), 1u);
     ScriptedQuillmod::Quote& quote = successor.quotes.begin()->second;
-    quote.quote->numbers = Quote().numbers;
-    quote.quote->numbers[F::FIELD_LAST] = 11;
+    quote.quote->numbers = {{F::FIELD_FULL_SET, 1}, {F::FIELD_BASE_CODE, 'N'}, {F::FIELD_TRADING_DAY, 20160203}, {F::FIELD_LAST, 11}};
     quote.Update();
     EXPECT_EQ(Text(3), "11.00");
     session.GetOperatorMgr().ReleaseDataManager();
