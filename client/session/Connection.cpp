@@ -94,10 +94,18 @@ void KwoMain::OnTimer() {
 
 void KwoMain::OnFileReceived(const std::string& name, int result) { m_files.OnFileReceived(name, result); }
 
+// Each server numbers the symbols in its own way: an old key may be another symbol's next time.
+void KwoMain::ForgetRemoteKeys() {
+    TheRefData().serverKeys.RemoveAllRemote();
+    m_symbols.ForgetRemoteKeys();
+    for (MsgNotifList& ids : m_notifications) ids.RemoveRemote();
+    for (ETradeMsgCompressArray& streams : m_tradeStreams) streams.RemoveAll();
+}
+
 void KwoMain::OnDisconnected_Arkwell() {
     m_noticeLost |= kArkwellBit;
     m_host.Queue([this] {
-        TheRefData().serverKeys.RemoveAllRemote();
+        ForgetRemoteKeys();
         m_host.PostConnection(kArkwellLost, m_logoffReason);
     });
     m_host.SendWork(kDisconnectWork, kArkwellBit);

@@ -139,6 +139,7 @@ private:
     void ReadIni();
     void CompleteZentrikLogon();
     void BindDeferredSnapshots();
+    void ForgetRemoteKeys();
 
     HostLink m_host;
     SymbolBook m_symbols{*this};

@@ -26,6 +26,10 @@ std::vector<ServerKey> MsgNotifList::RemoveEverywhere(OpId id) {
     return unwanted;
 }
 
+void MsgNotifList::RemoveRemote() {
+    std::erase_if(m_lists, [](const auto& list) { return !(list.first & kLocalServiceFlag); });
+}
+
 const std::vector<OpId>* MsgNotifList::Get(ServerKey key) const {
     const auto found = m_lists.find(key);
     return found == m_lists.end() ? nullptr : &found->second;

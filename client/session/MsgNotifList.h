@@ -13,6 +13,7 @@ public:
     std::vector<ServerKey> RemoveEverywhere(OpId id); // answers the keys that nobody wants any more
     const std::vector<OpId>* Get(ServerKey key) const;
     bool Contains(ServerKey key, OpId id) const;
+    void RemoveRemote(); // keys of the Arkwell servers
     void RemoveAll() { m_lists.clear(); }
     void Dump(std::vector<std::string>& lines) const;
 

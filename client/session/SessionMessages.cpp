@@ -75,9 +75,10 @@ struct SessionMessages {
         auto stream = std::make_unique<ETradeMsgCompress>();
         BitReader in(packet.subspan(1));
         if (!stream->LoadState(in)) return Damaged(packet);
-        const ETradeMsgCompress& kept = *stream;
+        const ETrade trade = stream->trade; // the delivery may end the stream
+        const ServerKey key = stream->serverKey;
         session.m_tradeStreams[list].Set(std::move(stream));
-        session.DeliverTrade(kept.serverKey, KWOMSG_BASALE, &kept.trade, sizeof kept.trade, list);
+        session.DeliverTrade(key, KWOMSG_BASALE, &trade, sizeof trade, list);
     }
     template <int list> static void StreamTrade(KwoMain& session, Packet packet) {
         BitReader in(packet.subspan(1));
@@ -99,6 +100,8 @@ struct SessionMessages {
         DepthAnswer answer;
         if (!answer.Read(packet)) return Damaged(packet);
         if (answer.itemKind == LII_ITYPE_SYMBOL) {
+            const Operator* op = session.m_operators ? session.m_operators->FindOperator(answer.pOperator) : nullptr;
+            if (op) session.SubscribeRTMsgs(answer.key, *op, kDepthList); // the request may have gone out without a key
             ToOperator(session, answer.pOperator, KWOMSG_LEVELII_INFO, packet.data(), packet.size());
         } else if (answer.itemKind == LII_ITYPE_INIT) {
             MarketMakerNamesAnswer names;

@@ -135,7 +135,14 @@ void SymbolBook::OnSymbolInfo(const SymbolInfoAnswer& answer) {
             operators->RekeyOperator(waiting.op, waiting.text.c_str(), handle, waiting.delayed);
 }
 
+void SymbolBook::ForgetRemoteKeys() {
+    for (auto& [handle, record] : m_symbols)
+        if (!(record.key & kLocalServiceFlag)) record.key = 0;
+}
+
 void SymbolBook::OnLoggedOn() {
+    for (const auto& [handle, record] : m_symbols)
+        if (!record.key) StartLookup(Symbology::InternalSymbolToUserSymbol(record.internal.c_str()), false, nullptr);
     for (auto& [text, lookup] : m_lookups)
         if (!lookup.sent) SendLookup(lookup);
 }

@@ -14,6 +14,7 @@ constexpr ServerKey kKey = 4711;
 
 struct RemoteTrades : RemoteHost {
     std::string internal;
+    std::atomic<ServerKey> key{kKey}; // that the server gives the symbol
 
     void SetUp() override {
         RemoteHost::SetUp();
@@ -31,7 +32,7 @@ struct RemoteTrades : RemoteHost {
             SymbolInfoAnswer answer;
             answer.type = KWOMSG_SYMBOLINFO;
             answer.found = 1;
-            answer.key = kKey;
+            answer.key = key;
             answer.requested = lookup.symbol;
             answer.official = "=" + internal;
             server.Send(answer);
@@ -41,13 +42,13 @@ struct RemoteTrades : RemoteHost {
             answer.yDelayed = history.yDelayed;
             answer.wSeq = EdbAnswer::kLast;
             answer.pOperator = history.pOperator;
-            answer.eaServerSym = history.eaServerSymbol;
+            answer.eaServerSym = key;
             server.Send(answer);
         } else if (body[0] == KWOMSG_LEVELII_INFO && book.Read(body)) {
             DepthAnswer answer;
             answer.type = KWOMSG_LEVELII_INFO;
             answer.pOperator = book.pOperator;
-            answer.key = book.key;
+            answer.key = key;
             for (const uint8_t part : {0, 0xFF}) {
                 answer.part = part;
                 server.Send(answer);
@@ -143,6 +144,34 @@ TEST_F(RemoteTrades, MoveTheRowsOfABook) {
     bid.dwCoExg = 2;
     server.SendBytes(Packet(KWOMSG_LEVELII_UPDATE, stream.Next(bid)));
     EXPECT_TRUE(PumpFor(10000, [&] { return set->GetNBids() == 2; })) << set->GetNBids();
+}
+
+TEST_F(RemoteTrades, KeepToTheirSymbolWhenTheNextServerNumbersThemAnew) {
+    session.Hurry();
+    const std::unique_ptr<TRecordSet> set = Open("XYZ,T");
+    const std::unique_ptr<LevelIISet> book(session.GetOperatorMgr().CreateLevelIISet("XYZ"));
+    ASSERT_TRUE(set && book);
+    book->Init();
+    ASSERT_TRUE(PumpFor(10000, [&] { return server.Count(KWOMSG_LEVELII_INFO) > 0 && !book->IsRequestPending(); }));
+    const int asked = server.Count(KWOMSG_EDBDATA), askedBooks = server.Count(KWOMSG_LEVELII_INFO);
+    key = kKey + 1;
+    server.Drop();
+    ASSERT_TRUE(Notice(kArkwellLost, 0));
+    ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
+    ASSERT_TRUE(PumpFor(10000, [&] { return server.Count(KWOMSG_EDBDATA) > asked && server.Count(KWOMSG_LEVELII_INFO) > askedBooks; }));
+    PumpFor(200);
+    for (const int price : {1, 2}) { // the first is another symbol's
+        TradeMsg message;
+        message.trade = Trade(price);
+        message.key = kKey + ServerKey(price) - 1;
+        server.Send(message);
+        message.trade.wFlags = kTradeBid | kTradeBest;
+        server.SendBytes(Packet(KWOMSG_LEVELI__INIT, TradeSender(5, message.key, message.trade).Begin()));
+    }
+    EXPECT_TRUE(PumpFor(10000, [&] { return Prices(*set) == std::vector{2} && book->GetNBids() == 1; })) << Prices(*set).size();
+    uint32_t price = 0;
+    EXPECT_TRUE(book->GetBidRecDWord(0, 1, &price));
+    EXPECT_EQ(price, 2u);
 }
 
 // More than the ring holds, while the window is busy with something else.
