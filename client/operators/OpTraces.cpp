@@ -17,6 +17,7 @@ namespace {
 
 constexpr uint32_t kGroupMs = 3000; // blocks of a long answer are shown together
 constexpr uint32_t kHistoricAfter = 300 / 2;
+constexpr int64_t kOldest = 14 * int64_t(ETime::kDay); // of live trades, also behind holidays
 
 uint8_t DirectUpdateIndex(const ETrade& trade) { return uint8_t(trade.dwIndcs_Container >> 8); }
 
@@ -249,6 +250,10 @@ bool OpTraces::TakeBlock(const void* data, uint32_t length) {
 
 bool OpTraces::TakeTrade(ETrade trade) {
     if (DirectUpdateIndex(trade) != 0) return false; // a number of the quote
+    if (const int64_t age = int64_t(m_session.GetServerETime().GetValue()) - trade.GetETime().GetValue(); std::abs(age) > kOldest) {
+        E_LOG("Dropped a trade of %s", trade.GetETime().Format()); // series would reach as far as its time
+        return m_live;
+    }
     if (m_filters && m_filter.IsFilteredOut(trade)) return m_live;
     if (m_minutes && !IsTraceTrade(trade.wFlags)) return m_live;
     if (m_session.GetParam(14)) ConvertTrade(trade);
