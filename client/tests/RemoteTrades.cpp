@@ -1,12 +1,17 @@
 // Live trades of a remote server, in every form in which they travel, on their way into charts and books.
+#include "client/bridge/ESummary.h"
 #include "client/include/LevelIISet.h"
+#include "client/include/SnapshotSet.h"
 #include "client/include/TRecordSet.h"
 #include "client/operators/OperatorMgr.h"
 #include "client/refdata/Symbology.h"
 #include "client/tests/RemoteHost.h"
+#include "client/transport/ESummaryArray.h"
+#include "client/transport/RTOpTrade.h"
 #include "tests/support/TradeSender.h"
 
 #include <numeric>
+#include <random>
 
 namespace {
 
@@ -201,6 +206,89 @@ TEST_F(RemoteTrades, KeepTheirOrderInABurst) {
     std::vector<int> all(kCount);
     std::iota(all.begin(), all.end(), 1);
     EXPECT_TRUE(Prices(*set) == all);
+}
+
+// Every kind of answer with some bytes changed or missing, to series, quotes and books that are open.
+TEST_F(RemoteTrades, SurviveDamagedMessages) {
+    std::vector<std::unique_ptr<TRecordSet>> series;
+    for (const char* request : {"XYZ,T", "XYZ,5", "XYZ,D", "XYZ,W"}) series.push_back(Open(request));
+    const std::unique_ptr<LevelIISet> book(session.GetOperatorMgr().CreateLevelIISet("XYZ"));
+    const std::unique_ptr<SnapshotSet> quote(session.CreateSnapshotSet("XYZ"));
+    book->Init();
+    quote->Init();
+
+    RTOpTradeC trades;
+    RTOpTraceC traces;
+    ESummaryArray days;
+    ESummary summary;
+    for (int i = 0; i < 200; ++i) {
+        const ETrade trade = Trade(1000 + i % 7, i - 200);
+        trades.AddRecord(trade);
+        traces.AddRecord(trade);
+        days.SetValue(days.AddDay(Trade(0).GetETime().GetValue() / ETime::kDay - 200 + uint32_t(i), 12), ESummaryArray::Trade, 1000 + i);
+    }
+    for (int i = 0; i < 100; ++i) summary.SetValue(i, i * 10);
+    std::vector<std::vector<uint8_t>> samples;
+    const auto addHistory = [&](EdbType kind, const auto& store) {
+        ByteWriter payload;
+        store.Save(payload);
+        const std::vector<uint8_t> bytes = payload.Release();
+        EdbAnswer answer;
+        answer.type = KWOMSG_EDBDATA;
+        answer.edbType = kind;
+        answer.eaServerSym = kKey;
+        answer.dwTimeA = Trade(0, -200).GetETime();
+        answer.dwTimeZ = Trade(0).GetETime();
+        answer.nItems = 200;
+        answer.payload = bytes;
+        samples.push_back(answer.Bytes());
+    };
+    addHistory(EDBT_BASALE, trades);
+    addHistory(EDBT_TRACE, traces);
+    addHistory(EDBT_SUMMARY, days);
+    ByteWriter stored;
+    summary.Save(stored, 15);
+    const std::vector<uint8_t> summaryBytes = stored.Release(), rows = EncodeTrades(std::array{Trade(1), Trade(2), Trade(3)});
+    SnapshotAnswer snapshot;
+    snapshot.type = KWOMSG_SNAPSHOT;
+    snapshot.yChunk = 15;
+    snapshot.key = kKey;
+    snapshot.summary = summaryBytes;
+    samples.push_back(snapshot.Bytes());
+    DepthAnswer depth;
+    depth.type = KWOMSG_LEVELII_INFO;
+    depth.part = 0xFF;
+    depth.key = kKey;
+    depth.trades = rows;
+    samples.push_back(depth.Bytes());
+    SymbolInfoAnswer info;
+    info.type = KWOMSG_SYMBOLINFO;
+    info.found = 1;
+    info.key = kKey;
+    info.requested = "XYZ";
+    info.official = "=" + internal;
+    info.sessions = "18010101{62[9:30,16:00,1]}\n";
+    samples.push_back(info.Bytes());
+    TradeMsg trade;
+    trade.trade = Trade(5);
+    trade.key = kKey;
+    samples.push_back(trade.Bytes());
+    TradeSender stream(1, kKey, Trade(5));
+    samples.push_back(Packet(KWOMSG_BASALEC_RT_INIT, stream.Begin()));
+    samples.push_back(Packet(KWOMSG_BASALEC_RT_UPDATE, stream.Next(Trade(6))));
+
+    std::mt19937 random(5);
+    const uint32_t began = ClockMs();
+    for (int i = 0; i < 20000; ++i) {
+        std::vector<uint8_t> packet = samples[random() % samples.size()];
+        if (const MessageRow* row = FindMessage(packet[0]); row->idOffset) packet[row->idOffset] = uint8_t(1 + random() % 20);
+        for (uint32_t changes = random() % 4; changes > 0; --changes)
+            packet[1 + random() % (packet.size() - 1)] = uint8_t(random() % 3 ? random() : random() % 2 * 255);
+        if (random() % 4 == 0) packet.resize(1 + random() % packet.size());
+        session.ProcessMsg(packet);
+        if (i % 100 == 0) session.Invoke(kInvokeSnapshots);
+    }
+    EXPECT_LT(ClockMs() - began, 60000u);
 }
 
 } // namespace
