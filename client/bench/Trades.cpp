@@ -58,6 +58,7 @@ BENCHMARK(StoreTrades)->Arg(5000)->Arg(200000)->Unit(benchmark::kMillisecond);
 static void DeliverToATickSeries(benchmark::State& state) {
     const std::vector<ETrade> trades = SomeTrades(size_t(state.range(0)));
     ScriptedSession session;
+    session.globals.m_bEnableAllSessionTics = 1;
     session.AddSymbol("NYSE:XYZ");
     const std::unique_ptr<TRecordSet> set(session.GetOperatorMgr().CreateTRecordSet("XYZ,0", TRecordSet::Slides));
     set->Init(100, 0);

@@ -15,16 +15,6 @@
 
 static OperatorMakerFor<OpBidAskSales2> s_ticks(OP_BASALES, DataPath::DataManager);
 
-bool OpBidAskSales2::Hours::Contains(ETime time) {
-    if (time < m_asked || time >= m_close) {
-        m_sessions.Seek(time, true);
-        m_asked = time;
-        m_open = m_sessions.GetOpen();
-        m_close = m_sessions.GetClose();
-    }
-    return time >= m_open && time < m_close;
-}
-
 // An export names its span in full: "&StartETime2=...&EndETime2=...".
 bool OpBidAskSales2::Parse(const OpRequest& request) {
     OpRequest own = request;
@@ -35,15 +25,7 @@ bool OpBidAskSales2::Parse(const OpRequest& request) {
     }
     if (const std::string to = GetPropertyText(request.GetParms(), "&EndETime2"); !to.empty())
         range.eTimeZ = range.eTime0 = uint32_t(std::strtoul(to.c_str(), nullptr, 10));
-    if (!TickOperator::Parse(own)) return false;
-    if (Globals().m_bEnableAllSessionTics || request.GetInterval().ySessionMap != 1) return true;
-    if (EInterval interval = own.GetInterval(); interval.wSessionID == 0) {
-        interval.wSessionID = m_session.GetSessionInfoID(m_symbol);
-        own.SetInterval(interval);
-    }
-    m_hours = std::make_unique<Hours>();
-    m_hours->Init(own);
-    return true;
+    return TickOperator::Parse(own);
 }
 
 // Subscriptions
@@ -111,7 +93,7 @@ void OpBidAskSales2::AddTic(const ITic& tic, std::vector<ETrade>& out) {
     m_buffer.clear();
     m_reader->Read(tic, m_buffer);
     for (const ETrade& tick : m_buffer)
-        if (Accepts(tick) && (!m_hours || m_hours->Contains(tick.GetETime()))) out.push_back(tick);
+        if (Accepts(tick)) out.push_back(tick);
 }
 
 // Corrections and requests move the ticks of a set, so they are read anew.

@@ -2,7 +2,6 @@
 #pragma once
 #include "client/operators/TicReader.h"
 #include "client/operators/TickOperator.h"
-#include "client/refdata/SessionInfo.h"
 #include "quillmod/include/IQuote.h"
 
 #include <memory>
@@ -21,16 +20,6 @@ public:
     bool IsRequestPending() const override { return m_pending; }
 
 private:
-    class Hours { // of the main session; asked in order of time
-    public:
-        void Init(const OpRequest& request) { m_sessions.Init(request); }
-        bool Contains(ETime time);
-
-    private:
-        SessionInfo m_sessions;
-        ETime m_asked, m_open, m_close;
-    };
-
     void RequestFrom(ETime from) override;
     void OnTicBackFill(ITicSet*) override {}
     void OnTicBackFillComplete(ITicSet* set) override;
@@ -50,7 +39,6 @@ private:
     IQuote* m_quote = nullptr;
     uint8_t m_priceType = 255;
     std::unique_ptr<TicReader> m_reader; // has read up to the newest tick
-    std::unique_ptr<Hours> m_hours;      // null: ticks of all sessions count
     std::vector<ETrade> m_buffer;
     ETime m_wantedFrom;       // waits for the data manager; 0: nothing
     bool m_pending = false;   // a request is under way

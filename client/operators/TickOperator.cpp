@@ -14,7 +14,29 @@ bool TickOperator::Parse(const OpRequest& request) {
     m_symbol = m_session.GetEASymbol(request.GetSymbol(), &m_delayed, nullptr);
     m_filter.Parse(request.GetParms());
     m_historic = request.GetTimeRange().eTimeZ + kHistoricAfter < m_session.GetServerETime();
-    return m_symbol != 0;
+    if (!m_symbol) return false;
+    if (Globals().m_bEnableAllSessionTics || request.GetInterval().ySessionMap != 1) return true;
+    if (EInterval interval = request.GetInterval(); interval.wSessionID == 0) {
+        interval.wSessionID = m_session.GetSessionInfoID(m_symbol);
+        m_request.SetInterval(interval);
+    }
+    m_hours = std::make_unique<Hours>();
+    if (!m_hours->Init(m_request)) m_hours.reset();
+    return true;
+}
+
+bool TickOperator::Accepts(const ETrade& tick) const {
+    return !m_filter.IsFilteredOut(tick) && (!m_hours || m_hours->Contains(tick.GetETime()));
+}
+
+bool TickOperator::Hours::Contains(ETime time) {
+    if (time < m_asked || time >= m_close) {
+        m_sessions.Seek(time, true);
+        m_asked = time;
+        m_open = m_sessions.GetOpen();
+        m_close = m_sessions.GetClose();
+    }
+    return time >= m_open && time < m_close;
 }
 
 void TickOperator::OnTimer(uint32_t clock) { ExpireOnTimer(*this, m_deleteTimer, clock); }
@@ -27,7 +49,7 @@ int TickOperator::Compare(const Operator& other) const {
     const auto key = [](const TickOperator& op) {
         const ETimeRange& range = op.m_request.GetTimeRange();
         const bool fixed = op.m_historic || range.type == ETimeRange::ETRT_RANGE;
-        return std::tuple(op.m_symbol, op.m_delayed, op.m_request.GetInterval().ySessionMap, op.m_filter.GetKeyText(), op.m_historic,
+        return std::tuple(op.m_symbol, op.m_delayed, op.m_hours != nullptr, op.m_filter.GetKeyText(), op.m_historic,
                           fixed ? range.eTimeA : ETime(), op.m_historic ? range.eTimeZ : ETime());
     };
     const auto order = key(*this) <=> key(static_cast<const TickOperator&>(other));

@@ -4,6 +4,9 @@
 #include "client/operators/TickRecords.h"
 #include "client/operators/TimedOperator.h"
 #include "client/refdata/BASFilter.h"
+#include "client/refdata/SessionInfo.h"
+
+#include <memory>
 
 class TickOperator : public TimedOperator {
 public:
@@ -33,7 +36,7 @@ public:
 protected:
     virtual void RequestFrom(ETime from) = 0; // ticks from there up to the oldest one that is here; may answer at once
     void EndRequest();                        // its ticks are here; asks on, or tells the sets
-    bool Accepts(const ETrade& tick) const { return !m_filter.IsFilteredOut(tick); }
+    bool Accepts(const ETrade& tick) const;   // the filter and the trading hours
     void Append(const ETrade& tick);
     void Prepend(const std::vector<ETrade>& older);
     void Replace(size_t kept, const std::vector<ETrade>& ticks); // all behind the first `kept`
@@ -46,9 +49,20 @@ protected:
     BASFilter m_filter;
 
 private:
+    class Hours { // of the main session; asked in order of time
+    public:
+        bool Init(const OpRequest& request) { return m_sessions.Init(request); }
+        bool Contains(ETime time);
+
+    private:
+        SessionInfo m_sessions;
+        ETime m_asked, m_open, m_close;
+    };
+
     void StepBack();
     TickRecords m_ticks;
-    ETime m_askedFrom;        // as far back as requests have gone; 0: none yet
-    int m_steps = 0;          // that may still follow the running request
-    int32_t m_countAsked = 0; // ticks that were here when it was made
+    std::unique_ptr<Hours> m_hours; // null: ticks of all sessions count
+    ETime m_askedFrom;              // as far back as requests have gone; 0: none yet
+    int m_steps = 0;                // that may still follow the running request
+    int32_t m_countAsked = 0;       // ticks that were here when it was made
 };

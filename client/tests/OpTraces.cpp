@@ -11,6 +11,7 @@ namespace {
 struct Ticks : testing::Test, ITRecSetSink {
     ScriptedSession session;
     ScriptedSession::Symbol symbol = session.AddSymbol("NYSE:XYZ", "Xyz Corp.");
+    const ETime open = session.serverTime = 3234230100u;                 // a Friday, 10:30
     const uint32_t now = session.serverTime.GetValue() / ETime::kMinute; // minutes; ticks are named by their distance to it
     std::unique_ptr<TRecordSet> set;
     int resets = 0;
@@ -179,4 +180,15 @@ TEST_F(Ticks, ALostConnectionEndsTheWaitingAndALogonAsksAgain) {
         KWOMSG_EDBDATA, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 9, 9, 9, 9, 3, 0, 0, 0, 1, 7, 7};
     Deliver(damaged);
     EXPECT_EQ(Minutes().size(), 4u);
+}
+
+TEST_F(Ticks, OnlyTheMainSessionCountsUnlessSettingsSayOtherwise) {
+    session.globals.m_nTsStopAfterNewTicks = 1;
+    ASSERT_TRUE(Open("XYZ,0"));
+    Answer({{-62, -61, -60, -59}}); // it opens at 9:30
+    EXPECT_EQ(Minutes(), (List{-60, -59}));
+    session.globals.m_bEnableAllSessionTics = 1;
+    ASSERT_TRUE(Open("XYZ,0"));
+    Answer({{-62, -61, -60, -59}});
+    EXPECT_EQ(Minutes(), (List{-62, -61, -60, -59}));
 }
