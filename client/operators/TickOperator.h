@@ -40,8 +40,6 @@ protected:
     void Append(const ETrade& tick);
     void Prepend(const std::vector<ETrade>& older);
     void Replace(size_t kept, const std::vector<ETrade>& ticks); // all behind the first `kept`
-    const TickRecords& GetTicks() const { return m_ticks; }
-    ETrade* FindTick(int32_t record) { return m_ticks.Find(record); } // to correct it, under the write lock
 
     SymbolHandle m_symbol = 0;
     uint8_t m_delayed = 0;

@@ -4,7 +4,6 @@
 
 #include <deque>
 #include <string>
-#include <utility>
 #include <vector>
 
 enum TickField : int16_t { // hosts count on this order
@@ -27,7 +26,6 @@ public:
     int32_t GetFirst() const { return m_first; }
     int32_t GetLast() const { return m_first + int32_t(m_ticks.size()) - 1; }
     const ETrade* Find(int32_t record) const; // null outside
-    ETrade* Find(int32_t record) { return const_cast<ETrade*>(std::as_const(*this).Find(record)); }
 
     void Append(const ETrade& tick) { m_ticks.push_back(tick); }
     void Prepend(const std::vector<ETrade>& older) { // in order of time

@@ -24,6 +24,7 @@ struct RemoteTrades : RemoteHost {
     void SetUp() override {
         RemoteHost::SetUp();
         Symbology::UserSymbolToInternalSymbol("NYSE:XYZ", internal);
+        globals.m_bEnableAllSessionTics = 1;    // also when the market is closed
         globals.m_nTsIncrementalIterations = 1; // days without a trade end the search for older ones
         server.onMessage = [this](std::span<const uint8_t> body) { Answer(body); };
         Connect();

@@ -39,7 +39,8 @@ int EServer::WatchRequests() {
     CWaitable* events[] = {&m_wake, m_queue->ReadEvent()};
     while (!m_stopRequested && !Globals().m_bClientClosing) {
         const int ready = WaitAny(events, DWORD(Globals().m_nWakeUpCheckDataAlarmClockMsec));
-        if (ready == 1 && !m_stopRequested && Globals().m_bMaintainZentrikConnection) m_announce();
+        // Also after the time alone: a request may have come while nobody was to be told.
+        if (!m_stopRequested && (ready == 1 || HasRequests()) && Globals().m_bMaintainZentrikConnection) m_announce();
     }
     return 0;
 }
