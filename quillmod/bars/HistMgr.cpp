@@ -135,8 +135,7 @@ int CHistMgr::OnMessage(int kind, int sub, const char*, int, const void* data, i
 }
 
 void CHistMgr::OnConnected() {
-    ReportStatus(kStatusConnected, 0);
-    for (const auto& [id, request] : GetRequests())
+    for (const auto& [id, request] : ReportConnected())
         if (const auto bars = std::dynamic_pointer_cast<CBarRequest>(request)) Submit(bars, id);
 }
 

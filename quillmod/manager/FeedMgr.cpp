@@ -154,10 +154,14 @@ int CFeedMgr::RemoveRequest(int32_t id) {
     return 1;
 }
 
-std::vector<std::pair<int32_t, std::shared_ptr<CRequest>>> CFeedMgr::GetRequests() const {
+std::vector<std::pair<int32_t, std::shared_ptr<CRequest>>> CFeedMgr::ReportConnected() {
     std::vector<std::pair<int32_t, std::shared_ptr<CRequest>>> requests;
-    IAutoLock lock(&m_requestLock);
-    for (const auto& [id, waiting] : m_requests) requests.emplace_back(id, waiting.request);
+    {
+        IAutoLock lock(&m_requestLock);
+        for (const auto& [id, waiting] : m_requests) requests.emplace_back(id, waiting.request);
+    }
+    ReportStatus(kStatusConnected, 0);
+    std::erase_if(requests, [this](const auto& entry) { return FindRequest(entry.first) != entry.second; });
     return requests;
 }
 

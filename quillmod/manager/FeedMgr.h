@@ -86,7 +86,9 @@ protected:
     void CloseConnection();
     void SetConnected(bool on) { m_connected = on; } // what the feed says of itself; tells nobody
     void ReportStatus(int status, int code); // the whole status protocol: state, connected flag, the manager's listeners
-    std::vector<std::pair<int32_t, std::shared_ptr<CRequest>>> GetRequests() const; // in the order of their ids
+    // Tells of the new connection and answers what has waited for it, in the order of the ids. What a listener asks for meanwhile goes out
+    // by itself.
+    std::vector<std::pair<int32_t, std::shared_ptr<CRequest>>> ReportConnected();
 
     CInternalManager& m_manager;
     tolbrin::Handle m_handle = 0;

@@ -108,9 +108,10 @@ bool ChainRequests::ProcessStrikes(std::span<const uint8_t> block, const std::st
         }
         const ChainPointer chain = FindChain(item->GetUnderlying(), kChainOptionRoots);
         if (!chain) continue;
+        taken = true;
+        if (chain->FindItem(item->GetSymbol())) continue; // it has been asked for again
         chain->AddItem(std::move(item));
         chain->DeliverNewItems();
-        taken = true;
     }
     return taken;
 }

@@ -28,6 +28,9 @@ static constexpr struct {
 
 static constexpr std::string_view kList = "LIST_";
 
+// One answer serves all listeners.
+static bool IsAskedOnce(int kind) { return kind == kChainOptionList || kind == kChainOptionRoots; }
+
 static std::string Without(std::string text, std::string_view part) {
     for (size_t at; (at = text.find(part)) != text.npos;) text.erase(at, part.size());
     return text;
@@ -88,19 +91,40 @@ IChain* ChainRequests::RequestOptionChain(const char* symbol, int kind, IChainLi
     const int number = NextRequestNumber();
     const RequestTexts texts = BuildChainRequest(text, kind, number);
     chain->AddListener(listener, number, live, texts.subscription);
-    if (kind == kChainOptionList || kind == kChainOptionRoots) {
-        if (isNew) m_feed.SendCommand(texts.request);
-    } else if (kind == kChainRegional) {
+    if (isNew && !IsAskedOnce(kind) && kind != kChainRegional) chain->AddPendingText(texts.request);
+    Send(texts, kind, isNew || !IsAskedOnce(kind), live);
+    return chain.get();
+}
+
+void ChainRequests::Send(const RequestTexts& texts, int kind, bool whole, bool live) {
+    if (kind == kChainRegional) { // an image comes with the subscription
         if (live)
             m_feed.RequestSymbol(texts.subscription, 1);
-        else
+        else if (whole)
             m_feed.SendCommand(texts.subscription);
-    } else {
-        if (isNew) chain->AddPendingText(texts.request);
-        m_feed.SendCommand(texts.request);
-        if (live) m_feed.RequestSymbol(texts.subscription, 1);
+        return;
     }
-    return chain.get();
+    if (whole) m_feed.SendCommand(texts.request);
+    if (live && !IsAskedOnce(kind)) m_feed.RequestSymbol(texts.subscription, 1);
+}
+
+void ChainRequests::AskAgain(int end) {
+    std::vector<ChainPointer> chains;
+    {
+        IAutoLock lock(&m_chainLock);
+        for (const auto& [symbol, chain] : m_chains) chains.push_back(chain);
+    }
+    for (const ChainPointer& chain : chains) {
+        const int kind = chain->GetKind();
+        bool asked = false;
+        for (const CInternalChain::Request& request : chain->GetRequests()) {
+            if (request.id >= end) continue;
+            const bool whole = request.waits && !(asked && IsAskedOnce(kind));
+            asked = asked || whole;
+            if (whole && kind == kChainOptionRoots) chain->ClearPendingTexts(); // the roots come again
+            Send(BuildChainRequest(chain->GetText(), kind, request.id), kind, whole, request.live);
+        }
+    }
 }
 
 void ChainRequests::ReleaseOptionChain(IChain* chain, IChainListener* listener) {
@@ -161,8 +185,10 @@ void ChainRequests::TakeItems(const std::string& key, const std::vector<std::str
     const std::string symbol = Without(Without(key, kList), " *O");
     const ChainPointer chain = FindChain(symbol, kChainOptionList);
     if (!chain) return;
-    for (const std::string& text : texts)
-        chain->AddItem(std::make_unique<CInternalBundledChainItem>(chain->IsSingleThreaded(), text, symbol));
+    for (const std::string& text : texts) {
+        auto item = std::make_unique<CInternalBundledChainItem>(chain->IsSingleThreaded(), text, symbol);
+        if (!chain->FindItem(item->GetSymbol())) chain->AddItem(std::move(item)); // it has been asked for again
+    }
     chain->DeliverNewItems();
 }
 

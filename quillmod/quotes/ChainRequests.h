@@ -34,6 +34,10 @@ public:
     IChain* RequestOptionChain(const char* symbol, int kind, IChainListener* listener, int live); // null for a text that is not sent
     void ReleaseOptionChain(IChain* chain, IChainListener* listener);
     void Disconnect(); // chains with listeners fall silent and live on
+    // The service forgets with the connection what it was asked: chains that still wait for their end ask anew, live ones go on. Requests
+    // from number `end` on were made since.
+    void AskAgain(int end);
+    int GetNextNumber() const { return m_nextNumber; }
 
     std::shared_ptr<CInternalChain> FindChain(std::string_view symbol, int kind) const;
     // The feed says that a request is answered in full. `number` is the request's, or -1. Answers whether a chain waited for it.
@@ -55,6 +59,7 @@ private:
         std::string subscription; // what the feed follows for a live listener
     };
     RequestTexts BuildChainRequest(const std::string& symbol, int kind, int number) const;
+    void Send(const RequestTexts& texts, int kind, bool whole, bool live); // `whole`: the list as it is now, not only its changes
     template <class Test> ChainPointer FindFirst(Test test) const;
     std::string RequestRootInfo(const std::string& root);
     void TakeRoots(const std::string& key, const std::vector<std::string>& roots);

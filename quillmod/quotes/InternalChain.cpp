@@ -86,6 +86,14 @@ bool CInternalChain::HasRequestId(int id) const {
     return std::any_of(m_entries.begin(), m_entries.end(), [&](const Entry& entry) { return entry.listener && entry.requestId == id; });
 }
 
+std::vector<CInternalChain::Request> CInternalChain::GetRequests() const {
+    IAutoLock lock(this);
+    std::vector<Request> requests;
+    for (const Entry& entry : m_entries)
+        if (entry.listener) requests.push_back({entry.requestId, entry.waits, entry.live});
+    return requests;
+}
+
 void CInternalChain::AddPendingText(std::string_view text) {
     IAutoLock lock(this);
     m_pendingTexts.emplace_back(text.substr(0, text.find('[')));
@@ -100,6 +108,11 @@ void CInternalChain::RemovePendingText(std::string_view text) {
     IAutoLock lock(this);
     const auto found = std::find(m_pendingTexts.begin(), m_pendingTexts.end(), text);
     if (found != m_pendingTexts.end()) m_pendingTexts.erase(found);
+}
+
+void CInternalChain::ClearPendingTexts() {
+    IAutoLock lock(this);
+    m_pendingTexts.clear();
 }
 
 template <class Call> void CInternalChain::ForEachEntry(Call call) {
@@ -126,6 +139,7 @@ void CInternalChain::Deliver() {
     ForEachEntry([this](Entry& entry) {
         const bool told = entry.complete && entry.delivered == m_items.size();
         while (entry.listener && entry.delivered < m_items.size()) entry.listener->OnChainItem(this, m_items[entry.delivered++].get());
+        entry.waits = false;
         if (told || !entry.listener) return;
         entry.complete = true;
         entry.listener->OnChainComplete(this);
@@ -135,7 +149,9 @@ void CInternalChain::Deliver() {
 
 void CInternalChain::CompleteRequest(int requestId) {
     ForEachEntry([&](Entry& entry) {
-        if (entry.requestId == requestId) entry.listener->OnChainComplete(this);
+        if (entry.requestId != requestId) return;
+        entry.waits = false;
+        entry.listener->OnChainComplete(this);
     });
 }
 

@@ -97,11 +97,17 @@ public:
     int GetListenerCount() const;
     int GetLiveListenerCount() const;
     bool HasRequestId(int id) const;
+    struct Request {
+        int id;
+        bool waits, live; // for its end; for what changes
+    };
+    std::vector<Request> GetRequests() const;
 
     // Requests whose answers the chain waits for.
     void AddPendingText(std::string_view text);
     bool IsPendingText(std::string_view text) const;
     void RemovePendingText(std::string_view text);
+    void ClearPendingTexts();
     int GetPendingCount() const { return int(m_pendingTexts.size()); }
 
     // Each listener hears of each item once.
@@ -121,6 +127,7 @@ private:
         std::string text;
         size_t delivered = 0;
         bool complete = false; // has been told the end
+        bool waits = true;     // for the end of its own request
     };
     const Entry* FindEntry(IChainListener* listener) const;
     template <class Call> void ForEachEntry(Call call); // from the last to the first

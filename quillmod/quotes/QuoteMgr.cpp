@@ -54,10 +54,13 @@ int CQuoteMgr::OnMessage(int kind, int sub, const char* text, int, const void* d
 }
 
 void CQuoteMgr::OnConnected() {
+    const int firstNewChain = m_chains.GetNextNumber(); // a host may ask as soon as it is told
     ReportStatus(kStatusConnected, 0);
     if (!m_manager.GetConnectionProvider()) LogOn();
     if (m_manager.GetIntSettingOrZero(kSettingPingSymbol)) AskPingSymbol();
-    if (!m_manager.GetIntSettingOrZero(kSettingNoResubscribe)) ResubscribeAll();
+    if (m_manager.GetIntSettingOrZero(kSettingNoResubscribe)) return;
+    ResubscribeAll();
+    m_chains.AskAgain(firstNewChain);
 }
 
 void CQuoteMgr::ResubscribeAll() {

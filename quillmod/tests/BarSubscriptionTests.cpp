@@ -220,6 +220,25 @@ TEST_F(BarSubscriptionTest, AskedTooEarlyOrCutOffItStillFills) {
     EXPECT_THAT(Starts(), ElementsAre(-300, 0));
 }
 
+TEST_F(BarSubscriptionTest, AskedAtTheNewsOfTheConnectionItAsksOnce) {
+    Start();
+    tolbrin.Send(tolbrin::kSecondTicks, tolbrin::kLost);
+    Pump();
+    struct Host : IStatusListener {
+        void OnFeedRetry(IFeed*, int) override {}
+        void OnFeedConnected(IFeed*, int) override { subscribe(); }
+        void OnFeedDisconnected(IFeed*, int) override {}
+        std::function<void()> subscribe;
+    } host;
+    host.subscribe = [&] { Subscribe(); };
+    manager.AddStatusListener(&host, false);
+    tolbrin.ForgetCalls();
+    tolbrin.Connect(tolbrin::kSecondTicks);
+    Pump();
+    EXPECT_EQ(tolbrin.Calls("RequestBars").size(), 1u);
+    manager.RemoveStatusListener(&host);
+}
+
 // --- Days, weeks and months ---
 
 class LongBars : public BarSubscriptionTest {

@@ -105,6 +105,24 @@ TEST_F(Chains, AnEmptyOneEndsOnceAndLosesNoLaterItem) {
     EXPECT_THAT(log, ElementsAre("1 complete", "1 item IBM A"));
 }
 
+TEST_F(Chains, AreAskedForAgainWhenTheConnectionComesBack) {
+    Ask("IBM", kChainOptionList);
+    manager.RequestOptionChain("IBM", kChainOptionList, &second, 0);
+    Ask("CL", kChainFutures, 1);
+    Ask("ES", kChainFutures, 1);
+    PlayStatus("LIST_ES *F [FA|R4]", 4, 1 << 28, 4);
+    Play(Items({"345|IBM A|"}));
+    log.clear();
+    tolbrin.ForgetCalls();
+    Connect();
+    const auto requests = tolbrin.Texts("Request");
+    EXPECT_THAT(std::vector(requests.end() - 4, requests.end()),
+                ElementsAre("LIST_CL *F [FA|R3]", "CL *F ", "ES *F ", "LIST_IBM *O[B100|R1]"));
+    Play(Items({"345|IBM A|", "345|IBM B|"}));
+    PlayStatus("LIST_IBM *O[B100|R1]", 4, 1 << 28, 1);
+    EXPECT_THAT(log, ElementsAre("2 item IBM B", "1 item IBM B", "2 complete", "1 complete"));
+}
+
 TEST_F(Chains, RootsLeadToStrikes) {
     IChain* const chain = Ask("IBM", kChainOptionRoots);
     tolbrin.ForgetCalls();

@@ -144,6 +144,27 @@ TEST_F(TicSetTest, FollowsCorrections) {
     EXPECT_THAT(log, ElementsAre("fill 3", "complete", "update 105", "correction 1", "correction 2"));
 }
 
+TEST_F(TicSetTest, AskedTooEarlyOrCutOffItStillFills) {
+    Start();
+    SendAbilities(17);
+    tolbrin.Send(tolbrin::kSecondTicks, tolbrin::kLost);
+    Pump();
+    Subscribe();
+    tolbrin.Connect(tolbrin::kSecondTicks);
+    Pump();
+    Answer({102, 103}, {.flags = 0});
+    tolbrin.Send(tolbrin::kSecondTicks, tolbrin::kLost); // in the middle of the answer
+    tolbrin.Connect(tolbrin::kSecondTicks);
+    Pump();
+    const auto asked = LastCall("RequestTicks");
+    EXPECT_EQ(asked.end, 102);
+    EXPECT_EQ(asked.options, "FILTER=F CID=T NTICS=298 ");
+    id = asked.id;
+    Answer({100, 101, 102});
+    EXPECT_THAT(Times(), ElementsAre(100, 101, 102, 103));
+    EXPECT_THAT(log, ElementsAre("fill 2", "fill 4", "complete"));
+}
+
 TEST_F(TicSetTest, FetchesWhatAnOutageHid) {
     Subscribe();
     Answer({100, 101});

@@ -187,10 +187,11 @@ void CInternalTicSet::OnSymbolValidated(int valid, int code) {
 
 void CInternalTicSet::OnTicRequestError(int code) {
     IAutoLock lock(this);
-    if (code != kErrorAskLater) return Fail(code);
+    if (code != kErrorAskLater && code != kErrorFeedLost) return Fail(code);
     const int32_t end = m_historyCount ? m_tics.front().GetTime() : m_options.GetEndTime();
     const int wanted = m_options.GetTicCount();
     m_retry = wanted == -1 ? Range{m_options.GetStartTime(), end, 0} : Range{0, end, std::max(wanted - int(m_historyCount), 1)};
+    if (code == kErrorFeedLost) return MakeRequest(&m_retry); // waits for the next connection
     if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->AddTimer(kRetryDelay, this, 0);
 }
 

@@ -73,7 +73,7 @@ private:
     int32_t m_liveStartSecond = 0;           // its ticks come with the history
     std::shared_ptr<CTicRequest> m_request;
     int32_t m_requestId = -1;
-    Range m_retry; // when the server wants to be asked later
+    Range m_retry; // what is still missing when an answer was cut off or put off
     IQuote* m_quote = nullptr;
     std::unique_ptr<SymbolValidator> m_validator;
     QuoteOutage m_outage;

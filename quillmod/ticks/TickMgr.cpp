@@ -88,8 +88,7 @@ int CTickMgr::OnMessage(int kind, int sub, const char*, int, const void* data, i
 
 void CTickMgr::OnConnected() {
     if (m_probe && !m_manager.GetConnectionProvider()) tolbrin::RequestTicks(GetHandle(), kProbe, 0, 0, "SEGMENT=T", 0);
-    ReportStatus(kStatusConnected, 0);
-    for (const auto& [id, request] : GetRequests()) {
+    for (const auto& [id, request] : ReportConnected()) {
         if (auto* const ticks = dynamic_cast<CTicRequest*>(request.get()))
             SendTicRequest(*ticks, id);
         else if (auto* const bars = dynamic_cast<CBarRequest*>(request.get()))
