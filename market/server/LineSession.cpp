@@ -174,7 +174,7 @@ int LineSession::Days(Arguments a) {
     const int first = from < 1000000 ? history.FirstOf(Period(period), std::max(from, 1), to) : DayOfNumber(from);
     if (!first) return kNotUnderstood;
     const auto part = history.Days(Period(period), first, to, HistoryOptions::Parse(a[4]));
-    for (const Bar& bar : part.rows) Row(bar.start, bar.open, bar.high, bar.low, bar.last, bar.volume, bar.interest);
+    for (const Bar& bar : part.rows) Row(bar.start, bar.open, bar.high, bar.low, bar.last, bar.volume, bar.interest, bar.trades);
     m_key = part.key;
     return kDone;
 }

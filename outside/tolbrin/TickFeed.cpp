@@ -77,6 +77,9 @@ void PutTick(uint8_t* out, std::string_view row, double unit) {
     Put32le(out + 8, time);
 }
 
+// Trades of an index have no sizes. Their number is its volume, as users of live quotes count it.
+int64_t VolumeOf(int64_t volume, int64_t trades) { return volume ? volume : trades; }
+
 int64_t StartOf(std::string_view row) { return RowReader(row).Number(); }
 
 int CountOption(const std::string& options) {
@@ -210,7 +213,8 @@ void TickFeed::PostBars(const PastRequest& request, const Instrument& instrument
             Put32le(out, uint32_t(in.Number()));
             Put32le(out + 4, uint32_t(request.interval));
             for (int price = 0; price < 4; ++price) PutDoubleLe(out + 16 + 8 * price, double(in.Number()) * instrument.unit);
-            Put32le(out + 48, uint32_t(Saturate(in.Number())));
+            const int64_t volume = in.Number();
+            Put32le(out + 48, uint32_t(Saturate(VolumeOf(volume, in.Number()))));
         }
         Post({kBarsAnswer, 0, request.symbol, std::move(data)});
         left = first;
@@ -250,8 +254,9 @@ void HistoryFeed::PostDays(const DaysRequest& request, const Instrument& instrum
         RowReader in(row);
         Put32le(out, uint32_t(in.Number()));
         for (int price = 0; price < 4; ++price) PutDoubleLe(out + 8 + 8 * price, double(in.Number()) * instrument.unit);
-        PutDoubleLe(out + 40, double(in.Number()));
-        PutDoubleLe(out + 48, double(in.Number()));
+        const int64_t volume = in.Number(), interest = in.Number();
+        PutDoubleLe(out + 40, double(VolumeOf(volume, in.Number())));
+        PutDoubleLe(out + 48, double(interest));
         PutDoubleLe(out + 72, GetDoubleLe(out + 32)); // the market settles at the last price
         out += kDaySize;
     });

@@ -125,7 +125,10 @@ bool CGenericBar::ReadQuote(const IQuote& quote, bool dailySettlement) {
         return false;
     }
 
+    double size;
     quote.GetDouble(category == 'H' && subcategory == 'F' ? IQuote::FIELD_TICK_VOLUME : IQuote::FIELD_TOTAL_VOLUME, m_volume);
+    if (m_volume == 0 && (!quote.GetDouble(IQuote::FIELD_TRADE_SIZE, size) || size == 0))
+        quote.GetDouble(IQuote::FIELD_TICK_VOLUME, m_volume); // trades without sizes are counted, here as in live updates
     quote.GetDouble(IQuote::FIELD_OPEN_INTEREST, m_openInterest);
     if (m_open == 0 && m_high == 0 && m_low == 0 && m_last == 0) return false;
     m_startTime = NormalizeBarTime(time, m_interval);

@@ -217,7 +217,7 @@ void CBarSubscription::OnQuoteUpdate(IQuote* quote) {
     int32_t time;
     if (quote->GetLong(IQuote::FIELD_SECOND_TIME, time)) m_join.OnQuote(time);
     if (!m_complete || m_errorCode || !m_outage.Take()) return;
-    const int32_t start = GetLastBarTime();
+    const int32_t start = m_join.OldestUnsure(GetLastBarTime());
     if (!start) return Refresh();
     Reread(start, SaturateTime(m_manager.GetServerTime() + int64_t(std::max<int>(GetInterval(), 0)) * 60), {start - 1, INT32_MAX});
 }

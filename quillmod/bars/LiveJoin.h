@@ -6,6 +6,8 @@
 #include "quillmod/bars/BarSet.h"
 #include "quillmod/ticks/TicGap.h"
 
+#include <algorithm>
+
 class LiveJoin : private TicGap::Owner {
 public:
     class Owner {
@@ -21,6 +23,7 @@ public:
 
     void Begin(int32_t from, bool splitAdjust); // before the next update of the symbol's quote
     void End() { m_gap.End(); }
+    int32_t OldestUnsure(int32_t time) const { return m_gap.IsOpen() && m_from ? std::min(m_from, time) : time; }
     void OnQuote(int32_t time) { m_gap.OnQuote(time); }
     void OnTrade(const CGenericBar& bar, int32_t time);
 

@@ -83,6 +83,15 @@ TEST_F(BarOfQuote, TakesTheDay) {
     EXPECT_EQ(Make(IBar::kWeekly).GetStartTime(), kFriday - 4 * kDay);
 }
 
+TEST_F(BarOfQuote, CountsTradesWithoutSizes) {
+    quote.numbers[IQuote::FIELD_TICK_VOLUME] = 700;
+    EXPECT_EQ(Make().GetExactVolume(), 5e9);
+    quote.numbers[IQuote::FIELD_TOTAL_VOLUME] = 0;
+    EXPECT_EQ(Make().GetExactVolume(), 700);
+    quote.numbers[IQuote::FIELD_TRADE_SIZE] = 5; // a new day, whose counts are still the old one's
+    EXPECT_EQ(Make().GetExactVolume(), 0);
+}
+
 TEST_F(BarOfQuote, NeedsItsPrices) {
     for (int32_t field : {IQuote::FIELD_HAS_LAST, IQuote::FIELD_LAST, IQuote::FIELD_HIGH, IQuote::FIELD_TRADING_DAY}) {
         const FakeQuote whole = quote;

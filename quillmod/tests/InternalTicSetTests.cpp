@@ -176,12 +176,12 @@ TEST_F(TicSetTest, FetchesWhatAnOutageHid) {
     SendTrade(112, 1, 1);
     PassTime(3);
     const auto asked = LastCall("RequestTicks");
-    EXPECT_EQ(asked.start, 103);
+    EXPECT_EQ(asked.start, 101); // where history and live ticks met had not been looked at yet
     EXPECT_EQ(asked.end, 110);
     EXPECT_EQ(asked.options, "FILTER=F CID=T ");
     id = asked.id;
     log.clear();
-    Answer({103, 105, 110, 110});
+    Answer({101, 103, 105, 110, 110});
     EXPECT_THAT(Times(), ElementsAre(100, 101, 103, 105, 110, 110, 112));
     EXPECT_THAT(log, ElementsAre("fill 7", "complete"));
 }

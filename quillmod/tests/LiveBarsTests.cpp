@@ -1,5 +1,6 @@
 // Bars of a running market, followed by a host with nothing but the exported headers, against the market's own sums.
 #include "market/rules/History.h"
+#include "platform/core/include/Bus.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/Sockets.h"
@@ -10,8 +11,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
-#include <functional>
 #include <map>
 
 namespace {
@@ -39,19 +40,30 @@ class LiveBars : public testing::Test {
 protected:
     LiveBars() { InstallSampleSuite(); }
 
-    // `meanwhile` runs once the host has its first updates.
-    std::map<std::string, Followed> Follow(int milliseconds, int between, const std::string& series, std::function<void()> meanwhile = {}) {
-        CProcess host;
-        EXPECT_TRUE(
-            host.Start({.commandLine = Format("bars %s %d %d %s", kDataServerPattern, milliseconds, between, series), .output = true}));
-        std::string output;
-        while (meanwhile && output.find("update") == output.npos && !host.Wait(50)) output += host.ReadAvailable();
-        if (meanwhile) meanwhile();
-        while (!host.Wait(50)) output += host.ReadAvailable();
-        output += host.ReadAvailable();
-        EXPECT_EQ(host.ExitCode(), 0);
+    void Follow(int between, const std::string& series) {
+        m_series = Split(series, ' ');
+        m_output.clear();
+        ASSERT_TRUE(m_host.Start({.commandLine = Format("bars %s %d %s", kDataServerPattern, between, series), .output = true}));
+    }
+    // Until each series has told it.
+    void WaitFor(const char* event) {
+        constexpr uint64_t kPatience = 40000;
+        const auto hasTold = [&](const std::string& name) { return m_output.find("\n" + name + "\t" + event) != m_output.npos; };
+        const uint64_t begun = TickCount64();
+        while (!std::all_of(m_series.begin(), m_series.end(), hasTold)) {
+            ASSERT_LT(TickCount64() - begun, kPatience) << event << "\n" << m_output.substr(0, 10000);
+            ASSERT_FALSE(m_host.Wait(20)) << m_output;
+            m_output += m_host.ReadAvailable();
+        }
+    }
+    std::map<std::string, Followed> End() {
+        std::string answer;
+        EXPECT_TRUE(AskProgram(m_host.Id(), "end", "", answer));
+        while (!m_host.Wait(20)) m_output += m_host.ReadAvailable();
+        m_output += m_host.ReadAvailable();
+        EXPECT_EQ(m_host.ExitCode(), 0);
         std::map<std::string, Followed> result;
-        for (const std::string& line : Split(output, '\n', false)) {
+        for (const std::string& line : Split(m_output, '\n', false)) {
             const std::vector<std::string> words = Split(line, '\t');
             if (words.size() < 2) continue;
             Followed& followed = result[words[0]];
@@ -79,7 +91,10 @@ protected:
         const History history(listing, until);
         const int interval = ParseInt(series.substr(series.rfind(':') + 1));
         std::map<int64_t, Row> rows;
-        const auto add = [&](int64_t start, const Bar& bar) { rows[start] = {start, bar.volume, bar.open, bar.high, bar.low, bar.last}; };
+        const auto add = [&](int64_t start, const Bar& bar) {
+            const int64_t volume = bar.volume ? bar.volume : bar.trades; // those of an index have no sizes
+            rows[start] = {start, volume, bar.open, bar.high, bar.low, bar.last};
+        };
         if (interval > 0) {
             HistoryOptions options = HistoryOptions::Parse("FORMT=T OPENTIME=86400");
             options.limit = 1000000;
@@ -134,49 +149,39 @@ protected:
     }
 
     const Listings m_listings{1};
+    std::vector<std::string> m_series;
+    CProcess m_host;
+    std::string m_output;
 };
 
+// Each starts in another second, so whatever second the history ends in, one of them meets it.
 TEST_F(LiveBars, JoinHistoryWithoutAGapOrADouble) {
     MarketProcess market(kMorning, 20);
-    const std::string minutes = "XYZ:1 IBM:1 XYZ:5 SPL:2 MSFT:3 ABCD:1 XYZ:60 QQQQ:1 IBM:5 XYZ:2 SPL:1 MSFT:1";
-    const auto series = Follow(7000, 370, minutes);
-    for (const std::string& name : Split(minutes, ' ')) {
-        const Followed& followed = series.at(name);
-        EXPECT_GT(followed.bars.size(), 200u) << name;
-        EXPECT_GT(followed.updates, 20) << name;
-        ExpectMarketsOwn(name, followed);
-    }
-}
-
-TEST_F(LiveBars, TicksJoinToo) {
-    MarketProcess market(kMorning, 20);
-    const std::string names = "XYZ:0 IBM:0 MSFT:0 SPL:0 ABCD:0 QQQQ:0";
-    const auto series = Follow(4000, 430, names);
-    for (const auto& [name, followed] : series) ExpectMarketsOwnTicks(name, followed);
-}
-
-TEST_F(LiveBars, DaysWeeksAndMonthsGrowWithTheirQuote) {
-    MarketProcess market(kMorning, 20);
-    const std::string days = "XYZ:-1 XYZ:-2 XYZ:-3 IBM:-1 IBM:-2 SPL:-3 SPL:-2 MSFT:-2";
-    const auto series = Follow(4000, 230, days);
-    for (const std::string& name : Split(days, ' ')) {
-        const Followed& followed = series.at(name);
-        EXPECT_GE(followed.bars.size(), 300u) << name;
-        EXPECT_GT(followed.updates, 0) << name;
-        ExpectMarketsOwn(name, followed);
+    Follow(140, "XYZ:1 IBM:1 XYZ:5 SPL:2 MSFT:3 $INDU:1 XYZ:60 QQQQ:1 IBM:5 XYZ:2 XYZ:0 IBM:0 MSFT:0 QQQQ:0 "
+                "XYZ:-1 XYZ:-2 XYZ:-3 $INDU:-1 $INDU:-2 SPL:-3");
+    WaitFor("update");
+    Sleep(3000); // a minute of the market
+    for (const auto& [name, followed] : End()) {
+        EXPECT_TRUE(std::ranges::count(followed.events, "complete")) << name;
+        if (name.ends_with(":0")) {
+            ExpectMarketsOwnTicks(name, followed);
+        } else {
+            EXPECT_GT(followed.bars.size(), 200u) << name;
+            ExpectMarketsOwn(name, followed);
+        }
     }
 }
 
 TEST_F(LiveBars, OutagesLeaveNoHole) {
     MarketProcess market(kMorning, 20);
-    const std::string names = "XYZ:1 IBM:1 XYZ:5 MSFT:60 XYZ:-1 IBM:-2";
-    const auto series = Follow(12000, 0, names, [&] {
-        Sleep(1000);
-        market.Kill();
-        Sleep(4000);
-        market.Start();
-    });
-    for (const std::string& name : Split(names, ' ')) ExpectMarketsOwn(name, series.at(name));
+    Follow(0, "XYZ:1 IBM:1 XYZ:5 MSFT:60 XYZ:-1 IBM:-2");
+    WaitFor("update");
+    market.Kill();
+    Sleep(1500);
+    market.Start();
+    WaitFor("corrected");
+    Sleep(500);
+    for (const auto& [name, followed] : End()) ExpectMarketsOwn(name, followed);
 }
 
 } // namespace

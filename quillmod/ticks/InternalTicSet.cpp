@@ -227,7 +227,7 @@ void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
 
 void CInternalTicSet::BeginGap(int32_t from) {
     m_outage.Take();
-    m_gapFrom = from;
+    m_gapFrom = m_gap.IsOpen() ? std::min(m_gapFrom, from) : from;
     m_gap.Begin();
 }
 

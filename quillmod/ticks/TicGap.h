@@ -29,6 +29,7 @@ public:
     void Begin(); // the next quote is the first to be heard
     void End();
     void OnQuote(int32_t time);
+    bool IsOpen() const { return m_open; } // not filled yet
     bool IsHeard(int32_t time) const { return m_heardFrom && time > m_heardFrom; }
 
     void OnTimerHeapEvent(intptr_t param) override;

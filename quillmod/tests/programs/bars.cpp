@@ -1,11 +1,11 @@
-// A host that follows bars and ticks, each series a little after the one before, and writes them down at its end.
-// bars <data server> <milliseconds from the last history on> <milliseconds between two starts> <symbol>:<interval>...
+// A host that follows bars and ticks, each series a little after the one before. It tells their events as they come, and when somebody asks
+// for the "end" it writes the series down. bars <data server> <milliseconds between two starts> <symbol>:<interval>...
 // Intervals: minutes, -1 days, -2 weeks, -3 months, 0 single ticks.
+#include "platform/core/include/Bus.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/Quillmod.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <memory>
 
@@ -14,7 +14,6 @@ namespace {
 struct Series {
     Series(Quillmod* manager, const std::string& name) : manager(manager), name(name) {}
     virtual ~Series() = default;
-    virtual bool IsComplete() const = 0;
     virtual void TellAll() const = 0;
     void Tell(const std::string& text) const { std::printf("%s\t%s\n", name.c_str(), text.c_str()); }
 
@@ -30,7 +29,6 @@ struct Bars : Series, IBarListener {
     ~Bars() override {
         if (set) manager->UnsubscribeBars(set, this);
     }
-    bool IsComplete() const override { return !set || set->IsComplete(); }
     void OnBackFill(IBarSet* bars) override { Tell(Format("fill %d", bars->GetCount())); }
     void OnBackFillComplete(IBarSet*) override { Tell("complete"); }
     void OnCIDApplied(IBarSet*) override { Tell("corrected"); }
@@ -57,7 +55,6 @@ struct Ticks : Series, ITicListener {
     ~Ticks() override {
         if (set) manager->UnsubscribeTics(set, this);
     }
-    bool IsComplete() const override { return !set || set->IsComplete(); }
     void OnTicBackFill(ITicSet* ticks) override { Tell(Format("fill %d", ticks->GetCount())); }
     void OnTicBackFillComplete(ITicSet*) override { Tell("complete"); }
     void OnTicUpdate(ITicSet*, ITic*) override { Tell("update"); }
@@ -88,8 +85,8 @@ std::unique_ptr<Series> Follow(Quillmod* manager, const std::string& name) {
 int main(int argc, char** argv) {
     CCoreApplication application(argc, argv);
     std::setvbuf(stdout, nullptr, _IOLBF, 1 << 16); // a reader may wait for a line
-    if (argc < 5 || !Quillmod::Init("bars", 666, "", 20050315, kStartNoDataManager | kStartNoSessions)) {
-        std::puts("bars <data server> <milliseconds> <milliseconds between two starts> <symbol>:<interval>...");
+    if (argc < 4 || !Quillmod::Init("bars", 666, "", 20050315, kStartNoDataManager | kStartNoSessions)) {
+        std::puts("bars <data server> <milliseconds between two starts> <symbol>:<interval>...");
         return 1;
     }
     Quillmod* const manager = Quillmod::CreateInstance("");
@@ -97,14 +94,18 @@ int main(int argc, char** argv) {
     manager->SetStringSetting(kTextQuoteServer, argv[1]);
     manager->Start("", "", 1, 0);
 
+    bool ended = false;
+    ServeRequests("end", [&](const std::string&) {
+        ended = true;
+        return "";
+    });
     std::vector<std::unique_ptr<Series>> series;
-    for (int i = 4; i < argc; ++i) {
+    for (int i = 3; i < argc; ++i) {
         series.push_back(Follow(manager, argv[i]));
-        PumpFor(DWORD(ParseInt(argv[3])), [] { return false; });
+        PumpFor(DWORD(ParseInt(argv[2])), [&] { return ended; });
     }
-    constexpr DWORD kPatience = 60000;
-    PumpFor(kPatience, [&] { return std::all_of(series.begin(), series.end(), [](const auto& each) { return each->IsComplete(); }); });
-    PumpFor(DWORD(ParseInt(argv[2])), [] { return false; });
+    constexpr DWORD kPatience = 100000;
+    PumpFor(kPatience, [&] { return ended; });
     for (const auto& each : series) each->TellAll();
     series.clear();
 
