@@ -194,8 +194,15 @@ void CBarSetRequester::OnBarError(int code, int) {
         if (Submit(m_lastRequestedStart, m_lastRequestedEnd) == 0) return;
     }
     m_backFillComplete = true;
+    m_unanswered = code == kErrorNoAnswer;
     if (code == kErrorServed) m_failed = true;
     if (isComplete() && ReadyForFinalSend()) Send();
+}
+
+bool CBarSetRequester::AskAgain() {
+    if (!m_unanswered || std::exchange(m_askedAgain, true)) return false;
+    m_unanswered = m_backFillComplete = false;
+    return Submit(m_lastRequestedStart, m_lastRequestedEnd) == 0;
 }
 
 // --- With today's bar ---
@@ -283,6 +290,7 @@ bool CBarSetRequesterB::ReadyForFinalSend() {
 void CBarSetRequesterB::OnSymbolValidated(int valid, int code) {
     const auto held = shared_from_this();
     m_manager.AddDeferredCall(std::make_unique<DeleteDeferredCall<SymbolValidator>>(std::move(m_validator)));
+    if (valid && AskAgain()) return;
     if (valid)
         Send();
     else

@@ -1,5 +1,5 @@
-// Fetches the history of one subscription in as many passes as it takes, keeps what lies in the session, and hands the whole over after each
-// answer. Shared, since its subscription may let it go during a delivery.
+// Fetches the history of one subscription in as many passes as it takes, keeps what lies in the session, and hands the whole over after
+// each answer. Shared, since its subscription may let it go during a delivery.
 #pragma once
 #include "quillmod/bars/BarService.h"
 #include "quillmod/bars/BarSet.h"
@@ -51,7 +51,8 @@ public:
 
 protected:
     void Send();
-    void Refuse(int code);      // an error in place of the final delivery
+    void Refuse(int code);       // an error in place of the final delivery
+    bool AskAgain();             // for what got no answer at all; once
     virtual void OnFinished() {} // the subscription has everything
 
     CInternalManager& m_manager;
@@ -62,11 +63,12 @@ protected:
     int32_t m_endTime;
     int m_wantedCount;
     BarRequestOptions m_options;
-    BarSet m_bars; // that the subscription hasn't got yet
+    BarSet m_bars;           // that the subscription hasn't got yet
     int m_receivedCount = 0; // with those that it has
     std::optional<CorrectionRange> m_correctionRange;
     int32_t m_earliestReceived; // the start of the oldest bar so far
     bool m_failed = false, m_backFillComplete = false;
+    bool m_unanswered = false, m_askedAgain = false;
 
 private:
     bool TakesWholeDays() const;

@@ -1,6 +1,6 @@
-// Where history and live trades meet, in minute bars. A history answer ends within a second that nobody tells, and live trades are heard from
-// another one on; between them trades would be missing or counted twice. So the bars from the last one of the history on are made anew, from
-// the trades up to the first live second and the live ones since then.
+// Where history and live trades meet, in minute bars. A history answer ends within a second that nobody tells, and live trades are heard
+// from another one on; between them trades would be missing or counted twice. So the bars from the last one of the history on are made
+// anew, from the trades up to the first live second and the live ones since then.
 #pragma once
 #include "quillmod/bars/BarBuilder.h"
 #include "quillmod/bars/BarSet.h"

@@ -114,9 +114,8 @@ int CFeedMgr::checkTimeout() {
         IAutoLock lock(&m_requestLock);
         TraceMessage("CFeedMgr::checkTimeout() outstanding=%d\n", int(m_requests.size()));
     }
-    const auto forgotten = TakeRequests([&](const Waiting& waiting) {
-        return waiting.sent && int64_t(now) - waiting.request->m_lastActivity > kRequestTimeout;
-    });
+    const auto forgotten = TakeRequests(
+        [&](const Waiting& waiting) { return waiting.sent && int64_t(now) - waiting.request->m_lastActivity > kRequestTimeout; });
     for (const auto& request : forgotten) {
         TraceMessage("Kvr Server appears to have forgotten about us\n");
         request->OnError(kErrorNoAnswer);

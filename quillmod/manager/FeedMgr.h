@@ -2,8 +2,8 @@
 #pragma once
 #include "outside/tolbrin/tolbrin.h"
 #include "quillmod/include/IFeed.h"
-#include "quillmod/include/IMarketInfo.h"
 #include "quillmod/include/ILock.h"
+#include "quillmod/include/IMarketInfo.h"
 
 #include <atomic>
 #include <deque>
@@ -67,8 +67,14 @@ public:
     const char* GetName() const { return m_name; }
     CEvent& GetEvent() { return m_event; }
     int32_t GetLastCheckTime() const { return m_lastCheckTime; }
-    void SetStatus(int status, int code) { m_status = status; m_statusCode = code; }
-    void GetStatus(int& status, int& code) const { status = m_status; code = m_statusCode; }
+    void SetStatus(int status, int code) {
+        m_status = status;
+        m_statusCode = code;
+    }
+    void GetStatus(int& status, int& code) const {
+        status = m_status;
+        code = m_statusCode;
+    }
 
     int ReadMessages(int limit); // 0 = all; answers the last result of the connection
     int checkTimeout();          // ends the requests that got no answer for 240 s
@@ -85,7 +91,7 @@ protected:
     int OpenConnection(FeedPool& pool, int service, int flags = 0);
     void CloseConnection();
     void SetConnected(bool on) { m_connected = on; } // what the feed says of itself; tells nobody
-    void ReportStatus(int status, int code); // the whole status protocol: state, connected flag, the manager's listeners
+    void ReportStatus(int status, int code);         // the whole status protocol: state, connected flag, the manager's listeners
     // Tells of the new connection and answers what has waited for it, in the order of the ids. What a listener asks for meanwhile goes out
     // by itself.
     std::vector<std::pair<int32_t, std::shared_ptr<CRequest>>> ReportConnected();

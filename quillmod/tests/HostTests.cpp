@@ -1,5 +1,6 @@
 // Hosts run as programs, over the real data-access library and the sample market.
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/IniFile.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/Text.h"
 #include "tests/support/MarketProcess.h"
@@ -31,15 +32,46 @@ TEST(Host, SeesQuotesMove) {
     EXPECT_EQ(prices["ZZX"], (std::set<std::string>{"error 4097"})) << output;
 }
 
-TEST(Host, FollowsHundredsOfSymbols) {
-    InstallSampleSuite();
-    MarketProcess market(kMorning, 10);
-    CProcess crowd;
-    const uint64_t begun = TickCount64();
-    ASSERT_TRUE(crowd.Start({.commandLine = "crowd 500 2000", .output = true}));
-    ASSERT_TRUE(crowd.Wait(100000));
-    std::printf("%llu ms\n%s", (unsigned long long)(TickCount64() - begun), crowd.ReadAvailable().c_str());
-    EXPECT_EQ(crowd.ExitCode(), 0);
+// Every kind of bars, ticks and chains among hundreds of quotes.
+class Crowd : public testing::Test {
+protected:
+    Crowd() { InstallSampleSuite(); }
+    void Start(int symbols) {
+        m_symbols = symbols;
+        ASSERT_TRUE(m_host.Start({.commandLine = Format("crowd %d 500", symbols), .output = true}));
+    }
+    void ExpectAllServed() {
+        ASSERT_TRUE(m_host.Wait(60000));
+        EXPECT_EQ(m_host.ReadAvailable(), Format("quotes %d\nbars %d\nticks %d\nchains 4\n", m_symbols, m_symbols * 4 / 5, m_symbols / 5));
+        EXPECT_EQ(m_host.ExitCode(), 0);
+    }
+    MarketProcess m_market{kMorning, 10};
+
+private:
+    int m_symbols = 0;
+    CProcess m_host;
+};
+
+TEST_F(Crowd, IsServedAsPromised) {
+    Start(500);
+    ExpectAllServed();
+}
+
+TEST_F(Crowd, IsServedWhenAnswersComeLateAndInSmallParts) {
+    const std::pair<const char*, const char*> disturbances[] = {{"delay", "200"}, {"part", "20"}};
+    for (const auto& [key, value] : disturbances) WritePrivateProfileString("test", key, value, "tolbrin.ini");
+    Start(100);
+    ExpectAllServed();
+    for (const auto& [key, value] : disturbances) DeletePrivateProfileKey("test", key, "tolbrin.ini");
+}
+
+TEST_F(Crowd, IsServedWhenTheMarketDiesMeanwhile) {
+    Start(200);
+    Sleep(600);
+    m_market.Kill();
+    Sleep(500);
+    m_market.Start();
+    ExpectAllServed();
 }
 
 } // namespace

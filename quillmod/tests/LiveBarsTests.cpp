@@ -2,8 +2,11 @@
 #include "market/rules/History.h"
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/IniFile.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/Sockets.h"
+#include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/IBarSet.h"
 #include "tests/support/MarketProcess.h"
@@ -42,13 +45,15 @@ protected:
 
     void Follow(int between, const std::string& series) {
         m_series = Split(series, ' ');
-        m_output.clear();
+        m_output = "\n";
         ASSERT_TRUE(m_host.Start({.commandLine = Format("bars %s %d %s", kDataServerPattern, between, series), .output = true}));
     }
-    // Until each series has told it.
-    void WaitFor(const char* event) {
+    // Until each series has told it, or the one that is named.
+    void WaitFor(const char* event, const std::string& only = "") {
         constexpr uint64_t kPatience = 40000;
-        const auto hasTold = [&](const std::string& name) { return m_output.find("\n" + name + "\t" + event) != m_output.npos; };
+        const auto hasTold = [&](const std::string& name) {
+            return (!only.empty() && name != only) || m_output.find("\n" + name + "\t" + event) != m_output.npos;
+        };
         const uint64_t begun = TickCount64();
         while (!std::all_of(m_series.begin(), m_series.end(), hasTold)) {
             ASSERT_LT(TickCount64() - begun, kPatience) << event << "\n" << m_output.substr(0, 10000);
@@ -182,6 +187,25 @@ TEST_F(LiveBars, OutagesLeaveNoHole) {
     WaitFor("corrected");
     Sleep(500);
     for (const auto& [name, followed] : End()) ExpectMarketsOwn(name, followed);
+}
+
+// The feeds are connected, and nothing comes.
+TEST_F(LiveBars, AMuteMarketIsAskedAgainWhenItSpeaks) {
+    MarketProcess market(kMorning, 100);
+    market.Kill();
+    auto mute = std::make_unique<CStreamListener>();
+    ASSERT_TRUE(mute->Listen(0));
+    const std::string place = RunFolder() + "market";
+    for (const char* port : {"line", "data"}) WritePrivateProfileString("market", port, std::to_string(mute->Port()), place);
+    Follow(0, "XYZ:0 XYZ:5");
+    WaitFor("error -500", "XYZ:0");
+    EXPECT_EQ(m_output.find("XYZ:5"), m_output.npos);
+
+    DeleteFile(place);
+    market.Start();
+    mute.reset();
+    WaitFor("complete", "XYZ:5");
+    EXPECT_GT(End().at("XYZ:5").bars.size(), 200u);
 }
 
 } // namespace

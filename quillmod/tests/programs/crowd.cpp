@@ -42,20 +42,23 @@ private:
 
 struct Followed {
     Followed(Promises& promises, std::string name) : promises(promises), name(std::move(name)) {}
+    virtual ~Followed() = default;
+    virtual bool HasCome() const = 0;
     void Check(bool inOrder, const char* event) { promises.Check(name, inOrder && !left, event); }
     Promises& promises;
     std::string name;
-    int updates = 0;
-    bool left = false; // nothing may come any more
+    bool complete = false; // once at least
+    bool left = false;     // nothing may come any more
 };
 
 struct Quote : Followed, IQuoteListener {
     using Followed::Followed;
     void OnQuoteUpdate(IQuote* quote) override {
         Check(quote->GetSymbol() == name && quote->GetBool(IQuote::FIELD_FULL_SET), "update");
-        ++updates;
+        complete = true;
     }
     void OnQuoteError(IQuote*, int) override { Check(false, "error"); }
+    bool HasCome() const override { return complete; }
     IQuote* quote = nullptr;
 };
 
@@ -70,17 +73,15 @@ struct Bars : Followed, IBarListener {
     void OnBackFillComplete(IBarSet* bars) override { Complete(bars, "complete"); }
     void OnCIDApplied(IBarSet* bars) override { Complete(bars, "corrected"); }
     void OnCIDPending(IBarSet*) override { Check(complete, "pending"); }
-    void OnBarUpdate(IBarSet* bars, IBar* bar) override {
-        Check(complete && bar == bars->GetLastBar(), "update");
-        ++updates;
-    }
+    void OnBarUpdate(IBarSet* bars, IBar* bar) override { Check(complete && bar == bars->GetLastBar(), "update"); }
     void OnBarError(IBarSet*, int) override { Check(false, "error"); }
     void Complete(IBarSet* bars, const char* event) {
         Check(bars->IsComplete() && filled, event);
         complete = true;
     }
+    bool HasCome() const override { return complete && set->GetCount() > 0; }
     IBarSet* set = nullptr;
-    bool filled = false, complete = false;
+    bool filled = false;
 };
 
 struct Ticks : Followed, ITicListener {
@@ -91,12 +92,13 @@ struct Ticks : Followed, ITicListener {
             if (ticks->GetTic(i)->GetTime() < ticks->GetTic(i - 1)->GetTime()) return Check(false, "ticks");
         filled = true;
     }
-    void OnTicBackFillComplete(ITicSet* ticks) override { Check(filled && ticks->IsComplete(), "complete"); }
-    void OnTicUpdate(ITicSet*, ITic*) override {
-        Check(true, "update");
-        ++updates;
+    void OnTicBackFillComplete(ITicSet* ticks) override {
+        Check(filled && ticks->IsComplete(), "complete");
+        complete = true;
     }
+    void OnTicUpdate(ITicSet*, ITic*) override { Check(true, "update"); } // live ones may come before the others
     void OnTicError(ITicSet*, int) override { Check(false, "error"); }
+    bool HasCome() const override { return complete && set->GetCount() > 0; }
     ITicSet* set = nullptr;
     bool filled = false;
 };
@@ -107,20 +109,24 @@ struct Chain : Followed, IChainListener {
         OnChainItem(of, item);
         return nullptr;
     }
-    void OnChainItem(IChain*, IChainItem* item) override {
-        Check(!complete && *item->GetSymbol(), "item");
-        ++updates;
-    }
+    void OnChainItem(IChain*, IChainItem* item) override { Check(!complete && *item->GetSymbol(), "item"); }
     void OnChainComplete(IChain*) override {
         Check(!complete, "end");
         complete = true;
     }
+    bool HasCome() const override { return complete && chain->GetItemCount() > 0; }
     IChain* chain = nullptr;
-    bool complete = false;
 };
 
-template <class T> int Count(const std::vector<std::unique_ptr<T>>& all) {
-    return int(std::count_if(all.begin(), all.end(), [](const auto& each) { return each->updates > 0; }));
+template <class T> using All = std::vector<std::unique_ptr<T>>;
+
+template <class T> bool AreComplete(const All<T>& all) {
+    return std::ranges::all_of(all, [](const auto& each) { return each->complete; });
+}
+template <class T> void Tell(const char* kind, const All<T>& all) {
+    std::printf("%s %d\n", kind, int(std::ranges::count_if(all, [](const auto& each) { return each->HasCome(); })));
+    for (const auto& each : all)
+        if (!each->complete) std::printf("missing\t%s\n", each->name.c_str());
 }
 
 } // namespace
@@ -137,10 +143,10 @@ int main(int argc, char** argv) {
     manager->Start("", "", 1, 0);
 
     Promises promises;
-    std::vector<std::unique_ptr<Quote>> quotes;
-    std::vector<std::unique_ptr<Bars>> bars;
-    std::vector<std::unique_ptr<Ticks>> ticks;
-    std::vector<std::unique_ptr<Chain>> chains;
+    All<Quote> quotes;
+    All<Bars> bars;
+    All<Ticks> ticks;
+    All<Chain> chains;
     for (int i = 0; i < ParseInt(argv[1]); ++i) {
         const std::string symbol{char('A' + i / 25 / 25 % 25), char('A' + i / 25 % 25), char('A' + i % 25)};
         Quote& quote = *quotes.emplace_back(std::make_unique<Quote>(promises, symbol));
@@ -165,31 +171,34 @@ int main(int argc, char** argv) {
         chain.chain = promises.Call([&] { return manager->RequestOptionChain(kind < 2 ? "IBM" : "ES", kind, &chain, 0); });
     }
 
-    constexpr DWORD kPatience = 15000;
-    const auto isThere = [&] {
-        return std::all_of(bars.begin(), bars.end(), [](const auto& each) { return each->set->IsComplete(); })
-               && std::all_of(ticks.begin(), ticks.end(), [](const auto& each) { return each->set->IsComplete(); })
-               && std::all_of(chains.begin(), chains.end(), [](const auto& each) { return each->complete; });
-    };
-    const bool whole = PumpFor(kPatience, isThere);
-    for (const auto& each : bars) if (!each->set->IsComplete()) std::printf("missing %s %d\n", each->name.c_str(), each->set->GetCount());
-    for (const auto& each : ticks) if (!each->set->IsComplete()) std::printf("missing %s %d\n", each->name.c_str(), each->set->GetCount());
-    for (const auto& each : chains) if (!each->complete) std::printf("missing %s %d\n", each->name.c_str(), each->chain->GetItemCount());
+    constexpr DWORD kPatience = 30000;
+    PumpFor(kPatience, [&] { return AreComplete(quotes) && AreComplete(bars) && AreComplete(ticks) && AreComplete(chains); });
     PumpFor(DWORD(ParseInt(argv[2])), [] { return false; });
-    std::printf("%s\tquotes %d\tbars %d\tticks %d\tchains %d\n", whole ? "whole" : "parts", Count(quotes), Count(bars), Count(ticks),
-                Count(chains));
+    Tell("quotes", quotes);
+    Tell("bars", bars);
+    Tell("ticks", ticks);
+    Tell("chains", chains);
 
     // Half of them leave by themselves, the others are left to the end.
     for (size_t i = 0; i < quotes.size(); i += 2) {
-        promises.Call([&] { manager->UnsubscribeQuote(quotes[i]->quote, quotes[i].get()); return 0; });
+        promises.Call([&] {
+            manager->UnsubscribeQuote(quotes[i]->quote, quotes[i].get());
+            return 0;
+        });
         quotes[i]->left = true;
     }
     for (size_t i = 0; i < bars.size(); i += 2) {
-        promises.Call([&] { manager->UnsubscribeBars(bars[i]->set, bars[i].get()); return 0; });
+        promises.Call([&] {
+            manager->UnsubscribeBars(bars[i]->set, bars[i].get());
+            return 0;
+        });
         bars[i]->left = true;
     }
     PumpFor(300, [] { return false; });
-    promises.Call([&] { manager->Stop(); return 0; });
+    promises.Call([&] {
+        manager->Stop();
+        return 0;
+    });
     const auto leave = [](const auto& all) {
         for (const auto& each : all) each->left = true;
     };
