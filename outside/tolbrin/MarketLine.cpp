@@ -31,8 +31,8 @@ int MarketLine::Send(const std::string& request, Question question) {
     return id;
 }
 
-void MarketLine::Ask(const std::string& request, Done done) { Send(request, {{}, std::move(done), {}}); }
-int MarketLine::Follow(const std::string& request, Row row) { return Send(request, {{}, {}, std::move(row)}); }
+void MarketLine::Ask(const std::string& request, Done done) { Send(request, {request, {}, std::move(done), {}}); }
+int MarketLine::Follow(const std::string& request, Row row) { return Send(request, {request, {}, {}, std::move(row)}); }
 
 void MarketLine::Stop(int id) {
     const auto question = m_questions.find(id);
@@ -76,12 +76,12 @@ void MarketLine::TakeLine(std::string_view line) {
     if (ended.done) ended.done(ended.answer);
 }
 
-void MarketLine::FailAll() {
-    m_input.clear();
-    for (auto& [id, question] : std::exchange(m_questions, {})) {
-        Answer none{"", kUnknown, ""};
-        if (question.done) question.done(none);
-    }
+std::vector<std::pair<std::string, MarketLine::Done>> MarketLine::TakeQuestions() {
+    std::vector<std::pair<std::string, Done>> questions;
+    for (auto& [id, question] : m_questions)
+        if (question.done) questions.emplace_back(std::move(question.request), std::move(question.done));
+    Reset();
+    return questions;
 }
 
 void MarketLine::Reset() {

@@ -5,6 +5,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace tolbrin {
 
@@ -46,11 +47,12 @@ public:
     void Stop(int id);
 
     void Receive(std::span<const uint8_t> bytes);
-    void Reset();   // the connection is gone, and with it all questions
-    void FailAll(); // the same, for who doesn't ask again: they are answered with "unknown"
+    void Reset();                                              // the connection is gone, and with it all questions
+    std::vector<std::pair<std::string, Done>> TakeQuestions(); // the same, for who asks them again: those that have one answer
 
 private:
     struct Question {
+        std::string request;
         Answer answer;
         Done done;
         Row row;

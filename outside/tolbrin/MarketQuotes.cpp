@@ -116,6 +116,10 @@ void MarketQuotes::Ask(const std::string& request, MarketLine::Done done) {
 void MarketQuotes::OnWire(Wire::Event event, std::span<const uint8_t> bytes) {
     if (event == Wire::Event::Data) return m_line.Receive(bytes);
     m_dialed = event == Wire::Event::Opened;
+    if (event == Wire::Event::Lost) { // no answer is not an empty one
+        for (auto& [request, done] : m_line.TakeQuestions()) Ask(request, std::move(done));
+        return;
+    }
     for (auto& [request, done] : std::exchange(m_waiting, {})) {
         Answer none{"", kUnknown, ""};
         if (m_dialed)
@@ -123,7 +127,6 @@ void MarketQuotes::OnWire(Wire::Event event, std::span<const uint8_t> bytes) {
         else
             done(none);
     }
-    if (!m_dialed) m_line.FailAll();
 }
 
 void MarketQuotes::AskChain(const char* kind, const std::string& symbol, std::function<void(Contracts&)> done) {
@@ -365,6 +368,10 @@ const std::string* MarketQuotes::AliasOf(const std::string& contract) const {
 }
 
 void MarketQuotes::Reset() {
+    m_wire.Close();
+    m_line.Reset();
+    m_dialed = false;
+    m_waiting.clear();
     m_gatherings.clear();
     m_followed.clear();
     m_aliases.clear();

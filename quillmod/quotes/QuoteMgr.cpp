@@ -131,23 +131,23 @@ CInternalQuote* CQuoteMgr::SnapQuote(const char* symbol, IQuoteListener* listene
 CInternalQuote* CQuoteMgr::Subscribe(const char* symbol, IQuoteListener* listener, int deliverNow, bool snapshot) {
     if (!listener) listener = &m_noOpListener;
     const std::string request = RequestOf(symbol), key = KeyOf(request);
+    const bool harmless = IsHarmlessRequest(request);
     CInternalQuote* quote;
     bool first;
     {
-        IAutoLock lock(&m_subscriptionLock), quoteLock;
-        quote = FindQuote(key, &quoteLock);
+        IAutoLock lock(&m_subscriptionLock); // without it another thread may end the quote, whose listener it is too
+        quote = FindQuote(key);
         if (!quote) quote = MakeQuote(key, request);
         first = quote->GetSubscriptionCount() == 0;
         quote->AddListener(listener, snapshot, false);
         first = first && quote->GetSubscriptionCount() > 0;
+        if (deliverNow && quote->GetBool(IQuote::FIELD_FULL_SET))
+            m_manager.AddDeferredCall(std::make_unique<QuoteUpdateDeferredCall>(quote, listener));
+        if (!harmless) m_manager.AddDeferredCall(std::make_unique<QuoteUpdateDeferredCall>(quote, listener, kErrorUnknownSymbol));
     }
-    if (deliverNow && quote->GetBool(IQuote::FIELD_FULL_SET))
-        m_manager.AddDeferredCall(std::make_unique<QuoteUpdateDeferredCall>(quote, listener));
-    if (!IsHarmlessRequest(request))
-        m_manager.AddDeferredCall(std::make_unique<QuoteUpdateDeferredCall>(quote, listener, kErrorUnknownSymbol));
-    else if (snapshot)
+    if (harmless && snapshot)
         SendCommand(request);
-    else if (first)
+    else if (harmless && first)
         RequestSymbol(request, listener->OpensSymbol());
     return quote;
 }
@@ -192,15 +192,10 @@ void CQuoteMgr::DestroyQuote(CInternalQuote* quote) {
     m_leaving.erase(found);
 }
 
-CInternalQuote* CQuoteMgr::FindQuote(std::string_view key, IAutoLock* lock) const {
-    CInternalQuote* quote = nullptr;
-    {
-        IAutoLock mapLock(&m_quoteMapLock);
-        const auto found = m_quotes.find(key);
-        if (found != m_quotes.end()) quote = found->second.get();
-    }
-    if (quote && lock) lock->Lock(quote);
-    return quote;
+CInternalQuote* CQuoteMgr::FindQuote(std::string_view key) const {
+    IAutoLock lock(&m_quoteMapLock);
+    const auto found = m_quotes.find(key);
+    return found == m_quotes.end() ? nullptr : found->second.get();
 }
 
 CInternalQuote* CQuoteMgr::MakeQuote(const std::string& key, const std::string& request) {

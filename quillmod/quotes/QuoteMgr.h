@@ -27,7 +27,7 @@ public:
     CInternalQuote* SnapQuote(const char* symbol, IQuoteListener* listener, int deliverNow);
     void UnsubscribeQuote(const char* symbol, IQuoteListener* listener);
     void UnsubscribeQuote(IQuote* quote, IQuoteListener* listener);
-    CInternalQuote* FindQuote(std::string_view key, IAutoLock* lock = nullptr) const;
+    CInternalQuote* FindQuote(std::string_view key) const; // another thread may end it, but not while the subscription lock is held
     void DestroyQuote(CInternalQuote* quote);
 
     // One decoded record for the quotes of its symbol, which use it up; 1 when some quote took it.

@@ -45,7 +45,7 @@ protected:
         EXPECT_EQ(m_host.ReadAvailable(), Format("quotes %d\nbars %d\nticks %d\nchains 4\n", m_symbols, m_symbols * 4 / 5, m_symbols / 5));
         EXPECT_EQ(m_host.ExitCode(), 0);
     }
-    MarketProcess m_market{kMorning, 10};
+    MarketProcess m_market{kMorning, 3};
 
 private:
     int m_symbols = 0;

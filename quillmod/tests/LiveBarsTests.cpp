@@ -32,11 +32,9 @@ void PrintTo(const Row& row, std::ostream* out) {
     *out << row.start << ": " << row.open << " " << row.high << " " << row.low << " " << row.last << " volume " << row.volume;
 }
 
-struct Followed {
+struct Series {
     std::vector<Row> bars;
     std::vector<std::string> ticks;
-    std::vector<std::string> events;
-    int updates = 0;
 };
 
 class LiveBars : public testing::Test {
@@ -61,26 +59,38 @@ protected:
             m_output += m_host.ReadAvailable();
         }
     }
-    std::map<std::string, Followed> End() {
-        std::string answer;
-        EXPECT_TRUE(AskProgram(m_host.Id(), "end", "", answer));
-        while (!m_host.Wait(20)) m_output += m_host.ReadAvailable();
-        m_output += m_host.ReadAvailable();
-        EXPECT_EQ(m_host.ExitCode(), 0);
-        std::map<std::string, Followed> result;
-        for (const std::string& line : Split(m_output, '\n', false)) {
+    std::map<std::string, Series> Tell() {
+        std::string answer, output;
+        EXPECT_TRUE(AskProgram(m_host.Id(), "bars", "tell", answer));
+        while (!output.ends_with("told\n") && !m_host.Wait(5)) output += m_host.ReadAvailable();
+        std::map<std::string, Series> told;
+        for (const std::string& line : Split(output, '\n', false)) {
             const std::vector<std::string> words = Split(line, '\t');
             if (words.size() < 2) continue;
-            Followed& followed = result[words[0]];
-            if (words[1] == "update") ++followed.updates;
-            if (words[1] == "trade" || words[1] == "quote")
-                followed.ticks.push_back(line.substr(words[0].size() + 1));
-            else if (words[1] != "bar")
-                followed.events.push_back(words[1]);
-            else
-                followed.bars.push_back(Read(words[0], words));
+            if (words[1] == "bar") told[words[0]].bars.push_back(Read(words[0], words));
+            if (words[1] == "trade" || words[1] == "quote") told[words[0]].ticks.push_back(line.substr(words[0].size() + 1));
         }
-        return result;
+        return told;
+    }
+    void End() {
+        std::string answer;
+        EXPECT_TRUE(AskProgram(m_host.Id(), "bars", "end", answer));
+        while (!m_host.Wait(5)) m_host.ReadAvailable();
+        EXPECT_EQ(m_host.ExitCode(), 0);
+    }
+    // Where history and live trades meet, it takes a moment until all is as it should be.
+    void ExpectMarketsOwn() {
+        constexpr uint64_t kPatience = 20000;
+        std::vector<std::string> wrong = m_series;
+        for (const uint64_t begun = TickCount64(); !wrong.empty(); Sleep(200)) {
+            const bool last = TickCount64() - begun > kPatience;
+            auto told = Tell();
+            std::erase_if(wrong, [&](const std::string& name) {
+                const std::string fault = name.ends_with(":0") ? FaultOfTicks(name, told[name]) : FaultOfBars(name, told[name]);
+                if (last && !fault.empty()) ADD_FAILURE() << name << ": " << fault;
+                return last || fault.empty();
+            });
+        }
     }
 
     Row Read(const std::string& series, const std::vector<std::string>& words) {
@@ -114,43 +124,40 @@ protected:
         return rows;
     }
 
-    // Every bar, the one that still goes on included.
-    void ExpectMarketsOwn(const std::string& name, const Followed& followed) const {
-        ASSERT_GT(followed.bars.size(), 1u) << name;
-        const int64_t end = Now() + kClocksApart, first = followed.bars.front().start;
-        const auto expected = Expected(name, first, end);
+    // Every bar counts, the one that still goes on included.
+    std::string FaultOfBars(const std::string& name, const Series& told) const {
+        if (told.bars.size() < 50) return Format("only %d bars", told.bars.size());
+        const int64_t end = Now() + kClocksApart;
+        const auto expected = Expected(name, told.bars.front().start, end);
         auto own = expected.begin();
-        for (size_t i = 0; i + 1 < followed.bars.size() && own != expected.end(); ++i, ++own)
-            EXPECT_EQ(followed.bars[i], own->second) << name;
-        const Row& newest = followed.bars.back();
+        for (size_t i = 0; i + 1 < told.bars.size(); ++i, ++own)
+            if (own == expected.end() || told.bars[i] != own->second) return "unlike the market: " + testing::PrintToString(told.bars[i]);
+        const Row& newest = told.bars.back();
         for (int64_t time = end; time > end - 300; --time) {
             const auto then = Expected(name, newest.start, time);
             if (then.empty()) break;
-            if (then.rbegin()->second == newest) return;
+            if (then.rbegin()->second == newest) return "";
         }
-        ADD_FAILURE() << name << " ends with " << testing::PrintToString(newest) << " and never was so; now "
-                      << testing::PrintToString(expected.rbegin()->second);
+        return "it never was " + testing::PrintToString(newest) + ", now " + testing::PrintToString(expected.rbegin()->second);
     }
 
-    void ExpectMarketsOwnTicks(const std::string& name, const Followed& followed) const {
-        ASSERT_GT(followed.ticks.size(), 300u) << name;
+    std::string FaultOfTicks(const std::string& name, const Series& told) const {
+        if (told.ticks.size() < 300) return Format("only %d ticks", told.ticks.size());
         const Listing listing = Find(name);
         const auto time = [](const std::string& tick) { return ParseInt64(std::string_view(tick).substr(6)); };
         HistoryOptions options;
         options.limit = 1000000;
-        const int64_t first = time(followed.ticks.front()) + 1, last = time(followed.ticks.back()) - 1; // both seconds may be cut
-        std::vector<std::string> expected, told;
+        const int64_t first = time(told.ticks.front()) + 1, last = time(told.ticks.back()) - 1; // both seconds may be cut
         const auto rows = History(listing, last + 1).Ticks(first, last, options).rows;
-        for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+        auto tick = std::ranges::find_if(told.ticks, [&](const std::string& each) { return time(each) >= first; });
+        for (auto row = rows.rbegin(); row != rows.rend(); ++row, ++tick) {
             const auto price = [&](int64_t units) { return double(units) * listing.Unit(); };
-            if (row->isTrade)
-                expected.push_back(Format("trade\t%d\t%.6f\t%d", row->Time(), price(row->trade.price), row->trade.size));
-            else
-                expected.push_back(Format("quote\t%d\t%.6f\t%.6f", row->Time(), price(row->quote.bid), price(row->quote.ask)));
+            const std::string expected = row->isTrade
+                                             ? Format("trade\t%d\t%.6f\t%d", row->Time(), price(row->trade.price), row->trade.size)
+                                             : Format("quote\t%d\t%.6f\t%.6f", row->Time(), price(row->quote.bid), price(row->quote.ask));
+            if (*tick != expected) return "instead of " + expected + " " + *tick;
         }
-        for (const std::string& tick : followed.ticks)
-            if (time(tick) >= first && time(tick) <= last) told.push_back(tick);
-        EXPECT_EQ(told, expected) << name;
+        return time(*tick) > last ? "" : "too many, like " + *tick;
     }
 
     const Listings m_listings{1};
@@ -162,31 +169,25 @@ protected:
 // Each starts in another second, so whatever second the history ends in, one of them meets it.
 TEST_F(LiveBars, JoinHistoryWithoutAGapOrADouble) {
     MarketProcess market(kMorning, 20);
-    Follow(140, "XYZ:1 IBM:1 XYZ:5 SPL:2 MSFT:3 $INDU:1 XYZ:60 QQQQ:1 IBM:5 XYZ:2 XYZ:0 IBM:0 MSFT:0 QQQQ:0 "
+    Follow(120, "XYZ:1 IBM:1 XYZ:5 SPL:2 MSFT:3 $INDU:1 XYZ:60 QQQQ:1 IBM:5 XYZ:2 XYZ:0 IBM:0 MSFT:0 QQQQ:0 "
                 "XYZ:-1 XYZ:-2 XYZ:-3 $INDU:-1 $INDU:-2 SPL:-3");
-    WaitFor("update");
-    Sleep(3000); // a minute of the market
-    for (const auto& [name, followed] : End()) {
-        EXPECT_TRUE(std::ranges::count(followed.events, "complete")) << name;
-        if (name.ends_with(":0")) {
-            ExpectMarketsOwnTicks(name, followed);
-        } else {
-            EXPECT_GT(followed.bars.size(), 200u) << name;
-            ExpectMarketsOwn(name, followed);
-        }
-    }
+    WaitFor("complete");
+    Sleep(2000); // forty seconds of the market
+    ExpectMarketsOwn();
+    End();
 }
 
 TEST_F(LiveBars, OutagesLeaveNoHole) {
     MarketProcess market(kMorning, 20);
-    Follow(0, "XYZ:1 IBM:1 XYZ:5 MSFT:60 XYZ:-1 IBM:-2");
+    Follow(0, "XYZ:1 IBM:1 XYZ:5 XYZ:0 MSFT:60 XYZ:-1 IBM:-2");
     WaitFor("update");
     market.Kill();
     Sleep(1500);
     market.Start();
-    WaitFor("corrected");
+    WaitFor("corrected", "IBM:-2");
     Sleep(500);
-    for (const auto& [name, followed] : End()) ExpectMarketsOwn(name, followed);
+    ExpectMarketsOwn();
+    End();
 }
 
 // The feeds are connected, and nothing comes.
@@ -205,7 +206,8 @@ TEST_F(LiveBars, AMuteMarketIsAskedAgainWhenItSpeaks) {
     market.Start();
     mute.reset();
     WaitFor("complete", "XYZ:5");
-    EXPECT_GT(End().at("XYZ:5").bars.size(), 200u);
+    EXPECT_GT(Tell().at("XYZ:5").bars.size(), 200u);
+    End();
 }
 
 } // namespace

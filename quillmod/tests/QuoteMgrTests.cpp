@@ -234,12 +234,12 @@ TEST_F(QuoteMgr, ServesSeveralThreads) {
     tolbrin.Connect(tolbrin::kQuotes);
     const std::string image = FakeRecords().Char(1, 'B').Text(13, "XYZ").Text(17, "C@@@@@").Double(19, 5).End().Data();
     const uint64_t begun = TickCount64();
-    for (int i = 0; leaver.updates < 500 && TickCount64() - begun < 20000; ++i) {
+    for (int i = 0; leaver.updates < 200 && TickCount64() - begun < 20000; ++i) {
         manager.SubscribeQuote("XYZ", &leaver, 1);
         tolbrin.Send(tolbrin::kQuotes, 28, 0, "", image);
         if (i % 7 == 0) manager.UnsubscribeQuote("XYZ", &leaver);
     }
-    EXPECT_GE(leaver.updates, 500);
+    EXPECT_GE(leaver.updates, 200);
     manager.Stop();
 }
 

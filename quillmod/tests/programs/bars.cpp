@@ -1,6 +1,6 @@
-// A host that follows bars and ticks, each series a little after the one before. It tells their events as they come, and when somebody asks
-// for the "end" it writes the series down. bars <data server> <milliseconds between two starts> <symbol>:<interval>...
-// Intervals: minutes, -1 days, -2 weeks, -3 months, 0 single ticks.
+// A host that follows bars and ticks, each series a little after the one before. It tells their events as they come, writes all
+// of it down when somebody asks it to "tell", and ends when asked for the "end". bars <data server> <milliseconds between two starts>
+// <symbol>:<interval>... Intervals: minutes, -1 days, -2 weeks, -3 months, 0 single ticks.
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
@@ -8,6 +8,7 @@
 
 #include <cstdio>
 #include <memory>
+#include <utility>
 
 namespace {
 
@@ -16,14 +17,21 @@ struct Series {
     virtual ~Series() = default;
     virtual void TellAll() const = 0;
     void Tell(const std::string& text) const { std::printf("%s\t%s\n", name.c_str(), text.c_str()); }
+    void TellUpdate() { // the first one: nobody may be reading just now, and a full pipe would stop us
+        if (!std::exchange(updated, true)) Tell("update");
+    }
 
     Quillmod* manager;
     std::string name;
+    bool updated = false;
 };
 
 struct Bars : Series, IBarListener {
     Bars(Quillmod* manager, const std::string& name, const std::string& symbol, int interval) : Series(manager, name) {
-        set = manager->SubscribeBars(symbol.c_str(), IBar::EINTERVAL(interval), this, nullptr);
+        IBarSubscriptionOptions* const options = manager->CreateBarSubscriptionOptions();
+        if (interval < 0) options->SetBarCount(50); // months of the sample market take their time
+        set = manager->SubscribeBars(symbol.c_str(), IBar::EINTERVAL(interval), this, options);
+        manager->DestroyBarSubscriptionOptions(options);
         if (!set) Tell("refused");
     }
     ~Bars() override {
@@ -34,14 +42,14 @@ struct Bars : Series, IBarListener {
     void OnCIDApplied(IBarSet*) override { Tell("corrected"); }
     void OnCIDPending(IBarSet*) override { Tell("pending"); }
     void OnBarError(IBarSet*, int code) override { Tell(Format("error %d", code)); }
-    void OnBarUpdate(IBarSet*, IBar* bar) override { Tell(Row("update", *bar)); }
+    void OnBarUpdate(IBarSet*, IBar*) override { TellUpdate(); }
 
-    static std::string Row(const char* head, const IBar& bar) {
-        return Format("%s\t%d\t%.6f\t%.6f\t%.6f\t%.6f\t%u", head, bar.GetStartTime(), bar.GetOpen(), bar.GetHigh(), bar.GetLow(),
-                      bar.GetLast(), bar.GetVolume());
-    }
     void TellAll() const override {
-        for (int i = 0; set && i < set->GetCount(); ++i) Tell(Row("bar", *set->GetBar(i)));
+        for (int i = 0; set && i < set->GetCount(); ++i) {
+            const IBar& bar = *set->GetBar(i);
+            Tell(Format("bar\t%d\t%.6f\t%.6f\t%.6f\t%.6f\t%u", bar.GetStartTime(), bar.GetOpen(), bar.GetHigh(), bar.GetLow(),
+                        bar.GetLast(), bar.GetVolume()));
+        }
     }
 
     IBarSet* set;
@@ -57,7 +65,7 @@ struct Ticks : Series, ITicListener {
     }
     void OnTicBackFill(ITicSet* ticks) override { Tell(Format("fill %d", ticks->GetCount())); }
     void OnTicBackFillComplete(ITicSet*) override { Tell("complete"); }
-    void OnTicUpdate(ITicSet*, ITic*) override { Tell("update"); }
+    void OnTicUpdate(ITicSet*, ITic*) override { TellUpdate(); }
     void OnTicError(ITicSet*, int code) override { Tell(Format("error %d", code)); }
     void TellAll() const override {
         for (int i = 0; set && i < set->GetCount(); ++i) {
@@ -94,19 +102,21 @@ int main(int argc, char** argv) {
     manager->SetStringSetting(kTextQuoteServer, argv[1]);
     manager->Start("", "", 1, 0);
 
-    bool ended = false;
-    ServeRequests("end", [&](const std::string&) {
-        ended = true;
+    std::string asked; // dealt with outside the request: who asks reads our output only then
+    ServeRequests("bars", [&](const std::string& request) {
+        asked = request;
         return "";
     });
     std::vector<std::unique_ptr<Series>> series;
     for (int i = 3; i < argc; ++i) {
         series.push_back(Follow(manager, argv[i]));
-        PumpFor(DWORD(ParseInt(argv[2])), [&] { return ended; });
+        PumpFor(DWORD(ParseInt(argv[2])), [] { return false; });
     }
     constexpr DWORD kPatience = 100000;
-    PumpFor(kPatience, [&] { return ended; });
-    for (const auto& each : series) each->TellAll();
+    while (PumpFor(kPatience, [&] { return !asked.empty(); }) && std::exchange(asked, "") != "end") {
+        for (const auto& each : series) each->TellAll();
+        std::puts("told");
+    }
     series.clear();
 
     manager->Stop();
