@@ -130,6 +130,12 @@ QSize MenuWidget::sizeHint() const {
     return size;
 }
 
+// The toolkit has just placed them its own way again.
+void MenuWidget::showEvent(QShowEvent* event) {
+    if (!m_places.isEmpty()) PlaceItems(*this, m_places);
+    QMenu::showEvent(event);
+}
+
 void MenuWidget::paintEvent(QPaintEvent* event) {
     if (!m_places.isEmpty()) PlaceItems(*this, m_places);
     QMenu::paintEvent(event);

@@ -19,6 +19,7 @@ public:
     static UINT IdOf(const QAction* action) { return action ? action->data().toUInt() : 0; }
 
 protected:
+    void showEvent(QShowEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
 private:
