@@ -86,16 +86,18 @@ void OpSnapshot::PatchTime(ETrade& trade) {
     constexpr uint32_t kTolerance = 2;
     const CGlobals& globals = Globals();
     const ETime now = m_session.GetServerETime(), delay = GetMinutesDelayed() * ETime::kMinute, time = trade.GetETime();
-    const auto log = [&](int wanted, const char* text) {
-        if (globals.m_bEnableQuillmodRawDataLog && wanted)
-            m_session.PostText(Format("%-14s  %s = %s  at = %s", m_request.GetSymbol(), text, time.Format(), now.Format()), 0);
-    };
-    const bool dated = time >= ETime::MinValue();
-    if (dated && time + delay + kTolerance >= now && time + delay <= now + kTolerance)
-        return log(globals.m_bEnableLogTimestampsNormal, "TIME WAS OK");
+    const bool logs = globals.m_bEnableQuillmodRawDataLog;
+    if (time >= ETime::MinValue() && time + delay + kTolerance >= now && time + delay <= now + kTolerance) {
+        if (logs && globals.m_bEnableLogTimestampsNormal)
+            m_session.PostText(Format("%-14s  TIME WAS OK = %s  at = %s", m_request.GetSymbol(), time.Format(), now.Format()), 0);
+        return;
+    }
     trade.SetETime(now - delay);
     m_refresh = true;
-    log(globals.m_bEnableLogTimestampsAdjusted, "time was");
+    if (logs && globals.m_bEnableLogTimestampsAdjusted)
+        m_session.PostText(Format("%-14s  time was = %s  at = %s  BECAME = %s", m_request.GetSymbol(), time.Format(), now.Format(),
+                                  trade.GetETime().Format()),
+                           0);
 }
 
 void OpSnapshot::TakeTrade(ETrade trade) {

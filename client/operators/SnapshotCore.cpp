@@ -173,7 +173,23 @@ void SnapshotCore::EndChange(const SummaryChanges& changed, bool wasTrade) {
     };
     step(Sum::BestBid, m_before.bestBid, m_quote.bidTick);
     step(Sum::BestAsk, m_before.bestAsk, m_quote.askTick);
+    CheckPrices(wasTrade);
     if (wasTrade && Value(Sum::Last)) OnTrade(changed[Sum::Last]);
+}
+
+static bool WantsDiagnostics() {
+    const CGlobals& globals = Globals();
+    return globals.m_bRavoltDiagnosticPanelAvailable && globals.m_bDumpDebugEventsToRavoltDiagnosticPanel;
+}
+
+// Tells who watches the feed of a trade beyond the day's high or low.
+void SnapshotCore::CheckPrices(bool wasTrade) {
+    if (!WantsDiagnostics()) return;
+    const auto last = Value(Sum::Last), high = Value(Sum::High), low = Value(Sum::Low);
+    if (!last || !high || !low || (*last >= *low && *last <= *high)) return;
+    m_session.PostDiagnosticText(Format("Bad SST_Trade arrived %s trade=%d high=%d low=%d bLast=%d bTrade=%d Time=%s\n", GetShortText(),
+                                        *last, *high, *low, 1, wasTrade, m_session.GetServerETime().Format()),
+                                 0);
 }
 
 void SnapshotCore::OnTrade(bool newLast) {
@@ -220,6 +236,10 @@ bool SnapshotCore::GetDWord(int16_t field, uint32_t* out) {
             if (input != kNoIndex) NeedPart(input);
         const auto value = computed->compute(m_quote);
         if (value) *out = uint32_t(int32_t(std::clamp<int64_t>(*value, INT32_MIN, INT32_MAX)));
+        const auto last = Value(Sum::Last), high = Value(Sum::High), low = Value(Sum::Low);
+        if (!value && field == Field::InRange && last && high && low && *high != *low && *high != 0 && WantsDiagnostics())
+            m_session.PostDiagnosticText(Format("Bad SST_TradeInRangePct %s trade=%d high=%d low=%d\n", GetShortText(), *last, *high, *low),
+                                         0);
         return value.has_value();
     }
     const SnapshotField* row = FindSnapshotField(field);

@@ -61,6 +61,7 @@ private:
     bool GetText(int16_t field, std::string& text);
     std::string ClockText(const QuoteTime& time) const;
     void OnTrade(bool newLast);
+    void CheckPrices(bool wasTrade);
 
     Before m_before;
     int m_tradeDay = 0; // of the month, in the displayed zone

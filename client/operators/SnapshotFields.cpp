@@ -201,8 +201,8 @@ const SnapshotField* FindSnapshotField(int16_t id) {
 }
 
 std::span<const uint8_t> SnapshotFieldsOfQuoteField(int32_t quoteField) {
-    const auto range = std::ranges::equal_range(kByQuoteField, quoteField, {}, [](uint8_t row) { return kFields[row].quoteField; });
-    return {range.begin(), range.end()};
+    const auto field = [](uint8_t row) { return kFields[row].quoteField; };
+    return {std::ranges::lower_bound(kByQuoteField, quoteField, {}, field), std::ranges::upper_bound(kByQuoteField, quoteField, {}, field)};
 }
 
 const FieldSet& SnapshotFieldsOfIndex(uint8_t index) {
