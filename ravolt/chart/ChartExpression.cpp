@@ -235,7 +235,7 @@ void EChartView::FlushChanges() {
     StopTimer(kTimerUpdate);
     const int32_t first = std::exchange(m_nDirtyFirst, kNoRecord), last = std::exchange(m_nDirtyLast, kNoRecord);
     Cpu().chartData.CountAction();
-    for (auto& pane : m_arrPanes) pane->RecordsChanged(first, last);
+    if (TRecSetCurve* curve = GetCurve()) ChartHost::RecordsChanged(*curve, first, last);
     if (m_pHScale) UpdateCursorWindow(m_bCursorTracking ? m_nCursorRecord : m_pHScale->GetNewestIndex());
     StartTimer(kTimerRescale, kRescaleDelay, &EChartView::CheckRescale);
 }

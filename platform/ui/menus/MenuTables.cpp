@@ -1,8 +1,9 @@
 // Menus and accelerators are tables that a program registers while it is loaded.
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Edit.h"
 #include "platform/ui/include/Menu.h"
-#include "platform/ui/include/Wnd.h"
+#include "platform/ui/include/SmallCtrls.h"
 
 #include <QGuiApplication>
 
@@ -62,11 +63,20 @@ std::string AcceleratorText(UINT command) {
     return it == AcceleratorTexts().end() ? "" : it->second;
 }
 
+// All, copy, paste, cut and undo are a text field's own while it has the focus.
+static bool IsKeyOfText(const MSG& message, int modifiers) {
+    constexpr std::string_view kKeys = "ACVXZ";
+    if (modifiers != kCtrl || message.wParam > 'Z' || kKeys.find(char(message.wParam)) == kKeys.npos) return false;
+    const CWnd* window = CWnd::FromWindowHandle(message.hwnd);
+    return dynamic_cast<const CEdit*>(window) || dynamic_cast<const CRichEditCtrl*>(window);
+}
+
 bool TranslateAccelerator(CWnd& target, std::span<const AccelRow> table, const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
     const Qt::KeyboardModifiers held = QGuiApplication::keyboardModifiers(); // as of this key
     const int modifiers =
         (held & Qt::ShiftModifier ? kShift : 0) | (held & Qt::ControlModifier ? kCtrl : 0) | (held & Qt::AltModifier ? kAlt : 0);
+    if (IsKeyOfText(message, modifiers)) return false;
     for (const AccelRow& row : table)
         if (row.key == message.wParam && row.modifiers == modifiers) {
             target.SendMessage(WM_COMMAND, WPARAM(MAKELONG(row.id, 1)));
