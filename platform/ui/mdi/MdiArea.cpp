@@ -109,10 +109,16 @@ static std::vector<CMDIChildWnd*> WithoutMinimized(std::vector<CMDIChildWnd*> fr
     return frames;
 }
 
-// What minimised children leave free.
-static CRect FreeArea(const MdiArea& area) {
-    CRect free = area.GetClientRect();
-    for (const CMDIChildWnd* frame : area.Frames())
+// What minimised children leave free. The scroll bars go: nothing will lie outside any more.
+CRect MdiArea::FreeArea() {
+    m_arranging = true;
+    SCROLLINFO all;
+    all.nMax = 0, all.nPage = 1;
+    for (int bar : {int(SB_HORZ), int(SB_VERT)})
+        if (GetStyle() & (WS_HSCROLL | WS_VSCROLL)) SetScrollInfo(bar, all);
+    m_arranging = false;
+    CRect free = GetClientRect();
+    for (const CMDIChildWnd* frame : Frames())
         if (frame->IsIconic()) free.bottom = std::min(free.bottom, frame->Peer()->Place().top);
     return free;
 }
@@ -122,7 +128,7 @@ void MdiArea::Tile(bool below) {
     const auto frames = WithoutMinimized(Frames());
     const int count = int(frames.size());
     if (!count) return;
-    const CRect free = FreeArea(*this);
+    const CRect free = FreeArea();
     const int across = std::max(int(std::sqrt(double(count))), 1); // so many lines; further windows go into the last ones
     int next = 0;
     for (int line = 0; line < across; ++line) {
@@ -150,7 +156,7 @@ void MdiArea::Cascade() {
     RestoreAll();
     auto frames = WithoutMinimized(Frames());
     std::reverse(frames.begin(), frames.end());
-    const CRect free = FreeArea(*this);
+    const CRect free = FreeArea();
     int index = 0;
     for (CMDIChildWnd* frame : frames) frame->MoveWindow(CascadePlace(free, index++));
 }

@@ -32,6 +32,7 @@ protected:
 private:
     void Scroll(int bar, UINT code);
     void RestoreAll();
+    CRect FreeArea();
     CMDIFrameWnd& m_frame;
     HWND m_active = 0;
     int m_opened = 0;
