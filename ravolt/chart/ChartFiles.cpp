@@ -1,6 +1,8 @@
 // What is kept of a chart: its look in layout files, and all of it in workspaces.
 #include "ECommon/StreamData.h"
 #include "client/include/MapSymbol.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "ravolt/app/MainFrame.h"
 #include "ravolt/app/Preferences.h"
 #include "ravolt/app/messages.h"
@@ -227,10 +229,10 @@ void EChartView::ApplyLoaded() {
     if (m_hWnd) SafeInvalidate();
 }
 
-void EChartView::LoadLayout(StreamData& stream) {
+bool EChartView::LoadLayout(StreamData& stream) {
     const Block outer(stream), inner(stream);
     const int16_t version = stream.GetShort();
-    if (version < kVersionPanes) return;
+    if (version < kVersionPanes) return false;
     RemoveStudyPanes(false);
     for (auto& pane : m_arrPanes) pane->Lines().ClearLineGroups();
     LoadPanes(stream, version);
@@ -238,6 +240,7 @@ void EChartView::LoadLayout(StreamData& stream) {
     m_nAutoScale = stream.GetLong(1);
     ApplyLoaded();
     if (std::string expression; GetCurveExpr(0, expression)) ChangeExpr(expression, 0);
+    return true;
 }
 
 void EChartView::LoadState(StreamData& stream) {
@@ -281,9 +284,7 @@ void EChartView::LoadState(StreamData& stream) {
 
 bool EChartView::LoadDefaultLayout() {
     StreamData stream;
-    if (!stream.Open(DefaultLayoutPath(kChartLayout), false)) return false;
-    LoadLayout(stream);
-    return true;
+    return stream.Open(DefaultLayoutPath(kChartLayout), false) && LoadLayout(stream);
 }
 
 void EChartView::OnLayoutSave() {
@@ -297,19 +298,25 @@ void EChartView::OnLayoutSetDefault() {
     WriteLayoutFile(path, [this](StreamData& stream) { SaveLayout(stream, Prefs().m_bWritePerSymbolLines != 0); });
 }
 
+static void TellUnreadable(const std::string& path) {
+    AfxMessageBox(Format("This layout is missing or damaged:\n%s", path), MB_ICONEXCLAMATION);
+}
+
 void EChartView::OnLayoutLoad() {
     StreamData stream;
+    std::string path = m_strLayoutFile;
     CMainFrame::ForgetWorkspaceContentProblems();
-    if (!AskLayoutFile(this, kChartLayout, false, m_strLayoutFile) || !stream.Open(m_strLayoutFile, false)) return;
-    LoadLayout(stream);
-    CMainFrame::ReportWorkspaceContentProblems(m_strLayoutFile);
+    if (!AskLayoutFile(this, kChartLayout, false, path)) return;
+    if (!stream.Open(path, false) || !LoadLayout(stream)) return TellUnreadable(path);
+    m_strLayoutFile = path;
+    CMainFrame::ReportWorkspaceContentProblems(path);
 }
 
 void EChartView::OnLayoutLoadDefault() {
     CMainFrame::ForgetWorkspaceContentProblems();
     if (IsKeyPressed(VK_SHIFT))
         CMainFrame::SendMessageToAllViews(WM_VIEW_COMMAND, kLoadDefaultLayout);
-    else
-        LoadDefaultLayout();
+    else if (!LoadDefaultLayout())
+        return TellUnreadable(DefaultLayoutPath(kChartLayout));
     CMainFrame::ReportWorkspaceContentProblems(DefaultLayoutPath(kChartLayout));
 }

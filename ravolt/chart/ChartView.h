@@ -51,7 +51,7 @@ public:
 
     // Layouts and workspaces (ChartFiles.cpp)
     void SaveLayout(StreamData& stream, bool withLines) const;
-    void LoadLayout(StreamData& stream);
+    bool LoadLayout(StreamData& stream); // false: it is none, and nothing has changed
     void SaveState(StreamData& stream) const;
     void LoadState(StreamData& stream);
     bool LoadDefaultLayout();

@@ -74,9 +74,10 @@ void CHScalePane::OnLButtonDown(UINT, CPoint point) {
 
 void CHScalePane::OnMouseMove(UINT, CPoint point) {
     const int change = HasCapture() ? (m_xDrag - point.x) / 4 : 0;
-    const int spacing = m_metrics.spacing + change;
-    if (change == 0 || spacing < 1 || spacing > kWidest) return;
+    if (change == 0) return;
     m_xDrag = point.x;
+    const int spacing = std::clamp(m_metrics.spacing + change, 1, kWidest);
+    if (spacing == m_metrics.spacing) return;
     SetSpacing(spacing);
     m_view.SetNRecsAll();
     m_view.RefreshPanes(false);

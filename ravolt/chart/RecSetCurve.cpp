@@ -94,7 +94,9 @@ bool TRecSetCurve::GetScaleInfo(ScaleInfo& info, int16_t maxField, int16_t minFi
     info.pricetype = GetPriceType(maxField);
     info.dMax = GetMaxDoubleInField(maxField);
     info.dMin = GetMinDoubleInField(minField);
-    return true;
+    double value; // the extremes of no values are 0 too
+    uint8_t type;
+    return info.dMax != 0 || info.dMin != 0 || GetLastDouble(value, type, maxField);
 }
 
 bool TRecSetCurve::GetExpr(std::string& text, bool withInterval) const {
