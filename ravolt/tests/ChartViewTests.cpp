@@ -139,7 +139,7 @@ TEST(ChartWindow, ScrollsByWheelAndKeys) {
     };
     for (const auto& step : kSteps) {
         step.act();
-        PumpFor(5);
+        PumpFor(5000, [&] { return chart.LastRecord() - newest == step.expected; });
         EXPECT_EQ(chart.LastRecord() - newest, step.expected);
         EXPECT_EQ(chart->m_pHScale->GetLastIndex(), chart.LastRecord()) << "scale and records go together";
     }
