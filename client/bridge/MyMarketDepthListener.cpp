@@ -31,7 +31,7 @@ void ServeDepth(EServer&, std::span<const uint8_t> packet) {
     if (!request.key) request.key = TheRefData().serverKeys.AddZentrikAtom(request.symbol.c_str(), 0);
     const char* internal = TheRefData().serverKeys.GetSymbol(request.key);
     if (!internal || !internal[0] || !E_ASSERT(internal[1])) return;
-    MyMarketDepthListener& listener = MarketDepthListeners().FindOrMake(Format("%s__%08X", internal, request.pOperator), [&] {
+    MyMarketDepthListener& listener = MarketDepthListeners().FindOrMake(Format("%s__%08X", internal + 1, request.pOperator), [&] {
         return std::make_unique<MyMarketDepthListener>(internal + 1, request.key, request.pOperator,
                                                        "Created in EServer at " + ETime::GetNowText());
     });

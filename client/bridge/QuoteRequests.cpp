@@ -47,9 +47,6 @@ void ServeSnapshot(EServer&, std::span<const uint8_t> packet) {
     QuoteListeners().GetAdapter(request.key).AddSnapshotRequest(std::move(subscriber));
 }
 
-// Answers and live data travel in one queue, so no trade can overtake the summary that it changes.
-void AcceptConfirmation(EServer&, std::span<const uint8_t>) {}
-
 void ServeHalt(EServer&, std::span<const uint8_t> packet) {
     HaltRequest request;
     if (!E_ASSERT(packet.size() == 6) || !request.Read(packet) || !request.key) return;
@@ -58,7 +55,6 @@ void ServeHalt(EServer&, std::span<const uint8_t> packet) {
 
 const RequestHandler s_symbolInfo(KWOMSG_SYMBOLINFO_ZENTRIK, ServeSymbolInfo);
 const RequestHandler s_snapshot(KWOMSG_SNAPSHOT_ZENTRIK, ServeSnapshot);
-const RequestHandler s_confirmation(KWOMSG_SNAPSHOT_RECEIVED_ZENTRIK, AcceptConfirmation);
 const RequestHandler s_halt(KWOMSG_HALTRTDATA_ZENTRIK, ServeHalt);
 
 // An adapter of an item may have gone while the item was on its way.

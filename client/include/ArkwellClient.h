@@ -33,11 +33,9 @@ enum ConnectionNotice {
     kArkwellFailed = 12
 };
 enum HostItem {
-    kItemSnapshot = 1,
     kItemSymbolInfo = 2,
     kItemSubscribeAnew = 6,
     kItemSendAnew = 7,
-    kItemChain = 31,
     kItemServerRequest = 34,
     kItemTicksBegun = 35,
     kItemTicksComplete = 36,

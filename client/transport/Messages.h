@@ -254,11 +254,6 @@ struct SnapshotAnswer : Message<SnapshotAnswer> {
     std::span<const uint8_t> summary; // a stored ESummary, or nothing
     static void Fields(auto& m, auto& f) { f(m.type, m.yUpdate, m.yDelay, m.yChunk, m.pOperator, m.key, Rest{m.summary}); }
 };
-struct SnapshotReceivedMsg : Message<SnapshotReceivedMsg> {
-    uint8_t type = KWOMSG_SNAPSHOT_RECEIVED_ZENTRIK;
-    ServerKey key = 0;
-    static void Fields(auto& m, auto& f) { f(m.type, m.key); }
-};
 
 struct TradeMsg : Message<TradeMsg> { // 5, 102
     uint8_t type = KWOMSG_BASALE;
@@ -372,11 +367,6 @@ struct SymbolListAnswer : Message<SymbolListAnswer> {
     using Message::Read;
     bool Read(ByteReader& in);
     void Write(ByteWriter& out) const;
-};
-struct ChainResponseMsg : Message<ChainResponseMsg> { // 85: the id of a response that waits in the session's table
-    uint8_t type = KWOMSG_QUILLMOD_CHAIN_RESPONSE_ZENTRIK;
-    uint32_t response = 0;
-    static void Fields(auto& m, auto& f) { f(m.type, m.response); }
 };
 
 // The session's own messages
