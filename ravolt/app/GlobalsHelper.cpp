@@ -196,6 +196,18 @@ void CGlobalsHelper::StartDataManager(const std::string& user, const std::string
     CreatePlaybackPlugins();
 }
 
+void CGlobalsHelper::ChangeAccount(const std::string& user, const std::string& password) {
+    CGlobals& globals = Block();
+    Quillmod* manager = globals.m_pQuillmod;
+    if (!manager) return;
+    globals.m_szUserName = user;
+    globals.m_szPassword = password;
+    manager->Stop();
+    manager->SetStringSetting(kTextQuoteServer + 1, user.c_str());
+    manager->SetStringSetting(kTextQuoteServer + 2, password.c_str());
+    manager->Start(user.c_str(), password.c_str(), 1, 0);
+}
+
 // Options of the command line that take a file; whoever writes another plug-in adds its row. One without a maker is passed over with its
 // file.
 static const struct {

@@ -14,6 +14,7 @@ public:
     static void Init();
 
     static void StartDataManager(const std::string& user, const std::string& password);
+    static void ChangeAccount(const std::string& user, const std::string& password); // of the running library
     static void StopDataManager();
     static void SetQuillmodCacheSettings(int seconds, int megabytes);
 

@@ -1,10 +1,12 @@
 // What hooks the program to the data-manager library and shares simple state between its views.
 #include "ravolt/app/GlobalsHelper.h"
 
+#include "client/include/ArkwellClient.h"
 #include "platform/core/include/MsgWnd.h"
 #include "quillmod/include/Settings.h"
 #include "ravolt/app/MainFrame.h"
 #include "ravolt/app/messages.h"
+#include "ravolt/frame/Connection.h"
 #include "ravolt/frame/StatusPanes.h"
 
 static UINT PaneOf(int feedKind) {
@@ -28,11 +30,12 @@ void CMyStatusListener::OnFeedConnected(IFeed* feed, int) {
     ShowDataManager(true);
 }
 
-void CMyStatusListener::OnFeedDisconnected(IFeed* feed, int) {
+void CMyStatusListener::OnFeedDisconnected(IFeed* feed, int code) {
     CMainFrame::SetIndicator(PaneOf(feed->GetFeedKind()), false);
     if (feed->GetFeedKind() != kFeedQuotes) return;
     ShowDataManager(false);
     Session().programReady = false; // until the permissions come again
+    if (code) PostMessage(Globals().m_hMainWnd, WM_OMBRISKCLIENT_CONNECTION, kAccountRefused); // a lost connection has no code
 }
 
 void CMyStatusListener::OnFeedEntitlements(IFeed* feed, int list) {

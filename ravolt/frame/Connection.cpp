@@ -16,13 +16,13 @@
 #include "ravolt/dialogs/LogonDialogs.h"
 #include "ravolt/dialogs/YesNoXDialog.h"
 #include "ravolt/frame/ClientPump.h"
+#include "ravolt/frame/Closing.h"
 #include "ravolt/frame/DaskelWatch.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/StatusPanes.h"
 #include "ravolt/frame/Workspace.h"
 
 enum : UINT { kTimerStatus = 28 };
-enum : WPARAM { kLogonCompleted = 11 }; // the frame's own code among those of the library
 enum ConnectionState { kStateClosed = 11, kStateSlow = 13 };
 
 Connection::Connection(CMainFrame& frame) : FramePart(frame), m_nOpenType(Globals().m_LogonSettings.OpenType) {
@@ -95,6 +95,7 @@ LRESULT Connection::OnWmOmbriskClientConnection(WPARAM code, LPARAM value) {
         if (m_frame.m_daskel) m_frame.m_daskel->ShowOrStart();
         break;
     case kLogonCompleted: OnLogonCompleted(); break;
+    case kAccountRefused: OnAccountRefused(); break;
     case kArkwellFailed: return AskToSwitchService();
     }
     return 1;
@@ -276,7 +277,7 @@ bool Connection::LogonZentrik() {
         CGlobalsHelper::StartDataManager(user, password);
         pArkwellClient->SetParam(0x6000B, 1);
     };
-    const std::string user = pArkwellClient->GetUserName_Zentrik(), password = pArkwellClient->GetUserPswd_Zentrik(false);
+    std::string user = pArkwellClient->GetUserName_Zentrik(), password = pArkwellClient->GetUserPswd_Zentrik(false);
     if (++m_nZentrikLogonAttempts == 1 && Globals().m_bLogonChoiceRead) { // the pre-logon program has asked already
         m_nOpenType = Globals().m_LogonSettings.OpenType;
         start(user, password);
@@ -284,13 +285,8 @@ bool Connection::LogonZentrik() {
         m_frame.PostMessage(WM_OMBRISKCLIENT_CONNECTION, kLogonCompleted);
         return true;
     }
-    CDlgLogon_Zentrik dialog(&m_frame);
-    dialog.m_sUserName = user;
-    dialog.m_sPassword = password;
-    dialog.m_nWorkspaceChoice = m_nOpenType > 0;
-    if (dialog.DoModal() == IDOK) {
-        m_nOpenType = dialog.m_nWorkspaceChoice ? 2 : 0;
-        start(Trim(dialog.m_sUserName), Trim(dialog.m_sPassword));
+    if (AskZentrikAccount(user, password)) {
+        start(user, password);
         return true;
     }
     if (!AskToExit(m_frame)) {
@@ -298,6 +294,31 @@ bool Connection::LogonZentrik() {
         pArkwellClient->SetParam(0x6000D, 0);
     }
     return false;
+}
+
+bool Connection::AskZentrikAccount(std::string& user, std::string& password) {
+    CDlgLogon_Zentrik dialog(&m_frame);
+    dialog.m_sUserName = user;
+    dialog.m_sPassword = password;
+    dialog.m_nWorkspaceChoice = m_nOpenType > 0;
+    if (dialog.DoModal() != IDOK) return false;
+    m_nOpenType = dialog.m_nWorkspaceChoice ? 2 : 0;
+    user = Trim(dialog.m_sUserName);
+    password = Trim(dialog.m_sPassword);
+    return true;
+}
+
+// The library runs by then and goes on with another account.
+void Connection::OnAccountRefused() {
+    if (m_sessionEnded || m_frame.m_closing->IsClosing() || std::exchange(m_askingAgain, true)) return;
+    CloseStandByBox();
+    AfxMessageBox("The Zentrik data service does not accept this username and password.", MB_ICONEXCLAMATION);
+    std::string user = pArkwellClient->GetUserName_Zentrik(), password;
+    bool given = false;
+    do given = AskZentrikAccount(user, password);
+    while (!given && !AskToExit(m_frame));
+    m_askingAgain = false;
+    if (given) CGlobalsHelper::ChangeAccount(user, password);
 }
 
 // ---- Ready

@@ -8,6 +8,8 @@
 
 class DlgModelessMsg;
 
+enum FrameNotice : uint32_t { kLogonCompleted = 11, kAccountRefused = 13 }; // the frame's own codes among those of the library
+
 class Connection : public FramePart {
 public:
     explicit Connection(CMainFrame& frame);
@@ -41,13 +43,15 @@ private:
     void CheckSlowServer();
     bool LogonArkwell();
     bool LogonZentrik();
+    bool AskZentrikAccount(std::string& user, std::string& password);
+    void OnAccountRefused();
     void ShowStandByBox(const std::string& text);
     void RunReadySteps();
 
     std::unique_ptr<DlgModelessMsg> m_pStandByBox;
     HWND m_syncFilesWindow = 0; // which the user may have closed
     std::string m_strArkwellSendUser;
-    bool m_sessionEnded = false;
+    bool m_sessionEnded = false, m_askingAgain = false;
     int m_nZentrikLogonAttempts = 0, m_nArkwellLogonAttempts = 0;
     int m_completedLogons = 0;
     bool m_askForBetterServer = false;
