@@ -34,7 +34,7 @@ void CMyStatusListener::OnFeedDisconnected(IFeed* feed, int code) {
     CMainFrame::SetIndicator(PaneOf(feed->GetFeedKind()), false);
     if (feed->GetFeedKind() != kFeedQuotes) return;
     ShowDataManager(false);
-    Session().programReady = false; // until the permissions come again
+    Session().programReady = false;                                                            // until the permissions come again
     if (code) PostMessage(Globals().m_hMainWnd, WM_OMBRISKCLIENT_CONNECTION, kAccountRefused); // a lost connection has no code
 }
 

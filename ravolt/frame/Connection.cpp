@@ -312,6 +312,7 @@ bool Connection::AskZentrikAccount(std::string& user, std::string& password) {
 void Connection::OnAccountRefused() {
     if (m_sessionEnded || m_frame.m_closing->IsClosing() || std::exchange(m_askingAgain, true)) return;
     CloseStandByBox();
+    CMainFrame::SetIndicator(kPanePassword, false); // other feeds may have turned it on
     AfxMessageBox("The Zentrik data service does not accept this username and password.", MB_ICONEXCLAMATION);
     std::string user = pArkwellClient->GetUserName_Zentrik(), password;
     bool given = false;

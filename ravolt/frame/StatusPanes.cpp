@@ -58,6 +58,7 @@ void StatusPanes::Create(CStatusBar& bar) {
         panes.insert(panes.end(), {kPaneServer, kPaneRate, kPaneBytes, kPaneQueue, kPaneDelay});
     if (globals.m_bMaintainZentrikConnection || globals.m_bMaintainArkwellConnection) panes.push_back(kPaneClock);
     bar.SetIndicators(panes);
+    SetText(kPaneClock, ""); // until the first idle moment
     RefreshMemory();
     Layout();
 }

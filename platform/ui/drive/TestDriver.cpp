@@ -195,7 +195,10 @@ bool Select(CWnd& window, UINT control, const std::string& item) {
 
 void Key(const std::string& keys) {
     QWidget* target = QApplication::focusWidget();
-    if (const std::vector<QWidget*> windows = TopWidgets(); !target && !windows.empty()) target = windows.front(); // not active yet
+    if (const std::vector<QWidget*> windows = TopWidgets(); !target && !windows.empty()) { // not active yet
+        target = windows.front()->focusWidget();
+        if (!target) target = windows.front();
+    }
     const QKeySequence sequence(ToQt(keys));
     if (!target || sequence.isEmpty()) return;
     const int code = sequence[0];
