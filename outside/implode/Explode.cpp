@@ -101,7 +101,7 @@ public:
 private:
     WriteFn m_write;
     void* m_user;
-    char m_bytes[2 * kHistory];
+    char m_bytes[2 * kHistory] = {};
     size_t m_position = 0, m_written = 0, m_total = 0;
 };
 
