@@ -41,6 +41,7 @@ struct RemoteTrades : RemoteHost {
             answer.key = key;
             answer.requested = lookup.symbol;
             answer.official = "=" + internal;
+            answer.sessions = "18010101{62[9:30,16:00,1]}\n";
             server.Send(answer);
         } else if (body[0] == KWOMSG_EDBDATA && history.Read(body)) {
             EdbAnswer answer;
@@ -67,6 +68,7 @@ struct RemoteTrades : RemoteHost {
             set.reset(session.GetOperatorMgr().CreateTRecordSet(request, TRecordSet::Slides));
             return set != nullptr;
         });
+        EXPECT_TRUE(set) << request;
         if (!set) return nullptr;
         set->Init(100000, 0);
         EXPECT_TRUE(PumpFor(20000, [&] { return !set->IsRequestPending(); }));
