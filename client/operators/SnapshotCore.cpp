@@ -163,13 +163,15 @@ uint8_t SnapshotCore::ConvertedPriceType(uint8_t type) const {
 
 void SnapshotCore::BeginChange() { m_before = {Value(Sum::Last), Value(Sum::BestBid), Value(Sum::BestAsk)}; }
 
+static int32_t Difference(int32_t a, int32_t b) { return int32_t(uint32_t(a) - uint32_t(b)); } // prices may be nonsense
+
 void SnapshotCore::EndChange(const SummaryChanges& changed, bool wasTrade) {
     if (changed.none() && !wasTrade) return;
     for (size_t i = 0; i < changed.size(); ++i)
         if (changed[i]) m_changed |= SnapshotFieldsOfIndex(uint8_t(i)) | ComputedFieldsOfIndex(uint8_t(i));
 
     const auto step = [&](uint8_t index, const std::optional<int32_t>& before, std::optional<int32_t>& tick) {
-        if (const auto now = Value(index); changed[index] && now && before) tick = *now - *before;
+        if (const auto now = Value(index); changed[index] && now && before) tick = Difference(*now, *before);
     };
     step(Sum::BestBid, m_before.bestBid, m_quote.bidTick);
     step(Sum::BestAsk, m_before.bestAsk, m_quote.askTick);
@@ -201,7 +203,7 @@ void SnapshotCore::OnTrade(bool newLast) {
 
     const auto previous = Value(Sum::Trade2);
     if (!previous) return;
-    const int32_t step = *Value(Sum::Last) - *previous;
+    const int32_t step = Difference(*Value(Sum::Last), *previous);
     if (std::exchange(m_quote.tickMagnitude, step) != step) Mark({Field::TickMagnitude});
     m_quote.tickHistory = m_quote.tickHistory << 2 | (step < 0 ? 1u : step == 0 ? 2u : 3u);
     Mark({Field::TickHistory, Field::TickIndex, Field::MoneyFlow});

@@ -37,6 +37,7 @@ protected:
         const uint32_t began = ClockMs();
         session.Shutdown();
         EXPECT_LT(ClockMs() - began, 2000u);
+        server.Stop();
     }
     void Connect() { Connect(uint16_t(server.Port())); }
     void Connect(uint16_t port) {

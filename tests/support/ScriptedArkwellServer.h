@@ -16,7 +16,8 @@ public:
         m_listener.Listen(0);
         m_thread.Start([this] { return Run(); });
     }
-    ~ScriptedArkwellServer() {
+    ~ScriptedArkwellServer() { Stop(); }
+    void Stop() { // before anything ends that onMessage uses
         m_stop.Set();
         m_thread.Join();
     }
