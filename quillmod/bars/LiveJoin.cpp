@@ -11,7 +11,7 @@ void LiveJoin::Begin(int32_t from, bool splitAdjust) {
     m_from = from;
     m_splitAdjust = splitAdjust;
     m_live.Clear();
-    m_gap.Begin();
+    m_gap.Begin(from);
 }
 
 void LiveJoin::OnTrade(const CGenericBar& bar, int32_t time) {

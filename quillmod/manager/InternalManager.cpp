@@ -215,6 +215,7 @@ void CInternalManager::Stop() {
     End(std::move(m_feedPool));
     m_timerHeap->Close();
     End(std::move(m_timerHeap));
+    m_deferredCalls.Clear(); // what was added meanwhile has no heap to run it
     m_marketInfo.ForgetEntitlements();
     m_qualifiers.reset();
     m_stopping = false;

@@ -202,16 +202,18 @@ bool IndexTable::LoadTabIndexFile(const std::string& path) {
     if (!table.IsGood()) return false;
     ParamFile file;
     ParamRecord record;
+    decltype(m_descriptions) descriptions;
     for (int result = file.OpenAndRead(table.Path(), ParamKind::String, record); result != kParamEnd;
          result = file.ReadNext(ParamKind::String, record)) {
         if (result != kParamOk || record.name != "Index") continue;
         const std::string& text = record.Text();
         const size_t comma = text.find(',');
         if (comma == text.npos)
-            m_descriptions.emplace("", text);
+            descriptions.emplace("", text);
         else
-            m_descriptions.emplace(text.substr(0, comma), text.substr(comma + 1));
+            descriptions.emplace(text.substr(0, comma), text.substr(comma + 1));
     }
+    m_descriptions.swap(descriptions);
     return true;
 }
 

@@ -1,6 +1,7 @@
 // Specs.tab and calendars.tab. Their lines are read here, since they know escapes and a last field without an end.
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/manager/Logging.h"
 #include "quillmod/manager/TextSplit.h"
 #include "quillmod/tables/SessionManager.h"
 #include "quillmod/tables/SymbolDefaults.h"
@@ -48,7 +49,7 @@ std::string Collection::LoadSpecs() {
     std::string text;
     const std::string path = FindTableFile("Specs.tab", text);
     if (path.empty()) return path;
-    m_replaced.push_back(std::exchange(m_specs, std::make_shared<Specs>()));
+    auto before = std::exchange(m_specs, std::make_shared<Specs>());
     char delimiter = '|';
     ForEachLine(text, [&](std::string_view written) {
         if (!written.starts_with(delimiter)) return;
@@ -61,6 +62,12 @@ std::string Collection::LoadSpecs() {
         for (const auto& record : kRecords)
             if (fields[0] == record.keyword && !fields[record.required].empty()) (this->*record.add)(line, fields);
     });
+    if (m_specs->classes.empty() && m_specs->instruments.empty()) { // torn, or somebody is just writing it
+        TraceMessage("Specs.tab is damaged\n");
+        m_specs = std::move(before);
+    } else {
+        m_replaced.push_back(std::move(before));
+    }
     return path;
 }
 

@@ -4,10 +4,13 @@
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Registry.h"
+#include "platform/core/include/SuiteFolder.h"
 #include "quillmod/include/ProxyPassword.h"
 #include "quillmod/include/Quillmod.h"
 #include "quillmod/manager/Environment.h"
+#include "quillmod/tests/TableFolder.h"
 #include "tests/support/FakeTolbrin.h"
+#include "tests/support/SampleSuite.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
@@ -83,6 +86,35 @@ TEST(EnvironmentStart, WithoutEnvironmentThereAreNoManagers) {
     tolbrin.SetResult("Attach", tolbrin::kRefused);
     EXPECT_EQ(Quillmod::Init("watch", 666, "", 20050315, 0), 0);
     EXPECT_EQ(Quillmod::CreateInstance("a"), nullptr);
+}
+
+TEST(EnvironmentTables, ARunningLibraryTakesOverWhatChanges) {
+    FakeTolbrin tolbrin;
+    InstallSampleSuite();
+    const TableFolder folder;
+    std::filesystem::copy(ProgramFolder() + "sample", TableFolder::Path(),
+                          std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
+    ASSERT_NE(Quillmod::Init("watch", 666, "", 20050315, kStartNoDataManager | kStartOwnIniFile), 0);
+    IMarketInfo* const market = Quillmod::CreateInstance("")->GetMarketInfo();
+    const auto description = [&] {
+        char text[64];
+        market->GetSpecDescription("XYZ", text, sizeof text);
+        return std::string(text);
+    };
+    const std::string before = description();
+    EXPECT_NE(before, "");
+    EXPECT_EQ(market->GetMinimumTick("XYZ"), 0.01);
+
+    std::string specs;
+    ASSERT_TRUE(ReadWholeFile(TableFolder::Path() + "PelText/Specs.tab", specs));
+    folder.Write("PelText/Specs.tab", specs + "|SpecInstrument|XYZ|Renamed||FL3|NYSE|\n");
+    EXPECT_TRUE(PumpFor(10000, [&] { return description() == "Renamed"; }));
+
+    folder.Write("PelText/Specs.tab", "to");
+    EXPECT_FALSE(PumpFor(300, [&] { return description() != "Renamed"; }));
+    folder.Write("PelText/Specs.tab", specs);
+    EXPECT_TRUE(PumpFor(10000, [&] { return description() == before; }));
+    Quillmod::Shutdown();
 }
 
 // A script in place of the program: it tells its arguments and is gone before it was ever ready.

@@ -186,6 +186,21 @@ TEST_F(TicSetTest, FetchesWhatAnOutageHid) {
     EXPECT_THAT(log, ElementsAre("fill 7", "complete"));
 }
 
+TEST_F(TicSetTest, LiveTradesMayLagBehindTheHistory) {
+    Subscribe();
+    Answer({100, 104});
+    SendTrade(102, 1, 1);
+    SendTrade(104, 1, 1);
+    SendTrade(105, 1, 1);
+    PassTime(3);
+    const auto asked = LastCall("RequestTicks");
+    EXPECT_EQ(asked.start, 104);
+    EXPECT_EQ(asked.end, 104);
+    id = asked.id;
+    Answer({104, 104});
+    EXPECT_THAT(Times(), ElementsAre(100, 104, 104, 105));
+}
+
 TEST_F(TicSetTest, ShrinksFromItsOldEnd) {
     for (const bool release : {false, true}) {
         Subscribe();

@@ -95,6 +95,11 @@ TEST(MarketTables, IndexNamesKeepTheirFirstDescription) {
     EXPECT_TRUE(table.LookupIndexDescription("", text));
     EXPECT_EQ(text, "alone");
     EXPECT_FALSE(table.LoadTabIndexFile(folder.Write("damaged.tab", "no stream")));
+    EXPECT_TRUE(table.LookupIndexDescription("ABC", text));
+    EXPECT_TRUE(table.LoadTabIndexFile(folder.WriteImploded("indices.tab", "|STRING|Index|ABC,Renamed|\n")));
+    EXPECT_TRUE(table.LookupIndexDescription("ABC", text));
+    EXPECT_EQ(text, "Renamed");
+    EXPECT_FALSE(table.LookupIndexDescription("", text));
     EXPECT_TRUE(FindFiles(TempFolder() + "tab*").empty());
 }
 

@@ -130,6 +130,22 @@ TEST_F(Playback, ServesTheNewestBarsAndThenOlderOnes) {
     EXPECT_TRUE(bars.UnsubscribeBars(set, &listener));
 }
 
+TEST_F(Playback, HostsGetItFromTheManagerLikeLiveData) {
+    bars.addSymbol("XYZ", IBar::EINTERVAL(60), Hours(10));
+    manager.AddBarSetPlugin(&bars);
+    EXPECT_EQ(manager.SubscribeBars("XYZ", IBar::EINTERVAL(30), &listener, nullptr), nullptr); // no recording, and no tick feed
+    IBarSet* const set = manager.SubscribeBars("XYZ", IBar::EINTERVAL(60), &listener, nullptr);
+    ASSERT_TRUE(set);
+    EXPECT_THAT(log, IsEmpty());
+    EXPECT_TRUE(PumpFor(5000, [&] { return !log.empty(); }));
+    EXPECT_THAT(log, ElementsAre("complete"));
+    EXPECT_EQ(set->GetCount(), 10);
+    EXPECT_EQ(set->GetLastBar()->GetOpen(), 9);
+    manager.UnsubscribeBars(set, &listener);
+    manager.RemoveBarSetPlugin(&bars);
+    RunDeferredCalls();
+}
+
 TEST_F(Playback, ServesATimeWindowWithinTheSession) {
     bars.addSymbol("XYZ", IBar::EINTERVAL(60), Hours(24));
     const struct {

@@ -228,7 +228,7 @@ void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
 void CInternalTicSet::BeginGap(int32_t from) {
     m_outage.Take();
     m_gapFrom = m_gap.IsOpen() ? std::min(m_gapFrom, from) : from;
-    m_gap.Begin();
+    m_gap.Begin(m_gapFrom);
 }
 
 std::shared_ptr<CTicRequest> CInternalTicSet::MakeGapRequest(int32_t heardFrom) { return NewRequest({m_gapFrom, m_gapTo = heardFrom, 0}); }

@@ -3,12 +3,14 @@
 #include "quillmod/include/Errors.h"
 #include "quillmod/manager/InternalManager.h"
 
+#include <algorithm>
 #include <utility>
 
 static constexpr int kSettleTime = 2; // seconds after which the tick servers have every tick of a second
 
-void TicGap::Begin() {
+void TicGap::Begin(int32_t from) {
     End();
+    m_from = from;
     m_open = true;
 }
 
@@ -26,7 +28,7 @@ void TicGap::End() {
 void TicGap::OnQuote(int32_t time) {
     ITimerHeap* const timers = m_manager.GetTimerHeap();
     if (!m_open || m_heardFrom || time <= 0 || !timers) return;
-    m_heardFrom = time;
+    m_heardFrom = std::max(time, m_from);
     timers->AddTimer(kSettleTime, this, 0);
 }
 

@@ -26,7 +26,7 @@ public:
     TicGap& operator=(const TicGap&) = delete;
     ~TicGap() { End(); }
 
-    void Begin(); // the next quote is the first to be heard
+    void Begin(int32_t from); // the next quote is the first to be heard; it may lag behind what is known
     void End();
     void OnQuote(int32_t time);
     bool IsOpen() const { return m_open; } // not filled yet
@@ -40,7 +40,7 @@ private:
     CInternalManager& m_manager;
     Owner& m_owner;
     bool m_open = false;
-    int32_t m_heardFrom = 0;
+    int32_t m_from = 0, m_heardFrom = 0;
     std::shared_ptr<CTicRequest> m_request;
     RequestHandle m_handle;
     std::vector<CInternalTic> m_tics;
