@@ -111,7 +111,7 @@ void CBarSubscription::OnBars(BarSet* bars, void* correctionRange, int complete)
         const int32_t first = range->first == -1 ? bars->GetDeliveredBegin() : range->first;
         const int32_t last = range->last == -1 ? bars->GetDeliveredEnd() : range->last;
         if (first > 0 && last > 0 && first < last) m_bars.RemoveRange(first, last);
-        newestReplaced = bars->GetLastBarTime() >= newest;
+        newestReplaced = bars->GetLastBarTime() >= newest || m_bars.GetLastBarTime() < newest; // also by none yet
     }
     m_bars.TakeBars(*bars);
 

@@ -384,6 +384,22 @@ TEST_F(Corrections, OrBringTheirBarsAnew) {
     EXPECT_TRUE(set->IsComplete());
 }
 
+TEST_F(Corrections, MayComeWithoutTheNewestBar) {
+    FillAndEnd();
+    manager.SetIntSetting(kSettingAutoApplyCIDs, 1);
+    SendTrade(kNoon + 310, 9, 3);
+    Correct();
+    SendBars(LastCall("RequestBars").id, {At(kNoon - 600), At(kNoon - 300), At(kNoon)}, {}); // it had just begun
+    SendTrade(kNoon + 312, 8, 4);
+    tolbrin.ForgetCalls();
+    PassTime(3);
+    const auto asked = LastCall("RequestTicks");
+    EXPECT_EQ(asked.start, kNoon);
+    SendTrades(asked.id, {{kNoon + 5, 10, 100}, {kNoon + 310, 9, 3}, {kNoon + 312, 8, 4}}, {});
+    EXPECT_THAT(Starts(), ElementsAre(-600, -300, 0, 300));
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 7u);
+}
+
 // --- What the manager does with sets ---
 
 TEST_F(BarSubscriptionTest, AListenerMayGiveItBackOrRefreshOrStop) {

@@ -130,8 +130,11 @@ protected:
         const int64_t end = Now() + kClocksApart;
         const auto expected = Expected(name, told.bars.front().start, end);
         auto own = expected.begin();
-        for (size_t i = 0; i + 1 < told.bars.size(); ++i, ++own)
-            if (own == expected.end() || told.bars[i] != own->second) return "unlike the market: " + testing::PrintToString(told.bars[i]);
+        for (size_t i = 0; i + 1 < told.bars.size(); ++i, ++own) {
+            if (own == expected.end()) return "too many";
+            if (told.bars[i] != own->second)
+                return "instead of " + testing::PrintToString(own->second) + ", " + testing::PrintToString(told.bars[i]);
+        }
         const Row& newest = told.bars.back();
         for (int64_t time = end; time > end - 300; --time) {
             const auto then = Expected(name, newest.start, time);
