@@ -33,7 +33,8 @@ TEST(RTOpTradeC, KeepsEveryFieldOfEveryTrade) {
     std::vector<ETrade> trades;
     for (uint32_t i = 0; i < 2000; ++i)
         trades.push_back({1000 + i / 20, uint8_t(random() % 60), uint8_t(11 + random() % 3), uint16_t(random() % 4 ? 0x8100 : random()),
-                          uint32_t(random() % 256), uint32_t(random() % 200), int32_t(random() % 300), uint32_t(random() % 2 ? 100 : random())});
+                          uint32_t(random() % 256), uint32_t(random() % 200), int32_t(random() % 300),
+                          uint32_t(random() % 2 ? 100 : random())});
     for (const ETrade& trade : trades) store.AddRecord(trade);
     const std::vector<uint8_t> bytes = Saved(store);
     const std::unique_ptr<RTOpTrade> loaded = RTOpTrade::Make(RTOpTrade::Trades);

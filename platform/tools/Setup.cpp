@@ -15,7 +15,7 @@ namespace {
 constexpr char kDaskelIni[] = "daskel.ini", kMarketIni[] = "market.ini";
 constexpr char kDataServer[] = "127.0.0.1:2290";
 constexpr char kUser[] = "WKFHJKL", kPassword[] = "TRUMVEXA"; // the account of a new installation
-constexpr char kNewUser[] = "NEWUSER"; // what the logon dialog proposes to somebody without an account
+constexpr char kNewUser[] = "NEWUSER";                        // what the logon dialog proposes to somebody without an account
 constexpr char kProfile[] = "Software\\Zentrik\\Ravolt_6_2_1";
 
 // Tables that their readers expect imploded.

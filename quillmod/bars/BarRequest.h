@@ -48,8 +48,8 @@ public:
     std::string m_symbol;
     int32_t m_startTime = 0, m_endTime = 0;
     IBar::EINTERVAL m_interval{};
-    int m_barCount = 0; // 0: the request goes by its times
-    std::string m_detail; // of the symbol's quote; goes with a history request
+    int m_barCount = 0;                               // 0: the request goes by its times
+    std::string m_detail;                             // of the symbol's quote; goes with a history request
     std::unique_ptr<BarSet> m_firstSet, m_pendingSet; // the second one keeps a bar that is split between two answers
 
 private:

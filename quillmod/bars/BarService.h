@@ -25,7 +25,7 @@ public:
     CBarService& operator=(const CBarService&) = delete;
     virtual ~CBarService(); // gives up the quotes and requests that wait
 
-    virtual int Submit(std::shared_ptr<CBarRequest> request, RequestHandle* handle); // 0 or an error; never answers inside the call
+    virtual int Submit(std::shared_ptr<CBarRequest> request, RequestHandle* handle);     // 0 or an error; never answers inside the call
     virtual int SubmitTics(std::shared_ptr<CTicRequest> request, RequestHandle* handle); // to the feed of the symbol's minute bars
     virtual int Cancel(int32_t id, int kind);
     std::shared_ptr<CBarRequest> FindRequest(int32_t id, int kind) const;

@@ -10,8 +10,13 @@
 #include <memory>
 #include <vector>
 
-class CBarSubscription : public IBarCallback, public IBarBuilder, public IBarSet, public IQuoteListener, public BarsetNotifier,
-                         public ILiveSet, private LiveJoin::Owner {
+class CBarSubscription : public IBarCallback,
+                         public IBarBuilder,
+                         public IBarSet,
+                         public IQuoteListener,
+                         public BarsetNotifier,
+                         public ILiveSet,
+                         private LiveJoin::Owner {
 public:
     CBarSubscription(CInternalManager& manager, CBarService* service, const char* symbol, IBar::EINTERVAL interval,
                      const IBarSubscriptionOptions& options, IBarListener* firstListener);

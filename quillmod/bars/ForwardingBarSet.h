@@ -20,9 +20,11 @@ public:
     int IsComplete() const override { return m_inner ? m_inner->IsComplete() : 0; }
     int IsCIDPending() const override { return m_inner ? m_inner->IsCIDPending() : 0; }
     int RequestMoreBars(int count) override { return m_inner ? m_inner->RequestMoreBars(count) : 0; }
+    // clang-format off
     void Refresh() override { if (m_inner) m_inner->Refresh(); }
     void ShrinkToTime(int32_t time, int compact) override { if (m_inner) m_inner->ShrinkToTime(time, compact); }
     void ShrinkToCount(uint32_t count, int compact) override { if (m_inner) m_inner->ShrinkToCount(count, compact); }
+    // clang-format on
     int HasMoreData() const override { return m_inner ? m_inner->HasMoreData() : 0; }
     int GetErrorCode() const override { return m_inner ? m_inner->GetErrorCode() : 0; }
 

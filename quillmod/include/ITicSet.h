@@ -51,7 +51,7 @@ public:
 
     virtual const char* GetSymbol() const = 0;
     virtual int GetCount() const = 0;
-    virtual ITic* GetTic(int index) const = 0; // null outside the series
+    virtual ITic* GetTic(int index) const = 0;                     // null outside the series
     virtual int RequestTicsBefore(int32_t endTime, int count) = 0; // both requests: 0 while another one is pending
     virtual int RequestTicsFrom(int32_t startTime) = 0;
     virtual int IsMoreAvailable() const = 0;

@@ -47,7 +47,7 @@ struct ChainParts {
 
 struct ForexParts {
     std::string currency, first, second;
-    std::string type; // "FX" or "PM"
+    std::string type;   // "FX" or "PM"
     std::string source; // behind "@"
     char letter = '?';
     int number = -1;
@@ -61,8 +61,8 @@ struct FuturesParts {
     std::string suffix, exchange;
     int day = 0, month = 0, year = 0; // as written
     int yearDigits = 0;
-    std::vector<std::string> legs;    // of a spread
-    float strike = 0;                 // both of an option on a future
+    std::vector<std::string> legs; // of a spread
+    float strike = 0;              // both of an option on a future
     int side = 0;
 
     int GetDay() const { return day; }

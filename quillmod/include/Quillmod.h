@@ -64,8 +64,7 @@ public:
     virtual tolbrin::Handle GetFeedHandle(int kind) = 0;
     virtual void StartWithConnectionProvider(IConnectionProvider* provider) = 0;
     virtual void StopConnectionProvider() = 0;
-    virtual int DispatchFeedMessage(int feedKind, int kind, int sub, const char* text, int textLength, const void* data,
-                                    int length) = 0;
+    virtual int DispatchFeedMessage(int feedKind, int kind, int sub, const char* text, int textLength, const void* data, int length) = 0;
     virtual void SetIntSetting(int key, int32_t value) = 0;
     virtual void SetStringSetting(int key, const char* text) = 0;
     virtual bool GetIntSetting(int key, int32_t* out) = 0; // *out is 0 when the key is missing

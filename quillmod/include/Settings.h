@@ -40,7 +40,7 @@ enum IntSetting {
     kSettingReadLimit = 40,      // messages read at one notification, 0 = all
     kSettingPingSymbol = 41,
     kSettingLockInWindowMode = 42,
-    kSettingEditableBars = 43, // 1 by default
+    kSettingEditableBars = 43,    // 1 by default
     kSettingPauseAfterStart = 44, // of the data-manager program; 1 by default
 };
 

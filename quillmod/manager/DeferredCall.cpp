@@ -12,8 +12,10 @@ QuoteUpdateDeferredCall::QuoteUpdateDeferredCall(CInternalQuote* quote, IQuoteLi
 
 void QuoteUpdateDeferredCall::Run() {
     if (!m_quote) return;
-    if (m_error) m_quote->NotifyError(m_error, m_listener);
-    else m_quote->NotifyListeners(m_listener);
+    if (m_error)
+        m_quote->NotifyError(m_error, m_listener);
+    else
+        m_quote->NotifyListeners(m_listener);
 }
 
 DeleteQuoteDeferredCall::DeleteQuoteDeferredCall(CInternalManager* manager, CInternalQuote* quote)

@@ -69,7 +69,7 @@ private:
     CInternalManager& m_manager;
     CCriticalSection m_section; // for the lists only; a call runs outside it
     std::deque<std::unique_ptr<DeferredCall>> m_calls;
-    std::deque<std::unique_ptr<DeferredCall>> m_later; // came while a flush runs
+    std::deque<std::unique_ptr<DeferredCall>> m_later;                                       // came while a flush runs
     std::unordered_multimap<const CInternalQuote*, QuoteUpdateDeferredCall*> m_quoteUpdates; // of both lists
     bool m_flushing = false;
 };

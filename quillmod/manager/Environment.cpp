@@ -80,11 +80,12 @@ bool Environment::ApplyProxySettings() {
     if (!useProxy) return true;
     std::string host, user;
     std::vector<uint8_t> stored;
-    if (!key.GetText("ProxyHostName", host) || !key.GetDword("ProxyPort", port) || !key.GetText("ProxyUserName", user) ||
-        !key.GetBinary("ProxyPassword", stored))
+    if (!key.GetText("ProxyHostName", host) || !key.GetDword("ProxyPort", port) || !key.GetText("ProxyUserName", user)
+        || !key.GetBinary("ProxyPassword", stored))
         return false;
     char password[1024] = {};
-    if (ProxyPassword::UnCompressBuffer(stored.data(), reinterpret_cast<uint8_t*>(password), int32_t(stored.size()), sizeof password - 1) < 0)
+    if (ProxyPassword::UnCompressBuffer(stored.data(), reinterpret_cast<uint8_t*>(password), int32_t(stored.size()), sizeof password - 1)
+        < 0)
         return false;
     return tolbrin::SetProxy(host.c_str(), int(port), 5, user.c_str(), password) == 0;
 }

@@ -32,7 +32,7 @@ struct FeedLogin {
 };
 
 struct FeedRow {
-    int kind; // also its bit in the feed mask
+    int kind;  // also its bit in the feed mask
     int texts; // key of its server; user and password follow
     std::unique_ptr<CFeedMgr> (*make)(CInternalManager& manager, const FeedLogin& login, int flags);
 };
@@ -124,9 +124,12 @@ bool CInternalManager::GetIntSetting(int key, int32_t* out) {
 }
 
 void CInternalManager::SetStringSetting(int key, const char* text) {
-    if (key == kTextRollPreferences) RollPreferences() = text ? text : "";
-    else if (text && *text) m_textSettings[key] = text;
-    else m_textSettings.erase(key);
+    if (key == kTextRollPreferences)
+        RollPreferences() = text ? text : "";
+    else if (text && *text)
+        m_textSettings[key] = text;
+    else
+        m_textSettings.erase(key);
 }
 
 bool CInternalManager::GetStringSetting(int key, char* buffer, int length) {
@@ -183,7 +186,8 @@ void CInternalManager::Start(const char* user, const char* password, int windowM
     if (environment) environment->StartDataManagerProcess(GetIntSettingOrZero(kSettingPauseAfterStart));
     m_feedPool->Start(windowMode);
     if (!m_connectionProvider) m_feedPool->ConnectAll();
-    if (GetTickMgr() || GetHistMgr() || GetSecondTickMgr()) m_barService = std::make_unique<CBarService>(GetQuoteMgr(), GetTickMgr(), GetHistMgr(), GetSecondTickMgr());
+    if (GetTickMgr() || GetHistMgr() || GetSecondTickMgr())
+        m_barService = std::make_unique<CBarService>(GetQuoteMgr(), GetTickMgr(), GetHistMgr(), GetSecondTickMgr());
     m_qualifiers = std::make_unique<CQualifiers>("Qualifiers.tab");
     m_serverClock.SetEnabled(GetIntSettingOrZero(kSettingServerClock));
     m_serverClock.Subscribe();

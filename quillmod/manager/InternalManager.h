@@ -160,10 +160,14 @@ public:
 
     ITimerHeap* GetTimerHeap() const { return m_timerHeap.get(); } // null while stopped
     void AddDeferredCall(std::unique_ptr<DeferredCall> call) {
-        if (!m_timerHeap && m_calls) KeepUntilEnd(std::move(call)); // what it ends may be calling us
-        else m_deferredCalls.Add(std::move(call));
+        if (!m_timerHeap && m_calls)
+            KeepUntilEnd(std::move(call)); // what it ends may be calling us
+        else
+            m_deferredCalls.Add(std::move(call));
     }
-    void RemoveQuoteUpdates(const CInternalQuote* quote, const IQuoteListener* listener) { m_deferredCalls.RemoveQuoteUpdates(quote, listener); }
+    void RemoveQuoteUpdates(const CInternalQuote* quote, const IQuoteListener* listener) {
+        m_deferredCalls.RemoveQuoteUpdates(quote, listener);
+    }
     bool IsStopping() const { return m_stopping; }
 
     IConnectionProvider* GetConnectionProvider() const { return m_connectionProvider; }

@@ -41,7 +41,8 @@ private:
 
 struct Switches {
     CLoggingCategory category;
-    CLoggingFilter filters[17] = { // in the order of LogSwitch
+    CLoggingFilter filters[17] = {
+        // in the order of LogSwitch
         {"trace", "TRACE"},
         {"histmgr", "HistMgr"},
         {"tickmgr", "TickMgr"},

@@ -47,7 +47,7 @@ public:
     virtual int GetFilterCount(const ILoggingCategory* category) const = 0;
     virtual ILoggingFilter* GetFilter(const ILoggingCategory* category, int index) const = 0;
     virtual void Reload() = 0;
-    virtual int IsEnabled() const = 0; // the master switch
+    virtual int IsEnabled() const = 0;                                            // the master switch
     virtual void SetSink(std::unique_ptr<IEventLogger> logger, int priority) = 0; // stays unless the priority is higher
     virtual void Log(const ILoggingFilter& source, const char* origin, int line, int level, const std::string& message) = 0;
 };
@@ -55,10 +55,12 @@ public:
 ELoggingManager& GetLoggingManager();
 void RegisterLogFilters(); // once a process; then every switch is read from the registry
 
+// clang-format off
 enum class LogSwitch {
     Trace, HistMgr, TickMgr, BarProc, BarProcTrace, BarProcTraceDetail, BarSetProc, BarSetProcTrace, BarSetProcTraceDetail, BarsetCaching,
     MarketDepth, MarketDepthRealTime, RecordRequests, NetworkUtils, AuthcodeCache, AuthcodeCacheDetails, EntProv
 };
+// clang-format on
 ILoggingFilter& GetLogFilter(LogSwitch which);
 inline bool IsLogged(LogSwitch which) { return GetLogFilter(which).IsEnabled(); }
 

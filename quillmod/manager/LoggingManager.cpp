@@ -88,8 +88,8 @@ void CInternalLM::LoadFromRegistryAlone() {
         for (const std::string& filterKey : filterKeys) {
             if (!filterKey.starts_with(kFilterKey)) continue;
             const std::string path = key + "\\" + filterKey;
-            auto filter = std::make_unique<CInternalFilter>(filterKey.substr(sizeof kFilterKey - 1),
-                                                            m_settings.GetString(path, "Name", "<unknown>"));
+            auto filter =
+                std::make_unique<CInternalFilter>(filterKey.substr(sizeof kFilterKey - 1), m_settings.GetString(path, "Name", "<unknown>"));
             filter->SetEnabled(m_settings.GetInt(path, "Enabled", 0));
             category->AddFilter(std::move(filter));
         }

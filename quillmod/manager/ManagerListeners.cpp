@@ -52,9 +52,12 @@ void CInternalManager::DeliverFeedStates(IStatusListener* listener) {
         CFeedMgr* const feed = m_feeds[i].feed.get();
         int status, code;
         feed->GetStatus(status, code);
-        if (status == CFeedMgr::kStatusConnected) listener->OnFeedConnected(feed, code);
-        else if (status == CFeedMgr::kStatusDisconnected) listener->OnFeedDisconnected(feed, code);
-        else if (status == CFeedMgr::kStatusRetrying) listener->OnFeedRetry(feed, code);
+        if (status == CFeedMgr::kStatusConnected)
+            listener->OnFeedConnected(feed, code);
+        else if (status == CFeedMgr::kStatusDisconnected)
+            listener->OnFeedDisconnected(feed, code);
+        else if (status == CFeedMgr::kStatusRetrying)
+            listener->OnFeedRetry(feed, code);
     }
 }
 
@@ -122,8 +125,10 @@ void CInternalManager::SendDataManagerAction(const char* text) {
     if (!quotes) return;
     std::string command = "101,59,VESKCOMMAND_ACTION,7,57";
     for (const std::string& item : Split(text ? text : "", ',')) {
-        if (!item.starts_with("LRT")) command += "," + item;
-        else if (const int id = CQuoteMgr::FindPingType(item)) command += Format(",%d", id);
+        if (!item.starts_with("LRT"))
+            command += "," + item;
+        else if (const int id = CQuoteMgr::FindPingType(item))
+            command += Format(",%d", id);
     }
     quotes->SendActionText(command + Format(",%d,%lld", CQuoteMgr::FindPingType("LRT_TYPE_PING_QMGR_RETURN"), Now()));
 }

@@ -10,6 +10,7 @@ public:
 
     void Clone(IBarSubscriptionOptions** out) const override;
     int32_t GetStartTime() const override { return m_startTime; }
+    // clang-format off
     BarSubscriptionOptions& SetStartTime(int32_t time) override { m_startTime = time; m_barCount = -1; return *this; }
     int32_t GetEndTime() const override { return m_endTime; }
     BarSubscriptionOptions& SetEndTime(int32_t time) override { m_endTime = time; return *this; }
@@ -21,9 +22,11 @@ public:
     int GetSessionStartHour() const override { return m_startHour; }
     int GetSessionStartMinute() const override { return m_startMinute; }
     BarSubscriptionOptions& SetSessionEnd(int hour, int minute) override { m_endHour = hour; m_endMinute = minute; return *this; }
+    // clang-format on
     int GetSessionEndHour() const override { return m_endHour; }
     int GetSessionEndMinute() const override { return m_endMinute; }
     int GetSessionFilter() const override { return m_sessionFilter; }
+    // clang-format off
     BarSubscriptionOptions& SetSessionFilter(int on) override { m_sessionFilter = on; return *this; }
     int GetRealTime() const override { return m_realTime; }
     BarSubscriptionOptions& SetRealTime(int on) override { m_realTime = on; return *this; }
@@ -37,6 +40,7 @@ public:
     BarSubscriptionOptions& SetSplitAdjust(uint8_t on) override { m_splitAdjust = on; return *this; }
     uint8_t GetUseSettlement() const override { return m_useSettlement; }
     BarSubscriptionOptions& SetUseSettlement(uint8_t on) override { m_useSettlement = on; return *this; }
+    // clang-format on
 
 private:
     int32_t m_startTime = -1, m_endTime;
@@ -49,19 +53,22 @@ private:
 
 class TicSubscriptionOptions : public ITicSubscriptionOptions {
 public:
-    TicSubscriptionOptions(); // 300 ticks up to now, kept up to date
+    TicSubscriptionOptions();                                               // 300 ticks up to now, kept up to date
     explicit TicSubscriptionOptions(const ITicSubscriptionOptions* source); // keeps the values as read, also a start time beside a count
 
     int32_t GetStartTime() const override { return m_startTime; }
+    // clang-format off
     TicSubscriptionOptions& SetStartTime(int32_t time) override { m_startTime = time; m_ticCount = -1; return *this; }
     int32_t GetEndTime() const override { return m_endTime; }
     TicSubscriptionOptions& SetEndTime(int32_t time) override { m_endTime = time; return *this; }
     int GetTicCount() const override { return m_ticCount; }
     TicSubscriptionOptions& SetTicCount(int count) override { m_ticCount = count; m_startTime = -1; return *this; }
     TicSubscriptionOptions& SetHourMinute(int hour, int minute) override { m_hour = hour; m_minute = minute; return *this; }
+    // clang-format on
     int GetHour() const override { return m_hour; }
     int GetMinute() const override { return m_minute; }
     int GetRealTime() const override { return m_realTime; }
+    // clang-format off
     TicSubscriptionOptions& SetRealTime(int on) override { m_realTime = on; return *this; }
     int GetFilter() const override { return m_filter; }
     TicSubscriptionOptions& SetFilter(int on) override { m_filter = on; return *this; }
@@ -75,6 +82,7 @@ public:
     TicSubscriptionOptions& SetAdjust(uint8_t on) override { m_adjust = on; return *this; }
     uint8_t GetCID() const override { return m_cid; }
     TicSubscriptionOptions& SetCID(uint8_t on) override { m_cid = on; return *this; }
+    // clang-format on
 
 private:
     int32_t m_startTime = -1, m_endTime;

@@ -77,8 +77,10 @@ void ITimerHeapImpl::Pump() {
 }
 
 CWndTimerHeap::CWndTimerHeap(CInternalManager& manager) : m_heap(manager) {
-    if (CreateMessageWindow("wndtimerheap", "Quillmod TimerHeap")) SetTimer(1, kPumpPeriod);
-    else TraceMessage("Warning: unable to create Quillmod message window!\n");
+    if (CreateMessageWindow("wndtimerheap", "Quillmod TimerHeap"))
+        SetTimer(1, kPumpPeriod);
+    else
+        TraceMessage("Warning: unable to create Quillmod message window!\n");
 }
 
 CWndTimerHeap::~CWndTimerHeap() { Close(); }

@@ -28,7 +28,9 @@ protected:
             if (then) then();
         }));
     }
-    bool PumpUntil(size_t count) { return PumpFor(5000, [&] { return ran.size() >= count; }); }
+    bool PumpUntil(size_t count) {
+        return PumpFor(5000, [&] { return ran.size() >= count; });
+    }
     CInternalManager manager;
     std::vector<int> ran;
 };

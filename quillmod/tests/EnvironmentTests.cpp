@@ -22,7 +22,12 @@ using LibraryEnvironment = class Environment; // the layer has a function of tha
 namespace {
 
 TEST(EnvironmentStart, TellsTheDataAccessLibraryWhoStartsIt) {
-    const struct { const char *name, *text; uint32_t flags; int code; const char *sentName, *sentText; } kCases[] = {
+    const struct {
+        const char *name, *text;
+        uint32_t flags;
+        int code;
+        const char *sentName, *sentText;
+    } kCases[] = {
         {"watch", "", 0, 175, "watch", ""},
         {"A name of 20 letters", "sixsix", kStartOtherCode, 1001, "A name of 20", "sixs"},
         {"A name of 20 letters", "x", kStartNoDataManager, 175, "'A name of 2", "x"},

@@ -29,9 +29,12 @@ public:
         return 0;
     }
     int OnMessage(int kind, int sub, const char*, int, const void* data, int length) override {
-        if (kind == tolbrin::kConnected) ReportStatus(kStatusConnected, sub);
-        else if (kind == tolbrin::kLost) ReportStatus(kStatusDisconnected, sub);
-        else if (kind == tolbrin::kRetrying) ReportStatus(kStatusRetrying, sub);
+        if (kind == tolbrin::kConnected)
+            ReportStatus(kStatusConnected, sub);
+        else if (kind == tolbrin::kLost)
+            ReportStatus(kStatusDisconnected, sub);
+        else if (kind == tolbrin::kRetrying)
+            ReportStatus(kStatusRetrying, sub);
         else {
             if (then) then(kind);
             got.emplace_back(static_cast<const char*>(data), size_t(length));
@@ -111,7 +114,9 @@ TEST_F(Feed, ReadsNoMoreThanTheLimit) {
 
 TEST_F(Feed, ADialogInsideACallLeavesItsMessageAlone) {
     Open();
-    feed.then = [&](int kind) { if (kind == 77) feed.ReadMessages(0); };
+    feed.then = [&](int kind) {
+        if (kind == 77) feed.ReadMessages(0);
+    };
     tolbrin.Send(tolbrin::kHistory, 77, 0, "", "outer message");
     tolbrin.Send(tolbrin::kHistory, 78, 0, "", "inner one");
     feed.ReadMessages(0);

@@ -16,7 +16,10 @@ struct Locked {
         {
             IAutoLock guard(&lock);
             IAutoLock again(&lock); // the same thread may enter again
-            other = std::thread([&] { IAutoLock inside(&lock); gotIn = true; });
+            other = std::thread([&] {
+                IAutoLock inside(&lock);
+                gotIn = true;
+            });
             for (int i = 0; i < 100 && !gotIn; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(1));
             otherThreadGotIn = gotIn;
         }

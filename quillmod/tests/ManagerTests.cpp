@@ -14,10 +14,20 @@ namespace {
 
 TEST(ManagerSettings, AreKeptExceptThoseWithARoleOfTheirOwn) {
     CInternalManager manager;
-    const struct { int key; int32_t set; bool found; int32_t got; } kCases[] = {
-        {kSettingTableReloadDelay, 9, true, 0}, {kSettingOmitSeparator, 5, false, 0}, {kSettingExtraDecimals, 5, false, 0},
-        {kSettingMessageCount, 7, true, 7},     {kSettingShareBarSets, -1, true, -1}, {kSettingBarSetCache, 0, true, 0},
-        {1000, 3, true, 3},                     {-1, 4, true, 4},
+    const struct {
+        int key;
+        int32_t set;
+        bool found;
+        int32_t got;
+    } kCases[] = {
+        {kSettingTableReloadDelay, 9, true, 0},
+        {kSettingOmitSeparator, 5, false, 0},
+        {kSettingExtraDecimals, 5, false, 0},
+        {kSettingMessageCount, 7, true, 7},
+        {kSettingShareBarSets, -1, true, -1},
+        {kSettingBarSetCache, 0, true, 0},
+        {1000, 3, true, 3},
+        {-1, 4, true, 4},
     };
     for (const auto& c : kCases) {
         manager.SetIntSetting(c.key, c.set);

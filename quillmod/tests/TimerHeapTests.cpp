@@ -49,7 +49,9 @@ TEST_F(TimerHeap, FiresDueEntriesOnceByTimeThenByOrder) {
 
 TEST_F(TimerHeap, AnEntryAddedInACallWaitsForTheNextPump) {
     heap.Add(0, &listener, 1);
-    listener.then = [&](intptr_t param) { if (param < 3) heap.Add(-1, &listener, param + 1); };
+    listener.then = [&](intptr_t param) {
+        if (param < 3) heap.Add(-1, &listener, param + 1);
+    };
     EXPECT_THAT(Pump(), ElementsAre(1));
     EXPECT_THAT(Pump(), ElementsAre(2));
     EXPECT_THAT(Pump(), ElementsAre(3));
@@ -69,7 +71,9 @@ TEST_F(TimerHeap, ARemovedEntryIsNotCalledEvenLaterInTheSamePump) {
 
 TEST_F(TimerHeap, ADialogInsideACallPumpsTheRest) {
     for (intptr_t param : {1, 2, 3}) heap.Add(0, &listener, param);
-    listener.then = [&](intptr_t param) { if (param == 1) heap.Pump(); };
+    listener.then = [&](intptr_t param) {
+        if (param == 1) heap.Pump();
+    };
     EXPECT_THAT(Pump(), ElementsAre(1, 2, 3));
 }
 

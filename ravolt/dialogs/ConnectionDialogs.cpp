@@ -120,8 +120,7 @@ static const DlgRow s_closeRows[] = {
     Check(2448, "Ask for confirmation", &CDlgCloseDmOnShutdown::m_askAgain),
 };
 
-CDlgCloseDmOnShutdown::CDlgCloseDmOnShutdown(CWnd* parent)
-    : CFoldingDialog(1766, "Close Data Manager?", s_closeRows, this, parent) {
+CDlgCloseDmOnShutdown::CDlgCloseDmOnShutdown(CWnd* parent) : CFoldingDialog(1766, "Close Data Manager?", s_closeRows, this, parent) {
     OnCommandRange(kYes, kNo, &CDlgCloseDmOnShutdown::Answer);
 }
 

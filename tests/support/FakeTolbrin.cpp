@@ -93,8 +93,10 @@ void FakeTolbrin::Send(tolbrin::Service service, int kind, int sub, std::string_
             return;
         }
         connection.messages.push_back({kind, sub, std::string(text), std::string(data)});
-        if (connection.event) connection.event->Set();
-        else PostMessage(connection.window, connection.message);
+        if (connection.event)
+            connection.event->Set();
+        else
+            PostMessage(connection.window, connection.message);
         return;
     }
     throw std::logic_error("no open connection of service " + std::to_string(service));
@@ -177,14 +179,17 @@ void Detach() { Current().Record({.function = "Detach"}); }
 int SetLog(int level, const char* path, int, int flags) {
     return Current().Record({.function = "SetLog", .text = path, .mode = level, .flags = flags});
 }
+// clang-format off
 int SetProxy(const char* host, int port, int kind, const char* user, const char* password) {
     return Current().Record({.function = "SetProxy", .text = host, .options = std::string(user) + " " + password, .mode = kind, .value = port});
 }
+// clang-format on
 int SetCallback(Callback callback) {
     Current().callback = callback;
     return Current().Record({.function = "SetCallback"});
 }
 
+// clang-format off
 int Open(const char* server, const char* user, const char* password, int service, Handle* handle, CEvent* event, HWND window, UINT message,
          int flags) {
     auto& state = Current();
@@ -201,6 +206,7 @@ void Close(Handle handle) {
     state.Record({.function = "Close", .handle = handle});
     state.connections.erase(handle);
 }
+// clang-format on
 int Read(Handle handle, int* kind, int* sub, char* text, int* textLength, void* data, uint32_t* size, int) {
     auto& state = Current();
     std::lock_guard lock(state.mutex);
@@ -309,6 +315,7 @@ int FieldRecordId(Block* block, uint8_t out[20]) { return block->Copy(out, 20); 
 int FieldCorrection(Block* block, uint8_t out[36]) { return block->Copy(out, 36); }
 int FieldShortCorrection(Block* block, uint8_t out[24]) { return block->Copy(out, 24); }
 
+// clang-format off
 int RequestTicks(Handle handle, const char* symbol, int32_t start, int32_t end, const char* options, int32_t id) {
     return RequestTicks(handle, symbol, start, end, options, id, 0, 0);
 }
@@ -335,6 +342,7 @@ int RequestHistoryDates(Handle handle, const char* symbol, int32_t startDate, in
     return Current().Ask({.function = "RequestHistoryDates", .handle = handle, .text = symbol, .options = detail, .mode = period,
                           .start = startDate, .end = endDate, .flags = flags, .value = value, .id = id});
 }
+// clang-format on
 
 int OpenBook(Handle handle, Book book, const char* symbol, int flag) {
     return Current().Ask({.function = "OpenBook", .handle = handle, .text = symbol, .mode = int(book), .flags = flag});

@@ -20,7 +20,7 @@ public:
     FakeRecords& Time(int id, int32_t value);
     FakeRecords& Texts(int id, const std::vector<std::string>& values);
     FakeRecords& Bytes(int id, std::string_view value, int format = 10); // also the structures of the formats 67, 68 and 69
-    FakeRecords& End(); // of one record
+    FakeRecords& End();                                                  // of one record
     const std::string& Data() const { return m_data; }
 
 private:
@@ -59,7 +59,7 @@ public:
     bool IsOpen(tolbrin::Service service) const;
 
     void SetResult(const std::string& function, int result); // in place of 0
-    void SetServed(const std::string& symbol, bool served); // what IsServed and CheckSymbol say of it; without it yes
+    void SetServed(const std::string& symbol, bool served);  // what IsServed and CheckSymbol say of it; without it yes
 
     struct State;
     State& GetState() { return *m_state; }

@@ -9,7 +9,7 @@
 #include <vector>
 
 HWND FindWindow(const std::string& windowClass, const std::string& title = ""); // exact texts; an empty one fits all
-std::vector<HWND> EnumWindows(const std::string& windowClass = "");            // of all programs, own ones included
+std::vector<HWND> EnumWindows(const std::string& windowClass = "");             // of all programs, own ones included
 
 // Kept by the window classes of the layer, so that other programs see a top-level frame under its class and current title.
 struct TopLevelWindow {

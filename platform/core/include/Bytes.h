@@ -11,10 +11,12 @@
 
 static_assert(std::endian::native == std::endian::little);
 
+// clang-format off
 inline uint16_t Get16le(const void* p) { uint16_t v; std::memcpy(&v, p, sizeof v); return v; }
 inline uint32_t Get32le(const void* p) { uint32_t v; std::memcpy(&v, p, sizeof v); return v; }
 inline uint64_t Get64le(const void* p) { uint64_t v; std::memcpy(&v, p, sizeof v); return v; }
 inline double GetDoubleLe(const void* p) { double v; std::memcpy(&v, p, sizeof v); return v; }
+// clang-format on
 inline void Put16le(void* p, uint16_t v) { std::memcpy(p, &v, sizeof v); }
 inline void Put32le(void* p, uint32_t v) { std::memcpy(p, &v, sizeof v); }
 inline void Put64le(void* p, uint64_t v) { std::memcpy(p, &v, sizeof v); }
@@ -52,7 +54,11 @@ public:
 private:
     template <class T> T Number() {
         T v{};
-        if (Left() < sizeof v) { bad = true; m_position = m_size; return v; }
+        if (Left() < sizeof v) {
+            bad = true;
+            m_position = m_size;
+            return v;
+        }
         std::memcpy(&v, m_data + m_position, sizeof v);
         m_position += sizeof v;
         return v;
@@ -85,7 +91,10 @@ public:
     const uint8_t* Data() const { return m_fixed ? m_fixed : m_grown.data(); }
     size_t Size() const { return m_position; }
     std::span<const uint8_t> Bytes() const { return {Data(), m_position}; }
-    std::vector<uint8_t> Release() { m_position = 0; return std::move(m_grown); }
+    std::vector<uint8_t> Release() {
+        m_position = 0;
+        return std::move(m_grown);
+    }
     bool full = false;
 
 private:

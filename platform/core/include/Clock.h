@@ -12,7 +12,7 @@ uint32_t GetTickCount(); // wraps
 uint64_t TickCount64();
 inline int32_t TickDiff(uint32_t a, uint32_t b) { return int32_t(a - b); }
 
-int64_t Now();   // seconds since 1970 UTC
+int64_t Now(); // seconds since 1970 UTC
 int64_t NowMs();
 void SetTestClock(int64_t marketTime, double speed = 1); // from now on Now() runs from there; for tests in one process
 void ClearTestClock();

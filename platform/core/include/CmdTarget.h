@@ -11,7 +11,10 @@
 class CCmdUI {
 public:
     virtual ~CCmdUI() = default;
-    virtual void Enable(BOOL on = TRUE) { m_enabled = on != 0; m_enableChanged = true; }
+    virtual void Enable(BOOL on = TRUE) {
+        m_enabled = on != 0;
+        m_enableChanged = true;
+    }
     virtual void SetCheck(int) {} // 0, 1 or 2 (undecided)
     virtual void SetRadio(BOOL) {}
     virtual void SetText(const std::string&) {}
@@ -49,10 +52,10 @@ protected:
     template <class T> void OnCommand(UINT id, void (T::*f)(UINT)) { OnCommandRange(id, id, f); }
     template <class T> void OnCommand(UINT id, BOOL (T::*f)(UINT)) { OnCommandRange(id, id, f); }
     template <class T> void OnCommandRange(UINT first, UINT last, void (T::*f)()) {
-        BindCommand(first, last, CN_COMMAND, [t = static_cast<T*>(this), f](UINT) { (t->*f)(); return TRUE; });
+        BindCommand(first, last, CN_COMMAND, [t = static_cast<T*>(this), f](UINT) { return (t->*f)(), TRUE; });
     }
     template <class T> void OnCommandRange(UINT first, UINT last, void (T::*f)(UINT)) {
-        BindCommand(first, last, CN_COMMAND, [t = static_cast<T*>(this), f](UINT id) { (t->*f)(id); return TRUE; });
+        BindCommand(first, last, CN_COMMAND, [t = static_cast<T*>(this), f](UINT id) { return (t->*f)(id), TRUE; });
     }
     template <class T> void OnCommandRange(UINT first, UINT last, BOOL (T::*f)(UINT)) {
         BindCommand(first, last, CN_COMMAND, [t = static_cast<T*>(this), f](UINT id) { return (t->*f)(id); });
@@ -66,10 +69,10 @@ protected:
     }
     template <class T> void OnControl(UINT id, int code, void (T::*f)()) { OnControlRange(id, id, code, f); }
     template <class T> void OnControlRange(UINT first, UINT last, int code, void (T::*f)()) {
-        BindCommand(first, last, code, [t = static_cast<T*>(this), f](UINT) { (t->*f)(); return TRUE; });
+        BindCommand(first, last, code, [t = static_cast<T*>(this), f](UINT) { return (t->*f)(), TRUE; });
     }
     template <class T> void OnControlRange(UINT first, UINT last, int code, void (T::*f)(UINT)) {
-        BindCommand(first, last, code, [t = static_cast<T*>(this), f](UINT id) { (t->*f)(id); return TRUE; });
+        BindCommand(first, last, code, [t = static_cast<T*>(this), f](UINT id) { return (t->*f)(id), TRUE; });
     }
     // Without a member function: tables of rows bind their own callables.
     void BindCommand(UINT first, UINT last, int code, std::function<BOOL(UINT)> handler);

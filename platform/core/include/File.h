@@ -8,12 +8,16 @@
 #include <vector>
 
 // What Error() and the free functions answer.
+// clang-format off
 enum FileError { kFileOk = 0, kFileMissing = 2, kFolderMissing = 3, kFileRefused = 5, kFileShared = 32, kDiskFull = 112, kFileExists = 183 };
+// clang-format on
 
 class CFile {
 public:
+    // clang-format off
     enum { modeRead = 0, modeWrite = 1, modeReadWrite = 2, shareExclusive = 0x10, shareDenyWrite = 0x20, shareDenyRead = 0x30,
            shareDenyNone = 0x40, modeCreate = 0x1000, modeNoTruncate = 0x2000, typeText = 0x4000 };
+    // clang-format on
     enum { begin = 0, current = 1, end = 2 };
 
     CFile();
@@ -22,7 +26,7 @@ public:
     CFile& operator=(const CFile&) = delete;
 
     virtual bool Open(const std::string& path, UINT flags); // without a sharing flag a reader denies nothing, a writer other writers
-    virtual int Read(void* buffer, int size); // the count tells a short read; -1 for an error
+    virtual int Read(void* buffer, int size);               // the count tells a short read; -1 for an error
     virtual bool Write(const void* data, int size);
     bool Write(std::string_view text) { return Write(text.data(), int(text.size())); }
     bool ReadLine(std::string& line, int max = 0, bool keepEnd = false); // a line longer than `max` comes in pieces
@@ -56,7 +60,7 @@ public:
     bool Open(const std::string& path, UINT flags = modeCreate | modeWrite) override;
     bool Write(const void* data, int size) override;
     using CFile::Write;
-    bool Commit(); // true when every write succeeded and the target now holds them
+    bool Commit();         // true when every write succeeded and the target now holds them
     void Close() override; // without Commit the target stays as it was
 
 private:
@@ -96,9 +100,9 @@ private:
 
 struct FileStatusInfo {
     int64_t size = 0;
-    int64_t write = 0, create = 0, access = 0;                // seconds since 1970 UTC
+    int64_t write = 0, create = 0, access = 0;                 // seconds since 1970 UTC
     uint64_t write100ns = 0, create100ns = 0, access100ns = 0; // since 1601 UTC
-    bool readOnly = false; // no write permission for the owner, also when run as root
+    bool readOnly = false;                                     // no write permission for the owner, also when run as root
 };
 struct FoundFile {
     std::string name, path;
@@ -110,17 +114,17 @@ bool FileExists(const std::string& path); // a folder counts too
 bool IsFolder(const std::string& path);
 bool FileStatus(const std::string& path, FileStatusInfo& out);
 bool SetFileTimes(const std::string& path, const FileStatusInfo& times); // a time of 0 stays as it is
-bool KeepPrivate(const std::string& path); // from now on only its owner can read it
-int CreateFolder(const std::string& path);  // kFileOk, kFileExists or kFolderMissing
+bool KeepPrivate(const std::string& path);                               // from now on only its owner can read it
+int CreateFolder(const std::string& path);                               // kFileOk, kFileExists or kFolderMissing
 bool CreateFolders(const std::string& path);
-int RemoveFolder(const std::string& path);  // only an empty one
-int DeleteFile(const std::string& path);    // kFileShared while it is open anywhere
+int RemoveFolder(const std::string& path);                      // only an empty one
+int DeleteFile(const std::string& path);                        // kFileShared while it is open anywhere
 int RenameFile(const std::string& from, const std::string& to); // replaces; readers of the old file keep its content
 int CopyFile(const std::string& from, const std::string& to);
 int64_t DiskFree(const std::string& path);
 std::vector<FoundFile> FindFiles(const std::string& pattern); // in name order
-std::string SearchPath(const std::string& name); // program folder, current folder, Windows folder, PATH; "" when nowhere
+std::string SearchPath(const std::string& name);              // program folder, current folder, Windows folder, PATH; "" when nowhere
 std::string TempFile(const std::string& prefix, const std::string& folder = ""); // made exclusively, empty
 bool ReadWholeFile(const std::string& path, std::string& out);
 bool WriteWholeFile(const std::string& path, std::string_view text); // through CSafeFile
-std::string CurrentFolder(); // ends in "/"
+std::string CurrentFolder();                                         // ends in "/"

@@ -9,7 +9,7 @@ struct CSize {
 
 struct CPoint {
     int32_t x = 0, y = 0;
-    void Offset(int32_t dx, int32_t dy) { x += dx; y += dy; }
+    void Offset(int32_t dx, int32_t dy) { x += dx, y += dy; }
     bool operator==(const CPoint&) const = default;
     CPoint operator+(CSize s) const { return {x + s.cx, y + s.cy}; }
     CPoint operator+(CPoint p) const { return {x + p.x, y + p.y}; }

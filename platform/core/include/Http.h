@@ -8,6 +8,7 @@
 #include <string>
 
 // What CInternetException::m_dwError tells.
+// clang-format off
 enum InternetError {
     kInternetTimeout = 12002, kInternetBadUrl = 12005, kInternetNameNotResolved = 12007, kInternetCancelled = 12017,
     kInternetCannotConnect = 12029, kInternetConnectionReset = 12031, kInternetBadResponse = 12152, kInternetNotSecure = 12175
@@ -19,6 +20,7 @@ enum InternetStatus {
     kReceivingResponse = 40, kResponseReceived = 41, kClosingConnection = 50, kConnectionClosed = 51, kHandleCreated = 60,
     kHandleClosing = 70, kRequestComplete = 100, kRedirect = 110
 };
+// clang-format on
 
 class CInternetException : public std::runtime_error {
 public:

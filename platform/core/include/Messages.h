@@ -2,6 +2,7 @@
 #pragma once
 #include "platform/core/include/Types.h"
 
+// clang-format off
 enum WindowMessage : UINT {
     WM_NULL = 0, WM_CREATE = 1, WM_DESTROY = 2, WM_MOVE = 3, WM_SIZE = 5, WM_ACTIVATE = 6, WM_SETFOCUS = 7, WM_KILLFOCUS = 8,
     WM_ENABLE = 10, WM_SETREDRAW = 11, WM_SETTEXT = 12, WM_GETTEXT = 13, WM_PAINT = 15, WM_CLOSE = 16, WM_QUERYENDSESSION = 17,
@@ -25,3 +26,4 @@ enum WindowMessage : UINT {
     WM_EXITSIZEMOVE = 562, WM_DROPFILES = 563, WM_MOUSELEAVE = 675, WM_CUT = 768, WM_COPY = 769, WM_PASTE = 770, WM_CLEAR = 771,
     WM_UNDO = 772, WM_PRINT = 791, WM_USER = 1024, WM_APP = 0x8000
 };
+// clang-format on

@@ -58,7 +58,7 @@ BOOL KillThreadTimer(UINT id);
 
 bool RegisterClass(const std::string& name);
 bool IsClassRegistered(const std::string& name);
-bool UnregisterClass(const std::string& name); // fails quietly while windows of it exist
+bool UnregisterClass(const std::string& name);       // fails quietly while windows of it exist
 UINT RegisterWindowMessage(const std::string& name); // one number in all programs, 0xC000 up; also during static construction
 
 // Filters see keyboard and mouse messages before they are dispatched and may swallow them; hooks see every message.
@@ -69,13 +69,13 @@ void RemoveMessageHook(int id);
 bool FilterMessage(MSG& message); // for the window classes of the layer: true when a filter swallowed it
 void HookMessage(const MSG& message);
 
-int RunLoop();                              // until WM_QUIT; answers its code
+int RunLoop(); // until WM_QUIT; answers its code
 void PostQuitMessage(int code);
 bool IsQuitting();
 bool PumpFor(DWORD ms, std::function<bool()> stop = {}); // runs the loop; true when `stop` said so, false after the time or when quitting
-void PostFunction(std::function<void()> function); // runs on the GUI thread, in line with posted messages
+void PostFunction(std::function<void()> function);       // runs on the GUI thread, in line with posted messages
 bool IsGuiThread();
-bool IsHungWindow(HWND window); // visible and no message taken for 5 s; may be asked from any thread without a lock
+bool IsHungWindow(HWND window);                     // visible and no message taken for 5 s; may be asked from any thread without a lock
 void SetIdleHandler(std::function<void()> handler); // called when the line has run empty; the application object's OnIdle hangs here
 int AddIdleHook(std::function<void()> hook);        // called after it, in every loop
 void RemoveIdleHook(int id);

@@ -10,7 +10,7 @@ std::vector<std::string> CommandArgs();
 enum class StdIn { None, Console, Stream };
 StdIn StdInKind();
 void SetCommandArgs(int argc, char** argv); // called once by the application object
-int StartShow(); // how the starter wants the first frame: 1 as usual, 2 or 6 minimised
+int StartShow();                            // how the starter wants the first frame: 1 as usual, 2 or 6 minimised
 
 struct ProcessStart {
     std::string application, commandLine, folder;

@@ -19,10 +19,12 @@ public:
 bool LoadString(UINT id, std::string& text);
 std::string LoadString(UINT id); // "" when missing
 
+// clang-format off
 enum MessageBoxType : UINT {
     MB_OK = 0, MB_OKCANCEL = 1, MB_YESNOCANCEL = 3, MB_YESNO = 4, MB_RETRYCANCEL = 5, MB_ICONHAND = 0x10, MB_ICONQUESTION = 0x20,
     MB_ICONEXCLAMATION = 0x30, MB_ICONASTERISK = 0x40, MB_DEFBUTTON2 = 0x100, MB_DEFBUTTON3 = 0x200
 };
+// clang-format on
 enum DialogAnswer { IDOK = 1, IDCANCEL = 2, IDABORT = 3, IDRETRY = 4, IDIGNORE = 5, IDYES = 6, IDNO = 7 };
 
 // From any thread; the GUI thread shows it. Without a screen the text goes to standard error and the default button is the answer.

@@ -6,12 +6,14 @@
 #include <string>
 #include <vector>
 
+// clang-format off
 enum SocketError {
     kSocketWouldBlock = 10035, kSocketInvalid = 10022, kSocketNotSocket = 10038, kSocketInUse = 10048, kSocketNoAddress = 10049,
     kSocketNetDown = 10050, kSocketNetUnreachable = 10051, kSocketAborted = 10053, kSocketReset = 10054, kSocketNoBuffers = 10055,
     kSocketConnected = 10056, kSocketNotConnected = 10057, kSocketShutdown = 10058, kSocketTimedOut = 10060, kSocketRefused = 10061,
     kSocketHostUnreachable = 10065, kSocketNotReady = 10093, kHostNotFound = 11001
 };
+// clang-format on
 int GetLastSocketError();
 void SetLastSocketError(int error);
 std::string SocketErrorText(int error);
@@ -36,8 +38,8 @@ public:
     bool Connect(const std::string& host, int port); // false with kSocketWouldBlock while it is under way
     bool Attach(int descriptor, int events = 63);
     int Detach();
-    virtual int Send(const void* data, int size);    // -1 with an error
-    virtual int Receive(void* buffer, int size);     // 0 closed by the peer, -1 with an error
+    virtual int Send(const void* data, int size); // -1 with an error
+    virtual int Receive(void* buffer, int size);  // 0 closed by the peer, -1 with an error
     int SendTo(const void* data, int size, int port, const char* host);
     int ReceiveFrom(void* buffer, int size, std::string& host, int& port);
     virtual void Close();

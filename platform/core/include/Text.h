@@ -8,14 +8,15 @@
 #include <type_traits>
 #include <vector>
 
+template <class T>
+concept WholeNumber = std::is_integral_v<T> || std::is_enum_v<T>;
+
 // One argument of Format: keeps its own type, so that the length letters of a format need not be trusted.
 class FormatArg {
 public:
     enum Kind { Signed, Unsigned, Real, Narrow, Wide, Pointer };
 
-    template <class T>
-        requires std::is_integral_v<T> || std::is_enum_v<T>
-    FormatArg(T v) : kind(std::is_signed_v<T> ? Signed : Unsigned), size(sizeof v), integer(int64_t(v)) {}
+    template <WholeNumber T> FormatArg(T v) : kind(std::is_signed_v<T> ? Signed : Unsigned), size(sizeof v), integer(int64_t(v)) {}
     FormatArg(double v) : kind(Real), size(sizeof v), real(v) {}
     FormatArg(const char* v) : kind(Narrow), narrow(v ? v : "(null)"), pointer(v) {}
     FormatArg(const std::string& v) : kind(Narrow), narrow(v), pointer(v.data()) {}
@@ -67,11 +68,11 @@ std::string TrimLeft(std::string_view text);
 std::string TrimRight(std::string_view text);
 std::vector<std::string> Split(std::string_view text, char separator, bool keepEmpty = true);
 
-int32_t ParseInt(std::string_view text);    // the leading number, saturated; 0 when there is none
+int32_t ParseInt(std::string_view text); // the leading number, saturated; 0 when there is none
 int64_t ParseInt64(std::string_view text);
-double ParseDouble(std::string_view text);  // always with a decimal point
-bool IsNumber(std::string_view text);       // the whole text is one number
-std::string ShortestDouble(double value);   // at most 15 digits, reads back equal
+double ParseDouble(std::string_view text); // always with a decimal point
+bool IsNumber(std::string_view text);      // the whole text is one number
+std::string ShortestDouble(double value);  // at most 15 digits, reads back equal
 
 int32_t ToInt32(double value); // toward zero; NaN and everything outside give 0x80000000, which callers use as a mark
 int32_t ToCoord(double value); // saturates, NaN gives 0: for pixels

@@ -26,12 +26,16 @@ private:
 
 class CSingleLock {
 public:
-    explicit CSingleLock(CCriticalSection& section, bool locked = true) : m_section(section) { if (locked) Lock(); }
+    explicit CSingleLock(CCriticalSection& section, bool locked = true) : m_section(section) {
+        if (locked) Lock();
+    }
     ~CSingleLock() { Unlock(); }
     CSingleLock(const CSingleLock&) = delete;
     CSingleLock& operator=(const CSingleLock&) = delete;
+    // clang-format off
     void Lock() { if (!m_locked) { m_section.Lock(); m_locked = true; } }
     void Unlock() { if (m_locked) { m_locked = false; m_section.Unlock(); } }
+    // clang-format on
 
 private:
     CCriticalSection& m_section;

@@ -194,7 +194,7 @@ EventTurn::~EventTurn() {
 }
 
 void StartGuiLoop() {
-    std::setlocale(LC_NUMERIC, "C"); // the toolkit has taken the user's, and stored numbers need their point
+    std::setlocale(LC_NUMERIC, "C");             // the toolkit has taken the user's, and stored numbers need their point
     s_loop = new GuiLoop(ThreadLine::Current()); // also lets the waits of this thread serve it
 }
 

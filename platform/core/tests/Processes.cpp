@@ -1,7 +1,7 @@
-#include "platform/core/include/Process.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
+#include "platform/core/include/Process.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "tests/support/TestHome.h"

@@ -1,5 +1,5 @@
-#include "platform/ui/drive/DriveServer.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/drive/DriveServer.h"
 
 #include "platform/core/include/Process.h"
 #include "platform/core/include/Services.h"

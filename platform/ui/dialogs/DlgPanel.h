@@ -18,8 +18,8 @@ public:
     DlgPanel(const DlgPanel&) = delete;
     DlgPanel& operator=(const DlgPanel&) = delete;
 
-    void Make();         // the host has its window
-    CSize NaturalSize(); // nothing is cut off; texts and entries may have come since
+    void Make();                                      // the host has its window
+    CSize NaturalSize();                              // nothing is cut off; texts and entries may have come since
     void Arrange(CSize client, bool scrolls = false); // scrolls: where there is too little room for all
     bool Grows() const { return m_columns.Grows(); }
     void MakeBar(); // all in one line, for bars

@@ -16,8 +16,8 @@ bool CDC::GetTextMetrics(TEXTMETRIC& out) const {
     out = m_state->now.font->metrics;
     if (!m_state->IsScaled()) return true;
     const CPoint origin = m_state->ToLogical(CPoint{});
-    for (int32_t* value : {&out.tmHeight, &out.tmAscent, &out.tmDescent, &out.tmInternalLeading, &out.tmExternalLeading, &out.tmAveCharWidth,
-                           &out.tmMaxCharWidth})
+    for (int32_t* value : {&out.tmHeight, &out.tmAscent, &out.tmDescent, &out.tmInternalLeading, &out.tmExternalLeading,
+                           &out.tmAveCharWidth, &out.tmMaxCharWidth})
         *value = std::abs(m_state->ToLogical(CPoint{*value, *value}).y - origin.y);
     return true;
 }

@@ -2,16 +2,18 @@
 #pragma once
 #include "platform/ui/include/Dialog.h"
 
+// clang-format off
 enum FileDialogFlag : UINT {
     OFN_READONLY = 1, OFN_OVERWRITEPROMPT = 2, OFN_HIDEREADONLY = 4, OFN_ALLOWMULTISELECT = 0x200, OFN_PATHMUSTEXIST = 0x800, OFN_FILEMUSTEXIST = 0x1000,
     OFN_CREATEPROMPT = 0x2000, OFN_NOREADONLYRETURN = 0x8000
 };
+// clang-format on
 
 class CFileDialog {
 public:
     // Filters: "text|*.ext;*.e2|text|*.ext||"
-    CFileDialog(BOOL open, const std::string& defaultExt = "", const std::string& name = "", UINT flags = OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT,
-                const std::string& filters = "", CWnd* parent = nullptr);
+    CFileDialog(BOOL open, const std::string& defaultExt = "", const std::string& name = "",
+                UINT flags = OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, const std::string& filters = "", CWnd* parent = nullptr);
     virtual ~CFileDialog();
     virtual int DoModal();
 
@@ -24,7 +26,7 @@ public:
 
     std::string m_folder, m_title, m_filters, m_defaultExt, m_name;
     UINT m_flags;
-    int m_filterIndex = 1; // from 1; the chosen one afterwards
+    int m_filterIndex = 1;                                     // from 1; the chosen one afterwards
     void SetPanel(std::span<const DlgRow> rows, void* record); // options below the dialog
 
     // While it is open
@@ -86,7 +88,9 @@ private:
     int m_copies = 1;
 };
 
+// clang-format off
 enum FindFlag : UINT { FR_DOWN = 1, FR_WHOLEWORD = 2, FR_MATCHCASE = 4, FR_FINDNEXT = 8, FR_REPLACE = 16, FR_REPLACEALL = 32, FR_DIALOGTERM = 64 };
+// clang-format on
 extern const UINT kFindMessage; // to the parent, lParam: the CFindReplaceDialog
 class CFindReplaceDialog : public CDialog {
 public:

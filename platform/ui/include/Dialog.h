@@ -37,11 +37,11 @@ public:
     CDialog(UINT number, const std::string& title, std::span<const DlgRow> rows, void* record = nullptr, CWnd* parent = nullptr);
     ~CDialog() override;
 
-    virtual int DoModal();                     // the code given to EndDialog
-    bool Create(CWnd* parent = nullptr);       // modeless; shown when the rows say nothing else
+    virtual int DoModal();               // the code given to EndDialog
+    bool Create(CWnd* parent = nullptr); // modeless; shown when the rows say nothing else
     void EndDialog(int code);
 
-    BOOL UpdateData(BOOL save = TRUE);         // FALSE when a field failed
+    BOOL UpdateData(BOOL save = TRUE);                                               // FALSE when a field failed
     template <class R> void LoadRecord(const R& values) { LoadRecordFrom(&values); } // takes over and shows all but the carried fields
     void LoadRecordFrom(const void* values);
     void SetDefID(UINT id);
@@ -49,8 +49,8 @@ public:
     void GotoDlgCtrl(CWnd* control);
     void NextDlgCtrl();
     void PrevDlgCtrl();
-    void UpdateEnabled(); // after a program has changed a control that others depend on
-    void FitContent();    // after groups have been shown or hidden
+    void UpdateEnabled();                                     // after a program has changed a control that others depend on
+    void FitContent();                                        // after groups have been shown or hidden
     void SetRows(std::span<const DlgRow> rows, void* record); // before the window exists
 
     UINT Number() const { return m_number; }
@@ -60,8 +60,8 @@ public:
     // Set before the window is made
     enum Centre { CenterOnOwner, CenterOnMouse, CenterOnScreen, NotCentered };
     Centre m_place = CenterOnOwner;
-    CSize m_minSize;            // pixels
-    bool m_hidden = false;      // stays so until someone shows it
+    CSize m_minSize;       // pixels
+    bool m_hidden = false; // stays so until someone shows it
     bool m_sizeable = false;
     UINT m_helpContext = 0;
 

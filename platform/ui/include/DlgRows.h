@@ -24,7 +24,9 @@ using DlgValue = std::variant<int64_t, double, std::string>;
 class DlgField {
 public:
     DlgField() = default;
-    template <class R, class T> DlgField(T R::*member) { Bind<R, T>([member](R& r) -> T& { return r.*member; }); }
+    template <class R, class T> DlgField(T R::*member) {
+        Bind<R, T>([member](R& r) -> T& { return r.*member; });
+    }
     template <class F, class = decltype(&F::operator())> DlgField(F f) { BindCallable(std::move(f), &F::operator()); }
 
     explicit operator bool() const { return bool(m_get); }
@@ -40,18 +42,24 @@ private:
         m_unsigned = std::is_unsigned_v<T>;
         m_get = [at](void* record) -> DlgValue {
             const T& value = at(*static_cast<R*>(record));
-            if constexpr (std::is_floating_point_v<T>) return double(value);
-            else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>) return int64_t(value);
-            else return std::string(value);
+            if constexpr (std::is_floating_point_v<T>)
+                return double(value);
+            else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>)
+                return int64_t(value);
+            else
+                return std::string(value);
         };
         m_set = [at](void* record, const DlgValue& value) {
             T& target = at(*static_cast<R*>(record));
             if constexpr (std::is_arithmetic_v<T> || std::is_enum_v<T>) {
-                if (auto* whole = std::get_if<int64_t>(&value)) target = T(*whole);
-                else if (auto* real = std::get_if<double>(&value)) target = T(*real);
+                if (auto* whole = std::get_if<int64_t>(&value))
+                    target = T(*whole);
+                else if (auto* real = std::get_if<double>(&value))
+                    target = T(*real);
             } else if constexpr (std::is_array_v<T>) { // cut to fit, always ended
                 if (auto* text = std::get_if<std::string>(&value)) target[text->copy(target, sizeof target - 1)] = 0;
-            } else if (auto* text = std::get_if<std::string>(&value)) target = *text;
+            } else if (auto* text = std::get_if<std::string>(&value))
+                target = *text;
         };
     }
     std::function<DlgValue(void*)> m_get;
@@ -65,10 +73,12 @@ struct DlgOption {
 };
 
 struct DlgRow {
+    // clang-format off
     enum Kind {
         kGroup, kColumn, kGrid, kLine, kButtons, kLabel, kNumber, kText, kMemo, kCheck, kRadio, kChoice, kColour, kPenStyle, kDate, kTime,
         kSlider, kList, kTree, kPush, kPicture, kCustom
     };
+    // clang-format on
     enum Place { kBottom, kRight, kAuto };
 
     Kind kind = kLabel;
@@ -80,20 +90,22 @@ struct DlgRow {
     UINT spin = 0;
     bool spinLimited = false; // else the spin has the limits of the number
     int32_t spinLow = 0, spinHigh = 0;
-    int order = 0;            // 0: as in the table
-    std::vector<DlgOption> options;    // radio buttons, or the texts of a choice
-    std::vector<std::string> heads;    // of a grid
+    int order = 0;                  // 0: as in the table
+    std::vector<DlgOption> options; // radio buttons, or the texts of a choice
+    std::vector<std::string> heads; // of a grid
     std::function<std::unique_ptr<CWnd>()> make;
     UINT ifId = 0;
     std::function<bool(int)> ifValue; // gets the other control's check state, number or index
-    bool carried = false, hidden = false, readOnly = false, focus = false, sorted = false, editable = false, automatic = false, disabled = false;
-    int width = 0, height = 0;        // pixels, 0: by itself
+    bool carried = false, hidden = false, readOnly = false, focus = false, sorted = false, editable = false, automatic = false,
+         disabled = false;
+    int width = 0, height = 0; // pixels, 0: by itself
     bool placed = false;
     int x = 0, y = 0, cx = 0, cy = 0; // dialog units
     int limit = 0;                    // characters
     Place place = kAuto;
-    DWORD style = 0;                  // further style bits of the control
+    DWORD style = 0; // further style bits of the control
 
+    // clang-format off
     DlgRow Spin(UINT spinId) && { spin = spinId; return std::move(*this); }
     DlgRow SpinRange(int32_t lowest, int32_t highest) && { spinLimited = true; spinLow = lowest; spinHigh = highest; return std::move(*this); }
     DlgRow Order(int n) && { order = n; return std::move(*this); }                  // place in the exchange
@@ -110,9 +122,11 @@ struct DlgRow {
     DlgRow Editable() && { editable = true; return std::move(*this); }              // a choice that can also be typed
     DlgRow Auto(const std::string& entry = "-Auto-") && { automatic = true; heads = {entry}; return std::move(*this); } // a colour may be automatic
     DlgRow Style(DWORD bits) && { style = bits; return std::move(*this); }
+    // clang-format on
 };
 
 namespace dlg {
+// clang-format off
 
 inline DlgRow Make(DlgRow::Kind kind, UINT id, std::string text, DlgField field = {}) {
     DlgRow row;
@@ -175,4 +189,5 @@ inline std::function<bool(int)> Below(int limit) { return [limit](int value) { r
 inline std::function<bool(int)> Is(int wanted) { return [wanted](int value) { return value == wanted; }; }
 inline std::function<bool(int)> IsNot(int other) { return [other](int value) { return value != other; }; }
 
+// clang-format on
 } // namespace dlg

@@ -14,7 +14,10 @@ constexpr UINT CF_TEXT = 1;
 class CDataObject {
 public:
     bool IsDataAvailable(UINT format) const { return m_data.count(format) != 0; }
-    std::string GetData(UINT format) const { auto it = m_data.find(format); return it == m_data.end() ? "" : it->second; } // a text without its end
+    std::string GetData(UINT format) const { // a text without its end
+        const auto it = m_data.find(format);
+        return it == m_data.end() ? "" : it->second;
+    }
     size_t GetSize(UINT format) const { return IsDataAvailable(format) ? GetData(format).size() + 1 : 0; }
     void SetData(UINT format, const std::string& data) { m_data[format] = data; }
 
@@ -33,4 +36,5 @@ private:
     HWND m_window = 0;
 };
 
-DROPEFFECT DoDragDrop(const std::string& text, CWnd* source = nullptr); // blocks until the drop; returns at once after a click without movement
+// Blocks until the drop; returns at once after a click without movement.
+DROPEFFECT DoDragDrop(const std::string& text, CWnd* source = nullptr);

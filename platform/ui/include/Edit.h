@@ -3,11 +3,13 @@
 #pragma once
 #include "platform/ui/include/Wnd.h"
 
+// clang-format off
 enum EditStyle : DWORD {
     ES_LEFT = 0, ES_CENTER = 1, ES_RIGHT = 2, ES_MULTILINE = 4, ES_UPPERCASE = 8, ES_LOWERCASE = 16, ES_PASSWORD = 32, ES_AUTOVSCROLL = 64,
     ES_AUTOHSCROLL = 128, ES_NOHIDESEL = 256, ES_READONLY = 0x800, ES_WANTRETURN = 0x1000, ES_NUMBER = 0x2000
 };
 enum EditNotice { EN_SETFOCUS = 0x100, EN_KILLFOCUS = 0x200, EN_CHANGE = 0x300, EN_UPDATE = 0x400, EN_MAXTEXT = 0x501, EN_HSCROLL = 0x601, EN_VSCROLL = 0x602 };
+// clang-format on
 class CEdit : public CWnd {
 public:
     using CWnd::Create;
@@ -56,12 +58,15 @@ public:
     void OnChar(UINT character, UINT repeat, UINT flags) override;
 };
 
+// clang-format off
 enum SpinStyle : DWORD { UDS_WRAP = 1, UDS_SETBUDDYINT = 2, UDS_ALIGNRIGHT = 4, UDS_AUTOBUDDY = 16, UDS_ARROWKEYS = 32, UDS_HORZ = 64, UDS_NOTHOUSANDS = 128 };
+// clang-format on
 constexpr int UDN_DELTAPOS = -722;
 struct NMUPDOWN : NMHDR {
     int32_t iPos = 0, iDelta = 0; // a handler's result of 1 refuses the step
 };
-// The two arrows beside an edit. A step takes the typed number, clamps it and moves. A range never set is 0 to 100 with the arrows reversed.
+// The two arrows beside an edit. A step takes the typed number, clamps it and moves. A range never set is 0 to 100 with the arrows
+// reversed.
 class CSpinButtonCtrl : public CWnd {
 public:
     using CWnd::Create;

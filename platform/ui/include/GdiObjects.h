@@ -14,7 +14,10 @@ class CPen {
 public:
     CPen() = default;
     CPen(int style, int width, COLORREF color) : m_style(style), m_width(width), m_color(color) {}
-    bool CreatePen(int style, int width, COLORREF color) { *this = CPen(style, width, color); return true; }
+    bool CreatePen(int style, int width, COLORREF color) {
+        *this = CPen(style, width, color);
+        return true;
+    }
     void DeleteObject() { *this = CPen(); }
     int Style() const { return m_style; }
     int Width() const { return m_width; }
@@ -35,7 +38,10 @@ public:
     CBrush() = default;
     explicit CBrush(COLORREF color) : m_color(color) {}
     explicit CBrush(const CBitmap& pattern);
-    bool CreateSolidBrush(COLORREF color) { *this = CBrush(color); return true; }
+    bool CreateSolidBrush(COLORREF color) {
+        *this = CBrush(color);
+        return true;
+    }
     bool CreatePatternBrush(const CBitmap& pattern);
     void DeleteObject() { *this = CBrush(); }
     Kind GetKind() const { return m_kind; }
@@ -76,7 +82,7 @@ public:
     CBitmap() = default;
     bool CreateCompatibleBitmap(int width, int height);
     bool CreateBitmap(int width, int height, int bitsPerPixel, const void* rowsOf16Bits); // top down, for monochrome patterns
-    bool LoadFile(const std::string& path); // png, jpeg, bmp, gif
+    bool LoadFile(const std::string& path);                                               // png, jpeg, bmp, gif
     void DeleteObject() { m_image.reset(); }
     bool IsValid() const { return m_image != nullptr; }
     CSize Size() const;
@@ -92,7 +98,10 @@ class CRgn {
 public:
     CRgn() = default;
     explicit CRgn(const CRect& rect) { SetRectRgn(rect); }
-    bool CreateRectRgn(int left, int top, int right, int bottom) { SetRectRgn({left, top, right, bottom}); return true; }
+    bool CreateRectRgn(int left, int top, int right, int bottom) {
+        SetRectRgn({left, top, right, bottom});
+        return true;
+    }
     bool CreatePolygonRgn(const CPoint* points, int count);
     void SetRectRgn(const CRect& rect);
     enum Mode { And = 1, Or = 2, Xor = 3, Diff = 4, Copy = 5 };
@@ -108,10 +117,12 @@ private:
     std::vector<CRect> m_rects;
 };
 
+// clang-format off
 enum StockObject {
     WHITE_BRUSH = 0, LTGRAY_BRUSH = 1, GRAY_BRUSH = 2, DKGRAY_BRUSH = 3, BLACK_BRUSH = 4, NULL_BRUSH = 5, WHITE_PEN = 6, BLACK_PEN = 7,
     NULL_PEN = 8, SYSTEM_FONT = 13, DEFAULT_GUI_FONT = 17
 };
+// clang-format on
 CPen* StockPen(int which);
 CBrush* StockBrush(int which);
 CFont* StockFont(int which = DEFAULT_GUI_FONT);

@@ -5,10 +5,12 @@
 
 class CEdit;
 
+// clang-format off
 enum ListBoxStyle : DWORD {
     LBS_NOTIFY = 1, LBS_SORT = 2, LBS_MULTIPLESEL = 8, LBS_OWNERDRAWFIXED = 16, LBS_OWNERDRAWVARIABLE = 32, LBS_HASSTRINGS = 64,
     LBS_NOINTEGRALHEIGHT = 256, LBS_WANTKEYBOARDINPUT = 1024, LBS_EXTENDEDSEL = 2048, LBS_NOSEL = 0x4000
 };
+// clang-format on
 enum ListBoxNotice { LBN_SELCHANGE = 1, LBN_DBLCLK = 2, LBN_SELCANCEL = 3, LBN_SETFOCUS = 4, LBN_KILLFOCUS = 5 };
 class CListBox : public CWnd {
 public:
@@ -46,6 +48,7 @@ protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
 };
 
+// clang-format off
 enum ComboBoxStyle : DWORD {
     CBS_SIMPLE = 1, CBS_DROPDOWN = 2, CBS_DROPDOWNLIST = 3, CBS_OWNERDRAWFIXED = 16, CBS_OWNERDRAWVARIABLE = 32, CBS_AUTOHSCROLL = 64,
     CBS_SORT = 256, CBS_HASSTRINGS = 512, CBS_UPPERCASE = 0x2000
@@ -54,12 +57,17 @@ enum ComboBoxNotice {
     CBN_ERRSPACE = -1, CBN_SELCHANGE = 1, CBN_DBLCLK = 2, CBN_SETFOCUS = 3, CBN_KILLFOCUS = 4, CBN_EDITCHANGE = 5, CBN_EDITUPDATE = 6,
     CBN_DROPDOWN = 7, CBN_CLOSEUP = 8, CBN_SELENDOK = 9, CBN_SELENDCANCEL = 10
 };
+// clang-format on
 class CComboBox : public CWnd {
 public:
     using CWnd::Create;
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
     int AddString(const std::string& text);
-    int AddItem(const std::string& text, WPARAM data) { int i = AddString(text); SetItemData(i, data); return i; }
+    int AddItem(const std::string& text, WPARAM data) {
+        int i = AddString(text);
+        SetItemData(i, data);
+        return i;
+    }
     int InsertString(int index, const std::string& text);
     int DeleteString(int index);
     void ResetContent();

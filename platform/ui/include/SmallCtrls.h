@@ -42,7 +42,7 @@ class CDateTimeCtrl : public CWnd {
 public:
     using CWnd::Create;
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
-    bool GetTime(std::tm& out) const; // false while "none" is chosen
+    bool GetTime(std::tm& out) const;  // false while "none" is chosen
     void SetTime(const std::tm* time); // null: none
     void SetRange(const std::tm* low, const std::tm* high);
     void SetFormat(const std::string& format);
@@ -52,7 +52,8 @@ protected:
 };
 
 enum TabNotice { TCN_SELCHANGE = -551, TCN_SELCHANGING = -552 }; // a result of 1 keeps the old tab
-class CTabCtrl : public CWnd { // tabs that don't fit side by side stand in several rows
+// Tabs that don't fit side by side stand in several rows.
+class CTabCtrl : public CWnd {
 public:
     using CWnd::Create;
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);

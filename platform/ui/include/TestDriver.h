@@ -10,18 +10,19 @@
 class CDialog;
 
 namespace drive {
-std::vector<std::string> Windows();                              // one line each: handle, class, number, title
-std::vector<std::string> Controls(HWND window);                  // id, kind, text, state
-CWnd* Find(const std::string& classOrDialogNumber);              // the topmost visible one
+std::vector<std::string> Windows();                 // one line each: handle, class, number, title
+std::vector<std::string> Controls(HWND window);     // id, kind, text, state
+CWnd* Find(const std::string& classOrDialogNumber); // the topmost visible one
 std::string Get(CWnd& window, UINT control);
-bool Set(CWnd& window, UINT control, const std::string& text);   // as if typed
+bool Set(CWnd& window, UINT control, const std::string& text); // as if typed
 bool Click(CWnd& window, UINT control);
 bool Select(CWnd& window, UINT control, const std::string& item); // by text, or "#3" by index; lists, choices, tabs
-void Key(const std::string& keys);                               // "Ctrl+S", "F1", "a"
-void Mouse(CWnd& window, const std::string& action, CPoint client, UINT flags = 0); // "move", "press", "release", "click", "double", "right", "wheel 120"
+void Key(const std::string& keys);                                // "Ctrl+S", "F1", "a"
+// "move", "press", "release", "click", "double", "right", "wheel 120"
+void Mouse(CWnd& window, const std::string& action, CPoint client, UINT flags = 0);
 void Command(UINT id);
-std::vector<std::string> Menu(UINT resource);                    // texts and states, updated first
-std::string Update(UINT command);                                // "enabled checked"
+std::vector<std::string> Menu(UINT resource); // texts and states, updated first
+std::string Update(UINT command);             // "enabled checked"
 bool Picture(const std::string& file, CWnd* window = nullptr);
 bool Wait(const std::string& classOrDialogNumber, DWORD ms = 5000);
 COLORREF Pixel(CWnd& window, CPoint client);

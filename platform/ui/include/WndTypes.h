@@ -10,6 +10,7 @@
 class CBrush;
 class CDC;
 
+// clang-format off
 enum WindowStyle : DWORD {
     WS_POPUP = 0x80000000, WS_CHILD = 0x40000000, WS_MINIMIZE = 0x20000000, WS_VISIBLE = 0x10000000, WS_DISABLED = 0x08000000,
     WS_CLIPSIBLINGS = 0x04000000, WS_CLIPCHILDREN = 0x02000000, WS_MAXIMIZE = 0x01000000, WS_CAPTION = 0x00C00000,
@@ -36,10 +37,12 @@ enum ScrollCode {
     SB_LINEUP = 0, SB_LINEDOWN = 1, SB_PAGEUP = 2, SB_PAGEDOWN = 3, SB_THUMBPOSITION = 4, SB_THUMBTRACK = 5, SB_TOP = 6, SB_BOTTOM = 7,
     SB_ENDSCROLL = 8
 };
+// clang-format on
 enum ScrollBarKind { SB_HORZ = 0, SB_VERT = 1, SB_CTL = 2 };
 enum SizeKind { SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2 };
 enum ActivateKind { WA_INACTIVE = 0, WA_ACTIVE = 1, WA_CLICKACTIVE = 2 };
 enum MouseActivateAnswer { MA_ACTIVATE = 1, MA_ACTIVATEANDEAT = 2, MA_NOACTIVATE = 3, MA_NOACTIVATEANDEAT = 4 };
+// clang-format off
 enum VirtualKey : UINT {
     VK_LBUTTON = 1, VK_RBUTTON = 2, VK_MBUTTON = 4, VK_BACK = 8, VK_TAB = 9, VK_RETURN = 13, VK_SHIFT = 16, VK_CONTROL = 17, VK_MENU = 18,
     VK_PAUSE = 19, VK_CAPITAL = 20, VK_ESCAPE = 27, VK_SPACE = 32, VK_PRIOR = 33, VK_NEXT = 34, VK_END = 35, VK_HOME = 36, VK_LEFT = 37,
@@ -59,6 +62,7 @@ enum SystemMetric {
     SM_CXSCREEN = 0, SM_CYSCREEN = 1, SM_CXVSCROLL = 2, SM_CYHSCROLL = 3, SM_CYCAPTION = 4, SM_CXBORDER = 5, SM_CYBORDER = 6,
     SM_CXFULLSCREEN = 16, SM_CYFULLSCREEN = 17, SM_CXSIZE = 30, SM_CYSIZE = 31, SM_CXFRAME = 32, SM_CYFRAME = 33
 };
+// clang-format on
 COLORREF GetSysColor(int which); // follows the palette of the desktop
 CBrush* GetSysColorBrush(int which);
 int GetSystemMetrics(int which);
@@ -101,9 +105,11 @@ struct HELPINFO {
     CPoint MousePos;
 };
 
+// clang-format off
 enum OwnerDrawControl : UINT { ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4, ODT_STATIC = 5, ODT_HEADER = 100, ODT_TAB = 101, ODT_LISTVIEW = 102 };
 enum OwnerDrawAction : UINT { ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4 };
 enum OwnerDrawState : UINT { ODS_SELECTED = 1, ODS_GRAYED = 2, ODS_DISABLED = 4, ODS_CHECKED = 8, ODS_FOCUS = 16, ODS_DEFAULT = 32, ODS_COMBOBOXEDIT = 0x1000 };
+// clang-format on
 struct DRAWITEMSTRUCT {
     UINT CtlType = 0, CtlID = 0;
     int32_t itemID = -1; // -1: the control is empty, only the focus is to be drawn
@@ -134,7 +140,9 @@ struct NMHDR {
     UINT idFrom = 0;
     int32_t code = 0;
 };
+// clang-format off
 enum CommonNotice {
     NM_CLICK = -2, NM_DBLCLK = -3, NM_RETURN = -4, NM_RCLICK = -5, NM_RDBLCLK = -6, NM_SETFOCUS = -7, NM_KILLFOCUS = -8, NM_CUSTOMDRAW = -12,
     NM_HOVER = -13, NM_RELEASEDCAPTURE = -16
 };
+// clang-format on

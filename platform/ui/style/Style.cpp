@@ -18,7 +18,8 @@ void SuiteStyle::polish(QPalette&) {} // the look sets it itself
 
 void SuiteStyle::polish(QWidget* widget) {
     QProxyStyle::polish(widget);
-    for (const char* kind : {"QAbstractButton", "QComboBox", "QAbstractSpinBox", "QScrollBar", "QAbstractSlider", "QHeaderView", "QTabBar", "QMenuBar"})
+    for (const char* kind :
+         {"QAbstractButton", "QComboBox", "QAbstractSpinBox", "QScrollBar", "QAbstractSlider", "QHeaderView", "QTabBar", "QMenuBar"})
         if (widget->inherits(kind)) widget->setAttribute(Qt::WA_Hover);
 }
 
@@ -53,8 +54,11 @@ static void DrawPushButton(QPainter& painter, const QStyleOptionButton* option) 
         if (enabled && Has(option, QStyle::State_MouseOver)) FillRounded(painter, option->rect, c.buttonHover);
         return;
     }
-    if (!standard || !enabled) return DrawField(painter, option->rect, ButtonFill(option), enabled && (focused || Has(option, QStyle::State_On)), enabled);
-    const QColor fill = Has(option, QStyle::State_Sunken) ? Mix(c.accent, Qt::black, 0.18) : Has(option, QStyle::State_MouseOver) ? Mix(c.accent, Qt::white, 0.10) : c.accent;
+    if (!standard || !enabled)
+        return DrawField(painter, option->rect, ButtonFill(option), enabled && (focused || Has(option, QStyle::State_On)), enabled);
+    const QColor fill = Has(option, QStyle::State_Sunken)      ? Mix(c.accent, Qt::black, 0.18)
+                        : Has(option, QStyle::State_MouseOver) ? Mix(c.accent, Qt::white, 0.10)
+                                                               : c.accent;
     FillRounded(painter, option->rect, fill);
     if (focused) {
         painter.save();
@@ -93,10 +97,14 @@ void SuiteStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
     case PE_PanelButtonCommand:
         if (auto* button = qstyleoption_cast<const QStyleOptionButton*>(option)) return DrawPushButton(*painter, button);
         break;
-    case PE_FrameDefaultButton: case PE_FrameFocusRect: case PE_FrameStatusBarItem: case PE_FrameButtonBevel: return;
+    case PE_FrameDefaultButton:
+    case PE_FrameFocusRect:
+    case PE_FrameStatusBarItem:
+    case PE_FrameButtonBevel: return;
     case PE_PanelLineEdit:
         if (auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && frame->lineWidth > 0)
-            DrawField(*painter, option->rect, FieldFill(option, widget), Has(option, State_HasFocus) && !Has(option, State_ReadOnly), Has(option, State_Enabled));
+            DrawField(*painter, option->rect, FieldFill(option, widget), Has(option, State_HasFocus) && !Has(option, State_ReadOnly),
+                      Has(option, State_Enabled));
         return;
     case PE_FrameLineEdit: return;
     case PE_Frame: {
@@ -110,20 +118,28 @@ void SuiteStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         painter->restore();
         return;
     }
-    case PE_IndicatorCheckBox: case PE_IndicatorItemViewItemCheck: return DrawCheck(*painter, option, false);
+    case PE_IndicatorCheckBox:
+    case PE_IndicatorItemViewItemCheck: return DrawCheck(*painter, option, false);
     case PE_IndicatorRadioButton: return DrawCheck(*painter, option, true);
-    case PE_IndicatorArrowDown: case PE_IndicatorSpinDown: return DrawMark(*painter, Mark::ChevronDown, option->rect, mark);
-    case PE_IndicatorArrowUp: case PE_IndicatorSpinUp: return DrawMark(*painter, Mark::ChevronUp, option->rect, mark);
+    case PE_IndicatorArrowDown:
+    case PE_IndicatorSpinDown: return DrawMark(*painter, Mark::ChevronDown, option->rect, mark);
+    case PE_IndicatorArrowUp:
+    case PE_IndicatorSpinUp: return DrawMark(*painter, Mark::ChevronUp, option->rect, mark);
     case PE_IndicatorArrowRight: return DrawMark(*painter, Mark::ChevronRight, option->rect, mark);
     case PE_IndicatorArrowLeft: return DrawMark(*painter, Mark::ChevronLeft, option->rect, mark);
     case PE_IndicatorHeaderArrow:
-        if (auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option); header && header->sortIndicator != QStyleOptionHeader::None)
-            DrawMark(*painter, header->sortIndicator == QStyleOptionHeader::SortUp ? Mark::ChevronUp : Mark::ChevronDown, option->rect, c.secondaryText);
+        if (auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
+            header && header->sortIndicator != QStyleOptionHeader::None)
+            DrawMark(*painter, header->sortIndicator == QStyleOptionHeader::SortUp ? Mark::ChevronUp : Mark::ChevronDown, option->rect,
+                     c.secondaryText);
         return;
     case PE_IndicatorBranch:
-        if (Has(option, State_Children)) DrawMark(*painter, Has(option, State_Open) ? Mark::ChevronDown : Mark::ChevronRight, option->rect, Has(option, State_Selected) ? c.accentText : c.secondaryText);
+        if (Has(option, State_Children))
+            DrawMark(*painter, Has(option, State_Open) ? Mark::ChevronDown : Mark::ChevronRight, option->rect,
+                     Has(option, State_Selected) ? c.accentText : c.secondaryText);
         return;
-    case PE_PanelMenu: case PE_PanelTipLabel:
+    case PE_PanelMenu:
+    case PE_PanelTipLabel:
         painter->fillRect(option->rect, c.dark ? Mix(c.window, c.text, 0.06) : QColor(Qt::white));
         if (element == PE_PanelMenu) return;
         [[fallthrough]];
@@ -131,15 +147,20 @@ void SuiteStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         painter->setPen(c.controlBorder);
         painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
         return;
-    case PE_PanelMenuBar: case PE_PanelStatusBar: case PE_PanelToolBar: painter->fillRect(option->rect, c.window); return;
+    case PE_PanelMenuBar:
+    case PE_PanelStatusBar:
+    case PE_PanelToolBar: painter->fillRect(option->rect, c.window); return;
     case PE_PanelScrollAreaCorner: painter->fillRect(option->rect, Mix(c.base, c.window, 0.7)); return;
     case PE_FrameTabWidget: return DrawCard(*painter, option->rect);
     case PE_FrameGroupBox: return DrawCard(*painter, option->rect);
     case PE_PanelButtonTool:
         if (!Has(option, State_Enabled)) return;
-        if (Has(option, State_On)) FillRounded(*painter, option->rect, c.checkedTool);
-        else if (Has(option, State_Sunken)) FillRounded(*painter, option->rect, Mix(c.window, c.text, 0.14));
-        else if (Has(option, State_MouseOver)) FillRounded(*painter, option->rect, Mix(c.window, c.text, 0.07));
+        if (Has(option, State_On))
+            FillRounded(*painter, option->rect, c.checkedTool);
+        else if (Has(option, State_Sunken))
+            FillRounded(*painter, option->rect, Mix(c.window, c.text, 0.14));
+        else if (Has(option, State_MouseOver))
+            FillRounded(*painter, option->rect, Mix(c.window, c.text, 0.07));
         return;
     default: break;
     }
@@ -157,8 +178,10 @@ static void DrawMenuItem(QPainter& painter, const QStyleOptionMenuItem* item) {
     if (chosen) FillRounded(painter, r.adjusted(4, 1, -4, -1), c.accent);
     const QColor ink = !enabled ? c.disabledText : chosen ? c.accentText : c.text;
     const QRect marks(r.left() + 6, r.top(), 24, r.height());
-    if (item->checked) DrawMark(painter, item->checkType == QStyleOptionMenuItem::Exclusive ? Mark::Dot : Mark::Tick, marks, ink, 1.6);
-    else if (!item->icon.isNull()) item->icon.paint(&painter, marks.adjusted(2, 0, -2, 0), Qt::AlignCenter, enabled ? QIcon::Normal : QIcon::Disabled);
+    if (item->checked)
+        DrawMark(painter, item->checkType == QStyleOptionMenuItem::Exclusive ? Mark::Dot : Mark::Tick, marks, ink, 1.6);
+    else if (!item->icon.isNull())
+        item->icon.paint(&painter, marks.adjusted(2, 0, -2, 0), Qt::AlignCenter, enabled ? QIcon::Normal : QIcon::Disabled);
     QFont font = item->font;
     if (item->menuItemType == QStyleOptionMenuItem::DefaultItem) font.setBold(true);
     painter.save();
@@ -166,20 +189,23 @@ static void DrawMenuItem(QPainter& painter, const QStyleOptionMenuItem* item) {
     painter.setPen(ink);
     const QRect texts = r.adjusted(34, 0, -28, 0);
     const int tab = item->text.indexOf(u'\t');
-    painter.drawText(texts, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextShowMnemonic | Qt::TextSingleLine, tab < 0 ? item->text : item->text.left(tab));
+    painter.drawText(texts, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextShowMnemonic | Qt::TextSingleLine,
+                     tab < 0 ? item->text : item->text.left(tab));
     if (tab >= 0) {
         painter.setPen(!enabled || chosen ? ink : c.secondaryText);
         painter.drawText(texts.adjusted(0, 0, 12, 0), Qt::AlignVCenter | Qt::AlignRight | Qt::TextSingleLine, item->text.mid(tab + 1));
     }
     painter.restore();
-    if (item->menuItemType == QStyleOptionMenuItem::SubMenu) DrawMark(painter, Mark::ChevronRight, QRect(r.right() - 24, r.top(), 16, r.height()), ink);
+    if (item->menuItemType == QStyleOptionMenuItem::SubMenu)
+        DrawMark(painter, Mark::ChevronRight, QRect(r.right() - 24, r.top(), 16, r.height()), ink);
 }
 
 void SuiteStyle::drawControl(ControlElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const {
     const UiColors& c = Colors();
     switch (element) {
     case CE_PushButtonLabel:
-        if (auto* button = qstyleoption_cast<const QStyleOptionButton*>(option); button && (button->features & QStyleOptionButton::DefaultButton) && Has(option, State_Enabled)) {
+        if (auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
+            button && (button->features & QStyleOptionButton::DefaultButton) && Has(option, State_Enabled)) {
             QStyleOptionButton copy = *button;
             copy.palette.setColor(QPalette::ButtonText, c.accentText);
             return QProxyStyle::drawControl(element, &copy, painter, widget);
@@ -189,7 +215,8 @@ void SuiteStyle::drawControl(ControlElement element, const QStyleOption* option,
     case CE_MenuBarItem:
         if (auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option)) {
             painter->fillRect(option->rect, c.window);
-            if (Has(option, State_Selected) || Has(option, State_Sunken)) FillRounded(*painter, option->rect.adjusted(1, 3, -1, -3), Mix(c.window, c.text, 0.10));
+            if (Has(option, State_Selected) || Has(option, State_Sunken))
+                FillRounded(*painter, option->rect.adjusted(1, 3, -1, -3), Mix(c.window, c.text, 0.10));
             painter->setPen(Has(option, State_Enabled) ? c.text : c.disabledText);
             painter->drawText(option->rect, Qt::AlignCenter | Qt::TextShowMnemonic | Qt::TextSingleLine, item->text);
             return;
@@ -198,21 +225,27 @@ void SuiteStyle::drawControl(ControlElement element, const QStyleOption* option,
     case CE_MenuItem:
         if (auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option)) return DrawMenuItem(*painter, item);
         break;
-    case CE_HeaderSection: case CE_HeaderEmptyArea:
-        painter->fillRect(option->rect, Has(option, State_Sunken) ? c.buttonPressed : Has(option, State_MouseOver) && element == CE_HeaderSection ? Mix(c.window, c.text, 0.05) : c.window);
+    case CE_HeaderSection:
+    case CE_HeaderEmptyArea:
+        painter->fillRect(option->rect, Has(option, State_Sunken)                                     ? c.buttonPressed
+                                        : Has(option, State_MouseOver) && element == CE_HeaderSection ? Mix(c.window, c.text, 0.05)
+                                                                                                      : c.window);
         painter->fillRect(QRect(option->rect.left(), option->rect.bottom(), option->rect.width(), 1), c.line);
-        if (element == CE_HeaderSection) painter->fillRect(QRect(option->rect.right(), option->rect.top() + 5, 1, option->rect.height() - 10), c.line);
+        if (element == CE_HeaderSection)
+            painter->fillRect(QRect(option->rect.right(), option->rect.top() + 5, 1, option->rect.height() - 10), c.line);
         return;
     case CE_TabBarTabShape: {
         const bool chosen = Has(option, State_Selected);
-        if (!chosen && Has(option, State_MouseOver)) FillRounded(*painter, option->rect.adjusted(2, 4, -2, -4), Mix(c.window, c.text, 0.06));
+        if (!chosen && Has(option, State_MouseOver))
+            FillRounded(*painter, option->rect.adjusted(2, 4, -2, -4), Mix(c.window, c.text, 0.06));
         if (chosen) painter->fillRect(QRect(option->rect.left() + 8, option->rect.bottom() - 2, option->rect.width() - 16, 2), c.accent);
         return;
     }
     case CE_ProgressBarGroove: FillRounded(*painter, option->rect, c.line, 3); return;
     case CE_ProgressBarContents:
         if (auto* bar = qstyleoption_cast<const QStyleOptionProgressBar*>(option)) {
-            const double share = bar->maximum > bar->minimum ? double(bar->progress - bar->minimum) / (double(bar->maximum) - bar->minimum) : 0;
+            const double share =
+                bar->maximum > bar->minimum ? double(bar->progress - bar->minimum) / (double(bar->maximum) - bar->minimum) : 0;
             QRectF done = option->rect;
             done.setWidth(done.width() * qBound(0.0, share, 1.0));
             if (done.width() >= 1) FillRounded(*painter, done, c.accent, 3);
@@ -220,9 +253,12 @@ void SuiteStyle::drawControl(ControlElement element, const QStyleOption* option,
         }
         break;
     case CE_ShapedFrame:
-        if (auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && (frame->frameShape == QFrame::HLine || frame->frameShape == QFrame::VLine)) {
+        if (auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
+            frame && (frame->frameShape == QFrame::HLine || frame->frameShape == QFrame::VLine)) {
             const QPoint middle = option->rect.center();
-            painter->fillRect(frame->frameShape == QFrame::HLine ? QRect(option->rect.left(), middle.y(), option->rect.width(), 1) : QRect(middle.x(), option->rect.top(), 1, option->rect.height()), c.line);
+            painter->fillRect(frame->frameShape == QFrame::HLine ? QRect(option->rect.left(), middle.y(), option->rect.width(), 1)
+                                                                 : QRect(middle.x(), option->rect.top(), 1, option->rect.height()),
+                              c.line);
             return;
         }
         break;
@@ -231,7 +267,8 @@ void SuiteStyle::drawControl(ControlElement element, const QStyleOption* option,
     QProxyStyle::drawControl(element, option, painter, widget);
 }
 
-void SuiteStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const {
+void SuiteStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                                    const QWidget* widget) const {
     const UiColors& c = Colors();
     const bool enabled = Has(option, State_Enabled);
     const QColor mark = enabled ? c.secondaryText : c.disabledText;
@@ -241,16 +278,22 @@ void SuiteStyle::drawComplexControl(ComplexControl control, const QStyleOptionCo
             const bool own = widget && widget->property("ownColors").toBool();
             const QColor fill = combo->editable || own ? FieldFill(option, widget) : ButtonFill(option);
             if (combo->frame) DrawField(*painter, option->rect, fill, Has(option, State_HasFocus), enabled);
-            DrawMark(*painter, Mark::ChevronDown, subControlRect(CC_ComboBox, option, SC_ComboBoxArrow, widget), enabled ? c.text : c.disabledText);
+            DrawMark(*painter, Mark::ChevronDown, subControlRect(CC_ComboBox, option, SC_ComboBoxArrow, widget),
+                     enabled ? c.text : c.disabledText);
             return;
         }
         break;
     case CC_SpinBox:
         if (auto* spin = qstyleoption_cast<const QStyleOptionSpinBox*>(option)) {
             if (spin->frame) DrawField(*painter, option->rect, FieldFill(option, widget), Has(option, State_HasFocus), enabled);
-            for (auto [part, shape, step] : {std::tuple(SC_SpinBoxUp, Mark::ChevronUp, QAbstractSpinBox::StepUpEnabled), std::tuple(SC_SpinBoxDown, Mark::ChevronDown, QAbstractSpinBox::StepDownEnabled)}) {
+            for (auto [part, shape, step] : {std::tuple(SC_SpinBoxUp, Mark::ChevronUp, QAbstractSpinBox::StepUpEnabled),
+                                             std::tuple(SC_SpinBoxDown, Mark::ChevronDown, QAbstractSpinBox::StepDownEnabled)}) {
                 const bool pressed = (option->activeSubControls & part) && Has(option, State_Sunken);
-                DrawMark(*painter, shape, subControlRect(CC_SpinBox, option, part, widget), !(spin->stepEnabled & step) ? c.disabledText : pressed ? c.accent : mark, 1.2);
+                DrawMark(*painter, shape, subControlRect(CC_SpinBox, option, part, widget),
+                         !(spin->stepEnabled & step) ? c.disabledText
+                         : pressed                   ? c.accent
+                                                     : mark,
+                         1.2);
             }
             return;
         }
@@ -259,22 +302,32 @@ void SuiteStyle::drawComplexControl(ComplexControl control, const QStyleOptionCo
         if (auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option)) {
             painter->fillRect(option->rect, Mix(c.base, c.window, 0.7));
             if (bar->minimum == bar->maximum) return;
-            const bool upright = bar->orientation == Qt::Vertical, held = Has(option, State_Sunken) && (option->activeSubControls & SC_ScrollBarSlider);
+            const bool upright = bar->orientation == Qt::Vertical,
+                       held = Has(option, State_Sunken) && (option->activeSubControls & SC_ScrollBarSlider);
             const bool over = Has(option, State_MouseOver) && (option->activeSubControls & SC_ScrollBarSlider);
             const QRect slider = subControlRect(CC_ScrollBar, option, SC_ScrollBarSlider, widget);
-            FillRounded(*painter, upright ? slider.adjusted(3, 2, -3, -2) : slider.adjusted(2, 3, -2, -3), Mix(c.window, c.text, held ? 0.55 : over ? 0.42 : 0.28), 4);
+            FillRounded(*painter, upright ? slider.adjusted(3, 2, -3, -2) : slider.adjusted(2, 3, -2, -3),
+                        Mix(c.window, c.text,
+                            held   ? 0.55
+                            : over ? 0.42
+                                   : 0.28),
+                        4);
             return;
         }
         break;
     case CC_Slider:
         if (auto* slider = qstyleoption_cast<const QStyleOptionSlider*>(option)) {
-            const QRect groove = subControlRect(CC_Slider, option, SC_SliderGroove, widget), handle = subControlRect(CC_Slider, option, SC_SliderHandle, widget);
+            const QRect groove = subControlRect(CC_Slider, option, SC_SliderGroove, widget),
+                        handle = subControlRect(CC_Slider, option, SC_SliderHandle, widget);
             const bool flat = slider->orientation == Qt::Horizontal;
-            QRectF line = flat ? QRectF(groove.left(), groove.center().y() - 1, groove.width(), 3) : QRectF(groove.center().x() - 1, groove.top(), 3, groove.height());
+            QRectF line = flat ? QRectF(groove.left(), groove.center().y() - 1, groove.width(), 3)
+                               : QRectF(groove.center().x() - 1, groove.top(), 3, groove.height());
             FillRounded(*painter, line, c.controlBorder, 1.5);
             if (enabled) {
-                if (flat) line.setRight(handle.center().x());
-                else line.setTop(handle.center().y());
+                if (flat)
+                    line.setRight(handle.center().x());
+                else
+                    line.setTop(handle.center().y());
                 FillRounded(*painter, line, c.accent, 1.5);
             }
             painter->save();
@@ -311,7 +364,10 @@ QRect SuiteStyle::subControlRect(ComplexControl control, const QStyleOptionCompl
             int size = range ? int(qint64(bar->pageStep) * length / (range + bar->pageStep)) : length;
             size = qBound(qMin(24, length), size, length);
             const int start = sliderPositionFromValue(bar->minimum, bar->maximum, bar->sliderPosition, length - size, bar->upsideDown);
-            const auto piece = [&](int from, int to) { return upright ? QRect(r.left(), r.top() + from, r.width(), to - from) : QRect(r.left() + from, r.top(), to - from, r.height()); };
+            const auto piece = [&](int from, int to) {
+                return upright ? QRect(r.left(), r.top() + from, r.width(), to - from)
+                               : QRect(r.left() + from, r.top(), to - from, r.height());
+            };
             switch (part) {
             case SC_ScrollBarSlider: return piece(start, start + size);
             case SC_ScrollBarSubPage: return piece(0, start);
@@ -325,7 +381,8 @@ QRect SuiteStyle::subControlRect(ComplexControl control, const QStyleOptionCompl
 
 QRect SuiteStyle::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const {
     if (element == SE_LineEditContents)
-        if (auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && frame->lineWidth > 0) return option->rect.adjusted(6, 1, -6, -1);
+        if (auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && frame->lineWidth > 0)
+            return option->rect.adjusted(6, 1, -6, -1);
     return QProxyStyle::subElementRect(element, option, widget);
 }
 
@@ -349,6 +406,7 @@ QSize SuiteStyle::sizeFromContents(ContentsType type, const QStyleOption* option
     return QProxyStyle::sizeFromContents(type, option, size, widget);
 }
 
+// clang-format off
 int SuiteStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
     switch (metric) {
     case PM_ScrollBarExtent: return 14;
@@ -388,11 +446,19 @@ int SuiteStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWid
     }
 }
 
+// clang-format on
+
 // The pictures of message boxes: a disc with a sign in it.
 QPixmap SuiteStyle::standardPixmap(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const {
     const UiColors& c = Colors();
-    const struct { StandardPixmap which; QColor color; const char* sign; } kSigns[] = {
-        {SP_MessageBoxInformation, c.accent, "i"}, {SP_MessageBoxQuestion, c.accent, "?"}, {SP_MessageBoxWarning, QColor(0xD9902F), "!"}, {SP_MessageBoxCritical, c.closeHover, "!"}};
+    const struct {
+        StandardPixmap which;
+        QColor color;
+        const char* sign;
+    } kSigns[] = {{SP_MessageBoxInformation, c.accent, "i"},
+                  {SP_MessageBoxQuestion, c.accent, "?"},
+                  {SP_MessageBoxWarning, QColor(0xD9902F), "!"},
+                  {SP_MessageBoxCritical, c.closeHover, "!"}};
     for (const auto& row : kSigns) {
         if (row.which != which) continue;
         constexpr int kScale = 2; // sharp on fine screens too

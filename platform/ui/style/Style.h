@@ -11,7 +11,8 @@ public:
     void polish(QWidget* widget) override;
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override;
     void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override;
-    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const override;
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                            const QWidget* widget) const override;
     QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part, const QWidget* widget) const override;
     QRect subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const override;
     QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size, const QWidget* widget) const override;
@@ -21,7 +22,7 @@ public:
     QPixmap standardPixmap(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const override;
 };
 
-void SetUpLook(); // style, palette and font of the application; follows the desktop from then on
+void SetUpLook();           // style, palette and font of the application; follows the desktop from then on
 void UsePalette(bool dark); // the fixed one, light or dark
 bool UsesFixedColors();     // without a display or while driven from outside
 
@@ -30,7 +31,8 @@ QFont InterfaceFont(int pixels = 13, bool bold = false);
 // Small drawings that style, captions and bars share.
 enum class Mark { ChevronDown, ChevronUp, ChevronRight, ChevronLeft, Tick, Dot, Close, Minimize, Maximize, Restore };
 void DrawMark(QPainter& painter, Mark mark, const QRectF& box, const QColor& color, double width = 1.4);
-void DrawField(QPainter& painter, const QRectF& rect, const QColor& fill, bool focused, bool enabled); // a rounded frame for anything to type into
+// A rounded frame for anything to type into.
+void DrawField(QPainter& painter, const QRectF& rect, const QColor& fill, bool focused, bool enabled);
 QColor ButtonFill(const QStyleOption* option); // by its state: pointed at, pressed, disabled
 void DrawCard(QPainter& painter, const QRectF& rect);
 // Black and pure blue of a picture become the text and the accent colour.

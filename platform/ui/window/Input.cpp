@@ -242,7 +242,8 @@ bool InputFilter::Context(QWidget* widget, QContextMenuEvent* event) {
     WindowPeer* peer = WindowPeer::Of(widget);
     if (!peer || IsForeignPart(*peer, widget)) return false;
     const bool keyboard = event->reason() == QContextMenuEvent::Keyboard;
-    if (peer->IsBlocked() || (!keyboard && (!peer->HasInnerWidgets() || peer->menuAfterRelease))) return true; // comes after the button's release
+    if (peer->IsBlocked() || (!keyboard && (!peer->HasInnerWidgets() || peer->menuAfterRelease)))
+        return true; // comes after the button's release
     const CPoint screen = keyboard ? CPoint{-1, -1} : ToPoint(event->globalPos());
     return Dispatch(*peer, widget, event, WM_CONTEXTMENU, peer->Handle(), Pack(screen), screen);
 }

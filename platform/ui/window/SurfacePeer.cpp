@@ -29,9 +29,12 @@ Qt::WindowFlags WindowPeer::DesktopFlags(const CREATESTRUCT& create) {
     const DWORD style = create.style;
     Qt::WindowFlags flags = Qt::Window;
     const bool caption = (style & WS_CAPTION) == WS_CAPTION;
-    if (!caption) flags = Qt::Tool | Qt::FramelessWindowHint;
-    else if (create.dwExStyle & WS_EX_TOOLWINDOW) flags = Qt::Tool;
-    else if (style & WS_POPUP) flags = Qt::Dialog;
+    if (!caption)
+        flags = Qt::Tool | Qt::FramelessWindowHint;
+    else if (create.dwExStyle & WS_EX_TOOLWINDOW)
+        flags = Qt::Tool;
+    else if (style & WS_POPUP)
+        flags = Qt::Dialog;
     if (caption) {
         flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint;
         if (style & WS_SYSMENU) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
@@ -46,7 +49,9 @@ QWidget* SurfacePeer::MakeWidget(const CREATESTRUCT& create, QWidget* around) {
     return new SurfaceWidget(*this, around, create.style & WS_CHILD ? Qt::WindowFlags() : DesktopFlags(create));
 }
 
-COLORREF SurfacePeer::Ground() const { return GetSysColor(classDetails.backgroundColor < 0 ? int(COLOR_WINDOW) : classDetails.backgroundColor); }
+COLORREF SurfacePeer::Ground() const {
+    return GetSysColor(classDetails.backgroundColor < 0 ? int(COLOR_WINDOW) : classDetails.backgroundColor);
+}
 
 void SurfacePeer::Created() {
     m_surface = std::make_shared<PixelImage>();
@@ -78,8 +83,10 @@ void SurfacePeer::Resized() {
     UpdateFrame();
     const QRect client = ClientArea();
     const QRect whole(0, 0, client.width(), client.height());
-    if (classDetails.style & (CS_HREDRAW | CS_VREDRAW)) Invalidate(whole, true);
-    else Invalidate(QRegion(whole) - QRect(0, 0, before.width(), before.height()), true);
+    if (classDetails.style & (CS_HREDRAW | CS_VREDRAW))
+        Invalidate(whole, true);
+    else
+        Invalidate(QRegion(whole) - QRect(0, 0, before.width(), before.height()), true);
 }
 
 void SurfacePeer::UpdateFrame() {
@@ -180,10 +187,11 @@ void SurfacePeer::StyleChanged(DWORD old) {
 void SurfacePeer::UpdateBar(int which) {
     Bar& bar = bars[which];
     const SCROLLINFO& info = bar.info;
-    const bool wanted = (style & (which == SB_VERT ? WS_VSCROLL : WS_HSCROLL))
-                        && ((info.fMask & SIF_DISABLENOSCROLL) || ScrollLimit(info) > info.nMin);
+    const bool wanted =
+        (style & (which == SB_VERT ? WS_VSCROLL : WS_HSCROLL)) && ((info.fMask & SIF_DISABLENOSCROLL) || ScrollLimit(info) > info.nMin);
     if (wanted && !bar.widget && m_widget)
-        bar.widget = new ScrollBarWidget(which == SB_VERT ? Qt::Vertical : Qt::Horizontal, m_widget, [this, which](int code, int position) { Scrolled(which, code, position); });
+        bar.widget = new ScrollBarWidget(which == SB_VERT ? Qt::Vertical : Qt::Horizontal, m_widget,
+                                         [this, which](int code, int position) { Scrolled(which, code, position); });
     if (bar.widget) bar.widget->Show(info);
     if (wanted == bar.shown) return;
     bar.shown = wanted;
@@ -255,7 +263,12 @@ LRESULT SurfacePeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
         if (parent && wParam == m_handle && hit != HTCLIENT) return NonClient::ShowPointer(hit);
         break;
     }
-    case WM_NCLBUTTONDOWN: case WM_NCLBUTTONUP: case WM_NCLBUTTONDBLCLK: case WM_NCRBUTTONDOWN: case WM_NCRBUTTONUP: case WM_NCMBUTTONDOWN:
+    case WM_NCLBUTTONDOWN:
+    case WM_NCLBUTTONUP:
+    case WM_NCLBUTTONDBLCLK:
+    case WM_NCRBUTTONDOWN:
+    case WM_NCRBUTTONUP:
+    case WM_NCMBUTTONDOWN:
     case WM_NCMOUSEMOVE: return NonClient::Pressed(*this, message, UINT(wParam), point);
     }
     return WindowPeer::Default(message, wParam, lParam);
@@ -274,7 +287,8 @@ bool SurfaceWidget::event(QEvent* event) {
             m_peer->Resized();
             if (m_peer) m_peer->PlaceChanged();
             break;
-        case QEvent::Move: case QEvent::WindowStateChange: m_peer->PlaceChanged(); break;
+        case QEvent::Move:
+        case QEvent::WindowStateChange: m_peer->PlaceChanged(); break;
         case QEvent::DragEnter:
             if (auto* drag = static_cast<QDragEnterEvent*>(event); drag->mimeData()->hasUrls()) drag->acceptProposedAction();
             return true;
@@ -298,7 +312,9 @@ bool SurfaceWidget::event(QEvent* event) {
 void SurfaceWidget::paintEvent(QPaintEvent* event) {
     if (!m_peer || !m_peer->Surface()) return;
     if (std::exchange(m_frameNews, false)) // the toolkit tells nobody when the desktop has put its frame around the window
-        PostFunction([window = m_peer->Handle()] { if (WindowPeer* peer = WindowPeer::Of(window)) peer->PlaceChanged(); });
+        PostFunction([window = m_peer->Handle()] {
+            if (WindowPeer* peer = WindowPeer::Of(window)) peer->PlaceChanged();
+        });
     QPainter painter(this);
     const QImage picture = m_peer->Surface()->Header();
     for (const QRect& rect : event->region()) painter.drawImage(rect, picture, rect);

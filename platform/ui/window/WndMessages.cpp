@@ -89,7 +89,9 @@ static CPoint PointOf(LPARAM lParam) { return {int16_t(LOWORD(uintptr_t(lParam))
 static CWnd* Window(uintptr_t handle) { return CWnd::FromWindowHandle(HWND(handle)); }
 
 // Functions without an answer give that of the default, when they came to it.
+// clang-format off
 #define VOID_HANDLER(call) { call; return InHand::top ? InHand::top->result : 0; }
+// clang-format on
 
 LRESULT CWnd::DispatchStandard(UINT message, WPARAM w, LPARAM l) {
     const UINT low = LOWORD(w), high = HIWORD(w);
@@ -143,7 +145,12 @@ LRESULT CWnd::DispatchStandard(UINT message, WPARAM w, LPARAM l) {
     case WM_VSCROLL: VOID_HANDLER(OnVScroll(low, high, Window(uintptr_t(l))))
     case WM_PAINT: VOID_HANDLER(OnPaint())
     case WM_ERASEBKGND: return OnEraseBkgnd(*reinterpret_cast<CDC*>(w));
-    case WM_CTLCOLOREDIT: case WM_CTLCOLORLISTBOX: case WM_CTLCOLORBTN: case WM_CTLCOLORDLG: case WM_CTLCOLORSCROLLBAR: case WM_CTLCOLORSTATIC: {
+    case WM_CTLCOLOREDIT:
+    case WM_CTLCOLORLISTBOX:
+    case WM_CTLCOLORBTN:
+    case WM_CTLCOLORDLG:
+    case WM_CTLCOLORSCROLLBAR:
+    case WM_CTLCOLORSTATIC: {
         CWnd* control = Window(uintptr_t(l));
         return control ? LRESULT(OnCtlColor(*reinterpret_cast<CDC*>(w), *control, message - WM_CTLCOLOREDIT + CTLCOLOR_EDIT)) : 0;
     }
@@ -182,7 +189,8 @@ LRESULT CWnd::DispatchStandard(UINT message, WPARAM w, LPARAM l) {
 #undef VOID_HANDLER
 
 BOOL CWnd::OnCommandNotice(UINT id, int code, CWnd* control) {
-    if (!control && code == CN_COMMAND && !IsCommandEnabled(*this, id)) return TRUE; // its state may have changed since a menu or key offered it
+    // Its state may have changed since a menu or key offered it.
+    if (!control && code == CN_COMMAND && !IsCommandEnabled(*this, id)) return TRUE;
     return OnCmdMsg(id, code);
 }
 
