@@ -6,16 +6,16 @@
 
 #include <functional>
 
-static const std::string kPath = TempFolder() + "stream.dat";
+static std::string Path() { return TempFolder() + "stream.dat"; } // the test's own, once there is one
 
 static std::string Written(const std::function<void(StreamData&)>& fill) {
     StreamData out;
-    EXPECT_TRUE(out.Open(kPath, true));
+    EXPECT_TRUE(out.Open(Path(), true));
     EXPECT_EQ(out.OpenBlock(), 1);
     fill(out);
     EXPECT_TRUE(out.Commit());
     std::string bytes;
-    EXPECT_TRUE(ReadWholeFile(kPath, bytes));
+    EXPECT_TRUE(ReadWholeFile(Path(), bytes));
     return bytes;
 }
 
@@ -57,7 +57,7 @@ TEST(StreamData, ConvertsAndGivesDefaults) {
         out.PutByte(7);
     });
     StreamData in;
-    ASSERT_TRUE(in.Open(kPath, false));
+    ASSERT_TRUE(in.Open(Path(), false));
     ASSERT_EQ(in.OpenBlock(), 1);
     int32_t longs[5];
     in.GetLong(longs, 5, 9);
@@ -92,7 +92,7 @@ TEST(StreamData, SkipsWhatItsReaderDoesNotKnow) {
         out.PutLong(4);
     });
     StreamData in;
-    ASSERT_TRUE(in.Open(kPath, false));
+    ASSERT_TRUE(in.Open(Path(), false));
     in.OpenBlock();
     for (int i = 1; i <= 3; ++i) {
         EXPECT_NE(in.OpenBlock(), 0);
@@ -120,9 +120,9 @@ TEST(StreamData, BearsDamagedFiles) {
                 bytes.resize(i); // cut off
             else
                 bytes[i] = char(change);
-            ASSERT_TRUE(WriteWholeFile(kPath, bytes));
+            ASSERT_TRUE(WriteWholeFile(Path(), bytes));
             StreamData in;
-            in.Open(kPath, false);
+            in.Open(Path(), false);
             in.OpenBlock();
             in.GetString();
             in.OpenBlock();
@@ -141,12 +141,12 @@ TEST(StreamData, LeavesTheOldFileUntilTheNewOneIsComplete) {
     const std::string old = Written([](StreamData& out) { out.PutLong(1); });
     {
         StreamData out;
-        ASSERT_TRUE(out.Open(kPath, true));
+        ASSERT_TRUE(out.Open(Path(), true));
         out.OpenBlock();
         out.PutLong(2);
     }
     std::string bytes;
-    ReadWholeFile(kPath, bytes);
+    ReadWholeFile(Path(), bytes);
     EXPECT_EQ(bytes, old);
     StreamData out;
     EXPECT_FALSE(out.Open(TempFolder() + "missing/stream.dat", true));
