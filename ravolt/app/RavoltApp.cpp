@@ -78,7 +78,8 @@ bool RavoltApp::IsWorkspaceName(const std::string& text) { return Upper(text).en
 
 std::vector<std::string> RavoltApp::SplitCommandLine(const std::string& text) {
     std::string rest = Trim(text);
-    if (!rest.starts_with('"') && IsWorkspaceName(rest)) return {rest}; // a path with blanks
+    const bool option = WithoutOptions({rest.substr(0, rest.find(' '))}).empty();
+    if (!option && !rest.starts_with('"') && IsWorkspaceName(rest)) return {rest}; // a path with blanks
     std::vector<std::string> arguments;
     while (!rest.empty()) {
         const bool quoted = rest[0] == '"';

@@ -15,7 +15,8 @@ TEST(CommandLine, IsTakenApart) {
     const struct {
         const char* line;
         Words words;
-    } kCases[] = {{"", {}},
+    } kCases[] = {{"/silent-logon user /data/a.rvw", {"/silent-logon", "user", "/data/a.rvw"}},
+                  {"", {}},
                   {"  IBM  ", {"IBM"}},
                   {"my charts/day one.rvw", {"my charts/day one.rvw"}}, // a dropped file comes without quotes
                   {"\"my charts/day one.rvw\" \"IBM,5\" x", {"my charts/day one.rvw", "IBM,5", "x"}},
