@@ -86,6 +86,7 @@ StreamData::Header StreamData::ReadHeader(size_t end) {
     header.count = width == 0;
     if (end - m_position < width) {
         m_position = end;
+        m_cut = true;
         return header;
     }
     for (uint32_t i = 0; i < width; ++i) header.count |= uint32_t(m_bytes[m_position++]) << 8 * i;
@@ -107,6 +108,7 @@ int StreamData::OpenBlock() {
     const uint64_t size = uint64_t(header.count) * kSizes[header.bits & kTypeBits];
     const bool isBlock = header.bits & kBlock;
     if (isBlock) block.typed = header.bits & kTypedBlock;
+    m_cut |= isBlock && size > end - m_position;
     // An element in its place is read as the content, so that closing goes past it.
     block.end = m_position + size_t(std::min<uint64_t>(size, end - m_position));
     m_blocks.push_back(block);

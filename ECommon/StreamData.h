@@ -20,8 +20,9 @@ public:
 
     // Blocks are numbered from 1 in the order of opening. 0: there is none here; what was opened must be closed all the same.
     int OpenBlock();
-    bool CloseBlock(int number = 0); // the innermost, or all up to that number; skips what was not read
-    uint32_t BytesLeft() const;      // of the open block; a loop over a stored count ends when nothing is left
+    bool CloseBlock(int number = 0);     // the innermost, or all up to that number; skips what was not read
+    uint32_t BytesLeft() const;          // of the open block; a loop over a stored count ends when nothing is left
+    bool IsCut() const { return m_cut; } // an opened block says that it is longer than the file
 
     void PutChar(const char* values, uint32_t count = 1);
     void PutChar(const bool* values, uint32_t count = 1);
@@ -106,5 +107,5 @@ private:
     std::vector<Block> m_blocks;  // the open ones, innermost last
     int m_blockCount = 0;
     std::unique_ptr<CSafeFile> m_file; // writing
-    bool m_reading = true;
+    bool m_reading = true, m_cut = false;
 };

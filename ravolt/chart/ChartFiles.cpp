@@ -232,7 +232,7 @@ void EChartView::ApplyLoaded() {
 bool EChartView::LoadLayout(StreamData& stream) {
     const Block outer(stream), inner(stream);
     const int16_t version = stream.GetShort();
-    if (version < kVersionPanes) return false;
+    if (version < kVersionPanes || stream.IsCut()) return false;
     RemoveStudyPanes(false);
     for (auto& pane : m_arrPanes) pane->Lines().ClearLineGroups();
     LoadPanes(stream, version);

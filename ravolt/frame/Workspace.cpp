@@ -198,13 +198,14 @@ bool Workspace::Read(const std::string& path) {
     StreamData stream;
     std::vector<StoredWindow> windows;
     if (!stream.Open(path, false) || !ReadWindows(stream, windows)) return false;
+    const int states = stream.OpenBlock();
+    if (stream.IsCut() || (!states && !windows.empty())) return false;
 
     const DeferredSnapshotSetCreation deferred;
     m_bReadingWorkspace = true;
     CloseAllChildren();
     ForgetProblems();
-    const int states = stream.OpenBlock();
-    bool readable = states != 0; // a state ends where its own view stops reading
+    bool readable = true; // a state ends where its own view stops reading
     std::vector<HWND> opened;
     struct Restored {
         HWND view;

@@ -57,9 +57,9 @@ TEST(Workspace, DamagedOrMissingFilesLeaveTheWindowsAlone) {
     }
     EXPECT_FALSE(workspace.Open(TestHome::Folder() + "none.rvw"));
     EXPECT_EQ(workspace.Path(), before);
-    for (size_t length = 0; length < good.size(); ++length) { // cut anywhere it does no harm
+    for (size_t length = 0; length < good.size(); ++length) { // cut anywhere
         WriteWholeFile(other, good.substr(0, length));
-        workspace.Read(other);
+        EXPECT_FALSE(workspace.Read(other)) << length << " of " << good.size();
     }
 }
 
