@@ -13,6 +13,7 @@
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
+#include <csignal>
 
 #include <cstdlib>
 
@@ -114,6 +115,7 @@ CWindowApplication::CWindowApplication(int argc, char** argv) : m_impl(std::make
 CWindowApplication::~CWindowApplication() = default;
 
 int RunApplication(int argc, char** argv) {
+    std::signal(SIGXFSZ, SIG_IGN); // a file at its limit is a full disk: writing fails, and the user is told
     CWindowApplication windows(argc, argv);
     CWinApp* app = AfxGetApp();
     if (!app) return 1;
