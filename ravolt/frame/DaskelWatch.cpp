@@ -54,7 +54,7 @@ LRESULT DaskelWatch::OnPlaceWindow(WPARAM step, LPARAM window) {
     if (!window || step > kCentre || !m_frame.GetWindowPlacement(placement)) return 1;
     const CRect screen = GetMonitorRect({});
     const auto centred = [&](CSize size) {
-        return CRect(CPoint(screen.left + (screen.Width() - size.cx) / 2, screen.top + (screen.Height() - size.cy) / 2), size);
+        return CRect(CPoint{screen.left + (screen.Width() - size.cx) / 2, screen.top + (screen.Height() - size.cy) / 2}, size);
     };
     WindowPlacementData data;
     if (step == kCentre) {

@@ -65,7 +65,7 @@ CSize CPropertySheet::ChooseSize() {
 
     const int most = GetMonitorRect(GetWindowRect().CenterPoint()).Height() * 9 / 10;
     const int height = kAbove + tabs() + page.cy + look::kButtonHeight + look::kDialogMargin;
-    return height <= most ? CSize(page.cx, height) : CSize(page.cx + GetSystemMetrics(SM_CXVSCROLL) + 4, most);
+    return height <= most ? CSize{page.cx, height} : CSize{page.cx + GetSystemMetrics(SM_CXVSCROLL) + 4, most};
 }
 
 CRect CPropertySheet::PagePlace(CSize client) const {
