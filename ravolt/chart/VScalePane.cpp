@@ -183,7 +183,13 @@ struct Steps {
     int64_t major, minor; // in units of the price type
 };
 
-// Round steps, the nearest to the wanted one; for fractions not so coarse that labels are missing.
+int64_t FinerStep(int64_t step, bool fractions) { // 50, 20, 10, 5 ...
+    int64_t decade = 1;
+    while (decade * 10 <= step) decade *= 10;
+    return std::max<int64_t>(!fractions && step == 5 * decade ? 2 * decade : step / 2, 1);
+}
+
+// Round steps, the nearest to the wanted one, but not so coarse that labels are missing in a low pane.
 Steps ChooseSteps(int64_t wanted, int64_t range, bool fractions) {
     static constexpr int64_t kDecimal[] = {1, 2, 5, 10};
     static constexpr int64_t kFractional[] = {64, 128, 256, 512, 1024, 1280};
@@ -196,15 +202,10 @@ Steps ChooseSteps(int64_t wanted, int64_t range, bool fractions) {
         before = step;
     }
     if (before && step - wanted >= wanted - before) step = before;
+    if (!fractions && step * 2 > range) step = FinerStep(step, false);
     if (!fractions) return {step, step / 2};
     while (step > 1 && step * 3 > range) step /= 2;
     return {step, step / 4 % 256 == 0 ? step / 4 : step / 2};
-}
-
-int64_t FinerStep(int64_t step, bool fractions) { // 50, 20, 10, 5 ...
-    int64_t decade = 1;
-    while (decade * 10 <= step) decade *= 10;
-    return std::max<int64_t>(!fractions && step == 5 * decade ? 2 * decade : step / 2, 1);
 }
 
 } // namespace
