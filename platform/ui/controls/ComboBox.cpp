@@ -42,42 +42,6 @@ void CComboBox::ResetContent() {
     }
 }
 
-int CComboBox::GetCount() const { return BoxOf(*this) ? BoxOf(*this)->Items().Count() : 0; }
-std::string CComboBox::GetLBText(int index) const {
-    return BoxOf(*this) && BoxOf(*this)->Items().Has(index) ? BoxOf(*this)->Items().At(index).text : "";
-}
-int CComboBox::GetCurSel() const { return BoxOf(*this) ? BoxOf(*this)->Current() : -1; }
-
-int CComboBox::SetCurSel(int index) {
-    ComboPeer* peer = BoxOf(*this);
-    if (!peer) return -1;
-    peer->Select(index);
-    return peer->Items().Has(index) ? index : -1;
-}
-
-int CComboBox::FindString(int after, const std::string& start) const {
-    return BoxOf(*this) ? BoxOf(*this)->Items().Find(after, start, false) : -1;
-}
-int CComboBox::FindStringExact(int after, const std::string& text) const {
-    return BoxOf(*this) ? BoxOf(*this)->Items().Find(after, text, true) : -1;
-}
-
-int CComboBox::SelectString(int after, const std::string& start) {
-    const int found = FindString(after, start);
-    return found < 0 ? -1 : SetCurSel(found);
-}
-
-WPARAM CComboBox::GetItemData(int index) const {
-    return BoxOf(*this) && BoxOf(*this)->Items().Has(index) ? BoxOf(*this)->Items().At(index).data : WPARAM(-1);
-}
-
-int CComboBox::SetItemData(int index, WPARAM data) {
-    ComboPeer* peer = BoxOf(*this);
-    if (!peer || !peer->Items().Has(index)) return -1;
-    peer->Items().Change(index, [&](ItemModel::Item& item) { item.data = data; });
-    return 0;
-}
-
 CEdit* CComboBox::GetEditCtrl() { return BoxOf(*this) ? BoxOf(*this)->Edit() : nullptr; }
 CWnd* CComboBox::GetListWnd() { return BoxOf(*this) ? FromWindowHandle(BoxOf(*this)->List()->m_hWnd) : nullptr; }
 

@@ -8,7 +8,7 @@
 class CEdit;
 class ComboList;
 
-class ComboPeer : public ControlPeer {
+class ComboPeer : public ControlPeer, public ItemsPeer {
 public:
     explicit ComboPeer(CWnd& wnd);
     ~ComboPeer() override;
@@ -29,10 +29,10 @@ public:
     int FieldHeight() const;
     void LayOut(); // the field, and the list that is always there
 
-    ItemModel& Items() const { return *m_items; }
+    ItemModel& Items() const override { return *m_items; }
     const std::shared_ptr<ItemModel>& SharedItems() const { return m_items; }
-    int Current() const;    // while the list is open: what is marked there
-    void Select(int index); // by the program: no notice
+    int Current() const override; // while the list is open: what is marked there
+    void Select(int index) override;
     void Removed(int index);
     CEdit* Edit() const { return m_edit.get(); }
     CListBox* List(); // made when first asked for

@@ -33,3 +33,12 @@ public:
 private:
     std::vector<Item> m_items;
 };
+
+// What the peers of list boxes and combo boxes have in common.
+class ItemsPeer {
+public:
+    virtual ~ItemsPeer() = default;
+    virtual ItemModel& Items() const = 0;
+    virtual int Current() const = 0;    // -1: none
+    virtual void Select(int index) = 0; // by the program: no notice
+};

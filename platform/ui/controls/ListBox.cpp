@@ -62,42 +62,6 @@ void CListBox::ResetContent() {
     }
 }
 
-int CListBox::GetCount() const { return BoxOf(*this) ? BoxOf(*this)->Items().Count() : 0; }
-std::string CListBox::GetText(int index) const {
-    return BoxOf(*this) && BoxOf(*this)->Items().Has(index) ? BoxOf(*this)->Items().At(index).text : "";
-}
-int CListBox::GetCurSel() const { return BoxOf(*this) ? BoxOf(*this)->Current() : -1; }
-
-int CListBox::SetCurSel(int index) {
-    ListPeer* peer = BoxOf(*this);
-    if (!peer) return -1;
-    peer->Select(index);
-    return peer->Items().Has(index) ? index : -1;
-}
-
-int CListBox::FindString(int after, const std::string& start) const {
-    return BoxOf(*this) ? BoxOf(*this)->Items().Find(after, start, false) : -1;
-}
-int CListBox::FindStringExact(int after, const std::string& text) const {
-    return BoxOf(*this) ? BoxOf(*this)->Items().Find(after, text, true) : -1;
-}
-
-int CListBox::SelectString(int after, const std::string& start) {
-    const int found = FindString(after, start);
-    return found < 0 ? -1 : SetCurSel(found);
-}
-
-WPARAM CListBox::GetItemData(int index) const {
-    return BoxOf(*this) && BoxOf(*this)->Items().Has(index) ? BoxOf(*this)->Items().At(index).data : WPARAM(-1);
-}
-
-int CListBox::SetItemData(int index, WPARAM data) {
-    ListPeer* peer = BoxOf(*this);
-    if (!peer || !peer->Items().Has(index)) return -1;
-    peer->Items().Change(index, [&](ItemModel::Item& item) { item.data = data; });
-    return 0;
-}
-
 int CListBox::GetSel(int index) const {
     ListPeer* peer = BoxOf(*this);
     return peer && peer->Items().Has(index) ? peer->View()->selectionModel()->isSelected(peer->Items().index(index)) : -1;

@@ -10,7 +10,7 @@
 
 class CImageList;
 
-class ListPeer : public ControlPeer {
+class ListPeer : public ControlPeer, public ItemsPeer {
 public:
     explicit ListPeer(CWnd& wnd, std::shared_ptr<ItemModel> items = std::make_shared<ItemModel>())
         : ControlPeer(wnd), m_items(std::move(items)) {}
@@ -22,9 +22,9 @@ public:
     UINT ColorKind() const override { return CTLCOLOR_LISTBOX; }
 
     QListView* View() const { return static_cast<QListView*>(Widget()); }
-    ItemModel& Items() const { return *m_items; }
-    int Current() const;
-    void Select(int index); // -1: nothing
+    ItemModel& Items() const override { return *m_items; }
+    int Current() const override;
+    void Select(int index) override;
 
     // Owner-drawn entries; a combo box draws those of its list.
     virtual bool IsOwnerDrawn() const;

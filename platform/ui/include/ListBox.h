@@ -5,6 +5,22 @@
 
 class CEdit;
 
+// What both kinds have: entries, each with a text and a number of the program's own.
+class CItemsWnd : public CWnd {
+public:
+    int GetCount() const;
+    int GetCurSel() const;
+    int SetCurSel(int index); // gives no notice
+    int FindString(int after, const std::string& start) const;
+    int FindStringExact(int after, const std::string& text) const;
+    int SelectString(int after, const std::string& start);
+    WPARAM GetItemData(int index) const;
+    int SetItemData(int index, WPARAM data);
+
+protected:
+    std::string ItemText(int index) const;
+};
+
 // clang-format off
 enum ListBoxStyle : DWORD {
     LBS_NOTIFY = 1, LBS_SORT = 2, LBS_MULTIPLESEL = 8, LBS_OWNERDRAWFIXED = 16, LBS_OWNERDRAWVARIABLE = 32, LBS_HASSTRINGS = 64,
@@ -12,7 +28,7 @@ enum ListBoxStyle : DWORD {
 };
 // clang-format on
 enum ListBoxNotice { LBN_SELCHANGE = 1, LBN_DBLCLK = 2, LBN_SELCANCEL = 3, LBN_SETFOCUS = 4, LBN_KILLFOCUS = 5 };
-class CListBox : public CWnd {
+class CListBox : public CItemsWnd {
 public:
     using CWnd::Create;
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
@@ -21,15 +37,7 @@ public:
     int DeleteString(int index);                          // answers how many are left
     bool ReplaceString(int index, const std::string& text);
     void ResetContent();
-    int GetCount() const;
-    std::string GetText(int index) const;
-    int GetCurSel() const;
-    int SetCurSel(int index);
-    int FindString(int after, const std::string& start) const;
-    int FindStringExact(int after, const std::string& text) const;
-    int SelectString(int after, const std::string& start);
-    WPARAM GetItemData(int index) const;
-    int SetItemData(int index, WPARAM data);
+    std::string GetText(int index) const { return ItemText(index); }
     int GetSel(int index) const;
     int SetSel(int index, BOOL select = TRUE);
     int GetSelCount() const;
@@ -58,7 +66,7 @@ enum ComboBoxNotice {
     CBN_DROPDOWN = 7, CBN_CLOSEUP = 8, CBN_SELENDOK = 9, CBN_SELENDCANCEL = 10
 };
 // clang-format on
-class CComboBox : public CWnd {
+class CComboBox : public CItemsWnd {
 public:
     using CWnd::Create;
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
@@ -71,15 +79,7 @@ public:
     int InsertString(int index, const std::string& text);
     int DeleteString(int index);
     void ResetContent();
-    int GetCount() const;
-    std::string GetLBText(int index) const;
-    int GetCurSel() const;
-    int SetCurSel(int index); // gives no notice
-    int FindString(int after, const std::string& start) const;
-    int FindStringExact(int after, const std::string& text) const;
-    int SelectString(int after, const std::string& start);
-    WPARAM GetItemData(int index) const;
-    int SetItemData(int index, WPARAM data);
+    std::string GetLBText(int index) const { return ItemText(index); }
     void SetEditSel(int start, int end);
     void GetEditSel(int& start, int& end) const;
     void LimitText(int max);
