@@ -5,8 +5,8 @@
 
 namespace {
 
-// The words go on as they are: windows, controls <window>, get, set, click, select, key, mouse, command, menu, update, picture, wait,
-// pixel.
+// The words go on as they are: windows, controls <window>, get, set, click, select, answer <message box's text> <number>, key, mouse,
+// command, menu, update, picture, wait, pixel.
 int Drive(const Arguments& args) {
     std::string request = args[1], answer;
     for (size_t i = 2; i < args.size(); ++i) request += "\t" + args[i];

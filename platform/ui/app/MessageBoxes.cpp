@@ -62,7 +62,10 @@ int Show(const std::string& text, UINT type, const std::string& caption) {
     box.setText(ToQt(text));
     box.setIcon(IconOf(type));
     std::vector<QPushButton*> made;
-    for (const Button& button : buttons) made.push_back(box.addButton(QString::fromLatin1(button.text), button.role));
+    for (const Button& button : buttons) {
+        made.push_back(box.addButton(QString::fromLatin1(button.text), button.role));
+        made.back()->setProperty(kAnswerProperty, button.answer);
+    }
     box.setDefaultButton(made[standard]);
     if (buttons.size() == 1) box.setEscapeButton(made[0]);
     for (size_t i = 0; i < buttons.size(); ++i)

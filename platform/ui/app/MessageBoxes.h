@@ -6,6 +6,7 @@
 #include <string>
 
 void StartMessageBoxes();
+constexpr char kAnswerProperty[] = "answer"; // of each button
 
 // Tests and drivers answer boxes before they are shown: `answer` is given back when this says true.
 using MessageBoxHook = std::function<bool(const std::string& text, UINT type, int& answer)>;

@@ -31,6 +31,7 @@ constexpr Verb kVerbs[] = {
     {"set", 3, true, [](CWnd* window, const Words& w) { return Done(drive::Set(*window, Number(w[1]), w[2])); }},
     {"click", 2, true, [](CWnd* window, const Words& w) { return Done(drive::Click(*window, Number(w[1]))); }},
     {"select", 3, true, [](CWnd* window, const Words& w) { return Done(drive::Select(*window, Number(w[1]), w[2])); }},
+    {"answer", 2, false, [](CWnd*, const Words& w) { return Done(drive::AnswerBox(w[0], ParseInt(w[1]))); }},
     {"key", 1, false, [](CWnd*, const Words& w) { return drive::Key(w[0]), Done(true); }},
     {"mouse", 4, true,
      [](CWnd* window, const Words& w) {

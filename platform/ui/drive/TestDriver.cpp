@@ -113,6 +113,16 @@ std::vector<std::string> Windows() {
     return lines;
 }
 
+bool AnswerBox(const std::string& text, int answer) {
+    for (const QWidget* widget : TopWidgets()) {
+        const auto* box = qobject_cast<const QMessageBox*>(widget);
+        if (!box || !FromQt(box->text()).starts_with(text)) continue;
+        for (QAbstractButton* button : box->buttons())
+            if (button->property(kAnswerProperty) == answer) return button->click(), true;
+    }
+    return false;
+}
+
 std::vector<std::string> Controls(HWND window) {
     std::vector<std::string> lines;
     WindowPeer* around = WindowPeer::Of(window);

@@ -25,6 +25,7 @@ std::vector<std::string> Menu(UINT resource); // texts and states, updated first
 std::string Update(UINT command);             // "enabled checked"
 bool Picture(const std::string& file, CWnd* window = nullptr);
 bool Wait(const std::string& classOrDialogNumber, DWORD ms = 5000);
+bool AnswerBox(const std::string& text, int answer); // the open message box that begins with the text; 6 is yes, 7 no
 COLORREF Pixel(CWnd& window, CPoint client);
 
 void OnNextDialog(UINT number, std::function<void(CDialog&)> action); // runs once it is shown

@@ -50,3 +50,12 @@ TEST(Drive, MessageBoxesAreAnsweredInOrder) {
     EXPECT_EQ(text, "Save?");
     EXPECT_EQ(AfxMessageBox("Sure?", MB_YESNO), IDYES);
 }
+
+TEST(Drive, AnOpenMessageBoxIsFoundByItsText) {
+    const UINT timer = SetThreadTimer(5, [] {
+        EXPECT_FALSE(drive::AnswerBox("Sure?", IDNO));
+        drive::AnswerBox("Save", IDNO);
+    });
+    EXPECT_EQ(AfxMessageBox("Save the workspace?", MB_YESNOCANCEL), IDNO);
+    KillThreadTimer(timer);
+}
