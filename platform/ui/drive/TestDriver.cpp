@@ -215,8 +215,16 @@ void Key(const std::string& keys) {
     const Qt::KeyboardModifiers modifiers(code & int(Qt::KeyboardModifierMask));
     const int key = code & ~int(Qt::KeyboardModifierMask);
     const bool letter = keys.size() == 1 && !(modifiers & Qt::ControlModifier);
-    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
-        QCoreApplication::postEvent(target, new QKeyEvent(type, key, modifiers, letter ? ToQt(keys) : QString()));
+    const auto post = [&](QEvent::Type type, int which, const QString& text = {}) {
+        QCoreApplication::postEvent(target, new QKeyEvent(type, which, modifiers, text));
+    };
+    const auto hold = [&](QEvent::Type type) { // windows also ask which keys are down
+        if (modifiers & Qt::ControlModifier) post(type, Qt::Key_Control);
+        if (modifiers & Qt::ShiftModifier) post(type, Qt::Key_Shift);
+    };
+    hold(QEvent::KeyPress);
+    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) post(type, key, letter ? ToQt(keys) : QString());
+    hold(QEvent::KeyRelease);
 }
 
 void Mouse(CWnd& window, const std::string& action, CPoint client, UINT) {
