@@ -109,14 +109,18 @@ static std::vector<CMDIChildWnd*> WithoutMinimized(std::vector<CMDIChildWnd*> fr
     return frames;
 }
 
-// What minimised children leave free. The scroll bars go: nothing will lie outside any more.
-CRect MdiArea::FreeArea() {
-    m_arranging = true;
+void MdiArea::HideScrollBars() {
+    const bool before = std::exchange(m_arranging, true);
     SCROLLINFO all;
     all.nMax = 0, all.nPage = 1;
     for (int bar : {int(SB_HORZ), int(SB_VERT)})
         if (GetStyle() & (WS_HSCROLL | WS_VSCROLL)) SetScrollInfo(bar, all);
-    m_arranging = false;
+    m_arranging = before;
+}
+
+// What minimised children leave free. Nothing will lie outside any more.
+CRect MdiArea::FreeArea() {
+    HideScrollBars();
     CRect free = GetClientRect();
     for (const CMDIChildWnd* frame : Frames())
         if (frame->IsIconic()) free.bottom = std::min(free.bottom, frame->Peer()->Place().top);
@@ -193,11 +197,16 @@ void MdiArea::OnSize(UINT kind, int cx, int cy) {
 void MdiArea::UpdateScrolling() {
     if (m_arranging || !(GetStyle() & (WS_HSCROLL | WS_VSCROLL))) return;
     m_arranging = true;
-    CRect all = GetClientRect();
     const auto frames = Frames();
     const bool filled = std::any_of(frames.begin(), frames.end(), [](const CWnd* frame) { return frame->IsZoomed(); });
-    for (CMDIChildWnd* frame : frames)
-        if (!filled && !frame->IsIconic()) all.UnionRect(all, frame->Peer()->Place());
+    const auto reach = [&](CRect area) {
+        for (CMDIChildWnd* frame : frames)
+            if (!filled && !frame->IsIconic()) area.UnionRect(area, frame->Peer()->Place());
+        return area;
+    };
+    const CRect whole({}, GetWindowRect().Size()); // with the place of the scroll bars, which must not be there for their own sake
+    if (reach(whole) == whole) HideScrollBars();
+    const CRect all = reach(GetClientRect());
     for (int bar : {int(SB_HORZ), int(SB_VERT)}) {
         const CRect client = GetClientRect();
         SCROLLINFO info;

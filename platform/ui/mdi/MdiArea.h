@@ -32,6 +32,7 @@ protected:
 private:
     void Scroll(int bar, UINT code);
     void RestoreAll();
+    void HideScrollBars();
     CRect FreeArea();
     CMDIFrameWnd& m_frame;
     HWND m_active = 0;
