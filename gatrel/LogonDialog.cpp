@@ -1,7 +1,7 @@
 #include "gatrel/LogonDialog.h"
 
+#include "ECommon/LogonBanner.h"
 #include "gatrel/OptionsDialog.h"
-#include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Process.h"
@@ -52,12 +52,6 @@ std::string ProgramVersion(int parts) {
     return text;
 }
 
-static std::string BannerFile() {
-    for (const char* name : {"Screen.bmp", "Screen.inf"})
-        if (const std::string path = PathJoin(ProgramFolder(), name); FileExists(path)) return path;
-    return "";
-}
-
 CDlgLogon_CompositeWithBanner::CDlgLogon_CompositeWithBanner() : CDialog(1764, "Welcome to Ravolt " + ProgramVersion(3), {}) {
     static const DlgRow rows[] = {dlg::Picture(kBanner, 0),
                                   dlg::Group("Account"),
@@ -71,7 +65,7 @@ CDlgLogon_CompositeWithBanner::CDlgLogon_CompositeWithBanner() : CDialog(1764, "
                                   dlg::Push(IDOK, "Connect"),
                                   dlg::Push(IDCANCEL, "Cancel"),
                                   dlg::Push(kOptions, "&Options...")};
-    SetRows(BannerFile().empty() ? std::span(rows).subspan(1) : rows, &m_fields); // without a picture its place would stay empty
+    SetRows(LogonBannerFile().empty() ? std::span(rows).subspan(1) : rows, &m_fields); // without a picture its place would stay empty
     OnCommand(kOptions, &CDlgLogon_CompositeWithBanner::OnOptions);
 }
 
@@ -87,7 +81,8 @@ BOOL CDlgLogon_CompositeWithBanner::OnInitDialog() {
     CDialog::OnInitDialog();
     SetIcon(LoadIcon(128, 16), FALSE);
     CBitmap banner;
-    if (CWnd* picture = GetDlgItem(kBanner); picture && banner.LoadFile(BannerFile())) static_cast<CStatic*>(picture)->SetBitmap(banner);
+    if (CWnd* picture = GetDlgItem(kBanner); picture && banner.LoadFile(LogonBannerFile()))
+        static_cast<CStatic*>(picture)->SetBitmap(banner);
     CWnd* first = GetDlgItem(m_fields.user.empty() ? kUser : kPassword);
     GotoDlgCtrl(first);
     return FALSE;

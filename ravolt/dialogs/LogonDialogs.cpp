@@ -1,7 +1,7 @@
 #include "ravolt/dialogs/LogonDialogs.h"
 
 #include "ECommon/Globals.h"
-#include "platform/core/include/File.h"
+#include "ECommon/LogonBanner.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
@@ -28,19 +28,14 @@ static std::vector<DlgRow> LogonRows(const char* userLabel) {
             Push(2, "Cancel")};
 }
 
-static std::string BannerFile() {
-    for (const char* name : {"Screen.bmp", "Screen.inf"})
-        if (const std::string path = PathJoin(ProgramFolder(), name); FileExists(path)) return path;
-    return "";
-}
-
 CDlgLogon::CDlgLogon(UINT number, const char* title, std::span<const DlgRow> rows, CWnd* parent)
-    : CDialog(number, title, BannerFile().empty() ? rows.subspan(2) : rows, this, parent) {} // else its column stays empty
+    : CDialog(number, title, LogonBannerFile().empty() ? rows.subspan(2) : rows, this, parent) {} // else its column stays empty
 
 BOOL CDlgLogon::OnInitDialog() {
     CDialog::OnInitDialog();
     CBitmap banner;
-    if (CWnd* picture = GetDlgItem(kBanner); picture && banner.LoadFile(BannerFile())) static_cast<CStatic*>(picture)->SetBitmap(banner);
+    if (CWnd* picture = GetDlgItem(kBanner); picture && banner.LoadFile(LogonBannerFile()))
+        static_cast<CStatic*>(picture)->SetBitmap(banner);
     GotoDlgCtrl(GetDlgItem(FirstField()));
     return FALSE;
 }
