@@ -22,13 +22,16 @@ void EChartView::ShowMenu(UINT resource, CPoint point) {
     CMenu menu;
     CMenu* popup = menu.LoadMenu(resource) ? menu.GetSubMenu(0) : nullptr;
     if (!popup) return;
-    CMainFrame::PruneFeatureMenu(*popup);
     CMenu* windows = popup->GetSubMenu(kNewWindowsPopup);
     if (resource == kPricePaneMenu && windows && OpenedKind(kBrowserWindow) != kNoWindow)
         ChartLinks().AppendTo(*windows, ID_CHART_URL_FIRST);
-    UpdateMenu(*popup, *this);
     ClientToScreen(point);
     popup->TrackPopupMenu(TPM_RIGHTBUTTON, point.x, point.y, this);
+}
+
+void EChartView::OnInitMenuPopup(CMenu& menu, UINT, BOOL) { // each level as it opens
+    CMainFrame::PruneFeatureMenu(menu);
+    UpdateMenu(menu, *this);
 }
 
 void EChartView::DisplayBarPaneMenu(CPoint point) { ShowMenu(kPricePaneMenu, point); }

@@ -112,6 +112,7 @@ protected:
     void OnSize(UINT kind, int cx, int cy) override;
     BOOL OnEraseBkgnd(CDC&) override { return TRUE; } // the panes cover everything
     BOOL OnHelpInfo(HELPINFO& info) override;
+    void OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) override;
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnKeyUp(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
