@@ -131,6 +131,7 @@ TEST(Connections, CanBeMadeAgainAfterAFailure) {
     EXPECT_TRUE(heard.Ends("first"));
     connection.Connect("127.0.0.1", second.Port()); // ends the first one
     EXPECT_TRUE(heard.Ends("0;"));
+    connection.Disconnect(); // its peer waits for that
 }
 
 TEST(Connections, EndAtOnceWhateverTheyWaitFor) {
