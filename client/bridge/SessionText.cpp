@@ -47,8 +47,7 @@ std::string SessionGroup(const std::vector<Hours>& sessions) {
 
 std::string MakeSessionText(IMarketInfo& market, const char* symbol) {
     const int64_t now = Now();
-    const int offset = int((UtcToMarket(now).GetValue() - (now / 2 + 2666563200)) / ETime::kMinute);
-    const int eastern = int16_t(offset); // minutes from UTC, now
+    const int eastern = int((UtcToMarket(now).GetValue() - (now / 2 + 2666563200)) / ETime::kMinute); // minutes from UTC, now
     std::map<int, std::vector<Hours>, std::greater<>> groups;
     for (int i = 0; i < market.GetSessionCount(symbol); ++i) {
         int32_t hour = 0, minute = 0, endHour = 0, endMinute = 0, length = 0, days = 0;

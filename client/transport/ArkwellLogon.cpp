@@ -89,8 +89,6 @@ void EClientThread::ReceiveLogonResult(std::span<const uint8_t> packet) {
     LogonAnswer answer;
     if (!answer.Read(packet)) return;
     m_logonResult = answer.result;
-    m_logonText = answer.text;
-    m_logonExtra = answer.extra;
     const bool accepted = answer.result == 1;
     m_logonValuesValid = accepted;
     m_remoteLoggedOn = accepted;

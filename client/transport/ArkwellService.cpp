@@ -172,7 +172,6 @@ bool EClientThread::ReceiveFrame(std::vector<uint8_t>& packet) {
     if (!size) return true; // not complete yet, or a sign of life
     m_bytesReceived += size;
     const uint32_t full = m_remoteRing.Size() / 10 * 9;
-    m_maxRingFill = std::max(m_maxRingFill, m_remoteRing.BytesUsed());
     if (m_remoteRing.BytesUsed() > full) {
         m_remotePacketsEvent.Set();
         Pause(20); // the host is slower than the servers
@@ -185,15 +184,16 @@ bool EClientThread::ReceiveFrame(std::vector<uint8_t>& packet) {
 
 int EClientThread::ProcessPacketsThread_Arkwell() {
     m_remoteTickTimer.Start(kTickMs);
-    enum { kStop, kNotify, kPackets };
-    CWaitable* events[] = {&m_remoteStopEvent, &m_remoteNotifyEvent, &m_remotePacketsEvent};
+    enum { kStop, kPackets };
+    CWaitable* events[] = {&m_remoteStopEvent, &m_remotePacketsEvent};
     while (!m_remoteStopping) {
         const DWORD wait = std::min(m_remoteTickTimer.Remaining(ClockMs()), DWORD(Globals().m_nArkwellPacketThreadWait));
         const int ready = WaitAny(events, wait);
         if (ready == kStop || m_remoteStopping) break;
-        if (ready == kNotify) OnNotification();
-        if (m_remoteTickTimer.IsExpiredNow(true) || m_tickRequested.exchange(false) || Globals().m_bAccelerateDllTimeAndExpireAll)
+        if (m_remoteTickTimer.IsExpiredNow(true) || Globals().m_bAccelerateDllTimeAndExpireAll) {
+            OnNotification();
             PostWork(4);
+        }
         if (!m_remoteRing.IsEmpty()) PostWork(2);
     }
     return 1;

@@ -180,17 +180,16 @@ int EClientThread::ProcessPacketsThread_Zentrik() {
     rqLoggedOnMsg_Zentrik();
     rqPermissions_Zentrik();
     m_localTickTimer.Start(1000);
-    enum { kNotify, kRing, kStop, kQueue };
-    CWaitable* events[] = {&m_localNotifyEvent, m_localClient->GetReadEvent(), &m_localStopEvent, &m_serverSendsQueue->WriteEvent()};
+    enum { kRing, kStop, kQueue };
+    CWaitable* events[] = {m_localClient->GetReadEvent(), &m_localStopEvent, &m_serverSendsQueue->WriteEvent()};
     while (!m_localStopping && !Globals().m_bClientClosing) {
         const DWORD wait = std::min(m_localTickTimer.Remaining(ClockMs()), DWORD(Globals().m_nZentrikPacketThreadWait));
         const int ready = WaitAny(events, wait);
         if (ready == kStop || m_localStopping || Globals().m_bClientClosing) break;
-        if (m_localTickTimer.IsExpiredNow(true) || m_tickRequested.exchange(false) || Globals().m_bAccelerateDllTimeAndExpireAll) {
+        if (m_localTickTimer.IsExpiredNow(true) || Globals().m_bAccelerateDllTimeAndExpireAll) {
             OnNotification();
             PostWork(4);
         }
-        if (ready == kNotify) OnNotification();
         if (m_serverSendsQueue->Count() > 0 || m_localClient->GetNBytesInBuff_Read() > 0) PostWork(1);
     }
     return 1;

@@ -117,22 +117,19 @@ protected:
     std::unique_ptr<McQueue> m_serverSendsQueue, m_clientSendsQueue;
     std::unique_ptr<EServer> m_server;
     std::unique_ptr<EClient> m_localClient, m_remoteClient;
-    std::atomic<bool> m_tickRequested{false};
     std::atomic<bool> m_remoteConnected{false}, m_remoteLoggedOn{false}, m_localConnected{false}, m_localLoggedOn{false};
     std::atomic<bool> m_forcedLogoff{false}, m_userDisconnect{false};
     std::atomic<bool> m_askedRemoteLogon{false}, m_askedLocalLogon{false};
     std::atomic<bool> m_changeLogonRequested{false}, m_changeLogonHandled{false};
     std::atomic<bool> m_remoteStopping{false}, m_localStopping{false}, m_discardPackets{false};
     CEvent m_remoteStopEvent{true}, m_localStopEvent{true}; // manual: every wait and pause of the service ends on them
-    CEvent m_remoteNotifyEvent, m_localNotifyEvent, m_localWakeEvent, m_remotePacketsEvent, m_logonDoneEvent;
+    CEvent m_localWakeEvent, m_remotePacketsEvent, m_logonDoneEvent;
 
     std::atomic<int> m_statusCode{0};
     int8_t m_logonResult = 0;
     uint8_t m_logonLevel = 2;
     bool m_useDerivedPassword = false;
     bool m_logonValuesValid = false;
-    uint32_t m_logonExtra = 0;
-    std::string m_logonText;
     mutable CCriticalSection m_textLock; // for the texts below, which both threads use
     std::string m_serverName, m_userName, m_password, m_derivedPassword;
     uint32_t m_serverAddress = 0, m_overrideAddress = 0;
@@ -162,6 +159,4 @@ private:
     int m_watchdogCount = 0;
     int m_failedRounds = 0; // through the whole list of servers
     int m_logonCount = 0;
-    uint32_t m_maxRingFill = 0;
-    uint32_t m_sharedAddress = 0;
 };

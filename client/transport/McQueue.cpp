@@ -34,7 +34,6 @@ void McQueue::Put(std::unique_ptr<McQueueByteArray> packet) {
         CSingleLock lock(m_lock);
         if (m_closed) return;
         m_packets.push_back(std::move(packet));
-        ++m_putCount;
     }
     m_writeEvent.Set();
 }

@@ -41,5 +41,4 @@ private:
     std::string m_name;
     std::vector<std::unique_ptr<McQueueByteArray>> m_packets;
     bool m_closed = false;
-    uint32_t m_putCount = 0;
 };
