@@ -1,8 +1,6 @@
 // Lists of symbols from a running market, and that quotes take them as they are.
-#include "tests/support/ClientHost.h"
-#include "tests/support/MarketProcess.h"
+#include "tests/support/LiveHost.h"
 #include "tests/support/OwnProcess.h"
-#include "tests/support/SampleSuite.h"
 
 #include <gmock/gmock.h>
 
@@ -35,10 +33,7 @@ std::vector<std::string> Fetch(const char* request) {
 
 TEST(LiveChains, ChainsComeOnceAndTheirSymbolsHaveQuotes) {
     if (RunsInOwnProcess()) return;
-    InstallSampleSuite();
-    constexpr int64_t kWednesdayAtEleven = 1331136090; // 7 March 2012 in New York
-    MarketProcess market(kWednesdayAtEleven);
-    ClientHost host(market.DataServer());
+    LiveHost host;
     ASSERT_TRUE(host.Connect());
 
     const std::vector<std::string> all = Fetch("StockOptions,XYZ,,,,,,,1,");

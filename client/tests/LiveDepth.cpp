@@ -1,8 +1,6 @@
 // The order book of a running market as a host sees it.
-#include "tests/support/ClientHost.h"
-#include "tests/support/MarketProcess.h"
+#include "tests/support/LiveHost.h"
 #include "tests/support/OwnProcess.h"
-#include "tests/support/SampleSuite.h"
 
 #include <gtest/gtest.h>
 
@@ -28,10 +26,7 @@ std::vector<uint32_t> Prices(int count, bool (LevelIISet::*read)(int32_t, int16_
 
 TEST(LiveDepth, ABookComesWholeAndThenRowByRow) {
     if (RunsInOwnProcess()) return;
-    InstallSampleSuite();
-    constexpr int64_t kWednesdayAtEleven = 1331136090; // 7 March 2012 in New York
-    MarketProcess market(kWednesdayAtEleven);
-    ClientHost host(market.DataServer());
+    LiveHost host;
     ASSERT_TRUE(host.Connect());
 
     LevelIISet* set = pArkwellClient->CreateLevelIISet("XYZ");

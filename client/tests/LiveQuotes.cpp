@@ -1,8 +1,6 @@
 // Quotes of a running market, all the way from the host's request to its sink.
-#include "tests/support/ClientHost.h"
-#include "tests/support/MarketProcess.h"
+#include "tests/support/LiveHost.h"
 #include "tests/support/OwnProcess.h"
-#include "tests/support/SampleSuite.h"
 
 #include <gtest/gtest.h>
 
@@ -35,10 +33,7 @@ std::string Title(const SnapshotSet& set) {
 
 TEST(LiveQuotes, QuotesMoveWithTheMarketAndWhatFollowsFromThemToo) {
     if (RunsInOwnProcess()) return;
-    InstallSampleSuite();
-    constexpr int64_t kWednesdayAtEleven = 1331136090; // 7 March 2012 in New York
-    MarketProcess market(kWednesdayAtEleven);
-    ClientHost host(market.DataServer());
+    LiveHost host;
     ASSERT_TRUE(host.Connect());
 
     SnapshotSet* set = pArkwellClient->CreateSnapshotSet("XYZ");
