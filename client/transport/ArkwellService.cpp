@@ -218,10 +218,12 @@ void EClientThread::DisconnectArkwell() {
 }
 
 void EClientThread::StopRemote() {
+    // Asked first: once it is told to stop, the thread may end at any moment, and it leaves its socket open.
+    const bool wasRunning = m_remoteMainThread.IsRunning();
     SetStatus(kShuttingDown);
     m_remoteStopping = true;
     m_remoteStopEvent.Set();
-    if (m_remoteMainThread.IsRunning()) {
+    if (wasRunning) {
         const uint32_t began = ClockMs();
         do m_remoteClient->Shutdown(); // ends a connect or a send under way, also one that begins just now
         while (!m_remoteMainThread.Join(100) && ClockMs() - began < kThreadEndMs);
