@@ -17,6 +17,10 @@ std::unique_ptr<CLine> CreateLine(CDataPane* pane, UINT tool, CPoint point) {
     return maker != Makers().end() ? maker->second(pane, point) : nullptr;
 }
 
+void CLine::Select(bool selected) {
+    for (CChartLine& line : m_Lines) line.flags = (line.flags & ~CChartLine::kSelected) | (selected ? uint32_t(CChartLine::kSelected) : 0);
+}
+
 void CLine::CreateLines(int count) { m_Lines.assign(size_t(count), {}); }
 void CLine::CopyLines(const CLine& other) { m_Lines = other.m_Lines; }
 

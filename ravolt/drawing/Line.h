@@ -69,7 +69,7 @@ public:
     CLine& operator=(const CLine&) = delete;
 
     virtual void Select(bool selected);
-    virtual void Draw(CDC& dc, const CDataPane& pane);
+    virtual void Draw(CDC& dc, const CDataPane& pane) = 0;
     virtual void OnCancel(CDataPane&) {}
     virtual void BeginDrag(const CDataPane& pane, CPoint point, UINT flags) = 0;
     virtual void Drag(CDataPane& pane, CPoint point, UINT flags) = 0;
