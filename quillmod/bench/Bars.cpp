@@ -5,7 +5,7 @@
 #include "quillmod/manager/SubscriptionOptions.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "quillmod/ticks/TickMgr.h"
-#include "tests/support/FakeTolbrin.h"
+#include "tests/support/fake/FakeTolbrin.h"
 
 #include <benchmark/benchmark.h>
 

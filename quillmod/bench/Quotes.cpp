@@ -2,7 +2,7 @@
 #include "platform/core/include/Text.h"
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/quotes/QuoteMgr.h"
-#include "tests/support/FakeTolbrin.h"
+#include "tests/support/fake/FakeTolbrin.h"
 
 #include <benchmark/benchmark.h>
 

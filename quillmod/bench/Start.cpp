@@ -1,7 +1,7 @@
 // From nothing to a manager that can be asked: every program of the suite waits for it. It has 200 ms.
 #include "quillmod/include/Quillmod.h"
-#include "tests/support/FakeTolbrin.h"
 #include "tests/support/SampleSuite.h"
+#include "tests/support/fake/FakeTolbrin.h"
 
 #include <benchmark/benchmark.h>
 

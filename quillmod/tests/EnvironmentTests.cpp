@@ -9,9 +9,9 @@
 #include "quillmod/include/Quillmod.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/tests/TableFolder.h"
-#include "tests/support/FakeTolbrin.h"
 #include "tests/support/SampleSuite.h"
 #include "tests/support/TestHome.h"
+#include "tests/support/fake/FakeTolbrin.h"
 
 #include <gtest/gtest.h>
 

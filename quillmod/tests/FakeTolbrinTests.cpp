@@ -1,5 +1,5 @@
 // The fake stands under the library's tests, so what it promises is tested first.
-#include "tests/support/FakeTolbrin.h"
+#include "tests/support/fake/FakeTolbrin.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -4,7 +4,7 @@
 #include "quillmod/manager/FeedMgr.h"
 #include "quillmod/manager/FeedPool.h"
 #include "quillmod/manager/InternalManager.h"
-#include "tests/support/FakeTolbrin.h"
+#include "tests/support/fake/FakeTolbrin.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -7,7 +7,7 @@
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "quillmod/ticks/TickMgr.h"
-#include "tests/support/FakeTolbrin.h"
+#include "tests/support/fake/FakeTolbrin.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -4,7 +4,7 @@
 #include "platform/core/include/MsgWnd.h"
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/quotes/QuoteMgr.h"
-#include "tests/support/FakeTolbrin.h"
+#include "tests/support/fake/FakeTolbrin.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "tests/support/FakeTolbrin.h"
+#include "tests/support/fake/FakeTolbrin.h"
 
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/MsgWnd.h"
