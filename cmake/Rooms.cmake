@@ -122,7 +122,6 @@ function(room target kind)
     target_link_libraries(${target}_tests PRIVATE ${under_test} ${R_LINKS} ${R_TEST_LINKS} test_support)
     compile_as_tests(${target}_tests)
     add_dependencies(${target}_tests test_support ${R_TEST_RUNS})
-    target_compile_definitions(${target}_tests PRIVATE TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/tests/data/")
     set_target_properties(${target}_tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${SUITE_FOLDER} BUILD_RPATH "$ORIGIN")
     include(GoogleTest)
     gtest_discover_tests(${target}_tests TEST_PREFIX "${target}." DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60

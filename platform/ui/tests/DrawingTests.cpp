@@ -3,6 +3,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Pictures.h"
+#include "tests/support/SourcePath.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
@@ -112,7 +113,7 @@ TEST(Drawing, MatchesStoredPixels) {
         figure.draw(sheet);
         drawn += std::string(figure.name) + "\n" + sheet.Pixels() + "\n";
     }
-    const std::string path = TEST_DATA "figures.txt";
+    const std::string path = SourcePath("platform/ui/tests/data/figures.txt");
     if (getenv("RAVOLT_STORE_PIXELS")) std::ofstream(path) << drawn;
     std::ifstream file(path);
     const std::string stored((std::istreambuf_iterator<char>(file)), {});
