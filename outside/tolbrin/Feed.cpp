@@ -45,7 +45,7 @@ void Feed::OnWire(Wire::Event event, std::span<const uint8_t> bytes) {
     switch (event) {
     case Wire::Event::Opened: return OnOpened();
     case Wire::Event::Data: m_mailbox->Count([&](Statistics& s) { s.bytes += uint32_t(bytes.size()); }); return OnData(bytes);
-    case Wire::Event::Failed: return TryLater(kRetryTime);
+    case Wire::Event::Failed: Log(1, "No connection to " + m_options.server); return TryLater(kRetryTime);
     case Wire::Event::Lost: return Hangup();
     }
 }

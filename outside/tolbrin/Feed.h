@@ -2,7 +2,7 @@
 // Everything but the constructor runs on that thread.
 #pragma once
 #include "outside/tolbrin/Mailbox.h"
-#include "outside/tolbrin/MarketLine.h"
+#include "outside/tolbrin/Servers.h"
 
 #include <unordered_map>
 

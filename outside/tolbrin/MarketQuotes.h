@@ -2,8 +2,8 @@
 // The contracts come from the market's line protocol, their prices from the quote feed itself.
 #pragma once
 #include "formats/records/LastRecType.h"
-#include "outside/tolbrin/MarketLine.h"
 #include "outside/tolbrin/QuoteText.h"
+#include "outside/tolbrin/Servers.h"
 
 #include <list>
 

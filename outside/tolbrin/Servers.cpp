@@ -1,121 +1,22 @@
 #include "outside/tolbrin/Servers.h"
 
-#include "outside/tolbrin/Log.h"
-#include "platform/core/include/Clock.h"
-#include "platform/core/include/IniFile.h"
-#include "platform/core/include/Process.h"
-#include "platform/core/include/SuiteFolder.h"
-#include "platform/core/include/Text.h"
-
 namespace tolbrin {
 namespace {
 
-constexpr DWORD kConnectTime = 10000, kMarketStartTime = 8000;
+constexpr char kThisComputer[] = "127.0.0.1";
 
-struct Address {
-    std::string host;
-    int port = 0;
-};
-
-Address ParseAddress(const std::string& text, int port) {
-    const size_t colon = text.find(':');
-    if (colon != text.npos) port = ParseInt(text.substr(colon + 1));
-    return {text.substr(0, colon), port};
-}
-
-CCriticalSection s_proxyLock;
-Proxy s_proxy;
-
-bool ReceiveExactly(CStreamSocket& socket, uint8_t* out, int size) {
-    for (int got = 0; got < size;) {
-        const int n = socket.WaitReadable(kConnectTime) ? socket.Receive(out + got, size - got) : 0;
-        if (n <= 0) return false;
-        got += n;
-    }
-    return true;
-}
-
-// Version 5 of the usual protocol: agree on a way to log on, log on, name the target.
-bool AskProxy(CStreamSocket& socket, const Proxy& proxy, const Address& target) {
-    const bool logOn = !proxy.user.empty();
-    std::string out{5, 1, char(logOn ? 2 : 0)};
-    uint8_t answer[262];
-    if (!socket.SendAll(out.data(), int(out.size())) || !ReceiveExactly(socket, answer, 2) || answer[1] != uint8_t(out[2])) return false;
-    if (logOn) {
-        const std::string user = proxy.user.substr(0, 255), password = proxy.password.substr(0, 255);
-        out = std::string(1, 1) + char(user.size()) + user + char(password.size()) + password;
-        if (!socket.SendAll(out.data(), int(out.size())) || !ReceiveExactly(socket, answer, 2) || answer[1]) return false;
-    }
-    const std::string host = target.host.substr(0, 255);
-    out = std::string{5, 1, 0, 3, char(host.size())} + host + char(target.port >> 8) + char(target.port);
-    if (!socket.SendAll(out.data(), int(out.size())) || !ReceiveExactly(socket, answer, 5) || answer[1]) return false;
-    const int rest = answer[3] == 3 ? answer[4] + 2 : answer[3] == 4 ? 17 : 5;
-    return ReceiveExactly(socket, answer, rest);
-}
-
-bool Connect(CStreamSocket& socket, const Address& address) {
-    Proxy proxy;
-    {
-        CSingleLock lock(s_proxyLock);
-        proxy = s_proxy;
-    }
-    const bool near = address.host.starts_with("127.") || address.host == "localhost";
-    if (near || proxy.host.empty()) return socket.Connect(address.host, address.port, kConnectTime);
-    return socket.Connect(proxy.host, proxy.port, kConnectTime) && AskProxy(socket, proxy, address);
-}
-
-bool ConnectToRunningMarket(CStreamSocket& socket, MarketPort port) {
-    const std::string key = port == MarketPort::Line ? "line" : "data";
-    const int number = GetPrivateProfileInt("market", key, 0, RunFolder() + "market");
-    return number > 0 && socket.Connect("127.0.0.1", number, kConnectTime);
-}
-
-// It names its ports in the run folder once it listens.
-bool StartMarket(const std::string& commandLine, CStreamSocket& socket, MarketPort port) {
-    CProcess market;
-    if (!market.Start({.commandLine = commandLine})) return false;
-    const uint64_t begun = TickCount64();
-    while (TickCount64() - begun < kMarketStartTime && market.ExitCode() == CProcess::kStillRunning) {
-        if (ConnectToRunningMarket(socket, port)) return true;
-        Sleep(20);
-    }
-    return false;
-}
-
-bool ConnectToMarket(CStreamSocket& socket, MarketPort port) {
-    const std::string fixed = GetPrivateProfileString("market", "address", "", 0, "tolbrin.ini");
-    if (!fixed.empty() && port == MarketPort::Line) return Connect(socket, ParseAddress(fixed, 0));
-    if (ConnectToRunningMarket(socket, port)) return true;
-    if (!GetPrivateProfileInt("market", "start", 1, "tolbrin.ini")) return false;
-
-    // Several feeds may want to start it at once; one does.
-    CMutex starting("tolbrin market start");
-    if (!starting.Lock(kMarketStartTime)) return false;
-    // The usual port may belong to the market of another suite folder.
-    const bool connected =
-        ConnectToRunningMarket(socket, port) || StartMarket("market", socket, port) || StartMarket("market --port 0", socket, port);
-    starting.Unlock();
-    if (!connected) Log(0, "The market server can't be started.");
-    return connected;
+// The usual port may belong to the program of another suite folder or another user.
+bool ConnectToOwnDataManager(CStreamSocket& socket) {
+    const int port = PortOfRunning("daskel", "port");
+    return port > 0 && DialAddress({kThisComputer, port})(socket);
 }
 
 } // namespace
 
-void UseProxy(Proxy proxy) {
-    CSingleLock lock(s_proxyLock);
-    s_proxy = std::move(proxy);
-}
-
-Dialer DialMarket(const std::string& server, MarketPort port) {
-    if (server.empty() || server == kDataServerPattern) return [port](CStreamSocket& socket) { return ConnectToMarket(socket, port); };
-    return [address = ParseAddress(server, 0)](CStreamSocket& socket) { return Connect(socket, address); };
-}
-
-Dialer DialDataServer(const std::string& server) {
+Dialer DialDataServer(const std::string& server, int usualPort) {
     if (server == kDataServerPattern) return DialMarket(server, MarketPort::Data);
-    return [address = ParseAddress(server.empty() ? "127.0.0.1" : server, kDataManagerPort)](CStreamSocket& socket) {
-        return Connect(socket, address);
-    };
+    if (usualPort == kDataManagerPort && (server.empty() || server == kThisComputer)) return ConnectToOwnDataManager;
+    return DialAddress(ParseAddress(server, usualPort));
 }
 
 } // namespace tolbrin

@@ -84,6 +84,53 @@ int RequestNews(Handle handle, int kind, const void* request, int size, const vo
 // The answer names a file that holds the story's address; the reader deletes it. `requester` comes back with it.
 int RequestStory(Handle handle, const uint8_t key[8], const char* symbol, uint32_t requester);
 
+// A news feed that is read with ReadNews serves the data-manager program. Its messages:
+//   kNewsHeadline  text: the key (two letters of the service, then the story number); the key again at 12, the headline at 27, its time
+//                  at 148, symbols at 152, categories at 272, the service at 392, the two numbers for RequestStory at 412 and 416
+//   kNewsStory     text: the symbol that was given; the story's address at 12, the requester at 152
+//   kNewsCount     text: a symbol that was added; the 32-bit number of today's headlines about it, again whenever it rises
+// Each headline comes once, whether an added symbol, "ALL_STOCK" or RequestNews with kNewsLive has asked for it.
+enum NewsMessageKind { kNewsStory = 10, kNewsCount = 30, kNewsHeadline = 31 };
+enum NewsState { kNewsConnecting = 1, kNewsConnected = 3 }; // the library tries again by itself, and asks again for what was added
+// `textLength` and `size` give the room and take what was filled; kEmpty when nothing waits.
+int ReadNews(Handle handle, int* kind, int* status, char* text, int* textLength, void* body, uint32_t* size);
+int GetNewsState(Handle handle, int* state);
+int AddHeadlineSymbol(Handle handle, const char* symbol);
+int RemoveHeadlineSymbol(Handle handle, const char* symbol);
+
+// A raw connection: the library dials and exchanges the connection headers, then the socket belongs to the caller.
+struct RawConnection {
+    int32_t status = 0;
+    int32_t socket = 0;    // a descriptor for CAsyncSocket::Attach, with status 0 only
+    uint8_t header[468]{}; // the server's; nothing behind it has been read
+};
+enum RawStatus {
+    kRawNoServer = -1,
+    kRawNoRights = -2,
+    kRawOldBuild = -5,
+    kRawAlreadyConnected = -6,
+    kRawWrongUser = -7,
+    kRawProxyRefuses = -115
+};
+constexpr int kUsualPort = 1; // 2189
+// After kOk `result` is filled on another thread and `message` is posted once. The host "*.localhost" is the market.
+int OpenRaw(const char* host, const char* user, const char* password, int port, int build, RawConnection* result, HWND window, UINT message,
+            uint32_t flags);
+// Afterwards `result` is left alone. A socket that still stands in it is closed, and status and socket become 0: who has taken the socket
+// clears it there.
+int AbortRaw(RawConnection* result);
+
+// The handlers run on a thread of the library. A packet holds one unit of the record stream. It is the handler's until FreePacket, unless
+// the handler refuses it by answering 0.
+using PacketHandler = int (*)(uint8_t* packet, int length);
+using BroadcastInfoHandler = int (*)(uint16_t port, const int32_t values[5], const char* address);
+using BroadcastStatusHandler = int (*)(int status, uint32_t sequence, uint32_t previous, const char* text);
+enum BroadcastStatus { kBroadcastStarted = 0, kBroadcastLate = 3, kBroadcastGap = 4 };
+// Not 0: on. `request` then holds the text that makes the server of `socket` send its updates here. One broadcast for the process.
+int EnableBroadcast(int socket, char* request, int size, PacketHandler packet, BroadcastInfoHandler info, BroadcastStatusHandler status);
+int FreePacket(uint8_t* packet); // answers 1, so that a handler that drops a packet can pass it on as "taken"
+void DisableBroadcast();         // afterwards no handler runs
+
 int GetStatistics(Handle handle, uint8_t* block); // 108 bytes
 int GetSessionAddress(char* buffer, int size);    // not 0: no terminal session
 

@@ -1,6 +1,6 @@
-#include "outside/tolbrin/Wire.h"
+#include "outside/marketline/Wire.h"
 
-namespace tolbrin {
+namespace marketline {
 namespace {
 
 constexpr int kReadSize = 65536, kReadsInTurn = 8; // so that one busy feed leaves the others their turn
@@ -79,4 +79,4 @@ void Wire::Serve(bool reading) {
     }
 }
 
-} // namespace tolbrin
+} // namespace marketline

@@ -1,10 +1,10 @@
-// One TCP connection as the library's thread serves it: made in the background, written without waiting, read as bytes come.
+// One TCP connection as a library's thread serves it: made in the background, written without waiting, read as bytes come.
 #pragma once
-#include "outside/tolbrin/Servers.h"
+#include "outside/marketline/Dialer.h"
 
 #include <span>
 
-namespace tolbrin {
+namespace marketline {
 
 class Wire {
 public:
@@ -41,4 +41,4 @@ private:
     std::vector<uint8_t> m_unsent;
 };
 
-} // namespace tolbrin
+} // namespace marketline

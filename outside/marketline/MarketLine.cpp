@@ -1,11 +1,11 @@
-#include "outside/tolbrin/MarketLine.h"
+#include "outside/marketline/MarketLine.h"
 
 #include "platform/core/include/Text.h"
 
 #include <charconv>
 #include <utility>
 
-namespace tolbrin {
+namespace marketline {
 
 constexpr size_t kLongestLine = 1 << 20;
 
@@ -89,4 +89,4 @@ void MarketLine::Reset() {
     m_input.clear();
 }
 
-} // namespace tolbrin
+} // namespace marketline

@@ -1,13 +1,13 @@
 // The client's side of the market's line protocol: questions with one answer each, and rows that come until they are stopped.
 #pragma once
-#include "outside/tolbrin/Wire.h"
+#include "outside/marketline/Wire.h"
 
 #include <map>
 #include <string>
 #include <string_view>
 #include <vector>
 
-namespace tolbrin {
+namespace marketline {
 
 // The fields of one row, in turn; behind the last one they are empty.
 class RowReader {
@@ -66,4 +66,4 @@ private:
     std::string m_input;
 };
 
-} // namespace tolbrin
+} // namespace marketline
