@@ -3,7 +3,7 @@
 #pragma once
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/WinApp.h"
-#include "ravolt/app/WindowKinds.h"
+#include "ravolt/base/WindowKinds.h"
 
 #include <string>
 #include <vector>

@@ -1,4 +1,4 @@
-#include "ravolt/app/WindowKinds.h"
+#include "ravolt/base/WindowKinds.h"
 
 #include "ravolt/chart/ChartView.h"
 

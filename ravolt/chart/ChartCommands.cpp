@@ -3,14 +3,14 @@
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/app/MainFrame.h"
-#include "ravolt/app/Preferences.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/app/RavoltApp.h"
-#include "ravolt/app/commands.h"
-#include "ravolt/app/messages.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
-#include "ravolt/chart/DataPane.h"
-#include "ravolt/dialogs/ChartDialogs.h"
+#include "ravolt/panes/DataPane.h"
+#include "ravolt/chart/ChartDialogs.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 // The cursor of a chart, the window with its values, and charts that follow each other's cursor or scroll together.
 #include "ECommon/Globals.h"
-#include "ravolt/app/MainFrame.h"
-#include "ravolt/app/messages.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
-#include "ravolt/chart/DataPane.h"
+#include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
 

@@ -5,12 +5,12 @@
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/app/MainFrame.h"
-#include "ravolt/app/Preferences.h"
-#include "ravolt/app/messages.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
-#include "ravolt/chart/DataPane.h"
-#include "ravolt/frame/CpuSettings.h"
+#include "ravolt/panes/DataPane.h"
+#include "ravolt/base/CpuSettings.h"
 
 #include <algorithm>
 #include <utility>

@@ -3,13 +3,13 @@
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/app/MainFrame.h"
-#include "ravolt/app/Preferences.h"
-#include "ravolt/app/messages.h"
-#include "ravolt/chart/BarPane.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/panes/BarPane.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/frame/Workspace.h"
-#include "ravolt/views/LayoutFile.h"
+#include "ravolt/base/LayoutFile.h"
 
 #include <algorithm>
 

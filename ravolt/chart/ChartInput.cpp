@@ -2,15 +2,15 @@
 #include "ECommon/Globals.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Pictures.h"
-#include "ravolt/app/MainFrame.h"
-#include "ravolt/app/Preferences.h"
-#include "ravolt/app/commands.h"
-#include "ravolt/app/messages.h"
-#include "ravolt/chart/ChartPrefPool.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/panes/ChartPrefPool.h"
 #include "ravolt/chart/ChartView.h"
-#include "ravolt/chart/DataPane.h"
-#include "ravolt/dialogs/ChartDialogs.h"
-#include "ravolt/frame/CpuSettings.h"
+#include "ravolt/panes/DataPane.h"
+#include "ravolt/chart/ChartDialogs.h"
+#include "ravolt/base/CpuSettings.h"
 
 #include <algorithm>
 #include <utility>

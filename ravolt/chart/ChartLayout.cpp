@@ -2,10 +2,10 @@
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Pictures.h"
-#include "ravolt/app/MainFrame.h"
-#include "ravolt/chart/BarPane.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/panes/BarPane.h"
 #include "ravolt/chart/ChartView.h"
-#include "ravolt/views/PrintPage.h"
+#include "ravolt/base/PrintPage.h"
 
 #include <algorithm>
 #include <cstring>

@@ -2,13 +2,13 @@
 #include "ECommon/Globals.h"
 #include "client/include/MapSymbol.h"
 #include "platform/ui/include/Menu.h"
-#include "ravolt/app/MainFrame.h"
+#include "ravolt/frame/MainFrame.h"
 #include "ravolt/app/RavoltApp.h"
-#include "ravolt/app/commands.h"
-#include "ravolt/app/messages.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
-#include "ravolt/chart/DataPane.h"
-#include "ravolt/frame/LinkList.h"
+#include "ravolt/panes/DataPane.h"
+#include "ravolt/base/LinkList.h"
 
 constexpr UINT kPricePaneMenu = 207, kStudyPaneMenu = 219, kVolumePaneMenu = 601;
 constexpr int kNewWindowsPopup = 1; // of the price pane's menu; the links follow there

@@ -4,12 +4,12 @@
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
 #include "client/include/MapSymbol.h"
-#include "ravolt/app/ChildFrame.h"
-#include "ravolt/app/MainFrame.h"
+#include "ravolt/base/ChildFrame.h"
+#include "ravolt/frame/MainFrame.h"
 #include "ravolt/app/RavoltApp.h"
-#include "ravolt/app/commands.h"
-#include "ravolt/app/messages.h"
-#include "ravolt/chart/BarPane.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/panes/BarPane.h"
 
 #include <utility>
 

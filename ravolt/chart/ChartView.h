@@ -2,12 +2,12 @@
 // ChartCursor, ChartCommands, ChartMenus, ChartFiles.
 #pragma once
 #include "client/include/SnapshotSet.h"
-#include "ravolt/chart/ChartHost.h"
+#include "ravolt/panes/ChartHost.h"
 #include "ravolt/chart/CursorWnd.h"
-#include "ravolt/chart/Document.h"
-#include "ravolt/chart/ExprLink.h"
-#include "ravolt/dialogs/BASFilterDialog.h"
-#include "ravolt/views/QView.h"
+#include "ravolt/base/Document.h"
+#include "ravolt/base/ExprLink.h"
+#include "ravolt/base/BASFilterDialog.h"
+#include "ravolt/base/QView.h"
 
 #include <set>
 

@@ -7,10 +7,10 @@
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Menu.h"
-#include "ravolt/app/MainFrame.h"
-#include "ravolt/app/commands.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/commands.h"
 #include "ravolt/chart/ChartView.h"
-#include "ravolt/dialogs/ChartDialogs.h"
+#include "ravolt/chart/ChartDialogs.h"
 
 #include <algorithm>
 

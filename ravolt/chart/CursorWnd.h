@@ -2,7 +2,7 @@
 #pragma once
 #include "platform/ui/include/GdiObjects.h"
 #include "platform/ui/include/Wnd.h"
-#include "ravolt/chart/CursorLabel.h"
+#include "ravolt/panes/CursorLabel.h"
 
 #include <vector>
 

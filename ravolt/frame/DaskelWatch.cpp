@@ -7,12 +7,12 @@
 #include "platform/core/include/Process.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/app/GlobalsHelper.h"
-#include "ravolt/app/MainFrame.h"
+#include "ravolt/frame/GlobalsHelper.h"
+#include "ravolt/frame/MainFrame.h"
 #include "ravolt/app/RavoltApp.h"
-#include "ravolt/app/commands.h"
-#include "ravolt/app/messages.h"
-#include "ravolt/dialogs/ConnectionDialogs.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/frame/ConnectionDialogs.h"
 
 #include <cstring>
 

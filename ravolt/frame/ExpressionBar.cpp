@@ -9,11 +9,11 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Button.h"
-#include "ravolt/app/MainFrame.h"
+#include "ravolt/frame/MainFrame.h"
 #include "ravolt/app/RavoltApp.h"
-#include "ravolt/app/commands.h"
-#include "ravolt/app/messages.h"
-#include "ravolt/chart/ExprLink.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/base/ExprLink.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #pragma once
 #include "platform/ui/include/ControlBar.h"
 #include "platform/ui/include/ListBox.h"
-#include "ravolt/chart/SymbolMap.h"
+#include "ravolt/frame/SymbolMap.h"
 #include "ravolt/frame/FramePart.h"
 
 #include <string>

@@ -1,7 +1,7 @@
 #include "ravolt/frame/FrameBars.h"
 
-#include "ravolt/app/MainFrame.h"
-#include "ravolt/app/commands.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/commands.h"
 #include "ravolt/frame/ExpressionBar.h"
 
 enum BarId : UINT { kExpressionBar = 111, kMainBar = 59392, kStudiesBar = 59640, kDrawBar = 59643, kChartBar = 59646 };

@@ -1,9 +1,9 @@
 #include "ravolt/frame/NewWindows.h"
 
-#include "ravolt/app/MainFrame.h"
-#include "ravolt/app/NamedUrls.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/NamedUrls.h"
 #include "ravolt/app/RavoltApp.h"
-#include "ravolt/app/commands.h"
+#include "ravolt/base/commands.h"
 
 static constexpr struct {
     UINT command;

@@ -8,7 +8,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/style/Colors.h"
-#include "ravolt/app/MainFrame.h"
+#include "ravolt/frame/MainFrame.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 #include "ravolt/frame/Toolbars.h"
 
 #include "platform/ui/include/FrameWnd.h"
-#include "ravolt/app/commands.h"
-#include "ravolt/app/messages.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
 
 enum OptionsPage : WPARAM { kFirstPage = 0, kChartsPage = 15 };
 

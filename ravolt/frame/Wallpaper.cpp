@@ -4,7 +4,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Pictures.h"
-#include "ravolt/app/MainFrame.h"
+#include "ravolt/frame/MainFrame.h"
 #include "ravolt/app/RavoltApp.h"
 
 // The program's own pictures are drawn on the plain ground and follow its colour. A file of their name in the program folder replaces them.

@@ -1,6 +1,6 @@
 #include "ravolt/frame/WindowSequencer.h"
 
-#include "ravolt/dialogs/WorkspaceDialogs.h"
+#include "ravolt/frame/WorkspaceDialogs.h"
 
 #include <algorithm>
 

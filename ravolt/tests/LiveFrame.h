@@ -6,8 +6,8 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/ui/app/MessageBoxes.h"
-#include "ravolt/app/GlobalsHelper.h"
-#include "ravolt/app/MainFrame.h"
+#include "ravolt/frame/GlobalsHelper.h"
+#include "ravolt/frame/MainFrame.h"
 #include "tests/support/MarketProcess.h"
 #include "tests/support/SampleSuite.h"
 

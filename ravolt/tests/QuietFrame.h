@@ -4,11 +4,11 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/ui/app/MessageBoxes.h"
-#include "ravolt/app/GlobalsHelper.h"
-#include "ravolt/app/MainFrame.h"
+#include "ravolt/frame/GlobalsHelper.h"
+#include "ravolt/frame/MainFrame.h"
 #include "ravolt/app/RavoltApp.h"
-#include "ravolt/app/messages.h"
-#include "ravolt/views/QView.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/base/QView.h"
 
 class ListeningView : public CQView {
 public:

@@ -1,8 +1,8 @@
 // A chart without a window: it draws on a picture, remembers what was invalidated and paints only that, as a window would.
 #pragma once
 #include "platform/ui/drawing/PixelImage.h"
-#include "ravolt/app/SessionState.h"
-#include "ravolt/chart/BarPane.h"
+#include "ravolt/base/SessionState.h"
+#include "ravolt/panes/BarPane.h"
 #include "tests/support/ScriptedRecords.h"
 
 class TestChart : public ChartHost {

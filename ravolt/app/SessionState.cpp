@@ -1,6 +1,0 @@
-#include "ravolt/app/SessionState.h"
-
-SessionState& Session() {
-    static SessionState state;
-    return state;
-}

@@ -1,0 +1,72 @@
+// What the start relies on before there is a window: the command line, stored places, the profile, and addresses by their names.
+#include "platform/core/include/File.h"
+#include "platform/core/include/MsgWnd.h"
+#include "platform/ui/include/WinApp.h"
+#include "ravolt/frame/GlobalsHelper.h"
+#include "ravolt/base/NamedUrls.h"
+#include "ravolt/app/RavoltApp.h"
+#include "tests/support/TestHome.h"
+
+#include <gtest/gtest.h>
+
+using Words = std::vector<std::string>;
+
+TEST(CommandLine, IsTakenApart) {
+    const struct {
+        const char* line;
+        Words words;
+    } kCases[] = {{"/silent-logon user /data/a.rvw", {"/silent-logon", "user", "/data/a.rvw"}},
+                  {"", {}},
+                  {"  IBM  ", {"IBM"}},
+                  {"my charts/day one.rvw", {"my charts/day one.rvw"}}, // a dropped file comes without quotes
+                  {"\"my charts/day one.rvw\" \"IBM,5\" x", {"my charts/day one.rvw", "IBM,5", "x"}},
+                  {"- IBM", {"-", "IBM"}},
+                  {"\"open end", {"open end"}},
+                  {"\"\" IBM", {"", "IBM"}}};
+    for (const auto& test : kCases) EXPECT_EQ(RavoltApp::SplitCommandLine(test.line), test.words) << test.line;
+
+    EXPECT_EQ(WithoutOptions({"/Silent-Logon", "user", "a.rvw", "/history", "bars.txt", "IBM"}), (Words{"a.rvw", "IBM"}));
+    EXPECT_EQ(WithoutOptions({"IBM", "/out"}), Words{"IBM"});
+}
+
+TEST(StoredPlaces, ComeBackOntoTheScreen) {
+    CRect desktop;
+    GetDesktopRect(desktop);
+    for (const CRect& stored : {CRect(-5000, -5000, -4000, -4200), CRect(90000, 90000, 91000, 90800), CRect(10, 10, 400, 300)}) {
+        WINDOWPLACEMENT placement;
+        placement.rcNormalPosition = stored;
+        RavoltApp::EnsurePlacementVisible(placement, true);
+        const CRect now = placement.rcNormalPosition;
+        EXPECT_EQ(now.Size(), stored.Size());
+        EXPECT_EQ(now.left, stored.left == 10 ? 10 : stored.left < 0 ? desktop.left : std::max(desktop.left, desktop.right - 1000));
+        RavoltApp::EnsurePlacementVisible(placement, false);
+        EXPECT_EQ(placement.rcNormalPosition, now);
+    }
+}
+
+TEST(Profile, AnswersOnlyValuesOfTheAskedSize) {
+    EXPECT_EQ(RavoltApp::GetProfileIntById("Frame", "None", 7), 7);
+    ASSERT_TRUE(RavoltApp::WriteProfileIntById("Frame", "Number", -3));
+    EXPECT_EQ(RavoltApp::GetProfileIntById("Frame", "Number", 7), -3);
+    ASSERT_TRUE(RavoltApp::WriteProfileStringById("Frame", "Number", "eight letters"));
+    EXPECT_EQ(RavoltApp::GetProfileIntById("Frame", "Number", 7), 7);
+    std::string text;
+    ASSERT_TRUE(RavoltApp::GetProfileStringById("Frame", "Number", text));
+    EXPECT_EQ(text, "eight letters");
+}
+
+TEST(NamedUrls, TakeTheFilesLines) {
+    const std::string file = TestHome::Folder() + "urls.inf";
+    ASSERT_TRUE(WriteWholeFile(file, "; FAQ=no\r\n# FAQ=no\r\n//FAQ=no\r\n=no\r\n faq\t=\thttp://a.example/?q=%s \r\n"
+                                     "SYMBOLS=!final\r\nSymbols=later\r\nNEW=1"));
+    ResetNamedUrls();
+    EXPECT_FALSE(LoadNamedUrls(file + "x", false));
+    ASSERT_TRUE(LoadNamedUrls(file, false));
+    EXPECT_EQ(NamedUrl("FAQ"), "http://a.example/?q=%s");
+    EXPECT_EQ(NamedUrl("SYMBOLS"), "!final");
+    EXPECT_EQ(NamedUrl("NEW"), "1");
+    EXPECT_EQ(NamedUrl("ADCYCLESECS"), "40");
+    EXPECT_EQ(NamedUrl("UNKNOWN"), "");
+    ResetNamedUrls();
+    EXPECT_EQ(NamedUrl("NEW"), "");
+}

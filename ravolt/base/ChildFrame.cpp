@@ -1,0 +1,158 @@
+#include "ravolt/base/ChildFrame.h"
+
+#include "platform/core/include/Services.h"
+#include "platform/ui/include/DC.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/frame/WindowSequencer.h"
+#include "ravolt/base/QView.h"
+
+#include <algorithm>
+#include <utility>
+
+constexpr UINT kQueryCenterWindow = 875;
+
+CChildFrame::CChildFrame() { OnMessage(WM_CAPTION_BUTTON, &CChildFrame::OnCaptionButton); }
+
+CChildFrame::~CChildFrame() { CMainFrame::MarkWorkspaceDirty(); }
+
+CWnd* CChildFrame::GetView() const { return GetTopWindow(); }
+
+BOOL CChildFrame::PreCreateWindow(CREATESTRUCT& create) {
+    if (!CMDIChildWnd::PreCreateWindow(create)) ReportCheck(__FILE__, __LINE__, __func__, "CMDIChildWnd::PreCreateWindow(create)");
+    CMainFrame::MarkWorkspaceDirty();
+    return TRUE;
+}
+
+bool CChildFrame::SizeToClient(int cx, int cy) {
+    if (IsIconic() || IsZoomed()) return false;
+    const CWnd* area = GetParent();
+    if (!area) return false;
+    const CRect window = GetWindowRect(), client = GetClientRect(), room = area->GetClientRect();
+    cx += window.Width() - client.Width();
+    cy += window.Height() - client.Height();
+    if (cy > room.Height()) { // then the view has a scroll bar
+        cy = room.Height();
+        cx += GetSystemMetrics(SM_CXVSCROLL);
+    }
+    return SetWindowPos(nullptr, 0, 0, std::min(cx, room.Width()), cy, SWP_NOMOVE | SWP_NOZORDER);
+}
+
+// ---- Buttons in the caption
+
+void CChildFrame::AddCaptionButton(std::unique_ptr<CaptionBarControl> button) {
+    button->SetOwner(this);
+    m_buttons.push_back(std::move(button));
+    PlaceCaptionButtons();
+}
+
+// The title comes first: in a narrow window the last buttons have no place.
+void CChildFrame::PlaceCaptionButtons() {
+    constexpr int kLeastTitle = 100;
+    const int right = GetWindowRect().Width() - GetSystemMetrics(SM_CXFRAME) - 3 * GetSystemMetrics(SM_CXSIZE);
+    int x = right;
+    for (const auto& button : m_buttons) {
+        const bool fits = x - button->GetWidth() >= kLeastTitle;
+        if (fits) x -= button->GetWidth();
+        const int above = std::max((GetSystemMetrics(SM_CYSIZE) - button->GetHeight()) / 2, 2);
+        button->SetPlace({fits ? x : -button->GetWidth(), GetSystemMetrics(SM_CYFRAME) + above});
+    }
+    ReserveCaption(right - x);
+}
+
+LRESULT CChildFrame::OnCaptionButton(WPARAM wParam, LPARAM lParam) {
+    if (wParam == 0 && lParam) AddCaptionButton(std::unique_ptr<CaptionBarControl>(reinterpret_cast<CaptionBarControl*>(lParam)));
+    return 1;
+}
+
+void CChildFrame::DrawCaptionButtons() {
+    if (m_buttons.empty() || IsIconic() || IsZoomed()) return;
+    CWindowDC dc(this);
+    for (const auto& button : m_buttons)
+        if (const CBitmap* bitmap = button->GetBitmap(false); bitmap && button->GetLeft() >= 0)
+            dc.DrawBitmap(button->GetLeft(), button->GetTop(), *bitmap);
+}
+
+int CChildFrame::HitTestCaptionButton(CPoint screen) const {
+    const int x = screen.x - GetWindowRect().left;
+    for (size_t i = 0; i < m_buttons.size(); ++i)
+        if (x >= m_buttons[i]->GetLeft() && x < m_buttons[i]->GetLeft() + m_buttons[i]->GetWidth()) return int(i);
+    return -1;
+}
+
+void CChildFrame::OnNcPaint() {
+    CMDIChildWnd::OnNcPaint();
+    DrawCaptionButtons();
+}
+
+BOOL CChildFrame::OnNcActivate(BOOL active) {
+    const BOOL result = CMDIChildWnd::OnNcActivate(active);
+    DrawCaptionButtons();
+    return result;
+}
+
+void CChildFrame::OnNcLButtonDown(UINT hit, CPoint screen) {
+    if (hit == HTCAPTION && !IsIconic()) {
+        if (IsKeyPressed(VK_CONTROL)) WindowSequencer().AddWindow(*this);
+        m_pressed = HitTestCaptionButton(screen);
+        if (m_pressed >= 0) {
+            SetCapture();
+            m_buttons[size_t(m_pressed)]->DrawPressed();
+            return;
+        }
+    }
+    CMDIChildWnd::OnNcLButtonDown(hit, screen);
+}
+
+void CChildFrame::OnNcLButtonDblClk(UINT hit, CPoint screen) {
+    if (hit == HTCAPTION && !IsIconic() && HitTestCaptionButton(screen) >= 0) return;
+    CMDIChildWnd::OnNcLButtonDblClk(hit, screen);
+}
+
+// The click counts wherever the mouse is released.
+void CChildFrame::OnLButtonUp(UINT flags, CPoint point) {
+    const int pressed = std::exchange(m_pressed, -1);
+    if (pressed < 0) {
+        CMDIChildWnd::OnLButtonUp(flags, point);
+        return;
+    }
+    ReleaseCapture();
+    CaptionBarControl* button = m_buttons[size_t(pressed)].get();
+    button->Advance();
+    if (CWnd* view = GetView()) view->SendMessage(WM_CAPTION_BUTTON, 1, LPARAM(button));
+    CMainFrame::MarkWorkspaceDirty();
+}
+
+// ---- Place, focus, painting
+
+void CChildFrame::OnWindowPosChanged(WINDOWPOS& pos) {
+    CMDIChildWnd::OnWindowPosChanged(pos);
+    if ((pos.flags & SWP_NOSIZE) && (pos.flags & SWP_NOMOVE)) return;
+    if (!m_buttons.empty()) PlaceCaptionButtons();
+    CMainFrame::MarkWorkspaceDirty();
+    if (auto* view = dynamic_cast<CQView*>(GetView())) view->OnFrameSizeChanged(pos);
+}
+
+void CChildFrame::OnChildActivate() {
+    CMDIChildWnd::OnChildActivate();
+    if (CWnd* view = GetView()) view->SetFocus();
+}
+
+void CChildFrame::OnPaint() { CPaintDC dc(this); } // the view covers it
+
+LRESULT CChildFrame::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+    case WM_SETTEXT: {
+        const LRESULT result = CMDIChildWnd::DefWindowProc(message, wParam, lParam);
+        DrawCaptionButtons();
+        return result;
+    }
+    case kQueryCenterWindow: { // dialogs stand over the whole area, not over one window of it
+        CWnd* area = GetParent();
+        if (!area) break;
+        const LRESULT answer = area->SendMessage(message, wParam, lParam);
+        return answer ? answer : LRESULT(area->m_hWnd);
+    }
+    }
+    return CMDIChildWnd::DefWindowProc(message, wParam, lParam);
+}

@@ -1,0 +1,65 @@
+#include "ravolt/base/CpuSettings.h"
+
+#include "ECommon/GUtil.h"
+#include "ECommon/StreamData.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/frame/CpuPanel.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr char kFile[] = "CPUSettings6014.dat";
+constexpr int kShortest = 1, kLongest = 2000;
+CpuPanel* s_panel = nullptr; // frees itself
+
+} // namespace
+
+int CpuThrottle::DelayMs() const { return interval > 0 ? std::clamp(int(interval * 1000), kShortest, kLongest) : 0; }
+
+void CpuThrottle::CountAction() {
+    constexpr int kSometimes = 10;
+    if (beep && this == &Cpu().mouseMotion) GUtil::BeepIfEnabled(1);
+    if (++done % kSometimes == 0 && beep && s_panel) MessageBeep(1);
+}
+
+CpuSettings& Cpu() {
+    static CpuSettings settings;
+    return settings;
+}
+
+void CpuSettings::Load() {
+    StreamData file;
+    if (!file.Open(PathJoin(RavoltApp::GetUserFolder(), kFile), false)) return;
+    const int block = file.OpenBlock();
+    if (!block) return;
+    for (CpuThrottle* throttle : {&mouseMotion, &chartData, &timeAndSales, &quoteSheet}) {
+        throttle->interval = std::max(file.GetDouble(throttle->interval), 0.0);
+        throttle->beep = file.GetLong(throttle->beep);
+    }
+    file.CloseBlock(block);
+}
+
+void CpuSettings::Save() const {
+    StreamData file;
+    if (!file.Open(PathJoin(RavoltApp::GetUserFolder(), kFile), true)) return;
+    const int block = file.OpenBlock();
+    for (const CpuThrottle* throttle : {&mouseMotion, &chartData, &timeAndSales, &quoteSheet}) {
+        file.PutDouble(throttle->interval);
+        file.PutLong(throttle->beep);
+    }
+    file.CloseBlock(block);
+    file.Commit();
+}
+
+void CpuSettings::ShowPanel() {
+    if (s_panel) return;
+    s_panel = new CpuPanel([] { s_panel = nullptr; });
+    s_panel->Create();
+}
+
+void CpuSettings::ClosePanel() {
+    if (s_panel) s_panel->PostMessage(WM_CLOSE);
+}

@@ -1,0 +1,64 @@
+#include "ravolt/base/DynaEditCtrl.h"
+
+#include <algorithm>
+
+CDynaEditCtrl::CDynaEditCtrl(std::function<void()> finish) : m_finish(std::move(finish)) {
+    OnReflect(EN_UPDATE, &CDynaEditCtrl::FitText);
+    OnReflect(EN_KILLFOCUS, &CDynaEditCtrl::OnLostFocus);
+}
+
+bool CDynaEditCtrl::Create(CPoint at, CWnd* parent, UINT id) {
+    constexpr DWORD kStyle = WS_CHILD | WS_VISIBLE | WS_BORDER | ES_MULTILINE | ES_AUTOVSCROLL | ES_AUTOHSCROLL;
+    if (!CEdit::Create(kStyle, {at.x - 2, at.y - 2, at.x + 16, at.y + 24}, parent, id)) return false;
+    SetFocus();
+    return true;
+}
+
+void CDynaEditCtrl::SetEditFont(const LOGFONT& font) {
+    m_font.CreateFontIndirect(font);
+    SetFont(&m_font);
+    CClientDC dc(this);
+    const CSelect selected(dc, &m_font);
+    TEXTMETRIC metrics;
+    dc.GetTextMetrics(metrics);
+    m_minWidth = 3 * metrics.tmAveCharWidth;
+    m_extraWidth = metrics.tmAveCharWidth + 4;
+    FitText();
+}
+
+void CDynaEditCtrl::SetTextColor(COLORREF color) {
+    m_crText = color;
+    Invalidate();
+}
+
+void CDynaEditCtrl::SetBackColor(COLORREF color) {
+    m_crBack = color;
+    m_brush = CBrush(color);
+    m_ownGround = true;
+    Invalidate();
+}
+
+void CDynaEditCtrl::FitText() {
+    std::string text = GetWindowText();
+    if (text.empty() || text.ends_with('\n')) text += ' '; // the caret's line counts
+    CClientDC dc(this);
+    const CSelect font(dc, GetFont());
+    CRect needed;
+    dc.DrawText(text, needed, DT_CALCRECT | DT_NOPREFIX | DT_NOCLIP);
+    SetWindowPos(nullptr, 0, 0, std::max(needed.Width(), m_minWidth) + m_extraWidth, needed.Height() + 4, SWP_NOMOVE | SWP_NOZORDER);
+}
+
+void CDynaEditCtrl::OnChar(UINT character, UINT repeat, UINT flags) {
+    constexpr UINT kCtrlEnter = 10, kEscape = 27;
+    if (character == kCtrlEnter || character == kEscape)
+        m_finish();
+    else
+        CEdit::OnChar(character, repeat, flags);
+}
+
+CBrush* CDynaEditCtrl::OnReflectedCtlColor(CDC& dc, UINT) {
+    if (!m_ownGround) return nullptr;
+    dc.SetTextColor(m_crText);
+    dc.SetBkColor(m_crBack);
+    return &m_brush;
+}

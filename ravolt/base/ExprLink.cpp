@@ -1,0 +1,60 @@
+#include "ravolt/base/ExprLink.h"
+
+#include "ECommon/Globals.h"
+#include "platform/core/include/Text.h"
+
+#include <cctype>
+
+ExprLink::Wanted ExprLink::Wants(bool forced, bool linkOnly, bool active) const {
+    const bool followsOptions = linkOnly && (m_nSymbolLink == kLinkCalls || m_nSymbolLink == kLinkPuts);
+    return {forced || followsOptions || m_nSymbolLink == kLinkAlways || (m_nSymbolLink == kLinkWhenActive && active),
+            !followsOptions && (forced || m_nIntervalLink == kLinkAlways || (m_nIntervalLink == kLinkWhenActive && active))};
+}
+
+size_t FindTopLevelComma(const std::string& text) {
+    int depth = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '(') ++depth;
+        if (text[i] == ')') --depth;
+        if (text[i] == ',' && depth <= 0) return i;
+    }
+    return std::string::npos;
+}
+
+std::string SymbolPart(const std::string& expression) { return expression.substr(0, FindTopLevelComma(expression)); }
+
+bool IsTickExpression(const std::string& expression) {
+    const size_t comma = FindTopLevelComma(expression);
+    return comma != std::string::npos && expression.compare(comma + 1, 1, "0") == 0
+           && !(comma + 2 < expression.size() && isdigit(uint8_t(expression[comma + 2])));
+}
+
+bool HasAllSessionTicks() { return Globals().m_bEnableAllSessionTics && Globals().m_LogonSettings.UseZentrik; }
+
+bool MergeExprParts(bool takeSymbol, std::string& out, const std::string& text, const std::string& current) {
+    const size_t comma = FindTopLevelComma(text), currentComma = FindTopLevelComma(current);
+    out = current;
+    if (takeSymbol) {
+        out = text.substr(0, comma) + (currentComma == std::string::npos ? "," : current.substr(currentComma));
+        if (HasAllSessionTicks() && text.find(":255") != std::string::npos && !out.ends_with(":255")) out += ":255";
+    } else if (comma != std::string::npos && currentComma != std::string::npos)
+        out = current.substr(0, currentComma) + text.substr(comma);
+    return out != current;
+}
+
+// "... PAIR first weight second weight"
+bool BuildPairExpression(std::string& out, const std::string& request, int mode) {
+    out.clear();
+    const auto words = Split(Trim(request), ' ', false);
+    if (words.size() < 6 || CompareNoCase(words[1], "PAIR") != 0) return false;
+    const std::string &first = words[2], &second = words[4];
+    const auto combine = [&](char sign) { return Format("((%s *%s) %c(%s *%s)),", first, words[3], sign, second, words[5]); };
+    switch (mode) {
+    case 1: out = first + ","; break;
+    case 2: out = second + ","; break;
+    case 3: out = combine('/'); break;
+    case 4: out = combine('-'); break;
+    default: return false;
+    }
+    return true;
+}

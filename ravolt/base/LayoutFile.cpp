@@ -1,0 +1,42 @@
+#include "ravolt/base/LayoutFile.h"
+
+#include "ECommon/StreamData.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/CommonDialogs.h"
+#include "ravolt/app/RavoltApp.h"
+
+#include <algorithm>
+
+std::string DefaultLayoutPath(const LayoutKind& kind) {
+    return PathJoin(RavoltApp::GetLayoutsFolder(), std::string("Default.") + kind.extension);
+}
+
+bool AskLayoutFile(CWnd* parent, const LayoutKind& kind, bool save, std::string& path) {
+    constexpr UINT kFlags = OFN_HIDEREADONLY | OFN_NOREADONLYRETURN | OFN_PATHMUSTEXIST;
+    const std::string pattern = Format("*.%s", kind.extension);
+    CFileDialog dialog(!save, kind.extension, path, kFlags | UINT(save ? OFN_OVERWRITEPROMPT : OFN_FILEMUSTEXIST),
+                       Format("%s (%s)|%s||", kind.name, pattern, pattern), parent);
+    dialog.m_folder = RavoltApp::GetLayoutsFolder();
+    if (dialog.DoModal() != IDOK) return false;
+    path = dialog.GetPathName();
+    return true;
+}
+
+bool WriteLayoutFile(const std::string& path, const std::function<void(StreamData&)>& write) {
+    StreamData stream;
+    if (stream.Open(path, true)) {
+        write(stream);
+        if (stream.Commit()) return true;
+    }
+    AfxMessageBox(Format("The layout could not be saved in %s.", path), MB_ICONEXCLAMATION);
+    return false;
+}
+
+LOGFONT SafeFont(LOGFONT font) {
+    constexpr int kTallest = 200;
+    font.lfFaceName[sizeof font.lfFaceName - 1] = 0;
+    font.lfHeight = std::clamp(font.lfHeight, -kTallest, kTallest);
+    return font;
+}

@@ -1,0 +1,101 @@
+#include "ravolt/base/LinkList.h"
+
+#include "client/include/ArkwellClient.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/Menu.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/SymbolText.h"
+
+#include <algorithm>
+#include <cctype>
+
+constexpr size_t kMostLinks = 200; // as many commands belong to a list
+constexpr int kArguments = 3, kBits = 4;
+
+static bool IsLetter(char c) { return std::isalpha(static_cast<unsigned char>(c)); }
+
+// One letter for each "%s".
+static uint32_t ParseArguments(const std::string& letters) {
+    uint32_t arguments = 0;
+    for (int i = 0; i < std::min(int(letters.size()), kArguments); ++i) {
+        uint32_t code = 0;
+        switch (ToUpper(letters[size_t(i)])) {
+        case 'S': code = 1; break;
+        case 'E': code = 2; break;
+        case 'C':
+        case 'D': code = 3; break;
+        case 'N':
+        case 'U': code = 4; break;
+        case 'P': code = 5; break;
+        case 'I': arguments = 0; break; // forgets those before it
+        }
+        arguments |= code << (kBits * i);
+    }
+    return arguments;
+}
+
+std::vector<Link> ParseLinks(const std::string& text) {
+    std::vector<Link> links;
+    for (std::string line : Split(text, '\n')) {
+        if (line.ends_with('\r')) line.pop_back();
+        const size_t tab = line.find('\t', 1);
+        if (tab == std::string::npos) continue;
+        const std::string title = line.substr(0, tab);
+        Link link;
+        if (title[0] == '-') { // "--- News ---" opens a submenu, dashes alone are a separator
+            const size_t begin = std::min(title.find_first_not_of('-'), tab);
+            link.title = title.substr(begin, title.find('-', begin) - begin);
+            link.arguments = link.title.empty() ? 0 : Link::kSubmenu;
+        } else if (IsLetter(title[0]) || title[1] != '-') {
+            const std::vector<std::string> fields = Split(line.substr(tab + 1), '\t');
+            const auto begin = std::find_if(fields[0].begin(), fields[0].end(), IsLetter);
+            if (begin == fields[0].end()) continue;
+            link.title = title;
+            link.url.assign(begin, fields[0].end());
+            link.arguments = fields.size() > 1 && !fields[1].empty() ? ParseArguments(fields[1]) : 1;
+        }
+        links.push_back(std::move(link));
+    }
+    return links;
+}
+
+const std::vector<Link>& LinkList::Links() {
+    const std::string file = PathJoin(RavoltApp::GetProgramFolder(), m_file);
+    if (std::string text; m_links.empty() && (ReadWholeFile(file + ".unf", text) || ReadWholeFile(file + ".inf", text)))
+        m_links = ParseLinks(text);
+    return m_links;
+}
+
+void LinkList::AppendTo(CMenu& menu, unsigned firstCommand) {
+    CMenu* into = &menu;
+    const std::vector<Link>& links = Links();
+    for (size_t i = 0; i < std::min(links.size(), kMostLinks); ++i) {
+        const Link& link = links[i];
+        if (link.arguments == Link::kSubmenu) {
+            auto popup = std::make_unique<CMenu>();
+            popup->CreatePopupMenu();
+            into = popup.get();
+            menu.AppendMenu(std::move(popup), link.title);
+        } else
+            into->AppendMenu(link.title.empty() ? MF_SEPARATOR : MF_STRING, firstCommand + UINT(i), link.title);
+    }
+}
+
+static std::string Argument(uint32_t code, const std::string& symbol) {
+    switch (code) {
+    case 1: return UrlEncode(IndexPrefixToDollar(symbol));
+    case 2: return UrlEncode(GetSymbolPrefix(symbol));
+    case 3: return UrlEncode(symbol);
+    case 4: return UrlEncode(pArkwellClient->GetUserName_Arkwell());
+    case 5: return LinkList::kPasswordMark;
+    default: return "";
+    }
+}
+
+std::string LinkList::Address(const Link& link, const std::string& symbol) {
+    std::vector<std::string> values;
+    for (int i = 0; i < kArguments; ++i) values.push_back(Argument(link.arguments >> (kBits * i) & 15, symbol));
+    return FillTemplate(link.url, values);
+}

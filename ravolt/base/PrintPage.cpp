@@ -1,0 +1,29 @@
+#include "ravolt/base/PrintPage.h"
+
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+
+void PrintPage(CDC& dc, const std::string& title, CSize window, const std::function<void(CDC&)>& draw) {
+    const CPoint margin{dc.GetDeviceCaps(LOGPIXELSX) / 4, dc.GetDeviceCaps(LOGPIXELSY) / 4};
+    const CSize page{dc.GetDeviceCaps(HORZRES), dc.GetDeviceCaps(VERTRES)};
+    const int saved = dc.SaveDC();
+    std::tm now;
+    LocalTime(Now(), now);
+    const std::string head = Format(LoadString(257), title), time = FormatTime("%c", now);
+    const CSize timeSize = dc.GetTextExtent(time);
+    dc.TextOut(margin.x, margin.y, head);
+    dc.TextOut(page.cx - margin.x - timeSize.cx, margin.y, time);
+    const int top = margin.y + timeSize.cy * 3 / 2;
+
+    dc.SetMapMode(MM_ISOTROPIC);
+    dc.SetWindowExt(std::max(window.cx, 1), std::max(window.cy, 1));
+    dc.SetViewportExt(page.cx - 2 * margin.x, page.cy - top - margin.y);
+    dc.SetViewportOrg(margin.x, top);
+    draw(dc);
+    dc.SelectObject(StockBrush(NULL_BRUSH));
+    dc.Rectangle(-1, -1, window.cx + 1, window.cy + 1);
+    dc.RestoreDC(saved);
+}

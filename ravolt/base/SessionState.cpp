@@ -1,0 +1,6 @@
+#include "ravolt/base/SessionState.h"
+
+SessionState& Session() {
+    static SessionState state;
+    return state;
+}

@@ -1,0 +1,55 @@
+#include "ravolt/base/SymbolText.h"
+
+#include "ECommon/StreamData.h"
+#include "platform/core/include/Text.h"
+
+bool IsOptionSymbol(const std::string& text) { return text.starts_with("O:"); }
+
+std::string SplitSymbolPrefix(const std::string& text, std::string& prefix) {
+    const size_t colon = IsOptionSymbol(text) ? std::string::npos : text.find(':');
+    prefix = colon == std::string::npos || colon == 0 ? "" : text.substr(0, colon);
+    return prefix.empty() ? text : text.substr(colon + 1);
+}
+
+std::string GetSymbolPrefix(const std::string& text) {
+    std::string prefix;
+    SplitSymbolPrefix(text, prefix);
+    return prefix.empty() ? text : prefix;
+}
+
+std::string GetSymbolWithoutPrefix(const std::string& text) {
+    std::string prefix;
+    return SplitSymbolPrefix(text, prefix);
+}
+
+std::string IndexPrefixToDollar(const std::string& text) {
+    std::string prefix;
+    const std::string symbol = SplitSymbolPrefix(text, prefix);
+    return prefix == "INDEX" ? "$" + symbol : symbol;
+}
+
+bool IsNasdaqSymbol(const std::string& text) { return GetSymbolPrefix(text) == "NASDAQ"; }
+
+std::string CapitalizeFirst(std::string text) {
+    if (!text.empty()) text[0] = ToUpper(text[0]);
+    return text;
+}
+
+void COptionExpirationData::SetFromCode(const std::string& code) {
+    SetDefault();
+    for (size_t i = 0; i < std::min(code.size(), m_flags.size()); ++i) m_flags[i] = code[i] == '1';
+}
+
+std::string COptionExpirationData::GetCode() const {
+    std::string code;
+    for (size_t i = 0; i < m_flags.size(); ++i) code += m_flags[i] ? '1' : '0';
+    return code;
+}
+
+void COptionExpirationData::Save(StreamData& stream) const { stream.PutString(GetCode()); }
+
+void COptionExpirationData::Load(StreamData& stream) {
+    const std::string code = stream.GetString();
+    m_flags.reset();
+    for (size_t i = 0; i < std::min(code.size(), m_flags.size()); ++i) m_flags[i] = code[i] == '1';
+}

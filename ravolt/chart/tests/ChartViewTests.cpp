@@ -1,0 +1,294 @@
+// The window of one chart over scripted records: its panes, input, commands and files.
+#include "ECommon/StreamData.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/Services.h"
+#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/include/TestDriver.h"
+#include "ravolt/base/SessionState.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/chart/ChartView.h"
+#include "ravolt/panes/DataPane.h"
+#include "tests/support/ScriptedRecords.h"
+#include "tests/support/TestHome.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class ChartWindow {
+public:
+    ScriptedSession session;
+    ScriptedRecords records{session};
+    CWnd host;
+    EChartView* view = new EChartView;
+
+    explicit ChartWindow(CSize size = {800, 500}) {
+        Session().programReady = true;
+        host.Create("", "", WS_POPUP | WS_VISIBLE, {{0, 0}, size}, nullptr);
+        view->Create("", "", WS_CHILD | WS_VISIBLE, {{0, 0}, size}, &host);
+        view->SendMessage(WM_INITIALIZE_VIEW, 1, 1);
+    }
+    ~ChartWindow() {
+        host.DestroyWindow(); // its records last longer
+        Session() = {};
+    }
+    EChartView* operator->() { return view; }
+
+    void Show(int bars = 1000) {
+        records.Add(ScriptedRecords::Bars(bars));
+        view->GetCurve()->SetRecordSet(records.MakeSet().release(), false);
+        view->GetCurve()->Bind();
+        view->RefreshPanes(true);
+        view->UpdateWindow();
+    }
+    bool Command(UINT id) { return view->OnCmdMsg(id, CN_COMMAND) != 0; }
+    std::vector<int> Shares() const {
+        std::vector<int> shares;
+        for (const auto& pane : view->m_arrPanes) shares.push_back(pane->GetHeightPercent());
+        return shares;
+    }
+    int32_t LastRecord() const {
+        int32_t first = 0, last = 0;
+        view->GetMainRecordSet()->GetRecRange(&first, &last);
+        return last;
+    }
+};
+
+using Shares = std::vector<int>;
+
+void Save(const std::string& path, const std::function<void(StreamData&)>& write) {
+    StreamData stream;
+    ASSERT_TRUE(stream.Open(path, true));
+    write(stream);
+    ASSERT_TRUE(stream.Commit());
+}
+
+} // namespace
+
+TEST(ChartWindow, PanesShareItsHeight) {
+    ChartWindow chart;
+    for (const Shares& expected : {Shares{100}, Shares{75, 25}, Shares{50, 25, 25}, Shares{50, 16, 16, 18}}) {
+        EXPECT_EQ(chart.Shares(), expected);
+        chart->LayoutPanes();
+        int bottom = -4;
+        for (const auto& pane : chart->m_arrPanes) {
+            EXPECT_EQ(pane->GetRect().top, bottom + 4);
+            EXPECT_EQ(pane->GetVScale()->GetRect().top, pane->GetRect().top);
+            bottom = pane->GetRect().bottom;
+        }
+        EXPECT_EQ(bottom, chart->m_pHScale->GetRect().top);
+        ASSERT_TRUE(chart->AddPane(0, false));
+    }
+    chart->RemovePaneAt(0); // the price pane stays
+    chart->RemovePaneAt(9);
+    EXPECT_EQ(chart.Shares().size(), 5u);
+    while (chart->m_arrPanes.size() > 1) chart->RemovePaneAt(1);
+    EXPECT_EQ(chart.Shares(), Shares{100});
+    for (const CSize size : {CSize{0, 0}, CSize{5, 5}, CSize{3000, 20}}) chart->LayoutPanes(size.cx, size.cy);
+}
+
+TEST(ChartWindow, SeparatorsAndPanesCanBeDragged) {
+    ChartWindow chart;
+    chart.Show();
+    chart->AddPane(0, false);
+    chart->AddPane(0, false);
+    chart->LayoutPanes();
+    const auto drag = [&](CPoint from, CPoint to) {
+        drive::Mouse(*chart.view, "press", from);
+        drive::Mouse(*chart.view, "move", to);
+        PumpFor(60); // moves are gathered
+        drive::Mouse(*chart.view, "release", to);
+    };
+    const int separator = chart->m_arrPanes[2]->GetRect().top - 2;
+    const int all = chart->m_arrPanes[2]->GetRect().bottom - chart->m_arrPanes[1]->GetRect().top;
+    drag({100, separator}, {100, separator - all / 4});
+    EXPECT_EQ(chart.Shares()[0], 50);
+    EXPECT_NEAR(chart.Shares()[1], 13, 1);
+    EXPECT_EQ(chart.Shares()[1] + chart.Shares()[2], 50);
+
+    const CDataPane *second = chart->GetPane(1), *third = chart->GetPane(2);
+    drag(second->GetRect().CenterPoint(), third->GetRect().CenterPoint());
+    EXPECT_EQ(chart->GetPane(1), third);
+    EXPECT_EQ(chart->GetPane(2), second);
+}
+
+TEST(ChartWindow, ScrollsByWheelAndKeys) {
+    ChartWindow chart;
+    chart.Show();
+    chart->SetFocus();
+    const int32_t newest = chart.LastRecord();
+    const int page = chart->m_pHScale->ComputeNRecs() / 4 * 3;
+    const struct {
+        std::function<void()> act;
+        int expected;
+    } kSteps[] = {
+        {[&] {
+             drive::Mouse(*chart.view, "wheel 120", {100, 100});
+         },
+         -1},
+        {[&] {
+             drive::Mouse(*chart.view, "wheel 360", {100, 100});
+         },
+         -4},
+        {[&] { drive::Key("Left"); }, -5},
+        {[&] { drive::Key("Ctrl+Left"); }, -5 - page},
+        {[&] { drive::Key("Right"); }, -4 - page},
+        {[&] { drive::Key("Home"); }, 0},
+        {[&] { chart->SendMessage(WM_VIEW_COMMAND, kScrollRecords, -10); }, -10},
+    };
+    for (const auto& step : kSteps) {
+        step.act();
+        PumpFor(5000, [&] { return chart.LastRecord() - newest == step.expected; });
+        EXPECT_EQ(chart.LastRecord() - newest, step.expected);
+        EXPECT_EQ(chart->m_pHScale->GetLastIndex(), chart.LastRecord()) << "scale and records go together";
+    }
+    uint32_t time = 0;
+    ASSERT_TRUE(chart->GetMainRecordSet()->GetETime(newest - 500, TRecordSet::OpenTime, &time));
+    chart->SendMessage(WM_GO_TO_DATE, time, 2);
+    EXPECT_EQ(chart.LastRecord(), newest - 500);
+}
+
+TEST(ChartWindow, CommandsTurnTheirSettingsOnAndOff) {
+    ChartWindow chart;
+    chart.Show(50);
+    const struct {
+        UINT command;
+        int ChartSettings::*member;
+        std::vector<int> states; // at first and after each command
+    } kCases[] = {
+        {ID_GRID, &ChartSettings::m_bGrid, {1, 0, 1}},
+        {ID_LOG_SCALE, &ChartSettings::m_bLogScale, {0, 1, 0}},
+        {ID_AUTO_SCALE_PRICE, &ChartSettings::m_nAutoScale, {1, 2, 0, 2}},
+        {ID_AUTO_SCALE_ALL, &ChartSettings::m_nAutoScale, {2, 1, 0, 1}},
+        {ID_STYLE_CANDLE, &ChartSettings::m_nChartStyle, {kStyleBar, kStyleCandle, kStyleCandle}},
+        {ID_STYLE_BAR, &ChartSettings::m_nChartStyle, {kStyleCandle, kStyleBar}},
+        {ID_CURSOR_PRICE_LABEL, &ChartSettings::m_bShowCursorPriceLabel, {0, 1, 0}},
+        {ID_CURSOR_TRACKING, &ChartSettings::m_bCursorTracking, {1, 0, 1}}, // the label has turned it on
+        {ID_LOCK_CURSOR, &ChartSettings::m_bCursorLocked, {0, 1, 0}},
+        {ID_LEADING_ZEROS, &ChartSettings::m_bLeadingZeros, {1, 0, 1}},
+    };
+    for (const auto& test : kCases)
+        for (size_t i = 0; i < test.states.size(); ++i) {
+            EXPECT_TRUE(!i || chart.Command(test.command));
+            EXPECT_EQ(chart.view->*test.member, test.states[i]) << test.command << " step " << i;
+        }
+    chart->SendMessage(WM_VIEW_COMMAND, ID_GRID, 0);
+    chart->SendMessage(WM_VIEW_COMMAND, ID_GRID, 0); // from another chart: the state, not a toggle
+    EXPECT_EQ(chart->m_bGrid, 0);
+    EXPECT_EQ(CommandCaption(ID_GRID), std::string("&Grid"));
+
+    const int spacing = chart->m_pHScale->GetBarSpacing(), visible = chart->m_pHScale->ComputeNRecs();
+    chart.Command(ID_SPACING_MORE);
+    EXPECT_GT(chart->m_pHScale->GetBarSpacing(), spacing);
+    EXPECT_LT(chart->m_pHScale->ComputeNRecs(), visible);
+    chart.Command(ID_SPACING_RESET);
+    EXPECT_EQ(chart->m_pHScale->GetBarSpacing(), spacing);
+}
+
+TEST(ChartWindow, FollowsTheCursorOfOtherCharts) {
+    ChartWindow chart;
+    chart.Show();
+    uint32_t time = 0;
+    const int32_t record = chart.LastRecord() - 20;
+    ASSERT_TRUE(chart->GetMainRecordSet()->GetETime(record, TRecordSet::OpenTime, &time));
+    const auto move = [&] { chart->SendMessage(WM_CURSOR_TIME, 0, time); };
+    move();
+    EXPECT_EQ(chart->GetPane(0)->GetCursorRecord(), kNoRecord) << "without tracking";
+
+    chart.Command(ID_DATA_WINDOW);
+    EXPECT_TRUE(chart->m_bCursorTracking && chart->IsDataWindowVisible());
+    move();
+    EXPECT_EQ(chart->GetPane(0)->GetCursorRecord(), record);
+    std::vector<CursorLabel> labels;
+    chart->AddCursorLabels(record, labels);
+    double close = 0;
+    chart->GetMainRecordSet()->GetRecDouble(record, chart->GetCurve()->m_ixClose, &close);
+    const auto found = std::find_if(labels.begin(), labels.end(), [](const CursorLabel& label) { return label.m_szTitle == "Close"; });
+    ASSERT_NE(found, labels.end());
+    EXPECT_EQ(found->m_szText, PriceDoubleToText(close, kPriceDecimal2));
+
+    chart.Command(ID_LOCK_CURSOR);
+    ASSERT_TRUE(chart->GetMainRecordSet()->GetETime(record - 5, TRecordSet::OpenTime, &time));
+    move();
+    EXPECT_EQ(chart->GetPane(0)->GetCursorRecord(), record);
+}
+
+TEST(ChartWindow, LayoutsBringBackItsLook) {
+    const std::string path = TestHome::Folder() + "look.rvl";
+    ChartWindow chart, other;
+    chart.Show(100);
+    for (const UINT command : {ID_STYLE_CANDLE, ID_GRID, ID_LOG_SCALE, ID_AUTO_SCALE_PRICE, ID_CLICK_PRICE_LABEL, ID_DATA_WINDOW,
+                               ID_SPACING_MORE, ID_LEADING_ZEROS})
+        chart.Command(command);
+    chart->m_crDown = 0x123456;
+    chart->AddPane(0, false);
+    chart->SetOverlayScaleMethod(3);
+    Save(path, [&](StreamData& stream) { chart->SaveLayout(stream, true); });
+
+    const auto load = [&](EChartView& view) {
+        StreamData stream;
+        if (stream.Open(path, false)) view.LoadLayout(stream);
+    };
+    other->AddPane(0, false);
+    other->AddPane(0, false);
+    load(*other.view);
+    EXPECT_EQ(other.Shares(), (Shares{75, 25})) << "its own study panes are gone";
+    for (const auto member :
+         {&ChartSettings::m_nChartStyle, &ChartSettings::m_bGrid, &ChartSettings::m_bLogScale, &ChartSettings::m_nAutoScale,
+          &ChartSettings::m_bShowClickPriceLabel, &ChartSettings::m_bCursorTracking, &ChartSettings::m_bLeadingZeros})
+        EXPECT_EQ(other.view->*member, chart.view->*member);
+    EXPECT_EQ(other->m_crDown, 0x123456u);
+    EXPECT_EQ(other->OverlayScaleMethod(), 3);
+    EXPECT_TRUE(other->IsDataWindowVisible());
+    EXPECT_EQ(other->m_pHScale->GetBarSpacing(), chart->m_pHScale->GetBarSpacing());
+
+    // Cut off or damaged anywhere it still leaves a chart that can be used.
+    std::string whole;
+    ASSERT_TRUE(ReadWholeFile(path, whole));
+    for (size_t length = 0; length < whole.size(); length += 7) {
+        std::string bytes = whole;
+        bytes[length] = char(~bytes[length]);
+        if (length % 2) bytes.resize(length);
+        ASSERT_TRUE(WriteWholeFile(path, bytes));
+        load(*other.view);
+        int sum = 0;
+        for (const int share : other.Shares()) sum += share;
+        EXPECT_EQ(sum, 100) << length;
+        other->UpdateWindow();
+    }
+}
+
+// A symbol that the service doesn't know at first is asked for again; the user hears of it once.
+TEST(ChartWindow, AsksAgainForUnknownSymbols) {
+    std::vector<std::string> boxes;
+    SetMessageBoxHook([&](const std::string& text, UINT, int& answer) {
+        boxes.push_back(text);
+        answer = IDOK;
+        return true;
+    });
+    ChartWindow chart, restored;
+    Globals().m_bUseTimerMessageForNewSymbolTryAgain = 0;
+    Globals().m_nChartRequestSymbolAgainCount = 3;
+    Globals().m_LogonSettings.UseZentrik = 1;
+    EXPECT_FALSE(chart->ChangeExpr("NONE,5", 1));
+
+    // Meanwhile it belongs to the workspace.
+    const std::string path = TestHome::Folder() + "state";
+    Save(path, [&](StreamData& stream) { chart->SaveState(stream); });
+    PumpFor(300, [&] { return !boxes.empty(); });
+    PumpFor(50);
+    EXPECT_EQ(boxes, std::vector<std::string>{"NONE,5 not found."});
+
+    StreamData stream;
+    ASSERT_TRUE(stream.Open(path, false));
+    boxes.clear();
+    restored->LoadState(stream);
+    Save(path, [&](StreamData& again) { restored->SaveState(again); });
+    std::string bytes;
+    ASSERT_TRUE(ReadWholeFile(path, bytes));
+    EXPECT_NE(bytes.find("NONE,5"), std::string::npos);
+    PumpFor(50);
+    EXPECT_TRUE(boxes.empty()) << "nobody has typed it";
+    SetMessageBoxHook({});
+}

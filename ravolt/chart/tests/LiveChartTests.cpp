@@ -1,0 +1,97 @@
+// Several charts in the main frame on a running market: they fill, move, and follow each other.
+#include "platform/ui/include/TestDriver.h"
+#include "platform/ui/include/WinApp.h"
+#include "ravolt/base/ChildFrame.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/chart/ChartView.h"
+#include "ravolt/panes/DataPane.h"
+#include "ravolt/tests/LiveFrame.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+int Loaded(const EChartView& chart) {
+    int32_t first = 0, last = 0;
+    const TRecordSet* set = chart.GetMainRecordSet();
+    return set ? set->GetRecRange(&first, &last) : 0;
+}
+uint32_t TimeAt(const EChartView& chart, int32_t record) {
+    uint32_t time = 0;
+    chart.GetMainRecordSet()->GetETime(record, TRecordSet::OpenTime, &time);
+    return time;
+}
+std::string Shown(const EChartView& chart) {
+    std::string expression;
+    chart.GetCurveExpr(0, expression);
+    return expression;
+}
+
+} // namespace
+
+TEST(LiveCharts, FillMoveAndFollowEachOther) {
+    CWinApp app{"test"};
+    LiveFrame live;
+    ASSERT_TRUE(live.WaitUntilReady());
+    app.m_pMainWnd = live.frame;
+    CDocTemplate charts(129, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>());
+    const auto open = [&](const char* expression) {
+        CDocument* document = charts.OpenDocumentFile(expression);
+        return document ? dynamic_cast<EChartView*>(document->Views()[0]) : nullptr;
+    };
+    EChartView *minutes = open("XYZ,5"), *days = open("IBM,D");
+    ASSERT_TRUE(minutes && days);
+    ASSERT_TRUE(PumpFor(10000, [&] { return Loaded(*minutes) >= 50 && Loaded(*days) >= 50; }));
+    EXPECT_EQ(Shown(*minutes), "NYSE:XYZ,5");
+    EXPECT_NE(minutes->GetParentFrame()->GetWindowText().find("XYZ Common Stock"), std::string::npos);
+
+    // The last bar moves, and with it its price on the scale.
+    const CRect scale = minutes->GetPane(0)->GetVScale()->GetRect();
+    const auto picture = [&] {
+        std::vector<COLORREF> pixels;
+        for (int y = scale.top; y < scale.bottom; ++y)
+            for (int x = scale.left; x < scale.right; x += 2) pixels.push_back(drive::Pixel(*minutes, {x, y}));
+        return pixels;
+    };
+    const auto before = picture();
+    EXPECT_TRUE(PumpFor(20000, [&] { return picture() != before; }));
+
+    // The cursor of one chart is on the same time in the other.
+    for (EChartView* chart : {minutes, days}) chart->SetCursorTracking(true);
+    drive::Mouse(*minutes, "move", minutes->GetPane(0)->GetRect().CenterPoint());
+    PumpFor(100);
+    const int32_t record = minutes->GetPane(0)->GetCursorRecord(), day = days->GetPane(0)->GetCursorRecord();
+    ASSERT_TRUE(record != kNoRecord && day != kNoRecord);
+    EXPECT_EQ(ETime(TimeAt(*minutes, record)).GetDate(), ETime(TimeAt(*days, day)).GetDate());
+
+    // Charts that scroll together.
+    EChartView* hours = open("XYZ,60");
+    ASSERT_TRUE(hours && PumpFor(10000, [&] { return Loaded(*hours) >= 20; }));
+    minutes->SetTimeSync(true);
+    hours->SetTimeSync(true);
+    minutes->ScrollRecords(-200);
+    PumpFor(50);
+    const uint32_t middle = TimeAt(*minutes, minutes->MiddleIndex());
+    EXPECT_NEAR(double(TimeAt(*hours, hours->MiddleIndex())) - middle, 0, 2.0 * ETime::kHour);
+
+    // A command for all of them, and a symbol for those that want it: the active one, and the one that takes every symbol.
+    CMainFrame::SendMessageToAllViews(WM_VIEW_COMMAND, ID_GRID, 0);
+    EXPECT_FALSE(minutes->m_bGrid || days->m_bGrid || hours->m_bGrid);
+    live.frame->SendMessage(WM_ACTIVATEAPP, 1, 0);
+    EXPECT_EQ(CMainFrame::GetTopView(), hours);
+    CMainFrame::SendMessageToAllViews(WM_CHILDWINDOW_COMMAND, kChangeExpression, LPARAM("MSFT,30"));
+    EXPECT_TRUE(PumpFor(5000, [&] { return Shown(*hours) == "NYSE:MSFT,30"; })) << Shown(*hours);
+    EXPECT_EQ(Shown(*minutes), "NYSE:XYZ,5");
+
+    // What nobody trades is said once, and the chart stays as it was.
+    live.globals.m_nChartRequestSymbolAgainCount = 1;
+    hours->ChangeExpr("ZZNONE,5", 1);
+    EXPECT_TRUE(PumpFor(5000, [&] { return !live.boxes.empty(); }));
+    EXPECT_EQ(live.boxes, std::vector<std::string>{"ZZNONE,5 not found."});
+    EXPECT_EQ(Shown(*hours), "NYSE:MSFT,30");
+
+    app.m_pMainWnd = nullptr; // its end is not the program's
+    charts.CloseAllDocuments();
+    EXPECT_TRUE(live.Close());
+}

@@ -1,0 +1,142 @@
+#include "ravolt/frame/ConnectionDialogs.h"
+
+#include "client/include/ArkwellClient.h"
+#include "client/include/HostRecords.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/Button.h"
+#include "platform/ui/include/Edit.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/frame/DaskelWatch.h"
+
+#include <cstring>
+
+using namespace dlg;
+
+// ---- Stand by
+
+static const DlgRow s_standByRows[] = {Label(1881, "").Style(SS_CENTER).Size(240, 70)};
+
+DlgModelessMsg::DlgModelessMsg(CWnd* parent, const std::string& text)
+    : CDialog(156, RavoltApp::NameAndVersion(), s_standByRows, nullptr, parent), m_text(text) {}
+
+BOOL DlgModelessMsg::OnInitDialog() {
+    SetDlgItemText(1881, m_text);
+    SetTimer(111, 1000, [this] {
+        std::string dots;
+        for (int i = 0; i < m_dots; ++i) dots += " .";
+        SetDlgItemText(1881, m_text + dots);
+        m_dots = (m_dots + 1) % 4;
+    });
+    return CDialog::OnInitDialog();
+}
+
+// ---- Files of the Arkwell service
+
+constexpr UINT kFiles = 1000, kContinue = 1308;
+static const DlgRow s_filesRows[] = {
+    Label(0xFFFF, "Ravolt will now check certain files and update them if necessary."),
+    Memo(kFiles, "").ReadOnly().Size(400, 190),
+    Buttons(DlgRow::kBottom),
+    Push(kContinue, "Ready to download Arkwell files..."),
+};
+
+CDlgModelessSynchronizingArkwellFiles::CDlgModelessSynchronizingArkwellFiles(CWnd* parent)
+    : CDialog(1751, "Synchronizing Arkwell Files", s_filesRows, nullptr, parent) {
+    OnCommand(kContinue, &CDlgModelessSynchronizingArkwellFiles::GoOnWithoutTheRest);
+}
+
+BOOL CDlgModelessSynchronizingArkwellFiles::OnInitDialog() {
+    SetTimer(1, 1000, [this] { ShowFiles(); });
+    return CDialog::OnInitDialog();
+}
+
+std::string CDlgModelessSynchronizingArkwellFiles::Describe(const FileSyncEntry* table) {
+    static constexpr const char* kStates[] = {"<done>",         "<awaiting reply>", "<write error>",
+                                              "<server error>", "<open error>",     "<create error>"}; // -1 to -6
+    std::string lines;
+    for (; table->size; ++table) {
+        const int state = table->state;
+        const std::string text = state >= 0 ? Format("<block %d>", state) : state >= -6 ? kStates[-1 - state] : Format("<error %d>", state);
+        lines += Format("   %s: %s\r\n", std::string(table->name, strnlen(table->name, sizeof table->name)), text);
+    }
+    return lines;
+}
+
+void CDlgModelessSynchronizingArkwellFiles::ShowFiles() {
+    const auto* table = reinterpret_cast<const FileSyncEntry*>(pArkwellClient->GetParam(61));
+    if (!table) return;
+    const std::string text = Format("From router %s:\r\n%s", pArkwellClient->GetServerName(), Describe(table));
+    auto& files = static_cast<CEdit&>(*GetDlgItem(kFiles));
+    if (files.GetWindowText() == text) return;
+    const int firstLine = files.GetFirstVisibleLine(); // the reader keeps the place
+    files.SetRedraw(FALSE);
+    files.SetWindowText(text);
+    files.LineScroll(firstLine);
+    files.SetRedraw(TRUE);
+}
+
+void CDlgModelessSynchronizingArkwellFiles::GoOnWithoutTheRest() {
+    CWnd* button = GetDlgItem(kContinue);
+    button->SetWindowText("Please wait");
+    button->EnableWindow(FALSE);
+    pArkwellClient->SetParam(63, 1);
+}
+
+// ---- The Daskel program has gone
+
+static const DlgRow s_restartRows[] = {
+    Label(2556,
+          "Zentrik's Data Manager has been shut down.\n\nThe Data Manager must be running for Ravolt\nto continue normal operation.\n\n"
+          "Please check whether another Zentrik program on\nyour computer has been configured to close the\n"
+          "Data Manager automatically.\n\nShould Ravolt restart the Data Manager now?"),
+    Buttons(DlgRow::kBottom),
+    Push(1, "Yes"),
+    Push(2, "No"),
+};
+
+CDlgRestartDataManager::CDlgRestartDataManager(CWnd* parent) : CDialog(1776, "Restart Data Manager?", s_restartRows, nullptr, parent) {}
+
+BOOL CDlgRestartDataManager::OnInitDialog() {
+    SetTimer(6767, 1000, [this] {
+        if (DaskelWatch::FindDaskelWindow()) EndDialog(IDOK);
+    });
+    return CDialog::OnInitDialog();
+}
+
+void CDlgRestartDataManager::OnOK() { EndDialog(IDYES); }
+void CDlgRestartDataManager::OnCancel() { EndDialog(IDNO); }
+
+// ---- Close it too?
+
+constexpr UINT kYes = 2504, kNo = 2505;
+static const DlgRow s_closeRows[] = {
+    Label(1142, "Close Data Manager Now?"),
+    Push(kYes, "&Yes"),
+    Push(kNo, "&No"),
+    Push(CFoldingDialog::kOptions, "Options"),
+    Group("At Ravolt shutdown...", CFoldingDialog::kFolded),
+    Check(2506, "Also shut down Zentrik Data Manager", &CDlgCloseDmOnShutdown::m_alsoClose),
+    Check(2448, "Ask for confirmation", &CDlgCloseDmOnShutdown::m_askAgain),
+};
+
+CDlgCloseDmOnShutdown::CDlgCloseDmOnShutdown(CWnd* parent) : CFoldingDialog(1766, "Close Data Manager?", s_closeRows, this, parent) {
+    OnCommandRange(kYes, kNo, &CDlgCloseDmOnShutdown::Answer);
+}
+
+UINT CDlgCloseDmOnShutdown::FirstButton() const { return m_alsoClose ? kYes : kNo; }
+
+void CDlgCloseDmOnShutdown::Answer(UINT button) {
+    if (UpdateData()) EndDialog(button == kYes ? IDYES : IDNO);
+}
+
+// ---- The server has ended the session
+
+static const DlgRow s_logoffRows[] = {
+    Memo(1000, "", &CDlgDualFeedAwareForcedLogoff::m_notice).ReadOnly().Size(420, 200),
+    Buttons(DlgRow::kBottom),
+    Push(1, "OK"),
+};
+
+CDlgDualFeedAwareForcedLogoff::CDlgDualFeedAwareForcedLogoff(const std::string& notice, CWnd* parent)
+    : CDialog(716, "Ravolt Forced Logoff", s_logoffRows, this, parent), m_notice(notice) {}

@@ -1,0 +1,63 @@
+// The small windows around connecting, logging on and the Daskel program.
+#pragma once
+#include "ravolt/base/FoldingDialog.h"
+
+struct FileSyncEntry;
+
+// "Please stand by", with dots that count the seconds.
+class DlgModelessMsg : public CDialog {
+public:
+    explicit DlgModelessMsg(CWnd* parent, const std::string& text = "\nPlease stand by . . .");
+
+protected:
+    BOOL OnInitDialog() override;
+    void OnCancel() override {} // the connection decides when it goes
+
+private:
+    std::string m_text;
+    int m_dots = 0;
+};
+
+// Lists the files that the client library fetches after the first Arkwell logon. Deletes itself.
+class CDlgModelessSynchronizingArkwellFiles : public CDialog {
+public:
+    explicit CDlgModelessSynchronizingArkwellFiles(CWnd* parent);
+    static std::string Describe(const FileSyncEntry* table); // a line for each file
+
+protected:
+    BOOL OnInitDialog() override;
+    void OnCancel() override { DestroyWindow(); }
+    void PostNcDestroy() override { delete this; }
+
+private:
+    void ShowFiles();
+    void GoOnWithoutTheRest();
+};
+
+class CDlgRestartDataManager : public CDialog { // ends with IDYES, IDNO, or IDOK when the program is back by itself
+public:
+    explicit CDlgRestartDataManager(CWnd* parent = nullptr);
+
+protected:
+    BOOL OnInitDialog() override;
+    void OnOK() override;
+    void OnCancel() override;
+};
+
+class CDlgCloseDmOnShutdown : public CFoldingDialog { // ends with IDYES or IDNO; with IDCANCEL the switches keep their values
+public:
+    explicit CDlgCloseDmOnShutdown(CWnd* parent = nullptr);
+    int32_t m_alsoClose = 1, m_askAgain = 1;
+
+protected:
+    UINT FirstButton() const override;
+
+private:
+    void Answer(UINT button);
+};
+
+class CDlgDualFeedAwareForcedLogoff : public CDialog {
+public:
+    explicit CDlgDualFeedAwareForcedLogoff(const std::string& notice, CWnd* parent = nullptr);
+    std::string m_notice;
+};

@@ -1,0 +1,278 @@
+#include "ravolt/frame/GlobalsHelper.h"
+
+#include "client/include/ArkwellClient.h"
+#include "externals/frostel/include/Frostel/FrostelClient.h"
+#include "platform/core/include/Bus.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/IniFile.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Process.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Sockets.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
+#include "quillmod/include/Playback.h"
+#include "quillmod/include/Quillmod.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/SymbolText.h"
+#include "ravolt/base/messages.h"
+
+#include <unistd.h>
+
+static constexpr char kDaskelIni[] = "daskel.ini", kDaskelSection[] = "DASKEL";
+static constexpr char kSilentLogon[] = "/silent-logon";
+
+static CGlobals& Block() { return *pGlobals; }
+
+// Named in the report, so that support finds the account; never with its password.
+static const char16_t* WriteCrashReportAccountFile() {
+    static std::u16string path;
+    const std::string file = PathJoin(TempFolder(), kDaskelIni);
+    WriteWholeFile(file, "InternetUserName=" + GetPrivateProfileString(kDaskelSection, "InternetUserName", "", 259, kDaskelIni));
+    path = To16(file);
+    return path.c_str();
+}
+
+// Byte by byte, so that whatever follows the first line stays for others. False without a first character.
+static bool ReadPasswordLine(std::string& password) {
+    if (StdInKind() != StdIn::Stream) return false;
+    char c;
+    bool any = false;
+    while (read(STDIN_FILENO, &c, 1) == 1) {
+        any = true;
+        if (c == '\n') break;
+        password += c;
+    }
+    if (password.ends_with('\r')) password.pop_back();
+    password.resize(std::min<size_t>(password.size(), 1023));
+    return any;
+}
+
+bool CGlobalsHelper::IsSilentLogon() {
+    static const bool silent = [] {
+        const std::vector<std::string> arguments = CommandArgs();
+        for (size_t i = 0; i + 1 < arguments.size(); ++i) {
+            if (CompareNoCase(arguments[i], kSilentLogon) != 0) continue;
+            std::string password;
+            if (!ReadPasswordLine(password)) return false;
+            Block().m_szUserName = arguments[i + 1].substr(0, 1023);
+            Block().m_szPassword = password;
+            return true;
+        }
+        return false;
+    }();
+    return silent;
+}
+
+HWND CGlobalsHelper::FindInstanceInFolder() {
+    for (const HWND window : EnumWindows("RavoltMain")) {
+        const WORD atom = LOWORD(uintptr_t(SendMessage(window, WM_QUERY_PROGRAM_FOLDER)));
+        if (!atom) continue;
+        const std::string folder = GlobalGetAtomName(atom);
+        GlobalDeleteAtom(atom);
+        if (SamePath(folder, ProgramFolder())) return window;
+    }
+    return 0;
+}
+
+// The pre-logon program asks for the account and writes the user's choices, unless they came with the command line.
+static void RunPreLogonProgram() {
+    const std::string path = PathJoin(ProgramFolder(), "gatrel");
+    CProcess gatrel;
+    if (FileExists(path) && gatrel.Start({path, "", ProgramFolder()})) gatrel.Wait(INFINITE);
+}
+
+bool CGlobalsHelper::InitGlobals(CGlobals& globals) {
+    const FrostelClient& monitor = FrostelClient::Instance();
+    monitor.InstallCheckHook();
+    monitor.CleanupOutdatedReports();
+    monitor.AddCustomFileCallback(WriteCrashReportAccountFile);
+
+    globals.m_pSnapshotFieldFilter = std::make_shared<MySnapshotFieldFilter>();
+    globals.m_pOptionExpiration = std::make_shared<COptionExpirationData>();
+    globals.m_pMessageQueue = std::make_shared<MyMessageQueue>();
+    globals.m_szModulePath = ProgramPath();
+    globals.m_szProgramFolder = ProgramFolder();
+
+    if (!FindInstanceInFolder()) {
+        if (!IsSilentLogon()) RunPreLogonProgram();
+        LogonSettings& choice = globals.m_LogonSettings;
+        choice.ReadFromProfile();
+        if (choice.CancelRavolt) return false;
+        globals.m_bLogonChoiceRead = 1;
+        globals.m_bMaintainZentrikConnection = choice.UseZentrik ? 1 : choice.EnableBothFeedsInSingleSession;
+        globals.m_bMaintainArkwellConnection = choice.UseZentrik ? choice.EnableBothFeedsInSingleSession : 1;
+    }
+    if (IsSilentLogon()) {
+        WritePrivateProfileString(kDaskelSection, "InternetUserName", globals.m_szUserName, kDaskelIni);
+        WritePrivateProfileString(kDaskelSection, "InternetPassword", globals.m_szPassword, kDaskelIni);
+    }
+    globals.m_szUserName =
+        GetPrivateProfileString(kDaskelSection, "InternetUserName", InstalledAccount("DefaultUserName"), 1023, kDaskelIni);
+    globals.m_szPassword =
+        GetPrivateProfileString(kDaskelSection, "InternetPassword", InstalledAccount("DefaultPassword"), 1023, kDaskelIni);
+    if (!globals.m_bMaintainZentrikConnection && !globals.m_bMaintainArkwellConnection) globals.m_bMaintainZentrikConnection = 1;
+    globals.m_byFeedMask = uint8_t((globals.m_bMaintainArkwellConnection ? 1 : 0) | (globals.m_bMaintainZentrikConnection ? 2 : 0));
+    globals.m_bStartUpConnectionModeDetermined = 1;
+    return true;
+}
+
+std::string CGlobalsHelper::GetDataManagerStartPath() {
+    static const std::string path = [] {
+        std::string found;
+        if (!Block().m_bAppRootFromExePath) found = GetPrivateProfileString(kDaskelSection, "StartPath", "", 259, kDaskelIni);
+        if (found.empty()) found = ProgramFolder();
+        return found.ends_with('\\') || found.ends_with('/') ? found : found + '/';
+    }();
+    return path;
+}
+
+void CGlobalsHelper::Init() {
+    CGlobals& globals = Block();
+    globals.SetRecordSetCreationFlag(false);
+    globals.m_sRuntimeRoot = GetDataManagerStartPath();
+    globals.m_sPelTextFolder = globals.m_sRuntimeRoot + "PelText/";
+    const auto table = [&](const char* name, const char* info) {
+        return TableFile{globals.m_sPelTextFolder + name, *info ? globals.m_szProgramFolder + info : ""};
+    };
+    globals.m_TableFiles = {table("MktHoursZentrik.tab", "MktHoursZentrik.inf"), table("MktHours.tab", "MktHours.inf"),
+                            table("CorpActs.tab", "CorpActs.inf"), table("misc.tab", "")};
+    globals.m_sIndustryGroupsPath = RavoltApp::GetIndustryGroupsFolder();
+    globals.m_sAppPath = globals.m_szModulePath;
+    globals.m_sProgramFileName = PathTail(globals.m_szModulePath);
+    globals.m_sProgramPathNoFileName = globals.m_szProgramFolder;
+    pArkwellClient->SetParam(0x60000, &globals);
+}
+
+void CGlobalsHelper::StartDataManager(const std::string& user, const std::string& password) {
+    CGlobals& globals = Block();
+    if (!globals.m_bMaintainZentrikConnection || globals.m_pQuillmod) return;
+    globals.m_pStatusListener = std::make_shared<CMyStatusListener>();
+    Quillmod::Init("Ravolt", 666, "", 20050315, kStartNoSessions);
+    Quillmod* manager = globals.m_pQuillmod = Quillmod::CreateInstance("");
+    if (!manager) {
+        if (!globals.m_hMainWnd) return;
+        AfxMessageBox("Ravolt failed to initialize, please reinstall. Application will be closed now.", MB_ICONEXCLAMATION);
+        PostMessage(globals.m_hMainWnd, WM_CLOSE);
+        return;
+    }
+    manager->AddStatusListener(globals.m_pStatusListener.get(), false);
+
+    manager->SetIntSetting(kSettingEditableBars, 0);
+    manager->SetIntSetting(kSettingIgnoreStatusErrors, 1);
+    manager->SetIntSetting(kSettingAutoApplyCIDs, 0);
+    manager->SetIntSetting(kSettingFeedMask, kFeedQuotes | kFeedTicks | kFeedSecondTicks | kFeedDepth | kFeedHistory);
+    manager->SetStringSetting(kTextQuoteServer,
+                              GetPrivateProfileString(kDaskelSection, "QuoteServer", "127.0.0.1", 259, kDaskelIni).c_str());
+    manager->SetIntSetting(kSettingServerClock, 0);
+    manager->SetStringSetting(kTextLogonExtra1, kDataServerPattern);
+    manager->SetIntSetting(kSettingNewDayRules, globals.m_bClearPreMarketPrices);
+    manager->SetIntSetting(kSettingKeepFormT, 1);
+    manager->SetIntSetting(kSettingKeepAsk, 1);
+    manager->SetIntSetting(kSettingKeepBid, 1);
+    manager->SetIntSetting(kSettingClearCloseInSession, globals.m_bClearOpenMarketPrices);
+    manager->SetIntSetting(kSettingContinuousContracts, 0);
+    manager->SetIntSetting(kSettingHashQuotes, 0);
+    manager->SetStringSetting(kTextQuoteServer + 1, user.c_str());
+    manager->SetStringSetting(kTextQuoteServer + 2, password.c_str());
+    manager->SetIntSetting(kSettingTicsNotifyEarly, 0);
+    manager->SetStringSetting(kTextRollPreferences, GetDataManagerStartPath().c_str());
+    manager->SetIntSetting(kSettingShareBarSets, 0);
+
+    const LogonSettings& choice = globals.m_LogonSettings;
+    const struct {
+        int32_t chosen, setting;
+        const std::string& server;
+    } servers[] = {{choice.UserSupplied_TicSrv, kTextTickServer, choice.TicSrv},
+                   {choice.UserSupplied_HistSrv, kTextHistoryServer, choice.HistSrv},
+                   {choice.UserSupplied_DediRor, kTextNewsServer, choice.DediRor},
+                   {choice.UserSupplied_IntlTicSrv, kTextSecondTickServer, choice.IntlTicSrv},
+                   {choice.UserSupplied_NL2Srv, kTextDepthServer, choice.NL2Srv}};
+    for (const auto& row : servers)
+        if (row.chosen) manager->SetStringSetting(row.setting, row.server.c_str());
+    manager->SetStringSetting(kTextQuoteOnlyExchanges, "FX,FI,FXC,MM,BA,PX,CE,CL,COES,GFT,CM,EBS,GAIN,FXCM,FXDD,TDFX,HOTS,HSFX,FXTT");
+
+    manager->Start(user.c_str(), password.c_str(), 1, 0);
+    CreatePlaybackPlugins();
+}
+
+void CGlobalsHelper::ChangeAccount(const std::string& user, const std::string& password) {
+    CGlobals& globals = Block();
+    Quillmod* manager = globals.m_pQuillmod;
+    if (!manager) return;
+    globals.m_szUserName = user;
+    globals.m_szPassword = password;
+    manager->Stop();
+    manager->SetStringSetting(kTextQuoteServer + 1, user.c_str());
+    manager->SetStringSetting(kTextQuoteServer + 2, password.c_str());
+    manager->Start(user.c_str(), password.c_str(), 1, 0);
+}
+
+// Options of the command line that take a file; whoever writes another plug-in adds its row. One without a maker is passed over with its
+// file.
+static const struct {
+    const char* option;
+    void (*make)(CGlobals& globals, const char* file);
+} kPlaybackOptions[] = {
+    {"/history",
+     [](CGlobals& globals, const char* file) {
+         globals.m_pBarHistoryPlayback = std::make_shared<BarHistoryPlaybackPlugin>(globals.m_pQuillmod);
+         globals.m_pQuillmod->AddBarSetPlugin(globals.m_pBarHistoryPlayback.get());
+         globals.m_pBarHistoryPlayback->loadConfigurationFile(file);
+     }},
+    {"/symbol",
+     [](CGlobals& globals, const char* file) {
+         globals.m_pQuotePlayback = std::make_shared<QuotePlaybackPlugin>(globals.m_pQuillmod, file);
+         globals.m_pQuillmod->AddQuotePlugin(globals.m_pQuotePlayback.get());
+     }},
+    {"/out", nullptr},
+};
+
+void CGlobalsHelper::CreatePlaybackPlugins() {
+    const std::vector<std::string> arguments = CommandArgs();
+    for (size_t i = 0; i + 1 < arguments.size(); ++i)
+        for (const auto& row : kPlaybackOptions) {
+            if (CompareNoCase(arguments[i], row.option) != 0) continue;
+            ++i;
+            if (row.make) row.make(Block(), arguments[i].c_str());
+            break;
+        }
+}
+
+std::vector<std::string> WithoutOptions(const std::vector<std::string>& arguments) {
+    std::vector<std::string> rest;
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        bool option = CompareNoCase(arguments[i], kSilentLogon) == 0;
+        for (const auto& row : kPlaybackOptions) option |= CompareNoCase(arguments[i], row.option) == 0;
+        if (option)
+            ++i;
+        else
+            rest.push_back(arguments[i]);
+    }
+    return rest;
+}
+
+void CGlobalsHelper::StopDataManager() {
+    if (!pGlobals || !pGlobals->m_bMaintainZentrikConnection || !pGlobals->m_pQuillmod) return;
+    CGlobals& globals = Block();
+    Quillmod* manager = globals.m_pQuillmod;
+    manager->FlushBarSetCache();
+    if (globals.m_pStatusListener) manager->RemoveStatusListener(globals.m_pStatusListener.get());
+    globals.m_pStatusListener.reset();
+    if (globals.m_pBarHistoryPlayback) manager->RemoveBarSetPlugin(globals.m_pBarHistoryPlayback.get());
+    globals.m_pBarHistoryPlayback.reset();
+    if (globals.m_pQuotePlayback) manager->RemoveQuotePlugin(globals.m_pQuotePlayback.get());
+    globals.m_pQuotePlayback.reset();
+    manager->StopConnectionProvider();
+    manager->Stop();
+    Quillmod::DestroyInstance(manager);
+    globals.m_pQuillmod = nullptr;
+    Quillmod::Shutdown();
+}
+
+void CGlobalsHelper::SetQuillmodCacheSettings(int seconds, int megabytes) {
+    Quillmod* manager = Globals().m_pQuillmod;
+    if (!manager || Globals().m_bClientClosing) return;
+    manager->SetIntSetting(kSettingBarSetSeconds, std::max(seconds, 10));
+    manager->SetIntSetting(kSettingBarSetCache, megabytes ? std::max(megabytes, 20) : 0);
+}

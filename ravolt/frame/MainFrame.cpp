@@ -1,0 +1,216 @@
+#include "ravolt/frame/MainFrame.h"
+
+#include "client/include/ArkwellClient.h"
+#include "client/include/DNS.h"
+#include "platform/core/include/Bus.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/frame/GlobalsHelper.h"
+#include "ravolt/base/NamedUrls.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/panes/ChartHost.h"
+#include "ravolt/frame/ClientPump.h"
+#include "ravolt/frame/Closing.h"
+#include "ravolt/frame/Connection.h"
+#include "ravolt/base/CpuSettings.h"
+#include "ravolt/frame/CustomColors.h"
+#include "ravolt/frame/DaskelWatch.h"
+#include "ravolt/frame/ExpressionBar.h"
+#include "ravolt/frame/FrameBars.h"
+#include "ravolt/frame/FrameCommands.h"
+#include "ravolt/frame/HelpLinks.h"
+#include "ravolt/frame/NewWindows.h"
+#include "ravolt/frame/StatusPanes.h"
+#include "ravolt/frame/Workspace.h"
+
+static CMainFrame* s_frame = nullptr;
+CMainFrame* RavoltApp::GetMainFrame() { return s_frame; }
+
+enum FrameTimer : UINT { kTimerHousekeeping = 1, kTimerAdapters = 996, kTimerIdle = 10666 };
+constexpr UINT kIdleMessage = 57345; // asked for when no menu item has the attention
+
+template <class T> void CMainFrame::AddPart(std::unique_ptr<T>& part) {
+    part = std::make_unique<T>(*this);
+    m_parts.push_back(part.get());
+}
+
+CMainFrame::CMainFrame() {
+    s_frame = this;
+    CGlobalsHelper::Init();
+    Globals().m_pDnsCache = new DNS;
+    Prefs().Read();
+    Cpu().Load();
+    AllCharts().Load();
+    LoadNamedUrls();
+    if (pArkwellClient->GetParam(27)) pArkwellClient->SetParam(28, uintptr_t(Prefs().m_nGmtOffsetMinutes));
+    pArkwellClient->SetParam(22, 1);
+    pArkwellClient->SetParam(21, 1);
+    if (pArkwellClient->GetParam(13)) pArkwellClient->SetParam(14, uintptr_t(Prefs().m_nConvert4DigitFractionPrices));
+
+    // The parts see commands and messages in this order.
+    AddPart(m_pump);
+    AddPart(m_connection);
+    AddPart(m_closing);
+    AddPart(m_panes);
+    AddPart(m_toolbars);
+    AddPart(m_expression);
+    AddPart(m_commands);
+    AddPart(m_workspace);
+    AddPart(m_newWindows);
+    AddPart(m_daskel);
+    AddPart(m_help);
+
+    OnMessage(WM_QUERY_PROGRAM_FOLDER, &CMainFrame::OnQueryProgramFolder);
+    OnMessage(WM_UPDATE_TITLE, &CMainFrame::OnUpdateTitle);
+    m_wallpaper.Set(Prefs().m_bUseWallpaper, Prefs().m_strWallpaperPath);
+}
+
+CMainFrame::~CMainFrame() {
+    CGlobalsHelper::StopDataManager();
+    s_frame = nullptr;
+}
+
+BOOL CMainFrame::PreCreateWindow(CREATESTRUCT& create) {
+    static const bool registered = [] {
+        RegisterWindowClass("RavoltMain", {CS_VREDRAW | CS_HREDRAW, -1, 0});
+        return true;
+    }();
+    if (!CMDIFrameWnd::PreCreateWindow(create)) return FALSE;
+    create.lpszClass = "RavoltMain"; // a second start looks for it
+    create.style &= ~FWS_ADDTOTITLE;
+    return registered;
+}
+
+int CMainFrame::OnCreate(CREATESTRUCT& create) {
+    Globals().m_hMainWnd = m_hWnd;
+    create.style |= WS_HSCROLL | WS_VSCROLL; // of the middle
+    if (CMDIFrameWnd::OnCreate(create) == -1 || !m_wndMDIClient.SubclassWindow(*MDIClient())) return -1;
+
+    m_toolbars->Create();
+    m_wndStatusBar.Create(this);
+    m_panes->Create(m_wndStatusBar);
+    m_expression->Create();
+    m_expression->LoadSymbolList();
+    m_toolbars->DockAll();
+    LoadCustomColors();
+
+    StartTimer(kTimerHousekeeping, 1000, [this] { Housekeeping(); });
+    if (Globals().m_LogonSettings.UseZentrik)
+        StartTimer(kTimerAdapters, 7000, [] {
+            for (const UINT adapters : {0x60028, 0x60029, 0x6002A, 0x6002C}) pArkwellClient->SetParam(adapters, 0);
+        });
+    m_connection->Begin();
+    return 0;
+}
+
+// ---- Routing
+
+BOOL CMainFrame::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
+    for (FramePart* part : m_parts)
+        if (part->OnCmdMsg(id, code, extra, info)) return TRUE;
+    return CMDIFrameWnd::OnCmdMsg(id, code, extra, info);
+}
+
+LRESULT CMainFrame::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
+    LRESULT result = 0;
+    if (message >= WM_USER)
+        for (FramePart* part : m_parts)
+            if (part->DispatchMessage(message, wParam, lParam, result)) return result;
+    return CMDIFrameWnd::WindowProc(message, wParam, lParam);
+}
+
+void CMainFrame::StartTimer(UINT id, UINT ms, std::function<void()> tick, bool once) {
+    SetTimer(id, ms, [this, id, once, tick = std::move(tick)] {
+        const auto work = tick; // which may start this timer anew
+        if (once) KillTimer(id);
+        if (Globals().m_nCloseStage < 2) work();
+    });
+}
+
+void CMainFrame::StartIdleTimer() {
+    if (std::exchange(m_idleDue, true)) return;
+    StartTimer(
+        kTimerIdle, 500,
+        [this] {
+            m_idleDue = false;
+            if (CWinApp* app = AfxGetApp()) app->OnIdle(-1);
+        },
+        true);
+}
+
+void CMainFrame::Housekeeping() {
+    const auto& queue = Globals().m_pMessageQueue;
+    if (queue && queue->HasPendingItems()) PostMessage(WM_QMESSAGEQUEUE); // a wake-up may have been lost
+    if (m_closing->IsClosing()) m_closing->Step();
+}
+
+// ---- What happens to it
+
+void CMainFrame::OnClose() { m_closing->OnClose(); }
+
+void CMainFrame::OnDestroy() {
+    m_closing->OnDestroy();
+    m_wndMDIClient.UnsubclassWindow();
+    CMDIFrameWnd::OnDestroy();
+    delete std::exchange(Globals().m_pDnsCache, nullptr);
+}
+
+void CMainFrame::OnActivateApp(BOOL active, DWORD thread) {
+    CMDIFrameWnd::OnActivateApp(active, thread);
+    m_bAppActive = active;
+}
+
+// Keys that nobody wanted go to the window on top.
+void CMainFrame::OnKeyDown(UINT key, UINT repeat, UINT flags) {
+    if (CView* top = GetTopView()) top->SendMessage(WM_KEYDOWN, key, LPARAM(MAKELONG(repeat, flags)));
+}
+
+void CMainFrame::OnDrawItem(UINT id, DRAWITEMSTRUCT& item) {
+    if (m_panes && id == m_wndStatusBar.GetDlgCtrlID())
+        m_panes->Draw(item);
+    else
+        CMDIFrameWnd::OnDrawItem(id, item);
+}
+
+void CMainFrame::OnContextMenu(CWnd*, CPoint screen) {
+    if (m_commands) m_commands->ShowContextMenu(screen);
+}
+
+void CMainFrame::OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) {
+    PruneFeatureMenu(menu);
+    CMDIFrameWnd::OnInitMenuPopup(menu, index, systemMenu);
+}
+
+std::string CMainFrame::GetMessageString(UINT id) const {
+    if (id != kIdleMessage) return CMDIFrameWnd::GetMessageString(id);
+    return IsReady() ? "Ready" : m_statusText;
+}
+
+LRESULT CMainFrame::OnQueryProgramFolder(WPARAM, LPARAM) { return GlobalAddAtom(RavoltApp::GetProgramFolder()); }
+
+// ---- Title
+
+// "Ravolt 6.2.1 (Feed Z) - 'Name' *"
+void CMainFrame::UpdateTitle() {
+    CMainFrame* frame = RavoltApp::GetMainFrame();
+    if (!frame || !frame->m_hWnd) return;
+    const CGlobals& globals = Globals();
+    std::string title = RavoltApp::VersionText();
+    const bool zentrik = globals.m_bMaintainZentrikConnection, arkwell = globals.m_bMaintainArkwellConnection;
+    if (zentrik != arkwell)
+        title += zentrik ? " (Feed Z)" : " (Feed A)";
+    else if (zentrik && !(globals.m_LogonSettings.EnableBothFeedsInSingleSession && globals.m_LogonSettings.UseZentrik))
+        title += " (Feeds A,z)";
+    if (const Workspace* workspace = frame->m_workspace.get()) {
+        const std::string& name = Prefs().m_bShowFullWorkspaceOnTitleBar ? workspace->Path() : workspace->Name();
+        if (!name.empty()) title += " - '" + name + "'";
+        if (workspace->IsDirty()) title += " *";
+    }
+    if (title != frame->GetWindowText()) frame->SetWindowText(title);
+}
+
+LRESULT CMainFrame::OnUpdateTitle(WPARAM, LPARAM) {
+    UpdateTitle();
+    return 0;
+}

@@ -1,0 +1,100 @@
+#include "platform/core/include/File.h"
+#include "platform/core/include/Paths.h"
+#include "ravolt/base/ChildFrame.h"
+#include "ravolt/frame/Workspace.h"
+#include "ravolt/tests/QuietFrame.h"
+#include "tests/support/TestHome.h"
+
+#include <gtest/gtest.h>
+
+using Texts = std::vector<std::string>;
+
+TEST(Workspace, ComesBackAsItWas) {
+    QuietFrame quiet;
+    Workspace& workspace = *quiet.frame->m_workspace;
+    const std::string path = TestHome::Folder() + "mine.rvw";
+    for (const char* expression : {"A,1", "B,5", "C,D"}) quiet.Open().expression = expression;
+    CWnd* top = CMainFrame::GetTopView()->GetParentFrame();
+    top->MoveWindow(40, 50, 500, 300);
+    EXPECT_TRUE(workspace.IsDirty());
+    ASSERT_TRUE(workspace.Write(path));
+    EXPECT_FALSE(workspace.IsDirty());
+
+    quiet.Open();
+    Prefs().m_nSavePromptChoice = 1; // without asking
+    ASSERT_TRUE(workspace.Open(path));
+    EXPECT_EQ(quiet.Shown(), (Texts{"C,D", "B,5", "A,1"}));
+    CRect place = CMainFrame::GetTopView()->GetParentFrame()->GetWindowRect();
+    quiet.frame->MDIClient()->ScreenToClient(place);
+    EXPECT_EQ(place, CRect(40, 50, 540, 350));
+    PumpFor(50);
+    EXPECT_FALSE(workspace.IsDirty());
+    EXPECT_EQ(workspace.Path(), path);
+    EXPECT_NE(quiet.frame->GetWindowText().find("'Mine'"), std::string::npos) << quiet.frame->GetWindowText();
+
+    quiet.Open();
+    ASSERT_TRUE(workspace.Write(path));
+    EXPECT_TRUE(FileExists(path + "-bak"));
+    EXPECT_TRUE(quiet.boxes.empty());
+}
+
+TEST(Workspace, DamagedOrMissingFilesLeaveTheWindowsAlone) {
+    QuietFrame quiet;
+    Workspace& workspace = *quiet.frame->m_workspace;
+    quiet.Open().expression = "A,1";
+    const std::string path = TestHome::Folder() + "good.rvw", other = TestHome::Folder() + "other.rvw";
+    ASSERT_TRUE(workspace.Write(path));
+    std::string good;
+    ASSERT_TRUE(ReadWholeFile(path, good));
+    Prefs().m_nSavePromptChoice = 1;
+    const std::string before = workspace.Path();
+    size_t refused = 0;
+    for (const std::string& bytes : {std::string(), std::string(200, 'x'), std::string(200, '\0'), good.substr(0, 20)}) {
+        WriteWholeFile(other, bytes);
+        EXPECT_FALSE(workspace.Open(other)) << bytes.size() << bytes.substr(0, 1);
+        EXPECT_EQ(quiet.boxes.size(), ++refused);
+        EXPECT_EQ(quiet.Shown(), Texts{"A,1"});
+    }
+    EXPECT_FALSE(workspace.Open(TestHome::Folder() + "none.rvw"));
+    EXPECT_EQ(workspace.Path(), before);
+    for (size_t length = 0; length < good.size(); ++length) { // cut anywhere
+        WriteWholeFile(other, good.substr(0, length));
+        EXPECT_FALSE(workspace.Read(other)) << length << " of " << good.size();
+    }
+}
+
+TEST(Workspace, WindowsThatCannotBeShownAreReported) {
+    QuietFrame quiet;
+    Workspace& workspace = *quiet.frame->m_workspace;
+    const std::string path = TestHome::Folder() + "foreign.rvw";
+    StreamData stream;
+    ASSERT_TRUE(stream.Open(path, true));
+    const int16_t kinds[] = {kChartWindow, 99, 99, kChartWindow};
+    stream.OpenBlock();
+    stream.PutShort(int16_t(std::size(kinds)));
+    stream.CloseBlock();
+    stream.OpenBlock();
+    for (const int16_t kind : kinds) {
+        stream.OpenBlock();
+        stream.PutShort(kind);
+        stream.CloseBlock();
+    }
+    stream.CloseBlock();
+    stream.OpenBlock();
+    for (const char* state : {"A,1", "foreign", "foreign", "B,1"}) stream.PutString(state);
+    ASSERT_TRUE(stream.Commit());
+
+    ASSERT_TRUE(workspace.Read(path));
+    EXPECT_EQ(quiet.Shown(), (Texts{"A,1", ""})); // nobody knows where the state of the second one begins
+    ASSERT_EQ(quiet.boxes.size(), 1u);
+    EXPECT_NE(quiet.boxes[0].find("Child window type 99 (2)"), std::string::npos) << quiet.boxes[0];
+}
+
+TEST(Workspace, WhatCannotBeSavedStaysChanged) {
+    QuietFrame quiet;
+    Workspace& workspace = *quiet.frame->m_workspace;
+    quiet.Open();
+    EXPECT_FALSE(workspace.Write(TestHome::Folder() + "no such folder/mine.rvw"));
+    EXPECT_TRUE(workspace.IsDirty());
+    EXPECT_EQ(quiet.boxes.size(), 1u);
+}

@@ -1,0 +1,232 @@
+#include "ravolt/panes/BarPane.h"
+
+#include "ECommon/EPrice.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/panes/ChartPrefPool.h"
+#include "ravolt/panes/LineGroup.h"
+#include "ravolt/panes/Study.h"
+
+#include <cctype>
+
+CBarPane::CBarPane(ChartHost& view, int curve) : CDataPane(view, curve) {}
+
+// Ticks have a price alone.
+static int16_t CloseField(const TRecSetCurve& curve) { return curve.m_ixClose >= 0 ? curve.m_ixClose : curve.m_ixPrice; }
+
+// Drawing
+
+void CBarPane::DrawContents(CDC& dc) {
+    if (m_rectData.IsRectEmpty()) return;
+    GetLabelRects().Reset();
+    for (const auto& study : m_studies.List()) study->DrawBackground(dc);
+    DrawGridAndCursor(dc);
+    DrawStudiesAndLabels(dc);
+    m_lines.Draw(dc);
+    DrawSeries(dc);
+    for (const auto& study : m_studies.List()) study->DrawForeground(dc);
+}
+
+void CBarPane::DrawSeries(CDC& dc) {
+    TRecSetCurve* curve = GetCurve();
+    if (!curve) return;
+    TRecordSet* set = curve->GetTRecordSet();
+    const int16_t close = CloseField(*curve);
+    const bool hasRange = curve->m_ixHigh >= 0 && curve->m_ixLow >= 0;
+    const int width = std::max(GetHScale()->GetBarWidth(), 1);
+    if (m_view.m_nChartStyle == kStyleBar && hasRange)
+        DrawOHLCBars(dc, curve, m_view.m_crUp, m_view.m_crDown, m_view.m_crFilteredTicks);
+    else if (m_view.m_nChartStyle == kStyleCandle && hasRange)
+        DrawCandles(dc, curve, m_view.m_crUp, m_view.m_crCandleDown, m_view.m_crCandleUp, m_view.m_crFilteredTicks);
+    else if (m_view.m_nChartStyle == kStyleHistogram)
+        DrawHighLowHistogram(dc, set, hasRange ? curve->m_ixHigh : close, hasRange ? curve->m_ixLow : close, close, m_view.m_crUp,
+                             m_view.m_crDown);
+    else
+        DrawFieldCurve(dc, curve, set, close, PS_SOLID, m_view.m_crUp, m_view.m_crUp, width);
+}
+
+// Scale and markers
+
+bool CBarPane::GetScaleInfo(ScaleInfo& info, int mode) const {
+    const TRecSetCurve* curve = GetCurve();
+    if (!curve) return false;
+    const bool closes = m_view.m_nChartStyle == kStyleLine || curve->m_ixHigh < 0 || curve->m_ixLow < 0;
+    const int16_t max = closes ? CloseField(*curve) : curve->m_ixHigh, min = closes ? max : curve->m_ixLow;
+    if (max < 0 || min < 0 || !curve->GetScaleInfo(info, max, min)) return false;
+    info.iExtraPixMax = 16;
+    info.iExtraPixMin = 8;
+    m_studies.MergeStudyRanges(info, mode);
+    return true;
+}
+
+int CBarPane::GetTotalInstances() const {
+    return (m_view.m_bShowPriceLabel ? 1 : 0) + (m_view.m_bShowStudyLabels ? m_studies.GetInstanceCount() : 0);
+}
+
+bool CBarPane::GetInstanceValue(int instance, double& value, uint8_t& priceType, LinearTransform& transform) const {
+    if (m_view.m_bShowPriceLabel && instance-- == 0) {
+        const TRecSetCurve* curve = GetCurve();
+        transform = {};
+        return curve && curve->GetLastDouble(value, priceType, CloseField(*curve));
+    }
+    const CStudy* study = m_view.m_bShowStudyLabels ? m_studies.FindInstance(instance) : nullptr;
+    return study && study->GetLastDouble(instance, value, priceType, transform);
+}
+
+bool CBarPane::GetLegendColors(int instance, COLORREF& text, COLORREF& back) const {
+    if (!CMainFrame::IsReady()) {
+        text = 0xFFFFFF;
+        back = 0x808080;
+        return true;
+    }
+    if (m_view.m_bShowPriceLabel && instance-- == 0) {
+        const bool scrolledBack = GetCurve() && GetHScale()->GetBarOffset() < 0;
+        text = scrolledBack ? 0 : m_view.m_crBack;
+        back = scrolledBack ? 0xC0C0C0 : LastBarFalls() ? m_view.m_crDown : m_view.m_crUp;
+        return true;
+    }
+    const CStudy* study = m_view.m_bShowStudyLabels ? m_studies.FindInstance(instance) : nullptr;
+    return study && study->GetLegendColors(instance, text, back);
+}
+
+// The price's marker has the colour of its bar.
+bool CBarPane::LastBarFalls() const {
+    const TRecSetCurve* curve = GetCurve();
+    if (!curve || m_view.m_nChartStyle == kStyleLine || m_view.m_nChartStyle == kStyleHistogram) return false;
+    double open, close;
+    uint8_t type;
+    return curve->GetLastDouble(open, type, curve->m_ixOpen) && curve->GetLastDouble(close, type, curve->m_ixClose) && close < open;
+}
+
+// Data
+
+void CBarPane::RecordsChanged(int32_t first, int32_t last) {
+    AddDirtyRange(first, last);
+    CheckRescale();
+}
+
+void CBarPane::CheckRescale() { UpdateScaleAndMarkers(); }
+
+void CBarPane::RefreshAll() {
+    m_pVScale->Refresh(false);
+    Invalidate();
+}
+
+void CBarPane::OnReset() {
+    m_pVScale->Refresh(true);
+    Invalidate();
+}
+
+void CBarPane::ChangeExpr(const std::string& expr, int curve, bool ticks) {
+    if (curve != m_nCurve) return;
+    m_studies.RequestAllStudies(expr, ticks);
+    m_view.m_bCursorWndDirty = true;
+    m_view.m_bScaleAnchor = m_view.m_bScaleInit = false;
+    m_pVScale->HideClickMarker();
+    m_pVScale->HideCursorMarker();
+    m_lines.ForgetNewLine();
+    m_lines.SelectLineGroup(expr);
+
+    const bool remembered = m_view.m_bRememberVScale && Prefs().m_bRememberVerticalScaling && !m_pVScale->IsAutoScale();
+    if (const VScaleState* state = remembered ? ChartPrefs().Lookup(expr) : nullptr)
+        m_pVScale->ApplyState(*state);
+    else
+        m_pVScale->Refresh(true);
+    Invalidate();
+}
+
+// Cursor
+
+void CBarPane::OnCursorRecordChanged(int32_t record) {
+    if (!GetTRecordSet()) return;
+    const uint8_t type = m_pVScale->GetPriceType();
+    const int32_t ticks = m_dCursorValue == kNoCursorValue ? 0 : int32_t(PriceToUnits(m_dCursorValue, type));
+    if (m_view.m_bScaleInit) m_pVScale->SetCursorMarker(ticks, type);
+    if (!m_view.m_bScaleAnchor || ticks == 0) return;
+    m_nClickCursorRecord = record;
+    m_nClickPriceTicks = ticks;
+    m_view.m_bScaleAnchor = false;
+    m_pVScale->SetClickMarker(ticks, type);
+}
+
+void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) {
+    if (record == kNoRecord) return;
+    const auto add = [&](const char* title, uint8_t type) -> CursorLabel& {
+        return labels.emplace_back().SetTitle(title).SetPriceType(type).SetBackColor(m_view.m_crBack).SetTextColor(m_view.m_crText);
+    };
+    const TRecSetCurve* curve = GetCurve();
+    const TRecordSet* set = GetTRecordSet();
+    if (!set) {
+        for (const char* title : {"Price", "Date", "Open", "High", "Low", "Close", "Csr %", "# Bars", "Bar Ix"}) add(title, kPriceAscii);
+        return m_studies.AddStudiesCursorLabels(record, labels);
+    }
+
+    const bool hasValue = m_dCursorValue != kNoCursorValue;
+    add("Price", m_pVScale->GetPriceType()).SetDoubleValue(hasValue ? m_dCursorValue : 0).FormatDouble().MarkTextSet();
+    {
+        const CTRecordSetLocker lock(set);
+        uint32_t time = 0;
+        set->GetETime(record, TRecordSet::OpenTime, &time);
+        add("Date", kPriceDate).SetDWordValue(time);
+        char interval[64] = "";
+        if (set->GetIntervalString(interval, sizeof interval, false) && std::isdigit(uint8_t(interval[0])))
+            add("Time", kPriceTime).SetDWordValue(time);
+
+        const int16_t close = CloseField(*curve);
+        const uint8_t type = curve->GetPriceType(close);
+        const std::pair<const char*, int16_t> fields[] = {
+            {"Open", curve->m_ixOpen}, {"High", curve->m_ixHigh}, {"Low", curve->m_ixLow}, {"Close", close}};
+        for (const auto& [title, field] : fields) {
+            if (m_view.m_nChartStyle == kStyleLine && field != close) continue;
+            CursorLabel& label = add(title, type);
+            double value;
+            if (!set->GetRecDouble(record, field, &value)) continue;
+            label.SetDoubleValue(value).FormatDouble().MarkTextSet();
+            m_view.ShortenPriceText(label.m_szText);
+        }
+    }
+
+    if (m_view.m_bCursorWndDirty && hasValue) {
+        m_nClickRecord = record;
+        m_dClickPrice = m_dCursorValue;
+        m_view.m_bCursorWndDirty = false;
+        OnCursorRecordChanged(record);
+    }
+    add("Csr %", kPriceDecimal1)
+        .SetDoubleValue(m_dClickPrice != 0 && hasValue ? m_dCursorValue * 100 / m_dClickPrice - 100 : 0)
+        .FormatDouble()
+        .MarkTextSet();
+    add("# Bars", kPriceWhole).SetDWordValue(uint32_t(record - m_nClickRecord));
+    add("Bar Ix", kPriceWhole).SetDWordValue(uint32_t(record));
+    m_studies.AddStudiesCursorLabels(record, labels);
+}
+
+void CBarPane::OnCursorLabelClick(int line, int y) {
+    for (const auto& study : m_studies.List()) study->OnInstanceCommand(line, y);
+}
+
+// Drawings
+
+bool CBarPane::OnKey(UINT key) {
+    CLineGroup* group = m_lines.GetCurrentGroup();
+    return group && group->OnArrowKey(*this, key);
+}
+
+void CBarPane::AddLine(std::unique_ptr<CLine> line) {
+    CLineGroup* group = m_lines.GetCurrentGroup();
+    if (!group) group = m_lines.NewLineGroup();
+    if (group) group->AddLine(std::move(line));
+}
+
+// Layouts
+
+void CBarPane::Save(StreamData& stream) const {
+    SaveContent(stream);
+    m_lines.SaveLineGroups(stream, true);
+}
+
+void CBarPane::Load(StreamData& stream, int version) {
+    constexpr int kFirstWithLines = 300;
+    LoadContent(stream);
+    if (version >= kFirstWithLines) m_lines.LoadLineGroups(stream);
+}

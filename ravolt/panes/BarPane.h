@@ -1,0 +1,36 @@
+// The price pane: the chart's own series in its style, with overlay studies and drawings. Its scale is the only one that can be dragged.
+#pragma once
+#include "ravolt/panes/DataPane.h"
+
+class CBarPane : public CDataPane {
+public:
+    explicit CBarPane(ChartHost& view, int curve = 0);
+
+    bool IsBarPane() const override { return true; }
+    void ChangeExpr(const std::string& expr, int curve, bool ticks) override;
+    void RecordsChanged(int32_t first, int32_t last) override;
+    void RefreshAll() override;
+    void OnReset() override;
+    void OnCursorRecordChanged(int32_t record) override;
+    void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) override;
+    void OnCursorLabelClick(int line, int y) override;
+    bool OnKey(UINT key) override;
+    void CheckRescale() override;
+    void AddLine(std::unique_ptr<CLine> line) override;
+    bool GetScaleInfo(ScaleInfo& info, int mode) const override;
+    int GetTotalInstances() const override;
+    bool GetInstanceValue(int instance, double& value, uint8_t& priceType, LinearTransform& transform) const override;
+    bool GetLegendColors(int instance, COLORREF& text, COLORREF& back) const override;
+    void Save(StreamData& stream) const override;
+    void Load(StreamData& stream, int version) override;
+
+protected:
+    void DrawContents(CDC& dc) override;
+
+private:
+    void DrawSeries(CDC& dc);
+    bool LastBarFalls() const;
+    int32_t m_nClickPriceTicks = 0; // in steps of the scale's price type
+    double m_dClickPrice = 0;       // what "Csr %" refers to
+    int32_t m_nClickRecord = 0, m_nClickCursorRecord = 0;
+};

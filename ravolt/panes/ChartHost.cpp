@@ -1,0 +1,101 @@
+#include "ravolt/panes/ChartHost.h"
+
+#include "ravolt/panes/DataPane.h"
+
+#include <algorithm>
+
+ChartHost::ChartHost() {
+    const ChartDisplay& last = AllCharts();
+    m_nChartStyle = last.m_nLastStyle;
+    m_lfChart = last.m_lfLastChart;
+    m_lfSymbol = last.m_lfLastSymbol;
+    UseFactoryColors();
+}
+
+ChartHost::~ChartHost() {
+    m_arrPanes.clear(); // their studies still ask for the scale and the curves
+}
+
+TRecSetCurve* ChartHost::GetCurve(int index) const {
+    return index >= 0 && size_t(index) < m_arrCurves.size() ? m_arrCurves[size_t(index)].get() : nullptr;
+}
+
+TRecordSet* ChartHost::GetMainRecordSet() const {
+    const TRecSetCurve* curve = GetCurve();
+    return curve ? curve->GetTRecordSet() : nullptr;
+}
+
+CDataPane* ChartHost::GetPane(int index) const {
+    return index >= 0 && size_t(index) < m_arrPanes.size() ? m_arrPanes[size_t(index)].get() : nullptr;
+}
+
+bool ChartHost::GetCurveExpr(int index, std::string& text) const {
+    text.clear();
+    const TRecSetCurve* curve = GetCurve(index);
+    return curve && curve->GetExpr(text, true);
+}
+
+void ChartHost::SetNRecsAll() {
+    if (!m_pHScale) return;
+    const int records = m_pHScale->ComputeNRecs();
+    for (auto& curve : m_arrCurves) curve->SetNRecs(records);
+    for (auto& pane : m_arrPanes) pane->Studies().SetNRecsStudies(records);
+}
+
+void ChartHost::ScrollBars(int32_t records) {
+    if (!m_pHScale) return;
+    m_pHScale->ScrollBy(records);
+    for (auto& curve : m_arrCurves) curve->Scroll(records);
+    for (auto& pane : m_arrPanes) pane->Studies().ScrollStudies(records);
+}
+
+void ChartHost::ScrollAndRefresh(int32_t records) {
+    ScrollBars(records);
+    RefreshPanes(false);
+}
+
+bool ChartHost::ScrollByPixels(int dx) {
+    const int records = m_pHScale ? m_pHScale->ComputeNRecs(dx) : 0;
+    if (records) ScrollAndRefresh(-records);
+    return records != 0;
+}
+
+void ChartHost::InvalidatePanes() {
+    for (auto& pane : m_arrPanes) pane->Invalidate();
+}
+
+void ChartHost::RefreshPane(int index, bool rescale) {
+    CDataPane* pane = GetPane(index);
+    if (!pane) return;
+    pane->Invalidate();
+    pane->GetVScale()->Refresh(rescale);
+}
+
+void ChartHost::RefreshPanes(bool rescale) {
+    for (int i = 0; i < int(m_arrPanes.size()); ++i) RefreshPane(i, rescale);
+}
+
+int32_t ChartHost::MiddleIndex() const {
+    const TRecordSet* set = GetMainRecordSet();
+    int32_t first = 0, last = 0;
+    return set && set->GetRecRange(&first, &last) ? int32_t((int64_t(first) + last) / 2) : kNoRecord;
+}
+
+void ChartHost::WindowSlid(TRecSetCurve&, int32_t count) {
+    if (m_pHScale) m_pHScale->Slide(count);
+    for (auto& pane : m_arrPanes) pane->RefreshAll();
+}
+
+void ChartHost::RecordsChanged(TRecSetCurve&, int32_t first, int32_t last) {
+    if (m_pHScale && first < m_pHScale->GetNewestIndex()) m_pHScale->SetDirty(true, true); // history brings its times with it
+    for (auto& pane : m_arrPanes) pane->RecordsChanged(first, last);
+}
+
+void ChartHost::RecordsReset(TRecSetCurve&) {
+    for (auto& pane : m_arrPanes) pane->OnReset();
+}
+
+void ChartHost::SetCursorRecordAll(int32_t record) {
+    m_nCursorRecord = record;
+    for (auto& pane : m_arrPanes) pane->SetCursorRecord(record);
+}

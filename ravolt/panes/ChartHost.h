@@ -1,0 +1,103 @@
+// A chart without its window: settings, curves, panes and the time scale, and what they ask of each other. EChartView is one; tests have a
+// small one of their own.
+#pragma once
+#include "ravolt/panes/HitTester.h"
+#include "ravolt/panes/Pane.h"
+#include "ravolt/panes/RecSetCurve.h"
+
+#include <memory>
+#include <vector>
+
+class CBarPane;
+class CDataPane;
+class CHScalePane;
+
+enum ChartStyle { kStyleBar = 1, kStyleLine = 2, kStyleHistogram = 3, kStyleCandle = 5 };
+
+// What the user chooses for one chart. Kept with layouts, so the flags are numbers.
+struct ChartSettings {
+    int m_nChartStyle = kStyleBar;
+    int m_bCursorTracking = 0;
+    int m_bGrid = 1;
+    int m_bLogScale = 0;
+    int m_nAutoScale = 1; // 0 by hand, 1 price and studies, 2 price
+    int m_bShowPriceLabel = 1, m_bShowStudyLabels = 1;
+    int m_bLeadingZeros = 1;
+    int m_bRememberVScale = 0;
+    int m_bShowCursorPriceLabel = 0, m_bShowClickPriceLabel = 0;
+    int m_bExtCursorReceive = 0, m_bExtCursorSend = 0;
+    int m_bCursorLocked = 0;
+    LOGFONT m_lfChart, m_lfSymbol; // symbol: the same in the symbol face
+    COLORREF m_crCandleUp = 0xFFFFFF, m_crCandleDown = 0x0000FF, m_crUp = 0, m_crDown = 0x0000FF, m_crFilteredTicks = 0x00FFFF,
+             m_crText = 0, m_crBack = 0xFFFFFF, m_crGrid = 0xC0C0C0, m_crCursor = 0xC0C0C0;
+    void UseFactoryColors(); // those of a new chart, on the ground of the desktop's palette
+};
+
+class ChartHost : public PaneHost, public ChartSettings {
+public:
+    ChartHost();
+    virtual ~ChartHost();
+    ChartHost(const ChartHost&) = delete;
+    ChartHost& operator=(const ChartHost&) = delete;
+
+    TRecSetCurve* GetCurve(int index = 0) const; // null when there is none, like the next ones
+    TRecordSet* GetMainRecordSet() const;
+    CDataPane* GetPane(int index) const;
+    CDataPane* GetPricePane() const { return GetPane(0); }
+    bool GetCurveExpr(int index, std::string& text) const; // with its interval
+
+    void SetNRecsAll();               // after a change of width or spacing
+    void ScrollBars(int32_t records); // positive: toward newer ones
+    void ScrollAndRefresh(int32_t records);
+    bool ScrollByPixels(int dx);
+    void InvalidatePanes();
+    void RefreshPane(int index, bool rescale);
+    void RefreshPanes(bool rescale);
+    int32_t MiddleIndex() const;                                      // of the visible records, kNoRecord without any
+    int GetTimeScaleHeight() const { return 2 * m_sizeLabel.cy + 9; } // two rows of labels that don't touch
+
+    // Notices of the curves' record sets
+    virtual void WindowSlid(TRecSetCurve& curve, int32_t count);
+    virtual void RecordsChanged(TRecSetCurve& curve, int32_t first, int32_t last);
+    virtual void RecordsReset(TRecSetCurve& curve);
+
+    // The cursor moves in all panes, and in the charts that follow
+    virtual void SetCursorRecordAll(int32_t record);
+    virtual void OnCursorRecordChanged(int32_t) {} // a pane's cursor is there now
+    virtual void BroadcastTime(int32_t) {}         // charts that scroll together move to this record's time
+    virtual bool IsMouseInside() const { return true; }
+    virtual void RefreshCursorWindow() {} // the studies have changed
+
+    std::vector<std::unique_ptr<TRecSetCurve>> m_arrCurves; // the first one is the chart's own expression
+    std::vector<std::unique_ptr<CDataPane>> m_arrPanes;     // the first one is the price pane
+    std::unique_ptr<CHScalePane> m_pHScale;
+
+    // State that panes and scales share while the user works
+    CSize m_sizeLabel, m_sizeVScale; // a price in the chart's font; width of the price scales and height of their markers
+    CSelectionSet m_selection;
+    CHitTesterEllipse m_hitTester;
+    int32_t m_nCursorRecord = 0;
+    bool m_bTickChart = false;
+    bool m_bTimeSync = false;
+    bool m_bDragScrolling = false; // painting then leaves out grid and cursor lines
+    bool m_bVScaleDragged = false, m_bPaneDragged = false;
+    bool m_bCursorWndDirty = false; // the next cursor labels take the reference of "Csr %" and "# Bars"
+    bool m_bScaleAnchor = false;    // the next cursor record places the marker of the clicked price
+    bool m_bScaleInit = false;      // cursor records move the marker of the cursor's price
+};
+
+// Settings of all charts; the preferences change them.
+struct ChartDisplay {
+    int m_nBlankBars = 0; // empty places right of the newest bar
+    int m_bMinimizeVScaleWidth = 0;
+    int m_bOldStyleTimeScale = 1;
+    int m_bMagnet = 1;            // drawing tools snap to prices
+    UINT m_nTool = 32964;         // the current drawing tool, the pointer
+    int m_nLastStyle = kStyleBar; // new charts begin with these
+    LOGFONT m_lfLastChart, m_lfLastSymbol;
+    void Load();
+    void SetBlankBars(int bars);
+    void SetMinimizeVScaleWidth(bool on);
+    void SetOldStyleTimeScale(bool on);
+};
+ChartDisplay& AllCharts();

@@ -1,0 +1,219 @@
+#include "ravolt/panes/DataPane.h"
+
+#include "ECommon/StreamData.h"
+#include "platform/core/include/Clock.h"
+#include "platform/ui/include/Pictures.h"
+#include "platform/ui/include/Wnd.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/panes/Study.h"
+
+#include <algorithm>
+#include <utility>
+
+CDataPane::CDataPane(ChartHost& view, int curve)
+    : CPane(view), m_view(view), m_nCurve(curve), m_pVScale(std::make_unique<CVScalePane>(view, *this)), m_studies(*this), m_lines(*this) {
+    for (CLabelRectArray& labels : m_labelRects) labels.SetPane(*this);
+}
+
+CDataPane::~CDataPane() = default;
+
+TRecordSet* CDataPane::GetTRecordSet() const {
+    const TRecSetCurve* curve = GetCurve();
+    return curve ? curve->GetTRecordSet() : nullptr;
+}
+
+// Cursor lines
+
+void CDataPane::SetCursorRecord(int32_t record) {
+    if (record != m_nCursorRec) {
+        InvalidateCursorColumn();
+        m_nCursorRec = record;
+        InvalidateCursorColumn();
+        m_view.OnCursorRecordChanged(record);
+    }
+    if (m_bBroadcasting || m_dCursorValue == kNoCursorValue) return;
+    InvalidateCursorRow(); // another pane or chart has the mouse
+    m_dCursorValue = kNoCursorValue;
+}
+
+void CDataPane::ClearCursor(bool keepRecord) {
+    InvalidateCursorColumn();
+    InvalidateCursorRow();
+    if (!keepRecord) m_nCursorRec = kNoRecord;
+    m_dCursorValue = kNoCursorValue;
+    m_pVScale->Invalidate();
+}
+
+void CDataPane::InvalidateCursorColumn() {
+    if (m_nCursorRec == kNoRecord || !GetHScale()) return;
+    const int x = GetHScale()->XFromIndex(m_nCursorRec) + m_rect.left;
+    InvalidateRect({x, m_rect.top, x + 1, m_rect.bottom});
+}
+
+void CDataPane::InvalidateCursorRow() {
+    if (m_dCursorValue == kNoCursorValue) return;
+    const int y = m_pVScale->YFromValue(m_dCursorValue) + m_rect.top;
+    InvalidateRect({m_rect.left, y, m_rect.right, y + 1});
+}
+
+void CDataPane::DrawCursorLines(CDC& dc) {
+    CPen row(PS_SOLID, 1, m_view.m_crCursor), column(m_view.m_bExtCursorSend ? PS_DASH : PS_SOLID, 1, m_view.m_crCursor);
+    const CSelect select(dc, row);
+    dc.SetBkMode(TRANSPARENT);
+    if (m_dCursorValue != kNoCursorValue) {
+        const int y = m_pVScale->YFromValue(m_dCursorValue) + m_rect.top;
+        dc.MoveTo(m_rect.left, y);
+        dc.LineTo(m_rect.right, y);
+    }
+    if (m_nCursorRec == kNoRecord || !GetHScale()) return;
+    dc.SelectObject(&column);
+    const int x = GetHScale()->XFromIndex(m_nCursorRec) + m_rect.left;
+    dc.MoveTo(x, m_rect.top);
+    dc.LineTo(x, m_rect.bottom);
+}
+
+// While the user drags the chart the cursor stays out of the picture.
+void CDataPane::DrawGridAndCursor(CDC& dc) {
+    constexpr int kTicksTopAndBottom = 3;
+    if (m_view.m_bGrid && GetHScale()) DrawChartGrid(dc, m_rect, m_rectData, *m_pVScale, *GetHScale(), kTicksTopAndBottom, m_view.m_crGrid);
+    if (m_view.m_bCursorTracking && !m_view.m_bDragScrolling) DrawCursorLines(dc);
+}
+
+void CDataPane::DrawStudiesAndLabels(CDC& dc) {
+    for (const auto& study : m_studies.List()) study->Draw(dc);
+    const CLabelRectArray &drawn = m_labelRects[m_nLabelArray], &before = m_labelRects[!m_nLabelArray];
+    drawn.Draw(dc);
+    m_nLabelArray = !m_nLabelArray;
+    if (!(m_rectData == m_rect) && !drawn.IsSameAs(before)) Invalidate(); // a label has moved, also where this paint doesn't reach
+}
+
+// Changed records
+
+void CDataPane::InvalidateRecordRange(int32_t first, int32_t last) {
+    const CHScalePane* scale = GetHScale();
+    if (!scale) return;
+    const int margin = std::max({scale->GetBarSpacing(), 2 * scale->GetBarWidth() + 2, 1});
+    const int left = scale->XFromIndex(first) + m_rect.left, right = scale->XFromIndex(last) + m_rect.left;
+    InvalidateRect({left - margin, m_rect.top, right + margin + 2, m_rect.bottom});
+}
+
+void CDataPane::AddDirtyRange(int32_t first, int32_t last) {
+    const bool none = m_nDirtyFirst == kNoRecord;
+    m_nDirtyFirst = none ? first : std::min(m_nDirtyFirst, first);
+    m_nDirtyLast = none ? last : std::max(m_nDirtyLast, last);
+}
+
+bool CDataPane::RescaleDue() {
+    constexpr uint32_t kShortest = 333;
+    const uint32_t now = ClockMs();
+    if (m_lastRescaleCheck && now - m_lastRescaleCheck < kShortest) return false;
+    m_lastRescaleCheck = now;
+    return true;
+}
+
+// The chart asks again by timer, so what is not due yet is not forgotten.
+void CDataPane::UpdateScaleAndMarkers() {
+    if (m_nDirtyFirst == kNoRecord || m_pVScale->IsDirty() || !RescaleDue()) return;
+    ScaleInfo info;
+    if (GetScaleInfo(info, m_view.m_nAutoScale) && m_pVScale->NeedsRescale(info)) {
+        Invalidate();
+    } else {
+        m_pVScale->UpdateMarkers();
+        InvalidateRecordRange(m_nDirtyFirst, m_nDirtyLast);
+    }
+    m_nDirtyFirst = m_nDirtyLast = kNoRecord;
+}
+
+// Mouse
+
+void CDataPane::OnMouseMove(UINT, CPoint point) {
+    if (HasCapture())
+        DragChart(point);
+    else if (m_view.m_bCursorTracking && GetHScale())
+        TrackCursor(point);
+}
+
+void CDataPane::DragChart(CPoint point) {
+    int dx, dy;
+    if (!m_tracker.HasMoved(point) || !m_tracker.GetOffset(dx, dy)) return;
+    const int row = point.y - m_rect.top;
+    if (m_pVScale->Scroll(m_pVScale->ValueFromY(row) - m_pVScale->ValueFromY(row - dy))) {
+        Invalidate();
+        m_tracker.m_ptStart.y = point.y;
+        m_view.m_bVScaleDragged = true;
+    }
+    if (!m_view.ScrollByPixels(dx)) return;
+    m_view.m_bDragScrolling = m_view.m_bPaneDragged = true;
+    m_tracker.m_ptStart.x = point.x - dx % GetHScale()->GetBarSpacing(); // the rest counts for the next bar
+    if (m_view.m_bTimeSync) m_view.BroadcastTime(m_view.MiddleIndex());
+}
+
+void CDataPane::TrackCursor(CPoint point) {
+    const CPoint place = ToPanePoint(point);
+    const int32_t record = GetHScale()->XToBarIndex(place.x);
+    const double value = m_pVScale->ValueFromY(place.y);
+    if (record != m_nCursorRec) {
+        m_bBroadcasting = true;
+        m_view.SetCursorRecordAll(record);
+        const TRecordSet* set = GetTRecordSet();
+        uint32_t time, next;
+        if (!m_view.m_bTickChart && set && set->GetETime(record, TRecordSet::OpenTime, &time)
+            && set->GetETime(record + 1, TRecordSet::OpenTime, &next)) {
+            CMainFrame::SendMessageToAllViews(WM_CURSOR_TIME, next, LPARAM(time));
+            if (m_view.m_bExtCursorSend) CMainFrame::SendMessageToAllViews(WM_EXTENDED_CURSOR_TIME, next, LPARAM(time));
+        }
+        m_bBroadcasting = false;
+    }
+    if (value == m_dCursorValue) return;
+    InvalidateCursorRow();
+    m_dCursorValue = value;
+    InvalidateCursorRow();
+    m_view.OnCursorRecordChanged(m_nCursorRec);
+}
+
+void CDataPane::OnLButtonDown(UINT, CPoint point) {
+    m_bDblClickPending = false;
+    CaptureMouse();
+    m_tracker.Begin(point);
+    if (m_view.GetWnd()) SetCursor(LoadStandardCursor(m_pVScale->IsAutoScale() ? IDC_SIZEWE : IDC_SIZEALL));
+    m_lines.ReleaseSelectedLine();
+}
+
+void CDataPane::OnLButtonUp(UINT flags, CPoint) {
+    if (std::exchange(m_bDblClickPending, false)) {
+        if (CWnd* window = m_view.GetWnd()) window->PostMessage(WM_TOGGLE_MAXIMIZED);
+        return;
+    }
+    if (!HasCapture()) return;
+    ReleaseMouse();
+    m_tracker.End();
+    constexpr UINT kControl = 8;
+    if (std::exchange(m_view.m_bDragScrolling, false))
+        m_view.InvalidatePanes();
+    else if (!(flags & kControl) && m_view.m_selection.Clear())
+        Invalidate();
+}
+
+void CDataPane::OnLButtonDblClk(CPoint) { m_bDblClickPending = AllCharts().m_nTool == ID_TOOL_POINTER; }
+
+// Layouts
+
+void CDataPane::SaveContent(StreamData& stream) const {
+    stream.PutLong(IsBarPane());
+    const int block = stream.OpenBlock();
+    stream.PutLong(m_nCurve);
+    stream.PutLong(m_nHeightPercent);
+    stream.CloseBlock(block);
+    m_studies.Save(stream, IsVolumePane());
+}
+
+// The chart has read the kind, to make the pane.
+void CDataPane::LoadContent(StreamData& stream) {
+    const int block = stream.OpenBlock();
+    m_nCurve = stream.GetLong();
+    m_nHeightPercent = stream.GetLong();
+    stream.CloseBlock(block);
+    m_studies.Load(stream);
+}

@@ -1,0 +1,102 @@
+#include "ravolt/panes/LineGroup.h"
+
+#include "ECommon/StreamData.h"
+#include "client/include/ArkwellClient.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/SymbolText.h"
+
+#include <algorithm>
+
+int CLineGroup::AddLine(std::unique_ptr<CLine> line) {
+    m_Lines.push_back(std::move(line));
+    return int(m_Lines.size()) - 1;
+}
+
+void CLineGroup::AddLinesOf(CLineGroup& other) {
+    std::move(other.m_Lines.begin(), other.m_Lines.end(), std::back_inserter(m_Lines));
+    other.m_Lines.clear();
+}
+
+std::unique_ptr<CLineGroup> CLineGroup::Clone() const {
+    auto copy = std::make_unique<CLineGroup>();
+    copy->m_strSymbol = m_strSymbol;
+    for (const auto& line : m_Lines) copy->m_Lines.push_back(line->Clone());
+    return copy;
+}
+
+std::unique_ptr<CLine> CLineGroup::RemoveAt(int index) {
+    if (index < 0 || size_t(index) >= m_Lines.size()) return nullptr;
+    auto line = std::move(m_Lines[size_t(index)]);
+    m_Lines.erase(m_Lines.begin() + index);
+    return line;
+}
+
+void CLineGroup::DeleteAt(int index, CDataPane& pane) {
+    if (const auto line = RemoveAt(index)) line->InvalidateExtent(pane);
+}
+
+void CLineGroup::Delete(const CLine* line) {
+    std::erase_if(m_Lines, [&](const auto& held) { return held.get() == line; });
+}
+
+void CLineGroup::SetMinimizedAll(bool minimized) {
+    for (const auto& line : m_Lines) line->SetMinimized(minimized);
+}
+
+bool CLineGroup::OnArrowKey(CDataPane& pane, UINT key) {
+    return std::any_of(m_Lines.begin(), m_Lines.end(), [&](const auto& line) { return line->OnArrowKey(pane, key); });
+}
+
+std::vector<CLine*> CLineGroup::GetLinesOfSameType(const CLine* line) const {
+    std::vector<CLine*> found;
+    for (const auto& held : m_Lines)
+        if (line && held->GetToolType() == line->GetToolType()) found.push_back(held.get());
+    return found;
+}
+
+// Tools of several pieces keep the colours and styles of each piece.
+void CLineGroup::ApplyProperties(std::optional<int> width, std::optional<COLORREF> color, std::optional<int> penStyle) {
+    for (const auto& line : m_Lines) {
+        if (width) line->SetWidthAll(*width);
+        if (line->m_Lines.size() > 1) continue;
+        if (color) line->SetColorAll(*color);
+        if (penStyle) line->SetPenStyleAll(*penStyle);
+    }
+}
+
+void CLineGroup::Save(StreamData& stream) const {
+    const int block = stream.OpenBlock();
+    stream.PutString(m_strSymbol);
+    stream.PutLong(int32_t(m_Lines.size()));
+    for (const auto& line : m_Lines) line->Save(stream);
+    stream.PutLong(m_nIndex);
+    stream.CloseBlock(block);
+}
+
+// Symbols with a prefix of another service are kept in the local one's form.
+static std::string LocalSymbol(const std::string& symbol) {
+    std::string prefix;
+    SplitSymbolPrefix(symbol, prefix);
+    if (prefix.empty() || CompareNoCase(prefix, "RV") == 0 || !pArkwellClient) return symbol;
+    const std::string local = pArkwellClient->GetZentrikSymbol(symbol);
+    return local.empty() ? symbol : prefix + ":" + local;
+}
+
+bool CLineGroup::Load(StreamData& stream) {
+    const int block = stream.OpenBlock();
+    m_strSymbol = LocalSymbol(stream.GetString());
+    for (int count = stream.GetLong(); count > 0 && stream.BytesLeft(); --count) {
+        const int tool = stream.GetLong();
+        if (auto line = CreateLine(nullptr, UINT(tool))) {
+            line->Load(stream);
+            AddLine(std::move(line));
+        } else {
+            CMainFrame::RecordWorkspaceContentProblem(Format("Drawing tool type %d (deleted)", tool));
+            stream.CloseBlock(stream.OpenBlock());
+        }
+    }
+    m_nIndex = stream.GetLong();
+    stream.CloseBlock(block);
+    return !m_Lines.empty();
+}

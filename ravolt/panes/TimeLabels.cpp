@@ -1,0 +1,302 @@
+#include "ravolt/panes/TimeLabels.h"
+
+#include "ECommon/EPrice.h"
+#include "client/include/TRecordSet.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/panes/ChartHost.h"
+
+#include <algorithm>
+
+static const char* const kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
+static const char* const kDays[] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
+
+namespace {
+
+struct Date {
+    int year = 0, month = 1, day = 1;
+    explicit Date(ETime time) { time.GetYMD(year, month, day); }
+};
+
+const char* Ordinal(int day) {
+    if (day / 10 == 1) return "th";
+    return day % 10 == 1 ? "st" : day % 10 == 2 ? "nd" : day % 10 == 3 ? "rd" : "th";
+}
+
+} // namespace
+
+TimeLabels::TimeLabels(CHScalePane& scale, const TRecordSet& set, CDC& dc) : m_scale(scale), m_set(set), m_dc(dc) {
+    TEXTMETRIC metrics;
+    dc.GetTextMetrics(metrics);
+    m_height = metrics.tmHeight - metrics.tmInternalLeading - std::max(metrics.tmDescent - 2, 0);
+    m_gap = std::max(Width("0"), 5);
+    m_upperLimit = m_lowerLimit = scale.m_rect.right;
+    m_first = scale.XToBarIndex(0) - 1;
+    m_last = scale.GetLastIndex();
+}
+
+uint32_t TimeLabels::Time(int32_t record, int kind) const {
+    uint32_t time = 0;
+    return m_set.GetETime(record, kind, &time) ? time : 0;
+}
+
+// Bars of a day and more belong to a date of the exchange, whatever the user's clock says.
+ETime TimeLabels::Shown(int32_t record, int kind) const {
+    const uint32_t time = Time(record, kind);
+    return m_intraday && time ? time + uint32_t(GetTimeZoneShift() * int(ETime::kMinute)) : time;
+}
+
+bool TimeLabels::StartsSession(int32_t record) const {
+    uint32_t fromOpen = 1;
+    return m_set.GetETime(record, TRecordSet::FromOpen, &fromOpen) && fromOpen == 0;
+}
+
+bool TimeLabels::Holds(int32_t record, uint32_t period) const {
+    const uint32_t open = Time(record, TRecordSet::OpenTime);
+    return open && (uint64_t(open) + period - 1) / period * period < Time(record, TRecordSet::CloseTime);
+}
+
+// Labels
+
+void TimeLabels::Store(int left, int width, bool upper, const std::string& text) {
+    const CRect& pane = m_scale.m_rect;
+    const int top = upper ? pane.top + 4 : pane.bottom - m_height - 3;
+    m_scale.m_labels.push_back({.text = text, .rect = {left, top, left + width, top + m_height}});
+}
+
+bool TimeLabels::AddUpper(int x, const std::string& text, Align align, int more) {
+    const int width = Width(text), left = align == Centred ? x - (width + 1) / 2 : std::max(x, m_scale.m_rect.left + 2);
+    if (left < m_scale.m_rect.left || left + width > m_upperLimit) return false;
+    Store(left, width, true, text);
+    m_upperLimit = left - m_gap - more;
+    return true;
+}
+
+// The newest one moves to the left when it would be cut off.
+bool TimeLabels::AddLower(int x, const std::string& text) {
+    const int width = Width(text);
+    int left = std::max(x + 2, m_scale.m_rect.left + 2);
+    const bool newest = m_lowerLimit == m_scale.m_rect.right;
+    if (newest) left = std::min(left, m_lowerLimit - width - 2);
+    if (left < m_scale.m_rect.left || left + width > m_lowerLimit) return false;
+    Store(left, width, false, text);
+    m_lowerLimit = left - m_gap;
+    return true;
+}
+
+bool TimeLabels::AddMonth(int32_t record) {
+    const Date date(Shown(record, TRecordSet::CloseTime));
+    const std::string month = kMonths[date.month - 1];
+    return AddLower(X(record), date.month == 1 ? month + Format(" %d", date.year) : month);
+}
+
+// Grid
+
+// Dots of the horizontal lines keep about the same distance however the bars are spaced, and move with them.
+void TimeLabels::BuildFineGrid() {
+    const int spacing = m_scale.GetBarSpacing();
+    const int records = spacing < 3 ? (spacing + 2) / spacing : 1, parts = std::max(spacing / 4, 1);
+    const int32_t right = m_last + (m_scale.m_nDataWidth - m_scale.m_xLast) / spacing + 1;
+    for (int32_t record = right; record >= m_first; --record) {
+        if (record % records) continue;
+        for (int part = 0; part < parts; ++part) m_scale.m_fineGrid.push_back(X(record) - spacing * part / parts);
+    }
+}
+
+void TimeLabels::Build() {
+    BuildFineGrid();
+    const int minutes = int(m_set.GetIntervalDWord() / ETime::kMinute);
+    m_intraday = minutes < int(ETime::kDaily / ETime::kMinute);
+    if (minutes == 0) return BuildTicks();
+    if (!m_intraday) return BuildCalendar(minutes);
+
+    const int records = std::max(m_scale.ComputeNRecs(Width("0269")), 1);
+    const int64_t perLabel = int64_t(records) * minutes * 3 / 2;
+    if (perLabel <= 15)
+        BuildIntraday({450, 150, 450});
+    else if (perLabel <= 30)
+        BuildIntraday({900, 300, 900});
+    else if (perLabel <= 60)
+        BuildIntraday({1800, 450, 1800});
+    else if (perLabel <= 90)
+        BuildIntraday({1800, 900, 3600});
+    else if (perLabel <= 600)
+        BuildSessions(perLabel > 270);
+    else
+        BuildCalendar(minutes);
+}
+
+// Ticks
+
+void TimeLabels::BuildTicks() {
+    int32_t first = 0, last = 0;
+    m_set.GetRecRange(&first, &last);
+    m_first = std::max(m_first, first);
+    m_last = std::min(m_last, last);
+    if (!BuildTicks({30, 15, 30}, true) && !BuildTicks({150, 30, 150}, true)) BuildTicks({450, 150, 450}, false);
+}
+
+// False when the labels come so close that most of them had to be left out.
+bool TimeLabels::BuildTicks(const Periods& periods, bool mayFail) {
+    m_scale.m_labels.clear();
+    m_scale.m_minorGrid.clear();
+    m_scale.m_majorGrid.clear();
+    m_upperLimit = m_scale.m_rect.right;
+    int misses = 0;
+    uint32_t time = Time(m_last, TRecordSet::OpenTime);
+    for (int32_t record = m_last; record > m_first; --record) {
+        const uint32_t earlier = Time(record - 1, TRecordSet::OpenTime);
+        if (!earlier) break;
+        const auto begins = [&](uint32_t period) { return time / period != earlier / period; };
+        if (begins(periods.minor)) m_scale.m_minorGrid.push_back(X(record));
+        if (begins(periods.major)) m_scale.m_majorGrid.push_back(X(record));
+        if (begins(periods.label)) {
+            int hours, minutes, seconds;
+            Shown(record, TRecordSet::OpenTime).GetHMS(hours, minutes, seconds);
+            if (!AddUpper(X(record), Format("%02d%02d", hours, minutes), Centred, m_gap) && mayFail && ++misses > 3) return false;
+        }
+        time = earlier;
+    }
+    return true;
+}
+
+// Minutes
+
+void TimeLabels::BuildIntraday(const Periods& periods) {
+    const bool running = !AllCharts().m_bOldStyleTimeScale;
+    bool labelled = false; // the first visible day
+    for (int32_t record = m_last; record >= m_first; --record) {
+        const int x = X(record);
+        if (Holds(record, periods.minor)) m_scale.m_minorGrid.push_back(x);
+        if (Holds(record, periods.major)) m_scale.m_majorGrid.push_back(x);
+
+        const ETime time = Shown(record, TRecordSet::OpenTime);
+        const bool starts = StartsSession(record);
+        if (starts) m_scale.m_separators.push_back(x);
+        if (starts || (record == m_first && !labelled)) {
+            const Date date(time);
+            AddLower(x, Format("%02d-%02d %s", date.month, date.day, kDays[time.GetDayOfWeek()]));
+            labelled = x <= m_scale.m_rect.left;
+        }
+
+        if (running || !Holds(record, periods.label)) continue;
+        int hours, minutes, seconds;
+        time.GetHMS(hours, minutes, seconds);
+        std::string text = Format("%02d%02d", hours, minutes);
+        if (periods.label >= ETime::kHour && minutes != 30) {
+            hours = (hours + (minutes > 30)) % 24;
+            text = hours ? Format("%d", hours) : "12am";
+        }
+        AddUpper(x, text, Centred, Width(text) / 2);
+    }
+    if (running) BuildRunningLabels();
+}
+
+// Counted from the first visible session's start, so that they stay on their bars while the chart scrolls.
+void TimeLabels::BuildRunningLabels() {
+    bool approximate;
+    const uint32_t open = Time(m_first, TRecordSet::OpenTime), fromOpen = Time(m_first, TRecordSet::FromOpen);
+    const int32_t start = open ? std::min(m_set.GetIndex(open - fromOpen, &approximate), m_first) : m_first;
+    std::vector<CScalePane::Label>& labels = m_scale.m_labels;
+    const int distance = Width("00");
+    const size_t others = labels.size();
+    int end = INT32_MIN;
+    for (int32_t record = start; record <= m_last; ++record) {
+        int hours, minutes, seconds;
+        Shown(record, TRecordSet::OpenTime).GetHMS(hours, minutes, seconds);
+        const std::string text = minutes ? Format("%02d%02d", hours, minutes) : Format("%d", hours);
+        const int width = Width(text), left = X(record) - (width + 1) / 2;
+        if (left <= (end == INT32_MIN ? end : end + distance)) {
+            if (!StartsSession(record)) continue;
+            if (labels.size() > others) labels.pop_back(); // a session's start goes before the time shortly before it
+        }
+        end = left + width;
+        if (left >= m_scale.m_rect.left && end <= m_scale.m_rect.right) Store(left, width, true, text);
+    }
+}
+
+// Days of an intraday chart; in the weekly look only Mondays stand out
+void TimeLabels::BuildSessions(bool weekly) {
+    const uint32_t minor = 4 * m_set.GetIntervalDWord();
+    bool newest = true;
+    for (int32_t record = m_last; record >= m_first; --record) {
+        const int x = X(record);
+        if (!weekly && Holds(record, minor)) m_scale.m_minorGrid.push_back(x);
+        if (!StartsSession(record)) {
+            if (record == m_first) AddMonth(record);
+            continue;
+        }
+        const ETime time = Shown(record, TRecordSet::OpenTime);
+        const Date date(time), before(Shown(record - 1, TRecordSet::OpenTime));
+        if (date.month != before.month) {
+            m_scale.m_separators.push_back(x);
+            AddMonth(record);
+        }
+        (!weekly || time.GetDayOfWeek() == 1 ? m_scale.m_majorGrid : m_scale.m_minorGrid).push_back(x);
+        std::string text = Format("%d%s", date.day, newest ? Ordinal(date.day) : "");
+        if (Time(record, TRecordSet::SessionInfo) > 1) { // one of several sessions of its day
+            int hours, minutes, seconds;
+            time.GetHMS(hours, minutes, seconds);
+            text += Format("/%02d:%02d", hours, minutes);
+        }
+        if (AddUpper(x, text, FromX)) newest = false;
+    }
+}
+
+// Days and more
+
+// The finest labels that have room; years always do.
+void TimeLabels::BuildCalendar(int minutes) {
+    const int spacing = m_scale.GetBarSpacing();
+    const double barsPerDay = (m_intraday ? 390.0 : 1440.0) / minutes;
+    const auto fits = [&](double days, const char* text) { return spacing * barsPerDay * days >= Width(text) + m_gap; };
+    if (minutes < 7200 && fits(5, "00")) return BuildWeeks();
+    if (minutes <= 7200 && fits(60, "Mar")) return BuildMonths(fits(10, "Mar"));
+    if (minutes < 86400 && fits(240, "0000")) return BuildYears(0, 1);
+    const bool quarters = minutes <= 86400;
+    BuildYears(quarters ? 1 : 5, quarters && fits(5 * 240, "0000") ? 5 : 10);
+}
+
+void TimeLabels::BuildWeeks() {
+    for (int32_t record = m_last; record >= m_first; --record) {
+        const ETime time = Shown(record, TRecordSet::CloseTime), earlier = Shown(record - 1, TRecordSet::CloseTime);
+        const Date date(time);
+        if (date.month != Date(earlier).month) {
+            m_scale.m_majorGrid.push_back(X(record));
+            AddMonth(record);
+        }
+        if (time.GetDayOfWeek() < earlier.GetDayOfWeek()) {
+            m_scale.m_minorGrid.push_back(X(record));
+            AddUpper(X(record), Format("%d", date.day), Centred);
+        }
+    }
+}
+
+// Quarters when there is no room for every month
+void TimeLabels::BuildMonths(bool everyMonth) {
+    for (int32_t record = m_last; record >= m_first; --record) {
+        const Date date(Shown(record, TRecordSet::CloseTime));
+        if (date.month == Date(Shown(record - 1, TRecordSet::CloseTime)).month) continue;
+        const int x = X(record);
+        m_scale.m_minorGrid.push_back(x);
+        if (date.month == 1) AddUpper(x, Format("%d", date.year), FromX);
+        if (!everyMonth && date.month % 3 != 1) continue;
+        m_scale.m_majorGrid.push_back(x);
+        AddLower(x, kMonths[date.month - 1]);
+    }
+}
+
+// Every `majorStep` years a label; `minorStep` 0: a column for each quarter
+void TimeLabels::BuildYears(int minorStep, int majorStep) {
+    for (int32_t record = m_last; record >= m_first; --record) {
+        const Date date(Shown(record, TRecordSet::CloseTime)), before(Shown(record - 1, TRecordSet::CloseTime));
+        const int x = X(record);
+        if (date.year == before.year) {
+            if (minorStep == 0 && date.month != before.month && date.month % 3 == 1) m_scale.m_minorGrid.push_back(x);
+        } else if (date.year % majorStep == 0) {
+            m_scale.m_majorGrid.push_back(x);
+            AddUpper(x, Format("%d", date.year), FromX);
+        } else if (minorStep && date.year % minorStep == 0) {
+            m_scale.m_minorGrid.push_back(x);
+        }
+    }
+}

@@ -1,0 +1,360 @@
+#include "ravolt/panes/VScalePane.h"
+
+#include "ECommon/EPrice.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/Pictures.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/panes/DataPane.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+static double Log(double value) { return std::log10(value > 0 ? value : DBL_MIN); }
+
+CVScalePane::CVScalePane(ChartHost& view, CDataPane& pane) : CScalePane(view), m_pane(pane) {}
+
+// Values and rows
+
+int CVScalePane::YFromValue(double value) const {
+    constexpr double kFar = 1 << 24; // far outside every pane
+    const double row =
+        m_bLog ? (m_logMax - Log(value)) * UsedHeight() / m_logRange : (m_scale.dMax - value) * UsedHeight() / m_scale.dRange;
+    if (!(row > -kFar)) return int(-kFar);
+    return row < kFar ? int(std::round(row)) + m_nTop : int(kFar);
+}
+
+double CVScalePane::ValueFromY(int row) const {
+    const double part = double(row - m_nTop) / UsedHeight();
+    const double value = m_bLog ? std::pow(10, m_logMax - part * m_logRange) : m_scale.dMax - part * m_scale.dRange;
+    const double step = PriceTypeFactor(m_scale.pricetype == kPrice256ths ? uint8_t(5) : m_scale.pricetype);
+    return step * std::floor(value / step + 1e-8);
+}
+
+// The range
+
+void CVScalePane::UpdateHeight() {
+    m_nTop = m_scale.iExtraPixMax;
+    m_nHeight = m_nPaneHeight - m_scale.iExtraPixMax - m_scale.iExtraPixMin;
+}
+
+void CVScalePane::UpdateLogRange() {
+    m_logMax = Log(m_scale.dMax);
+    m_logMin = Log(m_scale.dMin);
+    m_logRange = m_logMax - m_logMin;
+    if (!(m_logRange > 0)) m_logRange = 1; // nothing above zero
+}
+
+void CVScalePane::ReScale() {
+    m_scaleRequested = {};
+    const int mode = m_view.m_nAutoScale ? m_view.m_nAutoScale : Prefs().m_nAutoScaleDefaultAction;
+    m_bNoData = !m_pane.GetScaleInfo(m_scaleRequested, mode);
+    m_scale = m_scaleRequested;
+    if (m_bNoData) {
+        m_scale = {1, 1, 0, 0, 0, 0};
+    } else {
+        if (m_scale.dMin == m_scale.dMax) {
+            const double margin = std::trunc(std::max(1.0, 0.005 * m_scale.dMax));
+            m_scale.dMax += margin;
+            m_scale.dMin -= margin;
+        }
+        if (m_bLog && m_scale.dMin <= 0) m_scale.dMin = m_scale.dMax / 50;
+        m_scale.dRange = m_scale.dMax - m_scale.dMin;
+        UpdateHeight();
+    }
+    UpdateLogRange();
+}
+
+bool CVScalePane::SetRange(double min, double max) {
+    if (!(min < max)) return false;
+    m_scale.dMin = min;
+    m_scale.dMax = max;
+    m_scale.dRange = max - min;
+    SetDirty(true, false);
+    return true;
+}
+
+bool CVScalePane::CompressScale(double delta) {
+    if (delta == 0) return false;
+    const double max = m_scale.dMax - delta;
+    double min = m_scale.dMin + delta;
+    if (m_bLog && min < 0.001 && min < max / 50) min = max / 50;
+    if (!SetRange(min, max)) return false;
+    UpdateLogRange();
+    return true;
+}
+
+bool CVScalePane::Scroll(double delta) {
+    if (m_bAutoScale || delta == 0) return false;
+    double min = m_scale.dMin - delta;
+    const double max = m_scale.dMax - delta;
+    if (m_bLog) { // the same height in logarithms
+        if (max <= 0) return false;
+        m_logMax = Log(max);
+        m_logMin = m_logMax - m_logRange;
+        min = std::pow(10, m_logMin);
+    }
+    return SetRange(min, max);
+}
+
+void CVScalePane::ScrollPercent(int percent) {
+    SetAutoScale(false);
+    if (Scroll(percent * m_scale.dRange / 100)) m_pane.Invalidate();
+}
+
+void CVScalePane::SetLog(bool log) {
+    m_bLog = log;
+    SetDirty(true, true);
+}
+
+void CVScalePane::SetAutoScale(bool on) {
+    m_bAutoScale = on;
+    Refresh(false);
+}
+
+void CVScalePane::Refresh(bool force) {
+    if (m_bAutoScale || force) SetDirty(true, true);
+}
+
+// While data arrive the range only grows; it shrinks when the scale is refreshed.
+bool CVScalePane::NeedsRescale(const ScaleInfo& info) {
+    if (!m_bAutoScale || (!m_bNoData && info == m_scaleRequested)) return false;
+    if (!m_bNoData && info.pricetype == m_scaleRequested.pricetype // a new symbol's becomes known behind its first bars
+        && m_scaleRequested.dMax >= info.dMax && m_scaleRequested.dMin <= info.dMin)
+        return false;
+    SetDirty(true, true);
+    return true;
+}
+
+VScaleState CVScalePane::GetState() const { return {m_logMin, m_logMax, m_logRange, m_scale, m_bAutoScale}; }
+
+void CVScalePane::ApplyState(const VScaleState& state) {
+    if (!(state.info.dMin < state.info.dMax)) return;
+    m_scale = state.info;
+    m_scale.dRange = m_scale.dMax - m_scale.dMin;
+    m_logMin = state.logMin;
+    m_logMax = state.logMax;
+    m_logRange = state.logRange;
+    if (!(m_logRange > 0)) UpdateLogRange();
+    m_bNoData = false;
+    UpdateHeight();
+    SetDirty(true, false);
+}
+
+std::string CVScalePane::DumpScaleInfo() const {
+    return Format("dMax=%g\ndMin=%g\ndRange=%g\niExtraPixMax=%d\niExtraPixMin=%d\npricetype=%s\n", m_scale.dMax, m_scale.dMin,
+                  m_scale.dRange, m_scale.iExtraPixMax, m_scale.iExtraPixMin, PriceTypeToText(m_scale.pricetype));
+}
+
+void CVScalePane::OnSize(int, int cy) {
+    m_nPaneHeight = std::max(cy, 1);
+    UpdateHeight();
+    SetDirty(true, m_bAutoScale);
+}
+
+// Dragging
+
+void CVScalePane::OnLButtonDown(UINT, CPoint point) {
+    if (!m_pane.IsBarPane()) return;
+    CaptureMouse();
+    m_yDrag = point.y;
+    if (m_view.GetWnd()) SetCursor(LoadStandardCursor(IDC_SIZENS));
+}
+
+void CVScalePane::OnMouseMove(UINT, CPoint point) {
+    if (!HasCapture() || point.y == m_yDrag) return;
+    if (m_bAutoScale) {
+        m_view.m_nAutoScale = 0;
+        SetAutoScale(false);
+    }
+    if (!CompressScale(ValueFromY(point.y - m_rect.top) - ValueFromY(m_yDrag - m_rect.top))) return;
+    m_yDrag = point.y;
+    m_view.m_bVScaleDragged = true;
+    m_pane.Invalidate();
+}
+
+void CVScalePane::OnLButtonUp(UINT, CPoint) { ReleaseMouse(); }
+
+// Labels
+
+namespace {
+
+struct Steps {
+    int64_t major, minor; // in units of the price type
+};
+
+int64_t FinerStep(int64_t step, bool fractions) { // 50, 20, 10, 5 ...
+    int64_t decade = 1;
+    while (decade * 10 <= step) decade *= 10;
+    return std::max<int64_t>(!fractions && step == 5 * decade ? 2 * decade : step / 2, 1);
+}
+
+// Round steps, the nearest to the wanted one, but not so coarse that labels are missing in a low pane.
+Steps ChooseSteps(int64_t wanted, int64_t range, bool fractions) {
+    static constexpr int64_t kDecimal[] = {1, 2, 5, 10};
+    static constexpr int64_t kFractional[] = {64, 128, 256, 512, 1024, 1280};
+    const std::span<const int64_t> steps = fractions ? std::span<const int64_t>(kFractional) : kDecimal;
+    int64_t decade = 1, step = steps[0], before = 0;
+    while (decade < 100'000'000'000'000 && decade * steps.back() < wanted) decade *= 10;
+    for (const int64_t next : steps) {
+        step = decade * next;
+        if (step >= wanted) break;
+        before = step;
+    }
+    if (before && step - wanted >= wanted - before) step = before;
+    if (!fractions && step * 2 > range) step = FinerStep(step, false);
+    if (!fractions) return {step, step / 2};
+    while (step > 1 && step * 3 > range) step /= 2;
+    return {step, step / 4 % 256 == 0 ? step / 4 : step / 2};
+}
+
+} // namespace
+
+void CVScalePane::BuildLabels(CDC& dc) {
+    TEXTMETRIC metrics;
+    if (m_bNoData || m_nHeight <= 0 || !dc.GetTextMetrics(metrics) || metrics.tmHeight <= 0) return;
+    constexpr size_t kMostLines = 1000;
+    const uint8_t type = m_scale.pricetype;
+    const double unit = PriceTypeFactor(type);
+    const auto units = [&](double value) { return int64_t(std::clamp(value / unit, -1e16, 1e16)); };
+    const int64_t max = units(m_scale.dMax), min = units(m_scale.dMin), range = units(m_scale.dRange);
+    const double count = m_nHeight / (metrics.tmHeight * 5.0) + 1;
+    const Steps steps = ChooseSteps(int64_t(double(range) / count + 0.5), range, IsFractionalPriceType(type));
+
+    const int half = (metrics.tmHeight + 1) / 2;
+    const int lowest = m_rect.bottom - (m_bLog ? metrics.tmHeight : 0); // above "LOG"
+    int free = m_rect.top;
+    int64_t step = steps.major, value = max / step * step + step;
+    const auto toNext = [&] {
+        if (m_bLog && value <= 2 * step) step = FinerStep(step, IsFractionalPriceType(type)); // small values have much room there
+        value = m_bLog ? (value - 1) / step * step : value - step;
+    };
+    for (int passes = 0; value >= min && passes < 100'000 && m_majorGrid.size() < kMostLines; ++passes, toNext()) {
+        if (m_bLog && value <= 0) break;
+        const int y = m_rect.top + YFromValue(double(value) * unit);
+        if (y < m_rect.top) continue;
+        if (m_bLog && !m_majorGrid.empty() && y < m_majorGrid.back() + metrics.tmHeight) continue;
+        m_majorGrid.push_back(y);
+        const CRect rect(m_rect.left + 1, y - half, m_rect.right, y - half + metrics.tmHeight);
+        if (rect.top < free || rect.bottom > lowest) continue; // would be cut off, or cover the one above
+        Label label{.text = PriceToText64(value, type), .rect = rect};
+        if (!m_view.m_bLeadingZeros) StripLeadingZeros(label.text);
+        m_labels.push_back(std::move(label));
+        free = rect.bottom + 1;
+    }
+
+    if (steps.minor > 0)
+        for (value = max / steps.minor * steps.minor; value >= min && m_minorGrid.size() < kMostLines; value -= steps.minor) {
+            const int y = m_rect.top + YFromValue(double(value) * unit);
+            if (y >= m_rect.bottom - 3) break;
+            if (y > m_rect.top + 3) m_minorGrid.push_back(y);
+        }
+    for (int y = m_rect.top; y < m_rect.bottom && m_fineGrid.size() < kMostLines; y += 3) m_fineGrid.push_back(y);
+}
+
+// Markers
+
+void CVScalePane::SetMarker(Marker& marker, const Marker& value) {
+    if (marker == value) return;
+    marker = value;
+    Invalidate();
+}
+
+CVScalePane::Label CVScalePane::PlaceMarker(double value, std::string text, COLORREF textColor, COLORREF backColor) const {
+    if (m_pane.HasPriceValues()) m_view.ShortenPriceText(text);
+    if (!m_view.m_bLeadingZeros) StripLeadingZeros(text);
+    const int height = m_view.m_sizeVScale.cy;
+    const int top = std::max(std::min(m_rect.top + YFromValue(value) - height / 2, m_rect.bottom - height), m_rect.top);
+    return {std::move(text), textColor, backColor, {m_rect.left + 1, top, m_rect.right, top + height}};
+}
+
+// Beside the markers that are there already, as near to its own row as it gets.
+bool CVScalePane::FindFreePlace(Label& marker, const std::vector<Label>& placed) const {
+    const int height = marker.rect.Height(), wanted = marker.rect.top;
+    std::vector<int> tops{wanted};
+    for (const Label& other : placed) {
+        tops.push_back(other.rect.top - height);
+        tops.push_back(other.rect.bottom);
+    }
+    std::stable_sort(tops.begin(), tops.end(), [&](int a, int b) { return std::abs(a - wanted) < std::abs(b - wanted); });
+    for (const int top : tops) {
+        if (top < m_rect.top || top + height > m_rect.bottom) continue;
+        if (std::any_of(placed.begin(), placed.end(),
+                        [&](const Label& other) { return top < other.rect.bottom && other.rect.top < top + height; }))
+            continue;
+        marker.rect.top = top;
+        marker.rect.bottom = top + height;
+        return true;
+    }
+    return false;
+}
+
+std::vector<CVScalePane::Label> CVScalePane::BuildMarkers() const {
+    std::vector<Label> markers;
+    if (m_bNoData) return markers;
+    for (int i = 0; i < m_pane.GetTotalInstances(); ++i) {
+        double value;
+        uint8_t type = 0;
+        LinearTransform transform;
+        if (!m_pane.GetInstanceValue(i, value, type, transform)) continue;
+        COLORREF text = 0xFFFFFF, back = 0xC0C0C0;
+        m_pane.GetLegendColors(i, text, back);
+        Label marker = PlaceMarker(transform.Apply(value), PriceDoubleToText(value, type), text, back);
+        if (FindFreePlace(marker, markers)) markers.push_back(std::move(marker));
+    }
+    if (!m_view.m_bCursorTracking) return markers;
+    const auto place = [&](const Marker& marker, COLORREF back) {
+        markers.push_back(PlaceMarker(PriceToDouble(marker.price, marker.type), PriceToText(marker.price, marker.type), 0xFFFFFF, back));
+    };
+    if (m_view.m_bShowClickPriceLabel && m_click.shown) place(m_click, 0xA0A0A0);
+    if (m_view.m_bShowCursorPriceLabel && m_cursor.shown && m_view.IsMouseInside() && m_pane.HasMouseVisited()) place(m_cursor, 0x707070);
+    return markers;
+}
+
+void CVScalePane::UpdateMarkers() {
+    if (BuildMarkers() != m_markers) Invalidate();
+}
+
+// Drawing
+
+int CVScalePane::GetMaxLabelWidth(CDC& dc) const {
+    int width = 0;
+    for (const std::vector<Label>* list : {&m_labels, &m_markers})
+        for (const Label& label : *list) width = std::max(width, dc.GetTextExtent(label.text).cx);
+    return width;
+}
+
+int CVScalePane::GetIndent(CDC& dc) const { return std::clamp((m_rect.Width() - 1 - GetMaxLabelWidth(dc)) / 2, 1, 6); }
+
+void CVScalePane::DrawLabels(CDC& dc) {
+    const COLORREF text = dc.GetTextColor(), back = dc.GetBkColor();
+    m_markers = BuildMarkers();
+    dc.FillSolidRect({m_rect.left, m_rect.top, m_rect.left + 1, m_rect.bottom}, MixColors(back, text, 18));
+
+    TEXTMETRIC metrics;
+    dc.GetTextMetrics(metrics);
+    dc.SetTextAlign(TA_LEFT | TA_BASELINE);
+    dc.SetBkMode(TRANSPARENT);
+    const int indent = GetIndent(dc);
+    const auto draw = [&](const Label& label) {
+        const int top = label.rect.top + (label.rect.Height() - metrics.tmHeight) / 2;
+        dc.ExtTextOut(label.rect.left + indent, top + metrics.tmAscent, ETO_CLIPPED, &label.rect, label.text);
+    };
+    const auto isFree = [&](const CRect& rect) { // no halves of digits beside a marker
+        CRect common;
+        return std::none_of(m_markers.begin(), m_markers.end(),
+                            [&](const Label& marker) { return common.IntersectRect(marker.rect, rect); });
+    };
+    for (const Label& label : m_labels)
+        if (isFree(label.rect)) draw(label);
+    if (m_bLog && isFree({m_rect.left, m_rect.bottom - metrics.tmHeight, m_rect.right, m_rect.bottom})) {
+        dc.SetTextAlign(TA_RIGHT | TA_BASELINE);
+        dc.TextOut(m_rect.right - 3, m_rect.bottom - 3, "LOG");
+        dc.SetTextAlign(TA_LEFT | TA_BASELINE);
+    }
+    for (const Label& marker : m_markers) {
+        dc.FillSolidRect(marker.rect, marker.backColor);
+        dc.SetTextColor(marker.textColor);
+        draw(marker);
+    }
+}
