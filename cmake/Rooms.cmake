@@ -1,6 +1,7 @@
 # How a room becomes a target. Files are found by their place, so adding one needs no line here:
 #   <room>/**/*.cpp          the library or program
 #   <room>/tests/*.cpp       its tests (GoogleTest, one CTest entry a case)
+#   <room>/<folder>/tests/   the tests of one folder, as <target>_<folder>_tests, with the room's tests/Main.cpp if it has one
 #   <room>/tests/programs/   small programs that its tests start, one a file
 #   <room>/bench/*.cpp       its benchmarks, built but not run by ./check
 
@@ -47,6 +48,17 @@ endfunction()
 function(write_version target version product)
   file(GENERATE OUTPUT ${SUITE_FOLDER}/$<TARGET_FILE_NAME:${target}>.ver
        CONTENT "FileVersion=${version}\nProductVersion=${version}\nProductName=${product}\n" TARGET ${target})
+endfunction()
+
+# One program of tests. Called by room(), whose target and arguments it reads.
+function(test_program name)
+  add_executable(${name} ${ARGN})
+  target_link_libraries(${name} PRIVATE ${under_test} ${R_LINKS} ${R_TEST_LINKS} test_support)
+  compile_as_tests(${name})
+  add_dependencies(${name} test_support ${R_TEST_RUNS})
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${SUITE_FOLDER} BUILD_RPATH "$ORIGIN")
+  include(GoogleTest)
+  gtest_discover_tests(${name} TEST_PREFIX "${target}." DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 120)
 endfunction()
 
 # room(<target> SHARED|STATIC|MODULE|PROGRAM [NAME <file name>] [VERSION a.b.c.d] [LINKS <libraries>...]
@@ -116,17 +128,19 @@ function(room target kind)
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${SUITE_FOLDER} BUILD_RPATH "$ORIGIN")
   endforeach()
 
+  file(GLOB own_main CONFIGURE_DEPENDS tests/Main.cpp)
   file(GLOB tests CONFIGURE_DEPENDS tests/*.cpp)
-  if(tests)
-    add_executable(${target}_tests ${tests})
-    target_link_libraries(${target}_tests PRIVATE ${under_test} ${R_LINKS} ${R_TEST_LINKS} test_support)
-    compile_as_tests(${target}_tests)
-    add_dependencies(${target}_tests test_support ${R_TEST_RUNS})
-    set_target_properties(${target}_tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${SUITE_FOLDER} BUILD_RPATH "$ORIGIN")
-    include(GoogleTest)
-    gtest_discover_tests(${target}_tests TEST_PREFIX "${target}." DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-                         PROPERTIES TIMEOUT 120)
+  if(NOT tests STREQUAL own_main)
+    test_program(${target}_tests ${tests})
   endif()
+  file(GLOB folders CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} */tests)
+  list(TRANSFORM folders REPLACE "/tests$" "")
+  foreach(folder IN LISTS folders)
+    file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${folder}/tests/*.cpp)
+    if(tests AND NOT folder IN_LIST R_EXCLUDE)
+      test_program(${target}_${folder}_tests ${tests} ${own_main})
+    endif()
+  endforeach()
 
   file(GLOB benches CONFIGURE_DEPENDS bench/*.cpp)
   if(benches)

@@ -6,20 +6,17 @@
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Menu.h"
 #include "ravolt/base/ChildFrame.h"
-#include "ravolt/frame/GlobalsHelper.h"
-#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/Program.h"
+#include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
-#include "ravolt/panes/ChartPrefPool.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/FrameBars.h"
+#include "ravolt/frame/GlobalsHelper.h"
+#include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/Workspace.h"
-
-#include <map>
-
-static std::vector<std::string> s_arguments;
-static std::map<ChildWindowKind, CDocTemplate*> s_templates;
-static ChildWindowKind s_lastOpened = kNoWindow;
+#include "ravolt/panes/ChartPrefPool.h"
 
 static std::string ChartPrefsFile() { return PathJoin(ProgramFolder(), "ChartPrefs.dat"); }
 
@@ -29,26 +26,16 @@ RavoltApp::RavoltApp() : CWinApp("Ravolt"), m_globals(std::make_unique<CGlobals>
     OnCommandRange(ID_FILE_MRU_FIRST, ID_FILE_MRU_LAST, &RavoltApp::OnOpenRecentFile);
     BindUpdate(ID_FILE_MRU_FIRST, ID_FILE_MRU_FIRST, [this](CCmdUI& ui) {
         if (m_pRecentFileList) m_pRecentFileList->UpdateMenu(ui);
-        if (!CMainFrame::IsReady()) ui.Enable(FALSE);
+        if (!Frame().IsReady()) ui.Enable(FALSE);
     });
 }
-RavoltApp::~RavoltApp() = default;
-
-const std::vector<std::string>& RavoltApp::Arguments() { return s_arguments; }
-
-const std::string& RavoltApp::VersionText() {
-    static const std::string text = [] {
-        VersionDetails version;
-        if (!VersionInfo(ProgramPath(), version)) return std::string(NameAndVersion());
-        return Format("Ravolt %d.%d.%d", version.product[0], version.product[1], version.product[2]);
-    }();
-    return text;
-}
+RavoltApp::~RavoltApp() { ForgetWindowTemplates(); }
 
 // ---- Start
 
 BOOL RavoltApp::InitInstance() {
-    s_arguments = WithoutOptions(SplitCommandLine(m_lpCmdLine));
+    std::vector<std::string>& arguments = ProgramArguments();
+    arguments = WithoutOptions(SplitCommandLine(m_lpCmdLine));
     if (!HandOverToRunningInstance()) return FALSE;
     CreateUserFolders();
     m_name = "Ravolt_6_2_1"; // the profile's
@@ -64,13 +51,13 @@ BOOL RavoltApp::InitInstance() {
     auto* frame = new CMainFrame; // belongs to its window
     if (!frame->LoadFrame(128, WS_OVERLAPPEDWINDOW)) return FALSE;
     m_pMainWnd = frame;
-    CMainFrame::UpdateTitle();
+    Frame().UpdateTitle();
     pArkwellClient->SetMainWindow(frame->m_hWnd);
     for (const WindowKind& kind : WindowKinds()) RegisterWindowKind(kind);
     RestorePlacement(*frame);
     if (frame->m_toolbars) frame->m_toolbars->LoadState();
     frame->UpdateWindow();
-    if (!s_arguments.empty() && IsWorkspaceName(s_arguments[0]) && frame->m_workspace) frame->m_workspace->SetPath(s_arguments[0]);
+    if (!arguments.empty() && IsWorkspaceName(arguments[0]) && frame->m_workspace) frame->m_workspace->SetPath(arguments[0]);
     return TRUE;
 }
 
@@ -94,14 +81,15 @@ std::vector<std::string> RavoltApp::SplitCommandLine(const std::string& text) {
 bool RavoltApp::HandOverToRunningInstance() {
     const HWND running = CGlobalsHelper::FindInstanceInFolder();
     if (!running) return true;
-    if (s_arguments.empty()) {
+    const std::vector<std::string>& arguments = ProgramArguments();
+    if (arguments.empty()) {
         AfxMessageBox("You cannot run two copies of Ravolt from the same directory.");
         return false;
     }
     // Sent, so that the first text has been read before the second one takes its place.
-    if (s_arguments[0] != "-" && IsWorkspaceName(s_arguments[0]) && SetClipboardText(s_arguments[0]))
+    if (arguments[0] != "-" && IsWorkspaceName(arguments[0]) && SetClipboardText(arguments[0]))
         ::SendMessage(running, WM_OPEN_WORKSPACE_FROM_CLIPBOARD);
-    if (s_arguments.size() > 1 && SetClipboardText(s_arguments[1])) ::SendMessage(running, WM_SHOW_EXPRESSION_FROM_CLIPBOARD);
+    if (arguments.size() > 1 && SetClipboardText(arguments[1])) ::SendMessage(running, WM_SHOW_EXPRESSION_FROM_CLIPBOARD);
     return false;
 }
 
@@ -115,17 +103,6 @@ void RavoltApp::RestorePlacement(CMainFrame& frame) {
     if (placement.showCmd == SW_SHOWMINIMIZED) placement.showCmd = placement.flags & 2 ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
     EnsurePlacementVisible(placement, false);
     frame.SetWindowPlacement(placement);
-}
-
-void RavoltApp::EnsurePlacementVisible(WINDOWPLACEMENT& placement, bool whole) {
-    CRect desktop;
-    GetDesktopRect(desktop);
-    CRect& rect = placement.rcNormalPosition;
-    const int cx = whole ? rect.Width() : 50, cy = whole ? rect.Height() : 50;
-    rect.OffsetRect(std::min(desktop.right - rect.left - cx, 0), 0);
-    rect.OffsetRect(std::max(cx - (rect.right - desktop.left), 0), 0);
-    rect.OffsetRect(0, std::min(desktop.bottom - rect.top - cy, 0));
-    rect.OffsetRect(0, std::max(cy - (rect.bottom - desktop.top), 0));
 }
 
 // ---- Loop
@@ -144,15 +121,13 @@ BOOL RavoltApp::ProcessMessageFilter(int code, MSG& message) {
     return CWinApp::ProcessMessageFilter(code, message);
 }
 
-void RavoltApp::WinHelp(DWORD data, UINT command) { HtmlHelp(data, command); }
-
 void RavoltApp::OnFileNew() { OpenWindowOfKind(kChartWindow); }
 void RavoltApp::OnFilePrintSetup() { AskPrinterSetup(GetMainFrame()); }
 
 BOOL RavoltApp::OnOpenRecentFile(UINT id) {
     const int index = int(id - ID_FILE_MRU_FIRST);
     const CMainFrame* frame = GetMainFrame();
-    if (!CMainFrame::IsReady() || !frame->m_workspace || !m_pRecentFileList || index >= m_pRecentFileList->GetSize()) return TRUE;
+    if (!Frame().IsReady() || !frame->m_workspace || !m_pRecentFileList || index >= m_pRecentFileList->GetSize()) return TRUE;
     const std::string path = (*m_pRecentFileList)[index];
     if (!frame->m_workspace->Open(path)) // the list may have changed meanwhile
         for (int i = 0; i < m_pRecentFileList->GetSize(); ++i)
@@ -164,31 +139,8 @@ BOOL RavoltApp::OnOpenRecentFile(UINT id) {
 
 void RavoltApp::RegisterWindowKind(const WindowKind& kind) {
     auto docTemplate = std::make_unique<CMultiDocTemplate>(kind.resource, kind.makeDocument, MakeFrame<CChildFrame>(), kind.makeView);
-    s_templates[kind.kind] = docTemplate.get();
+    SetWindowTemplate(kind.kind, *docTemplate);
     AddDocTemplate(std::move(docTemplate));
-}
-
-CDocument* RavoltApp::OpenWindowOfKind(ChildWindowKind kind, const char* text, bool visible) {
-    const auto found = s_templates.find(OpenedKind(kind));
-    if (found == s_templates.end()) return nullptr;
-    s_lastOpened = kind;
-    return found->second->OpenDocumentFile(text, visible);
-}
-
-CDocument* RavoltApp::OpenStockOptionsWindow(const std::string& symbol, bool visible) {
-    return OpenWindowOfKind(kQuoteWindow, Format("StockOptions,%s,,,,,,,%d", symbol, Globals().m_nOptionRequestCounter++).c_str(), visible);
-}
-
-ChildWindowKind RavoltApp::GetLastOpenedKind() { return s_lastOpened; }
-
-std::vector<CView*> RavoltApp::GetAllViews() {
-    std::vector<CView*> views;
-    const CWinApp* app = AfxGetApp();
-    if (!app || !app->m_pDocManager) return views;
-    for (const auto& docTemplate : app->m_pDocManager->Templates())
-        for (const CDocument* document : docTemplate->Documents())
-            views.insert(views.end(), document->Views().begin(), document->Views().end());
-    return views;
 }
 
 // ---- End

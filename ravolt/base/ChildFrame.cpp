@@ -2,10 +2,9 @@
 
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/DC.h"
-#include "ravolt/frame/MainFrame.h"
-#include "ravolt/base/messages.h"
-#include "ravolt/frame/WindowSequencer.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/QView.h"
+#include "ravolt/base/messages.h"
 
 #include <algorithm>
 #include <utility>
@@ -14,13 +13,13 @@ constexpr UINT kQueryCenterWindow = 875;
 
 CChildFrame::CChildFrame() { OnMessage(WM_CAPTION_BUTTON, &CChildFrame::OnCaptionButton); }
 
-CChildFrame::~CChildFrame() { CMainFrame::MarkWorkspaceDirty(); }
+CChildFrame::~CChildFrame() { Frame().MarkWorkspaceDirty(); }
 
 CWnd* CChildFrame::GetView() const { return GetTopWindow(); }
 
 BOOL CChildFrame::PreCreateWindow(CREATESTRUCT& create) {
     if (!CMDIChildWnd::PreCreateWindow(create)) ReportCheck(__FILE__, __LINE__, __func__, "CMDIChildWnd::PreCreateWindow(create)");
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
     return TRUE;
 }
 
@@ -93,7 +92,7 @@ BOOL CChildFrame::OnNcActivate(BOOL active) {
 
 void CChildFrame::OnNcLButtonDown(UINT hit, CPoint screen) {
     if (hit == HTCAPTION && !IsIconic()) {
-        if (IsKeyPressed(VK_CONTROL)) WindowSequencer().AddWindow(*this);
+        if (IsKeyPressed(VK_CONTROL)) Frame().AddToWindowSequence(*this);
         m_pressed = HitTestCaptionButton(screen);
         if (m_pressed >= 0) {
             SetCapture();
@@ -120,7 +119,7 @@ void CChildFrame::OnLButtonUp(UINT flags, CPoint point) {
     CaptionBarControl* button = m_buttons[size_t(pressed)].get();
     button->Advance();
     if (CWnd* view = GetView()) view->SendMessage(WM_CAPTION_BUTTON, 1, LPARAM(button));
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
 }
 
 // ---- Place, focus, painting
@@ -129,7 +128,7 @@ void CChildFrame::OnWindowPosChanged(WINDOWPOS& pos) {
     CMDIChildWnd::OnWindowPosChanged(pos);
     if ((pos.flags & SWP_NOSIZE) && (pos.flags & SWP_NOMOVE)) return;
     if (!m_buttons.empty()) PlaceCaptionButtons();
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
     if (auto* view = dynamic_cast<CQView*>(GetView())) view->OnFrameSizeChanged(pos);
 }
 

@@ -4,8 +4,7 @@
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
-#include "ravolt/app/RavoltApp.h"
-#include "ravolt/frame/CpuPanel.h"
+#include "ravolt/base/Profile.h"
 
 #include <algorithm>
 
@@ -13,7 +12,6 @@ namespace {
 
 constexpr char kFile[] = "CPUSettings6014.dat";
 constexpr int kShortest = 1, kLongest = 2000;
-CpuPanel* s_panel = nullptr; // frees itself
 
 } // namespace
 
@@ -22,7 +20,7 @@ int CpuThrottle::DelayMs() const { return interval > 0 ? std::clamp(int(interval
 void CpuThrottle::CountAction() {
     constexpr int kSometimes = 10;
     if (beep && this == &Cpu().mouseMotion) GUtil::BeepIfEnabled(1);
-    if (++done % kSometimes == 0 && beep && s_panel) MessageBeep(1);
+    if (++done % kSometimes == 0 && beep && Cpu().panelOpen) MessageBeep(1);
 }
 
 CpuSettings& Cpu() {
@@ -32,7 +30,7 @@ CpuSettings& Cpu() {
 
 void CpuSettings::Load() {
     StreamData file;
-    if (!file.Open(PathJoin(RavoltApp::GetUserFolder(), kFile), false)) return;
+    if (!file.Open(PathJoin(GetUserFolder(), kFile), false)) return;
     const int block = file.OpenBlock();
     if (!block) return;
     for (CpuThrottle* throttle : {&mouseMotion, &chartData, &timeAndSales, &quoteSheet}) {
@@ -44,7 +42,7 @@ void CpuSettings::Load() {
 
 void CpuSettings::Save() const {
     StreamData file;
-    if (!file.Open(PathJoin(RavoltApp::GetUserFolder(), kFile), true)) return;
+    if (!file.Open(PathJoin(GetUserFolder(), kFile), true)) return;
     const int block = file.OpenBlock();
     for (const CpuThrottle* throttle : {&mouseMotion, &chartData, &timeAndSales, &quoteSheet}) {
         file.PutDouble(throttle->interval);
@@ -52,14 +50,4 @@ void CpuSettings::Save() const {
     }
     file.CloseBlock(block);
     file.Commit();
-}
-
-void CpuSettings::ShowPanel() {
-    if (s_panel) return;
-    s_panel = new CpuPanel([] { s_panel = nullptr; });
-    s_panel->Create();
-}
-
-void CpuSettings::ClosePanel() {
-    if (s_panel) s_panel->PostMessage(WM_CLOSE);
 }

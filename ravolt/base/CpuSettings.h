@@ -14,9 +14,8 @@ struct CpuThrottle {
 
 struct CpuSettings {
     CpuThrottle mouseMotion{0.025}, chartData{0.0}, timeAndSales{0.31}, quoteSheet{0.5};
+    bool panelOpen = false;
     void Load();
     void Save() const;
-    static void ShowPanel(); // makes it once
-    static void ClosePanel();
 };
 CpuSettings& Cpu();

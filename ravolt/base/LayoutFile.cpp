@@ -5,20 +5,18 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/Profile.h"
 
 #include <algorithm>
 
-std::string DefaultLayoutPath(const LayoutKind& kind) {
-    return PathJoin(RavoltApp::GetLayoutsFolder(), std::string("Default.") + kind.extension);
-}
+std::string DefaultLayoutPath(const LayoutKind& kind) { return PathJoin(GetLayoutsFolder(), std::string("Default.") + kind.extension); }
 
 bool AskLayoutFile(CWnd* parent, const LayoutKind& kind, bool save, std::string& path) {
     constexpr UINT kFlags = OFN_HIDEREADONLY | OFN_NOREADONLYRETURN | OFN_PATHMUSTEXIST;
     const std::string pattern = Format("*.%s", kind.extension);
     CFileDialog dialog(!save, kind.extension, path, kFlags | UINT(save ? OFN_OVERWRITEPROMPT : OFN_FILEMUSTEXIST),
                        Format("%s (%s)|%s||", kind.name, pattern, pattern), parent);
-    dialog.m_folder = RavoltApp::GetLayoutsFolder();
+    dialog.m_folder = GetLayoutsFolder();
     if (dialog.DoModal() != IDOK) return false;
     path = dialog.GetPathName();
     return true;

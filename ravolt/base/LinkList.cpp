@@ -5,7 +5,7 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Menu.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/Profile.h"
 #include "ravolt/base/SymbolText.h"
 
 #include <algorithm>
@@ -62,7 +62,7 @@ std::vector<Link> ParseLinks(const std::string& text) {
 }
 
 const std::vector<Link>& LinkList::Links() {
-    const std::string file = PathJoin(RavoltApp::GetProgramFolder(), m_file);
+    const std::string file = PathJoin(GetProgramFolder(), m_file);
     if (std::string text; m_links.empty() && (ReadWholeFile(file + ".unf", text) || ReadWholeFile(file + ".inf", text)))
         m_links = ParseLinks(text);
     return m_links;

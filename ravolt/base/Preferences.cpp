@@ -2,8 +2,8 @@
 
 #include "ECommon/Globals.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/app/RavoltApp.h"
-#include "ravolt/frame/Wallpaper.h"
+#include "ravolt/base/OwnWallpaper.h"
+#include "ravolt/base/Profile.h"
 
 #include <variant>
 
@@ -49,30 +49,30 @@ void Preferences::Read() {
     globals.m_bEnableSetEquityDisplayPrecisionToTwo = 1;
     globals.m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly = 0;
     for (const PreferenceRow& row : kRows) {
-        const auto read = [&](int32_t& value) { value = RavoltApp::GetProfileIntById(row.section, row.name, value); };
+        const auto read = [&](int32_t& value) { value = GetProfileIntById(row.section, row.name, value); };
         if (const auto* own = std::get_if<int32_t Preferences::*>(&row.member))
             read(this->*(*own));
         else
             read(globals.*std::get<int32_t CGlobals::*>(row.member));
     }
     for (size_t i = 0; i < m_bTestingOption.size(); ++i)
-        m_bTestingOption[i] = RavoltApp::GetProfileIntById("Testing", Format("Option %d", 20 + int(i)), m_bTestingOption[i]);
+        m_bTestingOption[i] = GetProfileIntById("Testing", Format("Option %d", 20 + int(i)), m_bTestingOption[i]);
 
-    m_nSavePromptChoice = RavoltApp::GetProfileIntById("Workspace", "Save Prompt Choices", m_bSavePrompt ? 0 : 1);
+    m_nSavePromptChoice = GetProfileIntById("Workspace", "Save Prompt Choices", m_bSavePrompt ? 0 : 1);
     if (m_nSavePromptChoice < 0 || m_nSavePromptChoice > 2) m_nSavePromptChoice = 0;
     if (m_nBetterServerMode == 2) m_nBetterServerMode = 0; // switching unasked holds for one run
     m_nGmtOffsetMinutes = TimeZoneOffset(m_nTimeZoneIndex);
 
-    RavoltApp::GetProfileStringById("Wallpaper5402", "WallpaperPath5402", m_strWallpaperPath);
+    GetProfileStringById("Wallpaper5402", "WallpaperPath5402", m_strWallpaperPath);
     m_strWallpaperPath = Trim(m_strWallpaperPath);
-    if (m_strWallpaperPath.empty()) m_strWallpaperPath = Wallpaper::OwnPath();
+    if (m_strWallpaperPath.empty()) m_strWallpaperPath = kStartWallpaper.Path();
 
     // Other programs look for these two, so they exist from the first start on.
-    RavoltApp::WriteProfileIntById("Connection", "Close Dm At Shutdown", m_bCloseDmAtShutdown);
-    RavoltApp::WriteProfileIntById("Connection", "Close Dm At Shutdown Ask Confirmation", m_bCloseDmAtShutdownAskConfirmation);
+    WriteProfileIntById("Connection", "Close Dm At Shutdown", m_bCloseDmAtShutdown);
+    WriteProfileIntById("Connection", "Close Dm At Shutdown Ask Confirmation", m_bCloseDmAtShutdownAskConfirmation);
 }
 
 void Preferences::Write() const {
-    RavoltApp::WriteProfileIntById("Wallpaper5402", "Use", m_bUseWallpaper);
-    RavoltApp::WriteProfileStringById("Wallpaper5402", "WallpaperPath5402", Wallpaper::IsOwn(m_strWallpaperPath) ? "" : m_strWallpaperPath);
+    WriteProfileIntById("Wallpaper5402", "Use", m_bUseWallpaper);
+    WriteProfileStringById("Wallpaper5402", "WallpaperPath5402", FindOwnWallpaper(m_strWallpaperPath) ? "" : m_strWallpaperPath);
 }

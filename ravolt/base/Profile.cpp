@@ -1,5 +1,4 @@
-// The program's folders and the values of its profile.
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/Profile.h"
 
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
@@ -9,21 +8,21 @@
 
 static std::string Section(const std::string& name) { return "Software\\Zentrik\\Ravolt_6_2_1\\" + name; }
 
-bool RavoltApp::WriteProfileBinaryById(const std::string& section, const std::string& name, const void* data, size_t size) {
+bool WriteProfileBinaryById(const std::string& section, const std::string& name, const void* data, size_t size) {
     CRegKey key;
     return key.Create(kRegUser, Section(section)) && key.SetBinary(name, data, DWORD(size)) == kRegOk;
 }
 
-bool RavoltApp::GetProfileBinaryById(const std::string& section, const std::string& name, void* data, size_t size) {
+bool GetProfileBinaryById(const std::string& section, const std::string& name, void* data, size_t size) {
     CRegKey key;
     return key.Open(kRegUser, Section(section)) && key.GetBinary(name, data, DWORD(size));
 }
 
-bool RavoltApp::WriteProfileStringById(const std::string& section, const std::string& name, const std::string& text) {
+bool WriteProfileStringById(const std::string& section, const std::string& name, const std::string& text) {
     return WriteProfileBinaryById(section, name, text.c_str(), text.size() + 1);
 }
 
-bool RavoltApp::GetProfileStringById(const std::string& section, const std::string& name, std::string& text) {
+bool GetProfileStringById(const std::string& section, const std::string& name, std::string& text) {
     CRegKey key;
     std::vector<uint8_t> bytes;
     if (!key.Open(kRegUser, Section(section)) || !key.GetBinary(name, bytes) || bytes.empty()) return false;
@@ -31,31 +30,31 @@ bool RavoltApp::GetProfileStringById(const std::string& section, const std::stri
     return true;
 }
 
-bool RavoltApp::WriteProfileIntById(const std::string& section, const std::string& name, int32_t value) {
+bool WriteProfileIntById(const std::string& section, const std::string& name, int32_t value) {
     return WriteProfileBinaryById(section, name, &value, sizeof value);
 }
 
-int32_t RavoltApp::GetProfileIntById(const std::string& section, const std::string& name, int32_t fallback) {
+int32_t GetProfileIntById(const std::string& section, const std::string& name, int32_t fallback) {
     int32_t value;
     return GetProfileBinaryById(section, name, &value, sizeof value) ? value : fallback;
 }
 
-std::string RavoltApp::GetProgramFolder() { return ProgramFolder(); }
-std::string RavoltApp::GetWorkspacesFolder() { return PathJoin(ProgramFolder(), "Workspaces"); }
-std::string RavoltApp::GetSymbolsFolder() { return PathJoin(ProgramFolder(), "Symbols"); }
-std::string RavoltApp::GetLayoutsFolder() { return PathJoin(ProgramFolder(), "Layouts"); }
-std::string RavoltApp::GetUserFolder() { return PathJoin(ProgramFolder(), "User"); }
-std::string RavoltApp::GetSoundsFolder() { return PathJoin(ProgramFolder(), "Sounds"); }
-std::string RavoltApp::GetOptionsFolder() { return PathJoin(ProgramFolder(), "Options"); }
-std::string RavoltApp::GetQuotesFolder() { return PathJoin(ProgramFolder(), "Quotes"); }
-std::string RavoltApp::GetIndustryGroupsFolder() { return PathJoin(GetSymbolsFolder(), "IndustryGroups"); }
+std::string GetProgramFolder() { return ProgramFolder(); }
+std::string GetWorkspacesFolder() { return PathJoin(ProgramFolder(), "Workspaces"); }
+std::string GetSymbolsFolder() { return PathJoin(ProgramFolder(), "Symbols"); }
+std::string GetLayoutsFolder() { return PathJoin(ProgramFolder(), "Layouts"); }
+std::string GetUserFolder() { return PathJoin(ProgramFolder(), "User"); }
+std::string GetSoundsFolder() { return PathJoin(ProgramFolder(), "Sounds"); }
+std::string GetOptionsFolder() { return PathJoin(ProgramFolder(), "Options"); }
+std::string GetQuotesFolder() { return PathJoin(ProgramFolder(), "Quotes"); }
+std::string GetIndustryGroupsFolder() { return PathJoin(GetSymbolsFolder(), "IndustryGroups"); }
 
-void RavoltApp::CreateUserFolders() {
+void CreateUserFolders() {
     for (const auto& folder : {GetWorkspacesFolder(), GetSymbolsFolder(), GetLayoutsFolder(), GetUserFolder(), GetSoundsFolder()})
         CreateFolder(folder);
 }
 
-bool RavoltApp::GetBrokerPageUrl(std::string& address) {
+bool GetBrokerPageUrl(std::string& address) {
     if (GetProfileStringById("Browser", "Broker Page", address) && !address.empty()) return true;
     CFile file;
     if (!file.Open(PathJoin(ProgramFolder(), "BrokerUrl.inf"), CFile::modeRead | CFile::typeText)) return false;

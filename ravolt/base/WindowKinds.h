@@ -1,8 +1,6 @@
-// The kinds of child windows, numbered as workspaces store them. A kind can be opened once it has a row in WindowKinds.cpp.
+// The kinds of child windows, numbered as workspaces store them. A kind can be opened once it has a row in app/WindowKinds.cpp.
 #pragma once
 #include "platform/ui/include/Document.h"
-
-#include <span>
 
 enum ChildWindowKind : uint8_t {
     kNoWindow = 0,
@@ -19,7 +17,8 @@ enum ChildWindowKind : uint8_t {
     kHeadlinesWindow = 11,
     kOptionMontageWindow = 12,
     kMessageBoardWindow = 13,
-    kRegionalsWindow = 14
+    kRegionalsWindow = 14,
+    kWindowKindCount
 };
 
 struct WindowKind {
@@ -28,5 +27,18 @@ struct WindowKind {
     std::function<CDocument*()> makeDocument;
     std::function<CView*()> makeView;
 };
-std::span<const WindowKind> WindowKinds();  // in the order of registration
+
+// The application tells of each kind that it has registered.
+void SetWindowTemplate(ChildWindowKind kind, CDocTemplate& docTemplate);
+void ForgetWindowTemplates();
+
 ChildWindowKind OpenedKind(int storedKind); // kNoWindow: nothing can open it
+
+// Null text: an empty document. Null result: the kind cannot be opened, or the document refused.
+CDocument* OpenWindowOfKind(ChildWindowKind kind, const char* text = nullptr, bool visible = true);
+CDocument* OpenStockOptionsWindow(const std::string& symbol, bool visible = true);
+inline CDocument* OpenBrowserWindow(const std::string& address, bool visible = true) {
+    return OpenWindowOfKind(kBrowserWindow, address.c_str(), visible);
+}
+ChildWindowKind GetLastOpenedKind(); // a view asks while it is being made
+std::vector<CView*> GetAllViews();   // by kind, document, view

@@ -57,10 +57,6 @@ static constexpr StringRow kStrings[] = {
     {150, "Data request took too long."},
     {307, "Symbol not found."},
     {468, "A faster Kelfeed server has been found. Should we switch now?"},
-
-    // Pictures behind the windows
-    {724, "RavoltBackground_plus.bmp"},
-    {726, "RavoltBackground.bmp"},
 };
 // clang-format on
 static const StringTable s_table(kStrings);

@@ -3,14 +3,14 @@
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/chart/ChartDialogs.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
-#include "ravolt/chart/ChartDialogs.h"
 
 #include <algorithm>
 
@@ -62,7 +62,7 @@ static constexpr ChartCommand kCommands[] = {
 static void Run(const ChartCommand& command, EChartView& view) {
     const int on = command.checked && !command.checked(view);
     if (IsKeyPressed(VK_SHIFT))
-        CMainFrame::SendMessageToAllViews(WM_VIEW_COMMAND, command.id, on);
+        Frame().SendMessageToAllViews(WM_VIEW_COMMAND, command.id, on);
     else
         command.apply(view, on);
 }
@@ -99,7 +99,7 @@ void EChartView::BindCommands() {
     }
     for (const auto& row : kSymbolWindows) {
         OnCommand(row.id, &EChartView::OnSymbolWindow);
-        BindUpdate(row.id, row.id, [&row](CCmdUI& ui) { ui.Enable(CMainFrame::IsReady() && OpenedKind(row.kind) != kNoWindow); });
+        BindUpdate(row.id, row.id, [&row](CCmdUI& ui) { ui.Enable(Frame().IsReady() && OpenedKind(row.kind) != kNoWindow); });
     }
     const auto check = [this](UINT id, auto state) { BindUpdate(id, id, [state](CCmdUI& ui) { ui.SetCheck(state()); }); };
     const auto notForTicks = [this](CCmdUI& ui) { ui.Enable(!m_bTickChart); };
@@ -113,7 +113,7 @@ void EChartView::BindCommands() {
     check(ID_TOOL_POINTER, [] { return AllCharts().m_nTool == ID_TOOL_POINTER; });
     BindCommand(ID_STUDY_PANE_REMOVE, ID_STUDY_PANE_REMOVE, CN_COMMAND, [this](UINT) {
         RemovePaneAt(m_nActivePane);
-        CMainFrame::MarkWorkspaceDirty();
+        Frame().MarkWorkspaceDirty();
         return TRUE;
     });
     OnCommand(ID_LOCK_CURSOR, &EChartView::OnLockCursor);
@@ -167,7 +167,7 @@ LRESULT EChartView::OnBroadcastCommand(WPARAM id, LPARAM argument) {
 void EChartView::SetChartStyle(int style) {
     if (m_nChartStyle == style) return;
     m_nChartStyle = AllCharts().m_nLastStyle = style;
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
     ApplyScaleModes(false, false); // a line has another range than bars
 }
 
@@ -186,17 +186,17 @@ void EChartView::ApplyScaleModes(bool log, bool autoScale) {
 void EChartView::SetLogScale(int on) {
     m_bLogScale = on;
     ApplyScaleModes(true, false);
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
 }
 void EChartView::SetAutoScale(int on) {
     m_nAutoScale = on ? 1 : 0;
     ApplyScaleModes(false, true);
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
 }
 void EChartView::SetAutoScalePrice(int on) {
     m_nAutoScale = on ? 2 : 0;
     ApplyScaleModes(false, true);
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
 }
 
 void EChartView::SetGrid(int on) { ChangeDisplay(m_bGrid, on); }
@@ -219,7 +219,7 @@ void EChartView::SetRememberVScale(int on) { ChangeDisplay(m_bRememberVScale, on
 
 void EChartView::ChangeDisplay(int& setting, int on) {
     setting = on;
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
     SafeInvalidate();
 }
 
@@ -230,7 +230,7 @@ void EChartView::ChangeSpacing(bool (CHScalePane::*change)()) {
     SetNRecsAll();
     RefreshPanes(false);
     m_pHScale->Invalidate();
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
 }
 
 void EChartView::ResetSpacing() {
@@ -239,7 +239,7 @@ void EChartView::ResetSpacing() {
     SetNRecsAll();
     RefreshPanes(true);
     m_pHScale->Invalidate();
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
 }
 
 void EChartView::ChangeBarWidth(bool (CHScalePane::*change)()) {
@@ -254,7 +254,7 @@ void EChartView::OnRememberVScale() {
         AfxMessageBox("Before this feature can be used, it must be enabled\r\nby visiting the main Preferences dialog, Charts "
                       "tab.\r\nOn the main menu, click View | Preferences.\r\n\r\nGo there now?",
                       MB_YESNO | MB_ICONQUESTION, "Auto-Score and -Recall of Vertical Scaling Preferences");
-    if (CMainFrame* frame = RavoltApp::GetMainFrame(); frame && answer == IDYES) frame->SendMessage(WM_SHOW_OPTIONS_SHEET, kChartsPage);
+    if (CWnd* frame = Frame().GetFrameWindow(); frame && answer == IDYES) frame->SendMessage(WM_SHOW_OPTIONS_SHEET, kChartsPage);
 }
 
 void EChartView::OnColors() {
@@ -283,7 +283,7 @@ void EChartView::OnLockCursor() { m_bCursorLocked = !m_bCursorLocked; }
 
 void EChartView::OnTimeSync() {
     SetTimeSync(!m_bTimeSync);
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
 }
 
 void EChartView::OnSymbolWindow(UINT id) {
@@ -293,13 +293,13 @@ void EChartView::OnSymbolWindow(UINT id) {
     if (row->mapped && m_pSymbolMap) text = m_pSymbolMap->getOutFront();
     if (row->interval) {
         std::string interval;
-        if (!CMainFrame::GetToolbarInterval(interval)) interval = "D";
+        if (!Frame().GetToolbarInterval(interval)) interval = "D";
         text += "," + interval;
     }
     if (id == ID_SYMBOL_OPTION_CHAIN)
-        RavoltApp::OpenStockOptionsWindow(text);
+        OpenStockOptionsWindow(text);
     else
-        RavoltApp::OpenWindowOfKind(row->kind, text.c_str());
+        OpenWindowOfKind(row->kind, text.c_str());
 }
 
 // A large trade of the extended hours, for tests of the display.

@@ -1,6 +1,6 @@
 // The cursor of a chart, the window with its values, and charts that follow each other's cursor or scroll together.
 #include "ECommon/Globals.h"
-#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
@@ -32,13 +32,13 @@ void EChartView::SetCursorTracking(int on) {
         for (auto& pane : m_arrPanes) pane->ClearCursor(false);
         if (m_pHScale) UpdateCursorWindow(m_pHScale->GetNewestIndex());
     }
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
 }
 
 void EChartView::ShowDataWindow(int show) {
     if (!show) {
         if (m_pCursorWnd) m_pCursorWnd->Show(false);
-        CMainFrame::MarkWorkspaceDirty();
+        Frame().MarkWorkspaceDirty();
         return;
     }
     if (!m_pCursorWnd) CreateCursorWindow();
@@ -108,11 +108,11 @@ void EChartView::OnCursorRecordChanged(int32_t record) {
 
 void EChartView::SetExtCursorSend(int on) {
     m_bExtCursorSend = on;
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
 }
 void EChartView::SetExtCursorReceive(int on) {
     m_bExtCursorReceive = on;
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
 }
 
 // ---- Charts that scroll together
@@ -135,7 +135,7 @@ void EChartView::BroadcastTime(int32_t record) {
     if (!set || record == kNoRecord || !set->GetETime(record, TRecordSet::OpenTime, &time) || time == kBeforeAll || time == kAfterAll)
         return;
     s_sharedTime = time;
-    CMainFrame::SendMessageToAllViews(WM_SYNC_TIME);
+    Frame().SendMessageToAllViews(WM_SYNC_TIME);
 }
 
 LRESULT EChartView::OnSyncTime(WPARAM, LPARAM) {
@@ -159,7 +159,7 @@ void EChartView::ScrollRecords(int records) {
     if (m_bTimeSync) {
         if (const int32_t middle = MiddleIndex(); !shift && middle != kNoRecord) BroadcastTime(middle + records);
     } else if (shift)
-        CMainFrame::SendMessageToAllViews(WM_VIEW_COMMAND, kScrollRecords, records);
+        Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kScrollRecords, records);
     else
         ScrollAndRefresh(records);
 }
@@ -167,7 +167,7 @@ void EChartView::ScrollRecords(int records) {
 void EChartView::ScrollPages(int pages) {
     const int records = m_pHScale ? pages * (m_pHScale->ComputeNRecs() / 4 * 3) : 0;
     if (!m_bTimeSync && IsKeyPressed(VK_SHIFT))
-        CMainFrame::SendMessageToAllViews(WM_VIEW_COMMAND, kScrollPages, pages);
+        Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kScrollPages, pages);
     else if (!m_bTimeSync)
         ScrollAndRefresh(records);
     else if (const int32_t middle = MiddleIndex(); middle != kNoRecord && !IsKeyPressed(VK_SHIFT))
@@ -186,5 +186,5 @@ void EChartView::ScrollToNewest() {
     ScrollBars(AllCharts().m_nBlankBars - m_pHScale->GetBarOffset());
     RefreshPanes(true);
     SafeInvalidate();
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
 }

@@ -5,12 +5,12 @@
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/CpuSettings.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
-#include "ravolt/base/CpuSettings.h"
 
 #include <algorithm>
 #include <utility>
@@ -19,7 +19,7 @@ constexpr int kUpdateDelay = 250, kRescaleDelay = 200; // ms
 constexpr int kRetriesASecond = 10;                    // a new symbol is known in a moment; the setting counts seconds
 
 bool EChartView::SetExpression(const std::string& text, bool forced, bool linkOnly) {
-    const bool active = CMainFrame::IsTopView(this) && CMainFrame::IsAppActive();
+    const bool active = Frame().IsTopView(this) && Frame().IsAppActive();
     const ExprLink::Wanted wanted = m_link.Wants(forced, linkOnly, active);
     m_bCursorWndDirty = true;
     m_bScaleAnchor = false;
@@ -74,7 +74,7 @@ bool EChartView::ChangeExpr(const std::string& text, int retryArgument) {
     // From now on the symbol is written as the service writes it, so that drawings and scales are found again.
     if (std::string shown; curve && curve->GetExpr(shown, true)) {
         expr = shown;
-        if (CMainFrame::IsTopView(this)) CMainFrame::ShowExpressionInToolbar(SymbolPart(expr), ticks, false, false);
+        if (Frame().IsTopView(this)) Frame().ShowExpressionInToolbar(SymbolPart(expr), {.tickWord = ticks});
         if (ticks) m_tickFilter.AppendRequestParameters(expr);
     }
     m_strExpr = expr;
@@ -118,9 +118,9 @@ LRESULT EChartView::OnRetryExpr(WPARAM argument, LPARAM) {
     if (++m_nRetryCount > (Globals().m_bUseTimerMessageForNewSymbolTryAgain ? most * kRetriesASecond : most)) {
         ForgetPendingExpr();
         if (argument) AfxMessageBox(Format(LoadString(368), expr));
-    } else if (ChangeExpr(expr, int(argument)) && m_link.FollowsAny() && CMainFrame::IsTopView(this)) {
+    } else if (ChangeExpr(expr, int(argument)) && m_link.FollowsAny() && Frame().IsTopView(this)) {
         std::string shown;
-        if (GetCurveExpr(0, shown)) CMainFrame::ShowExpressionInToolbar(shown, false, false, false);
+        if (GetCurveExpr(0, shown)) Frame().ShowExpressionInToolbar(shown);
     }
     return 1;
 }
@@ -199,7 +199,7 @@ void EChartView::UpdateCaption() {
         }
         cut(longInterval, longInterval.find('{'));
     }
-    std::string caption = CMainFrame::FormatChildWindowTitle(title, expression, longInterval, interval);
+    std::string caption = Frame().FormatChildWindowTitle(title, expression, longInterval, interval);
     if (Globals().m_bEnable_ShowRequestingDataOnChartTitleBar && curve && curve->IsRequestPending()) caption += " (REQUESTING DATA)";
     if (GetDocument() && caption != GetDocument()->GetTitle()) GetDocument()->SetTitle(caption);
 }

@@ -3,13 +3,13 @@
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/frame/MainFrame.h"
-#include "ravolt/base/Preferences.h"
-#include "ravolt/base/messages.h"
-#include "ravolt/panes/BarPane.h"
-#include "ravolt/chart/ChartView.h"
-#include "ravolt/frame/Workspace.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/LayoutFile.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/WritableFile.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/chart/ChartView.h"
+#include "ravolt/panes/BarPane.h"
 
 #include <algorithm>
 
@@ -169,13 +169,13 @@ void EChartView::SkipStudyPane(StreamData& stream) {
     { const Block studies(stream); }
     stream.GetLong();
     { const Block lines(stream); }
-    CMainFrame::RecordWorkspaceContentProblem("Study pane");
+    Frame().RecordWorkspaceContentProblem("Study pane");
 }
 
 // The oldest files hold moving averages and volume here, in a block.
 void EChartView::LoadOldPanes(StreamData& stream) {
     const Block curves(stream);
-    if (stream.GetShort()) CMainFrame::RecordWorkspaceContentProblem("Studies of an old workspace");
+    if (stream.GetShort()) Frame().RecordWorkspaceContentProblem("Studies of an old workspace");
 }
 
 void EChartView::LoadAppearance(StreamData& stream, bool layout) {
@@ -277,7 +277,7 @@ void EChartView::LoadState(StreamData& stream) {
     ApplyLoaded();
     if (expression.empty()) return;
     ChangeExpr(expression, 0);
-    if (m_link.FollowsAny()) CMainFrame::ShowExpressionInToolbar(expression, false, false, false);
+    if (m_link.FollowsAny()) Frame().ShowExpressionInToolbar(expression);
 }
 
 // ---- Layout files
@@ -305,18 +305,18 @@ static void TellUnreadable(const std::string& path) {
 void EChartView::OnLayoutLoad() {
     StreamData stream;
     std::string path = m_strLayoutFile;
-    CMainFrame::ForgetWorkspaceContentProblems();
+    Frame().ForgetWorkspaceContentProblems();
     if (!AskLayoutFile(this, kChartLayout, false, path)) return;
     if (!stream.Open(path, false) || !LoadLayout(stream)) return TellUnreadable(path);
     m_strLayoutFile = path;
-    CMainFrame::ReportWorkspaceContentProblems(path);
+    Frame().ReportWorkspaceContentProblems(path);
 }
 
 void EChartView::OnLayoutLoadDefault() {
-    CMainFrame::ForgetWorkspaceContentProblems();
+    Frame().ForgetWorkspaceContentProblems();
     if (IsKeyPressed(VK_SHIFT))
-        CMainFrame::SendMessageToAllViews(WM_VIEW_COMMAND, kLoadDefaultLayout);
+        Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kLoadDefaultLayout);
     else if (!LoadDefaultLayout())
         return TellUnreadable(DefaultLayoutPath(kChartLayout));
-    CMainFrame::ReportWorkspaceContentProblems(DefaultLayoutPath(kChartLayout));
+    Frame().ReportWorkspaceContentProblems(DefaultLayoutPath(kChartLayout));
 }

@@ -2,15 +2,15 @@
 #include "ECommon/Globals.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Pictures.h"
-#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/CpuSettings.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
-#include "ravolt/panes/ChartPrefPool.h"
-#include "ravolt/chart/ChartView.h"
-#include "ravolt/panes/DataPane.h"
 #include "ravolt/chart/ChartDialogs.h"
-#include "ravolt/base/CpuSettings.h"
+#include "ravolt/chart/ChartView.h"
+#include "ravolt/panes/ChartPrefPool.h"
+#include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
 #include <utility>
@@ -128,7 +128,7 @@ bool EChartView::ExchangePanes(UINT flags, CPoint point) {
     std::swap(m_arrPanes[size_t(m_nPressedPane)], m_arrPanes[size_t(target)]);
     m_nPressedPane = -1;
     LayoutPanes();
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
     if (m_pCursorWnd) m_pCursorWnd->Reset(false);
     SafeInvalidate();
     return true;
@@ -208,7 +208,7 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     switch (key) {
     case VK_RETURN:
         if (shift)
-            CMainFrame::SendMessageToAllViews(WM_VIEW_COMMAND, kRescaleViews);
+            Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kRescaleViews);
         else
             RefreshPanes(true);
         return;
@@ -226,7 +226,7 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_DOWN:
         if (MoveSelectedLine(key)) return;
         if (shift)
-            CMainFrame::SendMessageToAllViews(WM_VIEW_COMMAND, control ? kScrollPricePages : kScrollPriceSteps, step);
+            Frame().SendMessageToAllViews(WM_VIEW_COMMAND, control ? kScrollPricePages : kScrollPriceSteps, step);
         else
             ScrollPrice(step * (control ? 25 : 5));
         return;
@@ -242,7 +242,7 @@ void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
 }
 
 void EChartView::OnChar(UINT character, UINT, UINT) {
-    if (m_link.FollowsAny()) CMainFrame::ForwardKeyToToolbar(character);
+    if (m_link.FollowsAny()) Frame().ForwardKeyToToolbar(character);
 }
 
 bool EChartView::MoveSelectedLine(UINT key) {
@@ -262,7 +262,7 @@ void EChartView::RemovePaneUnderCursor() {
     m_nActivePane = std::max(PaneAt(point), 0);
     if (!m_nActivePane) return;
     RemovePaneAt(m_nActivePane);
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
 }
 
 BOOL EChartView::OnMouseWheel(UINT flags, short delta, CPoint) {
@@ -282,7 +282,7 @@ void EChartView::OnGoToDateCommand() {
     if (dialog.DoModal() != IDOK) return;
     const WPARAM date = dialog.GetDate().GetValue();
     if (m_bTimeSync)
-        CMainFrame::SendMessageToAllViews(WM_GO_TO_DATE, date, dialog.m_position);
+        Frame().SendMessageToAllViews(WM_GO_TO_DATE, date, dialog.m_position);
     else
         OnGoToDate(date, dialog.m_position);
 }

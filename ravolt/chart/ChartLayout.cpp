@@ -2,10 +2,10 @@
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Pictures.h"
-#include "ravolt/frame/MainFrame.h"
-#include "ravolt/panes/BarPane.h"
-#include "ravolt/chart/ChartView.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/PrintPage.h"
+#include "ravolt/chart/ChartView.h"
+#include "ravolt/panes/BarPane.h"
 
 #include <algorithm>
 #include <cstring>
@@ -177,7 +177,7 @@ void EChartView::DeriveSymbolFont() {
 void EChartView::OnFont() {
     CFontDialog dialog(m_lfChart, FALSE, this);
     if (dialog.DoModal() != IDOK) return;
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
     DeriveSymbolFont();
     ApplyFont();
 }
@@ -231,6 +231,6 @@ void EChartView::EndSeparatorDrag() {
     below->SetHeightPercent((below->GetRect().bottom + kSeparator / 2 - m_nDragY) * share / height);
     above->SetHeightPercent(share - below->GetHeightPercent());
     LayoutPanes();
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
     SafeInvalidate();
 }

@@ -2,13 +2,13 @@
 #include "ECommon/Globals.h"
 #include "client/include/MapSymbol.h"
 #include "platform/ui/include/Menu.h"
-#include "ravolt/frame/MainFrame.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/LinkList.h"
+#include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
-#include "ravolt/base/LinkList.h"
 
 constexpr UINT kPricePaneMenu = 207, kStudyPaneMenu = 219, kVolumePaneMenu = 601;
 constexpr int kNewWindowsPopup = 1; // of the price pane's menu; the links follow there
@@ -30,7 +30,7 @@ void EChartView::ShowMenu(UINT resource, CPoint point) {
 }
 
 void EChartView::OnInitMenuPopup(CMenu& menu, UINT, BOOL) { // each level as it opens
-    CMainFrame::PruneFeatureMenu(menu);
+    Frame().PruneFeatureMenu(menu);
     UpdateMenu(menu, *this);
 }
 
@@ -49,5 +49,5 @@ void EChartView::OnChartURL(UINT id) {
     std::string symbol;
     if (index >= links.size() || !GetCurve() || !GetCurve()->GetExpr(symbol, false)) return;
     if (m_pSymbolMap) symbol = m_pSymbolMap->getOutFront();
-    RavoltApp::OpenBrowserWindow(ChartLinks().Address(links[index], symbol));
+    OpenBrowserWindow(ChartLinks().Address(links[index], symbol));
 }

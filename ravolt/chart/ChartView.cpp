@@ -5,8 +5,9 @@
 #include "client/include/ArkwellClient.h"
 #include "client/include/MapSymbol.h"
 #include "ravolt/base/ChildFrame.h"
-#include "ravolt/frame/MainFrame.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/Program.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/panes/BarPane.h"
@@ -21,7 +22,7 @@ EChartView::EChartView() {
     filter.m_dwVolume = 10000;
     filter.m_fMaxPrice = 9999;
     uint8_t zeros[4];
-    if (RavoltApp::GetProfileBinaryById("Display", "LeadingZeros", zeros, sizeof zeros)) m_bLeadingZeros = zeros[0] != 0;
+    if (GetProfileBinaryById("Display", "LeadingZeros", zeros, sizeof zeros)) m_bLeadingZeros = zeros[0] != 0;
     BindMessages();
     BindCommands();
 }
@@ -101,7 +102,7 @@ void EChartView::Initialize(bool fromWorkspace) {
 
     LoadDefaultLayout(); // first, so that the data are asked for once
     std::string expression = GetDocument() ? GetDocument()->GetExpression() : "";
-    if (expression.empty()) CMainFrame::GetToolbarExpression(expression, true, true);
+    if (expression.empty()) Frame().GetToolbarExpression(expression, true, true);
     if (!expression.empty()) SetExpression(expression, true, false);
 }
 
@@ -168,7 +169,7 @@ LRESULT EChartView::OnToggleMaximized(WPARAM, LPARAM) {
 }
 
 BOOL EChartView::OnHelpInfo(HELPINFO&) {
-    RavoltApp::WinHelp(kHelpTopic);
+    WinHelp(kHelpTopic);
     return TRUE;
 }
 
@@ -181,9 +182,9 @@ void EChartView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     if (const std::string expression = ShownExpression(); !expression.empty()) {
         const size_t interval = FindTopLevelComma(expression);
         const size_t more = interval == std::string::npos ? interval : expression.find(',', interval + 1);
-        CMainFrame::ShowExpressionInToolbar(expression.substr(0, more), true, false, false);
+        Frame().ShowExpressionInToolbar(expression.substr(0, more), {.tickWord = true});
     }
-    CMainFrame::EnableToolbarSymbol(true);
+    Frame().EnableToolbarSymbol(true);
 }
 
 void EChartView::OnFrameSizeChanged(const WINDOWPOS&) {
@@ -203,21 +204,4 @@ bool EChartView::StopTimer(Timer id) {
     if (!m_timers.erase(id)) return false;
     KillTimer(id);
     return true;
-}
-
-// ---- Quotes of many windows
-
-constexpr UINT kDeferSnapshots = 0x6001B, kMakeSnapshots = 0x6001C, kRepaintTimer = 999;
-
-DeferredSnapshotSetCreation::DeferredSnapshotSetCreation() {
-    if (Globals().m_bEnableDeferredSnapshots) pArkwellClient->SetParam(kDeferSnapshots, uintptr_t(0));
-}
-
-DeferredSnapshotSetCreation::~DeferredSnapshotSetCreation() {
-    if (!Globals().m_bEnableDeferredSnapshots) return;
-    pArkwellClient->SetParam(kMakeSnapshots, uintptr_t(0));
-    CMainFrame* frame = RavoltApp::GetMainFrame();
-    if (frame)
-        frame->StartTimer(
-            kRepaintTimer, 2000, [frame] { frame->OnCmdMsg(ID_REFRESH_EVERYTHING, CN_COMMAND); }, true);
 }

@@ -2,12 +2,12 @@
 // ChartCursor, ChartCommands, ChartMenus, ChartFiles.
 #pragma once
 #include "client/include/SnapshotSet.h"
-#include "ravolt/panes/ChartHost.h"
-#include "ravolt/chart/CursorWnd.h"
+#include "ravolt/base/BASFilterDialog.h"
 #include "ravolt/base/Document.h"
 #include "ravolt/base/ExprLink.h"
-#include "ravolt/base/BASFilterDialog.h"
 #include "ravolt/base/QView.h"
+#include "ravolt/chart/CursorWnd.h"
+#include "ravolt/panes/ChartHost.h"
 
 #include <set>
 
@@ -236,13 +236,4 @@ private:
     UINT m_nMouseFlags = 0;
     CPoint m_ptMouse;
     int m_nDataDrivenLast1 = 0, m_nDataDrivenLast2 = 0;
-};
-
-// Snapshot sets that are asked for within its scope are made together afterwards, when a setting says so.
-class DeferredSnapshotSetCreation {
-public:
-    DeferredSnapshotSetCreation();
-    ~DeferredSnapshotSetCreation();
-    DeferredSnapshotSetCreation(const DeferredSnapshotSetCreation&) = delete;
-    DeferredSnapshotSetCreation& operator=(const DeferredSnapshotSetCreation&) = delete;
 };

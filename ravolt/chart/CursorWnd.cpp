@@ -7,10 +7,10 @@
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Menu.h"
-#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/commands.h"
-#include "ravolt/chart/ChartView.h"
 #include "ravolt/chart/ChartDialogs.h"
+#include "ravolt/chart/ChartView.h"
 
 #include <algorithm>
 
@@ -141,12 +141,12 @@ void ECursorWnd::OnNcLButtonDblClk(UINT, CPoint screen) {
 
 void ECursorWnd::Changed() {
     Relayout();
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
 }
 
 void ECursorWnd::OnMove(int x, int y) {
     CWnd::OnMove(x, y);
-    if (!m_placing) CMainFrame::MarkWorkspaceDirty();
+    if (!m_placing) Frame().MarkWorkspaceDirty();
 }
 
 LRESULT ECursorWnd::OnRightClick(WPARAM, LPARAM) {

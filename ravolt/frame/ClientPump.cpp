@@ -4,13 +4,12 @@
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/frame/MainFrame.h"
-#include "ravolt/app/RavoltApp.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/ConnectionDialogs.h"
-#include "ravolt/frame/ServerDialogs.h"
 #include "ravolt/frame/DaskelWatch.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/frame/ServerDialogs.h"
 #include "ravolt/frame/StatusPanes.h"
 
 enum PumpTimer : UINT { kTimerPackets = 66, kTimerSnapshots = 67 };
@@ -82,7 +81,7 @@ bool ClientPump::HandleEvent(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_OMBRISKCLIENT_REPORT: // texts for a diagnostic panel that this program doesn't have; 0 to 2 are none
         if (lParam > 2) pArkwellClient->SetParam(0x60005, uintptr_t(lParam));
         break;
-    case WM_OMBRISKCLIENT_ADAPTERS: CMainFrame::UpdateTitle(); break;
+    case WM_OMBRISKCLIENT_ADAPTERS: Frame().UpdateTitle(); break;
     case WM_OMBRISKCLIENT_REFRESH: RefreshAllWindows(); break;
     default: ReportCheck(__FILE__, __LINE__, __func__, "message"); return false;
     }
@@ -91,10 +90,10 @@ bool ClientPump::HandleEvent(UINT message, WPARAM wParam, LPARAM lParam) {
 
 void ClientPump::OnWmOmbriskClient(WPARAM code, LPARAM data) {
     switch (code) {
-    case kItemTicksBegun: CMainFrame::SetStatusText("Additional tics are being requested."); break;
-    case kItemTicksComplete: CMainFrame::SetStatusText("Tic request complete."); break;
+    case kItemTicksBegun: Frame().SetStatusText("Additional tics are being requested."); break;
+    case kItemTicksComplete: Frame().SetStatusText("Tic request complete."); break;
     case kItemHeapText:
-        if (const std::unique_ptr<char[]> text{reinterpret_cast<char*>(data)}) CMainFrame::SetStatusText(text.get());
+        if (const std::unique_ptr<char[]> text{reinterpret_cast<char*>(data)}) Frame().SetStatusText(text.get());
         break;
     default: {
         ClientItem item{code, uintptr_t(data)};
@@ -110,7 +109,7 @@ static void InvalidateAll(CWnd& window) {
 
 void ClientPump::RefreshAllWindows() {
     if (m_frame.MDIClient()) InvalidateAll(*m_frame.MDIClient());
-    for (CView* view : CMainFrame::ChildViews()) view->SendMessage(WM_CHILDWINDOW_COMMAND, kRefreshView);
+    for (CView* view : Frame().ChildViews()) view->SendMessage(WM_CHILDWINDOW_COMMAND, kRefreshView);
     if (m_frame.m_panes) m_frame.m_panes->Layout();
     if (m_frame.m_wndStatusBar.m_hWnd) m_frame.m_wndStatusBar.Invalidate();
 }
@@ -138,7 +137,7 @@ LRESULT ClientPump::OnServerLogoff(WPARAM, LPARAM reason) {
     m_bForcedLogoff = true;
     CDlgDualFeedAwareForcedLogoff(text, &m_frame).DoModal();
     m_inLogoff = false;
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
     m_frame.PostMessage(WM_CLOSE);
     return 1;
 }

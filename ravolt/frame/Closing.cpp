@@ -6,17 +6,19 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/Quillmod.h"
-#include "ravolt/frame/MainFrame.h"
-#include "ravolt/app/RavoltApp.h"
-#include "ravolt/frame/ConnectionDialogs.h"
-#include "ravolt/frame/WorkspaceDialogs.h"
-#include "ravolt/frame/Connection.h"
 #include "ravolt/base/CpuSettings.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/frame/Connection.h"
+#include "ravolt/frame/ConnectionDialogs.h"
+#include "ravolt/frame/CpuPanel.h"
 #include "ravolt/frame/CustomColors.h"
 #include "ravolt/frame/DaskelWatch.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/FrameBars.h"
+#include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/Workspace.h"
+#include "ravolt/frame/WorkspaceDialogs.h"
 
 Closing::Closing(CMainFrame& frame) : FramePart(frame) {}
 
@@ -27,7 +29,7 @@ bool Closing::ProcessDirtyWorkspace() {
     case 1: return true;
     case 2: return workspace->Save();
     }
-    if (workspace->Name().empty() && CMainFrame::ChildViews().empty()) return true;
+    if (workspace->Name().empty() && Frame().ChildViews().empty()) return true;
     const std::string name = workspace->Name().empty() ? "<unnamed workspace>" : workspace->Name();
     PlaySound("SystemExclamation");
     CDlgSaveWorkspace dialog(workspace->Path().empty() ? LoadString(276) : Format(LoadString(277), name), Prefs().m_nSavePromptChoice,
@@ -52,8 +54,8 @@ void Closing::OnClose() {
         dialog.m_alsoClose = Prefs().m_bCloseDmAtShutdown;
         dialog.m_askAgain = Prefs().m_bCloseDmAtShutdownAskConfirmation;
         closeDaskel = dialog.DoModal() == IDYES;
-        RavoltApp::WriteProfileIntById("Connection", "Close Dm At Shutdown", dialog.m_alsoClose);
-        RavoltApp::WriteProfileIntById("Connection", "Close Dm At Shutdown Ask Confirmation", dialog.m_askAgain);
+        WriteProfileIntById("Connection", "Close Dm At Shutdown", dialog.m_alsoClose);
+        WriteProfileIntById("Connection", "Close Dm At Shutdown Ask Confirmation", dialog.m_askAgain);
     }
     if (Quillmod* manager = Globals().m_pQuillmod) manager->SetIntSetting(kSettingCloseDataManager, closeDaskel);
     PrepareExit();
@@ -64,14 +66,13 @@ void Closing::OnClose() {
 void Closing::PrepareExit() {
     Cpu().Save();
     Prefs().Write();
-    CMainFrame::SetStatusText(LoadString(104));
-    if (CMainFrame::IsReady() && m_frame.m_workspace)
-        m_frame.m_workspace->Write(PathJoin(RavoltApp::GetUserFolder(), "DefaultWorkspace.dat"));
+    Frame().SetStatusText(LoadString(104));
+    if (Frame().IsReady() && m_frame.m_workspace) m_frame.m_workspace->Write(PathJoin(GetUserFolder(), "DefaultWorkspace.dat"));
     if (m_frame.m_toolbars) m_frame.m_toolbars->SaveState();
     WINDOWPLACEMENT placement;
-    if (m_frame.GetWindowPlacement(placement)) RavoltApp::WriteProfileBinaryById("Frame", "State", &placement, sizeof placement);
+    if (m_frame.GetWindowPlacement(placement)) WriteProfileBinaryById("Frame", "State", &placement, sizeof placement);
     m_frame.m_connection->CloseBoxes();
-    CpuSettings::ClosePanel();
+    CpuPanel::Close();
 }
 
 // The library closes in two stages; the frame goes when both are over.

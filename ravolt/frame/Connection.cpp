@@ -6,21 +6,23 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/frame/GlobalsHelper.h"
-#include "ravolt/frame/MainFrame.h"
 #include "ravolt/base/NamedUrls.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/Program.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
-#include "ravolt/frame/ConnectionDialogs.h"
-#include "ravolt/frame/LogonDialogs.h"
-#include "ravolt/frame/YesNoXDialog.h"
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
+#include "ravolt/frame/ConnectionDialogs.h"
 #include "ravolt/frame/DaskelWatch.h"
 #include "ravolt/frame/ExpressionBar.h"
+#include "ravolt/frame/GlobalsHelper.h"
+#include "ravolt/frame/LogonDialogs.h"
+#include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/StatusPanes.h"
 #include "ravolt/frame/Workspace.h"
+#include "ravolt/frame/YesNoXDialog.h"
 
 enum : UINT { kTimerStatus = 28 };
 enum ConnectionState { kStateClosed = 11, kStateSlow = 13 };
@@ -66,7 +68,7 @@ void Connection::CloseBoxes() {
 // ---- Connecting
 
 LRESULT Connection::OnConnectArkwell(WPARAM, LPARAM) {
-    CMainFrame::SetQDataStatus(kConnecting);
+    Frame().SetQDataStatus(kConnecting);
     if (!m_pStandByBox) ShowStandByBox("\nPlease stand by . . .");
     pArkwellClient->Connect_Arkwell(m_frame.m_hWnd);
     return 1;
@@ -104,7 +106,7 @@ LRESULT Connection::OnWmOmbriskClientConnection(WPARAM code, LPARAM value) {
 void Connection::OnLogonWanted() {
     if (m_sessionEnded) return;
     CloseStandByBox();
-    CMainFrame::SetQDataStatus(kConnected);
+    Frame().SetQDataStatus(kConnected);
     if (m_frame.m_panes) m_frame.m_panes->Layout();
     if (m_frame.m_daskel && !m_frame.m_daskel->CheckClientLibrary()) {
         m_frame.PostMessage(WM_CLOSE);
@@ -115,21 +117,21 @@ void Connection::OnLogonWanted() {
         return;
     }
     if (LogonArkwell() && !m_pStandByBox) ShowStandByBox("\nLogging on to Arkwell . . .");
-    CMainFrame::SetQDataStatus(kLogon);
+    Frame().SetQDataStatus(kLogon);
 }
 
 void Connection::OnLogonResult(bool accepted) {
     if (!accepted) {
-        CMainFrame::SetQDataStatus(kConnected);
+        Frame().SetQDataStatus(kConnected);
         if (AfxMessageBox(pArkwellClient->GetLogonResultString(), MB_RETRYCANCEL | MB_ICONEXCLAMATION) == IDRETRY)
             LogonArkwell();
         else
             m_frame.PostMessage(WM_CLOSE);
         return;
     }
-    CMainFrame::SetQDataStatus(kSynchronizing);
+    Frame().SetQDataStatus(kSynchronizing);
     if (!Globals().m_bMaintainArkwellConnection) return;
-    if (++m_completedLogons == 1 && CMainFrame::GetDataStatus() == kSynchronizing && !m_syncFilesWindow) {
+    if (++m_completedLogons == 1 && Frame().GetDataStatus() == kSynchronizing && !m_syncFilesWindow) {
         auto* window = new CDlgModelessSynchronizingArkwellFiles(&m_frame); // deletes itself
         if (window->Create(&m_frame)) m_syncFilesWindow = window->m_hWnd;
     }
@@ -140,7 +142,7 @@ void Connection::OnConnectionLost(LPARAM reason) {
         m_sessionEnded = true;
         m_frame.PostMessage(WM_SERVER_LOGOFF, 0, reason);
     }
-    CMainFrame::SetQDataStatus(kConnecting);
+    Frame().SetQDataStatus(kConnecting);
     CloseStandByBox();
     m_frame.m_pump->RefreshAllWindows();
 }
@@ -154,7 +156,7 @@ void Connection::OnFeedReady() {
 
 void Connection::OnStatusText(const char* text) {
     if (Globals().m_nCloseStage >= 2 || !text) return;
-    CMainFrame::SetStatusText(text);
+    Frame().SetStatusText(text);
     if (pArkwellClient->GetConnectionStatus() == kStateClosed) CloseStandByBox();
     CheckSlowServer();
 }
@@ -178,7 +180,7 @@ void Connection::CheckSlowServer() {
     m_askForBetterServer = false;
     CDlgYesNoX dialog(LoadString(468), mode);
     if (dialog.DoModal() == IDOK) pArkwellClient->NextServer();
-    if (dialog.m_nSwitchMode != mode) RavoltApp::WriteProfileIntById("Connection", "BetterServerMode", mode = dialog.m_nSwitchMode);
+    if (dialog.m_nSwitchMode != mode) WriteProfileIntById("Connection", "BetterServerMode", mode = dialog.m_nSwitchMode);
     m_askForBetterServer = true;
 }
 
@@ -199,13 +201,12 @@ void Connection::OnLogonCompleted() {
                       {"Snapshot Time", 2}};
     for (const auto& row : kKeepAlive) {
         int32_t value;
-        if (RavoltApp::GetProfileBinaryById("Connection", row.name, &value, sizeof value))
-            pArkwellClient->SetParam(row.parameter, uintptr_t(value));
+        if (GetProfileBinaryById("Connection", row.name, &value, sizeof value)) pArkwellClient->SetParam(row.parameter, uintptr_t(value));
     }
     CGlobals& globals = Globals();
-    globals.m_nHotlistItems = RavoltApp::GetProfileIntById("HotLists", "Hotlist Items", globals.m_nHotListMaxItems_InitialValue);
+    globals.m_nHotlistItems = GetProfileIntById("HotLists", "Hotlist Items", globals.m_nHotListMaxItems_InitialValue);
     pArkwellClient->SetParam(3, uintptr_t(globals.m_nHotlistItems));
-    globals.m_nZentrikHotlistRefreshInterval = RavoltApp::GetProfileIntById("HotLists", "Hotlist Refresh Interval Secs", 30);
+    globals.m_nZentrikHotlistRefreshInterval = GetProfileIntById("HotLists", "Hotlist Refresh Interval Secs", 30);
     Session().arkwellReady = true;
     CheckProgramReady();
     CGlobalsHelper::SetQuillmodCacheSettings(0, 0);
@@ -217,10 +218,10 @@ int Connection::AskToSwitchService() {
     if (answer == IDYES) {
         Session().arkwellStarted = false;
         Globals().m_bMaintainArkwellConnection = Globals().m_LogonSettings.EnableBothFeedsInSingleSession = 0;
-        CMainFrame::SetQDataStatus(kConnected);
+        Frame().SetQDataStatus(kConnected);
         m_sessionEnded = true;
         CheckProgramReady();
-        CMainFrame::UpdateTitle();
+        Frame().UpdateTitle();
         m_frame.SetFocus();
     } else
         m_frame.PostMessage(answer == IDNO ? UINT(WM_CONNECT_ARKWELL) : UINT(WM_CLOSE));
@@ -312,7 +313,7 @@ bool Connection::AskZentrikAccount(std::string& user, std::string& password) {
 void Connection::OnAccountRefused() {
     if (m_sessionEnded || m_frame.m_closing->IsClosing() || std::exchange(m_askingAgain, true)) return;
     CloseStandByBox();
-    CMainFrame::SetIndicator(kPanePassword, false); // other feeds may have turned it on
+    Frame().SetIndicator(kPanePassword, false); // other feeds may have turned it on
     AfxMessageBox("The Zentrik data service does not accept this username and password.", MB_ICONEXCLAMATION);
     std::string user = pArkwellClient->GetUserName_Zentrik(), password;
     bool given = false;
@@ -343,16 +344,16 @@ void Connection::CheckProgramReady() {
     session.arkwellSatisfied = !Globals().m_bMaintainArkwellConnection || session.arkwellReady;
     if (session.zentrikSatisfied && session.arkwellSatisfied && !session.programReady) {
         session.programReady = true;
-        CMainFrame::SetQDataStatus(kReady);
-        CMainFrame::SetStatusText("Ready");
+        Frame().SetQDataStatus(kReady);
+        Frame().SetStatusText("Ready");
     }
-    CMainFrame::SetIndicator(kPaneDataManager, session.zentrikSatisfied);
+    Frame().SetIndicator(kPaneDataManager, session.zentrikSatisfied);
     if (session.programReady && !std::exchange(session.readyStepsDone, true)) RunReadySteps();
 
     m_frame.StartTimer(kTimerStatus, 7000, [&frame = m_frame] {
         if (Globals().m_bClientClosing) return;
         if (frame.m_panes) frame.m_panes->RefreshMemory();
-        CMainFrame::UpdateTitle();
+        Frame().UpdateTitle();
     });
     if (m_frame.m_daskel) m_frame.m_daskel->Restart();
 }
@@ -373,7 +374,7 @@ void Connection::RunReadySteps() {
         },
         [](CMainFrame& frame) {
             const int openType = frame.m_connection->m_nOpenType;
-            if (openType != -1) RavoltApp::WriteProfileIntById("Workspace", "OpenMode", openType);
+            if (openType != -1) WriteProfileIntById("Workspace", "OpenMode", openType);
         },
         [](CMainFrame& frame) {
             if (frame.m_wndStatusBar.m_hWnd) frame.m_wndStatusBar.Invalidate();
@@ -390,10 +391,10 @@ LRESULT Connection::OnOpenStartWorkspace(WPARAM, LPARAM) {
     if (!workspace) return 1;
     if (m_nOpenType <= 0) {
         workspace->Reopen();
-        if (RavoltApp::Arguments().size() > 1) CMainFrame::ShowExpressionInToolbar(RavoltApp::Arguments()[1], false, true, false);
+        if (ProgramArguments().size() > 1) Frame().ShowExpressionInToolbar(ProgramArguments()[1], {.apply = true});
         return 1;
     }
-    if (m_nOpenType == 1) workspace->Read(PathJoin(RavoltApp::GetUserFolder(), "DefaultWorkspace.dat"));
+    if (m_nOpenType == 1) workspace->Read(PathJoin(GetUserFolder(), "DefaultWorkspace.dat"));
     workspace->Forget();
     return 1;
 }

@@ -6,7 +6,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Edit.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/Program.h"
 #include "ravolt/frame/DaskelWatch.h"
 
 #include <cstring>
@@ -18,7 +18,7 @@ using namespace dlg;
 static const DlgRow s_standByRows[] = {Label(1881, "").Style(SS_CENTER).Size(240, 70)};
 
 DlgModelessMsg::DlgModelessMsg(CWnd* parent, const std::string& text)
-    : CDialog(156, RavoltApp::NameAndVersion(), s_standByRows, nullptr, parent), m_text(text) {}
+    : CDialog(156, NameAndVersion(), s_standByRows, nullptr, parent), m_text(text) {}
 
 BOOL DlgModelessMsg::OnInitDialog() {
     SetDlgItemText(1881, m_text);

@@ -69,7 +69,20 @@ constexpr char kHelpText[] =
 
 } // namespace
 
-CpuPanel::CpuPanel(std::function<void()> closed) : CDialog(1700, "CPU Usage Control Panel", PanelRows()), m_closed(std::move(closed)) {
+static CpuPanel* s_panel = nullptr; // frees itself
+
+void CpuPanel::Show() {
+    if (s_panel) return;
+    s_panel = new CpuPanel;
+    Cpu().panelOpen = true;
+    s_panel->Create();
+}
+
+void CpuPanel::Close() {
+    if (s_panel) s_panel->PostMessage(WM_CLOSE);
+}
+
+CpuPanel::CpuPanel() : CDialog(1700, "CPU Usage Control Panel", PanelRows()) {
     for (size_t i = 0; i < m_found.size(); ++i) m_found[i] = {(Cpu().*kPaths[i].throttle).interval, (Cpu().*kPaths[i].throttle).beep};
     for (const Row& path : kPaths) OnCommandRange(path.beep, path.beep, &CpuPanel::OnBeep);
     OnCommand(kDefaults, &CpuPanel::OnDefaults);
@@ -142,6 +155,7 @@ void CpuPanel::OnCancel() {
 }
 
 void CpuPanel::PostNcDestroy() {
-    m_closed();
+    s_panel = nullptr;
+    Cpu().panelOpen = false;
     delete this;
 }

@@ -4,11 +4,11 @@
 #include "ravolt/base/CpuSettings.h"
 
 #include <array>
-#include <functional>
 
 class CpuPanel : public CDialog {
 public:
-    explicit CpuPanel(std::function<void()> closed);
+    static void Show(); // makes it once
+    static void Close();
 
 protected:
     BOOL OnInitDialog() override;
@@ -19,6 +19,7 @@ protected:
     void PostNcDestroy() override;
 
 private:
+    CpuPanel();
     void ShowValues();
     void ShowStatistics();
     void OnBeep(UINT id);
@@ -31,5 +32,4 @@ private:
         int32_t beep;
     };
     std::array<Found, 4> m_found; // when the panel opened
-    std::function<void()> m_closed;
 };

@@ -3,12 +3,12 @@
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Paths.h"
 #include "platform/ui/include/ListBox.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/Profile.h"
 
 #include <algorithm>
 
 constexpr int32_t kCount = 16;
-static std::string File() { return PathJoin(RavoltApp::GetUserFolder(), "CustomColors.dat"); }
+static std::string File() { return PathJoin(GetUserFolder(), "CustomColors.dat"); }
 
 void LoadCustomColors() {
     COLORREF* colors = CColorListBox::CustomColors();

@@ -7,12 +7,11 @@
 #include "platform/core/include/Process.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/frame/GlobalsHelper.h"
-#include "ravolt/frame/MainFrame.h"
-#include "ravolt/app/RavoltApp.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/ConnectionDialogs.h"
+#include "ravolt/frame/GlobalsHelper.h"
+#include "ravolt/frame/MainFrame.h"
 
 #include <cstring>
 
@@ -93,7 +92,7 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     Globals().m_bDaskelVersionKnown = 0;
     m_asking = true;
     const int answer = CDlgRestartDataManager(&m_frame).DoModal();
-    if (!RavoltApp::GetMainFrame()) return 1; // the program has ended meanwhile
+    if (!GetMainFrame()) return 1; // the program has ended meanwhile
     m_asking = false;
     if (answer == IDYES) m_frame.PostMessage(WM_COMMAND, ID_DATA_MANAGER);
     if (answer == IDOK) Restart(); // it is back by itself

@@ -9,11 +9,13 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Button.h"
-#include "ravolt/frame/MainFrame.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/ExprLink.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
-#include "ravolt/base/ExprLink.h"
+#include "ravolt/frame/MainFrame.h"
 
 #include <algorithm>
 
@@ -160,10 +162,10 @@ void ExpressionBar::Apply() {
     text = Trim(Upper(text));
     m_intervalFromComma = false;
     std::vector<HWND> views; // one may close others
-    for (const CView* view : RavoltApp::GetAllViews())
-        if (!m_bToolbarToTopViewOnly || CMainFrame::IsTopView(view)) views.push_back(view->m_hWnd);
+    for (const CView* view : GetAllViews())
+        if (!m_bToolbarToTopViewOnly || Frame().IsTopView(view)) views.push_back(view->m_hWnd);
     for (const HWND view : views) ::SendMessage(view, WM_CHILDWINDOW_COMMAND, kChangeExpression, LPARAM(text.c_str()));
-    CMainFrame::BroadcastSymbol(text);
+    Frame().BroadcastSymbol(text);
 }
 
 void ExpressionBar::Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly) {
@@ -328,7 +330,7 @@ bool ExpressionBar::DeleteListedSymbol(const MSG& message) {
     return true;
 }
 
-std::string ExpressionBar::SymbolListFile() { return PathJoin(RavoltApp::GetUserFolder(), "MRUSymbolList.dat"); }
+std::string ExpressionBar::SymbolListFile() { return PathJoin(GetUserFolder(), "MRUSymbolList.dat"); }
 
 void ExpressionBar::LoadSymbolList(const std::string& path) {
     CComboBox* box = SymbolBox();

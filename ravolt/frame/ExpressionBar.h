@@ -3,8 +3,8 @@
 #pragma once
 #include "platform/ui/include/ControlBar.h"
 #include "platform/ui/include/ListBox.h"
-#include "ravolt/frame/SymbolMap.h"
 #include "ravolt/frame/FramePart.h"
+#include "ravolt/frame/SymbolMap.h"
 
 #include <string>
 

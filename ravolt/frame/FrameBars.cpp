@@ -1,8 +1,8 @@
 #include "ravolt/frame/FrameBars.h"
 
-#include "ravolt/frame/MainFrame.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/frame/ExpressionBar.h"
+#include "ravolt/frame/MainFrame.h"
 
 enum BarId : UINT { kExpressionBar = 111, kMainBar = 59392, kStudiesBar = 59640, kDrawBar = 59643, kChartBar = 59646 };
 static const char* const kStateName = "eBar\\conf";

@@ -1,5 +1,4 @@
-// The frame's smaller commands: arranging windows, the desktop icon, the program folder, trimming of menus, and the texts that windows ask
-// for.
+// The frame's smaller commands: arranging windows, the desktop icon, the program folder, and its own context menu.
 #pragma once
 #include "platform/ui/include/Menu.h"
 #include "ravolt/frame/FramePart.h"
@@ -9,7 +8,6 @@
 class FrameCommands : public FramePart {
 public:
     explicit FrameCommands(CMainFrame& frame);
-    static void PruneMenu(CMenu& menu); // takes out what is switched off or belongs to another service
     void ShowContextMenu(CPoint screen);
 
 private:
@@ -21,8 +19,3 @@ private:
     void OnCpuPanel();
     void OnExit();
 };
-
-// `expression` and `interval` as the client library writes them; `extra` only in some of the formats of
-// Preferences::m_nChildWindowTitleFormat.
-std::string FormatWindowTitle(int format, const std::string& title, const std::string& expression, const std::string& extra,
-                              const std::string& interval);

@@ -5,6 +5,7 @@
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
+#include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/Services.h"
@@ -13,7 +14,8 @@
 #include "platform/core/include/Text.h"
 #include "quillmod/include/Playback.h"
 #include "quillmod/include/Quillmod.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/SnapshotFieldFilter.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/messages.h"
 
@@ -137,7 +139,7 @@ void CGlobalsHelper::Init() {
     };
     globals.m_TableFiles = {table("MktHoursZentrik.tab", "MktHoursZentrik.inf"), table("MktHours.tab", "MktHours.inf"),
                             table("CorpActs.tab", "CorpActs.inf"), table("misc.tab", "")};
-    globals.m_sIndustryGroupsPath = RavoltApp::GetIndustryGroupsFolder();
+    globals.m_sIndustryGroupsPath = GetIndustryGroupsFolder();
     globals.m_sAppPath = globals.m_szModulePath;
     globals.m_sProgramFileName = PathTail(globals.m_szModulePath);
     globals.m_sProgramPathNoFileName = globals.m_szProgramFolder;

@@ -38,23 +38,3 @@ public:
     void OnFeedDisconnected(IFeed* feed, int code) override;
     void OnFeedEntitlements(IFeed* feed, int list) override;
 };
-
-// Which quote fields the service in use supplies.
-class MySnapshotFieldFilter {
-public:
-    bool IsQuoteFieldAvailable(uint8_t field) const;
-};
-
-// Lets one quote sheet at a time fill itself from a hot list.
-class MyHotlistSerializer {
-public:
-    explicit MyHotlistSerializer(const void* owner) : m_owner(owner) {}
-    ~MyHotlistSerializer() { Release(); }
-    MyHotlistSerializer(const MyHotlistSerializer&) = delete;
-    MyHotlistSerializer& operator=(const MyHotlistSerializer&) = delete;
-    bool TryAcquire();
-    void Release();
-
-private:
-    const void* m_owner;
-};

@@ -2,10 +2,11 @@
 
 #include "platform/core/include/Process.h"
 #include "platform/ui/include/Menu.h"
-#include "ravolt/frame/MainFrame.h"
 #include "ravolt/base/NamedUrls.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/Program.h"
+#include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
+#include "ravolt/frame/MainFrame.h"
 
 static constexpr struct {
     UINT command;
@@ -46,8 +47,8 @@ void HelpLinks::OnLink(UINT id) {
     const size_t index = id - ID_HELP_LINK_FIRST;
     if (index >= links.size()) return;
     std::string symbol;
-    CMainFrame::GetToolbarExpression(symbol, false, false);
-    RavoltApp::OpenBrowserWindow(LinkList::Address(links[index], symbol));
+    Frame().GetToolbarExpression(symbol, false, false);
+    OpenBrowserWindow(LinkList::Address(links[index], symbol));
 }
 
 void HelpLinks::OnWebPage(UINT id) {
@@ -55,4 +56,4 @@ void HelpLinks::OnWebPage(UINT id) {
         if (page.command == id) ShellOpen(NamedUrl(page.address));
 }
 
-void HelpLinks::OnHelp() { RavoltApp::WinHelp(0); }
+void HelpLinks::OnHelp() { WinHelp(0); }

@@ -1,7 +1,7 @@
 // The Help menu: the links of the installation's list and the fixed items.
 #pragma once
-#include "ravolt/frame/FramePart.h"
 #include "ravolt/base/LinkList.h"
+#include "ravolt/frame/FramePart.h"
 
 class HelpLinks : public FramePart {
 public:

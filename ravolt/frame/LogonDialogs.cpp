@@ -7,7 +7,8 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Edit.h"
-#include "ravolt/app/RavoltApp.h"
+#include "platform/ui/include/GdiObjects.h"
+#include "ravolt/base/Profile.h"
 
 using namespace dlg;
 
@@ -51,7 +52,7 @@ CDlgLogon_Zentrik::CDlgLogon_Zentrik(CWnd* parent)
 BOOL CDlgLogon_Zentrik::OnInitDialog() {
     CDlgLogon::OnInitDialog();
     if (m_slides) {
-        PlaySound(PathJoin(RavoltApp::GetSoundsFolder(), "kaching.wav"));
+        PlaySound(PathJoin(GetSoundsFolder(), "kaching.wav"));
         SetTimer(kSlideTimer, 1, [this] { SlideIn(); });
     }
     return FALSE;

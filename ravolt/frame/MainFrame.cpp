@@ -5,29 +5,32 @@
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/frame/GlobalsHelper.h"
+#include "platform/ui/include/WinApp.h"
+#include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/NamedUrls.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/Program.h"
+#include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
-#include "ravolt/panes/ChartHost.h"
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
 #include "ravolt/frame/Connection.h"
-#include "ravolt/base/CpuSettings.h"
 #include "ravolt/frame/CustomColors.h"
 #include "ravolt/frame/DaskelWatch.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/FrameBars.h"
 #include "ravolt/frame/FrameCommands.h"
+#include "ravolt/frame/GlobalsHelper.h"
 #include "ravolt/frame/HelpLinks.h"
 #include "ravolt/frame/NewWindows.h"
 #include "ravolt/frame/StatusPanes.h"
 #include "ravolt/frame/Workspace.h"
+#include "ravolt/panes/ChartHost.h"
 
-static CMainFrame* s_frame = nullptr;
-CMainFrame* RavoltApp::GetMainFrame() { return s_frame; }
+CMainFrame* GetMainFrame() { return dynamic_cast<CMainFrame*>(&Frame()); }
 
-enum FrameTimer : UINT { kTimerHousekeeping = 1, kTimerAdapters = 996, kTimerIdle = 10666 };
+enum FrameTimer : UINT { kTimerHousekeeping = 1, kTimerAdapters = 996, kTimerRefresh = 999, kTimerIdle = 10666 };
 constexpr UINT kIdleMessage = 57345; // asked for when no menu item has the attention
 
 template <class T> void CMainFrame::AddPart(std::unique_ptr<T>& part) {
@@ -36,7 +39,7 @@ template <class T> void CMainFrame::AddPart(std::unique_ptr<T>& part) {
 }
 
 CMainFrame::CMainFrame() {
-    s_frame = this;
+    SetFrame(this);
     CGlobalsHelper::Init();
     Globals().m_pDnsCache = new DNS;
     Prefs().Read();
@@ -68,7 +71,7 @@ CMainFrame::CMainFrame() {
 
 CMainFrame::~CMainFrame() {
     CGlobalsHelper::StopDataManager();
-    s_frame = nullptr;
+    SetFrame(nullptr);
 }
 
 BOOL CMainFrame::PreCreateWindow(CREATESTRUCT& create) {
@@ -139,6 +142,12 @@ void CMainFrame::StartIdleTimer() {
         true);
 }
 
+void CMainFrame::RefreshEverythingSoon() {
+    constexpr UINT kDelayMs = 2000;
+    const auto refresh = [this] { OnCmdMsg(ID_REFRESH_EVERYTHING, CN_COMMAND); };
+    StartTimer(kTimerRefresh, kDelayMs, refresh, true);
+}
+
 void CMainFrame::Housekeeping() {
     const auto& queue = Globals().m_pMessageQueue;
     if (queue && queue->HasPendingItems()) PostMessage(WM_QMESSAGEQUEUE); // a wake-up may have been lost
@@ -187,27 +196,26 @@ std::string CMainFrame::GetMessageString(UINT id) const {
     return IsReady() ? "Ready" : m_statusText;
 }
 
-LRESULT CMainFrame::OnQueryProgramFolder(WPARAM, LPARAM) { return GlobalAddAtom(RavoltApp::GetProgramFolder()); }
+LRESULT CMainFrame::OnQueryProgramFolder(WPARAM, LPARAM) { return GlobalAddAtom(GetProgramFolder()); }
 
 // ---- Title
 
 // "Ravolt 6.2.1 (Feed Z) - 'Name' *"
 void CMainFrame::UpdateTitle() {
-    CMainFrame* frame = RavoltApp::GetMainFrame();
-    if (!frame || !frame->m_hWnd) return;
+    if (!m_hWnd) return;
     const CGlobals& globals = Globals();
-    std::string title = RavoltApp::VersionText();
+    std::string title = VersionText();
     const bool zentrik = globals.m_bMaintainZentrikConnection, arkwell = globals.m_bMaintainArkwellConnection;
     if (zentrik != arkwell)
         title += zentrik ? " (Feed Z)" : " (Feed A)";
     else if (zentrik && !(globals.m_LogonSettings.EnableBothFeedsInSingleSession && globals.m_LogonSettings.UseZentrik))
         title += " (Feeds A,z)";
-    if (const Workspace* workspace = frame->m_workspace.get()) {
+    if (const Workspace* workspace = m_workspace.get()) {
         const std::string& name = Prefs().m_bShowFullWorkspaceOnTitleBar ? workspace->Path() : workspace->Name();
         if (!name.empty()) title += " - '" + name + "'";
         if (workspace->IsDirty()) title += " *";
     }
-    if (title != frame->GetWindowText()) frame->SetWindowText(title);
+    if (title != GetWindowText()) SetWindowText(title);
 }
 
 LRESULT CMainFrame::OnUpdateTitle(WPARAM, LPARAM) {

@@ -2,8 +2,8 @@
 #pragma once
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/StatusBar.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
-#include "ravolt/base/SessionState.h"
 #include "ravolt/frame/Wallpaper.h"
 
 #include <functional>
@@ -24,44 +24,32 @@ class NewWindows;
 class StatusPanes;
 class Workspace;
 
-class CMainFrame : public CMDIFrameWnd {
+class CMainFrame : public CMDIFrameWnd, public FrameCalls {
 public:
     CMainFrame();
     ~CMainFrame() override;
 
-    // What windows, dialogs, studies and drawing tools ask. Without a frame, as in tests, these do nothing or answer the empty result.
-    static unsigned GetDataStatus(); // of DataStatus; kReady as long as the program is ready, whatever was set last
-    static void SetQDataStatus(unsigned status);
-    static bool IsReady() { return GetDataStatus() == kReady; }
+    // What lower floors ask (MainFrameCalls.cpp)
+    CMDIFrameWnd* GetFrameWindow() override { return this; }
+    bool IsAppActive() const override { return m_bAppActive; }
+    void AddToWindowSequence(CWnd& child) override;
+    void RefreshEverythingSoon() override;
+    void SetWorkspaceDirty(bool dirty) override;
+    bool IsReadingWorkspace() const override;
+    void RecordWorkspaceContentProblem(const std::string& text) override;
+    void ForgetWorkspaceContentProblems() override;
+    void ReportWorkspaceContentProblems(const std::string& file) override;
+    std::string GetWorkspacePath() const override;
+    void ShowExpressionInToolbar(const std::string& expression, ShowExpressionOptions options) override;
+    bool GetToolbarExpression(std::string& text, bool map, bool withInterval) override;
+    bool GetToolbarInterval(std::string& text) const override;
+    void EnableToolbarSymbol(bool enable) override;
+    void ForwardKeyToToolbar(UINT character) override;
+    void AddRecentSymbol(const std::string& symbol) override;
+    void SetStatusText(const std::string& text) override;
+    void SetIndicator(UINT pane, bool on) override;
+    void UpdateTitle() override;
 
-    static CView* GetTopView();
-    static bool IsTopView(const CWnd* view); // and is it the one the user works with?
-    static bool IsAppActive();
-    static std::vector<CView*> ChildViews(); // topmost first
-    static void SendMessageToAllViews(UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
-
-    static void MarkWorkspaceDirty(bool dirty = true);
-    static bool IsReadingWorkspace();
-    static void RecordWorkspaceContentProblem(const std::string& text, int kind = 0);
-    static void ForgetWorkspaceContentProblems();
-    static void ReportWorkspaceContentProblems(const std::string& file);
-    static std::string GetWorkspacePath();
-
-    static void ShowExpressionInToolbar(const std::string& expression, bool tickWord, bool apply, bool topViewOnly);
-    static bool GetToolbarExpression(std::string& text, bool map, bool withInterval);
-    static bool GetToolbarInterval(std::string& text);
-    static void EnableToolbarSymbol(bool enable);
-    static void ForwardKeyToToolbar(UINT character);
-    static void AddRecentSymbol(const std::string& symbol);
-    static void BroadcastSymbol(const std::string& expression); // to other programs, when the user wants it
-
-    static std::string FormatChildWindowTitle(const std::string& title, const std::string& expression, const std::string& extra,
-                                              const std::string& interval);
-    static const char* GetCurrencyName(int code);
-    static void PruneFeatureMenu(CMenu& menu);
-    static void SetStatusText(const std::string& text);
-    static void SetIndicator(UINT pane, bool on);
-    static void UpdateTitle();
     std::string TakeHandedText(); // what a second start in the same folder has left on the clipboard; comes to the front
 
     // A timer whose work ends for good once the client library has closed. Starting it again restarts it.
@@ -112,3 +100,5 @@ private:
     bool m_bAppActive = false;
     bool m_idleDue = false;
 };
+
+CMainFrame* GetMainFrame(); // null before the frame exists and after its end

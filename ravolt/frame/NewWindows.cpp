@@ -1,9 +1,9 @@
 #include "ravolt/frame/NewWindows.h"
 
-#include "ravolt/frame/MainFrame.h"
 #include "ravolt/base/NamedUrls.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
+#include "ravolt/frame/MainFrame.h"
 
 static constexpr struct {
     UINT command;
@@ -47,33 +47,33 @@ NewWindows::NewWindows(CMainFrame& frame) : FramePart(frame) {
     for (const auto& row : kPages) OnUpdateCommand(row.command, &NewWindows::OnUpdateNewWindow);
 }
 
-void NewWindows::OnUpdateNewWindow(CCmdUI& ui) { ui.Enable(CMainFrame::IsReady() && OpenedKind(KindOf(ui.m_nID)) != kNoWindow); }
+void NewWindows::OnUpdateNewWindow(CCmdUI& ui) { ui.Enable(Frame().IsReady() && OpenedKind(KindOf(ui.m_nID)) != kNoWindow); }
 
 void NewWindows::OnNewWindow(UINT id) {
     const CViewSizeCloner cloner;
     if (id != ID_NEW_OPTION_CHAIN) {
-        RavoltApp::OpenWindowOfKind(KindOf(id));
+        OpenWindowOfKind(KindOf(id));
         return;
     }
     std::string symbol;
-    CMainFrame::GetToolbarExpression(symbol, false, false);
-    RavoltApp::OpenStockOptionsWindow(symbol);
+    Frame().GetToolbarExpression(symbol, false, false);
+    OpenStockOptionsWindow(symbol);
 }
 
 void NewWindows::OnResearch(UINT id) {
     std::string symbol;
-    if (!CMainFrame::GetToolbarExpression(symbol, false, false)) return;
+    if (!Frame().GetToolbarExpression(symbol, false, false)) return;
     for (const auto& row : kPages)
-        if (row.command == id) RavoltApp::OpenBrowserWindow(NamedUrl(row.address) + " " + symbol);
+        if (row.command == id) OpenBrowserWindow(NamedUrl(row.address) + " " + symbol);
 }
 
 CViewSizeCloner::CViewSizeCloner() {
-    const CView* top = CMainFrame::GetTopView();
+    const CView* top = Frame().GetTopView();
     m_armed = top && IsKeyPressed(VK_CONTROL);
     if (m_armed) m_size = top->GetParentFrame()->GetWindowRect().Size();
 }
 
 CViewSizeCloner::~CViewSizeCloner() {
-    const CView* top = m_armed ? CMainFrame::GetTopView() : nullptr;
+    const CView* top = m_armed ? Frame().GetTopView() : nullptr;
     if (top) top->GetParentFrame()->SetWindowPos(nullptr, 0, 0, m_size.cx, m_size.cy, SWP_NOMOVE | SWP_NOZORDER);
 }

@@ -1,9 +1,9 @@
 #include "ravolt/frame/PrintWorkspace.h"
 
 #include "platform/ui/include/Pictures.h"
+#include "ravolt/base/PrintPage.h"
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/Workspace.h"
-#include "ravolt/base/PrintPage.h"
 
 void PrintWorkspace(CMainFrame& frame) {
     CBitmap picture = CaptureWindow(frame);

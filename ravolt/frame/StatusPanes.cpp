@@ -8,6 +8,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/style/Colors.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/frame/MainFrame.h"
 
 #include <algorithm>
@@ -152,7 +153,7 @@ void StatusPanes::OnUpdateDelay(CCmdUI&) {
 void StatusPanes::Draw(DRAWITEMSTRUCT& item) {
     const UINT pane = m_pStatusBar->GetItemID(item.itemID);
     const auto level = [](uint32_t value, uint32_t yellow, uint32_t red) {
-        return !CMainFrame::IsReady() || value > red ? Lamp::Red : value > yellow ? Lamp::Yellow : Lamp::Green;
+        return !Frame().IsReady() || value > red ? Lamp::Red : value > yellow ? Lamp::Yellow : Lamp::Green;
     };
     std::string text = LoadString(pane);
     Lamp lamp = Lamp::None;

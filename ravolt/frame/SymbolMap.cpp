@@ -3,7 +3,7 @@
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/Profile.h"
 
 std::string CSymbolMap::Translate(const std::string& text) const {
     const auto found = m_names.find(Upper(text));
@@ -22,5 +22,5 @@ void CSymbolMap::Load(StreamData& stream) {
 
 void CSymbolMap::LoadFile() {
     StreamData stream;
-    if (stream.Open(PathJoin(RavoltApp::GetUserFolder(), "UserSymbolMap.dat"), false)) Load(stream);
+    if (stream.Open(PathJoin(GetUserFolder(), "UserSymbolMap.dat"), false)) Load(stream);
 }

@@ -13,9 +13,6 @@ public:
     bool IsOn() const { return m_on; }
     const CBrush& Brush() const { return m_brush; }
 
-    static const std::string& OwnPath(); // of the first form
-    static bool IsOwn(const std::string& path);
-
 private:
     bool m_on = false;
     CBrush m_brush;

@@ -7,25 +7,29 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
-#include "ravolt/frame/MainFrame.h"
-#include "ravolt/app/RavoltApp.h"
+#include "platform/ui/include/WinApp.h"
+#include "ravolt/base/DeferredSnapshots.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/Profile.h"
 #include "ravolt/base/SymbolText.h"
+#include "ravolt/base/WindowKinds.h"
+#include "ravolt/base/WritableFile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
-#include "ravolt/chart/ChartView.h"
-#include "ravolt/frame/WorkspaceDialogs.h"
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
+#include "ravolt/frame/MainFrame.h"
+#include "ravolt/frame/WorkspaceDialogs.h"
 
 #include <algorithm>
 #include <bit>
 
 using PlacementBytes = std::array<char, sizeof(WINDOWPLACEMENT)>; // as they stand in the file
 
-static std::string HotkeyFile() { return PathJoin(RavoltApp::GetUserFolder(), "HotkeyWorkspaces.dat"); }
+static std::string HotkeyFile() { return PathJoin(GetUserFolder(), "HotkeyWorkspaces.dat"); }
 
 Workspace::Workspace(CMainFrame& frame) : FramePart(frame) {
-    RavoltApp::GetProfileStringById("Workspace", "Current", m_strWorkspacePath);
+    GetProfileStringById("Workspace", "Current", m_strWorkspacePath);
     OnCommand(ID_NEW_WORKSPACE, &Workspace::OnNew);
     OnCommand(ID_OPEN_WORKSPACE, &Workspace::OnOpen);
     OnCommand(ID_SAVE_WORKSPACE, &Workspace::OnSave);
@@ -56,7 +60,7 @@ void Workspace::Rename(const std::string& path) {
     m_strWorkspacePath = path;
     const std::string file = PathTail(path);
     m_strWorkspaceName = CapitalizeFirst(file.substr(0, file.size() - PathExt(file).size()));
-    RavoltApp::WriteProfileStringById("Workspace", "Current", path);
+    WriteProfileStringById("Workspace", "Current", path);
     if (CWinApp* app = AfxGetApp(); app && app->m_pRecentFileList) app->m_pRecentFileList->Add(path);
     m_frame.PostMessage(WM_UPDATE_TITLE);
 }
@@ -83,13 +87,13 @@ void Workspace::Reopen() {
 }
 
 void Workspace::ShowWelcome() {
-    if (RavoltApp::OpenWindowOfKind(kChartWindow, "NYSE:XYZ,5")) m_frame.MDITile();
+    if (OpenWindowOfKind(kChartWindow, "NYSE:XYZ,5")) m_frame.MDITile();
     MarkDirty(false);
 }
 
 void Workspace::CloseAllChildren() {
     std::vector<HWND> windows;
-    for (const CView* view : CMainFrame::ChildViews()) windows.push_back(view->GetParentFrame()->m_hWnd);
+    for (const CView* view : Frame().ChildViews()) windows.push_back(view->GetParentFrame()->m_hWnd);
     std::for_each(windows.rbegin(), windows.rend(), [](HWND window) { ::SendMessage(window, WM_CLOSE); });
 }
 
@@ -105,7 +109,7 @@ bool Workspace::Write(const std::string& path) {
     StreamData stream;
     if (stream.Open(path, true)) {
         std::vector<std::pair<CView*, int16_t>> views;
-        for (CView* view : CMainFrame::ChildViews())
+        for (CView* view : Frame().ChildViews())
             if (const auto kind = int16_t(Ask(*view, kReportKind))) views.emplace_back(view, kind);
 
         const int head = stream.OpenBlock();
@@ -149,15 +153,6 @@ bool Workspace::SaveAs() {
     return true;
 }
 
-static bool ConfirmNotReadOnly(const std::string& path, const char* advice) {
-    FileStatusInfo status;
-    if (!FileStatus(path, status) || !status.readOnly) return true;
-    AfxMessageBox(path + "\nThis file exists with Read Only attributes.\n" + advice, MB_ICONEXCLAMATION, "Save");
-    return false;
-}
-bool ConfirmFileWritable(const std::string& path) { return ConfirmNotReadOnly(path, "Please save as a different file name."); }
-bool ConfirmFileNotReadOnly(const std::string& path) { return ConfirmNotReadOnly(path, "Please unprotect the file."); }
-
 // ---- Reading
 
 namespace {
@@ -189,7 +184,7 @@ bool ReadWindows(StreamData& stream, std::vector<StoredWindow>& windows) {
 
 CView* OpenWindow(int kind) {
     const ChildWindowKind opened = OpenedKind(kind);
-    CDocument* document = opened == kNoWindow ? nullptr : RavoltApp::OpenWindowOfKind(opened, nullptr, false);
+    CDocument* document = opened == kNoWindow ? nullptr : OpenWindowOfKind(opened, nullptr, false);
     return document && !document->Views().empty() ? document->Views().front() : nullptr;
 }
 } // namespace
@@ -245,13 +240,13 @@ bool Workspace::Read(const std::string& path) {
             BroadcastMessage(WM_RAVOLT_WORKSPACE_SEND, 0, atom);
             GlobalDeleteAtom(atom);
         }
-    CMainFrame::SendMessageToAllViews(WM_VIEW_COMMAND, kRescaleViews, 1);
+    Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kRescaleViews, 1);
     MarkDirty(false);
     ReportProblems(path);
     return true;
 }
 
-void Workspace::RecordProblem(const std::string& text, int) { ++m_mapWorkspaceProblems[text]; }
+void Workspace::RecordProblem(const std::string& text) { ++m_mapWorkspaceProblems[text]; }
 
 void Workspace::ReportProblems(const std::string& file) {
     if (m_mapWorkspaceProblems.empty()) return;
@@ -262,11 +257,11 @@ void Workspace::ReportProblems(const std::string& file) {
 
 // ---- Commands
 
-void Workspace::OnUpdateOpen(CCmdUI& ui) { ui.Enable(CMainFrame::IsReady()); }
-void Workspace::OnUpdateSave(CCmdUI& ui) { ui.Enable(CMainFrame::IsReady() || m_frame.m_pump->m_bForcedLogoff); }
+void Workspace::OnUpdateOpen(CCmdUI& ui) { ui.Enable(Frame().IsReady()); }
+void Workspace::OnUpdateSave(CCmdUI& ui) { ui.Enable(Frame().IsReady() || m_frame.m_pump->m_bForcedLogoff); }
 
 bool Workspace::AskFileName(bool open, std::string& path) {
-    if (m_lastFolder.empty()) m_lastFolder = RavoltApp::GetUserFolder();
+    if (m_lastFolder.empty()) m_lastFolder = GetUserFolder();
     CFileDialog dialog(open, "rvw", PathTail(path),
                        OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT | OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST | OFN_NOREADONLYRETURN,
                        "Workspace (*.rvw)|*.rvw||", &m_frame);
@@ -298,15 +293,15 @@ void Workspace::SaveWorkspaceSaveOption(int choice) {
     Preferences& prefs = Prefs();
     if (choice < 0 || choice > 2 || choice == prefs.m_nSavePromptChoice) return;
     prefs.m_nSavePromptChoice = choice;
-    RavoltApp::WriteProfileIntById("Workspace", "Save Prompt Choices", choice);
+    WriteProfileIntById("Workspace", "Save Prompt Choices", choice);
     const int prompt = choice != 1; // older versions know only this
-    if (std::exchange(prefs.m_bSavePrompt, prompt) != prompt) RavoltApp::WriteProfileIntById("Workspace", "Save Prompt", prompt);
+    if (std::exchange(prefs.m_bSavePrompt, prompt) != prompt) WriteProfileIntById("Workspace", "Save Prompt", prompt);
 }
 
 // ---- On hot keys
 
 void Workspace::OnHotkey(UINT id) {
-    if (CMainFrame::IsReady()) Open(m_strHotkeyWorkspaces[id - ID_HOTKEY_WORKSPACE_FIRST]);
+    if (Frame().IsReady()) Open(m_strHotkeyWorkspaces[id - ID_HOTKEY_WORKSPACE_FIRST]);
 }
 
 void Workspace::LoadHotkeys() {

@@ -29,7 +29,7 @@ public:
     void SetPath(const std::string& path);                         // before anything is read
     void CloseAllChildren();
 
-    void RecordProblem(const std::string& text, int kind = 0); // content that cannot be shown
+    void RecordProblem(const std::string& text); // content that cannot be shown
     void ForgetProblems() { m_mapWorkspaceProblems.clear(); }
     void ReportProblems(const std::string& file); // one message, one line each
     void SaveWorkspaceSaveOption(int choice);
@@ -55,6 +55,3 @@ private:
     std::array<std::string, 20> m_strHotkeyWorkspaces;
     std::string m_lastFolder;
 };
-
-bool ConfirmFileWritable(const std::string& path); // tells the user when the file is write-protected
-bool ConfirmFileNotReadOnly(const std::string& path);

@@ -5,8 +5,8 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/ListBox.h"
-#include "ravolt/frame/MainFrame.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Profile.h"
 
 using namespace dlg;
 
@@ -92,7 +92,7 @@ void CDlgHotkeyWorkspaces::Assign(const std::string& path) {
 }
 
 void CDlgHotkeyWorkspaces::OnUseCurrent() {
-    const std::string path = CMainFrame::GetWorkspacePath();
+    const std::string path = Frame().GetWorkspacePath();
     if (path.empty())
         MessageBox("This command assigns the currently\r\nopen workspace. Right now, the open\r\nworkspace has no name.");
     else
@@ -104,7 +104,7 @@ void CDlgHotkeyWorkspaces::OnBrowse() {
     if (slot < 0) return;
     CFileDialog dialog(TRUE, "rvw", m_paths[size_t(slot)], OFN_HIDEREADONLY | OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST,
                        "Workspace (*.rvw)|*.rvw||", this);
-    dialog.m_folder = RavoltApp::GetWorkspacesFolder();
+    dialog.m_folder = GetWorkspacesFolder();
     if (dialog.DoModal() == IDOK) Assign(dialog.GetPathName());
 }
 

@@ -2,7 +2,8 @@
 
 #include "ECommon/EPrice.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/panes/ChartPrefPool.h"
 #include "ravolt/panes/LineGroup.h"
 #include "ravolt/panes/Study.h"
@@ -74,7 +75,7 @@ bool CBarPane::GetInstanceValue(int instance, double& value, uint8_t& priceType,
 }
 
 bool CBarPane::GetLegendColors(int instance, COLORREF& text, COLORREF& back) const {
-    if (!CMainFrame::IsReady()) {
+    if (!Frame().IsReady()) {
         text = 0xFFFFFF;
         back = 0x808080;
         return true;

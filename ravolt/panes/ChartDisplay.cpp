@@ -1,6 +1,6 @@
 // The settings that all charts share, and those that a new one begins with.
 #include "platform/ui/include/WndTypes.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/Profile.h"
 #include "ravolt/panes/ChartHost.h"
 
 #include <cstring>
@@ -36,27 +36,27 @@ void ChartSettings::UseFactoryColors() {
 }
 
 void ChartDisplay::Load() {
-    m_nBlankBars = RavoltApp::GetProfileIntById("Display", "BlankBars", m_nBlankBars);
-    m_bMinimizeVScaleWidth = RavoltApp::GetProfileIntById("Display", "MinimizeVScaleWidth", m_bMinimizeVScaleWidth);
-    m_bMagnet = RavoltApp::GetProfileIntById("Lines", "Magnet", m_bMagnet);
+    m_nBlankBars = GetProfileIntById("Display", "BlankBars", m_nBlankBars);
+    m_bMinimizeVScaleWidth = GetProfileIntById("Display", "MinimizeVScaleWidth", m_bMinimizeVScaleWidth);
+    m_bMagnet = GetProfileIntById("Lines", "Magnet", m_bMagnet);
     uint8_t old;
-    if (RavoltApp::GetProfileBinaryById("Display", "OldStyleTimeScale", &old, 1)) m_bOldStyleTimeScale = old;
+    if (GetProfileBinaryById("Display", "OldStyleTimeScale", &old, 1)) m_bOldStyleTimeScale = old;
 }
 
 void ChartDisplay::SetBlankBars(int bars) {
     if (bars == m_nBlankBars) return;
     m_nBlankBars = bars;
-    RavoltApp::WriteProfileIntById("Display", "BlankBars", bars);
+    WriteProfileIntById("Display", "BlankBars", bars);
 }
 
 void ChartDisplay::SetMinimizeVScaleWidth(bool on) {
     if (on == (m_bMinimizeVScaleWidth != 0)) return;
     m_bMinimizeVScaleWidth = on;
-    RavoltApp::WriteProfileIntById("Display", "MinimizeVScaleWidth", on);
+    WriteProfileIntById("Display", "MinimizeVScaleWidth", on);
 }
 
 void ChartDisplay::SetOldStyleTimeScale(bool on) {
     if (on == (m_bOldStyleTimeScale != 0)) return;
     const uint8_t value = m_bOldStyleTimeScale = on;
-    RavoltApp::WriteProfileBinaryById("Display", "OldStyleTimeScale", &value, 1);
+    WriteProfileBinaryById("Display", "OldStyleTimeScale", &value, 1);
 }

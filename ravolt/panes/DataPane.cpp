@@ -4,7 +4,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/Wnd.h"
-#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/panes/Study.h"
@@ -161,8 +161,8 @@ void CDataPane::TrackCursor(CPoint point) {
         uint32_t time, next;
         if (!m_view.m_bTickChart && set && set->GetETime(record, TRecordSet::OpenTime, &time)
             && set->GetETime(record + 1, TRecordSet::OpenTime, &next)) {
-            CMainFrame::SendMessageToAllViews(WM_CURSOR_TIME, next, LPARAM(time));
-            if (m_view.m_bExtCursorSend) CMainFrame::SendMessageToAllViews(WM_EXTENDED_CURSOR_TIME, next, LPARAM(time));
+            Frame().SendMessageToAllViews(WM_CURSOR_TIME, next, LPARAM(time));
+            if (m_view.m_bExtCursorSend) Frame().SendMessageToAllViews(WM_EXTENDED_CURSOR_TIME, next, LPARAM(time));
         }
         m_bBroadcasting = false;
     }

@@ -4,10 +4,10 @@
 #include "ravolt/panes/ChartHost.h"
 #include "ravolt/panes/CursorLabel.h"
 #include "ravolt/panes/HScalePane.h"
+#include "ravolt/panes/LabelRect.h"
 #include "ravolt/panes/PaneLines.h"
 #include "ravolt/panes/PaneStudies.h"
 #include "ravolt/panes/VScalePane.h"
-#include "ravolt/panes/LabelRect.h"
 
 class StreamData;
 

@@ -3,7 +3,7 @@
 #include "ECommon/StreamData.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
 
 #include <algorithm>
@@ -92,7 +92,7 @@ bool CLineGroup::Load(StreamData& stream) {
             line->Load(stream);
             AddLine(std::move(line));
         } else {
-            CMainFrame::RecordWorkspaceContentProblem(Format("Drawing tool type %d (deleted)", tool));
+            Frame().RecordWorkspaceContentProblem(Format("Drawing tool type %d (deleted)", tool));
             stream.CloseBlock(stream.OpenBlock());
         }
     }

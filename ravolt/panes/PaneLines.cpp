@@ -3,7 +3,7 @@
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Pictures.h"
-#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/panes/LineGroup.h"
@@ -67,7 +67,7 @@ void PaneLines::DeleteLineGroups() {
 
 void PaneLines::ClearLineGroups() {
     DeleteLineGroups();
-    CMainFrame::MarkWorkspaceDirty();
+    Frame().MarkWorkspaceDirty();
 }
 
 void PaneLines::ForgetNewLine() { m_pNewLine.reset(); }

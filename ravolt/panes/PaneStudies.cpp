@@ -2,7 +2,7 @@
 
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Text.h"
-#include "ravolt/frame/MainFrame.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/panes/Study.h"
 
@@ -149,7 +149,7 @@ void PaneStudies::LoadStudy(StreamData& stream) {
         study->Load(stream);
     } else {
         const bool onChart = type < kFirstPaneStudy;
-        CMainFrame::RecordWorkspaceContentProblem(Format(
+        Frame().RecordWorkspaceContentProblem(Format(
             onChart ? "On-chart study type %d (replaced by moving average)" : "Pane study type %d (replaced by volume study)", type));
         stream.CloseBlock(stream.OpenBlock());
         study = CreateStudy(onChart ? kMovingAverage : kVolume, m_pane);

@@ -1,9 +1,9 @@
 #include "ravolt/panes/RecSetCurve.h"
 
 #include "client/include/ArkwellClient.h"
-#include "ravolt/frame/MainFrame.h"
-#include "ravolt/panes/ChartHost.h"
 #include "ravolt/base/ExprLink.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/panes/ChartHost.h"
 #include "ravolt/panes/HScalePane.h"
 
 #include <algorithm>
@@ -20,7 +20,7 @@ bool TRecSetCurve::ChangeExpr(const std::string& text, bool rebind, bool announc
     if (!set) return false;
     SetRecordSet(set, IsTickExpression(wanted));
 
-    if (std::string symbol; announce && GetExpr(symbol, false)) CMainFrame::AddRecentSymbol(symbol);
+    if (std::string symbol; announce && GetExpr(symbol, false)) Frame().AddRecentSymbol(symbol);
     if (m_view.m_pHScale) m_view.m_pHScale->Relayout();
     if (rebind) Bind();
     return true;

@@ -6,6 +6,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/ui/app/MessageBoxes.h"
+#include "ravolt/base/SnapshotFieldFilter.h"
 #include "ravolt/frame/GlobalsHelper.h"
 #include "ravolt/frame/MainFrame.h"
 #include "tests/support/MarketProcess.h"
@@ -39,14 +40,14 @@ public:
         frame = new CMainFrame; // belongs to its window
         if (frame->LoadFrame(128, WS_OVERLAPPEDWINDOW)) m_window = frame->m_hWnd;
         frame->ShowWindow(SW_SHOW);
-        CMainFrame::UpdateTitle();
+        Frame().UpdateTitle();
     }
     ~LiveFrame() {
         Close();
         SetMessageBoxHook({});
     }
     bool WaitUntilReady() {
-        return PumpFor(20000, [] { return CMainFrame::IsReady(); });
+        return PumpFor(20000, [] { return Frame().IsReady(); });
     }
     bool Close() {
         frame = nullptr;

@@ -4,11 +4,13 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/ui/app/MessageBoxes.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/QView.h"
+#include "ravolt/base/WindowKinds.h"
+#include "ravolt/base/messages.h"
 #include "ravolt/frame/GlobalsHelper.h"
 #include "ravolt/frame/MainFrame.h"
-#include "ravolt/app/RavoltApp.h"
-#include "ravolt/base/messages.h"
-#include "ravolt/base/QView.h"
 
 class ListeningView : public CQView {
 public:
@@ -59,13 +61,13 @@ public:
     }
     void Command(UINT id) { frame->SendMessage(WM_COMMAND, id); }
     ListeningView& Open() {
-        CDocument* document = RavoltApp::OpenWindowOfKind(kChartWindow);
+        CDocument* document = OpenWindowOfKind(kChartWindow);
         return static_cast<ListeningView&>(*document->Views().front());
     }
     // Topmost first
     std::vector<std::string> Shown() const {
         std::vector<std::string> texts;
-        for (CView* view : CMainFrame::ChildViews()) texts.push_back(static_cast<ListeningView*>(view)->expression);
+        for (CView* view : Frame().ChildViews()) texts.push_back(static_cast<ListeningView*>(view)->expression);
         return texts;
     }
 };

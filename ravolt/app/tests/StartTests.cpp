@@ -2,9 +2,11 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/ui/include/WinApp.h"
-#include "ravolt/frame/GlobalsHelper.h"
-#include "ravolt/base/NamedUrls.h"
 #include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/NamedUrls.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/Program.h"
+#include "ravolt/frame/GlobalsHelper.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
@@ -35,23 +37,23 @@ TEST(StoredPlaces, ComeBackOntoTheScreen) {
     for (const CRect& stored : {CRect(-5000, -5000, -4000, -4200), CRect(90000, 90000, 91000, 90800), CRect(10, 10, 400, 300)}) {
         WINDOWPLACEMENT placement;
         placement.rcNormalPosition = stored;
-        RavoltApp::EnsurePlacementVisible(placement, true);
+        EnsurePlacementVisible(placement, true);
         const CRect now = placement.rcNormalPosition;
         EXPECT_EQ(now.Size(), stored.Size());
         EXPECT_EQ(now.left, stored.left == 10 ? 10 : stored.left < 0 ? desktop.left : std::max(desktop.left, desktop.right - 1000));
-        RavoltApp::EnsurePlacementVisible(placement, false);
+        EnsurePlacementVisible(placement, false);
         EXPECT_EQ(placement.rcNormalPosition, now);
     }
 }
 
 TEST(Profile, AnswersOnlyValuesOfTheAskedSize) {
-    EXPECT_EQ(RavoltApp::GetProfileIntById("Frame", "None", 7), 7);
-    ASSERT_TRUE(RavoltApp::WriteProfileIntById("Frame", "Number", -3));
-    EXPECT_EQ(RavoltApp::GetProfileIntById("Frame", "Number", 7), -3);
-    ASSERT_TRUE(RavoltApp::WriteProfileStringById("Frame", "Number", "eight letters"));
-    EXPECT_EQ(RavoltApp::GetProfileIntById("Frame", "Number", 7), 7);
+    EXPECT_EQ(GetProfileIntById("Frame", "None", 7), 7);
+    ASSERT_TRUE(WriteProfileIntById("Frame", "Number", -3));
+    EXPECT_EQ(GetProfileIntById("Frame", "Number", 7), -3);
+    ASSERT_TRUE(WriteProfileStringById("Frame", "Number", "eight letters"));
+    EXPECT_EQ(GetProfileIntById("Frame", "Number", 7), 7);
     std::string text;
-    ASSERT_TRUE(RavoltApp::GetProfileStringById("Frame", "Number", text));
+    ASSERT_TRUE(GetProfileStringById("Frame", "Number", text));
     EXPECT_EQ(text, "eight letters");
 }
 

@@ -1,9 +1,9 @@
 // Expressions: taking them apart, merging those of linked windows, and the filter that goes into them.
 #include "ECommon/Globals.h"
 #include "ECommon/StreamData.h"
-#include "ravolt/panes/ChartPrefPool.h"
-#include "ravolt/base/ExprLink.h"
 #include "ravolt/base/BASFilterDialog.h"
+#include "ravolt/base/ExprLink.h"
+#include "ravolt/panes/ChartPrefPool.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>

@@ -2,6 +2,7 @@
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/ChildFrame.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
@@ -76,11 +77,11 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     EXPECT_NEAR(double(TimeAt(*hours, hours->MiddleIndex())) - middle, 0, 2.0 * ETime::kHour);
 
     // A command for all of them, and a symbol for those that want it: the active one, and the one that takes every symbol.
-    CMainFrame::SendMessageToAllViews(WM_VIEW_COMMAND, ID_GRID, 0);
+    Frame().SendMessageToAllViews(WM_VIEW_COMMAND, ID_GRID, 0);
     EXPECT_FALSE(minutes->m_bGrid || days->m_bGrid || hours->m_bGrid);
     live.frame->SendMessage(WM_ACTIVATEAPP, 1, 0);
-    EXPECT_EQ(CMainFrame::GetTopView(), hours);
-    CMainFrame::SendMessageToAllViews(WM_CHILDWINDOW_COMMAND, kChangeExpression, LPARAM("MSFT,30"));
+    EXPECT_EQ(Frame().GetTopView(), hours);
+    Frame().SendMessageToAllViews(WM_CHILDWINDOW_COMMAND, kChangeExpression, LPARAM("MSFT,30"));
     EXPECT_TRUE(PumpFor(5000, [&] { return Shown(*hours) == "NYSE:MSFT,30"; })) << Shown(*hours);
     EXPECT_EQ(Shown(*minutes), "NYSE:XYZ,5");
 

@@ -1,6 +1,8 @@
 // Bars, panes, captions and titles of the frame and its windows.
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/ChildFrame.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/FrameBars.h"
@@ -118,7 +120,7 @@ TEST(ChildFrame, ButtonsInItsCaptionTellTheView) {
     EXPECT_LT(second->GetLeft(), 0); // leaves its room to the title
     window.MoveWindow(0, 0, 500, 300);
 
-    CMainFrame::MarkWorkspaceDirty(false);
+    Frame().SetWorkspaceDirty(false);
     const CPoint at = window.GetWindowRect().TopLeft() + CPoint{second->GetLeft() + 5, 10};
     window.SendMessage(WM_NCLBUTTONDOWN, HTCAPTION, MAKELONG(WORD(at.x), WORD(at.y)));
     EXPECT_EQ(CWnd::GetCapture(), &window);

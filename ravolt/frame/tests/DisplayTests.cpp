@@ -10,14 +10,17 @@
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/TestDriver.h"
-#include "ravolt/frame/GlobalsHelper.h"
-#include "ravolt/frame/MainFrame.h"
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/CpuSettings.h"
+#include "ravolt/base/DynaEditCtrl.h"
+#include "ravolt/base/LinkList.h"
+#include "ravolt/base/OwnWallpaper.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/SnapshotFieldFilter.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
-#include "ravolt/base/DynaEditCtrl.h"
-#include "ravolt/base/CpuSettings.h"
-#include "ravolt/base/LinkList.h"
+#include "ravolt/frame/GlobalsHelper.h"
+#include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/PrintWorkspace.h"
 #include "tests/support/SampleSuite.h"
 #include "tests/support/TestHome.h"
@@ -96,13 +99,13 @@ TEST_F(FrameDisplay, GroundIsOwnPictureUntilTheUserChoosesOne) {
     frame->m_wallpaper.UpdateDefault();
     Prefs().Write();
     std::string stored = "?";
-    RavoltApp::GetProfileStringById("Wallpaper5402", "WallpaperPath5402", stored);
+    GetProfileStringById("Wallpaper5402", "WallpaperPath5402", stored);
     EXPECT_EQ(stored, "");
 
     frame->m_wallpaper.Set(true, TestHome::Folder() + "missing.bmp");
     EXPECT_FALSE(frame->m_wallpaper.IsOn());
     EXPECT_FALSE(Prefs().m_bUseWallpaper);
-    frame->m_wallpaper.Set(true, Wallpaper::OwnPath());
+    frame->m_wallpaper.Set(true, kStartWallpaper.Path());
 }
 
 TEST_F(FrameDisplay, MissesOnlyADataManagerThatWasThere) {

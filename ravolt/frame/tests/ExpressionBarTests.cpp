@@ -1,5 +1,6 @@
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/TestDriver.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/tests/QuietFrame.h"
 #include "tests/support/TestHome.h"

@@ -1,12 +1,14 @@
-#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/frame/MainFrame.h"
 #include "ravolt/tests/LiveFrame.h"
 
 #include <gtest/gtest.h>
 
 TEST(MainFrame, ConnectsGetsReadyAndEnds) {
     LiveFrame live;
-    EXPECT_EQ(RavoltApp::GetMainFrame(), live.frame);
-    EXPECT_FALSE(CMainFrame::IsReady());
+    EXPECT_EQ(GetMainFrame(), live.frame);
+    EXPECT_FALSE(Frame().IsReady());
 
     EXPECT_TRUE(live.WaitUntilReady());
     PumpFor(50);
@@ -15,8 +17,8 @@ TEST(MainFrame, ConnectsGetsReadyAndEnds) {
     EXPECT_TRUE(live.boxes.empty()) << live.boxes[0];
 
     EXPECT_TRUE(live.Close());
-    EXPECT_EQ(RavoltApp::GetMainFrame(), nullptr);
+    EXPECT_EQ(GetMainFrame(), nullptr);
     EXPECT_FALSE(live.globals.m_pQuillmod);
     WINDOWPLACEMENT placement;
-    EXPECT_TRUE(RavoltApp::GetProfileBinaryById("Frame", "State", &placement, sizeof placement));
+    EXPECT_TRUE(GetProfileBinaryById("Frame", "State", &placement, sizeof placement));
 }

@@ -1,6 +1,9 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "ravolt/base/ChildFrame.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/WindowKinds.h"
 #include "ravolt/frame/Workspace.h"
 #include "ravolt/tests/QuietFrame.h"
 #include "tests/support/TestHome.h"
@@ -14,7 +17,7 @@ TEST(Workspace, ComesBackAsItWas) {
     Workspace& workspace = *quiet.frame->m_workspace;
     const std::string path = TestHome::Folder() + "mine.rvw";
     for (const char* expression : {"A,1", "B,5", "C,D"}) quiet.Open().expression = expression;
-    CWnd* top = CMainFrame::GetTopView()->GetParentFrame();
+    CWnd* top = Frame().GetTopView()->GetParentFrame();
     top->MoveWindow(40, 50, 500, 300);
     EXPECT_TRUE(workspace.IsDirty());
     ASSERT_TRUE(workspace.Write(path));
@@ -24,7 +27,7 @@ TEST(Workspace, ComesBackAsItWas) {
     Prefs().m_nSavePromptChoice = 1; // without asking
     ASSERT_TRUE(workspace.Open(path));
     EXPECT_EQ(quiet.Shown(), (Texts{"C,D", "B,5", "A,1"}));
-    CRect place = CMainFrame::GetTopView()->GetParentFrame()->GetWindowRect();
+    CRect place = Frame().GetTopView()->GetParentFrame()->GetWindowRect();
     quiet.frame->MDIClient()->ScreenToClient(place);
     EXPECT_EQ(place, CRect(40, 50, 540, 350));
     PumpFor(50);

@@ -1,0 +1,77 @@
+// What windows, dialogs, studies and drawing tools ask of the main frame, which lies floors above them: Frame().MarkWorkspaceDirty(). The
+// main frame overrides the virtual calls. Without one, as in tests, they do nothing or answer the empty result.
+#pragma once
+#include "platform/core/include/Types.h"
+#include "ravolt/base/SessionState.h"
+
+#include <string>
+#include <vector>
+
+class CMDIFrameWnd;
+class CMenu;
+class CView;
+class CWnd;
+
+struct ShowExpressionOptions {
+    bool tickWord = false;    // the interval 0 is shown as a word
+    bool apply = false;       // as if the user had pressed Enter
+    bool topViewOnly = false; // linked windows do not follow
+};
+
+class FrameCalls {
+public:
+    FrameCalls() = default;
+    virtual ~FrameCalls() = default;
+    FrameCalls(const FrameCalls&) = delete;
+    FrameCalls& operator=(const FrameCalls&) = delete;
+
+    // The data services
+    unsigned GetDataStatus() const; // of DataStatus; kReady as long as the program is ready, whatever was set last
+    void SetQDataStatus(unsigned status);
+    bool IsReady() const { return GetDataStatus() == kReady; }
+
+    // The frame and its windows
+    virtual CMDIFrameWnd* GetFrameWindow() { return nullptr; }
+    virtual bool IsAppActive() const { return false; }
+    CView* GetTopView();
+    bool IsTopView(const CWnd* view); // and is it the one the user works with?
+    std::vector<CView*> ChildViews(); // topmost first
+    void SendMessageToAllViews(UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
+    virtual void AddToWindowSequence(CWnd& /*child*/) {} // its caption was clicked with Ctrl held
+    virtual void RefreshEverythingSoon() {}
+
+    // The workspace
+    void MarkWorkspaceDirty() { SetWorkspaceDirty(true); }
+    virtual void SetWorkspaceDirty(bool /*dirty*/) {}
+    virtual bool IsReadingWorkspace() const { return false; }
+    virtual void RecordWorkspaceContentProblem(const std::string& /*text*/) {}
+    virtual void ForgetWorkspaceContentProblems() {}
+    virtual void ReportWorkspaceContentProblems(const std::string& /*file*/) {}
+    virtual std::string GetWorkspacePath() const { return ""; }
+
+    // The expression bar
+    virtual void ShowExpressionInToolbar(const std::string& /*expression*/, ShowExpressionOptions = {}) {}
+    virtual bool GetToolbarExpression(std::string& /*text*/, bool /*map*/, bool /*withInterval*/) { return false; }
+    virtual bool GetToolbarInterval(std::string& /*text*/) const { return false; }
+    virtual void EnableToolbarSymbol(bool /*enable*/) {}
+    virtual void ForwardKeyToToolbar(UINT /*character*/) {}
+    virtual void AddRecentSymbol(const std::string& /*symbol*/) {}
+    void BroadcastSymbol(const std::string& expression) const; // to other programs, when the user wants it
+
+    // Titles, menus and the status bar
+    std::string FormatChildWindowTitle(const std::string& title, const std::string& expression, const std::string& extra,
+                                       const std::string& interval) const;
+    const char* GetCurrencyName(int code) const;
+    void PruneFeatureMenu(CMenu& menu) const; // takes out what is switched off or belongs to another service
+    virtual void SetStatusText(const std::string& /*text*/) {}
+    virtual void SetIndicator(UINT /*pane*/, bool /*on*/) {}
+    virtual void UpdateTitle() {}
+};
+
+FrameCalls& Frame();
+void SetFrame(FrameCalls* frame); // null at the frame's end
+
+// `expression` and `interval` as the client library writes them; `extra` only in some of the formats of
+// Preferences::m_nChildWindowTitleFormat.
+std::string FormatWindowTitle(int format, const std::string& title, const std::string& expression, const std::string& extra,
+                              const std::string& interval);

@@ -1,0 +1,13 @@
+// The program's own pictures behind the windows. They are drawn on the plain ground and follow its colour; a file of their name in the
+// program folder replaces them.
+#pragma once
+#include <string>
+
+struct OwnWallpaper {
+    const char* fileName;
+    unsigned picture;
+    std::string Path() const;
+};
+inline constexpr OwnWallpaper kStartWallpaper{"RavoltBackground.bmp", 726}, kReadyWallpaper{"RavoltBackground_plus.bmp", 724};
+
+const OwnWallpaper* FindOwnWallpaper(const std::string& path); // null: the user's picture
