@@ -5,6 +5,7 @@
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Process.h"
+#include "platform/core/include/Secrets.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
@@ -76,8 +77,7 @@ BOOL CDlgLogon_CompositeWithBanner::OnInitDialog() {
     m_fields.blankWorkspace = m_settings.OpenType != kLastWorkspace;
     m_fields.save = m_settings.Enable_SaveRestorePassword;
     m_fields.user = GetPrivateProfileString(kDaskel, "InternetUserName", InstalledAccount("NewUserName"), kLongestValue, kIni);
-    if (m_fields.save)
-        m_fields.password = GetPrivateProfileString(kDaskel, "InternetPassword", InstalledAccount("DefaultPassword"), kLongestValue, kIni);
+    if (m_fields.save) m_fields.password = GetPrivateProfileSecret(kDaskel, "InternetPassword", InstalledAccount("DefaultPassword"), kIni);
     CDialog::OnInitDialog();
     SetIcon(LoadIcon(128, 16), FALSE);
     CBitmap banner;
@@ -91,7 +91,7 @@ BOOL CDlgLogon_CompositeWithBanner::OnInitDialog() {
 void CDlgLogon_CompositeWithBanner::OnOK() {
     if (!UpdateData()) return;
     bool written = WritePrivateProfileString(kDaskel, "InternetUserName", m_fields.user, kIni)
-                   && WritePrivateProfileString(kDaskel, "InternetPassword", m_fields.password, kIni);
+                   && WritePrivateProfileSecret(kDaskel, "InternetPassword", m_fields.password, kIni);
     for (const FailoverRow& row : kFailover) written &= WritePrivateProfileString(row.section, row.key, row.value, kIni);
     m_settings.CancelRavolt = 0;
     m_settings.Enable_SaveRestorePassword = m_fields.save;

@@ -4,6 +4,7 @@
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Process.h"
+#include "platform/core/include/Secrets.h"
 #include "platform/core/include/SuiteFolder.h"
 
 #include <cstdlib>
@@ -43,7 +44,7 @@ TEST_F(Gatrel, ConnectStoresAccountAndChoices) {
     Drive("click\t1764\t1");
     EXPECT_TRUE(program.Wait(10000));
     EXPECT_EQ(GetPrivateProfileString("DASKEL", "InternetUserName", "", 100, "daskel.ini"), "trader one");
-    EXPECT_EQ(GetPrivateProfileString("DASKEL", "InternetPassword", "", 100, "daskel.ini"), " se\"cret; ");
+    EXPECT_EQ(GetPrivateProfileSecret("DASKEL", "InternetPassword", "", "daskel.ini"), " se\"cret; ");
     LogonSettings settings;
     ASSERT_TRUE(settings.ReadFromProfile());
     EXPECT_EQ(settings.CancelRavolt, 0);

@@ -17,7 +17,7 @@ static bool Within10Seconds(bool (*done)()) {
 }
 
 TEST(Program, TellsWhereItIsAndEndsCleanly) {
-    const std::string market = "'" + ProgramFolder() + "market' ";
+    const std::string market = "'" + InstallFolder() + "market' ";
     ASSERT_EQ(std::system((market + "--port 0 &").c_str()), 0);
     ASSERT_TRUE(Within10Seconds([] { return FileExists(Place()); }));
     const int process = GetPrivateProfileInt("market", "process", 0, Place()), port = GetPrivateProfileInt("market", "data", 0, Place());

@@ -1,17 +1,20 @@
 #include "platform/tools/Command.h"
 
 #include "platform/core/include/IniFile.h"
+#include "platform/core/include/Secrets.h"
 
 namespace {
 
 constexpr char kNone[] = "\n"; // no value can hold it
 
-int Get(const Arguments& args) {
-    const std::string value = GetPrivateProfileString(args[1], args[2], kNone, 0, args[0]);
+int Show(const std::string& value) {
     if (value == kNone) return Fail("no such key");
     Print(value);
     return 0;
 }
+
+int Get(const Arguments& args) { return Show(GetPrivateProfileString(args[1], args[2], kNone, 0, args[0])); }
+int GetSecret(const Arguments& args) { return Show(GetPrivateProfileSecret(args[1], args[2], kNone, args[0])); }
 
 int Set(const Arguments& args) {
     return WritePrivateProfileString(args[1], args[2], args[3], args[0])
@@ -29,6 +32,7 @@ int List(const Arguments& args) {
 
 const Command kRows[] = {
     {"ini get", "<file> <section> <key>", "a value of an ini file, by default of the suite's own", Get},
+    {"ini secret", "<file> <section> <key>", "a protected value, for a script that hands it on", GetSecret},
     {"ini set", "<file> <section> <key> <value>", "writes it", Set},
     {"ini delete", "<file> <section> <key>", "takes the key out", Delete},
     {"ini list", "<file> <section>", "all keys of the section with their values", List},

@@ -1,14 +1,15 @@
 // What the suite needs for a first start on the sample market: tables, settings and an account. May be run again at any time; what the
-// user has changed meanwhile (account, workspace to open) stays.
+// user has changed meanwhile (tables, account, workspace to open) stays.
 #include "platform/tools/Command.h"
 
-#include "outside/implode/implode.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Registry.h"
+#include "platform/core/include/Secrets.h"
 #include "platform/core/include/Sockets.h"
 #include "platform/core/include/SuiteFolder.h"
+#include "platform/tools/SetupFiles.h"
 
 namespace {
 
@@ -17,27 +18,6 @@ constexpr char kDataServer[] = "127.0.0.1:2290";
 constexpr char kUser[] = "WKFHJKL", kPassword[] = "TRUMVEXA"; // the account of a new installation
 constexpr char kNewUser[] = "NEWUSER";                        // what the logon dialog proposes to somebody without an account
 constexpr char kProfile[] = "Software\\Zentrik\\Ravolt_6_2_1";
-
-// Tables that their readers expect imploded.
-bool IsImploded(const std::string& name) { return name == "dksvcice.tab" || name == "indices.tab"; }
-
-bool CopyTables(const std::string& from, const std::string& to) {
-    if (!CreateFolders(to)) return Fail("cannot make the folder " + to), false;
-    const std::vector<FoundFile> found = FindFiles(PathJoin(from, "*"));
-    if (found.empty()) return Fail("the sample tables are missing: " + from), false;
-    for (const FoundFile& file : found) {
-        const std::string target = PathJoin(to, file.name);
-        if (file.folder) {
-            if (!CopyTables(file.path, target)) return false;
-            continue;
-        }
-        std::string text, imploded;
-        if (!ReadWholeFile(file.path, text) || (IsImploded(file.name) && !ImplodeText(text, imploded, kImplodeText))
-            || !WriteWholeFile(target, IsImploded(file.name) ? imploded : text))
-            return Fail("cannot write " + target), false;
-    }
-    return true;
-}
 
 // Writes a value that the user may change later, so only when there is none.
 bool Propose(const char* section, const char* key, const std::string& value, const char* file) {
@@ -53,15 +33,17 @@ bool WriteIniFiles(const std::string& folder) {
     const auto write = [](const char* key, const std::string& value) {
         return WritePrivateProfileString("DASKEL", key, value, kDaskelIni);
     };
-    bool done =
-        write("startpath", path) && write("FilePath", path) && write("InternetConnection", "1") && write("InternetServer", kDataServer);
+    bool done = write("startpath", path) && write("FilePath", path) && write("InternetConnection", "1")
+                && Propose("DASKEL", "InternetServer", kDataServer, kDaskelIni);
 
     // Until there is a Daskel program, quotes come from the data server itself. Its port is not certain, and it may have to be started.
     done &= FileExists(PathJoin(folder, "daskel")) ? DeletePrivateProfileKey("DASKEL", "QuoteServer", kDaskelIni)
                                                    : write("QuoteServer", kDataServerPattern);
 
     if (PrivateProfileKeys("users", kMarketIni).empty()) done &= WritePrivateProfileString("users", kUser, kPassword, kMarketIni);
-    done &= Propose("DASKEL", "InternetUserName", kUser, kDaskelIni) && Propose("DASKEL", "InternetPassword", kPassword, kDaskelIni);
+    // A name without a password is an account whose password shall not be saved.
+    if (GetPrivateProfileString("DASKEL", "InternetUserName", "", 0, kDaskelIni).empty())
+        done &= write("InternetUserName", kUser) && WritePrivateProfileSecret("DASKEL", "InternetPassword", kPassword, kDaskelIni);
     return done && WritePrivateProfileString("Data", "Path", path, "morlith.ini");
 }
 
@@ -81,7 +63,8 @@ bool WriteRegistry() {
 int SetUp(const Arguments& args) {
     std::string folder = args.empty() ? ProgramFolder() : NativePath(args[0]);
     if (!folder.starts_with('/')) folder = PathJoin(CurrentFolder(), folder);
-    if (!CopyTables(PathJoin(ProgramFolder(), "sample"), folder)) return 1;
+    if (args.empty() && !TakeOverEarlierFolder(GetPrivateProfileString("DASKEL", "startpath", "", 0, kDaskelIni))) return 1;
+    if (!DeliverTables(folder)) return 1;
     return WriteIniFiles(folder) && WriteRegistry() ? 0 : Fail("cannot write the settings in " + SuiteFolder());
 }
 

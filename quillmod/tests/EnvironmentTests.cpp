@@ -97,7 +97,7 @@ TEST(EnvironmentTables, ARunningLibraryTakesOverWhatChanges) {
     FakeTolbrin tolbrin;
     InstallSampleSuite();
     const TableFolder folder;
-    std::filesystem::copy(ProgramFolder() + "sample", TableFolder::Path(),
+    std::filesystem::copy(InstallFolder() + "sample", TableFolder::Path(),
                           std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
     ASSERT_NE(Quillmod::Init("watch", 666, "", 20050315, kStartNoDataManager | kStartOwnIniFile), 0);
     IMarketInfo* const market = Quillmod::CreateInstance("")->GetMarketInfo();

@@ -20,7 +20,7 @@ constexpr const char* kSymbols[] = {"XYZ",     "IBM",     "SPL",     "$INDU",   
 class SampleTables : public testing::Test {
 protected:
     SampleTables() {
-        const std::string command = "'" + ProgramFolder() + "suite' setup '" + TableFolder::Path() + "'";
+        const std::string command = "'" + InstallFolder() + "suite' setup '" + TableFolder::Path() + "'";
         m_ready = std::system(command.c_str()) == 0 && m_defaults.Load(false, 0, false);
     }
     ~SampleTables() override { ClearTestClock(); }

@@ -8,6 +8,7 @@
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Process.h"
+#include "platform/core/include/Secrets.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Sockets.h"
 #include "platform/core/include/SuiteFolder.h"
@@ -22,6 +23,7 @@
 #include <unistd.h>
 
 static constexpr char kDaskelIni[] = "daskel.ini", kDaskelSection[] = "DASKEL";
+static constexpr char kUserKey[] = "InternetUserName", kPasswordKey[] = "InternetPassword";
 static constexpr char kSilentLogon[] = "/silent-logon";
 
 static CGlobals& Block() { return *pGlobals; }
@@ -30,7 +32,7 @@ static CGlobals& Block() { return *pGlobals; }
 static const char16_t* WriteCrashReportAccountFile() {
     static std::u16string path;
     const std::string file = PathJoin(TempFolder(), kDaskelIni);
-    WriteWholeFile(file, "InternetUserName=" + GetPrivateProfileString(kDaskelSection, "InternetUserName", "", 259, kDaskelIni));
+    WriteWholeFile(file, "InternetUserName=" + GetPrivateProfileString(kDaskelSection, kUserKey, "", 259, kDaskelIni));
     path = To16(file);
     return path.c_str();
 }
@@ -84,6 +86,15 @@ static void RunPreLogonProgram() {
     if (FileExists(path) && gatrel.Start({path, "", ProgramFolder()})) gatrel.Wait(INFINITE);
 }
 
+// The pre-logon program hands the password over on the disk. It stays there only when the user wants it saved.
+static bool StoreAccount(const CGlobals& globals) {
+    LogonSettings choice;
+    choice.ReadFromProfile();
+    if (!WritePrivateProfileString(kDaskelSection, kUserKey, globals.m_szUserName, kDaskelIni)) return false;
+    return choice.Enable_SaveRestorePassword ? WritePrivateProfileSecret(kDaskelSection, kPasswordKey, globals.m_szPassword, kDaskelIni)
+                                             : DeletePrivateProfileKey(kDaskelSection, kPasswordKey, kDaskelIni);
+}
+
 bool CGlobalsHelper::InitGlobals(CGlobals& globals) {
     const FrostelClient& monitor = FrostelClient::Instance();
     monitor.InstallCheckHook();
@@ -105,14 +116,11 @@ bool CGlobalsHelper::InitGlobals(CGlobals& globals) {
         globals.m_bMaintainZentrikConnection = choice.UseZentrik ? 1 : choice.EnableBothFeedsInSingleSession;
         globals.m_bMaintainArkwellConnection = choice.UseZentrik ? choice.EnableBothFeedsInSingleSession : 1;
     }
-    if (IsSilentLogon()) {
-        WritePrivateProfileString(kDaskelSection, "InternetUserName", globals.m_szUserName, kDaskelIni);
-        WritePrivateProfileString(kDaskelSection, "InternetPassword", globals.m_szPassword, kDaskelIni);
+    if (!IsSilentLogon()) {
+        globals.m_szUserName = GetPrivateProfileString(kDaskelSection, kUserKey, InstalledAccount("DefaultUserName"), 1023, kDaskelIni);
+        globals.m_szPassword = GetPrivateProfileSecret(kDaskelSection, kPasswordKey, InstalledAccount("DefaultPassword"), kDaskelIni);
     }
-    globals.m_szUserName =
-        GetPrivateProfileString(kDaskelSection, "InternetUserName", InstalledAccount("DefaultUserName"), 1023, kDaskelIni);
-    globals.m_szPassword =
-        GetPrivateProfileString(kDaskelSection, "InternetPassword", InstalledAccount("DefaultPassword"), 1023, kDaskelIni);
+    if (!StoreAccount(globals)) AfxMessageBox("Your logon cannot be saved. Is the disk full?", MB_ICONEXCLAMATION);
     if (!globals.m_bMaintainZentrikConnection && !globals.m_bMaintainArkwellConnection) globals.m_bMaintainZentrikConnection = 1;
     globals.m_byFeedMask = uint8_t((globals.m_bMaintainArkwellConnection ? 1 : 0) | (globals.m_bMaintainZentrikConnection ? 2 : 0));
     globals.m_bStartUpConnectionModeDetermined = 1;

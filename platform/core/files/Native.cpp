@@ -4,8 +4,14 @@
 
 #include <atomic>
 #include <cerrno>
+#include <csignal>
+#include <cstdio>
 #include <cstdlib>
+#include <cstring>
+#include <dirent.h>
 #include <fcntl.h>
+#include <mutex>
+#include <set>
 #include <sys/file.h>
 #include <unistd.h>
 
@@ -67,6 +73,23 @@ std::string FollowLinks(const std::string& path) {
     return followed;
 }
 
+// What killed programs left of their saves, known by the process number in its name. A program looks once into each folder.
+static void RemoveLeftovers(const std::string& folder) {
+    static std::mutex& lock = *new std::mutex; // both still serve destructors at exit
+    static auto& seen = *new std::set<std::string>;
+    if (const std::lock_guard guard(lock); !seen.insert(folder).second) return;
+    DIR* entries = opendir(folder.empty() ? "." : folder.c_str());
+    if (!entries) return;
+    while (const dirent* entry = readdir(entries)) {
+        const char* mark = entry->d_name[0] == '.' ? std::strrchr(entry->d_name, '~') : nullptr;
+        unsigned process = 0, count = 0;
+        int length = 0;
+        if (!mark || std::sscanf(mark, "~%8x-%8x%n", &process, &count, &length) != 2 || mark[length]) continue;
+        if (pid_t(process) > 0 && kill(pid_t(process), 0) != 0 && errno == ESRCH) unlinkat(dirfd(entries), entry->d_name, 0);
+    }
+    closedir(entries);
+}
+
 int CreateBeside(const std::string& path, std::string& name) {
     static std::atomic<unsigned> s_count;
     const size_t tail = path.rfind('/') + 1;
@@ -76,6 +99,7 @@ int CreateBeside(const std::string& path, std::string& name) {
         errno = EACCES;
         return -1;
     }
+    RemoveLeftovers(path.substr(0, tail));
     int file;
     do {
         name = path.substr(0, tail) + Format(".%s~%x-%x", path.substr(tail), getpid(), ++s_count);
@@ -95,12 +119,22 @@ bool WriteAll(int file, std::string_view content) {
     return true;
 }
 
+bool TakePlace(const std::string& beside, const std::string& path) {
+    if (!path.starts_with(NativeHome() + "run/")) { // what lies there ends with the programs anyway
+        const int file = open(beside.c_str(), O_RDONLY | O_CLOEXEC);
+        const bool synced = file >= 0 && (fdatasync(file) == 0 || errno == EINVAL); // not every file system can
+        if (file >= 0) close(file);
+        if (!synced) return false;
+    }
+    return rename(beside.c_str(), path.c_str()) == 0;
+}
+
 bool ReplaceNative(const std::string& path, std::string_view content) {
     std::string beside;
     const int file = CreateBeside(path, beside);
     if (file < 0) return false;
     const bool written = WriteAll(file, content);
-    const bool good = close(file) == 0 && written && rename(beside.c_str(), path.c_str()) == 0;
+    const bool good = close(file) == 0 && written && TakePlace(beside, path);
     if (!good) unlink(beside.c_str());
     return good;
 }

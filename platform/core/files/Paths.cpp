@@ -2,6 +2,7 @@
 
 #include "platform/core/files/Drives.h"
 #include "platform/core/files/Native.h"
+#include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 
 #include <dirent.h>
@@ -80,13 +81,23 @@ std::string Plain(std::string_view text) {
     return out;
 }
 
+// The program folder is the user's. Programs, modules, help and the sample are not in it, and are found where they were installed.
+std::string OrInstalled(const std::string& path) {
+    const std::string own = NativeHome() + "program/";
+    if (!path.starts_with(own)) return path;
+    const std::string inner = path.substr(own.size()), first = inner.substr(0, inner.find('/'));
+    if (first.empty() || Exists(own + first)) return path;
+    const std::string installed = ToUtf8(InstallFolder());
+    return Exists(FollowCase(installed + first)) ? FollowCase(installed + inner) : path;
+}
+
 } // namespace
 
 std::string NativePath(std::string_view text) {
     const std::string path = HasDrive(text)           ? Resolve(text.substr(2), DriveFolder(text[0]))
                              : text.starts_with('\\') ? Resolve(text, DriveFolder('c'))
                                                       : Plain(text);
-    return path.empty() || Exists(path) ? path : FollowCase(path);
+    return path.empty() || Exists(path) ? path : OrInstalled(FollowCase(path));
 }
 
 std::string PathFolder(std::string_view path) { return std::string(path.substr(0, path.size() - PathTail(path).size())); }

@@ -38,7 +38,7 @@ bool CSafeFile::Commit() {
     if (!IsOpen()) return false;
     bool good = Flush() && !m_failed;
     CFile::Close();
-    if (good && rename(m_beside.c_str(), m_target.c_str()) != 0) {
+    if (good && !TakePlace(m_beside, m_target)) {
         m_error = ErrorFromErrno(m_target);
         good = false;
     }

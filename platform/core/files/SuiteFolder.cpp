@@ -1,6 +1,7 @@
 #include "platform/core/include/SuiteFolder.h"
 
 #include "platform/core/files/Native.h"
+#include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 
 #include <cstdlib>
@@ -45,7 +46,7 @@ std::string MakeHome(std::string folder) {
     }
     if (folder.back() != '/') folder += '/';
     for (const char* inner :
-         {"registry", "windows", "drive_c", "run", "temp", "desktop", "appdata/local", "appdata/roaming", "appdata/common"})
+         {"program", "registry", "windows", "drive_c", "run", "temp", "desktop", "appdata/local", "appdata/roaming", "appdata/common"})
         MakeNativeFolders(folder + inner, 0700);
     return folder;
 }
@@ -55,6 +56,16 @@ std::string LinkTarget(const char* link) {
     const ssize_t length = readlink(link, target.data(), target.size());
     target.resize(length > 0 ? size_t(length) : 0);
     return target;
+}
+
+const std::string& RunningProgram() {
+    static const std::string& path = *new std::string([] {
+        std::string target = LinkTarget("/proc/self/exe");
+        static constexpr std::string_view kReplaced = " (deleted)"; // the program was built or installed anew while it runs
+        if (target.ends_with(kReplaced)) target.resize(target.size() - kReplaced.size());
+        return FromUtf8(target);
+    }());
+    return path;
 }
 
 std::string Folder(const char* inner) { return FromUtf8(NativeHome()) + inner; }
@@ -82,20 +93,9 @@ std::string AppDataFolder(AppData kind) {
     return Folder(kind == AppData::Local ? "appdata/local/" : kind == AppData::Roaming ? "appdata/roaming/" : "appdata/common/");
 }
 
-std::string ProgramPath() {
-    static const std::string& path = *new std::string([] {
-        std::string target = LinkTarget("/proc/self/exe");
-        static constexpr std::string_view kReplaced = " (deleted)"; // the program was built or installed anew while it runs
-        if (target.ends_with(kReplaced)) target.resize(target.size() - kReplaced.size());
-        return FromUtf8(target);
-    }());
-    return path;
-}
-
-std::string ProgramFolder() {
-    const std::string path = ProgramPath();
-    return path.empty() ? CurrentFolder() : path.substr(0, path.rfind('/') + 1);
-}
+std::string ProgramFolder() { return Folder("program/"); }
+std::string ProgramPath() { return ProgramFolder() + PathTail(RunningProgram()); }
+std::string InstallFolder() { return RunningProgram().empty() ? CurrentFolder() : PathFolder(RunningProgram()); }
 
 std::string UserName() { return FromUtf8(UserAccount().name); }
 

@@ -4,9 +4,10 @@
 
 enum class AppData { Local, Roaming, Common };
 
-std::string SuiteFolder(); // all folders end in "/"
-std::string ProgramFolder();
-std::string ProgramPath();
+std::string SuiteFolder();   // all folders end in "/"
+std::string ProgramFolder(); // the user's workspaces and tables; a name that it lacks is looked for in the install folder
+std::string ProgramPath();   // the running program, as found through the program folder
+std::string InstallFolder(); // where the running program really lies, for paths that leave the suite; may be read-only
 std::string WindowsFolder(); // where ini files are found by their bare name
 std::string DesktopFolder();
 std::string AppDataFolder(AppData kind);

@@ -90,3 +90,25 @@ TEST(SuiteFolder, IsTheUsersAlone) {
     EXPECT_TRUE(FileExists(ProgramPath()));
     EXPECT_TRUE(ProgramPath().starts_with(ProgramFolder()));
 }
+
+TEST(SuiteFolder, WhatTheProgramFolderLacksIsFoundBesideThePrograms) {
+    EXPECT_EQ(ProgramFolder(), SuiteFolder() + "program/");
+    EXPECT_EQ(NativePath(ProgramFolder() + "CORE_partner"), InstallFolder() + "core_partner");
+    EXPECT_EQ(NativePath(ProgramFolder() + "sample\\peltext\\New.tab"), InstallFolder() + "sample/PelText/New.tab");
+    EXPECT_EQ(NativePath(ProgramFolder() + "Nowhere/a"), ProgramFolder() + "Nowhere/a");
+    EXPECT_EQ(NativePath(ProgramFolder()), ProgramFolder());
+    ASSERT_EQ(mkdir((ProgramFolder() + "Bus_Partner").c_str(), 0700), 0);
+    EXPECT_EQ(NativePath(ProgramFolder() + "bus_partner/a"), ProgramFolder() + "Bus_Partner/a"); // the user's own comes first
+    rmdir((ProgramFolder() + "Bus_Partner").c_str());
+}
+
+TEST(SafeFile, RemovesWhatAKilledProgramLeftBesideItsFiles) {
+    ASSERT_TRUE(CreateFolders("c:\\left"));
+    const std::string dead = "c:\\left\\.a.rvw~7ffffff0-1", living = Format("c:\\left\\.a.rvw~%x-1", getppid()),
+                      other = "c:\\left\\.notes~old";
+    for (const std::string& path : {dead, living, other}) ASSERT_TRUE(CFile().Open(path, CFile::modeCreate | CFile::modeWrite));
+    ASSERT_TRUE(WriteWholeFile("c:\\left\\b.rvw", "saved"));
+    EXPECT_FALSE(FileExists(dead));
+    EXPECT_TRUE(FileExists(living));
+    EXPECT_TRUE(FileExists(other));
+}

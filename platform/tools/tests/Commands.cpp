@@ -12,7 +12,7 @@ struct Result {
 };
 
 Result Suite(const std::string& arguments) {
-    FILE* pipe = popen((ToUtf8(ProgramFolder()) + "suite " + arguments + " 2>&1").c_str(), "r");
+    FILE* pipe = popen((ToUtf8(InstallFolder()) + "suite " + arguments + " 2>&1").c_str(), "r");
     std::string output;
     for (int c; (c = std::fgetc(pipe)) != EOF;) output += char(c);
     return {pclose(pipe) >> 8, output};

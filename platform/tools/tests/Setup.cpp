@@ -1,6 +1,7 @@
 #include "outside/implode/implode.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
+#include "platform/core/include/Paths.h"
 #include "platform/core/include/Registry.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "tests/support/TestHome.h"
@@ -10,7 +11,7 @@
 
 TEST(Setup, PreparesAFirstStartAndKeepsWhatTheUserChanged) {
     const std::string folder = TestHome::Folder() + "My Programs/";
-    const std::string command = "'" + ProgramFolder() + "suite' setup '" + folder + "'";
+    const std::string command = "'" + InstallFolder() + "suite' setup '" + folder + "'";
     ASSERT_EQ(std::system(command.c_str()), 0);
 
     const std::string path = GetPrivateProfileString("DASKEL", "FilePath", "", 0, "Daskel.ini");
@@ -32,4 +33,61 @@ TEST(Setup, PreparesAFirstStartAndKeepsWhatTheUserChanged) {
     EXPECT_TRUE(user.GetDword("OpenType", number) && number == 1);
     EXPECT_TRUE(user.GetDword("CancelRavolt", number) && number == 0);
     EXPECT_EQ(GetPrivateProfileString("DASKEL", "InternetUserName", "", 0, "daskel.ini"), "trader");
+}
+
+namespace {
+
+int RunSetup() { return std::system(("'" + InstallFolder() + "suite' setup").c_str()); }
+
+std::string Content(const std::string& path) {
+    std::string text;
+    return ReadWholeFile(path, text) ? text : "missing";
+}
+
+} // namespace
+
+TEST(Setup, RenewsOnlyTablesThatAreMissingOrAsItWroteThem) {
+    ASSERT_EQ(RunSetup(), 0);
+    const std::string edited = ProgramFolder() + "PelText/Specs.tab", deleted = ProgramFolder() + "PelText/misc.tab";
+    const std::string older = ProgramFolder() + "corpacts.tab";
+    const std::string delivered = Content(older);
+    ASSERT_TRUE(WriteWholeFile(edited, "mine"));
+    ASSERT_EQ(DeleteFile(deleted), kFileOk);
+    ASSERT_TRUE(WriteWholeFile(older, "123456789")); // as an earlier version's set-up would have left it
+    ASSERT_TRUE(WritePrivateProfileString("Checksums", "corpacts.tab", "cbf43926", ProgramFolder() + "Delivered.ini"));
+
+    ASSERT_EQ(RunSetup(), 0);
+    EXPECT_EQ(Content(edited), "mine");
+    EXPECT_TRUE(FileExists(deleted));
+    EXPECT_EQ(Content(older), delivered);
+}
+
+TEST(Setup, TakesOverTheFilesOfAnEarlierProgramFolder) {
+    const std::string earlier = TestHome::Folder() + "earlier/";
+    for (const char* name :
+         {"Workspaces/Day.rvw", "Workspaces/Both.rvw", "sample/PelText/indices.tab", "PelText/indices.tab", "ravolt.ver"}) {
+        ASSERT_TRUE(CreateFolders(PathFolder(earlier + name)));
+        ASSERT_TRUE(WriteWholeFile(earlier + name, "earlier"));
+    }
+    ASSERT_TRUE(CreateFolders(ProgramFolder() + "Workspaces"));
+    ASSERT_TRUE(WriteWholeFile(ProgramFolder() + "Workspaces/Both.rvw", "newer"));
+    ASSERT_TRUE(WritePrivateProfileString("DASKEL", "startpath", TestHome::Folder() + "earlier\\", "daskel.ini"));
+    CProfile profile("Zentrik", "Ravolt_6_2_1");
+    ASSERT_TRUE(profile.WriteString("Settings", "Last", earlier + "Workspaces/Day.rvw"));
+
+    ASSERT_EQ(RunSetup(), 0);
+    EXPECT_EQ(profile.GetString("Settings", "Last"), ProgramFolder() + "Workspaces/Day.rvw");
+    EXPECT_EQ(Content(ProgramFolder() + "Workspaces/Day.rvw"), "earlier");
+    EXPECT_EQ(Content(earlier + "Workspaces/Day.rvw"), "missing");
+    EXPECT_EQ(Content(ProgramFolder() + "Workspaces/Both.rvw"), "newer");
+    EXPECT_EQ(Content(earlier + "Workspaces/Both.rvw"), "earlier");
+    EXPECT_NE(Content(ProgramFolder() + "PelText/indices.tab"), "earlier");
+    EXPECT_EQ(Content(earlier + "ravolt.ver"), "earlier");
+}
+
+TEST(Setup, LeavesAPasswordAwayThatTheUserDoesNotWantSaved) {
+    ASSERT_TRUE(WritePrivateProfileString("DASKEL", "InternetUserName", "trader", "daskel.ini"));
+    ASSERT_TRUE(DeletePrivateProfileKey("DASKEL", "InternetPassword", "daskel.ini"));
+    ASSERT_EQ(RunSetup(), 0);
+    EXPECT_EQ(GetPrivateProfileString("DASKEL", "InternetPassword", "none", 0, "daskel.ini"), "none");
 }

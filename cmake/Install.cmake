@@ -1,0 +1,27 @@
+# The installed suite may be read-only: bin/ravolt starts it, lib/ravolt holds programs and libraries, share/ravolt what they read.
+set(INSTALL_PROGRAMS lib/ravolt)
+set(INSTALL_DATA share/ravolt)
+
+# deliver(<folder of the room> <name>): its files are found under this name beside the programs, built or installed.
+function(deliver folder name)
+  file(GLOB_RECURSE files CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR}/${folder} ${folder}/*)
+  foreach(file IN LISTS files)
+    configure_file(${folder}/${file} ${SUITE_FOLDER}/${name}/${file} COPYONLY)
+  endforeach()
+  install(DIRECTORY ${folder}/ DESTINATION ${INSTALL_DATA}/${name})
+  install(CODE "
+    file(MAKE_DIRECTORY \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${INSTALL_PROGRAMS}\")
+    file(CREATE_LINK ../../${INSTALL_DATA}/${name} \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${INSTALL_PROGRAMS}/${name}\" SYMBOLIC)")
+endfunction()
+
+# launcher(<program> <name in the menu> <comment> <icon.svg>): the command bin/<program> and its entry in the desktop's menu.
+function(launcher program name comment icon)
+  configure_file(${CMAKE_SOURCE_DIR}/cmake/install/launcher.in ${CMAKE_BINARY_DIR}/launchers/${program} @ONLY)
+  install(PROGRAMS ${CMAKE_BINARY_DIR}/launchers/${program} DESTINATION bin)
+  install(FILES ${icon} DESTINATION share/icons/hicolor/scalable/apps RENAME ${program}.svg)
+  install(CODE "set(program ${program})\nset(name \"${name}\")\nset(comment \"${comment}\")
+    include(\"${CMAKE_SOURCE_DIR}/cmake/install/MenuEntry.cmake\")")
+endfunction()
+
+configure_file(scripts/run-suite ${SUITE_FOLDER}/run-suite COPYONLY)
+install(PROGRAMS scripts/run-suite DESTINATION ${INSTALL_PROGRAMS})
