@@ -7,6 +7,7 @@
 namespace {
 
 constexpr std::string_view kTag = "KVRQSHdr0300", kBriefTag = "KVRQSHdr0140";
+constexpr uint32_t kGreeting = 2, kRedirect = 4;
 
 std::vector<uint8_t> Frame(const RecordHead& head, std::span<const uint8_t> body) {
     ByteWriter out;
@@ -44,7 +45,7 @@ std::vector<uint8_t> MakeRecord(std::span<const uint8_t> flatBlock, uint32_t seq
 
 std::vector<uint8_t> MakeRequest(RequestKind kind, std::string_view text, uint32_t time) {
     std::vector<uint8_t> body(text.begin(), text.end());
-    if (!body.empty() && body.size() < kLongestRequest) body.push_back(0);
+    if (!body.empty() && body.size() != kLongestRequest) body.push_back(0);
     return Frame({kind, 0, 1, time}, body);
 }
 
@@ -57,7 +58,7 @@ std::vector<uint8_t> ConnectionHeader::Write() const {
     out.U32(time);
     out.U32(0);
     out.U32(12);
-    out.U32(2);
+    out.U32(redirect ? kRedirect : kGreeting);
     out.I32(status);
     Fixed(out, user, 50);
     Fixed(out, password, 50);
@@ -87,7 +88,8 @@ int ConnectionHeader::Read(std::span<const uint8_t> bytes) {
     in.Skip(4);
     program = in.Text(32);
     time = in.U32();
-    in.Skip(12);
+    in.Skip(8);
+    redirect = in.U32() == kRedirect;
     status = in.I32();
     user = in.Text(50);
     password = in.Text(50);

@@ -17,6 +17,7 @@ enum RequestKind : uint32_t {
     kUnsubscribe = 1,
     kAskOnce = 2,
     kUnsubscribeAll = 3,
+    kSignOfLife = 5,
     kRefresh = 6,
     kFirstRecordSeen = 51
 };
@@ -49,6 +50,7 @@ struct ConnectionHeader {
     std::string protocol = "*v01";
     std::string program;
     uint32_t time = 0;
+    bool redirect = false; // the program text then names another server, as "[address]"
     int32_t status = kUndecided;
     std::string user, password;
     std::string clientAddress;

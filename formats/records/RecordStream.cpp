@@ -2,9 +2,11 @@
 
 #include "formats/records/FlatBlock.h"
 #include "formats/records/RecordCodec.h"
-#include "formats/records/RecordProtocol.h"
+#include "formats/records/ShortUnits.h"
 #include "outside/implode/implode.h"
 #include "platform/core/include/Bytes.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -35,28 +37,55 @@ void RecordStream::Append(std::span<const uint8_t> bytes) {
     m_input.bytes.insert(m_input.bytes.end(), bytes.begin(), bytes.end());
 }
 
+void RecordStream::AppendPacket(std::span<const uint8_t> packet) {
+    if (!m_input.Left().empty()) CountDropped();
+    m_input.Clear();
+    Append(packet);
+}
+
 std::span<const uint8_t> RecordStream::Next() {
     std::span<const uint8_t> block;
     for (;;) {
         while (!m_unpacked.Left().empty()) {
-            if (!TakeRecord(m_unpacked, block)) Drop(m_unpacked);
+            if (!TakeUnit(m_unpacked, block)) SkipNonsense(m_unpacked);
             if (!block.empty()) return block;
         }
         const auto left = m_input.Left();
-        if (left.size() < 4) return {};
-        ConnectionHeader header;
+        if (left.size() < kShortestUnit) return {};
         if (Get16le(left.data()) == kPacketTag) {
             if (!Unpack()) return {};
-        } else if (Get32le(left.data()) == kRecordTag) {
-            if (!TakeRecord(m_input, block)) return {};
+        } else if (Get32le(left.data()) == kRecordTag || IsShortUnit(left[0])) {
+            if (!TakeUnit(m_input, block)) return {};
             if (!block.empty()) return block;
-        } else if (const int size = header.Read(left); size >= 0) { // a server may send its header again
-            if (!size) return {};
-            m_input.at += size_t(size);
         } else {
-            Drop(m_input);
+            ConnectionHeader header; // a server may send it again
+            const int size = header.Read(left);
+            if (size == 0) return {};
+            if (size < 0) {
+                SkipNonsense(m_input);
+                continue;
+            }
+            m_input.at += size_t(size);
+            if (m_listener) m_listener->OnHeader(header);
         }
     }
+}
+
+bool RecordStream::TakeUnit(Pile& from, std::span<const uint8_t>& block) {
+    return IsShortUnit(from.Left()[0]) ? TakeShortUnit(from, block) : TakeRecord(from, block);
+}
+
+bool RecordStream::TakeShortUnit(Pile& from, std::span<const uint8_t>& block) {
+    const auto left = from.Left();
+    const std::optional<size_t> length = ShortUnitLength(left);
+    if (!length || *length > left.size()) return false;
+    if (*length < kShortestUnit) {
+        SkipNonsense(from);
+        return true;
+    }
+    block = left.first(*length);
+    from.at += *length;
+    return true;
 }
 
 bool RecordStream::TakeRecord(Pile& from, std::span<const uint8_t>& block) {
@@ -64,18 +93,19 @@ bool RecordStream::TakeRecord(Pile& from, std::span<const uint8_t>& block) {
     RecordHead head;
     if (left.size() < kRecordHeadSize) return false;
     if (!ReadRecordHead(left, head) || head.length < kRecordHeadSize || head.length > kMostRecord) {
-        Drop(from);
+        SkipNonsense(from);
         return true;
     }
     if (head.length > left.size()) return false;
     from.at += head.length;
     if (m_sequence && head.sequence > m_sequence + 1) m_lost += int(head.sequence - m_sequence - 1);
     m_sequence = head.sequence;
+    if (m_listener) m_listener->OnRecordHead(head);
 
     auto record = left.first(head.length);
     if (head.flags & kAnyCodingFlag) record = m_decoded = DecodeBlock(record);
     if (record.size() < kRecordHeadSize + kBlockHeadSize) {
-        ++m_dropped;
+        CountDropped();
         return true;
     }
     const auto body = record.subspan(kRecordHeadSize);
@@ -83,27 +113,39 @@ bool RecordStream::TakeRecord(Pile& from, std::span<const uint8_t>& block) {
     if (Get16le(body.data()) == kBlockTag && length >= kBlockHeadSize && length <= body.size())
         block = body.first(length);
     else
-        ++m_dropped;
+        CountDropped();
     return true;
 }
 
 bool RecordStream::Unpack() {
     const auto left = m_input.Left();
     if (left.size() < kPackHeadSize) return false;
-    const size_t packed = Get16le(&left[2]);
+    ByteReader in(left.subspan(sizeof kPacketTag));
+    const PackHead head{in.U16(), in.U16(), in.U16(), in.U32()};
+    const size_t packed = head.packedSize;
     if (left.size() < kPackHeadSize + packed) return false;
+    if (m_listener) m_listener->OnPack(head);
     std::string plain;
     if (ExplodeText({reinterpret_cast<const char*>(left.data()) + kPackHeadSize, packed}, plain, kMostUnpacked)) {
         m_unpacked.bytes.assign(plain.begin(), plain.end());
         m_unpacked.at = 0;
     } else {
-        ++m_dropped;
+        CountDropped();
     }
     m_input.at += kPackHeadSize + packed;
     return true;
 }
 
-void RecordStream::Drop(Pile& pile) {
-    pile.Clear();
+// Only the tag of a record is long enough to be trusted in the middle of nonsense.
+void RecordStream::SkipNonsense(Pile& pile) {
+    uint8_t tag[sizeof kRecordTag];
+    Put32le(tag, kRecordTag);
+    const auto next = std::ranges::search(pile.Left().subspan(1), tag).begin();
+    pile.at += size_t(next - pile.Left().begin());
+    CountDropped();
+}
+
+void RecordStream::CountDropped() {
     ++m_dropped;
+    if (m_listener) m_listener->OnDropped();
 }
