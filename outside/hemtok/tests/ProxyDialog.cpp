@@ -20,7 +20,8 @@ TEST(ProxyDialog, SavesWhatWasEnteredAndInsistsOnAHost) {
     ASSERT_TRUE(EditProxySettings(0));
     EXPECT_EQ(complaint, "Enter the host of the proxy server.");
     const ProxySettings read = ReadProxySettings();
-    EXPECT_EQ(std::tie(read.use, read.host, read.port, read.user, read.password), std::tuple(true, "gate.localhost", 1080, "anne", "s3cret"));
+    EXPECT_EQ(std::tie(read.use, read.host, read.port, read.user, read.password),
+              std::tuple(true, "gate.localhost", 1080, "anne", "s3cret"));
 }
 
 TEST(ProxySettings, ValuesOfTheWrongFormCountAsMissing) {

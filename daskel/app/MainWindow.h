@@ -1,0 +1,179 @@
+// The shell of the program: it owns the inputs, the servers and the 10 ms tick that drives them. It is a window that shows nothing, so
+// all of it runs without a screen; what the user sees hangs on it as a ShellFace. One object, made by the application.
+#pragma once
+#include "daskel/app/MovingAverage.h"
+#include "daskel/delivery/DiskRecord.h"
+#include "platform/core/include/MsgWnd.h"
+
+#include <set>
+
+class CDkApi;
+class CDkHl;
+class CDkSock;
+class CDkSocks;
+class CDkTables;
+class CDDE;
+class CPelmor;
+class FileInput;
+class FileRequests;
+
+// What the shell asks of the visible frame.
+class ShellFace {
+public:
+    virtual void StatusChanged() = 0;
+    virtual bool IsOutOfSight() const = 0; // hidden or minimised
+    virtual void Show(bool show) = 0;
+    virtual int ShowNotification(UINT title, UINT notice) = 0;
+    virtual void MonitoredRecordChanged() = 0;
+    virtual void ShellClosed() = 0;
+
+protected:
+    ~ShellFace() = default;
+};
+
+enum class Category { Headlines, NewsStories, NewsAlerts, Gainers, Sports, Pass };
+enum class Profile { Other = 28, News = 29, Tick = 30 };
+enum class FailoverState { None, Leaving, Away, Returning, Back };
+
+class CMainWindow : public CMsgWnd {
+public:
+    enum Message : UINT { kNotice = 1028, kService = 1034, kTask = 1036, kLinkState = 1047, kRawConnect = 1054 };
+    enum NoticeKind : WPARAM { kProfileChanged = 8, kShowText = 1510 };
+    enum ServiceKind : WPARAM { kGear = 1, kStartDde = 4 };
+    enum LinkNews : WPARAM { kRedirect = 0, kState = 2, kCloseOnRequest = 3 }; // with kState, lParam is a LinkState
+    static constexpr int kExchangeOffset = 300;                                // minutes from the exchanges' time to UTC
+
+    CMainWindow(); // the option set must exist
+    ~CMainWindow() override;
+
+    void SetFace(ShellFace* face) { m_face = face; }
+    void Start(); // tables, socket server, timer, input
+    void Tick();
+
+    // Life. WM_CLOSE saves what is to be kept, takes everything down and tells the face.
+    bool IsReady() const { return m_ready; }
+    bool IsRunning() const { return m_running; } // false from the exit task on
+    bool IsClosing() const { return m_closing; }
+    void CloseOnRequest();
+    void OnExitTask();
+    void HideOnRequest(bool hide); // only undoes what the option HIDE or an earlier request did
+
+    // Disk tasks and the servers
+    DiskTaskQueue& Tasks() { return m_tasks; }
+    void StartSocketServer();
+    void EndDde();
+    bool AddToDelete(std::string_view clientName); // true when new
+    int CheckDataFolders();                        // makes what is missing; bit 1 the program folder, 2 the file folder is there
+
+    // The inputs
+    void PumpFeed(); // loads what has arrived, for 8 ms at most
+    void ReconnectFeed();
+    void PostReconnect();
+    void OnLinkDropped();
+    void OnLinkEstablished();
+    void RequestCloseConnection();
+    void Redirect(std::string address);
+    void
+    ApplyRemoteSettings(const std::vector<std::string>& items); // of VESKCOMMAND_SET; the caller has made sure that the client is local
+    void OnProfileReceived(std::string_view text, Profile profile);
+    void OnDisconnectNotice(int reason, std::string_view text);
+    void SyncClock(uint32_t recordTime);
+    uint32_t Timebase() const { return m_timebase; }
+    FailoverState GetFailoverState() const { return m_failover; }
+    const std::string& ServerAddress() const { return m_serverAddress; }
+    bool IsLinkDown() const { return m_linkDown; }
+    void SetLinkDown(bool down);
+
+    // News, categories and files
+    void RunNewsStep();
+    void StopNewsConnection(int reason);
+    void SwitchOn(Category category); // a client wants it: stores the switch and tells the feed
+    void ResetNewsCounters();
+    FileRequests& Files() { return *m_files; }
+
+    // Telling clients and user
+    void PublishFeedStatus();
+    void BroadcastStatus();
+    void PostNotice(UINT text);
+    void ShowProblem(std::string_view text); // in the status area and the log
+    void InvalidateStatusArea();
+    const std::string& LastNotice() const { return m_lastNotice; }
+    const std::string& GetMonitoredSymbol() const { return m_monitoredSymbol; } // empty while the monitor is closed
+    void SetMonitoredSymbol(std::string symbol) { m_monitoredSymbol = std::move(symbol); }
+    void OnMonitoredRecordChanged();
+    int AverageLoad() const { return m_load.Average(); }
+    const FileInput* GetFileInput() const { return m_file.get(); }
+
+    // The user's commands
+    void SaveDatabase();
+    void Resynchronise();
+    void ResetStatistics();
+    void CancelAll();
+    void OnSettingsChanged();
+
+private:
+    LRESULT OnClose(WPARAM, LPARAM);
+    LRESULT OnNotice(WPARAM kind, LPARAM text);
+    LRESULT OnService(WPARAM kind, LPARAM value);
+    LRESULT OnTask(WPARAM task, LPARAM);
+    LRESULT OnLinkState(WPARAM news, LPARAM state);
+    LRESULT OnRawConnect(WPARAM, LPARAM);
+    void TakeDown();
+
+    void DeleteCollectedClients();
+    void ServeRequestsToFeed();
+    void MeasureLoad(uint64_t now);
+    void EverySecond();
+    void WatchSchedule(int64_t now);
+    void OnDayChange();
+    void WriteRunEntry();
+
+    void OpenInput();
+    void OpenLink();
+    void CloseLink();
+    void OnLinkConnected();
+    void ReconnectIn(DWORD ms);
+    void WatchLink();
+    void CountFailover();
+    void OpenInputWithoutLink();
+    bool LoadNextBlock();
+    void WatchNews();
+
+    ShellFace* m_face = nullptr;
+    std::unique_ptr<CPelmor> m_receiver;
+    std::unique_ptr<CDkTables> m_tables;
+    std::unique_ptr<CDkApi> m_api;
+    std::unique_ptr<FileRequests> m_files;
+    std::unique_ptr<CDkSocks> m_socks;
+    std::unique_ptr<CDkSock> m_link;
+    std::unique_ptr<FileInput> m_file;
+    std::unique_ptr<CDkHl> m_news;
+    std::unique_ptr<CDDE> m_dde;
+    DiskTaskQueue m_tasks;
+    std::set<std::string, std::less<>> m_clientsToDelete;
+
+    bool m_ready = false, m_running = true, m_closing = false, m_hidden = false;
+    bool m_inTick = false, m_inPump = false, m_dataSeen = false;
+    uint64_t m_nextSecond = 0, m_lastTick = 0, m_processorTime = 0;
+    uint32_t m_seconds = 0;
+    int64_t m_scheduleSeen = 0;
+    int m_publishedPort = 0;
+    CDkMovingAverage m_load;
+
+    std::string m_serverAddress, m_redirect;
+    int m_server = 0; // which of the four
+    FailoverState m_failover = FailoverState::None;
+    int m_failoverCount = 0, m_failoverPeriods = 0;
+    bool m_linkDown = false, m_hadLink = false, m_closeRequested = false, m_clockCompared = false;
+    uint32_t m_timebase = 0;
+    uint64_t m_profilesAsked = 0;
+    std::set<Profile> m_profilesMissing;
+    std::string m_user, m_password; // of the last attempt
+
+    int m_newsStopReason = 0, m_disconnectReason = 0;
+    bool m_newsWasConnected = false;
+    uint64_t m_newsMade = 0;
+    std::string m_disconnectText;
+
+    std::string m_lastNotice, m_monitoredSymbol;
+};

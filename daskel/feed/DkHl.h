@@ -1,0 +1,37 @@
+// The link to the news server, held by the data-access library. The main window makes it when the data link is ready.
+#pragma once
+#include "outside/tolbrin/tolbrin.h"
+
+#include <span>
+#include <vector>
+
+class CLastRecType;
+
+class CDkHl {
+public:
+    enum Kind { HeadlineSymbol = 0, NewsRequest = 1 };
+    static constexpr int kNotConnected = -9, kBadRequest = -111;
+
+    CDkHl(const std::string& host, const std::string& user, const std::string& password);
+    ~CDkHl();
+
+    int GetNewsState() const; // 0 to 10; -1 when it is not open
+    bool IsConnected() const { return GetNewsState() == tolbrin::kNewsConnected; }
+    bool NeedsRestart() const;
+    int StopReason() const { return m_stopReason; } // not 0 once the server has announced the day's end or another address
+
+    void SubscribeNews(std::string_view text, Kind kind, bool remove);
+    int RequestStory(const CLastRecType& request); // 0: taken, the story comes later
+    int Pump();                                    // the number of messages handled; -1 when it is not open
+
+private:
+    void OnHeadline(int kind, std::string_view text, std::span<const uint8_t> body);
+    void OnStory(std::span<const uint8_t> body);
+    void OnCount(const std::string& symbol, std::span<const uint8_t> body);
+
+    CEvent m_waiting{true};
+    tolbrin::Handle m_handle = 0;
+    bool m_allStocks = false;
+    int m_stopReason = 0;
+    std::vector<uint8_t> m_body;
+};

@@ -1,0 +1,108 @@
+// The internet link: the one connection to a data server, opened through the data-access library. The main window makes one for each
+// attempt and deletes it when the connection has ended.
+#pragma once
+#include "daskel/feed/FeedParser.h"
+#include "formats/records/RecordProtocol.h"
+#include "outside/tolbrin/tolbrin.h"
+#include "platform/core/include/Sockets.h"
+
+#include <array>
+#include <deque>
+#include <set>
+
+class CUDPFlow;
+
+enum class LinkState { Closed = 0, Connecting = 2, Connected = 3, Failed = 4, Ready = 6 };
+
+// What the server has told of itself and of the account.
+struct ServerFacts {
+    std::vector<std::string> newsProfile, tickProfile, otherProfile; // service entries "NAME,NUMBER"
+    std::array<std::string, 5> texts;                                // of its identity: the third and fourth are its service texts
+    std::array<int32_t, 2> identityNumbers{};
+    std::array<int32_t, 3> globalNumbers{};
+    std::vector<std::string> lists;
+    std::array<int32_t, 8> performance{};
+};
+
+class CDkSock : public CAsyncSocket {
+public:
+    explicit CDkSock(CUDPFlow& broadcast);
+    ~CDkSock() override;
+
+    // The connection
+    bool OpenConnection(const std::string& address, const std::string& user, const std::string& password);
+    void DoRawConnect(); // when the library has posted its result
+    void MarkReady();
+    void CloseConnection();
+    LinkState GetState() const { return m_state; }
+    const std::string& Banner() const { return m_banner; }
+    std::string PeerAddress() const;
+    bool IsNewerServer() const { return m_newerServer; }
+    bool IsVedoServer() const { return m_vedo; }
+    void KeepAlive(DWORD leastSilenceMs); // once a second: sends signs of life, and gives up a server that sends none
+
+    // Requests. Only a ready link sends them; what is taken from the queue before that is lost.
+    void RequestSymbol(std::string_view text);
+    void QueueCancel(std::string_view text);
+    void QueueRelayed(std::string_view text); // a client's one-time request
+    void QueueControl(RequestKind kind);
+    void SendStartupRequests();
+    void SendQueued();
+    size_t QueuedRequests() const { return m_requests.size(); }
+
+    // The next block of the socket or the broadcast, good until the following call; empty when none has arrived.
+    std::span<const uint8_t> TakeRecordBlock();
+    uint32_t RecordTime() const { return std::max(m_stream.RecordTime(), m_packets.RecordTime()); }
+
+    // What the server's records tell
+    ServerFacts facts;
+    bool LoadStatusRecord(const std::vector<std::string>& items);
+    void SetAuthorizedCodes(std::span<const int> codes) { m_authorized = {codes.begin(), codes.end()}; }
+    bool IsCodeAuthorized(int code) const { return m_authorized.contains(code); }
+
+    const FeedCounters& StreamCounters() const { return m_stream.Counters(); }
+    const FeedCounters& PacketCounters() const { return m_packets.Counters(); }
+    const CUDPFlow& Broadcast() const { return m_broadcast; }
+    void CountBlock() { ++m_snapshots; } // a client has asked for a snapshot
+    uint64_t Snapshots() const { return m_snapshots; }
+    void ResetStatistics();
+
+private:
+    struct Request {
+        RequestKind kind;
+        std::string text;
+    };
+
+    void OnReceive(int error) override;
+    void OnSend(int error) override;
+    void OnClose(int error) override;
+
+    void TakeServerHeader(const ConnectionHeader& header);
+    void OnHeaderInStream(const ConnectionHeader& header);
+    void OnAccepted();
+    void OnRefused(int status);
+    void Fail(UINT notice);
+    void ChooseBroadcast(int socket);
+    void EnableBroadcast(int socket);
+    bool SendData();
+    bool ProcessReceive();
+    bool TakePacket();
+
+    CUDPFlow& m_broadcast;
+    LinkState m_state = LinkState::Closed;
+    tolbrin::RawConnection m_raw;
+    std::string m_banner;
+    bool m_newerServer = false, m_vedo = false;
+    int m_heartbeat = 60, m_heartbeatFactor = 3;
+    uint64_t m_lastHeard = 0, m_lastHeartbeat = 0;
+
+    std::deque<Request> m_requests;
+    std::vector<uint8_t> m_unsent;
+
+    FeedParser m_stream, m_packets;
+    std::array<uint8_t, 32768> m_readArea;
+    bool m_receivePending = false, m_firstRecordSeen = false;
+
+    std::set<int> m_authorized;
+    uint64_t m_snapshots = 0;
+};
