@@ -1,4 +1,4 @@
-// The single objects of the data manager. Whoever makes one sets its pointer, and it is cleared when the object goes: every user tests it.
+// The single objects of the data manager. Each sets its pointer when it is made and clears it when it goes, so every user tests it.
 // They all live on the GUI thread.
 #pragma once
 

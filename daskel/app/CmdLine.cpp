@@ -9,6 +9,7 @@
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Registry.h"
+#include "platform/core/include/Secrets.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 
@@ -16,7 +17,7 @@
 
 namespace {
 
-constexpr char kSection[] = "DASKEL", kIniName[] = "daskel.ini", kLogName[] = "daskel.log";
+constexpr char kSection[] = "DASKEL", kIniName[] = "daskel.ini", kLogName[] = "daskel.log", kPasswordKey[] = "InternetPassword";
 constexpr char kParameterKey[] = "SOFTWARE\\Ostrevin\\Daskel\\Parameters";
 constexpr size_t kLinesInMemory = 200;
 constexpr int64_t kLongestLog = 1000000;
@@ -67,7 +68,7 @@ constexpr struct { const char* key; int Settings::*member; int least = INT32_MIN
 };
 
 constexpr struct { const char* key; std::string Settings::*member; } kTexts[] = {
-    {"InternetUserName", &Settings::internetUserName}, {"InternetPassword", &Settings::internetPassword},
+    {"InternetUserName", &Settings::internetUserName},
     {"InternetServer", &Settings::internetServer},     {"InternetServer2", &Settings::internetServer2},
     {"InternetServer3", &Settings::internetServer3},   {"InternetServer4", &Settings::internetServer4},
     {"NewsAddress", &Settings::newsAddress},           {"startpath", &Settings::startPath},
@@ -97,11 +98,19 @@ void ReadWords(std::string line, RunOptions& options) {
     if (const size_t at = line.find(kRelayWord); at != std::string::npos) options.midLdm = ParseInt(line.substr(at + kRelayWord.size()));
 }
 
+void ReadParameter(const char* name, std::string& value) {
+    CRegKey parameters;
+    DWORD number = 0;
+    if (!parameters.Open(kRegMachine, kParameterKey) || parameters.GetText(name, value)) return;
+    if (parameters.GetDword(name, number)) value = std::to_string(int32_t(number));
+}
+
 std::string AsFolder(const std::string& path) { return path.ends_with('/') || path.ends_with('\\') ? path : path + '/'; }
 
 } // namespace
 
 CCmdLine::CCmdLine() {
+    g_options = this;
     pingCounter = int(std::random_device()() % kPingInterval);
 }
 
@@ -123,21 +132,20 @@ void CCmdLine::Read(std::string_view arguments) {
     if (socketTimeout == 1) socketTimeout = Settings().socketTimeout; // one late heartbeat would cost a client its connection
     for (const auto& row : kTexts)
         if (ReadKey(row.key, value)) this->*row.member = value;
+    ReadAccount();
 }
 
 void CCmdLine::ReadAccount() {
     ReadKey("InternetUserName", internetUserName);
-    ReadKey("InternetPassword", internetPassword);
+    internetPassword = GetPrivateProfileSecret(kSection, kPasswordKey, "", IniFile());
+    if (internetPassword.empty()) ReadParameter(kPasswordKey, internetPassword);
 }
 
 std::string CCmdLine::IniFile() const { return noSystem ? ProgramFolder() + kIniName : kIniName; }
 
 bool CCmdLine::ReadKey(const char* key, std::string& value) const {
     value = GetPrivateProfileString(kSection, key, "", 0, IniFile());
-    if (CRegKey parameters; value.empty() && parameters.Open(kRegMachine, kParameterKey)) {
-        DWORD number = 0;
-        if (!parameters.GetText(key, value) && parameters.GetDword(key, number)) value = std::to_string(int32_t(number));
-    }
+    if (value.empty()) ReadParameter(key, value);
     return !value.empty();
 }
 
@@ -149,6 +157,7 @@ bool CCmdLine::Store(int Settings::*setting, int value) {
 
 bool CCmdLine::Store(std::string Settings::*setting, const std::string& value) {
     this->*setting = value;
+    if (setting == &Settings::internetPassword) return WritePrivateProfileSecret(kSection, kPasswordKey, value, IniFile());
     const auto row = std::ranges::find_if(kTexts, [&](const auto& each) { return each.member == setting; });
     return row != std::end(kTexts) && WritePrivateProfileString(kSection, row->key, value, IniFile());
 }
@@ -218,14 +227,14 @@ std::deque<std::string> CCmdLine::UnwrittenLog() const {
 void CCmdLine::AppendToLogFile(std::string_view lines) {
     CFile file;
     if (!file.Open(StartFolder() + kLogName, CFile::modeCreate | CFile::modeNoTruncate | CFile::modeWrite | CFile::shareDenyNone)) return;
-    if (file.GetLength() > kLongestLog) file.SetLength(0);
+    if (file.GetLength() > kLongestLog && !file.SetLength(0)) return;
     file.Seek(0, CFile::end);
-    file.Write(lines);
+    (void)file.Write(lines); // there is nowhere to tell of a log that fails
 }
 
 const CCmdLine& Options() {
     if (g_options) return *g_options;
-    static const CCmdLine defaults;
+    static const CCmdLine defaults{CCmdLine::OnlyDefaults()};
     return defaults;
 }
 

@@ -97,6 +97,10 @@ public:
     int64_t profileRequestTime = 0;
 
 private:
+    struct OnlyDefaults {};
+    explicit CCmdLine(OnlyDefaults) {}
+    friend const CCmdLine& Options();
+
     std::string IniFile() const;
     bool ReadKey(const char* key, std::string& value) const;
     void AppendToLogFile(std::string_view lines);

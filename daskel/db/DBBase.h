@@ -26,10 +26,10 @@ enum OutputFlags : uint32_t {
 };
 
 struct OutputOptions {
-    char regional = 0;      // the exchange of a regional quote; 0 and "*": the composite
-    char strike = '*';      // one series of an option month; "*" and "@": all
+    char regional = 0; // the exchange of a regional quote; 0 and "*": the composite
+    char strike = '*'; // one series of an option month; "*" and "@": all
     bool snapshot = false;
-    bool extended = false;  // the typed form, where a kind has one that loses nothing
+    bool extended = false;               // the typed form, where a kind has one that loses nothing
     const CContMonths* filter = nullptr; // of the strikes that go out together
     int offsetMinutes = 0;
     char letter = 0; // 0: the record's own

@@ -43,7 +43,7 @@ public:
     void HandleMessageRecord(std::string_view name, const MessageRecord& message);
     bool InsertRecord(std::string_view symbol, std::span<const uint8_t> record, uint16_t recordType, uint32_t source);
     bool LoadShortRecord(std::span<const uint8_t> record);
-    void SetTimebase(int64_t time) { m_timebase = time; } // short records count their seconds from it
+    void SetTimebase(int64_t time) { m_timebase = time; } // short records count their seconds from it when the shell has none
 
     // The record of that kind into which updates are loaded, reset. It is good until the next call for the same kind.
     CDBBase& Scratch(int kind, uint32_t source);
@@ -73,8 +73,7 @@ public:
     int AdjustTimerStep(bool dataSeen);
     int TimerStep() const { return m_timerStep; }
 
-    int64_t newsDay = 0;                             // a time of the day to which headlines and alerts belong
-    std::function<void(const CDBBase&)> onRecordStored; // for the symbol monitor
+    int64_t newsDay = 0; // a time of the day to which headlines and alerts belong
 
 private:
     struct Shelf {
