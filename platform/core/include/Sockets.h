@@ -49,6 +49,7 @@ public:
     bool GetSockName(std::string& address, int& port) const;
     bool SetSockOpt(int option, const void* value, int size); // SO_... of the system; buffer sizes read back as set
     bool GetSockOpt(int option, void* value, int& size) const;
+    bool SetNoDelay(); // small blocks go out at once
 
 protected:
     virtual void OnAccept(int) {}

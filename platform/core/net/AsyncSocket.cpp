@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <fcntl.h>
 #include <map>
+#include <netinet/tcp.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -272,4 +273,9 @@ bool CAsyncSocket::GetSockOpt(int option, void* value, int& size) const {
     const auto asked = m_impl->bufferSizes.find(option);
     if (asked != m_impl->bufferSizes.end() && size == sizeof(int)) *static_cast<int*>(value) = asked->second;
     return true;
+}
+
+bool CAsyncSocket::SetNoDelay() {
+    const int on = 1;
+    return setsockopt(m_impl->file, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on) == 0 || FailWithErrno() > 0;
 }
