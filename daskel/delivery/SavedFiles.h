@@ -1,0 +1,6 @@
+// What the files of users, symbols and records have in common.
+#pragma once
+#include <string>
+
+void ReportFileProblem(const std::string& text);     // in the status area and the log
+void RemoveUnfinishedSaves(const std::string& path); // what a killed program has left beside that file

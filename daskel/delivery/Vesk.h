@@ -1,0 +1,104 @@
+// The subscription manager: every symbol, list and chain that the program delivers at present, and the queues through which the feed
+// learns what to ask for and what to drop. One object, made by the application.
+#pragma once
+#include "daskel/delivery/ChainFilters.h"
+
+#include <array>
+#include <deque>
+#include <optional>
+
+class CFile;
+
+struct SubscriptionEntry {
+    static constexpr int32_t kPassive = 1; // kept, though not subscribed at the feed
+
+    int32_t firstOption = 0, secondOption = 0;
+    int32_t flags = 0;
+    int32_t ddeMark = 0;
+
+    bool IsActive() const { return !(flags & kPassive); }
+};
+
+struct FeedRequest {
+    enum Kind { Subscribe = 1, Unsubscribe = 2 };
+    Kind kind = Subscribe;
+    std::string symbol;
+};
+
+enum class DeliveryState { Stopped, Delivering, Waiting };
+
+enum class SubscribeResult { Known, New, List, Headline, Message, Daily, Tick, Category }; // only the first two have an entry
+
+class CVesk {
+public:
+    enum class EntryOperation { Write = 1, Remove = 2, Queue = 4, RemovePassive = 8, QueueStocks = 2048 };
+
+    CVesk();
+    ~CVesk();
+
+    SubscribeResult Subscribe(std::string_view symbol, const SubscriptionEntry& entry, bool replace);
+    SubscribeResult SubscribeSymbol(std::string_view symbol, int ddeMark);
+    bool SubscribeStartupList();
+    void RequestStory(std::string_view request); // subscribes, and asks the feed also when the symbol was subscribed before
+    bool Unsubscribe(std::string_view symbol);   // false: somebody still wants it
+    void Release(std::string_view symbol);       // Unsubscribe, and what nobody wants goes on the drop queue
+    void ProcessDropQueue();                     // a few symbols a call
+
+    const SubscriptionEntry* FindEntry(std::string_view symbol) const;
+    bool SetDdeMark(std::string_view symbol, int value); // a negative value counts one up
+    uint32_t GetOutputFlags(std::string_view symbol, char exchange, int recordKind) const;
+    std::string GetSubscribedNewsMask() const;
+    std::vector<std::string> GetAllLists() const; // the subscribed ALL_ names
+    int CountUserSymbols(bool excludeOwn) const;
+    const ChainFilters& Filters() const { return m_filters; }
+    bool MatchChainFilter(std::string_view symbol, std::string_view wildcard, const ChainValues& values) const;
+
+    // Slices of the disk tasks. `position` is the last symbol handled; both answer whether more is to do.
+    bool ForEachEntry(CFile* file, int steps, std::string& position, EntryOperation operation);
+    bool LoadSubscriptions(CFile& file, int lines, int& badLines);
+
+    // What the feed is to be told, in order. A request that waits already is not queued twice.
+    void QueueSubscribe(std::string_view symbol) { Queue(FeedRequest::Subscribe, symbol); }
+    void QueueUnsubscribe(std::string_view symbol) { Queue(FeedRequest::Unsubscribe, symbol); }
+    std::optional<FeedRequest> TakeFeedRequest();
+    size_t FeedRequestCount() const { return m_feedRequests.size(); }
+
+    void AddCategoryFlags(std::string_view mask);
+    void RemoveCategoryFlags(std::string_view mask);
+    std::string GetCategoryFlagsText() const;
+
+    bool ShiftGearUp();
+    bool ShiftGearDown();
+    void SetGear(int gear) { m_gear = gear; }
+    int GetGear() const { return m_gear; }
+
+    void SetDeliveryState(DeliveryState state);
+    DeliveryState GetDeliveryState() const { return m_deliveryState; }
+    int64_t WaitingSince() const { return m_waitingSince; }
+    bool CanProcessRequests() const;
+
+private:
+    using Entries = std::map<std::string, SubscriptionEntry, std::less<>>;
+
+    struct Waiting {
+        FeedRequest::Kind lastKind = FeedRequest::Subscribe;
+        int count = 0;
+    };
+
+    Entries::iterator Remove(Entries::iterator entry);
+    void Drop(const std::string& symbol);
+    bool HasOtherRegionalEntry(std::string_view symbol) const;
+    void Queue(FeedRequest::Kind kind, std::string_view symbol);
+    void QueueEntry(const Entries::value_type& entry);
+    bool Shift(int from, int to, intptr_t notice);
+
+    Entries m_entries;
+    ChainFilters m_filters;
+    std::deque<std::string> m_dropQueue;
+    std::deque<FeedRequest> m_feedRequests;
+    std::map<std::string, Waiting, std::less<>> m_waiting; // the symbols of those requests
+    DeliveryState m_deliveryState = DeliveryState::Stopped;
+    int64_t m_waitingSince = 0;
+    int m_gear = 1;
+    std::array<uint8_t, 8> m_categoryFlags{};
+};
