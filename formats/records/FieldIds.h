@@ -6,6 +6,7 @@ namespace fields {
 
 enum Id : uint16_t {
     Letter = 1, // the class of the record
+    FileName = 3,
     Key = 13,
     ExchangeTime = 14, // of the values, at the exchange
     UpdateTime = 15,
@@ -44,6 +45,7 @@ enum Id : uint16_t {
     PriceEarnings = 57,
     Name = 58,
     Command = 59,
+    FileAddress = 64,
     NewsProfile = 67, // services that a user may use, by feed
     TickProfile = 68,
     ProfileState = 73,
@@ -195,6 +197,7 @@ enum Id : uint16_t {
     AskedName = 415,
     ItsContract = 416,
     BeaconTime = 418,
+    BroadcastPort = 419,
     ServerTime = 430, // of a ping on its way
     ServerName = 441,
     PingSymbol = 448,

@@ -16,31 +16,23 @@ constexpr DWORD kConnectTime = 10000, kMarketStartTime = 8000;
 CCriticalSection s_proxyLock;
 Proxy s_proxy;
 
-bool ReceiveExactly(CStreamSocket& socket, uint8_t* out, int size) {
-    for (int got = 0; got < size;) {
-        const int n = socket.WaitReadable(kConnectTime) ? socket.Receive(out + got, size - got) : 0;
-        if (n <= 0) return false;
-        got += n;
-    }
-    return true;
-}
-
 // Version 5 of the usual protocol: agree on a way to log on, log on, name the target.
 bool AskProxy(CStreamSocket& socket, const Proxy& proxy, const Address& target) {
     const bool logOn = !proxy.user.empty();
     std::string out{5, 1, char(logOn ? 2 : 0)};
     uint8_t answer[262];
-    if (!socket.SendAll(out.data(), int(out.size())) || !ReceiveExactly(socket, answer, 2) || answer[1] != uint8_t(out[2])) return false;
+    const auto receive = [&](size_t size) { return ReceiveExactly(socket, {answer, size}, kConnectTime); };
+    if (!socket.SendAll(out.data(), int(out.size())) || !receive(2) || answer[1] != uint8_t(out[2])) return false;
     if (logOn) {
         const std::string user = proxy.user.substr(0, 255), password = proxy.password.substr(0, 255);
         out = std::string(1, 1) + char(user.size()) + user + char(password.size()) + password;
-        if (!socket.SendAll(out.data(), int(out.size())) || !ReceiveExactly(socket, answer, 2) || answer[1]) return false;
+        if (!socket.SendAll(out.data(), int(out.size())) || !receive(2) || answer[1]) return false;
     }
     const std::string host = target.host.substr(0, 255);
     out = std::string{5, 1, 0, 3, char(host.size())} + host + char(target.port >> 8) + char(target.port);
-    if (!socket.SendAll(out.data(), int(out.size())) || !ReceiveExactly(socket, answer, 5) || answer[1]) return false;
+    if (!socket.SendAll(out.data(), int(out.size())) || !receive(5) || answer[1]) return false;
     const int rest = answer[3] == 3 ? answer[4] + 2 : answer[3] == 4 ? 17 : 5;
-    return ReceiveExactly(socket, answer, rest);
+    return receive(size_t(rest));
 }
 
 bool Connect(CStreamSocket& socket, const Address& address) {
@@ -58,7 +50,7 @@ bool Connect(CStreamSocket& socket, const Address& address) {
 
 bool ConnectToRunningMarket(CStreamSocket& socket, MarketPort port) {
     const int number = PortOfRunning("market", port == MarketPort::Line ? "line" : "data");
-    return number > 0 && socket.Connect("127.0.0.1", number, kConnectTime);
+    return number > 0 && socket.Connect(kThisComputer, number, kConnectTime);
 }
 
 // It names its ports in the run folder once it listens.
@@ -91,6 +83,15 @@ bool ConnectToMarket(CStreamSocket& socket, MarketPort port) {
 
 } // namespace
 
+bool ReceiveExactly(CStreamSocket& socket, std::span<uint8_t> out, DWORD patience) {
+    while (!out.empty()) {
+        const int got = socket.WaitReadable(patience) ? socket.Receive(out.data(), int(out.size())) : 0;
+        if (got <= 0) return false;
+        out = out.subspan(size_t(got));
+    }
+    return true;
+}
+
 void UseProxy(Proxy proxy) {
     CSingleLock lock(s_proxyLock);
     s_proxy = std::move(proxy);
@@ -106,7 +107,8 @@ Dialer DialAddress(Address address) {
 }
 
 Dialer DialMarket(const std::string& server, MarketPort port) {
-    if (server.empty() || server == kDataServerPattern) return [port](CStreamSocket& socket) { return ConnectToMarket(socket, port); };
+    if (server.empty() || server == kDataServerPattern || server == kThisComputer)
+        return [port](CStreamSocket& socket) { return ConnectToMarket(socket, port); };
     return DialAddress(ParseAddress(server, 0));
 }
 

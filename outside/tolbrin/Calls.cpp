@@ -1,8 +1,8 @@
 // The library's functions: they check what they are given and hand it to the feed.
 #include "outside/tolbrin/DepthFeed.h"
+#include "outside/tolbrin/HeadlineRelay.h"
 #include "outside/tolbrin/Library.h"
 #include "outside/tolbrin/Log.h"
-#include "outside/tolbrin/NewsFeed.h"
 #include "outside/tolbrin/QuoteFeed.h"
 #include "outside/tolbrin/TickFeed.h"
 
@@ -17,6 +17,7 @@ namespace tolbrin {
 namespace {
 
 constexpr char kVersionText[] = "Tolbrin data access 1.40";
+constexpr char kCloseCommand[] = "101,59,VESKCOMMAND_CLOSE";
 constexpr uint16_t kVersion = 140;
 constexpr size_t kReplySize = 390, kVersionAt = 128;
 constexpr size_t kLongestSymbol = 23, kLongestAnsweredSymbol = 31;
@@ -49,9 +50,9 @@ uint64_t Key(uint32_t low, uint32_t high) { return uint64_t(high) << 32 | low; }
 
 } // namespace
 
-int Attach(int, const char identity[26], uint8_t* reply) {
+int Attach(int code, const char identity[26], uint8_t* reply) {
     std::string program(identity ? identity : "", identity ? strnlen(identity, 13) : 0);
-    Library::Get().Attach(program);
+    Library::Get().Attach(program, code == kDataManagerCode);
     if (!reply) return kOk;
     std::memset(reply, 0, kReplySize);
     std::memcpy(reply, kVersionText, sizeof kVersionText);
@@ -96,7 +97,12 @@ int Read(Handle handle, int* kind, int* sub, char* text, int* textLength, void* 
 int Request(Handle handle, const char* text, int mode) {
     const std::string asked = Text(text);
     if (asked.empty() || asked.size() > kLongestRequest || !IsPlain(asked)) return kRefused;
-    return Library::Get().Ask<QuoteFeed>(handle, [asked, mode](QuoteFeed& feed) { feed.Request(asked, mode); });
+    const auto request = [asked, mode](QuoteFeed& feed) { feed.Request(asked, mode); };
+    if (!asked.starts_with(kCloseCommand)) return Library::Get().Ask<QuoteFeed>(handle, request);
+    // The data-manager program is to end also while it has no feed, and the caller may itself end right after this.
+    const int result = Library::Get().Tell<QuoteFeed>(handle, request);
+    if (result == kOk) Library::Get().FinishTasks();
+    return result;
 }
 
 int Cancel(Handle handle, const char* symbol) {
@@ -177,6 +183,30 @@ int RequestStory(Handle handle, const uint8_t key[8], const char* symbol, uint32
     if (!key) return kRefused;
     return Library::Get().Ask<NewsFeed>(handle, [first = Get16le(key), second = Get32le(key + 4), text = Text(symbol),
                                                  requester](NewsFeed& feed) { feed.RequestStory(first, second, text, requester); });
+}
+
+int ReadNews(Handle handle, int* kind, int* status, char* text, int* textLength, void* body, uint32_t* size) {
+    char whole[256];
+    const int result = Read(handle, kind, status, whole, nullptr, body, size, 0);
+    if (result != kOk || !text || !textLength || *textLength <= 0) return result;
+    *textLength = int(std::string_view(whole).copy(text, size_t(*textLength) - 1));
+    text[*textLength] = 0;
+    return kOk;
+}
+
+int GetNewsState(Handle handle, int* state) {
+    const auto mailbox = Library::Get().Find(handle);
+    if (!mailbox || !state) return kNoSuchHandle;
+    *state = mailbox->IsKnownConnected() ? kNewsConnected : kNewsConnecting;
+    return kOk;
+}
+
+int AddHeadlineSymbol(Handle handle, const char* symbol) {
+    return Library::Get().Tell<HeadlineRelay>(handle, [text = Text(symbol)](HeadlineRelay& feed) { feed.AddSymbol(text); });
+}
+
+int RemoveHeadlineSymbol(Handle handle, const char* symbol) {
+    return Library::Get().Tell<HeadlineRelay>(handle, [text = Text(symbol)](HeadlineRelay& feed) { feed.RemoveSymbol(text); });
 }
 
 int GetStatistics(Handle handle, uint8_t* block) {

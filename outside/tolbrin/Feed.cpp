@@ -3,6 +3,7 @@
 #include "outside/tolbrin/Log.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/IniFile.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
@@ -14,6 +15,14 @@ namespace {
 constexpr int kRetryTime = 1000, kRetryAfterRefusal = 10000;
 
 } // namespace
+
+ConnectionHeader ClientHeader(const FeedOptions& options) {
+    return {.program = options.program,
+            .time = uint32_t(Now()),
+            .user = options.user,
+            .password = options.password,
+            .machine = Format("%08X", VolumeSerial())};
+}
 
 Disturbances Disturbances::Read() {
     const auto number = [](const char* key) { return GetPrivateProfileInt("test", key, 0, "tolbrin.ini"); };
@@ -51,10 +60,7 @@ void Feed::OnWire(Wire::Event event, std::span<const uint8_t> bytes) {
 }
 
 void Feed::SetConnected(int status) {
-    Log(2, status ? Format("%s refuses the connection: %d", m_options.server, status) : "Connected to " + m_options.server);
-    m_connected = status == 0;
-    if (m_connected) m_mailbox->Count([](Statistics& s) { s.connected = int32_t(Now()); });
-    m_mailbox->Post({kConnected, status, "", {}});
+    ReportConnected(status);
     if (m_connected) return;
     m_wire.Close();
     OnClosed();
@@ -64,16 +70,31 @@ void Feed::SetConnected(int status) {
 void Feed::Hangup() {
     m_wire.Close();
     m_deadline = 0;
-    m_delayed.clear();
     OnClosed();
-    if (m_connected) {
-        Log(2, "Lost the connection to " + m_options.server);
-        m_connected = false;
-        m_mailbox->Count([](Statistics& s) { s.connected = 0; });
-        m_mailbox->Post({kLost, 0, "", {}});
-    }
+    ReportLost();
     TryLater(kRetryTime);
 }
+
+// Whoever adds up the totals takes them anew when the time of the connection changes, so both change together.
+void Feed::ReportConnected(int status) {
+    Log(2, status ? Format("%s refuses the connection: %d", m_options.server, status) : "Connected to " + m_options.server);
+    m_connected = status == 0;
+    if (m_connected) {
+        m_connectTime = std::max(int32_t(Now()), m_connectTime + 1);
+        m_mailbox->Count([this](Statistics& s) { s = {s.server, m_connectTime}; });
+    }
+    m_mailbox->Post({kConnected, status, "", {}});
+}
+
+void Feed::ReportLost() {
+    m_delayed.clear();
+    if (!std::exchange(m_connected, false)) return;
+    Log(2, "Lost the connection to " + m_options.server);
+    m_mailbox->Count([](Statistics& s) { s = {s.server}; });
+    m_mailbox->Post({kLost, 0, "", {}});
+}
+
+void Feed::ReportRetrying() { m_mailbox->Post({kRetrying, 0, "", {}}); }
 
 void Feed::Serve() {
     m_wire.Serve(!m_mailbox->IsFull());
@@ -84,17 +105,14 @@ void Feed::Serve() {
     }
     if (std::exchange(m_cut, false) || (m_deadline && now >= m_deadline)) Hangup();
     if (m_retryTime && now >= m_retryTime) {
-        m_mailbox->Post({kRetrying, 0, "", {}});
+        ReportRetrying();
         Dial();
     }
 }
 
 uint64_t Feed::NextTime() const {
     if (m_cut) return TickCount64();
-    uint64_t next = m_retryTime;
-    for (uint64_t time : {m_deadline, m_delayed.empty() ? 0 : m_delayed.front().first})
-        if (time && (!next || time < next)) next = time;
-    return next;
+    return Earliest({m_retryTime, m_deadline, m_delayed.empty() ? 0 : m_delayed.front().first});
 }
 
 void Feed::Post(Message answer) {

@@ -1,6 +1,7 @@
 // One open connection of the library's user, as the library's thread runs it: finds its peer, greets it, tries again when it is lost.
 // Everything but the constructor runs on that thread.
 #pragma once
+#include "formats/records/RecordProtocol.h"
 #include "outside/tolbrin/Mailbox.h"
 #include "outside/tolbrin/Servers.h"
 
@@ -12,6 +13,7 @@ struct FeedOptions {
     std::string server, user, password;
     std::string program; // the user's name from its identity
 };
+ConnectionHeader ClientHeader(const FeedOptions& options);
 
 // What windows/tolbrin.ini [test] asks for, so that callers can be tried with a slow or failing service.
 struct Disturbances {
@@ -41,6 +43,11 @@ protected:
 
     void SetConnected(int status = 0); // other than 0: refused
     void Hangup();
+    // These only tell the caller; the connection stays as it is.
+    void ReportConnected(int status = 0);
+    void ReportLost();
+    void ReportRetrying();
+    bool IsConnected() const { return m_connected; }
     void Post(Message answer);
     void CountAnswer(bool good);
 
@@ -56,6 +63,7 @@ private:
     void TryLater(int ms);
 
     bool m_connected = false;
+    int32_t m_connectTime = 0;
     uint64_t m_retryTime = 0;
     std::deque<std::pair<uint64_t, Message>> m_delayed;
     int m_answers = 0;

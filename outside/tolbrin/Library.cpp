@@ -1,7 +1,7 @@
 #include "outside/tolbrin/Library.h"
 
 #include "outside/tolbrin/DepthFeed.h"
-#include "outside/tolbrin/NewsFeed.h"
+#include "outside/tolbrin/HeadlineRelay.h"
 #include "outside/tolbrin/QuoteFeed.h"
 #include "outside/tolbrin/TickFeed.h"
 #include "platform/core/include/Clock.h"
@@ -12,16 +12,18 @@ namespace tolbrin {
 namespace {
 
 constexpr size_t kMostWaits = 64; // of one wait
-constexpr DWORD kLongestWait = 60000, kCrowdedWait = 20;
+constexpr DWORD kLongestWait = 60000, kCrowdedWait = 20, kTaskTime = 5000;
 
-std::shared_ptr<Feed> MakeFeed(int service, FeedOptions options, std::shared_ptr<Mailbox> mailbox) {
+std::shared_ptr<Feed> MakeFeed(int service, bool dataManager, FeedOptions options, std::shared_ptr<Mailbox> mailbox) {
     switch (service) {
     case kQuotes: return std::make_shared<QuoteFeed>(std::move(options), std::move(mailbox));
     case kTicks:
     case kSecondTicks: return std::make_shared<TickFeed>(std::move(options), std::move(mailbox));
     case kHistory: return std::make_shared<HistoryFeed>(std::move(options), std::move(mailbox));
     case kDepth: return std::make_shared<DepthFeed>(std::move(options), std::move(mailbox));
-    case kNews: return std::make_shared<NewsFeed>(std::move(options), std::move(mailbox));
+    case kNews:
+        if (dataManager) return std::make_shared<HeadlineRelay>(std::move(options), std::move(mailbox));
+        return std::make_shared<NewsFeed>(std::move(options), std::move(mailbox));
     default: return nullptr;
     }
 }
@@ -33,10 +35,16 @@ Library& Library::Get() {
     return *library;
 }
 
-void Library::Attach(const std::string& program) {
+void Library::Attach(const std::string& program, bool dataManager) {
     CSingleLock lock(m_lock);
     ++m_users;
     m_program = program;
+    m_dataManager = dataManager;
+}
+
+std::string Library::Program() {
+    CSingleLock lock(m_lock);
+    return m_program;
 }
 
 void Library::Detach() {
@@ -55,7 +63,7 @@ int Library::Open(int service, FeedOptions options, Handle* handle, CEvent* even
     const Handle next = m_lastHandle + 1;
     options.program = m_program;
     const auto mailbox = std::make_shared<Mailbox>(next, event, window, message, m_callback.load());
-    const auto feed = MakeFeed(service, std::move(options), mailbox);
+    const auto feed = MakeFeed(service, m_dataManager, std::move(options), mailbox);
     if (!feed) return kRefused;
     m_lastHandle = *handle = next;
     m_entries[next] = {feed, mailbox};
@@ -92,6 +100,13 @@ void Library::Do(std::function<void()> task) {
     CSingleLock lock(m_lock);
     m_tasks.push_back(std::move(task));
     m_wake.Set();
+}
+
+void Library::FinishTasks() {
+    if (m_thread.IsCurrent()) return; // inside a callback
+    const auto done = std::make_shared<CEvent>();
+    Do([done] { done->Set(); });
+    done->Wait(kTaskTime);
 }
 
 void Library::Run() {

@@ -10,8 +10,9 @@ class Library {
 public:
     static Library& Get();
 
-    void Attach(const std::string& program);
+    void Attach(const std::string& program, bool dataManager);
     void Detach(); // the last one closes everything
+    std::string Program();
     void SetCallback(Callback callback) { m_callback = callback; }
 
     int Open(int service, FeedOptions options, Handle* handle, CEvent* event, HWND window, UINT message);
@@ -20,16 +21,22 @@ public:
 
     // Runs on the library's thread, as long as the feed is connected and of that type.
     template <class F> int Ask(Handle handle, std::function<void(F&)> request) {
-        const Entry entry = FindEntry(handle);
-        const auto feed = std::dynamic_pointer_cast<F>(entry.feed);
+        const auto mailbox = Find(handle);
+        return Hand(handle, std::move(request), mailbox && mailbox->IsKnownConnected());
+    }
+    // The same in every state of the feed.
+    template <class F> int Tell(Handle handle, std::function<void(F&)> request) { return Hand(handle, std::move(request), true); }
+    void Do(std::function<void()> task);
+    void FinishTasks(); // those that were handed in so far
+
+private:
+    template <class F> int Hand(Handle handle, std::function<void(F&)> request, bool ready) {
+        const auto feed = std::dynamic_pointer_cast<F>(FindEntry(handle).feed);
         if (!feed) return kNoSuchHandle;
-        if (!entry.mailbox->IsKnownConnected()) return kNotConnected;
+        if (!ready) return kNotConnected;
         Do([feed, request = std::move(request)] { request(*feed); });
         return kOk;
     }
-    void Do(std::function<void()> task);
-
-private:
     struct Entry {
         std::shared_ptr<Feed> feed;
         std::shared_ptr<Mailbox> mailbox;
@@ -42,6 +49,7 @@ private:
     Handle m_lastHandle = 0;
     int m_users = 0;
     std::string m_program;
+    bool m_dataManager = false; // the user is the data-manager program
     std::atomic<Callback> m_callback = nullptr;
 
     CThread m_thread;

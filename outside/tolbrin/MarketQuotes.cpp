@@ -12,6 +12,7 @@ namespace tolbrin {
 namespace {
 
 constexpr int kImageTime = 3000; // ms for all prices of a chain
+constexpr int kPositionTime = 1000;
 constexpr size_t kItemsInRecord = 500;
 
 // Prices and sizes of a record, and where the blocks of options and of regional exchanges keep them. Both mark them with the same bit.
@@ -172,6 +173,7 @@ bool MarketQuotes::TakeImage(const std::string& key, std::span<const uint8_t> fi
 void MarketQuotes::Serve() {
     m_wire.Serve(true);
     const uint64_t now = TickCount64();
+    if (!m_positions.empty() && now >= m_positionTime) CheckPositions();
     for (auto gathering = m_gatherings.begin(); gathering != m_gatherings.end();) {
         if (gathering->until > now) {
             ++gathering;
@@ -184,9 +186,8 @@ void MarketQuotes::Serve() {
 }
 
 uint64_t MarketQuotes::NextTime() const {
-    uint64_t next = 0;
-    for (const Gathering& gathering : m_gatherings)
-        if (!next || gathering.until < next) next = gathering.until;
+    uint64_t next = m_positions.empty() ? 0 : m_positionTime;
+    for (const Gathering& gathering : m_gatherings) next = Earliest({next, gathering.until});
     return next;
 }
 
@@ -326,20 +327,40 @@ void MarketQuotes::SendName(const QuoteText& meaning) {
 void MarketQuotes::FollowPosition(const QuoteText& meaning, bool lasting) {
     if (lasting) {
         Cancel(meaning);
-        m_followed[meaning.key];
+        m_positions.insert(meaning.key);
     }
-    Ask("INFO\t" + meaning.symbol, [this, meaning, lasting](Answer& answer) {
-        RowReader row(std::string_view(answer.rows).substr(0, answer.rows.find('\n')));
-        for (int before = 0; before < 5; ++before) row.Text();
-        const std::string contract(row.Text());
-        if (contract.empty()) return m_source.PostStatus(meaning.symbol, kNoData, kHasDetail, 1);
-        m_aliases[contract] = meaning.symbol;
-        const auto followed = m_followed.find(meaning.key);
-        if (!lasting) return m_source.AskImage(contract);
-        if (followed == m_followed.end()) return;
-        followed->second = {contract};
-        m_source.Subscribe(contract);
+    AskContract(meaning.key, [this, position = meaning.key, lasting](const std::string& contract) {
+        if (contract.empty()) return m_source.PostStatus(position, kNoData, kHasDetail, 1);
+        MovePosition(position, contract);
+        if (!lasting) m_source.AskImage(contract);
     });
+}
+
+void MarketQuotes::AskContract(const std::string& position, std::function<void(const std::string&)> done) {
+    Ask("CONVERT\t" + position,
+        [done = std::move(done)](Answer& answer) { done(answer.rows.substr(0, answer.rows.find_first_of("\t\n"))); });
+}
+
+void MarketQuotes::MovePosition(const std::string& position, const std::string& contract) {
+    std::erase_if(m_aliases, [&](const auto& alias) { return alias.second == position; });
+    m_aliases[contract] = position;
+    if (!m_positions.contains(position)) return;
+    std::vector<std::string>& followed = m_followed[position];
+    if (followed == std::vector{contract}) return;
+    for (const std::string& old : std::exchange(followed, {contract})) m_source.Unsubscribe(old);
+    m_source.Subscribe(contract);
+}
+
+// Contracts change at an exchange's midnight, which is a full minute of the market's clock however fast that runs.
+void MarketQuotes::CheckPositions() {
+    constexpr int kMinute = 60;
+    m_positionTime = TickCount64() + kPositionTime;
+    const int64_t minute = Now() / kMinute;
+    if (std::exchange(m_positionMinute, minute) == minute) return;
+    for (const std::string& position : m_positions)
+        AskContract(position, [this, position](const std::string& contract) {
+            if (!contract.empty() && m_positions.contains(position)) MovePosition(position, contract);
+        });
 }
 
 void MarketQuotes::FollowChain(const QuoteText& meaning) {
@@ -356,6 +377,7 @@ void MarketQuotes::FollowChain(const QuoteText& meaning) {
 }
 
 void MarketQuotes::Cancel(const QuoteText& meaning) {
+    m_positions.erase(meaning.key);
     const auto followed = m_followed.find(meaning.key);
     if (followed == m_followed.end()) return;
     for (const std::string& symbol : followed->second) m_source.Unsubscribe(symbol);
@@ -375,6 +397,7 @@ void MarketQuotes::Reset() {
     m_gatherings.clear();
     m_followed.clear();
     m_aliases.clear();
+    m_positions.clear();
     m_strikes.clear();
 }
 

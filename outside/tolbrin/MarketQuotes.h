@@ -6,6 +6,7 @@
 #include "outside/tolbrin/Servers.h"
 
 #include <list>
+#include <set>
 
 namespace tolbrin {
 
@@ -68,6 +69,9 @@ private:
     void SendRoots(const QuoteText& meaning);
     void SendName(const QuoteText& meaning);
     void FollowPosition(const QuoteText& meaning, bool lasting);
+    void AskContract(const std::string& position, std::function<void(const std::string&)> done);
+    void MovePosition(const std::string& position, const std::string& contract);
+    void CheckPositions();
     void FollowChain(const QuoteText& meaning);
 
     QuoteSource& m_source;
@@ -78,6 +82,9 @@ private:
     std::list<Gathering> m_gatherings;
     std::map<std::string, std::vector<std::string>> m_followed; // by the text's key: what was subscribed for it
     std::map<std::string, std::string> m_aliases;               // contract: position
+    std::set<std::string> m_positions;                          // those that last
+    uint64_t m_positionTime = 0;                                // when the clock is looked at for them
+    int64_t m_positionMinute = 0;                               // in which they were asked for
     struct Strikes {                                            // of a root, on their way
         int running = 0;
         std::vector<std::pair<std::string, int>> ends; // told after them

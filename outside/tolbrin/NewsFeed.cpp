@@ -94,12 +94,24 @@ void NewsFeed::PostHeadlines(const HeadlineRequest& request, std::string_view ro
     Post({count ? (request.longRecords ? kLongHeadlines : kShortHeadlines) : kNoHeadline, 0, request.symbol, std::move(data)});
 }
 
+std::vector<uint8_t> NewsFeed::ShortHeadline(std::string_view row) {
+    std::vector<uint8_t> record(kShort.size);
+    PutHeadline(record.data(), kShort, {}, row);
+    return record;
+}
+
+std::string NewsFeed::KeepAddress(const std::string& address) {
+    const std::string path = TempFile("story", TempFolder());
+    if (!path.empty() && path.size() < kRequesterAt - kPathAt && WriteWholeFile(path, address)) return path;
+    Log(0, "No file for a story's address can be made in " + TempFolder());
+    return "";
+}
+
 void NewsFeed::RequestStory(uint16_t first, uint32_t second, const std::string& symbol, uint32_t requester) {
     m_line.Ask(Format("STORY\t%u-%u", first, second), [this, symbol, requester](Answer& answer) {
         CountAnswer(answer.status == kDone);
-        const std::string path = TempFile("story", TempFolder());
-        if (path.empty() || path.size() >= kRequesterAt - kPathAt || !WriteWholeFile(path, answer.rows.substr(0, answer.rows.find('\n'))))
-            return Log(0, "No file for a story's address can be made in " + TempFolder());
+        const std::string path = KeepAddress(answer.rows.substr(0, answer.rows.find('\n')));
+        if (path.empty() && answer.status == kDone) return;
         std::vector<uint8_t> data(kRequesterAt + 4);
         PutText(&data[kPathAt], path, kRequesterAt - kPathAt);
         Put32le(&data[kRequesterAt], requester);

@@ -15,8 +15,12 @@ struct HeadlineRequest {
 class NewsFeed : public LineFeed {
 public:
     using LineFeed::LineFeed;
-    void RequestHeadlines(HeadlineRequest request);
+    virtual void RequestHeadlines(HeadlineRequest request);
     void RequestStory(uint16_t first, uint32_t second, const std::string& symbol, uint32_t requester);
+
+protected:
+    static std::vector<uint8_t> ShortHeadline(std::string_view row); // the older form of record
+    virtual std::string KeepAddress(const std::string& address);     // what the reader of a story is given; "" when that failed
 
 private:
     void OnOpened() override;

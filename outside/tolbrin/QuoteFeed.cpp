@@ -17,6 +17,23 @@ constexpr uint8_t kListRecord = '1';
 constexpr int kListEnds = 4, kListStops = 10;
 constexpr int kNotEntitled = 2;
 
+constexpr char kDataManagerName[] = "Daskel:", kStatusSymbol[] = "MESSAGE_STATUS";
+constexpr char kTypedAndShortRecords[] = "101,59,VESKCOMMAND_DEFAULT,60,111126";
+constexpr uint16_t kTakesShortRecords = 20;      // the capability in the connection header
+constexpr int kFeedUp = 1, kAccountRefused = 96; // a bit of the status byte, and a value of it
+constexpr uint64_t kRetryNoticeTime = 1000;
+
+bool IsList(std::string_view text) { return text.starts_with("LIST_") || text.starts_with("ALL_"); }
+bool IsCommand(std::string_view text) {
+    return text.starts_with("101,") || text.starts_with("VESKCOMMAND_") || text.starts_with("MESSAGE_");
+}
+
+bool MarksImage(std::string_view status) {
+    constexpr size_t kSubjectAt = 5;
+    constexpr int kTradeBidOrAsk = 0x38;
+    return status.size() <= kSubjectAt || !(status[kSubjectAt] & kTradeBidOrAsk);
+}
+
 // The message kinds by which the data-manager program refuses a client.
 enum Refusal { kInvalid = 3, kNotAuthorised = 10, kNotThisSymbol = 11, kNotThisService = 14 };
 
@@ -37,56 +54,81 @@ int KindOf(uint16_t recordType) {
 // --- The connection ---
 
 void QuoteFeed::OnOpened() {
-    ConnectionHeader header;
-    header.program = m_options.program;
-    header.time = uint32_t(Now());
-    header.user = m_options.user;
-    header.password = m_options.password;
-    header.machine = Format("%08X", VolumeSerial());
+    ConnectionHeader header = ClientHeader(m_options);
+    header.capability = kTakesShortRecords;
     m_wire.Send(header.Write());
 }
 
 void QuoteFeed::OnData(std::span<const uint8_t> bytes) {
-    if (m_patience) m_deadline = TickCount64() + uint64_t(m_patience);
-    if (!m_greeted) {
-        m_greeting.insert(m_greeting.end(), bytes.begin(), bytes.end());
-        ConnectionHeader header;
-        const int size = header.Read(m_greeting);
-        if (size == 0) return;
-        if (size < 0) {
-            Log(0, m_options.server + " doesn't speak the record protocol");
-            return Hangup();
-        }
-        m_greeted = true;
-        m_patience = header.heartbeat * header.heartbeatFactor * 1000;
-        m_mailbox->Count([&](Statistics& s) { s.server = header.program; });
-        m_stream = std::make_unique<RecordStream>();
-        m_stream->Append(std::span(m_greeting).subspan(size_t(size)));
-        SetConnected(header.status);
-        if (header.status) return;
-    } else {
+    if (m_stream)
         m_stream->Append(bytes);
+    else if (!TakeGreeting(bytes))
+        return;
+    if (m_patience) m_deadline = TickCount64() + uint64_t(m_patience);
+    ReadStream();
+}
+
+bool QuoteFeed::TakeGreeting(std::span<const uint8_t> bytes) {
+    m_greeting.insert(m_greeting.end(), bytes.begin(), bytes.end());
+    ConnectionHeader header;
+    const int size = header.Read(m_greeting);
+    if (size < 0) {
+        Log(0, m_options.server + " doesn't speak the record protocol");
+        Hangup();
     }
-    while (m_stream) {
+    if (size <= 0) return false;
+    m_mailbox->Count([&](Statistics& s) { s.server = header.program; });
+    if (header.status != kAccepted) {
+        SetConnected(header.status);
+        return false;
+    }
+    m_patience = header.heartbeat * header.heartbeatFactor * 1000;
+    m_stream = std::make_unique<RecordStream>();
+    m_stream->Append(std::span(m_greeting).subspan(size_t(size)));
+    m_viaDataManager = header.program.starts_with(kDataManagerName);
+    if (m_viaDataManager)
+        GreetDataManager();
+    else
+        SetConnected();
+    return true;
+}
+
+void QuoteFeed::ReadStream() {
+    for (;;) {
         const auto block = m_stream->Next();
-        if (block.empty()) break;
-        TakeBlock(block);
+        const uint32_t dropped = uint32_t(m_stream->Dropped()) - m_dropped, lost = uint32_t(m_stream->Lost()) - m_lost;
+        m_dropped += dropped;
+        m_lost += lost;
+        if (lost && m_viaDataManager && IsConnected()) { // only a new start makes the caller fetch the trades that it has missed
+            LoseFeed();
+            FollowFeedState(kFeedUp);
+        }
+        if (dropped || lost)
+            m_mailbox->Count([&](Statistics& s) {
+                s.outOfSync += dropped;
+                s.lostSequences += lost;
+            });
+        if (block.empty()) return;
+        if (block.size() >= kBlockHeadSize && Get16le(block.data()) == kBlockTag)
+            TakeBlock(block);
+        else
+            TakeShortRecord(block);
     }
-    if (!m_stream) return;
-    m_mailbox->Count([&](Statistics& s) {
-        s.outOfSync += uint32_t(m_stream->Dropped() - m_dropped);
-        s.lostSequences += uint32_t(m_stream->Lost() - m_lost);
-    });
-    m_dropped = m_stream->Dropped();
-    m_lost = m_stream->Lost();
 }
 
 void QuoteFeed::OnClosed() {
     m_greeting.clear();
-    m_greeted = false;
-    m_patience = m_dropped = m_lost = 0;
+    m_patience = 0;
+    m_dropped = m_lost = 0;
     m_stream.reset();
+    m_viaDataManager = m_refused = false;
+    m_retryNotice = 0;
+    Forget();
+}
+
+void QuoteFeed::Forget() {
     m_interests.clear();
+    m_waiting = 0;
     m_lists.clear();
     m_market.Reset();
 }
@@ -99,35 +141,66 @@ void QuoteFeed::AddWaitables(std::vector<CWaitable*>& list) {
 void QuoteFeed::Serve() {
     Feed::Serve();
     m_market.Serve();
+    if (!m_retryNotice || TickCount64() < m_retryNotice) return;
+    m_retryNotice = TickCount64() + kRetryNoticeTime;
+    ReportRetrying();
 }
 
-uint64_t QuoteFeed::NextTime() const {
-    const uint64_t own = Feed::NextTime(), market = m_market.NextTime();
-    return own && market ? std::min(own, market) : own + market;
+uint64_t QuoteFeed::NextTime() const { return Earliest({Feed::NextTime(), m_market.NextTime(), m_retryNotice}); }
+
+// --- The state of the data-manager program ---
+
+void QuoteFeed::GreetDataManager() {
+    const std::string account = Format("101,59,VESKCOMMAND_SET(%s|%s|||)", m_options.user, m_options.password);
+    // A mark inside the account would shift the texts behind it.
+    const bool fits = account.size() <= kLongestRequest && (m_options.user + m_options.password).find_first_of("|,)") == std::string::npos;
+    if (fits) Send(kAskOnce, account);
+    Send(kAskOnce, kTypedAndShortRecords);
+    Send(kSubscribe, kStatusSymbol);
+    m_retryNotice = TickCount64() + kRetryNoticeTime;
+}
+
+void QuoteFeed::FollowFeedState(int statusByte) {
+    const bool up = statusByte & kFeedUp, refused = statusByte == kAccountRefused;
+    if (!up && IsConnected()) LoseFeed();
+    if (up && !IsConnected()) ReportConnected();
+    if (refused && !m_refused) ReportConnected(kWrongUser);
+    m_refused = refused;
+    if (up || refused)
+        m_retryNotice = 0;
+    else if (!m_retryNotice)
+        m_retryNotice = TickCount64() + kRetryNoticeTime;
+}
+
+// The caller asks for everything again when it is connected, and must get an image before any update then.
+void QuoteFeed::LoseFeed() {
+    ReportLost();
+    Forget();
+    Send(kUnsubscribeAll, "");
+    Send(kSubscribe, kStatusSymbol);
 }
 
 // --- Requests ---
 
-void QuoteFeed::Send(uint32_t kind, const std::string& text) { m_wire.Send(MakeRequest(RequestKind(kind), text, uint32_t(Now()))); }
+void QuoteFeed::Send(RequestKind kind, const std::string& text) { m_wire.Send(MakeRequest(kind, text, uint32_t(Now()))); }
 
 void QuoteFeed::Request(const std::string& text, int mode) {
     const bool lasting = mode == kLasting;
     const QuoteText meaning(text);
     if (meaning.kind != QuoteText::Symbol) return m_market.Request(text, meaning, lasting);
     const std::string& symbol = meaning.key;
-    if (symbol.starts_with("LIST_") || symbol.starts_with("ALL_")) m_lists[symbol] = {text, meaning.number};
-    if (lasting) m_interests[symbol].asked = true;
-    Send(lasting ? kSubscribe : kAskOnce, symbol);
+    if (IsList(symbol)) m_lists[symbol] = {text, meaning.number};
+    if (!lasting) return AskOnce(symbol);
+    m_interests[symbol].asked = true;
+    Send(kSubscribe, symbol);
 }
 
 void QuoteFeed::Cancel(const std::string& text) {
     const QuoteText meaning(text);
     if (meaning.kind != QuoteText::Symbol) return m_market.Cancel(meaning);
-    Interest& interest = m_interests[meaning.key];
-    interest.asked = false;
-    if (interest.chains) return;
-    m_interests.erase(meaning.key);
-    Send(kUnsubscribe, meaning.key);
+    const auto interest = m_interests.try_emplace(meaning.key).first;
+    interest->second.asked = false;
+    CancelUnwanted(interest);
 }
 
 void QuoteFeed::SendAction(const std::string& text) { Send(kSubscribe, text); }
@@ -138,13 +211,37 @@ void QuoteFeed::Subscribe(const std::string& symbol) {
 }
 
 void QuoteFeed::Unsubscribe(const std::string& symbol) {
-    const auto found = m_interests.find(symbol);
-    if (found == m_interests.end() || --found->second.chains || found->second.asked) return;
-    m_interests.erase(found);
-    Send(kUnsubscribe, symbol);
+    const auto interest = m_interests.find(symbol);
+    if (interest == m_interests.end()) return;
+    --interest->second.chains;
+    CancelUnwanted(interest);
 }
 
-void QuoteFeed::AskImage(const std::string& symbol) { Send(kAskOnce, symbol); }
+void QuoteFeed::AskImage(const std::string& symbol) { AskOnce(symbol); }
+
+void QuoteFeed::AskOnce(const std::string& text) {
+    if (!m_viaDataManager || IsCommand(text)) return Send(kAskOnce, text);
+    if (!std::exchange(m_interests[text].untilImage, true)) ++m_waiting;
+    Send(kSubscribe, text);
+}
+
+void QuoteFeed::EndWaiting(const std::string& symbol) {
+    const auto interest = m_interests.find(symbol);
+    if (interest == m_interests.end() || !std::exchange(interest->second.untilImage, false)) return;
+    --m_waiting;
+    CancelUnwanted(interest);
+}
+
+void QuoteFeed::CancelUnwanted(Interests::iterator interest) {
+    if (interest->second.untilImage || IsWanted(interest->first)) return;
+    Send(kUnsubscribe, interest->first);
+    m_interests.erase(interest);
+}
+
+bool QuoteFeed::IsWanted(const std::string& symbol) const {
+    const auto interest = m_interests.find(symbol);
+    return interest != m_interests.end() && (interest->second.asked || interest->second.chains > 0);
+}
 
 // --- Answers ---
 
@@ -163,6 +260,7 @@ void QuoteFeed::TakeBlock(std::span<const uint8_t> block) {
             const size_t size = FixedRecordSize(group.type);
             for (auto left = group.records; left.size() >= size; left = left.subspan(size))
                 Post({kind, 0, std::string(group.name), {left.begin(), left.begin() + ptrdiff_t(size)}});
+            EndWaiting(std::string(group.name));
         }
     }
     m_mailbox->Count([&](Statistics& s) { s.records += uint32_t(records); });
@@ -173,29 +271,37 @@ void QuoteFeed::TakeBlock(std::span<const uint8_t> block) {
     Post({kRecords, 0, "", rest.Block()});
 }
 
+void QuoteFeed::TakeShortRecord(std::span<const uint8_t>) {}
+
 // True when the caller doesn't get the record, or gets it in another form.
 bool QuoteFeed::TakeTyped(std::span<const uint8_t> area) {
     FieldCursor cursor(area);
     TypedField field;
     if (!cursor.Next(field)) return true;
     const bool listState = field.id == fields::Letter && field.Int() == kListRecord;
-    if (!listState && !m_market.IsWaiting()) return false;
+    if (!listState && !m_waiting && !m_market.IsWaiting()) return false;
 
-    std::string key, list;
+    std::string key, secondKey, list;
     int state = 0;
-    bool aliased = false;
+    bool image = true;
     while (cursor.Next(field)) {
         if (field.id == fields::Key) key = field.Text();
+        if (field.id == fields::Alias) secondKey = field.Text();
+        if (field.id == fields::Status) image = MarksImage(field.Text());
+        if (field.id == fields::CorrectionKind) return false;
         if (field.id == fields::ListName) list = field.Text();
         if (field.id == fields::ListState) state = field.Int();
-        aliased = aliased || field.id == fields::Alias;
     }
     if (listState) {
         if (state == kListEnds || state == kListStops) EndList(list);
         return true;
     }
-    if (m_market.TakeImage(key, area) && !m_interests.contains(key)) return true;
-    const std::string* alias = aliased ? nullptr : m_market.AliasOf(key);
+    if (image) {
+        EndWaiting(key);
+        EndWaiting(secondKey);
+        if (m_market.TakeImage(key, area) && !IsWanted(key)) return true;
+    }
+    const std::string* alias = secondKey.empty() ? m_market.AliasOf(key) : nullptr;
     if (!alias) return false;
     CLastRecType record;
     record.LoadData(area);
@@ -211,15 +317,20 @@ void QuoteFeed::TakeMessage(const RecordGroup& group) {
     switch (message.kind) {
     case MessageRecord::ListEnd:
     case MessageRecord::OtherListEnd: return EndList(name);
-    case kInvalid: return PostStatus(name, kInvalidSymbol, int(message.flags), message.value);
+    case MessageRecord::FeedState:
+        if (m_viaDataManager) FollowFeedState(message.value >> 8 & 0xFF);
+        return;
     case MessageRecord::NoData:
-        if (m_market.TakeImage(name, {})) return;
-        return PostStatus(name, kNoData, int(message.flags), message.value);
+        if (m_viaDataManager && !(message.flags & MessageRecord::kHasValue)) return; // not yet
+        if (!m_market.TakeImage(name, {})) PostStatus(name, kNoData, int(message.flags), message.value);
+        break;
+    case kInvalid: PostStatus(name, kInvalidSymbol, int(message.flags), message.value); break;
     case kNotAuthorised:
     case kNotThisSymbol:
-    case kNotThisService: return PostStatus(name, kNoData, kHasDetail, kNotEntitled);
-    default: return; // the feed's own state
+    case kNotThisService: PostStatus(name, kNoData, kHasDetail, kNotEntitled); break;
+    default: return;
     }
+    EndWaiting(name);
 }
 
 // The caller knows the list by the text with which it asked.
@@ -228,6 +339,7 @@ void QuoteFeed::EndList(std::string name) {
     auto asked = m_lists.find(name);
     if (asked == m_lists.end() && name.starts_with("ALL_")) asked = m_lists.find("LIST_" + name.substr(4));
     if (asked == m_lists.end()) return PostStatus(name, kListEnd, 0, 0);
+    EndWaiting(asked->first);
     PostStatus(asked->second.first, kListEnd, asked->second.second ? kHasDetail : 0, asked->second.second);
 }
 

@@ -30,23 +30,44 @@ private:
     void PostRecord(const CLastRecType& record) override;
     void PostStatus(const std::string& text, int code, int flags, int detail) override;
 
-    void Send(uint32_t kind, const std::string& text);
+    bool TakeGreeting(std::span<const uint8_t> bytes); // true when records may follow
+    void ReadStream();
+    void Forget(); // all that was asked for
+
+    // The data-manager program is there long before its own feed is, and stays when that goes.
+    void GreetDataManager();
+    void FollowFeedState(int statusByte);
+    void LoseFeed();
+
+    struct Interest {
+        bool asked = false; // by the caller itself
+        int chains = 0;
+        bool untilImage = false; // the data-manager program answers only what it holds, so one value takes a subscription
+    };
+    using Interests = std::unordered_map<std::string, Interest>;
+    void Send(RequestKind kind, const std::string& text);
+    void AskOnce(const std::string& text);
+    void EndWaiting(const std::string& symbol);
+    void CancelUnwanted(Interests::iterator interest);
+    bool IsWanted(const std::string& symbol) const;
+
     void TakeBlock(std::span<const uint8_t> block);
+    void TakeShortRecord(std::span<const uint8_t> unit);
     bool TakeTyped(std::span<const uint8_t> area);
     void TakeMessage(const RecordGroup& group);
     void EndList(std::string name);
 
     std::vector<uint8_t> m_greeting; // until the peer's header is complete
-    bool m_greeted = false;
-    int m_patience = 0; // ms that the peer may be silent
+    int m_patience = 0;              // ms that the peer may be silent
     std::unique_ptr<RecordStream> m_stream;
-    int m_dropped = 0, m_lost = 0;
+    uint32_t m_dropped = 0, m_lost = 0;
 
-    struct Interest {
-        bool asked = false; // by the caller itself
-        int chains = 0;
-    };
-    std::unordered_map<std::string, Interest> m_interests;
+    bool m_viaDataManager = false;
+    bool m_refused = false;
+    uint64_t m_retryNotice = 0; // when the caller is told again that the data-manager program has no feed
+
+    Interests m_interests;
+    size_t m_waiting = 0;                                                 // interests that wait for an image
     std::unordered_map<std::string, std::pair<std::string, int>> m_lists; // list name: request text and number
     MarketQuotes m_market{*this};
 };

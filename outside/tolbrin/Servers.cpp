@@ -3,8 +3,6 @@
 namespace tolbrin {
 namespace {
 
-constexpr char kThisComputer[] = "127.0.0.1";
-
 // The usual port may belong to the program of another suite folder or another user.
 bool ConnectToOwnDataManager(CStreamSocket& socket) {
     const int port = PortOfRunning("daskel", "port");
@@ -13,10 +11,17 @@ bool ConnectToOwnDataManager(CStreamSocket& socket) {
 
 } // namespace
 
-Dialer DialDataServer(const std::string& server, int usualPort) {
+Dialer DialDataServer(const std::string& server) {
     if (server == kDataServerPattern) return DialMarket(server, MarketPort::Data);
-    if (usualPort == kDataManagerPort && (server.empty() || server == kThisComputer)) return ConnectToOwnDataManager;
-    return DialAddress(ParseAddress(server, usualPort));
+    if (server.empty() || server == kThisComputer) return ConnectToOwnDataManager;
+    return DialAddress(ParseAddress(server, kDataManagerPort));
+}
+
+uint64_t Earliest(std::initializer_list<uint64_t> times) {
+    uint64_t earliest = 0;
+    for (const uint64_t time : times)
+        if (time && (!earliest || time < earliest)) earliest = time;
+    return earliest;
 }
 
 } // namespace tolbrin

@@ -1,4 +1,4 @@
-// Where the peer of the record protocol is: the data-manager program or a data server.
+// Where the peer of the record protocol is: the data-manager program or a data server; and what all feeds need to wait for one.
 #pragma once
 #include "outside/marketline/MarketLine.h"
 
@@ -9,6 +9,9 @@ using namespace marketline;
 constexpr int kDataManagerPort = 2189;
 
 // An empty server and "127.0.0.1" mean this suite folder's data-manager program, the default pattern the market's data server.
-Dialer DialDataServer(const std::string& server, int usualPort = kDataManagerPort);
+Dialer DialDataServer(const std::string& server);
+
+// Of tick counts at which something is due, where 0 means never.
+uint64_t Earliest(std::initializer_list<uint64_t> times);
 
 } // namespace tolbrin

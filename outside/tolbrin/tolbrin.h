@@ -21,6 +21,7 @@ enum MessageKind { kConnected = 0, kLost = 1, kRetrying = 41 }; // kConnected wi
 // The exchanges whose depth books can be had.
 enum class Book { Nasdaq, TotalView, Ecn, NyseOpen, Cbot, Cme, Lse, Otc, Euronext, Tsx, OpenView };
 
+constexpr int kDataManagerCode = 185; // with which the data-manager program attaches
 // `reply`: 390 bytes; a text below 128 characters at 0, the version (140) as 16 bits at 128. Attaching again answers the same.
 int Attach(int code, const char identity[26], uint8_t* reply);
 void Detach();
@@ -84,11 +85,11 @@ int RequestNews(Handle handle, int kind, const void* request, int size, const vo
 // The answer names a file that holds the story's address; the reader deletes it. `requester` comes back with it.
 int RequestStory(Handle handle, const uint8_t key[8], const char* symbol, uint32_t requester);
 
-// A news feed that is read with ReadNews serves the data-manager program. Its messages:
+// The messages of the data-manager program's news feed:
 //   kNewsHeadline  text: the key (two letters of the service, then the story number); the key again at 12, the headline at 27, its time
 //                  at 148, symbols at 152, categories at 272, the service at 392, the two numbers for RequestStory at 412 and 416
 //   kNewsStory     text: the symbol that was given; the story's address at 12, the requester at 152
-//   kNewsCount     text: a symbol that was added; the 32-bit number of today's headlines about it, again whenever it rises
+//   kNewsCount     text: a symbol that was added; the 32-bit number of today's headlines about it, when there are any and as it rises
 // Each headline comes once, whether an added symbol, "ALL_STOCK" or RequestNews with kNewsLive has asked for it.
 enum NewsMessageKind { kNewsStory = 10, kNewsCount = 30, kNewsHeadline = 31 };
 enum NewsState { kNewsConnecting = 1, kNewsConnected = 3 }; // the library tries again by itself, and asks again for what was added

@@ -36,9 +36,8 @@ bool WriteIniFiles(const std::string& folder) {
     bool done = write("startpath", path) && write("FilePath", path) && write("InternetConnection", "1")
                 && Propose("DASKEL", "InternetServer", kDataServer, kDaskelIni);
 
-    // Until there is a Daskel program, quotes come from the data server itself. Its port is not certain, and it may have to be started.
-    done &= FileExists(PathJoin(folder, "daskel")) ? DeletePrivateProfileKey("DASKEL", "QuoteServer", kDaskelIni)
-                                                   : write("QuoteServer", kDataServerPattern);
+    // Quotes come from the data server itself. Its port is not certain, and it may have to be started.
+    done &= write("QuoteServer", kDataServerPattern);
 
     if (PrivateProfileKeys("users", kMarketIni).empty()) done &= WritePrivateProfileString("users", kUser, kPassword, kMarketIni);
     // A name without a password is an account whose password shall not be saved.

@@ -196,17 +196,17 @@ TEST_F(LiveBars, OutagesLeaveNoHole) {
 // The feeds are connected, and nothing comes.
 TEST_F(LiveBars, AMuteMarketIsAskedAgainWhenItSpeaks) {
     MarketProcess market(kMorning, 100);
-    market.Kill();
     auto mute = std::make_unique<CStreamListener>();
     ASSERT_TRUE(mute->Listen(0));
     const std::string place = RunFolder() + "market";
+    std::string truePorts;
+    ASSERT_TRUE(ReadWholeFile(place, truePorts));
     for (const char* port : {"line", "data"}) WritePrivateProfileString("market", port, std::to_string(mute->Port()), place);
     Follow(0, "XYZ:0 XYZ:5");
     WaitFor("error -500", "XYZ:0");
     EXPECT_EQ(m_output.find("XYZ:5"), m_output.npos);
 
-    DeleteFile(place);
-    market.Start();
+    ASSERT_TRUE(WriteWholeFile(place, truePorts));
     mute.reset();
     WaitFor("complete", "XYZ:5");
     EXPECT_GT(Tell().at("XYZ:5").bars.size(), 200u);

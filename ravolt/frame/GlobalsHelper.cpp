@@ -158,7 +158,10 @@ void CGlobalsHelper::StartDataManager(const std::string& user, const std::string
     CGlobals& globals = Block();
     if (!globals.m_bMaintainZentrikConnection || globals.m_pQuillmod) return;
     globals.m_pStatusListener = std::make_shared<CMyStatusListener>();
-    Quillmod::Init("Ravolt", 666, "", 20050315, kStartNoSessions);
+    // Whoever takes quotes straight from a data server needs no data-manager program.
+    constexpr char kOwnDataManager[] = "127.0.0.1";
+    const std::string quoteServer = GetPrivateProfileString(kDaskelSection, "QuoteServer", kOwnDataManager, 259, kDaskelIni);
+    Quillmod::Init("Ravolt", 666, "", 20050315, quoteServer == kOwnDataManager ? kStartNoSessions : kStartNoSessions | kStartNoDataManager);
     Quillmod* manager = globals.m_pQuillmod = Quillmod::CreateInstance("");
     if (!manager) {
         if (!globals.m_hMainWnd) return;
@@ -172,8 +175,8 @@ void CGlobalsHelper::StartDataManager(const std::string& user, const std::string
     manager->SetIntSetting(kSettingIgnoreStatusErrors, 1);
     manager->SetIntSetting(kSettingAutoApplyCIDs, 0);
     manager->SetIntSetting(kSettingFeedMask, kFeedQuotes | kFeedTicks | kFeedSecondTicks | kFeedDepth | kFeedHistory);
-    manager->SetStringSetting(kTextQuoteServer,
-                              GetPrivateProfileString(kDaskelSection, "QuoteServer", "127.0.0.1", 259, kDaskelIni).c_str());
+    manager->SetStringSetting(kTextQuoteServer, quoteServer.c_str());
+    manager->SetIntSetting(kSettingPauseAfterStart, 0); // the program listens before it is idle
     manager->SetIntSetting(kSettingServerClock, 0);
     manager->SetStringSetting(kTextLogonExtra1, kDataServerPattern);
     manager->SetIntSetting(kSettingNewDayRules, globals.m_bClearPreMarketPrices);

@@ -17,6 +17,15 @@ static constexpr int32_t kNoon = 1331130600 + 9000;
 TEST(Feeds, AMarketThatDiesComesBack) {
     auto market = std::make_unique<MarketProcess>(kNoon);
     Client days(tolbrin::kHistory), quotes(tolbrin::kQuotes, "*.localhost");
+    const auto bytesCounted = [&] {
+        uint8_t statistics[108];
+        EXPECT_EQ(tolbrin::GetStatistics(quotes.handle, statistics), 0);
+        EXPECT_STREQ(reinterpret_cast<char*>(statistics), "Sample market");
+        return Get32le(statistics + 68);
+    };
+    tolbrin::Request(quotes.handle, "XYZ", tolbrin::kOnce);
+    quotes.NextOf(28);
+    EXPECT_GT(bytesCounted(), 100u);
     market->Kill();
     EXPECT_EQ(days.Next().kind, tolbrin::kLost);
     EXPECT_EQ(quotes.NextOf(tolbrin::kLost).kind, tolbrin::kLost);
@@ -27,10 +36,7 @@ TEST(Feeds, AMarketThatDiesComesBack) {
     EXPECT_EQ(quotes.NextOf(tolbrin::kConnected).sub, 0);
     EXPECT_EQ(tolbrin::RequestHistoryCount(days.handle, "XYZ", 3, 0, 0, 0, 0, "", 1), 0);
     EXPECT_EQ(days.NextOf(77).Int(4), 3);
-    uint8_t statistics[108];
-    EXPECT_EQ(tolbrin::GetStatistics(quotes.handle, statistics), 0);
-    EXPECT_STREQ(reinterpret_cast<char*>(statistics), "Sample market");
-    EXPECT_GT(Get32le(statistics + 68), 400u);
+    EXPECT_EQ(bytesCounted(), 0u);
 }
 
 TEST(Feeds, AMissingMarketIsStarted) {
@@ -81,6 +87,7 @@ TEST(Feeds, EachMessageIsAnnounced) {
 
     tolbrin::RequestHistoryCount(handle, "XYZ", 1, 0, 0, 0, 0, "", 9);
     tolbrin::Close(handle);
+    PumpFor(1); // a notice that was posted before may still wait
     const int told = window.told;
     EXPECT_FALSE(PumpFor(200, [&] { return window.told > told; }));
     EXPECT_EQ(tolbrin::Read(handle, &kind, nullptr, nullptr, nullptr, nullptr, nullptr, 1), tolbrin::kNoSuchHandle);
