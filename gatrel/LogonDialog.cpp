@@ -27,6 +27,7 @@ enum Control : UINT {
 enum OpenType { kLastWorkspace = 0, kBlankWorkspace = 2 };
 
 constexpr char kIni[] = "daskel.ini", kDaskel[] = "DASKEL";
+constexpr UINT kOptionsKey = VK_F1 + 1; // F2
 constexpr int kLongestValue = 1023;
 
 // What the data manager does when its server is lost.
@@ -54,7 +55,7 @@ std::string ProgramVersion(int parts) {
 }
 
 CDlgLogon_CompositeWithBanner::CDlgLogon_CompositeWithBanner() : CDialog(1764, "Welcome to Ravolt " + ProgramVersion(3), {}) {
-    static const DlgRow rows[] = {dlg::Picture(kBanner, 0),
+    static const DlgRow rows[] = {dlg::Picture(kBanner),
                                   dlg::Group("Account"),
                                   dlg::Text(kUser, "&Username:", &Fields::user).Limit(kLongestValue),
                                   dlg::Text(kPassword, "&Password:", &Fields::password).Limit(kLongestValue).Style(ES_PASSWORD),
@@ -79,7 +80,7 @@ BOOL CDlgLogon_CompositeWithBanner::OnInitDialog() {
     m_fields.user = GetPrivateProfileString(kDaskel, "InternetUserName", InstalledAccount("NewUserName"), kLongestValue, kIni);
     if (m_fields.save) m_fields.password = GetPrivateProfileSecret(kDaskel, "InternetPassword", InstalledAccount("DefaultPassword"), kIni);
     CDialog::OnInitDialog();
-    SetIcon(LoadIcon(128, 16), FALSE);
+    SetIcon(LoadIcon("ravolt", 16), FALSE);
     CBitmap banner;
     if (CWnd* picture = GetDlgItem(kBanner); picture && banner.LoadFile(LogonBannerFile()))
         static_cast<CStatic*>(picture)->SetBitmap(banner);
@@ -109,7 +110,7 @@ void CDlgLogon_CompositeWithBanner::OnOptions() {
 }
 
 BOOL CDlgLogon_CompositeWithBanner::PreTranslateMessage(MSG& message) {
-    if (message.message != WM_KEYDOWN || message.wParam != VK_F1 + 1) return CDialog::PreTranslateMessage(message);
+    if (message.message != WM_KEYDOWN || message.wParam != kOptionsKey) return CDialog::PreTranslateMessage(message);
     OnOptions();
     return TRUE;
 }

@@ -49,7 +49,7 @@ BOOL RavoltApp::InitInstance() {
     m_chartPrefsRead = true;
 
     auto* frame = new CMainFrame; // belongs to its window
-    if (!frame->LoadFrame(128, WS_OVERLAPPEDWINDOW)) return FALSE;
+    if (!frame->LoadFrame(kMainFrameResource, WS_OVERLAPPEDWINDOW)) return FALSE;
     m_pMainWnd = frame;
     Frame().UpdateTitle();
     pArkwellClient->SetMainWindow(frame->m_hWnd);

@@ -6,7 +6,7 @@
 // One row a kind that can be opened; whoever writes a view adds its row here.
 std::span<const WindowKind> WindowKinds() {
     static const WindowKind kinds[] = {
-        {kChartWindow, 129, MakeDoc<EDocument>(), MakeView<EChartView>()},
+        {kChartWindow, kChartResource, MakeDoc<EDocument>(), MakeView<EChartView>()},
     };
     return kinds;
 }

@@ -6,26 +6,27 @@
 using namespace dlg;
 
 using Options = BidAskSalesFilteringOptions;
+constexpr UINT kByType = 1004, kByVolume = 1009, kByExchange = 1092, kByPrice = 1019;
 
 // clang-format off
 static const DlgRow s_rows[] = {
     Group("Type"),
-        Check(1004, "Filter by Type:", &Options::m_bFilterByType),
-        Check(1005, "Trades", &Options::m_bTrades).If(1004),
-        Check(1006, "Bids", &Options::m_bBids).If(1004),
-        Check(1007, "Asks", &Options::m_bAsks).If(1004),
-        Check(1012, "Info", &Options::m_bInfo).If(1004),
+        Check(kByType, "Filter by Type:", &Options::m_bFilterByType),
+        Check(1005, "Trades", &Options::m_bTrades).If(kByType),
+        Check(1006, "Bids", &Options::m_bBids).If(kByType),
+        Check(1007, "Asks", &Options::m_bAsks).If(kByType),
+        Check(1012, "Info", &Options::m_bInfo).If(kByType),
     Group("Volume"),
-        Check(1009, "Filter by Volume", &Options::m_bFilterByVolume),
-        Number(1008, "Minimum:", &Options::m_dwVolume).If(1009),
+        Check(kByVolume, "Filter by Volume", &Options::m_bFilterByVolume),
+        Number(1008, "Minimum:", &Options::m_dwVolume).If(kByVolume),
     Group("Exchange"),
-        Check(1092, "Filter by Exchange", &Options::m_bFilterByExchange),
-        Text(1010, "Exchanges:", &Options::m_strExchanges).If(1092),
+        Check(kByExchange, "Filter by Exchange", &Options::m_bFilterByExchange),
+        Text(1010, "Exchanges:", &Options::m_strExchanges).If(kByExchange),
     Group("Price (Decimal Notation)"),
-        Check(1019, "Filter by Price", &Options::m_bFilterByPrice),
-        Number(1020, "Maximum:", &Options::m_fMaxPrice).If(1019),
-        Number(1018, "Minimum:", &Options::m_fMinPrice).If(1019),
-    Buttons(), Push(1, "OK"), Push(2, "Close"),
+        Check(kByPrice, "Filter by Price", &Options::m_bFilterByPrice),
+        Number(1020, "Maximum:", &Options::m_fMaxPrice).If(kByPrice),
+        Number(1018, "Minimum:", &Options::m_fMinPrice).If(kByPrice),
+    Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Close"),
 };
 // clang-format on
 

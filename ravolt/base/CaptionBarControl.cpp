@@ -1,8 +1,26 @@
 #include "ravolt/base/CaptionBarControl.h"
 
-#include "platform/core/include/Services.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Wnd.h"
+#include "ravolt/base/ExprLink.h"
+
+constexpr char kNever[] = "link-never", kWhenActive[] = "link-when-active", kAlways[] = "link-always", kIdle[] = "link-idle";
+constexpr int kWordLeft = 17; // behind the lamp
+
+CaptionBarControl::CaptionBarControl(LinkButton link) : m_word(link == LinkButton::Symbol ? "Sym" : "Intv") {
+    if (const CBitmap* picture = LoadBitmap(kNever)) m_size = picture->Size();
+}
+
+void CaptionBarControl::Draw(CDC& dc) const {
+    const CBitmap* picture = GetBitmap(false);
+    if (!picture) return;
+    dc.DrawBitmap(m_left, m_top, *picture);
+    const CSelect font(dc, GetStatusFont());
+    dc.SetBkMode(TRANSPARENT);
+    dc.SetTextColor(GetSysColor(picture == LoadBitmap(kIdle) ? COLOR_INACTIVECAPTIONTEXT : COLOR_CAPTIONTEXT));
+    CRect place{m_left + kWordLeft, m_top, m_left + m_size.cx, m_top + m_size.cy};
+    dc.DrawText(m_word, place, DT_SINGLELINE | DT_VCENTER);
+}
 
 void CaptionBarControl::Redraw() {
     if (m_owner && m_owner->m_hWnd) m_owner->SendMessage(WM_NCPAINT, 1);
@@ -10,17 +28,15 @@ void CaptionBarControl::Redraw() {
 
 // Drawn twice, the half transparent ground stands out.
 void CaptionBarControl::DrawPressed() {
-    const CBitmap* bitmap = GetBitmap(false);
-    if (!m_owner || !bitmap) return;
+    if (!m_owner) return;
     CWindowDC dc(m_owner);
-    dc.DrawBitmap(m_left, m_top, *bitmap);
+    Draw(dc);
 }
 
-CBC4State::CBC4State(UINT firstBitmap) : m_firstBitmap(firstBitmap) {
-    if (const CBitmap* first = LoadBitmap(firstBitmap)) m_size = first->Size();
+const CBitmap* CBC4State::GetBitmap(bool active) const {
+    const char* const pictures[] = {kNever, active ? kWhenActive : kIdle, kAlways, kIdle};
+    return LoadBitmap(pictures[m_state]);
 }
-
-const CBitmap* CBC4State::GetBitmap(bool active) const { return LoadBitmap(m_firstBitmap + UINT(!active && m_state == 1 ? 3 : m_state)); }
 
 void CBC4State::Advance() { SetState(m_state < 2 ? m_state + 1 : 0); }
 
@@ -29,19 +45,16 @@ void CBC4State::SetState(int state) {
     Redraw();
 }
 
-// Red: never; blue and yellow: calls and puts; empty: when active; green: always.
-constexpr CCBNState::Entry kSymbolStates[] = {{161, 0}, {305, 4}, {306, 5}, {162, 1}, {163, 2}};
-constexpr CCBNState::Entry kIntervalStates[] = {{165, 0}, {167, 2}, {166, 1}, {168, 3}};
+constexpr int kLinkIdle = 3;
+constexpr CCBNState::Entry kSymbolStates[] = {
+    {kNever, kLinkNever}, {"link-calls", kLinkCalls}, {"link-puts", kLinkPuts}, {kWhenActive, kLinkWhenActive}, {kAlways, kLinkAlways}};
+constexpr CCBNState::Entry kIntervalStates[] = {{kNever, kLinkNever}, {kAlways, kLinkAlways}, {kWhenActive, kLinkWhenActive}, {kIdle, kLinkIdle}};
 
-CCBNState::CCBNState(UINT table) : m_entries(kSymbolStates) {
-    if (table == 165)
-        m_entries = kIntervalStates;
-    else if (table != 161)
-        ReportCheck(__FILE__, __LINE__, __func__, "table == 161 || table == 165");
-    if (const CBitmap* first = LoadBitmap(m_entries[0].bitmap)) m_size = first->Size();
+CCBNState::CCBNState(LinkButton link) : CaptionBarControl(link), m_entries(kSymbolStates) {
+    if (link == LinkButton::Interval) m_entries = kIntervalStates;
 }
 
-const CBitmap* CCBNState::GetBitmap(bool) const { return LoadBitmap(m_entries[m_current].bitmap); }
+const CBitmap* CCBNState::GetBitmap(bool) const { return LoadBitmap(m_entries[m_current].picture); }
 int CCBNState::GetState() const { return m_entries[m_current].code; }
 
 void CCBNState::Advance() {

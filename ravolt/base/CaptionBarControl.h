@@ -7,14 +7,18 @@
 
 class CWnd;
 
+enum class LinkButton { Symbol, Interval };
+
 class CaptionBarControl {
 public:
+    explicit CaptionBarControl(LinkButton link);
     virtual ~CaptionBarControl() = default;
     virtual const CBitmap* GetBitmap(bool active) const = 0; // null: nothing to draw
     int GetLeft() const { return m_left; }                   // in the window
     int GetTop() const { return m_top; }
     int GetWidth() const { return m_size.cx; }
     int GetHeight() const { return m_size.cy; }
+    void Draw(CDC& dc) const; // its picture, and on it the word for its link
     void DrawPressed();
     virtual void Advance() = 0; // a click
     virtual void SetState(int state) = 0;
@@ -25,36 +29,36 @@ public:
 
 protected:
     void Redraw(); // the owner's caption
+    const char* m_word;
     CWnd* m_owner = nullptr;
     int m_left = 0, m_top = 0;
     CSize m_size;
 };
 
-// Four pictures with numbers that follow each other; states 0 to 3.
+// The states 0 to 3: never, when active, always, idle.
 class CBC4State : public CaptionBarControl {
 public:
-    explicit CBC4State(UINT firstBitmap);
+    using CaptionBarControl::CaptionBarControl;
     const CBitmap* GetBitmap(bool active) const override;
     void Advance() override;
     void SetState(int state) override; // outside 0 to 3: 1
     int GetState() const override { return m_state; }
 
 private:
-    UINT m_firstBitmap;
     int m_state = 1;
 };
 
-// Pictures and state codes from a table: 161 for symbol links, 165 for interval links.
+// Pictures and state codes from the table of its link.
 class CCBNState : public CaptionBarControl {
 public:
-    explicit CCBNState(UINT table);
+    explicit CCBNState(LinkButton link);
     const CBitmap* GetBitmap(bool active) const override;
     void Advance() override;
     void SetState(int code) override; // an unknown code: the first entry
     int GetState() const override;
 
     struct Entry {
-        UINT bitmap;
+        const char* picture;
         int code;
     };
 

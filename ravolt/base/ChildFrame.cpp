@@ -68,8 +68,7 @@ void CChildFrame::DrawCaptionButtons() {
     if (m_buttons.empty() || IsIconic() || IsZoomed()) return;
     CWindowDC dc(this);
     for (const auto& button : m_buttons)
-        if (const CBitmap* bitmap = button->GetBitmap(false); bitmap && button->GetLeft() >= 0)
-            dc.DrawBitmap(button->GetLeft(), button->GetTop(), *bitmap);
+        if (button->GetLeft() >= 0) button->Draw(dc);
 }
 
 int CChildFrame::HitTestCaptionButton(CPoint screen) const {

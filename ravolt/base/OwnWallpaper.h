@@ -5,9 +5,10 @@
 
 struct OwnWallpaper {
     const char* fileName;
-    unsigned picture;
+    const char* picture;
     std::string Path() const;
 };
-inline constexpr OwnWallpaper kStartWallpaper{"RavoltBackground.bmp", 726}, kReadyWallpaper{"RavoltBackground_plus.bmp", 724};
+inline constexpr OwnWallpaper kStartWallpaper{"RavoltBackground.bmp", "wallpaper-dots"};
+inline constexpr OwnWallpaper kReadyWallpaper{"RavoltBackground_plus.bmp", "wallpaper-crosses"};
 
 const OwnWallpaper* FindOwnWallpaper(const std::string& path); // null: the user's picture

@@ -1,7 +1,6 @@
 #include "ravolt/base/PrintPage.h"
 
 #include "platform/core/include/Clock.h"
-#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
@@ -12,9 +11,9 @@ void PrintPage(CDC& dc, const std::string& title, CSize window, const std::funct
     const int saved = dc.SaveDC();
     std::tm now;
     LocalTime(Now(), now);
-    const std::string head = Format(LoadString(257), title), time = FormatTime("%c", now);
+    const std::string time = FormatTime("%c", now);
     const CSize timeSize = dc.GetTextExtent(time);
-    dc.TextOut(margin.x, margin.y, head);
+    dc.TextOut(margin.x, margin.y, title);
     dc.TextOut(page.cx - margin.x - timeSize.cx, margin.y, time);
     const int top = margin.y + timeSize.cy * 3 / 2;
 

@@ -3,6 +3,23 @@
 #include "ECommon/Globals.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/core/include/Services.h"
+
+// Title of the frame, name of a document, name of new ones
+static constexpr StringRow kTitles[] = {
+    {kMainFrameResource, "Ravolt"},
+    {kChartResource, "\nChart\nChart\n\n\n\n"},
+    {kTimeAndSalesResource, "\nTimeAndSales\nTAS\n\n\n\n"},
+    {kQuoteResource, "\nQuote\nQuote\n\n\n\n"},
+    {kBarDataResource, "\nBarData\nBAR\n\n\n\n"},
+    {kBrowserResource, "\nBrowser\nBRW\n\n\n\n"},
+    {kSingleQuoteResource, "\nSingleQuote\nSingleQuote\n\n\n\n"},
+    {kMarketDepthResource, "\nMarket Depth\nMarket Depth\n\n\n\n"},
+    {kHotListResource, "\nHot List\nHotList\n\n\n\n"},
+    {kOptionMontageResource, "\nOption Montage\nOption Montage\n\n\n\n"},
+    {kRegionalsResource, "\nRegionals\nRegionals\n\n\n\n"},
+};
+static const StringTable s_titles(kTitles);
 
 // Plain values, as the application object forgets them while the process ends.
 static CDocTemplate* s_templates[kWindowKindCount];

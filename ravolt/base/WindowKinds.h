@@ -21,9 +21,26 @@ enum ChildWindowKind : uint8_t {
     kWindowKindCount
 };
 
+// What menus, keys and titles of a frame are found by.
+enum WindowResource : UINT {
+    kMainFrameResource = 128,
+    kChartResource = 129,
+    kTimeAndSalesResource = 130,
+    kQuoteResource = 131,
+    kBarDataResource = 132,
+    kBrowserResource = 133,
+    kSingleQuoteResource = 145,
+    kMarketDepthResource = 346,
+    kHotListResource = 355,
+    kOptionMontageResource = 545,
+    kHeadlinesResource = 592,
+    kMessageBoardResource = 674,
+    kRegionalsResource = 944
+};
+
 struct WindowKind {
     ChildWindowKind kind;
-    UINT resource; // menu, icon and document texts
+    WindowResource resource;
     std::function<CDocument*()> makeDocument;
     std::function<CView*()> makeView;
 };

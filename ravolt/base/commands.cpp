@@ -1,10 +1,7 @@
 // One row a command: its caption in menus, its prompt in the status bar and, behind the line feed, its tool tip.
 #include "ravolt/base/commands.h"
 
-#include "platform/core/include/Services.h"
-
-#include <algorithm>
-#include <vector>
+#include "platform/ui/include/CommandTable.h"
 
 // clang-format off
 static constexpr CommandRow kCommands[] = {
@@ -224,14 +221,4 @@ static constexpr CommandRow kCommands[] = {
 };
 // clang-format on
 
-const char* CommandCaption(UINT command) {
-    const auto row = std::find_if(std::begin(kCommands), std::end(kCommands), [&](const CommandRow& r) { return r.id == command; });
-    return row != std::end(kCommands) ? row->caption : "";
-}
-
-static const std::vector<StringRow> s_prompts = [] {
-    std::vector<StringRow> rows;
-    for (const CommandRow& row : kCommands) rows.push_back({row.id, row.prompt});
-    return rows;
-}();
-static const StringTable s_table(s_prompts);
+static const CommandTable s_commands(kCommands);

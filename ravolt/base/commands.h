@@ -1,4 +1,5 @@
-// The numbers of all commands. Captions, prompts and menus are tables in commands.cpp and menus.cpp.
+// The commands that several folders know; their texts are in commands.cpp. A folder keeps those that only it knows to itself, with a
+// CommandTable of its own.
 #pragma once
 #include "platform/core/include/Types.h"
 
@@ -248,11 +249,3 @@ enum Command : UINT {
     ID_LINES_OF_SYMBOL = 33546,
     ID_LINES_OF_SYMBOL_AND_TYPE = 33600
 };
-
-// A command's texts, shared by menus, context menus, tool tips and the status bar.
-struct CommandRow {
-    UINT id;
-    const char* caption;
-    const char* prompt; // shown in the status bar; behind a line feed: the tool tip
-};
-const char* CommandCaption(UINT command); // "" for a number without a row

@@ -6,6 +6,7 @@
 #include "platform/ui/include/SmallCtrls.h"
 
 using namespace dlg;
+constexpr UINT kDateField = 59172;
 
 // clang-format off
 static const DlgRow s_chartColors[] = {
@@ -14,17 +15,17 @@ static const DlgRow s_chartColors[] = {
     Group("General"),
         Colour(1104, "Filtered Ticks:", &ChartColors::filteredTicks), Colour(1107, "Text:", &ChartColors::text),
         Colour(1108, "Background:", &ChartColors::back), Colour(1109, "Grid:", &ChartColors::grid), Colour(1110, "Cursor:", &ChartColors::cursor),
-    Buttons(), Push(1, "OK"), Push(2, "Cancel"),
+    Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Cancel"),
 };
 static const DlgRow s_cursorColors[] = {
     Colour(1107, "Text:", &CDlgCursorWndColor::m_text).Auto(), Colour(1108, "Background:", &CDlgCursorWndColor::m_back).Auto(),
-    Buttons(), Push(1, "OK"), Push(2, "Cancel"),
+    Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Cancel"),
 };
 static const DlgRow s_goToDate[] = {
-    Date(59172, "Date:", &CDlgGoToDate::m_date).Focus(),
+    Date(kDateField, "Date:", &CDlgGoToDate::m_date).Focus(),
     Group("Position Date at"),
         Radio(&CDlgGoToDate::m_position, DlgOption{59173, "Left"}, DlgOption{59174, "Center"}, DlgOption{59175, "Right"}),
-    Buttons(), Push(1, "OK"), Push(2, "Cancel"),
+    Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Cancel"),
 };
 // clang-format on
 
@@ -42,14 +43,14 @@ CDlgGoToDate::CDlgGoToDate(CWnd* parent) : CDialog(2605, "Go To Date", s_goToDat
 
 void CDlgGoToDate::OnOK() {
     std::tm date{}; // the field's seconds don't reach back before 1970
-    const auto* field = dynamic_cast<const CDateTimeCtrl*>(GetDlgItem(59172));
+    const auto* field = dynamic_cast<const CDateTimeCtrl*>(GetDlgItem(kDateField));
     if (!UpdateData() || !field || !field->GetTime(date)) return;
     m_chosen = 0;
     m_chosen.SetYMD(date.tm_year + 1900, date.tm_mon + 1, date.tm_mday);
     if (date.tm_year + 1900 < kFirstYear)
-        AfxMessageBox(Format(LoadString(621), kFirstYear));
+        AfxMessageBox(Format("Date older than %d is not supported.", kFirstYear));
     else if (m_chosen > GetLocalETime())
-        AfxMessageBox(LoadString(750));
+        AfxMessageBox("Date exceeds today.");
     else
         EndDialog(IDOK);
 }

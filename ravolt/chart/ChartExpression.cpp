@@ -117,7 +117,7 @@ LRESULT EChartView::OnRetryExpr(WPARAM argument, LPARAM) {
     const int most = Globals().m_nChartRequestSymbolAgainCount;
     if (++m_nRetryCount > (Globals().m_bUseTimerMessageForNewSymbolTryAgain ? most * kRetriesASecond : most)) {
         ForgetPendingExpr();
-        if (argument) AfxMessageBox(Format(LoadString(368), expr));
+        if (argument) AfxMessageBox(Format("%s not found.", expr));
     } else if (ChangeExpr(expr, int(argument)) && m_link.FollowsAny() && Frame().IsTopView(this)) {
         std::string shown;
         if (GetCurveExpr(0, shown)) Frame().ShowExpressionInToolbar(shown);

@@ -9,8 +9,8 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
+#include "ravolt/chart/ChartMenuRows.h"
 
-constexpr UINT kPricePaneMenu = 207, kStudyPaneMenu = 219, kVolumePaneMenu = 601;
 constexpr int kNewWindowsPopup = 1; // of the price pane's menu; the links follow there
 
 static LinkList& ChartLinks() {

@@ -115,8 +115,8 @@ void EChartView::AddLinkButtons() {
         frame->AddCaptionButton(std::move(button));
         return added;
     };
-    m_pIntervalLinkButton = add(std::make_unique<CBC4State>(165), m_link.m_nIntervalLink);
-    m_pSymbolLinkButton = add(std::make_unique<CCBNState>(161), m_link.m_nSymbolLink);
+    m_pIntervalLinkButton = add(std::make_unique<CBC4State>(LinkButton::Interval), m_link.m_nIntervalLink);
+    m_pSymbolLinkButton = add(std::make_unique<CCBNState>(LinkButton::Symbol), m_link.m_nSymbolLink);
 }
 
 void EChartView::ShowLinkModes() {

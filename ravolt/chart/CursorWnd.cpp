@@ -11,10 +11,10 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/chart/ChartDialogs.h"
 #include "ravolt/chart/ChartView.h"
+#include "ravolt/chart/ChartMenuRows.h"
 
 #include <algorithm>
 
-constexpr UINT kMenu = 593;
 constexpr int kTitleGap = 10, kValueGap = 6; // right of the texts
 
 ECursorWnd::ECursorWnd(EChartView& view) : m_view(view), m_logFont(view.m_lfChart) {
@@ -151,7 +151,7 @@ void ECursorWnd::OnMove(int x, int y) {
 
 LRESULT ECursorWnd::OnRightClick(WPARAM, LPARAM) {
     CMenu menu;
-    if (!menu.LoadMenu(kMenu)) return 0;
+    if (!menu.LoadMenu(kCursorWindowMenu)) return 0;
     CMenu& popup = *menu.GetSubMenu(0);
     UpdateMenu(popup, *this);
     const CPoint at = GetCursorPos();

@@ -32,7 +32,7 @@ bool Closing::ProcessDirtyWorkspace() {
     if (workspace->Name().empty() && Frame().ChildViews().empty()) return true;
     const std::string name = workspace->Name().empty() ? "<unnamed workspace>" : workspace->Name();
     PlaySound("SystemExclamation");
-    CDlgSaveWorkspace dialog(workspace->Path().empty() ? LoadString(276) : Format(LoadString(277), name), Prefs().m_nSavePromptChoice,
+    CDlgSaveWorkspace dialog(workspace->Path().empty() ? "Save current workspace?" : Format("Save changes to %s?", name), Prefs().m_nSavePromptChoice,
                              &m_frame);
     const int answer = dialog.DoModal();
     workspace->SaveWorkspaceSaveOption(dialog.m_option);
@@ -66,7 +66,7 @@ void Closing::OnClose() {
 void Closing::PrepareExit() {
     Cpu().Save();
     Prefs().Write();
-    Frame().SetStatusText(LoadString(104));
+    Frame().SetStatusText("Exiting Ravolt...");
     if (Frame().IsReady() && m_frame.m_workspace) m_frame.m_workspace->Write(PathJoin(GetUserFolder(), "DefaultWorkspace.dat"));
     if (m_frame.m_toolbars) m_frame.m_toolbars->SaveState();
     WINDOWPLACEMENT placement;

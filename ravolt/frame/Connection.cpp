@@ -178,7 +178,7 @@ void Connection::CheckSlowServer() {
         return;
     }
     m_askForBetterServer = false;
-    CDlgYesNoX dialog(LoadString(468), mode);
+    CDlgYesNoX dialog("A faster Kelfeed server has been found. Should we switch now?", mode);
     if (dialog.DoModal() == IDOK) pArkwellClient->NextServer();
     if (dialog.m_nSwitchMode != mode) WriteProfileIntById("Connection", "BetterServerMode", mode = dialog.m_nSwitchMode);
     m_askForBetterServer = true;

@@ -15,17 +15,18 @@ using namespace dlg;
 
 // ---- Stand by
 
-static const DlgRow s_standByRows[] = {Label(1881, "").Style(SS_CENTER).Size(240, 70)};
+constexpr UINT kStandByText = 1881;
+static const DlgRow s_standByRows[] = {Label(kStandByText, "").Style(SS_CENTER).Size(240, 70)};
 
 DlgModelessMsg::DlgModelessMsg(CWnd* parent, const std::string& text)
     : CDialog(156, NameAndVersion(), s_standByRows, nullptr, parent), m_text(text) {}
 
 BOOL DlgModelessMsg::OnInitDialog() {
-    SetDlgItemText(1881, m_text);
+    SetDlgItemText(kStandByText, m_text);
     SetTimer(111, 1000, [this] {
         std::string dots;
         for (int i = 0; i < m_dots; ++i) dots += " .";
-        SetDlgItemText(1881, m_text + dots);
+        SetDlgItemText(kStandByText, m_text + dots);
         m_dots = (m_dots + 1) % 4;
     });
     return CDialog::OnInitDialog();
@@ -91,8 +92,8 @@ static const DlgRow s_restartRows[] = {
           "Please check whether another Zentrik program on\nyour computer has been configured to close the\n"
           "Data Manager automatically.\n\nShould Ravolt restart the Data Manager now?"),
     Buttons(DlgRow::kBottom),
-    Push(1, "Yes"),
-    Push(2, "No"),
+    Push(IDOK, "Yes"),
+    Push(IDCANCEL, "No"),
 };
 
 CDlgRestartDataManager::CDlgRestartDataManager(CWnd* parent) : CDialog(1776, "Restart Data Manager?", s_restartRows, nullptr, parent) {}
@@ -135,7 +136,7 @@ void CDlgCloseDmOnShutdown::Answer(UINT button) {
 static const DlgRow s_logoffRows[] = {
     Memo(1000, "", &CDlgDualFeedAwareForcedLogoff::m_notice).ReadOnly().Size(420, 200),
     Buttons(DlgRow::kBottom),
-    Push(1, "OK"),
+    Push(IDOK, "OK"),
 };
 
 CDlgDualFeedAwareForcedLogoff::CDlgDualFeedAwareForcedLogoff(const std::string& notice, CWnd* parent)

@@ -8,21 +8,78 @@ enum BarId : UINT { kExpressionBar = 111, kMainBar = 59392, kStudiesBar = 59640,
 static const char* const kStateName = "eBar\\conf";
 
 // clang-format off
-constexpr UINT kMainButtons[] = {
-    ID_NEW_CHART, ID_NEW_TIME_AND_SALES, ID_NEW_BAR_DATA, 0,
-    ID_NEW_QUOTE_SHEET, ID_NEW_SINGLE_QUOTE, ID_NEW_HOT_LIST, ID_NEW_OPTION_MONTAGE, 0,
-    ID_NEW_MARKET_DEPTH, ID_NEW_REGIONALS, 0, ID_NEW_BROWSER, 0, ID_FONT, ID_GRID, 0, ID_OPEN_WORKSPACE, ID_SAVE_WORKSPACE};
-constexpr UINT kChartButtons[] = {
-    ID_STYLE_BAR, ID_STYLE_CANDLE, ID_STYLE_LINE, ID_STYLE_HISTOGRAM, 0,
-    ID_LOG_SCALE, ID_AUTO_SCALE_ALL, ID_AUTO_SCALE_PRICE, 0,
-    ID_CURSOR_TRACKING, ID_DATA_WINDOW, ID_SNAPSHOT_BAR, 0,
-    ID_SPACING_MORE, ID_SPACING_LESS, ID_WIDTH_MORE, ID_WIDTH_LESS, ID_SPACING_RESET};
-constexpr UINT kDrawButtons[] = {
-    ID_TOOL_POINTER, ID_TOOL_LINE, ID_TOOL_RAY, ID_TOOL_EXTENDED, ID_TOOL_RETRACEMENT, ID_TOOL_PROJECTION, ID_TOOL_EXTENSION,
-    ID_TOOL_FIBONACCI_TIME, ID_TOOL_CIRCLES, ID_TOOL_FIBONACCI_CYCLES, ID_TOOL_TIME_CYCLES, ID_TOOL_REGRESSION,
-    ID_TOOL_PITCHFORK, ID_TOOL_PITCHFORK_SCHIFF, ID_TOOL_PITCHFORK_INSIDE, ID_TOOL_PITCHFAN, ID_TOOL_NOTE, 0, ID_PRICE_MAGNET, 0, ID_LINE_PREFERENCES};
-constexpr UINT kStudiesButtons[] = {
-    ID_TOGGLE_WAVE, ID_TOGGLE_FLOAT_TURNOVER, ID_TOGGLE_VOLUME_AT_PRICE, ID_TOGGLE_DAILY_PIVOT, ID_TOGGLE_WEEKLY_PIVOT, ID_TOGGLE_PARABOLIC_SAR};
+constexpr ToolButton kMainButtons[] = {
+    {ID_NEW_CHART, "chart"},
+    {ID_NEW_TIME_AND_SALES, "time-and-sales"},
+    {ID_NEW_BAR_DATA, "table"},
+    {},
+    {ID_NEW_QUOTE_SHEET, "quote-sheet"},
+    {ID_NEW_SINGLE_QUOTE, "single-quote"},
+    {ID_NEW_HOT_LIST, "hot-list"},
+    {ID_NEW_OPTION_MONTAGE, "option-montage"},
+    {},
+    {ID_NEW_MARKET_DEPTH, "market-depth"},
+    {ID_NEW_REGIONALS, "regionals"},
+    {},
+    {ID_NEW_BROWSER, "browser"},
+    {},
+    {ID_FONT, "font"},
+    {ID_GRID, "grid"},
+    {},
+    {ID_OPEN_WORKSPACE, "open"},
+    {ID_SAVE_WORKSPACE, "save"},
+};
+constexpr ToolButton kChartButtons[] = {
+    {ID_STYLE_BAR, "bars"},
+    {ID_STYLE_CANDLE, "candle"},
+    {ID_STYLE_LINE, "line"},
+    {ID_STYLE_HISTOGRAM, "histogram"},
+    {},
+    {ID_LOG_SCALE, "log-scale"},
+    {ID_AUTO_SCALE_ALL, "auto-scale-all"},
+    {ID_AUTO_SCALE_PRICE, "auto-scale-price"},
+    {},
+    {ID_CURSOR_TRACKING, "cursor-tracking"},
+    {ID_DATA_WINDOW, "data-window"},
+    {ID_SNAPSHOT_BAR, "snapshot-bar"},
+    {},
+    {ID_SPACING_MORE, "spacing-more"},
+    {ID_SPACING_LESS, "spacing-less"},
+    {ID_WIDTH_MORE, "width-more"},
+    {ID_WIDTH_LESS, "width-less"},
+    {ID_SPACING_RESET, "reset"},
+};
+constexpr ToolButton kDrawButtons[] = {
+    {ID_TOOL_POINTER, "tool-pointer"},
+    {ID_TOOL_LINE, "tool-line"},
+    {ID_TOOL_RAY, "tool-ray"},
+    {ID_TOOL_EXTENDED, "tool-extended-line"},
+    {ID_TOOL_RETRACEMENT, "tool-retracement"},
+    {ID_TOOL_PROJECTION, "tool-projection"},
+    {ID_TOOL_EXTENSION, "tool-extension"},
+    {ID_TOOL_FIBONACCI_TIME, "tool-fibonacci-time"},
+    {ID_TOOL_CIRCLES, "tool-circles"},
+    {ID_TOOL_FIBONACCI_CYCLES, "tool-fibonacci-cycles"},
+    {ID_TOOL_TIME_CYCLES, "tool-time-cycles"},
+    {ID_TOOL_REGRESSION, "tool-regression"},
+    {ID_TOOL_PITCHFORK, "tool-pitchfork"},
+    {ID_TOOL_PITCHFORK_SCHIFF, "tool-pitchfork-schiff"},
+    {ID_TOOL_PITCHFORK_INSIDE, "tool-pitchfork-inside"},
+    {ID_TOOL_PITCHFAN, "tool-pitchfan"},
+    {ID_TOOL_NOTE, "tool-note"},
+    {},
+    {ID_PRICE_MAGNET, "magnet"},
+    {},
+    {ID_LINE_PREFERENCES, "sliders"},
+};
+constexpr ToolButton kStudiesButtons[] = {
+    {ID_TOGGLE_WAVE, "study-wave"},
+    {ID_TOGGLE_FLOAT_TURNOVER, "study-float-turnover"},
+    {ID_TOGGLE_VOLUME_AT_PRICE, "study-volume-at-price"},
+    {ID_TOGGLE_DAILY_PIVOT, "study-daily-pivot"},
+    {ID_TOGGLE_WEEKLY_PIVOT, "study-weekly-pivot"},
+    {ID_TOGGLE_PARABOLIC_SAR, "study-parabolic-sar"},
+};
 // clang-format on
 
 // The commands of the View menu that show or hide a bar. A later bar adds its row.
@@ -50,10 +107,10 @@ FrameBars::FrameBars(CMainFrame& frame) : FramePart(frame) {
 
 void FrameBars::Create() {
     m_frame.EnableDocking(CBRS_ALIGN_ANY);
-    m_wndMainToolBar.Make(m_frame, kMainBar, "Ravolt", 26657, kMainButtons, true);
-    m_wndChartToolBar.Make(m_frame, kChartBar, "Chart", 26628, kChartButtons, true);
-    m_wndDrawToolBar.Make(m_frame, kDrawBar, "Drawing", 261, kDrawButtons, false);
-    m_wndStudiesToolBar.Make(m_frame, kStudiesBar, "Studies", 26627, kStudiesButtons, false);
+    m_wndMainToolBar.Make(m_frame, kMainBar, "Ravolt", kMainButtons, true);
+    m_wndChartToolBar.Make(m_frame, kChartBar, "Chart", kChartButtons, true);
+    m_wndDrawToolBar.Make(m_frame, kDrawBar, "Drawing", kDrawButtons, false);
+    m_wndStudiesToolBar.Make(m_frame, kStudiesBar, "Studies", kStudiesButtons, false);
 }
 
 void FrameBars::DockNextTo(CControlBar& bar, CControlBar& neighbour) {

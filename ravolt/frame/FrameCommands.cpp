@@ -15,8 +15,6 @@
 #include "ravolt/frame/PrintWorkspace.h"
 #include "ravolt/frame/Workspace.h"
 
-constexpr UINT kContextMenu = 577;
-
 FrameCommands::FrameCommands(CMainFrame& frame) : FramePart(frame) {
     for (const UINT id : {ID_WINDOW_CASCADE, ID_WINDOW_TILE_HORZ, ID_WINDOW_TILE_VERT}) OnCommand(id, &FrameCommands::OnArrange);
     OnCommand(ID_CREATE_DESKTOP_ICON, &FrameCommands::OnCreateDesktopIcon);
@@ -62,7 +60,7 @@ void FrameCommands::OnCreateDesktopIcon() {
     const auto file = [&name] { return PathJoin(DesktopFolder(), SafeFileName(name) + ".desktop"); };
     for (int attempt = 2; attempt < 40 && FileExists(file()); ++attempt) name = Format("%s (%d)", title, attempt);
     const std::string icon = PathJoin(GetUserFolder(), "Ravolt.png");
-    if (const CIcon* own = LoadIcon(128, 64)) SavePicture(own->bitmap, icon);
+    if (const CIcon* own = LoadIcon("ravolt", 64)) SavePicture(own->bitmap, icon);
     if (!CreateShortcut(ProgramPath(), arguments, FileExists(icon) ? icon : "", name)) {
         AfxMessageBox(Format("The icon could not be placed on your desktop:\r\n   %s", file()), MB_ICONEXCLAMATION);
         return;

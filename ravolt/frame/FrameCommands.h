@@ -7,6 +7,7 @@
 
 class FrameCommands : public FramePart {
 public:
+    static constexpr UINT kContextMenu = 577;
     explicit FrameCommands(CMainFrame& frame);
     void ShowContextMenu(CPoint screen);
 

@@ -16,17 +16,17 @@ constexpr UINT kBanner = 1069, kOnConnect = 1711, kOpenLast = 1063, kStartBlank 
 constexpr UINT kSlideTimer = 1;
 
 static std::vector<DlgRow> LogonRows(const char* userLabel) {
-    return {Picture(kBanner, 0),
+    return {Picture(kBanner),
             Column(),
             Group("Account"),
-            Text(1000, userLabel, &CDlgLogon::m_sUserName),
-            Text(1002, "Password:", &CDlgLogon::m_sPassword).Style(ES_PASSWORD),
+            Text(CDlgLogon::kUserName, userLabel, &CDlgLogon::m_sUserName),
+            Text(CDlgLogon::kPassword, "Password:", &CDlgLogon::m_sPassword).Style(ES_PASSWORD),
             Group("On Connect", kOnConnect),
             Radio(&CDlgLogon::m_nWorkspaceChoice, DlgOption{kOpenLast, "Open Last Workspace"},
                   DlgOption{kStartBlank, "Start With Blank Workspace"}),
             Buttons(),
-            Push(1, "Connect"),
-            Push(2, "Cancel")};
+            Push(IDOK, "Connect"),
+            Push(IDCANCEL, "Cancel")};
 }
 
 CDlgLogon::CDlgLogon(UINT number, const char* title, std::span<const DlgRow> rows, CWnd* parent)

@@ -4,13 +4,14 @@
 
 class CDlgLogon : public CDialog {
 public:
+    static constexpr UINT kUserName = 1000, kPassword = 1002;
     std::string m_sUserName, m_sPassword;
     int32_t m_nWorkspaceChoice = 0; // 0 the last one, 1 a blank one
 
 protected:
     CDlgLogon(UINT number, const char* title, std::span<const DlgRow> rows, CWnd* parent);
     BOOL OnInitDialog() override; // shows the banner picture of the installation, when there is one
-    virtual UINT FirstField() const { return m_sUserName.empty() ? 1000 : 1002; }
+    virtual UINT FirstField() const { return m_sUserName.empty() ? kUserName : kPassword; }
 };
 
 class CDlgLogon_Zentrik : public CDlgLogon {
@@ -32,5 +33,5 @@ public:
 
 protected:
     BOOL OnInitDialog() override;
-    UINT FirstField() const override { return m_bFocusUserName ? 1000 : CDlgLogon::FirstField(); }
+    UINT FirstField() const override { return m_bFocusUserName ? kUserName : CDlgLogon::FirstField(); }
 };

@@ -90,6 +90,7 @@ int CMainFrame::OnCreate(CREATESTRUCT& create) {
     create.style |= WS_HSCROLL | WS_VSCROLL; // of the middle
     if (CMDIFrameWnd::OnCreate(create) == -1 || !m_wndMDIClient.SubclassWindow(*MDIClient())) return -1;
 
+    SetIcon(LoadIcon("ravolt"));
     m_toolbars->Create();
     m_wndStatusBar.Create(this);
     m_panes->Create(m_wndStatusBar);

@@ -5,6 +5,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/ListCtrl.h"
+#include "platform/ui/include/Button.h"
 
 #include <tuple>
 
@@ -84,11 +85,11 @@ BOOL CDlgServerList::OnNotifyNotice(UINT id, NMHDR& notice, LRESULT& result) {
 
 // ---- Switching
 
-static const DlgRow s_switchingRows[] = {Label(1142, "Switching Servers...").Style(1).Size(180)};
+static const DlgRow s_switchingRows[] = {Label(1142, "Switching Servers...").Style(SS_CENTER).Size(180)};
 
 CDlgSwitchingServers::CDlgSwitchingServers(CWnd* parent) : CDialog(1590, "Ravolt", s_switchingRows, nullptr, parent) {}
 
 BOOL CDlgSwitchingServers::OnInitDialog() {
-    SetTimer(1, 1400, [this] { EndDialog(1); });
+    SetTimer(1, 1400, [this] { EndDialog(IDOK); });
     return CDialog::OnInitDialog();
 }

@@ -6,10 +6,10 @@
 
 enum OptionsPage : WPARAM { kFirstPage = 0, kChartsPage = 15 };
 
-bool CFlatToolBar::Make(CWnd& frame, UINT id, const char* name, UINT pictures, std::span<const UINT> commands, bool shown) {
+bool CFlatToolBar::Make(CWnd& frame, UINT id, const char* name, std::span<const ToolButton> buttons, bool shown) {
     const DWORD style = WS_CHILD | (shown ? DWORD(WS_VISIBLE) : 0) | CBRS_TOP | CBRS_TOOLTIPS | CBRS_FLYBY | CBRS_SIZE_DYNAMIC;
     if (!Create(&frame, style, id)) return false;
-    if (!LoadToolBar(pictures, commands)) {
+    if (!LoadToolBar(buttons)) {
         DestroyWindow();
         return false;
     }

@@ -4,7 +4,7 @@
 
 class CFlatToolBar : public CToolBar { // may be docked on every side
 public:
-    bool Make(CWnd& frame, UINT id, const char* name, UINT pictures, std::span<const UINT> commands, bool shown); // 0: a separator
+    bool Make(CWnd& frame, UINT id, const char* name, std::span<const ToolButton> buttons, bool shown);
 
 protected:
     UINT CommandAt(CPoint screen) const; // 0: no button there

@@ -6,18 +6,6 @@
 
 namespace {
 
-enum Arrangement { // what the dialog answers
-    kLeftToRight = 11,
-    kRightToLeft,
-    kTopToBottom,
-    kBottomToTop, // they exchange their places
-    kLeftEdges,
-    kRightEdges,
-    kTopEdges,
-    kBottomEdges, // with the first one's
-    kSizeOfFirst,
-    kSizeOfLast
-};
 constexpr UINT kLookMs = 300;
 
 void Arrange(std::vector<CRect>& places, int arrangement) {

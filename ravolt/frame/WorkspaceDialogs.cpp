@@ -12,8 +12,9 @@ using namespace dlg;
 
 // ---- Save it?
 
+constexpr UINT kQuestion = 1142;
 static const DlgRow s_saveRows[] = {
-    Label(1142, "").Size(330),
+    Label(kQuestion, "").Size(330),
     Push(IDYES, "&Yes"),
     Push(IDNO, "&No"),
     Push(IDCANCEL, "&Cancel"),
@@ -30,7 +31,7 @@ CDlgSaveWorkspace::CDlgSaveWorkspace(const std::string& question, int option, CW
 }
 
 BOOL CDlgSaveWorkspace::OnInitDialog() {
-    SetDlgItemText(1142, m_question);
+    SetDlgItemText(kQuestion, m_question);
     SetDefID(IDYES);
     return CFoldingDialog::OnInitDialog();
 }
@@ -67,7 +68,7 @@ CDlgHotkeyWorkspaces::CDlgHotkeyWorkspaces(const std::array<std::string, 20>& pa
 CListBox& CDlgHotkeyWorkspaces::List() { return static_cast<CListBox&>(*GetDlgItem(kSlots)); }
 
 std::string CDlgHotkeyWorkspaces::Line(int slot) const {
-    return Format(LoadString(179), slot < 10 ? "" : "Shift+", (slot + 1) % 10, PathTail(m_paths[size_t(slot)]));
+    return Format("%sCtrl+%d %s", slot < 10 ? "" : "Shift+", (slot + 1) % 10, PathTail(m_paths[size_t(slot)]));
 }
 
 BOOL CDlgHotkeyWorkspaces::OnInitDialog() {
@@ -115,29 +116,38 @@ void CDlgHotkeyWorkspaces::OnGoThere() {
 
 // ---- Arrange the windows
 
-static const DlgRow s_arrangeRows[] = {
-    Group("Exchange Window Locations. Position Them..."),
-    Push(1323, "Left to Right"),
-    Push(5, "Right to Left"),
-    Push(6, "Top to Bottom"),
-    Push(7, "Bottom to Top"),
-    Group("Align All Windows with First One Clicked"),
-    Push(8, "Left Edge"),
-    Push(9, "Right Edge"),
-    Push(10, "Top Edge"),
-    Push(11, "Bottom Edge"),
-    Group("Make All Windows the Same Size As..."),
-    Push(3, "First Window "),
-    Push(12, "Last Window"),
-    Buttons(),
-    Push(IDCANCEL, "Cancel"),
+static constexpr struct {
+    const char* group; // that begins with this button
+    UINT button;
+    const char* text;
+    Arrangement answer;
+} kArrangements[] = {
+    {"Exchange Window Locations. Position Them...", 1323, "Left to Right", kLeftToRight},
+    {nullptr, 5, "Right to Left", kRightToLeft},
+    {nullptr, 6, "Top to Bottom", kTopToBottom},
+    {nullptr, 7, "Bottom to Top", kBottomToTop},
+    {"Align All Windows with First One Clicked", 8, "Left Edge", kLeftEdges},
+    {nullptr, 9, "Right Edge", kRightEdges},
+    {nullptr, 10, "Top Edge", kTopEdges},
+    {nullptr, 11, "Bottom Edge", kBottomEdges},
+    {"Make All Windows the Same Size As...", 3, "First Window ", kSizeOfFirst},
+    {nullptr, 12, "Last Window", kSizeOfLast},
 };
 
+static const std::vector<DlgRow> s_arrangeRows = [] {
+    std::vector<DlgRow> rows;
+    for (const auto& row : kArrangements) {
+        if (row.group) rows.push_back(Group(row.group));
+        rows.push_back(Push(row.button, row.text));
+    }
+    rows.insert(rows.end(), {Buttons(), Push(IDCANCEL, "Cancel")});
+    return rows;
+}();
+
 CDlgWindowArrange::CDlgWindowArrange(CWnd* parent) : CDialog(660, "Window Arrangement", s_arrangeRows, nullptr, parent) {
-    static constexpr struct {
-        UINT button;
-        int code;
-    } kCodes[] = {{1323, 11}, {5, 12}, {6, 13}, {7, 14}, {8, 15}, {9, 16}, {10, 17}, {11, 18}, {3, 19}, {12, 20}};
-    for (const auto& row : kCodes)
-        BindCommand(row.button, row.button, CN_COMMAND, [this, code = row.code](UINT) { return EndDialog(code), TRUE; });
+    for (const auto& row : kArrangements)
+        BindCommand(row.button, row.button, CN_COMMAND, [this, answer = row.answer](UINT) {
+            EndDialog(answer);
+            return TRUE;
+        });
 }

@@ -42,7 +42,20 @@ private:
     void OnGoThere();
 };
 
-// 11 to 14 exchange places, 15 to 18 align, 19 and 20 take one size; 2 none.
+enum Arrangement {
+    kLeftToRight = 11,
+    kRightToLeft,
+    kTopToBottom,
+    kBottomToTop, // they exchange their places
+    kLeftEdges,
+    kRightEdges,
+    kTopEdges,
+    kBottomEdges, // with the first one's
+    kSizeOfFirst,
+    kSizeOfLast
+};
+
+// Ends with an Arrangement, or IDCANCEL.
 class CDlgWindowArrange : public CDialog {
 public:
     explicit CDlgWindowArrange(CWnd* parent = nullptr);

@@ -4,12 +4,13 @@
 
 using namespace dlg;
 
+constexpr UINT kQuestion = 1142;
 static const DlgRow s_rows[] = {
-    Label(1142, ""),
+    Label(kQuestion, ""),
     Radio(&CDlgYesNoX::m_nSwitchMode, DlgOption{1172, "Always Ask Before Switching"}, DlgOption{1170, "Never Switch"}),
     Buttons(DlgRow::kBottom),
-    Push(1, "Yes"),
-    Push(2, "No"),
+    Push(IDOK, "Yes"),
+    Push(IDCANCEL, "No"),
 };
 
 CDlgYesNoX::CDlgYesNoX(const std::string& question, int mode, CWnd* parent)
@@ -18,7 +19,7 @@ CDlgYesNoX::CDlgYesNoX(const std::string& question, int mode, CWnd* parent)
 }
 
 BOOL CDlgYesNoX::OnInitDialog() {
-    SetDlgItemText(1142, m_question);
+    SetDlgItemText(kQuestion, m_question);
     SetTimer(1, 30000, [this] { EndDialog(IDOK); });
     return CDialog::OnInitDialog();
 }

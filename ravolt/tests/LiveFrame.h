@@ -11,6 +11,7 @@
 #include "ravolt/frame/MainFrame.h"
 #include "tests/support/MarketProcess.h"
 #include "tests/support/SampleSuite.h"
+#include "ravolt/base/WindowKinds.h"
 
 class LiveFrame {
 public:
@@ -38,7 +39,7 @@ public:
             return true;
         });
         frame = new CMainFrame; // belongs to its window
-        if (frame->LoadFrame(128, WS_OVERLAPPEDWINDOW)) m_window = frame->m_hWnd;
+        if (frame->LoadFrame(kMainFrameResource, WS_OVERLAPPEDWINDOW)) m_window = frame->m_hWnd;
         frame->ShowWindow(SW_SHOW);
         Frame().UpdateTitle();
     }

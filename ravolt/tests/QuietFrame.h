@@ -46,9 +46,9 @@ public:
             answer = IDCANCEL;
             return true;
         });
-        app.RegisterWindowKind({kChartWindow, 129, MakeDoc<CDocument>(), MakeView<ListeningView>()});
+        app.RegisterWindowKind({kChartWindow, kChartResource, MakeDoc<CDocument>(), MakeView<ListeningView>()});
         app.m_pMainWnd = frame = new CMainFrame; // belongs to its window
-        frame->LoadFrame(128, WS_OVERLAPPEDWINDOW);
+        frame->LoadFrame(kMainFrameResource, WS_OVERLAPPEDWINDOW);
         frame->MoveWindow(0, 0, 1280, 800);
         frame->ShowWindow(SW_SHOW);
     }

@@ -35,6 +35,7 @@ bool CToolBar::SetButtons(std::span<const UINT> ids) {
 }
 
 bool CToolBar::LoadStrip(const CBitmap& strip, CSize size) {
+    m_pictures.clear();
     m_imageSize = size;
     m_images.Create(size.cx, size.cy);
     const bool loaded = m_images.Add(strip) >= 0;
@@ -42,17 +43,32 @@ bool CToolBar::LoadStrip(const CBitmap& strip, CSize size) {
     return loaded;
 }
 
-bool CToolBar::LoadToolBar(UINT resource, std::span<const UINT> ids) {
-    const CBitmap* strip = LoadBitmap(resource);
-    const auto count = int(std::count_if(ids.begin(), ids.end(), [](UINT id) { return id != 0; }));
-    if (!strip || !count) return false;
-    m_resource = resource;
-    return LoadStrip(*strip, {strip->Size().cx / count, strip->Size().cy}) && SetButtons(ids);
+bool CToolBar::LoadToolBar(std::span<const ToolButton> buttons) {
+    std::vector<UINT> commands;
+    m_pictures.clear();
+    for (const ToolButton& button : buttons) {
+        commands.push_back(button.command);
+        if (button.command) m_pictures.push_back(button.picture);
+    }
+    return LoadPictures() && SetButtons(commands);
+}
+
+bool CToolBar::LoadPictures() {
+    if (m_pictures.empty()) return true;
+    m_images.Create(m_imageSize.cx, m_imageSize.cy);
+    Invalidate();
+    for (const std::string& name : m_pictures) {
+        const CBitmap* picture = LoadBitmap(name, m_imageSize.cx);
+        if (!picture) return false;
+        m_images.Add(*picture);
+    }
+    return true;
 }
 
 void CToolBar::SetSizes(CSize button, CSize image) {
     m_buttonSize = button;
     m_imageSize = image;
+    LoadPictures();
     Changed(-1, true);
 }
 
@@ -383,7 +399,7 @@ void CToolBar::OnCaptureChanged(CWnd* next) {
 
 void CToolBar::OnSysColorChange() {
     CControlBar::OnSysColorChange();
-    if (const CBitmap* strip = m_resource ? LoadBitmap(m_resource) : nullptr) LoadStrip(*strip, m_imageSize);
+    LoadPictures();
 }
 
 // ---- State

@@ -142,7 +142,7 @@ CWnd& DlgPanel::MakeControl(const DlgRow& row, bool inGrid) {
     case DlgRow::kPicture: {
         auto& picture = Own<CStatic>();
         picture.Create("", (common & ~DWORD(WS_TABSTOP)) | SS_BITMAP, none, &m_host, row.id);
-        if (CBitmap* bitmap = LoadBitmap(UINT(row.limit))) picture.SetBitmap(*bitmap);
+        if (CBitmap* bitmap = row.text.empty() ? nullptr : LoadBitmap(row.text)) picture.SetBitmap(*bitmap);
         return picture;
     }
     default: break;

@@ -8,67 +8,61 @@
 #include "platform/ui/style/Style.h"
 #include "platform/ui/window/PaintCycle.h"
 #include "platform/ui/window/WindowPeer.h"
+#include "platform/qt.h"
 
 #include <QApplication>
 #include <QBuffer>
 #include <QClipboard>
-#include <QFile>
 #include <QImage>
-#include <QTextStream>
+#include <QPainter>
+#include <QSvgRenderer>
 
 #include <map>
 
-// Pictures are compiled into the program as :/<kind>/<id>.png.
-static QImage Load(const char* kind, UINT id) { return QImage(QStringLiteral(":/%1/%2.png").arg(QString::fromLatin1(kind)).arg(id)); }
-
-// The colours of the desktop may change while pictures are in use, so those of the same number keep their object.
-static std::shared_ptr<PixelImage> Coloured(const QImage& picture) {
-    return ImageFrom(picture.hasAlphaChannel() ? Recolour(picture).toImage() : picture);
+// Null when there is no such picture.
+static QImage Render(const std::string& name, int width) {
+    QSvgRenderer drawing(QStringLiteral(":/pictures/%1.svg").arg(ToQt(name)));
+    QSize size = drawing.defaultSize();
+    if (!drawing.isValid() || size.isEmpty()) return {};
+    if (width > 0) size *= double(width) / size.width();
+    QImage picture(size, QImage::Format_ARGB32_Premultiplied);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    drawing.render(&painter);
+    return picture;
 }
 
-CBitmap* LoadBitmap(UINT id) {
+// The colours of the desktop may change while a picture is in use, so it keeps its object.
+CBitmap* LoadBitmap(const std::string& name, int width) {
     struct Loaded {
         CBitmap bitmap;
         qint64 colours = 0;
     };
-    static auto& all = *new std::map<UINT, Loaded>;
-    Loaded& loaded = all[id];
+    static auto& all = *new std::map<std::pair<std::string, int>, Loaded>;
+    Loaded& loaded = all[{name, width}];
     const qint64 colours = QApplication::palette().cacheKey();
-    if (std::exchange(loaded.colours, colours) != colours) loaded.bitmap.SetImage(Coloured(Load("bitmap", id)));
+    if (std::exchange(loaded.colours, colours) != colours) loaded.bitmap.SetImage(ImageFrom(Recolour(Render(name, width)).toImage()));
     return loaded.bitmap.IsValid() ? &loaded.bitmap : nullptr;
 }
 
-CIcon* LoadIcon(UINT id, int size) {
-    static auto& loaded = *new std::map<std::pair<UINT, int>, std::unique_ptr<CIcon>>;
-    auto [at, isNew] = loaded.try_emplace({id, size});
-    if (isNew)
-        if (QImage picture = Load("icon", id); !picture.isNull()) {
-            at->second = std::make_unique<CIcon>();
-            at->second->bitmap.SetImage(ImageFrom(picture.scaled(size, size, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
-        }
-    return at->second.get();
+CIcon* LoadIcon(const std::string& name, int size) {
+    static auto& loaded = *new std::map<std::pair<std::string, int>, CIcon>;
+    auto [at, isNew] = loaded.try_emplace({name, size});
+    CIcon& icon = at->second;
+    if (isNew) icon.bitmap.SetImage(ImageFrom(Render(name, size)));
+    return icon.bitmap.IsValid() ? &icon : nullptr;
 }
 
 static std::unique_ptr<CCursor> MakeCursor(const QCursor& shape) {
     return std::make_unique<CCursor>(std::make_shared<const CursorShape>(CursorShape{shape}));
 }
 
-CCursor* LoadCursor(UINT id) {
-    static auto& loaded = *new std::map<UINT, std::unique_ptr<CCursor>>;
-    auto [at, isNew] = loaded.try_emplace(id);
-    if (!isNew) return at->second.get();
-    const QImage picture = Load("cursor", id);
-    if (picture.isNull()) return nullptr;
-    QPoint hot(picture.width() / 2, picture.height() / 2);
-    QFile list(QStringLiteral(":/cursor/cursors.txt")); // id x y
-    if (list.open(QIODevice::ReadOnly))
-        for (QTextStream in(&list); !in.atEnd();) {
-            UINT row = 0;
-            QPoint point;
-            in >> row >> point.rx() >> point.ry();
-            if (row == id) hot = point;
-        }
-    at->second = MakeCursor(QCursor(QPixmap::fromImage(picture), hot.x(), hot.y()));
+CCursor* LoadCursor(const std::string& name, CPoint hotSpot) {
+    static auto& loaded = *new std::map<std::string, std::unique_ptr<CCursor>>;
+    auto [at, isNew] = loaded.try_emplace(name);
+    if (isNew)
+        if (const QImage picture = Render(name, 0); !picture.isNull())
+            at->second = MakeCursor(QCursor(QPixmap::fromImage(picture), hotSpot.x, hotSpot.y));
     return at->second.get();
 }
 

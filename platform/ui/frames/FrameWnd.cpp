@@ -36,7 +36,6 @@ bool CFrameWnd::LoadFrame(UINT resource, DWORD style, CWnd* parent, CCreateConte
     if (!m_menu->LoadMenu(resource)) m_menu.reset();
     m_accelerators = LoadAccelerators(resource);
     if (!Create("", m_title, style, {}, parent, 0, 0, context)) return false; // the object is gone
-    if (CIcon* icon = LoadIcon(resource)) SetIcon(icon);
     if (!context) InitialUpdateFrame(nullptr, FALSE);
     return true;
 }

@@ -174,7 +174,7 @@ inline DlgRow List(UINT id, std::string label = "", DlgField field = {}) { retur
 inline DlgRow Table(UINT id, std::vector<std::string> heads) { auto r = Make(DlgRow::kList, id, ""); r.heads = std::move(heads); return r; } // a CListCtrl
 inline DlgRow Tree(UINT id, std::string label = "") { return Make(DlgRow::kTree, id, std::move(label)); }
 inline DlgRow Push(UINT id, std::string text) { return Make(DlgRow::kPush, id, std::move(text)); }
-inline DlgRow Picture(UINT id, UINT resource) { auto r = Make(DlgRow::kPicture, id, ""); r.limit = int(resource); return r; }
+inline DlgRow Picture(UINT id, const char* name = "") { return Make(DlgRow::kPicture, id, name); }
 template <class F> DlgRow Custom(UINT id, F maker, std::string label = "") { // the maker answers a std::unique_ptr to a control without a window yet
     auto r = Make(DlgRow::kCustom, id, std::move(label));
     r.make = std::move(maker);

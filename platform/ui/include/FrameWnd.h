@@ -17,7 +17,7 @@ public:
     ~CFrameWnd() override;
     CFrameWnd* AsFrameWnd() override { return this; }
 
-    // Menu, icon, accelerators and title (the string up to its first line feed) have the resource's number.
+    // Menu, accelerators and title (the string up to its first line feed) have the resource's number.
     virtual bool LoadFrame(UINT resource, DWORD style = WS_OVERLAPPEDWINDOW | FWS_ADDTOTITLE, CWnd* parent = nullptr,
                            CCreateContext* context = nullptr);
     void InitialUpdateFrame(CDocument* document, BOOL visible);

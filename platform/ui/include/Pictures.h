@@ -8,16 +8,16 @@
 class CDC;
 class CWnd;
 
-// Null when missing; callers then draw nothing. Shared: the same number gives the same object, which lives until the program ends.
-// Black and pure blue of pictures with transparency stand for the text and the accent colour of the desktop.
-CBitmap* LoadBitmap(UINT id);
+// A picture is the file res/<name>.svg of a room. Null when missing; callers then draw nothing. Shared: the same name and width give the
+// same object, which lives until the program ends. Black and pure blue stand for the text and the accent colour of the desktop.
+CBitmap* LoadBitmap(const std::string& name, int width = 0); // 0: as wide as its file says
 
 class CIcon {
 public:
     CBitmap bitmap;
     CSize Size() const { return bitmap.Size(); }
 };
-CIcon* LoadIcon(UINT id, int size = 32);
+CIcon* LoadIcon(const std::string& name, int size = 32); // in its own colours, like a pointer
 
 struct CursorShape;
 class CCursor {
@@ -28,7 +28,7 @@ public:
 private:
     std::shared_ptr<const CursorShape> m_shape;
 };
-CCursor* LoadCursor(UINT id);
+CCursor* LoadCursor(const std::string& name, CPoint hotSpot);
 // clang-format off
 enum StandardCursor : UINT {
     IDC_ARROW = 32512, IDC_IBEAM = 32513, IDC_WAIT = 32514, IDC_CROSS = 32515, IDC_SIZENWSE = 32642, IDC_SIZENESW = 32643, IDC_SIZEWE = 32644,

@@ -22,13 +22,18 @@ struct TBBUTTON {        // 20 bytes
 };
 static_assert(sizeof(TBBUTTON) == 20);
 
+struct ToolButton {
+    UINT command = 0; // 0: a separator
+    const char* picture = nullptr;
+};
+
 class CToolBar : public CControlBar {
 public:
     using CWnd::Create;
     bool Create(CWnd* parent, DWORD style = WS_CHILD | WS_VISIBLE | CBRS_TOP | CBRS_TOOLTIPS | CBRS_SIZE_DYNAMIC, UINT id = 59392);
     bool SetButtons(std::span<const UINT> ids);                 // 0: a separator
     bool LoadStrip(const CBitmap& strip, CSize size);           // the buttons' pictures, one beside the other
-    bool LoadToolBar(UINT resource, std::span<const UINT> ids); // LoadStrip of the bitmap of that number, then SetButtons
+    bool LoadToolBar(std::span<const ToolButton> buttons); // false when a picture is missing
     void SetSizes(CSize button, CSize image);
     CSize GetButtonSize() const { return m_buttonSize; }
 
@@ -79,12 +84,13 @@ private:
     int WidthOf(int index) const;
     void Changed(int index, bool layout);
     void Arrange(); // rectangles from widths and wrap states; hosted controls follow
+    bool LoadPictures();
     void SetHot(int index);
     CSize Size() const;
     std::vector<TBBUTTON> m_buttons;
     std::vector<Extras> m_extras;
     CImageList m_images;
-    UINT m_resource = 0; // where they come from, in the colours of the desktop
+    std::vector<std::string> m_pictures; // their names, to draw them anew in other colours or sizes
     CSize m_buttonSize{28, 28}, m_imageSize{20, 20};
     int m_hot = -1, m_pressed = -1;
 };

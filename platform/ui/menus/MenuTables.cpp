@@ -4,6 +4,7 @@
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/SmallCtrls.h"
+#include "platform/ui/include/CommandTable.h"
 
 #include <QGuiApplication>
 
@@ -95,7 +96,7 @@ static size_t FillMenu(CMenu& menu, std::span<const MenuRow> rows, size_t at) {
             at = FillMenu(*popup, rows, at);
             menu.AppendMenu(std::move(popup), row.text);
         } else
-            menu.AppendMenu(row.kind == MenuRow::kSeparator ? MF_SEPARATOR : MF_STRING, row.id, row.text);
+            menu.AppendMenu(row.kind == MenuRow::kSeparator ? MF_SEPARATOR : MF_STRING, row.id, *row.text ? row.text : CommandCaption(row.id));
     }
     return at + 1;
 }

@@ -8,6 +8,7 @@
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/tests/LiveFrame.h"
+#include "ravolt/base/WindowKinds.h"
 
 #include <gtest/gtest.h>
 
@@ -36,7 +37,7 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     LiveFrame live;
     ASSERT_TRUE(live.WaitUntilReady());
     app.m_pMainWnd = live.frame;
-    CDocTemplate charts(129, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>());
+    CDocTemplate charts(kChartResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>());
     const auto open = [&](const char* expression) {
         CDocument* document = charts.OpenDocumentFile(expression);
         return document ? dynamic_cast<EChartView*>(document->Views()[0]) : nullptr;

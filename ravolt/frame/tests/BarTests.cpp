@@ -78,7 +78,7 @@ TEST(WindowTitle, HasTheChosenFormat) {
 }
 
 TEST(CaptionButtons, GoThroughTheirStates) {
-    CBC4State four(161);
+    CBC4State four(LinkButton::Symbol);
     for (const int next : {2, 0, 1}) {
         four.Advance();
         EXPECT_EQ(four.GetState(), next);
@@ -86,7 +86,7 @@ TEST(CaptionButtons, GoThroughTheirStates) {
     four.SetState(7); // out of a damaged file
     EXPECT_EQ(four.GetState(), 1);
 
-    CCBNState symbol(161);
+    CCBNState symbol(LinkButton::Symbol);
     symbol.SetState(0);
     for (const int next : {4, 5, 1, 2, 0}) {
         symbol.Advance();
@@ -108,11 +108,11 @@ TEST(ChildFrame, ButtonsInItsCaptionTellTheView) {
         }
         CaptionBarControl* clicked = nullptr;
     };
-    quiet.app.RegisterWindowKind({kChartWindow, 129, MakeDoc<CDocument>(), MakeView<ClickedView>()});
+    quiet.app.RegisterWindowKind({kChartWindow, kChartResource, MakeDoc<CDocument>(), MakeView<ClickedView>()});
     auto& view = static_cast<ClickedView&>(quiet.Open());
     auto& window = static_cast<CChildFrame&>(*view.GetParentFrame());
-    auto* first = new CCBNState(161);
-    auto* second = new CBC4State(165);
+    auto* first = new CCBNState(LinkButton::Symbol);
+    auto* second = new CBC4State(LinkButton::Interval);
     for (CaptionBarControl* button : {static_cast<CaptionBarControl*>(first), static_cast<CaptionBarControl*>(second)})
         window.SendMessage(WM_CAPTION_BUTTON, 0, LPARAM(button));
     EXPECT_GT(first->GetLeft(), second->GetLeft());

@@ -24,6 +24,7 @@
 #include "ravolt/frame/PrintWorkspace.h"
 #include "tests/support/SampleSuite.h"
 #include "tests/support/TestHome.h"
+#include "ravolt/base/WindowKinds.h"
 
 #include <gtest/gtest.h>
 
@@ -66,7 +67,7 @@ protected:
         globals.m_szProgramFolder = ProgramFolder();
         globals.m_bStartUpConnectionModeDetermined = 1;
         frame = new CMainFrame;
-        frame->LoadFrame(128, WS_OVERLAPPEDWINDOW);
+        frame->LoadFrame(kMainFrameResource, WS_OVERLAPPEDWINDOW);
         frame->SetWindowPos(nullptr, 0, 0, 700, 500, SWP_NOMOVE | SWP_NOZORDER);
         frame->ShowWindow(SW_SHOW);
     }
