@@ -57,8 +57,12 @@ function(test_program name)
   compile_as_tests(${name})
   add_dependencies(${name} test_support ${R_TEST_RUNS})
   set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${SUITE_FOLDER} BUILD_RPATH "$ORIGIN")
+  set(label "")
+  if(platformui IN_LIST R_LINKS)
+    set(label LABELS windows) # scripts/pictures runs these
+  endif()
   include(GoogleTest)
-  gtest_discover_tests(${name} TEST_PREFIX "${target}." DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 120)
+  gtest_discover_tests(${name} TEST_PREFIX "${target}." DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 120 ${label})
 endfunction()
 
 # room(<target> SHARED|STATIC|MODULE|PROGRAM [NAME <file name>] [VERSION a.b.c.d] [LINKS <libraries>...]

@@ -1,6 +1,7 @@
 #include "ravolt/base/BASFilterDialog.h"
 
 #include "ECommon/StreamData.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 
 using namespace dlg;

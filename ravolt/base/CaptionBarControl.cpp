@@ -48,7 +48,8 @@ void CBC4State::SetState(int state) {
 constexpr int kLinkIdle = 3;
 constexpr CCBNState::Entry kSymbolStates[] = {
     {kNever, kLinkNever}, {"link-calls", kLinkCalls}, {"link-puts", kLinkPuts}, {kWhenActive, kLinkWhenActive}, {kAlways, kLinkAlways}};
-constexpr CCBNState::Entry kIntervalStates[] = {{kNever, kLinkNever}, {kAlways, kLinkAlways}, {kWhenActive, kLinkWhenActive}, {kIdle, kLinkIdle}};
+constexpr CCBNState::Entry kIntervalStates[] = {
+    {kNever, kLinkNever}, {kAlways, kLinkAlways}, {kWhenActive, kLinkWhenActive}, {kIdle, kLinkIdle}};
 
 CCBNState::CCBNState(LinkButton link) : CaptionBarControl(link), m_entries(kSymbolStates) {
     if (link == LinkButton::Interval) m_entries = kIntervalStates;

@@ -1,9 +1,9 @@
 #include "ravolt/base/WindowKinds.h"
 
 #include "ECommon/Globals.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/WinApp.h"
-#include "platform/core/include/Services.h"
 
 // Title of the frame, name of a document, name of new ones
 static constexpr StringRow kTitles[] = {

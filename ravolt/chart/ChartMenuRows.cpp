@@ -1,6 +1,6 @@
 // The chart's part of the menu bar, and its context menus.
-#include "ravolt/base/menus.h"
 #include "ravolt/chart/ChartMenuRows.h"
+#include "ravolt/base/menus.h"
 
 using namespace menu;
 

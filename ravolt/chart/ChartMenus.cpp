@@ -7,9 +7,9 @@
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/chart/ChartMenuRows.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
-#include "ravolt/chart/ChartMenuRows.h"
 
 constexpr int kNewWindowsPopup = 1; // of the price pane's menu; the links follow there
 

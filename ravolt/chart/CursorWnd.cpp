@@ -10,8 +10,8 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/chart/ChartDialogs.h"
-#include "ravolt/chart/ChartView.h"
 #include "ravolt/chart/ChartMenuRows.h"
+#include "ravolt/chart/ChartView.h"
 
 #include <algorithm>
 

@@ -32,8 +32,8 @@ bool Closing::ProcessDirtyWorkspace() {
     if (workspace->Name().empty() && Frame().ChildViews().empty()) return true;
     const std::string name = workspace->Name().empty() ? "<unnamed workspace>" : workspace->Name();
     PlaySound("SystemExclamation");
-    CDlgSaveWorkspace dialog(workspace->Path().empty() ? "Save current workspace?" : Format("Save changes to %s?", name), Prefs().m_nSavePromptChoice,
-                             &m_frame);
+    CDlgSaveWorkspace dialog(workspace->Path().empty() ? "Save current workspace?" : Format("Save changes to %s?", name),
+                             Prefs().m_nSavePromptChoice, &m_frame);
     const int answer = dialog.DoModal();
     workspace->SaveWorkspaceSaveOption(dialog.m_option);
     return answer == IDYES ? workspace->Save() : answer == IDNO;

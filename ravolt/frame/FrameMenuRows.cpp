@@ -1,7 +1,7 @@
 // The frame's menus without a window, and the keys of all commands.
+#include "platform/ui/include/WndTypes.h"
 #include "ravolt/base/menus.h"
 #include "ravolt/frame/FrameCommands.h"
-#include "platform/ui/include/WndTypes.h"
 
 using namespace menu;
 

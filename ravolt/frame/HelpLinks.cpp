@@ -1,6 +1,7 @@
 #include "ravolt/frame/HelpLinks.h"
 
 #include "platform/core/include/Process.h"
+#include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/Menu.h"
 #include "ravolt/base/NamedUrls.h"
 #include "ravolt/base/Program.h"

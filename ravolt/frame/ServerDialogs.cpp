@@ -4,8 +4,8 @@
 #include "client/include/DNS.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
-#include "platform/ui/include/ListCtrl.h"
 #include "platform/ui/include/Button.h"
+#include "platform/ui/include/ListCtrl.h"
 
 #include <tuple>
 

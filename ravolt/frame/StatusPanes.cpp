@@ -20,8 +20,15 @@ constexpr uint32_t kRateMs = 5000;
 
 // The labels of the lamps, and what the other panes show until they are first asked.
 static constexpr StringRow kLabels[] = {
-    {kPaneDepth, "Mkt Depth"}, {kPaneDataManager, "DM"}, {kPaneHistory, "Hist"}, {kPanePassword, "Pwd"}, {kPaneDomesticTicks, "Dom Tick"},
-    {kPaneForeignTicks, "Intl Tick"}, {kPaneNews, "News"}, {kPaneBytes, "0000K"}, {kPaneRate, "00000"},
+    {kPaneDepth, "Mkt Depth"},
+    {kPaneDataManager, "DM"},
+    {kPaneHistory, "Hist"},
+    {kPanePassword, "Pwd"},
+    {kPaneDomesticTicks, "Dom Tick"},
+    {kPaneForeignTicks, "Intl Tick"},
+    {kPaneNews, "News"},
+    {kPaneBytes, "0000K"},
+    {kPaneRate, "00000"},
 };
 static const StringTable s_labels(kLabels);
 

@@ -7,11 +7,11 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/ui/app/MessageBoxes.h"
 #include "ravolt/base/SnapshotFieldFilter.h"
+#include "ravolt/base/WindowKinds.h"
 #include "ravolt/frame/GlobalsHelper.h"
 #include "ravolt/frame/MainFrame.h"
 #include "tests/support/MarketProcess.h"
 #include "tests/support/SampleSuite.h"
-#include "ravolt/base/WindowKinds.h"
 
 class LiveFrame {
 public:

@@ -4,6 +4,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/qt.h"
 #include "platform/ui/dialogs/ToolkitDialog.h"
+#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/window/WindowPeer.h"
@@ -54,7 +55,8 @@ int Show(const std::string& text, UINT type, const std::string& caption) {
     const auto buttons = ButtonsOf(type);
     const size_t standard = std::min<size_t>(type >> 8 & 15, buttons.size() - 1);
     int answer = buttons[standard].answer;
-    if ((s_hook && s_hook(text, type, answer)) || IsQuitting()) return answer;
+    const bool answered = (s_hook && s_hook(text, type, answer)) || IsQuitting();
+    if (answered && !gallery::IsOpen()) return answer;
 
     QMessageBox box;
     box.setWindowTitle(ToQt(!caption.empty() ? caption : AfxGetApp() ? AfxGetApp()->m_name : ""));
@@ -70,7 +72,13 @@ int Show(const std::string& text, UINT type, const std::string& caption) {
     if (buttons.size() == 1) box.setEscapeButton(made[0]);
     for (size_t i = 0; i < buttons.size(); ++i)
         if (buttons[i].answer == IDCANCEL) box.setEscapeButton(made[i]);
-    RunToolkitDialog(box);
+    if (answered) { // unseen; it takes its size only when it is shown
+        box.setAttribute(Qt::WA_DontShowOnScreen);
+        box.show();
+    } else {
+        RunToolkitDialog(box);
+    }
+    gallery::Keep(box, "box " + text);
     for (size_t i = 0; i < buttons.size(); ++i)
         if (box.clickedButton() == made[i]) return buttons[i].answer;
     return answer;

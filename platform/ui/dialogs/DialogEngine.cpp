@@ -3,6 +3,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/ui/dialogs/DialogKeys.h"
 #include "platform/ui/dialogs/OwnerBlock.h"
+#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/window/Input.h"
@@ -142,6 +143,7 @@ void DialogEngine::Idle(HWND owner) {
 }
 
 void DialogEngine::End(int code) {
+    if (m_loop && !m_gone) gallery::KeepDialog(m_dialog); // one without a loop is destroyed while it still shows
     m_dialog.m_result = code;
     m_ended = true;
     if (m_loop) {

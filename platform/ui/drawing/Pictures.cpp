@@ -2,13 +2,13 @@
 
 #include "platform/core/include/File.h"
 #include "platform/core/include/Text.h"
+#include "platform/qt.h"
 #include "platform/ui/drawing/CursorShape.h"
 #include "platform/ui/drawing/PixelImage.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/style/Style.h"
 #include "platform/ui/window/PaintCycle.h"
 #include "platform/ui/window/WindowPeer.h"
-#include "platform/qt.h"
 
 #include <QApplication>
 #include <QBuffer>

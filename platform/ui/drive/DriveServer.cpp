@@ -3,6 +3,7 @@
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/TestDriver.h"
 
 namespace {
@@ -41,6 +42,12 @@ constexpr Verb kVerbs[] = {
     {"menu", 1, false, [](CWnd*, const Words& w) { return Lines(drive::Menu(Number(w[0]))); }},
     {"update", 1, false, [](CWnd*, const Words& w) { return drive::Update(Number(w[0])); }},
     {"picture", 1, false, [](CWnd*, const Words& w) { return Done(drive::Picture(w[0], w.size() > 1 ? drive::Find(w[1]) : nullptr)); }},
+    {"keep-menus", 0, false,
+     [](CWnd*, const Words&) {
+         drive::KeepMenus();
+         return Done(gallery::IsOpen());
+     }},
+    {"close", 0, false, [](CWnd*, const Words&) { return Done(drive::CloseDialog()); }},
     {"wait", 1, false, [](CWnd*, const Words& w) { return Done(drive::Wait(w[0], w.size() > 1 ? Number(w[1]) : 5000)); }},
     {"pixel", 3, true,
      [](CWnd* window, const Words& w) {

@@ -4,11 +4,15 @@
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
 #include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/Menu.h"
+#include "platform/ui/include/PropertySheet.h"
 #include "platform/ui/include/SmallCtrls.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/menus/MenuTables.h"
+#include "platform/ui/menus/MenuWidget.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QAbstractButton>
@@ -18,6 +22,7 @@
 #include <QMessageBox>
 
 #include <deque>
+#include <set>
 
 namespace drive {
 namespace {
@@ -69,6 +74,31 @@ void ListItems(const CMenu& menu, const std::string& indent, std::vector<std::st
 }
 
 CWnd* MainWindow() { return AfxGetApp() ? AfxGetApp()->m_pMainWnd : nullptr; }
+
+// As if the user opened one popup after the other: a frame also adds and takes out items then.
+void UpdatePopups(CMenu& menu, CWnd& window, int index = 0) {
+    if (window.AsFrameWnd())
+        window.SendMessage(WM_INITMENUPOPUP, WPARAM(&menu), MAKELONG(index, 0));
+    else
+        UpdateMenu(menu, window);
+    for (int i = 0; i < menu.GetMenuItemCount(); ++i)
+        if (CMenu* popup = menu.GetSubMenu(i)) UpdatePopups(*popup, window, i);
+}
+
+// The bars of a program share most of their popups; each is kept once.
+void KeepPopups(const CMenu& menu, const std::string& name, std::set<std::vector<std::string>>& kept) {
+    for (const CMenu::Item& item : menu.Items()) {
+        if (!item.popup) continue;
+        std::vector<std::string> lines;
+        ListItems(*item.popup, "", lines);
+        if (!kept.insert(lines).second) continue;
+        MenuWidget widget(*item.popup, std::make_shared<MenuOwner>(), 0, nullptr);
+        widget.Open();
+        widget.resize(widget.sizeHint());
+        gallery::Keep(widget, name + " " + item.text);
+        KeepPopups(*item.popup, name + " " + item.text, kept);
+    }
+}
 
 // The toolkit widget under a point of a window, and the point in it.
 QWidget* WidgetAt(CWnd& window, CPoint client, QPoint& at, QPoint& global) {
@@ -258,7 +288,7 @@ std::vector<std::string> Menu(UINT resource) {
     std::vector<std::string> lines;
     CMenu menu;
     if (!menu.LoadMenu(resource)) return lines;
-    if (CWnd* window = MainWindow()) UpdateMenu(menu, *window);
+    if (CWnd* window = MainWindow()) UpdatePopups(menu, *window);
     ListItems(menu, "", lines);
     return lines;
 }
@@ -274,6 +304,33 @@ std::string Update(UINT command) {
 bool Picture(const std::string& file, CWnd* window) {
     if (!window) window = MainWindow();
     return window && window->m_hWnd && window->Peer()->Widget()->grab().save(ToQt(file));
+}
+
+void KeepMenus() {
+    std::set<std::vector<std::string>> kept;
+    for (const UINT resource : MenuResources()) {
+        CMenu menu;
+        menu.LoadMenu(resource);
+        if (CWnd* window = MainWindow()) UpdatePopups(menu, *window);
+        KeepPopups(menu, Format("menu %u", resource), kept);
+    }
+}
+
+bool CloseDialog() {
+    for (QWidget* widget : TopWidgets()) {
+        if (auto* common = qobject_cast<QDialog*>(widget)) {
+            common->reject();
+            return true;
+        }
+        WindowPeer* peer = WindowPeer::Of(widget);
+        auto* dialog = peer ? dynamic_cast<CDialog*>(&peer->Wnd()) : nullptr;
+        if (!dialog || !dialog->IsWindowEnabled()) continue;
+        if (auto* sheet = dynamic_cast<CPropertySheet*>(dialog))
+            for (int page = 0; page < sheet->GetPageCount(); ++page) sheet->SetActivePage(page);
+        dialog->SendMessage(WM_CLOSE);
+        return true;
+    }
+    return false;
 }
 
 bool Wait(const std::string& classOrDialogNumber, DWORD ms) {

@@ -24,6 +24,8 @@ void Command(UINT id);
 std::vector<std::string> Menu(UINT resource); // texts and states, updated first
 std::string Update(UINT command);             // "enabled checked"
 bool Picture(const std::string& file, CWnd* window = nullptr);
+void KeepMenus();   // a picture of each popup of every menu, for RAVOLT_PICTURES
+bool CloseDialog(); // turns through the pages of the topmost dialog or box, and closes it; false without one
 bool Wait(const std::string& classOrDialogNumber, DWORD ms = 5000);
 bool AnswerBox(const std::string& text, int answer); // the open message box that begins with the text; 6 is yes, 7 no
 COLORREF Pixel(CWnd& window, CPoint client);

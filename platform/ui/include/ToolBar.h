@@ -31,8 +31,8 @@ class CToolBar : public CControlBar {
 public:
     using CWnd::Create;
     bool Create(CWnd* parent, DWORD style = WS_CHILD | WS_VISIBLE | CBRS_TOP | CBRS_TOOLTIPS | CBRS_SIZE_DYNAMIC, UINT id = 59392);
-    bool SetButtons(std::span<const UINT> ids);                 // 0: a separator
-    bool LoadStrip(const CBitmap& strip, CSize size);           // the buttons' pictures, one beside the other
+    bool SetButtons(std::span<const UINT> ids);            // 0: a separator
+    bool LoadStrip(const CBitmap& strip, CSize size);      // the buttons' pictures, one beside the other
     bool LoadToolBar(std::span<const ToolButton> buttons); // false when a picture is missing
     void SetSizes(CSize button, CSize image);
     CSize GetButtonSize() const { return m_buttonSize; }

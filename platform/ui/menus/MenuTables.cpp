@@ -1,10 +1,11 @@
 // Menus and accelerators are tables that a program registers while it is loaded.
+#include "platform/ui/menus/MenuTables.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/SmallCtrls.h"
-#include "platform/ui/include/CommandTable.h"
 
 #include <QGuiApplication>
 
@@ -48,6 +49,13 @@ std::string KeyText(const AccelRow& row) {
 } // namespace
 
 MenuTable::MenuTable(UINT resource, std::span<const MenuRow> rows) { Tables<MenuRow>()[resource] = rows; }
+
+std::vector<UINT> MenuResources() {
+    std::vector<UINT> resources;
+    for (const auto& [resource, rows] : Tables<MenuRow>()) resources.push_back(resource);
+    std::ranges::sort(resources);
+    return resources;
+}
 
 AccelTable::AccelTable(UINT resource, std::span<const AccelRow> rows) {
     Tables<AccelRow>()[resource] = rows;
@@ -96,7 +104,8 @@ static size_t FillMenu(CMenu& menu, std::span<const MenuRow> rows, size_t at) {
             at = FillMenu(*popup, rows, at);
             menu.AppendMenu(std::move(popup), row.text);
         } else
-            menu.AppendMenu(row.kind == MenuRow::kSeparator ? MF_SEPARATOR : MF_STRING, row.id, *row.text ? row.text : CommandCaption(row.id));
+            menu.AppendMenu(row.kind == MenuRow::kSeparator ? MF_SEPARATOR : MF_STRING, row.id,
+                            *row.text ? row.text : CommandCaption(row.id));
     }
     return at + 1;
 }

@@ -2,6 +2,7 @@
 
 #include "platform/qt.h"
 #include "platform/ui/drawing/PixelImage.h"
+#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/GdiObjects.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/style/Colors.h"
@@ -18,7 +19,10 @@ MenuWidget::MenuWidget(CMenu& menu, std::shared_ptr<const MenuOwner> owner, int 
     : QMenu(parent), m_menu(menu.Self()), m_owner(std::move(owner)), m_index(index) {
     setSeparatorsCollapsible(false);
     connect(this, &QMenu::aboutToShow, this, [this] { Open(); });
-    connect(this, &QMenu::aboutToHide, this, [this] { m_open = false; });
+    connect(this, &QMenu::aboutToHide, this, [this] {
+        m_open = false;
+        if (!isEmpty()) gallery::Keep(*this, "menu " + FromQt(title().isEmpty() ? actions().first()->text() : title()));
+    });
     connect(this, &QMenu::hovered, this, [this](QAction* action) {
         if (action->associatedWidgets().contains(this)) Hovered(action);
     });

@@ -2,6 +2,7 @@
 
 #include "platform/core/include/Services.h"
 #include "platform/ui/dialogs/DialogEngine.h"
+#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/style/Colors.h"
 
@@ -85,6 +86,10 @@ void CPropertySheet::OnSize(UINT kind, int cx, int cy) {
 // ---- Pages
 
 void CPropertySheet::Show(int index) {
+    if (GetActivePage()) {
+        m_tabs.SetCurSel(m_active); // a click has moved the tabs on already
+        gallery::KeepDialog(*this);
+    }
     CPropertyPage& page = *m_pages[size_t(index)];
     if (!page.m_hWnd) {
         const CSize client = GetClientRect().Size();

@@ -16,7 +16,9 @@
 
 #include <cstdlib>
 
-bool UsesFixedColors() { return std::getenv("RAVOLT_DRIVE") || QGuiApplication::platformName() == QLatin1String("offscreen"); }
+bool UsesFixedColors() {
+    return std::getenv("RAVOLT_LOOK") || std::getenv("RAVOLT_DRIVE") || QGuiApplication::platformName() == QLatin1String("offscreen");
+}
 
 static QPalette FixedPalette(bool dark) {
     const QColor window(dark ? 0x1F2329 : 0xF3F4F6), base(dark ? 0x15181C : 0xFFFFFF), text(dark ? 0xE4E7EB : 0x1D2329),
@@ -124,7 +126,7 @@ void SetUpLook() {
     QApplication::setStyle(new SuiteStyle);
     QApplication::setFont(InterfaceFont());
     QApplication::setWheelScrollLines(3);
-    if (UsesFixedColors()) return UsePalette(false);
+    if (UsesFixedColors()) return UsePalette(qgetenv("RAVOLT_LOOK") == "dark");
     static DesktopColors& colors = *new DesktopColors;
     colors.Read();
 }

@@ -24,7 +24,7 @@ public:
 
 void SetUpLook();           // style, palette and font of the application; follows the desktop from then on
 void UsePalette(bool dark); // the fixed one, light or dark
-bool UsesFixedColors();     // without a display or while driven from outside
+bool UsesFixedColors();     // without a display, while driven from outside, or when RAVOLT_LOOK says light or dark
 
 QFont InterfaceFont(int pixels = 13, bool bold = false);
 

@@ -276,8 +276,7 @@ LRESULT WindowPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_SETCURSOR: {
         if (up && ::SendMessage(up->m_handle, message, wParam, lParam)) return TRUE;
         if (wParam != m_handle || LOWORD(uintptr_t(lParam)) != HTCLIENT) return FALSE;
-        if (CCursor* cursor = LoadStandardCursor(classDetails.cursor ? UINT(classDetails.cursor) : IDC_ARROW))
-            SetCursor(cursor);
+        if (CCursor* cursor = LoadStandardCursor(classDetails.cursor ? UINT(classDetails.cursor) : IDC_ARROW)) SetCursor(cursor);
         return TRUE;
     }
     case WM_CTLCOLOREDIT:

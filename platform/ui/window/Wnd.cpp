@@ -3,6 +3,7 @@
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/window/Input.h"
@@ -99,6 +100,7 @@ BOOL CWnd::DestroyWindow() {
 
 // The window hears of its end before its children, and goes after them.
 void CWnd::TakeDown() {
+    gallery::KeepDialog(*this);
     WindowPeer& peer = *m_peer;
     const HWND window = m_hWnd;
     peer.destroying = true;

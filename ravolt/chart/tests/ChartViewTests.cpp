@@ -3,6 +3,7 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/SessionState.h"
 #include "ravolt/base/commands.h"

@@ -3,12 +3,12 @@
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/tests/LiveFrame.h"
-#include "ravolt/base/WindowKinds.h"
 
 #include <gtest/gtest.h>
 

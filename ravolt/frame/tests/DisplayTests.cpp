@@ -17,6 +17,7 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/SnapshotFieldFilter.h"
+#include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/GlobalsHelper.h"
@@ -24,7 +25,6 @@
 #include "ravolt/frame/PrintWorkspace.h"
 #include "tests/support/SampleSuite.h"
 #include "tests/support/TestHome.h"
-#include "ravolt/base/WindowKinds.h"
 
 #include <gtest/gtest.h>
 

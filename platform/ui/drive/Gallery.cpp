@@ -1,0 +1,46 @@
+#include "platform/ui/drive/Gallery.h"
+
+#include "platform/core/include/Services.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
+#include "platform/qt.h"
+#include "platform/ui/include/PropertySheet.h"
+#include "platform/ui/window/PaintCycle.h"
+#include "platform/ui/window/WindowPeer.h"
+
+#include <QDir>
+#include <QRegularExpression>
+#include <QWidget>
+
+namespace gallery {
+
+static std::string Folder() { return Environment("RAVOLT_PICTURES"); }
+
+bool IsOpen() { return !Folder().empty(); }
+
+// "209 &Hotkey Workspaces..." is 209-Hotkey-Workspaces.png
+static QString FileName(const std::string& name) {
+    constexpr int kLongest = 80;
+    const QStringList words = ToQt(name).remove(u'&').split(QRegularExpression(QStringLiteral("[^A-Za-z0-9]+")), Qt::SkipEmptyParts);
+    return words.join(u'-').left(kLongest) + QLatin1String(".png");
+}
+
+void Keep(QWidget& widget, const std::string& name) {
+    if (!IsOpen()) return;
+    const QDir folder(ToQt(Folder()));
+    if (!folder.mkpath(QStringLiteral(".")) || !widget.grab().save(folder.filePath(FileName(name))))
+        OutputDebugString(Format("The picture of %s cannot be saved in %s", name, Folder()));
+}
+
+void KeepDialog(CWnd& window) {
+    const auto* dialog = dynamic_cast<const CDialog*>(&window);
+    if (!dialog || !window.Peer() || window.Peer()->parent || !window.IsWindowVisible() || !IsOpen()) return;
+    const auto* sheet = dynamic_cast<const CPropertySheet*>(dialog);
+    const CDialog* page = sheet ? sheet->GetActivePage() : nullptr;
+    const std::string name = page ? Format("%u %s %s", page->Number(), window.GetWindowText(), page->Title())
+                                  : Format("%u %s", dialog->Number(), window.GetWindowText());
+    PaintCycle::RunNow();
+    Keep(*window.Peer()->Widget(), name);
+}
+
+} // namespace gallery

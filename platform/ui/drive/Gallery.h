@@ -1,0 +1,13 @@
+// With RAVOLT_PICTURES=<folder> every dialog, page, message box and menu leaves its picture there as it closes, named by number and title.
+// Without the variable these calls do nothing.
+#pragma once
+#include <string>
+
+class CWnd;
+class QWidget;
+
+namespace gallery {
+bool IsOpen();
+void KeepDialog(CWnd& window); // when it is a dialog on the screen; a sheet is named after its open page
+void Keep(QWidget& widget, const std::string& name);
+} // namespace gallery
