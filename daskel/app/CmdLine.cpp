@@ -13,7 +13,10 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 
+#include <algorithm>
+#include <cstring>
 #include <random>
+#include <utility>
 
 namespace {
 

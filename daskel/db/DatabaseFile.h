@@ -2,6 +2,8 @@
 #pragma once
 #include "platform/core/include/File.h"
 
+#include <span>
+
 class CDBBase;
 class CND;
 

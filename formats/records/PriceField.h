@@ -1,4 +1,4 @@
-// One price with what belongs to it.
+// One price with what belongs to it, and the id of an update: the two things that typed records carry as blocks.
 #pragma once
 #include <array>
 #include <cstdint>
@@ -34,3 +34,18 @@ struct PriceField {
 PriceField Block68ToPriceField(std::span<const uint8_t> block);
 PriceField Block69ToPriceField(std::span<const uint8_t> block);
 std::array<uint8_t, 36> PriceFieldToBlock68(const PriceField& price);
+std::array<uint8_t, 36> PriceFieldToHostBlock68(const PriceField& price); // hosts have the two texts the other way round
+
+// What names one update of a record, so that a correction can find it.
+struct RecordId {
+    static constexpr uint8_t kValid = 1;
+
+    uint32_t number = 0;
+    uint16_t day = 0;
+    uint8_t part = 0, flags = 0;
+    uint32_t time = 0, stamp = 0, tail = 0;
+
+    bool IsValid() const { return flags & kValid; }
+    static RecordId Read(std::span<const uint8_t> block);
+    std::array<uint8_t, 20> Write() const;
+};

@@ -4,7 +4,7 @@
 #include "platform/core/include/Text.h"
 #include "quillmod/depth/DepthSources.h"
 #include "quillmod/manager/Environment.h"
-#include "quillmod/quotes/BaseCode.h"
+#include "quillmod/quotes/FeedPrice.h"
 #include "quillmod/tables/SymbolDefaults.h"
 
 namespace {
@@ -23,7 +23,7 @@ public:
     double Double(size_t at) const { return GetDoubleLe(&m_bytes[at]); }
     std::string Text(size_t at, size_t width) const { return ByteReader(m_bytes.subspan(at)).Text(width); }
     double Units(size_t at, size_t codeAt) const { // a price as a whole number, with a code that tells its unit
-        return Char(codeAt) == ' ' ? Int(at) : BaseCodeToPrice(Int(at), Char(codeAt));
+        return Char(codeAt) == ' ' ? Int(at) : FeedPrice(Int(at), Char(codeAt));
     }
     Row::Side Side(size_t at) const { return Char(at) == 'B' ? Row::kBid : Row::kAsk; }
     Row::Action Action(size_t at) const { return Char(at) == 'D' ? Row::kDelete : Char(at) == 'U' ? Row::kUpdate : Row::kAdd; }

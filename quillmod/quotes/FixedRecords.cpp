@@ -1,10 +1,10 @@
 // Quotes in fixed layouts: 202 bytes or their first 128 for most instruments, 106 for funds, 104 for each exchange that quotes a symbol.
+#include "formats/records/BaseCode.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/manager/Logging.h"
 #include "quillmod/manager/TimeHelpers.h"
-#include "quillmod/quotes/BaseCode.h"
 #include "quillmod/quotes/QuoteMgr.h"
 
 #include <algorithm>

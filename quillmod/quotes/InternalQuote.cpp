@@ -5,7 +5,7 @@
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/manager/Logging.h"
-#include "quillmod/quotes/BaseCode.h"
+#include "quillmod/quotes/FeedPrice.h"
 #include "quillmod/tables/SymbolDefaults.h"
 
 #include <algorithm>
@@ -43,7 +43,7 @@ int CInternalQuote::GetDouble(EFIELD field, double& out) const {
     out = 0;
     int32_t value;
     if (!m_fields.GetInt(field, value)) return m_fields.GetDoubleValue(field, out);
-    out = IsPriceField(field) ? BaseCodeToPrice(value, m_baseCode) : value;
+    out = IsPriceField(field) ? FeedPrice(value, m_baseCode) : value;
     return 1;
 }
 

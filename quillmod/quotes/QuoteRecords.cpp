@@ -1,5 +1,6 @@
 #include "quillmod/quotes/QuoteRecords.h"
 
+#include "formats/records/BaseCode.h"
 #include "formats/records/FieldIds.h"
 #include "formats/records/Fields.h"
 #include "platform/core/include/Text.h"
@@ -8,7 +9,6 @@
 #include "quillmod/manager/Logging.h"
 #include "quillmod/manager/TextSplit.h"
 #include "quillmod/manager/TimeHelpers.h"
-#include "quillmod/quotes/BaseCode.h"
 #include "quillmod/quotes/ContractCode.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "quillmod/quotes/RecordFields.h"

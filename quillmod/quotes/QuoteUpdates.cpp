@@ -3,7 +3,7 @@
 #include "quillmod/bars/CIDEvent.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/quotes/BaseCode.h"
+#include "quillmod/quotes/FeedPrice.h"
 #include "quillmod/quotes/InternalQuote.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "quillmod/tables/SymbolDefaults.h"
@@ -182,7 +182,7 @@ void CInternalQuote::ComputeCurrentValues(FieldStore& incoming) const {
     const auto price = [&](Field field) {
         double value = 0;
         int32_t units;
-        if (incoming.GetInt(field, units)) return BaseCodeToPrice(units, code);
+        if (incoming.GetInt(field, units)) return FeedPrice(units, code);
         incoming.GetDoubleValue(field, value);
         return value;
     };

@@ -1,4 +1,4 @@
-#include "quillmod/quotes/BaseCode.h"
+#include "formats/records/BaseCode.h"
 
 #include <gtest/gtest.h>
 
@@ -43,4 +43,46 @@ TEST(BaseCode, KnowsTheWorthOfOneUnit) {
     EXPECT_EQ(BaseCodeUnit('n'), 0.001);
     EXPECT_EQ(BaseCodeUnit('M'), 0.01);
     EXPECT_FALSE(IsBaseCode(char(0x80)));
+}
+
+TEST(BaseCode, EncodesToTheNearestUnit) {
+    using enum EncodedPrice::Rounding;
+    const struct {
+        double price;
+        char code;
+        int32_t units;
+        EncodedPrice::Rounding rounding;
+    } kCases[] = {
+        {101.25, 'G', 1011, Exact},
+        {101.25, 'g', 405, Exact},
+        {101.55, 'M', 10155, Exact},
+        {101.25, 'K', 10108, Exact},
+        {101.25, 'S', 101080, Exact},
+        {101.265625, 'S', 101085, Exact},
+        {-101.5234375, 'U', -101167, Exact},
+        {12.125, 'T', 1212, Exact},
+        {101.0078125, 'V', 101005, Exact},
+        {99.984375, 'K', 10000, RoundedUp},
+        {1.004, 'm', 100, RoundedDown},
+        {30000, 'A', 3, Exact},
+        {7.5, '?', 8, RoundedUp},
+        {3.0, 'Z', 0, TooLarge},
+        {3e6, 'U', 0, TooLarge},
+        {std::nan(""), 'M', 0, TooLarge},
+    };
+    for (const auto& c : kCases) {
+        const EncodedPrice encoded = EncodePrice(c.price, c.code);
+        EXPECT_EQ(encoded.units, c.units) << c.code << c.price;
+        EXPECT_EQ(encoded.rounding, c.rounding) << c.code << c.price;
+        if (encoded.IsExact()) { EXPECT_DOUBLE_EQ(BaseCodeToPrice(encoded.units, c.code), c.price) << c.code; }
+    }
+}
+
+TEST(BaseCode, FindsCoarserCodes) {
+    EXPECT_TRUE(IsCoarserBaseCode('f', 'j'));
+    EXPECT_FALSE(IsCoarserBaseCode('j', 'f'));
+    EXPECT_FALSE(IsCoarserBaseCode('F', 'j'));
+    EXPECT_EQ(ReduceBaseCode('n', 12.5), 'i');
+    EXPECT_EQ(ReduceBaseCode('q', 12.5), 'f');
+    EXPECT_EQ(ReduceBaseCode('i', 12.55), 'i');
 }

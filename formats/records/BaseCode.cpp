@@ -1,7 +1,6 @@
-#include "quillmod/quotes/BaseCode.h"
+#include "formats/records/BaseCode.h"
 
 #include "platform/core/include/Text.h"
-#include "quillmod/manager/Logging.h"
 
 #include <array>
 #include <cmath>
@@ -20,9 +19,11 @@ struct Code {
     Form form = kUnknown;
     double multiplier = 1; // only one of the two differs from 1, so no decimal is rounded twice
     double divisor = 1;
-    int32_t pack = 1; // 1 and as many zeros as the fraction has digits
+    int32_t pack = 1;  // 1 and as many zeros as the fraction has digits
+    int32_t parts = 1; // the last digit tells halves (0, 5) or quarters (0, 2, 5, 7) of the fraction before it
 };
 
+constexpr int kQuarterDigits[] = {0, 2, 5, 7};
 constexpr double kGuard = 0.000001; // prices such as 4.9999995 mean 5
 
 constexpr auto kCodes = [] {
@@ -48,8 +49,9 @@ constexpr auto kCodes = [] {
         {'J', 16, 100}, {'K', 32, 100}, {'L', 64, 100}, {'Q', 128, 1000}, {'R', 256, 1000}, {'S', 320, 1000}, {'V', 640, 1000},
     };
     for (const auto& row : kFractions) codes[size_t(row.letter)] = {row.pack > 1 ? kPacked : kScaled, 1, row.count, row.pack};
-    codes['U'] = {kQuarters, 1, 32, 1000};
-    codes['T'] = {kEighths, 1, 100, 1};
+    codes['S'].parts = codes['V'].parts = 2;
+    codes['U'] = {kQuarters, 1, 32, 1000, 4};
+    codes['T'] = {kEighths, 1, 100, 1, 4};
     return codes;
 }();
 
@@ -74,17 +76,41 @@ double Encode(const Code& code, double price) {
     const double whole = std::trunc(price + kGuard), fraction = price - whole;
     const double count = std::trunc(fraction * code.divisor + kGuard);
     if (code.form == kPacked) return whole * code.pack + count;
-    constexpr int kDigits[] = {0, 2, 5, 7};
     const double quarters = std::trunc((fraction - count / 32) * 128 + kGuard);
-    return (whole * 100 + count) * 10 + kDigits[int(quarters) & 3];
+    return (whole * 100 + count) * 10 + kQuarterDigits[int(quarters) & 3];
+}
+
+// How many of the finest steps make the price 1.
+double StepsInWhole(const Code& code) {
+    if (code.parts == 1) return code.divisor / code.multiplier;
+    return (code.form == kQuarters ? code.divisor : code.divisor / 10) * code.parts;
+}
+
+int64_t Pack(const Code& code, int64_t steps) {
+    if (code.form == kScaled || code.form == kUnknown) return steps;
+    const auto inWhole = int64_t(StepsInWhole(code));
+    const int64_t whole = steps / inWhole * (code.form == kEighths ? 100 : code.pack), rest = steps % inWhole;
+    if (code.parts == 1) return whole + rest;
+    return whole + rest / code.parts * 10 + kQuarterDigits[rest % code.parts * 4 / code.parts];
+}
+
+bool CountsPlainUnits(char code) { return code >= 'a' && code <= '|'; }
+bool IsDecimal(char code) { return std::string_view("abcdeimnopwxyz").find(code) != std::string_view::npos; }
+
+// The nearest code before it of the same family, decimal or binary; itself when there is none.
+char CoarserBaseCode(char code) {
+    for (char coarser = char(code - 1); coarser >= 'a'; --coarser)
+        if (IsKnownBaseCode(coarser) && IsDecimal(coarser) == IsDecimal(code)) return coarser;
+    return code;
 }
 
 } // namespace
 
+bool IsKnownBaseCode(char code) { return kCodes[uint8_t(code)].form != kUnknown; }
+
 // Negative prices mirror the positive ones.
 double BaseCodeToPrice(int32_t value, char code) {
     const Code& entry = kCodes[uint8_t(code)];
-    if (entry.form == kUnknown) TraceMessage("unknown base byte code (%d) %c\n", code, code);
     const double price = Decode(entry, std::abs(int64_t(value)));
     return value < 0 ? -price : price;
 }
@@ -92,6 +118,28 @@ double BaseCodeToPrice(int32_t value, char code) {
 int32_t PriceToBaseCode(double price, char code) {
     if (!std::isfinite(price)) return ToCoord(price);
     return ToCoord(std::copysign(Encode(kCodes[uint8_t(code)], std::fabs(price)), price));
+}
+
+EncodedPrice EncodePrice(double price, char code) {
+    const Code& entry = kCodes[uint8_t(code)];
+    const double exact = std::fabs(price) * StepsInWhole(entry), steps = std::floor(exact + 0.5 + kGuard);
+    if (!(steps <= INT32_MAX)) return {0, EncodedPrice::TooLarge};
+    const int64_t units = Pack(entry, int64_t(steps));
+    if (units > INT32_MAX) return {0, EncodedPrice::TooLarge};
+    EncodedPrice encoded{int32_t(price < 0 ? -units : units), EncodedPrice::Exact};
+    if (std::fabs(steps - exact) > kGuard) encoded.rounding = steps > exact ? EncodedPrice::RoundedUp : EncodedPrice::RoundedDown;
+    return encoded;
+}
+
+bool IsCoarserBaseCode(char code, char than) {
+    if (!CountsPlainUnits(code) || !CountsPlainUnits(than)) return false;
+    return StepsInWhole(kCodes[uint8_t(code)]) < StepsInWhole(kCodes[uint8_t(than)]);
+}
+
+char ReduceBaseCode(char code, double price) {
+    if (!CountsPlainUnits(code) || !EncodePrice(price, code).IsExact()) return code;
+    const char coarser = CoarserBaseCode(code);
+    return coarser != code && EncodePrice(price, coarser).IsExact() ? ReduceBaseCode(coarser, price) : code;
 }
 
 double BaseCodeUnit(char code) {
