@@ -1,6 +1,7 @@
 #include "ECommon/EPrice.h"
 
 #include "ECommon/Globals.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 
@@ -384,7 +385,7 @@ private:
     }
     double Number() {
         double value = 0;
-        for (; m_at < m_text.size() && m_text[m_at] >= '0' && m_text[m_at] <= '9'; ++m_at) value = value * 10 + (m_text[m_at] - '0');
+        for (; m_at < m_text.size() && IsDigit(m_text[m_at]); ++m_at) value = value * 10 + (m_text[m_at] - '0');
         return value;
     }
     void SkipToDigits() { m_at = std::min(m_text.find_first_of("0123456789", m_at), m_text.size()); }

@@ -1,6 +1,7 @@
 #include "ECommon/ETime.h"
 
 #include "ECommon/Globals.h"
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
@@ -62,7 +63,7 @@ private:
 } // namespace
 
 ETime::ETime(const FILETIME& time) {
-    const int64_t seconds = int64_t(uint64_t(time.dwHighDateTime) << 32 | time.dwLowDateTime) / 10000000 - kDaysFrom1601 * 86400;
+    const int64_t seconds = int64_t(uint64_t(time.dwHighDateTime) << 32 | time.dwLowDateTime) / 10000000 - kDaysFrom1601 * kSecondsPerDay;
     m_value = uint32_t(std::clamp<int64_t>(seconds / 2, MinValue().m_value, MaxValue().m_value));
 }
 
@@ -110,7 +111,7 @@ void ETime::SetFromSystemTime(const SYSTEMTIME& time) {
 }
 
 bool ETime::ToFileTime(FILETIME& out) const {
-    const uint64_t ticks = (uint64_t(m_value) * 2 + uint64_t(kDaysFrom1601) * 86400) * 10000000;
+    const uint64_t ticks = (uint64_t(m_value) * 2 + uint64_t(kDaysFrom1601) * kSecondsPerDay) * 10000000;
     out = {uint32_t(ticks), uint32_t(ticks >> 32)};
     return true;
 }

@@ -55,10 +55,12 @@ void LogonSettings::Read(CRegKey& key) {
     }
 }
 
-void LogonSettings::Write(CRegKey& key) const {
+bool LogonSettings::Write(CRegKey& key) const {
     for (const NumberRow& row : kNumbers)
-        if (row.written) key.SetDword(row.name, DWORD(this->*row.member));
-    for (const TextRow& row : kTexts) key.SetText(row.name, this->*row.member);
+        if (row.written && key.SetDword(row.name, DWORD(this->*row.member)) != kRegOk) return false;
+    for (const TextRow& row : kTexts)
+        if (key.SetText(row.name, this->*row.member) != kRegOk) return false;
+    return true;
 }
 
 std::string LogonSettings::ProfilePath(int major, int minor, int build) {
@@ -74,9 +76,7 @@ bool LogonSettings::ReadFromProfile(const std::string& path) {
 
 bool LogonSettings::WriteToProfile() const {
     CRegKey key;
-    if (!key.Create(kRegUser, ProfilePath())) return false;
-    Write(key);
-    return true;
+    return key.Create(kRegUser, ProfilePath()) && Write(key);
 }
 
 std::string InstalledAccount(const char* name) {

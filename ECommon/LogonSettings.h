@@ -21,7 +21,7 @@ struct LogonSettings {
 
     LogonSettings();
     void Read(CRegKey& key); // what is missing or of another kind keeps its value
-    void Write(CRegKey& key) const;
+    [[nodiscard]] bool Write(CRegKey& key) const;
 
     static std::string ProfilePath(int major = 6, int minor = 2, int build = 1); // below the user root
     bool ReadFromProfile(const std::string& path = ProfilePath());               // false without that key

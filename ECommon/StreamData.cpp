@@ -1,6 +1,7 @@
 #include "ECommon/StreamData.h"
 
 #include "platform/core/include/Bytes.h"
+#include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 
 #include <algorithm>
@@ -215,4 +216,14 @@ void StreamData::GetString(std::string& text) {
     text.resize(size_t(std::max<int16_t>(length, 0)));
     GetChar(text.data(), uint32_t(text.size()));
     text.resize(std::min(text.find('\0'), text.size()));
+}
+
+void SaveStream(const std::string& path, const std::string& what, const std::function<void(StreamData&)>& write) {
+    StreamData stream;
+    CreateFolders(PathFolder(path));
+    if (stream.Open(path, true)) {
+        write(stream);
+        if (stream.Commit()) return;
+    }
+    TellUnsaved(what, path);
 }

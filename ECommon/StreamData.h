@@ -3,6 +3,7 @@
 #pragma once
 #include "platform/core/include/File.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -14,8 +15,8 @@ public:
     StreamData(const StreamData&) = delete;
     StreamData& operator=(const StreamData&) = delete;
 
-    bool Open(const std::string& path, bool write);
-    bool Commit(); // closes all blocks; true when the new file is complete and has taken the old one's place
+    [[nodiscard]] bool Open(const std::string& path, bool write);
+    [[nodiscard]] bool Commit(); // closes all blocks; true when the new file is complete and has taken the old one's place
     bool IsReading() const { return m_reading; }
 
     // Blocks are numbered from 1 in the order of opening. 0: there is none here; what was opened must be closed all the same.
@@ -109,3 +110,7 @@ private:
     std::unique_ptr<CSafeFile> m_file; // writing
     bool m_reading = true, m_cut = false;
 };
+
+// Replaces the file by what `write` puts into it, and makes its folder when that is missing.
+// A failure is told to the user, in a sentence that begins with `what`.
+void SaveStream(const std::string& path, const std::string& what, const std::function<void(StreamData&)>& write);

@@ -67,7 +67,7 @@ ProxyAnswer AskHttp(CStreamSocket& proxy, const ProxyRequest& request) {
     if (!request.user.empty() && !request.password.empty())
         text += "Proxy-authorization: Basic " + Base64(request.user + ":" + request.password) + "\r\n";
     text += "\r\n";
-    proxy.SendAll(text.data(), int(text.size()));
+    if (!proxy.SendAll(text.data(), int(text.size()))) return Refused();
 
     AnswerReader reader(proxy, request.answerMs);
     std::string answer;
@@ -94,7 +94,7 @@ std::string ServerPort(const ProxyRequest& request) { return {char(request.port 
 ProxyAnswer AskSocks4(CStreamSocket& proxy, const ProxyRequest& request) {
     if (HasControls(request.user)) return RefusedForControls();
     const std::string text = std::string("\4\1") + ServerPort(request) + ServerAddress(request) + request.user + '\0';
-    proxy.SendAll(text.data(), int(text.size()));
+    if (!proxy.SendAll(text.data(), int(text.size()))) return Refused();
 
     AnswerReader reader(proxy, request.answerMs);
     const uint8_t version = reader.Byte();
@@ -115,19 +115,19 @@ ProxyAnswer AskSocks5(CStreamSocket& proxy, const ProxyRequest& request) {
     const auto notAccepted = [] { return Refused("The proxy username or password specified was not accepted."); };
     const auto counted = [](const std::string& text) { return char(text.size()) + text; };
 
-    proxy.SendAll("\5\2\0\2", 4); // with or without name and password
+    if (!proxy.SendAll("\5\2\0\2", 4)) return Refused(); // with or without name and password
     AnswerReader greeting(proxy, request.answerMs);
     if (greeting.Byte() != kVersion) return Refused();
     if (greeting.Byte() == kNameAndPassword) {
         if (request.user.size() > 255 || request.password.size() > 255) return notAccepted(); // they can't even be sent
         const std::string text = '\1' + counted(request.user) + counted(request.password);
-        proxy.SendAll(text.data(), int(text.size()));
+        if (!proxy.SendAll(text.data(), int(text.size()))) return Refused();
         AnswerReader reader(proxy, request.answerMs);
         if (reader.Byte() == 1 && reader.Byte() != 0) return notAccepted();
     }
 
     const std::string text = std::string("\5\1\0\1", 4) + ServerAddress(request) + ServerPort(request);
-    proxy.SendAll(text.data(), int(text.size()));
+    if (!proxy.SendAll(text.data(), int(text.size()))) return Refused();
     AnswerReader reader(proxy, request.answerMs);
     if (reader.Byte() != kVersion) return Refused();
     const uint8_t reply = reader.Byte();

@@ -109,7 +109,7 @@ void ZtConnection::SendQueued() {
         if (size <= 0) continue;
         buffer.resize(size_t(size));
         const int written = std::min(message->Serialize(buffer.data()), size);
-        if (written > 0) m_socket.SendAll(buffer.data(), written);
+        if (written > 0) std::ignore = m_socket.SendAll(buffer.data(), written); // the reading thread reports a broken connection
     }
 }
 

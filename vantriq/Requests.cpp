@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int kOldestCaller = 4, kBuild = 7;
-constexpr double kDay = 1 / 365.0; // of a year
+constexpr double kYearsPerDay = 1 / 365.0;
 
 std::unique_ptr<CVantriq> s_vantriq;
 
@@ -27,12 +27,12 @@ double ImpliedVolatility(const VantriqData& data, double S) {
                                                     : kNone;
     if (price == kNone) return kPricingError;
     return Percent(
-        s_vantriq->GBlackScholesImpliedVolatility(Kind(data.type), S, data.strike, data.daysToExpiration * kDay, data.rate, price));
+        s_vantriq->GBlackScholesImpliedVolatility(Kind(data.type), S, data.strike, data.daysToExpiration * kYearsPerDay, data.rate, price));
 }
 
 double Analytics(int request, const VantriqData& data) {
     const char kind = Kind(data.type);
-    const double S = Middle(data.underlyingBid, data.underlyingAsk), X = data.strike, T = data.daysToExpiration * kDay;
+    const double S = Middle(data.underlyingBid, data.underlyingAsk), X = data.strike, T = data.daysToExpiration * kYearsPerDay;
     const double r = data.rate, b = data.carry, v = data.volatility * 0.01;
     const CVantriq& price = *s_vantriq;
     switch (request) {
@@ -40,7 +40,7 @@ double Analytics(int request, const VantriqData& data) {
     case kImpliedVolatility: return ImpliedVolatility(data, S);
     case kDelta: return std::clamp(price.GDelta(kind, S, X, T, r, b, v) * 100, -100.0, 100.0);
     case kGamma: return price.GGamma(S, X, T, r, b, v);
-    case kTheta: return price.GTheta(kind, S, X, T, r, b, v) * kDay;
+    case kTheta: return price.GTheta(kind, S, X, T, r, b, v) * kYearsPerDay;
     case kVega: return price.GVega(S, X, T, r, b, v);
     case kRho: return price.GRho(kind, S, X, T, r, b, v) * 0.01;
     case kIntrinsicValue: return price.IntrinsicValue(kind, X, data.underlyingLast);
@@ -90,7 +90,7 @@ bool Kvr_VantriqRequestAnalytics2(int request, VantriqData* data, double* out) {
 
 bool Kvr_VantriqRequestVolatility(VolatilityData* data, double* out) {
     if (!s_vantriq || !data) return Answer(out, kPricingError);
-    const double S = Middle(data->underlyingBid, data->underlyingAsk), T = data->daysToExpiration * kDay;
+    const double S = Middle(data->underlyingBid, data->underlyingAsk), T = data->daysToExpiration * kYearsPerDay;
     double sum = 0;
     for (const auto& option : data->options) {
         const double v = Percent(

@@ -25,7 +25,7 @@ TEST(GUtil, ShowsTextsInTheEditor) {
     const std::string script = TestHome::Folder() + "editor", shown = TestHome::Folder() + "shown";
     ASSERT_TRUE(WriteWholeFile(script, "#!/bin/sh\ncp \"$1\" '" + shown + ".new'\nmv '" + shown + ".new' '" + shown + "'\n"));
     ASSERT_EQ(system(("chmod +x " + script).c_str()), 0);
-    WritePrivateProfileString("open", "editor", script, "shell.ini");
+    EXPECT_TRUE(WritePrivateProfileString("open", "editor", script, "shell.ini"));
     const std::pair<std::string, std::string> kCases[] = {{"one\r\ntwo", "one\ntwo\n3"},
                                                           {"a", "a\n3"}}; // the second gets a file of its own
     for (const auto& [text, wanted] : kCases) {

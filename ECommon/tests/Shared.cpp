@@ -104,10 +104,10 @@ TEST(LogonSettings, TravelThroughTheRegistry) {
 
     CRegKey key;
     ASSERT_TRUE(key.Open(kRegUser, LogonSettings::ProfilePath()));
-    key.SetText("TicSrv", std::string(300, 'x'));
+    EXPECT_EQ(key.SetText("TicSrv", std::string(300, 'x')), kRegOk);
     const char16_t expandable[] = u"%HOME%.example";
-    key.SetRaw("HistSrv", kRegExpand, expandable, sizeof expandable);
-    key.SetText("OpenType", "1");
+    EXPECT_EQ(key.SetRaw("HistSrv", kRegExpand, expandable, sizeof expandable), kRegOk);
+    EXPECT_EQ(key.SetText("OpenType", "1"), kRegOk);
 
     LogonSettings read;
     const std::string pattern = read.TicSrv;

@@ -122,7 +122,7 @@ TEST(StreamData, BearsDamagedFiles) {
                 bytes[i] = char(change);
             ASSERT_TRUE(WriteWholeFile(Path(), bytes));
             StreamData in;
-            in.Open(Path(), false);
+            EXPECT_TRUE(in.Open(Path(), false));
             in.OpenBlock();
             in.GetString();
             in.OpenBlock();
@@ -146,7 +146,7 @@ TEST(StreamData, LeavesTheOldFileUntilTheNewOneIsComplete) {
         out.PutLong(2);
     }
     std::string bytes;
-    ReadWholeFile(Path(), bytes);
+    EXPECT_TRUE(ReadWholeFile(Path(), bytes));
     EXPECT_EQ(bytes, old);
     StreamData out;
     EXPECT_FALSE(out.Open(TempFolder() + "missing/stream.dat", true));

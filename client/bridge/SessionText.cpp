@@ -1,6 +1,7 @@
 #include "client/bridge/SessionText.h"
 
 #include "client/session/MarketTime.h"
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/IMarketInfo.h"
@@ -10,7 +11,6 @@
 
 namespace {
 
-constexpr int kDayMinutes = 24 * 60;
 constexpr int kDayChange = 17 * 60; // extended hours run from 17:00 of the day before to 17:00
 constexpr int kUtcSide = 1;
 enum SessionKind { kRegular = 1, kExtended = 2 };
@@ -28,7 +28,7 @@ int DayMask(int days, int shift) {
 }
 
 std::string Clock(int minutes) {
-    const int day = (minutes % kDayMinutes + kDayMinutes) % kDayMinutes;
+    const int day = (minutes % kMinutesPerDay + kMinutesPerDay) % kMinutesPerDay;
     return Format("%s%d:%02d", minutes < 0 ? "-" : "", day / 60, day % 60);
 }
 
@@ -36,8 +36,8 @@ std::string SessionGroup(const std::vector<Hours>& sessions) {
     std::string text;
     const auto add = [&](int open, int close, int kind) { text += Format("[%s,%s,%d]", Clock(open), Clock(close), kind); };
     const int first = sessions.front().open, last = sessions.back().open + sessions.back().length;
-    const bool within = first > kDayChange - kDayMinutes && last < kDayChange;
-    if (within) add(kDayChange - kDayMinutes, first, kExtended);
+    const bool within = first > kDayChange - kMinutesPerDay && last < kDayChange;
+    if (within) add(kDayChange - kMinutesPerDay, first, kExtended);
     for (const Hours& session : sessions) add(session.open, session.open + session.length, kRegular);
     if (within) add(last, kDayChange, kExtended);
     return text;
@@ -55,8 +55,8 @@ std::string MakeSessionText(IMarketInfo& market, const char* symbol) {
         if (length <= 0 || !days) continue;
         int open = hour * 60 + minute + eastern, shift = 0;
         // An opening in the evening belongs to the trading day that follows.
-        for (; open < kDayChange - kDayMinutes; open += kDayMinutes) --shift;
-        for (; open >= kDayChange; open -= kDayMinutes) ++shift;
+        for (; open < kDayChange - kMinutesPerDay; open += kMinutesPerDay) --shift;
+        for (; open >= kDayChange; open -= kMinutesPerDay) ++shift;
         groups[DayMask(days, shift)].push_back({open, length});
     }
     if (groups.empty()) return "";

@@ -4,6 +4,7 @@
 #include "ECommon/Globals.h"
 #include "client/operators/CustomPriceTypeOperator.h"
 #include "client/session/SessionServices.h"
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/ParsedSymbol.h"
 #include "quillmod/include/Quillmod.h"
@@ -117,8 +118,7 @@ static std::string OptionTitle(const IQuote& quote) {
     }
     quote.GetDouble(IQuote::FIELD_STRIKE, strike);
     if (!side || month < 1 || month > 12) return "";
-    constexpr const char* kMonths[] = {"JAN", "FEB", "MAR", "APR", "MAY", "JUN", "JUL", "AUG", "SEP", "OCT", "NOV", "DEC"};
-    return Format("%s %s%02d %g %s", symbol->root, kMonths[month - 1], year % 100, strike, side == kPut ? "Put" : "Call");
+    return Format("%s %s%02d %g %s", symbol->root, UpperMonthName(month), year % 100, strike, side == kPut ? "Put" : "Call");
 }
 
 bool OpFastSnapshot::GetTitle(char* buffer, int size) const {

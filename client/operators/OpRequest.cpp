@@ -3,6 +3,7 @@
 #include "ECommon/Globals.h"
 #include "client/refdata/Property.h"
 #include "client/refdata/RefData.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
@@ -12,10 +13,6 @@
 namespace {
 
 constexpr size_t kLongestBody = 12003;
-
-bool IsSpace(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-bool IsLetter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
 
 // Of each run of white space only the last character stays, and none at the end.
 std::string SqueezeSpace(std::string_view text) {

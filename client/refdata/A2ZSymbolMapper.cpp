@@ -4,15 +4,12 @@
 #include "client/refdata/Symbology.h"
 
 #include "ECommon/Globals.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 
-#include <cctype>
-
 namespace {
-
-bool IsDigit(char c) { return std::isdigit(static_cast<unsigned char>(c)); }
 
 // "ABC-A", "ABC+" and "CL05H" name preferred shares, warrants and futures; the Zentrik service writes them "ABC/PA", "ABC/W", "CL H5".
 bool RewriteSuffix(const std::string& symbol, std::string& mapped) {

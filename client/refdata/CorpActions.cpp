@@ -1,19 +1,17 @@
 #include "client/refdata/CorpActions.h"
 
 #include "externals/frostel/include/Frostel/FrostelClient.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 
 #include <algorithm>
-#include <cctype>
 
 namespace {
 
 void ReplaceAll(std::string& text, std::string_view from, std::string_view to) {
     for (size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size()) text.replace(at, from.size(), to);
 }
-
-bool StartsWithDigit(std::string_view text) { return !text.empty() && std::isdigit(static_cast<unsigned char>(text.front())); }
 
 } // namespace
 

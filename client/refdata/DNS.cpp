@@ -151,7 +151,8 @@ void DNS::Save() {
         out.Write(field.data(), field.size());
     }
     const std::vector<uint8_t> bytes = out.Release();
-    WriteWholeFile(m_state->path, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    if (!WriteWholeFile(m_state->path, {reinterpret_cast<const char*>(bytes.data()), bytes.size()}))
+        E_LOG("Could not save the known addresses to %s\r\n", m_state->path);
 }
 
 std::string DNS::GetHostName(uint32_t address, bool lookupNow) {

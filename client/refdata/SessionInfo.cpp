@@ -6,6 +6,7 @@
 
 #include "ECommon/Globals.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
+#include "platform/core/include/Calendar.h"
 
 #include <algorithm>
 #include <cctype>
@@ -15,7 +16,6 @@
 namespace {
 
 constexpr uint32_t kWeek = 7 * ETime::kDay;
-constexpr int kMinutesADay = 1440;
 
 // The hours that came with a symbol's information, for requests that were made before it had a number.
 std::string FindOwnText(const OpRequest& request) {
@@ -43,9 +43,9 @@ Session ReadSession(std::string_view text) { // "9:30,16:00,1"
     const int open = ReadMinutes(parts[0], openedBefore);
     const int close = parts.size() > 1 ? ReadMinutes(parts[1], closedBefore) : open;
     Session session;
-    session.start = openedBefore ? open - kMinutesADay : open;
+    session.start = openedBefore ? open - kMinutesPerDay : open;
     session.length = close - open;
-    if (openedBefore ? !closedBefore : session.length < 0) session.length += kMinutesADay;
+    if (openedBefore ? !closedBefore : session.length < 0) session.length += kMinutesPerDay;
     session.length = std::max(session.length, 0);
     session.kind = parts.size() > 2 ? uint8_t(ParseInt(parts[2])) : uint8_t(0);
     return session;

@@ -5,11 +5,11 @@
 
 #include "ECommon/Globals.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstring>
 
 namespace {
@@ -20,9 +20,6 @@ constexpr char kExtendedAsRegular[] = "18010101{62[-17:00,16:00,1][16:00,17:00,1
 constexpr char kBackstop[] = "18010101{62[-17:00,09:00,2][09:00,16:00,1][16:00,17:00,2]}\n19961128H\n19961225H\n";
 
 enum { kOpra = 4, kIndex = 6, kRv = 30 }; // exchange codes
-
-bool IsLetter(char c) { return std::isalpha(static_cast<unsigned char>(c)); }
-bool IsDigit(char c) { return std::isdigit(static_cast<unsigned char>(c)); }
 
 // The ways in which the market-hours file may write a symbol of the Zentrik service.
 std::vector<std::string> Rewritten(const std::string& internal) {

@@ -3,6 +3,7 @@
 #include "client/refdata/LogonHash.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 
@@ -18,9 +19,9 @@ StoredLogon ReadStoredLogon() { return {Read("UserName"), UnscramblePassword(Rea
 
 void StoreLogon(const StoredLogon& logon) {
     if (const StoredLogon known = ReadStoredLogon(); known.user == logon.user && known.hash == logon.hash) return;
-    if (!WritePrivateProfileString(kSection, "UserName", logon.user, kFile)) return;
-    if (KeepPrivate(WindowsFolder() + kFile)) // before the password is in it
-        WritePrivateProfileString(kSection, "Password", ScramblePassword(logon.hash), kFile);
+    TellIfSettingUnsaved(WritePrivateProfileString(kSection, "UserName", logon.user, kFile)
+                         && KeepPrivate(WindowsFolder() + kFile) // before the password is in it
+                         && WritePrivateProfileString(kSection, "Password", ScramblePassword(logon.hash), kFile));
 }
 
 std::optional<bool> IsNetworkSetFast() {

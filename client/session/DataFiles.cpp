@@ -4,6 +4,7 @@
 #include "client/include/MapSymbol.h"
 #include "client/refdata/RefData.h"
 #include "client/session/KwoMain.h"
+#include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
@@ -37,8 +38,8 @@ void DataFiles::CopyNewerTables() {
     for (const TableFile& file : Globals().m_TableFiles) {
         if (file.tablePath.empty() || file.infoPath.empty()) continue;
         FileStatusInfo table, info;
-        if (FileStatus(file.tablePath, table) && (!FileStatus(file.infoPath, info) || table.write > info.write))
-            CopyFile(file.tablePath, file.infoPath);
+        const bool newer = FileStatus(file.tablePath, table) && (!FileStatus(file.infoPath, info) || table.write > info.write);
+        if (newer && CopyFile(file.tablePath, file.infoPath) != kFileOk) E_LOG("Could not copy %s\r\n", file.tablePath);
     }
 }
 
@@ -103,9 +104,10 @@ void DataFiles::SaveOfficialSymbols() {
     ByteWriter permissions;
     for (const uint32_t word : m_session.Permissions()) permissions.U32(word);
     const std::vector<uint8_t> bytes = permissions.Release();
-    if (TheRefData().officialSymbols.Save(folder + kAliases)
-        && WriteWholeFile(folder + kPermissionsFile, {reinterpret_cast<const char*>(bytes.data()), bytes.size()}))
-        WriteWholeFile(folder + kComplete, "");
+    const bool saved = TheRefData().officialSymbols.Save(folder + kAliases)
+                       && WriteWholeFile(folder + kPermissionsFile, {reinterpret_cast<const char*>(bytes.data()), bytes.size()})
+                       && WriteWholeFile(folder + kComplete, "");
+    if (!saved) E_LOG("Could not save the official symbols in %s; they are fetched again at the next logon\r\n", folder);
 }
 
 // Synchronisation with the Arkwell servers

@@ -135,7 +135,8 @@ void KwoMain::CapturePacket(std::span<const uint8_t> packet) {
     CreateFolders(folder);
     const int number = globals.m_nArrivingPacketNumber++;
     CFile file;
-    if (file.Open(folder + Format("Pack_%03d.bin", number), CFile::modeCreate | CFile::modeWrite))
-        file.Write(packet.data(), uint32_t(packet.size()));
+    if (!file.Open(folder + Format("Pack_%03d.bin", number), CFile::modeCreate | CFile::modeWrite)
+        || !file.Write(packet.data(), int(packet.size())))
+        E_LOG("Could not save packet %d\r\n", number);
     E_LOG("Capturing packet %d\r\n", number);
 }

@@ -36,7 +36,7 @@ TEST_F(RemoteService, KeepsTheAccountForTheNextTime) {
     EXPECT_EQ(text.find(hash), std::string::npos);
     EXPECT_EQ(std::filesystem::status(NativePath(file)).permissions(), std::filesystem::perms(0600));
     EXPECT_FALSE(next.IsFastNetwork());
-    WritePrivateProfileString("ArkwellClient", "Network", "fast", file);
+    EXPECT_TRUE(WritePrivateProfileString("ArkwellClient", "Network", "fast", file));
     KwoMain third;
     third.SetGlobals(&globals);
     third.CommonInitialisation();

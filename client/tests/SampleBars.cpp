@@ -35,7 +35,7 @@ Bars Ask(const MarketProcess& market, const std::string& request) {
     char buffer[65536];
     if (!line.Connect(place.substr(0, colon), atoi(place.c_str() + colon + 1))) return {};
     const std::string command = "1\t" + request + "\n";
-    line.SendAll(command.data(), int(command.size()));
+    std::ignore = line.SendAll(command.data(), int(command.size()));
     while (text.find("END") == std::string::npos && line.WaitReadable(10000)) {
         const int got = line.Receive(buffer, sizeof buffer);
         if (got <= 0) break;

@@ -137,8 +137,9 @@ void EClientThread::RequestFile(const std::string& name, const std::string& loca
     if (FileStatus(localPath, status)) {
         const auto toTime = [](uint64_t time) { return ETime(FILETIME{uint32_t(time), uint32_t(time >> 32)}); };
         request.times = {toTime(status.create100ns), toTime(status.write100ns)};
-        if (withSize) request.length = uint32_t(status.size);
-        CopyFile(localPath, localPath + kPartial); // the server may send only what has been added
+        // Told the length, the server may send only what has been added; that needs the copy to add it to.
+        const bool copied = CopyFile(localPath, localPath + kPartial) == kFileOk;
+        if (withSize && copied) request.length = uint32_t(status.size);
     }
     if (m_remoteClient) m_remoteClient->Send(request);
 }
@@ -199,6 +200,6 @@ uint32_t EClientThread::WriteLogonLog() {
     text += Format("Logon, %02d, %d, ", m_logonCount, int(slot.IsNew())) + FormatTime("%Y.%m.%d, %H:%M:%S, ", now)
             + Format("\"%s\", %s, %s, %s, \r\n", ProgramPath(), own, inherited, own == inherited ? "" : "!!");
     log.Seek(0, CFile::end);
-    log.Write(text.data(), uint32_t(text.size()));
+    if (!log.Write(text)) E_LOG("Could not write to %s\r\n", log.GetFilePath());
     return shared;
 }

@@ -96,7 +96,7 @@ struct ServerRegistration::State {
             pings.emplace_back(address, clock);
             if (pings.size() > kKeptPings) pings.pop_front();
         }
-        card.socket.SendTo(bytes.data(), int(bytes.size()), FormatIpAddress(address), port);
+        std::ignore = card.socket.SendTo(bytes.data(), int(bytes.size()), FormatIpAddress(address), port); // a datagram may be lost anyway
     }
     void PingEverywhere(uint32_t address) {
         for (const auto& card : cards) Ping(*card, address);

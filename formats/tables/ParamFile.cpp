@@ -135,7 +135,7 @@ bool SameRecord(const ParamRecord& a, const ParamRecord& b) {
 
 int ParamFile::Open(const std::string& path, bool create) {
     if (IsOpen() && CompareNoCase(path, m_path) != 0) return kParamWrongFile;
-    if (create && !FileExists(path)) WriteWholeFile(path, "");
+    if (create && !FileExists(path) && !WriteWholeFile(path, "")) return kParamEnd;
     m_path = path;
     if (Rewind()) return kParamOk;
     Close();

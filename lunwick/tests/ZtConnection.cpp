@@ -35,7 +35,7 @@ std::string Read(CStreamSocket& socket, size_t size) {
     return text;
 }
 
-void Write(CStreamSocket& socket, const std::string& text) { socket.SendAll(text.data(), int(text.size())); }
+void Write(CStreamSocket& socket, const std::string& text) { std::ignore = socket.SendAll(text.data(), int(text.size())); }
 
 struct Message : ICommMessage {
     explicit Message(std::string t) : text(std::move(t)) { ++alive; }

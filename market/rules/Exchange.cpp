@@ -1,6 +1,7 @@
 #include "market/rules/Exchange.h"
 
 #include "market/rules/Draws.h"
+#include "platform/core/include/Calendar.h"
 
 #include <chrono>
 
@@ -24,7 +25,7 @@ static constexpr Exchange kExchanges[] = {
 };
 // clang-format on
 // Its days begin at 22:00 UTC, so Sunday evening belongs to Monday.
-static constexpr Exchange kForexExchange = {"FX", "FX", "Forex", 120, Summer::None, 0, 86400, kForex};
+static constexpr Exchange kForexExchange = {"FX", "FX", "Forex", 120, Summer::None, 0, kSecondsPerDay, kForex};
 
 std::span<const Exchange> Exchanges() { return kExchanges; }
 const Exchange& ForexExchange() { return kForexExchange; }
@@ -49,8 +50,8 @@ int Exchange::OffsetOn(int day) const {
 }
 
 int Exchange::DayAt(int64_t time) const {
-    const int day = int(FloorDiv(time + standard * 60, 86400));
-    return int(FloorDiv(time + OffsetOn(day), 86400));
+    const int day = int(FloorDiv(time + standard * 60, kSecondsPerDay));
+    return int(FloorDiv(time + OffsetOn(day), kSecondsPerDay));
 }
 
 using namespace std::chrono;

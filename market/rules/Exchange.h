@@ -1,5 +1,7 @@
 // Where and when a symbol trades. Days are counted since 1970 in the exchange's own calendar.
 #pragma once
+#include "platform/core/include/Calendar.h"
+
 #include <cstdint>
 #include <span>
 #include <string_view>
@@ -22,8 +24,8 @@ struct Exchange {
 
     int OffsetOn(int day) const; // seconds to add to UTC
     int DayAt(int64_t time) const;
-    int64_t TimeAt(int day, int second) const { return int64_t(day) * 86400 + second - OffsetOn(day); }
-    bool IsRoundTheClock() const { return close - open == 86400; }
+    int64_t TimeAt(int day, int second) const { return int64_t(day) * kSecondsPerDay + second - OffsetOn(day); }
+    bool IsRoundTheClock() const { return close - open == kSecondsPerDay; }
 };
 
 std::span<const Exchange> Exchanges();                       // New York first

@@ -1,5 +1,6 @@
 #include "market/rules/History.h"
 
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Threads.h"
 
 #include <algorithm>
@@ -142,7 +143,7 @@ Part<Bar> History::Bars(int minutes, int64_t start, int64_t end, const HistoryOp
     const size_t limit = size_t(options.limit);
     // One bar more than asked: only an older one shows that a bar is whole, since those of a day and night market may span two days.
     const size_t enough = 1 + (reach.wanted ? std::min(reach.wanted, limit) : limit);
-    const int64_t length = int64_t(std::clamp(minutes, 1, 1440)) * 60;
+    const int64_t length = int64_t(std::clamp(minutes, 1, kMinutesPerDay)) * 60;
 
     const int first = std::max(FirstDay(), m_listing.exchange->DayAt(std::max<int64_t>(start, 0)));
     std::vector<Bar> bars;
@@ -155,8 +156,8 @@ Part<Bar> History::Bars(int minutes, int64_t start, int64_t end, const HistoryOp
             if (trade.time >= next) {
                 int64_t origin = day.Open();
                 if (options.openTime) {
-                    origin = FloorDiv(trade.time, 86400) * 86400 + options.openTime % 86400;
-                    if (trade.time < origin) origin -= 86400;
+                    origin = FloorDiv(trade.time, kSecondsPerDay) * kSecondsPerDay + options.openTime % kSecondsPerDay;
+                    if (trade.time < origin) origin -= kSecondsPerDay;
                 }
                 const int64_t begin = origin + FloorDiv(trade.time - origin, length) * length;
                 next = begin + length;

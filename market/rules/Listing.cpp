@@ -1,5 +1,8 @@
 #include "market/rules/Listing.h"
 
+#include "platform/core/include/Calendar.h"
+#include "platform/core/include/Characters.h"
+
 #include <algorithm>
 #include <cctype>
 #include <charconv>
@@ -8,8 +11,7 @@
 
 namespace {
 
-constexpr std::string_view kFutureMonths = "FGHJKMNQUVXZ", kCallMonths = "ABCDEFGHIJKL", kPutMonths = "MNOPQRSTUVWX";
-constexpr std::string_view kMonthNames = "JANFEBMARAPRMAYJUNJULAUGSEPOCTNOVDEC";
+constexpr std::string_view kCallMonths = "ABCDEFGHIJKL", kPutMonths = "MNOPQRSTUVWX";
 constexpr int kOptionLife = 130, kFutureLife = 730; // days
 
 struct KnownSymbol {
@@ -26,10 +28,6 @@ constexpr const char* kMarketList[] = {"XYZ", "IBM", "MSFT", "ABC", "SPL", "CXA"
 
 // Roots that have fewer contracts than one a month.
 constexpr struct { std::string_view root, months; } kFutureCycles[] = {{"ES", "HMUZ"}};
-
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-bool IsUpper(char c) { return c >= 'A' && c <= 'Z'; }
-bool AllDigits(std::string_view text) { return !text.empty() && std::all_of(text.begin(), text.end(), IsDigit); }
 
 int Number(std::string_view text) {
     int value = 0;
@@ -67,12 +65,7 @@ Contract NextContract(int month, int today) {
     return contract.expiry >= today ? contract : MonthlyContract(year + 1, month);
 }
 
-int MonthNamed(std::string_view name) {
-    const size_t at = name.size() == 3 ? kMonthNames.find(name) : std::string_view::npos;
-    return at == std::string_view::npos || at % 3 ? 0 : int(at / 3) + 1;
-}
-
-std::string FutureCode(const Contract& contract) { return {kFutureMonths[contract.month - 1], char('0' + contract.year % 10)}; }
+std::string FutureCode(const Contract& contract) { return {kFuturesMonthLetters[contract.month - 1], char('0' + contract.year % 10)}; }
 
 // "U6", "6U", "U2016", "16U15": month letter and year in either order, and after "16U" a day. What follows stays in `code`.
 std::optional<Contract> TakeContract(std::string_view& code, int today) {
@@ -93,7 +86,7 @@ std::optional<Contract> TakeContract(std::string_view& code, int today) {
         end = length + 1;
     }
     if (!length || letter >= code.size()) return {};
-    const size_t month = kFutureMonths.find(code[letter]);
+    const size_t month = kFuturesMonthLetters.find(code[letter]);
     if (month == std::string_view::npos) return {};
     const int number = int(month) + 1;
     const Contract contract = MonthlyContract(ResolveYear(code.substr(year, length), number, today), number);
@@ -126,14 +119,14 @@ double OptionValue(double price, double strike, double years, char side) {
 Contract MonthlyContract(int year, int month) { return {year, month, NthWeekday(year, month, 4, 3)}; }
 
 std::vector<Contract> OpenContracts(std::string_view root, int today, int count) {
-    std::string_view months = kFutureMonths;
+    std::string_view months = kFuturesMonthLetters;
     for (const auto& cycle : kFutureCycles)
         if (cycle.root == root) months = cycle.months;
     std::vector<Contract> found;
     const Date date = DateOfDay(today);
     for (int i = 0; int(found.size()) < count; ++i) {
         const int month = (date.month - 1 + i) % 12 + 1;
-        if (months.find(kFutureMonths[month - 1]) == std::string_view::npos) continue;
+        if (months.find(kFuturesMonthLetters[month - 1]) == std::string_view::npos) continue;
         const Contract contract = MonthlyContract(date.year + (date.month - 1 + i) / 12, month);
         if (contract.expiry >= today) found.push_back(contract);
     }
@@ -191,8 +184,7 @@ Listing Listings::Future(std::string_view root, std::string_view ending, Contrac
     found.contract = contract;
     found.symbol = std::string(root) + ' ' + FutureCode(contract) + std::string(ending);
     found.trades = Draws(m_seed, found.symbol);
-    found.name =
-        std::string(root) + ' ' + std::string(kMonthNames.substr(size_t(contract.month - 1) * 3, 3)) + ' ' + std::to_string(contract.year);
+    found.name = std::string(root) + ' ' + std::string(UpperMonthName(contract.month)) + ' ' + std::to_string(contract.year);
     return found;
 }
 
@@ -231,14 +223,13 @@ Listing Listings::Option(const Listing& underlying, Contract contract, char side
             const char letter = even ? char('A' + (int(step) / 5 + 19) % 20) : char('U' + int((step - 7.5) / 5));
             found.symbol = underlying.symbol + ' ' + month + letter;
         } else {
-            found.symbol =
-                underlying.symbol + ' ' + std::string(kMonthNames.substr(size_t(contract.month - 1) * 3, 3)) + StrikeText(strike) + side;
+            found.symbol = underlying.symbol + ' ' + std::string(UpperMonthName(contract.month)) + StrikeText(strike) + side;
         }
     }
     found.trades = Draws(m_seed, found.symbol);
     found.corrected = false;
-    found.name = underlying.symbol + ' ' + std::string(kMonthNames.substr(size_t(contract.month - 1) * 3, 3)) + ' ' + StrikeText(strike)
-                 + (side == 'C' ? " Call" : " Put");
+    found.name =
+        underlying.symbol + ' ' + std::string(UpperMonthName(contract.month)) + ' ' + StrikeText(strike) + (side == 'C' ? " Call" : " Put");
     return found;
 }
 
@@ -257,10 +248,10 @@ std::optional<Listing> Listings::FindContract(std::string_view root, std::string
         const double strike = step + std::max(0.0, std::round((middle - step) / 100)) * 100;
         return Option(underlying, NextContract(month, today), call ? 'C' : 'P', strike);
     }
-    if (code.size() > 4 && MonthNamed(code.substr(0, 3)) && (code.back() == 'C' || code.back() == 'P')) { // IBM JAN100C
+    if (code.size() > 4 && MonthOfUpperName(code.substr(0, 3)) && (code.back() == 'C' || code.back() == 'P')) { // IBM JAN100C
         const auto strike = Strike(code.substr(3, code.size() - 4));
         if (!strike) return {};
-        return Option(Root(whole), NextContract(MonthNamed(code.substr(0, 3)), today), code.back(), *strike);
+        return Option(Root(whole), NextContract(MonthOfUpperName(code.substr(0, 3)), today), code.back(), *strike);
     }
 
     const auto contract = TakeContract(code, today);
@@ -428,8 +419,7 @@ std::string Listings::Convert(std::string_view text, int64_t now) const {
     if (!found->alias.empty()) return found->symbol;
     if (found->kind != Kind::Option) return {};
     if (found->symbol != text) return found->symbol;
-    return found->root + ' ' + std::string(kMonthNames.substr(size_t(found->contract.month - 1) * 3, 3)) + StrikeText(found->strike)
-           + found->side;
+    return found->root + ' ' + std::string(UpperMonthName(found->contract.month)) + StrikeText(found->strike) + found->side;
 }
 
 int OpenInterest(const Listing& listing, int day) {
@@ -447,6 +437,7 @@ int64_t PriceOf(const Listing& listing, PriceDay& line, int day, int second) {
     if (listing.kind == Kind::Future) return carried(listing.contract);
     if (listing.kind == Kind::Spread) return carried(listing.contract) - carried(listing.second);
     const int64_t underlying = listing.kind == Kind::FutureOption ? carried(listing.contract) : price;
-    const double years = ((listing.contract.expiry - day) * 86400.0 + listing.exchange->close - second) / (365 * 86400.0);
+    const double years = ((listing.contract.expiry - day) * double(kSecondsPerDay) + listing.exchange->close - second)
+                         / (kDaysPerYear * double(kSecondsPerDay));
     return std::max<int64_t>(1, std::llround(OptionValue(double(underlying) / 100, listing.strike, years, listing.side) * 100));
 }

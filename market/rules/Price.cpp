@@ -1,5 +1,7 @@
 #include "market/rules/Price.h"
 
+#include "platform/core/include/Calendar.h"
+
 #include <algorithm>
 #include <bit>
 
@@ -48,9 +50,9 @@ int64_t PriceDay::SlowWaves(int64_t marketDay) const {
 int64_t PriceDay::ClockAt(int second) const {
     if (m_weekend) return 0;
     const uint32_t open = uint32_t(m_rule.exchange->open), close = uint32_t(m_rule.exchange->close), x = uint32_t(second);
-    if (m_rule.exchange->IsRoundTheClock()) return 32768 * int64_t(second) / 86400;
+    if (m_rule.exchange->IsRoundTheClock()) return 32768 * int64_t(second) / kSecondsPerDay;
     if (x < open) return 6144 * x / open;
-    if (x >= close) return 30720 + 2048 * (x - close) / (86400 - close);
+    if (x >= close) return 30720 + 2048 * (x - close) / (kSecondsPerDay - close);
     static constexpr uint32_t kBefore[8] = {0, 5, 8, 11, 13, 15, 17, 20};
     const uint32_t length = close - open, eighths = 8 * (x - open), i = eighths / length;
     return 6144 + 1024 * kBefore[i] + 1024 * uint32_t(kActivity[i]) * (eighths - i * length) / length;

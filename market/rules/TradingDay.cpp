@@ -1,6 +1,8 @@
 #include "market/rules/TradingDay.h"
 
-static constexpr int kEarly = 8 * 3600, kLate = 18 * 3600;
+#include "platform/core/include/Calendar.h"
+
+static constexpr int kEarly = 8 * kSecondsPerHour, kLate = 18 * kSecondsPerHour;
 
 TradingDay::TradingDay(const Listing& listing, int day)
     : m_listing(listing), m_day(day), m_line(listing.price, day), m_halved(day < listing.price.splitDay) {

@@ -2,6 +2,7 @@
 
 #include "market/rules/History.h"
 #include "market/server/WebPages.h"
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
@@ -156,7 +157,7 @@ int LineSession::Bars(Arguments a) {
     const auto listing = m_market.listings.Find(a[0], now);
     if (!listing) return kUnknown;
     const int minutes = ParseInt(a[1]);
-    if (minutes < 1 || minutes > 1440) return kNotUnderstood;
+    if (minutes < 1 || minutes > kMinutesPerDay) return kNotUnderstood;
     const auto part = History(*listing, now).Bars(minutes, ParseInt64(a[2]), ParseInt64(a[3]), HistoryOptions::Parse(a[4]));
     for (const Bar& bar : part.rows) Row(bar.start, bar.open, bar.high, bar.low, bar.last, bar.volume, bar.trades);
     m_key = part.key;

@@ -3,13 +3,14 @@
 #include "formats/records/FieldIds.h"
 #include "formats/records/Fields.h"
 #include "platform/core/include/Bytes.h"
+#include "platform/core/include/Calendar.h"
 
 namespace {
 
 // Each character has bit 0x40 besides its own bits: real time, and what the record brings.
 constexpr char kImageStatus[] = "C@@@@@", kTradeStatus[] = "B@@@@H", kQuoteStatus[] = "C@@@@p";
 constexpr int32_t kFormTBit = INT32_MIN;
-constexpr int64_t kLongestGap = 3600, kCorrectAfter = 60;
+constexpr int64_t kLongestGap = kSecondsPerHour, kCorrectAfter = 60;
 constexpr int kCorrect = 2;
 
 void AddTime(CLastRecType& record, int id, int64_t time) { record.AddIntField(id, kFieldTime, int32_t(time)); }
@@ -224,7 +225,7 @@ void QuoteFeed::AddCorrection(CLastRecType& record, int id, const Trade& trade, 
     out.Double(trade.size);
     out.U32(uint32_t(trade.time));
     out.U32(uint32_t(number));
-    out.U16(uint16_t(trade.time / 86400));
+    out.U16(uint16_t(trade.time / kSecondsPerDay));
     out.U8(0);
     out.U8(kPrice | kSize | kPlace | kTime | kCode | kHasId);
     out.Zeros(4);
@@ -243,7 +244,7 @@ void QuoteFeed::SendCorrection(const Named& named, const Take& take) const {
     uint8_t id[kRecordIdSize] = {};
     ByteWriter out(id, sizeof id);
     out.U32(uint32_t(named.number));
-    out.U16(uint16_t(named.trade.time / 86400));
+    out.U16(uint16_t(named.trade.time / kSecondsPerDay));
     out.U8(0);
     out.U8(1); // valid
     out.U32(uint32_t(named.trade.time));

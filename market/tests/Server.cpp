@@ -256,7 +256,7 @@ TEST_F(ServerTest, TellsServicesAndLists) {
 }
 
 TEST_F(ServerTest, ChecksAccountsWhenThereAreAny) {
-    WritePrivateProfileString("users", "Trader", "secret word", "market.ini");
+    EXPECT_TRUE(WritePrivateProfileString("users", "Trader", "secret word", "market.ini"));
     Start();
     // clang-format off
     const struct { const char *user, *password; int status; } cases[] = {

@@ -33,7 +33,7 @@ void Log(int level, const std::string& text) {
     std::tm now{};
     LocalTime(Now(), now);
     s_file->Seek(0, CFile::end);
-    s_file->Write(FormatTime("%Y-%m-%d %H:%M:%S ", now) + text + "\n");
+    std::ignore = s_file->Write(FormatTime("%Y-%m-%d %H:%M:%S ", now) + text + "\n"); // a log has nowhere to complain
 }
 
 } // namespace tolbrin

@@ -1,15 +1,15 @@
 #include "outside/tolbrin/QuoteText.h"
 
+#include "platform/core/include/Calendar.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
-#include <cctype>
 
 namespace tolbrin {
 namespace {
 
 constexpr std::string_view kList = "LIST_", kCommand = "VESKCOMMAND_OPT(", kTransaction = "101,";
-constexpr std::string_view kMonths = "JANFEBMARAPRMAYJUNJULAUGSEPOCTNOVDEC", kMonthLetters = "FGHJKMNQUVXZ";
 
 // What stands between the marks; both and all between them leave the text.
 std::string Cut(std::string& text, char open, char close) {
@@ -22,15 +22,14 @@ std::string Cut(std::string& text, char open, char close) {
 }
 
 std::string ContractCode(const std::string& month) { // DEC2016
-    const size_t at = month.size() == 7 ? kMonths.find(month.substr(0, 3)) : kMonths.npos;
-    return at == kMonths.npos || at % 3 ? "" : std::string{kMonthLetters[at / 3], month.back()};
+    const int number = month.size() == 7 ? MonthOfUpperName(month.substr(0, 3)) : 0;
+    return number ? std::string{kFuturesMonthLetters[size_t(number - 1)], month.back()} : "";
 }
 
 bool IsPosition(const std::string& text) {
     const size_t mark = text.find('!'), blank = text.find(' ');
     return mark != text.npos && blank != text.npos && blank + 1 < mark
-           && std::all_of(text.begin() + ptrdiff_t(blank) + 1, text.begin() + ptrdiff_t(mark),
-                          [](unsigned char c) { return std::isdigit(c); });
+           && AllDigits(std::string_view(text).substr(blank + 1, mark - blank - 1));
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "outside/tolbrin/TickFeed.h"
 
 #include "platform/core/include/Bytes.h"
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
@@ -59,7 +60,7 @@ void PutTick(uint8_t* out, std::string_view row, double unit) {
         Put32le(out + 36, uint32_t(Saturate(in.Number())));
         // By these a correction finds the trade, like the records of live quotes.
         Put32le(out + 12, uint32_t(in.Number()));
-        Put16le(out + 16, uint16_t(time / 86400));
+        Put16le(out + 16, uint16_t(time / kSecondsPerDay));
         flags = kTrade;
         for (char mark : in.Text()) {
             if (mark == 'T') flags |= kFormT;

@@ -60,7 +60,7 @@ int Get(const Arguments& args) {
     DWORD type, size = 0;
     if (!key.Open(place.root, place.path) || key.Query(args[1], type, nullptr, size) != kRegOk) return Fail("no such value");
     std::vector<uint8_t> data(size);
-    key.Query(args[1], type, data.data(), size);
+    if (key.Query(args[1], type, data.data(), size) != kRegOk) return Fail("the value changed while it was read");
     Print(Shown(type, data));
     return 0;
 }

@@ -1,6 +1,7 @@
 #include "quillmod/bars/Bar.h"
 
 #include "platform/core/include/Bytes.h"
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/IQuote.h"
@@ -11,14 +12,13 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr int32_t kDay = 86400;
 static constexpr int kSettled = 8; // of FIELD_STATUS
 
 int32_t NormalizeBarTime(int32_t time, IBar::EINTERVAL interval) {
-    const int32_t day = time / kDay;
+    const int32_t day = time / kSecondsPerDay;
     switch (interval) {
-    case IBar::kDaily: return day * kDay;
-    case IBar::kWeekly: return SaturateTime((int64_t(day) - (day + 4) % 7 + 1) * kDay); // a Sunday opens the week that follows it
+    case IBar::kDaily: return day * kSecondsPerDay;
+    case IBar::kWeekly: return SaturateTime((int64_t(day) - (day + 4) % 7 + 1) * kSecondsPerDay); // a Sunday opens the week that follows it
     case IBar::kMonthly: {
         std::tm date;
         return UtcTime(time, date) ? DateToEpochSeconds(date.tm_year + 1900, date.tm_mon + 1, 1) : 0;

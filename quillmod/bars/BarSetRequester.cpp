@@ -1,5 +1,6 @@
 #include "quillmod/bars/BarSetRequester.h"
 
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "quillmod/include/Errors.h"
 #include "quillmod/include/ParsedSymbol.h"
@@ -11,7 +12,6 @@
 #include <algorithm>
 #include <utility>
 
-static constexpr int32_t kDay = 86400;
 static constexpr int kFurthestLookBack = 16; // times what the count of bars needs
 
 template <class... A> static void Trace(LogSwitch which, std::string_view format, const A&... args) {
@@ -44,7 +44,7 @@ int CBarSetRequester::BarsToDays() const {
 }
 
 int32_t CBarSetRequester::GoBack(int32_t end, int64_t days) const {
-    return TradingDayStart(&m_manager, SymbolSessionTimes(m_symbol.c_str()), end, int(std::clamp<int64_t>(days, 0, end / kDay)));
+    return TradingDayStart(&m_manager, SymbolSessionTimes(m_symbol.c_str()), end, int(std::clamp<int64_t>(days, 0, end / kSecondsPerDay)));
 }
 
 void CBarSetRequester::Start() {
@@ -87,7 +87,7 @@ int CBarSetRequester::Submit(int32_t start, int32_t end) {
         m_request->Initialize(m_symbol.c_str(), m_wantedCount, start, end, m_interval);
     else
         m_request->Initialize(m_symbol.c_str(), start, end, m_interval);
-    const int32_t today = m_manager.GetServerTime() / kDay * kDay;
+    const int32_t today = m_manager.GetServerTime() / kSecondsPerDay * kSecondsPerDay;
     m_request->m_formTSwitch = 1;
     m_request->m_sessionOpen = today + (m_options.sessionStartHour * 60 + m_options.sessionStartMinute) * 60;
     m_request->m_sessionClose = m_options.sessionEndHour * 100 + m_options.sessionEndMinute;
@@ -221,7 +221,7 @@ void CBarSetRequesterB::OnFinished() {
 
 void CBarSetRequesterB::Start() {
     // Bars that end in the past have nothing to do with today.
-    m_isDailyBarComplete = !IBarSet::IsDWM(m_interval) || m_endTime < m_manager.GetServerTime() - kDay;
+    m_isDailyBarComplete = !IBarSet::IsDWM(m_interval) || m_endTime < m_manager.GetServerTime() - kSecondsPerDay;
     m_historyStarted = m_isDailyBarComplete || m_interval == IBar::kDaily;
     if (!m_isDailyBarComplete) {
         m_quote = m_manager.SubscribeQuote(m_symbol.c_str(), this, 1);

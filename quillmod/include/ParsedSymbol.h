@@ -1,5 +1,7 @@
 // The forms of symbol texts, from "$SPX" to "GC Z8C1200", taken apart.
 #pragma once
+#include "platform/core/include/Calendar.h" // FuturesMonthOf
+
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -94,9 +96,8 @@ public:
 // 6 option on a future, 7 forex, 8 code.
 std::optional<ParsedSymbol> ParseSymbol(std::string_view text, int form = 0);
 
-int OptionMonthOf(char letter);  // A to L calls, M to X puts; 0 for another letter
-char OptionSideOf(char letter);  // 'C', 'P' or 0
-int FuturesMonthOf(char letter); // F to Z; 0 for another letter
+int OptionMonthOf(char letter); // A to L calls, M to X puts; 0 for another letter
+char OptionSideOf(char letter); // 'C', 'P' or 0
 int ResolveYear(int month, int year);
 
 bool IsFuturesSymbolExpired(std::string_view text);

@@ -1,6 +1,7 @@
 #include "quillmod/manager/AppSettings.h"
 
 #include "platform/core/include/Registry.h"
+#include "platform/core/include/Services.h"
 
 static constexpr DWORD kLongestText = 1023;
 
@@ -9,7 +10,7 @@ CHKCUAppSettings::CHKCUAppSettings(std::string company, std::string application,
 
 CRegKey CHKCUAppSettings::Open(const std::string& key) const {
     CRegKey opened;
-    opened.Create(kRegUser, key.empty() ? m_path : m_path + "\\" + key);
+    std::ignore = opened.Create(kRegUser, key.empty() ? m_path : m_path + "\\" + key); // every call on a closed key fails
     return opened;
 }
 
@@ -35,12 +36,12 @@ int CHKCUAppSettings::EnumSubKeys(const std::string& key, std::vector<std::strin
 }
 
 void CHKCUAppSettings::SetInt(const std::string& key, const std::string& name, int32_t value) const {
-    Open(key).SetDword(name, DWORD(value));
+    TellIfSettingUnsaved(Open(key).SetDword(name, DWORD(value)) == kRegOk);
 }
 
 void CHKCUAppSettings::SetString(const std::string& key, const std::string& name, const char* text) const {
     if (text)
-        Open(key).SetText(name, text);
+        TellIfSettingUnsaved(Open(key).SetText(name, text) == kRegOk);
     else
         Open(key).DeleteValue(name);
 }

@@ -1,5 +1,6 @@
 #include "quillmod/manager/InternalManager.h"
 
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Sockets.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/bars/BarService.h"
@@ -17,11 +18,11 @@
 
 // yyyymmdd of a date as the compiler writes it, "Jul 25 2008".
 static constexpr int32_t BuildDate(std::string_view text) {
-    const size_t month = std::string_view("JanFebMarAprMayJunJulAugSepOctNovDec").find(text.substr(0, 3)) / 3 + 1;
+    const int32_t month = MonthOfName(text.substr(0, 3));
     int32_t year = 0, day = text[4] == ' ' ? 0 : text[4] - '0';
     for (const char digit : text.substr(7)) year = year * 10 + digit - '0';
     day = day * 10 + text[5] - '0';
-    return year * 10000 + int32_t(month) * 100 + day;
+    return year * 10000 + month * 100 + day;
 }
 static_assert(BuildDate("Jul  5 2008") == 20080705);
 

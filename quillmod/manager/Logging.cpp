@@ -102,8 +102,7 @@ void WriteDebugLog(const std::string& text) {
     static DebugLogFile& log = *new DebugLogFile;
     CSingleLock lock(log.section);
     if (!log.file.IsOpen() && !log.file.Open(TempFolder() + kLogName, CFile::modeCreate | CFile::modeWrite | CFile::shareDenyNone)) return;
-    log.file.Write(std::string_view(text).substr(0, kLongestDebugLine));
-    log.file.Flush();
+    std::ignore = log.file.Write(std::string_view(text).substr(0, kLongestDebugLine)) && log.file.Flush(); // a log has nowhere to complain
 }
 
 void QuillmodEventLogger::LogEvent(const char*, int, int, const std::string& message, const char* source) {

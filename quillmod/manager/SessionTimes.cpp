@@ -1,5 +1,6 @@
 #include "quillmod/manager/SessionTimes.h"
 
+#include "platform/core/include/Calendar.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/Logging.h"
 #include "quillmod/tables/SymbolDefaults.h"
@@ -19,6 +20,6 @@ void SymbolSessionTimes::GetOpenTime(int32_t* hour, int32_t* minute) const {
 }
 
 bool SymbolSessionTimes::IsInSession(int32_t time) const {
-    const int minutes = time / 60 % 1440, now = minutes / 60 * 100 + minutes % 60;
+    const int minutes = time / 60 % kMinutesPerDay, now = minutes / 60 * 100 + minutes % 60;
     return m_open <= m_close ? m_open <= now && now < m_close : now >= m_open || now < m_close;
 }

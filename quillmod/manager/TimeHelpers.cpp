@@ -1,5 +1,6 @@
 #include "quillmod/manager/TimeHelpers.h"
 
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/Quillmod.h"
@@ -12,20 +13,18 @@
 
 using namespace std::chrono;
 
-static constexpr int kDay = 86400;
-
 static year_month_day DateOf(int32_t time) { return floor<days>(sys_seconds{seconds{time}}); }
 
 int32_t DateToEpochSeconds(int year, int month, int day) {
     if (year < 1970 || month < 1 || month > 12) return 0;
     if (year > 9999) return INT32_MAX;
     const sys_days first = std::chrono::year{year} / std::chrono::month{unsigned(month)} / 1;
-    return SaturateTime((int64_t(first.time_since_epoch().count()) + day - 1) * kDay);
+    return SaturateTime((int64_t(first.time_since_epoch().count()) + day - 1) * kSecondsPerDay);
 }
 
 int32_t DateTimeToEpochSeconds(int year, int month, int day, int hour, int minute, int second) {
     if (unsigned(hour) > 23 || unsigned(minute) > 59 || unsigned(second) > 59) return 0;
-    return SaturateTime(int64_t(DateToEpochSeconds(year, month, day)) + hour * 3600 + minute * 60 + second);
+    return SaturateTime(int64_t(DateToEpochSeconds(year, month, day)) + hour * kSecondsPerHour + minute * 60 + second);
 }
 
 int32_t TmToEpochSeconds(const std::tm& fields) {
@@ -41,8 +40,8 @@ int32_t EpochSecondsToYyyymmdd(int32_t time) {
 
 int32_t AlignToIntervalStart(int32_t time, int minutes, int sessionHour, int sessionMinute) {
     if (minutes <= 0) return time;
-    int64_t start = int64_t(time) / kDay * kDay + sessionHour * 3600 + sessionMinute * 60;
-    if (time < start) start -= kDay;
+    int64_t start = int64_t(time) / kSecondsPerDay * kSecondsPerDay + sessionHour * kSecondsPerHour + sessionMinute * 60;
+    if (time < start) start -= kSecondsPerDay;
     const int64_t length = int64_t(minutes) * 60;
     return SaturateTime(start + (time - start) / length * length);
 }
@@ -65,8 +64,8 @@ int32_t BackUpToIntervalStart(int32_t time, int minutes) {
 
 int32_t PreviousWeekday(int32_t time) {
     if (time < 0) return time;
-    const int weekday = (time / kDay + 4) % 7; // Sunday 0
-    const int32_t back = weekday == 0 ? 2 * kDay : weekday == 6 ? kDay : 0;
+    const int weekday = (time / kSecondsPerDay + 4) % 7; // Sunday 0
+    const int32_t back = weekday == 0 ? 2 * kSecondsPerDay : weekday == 6 ? kSecondsPerDay : 0;
     return time < back ? 0 : time - back;
 }
 
@@ -88,14 +87,14 @@ int32_t TradingDayStart(Quillmod* manager, const SymbolSessionTimes& session, in
     if (time <= 0) return 0;
     int32_t hour, minute;
     session.GetOpenTime(&hour, &minute);
-    int64_t start = int64_t(time) / kDay * kDay + hour * 3600 + minute * 60;
+    int64_t start = int64_t(time) / kSecondsPerDay * kSecondsPerDay + hour * kSecondsPerHour + minute * 60;
     int64_t back = daysBack;
     if (session.IsOvernight() && time < start) ++back;
-    if (back > 0) start -= back * kDay;
+    if (back > 0) start -= back * kSecondsPerDay;
     while (start > 0) {
         const int32_t day = PreviousWeekday(SaturateTime(start));
         if (!IsSymbolHoliday(manager, session.GetSymbol(), day)) return day;
-        start = int64_t(day) - kDay;
+        start = int64_t(day) - kSecondsPerDay;
     }
     return 0;
 }
@@ -114,8 +113,10 @@ int IsTimeInSession(int32_t time, const char* symbol, int openHour, int openMinu
         moved = referenceOffset - offset;
     else
         moved = (int(defaults.IsSummerTimeForSymbol(reference, symbol)) - int(defaults.IsSummerTimeForSymbol(time, symbol))) * 60;
-    const auto ofDay = [&](int hour, int minute) { return ((hour * 60 + minute + moved) % 1440 + 1440) % 1440; };
-    const int open = ofDay(openHour, openMinute), close = ofDay(closeHour, closeMinute), now = time / 60 % 1440;
+    const auto ofDay = [&](int hour, int minute) {
+        return ((hour * 60 + minute + moved) % kMinutesPerDay + kMinutesPerDay) % kMinutesPerDay;
+    };
+    const int open = ofDay(openHour, openMinute), close = ofDay(closeHour, closeMinute), now = time / 60 % kMinutesPerDay;
     return open < close ? open <= now && now < close : now >= open || now < close; // equal hours are the whole day
 }
 

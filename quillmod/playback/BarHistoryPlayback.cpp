@@ -1,3 +1,4 @@
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
@@ -9,11 +10,10 @@
 #include <algorithm>
 
 static int32_t IntervalSeconds(IBar::EINTERVAL interval) {
-    constexpr int32_t kDay = 24 * 60 * 60;
     switch (interval) {
-    case IBar::kDaily: return kDay;
-    case IBar::kWeekly: return 7 * kDay;
-    case IBar::kMonthly: return 30 * kDay;
+    case IBar::kDaily: return kSecondsPerDay;
+    case IBar::kWeekly: return 7 * kSecondsPerDay;
+    case IBar::kMonthly: return 30 * kSecondsPerDay;
     default: return interval > 0 ? interval * 60 : 0;
     }
 }

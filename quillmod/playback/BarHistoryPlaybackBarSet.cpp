@@ -1,5 +1,6 @@
 #include "quillmod/playback/BarHistoryPlaybackBarSet.h"
 
+#include "platform/core/include/Calendar.h"
 #include "quillmod/manager/SubscriptionOptions.h"
 
 #include <algorithm>
@@ -33,11 +34,10 @@ IBar* BarHistoryPlaybackBarSet::GetBar(int index) const {
 
 // The bars' times are the file's clock times taken as UTC, so the session is a time of day there too. It may pass midnight.
 bool BarHistoryPlaybackBarSet::IsInSession(const BarHistoryPlaybackBar& bar) const {
-    constexpr int kDay = 24 * 60 * 60;
     const int start = (m_options->GetSessionStartHour() * 60 + m_options->GetSessionStartMinute()) * 60,
               end = (m_options->GetSessionEndHour() * 60 + m_options->GetSessionEndMinute()) * 60, length = std::abs(end - start);
-    if (!IsIntraday(m_interval) || length <= 60 || kDay - length <= 60) return true;
-    const int time = (bar.GetStartTime() % kDay + kDay) % kDay;
+    if (!IsIntraday(m_interval) || length <= 60 || kSecondsPerDay - length <= 60) return true;
+    const int time = (bar.GetStartTime() % kSecondsPerDay + kSecondsPerDay) % kSecondsPerDay;
     return start < end ? time >= start && time <= end : time >= start || time <= end;
 }
 

@@ -1,5 +1,6 @@
 #include "quillmod/quotes/ChainRequests.h"
 
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/manager/Logging.h"
@@ -60,7 +61,7 @@ ChainRequests::RequestTexts ChainRequests::BuildChainRequest(const std::string& 
     std::string base = ListText(symbol, row.contracts);
     if (kind == kChainFutureOptions) {
         if (const ContractMonth contract = ReadContractMonth(ContractCode(symbol)); contract.month)
-            base += Format(" (UNDER:%s%d)", Upper(MonthName(contract.month)), contract.year);
+            base += Format(" (UNDER:%s%d)", UpperMonthName(contract.month), contract.year);
     }
     base += row.answer;
 

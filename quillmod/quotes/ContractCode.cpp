@@ -1,10 +1,10 @@
 #include "quillmod/quotes/ContractCode.h"
 
+#include "platform/core/include/Calendar.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/manager/TimeHelpers.h"
-
-static bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 std::string_view ContractCode(std::string_view symbol) {
     const size_t blank = symbol.find(' '), dash = symbol.find('-');
@@ -13,16 +13,6 @@ std::string_view ContractCode(std::string_view symbol) {
 }
 
 bool IsDateCode(std::string_view code) { return !code.empty() && IsDigit(code.front()) && IsDigit(code.back()); }
-
-const char* MonthName(int month) {
-    static constexpr const char* kNames[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
-    return month >= 1 && month <= 12 ? kNames[month - 1] : "Err";
-}
-
-static int MonthOf(char letter) {
-    const size_t place = std::string_view("FGHJKMNQUVXZ").find(letter);
-    return place == std::string_view::npos ? 0 : int(place) + 1;
-}
 
 static int ThisYear() { return EpochSecondsToYyyymmdd(SaturateTime(Now())) / 10000; }
 
@@ -47,19 +37,18 @@ ContractMonth ReadContractMonth(std::string_view code, bool lastsTenYears) {
         letter = code[0];
         contract.year = LeadingYear(code.substr(1), digits);
     }
-    contract.month = MonthOf(letter);
+    contract.month = FuturesMonthOf(letter);
     if (!contract.month || !contract.year) return {};
     if (lastsTenYears && contract.year == ThisYear()) contract.year += 10;
     return contract;
 }
 
 static std::string DaysUntil(std::string_view code, int32_t offset) {
-    constexpr int kDay = 24 * 60 * 60;
     size_t digits;
-    const int year = LeadingYear(code, digits), month = code.size() > digits ? MonthOf(code[digits]) : 0;
+    const int year = LeadingYear(code, digits), month = code.size() > digits ? FuturesMonthOf(code[digits]) : 0;
     const int day = month ? ParseInt(code.substr(digits + 1)) : 0;
     if (day < 1 || day > 31) return "";
-    const int64_t days = DateToEpochSeconds(year, month, day) / kDay - (Now() + offset * 60) / kDay;
+    const int64_t days = DateToEpochSeconds(year, month, day) / kSecondsPerDay - (Now() + offset * 60) / kSecondsPerDay;
     return days > 0 ? Format("%lld-Day", days) : "";
 }
 

@@ -7,7 +7,6 @@
 // Up to the exchange ending; empty without a blank.
 std::string_view ContractCode(std::string_view symbol);
 bool IsDateCode(std::string_view code);
-const char* MonthName(int month); // "Jan"
 
 struct ContractMonth {
     int month = 0; // 0: the code names none

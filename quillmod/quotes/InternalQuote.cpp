@@ -1,6 +1,7 @@
 // How a quote is read: values by their kind, and as text. QuoteUpdates.cpp changes it.
 #include "quillmod/quotes/InternalQuote.h"
 
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/InternalManager.h"
@@ -139,8 +140,7 @@ int CInternalQuote::FormatValue(EFIELD field, double value, char* buffer, int si
     } else if (IsVolumeField(field)) {
         FormatVolume(value, buffer, length);
     } else if (IsTimeField(field)) {
-        constexpr int kDay = 24 * 60 * 60;
-        const bool today = std::floor(value / kDay) == std::floor(double(m_manager.GetServerTime()) / kDay);
+        const bool today = std::floor(value / kSecondsPerDay) == std::floor(double(m_manager.GetServerTime()) / kSecondsPerDay);
         const char* const format = !today ? "%Y/%m/%d" : field == FIELD_SECOND_DATE ? "%b%d" : "%H:%M:%S";
         m_manager.FormatTime(ToCoord(value), format, m_exchange.c_str(), buffer, size);
     } else if (IsCharField(field)) {

@@ -1,5 +1,6 @@
 #include "quillmod/include/ParsedSymbol.h"
 
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
@@ -8,8 +9,7 @@
 #include <chrono>
 
 static constexpr size_t kLongestSymbol = 127;
-static constexpr std::string_view kOptionMonths = "ABCDEFGHIJKLMNOPQRSTUVWX", kFutureMonths = "FGHJKMNQUVXZ";
-static constexpr std::string_view kMonthNames = "JANFEBMARAPRMAYJUNJULAUGSEPOCTNOVDEC";
+static constexpr std::string_view kOptionMonths = "ABCDEFGHIJKLMNOPQRSTUVWX";
 
 namespace {
 
@@ -141,10 +141,7 @@ bool ReadCode(const Input& in, ParsedSymbol& out) { // TEXT-PX
     return true;
 }
 
-int MonthNamed(std::string_view text) {
-    const size_t at = text.size() >= 3 ? kMonthNames.find(text.substr(0, 3)) : std::string_view::npos;
-    return at == std::string_view::npos || at % 3 ? 0 : int(at / 3) + 1;
-}
+int MonthNamed(std::string_view text) { return MonthOfUpperName(text.substr(0, 3)); }
 
 bool ReadNamedOption(const Input& in, ParsedSymbol& out) { // JAN100C
     const std::string_view text = in.contract;
@@ -358,7 +355,6 @@ char OptionSideOf(char letter) {
     const size_t at = kOptionMonths.find(letter);
     return at == kOptionMonths.npos ? '\0' : at < 12 ? 'C' : 'P';
 }
-int FuturesMonthOf(char letter) { return int(kFutureMonths.find(letter) + 1); } // npos + 1 is 0
 
 int ResolveYear(int month, int year) {
     if (month < 1 || month > 12 || year < 0 || year > 99) return year;

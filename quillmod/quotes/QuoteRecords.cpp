@@ -3,6 +3,7 @@
 #include "formats/records/BaseCode.h"
 #include "formats/records/FieldIds.h"
 #include "formats/records/Fields.h"
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/InternalManager.h"

@@ -1,5 +1,6 @@
 #include "quillmod/tables/RegExp.h"
 
+#include "platform/core/include/Characters.h"
 #include "quillmod/manager/Logging.h"
 
 #include <algorithm>
@@ -287,7 +288,7 @@ std::optional<std::string> CRegExp::Substitute(std::string_view text) const {
         int group = -1;
         if (text[i] == '&')
             group = 0;
-        else if (text[i] == '\\' && next >= '0' && next <= '9')
+        else if (text[i] == '\\' && IsDigit(next))
             group = next - '0';
         if (group >= 0) {
             const Group& found = m_groups[group];

@@ -1,12 +1,12 @@
 #include "quillmod/tables/SpecSession.h"
 
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/manager/TextSplit.h"
 
 #include <algorithm>
 
-static constexpr int32_t kDay = 1440;
 static constexpr std::string_view kDayNames[] = {"su", "m", "t", "w", "th", "f", "s"};
 
 DaySet CSpecSession::parse(std::string_view text) {
@@ -27,24 +27,24 @@ DaySet CSpecSession::parse(std::string_view text) {
 void CSpecSession::setByLength(int32_t start, int32_t length, DaySet days, int side) {
     const int64_t end = int64_t(start) + length;
     m_length = length;
-    m_side[side != kTableSide] = {start, end > kDay ? int32_t((end - 1) % kDay + 1) : int32_t(end), days};
+    m_side[side != kTableSide] = {start, end > kMinutesPerDay ? int32_t((end - 1) % kMinutesPerDay + 1) : int32_t(end), days};
 }
 
 void CSpecSession::setByEnd(int32_t start, int32_t end) {
     m_side[kTableSide] = {start, end, kDefaultDays};
-    m_length = end > start ? end - start : end - start + kDay;
+    m_length = end > start ? end - start : end - start + kMinutesPerDay;
 }
 
 void CSpecSession::shiftSide(int32_t offset) {
     const Times& table = m_side[kTableSide];
     int32_t start = table.start - offset;
     DaySet days = table.days;
-    if (start >= kDay) {
-        start -= kDay;
+    if (start >= kMinutesPerDay) {
+        start -= kMinutesPerDay;
         days = (days << 1 | days >> 6) & 127;
     }
     if (start < 0) {
-        start += kDay;
+        start += kMinutesPerDay;
         days = (days >> 1 | days << 6) & 127;
     }
     setByLength(start, m_length, days, kShiftedSide);
@@ -59,5 +59,5 @@ int32_t CSpecSession::minutesFromHhmm(std::string_view text) { return MinutesOf(
 
 int32_t CSpecSession::minutesFromHhmmShifted(std::string_view text, int32_t offset) {
     const int32_t minutes = MinutesOf(text) - offset;
-    return minutes < 0 ? minutes + kDay : minutes > kDay ? minutes - kDay : minutes;
+    return minutes < 0 ? minutes + kMinutesPerDay : minutes > kMinutesPerDay ? minutes - kMinutesPerDay : minutes;
 }

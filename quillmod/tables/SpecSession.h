@@ -1,5 +1,7 @@
 // One trading session: start, length and weekdays, on the table's side (the exchange's time) and shifted to UTC.
 #pragma once
+#include "platform/core/include/Calendar.h"
+
 #include <cstdint>
 #include <string_view>
 
@@ -10,7 +12,7 @@ class CSpecSession {
 public:
     enum Side { kTableSide = 0, kShiftedSide = 1 }; // operations take every other value as the shifted one
 
-    CSpecSession() { setByLength(0, 1440, kDefaultDays, kTableSide); }
+    CSpecSession() { setByLength(0, kMinutesPerDay, kDefaultDays, kTableSide); }
     static DaySet parse(std::string_view text); // "M T W Th F"
 
     void setByLength(int32_t start, int32_t length, DaySet days, int side); // minutes after midnight

@@ -1,5 +1,6 @@
 #include "quillmod/tables/SymbolSpec.h"
 
+#include "platform/core/include/Calendar.h"
 #include "quillmod/manager/TextSplit.h"
 
 #include <algorithm>
@@ -15,7 +16,7 @@ void SymbolSpec::ParseSessionText(std::string_view text, int32_t offset) {
     for (int32_t i = 0; i < m_sessionCount; ++i) {
         const std::string& part = parts[size_t(i)];
         const size_t blank = part.find(' ');
-        const int32_t end = blank == part.npos ? 1440 : CSpecSession::minutesFromHhmm(part.substr(blank));
+        const int32_t end = blank == part.npos ? kMinutesPerDay : CSpecSession::minutesFromHhmm(part.substr(blank));
         m_sessions[i].setByEnd(CSpecSession::minutesFromHhmm(part), end);
         m_sessions[i].shiftSide(offset);
     }

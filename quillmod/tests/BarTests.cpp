@@ -1,13 +1,13 @@
 #include "quillmod/bars/Bar.h"
 
 #include "platform/core/include/Bytes.h"
+#include "platform/core/include/Calendar.h"
 #include "quillmod/tests/FakeQuote.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-constexpr int32_t kDay = 86400;
 constexpr int32_t kFriday = 1330646400; // 2 March 2012, 00:00
 
 TEST(Bar, StartsWithItsPeriod) {
@@ -17,12 +17,12 @@ TEST(Bar, StartsWithItsPeriod) {
         int32_t start;
     } kCases[] = {
         {kFriday + 100, IBar::kDaily, kFriday},
-        {kFriday + 100, IBar::kWeekly, kFriday - 4 * kDay},
-        {kFriday + 2 * kDay - 1, IBar::kWeekly, kFriday - 4 * kDay}, // the Saturday
-        {kFriday + 2 * kDay, IBar::kWeekly, kFriday + 3 * kDay},     // the Sunday
-        {kFriday + 3 * kDay, IBar::kWeekly, kFriday + 3 * kDay},
-        {kFriday + 100, IBar::kMonthly, kFriday - kDay},
-        {kFriday - kDay - 1, IBar::kMonthly, kFriday - 30 * kDay}, // 29 February
+        {kFriday + 100, IBar::kWeekly, kFriday - 4 * kSecondsPerDay},
+        {kFriday + 2 * kSecondsPerDay - 1, IBar::kWeekly, kFriday - 4 * kSecondsPerDay}, // the Saturday
+        {kFriday + 2 * kSecondsPerDay, IBar::kWeekly, kFriday + 3 * kSecondsPerDay},     // the Sunday
+        {kFriday + 3 * kSecondsPerDay, IBar::kWeekly, kFriday + 3 * kSecondsPerDay},
+        {kFriday + 100, IBar::kMonthly, kFriday - kSecondsPerDay},
+        {kFriday - kSecondsPerDay - 1, IBar::kMonthly, kFriday - 30 * kSecondsPerDay}, // 29 February
         {kFriday + 100, IBar::EINTERVAL(5), kFriday + 100},
         {kFriday + 100, IBar::kTicks, kFriday + 100},
         {INT32_MAX, IBar::kWeekly, 2147385600},
@@ -80,7 +80,7 @@ TEST_F(BarOfQuote, TakesTheDay) {
     EXPECT_EQ(bar.GetLast(), 43.5);
     EXPECT_EQ(bar.GetExactVolume(), 5e9);
     EXPECT_FALSE(bar.isComplete() || bar.isAuthoritative() || bar.GetFlags());
-    EXPECT_EQ(Make(IBar::kWeekly).GetStartTime(), kFriday - 4 * kDay);
+    EXPECT_EQ(Make(IBar::kWeekly).GetStartTime(), kFriday - 4 * kSecondsPerDay);
 }
 
 TEST_F(BarOfQuote, CountsTradesWithoutSizes) {

@@ -55,21 +55,21 @@ TEST(EnvironmentStart, HandsOverTheProxyOnlyWhenThereIsOne) {
     EXPECT_FALSE(environment.ApplyProxySettings());
     CRegKey key;
     ASSERT_TRUE(key.Create(kRegMachine, "Software\\Kvr"));
-    key.SetDword("UseProxy", 0);
+    EXPECT_EQ(key.SetDword("UseProxy", 0), kRegOk);
     EXPECT_TRUE(environment.ApplyProxySettings());
     EXPECT_TRUE(tolbrin.Calls("SetProxy").empty());
 
-    key.SetDword("UseProxy", 1);
+    EXPECT_EQ(key.SetDword("UseProxy", 1), kRegOk);
     EXPECT_FALSE(environment.ApplyProxySettings());
     const auto store = [&](std::string password) {
         std::vector<uint8_t> packed(password.size() * 2 + 100);
         const int size = ProxyPassword::CompressBuffer(reinterpret_cast<const uint8_t*>(password.data()), packed.data(), 1,
                                                        int32_t(password.size()), int32_t(packed.size()));
-        key.SetBinary("ProxyPassword", packed.data(), size_t(size));
+        EXPECT_EQ(key.SetBinary("ProxyPassword", packed.data(), size_t(size)), kRegOk);
     };
-    key.SetText("ProxyHostName", "proxy.localhost");
-    key.SetDword("ProxyPort", 8080);
-    key.SetText("ProxyUserName", "me");
+    EXPECT_EQ(key.SetText("ProxyHostName", "proxy.localhost"), kRegOk);
+    EXPECT_EQ(key.SetDword("ProxyPort", 8080), kRegOk);
+    EXPECT_EQ(key.SetText("ProxyUserName", "me"), kRegOk);
     store("secret");
     EXPECT_TRUE(environment.ApplyProxySettings());
     const FakeTolbrin::Call call = tolbrin.Calls("SetProxy").at(0);
@@ -126,12 +126,12 @@ TEST(EnvironmentTables, ARunningLibraryTakesOverWhatChanges) {
 TEST(DataManagerStart, UsesTheFolderOfTheIniFileUnlessTheProgramRuns) {
     const std::string folder = TestHome::Folder() + "program files/", said = folder + "said";
     std::filesystem::create_directories(folder);
-    WriteWholeFile(folder + "daskel", "#!/bin/sh\necho \"$@\" > '" + said + "'\n");
+    EXPECT_TRUE(WriteWholeFile(folder + "daskel", "#!/bin/sh\necho \"$@\" > '" + said + "'\n"));
     std::filesystem::permissions(folder + "daskel", std::filesystem::perms::owner_all);
 
     for (const std::string& path : {folder, folder.substr(0, folder.size() - 1)}) {
         std::filesystem::remove(said);
-        WritePrivateProfileString("DASKEL", "startpath", path, "daskel.ini");
+        EXPECT_TRUE(WritePrivateProfileString("DASKEL", "startpath", path, "daskel.ini"));
         LibraryEnvironment environment("watch", 1, "", 20050315, kStartHidden | kStartDebug);
         EXPECT_FALSE(environment.StartDataManagerProcess(0));
         std::string arguments;
@@ -147,7 +147,7 @@ TEST(DataManagerStart, UsesTheFolderOfTheIniFileUnlessTheProgramRuns) {
     EXPECT_TRUE(LibraryEnvironment("watch", 1, "", 20050315, 0).StartDataManagerProcess(0));
     WithdrawWindow(frame.m_hWnd);
     EXPECT_FALSE(FileExists(said));
-    WritePrivateProfileString("DASKEL", "startpath", "", "daskel.ini");
+    EXPECT_TRUE(WritePrivateProfileString("DASKEL", "startpath", "", "daskel.ini"));
 }
 
 } // namespace

@@ -59,7 +59,7 @@ TEST_F(Crowd, IsServedAsPromised) {
 
 TEST_F(Crowd, IsServedWhenAnswersComeLateAndInSmallParts) {
     const std::pair<const char*, const char*> disturbances[] = {{"delay", "200"}, {"part", "20"}};
-    for (const auto& [key, value] : disturbances) WritePrivateProfileString("test", key, value, "tolbrin.ini");
+    for (const auto& [key, value] : disturbances) EXPECT_TRUE(WritePrivateProfileString("test", key, value, "tolbrin.ini"));
     Start(100);
     ExpectAllServed();
     for (const auto& [key, value] : disturbances) DeletePrivateProfileKey("test", key, "tolbrin.ini");

@@ -201,7 +201,7 @@ TEST_F(LiveBars, AMuteMarketIsAskedAgainWhenItSpeaks) {
     const std::string place = RunFolder() + "market";
     std::string truePorts;
     ASSERT_TRUE(ReadWholeFile(place, truePorts));
-    for (const char* port : {"line", "data"}) WritePrivateProfileString("market", port, std::to_string(mute->Port()), place);
+    for (const char* port : {"line", "data"}) EXPECT_TRUE(WritePrivateProfileString("market", port, std::to_string(mute->Port()), place));
     Follow(0, "XYZ:0 XYZ:5");
     WaitFor("error -500", "XYZ:0");
     EXPECT_EQ(m_output.find("XYZ:5"), m_output.npos);

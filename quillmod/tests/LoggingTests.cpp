@@ -38,7 +38,7 @@ struct Sink : IEventLogger {
 
 class Logging : public testing::Test {
 protected:
-    static void Master(const char* text) { WritePrivateProfileString("LogCon", "Enabled", text, "daskel.ini"); }
+    static void Master(const char* text) { EXPECT_TRUE(WritePrivateProfileString("LogCon", "Enabled", text, "daskel.ini")); }
     ~Logging() override {
         Master("");
         settings.DeleteKey("Cat");

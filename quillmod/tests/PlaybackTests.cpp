@@ -18,7 +18,7 @@ public:
     explicit ProgramFile(std::string_view text) {
         static int count = 0;
         m_path = PathJoin(ProgramFolder(), Format("playback-%u-%d", CurrentThreadId(), ++count));
-        WriteWholeFile(m_path, text);
+        EXPECT_TRUE(WriteWholeFile(m_path, text));
     }
     ~ProgramFile() { DeleteFile(m_path); }
     std::string Name() const { return PathTail(m_path); }

@@ -38,7 +38,7 @@ TEST(ExplodeFile, TellsWhatWentWrong) {
     EXPECT_EQ(ExplodeFile(folder.Write("damaged", "no stream"), target, 1), -4);
     EXPECT_EQ(ExplodeFile(source, target, 1), 1);
     std::string text;
-    ReadWholeFile(target, text);
+    EXPECT_TRUE(ReadWholeFile(target, text));
     EXPECT_EQ(text, "plain text");
 }
 

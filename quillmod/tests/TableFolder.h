@@ -12,7 +12,7 @@ class TableFolder {
 public:
     TableFolder() {
         std::filesystem::create_directories(Path() + "PelText");
-        WritePrivateProfileString("DASKEL", "FilePath", Path(), "Daskel.ini");
+        EXPECT_TRUE(WritePrivateProfileString("DASKEL", "FilePath", Path(), "Daskel.ini"));
     }
     ~TableFolder() {
         std::filesystem::remove_all(Path());
@@ -23,7 +23,7 @@ public:
 
     static std::string Path() { return TestHome::Folder() + "tables/"; }
     std::string Write(const std::string& name, std::string_view text) const { // as it would be replaced in a running suite
-        WriteWholeFile(Path() + name, text);
+        EXPECT_TRUE(WriteWholeFile(Path() + name, text));
         return Path() + name;
     }
     std::string WriteImploded(const std::string& name, std::string_view text) const {

@@ -1,5 +1,6 @@
 #include "quillmod/manager/TimeHelpers.h"
 
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "quillmod/manager/TextSplit.h"
 
@@ -10,7 +11,6 @@ using testing::ElementsAre;
 
 namespace {
 
-constexpr int32_t kDay = 86400;
 int32_t Utc(int day, int hour, int minute, int second = 0) { return DateTimeToEpochSeconds(2005, 3, day, hour, minute, second); }
 int32_t Local(int hour, int minute, int second = 0) {
     std::tm fields{};
@@ -19,7 +19,7 @@ int32_t Local(int hour, int minute, int second = 0) {
 }
 
 TEST(TimeHelpers, TurnsDatesIntoSeconds) {
-    EXPECT_EQ(DateToEpochSeconds(1972, 3, 1), 790 * kDay);
+    EXPECT_EQ(DateToEpochSeconds(1972, 3, 1), 790 * kSecondsPerDay);
     EXPECT_EQ(DateToEpochSeconds(1969, 12, 31), 0);
     EXPECT_EQ(DateToEpochSeconds(2000, 13, 1), 0);
     EXPECT_EQ(DateToEpochSeconds(2000, 3, 0), DateToEpochSeconds(2000, 2, 29));

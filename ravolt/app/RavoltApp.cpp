@@ -146,11 +146,7 @@ void RavoltApp::RegisterWindowKind(const WindowKind& kind) {
 // ---- End
 
 int RavoltApp::ExitInstance() {
-    StreamData preferences;
-    if (m_chartPrefsRead && preferences.Open(ChartPrefsFile(), true)) {
-        ChartPrefs().Save(preferences);
-        preferences.Commit();
-    }
+    if (m_chartPrefsRead) SaveStream(ChartPrefsFile(), "The chart preferences", [](StreamData& stream) { ChartPrefs().Save(stream); });
     const int code = CWinApp::ExitInstance();
     pArkwellClient->Shutdown();
     return code;

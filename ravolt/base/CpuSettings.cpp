@@ -41,13 +41,12 @@ void CpuSettings::Load() {
 }
 
 void CpuSettings::Save() const {
-    StreamData file;
-    if (!file.Open(PathJoin(GetUserFolder(), kFile), true)) return;
-    const int block = file.OpenBlock();
-    for (const CpuThrottle* throttle : {&mouseMotion, &chartData, &timeAndSales, &quoteSheet}) {
-        file.PutDouble(throttle->interval);
-        file.PutLong(throttle->beep);
-    }
-    file.CloseBlock(block);
-    file.Commit();
+    SaveStream(PathJoin(GetUserFolder(), kFile), "The CPU settings", [&](StreamData& file) {
+        const int block = file.OpenBlock();
+        for (const CpuThrottle* throttle : {&mouseMotion, &chartData, &timeAndSales, &quoteSheet}) {
+            file.PutDouble(throttle->interval);
+            file.PutLong(throttle->beep);
+        }
+        file.CloseBlock(block);
+    });
 }

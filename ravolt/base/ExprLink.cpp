@@ -1,9 +1,8 @@
 #include "ravolt/base/ExprLink.h"
 
 #include "ECommon/Globals.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
-
-#include <cctype>
 
 ExprLink::Wanted ExprLink::Wants(bool forced, bool linkOnly, bool active) const {
     const bool followsOptions = linkOnly && (m_nSymbolLink == kLinkCalls || m_nSymbolLink == kLinkPuts);
@@ -26,7 +25,7 @@ std::string SymbolPart(const std::string& expression) { return expression.substr
 bool IsTickExpression(const std::string& expression) {
     const size_t comma = FindTopLevelComma(expression);
     return comma != std::string::npos && expression.compare(comma + 1, 1, "0") == 0
-           && !(comma + 2 < expression.size() && isdigit(uint8_t(expression[comma + 2])));
+           && !(comma + 2 < expression.size() && IsDigit(expression[comma + 2]));
 }
 
 bool HasAllSessionTicks() { return Globals().m_bEnableAllSessionTics && Globals().m_LogonSettings.UseZentrik; }

@@ -1,6 +1,7 @@
 #include "ravolt/base/LinkList.h"
 
 #include "client/include/ArkwellClient.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
@@ -9,12 +10,9 @@
 #include "ravolt/base/SymbolText.h"
 
 #include <algorithm>
-#include <cctype>
 
 constexpr size_t kMostLinks = 200; // as many commands belong to a list
 constexpr int kArguments = 3, kBits = 4;
-
-static bool IsLetter(char c) { return std::isalpha(static_cast<unsigned char>(c)); }
 
 // One letter for each "%s".
 static uint32_t ParseArguments(const std::string& letters) {

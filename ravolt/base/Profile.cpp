@@ -3,6 +3,7 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Registry.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 
@@ -10,7 +11,7 @@ static std::string Section(const std::string& name) { return "Software\\Zentrik\
 
 bool WriteProfileBinaryById(const std::string& section, const std::string& name, const void* data, size_t size) {
     CRegKey key;
-    return key.Create(kRegUser, Section(section)) && key.SetBinary(name, data, DWORD(size)) == kRegOk;
+    return TellIfSettingUnsaved(key.Create(kRegUser, Section(section)) && key.SetBinary(name, data, DWORD(size)) == kRegOk);
 }
 
 bool GetProfileBinaryById(const std::string& section, const std::string& name, void* data, size_t size) {
@@ -58,8 +59,7 @@ bool GetBrokerPageUrl(std::string& address) {
     if (GetProfileStringById("Browser", "Broker Page", address) && !address.empty()) return true;
     CFile file;
     if (!file.Open(PathJoin(ProgramFolder(), "BrokerUrl.inf"), CFile::modeRead | CFile::typeText)) return false;
-    address.clear();
-    file.ReadLine(address);
+    if (!file.ReadLine(address)) address.clear();
     address = TrimRight(address);
     return true;
 }

@@ -25,11 +25,10 @@ void LoadCustomColors() {
 
 void SaveCustomColors() {
     const COLORREF* colors = CColorListBox::CustomColors();
-    StreamData stream;
-    if (!stream.Open(File(), true)) return;
-    stream.OpenBlock();
-    stream.PutLong(kCount);
-    for (int32_t i = 0; i < kCount; ++i) stream.PutLong(int32_t(colors[i]));
-    stream.CloseBlock();
-    stream.Commit();
+    SaveStream(File(), "The custom colors", [&](StreamData& stream) {
+        stream.OpenBlock();
+        stream.PutLong(kCount);
+        for (int32_t i = 0; i < kCount; ++i) stream.PutLong(int32_t(colors[i]));
+        stream.CloseBlock();
+    });
 }

@@ -5,6 +5,8 @@
 #include "ECommon/StreamData.h"
 #include "client/include/ArkwellClient.h"
 #include "client/include/MapSymbol.h"
+#include "platform/core/include/Calendar.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -21,12 +23,8 @@
 
 enum BarControl : UINT { kSymbolBox = 1005, kIntervalBox = 1008, kWholeDayBox = 1011, kBarId = 111 };
 constexpr LPARAM kTopViewOnly = 1, kApply = 2, kTickWord = 4; // of a request
-constexpr int kMinutesOfDay = 1440;
 constexpr const char* kIntervals[] = {"1",  "2",     "3",      "4",       "5",         "10",     "15",  "30",
                                       "60", "Daily", "Weekly", "Monthly", "Quarterly", "Yearly", "Tick"};
-
-static bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-static bool StartsWithDigit(const std::string& text) { return !text.empty() && IsDigit(text[0]); }
 
 // A number of minutes, or the beginning of a word.
 static bool IsIntervalText(const std::string& text) {
@@ -116,7 +114,7 @@ bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval
     if (map && StartsWithDigit(interval) && intervalBox->FindStringExact(-1, interval) < 0) intervalBox->AddString(interval);
     if (HasFocus(*intervalBox)) intervalBox->SetEditSel(0, -1);
     if (symbol.empty()) return false;
-    if (StartsWithDigit(interval) && ParseInt(interval) > kMinutesOfDay) {
+    if (StartsWithDigit(interval) && ParseInt(interval) > kMinutesPerDay) {
         intervalBox->SetEditSel(0, -1);
         MessageBeep();
         return false;
@@ -271,7 +269,7 @@ void ExpressionBar::OnIntervalChosen() {
 void ExpressionBar::ForwardKey(UINT character) {
     CComboBox* box = SymbolBox();
     if (!box) return;
-    if (character == ',' || (character >= '0' && character <= '9' && !box->GetWindowText().empty()))
+    if (character == ',' || (IsDigit(character) && !box->GetWindowText().empty()))
         box = IntervalBox();
     else if (character < '$' || character > 'z' || !box->IsWindowEnabled())
         return;
@@ -347,14 +345,14 @@ void ExpressionBar::LoadSymbolList(const std::string& path) {
 
 void ExpressionBar::SaveSymbolList(const std::string& path) const {
     const CComboBox* box = SymbolBox();
-    StreamData stream;
-    if (!box || !stream.Open(path, true)) return;
-    stream.OpenBlock();
-    stream.PutLong(box->GetCount());
-    for (int i = 0; i < box->GetCount(); ++i) {
-        stream.PutString(box->GetLBText(i));
-        stream.PutLong(int32_t(box->GetItemData(i)));
-    }
-    stream.CloseBlock();
-    stream.Commit();
+    if (!box) return;
+    SaveStream(path, "The list of symbols", [&](StreamData& stream) {
+        stream.OpenBlock();
+        stream.PutLong(box->GetCount());
+        for (int i = 0; i < box->GetCount(); ++i) {
+            stream.PutString(box->GetLBText(i));
+            stream.PutLong(int32_t(box->GetItemData(i)));
+        }
+        stream.CloseBlock();
+    });
 }

@@ -32,8 +32,8 @@ static CGlobals& Block() { return *pGlobals; }
 static const char16_t* WriteCrashReportAccountFile() {
     static std::u16string path;
     const std::string file = PathJoin(TempFolder(), kDaskelIni);
-    WriteWholeFile(file, "InternetUserName=" + GetPrivateProfileString(kDaskelSection, kUserKey, "", 259, kDaskelIni));
-    path = To16(file);
+    const std::string user = GetPrivateProfileString(kDaskelSection, kUserKey, "", 259, kDaskelIni);
+    path = WriteWholeFile(file, "InternetUserName=" + user) ? To16(file) : u""; // the report does without it
     return path.c_str();
 }
 

@@ -105,7 +105,7 @@ static LRESULT Ask(CView& view, ChildWindowCommand what, StreamData* stream = nu
 
 bool Workspace::Write(const std::string& path) {
     if (!ConfirmFileWritable(path)) return false;
-    CopyFile(path, path + "-bak");
+    std::ignore = CopyFile(path, path + "-bak"); // a new workspace has nothing to back up, and no backup must stop the save
     StreamData stream;
     if (stream.Open(path, true)) {
         std::vector<std::pair<CView*, int16_t>> views;

@@ -1,14 +1,13 @@
 #include "ravolt/panes/BarPane.h"
 
 #include "ECommon/EPrice.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/panes/ChartPrefPool.h"
 #include "ravolt/panes/LineGroup.h"
 #include "ravolt/panes/Study.h"
-
-#include <cctype>
 
 CBarPane::CBarPane(ChartHost& view, int curve) : CDataPane(view, curve) {}
 
@@ -170,8 +169,7 @@ void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels)
         set->GetETime(record, TRecordSet::OpenTime, &time);
         add("Date", kPriceDate).SetDWordValue(time);
         char interval[64] = "";
-        if (set->GetIntervalString(interval, sizeof interval, false) && std::isdigit(uint8_t(interval[0])))
-            add("Time", kPriceTime).SetDWordValue(time);
+        if (set->GetIntervalString(interval, sizeof interval, false) && IsDigit(interval[0])) add("Time", kPriceTime).SetDWordValue(time);
 
         const int16_t close = CloseField(*curve);
         const uint8_t type = curve->GetPriceType(close);

@@ -2,13 +2,11 @@
 
 #include "ECommon/EPrice.h"
 #include "client/include/TRecordSet.h"
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/panes/ChartHost.h"
 
 #include <algorithm>
-
-static const char* const kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
-static const char* const kDays[] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
 
 namespace {
 
@@ -85,7 +83,7 @@ bool TimeLabels::AddLower(int x, const std::string& text) {
 
 bool TimeLabels::AddMonth(int32_t record) {
     const Date date(Shown(record, TRecordSet::CloseTime));
-    const std::string month = kMonths[date.month - 1];
+    const std::string month(MonthName(date.month));
     return AddLower(X(record), date.month == 1 ? month + Format(" %d", date.year) : month);
 }
 
@@ -174,7 +172,7 @@ void TimeLabels::BuildIntraday(const Periods& periods) {
         if (starts) m_scale.m_separators.push_back(x);
         if (starts || (record == m_first && !labelled)) {
             const Date date(time);
-            AddLower(x, Format("%02d-%02d %s", date.month, date.day, kDays[time.GetDayOfWeek()]));
+            AddLower(x, Format("%02d-%02d %s", date.month, date.day, kWeekdayNames[time.GetDayOfWeek()]));
             labelled = x <= m_scale.m_rect.left;
         }
 
@@ -247,7 +245,7 @@ void TimeLabels::BuildSessions(bool weekly) {
 // The finest labels that have room; years always do.
 void TimeLabels::BuildCalendar(int minutes) {
     const int spacing = m_scale.GetBarSpacing();
-    const double barsPerDay = (m_intraday ? 390.0 : 1440.0) / minutes;
+    const double barsPerDay = (m_intraday ? 390.0 : double(kMinutesPerDay)) / minutes;
     const auto fits = [&](double days, const char* text) { return spacing * barsPerDay * days >= Width(text) + m_gap; };
     if (minutes < 7200 && fits(5, "00")) return BuildWeeks();
     if (minutes <= 7200 && fits(60, "Mar")) return BuildMonths(fits(10, "Mar"));
@@ -281,7 +279,7 @@ void TimeLabels::BuildMonths(bool everyMonth) {
         if (date.month == 1) AddUpper(x, Format("%d", date.year), FromX);
         if (!everyMonth && date.month % 3 != 1) continue;
         m_scale.m_majorGrid.push_back(x);
-        AddLower(x, kMonths[date.month - 1]);
+        AddLower(x, std::string(MonthName(date.month)));
     }
 }
 

@@ -20,10 +20,10 @@ public:
     CMainFrame* frame = nullptr;
 
     LiveFrame() {
-        WritePrivateProfileString("DASKEL", "QuoteServer", m_market.DataServer(), "daskel.ini");
-        WritePrivateProfileString("DASKEL", "InternetUserName", "trader", "daskel.ini");
-        WritePrivateProfileString("DASKEL", "InternetPassword", "secret", "daskel.ini");
-        WritePrivateProfileString("users", "trader", "secret", "market.ini");
+        EXPECT_TRUE(WritePrivateProfileString("DASKEL", "QuoteServer", m_market.DataServer(), "daskel.ini"));
+        EXPECT_TRUE(WritePrivateProfileString("DASKEL", "InternetUserName", "trader", "daskel.ini"));
+        EXPECT_TRUE(WritePrivateProfileString("DASKEL", "InternetPassword", "secret", "daskel.ini"));
+        EXPECT_TRUE(WritePrivateProfileString("users", "trader", "secret", "market.ini"));
         globals.m_pSnapshotFieldFilter = std::make_shared<MySnapshotFieldFilter>();
         globals.m_pMessageQueue = std::make_shared<MyMessageQueue>();
         globals.m_szModulePath = ProgramPath();

@@ -11,7 +11,8 @@
 static constexpr uint64_t kStartTime = 20000;
 
 MarketProcess::MarketProcess(int64_t time, int speed, const std::string& options) : m_options(options), m_ownTime(time != 0) {
-    WritePrivateProfileString("market", "start", "0", "tolbrin.ini"); // whether one runs is the test's affair
+    if (!WritePrivateProfileString("market", "start", "0", "tolbrin.ini")) // whether one runs is the test's affair
+        throw std::runtime_error("The test's settings can't be written");
     if (m_ownTime) {
         setenv("RAVOLT_CLOCK", (std::to_string(time) + "@" + std::to_string(Now()) + "x" + std::to_string(speed)).c_str(), 1);
         SetTestClock(time, speed);

@@ -8,7 +8,7 @@
 
 void InstallSampleSuite() {
     CRegKey key;
-    if (!key.Create(kRegMachine, "Software\\Kvr")) throw std::runtime_error("The test's registry can't be written");
-    key.SetDword("UseProxy", 0);
-    WritePrivateProfileString("DASKEL", "FilePath", ProgramFolder() + "sample/", "daskel.ini");
+    const bool written = key.Create(kRegMachine, "Software\\Kvr") && key.SetDword("UseProxy", 0) == kRegOk
+                         && WritePrivateProfileString("DASKEL", "FilePath", ProgramFolder() + "sample/", "daskel.ini");
+    if (!written) throw std::runtime_error("The test's settings can't be written");
 }

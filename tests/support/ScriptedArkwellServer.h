@@ -13,7 +13,7 @@
 class ScriptedArkwellServer {
 public:
     ScriptedArkwellServer() {
-        m_listener.Listen(0);
+        if (!m_listener.Listen(0)) throw std::runtime_error("The scripted server cannot listen");
         m_thread.Start([this] { return Run(); });
     }
     ~ScriptedArkwellServer() { Stop(); }
@@ -32,13 +32,13 @@ public:
     void SendSlowly(const std::vector<uint8_t>& body, const std::function<void()>& pause) { // byte by byte, and nothing between them
         CSingleLock lock(m_lock);
         for (const uint8_t byte : Frame(body)) {
-            m_peer.SendAll(&byte, 1);
+            std::ignore = m_peer.SendAll(&byte, 1); // the client may have hung up
             pause();
         }
     }
     void SendRaw(const std::vector<uint8_t>& bytes) {
         CSingleLock lock(m_lock);
-        m_peer.SendAll(bytes.data(), int(bytes.size()));
+        std::ignore = m_peer.SendAll(bytes.data(), int(bytes.size())); // the client may have hung up
     }
     void Drop() { m_peer.Close(); }
     int Count(uint8_t type) {

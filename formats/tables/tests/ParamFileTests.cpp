@@ -6,7 +6,7 @@
 
 static std::string Table(const std::string& text) {
     const std::string path = TestHome::Folder() + "table.tab";
-    WriteWholeFile(path, text);
+    EXPECT_TRUE(WriteWholeFile(path, text));
     return path;
 }
 
@@ -106,12 +106,12 @@ TEST(ParamFile, ChangesLeaveTheOtherLinesAlone) {
     record.numbers = {-300, 1};
     EXPECT_EQ(file.AppendRecord(path, record), kParamOk);
     std::string text;
-    ReadWholeFile(path, text);
+    EXPECT_TRUE(ReadWholeFile(path, text));
     EXPECT_EQ(text, start + "\n;SpecTimezone;EST;Eastern;-300;1;\n");
 
     ASSERT_EQ(file.FindByNameInOpenFile(ParamKind::String, "One", found), kParamOk);
     EXPECT_EQ(file.DeleteRecord(found), kParamOk);
-    ReadWholeFile(path, text);
+    EXPECT_TRUE(ReadWholeFile(path, text));
     EXPECT_EQ(text,
               "# kept\n|RTDELCODE|A|X|1|2|3| and its remark\n|ChangeDelimiter|;|\n;STRING;Two;2;\n;SpecTimezone;EST;Eastern;-300;1;\n");
 
@@ -120,6 +120,6 @@ TEST(ParamFile, ChangesLeaveTheOtherLinesAlone) {
     record.kind = ParamKind::Service;
     EXPECT_EQ(file.AppendRecord(path, record), kParamBadKind);
     std::string after;
-    ReadWholeFile(path, after);
+    EXPECT_TRUE(ReadWholeFile(path, after));
     EXPECT_EQ(after, text);
 }

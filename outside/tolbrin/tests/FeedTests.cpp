@@ -41,7 +41,7 @@ TEST(Feeds, AMarketThatDiesComesBack) {
 
 TEST(Feeds, AMissingMarketIsStarted) {
     CStreamListener other; // whoever else has the usual port
-    other.Listen(2290);
+    std::ignore = other.Listen(2290);
     Client days(tolbrin::kHistory);
     EXPECT_EQ(tolbrin::RequestHistoryCount(days.handle, "XYZ", 2, 0, 0, 0, 0, "", 1), 0);
     EXPECT_EQ(days.NextOf(77).Int(4), 2);
@@ -96,7 +96,7 @@ TEST(Feeds, EachMessageIsAnnounced) {
 
 TEST(Feeds, AWrongPasswordIsRefused) {
     MarketProcess market(kNoon);
-    WritePrivateProfileString("users", "Trader", "other", "market.ini");
+    EXPECT_TRUE(WritePrivateProfileString("users", "Trader", "other", "market.ini"));
     Client quotes(tolbrin::kQuotes, market.DataServer(), false);
     const Received refused = quotes.Next();
     EXPECT_EQ(refused.kind, tolbrin::kConnected);
@@ -122,7 +122,7 @@ TEST(Feeds, PeersMayTalkNonsense) {
             return 0;
         });
     };
-    const auto say = [&](CStreamSocket& socket) { socket.SendAll(noise.data(), int(noise.size())); };
+    const auto say = [&](CStreamSocket& socket) { std::ignore = socket.SendAll(noise.data(), int(noise.size())); };
     {
         serve(say);
         Client quotes(tolbrin::kQuotes, place, false);
@@ -131,7 +131,7 @@ TEST(Feeds, PeersMayTalkNonsense) {
             ConnectionHeader header;
             header.status = kAccepted;
             const auto greeting = header.Write();
-            socket.SendAll(greeting.data(), int(greeting.size()));
+            std::ignore = socket.SendAll(greeting.data(), int(greeting.size()));
             say(socket);
             socket.Close();
         });
@@ -139,7 +139,7 @@ TEST(Feeds, PeersMayTalkNonsense) {
         EXPECT_EQ(quotes.NextOf(tolbrin::kLost).kind, tolbrin::kLost);
     }
     peer.Join();
-    WritePrivateProfileString("market", "address", place, "tolbrin.ini");
+    EXPECT_TRUE(WritePrivateProfileString("market", "address", place, "tolbrin.ini"));
     serve([&](CStreamSocket& socket) {
         std::string line;
         for (char c; socket.Receive(&c, 1) == 1;) {
@@ -147,7 +147,7 @@ TEST(Feeds, PeersMayTalkNonsense) {
             if (c != '\n') continue;
             const std::string id = line.substr(0, line.find('\t')),
                               answer = noise + "\n" + id + "\t\n" + id + "\t" + noise + "\n" + id + "\tEND\tx\n";
-            socket.SendAll(answer.data(), int(answer.size()));
+            std::ignore = socket.SendAll(answer.data(), int(answer.size()));
             line.clear();
         }
     });
@@ -174,7 +174,7 @@ TEST(Feeds, DistantServersAreReachedThroughTheProxy) {
             for (char c; bytes.size() < size && peer.Receive(&c, 1) == 1;) bytes += c;
             return bytes;
         };
-        const auto give = [&](std::string_view bytes) { peer.SendAll(bytes.data(), int(bytes.size())); };
+        const auto give = [&](std::string_view bytes) { std::ignore = peer.SendAll(bytes.data(), int(bytes.size())); };
         asked = take(3);
         give(std::string_view("\x05\x02", 2));
         asked += take(2 + 5 + 1 + 6);

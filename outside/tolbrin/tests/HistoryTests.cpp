@@ -153,7 +153,7 @@ TEST(History, WhatCannotBeHad) {
     EXPECT_EQ(tolbrin::RequestTicks(ticks.handle, "XYZ\n9\tTICKS", 0, kOpen, "", 14), tolbrin::kRefused);
     EXPECT_EQ(tolbrin::RequestTicks(days.handle, "XYZ", 0, kOpen, "", 15), tolbrin::kNoSuchHandle);
 
-    WritePrivateProfileString("test", "fail", "XYZ,-17", "tolbrin.ini");
+    EXPECT_TRUE(WritePrivateProfileString("test", "fail", "XYZ,-17", "tolbrin.ini"));
     Client failing(tolbrin::kTicks);
     tolbrin::RequestTicks(failing.handle, "XYZ", 0, kOpen, "", 16);
     EXPECT_EQ(failing.NextOf(82).Int(64), -17);
@@ -166,7 +166,7 @@ TEST(History, EveryBarIsTheSumOfItsTicks) {
     const char* const symbols[] = {"XYZ", "IBM", "MSFT", "SPL", "ABCD", "QQQQ", "XYZ=N", "EUR-FX", "CXA"};
     // Once as usual, once in parts of seven rows.
     for (const char* part : {"0", "7"}) {
-        WritePrivateProfileString("test", "part", part, "tolbrin.ini");
+        EXPECT_TRUE(WritePrivateProfileString("test", "part", part, "tolbrin.ini"));
         Client client(tolbrin::kTicks);
         int parts = 0;
         for (int i = 0; i < (part[0] == '0' ? 150 : 20); ++i) {
@@ -192,7 +192,7 @@ TEST(History, NothingIsLostWhenTheConnectionBreaks) {
     const auto bars = Bars(steady, "XYZ", kOpen, kOpen + 3600, 5, "");
     const auto ticks = Ticks(steady, "XYZ", kOpen, kOpen + 300, "");
     const std::pair<const char*, const char*> settings[] = {{"part", "5"}, {"drop", "4"}, {"delay", "20"}};
-    for (const auto& [key, value] : settings) WritePrivateProfileString("test", key, value, "tolbrin.ini");
+    for (const auto& [key, value] : settings) EXPECT_TRUE(WritePrivateProfileString("test", key, value, "tolbrin.ini"));
     Client shaken(tolbrin::kTicks);
     EXPECT_EQ(Bars(shaken, "XYZ", kOpen, kOpen + 3600, 5, ""), bars);
     EXPECT_EQ(Ticks(shaken, "XYZ", kOpen, kOpen + 60, "").size(),

@@ -40,12 +40,12 @@ void AskTheTime_Plain(benchmark::State& state) {
 BENCHMARK(AskTheTime_Plain);
 
 void OpenFile(benchmark::State& state) {
-    WriteWholeFile("c:\\Data\\x", "");
+    std::ignore = WriteWholeFile("c:\\Data\\x", "");
     CreateFolders("c:\\Data");
-    WriteWholeFile("c:\\Data\\x", "x");
+    std::ignore = WriteWholeFile("c:\\Data\\x", "x");
     for (auto _ : state) {
         CFile file;
-        file.Open(state.range(0) ? "C:\\DATA\\X" : "c:\\Data\\x", CFile::modeRead);
+        std::ignore = file.Open(state.range(0) ? "C:\\DATA\\X" : "c:\\Data\\x", CFile::modeRead);
     }
 }
 BENCHMARK(OpenFile)->Arg(0)->Arg(1)->ArgName("wrong case");
@@ -63,11 +63,11 @@ std::string Lines() {
 }
 
 void ReadLines(benchmark::State& state) {
-    WriteWholeFile("c:\\lines", Lines());
+    std::ignore = WriteWholeFile("c:\\lines", Lines());
     std::string line;
     for (auto _ : state) {
         CFile file;
-        file.Open("c:\\lines", CFile::modeRead | CFile::typeText);
+        std::ignore = file.Open("c:\\lines", CFile::modeRead | CFile::typeText);
         while (file.ReadLine(line)) benchmark::DoNotOptimize(line);
     }
 }
@@ -85,7 +85,7 @@ BENCHMARK(ReadLines_Plain)->Unit(benchmark::kMillisecond);
 
 void ReadSetting(benchmark::State& state) {
     CProfile profile("Company", "Program");
-    for (int i = 0; i < state.range(0); i++) profile.WriteInt("Settings", "Value" + std::to_string(i), i);
+    for (int i = 0; i < state.range(0); i++) std::ignore = profile.WriteInt("Settings", "Value" + std::to_string(i), i);
     const std::string last = "Value" + std::to_string(state.range(0) - 1);
     for (auto _ : state) benchmark::DoNotOptimize(profile.GetInt("Settings", last, 0));
 }
@@ -94,12 +94,12 @@ BENCHMARK(ReadSetting)->Arg(10)->Arg(300)->ArgName("values");
 void WriteSetting(benchmark::State& state) {
     CProfile profile("Company", "Program");
     int i = 0;
-    for (auto _ : state) profile.WriteInt("Settings", "Value1", ++i);
+    for (auto _ : state) std::ignore = profile.WriteInt("Settings", "Value1", ++i);
 }
 BENCHMARK(WriteSetting);
 
 void ReadIni(benchmark::State& state) {
-    for (int i = 0; i < 50; i++) WritePrivateProfileString("DASKEL", "Key" + std::to_string(i), "value", "daskel.ini");
+    for (int i = 0; i < 50; i++) std::ignore = WritePrivateProfileString("DASKEL", "Key" + std::to_string(i), "value", "daskel.ini");
     for (auto _ : state) benchmark::DoNotOptimize(GetPrivateProfileString("DASKEL", "Key49", "", 0, "daskel.ini"));
 }
 BENCHMARK(ReadIni);

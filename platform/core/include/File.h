@@ -25,16 +25,17 @@ public:
     CFile(const CFile&) = delete;
     CFile& operator=(const CFile&) = delete;
 
-    virtual bool Open(const std::string& path, UINT flags); // without a sharing flag a reader denies nothing, a writer other writers
-    virtual int Read(void* buffer, int size);               // the count tells a short read; -1 for an error
-    virtual bool Write(const void* data, int size);
-    bool Write(std::string_view text) { return Write(text.data(), int(text.size())); }
-    bool ReadLine(std::string& line, int max = 0, bool keepEnd = false); // a line longer than `max` comes in pieces
+    [[nodiscard]] virtual bool Open(const std::string& path,
+                                    UINT flags);            // without a sharing flag a reader denies nothing, a writer other writers
+    [[nodiscard]] virtual int Read(void* buffer, int size); // the count tells a short read; -1 for an error
+    [[nodiscard]] virtual bool Write(const void* data, int size);
+    [[nodiscard]] bool Write(std::string_view text) { return Write(text.data(), int(text.size())); }
+    [[nodiscard]] bool ReadLine(std::string& line, int max = 0, bool keepEnd = false); // a line longer than `max` comes in pieces
     virtual int64_t Seek(int64_t offset, int from);
     virtual int64_t GetPosition();
     virtual int64_t GetLength();
-    virtual bool SetLength(int64_t length);
-    virtual bool Flush();
+    [[nodiscard]] virtual bool SetLength(int64_t length);
+    [[nodiscard]] virtual bool Flush();
     virtual void Close();
     int Error() const { return m_error; }
     virtual bool IsOpen() const;
@@ -57,11 +58,12 @@ private:
 class CSafeFile : public CFile {
 public:
     ~CSafeFile() override;
-    bool Open(const std::string& path, UINT flags = modeCreate | modeWrite) override;
+    [[nodiscard]] bool Open(const std::string& path, UINT flags = modeCreate | modeWrite) override;
+    // A failed write is remembered, so it is enough to look at the result of Commit.
     bool Write(const void* data, int size) override;
-    using CFile::Write;
-    bool Commit();         // true when every write succeeded and the target now holds them
-    void Close() override; // without Commit the target stays as it was
+    bool Write(std::string_view text) { return CFile::Write(text); }
+    [[nodiscard]] bool Commit(); // true when every write succeeded and the target now holds them
+    void Close() override;       // without Commit the target stays as it was
 
 private:
     std::string m_target, m_beside;
@@ -78,7 +80,7 @@ public:
     bool Open(const std::string&, UINT) override { return true; }
     int Read(void* buffer, int size) override;
     bool Write(const void* data, int size) override; // a borrowed buffer is copied first
-    using CFile::Write;
+    bool Write(std::string_view text) { return CFile::Write(text); }
     int64_t Seek(int64_t offset, int from) override;
     int64_t GetPosition() override { return int64_t(m_position); }
     int64_t GetLength() override;
@@ -114,17 +116,17 @@ bool FileExists(const std::string& path); // a folder counts too
 bool IsFolder(const std::string& path);
 bool FileStatus(const std::string& path, FileStatusInfo& out);
 bool SetFileTimes(const std::string& path, const FileStatusInfo& times); // a time of 0 stays as it is
-bool KeepPrivate(const std::string& path);                               // from now on only its owner can read it
+[[nodiscard]] bool KeepPrivate(const std::string& path);                 // from now on only its owner can read it
 int CreateFolder(const std::string& path);                               // kFileOk, kFileExists or kFolderMissing
 bool CreateFolders(const std::string& path);
-int RemoveFolder(const std::string& path);                      // only an empty one
-int DeleteFile(const std::string& path);                        // kFileShared while it is open anywhere
-int RenameFile(const std::string& from, const std::string& to); // replaces; readers of the old file keep its content
-int CopyFile(const std::string& from, const std::string& to);
+int RemoveFolder(const std::string& path);                                    // only an empty one
+int DeleteFile(const std::string& path);                                      // kFileShared while it is open anywhere
+[[nodiscard]] int RenameFile(const std::string& from, const std::string& to); // replaces; readers of the old file keep its content
+[[nodiscard]] int CopyFile(const std::string& from, const std::string& to);
 int64_t DiskFree(const std::string& path);
 std::vector<FoundFile> FindFiles(const std::string& pattern); // in name order
 std::string SearchPath(const std::string& name);              // program folder, current folder, Windows folder, PATH; "" when nowhere
 std::string TempFile(const std::string& prefix, const std::string& folder = ""); // made exclusively, empty
-bool ReadWholeFile(const std::string& path, std::string& out);
-bool WriteWholeFile(const std::string& path, std::string_view text); // through CSafeFile
-std::string CurrentFolder();                                         // ends in "/"
+[[nodiscard]] bool ReadWholeFile(const std::string& path, std::string& out);
+[[nodiscard]] bool WriteWholeFile(const std::string& path, std::string_view text); // through CSafeFile
+std::string CurrentFolder();                                                       // ends in "/"

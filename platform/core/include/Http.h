@@ -35,7 +35,7 @@ public:
     void SendRequest(const std::string& body = "");                // comes back with the answer's head
     int QueryStatus() const;
     std::string QueryHeader(const std::string& name) const;
-    int Read(void* buffer, int size); // 0 at the end
+    [[nodiscard]] int Read(void* buffer, int size); // 0 at the end
     std::string ReadAll(size_t limit = 64u << 20);
     void Abort(); // from any thread
 

@@ -12,22 +12,22 @@ enum RegResult { kRegOk = 0, kRegMissing = 2, kRegInvalid = 87, kRegMoreData = 2
 
 class CRegKey {
 public:
-    bool Open(int root, const std::string& path);   // fails when the key is missing
-    bool Create(int root, const std::string& path); // makes it when needed
+    [[nodiscard]] bool Open(int root, const std::string& path);   // fails when the key is missing
+    [[nodiscard]] bool Create(int root, const std::string& path); // makes it when needed
     void Close() { m_folder.clear(), m_keys.clear(); }
     bool IsOpen() const { return !m_folder.empty(); }
 
-    int Query(const std::string& name, DWORD& type, void* data, DWORD& size); // texts as UTF-16 with their zero
-    int SetRaw(const std::string& name, DWORD type, const void* data, DWORD size);
+    [[nodiscard]] int Query(const std::string& name, DWORD& type, void* data, DWORD& size); // texts as UTF-16 with their zero
+    [[nodiscard]] int SetRaw(const std::string& name, DWORD type, const void* data, DWORD size);
 
     // The typed readers fail on another type and then leave their output alone.
     bool GetDword(const std::string& name, DWORD& out);
     bool GetText(const std::string& name, std::string& out, DWORD max = 0);
     bool GetBinary(const std::string& name, void* data, DWORD size, DWORD* got = nullptr); // the exact size, or with `got` any up to it
     bool GetBinary(const std::string& name, std::vector<uint8_t>& out);
-    int SetDword(const std::string& name, DWORD value);
-    int SetText(const std::string& name, std::string_view value);
-    int SetBinary(const std::string& name, const void* data, DWORD size);
+    [[nodiscard]] int SetDword(const std::string& name, DWORD value);
+    [[nodiscard]] int SetText(const std::string& name, std::string_view value);
+    [[nodiscard]] int SetBinary(const std::string& name, const void* data, DWORD size);
 
     int EnumKey(DWORD index, std::string& name); // stable while other keys are written
     int EnumValue(DWORD index, std::string& name, DWORD& type, std::vector<uint8_t>& data);
@@ -49,9 +49,9 @@ public:
     int GetInt(const std::string& section, const std::string& entry, int fallback) const;
     std::string GetString(const std::string& section, const std::string& entry, const std::string& fallback = "") const;
     bool GetBinary(const std::string& section, const std::string& entry, std::vector<uint8_t>& out) const;
-    bool WriteInt(const std::string& section, const std::string& entry, int value);
-    bool WriteString(const std::string& section, const std::string& entry, std::string_view value);
-    bool WriteBinary(const std::string& section, const std::string& entry, const void* data, size_t size);
+    [[nodiscard]] bool WriteInt(const std::string& section, const std::string& entry, int value);
+    [[nodiscard]] bool WriteString(const std::string& section, const std::string& entry, std::string_view value);
+    [[nodiscard]] bool WriteBinary(const std::string& section, const std::string& entry, const void* data, size_t size);
     bool DeleteEntry(const std::string& section, const std::string& entry);
     const std::string& Path() const { return m_path; }
 

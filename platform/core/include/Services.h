@@ -29,6 +29,8 @@ enum DialogAnswer { IDOK = 1, IDCANCEL = 2, IDABORT = 3, IDRETRY = 4, IDIGNORE =
 
 // From any thread; the GUI thread shows it. Without a screen the text goes to standard error and the default button is the answer.
 int AfxMessageBox(const std::string& text, UINT type = MB_OK, const std::string& caption = "");
+void TellUnsaved(const std::string& what, const std::string& path); // `what` begins the sentence: "The custom colors"
+bool TellIfSettingUnsaved(bool saved);                              // once a run, since settings fail by the dozen; hands `saved` on
 void MessageBeep(UINT type = MB_OK);
 bool PlaySound(const std::string& fileOrName); // does not wait; skipped while the last one plays; false for an unknown name
 
@@ -63,8 +65,8 @@ uint32_t VolumeSerial();
 class CZipWriter {
 public:
     explicit CZipWriter(CFile& target) : m_target(target) {}
-    bool Add(const std::string& name, CFile& source);
-    bool Close(); // writes the directory; false when anything failed
+    [[nodiscard]] bool Add(const std::string& name, CFile& source);
+    [[nodiscard]] bool Close(); // writes the directory; false when anything failed
 
 private:
     struct Member {

@@ -32,16 +32,16 @@ public:
     CAsyncSocket& operator=(const CAsyncSocket&) = delete;
 
     bool Create(int port = 0, int type = Stream, int events = 63, const char* address = nullptr);
-    bool Bind(int port, const char* address = nullptr);
-    bool Listen(int backlog = 5);
-    virtual bool Accept(CAsyncSocket& connection);
-    bool Connect(const std::string& host, int port); // false with kSocketWouldBlock while it is under way
+    [[nodiscard]] bool Bind(int port, const char* address = nullptr);
+    [[nodiscard]] bool Listen(int backlog = 5);
+    [[nodiscard]] virtual bool Accept(CAsyncSocket& connection);
+    [[nodiscard]] bool Connect(const std::string& host, int port); // false with kSocketWouldBlock while it is under way
     bool Attach(int descriptor, int events = 63);
     int Detach();
-    virtual int Send(const void* data, int size); // -1 with an error
-    virtual int Receive(void* buffer, int size);  // 0 closed by the peer, -1 with an error
-    int SendTo(const void* data, int size, int port, const char* host);
-    int ReceiveFrom(void* buffer, int size, std::string& host, int& port);
+    [[nodiscard]] virtual int Send(const void* data, int size); // -1 with an error
+    [[nodiscard]] virtual int Receive(void* buffer, int size);  // 0 closed by the peer, -1 with an error
+    [[nodiscard]] int SendTo(const void* data, int size, int port, const char* host);
+    [[nodiscard]] int ReceiveFrom(void* buffer, int size, std::string& host, int& port);
     virtual void Close();
     bool IsOpen() const;
 
@@ -71,12 +71,12 @@ public:
     CStreamSocket(const CStreamSocket&) = delete;
     CStreamSocket& operator=(const CStreamSocket&) = delete;
 
-    bool Connect(const std::string& host, int port, DWORD ms = 30000);
+    [[nodiscard]] bool Connect(const std::string& host, int port, DWORD ms = 30000);
     bool Attach(int descriptor);
     int Detach();
-    int Send(const void* data, int size);
-    bool SendAll(const void* data, int size);
-    int Receive(void* buffer, int size); // 0 closed by the peer, -1 with an error
+    [[nodiscard]] int Send(const void* data, int size);
+    [[nodiscard]] bool SendAll(const void* data, int size);
+    [[nodiscard]] int Receive(void* buffer, int size); // 0 closed by the peer, -1 with an error
     bool WaitReadable(DWORD ms);
     CWaitable& Readable();
     CWaitable& Writable();
@@ -100,9 +100,9 @@ public:
     ~CStreamListener();
     CStreamListener(const CStreamListener&) = delete;
     CStreamListener& operator=(const CStreamListener&) = delete;
-    bool Listen(int port, const std::string& address = "127.0.0.1"); // port 0: a free one
+    [[nodiscard]] bool Listen(int port, const std::string& address = "127.0.0.1"); // port 0: a free one
     int Port() const;
-    bool Accept(CStreamSocket& connection, DWORD ms);
+    [[nodiscard]] bool Accept(CStreamSocket& connection, DWORD ms);
     CWaitable& Readable();
     void Close();
 
@@ -117,9 +117,9 @@ public:
     ~CUdpSocket();
     CUdpSocket(const CUdpSocket&) = delete;
     CUdpSocket& operator=(const CUdpSocket&) = delete;
-    bool Bind(const std::string& cardAddress, int port); // also gets broadcasts
-    int SendTo(const void* data, int size, const std::string& address, int port);
-    int ReceiveFrom(void* buffer, int size, std::string& address, int& port);
+    [[nodiscard]] bool Bind(const std::string& cardAddress, int port); // also gets broadcasts
+    [[nodiscard]] int SendTo(const void* data, int size, const std::string& address, int port);
+    [[nodiscard]] int ReceiveFrom(void* buffer, int size, std::string& address, int& port);
     CWaitable& Readable();
     int Port() const;
     void Close();

@@ -1,6 +1,7 @@
 #include "platform/core/include/IniFile.h"
 
 #include "platform/core/files/Native.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
@@ -111,7 +112,7 @@ std::string GetPrivateProfileString(const std::string& section, const std::strin
 int GetPrivateProfileInt(const std::string& section, const std::string& key, int fallback, const std::string& file) {
     const std::string value = Trim(ReadValue(section, key, file).value_or(""));
     const size_t digit = value.find_first_not_of("+-");
-    return digit < 2 && value[digit] >= '0' && value[digit] <= '9' ? ParseInt(value) : fallback;
+    return digit < 2 && IsDigit(value[digit]) ? ParseInt(value) : fallback;
 }
 
 bool WritePrivateProfileString(const std::string& section, const std::string& key, const std::string& value, const std::string& file) {

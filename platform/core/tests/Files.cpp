@@ -84,7 +84,7 @@ TEST(Files, ManyReadersAtOnceDoNotRefuseEachOther) {
 TEST(Files, TextModeTurnsLineEnds) {
     CFile file;
     ASSERT_TRUE(file.Open("c:\\lines", CFile::modeCreate | CFile::modeWrite | CFile::typeText));
-    file.Write("a\nb\r\n");
+    EXPECT_TRUE(file.Write("a\nb\r\n"));
     file.Close();
     EXPECT_EQ(Content("c:\\lines"), "a\r\nb\r\r\n");
 
@@ -125,12 +125,12 @@ TEST(Files, LongLinesComeInPieces) {
 TEST(Files, ReadsWritesAndSeeksInOneFile) {
     CFile file;
     ASSERT_TRUE(file.Open("c:\\mixed", CFile::modeCreate | CFile::modeReadWrite));
-    file.Write("0123456789");
+    EXPECT_TRUE(file.Write("0123456789"));
     EXPECT_EQ(file.Seek(-8, CFile::end), 2);
     char two[3] = {};
     EXPECT_EQ(file.Read(two, 2), 2);
     EXPECT_STREQ(two, "23");
-    file.Write("AB"); // goes on where reading ended, whatever was read ahead
+    EXPECT_TRUE(file.Write("AB")); // goes on where reading ended, whatever was read ahead
     EXPECT_EQ(file.GetPosition(), 6);
     EXPECT_EQ(file.Read(two, 2), 2);
     EXPECT_STREQ(two, "67");
@@ -145,7 +145,7 @@ TEST(Files, ReadsWritesAndSeeksInOneFile) {
     ASSERT_TRUE(file.Open("c:\\mixed", CFile::modeCreate | CFile::modeNoTruncate | CFile::modeWrite));
     EXPECT_EQ(file.Read(two, 2), -1);
     file.Seek(0, CFile::end);
-    file.Write("!");
+    EXPECT_TRUE(file.Write("!"));
     file.Close();
     EXPECT_EQ(Content("c:\\mixed"), "0123A!");
 }

@@ -38,7 +38,7 @@ private:
                 request.append(buffer, size_t(got));
             }
             m_requests.push_back(request);
-            connection.SendAll(answer.data(), int(answer.size()));
+            std::ignore = connection.SendAll(answer.data(), int(answer.size()));
             if (answer.empty()) m_stop.Wait(INFINITE); // silence
         }
     }
@@ -129,14 +129,14 @@ TEST(Http, GoesThroughTheProxyOfTheSettings) {
     Server proxy({"HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok"});
     CRegKey settings;
     ASSERT_TRUE(settings.Create(kRegUser, "Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings"));
-    settings.SetDword("ProxyEnable", 1);
-    settings.SetText("ProxyServer", "https=127.0.0.1:1;http=127.0.0.1:" + std::to_string(proxy.Port()));
+    EXPECT_EQ(settings.SetDword("ProxyEnable", 1), kRegOk);
+    EXPECT_EQ(settings.SetText("ProxyServer", "https=127.0.0.1:1;http=127.0.0.1:" + std::to_string(proxy.Port())), kRegOk);
     CInternetSession session("Agent");
     auto file = session.GetHttpConnection("far.example", 80).OpenRequest("GET", "/list");
     file->SendRequest();
     EXPECT_EQ(file->ReadAll(), "ok");
     EXPECT_TRUE(proxy.Requests().at(0).starts_with("GET http://far.example/list HTTP/1.1\r\n")) << proxy.Requests()[0];
-    settings.SetDword("ProxyEnable", 0);
+    EXPECT_EQ(settings.SetDword("ProxyEnable", 0), kRegOk);
 }
 
 TEST(Urls, AreTakenApart) {

@@ -40,11 +40,11 @@ TEST(Paths, TheExactNameComesFirst) {
     EXPECT_EQ(FindFiles("c:\\sub\\*")[0].name, "two");
     ASSERT_EQ(link((TestHome::Folder() + "drive_c/sub/two").c_str(), (TestHome::Folder() + "drive_c/TWO").c_str()), 0);
     std::string text;
-    ReadWholeFile("c:\\TWO", text);
+    EXPECT_TRUE(ReadWholeFile("c:\\TWO", text));
     EXPECT_EQ(text, "upper");
-    ReadWholeFile("c:\\two", text);
+    EXPECT_TRUE(ReadWholeFile("c:\\two", text));
     EXPECT_EQ(text, "lower");
-    ReadWholeFile("c:\\Two", text);
+    EXPECT_TRUE(ReadWholeFile("c:\\Two", text));
     EXPECT_EQ(text, "upper"); // first in byte order
 }
 

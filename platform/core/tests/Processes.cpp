@@ -80,8 +80,8 @@ TEST(Shell, OpensOnlyAddressesAndFilesThatExist) {
     ASSERT_TRUE(
         WriteWholeFile(script, "#!/bin/sh\nprintf '<%s>' \"$@\" > '" + record + ".new'\nmv '" + record + ".new' '" + record + "'\n"));
     ASSERT_EQ(system(("chmod +x " + script).c_str()), 0);
-    WritePrivateProfileString("open", "browser", script, "shell.ini");
-    WritePrivateProfileString("open", "editor", script, "shell.ini");
+    EXPECT_TRUE(WritePrivateProfileString("open", "browser", script, "shell.ini"));
+    EXPECT_TRUE(WritePrivateProfileString("open", "editor", script, "shell.ini"));
     const auto recorded = [&] {
         std::string text;
         for (int i = 0; i < 1000 && !ReadWholeFile(record, text); ++i) Sleep(10);

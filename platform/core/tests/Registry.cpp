@@ -46,9 +46,9 @@ TEST(Registry, EveryValueComesBackAsWritten) {
 TEST(Registry, TypedReadersTakeOnlyTheirOwn) {
     CRegKey key;
     ASSERT_TRUE(key.Create(kRegUser, "Typed"));
-    key.SetDword("number", 0xFFFFFFFF);
-    key.SetText("text", "12345");
-    key.SetBinary("bytes", "abcd", 4);
+    EXPECT_EQ(key.SetDword("number", 0xFFFFFFFF), kRegOk);
+    EXPECT_EQ(key.SetText("text", "12345"), kRegOk);
+    EXPECT_EQ(key.SetBinary("bytes", "abcd", 4), kRegOk);
     DWORD number = 7, type, size = 4;
     std::string text = "old";
     char bytes[8] = "old";
@@ -77,13 +77,13 @@ TEST(Registry, KeysAreListedByTheirWrittenNames) {
     std::string name;
     for (DWORD i = 0; key.EnumKey(i, name) == kRegOk; i++) {
         names.push_back(name);
-        other.Create(kRegMachine, "Root\\0 new " + std::to_string(i)); // doesn't disturb the walk
+        EXPECT_TRUE(other.Create(kRegMachine, "Root\\0 new " + std::to_string(i))); // doesn't disturb the walk
     }
     EXPECT_EQ(names, (std::vector<std::string>{"..", "values", "a:b/c\xC9", "Beta"}));
 
-    key.SetDword("One", 1);
-    key.SetText("Two", "2");
-    key.SetDword("one", 3); // the first spelling stays, and its place
+    EXPECT_EQ(key.SetDword("One", 1), kRegOk);
+    EXPECT_EQ(key.SetText("Two", "2"), kRegOk);
+    EXPECT_EQ(key.SetDword("one", 3), kRegOk); // the first spelling stays, and its place
     DWORD type;
     std::vector<uint8_t> data;
     EXPECT_TRUE(key.EnumValue(0, name, type, data) == kRegOk && name == "One" && data[0] == 3);
@@ -150,7 +150,7 @@ TEST(IniFile, LeavesEverythingElseAsItIs) {
     ASSERT_TRUE(WritePrivateProfileString("Three", "a", "b", "shared.ini"));
     ASSERT_TRUE(DeletePrivateProfileKey("two", "key", "shared.ini"));
     std::string after;
-    ReadWholeFile(WindowsFolder() + "shared.ini", after);
+    EXPECT_TRUE(ReadWholeFile(WindowsFolder() + "shared.ini", after));
     EXPECT_EQ(after, "; kept\r\n[One]\r\n key =new\r\n;key=no\r\nmore=1\r\n\r\n[TWO]\r\nnoise\r\n\r\n[Three]\r\na=b\r\n");
     EXPECT_EQ(PrivateProfileKeys("one", "shared.ini"), (std::vector<std::string>{"key", "more"}));
 }

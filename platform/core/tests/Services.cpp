@@ -47,7 +47,7 @@ TEST(ScreenServices, AnswerAWorkerOnTheGuiThreadEvenWhileItWaitsForTheWorker) {
 }
 
 TEST(Sounds, AreKnownByNameOrFile) {
-    WritePrivateProfileString("open", "player", "/bin/true", "shell.ini");
+    EXPECT_TRUE(WritePrivateProfileString("open", "player", "/bin/true", "shell.ini"));
     EXPECT_TRUE(PlaySound("systemexclamation"));
     EXPECT_TRUE(PlaySound("c:\\Sounds\\missing.wav"));
     EXPECT_FALSE(PlaySound("NoSuchSound"));

@@ -42,7 +42,7 @@ struct Pair {
         std::string address;
         int port = 0;
         listener.GetSockName(address, port);
-        client.Connect("127.0.0.1", port);
+        std::ignore = client.Connect("127.0.0.1", port);
         EXPECT_TRUE(PumpFor(10000, [&] { return client.notices == "cs" && listener.accepted && listener.accepted->notices == "s"; }));
     }
     Recorder& Server() { return *listener.accepted; }
@@ -53,7 +53,7 @@ struct Pair {
 TEST(AsyncSockets, NoticeEachReadThatLeavesDataAndTheEndAfterThem) {
     Pair pair;
     Recorder& server = pair.Server();
-    pair.client.Send("abcdef", 6);
+    EXPECT_GT(pair.client.Send("abcdef", 6), 0);
     pair.client.Close();
     EXPECT_TRUE(PumpFor(10000, [&] { return server.notices == "sr"; }));
     PumpFor(20);
@@ -92,7 +92,7 @@ TEST(AsyncSockets, MayBeClosedOrDeletedInTheirOwnNotice) {
     EXPECT_TRUE(PumpFor(10000, [&] { return !pair; }));
 
     Pair other;
-    other.client.Send("data", 4);
+    EXPECT_GT(other.client.Send("data", 4), 0);
     other.Server().Close();
     PumpFor(20);
     EXPECT_EQ(other.Server().notices, "s");

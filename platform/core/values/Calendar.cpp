@@ -1,4 +1,6 @@
 // Dates and times of day, and the rules of the system's time zone.
+#include "platform/core/include/Calendar.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/values/CLocale.h"
 
@@ -6,8 +8,6 @@
 #include <optional>
 
 namespace {
-
-constexpr int64_t kDay = 86400;
 
 int64_t OffsetAt(int64_t time) {
     std::tm fields{};
@@ -18,9 +18,9 @@ int64_t OffsetAt(int64_t time) {
 std::optional<int64_t> NextSwitch(int64_t from, int64_t to) {
     const int64_t offset = OffsetAt(from);
     int64_t day = from;
-    while (day < to && OffsetAt(day) == offset) day += kDay;
+    while (day < to && OffsetAt(day) == offset) day += kSecondsPerDay;
     if (day >= to) return {};
-    int64_t before = day - kDay, after = day;
+    int64_t before = day - kSecondsPerDay, after = day;
     while (after - before > 1) {
         const int64_t middle = before + (after - before) / 2;
         (OffsetAt(middle) == offset ? before : after) = middle;
@@ -85,7 +85,7 @@ std::string FormatTime(std::string_view format, const std::tm& fields) {
         char text[128];
         const size_t length = strftime_l(text, sizeof text, directive, &fields, CLocale());
         size_t start = 0;
-        while (bare && start + 1 < length && text[start] == '0' && text[start + 1] >= '0' && text[start + 1] <= '9') start++;
+        while (bare && start + 1 < length && text[start] == '0' && IsDigit(text[start + 1])) start++;
         out.append(text + start, length - start);
     }
     return out;

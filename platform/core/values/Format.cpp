@@ -1,4 +1,5 @@
 // Percent formats over typed arguments, for 8-bit and UTF-16 text alike.
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
@@ -81,7 +82,7 @@ private:
             return arg ? int(std::clamp<int64_t>(int64_t(Bits(*arg, true)), -kLongest, kLongest)) : 0;
         }
         int count = 0;
-        for (; Peek() >= '0' && Peek() <= '9'; m_at++) count = std::min(count * 10 + int(Peek() - '0'), kLongest);
+        for (; IsDigit(Peek()); m_at++) count = std::min(count * 10 + int(Peek() - '0'), kLongest);
         return count;
     }
 

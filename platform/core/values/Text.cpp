@@ -1,5 +1,6 @@
 #include "platform/core/include/Text.h"
 
+#include "platform/core/include/Characters.h"
 #include "platform/core/values/CLocale.h"
 
 #include <algorithm>
@@ -28,11 +29,8 @@ constexpr std::array<char, 256> MakeCaseTable(bool upper) {
 constexpr auto kUpper = MakeCaseTable(true);
 constexpr auto kLower = MakeCaseTable(false);
 
-bool IsBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-
 std::string_view SkipBlanks(std::string_view text) {
-    while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
+    while (!text.empty() && IsSpace(text.front())) text.remove_prefix(1);
     return text;
 }
 
@@ -82,7 +80,7 @@ int CompareNoCase(std::string_view a, std::string_view b) {
 std::string Trim(std::string_view text) { return TrimRight(SkipBlanks(text)); }
 std::string TrimLeft(std::string_view text) { return std::string(SkipBlanks(text)); }
 std::string TrimRight(std::string_view text) {
-    while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
+    while (!text.empty() && IsSpace(text.back())) text.remove_suffix(1);
     return std::string(text);
 }
 

@@ -16,7 +16,7 @@ TEST(Suite, ImplodesTablesAndBack) {
                       back = TestHome::Folder() + "back.tab";
     std::string table, text;
     for (int i = 0; i < 300; ++i) table += "|STRING|Title|a table of many like lines|\r\n";
-    WriteWholeFile(plain, table);
+    EXPECT_TRUE(WriteWholeFile(plain, table));
     EXPECT_EQ(Suite("implode " + plain + " " + packed + " text"), "");
     EXPECT_EQ(Suite("explode " + packed + " " + back), "");
     ASSERT_TRUE(ReadWholeFile(packed, text));

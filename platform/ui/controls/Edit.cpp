@@ -1,5 +1,6 @@
 #include "platform/ui/include/Edit.h"
 
+#include "platform/core/include/Characters.h"
 #include "platform/qt.h"
 #include "platform/ui/controls/EditPeer.h"
 
@@ -227,7 +228,7 @@ void CFloatEdit::OnChar(UINT character, UINT repeat, UINT flags) {
         if (CWnd* parent = GetParent()) parent->PostMessage(WM_USER + 229);
         return;
     }
-    if (character != '.' && (character < '0' || character > '9')) return;
+    if (character != '.' && !IsDigit(character)) return;
     int start = 0, end = 0;
     GetSel(start, end);
     std::string text = GetWindowText();

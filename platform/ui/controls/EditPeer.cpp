@@ -1,5 +1,6 @@
 #include "platform/ui/controls/EditPeer.h"
 
+#include "platform/core/include/Characters.h"
 #include "platform/qt.h"
 #include "platform/ui/controls/SpinPeer.h"
 #include "platform/ui/include/Edit.h"
@@ -118,7 +119,7 @@ void EditPeer::InsertTyped(const QString& text) {
 // True when the field shall not get the character.
 bool EditPeer::TypeChar(UINT character) {
     if (character >= 32 && character != 127) {
-        if ((style & ES_NUMBER) && (character < '0' || character > '9')) return true;
+        if ((style & ES_NUMBER) && !IsDigit(character)) return true;
         const HWND self = m_handle;
         auto* edit = dynamic_cast<CEdit*>(&Wnd());
         if (edit && !edit->AcceptChar(character)) return true;

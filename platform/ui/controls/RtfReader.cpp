@@ -1,5 +1,6 @@
 #include "platform/ui/controls/RtfReader.h"
 
+#include "platform/core/include/Characters.h"
 #include "platform/qt.h"
 #include "platform/ui/drawing/ToolkitDC.h"
 
@@ -100,7 +101,7 @@ private:
         const std::string_view word = m_text.substr(start, m_at - start);
         const size_t number = m_at;
         if (m_at < m_text.size() && m_text[m_at] == '-') ++m_at;
-        while (m_at < m_text.size() && m_text[m_at] >= '0' && m_text[m_at] <= '9') ++m_at;
+        while (m_at < m_text.size() && IsDigit(m_text[m_at])) ++m_at;
         const bool given = m_at > number;
         const int value = ParseInt(m_text.substr(number, m_at - number));
         if (m_at < m_text.size() && m_text[m_at] == ' ') ++m_at;
@@ -149,10 +150,9 @@ private:
         }
     }
 
-    static bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
     int Hex() {
         const char c = m_at < m_text.size() ? m_text[m_at++] : '0';
-        return c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : c >= 'A' && c <= 'F' ? c - 'A' + 10 : 0;
+        return IsDigit(c) ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : c >= 'A' && c <= 'F' ? c - 'A' + 10 : 0;
     }
 
     std::string_view m_text;

@@ -1,5 +1,6 @@
 #include "platform/ui/dialogs/DialogKeys.h"
 
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
@@ -115,8 +116,7 @@ bool TranslateDialogKey(CWnd& dialog, const MSG& message, UINT defaultButton) {
     CWnd* target = CWnd::FromWindowHandle(message.hwnd);
     if (!target || (target != &dialog && !dialog.IsChild(target))) return false;
     const auto key = UINT(message.wParam);
-    if (message.message == WM_SYSKEYDOWN)
-        return ((key >= 'A' && key <= 'Z') || (key >= '0' && key <= '9')) && PressLetter(dialog, QChar(key));
+    if (message.message == WM_SYSKEYDOWN) return (IsUpper(key) || IsDigit(key)) && PressLetter(dialog, QChar(key));
     if (message.message != WM_KEYDOWN) return false;
     const auto wants = target == &dialog ? 0 : target->SendMessage(WM_GETDLGCODE, key);
     switch (key) {

@@ -1,4 +1,5 @@
 // Between controls and values: one function a kind of control, and the walk over the rows.
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -304,10 +305,10 @@ void DlgPanel::ExchangeField(CDataExchange& dx, const Field& field) {
         if (row.kind == DlgRow::kTime) {
             if (!save) {
                 tm.tm_year = 100, tm.tm_mday = 1;
-                tm.tm_hour = int(seconds / 3600 % 24), tm.tm_min = int(seconds / 60 % 60), tm.tm_sec = int(seconds % 60);
+                tm.tm_hour = int(seconds / kSecondsPerHour % 24), tm.tm_min = int(seconds / 60 % 60), tm.tm_sec = int(seconds % 60);
                 return picker->SetTime(&tm);
             }
-            if (picker->GetTime(tm)) keep(int64_t(tm.tm_hour) * 3600 + tm.tm_min * 60 + tm.tm_sec);
+            if (picker->GetTime(tm)) keep(int64_t(tm.tm_hour) * kSecondsPerHour + tm.tm_min * 60 + tm.tm_sec);
             return;
         }
         if (!save) return picker->SetTime(LocalTime(seconds, tm) ? &tm : nullptr);

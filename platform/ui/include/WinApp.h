@@ -2,6 +2,7 @@
 #pragma once
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Registry.h"
+#include "platform/core/include/Services.h"
 
 #include <memory>
 #include <string>
@@ -43,13 +44,13 @@ public:
         return m_profile.GetBinary(section, entry, out);
     }
     bool WriteProfileInt(const std::string& section, const std::string& entry, int value) {
-        return m_profile.WriteInt(section, entry, value);
+        return TellIfSettingUnsaved(m_profile.WriteInt(section, entry, value));
     }
     bool WriteProfileString(const std::string& section, const std::string& entry, const std::string& value) {
-        return m_profile.WriteString(section, entry, value);
+        return TellIfSettingUnsaved(m_profile.WriteString(section, entry, value));
     }
     bool WriteProfileBinary(const std::string& section, const std::string& entry, const void* data, size_t size) {
-        return m_profile.WriteBinary(section, entry, data, size);
+        return TellIfSettingUnsaved(m_profile.WriteBinary(section, entry, data, size));
     }
 
     void AddDocTemplate(std::unique_ptr<CDocTemplate> docTemplate);

@@ -1,4 +1,5 @@
 // Menus and accelerators are tables that a program registers while it is loaded.
+#include "platform/core/include/Characters.h"
 #include "platform/ui/menus/MenuTables.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -38,7 +39,7 @@ std::string KeyText(const AccelRow& row) {
     if (row.modifiers & kCtrl) text += "Ctrl+";
     if (row.modifiers & kShift) text += "Shift+";
     if (row.modifiers & kAlt) text += "Alt+";
-    if ((row.key >= '0' && row.key <= '9') || (row.key >= 'A' && row.key <= 'Z')) return text + char(row.key);
+    if (IsDigit(row.key) || IsUpper(row.key)) return text + char(row.key);
     if (row.key >= VK_F1 && row.key < VK_F1 + 24) return text + Format("F%d", row.key - VK_F1 + 1);
     if (row.key >= VK_NUMPAD0 && row.key <= VK_NUMPAD0 + 9) return text + Format("Num %d", row.key - VK_NUMPAD0);
     for (const auto& name : kKeyNames)

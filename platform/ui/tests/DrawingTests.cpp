@@ -246,7 +246,7 @@ TEST(Drawing, RefusesPicturesWithoutAllTheirRows) {
     EXPECT_TRUE(loaded.LoadFile(file));
     EXPECT_EQ(loaded.Size(), CSize(10, 3));
     for (const size_t length : {whole.size() - 1, size_t(60), size_t(10)}) {
-        WriteWholeFile(file, whole.substr(0, length));
+        EXPECT_TRUE(WriteWholeFile(file, whole.substr(0, length)));
         EXPECT_FALSE(CBitmap().LoadFile(file)) << length;
     }
 }

@@ -33,7 +33,7 @@ TEST(Printing, RunsThePagesIntoTheFileThatTheUserHasSet) {
     const std::string file = TempFolder() + "printed.pdf";
     CRegKey key;
     ASSERT_TRUE(key.Create(kRegUser, "Software\\Kvr"));
-    key.SetText("Printer", "file:" + file);
+    EXPECT_EQ(key.SetText("Printer", "file:" + file), kRegOk);
     CWnd around;
     ASSERT_TRUE(around.Create("", "", WS_POPUP, {0, 0, 100, 100}, nullptr));
     Sheet sheet;
@@ -49,7 +49,7 @@ TEST(Printing, RunsThePagesIntoTheFileThatTheUserHasSet) {
     int drawn = 0;
     EXPECT_TRUE(PrintPages(nullptr, "Workspace", 2, [&](CDC&, CPrintInfo&) { ++drawn; }));
     EXPECT_EQ(drawn, 2);
-    key.SetText("Printer", "file:/no/such/folder/x.pdf");
+    EXPECT_EQ(key.SetText("Printer", "file:/no/such/folder/x.pdf"), kRegOk);
     std::string told;
     SetMessageBoxHook([&](const std::string& text, UINT, int& answer) {
         told = text;

@@ -1,5 +1,6 @@
 #include "platform/ui/window/Input.h"
 
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
 #include "platform/qt.h"
 #include "platform/ui/drawing/CursorShape.h"
@@ -546,7 +547,7 @@ UINT KeyFromQt(int key, Qt::KeyboardModifiers modifiers, quint32) {
 }
 
 int KeyToQt(UINT key) {
-    if ((key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z')) return int(key);
+    if (IsDigit(key) || IsUpper(key)) return int(key);
     if (key >= VK_F1 && key < VK_F1 + 24) return Qt::Key_F1 + int(key - VK_F1);
     if (key >= VK_NUMPAD0 && key <= VK_NUMPAD0 + 9) return Qt::Key_0 + int(key - VK_NUMPAD0);
     for (const KeyRow& row : kKeys)
@@ -563,10 +564,9 @@ void SendKeyInput(UINT key, bool shift, bool control, bool alt) {
     modifiers.setFlag(Qt::ControlModifier, control);
     modifiers.setFlag(Qt::AltModifier, alt);
     QString text;
-    if (key >= 'A' && key <= 'Z')
+    if (IsUpper(key))
         text = QChar(control ? key - 64 : shift ? key : key + 32);
-    else if ((key >= '0' && key <= '9' && !shift) || key == VK_SPACE || key == VK_BACK || key == VK_TAB || key == VK_RETURN
-             || key == VK_ESCAPE)
+    else if ((IsDigit(key) && !shift) || key == VK_SPACE || key == VK_BACK || key == VK_TAB || key == VK_RETURN || key == VK_ESCAPE)
         text = QChar(key);
     for (QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
         QCoreApplication::postEvent(target, new QKeyEvent(type, KeyToQt(key), modifiers, text));

@@ -8,7 +8,7 @@
 TEST(Account, ARefusedPasswordIsAskedForAgain) {
     constexpr UINT kLogon = 1771, kPassword = 1002;
     LiveFrame live;
-    WritePrivateProfileString("users", "trader", "changed", "market.ini");
+    EXPECT_TRUE(WritePrivateProfileString("users", "trader", "changed", "market.ini"));
     drive::OnNextDialog(kLogon, [](CDialog& dialog) {
         drive::Set(dialog, kPassword, "changed");
         drive::Click(dialog, IDOK);

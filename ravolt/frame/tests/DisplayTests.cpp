@@ -82,7 +82,7 @@ protected:
 } // namespace
 
 TEST_F(FrameDisplay, HelpMenuHasTheLinks) {
-    WriteWholeFile(ProgramFolder() + "RavoltHelp.unf", "First\thttp://a.example\n--More--\t\nSecond\thttp://b.example\n");
+    EXPECT_TRUE(WriteWholeFile(ProgramFolder() + "RavoltHelp.unf", "First\thttp://a.example\n--More--\t\nSecond\thttp://b.example\n"));
     CMenu menu;
     menu.CreateMenu();
     menu.AppendMenu(MF_STRING, ID_HELP_LINKS_PLACEHOLDER, "<Insert URLs Here>");
@@ -139,7 +139,7 @@ TEST_F(FrameDisplay, PrintsTheWholeWindow) {
     const std::string file = TestHome::Folder() + "workspace.pdf";
     CRegKey key;
     ASSERT_TRUE(key.Create(kRegUser, "Software\\Kvr"));
-    key.SetText("Printer", "file:" + file);
+    EXPECT_EQ(key.SetText("Printer", "file:" + file), kRegOk);
     PrintWorkspace(*frame);
     std::string text;
     ASSERT_TRUE(ReadWholeFile(file, text));

@@ -53,7 +53,7 @@ TEST(Workspace, DamagedOrMissingFilesLeaveTheWindowsAlone) {
     const std::string before = workspace.Path();
     size_t refused = 0;
     for (const std::string& bytes : {std::string(), std::string(200, 'x'), std::string(200, '\0'), good.substr(0, 20)}) {
-        WriteWholeFile(other, bytes);
+        EXPECT_TRUE(WriteWholeFile(other, bytes));
         EXPECT_FALSE(workspace.Open(other)) << bytes.size() << bytes.substr(0, 1);
         EXPECT_EQ(quiet.boxes.size(), ++refused);
         EXPECT_EQ(quiet.Shown(), Texts{"A,1"});
@@ -61,7 +61,7 @@ TEST(Workspace, DamagedOrMissingFilesLeaveTheWindowsAlone) {
     EXPECT_FALSE(workspace.Open(TestHome::Folder() + "none.rvw"));
     EXPECT_EQ(workspace.Path(), before);
     for (size_t length = 0; length < good.size(); ++length) { // cut anywhere
-        WriteWholeFile(other, good.substr(0, length));
+        EXPECT_TRUE(WriteWholeFile(other, good.substr(0, length)));
         EXPECT_FALSE(workspace.Read(other)) << length << " of " << good.size();
     }
 }
