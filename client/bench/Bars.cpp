@@ -1,6 +1,6 @@
 // A live update must cost the same in a long series as in a short one.
 #include "client/include/TRecordSet.h"
-#include "client/session/MarketTime.h"
+#include "client/refdata/MarketTime.h"
 #include "tests/support/ScriptedQuillmod.h"
 #include "tests/support/ScriptedSession.h"
 

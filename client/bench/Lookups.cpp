@@ -1,5 +1,5 @@
 // Look-ups that must not care how much there is: the second line of each pair should cost about what the first one does.
-#include "client/operators/TimeBins.h"
+#include "client/operators/bars/TimeBins.h"
 #include "client/refdata/EAtomTable.h"
 #include "client/refdata/SessionInfo.h"
 

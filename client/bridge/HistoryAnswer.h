@@ -1,6 +1,6 @@
 // How adapters answer requests for history.
 #pragma once
-#include "client/session/SessionServices.h"
+#include "client/operators/SessionServices.h"
 #include "client/transport/Messages.h"
 
 #include <optional>

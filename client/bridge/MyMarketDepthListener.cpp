@@ -5,7 +5,7 @@
 #include "client/operators/CustomPriceTypeOperator.h"
 #include "client/refdata/RefData.h"
 #include "client/session/KwoMain.h"
-#include "client/session/MarketTime.h"
+#include "client/refdata/MarketTime.h"
 #include "client/transport/Messages.h"
 #include "client/transport/TradeCompression.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"

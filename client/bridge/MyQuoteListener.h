@@ -3,7 +3,7 @@
 #pragma once
 #include "client/bridge/MyListenerMap.h"
 #include "client/bridge/QSubscriber.h"
-#include "client/operators/QuoteReader.h"
+#include "client/operators/quotes/QuoteReader.h"
 #include "client/transport/Messages.h"
 #include "quillmod/include/IQuote.h"
 

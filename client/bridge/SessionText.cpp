@@ -1,6 +1,6 @@
 #include "client/bridge/SessionText.h"
 
-#include "client/session/MarketTime.h"
+#include "client/refdata/MarketTime.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"

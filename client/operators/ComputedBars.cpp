@@ -1,7 +1,7 @@
 #include "client/operators/ComputedBars.h"
 
 #include "ECommon/EPrice.h"
-#include "client/session/SessionServices.h"
+#include "client/operators/SessionServices.h"
 
 #include <cmath>
 #include <limits>

@@ -3,6 +3,7 @@
 #include "ECommon/Tokenizer.h"
 #include "client/include/ETimeRange.h"
 #include "client/operators/OperatorTypes.h"
+#include "client/refdata/SessionInfo.h"
 
 struct EInterval {
     uint32_t eTime = ETime::kDaily;
@@ -29,6 +30,7 @@ public:
     void SetInterval(const EInterval& interval) { m_interval = interval; }
     const ETimeRange& GetTimeRange() const { return m_range; }
     ETimeRange& TimeRange() { return m_range; }
+    HoursQuery GetHoursQuery() const { return {GetSymbol(), m_interval.wSessionID, m_interval.ySessionMap, m_range.eTime0}; }
 
     std::string GetIntervalString(bool longForm) const; // ", 5 minute" or "5"
     std::string ToString() const;

@@ -1,7 +1,7 @@
 #include "client/operators/OpTraces.h"
 
 #include "ECommon/EPrice.h"
-#include "client/session/SessionServices.h"
+#include "client/operators/SessionServices.h"
 #include "client/transport/Messages.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Text.h"

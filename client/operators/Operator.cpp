@@ -2,7 +2,7 @@
 
 #include "ECommon/Globals.h"
 #include "client/operators/OperatorMgr.h"
-#include "client/session/SessionServices.h"
+#include "client/operators/SessionServices.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 

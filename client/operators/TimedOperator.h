@@ -2,7 +2,7 @@
 #pragma once
 #include "client/include/TRecordSet.h"
 #include "client/operators/AttachedSets.h"
-#include "client/operators/MT/ReadWriteLock.h"
+#include "client/refdata/MT/ReadWriteLock.h"
 
 class TimedOperator : public Operator {
 public:

@@ -1,6 +1,6 @@
 // The lock of the reference tables: a writer that waits a minute for the readers says so in the log.
 #pragma once
-#include "client/operators/MT/ReadWriteLock.h"
+#include "client/refdata/MT/ReadWriteLock.h"
 
 class ESyncMultiRead : public MultiThreading::ReadWriteLock {
 public:

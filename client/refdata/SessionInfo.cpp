@@ -1,6 +1,5 @@
 #include "client/refdata/SessionInfo.h"
 
-#include "client/operators/OpRequest.h"
 #include "client/refdata/RefData.h"
 #include "client/refdata/Symbology.h"
 
@@ -18,9 +17,9 @@ namespace {
 constexpr uint32_t kWeek = 7 * ETime::kDay;
 
 // The hours that came with a symbol's information, for requests that were made before it had a number.
-std::string FindOwnText(const OpRequest& request) {
+std::string FindOwnText(const char* asked) {
     std::string exchange, symbol;
-    Symbology::SplitExchangeAndSymbol(Upper(request.GetSymbol()), exchange, symbol);
+    Symbology::SplitExchangeAndSymbol(Upper(asked), exchange, symbol);
     const char* official = TheRefData().officialSymbols.GetString(symbol.c_str());
     if (!official || !E_ASSERT(*official == '=')) return "";
     const std::string text = TheRefData().sessionTexts.Get(official + 1);
@@ -53,17 +52,17 @@ Session ReadSession(std::string_view text) { // "9:30,16:00,1"
 
 } // namespace
 
-bool SessionInfo::Init(const OpRequest& request) {
+bool SessionInfo::Init(const HoursQuery& query) {
     Clear();
-    m_kindMask = request.GetInterval().ySessionMap;
-    std::string text = TheRefData().sessions.GetSessionText(request.GetInterval().wSessionID);
+    m_kindMask = query.kindMask;
+    std::string text = TheRefData().sessions.GetSessionText(query.sessionId);
     if (text.empty() && Globals().m_LogonSettings.UseZentrik) {
         E_ASSERT(!"a request without trading hours");
-        text = FindOwnText(request);
+        text = FindOwnText(query.symbol);
     }
     createSessions(text.empty() ? kDefaultSessions : text);
     if (m_defs.empty()) return false;
-    if (const ETime start = request.GetTimeRange().eTime0; start.GetValue()) Seek(start, false);
+    if (query.start.GetValue()) Seek(query.start, false);
     return true;
 }
 

@@ -7,7 +7,13 @@
 #include <string_view>
 #include <vector>
 
-class OpRequest;
+// Whose trading hours are wanted.
+struct HoursQuery {
+    const char* symbol = "";
+    uint16_t sessionId = 0; // number of the hours' text
+    uint8_t kindMask = 1;   // kinds of sessions, a bit each
+    ETime start;            // where to stand at first; 0: nowhere yet
+};
 
 struct Session {
     int32_t start = 0;  // minutes from midnight; negative: on the day before
@@ -28,7 +34,7 @@ class SessionInfo {
 public:
     static constexpr char kDefaultSessions[] = "18010101{62[9:30,16:00,1]}\n19961128H\n19961225H\n";
 
-    bool Init(const OpRequest& request); // false only when its text holds no definition
+    bool Init(const HoursQuery& query); // false only when its text holds no definition
     void createSessions(const std::string& text);
     void SetKindMask(uint8_t mask) { m_kindMask = mask; }
     int Seek(ETime time, bool forward);

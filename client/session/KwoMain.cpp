@@ -6,7 +6,7 @@
 #include "client/refdata/RefData.h"
 #include "client/refdata/Symbology.h"
 #include "client/session/ClientIni.h"
-#include "client/session/MarketTime.h"
+#include "client/refdata/MarketTime.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Clock.h"
 #include "quillmod/include/Quillmod.h"

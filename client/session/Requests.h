@@ -1,7 +1,7 @@
 // Requests for data, to the service that the symbol's key names. Remote ones leave one after another at the pace the servers expect;
 // what finds no room waits here and goes with the next timer step.
 #pragma once
-#include "client/session/SessionServices.h"
+#include "client/operators/SessionServices.h"
 
 #include <deque>
 #include <unordered_map>

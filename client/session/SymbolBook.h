@@ -1,6 +1,6 @@
 // What the session knows about symbols, and the lookups that are under way.
 #pragma once
-#include "client/session/SessionServices.h"
+#include "client/operators/SessionServices.h"
 #include "client/transport/Messages.h"
 
 #include <unordered_map>

@@ -1,7 +1,7 @@
 // What tests of bar series share: a scripted session and data manager, a sink that writes notices down, short ways to read.
 #pragma once
-#include "client/operators/BarOperator.h"
-#include "client/session/MarketTime.h"
+#include "client/operators/bars/BarOperator.h"
+#include "client/refdata/MarketTime.h"
 #include "tests/support/ScriptedQuillmod.h"
 #include "tests/support/ScriptedSession.h"
 

@@ -1,6 +1,6 @@
 // The summary of a quote: how trades and quotes move it, how it rolls into the next day and how it travels.
-#include "client/bridge/ESummary.h"
-#include "client/operators/SnapshotFields.h"
+#include "client/operators/quotes/ESummary.h"
+#include "client/operators/quotes/SnapshotFields.h"
 
 #include <gmock/gmock.h>
 

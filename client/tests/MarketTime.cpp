@@ -1,4 +1,4 @@
-#include "client/session/MarketTime.h"
+#include "client/refdata/MarketTime.h"
 
 #include "ECommon/Globals.h"
 

@@ -1,4 +1,4 @@
-#include "client/operators/OpBar2.h"
+#include "client/operators/bars/OpBar2.h"
 
 #include "client/tests/BarHost.h"
 

@@ -1,6 +1,6 @@
 // Quotes straight from the data manager: how each kind of value is taken over, and what the clock does to them.
 #include "client/include/SnapshotSet.h"
-#include "client/session/MarketTime.h"
+#include "client/refdata/MarketTime.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/Errors.h"
 #include "tests/support/ScriptedQuillmod.h"

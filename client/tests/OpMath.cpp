@@ -1,4 +1,4 @@
-#include "client/operators/OpMath.h"
+#include "client/operators/bars/OpMath.h"
 
 #include "client/tests/BarHost.h"
 

@@ -1,4 +1,4 @@
-#include "client/operators/OpWMQYBar.h"
+#include "client/operators/bars/OpWMQYBar.h"
 
 #include "client/tests/BarHost.h"
 

@@ -1,4 +1,4 @@
-#include "client/operators/MT/ReadWriteLock.h"
+#include "client/refdata/MT/ReadWriteLock.h"
 
 #include "platform/core/include/Clock.h"
 

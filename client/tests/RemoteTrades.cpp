@@ -1,5 +1,5 @@
 // Live trades of a remote server, in every form in which they travel, on their way into charts and books.
-#include "client/bridge/ESummary.h"
+#include "client/operators/quotes/ESummary.h"
 #include "client/include/LevelIISet.h"
 #include "client/include/SnapshotSet.h"
 #include "client/include/TRecordSet.h"

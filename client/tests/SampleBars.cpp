@@ -1,6 +1,6 @@
 // Bars that hosts see are those that the sample market has.
 #include "client/include/OperatorStats.h"
-#include "client/session/MarketTime.h"
+#include "client/refdata/MarketTime.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Text.h"

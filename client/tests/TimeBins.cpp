@@ -1,4 +1,4 @@
-#include "client/operators/TimeBins.h"
+#include "client/operators/bars/TimeBins.h"
 
 #include "client/refdata/SessionInfo.h"
 

@@ -1,6 +1,6 @@
-#include "client/operators/TimeIndex.h"
+#include "client/operators/bars/TimeIndex.h"
 
-#include "client/operators/OpTimeBins.h"
+#include "client/operators/bars/OpTimeBins.h"
 #include "tests/support/ScriptedSession.h"
 
 #include <gtest/gtest.h>

@@ -2,7 +2,7 @@
 #pragma once
 #include "ECommon/EPrice.h"
 #include "client/include/TRecordSet.h"
-#include "client/operators/TimeIndex.h"
+#include "client/operators/bars/TimeIndex.h"
 #include "client/operators/TimedOperator.h"
 #include "tests/support/ScriptedSession.h"
 

@@ -5,7 +5,7 @@
 #include "client/operators/OperatorMgr.h"
 #include "client/refdata/RefData.h"
 #include "client/refdata/Symbology.h"
-#include "client/session/SessionServices.h"
+#include "client/operators/SessionServices.h"
 
 #include <functional>
 #include <map>

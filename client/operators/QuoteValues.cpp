@@ -1,0 +1,57 @@
+#include "client/operators/QuoteValues.h"
+
+#include "ECommon/EPrice.h"
+#include "ECommon/Globals.h"
+#include "client/refdata/RefData.h"
+#include "client/refdata/Symbology.h"
+#include "client/refdata/MarketTime.h"
+
+#include <algorithm>
+#include <string_view>
+
+std::string DataManagerSymbol(const char* user) {
+    std::string symbol = user;
+    if (const int mark = Symbology::EndsWithNoCase(symbol, "{D}"); mark >= 0) symbol.resize(size_t(mark));
+    return TheRefData().a2z.Map(symbol.c_str());
+}
+
+uint8_t PriceTypeOfBaseCode(char code) {
+    constexpr struct {
+        std::string_view codes;
+        uint8_t first; // the following codes have the following types
+    } kRows[] = {{"E", 0},  {"IMNOPWXYZ", 11}, {"DCBA", 21}, {"fghjklqr", 1}, {"FGHJKLQR", 1},
+                 {"S", 32}, {"s", 32},         {"U", 33},    {"V", 33},       {"T", 13}};
+    for (const auto& row : kRows)
+        if (const size_t i = row.codes.find(code); i != std::string_view::npos) return uint8_t(row.first + i);
+    return kPriceDecimal4;
+}
+
+bool GetQuotePriceType(const IQuote& quote, uint8_t& type) {
+    char code = 0, category = 0;
+    if (!quote.GetChar(IQuote::FIELD_BASE_CODE, code)) return false;
+    quote.GetChar(IQuote::FIELD_CATEGORY, category);
+    const bool equity = category == 'B' && Globals().m_bEnableSetEquityDisplayPrecisionToTwo;
+    type = equity ? uint8_t(kPriceDecimal2) : PriceTypeOfBaseCode(code);
+    return true;
+}
+
+std::string GetQuoteText(const IQuote& quote, IQuote::EFIELD field) {
+    char text[256] = {};
+    return quote.GetString(field, text, sizeof text) ? text : "";
+}
+
+int32_t GetQuoteLong(const IQuote& quote, IQuote::EFIELD field) {
+    int32_t value = 0;
+    quote.GetLong(field, value);
+    return value;
+}
+
+QuoteTime GetQuoteTime(const IQuote& quote, IQuote::EFIELD field) {
+    QuoteTime time;
+    if (int32_t utc; quote.GetLong(field, utc) && utc > 0) time.time = UtcToMarket(utc, &time.odd);
+    return time;
+}
+
+uint8_t GetQuoteDelay(const IQuote& quote) {
+    return quote.IsRealtime() ? uint8_t(0) : uint8_t(std::clamp(GetQuoteLong(quote, IQuote::FIELD_DELAY), 0, 255));
+}

@@ -1,0 +1,21 @@
+// Single values of the data manager's quotes, in the terms of this library.
+#pragma once
+#include "ECommon/ETime.h"
+#include "quillmod/include/IQuote.h"
+
+#include <string>
+
+struct QuoteTime { // with the second that an ETime cannot tell
+    ETime time;
+    bool odd = false;
+    explicit operator bool() const { return time != ETime(); }
+    bool operator==(const QuoteTime&) const = default;
+};
+
+std::string DataManagerSymbol(const char* user); // as it is subscribed there, without the mark of delayed data
+uint8_t PriceTypeOfBaseCode(char code);
+bool GetQuotePriceType(const IQuote& quote, uint8_t& type); // false as long as the quote doesn't know it
+std::string GetQuoteText(const IQuote& quote, IQuote::EFIELD field);
+int32_t GetQuoteLong(const IQuote& quote, IQuote::EFIELD field); // 0 when it has none
+QuoteTime GetQuoteTime(const IQuote& quote, IQuote::EFIELD field);
+uint8_t GetQuoteDelay(const IQuote& quote); // minutes

@@ -1,0 +1,203 @@
+#include "client/operators/bars/BarOperator.h"
+
+#include "ECommon/EPrice.h"
+#include "client/operators/CustomPriceTypeOperator.h"
+#include "client/refdata/RefData.h"
+#include "client/operators/SessionServices.h"
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+
+namespace {
+
+constexpr uint32_t kHistoricAfter = 300 / 2; // units of ETime
+
+struct FieldRow {
+    const char* name;
+    int kind; // -1: that of the prices
+    double BarRecord::*value;
+};
+constexpr FieldRow kFields[kBarFieldCount] = {
+    {"Open", -1, &BarRecord::open},
+    {"High", -1, &BarRecord::high},
+    {"Low", -1, &BarRecord::low},
+    {"Close", -1, &BarRecord::close},
+    {"Volume", kFieldDWords, &BarRecord::volume},
+    {"OpenInt", kFieldDWords, &BarRecord::openInterest},
+    {"CorpActs", kFieldWords, nullptr},
+    {"CorpActsN", kFieldDoubles, nullptr},
+    {"CorpActsD", kFieldDoubles, nullptr},
+    {"AvgHL", -1, &BarRecord::avgHL},
+    {"AvgHLC", -1, &BarRecord::avgHLC},
+    {"AvgOHLC", -1, &BarRecord::avgOHLC},
+    {"AvgOC", -1, &BarRecord::avgOC},
+};
+bool IsPrice(int16_t field) { return field >= 0 && field < kBarFieldCount && kFields[field].kind < 0; }
+bool IsCount(int16_t field) { return field == kBarVolume || field == kBarOpenInt; }
+
+void Set(double& average, double value) {
+    if (!std::isnan(value)) average = value;
+}
+
+} // namespace
+
+void BarRecord::Average() {
+    Set(avgHL, (high + low) / 2);
+    Set(avgHLC, (high + low + close) / 3);
+    Set(avgOHLC, (open + high + low + close) / 4);
+    Set(avgOC, (open + close) / 2);
+}
+
+void BarRecord::AddEarlier(const BarRecord& earlier) {
+    time = earlier.time;
+    open = earlier.open;
+    high = std::fmax(high, earlier.high);
+    low = std::fmin(low, earlier.low);
+    if (std::isnan(volume))
+        volume = earlier.volume;
+    else if (!std::isnan(earlier.volume))
+        volume += earlier.volume;
+    Average();
+}
+
+BarOperator::BarOperator(uint16_t type, SessionServices& session, FieldKind priceKind)
+    : MultiThreadedOperator(type, session), m_priceKind(priceKind) {}
+
+bool BarOperator::Parse(const OpRequest& request) {
+    m_request = request;
+    m_symbol = m_session.GetEASymbol(request.GetSymbol(), &m_delayed, nullptr);
+    if (!m_symbol) return false;
+    // Before the time index is made: calendars are shared without a look at the symbol.
+    if (EInterval interval = request.GetInterval(); interval.wSessionID == 0) {
+        interval.wSessionID = m_session.GetSessionInfoID(m_symbol);
+        m_request.SetInterval(interval);
+    }
+    m_historic = request.GetTimeRange().eTimeZ + kHistoricAfter < m_session.GetServerETime();
+    return true;
+}
+
+bool BarOperator::Create() {
+    for (const FieldRow& field : kFields)
+        if (!m_fields.AddField(field.name, field.kind < 0 ? m_priceKind : field.kind, field.value == &BarRecord::close ? 0x80000000 : 0))
+            return false;
+    std::string symbol;
+    if (m_session.GetSymbolText(m_symbol, symbol)) {
+        m_corpActsId = TheRefData().corpActions.GetSymbolId(symbol.c_str());
+        if (!m_corpActsId) m_corpActsId = TheRefData().corpActions.GetSymbolId(symbol.substr(symbol.find(':') + 1).c_str());
+    }
+    return m_index.Init(m_request, m_session);
+}
+
+void BarOperator::OnTimer(uint32_t clock) { ExpireOnTimer(*this, m_deleteTimer, clock); }
+
+void BarOperator::OnUserDetached(int left) {
+    if (left == 0) StartKeepAlive(0x60031, 0);
+}
+
+// A live series doesn't serve a range that has ended, and the other way round: the one would move, the other never.
+int BarOperator::Compare(const Operator& other) const {
+    const auto key = [](const BarOperator& op) {
+        const ETimeRange& range = op.m_request.GetTimeRange();
+        const ETime begin = op.m_historic ? range.eTimeA : ETime(), end = op.m_historic ? range.eTimeZ : ETime();
+        return std::tuple(op.m_symbol, op.m_request.GetInterval(), op.m_delayed, op.m_historic, begin, end);
+    };
+    const auto order = key(*this) <=> key(static_cast<const BarOperator&>(other));
+    return order < 0 ? -1 : order > 0;
+}
+
+uint8_t BarOperator::GetMinutesDelayed() const { return m_delayed ? m_session.GetDelayMinutes(m_symbol) : uint8_t(0); }
+
+bool BarOperator::GetFieldTitle(int16_t field, char* buffer, int size) const {
+    const bool known = field >= 0 && field < kBarFieldCount;
+    CopyText(known ? kFields[field].name : "", buffer, size);
+    return known;
+}
+
+bool BarOperator::GetTitle(char* buffer, int size) const {
+    std::string title;
+    const bool known = m_session.GetSymbolTitle(m_symbol, title);
+    if (known && m_delayed) title += Format(" {D%d}", GetMinutesDelayed());
+    CopyText(title, buffer, size);
+    return known;
+}
+
+bool BarOperator::GetExpr(char* buffer, int size, bool, uint32_t*) const {
+    std::string text;
+    const bool known = m_session.GetSymbolText(m_symbol, text);
+    CopyText(text, buffer, size);
+    return known;
+}
+
+// Reading
+
+uint8_t BarOperator::UnitType() const { return m_priceType == kPriceUndefined ? uint8_t(kPriceDecimal2) : m_priceType; }
+
+bool BarOperator::GetRecDWord(int32_t record, int16_t field, uint32_t* out) const {
+    if (!IsPrice(field) || m_priceKind != kFieldDoubles) return m_fields.GetDWord(record, field, out);
+    double value;
+    if (!m_fields.GetDouble(record, field, &value)) return false;
+    *out = uint32_t(DoubleToPrice(value, UnitType()));
+    return true;
+}
+
+bool BarOperator::GetRecDouble(int32_t record, int16_t field, double* out) const {
+    if (!IsPrice(field) || m_priceKind == kFieldDoubles) return m_fields.GetDouble(record, field, out);
+    uint32_t value;
+    if (!m_fields.GetDWord(record, field, &value)) return false;
+    *out = PriceToDouble(int32_t(value), UnitType());
+    return true;
+}
+
+bool BarOperator::GetRecSummary(int32_t record, BarSummary* out) const {
+    BarSummary summary;
+    for (int16_t field = 0; field < kBarFieldCount; ++field)
+        if (GetRecDouble(record, field, &summary.v[field])) summary.present |= 1u << field;
+    if (!summary.present) return false;
+    summary.priceType = m_priceType;
+    m_index.GetETime(record, TRecordSet::CloseTime, &summary.time);
+    *out = summary;
+    return true;
+}
+
+uint8_t BarOperator::GetPriceType(int16_t field) const { return IsCount(field) ? uint8_t(kPriceCommas) : m_priceType; }
+
+// Writing
+
+double BarOperator::SplitFactor(ETime time) const {
+    double factor = 1;
+    if (m_corpActsId) TheRefData().corpActions.GetFactor(m_corpActsId, time, factor);
+    return factor;
+}
+
+void BarOperator::MarkSplit(const BarRecord& bar) {
+    uint32_t fromOpen = 0;
+    double first, second;
+    uint16_t packed;
+    if (!m_corpActsId || !TheRefData().corpActions.IsSplitDate(m_corpActsId, bar.time, first, second, packed)) return;
+    // Of the bars of a day only the first one, else the legend is written over itself.
+    if (m_index.GetETime(bar.record, TRecordSet::FromOpen, &fromOpen) && fromOpen != 0) return;
+    m_fields.SetDWord(bar.record, kBarCorpActs, packed);
+    m_fields.SetDouble(bar.record, kBarCorpActsD, first);
+    m_fields.SetDouble(bar.record, kBarCorpActsN, second);
+}
+
+void BarOperator::WriteBar(const BarRecord& bar) {
+    for (int16_t field = 0; field < kBarFieldCount; ++field) {
+        if (!kFields[field].value) continue;
+        const double value = bar.*kFields[field].value;
+        if (std::isnan(value)) continue;
+        if (IsCount(field))
+            m_fields.SetDWord(bar.record, field, uint32_t(std::clamp(value, 0.0, double(UINT32_MAX))));
+        else if (m_priceKind == kFieldDoubles)
+            m_fields.SetDouble(bar.record, field, value);
+        else
+            m_fields.SetDWord(bar.record, field, uint32_t(int32_t(value)));
+    }
+}
+
+void BarOperator::ClearBars() {
+    for (int16_t field = 0; field < kBarFieldCount && m_count; ++field) m_fields.ClearRange(field, m_dataFirst, m_dataLast);
+    m_count = 0;
+}

@@ -1,0 +1,62 @@
+// Bars of every interval from the data-manager library. Where that has no such interval, a bar is made of several of its bars.
+#pragma once
+#include "client/operators/bars/BarOperator.h"
+#include "quillmod/include/IBarSet.h"
+#include "quillmod/include/IQuote.h"
+
+class Quillmod;
+
+class OpBar2 : public BarOperator, protected IBarListener, protected IQuoteListener {
+public:
+    OpBar2(uint16_t type, SessionServices& session);
+    ~OpBar2() override;
+
+    const char* GetClassName() const override { return "OpBar2"; }
+    int OnSize(int mode, int32_t first, int32_t last) override;
+    bool IsRequestPending() const override { return m_pending; }
+    void OnTimer(uint32_t clock) override;
+    void ReleaseDataManager() override;
+
+protected:
+    struct Range {
+        int32_t first = kNoRecord, last = kNoRecord;
+    };
+    // Stores the set's bars from..to - 1, which begin and end with whole records.
+    virtual Range LoadBarSet(const IBarSet& set, int from, int to);
+    BarRecord ToBarRecord(const IBar& bar);
+
+private:
+    void OnBackFill(IBarSet* set) override;
+    void OnBackFillComplete(IBarSet* set) override;
+    void OnCIDApplied(IBarSet* set) override;
+    void OnCIDPending(IBarSet*) override {}
+    void OnBarUpdate(IBarSet* set, IBar* newest) override;
+    void OnBarError(IBarSet* set, int code) override;
+    void OnQuoteUpdate(IQuote* quote) override;
+    void OnQuoteError(IQuote* quote, int code) override;
+
+    void ChooseInterval();
+    int FindSharedLength(int minutes) const;
+    void Subscribe();
+    void SetOptions(IBarSubscriptionOptions& options) const;
+    Quillmod* Manager(); // the one that serves the subscriptions; null when it is gone
+    void DropQuote();
+    bool RequestOlder(IBarSet& set);
+    void EndRequest();
+    void Load(const IBarSet& set, int from, int to);
+    void LoadOlder(const IBarSet& set);
+    void LoadNewer(const IBarSet& set);
+    int32_t RecordOf(const IBarSet& set, int i);
+
+    IBar::EINTERVAL m_interval = IBar::kDaily; // of the subscription
+    int m_barsPerRecord = 1;
+    Quillmod* m_manager = nullptr;
+    IBarSet* m_set = nullptr;
+    IQuote* m_quote = nullptr; // until it has told the price type
+    bool m_pending = false;
+    bool m_complete = false;           // the first back-fill has ended
+    int32_t m_wantedFirst = INT32_MAX; // the earliest record that anybody asked for
+    int32_t m_wantedLast = INT32_MIN;
+    int32_t m_loadedFrom = 0, m_loadedTo = 0; // start times of the oldest and the newest bar stored
+    int32_t m_askedBefore = 0;                // start time of the oldest bar at the last request for older ones
+};

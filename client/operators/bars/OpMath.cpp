@@ -1,0 +1,142 @@
+#include "client/operators/bars/OpMath.h"
+
+#include "ECommon/EPrice.h"
+#include "ECommon/Globals.h"
+#include "client/operators/TimedOperator.h"
+#include "platform/core/include/Text.h"
+
+#include <cmath>
+#include <cstring>
+
+static constexpr struct {
+    OperatorType type;
+    char sign;
+} kSigns[] = {{OP_MUL, '*'}, {OP_DIV, '/'}, {OP_ADD, '+'}, {OP_SUB, '-'}, {OP_LT, '<'}, {OP_GT, '>'}, {OP_VBAR, '|'}};
+
+static const OperatorMakerFor<OpMath> s_makers[] = {
+    OperatorMakerFor<OpMath>(OP_MUL), OperatorMakerFor<OpMath>(OP_DIV), OperatorMakerFor<OpMath>(OP_ADD), OperatorMakerFor<OpMath>(OP_SUB),
+    OperatorMakerFor<OpMath>(OP_LT),  OperatorMakerFor<OpMath>(OP_GT),  OperatorMakerFor<OpMath>(OP_VBAR)};
+
+OpMath::OpMath(uint16_t type, SessionServices& session) : ComputedBars(type, session, kPriceUndefined) {}
+
+bool OpMath::Parse(const OpRequest& request) {
+    m_request = request;
+    CTokenizer operands(request.GetSymbol(), ",");
+    const char* left = operands.NextTokenOutsideParens();
+    const char* right = request.GetSymbol() + operands.GetPosition();
+    if (request.GetInterval().eTime == ETime::kTicks || !left || !*right) return false;
+    for (const char* operand : {left, right}) {
+        Input& input = m_inputs.emplace_back();
+        input.request = request; // what the operand leaves open is that of the whole
+        if (!input.request.Parse(operand)) return false;
+    }
+    return true;
+}
+
+// Records of the same time belong together. Where the trading hours of the two series differ, so do the numbers of their records.
+int32_t OpMath::Translate(size_t from, int32_t record, bool* outside) const {
+    const Input &source = m_inputs[from], &target = m_inputs[1 - from];
+    const bool days = GetIntervalDWord() == ETime::kDaily;
+    uint32_t time;
+    if (!source.hasTimes || !target.hasTimes || !source.set || !target.set
+        || !source.set->GetETime(record, days ? TRecordSet::CloseTime : TRecordSet::OpenTime, &time))
+        return record;
+    if (!days) return target.set->GetIndex(time, outside);
+    const ETime day = time - 1;
+    const int32_t found = target.set->GetOperator()->GetRecordOfDay(day);
+    if (outside) *outside = found == kNoRecord;
+    return found == kNoRecord ? target.set->GetIndex(day.GetValue(), nullptr) : found;
+}
+
+void OpMath::AskInputs(int32_t first, int32_t last) {
+    const int32_t otherFirst = Translate(m_scale, first), otherLast = Translate(m_scale, last);
+    if (TRecordSet* set = Scale()) set->OnSize(first, last);
+    if (TRecordSet* other = m_inputs[1 - m_scale].set.get()) other->OnSize(otherFirst, otherLast);
+}
+
+bool OpMath::OnInputDataChanged(TRecordSet* set, int32_t first, int32_t last) {
+    if (set != Scale() && m_inputs[1 - m_scale].hasTimes) {
+        first = Translate(1 - m_scale, first);
+        last = Translate(1 - m_scale, last + 1); // bars may overlap
+    }
+    Calculate(first, last);
+    return true;
+}
+
+void OpMath::DecidePriceType() {
+    if (GetPriceType(Close) != kPriceUndefined) return;
+    switch (m_type) {
+    case OP_DIV: return SetPriceType(kPriceDecimal4);
+    case OP_LT:
+    case OP_GT: return SetPriceType(kPriceWhole);
+    default: break;
+    }
+    const TRecordSet* first = m_inputs[0].set.get();
+    if (!first) return;
+    const uint8_t type = first->GetPriceType(m_inputs[0].fields[Close]);
+    if (first->GetPriceType(m_inputs[1].fields[Close]) == type) SetPriceType(type);
+}
+
+static double Apply(uint16_t type, double a, double b) { // no number without both
+    switch (type) {
+    case OP_MUL: return a * b;
+    case OP_DIV: return b != 0 ? a / b : std::nan("");
+    case OP_ADD: return a + b;
+    case OP_SUB: return a - b;
+    default: return std::isnan(a) || std::isnan(b) ? std::nan("") : type == OP_LT ? a < b : a > b;
+    }
+}
+
+ComputedBars::Bar OpMath::Compute(int32_t record) const {
+    bool outside = false;
+    const int32_t other = Translate(m_scale, record, &outside);
+    const Bar ours = m_inputs[m_scale].Read(record), theirs = outside ? Bar() : m_inputs[1 - m_scale].Read(other);
+    const Bar &a = m_scale == 0 ? ours : theirs, &b = m_scale == 0 ? theirs : ours;
+    if (m_type == OP_VBAR) return Merge(a, b);
+
+    Bar bar;
+    for (size_t field = 0; field < bar.size(); ++field) bar[field] = Apply(m_type, a[field], b[field]);
+    if (m_type == OP_LT || m_type == OP_GT) return bar;
+    // The high of a difference is not the difference of the highs. Comparisons with a missing value change nothing.
+    if (bar[High] < bar[Close]) bar[High] = bar[Close];
+    if (bar[Low] > bar[Close]) bar[Low] = bar[Close];
+    if (bar[High] < bar[Open]) bar[High] = bar[Open];
+    if (bar[Low] > bar[Open]) bar[Low] = bar[Open];
+    if (bar[Low] > bar[High]) std::swap(bar[Low], bar[High]);
+    bar.Average();
+    return bar;
+}
+
+ComputedBars::Bar OpMath::Merge(const Bar& a, const Bar& b) const {
+    const auto volume = [](const Bar& bar) { return std::isnan(bar[Volume]) ? 0 : bar[Volume]; };
+    const bool second = volume(b) >= volume(a);
+    Bar bar = second ? b : a;
+    const Bar& rest = second ? a : b;
+    for (const Field field : {Open, High, Low, Close, Volume})
+        if (std::isnan(bar[field])) bar[field] = rest[field];
+    bar.Average();
+    return bar;
+}
+
+// Both inputs' texts with the sign between them, as the parser reads it.
+template <class F> bool OpMath::Join(char* buffer, int size, int least, F get) const {
+    if (!buffer || size <= 0) return false;
+    const TRecordSet *left = m_inputs[0].set.get(), *right = m_inputs[1].set.get();
+    if (left && right && get(*left, buffer, size)) {
+        int length = int(std::strlen(buffer));
+        for (const auto& row : kSigns)
+            if (row.type == m_type && size - length > least)
+                length +=
+                    FormatTo(buffer + length, size_t(size - length), Globals().m_bAkExpr_RequireSpaAfterOps ? " %c " : " %c", row.sign);
+        if (size - length > least && get(*right, buffer + length, size - length)) return true;
+    }
+    *buffer = 0;
+    return false;
+}
+
+bool OpMath::GetTitle(char* buffer, int size) const {
+    return Join(buffer, size, 2, [](const TRecordSet& set, char* text, int length) { return set.GetTitle(text, length); });
+}
+bool OpMath::GetExpr(char* buffer, int size, bool flag, uint32_t* out) const {
+    return Join(buffer, size, 0, [&](const TRecordSet& set, char* text, int length) { return set.GetExpr(text, length, flag, out); });
+}

@@ -1,0 +1,233 @@
+#include "client/operators/depth/OpLevelII.h"
+
+#include "ECommon/EPrice.h"
+#include "ECommon/Globals.h"
+#include "client/operators/SessionServices.h"
+#include "client/transport/Messages.h"
+#include "client/transport/TradeCompression.h"
+#include "externals/frostel/include/Frostel/FrostelClient.h"
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+#include <cstring>
+
+static OperatorMakerFor<OpLevelII> s_books(OP_LEVELII);
+
+namespace {
+
+enum Notice { kState = 0, kBook = 1, kRow = 2, kRefused = 3 };
+enum Field { kTime, kPrice, kSize, kId, kPriceType, kIndicator, kSizeDirection, kPriceDirection };
+enum Changed {
+    kTimeChanged = 1,
+    kPriceChanged = 2,
+    kSizeChanged = 4,
+    kIdChanged = 8,
+    kTypeChanged = 0x10,
+    kIndicatorChanged = 0x20,
+    kAll = 63
+};
+enum Direction : uint16_t {
+    kPriceUp = 0x10,
+    kPriceDown = 0x20,
+    kSizeUp = 0x40,
+    kSizeDown = 0x80,
+    kDirections = 0xF0
+}; // in the flags of a row
+constexpr ETime kHalfDay = ETime::kDay / 2;
+
+int32_t ChangesOf(const ETrade& row, const ETrade& record) {
+    return (row.dwTime != record.dwTime || row.ySeconds != record.ySeconds ? kTimeChanged : 0)
+           | (row.lPrice != record.lPrice ? kPriceChanged : 0) | (row.dwSize != record.dwSize ? kSizeChanged : 0)
+           | (row.dwCoExg != record.dwCoExg ? kIdChanged : 0) | (row.yPriceType != record.yPriceType ? kTypeChanged : 0)
+           | (row.GetIndc() != record.GetIndc() ? kIndicatorChanged : 0);
+}
+
+} // namespace
+
+bool OpLevelII::Parse(const OpRequest& request) {
+    if (!Globals().m_bEnableLevelII) return false;
+    m_request = request;
+    m_symbol = m_session.GetEASymbol(request.GetSymbol(), nullptr, this);
+    return true;
+}
+
+int OpLevelII::Compare(const Operator& other) const { return std::strcmp(other.GetRequest().GetSymbol(), m_request.GetSymbol()); }
+
+void OpLevelII::Request() {
+    m_pending = true;
+    m_refresh = false;
+    m_session.RqLevelII(m_symbol, *this, m_marketMakers);
+}
+
+bool OpLevelII::Start() {
+    if (!m_symbol) return true;
+    if (m_refresh) {
+        Request();
+    } else { // the book is here already
+        const DispatchGuard guard(*this);
+        NotifySets(kBook, 0, 0, 0);
+        NotifySets(kState, 0, 0, 0);
+    }
+    return true;
+}
+
+bool OpLevelII::OnSymbolNotif(const char*, SymbolHandle symbol, uint8_t) {
+    m_symbol = symbol;
+    m_notFound = !symbol;
+    if (symbol && !m_pending) Request();
+    NotifySets(kState, 0, 0, 0);
+    return true;
+}
+
+void OpLevelII::OnTimer(uint32_t clock) {
+    if (m_deleteTimer.IsActive() && m_deleteTimer.IsExpired(clock, false))
+        m_marketMakers ? m_session.UnsubscribeLevelII(m_symbol, *this) : m_session.UnsubscribeRTMsgs(m_symbol, *this);
+    else if (m_refresh && m_symbol)
+        Request();
+    ExpireOnTimer(*this, m_deleteTimer, clock);
+}
+
+// The book
+
+bool OpLevelII::OnMsgDataRcv(uint8_t type, const void* data, uint32_t length) {
+    if (type == KWOMSG_LEVELII_INFO) {
+        TakeBook(data, length);
+    } else if (type == KWOMSG_BASALE && length == sizeof(ETrade)) {
+        ETrade record;
+        std::memcpy(&record, data, sizeof record);
+        if (m_inParts) {
+            m_waiting.push_back(record);
+            return true;
+        }
+        const Change change = Apply(record);
+        NotifySets(kRow, (record.wFlags & kTradeKind) == kTradeBid, change.position, change.flags);
+    } else {
+        NotifySets(kState, 0, 0, 0);
+    }
+    return true;
+}
+
+void OpLevelII::TakeBook(const void* data, uint32_t length) {
+    constexpr uint8_t kFirstPart = 0, kLastPart = 0xFF;
+    DepthAnswer answer;
+    if (!answer.Read({static_cast<const uint8_t*>(data), length})) return;
+    m_pending = false;
+    if (answer.itemKind) return NotifySets(kRefused, 0, 0, 0);
+    if (answer.part == kFirstPart) {
+        for (std::vector<ETrade>& side : m_rows) side.clear();
+        m_waiting.clear();
+        m_inParts = true;
+    }
+    if (answer.part == kLastPart || answer.trades.empty()) m_inParts = false;
+    m_marketMakers = answer.marketMakers & 1;
+    if (answer.trades.empty()) return;
+
+    std::vector<ETrade> records;
+    if (!DecodeTrades(answer.trades, records)) return E_LOG("Dropped a damaged book of %s", m_request.GetSymbol());
+    std::vector<uint16_t> nameless;
+    std::for_each(records.rbegin(), records.rend(), [&](const ETrade& record) {
+        Apply(record);
+        if (m_marketMakers && m_session.GetMarketMakerName(uint16_t(record.dwCoExg)).empty()) nameless.push_back(uint16_t(record.dwCoExg));
+    });
+    if (!nameless.empty()) m_session.RqMMNames(*this, nameless);
+    if (!m_inParts)
+        for (const ETrade& record : std::exchange(m_waiting, {})) Apply(record);
+    NotifySets(kBook, 0, 0, 0);
+}
+
+OpLevelII::Change OpLevelII::Apply(const ETrade& record) {
+    const int side = record.wFlags & kTradeKind;
+    if (side != kTradeBid && side != kTradeAsk) return {};
+    std::vector<ETrade>& rows = m_rows[side == kTradeBid];
+    const bool isThere = record.lPrice && record.dwSize;
+    ETrade row = record;
+    int32_t flags = kAll;
+    if (const auto old = std::ranges::find(rows, record.dwCoExg, &ETrade::dwCoExg); old != rows.end()) {
+        flags = ChangesOf(*old, record);
+        if (flags == 0) {
+            row = *old;
+        } else {
+            const auto step = [](auto before, auto now, int up, int down) { return now > before ? up : now < before ? down : 0; };
+            row.wFlags = uint16_t((record.wFlags & ~kDirections) | step(old->lPrice, record.lPrice, kPriceUp, kPriceDown)
+                                  | step(old->dwSize, record.dwSize, kSizeUp, kSizeDown));
+        }
+        rows.erase(old);
+    }
+    if (!isThere) return {};
+    rows.push_back(row);
+    return {int32_t(rows.size()) - 1, flags};
+}
+
+// Reading
+
+const ETrade* OpLevelII::FindRow(int side, int32_t row) const {
+    return row >= 0 && size_t(row) < Rows(side).size() ? &Rows(side)[size_t(row)] : nullptr;
+}
+
+bool OpLevelII::GetRecDWord(int side, int32_t row, int16_t field, uint32_t* out) const {
+    const ETrade* record = FindRow(side, row);
+    if (!record) return false;
+    const auto direction = [&](int up, int down) { return uint32_t(record->wFlags & up ? 1 : record->wFlags & down ? -1 : 0); };
+    switch (field) {
+    case kTime: return *out = record->GetETime().GetValue(), true;
+    case kPrice: return *out = uint32_t(record->lPrice), true;
+    case kSize: return *out = record->dwSize, true;
+    case kId: return *out = record->dwCoExg, true;
+    case kPriceType: return *out = record->yPriceType, true;
+    case kIndicator: return *out = uint32_t(int8_t(record->GetIndc())), true;
+    case kSizeDirection: return *out = direction(kSizeUp, kSizeDown), true;
+    case kPriceDirection: return *out = direction(kPriceUp, kPriceDown), true;
+    default: return false;
+    }
+}
+
+std::string OpLevelII::TimeText(const ETrade& row) const {
+    const ETime time = row.GetETime(), shown = ToDisplayTime(time);
+    int year, month, day, hours, minutes, seconds;
+    shown.GetYMD(year, month, day);
+    shown.GetHMS(hours, minutes, seconds);
+    if (time + kHalfDay >= m_session.GetServerETime()) return Format("%02d:%02d:%02d", hours, minutes, row.ySeconds);
+    // A date alone has no zone.
+    if (GetTimeZoneShift() && time == ETime(time.GetDate()) && month == 1 && day == 1) hours = minutes = 0;
+    return Format("%02d/%02d %02d:%02d", month, day, hours, minutes);
+}
+
+std::string OpLevelII::NameText(uint32_t id) const {
+    constexpr size_t kShown = 4;
+    if (!m_marketMakers) return m_session.GetExchangeText(uint8_t(id), m_symbol);
+    const uint16_t maker = uint16_t(id);
+    const std::string name = m_session.GetMarketMakerName(maker).substr(0, kShown);
+    if (name.empty()) m_session.RqMMNames(*this, {&maker, 1});
+    return name.empty() ? "?" : name;
+}
+
+bool OpLevelII::GetRecString(int side, int32_t row, int16_t field, char* buffer, int size) const {
+    const ETrade* record = FindRow(side, row);
+    if (!record) return false;
+    std::string text;
+    switch (field) {
+    case kTime: text = TimeText(*record); break;
+    case kPrice: text = PriceToText(record->lPrice, record->yPriceType); break;
+    case kSize: text = PriceToText(int32_t(record->dwSize), kPriceCommas); break;
+    case kId: text = NameText(record->dwCoExg); break;
+    case kIndicator: text = std::string(1, char(record->GetIndc())); break;
+    default: return false;
+    }
+    CopyText(text, buffer, size);
+    return true;
+}
+
+bool OpLevelII::GetTitle(char* buffer, int size) const {
+    std::string title;
+    if (!m_symbol || !m_session.GetSymbolTitle(m_symbol, title))
+        title = m_request.GetSymbol() + std::string(m_notFound ? " (Not Found!)" : " (Looking up..)");
+    CopyText(title, buffer, size);
+    return true;
+}
+
+bool OpLevelII::GetExpr(char* buffer, int size, bool flag, uint32_t*) const {
+    std::string text;
+    if (!m_symbol || !m_session.GetSymbolExpr(m_symbol, text, flag)) text = m_request.GetSymbol();
+    CopyText(text, buffer, size);
+    return true;
+}

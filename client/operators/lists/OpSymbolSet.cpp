@@ -1,0 +1,115 @@
+#include "client/operators/lists/OpSymbolSet.h"
+
+#include "client/operators/OperatorMgr.h"
+#include "client/refdata/Symbology.h"
+#include "client/operators/SessionServices.h"
+#include "client/transport/Messages.h"
+#include "externals/frostel/include/Frostel/FrostelClient.h"
+#include "platform/core/include/Text.h"
+
+#include <cstring>
+
+static OperatorMakerFor<OpSymbolSet> s_lists(OP_SYMBOLSET);
+static constexpr uint32_t kKeepMs = 30000;
+
+// The first word names the kind, and its first letters suffice. Industry groups wait for the lists of sectors.
+bool OpSymbolSet::Parse(const OpRequest& request) {
+    constexpr struct {
+        std::string_view word;
+        uint8_t kind;
+    } kKinds[] = {{"StockOptions", kStockOptions}, {"FutureOptions", kFutureOptions}, {"Futures", kFutures}, {"Optionables", kOptionables}};
+    m_request = request;
+    const std::string_view text = request.GetSymbol();
+    const size_t comma = text.find(',');
+    if (comma == text.npos) return false;
+    for (const auto& row : kKinds)
+        if (comma <= row.word.size() && CompareNoCase(text.substr(0, comma), row.word.substr(0, comma)) == 0) {
+            m_kind = row.kind;
+            return true;
+        }
+    return false;
+}
+
+bool OpSymbolSet::Create() {
+    m_pending = true;
+    m_session.RqSymbolSet(m_kind, std::strchr(m_request.GetSymbol(), ',') + 1, *this);
+    return true;
+}
+
+void OpSymbolSet::OnSecondFlag(uint8_t) {
+    if (m_deleteTimer.IsActive()) m_manager.DeleteOperator(this);
+}
+
+int OpSymbolSet::Compare(const Operator& other) const { return std::strcmp(m_request.GetSymbol(), other.GetRequest().GetSymbol()); }
+
+bool OpSymbolSet::GetTitle(char* buffer, int size) const {
+    CopyText(std::string(m_request.GetSymbol()) + (m_complete ? "" : " (Looking up..)"), buffer, size);
+    return true;
+}
+bool OpSymbolSet::GetExpr(char* buffer, int size, bool, uint32_t*) const {
+    CopyText(m_request.GetSymbol(), buffer, size);
+    return true;
+}
+
+// Sets
+
+bool OpSymbolSet::Attach(SymbolSet* set) {
+    OnUserAttached(m_sets.Add(set));
+    return true;
+}
+void OpSymbolSet::Detach(SymbolSet* set) {
+    if (m_sets.Remove(set) == 0) m_deleteTimer.Start(kKeepMs);
+}
+void OpSymbolSet::Notify(int code, int32_t a, int32_t b) {
+    m_sets.ForEach(*this, [&](SymbolSet& set) { set.Notify(code, a, b); });
+}
+void OpSymbolSet::Start() {
+    if (!m_complete) return; // the set will hear it
+    const DispatchGuard guard(*this);
+    Notify(1, 0, int32_t(m_records.size()) - 1);
+    Notify(3, 0, 0);
+}
+
+// Data
+
+bool OpSymbolSet::OnMsgDataRcv(uint8_t type, const void* data, uint32_t length) {
+    if (type != KWOMSG_SYMBOL_LIST && type != KWOMSG_SYMBOL_LIST_ZENTRIK) return false;
+    SymbolListAnswer answer;
+    if (!answer.Read({static_cast<const uint8_t*>(data), length}) || answer.setType != m_kind) return false;
+    if (answer.closing) {
+        E_LOG("Request (%d) Complete", m_kind);
+        m_pending = false;
+        m_complete = true;
+        Notify(3, 0, 0);
+        return true;
+    }
+    const auto first = int32_t(m_records.size());
+    for (std::string& symbol : answer.symbols) {
+        if (type == KWOMSG_SYMBOL_LIST) symbol = Symbology::InternalSymbolToUserSymbol(symbol.c_str());
+        if (!symbol.empty()) m_records.push_back({std::move(symbol), ""});
+    }
+    E_LOG("Request (%d) %d items, total %d", m_kind, answer.symbols.size(), m_records.size());
+    if (const auto last = int32_t(m_records.size()) - 1; last >= first) Notify(1, first, last);
+    return true;
+}
+
+const char* OpSymbolSet::GetString(int32_t record, int16_t field) {
+    if (record < 0 || size_t(record) >= m_records.size()) return nullptr;
+    Record& entry = m_records[size_t(record)];
+    if (field == 0) return entry.symbol.c_str();
+    if (field != 1) return nullptr;
+    if (entry.text.empty()) {
+        const bool isSymbol = entry.symbol[0] != ';';
+        const SymbolHandle symbol = isSymbol ? m_session.GetEASymbol(entry.symbol.c_str(), nullptr, this) : 0;
+        if (!symbol || !m_session.GetSymbolTitle(symbol, entry.text)) entry.text = entry.symbol;
+    }
+    return entry.text.c_str();
+}
+
+bool OpSymbolSet::OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t) {
+    const auto found = std::ranges::find(m_records, std::string_view(lookup), &Record::text);
+    if (found == m_records.end() || !m_session.GetSymbolTitle(symbol, found->text)) return true;
+    const auto record = int32_t(found - m_records.begin());
+    Notify(2, record, record);
+    return true;
+}

@@ -1,0 +1,145 @@
+#include "client/operators/quotes/OpFastSnapshot.h"
+
+#include "ECommon/EPrice.h"
+#include "ECommon/Globals.h"
+#include "client/operators/CustomPriceTypeOperator.h"
+#include "client/operators/SessionServices.h"
+#include "platform/core/include/Calendar.h"
+#include "platform/core/include/Text.h"
+#include "quillmod/include/ParsedSymbol.h"
+#include "quillmod/include/Quillmod.h"
+
+static OperatorMakerFor<OpFastSnapshot> s_quotes(OP_SNAPSHOT, DataPath::DataManager);
+
+// Subscription
+
+bool OpFastSnapshot::IsServed() const { return m_manager && m_manager == Globals().m_pQuillmod; }
+
+void OpFastSnapshot::ReleaseDataManager() {
+    if (IsServed() && m_quoteSource) m_manager->UnsubscribeQuote(m_quoteSource, this);
+    m_quoteSource = nullptr;
+    m_manager = nullptr;
+}
+
+bool OpFastSnapshot::Init() {
+    m_wanted = true;
+    if (IsServed())
+        MarkAll(); // a set that joins late hears of everything, too
+    else
+        Subscribe();
+    return true;
+}
+
+void OpFastSnapshot::Subscribe() {
+    Quillmod* manager = Globals().m_pQuillmod;
+    if (!manager || Globals().m_bClientClosing) return; // the timer tries again
+    m_manager = manager;
+    m_reader.Restart();
+    m_quoteSource = manager->SubscribeQuote(DataManagerSymbol(m_request.GetSymbol()).c_str(), this, 1);
+}
+
+void OpFastSnapshot::OnTimer(uint32_t clock) {
+    if (m_wanted && !IsServed()) Subscribe();
+    if (const IQuote* quote = Source(); quote && m_complete) {
+        SummaryChanges changed;
+        BeginChange();
+        m_reader.ReadStates(*quote, m_quote.summary, changed);
+        EndChange(changed, false);
+    }
+    ExpireOnTimer(*this, m_deleteTimer, clock);
+}
+
+void OpFastSnapshot::ForceRefresh() {
+    const IQuote* quote = Source();
+    if (!quote) return;
+    m_reader.Restart();
+    if (m_complete) Take(*quote);
+    MarkAll();
+}
+
+// What the library reports
+
+void OpFastSnapshot::OnQuoteUpdate(IQuote* quote) {
+    m_notFound = false;
+    m_complete = m_complete || quote->GetBool(IQuote::FIELD_FULL_SET);
+    Take(*quote);
+}
+
+void OpFastSnapshot::OnQuoteError(IQuote*, int code) {
+    if (m_complete || code < kErrorNoData || code > kErrorNotEntitled) return;
+    m_notFound = true;
+    Mark({32, 33}); // the title tells it
+}
+
+void OpFastSnapshot::Take(const IQuote& quote) {
+    SummaryChanges changed;
+    BeginChange();
+    m_reader.Read(quote, m_quote.summary, changed);
+    m_quote.countsSides = Globals().m_bEnable_ZentrikVolAtASlashB;
+    m_quote.trade = GetQuoteTime(quote, IQuote::FIELD_TRADE_TIME);
+    m_quote.bid = GetQuoteTime(quote, IQuote::FIELD_BID_TIME);
+    m_quote.ask = GetQuoteTime(quote, IQuote::FIELD_ASK_TIME);
+    const auto records = m_reader.GetRecords();
+    EndChange(changed, !records.empty() && !(records.front().wFlags & kTradeKind));
+}
+
+// The quote serves by itself, whatever the session's own lookup brings.
+bool OpFastSnapshot::OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) {
+    return !symbol && m_quoteSource ? true : SnapshotCore::OnSymbolNotif(lookup, symbol, delayed);
+}
+
+int OpFastSnapshot::GetSymbolStatus() const { return m_complete ? Known : m_notFound ? NotFound : LookingUp; }
+
+uint8_t OpFastSnapshot::GetMinutesDelayed() const {
+    const IQuote* quote = Source();
+    return quote && m_complete ? GetQuoteDelay(*quote) : uint8_t(0);
+}
+
+// Hosts take an option's title apart: root, month, strike, side.
+static std::string OptionTitle(const IQuote& quote) {
+    const auto symbol = ParseSymbol(quote.GetSymbol());
+    if (!symbol) return "";
+    int side = 0, year = 0, month = 0;
+    double strike = 0;
+    if (const OptionParts* option = symbol->GetOptionParts()) {
+        side = option->side;
+        strike = option->strike;
+        month = option->month;
+        year = option->year;
+    } else if (const auto* future = std::get_if<FuturesParts>(&symbol->parts); future && symbol->kind == kSymbolFutureOption) {
+        side = future->side;
+        strike = future->strike;
+        month = future->month;
+        year = future->GetYear();
+    }
+    if (int32_t expiry; quote.GetLong(IQuote::FIELD_EXPIRATION_DATE, expiry) && expiry > 0) {
+        year = expiry / 10000;
+        month = expiry / 100 % 100;
+    }
+    quote.GetDouble(IQuote::FIELD_STRIKE, strike);
+    if (!side || month < 1 || month > 12) return "";
+    return Format("%s %s%02d %g %s", symbol->root, UpperMonthName(month), year % 100, strike, side == kPut ? "Put" : "Call");
+}
+
+bool OpFastSnapshot::GetTitle(char* buffer, int size) const {
+    const IQuote* quote = Source();
+    if (!m_complete || !quote) return SnapshotCore::GetTitle(buffer, size);
+    std::string title = quote->GetBool(IQuote::FIELD_IS_OPTION) ? OptionTitle(*quote) : "";
+    if (title.empty()) title = GetQuoteText(*quote, IQuote::FIELD_DESCRIPTION);
+    if (title.empty()) return SnapshotCore::GetTitle(buffer, size);
+    CopyText(WithDelay(title), buffer, size);
+    return true;
+}
+
+// Some fields have no place in the summary, but the quote knows them.
+bool OpFastSnapshot::GetDWord(int16_t field, uint32_t* out) {
+    if (SnapshotCore::GetDWord(field, out)) return true;
+    const SnapshotField* row = FindSnapshotField(field);
+    const IQuote* quote = Source();
+    double value;
+    if (!quote || !row || row->index != kNoIndex || row->value != QuoteValue::Number
+        || !quote->GetDouble(IQuote::EFIELD(row->quoteField), value))
+        return false;
+    *out = uint32_t(DoubleToPrice(value, GetPriceType(field)));
+    return true;
+}

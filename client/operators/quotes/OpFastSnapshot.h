@@ -1,0 +1,40 @@
+// The quote of one symbol straight from the data-manager library.
+#pragma once
+#include "client/operators/quotes/QuoteReader.h"
+#include "client/operators/quotes/SnapshotCore.h"
+
+class Quillmod;
+
+class OpFastSnapshot : public SnapshotCore, protected IQuoteListener {
+public:
+    OpFastSnapshot(uint16_t type, SessionServices& session) : SnapshotCore(type, session), m_reader(session) {}
+    ~OpFastSnapshot() override { OpFastSnapshot::ReleaseDataManager(); }
+
+    const char* GetClassName() const override { return "OpFastSnapshot"; }
+    void OnTimer(uint32_t clock) override;
+    void ReleaseDataManager() override;
+    bool OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) override;
+    uint8_t GetMinutesDelayed() const override;
+    bool IsRequestPending() const override { return GetSymbolStatus() == LookingUp; }
+    bool GetTitle(char* buffer, int size) const override;
+
+    bool Init() override;
+    bool GetDWord(int16_t field, uint32_t* out) override;
+    int GetSymbolStatus() const override;
+    void ForceRefresh() override;
+    void RequestChunkData() override { ForceRefresh(); }
+
+private:
+    void OnQuoteUpdate(IQuote* quote) override;
+    void OnQuoteError(IQuote* quote, int code) override;
+    bool IsServed() const; // by the data manager that there is now; another one took its quotes along
+    const IQuote* Source() const { return IsServed() ? m_quoteSource : nullptr; }
+    void Subscribe();
+    void Take(const IQuote& quote);
+
+    QuoteReader m_reader;
+    Quillmod* m_manager = nullptr;
+    IQuote* m_quoteSource = nullptr;
+    bool m_wanted = false;
+    bool m_complete = false; // a whole record has come
+};

@@ -1,0 +1,167 @@
+#include "client/operators/quotes/QuoteReader.h"
+
+#include "ECommon/EPrice.h"
+#include "ECommon/Globals.h"
+#include "client/operators/quotes/ClearDown.h"
+#include "client/operators/CustomPriceTypeOperator.h"
+#include "client/refdata/Symbology.h"
+#include "client/refdata/MarketTime.h"
+#include "client/operators/SessionServices.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double kMillion = 1000000;
+
+uint16_t ExchangeCode(const IQuote& quote, IQuote::EFIELD field) {
+    const std::string name = GetQuoteText(quote, field);
+    return name.empty() ? uint16_t(0) : Symbology::EnsureExchangePresence(name.c_str(), 255, 255);
+}
+
+uint32_t DayOfNumber(int32_t yyyymmdd) {
+    ETime day;
+    day.SetYMDFromNumber(yyyymmdd);
+    return day.GetValue() / ETime::kDay;
+}
+
+} // namespace
+
+void QuoteReader::Read(const IQuote& quote, ESummary& summary, SummaryChanges& changed) {
+    uint8_t type = kPriceDecimal4;
+    GetQuotePriceType(quote, type);
+    if (type == kPriceDecimal4 && m_session.GetParam(14)) type = kPriceDecimal2;
+    if (type != summary.GetPriceType()) {
+        m_everything = true; // prices that no field brings again are converted
+        if (!summary.ConvertPriceType(summary.GetPriceType(), type)) summary.SetPriceType(type);
+    }
+    FollowDay(quote, summary, changed);
+
+    m_records.clear();
+    if (!m_everything) MakeRecords(quote, summary);
+    for (const ETrade& record : m_records)
+        if (!(record.wFlags & kTradeKind)) summary.Update(record, changed); // counts; the quote's own numbers come after it
+
+    if (std::exchange(m_everything, false)) {
+        for (const SnapshotField& field : SnapshotFields()) ReadField(quote, field, summary, changed);
+    } else {
+        for (const IQuote::EFIELD* id = quote.GetClearedFields(); *id != IQuote::FIELD_NONE; ++id)
+            for (const uint8_t row : SnapshotFieldsOfQuoteField(*id))
+                if (SnapshotFields()[row].index != kNoIndex) summary.ClearField(SnapshotFields()[row].index, changed);
+        for (const IQuote::EFIELD* id = quote.GetChangedFields(); *id != IQuote::FIELD_NONE; ++id)
+            for (const uint8_t row : SnapshotFieldsOfQuoteField(*id)) ReadField(quote, SnapshotFields()[row], summary, changed);
+    }
+    ReadStates(quote, summary, changed);
+}
+
+// Counters run from the first update of a day on.
+void QuoteReader::FollowDay(const IQuote& quote, ESummary& summary, SummaryChanges& changed) {
+    const int32_t number = GetQuoteLong(quote, IQuote::FIELD_TRADING_DAY);
+    const uint32_t day = number ? DayOfNumber(number) : m_session.GetServerETime().GetValue() / ETime::kDay;
+    if (day == summary.GetDate()) return;
+    changed |= summary.GetPresent();
+    summary.SetValue(Sum::DayValue, 0); // makes the part that holds them
+    summary.StartNewDay(day);
+    changed |= summary.GetPresent();
+    m_everything = true;
+}
+
+void QuoteReader::MakeRecords(const IQuote& quote, const ESummary& summary) {
+    const uint8_t type = summary.GetPriceType();
+    const auto add = [&](IQuote::EFIELD price, IQuote::EFIELD size, IQuote::EFIELD exchange, IQuote::EFIELD time, int flags) {
+        double value;
+        if (!quote.GetDouble(price, value)) return;
+        ETrade record;
+        const QuoteTime at = GetQuoteTime(quote, time);
+        record.SetETime(at ? at.time : m_session.GetServerETime(), at.odd);
+        record.yPriceType = type;
+        record.wFlags = uint16_t(flags);
+        record.dwCoExg = ExchangeCode(quote, exchange);
+        record.lPrice = DoubleToPrice(value, type);
+        record.dwSize = uint32_t(std::max(GetQuoteLong(quote, size), 0));
+        m_records.push_back(record);
+    };
+    if (quote.GetBool(IQuote::FIELD_TRADE_CHANGED)) {
+        const bool extended = quote.IsFormT();
+        add(IQuote::FIELD_TRADE, IQuote::FIELD_TRADE_SIZE, IQuote::FIELD_TRADE_EXCHANGE, IQuote::FIELD_TRADE_TIME,
+            kTradeVolume | (extended ? kTradeExtended : kTradeLast));
+        if (extended && !m_records.empty()) {
+            m_records.back().dwIndcs_Container = kExtHoursIndicator;
+        } else if (!m_records.empty()) {
+            ETrade& trade = m_records.back();
+            const auto mark = [&](uint8_t index, IQuote::EFIELD field, int flag) {
+                int32_t before;
+                double now;
+                const bool known = summary.GetField(index, &before);
+                if (quote.GetDouble(field, now) && DoubleToPrice(now, type) == trade.lPrice && (!known || before != trade.lPrice))
+                    trade.wFlags = uint16_t(trade.wFlags | flag);
+            };
+            mark(Sum::Open, IQuote::FIELD_OPEN, kTradeOpen);
+            mark(Sum::High, IQuote::FIELD_HIGH, kTradeHigh);
+            mark(Sum::Low, IQuote::FIELD_LOW, kTradeLow);
+            int32_t bid, ask;
+            if (summary.GetField(Sum::BestBid, &bid) && trade.lPrice <= bid) trade.wFlags |= kTradeAtBid;
+            if (summary.GetField(Sum::BestAsk, &ask) && trade.lPrice >= ask) trade.wFlags |= kTradeAtAsk;
+        }
+    }
+    if (quote.GetBool(IQuote::FIELD_BID_CHANGED))
+        add(IQuote::FIELD_BID, IQuote::FIELD_BID_SIZE, IQuote::FIELD_BID_EXCHANGE, IQuote::FIELD_BID_TIME, kTradeBid | kTradeBest);
+    if (quote.GetBool(IQuote::FIELD_ASK_CHANGED))
+        add(IQuote::FIELD_ASK, IQuote::FIELD_ASK_SIZE, IQuote::FIELD_ASK_EXCHANGE, IQuote::FIELD_ASK_TIME, kTradeAsk | kTradeBest);
+}
+
+void QuoteReader::ReadField(const IQuote& quote, const SnapshotField& field, ESummary& summary, SummaryChanges& changed) const {
+    if (field.index == kNoIndex || field.value == QuoteValue::None) return;
+    const auto source = IQuote::EFIELD(field.quoteField);
+    const auto set = [&](int64_t value) { summary.SetField(field.index, int32_t(value), changed); };
+    switch (field.value) {
+    case QuoteValue::Number:
+    case QuoteValue::Shares: {
+        double value;
+        if (!quote.GetDouble(source, value) && !(field.index == Sum::TradeSize && quote.GetDouble(IQuote::FIELD_TRADE_SIZE, value))) return;
+        if (field.value == QuoteValue::Shares) value /= kMillion;
+        return set(DoubleToPrice(value, field.priceType == kOwnPriceType ? summary.GetPriceType() : field.priceType));
+    }
+    case QuoteValue::Time:
+    case QuoteValue::Day:
+    case QuoteValue::TimeOfDay: {
+        const QuoteTime time = GetQuoteTime(quote, source);
+        if (!time) return;
+        if (field.value == QuoteValue::Time) return set(time.time.GetValue());
+        if (field.value == QuoteValue::Day) return set(time.time.GetValue() / ETime::kDay);
+        int hours, minutes, seconds;
+        time.time.GetHMS(hours, minutes, seconds);
+        return set(hours * 10000 + minutes * 100 + seconds);
+    }
+    case QuoteValue::Exchange:
+        if (const uint16_t code = ExchangeCode(quote, source)) set(code);
+        return;
+    case QuoteValue::Character:
+        if (char character = 0; quote.GetChar(source, character)) set(uint8_t(character));
+        return;
+    case QuoteValue::Integer:
+        if (int32_t value; quote.GetLong(source, value)) set(value);
+        return;
+    case QuoteValue::None: return;
+    }
+}
+
+void QuoteReader::ReadStates(const IQuote& quote, ESummary& summary, SummaryChanges& changed) {
+    const ETime now = m_session.GetServerETime();
+    summary.SetField(Sum::IsOpen, !quote.IsTradingSessionClosed(), changed);
+    summary.SetField(Sum::InPreMarket, quote.IsPremarket(), changed);
+    summary.SetField(Sum::ClearDown, IsClearedDown(quote, summary, now), changed);
+
+    // The next day begins at the roll time.
+    int32_t day, next, roll;
+    if (!summary.GetField(Sum::CurrentDay, &day)) return;
+    ETime rollTime;
+    rollTime.SetYMDFromNumber(day);
+    if (summary.GetField(Sum::NextDay, &next) && summary.GetField(Sum::RollTime, &roll)) {
+        rollTime.SetHMS(roll / 10000, roll / 100 % 100, roll % 100);
+        if (now >= rollTime) day = next;
+    }
+    ETime effective;
+    effective.SetYMDFromNumber(day);
+    summary.SetField(Sum::TradingDay, int32_t(effective.GetValue()), changed);
+}

@@ -1,0 +1,32 @@
+// Makes a summary and trades of the data manager's quote, for operators and adapters alike.
+#pragma once
+#include "client/operators/quotes/ESummary.h"
+#include "client/operators/quotes/ComputedFields.h"
+#include "quillmod/include/IQuote.h"
+
+#include <span>
+#include <vector>
+
+class SessionServices;
+struct SnapshotField;
+
+class QuoteReader {
+public:
+    explicit QuoteReader(SessionServices& session) : m_session(session) {}
+
+    // Brings a summary up to the quote's last update. The first time, and after Restart, it takes everything.
+    void Read(const IQuote& quote, ESummary& summary, SummaryChanges& changed);
+    void Restart() { m_everything = true; }
+    void ReadStates(const IQuote& quote, ESummary& summary, SummaryChanges& changed); // what also changes with the clock
+    // What the last update brought: a trade, a bid, an ask. Their high and low marks compare with the summary before it.
+    std::span<const ETrade> GetRecords() const { return m_records; }
+
+private:
+    void FollowDay(const IQuote& quote, ESummary& summary, SummaryChanges& changed);
+    void MakeRecords(const IQuote& quote, const ESummary& summary);
+    void ReadField(const IQuote& quote, const SnapshotField& field, ESummary& summary, SummaryChanges& changed) const;
+
+    SessionServices& m_session;
+    std::vector<ETrade> m_records;
+    bool m_everything = true;
+};

@@ -1,0 +1,372 @@
+#include "client/operators/quotes/SnapshotCore.h"
+
+#include "ECommon/EPrice.h"
+#include "ECommon/Globals.h"
+#include "client/operators/SessionServices.h"
+#include "platform/core/include/Text.h"
+
+// Fields whose number or text isn't simply that of their row
+namespace {
+
+namespace Field {
+enum : uint8_t {
+    Last = 3,
+    TradeTime = 27,
+    Title = 32,
+    Symbol = 33,
+    TickHistory = 34,
+    InRange = 37,
+    TickMagnitude = 44,
+    InYearRange = 45,
+    ValueAtAsk = 46,
+    ValueAtBid = 47,
+    TickIndex = 48,
+    DayValue = 49,
+    MoneyFlow = 50,
+    UpValue = 55,
+    DownValue = 58,
+    Sizes = 60,
+    ReportDay = 64,
+    Industry = 82,
+    Sector = 83,
+    Currency = 125,
+    TradeDate = 129,
+    BidTime = 140,
+    AskTime = 141,
+    Category = 146,
+    Delay = 150,
+    SinceTrade = 156,
+    ExtendedLast = 173
+};
+}
+
+constexpr uint16_t kRegionalCategory = 94;
+constexpr uint8_t kSigned[] = {35, 44, 104, 106, 108, 127, 161}; // rises carry a plus
+constexpr uint8_t kThousands[] = {Field::ValueAtAsk, Field::ValueAtBid, Field::DayValue,
+                                  Field::MoneyFlow,  Field::UpValue,    Field::DownValue};
+template <size_t n> bool IsOneOf(const uint8_t (&fields)[n], int16_t field) { return std::ranges::find(fields, field) != std::end(fields); }
+
+} // namespace
+
+// The symbol
+
+ServerKey SnapshotCore::GetEaServerSymbol() const { return m_session.GetServerKey(m_symbol); }
+
+bool SnapshotCore::Parse(const OpRequest& request) {
+    m_request = request;
+    m_symbol = m_session.GetEASymbol(request.GetSymbol(), &m_delayed, this);
+    m_createdDelayed = m_delayed;
+    return true;
+}
+
+bool SnapshotCore::OnSymbolNotif(const char*, SymbolHandle symbol, uint8_t delayed) {
+    m_symbol = symbol;
+    m_notFound = !symbol;
+    m_delayed = m_createdDelayed = delayed;
+    std::string text;
+    if (symbol && m_session.GetSymbolExpr(symbol, text, true) && Upper(text).starts_with("RV:") && !Value(Sum::Category))
+        m_quote.summary.SetValue(Sum::Category, kRegionalCategory);
+    const uint8_t fields[] = {Field::Symbol, Field::Title, Field::Currency};
+    m_sets.ForEach(*this, [&](SnapshotSet& set) { set.SkFieldChange(fields); });
+    return true;
+}
+
+int SnapshotCore::Compare(const Operator& other) const {
+    const auto& quote = static_cast<const SnapshotCore&>(other);
+    const bool same = m_symbol && m_symbol == quote.m_symbol; // with and without its exchange
+    if (const int order = same ? 0 : std::strcmp(quote.m_request.GetSymbol(), m_request.GetSymbol())) return order;
+    return int(quote.m_createdDelayed) - int(m_createdDelayed);
+}
+
+uint8_t SnapshotCore::GetMinutesDelayed() const { return m_delayed && m_symbol ? m_session.GetDelayMinutes(m_symbol) : uint8_t(0); }
+
+std::string SnapshotCore::WithDelay(std::string title) const {
+    const uint8_t minutes = GetMinutesDelayed();
+    return minutes ? title + Format(" {D%d}", minutes) : title;
+}
+
+bool SnapshotCore::GetTitle(char* buffer, int size) const {
+    std::string title;
+    if (m_symbol && m_session.GetSymbolTitle(m_symbol, title))
+        title = WithDelay(title);
+    else
+        title = m_request.GetSymbol() + std::string(m_notFound ? " (Not Found!)" : " (Looking up..)");
+    CopyText(title, buffer, size);
+    return true;
+}
+
+bool SnapshotCore::GetExpr(char* buffer, int size, bool flag, uint32_t*) const {
+    std::string text;
+    if (!m_symbol || !m_session.GetSymbolExpr(m_symbol, text, flag)) text = m_request.GetSymbol();
+    CopyText(text, buffer, size);
+    return true;
+}
+
+int SnapshotCore::GetExchangeList(char* buffer, int size) {
+    uint8_t delayed;
+    const SymbolHandle symbol = m_session.GetEASymbol(m_request.GetSymbol(), &delayed, nullptr);
+    std::string text;
+    const std::vector<uint16_t> codes = m_session.GetExchangeList(symbol);
+    for (const uint16_t code : codes) text += m_session.GetExchangeText(code, symbol) + ",";
+    CopyText(text, buffer, size);
+    return int(codes.size());
+}
+
+void SnapshotCore::Dump(std::string& text) const {
+    Operator::Dump(text);
+    text += "\n";
+    int position = 0;
+    for (const SnapshotSet* set : m_sets.All()) {
+        char expression[256] = {};
+        set->GetExpr(expression, sizeof expression, false, nullptr);
+        text += Format("     %2d '%s' '%s'\n", position++, "", expression);
+    }
+}
+
+// Sets
+
+bool SnapshotCore::AttachSet(SnapshotSet* set) {
+    OnUserAttached(m_sets.Add(set));
+    return true;
+}
+
+void SnapshotCore::OnUserDetached(int left) {
+    if (left == 0) StartKeepAlive(0x60033, 2);
+}
+
+void SnapshotCore::FlushChanges() {
+    if (m_changed.none()) return;
+    std::vector<uint8_t> fields;
+    for (uint8_t field = 0; field < UINT8_MAX; ++field) // one call tells them all
+        if (m_changed[field]) fields.push_back(field);
+    m_changed.reset();
+    m_sets.ForEach(*this, [&](SnapshotSet& set) { set.SkFieldChange(fields); });
+}
+
+void SnapshotCore::MarkAll() {
+    const SummaryChanges present = m_quote.summary.GetPresent();
+    for (size_t i = 0; i < present.size(); ++i)
+        if (present[i]) m_changed |= SnapshotFieldsOfIndex(uint8_t(i)) | ComputedFieldsOfIndex(uint8_t(i));
+    Mark({Field::Title, Field::Symbol, Field::Currency, Field::TickHistory, Field::Delay});
+}
+
+// Changes
+
+std::optional<int32_t> SnapshotCore::Value(uint8_t index) const {
+    int32_t value;
+    return m_quote.summary.GetField(index, &value) ? std::optional(value) : std::nullopt;
+}
+
+uint8_t SnapshotCore::ConvertedPriceType(uint8_t type) const {
+    return type == kPriceDecimal4 && m_session.GetParam(14) ? uint8_t(kPriceDecimal2) : type;
+}
+
+void SnapshotCore::BeginChange() { m_before = {Value(Sum::Last), Value(Sum::BestBid), Value(Sum::BestAsk)}; }
+
+static int32_t Difference(int32_t a, int32_t b) { return int32_t(uint32_t(a) - uint32_t(b)); } // prices may be nonsense
+
+void SnapshotCore::EndChange(const SummaryChanges& changed, bool wasTrade) {
+    if (changed.none() && !wasTrade) return;
+    for (size_t i = 0; i < changed.size(); ++i)
+        if (changed[i]) m_changed |= SnapshotFieldsOfIndex(uint8_t(i)) | ComputedFieldsOfIndex(uint8_t(i));
+
+    const auto step = [&](uint8_t index, const std::optional<int32_t>& before, std::optional<int32_t>& tick) {
+        if (const auto now = Value(index); changed[index] && now && before) tick = Difference(*now, *before);
+    };
+    step(Sum::BestBid, m_before.bestBid, m_quote.bidTick);
+    step(Sum::BestAsk, m_before.bestAsk, m_quote.askTick);
+    CheckPrices(wasTrade);
+    if (wasTrade && Value(Sum::Last)) OnTrade(changed[Sum::Last]);
+}
+
+static bool WantsDiagnostics() {
+    const CGlobals& globals = Globals();
+    return globals.m_bRavoltDiagnosticPanelAvailable && globals.m_bDumpDebugEventsToRavoltDiagnosticPanel;
+}
+
+// Tells who watches the feed of a trade beyond the day's high or low.
+void SnapshotCore::CheckPrices(bool wasTrade) {
+    if (!WantsDiagnostics()) return;
+    const auto last = Value(Sum::Last), high = Value(Sum::High), low = Value(Sum::Low);
+    if (!last || !high || !low || (*last >= *low && *last <= *high)) return;
+    m_session.PostDiagnosticText(Format("Bad SST_Trade arrived %s trade=%d high=%d low=%d bLast=%d bTrade=%d Time=%s\n", GetShortText(),
+                                        *last, *high, *low, 1, wasTrade, m_session.GetServerETime().Format()),
+                                 0);
+}
+
+void SnapshotCore::OnTrade(bool newLast) {
+    if (!newLast) Mark({Field::Last, Field::ExtendedLast});
+    Mark({Field::TradeTime, Field::SinceTrade});
+    int year, month, day;
+    ToDisplayTime(m_quote.trade.time).GetYMD(year, month, day);
+    if (const int before = std::exchange(m_tradeDay, day); before && before != day) Mark({Field::TradeDate});
+
+    const auto previous = Value(Sum::Trade2);
+    if (!previous) return;
+    const int32_t step = Difference(*Value(Sum::Last), *previous);
+    if (std::exchange(m_quote.tickMagnitude, step) != step) Mark({Field::TickMagnitude});
+    m_quote.tickHistory = m_quote.tickHistory << 2 | (step < 0 ? 1u : step == 0 ? 2u : 3u);
+    Mark({Field::TickHistory, Field::TickIndex, Field::MoneyFlow});
+    if (step) Mark({Field::InRange, Field::InYearRange});
+}
+
+// Numbers
+
+uint8_t SnapshotCore::GetPriceType(int16_t field) const {
+    if (field >= 180) return kPriceUndefined; // of fields that the service defines
+    const SnapshotField* row = FindSnapshotField(field);
+    if (!row) return kPriceDecimal4;
+    return row->priceType == kOwnPriceType ? m_quote.summary.GetPriceType() : row->priceType;
+}
+
+uint32_t SnapshotCore::GetCurrentTradingEDate() const {
+    const auto number = Value(Sum::CurrentDay);
+    if (!number || *number < 18020101 || *number > 20721231) return GetEDate();
+    ETime day;
+    day.SetYMDFromNumber(*number);
+    return day.GetValue() / ETime::kDay;
+}
+
+bool SnapshotCore::GetSummary(ESummary* out) const {
+    *out = m_quote.summary;
+    return true;
+}
+
+bool SnapshotCore::GetDWord(int16_t field, uint32_t* out) {
+    if (const ComputedField* computed = FindComputedField(field)) {
+        for (const uint8_t input : computed->inputs)
+            if (input != kNoIndex) NeedPart(input);
+        const auto value = computed->compute(m_quote);
+        if (value) *out = uint32_t(int32_t(std::clamp<int64_t>(*value, INT32_MIN, INT32_MAX)));
+        const auto last = Value(Sum::Last), high = Value(Sum::High), low = Value(Sum::Low);
+        if (!value && field == Field::InRange && last && high && low && *high != *low && *high != 0 && WantsDiagnostics())
+            m_session.PostDiagnosticText(Format("Bad SST_TradeInRangePct %s trade=%d high=%d low=%d\n", GetShortText(), *last, *high, *low),
+                                         0);
+        return value.has_value();
+    }
+    const SnapshotField* row = FindSnapshotField(field);
+    if (!row) return *out = 0, false;
+    switch (field) {
+    case Field::Currency: return (*out = m_session.GetCurrencyCode(m_symbol)) != 0;
+    case Field::Delay: return *out = GetMinutesDelayed(), true;
+    default: break;
+    }
+    if (row->index == kNoIndex) return false;
+    NeedPart(row->index);
+    const auto value = Value(row->index);
+    if (!value) return false;
+    switch (field) {
+    case Field::ReportDay: *out = uint32_t(*value) * ETime::kDay; break;
+    case Field::ValueAtBid: *out = uint32_t(m_quote.summary.HasWholeUnits() ? *value : *value / 10); break;
+    case Field::ValueAtAsk:
+    case Field::DayValue:
+    case Field::UpValue:
+    case Field::DownValue: *out = uint32_t(*value / 10); break;
+    default: *out = uint32_t(*value);
+    }
+    return true;
+}
+
+bool SnapshotCore::GetDouble(int16_t field, double* out) {
+    uint32_t value;
+    if (!GetDWord(field, &value)) return false;
+    *out = PriceToDouble(int32_t(value), GetPriceType(field));
+    return true;
+}
+
+uint32_t SnapshotCore::RetDWord(int16_t field) {
+    uint32_t value = 0;
+    return GetDWord(field, &value) ? value : 0;
+}
+
+// Texts
+
+std::string SnapshotCore::ClockText(const QuoteTime& time) const {
+    int hours, minutes, seconds;
+    ToDisplayTime(time.time).GetHMS(hours, minutes, seconds);
+    return Format("%02d:%02d:%02d", hours, minutes, seconds + time.odd);
+}
+
+static std::string TickText(uint32_t history) {
+    std::string text;
+    for (int shift = 30; shift >= 0; shift -= 2)
+        if (const uint32_t tick = history >> shift & 3) text += " -=+"[tick];
+    return text;
+}
+
+static std::string CharacterText(uint32_t value) { // four characters, zeros between them are blanks
+    std::string text(reinterpret_cast<const char*>(&value), sizeof value);
+    text.resize(text.find_last_not_of('\0') + 1);
+    std::replace(text.begin(), text.end(), '\0', ' ');
+    return text;
+}
+
+bool SnapshotCore::FillBuff(int16_t field, char* buffer, int size) {
+    std::string text;
+    const bool known = GetText(field, text);
+    CopyText(text, buffer, size);
+    return known;
+}
+
+bool SnapshotCore::GetText(int16_t field, std::string& text) {
+    char symbol[256];
+    switch (field) {
+    case Field::Title: GetTitle(symbol, sizeof symbol); return text = symbol, true;
+    case Field::Symbol: GetExpr(symbol, sizeof symbol, false, nullptr); return text = symbol, true;
+    case Field::Sizes: {
+        const auto bid = Value(Sum::BestBidSize), ask = Value(Sum::BestAskSize);
+        if (!bid || !ask) return false;
+        const int unit = *bid > 99 && *ask > 99 ? 100 : 1;
+        return text = Format("%d x %d", *bid / unit, *ask / unit), true;
+    }
+    case Field::Category: return text = m_session.GetCategoryName(uint16_t(Value(Sum::Category).value_or(0))), true;
+    default: break;
+    }
+
+    uint32_t value;
+    if (!GetDWord(field, &value)) return false;
+    const auto number = int32_t(value);
+    const uint8_t own = m_quote.summary.GetPriceType(), type = GetPriceType(field);
+    const bool local = Globals().m_LogonSettings.UseZentrik;
+    switch (field) {
+    case Field::TradeTime: text = ClockText(m_quote.trade ? m_quote.trade : QuoteTime{value}); return true;
+    case Field::BidTime: text = ClockText(m_quote.bid); return true;
+    case Field::AskTime: text = ClockText(m_quote.ask); return true;
+    case Field::SinceTrade: { // a span, so no zone matters
+        int hours, minutes, seconds;
+        const ETime now = m_session.GetServerETime(), trade = m_quote.trade ? m_quote.trade.time : ETime(value);
+        (now > trade ? now - trade : ETime()).GetHMS(hours, minutes, seconds);
+        return text = Format("%02d:%02d:%02d", hours, minutes, seconds), true;
+    }
+    case Field::TradeDate: {
+        int year, month, day;
+        ToDisplayTime(m_quote.trade ? m_quote.trade.time : ETime(value)).GetYMD(year, month, day);
+        return text = Format(m_quote.trade ? "%04d%02d%02d" : "%04d.%02d.%02d", year, month, day), true;
+    }
+    case Field::TickHistory: return text = TickText(value), true;
+    case Field::Industry:
+    case Field::Sector: {
+        const int code = field == Field::Sector ? number / 100 * 100 : number;
+        text = m_session.GetIndustryName(code);
+        if (text.empty()) text = Format("%04d", code);
+        return true;
+    }
+    default: break;
+    }
+    const SnapshotField* row = FindSnapshotField(field);
+    if (local && row && row->value == QuoteValue::Exchange) {
+        text = m_session.GetExchangeText(uint16_t(value), m_symbol);
+        return !text.empty();
+    }
+    if (IsOneOf(kSigned, field)) {
+        text = (number > 0 ? "+" : "") + PriceToText(number, own);
+    } else if (type == kPriceAscii) {
+        text = CharacterText(value);
+    } else if ((field == 130 || field == 131) && value == 0) {
+        text.clear(); // no float is known
+    } else {
+        text = PriceToText(number, type);
+        if (IsOneOf(kThousands, field)) text += "k";
+    }
+    return true;
+}

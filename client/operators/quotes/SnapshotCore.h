@@ -1,0 +1,69 @@
+// What all operators of quotes share: the summary with everything that follows from it, as numbers and as texts, and which fields have
+// changed since the sets were told.
+#pragma once
+#include "client/operators/AttachedSets.h"
+#include "client/operators/quotes/ComputedFields.h"
+#include "client/operators/OpSnapshotBase.h"
+
+class SnapshotCore : public OpSnapshotBase {
+public:
+    using OpSnapshotBase::OpSnapshotBase;
+
+    void Dump(std::string& text) const override;
+    bool Parse(const OpRequest& request) override;
+    void OnFirstFlag(bool) override { ForceRefresh(); }
+    void OnSecondFlag(uint8_t lostServices) override { SharedOnSecondFlag(*this, m_deleteTimer, lostServices); }
+    bool OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) override;
+    void OnUserDetached(int left) override;
+    int Compare(const Operator& other) const override;
+    uint8_t GetMinutesDelayed() const override;
+    bool GetTitle(char* buffer, int size) const override;
+    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
+
+    ServerKey GetEaServerSymbol() const override;
+    bool AttachSet(SnapshotSet* set) override;
+    void DetachSet(SnapshotSet* set) override { OnUserDetached(m_sets.Remove(set)); }
+    uint8_t GetPriceType(int16_t field) const override;
+    uint32_t GetEDate() const override { return m_quote.summary.GetDate(); }
+    uint32_t GetCurrentTradingEDate() const override;
+    bool GetDWord(int16_t field, uint32_t* out) override;
+    bool GetDouble(int16_t field, double* out) override;
+    uint32_t RetDWord(int16_t field) override;
+    bool FillBuff(int16_t field, char* buffer, int size) override;
+    bool GetSummary(ESummary* out) const override;
+    void FlushChanges() override;
+    int GetExchangeList(char* buffer, int size) override;
+
+protected:
+    // The summary has changed at these places; the state before it was kept by BeginChange.
+    void BeginChange();
+    void EndChange(const SummaryChanges& changed, bool wasTrade);
+    void MarkAll(); // every field that has a value
+    void Mark(std::initializer_list<uint8_t> fields) {
+        for (const uint8_t field : fields) m_changed.set(field);
+    }
+    virtual void NeedPart(uint8_t /*index*/) {} // somebody reads this place of the summary
+    uint8_t ConvertedPriceType(uint8_t type) const;
+    std::string WithDelay(std::string title) const;
+
+    AttachedSets<SnapshotSet> m_sets;
+    QuoteState m_quote;
+    SymbolHandle m_symbol = 0; // 0 while it is looked up
+    bool m_notFound = false;
+    uint8_t m_delayed = 0;
+    uint8_t m_createdDelayed = 0; // of the request, for its equals
+
+private:
+    struct Before {
+        std::optional<int32_t> last, bestBid, bestAsk;
+    };
+    std::optional<int32_t> Value(uint8_t index) const;
+    bool GetText(int16_t field, std::string& text);
+    std::string ClockText(const QuoteTime& time) const;
+    void OnTrade(bool newLast);
+    void CheckPrices(bool wasTrade);
+
+    Before m_before;
+    int m_tradeDay = 0; // of the month, in the displayed zone
+    FieldSet m_changed;
+};

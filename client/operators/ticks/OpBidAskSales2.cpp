@@ -1,0 +1,148 @@
+#include "client/operators/ticks/OpBidAskSales2.h"
+
+#include "ECommon/EPrice.h"
+#include "ECommon/Globals.h"
+#include "client/include/ArkwellClient.h"
+#include "client/operators/CustomPriceTypeOperator.h"
+#include "client/operators/QuoteValues.h"
+#include "client/refdata/Property.h"
+#include "client/refdata/MarketTime.h"
+#include "client/operators/SessionServices.h"
+#include "quillmod/include/Quillmod.h"
+
+#include <cstdlib>
+#include <utility>
+
+static OperatorMakerFor<OpBidAskSales2> s_ticks(OP_BASALES, DataPath::DataManager);
+
+// An export names its span in full: "&StartETime2=...&EndETime2=...".
+bool OpBidAskSales2::Parse(const OpRequest& request) {
+    OpRequest own = request;
+    ETimeRange& range = own.TimeRange();
+    if (const std::string from = GetPropertyText(request.GetParms(), "&StartETime2"); !from.empty()) {
+        range.type = ETimeRange::ETRT_RANGE;
+        range.eTimeA = uint32_t(std::strtoul(from.c_str(), nullptr, 10));
+    }
+    if (const std::string to = GetPropertyText(request.GetParms(), "&EndETime2"); !to.empty())
+        range.eTimeZ = range.eTime0 = uint32_t(std::strtoul(to.c_str(), nullptr, 10));
+    return TickOperator::Parse(own);
+}
+
+// Subscriptions
+
+Quillmod* OpBidAskSales2::Manager() {
+    if (m_manager != Globals().m_pQuillmod) { // another logon; the old one took its sets along
+        m_manager = nullptr;
+        m_set = nullptr;
+        m_quote = nullptr;
+    }
+    return m_manager;
+}
+
+void OpBidAskSales2::ReleaseDataManager() {
+    if (Quillmod* manager = Manager()) {
+        if (m_set) manager->UnsubscribeTics(std::exchange(m_set, nullptr), this);
+        if (m_quote) manager->UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
+    }
+    m_pending = false;
+}
+
+void OpBidAskSales2::RequestFrom(ETime from) {
+    m_pending = true;
+    TellHost(true);
+    m_wantedFrom = from;
+    Quillmod* manager = Globals().m_pQuillmod;
+    if (!manager || Globals().m_bClientClosing) return; // the timer tries again
+    if (!Manager()) return Open(*manager, from);
+    m_wantedFrom = {};
+    if (!m_set || !m_set->RequestTicsFrom(int32_t(MarketToUtc(from)))) m_pending = false;
+}
+
+void OpBidAskSales2::Open(Quillmod& manager, ETime from) {
+    const CGlobals& globals = Globals();
+    const bool isLive = !m_historic && m_request.GetTimeRange().type != ETimeRange::ETRT_RANGE;
+    m_manager = &manager;
+    m_wantedFrom = {};
+    const std::string symbol = DataManagerSymbol(m_request.GetSymbol());
+    m_quote = manager.SubscribeQuote(symbol.c_str(), this, 1);
+    ITicSubscriptionOptions* options = manager.CreateTicSubscriptionOptions();
+    options->SetStartTime(int32_t(MarketToUtc(from)));
+    options->SetEndTime(isLive ? manager.GetServerTime() : int32_t(MarketToUtc(m_request.GetTimeRange().eTimeZ)));
+    options->SetRealTime(isLive && globals.m_bTicSet_EnableRealTime);
+    options->SetFilter(globals.m_bTicSet_EnableFilter);
+    options->SetFormT(globals.m_bTicSet_EnableFormT);
+    if (m_filter.FilterByType && !m_filter.FilterBids && !m_filter.FilterAsks) options->SetTradesOnly(1);
+    m_set = manager.SubscribeTics(symbol.c_str(), this, options);
+    manager.DestroyTicSubscriptionOptions(options);
+    if (!m_set) m_pending = false;
+}
+
+void OpBidAskSales2::TellHost(bool begun) {
+    if (std::exchange(m_begun, begun) != begun) m_session.PostItem(begun ? kItemTicksBegun : kItemTicksComplete, 0);
+}
+
+void OpBidAskSales2::OnTimer(uint32_t clock) {
+    if (m_wantedFrom != ETime()) RequestFrom(m_wantedFrom);
+    if (std::exchange(m_corrected, false)) Load();
+    TickOperator::OnTimer(clock);
+}
+
+// Ticks
+
+void OpBidAskSales2::AddTic(const ITic& tic, std::vector<ETrade>& out) {
+    m_buffer.clear();
+    m_reader->Read(tic, m_buffer);
+    for (const ETrade& tick : m_buffer)
+        if (Accepts(tick)) out.push_back(tick);
+}
+
+// Corrections and requests move the ticks of a set, so they are read anew.
+void OpBidAskSales2::Load() {
+    if (!Manager() || !m_set) return;
+    std::vector<ETrade> ticks;
+    {
+        const IAutoLock lock(m_set);
+        m_reader = std::make_unique<TicReader>(m_priceType == kPriceUndefined ? uint8_t(kPriceDecimal4) : m_priceType);
+        for (int i = 0, count = m_set->GetCount(); i < count; ++i) AddTic(*m_set->GetTic(i), ticks);
+    }
+    Replace(0, ticks);
+}
+
+void OpBidAskSales2::OnTicBackFillComplete(ITicSet* set) {
+    m_set = set; // it may tell so inside its subscription
+    m_corrected = false;
+    const bool wasRequested = m_pending;
+    m_pending = false; // while the sets are told
+    Load();
+    if (!wasRequested) return;
+    EndRequest();
+    if (!m_pending) TellHost(false);
+}
+
+void OpBidAskSales2::OnTicError(ITicSet*, int) {
+    m_pending = false;
+    TellHost(false);
+    NotifyReset(true);
+}
+
+void OpBidAskSales2::OnTicUpdate(ITicSet*, ITic* tic) {
+    if (m_pending || !m_reader) return; // comes with the rest
+    std::vector<ETrade> ticks;
+    AddTic(*tic, ticks);
+    for (ETrade& tick : ticks) {
+        double high = 0, low = 0;
+        if (m_quote && !(tick.wFlags & kTradeKind)) {
+            if (m_quote->GetDouble(IQuote::FIELD_HIGH, high) && DoubleToPrice(high, tick.yPriceType) == tick.lPrice)
+                tick.wFlags |= kTradeHigh;
+            if (m_quote->GetDouble(IQuote::FIELD_LOW, low) && DoubleToPrice(low, tick.yPriceType) == tick.lPrice) tick.wFlags |= kTradeLow;
+        }
+        Append(tick);
+    }
+}
+
+void OpBidAskSales2::OnQuoteUpdate(IQuote* quote) {
+    uint8_t type = 0;
+    if (!GetQuotePriceType(*quote, type) || type == m_priceType) return;
+    m_priceType = type;
+    m_corrected = m_reader != nullptr;
+}

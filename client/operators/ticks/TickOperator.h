@@ -1,0 +1,66 @@
+// Base of the series of single ticks: a record each trade, bid or ask that the request's filter lets through. Older ticks are asked for
+// day by day, until some have come.
+#pragma once
+#include "client/operators/ticks/TickRecords.h"
+#include "client/operators/TimedOperator.h"
+#include "client/refdata/BASFilter.h"
+#include "client/refdata/SessionInfo.h"
+
+#include <memory>
+
+class TickOperator : public TimedOperator {
+public:
+    using TimedOperator::TimedOperator;
+
+    bool Parse(const OpRequest& request) override; // refuses a symbol that is not known yet
+    void OnTimer(uint32_t clock) override;
+    void OnUserDetached(int left) override;
+    int Compare(const Operator& other) const override;
+    uint8_t GetMinutesDelayed() const override;
+    bool GetFieldTitle(int16_t field, char* buffer, int size) const override;
+    bool GetTitle(char* buffer, int size) const override;
+    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
+
+    int OnSize(int mode, int32_t first, int32_t last) override;
+    bool IsHistoric() const override { return m_historic; }
+    int32_t GetIndex(ETime time, bool* approximate) override;
+    bool GetETime(int32_t record, int16_t which, uint32_t* out) override;
+    bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const override { return m_ticks.GetDWord(record, field, out); }
+    bool GetRecDouble(int32_t record, int16_t field, double* out) const override { return m_ticks.GetDouble(record, field, out); }
+    bool GetRecString(int32_t record, int16_t field, char* buffer, int size) const override;
+    bool GetRecTrade(int32_t record, ETrade* out) const override;
+    uint8_t GetPriceType(int16_t field) const override;
+    int16_t GetNFields() const override { return kTickFieldCount; }
+    int16_t GetFieldIx(const char* name) const override { return TickRecords::FindField(name); }
+
+protected:
+    virtual void RequestFrom(ETime from) = 0; // ticks from there up to the oldest one that is here; may answer at once
+    void EndRequest();                        // its ticks are here; asks on, or tells the sets
+    bool Accepts(const ETrade& tick) const;   // the filter and the trading hours
+    void Append(const ETrade& tick);
+    void Prepend(const std::vector<ETrade>& older);
+    void Replace(size_t kept, const std::vector<ETrade>& ticks); // all behind the first `kept`
+
+    SymbolHandle m_symbol = 0;
+    uint8_t m_delayed = 0;
+    bool m_historic = false;
+    BASFilter m_filter;
+
+private:
+    class Hours { // of the main session; asked in order of time
+    public:
+        bool Init(const OpRequest& request) { return m_sessions.Init(request.GetHoursQuery()); }
+        bool Contains(ETime time);
+
+    private:
+        SessionInfo m_sessions;
+        ETime m_asked, m_open, m_close;
+    };
+
+    void StepBack();
+    TickRecords m_ticks;
+    std::unique_ptr<Hours> m_hours; // null: ticks of all sessions count
+    ETime m_askedFrom;              // as far back as requests have gone; 0: none yet
+    int m_steps = 0;                // that may still follow the running request
+    int32_t m_countAsked = 0;       // ticks that were here when it was made
+};
