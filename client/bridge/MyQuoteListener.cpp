@@ -60,7 +60,7 @@ std::optional<uint8_t> MyQuoteListener::GetPriceType() const {
     uint8_t type = kPriceDecimal4;
     const bool isKnown = m_quote && GetQuotePriceType(*m_quote, type);
     if (!isKnown && !m_unknown && uint32_t(ClockMs()) - m_subscribed < kRecordPatienceMs) return {};
-    return type == kPriceDecimal4 && KwoMain::Instance().GetParam(14) ? uint8_t(kPriceDecimal2) : type;
+    return type == kPriceDecimal4 && KwoMain::Instance().GetParam(Param::ConvertPrices) ? uint8_t(kPriceDecimal2) : type;
 }
 
 void MyQuoteListener::Subscribe() {

@@ -3,6 +3,7 @@
 #include "client/include/HostRecords.h"
 #include "client/include/Ids.h"
 #include "client/include/LevelIISet.h"
+#include "client/include/Param.h"
 #include "client/include/QuoteSheetField.h"
 #include "client/include/SnapshotSet.h"
 #include "client/include/SymbolSet.h"
@@ -14,8 +15,8 @@
 
 constexpr UINT WM_OMBRISKCLIENT_WORK = 2691;        // wParam tells which step of Invoke has work
 constexpr UINT WM_OMBRISKCLIENT_CONNECTION = 18048; // wParam is a ConnectionNotice
-constexpr UINT WM_OMBRISKCLIENT = 18050;            // wParam is a HostItem; the host gives it back with parameter 0x60009
-constexpr UINT WM_OMBRISKCLIENT_DIAGNOSTIC = 18051; // value, text; texts go back with parameter 0x60005
+constexpr UINT WM_OMBRISKCLIENT = 18050;            // wParam is a HostItem; the host gives it back with Param::ReturnItem
+constexpr UINT WM_OMBRISKCLIENT_DIAGNOSTIC = 18051; // value, text; texts go back with Param::ReturnText
 constexpr UINT WM_OMBRISKCLIENT_REPORTER = 18052;
 constexpr UINT WM_OMBRISKCLIENT_REPORT = 18053;
 constexpr UINT WM_OMBRISKCLIENT_ADAPTERS = 18054; // 0, number of adapters
@@ -66,9 +67,9 @@ public:
     void Shutdown(); // may be called twice, and without any connection
 
     void Invoke(int step);
-    void SetParam(UINT id, uintptr_t value);
-    template <class T> void SetParam(UINT id, T* record) { SetParam(id, reinterpret_cast<uintptr_t>(record)); }
-    uintptr_t GetParam(UINT id);
+    void SetParam(Param id, uintptr_t value = 0);
+    template <class T> void SetParam(Param id, T* record) { SetParam(id, reinterpret_cast<uintptr_t>(record)); }
+    uintptr_t GetParam(Param id);
 
     const char* GetLogonResultString();
     int GetConnectionStatus();

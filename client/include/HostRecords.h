@@ -46,7 +46,7 @@ struct SplitQuery { // 36
     std::vector<std::string>* lines;
 };
 
-struct ClientItem { // 0x60009: an item of message 18050 comes back
+struct ClientItem { // Param::ReturnItem: an item of message 18050 comes back
     uintptr_t code, data;
 };
 

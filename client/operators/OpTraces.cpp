@@ -238,7 +238,7 @@ bool OpTraces::TakeBlock(const void* data, uint32_t length) {
     std::unique_ptr<RTOpTrade> store = MakeStore();
     if (!store->LoadFromBuffer({answer.payload, answer.dwTimeA, answer.dwTimeZ})) return false;
     if (const int32_t count = store->GetNItems()) {
-        if (m_session.GetParam(14)) ConvertStore(*store);
+        if (m_session.GetParam(Param::ConvertPrices)) ConvertStore(*store);
         m_arrived.push_back({std::move(store), answer.dwTimeA, answer.dwTimeZ, History, count - 1});
     }
     if (!m_placeTimer.IsActive())
@@ -256,7 +256,7 @@ bool OpTraces::TakeTrade(ETrade trade) {
     }
     if (m_filters && m_filter.IsFilteredOut(trade)) return m_live;
     if (m_minutes && !IsTraceTrade(trade.wFlags)) return m_live;
-    if (m_session.GetParam(14)) ConvertTrade(trade);
+    if (m_session.GetParam(Param::ConvertPrices)) ConvertTrade(trade);
     {
         const MultiThreading::AutoLockWrite lock(&m_lock);
         if (m_blocks.empty()) {

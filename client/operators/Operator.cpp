@@ -66,7 +66,7 @@ bool Operator::GetIntervalString(char* buffer, int size, bool longForm) const {
 }
 bool Operator::GetParameterString(char* buffer, int size, bool) const { return CopyText(m_request.GetParms(), buffer, size); }
 
-void Operator::StartKeepAlive(UINT switchParameter, UINT secondsParameter) {
+void Operator::StartKeepAlive(Param switchParameter, Param secondsParameter) {
     if (m_session.GetParam(switchParameter))
         m_deleteTimer.Start(uint32_t(m_session.GetParam(secondsParameter) * 1000));
     else

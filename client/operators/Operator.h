@@ -2,6 +2,7 @@
 // live on the GUI thread.
 #pragma once
 #include "client/include/Ids.h"
+#include "client/include/Param.h"
 #include "client/operators/OpRequest.h"
 
 class OperatorMgr;
@@ -50,7 +51,7 @@ public:
 
 protected:
     friend class OperatorMgr;
-    void StartKeepAlive(UINT switchParameter, UINT secondsParameter); // for OnUserDetached(0): idle for that long, or the base's way
+    void StartKeepAlive(Param switchParameter, Param secondsParameter); // for OnUserDetached(0): idle for that long, or the base's way
 
     const uint16_t m_type;
     SessionServices& m_session;

@@ -2,6 +2,7 @@
 #pragma once
 #include "ECommon/ETime.h"
 #include "client/include/Ids.h"
+#include "client/include/Param.h"
 
 #include <functional>
 #include <span>
@@ -34,7 +35,7 @@ class SessionServices {
 public:
     virtual ~SessionServices() = default;
     virtual OperatorMgr& GetOperatorMgr() = 0;
-    virtual uintptr_t GetParam(UINT id) = 0; // 0 to 2 and 0x60031 to 0x60033: keep-alive seconds and their switches
+    virtual uintptr_t GetParam(Param id) = 0;
 
     // Symbols. An unknown one answers 0 and is looked up; `notify` then gets its OnSymbolNotif.
     virtual SymbolHandle GetEASymbol(const char* text, uint8_t* delayed, Operator* notify) = 0;

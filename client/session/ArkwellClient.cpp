@@ -46,8 +46,8 @@ bool ArkwellClient::SendLogon_Arkwell(const char* user, const char* password) { 
 void ArkwellClient::NextServer() { Session().NextServer(); }
 void ArkwellClient::Shutdown() { Session().Shutdown(); }
 void ArkwellClient::Invoke(int step) { Session().Invoke(step); }
-void ArkwellClient::SetParam(UINT id, uintptr_t value) { Session().SetParam(id, value); }
-uintptr_t ArkwellClient::GetParam(UINT id) { return Session().GetParam(id); }
+void ArkwellClient::SetParam(Param id, uintptr_t value) { Session().SetParam(id, value); }
+uintptr_t ArkwellClient::GetParam(Param id) { return Session().GetParam(id); }
 
 // State of the connection
 

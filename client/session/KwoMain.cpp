@@ -43,9 +43,9 @@ void KwoMain::SetGlobals(CGlobals* globals) {
     if (m_globals) return;
     m_globals = globals;
     globals->m_nPacketPad = std::min(globals->m_nPacketPad, kLongestPad);
-    m_cacheSeconds[0] = uint32_t(globals->m_nBarCacheTimeoutDefaultSecs);
-    m_cacheSeconds[1] = uint32_t(globals->m_nTsCacheTimeoutDefaultSecs);
-    m_cacheSeconds[2] = uint32_t(globals->m_nSnapshotCacheTimeoutDefaultSecs);
+    m_barCache.seconds = uint32_t(globals->m_nBarCacheTimeoutDefaultSecs);
+    m_tickCache.seconds = uint32_t(globals->m_nTsCacheTimeoutDefaultSecs);
+    m_snapshotCache.seconds = uint32_t(globals->m_nSnapshotCacheTimeoutDefaultSecs);
     m_symbolEvents = std::make_unique<MySymbolEventLog>();
     globals->m_pSymbolEventLog = m_symbolEvents.get();
     m_host.CreateTexts(globals->m_nMsgBufPool_BufCt);
@@ -81,7 +81,7 @@ void KwoMain::ReadIni() {
         m_password = m_derivedPassword = logon.hash;
     }
     m_networkIsFast = IsNetworkSetFast();
-    if (const std::string server = GetForcedServer(); !server.empty()) SetParam(43, uintptr_t(server.c_str()));
+    if (const std::string server = GetForcedServer(); !server.empty()) SetParam(Param::AddServer, uintptr_t(server.c_str()));
 }
 
 bool KwoMain::IsFastNetwork() { return m_networkIsFast.value_or(m_fastLink || Globals().m_LogonSettings.UseZentrik); }

@@ -27,15 +27,15 @@ public:
     // Start-up and closing
     void SetGlobals(CGlobals* globals); // only the first call counts; null ends the process
     void CommonInitialisation();        // by the first connection
-    void BeginClosing();                // parameter 0x60017
-    void Unsubscribe();                 // parameter 0x60018: everything that uses the data-manager library
+    void BeginClosing();                // parameter Param::BeginClosing
+    void Unsubscribe();                 // parameter Param::FinishClosing: everything that uses the data-manager library
     void Shutdown();
     bool IsClosingStageDone(int stage) const;
 
     // The facade's tables of rows
     void Invoke(int step);
-    void SetParam(UINT id, uintptr_t value);
-    uintptr_t GetParam(UINT id) override;
+    void SetParam(Param id, uintptr_t value);
+    uintptr_t GetParam(Param id) override;
 
     std::string DataFolder() const; // ends in its separator
     std::vector<uint32_t>& Permissions() { return m_permissions; }
@@ -49,7 +49,7 @@ public:
     MsgNotifList& Notifications(int list) { return m_notifications[size_t(list)]; }
     OperatorMgr* FindOperatorMgr() { return m_operators.get(); } // null before the first connection and after Shutdown
 
-    // Sets whose operator is bound later, between parameters 0x6001B and 0x6001C and for a while after
+    // Sets whose operator is bound later, between parameters Param::DeferSnapshots and Param::EndDeferral and for a while after
     SnapshotSet* CreateDeferredSnapshotSet(const char* symbol);
     void ForgetDeferred(SnapshotSet* set);
 
@@ -164,8 +164,12 @@ private:
     ETime m_serverTime;                  // of the last time message, and the clock at its arrival
     uint32_t m_serverTimeClock = 0;
 
-    uint32_t m_cacheSeconds[3] = {};
-    bool m_cacheSwitches[3] = {true, true, true}; // bars, ticks, snapshots
+    struct CacheRule { // for operators that have lost their last user
+        static constexpr uint32_t kDefaultSeconds = 300;
+        bool on = true;
+        uint32_t seconds = 0;
+        uint32_t Seconds() const { return seconds ? seconds : kDefaultSeconds; }
+    } m_barCache, m_tickCache, m_snapshotCache;
     bool m_continueSwitch = false;
     bool m_priceConversion = false; // of parameter 14
     size_t m_adapterCount = 0;      // last told to the host

@@ -28,7 +28,7 @@ void MapSymbol_FindTagOrChain::Init(const char* symbol, int flags) {
 
 bool MapSymbol_FindTagOrChain::Set(const char* symbol, int flags) {
     Init(symbol, flags);
-    if (m_requestFlag) pArkwellClient->SetParam(48, this);
+    if (m_requestFlag) pArkwellClient->SetParam(Param::CompositeSymbol, this);
     return m_found != 0;
 }
 

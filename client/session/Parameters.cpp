@@ -1,4 +1,4 @@
-// The numbers of Invoke, SetParam and GetParam.
+// What Invoke, SetParam and GetParam do.
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
 #include "client/bridge/MyListenerMap.h"
@@ -12,7 +12,7 @@
 #include <cstring>
 
 struct ParameterRow {
-    UINT id;
+    Param id;
     void (*set)(KwoMain&, uintptr_t);
     bool needsOperators = false;
 };
@@ -88,7 +88,7 @@ struct SessionParameters {
         const ClientItem item = *Record<ClientItem>(value);
         HandleWorkItem(session, item.code, item.data);
     }
-    static void LogonStep(KwoMain& session, uintptr_t value) { session.SetStatus(value == 2 ? int(kPreparing) : int(value)); }
+    static void LogonStep(KwoMain& session, uintptr_t value) { session.SetStatus(value == kAccountSupplied ? int(kPreparing) : int(value)); }
     static void LogonSupplied(KwoMain& session, uintptr_t supplied) {
         if (supplied)
             session.CompleteZentrikLogon();
@@ -146,52 +146,52 @@ struct SessionParameters {
     }
 
     static constexpr ParameterRow kRows[] = {
-        {0, [](KwoMain& s, uintptr_t v) { s.m_cacheSeconds[0] = uint32_t(v); }},
-        {1, [](KwoMain& s, uintptr_t v) { s.m_cacheSeconds[1] = uint32_t(v); }},
-        {2, [](KwoMain& s, uintptr_t v) { s.m_cacheSeconds[2] = uint32_t(v); }},
-        {3, [](KwoMain&, uintptr_t v) { Globals().m_nHotlistItems = uint8_t(v); }},
-        {8, FileNames},
-        {11, ForcedLogoff},
-        {14, [](KwoMain& s, uintptr_t v) { s.m_priceConversion = v == 1; }}, // 2: the session's own choice, off
-        {28, [](KwoMain&, uintptr_t v) { SetDisplayTimeZone(int(intptr_t(v))); }},
-        {34, ServerList},
-        {35, ChooseServer},
-        {36, Splits},
-        {43, AddServer},
-        {48, CompositeSymbol},
-        {60, KeepDeletions, true},
-        {63, Continue},
-        {65, TranslateSymbol},
-        {68, NewDailyBar},
-        {0x60000, [](KwoMain& s, uintptr_t v) { s.SetGlobals(Record<CGlobals>(v)); }},
-        {0x60005, [](KwoMain& s, uintptr_t v) { s.m_host.ReturnText(Record<const char>(v)); }},
-        {0x60009, ReturnItem},
-        {0x6000A, LogonStep},
-        {0x6000B, LogonSupplied},
-        {0x6000D, LogonSupplied},
-        {0x60017, [](KwoMain& s, uintptr_t) { s.BeginClosing(); }},
-        {0x60018, [](KwoMain& s, uintptr_t) { s.Unsubscribe(); }},
-        {0x60019, SendQuotesAnew, true},
-        {0x6001A, ReportAll},
-        {0x6001B, Defer},
-        {0x6001C, EndDeferral},
-        {0x6001D, IsDeferring},
-        {0x60020, TestTrade, true},
-        {0x60021, RefreshAdapters},
-        {0x60022, PostAdapters<kItemSubscribeAnew>},
-        {0x60023, PostAdapters<kItemSendAnew>},
-        {0x60025, RefreshSnapshots, true},
-        {0x60026, ReportSymbol, true},
-        {0x60028, SendWaitingBars}, // minute bars; the next two, daily bars and ticks, come together with it
-        {0x6002C, SendQuotesAnew, true},
-        {0x6002F, KeepDeletions, true},
-        {0x60031, [](KwoMain& s, uintptr_t v) { s.m_cacheSwitches[0] = v != 0; }},
-        {0x60032, [](KwoMain& s, uintptr_t v) { s.m_cacheSwitches[1] = v != 0; }},
-        {0x60033, [](KwoMain& s, uintptr_t v) { s.m_cacheSwitches[2] = v != 0; }},
+        {Param::BarCacheSeconds, [](KwoMain& s, uintptr_t v) { s.m_barCache.seconds = uint32_t(v); }},
+        {Param::TickCacheSeconds, [](KwoMain& s, uintptr_t v) { s.m_tickCache.seconds = uint32_t(v); }},
+        {Param::SnapshotCacheSeconds, [](KwoMain& s, uintptr_t v) { s.m_snapshotCache.seconds = uint32_t(v); }},
+        {Param::HotlistItems, [](KwoMain&, uintptr_t v) { Globals().m_nHotlistItems = uint8_t(v); }},
+        {Param::FileNames, FileNames},
+        {Param::ForceLogoff, ForcedLogoff},
+        {Param::ConvertPrices, [](KwoMain& s, uintptr_t v) { s.m_priceConversion = v == 1; }},
+        {Param::DisplayTimeZone, [](KwoMain&, uintptr_t v) { SetDisplayTimeZone(int(intptr_t(v))); }},
+        {Param::ServerList, ServerList},
+        {Param::ChooseServer, ChooseServer},
+        {Param::Splits, Splits},
+        {Param::AddServer, AddServer},
+        {Param::CompositeSymbol, CompositeSymbol},
+        {Param::KeepIdleOperators, KeepDeletions, true},
+        {Param::Continue, Continue},
+        {Param::TranslateSymbol, TranslateSymbol},
+        {Param::NewDailyBar, NewDailyBar},
+        {Param::Globals, [](KwoMain& s, uintptr_t v) { s.SetGlobals(Record<CGlobals>(v)); }},
+        {Param::ReturnText, [](KwoMain& s, uintptr_t v) { s.m_host.ReturnText(Record<const char>(v)); }},
+        {Param::ReturnItem, ReturnItem},
+        {Param::LogonStep, LogonStep},
+        {Param::LogonSupplied, LogonSupplied},
+        {Param::OtherLogonSupplied, LogonSupplied},
+        {Param::BeginClosing, [](KwoMain& s, uintptr_t) { s.BeginClosing(); }},
+        {Param::FinishClosing, [](KwoMain& s, uintptr_t) { s.Unsubscribe(); }},
+        {Param::SendQuotesAnew, SendQuotesAnew, true},
+        {Param::ReportAll, ReportAll},
+        {Param::DeferSnapshots, Defer},
+        {Param::EndDeferral, EndDeferral},
+        {Param::IsDeferring, IsDeferring},
+        {Param::TestTrade, TestTrade, true},
+        {Param::RefreshAdapters, RefreshAdapters},
+        {Param::SubscribeAdaptersAnew, PostAdapters<kItemSubscribeAnew>},
+        {Param::SendAdaptersAnew, PostAdapters<kItemSendAnew>},
+        {Param::RefreshSnapshots, RefreshSnapshots, true},
+        {Param::ReportSymbol, ReportSymbol, true},
+        {Param::SendWaitingBars, SendWaitingBars},
+        {Param::CheckClearDown, SendQuotesAnew, true},
+        {Param::KeepIdleOperatorsToo, KeepDeletions, true},
+        {Param::CacheBars, [](KwoMain& s, uintptr_t v) { s.m_barCache.on = v != 0; }},
+        {Param::CacheTicks, [](KwoMain& s, uintptr_t v) { s.m_tickCache.on = v != 0; }},
+        {Param::CacheSnapshots, [](KwoMain& s, uintptr_t v) { s.m_snapshotCache.on = v != 0; }},
     };
 };
 
-void KwoMain::SetParam(UINT id, uintptr_t value) {
+void KwoMain::SetParam(Param id, uintptr_t value) {
     for (const ParameterRow& row : SessionParameters::kRows)
         if (row.id == id) {
             if (!row.needsOperators || m_operators) row.set(*this, value);
@@ -199,29 +199,28 @@ void KwoMain::SetParam(UINT id, uintptr_t value) {
         }
 }
 
-uintptr_t KwoMain::GetParam(UINT id) {
-    constexpr uint32_t kDefaultSeconds = 300;
+uintptr_t KwoMain::GetParam(Param id) {
     switch (id) {
-    case 0:
-    case 1:
-    case 2: return m_cacheSeconds[id] ? m_cacheSeconds[id] : kDefaultSeconds;
-    case 14: return m_priceConversion;
-    case 25: return 6;
-    case 13:
-    case 27:
-    case 34:
-    case 35:
-    case 36: return 1;
-    case 61: return uintptr_t(m_files.GetTable());
-    case 7006: return uintptr_t(m_derivedPassword.c_str());
-    case 0x60008:
+    case Param::BarCacheSeconds: return m_barCache.Seconds();
+    case Param::TickCacheSeconds: return m_tickCache.Seconds();
+    case Param::SnapshotCacheSeconds: return m_snapshotCache.Seconds();
+    case Param::ConvertPrices: return m_priceConversion;
+    case Param::InterfaceVersion: return kClientInterfaceVersion;
+    case Param::CanConvertPrices:
+    case Param::CanShiftTimeZone:
+    case Param::ServerList:
+    case Param::ChooseServer:
+    case Param::Splits: return 1;
+    case Param::FileTable: return uintptr_t(m_files.GetTable());
+    case Param::DerivedPassword: return uintptr_t(m_derivedPassword.c_str());
+    case Param::PermissionsReport:
         m_permissionsText = "Permissions for user:\nThis ArkwellClient.dll cannot report information about the current session.";
         return uintptr_t(m_permissionsText.c_str());
-    case 0x60017: return IsClosingStageDone(1);
-    case 0x60018: return IsClosingStageDone(2);
-    case 0x60031:
-    case 0x60032:
-    case 0x60033: return m_cacheSwitches[id - 0x60031];
+    case Param::BeginClosing: return IsClosingStageDone(1);
+    case Param::FinishClosing: return IsClosingStageDone(2);
+    case Param::CacheBars: return m_barCache.on;
+    case Param::CacheTicks: return m_tickCache.on;
+    case Param::CacheSnapshots: return m_snapshotCache.on;
     default: return 0;
     }
 }

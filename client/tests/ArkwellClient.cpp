@@ -17,9 +17,9 @@ TEST(ArkwellClient, NeedsNoSessionToAnswer) {
         pArkwellClient->DeleteSnapshotSet(nullptr);
         pArkwellClient->DeleteLevelIISet(nullptr);
         for (int step = 0; step < 12; ++step) pArkwellClient->Invoke(step);
-        for (const UINT id : {60u, 63u, 68u, 0x60017u, 0x60019u, 0x60021u, 0x60025u, 0x60028u, 0x7FFFFFFFu})
-            if (id != 0x60017 || round) pArkwellClient->SetParam(id, uintptr_t(0));
-        EXPECT_EQ(pArkwellClient->GetParam(0x7FFFFFFF), 0u);
+        for (const Param id : {Param::KeepIdleOperators, Param::Continue, Param::NewDailyBar, Param::BeginClosing, Param::SendQuotesAnew, Param::RefreshAdapters, Param::RefreshSnapshots, Param::SendWaitingBars, Param(0x7FFFFFFF)})
+            if (id != Param::BeginClosing || round) pArkwellClient->SetParam(id, uintptr_t(0));
+        EXPECT_EQ(pArkwellClient->GetParam(Param(0x7FFFFFFF)), 0u);
         OPERATOR_STATISTICS stats;
         GetOperatorStats(&stats);
         EXPECT_EQ(stats.nTotal, 0);
@@ -27,14 +27,14 @@ TEST(ArkwellClient, NeedsNoSessionToAnswer) {
         EXPECT_FALSE(pArkwellClient->SendLogon_Arkwell("trader", "secret"));
         if (round) pArkwellClient->Shutdown(); // also twice
     }
-    pArkwellClient->SetParam(0, uintptr_t(0));
-    EXPECT_EQ(pArkwellClient->GetParam(0), 300u);
+    pArkwellClient->SetParam(Param::BarCacheSeconds, uintptr_t(0));
+    EXPECT_EQ(pArkwellClient->GetParam(Param::BarCacheSeconds), 300u);
 }
 
 TEST(ArkwellClient, TimesAreTakenApartAndPutTogetherInTheDisplayZone) {
     for (const int zone : {-300, 0, 60, 330}) {
         SCOPED_TRACE(zone);
-        pArkwellClient->SetParam(28, uintptr_t(intptr_t(zone)));
+        pArkwellClient->SetParam(Param::DisplayTimeZone, uintptr_t(intptr_t(zone)));
         for (const uint32_t value : {3234316500u, 3234230100u, 3334316499u}) {
             int year, month, day, hours, minutes, seconds;
             pArkwellClient->GetYMD(value, &year, &month, &day);
@@ -43,7 +43,7 @@ TEST(ArkwellClient, TimesAreTakenApartAndPutTogetherInTheDisplayZone) {
             EXPECT_EQ(pArkwellClient->GetTimeZoneShift(value), zone + 300);
         }
     }
-    pArkwellClient->SetParam(28, uintptr_t(intptr_t(-300)));
+    pArkwellClient->SetParam(Param::DisplayTimeZone, uintptr_t(intptr_t(-300)));
     pArkwellClient->GetYMD(3234316500u, nullptr, nullptr, nullptr);
     pArkwellClient->GetHMS(3234316500u, nullptr, nullptr, nullptr);
     EXPECT_EQ(pArkwellClient->MakeTime(2012, 2, 31, 0, 0, 0).GetValue(), pArkwellClient->MakeTime(2012, 3, 2, 0, 0, 0).GetValue());

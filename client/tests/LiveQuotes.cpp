@@ -74,15 +74,15 @@ TEST(LiveQuotes, QuotesMoveWithTheMarketAndWhatFollowsFromThemToo) {
     EXPECT_TRUE(leaving.changed.empty());
 
     // Sets that are handed out before their operators exist.
-    pArkwellClient->SetParam(0x6001B, uintptr_t(0));
+    pArkwellClient->SetParam(Param::DeferSnapshots);
     std::vector<SnapshotSet*> sets;
     for (int i = 0; i < 60; ++i) {
         sets.push_back(pArkwellClient->CreateSnapshotSet("IBM"));
         sets.back()->Init();
     }
-    pArkwellClient->SetParam(0x6001C, uintptr_t(0));
+    pArkwellClient->SetParam(Param::EndDeferral);
     int waiting = 0;
-    pArkwellClient->SetParam(0x6001D, &waiting);
+    pArkwellClient->SetParam(Param::IsDeferring, &waiting);
     EXPECT_TRUE(waiting);
     EXPECT_TRUE(PumpFor(10000, [&] { return !Text(*sets.front(), kLast).empty() && !Text(*sets.back(), kLast).empty(); }));
     for (SnapshotSet* one : sets) pArkwellClient->DeleteSnapshotSet(one);

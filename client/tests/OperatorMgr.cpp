@@ -30,7 +30,7 @@ TEST_F(Operators, EndWithTheirLastSetAndAreFreedAtTheNextStep) {
 }
 
 TEST_F(Operators, StayForTheirKeepAliveTime) {
-    session.parameters[0x60031] = 1;
+    session.parameters[Param::CacheBars] = 1;
     auto bars = Make("XYZ,5");
     const OpId id = bars->GetOperator()->GetId();
     bars.reset();

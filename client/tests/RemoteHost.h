@@ -44,7 +44,7 @@ protected:
         session.SetOverrideServer(ParseIpAddress("127.0.0.1"), port);
         ASSERT_TRUE(session.Connect_Arkwell());
     }
-    void AddServer(int port) { session.SetParam(43, uintptr_t(("127.0.0.1:" + std::to_string(port)).c_str())); }
+    void AddServer(int port) { session.SetParam(Param::AddServer, uintptr_t(("127.0.0.1:" + std::to_string(port)).c_str())); }
     bool Notice(int code, intptr_t value, DWORD ms = 10000) { // each is taken once
         return PumpFor(ms, [&] {
             const auto found = std::find(notices[code].begin(), notices[code].end(), value);

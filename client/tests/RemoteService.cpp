@@ -135,11 +135,11 @@ TEST_F(RemoteService, GoesToTheServerThatTheUserChooses) {
     ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
     EXPECT_EQ(session.GetStatus().serverPort, server.Port());
     ServerListQuery query{};
-    session.SetParam(34, uintptr_t(&query));
+    session.SetParam(Param::ServerList, uintptr_t(&query));
     EXPECT_EQ(query.result, 1u);
     EXPECT_EQ(query.servers.size(), 2u);
     ServerChoice choice{ParseIpAddress("127.0.0.1"), uint16_t(other.Port())};
-    session.SetParam(35, uintptr_t(&choice));
+    session.SetParam(Param::ChooseServer, uintptr_t(&choice));
     EXPECT_TRUE(Notice(kArkwellLogonResult, 1));
     EXPECT_EQ(session.GetStatus().serverPort, other.Port());
 }

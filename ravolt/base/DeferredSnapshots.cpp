@@ -4,14 +4,13 @@
 #include "client/include/ArkwellClient.h"
 #include "ravolt/base/FrameCalls.h"
 
-constexpr UINT kDeferSnapshots = 0x6001B, kMakeSnapshots = 0x6001C;
 
 DeferredSnapshotSetCreation::DeferredSnapshotSetCreation() {
-    if (Globals().m_bEnableDeferredSnapshots) pArkwellClient->SetParam(kDeferSnapshots, uintptr_t(0));
+    if (Globals().m_bEnableDeferredSnapshots) pArkwellClient->SetParam(Param::DeferSnapshots);
 }
 
 DeferredSnapshotSetCreation::~DeferredSnapshotSetCreation() {
     if (!Globals().m_bEnableDeferredSnapshots) return;
-    pArkwellClient->SetParam(kMakeSnapshots, uintptr_t(0));
+    pArkwellClient->SetParam(Param::EndDeferral);
     Frame().RefreshEverythingSoon();
 }

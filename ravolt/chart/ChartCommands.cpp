@@ -307,5 +307,5 @@ void EChartView::OnEmitTick() {
     std::string symbol;
     if (!GetCurveExpr(0, symbol)) return;
     symbol.erase(0, symbol.find(':') + 1);
-    pArkwellClient->SetParam(0x60020, symbol.substr(0, symbol.find(',')).c_str());
+    pArkwellClient->SetParam(Param::TestTrade, symbol.substr(0, symbol.find(',')).c_str());
 }

@@ -79,7 +79,7 @@ bool ClientPump::HandleEvent(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_OMBRISKCLIENT_DIAGNOSTIC:
     case WM_OMBRISKCLIENT_REPORTER:
     case WM_OMBRISKCLIENT_REPORT: // texts for a diagnostic panel that this program doesn't have; 0 to 2 are none
-        if (lParam > 2) pArkwellClient->SetParam(0x60005, uintptr_t(lParam));
+        if (lParam > 2) pArkwellClient->SetParam(Param::ReturnText, uintptr_t(lParam));
         break;
     case WM_OMBRISKCLIENT_ADAPTERS: Frame().UpdateTitle(); break;
     case WM_OMBRISKCLIENT_REFRESH: RefreshAllWindows(); break;
@@ -97,7 +97,7 @@ void ClientPump::OnWmOmbriskClient(WPARAM code, LPARAM data) {
         break;
     default: {
         ClientItem item{code, uintptr_t(data)};
-        pArkwellClient->SetParam(0x60009, &item);
+        pArkwellClient->SetParam(Param::ReturnItem, &item);
     }
     }
 }
@@ -143,7 +143,7 @@ LRESULT ClientPump::OnServerLogoff(WPARAM, LPARAM reason) {
 }
 
 void ClientPump::OnLibraryCommand(UINT id) {
-    pArkwellClient->SetParam(id == ID_LIBRARY_COMMAND_F ? 0x60021 : id == ID_LIBRARY_COMMAND_U ? 0x60022 : 0x60023, 0);
+    pArkwellClient->SetParam(id == ID_LIBRARY_COMMAND_F ? Param::RefreshAdapters : id == ID_LIBRARY_COMMAND_U ? Param::SubscribeAdaptersAnew : Param::SendAdaptersAnew);
 }
 
 void ClientPump::OnNextServer() {
@@ -152,10 +152,10 @@ void ClientPump::OnNextServer() {
         return;
     }
     ServerListQuery query;
-    if (pArkwellClient->GetParam(34) && pArkwellClient->GetParam(35)) pArkwellClient->SetParam(34, &query);
+    if (pArkwellClient->GetParam(Param::ServerList) && pArkwellClient->GetParam(Param::ChooseServer)) pArkwellClient->SetParam(Param::ServerList, &query);
     if (query.result) {
         CDlgServerList dialog(query.servers, &m_frame);
-        if (dialog.DoModal() == IDOK) pArkwellClient->SetParam(35, &dialog.m_choice);
+        if (dialog.DoModal() == IDOK) pArkwellClient->SetParam(Param::ChooseServer, &dialog.m_choice);
     } else {
         CDlgSwitchingServers(&m_frame).DoModal();
         pArkwellClient->NextServer();

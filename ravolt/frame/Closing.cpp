@@ -46,7 +46,7 @@ void Closing::OnClose() {
         m_asking = false;
         return;
     }
-    pArkwellClient->SetParam(0x60017, 0); // the library begins to close; Step follows it
+    pArkwellClient->SetParam(Param::BeginClosing); // the library begins to close; Step follows it
 
     int32_t closeDaskel = Prefs().m_bCloseDmAtShutdown;
     if (Prefs().m_bCloseDmAtShutdownAskConfirmation && m_frame.m_daskel && DaskelWatch::FindDaskelWindow()) {
@@ -78,10 +78,10 @@ void Closing::PrepareExit() {
 // The library closes in two stages; the frame goes when both are over.
 void Closing::Step() {
     int& stage = Globals().m_nCloseStage;
-    if (stage == 0 && pArkwellClient->GetParam(0x60017)) {
+    if (stage == 0 && pArkwellClient->GetParam(Param::BeginClosing)) {
         stage = 1;
-        pArkwellClient->SetParam(0x60018, 0);
-    } else if (stage == 1 && pArkwellClient->GetParam(0x60018)) {
+        pArkwellClient->SetParam(Param::FinishClosing);
+    } else if (stage == 1 && pArkwellClient->GetParam(Param::FinishClosing)) {
         stage = 2;
         m_frame.FinishClose();
     }

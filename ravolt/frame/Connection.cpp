@@ -112,7 +112,7 @@ void Connection::OnLogonWanted() {
         m_frame.PostMessage(WM_CLOSE);
         return;
     }
-    if ((pArkwellClient->GetParam(25) & 0xFF) < 6) {
+    if ((pArkwellClient->GetParam(Param::InterfaceVersion) & 0xFF) < kClientInterfaceVersion) {
         m_frame.PostMessage(WM_DATA_FEED_TOO_OLD);
         return;
     }
@@ -192,20 +192,20 @@ void Connection::OnLogonCompleted() {
     }
     static constexpr struct {
         const char* name;
-        UINT parameter;
-    } kKeepAlive[] = {{"Lines Group (by Type) Properties\nLines Group (by Type) Properties", 0x60031},
-                      {"Allow_Cache_TS_6_0_3", 0x60032},
-                      {"Lines Group (by Symbol) Properties\nLines Group (by Symbol) Properties", 0x60033},
-                      {"BarTime_6.0.1.10", 0},
-                      {"T&S Time_6.0.1.10", 1},
-                      {"Snapshot Time", 2}};
+        Param parameter;
+    } kKeepAlive[] = {{"Lines Group (by Type) Properties\nLines Group (by Type) Properties", Param::CacheBars},
+                      {"Allow_Cache_TS_6_0_3", Param::CacheTicks},
+                      {"Lines Group (by Symbol) Properties\nLines Group (by Symbol) Properties", Param::CacheSnapshots},
+                      {"BarTime_6.0.1.10", Param::BarCacheSeconds},
+                      {"T&S Time_6.0.1.10", Param::TickCacheSeconds},
+                      {"Snapshot Time", Param::SnapshotCacheSeconds}};
     for (const auto& row : kKeepAlive) {
         int32_t value;
         if (GetProfileBinaryById("Connection", row.name, &value, sizeof value)) pArkwellClient->SetParam(row.parameter, uintptr_t(value));
     }
     CGlobals& globals = Globals();
     globals.m_nHotlistItems = GetProfileIntById("HotLists", "Hotlist Items", globals.m_nHotListMaxItems_InitialValue);
-    pArkwellClient->SetParam(3, uintptr_t(globals.m_nHotlistItems));
+    pArkwellClient->SetParam(Param::HotlistItems, uintptr_t(globals.m_nHotlistItems));
     globals.m_nZentrikHotlistRefreshInterval = GetProfileIntById("HotLists", "Hotlist Refresh Interval Secs", 30);
     Session().arkwellReady = true;
     CheckProgramReady();
@@ -243,13 +243,13 @@ static bool AskToExit(CMainFrame& frame) {
 }
 
 bool Connection::LogonArkwell() {
-    pArkwellClient->SetParam(0x6000A, 16);
+    pArkwellClient->SetParam(Param::LogonStep, kAskingArkwell);
     const LogonSettings& choice = Globals().m_LogonSettings;
     if (++m_nArkwellLogonAttempts == 1 && choice.AutoFirstLogon_Arkwell) { // with the account of the other service
         m_nOpenType = choice.OpenType;
         const std::string user = pArkwellClient->GetUserName_Zentrik();
         m_strArkwellSendUser = user.substr(0, user.find('/'));
-        pArkwellClient->SetParam(0x6000A, 2);
+        pArkwellClient->SetParam(Param::LogonStep, kAccountSupplied);
         pArkwellClient->SendLogon_Arkwell(m_strArkwellSendUser.c_str(), pArkwellClient->GetUserPswd_Zentrik(false));
         ShowStandByBox("\nLogging on to Arkwell . . .");
         return true;
@@ -272,11 +272,11 @@ bool Connection::LogonArkwell() {
 }
 
 bool Connection::LogonZentrik() {
-    pArkwellClient->SetParam(0x6000A, 17);
+    pArkwellClient->SetParam(Param::LogonStep, kAskingZentrik);
     const auto start = [](const std::string& user, const std::string& password) {
-        pArkwellClient->SetParam(0x6000A, 2);
+        pArkwellClient->SetParam(Param::LogonStep, kAccountSupplied);
         CGlobalsHelper::StartDataManager(user, password);
-        pArkwellClient->SetParam(0x6000B, 1);
+        pArkwellClient->SetParam(Param::LogonSupplied, 1);
     };
     std::string user = pArkwellClient->GetUserName_Zentrik(), password = pArkwellClient->GetUserPswd_Zentrik(false);
     if (++m_nZentrikLogonAttempts == 1 && Globals().m_bLogonChoiceRead) { // the pre-logon program has asked already
@@ -291,8 +291,8 @@ bool Connection::LogonZentrik() {
         return true;
     }
     if (!AskToExit(m_frame)) {
-        pArkwellClient->SetParam(0x6000B, 0);
-        pArkwellClient->SetParam(0x6000D, 0);
+        pArkwellClient->SetParam(Param::LogonSupplied, 0);
+        pArkwellClient->SetParam(Param::OtherLogonSupplied, 0);
     }
     return false;
 }

@@ -65,7 +65,7 @@ std::string CDlgModelessSynchronizingArkwellFiles::Describe(const FileSyncEntry*
 }
 
 void CDlgModelessSynchronizingArkwellFiles::ShowFiles() {
-    const auto* table = reinterpret_cast<const FileSyncEntry*>(pArkwellClient->GetParam(61));
+    const auto* table = reinterpret_cast<const FileSyncEntry*>(pArkwellClient->GetParam(Param::FileTable));
     if (!table) return;
     const std::string text = Format("From router %s:\r\n%s", pArkwellClient->GetServerName(), Describe(table));
     auto& files = static_cast<CEdit&>(*GetDlgItem(kFiles));
@@ -81,7 +81,7 @@ void CDlgModelessSynchronizingArkwellFiles::GoOnWithoutTheRest() {
     CWnd* button = GetDlgItem(kContinue);
     button->SetWindowText("Please wait");
     button->EnableWindow(FALSE);
-    pArkwellClient->SetParam(63, 1);
+    pArkwellClient->SetParam(Param::Continue, 1);
 }
 
 // ---- The Daskel program has gone

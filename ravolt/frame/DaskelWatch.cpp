@@ -123,7 +123,7 @@ bool DaskelWatch::CheckClientLibrary() {
                                               kFile("RavoltHelp.inf"), kFile("RavoltNamedUrls.inf"), {}};
     static UrlFileCheck check{0, kFiles};
     if (std::exchange(m_libraryChecked, true)) return true;
-    pArkwellClient->SetParam(8, uintptr_t(&check));
+    pArkwellClient->SetParam(Param::FileNames, uintptr_t(&check));
     return check.acknowledge == 1
            || AfxMessageBox(
                   "ArkwellClient.dll does not support server-initiated\r\nupdating of Ravolt. Some features, such as the automatic\r\n"

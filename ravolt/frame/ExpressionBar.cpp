@@ -209,7 +209,7 @@ void ExpressionBar::OnGo() {
 }
 
 void ExpressionBar::OnAddDailyBar() {
-    if (std::string symbol; GetExpression(symbol, false, false)) pArkwellClient->SetParam(68, symbol.c_str());
+    if (std::string symbol; GetExpression(symbol, false, false)) pArkwellClient->SetParam(Param::NewDailyBar, symbol.c_str());
 }
 
 // ---- Typing and choosing

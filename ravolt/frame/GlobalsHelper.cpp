@@ -151,7 +151,7 @@ void CGlobalsHelper::Init() {
     globals.m_sAppPath = globals.m_szModulePath;
     globals.m_sProgramFileName = PathTail(globals.m_szModulePath);
     globals.m_sProgramPathNoFileName = globals.m_szProgramFolder;
-    pArkwellClient->SetParam(0x60000, &globals);
+    pArkwellClient->SetParam(Param::Globals, &globals);
 }
 
 void CGlobalsHelper::StartDataManager(const std::string& user, const std::string& password) {

@@ -42,7 +42,7 @@ static constexpr struct {
                 {kPaneQueue, "9999.99K qbytes"},
                 {kPaneDelay, "999.99 sec"}};
 
-static bool HasTimeZone() { return Prefs().m_nTimeZoneIndex != -1 && pArkwellClient->GetParam(27); }
+static bool HasTimeZone() { return Prefs().m_nTimeZoneIndex != -1 && pArkwellClient->GetParam(Param::CanShiftTimeZone); }
 
 static std::string InBytes(double count, const char* unit) {
     if (count <= 1023) return Format("%d %s", int(count), unit);

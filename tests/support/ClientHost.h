@@ -25,7 +25,7 @@ public:
         globals.m_szProgramFolder = SuiteFolder();
         globals.m_hMainWnd = m_hWnd;
         globals.m_pMessageQueue = std::make_shared<MyMessageQueue>();
-        pArkwellClient->SetParam(0x60000, &globals);
+        pArkwellClient->SetParam(Param::Globals, &globals);
         pArkwellClient->SetMainWindow(m_hWnd);
     }
     ~ClientHost() override { Close(); }
@@ -43,8 +43,8 @@ public:
     void Close() {
         if (std::exchange(m_closed, true)) return;
         KillTimer(1);
-        pArkwellClient->SetParam(0x60017, uintptr_t(0));
-        pArkwellClient->SetParam(0x60018, uintptr_t(0));
+        pArkwellClient->SetParam(Param::BeginClosing);
+        pArkwellClient->SetParam(Param::FinishClosing);
         if (Quillmod* manager = std::exchange(globals.m_pQuillmod, nullptr)) {
             manager->Stop();
             Quillmod::DestroyInstance(manager);
@@ -84,7 +84,7 @@ private:
     void HandleItem(UINT message, WPARAM code, LPARAM data) {
         if (message != WM_OMBRISKCLIENT || code == kItemTicksBegun || code == kItemTicksComplete) return; // these only tell
         ClientItem item{code, uintptr_t(data)};
-        pArkwellClient->SetParam(0x60009, &item);
+        pArkwellClient->SetParam(Param::ReturnItem, &item);
     }
     void StartDataManager() {
         if (globals.m_pQuillmod || !Quillmod::Init("ClientHost", 666, "", 20050315, kStartNoDataManager | kStartNoSessions)) return;
@@ -98,7 +98,7 @@ private:
         manager->SetIntSetting(kSettingKeepBid, 1);
         manager->Start("", "", 1, 0);
         globals.m_pQuillmod = manager;
-        pArkwellClient->SetParam(0x6000B, uintptr_t(1));
+        pArkwellClient->SetParam(Param::LogonSupplied, uintptr_t(1));
     }
 
     const std::string m_quoteServer;

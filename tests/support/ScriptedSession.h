@@ -33,7 +33,8 @@ public:
 
     CGlobals globals;
     ETime serverTime = 3234316500u;                                                                               // 25 December 2005 10:30
-    std::map<UINT, uintptr_t> parameters = {{0, 60}, {1, 60}, {2, 15}, {0x60031, 0}, {0x60032, 0}, {0x60033, 0}}; // no keep-alive
+    // The switches of the caches are off, so no operator outlives its users.
+    std::map<Param, uintptr_t> parameters = {{Param::BarCacheSeconds, 60}, {Param::TickCacheSeconds, 60}, {Param::SnapshotCacheSeconds, 15}};
     std::vector<Request> requests;
     std::vector<std::vector<uint8_t>> received;        // packets of adapters
     std::vector<std::pair<uintptr_t, intptr_t>> items; // posted to the host
@@ -68,7 +69,7 @@ public:
         if (!m_operators) m_operators = std::make_unique<OperatorMgr>(*this);
         return *m_operators;
     }
-    uintptr_t GetParam(UINT id) override { return parameters[id]; }
+    uintptr_t GetParam(Param id) override { return parameters[id]; }
 
     SymbolHandle GetEASymbol(const char* text, uint8_t* delayed, Operator* notify) override {
         if (delayed) *delayed = 0;

@@ -93,7 +93,7 @@ bool BarOperator::Create() {
 void BarOperator::OnTimer(uint32_t clock) { ExpireOnTimer(*this, m_deleteTimer, clock); }
 
 void BarOperator::OnUserDetached(int left) {
-    if (left == 0) StartKeepAlive(0x60031, 0);
+    if (left == 0) StartKeepAlive(Param::CacheBars, Param::BarCacheSeconds);
 }
 
 // A live series doesn't serve a range that has ended, and the other way round: the one would move, the other never.

@@ -30,7 +30,7 @@ uint32_t DayOfNumber(int32_t yyyymmdd) {
 void QuoteReader::Read(const IQuote& quote, ESummary& summary, SummaryChanges& changed) {
     uint8_t type = kPriceDecimal4;
     GetQuotePriceType(quote, type);
-    if (type == kPriceDecimal4 && m_session.GetParam(14)) type = kPriceDecimal2;
+    if (type == kPriceDecimal4 && m_session.GetParam(Param::ConvertPrices)) type = kPriceDecimal2;
     if (type != summary.GetPriceType()) {
         m_everything = true; // prices that no field brings again are converted
         if (!summary.ConvertPriceType(summary.GetPriceType(), type)) summary.SetPriceType(type);

@@ -131,7 +131,7 @@ bool SnapshotCore::AttachSet(SnapshotSet* set) {
 }
 
 void SnapshotCore::OnUserDetached(int left) {
-    if (left == 0) StartKeepAlive(0x60033, 2);
+    if (left == 0) StartKeepAlive(Param::CacheSnapshots, Param::SnapshotCacheSeconds);
 }
 
 void SnapshotCore::FlushChanges() {
@@ -158,7 +158,7 @@ std::optional<int32_t> SnapshotCore::Value(uint8_t index) const {
 }
 
 uint8_t SnapshotCore::ConvertedPriceType(uint8_t type) const {
-    return type == kPriceDecimal4 && m_session.GetParam(14) ? uint8_t(kPriceDecimal2) : type;
+    return type == kPriceDecimal4 && m_session.GetParam(Param::ConvertPrices) ? uint8_t(kPriceDecimal2) : type;
 }
 
 void SnapshotCore::BeginChange() { m_before = {Value(Sum::Last), Value(Sum::BestBid), Value(Sum::BestAsk)}; }

@@ -42,7 +42,7 @@ bool TickOperator::Hours::Contains(ETime time) {
 void TickOperator::OnTimer(uint32_t clock) { ExpireOnTimer(*this, m_deleteTimer, clock); }
 
 void TickOperator::OnUserDetached(int left) {
-    if (left == 0) StartKeepAlive(0x60032, 1);
+    if (left == 0) StartKeepAlive(Param::CacheTicks, Param::TickCacheSeconds);
 }
 
 int TickOperator::Compare(const Operator& other) const {
