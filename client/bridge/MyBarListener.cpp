@@ -2,10 +2,10 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
-#include "client/operators/bars/BarOptions.h"
 #include "client/operators/CustomPriceTypeOperator.h"
-#include "client/session/KwoMain.h"
+#include "client/operators/bars/BarOptions.h"
 #include "client/refdata/MarketTime.h"
+#include "client/session/KwoMain.h"
 #include "client/transport/ESummaryArray.h"
 #include "client/transport/RTOpTrade.h"
 #include "quillmod/include/Quillmod.h"

@@ -3,8 +3,8 @@
 #include "ECommon/Globals.h"
 #include "client/bridge/HistoryAnswer.h"
 #include "client/operators/ticks/TicReader.h"
-#include "client/session/KwoMain.h"
 #include "client/refdata/MarketTime.h"
+#include "client/session/KwoMain.h"
 #include "client/transport/RTOpTrade.h"
 #include "quillmod/include/Quillmod.h"
 

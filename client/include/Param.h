@@ -15,32 +15,32 @@ enum class Param : UINT {
     KeepIdleOperatorsToo = 0x6002F,
 
     // Only to be read
-    CanConvertPrices = 13,      // 1
-    InterfaceVersion = 25,      // in the low byte: kClientInterfaceVersion
-    CanShiftTimeZone = 27,      // 1
-    FileTable = 61,             // const FileSyncEntry*, or null
-    DerivedPassword = 7006,     // const char*
+    CanConvertPrices = 13,       // 1
+    InterfaceVersion = 25,       // in the low byte: kClientInterfaceVersion
+    CanShiftTimeZone = 27,       // 1
+    FileTable = 61,              // const FileSyncEntry*, or null
+    DerivedPassword = 7006,      // const char*
     PermissionsReport = 0x60008, // const char*, valid until it is read again
 
     // Settings
-    Globals = 0x60000,       // CGlobals*; the first call of all
-    HotlistItems = 3,        // the longest list, up to 255
-    ConvertPrices = 14,      // 1: four decimals become two; 0 and 2: they stay. Reads as 0 or 1.
-    HostOption1 = 21,        // 1; hosts announce these two, and nothing depends on them
+    Globals = 0x60000,  // CGlobals*; the first call of all
+    HotlistItems = 3,   // the longest list, up to 255
+    ConvertPrices = 14, // 1: four decimals become two; 0 and 2: they stay. Reads as 0 or 1.
+    HostOption1 = 21,   // 1; hosts announce these two, and nothing depends on them
     HostOption2 = 22,
-    DisplayTimeZone = 28,    // minutes from UTC
+    DisplayTimeZone = 28, // minutes from UTC
 
     // Logon and servers
-    LogonStep = 0x6000A,        // a LogonStep
-    LogonSupplied = 0x6000B,    // 1: the data manager runs; 0: the user has cancelled
+    LogonStep = 0x6000A,          // a LogonStep
+    LogonSupplied = 0x6000B,      // 1: the data manager runs; 0: the user has cancelled
     OtherLogonSupplied = 0x6000D, // the same, after kAskOtherZentrikLogon
     ForceLogoff = 11,
-    FileNames = 8,              // UrlFileCheck*: more files to keep up to date
-    ServerList = 34,            // ServerListQuery*, which is filled. Reads as 1, like the next.
-    ChooseServer = 35,          // ServerChoice*
-    AddServer = 43,             // const char*: "host" or "host:port"
-    Continue = 63,              // 1: go on without waiting for the files
-    BeginClosing = 0x60017,     // reads as 1 once that stage is done, like the next
+    FileNames = 8,          // UrlFileCheck*: more files to keep up to date
+    ServerList = 34,        // ServerListQuery*, which is filled. Reads as 1, like the next.
+    ChooseServer = 35,      // ServerChoice*
+    AddServer = 43,         // const char*: "host" or "host:port"
+    Continue = 63,          // 1: go on without waiting for the files
+    BeginClosing = 0x60017, // reads as 1 once that stage is done, like the next
     FinishClosing = 0x60018,
 
     // Symbols

@@ -3,6 +3,7 @@
 #include "ECommon/Globals.h"
 #include "client/refdata/Property.h"
 #include "client/refdata/RefData.h"
+#include "client/refdata/SessionInfo.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
 
@@ -123,6 +124,8 @@ const char* OpRequest::GetExpression() const { return TheRefData().atoms.GetStri
 const char* OpRequest::GetSymbol() const { return TheRefData().atoms.GetString(m_symbol); }
 void OpRequest::SetSymbol(const char* text) { m_symbol = TheRefData().atoms.Add(text); }
 const char* OpRequest::GetParms() const { return TheRefData().atoms.GetString(m_parms); }
+
+HoursQuery OpRequest::GetHoursQuery() const { return {GetSymbol(), m_interval.wSessionID, m_interval.ySessionMap, m_range.eTime0}; }
 void OpRequest::SetParms(const char* text) { m_parms = TheRefData().atoms.Add(text); }
 
 bool OpRequest::Parse(const char* expression) {

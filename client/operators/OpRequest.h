@@ -3,7 +3,8 @@
 #include "ECommon/Tokenizer.h"
 #include "client/include/ETimeRange.h"
 #include "client/operators/OperatorTypes.h"
-#include "client/refdata/SessionInfo.h"
+
+struct HoursQuery;
 
 struct EInterval {
     uint32_t eTime = ETime::kDaily;
@@ -30,7 +31,7 @@ public:
     void SetInterval(const EInterval& interval) { m_interval = interval; }
     const ETimeRange& GetTimeRange() const { return m_range; }
     ETimeRange& TimeRange() { return m_range; }
-    HoursQuery GetHoursQuery() const { return {GetSymbol(), m_interval.wSessionID, m_interval.ySessionMap, m_range.eTime0}; }
+    HoursQuery GetHoursQuery() const;
 
     std::string GetIntervalString(bool longForm) const; // ", 5 minute" or "5"
     std::string ToString() const;

@@ -2,9 +2,9 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
+#include "client/refdata/MarketTime.h"
 #include "client/refdata/RefData.h"
 #include "client/refdata/Symbology.h"
-#include "client/refdata/MarketTime.h"
 
 #include <algorithm>
 #include <string_view>

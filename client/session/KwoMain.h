@@ -1,12 +1,12 @@
 // The session: one object for the life of the process, behind the facade. It connects the parts below and answers operators and adapters.
 #pragma once
 #include "client/operators/MySymbolEventLog.h"
+#include "client/operators/SessionServices.h"
 #include "client/session/DataFiles.h"
 #include "client/session/HostLink.h"
 #include "client/session/MsgNotifList.h"
 #include "client/session/NameTables.h"
 #include "client/session/Requests.h"
-#include "client/operators/SessionServices.h"
 #include "client/session/SymbolBook.h"
 #include "client/transport/EClientThread.h"
 #include "client/transport/TradeCompression.h"

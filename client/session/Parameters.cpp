@@ -88,7 +88,9 @@ struct SessionParameters {
         const ClientItem item = *Record<ClientItem>(value);
         HandleWorkItem(session, item.code, item.data);
     }
-    static void LogonStep(KwoMain& session, uintptr_t value) { session.SetStatus(value == kAccountSupplied ? int(kPreparing) : int(value)); }
+    static void LogonStep(KwoMain& session, uintptr_t value) {
+        session.SetStatus(value == kAccountSupplied ? int(kPreparing) : int(value));
+    }
     static void LogonSupplied(KwoMain& session, uintptr_t supplied) {
         if (supplied)
             session.CompleteZentrikLogon();

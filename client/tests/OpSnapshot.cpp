@@ -1,6 +1,6 @@
 // Quotes through the servers: what is asked for, what follows from the numbers, and how everything is written.
-#include "client/operators/quotes/ESummary.h"
 #include "client/include/SnapshotSet.h"
+#include "client/operators/quotes/ESummary.h"
 #include "client/operators/quotes/SnapshotFields.h"
 #include "client/transport/Messages.h"
 #include "tests/support/ScriptedSession.h"

@@ -1,9 +1,9 @@
 // Live trades of a remote server, in every form in which they travel, on their way into charts and books.
-#include "client/operators/quotes/ESummary.h"
 #include "client/include/LevelIISet.h"
 #include "client/include/SnapshotSet.h"
 #include "client/include/TRecordSet.h"
 #include "client/operators/OperatorMgr.h"
+#include "client/operators/quotes/ESummary.h"
 #include "client/refdata/Symbology.h"
 #include "client/tests/RemoteHost.h"
 #include "client/transport/ESummaryArray.h"

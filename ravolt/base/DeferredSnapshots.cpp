@@ -4,7 +4,6 @@
 #include "client/include/ArkwellClient.h"
 #include "ravolt/base/FrameCalls.h"
 
-
 DeferredSnapshotSetCreation::DeferredSnapshotSetCreation() {
     if (Globals().m_bEnableDeferredSnapshots) pArkwellClient->SetParam(Param::DeferSnapshots);
 }

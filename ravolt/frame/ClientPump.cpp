@@ -143,7 +143,9 @@ LRESULT ClientPump::OnServerLogoff(WPARAM, LPARAM reason) {
 }
 
 void ClientPump::OnLibraryCommand(UINT id) {
-    pArkwellClient->SetParam(id == ID_LIBRARY_COMMAND_F ? Param::RefreshAdapters : id == ID_LIBRARY_COMMAND_U ? Param::SubscribeAdaptersAnew : Param::SendAdaptersAnew);
+    pArkwellClient->SetParam(id == ID_LIBRARY_COMMAND_F   ? Param::RefreshAdapters
+                             : id == ID_LIBRARY_COMMAND_U ? Param::SubscribeAdaptersAnew
+                                                          : Param::SendAdaptersAnew);
 }
 
 void ClientPump::OnNextServer() {
@@ -152,7 +154,8 @@ void ClientPump::OnNextServer() {
         return;
     }
     ServerListQuery query;
-    if (pArkwellClient->GetParam(Param::ServerList) && pArkwellClient->GetParam(Param::ChooseServer)) pArkwellClient->SetParam(Param::ServerList, &query);
+    if (pArkwellClient->GetParam(Param::ServerList) && pArkwellClient->GetParam(Param::ChooseServer))
+        pArkwellClient->SetParam(Param::ServerList, &query);
     if (query.result) {
         CDlgServerList dialog(query.servers, &m_frame);
         if (dialog.DoModal() == IDOK) pArkwellClient->SetParam(Param::ChooseServer, &dialog.m_choice);

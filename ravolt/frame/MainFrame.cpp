@@ -46,10 +46,12 @@ CMainFrame::CMainFrame() {
     Cpu().Load();
     AllCharts().Load();
     LoadNamedUrls();
-    if (pArkwellClient->GetParam(Param::CanShiftTimeZone)) pArkwellClient->SetParam(Param::DisplayTimeZone, uintptr_t(Prefs().m_nGmtOffsetMinutes));
+    if (pArkwellClient->GetParam(Param::CanShiftTimeZone))
+        pArkwellClient->SetParam(Param::DisplayTimeZone, uintptr_t(Prefs().m_nGmtOffsetMinutes));
     pArkwellClient->SetParam(Param::HostOption2, 1);
     pArkwellClient->SetParam(Param::HostOption1, 1);
-    if (pArkwellClient->GetParam(Param::CanConvertPrices)) pArkwellClient->SetParam(Param::ConvertPrices, uintptr_t(Prefs().m_nConvert4DigitFractionPrices));
+    if (pArkwellClient->GetParam(Param::CanConvertPrices))
+        pArkwellClient->SetParam(Param::ConvertPrices, uintptr_t(Prefs().m_nConvert4DigitFractionPrices));
 
     // The parts see commands and messages in this order.
     AddPart(m_pump);
@@ -102,7 +104,8 @@ int CMainFrame::OnCreate(CREATESTRUCT& create) {
     StartTimer(kTimerHousekeeping, 1000, [this] { Housekeeping(); });
     if (Globals().m_LogonSettings.UseZentrik)
         StartTimer(kTimerAdapters, 7000, [] {
-            for (const Param adapters : {Param::SendWaitingBars, Param::SendWaitingDays, Param::SendWaitingTicks, Param::CheckClearDown}) pArkwellClient->SetParam(adapters);
+            for (const Param adapters : {Param::SendWaitingBars, Param::SendWaitingDays, Param::SendWaitingTicks, Param::CheckClearDown})
+                pArkwellClient->SetParam(adapters);
         });
     m_connection->Begin();
     return 0;

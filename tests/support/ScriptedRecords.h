@@ -2,8 +2,8 @@
 #pragma once
 #include "ECommon/EPrice.h"
 #include "client/include/TRecordSet.h"
-#include "client/operators/bars/TimeIndex.h"
 #include "client/operators/TimedOperator.h"
+#include "client/operators/bars/TimeIndex.h"
 #include "tests/support/ScriptedSession.h"
 
 #include <algorithm>

@@ -3,9 +3,9 @@
 #include "ECommon/Globals.h"
 #include "client/include/ETrade.h"
 #include "client/operators/OperatorMgr.h"
+#include "client/operators/SessionServices.h"
 #include "client/refdata/RefData.h"
 #include "client/refdata/Symbology.h"
-#include "client/operators/SessionServices.h"
 
 #include <functional>
 #include <map>
@@ -32,9 +32,10 @@ public:
     };
 
     CGlobals globals;
-    ETime serverTime = 3234316500u;                                                                               // 25 December 2005 10:30
+    ETime serverTime = 3234316500u; // 25 December 2005 10:30
     // The switches of the caches are off, so no operator outlives its users.
-    std::map<Param, uintptr_t> parameters = {{Param::BarCacheSeconds, 60}, {Param::TickCacheSeconds, 60}, {Param::SnapshotCacheSeconds, 15}};
+    std::map<Param, uintptr_t> parameters = {
+        {Param::BarCacheSeconds, 60}, {Param::TickCacheSeconds, 60}, {Param::SnapshotCacheSeconds, 15}};
     std::vector<Request> requests;
     std::vector<std::vector<uint8_t>> received;        // packets of adapters
     std::vector<std::pair<uintptr_t, intptr_t>> items; // posted to the host

@@ -2,8 +2,8 @@
 
 #include "ECommon/EPrice.h"
 #include "client/operators/CustomPriceTypeOperator.h"
-#include "client/refdata/RefData.h"
 #include "client/operators/SessionServices.h"
+#include "client/refdata/RefData.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // Bars that are made of another operator's records, which come from the servers in messages.
 #pragma once
-#include "client/operators/bars/BarOperator.h"
 #include "client/operators/OperatorAssistant.h"
+#include "client/operators/bars/BarOperator.h"
 
 class InputBars : public BarOperator {
 public:

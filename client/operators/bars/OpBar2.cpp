@@ -2,11 +2,11 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
-#include "client/operators/bars/BarOptions.h"
 #include "client/operators/QuoteValues.h"
-#include "client/refdata/SessionInfo.h"
-#include "client/refdata/MarketTime.h"
 #include "client/operators/SessionServices.h"
+#include "client/operators/bars/BarOptions.h"
+#include "client/refdata/MarketTime.h"
+#include "client/refdata/SessionInfo.h"
 #include "quillmod/include/Quillmod.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 // The calendar behind the time indexes: one operator for all series of equal interval and trading hours, whatever their symbols.
 // It computes any record when it is read.
 #pragma once
-#include "client/operators/bars/TimeBins.h"
 #include "client/operators/TimedOperator.h"
+#include "client/operators/bars/TimeBins.h"
 
 class OpTimeBins final : public TimedOperator {
 public:

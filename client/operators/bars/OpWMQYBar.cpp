@@ -29,7 +29,8 @@ bool OpWMQYBar::Create() {
 }
 
 void OpWMQYBar::OnUserDetached(int left) {
-    if (left == 0) m_deleteTimer.Start(m_session.GetParam(Param::CacheBars) ? uint32_t(m_session.GetParam(Param::BarCacheSeconds) * 1000) : 100);
+    if (left == 0)
+        m_deleteTimer.Start(m_session.GetParam(Param::CacheBars) ? uint32_t(m_session.GetParam(Param::BarCacheSeconds) * 1000) : 100);
 }
 
 int OpWMQYBar::OnSize(int mode, int32_t first, int32_t last) {

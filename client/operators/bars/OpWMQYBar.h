@@ -1,7 +1,7 @@
 // Bars of weeks and longer periods, added up from the symbol's days.
 #pragma once
-#include "client/operators/bars/BarOperator.h"
 #include "client/operators/OperatorAssistant.h"
+#include "client/operators/bars/BarOperator.h"
 
 #include <array>
 #include <memory>

@@ -1,7 +1,7 @@
 #include "client/operators/bars/TimeIndex.h"
 
-#include "client/operators/TimedOperator.h"
 #include "client/operators/SessionServices.h"
+#include "client/operators/TimedOperator.h"
 
 bool TimeIndex::Init(const OpRequest& request, SessionServices& session) {
     OpRequest calendar = request;

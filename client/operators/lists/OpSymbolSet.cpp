@@ -1,8 +1,8 @@
 #include "client/operators/lists/OpSymbolSet.h"
 
 #include "client/operators/OperatorMgr.h"
-#include "client/refdata/Symbology.h"
 #include "client/operators/SessionServices.h"
+#include "client/refdata/Symbology.h"
 #include "client/transport/Messages.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Text.h"

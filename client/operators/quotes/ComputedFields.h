@@ -1,8 +1,8 @@
 // Fields of a quote that no service sends: they follow from the summary and from the course of its trades. They are computed when
 // somebody reads them; a change of one of their inputs marks them.
 #pragma once
-#include "client/operators/quotes/ESummary.h"
 #include "client/operators/QuoteValues.h"
+#include "client/operators/quotes/ESummary.h"
 #include "client/operators/quotes/SnapshotFields.h"
 
 #include <optional>

@@ -2,8 +2,8 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
-#include "client/refdata/Property.h"
 #include "client/operators/SessionServices.h"
+#include "client/refdata/Property.h"
 #include "client/transport/Messages.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Text.h"

@@ -2,11 +2,11 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
-#include "client/operators/quotes/ClearDown.h"
 #include "client/operators/CustomPriceTypeOperator.h"
-#include "client/refdata/Symbology.h"
-#include "client/refdata/MarketTime.h"
 #include "client/operators/SessionServices.h"
+#include "client/operators/quotes/ClearDown.h"
+#include "client/refdata/MarketTime.h"
+#include "client/refdata/Symbology.h"
 
 #include <algorithm>
 

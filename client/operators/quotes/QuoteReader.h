@@ -1,7 +1,7 @@
 // Makes a summary and trades of the data manager's quote, for operators and adapters alike.
 #pragma once
-#include "client/operators/quotes/ESummary.h"
 #include "client/operators/quotes/ComputedFields.h"
+#include "client/operators/quotes/ESummary.h"
 #include "quillmod/include/IQuote.h"
 
 #include <span>

@@ -2,8 +2,8 @@
 // changed since the sets were told.
 #pragma once
 #include "client/operators/AttachedSets.h"
-#include "client/operators/quotes/ComputedFields.h"
 #include "client/operators/OpSnapshotBase.h"
+#include "client/operators/quotes/ComputedFields.h"
 
 class SnapshotCore : public OpSnapshotBase {
 public:

@@ -5,9 +5,9 @@
 #include "client/include/ArkwellClient.h"
 #include "client/operators/CustomPriceTypeOperator.h"
 #include "client/operators/QuoteValues.h"
-#include "client/refdata/Property.h"
-#include "client/refdata/MarketTime.h"
 #include "client/operators/SessionServices.h"
+#include "client/refdata/MarketTime.h"
+#include "client/refdata/Property.h"
 #include "quillmod/include/Quillmod.h"
 
 #include <cstdlib>

@@ -1,8 +1,8 @@
 #include "client/operators/ticks/TicReader.h"
 
 #include "client/operators/CustomPriceTypeOperator.h"
-#include "client/refdata/Symbology.h"
 #include "client/refdata/MarketTime.h"
+#include "client/refdata/Symbology.h"
 
 #include <algorithm>
 

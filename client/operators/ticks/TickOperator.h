@@ -1,8 +1,8 @@
 // Base of the series of single ticks: a record each trade, bid or ask that the request's filter lets through. Older ticks are asked for
 // day by day, until some have come.
 #pragma once
-#include "client/operators/ticks/TickRecords.h"
 #include "client/operators/TimedOperator.h"
+#include "client/operators/ticks/TickRecords.h"
 #include "client/refdata/BASFilter.h"
 #include "client/refdata/SessionInfo.h"
 

@@ -27,9 +27,9 @@ TEST(ProxyDialog, SavesWhatWasEnteredAndInsistsOnAHost) {
 TEST(ProxySettings, ValuesOfTheWrongFormCountAsMissing) {
     CRegKey key;
     ASSERT_TRUE(key.Create(kRegMachine, "Software\\Kvr"));
-    key.SetText("UseProxy", "1");
-    key.SetDword("ProxyPort", 0x00010050);
-    key.SetBinary("ProxyPassword", "rubbish", 7);
+    EXPECT_EQ(key.SetText("UseProxy", "1"), kRegOk);
+    EXPECT_EQ(key.SetDword("ProxyPort", 0x00010050), kRegOk);
+    EXPECT_EQ(key.SetBinary("ProxyPassword", "rubbish", 7), kRegOk);
     const ProxySettings read = ReadProxySettings();
     EXPECT_FALSE(read.use);
     EXPECT_EQ(read.port, 80);

@@ -1,6 +1,6 @@
 // Menus and accelerators are tables that a program registers while it is loaded.
-#include "platform/core/include/Characters.h"
 #include "platform/ui/menus/MenuTables.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommandTable.h"
