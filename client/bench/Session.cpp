@@ -64,7 +64,7 @@ void DeliverTrades(benchmark::State& state) {
         for (const std::vector<uint8_t>& packet : begins) session.ProcessMsg(packet);
         for (const std::vector<uint8_t>& packet : updates) session.ProcessMsg(packet);
     }
-    if (sets.front()->RetDouble(3) <= 0) state.SkipWithError("the trades didn't arrive");
+    if (sets.front()->RetDouble(Snap::Last) <= 0) state.SkipWithError("the trades didn't arrive");
     state.SetItemsProcessed(int64_t(state.iterations()) * kTrades);
     sets.clear();
     session.Shutdown();

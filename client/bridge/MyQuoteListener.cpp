@@ -132,7 +132,7 @@ void MyQuoteListener::SendRecords() {
 void MyQuoteListener::AnswerSnapshots() {
     if (m_snapshots.empty() || !m_quote || !m_info.found) return;
     Follow();
-    constexpr uint8_t kFirstParts = 15;
+    constexpr uint8_t kFirstParts = kPricePart | kTurnoverPart | kCompanyPart | kStatePart;
     const OperatorMgr* operators = KwoMain::Instance().FindOperatorMgr();
     for (std::unique_ptr<QSubscriber>& subscriber : std::exchange(m_snapshots, {})) {
         if (!operators || !operators->IsOperator(subscriber->m_pOperator)) continue;

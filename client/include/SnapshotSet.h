@@ -1,6 +1,7 @@
-// The quote of one symbol: about 180 fields by their id, those that the service defines at run time from 180 on.
+// The quote of one symbol: its fields by their Snap::Id.
 #pragma once
 #include "client/include/Ids.h"
+#include "client/include/SnapshotIds.h"
 
 #include <span>
 
@@ -53,5 +54,5 @@ private:
     ISSSetSink* m_sink = nullptr;
     OpSnapshotBase* m_operator;
     bool m_started = false;
-    uint32_t m_counter = 0; // sink calls so far, field 167
+    uint32_t m_counter = 0; // sink calls so far, Snap::NoticeCount
 };

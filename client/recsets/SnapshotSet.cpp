@@ -4,7 +4,6 @@
 #include "ECommon/Globals.h"
 #include "client/operators/OpSnapshotBase.h"
 
-static constexpr int16_t kNoticeCount = 167;
 
 SnapshotSet::SnapshotSet(OpSnapshotBase* source) : m_operator(source) {
     if (m_operator) m_operator->AttachSet(this);
@@ -38,11 +37,11 @@ void SnapshotSet::SkFieldChange(std::span<const uint8_t> ids) {
 // Fields
 
 bool SnapshotSet::GetDWord(int16_t id, uint32_t* out) const {
-    if (id == kNoticeCount) return *out = m_counter, true;
+    if (id == Snap::NoticeCount) return *out = m_counter, true;
     return m_operator && m_operator->GetDWord(id, out);
 }
 bool SnapshotSet::GetDouble(int16_t id, double* out) const {
-    if (id == kNoticeCount) return *out = m_counter, true;
+    if (id == Snap::NoticeCount) return *out = m_counter, true;
     return m_operator && m_operator->GetDouble(id, out);
 }
 double SnapshotSet::RetDouble(int16_t id) const {
@@ -50,7 +49,7 @@ double SnapshotSet::RetDouble(int16_t id) const {
     return GetDouble(id, &value) ? value : 0;
 }
 bool SnapshotSet::FillBuff(int16_t id, char* buffer, int size) const {
-    if (id == kNoticeCount) return CopyText(std::to_string(m_counter), buffer, size);
+    if (id == Snap::NoticeCount) return CopyText(std::to_string(m_counter), buffer, size);
     return m_operator && m_operator->FillBuff(id, buffer, size);
 }
 uint8_t SnapshotSet::GetPriceType(int16_t id) const { return m_operator ? m_operator->GetPriceType(id) : uint8_t(kPriceDecimal4); }

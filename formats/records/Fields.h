@@ -17,6 +17,7 @@ enum FieldType : uint16_t {
     kFieldPrice = 8, // 32 bits and the letter of its unit
     kFieldTime = 9,  // seconds since 1970
     kFieldBytes = 10,
+    kFieldUnsigned64 = 13,
     kFieldRecordId = 67,
     kFieldCorrection = 68,
     kFieldShortCorrection = 69

@@ -19,32 +19,174 @@
 
 using Quote = IQuote;
 
-// Record fields without a name in the format's own list.
-enum RecordField { kSubcategory = 48, kOtherStrikes = 206, kSecondExpiryDate = 276, kRecordCode = 330, kBeaconTime = 418 };
-
 static constexpr struct {
-    uint16_t record;
-    int32_t quote;
+    fields::Id record;
+    Quote::EFIELD quote;
 } kFieldPairs[] = {
-    {1, 20002},   {13, 60074},  {15, 30003},  {16, 30001},  {17, 60082},  {19, 2},      {20, 9},      {21, 8},      {22, 5},
-    {23, 6},      {24, 4},      {25, 7},      {26, 10},     {27, 15},     {28, 10003},  {29, 10001},  {30, 10006},  {31, 10005},
-    {32, 60008},  {33, 60009},  {34, 60010},  {35, 60007},  {36, 20001},  {39, 60075},  {40, 60011},  {46, 60077},  {47, 60030},
-    {48, 20003},  {50, 18},     {51, 19},     {52, 47},     {53, 45},     {54, 30032},  {55, 60012},  {56, 60013},  {57, 60014},
-    {58, 60016},  {86, 30029},  {87, 30028},  {88, 60015},  {109, 10004}, {110, 60021}, {111, 43},    {112, 23},    {113, 60029},
-    {119, 60031}, {120, 20012}, {122, 60002}, {123, 40},    {131, 60103}, {132, 60024}, {134, 24},    {135, 20011}, {141, 60078},
-    {160, 60033}, {161, 48},    {162, 60034}, {163, 60035}, {164, 60036}, {165, 60037}, {194, 10007}, {198, 60023}, {200, 60022},
-    {201, 60076}, {202, 14},    {203, 60025}, {204, 3},     {215, 30005}, {216, 30004}, {217, 30006}, {219, 49},    {220, 60038},
-    {221, 60039}, {222, 60040}, {223, 60041}, {224, 60042}, {225, 52},    {226, 53},    {227, 50},    {228, 54},    {229, 55},
-    {230, 51},    {231, 56},    {232, 60043}, {233, 60044}, {234, 60045}, {235, 60046}, {236, 60047}, {238, 46},    {241, 60048},
-    {242, 30034}, {246, 60049}, {247, 60050}, {248, 60051}, {249, 30033}, {250, 21},    {251, 30036}, {252, 10009}, {253, 22},
-    {254, 30035}, {255, 10010}, {259, 12},    {260, 25},    {262, 26},    {263, 27},    {264, 60026}, {265, 60020}, {266, 10013},
-    {267, 17},    {268, 42},    {269, 41},    {270, 10002}, {273, 11},    {274, 60002}, {275, 60003}, {276, 60004}, {277, 30031},
-    {279, 10002}, {283, 30007}, {331, 2},     {332, 9},     {333, 8},     {334, 28},    {335, 29},    {336, 30},    {337, 60069},
-    {338, 60070}, {339, 60071}, {345, 60072}, {346, 20},    {348, 60087}, {349, 60088}, {350, 60089}, {362, 31},    {363, 32},
-    {364, 33},    {365, 34},    {366, 35},    {367, 36},    {368, 37},    {369, 38},    {370, 39},    {371, 30016}, {372, 30017},
-    {373, 30018}, {374, 30019}, {375, 30020}, {376, 30021}, {377, 30022}, {378, 30023}, {379, 30024}, {380, 60091}, {381, 30026},
-    {389, 60092}, {397, 60090}, {406, 60005}, {407, 60006}, {408, 30025}, {410, 60095}, {411, 60094}, {412, 60096}, {414, 60093},
-    {417, 60098}, {418, 60099},
+    {fields::Letter, Quote::FIELD_CATEGORY},
+    {fields::Key, Quote::FIELD_SYMBOL},
+    {fields::UpdateTime, Quote::FIELD_SECOND_TIME},
+    {fields::TradeTime, Quote::FIELD_RECORD_DATE_TIME},
+    {fields::Status, Quote::FIELD_STATUS_TEXT},
+    {fields::Last, Quote::FIELD_LAST},
+    {fields::Bid, Quote::FIELD_BID},
+    {fields::Ask, Quote::FIELD_ASK},
+    {fields::High, Quote::FIELD_HIGH},
+    {fields::Low, Quote::FIELD_LOW},
+    {fields::Open, Quote::FIELD_OPEN},
+    {fields::Previous, Quote::FIELD_PREVIOUS_CLOSE},
+    {fields::Change, Quote::FIELD_NET_CHANGE},
+    {fields::MidPrice, Quote::FIELD_PRICE_15},
+    {fields::LastSize, Quote::FIELD_TRADE_SIZE},
+    {fields::Volume, Quote::FIELD_TOTAL_VOLUME},
+    {fields::BidSize, Quote::FIELD_BID_SIZE},
+    {fields::AskSize, Quote::FIELD_ASK_SIZE},
+    {fields::BidVenue, Quote::FIELD_BID_EXCHANGE},
+    {fields::AskVenue, Quote::FIELD_ASK_EXCHANGE},
+    {fields::LastVenue, Quote::FIELD_TRADE_EXCHANGE},
+    {fields::Home, Quote::FIELD_EXCHANGE},
+    {fields::Unit, Quote::FIELD_BASE_CODE},
+    {fields::Ticks, Quote::FIELD_TICK_VOLUME},
+    {fields::TickHistory, Quote::FIELD_TICK},
+    {fields::HeadlineCount, Quote::FIELD_HEADLINE_COUNT},
+    {fields::Delay, Quote::FIELD_DELAY},
+    {fields::Subcategory, Quote::FIELD_SUBCATEGORY},
+    {fields::YearHigh, Quote::FIELD_YEAR_HIGH},
+    {fields::YearLow, Quote::FIELD_YEAR_LOW},
+    {fields::EarningsPerShare, Quote::FIELD_EARNINGS_PER_SHARE},
+    {fields::Dividend, Quote::FIELD_DIVIDEND},
+    {fields::ExDividendDate, Quote::FIELD_EX_DIVIDEND_DATE},
+    {fields::DividendYield, Quote::FIELD_DIVIDEND_YIELD},
+    {fields::DividendInterval, Quote::FIELD_DIVIDEND_INTERVAL},
+    {fields::PriceEarnings, Quote::FIELD_PRICE_EARNINGS},
+    {fields::Name, Quote::FIELD_DESCRIPTION},
+    {fields::YearHighDate, Quote::FIELD_YEAR_HIGH_DATE},
+    {fields::YearLowDate, Quote::FIELD_YEAR_LOW_DATE},
+    {fields::Shares, Quote::FIELD_SHARES},
+    {fields::Interest, Quote::FIELD_OPEN_INTEREST},
+    {fields::Coupon, Quote::FIELD_COUPON},
+    {fields::OpenRange1, Quote::FIELD_PRICE_43},
+    {fields::OpenRange2, Quote::FIELD_PRICE_23},
+    {fields::Yield, Quote::FIELD_YIELD},
+    {fields::Underlying, Quote::FIELD_UNDERLYING},
+    {fields::Side, Quote::FIELD_SIDE},
+    {fields::ExpiryText, Quote::FIELD_EXPIRATION_DATE},
+    {fields::Strike, Quote::FIELD_STRIKE},
+    {fields::OptionName, Quote::FIELD_INFO_TEXT},
+    {fields::Cusip, Quote::FIELD_CUSIP},
+    {fields::OuterPrice, Quote::FIELD_FORMT_TRADE},
+    {fields::Conditions, Quote::FIELD_MARKET_STATUS},
+    {fields::RequestNumber, Quote::FIELD_CHAIN_REQUEST},
+    {fields::RelativePriceEarnings, Quote::FIELD_RELATIVE_PRICE_EARNINGS},
+    {fields::EarningsGrowth, Quote::FIELD_EARNINGS_GROWTH},
+    {fields::Soes, Quote::FIELD_SOES},
+    {fields::Pei, Quote::FIELD_PEI},
+    {fields::PeiHigh, Quote::FIELD_PEI_HIGH},
+    {fields::PeiLow, Quote::FIELD_PEI_LOW},
+    {fields::AverageVolume, Quote::FIELD_AVERAGE_VOLUME},
+    {fields::HistoryDetail, Quote::FIELD_HISTORY_DETAIL},
+    {fields::Currency, Quote::FIELD_HISTORY_DETAIL_ALIAS},
+    {fields::SourceId, Quote::FIELD_EXCHANGE_NUMBER},
+    {fields::KassaPrice, Quote::FIELD_KASSA_PRICE},
+    {fields::Description, Quote::FIELD_SPEC_DESCRIPTION},
+    {fields::Close, Quote::FIELD_CLOSE},
+    {fields::LastTime, Quote::FIELD_TRADE_TIME},
+    {fields::BidTime, Quote::FIELD_BID_TIME},
+    {fields::AskTime, Quote::FIELD_ASK_TIME},
+    {fields::Beta, Quote::FIELD_BETA},
+    {fields::Ebitd, Quote::FIELD_EBITD},
+    {fields::DilutedEarnings, Quote::FIELD_DILUTED_EARNINGS},
+    {fields::DividendGrowth, Quote::FIELD_DIVIDEND_GROWTH},
+    {fields::DividendGrowthYears, Quote::FIELD_DIVIDEND_GROWTH_YEARS},
+    {fields::TenDayVolume, Quote::FIELD_TEN_DAY_VOLUME},
+    {fields::PriceToBook, Quote::FIELD_PRICE_TO_BOOK},
+    {fields::CashFlowPerShare, Quote::FIELD_CASH_FLOW_PER_SHARE},
+    {fields::CurrentRatio, Quote::FIELD_CURRENT_RATIO},
+    {fields::ReturnOnEquity, Quote::FIELD_RETURN_ON_EQUITY},
+    {fields::ReturnOnAssets, Quote::FIELD_RETURN_ON_ASSETS},
+    {fields::LongDebtToEquity, Quote::FIELD_LONG_DEBT_TO_EQUITY},
+    {fields::RevenueGrowth, Quote::FIELD_REVENUE_GROWTH},
+    {fields::DividendTrend, Quote::FIELD_DIVIDEND_TREND},
+    {fields::IncomeGrowth, Quote::FIELD_INCOME_GROWTH},
+    {fields::IncomeGrowthYears, Quote::FIELD_INCOME_GROWTH_YEARS},
+    {fields::AnnualPriceEarnings, Quote::FIELD_ANNUAL_PRICE_EARNINGS},
+    {fields::AnnualRevenue, Quote::FIELD_ANNUAL_REVENUE},
+    {fields::AnnualDividend, Quote::FIELD_ANNUAL_DIVIDEND},
+    {fields::SecondDividend, Quote::FIELD_SECOND_DIVIDEND},
+    {fields::SecondDividendDate, Quote::FIELD_SECOND_DIVIDEND_DATE},
+    {fields::IssueName, Quote::FIELD_ISSUE_NAME},
+    {fields::IssueType, Quote::FIELD_ISSUE_TYPE},
+    {fields::Uniqueness, Quote::FIELD_UNIQUENESS},
+    {fields::FinancialsDate, Quote::FIELD_FINANCIALS_DATE},
+    {fields::ContractHigh, Quote::FIELD_CONTRACT_HIGH},
+    {fields::ContractHighDate, Quote::FIELD_CONTRACT_HIGH_DATE},
+    {fields::ContractHighVolume, Quote::FIELD_CONTRACT_HIGH_VOLUME},
+    {fields::ContractLow, Quote::FIELD_CONTRACT_LOW},
+    {fields::ContractLowDate, Quote::FIELD_CONTRACT_LOW_DATE},
+    {fields::ContractLowVolume, Quote::FIELD_CONTRACT_LOW_VOLUME},
+    {fields::NetAssetValue, Quote::FIELD_LAST_SOURCE},
+    {fields::FundOffer, Quote::FIELD_SECOND_ASK},
+    {fields::SevenDayYield, Quote::FIELD_LAST_SOURCE_2},
+    {fields::EffectiveYield, Quote::FIELD_PRICE_27},
+    {fields::Maturity, Quote::FIELD_MATURITY},
+    {fields::Assets, Quote::FIELD_ASSETS},
+    {fields::LargeVolume, Quote::FIELD_VOLUME_10013},
+    {fields::Vwap, Quote::FIELD_VWAP},
+    {fields::CloseRange1, Quote::FIELD_PRICE_42},
+    {fields::CloseRange2, Quote::FIELD_PRICE_41},
+    {fields::SecondVolume, Quote::FIELD_SECOND_VOLUME},
+    {fields::Settlement, Quote::FIELD_SETTLEMENT},
+    {fields::ExpiryDate, Quote::FIELD_EXPIRATION_DATE},
+    {fields::ThirdExpiryDate, Quote::FIELD_THIRD_EXPIRY_DATE},
+    {fields::SecondExpiryDate, Quote::FIELD_EXPIRATION_DATE_2},
+    {fields::SettlementTime, Quote::FIELD_SETTLEMENT_TIME},
+    {fields::VolumeDate, Quote::FIELD_SECOND_VOLUME},
+    {fields::OpenTime, Quote::FIELD_OPEN_TIME},
+    {fields::NewLast, Quote::FIELD_LAST},
+    {fields::NewBid, Quote::FIELD_BID},
+    {fields::NewAsk, Quote::FIELD_ASK},
+    {fields::OldLast, Quote::FIELD_PAST_LAST},
+    {fields::OldBid, Quote::FIELD_PAST_BID},
+    {fields::OldAsk, Quote::FIELD_PAST_ASK},
+    {fields::NewId, Quote::FIELD_NEW_CIDID},
+    {fields::OldId, Quote::FIELD_TARGET_CIDID},
+    {fields::CorrectionKind, Quote::FIELD_CID_TYPE},
+    {fields::Symbol, Quote::FIELD_CID_SYMBOL},
+    {fields::SpecialTrade, Quote::FIELD_SPECIAL_TRADE},
+    {fields::DaysToExpiry, Quote::FIELD_EXPIRATION_STATE},
+    {fields::TradingDaysToExpiry, Quote::FIELD_TRADING_DAYS_TO_EXPIRY},
+    {fields::Carried(350), Quote::FIELD_VALUE_60089},
+    {fields::RecentLast1, Quote::FIELD_PRICE_31},
+    {fields::RecentLast2, Quote::FIELD_PRICE_32},
+    {fields::RecentLast3, Quote::FIELD_PRICE_33},
+    {fields::RecentBid1, Quote::FIELD_FURTHER_BID_1},
+    {fields::RecentBid2, Quote::FIELD_FURTHER_BID_2},
+    {fields::RecentBid3, Quote::FIELD_FURTHER_BID_3},
+    {fields::RecentAsk1, Quote::FIELD_FURTHER_ASK_1},
+    {fields::RecentAsk2, Quote::FIELD_FURTHER_ASK_2},
+    {fields::RecentAsk3, Quote::FIELD_FURTHER_ASK_3},
+    {fields::RecentLast1Time, Quote::FIELD_PRICE_31_TIME},
+    {fields::RecentLast2Time, Quote::FIELD_PRICE_32_TIME},
+    {fields::RecentLast3Time, Quote::FIELD_PRICE_33_TIME},
+    {fields::RecentBid1Time, Quote::FIELD_FURTHER_BID_1_TIME},
+    {fields::RecentBid2Time, Quote::FIELD_FURTHER_BID_2_TIME},
+    {fields::RecentBid3Time, Quote::FIELD_FURTHER_BID_3_TIME},
+    {fields::RecentAsk1Time, Quote::FIELD_FURTHER_ASK_1_TIME},
+    {fields::RecentAsk2Time, Quote::FIELD_FURTHER_ASK_2_TIME},
+    {fields::RecentAsk3Time, Quote::FIELD_FURTHER_ASK_3_TIME},
+    {fields::Carried(380), Quote::FIELD_VALUE_60091},
+    {fields::ForwardTime, Quote::FIELD_FORWARD_TIME},
+    {fields::SecondDescription, Quote::FIELD_SECOND_DESCRIPTION},
+    {fields::Alias, Quote::FIELD_SECOND_SYMBOL},
+    {fields::TradingDay, Quote::FIELD_TRADING_DAY},
+    {fields::NextTradingDay, Quote::FIELD_NEXT_TRADING_DAY},
+    {fields::DayRollTime, Quote::FIELD_DAY_ROLL_TIME},
+    {fields::PointValue, Quote::FIELD_POINT_VALUE},
+    {fields::Carried(411), Quote::FIELD_VALUE_60094},
+    {fields::Carried(412), Quote::FIELD_VALUE_60096},
+    {fields::Carried(414), Quote::FIELD_VALUE_60093},
+    {fields::Carried(417), Quote::FIELD_VALUE_60098},
+    {fields::BeaconTime, Quote::FIELD_BEACON_TIME},
 };
 
 static constexpr auto kQuoteFields = [] {
@@ -107,7 +249,7 @@ int QuoteRecords::ProcessQuoteLrt(tolbrin::Block* block, char category) {
             regionals = ReadBytes(block);
             continue;
         }
-        if (id == fields::Strikes || id == kOtherStrikes) {
+        if (id == fields::Strikes || id == fields::OtherStrikes) {
             if (const std::string key(m_record.TextOf(Quote::FIELD_SYMBOL)); !key.empty()) {
                 strikesTaken = m_feed.GetChains().ProcessStrikes(ReadBytes(block), key);
                 break;
@@ -159,7 +301,7 @@ void QuoteRecords::ApplyField(tolbrin::Block* block, int id, int format) {
     case kFieldShortCorrection: return ApplyCorrectionField(block, field, format);
     case kFieldTexts: return report("LRT_FMT_CSTRINGARRAY not implemented.");
     case kFieldBytes: return report("LRT_FMT_BYTEARRAY not implemented.");
-    case 13: return report("LRT_FMT_UI64 not implemented.");
+    case kFieldUnsigned64: return report("LRT_FMT_UI64 not implemented.");
     default: return report("LRT format not handled. Handle all cases.");
     }
 }
@@ -185,16 +327,16 @@ bool QuoteRecords::ApplySpecialField(tolbrin::Block* block, int id, int format, 
     case fields::Unit:
         if (const char code = char(tolbrin::FieldChar(block)); IsBaseCode(code)) m_record.SetInt(Quote::FIELD_BASE_CODE, uint8_t(code));
         return true;
-    case kSubcategory: m_record.SetInt(Quote::FIELD_SUBCATEGORY_Z, tolbrin::FieldChar(block) == 'Z'); return false;
+    case fields::Subcategory: m_record.SetInt(Quote::FIELD_SUBCATEGORY_Z, tolbrin::FieldChar(block) == 'Z'); return false;
     case fields::ExpiryText: m_record.SetInt(Quote::FIELD_EXPIRATION_DATE, ParseInt(ReadText(block))); return true;
     case fields::ExpiryDate: return setDate(Quote::FIELD_EXPIRATION_DATE);
-    case kSecondExpiryDate: return setDate(Quote::FIELD_EXPIRATION_DATE_2);
-    case kRecordCode: ApplyRecordCode(block); return true;
+    case fields::SecondExpiryDate: return setDate(Quote::FIELD_EXPIRATION_DATE_2);
+    case fields::RecordId: ApplyRecordCode(block); return true;
     case fields::CorrectionKind: ApplyCorrectionKind(tolbrin::FieldInt(block)); return true;
     case fields::Symbol:
         if (category == 'U') m_record.SetText(Quote::FIELD_UNDERLYING, ReadText(block));
         return false;
-    case kBeaconTime: m_record.SetInt(Quote::FIELD_BEACON_TIME, tolbrin::FieldTime(block)); return true;
+    case fields::BeaconTime: m_record.SetInt(Quote::FIELD_BEACON_TIME, tolbrin::FieldTime(block)); return true;
     default: return false;
     }
 }

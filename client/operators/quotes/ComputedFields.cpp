@@ -132,69 +132,67 @@ double FloatRate(const QuoteState& quote) {
 constexpr uint8_t x = kNoIndex;
 constexpr ComputedField kFields[] = {
     // id, inputs, formula
-    {34, {x, x, x, x, x}, [](const QuoteState& q) { return q.tickHistory ? Value(q.tickHistory) : std::nullopt; }},
-    {35, {Sum::Last, Sum::PreviousClose, Sum::Open, x, x}, Net<Sum::PreviousClose, true>},
-    {36, {Sum::Last, Sum::PreviousClose, Sum::Open, x, x}, NetPercent<Sum::PreviousClose, true>},
-    {37, {Sum::Last, Sum::High, Sum::Low, x, x}, InDayRange},
-    {44, {x, x, x, x, x}, [](const QuoteState& q) { return Value(q.tickMagnitude); }},
-    {45, {Sum::Last, Sum::YearHigh, Sum::YearLow, x, x}, [](const QuoteState& q) { return InRange(q, Sum::YearHigh, Sum::YearLow); }},
-    {48, {Sum::VolumeAtBid, Sum::VolumeAtAsk, Sum::TicksAtBid, Sum::TicksAtAsk, x}, TickIndex},
-    {50, {Sum::ValueAtAsk, Sum::ValueAtBid, x, x, x}, MoneyFlow},
-    {61, {Sum::BestAsk, Sum::BestBid, x, x, x}, Difference<Sum::BestAsk, Sum::BestBid>},
-    {98,
+    {Snap::TickHistory, {x, x, x, x, x}, [](const QuoteState& q) { return q.tickHistory ? Value(q.tickHistory) : std::nullopt; }},
+    {Snap::Net, {Sum::Last, Sum::PreviousClose, Sum::Open, x, x}, Net<Sum::PreviousClose, true>},
+    {Snap::NetPercent, {Sum::Last, Sum::PreviousClose, Sum::Open, x, x}, NetPercent<Sum::PreviousClose, true>},
+    {Snap::InRange, {Sum::Last, Sum::High, Sum::Low, x, x}, InDayRange},
+    {Snap::TickMagnitude, {x, x, x, x, x}, [](const QuoteState& q) { return Value(q.tickMagnitude); }},
+    {Snap::InYearRange, {Sum::Last, Sum::YearHigh, Sum::YearLow, x, x}, [](const QuoteState& q) { return InRange(q, Sum::YearHigh, Sum::YearLow); }},
+    {Snap::TickIndex, {Sum::VolumeAtBid, Sum::VolumeAtAsk, Sum::TicksAtBid, Sum::TicksAtAsk, x}, TickIndex},
+    {Snap::MoneyFlow, {Sum::ValueAtAsk, Sum::ValueAtBid, x, x, x}, MoneyFlow},
+    {Snap::Spread, {Sum::BestAsk, Sum::BestBid, x, x, x}, Difference<Sum::BestAsk, Sum::BestBid>},
+    {Snap::MarketCapitalization,
      {Sum::Last, Sum::PreviousClose, Sum::SharesOut, x, x},
      [](const QuoteState& q) {
          const Value shares = Get(q, Sum::SharesOut);
          return shares ? Rounded(double(*shares) / 100 * Price(q)) : std::nullopt;
      }},
-    {99,
+    {Snap::PriceEarnings,
      {Sum::Last, Sum::PreviousClose, Sum::EarningsPerShare, x, x},
      [](const QuoteState& q) {
          const int64_t earnings = Get(q, Sum::EarningsPerShare, 0);
          return earnings ? Rounded(Price(q) * 10000 / double(earnings)) : std::nullopt;
      }},
-    {100,
+    {Snap::DividendYield,
      {Sum::Last, Sum::PreviousClose, Sum::Dividend, x, x},
      [](const QuoteState& q) {
          const Value dividend = Get(q, Sum::Dividend);
          return dividend && Price(q) != 0 ? Rounded(double(*dividend) * 100 / Price(q)) : std::nullopt;
      }},
-    {104, {Sum::Last, Sum::LastYear, x, x, x}, Net<Sum::LastYear>},
-    {105, {Sum::Last, Sum::LastYear, x, x, x}, NetPercent<Sum::LastYear>},
-    {106, {Sum::Last, Sum::TwentyDaysAgo, x, x, x}, Net<Sum::TwentyDaysAgo>},
-    {107, {Sum::Last, Sum::TwentyDaysAgo, x, x, x}, NetPercent<Sum::TwentyDaysAgo>},
-    {108, {Sum::Last, Sum::FiveDaysAgo, x, x, x}, Net<Sum::FiveDaysAgo>},
-    {109, {Sum::Last, Sum::FiveDaysAgo, x, x, x}, NetPercent<Sum::FiveDaysAgo>},
-    {116, {Sum::BestBid, x, x, x, x}, [](const QuoteState& q) { return Value(q.bidTick); }},
-    {117, {Sum::Volume, Sum::Ticks, x, x, x}, AverageTradeSize},
-    {118, {Sum::High, Sum::Low, Sum::Last, x, x}, Average<Sum::High, Sum::Low>},
-    {119, {Sum::High, Sum::Low, Sum::Last, x, x}, Average<Sum::High, Sum::Low, Sum::Last>},
-    {120, {Sum::Open, Sum::High, Sum::Low, Sum::Last, x}, Average<Sum::Open, Sum::High, Sum::Low, Sum::Last>},
-    {121, {Sum::Volume, Sum::AverageVolume, x, x, x}, UnusualVolume},
-    {122, {Sum::BestAsk, x, x, x, x}, [](const QuoteState& q) { return Value(q.askTick); }},
-    {123, {Sum::VolumeAtAsk, Sum::VolumeAtBid, x, x, x}, SidesOfVolume},
-    {124, {Sum::Open, Sum::Last, x, x, x}, Average<Sum::Open, Sum::Last>},
-    {127, {Sum::Last, Sum::Open, x, x, x}, Net<Sum::Open>},
-    {128, {Sum::Last, Sum::Open, x, x, x}, NetPercent<Sum::Open>},
-    {130,
+    {Snap::YearNet, {Sum::Last, Sum::LastYear, x, x, x}, Net<Sum::LastYear>},
+    {Snap::YearNetPercent, {Sum::Last, Sum::LastYear, x, x, x}, NetPercent<Sum::LastYear>},
+    {Snap::TwentyDayNet, {Sum::Last, Sum::TwentyDaysAgo, x, x, x}, Net<Sum::TwentyDaysAgo>},
+    {Snap::TwentyDayNetPercent, {Sum::Last, Sum::TwentyDaysAgo, x, x, x}, NetPercent<Sum::TwentyDaysAgo>},
+    {Snap::FiveDayNet, {Sum::Last, Sum::FiveDaysAgo, x, x, x}, Net<Sum::FiveDaysAgo>},
+    {Snap::FiveDayNetPercent, {Sum::Last, Sum::FiveDaysAgo, x, x, x}, NetPercent<Sum::FiveDaysAgo>},
+    {Snap::BestBidTick, {Sum::BestBid, x, x, x, x}, [](const QuoteState& q) { return Value(q.bidTick); }},
+    {Snap::AverageTradeSize, {Sum::Volume, Sum::Ticks, x, x, x}, AverageTradeSize},
+    {Snap::AverageHL, {Sum::High, Sum::Low, Sum::Last, x, x}, Average<Sum::High, Sum::Low>},
+    {Snap::AverageHLC, {Sum::High, Sum::Low, Sum::Last, x, x}, Average<Sum::High, Sum::Low, Sum::Last>},
+    {Snap::AverageOHLC, {Sum::Open, Sum::High, Sum::Low, Sum::Last, x}, Average<Sum::Open, Sum::High, Sum::Low, Sum::Last>},
+    {Snap::UnusualVolume, {Sum::Volume, Sum::AverageVolume, x, x, x}, UnusualVolume},
+    {Snap::BestAskTick, {Sum::BestAsk, x, x, x, x}, [](const QuoteState& q) { return Value(q.askTick); }},
+    {Snap::AskToBidVolume, {Sum::VolumeAtAsk, Sum::VolumeAtBid, x, x, x}, SidesOfVolume},
+    {Snap::AverageOC, {Sum::Open, Sum::Last, x, x, x}, Average<Sum::Open, Sum::Last>},
+    {Snap::NetSinceOpen, {Sum::Last, Sum::Open, x, x, x}, Net<Sum::Open>},
+    {Snap::NetSinceOpenPercent, {Sum::Last, Sum::Open, x, x, x}, NetPercent<Sum::Open>},
+    {Snap::FloatDays,
      {Sum::Float, Sum::AverageVolume, x, x, x},
      [](const QuoteState& q) { return FloatRate(q) != 0 ? Value(int64_t(std::min(100 / FloatRate(q), double(INT32_MAX)))) : Value(0); }},
-    {131, {Sum::Float, Sum::AverageVolume, x, x, x}, [](const QuoteState& q) { return Value(int64_t(FloatRate(q) * 10000)); }},
-    {140, {Sum::BestBid, x, x, x, x}, [](const QuoteState& q) { return q.bid ? Value(int32_t(q.bid.time.GetValue())) : std::nullopt; }},
-    {141, {Sum::BestAsk, x, x, x, x}, [](const QuoteState& q) { return q.ask ? Value(int32_t(q.ask.time.GetValue())) : std::nullopt; }},
-    {152, {Sum::High, Sum::Low, x, x, x}, Range},
-    {153, {Sum::High, Sum::Low, Sum::Open, x, x}, PercentOf<Range, Sum::Open>},
-    {154, {Sum::High, Sum::Low, Sum::PreviousClose, x, x}, TrueRange},
-    {155, {Sum::High, Sum::Low, Sum::PreviousClose, x, x}, PercentOf<TrueRange, Sum::PreviousClose>},
-    {157, {Sum::UpVolume, Sum::DownVolume, x, x, x}, Difference<Sum::UpVolume, Sum::DownVolume>},
-    {158, {Sum::UpVolume, Sum::DownVolume, x, x, x}, Ratio<Sum::UpVolume, Sum::DownVolume, 100>},
-    {160, {Sum::ShortInterest, Sum::Float, x, x, x}, Ratio<Sum::ShortInterest, Sum::Float, kPercent>},
-    {161, {Sum::Open, Sum::PreviousClose, x, x, x}, Gap},
-    {162, {Sum::Open, Sum::PreviousClose, x, x, x}, PercentOf<Gap, Sum::PreviousClose>},
-    {163, {Sum::Open, Sum::PreviousClose, Sum::High, Sum::Low, x}, UnfilledGap},
+    {Snap::FloatRate, {Sum::Float, Sum::AverageVolume, x, x, x}, [](const QuoteState& q) { return Value(int64_t(FloatRate(q) * 10000)); }},
+    {Snap::BidTime, {Sum::BestBid, x, x, x, x}, [](const QuoteState& q) { return q.bid ? Value(int32_t(q.bid.time.GetValue())) : std::nullopt; }},
+    {Snap::AskTime, {Sum::BestAsk, x, x, x, x}, [](const QuoteState& q) { return q.ask ? Value(int32_t(q.ask.time.GetValue())) : std::nullopt; }},
+    {Snap::Range, {Sum::High, Sum::Low, x, x, x}, Range},
+    {Snap::RangePercent, {Sum::High, Sum::Low, Sum::Open, x, x}, PercentOf<Range, Sum::Open>},
+    {Snap::TrueRange, {Sum::High, Sum::Low, Sum::PreviousClose, x, x}, TrueRange},
+    {Snap::TrueRangePercent, {Sum::High, Sum::Low, Sum::PreviousClose, x, x}, PercentOf<TrueRange, Sum::PreviousClose>},
+    {Snap::UpMinusDownVolume, {Sum::UpVolume, Sum::DownVolume, x, x, x}, Difference<Sum::UpVolume, Sum::DownVolume>},
+    {Snap::UpToDownVolume, {Sum::UpVolume, Sum::DownVolume, x, x, x}, Ratio<Sum::UpVolume, Sum::DownVolume, 100>},
+    {Snap::ShortInterestToFloat, {Sum::ShortInterest, Sum::Float, x, x, x}, Ratio<Sum::ShortInterest, Sum::Float, kPercent>},
+    {Snap::Gap, {Sum::Open, Sum::PreviousClose, x, x, x}, Gap},
+    {Snap::GapPercent, {Sum::Open, Sum::PreviousClose, x, x, x}, PercentOf<Gap, Sum::PreviousClose>},
+    {Snap::UnfilledGap, {Sum::Open, Sum::PreviousClose, Sum::High, Sum::Low, x}, UnfilledGap},
 };
-
-constexpr uint8_t kSizes = 60; // "5 x 12", a text only
 
 } // namespace
 
@@ -209,7 +207,7 @@ const FieldSet& ComputedFieldsOfIndex(uint8_t index) {
         for (const ComputedField& field : kFields)
             for (const uint8_t input : field.inputs)
                 if (input != kNoIndex) fields[input].set(field.id);
-        for (const uint8_t size : {Sum::BestBidSize, Sum::BestAskSize}) fields[size].set(kSizes);
+        for (const uint8_t size : {Sum::BestBidSize, Sum::BestAskSize}) fields[size].set(Snap::Sizes);
         return fields;
     }();
     return table[index];

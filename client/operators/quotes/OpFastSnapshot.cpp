@@ -68,7 +68,7 @@ void OpFastSnapshot::OnQuoteUpdate(IQuote* quote) {
 void OpFastSnapshot::OnQuoteError(IQuote*, int code) {
     if (m_complete || code < kErrorNoData || code > kErrorNotEntitled) return;
     m_notFound = true;
-    Mark({32, 33}); // the title tells it
+    Mark({Snap::Title, Snap::Symbol}); // the title tells it
 }
 
 void OpFastSnapshot::Take(const IQuote& quote) {

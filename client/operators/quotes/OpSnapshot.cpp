@@ -12,8 +12,7 @@ static OperatorMakerFor<OpSnapshot> s_quotes(OP_SNAPSHOT, DataPath::Server);
 
 // What a trade may set directly: the second byte of its indicators names the place.
 static bool IsDirectUpdate(uint8_t index) {
-    constexpr uint8_t kVwap = 31, kContractHigh = 123, kContractLow = 124;
-    return index == kVwap || index == kContractHigh || index == kContractLow || index == Sum::ExtendedLast
+    return index == Sum::Vwap || index == Sum::ContractHigh || index == Sum::ContractLow || index == Sum::ExtendedLast
            || (index >= Sum::OpenTime && index <= Sum::RollTime);
 }
 

@@ -5,45 +5,13 @@
 #include "client/operators/SessionServices.h"
 #include "platform/core/include/Text.h"
 
-// Fields whose number or text isn't simply that of their row
 namespace {
 
-namespace Field {
-enum : uint8_t {
-    Last = 3,
-    TradeTime = 27,
-    Title = 32,
-    Symbol = 33,
-    TickHistory = 34,
-    InRange = 37,
-    TickMagnitude = 44,
-    InYearRange = 45,
-    ValueAtAsk = 46,
-    ValueAtBid = 47,
-    TickIndex = 48,
-    DayValue = 49,
-    MoneyFlow = 50,
-    UpValue = 55,
-    DownValue = 58,
-    Sizes = 60,
-    ReportDay = 64,
-    Industry = 82,
-    Sector = 83,
-    Currency = 125,
-    TradeDate = 129,
-    BidTime = 140,
-    AskTime = 141,
-    Category = 146,
-    Delay = 150,
-    SinceTrade = 156,
-    ExtendedLast = 173
-};
-}
-
 constexpr uint16_t kRegionalCategory = 94;
-constexpr uint8_t kSigned[] = {35, 44, 104, 106, 108, 127, 161}; // rises carry a plus
-constexpr uint8_t kThousands[] = {Field::ValueAtAsk, Field::ValueAtBid, Field::DayValue,
-                                  Field::MoneyFlow,  Field::UpValue,    Field::DownValue};
+// Rises of these carry a plus.
+constexpr uint8_t kSigned[] = {Snap::Net, Snap::TickMagnitude, Snap::YearNet, Snap::TwentyDayNet, Snap::FiveDayNet, Snap::NetSinceOpen, Snap::Gap};
+constexpr uint8_t kThousands[] = {Snap::ValueAtAsk, Snap::ValueAtBid, Snap::DayValue,
+                                  Snap::MoneyFlow,  Snap::UpValue,    Snap::DownValue};
 template <size_t n> bool IsOneOf(const uint8_t (&fields)[n], int16_t field) { return std::ranges::find(fields, field) != std::end(fields); }
 
 } // namespace
@@ -66,7 +34,7 @@ bool SnapshotCore::OnSymbolNotif(const char*, SymbolHandle symbol, uint8_t delay
     std::string text;
     if (symbol && m_session.GetSymbolExpr(symbol, text, true) && Upper(text).starts_with("RV:") && !Value(Sum::Category))
         m_quote.summary.SetValue(Sum::Category, kRegionalCategory);
-    const uint8_t fields[] = {Field::Symbol, Field::Title, Field::Currency};
+    const uint8_t fields[] = {Snap::Symbol, Snap::Title, Snap::Currency};
     m_sets.ForEach(*this, [&](SnapshotSet& set) { set.SkFieldChange(fields); });
     return true;
 }
@@ -147,7 +115,7 @@ void SnapshotCore::MarkAll() {
     const SummaryChanges present = m_quote.summary.GetPresent();
     for (size_t i = 0; i < present.size(); ++i)
         if (present[i]) m_changed |= SnapshotFieldsOfIndex(uint8_t(i)) | ComputedFieldsOfIndex(uint8_t(i));
-    Mark({Field::Title, Field::Symbol, Field::Currency, Field::TickHistory, Field::Delay});
+    Mark({Snap::Title, Snap::Symbol, Snap::Currency, Snap::TickHistory, Snap::Delay});
 }
 
 // Changes
@@ -195,25 +163,25 @@ void SnapshotCore::CheckPrices(bool wasTrade) {
 }
 
 void SnapshotCore::OnTrade(bool newLast) {
-    if (!newLast) Mark({Field::Last, Field::ExtendedLast});
-    Mark({Field::TradeTime, Field::SinceTrade});
+    if (!newLast) Mark({Snap::Last, Snap::ExtendedLast});
+    Mark({Snap::TradeTime, Snap::SinceTrade});
     int year, month, day;
     ToDisplayTime(m_quote.trade.time).GetYMD(year, month, day);
-    if (const int before = std::exchange(m_tradeDay, day); before && before != day) Mark({Field::TradeDate});
+    if (const int before = std::exchange(m_tradeDay, day); before && before != day) Mark({Snap::TradeDate});
 
     const auto previous = Value(Sum::Trade2);
     if (!previous) return;
     const int32_t step = Difference(*Value(Sum::Last), *previous);
-    if (std::exchange(m_quote.tickMagnitude, step) != step) Mark({Field::TickMagnitude});
+    if (std::exchange(m_quote.tickMagnitude, step) != step) Mark({Snap::TickMagnitude});
     m_quote.tickHistory = m_quote.tickHistory << 2 | (step < 0 ? 1u : step == 0 ? 2u : 3u);
-    Mark({Field::TickHistory, Field::TickIndex, Field::MoneyFlow});
-    if (step) Mark({Field::InRange, Field::InYearRange});
+    Mark({Snap::TickHistory, Snap::TickIndex, Snap::MoneyFlow});
+    if (step) Mark({Snap::InRange, Snap::InYearRange});
 }
 
 // Numbers
 
 uint8_t SnapshotCore::GetPriceType(int16_t field) const {
-    if (field >= 180) return kPriceUndefined; // of fields that the service defines
+    if (field >= Snap::FirstServerDefined) return kPriceUndefined;
     const SnapshotField* row = FindSnapshotField(field);
     if (!row) return kPriceDecimal4;
     return row->priceType == kOwnPriceType ? m_quote.summary.GetPriceType() : row->priceType;
@@ -239,7 +207,7 @@ bool SnapshotCore::GetDWord(int16_t field, uint32_t* out) {
         const auto value = computed->compute(m_quote);
         if (value) *out = uint32_t(int32_t(std::clamp<int64_t>(*value, INT32_MIN, INT32_MAX)));
         const auto last = Value(Sum::Last), high = Value(Sum::High), low = Value(Sum::Low);
-        if (!value && field == Field::InRange && last && high && low && *high != *low && *high != 0 && WantsDiagnostics())
+        if (!value && field == Snap::InRange && last && high && low && *high != *low && *high != 0 && WantsDiagnostics())
             m_session.PostDiagnosticText(Format("Bad SST_TradeInRangePct %s trade=%d high=%d low=%d\n", GetShortText(), *last, *high, *low),
                                          0);
         return value.has_value();
@@ -247,8 +215,8 @@ bool SnapshotCore::GetDWord(int16_t field, uint32_t* out) {
     const SnapshotField* row = FindSnapshotField(field);
     if (!row) return *out = 0, false;
     switch (field) {
-    case Field::Currency: return (*out = m_session.GetCurrencyCode(m_symbol)) != 0;
-    case Field::Delay: return *out = GetMinutesDelayed(), true;
+    case Snap::Currency: return (*out = m_session.GetCurrencyCode(m_symbol)) != 0;
+    case Snap::Delay: return *out = GetMinutesDelayed(), true;
     default: break;
     }
     if (row->index == kNoIndex) return false;
@@ -256,12 +224,12 @@ bool SnapshotCore::GetDWord(int16_t field, uint32_t* out) {
     const auto value = Value(row->index);
     if (!value) return false;
     switch (field) {
-    case Field::ReportDay: *out = uint32_t(*value) * ETime::kDay; break;
-    case Field::ValueAtBid: *out = uint32_t(m_quote.summary.HasWholeUnits() ? *value : *value / 10); break;
-    case Field::ValueAtAsk:
-    case Field::DayValue:
-    case Field::UpValue:
-    case Field::DownValue: *out = uint32_t(*value / 10); break;
+    case Snap::FinancialsDate: *out = uint32_t(*value) * ETime::kDay; break;
+    case Snap::ValueAtBid: *out = uint32_t(m_quote.summary.HasWholeUnits() ? *value : *value / 10); break;
+    case Snap::ValueAtAsk:
+    case Snap::DayValue:
+    case Snap::UpValue:
+    case Snap::DownValue: *out = uint32_t(*value / 10); break;
     default: *out = uint32_t(*value);
     }
     return true;
@@ -311,15 +279,15 @@ bool SnapshotCore::FillBuff(int16_t field, char* buffer, int size) {
 bool SnapshotCore::GetText(int16_t field, std::string& text) {
     char symbol[256];
     switch (field) {
-    case Field::Title: GetTitle(symbol, sizeof symbol); return text = symbol, true;
-    case Field::Symbol: GetExpr(symbol, sizeof symbol, false, nullptr); return text = symbol, true;
-    case Field::Sizes: {
+    case Snap::Title: GetTitle(symbol, sizeof symbol); return text = symbol, true;
+    case Snap::Symbol: GetExpr(symbol, sizeof symbol, false, nullptr); return text = symbol, true;
+    case Snap::Sizes: {
         const auto bid = Value(Sum::BestBidSize), ask = Value(Sum::BestAskSize);
         if (!bid || !ask) return false;
         const int unit = *bid > 99 && *ask > 99 ? 100 : 1;
         return text = Format("%d x %d", *bid / unit, *ask / unit), true;
     }
-    case Field::Category: return text = m_session.GetCategoryName(uint16_t(Value(Sum::Category).value_or(0))), true;
+    case Snap::Category: return text = m_session.GetCategoryName(uint16_t(Value(Sum::Category).value_or(0))), true;
     default: break;
     }
 
@@ -329,24 +297,24 @@ bool SnapshotCore::GetText(int16_t field, std::string& text) {
     const uint8_t own = m_quote.summary.GetPriceType(), type = GetPriceType(field);
     const bool local = Globals().m_LogonSettings.UseZentrik;
     switch (field) {
-    case Field::TradeTime: text = ClockText(m_quote.trade ? m_quote.trade : QuoteTime{value}); return true;
-    case Field::BidTime: text = ClockText(m_quote.bid); return true;
-    case Field::AskTime: text = ClockText(m_quote.ask); return true;
-    case Field::SinceTrade: { // a span, so no zone matters
+    case Snap::TradeTime: text = ClockText(m_quote.trade ? m_quote.trade : QuoteTime{value}); return true;
+    case Snap::BidTime: text = ClockText(m_quote.bid); return true;
+    case Snap::AskTime: text = ClockText(m_quote.ask); return true;
+    case Snap::SinceTrade: { // a span, so no zone matters
         int hours, minutes, seconds;
         const ETime now = m_session.GetServerETime(), trade = m_quote.trade ? m_quote.trade.time : ETime(value);
         (now > trade ? now - trade : ETime()).GetHMS(hours, minutes, seconds);
         return text = Format("%02d:%02d:%02d", hours, minutes, seconds), true;
     }
-    case Field::TradeDate: {
+    case Snap::TradeDate: {
         int year, month, day;
         ToDisplayTime(m_quote.trade ? m_quote.trade.time : ETime(value)).GetYMD(year, month, day);
         return text = Format(m_quote.trade ? "%04d%02d%02d" : "%04d.%02d.%02d", year, month, day), true;
     }
-    case Field::TickHistory: return text = TickText(value), true;
-    case Field::Industry:
-    case Field::Sector: {
-        const int code = field == Field::Sector ? number / 100 * 100 : number;
+    case Snap::TickHistory: return text = TickText(value), true;
+    case Snap::Industry:
+    case Snap::Sector: {
+        const int code = field == Snap::Sector ? number / 100 * 100 : number;
         text = m_session.GetIndustryName(code);
         if (text.empty()) text = Format("%04d", code);
         return true;
@@ -362,7 +330,7 @@ bool SnapshotCore::GetText(int16_t field, std::string& text) {
         text = (number > 0 ? "+" : "") + PriceToText(number, own);
     } else if (type == kPriceAscii) {
         text = CharacterText(value);
-    } else if ((field == 130 || field == 131) && value == 0) {
+    } else if ((field == Snap::FloatDays || field == Snap::FloatRate) && value == 0) {
         text.clear(); // no float is known
     } else {
         text = PriceToText(number, type);

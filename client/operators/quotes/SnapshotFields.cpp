@@ -1,178 +1,182 @@
 #include "client/operators/quotes/SnapshotFields.h"
 
+#include "ECommon/EPrice.h"
+
 #include <algorithm>
 #include <array>
 
 namespace {
 
+using Q = IQuote;
+using enum QuoteValue;
+
 constexpr SnapshotField kFields[] = {
-    // id, summary index, price type, chunks, data-manager field, conversion
-    {0, 0, kOwnPriceType, 1, 4, QuoteValue::Number},    // Open
-    {1, 1, kOwnPriceType, 1, 5, QuoteValue::Number},    // High
-    {2, 2, kOwnPriceType, 1, 6, QuoteValue::Number},    // Low
-    {3, 3, kOwnPriceType, 1, 2, QuoteValue::Number},    // Last
-    {4, 4, kOwnPriceType, 1, 7, QuoteValue::Number},    // Yest
-    {6, 6, kOwnPriceType, 1, 9, QuoteValue::Number},    // Bid
-    {7, 7, kOwnPriceType, 1, 8, QuoteValue::Number},    // Ask
-    {8, 8, kOwnPriceType, 1, 9, QuoteValue::Number},    // B Bid
-    {9, 9, kOwnPriceType, 1, 8, QuoteValue::Number},    // B Ask
-    {10, 10, 42, 1, 10001, QuoteValue::Number},         // Volume
-    {11, 11, 42, 1, 10004, QuoteValue::Number},         // Open Int
-    {12, 12, 0, 1, 10012, QuoteValue::Number},          // Trd Size
-    {13, 13, 0, 1, 10006, QuoteValue::Number},          // Bid Size
-    {14, 14, 0, 1, 10005, QuoteValue::Number},          // Ask Size
-    {15, 15, 0, 1, 10006, QuoteValue::Number},          // BBid Size
-    {16, 16, 0, 1, 10005, QuoteValue::Number},          // BAsk Size
-    {17, 17, 43, 1, 60010, QuoteValue::Exchange},       // Trd Exg
-    {18, 18, 43, 1, 60008, QuoteValue::Exchange},       // Bid Exg
-    {19, 19, 43, 1, 60009, QuoteValue::Exchange},       // Ask Exg
-    {20, 20, 43, 1, 60008, QuoteValue::Exchange},       // BBid Exg
-    {21, 21, 43, 1, 60009, QuoteValue::Exchange},       // BAsk Exg
-    {22, 22, kOwnPriceType, 1, -1, QuoteValue::None},   // Trade 2
-    {23, 23, kOwnPriceType, 1, -1, QuoteValue::None},   // Trade 3
-    {24, 24, kOwnPriceType, 1, -1, QuoteValue::None},   // Trade 4
-    {25, 25, kOwnPriceType, 1, -1, QuoteValue::None},   // Trade 5
-    {59, 29, kOwnPriceType, 1, 11, QuoteValue::Number}, // Settlement
-    {27, 30, 0, 1, 30005, QuoteValue::Time},            // Trade Time
-    {26, 26, 42, 1, 60075, QuoteValue::Number},         // Tick Vol
-    {28, 27, kOwnPriceType, 1, 18, QuoteValue::Number}, // 1-Year High
-    {29, 28, kOwnPriceType, 1, 19, QuoteValue::Number}, // 1-Year Low
-    {30, 32, kOwnPriceType, 2, -1, QuoteValue::None},
-    {31, 33, 42, 2, 10007, QuoteValue::Number},             // Avg Vol
-    {32, kNoIndex, 0, 0, 60016, QuoteValue::None},          // Title
-    {33, kNoIndex, 0, 0, 60074, QuoteValue::None},          // Symbol
-    {34, kNoIndex, 0, 1, 60011, QuoteValue::None},          // Tick
-    {44, kNoIndex, 0, 1, -1, QuoteValue::None},             // Tick Magnitude
-    {35, kNoIndex, kOwnPriceType, 1, -1, QuoteValue::None}, // Net
-    {36, kNoIndex, 12, 1, -1, QuoteValue::None},            // Net%
-    {37, kNoIndex, 12, 1, -1, QuoteValue::None},            // % In Range
-    {45, kNoIndex, 12, 1, -1, QuoteValue::None},            // % In Yearly Range
-    {38, 36, 42, 2, -1, QuoteValue::None},                  // Block Vol
-    {39, 37, 42, 2, -1, QuoteValue::None},                  // Block Trades
-    {40, 38, 42, 2, -1, QuoteValue::None},                  // Vol@Ask
-    {41, 39, 42, 2, -1, QuoteValue::None},                  // TickVol@Ask
-    {42, 41, 42, 2, -1, QuoteValue::None},                  // Vol@Bid
-    {43, 42, 42, 2, -1, QuoteValue::None},                  // TickVol@Bid
-    {49, 44, 42, 2, -1, QuoteValue::None},                  // Day Val.
-    {46, 40, 42, 2, -1, QuoteValue::None},                  // Value@Ask
-    {47, 43, 42, 2, -1, QuoteValue::None},                  // Value@Bid
-    {50, kNoIndex, 42, 2, -1, QuoteValue::None},            // Money Flow
-    {51, 31, kOwnPriceType, 1, 17, QuoteValue::Number},     // VWAP
-    {48, kNoIndex, 12, 2, -1, QuoteValue::None},            // QTRIN
-    {53, 46, 42, 2, -1, QuoteValue::None},                  // UpTickVol
-    {54, 48, 42, 2, -1, QuoteValue::None},                  // UpTicks
-    {55, 50, 42, 2, -1, QuoteValue::None},                  // UpTickVal
-    {56, 47, 42, 2, -1, QuoteValue::None},                  // DnTickVol
-    {57, 49, 42, 2, -1, QuoteValue::None},                  // DnTicks
-    {58, 51, 42, 2, -1, QuoteValue::None},                  // DnTickVal
-    {60, kNoIndex, 0, 1, -1, QuoteValue::None},             // SizeBidxAsk
-    {61, kNoIndex, kOwnPriceType, 1, -1, QuoteValue::None}, // Bid/Ask Spread
-    {64, 64, 40, 4, 30033, QuoteValue::Day},                // Financials Date
-    {65, 65, 13, 4, 49, QuoteValue::Number},                // Beta
-    {66, 66, 13, 4, 60015, QuoteValue::Shares},             // Shares Out.
-    {67, 67, 13, 4, 60015, QuoteValue::Shares},             // Float
-    {68, 68, 12, 4, 46, QuoteValue::Number},                // Dividend
-    {69, 69, 13, 4, -1, QuoteValue::None},                  // Inside Owned %
-    {70, 70, 13, 4, -1, QuoteValue::None},                  // Institutional Owned %
-    {71, 71, 13, 4, -1, QuoteValue::None},                  // Short Int
-    {72, 72, 13, 4, -1, QuoteValue::None},                  // Short Int Prev
-    {73, 73, 13, 4, -1, QuoteValue::None},                  // Short Int Ratio
-    {74, 74, 13, 4, 53, QuoteValue::Number},                // Cash Flow/Share
-    {75, 75, 13, 4, -1, QuoteValue::None},
-    {76, 76, 13, 4, 54, QuoteValue::Number}, // Return On Equity
-    {77, 77, 13, 4, 55, QuoteValue::Number}, // Return On Assets
-    {78, 78, 13, 4, -1, QuoteValue::None},
-    {79, 79, 13, 4, -1, QuoteValue::None},
-    {80, 80, 13, 4, -1, QuoteValue::None},
-    {81, 81, 0, 4, -1, QuoteValue::None},
-    {82, 81, 0, 4, -1, QuoteValue::None},
-    {83, 81, 0, 4, -1, QuoteValue::None},
-    {84, 82, 13, 4, -1, QuoteValue::None},
-    {85, 83, 13, 4, -1, QuoteValue::None}, // Asset Turnover
-    {86, 84, 13, 4, -1, QuoteValue::None},
-    {87, 85, 42, 4, -1, QuoteValue::None},
-    {88, 86, 13, 4, 47, QuoteValue::Number}, // EPS
-    {89, 87, 13, 4, 56, QuoteValue::Number}, // Revenue Growth Rate
-    {90, 88, 13, 4, 48, QuoteValue::Number}, // E/S Growth Rate
-    {91, 89, 13, 4, -1, QuoteValue::Number}, // Debt Equity Ratio (QTR)
-    {92, 90, 13, 4, 51, QuoteValue::Number}, // LT Debt Equity Ratio (QTR)
-    {93, 91, 13, 4, 50, QuoteValue::Number}, // Current  Ratio (QTR)
-    {94, 92, 13, 4, -1, QuoteValue::None},
-    {95, 93, 13, 4, -1, QuoteValue::None},             // Insider Purchased
-    {96, 94, 13, 4, -1, QuoteValue::None},             // Insider Sold
-    {97, 95, 13, 4, 52, QuoteValue::Number},           // Book Val/Share
-    {98, kNoIndex, 11, 4, 60032, QuoteValue::Number},  // Market Capitalization
-    {99, kNoIndex, 11, 4, 60014, QuoteValue::Number},  // P/E Ratio
-    {100, kNoIndex, 12, 4, 60012, QuoteValue::Number}, // Dividend Yield
-    {174, kNoIndex, 12, 4, 46, QuoteValue::Number},    // Dividend Annual
-    {110, 96, 0, 8, -1, QuoteValue::None},
-    {111, 97, 0, 8, -1, QuoteValue::None},
-    {112, 98, 12, 8, -1, QuoteValue::None},
-    {113, 99, 0, 8, -1, QuoteValue::None},
-    {114, 100, 0, 8, -1, QuoteValue::None},
-    {115, 101, 12, 8, -1, QuoteValue::None},
-    {101, 102, kOwnPriceType, 8, -1, QuoteValue::None},         // LastYr
-    {103, 103, kOwnPriceType, 8, -1, QuoteValue::None},         // 5DyAgo
-    {102, 104, kOwnPriceType, 8, -1, QuoteValue::None},         // 20DyAgo
-    {132, 105, 0, 8, 30007, QuoteValue::Time},                  // OpenTime
-    {133, 106, 0, 8, 30008, QuoteValue::Time},                  // CloseTime
-    {165, 107, 0, 8, -1, QuoteValue::None},                     // Cleardown
-    {166, 108, 0, 8, -1, QuoteValue::None},                     // Eff Trad Day
-    {167, 118, 0, 8, -1, QuoteValue::None},                     // LockCt
-    {136, 109, 0, 8, 20011, QuoteValue::Integer},               // MStatus
-    {138, 110, 0, 8, 20005, QuoteValue::Integer},               // Status0
-    {137, 111, 0, 8, -1, QuoteValue::None},                     // InPreMkt
-    {139, 112, 0, 8, -1, QuoteValue::None},                     // IsOpen
-    {134, 113, 0, 8, 60005, QuoteValue::Integer},               // CurrDay
-    {135, 114, 0, 8, 60006, QuoteValue::Integer},               // NextDay
-    {164, 115, 0, 8, 30025, QuoteValue::TimeOfDay},             // TradingDayRollTime
-    {168, 123, kOwnPriceType, 8, 21, QuoteValue::Number},       // Contr. High
-    {169, 124, kOwnPriceType, 8, 22, QuoteValue::Number},       // Contr. Low
-    {170, kNoIndex, 0, 8, -1, QuoteValue::None},                // Hotlist Rank
-    {171, kNoIndex, 0, 8, -1, QuoteValue::None},                // Hotlist Value
-    {104, kNoIndex, kOwnPriceType, 8, -1, QuoteValue::None},    // YrNet
-    {105, kNoIndex, 12, 8, -1, QuoteValue::None},               // YrNet%
-    {106, kNoIndex, kOwnPriceType, 8, -1, QuoteValue::None},    // 20DyNet
-    {107, kNoIndex, 12, 8, -1, QuoteValue::None},               // 20DyNet%
-    {108, kNoIndex, kOwnPriceType, 8, -1, QuoteValue::None},    // 5DyNet
-    {109, kNoIndex, 12, 8, -1, QuoteValue::None},               // 5DyNet%
-    {127, kNoIndex, kOwnPriceType, 8, -1, QuoteValue::None},    // NetSinceOpen
-    {128, kNoIndex, 12, 8, -1, QuoteValue::None},               // NetSinceOpen%
-    {129, 30, 0, 1, 30005, QuoteValue::Time},                   // Trade Date
-    {156, 30, 0, 1, -1, QuoteValue::None},                      // Time Since Trade
-    {116, kNoIndex, kOwnPriceType, 1, -1, QuoteValue::None},    // BBid Tick
-    {122, kNoIndex, kOwnPriceType, 1, -1, QuoteValue::None},    // BAsk Tick
-    {117, kNoIndex, 0, 1, -1, QuoteValue::None},                // Av Trd Siz
-    {118, kNoIndex, kOwnPriceType, 1, -1, QuoteValue::None},    // AvgHL
-    {119, kNoIndex, kOwnPriceType, 1, -1, QuoteValue::None},    // AvgHLC
-    {120, kNoIndex, kOwnPriceType, 1, -1, QuoteValue::None},    // AvgOHLC
-    {121, kNoIndex, 12, 1, -1, QuoteValue::None},               // Unusual Volume
-    {125, kNoIndex, kOwnPriceType, 1, 60022, QuoteValue::None}, // Currency
-    {124, kNoIndex, kOwnPriceType, 1, -1, QuoteValue::None},    // AvgOC
-    {123, kNoIndex, 12, 1, -1, QuoteValue::None},               // VolA/VolB
-    {157, kNoIndex, 0, 2, -1, QuoteValue::None},                // UpTkVol-DnTkVol
-    {158, kNoIndex, 12, 2, -1, QuoteValue::None},               // UpTkVol/DnTkVol
-    {130, kNoIndex, 12, 4, -1, QuoteValue::None},               // Float Days
-    {131, kNoIndex, 14, 4, -1, QuoteValue::None},               // Float Rate
-    {150, kNoIndex, 0, 1, 60030, QuoteValue::Number},           // Delay
-    {152, kNoIndex, kOwnPriceType, 1, -1, QuoteValue::None},    // Range
-    {153, kNoIndex, 12, 1, -1, QuoteValue::None},               // Range % Yest
-    {154, kNoIndex, kOwnPriceType, 1, -1, QuoteValue::None},    // TrueRange
-    {155, kNoIndex, 12, 1, -1, QuoteValue::None},               // TrueRange % Yest
-    {160, kNoIndex, 12, 4, -1, QuoteValue::None},               // SI/Float
-    {161, kNoIndex, kOwnPriceType, 1, -1, QuoteValue::None},    // Gap
-    {162, kNoIndex, 12, 1, -1, QuoteValue::None},               // GapPct
-    {163, kNoIndex, 12, 1, -1, QuoteValue::None},               // GapUnFld%
-    {146, 120, 0, 8, 20002, QuoteValue::Character},             // Category
-    {147, 121, 0, 8, 20003, QuoteValue::Character},
-    {151, kNoIndex, 0, 8, -1, QuoteValue::None},             // EASym
-    {149, kNoIndex, 0, 8, -1, QuoteValue::None},             // EASvSym
-    {172, kNoIndex, 0, 8, -1, QuoteValue::None},             // SSSerial
-    {148, 122, kOwnPriceType, 8, 60095, QuoteValue::Number}, // PtValue
-    {173, 119, kOwnPriceType, 8, 16, QuoteValue::Number},    // Last/ExtHrs
+    // id, place in the summary, price type, part, data-manager field, conversion
+    {Snap::Open, Sum::Open, kOwnPriceType, kPricePart, Q::FIELD_OPEN, Number},
+    {Snap::High, Sum::High, kOwnPriceType, kPricePart, Q::FIELD_HIGH, Number},
+    {Snap::Low, Sum::Low, kOwnPriceType, kPricePart, Q::FIELD_LOW, Number},
+    {Snap::Last, Sum::Last, kOwnPriceType, kPricePart, Q::FIELD_LAST, Number},
+    {Snap::PreviousClose, Sum::PreviousClose, kOwnPriceType, kPricePart, Q::FIELD_PREVIOUS_CLOSE, Number},
+    {Snap::Bid, Sum::Bid, kOwnPriceType, kPricePart, Q::FIELD_BID, Number},
+    {Snap::Ask, Sum::Ask, kOwnPriceType, kPricePart, Q::FIELD_ASK, Number},
+    {Snap::BestBid, Sum::BestBid, kOwnPriceType, kPricePart, Q::FIELD_BID, Number},
+    {Snap::BestAsk, Sum::BestAsk, kOwnPriceType, kPricePart, Q::FIELD_ASK, Number},
+    {Snap::Volume, Sum::Volume, kPriceCommas, kPricePart, Q::FIELD_TOTAL_VOLUME, Number},
+    {Snap::OpenInterest, Sum::OpenInterest, kPriceCommas, kPricePart, Q::FIELD_OPEN_INTEREST, Number},
+    {Snap::TradeSize, Sum::TradeSize, kPriceWhole, kPricePart, Q::FIELD_LAST_SIZE, Number},
+    {Snap::BidSize, Sum::BidSize, kPriceWhole, kPricePart, Q::FIELD_BID_SIZE, Number},
+    {Snap::AskSize, Sum::AskSize, kPriceWhole, kPricePart, Q::FIELD_ASK_SIZE, Number},
+    {Snap::BestBidSize, Sum::BestBidSize, kPriceWhole, kPricePart, Q::FIELD_BID_SIZE, Number},
+    {Snap::BestAskSize, Sum::BestAskSize, kPriceWhole, kPricePart, Q::FIELD_ASK_SIZE, Number},
+    {Snap::TradeExchange, Sum::TradeExchange, kPriceAscii, kPricePart, Q::FIELD_TRADE_EXCHANGE, Exchange},
+    {Snap::BidExchange, Sum::BidExchange, kPriceAscii, kPricePart, Q::FIELD_BID_EXCHANGE, Exchange},
+    {Snap::AskExchange, Sum::AskExchange, kPriceAscii, kPricePart, Q::FIELD_ASK_EXCHANGE, Exchange},
+    {Snap::BestBidExchange, Sum::BestBidExchange, kPriceAscii, kPricePart, Q::FIELD_BID_EXCHANGE, Exchange},
+    {Snap::BestAskExchange, Sum::BestAskExchange, kPriceAscii, kPricePart, Q::FIELD_ASK_EXCHANGE, Exchange},
+    {Snap::Trade2, Sum::Trade2, kOwnPriceType, kPricePart},
+    {Snap::Trade3, Sum::Trade3, kOwnPriceType, kPricePart},
+    {Snap::Trade4, Sum::Trade4, kOwnPriceType, kPricePart},
+    {Snap::Trade5, Sum::Trade5, kOwnPriceType, kPricePart},
+    {Snap::Settlement, Sum::Settlement, kOwnPriceType, kPricePart, Q::FIELD_SETTLEMENT, Number},
+    {Snap::TradeTime, Sum::TradeTime, kPriceWhole, kPricePart, Q::FIELD_TRADE_TIME, Time},
+    {Snap::Ticks, Sum::Ticks, kPriceCommas, kPricePart, Q::FIELD_TICK_VOLUME, Number},
+    {Snap::YearHigh, Sum::YearHigh, kOwnPriceType, kPricePart, Q::FIELD_YEAR_HIGH, Number},
+    {Snap::YearLow, Sum::YearLow, kOwnPriceType, kPricePart, Q::FIELD_YEAR_LOW, Number},
+    {Snap::Carried(30), Sum::Carried(32), kOwnPriceType, kTurnoverPart},
+    {Snap::AverageVolume, Sum::AverageVolume, kPriceCommas, kTurnoverPart, Q::FIELD_AVERAGE_VOLUME, Number},
+    {Snap::Title, kNoIndex, kPriceWhole, 0, Q::FIELD_DESCRIPTION, None},
+    {Snap::Symbol, kNoIndex, kPriceWhole, 0, Q::FIELD_SYMBOL, None},
+    {Snap::TickHistory, kNoIndex, kPriceWhole, kPricePart, Q::FIELD_TICK, None},
+    {Snap::TickMagnitude, kNoIndex, kPriceWhole, kPricePart},
+    {Snap::Net, kNoIndex, kOwnPriceType, kPricePart},
+    {Snap::NetPercent, kNoIndex, kPriceDecimal2, kPricePart},
+    {Snap::InRange, kNoIndex, kPriceDecimal2, kPricePart},
+    {Snap::InYearRange, kNoIndex, kPriceDecimal2, kPricePart},
+    {Snap::BlockVolume, Sum::BlockVolume, kPriceCommas, kTurnoverPart},
+    {Snap::BlockTrades, Sum::BlockTrades, kPriceCommas, kTurnoverPart},
+    {Snap::VolumeAtAsk, Sum::VolumeAtAsk, kPriceCommas, kTurnoverPart},
+    {Snap::TicksAtAsk, Sum::TicksAtAsk, kPriceCommas, kTurnoverPart},
+    {Snap::VolumeAtBid, Sum::VolumeAtBid, kPriceCommas, kTurnoverPart},
+    {Snap::TicksAtBid, Sum::TicksAtBid, kPriceCommas, kTurnoverPart},
+    {Snap::DayValue, Sum::DayValue, kPriceCommas, kTurnoverPart},
+    {Snap::ValueAtAsk, Sum::ValueAtAsk, kPriceCommas, kTurnoverPart},
+    {Snap::ValueAtBid, Sum::ValueAtBid, kPriceCommas, kTurnoverPart},
+    {Snap::MoneyFlow, kNoIndex, kPriceCommas, kTurnoverPart},
+    {Snap::Vwap, Sum::Vwap, kOwnPriceType, kPricePart, Q::FIELD_VWAP, Number},
+    {Snap::TickIndex, kNoIndex, kPriceDecimal2, kTurnoverPart},
+    {Snap::UpVolume, Sum::UpVolume, kPriceCommas, kTurnoverPart},
+    {Snap::UpTicks, Sum::UpTicks, kPriceCommas, kTurnoverPart},
+    {Snap::UpValue, Sum::UpValue, kPriceCommas, kTurnoverPart},
+    {Snap::DownVolume, Sum::DownVolume, kPriceCommas, kTurnoverPart},
+    {Snap::DownTicks, Sum::DownTicks, kPriceCommas, kTurnoverPart},
+    {Snap::DownValue, Sum::DownValue, kPriceCommas, kTurnoverPart},
+    {Snap::Sizes, kNoIndex, kPriceWhole, kPricePart},
+    {Snap::Spread, kNoIndex, kOwnPriceType, kPricePart},
+    {Snap::FinancialsDate, Sum::FinancialsDate, kPriceDate, kCompanyPart, Q::FIELD_FINANCIALS_DATE, Day},
+    {Snap::Beta, Sum::Beta, kPriceDecimal3, kCompanyPart, Q::FIELD_BETA, Number},
+    {Snap::SharesOut, Sum::SharesOut, kPriceDecimal3, kCompanyPart, Q::FIELD_SHARES, Shares},
+    {Snap::Float, Sum::Float, kPriceDecimal3, kCompanyPart, Q::FIELD_SHARES, Shares},
+    {Snap::Dividend, Sum::Dividend, kPriceDecimal2, kCompanyPart, Q::FIELD_ANNUAL_DIVIDEND, Number},
+    {Snap::InsiderPercent, Sum::InsiderPercent, kPriceDecimal3, kCompanyPart},
+    {Snap::InstitutionalPercent, Sum::InstitutionalPercent, kPriceDecimal3, kCompanyPart},
+    {Snap::ShortInterest, Sum::ShortInterest, kPriceDecimal3, kCompanyPart},
+    {Snap::PreviousShortInterest, Sum::PreviousShortInterest, kPriceDecimal3, kCompanyPart},
+    {Snap::ShortInterestRatio, Sum::ShortInterestRatio, kPriceDecimal3, kCompanyPart},
+    {Snap::CashFlowPerShare, Sum::CashFlowPerShare, kPriceDecimal3, kCompanyPart, Q::FIELD_CASH_FLOW_PER_SHARE, Number},
+    {Snap::Carried(75), Sum::Carried(75), kPriceDecimal3, kCompanyPart},
+    {Snap::ReturnOnEquity, Sum::ReturnOnEquity, kPriceDecimal3, kCompanyPart, Q::FIELD_RETURN_ON_EQUITY, Number},
+    {Snap::ReturnOnAssets, Sum::ReturnOnAssets, kPriceDecimal3, kCompanyPart, Q::FIELD_RETURN_ON_ASSETS, Number},
+    {Snap::Carried(78), Sum::Carried(78), kPriceDecimal3, kCompanyPart},
+    {Snap::Carried(79), Sum::Carried(79), kPriceDecimal3, kCompanyPart},
+    {Snap::Carried(80), Sum::Carried(80), kPriceDecimal3, kCompanyPart},
+    {Snap::IndustryCode, Sum::IndustryCode, kPriceWhole, kCompanyPart},
+    {Snap::Industry, Sum::IndustryCode, kPriceWhole, kCompanyPart},
+    {Snap::Sector, Sum::IndustryCode, kPriceWhole, kCompanyPart},
+    {Snap::Carried(84), Sum::Carried(82), kPriceDecimal3, kCompanyPart},
+    {Snap::AssetTurnover, Sum::AssetTurnover, kPriceDecimal3, kCompanyPart},
+    {Snap::Carried(86), Sum::Carried(84), kPriceDecimal3, kCompanyPart},
+    {Snap::Carried(87), Sum::Carried(85), kPriceCommas, kCompanyPart},
+    {Snap::EarningsPerShare, Sum::EarningsPerShare, kPriceDecimal3, kCompanyPart, Q::FIELD_EARNINGS_PER_SHARE, Number},
+    {Snap::RevenueGrowth, Sum::RevenueGrowth, kPriceDecimal3, kCompanyPart, Q::FIELD_REVENUE_GROWTH, Number},
+    {Snap::EarningsGrowth, Sum::EarningsGrowth, kPriceDecimal3, kCompanyPart, Q::FIELD_EARNINGS_GROWTH, Number},
+    {Snap::DebtToEquity, Sum::DebtToEquity, kPriceDecimal3, kCompanyPart, Q::FIELD_NONE, Number},
+    {Snap::LongDebtToEquity, Sum::LongDebtToEquity, kPriceDecimal3, kCompanyPart, Q::FIELD_LONG_DEBT_TO_EQUITY, Number},
+    {Snap::CurrentRatio, Sum::CurrentRatio, kPriceDecimal3, kCompanyPart, Q::FIELD_CURRENT_RATIO, Number},
+    {Snap::Carried(94), Sum::Carried(92), kPriceDecimal3, kCompanyPart},
+    {Snap::InsiderPurchased, Sum::InsiderPurchased, kPriceDecimal3, kCompanyPart},
+    {Snap::InsiderSold, Sum::InsiderSold, kPriceDecimal3, kCompanyPart},
+    {Snap::BookValuePerShare, Sum::BookValuePerShare, kPriceDecimal3, kCompanyPart, Q::FIELD_PRICE_TO_BOOK, Number},
+    {Snap::MarketCapitalization, kNoIndex, kPriceDecimal1, kCompanyPart, Q::FIELD_MARKET_CAPITALIZATION, Number},
+    {Snap::PriceEarnings, kNoIndex, kPriceDecimal1, kCompanyPart, Q::FIELD_PRICE_EARNINGS, Number},
+    {Snap::DividendYield, kNoIndex, kPriceDecimal2, kCompanyPart, Q::FIELD_DIVIDEND_YIELD, Number},
+    {Snap::AnnualDividend, kNoIndex, kPriceDecimal2, kCompanyPart, Q::FIELD_ANNUAL_DIVIDEND, Number},
+    {Snap::Carried(110), Sum::Carried(96), kPriceWhole, kStatePart},
+    {Snap::Carried(111), Sum::Carried(97), kPriceWhole, kStatePart},
+    {Snap::Carried(112), Sum::Carried(98), kPriceDecimal2, kStatePart},
+    {Snap::Carried(113), Sum::Carried(99), kPriceWhole, kStatePart},
+    {Snap::Carried(114), Sum::Carried(100), kPriceWhole, kStatePart},
+    {Snap::Carried(115), Sum::Carried(101), kPriceDecimal2, kStatePart},
+    {Snap::LastYear, Sum::LastYear, kOwnPriceType, kStatePart},
+    {Snap::FiveDaysAgo, Sum::FiveDaysAgo, kOwnPriceType, kStatePart},
+    {Snap::TwentyDaysAgo, Sum::TwentyDaysAgo, kOwnPriceType, kStatePart},
+    {Snap::OpenTime, Sum::OpenTime, kPriceWhole, kStatePart, Q::FIELD_OPEN_TIME, Time},
+    {Snap::CloseTime, Sum::CloseTime, kPriceWhole, kStatePart, Q::FIELD_CLOSE_TIME, Time},
+    {Snap::ClearDown, Sum::ClearDown, kPriceWhole, kStatePart},
+    {Snap::TradingDay, Sum::TradingDay, kPriceWhole, kStatePart},
+    {Snap::NoticeCount, Sum::NoticeCount, kPriceWhole, kStatePart},
+    {Snap::MarketStatus, Sum::MarketStatus, kPriceWhole, kStatePart, Q::FIELD_MARKET_STATUS, Integer},
+    {Snap::Status, Sum::Status, kPriceWhole, kStatePart, Q::FIELD_STATUS, Integer},
+    {Snap::InPreMarket, Sum::InPreMarket, kPriceWhole, kStatePart},
+    {Snap::IsOpen, Sum::IsOpen, kPriceWhole, kStatePart},
+    {Snap::CurrentDay, Sum::CurrentDay, kPriceWhole, kStatePart, Q::FIELD_TRADING_DAY, Integer},
+    {Snap::NextDay, Sum::NextDay, kPriceWhole, kStatePart, Q::FIELD_NEXT_TRADING_DAY, Integer},
+    {Snap::RollTime, Sum::RollTime, kPriceWhole, kStatePart, Q::FIELD_DAY_ROLL_TIME, TimeOfDay},
+    {Snap::ContractHigh, Sum::ContractHigh, kOwnPriceType, kStatePart, Q::FIELD_CONTRACT_HIGH, Number},
+    {Snap::ContractLow, Sum::ContractLow, kOwnPriceType, kStatePart, Q::FIELD_CONTRACT_LOW, Number},
+    {Snap::HotlistRank, kNoIndex, kPriceWhole, kStatePart},
+    {Snap::HotlistValue, kNoIndex, kPriceWhole, kStatePart},
+    {Snap::YearNet, kNoIndex, kOwnPriceType, kStatePart},
+    {Snap::YearNetPercent, kNoIndex, kPriceDecimal2, kStatePart},
+    {Snap::TwentyDayNet, kNoIndex, kOwnPriceType, kStatePart},
+    {Snap::TwentyDayNetPercent, kNoIndex, kPriceDecimal2, kStatePart},
+    {Snap::FiveDayNet, kNoIndex, kOwnPriceType, kStatePart},
+    {Snap::FiveDayNetPercent, kNoIndex, kPriceDecimal2, kStatePart},
+    {Snap::NetSinceOpen, kNoIndex, kOwnPriceType, kStatePart},
+    {Snap::NetSinceOpenPercent, kNoIndex, kPriceDecimal2, kStatePart},
+    {Snap::TradeDate, Sum::TradeTime, kPriceWhole, kPricePart, Q::FIELD_TRADE_TIME, Time},
+    {Snap::SinceTrade, Sum::TradeTime, kPriceWhole, kPricePart},
+    {Snap::BestBidTick, kNoIndex, kOwnPriceType, kPricePart},
+    {Snap::BestAskTick, kNoIndex, kOwnPriceType, kPricePart},
+    {Snap::AverageTradeSize, kNoIndex, kPriceWhole, kPricePart},
+    {Snap::AverageHL, kNoIndex, kOwnPriceType, kPricePart},
+    {Snap::AverageHLC, kNoIndex, kOwnPriceType, kPricePart},
+    {Snap::AverageOHLC, kNoIndex, kOwnPriceType, kPricePart},
+    {Snap::UnusualVolume, kNoIndex, kPriceDecimal2, kPricePart},
+    {Snap::Currency, kNoIndex, kOwnPriceType, kPricePart, Q::FIELD_HISTORY_DETAIL_ALIAS, None},
+    {Snap::AverageOC, kNoIndex, kOwnPriceType, kPricePart},
+    {Snap::AskToBidVolume, kNoIndex, kPriceDecimal2, kPricePart},
+    {Snap::UpMinusDownVolume, kNoIndex, kPriceWhole, kTurnoverPart},
+    {Snap::UpToDownVolume, kNoIndex, kPriceDecimal2, kTurnoverPart},
+    {Snap::FloatDays, kNoIndex, kPriceDecimal2, kCompanyPart},
+    {Snap::FloatRate, kNoIndex, kPriceDecimal4, kCompanyPart},
+    {Snap::Delay, kNoIndex, kPriceWhole, kPricePart, Q::FIELD_DELAY, Number},
+    {Snap::Range, kNoIndex, kOwnPriceType, kPricePart},
+    {Snap::RangePercent, kNoIndex, kPriceDecimal2, kPricePart},
+    {Snap::TrueRange, kNoIndex, kOwnPriceType, kPricePart},
+    {Snap::TrueRangePercent, kNoIndex, kPriceDecimal2, kPricePart},
+    {Snap::ShortInterestToFloat, kNoIndex, kPriceDecimal2, kCompanyPart},
+    {Snap::Gap, kNoIndex, kOwnPriceType, kPricePart},
+    {Snap::GapPercent, kNoIndex, kPriceDecimal2, kPricePart},
+    {Snap::UnfilledGap, kNoIndex, kPriceDecimal2, kPricePart},
+    {Snap::Category, Sum::Category, kPriceWhole, kStatePart, Q::FIELD_CATEGORY, Character},
+    {Snap::Subcategory, Sum::Subcategory, kPriceWhole, kStatePart, Q::FIELD_SUBCATEGORY, Character},
+    {Snap::SymbolHandle, kNoIndex, kPriceWhole, kStatePart},
+    {Snap::ServerKey, kNoIndex, kPriceWhole, kStatePart},
+    {Snap::Serial, kNoIndex, kPriceWhole, kStatePart},
+    {Snap::PointValue, Sum::PointValue, kOwnPriceType, kStatePart, Q::FIELD_POINT_VALUE, Number},
+    {Snap::ExtendedLast, Sum::ExtendedLast, kOwnPriceType, kStatePart, Q::FIELD_EXTENDED_LAST, Number},
 };
 constexpr size_t kCount = std::size(kFields);
-static_assert(kCount == 163);
 
 constexpr auto kRowOfId = [] {
     std::array<uint8_t, 256> rows{};
