@@ -4,7 +4,6 @@
 #include "ECommon/Globals.h"
 #include "client/operators/OpSnapshotBase.h"
 
-
 SnapshotSet::SnapshotSet(OpSnapshotBase* source) : m_operator(source) {
     if (m_operator) m_operator->AttachSet(this);
 }

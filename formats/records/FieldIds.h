@@ -60,6 +60,7 @@ enum Id : uint16_t {
     OpenRange1 = 111,
     OpenRange2 = 112,
     Yield = 113, // a whole number counts thousandths
+    OptionMonths = 117,
     Underlying = 119,
     Side = 120,
     ExpiryText = 122,

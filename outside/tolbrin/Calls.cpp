@@ -19,7 +19,6 @@ namespace {
 constexpr char kVersionText[] = "Tolbrin data access 1.40";
 constexpr char kCloseCommand[] = "101,59,VESKCOMMAND_CLOSE";
 constexpr uint16_t kVersion = 140;
-constexpr size_t kReplySize = 390, kVersionAt = 128;
 constexpr size_t kLongestSymbol = 23, kLongestAnsweredSymbol = 31;
 
 std::string Text(const char* text) { return text ? text : ""; }
@@ -54,9 +53,9 @@ int Attach(int code, const char identity[26], uint8_t* reply) {
     std::string program(identity ? identity : "", identity ? strnlen(identity, 13) : 0);
     Library::Get().Attach(program, code == kDataManagerCode);
     if (!reply) return kOk;
-    std::memset(reply, 0, kReplySize);
+    std::memset(reply, 0, kStartReplySize);
     std::memcpy(reply, kVersionText, sizeof kVersionText);
-    Put16le(reply + kVersionAt, kVersion);
+    Put16le(reply + kStartReplyVersionAt, kVersion);
     return kOk;
 }
 

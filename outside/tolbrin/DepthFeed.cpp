@@ -1,5 +1,6 @@
 #include "outside/tolbrin/DepthFeed.h"
 
+#include "outside/tolbrin/BookRecords.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
 
@@ -7,64 +8,36 @@
 
 namespace tolbrin {
 
-// Where a book's records keep each part of a row; by default nowhere.
-struct BookLayout {
-    static constexpr int kNone = -1;
+struct BookLayout : BookRecord {
     Book book;
-    int flag = 0;     // tells books apart that are asked for alike
     const char* name; // in the line protocol
-    int kind, size;
-    int headSize = 8;
-    int side = kNone, sideBits = kNone; // as a letter, or as a bit beside those of the source
-    int source = 0;
-    int participant = kNone, participantWidth = 32;
-    int price, amount, askShift = 0; // the asks' price and size may stand behind those of the bids
-    int unitCode = kNone;            // with it the price is a whole number of units
-    int time, action = kNone, present = kNone;
-    int level = kNone, orders = kNone, market = kNone, shown = kNone;
+    int flag = 0;     // tells books apart that are asked for alike
 };
 
 namespace {
 
-constexpr int kNone = BookLayout::kNone;
-// clang-format off
+constexpr int kNone = BookRecord::kNone;
 constexpr BookLayout kLayouts[] = {
-    {.book = Book::Nasdaq, .name = "nasdaq", .kind = 36, .size = 64,
-     .sideBits = 0, .participant = 4, .price = 36, .amount = 40, .askShift = 8, .unitCode = 59, .time = 52, .present = 58},
-    {.book = Book::TotalView, .name = "totalview", .kind = 64, .size = 72,
-     .side = 0, .participant = 1, .participantWidth = 39, .price = 40, .amount = 48, .time = 60, .action = 64},
-    {.book = Book::OpenView, .name = "openview", .kind = 64, .size = 72,
-     .side = 0, .participant = 1, .participantWidth = 39, .price = 40, .amount = 48, .time = 60, .action = 64},
-    {.book = Book::Ecn, .flag = 0x20, .name = "arca", .kind = 56, .size = 96,
-     .sideBits = 52, .source = 0x20, .participant = 0, .price = 32, .amount = 40, .time = 44, .action = 48},
-    {.book = Book::Ecn, .flag = 8, .name = "singlebook", .kind = 56, .size = 96,
-     .sideBits = 52, .source = 8, .participant = 0, .price = 32, .amount = 40, .time = 44, .action = 48},
-    {.book = Book::NyseOpen, .name = "nyse", .kind = 57, .size = 40,
-     .side = 0, .price = 8, .amount = 16, .time = 24, .action = 28},
-    {.book = Book::Cbot, .name = "cbot", .kind = 59, .size = 32,
-     .side = 4, .price = 8, .amount = 12, .unitCode = 16, .time = 20, .action = 24, .level = 0},
-    {.book = Book::Cme, .name = "cme", .kind = 61, .size = 36,
-     .headSize = 12, .side = 4, .price = 8, .amount = 12, .unitCode = 20, .time = 24, .action = 28, .level = 0, .orders = 16},
-    {.book = Book::Lse, .name = "lse", .kind = 66, .size = 80,
-     .side = 36, .participant = 4, .price = 40, .amount = 48, .time = 52, .action = 74, .level = 0},
-    {.book = Book::Otc, .name = "otc", .kind = 67, .size = 72,
-     .side = 32, .participant = 0, .price = 40, .amount = 48, .time = 56, .action = 62, .shown = 60},
-    {.book = Book::Euronext, .name = "euronext", .kind = 68, .size = 56,
-     .side = 0, .price = 8, .amount = 16, .time = 28, .action = 49, .level = 4},
-    {.book = Book::Tsx, .flag = 2, .name = "tsx", .kind = 71, .size = 40,
-     .side = 8, .price = 0, .amount = 12, .time = 24, .action = 28, .orders = 16, .market = 20},
-    {.book = Book::Tsx, .flag = 1, .name = "tsxbook", .kind = 87, .size = 72,
-     .side = 36, .participant = 4, .price = 40, .amount = 48, .time = 56, .action = 60, .market = 53},
+    {kLevel2Record, Book::Nasdaq, "nasdaq"},
+    {kTotalViewRecord, Book::TotalView, "totalview"},
+    {kTotalViewRecord, Book::OpenView, "openview"},
+    {kEcnRecord, Book::Ecn, "arca", BookRecord::kFromArca},
+    {kEcnRecord, Book::Ecn, "singlebook", BookRecord::kFromSingleBook},
+    {kNyseRecord, Book::NyseOpen, "nyse"},
+    {kCbotRecord, Book::Cbot, "cbot"},
+    {kCmeRecord, Book::Cme, "cme"},
+    {kLseRecord, Book::Lse, "lse"},
+    {kOtcRecord, Book::Otc, "otc"},
+    {kEuronextRecord, Book::Euronext, "euronext"},
+    {kTsxRecord, Book::Tsx, "tsx", 2},
+    {kTsxBookRecord, Book::Tsx, "tsxbook", 1},
 };
-// clang-format on
 
 const BookLayout* FindLayout(Book book, int flag) {
     for (const BookLayout& layout : kLayouts)
         if (layout.book == book && layout.flag == flag) return &layout;
     return nullptr;
 }
-
-enum Side { kBid = 1, kAsk = 2 };
 
 struct BookRow {
     bool bid = false;
@@ -90,7 +63,7 @@ void PutRow(const BookLayout& layout, const BookRow& row, double unit, char unit
     put(layout.time, row.time);
     put(layout.level, row.level);
     put(layout.orders, row.orders);
-    put(layout.sideBits, uint32_t((row.bid ? kBid : kAsk) | layout.source));
+    put(layout.sideBits, uint32_t((row.bid ? BookRecord::kOnBid : BookRecord::kOnAsk) | layout.flag));
     mark(layout.side, row.bid ? 'B' : 'A');
     mark(layout.action, row.action);
     mark(layout.present, row.action != 'D');
@@ -149,7 +122,7 @@ void DepthFeed::TakeRow(OpenedBook& book, std::string_view text) {
 
     if (book.records.empty()) {
         book.records.resize(size_t(layout.headSize));
-        Put32le(&book.records[4], change);
+        Put32le(&book.records[BookRecord::kIsUpdateAt], change);
     }
     book.records.resize(book.records.size() + size_t(layout.size));
     PutRow(layout, row, book.instrument.unit, book.instrument.unitCode, &book.records[book.records.size() - size_t(layout.size)]);

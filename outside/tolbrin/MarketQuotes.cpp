@@ -1,6 +1,7 @@
 #include "outside/tolbrin/MarketQuotes.h"
 
 #include "formats/records/FieldIds.h"
+#include "formats/records/QuoteBlocks.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
@@ -21,48 +22,59 @@ struct Value {
     int bit, strikeAt, regionalAt;
 };
 constexpr Value kValues[] = {
-    {fields::Last, 15, 148, 36},    {fields::Bid, 14, 152, 40},      {fields::Ask, 13, 156, 44},    {fields::High, 12, 160, 48},
-    {fields::Low, 11, 164, 52},     {fields::Previous, 10, 168, 56}, {fields::Open, 9, 172, 60},    {fields::Change, 4, 176, 64},
-    {fields::LastSize, 8, 180, 72}, {fields::BidSize, 7, 184, 76},   {fields::AskSize, 6, 188, 80}, {fields::Volume, 5, 192, 84},
+    {fields::Last, quote_bit::kLast, block_quote::kLast, block_quote::kLast},
+    {fields::Bid, quote_bit::kBid, block_quote::kBid, block_quote::kBid},
+    {fields::Ask, quote_bit::kAsk, block_quote::kAsk, block_quote::kAsk},
+    {fields::High, quote_bit::kHigh, block_quote::kHigh, block_quote::kHigh},
+    {fields::Low, quote_bit::kLow, block_quote::kLow, block_quote::kLow},
+    {fields::Previous, quote_bit::kPrevious, block_quote::kPrevious, block_quote::kPrevious},
+    {fields::Open, quote_bit::kOpen, block_quote::kOpen, block_quote::kOpen},
+    {fields::Change, quote_bit::kChange, block_quote::kChange, block_quote::kChange},
+    {fields::LastSize, quote_bit::kLastSize, series_quote::kLastSize, regional_entry::kLastSize},
+    {fields::BidSize, quote_bit::kBidSize, series_quote::kBidSize, regional_entry::kBidSize},
+    {fields::AskSize, quote_bit::kAskSize, series_quote::kAskSize, regional_entry::kAskSize},
+    {fields::Volume, quote_bit::kVolume, series_quote::kVolume, regional_entry::kVolume},
 };
 struct BlockLayout {
     size_t size;
     int Value::*valueAt;
-    int presence, unitCode, status, timeFlags, times;
+    int quote, presence; // where the quote begins in the entry, and its presence word in the quote
+    int unitCode;
 };
-constexpr BlockLayout kStrike{232, &Value::strikeAt, 200, 30, 128, 139, 140};
-constexpr BlockLayout kRegional{104, &Value::regionalAt, 92, 101, 16, 27, 28};
-constexpr size_t kBlockHead = 16;
+constexpr BlockLayout kStrike{strike_entry::kSize, &Value::strikeAt, strike_entry::kQuote, series_quote::kPresence,
+                              strike_entry::kBaseCode};
+constexpr BlockLayout kRegional{regional_entry::kSize, &Value::regionalAt, 0, regional_entry::kPresence, regional_entry::kBaseCode};
 
 void PutText(uint8_t* at, std::string_view text, size_t width) { std::copy_n(text.begin(), std::min(text.size(), width), at); }
 
 void PutImage(std::span<const uint8_t> image, const BlockLayout& layout, uint8_t* out) {
+    uint8_t* const quote = out + layout.quote;
     uint16_t present = 0;
     FieldCursor cursor(image);
     for (TypedField field; cursor.Next(field);) {
         for (const Value& value : kValues) {
             if (value.field != field.id) continue;
-            Put32le(out + value.*layout.valueAt, uint32_t(field.Int()));
+            Put32le(quote + value.*layout.valueAt, uint32_t(field.Int()));
             present |= uint16_t(1 << value.bit);
         }
         switch (field.id) {
         case fields::Unit: out[layout.unitCode] = uint8_t(field.Int()); break;
-        case fields::Status: PutText(out + layout.status, field.Text(), 6); break;
+        case fields::Status: PutText(quote + block_quote::kStatus, field.Text(), block_quote::kStatusWidth); break;
         case fields::TradeTime:
         case fields::UpdateTime: {
             const bool trade = field.id == fields::TradeTime;
-            out[layout.timeFlags] |= trade ? 1 : 2;
-            Put32le(out + layout.times + (trade ? 0 : 4), uint32_t(field.Int()));
+            quote[block_quote::kTimeFlags] |= trade ? block_quote::kHasTradeTime : block_quote::kHasUpdateTime;
+            Put32le(quote + (trade ? block_quote::kTradeTime : block_quote::kUpdateTime), uint32_t(field.Int()));
             break;
         }
         }
     }
-    Put16le(out + layout.presence, present);
+    Put16le(quote + layout.presence, present);
 }
 
 std::vector<uint8_t> EntryBlock(const BlockLayout& layout, size_t count) {
-    std::vector<uint8_t> block(kBlockHead + count * layout.size);
-    Put32le(&block[4], uint32_t(count));
+    std::vector<uint8_t> block(block_head::kSize + count * layout.size);
+    Put32le(&block[block_head::kCount], uint32_t(count));
     return block;
 }
 
@@ -239,17 +251,18 @@ void MarketQuotes::SendStrikes(const std::string& text, const QuoteText& meaning
     AskChain("O", meaning.symbol, [this, text, meaning](Contracts& contracts) {
         WithImages(std::move(contracts), [this, text, meaning](const Contracts& all) {
             std::vector<uint8_t> block = EntryBlock(kStrike, all.size());
-            uint8_t* out = block.data() + kBlockHead;
+            uint8_t* out = block.data() + block_head::kSize;
             for (const Contract& contract : all) {
                 PutImage(contract.image, kStrike, out);
-                Put32le(out + 16, uint32_t(ParseInt(contract.interest)));
-                uint8_t* item = out + 48;
-                PutText(item, contract.symbol, 7);
-                PutText(item + 8, contract.underlying, 7);
-                PutText(item + 16, contract.side, 1);
-                PutText(item + 20, contract.code, 3);
-                PutText(item + 36, contract.expiry, 11);
-                PutDoubleLe(item + 48, ParseDouble(contract.strike));
+                Put32le(out + strike_entry::kInterest, uint32_t(ParseInt(contract.interest)));
+                using namespace strike_item;
+                uint8_t* item = out + strike_entry::kItem;
+                PutText(item + kSymbol, contract.symbol, kSymbolWidth - 1);
+                PutText(item + kUnderlying, contract.underlying, kSymbolWidth - 1);
+                PutText(item + kSide, contract.side, 1);
+                PutText(item + kCode, contract.code, kCodeWidth - 1);
+                PutText(item + kExpiry, contract.expiry, kExpiryWidth - 1);
+                PutDoubleLe(item + strike_item::kStrike, ParseDouble(contract.strike));
                 out += kStrike.size;
             }
             CLastRecType record;
@@ -279,11 +292,11 @@ void MarketQuotes::SendRegionals(const QuoteText& meaning, bool lasting) {
     AskChain("R", meaning.symbol, [this, meaning](Contracts& contracts) {
         WithImages(std::move(contracts), [this, meaning](const Contracts& all) {
             std::vector<uint8_t> block = EntryBlock(kRegional, all.size());
-            uint8_t* out = block.data() + kBlockHead;
+            uint8_t* out = block.data() + block_head::kSize;
             for (const Contract& contract : all) {
                 PutImage(contract.image, kRegional, out);
-                PutText(out + 96, contract.code, 1);
-                PutText(out + 97, contract.underlying, 4);
+                PutText(out + regional_entry::kExchangeLetter, contract.code, 1);
+                PutText(out + regional_entry::kExchange, contract.underlying, 4);
                 out += kRegional.size;
             }
             CLastRecType record;

@@ -12,7 +12,6 @@ namespace tolbrin {
 namespace {
 
 enum Kind { kShortQuote = 19, kFundQuote = 21, kFullQuote = 23, kRecords = 28, kStatus = 78 };
-constexpr size_t kStatusSize = 324;
 constexpr uint8_t kListRecord = '1';
 constexpr int kListEnds = 4, kListStops = 10;
 constexpr int kNotEntitled = 2;
@@ -346,11 +345,11 @@ void QuoteFeed::EndList(std::string name) {
 void QuoteFeed::PostRecord(const CLastRecType& record) { Post({kRecords, 0, "", record.ToBlock()}); }
 
 void QuoteFeed::PostStatus(const std::string& text, int code, int flags, int detail) {
-    std::vector<uint8_t> data(kStatusSize);
-    std::copy_n(text.begin(), std::min<size_t>(text.size(), 55), data.begin());
-    Put32le(&data[312], uint32_t(code));
-    Put32le(&data[316], uint32_t(flags));
-    Put32le(&data[320], uint32_t(detail));
+    std::vector<uint8_t> data(request_status::kSize);
+    std::copy_n(text.begin(), std::min<size_t>(text.size(), request_status::kSymbolWidth - 1), data.begin());
+    Put32le(&data[request_status::kCode], uint32_t(code));
+    Put32le(&data[request_status::kFlags], uint32_t(flags));
+    Put32le(&data[request_status::kDetail], uint32_t(detail));
     CountAnswer(code == kListEnd);
     Post({kStatus, 0, text, std::move(data)});
 }

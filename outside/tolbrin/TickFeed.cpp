@@ -9,19 +9,12 @@
 namespace tolbrin {
 namespace {
 
-enum Kind { kProbeAnswer = 6, kDaysAnswer = 77, kTicksAnswer = 82, kBarsAnswer = 83 };
 enum Status { kNoSuchTicks = -14, kNoSuchDays = -12 };
 
 constexpr int kLongestPart = 1000;
 constexpr size_t kMostContinuations = 1000;
 
-constexpr size_t kPastHeadSize = 348, kTickSize = 96, kBarSize = 56;
-constexpr size_t kDaysHeadSize = 176, kDaySize = 116;
-constexpr size_t kProbeSize = 324;
-constexpr uint32_t kLongRecords = 4, kEndOfBatch = 0x10000000, kMoreData = 0x20000000;
-constexpr size_t kSymbolWidth = 32;
-
-enum TickFlags : uint32_t { kTrade = 1, kFormT = 2, kCorrected = 0x8000 };
+using namespace extended_head;
 
 int32_t Saturate(int64_t value) { return int32_t(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX)); }
 
@@ -34,48 +27,50 @@ struct PastHead {
     size_t count = 0;
     uint64_t key = 0;
 };
-std::vector<uint8_t> PastAnswer(const PastRequest& request, const PastHead& head, size_t recordSize) {
-    std::vector<uint8_t> data(kPastHeadSize + head.count * recordSize);
-    Put32le(&data[8], head.flags);
-    Put32le(&data[12], uint32_t(head.oldest));
-    Put32le(&data[16], uint32_t(head.newest));
-    Put32le(&data[20], uint32_t(request.interval));
-    Put32le(&data[24], uint32_t(request.id));
-    PutText(&data[32], request.symbol, kSymbolWidth);
-    Put32le(&data[64], uint32_t(head.status));
-    Put32le(&data[68], uint32_t(head.count));
-    Put64le(&data[76], head.key);
+std::vector<uint8_t> PastAnswer(const PastLayout& at, const PastRequest& request, const PastHead& head) {
+    std::vector<uint8_t> data(at.records + head.count * at.recordSize);
+    Put32le(&data[kFlags], head.flags);
+    Put32le(&data[at.start], uint32_t(head.oldest));
+    Put32le(&data[at.end], uint32_t(head.newest));
+    Put32le(&data[at.interval], uint32_t(request.interval));
+    Put32le(&data[at.id], uint32_t(request.id));
+    PutText(&data[at.symbol], request.symbol, kAnswerSymbolWidth);
+    Put32le(&data[at.status], uint32_t(head.status));
+    Put32le(&data[at.count], uint32_t(head.count));
+    Put64le(&data[kKey], head.key);
     return data;
 }
 
 void PutTick(uint8_t* out, std::string_view row, double unit) {
+    using namespace tick_values;
+    uint8_t* const values = out + long_tick::kValues;
     RowReader in(row);
     const bool trade = in.Text() == "T";
     const uint32_t time = uint32_t(in.Number());
     uint32_t flags = 0;
-    PutDoubleLe(out + 24, double(in.Number()) * unit);
+    PutDoubleLe(values + kPrice, double(in.Number()) * unit);
     if (trade) {
-        Put32le(out + 32, uint32_t(Saturate(in.Number())));
-        PutText(out + 40, in.Text(), 4);
-        Put32le(out + 36, uint32_t(Saturate(in.Number())));
+        Put32le(values + kTradeSize, uint32_t(Saturate(in.Number())));
+        PutText(values + kTradeExchange, in.Text(), kTextWidth);
+        Put32le(values + kTotalVolume, uint32_t(Saturate(in.Number())));
         // By these a correction finds the trade, like the records of live quotes.
-        Put32le(out + 12, uint32_t(in.Number()));
-        Put16le(out + 16, uint16_t(time / kSecondsPerDay));
-        flags = kTrade;
+        Put32le(out + long_tick::kIdNumber, uint32_t(in.Number()));
+        Put16le(out + long_tick::kIdDay, uint16_t(time / kSecondsPerDay));
+        flags = tick_flags::kIsTrade;
         for (char mark : in.Text()) {
-            if (mark == 'T') flags |= kFormT;
-            if (mark == 'C') flags |= kCorrected;
+            if (mark == 'T') flags |= tick_flags::kIsFormT;
+            if (mark == 'C') flags |= tick_flags::kCorrected;
         }
     } else {
-        PutDoubleLe(out + 32, double(in.Number()) * unit);
-        Put32le(out + 40, uint32_t(Saturate(in.Number())));
-        Put32le(out + 44, uint32_t(Saturate(in.Number())));
-        PutText(out + 48, in.Text(), 4);
-        PutText(out + 52, in.Text(), 4);
+        PutDoubleLe(values + kAsk, double(in.Number()) * unit);
+        Put32le(values + kBidSize, uint32_t(Saturate(in.Number())));
+        Put32le(values + kAskSize, uint32_t(Saturate(in.Number())));
+        PutText(values + kBidExchange, in.Text(), kTextWidth);
+        PutText(values + kAskExchange, in.Text(), kTextWidth);
     }
-    Put32le(out, time);
-    Put32le(out + 4, flags);
-    Put32le(out + 8, time);
+    Put32le(out + long_tick::kTime, time);
+    Put32le(out + long_tick::kFlags, flags);
+    Put32le(out + long_tick::kIdTime, time);
 }
 
 // Trades of an index have no sizes. Their number is its volume, as users of live quotes count it.
@@ -108,22 +103,24 @@ std::string TickFeed::Options(const std::string& options, const std::string& mar
     return text;
 }
 
-bool TickFeed::FailsForTest(const PastRequest& request, int kind) {
+bool TickFeed::FailsForTest(const PastRequest& request, const PastLayout& layout) {
     if (m_disturbances.fail.empty() || request.symbol != m_disturbances.fail) return false;
-    Post(
-        {kind, 0, request.symbol, PastAnswer(request, {kLongRecords | kEndOfBatch, request.start, request.end, m_disturbances.status}, 0)});
+    Post({layout.kind, 0, request.symbol,
+          PastAnswer(layout, request, {kLongRecords | kEndOfBatch, request.start, request.end, m_disturbances.status})});
     CountAnswer(false);
     return true;
 }
 
 void TickFeed::RequestTicks(PastRequest request) {
     if (request.symbol == "$TSDAYS") { // what the service can do, not a symbol
-        std::vector<uint8_t> data(kProbeSize);
-        PutText(&data[4], request.symbol, kSymbolWidth);
-        PutText(&data[44], "TSCAPS=17", 9);
-        Put32le(&data[300], uint32_t(request.id));
-        Put32le(&data[308], 1);
-        return Post({kProbeAnswer, 0, request.symbol, std::move(data)});
+        constexpr PastLayout at = kShortTicksAnswer;
+        constexpr std::string_view kCapabilities = "TSCAPS=17";
+        std::vector<uint8_t> data(at.records);
+        PutText(&data[at.symbol], request.symbol, kAnswerSymbolWidth);
+        PutText(&data[kCapabilitiesAt], kCapabilities, kCapabilities.size());
+        Put32le(&data[at.id], uint32_t(request.id));
+        Put32le(&data[at.last], 1);
+        return Post({at.kind, 0, request.symbol, std::move(data)});
     }
     if (FailsForTest(request, kTicksAnswer)) return;
     std::string marketKey;
@@ -147,16 +144,16 @@ void TickFeed::PostTicks(const PastRequest& request, const Instrument& instrumen
         head.flags |= kMoreData;
         head.key = Remember({request, answer.key, 0});
     }
-    std::vector<uint8_t> data = PastAnswer(request, head, kTickSize);
-    uint8_t* out = data.data() + kPastHeadSize;
+    std::vector<uint8_t> data = PastAnswer(kTicksAnswer, request, head);
+    uint8_t* out = data.data() + kTicksAnswer.records;
     ForEachRow(answer.rows, [&](std::string_view row) {
         PutTick(out, row, instrument.unit);
-        out += kTickSize;
+        out += long_tick::kSize;
     });
     // A part that is not the last reaches back to its oldest tick; the caller goes on a second before it.
-    if (!answer.key.empty() && head.count) Put32le(&data[12], Get32le(out - kTickSize));
+    if (!answer.key.empty() && head.count) Put32le(&data[kTicksAnswer.start], Get32le(out - long_tick::kSize + long_tick::kTime));
     CountAnswer(head.status == 0);
-    Post({kTicksAnswer, 0, request.symbol, std::move(data)});
+    Post({kTicksAnswer.kind, 0, request.symbol, std::move(data)});
 }
 
 void TickFeed::RequestBars(PastRequest request) {
@@ -183,7 +180,8 @@ void TickFeed::CollectBars(std::shared_ptr<PastRequest> request, const Instrumen
         CountAnswer(answer.status == kDone);
         if (answer.status == kDone) return PostBars(*request, instrument, *rows);
         const int status = answer.status == kUnknown ? int(kNoSuchTicks) : answer.status;
-        Post({kBarsAnswer, 0, request->symbol, PastAnswer(*request, {kEndOfBatch, request->start, request->end, status}, 0)});
+        Post(
+            {kBarsAnswer.kind, 0, request->symbol, PastAnswer(kBarsAnswer, *request, {kEndOfBatch, request->start, request->end, status})});
     });
 }
 
@@ -207,17 +205,18 @@ void TickFeed::PostBars(const PastRequest& request, const Instrument& instrument
             head.key = Remember({request, "", int32_t(head.newest)});
             covered = head.newest + 1;
         }
-        std::vector<uint8_t> data = PastAnswer(request, head, kBarSize);
-        uint8_t* out = data.data() + kPastHeadSize;
-        for (size_t i = first; i < left; ++i, out += kBarSize) {
+        std::vector<uint8_t> data = PastAnswer(kBarsAnswer, request, head);
+        uint8_t* out = data.data() + kBarsAnswer.records;
+        for (size_t i = first; i < left; ++i, out += minute_bar::kSize) {
+            using namespace minute_bar;
             RowReader in(rows[i]);
-            Put32le(out, uint32_t(in.Number()));
-            Put32le(out + 4, uint32_t(request.interval));
-            for (int price = 0; price < 4; ++price) PutDoubleLe(out + 16 + 8 * price, double(in.Number()) * instrument.unit);
+            Put32le(out + kStart, uint32_t(in.Number()));
+            Put32le(out + kInterval, uint32_t(request.interval));
+            for (const size_t price : {kOpen, kHigh, kLow, kLast}) PutDoubleLe(out + price, double(in.Number()) * instrument.unit);
             const int64_t volume = in.Number();
-            Put32le(out + 48, uint32_t(Saturate(VolumeOf(volume, in.Number()))));
+            Put32le(out + kVolume, uint32_t(Saturate(VolumeOf(volume, in.Number()))));
         }
-        Post({kBarsAnswer, 0, request.symbol, std::move(data)});
+        Post({kBarsAnswer.kind, 0, request.symbol, std::move(data)});
         left = first;
     } while (left);
 }
@@ -243,26 +242,28 @@ void HistoryFeed::Collect(std::shared_ptr<DaysRequest> request, const Instrument
 // In one piece: the caller takes the last day of every part for one that still goes on.
 void HistoryFeed::PostDays(const DaysRequest& request, const Instrument& instrument, const std::string& text, int status) {
     const size_t count = size_t(std::count(text.begin(), text.end(), '\n'));
-    std::vector<uint8_t> data(kDaysHeadSize + count * kDaySize);
-    Put32le(&data[0], uint32_t(status));
-    Put32le(&data[4], uint32_t(count));
-    PutText(&data[8], request.symbol, kSymbolWidth);
-    Put32le(&data[160], uint32_t(request.period));
-    Put32le(&data[164], 1); // complete
-    Put32le(&data[172], uint32_t(request.id));
-    uint8_t* out = data.data() + kDaysHeadSize;
+    constexpr DaysLayout at = kDaysAnswer;
+    std::vector<uint8_t> data(at.records + count * at.recordSize);
+    Put32le(&data[at.kStatus], uint32_t(status));
+    Put32le(&data[at.count], uint32_t(count));
+    PutText(&data[at.symbol], request.symbol, kAnswerSymbolWidth);
+    Put32le(&data[at.period], uint32_t(request.period));
+    Put32le(&data[at.complete], 1);
+    Put32le(&data[at.id], uint32_t(request.id));
+    uint8_t* out = data.data() + at.records;
     ForEachRow(text, [&](std::string_view row) {
+        using namespace day_bar;
         RowReader in(row);
-        Put32le(out, uint32_t(in.Number()));
-        for (int price = 0; price < 4; ++price) PutDoubleLe(out + 8 + 8 * price, double(in.Number()) * instrument.unit);
+        Put32le(out + kDate, uint32_t(in.Number()));
+        for (const size_t price : {kOpen, kHigh, kLow, kLast}) PutDoubleLe(out + price, double(in.Number()) * instrument.unit);
         const int64_t volume = in.Number(), interest = in.Number();
-        PutDoubleLe(out + 40, double(VolumeOf(volume, in.Number())));
-        PutDoubleLe(out + 48, double(interest));
-        PutDoubleLe(out + 72, GetDoubleLe(out + 32)); // the market settles at the last price
-        out += kDaySize;
+        PutDoubleLe(out + kVolume, double(VolumeOf(volume, in.Number())));
+        PutDoubleLe(out + kInterest, double(interest));
+        PutDoubleLe(out + kSettlement, GetDoubleLe(out + kLast)); // the market settles at the last price
+        out += at.recordSize;
     });
     CountAnswer(status == 0);
-    Post({kDaysAnswer, 0, request.symbol, std::move(data)});
+    Post({at.kind, 0, request.symbol, std::move(data)});
 }
 
 } // namespace tolbrin

@@ -1,6 +1,7 @@
 // Trades, quotes and minute bars of the past.
 #pragma once
 #include "outside/tolbrin/Feed.h"
+#include "outside/tolbrin/PastAnswers.h"
 
 namespace tolbrin {
 
@@ -29,7 +30,7 @@ private:
     uint64_t Remember(Continuation continuation);
     const Continuation* Recall(uint64_t key) const;
     std::string Options(const std::string& options, const std::string& marketKey) const;
-    bool FailsForTest(const PastRequest& request, int kind);
+    bool FailsForTest(const PastRequest& request, const PastLayout& layout);
 
     void PostTicks(const PastRequest& request, const Instrument& instrument, const Answer& answer);
     void CollectBars(std::shared_ptr<PastRequest> request, const Instrument& instrument, std::shared_ptr<std::string> rows,

@@ -21,8 +21,15 @@ enum MessageKind { kConnected = 0, kLost = 1, kRetrying = 41 }; // kConnected wi
 // The exchanges whose depth books can be had.
 enum class Book { Nasdaq, TotalView, Ecn, NyseOpen, Cbot, Cme, Lse, Otc, Euronext, Tsx, OpenView };
 
+// The message that tells what became of a request for quotes: two texts, then numbers of 32 bits.
+namespace request_status {
+constexpr size_t kSymbolWidth = 56, kWordWidth = 256;
+constexpr size_t kCode = kSymbolWidth + kWordWidth, kFlags = kCode + 4, kDetail = kFlags + 4, kSize = kDetail + 4;
+} // namespace request_status
+
 constexpr int kDataManagerCode = 185; // with which the data-manager program attaches
-// `reply`: 390 bytes; a text below 128 characters at 0, the version (140) as 16 bits at 128. Attaching again answers the same.
+// `reply` begins with a text, which ends before the version (140) of 16 bits. Attaching again answers the same.
+constexpr size_t kStartReplySize = 390, kStartReplyVersionAt = 128;
 int Attach(int code, const char identity[26], uint8_t* reply);
 void Detach();
 int SetLog(int level, const char* path, int fileLevel, int flags);

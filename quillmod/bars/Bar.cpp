@@ -32,13 +32,13 @@ int32_t ToExchangeTime(int32_t time, std::string_view exchange) {
     return offset == -1 ? time : SaturateTime(time + int64_t(offset) * 60);
 }
 
-IBar::EINTERVAL CTolbrinBar::GetInterval() const { return EINTERVAL(Get32le(&m_record[4])); }
-double CTolbrinBar::GetOpen() const { return GetDoubleLe(&m_record[16]); }
-double CTolbrinBar::GetHigh() const { return GetDoubleLe(&m_record[24]); }
-double CTolbrinBar::GetLow() const { return GetDoubleLe(&m_record[32]); }
-double CTolbrinBar::GetLast() const { return GetDoubleLe(&m_record[40]); }
-uint32_t CTolbrinBar::GetVolume() const { return Get32le(&m_record[48]); }
-int32_t CTolbrinBar::GetStartTime() const { return int32_t(Get32le(&m_record[0])); }
+IBar::EINTERVAL CTolbrinBar::GetInterval() const { return EINTERVAL(Get32le(&m_record[tolbrin::minute_bar::kInterval])); }
+double CTolbrinBar::GetOpen() const { return GetDoubleLe(&m_record[tolbrin::minute_bar::kOpen]); }
+double CTolbrinBar::GetHigh() const { return GetDoubleLe(&m_record[tolbrin::minute_bar::kHigh]); }
+double CTolbrinBar::GetLow() const { return GetDoubleLe(&m_record[tolbrin::minute_bar::kLow]); }
+double CTolbrinBar::GetLast() const { return GetDoubleLe(&m_record[tolbrin::minute_bar::kLast]); }
+uint32_t CTolbrinBar::GetVolume() const { return Get32le(&m_record[tolbrin::minute_bar::kVolume]); }
+int32_t CTolbrinBar::GetStartTime() const { return int32_t(Get32le(&m_record[tolbrin::minute_bar::kStart])); }
 int32_t CTolbrinBar::GetEndTime() const { return SaturateTime(GetStartTime() + int64_t(GetInterval()) * 60); }
 
 void CGenericBar::TakeValues(const IBar& bar) {

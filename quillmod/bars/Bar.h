@@ -1,5 +1,6 @@
 // Bars as the library stores and merges them.
 #pragma once
+#include "outside/tolbrin/PastAnswers.h"
 #include "quillmod/include/IBarSet.h"
 
 #include <span>
@@ -27,7 +28,7 @@ private:
 // A view of one 56-byte bar record of a tick feed's answer.
 class CTolbrinBar : public CInternalBar {
 public:
-    static constexpr size_t kRecordSize = 56;
+    static constexpr size_t kRecordSize = tolbrin::minute_bar::kSize;
     explicit CTolbrinBar(std::span<const uint8_t, kRecordSize> record) : m_record(record) {}
     EINTERVAL GetInterval() const override;
     double GetMultiplierValue() const override { return 1; }

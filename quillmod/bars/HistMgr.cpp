@@ -1,5 +1,6 @@
 #include "quillmod/bars/HistMgr.h"
 
+#include "outside/tolbrin/PastAnswers.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Clock.h"
 #include "quillmod/include/Errors.h"
@@ -16,18 +17,15 @@ constexpr int kOtherKind = 4096; // what a feed with flag 0x20 reports itself as
 constexpr IBar::EINTERVAL kPeriods[] = {IBar::kDaily, IBar::kWeekly, IBar::kMonthly};
 constexpr int kIsOption = 0x40, kHasOptionValue = 0x80; // flags of a request
 
-// Where the three forms of an answer keep their fields.
-struct AnswerLayout {
-    int kind;
-    const char* name;
-    size_t count, symbol, period, complete, adjustFactor, id, records, recordSize;
+struct AnswerLayout : tolbrin::DaysLayout {
+    const char* name; // for the log
 };
 constexpr AnswerLayout kAnswers[] = {
-    {3, "TOLAPI_NOTIFY_HIST_RESPONSE", 12, 20, 60, 72, 0, 76, 100, 24},
-    {38, "TOLAPI_NOTIFY_HIST_RESPONSE3", 4, 8, 160, 164, 0, 168, 172, 96},
-    {77, "TOLAPI_NOTIFY_HIST_BAR_RESPONSE", 4, 8, 160, 164, 168, 172, 176, 116},
+    {tolbrin::kShortDaysAnswer, "TOLAPI_NOTIFY_HIST_RESPONSE"},
+    {tolbrin::kLongDaysAnswer, "TOLAPI_NOTIFY_HIST_RESPONSE3"},
+    {tolbrin::kDaysAnswer, "TOLAPI_NOTIFY_HIST_BAR_RESPONSE"},
 };
-constexpr int kShortAnswer = 3, kFullAnswer = 77;
+constexpr int kShortAnswer = tolbrin::kShortDaysAnswer.kind, kFullAnswer = tolbrin::kDaysAnswer.kind;
 
 // Values that no history request is served with: its client hears of them.
 constexpr bool IsRefusal(int code) { return code >= -15 && code <= -12; }
@@ -49,18 +47,17 @@ CGenericBar ReadShortRecord(ByteReader in) { // the date is the local one of its
     return bar;
 }
 
-CGenericBar ReadLongRecord(ByteReader in, bool settlement) {
+CGenericBar ReadLongRecord(std::span<const uint8_t> record, bool settlement) {
+    using namespace tolbrin::day_bar;
+    const auto value = [&](size_t at) { return GetDoubleLe(&record[at]); };
     CGenericBar bar;
-    bar.SetStartTime(YyyymmddToEpochSeconds(in.I32()));
-    in.Seek(8);
-    bar.SetOpen(in.Double());
-    bar.SetHigh(in.Double());
-    bar.SetLow(in.Double());
-    bar.SetLast(in.Double());
-    bar.SetVolume(in.Double());
-    bar.SetOpenInterest(in.Double());
-    in.Seek(72);
-    if (const double price = settlement ? in.Double() : 0) bar.SetLast(price);
+    bar.SetStartTime(YyyymmddToEpochSeconds(int32_t(Get32le(&record[kDate]))));
+    bar.SetOpen(value(kOpen));
+    bar.SetHigh(value(kHigh));
+    bar.SetLow(value(kLow));
+    bar.SetLast(settlement && value(kSettlement) != 0 ? value(kSettlement) : value(kLast));
+    bar.SetVolume(value(kVolume));
+    bar.SetOpenInterest(value(kInterest));
     return bar;
 }
 
@@ -150,11 +147,11 @@ void CHistMgr::OnAnswer(int kind, std::span<const uint8_t> answer) {
         return;
     }
     const auto number = [&](size_t at) { return int32_t(Get32le(&answer[at])); };
-    const int code = number(0), period = number(layout->period), complete = number(layout->complete);
+    const int code = number(layout->kStatus), period = number(layout->period), complete = number(layout->complete);
     const size_t count = std::min((answer.size() - layout->records) / layout->recordSize, size_t(std::max(number(layout->count), 0)));
     DebugLog("%s iRetCode=%d\n", layout->name, code);
-    DebugLog("CHistMgr::RESPONSE5 %s:%d count=%d retCode=%d isComplete=%d\n", ByteReader(answer.subspan(layout->symbol)).Text(32), period,
-             count, code, complete);
+    DebugLog("CHistMgr::RESPONSE5 %s:%d count=%d retCode=%d isComplete=%d\n",
+             ByteReader(answer.subspan(layout->symbol)).Text(tolbrin::kAnswerSymbolWidth), period, count, code, complete);
 
     const int32_t id = number(layout->id);
     const auto request = std::dynamic_pointer_cast<CBarRequest>(FindRequest(id));
@@ -173,8 +170,9 @@ void CHistMgr::OnAnswer(int kind, std::span<const uint8_t> answer) {
     if (layout->adjustFactor) bars.adjustFactor = number(layout->adjustFactor);
     const IBar::EINTERVAL interval = kPeriods[period >= 0 && period <= 2 ? period : 0];
     for (size_t i = 0; i < count; ++i) {
-        const ByteReader in(answer.subspan(layout->records + i * layout->recordSize, layout->recordSize));
-        CGenericBar bar = kind == kShortAnswer ? ReadShortRecord(in) : ReadLongRecord(in, kind == kFullAnswer && bars.useSettlement);
+        const auto record = answer.subspan(layout->records + i * layout->recordSize, layout->recordSize);
+        CGenericBar bar =
+            kind == kShortAnswer ? ReadShortRecord(ByteReader(record)) : ReadLongRecord(record, kind == kFullAnswer && bars.useSettlement);
         bar.SetInterval(interval);
         bar.SetMultiplier(0);
         bar.NormalizeStartTime();

@@ -246,7 +246,7 @@ public:
         FIELD_EXPIRATION_STATE = 60087, // negative: expired
         FIELD_TRADING_DAYS_TO_EXPIRY = 60088,
         FIELD_VALUE_60089 = 60089,
-        FIELD_SECOND_SYMBOL = 60090,    // another symbol that the same record serves
+        FIELD_SECOND_SYMBOL = 60090, // another symbol that the same record serves
         FIELD_VALUE_60091 = 60091,
         FIELD_SECOND_DESCRIPTION = 60092,
         FIELD_VALUE_60093 = 60093,

@@ -50,7 +50,7 @@ private:
     std::string m_application, m_text;
     uint32_t m_flags, m_versionDate;
     uint16_t m_applicationId;
-    uint8_t m_startReply[390] = {};
+    uint8_t m_startReply[tolbrin::kStartReplySize] = {};
     int m_tableReloadDelay = 0;
     ILock m_poolLock{0};
     std::vector<FeedPool*> m_pools;

@@ -1,5 +1,6 @@
 #include "quillmod/include/Quillmod.h"
 
+#include "outside/tolbrin/tolbrin.h"
 #include "platform/core/include/Bytes.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/InternalManager.h"
@@ -15,7 +16,7 @@ uint16_t Quillmod::Init(const char* application, uint16_t applicationId, const c
         RegisterLogFilters();
         GetLoggingManager().SetSink(std::make_unique<QuillmodEventLogger>(), 1);
     }
-    return Get16le(Environment::Get()->GetStartReply() + 128);
+    return Get16le(Environment::Get()->GetStartReply() + tolbrin::kStartReplyVersionAt);
 }
 
 Quillmod* Quillmod::CreateInstance(const char* name) {

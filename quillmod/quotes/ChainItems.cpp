@@ -1,19 +1,21 @@
 // The contracts of a chain, by where their data come from.
+#include "formats/records/FieldIds.h"
+#include "formats/records/QuoteBlocks.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/quotes/InternalChain.h"
 
 CInternalChainItem::CInternalChainItem(int threadModel, SymbolBlock block) : ChainItemBase(threadModel), m_fromRecord(true) {
-    ByteReader in(block);
-    m_symbol = in.Text(8);
-    m_underlying = in.Text(8);
-    m_side = char(in.U8());
-    in.Skip(1);
-    m_classCode = in.Text(2);
-    m_optionCode = in.Text(4);
-    m_extraText = in.Text(12);
-    m_expiration = in.Text(12);
-    m_strike = in.Double();
+    using namespace strike_item;
+    const auto text = [&](size_t at, size_t width) { return ByteReader(block.subspan(at)).Text(width); };
+    m_symbol = text(kSymbol, kSymbolWidth);
+    m_underlying = text(kUnderlying, kSymbolWidth);
+    m_side = char(block[kSide]);
+    m_classCode = text(kClass, kClassWidth);
+    m_optionCode = text(kCode, kCodeWidth);
+    m_extraText = text(kExtra, kExtraWidth);
+    m_expiration = text(kExpiry, kExpiryWidth);
+    m_strike = GetDoubleLe(&block[kStrike]);
 }
 
 // "CL Z8P9500" is a put at 9500; contracts of the metal exchange name the day too.
@@ -29,7 +31,6 @@ CInternalChainItem::CInternalChainItem(int threadModel, std::string requestText,
 
 CInternalBundledChainItem::CInternalBundledChainItem(int threadModel, std::string_view text, std::string_view chainSymbol)
     : ChainItemBase(threadModel), m_underlying(chainSymbol) {
-    enum Part { kUnderlying = 119, kExpiration = 122, kStrike = 123, kSymbol = 345, kOptionCode = 497 };
     const auto next = [&] {
         const size_t end = text.find('|');
         const std::string_view part = end == text.npos ? std::string_view() : text.substr(0, end);
@@ -40,11 +41,11 @@ CInternalBundledChainItem::CInternalBundledChainItem(int threadModel, std::strin
         const std::string_view value = next();
         if (value.empty()) break;
         switch (ParseInt(id)) {
-        case kSymbol: m_symbol = value; break;
-        case kUnderlying: m_underlying = value; break;
-        case kExpiration: m_expiration = value; break;
-        case kStrike: m_strike = ParseDouble(value); break;
-        case kOptionCode:
+        case fields::Symbol: m_symbol = value; break;
+        case fields::Underlying: m_underlying = value; break;
+        case fields::ExpiryText: m_expiration = value; break;
+        case fields::Strike: m_strike = ParseDouble(value); break;
+        case fields::OptionCode:
             m_optionCode = value;
             if (value.size() != 6 && value.size() != 7) break;
             m_call = value[1] == 'C';

@@ -1,5 +1,6 @@
 // Answers of the data-manager program that are no quotes: roots and contracts of chains, translated symbols, what the user may see.
 #include "formats/records/FieldIds.h"
+#include "formats/records/QuoteBlocks.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/Errors.h"
@@ -7,8 +8,6 @@
 #include "quillmod/manager/Logging.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "quillmod/quotes/RecordFields.h"
-
-static constexpr int kOptionMonths = 117;
 
 // "VESKCOMMAND_OPT(IBM)" is about IBM.
 static std::string InBrackets(const std::string& key) {
@@ -56,7 +55,7 @@ void ChainRequests::ProcessInfoLrt(tolbrin::Block* block) {
         case fields::TickProfile: m_feed.LoadEntitlements(block, 1); break;
         case fields::OtherProfile: m_feed.LoadEntitlements(block, 0); break;
         case fields::HistoryProfile: m_feed.LoadEntitlements(block, 3); break;
-        case kOptionMonths: TraceMessage("Received LRT_TYPE_OPTION_MONTHS\n"); break;
+        case fields::OptionMonths: TraceMessage("Received LRT_TYPE_OPTION_MONTHS\n"); break;
         case fields::OptionRoots: TakeRoots(key, ReadTexts(block)); break;
         case fields::OptionName: TakeOptionName(key, ReadText(block)); break;
         case fields::NoRoots:
@@ -87,21 +86,20 @@ void ChainRequests::TakeRoots(const std::string& key, const std::vector<std::str
     }
 }
 
-// A header with the count, then entries of 232 bytes, each followed by blocks of its own.
 bool ChainRequests::ProcessStrikes(std::span<const uint8_t> block, const std::string& key) {
-    constexpr size_t kHeader = 16, kEntry = 232, kSymbolBlock = 48, kBlockCount = 216, kBlock = 100;
     ByteReader in(block);
-    in.Seek(4);
+    in.Seek(block_head::kCount);
     const uint32_t count = in.U32();
     TraceMessage("Recieved LRT for Key %s and StrikeCount = %d\n", key, count);
-    in.Seek(kHeader);
+    in.Seek(block_head::kSize);
     bool taken = false;
     for (uint32_t i = 0; i < count; ++i) {
-        const auto entry = in.Take(kEntry);
+        const auto entry = in.Take(strike_entry::kSize);
         if (entry.empty()) break;
-        in.Skip(Get32le(&entry[kBlockCount]) * kBlock);
+        in.Skip(Get32le(&entry[strike_entry::kRegionalCount]) * series_quote::kSize);
         if (in.bad) break;
-        auto item = std::make_unique<CInternalChainItem>(m_manager.IsSingleThreaded(), entry.subspan(kSymbolBlock).first<64>());
+        auto item = std::make_unique<CInternalChainItem>(m_manager.IsSingleThreaded(),
+                                                         entry.subspan(strike_entry::kItem).first<strike_item::kSize>());
         if (!*item->GetSymbol()) {
             TraceMessage("Null option data\n");
             continue;

@@ -12,20 +12,75 @@ static constexpr auto kFieldsBySlot = [] {
 
 IQuote::EFIELD FieldOfSlot(int slot) { return IQuote::EFIELD(kFieldsBySlot[size_t(slot)]); }
 
+using enum IQuote::EFIELD;
+
+// The forms in which a field is meant to be read.
+static constexpr uint8_t kBool = 1, kDouble = 2, kText = 4, kTime = 8, kChar = 16, kLong = 32, kAnyNumber = kDouble | kText | kLong;
+
+// Each row holds for all fields from its first to its last; those without a name are declared but never filled.
 static constexpr struct {
     uint8_t types;
     FieldRange fields;
 } kFieldTypes[] = {
-    {38, {1, 2}},         {38, {4, 9}},         {38, {11, 12}},       {38, {15, 16}},       {38, {18, 19}},       {38, {23, 23}},
-    {38, {26, 27}},       {38, {31, 43}},       {38, {10001, 10001}}, {38, {10003, 10006}}, {38, {10012, 10013}}, {38, {50005, 50006}},
-    {38, {60013, 60015}}, {38, {60020, 60022}}, {38, {60026, 60026}}, {38, {60029, 60029}}, {38, {60087, 60088}}, {38, {60098, 60098}},
-    {6, {10, 10}},        {6, {13, 13}},        {6, {44, 45}},        {6, {47, 47}},        {6, {10007, 10007}},  {6, {50001, 50002}},
-    {6, {60012, 60012}},  {6, {60028, 60028}},  {6, {60032, 60032}},  {16, {20001, 20009}}, {16, {20012, 20012}}, {16, {60089, 60089}},
-    {32, {20011, 20011}}, {32, {50003, 50004}}, {32, {60001, 60001}}, {32, {60030, 60030}}, {32, {60093, 60095}}, {8, {30001, 30002}},
-    {8, {30004, 30012}},  {8, {30016, 30024}},  {8, {30028, 30029}},  {8, {30031, 30032}},  {8, {60027, 60027}},  {8, {60099, 60099}},
-    {4, {30030, 30030}},  {4, {60002, 60002}},  {4, {60004, 60005}},  {4, {60007, 60011}},  {4, {60016, 60016}},  {4, {60024, 60025}},
-    {4, {60031, 60031}},  {4, {60052, 60064}},  {4, {60084, 60084}},  {4, {60090, 60092}},  {4, {60096, 60097}},  {4, {60103, 60103}},
-    {1, {40001, 40007}},  {1, {40010, 40015}},  {1, {60017, 60018}},  {1, {60101, 60101}},  {2, {60019, 60019}},
+    {kAnyNumber, {FIELD_TRADE, FIELD_LAST}},
+    {kAnyNumber, {FIELD_OPEN, FIELD_BID}},
+    {kAnyNumber, {FIELD_SETTLEMENT, FIELD_LAST_SOURCE}},
+    {kAnyNumber, {FIELD_PRICE_15, FIELD_EXTENDED_LAST}},
+    {kAnyNumber, {FIELD_YEAR_HIGH, FIELD_YEAR_LOW}},
+    {kAnyNumber, {FIELD_PRICE_23, FIELD_PRICE_23}},
+    {kAnyNumber, {FIELD_LAST_SOURCE_2, FIELD_PRICE_27}},
+    {kAnyNumber, {FIELD_PRICE_31, FIELD_PRICE_43}},
+    {kAnyNumber, {FIELD_TOTAL_VOLUME, FIELD_TOTAL_VOLUME}},
+    {kAnyNumber, {FIELD_TRADE_SIZE, FIELD_BID_SIZE}},
+    {kAnyNumber, {FIELD_LAST_SIZE, FIELD_VOLUME_10013}},
+    {kAnyNumber, {FIELD_CURRENT_PRICE, FIELD_CURRENT_SETTLEMENT}},
+    {kAnyNumber, {FIELD_DIVIDEND_INTERVAL, FIELD_SHARES}},
+    {kAnyNumber, {FIELD_ASSETS, FIELD_HISTORY_DETAIL_ALIAS}},
+    {kAnyNumber, {FIELD_MATURITY, FIELD_MATURITY}},
+    {kAnyNumber, {FIELD_YIELD, FIELD_YIELD}},
+    {kAnyNumber, {FIELD_EXPIRATION_STATE, FIELD_TRADING_DAYS_TO_EXPIRY}},
+    {kAnyNumber, {FIELD_VALUE_60098, FIELD_VALUE_60098}},
+    {kDouble | kText, {FIELD_NET_CHANGE, FIELD_NET_CHANGE}},
+    {kDouble | kText, {IQuote::EFIELD(13), IQuote::EFIELD(13)}},
+    {kDouble | kText, {FIELD_CHANGE_SINCE_OPEN, FIELD_DIVIDEND}},
+    {kDouble | kText, {FIELD_EARNINGS_PER_SHARE, FIELD_EARNINGS_PER_SHARE}},
+    {kDouble | kText, {FIELD_AVERAGE_VOLUME, FIELD_AVERAGE_VOLUME}},
+    {kDouble | kText, {FIELD_PERCENT_CHANGE, FIELD_PERCENT_SINCE_OPEN}},
+    {kDouble | kText, {FIELD_DIVIDEND_YIELD, FIELD_DIVIDEND_YIELD}},
+    {kDouble | kText, {IQuote::EFIELD(60028), IQuote::EFIELD(60028)}},
+    {kDouble | kText, {FIELD_MARKET_CAPITALIZATION, FIELD_MARKET_CAPITALIZATION}},
+    {kChar, {FIELD_BASE_CODE, FIELD_STATUS_4}},
+    {kChar, {FIELD_SIDE, FIELD_SIDE}},
+    {kChar, {FIELD_VALUE_60089, FIELD_VALUE_60089}},
+    {kLong, {FIELD_MARKET_STATUS, FIELD_MARKET_STATUS}},
+    {kLong, {FIELD_CONTRACT_MONTH, FIELD_CONTRACT_YEAR}},
+    {kLong, {FIELD_RECORD_DATE, FIELD_RECORD_DATE}},
+    {kLong, {FIELD_DELAY, FIELD_DELAY}},
+    {kLong, {FIELD_VALUE_60093, FIELD_POINT_VALUE}},
+    {kTime, {FIELD_RECORD_DATE_TIME, FIELD_RECORD_TIME}},
+    {kTime, {FIELD_BID_TIME, FIELD_FORMT_TIME}},
+    {kTime, {FIELD_PRICE_31_TIME, FIELD_FURTHER_ASK_3_TIME}},
+    {kTime, {FIELD_YEAR_LOW_DATE, FIELD_YEAR_HIGH_DATE}},
+    {kTime, {FIELD_SETTLEMENT_TIME, FIELD_EX_DIVIDEND_DATE}},
+    {kTime, {IQuote::EFIELD(60027), IQuote::EFIELD(60027)}},
+    {kTime, {FIELD_BEACON_TIME, FIELD_BEACON_TIME}},
+    {kText, {FIELD_SECOND_DATE, FIELD_SECOND_DATE}},
+    {kText, {FIELD_EXPIRATION_DATE, FIELD_EXPIRATION_DATE}},
+    {kText, {FIELD_EXPIRATION_DATE_2, FIELD_TRADING_DAY}},
+    {kText, {FIELD_EXCHANGE, FIELD_TICK}},
+    {kText, {FIELD_DESCRIPTION, FIELD_DESCRIPTION}},
+    {kText, {FIELD_CUSIP, FIELD_SPEC_DESCRIPTION}},
+    {kText, {FIELD_UNDERLYING, FIELD_UNDERLYING}},
+    {kText, {FIELD_LAST_CODE, IQuote::EFIELD(60064)}},
+    {kText, {FIELD_LAST_EXCHANGE, FIELD_LAST_EXCHANGE}},
+    {kText, {FIELD_SECOND_SYMBOL, FIELD_SECOND_DESCRIPTION}},
+    {kText, {FIELD_VALUE_60096, FIELD_CONTRACT_TEXT}},
+    {kText, {FIELD_INFO_TEXT, FIELD_INFO_TEXT}},
+    {kBool, {FIELD_STATUS_3_BIT_8, FIELD_IS_QUOTE_UPDATE}},
+    {kBool, {FIELD_DELAYED, FIELD_REALTIME}},
+    {kBool, {IQuote::EFIELD(60017), IQuote::EFIELD(60018)}},
+    {kBool, {FIELD_QUOTE_ONLY, FIELD_QUOTE_ONLY}},
+    {kDouble, {FIELD_UNIT_VALUE, FIELD_UNIT_VALUE}},
 };
 
 int FieldTypes(int32_t field) {

@@ -1,5 +1,6 @@
 // Quotes in fixed layouts: 202 bytes or their first 128 for most instruments, 106 for funds, 104 for each exchange that quotes a symbol.
 #include "formats/records/BaseCode.h"
+#include "formats/records/QuoteBlocks.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/manager/InternalManager.h"
@@ -49,13 +50,13 @@ constexpr FixedField kShortRecord[] = {
     {96, kText4, A(2), {Quote::FIELD_TICK}},
     {100, kText6, A(1), {Quote::FIELD_STATUS_TEXT}},
     {106, kIntUnlessZero, kAlways, {Quote::FIELD_TRADE_TIME}},
-    {117, kByte, B(20), {60077}},
+    {117, kByte, B(20), {Quote::FIELD_HEADLINE_COUNT}},
     {120, kByte, B(19), {Quote::FIELD_DELAY}},
 };
 
 constexpr FixedField kFullRecord[] = {
-    {128, kInt, B(18), {60021}},
-    {132, kInt, B(17), {60029}},
+    {128, kInt, B(18), {Quote::FIELD_COUPON}},
+    {132, kInt, B(17), {Quote::FIELD_YIELD}},
     {190, kIntUnlessZero, kAlways, {Quote::FIELD_BID_TIME}},
     {194, kIntUnlessZero, kAlways, {Quote::FIELD_ASK_TIME}},
     {198, kInt, kAlways, {Quote::FIELD_MARKET_STATUS}},
@@ -67,43 +68,42 @@ constexpr FixedField kCompactRecord[] = {
     {16, kInt, A(29), {Quote::FIELD_SECOND_ASK, Quote::FIELD_ASK}},
     {20, kInt, A(28), {Quote::FIELD_LAST_SOURCE_2}},
     {24, kInt, A(27), {Quote::FIELD_PRICE_27}},
-    {28, kInt, A(26), {60026}},
+    {28, kInt, A(26), {Quote::FIELD_MATURITY}},
     {32, kInt, A(25), {Quote::FIELD_NET_CHANGE}},
-    {52, kInt, A(20), {60020}},
+    {52, kInt, A(20), {Quote::FIELD_ASSETS}},
     {61, kText4, A(14), {Quote::FIELD_TRADE_EXCHANGE}},
     {65, kText4, A(13), {Quote::FIELD_EXCHANGE}},
     {70, kByte, A(10), {Quote::FIELD_CATEGORY}},
     {80, kText4, A(2), {Quote::FIELD_TICK}},
     {84, kText6, A(1), {Quote::FIELD_STATUS_TEXT}},
-    {90, kDecimalText, B(31), {60024}},
+    {90, kDecimalText, B(31), {Quote::FIELD_CUSIP}},
 };
 
 // The entry's presence word and, behind it, its time flags.
 constexpr int kFirstTime = 16, kSecondTime = 17;
 constexpr FixedField kRegionalEntry[] = {
-    {0, kUnsigned, kAlways, {Quote::FIELD_TICK_VOLUME}},
-    {12, kUnsigned, kAlways, {Quote::FIELD_DELAY}},
-    {16, kText6, kAlways, {Quote::FIELD_STATUS_TEXT}},
-    {22, kText4, kAlways, {Quote::FIELD_TICK}},
-    {32, kInt, kSecondTime, {Quote::FIELD_SECOND_TIME, Quote::FIELD_SECOND_DATE}},
-    {36, kInt, 15, {Quote::FIELD_LAST, Quote::FIELD_TRADE, Quote::FIELD_EXTENDED_LAST}},
-    {97, kText4, 15, {Quote::FIELD_TRADE_EXCHANGE}},
-    {40, kInt, 14, {Quote::FIELD_BID}},
-    {97, kText4, 14, {Quote::FIELD_BID_EXCHANGE}},
-    {44, kInt, 13, {Quote::FIELD_ASK}},
-    {97, kText4, 13, {Quote::FIELD_ASK_EXCHANGE}},
-    {48, kInt, 12, {Quote::FIELD_HIGH}},
-    {52, kInt, 11, {Quote::FIELD_LOW}},
-    {56, kInt, 10, {Quote::FIELD_PREVIOUS_CLOSE}},
-    {60, kInt, 9, {Quote::FIELD_OPEN}},
-    {64, kInt, 4, {Quote::FIELD_NET_CHANGE}},
-    {72, kInt, 8, {Quote::FIELD_TRADE_SIZE}},
-    {76, kInt, 7, {Quote::FIELD_BID_SIZE}},
-    {80, kInt, 6, {Quote::FIELD_ASK_SIZE}},
-    {84, kUnsigned, 5, {Quote::FIELD_TOTAL_VOLUME}},
-    {88, kInt, kAlways, {Quote::FIELD_MARKET_STATUS}},
+    {block_quote::kTicks, kUnsigned, kAlways, {Quote::FIELD_TICK_VOLUME}},
+    {block_quote::kDelay, kUnsigned, kAlways, {Quote::FIELD_DELAY}},
+    {block_quote::kStatus, kText6, kAlways, {Quote::FIELD_STATUS_TEXT}},
+    {block_quote::kTickHistory, kText4, kAlways, {Quote::FIELD_TICK}},
+    {block_quote::kUpdateTime, kInt, kSecondTime, {Quote::FIELD_SECOND_TIME, Quote::FIELD_SECOND_DATE}},
+    {block_quote::kLast, kInt, quote_bit::kLast, {Quote::FIELD_LAST, Quote::FIELD_TRADE, Quote::FIELD_EXTENDED_LAST}},
+    {regional_entry::kExchange, kText4, quote_bit::kLast, {Quote::FIELD_TRADE_EXCHANGE}},
+    {block_quote::kBid, kInt, quote_bit::kBid, {Quote::FIELD_BID}},
+    {regional_entry::kExchange, kText4, quote_bit::kBid, {Quote::FIELD_BID_EXCHANGE}},
+    {block_quote::kAsk, kInt, quote_bit::kAsk, {Quote::FIELD_ASK}},
+    {regional_entry::kExchange, kText4, quote_bit::kAsk, {Quote::FIELD_ASK_EXCHANGE}},
+    {block_quote::kHigh, kInt, quote_bit::kHigh, {Quote::FIELD_HIGH}},
+    {block_quote::kLow, kInt, quote_bit::kLow, {Quote::FIELD_LOW}},
+    {block_quote::kPrevious, kInt, quote_bit::kPrevious, {Quote::FIELD_PREVIOUS_CLOSE}},
+    {block_quote::kOpen, kInt, quote_bit::kOpen, {Quote::FIELD_OPEN}},
+    {block_quote::kChange, kInt, quote_bit::kChange, {Quote::FIELD_NET_CHANGE}},
+    {regional_entry::kLastSize, kInt, quote_bit::kLastSize, {Quote::FIELD_TRADE_SIZE}},
+    {regional_entry::kBidSize, kInt, quote_bit::kBidSize, {Quote::FIELD_BID_SIZE}},
+    {regional_entry::kAskSize, kInt, quote_bit::kAskSize, {Quote::FIELD_ASK_SIZE}},
+    {regional_entry::kVolume, kUnsigned, quote_bit::kVolume, {Quote::FIELD_TOTAL_VOLUME}},
+    {regional_entry::kConditions, kInt, kAlways, {Quote::FIELD_MARKET_STATUS}},
 };
-constexpr size_t kRegionalHeader = 16, kRegionalSize = 104;
 
 void SetUnsigned(FieldStore& record, int32_t field, uint32_t value) {
     if (value > INT32_MAX)
@@ -236,29 +236,31 @@ int QuoteRecords::ProcessCompactRecord(const char* symbol, Bytes data) {
 
 // Each exchange's quote becomes a symbol of its own: the parent's, ending in the exchange's letter.
 void QuoteRecords::ProcessRegionalEntries(const std::string& parent, const FieldStore& parentRecord, Bytes block) {
-    if (block.size() < kRegionalHeader) return;
-    const size_t count = std::min<size_t>(Get32le(&block[4]), (block.size() - kRegionalHeader) / kRegionalSize);
+    if (block.size() < block_head::kSize) return;
+    const size_t count = std::min<size_t>(Get32le(&block[block_head::kCount]), (block.size() - block_head::kSize) / regional_entry::kSize);
     ChainRequests& chains = m_feed.GetChains();
     for (size_t i = 0; i < count; ++i) {
-        const Bytes entry = block.subspan(kRegionalHeader + i * kRegionalSize, kRegionalSize);
-        const uint64_t present = Get16le(&entry[92]) | uint64_t(entry[27] & 3) << kFirstTime;
+        const Bytes entry = block.subspan(block_head::kSize + i * regional_entry::kSize, regional_entry::kSize);
+        const uint64_t present = Get16le(&entry[regional_entry::kPresence])
+                                 | uint64_t(entry[block_quote::kTimeFlags] & (block_quote::kHasTradeTime | block_quote::kHasUpdateTime))
+                                       << kFirstTime;
         FieldStore record = parentRecord;
         ReadFields(kRegionalEntry, entry, present, record, true);
-        if (!(present >> 15 & 1))
+        if (!(present >> quote_bit::kLast & 1))
             record.ClearValue(Quote::FIELD_HAS_LAST);
-        else if (Get32le(&entry[36]))
+        else if (Get32le(&entry[block_quote::kLast]))
             record.SetInt(Quote::FIELD_HAS_LAST, 1);
         for (const int32_t field : {Quote::FIELD_RECORD_TIME, Quote::FIELD_RECORD_DATE_TIME, Quote::FIELD_RECORD_DATE})
             record.ClearValue(field);
-        if (present >> kFirstTime & 1) SetRecordTime(record, int32_t(Get32le(&entry[28])));
-        ReadBaseCode(entry[101], record);
+        if (present >> kFirstTime & 1) SetRecordTime(record, int32_t(Get32le(&entry[block_quote::kTradeTime])));
+        ReadBaseCode(entry[regional_entry::kBaseCode], record);
         DeriveStatusFlags(record);
 
         std::string key;
         GetRecordSymbol(record, key);
         if (key.empty()) continue;
         std::string symbol = key;
-        symbol.back() = char(entry[96]);
+        symbol.back() = char(entry[regional_entry::kExchangeLetter]);
         TraceMessage("Regional entry %s\n", symbol);
         if (const auto chain = chains.FindChain(key, kChainRegional)) chains.AddChainRecord(*chain, symbol, symbol, record);
         m_feed.DeliverRecord(symbol, UpdateKind::Full, record, true);

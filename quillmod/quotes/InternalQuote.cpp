@@ -99,7 +99,7 @@ int CInternalQuote::HasFieldChanged(EFIELD field) const {
     case FIELD_VOLUME_10013:
     case FIELD_TRADE_EXCHANGE:
     case FIELD_TICK:
-    case 60032: return GetBool(FIELD_TRADE_CHANGED);
+    case FIELD_MARKET_CAPITALIZATION: return GetBool(FIELD_TRADE_CHANGED);
     case FIELD_ASK:
     case FIELD_ASK_SIZE:
     case FIELD_ASK_EXCHANGE: return GetBool(FIELD_ASK_CHANGED);

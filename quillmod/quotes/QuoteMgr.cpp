@@ -84,7 +84,7 @@ int CQuoteMgr::OnRequestStatus(int kind, const char* text, std::span<const uint8
     constexpr uint32_t kHasDetail = 1 << 28;
 
     ByteReader in(data);
-    const std::string symbol = in.Text(56), word = in.Text(256);
+    const std::string symbol = in.Text(tolbrin::request_status::kSymbolWidth), word = in.Text(tolbrin::request_status::kWordWidth);
     const int32_t code = in.I32();
     if (in.bad) return 0;
     const bool hasDetail = in.U32() & kHasDetail && kind == kStatus;

@@ -9,30 +9,13 @@
 
 namespace {
 
-// Where the payload keeps its values; trades and quotes share the first 32 bytes.
-enum Place : uint8_t {
-    kPrice = 0, // bid, or price of the trade
-    kAsk = 8,
-    kTradeSize = 8,
-    kTotalVolume = 12,
-    kBidSize = 16,
-    kTradeExchange = 16,
-    kAskSize = 20,
-    kBidExchange = 24,
-    kAskExchange = 28,
-    kCode = 32, // of the bid, or of the trade
-    kAskCode = 38,
-    kTime = 48,
-    kIdD = 52,
-    kCarried = 56,
-    kFlags = 60,
-    kIdC = 64,
-    kIdA = 68,
-    kIdB = 70
-};
-constexpr size_t kTextWidth = 4;
+using namespace tolbrin::tick_flags;
+using namespace tolbrin::tick_values;
 
-enum Flags : uint32_t { kIsTrade = 1, kIsFormT = 2, kInserted = 0x4000, kCorrected = 0x8000, kDeleted = 0x10000, kByHand = 0x20000 };
+// The payload begins with the values of a tick as the server sends them; these follow.
+using Place = uint8_t;
+constexpr Place kTime = 48, kIdD = 52, kCarried = 56, kFlags = 60, kIdC = 64, kIdA = 68, kIdB = 70;
+
 constexpr struct {
     IQuote::EFIELD field;
     uint32_t flag;
@@ -131,17 +114,19 @@ bool CIDMatches(const CID::Id& x, const CID::Id& y) { return IsSameDay(x, y) && 
 bool CIDPrecedes(const CID::Id& x, const CID::Id& y) { return IsSameDay(x, y) && (x.c && y.c ? x.c < y.c : x.d < y.d); }
 
 CInternalTic::CInternalTic(std::span<const uint8_t, kShortRecord> record) {
-    Put32le(&m_payload[kFlags], Get32le(&record[4]));
-    std::copy_n(&record[8], IsTrade() ? 24 : 32, m_payload.data());
-    std::copy_n(&record[0], 4, &m_payload[kTime]);
+    namespace at = tolbrin::short_tick;
+    Put32le(&m_payload[kFlags], Get32le(&record[at::kFlags]));
+    std::copy_n(&record[at::kValues], IsTrade() ? kTradeLength : kQuoteLength, m_payload.data());
+    Put32le(&m_payload[kTime], Get32le(&record[at::kTime]));
 }
 
 CInternalTic::CInternalTic(std::span<const uint8_t, kLongRecord> record) {
+    namespace at = tolbrin::long_tick;
     constexpr struct {
         uint8_t from, size;
         Place to;
-    } kParts[] = {{24, 48, kPrice}, {0, 4, kTime}, {4, 4, kFlags}, {8, 4, kIdD},
-                  {12, 4, kIdC},    {16, 2, kIdA}, {18, 1, kIdB},  {19, 4, kCarried}};
+    } kParts[] = {{at::kValues, kLongLength, kPrice}, {at::kTime, 4, kTime}, {at::kFlags, 4, kFlags},  {at::kIdTime, 4, kIdD},
+                  {at::kIdNumber, 4, kIdC},           {at::kIdDay, 2, kIdA}, {at::kIdSource, 1, kIdB}, {at::kCarried, 4, kCarried}};
     for (const auto& part : kParts) std::copy_n(&record[part.from], part.size, &m_payload[part.to]);
 }
 

@@ -1,5 +1,6 @@
 // One tick, kept by value: 72 bytes in the layout of the tick server's long records.
 #pragma once
+#include "outside/tolbrin/PastAnswers.h"
 #include "quillmod/include/ITicSet.h"
 
 #include <array>
@@ -13,7 +14,7 @@ bool CIDPrecedes(const CID::Id& x, const CID::Id& y);
 
 class CInternalTic : public ITic {
 public:
-    static constexpr size_t kShortRecord = 40, kLongRecord = 96;
+    static constexpr size_t kShortRecord = tolbrin::short_tick::kSize, kLongRecord = tolbrin::long_tick::kSize;
 
     CInternalTic() = default;
     explicit CInternalTic(std::span<const uint8_t, kShortRecord> record);

@@ -15,7 +15,14 @@
 
 namespace {
 
-enum Kind { kTickNotice = 2, kShortTicks = 6, kShortBars = 7, kShortTicksWithIds = 76, kTicks = 82, kBars = 83 };
+enum Kind {
+    kTickNotice = 2,
+    kShortTicks = tolbrin::kShortTicksAnswer.kind,
+    kShortBars = tolbrin::kShortBarsAnswer.kind,
+    kShortTicksWithIds = tolbrin::kLongTicksAnswer.kind,
+    kTicks = tolbrin::kTicksAnswer.kind,
+    kBars = tolbrin::kBarsAnswer.kind
+};
 constexpr char kProbe[] = "$TSDAYS"; // its answer tells what the server can do
 constexpr int kCanCountBars = 1, kCanContinue = 0x10;
 constexpr int kNotEntitled = -14;
@@ -97,9 +104,9 @@ void CTickMgr::OnConnected() {
 }
 
 void CTickMgr::OnProbeAnswer(std::span<const uint8_t> message) {
-    constexpr size_t kTextAt = 44, kTextWidth = 256;
+    constexpr size_t kTextWidth = 256;
     std::vector<std::string> words;
-    SplitTokens(ByteReader(message.subspan(kTextAt)).Text(kTextWidth), words, " ");
+    SplitTokens(ByteReader(message.subspan(tolbrin::kCapabilitiesAt)).Text(kTextWidth), words, " ");
     const auto word = std::find_if(words.begin(), words.end(), [](const std::string& each) { return each.find("TSCAPS=") != each.npos; });
     if (word == words.end()) return;
     const int abilities = ParseInt(std::string_view(*word).substr(7));

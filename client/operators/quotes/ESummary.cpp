@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr uint8_t kPrices[] = {Sum::Open,   Sum::High,       Sum::Low,      Sum::Last,        Sum::PreviousClose,
-                               Sum::Bid,    Sum::Ask,        Sum::BestBid,  Sum::BestAsk,     Sum::Trade2,
-                               Sum::Trade3, Sum::Trade4,     Sum::Trade5,   Sum::YearHigh,    Sum::YearLow,
+constexpr uint8_t kPrices[] = {Sum::Open,        Sum::High,       Sum::Low,      Sum::Last,        Sum::PreviousClose,
+                               Sum::Bid,         Sum::Ask,        Sum::BestBid,  Sum::BestAsk,     Sum::Trade2,
+                               Sum::Trade3,      Sum::Trade4,     Sum::Trade5,   Sum::YearHigh,    Sum::YearLow,
                                Sum::Carried(32), Sum::Settlement, Sum::LastYear, Sum::FiveDaysAgo, Sum::TwentyDaysAgo};
 
 // What a new day begins at 0 with.

@@ -9,9 +9,9 @@ namespace {
 
 constexpr uint16_t kRegionalCategory = 94;
 // Rises of these carry a plus.
-constexpr uint8_t kSigned[] = {Snap::Net, Snap::TickMagnitude, Snap::YearNet, Snap::TwentyDayNet, Snap::FiveDayNet, Snap::NetSinceOpen, Snap::Gap};
-constexpr uint8_t kThousands[] = {Snap::ValueAtAsk, Snap::ValueAtBid, Snap::DayValue,
-                                  Snap::MoneyFlow,  Snap::UpValue,    Snap::DownValue};
+constexpr uint8_t kSigned[] = {Snap::Net,        Snap::TickMagnitude, Snap::YearNet, Snap::TwentyDayNet,
+                               Snap::FiveDayNet, Snap::NetSinceOpen,  Snap::Gap};
+constexpr uint8_t kThousands[] = {Snap::ValueAtAsk, Snap::ValueAtBid, Snap::DayValue, Snap::MoneyFlow, Snap::UpValue, Snap::DownValue};
 template <size_t n> bool IsOneOf(const uint8_t (&fields)[n], int16_t field) { return std::ranges::find(fields, field) != std::end(fields); }
 
 } // namespace

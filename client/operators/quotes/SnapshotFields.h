@@ -133,7 +133,7 @@ struct SnapshotField {
     Snap::Id id;
     uint8_t index; // in the summary; kNoIndex: computed
     uint8_t priceType;
-    uint8_t chunks;     // a bit for each part of the summary whose arrival renews the field
+    uint8_t chunks; // a bit for each part of the summary whose arrival renews the field
     IQuote::EFIELD quoteField = IQuote::FIELD_NONE;
     QuoteValue value = QuoteValue::None;
 };
