@@ -32,8 +32,7 @@ void FloatingBar::OnPaint() {
     const CRect client = GetClientRect(), close = CloseBox();
     const QRect all(0, 0, client.Width(), client.Height());
     painter->fillRect(all, c.window);
-    painter->setPen(c.controlBorder);
-    painter->drawRect(all.adjusted(0, 0, -1, -1));
+    DrawBorder(*painter, all, c.controlBorder);
     painter->setPen(c.secondaryText);
     painter->setFont(InterfaceFont(look::kSmallFontPixels));
     const QRect text(kBorder + 4, 0, close.left - kBorder - 8, kCaption);

@@ -292,7 +292,7 @@ CSize CToolBar::CalcDynamicLayout(int length, DWORD mode) {
 static void DrawPicture(QPainter& painter, const CBitmap& bitmap, const QRect& box, bool enabled) {
     const QImage picture = bitmap.Image()->Header();
     painter.setOpacity(enabled ? 1 : 0.35);
-    painter.drawImage(box.center() - QPoint((picture.width() - 1) / 2, (picture.height() - 1) / 2), picture);
+    painter.drawImage(box.center() - QPoint((bitmap.Size().cx - 1) / 2, (bitmap.Size().cy - 1) / 2), picture);
     painter.setOpacity(1);
 }
 

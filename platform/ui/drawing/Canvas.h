@@ -1,4 +1,4 @@
-// Where a drawing context draws. Coordinates are device units: pixels from the corner of the client area, or dots of a printer.
+// Where a drawing context draws. Coordinates are device units: 1/96 inch from the corner of the client area, or dots of a printer.
 #pragma once
 #include "platform/ui/drawing/PixelImage.h"
 #include "platform/ui/include/DC.h"
@@ -39,6 +39,7 @@ public:
     // Left edge and baseline.
     virtual void Text(CPoint at, std::string_view text, const FontFace& face, COLORREF color, const int* advances) = 0;
     virtual void RotatedText(CPoint centre, std::string_view text, const FontFace& face, COLORREF color, int degrees) = 0;
+    // `source` counts in the pixels of `image`.
     virtual void Image(const CRect& target, const PixelImage& image, const CRect& source, DWORD rop, COLORREF leaveOut, const CBrush& brush,
                        CPoint brushOrigin) = 0;
     virtual PixelImage* Pixels(CPoint& origin) {

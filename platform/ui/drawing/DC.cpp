@@ -2,7 +2,7 @@
 
 #include "platform/core/include/Text.h"
 #include "platform/ui/drawing/DrawState.h"
-#include "platform/ui/drawing/PixelCanvas.h"
+#include "platform/ui/drawing/DenseCanvas.h"
 #include "platform/ui/drawing/PixelLoops.h"
 #include "platform/ui/drawing/Shapes.h"
 #include "platform/ui/include/Pictures.h"
@@ -135,7 +135,7 @@ CBitmap* CDC::SelectObject(CBitmap* bitmap) {
     CBitmap* old = m_state->bitmap;
     if (m_state->window || m_state->printing) return nullptr;
     m_state->bitmap = bitmap;
-    m_state->canvas = bitmap && bitmap->IsValid() ? std::make_unique<PixelCanvas>(bitmap->Image()) : nullptr;
+    m_state->canvas = bitmap && bitmap->IsValid() ? CanvasOn(bitmap->Image()) : nullptr;
     m_state->ClipChanged();
     return old;
 }
@@ -452,9 +452,8 @@ void CDC::InvertRect(const CRect& rect) {
 void CDC::DrawFocusRect(const CRect& rect) {
     static const CBrush dots = [] {
         CBitmap pattern;
-        pattern.CreateCompatibleBitmap(2, 2);
-        auto& pixels = pattern.Image()->pixels;
-        pixels = {0xFFFFFFFF, 0xFF000000, 0xFF000000, 0xFFFFFFFF};
+        const uint16_t rows[] = {0x80, 0x40};
+        pattern.CreateBitmap(2, 2, 1, rows);
         return CBrush(pattern);
     }();
     Frame(*m_state, m_state->ToDevice(rect), dots, R2_XORPEN);
@@ -479,7 +478,7 @@ COLORREF CDC::GetPixel(int x, int y) const {
     CPoint origin;
     const PixelImage* image = m_state->canvas->Pixels(origin);
     if (!image) return kNoColor;
-    const CPoint p = m_state->ToDevice(CPoint{x, y}) + origin;
+    const CPoint p = image->ToPixels(m_state->ToDevice(CPoint{x, y}) + origin);
     return FromPixel(image->Row(p.y)[p.x]);
 }
 

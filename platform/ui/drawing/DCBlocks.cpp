@@ -36,7 +36,7 @@ static bool Copy(DrawState& to, const CRect& target, const CDC* source, const CR
     if (!image) return false;
     const CPoint a = source->State()->ToDevice(from.TopLeft()) + origin, b = source->State()->ToDevice(from.BottomRight()) + origin;
     const CPoint c = to.ToDevice(target.TopLeft()), d = to.ToDevice(target.BottomRight());
-    to.canvas->Image({c.x, c.y, d.x, d.y}, *image, {a.x, a.y, b.x, b.y}, rop, leaveOut, to.now.brush, to.now.brushOrigin);
+    to.canvas->Image({c.x, c.y, d.x, d.y}, *image, image->ToPixels(CRect(a.x, a.y, b.x, b.y)), rop, leaveOut, to.now.brush, to.now.brushOrigin);
     return true;
 }
 
@@ -57,15 +57,16 @@ void CDC::DrawBitmap(int x, int y, const CBitmap& bitmap) {
     const CPoint at = m_state->ToDevice(CPoint{x, y});
     PixelImage* image = m_state->canvas->Pixels(origin);
     const CSize size = bitmap.Size();
+    const auto picture = image ? AtScale(bitmap.Image(), image->scale) : bitmap.Image();
     if (!image || !bitmap.HasAlpha()) {
-        m_state->canvas->Image({at, size}, *bitmap.Image(), {0, 0, size.cx, size.cy}, SRCCOPY, kNoColor, m_state->now.brush, {});
+        m_state->canvas->Image({at, size}, *picture, {0, 0, picture->width, picture->height}, SRCCOPY, kNoColor, m_state->now.brush, {});
         return;
     }
     for (CRect clip : m_state->canvas->ClipRects()) {
         clip.OffsetRect(origin);
-        loops::BlendImage(*image, clip, at + origin, *bitmap.Image());
+        loops::BlendImage(*image, image->ToPixels(clip), image->ToPixels(at + origin), *picture);
     }
-    image->Touch({at + origin, size});
+    image->Touch(image->ToPixels(CRect(at + origin, size)));
 }
 
 void CDC::DrawIcon(int x, int y, const CIcon& icon) { DrawBitmap(x, y, icon.bitmap); }
@@ -117,7 +118,8 @@ static int Nearest(const std::vector<COLORREF>& colors, COLORREF wanted) {
 
 int CDC::GetDIBits(const CBitmap& bitmap, int firstRow, int rows, void* bits, BITMAPINFO& info) const {
     if (!bitmap.IsValid()) return 0;
-    const PixelImage& image = *bitmap.Image();
+    const auto inUnits = AtScale(bitmap.Image(), 1);
+    const PixelImage& image = *inUnits;
     const bool downward = info.biHeight < 0;
     info.biWidth = image.width;
     info.biHeight = downward ? -image.height : image.height;

@@ -93,6 +93,16 @@ FontFace::FontFace(const LOGFONT& d, const QFont& f)
     metrics.tmAveCharWidth = int((sum + 26) / 52);
 }
 
+const FontFace& FontFace::Denser(int scale) const {
+    if (!m_denser || m_denser->font.pixelSize() != font.pixelSize() * scale) {
+        QFont larger = font;
+        larger.setPixelSize(font.pixelSize() * scale);
+        m_denser.reset(new FontFace(description, larger));
+        m_denser->underline = m_denser->strikeOut = false;
+    }
+    return *m_denser;
+}
+
 char16_t FontFace::Character(unsigned char c) const {
     if (symbols && c == 0xAD) return 0x2191;
     const char one = char(c);

@@ -20,6 +20,9 @@ struct FontFace {
     int Advance(unsigned char c) const { return advances[c]; }
     int64_t Width(std::string_view text) const;
     char16_t Character(unsigned char c) const; // what is drawn for it
+    int UnderlineRow(int baseline) const { return baseline + 2; }
+    int StrikeOutRow(int baseline) const { return baseline - metrics.tmAscent / 3; }
+    const FontFace& Denser(int scale) const; // the same letters, without rules, so many times as large
 
     LOGFONT description;
     QFont font;
@@ -30,4 +33,5 @@ struct FontFace {
 private:
     explicit FontFace(const LOGFONT& description, const QFont& font);
     mutable std::array<std::unique_ptr<Glyph>, 256> m_glyphs;
+    mutable std::unique_ptr<FontFace> m_denser;
 };

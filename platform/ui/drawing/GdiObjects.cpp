@@ -41,16 +41,18 @@ bool CFont::GetLogFont(LOGFONT& out) const {
     return m_face != nullptr;
 }
 
-bool CBitmap::CreateCompatibleBitmap(int width, int height) {
-    if (width <= 0 || height <= 0 || int64_t(width) * height > 1 << 28) return false;
-    m_image = std::make_shared<PixelImage>();
-    m_image->Resize(width, height, 0xFF000000);
+static bool MakeBlack(std::shared_ptr<PixelImage>& image, int width, int height, int scale) {
+    if (width <= 0 || height <= 0 || int64_t(width) * height > (1 << 28) / (scale * scale)) return false;
+    image = std::make_shared<PixelImage>();
+    image->Make({width, height}, scale, 0xFF000000);
     return true;
 }
 
+bool CBitmap::CreateCompatibleBitmap(int width, int height) { return MakeBlack(m_image, width, height, ScreenScale()); }
+
 bool CBitmap::CreateBitmap(int width, int height, int bits, const void* rows) {
     if (bits != 1 || !rows) return CreateCompatibleBitmap(width, height);
-    if (!CreateCompatibleBitmap(width, height)) return false;
+    if (!MakeBlack(m_image, width, height, 1)) return false;
     const auto* bytes = static_cast<const uint8_t*>(rows);
     const int step = (width + 15) / 16 * 2;
     for (int y = 0; y < height; ++y)
@@ -61,10 +63,13 @@ bool CBitmap::CreateBitmap(int width, int height, int bits, const void* rows) {
 std::shared_ptr<PixelImage> ImageFrom(const QImage& given) {
     if (given.isNull()) return nullptr;
     const bool alpha = given.hasAlphaChannel();
-    const QImage image = given.convertToFormat(alpha ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+    const int scale = WholeScale(given.devicePixelRatio());
+    const QSize size = given.size() / given.devicePixelRatio() * scale;
+    const QImage image = given.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(alpha ? QImage::Format_ARGB32 : QImage::Format_RGB32);
     auto pixels = std::make_shared<PixelImage>();
     pixels->Resize(image.width(), image.height());
     pixels->alpha = alpha;
+    pixels->scale = scale;
     for (int y = 0; y < image.height(); ++y) std::memcpy(pixels->Row(y), image.constScanLine(y), size_t(image.width()) * 4);
     return pixels;
 }
@@ -99,7 +104,7 @@ bool CBitmap::LoadFile(const std::string& path) {
     return true;
 }
 
-CSize CBitmap::Size() const { return m_image ? CSize{m_image->width, m_image->height} : CSize{}; }
+CSize CBitmap::Size() const { return m_image ? m_image->Size() : CSize{}; }
 bool CBitmap::HasAlpha() const { return m_image && m_image->alpha; }
 
 CPen* StockPen(int which) {

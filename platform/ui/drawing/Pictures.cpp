@@ -25,10 +25,12 @@ static QImage Render(const std::string& name, int width) {
     QSize size = drawing.defaultSize();
     if (!drawing.isValid() || size.isEmpty()) return {};
     if (width > 0) size *= double(width) / size.width();
-    QImage picture(size, QImage::Format_ARGB32_Premultiplied);
+    QImage picture(size * ScreenScale(), QImage::Format_ARGB32_Premultiplied);
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
     drawing.render(&painter);
+    painter.end();
+    picture.setDevicePixelRatio(ScreenScale());
     return picture;
 }
 
@@ -94,12 +96,13 @@ int CImageList::Add(const CBitmap& strip) {
     const int first = GetImageCount();
     const PixelImage& all = *strip.Image();
     const uint32_t hole = ToPixel(m_mask);
-    for (int left = 0; left + m_size.cx <= all.width; left += m_size.cx) {
+    const int width = m_size.cx * all.scale;
+    for (int left = 0; left + width <= all.width; left += width) {
         auto part = std::make_shared<PixelImage>();
-        part->Resize(m_size.cx, m_size.cy, 0);
+        part->Make(m_size, all.scale, 0);
         part->alpha = all.alpha || m_mask != kNoColor;
-        for (int y = 0; y < std::min(m_size.cy, all.height); ++y)
-            for (int x = 0; x < m_size.cx; ++x) {
+        for (int y = 0; y < std::min(part->height, all.height); ++y)
+            for (int x = 0; x < width; ++x) {
                 const uint32_t pixel = all.Row(y)[left + x];
                 part->Row(y)[x] = m_mask != kNoColor && pixel == hole ? 0 : pixel;
             }
@@ -110,7 +113,8 @@ int CImageList::Add(const CBitmap& strip) {
 
 int CImageList::Add(const CIcon& icon) {
     if (!icon.bitmap.IsValid()) return -1;
-    const QImage scaled = icon.bitmap.Image()->Header().scaled(m_size.cx, m_size.cy, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    const PixelImage& image = *icon.bitmap.Image();
+    const QImage scaled = image.Header().scaled(QSize(m_size.cx, m_size.cy) * image.scale, Qt::KeepAspectRatio, Qt::SmoothTransformation);
     m_images.emplace_back().SetImage(ImageFrom(scaled));
     return GetImageCount() - 1;
 }
@@ -145,7 +149,7 @@ bool SavePicture(const CBitmap& bitmap, const std::string& path, const std::stri
     if (!bitmap.IsValid()) return false;
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
-    if (!bitmap.Image()->Header().save(&buffer, Upper(format).c_str(), CompareNoCase(format, "png") ? quality : -1)) return false;
+    if (!AtScale(bitmap.Image(), 1)->Header().save(&buffer, Upper(format).c_str(), CompareNoCase(format, "png") ? quality : -1)) return false;
     CSafeFile file;
     return file.Open(path, CFile::modeWrite | CFile::modeCreate) && file.Write(buffer.data().constData(), int(buffer.size()))
            && file.Commit();

@@ -33,10 +33,6 @@ Ink MakeInk(int rop2, COLORREF color) {
 PixelCanvas::PixelCanvas(std::shared_ptr<PixelImage> image, CPoint origin, std::vector<CRect> allowed)
     : m_image(std::move(image)), m_origin(origin), m_allowed(std::move(allowed)), m_clip(m_allowed) {}
 
-PixelCanvas::PixelCanvas(std::shared_ptr<PixelImage> image) : m_image(std::move(image)) {
-    m_allowed = m_clip = {{0, 0, m_image->width, m_image->height}};
-}
-
 CPoint PixelCanvas::ToImage(CPoint p) const { return {Add(p.x, m_origin.x), Add(p.y, m_origin.y)}; }
 CRect PixelCanvas::ToImage(const CRect& r) const {
     return {Add(r.left, m_origin.x), Add(r.top, m_origin.y), Add(r.right, m_origin.x), Add(r.bottom, m_origin.y)};
@@ -45,11 +41,14 @@ CRect PixelCanvas::ToImage(const CRect& r) const {
 CRect PixelCanvas::Bounds() const { return {-m_origin.x, -m_origin.y, m_image->width - m_origin.x, m_image->height - m_origin.y}; }
 
 void PixelCanvas::SetClip(const CRgn* region) {
+    if (region) return ClipTo(region->Rects());
     m_clip = m_allowed;
-    if (!region) return;
+}
+
+void PixelCanvas::ClipTo(const std::vector<CRect>& rects) {
     m_clip.clear();
     for (const CRect& allowed : m_allowed)
-        for (const CRect& rect : region->Rects()) {
+        for (const CRect& rect : rects) {
             const CRect both = Common(allowed, ToImage(rect));
             if (!both.IsRectEmpty()) m_clip.push_back(both);
         }
@@ -197,8 +196,8 @@ void PixelCanvas::Text(CPoint at, std::string_view text, const FontFace& face, C
             const CRect line = Common({at.x, y, int32_t(std::min<int64_t>(end, INT32_MAX)), y + 1}, clip);
             if (!line.IsRectEmpty()) loops::Fill(*m_image, line, {0, ink});
         };
-        if (face.underline) rule(at.y + 2);
-        if (face.strikeOut) rule(at.y - face.metrics.tmAscent / 3);
+        if (face.underline) rule(face.UnderlineRow(at.y));
+        if (face.strikeOut) rule(face.StrikeOutRow(at.y));
     });
 }
 
@@ -207,6 +206,7 @@ void PixelCanvas::RotatedText(CPoint centre, std::string_view text, const FontFa
     const int half = int(std::min<int64_t>(face.Width(text), 100000)) / 2 + face.metrics.tmHeight;
     const CRect box(Add(centre.x, -half), Add(centre.y, -half), Add(centre.x, half), Add(centre.y, half));
     QImage canvas = m_image->Canvas();
+    canvas.setDevicePixelRatio(1);
     ForClips(box, [&](const CRect& clip) {
         QPainter painter(&canvas);
         painter.setClipRect(clip.left, clip.top, clip.Width(), clip.Height());

@@ -6,10 +6,10 @@ class PixelCanvas final : public Canvas {
 public:
     // `origin`: where device unit (0, 0) lies in the image; `allowed`: what may be drawn on, in pixels of the image.
     PixelCanvas(std::shared_ptr<PixelImage> image, CPoint origin, std::vector<CRect> allowed);
-    explicit PixelCanvas(std::shared_ptr<PixelImage> image);
 
     CRect Bounds() const override;
     void SetClip(const CRgn* region) override;
+    void ClipTo(const std::vector<CRect>& rects);
     std::vector<CRect> ClipRects() const override;
     void Line(CPoint from, CPoint to, const Stroke& stroke, uint32_t& phase) override;
     void Fill(const CRect& rect, const CBrush& brush, int rop2, CPoint brushOrigin) override;

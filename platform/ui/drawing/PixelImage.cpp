@@ -1,7 +1,38 @@
 #include "platform/ui/drawing/PixelImage.h"
 
+#include <QGuiApplication>
+
 #include <algorithm>
+#include <cmath>
 #include <cstring>
+
+int WholeScale(double pixelRatio) { return std::max(int(std::ceil(pixelRatio - 0.01)), 1); }
+int ScreenScale() { return qGuiApp ? WholeScale(qGuiApp->devicePixelRatio()) : 1; }
+
+// Far coordinates stay clear of the ends of 32 bits, so that a pen's offset can still be added.
+CPoint PixelImage::ToPixels(CPoint units) const {
+    static constexpr int64_t kFarthest = INT32_MAX - 0xFFFF;
+    if (scale == 1) return units;
+    const auto times = [this](int64_t value) { return int32_t(std::clamp(value * scale, -kFarthest, kFarthest)); };
+    return {times(units.x), times(units.y)};
+}
+
+CRect PixelImage::ToPixels(const CRect& units) const {
+    const CPoint from = ToPixels(units.TopLeft()), to = ToPixels(units.BottomRight());
+    return {from.x, from.y, to.x, to.y};
+}
+
+CRect PixelImage::ToUnits(const CRect& box) const {
+    if (scale == 1) return box;
+    const auto down = [this](double value) { return int32_t(std::floor(value / scale)); };
+    const auto up = [this](double value) { return int32_t(std::ceil(value / scale)); };
+    return {down(box.left), down(box.top), up(box.right), up(box.bottom)};
+}
+
+void PixelImage::Make(CSize units, int newScale, uint32_t ground) {
+    if (std::exchange(scale, newScale) != newScale) Resize(0, 0);
+    Resize(units.cx * scale, units.cy * scale, ground);
+}
 
 void PixelImage::Resize(int w, int h, uint32_t ground) {
     w = std::max(w, 0), h = std::max(h, 0);
@@ -12,28 +43,40 @@ void PixelImage::Resize(int w, int h, uint32_t ground) {
     for (int y = 0; y < rows; ++y)
         std::memcpy(pixels.data() + size_t(y) * size_t(w), old.data() + size_t(y) * size_t(width), size_t(columns) * 4);
     width = w, height = h;
-    for (CRect& box : changed) box.IntersectRect(box, {0, 0, w, h});
+    for (CRect& box : changed) box.IntersectRect(box, {CPoint(), Size()});
     std::erase_if(changed, [](const CRect& box) { return box.IsRectEmpty(); });
 }
 
 static QImage Wrap(const PixelImage& image) {
     const QImage::Format format = image.alpha ? QImage::Format_ARGB32 : QImage::Format_RGB32;
-    return QImage(reinterpret_cast<uchar*>(const_cast<uint32_t*>(image.pixels.data())), image.width, image.height, image.width * 4, format);
+    QImage header(reinterpret_cast<uchar*>(const_cast<uint32_t*>(image.pixels.data())), image.width, image.height, image.width * 4, format);
+    header.setDevicePixelRatio(image.scale);
+    return header;
 }
 
 QImage PixelImage::Header() const { return Wrap(*this); }
 QImage PixelImage::Canvas() { return Wrap(*this); }
 
+std::shared_ptr<PixelImage> AtScale(const std::shared_ptr<PixelImage>& image, int scale) {
+    if (image->scale == scale) return image;
+    const CSize size = image->Size();
+    const Qt::TransformationMode mode = scale % image->scale ? Qt::SmoothTransformation : Qt::FastTransformation;
+    QImage scaled = image->Header().scaled(size.cx * scale, size.cy * scale, Qt::IgnoreAspectRatio, mode);
+    scaled.setDevicePixelRatio(scale);
+    return ImageFrom(scaled);
+}
+
 static int64_t Area(const CRect& r) { return int64_t(r.Width()) * r.Height(); }
 
-void PixelImage::Touch(const CRect& box) {
+void PixelImage::Touch(const CRect& touched) {
     if (!onChange) return;
+    const CRect box = ToUnits(touched);
     if (!changed.empty()) {
         CRect& last = changed.back();
         if (box.left >= last.left && box.top >= last.top && box.right <= last.right && box.bottom <= last.bottom) return;
     }
     CRect clipped;
-    if (!clipped.IntersectRect(box, {0, 0, width, height})) return;
+    if (!clipped.IntersectRect(box, {CPoint(), Size()})) return;
     // Neighbours grow together as long as little is shown that has not changed; when all eight are taken, the cheapest pair does.
     size_t best = 0;
     int64_t least = INT64_MAX;

@@ -1,6 +1,6 @@
 // Contexts on windows.
 #include "platform/ui/drawing/DrawState.h"
-#include "platform/ui/drawing/PixelCanvas.h"
+#include "platform/ui/drawing/DenseCanvas.h"
 #include "platform/ui/drawing/ToolkitDC.h"
 #include "platform/ui/window/PaintCycle.h"
 #include "platform/ui/window/SurfacePeer.h"
@@ -20,7 +20,7 @@ static SurfacePeer* Open(DrawState& s, CWnd* window) {
 
 static void OnClient(DrawState& s, SurfacePeer& peer, std::vector<CRect> allowed) {
     const QPoint origin = peer.ClientArea().topLeft();
-    s.canvas = std::make_unique<PixelCanvas>(peer.Surface(), CPoint{origin.x(), origin.y()}, std::move(allowed));
+    s.canvas = CanvasOn(peer.Surface(), CPoint{origin.x(), origin.y()}, std::move(allowed));
 }
 
 CClientDC::CClientDC(CWnd* window) {
@@ -29,7 +29,7 @@ CClientDC::CClientDC(CWnd* window) {
 
 CWindowDC::CWindowDC(CWnd* window) {
     if (SurfacePeer* peer = Open(*m_state, window); peer && peer->Surface())
-        m_state->canvas = std::make_unique<PixelCanvas>(peer->Surface());
+        m_state->canvas = CanvasOn(peer->Surface());
 }
 
 CPaintDC::CPaintDC(CWnd* window) {
@@ -103,14 +103,15 @@ void CWnd::RedrawWindow() {
 
 // ---- Over the toolkit's own
 
-CImageDC::CImageDC(std::shared_ptr<PixelImage> image) { m_state->canvas = std::make_unique<PixelCanvas>(std::move(image)); }
+CImageDC::CImageDC(std::shared_ptr<PixelImage> image) { m_state->canvas = CanvasOn(std::move(image)); }
 
 void DrawThroughDC(QPainter& painter, const QRect& area, COLORREF ground, const std::function<void(CDC&)>& draw) {
     if (area.isEmpty()) return;
     auto image = std::make_shared<PixelImage>();
-    image->Resize(area.width(), area.height(), ToPixel(ground));
+    image->Make({area.width(), area.height()}, WholeScale(painter.device()->devicePixelRatioF()), ToPixel(ground));
     CImageDC dc(image);
     draw(dc);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.drawImage(area.topLeft(), image->Header());
 }
 

@@ -123,6 +123,7 @@ QFont InterfaceFont(int pixels, bool bold) {
 }
 
 void SetUpLook() {
+    SetUpDensity();
     QApplication::setStyle(new SuiteStyle);
     QApplication::setFont(InterfaceFont());
     QApplication::setWheelScrollLines(3);

@@ -71,3 +71,7 @@ void CardWidget::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     DrawCard(painter, rect());
 }
+
+void DrawBorder(QPainter& painter, const QRect& rect, const QColor& color) {
+    for (const QRect& side : QRegion(rect) - rect.adjusted(1, 1, -1, -1)) painter.fillRect(side, color);
+}

@@ -144,8 +144,7 @@ void SuiteStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         if (element == PE_PanelMenu) return;
         [[fallthrough]];
     case PE_FrameMenu:
-        painter->setPen(c.controlBorder);
-        painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
+        DrawBorder(*painter, option->rect, c.controlBorder);
         return;
     case PE_PanelMenuBar:
     case PE_PanelStatusBar:

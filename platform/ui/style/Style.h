@@ -22,6 +22,7 @@ public:
     QPixmap standardPixmap(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const override;
 };
 
+void SetUpDensity();        // before the first window
 void SetUpLook();           // style, palette and font of the application; follows the desktop from then on
 void UsePalette(bool dark); // the fixed one, light or dark
 bool UsesFixedColors();     // without a display, while driven from outside, or when RAVOLT_LOOK says light or dark
@@ -31,6 +32,8 @@ QFont InterfaceFont(int pixels = 13, bool bold = false);
 // Small drawings that style, captions and bars share.
 enum class Mark { ChevronDown, ChevronUp, ChevronRight, ChevronLeft, Tick, Dot, Close, Minimize, Maximize, Restore };
 void DrawMark(QPainter& painter, Mark mark, const QRectF& box, const QColor& color, double width = 1.4);
+// One unit wide along the inside of `rect`. A pen would lie half beside it on a dense screen.
+void DrawBorder(QPainter& painter, const QRect& rect, const QColor& color);
 // A rounded frame for anything to type into.
 void DrawField(QPainter& painter, const QRectF& rect, const QColor& fill, bool focused, bool enabled);
 QColor ButtonFill(const QStyleOption* option); // by its state: pointed at, pressed, disabled

@@ -228,12 +228,9 @@ void NonClient::Paint(SurfacePeer& peer, bool active) {
         return;
     }
     painter->fillRect(all, active ? c.captionActive : c.captionIdle);
-    painter->setPen(active ? c.activeBorder : c.controlBorder);
-    painter->drawRect(all.adjusted(0, 0, -1, -1));
-    if (peer.shown != SW_SHOWMINIMIZED && Border(peer) > 1) { // the client area lies in a line of its own
-        painter->setPen(c.line);
-        painter->drawRect(client.adjusted(-1, -1, 0, 0));
-    }
+    DrawBorder(*painter, all, active ? c.activeBorder : c.controlBorder);
+    if (peer.shown != SW_SHOWMINIMIZED && Border(peer) > 1) // the client area lies in a line of its own
+        DrawBorder(*painter, client.adjusted(-1, -1, 1, 1), c.line);
 
     int right = all.right() - Border(peer);
     for (const FrameButton& button : kButtons) {

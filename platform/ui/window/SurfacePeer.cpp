@@ -76,10 +76,12 @@ QMargins SurfacePeer::FrameMargins() const {
 
 void SurfacePeer::Resized() {
     if (!m_surface || !m_widget) return;
-    const QSize now = m_widget->size();
-    if (now == QSize(m_surface->width, m_surface->height)) return;
-    const QRect before = QRect(0, 0, m_surface->width, m_surface->height).marginsRemoved(m_margins);
-    m_surface->Resize(now.width(), now.height(), ToPixel(Ground()));
+    const CSize now{m_widget->width(), m_widget->height()};
+    const int scale = WholeScale(m_widget->devicePixelRatioF());
+    const CSize kept = scale == m_surface->scale ? m_surface->Size() : CSize(); // on a screen of another density all is drawn anew
+    if (now == kept) return;
+    const QRect before = QRect(0, 0, kept.cx, kept.cy).marginsRemoved(m_margins);
+    m_surface->Make(now, scale, ToPixel(Ground()));
     UpdateFrame();
     const QRect client = ClientArea();
     const QRect whole(0, 0, client.width(), client.height());
@@ -159,12 +161,13 @@ void SurfacePeer::Scroll(int dx, int dy, const CRect& area, const CRect& clip) {
     if (from.isEmpty()) return;
     if (!to.isEmpty()) {
         PixelImage& image = *m_surface;
-        const int left = to.left() + client.left(), columns = to.width();
-        for (int i = 0; i < to.height(); ++i) {
-            const int y = (dy > 0 ? to.bottom() - i : to.top() + i) + client.top();
-            std::memmove(image.Row(y) + left, image.Row(y - dy) + left - dx, size_t(columns) * 4);
+        const CRect box = image.ToPixels(FromQt(to.translated(client.topLeft())));
+        const CPoint by = image.ToPixels(CPoint{dx, dy});
+        for (int i = 0; i < box.Height(); ++i) {
+            const int y = dy > 0 ? box.bottom - 1 - i : box.top + i;
+            std::memmove(image.Row(y) + box.left, image.Row(y - by.y) + box.left - by.x, size_t(box.Width()) * 4);
         }
-        image.Touch(FromQt(to.translated(client.topLeft())));
+        image.Touch(box);
     }
     const QRegion waiting = m_invalid & from;
     m_invalid -= from;
@@ -287,6 +290,7 @@ bool SurfaceWidget::event(QEvent* event) {
             m_peer->Resized();
             if (m_peer) m_peer->PlaceChanged();
             break;
+        case QEvent::ScreenChangeInternal: m_peer->Resized(); break;
         case QEvent::Move:
         case QEvent::WindowStateChange: m_peer->PlaceChanged(); break;
         case QEvent::DragEnter:
@@ -316,8 +320,14 @@ void SurfaceWidget::paintEvent(QPaintEvent* event) {
             if (WindowPeer* peer = WindowPeer::Of(window)) peer->PlaceChanged();
         });
     QPainter painter(this);
-    const QImage picture = m_peer->Surface()->Header();
-    for (const QRect& rect : event->region()) painter.drawImage(rect, picture, rect);
+    const PixelImage& surface = *m_peer->Surface();
+    const QImage picture = surface.Header();
+    if (devicePixelRatioF() != surface.scale) { // in one piece, since pieces smoothed each by itself would show their seams
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.drawImage(QPoint(), picture);
+        return;
+    }
+    for (const QRect& rect : event->region()) painter.drawImage(rect, picture, ToQt(surface.ToPixels(FromQt(rect))));
 }
 
 void SurfaceWidget::closeEvent(QCloseEvent* event) {
