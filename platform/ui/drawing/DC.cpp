@@ -1,8 +1,8 @@
 #include "platform/ui/include/DC.h"
 
 #include "platform/core/include/Text.h"
-#include "platform/ui/drawing/DrawState.h"
 #include "platform/ui/drawing/DenseCanvas.h"
+#include "platform/ui/drawing/DrawState.h"
 #include "platform/ui/drawing/PixelLoops.h"
 #include "platform/ui/drawing/Shapes.h"
 #include "platform/ui/include/Pictures.h"

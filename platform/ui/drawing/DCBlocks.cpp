@@ -36,7 +36,8 @@ static bool Copy(DrawState& to, const CRect& target, const CDC* source, const CR
     if (!image) return false;
     const CPoint a = source->State()->ToDevice(from.TopLeft()) + origin, b = source->State()->ToDevice(from.BottomRight()) + origin;
     const CPoint c = to.ToDevice(target.TopLeft()), d = to.ToDevice(target.BottomRight());
-    to.canvas->Image({c.x, c.y, d.x, d.y}, *image, image->ToPixels(CRect(a.x, a.y, b.x, b.y)), rop, leaveOut, to.now.brush, to.now.brushOrigin);
+    to.canvas->Image({c.x, c.y, d.x, d.y}, *image, image->ToPixels(CRect(a.x, a.y, b.x, b.y)), rop, leaveOut, to.now.brush,
+                     to.now.brushOrigin);
     return true;
 }
 

@@ -124,8 +124,8 @@ void DenseCanvas::RotatedText(CPoint centre, std::string_view text, const FontFa
     m_pixels.RotatedText(m_image.ToPixels(centre), text, face.Denser(m_scale), color, degrees);
 }
 
-void DenseCanvas::Image(const CRect& target, const PixelImage& image, const CRect& source, DWORD rop, COLORREF leaveOut, const CBrush& brush,
-                        CPoint brushOrigin) {
+void DenseCanvas::Image(const CRect& target, const PixelImage& image, const CRect& source, DWORD rop, COLORREF leaveOut,
+                        const CBrush& brush, CPoint brushOrigin) {
     m_pixels.Image(m_image.ToPixels(target), image, source, rop, leaveOut, Enlarged(brush), m_image.ToPixels(brushOrigin));
 }
 

@@ -65,7 +65,8 @@ std::shared_ptr<PixelImage> ImageFrom(const QImage& given) {
     const bool alpha = given.hasAlphaChannel();
     const int scale = WholeScale(given.devicePixelRatio());
     const QSize size = given.size() / given.devicePixelRatio() * scale;
-    const QImage image = given.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(alpha ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+    const QImage image = given.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                             .convertToFormat(alpha ? QImage::Format_ARGB32 : QImage::Format_RGB32);
     auto pixels = std::make_shared<PixelImage>();
     pixels->Resize(image.width(), image.height());
     pixels->alpha = alpha;

@@ -149,7 +149,8 @@ bool SavePicture(const CBitmap& bitmap, const std::string& path, const std::stri
     if (!bitmap.IsValid()) return false;
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
-    if (!AtScale(bitmap.Image(), 1)->Header().save(&buffer, Upper(format).c_str(), CompareNoCase(format, "png") ? quality : -1)) return false;
+    if (!AtScale(bitmap.Image(), 1)->Header().save(&buffer, Upper(format).c_str(), CompareNoCase(format, "png") ? quality : -1))
+        return false;
     CSafeFile file;
     return file.Open(path, CFile::modeWrite | CFile::modeCreate) && file.Write(buffer.data().constData(), int(buffer.size()))
            && file.Commit();

@@ -23,8 +23,8 @@ struct PixelImage {
     const uint32_t* Row(int y) const { return pixels.data() + size_t(y) * size_t(width); }
     void Resize(int w, int h, uint32_t ground = 0xFFFFFFFF); // keeps what fits
     void Make(CSize units, int newScale, uint32_t ground);
-    QImage Header() const;                                   // for showing: never painted on, so that no copy is made
-    QImage Canvas();                                         // for the toolkit's painter; alive only while it paints
+    QImage Header() const; // for showing: never painted on, so that no copy is made
+    QImage Canvas();       // for the toolkit's painter; alive only while it paints
 
     // What has changed since it was last shown: at most eight boxes, in units.
     std::vector<CRect> changed;

@@ -1,6 +1,6 @@
 // Contexts on windows.
-#include "platform/ui/drawing/DrawState.h"
 #include "platform/ui/drawing/DenseCanvas.h"
+#include "platform/ui/drawing/DrawState.h"
 #include "platform/ui/drawing/ToolkitDC.h"
 #include "platform/ui/window/PaintCycle.h"
 #include "platform/ui/window/SurfacePeer.h"
@@ -28,8 +28,7 @@ CClientDC::CClientDC(CWnd* window) {
 }
 
 CWindowDC::CWindowDC(CWnd* window) {
-    if (SurfacePeer* peer = Open(*m_state, window); peer && peer->Surface())
-        m_state->canvas = CanvasOn(peer->Surface());
+    if (SurfacePeer* peer = Open(*m_state, window); peer && peer->Surface()) m_state->canvas = CanvasOn(peer->Surface());
 }
 
 CPaintDC::CPaintDC(CWnd* window) {

@@ -14,7 +14,8 @@ public:
                              & peer.ClientArea()) {}
     ~SurfacePainter() {
         m_painter.end();
-        if (!m_area.isEmpty()) m_surface->Touch(m_surface->ToPixels(CRect(CPoint{m_area.x(), m_area.y()}, CSize{m_area.width(), m_area.height()})));
+        if (!m_area.isEmpty())
+            m_surface->Touch(m_surface->ToPixels(CRect(CPoint{m_area.x(), m_area.y()}, CSize{m_area.width(), m_area.height()})));
     }
     SurfacePainter(const SurfacePainter&) = delete;
     SurfacePainter& operator=(const SurfacePainter&) = delete;

@@ -143,9 +143,7 @@ void SuiteStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         painter->fillRect(option->rect, c.dark ? Mix(c.window, c.text, 0.06) : QColor(Qt::white));
         if (element == PE_PanelMenu) return;
         [[fallthrough]];
-    case PE_FrameMenu:
-        DrawBorder(*painter, option->rect, c.controlBorder);
-        return;
+    case PE_FrameMenu: DrawBorder(*painter, option->rect, c.controlBorder); return;
     case PE_PanelMenuBar:
     case PE_PanelStatusBar:
     case PE_PanelToolBar: painter->fillRect(option->rect, c.window); return;

@@ -28,18 +28,40 @@ void Line(CDC& dc, CPen pen, std::initializer_list<CPoint> points) {
 TEST(Density, UprightFiguresAreThoseOfScaleOneEnlarged) {
     const CPen thin(PS_SOLID, 1, kInk);
     const std::pair<const char*, std::function<void(CDC&)>> figures[] = {
-        {"all four directions", [&](CDC& dc) { Line(dc, thin, {{3, 3}, {20, 3}, {20, 12}, {8, 12}, {8, 6}}); }},
-        {"a dot", [&](CDC& dc) { Line(dc, thin, {{3, 3}, {3, 3}}); }},
-        {"dashes around a corner", [](CDC& dc) { Line(dc, CPen(PS_DASHDOT, 1, kInk), {{55, 25}, {2, 25}, {2, 1}}); }},
-        {"far ends", [&](CDC& dc) { Line(dc, thin, {{INT32_MAX, 4}, {INT32_MIN, 4}}); }},
-        {"a wide line's middle", [](CDC& dc) { Line(dc, CPen(PS_SOLID, 3, kInk), {{-9, 9}, {99, 9}}); }},
-        {"a clipped rectangle", [](CDC& dc) { dc.IntersectClipRect({5, 0, 30, 9}), dc.Rectangle(2, 2, 20, 20); }},
-        {"a pattern, inverted", [](CDC& dc) { dc.DrawFocusRect({3, 4, 30, 21}); }},
+        {"all four directions",
+         [&](CDC& dc) {
+             Line(dc, thin, {{3, 3}, {20, 3}, {20, 12}, {8, 12}, {8, 6}});
+         }},
+        {"a dot",
+         [&](CDC& dc) {
+             Line(dc, thin, {{3, 3}, {3, 3}});
+         }},
+        {"dashes around a corner",
+         [](CDC& dc) {
+             Line(dc, CPen(PS_DASHDOT, 1, kInk), {{55, 25}, {2, 25}, {2, 1}});
+         }},
+        {"far ends",
+         [&](CDC& dc) {
+             Line(dc, thin, {{INT32_MAX, 4}, {INT32_MIN, 4}});
+         }},
+        {"a wide line's middle",
+         [](CDC& dc) {
+             Line(dc, CPen(PS_SOLID, 3, kInk), {{-9, 9}, {99, 9}});
+         }},
+        {"a clipped rectangle",
+         [](CDC& dc) {
+             dc.IntersectClipRect({5, 0, 30, 9}), dc.Rectangle(2, 2, 20, 20);
+         }},
+        {"a pattern, inverted",
+         [](CDC& dc) {
+             dc.DrawFocusRect({3, 4, 30, 21});
+         }},
         {"a block moved", [](CDC& dc) { dc.SetPixel(2, 3, kInk), dc.BitBlt(7, 9, 5, 5, &dc, 0, 0, SRCCOPY); }},
         {"a pixel read back", [](CDC& dc) { dc.SetPixel(9, 7, kInk), dc.SetPixel(1, 1, dc.GetPixel(9, 7)); }},
     };
     for (const auto& [name, draw] : figures)
-        for (const int scale : {2, 3}) EXPECT_TRUE(Drawn(scale, draw)->pixels == AtScale(Drawn(1, draw), scale)->pixels) << name << " " << scale;
+        for (const int scale : {2, 3})
+            EXPECT_TRUE(Drawn(scale, draw)->pixels == AtScale(Drawn(1, draw), scale)->pixels) << name << " " << scale;
 }
 
 TEST(Density, ASlantedLineInvertsEachOfItsPixelsOnce) {
