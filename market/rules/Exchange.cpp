@@ -88,3 +88,9 @@ bool IsTradingDay(int day) {
     const Date date = DateOfDay(day);
     return !(date.month == 1 && date.day == 1) && !(date.month == 12 && date.day == 25);
 }
+
+int TradingDayBefore(int day) {
+    do --day;
+    while (!IsTradingDay(day) && day > kFirstDay);
+    return day;
+}

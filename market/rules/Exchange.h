@@ -34,7 +34,8 @@ const Exchange& ForexExchange();
 
 constexpr int kFirstDay = 7305; // 1 January 1990
 
-bool IsTradingDay(int day);                   // no weekend, 1 January or 25 December
+bool IsTradingDay(int day); // no weekend, 1 January or 25 December
+int TradingDayBefore(int day);
 int DayOfDate(int year, int month, int date); // takes month 13, day 0 and the like
 int DayOfNumber(int yyyymmdd);                // 0 when that is no date
 int NumberOfDay(int day);                     // yyyymmdd

@@ -19,10 +19,17 @@ struct KnownSymbol {
     int base;  // in units
     int speed; // 0: as its draws say
     const char* name;
+    std::optional<Kind> kind; // where the symbol's form doesn't tell it
 };
 constexpr KnownSymbol kKnown[] = {
-    {"XYZ", 5000, 0, "XYZ Common Stock"}, {"IBM", 10500, 0, "IBM Common Stock"},     {"MSFT", 4200, 0, "MSFT Common Stock"},
-    {"ABC", 2000, 0, "ABC Common Stock"}, {"$INDU", 1234500, 5, "Industrial Index"}, {"$IRX", 500, 1, "13-Week Bill Index"},
+    {"XYZ", 5000, 0, "XYZ Common Stock"},
+    {"IBM", 10500, 0, "IBM Common Stock"},
+    {"MSFT", 4200, 0, "MSFT Common Stock"},
+    {"ABC", 2000, 0, "ABC Common Stock"},
+    {"$INDU", 1234500, 5, "Industrial Index"},
+    {"$IRX", 500, 1, "13-Week Bill Index"},
+    {"SAMPX", 2500, 2, "Sample Mutual Fund", Kind::MutualFund},
+    {"CASXX", 450, 1, "Sample Money Fund", Kind::MoneyFund},
 };
 constexpr const char* kMarketList[] = {"XYZ", "IBM", "MSFT", "ABC", "SPL", "CXA", "AAA", "BBB", "CCC", "DDD", "EEE", "FFF"};
 
@@ -137,11 +144,24 @@ char Listing::Letter() const {
     switch (kind) {
     case Kind::Index:
     case Kind::Clock: return 'A';
+    case Kind::MutualFund: return 'K';
+    case Kind::MoneyFund: return 'L';
+    case Kind::Forex: // whoever takes them for shares rounds them to cents
     case Kind::Future: return 'H';
     case Kind::Spread: return 'Y';
     case Kind::Option: return 'G';
     case Kind::FutureOption: return 'I';
     default: return 'B';
+    }
+}
+
+int Listing::ValueStep() const {
+    switch (kind) {
+    case Kind::Clock: return 10;
+    case Kind::Index: return 15;
+    case Kind::MutualFund:
+    case Kind::MoneyFund: return 60;
+    default: return 0;
     }
 }
 
@@ -172,6 +192,7 @@ Listing Listings::Root(std::string_view symbol) const {
         found.price.base = known.base;
         if (known.speed) found.price.speed = known.speed;
         found.name = known.name;
+        found.kind = known.kind.value_or(found.kind);
     }
     if (symbol == "SPL") found.price.splitDay = DayOfDate(2012, 6, 4);
     found.corrected = symbol.starts_with("CX");
@@ -420,6 +441,11 @@ std::string Listings::Convert(std::string_view text, int64_t now) const {
     if (found->kind != Kind::Option) return {};
     if (found->symbol != text) return found->symbol;
     return found->root + ' ' + std::string(UpperMonthName(found->contract.month)) + StrikeText(found->strike) + found->side;
+}
+
+int64_t PreviousClose(const Listing& listing, int day, int64_t lastOfDayBefore) {
+    const bool split = day == listing.price.splitDay && !listing.IsOption();
+    return split ? (lastOfDayBefore + 1) / 2 : lastOfDayBefore;
 }
 
 int OpenInterest(const Listing& listing, int day) {

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-enum class Kind { Stock, Regional, Index, Clock, Forex, Future, Spread, Option, FutureOption };
+enum class Kind { Stock, Regional, Index, Clock, MutualFund, MoneyFund, Forex, Future, Spread, Option, FutureOption };
 
 struct Contract {
     int year = 0, month = 0;
@@ -33,6 +33,8 @@ struct Listing {
     char Letter() const; // the category of its records
     char UnitCode() const { return kind == Kind::Clock ? 'E' : kind == Kind::Forex ? 'o' : 'm'; }
     double Unit() const { return kind == Kind::Clock ? 1 : kind == Kind::Forex ? 0.0001 : 0.01; }
+    bool IsFund() const { return kind == Kind::MutualFund || kind == Kind::MoneyFund; }
+    int ValueStep() const; // seconds between the values of what is computed and not traded; else 0
     bool IsContract() const { return kind >= Kind::Future; }
     bool IsOption() const { return kind >= Kind::Option; }
     int FirstDay() const; // of its trading; contracts live a while only
@@ -72,5 +74,6 @@ private:
 
 Contract MonthlyContract(int year, int month);                                    // ends on the third Friday
 std::vector<Contract> OpenContracts(std::string_view root, int today, int count); // the next months in which the root has one
+int64_t PreviousClose(const Listing& listing, int day, int64_t lastOfDayBefore);  // in the shares of `day`
 int OpenInterest(const Listing& listing, int day);
 int64_t PriceOf(const Listing& listing, PriceDay& line, int day, int second); // in units of the listing

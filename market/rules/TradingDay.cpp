@@ -9,7 +9,7 @@ TradingDay::TradingDay(const Listing& listing, int day)
     const Exchange& exchange = *listing.exchange;
     m_open = day >= listing.FirstDay() && day <= listing.LastDay() && IsTradingDay(day);
     m_midnight = exchange.TimeAt(day, 0);
-    const bool outer = listing.kind != Kind::Index && listing.kind != Kind::Clock && !listing.IsOption();
+    const bool outer = !listing.ValueStep() && !listing.IsOption() && listing.kind != Kind::Spread;
     m_first = outer ? std::min(kEarly, exchange.open) : exchange.open;
     m_last = outer ? std::max(kLate, exchange.close) : exchange.close;
     m_venues = exchange.venues.size();

@@ -30,6 +30,7 @@ public:
     int64_t Close() const { return m_midnight + m_listing.exchange->close; }
     int64_t First() const { return m_midnight + m_first; } // with what is traded before and after the session
     int64_t Last() const { return m_midnight + m_last; }
+    bool IsInSession(int64_t time) const { return m_open && time >= Open() && time < Close(); }
     int64_t PriceAt(int64_t time) { return PriceOf(m_listing, m_line, m_day, int(time - m_midnight)); }
 
     // Rising times, from <= time < to. `all`: Form T trades too.
@@ -71,8 +72,7 @@ template <class Take> void TradingDay::OuterTrades(int64_t from, int64_t to, Tak
 }
 
 template <class Take> void TradingDay::SessionTrades(int64_t from, int64_t to, Take&& take) {
-    if (m_listing.kind == Kind::Index || m_listing.kind == Kind::Clock) { // a value every so often, without sizes
-        const int64_t step = m_listing.kind == Kind::Clock ? 10 : 15;
+    if (const int64_t step = m_listing.ValueStep()) { // a value every so often, without sizes
         for (int64_t t = from + FloorMod(-from, step); t < to; t += step) take(Trade{.time = t, .price = PriceAt(t)});
         return;
     }
@@ -98,7 +98,7 @@ template <class Take> void TradingDay::SessionTrades(int64_t from, int64_t to, T
 }
 
 template <class Take> void TradingDay::Quotes(int64_t from, int64_t to, Take&& take) {
-    if (!m_open || m_listing.kind == Kind::Index || m_listing.kind == Kind::Clock) return;
+    if (!m_open || m_listing.ValueStep()) return;
     for (int64_t t = std::max(from, First()); t < std::min(to, Last()); ++t) {
         if (Mix(m_drawQuote + uint64_t(t)) % 3) continue;
         const uint64_t bid = Mix(m_drawBid + uint64_t(t)), ask = Mix(m_drawAsk + uint64_t(t));

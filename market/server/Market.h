@@ -12,6 +12,8 @@ struct Market {
     Listings listings;
     Headlines news;
     BlockCoding coding = BlockCoding::Mixed;
+    bool broadcast = false; // updates go by UDP to a client that asks for that
+    bool lasting = false;   // it runs on without connections
     int linePort = 0, dataPort = 0;
     CEvent end{true}; // set: all connections close
 };

@@ -39,7 +39,7 @@ void MarketServer::Run(const std::function<bool()>& stop) {
         if (ready == 0) Accept(m_line);
         if (ready == 1) Accept(m_data);
         Reap();
-        if (!m_connections.empty()) {
+        if (!m_connections.empty() || m_market.lasting) {
             needed = TickCount64();
             patience = kLastWait;
         } else if (TickCount64() - needed > patience) {

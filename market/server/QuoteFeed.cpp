@@ -5,10 +5,13 @@
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Calendar.h"
 
+#include <cmath>
+
 namespace {
 
 // Each character has bit 0x40 besides its own bits: real time, and what the record brings.
 constexpr char kImageStatus[] = "C@@@@@", kTradeStatus[] = "B@@@@H", kQuoteStatus[] = "C@@@@p";
+constexpr char kSessionOpen = 4, kSettled = 8; // of the first character
 constexpr int32_t kFormTBit = INT32_MIN;
 constexpr int64_t kLongestGap = kSecondsPerHour, kCorrectAfter = 60;
 constexpr int kCorrect = 2;
@@ -33,16 +36,11 @@ void QuoteFeed::Restart(int64_t now) {
     const int today = m_listing.exchange->DayAt(now);
     m_day.emplace(m_listing, today);
     const History history(m_listing, now);
-    const auto before = [&](int day) {
-        do --day;
-        while (!IsTradingDay(day) && day > kFirstDay);
-        return day;
-    };
     // Until the session opens, the one before it is shown.
     int shown = std::min(today, m_listing.LastDay());
-    if (!IsTradingDay(shown) || (shown == today && now < m_day->Open())) shown = before(shown);
+    if (!IsTradingDay(shown) || (shown == today && now < m_day->Open())) shown = TradingDayBefore(shown);
     m_newSession = shown != today;
-    m_values.previous = history.DayBar(before(shown)).last;
+    m_values.previous = PreviousClose(m_listing, shown, history.DayBar(TradingDayBefore(shown)).last);
     TradingDay day(m_listing, shown);
     day.Trades(day.Open(), std::min(now + 1, day.Close()), false, [&](Trade trade) {
         if (trade.corrected && trade.time + kCorrectAfter <= now) --trade.price;
@@ -95,6 +93,7 @@ void QuoteFeed::AddQuote(CLastRecType& record) const {
 }
 
 void QuoteFeed::AddSession(CLastRecType& record) const {
+    if (m_listing.IsFund()) return AddFund(record);
     AddPrice(record, fields::Last, m_values.last);
     AddPrice(record, fields::High, m_values.high);
     AddPrice(record, fields::Low, m_values.low);
@@ -107,10 +106,38 @@ void QuoteFeed::AddSession(CLastRecType& record) const {
     record.AddLongField(fields::Ticks, m_values.trades);
     AddTime(record, fields::TradeTime, m_trade.time);
     AddTime(record, fields::LastTime, m_trade.time);
-    if (m_trade.size) {
-        record.AddLongField(fields::LastSize, m_trade.size);
-        AddVenue(record, fields::LastVenue, m_trade.venue);
+    if (m_trade.size) record.AddLongField(fields::LastSize, m_trade.size);
+    AddVenue(record, fields::LastVenue, m_trade.venue);
+}
+
+// A mutual fund is offered with a load; the price line of a money fund is its yield in percent.
+void QuoteFeed::AddFund(CLastRecType& record) const {
+    constexpr int kLoadPercent = 5, kWeeks = 52, kMaturityDays = 45, kAssetsInMillions = 1250;
+    constexpr double kWhole = 100;
+    if (m_listing.kind == Kind::MutualFund) {
+        AddPrice(record, fields::NetAssetValue, m_values.last);
+        AddPrice(record, fields::Previous, m_values.previous);
+        AddPrice(record, fields::FundOffer, m_values.last + m_values.last * kLoadPercent / 100);
+    } else {
+        const double weekly = double(m_values.last) * m_listing.Unit() / kWhole / kWeeks;
+        AddPrice(record, fields::SevenDayYield, m_values.last);
+        AddPrice(record, fields::EffectiveYield, std::llround((std::pow(1 + weekly, kWeeks) - 1) * kWhole / m_listing.Unit()));
+        record.AddDoubleField(fields::Maturity, kMaturityDays);
+        record.AddLongField(fields::Assets, kAssetsInMillions);
     }
+    record.AddLongField(fields::FundDay, DateOfDay(m_listing.exchange->DayAt(m_trade.time)).day);
+    AddTime(record, fields::TradeTime, m_trade.time);
+}
+
+// A future is settled at its last price from the close until the next session opens.
+bool QuoteFeed::IsSettled(int64_t time) const { return m_listing.kind == Kind::Future && m_values.trades && !m_day->IsInSession(time); }
+
+void QuoteFeed::AddStatus(CLastRecType& record, const char* subject, int64_t time) const {
+    std::string status = subject;
+    if (m_day && m_day->IsInSession(time)) status[0] |= kSessionOpen;
+    if (IsSettled(time)) status[0] |= kSettled;
+    record.AddStringField(fields::Status, status);
+    AddTime(record, fields::UpdateTime, time);
 }
 
 void QuoteFeed::AddContract(CLastRecType& record) const {
@@ -125,6 +152,12 @@ void QuoteFeed::AddContract(CLastRecType& record) const {
     } else {
         record.AddLongField(fields::ExpiryDate, expiry.month * 1000000 + expiry.day * 10000 + expiry.year); // month first
     }
+    if (m_listing.kind != Kind::Future) return;
+    const Exchange& exchange = *m_listing.exchange;
+    AddTime(record, fields::ForwardTime, exchange.TimeAt(m_listing.contract.expiry, exchange.close));
+    if (!IsSettled(m_time)) return;
+    AddPrice(record, fields::Settlement, m_values.last);
+    AddTime(record, fields::SettlementTime, exchange.TimeAt(exchange.DayAt(m_trade.time), exchange.close));
 }
 
 void QuoteFeed::Image(const Take& take) const {
@@ -132,7 +165,6 @@ void QuoteFeed::Image(const Take& take) const {
     Begin(record);
     record.AddStringField(fields::Name, m_listing.name);
     record.AddStringField(fields::Home, std::string_view(m_listing.exchange->name));
-    record.AddStringField(fields::Status, std::string_view(kImageStatus));
     if (m_listing.kind == Kind::Clock) {
         AddClockFields(record, m_time);
     } else {
@@ -140,7 +172,7 @@ void QuoteFeed::Image(const Take& take) const {
         if (m_values.trades) AddSession(record);
         AddContract(record);
     }
-    AddTime(record, fields::UpdateTime, m_time);
+    AddStatus(record, kImageStatus, m_time);
     take(record);
 }
 
@@ -158,6 +190,7 @@ void QuoteFeed::Advance(int64_t now, const Take& take) {
         Image(take);
         return;
     }
+    const bool wasInSession = m_day->IsInSession(m_time);
     for (int day = m_day->Day(); day <= m_listing.exchange->DayAt(now); ++day) {
         if (day != m_day->Day()) {
             m_day.emplace(m_listing, day);
@@ -177,6 +210,7 @@ void QuoteFeed::Advance(int64_t now, const Take& take) {
     for (; !m_uncorrected.empty() && m_uncorrected.front().trade.time + kCorrectAfter <= now; m_uncorrected.pop_front())
         SendCorrection(m_uncorrected.front(), take);
     m_time = now;
+    if (wasInSession && !m_day->IsInSession(now)) Image(take); // no trade may follow that would tell of the close
 }
 
 void QuoteFeed::SendQuote(const Quote& quote, const Take& take) {
@@ -184,8 +218,7 @@ void QuoteFeed::SendQuote(const Quote& quote, const Take& take) {
     CLastRecType record;
     Begin(record);
     AddQuote(record);
-    record.AddStringField(fields::Status, std::string_view(kQuoteStatus));
-    AddTime(record, fields::UpdateTime, quote.time);
+    AddStatus(record, kQuoteStatus, quote.time);
     take(record);
 }
 
@@ -194,8 +227,8 @@ void QuoteFeed::SendTrade(const Trade& trade, const Take& take) {
     if (trade.corrected) m_uncorrected.push_back({trade, m_number});
     CLastRecType record;
     Begin(record);
-    // Before the last price, which readers keep in whole units; this one is only to bring the trade's id and place.
-    if (trade.size) AddCorrection(record, fields::NewLast, trade, m_number, trade.price);
+    // Before the price itself, which readers keep in whole units; this one is only to bring the trade's id, size and place.
+    if (trade.size) AddCorrection(record, trade.formT ? fields::OuterPrice : fields::NewLast, trade, m_number, trade.price);
     if (trade.formT) {
         AddPrice(record, fields::OuterPrice, trade.price);
         record.AddLongField(fields::Conditions, kFormTBit);
@@ -204,15 +237,14 @@ void QuoteFeed::SendTrade(const Trade& trade, const Take& take) {
         AddTime(record, fields::TradeTime, trade.time);
     } else {
         if (m_newSession) {
-            m_values = {.previous = m_values.last};
+            m_values = {.previous = PreviousClose(m_listing, m_day->Day(), m_values.last)};
             m_newSession = false;
         }
         TakeTrade(trade);
         AddSession(record);
         record.AddLongField(fields::Conditions, 0);
     }
-    record.AddStringField(fields::Status, std::string_view(kTradeStatus));
-    AddTime(record, fields::UpdateTime, trade.time);
+    AddStatus(record, kTradeStatus, trade.time);
     take(record);
 }
 

@@ -37,6 +37,9 @@ private:
     void AddVenue(CLastRecType& record, int id, int venue) const;
     void AddQuote(CLastRecType& record) const;
     void AddSession(CLastRecType& record) const;
+    void AddFund(CLastRecType& record) const;
+    void AddStatus(CLastRecType& record, const char* subject, int64_t time) const;
+    bool IsSettled(int64_t time) const;
     void AddContract(CLastRecType& record) const;
     void AddCorrection(CLastRecType& record, int id, const Trade& trade, int number, int64_t price) const;
     void SendTrade(const Trade& trade, const Take& take);

@@ -1,6 +1,7 @@
 #include "market/server/WebPages.h"
 
 #include "market/rules/History.h"
+#include "market/server/ServiceRecords.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
@@ -97,6 +98,12 @@ constexpr struct {
     {"/news", NewsPage}, {"/status", StatusPage}, {"/", FrontPage},
 };
 
+void SendAnswer(Peer& peer, const char* status, const char* type, const std::string& body) {
+    peer.Send(Format("HTTP/1.0 %s\r\nContent-Type: %s; charset=windows-1252\r\nContent-Length: %u\r\nConnection: close\r\n\r\n", status,
+                     type, body.size())
+              + body);
+}
+
 } // namespace
 
 void ServePage(Peer& peer, Market& market) {
@@ -114,6 +121,9 @@ void ServePage(Peer& peer, Market& market) {
         for (const std::string& pair : Split(std::string_view(address).substr(query + 1), '&'))
             if (pair.starts_with("symbols=")) request.symbols = UrlDecode(std::string_view(pair).substr(8));
 
+    if (request.path.starts_with(kFilesPath))
+        if (const auto file = OfferedFile(request.path.substr(kFilesPath.size()))) return SendAnswer(peer, "200 OK", "text/plain", *file);
+
     std::string page;
     for (const auto& known : kPages) {
         if (known.path == "/" ? request.path != "/" : !request.path.starts_with(known.path)) continue;
@@ -123,7 +133,5 @@ void ServePage(Peer& peer, Market& market) {
     const char* status = page.empty() ? "404 Not Found" : "200 OK";
     if (page.empty()) page = "<p>There is no such page.</p>\n";
     page = "<!DOCTYPE html>\n<html><head><title>Sample market</title></head><body>\n" + page + "</body></html>\n";
-    peer.Send(Format("HTTP/1.0 %s\r\nContent-Type: text/html; charset=windows-1252\r\nContent-Length: %u\r\nConnection: close\r\n\r\n",
-                     status, page.size())
-              + page);
+    SendAnswer(peer, status, "text/html", page);
 }

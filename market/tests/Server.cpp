@@ -1,6 +1,4 @@
-#include "formats/records/FlatBlock.h"
-#include "formats/records/RecordProtocol.h"
-#include "formats/records/RecordStream.h"
+#include "formats/records/FieldIds.h"
 #include "market/rules/History.h"
 #include "market/server/MarketServer.h"
 #include "platform/core/include/Clock.h"
@@ -8,6 +6,7 @@
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
+#include "tests/support/RecordClient.h"
 
 #include <atomic>
 #include <gtest/gtest.h>
@@ -62,65 +61,6 @@ public:
         return text;
     }
     CStreamSocket m_socket;
-};
-
-// A client of the data server, as the data-manager program is one.
-class RecordClient : public Client {
-public:
-    using Client::Client;
-
-    int32_t LogOn(const char* user = "", const char* password = "") {
-        ConnectionHeader header{.user = user, .password = password};
-        Send(header.Write());
-        std::string answer;
-        while (answer.size() < kConnectionHeaderSize && m_socket.WaitReadable(10000)) {
-            char buffer[kConnectionHeaderSize];
-            const int got = m_socket.Receive(buffer, int(kConnectionHeaderSize - answer.size()));
-            if (got <= 0) break;
-            answer.append(buffer, size_t(got));
-        }
-        EXPECT_EQ(header.Read({reinterpret_cast<const uint8_t*>(answer.data()), answer.size()}), int(kConnectionHeaderSize));
-        EXPECT_EQ(header.password, "");
-        return header.status;
-    }
-    void Ask(std::string_view text, RequestKind kind = kSubscribe) { Send(MakeRequest(kind, text, 1)); }
-
-    // The next typed record, by field; a message comes as its name under 0 and its kind under 1. Empty when none comes in time.
-    std::map<int, CLrtArg> Next(DWORD ms = 10000) {
-        for (;;) {
-            const auto block = m_stream.Next();
-            if (!block.empty()) return Fields(block);
-            char buffer[65536];
-            if (!m_socket.WaitReadable(ms)) return {};
-            const int got = m_socket.Receive(buffer, sizeof buffer);
-            if (got <= 0) return {};
-            m_stream.Append({reinterpret_cast<const uint8_t*>(buffer), size_t(got)});
-        }
-    }
-    RecordStream m_stream;
-
-private:
-    static std::map<int, CLrtArg> Fields(std::span<const uint8_t> block) {
-        std::map<int, CLrtArg> fields;
-        RecordGroup group;
-        FlatBlockReader reader(block);
-        EXPECT_TRUE(reader.Next(group));
-        CLrtArg value;
-        if (group.type == kTypedRecord) {
-            CLastRecType record;
-            record.LoadData(group.records);
-            for (int result = record.ReadFirstField(value); result == kRecordOk; result = record.ReadNextField(value))
-                fields[value.id] = value;
-        } else if (group.type == kMessageRecord) {
-            MessageRecord message;
-            EXPECT_TRUE(message.Read(group.records));
-            value.text = group.name;
-            fields[0] = value;
-            value.number = message.kind;
-            fields[1] = value;
-        }
-        return fields;
-    }
 };
 
 } // namespace
@@ -190,37 +130,36 @@ TEST_P(DataServerTest, ImagesAndUpdatesAddUp) {
     client.Ask("XYZ");
     client.Ask("$INDU");
     client.Ask("ZZX");
-    enum { kLetter = 1, kKey = 13, kLast = 19, kBid = 20, kVolume = 29, kTime = 215, kQuoteTime = 216 };
 
     const Listing xyz = *m_market->listings.Find("XYZ", kNow);
     TradingDay day(xyz, 15406);
     int trades = 0, quotes = 0, indices = 0, unknown = 0;
     int64_t last = 0, volume = 0;
     while (trades < 40 || !indices || !unknown) {
-        auto fields = client.Next();
-        ASSERT_FALSE(fields.empty());
-        if (fields.contains(0)) {
-            EXPECT_EQ(fields[0].text, "ZZX");
-            EXPECT_EQ(fields[1].number, MessageRecord::NoData);
+        const auto record = client.Next();
+        ASSERT_TRUE(record);
+        if (record->type == kMessageRecord) {
+            EXPECT_EQ(record->name, "ZZX");
+            EXPECT_EQ(record->message.kind, MessageRecord::NoData);
             ++unknown;
-        } else if (fields[kKey].text == "$INDU") {
-            EXPECT_EQ(fields[kLetter].number, 'A');
+        } else if (record->name == "$INDU") {
+            EXPECT_EQ(record->Number(fields::Letter), 'A');
             ++indices;
         } else {
-            ASSERT_EQ(fields[kKey].text, "XYZ");
-            if (fields.contains(kBid)) {
-                EXPECT_EQ(fields[kBid].number, day.PriceAt(fields[kQuoteTime].number) - 1);
+            ASSERT_EQ(record->name, "XYZ");
+            if (record->Has(fields::Bid)) {
+                EXPECT_EQ(record->Number(fields::Bid), day.PriceAt(record->Number(fields::BidTime)) - 1);
                 ++quotes;
             }
-            if (!fields.contains(kLast)) continue;
-            last = fields[kTime].number;
-            volume = fields[kVolume].number;
-            EXPECT_LE(std::abs(fields[kLast].number - day.PriceAt(last)), 1);
+            if (!record->Has(fields::Last)) continue;
+            last = record->Number(fields::LastTime);
+            volume = record->Number(fields::Volume);
+            EXPECT_LE(std::abs(record->Number(fields::Last) - day.PriceAt(last)), 1);
             ++trades;
         }
     }
     EXPECT_GT(quotes, 20);
-    EXPECT_EQ(client.m_stream.Dropped(), 0);
+    EXPECT_EQ(client.Stream().Dropped(), 0);
     int64_t sum = 0;
     day.Trades(day.Open(), last + 1, false, [&](const Trade& trade) { sum += trade.size; });
     EXPECT_EQ(volume, sum);
@@ -229,28 +168,21 @@ INSTANTIATE_TEST_SUITE_P(Codings, DataServerTest,
                          testing::Values(BlockCoding::Plain, BlockCoding::Runs, BlockCoding::Imploded, BlockCoding::Packed,
                                          BlockCoding::Mixed));
 
-TEST_F(ServerTest, TellsServicesAndLists) {
+TEST_F(ServerTest, TellsServicesAndEndsOnlyTheConnectionThatTalksNonsense) {
     Start();
     RecordClient client(m_market->dataPort);
     ASSERT_EQ(client.LogOn(), kAccepted);
-    client.Ask("VESKCOMMAND_OP");
-    auto fields = client.Next();
-    EXPECT_EQ(fields[13].text, "VESKCOMMAND_OP");
-    EXPECT_GT(fields[90].texts.size(), 3u);
     client.Ask("101,59,VESKCOMMAND_SET(a|b|||)");
     client.Ask("$DKCIDR_");
-    client.Ask("LIST_GAINER", kAskOnce);
-    int records = 0;
-    while (!(fields = client.Next()).contains(143)) {
-        ASSERT_FALSE(fields.empty());
-        ++records;
-    }
-    EXPECT_EQ(size_t(records), Listings::Known().size());
-    EXPECT_EQ(fields[152].number, 4);
+    client.Ask("VESKCOMMAND_OP");
+    const auto services = client.Next();
+    ASSERT_TRUE(services);
+    EXPECT_EQ(services->name, "VESKCOMMAND_OP");
+    EXPECT_GT(services->fields.at(fields::OtherProfile).texts.size(), 3u);
 
-    // Nonsense ends the connection, and only this one.
-    client.Send(std::string(100, 'x'));
-    EXPECT_TRUE(client.Next().empty());
+    ASSERT_TRUE(client.Send(std::vector<uint8_t>(100, 'x')));
+    EXPECT_FALSE(client.Next());
+    EXPECT_TRUE(client.IsClosed());
     RecordClient other(m_market->dataPort);
     EXPECT_EQ(other.LogOn(), kAccepted);
 }
@@ -262,6 +194,10 @@ TEST_F(ServerTest, ChecksAccountsWhenThereAreAny) {
     const struct { const char *user, *password; int status; } cases[] = {
         {"Trader", "secret word", kAccepted}, {"Trader", "secret", kWrongUser}, {"TRADER", "secret word", kWrongUser}, {"", "", kWrongUser}, {"x", "", kWrongUser}};
     // clang-format on
-    for (const auto& row : cases) EXPECT_EQ(RecordClient(m_market->dataPort).LogOn(row.user, row.password), row.status) << row.user;
+    for (const auto& row : cases) {
+        RecordClient client(m_market->dataPort);
+        EXPECT_EQ(client.LogOn({.user = row.user, .password = row.password}), row.status) << row.user;
+        EXPECT_EQ(client.ServerHeader().password, "");
+    }
     DeleteFile(WindowsFolder() + "market.ini");
 }

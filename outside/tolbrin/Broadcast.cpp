@@ -4,6 +4,7 @@
 #include "outside/tolbrin/Log.h"
 #include "outside/tolbrin/tolbrin.h"
 #include "platform/core/include/Bytes.h"
+#include "platform/core/include/SocketAddresses.h"
 #include "platform/core/include/Sockets.h"
 #include "platform/core/include/Text.h"
 
@@ -76,14 +77,10 @@ Broadcast* s_broadcast = nullptr; // not ended at exit, when the handlers' objec
 
 int EnableBroadcast(int socket, char* request, int size, PacketHandler packet, BroadcastInfoHandler info, BroadcastStatusHandler status) {
     DisableBroadcast();
-    CStreamSocket link;
-    link.SetBlocking(false); // as the caller has it
-    if (!request || size <= 0 || !packet || !link.Attach(socket)) return 0;
+    if (!request || size <= 0 || !packet) return 0;
     std::string own, server;
     int port;
-    const bool named = link.GetSockName(own, port) && link.GetPeerName(server, port);
-    link.Detach();
-
+    const bool named = OwnAddress(socket, own, port) && PeerAddress(socket, server, port);
     auto broadcast = std::make_unique<Broadcast>(packet, status);
     if (!named || !broadcast->Start(own, server)) {
         Log(0, "No port for the broadcast: " + SocketErrorText(GetLastSocketError()));

@@ -2,10 +2,11 @@
 
 #include "formats/records/FieldIds.h"
 #include "formats/records/RecordProtocol.h"
+#include "formats/records/ShortRecord.h"
+#include "formats/records/ShortUnits.h"
 #include "outside/tolbrin/Log.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Clock.h"
-#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 
 namespace tolbrin {
@@ -108,10 +109,10 @@ void QuoteFeed::ReadStream() {
                 s.lostSequences += lost;
             });
         if (block.empty()) return;
-        if (block.size() >= kBlockHeadSize && Get16le(block.data()) == kBlockTag)
-            TakeBlock(block);
-        else
+        if (IsShortUnit(block[0]))
             TakeShortRecord(block);
+        else
+            TakeBlock(block);
     }
 }
 
@@ -270,7 +271,12 @@ void QuoteFeed::TakeBlock(std::span<const uint8_t> block) {
     Post({kRecords, 0, "", rest.Block()});
 }
 
-void QuoteFeed::TakeShortRecord(std::span<const uint8_t>) {}
+void QuoteFeed::TakeShortRecord(std::span<const uint8_t> unit) {
+    CLastRecType record;
+    if (!CShortCid(CShortCid::Side::Host).Expand(unit, record)) return Log(1, "A short record can't be read");
+    m_mailbox->Count([](Statistics& s) { ++s.records; });
+    if (!TakeTyped(record.FieldArea())) PostRecord(record);
+}
 
 // True when the caller doesn't get the record, or gets it in another form.
 bool QuoteFeed::TakeTyped(std::span<const uint8_t> area) {

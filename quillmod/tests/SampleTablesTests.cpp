@@ -92,7 +92,7 @@ TEST_F(SampleTables, NameIndicesExchangesAndBrokers) {
         m_defaults.GetIndexDescription(symbol, text, sizeof text);
         EXPECT_EQ(text, m_market.Find(symbol, kMarch)->name);
     }
-    ASSERT_EQ(m_defaults.GetExchangeCount(), 9);
+    ASSERT_EQ(m_defaults.GetExchangeCount(), 11); // the two news services count too
     for (int i = 0; i < 9; ++i) {
         const std::string name = m_defaults.GetExchangeName(i, true);
         EXPECT_FALSE(name.empty());

@@ -1,14 +1,14 @@
 #include "tests/support/RecordClient.h"
 
 #include "formats/records/FieldIds.h"
-#include "platform/core/include/Bytes.h"
+#include "formats/records/ShortUnits.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
 
 #include <stdexcept>
 
 std::vector<ReceivedRecord> RecordsOfBlock(std::span<const uint8_t> block) {
-    if (block.size() < kBlockHeadSize || Get16le(block.data()) != kBlockTag) return {{.bytes = {block.begin(), block.end()}}};
+    if (!block.empty() && IsShortUnit(block[0])) return {{.bytes = {block.begin(), block.end()}}};
     std::vector<ReceivedRecord> records;
     FlatBlockReader reader(block);
     for (RecordGroup group; reader.Next(group);) {

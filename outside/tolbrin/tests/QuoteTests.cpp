@@ -88,7 +88,7 @@ TEST_F(Quotes, ImagesAndUpdatesFollowTheTrades) {
         return bySymbol["XYZ"].size() > 8 && bySymbol["IBM"].size() > 1 && bySymbol.contains("$INDU");
     });
     const Record& image = bySymbol["XYZ"].front();
-    EXPECT_EQ(image.texts.at(17), "C@@@@@");
+    EXPECT_EQ(image.texts.at(17), "G@@@@@");
 
     // The image's last price and volume are those of the ticks up to its time.
     Client ticks(tolbrin::kTicks);
@@ -233,4 +233,17 @@ TEST_F(Quotes, APositionAndAChainGoOn) {
         for (const auto& [symbol, count] : updates) moving += symbol.starts_with("CL ") && count > 1;
         return updates["ES H2"] > 2 && moving > 2;
     });
+}
+
+TEST(Positions, MoveOnWithTheMarket) {
+    constexpr int64_t kMidnightAfterExpiry = 1331956800; // 17 March 2012 in New York
+    MarketProcess market(kMidnightAfterExpiry - 100, 20);
+    Client client(tolbrin::kQuotes, market.DataServer());
+    for (const char* position : {"ES 1!", "ES 2!"}) tolbrin::Request(client.handle, position, tolbrin::kLasting);
+    const std::map<std::string, std::string> expected{{"ES 1!", "ES M2"}, {"ES 2!", "ES U2"}};
+    for (std::map<std::string, std::string> contracts; contracts != expected;) {
+        const Received message = client.NextOf(28);
+        ASSERT_EQ(message.kind, 28) << testing::PrintToString(contracts);
+        for (const Record& record : Records(message)) contracts[record.texts.at(397)] = record.Key();
+    }
 }

@@ -1,6 +1,7 @@
 // A socket that one thread may close while others are inside a call on it: it ends their waiting at once, but its number goes back to
 // the system only when the last of them has left, so that nobody ever reads from somebody else's connection.
 #pragma once
+#include "platform/core/include/SocketAddresses.h"
 #include "platform/core/include/Sockets.h"
 #include "platform/core/system/Waiting.h"
 
@@ -44,5 +45,3 @@ private:
 
 bool MakeAddress(const std::string& dotted, int port, sockaddr_in& out); // an empty text means all of this computer's
 void ReadAddress(const sockaddr_in& from, std::string& address, int& port);
-bool OwnAddress(int file, std::string& address, int& port);
-bool PeerAddress(int file, std::string& address, int& port);

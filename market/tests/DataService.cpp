@@ -1,0 +1,163 @@
+// The data server's records, without a connection and on a clock that the test moves.
+#include "market/server/DataService.h"
+#include "formats/records/FieldIds.h"
+#include "market/server/Recording.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
+#include "tests/support/RecordClient.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr int64_t kOpen = 1331130600, kNoon = kOpen + 9000, kClose = kOpen + 23400; // 7 March 2012 in New York
+constexpr int kSessionOpen = 4, kSettled = 8;
+using Records = std::vector<ReceivedRecord>;
+
+class Served {
+public:
+    explicit Served(int64_t now)
+        : m_service(market, now, [this](std::vector<uint8_t> block) { m_records.push_back(RecordsOfBlock(block).at(0)); }) {}
+    Records Ask(const std::string& text, RequestKind kind = kSubscribe) {
+        m_service.Answer(kind, text);
+        return std::exchange(m_records, {});
+    }
+    Records Until(int64_t time) {
+        m_service.Advance(time);
+        return std::exchange(m_records, {});
+    }
+    Market market{1};
+
+private:
+    Records m_records;
+    DataService m_service;
+};
+
+int StatusOf(const ReceivedRecord& record) { return record.Text(fields::Status).at(0) & (kSessionOpen | kSettled); }
+
+std::set<std::string> Names(const Records& records) {
+    std::set<std::string> names;
+    for (const ReceivedRecord& record : records) names.insert(record.name);
+    return names;
+}
+
+TEST(DataService, ListsHoldTheirOwnKindAndEnd) {
+    const struct {
+        const char* text;
+        char letter;
+        size_t count;
+    } cases[] = {
+        {"LIST_STOCK", 'B', 12}, {"ALL_STOCK", 'B', 12},     {"LIST_GAINER", 'B', 12},
+        {"ALL_GAINER", 'U', 9},  {"LIST_IBM *", 'G', 104},   {"LIST_IBM *(STRIKE>:100)", 'G', 104},
+        {"LIST_ES *F", 'H', 8},  {"LIST_CL *F-CME", 'H', 8}, {"LIST_ES *FO", 'I', 52},
+        {"LIST_ES *S", 'Y', 4},  {"LIST_IBM=*", 'B', 4},     {"101,59,LIST_FILE,62,1331139600,7,1,", 'F', 3},
+        {"ALL_NEWSSTORY", 0, 0}, {"LIST_FUTURE", 0, 0},      {"LIST_*F-CME", 0, 0},
+        {"LIST_ZZX *", 0, 0},
+    };
+    for (const auto& row : cases) {
+        Records records = Served(kNoon).Ask(row.text);
+        ASSERT_EQ(records.size(), row.count + 1) << row.text;
+        EXPECT_EQ(records.back().Number(fields::ListState), 4) << row.text;
+        records.pop_back();
+        for (const ReceivedRecord& record : records) EXPECT_EQ(record.Number(fields::Letter), row.letter) << row.text;
+    }
+}
+
+TEST(DataService, ASymbolInAListAndByItselfComesOnceAndStaysWhileEitherIsWanted) {
+    Served alone(kNoon), both(kNoon);
+    alone.Ask("XYZ");
+    both.Ask("XYZ");
+    both.Ask("ALL_STOCK");
+    both.Ask("ALL_STOCK");
+    const auto ofXyz = [](const Records& records) { return std::ranges::count(records, "XYZ", &ReceivedRecord::name); };
+    EXPECT_EQ(ofXyz(both.Until(kNoon + 60)), ofXyz(alone.Until(kNoon + 60)));
+    both.Ask("XYZ", kUnsubscribe);
+    EXPECT_EQ(Names(both.Until(kNoon + 120)).size(), Listings::Known().size());
+    both.Ask("IBM");
+    both.Ask("ALL_STOCK", kUnsubscribe);
+    EXPECT_EQ(Names(both.Until(kNoon + 180)), std::set<std::string>{"IBM"});
+}
+
+TEST(DataService, EachHeadlineHasItsOwnNameAndRaisesTheCountOfItsSymbols) {
+    constexpr size_t kCountAt = 117;
+    Served served(kOpen - 60);
+    EXPECT_EQ(Names(served.Ask("ALL_HEADLINE")).size(), 50u + 1);
+    EXPECT_EQ(served.Ask("ALL_NEWSALERT").size(), 1u); // none yet today
+    std::map<std::string, int> expected, told;
+    const auto headlines = served.market.news.Find({}, kOpen - 60, kOpen + 900, 100);
+    for (const Headline& headline : headlines)
+        for (const std::string& symbol : headline.symbols) ++expected[symbol];
+    std::set<std::string> keys;
+    for (int64_t time = kOpen; time <= kOpen + 900; time += 30)
+        for (const ReceivedRecord& record : served.Until(time))
+            if (record.type == kHeadlineRecord)
+                keys.insert(record.name);
+            else
+                told[record.name] = record.bytes.at(kCountAt);
+    EXPECT_EQ(keys.size(), headlines.size());
+    EXPECT_EQ(told, expected);
+}
+
+TEST(DataService, TheCloseIsToldAndLaterTradesLeaveTheLastPriceAlone) {
+    Served served(kClose - 30);
+    for (const char* symbol : {"XYZ", "ES M2", "$INDU", "ES H2:M2"}) EXPECT_EQ(StatusOf(served.Ask(symbol).at(0)), kSessionOpen) << symbol;
+    std::map<std::string, ReceivedRecord> atClose;
+    for (const ReceivedRecord& record : served.Until(kClose)) atClose[record.name] = record;
+    for (const char* symbol : {"XYZ", "$INDU", "ES H2:M2"}) EXPECT_EQ(StatusOf(atClose[symbol]), 0) << symbol;
+    const ReceivedRecord& future = atClose["ES M2"];
+    EXPECT_EQ(StatusOf(future), kSettled);
+    EXPECT_EQ(future.Number(fields::Settlement), future.Number(fields::Last));
+    EXPECT_EQ(future.Number(fields::SettlementTime), kClose);
+    EXPECT_EQ(future.Number(fields::ForwardTime), 1339790400); // 15 June, 16:00
+
+    const Records later = served.Until(kClose + 1000);
+    EXPECT_EQ(Names(later), (std::set<std::string>{"XYZ", "ES M2"}));
+    EXPECT_TRUE(std::ranges::any_of(later, [](const ReceivedRecord& record) { return record.Has(fields::OuterPrice); }));
+    for (const ReceivedRecord& record : later) EXPECT_FALSE(record.Has(fields::Last) || record.Has(fields::NewLast));
+}
+
+TEST(DataService, ASplitIsNoCrash) {
+    constexpr int64_t kOpenOfSplitDay = 1338816600;
+    Served through(kOpenOfSplitDay - 5);
+    const int32_t oldClose = through.Ask("SPL").at(0).Number(fields::Last);
+    const Records live = through.Until(kOpenOfSplitDay);
+    for (const ReceivedRecord& record : {live.back(), Served(kOpenOfSplitDay + 600).Ask("SPL").at(0)})
+        EXPECT_NEAR(record.Number(fields::Previous), oldClose / 2.0, 0.5);
+}
+
+TEST(DataService, FundsAndCurrenciesAreNoShares) {
+    const struct {
+        const char* symbol;
+        char letter;
+        int price;
+    } cases[] = {{"SAMPX", 'K', fields::NetAssetValue}, {"CASXX", 'L', fields::SevenDayYield}, {"EUR A0-FX", 'H', fields::Last}};
+    for (const auto& row : cases) {
+        const ReceivedRecord image = Served(kNoon).Ask(row.symbol).at(0);
+        EXPECT_EQ(image.Number(fields::Letter), row.letter);
+        EXPECT_GT(image.Number(row.price), 0) << row.symbol;
+    }
+}
+
+TEST(DataService, ARecordingHoldsWhatWouldHaveBeenSent) {
+    SetTestClock(kNoon, 0);
+    Served served(kNoon);
+    const std::string folder = SuiteFolder() + "recording/";
+    EXPECT_EQ(WriteRecording(served.market, folder, 120, {"IBM", "ZZX"}), "There is no symbol ZZX");
+    ASSERT_EQ(WriteRecording(served.market, folder, 120, {"IBM"}), "");
+    ClearTestClock();
+    Records sent = served.Ask("IBM");
+    for (const ReceivedRecord& record : served.Until(kNoon + 120)) sent.push_back(record);
+
+    std::string file;
+    ASSERT_TRUE(ReadWholeFile(folder + "feed.dat", file));
+    RecordStream stream;
+    stream.Append(std::vector<uint8_t>(file.begin(), file.end()));
+    for (const ReceivedRecord& record : sent) ASSERT_EQ(RecordsOfBlock(stream.Next()).at(0).bytes, record.bytes);
+    EXPECT_TRUE(stream.Next().empty());
+    ASSERT_TRUE(ReadWholeFile(folder + "optdb.odb", file));
+    EXPECT_EQ(Split(file, '\n', false).size(), 2u + 104);
+}
+
+} // namespace

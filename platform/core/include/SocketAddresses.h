@@ -1,0 +1,6 @@
+// The two ends of a connected socket that belongs to somebody else, by its descriptor.
+#pragma once
+#include <string>
+
+bool OwnAddress(int file, std::string& address, int& port);
+bool PeerAddress(int file, std::string& address, int& port);
