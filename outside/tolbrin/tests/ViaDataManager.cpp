@@ -1,0 +1,128 @@
+// The quote feed's conversation with a data-manager program, played by the test.
+#include "formats/records/FieldIds.h"
+#include "formats/records/FlatBlock.h"
+#include "formats/records/RecordProtocol.h"
+#include "outside/marketline/Dialer.h"
+#include "outside/tolbrin/tests/Client.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/Process.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
+
+namespace {
+
+constexpr int kFeedDown = 64, kFeedUp = 65, kRefused = 96;
+constexpr int kRecords = 28, kStatus = 78;
+constexpr DWORD kPatience = 20000;
+
+class ViaDataManager : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(m_listener.Listen(0));
+        Note(CurrentProcessId());
+        m_client = std::make_unique<Client>(tolbrin::kQuotes, "127.0.0.1", false);
+        ASSERT_TRUE(m_listener.Accept(m_socket, kPatience));
+        uint8_t greeting[kConnectionHeaderSize];
+        ASSERT_TRUE(marketline::ReceiveExactly(m_socket, greeting, kPatience));
+        Send(ConnectionHeader{.program = "Daskel:7.1", .status = kAccepted}.Write());
+        EXPECT_EQ(Heard(), "2 101,59,VESKCOMMAND_SET(user|secret|||)");
+        EXPECT_TRUE(Heard().starts_with("2 101,59,VESKCOMMAND_DEFAULT"));
+        EXPECT_EQ(Heard(), "0 MESSAGE_STATUS");
+    }
+    void TearDown() override { DeleteFile(RunFolder() + "daskel"); }
+
+    void Note(uint32_t process) {
+        ASSERT_TRUE(WriteWholeFile(RunFolder() + "daskel", Format("[daskel]\nprocess=%u\nport=%d\n", process, m_listener.Port())));
+    }
+    std::string Heard() { // the next request: kind and text
+        std::vector<uint8_t> bytes(kRecordHeadSize);
+        RecordHead head;
+        if (!marketline::ReceiveExactly(m_socket, bytes, kPatience) || !ReadRecordHead(bytes, head)) return "nothing";
+        bytes.resize(head.length - kRecordHeadSize);
+        if (!marketline::ReceiveExactly(m_socket, bytes, kPatience)) return "a part";
+        return Format("%d %s", head.flags, std::string(bytes.begin(), bytes.end()).c_str());
+    }
+    void Send(const std::vector<uint8_t>& bytes) { ASSERT_TRUE(m_socket.SendAll(bytes.data(), int(bytes.size()))); }
+    void SendMessage(const char* name, const MessageRecord& message) {
+        FlatBlockWriter block;
+        block.AddMessage(name, message);
+        Send(MakeRecord(block.Block(), ++m_sequence, 1));
+    }
+    void SendState(int state) { SendMessage("MESSAGE_STATUS", {.kind = MessageRecord::FeedState, .value = state << 8}); }
+    void SendQuote(const char* symbol, const char* status) {
+        CLastRecType record;
+        record.AddByteField(fields::Letter, 'B');
+        record.AddStringField(fields::Key, symbol);
+        record.AddStringField(fields::Status, status);
+        Send(MakeRecord(record.ToBlock(), ++m_sequence, 1));
+    }
+    Received Told() { // the next message, but for "trying again"
+        Received message = m_client->Next();
+        return message.kind == tolbrin::kRetrying ? Told() : message;
+    }
+    void Connect() {
+        SendState(kFeedUp);
+        const Received connected = Told();
+        ASSERT_EQ(connected.kind, tolbrin::kConnected);
+        ASSERT_EQ(connected.sub, 0);
+    }
+    int Request(const char* text, int mode) { return tolbrin::Request(m_client->handle, text, mode); }
+
+    CStreamListener m_listener;
+    CStreamSocket m_socket;
+    std::unique_ptr<Client> m_client;
+    uint32_t m_sequence = 0;
+};
+
+TEST_F(ViaDataManager, IsConnectedOnlyWhileTheProgramHasItsFeed) {
+    SendState(kFeedDown);
+    EXPECT_EQ(m_client->Next().kind, tolbrin::kRetrying);
+    EXPECT_EQ(Request("XYZ", tolbrin::kLasting), tolbrin::kNotConnected);
+    SendState(kRefused);
+    SendState(kRefused);
+    EXPECT_EQ(Told().sub, -100);
+    Connect();
+    SendState(kFeedUp);
+    SendState(kFeedDown);
+    EXPECT_EQ(Told().kind, tolbrin::kLost);
+    EXPECT_EQ(Heard(), "3 ");
+    EXPECT_EQ(Heard(), "0 MESSAGE_STATUS");
+
+    EXPECT_EQ(Request("101,59,VESKCOMMAND_CLOSE(CLOSENOW)", tolbrin::kOnceNoImage), tolbrin::kOk);
+    m_client.reset();
+    EXPECT_EQ(Heard(), "2 101,59,VESKCOMMAND_CLOSE(CLOSENOW)");
+}
+
+TEST_F(ViaDataManager, AGapIsAnOutageBeforeTheNextRecord) {
+    Connect();
+    SendQuote("XYZ", "B@@@@H");
+    ++m_sequence;
+    SendQuote("XYZ", "B@@@@H");
+    for (const int kind : {kRecords, int(tolbrin::kLost), int(tolbrin::kConnected)}) EXPECT_EQ(Told().kind, kind);
+    EXPECT_EQ(Heard(), "3 ");
+}
+
+TEST_F(ViaDataManager, OneValueIsASubscriptionUntilTheImage) {
+    Connect();
+    Request("IBM", tolbrin::kLasting);
+    for (const char* symbol : {"IBM", "XYZ", "ZZX"}) Request(symbol, tolbrin::kOnce);
+    for (const char* request : {"0 IBM", "0 IBM", "0 XYZ", "0 ZZX"}) EXPECT_EQ(Heard(), request);
+
+    SendMessage("XYZ", {.kind = MessageRecord::NoData}); // not yet
+    SendQuote("XYZ", "B@@@@H");
+    SendQuote("IBM", "A@@@@@");
+    SendMessage("ZZX", {.kind = MessageRecord::NoData, .flags = MessageRecord::kMarks | MessageRecord::kHasValue, .value = 1});
+    SendQuote("XYZ", "C@@@@@");
+    for (const int kind : {kRecords, kRecords, kStatus, kRecords}) EXPECT_EQ(Told().kind, kind);
+    EXPECT_EQ(Heard(), "1 ZZX");
+    EXPECT_EQ(Heard(), "1 XYZ");
+}
+
+TEST_F(ViaDataManager, TheNoteOfAProgramThatIsGoneIsNotTrusted) {
+    Note(1); // somebody else's process
+    m_socket.Close();
+    for (int attempts = 0; attempts < 2; ++attempts) ASSERT_EQ(m_client->NextOf(tolbrin::kRetrying).kind, tolbrin::kRetrying);
+    EXPECT_FALSE(m_listener.Accept(m_socket, 0));
+}
+
+} // namespace
