@@ -34,10 +34,13 @@ protected:
         session.CommonInitialisation();
     }
     void TearDown() override {
+        ShutDownAtOnce();
+        server.Stop();
+    }
+    void ShutDownAtOnce() {
         const uint32_t began = ClockMs();
         session.Shutdown();
         EXPECT_LT(ClockMs() - began, 2000u);
-        server.Stop();
     }
     void Connect() { Connect(uint16_t(server.Port())); }
     void Connect(uint16_t port) {

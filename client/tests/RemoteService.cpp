@@ -158,8 +158,19 @@ TEST_F(RemoteService, EndsAtOnceWhileNobodyListens) {
 }
 
 TEST_F(RemoteService, EndsAtOnceWhileNoAnswerToTheConnectionComes) {
-    session.SetOverrideServer(ParseIpAddress("198.51.100.1"), 23100);
-    ASSERT_TRUE(session.Connect_Arkwell());
+    // A listener whose backlog is full leaves further connections unanswered. One of 0 has room for a single connection.
+    CAsyncSocket deaf;
+    std::string address;
+    int port = 0;
+    ASSERT_TRUE(deaf.Create(0, CAsyncSocket::Stream, 0, "127.0.0.1") && deaf.Listen(0) && deaf.GetSockName(address, port));
+    CStreamSocket waiting, unanswered;
+    ASSERT_TRUE(waiting.Connect(address, port));
+    ASSERT_FALSE(unanswered.Connect(address, port, 50));
+    ASSERT_EQ(GetLastSocketError(), kSocketTimedOut);
+
+    Connect(uint16_t(port));
+    ASSERT_TRUE(PumpFor(10000, [&] { return session.GetStatus().code == kConnecting; }));
+    ShutDownAtOnce(); // while the listener is still there
 }
 
 TEST_F(RemoteService, EndsAtOnceInTheMiddleOfAFrame) {
