@@ -12,6 +12,7 @@ TestHome::TestHome() {
     if (!mkdtemp(pattern.data())) throw std::runtime_error("no folder for the test: " + pattern);
     s_folder = pattern + "/";
     setenv("RAVOLT_HOME", pattern.c_str(), 1);
+    setenv("RAVOLT_NO_CARDS", "1", 1); // else the search for servers would broadcast into the machine's network
     setenv("QT_QPA_PLATFORM", "offscreen", 0);
 }
 

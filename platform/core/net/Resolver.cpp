@@ -1,6 +1,7 @@
 #include "platform/core/net/Resolver.h"
 
 #include "platform/core/include/Sockets.h"
+#include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 
 #include <arpa/inet.h>
@@ -79,6 +80,7 @@ template <class F> static void ForEachCard(int family, F call) {
 }
 
 std::vector<std::string> LocalAddresses() {
+    if (!Environment("RAVOLT_NO_CARDS").empty()) return {};
     std::vector<std::string> addresses;
     ForEachCard(AF_INET, [&](const ifaddrs& card) { addresses.push_back(Dotted(card.ifa_addr)); });
     return addresses;

@@ -208,5 +208,8 @@ TEST(Hosts, OfThisComputerNeedNoNameServer) {
     EXPECT_FALSE(ResolveHost("", address));
     EXPECT_EQ(GetLastSocketError(), kHostNotFound);
     for (const char* text : {"1.2.3", "1.2.3.4.5", "1.2.3.256", "host", ""}) EXPECT_FALSE(IsDottedAddress(text)) << text;
+    EXPECT_TRUE(LocalAddresses().empty()); // tests see no card, so that none broadcasts
+    unsetenv("RAVOLT_NO_CARDS");
     for (const std::string& own : LocalAddresses()) EXPECT_TRUE(IsDottedAddress(own) && !own.starts_with("127."));
+    setenv("RAVOLT_NO_CARDS", "1", 1);
 }
