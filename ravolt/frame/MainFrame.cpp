@@ -2,6 +2,7 @@
 
 #include "client/include/ArkwellClient.h"
 #include "client/include/DNS.h"
+#include "platform/core/include/BusFilter.h"
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -66,6 +67,7 @@ CMainFrame::CMainFrame() {
     AddPart(m_daskel);
     AddPart(m_help);
 
+    TakeFromBusOnly({WM_SHOW_EXPRESSION_FROM_CLIPBOARD, WM_OPEN_WORKSPACE_FROM_CLIPBOARD, WM_QUERY_PROGRAM_FOLDER});
     OnMessage(WM_QUERY_PROGRAM_FOLDER, &CMainFrame::OnQueryProgramFolder);
     OnMessage(WM_UPDATE_TITLE, &CMainFrame::OnUpdateTitle);
     m_wallpaper.Set(Prefs().m_bUseWallpaper, Prefs().m_strWallpaperPath);

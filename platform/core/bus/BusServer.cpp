@@ -1,6 +1,7 @@
 #include "platform/core/bus/BusServer.h"
 
 #include "platform/core/bus/Published.h"
+#include "platform/core/include/BusFilter.h"
 #include "platform/core/loop/ThreadLine.h"
 #include "platform/core/loop/WindowTable.h"
 
@@ -96,7 +97,7 @@ void BusServer::Handle(BusCall call, ByteReader& in, Answer answer) {
     ThreadLine* line = Published::Has(window) ? WindowTable::LineOf(window) : nullptr;
     if (call == BusCall::Send || call == BusCall::Post) {
         ThreadLine::Sent message{window, in.U32(), WPARAM(in.U64()), LPARAM(in.U64()), {}, {}};
-        if (in.bad) line = nullptr;
+        if (in.bad || !IsTakenFromBus(message.message)) line = nullptr;
         if (call == BusCall::Post) {
             if (line) line->Post({message.window, message.message, message.wParam, message.lParam, {}});
             return;

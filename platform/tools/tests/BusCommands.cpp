@@ -1,6 +1,8 @@
 #include "platform/core/include/Bus.h"
+#include "platform/core/include/BusFilter.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Process.h"
+#include "tests/support/OwnProcess.h"
 
 #include <gtest/gtest.h>
 
@@ -40,4 +42,15 @@ TEST(Suite, SeesWindowsAndSendsThemMessages) {
     EXPECT_EQ(Suite("send RavoltMain/other 1024"), "no such window; \"suite windows\" lists them\n");
     EXPECT_EQ(Suite("clip set \"two words\""), "");
     EXPECT_EQ(Suite("clip get"), "two words\n");
+}
+
+TEST(Suite, MessagesThatMayCarryAddressesDoNotArrive) {
+    if (RunsInOwnProcess()) return;
+        Frame frame;
+        TakeFromBusOnly({WM_USER + 1});
+        EXPECT_EQ(Suite("send RavoltMain 1024 19"), "0\n");
+        EXPECT_EQ(Suite("send RavoltMain RAVOLT_EXPR_SEND 0 XYZ"), "1\n");
+        TakeFromBusOnly({WM_USER});
+        EXPECT_EQ(Suite("send RavoltMain 1024 19"), "19\n");
+        EXPECT_FALSE(IsTakenFromBus(WM_NCCALCSIZE));
 }
