@@ -60,7 +60,7 @@ TEST_F(RemoteService, AForcedLogoffIsFinal) {
     EXPECT_FALSE(session.SendLogon_Arkwell("trader", "secret"));
 }
 
-TEST_F(RemoteService, TakesFilesButNoProgramsAndNoPaths) {
+TEST_F(RemoteService, TakesFilesThatItAskedForButNoProgramsAndNoPaths) {
     Connect();
     ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
     const auto push = [&](const std::string& name) {
@@ -74,16 +74,16 @@ TEST_F(RemoteService, TakesFilesButNoProgramsAndNoPaths) {
         }
     };
     const std::string folder = EClientThread::GetProgramFolder();
-    push("../pushed.inf");
-    push("ravolt");
-    push("pushed.so");
-    push("pushed-test.inf");
+    push("unasked.inf");
+    for (const char* name : {"../pushed.inf", "ravolt", "pushed.so", "libgcc_s.so.1", "pushed-test.inf"}) {
+        session.RequestFile(name, folder + "nowhere", false);
+        push(name);
+    }
     std::string text;
     EXPECT_TRUE(PumpFor(5000, [&] { return ReadWholeFile(folder + "pushed-test.inf", text); }));
     EXPECT_EQ(text, "new");
     DeleteFile(folder + "pushed-test.inf");
-    EXPECT_FALSE(FileExists(folder + "../pushed.inf"));
-    EXPECT_FALSE(FileExists(folder + "pushed.so"));
+    for (const char* name : {"unasked.inf", "../pushed.inf", "pushed.so", "libgcc_s.so.1"}) EXPECT_FALSE(FileExists(folder + name)) << name;
 }
 
 TEST_F(RemoteService, ASilentServerIsLeftAndTheSessionReturns) {

@@ -40,6 +40,7 @@ bool IsDataFileName(const std::string& name) {
     const std::string lower = Lower(name);
     for (const char* ending : {".exe", ".dll", ".so", ".ver", ".com", ".bat", ".sh"})
         if (lower.ends_with(ending)) return false;
+    if (lower.find(".so.") != std::string::npos) return false; // a library with its version
     return lower.find('.') != std::string::npos; // programs have no ending here
 }
 
@@ -141,7 +142,16 @@ void EClientThread::RequestFile(const std::string& name, const std::string& loca
         const bool copied = CopyFile(localPath, localPath + kPartial) == kFileOk;
         if (withSize && copied) request.length = uint32_t(status.size);
     }
+    {
+        CSingleLock lock(m_textLock);
+        m_askedFiles.insert(Lower(name));
+    }
     if (m_remoteClient) m_remoteClient->Send(request);
+}
+
+bool EClientThread::WasAskedFor(const std::string& name) {
+    CSingleLock lock(m_textLock);
+    return m_askedFiles.contains(Lower(name));
 }
 
 int EClientThread::ReceiveFileChunk(std::span<const uint8_t> body) {
@@ -149,7 +159,7 @@ int EClientThread::ReceiveFileChunk(std::span<const uint8_t> body) {
     std::copy(body.begin(), body.end(), packet.begin() + 1);
     FileChunkMsg message;
     if (!message.Read(packet)) return kCannotOpen;
-    if (!IsDataFileName(message.name)) {
+    if (!m_remoteLoggedOn || !IsDataFileName(message.name) || !WasAskedFor(message.name)) {
         E_LOG("Refused a pushed file \"%s\"", message.name);
         return message.chunk ? kCannotOpen : kCannotCreate;
     }

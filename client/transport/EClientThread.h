@@ -9,6 +9,7 @@
 #include "client/transport/ServerRegistration.h"
 
 #include <atomic>
+#include <set>
 #include <string>
 
 enum ConnectionStatus {
@@ -113,6 +114,9 @@ protected:
     void CloseQueues(); // what comes later is dropped
 
     uint32_t m_haste = 1;       // the remote connection's timers and pauses run so many times faster; for tests
+    bool WasAskedFor(const std::string& name);
+
+    std::set<std::string> m_askedFiles; // in lower case; under m_textLock
     CCriticalSection m_msgLock; // held while one packet is dispatched
     std::unique_ptr<McQueue> m_serverSendsQueue, m_clientSendsQueue;
     std::unique_ptr<EServer> m_server;
