@@ -41,7 +41,7 @@ bool IsDataFileName(const std::string& name) {
     for (const char* ending : {".exe", ".dll", ".so", ".ver", ".com", ".bat", ".sh"})
         if (lower.ends_with(ending)) return false;
     if (lower.find(".so.") != std::string::npos) return false; // a library with its version
-    return lower.find('.') != std::string::npos; // programs have no ending here
+    return lower.find('.') != std::string::npos;               // programs have no ending here
 }
 
 } // namespace

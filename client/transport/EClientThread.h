@@ -113,11 +113,11 @@ protected:
     McQueue& ServerSends() { return *m_serverSendsQueue; }
     void CloseQueues(); // what comes later is dropped
 
-    uint32_t m_haste = 1;       // the remote connection's timers and pauses run so many times faster; for tests
+    uint32_t m_haste = 1; // the remote connection's timers and pauses run so many times faster; for tests
     bool WasAskedFor(const std::string& name);
 
     std::set<std::string> m_askedFiles; // in lower case; under m_textLock
-    CCriticalSection m_msgLock; // held while one packet is dispatched
+    CCriticalSection m_msgLock;         // held while one packet is dispatched
     std::unique_ptr<McQueue> m_serverSendsQueue, m_clientSendsQueue;
     std::unique_ptr<EServer> m_server;
     std::unique_ptr<EClient> m_localClient, m_remoteClient;

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr size_t kMostBlock = 32768, kMostBuffer = 33768; // of run-length coded blocks
+constexpr size_t kLeastImploded = 30;                     // readers refuse a shorter block
 constexpr size_t kMostExploded = 1100000;
 constexpr uint8_t kMarker = 0xF5;
 constexpr uint8_t kSpaces = 0x80, kMarkers = 0x40, kLongestRun = 0x3F;
@@ -36,7 +37,7 @@ size_t Turn(std::span<const uint8_t> in, std::span<uint8_t> out, int first, int 
 }
 
 bool ExplodeBody(std::span<const uint8_t> block, std::string& plain, size_t limit) {
-    if (block.size() < 30) return false;
+    if (block.size() < kLeastImploded) return false;
     const auto body = block.subspan(kRecordHeadSize);
     const Scramble scramble = ScrambleOf(block);
     std::string coded(body.size(), 0);
@@ -59,14 +60,14 @@ size_t UnrotateBytes(std::span<const uint8_t> in, std::span<uint8_t> out, int co
 }
 
 size_t ImplodeBlock(std::span<const uint8_t> block, std::span<uint8_t> out) {
-    if (block.size() < 30 || out.size() < 30) return 0;
+    if (block.size() < kLeastImploded || out.size() < kLeastImploded) return 0;
     const auto body = block.subspan(kRecordHeadSize);
     std::string coded;
     ImplodeText({reinterpret_cast<const char*>(body.data()), body.size()}, coded, kImplodeBinary, 1024);
     const Scramble scramble = ScrambleOf(block);
     const size_t length = RotateBytes({reinterpret_cast<const uint8_t*>(coded.data()), coded.size()}, out.subspan(kRecordHeadSize),
                                       scramble.turns, scramble.invert);
-    if (!length) return 0;
+    if (length + kRecordHeadSize < kLeastImploded) return 0;
     CopyHead(block, out);
     Put32le(&out[4], Get32le(&out[4]) | kImplodedFlag);
     Put32le(&out[8], uint32_t(length + kRecordHeadSize));
@@ -75,7 +76,7 @@ size_t ImplodeBlock(std::span<const uint8_t> block, std::span<uint8_t> out) {
 
 size_t ExplodeBlock(std::span<const uint8_t> block, std::span<uint8_t> out) {
     std::string plain;
-    if (out.size() < 30 || !ExplodeBody(block, plain, out.size() - kRecordHeadSize)) return 0;
+    if (out.size() < kLeastImploded || !ExplodeBody(block, plain, out.size() - kRecordHeadSize)) return 0;
     CopyHead(block, out);
     std::copy(plain.begin(), plain.end(), out.begin() + kRecordHeadSize);
     return plain.size() + kRecordHeadSize;

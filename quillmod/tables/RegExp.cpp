@@ -7,7 +7,8 @@
 #include <memory>
 
 static constexpr std::string_view kSpecial = "^$.[()|?+*\\";
-static constexpr int kDeepest = 4000; // steps inside each other: longer texts than any symbol
+static constexpr int kDeepest = 4000;     // steps inside each other: longer texts than any symbol
+static constexpr int kMostTries = 100000; // of one match: a pattern like "(a|.)*x" doubles them with every letter
 
 // Reads the pattern into a tree, then writes the program from its end to its start, so that every step knows what follows it.
 class RegExpCompiler {
@@ -205,7 +206,8 @@ private:
 
     // The groups note their ends on the way back from a match, so one inside a repetition tells of its last round.
     bool Match(int index, size_t at) {
-        if (m_depth == kDeepest) return false;
+        if (m_depth == kDeepest || m_tries == kMostTries) return false;
+        ++m_tries;
         ++m_depth;
         const bool matches = Walk(index, at);
         --m_depth;
@@ -262,7 +264,7 @@ private:
     CRegExp& m_expression;
     std::string_view m_text;
     size_t m_start;
-    int m_depth = 0;
+    int m_depth = 0, m_tries = 0;
 };
 
 bool CRegExp::Compile(std::string_view pattern) { return RegExpCompiler(pattern).Run(m_program, m_first); }

@@ -53,3 +53,10 @@ TEST(RegExp, ALongTextDoesNotExhaustTheStack) {
 }
 
 } // namespace
+
+TEST(RegExp, APatternThatBranchesAtEveryLetterEnds) {
+    CRegExp expression;
+    ASSERT_TRUE(expression.Compile("(a|.)*x"));
+    EXPECT_FALSE(expression.MatchAt(std::string(200, 'a')));
+    EXPECT_TRUE(expression.MatchAt(std::string(200, 'a') + "x"));
+}

@@ -2,8 +2,8 @@
 
 #include "client/include/ArkwellClient.h"
 #include "client/include/DNS.h"
-#include "platform/core/include/BusFilter.h"
 #include "platform/core/include/Bus.h"
+#include "platform/core/include/BusFilter.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/WinApp.h"

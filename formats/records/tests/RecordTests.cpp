@@ -224,6 +224,14 @@ TEST(RecordStream, BlocksInAnyForm) {
     EXPECT_FALSE(in.Next().empty());
 }
 
+TEST(RecordCodec, BlocksThatShrinkToAlmostNothingComeBack) {
+    for (size_t zeros = 1; zeros < 40; ++zeros) {
+        Bytes block(kRecordHeadSize + zeros);
+        Put32le(&block[8], uint32_t(block.size()));
+        EXPECT_EQ(DecodeBlock(CodeBlock(block, kImploded)), block) << zeros;
+    }
+}
+
 TEST(RecordProtocol, ConnectionHeaderLayout) {
     ConnectionHeader header;
     header.program = "Sample market";

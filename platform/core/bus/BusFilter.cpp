@@ -9,8 +9,8 @@
 namespace {
 
 constexpr UINT kFirstRegistered = 0xC000;
-constexpr UINT kOfPlainNumbers[] = {WM_NULL,           WM_CLOSE,         WM_QUERYENDSESSION, WM_QUIT,    WM_ENDSESSION, WM_COMMAND, WM_SYSCOMMAND,
-                                    WM_SYSCOLORCHANGE, WM_DISPLAYCHANGE, WM_KEYDOWN,         WM_KEYUP,   WM_CHAR};
+constexpr UINT kOfPlainNumbers[] = {WM_NULL,       WM_CLOSE,          WM_QUERYENDSESSION, WM_QUIT,    WM_ENDSESSION, WM_COMMAND,
+                                    WM_SYSCOMMAND, WM_SYSCOLORCHANGE, WM_DISPLAYCHANGE,   WM_KEYDOWN, WM_KEYUP,      WM_CHAR};
 
 struct Choice {
     std::mutex lock;

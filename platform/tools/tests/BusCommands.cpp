@@ -46,11 +46,11 @@ TEST(Suite, SeesWindowsAndSendsThemMessages) {
 
 TEST(Suite, MessagesThatMayCarryAddressesDoNotArrive) {
     if (RunsInOwnProcess()) return;
-        Frame frame;
-        TakeFromBusOnly({WM_USER + 1});
-        EXPECT_EQ(Suite("send RavoltMain 1024 19"), "0\n");
-        EXPECT_EQ(Suite("send RavoltMain RAVOLT_EXPR_SEND 0 XYZ"), "1\n");
-        TakeFromBusOnly({WM_USER});
-        EXPECT_EQ(Suite("send RavoltMain 1024 19"), "19\n");
-        EXPECT_FALSE(IsTakenFromBus(WM_NCCALCSIZE));
+    Frame frame;
+    TakeFromBusOnly({WM_USER + 1});
+    EXPECT_EQ(Suite("send RavoltMain 1024 19"), "0\n");
+    EXPECT_EQ(Suite("send RavoltMain RAVOLT_EXPR_SEND 0 XYZ"), "1\n");
+    TakeFromBusOnly({WM_USER});
+    EXPECT_EQ(Suite("send RavoltMain 1024 19"), "19\n");
+    EXPECT_FALSE(IsTakenFromBus(WM_NCCALCSIZE));
 }
