@@ -1,6 +1,7 @@
 #include "platform/core/bus/Published.h"
 
 #include "platform/core/bus/BusServer.h"
+#include "platform/core/include/Crash.h"
 #include "platform/core/loop/WindowTable.h"
 
 #include <algorithm>
@@ -88,6 +89,12 @@ void ServeRequests(const std::string& name, std::function<std::string(const std:
 std::vector<TopLevelWindow> Published::Windows() {
     std::lock_guard guard(All().lock);
     return All().windows;
+}
+
+std::vector<HWND> OwnTopLevelWindows() {
+    std::vector<HWND> windows;
+    for (const TopLevelWindow& published : Published::Windows()) windows.push_back(published.window);
+    return windows;
 }
 
 bool Published::Has(HWND window) {

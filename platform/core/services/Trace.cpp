@@ -1,4 +1,5 @@
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Crash.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Process.h"
@@ -37,6 +38,10 @@ static std::atomic<CheckHook> s_checkHook = nullptr;
 
 void ReportCheck(const char* file, int line, const char* function, const char* expression) {
     if (const CheckHook hook = s_checkHook) return hook(file, line, function, expression);
+    PrintFailedCheck(file, line, function, expression);
+}
+
+void PrintFailedCheck(const char* file, int line, const char* function, const char* expression) {
     const std::string text = Format("%s:%d: %s: check failed: %s", file, line, function, expression);
     std::fprintf(stderr, "%s\n", text.c_str());
     OutputDebugString(text);

@@ -1,3 +1,4 @@
+#include "platform/core/include/Machine.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/Text.h"
 #include "platform/core/system/OldNames.h"
@@ -95,12 +96,22 @@ bool GetProcessMemory(uint32_t process, ProcessMemory& out) {
     return true;
 }
 
-SystemDetails SystemInfo() {
+SystemDetails MachineInfo() {
     SystemDetails details;
     utsname names{};
     if (uname(&names) == 0) details.versionText = std::string(names.sysname) + " " + names.release;
     details.processors = int(sysconf(_SC_NPROCESSORS_ONLN));
 
+    const std::string memory = ReadSystemFile("/proc/meminfo");
+    details.memoryTotal = StatusNumber(memory, "MemTotal") * 1024;
+    details.memoryFree = StatusNumber(memory, "MemAvailable") * 1024;
+    details.virtualTotal = uint64_t(1) << 47;
+    details.virtualFree = details.virtualTotal - StatusNumber(ReadSystemFile("/proc/self/status"), "VmSize") * 1024;
+    return details;
+}
+
+SystemDetails SystemInfo() {
+    SystemDetails details = MachineInfo();
     const std::string processor = ReadSystemFile("/proc/cpuinfo");
     details.processorMhz = int(StatusNumber(processor, "cpu MHz"));
     details.processorLevel = int(StatusNumber(processor, "cpu family"));
@@ -109,12 +120,6 @@ SystemDetails SystemInfo() {
         const size_t colon = processor.find(':', at);
         details.processorName = Trim(processor.substr(colon + 1, processor.find('\n', colon) - colon - 1));
     }
-
-    const std::string memory = ReadSystemFile("/proc/meminfo");
-    details.memoryTotal = StatusNumber(memory, "MemTotal") * 1024;
-    details.memoryFree = StatusNumber(memory, "MemAvailable") * 1024;
-    details.virtualTotal = uint64_t(1) << 47;
-    details.virtualFree = details.virtualTotal - StatusNumber(ReadSystemFile("/proc/self/status"), "VmSize") * 1024;
 
     ForEachProcess([&](uint32_t, const std::string& folder) {
         ++details.processes;

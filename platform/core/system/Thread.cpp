@@ -1,3 +1,4 @@
+#include "platform/core/include/Crash.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/system/Waiting.h"
 
@@ -28,6 +29,7 @@ bool CThread::Start(std::function<int()> body) {
     try {
         m_state->thread = std::thread([state = m_state, body = std::move(body)]() mutable {
             { std::lock_guard started(Waiting::Lock()); }
+            PrepareSignalStack();
             int result = -1;
             try {
                 result = body();
