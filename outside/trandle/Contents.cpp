@@ -24,10 +24,10 @@ constexpr struct {
     int inContext;
     unsigned long long Registers::*member;
 } kRegisters[] = {
-    {REG_RAX, &Registers::rax}, {REG_RBX, &Registers::rbx}, {REG_RCX, &Registers::rcx}, {REG_RDX, &Registers::rdx},
-    {REG_RSI, &Registers::rsi}, {REG_RDI, &Registers::rdi}, {REG_RBP, &Registers::rbp}, {REG_RSP, &Registers::rsp},
-    {REG_R8, &Registers::r8},   {REG_R9, &Registers::r9},   {REG_R10, &Registers::r10}, {REG_R11, &Registers::r11},
-    {REG_R12, &Registers::r12}, {REG_R13, &Registers::r13}, {REG_R14, &Registers::r14}, {REG_R15, &Registers::r15},
+    {REG_RAX, &Registers::rax}, {REG_RBX, &Registers::rbx},    {REG_RCX, &Registers::rcx}, {REG_RDX, &Registers::rdx},
+    {REG_RSI, &Registers::rsi}, {REG_RDI, &Registers::rdi},    {REG_RBP, &Registers::rbp}, {REG_RSP, &Registers::rsp},
+    {REG_R8, &Registers::r8},   {REG_R9, &Registers::r9},      {REG_R10, &Registers::r10}, {REG_R11, &Registers::r11},
+    {REG_R12, &Registers::r12}, {REG_R13, &Registers::r13},    {REG_R14, &Registers::r14}, {REG_R15, &Registers::r15},
     {REG_RIP, &Registers::rip}, {REG_EFL, &Registers::eflags},
 };
 

@@ -17,6 +17,7 @@
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/Workspace.h"
 #include "ravolt/panes/ChartPrefPool.h"
+#include "ravolt/statistics/RavoltStatistics.h"
 
 static std::string ChartPrefsFile() { return PathJoin(ProgramFolder(), "ChartPrefs.dat"); }
 
@@ -34,6 +35,7 @@ RavoltApp::~RavoltApp() { ForgetWindowTemplates(); }
 // ---- Start
 
 BOOL RavoltApp::InitInstance() {
+    RavoltStatistics::Start();
     std::vector<std::string>& arguments = ProgramArguments();
     arguments = WithoutOptions(SplitCommandLine(m_lpCmdLine));
     if (!HandOverToRunningInstance()) return FALSE;

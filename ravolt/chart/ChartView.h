@@ -8,6 +8,7 @@
 #include "ravolt/base/QView.h"
 #include "ravolt/chart/CursorWnd.h"
 #include "ravolt/panes/ChartHost.h"
+#include "ravolt/statistics/RavoltStatistics.h"
 
 #include <set>
 
@@ -236,4 +237,5 @@ private:
     UINT m_nMouseFlags = 0;
     CPoint m_ptMouse;
     int m_nDataDrivenLast1 = 0, m_nDataDrivenLast2 = 0;
+    RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Chart};
 };

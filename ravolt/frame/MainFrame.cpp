@@ -28,6 +28,7 @@
 #include "ravolt/frame/StatusPanes.h"
 #include "ravolt/frame/Workspace.h"
 #include "ravolt/panes/ChartHost.h"
+#include "ravolt/statistics/RavoltStatistics.h"
 
 CMainFrame* GetMainFrame() { return dynamic_cast<CMainFrame*>(&Frame()); }
 
@@ -74,6 +75,7 @@ CMainFrame::CMainFrame() {
 }
 
 CMainFrame::~CMainFrame() {
+    RavoltStatistics::Stop();
     CGlobalsHelper::StopDataManager();
     SetFrame(nullptr);
 }

@@ -35,7 +35,7 @@ void WithOwnPlace(const std::function<void(const FailurePlace&)>& use);
 // The text, or nothing when it runs into unreadable memory. Needs the crash handlers, and in return no call of the system.
 std::optional<std::u16string_view> GuardedText(const char16_t* text);
 
-void PrintToStandardError(std::string_view text); // safe
+void PrintToStandardError(std::string_view text);                                                // safe
 void PrintFailedCheck(const char* file, int line, const char* function, const char* expression); // what ReportCheck does without a hook
 std::vector<HWND> OwnTopLevelWindows();                                                          // from any thread
 void EndWithParent(uint32_t parent); // this process is killed when the thread that started it is gone

@@ -16,4 +16,6 @@ ProcessorIdentity IdentifyProcessor();
 
 uint16_t UserLanguageId();                     // 0x409 is American English, which also stands for languages without a number here
 std::vector<std::string> EnvironmentEntries(); // "name=value"
-std::vector<uint32_t> OwnThreadIds();
+
+// Removes what a CMutex leaves in the run folder. Only for a name that nobody will lock again, like one with the number of a process.
+void ForgetMutex(const std::string& name);

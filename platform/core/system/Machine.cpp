@@ -1,7 +1,6 @@
 #include "platform/core/include/Machine.h"
 
 #include "platform/core/include/Bytes.h"
-#include "platform/core/include/File.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 
@@ -27,10 +26,10 @@ uint16_t UserLanguageId() {
     static constexpr struct {
         std::string_view locale; // the first one that the user's begins with holds
         uint16_t id;
-    } kLanguages[] = {{"en_GB", 0x809}, {"en_AU", 0xC09}, {"en_CA", 0x1009}, {"de_CH", 0x807}, {"de_AT", 0xC07}, {"de", 0x407},
-                      {"fr_CA", 0xC0C}, {"fr", 0x40C},    {"es", 0xC0A},     {"it", 0x410},    {"nl", 0x413},    {"pt_BR", 0x416},
-                      {"pt", 0x816},    {"ru", 0x419},    {"pl", 0x415},     {"sv", 0x41D},    {"ja", 0x411},    {"ko", 0x412},
-                      {"zh_TW", 0x404}, {"zh", 0x804}};
+    } kLanguages[] = {{"en_GB", 0x809}, {"en_AU", 0xC09}, {"en_CA", 0x1009}, {"de_CH", 0x807}, {"de_AT", 0xC07},
+                      {"de", 0x407},    {"fr_CA", 0xC0C}, {"fr", 0x40C},     {"es", 0xC0A},    {"it", 0x410},
+                      {"nl", 0x413},    {"pt_BR", 0x416}, {"pt", 0x816},     {"ru", 0x419},    {"pl", 0x415},
+                      {"sv", 0x41D},    {"ja", 0x411},    {"ko", 0x412},     {"zh_TW", 0x404}, {"zh", 0x804}};
     constexpr uint16_t kAmericanEnglish = 0x409;
     std::string locale;
     for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"})
@@ -44,10 +43,4 @@ std::vector<std::string> EnvironmentEntries() {
     std::vector<std::string> entries;
     for (char** entry = environ; entry && *entry; ++entry) entries.push_back(FromUtf8(*entry));
     return entries;
-}
-
-std::vector<uint32_t> OwnThreadIds() {
-    std::vector<uint32_t> ids;
-    for (const FoundFile& thread : FindFiles("/proc/self/task/*")) ids.push_back(uint32_t(ParseInt(thread.name)));
-    return ids;
 }

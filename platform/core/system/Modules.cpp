@@ -1,3 +1,4 @@
+#include "platform/core/files/Native.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Process.h"
@@ -7,6 +8,7 @@
 
 #include <dlfcn.h>
 #include <link.h>
+#include <unistd.h>
 
 static constexpr size_t kMaxModules = 1024; // callers keep the list in a fixed table
 
@@ -48,11 +50,17 @@ static void ReadVersion(const std::string& text, int (&version)[4]) {
     for (size_t i = 0; i < 4; ++i) version[i] = i < steps.size() ? ParseInt(steps[i]) : 0;
 }
 
+// Reports ask for every loaded library, and looking for other spellings in the system's large folders would take a millisecond each.
+static bool ReadVersionFile(const std::string& path, std::string& text) {
+    const std::string native = NativePath(path);
+    if (access(native.c_str(), F_OK) == 0) return ReadNative(native + ".ver", text);
+    return ReadWholeFile(path + ".ver", text) || ReadWholeFile(ProgramFile(path) + ".ver", text)
+           || ReadWholeFile(ModuleFile(path) + ".ver", text);
+}
+
 bool VersionInfo(const std::string& path, VersionDetails& out) {
     std::string text;
-    const bool found = ReadWholeFile(path + ".ver", text) || ReadWholeFile(ProgramFile(path) + ".ver", text)
-                       || ReadWholeFile(ModuleFile(path) + ".ver", text);
-    if (!found) return false;
+    if (!ReadVersionFile(path, text)) return false;
     out = {};
     for (const std::string& line : Split(text, '\n')) {
         const size_t equals = line.find('=');

@@ -1,3 +1,4 @@
+#include "platform/core/include/Machine.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
@@ -32,9 +33,13 @@ struct CMutex::State {
     std::shared_ptr<Shared> shared;
 };
 
+static std::string LockFile(const std::string& name) { return ToUtf8(RunFolder() + "mutex-" + SafeFileName(name)); }
+
+void ForgetMutex(const std::string& name) { unlink(LockFile(name).c_str()); }
+
 CMutex::CMutex(const std::string& name) : m_state(std::make_unique<State>()) {
     static auto& named = *new std::map<std::string, std::weak_ptr<State::Shared>>; // never freed: also used at exit
-    std::string path = ToUtf8(RunFolder() + "mutex-" + SafeFileName(name));
+    std::string path = LockFile(name);
     std::lock_guard lock(Waiting::Lock());
     std::erase_if(named, [](const auto& entry) { return entry.second.expired(); });
     m_state->shared = named[path].lock();

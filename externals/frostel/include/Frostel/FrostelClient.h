@@ -9,9 +9,11 @@ public:
     static FrostelClient& Instance(); // never destroyed
 
     using CustomFileCallback = const char16_t* (*)();
-    using EventCallback = void (*)(int32_t code, const char16_t* text); // 1 a failed check, 2 a crash
+    using EventCallback = void (*)(int32_t code, const char16_t* text);
+    static constexpr int32_t kAssertionEvent = 1, kCrashEvent = 2;
+    static constexpr int32_t kContinue = 0, kBreakIntoDebugger = 1, kEndProgram = 2;
 
-    // 1 break into the debugger, 2 end the program, else go on; -1 without a monitor.
+    // One of the three answers above; -1 without a monitor.
     int GenerateAssert(const char* file, const char* modified, int line, const char* function, const char* expression) const;
     bool GetParameterValue(const char* name, int64_t* value) const;
     void CleanupOutdatedReports() const;
