@@ -2,6 +2,7 @@
 #include "market/server/MarketServer.h"
 #include "market/server/Receiver.h"
 #include "market/server/Recording.h"
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
 
 #include <csignal>
@@ -40,7 +41,7 @@ constexpr std::pair<std::string_view, BlockCoding> kCodings[] = {{"plain", Block
                                                                  {"implode", BlockCoding::Imploded},
                                                                  {"blocks", BlockCoding::Packed},
                                                                  {"mixed", BlockCoding::Mixed}};
-constexpr int kLongestRecording = 86400;
+constexpr int kLongestRecording = kSecondsPerDay;
 
 bool IsNumberUpTo(std::string_view text, int most) { return IsNumber(text) && ParseInt64(text) >= 0 && ParseInt64(text) <= most; }
 

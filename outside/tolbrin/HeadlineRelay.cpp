@@ -1,7 +1,9 @@
 #include "outside/tolbrin/HeadlineRelay.h"
 
 #include "formats/records/HeadlineKey.h"
+#include "outside/tolbrin/NewsRecords.h"
 #include "platform/core/include/Bytes.h"
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
@@ -11,12 +13,11 @@ namespace tolbrin {
 namespace {
 
 constexpr char kAllStocks[] = "ALL_STOCK";
-constexpr size_t kKeyAt = 12, kKeyWidth = 15;
 
 // The news day is New York's. No headline comes near midnight, so summer time doesn't matter.
 int64_t NewsDayOf(int64_t time) {
-    constexpr int64_t kHour = 3600, kBehindUtc = 5 * kHour;
-    return (time - kBehindUtc) / (24 * kHour);
+    constexpr int64_t kBehindUtc = 5 * kSecondsPerHour;
+    return (time - kBehindUtc) / kSecondsPerDay;
 }
 
 } // namespace
@@ -60,7 +61,7 @@ void HeadlineRelay::TakeHeadline(std::string_view row, bool isNews) {
         const std::string key =
             HeadlineKey(service, uint16_t(ParseInt(numbers.substr(0, dash))), uint32_t(ParseInt(numbers.substr(dash + 1))));
         std::vector<uint8_t> record = ShortHeadline(row);
-        std::copy_n(key.begin(), std::min(key.size(), kKeyWidth - 1), record.begin() + kKeyAt);
+        std::copy_n(key.begin(), std::min(key.size(), HeadlineLayout::kKeyWidth - 1), record.begin() + HeadlineLayout::kKey);
         m_mailbox->Count([](Statistics& s) { ++s.headlines; });
         Post({kNewsHeadline, 0, key, std::move(record)});
     }

@@ -1,6 +1,7 @@
 #include "outside/tolbrin/NewsFeed.h"
 
 #include "outside/tolbrin/Log.h"
+#include "outside/tolbrin/NewsRecords.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/SuiteFolder.h"
@@ -13,32 +14,26 @@ namespace {
 
 enum Kind { kServices = 5, kStory = 10, kShortHeadlines = 31, kLongHeadlines = 72, kNoHeadline = 74 };
 
-// Both forms of headline records hold the same fields; the longer one begins its tail later.
-struct Layout {
-    size_t size, textWidth;
-    size_t Tail() const { return 27 + textWidth; }
-};
-constexpr Layout kShort{428, 121}, kLong{596, 257};
 constexpr int kMostHeadlines = 1000;
-constexpr size_t kPathAt = 12, kRequesterAt = 152;
 
 void PutText(uint8_t* at, std::string_view text, size_t width) { std::copy_n(text.begin(), std::min(text.size(), width - 1), at); }
 
-void PutHeadline(uint8_t* out, const Layout& layout, const HeadlineRequest& request, std::string_view row) {
+void PutHeadline(uint8_t* out, const HeadlineLayout& layout, const HeadlineRequest& request, std::string_view row) {
+    namespace at = headline_tail;
     RowReader in(row);
     const std::string_view key = in.Text();
     const size_t dash = key.find('-');
     uint8_t* tail = out + layout.Tail();
-    if (layout.size == kLong.size) Put32le(out + 8, uint32_t(request.kind));
-    Put32le(tail, uint32_t(in.Number()));
-    PutText(tail + 4, in.Text(), 120);
-    PutText(tail + 124, in.Text(), 120);
-    PutText(tail + 244, in.Text(), 20);
-    PutText(out + 27, in.Text(), layout.textWidth);
-    Put16le(tail + 264, uint16_t(ParseInt(key.substr(0, dash))));
-    Put32le(tail + 268, dash == key.npos ? 0 : uint32_t(ParseInt64(key.substr(dash + 1))));
-    Put32le(tail + 272, 1); // the answer comes in one message
-    Put32le(tail + 276, uint32_t(request.transaction));
+    if (layout.size == kLongHeadline.size) Put32le(out + layout.kRequestKind, uint32_t(request.kind));
+    Put32le(tail + at::kTime, uint32_t(in.Number()));
+    PutText(tail + at::kSymbols, in.Text(), at::kListWidth);
+    PutText(tail + at::kCategories, in.Text(), at::kListWidth);
+    PutText(tail + at::kServices, in.Text(), at::kServicesWidth);
+    PutText(out + layout.kText, in.Text(), layout.textWidth);
+    Put16le(tail + at::kKeyFirst, uint16_t(ParseInt(key.substr(0, dash))));
+    Put32le(tail + at::kKeySecond, dash == key.npos ? 0 : uint32_t(ParseInt64(key.substr(dash + 1))));
+    Put32le(tail + at::kIsLast, 1); // the answer comes in one message
+    Put32le(tail + at::kTransaction, uint32_t(request.transaction));
 }
 
 } // namespace
@@ -80,7 +75,7 @@ void NewsFeed::RequestHeadlines(HeadlineRequest request) {
 }
 
 void NewsFeed::PostHeadlines(const HeadlineRequest& request, std::string_view rows) {
-    const Layout& layout = request.longRecords ? kLong : kShort;
+    const HeadlineLayout& layout = request.longRecords ? kLongHeadline : kShortHeadline;
     const size_t count = size_t(std::count(rows.begin(), rows.end(), '\n'));
     m_mailbox->Count([&](Statistics& s) { s.headlines += uint32_t(count); });
     std::vector<uint8_t> data(std::max<size_t>(count, 1) * layout.size);
@@ -95,14 +90,14 @@ void NewsFeed::PostHeadlines(const HeadlineRequest& request, std::string_view ro
 }
 
 std::vector<uint8_t> NewsFeed::ShortHeadline(std::string_view row) {
-    std::vector<uint8_t> record(kShort.size);
-    PutHeadline(record.data(), kShort, {}, row);
+    std::vector<uint8_t> record(kShortHeadline.size);
+    PutHeadline(record.data(), kShortHeadline, {}, row);
     return record;
 }
 
 std::string NewsFeed::KeepAddress(const std::string& address) {
     const std::string path = TempFile("story", TempFolder());
-    if (!path.empty() && path.size() < kRequesterAt - kPathAt && WriteWholeFile(path, address)) return path;
+    if (!path.empty() && path.size() < story_notice::kPathWidth && WriteWholeFile(path, address)) return path;
     Log(0, "No file for a story's address can be made in " + TempFolder());
     return "";
 }
@@ -112,9 +107,9 @@ void NewsFeed::RequestStory(uint16_t first, uint32_t second, const std::string& 
         CountAnswer(answer.status == kDone);
         const std::string path = KeepAddress(answer.rows.substr(0, answer.rows.find('\n')));
         if (path.empty() && answer.status == kDone) return;
-        std::vector<uint8_t> data(kRequesterAt + 4);
-        PutText(&data[kPathAt], path, kRequesterAt - kPathAt);
-        Put32le(&data[kRequesterAt], requester);
+        std::vector<uint8_t> data(story_notice::kSize);
+        PutText(&data[story_notice::kPath], path, story_notice::kPathWidth);
+        Put32le(&data[story_notice::kRequester], requester);
         Post({kStory, 0, symbol, std::move(data)});
     });
 }

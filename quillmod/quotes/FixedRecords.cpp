@@ -1,5 +1,6 @@
 // Quotes in fixed layouts: 202 bytes or their first 128 for most instruments, 106 for funds, 104 for each exchange that quotes a symbol.
 #include "formats/records/BaseCode.h"
+#include "formats/records/IssueLayout.h"
 #include "formats/records/QuoteBlocks.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
@@ -17,92 +18,90 @@ namespace {
 
 enum Form : uint8_t { kInt, kUnsigned, kIntUnlessZero, kWord, kByte, kText4, kText6, kDecimalText };
 
-constexpr int kAlways = -1;
-constexpr int A(int bit) { return bit; } // the two words of presence bits that open a record
-constexpr int B(int bit) { return bit + 32; }
+namespace issue = issue_layout;
+using issue::A, issue::B;
 
 struct FixedField {
-    uint8_t offset;
+    FixedPlace place;
     Form form;
-    int presence;
     int32_t fields[3]; // 0: no further one
 };
 
 constexpr FixedField kShortRecord[] = {
-    {8, kInt, A(31), {Quote::FIELD_LAST, Quote::FIELD_TRADE, Quote::FIELD_EXTENDED_LAST}},
-    {12, kInt, A(30), {Quote::FIELD_BID}},
-    {16, kInt, A(29), {Quote::FIELD_ASK}},
-    {20, kInt, A(28), {Quote::FIELD_HIGH}},
-    {24, kInt, A(27), {Quote::FIELD_LOW}},
-    {28, kInt, A(26), {Quote::FIELD_OPEN}},
-    {36, kInt, A(24), {Quote::FIELD_PREVIOUS_CLOSE}},
-    {40, kInt, A(23), {Quote::FIELD_NET_CHANGE}},
-    {48, kInt, A(21), {Quote::FIELD_TRADE_SIZE}},
-    {52, kUnsigned, A(20), {Quote::FIELD_TOTAL_VOLUME}},
-    {56, kInt, A(19), {Quote::FIELD_OPEN_INTEREST}},
-    {60, kInt, A(18), {Quote::FIELD_BID_SIZE}},
-    {64, kInt, A(17), {Quote::FIELD_ASK_SIZE}},
-    {68, kText4, A(16), {Quote::FIELD_BID_EXCHANGE}},
-    {72, kText4, A(15), {Quote::FIELD_ASK_EXCHANGE}},
-    {76, kText4, A(14), {Quote::FIELD_TRADE_EXCHANGE}},
-    {80, kText4, A(13), {Quote::FIELD_EXCHANGE}},
-    {94, kWord, A(3), {Quote::FIELD_TICK_VOLUME}},
-    {96, kText4, A(2), {Quote::FIELD_TICK}},
-    {100, kText6, A(1), {Quote::FIELD_STATUS_TEXT}},
-    {106, kIntUnlessZero, kAlways, {Quote::FIELD_TRADE_TIME}},
-    {117, kByte, B(20), {Quote::FIELD_HEADLINE_COUNT}},
-    {120, kByte, B(19), {Quote::FIELD_DELAY}},
+    {issue::kLast, kInt, {Quote::FIELD_LAST, Quote::FIELD_TRADE, Quote::FIELD_EXTENDED_LAST}},
+    {issue::kBid, kInt, {Quote::FIELD_BID}},
+    {issue::kAsk, kInt, {Quote::FIELD_ASK}},
+    {issue::kHigh, kInt, {Quote::FIELD_HIGH}},
+    {issue::kLow, kInt, {Quote::FIELD_LOW}},
+    {issue::kOpen, kInt, {Quote::FIELD_OPEN}},
+    {issue::kPrevious, kInt, {Quote::FIELD_PREVIOUS_CLOSE}},
+    {issue::kChange, kInt, {Quote::FIELD_NET_CHANGE}},
+    {issue::kLastSize, kInt, {Quote::FIELD_TRADE_SIZE}},
+    {issue::kVolume, kUnsigned, {Quote::FIELD_TOTAL_VOLUME}},
+    {issue::kInterest, kInt, {Quote::FIELD_OPEN_INTEREST}},
+    {issue::kBidSize, kInt, {Quote::FIELD_BID_SIZE}},
+    {issue::kAskSize, kInt, {Quote::FIELD_ASK_SIZE}},
+    {issue::kBidExchange, kText4, {Quote::FIELD_BID_EXCHANGE}},
+    {issue::kAskExchange, kText4, {Quote::FIELD_ASK_EXCHANGE}},
+    {issue::kLastExchange, kText4, {Quote::FIELD_TRADE_EXCHANGE}},
+    {issue::kExchange, kText4, {Quote::FIELD_EXCHANGE}},
+    {issue::kTicks, kWord, {Quote::FIELD_TICK_VOLUME}},
+    {issue::kTickHistory, kText4, {Quote::FIELD_TICK}},
+    {issue::kStatus, kText6, {Quote::FIELD_STATUS_TEXT}},
+    {issue::kLastTime, kIntUnlessZero, {Quote::FIELD_TRADE_TIME}},
+    {issue::kHeadlineCount, kByte, {Quote::FIELD_HEADLINE_COUNT}},
+    {issue::kDelay, kByte, {Quote::FIELD_DELAY}},
 };
 
 constexpr FixedField kFullRecord[] = {
-    {128, kInt, B(18), {Quote::FIELD_COUPON}},
-    {132, kInt, B(17), {Quote::FIELD_YIELD}},
-    {190, kIntUnlessZero, kAlways, {Quote::FIELD_BID_TIME}},
-    {194, kIntUnlessZero, kAlways, {Quote::FIELD_ASK_TIME}},
-    {198, kInt, kAlways, {Quote::FIELD_MARKET_STATUS}},
+    {issue::kCoupon, kInt, {Quote::FIELD_COUPON}},
+    {issue::kYield, kInt, {Quote::FIELD_YIELD}},
+    {issue::kBidTime, kIntUnlessZero, {Quote::FIELD_BID_TIME}},
+    {issue::kAskTime, kIntUnlessZero, {Quote::FIELD_ASK_TIME}},
+    {issue::kConditions, kInt, {Quote::FIELD_MARKET_STATUS}},
 };
 
 constexpr FixedField kCompactRecord[] = {
-    {8, kInt, A(31), {Quote::FIELD_LAST_SOURCE, Quote::FIELD_LAST}},
-    {12, kInt, A(30), {Quote::FIELD_PREVIOUS_CLOSE}},
-    {16, kInt, A(29), {Quote::FIELD_SECOND_ASK, Quote::FIELD_ASK}},
-    {20, kInt, A(28), {Quote::FIELD_LAST_SOURCE_2}},
-    {24, kInt, A(27), {Quote::FIELD_PRICE_27}},
-    {28, kInt, A(26), {Quote::FIELD_MATURITY}},
-    {32, kInt, A(25), {Quote::FIELD_NET_CHANGE}},
-    {52, kInt, A(20), {Quote::FIELD_ASSETS}},
-    {61, kText4, A(14), {Quote::FIELD_TRADE_EXCHANGE}},
-    {65, kText4, A(13), {Quote::FIELD_EXCHANGE}},
-    {70, kByte, A(10), {Quote::FIELD_CATEGORY}},
-    {80, kText4, A(2), {Quote::FIELD_TICK}},
-    {84, kText6, A(1), {Quote::FIELD_STATUS_TEXT}},
-    {90, kDecimalText, B(31), {Quote::FIELD_CUSIP}},
+    {{8, A(31)}, kInt, {Quote::FIELD_LAST_SOURCE, Quote::FIELD_LAST}},
+    {{12, A(30)}, kInt, {Quote::FIELD_PREVIOUS_CLOSE}},
+    {{16, A(29)}, kInt, {Quote::FIELD_SECOND_ASK, Quote::FIELD_ASK}},
+    {{20, A(28)}, kInt, {Quote::FIELD_LAST_SOURCE_2}},
+    {{24, A(27)}, kInt, {Quote::FIELD_PRICE_27}},
+    {{28, A(26)}, kInt, {Quote::FIELD_MATURITY}},
+    {{32, A(25)}, kInt, {Quote::FIELD_NET_CHANGE}},
+    {{52, A(20)}, kInt, {Quote::FIELD_ASSETS}},
+    {{61, A(14)}, kText4, {Quote::FIELD_TRADE_EXCHANGE}},
+    {{65, A(13)}, kText4, {Quote::FIELD_EXCHANGE}},
+    {{70, A(10)}, kByte, {Quote::FIELD_CATEGORY}},
+    {{80, A(2)}, kText4, {Quote::FIELD_TICK}},
+    {{84, A(1)}, kText6, {Quote::FIELD_STATUS_TEXT}},
+    {{90, B(31)}, kDecimalText, {Quote::FIELD_CUSIP}},
 };
 
 // The entry's presence word and, behind it, its time flags.
 constexpr int kFirstTime = 16, kSecondTime = 17;
 constexpr FixedField kRegionalEntry[] = {
-    {block_quote::kTicks, kUnsigned, kAlways, {Quote::FIELD_TICK_VOLUME}},
-    {block_quote::kDelay, kUnsigned, kAlways, {Quote::FIELD_DELAY}},
-    {block_quote::kStatus, kText6, kAlways, {Quote::FIELD_STATUS_TEXT}},
-    {block_quote::kTickHistory, kText4, kAlways, {Quote::FIELD_TICK}},
-    {block_quote::kUpdateTime, kInt, kSecondTime, {Quote::FIELD_SECOND_TIME, Quote::FIELD_SECOND_DATE}},
-    {block_quote::kLast, kInt, quote_bit::kLast, {Quote::FIELD_LAST, Quote::FIELD_TRADE, Quote::FIELD_EXTENDED_LAST}},
-    {regional_entry::kExchange, kText4, quote_bit::kLast, {Quote::FIELD_TRADE_EXCHANGE}},
-    {block_quote::kBid, kInt, quote_bit::kBid, {Quote::FIELD_BID}},
-    {regional_entry::kExchange, kText4, quote_bit::kBid, {Quote::FIELD_BID_EXCHANGE}},
-    {block_quote::kAsk, kInt, quote_bit::kAsk, {Quote::FIELD_ASK}},
-    {regional_entry::kExchange, kText4, quote_bit::kAsk, {Quote::FIELD_ASK_EXCHANGE}},
-    {block_quote::kHigh, kInt, quote_bit::kHigh, {Quote::FIELD_HIGH}},
-    {block_quote::kLow, kInt, quote_bit::kLow, {Quote::FIELD_LOW}},
-    {block_quote::kPrevious, kInt, quote_bit::kPrevious, {Quote::FIELD_PREVIOUS_CLOSE}},
-    {block_quote::kOpen, kInt, quote_bit::kOpen, {Quote::FIELD_OPEN}},
-    {block_quote::kChange, kInt, quote_bit::kChange, {Quote::FIELD_NET_CHANGE}},
-    {regional_entry::kLastSize, kInt, quote_bit::kLastSize, {Quote::FIELD_TRADE_SIZE}},
-    {regional_entry::kBidSize, kInt, quote_bit::kBidSize, {Quote::FIELD_BID_SIZE}},
-    {regional_entry::kAskSize, kInt, quote_bit::kAskSize, {Quote::FIELD_ASK_SIZE}},
-    {regional_entry::kVolume, kUnsigned, quote_bit::kVolume, {Quote::FIELD_TOTAL_VOLUME}},
-    {regional_entry::kConditions, kInt, kAlways, {Quote::FIELD_MARKET_STATUS}},
+    {{block_quote::kTicks}, kUnsigned, {Quote::FIELD_TICK_VOLUME}},
+    {{block_quote::kDelay}, kUnsigned, {Quote::FIELD_DELAY}},
+    {{block_quote::kStatus}, kText6, {Quote::FIELD_STATUS_TEXT}},
+    {{block_quote::kTickHistory}, kText4, {Quote::FIELD_TICK}},
+    {{block_quote::kUpdateTime, kSecondTime}, kInt, {Quote::FIELD_SECOND_TIME, Quote::FIELD_SECOND_DATE}},
+    {{block_quote::kLast, quote_bit::kLast}, kInt, {Quote::FIELD_LAST, Quote::FIELD_TRADE, Quote::FIELD_EXTENDED_LAST}},
+    {{regional_entry::kExchange, quote_bit::kLast}, kText4, {Quote::FIELD_TRADE_EXCHANGE}},
+    {{block_quote::kBid, quote_bit::kBid}, kInt, {Quote::FIELD_BID}},
+    {{regional_entry::kExchange, quote_bit::kBid}, kText4, {Quote::FIELD_BID_EXCHANGE}},
+    {{block_quote::kAsk, quote_bit::kAsk}, kInt, {Quote::FIELD_ASK}},
+    {{regional_entry::kExchange, quote_bit::kAsk}, kText4, {Quote::FIELD_ASK_EXCHANGE}},
+    {{block_quote::kHigh, quote_bit::kHigh}, kInt, {Quote::FIELD_HIGH}},
+    {{block_quote::kLow, quote_bit::kLow}, kInt, {Quote::FIELD_LOW}},
+    {{block_quote::kPrevious, quote_bit::kPrevious}, kInt, {Quote::FIELD_PREVIOUS_CLOSE}},
+    {{block_quote::kOpen, quote_bit::kOpen}, kInt, {Quote::FIELD_OPEN}},
+    {{block_quote::kChange, quote_bit::kChange}, kInt, {Quote::FIELD_NET_CHANGE}},
+    {{regional_entry::kLastSize, quote_bit::kLastSize}, kInt, {Quote::FIELD_TRADE_SIZE}},
+    {{regional_entry::kBidSize, quote_bit::kBidSize}, kInt, {Quote::FIELD_BID_SIZE}},
+    {{regional_entry::kAskSize, quote_bit::kAskSize}, kInt, {Quote::FIELD_ASK_SIZE}},
+    {{regional_entry::kVolume, quote_bit::kVolume}, kUnsigned, {Quote::FIELD_TOTAL_VOLUME}},
+    {{regional_entry::kConditions}, kInt, {Quote::FIELD_MARKET_STATUS}},
 };
 
 void SetUnsigned(FieldStore& record, int32_t field, uint32_t value) {
@@ -129,12 +128,12 @@ void SetField(FieldStore& record, int32_t field, Form form, const uint8_t* data)
 
 void ReadFields(std::span<const FixedField> layout, Bytes data, uint64_t present, FieldStore& record, bool clearMissing = false) {
     for (const FixedField& row : layout) {
-        const bool given = row.presence == kAlways || present >> row.presence & 1;
+        const bool given = row.place.IsIn(present);
         if (!given && !clearMissing) continue;
         for (const int32_t field : row.fields) {
             if (!field) break;
             if (given)
-                SetField(record, field, row.form, data.data() + row.offset);
+                SetField(record, field, row.form, data.data() + row.place.offset);
             else
                 record.ClearValue(field);
         }
@@ -162,46 +161,47 @@ void SetSecondTime(FieldStore& record, int32_t time) {
 
 bool HasAll(uint64_t present, uint64_t bits) { return (present & bits) == bits; }
 
-constexpr uint64_t kTimeBits = 0x3F0, kSecondTimeBits = uint64_t(0x3F000000) << 32;
-
 void ReadIssueRecord(Bytes data, FieldStore& record) {
     const uint64_t present = Get64le(data.data());
-    const auto has = [&](int bit) { return present >> bit & 1; };
-    const bool full = data.size() >= 202;
-    const char category = char(data[86]);
+    const auto has = [&](FixedPlace place) { return place.IsIn(present); };
+    const auto at = [&](FixedPlace place) { return &data[place.offset]; };
+    const bool full = data.size() >= issue::kFullSize;
+    const char category = char(*at(issue::kLetter));
 
     ReadFields(kShortRecord, data, present, record);
-    if (has(A(31)) && Get32le(&data[8])) record.SetInt(Quote::FIELD_HAS_LAST, 1);
-    if (has(A(12))) ReadBaseCode(data[84], record);
-    if (has(A(10))) {
+    if (has(issue::kLast) && Get32le(at(issue::kLast))) record.SetInt(Quote::FIELD_HAS_LAST, 1);
+    if (has(issue::kBaseCode)) ReadBaseCode(*at(issue::kBaseCode), record);
+    if (has(issue::kLetter)) {
         record.SetInt(Quote::FIELD_CATEGORY, category);
         QuoteRecords::SetCategoryFlags(record, category);
     }
-    if (HasAll(present, kTimeBits)) {
-        const RecordTime time = ReadTime(&data[87]);
+    if (HasAll(present, issue::kTradeTimeFlags)) {
+        const RecordTime time = ReadTime(&data[issue::kTradeTime]);
         record.SetInt(Quote::FIELD_RECORD_TIME, time.time);
         record.SetInt(Quote::FIELD_RECORD_DATE_TIME, time.time);
         record.SetInt(Quote::FIELD_RECORD_DATE, time.date);
     }
-    if (HasAll(present, kSecondTimeBits)) SetSecondTime(record, ReadTime(&data[121]).time);
+    if (HasAll(present, issue::kUpdateTimeFlags)) SetSecondTime(record, ReadTime(&data[issue::kUpdateTime]).time);
     if (full) {
         ReadFields(kFullRecord, data, present, record);
-        const int32_t price = int32_t(Get32le(&data[44]));
-        if (has(A(22)) && int32_t(Get32le(&data[198])) < 0) { // the market status marks a trade outside the main session
+        const int32_t price = int32_t(Get32le(at(issue::kOtherPrice)));
+        if (has(issue::kOtherPrice)
+            && int32_t(Get32le(at(issue::kConditions))) < 0) { // the market status marks a trade outside the main session
             for (const int32_t field : {Quote::FIELD_FORMT_TRADE, Quote::FIELD_TRADE, Quote::FIELD_EXTENDED_LAST})
                 record.SetInt(field, price);
-        } else if (has(A(22)) && has(A(10)) && category == 'B') {
+        } else if (has(issue::kOtherPrice) && has(issue::kLetter) && category == 'B') {
             record.SetInt(Quote::FIELD_PRICE_15, price);
         }
-        if (has(B(16))) {
-            record.SetInt(Quote::FIELD_SUBCATEGORY, data[136]);
-            record.SetInt(Quote::FIELD_SUBCATEGORY_Z, data[136] == 'Z');
+        if (has(issue::kSubcategory)) {
+            record.SetInt(Quote::FIELD_SUBCATEGORY, *at(issue::kSubcategory));
+            record.SetInt(Quote::FIELD_SUBCATEGORY_Z, *at(issue::kSubcategory) == 'Z');
         }
-        const double wide = GetDoubleLe(&data[170]);
+        const double wide = GetDoubleLe(at(issue::kLargeVolume));
         if (category == 'I' || category == 'H') record.SetDouble(Quote::FIELD_VOLUME_10013, wide);
-        if (has(A(20)) && has(B(2)) && Get32le(&data[52]) == UINT32_MAX) record.SetDouble(Quote::FIELD_TOTAL_VOLUME, wide);
+        if (has(issue::kVolume) && has(issue::kLargeVolume) && Get32le(at(issue::kVolume)) == UINT32_MAX)
+            record.SetDouble(Quote::FIELD_TOTAL_VOLUME, wide);
     }
-    if (has(A(1))) QuoteRecords::DeriveStatusFlags(record);
+    if (has(issue::kStatus)) QuoteRecords::DeriveStatusFlags(record);
 }
 
 } // namespace
@@ -217,10 +217,10 @@ template <class Read> int QuoteRecords::ProcessFixedRecord(const char* symbol, R
 }
 
 int QuoteRecords::ProcessShortRecord(const char* symbol, Bytes data) {
-    return ProcessFixedRecord(symbol, [&](FieldStore& record) { ReadIssueRecord(data.first(128), record); });
+    return ProcessFixedRecord(symbol, [&](FieldStore& record) { ReadIssueRecord(data.first(issue::kShortSize), record); });
 }
 int QuoteRecords::ProcessFullRecord(const char* symbol, Bytes data) {
-    return ProcessFixedRecord(symbol, [&](FieldStore& record) { ReadIssueRecord(data.first(202), record); });
+    return ProcessFixedRecord(symbol, [&](FieldStore& record) { ReadIssueRecord(data.first(issue::kFullSize), record); });
 }
 
 int QuoteRecords::ProcessCompactRecord(const char* symbol, Bytes data) {
@@ -229,8 +229,8 @@ int QuoteRecords::ProcessCompactRecord(const char* symbol, Bytes data) {
         const uint64_t present = Get64le(data.data());
         ReadFields(kCompactRecord, data, present, record);
         if (present >> A(12) & 1) ReadBaseCode(data[69], record);
-        if (present & kTimeBits) record.SetInt(Quote::FIELD_RECORD_TIME, ReadTime(&data[71]).time);
-        if (present & kSecondTimeBits) SetSecondTime(record, ReadTime(&data[99]).time);
+        if (present & issue::kTradeTimeFlags) record.SetInt(Quote::FIELD_RECORD_TIME, ReadTime(&data[71]).time);
+        if (present & issue::kUpdateTimeFlags) SetSecondTime(record, ReadTime(&data[99]).time);
     });
 }
 

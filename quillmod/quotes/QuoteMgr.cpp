@@ -1,5 +1,6 @@
 #include "quillmod/quotes/QuoteMgr.h"
 
+#include "formats/records/IssueLayout.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/Errors.h"
@@ -43,9 +44,9 @@ int CQuoteMgr::OnMessage(int kind, int sub, const char* text, int, const void* d
         return 0;
     case tolbrin::kLost: ReportStatus(kStatusDisconnected, sub); return 0;
     case tolbrin::kRetrying: ReportStatus(kStatusRetrying, sub); return 0;
-    case kShortRecord: return sub == 0 && bytes.size() >= 128 ? m_records.ProcessShortRecord(text, bytes) : 0;
+    case kShortRecord: return sub == 0 && bytes.size() >= issue_layout::kShortSize ? m_records.ProcessShortRecord(text, bytes) : 0;
     case kCompactRecord: return sub == 0 && bytes.size() >= 106 ? m_records.ProcessCompactRecord(text, bytes) : 0;
-    case kFullRecord: return sub == 0 && bytes.size() >= 202 ? m_records.ProcessFullRecord(text, bytes) : 0;
+    case kFullRecord: return sub == 0 && bytes.size() >= issue_layout::kFullSize ? m_records.ProcessFullRecord(text, bytes) : 0;
     case kRecords: return bytes.empty() ? 0 : m_records.ProcessRecordMessage(bytes.data(), int(bytes.size()));
     case kOldStatus:
     case kStatus: return OnRequestStatus(kind, text, bytes);
