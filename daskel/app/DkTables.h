@@ -15,6 +15,9 @@ public:
     };
     static constexpr int kNewsServices = 1;
 
+    CDkTables();
+    ~CDkTables();
+
     void Load();
 
     // Service entries are texts "NAME,NUMBER".

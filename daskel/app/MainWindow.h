@@ -2,7 +2,9 @@
 // all of it runs without a screen; what the user sees hangs on it as a ShellFace. One object, made by the application.
 #pragma once
 #include "daskel/app/MovingAverage.h"
+#include "daskel/app/StatusSymbols.h"
 #include "daskel/delivery/DiskRecord.h"
+#include "daskel/feed/PelmorSetup.h"
 #include "platform/core/include/MsgWnd.h"
 
 #include <set>
@@ -14,6 +16,7 @@ class CDkSocks;
 class CDkTables;
 class CDDE;
 class CPelmor;
+class CUDPFlow;
 class FileInput;
 class FileRequests;
 
@@ -31,9 +34,13 @@ protected:
     ~ShellFace() = default;
 };
 
-enum class Category { Headlines, NewsStories, NewsAlerts, Gainers, Sports, Pass };
 enum class Profile { Other = 28, News = 29, Tick = 30 };
 enum class FailoverState { None, Leaving, Away, Returning, Back };
+
+// Why a server sends its clients away, and the statuses by which it tells so.
+constexpr int kEndOfDay = 1, kAddressChange = 2;
+constexpr int kEndOfDayStatus = -13, kAddressChangeStatus = -12;
+constexpr int StopReasonOf(int status) { return status == kEndOfDayStatus ? kEndOfDay : status == kAddressChangeStatus ? kAddressChange : 0; }
 
 class CMainWindow : public CMsgWnd {
 public:
@@ -61,6 +68,7 @@ public:
     // Disk tasks and the servers
     DiskTaskQueue& Tasks() { return m_tasks; }
     void StartSocketServer();
+    void StartDde();
     void EndDde();
     bool AddToDelete(std::string_view clientName); // true when new
     int CheckDataFolders();                        // makes what is missing; bit 1 the program folder, 2 the file folder is there
@@ -69,8 +77,7 @@ public:
     void PumpFeed(); // loads what has arrived, for 8 ms at most
     void ReconnectFeed();
     void PostReconnect();
-    void OnLinkDropped();
-    void OnLinkEstablished();
+    void ClearFailoverCount();
     void RequestCloseConnection();
     void Redirect(std::string address);
     void
@@ -83,11 +90,13 @@ public:
     const std::string& ServerAddress() const { return m_serverAddress; }
     bool IsLinkDown() const { return m_linkDown; }
     void SetLinkDown(bool down);
+    void TellLinkDown(UINT notice); // once for a series of failed attempts
 
     // News, categories and files
     void RunNewsStep();
     void StopNewsConnection(int reason);
     void SwitchOn(Category category); // a client wants it: stores the switch and tells the feed
+    bool HasNewsServer() const { return m_news && m_newsWasConnected; } // headlines then come from there
     void ResetNewsCounters();
     FileRequests& Files() { return *m_files; }
 
@@ -102,6 +111,7 @@ public:
     void SetMonitoredSymbol(std::string symbol) { m_monitoredSymbol = std::move(symbol); }
     void OnMonitoredRecordChanged();
     int AverageLoad() const { return m_load.Average(); }
+    const CDkApi* Api() const { return m_api.get(); }
     const FileInput* GetFileInput() const { return m_file.get(); }
 
     // The user's commands
@@ -112,6 +122,12 @@ public:
     void OnSettingsChanged();
 
 private:
+    enum Timer : UINT { kTickTimer = 1, kReconnectTimer };
+    struct Account {
+        std::string user, password;
+        bool operator==(const Account&) const = default;
+    };
+
     LRESULT OnClose(WPARAM, LPARAM);
     LRESULT OnNotice(WPARAM kind, LPARAM text);
     LRESULT OnService(WPARAM kind, LPARAM value);
@@ -126,10 +142,13 @@ private:
     void EverySecond();
     void WatchSchedule(int64_t now);
     void OnDayChange();
+    void WatchSocketServer();
     void WriteRunEntry();
 
     void OpenInput();
+    Account CurrentAccount();
     void OpenLink();
+    void ReopenLink();
     void CloseLink();
     void OnLinkConnected();
     void ReconnectIn(DWORD ms);
@@ -137,12 +156,15 @@ private:
     void CountFailover();
     void OpenInputWithoutLink();
     bool LoadNextBlock();
-    void WatchNews();
+    void PumpNews();
+    void RepeatProfileRequests();
+    void ChooseServer(int server);
 
     ShellFace* m_face = nullptr;
     std::unique_ptr<CPelmor> m_receiver;
     std::unique_ptr<CDkTables> m_tables;
     std::unique_ptr<CDkApi> m_api;
+    std::unique_ptr<CUDPFlow> m_broadcast;
     std::unique_ptr<FileRequests> m_files;
     std::unique_ptr<CDkSocks> m_socks;
     std::unique_ptr<CDkSock> m_link;
@@ -159,6 +181,7 @@ private:
     int64_t m_scheduleSeen = 0;
     int m_publishedPort = 0;
     CDkMovingAverage m_load;
+    StatusSymbols m_statusSymbols;
 
     std::string m_serverAddress, m_redirect;
     int m_server = 0; // which of the four
@@ -166,14 +189,13 @@ private:
     int m_failoverCount = 0, m_failoverPeriods = 0;
     bool m_linkDown = false, m_hadLink = false, m_closeRequested = false, m_clockCompared = false;
     uint32_t m_timebase = 0;
-    uint64_t m_profilesAsked = 0;
-    std::set<Profile> m_profilesMissing;
-    std::string m_user, m_password; // of the last attempt
+    Account m_triedAccount, m_iniAccount;
 
     int m_newsStopReason = 0, m_disconnectReason = 0;
     bool m_newsWasConnected = false;
     uint64_t m_newsMade = 0;
     std::string m_disconnectText;
 
+    UINT m_linkNotice = 0;
     std::string m_lastNotice, m_monitoredSymbol;
 };

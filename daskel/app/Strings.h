@@ -36,4 +36,5 @@ enum Id : UINT {
 
 } // namespace texts
 
-UINT GetErrorTextId(int socketError);
+const char* GetSocketErrorText(int error);
+std::string FormatVersionText(std::string_view prefix);

@@ -83,7 +83,6 @@ private:
     void OnRefused(int status);
     void Fail(UINT notice);
     void ChooseBroadcast(int socket);
-    void EnableBroadcast(int socket);
     bool SendData();
     bool ProcessReceive();
     bool TakePacket();

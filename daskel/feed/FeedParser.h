@@ -16,6 +16,7 @@ public:
 
     void AddData(std::span<const uint8_t> bytes);
     void AddPacket(std::span<const uint8_t> packet); // what it leaves unfinished is dropped
+    void DropUnfinished() { m_stream.AppendPacket({}); }
     std::span<const uint8_t> TakeRecordBlock();      // good until the next call; empty when more bytes are needed
     uint32_t RecordTime() const { return m_time; }   // of the latest head
 

@@ -30,11 +30,13 @@ public:
 
     CPelmorSetup setup;
     CCommSetup portSetup;
+    void ReadSettings();
 
     // The port
     bool ReopenPort();
     void ClosePort(bool release);
     void ResetReceiverSpeed(); // at the program's end
+    void FinishPaced();        // likewise: waits for the slow commands
     bool HasOutputRoom() const;
     std::span<const uint8_t> TakeRecordBlock(); // good until the next call; a read error closes the port
     FeedParser& Parser() { return m_parser; }
@@ -76,11 +78,12 @@ private:
     int SendReceiverCommand(std::string_view text);
     int SendIfReceiverFeed(std::string_view text);
     void MirrorOnLink(std::string_view command);
-    void SubscribeAtReceiver(const std::string& base, std::string_view symbol);
+    void SubscribeAtReceiver(const std::string& base);
     void SubscribeOnLink(const std::string& base, const std::string& items);
     void UnsubscribeList(std::string_view symbol);
     void AddReceiverSymbol(std::string_view symbol);
     void RemoveReceiverSymbol(std::string_view symbol);
+    void RequestFromServer();
     void SendCategoryCommands();
 
     std::deque<PacedStep> m_paced;

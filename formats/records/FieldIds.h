@@ -54,6 +54,8 @@ enum Id : uint16_t {
     YearLowDate = 87,
     Shares = 88,
     OtherProfile = 90,
+    StoryDay = 98, // the two parts of a story's key
+    StoryNumber = 99,
     HistoryProfile = 104,
     Interest = 109,
     Coupon = 110, // a whole number counts eighths
@@ -70,6 +72,7 @@ enum Id : uint16_t {
     Cusip = 132,      // only for those who are entitled to it
     OuterPrice = 134, // of a trade outside the main session
     Conditions = 135,
+    Story = 137,
     RequestNumber = 141,
     ListName = 143,
     ListState = 152,

@@ -98,7 +98,7 @@ bool RecordStream::TakeRecord(Pile& from, std::span<const uint8_t>& block) {
     }
     if (head.length > left.size()) return false;
     from.at += head.length;
-    if (m_sequence && head.sequence > m_sequence + 1) m_lost += int(head.sequence - m_sequence - 1);
+    if (m_sequence && head.sequence > m_sequence + 1) m_lost += head.sequence - m_sequence - 1;
     m_sequence = head.sequence;
     if (m_listener) m_listener->OnRecordHead(head);
 

@@ -155,6 +155,13 @@ void ParamFile::Close() {
     m_position = 0;
 }
 
+void ParamFile::OpenText(std::string text) {
+    Close();
+    m_delimiter = '|';
+    m_comment = '#';
+    m_text = std::move(text);
+}
+
 int ParamFile::OpenAndRead(const std::string& path, ParamKind kind, ParamRecord& out, bool create) {
     const int result = Open(path, create);
     return result ? result : ReadNext(kind, out);
@@ -170,7 +177,7 @@ bool ParamFile::NextLine(std::string_view& line) {
 }
 
 int ParamFile::ReadNext(ParamKind kind, ParamRecord& out) {
-    if (!IsOpen()) return kParamWrongFile;
+    if (!IsOpen() && m_text.empty()) return kParamWrongFile;
     out = {};
     std::string_view line;
     while (NextLine(line)) {

@@ -1,0 +1,369 @@
+// The shell's life, its tick, and what it tells clients and user. Its inputs are in MainWindowInputs.cpp.
+#include "daskel/app/MainWindow.h"
+
+#include "daskel/app/CmdLine.h"
+#include "daskel/app/DkTables.h"
+#include "daskel/app/RecDiag.h"
+#include "daskel/app/Strings.h"
+#include "daskel/db/ND.h"
+#include "daskel/db/Texts.h"
+#include "daskel/delivery/DDE.h"
+#include "daskel/delivery/DkSocks.h"
+#include "daskel/delivery/Vesk.h"
+#include "daskel/feed/DkApi.h"
+#include "daskel/feed/DkHl.h"
+#include "daskel/feed/DkSock.h"
+#include "daskel/feed/FileInput.h"
+#include "daskel/feed/FileRequests.h"
+#include "daskel/feed/Pelmor.h"
+#include "daskel/feed/UDPFlow.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Process.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
+
+namespace {
+
+constexpr UINT kTickMs = 10;
+constexpr int kClientsPerPass = 20;
+constexpr int kLongestWaitForReceiver = 6; // seconds
+constexpr int kAnnouncedListenRetries = 10;
+constexpr uint32_t kCountsPeriod = 2, kServerCountersPeriod = 60; // seconds
+constexpr std::string_view kStatusName = "MESSAGE_STATUS", kDisconnectName = "MESSAGE_DISCONNECT";
+
+constexpr DiskTask kDayChangeTasks[] = {DiskTask::NewDay, DiskTask::DeleteHeadlines, DiskTask::DeleteNewsAlerts, DiskTask::SaveDayDatabase};
+constexpr DiskTask kPurgeTasks[] = {DiskTask::PurgeStocks,        DiskTask::PurgeFutures,         DiskTask::PurgeIndices,
+                                    DiskTask::PurgeMoneyFunds,    DiskTask::PurgeMutualFunds,     DiskTask::PurgeStockOptions,
+                                    DiskTask::PurgeFutureOptions, DiskTask::PurgeCurrencyOptions, DiskTask::PurgeGainers,
+                                    DiskTask::PurgeSpreads};
+
+std::string RunEntryPath() { return RunFolder() + "daskel"; }
+
+std::vector<uint8_t> StatusBlock() {
+    std::vector<uint8_t> block(256);
+    block.resize(size_t(g_db->AnswerSymbolRequest(kStatusName, block, 0)));
+    return block;
+}
+
+bool IsLinkNotice(UINT text) { return text == texts::ProxyError || (text >= texts::WrongAccount && text <= texts::CannotConnect); }
+
+} // namespace
+
+CMainWindow::CMainWindow()
+    : m_receiver(std::make_unique<CPelmor>()), m_tables(std::make_unique<CDkTables>()), m_api(std::make_unique<CDkApi>()),
+      m_broadcast(std::make_unique<CUDPFlow>()), m_files(std::make_unique<FileRequests>()), m_hidden(Options().hide) {
+    g_main = this;
+    CreateMessageWindow("DaskelShell", "");
+    OnMessage(WM_CLOSE, &CMainWindow::OnClose);
+    OnMessage(kNotice, &CMainWindow::OnNotice);
+    OnMessage(kService, &CMainWindow::OnService);
+    OnMessage(kTask, &CMainWindow::OnTask);
+    OnMessage(kLinkState, &CMainWindow::OnLinkState);
+    OnMessage(kRawConnect, &CMainWindow::OnRawConnect);
+}
+
+CMainWindow::~CMainWindow() {
+    m_face = nullptr;
+    TakeDown();
+    g_main = nullptr;
+}
+
+void CMainWindow::Start() {
+    WriteLog(FormatVersionText("Daskel:"));
+    CheckDataFolders();
+    m_tables->Load();
+    g_vesk->SubscribeStartupList();
+    StartSocketServer(); // before the first idle turn: a host connects as soon as the program is idle
+
+    m_ready = true;
+    m_scheduleSeen = Now();
+    m_lastTick = m_nextSecond = TickCount64();
+    m_processorTime = ProcessorTime();
+    m_iniAccount = {g_options->internetUserName, g_options->internetPassword};
+    SetTimer(kTickTimer, kTickMs, [this] { Tick(); });
+    OpenInput();
+    m_tasks.QueueStartTasks();
+    PostMessage(kService, kStartDde);
+}
+
+void CMainWindow::Tick() {
+    if (m_inTick || !m_running) return;
+    m_inTick = true;
+    DeleteCollectedClients();
+    if (m_dde) m_dde->PostPendingAdvises();
+    PumpFeed();
+    PumpNews();
+    ServeRequestsToFeed();
+
+    const CDiskRecord* task = m_tasks.Running();
+    m_tasks.RunSlice();
+    if (task != m_tasks.Running()) InvalidateStatusArea();
+    if (m_dde) m_dde->ServeListTopics();
+
+    if (m_socks) {
+        if (g_options->socketTimeout > 0) m_socks->CheckTimeouts(Now(), g_options->socketTimeout * g_options->heartbeatInterval);
+        m_socks->ProcessPendingDeletes(kClientsPerPass);
+        m_socks->OutputRetrys(kClientsPerPass);
+        m_socks->OutputRequests(kClientsPerPass);
+        m_socks->OutputLists();
+    }
+
+    const uint64_t now = TickCount64();
+    MeasureLoad(now);
+    if (now >= m_nextSecond) {
+        m_nextSecond = now + 1000;
+        EverySecond();
+    }
+    m_inTick = false;
+}
+
+void CMainWindow::DeleteCollectedClients() {
+    if (m_clientsToDelete.empty()) return;
+    for (const std::string& name : std::exchange(m_clientsToDelete, {}))
+        if (m_socks) m_socks->MarkClientForDelete(name);
+}
+
+void CMainWindow::ServeRequestsToFeed() {
+    g_vesk->ProcessDropQueue();
+    // The second pass sends what the first has queued.
+    for (int pass = 0; pass < 2 && m_receiver->HasOutputRoom(); ++pass) m_receiver->DrainSubscriptionQueue();
+    if (g_vesk->GetDeliveryState() == DeliveryState::Waiting && Now() - g_vesk->WaitingSince() > kLongestWaitForReceiver) {
+        g_vesk->SetDeliveryState(DeliveryState::Delivering);
+        m_receiver->SendCommand("/#S");
+    }
+}
+
+void CMainWindow::MeasureLoad(uint64_t now) {
+    if (now == m_lastTick) return;
+    const uint64_t used = ProcessorTime();
+    m_load.Add(int(std::min<uint64_t>(100, (used - m_processorTime) * 100 / (now - m_lastTick))));
+    m_processorTime = used;
+    m_lastTick = now;
+}
+
+void CMainWindow::EverySecond() {
+    ++m_seconds;
+    g_db->AdjustTimerStep(std::exchange(m_dataSeen, false));
+    WatchSocketServer();
+    if (g_options->DataSourceMode() == 1)
+        WatchLink();
+    else
+        OpenInputWithoutLink();
+    RunNewsStep();
+    WatchSchedule(Now());
+
+    m_statusSymbols.PublishLinkCounters();
+    if (m_seconds % kCountsPeriod == 0) {
+        StatusSymbols::PublishSymbolCounts();
+        m_statusSymbols.PublishLinkRates();
+    }
+    if (m_seconds % kServerCountersPeriod == 0) {
+        StatusSymbols::PublishServerCounters();
+        BroadcastStatus();
+    }
+    InvalidateStatusArea();
+}
+
+void CMainWindow::WatchSchedule(int64_t now) {
+    const int64_t before = std::exchange(m_scheduleSeen, now);
+    const CSchedule& schedule = m_receiver->setup;
+    if (schedule.dailyReset.NextFrom(before + 1) <= now) OnDayChange();
+    if (schedule.purge.NextFrom(before + 1) <= now)
+        for (const DiskTask task : kPurgeTasks) m_tasks.QueueTask(task);
+}
+
+void CMainWindow::OnDayChange() {
+    for (const DiskTask task : kDayChangeTasks) m_tasks.QueueTask(task);
+    ResetNewsCounters();
+    m_receiver->ResetFatalErrors();
+    m_newsStopReason = 0;
+    if (m_failover == FailoverState::Away) {
+        ChooseServer(std::max(g_options->server, 1) - 1);
+        m_failover = FailoverState::Returning;
+        PostReconnect();
+    }
+}
+
+// The servers
+
+void CMainWindow::StartSocketServer() {
+    if (m_socks || g_options->noListen || (g_options->noDelivery && m_hadLink)) return;
+    m_socks = std::make_unique<CDkSocks>();
+    if (!m_socks->Port()) ShowProblem("Socket Server Init Failed");
+    WriteRunEntry();
+}
+
+void CMainWindow::WatchSocketServer() {
+    if (!m_socks || !m_socks->ListenFailures()) return;
+    if (m_socks->ListenFailures() < kAnnouncedListenRetries) WriteLog("Retrying OpenListen");
+    m_socks->OpenListen();
+    WriteRunEntry();
+}
+
+// Programs of this suite folder find the server by this file.
+void CMainWindow::WriteRunEntry() {
+    const int port = m_socks ? m_socks->Port() : 0;
+    if (port == std::exchange(m_publishedPort, port)) return;
+    if (!port)
+        DeleteFile(RunEntryPath());
+    else if (!WriteWholeFile(RunEntryPath(), Format("[daskel]\nprocess=%u\nport=%d\n", CurrentProcessId(), port)))
+        ShowProblem("Programs cannot find the data manager: " + RunEntryPath() + " could not be written.");
+}
+
+void CMainWindow::StartDde() {
+    if (!m_dde && !m_closing) m_dde = std::make_unique<CDDE>();
+}
+
+void CMainWindow::EndDde() { m_dde.reset(); }
+
+bool CMainWindow::AddToDelete(std::string_view clientName) { return m_clientsToDelete.emplace(clientName).second; }
+
+int CMainWindow::CheckDataFolders() {
+    const auto make = [](const std::string& folder) { return IsFolder(folder) || CreateFolders(folder); };
+    if (!make(g_options->DataFolder())) ShowProblem("The folder " + g_options->DataFolder() + " could not be made.");
+    return (make(g_options->StartFolder()) ? 1 : 0) | (make(g_options->FileFolder()) ? 2 : 0);
+}
+
+// Messages
+
+LRESULT CMainWindow::OnNotice(WPARAM kind, LPARAM text) {
+    if (kind == kProfileChanged && m_socks) m_socks->SendCommandToSubscribers("VESKCOMMAND_OP", "101,59,VESKCOMMAND_OP,");
+    if (kind != kShowText || m_closing) return 0;
+
+    const UINT notice = UINT(text);
+    if (notice != texts::CloseNotice) {
+        ShowProblem(LoadString(notice));
+        if (IsLinkNotice(notice)) m_linkNotice = notice;
+    } else if (const UINT obsolete = std::exchange(m_linkNotice, 0); obsolete && m_lastNotice == LoadString(obsolete)) {
+        m_lastNotice.clear();
+        InvalidateStatusArea();
+    }
+    // Nobody would close the box of a window that is out of sight.
+    if (m_face && !(IsLinkNotice(notice) && m_face->IsOutOfSight())) m_face->ShowNotification(texts::Blank, notice);
+    return 0;
+}
+
+LRESULT CMainWindow::OnService(WPARAM kind, LPARAM) {
+    if (kind == kStartDde) StartDde();
+    if (kind == kGear) InvalidateStatusArea();
+    return 0;
+}
+
+LRESULT CMainWindow::OnTask(WPARAM task, LPARAM) {
+    if (DiskTask(task) == DiskTask::InsertNewsSymbols && !m_closing) m_tasks.QueueTask(DiskTask::InsertNewsSymbols);
+    return 0;
+}
+
+// Telling clients and user
+
+void CMainWindow::PublishFeedStatus() {
+    if (!m_socks) return;
+    m_socks->OutputBlock(kStatusName, StatusBlock());
+    m_socks->CountRecordSent();
+    if (!m_disconnectReason) return;
+    FlatBlockWriter block;
+    block.AddMessage(kDisconnectName, {.kind = MessageRecord::Disconnect,
+                                       .text = m_disconnectText.empty() ? "Disconnect from Server" : m_disconnectText,
+                                       .flags = MessageRecord::kMarks | MessageRecord::kHasValue,
+                                       .value = m_disconnectReason == kAddressChange ? kAddressChangeStatus : kEndOfDayStatus});
+    m_socks->OutputBlock(kDisconnectName, block.Block());
+    m_socks->CountRecordSent();
+}
+
+// Also a sign of life: the data-access library gives up a server that stays silent.
+void CMainWindow::BroadcastStatus() {
+    if (!m_socks) return;
+    m_socks->SendStatusToAll(StatusBlock());
+}
+
+void CMainWindow::PostNotice(UINT text) { PostMessage(kNotice, kShowText, text); }
+
+void CMainWindow::ShowProblem(std::string_view text) {
+    m_lastNotice = MaskPasswords(text);
+    g_options->LogMessage(m_lastNotice, 1);
+    InvalidateStatusArea();
+}
+
+void CMainWindow::InvalidateStatusArea() {
+    if (m_face) m_face->StatusChanged();
+}
+
+void CMainWindow::OnMonitoredRecordChanged() {
+    if (m_face) m_face->MonitoredRecordChanged();
+}
+
+void CMainWindow::HideOnRequest(bool hide) {
+    if (!g_options->hide || hide == m_hidden) return;
+    m_hidden = hide;
+    if (m_face) m_face->Show(!hide);
+}
+
+// The user's commands
+
+void CMainWindow::SaveDatabase() {
+    m_tasks.QueueTask(DiskTask::SaveSymbols);
+    m_tasks.QueueTask(DiskTask::SaveDatabase);
+}
+
+void CMainWindow::Resynchronise() {
+    WriteLog("USER->ResyncAll Dbs");
+    if (m_socks) m_socks->DeleteAllLocal();
+}
+
+void CMainWindow::ResetStatistics() {
+    if (m_socks) m_socks->ResetStatistics();
+    if (m_link) m_link->ResetStatistics();
+    if (m_dde) m_dde->ResetDiag();
+    m_receiver->Parser().ResetStatistics();
+    g_diag->ResetStatistics();
+    m_statusSymbols = {};
+}
+
+void CMainWindow::CancelAll() {
+    if (!m_link) return;
+    m_link->QueueControl(kUnsubscribeAll);
+    m_link->RequestSymbol(kStatusName);
+}
+
+// The end
+
+void CMainWindow::CloseOnRequest() { PostMessage(WM_CLOSE); }
+
+LRESULT CMainWindow::OnClose(WPARAM, LPARAM) {
+    if (!m_running) {
+        TakeDown();
+        if (ShellFace* face = std::exchange(m_face, nullptr)) face->ShellClosed();
+        return 0;
+    }
+    m_closing = true;
+    g_options->shuttingDown = true;
+    // What has been loaded only in part must not take the place of the whole files.
+    const bool loading = m_tasks.IsTaskQueued(DiskTask::LoadSymbols) || m_tasks.IsTaskQueued(DiskTask::LoadDatabase);
+    if (!m_tasks.IsTaskQueued(DiskTask::SaveDatabase)) m_tasks.StopAll();
+    while (!m_tasks.IsEmpty()) m_tasks.RunSlice();
+    if (g_options->keepSymbols && !loading) SaveDatabase();
+    m_tasks.QueueTask(DiskTask::Exit);
+    while (m_running) m_tasks.RunSlice();
+    return 0;
+}
+
+void CMainWindow::OnExitTask() {
+    if (std::exchange(m_running, false)) PostMessage(WM_CLOSE);
+}
+
+void CMainWindow::TakeDown() {
+    m_closing = true;
+    m_ready = m_running = false;
+    g_options->shuttingDown = true;
+    KillTimer(kTickTimer);
+    KillTimer(kReconnectTimer);
+    m_dde.reset();
+    m_news.reset();
+    m_link.reset();
+    m_file.reset();
+    m_broadcast->Disable();
+    m_socks.reset();
+    if (m_receiver->IsOpen()) m_receiver->ResetReceiverSpeed();
+    m_receiver->FinishPaced();
+    WriteRunEntry();
+}
