@@ -40,7 +40,9 @@ enum class FailoverState { None, Leaving, Away, Returning, Back };
 // Why a server sends its clients away, and the statuses by which it tells so.
 constexpr int kEndOfDay = 1, kAddressChange = 2;
 constexpr int kEndOfDayStatus = -13, kAddressChangeStatus = -12;
-constexpr int StopReasonOf(int status) { return status == kEndOfDayStatus ? kEndOfDay : status == kAddressChangeStatus ? kAddressChange : 0; }
+constexpr int StopReasonOf(int status) {
+    return status == kEndOfDayStatus ? kEndOfDay : status == kAddressChangeStatus ? kAddressChange : 0;
+}
 
 class CMainWindow : public CMsgWnd {
 public:
@@ -95,7 +97,7 @@ public:
     // News, categories and files
     void RunNewsStep();
     void StopNewsConnection(int reason);
-    void SwitchOn(Category category); // a client wants it: stores the switch and tells the feed
+    void SwitchOn(Category category);                                   // a client wants it: stores the switch and tells the feed
     bool HasNewsServer() const { return m_news && m_newsWasConnected; } // headlines then come from there
     void ResetNewsCounters();
     FileRequests& Files() { return *m_files; }

@@ -68,8 +68,7 @@ void CMainWindow::PumpFeed() {
     if (m_inPump || m_closing) return;
     m_inPump = true;
     const uint64_t end = TickCount64() + kPumpMs;
-    while (LoadNextBlock() && TickCount64() < end) {
-    }
+    while (LoadNextBlock() && TickCount64() < end) {}
     m_inPump = false;
 }
 

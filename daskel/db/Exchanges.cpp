@@ -69,7 +69,9 @@ const ExchangeEntry* FindByWord(std::string_view word) {
     return nullptr;
 }
 
-char LetterIn(const CDkTables::ExchangeCode& code, ExchangeTable table) { return table == ExchangeTable::Listing ? code.listingLetter : code.letter; }
+char LetterIn(const CDkTables::ExchangeCode& code, ExchangeTable table) {
+    return table == ExchangeTable::Listing ? code.listingLetter : code.letter;
+}
 
 std::span<const CDkTables::ExchangeCode> LoadedCodes() {
     if (!g_tables) return {};
@@ -83,14 +85,17 @@ std::string_view BareName(std::string_view name) {
     return name.substr(0, name.find_last_not_of(' ') + 1);
 }
 
-std::string_view WithoutListPrefix(std::string_view name) { return name.starts_with("LIST_") || name.starts_with("ALL_") ? After(name, '_') : name; }
+std::string_view WithoutListPrefix(std::string_view name) {
+    return name.starts_with("LIST_") || name.starts_with("ALL_") ? After(name, '_') : name;
+}
 
 ListRow Classify(std::string_view name) {
     const std::string_view bare = BareName(name);
     const std::string firstWord = '_' + std::string(Before(WithoutListPrefix(bare), '_')); // exchange letters may follow it
     for (const ListRow& row : kLists) {
         if (!bare.ends_with(row.ending) && (firstWord != row.ending || bare == WithoutListPrefix(bare))) continue;
-        if (row.type == ListType::OtherOptionChain && Contains(Before(name, '('), '-')) return {"", ListType::IndexOptionChain, kIndexOption};
+        if (row.type == ListType::OtherOptionChain && Contains(Before(name, '('), '-'))
+            return {"", ListType::IndexOptionChain, kIndexOption};
         return row;
     }
     if (const ExchangeEntry* entry = FindByWord(WithoutListPrefix(bare))) return {"", ListType::Exchange, entry->symbolKind};

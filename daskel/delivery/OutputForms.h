@@ -28,7 +28,14 @@ public:
         Typed, // a flat block of a typed record, for clients with options
         Extras // a short record, which goes without a head
     };
-    enum DeliveryFlags : uint32_t { OncePerUpdate = 1, QueueAsData = 2, AlwaysQueue = 4, Traded = 0x40 };
+    enum DeliveryFlags : uint32_t {
+        OncePerUpdate = 1,
+        QueueAsData = 2,
+        AlwaysQueue = 4,
+        NeverQueue = 8,
+        NewsServersOnly = 0x10,
+        Traded = 0x40
+    };
     using Builder = std::function<Bytes(Form)>;
 
     explicit OutputForms(Builder build) : m_build(std::move(build)) {}

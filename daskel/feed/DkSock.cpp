@@ -318,7 +318,8 @@ bool CDkSock::LoadStatusRecord(const std::vector<std::string>& items) {
     } else if (kind == Globals && values.size() > facts.globalNumbers.size() && values.size() <= kMostGlobals) {
         ReadNumbers(values, facts.globalNumbers);
         const auto lists = values.subspan(facts.globalNumbers.size());
-        facts.lists.assign(lists.begin(), std::ranges::find_if(lists, [](auto& name) { return name.empty() || name.size() > kLongestListName; }));
+        facts.lists.assign(lists.begin(),
+                           std::ranges::find_if(lists, [](auto& name) { return name.empty() || name.size() > kLongestListName; }));
     } else if (kind == Performance && values.size() >= facts.performance.size()) {
         ReadNumbers(values, facts.performance);
     } else {

@@ -17,8 +17,8 @@ public:
     void AddData(std::span<const uint8_t> bytes);
     void AddPacket(std::span<const uint8_t> packet); // what it leaves unfinished is dropped
     void DropUnfinished() { m_stream.AppendPacket({}); }
-    std::span<const uint8_t> TakeRecordBlock();      // good until the next call; empty when more bytes are needed
-    uint32_t RecordTime() const { return m_time; }   // of the latest head
+    std::span<const uint8_t> TakeRecordBlock();    // good until the next call; empty when more bytes are needed
+    uint32_t RecordTime() const { return m_time; } // of the latest head
 
     const FeedCounters& Counters() const { return m_counters; }
     void ResetStatistics() { m_counters = {}; }

@@ -63,7 +63,8 @@ bool FileRequests::RequestFile(std::string_view name, int type, std::string_view
         WriteLog(Format("INTERNETFILE: %s is refused: %s", name, IsPlainFileName(name) ? "not the configured host" : "Bad filename"));
         return false;
     }
-    if (const std::string code = MakeAccessCode(options.accessWord, Now() + kAccessCodeLead); !code.empty() && !options.accessAccount.empty()) {
+    if (const std::string code = MakeAccessCode(options.accessWord, Now() + kAccessCodeLead);
+        !code.empty() && !options.accessAccount.empty()) {
         request.user = options.accessAccount;
         request.password = code;
     }

@@ -189,7 +189,8 @@ void CPelmor::UnsubscribeList(std::string_view symbol) {
     constexpr char kNoCategory = '@', kCategoryBits = 0x3F;
     std::string mask = GetNewsCategoryMask(symbol);
     const std::string stillWanted = g_vesk->GetSubscribedNewsMask();
-    for (size_t i = 0; i < std::min(mask.size(), stillWanted.size()); ++i) mask[i] = char(kNoCategory | (mask[i] & ~stillWanted[i] & kCategoryBits));
+    for (size_t i = 0; i < std::min(mask.size(), stillWanted.size()); ++i)
+        mask[i] = char(kNoCategory | (mask[i] & ~stillWanted[i] & kCategoryBits));
     g_vesk->RemoveCategoryFlags(mask);
     if (IsIn(DeliveryState::Delivering)) SendIfReceiverFeed("/QGN" + mask);
     TellNewsLink(symbol, CDkHl::HeadlineSymbol, true);
@@ -235,7 +236,8 @@ void CPelmor::RequestFromServer() {
 void CPelmor::RequestProfile(Profile profile) {
     const auto row = std::ranges::find_if(kProfiles, [&](const auto& each) { return each.profile == profile; });
     if (!g_link) return;
-    g_link->RequestSymbol(Format("101,59,%s,73,%s,77,%s", row->command, AsField(Options().internetUserName), AsField(Options().internetPassword)));
+    g_link->RequestSymbol(
+        Format("101,59,%s,73,%s,77,%s", row->command, AsField(Options().internetUserName), AsField(Options().internetPassword)));
     WriteLog(Format("Requesting... VESKCOMMAND_%s_PROFILEUSER", row->name));
 }
 

@@ -22,7 +22,8 @@ bool CUDPFlow::Enable(int socket) {
     }
     SetState(BroadcastState::Enabling);
     char message[1024] = {};
-    if (!tolbrin::EnableBroadcast(socket, message, sizeof message - 1, BroadcastPacketHandler, BroadcastInfoHandler, BroadcastStatusHandler)) {
+    if (!tolbrin::EnableBroadcast(socket, message, sizeof message - 1, BroadcastPacketHandler, BroadcastInfoHandler,
+                                  BroadcastStatusHandler)) {
         WriteLog("Broadcast Failed Enable");
         return false;
     }

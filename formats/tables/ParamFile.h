@@ -78,7 +78,7 @@ public:
 
     // Opens the file, or rewinds it when it is the open one, and reads its first record of that kind. `create` begins a missing file.
     int OpenAndRead(const std::string& path, ParamKind kind, ParamRecord& out, bool create = false);
-    void OpenText(std::string text); // a table that is in memory already; it can only be read
+    void OpenText(std::string text);                // a table that is in memory already; it can only be read
     int ReadNext(ParamKind kind, ParamRecord& out); // others are passed over; after an error the next call goes on behind that line
     int ReadNextAny(ParamRecord& out) { return ReadNext(ParamKind::Any, out); }
     int FindByName(const std::string& path, ParamKind kind, const std::string& name, ParamRecord& out, bool create = false);

@@ -1,0 +1,132 @@
+#include "daskel/records/NAlert.h"
+
+#include "daskel/app/CmdLine.h"
+#include "daskel/app/RecDiag.h"
+#include "daskel/db/ND.h"
+#include "daskel/db/Symbols.h"
+#include "daskel/db/Texts.h"
+#include "daskel/delivery/DDE.h"
+#include "daskel/delivery/DkSocks.h"
+#include "daskel/delivery/Interest.h"
+#include "daskel/records/Headline.h"
+#include "daskel/records/VeskText.h"
+#include "platform/core/include/Bytes.h"
+#include "platform/core/include/Clock.h"
+
+namespace {
+
+constexpr char kLetter = 'M';
+constexpr uint16_t kRealIssueRecord = 2;
+constexpr size_t kRealIssueSize = 168, kRealShift = 40; // with doubles for its prices, all that follows them lies further back
+
+constexpr size_t kSecondFlagsAt = 4, kLetterAt = 86, kStatusAt = 100, kTimeAt = 114, kDayAt = 116, kCountAt = 117, kHeadlinesAt = 118,
+                 kSubTypeAt = 136;
+constexpr uint32_t kHasStatus = 0x02, kHasLetter = 0x400;
+constexpr uint32_t kHasDay = 0x200000, kHasAllCounts = 0xE00000, kHasHeadlines = 0x100000, kHasSubType = 0x10000;
+
+int LocalDayOf(int64_t time) {
+    std::tm local;
+    return IsValidTimeValue(time) && LocalTime(time, local) ? local.tm_mday : 0;
+}
+
+} // namespace
+
+void CNAlert::Reset() {
+    CDBBase::Reset();
+    m_counts = {};
+    m_status = {};
+    m_subType = 0;
+}
+
+bool CNAlert::LoadBinary(std::span<const uint8_t> record, BinaryLayout layout) {
+    const bool extended = layout == BinaryLayout::LongIssue;
+    if (record.size() < FixedRecordSize(extended ? kLongIssueRecord : kIssueRecord)) return false;
+    const uint32_t present = Get32le(record.data()), alsoPresent = Get32le(&record[kSecondFlagsAt]);
+    if (alsoPresent & kHasDay) m_counts = {record[kCountAt], Get16le(&record[kTimeAt]), record[kDayAt]};
+    if (present & kHasStatus) m_status = {record[kStatusAt], record[kStatusAt + 1]};
+    if (extended && (alsoPresent & kHasSubType)) m_subType = record[kSubTypeAt];
+    issue.LoadBinary(record, Options().timeZoneOffset, layout, issue.source);
+    return m_counts.count != 0;
+}
+
+int CNAlert::Update(UpdateMode mode) {
+    const int64_t time = ShiftTimeByMinutes(issue.updateTime, Options().timeZoneOffset);
+    SetSymbol(NormalizeSymbol(GetSymbol()));
+    if (!g_db || GetSymbol().empty() || (m_counts.day && m_counts.day != LocalDayOf(time))) return kUpdateIgnored;
+    const uint32_t wanted = GetSymbolInterest(GetSymbol(), 0, kNewsAlertList, InterestMode::All);
+    if (issue.source == kAskChanged && !wanted) return kUpdateChangesNothing;
+    issue.StampUpdate(m_status[0], true);
+    if (g_diag && issue.source == kFromLink) ++g_diag->newsAlerts;
+    if (!IsValidTimeValue(g_db->newsDay)) g_db->newsDay = time;
+
+    const bool store = (wanted & interest::kEntries) && (mode == UpdateMode::Store || mode == UpdateMode::StoreForSockets);
+    const auto* stored = store ? static_cast<const CNAlert*>(g_db->Upsert(*this)) : nullptr;
+    const CNAlert& newest = stored ? *stored : *this;
+    if (!(newest.issue.status & CIssueRecord::kDeliver)) return kUpdateIgnored;
+    newest.Deliver(wanted, mode);
+    return kUpdateDone;
+}
+
+void CNAlert::Deliver(uint32_t wanted, UpdateMode mode) const {
+    const std::string_view list = GetAllListName(kNewsAlertList);
+    if (g_dde && (wanted & interest::KindListDde) && mode != UpdateMode::StoreForSockets) g_dde->PostDdeTopicUpdate(list, {this});
+    if (!g_socks || !(wanted & interest::KindListSocket)) return;
+    std::array<uint8_t, 512> block;
+    const int length = MakeBinaryBlock(kOutBinary, block, {.offsetMinutes = -Options().timeZoneOffset});
+    g_socks->OutputBlock(list, std::span(block).first(size_t(length)), {.symbolKind = kNewsAlert});
+    g_socks->CountRecordSent();
+}
+
+int CNAlert::Merge(const CDBBase& record) {
+    const auto& incoming = static_cast<const CNAlert&>(record);
+    if (incoming.issue.source & kFromFile) return kUpdateDone;
+    const bool changed = (incoming.m_status[0] & kRealTimeBit) || (m_status[0] & ~kRealTimeBit) != incoming.m_status[0]
+                         || m_status[1] != incoming.m_status[1] || m_counts != incoming.m_counts;
+    issue.MergeStatus(incoming.issue);
+    issue.RecordTick(0, 0, false, incoming.m_status[0], changed);
+    m_counts = incoming.m_counts;
+    m_status = incoming.m_status;
+    m_subType = incoming.m_subType;
+    return kUpdateDone;
+}
+
+int CNAlert::MakeVesk(uint32_t outputFlags, std::span<uint8_t> buffer, const OutputOptions& options) const {
+    if (outputFlags & kOutBinary) return MakeBinaryBlock(outputFlags, buffer, options);
+    VeskText out(outputFlags);
+    out.TextHead(options.letter ? options.letter : kLetter, MakeRootSymbol(GetSymbol()));
+    return out.Int(m_counts.count).Int(m_counts.day).Int(m_counts.time).EndLine(buffer);
+}
+
+int CNAlert::MakeBinaryBlock(uint32_t outputFlags, std::span<uint8_t> buffer, const OutputOptions& options) const {
+    const bool processed = outputFlags & kOutProcessed, real = !IsExtended() && (outputFlags & kOutDecimal);
+    uint16_t type = processed ? kIssueUpdate : kIssueRecord;
+    BinaryLayout layout = BinaryLayout::Issue;
+    if (IsExtended()) {
+        type = processed ? kLongIssueUpdate : kLongIssueRecord;
+        layout = BinaryLayout::LongIssue;
+    } else if (real) {
+        type = kRealIssueRecord;
+        layout = BinaryLayout::IssueReal;
+    }
+    const std::span<uint8_t> record = BuildFlatBlockHeader(type, GetSymbol(), real ? kRealIssueSize : FixedRecordSize(type), buffer);
+    if (record.empty()) return 0;
+
+    Put32le(record.data(), kHasStatus | kHasLetter);
+    Put32le(&record[kSecondFlagsAt], kHasAllCounts | kHasHeadlines | (IsExtended() ? kHasSubType : 0));
+    const std::span<uint8_t> values = record.subspan(real ? kRealShift : 0);
+    values[kLetterAt] = uint8_t(options.letter ? options.letter : kLetter);
+    std::ranges::copy(m_status, &values[kStatusAt]);
+    if (outputFlags & kOutImage) values[kStatusAt] &= uint8_t(~kRealTimeBit);
+    Put16le(&values[kTimeAt], uint16_t(m_counts.time));
+    values[kDayAt] = uint8_t(m_counts.day);
+    values[kCountAt] = uint8_t(m_counts.count);
+    Put16le(&values[kHeadlinesAt], uint16_t(GetHeadlineCount(GetSymbol())));
+    if (IsExtended()) values[kSubTypeAt] = m_subType;
+    issue.FillBinary(record, options.offsetMinutes, layout);
+    return BlockLength(buffer);
+}
+
+NewsCounts GetNewsAlertCounts(std::string_view symbol) {
+    const CDBBase* alert = g_db ? g_db->FindRecord(symbol, kNewsAlert) : nullptr;
+    return alert ? static_cast<const CNAlert*>(alert)->Counts() : NewsCounts();
+}
