@@ -61,7 +61,7 @@ void CDkTables::LoadServices(const std::string& path) {
         return;
     }
     for (const ParamRecord& entry : entries)
-        if (entry.kind == ParamKind::ACode) m_services.push_back({entry.Text(), entry.numbers[0], entry.numbers[1]});
+        if (entry.kind == ParamKind::ACode) m_services.push_back({entry.Text(), entry.Text(1), entry.numbers[0], entry.numbers[1]});
 }
 
 void CDkTables::LoadExchangeCodes(const std::string& path) {

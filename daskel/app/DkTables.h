@@ -9,6 +9,10 @@
 
 class CDkTables {
 public:
+    struct Service {
+        std::string code, description;
+        int number = 0, mask = 0;
+    };
     struct ExchangeCode {
         std::string name;
         char letter = 0, listingLetter = 0;
@@ -26,7 +30,7 @@ public:
     std::vector<int> GetServiceCodes(std::span<const std::string> names, int mask) const;
     static std::vector<int> GetProfileCodes(std::span<const std::string> entries);
     void AppendServiceCodes(std::string_view name, std::vector<int>& codes) const; // of a news service or an exchange
-    size_t ServiceCount() const { return m_services.size(); }
+    const std::vector<Service>& Services() const { return m_services; }
 
     std::vector<std::string> GetStartupSymbols(int feedType) const;
     const std::vector<ExchangeCode>& ExchangeCodes() const { return m_exchangeCodes; }
@@ -36,11 +40,6 @@ public:
     bool HasOptions(std::string_view stock) const { return m_options.HasRoot(stock); }
 
 private:
-    struct Service {
-        std::string code;
-        int number = 0, mask = 0;
-    };
-
     void LoadServices(const std::string& path);
     void LoadExchangeCodes(const std::string& path);
     void LoadStartupSymbols(const std::string& path);

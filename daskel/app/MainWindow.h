@@ -26,7 +26,7 @@ public:
     virtual void StatusChanged() = 0;
     virtual bool IsOutOfSight() const = 0; // hidden or minimised
     virtual void Show(bool show) = 0;
-    virtual int ShowNotification(UINT title, UINT notice) = 0;
+    virtual void ShowNotification(UINT title, UINT notice) = 0;
     virtual void MonitoredRecordChanged() = 0;
     virtual void ShellClosed() = 0;
 

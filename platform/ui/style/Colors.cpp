@@ -1,6 +1,7 @@
 #include "platform/ui/style/Colors.h"
 
 #include "platform/ui/include/GdiObjects.h"
+#include "platform/ui/include/LookColors.h"
 #include "platform/ui/include/WndTypes.h"
 
 #include <QApplication>
@@ -68,6 +69,17 @@ COLORREF GetSysColor(int which) {
     case COLOR_INACTIVECAPTIONTEXT: return ToColorRef(c.secondaryText);
     }
     return ToColorRef(c.controlBorder);
+}
+
+COLORREF GetLookColor(LookColor which) {
+    const UiColors& c = Colors();
+    switch (which) {
+    case LookColor::Card: return ToColorRef(c.card);
+    case LookColor::Line: return ToColorRef(c.line);
+    case LookColor::Good: return ToColorRef(c.barUp);
+    case LookColor::Bad: break;
+    }
+    return ToColorRef(c.barDown);
 }
 
 CBrush* GetSysColorBrush(int which) {

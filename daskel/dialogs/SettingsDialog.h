@@ -1,0 +1,24 @@
+// The input, the servers and the account. OK writes the keys that have changed and opens the input anew.
+#pragma once
+#include "daskel/app/CmdLine.h"
+#include "platform/ui/include/Dialog.h"
+
+class SettingsDialog : public CDialog {
+public:
+    static constexpr UINT kNumber = 7001;
+    // clang-format off
+    enum Control : UINT {
+        kInput = 1001, kKeepSymbols, kServer1, kServer2, kServer3, kServer4, kBroadcast, kUser, kPassword, kPort, kBaud, kProxy
+    };
+    // clang-format on
+
+    explicit SettingsDialog(CWnd* parent);
+
+private:
+    void OnOK() override;
+    void OnProxy();
+    bool StoreChanges();
+
+    const Settings m_before;
+    Settings m_settings;
+};

@@ -1,0 +1,32 @@
+// One user of another computer: password, rights level and services. OK puts it into the table of users.
+#pragma once
+#include "platform/ui/include/Dialog.h"
+
+struct CDkAuth;
+class CListCtrl;
+
+class UserDialog : public CDialog {
+public:
+    static constexpr UINT kNumber = 7003;
+    enum Control : UINT { kName = 1001, kPassword, kLevel, kServices, kOtherServices };
+    struct Values {
+        std::string name, password;
+        int level = 0; // its place in the choice
+        std::string otherServices;
+    };
+
+    UserDialog(const std::string& name, CWnd* parent); // an empty name: a new user
+    const std::string& Name() const { return m_values.name; }
+
+private:
+    BOOL OnInitDialog() override;
+    void OnOK() override;
+    void Refuse(const char* text, UINT control);
+
+    const bool m_isNew;
+    Values m_values;
+    CListCtrl* m_services = nullptr;
+};
+
+std::string RightsLevelText(int level);
+std::string ServicesText(const CDkAuth& user);

@@ -1,0 +1,57 @@
+// The data manager: takes the feed in and serves it to the programs of this and other computers.
+#include "daskel/app/CmdLine.h"
+#include "daskel/app/DataManager.h"
+#include "daskel/dialogs/DaskelFrame.h"
+#include "platform/core/include/Bus.h"
+#include "platform/core/include/Threads.h"
+#include "platform/ui/include/WinApp.h"
+
+#include <csignal>
+
+namespace {
+
+constexpr UINT kEndRequestPollMs = 200;
+volatile std::sig_atomic_t s_endRequested = 0;
+
+class CDaskelApp : public CWinApp {
+public:
+    CDaskelApp() : CWinApp("Daskel") {}
+
+    BOOL InitInstance() override {
+        m_onlyCopy.emplace("DaskelRunning");
+        if (!m_onlyCopy->Lock(0) || FindWindow(DaskelFrame::kClass, DaskelFrame::kTitle)) return FALSE;
+        WatchForEndRequest();
+
+        m_manager = std::make_unique<DataManager>(m_lpCmdLine);
+        // Other programs take the frame as the sign that the server listens.
+        m_manager->Shell().Start();
+        DaskelFrame* frame = DaskelFrame::Open(m_manager->Shell());
+        m_pMainWnd = frame;
+        if (frame && !Options().hide) frame->ShowWindow(m_nCmdShow);
+        return frame != nullptr;
+    }
+
+    int ExitInstance() override {
+        m_manager.reset();
+        m_onlyCopy.reset();
+        return 0;
+    }
+
+private:
+    // The system's request to end counts as closing the window, so that what is to be kept is saved.
+    void WatchForEndRequest() {
+        for (const int request : {SIGTERM, SIGINT, SIGHUP}) std::signal(request, [](int) { s_endRequested = 1; });
+        SetThreadTimer(kEndRequestPollMs, [this] {
+            if (s_endRequested && m_manager) m_manager->Shell().CloseOnRequest();
+        });
+    }
+
+    std::optional<CMutex> m_onlyCopy;
+    std::unique_ptr<DataManager> m_manager;
+};
+
+CDaskelApp theApp;
+
+} // namespace
+
+int main(int argc, char** argv) { return RunApplication(argc, argv); }
