@@ -45,6 +45,7 @@ public:
     void ProcessDropQueue();                     // a few symbols a call
 
     const SubscriptionEntry* FindEntry(std::string_view symbol) const;
+    bool HasRegionalEntry(std::string_view symbol) const; // of any quote that shares its record
     bool SetDdeMark(std::string_view symbol, int value); // a negative value counts one up
     uint32_t GetOutputFlags(std::string_view symbol, char exchange, int recordKind) const;
     std::string GetSubscribedNewsMask() const;
@@ -87,7 +88,6 @@ private:
 
     Entries::iterator Remove(Entries::iterator entry);
     void Drop(const std::string& symbol);
-    bool HasOtherRegionalEntry(std::string_view symbol) const;
     void Queue(FeedRequest::Kind kind, std::string_view symbol);
     void QueueEntry(const Entries::value_type& entry);
     bool Shift(int from, int to, intptr_t notice);
