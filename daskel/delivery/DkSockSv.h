@@ -41,7 +41,8 @@ public:
     void OnAccepted(); // takes its name and sets the socket up
 
     State GetState() const { return m_state; }
-    void EndService(); // leaves every set; from now on it only waits for the delete pass
+    void EndService() { m_state = State::Deleting; }
+    bool DropSubscriptions(size_t most); // true when none is left
 
     const std::string& Name() const { return m_name; } // the peer's address and a number of its own
     const std::string& PeerAddress() const { return m_peerAddress; }
@@ -53,6 +54,7 @@ public:
     bool IsLocal() const { return m_rights.IsLocal(); }
     bool IsNewsServer() const { return m_newsServer; }
     uint32_t ClientOptions() const;
+    uint32_t AnswerFlags() const; // the options, and whether it wants the extended output
     bool TakesExtras() const;
     RecordCoding Coding() const { return m_coding; }
     int64_t LastRequestTime() const { return m_lastRequestTime; }
@@ -60,9 +62,9 @@ public:
     const ChainFilters& Filters() const { return m_filters; }
 
     // Sending. All answer false when the send buffer has no room.
-    // An update is a finished block, which gets its number here, or a short record. One that is dropped uses up a number, so that the
+    // An update is a coded block, which gets its number here, or a short record. One that is dropped uses up a number, so that the
     // client sees the gap.
-    bool SendUpdate(std::span<uint8_t> block);
+    bool SendUpdate(std::span<uint8_t> block, size_t plainLength);
     bool SendShortUpdate(Bytes record);
     // An answer is a flat block or a short record. It can be asked for again, so it leaves half of the buffer to the updates.
     bool SendAnswer(Bytes data, const ItemList& items = {});
@@ -87,6 +89,12 @@ public:
     uint64_t lastUpdate = 0; // the number of the last update that it got
 
 private:
+    struct Verdict {
+        ConnectionStatus status;
+        bool admitted = false;
+        int checkResult = 0; // of the user's table, for the log
+    };
+
     void OnReceive(int error) override;
     void OnSend(int error) override;
     void OnClose(int error) override;
@@ -103,8 +111,8 @@ private:
     // ClientLogon.cpp
     void AnswerHeader(ConnectionHeader header);
     bool IsLocalPeer() const;
-    ConnectionStatus LogOnLocal();
-    ConnectionStatus LogOnUser(ConnectionHeader& header, int& checkResult);
+    Verdict LogOnLocal();
+    Verdict LogOnUser(ConnectionHeader& header);
     void Admit();
 
     // ClientRequests.cpp
@@ -113,13 +121,12 @@ private:
     void Subscribe(const ClientRequest& request);
     void AskOnce(const ClientRequest& request);
     void Refresh(const ClientRequest& request);
-    void Cancel(const std::string& symbol);
-    void CancelAll();
+    void Cancel(std::string symbol);
     void RequestStory(const ClientRequest& request);
     void SetClientOptions(uint32_t word);
     void AskFeed(std::string_view symbol, const ItemList& items);
-    void AddSymbol(const std::string& symbol);
-    bool RemoveSymbol(const std::string& symbol);
+    bool AddSymbol(const std::string& symbol);
+    void AddList(const ClientRequest& request);
 
     CDkSocks& m_server;
     State m_state = State::New;
@@ -130,6 +137,7 @@ private:
     RecordCoding m_coding = kRunLength;
     bool m_pulse = false, m_newsServer = false, m_programReported = false;
     uint32_t m_options = 0;
+    bool m_extended = false;
 
     std::vector<uint8_t> m_input;
     bool m_inputWaits = false;

@@ -4,10 +4,12 @@
 #include "daskel/delivery/DkSockSv.h"
 
 #include <unordered_map>
+#include <utility>
 
 class ClientListener;
 
 constexpr int kServerPort = 2189, kRelayPort = 2188;
+constexpr size_t kLongestAnswer = 32748;
 
 struct ServerCounters {
     int64_t bytes = 0, bytesLost = 0; // bytes counts both directions
@@ -23,7 +25,7 @@ public:
     using Clients = std::map<std::string, std::unique_ptr<CDkSockSv>, std::less<>>;
 
     CDkSocks();                  // on the usual port
-    explicit CDkSocks(int port); // 0: a free one
+    explicit CDkSocks(int port); // 0: a free one of 127.0.0.1
     ~CDkSocks();
 
     // While the port is taken, a free one of 127.0.0.1 serves; it stays open for those who were told of it.
@@ -38,8 +40,7 @@ public:
     const Clients& AllClients() const { return m_clients; }
     int GetConnectionCount() const { return int(m_clients.size()); }
     bool TakeClientListChanged() { return std::exchange(m_clientListChanged, false); }
-    bool MarkClientForDelete(std::string_view name);
-    bool IsClientMarkedForDelete(std::string_view name) const;
+    bool MarkClientForDelete(std::string_view name); // from now on it is served no more
     int ProcessPendingDeletes(int most); // also closes those who never greeted
     int DeleteAllLocal();
     int RefuseProgram(std::string_view text, bool firstOnly);
@@ -78,6 +79,7 @@ public:
     void ResetStatistics();
     ServerCounters totals;
     IntervalCounters interval;
+    uint64_t greetingWait = 10000; // ms that a new client has for its connection header
 
 private:
     using ClientSet = std::vector<CDkSockSv*>; // in the order of subscription
@@ -87,7 +89,7 @@ private:
 
     const ClientSet* FindSet(std::string_view symbol) const;
     ClientSet CopyOfSet(std::string_view symbol) const;
-    void DeleteClient(const std::string& name);
+    bool DeleteClient(const std::string& name);
     void CloseSilentClients();
     void ServeList(CDkSockSv& client, int budget);
 
@@ -100,6 +102,7 @@ private:
     std::deque<std::pair<uint64_t, std::string>> m_greetingsDue; // tick count and client name, the earliest first
     std::vector<std::string> m_connectedPrograms, m_refusedPrograms;
     std::string m_timeoutCursor;
+    std::vector<uint8_t> m_answer = std::vector<uint8_t>(kLongestAnswer); // where answers are built
     uint64_t m_updateNumber = 1;
     bool m_clientListChanged = false;
 };

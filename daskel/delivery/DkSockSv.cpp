@@ -1,0 +1,274 @@
+#include "daskel/delivery/DkSockSv.h"
+
+#include "daskel/Daskel.h"
+#include "daskel/app/CmdLine.h"
+#include "daskel/app/DkTables.h"
+#include "daskel/app/Strings.h"
+#include "daskel/db/Symbols.h"
+#include "daskel/delivery/DkList.h"
+#include "daskel/delivery/DkSocks.h"
+#include "daskel/delivery/HeadlineCount.h"
+#include "daskel/delivery/Vesk.h"
+#include "formats/records/FieldIds.h"
+#include "formats/records/FlatBlock.h"
+#include "platform/core/include/Bytes.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Text.h"
+
+#include <sys/socket.h>
+
+namespace {
+
+constexpr size_t kReadSize = 1200; // little, so that a client that talks without end leaves the others their turn
+constexpr size_t kMostInput = 32768;
+constexpr int kLeastSendLimit = 131071, kMostSendLimit = 16777215;
+constexpr size_t kMostRequests = 20000;
+constexpr size_t kSequenceAt = 12;
+
+// A client that has put so many symbols into the feed's queue is not read until that queue is short again.
+constexpr size_t kMostFeedRequests = 2000, kShortFeedQueue = 100;
+
+// Older data managers read blocks into smaller buffers.
+constexpr struct {
+    int fromBuild;
+    size_t longestBlock;
+} kBlockLimits[] = {{160, 32748}, {123, 4980}, {2, 980}};
+
+constexpr int kFirstBuildWithImplodedAnswers = 80;
+constexpr size_t kShortestImplodedAnswer = 100;
+
+constexpr char kDeliveryLetter = '5';
+constexpr auto kRecipientsField = fields::Id(130), kEnclosedField = fields::Id(136);
+
+bool IsFlatBlock(Bytes data) { return ByteReader(data).U16() == kBlockTag; }
+
+std::vector<uint8_t> WrapForRecipients(Bytes data, const ItemList& items) {
+    CLastRecType record;
+    record.AddByteField(fields::Letter, kDeliveryLetter);
+    record.AddStringArrayField(kRecipientsField, items);
+    record.AddRawField(kEnclosedField, kFieldBytes, data);
+    return record.ToBlock();
+}
+
+size_t BytesHeld(const CReqRec& request) {
+    size_t bytes = sizeof request + request.text.size() + request.data.size();
+    for (const std::string& item : request.items) bytes += sizeof item + item.size();
+    return bytes;
+}
+size_t BytesHeld(std::string_view retry) { return sizeof(std::string) + retry.size(); }
+
+} // namespace
+
+CDkSockSv::CDkSockSv(CDkSocks& server)
+    : m_server(server), m_sendLimit(size_t(std::clamp(Options().socketMaxBuffer, kLeastSendLimit, kMostSendLimit))),
+      m_lists(std::make_unique<CDkList>()) {}
+
+CDkSockSv::~CDkSockSv() {
+    if (IsLocal() && g_options && g_options->localConnections > 0) --g_options->localConnections;
+    if (m_programReported) m_server.RemoveConnectedProgram(m_program);
+}
+
+void CDkSockSv::OnAccepted() {
+    static uint32_t s_accepted = 0;
+    int port = 0;
+    if (!GetPeerName(m_peerAddress, port)) m_peerAddress = "?";
+    m_name = Format("%s(%x)", m_peerAddress, ++s_accepted);
+
+    const int size = Options().socketSendBuffer;
+    if (SetSockOpt(SO_SNDBUF, &size, sizeof size)) WriteLog(Format("SendBuffer = %d", size));
+    if (Options().socketNoDelay && !SetNoDelay()) WriteLog("SOCKET_SVR: Could not switch off the send delay of " + m_name);
+}
+
+// Receiving
+
+void CDkSockSv::OnReceive(int) {
+    if (m_state == State::Deleting) return;
+    m_inputWaits = IsHeldBack();
+    if (m_inputWaits) {
+        m_server.AddSymbolClient(*this, kRequestClients);
+        return;
+    }
+
+    std::array<uint8_t, kReadSize> bytes;
+    const int count = Receive(bytes.data(), int(bytes.size()));
+    if (count < 0 && GetLastSocketError() != kSocketWouldBlock) {
+        WriteLog(Format("SOCKET_SVR: OnReceive SOCKET_ERROR->%s for %s", GetSocketErrorText(GetLastSocketError()), m_name));
+        m_server.MarkClientForDelete(m_name);
+    }
+    if (count <= 0) return;
+    counters.bytesReceived += count;
+    m_server.AddBytesSent(count);
+
+    if (m_input.size() + size_t(count) > kMostInput) {
+        WriteLog("SOCKET_SVR: Dumping data");
+        m_input.clear();
+        return;
+    }
+    m_input.insert(m_input.end(), bytes.begin(), bytes.begin() + count);
+    Bytes left = m_input;
+    while (const size_t used = m_state == State::Deleting ? 0 : ParseInput(left)) left = left.subspan(used);
+    m_input.erase(m_input.begin(), m_input.end() - std::ssize(left));
+}
+
+bool CDkSockSv::IsHeldBack() {
+    if (!g_vesk || g_vesk->FeedRequestCount() < kShortFeedQueue) m_feedRequests = 0;
+    return !m_requests.empty() || m_feedRequests >= kMostFeedRequests;
+}
+
+void CDkSockSv::ResumeInput() {
+    if (IsHeldBack()) return;
+    m_server.RemoveSymbolClient(*this, kRequestClients);
+    if (m_inputWaits) OnReceive(0);
+}
+
+size_t CDkSockSv::ParseInput(Bytes input) {
+    if (RecordHead head; m_state == State::Accepted && ReadRecordHead(input, head)) {
+        if (head.length < kRecordHeadSize || head.length > kRecordHeadSize + kLongestRequest) {
+            WriteLog("SOCKET_SRV: ParseVeskRecord Error");
+            return input.size();
+        }
+        if (input.size() < head.length) return 0;
+        const size_t textSize = head.length - kRecordHeadSize;
+        m_lastRequestTime = Now();
+        TakeRequest(head.flags, textSize > 1 ? ByteReader(input.subspan(kRecordHeadSize)).Text(textSize) : "");
+        return head.length;
+    }
+
+    ConnectionHeader header;
+    const int size = header.Read(input);
+    if (size <= 0) return 0;
+    if (m_state == State::New) {
+        AnswerHeader(std::move(header));
+    } else {
+        WriteLog("SOCKET_SVR: Second connection header from " + m_name);
+        m_server.MarkClientForDelete(m_name);
+    }
+    return size_t(size);
+}
+
+void CDkSockSv::OnClose(int) { m_server.MarkClientForDelete(m_name); }
+
+// Sending
+
+bool CDkSockSv::IsTooLongForBuild(size_t length) const {
+    for (const auto& limit : kBlockLimits)
+        if (m_build >= limit.fromBuild) return length > limit.longestBlock;
+    return false;
+}
+
+bool CDkSockSv::SendUpdate(std::span<uint8_t> block, size_t plainLength) {
+    if (IsTooLongForBuild(plainLength)) return true;
+    if (!HasRoom(block.size(), m_sendLimit)) return Drop(block.size());
+    Put32le(&block[kSequenceAt], ++m_sequence);
+    SendData(block);
+    return true;
+}
+
+bool CDkSockSv::SendShortUpdate(Bytes record) {
+    if (!HasRoom(record.size(), m_sendLimit)) return Drop(record.size());
+    SendData(record);
+    return true;
+}
+
+bool CDkSockSv::Drop(size_t length) {
+    ++m_sequence;
+    ++counters.droppedBlocks;
+    m_server.AddBytesLost(int64_t(length));
+    if (g_options) ++g_options->droppedBlocks;
+    return false;
+}
+
+bool CDkSockSv::SendAnswer(Bytes data, const ItemList& items) {
+    if (IsWaitingForSend() && !HasRoom(data.size(), m_sendLimit / 2)) return false;
+    const bool wrapped = items.size() > 1 && Options().UseDelivery(items.size());
+    if (!wrapped && !IsFlatBlock(data)) {
+        SendData(data);
+        return true;
+    }
+
+    std::vector<uint8_t> body(data.begin(), data.end());
+    UpdateHeadlineCount(body, *this);
+    if (wrapped) body = WrapForRecipients(body, items);
+    const std::vector<uint8_t> block = MakeRecord(body, m_sequence + 1, uint32_t(Now()));
+    if (IsTooLongForBuild(block.size())) return true;
+    const bool implode =
+        Options().socketRequestCompress && m_build >= kFirstBuildWithImplodedAnswers && block.size() >= kShortestImplodedAnswer;
+    ++m_sequence;
+    SendData(CodeBlock(block, implode ? kImploded : m_coding));
+    return true;
+}
+
+void CDkSockSv::SendOptionRecord(std::string_view symbol, const ItemList& items) {
+    const COptDb* options = g_tables ? g_tables->GetOptDb() : nullptr;
+    CLastRecType record;
+    if (!options || GetSymbolKind(symbol) != kStockOption || !options->FillOptionRecord(symbol, record)) return;
+    std::vector<uint8_t> block = record.ToBlock();
+    if (!SendAnswer(block, items)) QueueRequest({std::string(symbol), items, std::move(block)});
+}
+
+void CDkSockSv::SendData(Bytes bytes) {
+    if (m_sendBuffer.IsEmpty()) bytes = bytes.subspan(Write(bytes));
+    if (bytes.empty()) return;
+    m_sendBuffer.Append(bytes);
+    counters.mostBuffered = std::max(counters.mostBuffered, int64_t(m_sendBuffer.Size()));
+}
+
+// The bytes that need not be kept: those that were sent, and all when the client is gone.
+size_t CDkSockSv::Write(Bytes bytes) {
+    const int sent = Send(bytes.data(), int(bytes.size()));
+    if (const int error = sent < 0 ? GetLastSocketError() : 0; error && error != kSocketWouldBlock) {
+        if (m_server.MarkClientForDelete(m_name))
+            WriteLog(Format("SOCKET_SVR: SendError tried to send %dbytes %s:%d wasn't WouldBlock so Deleting %s", bytes.size(),
+                            GetSocketErrorText(error), error, m_name));
+        return bytes.size();
+    }
+    const size_t taken = size_t(std::max(sent, 0));
+    ++(taken == bytes.size() ? counters.blocksSent : counters.blockedSends);
+    counters.bytesSent += int64_t(taken);
+    m_server.AddBytesSent(int64_t(taken));
+    return taken;
+}
+
+void CDkSockSv::OnSend(int) {
+    if (!m_sendBuffer.IsEmpty()) m_sendBuffer.Remove(Write(m_sendBuffer.Waiting()));
+}
+
+// Work that waits for room
+
+void CDkSockSv::RequestImage(std::string text, const ItemList& items) {
+    if (!m_server.ServeRequest(text, *this, items)) QueueRequest({std::move(text), items});
+}
+
+bool CDkSockSv::ReserveQueueRoom(size_t bytes) {
+    if (m_queuedBytes == 0) m_overflowLogged = false;
+    if (m_queuedBytes + bytes <= m_sendLimit && m_requests.size() < kMostRequests) {
+        m_queuedBytes += bytes;
+        return true;
+    }
+    if (!std::exchange(m_overflowLogged, true)) WriteLog(Format("REQUESTS->array %d %s", m_requests.size() + m_retries.size(), m_name));
+    return false;
+}
+
+void CDkSockSv::QueueRequest(CReqRec request) {
+    if (!ReserveQueueRoom(BytesHeld(request))) return;
+    ++m_server.interval.queuedRequests;
+    m_requests.push_back(std::move(request));
+    m_server.AddSymbolClient(*this, kRequestClients);
+}
+
+void CDkSockSv::PopRequest() {
+    m_queuedBytes -= BytesHeld(m_requests.front());
+    m_requests.pop_front();
+}
+
+void CDkSockSv::AddRetry(std::string_view symbol) {
+    if (m_retries.contains(symbol) || !ReserveQueueRoom(BytesHeld(symbol))) return;
+    m_retries.emplace(symbol);
+    m_server.AddSymbolClient(*this, kRetryClients);
+}
+
+void CDkSockSv::PopRetry() {
+    m_queuedBytes -= BytesHeld(*m_retries.begin());
+    m_retries.erase(m_retries.begin());
+    if (m_retries.empty()) m_server.RemoveSymbolClient(*this, kRetryClients);
+}

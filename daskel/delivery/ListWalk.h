@@ -1,0 +1,26 @@
+// The records that a list's name asks for, one a step: "LIST_STOCK", "LIST_NASD", "LIST_IBM *(STRIKE>:100)". Socket clients and DDE
+// links each have their own.
+#pragma once
+#include "daskel/db/Exchanges.h"
+#include "daskel/delivery/ChainFilters.h"
+#include "daskel/delivery/RecordCursor.h"
+
+class ListWalk {
+public:
+    explicit ListWalk(std::string_view name);
+
+    const CDBBase* Next(); // none for a record that the list leaves out, while it has to wait, and at the end
+    bool HasEnded() const { return !m_cursor; }
+    char RegionalLetter() const { return m_regional; }
+
+private:
+    bool IsUnderMaintenance() const;
+    bool Takes(const CDBBase& record) const;
+    void GoOnWithNextKind();
+
+    std::optional<RecordCursor> m_cursor;
+    ListExchanges m_exchanges;
+    std::string m_wildcard; // of a chain
+    ChainFilters m_filter;
+    char m_regional = 0;
+};
