@@ -52,6 +52,7 @@ public:
 
     int DoFunction(); // one slice; above 0 while work remains
     void Stop() { m_stop = true; }
+    bool IsWaiting() const { return !m_job && !m_stop; }
 
     const DiskTask task;
     const int slice;

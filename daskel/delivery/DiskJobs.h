@@ -1,0 +1,31 @@
+// The work behind the disk tasks: sweeps, saving, loading. A task makes its job at its first slice and owns it.
+#pragma once
+#include "daskel/delivery/DiskRecord.h"
+#include "daskel/delivery/RecordCursor.h"
+#include "daskel/delivery/Vesk.h"
+
+#include <functional>
+
+class DiskJob {
+public:
+    virtual ~DiskJob() = default;
+    virtual CDiskRecord::Result Step(int slice) = 0;
+    virtual void Stop() {}
+    int total = 0; // the items that it expects
+};
+
+struct Sweep {
+    void (*handle)(CDBBase& record);
+    std::vector<int> kinds;
+    RecordCursor::Options options = RecordCursor::Options::BySeries;
+    std::string startSymbol;
+};
+
+std::unique_ptr<DiskJob> MakeSweepJob(Sweep sweep);
+std::unique_ptr<DiskJob> MakeEntryJob(CVesk::EntryOperation operation);
+
+// All take a name in the data folder.
+std::unique_ptr<DiskJob> MakeSaveDatabaseJob(const std::string& name);
+std::unique_ptr<DiskJob> MakeLoadDatabaseJob(const std::string& name);
+std::unique_ptr<DiskJob> MakeSaveSymbolsJob(const std::string& name);
+std::unique_ptr<DiskJob> MakeLoadSymbolsJob(const std::string& name);

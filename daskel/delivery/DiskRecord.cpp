@@ -1,0 +1,161 @@
+#include "daskel/delivery/DiskRecord.h"
+
+#include "daskel/Daskel.h"
+#include "daskel/app/CmdLine.h"
+#include "daskel/app/MainWindow.h"
+#include "daskel/db/ND.h"
+#include "daskel/delivery/DiskJobs.h"
+#include "daskel/delivery/SavedFiles.h"
+#include "daskel/delivery/Sweeps.h"
+#include "daskel/feed/DkHl.h"
+#include "platform/core/include/File.h"
+
+namespace {
+
+using Job = std::unique_ptr<DiskJob>; // none: the task was done at once
+using Task = const CDiskRecord&;
+using Operation = CVesk::EntryOperation;
+
+constexpr char kDatabaseFile[] = "DASKEL.FDB", kSymbolFile[] = "DASKEL.SYM", kTempFile[] = "temp.fdb";
+constexpr int kUsualSlice = 200, kNewsSlice = 50;
+
+// Headlines come behind the quotes, since some stay only while their symbols do.
+const std::vector<int> kDayKinds = {kStock,  kFuture,   kIndex,     kMoneyFund, kMutualFund,  kStockOption, kCurrencyOption, kFutureOption,
+                                    kGainer, kHeadline, kNewsAlert, kSpread,    kOtherOption, kIndexOption};
+
+Job EraseDatabase(Task) {
+    std::vector<int> kinds = kDayKinds;
+    kinds.insert(kinds.end(), {kHeadlineSymbol, kForward});
+    return MakeSweepJob({sweeps::Delete, kinds, RecordCursor::Options::ByMonth});
+}
+
+template <SymbolKind kind> Job Purge(Task task) {
+    if (!task.startSymbol.empty() && !g_db->Index(kind).Find(task.startSymbol)) return nullptr;
+    return MakeSweepJob({.handle = sweeps::DropUnwanted, .kinds = {kind}, .startSymbol = task.startSymbol});
+}
+
+Job RefreshAtClose(Task task) {
+    const int kind = task.recordKind;
+    const bool closes = kind == kStock || kind == kIndex || kind == kMutualFund || kind == kMoneyFund;
+    return closes ? MakeSweepJob({sweeps::Refresh, {kind}}) : nullptr;
+}
+
+Job InsertNewsSymbols(Task) {
+    if (g_main && Options().IsNewsServerOn() && g_news->NeedsRestart()) g_main->RunNewsStep();
+    if (g_news && g_news->IsConnected()) g_news->SubscribeNews("ALL_HEADLINE", CDkHl::NewsRequest, false);
+    return MakeEntryJob(Operation::QueueStocks);
+}
+
+template <void (CMainWindow::*step)()> Job TellMainWindow(Task) {
+    if (g_main) (g_main->*step)();
+    return nullptr;
+}
+
+Job CleanHeadlines(Task) { return MakeSweepJob({sweeps::CleanHeadline, {kHeadline}}); }
+Job CleanNewsAlerts(Task) { return MakeSweepJob({sweeps::CleanNewsAlert, {kNewsAlert}}); }
+Job OnlyShown(Task) { return nullptr; }
+
+constexpr struct TaskRow {
+    DiskTask task;
+    Job (*start)(Task);
+    int slice = kUsualSlice;
+} kTasks[] = {
+    {DiskTask::EraseDatabase, EraseDatabase},
+    {DiskTask::SaveDatabase, [](Task) { return MakeSaveDatabaseJob(kDatabaseFile); }},
+    {DiskTask::SaveTempDatabase, [](Task) { return MakeSaveDatabaseJob(kTempFile); }},
+    {DiskTask::SaveDayDatabase, [](Task) { return MakeSaveDatabaseJob(CCmdLine::GetWeekday() + ".fdb"); }},
+    {DiskTask::LoadDatabase, [](Task) { return MakeLoadDatabaseJob(kDatabaseFile); }},
+    {DiskTask::SaveSymbols, [](Task) { return MakeSaveSymbolsJob(kSymbolFile); }},
+    {DiskTask::LoadSymbols, [](Task) { return MakeLoadSymbolsJob(kSymbolFile); }},
+    {DiskTask::RemoveSymbols, [](Task) { return MakeEntryJob(Operation::Remove); }},
+    {DiskTask::InsertSymbols, [](Task) { return MakeEntryJob(Operation::Queue); }},
+    {DiskTask::RemovePassiveSymbols, [](Task) { return MakeEntryJob(Operation::RemovePassive); }},
+    {DiskTask::InsertNewsSymbols, InsertNewsSymbols},
+    {DiskTask::NewDay, [](Task) { return MakeSweepJob({sweeps::NewDay, kDayKinds}); }},
+    {DiskTask::DeleteHeadlines, CleanHeadlines, kNewsSlice},
+    {DiskTask::DeleteHeadlineGroup, CleanHeadlines, kNewsSlice},
+    {DiskTask::DeleteNewsAlerts, CleanNewsAlerts, kNewsSlice},
+    {DiskTask::DeleteNewsGroup, CleanNewsAlerts, kNewsSlice},
+    {DiskTask::PurgeStocks, Purge<kStock>},
+    {DiskTask::PurgeFutures, Purge<kFuture>},
+    {DiskTask::PurgeIndices, Purge<kIndex>},
+    {DiskTask::PurgeMoneyFunds, Purge<kMoneyFund>},
+    {DiskTask::PurgeMutualFunds, Purge<kMutualFund>},
+    {DiskTask::PurgeStockOptions, Purge<kStockOption>},
+    {DiskTask::PurgeFutureOptions, Purge<kFutureOption>},
+    {DiskTask::PurgeCurrencyOptions, Purge<kCurrencyOption>},
+    {DiskTask::PurgeGainers, Purge<kGainer>},
+    {DiskTask::PurgeSpreads, Purge<kSpread>},
+    {DiskTask::PerformCloseFlag, RefreshAtClose},
+    {DiskTask::MarkStocksWithOptions, [](Task task) { return task.recordKind == kStock ? MakeSweepJob({sweeps::MarkOptions, {kStock}}) : nullptr; }},
+    {DiskTask::EndDde, TellMainWindow<&CMainWindow::EndDde>},
+    {DiskTask::Exit, TellMainWindow<&CMainWindow::OnExitTask>},
+    {DiskTask::EndOfMidnightJob, OnlyShown},
+    {DiskTask::PerformClose, OnlyShown},
+};
+
+const TaskRow* FindTask(DiskTask task) {
+    const auto row = std::ranges::find(kTasks, task, &TaskRow::task);
+    return row == std::end(kTasks) ? nullptr : row;
+}
+
+bool HasContent(const std::string& path) {
+    FileStatusInfo status;
+    return FileStatus(path, status) && status.size > 0;
+}
+
+} // namespace
+
+CDiskRecord::CDiskRecord(DiskTask code, int recordsPerSlice, int kind, std::string symbol)
+    : task(code), slice(recordsPerSlice), recordKind(kind), startSymbol(std::move(symbol)) {}
+
+CDiskRecord::~CDiskRecord() = default;
+
+int CDiskRecord::DoFunction() {
+    if (m_stop) {
+        if (m_job) m_job->Stop();
+        return Finished;
+    }
+    if ((!g_db || !g_vesk) && task != DiskTask::Exit) return Finished;
+    if (!m_job) {
+        const TaskRow* row = FindTask(task);
+        if (!row) WriteLog("ERROR: Invalid DiskTask in DoFunction.");
+        m_job = row ? row->start(*this) : nullptr;
+        if (!m_job) return Finished;
+        total = m_job->total;
+    }
+    done = std::min(done + slice, total);
+    return m_job->Step(slice);
+}
+
+void DiskTaskQueue::QueueTask(DiskTask task, int slice, int recordKind, std::string startSymbol) {
+    const auto isEqual = [&](const auto& other) {
+        return other->IsWaiting() && other->task == task && other->recordKind == recordKind && other->startSymbol == startSymbol;
+    };
+    if (std::ranges::any_of(m_tasks, isEqual)) return;
+    if (slice <= 0) slice = FindTask(task) ? FindTask(task)->slice : kUsualSlice;
+    m_tasks.push_back(std::make_unique<CDiskRecord>(task, slice, recordKind, std::move(startSymbol)));
+}
+
+// The symbols come first, since records are stored only for symbols that somebody wants.
+void DiskTaskQueue::QueueStartTasks() {
+    const std::string folder = Options().DataFolder();
+    RemoveUnfinishedSaves(folder + kDatabaseFile);
+    if (!Options().keepSymbols) return;
+    if (HasContent(folder + kSymbolFile)) QueueTask(DiskTask::LoadSymbols);
+    if (HasContent(folder + kDatabaseFile)) QueueTask(DiskTask::LoadDatabase);
+}
+
+bool DiskTaskQueue::IsTaskQueued(DiskTask task) const {
+    return std::ranges::any_of(m_tasks, [&](const auto& other) { return other->task == task; });
+}
+
+void DiskTaskQueue::RunSlice() {
+    if (!m_tasks.empty() && m_tasks.front()->DoFunction() <= 0) m_tasks.pop_front();
+}
+
+// Loads run to their end: the save that follows would put a part of the file in the place of the whole.
+void DiskTaskQueue::StopAll() {
+    for (const auto& task : m_tasks)
+        if (task->task != DiskTask::LoadSymbols && task->task != DiskTask::LoadDatabase) task->Stop();
+}
