@@ -30,7 +30,8 @@ bool IsTooOld(std::string_view program, int build) {
 } // namespace
 
 void CDkSockSv::AnswerHeader(ConnectionHeader header) {
-    if (!header.clientAddress.empty() && header.clientAddress != m_peerAddress) m_peerAddress += " (" + Harmless(header.clientAddress) + ')';
+    if (!header.clientAddress.empty() && header.clientAddress != m_peerAddress)
+        m_peerAddress += " (" + Harmless(header.clientAddress) + ')';
     m_user = Harmless(header.user);
     m_program = Harmless(header.program);
     if (!header.brief) {
@@ -104,7 +105,8 @@ void CDkSockSv::Admit() {
     m_pulse = pulse == kPulseForAll || (user && (pulse == kPulseForUsers || ServiceRights(*user).HasService(kPulseService)));
 
     m_newsServer = Contains(Upper(m_program), "DEDIROR");
-    if (m_newsServer && g_main && Options().IsNewsServerOn()) g_main->PostMessage(CMainWindow::kTask, WPARAM(DiskTask::InsertNewsSymbols), 1);
+    if (m_newsServer && g_main && Options().IsNewsServerOn())
+        g_main->PostMessage(CMainWindow::kTask, WPARAM(DiskTask::InsertNewsSymbols), 1);
 
     m_programReported = Options().IsInternetTcpInput() && !m_program.empty();
     if (m_programReported) m_server.AddConnectedProgram(m_program);

@@ -22,7 +22,9 @@ struct ClientRequest {
 
     std::optional<TypedField> Field(int id) const { return transaction ? FindTypedField(transaction->FieldArea(), id) : std::nullopt; }
     // A command is answered from its whole transaction, which may name a user or a root.
-    const std::string& Question() const { return transaction && symbol.starts_with("VESKCOMMAND_") && !Contains(symbol, '(') ? text : symbol; }
+    const std::string& Question() const {
+        return transaction && symbol.starts_with("VESKCOMMAND_") && !Contains(symbol, '(') ? text : symbol;
+    }
 };
 
 namespace {
@@ -30,7 +32,7 @@ namespace {
 constexpr size_t kMostSymbols = 50000;
 constexpr size_t kMostSettings = 8;
 constexpr int kSecondServer = 2, kNewsRelay = 3; // the option MIDLDM
-constexpr int kNoHeadlineLists = 2;                                   // the setting Headlines
+constexpr int kNoHeadlineLists = 2;              // the setting Headlines
 
 // The options word of VESKCOMMAND_DEFAULT.
 constexpr uint32_t kPartsOption = 0x100, kExtendedOption = 0x1000, kExtrasOption = 0x10000;
@@ -76,7 +78,8 @@ ClientRequest ParseRequest(std::string_view text) {
         request.transaction = TextToLrt(text);
         request.symbol = request.Field(fields::Command).value_or(TypedField()).Text();
         const auto action = request.Field(kActionField), root = request.Field(fields::Key);
-        const bool asksForRoot = request.symbol == "VESKCOMMAND_OPT" || (request.symbol == "VESKCOMMAND_INFO" && action && action->Int() == kAskAction);
+        const bool asksForRoot =
+            request.symbol == "VESKCOMMAND_OPT" || (request.symbol == "VESKCOMMAND_INFO" && action && action->Int() == kAskAction);
         if (asksForRoot && action && root && !Options().noFilter) request.symbol += Format("(%s)", root->Text());
     }
     request.items = SplitBracedList(request.symbol);

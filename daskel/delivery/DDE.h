@@ -31,6 +31,7 @@ private:
     uint32_t Execute(const DdeTransaction& call);
     bool StartAdvise(const DdeTransaction& call);
     bool StopAdvise(const DdeTransaction& call);
+    bool AddLink(const std::string& symbol, const DdeTransaction& call);
     bool HasRoomForLink();
     void RemoveLinks(Links::iterator name, const std::function<bool(const CDdeActive&)>& which);
     void RemoveConversationLinks(HCONV conversation);
@@ -38,14 +39,14 @@ private:
     bool ServeListLink(const std::string& name, CDdeActive& link);
 
     std::string LinkSymbol(const DdeTransaction& call) const;
-    bool IsKnownFormat(UINT format) const;
-    bool IsSystemCall(const DdeTransaction& call) const;
+    std::string_view TopicName(const DdeTransaction& call) const;
+    HDDEDATA CreateDataHandle(std::optional<std::string> data, const DdeTransaction& call) const;
 
     bool m_up = false;
     HSZ m_service = 0;
-    std::map<HSZ, std::string_view> m_topics;
-    std::vector<HSZ> m_systemItems;
-    UINT m_textFormat = 0, m_binaryFormat = 0, m_undefinedFormat = 0;
+    std::map<HSZ, std::string_view> m_topics, m_systemItems;
+    std::vector<UINT> m_formats;
+    UINT m_binaryFormat = 0;
 
     Links m_links;
     std::set<std::string, std::less<>> m_changed, m_pendingLists;

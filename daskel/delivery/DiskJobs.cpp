@@ -71,7 +71,9 @@ private:
 class EntryJob : public DiskJob {
 public:
     explicit EntryJob(CVesk::EntryOperation operation) : m_operation(operation) { total = g_vesk->CountUserSymbols(false); }
-    Result Step(int slice) override { return g_vesk->ForEachEntry(nullptr, slice, m_position, m_operation) ? Result::GoesOn : Result::Finished; }
+    Result Step(int slice) override {
+        return g_vesk->ForEachEntry(nullptr, slice, m_position, m_operation) ? Result::GoesOn : Result::Finished;
+    }
 
 private:
     const CVesk::EntryOperation m_operation;

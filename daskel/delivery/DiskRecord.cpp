@@ -20,8 +20,8 @@ constexpr char kDatabaseFile[] = "DASKEL.FDB", kSymbolFile[] = "DASKEL.SYM", kTe
 constexpr int kUsualSlice = 200, kNewsSlice = 50;
 
 // Headlines come behind the quotes, since some stay only while their symbols do.
-const std::vector<int> kDayKinds = {kStock,  kFuture,   kIndex,     kMoneyFund, kMutualFund,  kStockOption, kCurrencyOption, kFutureOption,
-                                    kGainer, kHeadline, kNewsAlert, kSpread,    kOtherOption, kIndexOption};
+const std::vector<int> kDayKinds = {kStock,        kFuture, kIndex,    kMoneyFund, kMutualFund, kStockOption, kCurrencyOption,
+                                    kFutureOption, kGainer, kHeadline, kNewsAlert, kSpread,     kOtherOption, kIndexOption};
 
 Job EraseDatabase(Task) {
     std::vector<int> kinds = kDayKinds;
@@ -71,7 +71,10 @@ constexpr struct TaskRow {
     {DiskTask::InsertSymbols, [](Task) { return MakeEntryJob(Operation::Queue); }},
     {DiskTask::RemovePassiveSymbols, [](Task) { return MakeEntryJob(Operation::RemovePassive); }},
     {DiskTask::InsertNewsSymbols, InsertNewsSymbols},
-    {DiskTask::NewDay, [](Task) { return MakeSweepJob({sweeps::NewDay, kDayKinds}); }},
+    {DiskTask::NewDay,
+     [](Task) {
+         return MakeSweepJob({sweeps::NewDay, kDayKinds});
+     }},
     {DiskTask::DeleteHeadlines, CleanHeadlines, kNewsSlice},
     {DiskTask::DeleteHeadlineGroup, CleanHeadlines, kNewsSlice},
     {DiskTask::DeleteNewsAlerts, CleanNewsAlerts, kNewsSlice},
@@ -87,7 +90,10 @@ constexpr struct TaskRow {
     {DiskTask::PurgeGainers, Purge<kGainer>},
     {DiskTask::PurgeSpreads, Purge<kSpread>},
     {DiskTask::PerformCloseFlag, RefreshAtClose},
-    {DiskTask::MarkStocksWithOptions, [](Task task) { return task.recordKind == kStock ? MakeSweepJob({sweeps::MarkOptions, {kStock}}) : nullptr; }},
+    {DiskTask::MarkStocksWithOptions,
+     [](Task task) {
+         return task.recordKind == kStock ? MakeSweepJob({sweeps::MarkOptions, {kStock}}) : nullptr;
+     }},
     {DiskTask::EndDde, TellMainWindow<&CMainWindow::EndDde>},
     {DiskTask::Exit, TellMainWindow<&CMainWindow::OnExitTask>},
     {DiskTask::EndOfMidnightJob, OnlyShown},

@@ -67,7 +67,8 @@ CDkList::Step CDkList::GetNext(const CDkSockSv& client, std::span<uint8_t> buffe
     if (!m_walk) m_walk.emplace(snapshot ? SnapshotRequestForm(text) : text);
     const CDBBase* record = m_walk->Next();
     if (!record || !client.Rights().CanSendRecord(*record)) return {.ended = m_walk->HasEnded()};
-    const OutputOptions options{.regional = m_walk->RegionalLetter(), .snapshot = snapshot, .extended = bool(client.AnswerFlags() & kAskExtended)};
+    const OutputOptions options{
+        .regional = m_walk->RegionalLetter(), .snapshot = snapshot, .extended = bool(client.AnswerFlags() & kAskExtended)};
     return {false, CND::MakeBinaryRecord(*record, buffer, client.AnswerFlags(), options), record->GetSymbol()};
 }
 

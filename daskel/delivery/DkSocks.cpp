@@ -84,7 +84,8 @@ bool CDkSocks::OpenListen() {
 
     const std::string reason = GetSocketErrorText(GetLastSocketError());
     if (++m_listenFailures <= kLoggedListenFailures && g_options) {
-        g_options->LogMessage((result == ClientListener::NotCreated ? "CreateSocketLastError = " : "SOCKET_SVR: failed listen ") + reason, 1);
+        g_options->LogMessage((result == ClientListener::NotCreated ? "CreateSocketLastError = " : "SOCKET_SVR: failed listen ") + reason,
+                              1);
         g_options->LogMessage(Format("OpenListen failed : %d", result), 1);
     }
     if (!m_spareListener && listener->Start(0, "127.0.0.1") == ClientListener::Listening) m_spareListener = std::move(listener);

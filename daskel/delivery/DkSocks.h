@@ -41,7 +41,7 @@ public:
     int GetConnectionCount() const { return int(m_clients.size()); }
     bool TakeClientListChanged() { return std::exchange(m_clientListChanged, false); }
     bool MarkClientForDelete(std::string_view name); // from now on it is served no more
-    int ProcessPendingDeletes(int most); // also closes those who never greeted
+    int ProcessPendingDeletes(int most);             // also closes those who never greeted
     int DeleteAllLocal();
     int RefuseProgram(std::string_view text, bool firstOnly);
     bool IsRefusedProgram(std::string_view program) const;

@@ -50,7 +50,8 @@ bool HasFormatForExchange(uint32_t clientOptions, char recordLetter) {
 
 OutputForms::Form ChooseForm(const CDkSockSv& client, OutputForms& forms) {
     if (client.TakesExtras() && !forms.Get(OutputForms::Extras).empty()) return OutputForms::Extras;
-    if (HasFormatForExchange(client.ClientOptions(), forms.recordLetter) && !forms.Get(OutputForms::Typed).empty()) return OutputForms::Typed;
+    if (HasFormatForExchange(client.ClientOptions(), forms.recordLetter) && !forms.Get(OutputForms::Typed).empty())
+        return OutputForms::Typed;
     return OutputForms::Main;
 }
 

@@ -44,7 +44,8 @@ void CDkSocks::OutputRequests(int leastBudget) {
     for (CDkSockSv* client : clients) {
         for (int budget = std::max(share, leastBudget); budget > 0 && client->FirstRequest(); --budget) {
             const CReqRec& request = *client->FirstRequest();
-            if (!(request.data.empty() ? ServeRequest(request.text, *client, request.items) : client->SendAnswer(request.data, request.items)))
+            if (!(request.data.empty() ? ServeRequest(request.text, *client, request.items)
+                                       : client->SendAnswer(request.data, request.items)))
                 break;
             client->PopRequest();
         }

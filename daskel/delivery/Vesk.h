@@ -46,7 +46,7 @@ public:
 
     const SubscriptionEntry* FindEntry(std::string_view symbol) const;
     bool HasRegionalEntry(std::string_view symbol) const; // of any quote that shares its record
-    bool SetDdeMark(std::string_view symbol, int value); // a negative value counts one up
+    bool SetDdeMark(std::string_view symbol, int value);  // a negative value counts one up
     uint32_t GetOutputFlags(std::string_view symbol, char exchange, int recordKind) const;
     std::string GetSubscribedNewsMask() const;
     std::vector<std::string> GetAllLists() const; // the subscribed ALL_ names
