@@ -52,6 +52,19 @@ TEST_F(Gatrel, ConnectStoresAccountAndChoices) {
     EXPECT_EQ(settings.Enable_SaveRestorePassword, 0);
 }
 
+TEST_F(Gatrel, AHostOfTheOptionsIsStoredWithTheLogon) {
+    Drive("key\tF2");
+    ASSERT_TRUE(PumpFor(20000, [&] { return Drive("click\t129\t1028") == "done"; })); // "wait" would have the dialog's loop inside its own
+    ASSERT_EQ(Drive("set\t129\t1026\t127.0.0.1:7001"), "done");
+    Drive("click\t129\t1");
+    ASSERT_TRUE(PumpFor(20000, [&] { return Drive("click\t1764\t1") == "done"; }));
+    EXPECT_TRUE(program.Wait(10000));
+    LogonSettings settings;
+    ASSERT_TRUE(settings.ReadFromProfile());
+    EXPECT_EQ(settings.UserSupplied_TicSrv, 1);
+    EXPECT_EQ(settings.TicSrv, "127.0.0.1:7001");
+}
+
 TEST_F(Gatrel, EscapeCancelsTheStart) {
     Drive("key\tEsc");
     EXPECT_TRUE(program.Wait(10000));

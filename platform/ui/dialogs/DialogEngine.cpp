@@ -111,6 +111,8 @@ void DialogEngine::Sized(CSize client) {
 
 static DialogEngine* s_innermost = nullptr; // the dialog whose loop is running
 
+bool DialogEngine::IsOneEnding() { return s_innermost && s_innermost->m_ended; }
+
 int DialogEngine::RunModal(CWnd* owner) {
     const HWND above = owner ? owner->m_hWnd : 0;
     QEventLoop loop;

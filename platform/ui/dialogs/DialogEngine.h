@@ -17,6 +17,8 @@ public:
     static CWnd* FirstFocus(const CDialog& dialog);
     static void Release(std::unique_ptr<DialogEngine> engine); // once none of its controls can be in the middle of something
 
+    static bool IsOneEnding(); // a modal dialog is gone from the screen, but its caller has not got the answer yet
+
     int RunModal(CWnd* owner);
     void End(int code);
     void Gone(); // the window has been destroyed

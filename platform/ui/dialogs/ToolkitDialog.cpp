@@ -1,6 +1,5 @@
 #include "platform/ui/dialogs/ToolkitDialog.h"
 
-#include "platform/qt.h"
 #include "platform/ui/dialogs/OwnerBlock.h"
 #include "platform/ui/drive/Gallery.h"
 #include "platform/ui/window/Input.h"
@@ -13,9 +12,8 @@
 
 int RunToolkitDialog(QDialog& dialog, CWnd* owner) {
     CancelCapture();
-    if (!qobject_cast<QMessageBox*>(&dialog)) // those are named by their text
-        QObject::connect(&dialog, &QDialog::finished, [&dialog] { gallery::Keep(dialog, "common " + FromQt(dialog.windowTitle())); });
-    if (QWidget* around = QApplication::activeModalWidget()) { // one toolkit dialog over another
+    if (!qobject_cast<QMessageBox*>(&dialog)) gallery::KeepWhenFinished(dialog); // a box is named by its text
+    if (QWidget* around = QApplication::activeModalWidget()) {                   // one toolkit dialog over another
         dialog.setParent(around, dialog.windowFlags());
         dialog.setWindowModality(Qt::WindowModal);
         return dialog.exec();

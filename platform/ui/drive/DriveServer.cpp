@@ -3,6 +3,7 @@
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/dialogs/DialogEngine.h"
 #include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/TestDriver.h"
 
@@ -62,6 +63,7 @@ std::string Answer(const std::string& request) {
     for (const Verb& verb : kVerbs) {
         if (name != verb.name) continue;
         if (words.size() < verb.words) return "too few words";
+        if (verb.window && DialogEngine::IsOneEnding()) return "a dialog is still closing"; // no user is that quick
         CWnd* window = verb.window ? drive::Find(words[0]) : nullptr;
         if (verb.window && !window) return "no such window";
         return verb.run(window, words);

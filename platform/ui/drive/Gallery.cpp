@@ -8,6 +8,7 @@
 #include "platform/ui/window/PaintCycle.h"
 #include "platform/ui/window/WindowPeer.h"
 
+#include <QDialog>
 #include <QDir>
 #include <QRegularExpression>
 #include <QWidget>
@@ -30,6 +31,10 @@ void Keep(QWidget& widget, const std::string& name) {
     const QDir folder(ToQt(Folder()));
     if (!folder.mkpath(QStringLiteral(".")) || !widget.grab().save(folder.filePath(FileName(name))))
         OutputDebugString(Format("The picture of %s cannot be saved in %s", name, Folder()));
+}
+
+void KeepWhenFinished(QDialog& dialog) {
+    if (IsOpen()) QObject::connect(&dialog, &QDialog::finished, [&dialog] { Keep(dialog, "common " + FromQt(dialog.windowTitle())); });
 }
 
 void KeepDialog(CWnd& window) {

@@ -4,10 +4,12 @@
 #include <string>
 
 class CWnd;
+class QDialog;
 class QWidget;
 
 namespace gallery {
 bool IsOpen();
-void KeepDialog(CWnd& window); // when it is a dialog on the screen; a sheet is named after its open page
+void KeepDialog(CWnd& window);          // when it is a dialog on the screen; a sheet is named after its open page
+void KeepWhenFinished(QDialog& dialog); // one of the toolkit's own
 void Keep(QWidget& widget, const std::string& name);
 } // namespace gallery

@@ -6,6 +6,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/qt.h"
 #include "platform/ui/drawing/ToolkitDC.h"
+#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/printing/PreviewDialog.h"
@@ -103,6 +104,7 @@ bool AskPrinter(CWnd* parent, CPrintInfo& info) {
     const bool several = info.GetMaxPage() > info.GetMinPage();
     dialog.setOption(QAbstractPrintDialog::PrintPageRange, several);
     if (several) dialog.setMinMax(int(info.GetMinPage()), int(info.GetMaxPage()));
+    gallery::KeepWhenFinished(dialog);
     if (dialog.exec() != QDialog::Accepted) return false;
     Remember(*printer);
     if (printer->printRange() == QPrinter::PageRange && printer->fromPage() > 0) {
@@ -116,6 +118,7 @@ bool AskPrinterSetup(CWnd* parent) {
     CancelCapture();
     auto printer = MakePrinter();
     QPageSetupDialog dialog(printer.get(), ToolkitWindow(parent));
+    gallery::KeepWhenFinished(dialog);
     if (dialog.exec() != QDialog::Accepted) return false;
     Remember(*printer);
     return true;
@@ -199,6 +202,7 @@ void CView::OnFilePrintPreview() {
         },
         [&] { print = true; });
     dialog.setWindowTitle(ToQt("Print Preview - " + info.m_title));
+    gallery::KeepWhenFinished(dialog);
     dialog.exec();
     if (print && FromWindowHandle(self) == this) OnFilePrint();
 }

@@ -1,0 +1,39 @@
+// Dialogs that come up by themselves, which no command reaches.
+#include "platform/ui/include/TestDriver.h"
+#include "ravolt/frame/ConnectionDialogs.h"
+#include "ravolt/frame/ServerDialogs.h"
+#include "ravolt/frame/WorkspaceDialogs.h"
+
+#include <gtest/gtest.h>
+
+static int Answer(CDialog& dialog, UINT button) {
+    drive::OnNextDialog(dialog.Number(), [button](CDialog& open) { EXPECT_TRUE(drive::Click(open, button)); });
+    return dialog.DoModal();
+}
+
+TEST(Questions, EndWithWhatWasClicked) {
+    constexpr UINT kRightToLeftButton = 5, kLastWindowButton = 12;
+    CDlgWindowArrange arrange;
+    EXPECT_EQ(Answer(arrange, kRightToLeftButton), kRightToLeft);
+    EXPECT_EQ(Answer(arrange, kLastWindowButton), kSizeOfLast);
+    CDlgSaveWorkspace save("Save changes to Morning?", 0);
+    EXPECT_EQ(Answer(save, IDNO), IDNO);
+    CDlgDualFeedAwareForcedLogoff logoff("Your account has logged on elsewhere.");
+    EXPECT_EQ(Answer(logoff, IDOK), IDOK);
+}
+
+TEST(Notices, GoWhenTheirTimeHasCome) {
+    DlgModelessMsg standBy(nullptr);
+    ASSERT_TRUE(standBy.Create());
+    standBy.SendMessage(WM_CLOSE);
+    EXPECT_TRUE(standBy.IsWindowVisible()) << "only the connection takes it away";
+    standBy.DestroyWindow();
+
+    auto* files = new CDlgModelessSynchronizingArkwellFiles(nullptr); // deletes itself
+    ASSERT_TRUE(files->Create());
+    const HWND window = files->m_hWnd;
+    files->SendMessage(WM_CLOSE);
+    EXPECT_FALSE(CWnd::FromWindowHandle(window));
+
+    EXPECT_EQ(CDlgSwitchingServers().DoModal(), IDOK);
+}
