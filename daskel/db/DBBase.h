@@ -82,5 +82,7 @@ private:
 
 // Begins a flat block of one named record of a fixed size and answers the record's place in it, zeroed; empty when it does not fit.
 std::span<uint8_t> BuildFlatBlockHeader(uint16_t recordType, std::string_view name, size_t recordSize, std::span<uint8_t> buffer);
+// The same with the record put in; answers the length of the block, or 0.
+int BuildRecordBlock(uint16_t recordType, std::string_view name, std::span<const uint8_t> record, std::span<uint8_t> buffer);
 int BlockLength(std::span<const uint8_t> block);
 int CopyBlock(std::span<const uint8_t> block, std::span<uint8_t> buffer); // its length; 0 when it does not fit

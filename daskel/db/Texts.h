@@ -20,7 +20,7 @@ constexpr bool IsValidTimeValue(int64_t time) { return time > 315561599 && time 
 bool IsValidDateTime(int year, int month, int day, int hour, int minute, int second);
 bool IsValidDateText(std::string_view text); // month/day/year
 constexpr int64_t ShiftTimeByMinutes(int64_t time, int minutes) { return time - int64_t(minutes) * 60; }
-int64_t ShiftTimeByDays(int64_t time, int days);             // the same local time of day; -1 for more than 30 days
+int64_t ShiftTimeByDays(int64_t time, int days);             // -1 for more than 30 days
 int64_t TimeOfDayOnDate(int64_t time, int hour, int minute); // local time; what is out of range counts as 0
 enum class TimeText { Time = 1, Date = 2, DateAndTime = 3 };
 std::string FormatDateTime(int64_t time, TimeText mode, int offsetMinutes = 0); // local time; "?" when it is not valid

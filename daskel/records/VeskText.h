@@ -38,7 +38,7 @@ public:
     int EndLine(std::span<uint8_t> buffer);
 
 private:
-    VeskText& Value(bool present, std::string_view text);
+    VeskText& Value(std::string_view text); // only when the flags ask for values
 
     uint32_t m_flags;
     std::string m_text;
