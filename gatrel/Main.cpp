@@ -1,4 +1,5 @@
 // Asks for account and workspace before the charting program starts. What the user decides stands in the settings afterwards.
+#include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "gatrel/LogonDialog.h"
 #include "platform/ui/include/WinApp.h"
 
@@ -6,9 +7,10 @@ class CGatrelApp : public CWinApp {
 public:
     CGatrelApp() : CWinApp("Gatrel") {}
     BOOL InitInstance() override {
-        CDlgLogon_CompositeWithBanner dialog;
-        m_pMainWnd = &dialog;
-        dialog.DoModal();
+        FrostelClient::Instance().InstallCheckHook();
+        const auto dialog = std::make_unique<CDlgLogon_CompositeWithBanner>(); // it holds a password, and stacks go into dumps
+        m_pMainWnd = dialog.get();
+        dialog->DoModal();
         m_pMainWnd = nullptr;
         return FALSE; // the dialog was all
     }

@@ -1,6 +1,7 @@
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 
-#include "platform/core/include/Clock.h"
+#include "externals/frostel/include/Frostel/BuildTime.h"
+#include "platform/core/include/Crash.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/SuiteFolder.h"
@@ -11,7 +12,8 @@
 
 namespace {
 
-constexpr uint32_t kLogFlags = 237;
+constexpr uint32_t kLogFlags = 237; // flushed, with all columns but the source file
+constexpr int64_t kNoLog = -1;
 
 std::string SourceName(const char* file) { // without folder and ending
     std::string name = PathTail(file ? file : "");
@@ -19,21 +21,24 @@ std::string SourceName(const char* file) { // without folder and ending
     return name;
 }
 
-// Stands for the time the sources were last changed.
-const std::string& BuildTime() {
-    static const std::string text = [] {
-        FileStatusInfo status;
-        std::tm fields{};
-        if (!FileStatus(ProgramPath(), status) || !LocalTime(status.write, fields)) return std::string();
-        return FormatTime("%a %b %d %H:%M:%S %Y", fields);
+const std::u16string& ModuleName() {
+    static const std::u16string& name = *new std::u16string(To16(SourceName(ProgramPath().c_str()))); // destructors at exit log too
+    return name;
+}
+
+int64_t ModuleLog() {
+    static const int64_t log = [] {
+        const FrostelClient::Entries& entries = FrostelClient::Instance().entries;
+        return entries.DefineLog && entries.WriteToLog ? entries.DefineLog(ModuleName().c_str(), kLogFlags) : kNoLog;
     }();
-    return text;
+    return log;
 }
 
 void AnswerCheck(const char* file, int line, const char* function, const char* expression) {
+    PrintFailedCheck(file, line, function, expression); // the monitor may be off, and a developer looks there first
     switch (FrostelClient::Instance().GenerateAssert(SourceName(file).c_str(), BuildTime().c_str(), line, function, expression)) {
-    case 1: std::raise(SIGTRAP); break;
-    case 2: std::exit(0);
+    case FrostelClient::kBreakIntoDebugger: std::raise(SIGTRAP); break;
+    case FrostelClient::kEndProgram: std::exit(0);
     }
 }
 
@@ -104,13 +109,11 @@ void FrostelClient::InstallCheckHook() const {
     if (!s_previousHandler) s_previousHandler = std::set_terminate(OnTerminate);
 }
 
-bool LogSite::IsOpen() { return FrostelClient::Instance().entries.WriteToLog != nullptr; }
+bool LogSite::IsOpen() { return ModuleLog() != kNoLog; }
 
 void LogSite::Write(const std::string& message) const {
     const FrostelClient::Entries& entries = FrostelClient::Instance().entries;
-    static const std::u16string module = To16(SourceName(ProgramPath().c_str()));
-    static const int64_t log = entries.DefineLog ? entries.DefineLog(module.c_str(), kLogFlags) : -1;
     constexpr size_t kLongest = 4096;
-    entries.WriteToLog(log, module.c_str(), uint32_t(reinterpret_cast<uintptr_t>(m_object)), To16(SourceName(m_file)).c_str(),
+    entries.WriteToLog(ModuleLog(), ModuleName().c_str(), uint32_t(reinterpret_cast<uintptr_t>(m_object)), To16(SourceName(m_file)).c_str(),
                        To16(m_function).c_str(), m_line, To16(std::string_view(message).substr(0, kLongest)).c_str());
 }

@@ -2,7 +2,7 @@
 
 #include "formats/records/FieldIds.h"
 #include "market/server/ServiceRecords.h"
-#include "market/server/WebPages.h"
+#include "market/server/WebRequest.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Text.h"
@@ -46,10 +46,7 @@ bool DataSession::ExchangeHeaders() {
     int size;
     for (;;) {
         const std::string_view input = m_peer.Input();
-        if (input.starts_with("GET ")) {
-            ServePage(m_peer, m_market);
-            return false;
-        }
+        if (ServeWebRequest(m_peer, m_market)) return false;
         size = header.Read({reinterpret_cast<const uint8_t*>(input.data()), input.size()});
         if (size > 0) break;
         const size_t before = input.size();

@@ -1,7 +1,7 @@
 #include "market/server/LineSession.h"
 
 #include "market/rules/History.h"
-#include "market/server/WebPages.h"
+#include "market/server/WebRequest.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
@@ -66,10 +66,7 @@ void LineSession::End(int status) { Row("END", status, m_key ? 1 : 0, m_key); }
 
 void LineSession::Run() {
     while (m_peer.Receive(m_lasting.empty() ? INFINITE : 200)) {
-        if (m_peer.Input().starts_with("GET ")) {
-            ServePage(m_peer, m_market);
-            return;
-        }
+        if (ServeWebRequest(m_peer, m_market)) return;
         for (;;) {
             const std::string_view input = m_peer.Input();
             const size_t end = input.find('\n');

@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr size_t kLongestRequest = 16384;
-
 struct Request {
     std::string path;    // without the query
     std::string symbols; // of the query
@@ -106,17 +104,9 @@ void SendAnswer(Peer& peer, const char* status, const char* type, const std::str
 
 } // namespace
 
-void ServePage(Peer& peer, Market& market) {
-    size_t end;
-    while ((end = peer.Input().find("\r\n\r\n")) == std::string_view::npos) {
-        const size_t before = peer.Input().size();
-        if (before > kLongestRequest || !peer.Receive(10000) || peer.Input().size() == before) return;
-    }
-
-    const std::string whole(peer.Input().substr(0, end));
-    const size_t from = whole.find(' ') + 1, to = std::min(whole.find(' ', from), whole.find('\r', from));
-    std::string address = whole.substr(from, to - from);
-    Request request{address.substr(0, address.find('?')), {}, whole};
+void ServePage(const WebRequest& asked, Peer& peer, Market& market) {
+    const std::string& address = asked.address;
+    Request request{address.substr(0, address.find('?')), {}, asked.head};
     if (const size_t query = address.find('?'); query != std::string::npos)
         for (const std::string& pair : Split(std::string_view(address).substr(query + 1), '&'))
             if (pair.starts_with("symbols=")) request.symbols = UrlDecode(std::string_view(pair).substr(8));

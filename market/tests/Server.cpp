@@ -65,6 +65,30 @@ public:
 
 } // namespace
 
+TEST_F(ServerTest, KeepsTheNewestReportsThatCameWhole) {
+    Start();
+    const auto put = [](int port, const std::string& path, const std::string& length, const std::string& body) {
+        Client client(port);
+        client.Send("PUT http://*.localhost" + path + " HTTP/1.1\r\ncontent-length: " + length + "\r\n\r\n" + body);
+        client.m_socket.Shutdown(1);
+        return client.Read("\r\n\r\n").substr(0, 12);
+    };
+    const std::string folder = SuiteFolder() + "reports/";
+    EXPECT_EQ(put(m_market->linePort, "/elsewhere", "1", "x"), "HTTP/1.1 404");
+    EXPECT_EQ(put(m_market->linePort, "/2.0/upload", "1073741825", ""), "HTTP/1.1 413");
+    EXPECT_EQ(put(m_market->linePort, "/2.0/upload", "-1", ""), "HTTP/1.1 411");
+    EXPECT_NE(put(m_market->linePort, "/2.0/upload", "9", "half"), "HTTP/1.1 200");
+    EXPECT_TRUE(FindFiles(folder + "*").empty());
+
+    for (int i = 10; i < 62; ++i) EXPECT_EQ(put(m_market->linePort, "/x/2.0/upload", "2", std::to_string(i)), "HTTP/1.1 200");
+    EXPECT_EQ(put(m_market->dataPort, "/crashdb/1.0/xs", "4", "last"), "HTTP/1.1 200");
+    const std::vector<FoundFile> kept = FindFiles(folder + "*");
+    ASSERT_EQ(kept.size(), 50u);
+    std::string oldest, newest;
+    ASSERT_TRUE(ReadWholeFile(kept.front().path, oldest) && ReadWholeFile(kept.back().path, newest));
+    EXPECT_EQ(oldest + " " + newest, "13 last");
+}
+
 TEST_F(ServerTest, AnswersLinesAndSurvivesNonsense) {
     Start();
     const int port = m_market->linePort;

@@ -45,17 +45,40 @@ std::string Notes(const Target& target, const Contents& contents, const std::str
     AddNote(notes, NT_AUXV, target.ProcessFile("auxv"));
     AddNote(notes, NT_FILE, FileList(target));
     for (const Thread& thread : contents.threads) {
-        const bool first = &thread == &contents.threads.front();
         elf_prstatus status{};
         status.pr_pid = thread.id;
-        status.pr_info.si_signo = first ? contents.signal.si_signo : 0;
+        status.pr_info.si_signo = contents.signal.si_signo; // as in the system's own core files, every thread names it
         status.pr_cursig = short(status.pr_info.si_signo);
         static_assert(sizeof status.pr_reg == sizeof thread.registers);
         std::memcpy(&status.pr_reg, &thread.registers, sizeof status.pr_reg);
         AddNote(notes, NT_PRSTATUS, BytesOf(status));
-        if (status.pr_cursig) AddNote(notes, NT_SIGINFO, BytesOf(contents.signal));
+        if (status.pr_cursig && &thread == &contents.threads.front()) AddNote(notes, NT_SIGINFO, BytesOf(contents.signal));
     }
     return notes;
+}
+
+uint64_t PageEnd(uint64_t address) { return (address + kPage - 1) / kPage * kPage; }
+
+// Debuggers expect whole pages. What was not chosen of them is written as zeros.
+std::vector<Range> Segments(const std::vector<Range>& ranges) {
+    std::vector<Range> segments;
+    for (const Range& range : ranges) {
+        const uint64_t begin = range.begin / kPage * kPage;
+        if (segments.empty() || begin >= segments.back().end) segments.push_back({begin, 0, range.writable});
+        segments.back().end = PageEnd(range.end);
+    }
+    return segments;
+}
+
+// The ranges are sorted and don't overlap.
+void ReadChosen(const Target& target, const std::vector<Range>& ranges, uint64_t address, std::span<uint64_t> piece) {
+    const uint64_t pieceEnd = address + piece.size_bytes();
+    for (auto range = std::ranges::upper_bound(ranges, address, {}, &Range::end); range != ranges.end() && range->begin < pieceEnd;
+         ++range) {
+        const uint64_t begin = std::max(range->begin, address), size = std::min(range->end, pieceEnd) - begin, offset = begin - address;
+        target.Read(begin, std::as_writable_bytes(piece).subspan(offset, size));
+        if (range->stack) BlankTexts(target, piece.subspan(offset / sizeof(uint64_t), size / sizeof(uint64_t)));
+    }
 }
 
 std::string Head(const std::vector<Range>& ranges, const std::string& notes) {
@@ -70,14 +93,16 @@ std::string Head(const std::vector<Range>& ranges, const std::string& notes) {
     std::string head(BytesOf(file));
     uint64_t offset = sizeof file + file.e_phnum * sizeof(Elf64_Phdr);
     head += BytesOf(Elf64_Phdr{.p_type = PT_NOTE, .p_offset = offset, .p_filesz = notes.size(), .p_align = sizeof(uint32_t)});
-    offset += notes.size();
+    offset = PageEnd(offset + notes.size());
     for (const Range& range : ranges) {
         const uint64_t size = range.end - range.begin;
         const uint32_t rights = range.writable ? PF_R | PF_W : PF_R | PF_X;
-        head += BytesOf(Elf64_Phdr{PT_LOAD, rights, offset, range.begin, 0, size, size, 1});
+        head += BytesOf(Elf64_Phdr{PT_LOAD, rights, offset, range.begin, 0, size, size, kPage});
         offset += size;
     }
-    return head + notes;
+    head += notes;
+    head.resize(PageEnd(head.size()));
+    return head;
 }
 
 int WriteAll(int file, std::string_view bytes) {
@@ -92,16 +117,16 @@ int WriteAll(int file, std::string_view bytes) {
 } // namespace
 
 int WriteCoreFile(int file, Target& target, const Contents& contents, const std::string& remark) {
-    if (contents.ranges.size() + 1 >= PN_XNUM) return EFBIG;
-    std::string pending = Head(contents.ranges, Notes(target, contents, remark));
-    std::vector<uint64_t> words;
-    for (const Range& range : contents.ranges) {
-        for (uint64_t at = range.begin; at < range.end; at += kPiece) {
-            const size_t size = std::min(kPiece, range.end - at);
-            words.assign((size + sizeof(uint64_t) - 1) / sizeof(uint64_t), 0);
-            target.Read(at, std::as_writable_bytes(std::span(words)).first(size));
-            if (range.stack) BlankTexts(target, words);
-            pending.append(reinterpret_cast<const char*>(words.data()), size);
+    const std::vector<Range> segments = Segments(contents.ranges);
+    if (segments.size() + 1 >= PN_XNUM) return EFBIG;
+    std::string pending = Head(segments, Notes(target, contents, remark));
+    std::vector<uint64_t> piece;
+    for (const Range& segment : segments) {
+        for (uint64_t at = segment.begin; at < segment.end; at += kPiece) {
+            const size_t size = std::min(kPiece, segment.end - at);
+            piece.assign(size / sizeof(uint64_t), 0);
+            ReadChosen(target, contents.ranges, at, piece);
+            pending.append(reinterpret_cast<const char*>(piece.data()), size);
             if (pending.size() < kPiece) continue;
             if (const int error = WriteAll(file, pending)) return error;
             pending.clear();

@@ -63,7 +63,7 @@ bool BelongsToPrograms(const fs::directory_entry& entry) {
     const fs::path& path = entry.path();
     const bool runs = entry.is_regular_file() && (entry.status().permissions() & fs::perms::owner_exec) != fs::perms::none;
     return runs || entry.is_symlink() || path.filename() == kSample || path.filename() == "ravolt.png" || path.extension() == ".so"
-           || path.extension() == ".ver" || path.extension() == ".chm";
+           || path.extension() == ".ver" || path.extension() == ".chm" || path.string().ends_with(".frostel.ini");
 }
 
 // Real paths, since the layer would find a name that the program folder lacks beside the programs, which may be where it comes from.

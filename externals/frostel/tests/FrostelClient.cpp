@@ -1,32 +1,31 @@
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 
-#include <gtest/gtest.h>
+#include "platform/core/include/SuiteFolder.h"
 
-static std::vector<std::u16string> s_lines, s_checks;
+#include <gmock/gmock.h>
 
-TEST(FrostelClient, CostsNothingWithoutAMonitorAndReachesOne) {
-    FrostelClient& client = FrostelClient::Instance();
+// This program has no settings for the monitor. The tests of the monitor itself show the binding with one that is on.
+TEST(FrostelClient, WithTheMonitorOffFormatsNothingAndStillTellsAFailedCheck) {
+    const FrostelClient& client = FrostelClient::Instance();
+    ASSERT_TRUE(client.entries.WriteToLog) << "the library lies beside every program";
     client.InstallCheckHook();
-    E_LOG("nobody hears %d\n", 1);
-    EXPECT_FALSE(E_ASSERT(1 + 1 == 3));
-    EXPECT_TRUE(E_ASSERT(true));
-    EXPECT_EQ(client.GenerateAssert("a", "b", 1, "c", "d"), -1);
+    struct Unformattable {
+        bool& asked;
+        operator FormatArg() const { return asked = true; }
+    };
+    bool formatted = false;
+    E_LOG("%d", Unformattable{formatted});
+    EXPECT_FALSE(formatted);
 
-    client.entries.DefineLog = [](const char16_t*, uint32_t flags) { return int64_t(flags); };
-    client.entries.WriteToLog = [](int64_t log, const char16_t*, uint32_t, const char16_t* file, const char16_t*, int32_t,
-                                   const char16_t* text) {
-        EXPECT_EQ(log, 237);
-        s_lines.push_back(std::u16string(file) + u": " + text);
-        return true;
-    };
-    client.entries.GenerateAssert = [](const char16_t* file, const char16_t*, int32_t, const char16_t*, const char16_t* expression) {
-        s_checks.push_back(std::u16string(file) + u": " + expression);
-        return 0;
-    };
-    E_LOG("looking up %s\n", "host");
-    E_LOG("%s", std::string(9000, 'x'));
-    EXPECT_FALSE(E_ASSERT(s_lines.empty()));
-    EXPECT_EQ(s_lines[0], u"FrostelClient: looking up host\n");
-    EXPECT_EQ(s_lines[1].size(), 4096 + 15u);
-    EXPECT_EQ(s_checks, std::vector<std::u16string>{u"FrostelClient: s_lines.empty()"});
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(E_ASSERT(1 + 1 == 3));
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("check failed: 1 + 1 == 3"));
+
+    int64_t hangs = -1;
+    EXPECT_TRUE(client.GetParameterValue("HANGSCOUNT", &hangs) && hangs == 0);
+    EXPECT_FALSE(client.GetParameterValue("hangs", &hangs));
+    EXPECT_EQ(client.entries.DefineLog(u"log", 1), -1);
+    EXPECT_EQ(client.entries.GetWorkingFolder(), std::u16string());
+    EXPECT_FALSE(client.entries.SetSessionID(u"id"));
+    EXPECT_TRUE(FindFiles(AppDataFolder(AppData::Local) + "*").empty());
 }

@@ -91,3 +91,22 @@ TEST(Setup, LeavesAPasswordAwayThatTheUserDoesNotWantSaved) {
     ASSERT_EQ(RunSetup(), 0);
     EXPECT_EQ(GetPrivateProfileString("DASKEL", "InternetPassword", "none", 0, "daskel.ini"), "none");
 }
+
+TEST(Setup, SendsReportsToTheSampleMarketUnlessTheUserChoseOtherwise) {
+    const auto server = [](const std::string& file) { return GetPrivateProfileString("global settings", "crashdb server", "", 0, file); };
+    ASSERT_EQ(RunSetup(), 0);
+    EXPECT_EQ(server(ProgramFolder() + "ravolt.frostel.ini"), "http://*.localhost");
+    EXPECT_EQ(server(InstallFolder() + "ravolt.frostel.ini"), "http://reports.zentrik.example");
+    EXPECT_EQ(GetPrivateProfileString("statlib", "hostname", "", 0, "ravolt.ini"), "http://*.localhost");
+    const std::string publicKey = Content(WindowsFolder() + "frostel.pub");
+    EXPECT_EQ(publicKey.size(), 321u);
+    EXPECT_EQ(std::system(("test $(stat -c %a '" + SuiteFolder() + "frostel.key') = 600").c_str()), 0);
+
+    ASSERT_TRUE(WritePrivateProfileString("global settings", "crashdb server", "", ProgramFolder() + "gatrel.frostel.ini"));
+    ASSERT_TRUE(WritePrivateProfileString("statlib", "hostname", "http://mine", "ravolt.ini"));
+    ASSERT_EQ(DeleteFile(WindowsFolder() + "frostel.pub"), kFileOk);
+    ASSERT_EQ(RunSetup(), 0);
+    EXPECT_EQ(server(ProgramFolder() + "gatrel.frostel.ini"), "");
+    EXPECT_EQ(GetPrivateProfileString("statlib", "hostname", "", 0, "ravolt.ini"), "http://mine");
+    EXPECT_EQ(Content(WindowsFolder() + "frostel.pub"), publicKey); // of the private key that is still there
+}

@@ -28,12 +28,15 @@ struct Button {
 };
 constexpr Button kOk{IDOK, "OK", QMessageBox::AcceptRole}, kCancel{IDCANCEL, "Cancel", QMessageBox::RejectRole},
     kYes{IDYES, "&Yes", QMessageBox::YesRole}, kNo{IDNO, "&No", QMessageBox::NoRole}, kRetry{IDRETRY, "&Retry", QMessageBox::AcceptRole};
+constexpr Button kAbortRetryIgnore[] = {
+    {IDABORT, "&Abort", QMessageBox::AcceptRole}, kRetry, {IDIGNORE, "&Ignore", QMessageBox::RejectRole}};
 constexpr Button kOkOnly[] = {kOk}, kOkCancel[] = {kOk, kCancel}, kYesNoCancel[] = {kYes, kNo, kCancel}, kYesNo[] = {kYes, kNo},
                  kRetryCancel[] = {kRetry, kCancel};
 
 std::span<const Button> ButtonsOf(UINT type) {
     switch (type & 15) {
     case MB_OKCANCEL: return kOkCancel;
+    case MB_ABORTRETRYIGNORE: return kAbortRetryIgnore;
     case MB_YESNOCANCEL: return kYesNoCancel;
     case MB_YESNO: return kYesNo;
     case MB_RETRYCANCEL: return kRetryCancel;

@@ -368,7 +368,7 @@ void DlgPanel::Make() {
     for (size_t at = 0; at < m_rows.size();) {
         const DlgRow& row = m_rows[at];
         if (buttons && row.kind == DlgRow::kPush && !row.placed) {
-            m_columns.AddButton(MakeField(row, false), row.id == IDOK || row.id == IDCANCEL);
+            m_columns.AddButton(MakeField(row, false), row.id == IDOK || row.id == IDCANCEL || row.place == DlgRow::kRight);
             ++at;
             continue;
         }

@@ -1,5 +1,6 @@
 #include "platform/ui/style/Style.h"
 
+#include "platform/core/include/Clock.h"
 #include "platform/ui/style/Colors.h"
 
 #include <QAbstractItemView>
@@ -11,6 +12,7 @@
 #include <QScrollBar>
 #include <QStyleFactory>
 #include <QStyleOption>
+#include <QTimer>
 
 SuiteStyle::SuiteStyle() : QProxyStyle(QStyleFactory::create(QStringLiteral("Fusion"))) {}
 
@@ -197,6 +199,17 @@ static void DrawMenuItem(QPainter& painter, const QStyleOptionMenuItem* item) {
         DrawMark(painter, Mark::ChevronRight, QRect(r.right() - 24, r.top(), 16, r.height()), ink);
 }
 
+// A progress bar without a range: a piece that swings to and fro for as long as it is painted.
+static void DrawBusyBar(QPainter& painter, const QRectF& groove, const QColor& color, const QWidget* bar) {
+    constexpr double kShare = 0.25, kMsPerRadian = 400;
+    constexpr int kFrameMs = 30;
+    const double place = (1 - std::cos(ClockMs() / kMsPerRadian)) / 2;
+    FillRounded(painter,
+                QRectF(groove.left() + groove.width() * (1 - kShare) * place, groove.top(), groove.width() * kShare, groove.height()),
+                color, 3);
+    if (bar) QTimer::singleShot(kFrameMs, bar, [bar] { const_cast<QWidget*>(bar)->update(); });
+}
+
 void SuiteStyle::drawControl(ControlElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const {
     const UiColors& c = Colors();
     switch (element) {
@@ -241,6 +254,7 @@ void SuiteStyle::drawControl(ControlElement element, const QStyleOption* option,
     case CE_ProgressBarGroove: FillRounded(*painter, option->rect, c.line, 3); return;
     case CE_ProgressBarContents:
         if (auto* bar = qstyleoption_cast<const QStyleOptionProgressBar*>(option)) {
+            if (bar->minimum == 0 && bar->maximum == 0) return DrawBusyBar(*painter, option->rect, c.accent, widget);
             const double share =
                 bar->maximum > bar->minimum ? double(bar->progress - bar->minimum) / (double(bar->maximum) - bar->minimum) : 0;
             QRectF done = option->rect;

@@ -1,4 +1,4 @@
-// The way to the crash monitor, which may be missing: then logging and checks cost one pointer test and do nothing else.
+// The way to the crash monitor, which may be missing or off: then nothing is logged, and a failed check only goes to standard error.
 #pragma once
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
