@@ -70,6 +70,7 @@ public:
                             const std::function<bool(const CDBBase&)>& mayGet = {}) const;
     static void ForwardTypedRecord(std::string_view symbol, std::span<const uint8_t> fieldArea);
 
+    static void TellMonitor(const CDBBase& changed);
     int AdjustTimerStep(bool dataSeen);
     int TimerStep() const { return m_timerStep; }
 

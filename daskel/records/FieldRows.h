@@ -47,6 +47,11 @@ enum class Cell : uint8_t {
     NetChange
 };
 
+constexpr bool IsPrice(Cell cell) { return cell <= Cell::PriceBlock; }
+constexpr bool IsPricePart(Cell cell) { return cell >= Cell::Size && cell <= Cell::Venue; }
+constexpr bool IsNumber(Cell cell) { return cell >= Cell::Whole && cell <= Cell::Date; }
+constexpr bool IsText(Cell cell) { return cell >= Cell::Text && cell <= Cell::Home; }
+
 struct FieldRow {
     enum Trait : uint8_t {
         Quiet = 1, // left out of the typed form, unless the kind loses nothing
@@ -94,7 +99,7 @@ public:
     };
     struct Row : FieldRow {
         uint8_t place = 0; // among the record's prices, numbers or texts
-        RowSet parts;      // of a price
+        RowSet parts;      // the rows that name this one as their `of`
     };
 
     FieldTable(const std::vector<FieldRow>& rows, Fidelity fidelity, fields::Id last = fields::Last);

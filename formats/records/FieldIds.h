@@ -7,6 +7,7 @@ namespace fields {
 enum Id : uint16_t {
     Letter = 1, // the class of the record
     FileName = 3,
+    UpdateCode = 7,
     Key = 13,
     ExchangeTime = 14, // of the values, at the exchange
     UpdateTime = 15,
