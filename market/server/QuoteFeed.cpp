@@ -138,6 +138,11 @@ void QuoteFeed::AddStatus(CLastRecType& record, const char* subject, int64_t tim
     if (IsSettled(time)) status[0] |= kSettled;
     record.AddStringField(fields::Status, status);
     AddTime(record, fields::UpdateTime, time);
+    if (!IsSettled(time)) return;
+    // With every record that says so: readers take the price from the first one, which may come before the closing image.
+    const Exchange& exchange = *m_listing.exchange;
+    AddPrice(record, fields::Settlement, m_values.last);
+    AddTime(record, fields::SettlementTime, exchange.TimeAt(exchange.DayAt(m_trade.time), exchange.close));
 }
 
 void QuoteFeed::AddContract(CLastRecType& record) const {
@@ -155,9 +160,6 @@ void QuoteFeed::AddContract(CLastRecType& record) const {
     if (m_listing.kind != Kind::Future) return;
     const Exchange& exchange = *m_listing.exchange;
     AddTime(record, fields::ForwardTime, exchange.TimeAt(m_listing.contract.expiry, exchange.close));
-    if (!IsSettled(m_time)) return;
-    AddPrice(record, fields::Settlement, m_values.last);
-    AddTime(record, fields::SettlementTime, exchange.TimeAt(exchange.DayAt(m_trade.time), exchange.close));
 }
 
 void QuoteFeed::Image(const Take& take) const {
