@@ -8,6 +8,7 @@
 #include <charconv>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -108,6 +109,40 @@ std::optional<Contract> TakeContract(std::string_view& code, int today) {
 
 bool IsPlain(std::string_view text) {
     return !text.empty() && std::all_of(text.begin(), text.end(), [](char c) { return std::isalnum(uint8_t(c)) || strchr("_@./\\#", c); });
+}
+
+bool IsPlainOrIndex(std::string_view root) { return IsPlain(root.starts_with('$') ? root.substr(1) : root); }
+
+// Daily bars are asked for with a whole strike, so the halves have to do without their fraction.
+double MeantStrike(double written) { return std::fmod(written, 5) == 2 ? written + 0.5 : written; }
+
+// "IBM_17" and "IBM_17_30": the root under which a name with month and whole strike tells one option for good.
+struct OwnRoot {
+    std::string_view stock;
+    int year = 0;
+    std::optional<int> cents; // of the strike, where MeantStrike would get them wrong
+};
+
+std::optional<OwnRoot> ReadOwnRoot(std::string_view root) {
+    const auto takeNumber = [&]() -> std::optional<int> {
+        const size_t mark = root.rfind('_');
+        if (mark == root.npos || mark + 3 != root.size() || !AllDigits(root.substr(mark + 1))) return {};
+        return Number(std::exchange(root, root.substr(0, mark)).substr(mark + 1));
+    };
+    const std::optional<int> last = takeNumber(), first = takeNumber();
+    if (!last || !IsPlainOrIndex(root)) return {};
+    return OwnRoot{root, 2000 + first.value_or(*last), first ? last : std::nullopt};
+}
+
+std::string OwnRootOf(const Listing& option) {
+    const auto twoDigits = [](int number) { return std::string{'_', char('0' + number / 10 % 10), char('0' + number % 10)}; };
+    const double whole = std::floor(option.strike);
+    const std::string root = option.root + twoDigits(option.contract.year);
+    return MeantStrike(whole) == option.strike ? root : root + twoDigits(int(std::lround((option.strike - whole) * 100)));
+}
+
+std::string NameWithMonth(const std::string& root, const Listing& option, double strike) {
+    return root + ' ' + std::string(UpperMonthName(option.contract.month)) + StrikeText(strike) + option.side;
 }
 
 // European, a quarter of the price as yearly swing, 5 % interest.
@@ -255,7 +290,8 @@ Listing Listings::Option(const Listing& underlying, Contract contract, char side
 }
 
 std::optional<Listing> Listings::FindContract(std::string_view root, std::string_view code, std::string_view ending, int64_t now) const {
-    if (!IsPlain(root) || root.starts_with("ZZ") || code.empty()) return {};
+    const std::optional<OwnRoot> own = ReadOwnRoot(root);
+    if ((!own && !IsPlain(root)) || root.starts_with("ZZ") || code.empty()) return {};
     const std::string whole = std::string(root) + std::string(ending);
     const int today = Root(whole).exchange->DayAt(now);
 
@@ -272,7 +308,10 @@ std::optional<Listing> Listings::FindContract(std::string_view root, std::string
     if (code.size() > 4 && MonthOfUpperName(code.substr(0, 3)) && (code.back() == 'C' || code.back() == 'P')) { // IBM JAN100C
         const auto strike = Strike(code.substr(3, code.size() - 4));
         if (!strike) return {};
-        return Option(Root(whole), NextContract(MonthOfUpperName(code.substr(0, 3)), today), code.back(), *strike);
+        const int month = MonthOfUpperName(code.substr(0, 3));
+        if (!own) return Option(Root(whole), NextContract(month, today), code.back(), MeantStrike(*strike));
+        const double meant = own->cents ? (std::floor(*strike) * 100 + *own->cents) / 100 : MeantStrike(*strike);
+        return Option(Root(own->stock), MonthlyContract(own->year, month), code.back(), meant);
     }
 
     const auto contract = TakeContract(code, today);
@@ -329,7 +368,7 @@ std::optional<Listing> Listings::Find(std::string_view symbol, int64_t now) cons
     if (symbol.starts_with("O:")) { // O:IBM 08A100
         const size_t blank = symbol.find(' ');
         const std::string_view root = symbol.substr(2, blank - 2), code = blank == std::string_view::npos ? "" : symbol.substr(blank + 1);
-        if (!IsPlain(root) || code.size() < 4 || !IsDigit(code[0]) || !IsDigit(code[1]) || code[2] < 'A' || code[2] > 'X') return {};
+        if (!IsPlainOrIndex(root) || root.starts_with("ZZ") || code.size() < 4 || !IsDigit(code[0]) || !IsDigit(code[1]) || code[2] < 'A' || code[2] > 'X') return {};
         const bool call = code[2] <= 'L';
         const auto strike = Strike(code.substr(3));
         if (!strike) return {};
@@ -344,7 +383,7 @@ std::optional<Listing> Listings::Find(std::string_view symbol, int64_t now) cons
     if (!ending.empty() && !IsPlain(ending.substr(1))) return {};
     if (const size_t blank = rest.find(' '); blank != std::string_view::npos)
         return FindContract(rest.substr(0, blank), rest.substr(blank + 1), ending, now);
-    if (!IsPlain(rest.starts_with('$') ? rest.substr(1) : rest)) return {};
+    if (!IsPlainOrIndex(rest)) return {};
 
     Listing found = Root(std::string(rest) + std::string(ending));
     if (suffix.empty()) return found;
@@ -439,8 +478,13 @@ std::string Listings::Convert(std::string_view text, int64_t now) const {
     if (!found) return {};
     if (!found->alias.empty()) return found->symbol;
     if (found->kind != Kind::Option) return {};
-    if (found->symbol != text) return found->symbol;
-    return found->root + ' ' + std::string(UpperMonthName(found->contract.month)) + StrikeText(found->strike) + found->side;
+    if (found->symbol == text) return NameWithMonth(found->root, *found, found->strike);
+    const auto leadsBack = [&](const std::string& name) {
+        const auto other = Find(name, now);
+        return other && other->strike == found->strike && other->contract.expiry == found->contract.expiry;
+    };
+    if (leadsBack(found->symbol) && leadsBack(NameWithMonth(found->root, *found, std::floor(found->strike)))) return found->symbol;
+    return NameWithMonth(OwnRootOf(*found), *found, found->strike);
 }
 
 int64_t PreviousClose(const Listing& listing, int day, int64_t lastOfDayBefore) {

@@ -53,6 +53,31 @@ TEST(Symbols, ChainsHoldWhatCanBeTraded) {
     for (const auto& name : names) EXPECT_EQ(s_listings.Convert(name.text, kNow), name.answer) << name.text;
 }
 
+// History is asked for under the converted name, and for days under its root with the month and the whole strike.
+TEST(Symbols, ConvertedOptionNamesLeadBack) {
+    // clang-format off
+    const struct { const char *dated, *converted, *daily; } options[] = {
+        {"O:IBM 13A100", "IBM AT", "IBM JAN100C"},
+        {"O:IBM 13M107.5", "IBM MU", "IBM JAN107P"},
+        {"O:IBM 13A91", "IBM JAN91C", "IBM JAN91C"},
+        {"O:IBM 13A202.5", "IBM JAN202.5C", "IBM JAN202C"},
+        {"O:IBM 13A300", "IBM_13 JAN300C", "IBM_13 JAN300C"},
+        {"O:IBM 14A100", "IBM_14 JAN100C", "IBM_14 JAN100C"},
+        {"O:IBM 13A87", "IBM_13_00 JAN87C", "IBM_13_00 JAN87C"},
+        {"O:IBM 14A91.3", "IBM_14_30 JAN91.3C", "IBM_14_30 JAN91C"},
+        {"O:$INDU 12F12300", "$INDU_12 JUN12300C", "$INDU_12 JUN12300C"}};
+    // clang-format on
+    for (const auto& option : options) {
+        EXPECT_EQ(s_listings.Convert(option.dated, kNow), option.converted);
+        const Listing meant = s_listings.Find(option.dated, kNow).value();
+        for (const char* name : {option.converted, option.daily}) {
+            const Listing found = s_listings.Find(name, kNow).value();
+            EXPECT_EQ(std::tie(found.symbol, found.strike, found.contract.expiry), std::tie(meant.symbol, meant.strike, meant.contract.expiry))
+                << name;
+        }
+    }
+}
+
 TEST(Depth, ChangesLeadFromOneBookToTheNext) {
     const Listing xyz = *s_listings.Find("XYZ", kNow);
     DepthBook book(xyz, "nyse");
