@@ -110,7 +110,7 @@ void CBarSetRequester::SubmitCIDSubsetRequest() {
 
 bool CBarSetRequester::TakesWholeDays() const {
     const BarRequestOptions& o = m_options;
-    return !o.sessionFilter || (!o.sessionStartHour && !o.sessionStartMinute && o.sessionEndHour == 23 && o.sessionEndMinute == 59);
+    return !o.sessionFilter || IsWholeDay(o.sessionStartHour, o.sessionStartMinute, o.sessionEndHour, o.sessionEndMinute);
 }
 
 bool CBarSetRequester::IsInSession(int32_t time) const {

@@ -10,6 +10,12 @@ void BarsetNotifier::RemoveListener(IBarListener* listener) {
     if (m_listeners.Remove(listener) && m_timerHeap) m_timerHeap->RemoveTimer(this, reinterpret_cast<intptr_t>(listener));
 }
 
+void BarsetNotifier::CloseNotifier() {
+    m_silent = true;
+    if (m_timerHeap) m_timerHeap->RemoveTimers(this);
+    ForgetTimerHeap();
+}
+
 void BarsetNotifier::OnTimerHeapEvent(intptr_t param) {
     auto* const listener = reinterpret_cast<IBarListener*>(param);
     IBarSet* const set = m_lastSet;

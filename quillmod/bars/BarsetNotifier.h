@@ -29,14 +29,18 @@ public:
 
 protected:
     ~BarsetNotifier() = default;
+    void CloseNotifier(); // nobody hears anything more, and no timer is left
 
 private:
     template <class... P, class... A> void Fire(IBarSet* set, void (IBarListener::*event)(IBarSet*, P...), A... args) {
         m_lastSet = set; // first: a listener may end the set
-        m_listeners.ForEach([&](IBarListener* listener) { (listener->*event)(set, args...); });
+        m_listeners.ForEach([&](IBarListener* listener) {
+            if (!m_silent) (listener->*event)(set, args...);
+        });
     }
 
     ListenerList<IBarListener> m_listeners;
     ITimerHeap* m_timerHeap;
+    bool m_silent = false;
     std::atomic<IBarSet*> m_lastSet = nullptr; // named in the latest event
 };

@@ -24,6 +24,7 @@ public:
     void OnCIDPending(IBarSet*) override { BNFireOnCIDPending(this); }
     void OnBarUpdate(IBarSet*, IBar*) override { BNFireOnBarUpdate(this, GetLastBar()); }
     void OnBarError(IBarSet*, int code) override { BNFireOnBarError(this, code); }
+    void OnReserved(IBarSet*) override { BNFireOnReserved(this); }
     void OnBeforeShrink(IBarSet*) override { BNFireOnBeforeShrink(this); }
     void OnAfterShrink(IBarSet*) override { BNFireOnAfterShrink(this); }
 

@@ -38,11 +38,13 @@ void DeferredCallQueue::Add(std::unique_ptr<DeferredCall> call) {
     if (!m_flushing && calls.size() == 1) timers->AddTimer(0, this, 0); // one entry runs them all
 }
 
-void DeferredCallQueue::Clear() {
+// They end outside the lock: what a call owns may hand in another one as it ends.
+std::unique_ptr<DeferredCallQueue::Calls> DeferredCallQueue::TakeAll() {
     CSingleLock lock(m_section);
     m_quoteUpdates.clear();
-    const auto calls = std::exchange(m_calls, {}), later = std::exchange(m_later, {});
-    lock.Unlock(); // what a call owns may hand in another one as it ends
+    auto calls = std::make_unique<Calls>(std::exchange(m_calls, {}));
+    for (auto& later : std::exchange(m_later, {})) calls->push_back(std::move(later));
+    return calls;
 }
 
 void DeferredCallQueue::RemoveQuoteUpdates(const CInternalQuote* quote, const IQuoteListener* listener) {

@@ -59,7 +59,9 @@ public:
     explicit DeferredCallQueue(CInternalManager& manager) : m_manager(manager) {}
     ~DeferredCallQueue();
     void Add(std::unique_ptr<DeferredCall> call); // a stopped manager has no pump: the call ends at once, unrun
-    void Clear();
+    using Calls = std::deque<std::unique_ptr<DeferredCall>>;
+    std::unique_ptr<Calls> TakeAll(); // unrun
+    void Clear() { TakeAll(); }
     void RemoveQuoteUpdates(const CInternalQuote* quote, const IQuoteListener* listener);
     void OnTimerHeapEvent(intptr_t param) override;
 

@@ -9,6 +9,7 @@
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/FeedPool.h"
 #include "quillmod/manager/Logging.h"
+#include "quillmod/plugins/BuiltInPlugins.h"
 #include "quillmod/quotes/Qualifiers.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "quillmod/ticks/TickMgr.h"
@@ -71,7 +72,7 @@ static std::string& RollPreferences() {
 }
 std::string RollPreferencesFolder() { return RollPreferences(); }
 
-CInternalManager::CInternalManager() {
+CInternalManager::CInternalManager() : m_builtInPlugins(std::make_unique<BuiltInPlugins>(*this)) {
     SetIntSetting(kSettingFeedMask, -1);
     SetIntSetting(kSettingLockInWindowMode, 0);
     SetIntSetting(kSettingEditableBars, 1);
@@ -82,6 +83,7 @@ CInternalManager::CInternalManager() {
 CInternalManager::~CInternalManager() {
     Stop();
     m_serverClock.Detach();
+    m_builtInPlugins.reset();
     m_stopping = true; // what has been kept ends silently
     for (auto kept = std::exchange(m_kept, {}); !kept.empty(); kept = std::exchange(m_kept, {})) kept.clear(); // feeds hand in quotes
 }
@@ -212,7 +214,7 @@ void CInternalManager::Stop() {
     if (quotes && GetIntSettingOrZero(kSettingCloseDataManager)) quotes->SendCloseCommand();
 
     m_feedPool->Stop();
-    m_deferredCalls.Clear();
+    End(m_deferredCalls.TakeAll()); // they end sets that were given back, one of which may be calling us
     m_feedPool->DisconnectAll();
     if (!m_connectionProvider) m_feedPool->WaitUntilAllDisconnected();
     m_feedPool->ClearFeeds();
@@ -223,6 +225,7 @@ void CInternalManager::Stop() {
     m_deferredCalls.Clear(); // what was added meanwhile has no heap to run it
     m_marketInfo.ForgetEntitlements();
     m_qualifiers.reset();
+    m_builtInPlugins->RemovePlugins();
     m_stopping = false;
 }
 

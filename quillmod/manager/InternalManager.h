@@ -19,6 +19,7 @@
 #include <unordered_set>
 #include <vector>
 
+class BuiltInPlugins;
 class CBarService;
 class CFeedMgr;
 class CHistMgr;
@@ -154,13 +155,16 @@ public:
     int32_t GetIntSettingOrZero(int key) const { return unsigned(key) < kIntSettings ? m_intSettings[size_t(key)] : 0; }
     std::string GetStringSettingOr(int key, const std::string& fallback) const;
     const PriceFormatOptions& GetPriceFormatOptions() const { return m_priceFormatOptions; }
+    // Past the plug-ins; null when the feed is not started.
+    IBarSet* SubscribeFeedBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, const IBarSubscriptionOptions& options);
+    ITicSet* SubscribeFeedTics(const char* symbol, ITicListener* listener, ITicSubscriptionOptions* options);
     void CountNotification() { ++m_notifications; }
     void CountMessage() { ++m_messages; }
     void CountEmptyDrain() { ++m_emptyDrains; }
 
     ITimerHeap* GetTimerHeap() const { return m_timerHeap.get(); } // null while stopped
     void AddDeferredCall(std::unique_ptr<DeferredCall> call) {
-        if (!m_timerHeap && m_calls)
+        if ((!m_timerHeap || m_stopping) && m_calls)
             KeepUntilEnd(std::move(call)); // what it ends may be calling us
         else
             m_deferredCalls.Add(std::move(call));
@@ -226,6 +230,9 @@ private:
 
     void MakeFeeds(const std::string& user, const std::string& password, int flags);
     void CloseLiveSets();
+    // Asks the listed plug-ins, then the built-in ones of an earlier start, until one has taken the object back.
+    template <class Plugin, class Ask> bool IsTakenBack(const std::vector<Plugin*>& listed, Ask ask);
+    bool GiveBackToPlugin(IBarSet* set, IBarListener* listener);
     template <class T> void End(std::unique_ptr<T> object); // now, or with the manager when the object may be calling us
     template <class Call> void TellStatusListeners(Call call);
     void DeliverFeedStates(IStatusListener* listener);
@@ -277,4 +284,5 @@ private:
     std::unique_ptr<CBarService> m_barService;
     std::unique_ptr<CQualifiers> m_qualifiers;
     std::atomic<bool> m_stopping = false;
+    std::unique_ptr<BuiltInPlugins> m_builtInPlugins;
 };

@@ -14,6 +14,11 @@ static std::string BarSetKey(const char* symbol, IBar::EINTERVAL interval, const
                   options.GetMidnightSwitch(), options.GetOptionSwitch(), options.GetSplitAdjust(), options.GetUseSettlement());
 }
 
+static int FeedOfBars(const char* symbol, IBar::EINTERVAL interval) {
+    if (IBarSet::IsDWM(interval)) return kFeedHistory;
+    return IsSymbolValid(symbol) ? kFeedSecondTicks : kFeedTicks;
+}
+
 IBarSubscriptionOptions* CInternalManager::CreateBarSubscriptionOptions() { return new BarSubscriptionOptions; }
 void CInternalManager::DestroyBarSubscriptionOptions(IBarSubscriptionOptions* options) { delete options; }
 ITicSubscriptionOptions* CInternalManager::CreateTicSubscriptionOptions() { return new TicSubscriptionOptions; }
@@ -38,10 +43,7 @@ IBarSet* CInternalManager::SubscribeBars(const char* symbol, IBar::EINTERVAL int
 IBarSet* CInternalManager::SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener,
                                          IBarSubscriptionOptions* given) {
     IBarSetPlugin* const plugin = FindBarSetPlugin(symbol, interval);
-    if (!plugin) {
-        const int feed = IBarSet::IsDWM(interval) ? kFeedHistory : IsSymbolValid(symbol) ? kFeedSecondTicks : kFeedTicks;
-        if (!GetFeed(feed)) return nullptr;
-    }
+    if (!plugin && !GetFeed(FeedOfBars(symbol, interval))) return nullptr;
     BarSubscriptionOptions defaults;
     IBarSubscriptionOptions& options = given ? *given : defaults;
     if (!GetIntSettingOrZero(kSettingShareBarSets)) return MakeBarSet(symbol, interval, listener, options, plugin);
@@ -70,11 +72,16 @@ IBarSet* CInternalManager::SubscribeBars(const char* symbol, IBar::EINTERVAL int
     return shared.set;
 }
 
+IBarSet* CInternalManager::SubscribeFeedBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener,
+                                             const IBarSubscriptionOptions& options) {
+    if (!GetFeed(FeedOfBars(symbol, interval))) return nullptr;
+    return new CBarSubscription(*this, m_barService.get(), symbol, interval, options, listener);
+}
+
 IBarSet* CInternalManager::MakeBarSet(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener,
                                       IBarSubscriptionOptions& options, IBarSetPlugin* plugin) {
     const auto make = [&](IBarListener* first) -> IBarSet* {
-        if (plugin) return plugin->SubscribeBars(symbol, interval, first, &options);
-        return new CBarSubscription(*this, m_barService.get(), symbol, interval, options, first);
+        return plugin ? plugin->SubscribeBars(symbol, interval, first, &options) : SubscribeFeedBars(symbol, interval, first, options);
     };
     if (!GetIntSettingOrZero(kSettingEditableBars) || (plugin && IBarSet::IsTick(interval))) return make(listener);
     auto wrapper = std::make_unique<EditableBarSet>(*this, listener, m_barEditContainer);
@@ -123,9 +130,7 @@ void CInternalManager::ReleaseBarSet(IBarSet* set, IBarSetPlugin* plugin, IBarLi
         plugin->UnsubscribeBars(set, listener);
         return;
     }
-    for (IBarSetPlugin* each : std::vector(m_barSetPlugins))
-        if (each->UnsubscribeBars(set, listener)) return;
-    EndBarSet(set);
+    if (!GiveBackToPlugin(set, listener)) EndBarSet(set);
 }
 
 // Not deleted at once: a listener may give its set back inside the set's own call.

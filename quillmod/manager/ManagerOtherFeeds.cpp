@@ -1,4 +1,4 @@
-// Depth, news and compressed bars. The last two have nobody who serves them yet: hosts get what a missing feed or plug-in answers.
+// Depth and news. Nobody serves the latter yet: hosts get what a missing feed answers.
 #include "quillmod/depth/MarketDepthMgr.h"
 #include "quillmod/manager/InternalManager.h"
 
@@ -9,9 +9,6 @@ IMarketDepth* CInternalManager::SubscribeMarketDepth(const char* symbol, IMarket
 void CInternalManager::UnsubscribeMarketDepth(IMarketDepth* book, IMarketDepthListener* listener) {
     if (CMarketDepthMgr* const feed = GetMarketDepthMgr(); feed && book && listener) feed->Unsubscribe(book, listener);
 }
-
-IBarSetPlugin* CInternalManager::CreateCompressionBarSetPlugin(IBarSetPlugin*, int) { return nullptr; }
-void CInternalManager::DestroyBarSetPlugin(IBarSetPlugin* plugin) { delete plugin; }
 
 INewsServices* CInternalManager::GetNewsServices() { return nullptr; }
 INewsCategories* CInternalManager::GetNewsCategories() { return nullptr; }

@@ -1,6 +1,8 @@
 // Who serves a subscription: the first plug-in that takes the symbol, else a feed.
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/manager/SubscriptionOptions.h"
+#include "quillmod/plugins/BuiltInPlugins.h"
+#include "quillmod/plugins/continuous/CompressionBarSet.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "quillmod/quotes/SymbolValidator.h"
 #include "quillmod/ticks/InternalTicSet.h"
@@ -12,19 +14,41 @@ template <class Plugin, class... A> static Plugin* FindPlugin(const std::vector<
     return found == plugins.end() ? nullptr : *found;
 }
 
+template <class Plugin, class Ask> bool CInternalManager::IsTakenBack(const std::vector<Plugin*>& listed, Ask ask) {
+    for (size_t i = 0; i < listed.size(); ++i) // by index: a plug-in may change the list
+        if (ask(*listed[i])) return true;
+    return m_builtInPlugins && m_builtInPlugins->AnyRetired<Plugin>(ask);
+}
+
 void CInternalManager::AddQuotePlugin(IQuotePlugin* plugin) { m_quotePlugins.push_back(plugin); }
 void CInternalManager::RemoveQuotePlugin(IQuotePlugin* plugin) { std::erase(m_quotePlugins, plugin); }
-IQuotePlugin* CInternalManager::FindQuotePlugin(const char* symbol) { return FindPlugin(m_quotePlugins, symbol); }
+IQuotePlugin* CInternalManager::FindQuotePlugin(const char* symbol) {
+    m_builtInPlugins->EnsurePlugins();
+    return FindPlugin(m_quotePlugins, symbol);
+}
 
 void CInternalManager::AddBarSetPlugin(IBarSetPlugin* plugin) { m_barSetPlugins.push_back(plugin); }
 void CInternalManager::RemoveBarSetPlugin(IBarSetPlugin* plugin) { std::erase(m_barSetPlugins, plugin); }
 IBarSetPlugin* CInternalManager::FindBarSetPlugin(const char* symbol, IBar::EINTERVAL interval) {
+    m_builtInPlugins->EnsurePlugins();
     return FindPlugin(m_barSetPlugins, symbol, interval);
+}
+
+IBarSetPlugin* CInternalManager::CreateCompressionBarSetPlugin(IBarSetPlugin* source, int mode) {
+    return new CCompressionBarSetPlugin(*this, source, mode);
+}
+void CInternalManager::DestroyBarSetPlugin(IBarSetPlugin* plugin) { delete plugin; }
+
+bool CInternalManager::GiveBackToPlugin(IBarSet* set, IBarListener* listener) {
+    return IsTakenBack(m_barSetPlugins, [&](IBarSetPlugin& plugin) { return plugin.UnsubscribeBars(set, listener); });
 }
 
 void CInternalManager::AddTicSetPlugin(ITicSetPlugin* plugin) { m_ticSetPlugins.push_back(plugin); }
 void CInternalManager::RemoveTicSetPlugin(ITicSetPlugin* plugin) { std::erase(m_ticSetPlugins, plugin); }
-ITicSetPlugin* CInternalManager::FindTicSetPlugin(const char* symbol) { return FindPlugin(m_ticSetPlugins, symbol); }
+ITicSetPlugin* CInternalManager::FindTicSetPlugin(const char* symbol) {
+    m_builtInPlugins->EnsurePlugins();
+    return FindPlugin(m_ticSetPlugins, symbol);
+}
 
 bool CInternalManager::IsSymbolServed(const char* symbol) {
     CQuoteMgr* const quotes = GetQuoteMgr();
@@ -44,31 +68,35 @@ IQuote* CInternalManager::SnapQuote(const char* symbol, IQuoteListener* listener
 }
 
 void CInternalManager::UnsubscribeQuote(const char* symbol, IQuoteListener* listener) {
-    for (IQuotePlugin* plugin : std::vector(m_quotePlugins))
-        if (plugin->CanHandleSymbol(symbol) && plugin->UnsubscribeQuote(symbol, listener)) return;
+    const auto takesBack = [&](IQuotePlugin& plugin) { return plugin.CanHandleSymbol(symbol) && plugin.UnsubscribeQuote(symbol, listener); };
+    if (IsTakenBack(m_quotePlugins, takesBack)) return;
     if (CQuoteMgr* quotes = GetQuoteMgr()) quotes->UnsubscribeQuote(symbol, listener);
 }
 
 void CInternalManager::UnsubscribeQuote(IQuote* quote, IQuoteListener* listener) {
     if (!quote) return;
-    for (IQuotePlugin* plugin : std::vector(m_quotePlugins))
-        if (plugin->CanHandleSymbol(quote->GetSymbol()) && plugin->UnsubscribeQuote(quote, listener)) return;
+    const char* const symbol = quote->GetSymbol();
+    const auto takesBack = [&](IQuotePlugin& plugin) { return plugin.CanHandleSymbol(symbol) && plugin.UnsubscribeQuote(quote, listener); };
+    if (IsTakenBack(m_quotePlugins, takesBack)) return;
     if (CQuoteMgr* quotes = GetQuoteMgr()) quotes->UnsubscribeQuote(quote, listener);
 }
 
 ITicSet* CInternalManager::SubscribeTics(const char* symbol, ITicListener* listener, ITicSubscriptionOptions* options) {
-    CQuoteMgr* const quotes = GetQuoteMgr();
-    if (!quotes) return nullptr;
+    if (!GetQuoteMgr()) return nullptr;
     if (ITicSetPlugin* plugin = FindTicSetPlugin(symbol)) return plugin->SubscribeTics(symbol, listener, options);
+    return SubscribeFeedTics(symbol, listener, options);
+}
+
+ITicSet* CInternalManager::SubscribeFeedTics(const char* symbol, ITicListener* listener, ITicSubscriptionOptions* options) {
+    CQuoteMgr* const quotes = GetQuoteMgr();
     CTickMgr* const ticks = IsSymbolValid(symbol) ? GetSecondTickMgr() : GetTickMgr();
-    if (!ticks) return nullptr;
+    if (!quotes || !ticks) return nullptr;
     TicSubscriptionOptions defaults;
     return new CInternalTicSet(*this, *ticks, *quotes, symbol, options ? options : &defaults, listener);
 }
 
 void CInternalManager::UnsubscribeTics(ITicSet* set, ITicListener* listener) {
-    for (ITicSetPlugin* plugin : std::vector(m_ticSetPlugins))
-        if (plugin->UnsubscribeTics(set, listener)) return;
+    if (IsTakenBack(m_ticSetPlugins, [&](ITicSetPlugin& plugin) { return plugin.UnsubscribeTics(set, listener); })) return;
     if (auto* live = dynamic_cast<ILiveSet*>(set)) live->Close();
     // Not at once: a listener may give its set back inside the set's own call.
     if (set) AddDeferredCall(std::make_unique<DeleteDeferredCall<ITicSet>>(std::unique_ptr<ITicSet>(set)));
@@ -76,6 +104,7 @@ void CInternalManager::UnsubscribeTics(ITicSet* set, ITicListener* listener) {
 
 IChain* CInternalManager::RequestOptionChain(const char* symbol, int kind, IChainListener* listener, int live) {
     CQuoteMgr* const quotes = GetQuoteMgr();
+    if (quotes) m_builtInPlugins->EnsurePlugins();
     return quotes ? quotes->GetChains().RequestOptionChain(symbol, kind, listener, live) : nullptr;
 }
 

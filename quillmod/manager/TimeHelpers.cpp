@@ -83,6 +83,10 @@ int IsSymbolHoliday(Quillmod* manager, const char* symbol, int32_t time) {
     return 0;
 }
 
+bool IsBusinessDay(Quillmod* manager, const char* symbol, int32_t time) {
+    return PreviousWeekday(time) == time && !IsSymbolHoliday(manager, symbol, time);
+}
+
 int32_t TradingDayStart(Quillmod* manager, const SymbolSessionTimes& session, int32_t time, int daysBack) {
     if (time <= 0) return 0;
     int32_t hour, minute;

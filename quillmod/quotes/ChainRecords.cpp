@@ -71,7 +71,8 @@ void ChainRequests::ProcessInfoLrt(tolbrin::Block* block) {
         }
     }
     EndConversion(key);
-    if (asked.empty() || translation.empty()) return;
+    if (asked.empty() && key.starts_with("VESKCOMMAND_OPT(%")) asked = InBrackets(key); // it has no contract
+    if (asked.empty()) return;
     m_translationListeners.ForEach([&](auto* listener) { listener->OnSymbolTranslated(asked.c_str(), translation.c_str()); });
 }
 

@@ -45,6 +45,12 @@ bool CQuoteMgr::IsHarmlessRequest(std::string_view text) {
     return !text.starts_with("101,") && text.find(kCommand, first) == text.npos;
 }
 
+bool CQuoteMgr::FitsInCommand(std::string_view text) {
+    constexpr size_t kLongestArgument = 63;
+    const bool hasControls = std::ranges::any_of(text, [](char c) { return c < ' ' || c > '~'; });
+    return text.size() <= kLongestArgument && !hasControls && text.find_first_of("()[],") == text.npos && IsHarmlessRequest(text);
+}
+
 void CQuoteMgr::LogOn() {
     constexpr size_t kLongestCommand = 129;
     const char* const last = m_flags & kWithExtraTexts ? "1" : !m_extra1.empty() || !m_extra2.empty() ? "0" : "";

@@ -1,6 +1,7 @@
 #include "quillmod/quotes/QuoteMgr.h"
 
 #include "formats/records/IssueLayout.h"
+#include "formats/records/RecordProtocol.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/Errors.h"
@@ -132,7 +133,7 @@ CInternalQuote* CQuoteMgr::SnapQuote(const char* symbol, IQuoteListener* listene
 CInternalQuote* CQuoteMgr::Subscribe(const char* symbol, IQuoteListener* listener, int deliverNow, bool snapshot) {
     if (!listener) listener = &m_noOpListener;
     const std::string request = RequestOf(symbol), key = KeyOf(request);
-    const bool harmless = IsHarmlessRequest(request);
+    const bool harmless = IsHarmlessRequest(request) && request.size() <= kLongestRequest; // no feed would answer a longer one
     CInternalQuote* quote;
     bool first;
     {

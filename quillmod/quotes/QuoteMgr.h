@@ -44,6 +44,8 @@ public:
     void SendCloseCommand();
     // False for text that the data-manager program would take as a command.
     static bool IsHarmlessRequest(std::string_view text);
+    // False for text that would add fields to a command in whose brackets it stands, or make it too long.
+    static bool FitsInCommand(std::string_view text);
 
     void ProcessPingRecord(tolbrin::Block* block);
     static int FindPingType(std::string_view name); // 0 when unknown

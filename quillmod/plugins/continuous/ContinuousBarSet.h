@@ -1,0 +1,118 @@
+// The bars of "ES 1!": the histories of the contracts that held the position, put end to end at their roll dates and, where the root's
+// rules say so, shifted so that no roll leaves a step. The history is fetched piece by piece from the newest end.
+#pragma once
+#include "quillmod/bars/BarsetNotifier.h"
+#include "quillmod/bars/LiveJoin.h"
+#include "quillmod/plugins/PluginsOf.h"
+#include "quillmod/plugins/continuous/AdjustmentDiscovery.h"
+#include "quillmod/plugins/continuous/ContinuousContracts.h"
+#include "quillmod/plugins/continuous/ContractProbe.h"
+#include "quillmod/quotes/QuoteOutage.h"
+
+class CCCBarSubscription final : public IBarSet,
+                                 public BarsetNotifier,
+                                 private ContractProbe::Owner,
+                                 private IAdjustmentDiscoveryListener,
+                                 private IQuoteListener,
+                                 private IBarBuilder,
+                                 private LiveJoin::Owner {
+public:
+    static bool Serves(std::string_view symbol, IBar::EINTERVAL) { return IsContinuousSymbol(symbol); }
+    CCCBarSubscription(CInternalManager& manager, const char* symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options,
+                       ContinuousContracts& contracts);
+
+    bool Start();
+    void Close();
+    bool IsClosed() const { return m_closed; }
+
+    void Lock() const override { m_bars.Lock(); }
+    void Unlock() const override { m_bars.Unlock(); }
+    const char* GetSymbol() const override { return m_bars.GetSymbol(); }
+    IBar::EINTERVAL GetInterval() const override { return m_bars.GetInterval(); }
+    double GetMultiplierValue() const override { return 1; }
+    int GetCount() const override { return m_bars.GetCount(); }
+    IBar* GetLastBar() const override { return m_bars.GetLastBar(); }
+    int32_t GetLastBarTime() const override { return m_bars.GetLastBarTime(); }
+    int32_t GetFirstBarTime() const override { return m_bars.GetFirstBarTime(); }
+    IBar* GetBar(int index) const override { return m_bars.GetBar(index); }
+    int IsComplete() const override { return m_state == State::Complete; }
+    int IsCIDPending() const override { return 0; }
+    int RequestMoreBars(int count) override;
+    void Refresh() override;
+    void ShrinkToTime(int32_t time, int compact) override;
+    void ShrinkToCount(uint32_t count, int compact) override;
+    void AddListener(IBarListener* listener) override { BarsetNotifier::AddListener(listener); }
+    void RemoveListener(IBarListener* listener) override { BarsetNotifier::RemoveListener(listener); }
+    int HasMoreData() const override { return 0; }
+    int GetErrorCode() const override { return m_error; }
+
+private:
+    enum class State { Loading, WaitingForToday, Complete }; // complete also after an error
+
+    // The time in which one contract is the front. It ends where the one before it in m_windows begins.
+    struct Window {
+        ContractMonth front;
+        int32_t from = 0;
+        double adjustment = 0; // of all rolls between it and now
+    };
+
+    void Stop();
+    void OnContractProbe(const std::string& contract) override;
+    void OnProbeError(int code) override { Fail(code); }
+    void Fail(int code);
+
+    void AddWindow(ContractMonth front, double adjustment);
+    const Window* FindWindow(int32_t time) const; // null before the oldest one so far
+    void OnAdjustment(double adjustment) override;
+    bool WantsMore() const;
+    bool RequestBars(); // false when there is nothing to ask for
+    int32_t ComputeRequestStart(int32_t end) const;
+    void OnPiece(const BarSet& piece, int error);
+    bool AddHistory(const BarSet& piece);
+    bool HasWholeTradingDay(const ContractBars::Question& piece) const;
+    void GoOn();
+    void OnShrunk(int countBefore);
+
+    void StartLive(int32_t from);
+    void JoinLiveTrades();
+    void OnQuoteUpdate(IQuote* quote) override;
+    void OnQuoteError(IQuote*, int) override { SettleToday(); }
+    bool TakeToday(const IQuote& quote);
+    void SettleToday();
+    void OnBarUpdate(CGenericBar* bar) override;
+    bool TakesTrade(int32_t barStart) const override;
+    void OnJoined(int32_t from, const BarSet& bars) override;
+
+    CInternalManager& m_manager;
+    ContinuousContracts& m_contracts;
+    BarSubscriptionOptions m_options; // what is wanted; the count grows with each request for more
+    BarSet m_bars;
+    State m_state = State::Loading;
+    int m_error = 0;
+    bool m_closed = false;
+    int m_run = 0; // changes when a listener refreshes or closes the set
+
+    ContractProbe m_probe{m_manager, *this};
+    std::optional<ZtRollCalculator> m_calculator;
+    std::vector<Window> m_windows; // newest first
+    CCCAdjustmentDiscovery m_discovery;
+    ContractBars m_piece{m_manager, [this](const BarSet& bars, int error) { OnPiece(bars, error); }};
+    int32_t m_endTime = 0;
+    int32_t m_loadedFrom = 0; // the set has all bars that start then or later
+    int m_backoff = 1;        // widens the next piece after empty ones
+    bool m_exhausted = false; // there is nothing older
+
+    CAutoBarBuilder m_builder; // is handed the updates of m_quote
+    bool m_live = false;       // the newest piece is there
+    IQuote* m_quote = nullptr;
+    std::string m_liveContract;
+    int32_t m_liveFrom = 0;   // older bars are not that contract's
+    int32_t m_nextRoll = 0;   // until then the quote's contract needs no watching
+    bool m_needsToday = false; // the day's bar has to be taken whole from the quote
+    bool m_awaitsToday = false; // and the completion waits for that
+    OneShotTimer m_todayTimeout{m_manager, [this] { SettleToday(); }};
+    std::optional<LiveJoin> m_join;
+    QuoteOutage m_outage;
+};
+
+using CCCBarSetPlugin = BarSetPluginOf<CCCBarSubscription, ContinuousContracts>;

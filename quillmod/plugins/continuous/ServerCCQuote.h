@@ -1,0 +1,39 @@
+// The quote of "%ES;5e": that of the contract which the data service names, asked for again when the symbol's roll point has passed.
+#pragma once
+#include "quillmod/plugins/ForwardingQuote.h"
+#include "quillmod/plugins/PluginsOf.h"
+#include "quillmod/plugins/continuous/FollowedContract.h"
+
+struct ServerRollRule {
+    enum class Before { Expiration, ExpirationMonth };
+    Before before = Before::Expiration;
+    int days = 0;
+
+    static ServerRollRule Of(std::string_view symbol); // "5e", "2m" behind a ";"
+    int64_t RollTime(int32_t expiration, int32_t zoneMinutes) const;
+};
+
+class CServerCCQuote final : public FollowedContract<ForwardingQuote>, private ISyntheticSymbolTranslationListener, private IStatusListener {
+public:
+    static bool Serves(std::string_view symbol) { return symbol.starts_with('%'); }
+    CServerCCQuote(CInternalManager& manager, const char* symbol) : FollowedContract(manager, symbol) {}
+
+    bool Start();
+    void Close() override;
+
+private:
+    void RequestTranslation();
+    void OnSymbolTranslated(const char* symbol, const char* translation) override;
+    void OnInnerUpdate() override;
+    void TakeExpiration(int32_t expiration);
+
+    void OnFeedConnected(IFeed* feed, int) override;
+    void OnFeedRetry(IFeed*, int) override {}
+    void OnFeedDisconnected(IFeed*, int) override {}
+
+    bool m_asking = false;
+    int32_t m_expiration = 0;
+    int64_t m_rollCheck = 0; // an update after it asks again; 0: none does
+};
+
+using CServerCCQuotePlugin = QuotePluginOf<CServerCCQuote>;

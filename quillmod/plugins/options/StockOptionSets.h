@@ -1,0 +1,43 @@
+// Bars and ticks of an option whose history the data service keeps under another name. Shared by equal subscriptions.
+#pragma once
+#include "quillmod/plugins/ForwardingTicSet.h"
+#include "quillmod/plugins/PluginsOf.h"
+#include "quillmod/plugins/RelayedBarSet.h"
+#include "quillmod/plugins/options/StockOptionNameConverter.h"
+
+class StockOptionBarSet final : public RelayedBarSet, private IStockOptionNameConverterListener {
+public:
+    static bool Serves(std::string_view symbol, IBar::EINTERVAL interval);
+    static std::string Key(std::string_view symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options);
+    StockOptionBarSet(CInternalManager& manager, const char* symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options);
+
+    bool Start();
+    void Close() override;
+
+private:
+    void OnNameConverted(const std::string& name) override;
+
+    StockOptionNameConverter m_converter{m_manager, *this};
+};
+
+class StockOptionTicSet final : public ForwardingTicSet, private IStockOptionNameConverterListener {
+public:
+    static bool Serves(std::string_view symbol);
+    static std::string Key(std::string_view symbol, const TicSubscriptionOptions& options);
+    using ForwardingTicSet::ForwardingTicSet;
+
+    void AddListener(ITicListener* listener); // who joins a filled or failed set is told so at the next pump
+    bool Start();
+    void Close() override;
+
+private:
+    void OnNameConverted(const std::string& name) override;
+    void TellLateListeners();
+
+    StockOptionNameConverter m_converter{m_manager, *this};
+    std::vector<ITicListener*> m_lateListeners;
+    OneShotTimer m_nextPump{m_manager, [this] { TellLateListeners(); }};
+};
+
+using StockOptionBarSetPlugin = BarSetPluginOf<StockOptionBarSet>;
+using StockOptionTicSetPlugin = TicSetPluginOf<StockOptionTicSet>;
