@@ -368,7 +368,9 @@ std::optional<Listing> Listings::Find(std::string_view symbol, int64_t now) cons
     if (symbol.starts_with("O:")) { // O:IBM 08A100
         const size_t blank = symbol.find(' ');
         const std::string_view root = symbol.substr(2, blank - 2), code = blank == std::string_view::npos ? "" : symbol.substr(blank + 1);
-        if (!IsPlainOrIndex(root) || root.starts_with("ZZ") || code.size() < 4 || !IsDigit(code[0]) || !IsDigit(code[1]) || code[2] < 'A' || code[2] > 'X') return {};
+        if (!IsPlainOrIndex(root) || root.starts_with("ZZ") || code.size() < 4 || !IsDigit(code[0]) || !IsDigit(code[1]) || code[2] < 'A'
+            || code[2] > 'X')
+            return {};
         const bool call = code[2] <= 'L';
         const auto strike = Strike(code.substr(3));
         if (!strike) return {};

@@ -72,7 +72,8 @@ TEST(Symbols, ConvertedOptionNamesLeadBack) {
         const Listing meant = s_listings.Find(option.dated, kNow).value();
         for (const char* name : {option.converted, option.daily}) {
             const Listing found = s_listings.Find(name, kNow).value();
-            EXPECT_EQ(std::tie(found.symbol, found.strike, found.contract.expiry), std::tie(meant.symbol, meant.strike, meant.contract.expiry))
+            EXPECT_EQ(std::tie(found.symbol, found.strike, found.contract.expiry),
+                      std::tie(meant.symbol, meant.strike, meant.contract.expiry))
                 << name;
         }
     }

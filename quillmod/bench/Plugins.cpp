@@ -47,7 +47,9 @@ struct Host {
         manager.Stop();
         ClearTestClock();
     }
-    void Play(const FakeRecords& record) { manager.GetQuoteMgr()->OnMessage(28, 0, "", 0, record.Data().data(), int(record.Data().size())); }
+    void Play(const FakeRecords& record) {
+        manager.GetQuoteMgr()->OnMessage(28, 0, "", 0, record.Data().data(), int(record.Data().size()));
+    }
 
     FakeTolbrin tolbrin;
     CInternalManager manager;
@@ -61,7 +63,8 @@ std::deque<LiteTick> MakeTicks(int count) {
     std::deque<LiteTick> ticks;
     const int32_t start = kNow / kSecondsPerDay * kSecondsPerDay - kSecondsPerDay;
     for (int i = 0; i < count; ++i)
-        ticks.emplace_back(start + int32_t(int64_t(i) * kSecondsPerDay / count), 50 + std::abs(i / 16 % 200 - 100) * 0.01, 100 + i % 7 * 100);
+        ticks.emplace_back(start + int32_t(int64_t(i) * kSecondsPerDay / count), 50 + std::abs(i / 16 % 200 - 100) * 0.01,
+                           100 + i % 7 * 100);
     return ticks;
 }
 
@@ -212,7 +215,9 @@ BENCHMARK(CompressedUpdate)->ArgsProduct({{1000, 100000}, {0, 1}})->Iterations(1
 ByteWriter DaysFor(const FakeTolbrin::Call& request) {
     constexpr size_t kPeriodAt = 160, kRecordSize = 116;
     std::vector<int32_t> dates;
-    const auto wantsMore = [&](int32_t day) { return request.count ? int(dates.size()) < request.count : day >= YyyymmddToEpochSeconds(request.start); };
+    const auto wantsMore = [&](int32_t day) {
+        return request.count ? int(dates.size()) < request.count : day >= YyyymmddToEpochSeconds(request.start);
+    };
     for (int32_t day = YyyymmddToEpochSeconds(request.end); wantsMore(day); day -= kSecondsPerDay)
         if (PreviousWeekday(day) == day) dates.push_back(EpochSecondsToYyyymmdd(day));
     ByteWriter out;
@@ -276,7 +281,8 @@ void SubscribeStocks(benchmark::State& state) {
     for (auto _ : state) {
         state.PauseTiming();
         std::optional<Host> host;
-        host.emplace<std::initializer_list<int>>({kSettingContinuousContracts, kSettingHashQuotes, kSettingServerContinuousContracts, kSettingForwards});
+        host.emplace<std::initializer_list<int>>(
+            {kSettingContinuousContracts, kSettingHashQuotes, kSettingServerContinuousContracts, kSettingForwards});
         CQuoteMgr& feed = *host->manager.GetQuoteMgr();
         state.ResumeTiming();
         for (const std::string& symbol : symbols)
@@ -320,7 +326,8 @@ struct TickFile {
         std::string text;
         for (int i = 0; i < kMillion; ++i) {
             const std::string time = Format("160301,%02d%02d%02d", i / 20 / 3600, i / 20 / 60 % 60, i / 20 % 60);
-            text += i % 2 ? Format("T,%s,57.%02d,1400,PSE\n", time, i % 100) : Format("Q,%s,57.%02d,58.20,400,400,BOS,NYSE\n", time, i % 100);
+            text +=
+                i % 2 ? Format("T,%s,57.%02d,1400,PSE\n", time, i % 100) : Format("Q,%s,57.%02d,58.20,400,400,BOS,NYSE\n", time, i % 100);
         }
         if (!WriteWholeFile(path, text)) throw std::runtime_error("no room for the tick file");
     }

@@ -156,7 +156,8 @@ public:
     std::string GetStringSettingOr(int key, const std::string& fallback) const;
     const PriceFormatOptions& GetPriceFormatOptions() const { return m_priceFormatOptions; }
     // Past the plug-ins; null when the feed is not started.
-    IBarSet* SubscribeFeedBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, const IBarSubscriptionOptions& options);
+    IBarSet* SubscribeFeedBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener,
+                               const IBarSubscriptionOptions& options);
     ITicSet* SubscribeFeedTics(const char* symbol, ITicListener* listener, ITicSubscriptionOptions* options);
     void CountNotification() { ++m_notifications; }
     void CountMessage() { ++m_messages; }

@@ -68,7 +68,9 @@ IQuote* CInternalManager::SnapQuote(const char* symbol, IQuoteListener* listener
 }
 
 void CInternalManager::UnsubscribeQuote(const char* symbol, IQuoteListener* listener) {
-    const auto takesBack = [&](IQuotePlugin& plugin) { return plugin.CanHandleSymbol(symbol) && plugin.UnsubscribeQuote(symbol, listener); };
+    const auto takesBack = [&](IQuotePlugin& plugin) {
+        return plugin.CanHandleSymbol(symbol) && plugin.UnsubscribeQuote(symbol, listener);
+    };
     if (IsTakenBack(m_quotePlugins, takesBack)) return;
     if (CQuoteMgr* quotes = GetQuoteMgr()) quotes->UnsubscribeQuote(symbol, listener);
 }

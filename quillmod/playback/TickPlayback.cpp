@@ -24,7 +24,9 @@ std::string TickPlaybackPlugin::getFileForSymbol(const std::string& symbol) cons
     return found == m_files.end() ? "" : found->second;
 }
 
-TickPlaybackQuote* TickPlaybackPlugin::FindQuote(const char* symbol) const { return m_quotes && symbol ? m_quotes->FindOpen(symbol) : nullptr; }
+TickPlaybackQuote* TickPlaybackPlugin::FindQuote(const char* symbol) const {
+    return m_quotes && symbol ? m_quotes->FindOpen(symbol) : nullptr;
+}
 
 // --- Subscriptions ---
 

@@ -129,7 +129,8 @@ void CCompressionBarSubscription::AddPeriods(int first, int last) {
         period.SetLast(bar->GetLast());
         period.SetVolume(period.GetExactVolume() + bar->GetVolume());
     }
-    if (!periods.empty() && periods.back().GetStartTime() < m_periods.GetFirstBarTime()) std::ranges::reverse(periods); // each goes in front
+    if (!periods.empty() && periods.back().GetStartTime() < m_periods.GetFirstBarTime())
+        std::ranges::reverse(periods); // each goes in front
     for (const CGenericBar& period : periods) m_periods.AddBar(period);
 }
 

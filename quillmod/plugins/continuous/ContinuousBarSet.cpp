@@ -158,7 +158,7 @@ bool CCCBarSubscription::RequestBars() {
 int32_t CCCBarSubscription::ComputeRequestStart(int32_t end) const {
     constexpr double kMinutesInSession = 450, kDaysForOneSession = 7.0 / 5;
     if (m_options.GetBarCount() < 0) return m_options.GetStartTime() + 1; // the bar that starts just then is not wanted
-    if (IsDWM()) return 0; // the whole window
+    if (IsDWM()) return 0;                                                // the whole window
     const double days = double(GetInterval()) * (m_options.GetBarCount() - GetCount()) / kMinutesInSession * kDaysForOneSession;
     const double back = std::max(std::floor(days), 1.0) * m_backoff * kSecondsPerDay;
     return NormalizeBarTime(int32_t(std::max(end - back, 0.0)), IBar::kDaily);

@@ -106,9 +106,9 @@ private:
     bool m_live = false;       // the newest piece is there
     IQuote* m_quote = nullptr;
     std::string m_liveContract;
-    int32_t m_liveFrom = 0;   // older bars are not that contract's
-    int32_t m_nextRoll = 0;   // until then the quote's contract needs no watching
-    bool m_needsToday = false; // the day's bar has to be taken whole from the quote
+    int32_t m_liveFrom = 0;     // older bars are not that contract's
+    int32_t m_nextRoll = 0;     // until then the quote's contract needs no watching
+    bool m_needsToday = false;  // the day's bar has to be taken whole from the quote
     bool m_awaitsToday = false; // and the completion waits for that
     OneShotTimer m_todayTimeout{m_manager, [this] { SettleToday(); }};
     std::optional<LiveJoin> m_join;

@@ -24,7 +24,7 @@ private:
     ContinuousContracts& m_contracts;
     ContractProbe m_probe{m_manager, *this};
     ContractFormat m_format = ContractFormat::MonthFirst;
-    int32_t m_rollDate = 0; // of the front contract, whatever the position
+    int32_t m_rollDate = 0;                                        // of the front contract, whatever the position
     OneShotTimer m_rollTimer{m_manager, [this] { OnRollTime(); }}; // most markets are closed then, and send nothing
 };
 

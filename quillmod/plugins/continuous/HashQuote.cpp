@@ -22,8 +22,9 @@ constexpr struct OwnField {
     {IQuote::FIELD_TOTAL_VOLUME, IQuote::FIELD_TOTAL_VOLUME, &Values::volume},
     {IQuote::FIELD_OPEN_INTEREST, IQuote::FIELD_OPEN_INTEREST, &Values::openInterest},
 };
-constexpr int32_t kPassedFields[] = {IQuote::FIELD_BASE_CODE,   IQuote::FIELD_CATEGORY,   IQuote::FIELD_SUBCATEGORY, IQuote::FIELD_EXCHANGE,
-                                     IQuote::FIELD_DESCRIPTION, IQuote::FIELD_UNIT_VALUE, IQuote::FIELD_CUSIP,       IQuote::FIELD_SPEC_DESCRIPTION};
+constexpr int32_t kPassedFields[] = {IQuote::FIELD_BASE_CODE, IQuote::FIELD_CATEGORY,        IQuote::FIELD_SUBCATEGORY,
+                                     IQuote::FIELD_EXCHANGE,  IQuote::FIELD_DESCRIPTION,     IQuote::FIELD_UNIT_VALUE,
+                                     IQuote::FIELD_CUSIP,     IQuote::FIELD_SPEC_DESCRIPTION};
 constexpr int kPriceTypes = 6, kVolumeTypes = 38;
 constexpr int kSettlementQualifier = 69;
 
@@ -134,7 +135,8 @@ void CHashQuote::OnBackFillComplete(IBarSet* days) {
     if (m_settlement) return;
     const int running = m_sessionSeenOpen ? 1 : 0; // the last bar is then not settled yet
     if (const IBar* const day = days->GetBar(days->GetCount() - 1 - running))
-        m_settlement = Values{day->GetOpen(), day->GetHigh(), day->GetLow(), day->GetLast(), double(day->GetVolume()), day->GetOpenInterest()};
+        m_settlement =
+            Values{day->GetOpen(), day->GetHigh(), day->GetLow(), day->GetLast(), double(day->GetVolume()), day->GetOpenInterest()};
     m_tellsBackFill = true;
     TellUpdate();
     m_tellsBackFill = false;

@@ -13,7 +13,9 @@ struct ServerRollRule {
     int64_t RollTime(int32_t expiration, int32_t zoneMinutes) const;
 };
 
-class CServerCCQuote final : public FollowedContract<ForwardingQuote>, private ISyntheticSymbolTranslationListener, private IStatusListener {
+class CServerCCQuote final : public FollowedContract<ForwardingQuote>,
+                             private ISyntheticSymbolTranslationListener,
+                             private IStatusListener {
 public:
     static bool Serves(std::string_view symbol) { return symbol.starts_with('%'); }
     CServerCCQuote(CInternalManager& manager, const char* symbol) : FollowedContract(manager, symbol) {}

@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
-bool IsOptionCode(std::string_view text);  // "IBM AT": the letters of month and strike
-bool IsDatedOption(std::string_view text); // "O:IBM 08A100"
+bool IsOptionCode(std::string_view text);   // "IBM AT": the letters of month and strike
+bool IsDatedOption(std::string_view text);  // "O:IBM 08A100"
 bool IsParsedOption(std::string_view text); // one of the two other forms, as far as the parser reads them
 
 std::string MakeOptionName(std::string_view root, int month, std::string_view strike, char side); // "IBM JAN87.5C"

@@ -28,7 +28,8 @@ std::string NameFromOwnQuote(const IQuote& quote) {
     quote.GetChar(IQuote::FIELD_SIDE, side);
     const int month = expiration / 100 % 100;
     const std::string root = RootOf(quote.GetSymbol());
-    if (root.empty() || month < 1 || month > 12 || !quote.GetDouble(IQuote::FIELD_STRIKE, strike) || (side != 'C' && side != 'P')) return "";
+    if (root.empty() || month < 1 || month > 12 || !quote.GetDouble(IQuote::FIELD_STRIKE, strike) || (side != 'C' && side != 'P'))
+        return "";
     return MakeOptionName(root, month, Format("%g", strike), side);
 }
 
@@ -43,17 +44,21 @@ bool StockOptionNameConverter::ConvertToShortName(const std::string& symbol) {
     return (IsDatedOption(symbol) || IsParsedOption(symbol)) && Ask(Mode::ShortName, symbol, WithoutSuffix(symbol));
 }
 
-// A snapshot, since that is answered also when somebody else has asked the same before.
 bool StockOptionNameConverter::Ask(Mode mode, const std::string& symbol, const std::string& name) {
     CQuoteMgr* const feed = m_manager.GetQuoteMgr();
     if (m_request || !feed) return false;
     m_mode = mode;
     m_source = symbol;
     m_suffix = symbol.substr(name.size());
-    if (!CQuoteMgr::FitsInCommand(name))
+    if (!CQuoteMgr::FitsInCommand(name)) {
         m_refusal.Start();
-    else
-        m_request = feed->SnapQuote((mode == Mode::DailyFromQuote ? name : "VESKCOMMAND_OPT(L2S_" + name + ')').c_str(), this, 1);
+        return true;
+    }
+    const std::string request = mode == Mode::DailyFromQuote ? name : "VESKCOMMAND_OPT(L2S_" + name + ')';
+    CInternalQuote* const quote = feed->SubscribeQuote(request.c_str(), this, 1);
+    m_request = quote;
+    // The feed asks for its first subscriber only, who may have been refused long ago.
+    if (quote->GetSubscriptionCount() > 1 && !quote->GetBool(IQuote::FIELD_FULL_SET)) feed->SendCommand(request);
     return true;
 }
 
@@ -65,6 +70,8 @@ void StockOptionNameConverter::Cancel() {
 
 void StockOptionNameConverter::OnQuoteUpdate(IQuote* quote) {
     const std::string name = ReadAnswer(*quote);
+    // Updates of an earlier subscription may come before the whole quote, which names the exchange.
+    if (name.empty() && m_mode == Mode::DailyFromQuote && TextOf(*quote, IQuote::FIELD_EXCHANGE).empty()) return;
     if (!name.empty() && m_mode != Mode::ShortName) RememberOriginalName(name, m_source);
     Answer(name);
 }
@@ -76,7 +83,8 @@ std::string StockOptionNameConverter::ReadAnswer(const IQuote& quote) const {
     const std::string root = RootOf(shortName);
     if (root.empty()) return "";
     const OptionParts parts = *ParseSymbol(m_source)->GetOptionParts();
-    return MakeOptionName(root, parts.GetMonth(), std::to_string(ToCoord(parts.GetStrike())), parts.GetSide() == kPut ? 'P' : 'C') + m_suffix;
+    return MakeOptionName(root, parts.GetMonth(), std::to_string(ToCoord(parts.GetStrike())), parts.GetSide() == kPut ? 'P' : 'C')
+           + m_suffix;
 }
 
 void StockOptionNameConverter::Answer(const std::string& name) {

@@ -118,7 +118,8 @@ std::string StockOptionQuote::MakeDescription() const {
     int32_t date = 0;
     double strike = 0;
     char side = 0;
-    if (root.empty() || !GetLong(FIELD_EXPIRATION_DATE, date) || !GetDouble(FIELD_STRIKE, strike) || !GetChar(IQuote::FIELD_SIDE, side)) return "";
+    if (root.empty() || !GetLong(FIELD_EXPIRATION_DATE, date) || !GetDouble(FIELD_STRIKE, strike) || !GetChar(IQuote::FIELD_SIDE, side))
+        return "";
     return Format("%s %d%s%.2d %g %s", root, date % 100, MonthName(date / 100 % 100), date / 10000 - 2000, strike,
                   side == 'C' ? "Call" : "Put");
 }

@@ -68,12 +68,19 @@ TEST(TickFilter, InQuoteModeBidsCountAndTradesKeepTheirSize) {
 }
 
 TEST(TickBasedSymbol, IsReadFromTheRightEnd) {
-    const std::pair<const char*, const char*> symbols[] = {
-        {"XYZ,100,T,false", "XYZ 100 -100 0"}, {"XYZ-FX,5,S,true", "XYZ-FX 5 -101 1"}, {"XYZ,2.5,R,false", "XYZ 2.5 -104 0"},
-        {"A,1,7,P,true", "A,1 7 -103 1"},      {"XYZ,5,V,trueness,", "XYZ 5 -102 1"},  {"XYZ,1e3,T,false", "XYZ 1000 -100 0"},
-        {"XYZ,10x5,T,false", "XYZ 10 -100 0"}, {"XYZ,0.0,V,true", ""},                 {"XYZ,100,t,false", ""},
-        {"XYZ,100,T,TRUE", ""},                {"XYZ,,T,false", ""},                   {",1,T,false", ""},
-        {",T,true", ""}};
+    const std::pair<const char*, const char*> symbols[] = {{"XYZ,100,T,false", "XYZ 100 -100 0"},
+                                                           {"XYZ-FX,5,S,true", "XYZ-FX 5 -101 1"},
+                                                           {"XYZ,2.5,R,false", "XYZ 2.5 -104 0"},
+                                                           {"A,1,7,P,true", "A,1 7 -103 1"},
+                                                           {"XYZ,5,V,trueness,", "XYZ 5 -102 1"},
+                                                           {"XYZ,1e3,T,false", "XYZ 1000 -100 0"},
+                                                           {"XYZ,10x5,T,false", "XYZ 10 -100 0"},
+                                                           {"XYZ,0.0,V,true", ""},
+                                                           {"XYZ,100,t,false", ""},
+                                                           {"XYZ,100,T,TRUE", ""},
+                                                           {"XYZ,,T,false", ""},
+                                                           {",1,T,false", ""},
+                                                           {",T,true", ""}};
     for (const auto& [text, meaning] : symbols) {
         const auto read = ParseTickBasedSymbol(text);
         EXPECT_EQ(read ? Format("%s %g %d %d", read->underlying, read->value, read->interval, read->filtered) : "", meaning) << text;

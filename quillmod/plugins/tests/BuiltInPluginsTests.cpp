@@ -8,9 +8,11 @@ struct Everything {
     Everything(Quillmod& manager, const std::string& stock, const std::string& root, bool withOptionSets = true) {
         for (const std::string& symbol : {root + " 1!", '%' + root + ";5e", '#' + root + " H6", stock + " APR100C"})
             all.push_back({symbol, &quotes.emplace_back(manager, symbol)});
-        const std::pair<std::string, int> barSeries[] = {{root + " 1!", 5},          {root + " 1!", IBar::kWeekly},
-                                                                  {stock + ",10,T,false", IBar::kTicks},
-                                                         {stock + " DT", IBar::kDaily}, {"O:" + stock + " 16D100", 5}};
+        const std::pair<std::string, int> barSeries[] = {{root + " 1!", 5},
+                                                         {root + " 1!", IBar::kWeekly},
+                                                         {stock + ",10,T,false", IBar::kTicks},
+                                                         {stock + " DT", IBar::kDaily},
+                                                         {"O:" + stock + " 16D100", 5}};
         for (const auto& [symbol, interval] : barSeries)
             if (withOptionSets || !IsOption(symbol)) all.push_back({symbol, &bars.emplace_back(manager, symbol, interval, Count(10))});
         for (const std::string& symbol : {root + " 1!", stock + "{0000-0000}", "O:" + stock + " 16D100"})
@@ -25,7 +27,8 @@ struct Everything {
     std::string Those(const std::function<bool(const Follower&)>& are) const {
         std::string names;
         for (const auto& [symbol, series] : all)
-            if (are(*series)) names += symbol.substr(symbol.size() - std::min<size_t>(symbol.size(), 20)) + "; ";
+            if (are(*series))
+                names += symbol.substr(symbol.size() - std::min<size_t>(symbol.size(), 20)) + testing::PrintToString(series->events);
         return names;
     }
 

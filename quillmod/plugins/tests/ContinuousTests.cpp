@@ -52,7 +52,9 @@ protected:
             Rows part = MarketBars(nameOf(front), std::max(interval, kDaily), std::max(from, begin), std::min(to, rollOf(front) - 1), to);
             for (Row& row : part) row = {row.start, row.open + shift, row.high + shift, row.low + shift, row.last + shift, row.volume};
             rows.insert(rows.begin(), part.begin(), part.end());
-            const auto closeOf = [&](int month) { return MarketBars(nameOf(month), kDaily, begin - 7 * kDay, begin - 1, asOf).back().last; };
+            const auto closeOf = [&](int month) {
+                return MarketBars(nameOf(month), kDaily, begin - 7 * kDay, begin - 1, asOf).back().last;
+            };
             if (chain.adjusted && begin > from && begin < asOf) shift += closeOf(front) - closeOf(front - chain.step);
         }
         return interval < kDaily ? Merged(rows, interval) : rows;
@@ -85,7 +87,7 @@ TEST_P(ContinuousAt, BarsAreTheContractsEndToEnd) {
     const struct {
         const Chain& chain;
         int interval, count;
-    } series[] = {{kES, kDaily, 600}, {kSecondES, kDaily, 200}, {kCL, kDaily, 200}, {kES, kWeekly, 60},
+    } series[] = {{kES, kDaily, 600},  {kSecondES, kDaily, 200}, {kCL, kDaily, 200}, {kES, kWeekly, 60},
                   {kCL, kMonthly, 14}, {kES, 30, 2500},          {kCL, 5, 4000},     {kSecondES, 1, 300}};
     for (const auto& [chain, interval, count] : series) {
         const Bars bars(Manager(), chain.symbol, interval, Count(count));
@@ -96,7 +98,8 @@ TEST_P(ContinuousAt, BarsAreTheContractsEndToEnd) {
     }
 }
 // In a session, on a roll day before and after the open, and at a weekend.
-INSTANTIATE_TEST_SUITE_P(Moments, ContinuousAt, testing::Values(kMorning, kRollDay + 3 * kHour, kRollDay + 16 * kHour, kRollDay + 3 * kDay));
+INSTANTIATE_TEST_SUITE_P(Moments, ContinuousAt,
+                         testing::Values(kMorning, kRollDay + 3 * kHour, kRollDay + 16 * kHour, kRollDay + 3 * kDay));
 
 TEST_F(Continuous, AnEndInThePastIsShiftedByTheRollsSince) {
     Start(kMorning, 1, {kSettingContinuousContracts});
@@ -178,10 +181,11 @@ TEST_F(Continuous, TheUsersRulesHoldAtTheNextRefresh) {
     Start(kMorning + 4 * kDay, 1, {kSettingContinuousContracts});
     Manager().SetStringSetting(kTextRollPreferences, TestHome::Folder().c_str());
     const auto prefer = [](const char* offset) {
-        ASSERT_TRUE(WriteWholeFile(TestHome::Folder() + "user-rollprefs.tab",
-                                   Format(R"(<ROLLPREFERENCES version="1"><ROOT name="ES" rollid="mine" months="HMUZ"/><ROLL rollid="mine">)"
-                                          R"(<ANCHOR type="weekday" name="Friday" index="3"/>%s</ROLL></ROLLPREFERENCES>)",
-                                          offset)));
+        ASSERT_TRUE(
+            WriteWholeFile(TestHome::Folder() + "user-rollprefs.tab",
+                           Format(R"(<ROLLPREFERENCES version="1"><ROOT name="ES" rollid="mine" months="HMUZ"/><ROLL rollid="mine">)"
+                                  R"(<ANCHOR type="weekday" name="Friday" index="3"/>%s</ROLL></ROLLPREFERENCES>)",
+                                  offset)));
     };
     prefer("");
     const Bars bars(Manager(), "ES 1!", kDaily);
@@ -201,7 +205,8 @@ TEST_F(Continuous, AHostsOwnCompressionGivesTheFeedsBars) {
     struct Source : IBarSetPlugin {
         explicit Source(Quillmod& manager) : manager(manager) {}
         int CanHandleSymbol(const char* symbol, IBar::EINTERVAL) override { return *symbol == '#'; }
-        IBarSet* SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, IBarSubscriptionOptions* options) override {
+        IBarSet* SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener,
+                               IBarSubscriptionOptions* options) override {
             asked = Format("%d x %d", interval, options->GetBarCount());
             return manager.SubscribeBars(symbol + 1, interval, listener, options);
         }
@@ -265,7 +270,8 @@ TEST_F(ServerRolled, ForwardedSetsChangeWithTheMarketAndSaySo) {
     if (Now() >= midnight) GTEST_SKIP() << "the machine was too slow to see the old contract";
     EXPECT_EQ(Difference(bars.Read(), MarketBars("ES H2016", kDaily, bars.set->GetFirstBarTime(), Now())), "");
 
-    ASSERT_TRUE(WaitUntil([&] { return bars.Heard("changed") && ticks.Heard("changed") && bars.set->IsComplete() && ticks.set->IsComplete(); }));
+    ASSERT_TRUE(
+        WaitUntil([&] { return bars.Heard("changed") && ticks.Heard("changed") && bars.set->IsComplete() && ticks.set->IsComplete(); }));
     EXPECT_EQ(Difference(bars.Read(), MarketBars("ES M6", kDaily, bars.set->GetFirstBarTime(), Now())), "");
     EXPECT_EQ(ticks.Read().back(), MarketTicks("ES M6", Now() - kDay, Now(), "").back());
     EXPECT_STREQ(bars.set->GetSymbol(), "ES 1!");
@@ -276,15 +282,17 @@ TEST_F(ServerRolled, AHashQuoteShowsYesterdayUntilTheClose) {
     Start(close - 150, 30, {kSettingHashQuotes});
     const Watch hash(Manager(), "#ES H6");
     const auto shown = [&] {
-        return Row{0, hash.Price(IQuote::FIELD_OPEN), hash.Price(IQuote::FIELD_HIGH), hash.Price(IQuote::FIELD_LOW),
-                   hash.Price(IQuote::FIELD_LAST), hash.Price(IQuote::FIELD_TOTAL_VOLUME) / Exact(1)};
+        return Row{0,
+                   hash.Price(IQuote::FIELD_OPEN),
+                   hash.Price(IQuote::FIELD_HIGH),
+                   hash.Price(IQuote::FIELD_LOW),
+                   hash.Price(IQuote::FIELD_LAST),
+                   hash.Price(IQuote::FIELD_TOTAL_VOLUME) / Exact(1)};
     };
     Rows days = MarketBars("ES H6", kDaily, close - kDay, close, close);
     for (Row& day : days) day.start = 0;
     ASSERT_TRUE(WaitUntil([&] { return shown().last; }));
-    if (Now() < close) {
-        EXPECT_EQ(shown(), days.front());
-    }
+    if (Now() < close) { EXPECT_EQ(shown(), days.front()); }
     EXPECT_TRUE(WaitUntil([&] { return shown() == days.back(); })) << testing::PrintToString(shown());
     EXPECT_EQ(hash.Text(IQuote::FIELD_EXCHANGE), "NYSE");
     EXPECT_EQ(hash.Text(IQuote::FIELD_BID), "");

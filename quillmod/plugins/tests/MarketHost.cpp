@@ -38,7 +38,8 @@ Rows Bars::Read() const {
     Rows rows;
     for (int i = 0; i < set->GetCount(); ++i) {
         const IBar& bar = *set->GetBar(i);
-        rows.push_back({bar.GetStartTime(), Exact(bar.GetOpen()), Exact(bar.GetHigh()), Exact(bar.GetLow()), Exact(bar.GetLast()), bar.GetVolume()});
+        rows.push_back(
+            {bar.GetStartTime(), Exact(bar.GetOpen()), Exact(bar.GetHigh()), Exact(bar.GetLow()), Exact(bar.GetLast()), bar.GetVolume()});
     }
     return rows;
 }
@@ -131,7 +132,8 @@ Rows MarketHost::MarketBars(const std::string& symbol, int interval, int64_t fro
     const History history(listing, now);
     HistoryOptions options = HistoryOptions::Parse("FORMT=T OPENTIME=86400");
     options.limit = 1000000;
-    const auto bars = interval > 0 ? history.Bars(interval, from, to, options) : history.Days(Period::Day, int(from / kDay), int(to / kDay), options);
+    const auto bars =
+        interval > 0 ? history.Bars(interval, from, to, options) : history.Days(Period::Day, int(from / kDay), int(to / kDay), options);
     const int64_t unit = Exact(listing.Unit());
     Rows rows;
     for (const Bar& bar : bars.rows) {

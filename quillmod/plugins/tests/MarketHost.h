@@ -96,7 +96,9 @@ protected:
     Quillmod& Manager() { return *m_manager; }
 
     [[nodiscard]] static bool WaitUntil(const std::function<bool()>& state) { return PumpFor(60000, state); }
-    [[nodiscard]] static bool Loads(const Follower& series) { return WaitUntil([&] { return series.IsDone(); }) && !series.error; }
+    [[nodiscard]] static bool Loads(const Follower& series) {
+        return WaitUntil([&] { return series.IsDone(); }) && !series.error;
+    }
     [[nodiscard]] static bool Hears(const Follower& series, const char* event, int more = 1);
     static void ExpectSoonNoFault(const std::function<std::string()>& fault); // where history and live trades meet it takes a moment
 

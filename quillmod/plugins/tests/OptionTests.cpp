@@ -16,7 +16,8 @@ protected:
             EXPECT_GE(bars.set->GetCount(), 20);
             EXPECT_EQ(Difference(bars.Read(), MarketBars(dated, interval, bars.set->GetFirstBarTime(), end)), "");
         }
-        const Ticks ticks(Manager(), name, [&](ITicSubscriptionOptions& options) { options.SetStartTime(end - kDay).SetEndTime(end).SetRealTime(0); });
+        const Ticks ticks(Manager(), name,
+                          [&](ITicSubscriptionOptions& options) { options.SetStartTime(end - kDay).SetEndTime(end).SetRealTime(0); });
         ASSERT_TRUE(Loads(ticks));
         EXPECT_GT(ticks.set->GetCount(), 0);
         EXPECT_EQ(Difference(ticks.Read(), MarketTicks(dated, end - kDay, end, "")), "");

@@ -17,8 +17,8 @@ TEST(ContinuousSymbol, EachPluginServesItsForms) {
     const struct {
         const char* symbol;
         bool continuous, forwardBars, forwardTicks;
-    } forms[] = {{"ABC 1!", 1, 1, 1},    {"ABC 12!", 1, 1, 0},      {"ABC 1!-XY", 1, 1, 1}, {"ABC 1!-", 1, 1, 1},  {"ABC  1!", 1, 1, 1},
-                 {"ABC 0!", 0, 1, 1},    {"ABC 100!", 0, 1, 0},     {"ABC 1", 0, 0, 0},     {"ABC !", 0, 0, 0},    {"ABC1!", 0, 0, 0},
+    } forms[] = {{"ABC 1!", 1, 1, 1},    {"ABC 12!", 1, 1, 0},     {"ABC 1!-XY", 1, 1, 1}, {"ABC 1!-", 1, 1, 1}, {"ABC  1!", 1, 1, 1},
+                 {"ABC 0!", 0, 1, 1},    {"ABC 100!", 0, 1, 0},    {"ABC 1", 0, 0, 0},     {"ABC !", 0, 0, 0},   {"ABC1!", 0, 0, 0},
                  {"ABC 1!-X1", 0, 1, 1}, {"ABC 1!-WXYZ", 0, 1, 1}, {"%ABC 1!", 0, 0, 1},   {" ABC 1!", 0, 1, 1}, {"", 0, 0, 0}};
     for (const auto& form : forms) {
         EXPECT_EQ(IsContinuousSymbol(form.symbol), form.continuous) << form.symbol;
@@ -31,7 +31,9 @@ TEST(ContinuousSymbol, EachPluginServesItsForms) {
 
 TEST(ServerRollRule, TheFirstOptionWithALetterDecides) {
     const int32_t expiration = DateTimeToEpochSeconds(2026, 6, 19, 2, 0, 0); // still the 18th in New York
-    const auto daysBefore = [&](const char* symbol) { return (expiration - ServerRollRule::Of(symbol).RollTime(expiration, -240)) / kSecondsPerDay; };
+    const auto daysBefore = [&](const char* symbol) {
+        return (expiration - ServerRollRule::Of(symbol).RollTime(expiration, -240)) / kSecondsPerDay;
+    };
     EXPECT_EQ(daysBefore("%ES"), 0);
     EXPECT_EQ(daysBefore("%ES;3x;;5e;2m"), 5);
     EXPECT_EQ(daysBefore("%ES;2m;5e"), 17 + 2);
@@ -43,7 +45,8 @@ protected:
     RollCalculator() { SetTestClock(DateToEpochSeconds(2026, 5, 15), 0); }
     ~RollCalculator() override { ClearTestClock(); }
 
-    static ZtRollCalculator With(const std::string& rule, const char* symbol = "CL 1!", ContractFormat format = ContractFormat::MonthFirst) {
+    static ZtRollCalculator With(const std::string& rule, const char* symbol = "CL 1!",
+                                 ContractFormat format = ContractFormat::MonthFirst) {
         ZtRollPreferences preferences;
         preferences.Read(R"(<ROLLPREFERENCES version="1"><ROLL rollid="r">)" + rule + "</ROLL>");
         return {nullptr, *ParseContinuousSymbol(symbol), {preferences.FindRoot("CL", ""), preferences.FindRoll("R")}, format};

@@ -56,8 +56,9 @@ protected:
             for (const Row& tick : MarketTicks("XYZ", from, from + 599, "")) {
                 const std::string time = Local("%y%m%d,%H%M%S", tick.start);
                 const double price = double(tick.last) / double(Exact(1));
-                text += std::ranges::count(trades, tick) ? Format("T,%s,%.2f,%d,NYSE\r\n", time, price, tick.volume)
-                                                         : Format("Q,%s,%.2f,%.2f,%d,5,NYSE,ARCA\r\n", time, price, price + 0.02, tick.volume);
+                text += std::ranges::count(trades, tick)
+                            ? Format("T,%s,%.2f,%d,NYSE\r\n", time, price, tick.volume)
+                            : Format("Q,%s,%.2f,%.2f,%d,5,NYSE,ARCA\r\n", time, price, price + 0.02, tick.volume);
                 m_ticks.push_back(tick);
             }
         }

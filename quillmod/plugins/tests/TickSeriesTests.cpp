@@ -55,7 +55,11 @@ protected:
         Rows got = bars.Read();
         std::erase_if(got, [&](const Row& row) { return row.start < from; });
         const char* const options = kind.underlying == std::string("XYZ") ? "FORMT=T TRADESONLY=T" : "FORMT=T";
-        const int64_t end = std::min<int64_t>(bars.set->GetLastBar()->GetEndTime(), Now());
+        int64_t end = bars.set->GetLastBar()->GetEndTime();
+        if (kind.letter == 'S') { // the newest slot doesn't tell how far it has come
+            end = got.back().start - 1;
+            got.pop_back();
+        }
         return Difference(got, Cut(MarketTicks(kind.underlying, from, end, options), kind.letter, kind.size));
     }
 };

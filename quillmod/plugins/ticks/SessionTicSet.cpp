@@ -77,7 +77,9 @@ void SessionTicSet::ShrinkToCount(uint32_t count, bool) {
 
 // --- History ---
 
-bool SessionTicSet::TakesRequests() const { return IsComplete() && !IsClosed() && m_emptyRounds < kMostEmptyRounds && !m_storage.IsAtEnd(); }
+bool SessionTicSet::TakesRequests() const {
+    return IsComplete() && !IsClosed() && m_emptyRounds < kMostEmptyRounds && !m_storage.IsAtEnd();
+}
 
 int SessionTicSet::RequestTicsBefore(int32_t endTime, int count) {
     IAutoLock lock(this);

@@ -4,7 +4,9 @@
 
 #include <algorithm>
 
-static int32_t SecondOfDay(int hhmm) { return std::clamp(hhmm / 100 * kSecondsPerHour + hhmm % 100 * kSecondsPerMinute, 0, kSecondsPerDay); }
+static int32_t SecondOfDay(int hhmm) {
+    return std::clamp(hhmm / 100 * kSecondsPerHour + hhmm % 100 * kSecondsPerMinute, 0, kSecondsPerDay);
+}
 
 SessionWindow::SessionWindow(int start, int end) : m_start(SecondOfDay(start)), m_length(SecondOfDay(end) - m_start) {
     if (m_length <= 0) m_length += kSecondsPerDay;

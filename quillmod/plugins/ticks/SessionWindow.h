@@ -17,7 +17,7 @@ public:
     bool IsWholeDay() const { return m_length == kSecondsPerDay; }
     bool IsInSession(int32_t time) const { return IsWholeDay() || SinceStart(time) < m_length; }
     int32_t GetSessionStart(int32_t time) const { return SaturateTime(int64_t(time) - SinceStart(time)); } // at or before the time
-    TimeSpan LastSessionBefore(int32_t time) const; // cut off at that time
+    TimeSpan LastSessionBefore(int32_t time) const;                                                        // cut off at that time
 
 private:
     int32_t SinceStart(int32_t time) const {

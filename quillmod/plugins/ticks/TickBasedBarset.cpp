@@ -21,8 +21,8 @@ int SessionEndOf(const IBarSubscriptionOptions& options) { return options.GetSes
 
 TickBasedBarset::TickBasedBarset(CInternalManager& manager, const TickBasedSymbol& symbol, IBarSubscriptionOptions& options)
     : IBarSet(manager.IsSingleThreaded()), BarsetNotifier(manager.GetTimerHeap()), m_manager(manager), m_symbol(symbol.underlying),
-      m_interval(symbol.interval), m_value(symbol.value), m_options(&options),
-      m_filter{{SessionStartOf(options), SessionEndOf(options)}, UsesQuotes(m_symbol), symbol.filtered} {
+      m_interval(symbol.interval), m_value(symbol.value),
+      m_options(&options), m_filter{{SessionStartOf(options), SessionEndOf(options)}, UsesQuotes(m_symbol), symbol.filtered} {
     options.SetMultiplierValue(symbol.value);
 }
 
@@ -113,7 +113,9 @@ int TickBasedBarset::RequestMoreBars(int count) {
     return 1;
 }
 
-bool TickBasedBarset::WantsMore() const { return !m_reachedStart && GetCount() <= kMostBars && (m_barLimit == 0 || GetCount() < m_barLimit); }
+bool TickBasedBarset::WantsMore() const {
+    return !m_reachedStart && GetCount() <= kMostBars && (m_barLimit == 0 || GetCount() < m_barLimit);
+}
 
 void TickBasedBarset::OnTicBackFill(ITicSet*) {
     IAutoLock lock(this);
@@ -194,7 +196,7 @@ void TickBasedBarset::OnTicError(ITicSet*, int code) {
 void TickBasedBarset::OnTicUpdate(ITicSet*, ITic* live) {
     IAutoLock lock(this);
     if (m_walked == 0 && m_loading) return; // the walk begins with it
-    if (m_walked++ == 0) { // there was no history
+    if (m_walked++ == 0) {                  // there was no history
         m_dayStart = m_filter.session.GetSessionStart(live->GetTime());
         m_dayTicks = 1;
     }

@@ -17,10 +17,10 @@ public:
     bool Accepts(const ITic& tick) const;
     void AddLiveTick(const LiteTick& tick) { m_ticks.push_back(tick); }
 
-    std::optional<TickRequest> NextRequest();      // whose answer BeginAnswer announces
+    std::optional<TickRequest> NextRequest(); // whose answer BeginAnswer announces
     void BeginAnswer(const ITicSet& source);
     bool HasUnreadTicks() const { return m_unread > 0; }
-    int AddHistory(const ITicSet& source); // as many as the builder wants; answers their number
+    int AddHistory(const ITicSet& source);   // as many as the builder wants; answers their number
     bool IsAtEnd() const { return m_atEnd; } // the servers have nothing older
 
     // Both start a new series of requests; false when there is nothing to ask for.
