@@ -86,7 +86,7 @@ private:
 
     Shelf* ShelfOf(int kind);
     const Shelf* ShelfOf(int kind) const;
-    void HandleDataRecord(char letter, std::span<const uint8_t> fieldArea, uint32_t source);
+    bool LoadExpandedRecord(std::span<const uint8_t> block);
 
     std::vector<Shelf> m_shelves; // in the order of the kinds' rows
     int64_t m_timebase = 0;

@@ -165,17 +165,3 @@ RecordLetters KindToRecordLetters(std::string_view symbol, int kind) {
     default: return {};
     }
 }
-
-ListKind RecordKindOfSymbolKind(int symbolKind) {
-    // clang-format off
-    static constexpr std::pair<int, ListKind> kRows[] = {
-        {kStock, kStockList}, {kFuture, kFutureList}, {kFutureOption, kFutureOptionList}, {kCurrencyOption, kCurrencyOptionList},
-        {kIndex, kIndexList}, {kMutualFund, kMutualFundList}, {kMoneyFund, kMoneyFundList}, {kStockOption, kStockOptionList},
-        {kHeadline, kHeadlineList}, {kGainer, kGainerList}, {kNewsAlert, kNewsAlertList}, {kPassThrough, kPassList},
-        {kCorrection, kCorrectionList}, {kForward, kFutureList}, {kSpread, kSpreadList}, {kIndexOption, kIndexOptionList},
-        {kOtherOption, kOtherOptionList}};
-    // clang-format on
-    for (const auto& [kind, list] : kRows)
-        if (kind == symbolKind) return list;
-    return kNamelessList;
-}
