@@ -8,6 +8,7 @@
 #include "daskel/records/Headline.h"
 #include "daskel/records/Indice.h"
 #include "daskel/records/NAlert.h"
+#include "daskel/records/Ping.h"
 
 namespace {
 
@@ -32,6 +33,7 @@ constexpr KindRow kRows[] = {
     {kOtherOption,    kOtherOptionList,    'G', "Other options",    Make<OptionSeries, kOtherOption>},
     {kIndexOption,    kIndexOptionList,    'G', "Index options",    Make<OptionSeries, kIndexOption>},
     {kCorrection,     kCorrectionList,     'X', "Corrections",      Make<CCidr>},
+    {kPing,           kNamelessList,       'P', "Pings",            Make<CPing>},
 };
 // clang-format on
 
