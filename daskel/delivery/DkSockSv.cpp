@@ -38,17 +38,8 @@ constexpr int kFirstBuildWithImplodedAnswers = 80;
 constexpr size_t kShortestImplodedAnswer = 100;
 
 constexpr char kDeliveryLetter = '5';
-constexpr auto kRecipientsField = fields::Id(130), kEnclosedField = fields::Id(136);
 
 bool IsFlatBlock(Bytes data) { return ByteReader(data).U16() == kBlockTag; }
-
-std::vector<uint8_t> WrapForRecipients(Bytes data, const ItemList& items) {
-    CLastRecType record;
-    record.AddByteField(fields::Letter, kDeliveryLetter);
-    record.AddStringArrayField(kRecipientsField, items);
-    record.AddRawField(kEnclosedField, kFieldBytes, data);
-    return record.ToBlock();
-}
 
 size_t BytesHeld(const CReqRec& request) {
     size_t bytes = sizeof request + request.text.size() + request.data.size();
@@ -58,6 +49,14 @@ size_t BytesHeld(const CReqRec& request) {
 size_t BytesHeld(std::string_view retry) { return sizeof(std::string) + retry.size(); }
 
 } // namespace
+
+std::vector<uint8_t> WrapForRecipients(Bytes data, const ItemList& items) {
+    CLastRecType record;
+    record.AddByteField(fields::Letter, kDeliveryLetter);
+    record.AddStringArrayField(fields::Recipients, items);
+    record.AddRawField(fields::Enclosed, kFieldBytes, data);
+    return record.ToBlock();
+}
 
 CDkSockSv::CDkSockSv(CDkSocks& server)
     : m_server(server), m_sendLimit(size_t(std::clamp(Options().socketMaxBuffer, kLeastSendLimit, kMostSendLimit))),

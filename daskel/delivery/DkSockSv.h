@@ -16,6 +16,7 @@ struct ClientRequest;
 
 // The names of the askers behind a relaying client. With two or more, an answer is wrapped together with them.
 using ItemList = std::vector<std::string>;
+std::vector<uint8_t> WrapForRecipients(Bytes data, const ItemList& items); // a flat block
 
 // The server files clients with waiting work under these names.
 constexpr std::string_view kListClients = "LIST_", kRequestClients = "REQUEST_", kRetryClients = "RETRY_";

@@ -69,10 +69,12 @@ enum Id : uint16_t {
     ExpiryText = 122,
     Strike = 123,
     OptionRoots = 128,
+    Recipients = 130,
     OptionName = 131, // the other name of an option
     Cusip = 132,      // only for those who are entitled to it
     OuterPrice = 134, // of a trade outside the main session
     Conditions = 135,
+    Enclosed = 136, // the record that goes to the recipients
     Story = 137,
     RequestNumber = 141,
     ListName = 143,
