@@ -23,7 +23,9 @@ std::string KeyOf(std::string_view symbol, int kind) {
 }
 
 // The feed's letter chooses a record's kind, so "EUR A0-FX" and "ABCDX" may be stocks.
-bool MayBeStock(int kind) { return kind == kFuture || kind == kMutualFund || kind == kMoneyFund || kind == kIndex || kind == kFutureOption; }
+bool MayBeStock(int kind) {
+    return kind == kFuture || kind == kMutualFund || kind == kMoneyFund || kind == kIndex || kind == kFutureOption;
+}
 
 bool IsNamedBy(std::string_view request, const CDBBase& record) {
     if (record.kind == kHeadline) {

@@ -92,7 +92,8 @@ void OnCommand(Fields area) {
     WriteLog("INFO: " + command);
     if (Contains(command, "VESKCOMMAND_OPT") || Contains(command, "VESKCOMMAND_SYM")) return CND::ForwardTypedRecord(command, area);
     if (Contains(command, '*') && !Options().noFilter) {
-        for (const char* word : {"VESKCOMMAND_INFO", "VESKCOMMAND_OPT"}) CND::ForwardTypedRecord(Format("%s(%s)", word, TrimRight(command)), area);
+        for (const char* word : {"VESKCOMMAND_INFO", "VESKCOMMAND_OPT"})
+            CND::ForwardTypedRecord(Format("%s(%s)", word, TrimRight(command)), area);
         return;
     }
     if (Contains(command, "VESKCOMMAND_INFO") && Contains(command, "PING_SYMBOL")) {
@@ -151,7 +152,8 @@ void CND::HandleMessageRecord(std::string_view name, const MessageRecord& messag
         return;
     case MessageRecord::NoData: {
         MessageRecord passed = message;
-        if ((message.flags & MessageRecord::kHasValue) && (message.value == 1 || message.value == 2)) passed.text = LoadString(texts::NoData);
+        if ((message.flags & MessageRecord::kHasValue) && (message.value == 1 || message.value == 2))
+            passed.text = LoadString(texts::NoData);
         return DeliverMessageRecord(target, passed);
     }
     case MessageRecord::Text: return OnText(name, target, message.text);
@@ -163,7 +165,8 @@ void CND::HandleMessageRecord(std::string_view name, const MessageRecord& messag
 
 void CND::ForwardTypedRecord(std::string_view symbol, Fields fieldArea) {
     FlatBlockWriter block;
-    if (!g_socks || !g_socks->IsSymbolWanted(symbol) || fieldArea.size() > kLongestRecord || !block.AddGroup(kTypedRecord, "", fieldArea)) return;
+    if (!g_socks || !g_socks->IsSymbolWanted(symbol) || fieldArea.size() > kLongestRecord || !block.AddGroup(kTypedRecord, "", fieldArea))
+        return;
     g_socks->OutputBlock(symbol, block.Block());
     g_socks->CountRecordSent();
 }

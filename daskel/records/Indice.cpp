@@ -93,7 +93,8 @@ uint32_t CIndice::Interest(const CQuoteRecord& known) const {
 // These count since the last update, and their volume is the running total.
 void CIndice::SumUp(double value) {
     const std::string& symbol = GetSymbol();
-    if (symbol == "$DKBYTESRECV" || symbol == "$DKFEED" || symbol == "$DKSNAPSHOTS") ChangeNumber(Volume, Number(Volume).value_or(0) + value);
+    if (symbol == "$DKBYTESRECV" || symbol == "$DKFEED" || symbol == "$DKSNAPSHOTS")
+        ChangeNumber(Volume, Number(Volume).value_or(0) + value);
 }
 
 CQuoteRecord* CIndice::StoreNew() const {
@@ -123,7 +124,8 @@ std::array<MaybeNumber, 3> CIndice::LastHighLow() const {
 int CIndice::MakeBinaryBlock(uint32_t outputFlags, std::span<uint8_t> buffer, const OutputOptions& options) const {
     constexpr uint16_t kRealRecord = 2, kLongRealRecord = 11;
     const bool real = outputFlags & kOutDecimal, processed = outputFlags & kOutProcessed;
-    BinaryOutput output{processed ? kIssueUpdate : kIssueRecord, BinaryLayout::Issue, outputFlags, LetterFor(options), options.offsetMinutes};
+    BinaryOutput output{processed ? kIssueUpdate : kIssueRecord, BinaryLayout::Issue, outputFlags, LetterFor(options),
+                        options.offsetMinutes};
     if (IsExtended()) output.recordType = processed ? kLongIssueUpdate : kLongIssueRecord;
     if (real) {
         output.recordType = IsExtended() ? kLongRealRecord : kRealRecord;
@@ -164,7 +166,8 @@ void CIndice::WriteTextForm(VeskText& out, const OutputOptions&) const {
     out.FlagByte(statusBytes[0]).Char(char(statusBytes[1] | kStatusMark)).Raw("@A").TickByte(0).CodeChar(uint8_t(baseCode));
     out.Separator(2).WholeNumber(Number(Volume)).Separator(5);
     if (std::tm at; Has(ExchangeTime) && LocalTime(int64_t(*Number(ExchangeTime)), at)) {
-        for (const int part : {at.tm_year + 1900 - kFirstYear, at.tm_mon + 1, at.tm_mday, at.tm_hour, at.tm_min, at.tm_sec}) out.Unsigned(part);
+        for (const int part : {at.tm_year + 1900 - kFirstYear, at.tm_mon + 1, at.tm_mday, at.tm_hour, at.tm_min, at.tm_sec})
+            out.Unsigned(part);
     } else {
         out.Separator(6);
     }

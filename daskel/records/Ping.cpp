@@ -12,18 +12,19 @@ namespace {
 
 using fields::Carried;
 constexpr fields::Id kLoadTime = Carried(437), kCount = Carried(446), kUser = Carried(442), kServer = Carried(443);
-constexpr fields::Id kEchoedNumbers[] = {Carried(426), Carried(427), Carried(428), Carried(429), fields::ServerTime, Carried(444), kLoadTime};
+constexpr fields::Id kEchoedNumbers[] = {Carried(426),       Carried(427), Carried(428), Carried(429),
+                                         fields::ServerTime, Carried(444), kLoadTime};
 constexpr fields::Id kEchoedTexts[] = {Carried(447), Carried(440), fields::ServerName, Carried(445)};
 constexpr int kPingAction = 57;
 constexpr char kWholeNumbers = 'e';
 
 const FieldTable& PingTable() {
     static const FieldTable table = [] {
-        std::vector<FieldRow> rows = {{fields::Letter, Cell::Letter},          {fields::Key, Cell::Symbol},
-                                      {fields::UpdateTime, Cell::UpdateStamp}, {fields::TradeTime, Cell::TradeStamp},
-                                      {fields::Status, Cell::Status},          {fields::Ticks, Cell::TickCount},
+        std::vector<FieldRow> rows = {{fields::Letter, Cell::Letter},           {fields::Key, Cell::Symbol},
+                                      {fields::UpdateTime, Cell::UpdateStamp},  {fields::TradeTime, Cell::TradeStamp},
+                                      {fields::Status, Cell::Status},           {fields::Ticks, Cell::TickCount},
                                       {fields::TickHistory, Cell::TickHistory}, {fields::RecordId, Cell::RecordId},
-                                      {fields::SourceId, Cell::Unsigned},      {kCount, Cell::Whole},
+                                      {fields::SourceId, Cell::Unsigned},       {kCount, Cell::Whole},
                                       {fields::PingSymbol, Cell::Text}};
         for (const fields::Id id : kEchoedNumbers) rows.push_back({id, Cell::Unsigned});
         for (const fields::Id id : kEchoedTexts) rows.push_back({id, Cell::Text});
@@ -91,7 +92,8 @@ int CPing::MakeBinaryBlock(uint32_t outputFlags, std::span<uint8_t> buffer, cons
 void CPing::WriteShortForm(ShortWriter& out, uint32_t outputFlags) const {
     constexpr int kEmptyGroups = 3;
     static const ShortGroups texts{.texts = {{Carried(440)}, {fields::ServerName}, {Carried(445)}, {fields::PingSymbol}}};
-    static const ShortGroups numbers{.numbers = {{fields::SourceId}, {Carried(427)}, {Carried(429)}, {fields::ServerTime}, {Carried(444)}, {kLoadTime}}};
+    static const ShortGroups numbers{
+        .numbers = {{fields::SourceId}, {Carried(427)}, {Carried(429)}, {fields::ServerTime}, {Carried(444)}, {kLoadTime}}};
     out.SecondCount(kCount, Number(kCount));
     out.Status(ShortStatus(outputFlags) + issue.GetTickHistory() + Letter() + char(kStatusMark));
     for (int group = 0; group < kEmptyGroups; ++group) out.EmptyGroup();
