@@ -3,6 +3,7 @@
 #pragma once
 #include "quillmod/include/IQuote.h"
 
+#include <list>
 #include <map>
 #include <memory>
 #include <string>
@@ -108,7 +109,7 @@ public:
     void FastForward(const char* symbol, const TickPlaybackFastForward& target); // pauses
     void SyncUp(const char* symbol, ITickPlaybackEvents& listener);              // all lines so far, to this listener alone
 
-    void AddListener(ITickPlaybackEvents* listener);
+    void AddListener(ITickPlaybackEvents* listener); // twice: it hears everything twice
     void RemoveListener(ITickPlaybackEvents* listener);
 
 private:
@@ -124,6 +125,7 @@ private:
 
     CInternalManager* const m_manager; // null for a manager of another make, which gets no quotes
     std::map<std::string, std::string, std::less<>> m_files;
-    const std::unique_ptr<ListenerList<ITickPlaybackEvents>> m_listeners;
+    std::list<ITickPlaybackEvents*> m_registrations;
+    const std::unique_ptr<ListenerList<ITickPlaybackEvents*>> m_listeners; // points to these, since one may be there twice
     const std::unique_ptr<OwnedSets<TickPlaybackQuote>> m_quotes;
 };

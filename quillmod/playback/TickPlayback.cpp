@@ -3,10 +3,11 @@
 #include "quillmod/playback/TickPlaybackQuote.h"
 #include "quillmod/plugins/OwnedSets.h"
 
+#include <algorithm>
 #include <climits>
 
 TickPlaybackPlugin::TickPlaybackPlugin(Quillmod* manager)
-    : m_manager(dynamic_cast<CInternalManager*>(manager)), m_listeners(std::make_unique<ListenerList<ITickPlaybackEvents>>()),
+    : m_manager(dynamic_cast<CInternalManager*>(manager)), m_listeners(std::make_unique<ListenerList<ITickPlaybackEvents*>>()),
       m_quotes(m_manager ? std::make_unique<OwnedSets<TickPlaybackQuote>>(*m_manager) : nullptr) {}
 
 TickPlaybackPlugin::~TickPlaybackPlugin() = default;
@@ -67,8 +68,16 @@ int TickPlaybackPlugin::UnsubscribeQuote(IQuote* face, IQuoteListener* listener)
     return 1;
 }
 
-void TickPlaybackPlugin::AddListener(ITickPlaybackEvents* listener) { m_listeners->Add(listener); }
-void TickPlaybackPlugin::RemoveListener(ITickPlaybackEvents* listener) { m_listeners->Remove(listener); }
+void TickPlaybackPlugin::AddListener(ITickPlaybackEvents* listener) {
+    if (listener) m_listeners->Add(&m_registrations.emplace_back(listener));
+}
+
+void TickPlaybackPlugin::RemoveListener(ITickPlaybackEvents* listener) {
+    const auto found = std::ranges::find(m_registrations, listener);
+    if (found == m_registrations.end()) return;
+    m_listeners->Remove(&*found);
+    m_registrations.erase(found);
+}
 
 // --- The player ---
 

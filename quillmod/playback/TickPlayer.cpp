@@ -7,7 +7,7 @@ static constexpr int kLinesForProgress = 1000;
 
 template <class Event, class... Arguments> void TickPlaybackQuote::Raise(Event event, const Arguments&... arguments) {
     if (IsClosed()) return; // the plug-in may be gone too
-    m_plugin.m_listeners->ForEach([&](ITickPlaybackEvents* listener) { (listener->*event)(m_symbol.c_str(), arguments...); });
+    m_plugin.m_listeners->ForEach([&](ITickPlaybackEvents** listener) { (*listener->*event)(m_symbol.c_str(), arguments...); });
 }
 
 void TickPlaybackQuote::Play() {

@@ -44,6 +44,7 @@ public:
     void RemoveListener(IQuoteListener* listener);
     void NotifyListeners(IQuoteListener* only = nullptr);
     void NotifyError(int code, IQuoteListener* only = nullptr);
+    int GetError() const { return m_error; } // the last that all listeners were told; 0 after an update
     bool IsNotifying() const { return m_passes > 0; }
     // Of those for whom the feed keeps the symbol open: neither snapshots nor the library's own listeners.
     int GetSubscriptionCount() const { return m_subscriptions; }
@@ -86,5 +87,6 @@ private:
     std::vector<Listener> m_listeners;
     int m_passes = 0; // listener calls that are running
     int m_subscriptions = 0;
+    int m_error = 0;
     std::vector<QuoteDeleteListenerBase*> m_deleteListeners;
 };

@@ -145,7 +145,10 @@ CInternalQuote* CQuoteMgr::Subscribe(const char* symbol, IQuoteListener* listene
         first = first && quote->GetSubscriptionCount() > 0;
         if (deliverNow && quote->GetBool(IQuote::FIELD_FULL_SET))
             m_manager.AddDeferredCall(std::make_unique<QuoteUpdateDeferredCall>(quote, listener));
-        if (!harmless) m_manager.AddDeferredCall(std::make_unique<QuoteUpdateDeferredCall>(quote, listener, kErrorUnknownSymbol));
+        // The feed is asked for the first subscriber only; a later one would never hear that the symbol was refused.
+        const int earlierError = first || snapshot ? 0 : quote->GetError();
+        if (const int error = harmless ? earlierError : kErrorUnknownSymbol)
+            m_manager.AddDeferredCall(std::make_unique<QuoteUpdateDeferredCall>(quote, listener, error));
     }
     if (harmless && snapshot)
         SendCommand(request);

@@ -82,6 +82,7 @@ int CInternalQuote::ApplyUpdate(UpdateKind kind, FieldStore& incoming) {
         ApplyCorrection(incoming);
         return 1;
     }
+    m_error = 0;
     m_changed.clear();
     m_cleared.clear();
     ApplyStatusRules(incoming);
@@ -294,6 +295,7 @@ void CInternalQuote::NotifyListeners(IQuoteListener* only) {
 
 void CInternalQuote::NotifyError(int code, IQuoteListener* only) {
     IAutoLock subscriptions(GetSubscriptionLock()), lock(this);
+    if (!only) m_error = code;
     RunPass(only, [&](Listener& entry) { entry.listener->OnQuoteError(this, code); });
 }
 

@@ -211,6 +211,7 @@ bool CCCBarSubscription::HasWholeTradingDay(const ContractBars::Question& piece)
 
 void CCCBarSubscription::GoOn() {
     if (RequestBars()) return;
+    if (!m_live && m_options.GetRealTime()) StartLive(NormalizeBarTime(m_endTime, GetInterval())); // no history was wanted
     m_state = m_awaitsToday ? State::WaitingForToday : State::Complete;
     if (IsComplete()) BNFireOnBarBackFillComplete(this);
 }

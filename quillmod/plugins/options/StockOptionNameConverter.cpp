@@ -55,10 +55,7 @@ bool StockOptionNameConverter::Ask(Mode mode, const std::string& symbol, const s
         return true;
     }
     const std::string request = mode == Mode::DailyFromQuote ? name : "VESKCOMMAND_OPT(L2S_" + name + ')';
-    CInternalQuote* const quote = feed->SubscribeQuote(request.c_str(), this, 1);
-    m_request = quote;
-    // The feed asks for its first subscriber only, who may have been refused long ago.
-    if (quote->GetSubscriptionCount() > 1 && !quote->GetBool(IQuote::FIELD_FULL_SET)) feed->SendCommand(request);
+    m_request = feed->SubscribeQuote(request.c_str(), this, 1);
     return true;
 }
 

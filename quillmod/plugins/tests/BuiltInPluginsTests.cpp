@@ -56,10 +56,13 @@ INSTANTIATE_TEST_SUITE_P(Settings, BuiltIn, testing::Values(kSettingContinuousCo
 
 TEST_P(BuiltIn, UnknownAndEndlessSymbolsAreRefusedOrFail) {
     for (const std::string& name : {std::string("ZZZ"), std::string(10000, 'A'), std::string("A,1)")}) {
-        Everything series(Manager(), name, name);
-        series.ForEach([](auto& each) { each.error = IsHeld(each) ? 0 : -1; });
-        ExpectNone(series, [](const Follower& each) { return !each.IsDone(); });
-        series.ForEach([](auto& each) { EXPECT_EQ(each.Heard("update"), 0); });
+        std::deque<Everything> hosts;
+        while (hosts.size() < 2) { // the second one comes when the first has been refused and still holds on
+            Everything& series = hosts.emplace_back(Manager(), name, name);
+            series.ForEach([](auto& each) { each.error = IsHeld(each) ? 0 : -1; });
+            ExpectNone(series, [](const Follower& each) { return !each.IsDone(); });
+            series.ForEach([](auto& each) { EXPECT_EQ(each.Heard("update"), 0); });
+        }
     }
 }
 

@@ -31,6 +31,11 @@ SessionTicSet::SessionTicSet(CInternalManager& manager, const char* symbol, cons
     : ITicSet(manager.IsSingleThreaded()), m_manager(manager), m_base(Trim(ParseSessionSymbol(symbol)->base)),
       m_options(UpToNow(options, manager)), m_storage(ParseSessionSymbol(symbol)->window, m_options, IsSymbolValid(m_base.c_str())) {}
 
+void SessionTicSet::AddListener(ITicListener* listener) {
+    IAutoLock lock(this);
+    if (m_listeners.Add(listener) && m_state == State::Failed) GoOnSoon();
+}
+
 bool SessionTicSet::Start() {
     const std::optional<TickRequest> request = m_storage.NextRequest();
     const bool hasRange = m_options.GetTicCount() == -1 && m_options.GetStartTime() >= 0; // which may hold no session yet
@@ -121,13 +126,13 @@ void SessionTicSet::OnTicBackFillComplete(ITicSet*) {
     m_storage.BeginAnswer(*m_source);
     const int added = m_storage.AddHistory(*m_source);
     m_emptyRounds = added ? 0 : m_emptyRounds + 1;
+    StartLive();
     if (added) Tell(&ITicListener::OnTicBackFill);
     GoOn();
 }
 
 void SessionTicSet::GoOn() {
     IAutoLock lock(this);
-    if (m_quote && !std::exchange(m_live, true)) BeginGap(std::max(GetLastTime(), m_options.GetEndTime() - kClocksApart));
     m_goingOn = true;
     while (m_state == State::Busy) {
         if (m_source && m_storage.HasUnreadTicks() && m_storage.AddHistory(*m_source)) Tell(&ITicListener::OnTicBackFill);
@@ -135,6 +140,7 @@ void SessionTicSet::GoOn() {
         const std::optional<TickRequest> request = m_emptyRounds < kMostEmptyRounds ? m_storage.NextRequest() : std::nullopt;
         if (request && Subscribe(*request)) break;
         if (request) m_emptyRounds = kMostEmptyRounds; // nobody serves them any more
+        StartLive();                                   // also when there was nothing to ask for
         m_state = State::Complete;
         Tell(&ITicListener::OnTicBackFillComplete);
     }
@@ -151,6 +157,10 @@ void SessionTicSet::Fail(int code) {
 }
 
 // --- Live ticks ---
+
+void SessionTicSet::StartLive() {
+    if (m_quote && !std::exchange(m_live, true)) BeginGap(std::max(GetLastTime(), m_options.GetEndTime() - kClocksApart));
+}
 
 void SessionTicSet::BeginGap(int32_t from) {
     m_outage.Take();
@@ -191,11 +201,12 @@ std::shared_ptr<CTicRequest> SessionTicSet::MakeGapRequest(int32_t heardFrom) {
 void SessionTicSet::OnGapFilled(const std::vector<CInternalTic>& tics) {
     IAutoLock lock(this);
     m_gap.End();
-    // The gap begins with the second of the newest stored tick, of which some or all are known.
-    auto known = GetTicks().end() - std::ranges::lower_bound(GetTicks(), m_gapFrom, {}, &LiteTick::GetTime);
+    // Of the newest stored second some ticks or all are known.
+    const int32_t newest = std::max(GetLastTime(), m_gapFrom);
+    auto known = GetTicks().end() - std::ranges::lower_bound(GetTicks(), newest, {}, &LiteTick::GetTime);
     std::vector<LiteTick> ticks;
     for (const CInternalTic& tic : std::views::reverse(tics))
-        if (m_storage.Accepts(tic) && known-- <= 0) ticks.emplace_back(tic);
+        if (tic.GetTime() >= newest && m_storage.Accepts(tic) && known-- <= 0) ticks.emplace_back(tic);
     for (const LiteTick& tick : std::exchange(m_waiting, {}))
         if (tick.GetTime() > m_gapTo) ticks.push_back(tick);
     AddLiveTicks(ticks);

@@ -13,7 +13,7 @@ public:
     static std::string Key(std::string_view symbol, const TicSubscriptionOptions& options);
     SessionTicSet(CInternalManager& manager, const char* symbol, const TicSubscriptionOptions& options);
 
-    void AddListener(ITicListener* listener) { m_listeners.Add(listener); } // who joins later hears nothing of what has been
+    void AddListener(ITicListener* listener); // who joins later hears nothing of what has been, but a failed set tries again
     void RemoveListener(ITicListener* listener) { m_listeners.Remove(listener); }
     int GetListenerCount() const { return int(m_listeners.Size()); }
     bool Start();
@@ -50,6 +50,7 @@ private:
     void OnTicUpdate(ITicSet*, ITic*) override {}
     void OnTicError(ITicSet*, int code) override { Fail(code); }
 
+    void StartLive();
     void BeginGap(int32_t from);
     void OnQuoteUpdate(IQuote* quote) override;
     void OnQuoteError(IQuote*, int code) override { Fail(code); }

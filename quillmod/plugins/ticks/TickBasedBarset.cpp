@@ -46,7 +46,7 @@ bool TickBasedBarset::Start() {
         TraceMessage("Failed to subscribe to tick set.");
         return false;
     }
-    m_error = m_ticks->GetLastError();
+    m_error = 0;                                   // a tick set that has failed for others is asked again
     if (m_ticks->IsComplete()) m_nextPump.Start(); // it was loaded before, and tells nothing by itself
     return true;
 }
