@@ -6,6 +6,7 @@
 #include "daskel/app/MainWindow.h"
 #include "daskel/db/Exchanges.h"
 #include "daskel/db/ND.h"
+#include "daskel/records/OStock.h"
 #include "daskel/db/Symbols.h"
 #include "daskel/db/Texts.h"
 #include "daskel/delivery/Interest.h"
@@ -137,13 +138,15 @@ void CVesk::Drop(const std::string& symbol) {
     if (FindEntry(symbol) || IsWantedByClients(symbol)) return;
 
     // A record stays while it serves another name: a regional quote, a forward's contract, a member of a subscribed list.
-    const std::string contract = kind == kForward ? g_db->GetForwardTextBySymbol(symbol) : "";
+    const std::string contract = g_db->GetForwardTextBySymbol(symbol);
     const uint32_t entries = GetRecordInterest(symbol, kNoExchange, RecordKindOfSymbolKind(kind), InterestMode::All) & interest::kEntries;
     if (!entries && !HasRegionalEntry(symbol) && !IsOwnCounter(symbol)) {
         if (const std::string forward = g_db->GetForwardSymbolBySymbol(symbol); !forward.empty()) g_db->RemoveRecord(forward, kForward);
-        g_db->RemoveRecord(symbol, kind);
+        g_db->RemoveRecord(symbol, contract.empty() ? kind : kForward);
         if (!contract.empty() && !FindEntry(contract) && !IsWantedByClients(contract))
             g_db->RemoveRecord(contract, GetSymbolKind(contract));
+    } else if (auto* stock = entries ? nullptr : dynamic_cast<COStock*>(g_db->FindQuote(symbol))) {
+        stock->ClearQuote(); // the record stays for another exchange's quote; this one would grow stale
     }
 
     const std::string root = MakeRootSymbol(symbol);

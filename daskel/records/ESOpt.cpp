@@ -133,7 +133,7 @@ bool CESOpt::FreeStrike(char strike) {
 }
 
 void CESOpt::Reset() {
-    ForEachSeries([](COStock& series) { series.ClearComposite(); });
+    ForEachSeries([](COStock& series) { series.ClearQuote(); });
 }
 
 std::unique_ptr<CDBBase> CESOpt::Clone() const {

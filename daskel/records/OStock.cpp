@@ -62,7 +62,7 @@ void COStock::NewDay() {
     for (const auto& quote : m_regionals) quote->NewDay();
 }
 
-void COStock::ClearComposite() {
+void COStock::ClearQuote() {
     CIssueQuote::Reset();
     flags = kStoredFlags;
 }

@@ -1,0 +1,244 @@
+#include "daskel/db/Symbols.h"
+#include "daskel/db/TypedText.h"
+#include "daskel/records/ESOpt.h"
+#include "daskel/tests/DeliveryRig.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+using namespace fields;
+
+namespace {
+
+constexpr int64_t kTime = 1700000000;
+
+class Records : public testing::Test, public DeliveryRig {
+protected:
+    void Want(std::initializer_list<const char*> symbols) {
+        for (const char* symbol : symbols) vesk.SubscribeSymbol(symbol, 0);
+    }
+    CQuoteRecord& Quote(std::string_view symbol) {
+        CQuoteRecord* quote = db.FindQuote(symbol);
+        if (!quote) throw std::runtime_error("Not stored: " + std::string(symbol));
+        return *quote;
+    }
+    static std::vector<uint8_t> Form(const CDBBase& record, uint32_t flags, const OutputOptions& options = {}) {
+        std::vector<uint8_t> bytes(CND::kLongestRecord);
+        bytes.resize(size_t(record.MakeVesk(flags, bytes, options)));
+        return bytes;
+    }
+    static std::string Line(const CDBBase& record, uint32_t flags) {
+        const auto bytes = Form(record, flags);
+        return {bytes.begin(), bytes.end()};
+    }
+    static FeedRecord Trade(char letter, const char* symbol, int32_t cents, const char* status = FeedRecord::kTrade) {
+        return FeedRecord(letter, symbol, status, kTime).Price(Last, cents).Whole(LastSize, 100);
+    }
+    static FeedRecord Image(char letter, const char* symbol) {
+        FeedRecord image(letter, symbol, FeedRecord::kImage, kTime);
+        image.Price(Last, 1050).Price(High, 1100).Price(Low, 900).Price(Previous, 1000).Whole(Volume, 700).Text(Home, "NYSE");
+        image.Price(NetAssetValue, 1050).Price(SevenDayYield, 1050).Text(Name, "Sample");
+        return image;
+    }
+};
+
+} // namespace
+
+TEST_F(Records, OnlyWhatSomebodyWantsIsStored) {
+    Want({"IBM"});
+    Trade('B', "ibm", 1000).Load();
+    Trade('B', "XYZ", 1000).Load();
+    EXPECT_EQ(db.Count(kStock), 1);
+    EXPECT_EQ(Quote("IBM").Number(Last), 10);
+}
+
+TEST_F(Records, TradesMoveVolumeRangeAndTicks) {
+    Want({"IBM"});
+    FeedRecord('B', "IBM").Price(Bid, 999).Whole(Volume, 5).Load();
+    for (const int32_t cents : {1000, 1100, 1100, 900}) Trade('B', "IBM", cents, "F@@@@H").Load();
+    const CQuoteRecord& stock = Quote("IBM");
+    EXPECT_EQ(stock.Number(Volume), 400); // the first trade began the day
+    EXPECT_EQ(stock.Number(Open), 10);
+    EXPECT_EQ(stock.Number(High), 11);
+    EXPECT_EQ(stock.Number(Low), 9);
+    EXPECT_EQ(stock.Number(Bid), 9.99);
+    EXPECT_EQ(stock.issue.tickCount, 4);
+    EXPECT_EQ(stock.issue.GetTickHistory(), "  +-");
+
+    FeedRecord('B', "IBM", "F@@@@H").Price(OuterPrice, 2000).Whole(Conditions, INT32_MIN).Whole(LastSize, 7).Load();
+    EXPECT_EQ(stock.Number(Last), 9);
+    EXPECT_EQ(stock.Number(LastSize), 100);
+    EXPECT_EQ(stock.Number(High), 11);
+    FeedRecord('B', "IBM", "G@B@@@").Load();
+    EXPECT_FALSE(stock.Has(Bid));
+}
+
+TEST_F(Records, AStockLosesNothingOnItsWay) {
+    const auto client = Connect({"IBM"});
+    FeedRecord trade = Trade('B', "IBM", 1000).Real(Beta, 1.25).Real(High, 10.123).Whole(RequestNumber, 4);
+    trade.Load();
+    auto got = Drain(*client);
+    ASSERT_EQ(got.size(), 1u);
+    EXPECT_TRUE(std::ranges::equal(got[0].bytes, trade.FieldArea()));
+
+    FeedRecord('B', "IBM").Real(Beta, 1.5).Text(Name, "Machines").Load();
+    const ReceivedRecord image = RecordsOfBlock(Quote("IBM").TypedImage().ToBlock()).at(0);
+    EXPECT_EQ(image.fields.at(Beta).real, 1.5);
+    EXPECT_EQ(image.fields.at(High).real, 10.123);
+    EXPECT_EQ(image.Text(Name), "Machines");
+    EXPECT_EQ(image.Text(Status), "A@@@@@");
+    EXPECT_FALSE(image.Has(RequestNumber));
+}
+
+TEST_F(Records, ARegionalQuoteHasItsOwnClientsAndPlace) {
+    const auto composite = Connect({"IBM"}), regional = Connect({"IBM=Q"});
+    Trade('B', "IBM=Q", 1000).Load();
+    EXPECT_EQ(db.FindQuote("IBM"), nullptr);
+    Trade('B', "IBM", 1100).Load();
+    for (const auto& [client, name] : {std::pair(composite.get(), "IBM"), std::pair(regional.get(), "IBM=Q")}) {
+        const auto got = Drain(*client);
+        ASSERT_EQ(got.size(), 1u);
+        EXPECT_EQ(got[0].name, name);
+    }
+    composite->Ask("IBM", kUnsubscribe);
+    Drain(*composite);
+    Tick();
+    EXPECT_EQ(db.FindQuote("IBM"), nullptr); // it would grow stale
+    EXPECT_EQ(Quote("IBM=Q").Number(Last), 10);
+}
+
+TEST_F(Records, AContractAndItsAliasCountEachTradeOnce) {
+    const auto contract = Connect({"ES Z6"}), alias = Connect({"ES #F"});
+    Trade('H', "ES Z6", 1000).Load();
+    Trade('H', "ES Z6", 1000).Text(Alias, "ES #F").Load();
+    EXPECT_EQ(Drain(*contract).size(), 1u);
+    EXPECT_EQ(Drain(*alias).size(), 1u);
+    EXPECT_EQ(Quote("ES #F").GetSymbol(), "ES Z6");
+}
+
+TEST_F(Records, ACorrectionPassesWithoutTouchingItsSymbol) {
+    const auto client = Connect({"IBM", "$DKCIDR_"});
+    Trade('B', "IBM", 1000).Load();
+    Trade('B', "IBM", 5).Text(Symbol, "IBM").Whole(CorrectionKind, 2).Load();
+    const auto got = Drain(*client);
+    ASSERT_EQ(got.size(), 2u);
+    EXPECT_TRUE(got[1].Has(CorrectionKind));
+    EXPECT_EQ(Quote("IBM").Number(Last), 10);
+}
+
+TEST_F(Records, ASpreadKeepsWhatAnUpdateDoesNotTell) {
+    const char* spread = "ES Z6:ES H7";
+    Want({spread});
+    Image('Y', spread).Price(Bid, -25).Price(Open, 5).Price(OpenRange2, 6).Whole(Coupon, 12).Load();
+    FeedRecord('Y', spread).Whole(BidSize, 9).Price(Open, 7).Load();
+    for (const int32_t cents : {1, 2, 3, 1200}) Trade('Y', spread, cents, "F@@@@H").Load();
+    const CQuoteRecord& quote = Quote(spread);
+    EXPECT_EQ(quote.Number(Bid), -0.25);
+    EXPECT_EQ(quote.Number(BidSize), 9);
+    EXPECT_EQ(quote.Number(Coupon), 1.5);
+    EXPECT_FALSE(quote.Has(OpenRange2));
+    EXPECT_EQ(quote.Number(High), 12);
+    EXPECT_EQ(quote.Number(RecentLast1), 0.03);
+    EXPECT_EQ(quote.Number(RecentLast3), 0.01);
+}
+
+TEST_F(Records, EveryKindComesBackFromItsOwnForms) {
+    const struct {
+        char letter;
+        const char* symbol;
+        Id last;
+        bool hasShortForm;
+    } kKinds[] = {{'B', "IBM", Last, false},          {'H', "GC Z8", Last, false},         {'I', "GC Z8C1200", Last, false},
+                  {'G', "IBM AT", Last, false},       {'G', "O:IBM 08A100", Last, false},  {'U', "$NG1", Last, false},
+                  {'A', "$INDU", Last, true},         {'Y', "GC Z8:GC G9", Last, true},    {'K', "SAMPX", NetAssetValue, true},
+                  {'L', "CASXX", SevenDayYield, true}};
+    for (const auto& kind : kKinds) {
+        Want({kind.symbol});
+        for (const uint32_t flags : {0u, uint32_t(kOutTyped), kOutShort | kOutTyped}) {
+            SCOPED_TRACE(testing::Message() << kind.symbol << " " << flags);
+            Image(kind.letter, kind.symbol).Load();
+            const auto bytes = Form(Quote(kind.symbol), kOutBinary | flags);
+            ASSERT_FALSE(bytes.empty());
+            EXPECT_EQ(bytes[0] == 'u', kind.hasShortForm && (flags & kOutShort));
+            ASSERT_TRUE(db.RemoveRecord(kind.symbol, GetSymbolKind(kind.symbol)));
+            ASSERT_EQ(db.TotalCount(), 0);
+            ASSERT_EQ(db.LoadFlatDB(bytes, kFromLink), int(bytes.size()));
+            EXPECT_EQ(Quote(kind.symbol).Number(kind.last), 10.5);
+            EXPECT_EQ(Quote(kind.symbol).issue.updateTime, kTime);
+            if (kind.letter != 'L') { EXPECT_EQ(Quote(kind.symbol).Number(Change), 0.5); }
+            db.RemoveRecord(kind.symbol, GetSymbolKind(kind.symbol));
+        }
+    }
+}
+
+TEST_F(Records, TextFormsKeepTheirPlaces) {
+    Want({"IBM", "$INDU", "SAMPX", "GC Z8"});
+    for (const auto& [letter, symbol] : {std::pair('B', "IBM"), {'A', "$INDU"}, {'K', "SAMPX"}, {'H', "GC Z8"}}) Image(letter, symbol).Load();
+    EXPECT_EQ(Line(Quote("IBM"), 0x07), "/@@a,B,IBM,10.50,,,11.00,9.00,10.00,,C@,M,700,NYSE,,\r\n");
+    EXPECT_EQ(Line(Quote("$INDU"), 0x25), "/@@a,A,$INDU,1050,1000,1100,900,700,A@,M,,\r\n");
+    EXPECT_EQ(Line(Quote("SAMPX"), 0x05), "/@@a,K,SAMPX,1050,1000,,,C@,M,,\r\n");
+    EXPECT_EQ(Line(Quote("GC Z8"), 0x05), "/@@a,H,GC *Z8,1050,,,1100,900,1000,,,C@,M,700,,NYSE,,\r\n");
+    EXPECT_TRUE(Line(Quote("$INDU"), 0x0F).starts_with("2,$INDU,10.500000000000, , ,11.000000000000,9.000000000000, , ,10,0.5000"));
+    std::array<uint8_t, 20> small;
+    for (const uint32_t flags : {0x07, 0x0F, 0x10, 0x50, 0x2010}) EXPECT_EQ(Quote("$INDU").MakeVesk(flags, small), 0) << flags;
+}
+
+TEST_F(Records, TheClockKeepsItsSecondsAndCountersSumUp) {
+    Want({"$TIME", "$DKBYTESRECV"});
+    for (const int32_t seconds : {1000, 2000}) FeedRecord('A', "$TIME").Price(Last, 500000).Price(Change, seconds).Load();
+    EXPECT_EQ(Quote("$TIME").Number(Change), 20);
+    for (const int32_t cents : {10000, 5000}) Trade('A', "$DKBYTESRECV", cents).Load();
+    EXPECT_EQ(Quote("$DKBYTESRECV").Number(Volume), 150);
+    EXPECT_EQ(db.Count(kIndex), 0);
+}
+
+TEST_F(Records, AMonthOfOptionsTravelsInOneRecord) {
+    Want({"IBM *"});
+    OptionImage("IBM AT", 100).Load();
+    OptionImage("IBM AU", 105).Load();
+    EXPECT_EQ(db.Count(kStockOption), 2);
+    CContMonths filter;
+    filter.AddFilter("(STRIKE>100)");
+    const auto block = Form(*db.FindRecord("IBM A@", kStockOption), kOutBinary | kOutParts, {.filter = &filter});
+    db.RemoveRecord("IBM A@", kStockOption);
+    db.LoadFlatDB(block, kFromLink);
+    EXPECT_EQ(db.Count(kStockOption), 1);
+    EXPECT_EQ(Quote("IBM AU").Number(Strike), 105);
+    EXPECT_EQ(Quote("IBM AU").Number(Last), 2.5);
+}
+
+TEST_F(Records, ASavedRecordNeverOverwritesALiveOne) {
+    Want({"IBM", "IBM=Q"});
+    Trade('B', "IBM", 1000).Load();
+    Trade('B', "IBM=Q", 1001).Load();
+    std::vector<uint8_t> saved(CND::kLongestRecord);
+    saved.resize(size_t(Quote("IBM").MakeSaved(saved)));
+    Trade('B', "IBM", 2000).Load();
+    db.LoadFlatDB(saved, kFromFile);
+    EXPECT_EQ(Quote("IBM").Number(Last), 20);
+    db.RemoveRecord("IBM", kStock);
+    db.LoadFlatDB(saved, kFromFile);
+    EXPECT_EQ(Quote("IBM=Q").Number(Last), 10.01);
+    EXPECT_FALSE(Quote("IBM").statusBytes[0] & kRealTimeBit);
+}
+
+TEST_F(Records, DamagedBlocksHarmNothing) {
+    const auto client = Connect({"IBM", "$INDU", "GC Z8:GC G9", "IBM *", "$NG1"});
+    std::mt19937 random(1);
+    for (const auto& [letter, symbol] : {std::pair('B', "IBM"), {'A', "$INDU"}, {'Y', "GC Z8:GC G9"}, {'G', "IBM AT"}, {'U', "$NG1"}}) {
+        Image(letter, symbol).Load();
+        std::vector<std::vector<uint8_t>> forms;
+        for (const uint32_t flags : {0x10, 0x50, 0x2050, 0x250}) forms.push_back(Form(*db.FindRecord(symbol, GetSymbolKind(symbol)), flags));
+        for (size_t round = 0; round < 800; ++round) {
+            std::vector<uint8_t> bytes = forms[round % forms.size()];
+            for (int n = 0; n < 3; ++n) bytes[random() % bytes.size()] = uint8_t(random());
+            if (round % 5 == 0) bytes.resize(random() % bytes.size());
+            EXPECT_LE(db.LoadFlatDB(bytes, kFromLink), int(bytes.size()));
+            if (const CQuoteRecord* quote = db.FindQuote(symbol))
+                for (const uint32_t flags : {0x07, 0x0F, 0x10, 0x47, 0x2050}) Form(*quote, flags);
+        }
+    }
+    Trade('B', "IBM", 4200).Load();
+    EXPECT_EQ(Quote("IBM").Number(Last), 42);
+}
