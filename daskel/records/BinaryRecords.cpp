@@ -69,24 +69,22 @@ void PutNumber(std::span<uint8_t> bytes, const BinaryRow& row, double value, cha
 
 const BinaryFormat& IssueFormat() {
     using namespace fields;
+    using namespace issue_layout;
     // clang-format off
     static const BinaryFormat format{{
-        {Last, 8, Units, 0x80000000},       {Bid, 12, Units, 0x40000000},        {Ask, 16, Units, 0x20000000},
-        {High, 20, Units, 0x10000000},      {Low, 24, Units, 0x8000000},         {Open, 28, Units, 0x4000000},
-        {OpenRange2, 32, Units, 0x2000000}, {Previous, 36, Units, 0x1000000},    {Change, 40, Units, 0x800000},
-        {MidPrice, 44, Units, 0x400000},    {LastSize, 48, Count, 0x200000},     {Volume, 52, Count, 0x100000},
-        {Interest, 56, Count, 0x80000},     {BidSize, 60, Count, 0x40000},       {AskSize, 64, Count, 0x20000},
-        {BidVenue, 68, FourCharacters, 0x10000},  {AskVenue, 72, FourCharacters, 0x8000},
-        {LastVenue, 76, FourCharacters, 0x4000},  {Home, 80, FourCharacters, 0x2000},
-        {LastTime, 106, Count, 0},                {SourceId, 114, Word, SecondWord(0x800000)},
-        {HeadlineCount, 117, Byte, SecondWord(0x100000)}, {HeadlineCount, 118, Word, SecondWord(0x100000)},
-        {Coupon, 128, Eighths, SecondWord(0x40000)},      {Yield, 132, Thousandths, SecondWord(0x20000)},
-        {ExchangeTime, 137, DateParts, SecondWord(0xFC00)},
-        {Carried(114), 144, Whole, SecondWord(0x200)},    {Carried(115), 148, Whole, SecondWord(0x100)},
-        {Carried(116), 152, Whole, SecondWord(0x80)},     {Carried(155), 156, TwoCharacters, SecondWord(0x40)},
-        {LargeVolume, 170, Real, SecondWord(0x4)},
-        {BidTime, 190, Count, 0},                 {AskTime, 194, Count, 0},      {Conditions, 198, Whole, 0},
-    }, 84, kIssueLetterAt, 100, 136};
+        At(Last, kLast, Units), At(Bid, kBid, Units), At(Ask, kAsk, Units), At(High, kHigh, Units), At(Low, kLow, Units),
+        At(Open, kOpen, Units), At(OpenRange2, kOpenRange, Units), At(Previous, kPrevious, Units), At(Change, kChange, Units),
+        At(MidPrice, kOtherPrice, Units), At(LastSize, kLastSize, Count), At(Volume, kVolume, Count), At(Interest, kInterest, Count),
+        At(BidSize, kBidSize, Count), At(AskSize, kAskSize, Count),
+        At(BidVenue, kBidExchange, FourCharacters), At(AskVenue, kAskExchange, FourCharacters),
+        At(LastVenue, kLastExchange, FourCharacters), At(Home, kExchange, FourCharacters),
+        At(LastTime, kLastTime, Count), At(BidTime, kBidTime, Count), At(AskTime, kAskTime, Count), At(SourceId, kSourceId, Word),
+        At(HeadlineCount, kHeadlineCount, Byte), At(HeadlineCount, kWideHeadlineCount, Word),
+        At(Coupon, kCoupon, Eighths), At(Yield, kYield, Thousandths), At(LargeVolume, kLargeVolume, Real),
+        At(Conditions, kConditions, Whole), {ExchangeTime, kExchangeTime, DateParts, kExchangeTimeFlags},
+        {Carried(114), 144, Whole, SecondWord(0x200)}, {Carried(115), 148, Whole, SecondWord(0x100)},
+        {Carried(116), 152, Whole, SecondWord(0x80)}, {Carried(155), 156, TwoCharacters, SecondWord(0x40)},
+    }, kBaseCode.offset, kLetter.offset, kStatus.offset, kSubcategory.offset};
     // clang-format on
     return format;
 }

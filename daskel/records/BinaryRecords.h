@@ -1,6 +1,7 @@
 // The binary records of fixed size, as rows: one routine reads them all, one writes them.
 #pragma once
 #include "daskel/records/QuoteRecord.h"
+#include "formats/records/IssueLayout.h"
 
 struct BinaryRow {
     enum Wire : uint8_t { Units, Real, Count, Whole, Word, Byte, FourCharacters, TwoCharacters, Eighths, Thousandths, DateParts };
@@ -10,6 +11,9 @@ struct BinaryRow {
     uint64_t flag; // of both flag words, the second in the upper half; 0: there when it is not zero
 };
 constexpr uint64_t SecondWord(uint32_t flag) { return uint64_t(flag) << 32; }
+constexpr BinaryRow At(fields::Id id, FixedPlace place, BinaryRow::Wire wire) {
+    return {id, place.offset, wire, place.presence == FixedPlace::kAlways ? 0 : uint64_t(1) << place.presence};
+}
 
 // Rows that lie behind the end of a shorter record are passed over.
 struct BinaryFormat {
@@ -18,7 +22,7 @@ struct BinaryFormat {
     uint16_t subTypeAt = 0;
     uint16_t flagsAt = 0;
 };
-constexpr size_t kIssueLetterAt = 86, kFundLetterAt = 70;
+constexpr size_t kIssueLetterAt = issue_layout::kLetter.offset, kFundLetterAt = 70;
 
 const BinaryFormat& IssueFormat(); // of stocks, options, futures and spreads
 

@@ -35,7 +35,7 @@ int OptionSeries::Update(UpdateMode mode) {
 }
 
 void OptionSeries::UpdateStrikes(std::span<const uint8_t> block, UpdateMode mode) const {
-    for (const auto entry : QuoteBlockEntries(block, kStrikeEntrySize)) {
+    for (const auto entry : QuoteBlockEntries(block, strike_entry::kSize)) {
         const CLastRecType terms = StrikeDescription(entry);
         for (size_t index = 0; index < SeriesQuoteCount(entry); ++index) {
             OptionSeries series(kind);

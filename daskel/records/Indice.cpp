@@ -9,6 +9,7 @@
 #include <cmath>
 
 using namespace fields;
+using namespace issue_layout;
 
 namespace {
 
@@ -42,12 +43,11 @@ const ShortGroups kShortGroups = {
 
 using enum BinaryRow::Wire;
 const BinaryFormat kWholeFormat{{
-    {Last, 8, Units, 0x80000000}, {High, 20, Units, 0x10000000}, {Low, 24, Units, 0x8000000}, {Open, 28, Units, 0x4000000},
-    {Previous, 36, Units, 0x1000000}, {Change, 40, Units, 0x800000}, {Volume, 52, Count, 0x100000}, {Home, 80, FourCharacters, 0x2000},
-    {SourceId, 114, Word, SecondWord(0x800000)}, {ExchangeTime, 137, DateParts, SecondWord(0xFC00)},
-    {RelativePriceEarnings, 152, Thousandths, SecondWord(0x80)}, {EarningsGrowth, 182, Thousandths, SecondWord(2)},
-    {Soes, 186, Thousandths, SecondWord(1)},
-}, 84, kIssueLetterAt, 100, 136};
+    At(Last, kLast, Units), At(High, kHigh, Units), At(Low, kLow, Units), At(Open, kOpen, Units), At(Previous, kPrevious, Units),
+    At(Change, kChange, Units), At(Volume, kVolume, Count), At(Home, kExchange, FourCharacters), At(SourceId, kSourceId, Word),
+    {ExchangeTime, kExchangeTime, DateParts, kExchangeTimeFlags}, {RelativePriceEarnings, 152, Thousandths, SecondWord(0x80)},
+    {EarningsGrowth, 182, Thousandths, SecondWord(2)}, {Soes, 186, Thousandths, SecondWord(1)},
+}, kBaseCode.offset, kLetter.offset, kStatus.offset, kSubcategory.offset};
 
 const BinaryFormat kRealFormat{{
     {Last, 8, Real, 0x80000000}, {High, 32, Real, 0x10000000}, {Low, 40, Real, 0x8000000}, {Open, 48, Real, 0x4000000},

@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kOutsideSessionBit = 0x80000000;
 constexpr int kCommaNumber = 10;
-constexpr BinaryRow kOuterPriceRow{OuterPrice, 44, BinaryRow::Units, 0x400000}; // in the place of the mid price
+constexpr BinaryRow kOuterPriceRow = At(OuterPrice, issue_layout::kOtherPrice, BinaryRow::Units); // in the place of the mid price
 
 } // namespace
 

@@ -91,7 +91,7 @@ COStock* COStock::AddRegional(std::unique_ptr<COStock> quote) {
 void COStock::LoadOtherField(const TypedField& field) {
     if (field.id == Strikes || field.id == OtherStrikes) return;
     if (field.id != fields::Regionals) return CIssueQuote::LoadOtherField(field);
-    for (const auto entry : QuoteBlockEntries(field.data, kRegionalEntrySize)) {
+    for (const auto entry : QuoteBlockEntries(field.data, regional_entry::kSize)) {
         auto quote = MakeEmpty("");
         quote->issue.SetSource(issue.source);
         const char exchange = ReadRegionalEntry(entry, *quote);

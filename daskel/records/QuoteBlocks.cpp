@@ -11,68 +11,67 @@ using namespace fields;
 
 namespace {
 
-constexpr size_t kBlockHead = 16, kCountAt = 4;
-
-// Both kinds of quote begin alike.
-namespace head {
-constexpr size_t kTickCount = 0, kStatusWord = 4, kSource = 8, kDelayedCode = 12, kStatus = 16, kTicks = 22, kTimeFlags = 27;
-constexpr size_t kTradeTime = 28, kUpdateTime = 32;
-constexpr uint8_t kHasTradeTime = 1, kHasUpdateTime = 2;
-} // namespace head
+namespace head = block_quote;
 
 struct QuoteRow {
     Id id;
     size_t at;
-    uint16_t bit;
+    int bit;
 };
-constexpr QuoteRow kPrices[] = {{Last, 36, 0x8000}, {Bid, 40, 0x4000},     {Ask, 44, 0x2000}, {High, 48, 0x1000},
-                                {Low, 52, 0x800},   {Previous, 56, 0x400}, {Open, 60, 0x200}, {Change, 64, 0x10}};
-constexpr uint16_t kHasExchange = 1;
-
 struct QuoteLayout {
     std::array<QuoteRow, 5> counts;
     size_t presenceAt, exchangeAt, exchangeTextAt, baseCodeAt;
 };
+
 // clang-format off
-constexpr QuoteLayout kRegional{
-    {{{LastSize, 72, 0x100}, {BidSize, 76, 0x80}, {AskSize, 80, 0x40}, {Volume, 84, 0x20}, {Conditions, 88, 0x4}}}, 92, 96, 97, 101};
-constexpr QuoteLayout kSeries{
-    {{{LastSize, 68, 0x100}, {BidSize, 72, 0x80}, {AskSize, 76, 0x40}, {Volume, 80, 0x20}, {LastTime, 84, 0x8}}}, 88, 90, 91, 95};
+constexpr QuoteRow kPrices[] = {
+    {Last, head::kLast, quote_bit::kLast}, {Bid, head::kBid, quote_bit::kBid}, {Ask, head::kAsk, quote_bit::kAsk},
+    {High, head::kHigh, quote_bit::kHigh}, {Low, head::kLow, quote_bit::kLow}, {Previous, head::kPrevious, quote_bit::kPrevious},
+    {Open, head::kOpen, quote_bit::kOpen}, {Change, head::kChange, quote_bit::kChange}};
+
+constexpr QuoteLayout kRegional{{{
+    {LastSize, regional_entry::kLastSize, quote_bit::kLastSize}, {BidSize, regional_entry::kBidSize, quote_bit::kBidSize},
+    {AskSize, regional_entry::kAskSize, quote_bit::kAskSize}, {Volume, regional_entry::kVolume, quote_bit::kVolume},
+    {Conditions, regional_entry::kConditions, quote_bit::kConditions}}},
+    regional_entry::kPresence, regional_entry::kExchangeLetter, regional_entry::kExchange, regional_entry::kBaseCode};
+
+constexpr QuoteLayout kSeries{{{
+    {LastSize, series_quote::kLastSize, quote_bit::kLastSize}, {BidSize, series_quote::kBidSize, quote_bit::kBidSize},
+    {AskSize, series_quote::kAskSize, quote_bit::kAskSize}, {Volume, series_quote::kVolume, quote_bit::kVolume},
+    {LastTime, series_quote::kLastTime, quote_bit::kLastTime}}},
+    series_quote::kPresence, series_quote::kExchangeLetter, series_quote::kExchange, series_quote::kBaseCode};
 // clang-format on
 
-namespace strike {
-constexpr size_t kInterest = 16, kBaseCode = 30, kSymbol = 48, kUnderlying = 56, kSide = 64, kExpiry = 84, kStrike = 96, kQuote = 112;
-constexpr size_t kRegionalCount = 216, kNameSize = 8, kExpirySize = 12;
-} // namespace strike
+constexpr size_t InItem(size_t place) { return strike_entry::kItem + place; }
 
 void PutText(uint8_t* at, std::string_view text, size_t most) { std::ranges::copy(text.substr(0, most), at); }
 std::string GetText(std::span<const uint8_t> bytes, size_t at, size_t size) { return ByteReader(bytes.subspan(at)).Text(size); }
 
 void WriteQuote(uint8_t* bytes, const QuoteLayout& layout, const CQuoteRecord& quote, uint32_t outputFlags) {
     const CIssueRecord& issue = quote.issue;
-    Put32le(bytes + head::kTickCount, uint32_t(issue.tickCount));
+    Put32le(bytes + head::kTicks, uint32_t(issue.tickCount));
     Put32le(bytes + head::kStatusWord, issue.status);
     Put32le(bytes + head::kSource, issue.source);
-    Put32le(bytes + head::kDelayedCode, issue.delayedCode);
+    Put32le(bytes + head::kDelay, issue.delayedCode);
     std::ranges::copy(quote.StatusText(outputFlags), bytes + head::kStatus);
-    std::ranges::copy(issue.ticks, bytes + head::kTicks);
+    std::ranges::copy(issue.ticks, bytes + head::kTickHistory);
     bytes[head::kTimeFlags] = (issue.tradeTimeSet ? head::kHasTradeTime : 0) | (issue.updateTimeSet ? head::kHasUpdateTime : 0);
     Put32le(bytes + head::kTradeTime, issue.tradeTimeSet ? uint32_t(issue.tradeTime) : 0);
     Put32le(bytes + head::kUpdateTime, issue.updateTimeSet ? uint32_t(issue.updateTime) : 0);
 
     const char exchange = GetRegionalSuffix(quote.GetSymbol());
-    uint16_t presence = exchange ? kHasExchange : 0;
+    uint16_t presence = exchange ? 1 << quote_bit::kExchange : 0;
     for (const QuoteRow& row : kPrices) {
         const MaybeNumber price = quote.Number(row.id);
         if (!price) continue;
         Put32le(bytes + row.at, uint32_t(EncodePrice(*price, quote.baseCode).units));
-        presence |= row.bit;
+        presence |= 1 << row.bit;
     }
     for (const QuoteRow& row : layout.counts) {
         const MaybeNumber count = quote.Number(row.id);
         if (!count) continue;
         Put32le(bytes + row.at, uint32_t(int64_t(std::clamp<double>(*count, INT32_MIN, UINT32_MAX))));
-        presence |= row.bit;
+        presence |= 1 << row.bit;
     }
     Put16le(bytes + layout.presenceAt, presence);
     bytes[layout.exchangeAt] = uint8_t(exchange);
@@ -82,24 +81,24 @@ void WriteQuote(uint8_t* bytes, const QuoteLayout& layout, const CQuoteRecord& q
 
 char ReadQuote(std::span<const uint8_t> bytes, const QuoteLayout& layout, CQuoteRecord& quote) {
     CIssueRecord& issue = quote.issue;
-    issue.delayedCode = bytes[head::kDelayedCode];
+    issue.delayedCode = bytes[head::kDelay];
     std::copy_n(&bytes[head::kStatus], quote.statusBytes.size(), quote.statusBytes.begin());
     if (bytes[head::kTimeFlags] & head::kHasTradeTime) issue.SetTradeTime(Get32le(&bytes[head::kTradeTime]));
     if (bytes[head::kTimeFlags] & head::kHasUpdateTime) issue.SetUpdateTime(Get32le(&bytes[head::kUpdateTime]));
     if (issue.source & kFromFile) {
         quote.statusBytes = quote.StatusText(kOutImage);
     } else {
-        issue.tickCount = int32_t(Get32le(&bytes[head::kTickCount]));
-        issue.SetTickHistory(GetText(bytes, head::kTicks, issue.ticks.size()));
+        issue.tickCount = int32_t(Get32le(&bytes[head::kTicks]));
+        issue.SetTickHistory(GetText(bytes, head::kTickHistory, issue.ticks.size()));
     }
 
     const uint16_t presence = Get16le(&bytes[layout.presenceAt]);
     if (bytes[layout.baseCodeAt]) quote.baseCode = char(bytes[layout.baseCodeAt]);
     for (const QuoteRow& row : kPrices)
-        if (presence & row.bit) quote.SetNumber(row.id, BaseCodeToPrice(int32_t(Get32le(&bytes[row.at])), quote.baseCode));
+        if (presence >> row.bit & 1) quote.SetNumber(row.id, BaseCodeToPrice(int32_t(Get32le(&bytes[row.at])), quote.baseCode));
     for (const QuoteRow& row : layout.counts) {
         const uint32_t count = Get32le(&bytes[row.at]);
-        if (presence & row.bit) quote.SetNumber(row.id, row.id == Conditions ? double(int32_t(count)) : double(count));
+        if (presence >> row.bit & 1) quote.SetNumber(row.id, row.id == Conditions ? double(int32_t(count)) : double(count));
     }
     if (quote.Has(Last)) quote.SetText(LastVenue, GetText(bytes, layout.exchangeTextAt, 4));
     return char(bytes[layout.exchangeAt]);
@@ -108,17 +107,17 @@ char ReadQuote(std::span<const uint8_t> bytes, const QuoteLayout& layout, CQuote
 } // namespace
 
 void BeginQuoteBlock(ByteWriter& out, size_t count) {
-    out.Zeros(kBlockHead);
-    out.Patch32(kCountAt, uint32_t(count));
+    out.Zeros(block_head::kSize);
+    out.Patch32(block_head::kCount, uint32_t(count));
 }
 
 std::vector<std::span<const uint8_t>> QuoteBlockEntries(std::span<const uint8_t> block, size_t entrySize) {
     std::vector<std::span<const uint8_t>> entries;
-    if (block.size() < kBlockHead) return entries;
-    const uint32_t count = Get32le(&block[kCountAt]);
-    for (block = block.subspan(kBlockHead); entries.size() < count && block.size() >= entrySize;) {
-        const size_t regionals = entrySize == kStrikeEntrySize ? Get32le(&block[strike::kRegionalCount]) : 0;
-        const size_t size = entrySize + regionals * kSeriesQuoteSize;
+    if (block.size() < block_head::kSize) return entries;
+    const uint32_t count = Get32le(&block[block_head::kCount]);
+    for (block = block.subspan(block_head::kSize); entries.size() < count && block.size() >= entrySize;) {
+        const size_t regionals = entrySize == strike_entry::kSize ? Get32le(&block[strike_entry::kRegionalCount]) : 0;
+        const size_t size = entrySize + regionals * series_quote::kSize;
         if (size > block.size()) break;
         entries.push_back(block.first(size));
         block = block.subspan(size);
@@ -127,43 +126,43 @@ std::vector<std::span<const uint8_t>> QuoteBlockEntries(std::span<const uint8_t>
 }
 
 void WriteRegionalEntry(ByteWriter& out, const CQuoteRecord& quote, uint32_t outputFlags) {
-    uint8_t bytes[kRegionalEntrySize] = {};
+    uint8_t bytes[regional_entry::kSize] = {};
     WriteQuote(bytes, kRegional, quote, outputFlags);
     out.Write(bytes, sizeof bytes);
 }
 
 char ReadRegionalEntry(std::span<const uint8_t> entry, CQuoteRecord& quote) { return ReadQuote(entry, kRegional, quote); }
 
-bool FitsStrikeEntry(const CQuoteRecord& series) { return series.GetSymbol().size() < strike::kNameSize; }
+bool FitsStrikeEntry(const CQuoteRecord& series) { return series.GetSymbol().size() < strike_item::kSymbolWidth; }
 
 void WriteStrikeEntry(ByteWriter& out, const CQuoteRecord& series, uint32_t outputFlags) {
-    uint8_t bytes[kStrikeEntrySize] = {};
-    Put32le(bytes + strike::kInterest, uint32_t(ToCoord(series.Number(Interest).value_or(0))));
-    bytes[strike::kBaseCode] = uint8_t(series.baseCode);
-    PutText(bytes + strike::kSymbol, series.GetSymbol(), strike::kNameSize - 1);
-    PutText(bytes + strike::kUnderlying, series.Text(Underlying), strike::kNameSize - 1);
-    PutText(bytes + strike::kSide, series.Text(Side), 1);
-    PutText(bytes + strike::kExpiry, series.Text(ExpiryText), strike::kExpirySize - 1);
-    PutDoubleLe(bytes + strike::kStrike, series.Number(Strike).value_or(0));
-    WriteQuote(bytes + strike::kQuote, kSeries, series, outputFlags);
+    uint8_t bytes[strike_entry::kSize] = {};
+    Put32le(bytes + strike_entry::kInterest, uint32_t(ToCoord(series.Number(Interest).value_or(0))));
+    bytes[strike_entry::kBaseCode] = uint8_t(series.baseCode);
+    PutText(bytes + InItem(strike_item::kSymbol), series.GetSymbol(), strike_item::kSymbolWidth - 1);
+    PutText(bytes + InItem(strike_item::kUnderlying), series.Text(Underlying), strike_item::kSymbolWidth - 1);
+    PutText(bytes + InItem(strike_item::kSide), series.Text(Side), 1);
+    PutText(bytes + InItem(strike_item::kExpiry), series.Text(ExpiryText), strike_item::kExpiryWidth - 1);
+    PutDoubleLe(bytes + InItem(strike_item::kStrike), series.Number(Strike).value_or(0));
+    WriteQuote(bytes + strike_entry::kQuote, kSeries, series, outputFlags);
     out.Write(bytes, sizeof bytes);
 }
 
 CLastRecType StrikeDescription(std::span<const uint8_t> entry) {
     CLastRecType terms;
-    terms.AddStringField(Key, GetText(entry, strike::kSymbol, strike::kNameSize));
-    terms.AddByteField(Unit, entry[strike::kBaseCode]);
-    terms.AddLongField(Interest, int32_t(Get32le(&entry[strike::kInterest])));
-    terms.AddStringField(Underlying, GetText(entry, strike::kUnderlying, strike::kNameSize));
-    if (entry[strike::kSide]) terms.AddByteField(Side, entry[strike::kSide]);
-    terms.AddStringField(ExpiryText, GetText(entry, strike::kExpiry, strike::kExpirySize));
-    if (const double price = GetDoubleLe(&entry[strike::kStrike]); price > 0) terms.AddDoubleField(Strike, price);
+    terms.AddStringField(Key, GetText(entry, InItem(strike_item::kSymbol), strike_item::kSymbolWidth));
+    terms.AddByteField(Unit, entry[strike_entry::kBaseCode]);
+    terms.AddLongField(Interest, int32_t(Get32le(&entry[strike_entry::kInterest])));
+    terms.AddStringField(Underlying, GetText(entry, InItem(strike_item::kUnderlying), strike_item::kSymbolWidth));
+    if (entry[InItem(strike_item::kSide)]) terms.AddByteField(Side, entry[InItem(strike_item::kSide)]);
+    terms.AddStringField(ExpiryText, GetText(entry, InItem(strike_item::kExpiry), strike_item::kExpiryWidth));
+    if (const double price = GetDoubleLe(&entry[InItem(strike_item::kStrike)]); price > 0) terms.AddDoubleField(Strike, price);
     return terms;
 }
 
-size_t SeriesQuoteCount(std::span<const uint8_t> entry) { return 1 + (entry.size() - kStrikeEntrySize) / kSeriesQuoteSize; }
+size_t SeriesQuoteCount(std::span<const uint8_t> entry) { return 1 + (entry.size() - strike_entry::kSize) / series_quote::kSize; }
 
 char ReadSeriesQuote(std::span<const uint8_t> entry, size_t index, CQuoteRecord& series) {
-    const size_t at = index ? kStrikeEntrySize + (index - 1) * kSeriesQuoteSize : strike::kQuote;
-    return ReadQuote(entry.subspan(at, kSeriesQuoteSize), kSeries, series);
+    const size_t at = index ? strike_entry::kSize + (index - 1) * series_quote::kSize : strike_entry::kQuote;
+    return ReadQuote(entry.subspan(at, series_quote::kSize), kSeries, series);
 }

@@ -1,8 +1,7 @@
 // The blocks in which one typed record carries many quotes: the regional ones of a stock, or the series of an option month.
 #pragma once
 #include "daskel/records/QuoteRecord.h"
-
-constexpr size_t kRegionalEntrySize = 104, kSeriesQuoteSize = 100, kStrikeEntrySize = 232;
+#include "formats/records/QuoteBlocks.h"
 
 void BeginQuoteBlock(ByteWriter& out, size_t count);
 // The entries that are whole. A strike entry takes in the regional quotes that follow it.

@@ -28,7 +28,8 @@ constexpr FixedPlace kLastSize{48, A(21)}, kVolume{52, A(20)}, kInterest{56, A(1
 constexpr FixedPlace kBidExchange{68, A(16)}, kAskExchange{72, A(15)}, kLastExchange{76, A(14)}, kExchange{80, A(13)};
 constexpr FixedPlace kBaseCode{84, A(12)}, kLetter{86, A(10)}, kTicks{94, A(3)}, kTickHistory{96, A(2)}, kStatus{100, A(1)};
 constexpr FixedPlace kLastTime{106}; // 0: none, as for the bid and the ask
-constexpr FixedPlace kHeadlineCount{117, B(20)}, kDelay{120, B(19)};
+constexpr FixedPlace kOpenRange{32, A(25)}, kSourceId{114, B(23)};
+constexpr FixedPlace kHeadlineCount{117, B(20)}, kWideHeadlineCount{118, B(20)}, kDelay{120, B(19)};
 
 // Second, minute, hour, day, month and a year of 16 bits, with a flag each.
 constexpr uint8_t kTradeTime = 87, kUpdateTime = 121;
@@ -36,6 +37,8 @@ constexpr uint64_t kTradeTimeFlags = 0x3F0, kUpdateTimeFlags = uint64_t(0x3F0000
 
 // Only in the full form
 constexpr FixedPlace kCoupon{128, B(18)}, kYield{132, B(17)}, kSubcategory{136, B(16)};
+constexpr uint8_t kExchangeTime = 137;
+constexpr uint64_t kExchangeTimeFlags = uint64_t(0xFC00) << 32;
 constexpr FixedPlace kLargeVolume{170, B(2)}; // a double; kVolume has all its bits set when it doesn't fit there
 constexpr FixedPlace kBidTime{190}, kAskTime{194}, kConditions{198};
 

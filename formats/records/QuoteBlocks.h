@@ -10,7 +10,8 @@ constexpr size_t kCount = 4, kSize = 16;
 
 // How every quote in a block begins. Prices are whole numbers of the unit that the base code tells.
 namespace block_quote {
-constexpr uint8_t kTicks = 0, kDelay = 12, kStatus = 16, kTickHistory = 22, kTimeFlags = 27, kTradeTime = 28, kUpdateTime = 32;
+constexpr uint8_t kTicks = 0, kStatusWord = 4, kSource = 8, kDelay = 12, kStatus = 16, kTickHistory = 22, kTimeFlags = 27, kTradeTime = 28,
+                  kUpdateTime = 32;
 constexpr uint8_t kLast = 36, kBid = 40, kAsk = 44, kHigh = 48, kLow = 52, kPrevious = 56, kOpen = 60, kChange = 64;
 constexpr size_t kStatusWidth = 6;
 constexpr uint8_t kHasTradeTime = 1, kHasUpdateTime = 2; // the time flags
@@ -18,7 +19,7 @@ constexpr uint8_t kHasTradeTime = 1, kHasUpdateTime = 2; // the time flags
 
 // The bits of a quote's presence word, by their number.
 namespace quote_bit {
-constexpr int kChange = 4, kVolume = 5, kAskSize = 6, kBidSize = 7, kLastSize = 8;
+constexpr int kExchange = 0, kConditions = 2, kLastTime = 3, kChange = 4, kVolume = 5, kAskSize = 6, kBidSize = 7, kLastSize = 8;
 constexpr int kOpen = 9, kPrevious = 10, kLow = 11, kHigh = 12, kAsk = 13, kBid = 14, kLast = 15;
 } // namespace quote_bit
 
@@ -31,7 +32,8 @@ constexpr size_t kSize = 104;
 
 // A block_quote, and then:
 namespace series_quote {
-constexpr uint8_t kLastSize = 68, kBidSize = 72, kAskSize = 76, kVolume = 80, kPresence = 88;
+constexpr uint8_t kLastSize = 68, kBidSize = 72, kAskSize = 76, kVolume = 80, kLastTime = 84, kPresence = 88;
+constexpr uint8_t kExchangeLetter = 90, kExchange = 91, kBaseCode = 95;
 constexpr size_t kSize = 100;
 } // namespace series_quote
 

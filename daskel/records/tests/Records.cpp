@@ -149,9 +149,9 @@ TEST_F(Records, EveryKindComesBackFromItsOwnForms) {
         const char* symbol;
         Id last;
         bool hasShortForm;
-    } kKinds[] = {{'B', "IBM", Last, false},          {'H', "GC Z8", Last, false},         {'I', "GC Z8C1200", Last, false},
-                  {'G', "IBM AT", Last, false},       {'G', "O:IBM 08A100", Last, false},  {'U', "$NG1", Last, false},
-                  {'A', "$INDU", Last, true},         {'Y', "GC Z8:GC G9", Last, true},    {'K', "SAMPX", NetAssetValue, true},
+    } kKinds[] = {{'B', "IBM", Last, false},          {'H', "GC Z8", Last, false},        {'I', "GC Z8C1200", Last, false},
+                  {'G', "IBM AT", Last, false},       {'G', "O:IBM 08A100", Last, false}, {'U', "$NG1", Last, false},
+                  {'A', "$INDU", Last, true},         {'Y', "GC Z8:GC G9", Last, true},   {'K', "SAMPX", NetAssetValue, true},
                   {'L', "CASXX", SevenDayYield, true}};
     for (const auto& kind : kKinds) {
         Want({kind.symbol});
@@ -174,7 +174,8 @@ TEST_F(Records, EveryKindComesBackFromItsOwnForms) {
 
 TEST_F(Records, TextFormsKeepTheirPlaces) {
     Want({"IBM", "$INDU", "SAMPX", "GC Z8"});
-    for (const auto& [letter, symbol] : {std::pair('B', "IBM"), {'A', "$INDU"}, {'K', "SAMPX"}, {'H', "GC Z8"}}) Image(letter, symbol).Load();
+    for (const auto& [letter, symbol] : {std::pair('B', "IBM"), {'A', "$INDU"}, {'K', "SAMPX"}, {'H', "GC Z8"}})
+        Image(letter, symbol).Load();
     EXPECT_EQ(Line(Quote("IBM"), 0x07), "/@@a,B,IBM,10.50,,,11.00,9.00,10.00,,C@,M,700,NYSE,,\r\n");
     EXPECT_EQ(Line(Quote("$INDU"), 0x25), "/@@a,A,$INDU,1050,1000,1100,900,700,A@,M,,\r\n");
     EXPECT_EQ(Line(Quote("SAMPX"), 0x05), "/@@a,K,SAMPX,1050,1000,,,C@,M,,\r\n");
@@ -229,7 +230,8 @@ TEST_F(Records, DamagedBlocksHarmNothing) {
     for (const auto& [letter, symbol] : {std::pair('B', "IBM"), {'A', "$INDU"}, {'Y', "GC Z8:GC G9"}, {'G', "IBM AT"}, {'U', "$NG1"}}) {
         Image(letter, symbol).Load();
         std::vector<std::vector<uint8_t>> forms;
-        for (const uint32_t flags : {0x10, 0x50, 0x2050, 0x250}) forms.push_back(Form(*db.FindRecord(symbol, GetSymbolKind(symbol)), flags));
+        for (const uint32_t flags : {0x10, 0x50, 0x2050, 0x250})
+            forms.push_back(Form(*db.FindRecord(symbol, GetSymbolKind(symbol)), flags));
         for (size_t round = 0; round < 800; ++round) {
             std::vector<uint8_t> bytes = forms[round % forms.size()];
             for (int n = 0; n < 3; ++n) bytes[random() % bytes.size()] = uint8_t(random());
