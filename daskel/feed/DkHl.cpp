@@ -12,6 +12,7 @@
 #include "daskel/feed/DkApi.h"
 #include "daskel/records/Headline.h"
 #include "formats/records/FieldIds.h"
+#include "outside/tolbrin/NewsRecords.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
 
@@ -20,7 +21,6 @@ namespace {
 constexpr int kOldHeadline = 8; // the message kind of the first layout
 constexpr int kLastState = 10, kMostMessagesPerPump = 1001;
 constexpr size_t kBodySize = 100000, kTextSize = 50, kLongestSymbol = 15, kRequestSize = 432;
-constexpr size_t kKeyOffset = 12, kRequesterOffset = 152;
 constexpr char kStoryLetter = '*';
 constexpr char kStoryCommand[] = "VESKCOMMAND_STORY", kAllStocks[] = "ALL_STOCK";
 
@@ -129,7 +129,7 @@ void CDkHl::OnHeadline(int kind, std::string_view text, std::span<const uint8_t>
     headline.issue.SetSource(kFromNewsServer);
     if (!(kind == kOldHeadline ? headline.LoadNewsMessage(body, text) : headline.LoadNewsMessage2(body, text)))
         return WriteLog("NEWSSERVER: A headline is too short");
-    headline.SetSymbol(ByteReader(body.subspan(kKeyOffset)).Text(kLongestSymbol));
+    headline.SetSymbol(ByteReader(body.subspan(tolbrin::HeadlineLayout::kKey)).Text(tolbrin::HeadlineLayout::kKeyWidth));
     // With the internet link as input the news server keeps the headlines, so they are only passed on.
     const bool passOn = Options().IsInternetTcpInput() && (kind == kOldHeadline || !Options().midLdm);
     headline.Update(passOn ? UpdateMode::Deliver : UpdateMode::Store);
@@ -137,7 +137,7 @@ void CDkHl::OnHeadline(int kind, std::string_view text, std::span<const uint8_t>
 
 void CDkHl::OnStory(std::span<const uint8_t> body) {
     ByteReader in(body);
-    in.Seek(kRequesterOffset);
+    in.Seek(tolbrin::story_notice::kRequester);
     const int32_t requester = in.I32();
     CLastRecType record;
     record.Reset(CND::kLongestRecord);

@@ -6,6 +6,7 @@
 #include "daskel/db/Texts.h"
 #include "daskel/records/Headline.h"
 #include "daskel/records/VeskText.h"
+#include "outside/tolbrin/NewsRecords.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
@@ -23,7 +24,10 @@ constexpr size_t kStoryAt = 8, kValue1At = 12, kValue2At = 16, kYearAt = 20, kMo
 constexpr uint32_t kHasStory = 0x80000000, kHasTime = 0x20000000, kTimeParts = 0x3F000000, kHasValue1 = 0x800000, kHasValue2 = 0x400000,
                    kHasService = 0x200000, kHasStatus = 0x02;
 
-constexpr size_t kTextAt = 27, kTextSize = 120, kTimeAt = 148, kSymbolsAt = 152, kServiceSize = 20, kMostWords = 20;
+// The two layouts of the news server's messages are alike up to their list of symbols.
+namespace tail = tolbrin::headline_tail;
+constexpr size_t kTail = tolbrin::kShortHeadline.Tail(), kTextAt = tolbrin::HeadlineLayout::kText, kTextSize = kTail - kTextAt - 1;
+constexpr size_t kTimeAt = kTail + tail::kTime, kSymbolsAt = kTail + tail::kSymbols, kMostWords = 20;
 constexpr size_t kServiceCodeSize = 2, kSectionHeadSize = 4;
 constexpr char kNoService[] = "NO", kLetter = 'V';
 constexpr int kCommaFormNumber = 8;
@@ -109,7 +113,7 @@ bool CHeadline::LoadNewsMessage(std::span<const uint8_t> body, std::string_view 
 }
 
 bool CHeadline::LoadNewsMessage2(std::span<const uint8_t> body, std::string_view key) {
-    return LoadMessage(body, key, {.listSize = 120, .categories = 272, .service = 392, .values = 412});
+    return LoadMessage(body, key, {tail::kListWidth, kTail + tail::kCategories, kTail + tail::kServices, kTail + tail::kKeyFirst});
 }
 
 bool CHeadline::LoadMessage(std::span<const uint8_t> body, std::string_view key, const MessageLayout& layout) {
@@ -125,7 +129,7 @@ bool CHeadline::LoadMessage(std::span<const uint8_t> body, std::string_view key,
     for (const std::string& word : SplitToArray(Trim(textAt(kSymbolsAt, layout.listSize)), ' ', kMostWords)) AddSymbol(Trim(word));
     m_news.text = textAt(kTextAt, kTextSize);
     std::ranges::replace(m_news.text, '/', '\\'); // a slash begins a record in the text form
-    const std::string service = textAt(layout.service, kServiceSize);
+    const std::string service = textAt(layout.service, tail::kServicesWidth);
     SetServiceCode(service.empty() ? kNoService : service);
     if (key.size() > kServiceCodeSize) m_news.storyNumber = key.substr(kServiceCodeSize);
     if (const int64_t time = int32_t(Get32le(&body[kTimeAt])); IsValidTimeValue(time)) m_news.time = time;

@@ -10,6 +10,7 @@
 #include "daskel/delivery/Interest.h"
 #include "daskel/records/Headline.h"
 #include "daskel/records/VeskText.h"
+#include "formats/records/IssueLayout.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Clock.h"
 
@@ -19,10 +20,17 @@ constexpr char kLetter = 'M';
 constexpr uint16_t kRealIssueRecord = 2;
 constexpr size_t kRealIssueSize = 168, kRealShift = 40; // with doubles for its prices, all that follows them lies further back
 
-constexpr size_t kSecondFlagsAt = 4, kLetterAt = 86, kStatusAt = 100, kTimeAt = 114, kDayAt = 116, kCountAt = 117, kHeadlinesAt = 118,
-                 kSubTypeAt = 136;
-constexpr uint32_t kHasStatus = 0x02, kHasLetter = 0x400;
-constexpr uint32_t kHasDay = 0x200000, kHasAllCounts = 0xE00000, kHasHeadlines = 0x100000, kHasSubType = 0x10000;
+// The counts lie where a stock has its source and its headline count.
+constexpr FixedPlace kTime{114, issue_layout::B(22)}, kDay{116, issue_layout::B(21)}, kCount{117, issue_layout::B(23)};
+constexpr FixedPlace kHeadlines{118, issue_layout::B(20)};
+using issue_layout::kStatus;
+using issue_layout::kSubcategory;
+
+constexpr uint64_t FlagsOf(std::initializer_list<FixedPlace> places) {
+    uint64_t flags = 0;
+    for (const FixedPlace& place : places) flags |= uint64_t(1) << place.presence;
+    return flags;
+}
 
 int LocalDayOf(int64_t time) {
     std::tm local;
@@ -41,10 +49,10 @@ void CNAlert::Reset() {
 bool CNAlert::LoadBinary(std::span<const uint8_t> record, BinaryLayout layout) {
     const bool extended = layout == BinaryLayout::LongIssue;
     if (record.size() < FixedRecordSize(extended ? kLongIssueRecord : kIssueRecord)) return false;
-    const uint32_t present = Get32le(record.data()), alsoPresent = Get32le(&record[kSecondFlagsAt]);
-    if (alsoPresent & kHasDay) m_counts = {record[kCountAt], Get16le(&record[kTimeAt]), record[kDayAt]};
-    if (present & kHasStatus) m_status = {record[kStatusAt], record[kStatusAt + 1]};
-    if (extended && (alsoPresent & kHasSubType)) m_subType = record[kSubTypeAt];
+    const uint64_t present = Get64le(record.data());
+    if (kDay.IsIn(present)) m_counts = {record[kCount.offset], Get16le(&record[kTime.offset]), record[kDay.offset]};
+    if (kStatus.IsIn(present)) m_status = {record[kStatus.offset], record[kStatus.offset + 1]};
+    if (extended && kSubcategory.IsIn(present)) m_subType = record[kSubcategory.offset];
     issue.LoadBinary(record, Options().timeZoneOffset, layout, issue.source);
     return m_counts.count != 0;
 }
@@ -111,17 +119,16 @@ int CNAlert::MakeBinaryBlock(uint32_t outputFlags, std::span<uint8_t> buffer, co
     const std::span<uint8_t> record = BuildFlatBlockHeader(type, GetSymbol(), real ? kRealIssueSize : FixedRecordSize(type), buffer);
     if (record.empty()) return 0;
 
-    Put32le(record.data(), kHasStatus | kHasLetter);
-    Put32le(&record[kSecondFlagsAt], kHasAllCounts | kHasHeadlines | (IsExtended() ? kHasSubType : 0));
+    Put64le(record.data(), FlagsOf({kStatus, issue_layout::kLetter, kTime, kDay, kCount, kHeadlines}) | (IsExtended() ? FlagsOf({kSubcategory}) : 0));
     const std::span<uint8_t> values = record.subspan(real ? kRealShift : 0);
-    values[kLetterAt] = uint8_t(options.letter ? options.letter : kLetter);
-    std::ranges::copy(m_status, &values[kStatusAt]);
-    if (outputFlags & kOutImage) values[kStatusAt] &= uint8_t(~kRealTimeBit);
-    Put16le(&values[kTimeAt], uint16_t(m_counts.time));
-    values[kDayAt] = uint8_t(m_counts.day);
-    values[kCountAt] = uint8_t(m_counts.count);
-    Put16le(&values[kHeadlinesAt], uint16_t(GetHeadlineCount(GetSymbol())));
-    if (IsExtended()) values[kSubTypeAt] = m_subType;
+    values[issue_layout::kLetter.offset] = uint8_t(options.letter ? options.letter : kLetter);
+    std::ranges::copy(m_status, &values[kStatus.offset]);
+    if (outputFlags & kOutImage) values[kStatus.offset] &= uint8_t(~kRealTimeBit);
+    Put16le(&values[kTime.offset], uint16_t(m_counts.time));
+    values[kDay.offset] = uint8_t(m_counts.day);
+    values[kCount.offset] = uint8_t(m_counts.count);
+    Put16le(&values[kHeadlines.offset], uint16_t(GetHeadlineCount(GetSymbol())));
+    if (IsExtended()) values[kSubcategory.offset] = m_subType;
     issue.FillBinary(record, options.offsetMinutes, layout);
     return BlockLength(buffer);
 }

@@ -48,7 +48,10 @@ private:
 
 class CHttpConnection {
 public:
-    enum { Secure = 1 }; // certificates are always checked
+    enum {
+        Secure = 1,    // certificates are always checked
+        BasicLogOn = 2 // user and password go with the request, without waiting to be asked for
+    };
     std::unique_ptr<CHttpFile> OpenRequest(const std::string& verb, const std::string& object, int flags = 0);
 
 private:

@@ -261,7 +261,7 @@ std::unique_ptr<CHttpFile> CHttpConnection::OpenRequest(const std::string& verb,
     impl->Set(CURLOPT_PREREQDATA, impl.get());
     if (const std::string proxy = Proxy(); !proxy.empty()) impl->Set(CURLOPT_PROXY, proxy.c_str());
     if (!m_impl->user.empty()) {
-        impl->Set(CURLOPT_HTTPAUTH, long(CURLAUTH_ANY));
+        impl->Set(CURLOPT_HTTPAUTH, long(flags & BasicLogOn ? CURLAUTH_BASIC : CURLAUTH_ANY));
         impl->Set(CURLOPT_USERNAME, m_impl->user.c_str());
         impl->Set(CURLOPT_PASSWORD, m_impl->password.c_str());
     }
