@@ -62,6 +62,7 @@ public:
 
     bool IsInternetInput() const { return internetConnection == 1 || useFileForInput; }
     bool IsInternetTcpInput() const { return IsInternetInput() && !multicast; }
+    bool CanAskServer() const { return IsInternetTcpInput() && !useFileForInput; } // a file answers no questions
     bool IsInternetMulticastInput() const { return IsInternetInput() && multicast; }
     bool HasServiceEntitlement() const;
     bool IsNewsServerOn() const;

@@ -170,7 +170,7 @@ void CDkSockSv::Subscribe(const ClientRequest& request) {
     if (!IsUserProfileCommand(symbol)) AskFeed(symbol, request.items);
     if (IsList(symbol)) AddList(request);
     if (request.transaction && Contains(symbol, "VESKCOMMAND_STORY")) return RequestStory(request);
-    if (!Contains(symbol, "=*") || !Options().IsInternetTcpInput()) RequestImage(request.Question(), request.items);
+    if (!Contains(symbol, "=*") || !Options().CanAskServer()) RequestImage(request.Question(), request.items);
     SendOptionRecord(symbol, request.items);
 }
 
@@ -252,7 +252,7 @@ void CDkSockSv::Cancel(std::string symbol) {
     m_server.RemoveSymbolClient(*this, symbol);
     m_filters.Remove(symbol);
     if (IsFilteredChain(symbol) && !m_filters.Find(ChainWildcard(symbol))) m_server.RemoveSymbolClient(*this, FilteredChainSet(symbol));
-    if (g_vesk && Options().IsInternetInput()) g_vesk->Release(symbol);
+    if (g_vesk && Options().DataSourceMode() == 1) g_vesk->Release(symbol);
 }
 
 bool CDkSockSv::DropSubscriptions(size_t most) {

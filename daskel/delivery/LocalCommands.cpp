@@ -149,7 +149,7 @@ constexpr struct {
 // Chains
 
 // Over the plain internet link the data server answers these, and its answer is passed on.
-bool AnswersChainsItself() { return !Options().IsInternetTcpInput() || Options().midLdm != 0; }
+bool AnswersChainsItself() { return !Options().CanAskServer() || Options().midLdm != 0; }
 
 Block BuildChainList(const std::string& root, bool withYear) {
     const Texts members = g_db ? g_db->GetChainMonths(root, withYear) : Texts();

@@ -19,7 +19,7 @@ int Pace() { return g_db ? g_db->TimerStep() : 1; }
 
 // The members of a chain come from the data server, and so does its end.
 bool EndComesFromServer(std::string_view list) {
-    return Contains(list, '*') && (Options().midLdm == kRelaysRequests || (Options().IsInternetTcpInput() && Options().midLdm == 0));
+    return Contains(list, '*') && (Options().midLdm == kRelaysRequests || (Options().CanAskServer() && Options().midLdm == 0));
 }
 
 } // namespace

@@ -50,6 +50,11 @@ bool IsWantedByClients(std::string_view symbol) {
     return mask & (regionalOption ? interest::SymbolDde | interest::SymbolSocket : interest::kClients);
 }
 
+bool IsListOfQuotes(std::string_view name) {
+    const ListType type = GetListType(name);
+    return type == ListType::Exchange || (type >= ListType::Futures && type <= ListType::Stocks);
+}
+
 bool IsOwnCounter(std::string_view symbol) { return Options().IsInternetInput() && (symbol == "$DKSYMCNT" || symbol == "$DKCONCNT"); }
 
 // "symbol,option,option,flags"; the symbol may hold commas itself.
@@ -150,6 +155,8 @@ void CVesk::Drop(const std::string& symbol) {
     }
 
     const std::string root = MakeRootSymbol(symbol);
+    // The categories, such as headlines, are taken in also without a client.
+    if (kind == kAllList && IsListOfQuotes(symbol)) QueueUnsubscribe(symbol);
     if (root.empty()) return;
     QueueUnsubscribe(symbol);
     if (root != symbol && !FindEntry(root) && !m_filters.Find(root) && !IsWantedByClients(root)) QueueUnsubscribe(root);
