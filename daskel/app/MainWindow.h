@@ -121,6 +121,7 @@ public:
     void Resynchronise();
     void ResetStatistics();
     void CancelAll();
+    [[nodiscard]] bool StoreAccount(const std::string& user, const std::string& password);
     void OnSettingsChanged();
 
 private:

@@ -137,10 +137,19 @@ CMainWindow::Account CMainWindow::CurrentAccount() {
     const Account inUse{g_options->internetUserName, g_options->internetPassword};
     g_options->ReadAccount();
     const Account read{g_options->internetUserName, g_options->internetPassword};
-    const Account current = read == std::exchange(m_iniAccount, read) ? inUse : read;
+    Account current = read == std::exchange(m_iniAccount, read) ? inUse : read;
+    if (current.password.empty()) current.password = inUse.password; // the user doesn't want it saved
     g_options->internetUserName = current.user;
     g_options->internetPassword = current.password;
     return current;
+}
+
+bool CMainWindow::StoreAccount(const std::string& user, const std::string& password) {
+    // A password that is in use without standing in the file was kept off the disk on purpose.
+    const bool unsaved = !CurrentAccount().password.empty() && m_iniAccount.password.empty();
+    const bool stored = g_options->Store(&Settings::internetUserName, user) && (unsaved || g_options->Store(&Settings::internetPassword, password));
+    g_options->internetPassword = password;
+    return stored;
 }
 
 void CMainWindow::ApplyRemoteSettings(const std::vector<std::string>& items) {

@@ -99,10 +99,7 @@ bool SettingsDialog::StoreChanges() {
         if (m_settings.*number != m_before.*number) store(number);
     for (const auto place : kPlaces)
         if (m_settings.*place != m_before.*place) store(place);
-    // The half that stays may have come from a host, and then isn't in the file.
-    if (m_settings.internetUserName != m_before.internetUserName || m_settings.internetPassword != m_before.internetPassword) {
-        store(&Settings::internetUserName);
-        store(&Settings::internetPassword);
-    }
+    if (m_settings.internetUserName != m_before.internetUserName || m_settings.internetPassword != m_before.internetPassword)
+        stored &= g_main->StoreAccount(m_settings.internetUserName, m_settings.internetPassword);
     return stored;
 }

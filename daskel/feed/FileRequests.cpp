@@ -22,7 +22,7 @@ constexpr int64_t kAccessCodeLead = 5 * kSecondsPerDay;
 // The feed names the address, and the account goes there; so only the host that the user has chosen is trusted.
 bool IsTrustedUrl(const std::string& text) {
     UrlParts url, configured;
-    if (Contains(text, ',') || Contains(text, '@') || !ParseUrl(text, url)) return false;
+    if (Contains(text, ',') || Contains(text, '@') || !ParseUrl(text, url) || url.service.empty()) return false;
     if (Options().url.empty()) return g_link && url.server == g_link->PeerAddress();
     return ParseUrl(Options().url, configured) && CompareNoCase(url.server, configured.server) == 0;
 }
