@@ -147,7 +147,8 @@ CMainWindow::Account CMainWindow::CurrentAccount() {
 bool CMainWindow::StoreAccount(const std::string& user, const std::string& password) {
     // A password that is in use without standing in the file was kept off the disk on purpose.
     const bool unsaved = !CurrentAccount().password.empty() && m_iniAccount.password.empty();
-    const bool stored = g_options->Store(&Settings::internetUserName, user) && (unsaved || g_options->Store(&Settings::internetPassword, password));
+    const bool stored =
+        g_options->Store(&Settings::internetUserName, user) && (unsaved || g_options->Store(&Settings::internetPassword, password));
     g_options->internetPassword = password;
     return stored;
 }

@@ -123,7 +123,8 @@ int CDkHttp::Download(const DownloadRequest& request) {
     std::unique_ptr<CHttpFile> answer;
     int result = Stopped, onFailure = CannotSend;
     try {
-        answer = session.GetHttpConnection(url.server, url.port, request.user, request.password).OpenRequest("GET", url.object + url.extra, CHttpConnection::BasicLogOn);
+        answer = session.GetHttpConnection(url.server, url.port, request.user, request.password)
+                     .OpenRequest("GET", url.object + url.extra, CHttpConnection::BasicLogOn);
         answer->AddHeader("Accept: */*", true);
         if (Watch(answer.get())) {
             answer->SendRequest();

@@ -119,7 +119,8 @@ int CNAlert::MakeBinaryBlock(uint32_t outputFlags, std::span<uint8_t> buffer, co
     const std::span<uint8_t> record = BuildFlatBlockHeader(type, GetSymbol(), real ? kRealIssueSize : FixedRecordSize(type), buffer);
     if (record.empty()) return 0;
 
-    Put64le(record.data(), FlagsOf({kStatus, issue_layout::kLetter, kTime, kDay, kCount, kHeadlines}) | (IsExtended() ? FlagsOf({kSubcategory}) : 0));
+    Put64le(record.data(),
+            FlagsOf({kStatus, issue_layout::kLetter, kTime, kDay, kCount, kHeadlines}) | (IsExtended() ? FlagsOf({kSubcategory}) : 0));
     const std::span<uint8_t> values = record.subspan(real ? kRealShift : 0);
     values[issue_layout::kLetter.offset] = uint8_t(options.letter ? options.letter : kLetter);
     std::ranges::copy(m_status, &values[kStatus.offset]);

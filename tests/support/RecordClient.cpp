@@ -1,11 +1,19 @@
 #include "tests/support/RecordClient.h"
 
+#include "formats/records/BaseCode.h"
 #include "formats/records/FieldIds.h"
 #include "formats/records/ShortUnits.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
 
 #include <stdexcept>
+
+double ReceivedRecord::Price(int id) const {
+    if (!Has(id)) return 0;
+    const CLrtArg& value = fields.at(id);
+    if (value.type == kFieldPrice) return BaseCodeToPrice(value.number, char(value.baseCode));
+    return value.type == kFieldDouble ? value.real : value.number;
+}
 
 std::vector<ReceivedRecord> RecordsOfBlock(std::span<const uint8_t> block) {
     if (!block.empty() && IsShortUnit(block[0])) return {{.bytes = {block.begin(), block.end()}}};

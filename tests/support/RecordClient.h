@@ -21,6 +21,7 @@ struct ReceivedRecord {
 
     bool Has(int id) const { return fields.contains(id); }
     std::string Text(int id) const { return Has(id) ? fields.at(id).text : ""; }
+    double Price(int id) const; // or any other number; 0 when it is missing
     int32_t Number(int id) const { return Has(id) ? fields.at(id).number : 0; }
 };
 std::vector<ReceivedRecord> RecordsOfBlock(std::span<const uint8_t> block);

@@ -1,0 +1,172 @@
+#include "daskel/feed/Pelmor.h"
+
+#include "daskel/app/StatusReport.h"
+#include "daskel/feed/FileInput.h"
+#include "daskel/tests/FeedRig.h"
+#include "platform/core/include/Clock.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+class Receiver : public FeedRig {
+protected:
+    Receiver() {
+        Set("InternetConnection", "0");
+        Set("port", "com12");
+        DeletePrivateProfileKey("ports", "COM12", "ports.ini");
+    }
+    ~Receiver() override {
+        m_manager.reset();
+        close(m_device);
+    }
+
+    void PlugIn() {
+        m_device = posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK);
+        ASSERT_EQ(unlockpt(m_device), 0);
+        ASSERT_TRUE(WritePrivateProfileString("ports", "COM12", ptsname(m_device), "ports.ini"));
+    }
+    // The lines up to that one, with blanks between them.
+    std::string HearsUpTo(const std::string& line) {
+        EXPECT_TRUE(WaitUntil([&] {
+            char bytes[1000];
+            m_heard.append(bytes, size_t(std::max<ssize_t>(0, read(m_device, bytes, sizeof bytes))));
+            return m_heard.find(line + "\r\n") != std::string::npos;
+        })) << m_heard;
+        const size_t end = std::min(m_heard.size(), m_heard.find(line + "\r\n") + line.size() + 2);
+        std::string lines = m_heard.substr(0, end);
+        m_heard.erase(0, end);
+        std::erase(lines, '\r');
+        std::ranges::replace(lines, '\n', ' ');
+        return TrimRight(lines);
+    }
+    void SendTrade(double price) const {
+        const std::vector<uint8_t> record = MakeRecord(TradeBlock("XYZ", price), 1, uint32_t(Now()));
+        ASSERT_EQ(write(m_device, record.data(), record.size()), std::ssize(record));
+    }
+
+    int m_device = -1;
+    std::string m_heard;
+};
+
+} // namespace
+
+TEST_F(Receiver, GetsItsCommandsInOrderAndBringsQuotes) {
+    PlugIn();
+    Start();
+    EXPECT_EQ(HearsUpTo("/A"), "/#Q /#B /BS /#S /#I /#R /#X /#Z /#V /U003 \x11/#W /#G /U003 /+G,C /YTG /D /N /OCBOL /#F /#FB /#P /#H "
+                               "/QGG@@@@@P@@@@@@@@ /QGG@@@@@@@@@@@@@@ /A");
+    ASSERT_TRUE(WaitUntil([] { return g_main->Tasks().IsEmpty(); })); // one of them asks again for all that is subscribed
+    // The second symbol comes while the receiver is still waited for.
+    const auto client = Client({"XYZ", "IBM"});
+    EXPECT_EQ(HearsUpTo("/^IIBM"), "/^IXYZ /QGG______________ /^IIBM");
+    SendTrade(17.19);
+    EXPECT_TRUE(GetsPrice(*client, 17.19));
+
+    HearsUpTo("/QGG______________");
+    g_receiver->Unsubscribe("XYZ"); // still wanted
+    g_receiver->Unsubscribe("AAPL");
+    EXPECT_EQ(HearsUpTo("/F"), "/XAAPL /W /F");
+}
+
+TEST_F(Receiver, AMissingPortIsToldAndTakenWhenItComesAndAgainWhenItWasLost) {
+    Start();
+    const auto client = Client({"MESSAGE_STATUS", "XYZ"});
+    EXPECT_EQ(MakeStatusReport().state, "No Receiver Unit On-line");
+    EXPECT_EQ(MakeStatusReport().notice, "The serial port COM12 is missing or in use.");
+    for (int round = 0; round < 2; ++round) {
+        ASSERT_TRUE(GetsStatus(*client, kFeedDown));
+        PlugIn();
+        ASSERT_TRUE(GetsStatus(*client, kFeedUp));
+        HearsUpTo("/^IXYZ");
+        EXPECT_EQ(g_main->LastNotice(), "");
+        close(std::exchange(m_device, -1));
+    }
+}
+
+TEST_F(Receiver, AFatalErrorResetsItWithoutHoldingUpTheProgram) {
+    constexpr int kFatal = 0x11;
+    PlugIn();
+    Start();
+    HearsUpTo("/A");
+    EXPECT_EQ(g_receiver->SetFeedStatus(kFatal), 3);
+    EXPECT_FALSE(g_receiver->HasOutputRoom()); // the slow commands are still to go
+    EXPECT_EQ(HearsUpTo("/#Q"), "/@ @@@@@ /R /#Q");
+    EXPECT_THAT(Log(), HasSubstr("The Receiver Unit has had a fatal error"));
+
+    for (int error = 2; error < 100; ++error) ASSERT_EQ(g_receiver->SetFeedStatus(kFatal), 3);
+    EXPECT_EQ(g_receiver->SetFeedStatus(kFatal), 0);
+    EXPECT_EQ(g_receiver->GetStatusCode(), FeedCode::Error);
+    g_receiver->ClosePort(true);
+}
+
+TEST(ReceiverSettings, TextsOfTheIniFile) {
+    const struct {
+        const char *port, *baud, *portName;
+        int speed;
+    } rows[] = {
+        {"com12", "19200", "COM12", 19200}, {"COM2", "1200", "COM2", 9600}, {"ABC", "115200", "COM1", 115200}, {"file", "", "FILE", 9600}};
+    for (const auto& row : rows) {
+        CCommSetup setup;
+        setup.ParsePort(row.port);
+        setup.ParseBaud(row.baud);
+        EXPECT_EQ(setup.FormatPort(), row.portName);
+        EXPECT_EQ(setup.baud, row.speed);
+    }
+}
+
+TEST(ReceiverSettings, SpeedCommands) {
+    const struct {
+        int baud, dataFeed, kind;
+        const char *band, *command;
+    } rows[] = {{9600, 0, 0, "sat", "/+E,E"}, {19200, 0, 0, "fmnarrow", "/+F,C"}, {115200, 0, 0, "SAT", "/+K,I"},
+                {38400, 0, 19, "", "/+G,I"},  {57600, 1, 0, "", "S57600"},        {2400, 1, 0, "", "S19200"}};
+    CCmdLine options;
+    CPelmor receiver;
+    for (const auto& row : rows) {
+        options.dataFeed = row.dataFeed;
+        receiver.portSetup.baud = row.baud;
+        receiver.setup.kind = row.kind;
+        receiver.setup.ParseFeed(row.band);
+        EXPECT_EQ(receiver.GetSpeedCommand(), row.command);
+    }
+}
+
+TEST(ReceiverSettings, TheDailyCutoffIsTheFirstResetAfterATime) {
+    const auto at = [](int day, int hour) {
+        return MakeLocal({.tm_hour = hour, .tm_mday = day, .tm_mon = 1, .tm_year = 112, .tm_isdst = -1});
+    };
+    const CPelmor receiver;
+    SetTestClock(at(8, 22));
+    EXPECT_TRUE(receiver.IsPastDailyCutoff(at(7, 22)));
+    EXPECT_FALSE(receiver.IsPastDailyCutoff(at(7, 23) + 1));
+    EXPECT_FALSE(receiver.IsPastDailyCutoff(1000));
+    ClearTestClock();
+}
+
+using RecordedFile = FeedRig;
+
+TEST_F(RecordedFile, IsPlayedAtThePaceOfItsTimesAndItsValuesStay) {
+    constexpr uint32_t kFirst = 1331130600, kHour = 3600;
+    std::string stream;
+    for (const auto& record : {MakeRecord(TradeBlock("XYZ", 1), 1, kFirst), MakeRecord(TradeBlock("XYZ", 2), 2, kFirst + kHour)})
+        stream.append(record.begin(), record.end());
+    Start("USEFILEFORINPUT");
+    EXPECT_THAT(MakeStatusReport().notice, HasSubstr("feed.dat cannot be opened"));
+    ASSERT_TRUE(WriteWholeFile(m_folder + "feed.dat", stream));
+    ASSERT_TRUE(WaitUntil([] { return g_main->Timebase() != 0; }));
+
+    auto client = Client({"XYZ"});
+    EXPECT_TRUE(GetsPrice(*client, 1)); // stored before anybody asked
+    EXPECT_FALSE(g_main->GetFileInput()->HasEnded());
+    SetTestClock(Now() + kHour + 1);
+    EXPECT_TRUE(GetsPrice(*client, 2));
+    client->Ask("XYZ", kUnsubscribe);
+    client.reset();
+    ASSERT_TRUE(WaitUntil([] { return g_main->GetFileInput()->HasEnded() && !g_socks->GetConnectionCount(); }));
+    EXPECT_TRUE(GetsPrice(*Client({"XYZ"}), 2));
+    ClearTestClock();
+}
