@@ -23,6 +23,7 @@ constexpr int kTradeTick = 10; // an update code
 } // namespace
 
 int OptionSeries::Update(UpdateMode mode) {
+    if (GetSymbolKind(GetSymbol()) == kStock) return COStock::Update(UpdateMode::Deliver); // "IBM JAN100C" has no place in a month
     if (kind != kStockOption || Received().empty()) return COStock::Update(mode);
     if (GetStrikeCode(GetSymbol()) == kAllStrikes) {
         for (const Id id : {Strikes, OtherStrikes})
@@ -75,6 +76,12 @@ COStock* OptionSeries::InsertComposite(std::unique_ptr<COStock> series) const {
     if (!month) month = g_db->Insert(std::make_unique<CESOpt>(key, kind));
     g_db->CountChange(kind, 1);
     return static_cast<CESOpt*>(month)->AddSeries(std::move(series));
+}
+
+void OptionSeries::BeforeMerge(const CQuoteRecord& incoming) {
+    if (const MaybeNumber old = Number(Previous), fresh = incoming.Number(Previous); old && fresh && old != fresh)
+        WriteLog(Format("Prev changed in osiopt: %s: %lf: %lf", GetSymbol(), *fresh, *old));
+    COStock::BeforeMerge(incoming);
 }
 
 RecordRights OptionSeries::Rights() const {

@@ -19,6 +19,7 @@ private:
     COStock* FindComposite() const override;
     COStock* InsertComposite(std::unique_ptr<COStock> record) const override;
     size_t MostRegionals() const override { return 8; }
+    void BeforeMerge(const CQuoteRecord& incoming) override;
     void UpdateStrikes(std::span<const uint8_t> block, UpdateMode mode) const;
     void DeliverTradeTick() const;
 };

@@ -4,6 +4,7 @@
 #include "daskel/app/CmdLine.h"
 #include "daskel/db/ND.h"
 #include "daskel/db/Symbols.h"
+#include "daskel/db/TypedText.h"
 #include "daskel/delivery/DkSocks.h"
 #include "daskel/delivery/Vesk.h"
 #include "platform/core/include/Text.h"
@@ -88,7 +89,20 @@ const FieldTable kFutureTable(kRows, FieldTable::LosesNothing), kSpreadTable(kRo
 
 CFut::CFut(SymbolKind symbolKind) : CFut(kFutureTable, symbolKind) {}
 
+// These four prices may come in a code of their own, which then becomes the record's.
+void CFut::TakeCodeOfDatedPrices() {
+    char seen = 0;
+    for (const Id id : {YearHigh, YearLow, Carried(271), Carried(272)}) {
+        const auto field = Has(id) ? FindTypedField(Received(), id) : std::nullopt;
+        if (field && field->type == kFieldPrice && TypedNumber(*field)) seen = char(field->data.back());
+    }
+    if (!seen || seen == baseCode) return;
+    WriteLog("LRT: bases not normalized");
+    baseCode = seen;
+}
+
 void CFut::Loaded() {
+    TakeCodeOfDatedPrices();
     if (Has(SecondVolume) && !Has(Volume)) SetNumber(Volume, *Number(SecondVolume));
     const std::string_view suffix = GetExchangeSuffix(GetSymbol());
     if (suffix.empty()) return;

@@ -26,6 +26,7 @@ protected:
     void WriteTextForm(VeskText& out, const OutputOptions& options) const override;
 
 private:
+    void TakeCodeOfDatedPrices();
     uint32_t AliasInterest(std::string_view alias) const;
     void PushRecent(fields::Id price, fields::Id newest);
 

@@ -184,7 +184,7 @@ void COStock::AfterMerge(const CQuoteRecord& update) {
 int COStock::MakeVesk(uint32_t outputFlags, std::span<uint8_t> buffer, const OutputOptions& options) const {
     const COStock* quote = Contains(GetSymbol(), '=') ? this : GetEStock(options.regional);
     const bool withParts = options.regional == '*' && (outputFlags & (kOutParts | kOutOtherParts)) && !m_regionals.empty();
-    if (!quote || (!quote->HasValues() && !quote->HasStatus() && !withParts)) return 0;
+    if (!quote || (!quote->HasPrices() && !quote->HasStatus() && !withParts)) return 0; // a headline count alone is no quote
     return quote->CIssueQuote::MakeVesk(outputFlags, buffer, options);
 }
 

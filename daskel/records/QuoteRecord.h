@@ -34,7 +34,7 @@ public:
     bool Changed(fields::Id id) const { return m_changed.Has(m_table->Find(id)); } // by the last merge
     bool HasValues() const { return (m_present & m_table->valueRows).Any(); }
     bool HasPrices() const { return (m_present & m_table->priceRows).Any(); }
-    bool HasStatus() const { return statusBytes != StatusBytes(); }
+    bool HasStatus() const { return statusBytes[0] != 0; }
     MaybeNumber Number(fields::Id id) const;
     std::string_view Text(fields::Id id) const;
     const PriceField* Price(fields::Id id) const; // none when it is absent

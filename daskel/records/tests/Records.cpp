@@ -91,6 +91,34 @@ TEST_F(Records, AStockLosesNothingOnItsWay) {
     EXPECT_FALSE(image.Has(RequestNumber));
 }
 
+TEST_F(Records, AHeadlineCountIsNoQuote) {
+    const auto client = Connect({"IBM"});
+    CLastRecType count;
+    count.AddByteField(Letter, 'B');
+    count.AddStringField(Key, "IBM");
+    count.AddLongField(HeadlineCount, 3);
+    db.HandleTypedRecord(count.FieldArea(), kFromNewsServer);
+    client->Ask("IBM", kAskOnce);
+    auto got = Drain(*client);
+    ASSERT_EQ(got.size(), 1u);
+    EXPECT_EQ(got[0].message.kind, MessageRecord::NoData);
+
+    Trade('B', "IBM", 1000).Load();
+    db.HandleTypedRecord(count.FieldArea(), kFromNewsServer);
+    got = Drain(*client);
+    ASSERT_EQ(got.size(), 2u);
+    EXPECT_EQ(got[1].Number(HeadlineCount), 3);
+    EXPECT_EQ(got[1].Text(Status), "@@@@@@"); // or the host would count the trade again
+}
+
+TEST_F(Records, AnOptionWithAMonthNamePassesThroughAlsoInABroadcast) {
+    const auto client = Connect({"IBM JAN100C"});
+    options.directedBroadcast = 1;
+    OptionImage("IBM JAN100C", 100).Load();
+    EXPECT_EQ(Drain(*client).size(), 1u);
+    EXPECT_EQ(db.TotalCount(), 0);
+}
+
 TEST_F(Records, ARegionalQuoteHasItsOwnClientsAndPlace) {
     const auto composite = Connect({"IBM"}), regional = Connect({"IBM=Q"});
     Trade('B', "IBM=Q", 1000).Load();
