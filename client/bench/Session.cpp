@@ -5,9 +5,7 @@
 #include "client/refdata/Symbology.h"
 #include "client/session/KwoMain.h"
 #include "platform/core/include/Clock.h"
-#include "tests/support/ClientHost.h"
-#include "tests/support/MarketProcess.h"
-#include "tests/support/SampleSuite.h"
+#include "tests/support/LiveHost.h"
 #include "tests/support/TradeSender.h"
 
 #include <benchmark/benchmark.h>
@@ -73,10 +71,7 @@ void DeliverTrades(benchmark::State& state) {
 // From the request to 300 bars in the window, with a market that runs and symbols that nobody has asked for yet.
 void FirstBars(benchmark::State& state) {
     constexpr int kCount = 300;
-    InstallSampleSuite();
-    constexpr int64_t kWednesdayAtEleven = 1331136090; // 7 March 2012 in New York
-    MarketProcess market(kWednesdayAtEleven);
-    ClientHost host(market.DataServer());
+    LiveHost host;
     if (!host.Connect()) return state.SkipWithError("no connection");
     constexpr const char* kRequests[] = {"XYZ,1", "IBM,D", "MSFT,5", "ABC,D", "SPL,60", "AAA,D", "BBB,1", "CCC,D"};
     double slowest = 0;

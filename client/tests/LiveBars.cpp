@@ -1,10 +1,8 @@
 // The whole road of a chart request: host, session, in-process server, data manager, sample market.
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
-#include "tests/support/ClientHost.h"
-#include "tests/support/MarketProcess.h"
+#include "tests/support/LiveHost.h"
 #include "tests/support/OwnProcess.h"
-#include "tests/support/SampleSuite.h"
 
 #include <gtest/gtest.h>
 
@@ -42,10 +40,7 @@ std::string Text(const TRecordSet& set) {
 
 TEST(LiveBars, ASymbolGetsItsBarsAndTheNewestOneMoves) {
     if (RunsInOwnProcess()) return;
-    InstallSampleSuite();
-    constexpr int64_t kWednesdayAtEleven = 1331136090; // 7 March 2012 in New York, within a bar
-    MarketProcess market(kWednesdayAtEleven);
-    ClientHost host(market.DataServer());
+    LiveHost host;
     ASSERT_TRUE(host.Connect());
 
     // In a session the newest bar is the running one.
@@ -80,10 +75,7 @@ TEST(LiveBars, ASymbolGetsItsBarsAndTheNewestOneMoves) {
 // Symbols of the Arkwell servers, and regional ones, come in messages. Made so, the bars are the same.
 TEST(LiveBars, BarsOverMessagesAreTheSame) {
     if (RunsInOwnProcess()) return;
-    InstallSampleSuite();
-    constexpr int64_t kWednesdayAtEleven = 1331136090; // 7 March 2012 in New York
-    MarketProcess market(kWednesdayAtEleven, 10);
-    ClientHost host(market.DataServer());
+    LiveHost host(10);
     ASSERT_TRUE(host.Connect());
 
     constexpr struct { const char *request, *source; } kCases[] = {{"XYZ,5", "OpBar"}, {"XYZ,60", "OpBar"}, {"XYZ,D", "OpDailyBar"}};

@@ -1,9 +1,7 @@
 // Tick series of a running market, all the way from the host's request to its sink.
 #include "platform/core/include/Text.h"
-#include "tests/support/ClientHost.h"
-#include "tests/support/MarketProcess.h"
+#include "tests/support/LiveHost.h"
 #include "tests/support/OwnProcess.h"
-#include "tests/support/SampleSuite.h"
 
 #include <gtest/gtest.h>
 
@@ -57,10 +55,7 @@ TRecordSet* Open(ClientHost& host, const std::string& request, bool tabular, ITR
 
 TEST(LiveTicks, SeriesHaveTheLastTicksAndEachNewOne) {
     if (RunsInOwnProcess()) return;
-    InstallSampleSuite();
-    constexpr int64_t kWednesdayAtEleven = 1331136090; // 7 March 2012 in New York
-    MarketProcess market(kWednesdayAtEleven, 10);
-    ClientHost host(market.DataServer());
+    LiveHost host(10);
     ASSERT_TRUE(host.Connect());
 
     constexpr struct {

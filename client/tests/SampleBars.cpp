@@ -4,10 +4,8 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Text.h"
-#include "tests/support/ClientHost.h"
-#include "tests/support/MarketProcess.h"
+#include "tests/support/LiveHost.h"
 #include "tests/support/OwnProcess.h"
-#include "tests/support/SampleSuite.h"
 
 #include <gtest/gtest.h>
 
@@ -69,15 +67,11 @@ int64_t TimeOf(const TRecordSet& set, int32_t record) {
 
 struct SampleBars : testing::Test {
     static constexpr int kCount = 60;
-    std::unique_ptr<MarketProcess> market;
-    std::unique_ptr<ClientHost> host;
+    std::unique_ptr<LiveHost> host;
 
     bool Start() { // false: the case has run in a process of its own
         if (RunsInOwnProcess()) return false;
-        InstallSampleSuite();
-        constexpr int64_t kWednesdayAtEleven = 1331136090; // 7 March 2012 in New York
-        market = std::make_unique<MarketProcess>(kWednesdayAtEleven);
-        host = std::make_unique<ClientHost>(market->DataServer());
+        host = std::make_unique<LiveHost>();
         return true;
     }
     TRecordSet* Open(const char* request) {
@@ -162,7 +156,7 @@ TEST_F(SampleBars, StandInAWindow) {
     if (!Start()) return;
     const std::string picture = SuiteFolder() + "bars.png";
     CProcess view;
-    ASSERT_TRUE(view.Start({.commandLine = "barview XYZ,5 " + market->DataServer() + " " + picture}));
+    ASSERT_TRUE(view.Start({.commandLine = std::string("barview XYZ,5 ") + SampleRoad::kQuoteServer + " " + picture}));
     EXPECT_TRUE(view.Wait(60000));
     EXPECT_EQ(view.ExitCode(), 0);
     EXPECT_TRUE(FileExists(picture));

@@ -15,7 +15,7 @@
 namespace {
 
 constexpr char kDaskelIni[] = "daskel.ini", kMarketIni[] = "market.ini";
-constexpr char kDataServer[] = "127.0.0.1:2290";
+constexpr char kEarlierDataServer[] = "127.0.0.1:2290"; // its port is not certain, and nobody would start it
 constexpr char kUser[] = "WKFHJKL", kPassword[] = "TRUMVEXA"; // the account of a new installation
 constexpr char kNewUser[] = "NEWUSER";                        // what the logon dialog proposes to somebody without an account
 constexpr char kProfile[] = "Software\\Zentrik\\Ravolt_6_2_1";
@@ -26,6 +26,11 @@ bool Propose(const char* section, const char* key, const std::string& value, con
     return WritePrivateProfileString(section, key, value, file);
 }
 
+// Takes back what an earlier set-up has written, and nothing that the user has.
+bool Withdraw(const char* key, const char* value) {
+    return GetPrivateProfileString("DASKEL", key, "", 0, kDaskelIni) != value || DeletePrivateProfileKey("DASKEL", key, kDaskelIni);
+}
+
 bool WriteIniFiles(const std::string& folder) {
     // Readers append names to these as they stand, with a backslash.
     std::string path = folder;
@@ -34,11 +39,12 @@ bool WriteIniFiles(const std::string& folder) {
     const auto write = [](const char* key, const std::string& value) {
         return WritePrivateProfileString("DASKEL", key, value, kDaskelIni);
     };
-    bool done = write("startpath", path) && write("FilePath", path) && write("InternetConnection", "1")
-                && Propose("DASKEL", "InternetServer", kDataServer, kDaskelIni);
+    bool done = write("startpath", path) && write("FilePath", path) && Propose("DASKEL", "InternetConnection", "1", kDaskelIni)
+                && Withdraw("InternetServer", kEarlierDataServer) && Propose("DASKEL", "InternetServer", kDataServerPattern, kDaskelIni);
 
-    // Quotes come from the data server itself. Its port is not certain, and it may have to be started.
-    done &= write("QuoteServer", kDataServerPattern);
+    // Without the data-manager program, quotes come from the data server itself.
+    done &= FileExists(InstallFolder() + "daskel") ? Withdraw("QuoteServer", kDataServerPattern)
+                                                   : Propose("DASKEL", "QuoteServer", kDataServerPattern, kDaskelIni);
 
     if (PrivateProfileKeys("users", kMarketIni).empty()) done &= WritePrivateProfileString("users", kUser, kPassword, kMarketIni);
     // A name without a password is an account whose password shall not be saved.

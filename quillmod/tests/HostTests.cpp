@@ -1,10 +1,9 @@
-// Hosts run as programs, over the real data-access library and the sample market.
+// Hosts run as programs, over the real data-access library, the data-manager program and the sample market.
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/Text.h"
-#include "tests/support/MarketProcess.h"
-#include "tests/support/SampleSuite.h"
+#include "tests/support/SampleRoad.h"
 
 #include <gtest/gtest.h>
 
@@ -16,10 +15,9 @@ namespace {
 constexpr int64_t kMorning = 1456844400; // 1 March 2016, 10:00 in New York
 
 TEST(Host, SeesQuotesMove) {
-    InstallSampleSuite();
-    MarketProcess market(kMorning, 40);
+    const SampleRoad road(kMorning, 40);
     CProcess watch;
-    ASSERT_TRUE(watch.Start({.commandLine = "watch " + market.DataServer() + " 2 XYZ IBM $INDU ZZX", .output = true}));
+    ASSERT_TRUE(watch.Start({.commandLine = Format("watch %s 3 XYZ IBM $INDU ZZX", road.kQuoteServer), .output = true}));
     ASSERT_TRUE(watch.Wait(30000));
     EXPECT_EQ(watch.ExitCode(), 0);
     std::map<std::string, std::set<std::string>> prices;
@@ -35,7 +33,6 @@ TEST(Host, SeesQuotesMove) {
 // Every kind of bars, ticks and chains among hundreds of quotes.
 class Crowd : public testing::Test {
 protected:
-    Crowd() { InstallSampleSuite(); }
     void Start(int symbols) {
         m_symbols = symbols;
         ASSERT_TRUE(m_host.Start({.commandLine = Format("crowd %d 500", symbols), .output = true}));
@@ -45,7 +42,7 @@ protected:
         EXPECT_EQ(m_host.ReadAvailable(), Format("quotes %d\nbars %d\nticks %d\nchains 4\n", m_symbols, m_symbols * 4 / 5, m_symbols / 5));
         EXPECT_EQ(m_host.ExitCode(), 0);
     }
-    MarketProcess m_market{kMorning, 3};
+    SampleRoad m_road{kMorning, 3};
 
 private:
     int m_symbols = 0;
@@ -68,9 +65,9 @@ TEST_F(Crowd, IsServedWhenAnswersComeLateAndInSmallParts) {
 TEST_F(Crowd, IsServedWhenTheMarketDiesMeanwhile) {
     Start(200);
     Sleep(600);
-    m_market.Kill();
+    m_road.market.Kill();
     Sleep(500);
-    m_market.Start();
+    m_road.market.Start();
     ExpectAllServed();
 }
 

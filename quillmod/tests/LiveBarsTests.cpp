@@ -9,8 +9,7 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/IBarSet.h"
-#include "tests/support/MarketProcess.h"
-#include "tests/support/SampleSuite.h"
+#include "tests/support/SampleRoad.h"
 
 #include <gtest/gtest.h>
 
@@ -37,14 +36,12 @@ struct Series {
     std::vector<std::string> ticks;
 };
 
-class LiveBars : public testing::Test {
-protected:
-    LiveBars() { InstallSampleSuite(); }
-
-    void Follow(int between, const std::string& series) {
+class BarsHost {
+public:
+    void Follow(int between, const std::string& series, const char* quoteServer = SampleRoad::kQuoteServer) {
         m_series = Split(series, ' ');
         m_output = "\n";
-        ASSERT_TRUE(m_host.Start({.commandLine = Format("bars %s %d %s", kDataServerPattern, between, series), .output = true}));
+        ASSERT_TRUE(m_host.Start({.commandLine = Format("bars %s %d %s", quoteServer, between, series), .output = true}));
     }
     // Until each series has told it, or the one that is named.
     void WaitFor(const char* event, const std::string& only = "") {
@@ -78,6 +75,27 @@ protected:
         while (!m_host.Wait(5)) m_host.ReadAvailable();
         EXPECT_EQ(m_host.ExitCode(), 0);
     }
+
+protected:
+    Row Read(const std::string& series, const std::vector<std::string>& words) {
+        const double unit = Find(series).Unit();
+        const auto price = [&](size_t i) { return std::llround(ParseDouble(words[i]) / unit); };
+        return {ParseInt64(words[2]), ParseInt64(words[7]), price(3), price(4), price(5), price(6)};
+    }
+    Listing Find(const std::string& series) const { 
+        std::string symbol = series.substr(0, series.rfind(':'));
+        std::ranges::replace(symbol, '_', ' ');
+        return *m_listings.Find(symbol, kMorning);
+    }
+
+    const Listings m_listings{1};
+    std::vector<std::string> m_series;
+    CProcess m_host;
+    std::string m_output;
+};
+
+class LiveBars : public testing::Test, protected BarsHost {
+protected:
     // Where history and live trades meet, it takes a moment until all is as it should be.
     void ExpectMarketsOwn() {
         constexpr uint64_t kPatience = 20000;
@@ -92,13 +110,6 @@ protected:
             });
         }
     }
-
-    Row Read(const std::string& series, const std::vector<std::string>& words) {
-        const double unit = Find(series).Unit();
-        const auto price = [&](size_t i) { return std::llround(ParseDouble(words[i]) / unit); };
-        return {ParseInt64(words[2]), ParseInt64(words[7]), price(3), price(4), price(5), price(6)};
-    }
-    Listing Find(const std::string& series) const { return *m_listings.Find(series.substr(0, series.rfind(':')), kMorning); }
 
     // What the market itself sums up for the same bars.
     std::map<int64_t, Row> Expected(const std::string& series, int64_t from, int64_t until) const {
@@ -162,16 +173,11 @@ protected:
         }
         return time(*tick) > last ? "" : "too many, like " + *tick;
     }
-
-    const Listings m_listings{1};
-    std::vector<std::string> m_series;
-    CProcess m_host;
-    std::string m_output;
 };
 
 // Each starts in another second, so whatever second the history ends in, one of them meets it.
 TEST_F(LiveBars, JoinHistoryWithoutAGapOrADouble) {
-    MarketProcess market(kMorning, 20);
+    const SampleRoad road(kMorning, 20);
     Follow(120, "XYZ:1 IBM:1 XYZ:5 SPL:2 MSFT:3 $INDU:1 XYZ:60 QQQQ:1 IBM:5 XYZ:2 XYZ:0 IBM:0 MSFT:0 QQQQ:0 "
                 "XYZ:-1 XYZ:-2 XYZ:-3 $INDU:-1 $INDU:-2 SPL:-3");
     WaitFor("complete");
@@ -180,21 +186,32 @@ TEST_F(LiveBars, JoinHistoryWithoutAGapOrADouble) {
     End();
 }
 
-TEST_F(LiveBars, OutagesLeaveNoHole) {
-    MarketProcess market(kMorning, 20);
-    Follow(0, "XYZ:1 IBM:1 XYZ:5 XYZ:0 MSFT:60 XYZ:-1 IBM:-2");
+enum class Outage { MarketOnTheDirectRoad, Market, DataManager };
+class LiveBarsInAnOutage : public LiveBars, public testing::WithParamInterface<Outage> {};
+
+TEST_P(LiveBarsInAnOutage, LeaveNoHole) {
+    SampleRoad road(kMorning, 20);
+    const auto interrupt = [](auto& program) {
+        program.Kill();
+        Sleep(1500); // thirty seconds of trades to be missed
+        program.Start();
+    };
+    Follow(0, "XYZ:1 IBM:1 XYZ:5 XYZ:0 MSFT:60 XYZ:-1 IBM:-2", GetParam() == Outage::MarketOnTheDirectRoad ? kDataServerPattern : road.kQuoteServer);
     WaitFor("update");
-    market.Kill();
-    Sleep(1500);
-    market.Start();
+    if (GetParam() == Outage::DataManager)
+        interrupt(road.daskel);
+    else
+        interrupt(road.market);
     WaitFor("corrected", "IBM:-2");
     Sleep(500);
     ExpectMarketsOwn();
     End();
 }
+INSTANTIATE_TEST_SUITE_P(Of, LiveBarsInAnOutage, testing::Values(Outage::MarketOnTheDirectRoad, Outage::Market, Outage::DataManager));
 
 // The feeds are connected, and nothing comes.
 TEST_F(LiveBars, AMuteMarketIsAskedAgainWhenItSpeaks) {
+    InstallSampleSuite();
     MarketProcess market(kMorning, 100);
     auto mute = std::make_unique<CStreamListener>();
     ASSERT_TRUE(mute->Listen(0));
@@ -202,7 +219,7 @@ TEST_F(LiveBars, AMuteMarketIsAskedAgainWhenItSpeaks) {
     std::string truePorts;
     ASSERT_TRUE(ReadWholeFile(place, truePorts));
     for (const char* port : {"line", "data"}) EXPECT_TRUE(WritePrivateProfileString("market", port, std::to_string(mute->Port()), place));
-    Follow(0, "XYZ:0 XYZ:5");
+    Follow(0, "XYZ:0 XYZ:5", kDataServerPattern);
     WaitFor("error -500", "XYZ:0");
     EXPECT_EQ(m_output.find("XYZ:5"), m_output.npos);
 
@@ -212,5 +229,57 @@ TEST_F(LiveBars, AMuteMarketIsAskedAgainWhenItSpeaks) {
     EXPECT_GT(Tell().at("XYZ:5").bars.size(), 200u);
     End();
 }
+
+// What both hosts have closed since `from` must be the same; the newest bar and second may still go on in one of them.
+std::string DifferenceSince(int64_t from, const Series& direct, const Series& other) {
+    constexpr size_t kFewest = 2;
+    const auto closed = [from](const Series& series) {
+        std::map<int64_t, std::string> byTime;
+        for (const Row& bar : series.bars) byTime[bar.start] = testing::PrintToString(bar);
+        for (const std::string& tick : series.ticks) byTime[ParseInt64(Split(tick, '\t')[1])] += tick + "; ";
+        if (!byTime.empty()) byTime.erase(std::prev(byTime.end()));
+        byTime.erase(byTime.begin(), byTime.lower_bound(from));
+        return byTime;
+    };
+    const auto own = closed(direct), others = closed(other);
+    if (std::min(own.size(), others.size()) < kFewest) return Format("only %d and %d", own.size(), others.size());
+    const auto [a, b] = std::ranges::mismatch(own, others);
+    return a == own.end() || b == others.end() ? "" : "instead of " + a->second + " " + b->second;
+}
+
+struct Moment {
+    int64_t time;
+    const char* series;
+};
+class BothRoads : public testing::TestWithParam<Moment> {};
+
+TEST_P(BothRoads, GiveTheSameBarsAndTicks) {
+    constexpr uint64_t kPatience = 60000;
+    const SampleRoad road(GetParam().time, 100);
+    BarsHost direct, other;
+    direct.Follow(0, GetParam().series, kDataServerPattern);
+    other.Follow(0, GetParam().series);
+    for (BarsHost* host : {&direct, &other}) {
+        host->WaitFor("complete");
+        host->WaitFor("update");
+    }
+    const int64_t live = Now();
+    std::map<std::string, std::string> differences;
+    for (const uint64_t begun = TickCount64(); TickCount64() - begun < kPatience; Sleep(300)) {
+        auto own = direct.Tell(), others = other.Tell();
+        differences.clear();
+        for (const auto& [name, series] : own)
+            if (const std::string difference = DifferenceSince(live, series, others[name]); !difference.empty()) differences[name] = difference;
+        ASSERT_EQ(own.size(), Split(GetParam().series, ' ').size());
+        if (differences.empty()) break;
+    }
+    EXPECT_EQ(differences, (std::map<std::string, std::string>()));
+    direct.End();
+    other.End();
+}
+INSTANTIATE_TEST_SUITE_P(InAndAfterTheSession, BothRoads,
+                         testing::Values(Moment{kMorning, "XYZ:1 XYZ:0 CXA:1 CXA:0 XYZ=N:1 XYZ=N:0 $INDU:1 $INDU:0 EUR_A0-FX:1 EUR_A0-FX:0 "
+                                                          "ES_M6:1 ES_M6:0 ES_M6:U6:1 ES_M6:U6:0 IBM_DT:0"},
+                                         Moment{kMorning + 6 * 3600, "XYZ:1 XYZ:0 CXA:0 XYZ=N:0 ES_M6:1 ES_M6:0"}));
 
 } // namespace

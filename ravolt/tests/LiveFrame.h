@@ -6,12 +6,12 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/ui/app/MessageBoxes.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/base/SnapshotFieldFilter.h"
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/frame/GlobalsHelper.h"
 #include "ravolt/frame/MainFrame.h"
-#include "tests/support/MarketProcess.h"
-#include "tests/support/SampleSuite.h"
+#include "tests/support/SampleRoad.h"
 
 class LiveFrame {
 public:
@@ -20,7 +20,6 @@ public:
     CMainFrame* frame = nullptr;
 
     LiveFrame() {
-        EXPECT_TRUE(WritePrivateProfileString("DASKEL", "QuoteServer", m_market.DataServer(), "daskel.ini"));
         EXPECT_TRUE(WritePrivateProfileString("DASKEL", "InternetUserName", "trader", "daskel.ini"));
         EXPECT_TRUE(WritePrivateProfileString("DASKEL", "InternetPassword", "secret", "daskel.ini"));
         EXPECT_TRUE(WritePrivateProfileString("users", "trader", "secret", "market.ini"));
@@ -52,15 +51,12 @@ public:
     }
     bool Close() {
         frame = nullptr;
+        Prefs().m_bCloseDmAtShutdownAskConfirmation = 0;
         if (CWnd* window = CWnd::FromWindowHandle(m_window)) window->PostMessage(WM_CLOSE);
         return PumpFor(20000, [this] { return !CWnd::FromWindowHandle(m_window); });
     }
 
 private:
-    struct Suite {
-        Suite() { InstallSampleSuite(); }
-    } m_suite; // before the market
-    static constexpr int64_t kWednesdayAtEleven = 1331136090;
-    MarketProcess m_market{kWednesdayAtEleven};
+    SampleRoad m_road;
     HWND m_window = 0;
 };

@@ -1,5 +1,6 @@
 // Live quotes, chains and other names through the library's functions alone.
 #include "outside/tolbrin/tests/Client.h"
+#include "tests/support/DaskelProcess.h"
 #include "tests/support/MarketProcess.h"
 
 #include <map>
@@ -47,11 +48,15 @@ static std::vector<Record> Records(const Received& message) {
     return records;
 }
 
-class Quotes : public testing::Test {
+enum class Road { Direct, DataManager };
+
+class Quotes : public testing::TestWithParam<Road> {
 protected:
     void SetUp() override {
         market = std::make_unique<MarketProcess>(kNoon, 20);
-        client = std::make_unique<Client>(tolbrin::kQuotes, market->DataServer());
+        if (GetParam() == Road::DataManager) daskel = std::make_unique<DaskelProcess>();
+        client = std::make_unique<Client>(tolbrin::kQuotes, daskel ? DaskelProcess::kServer : market->DataServer(), false);
+        ASSERT_EQ(client->NextOf(tolbrin::kConnected).kind, tolbrin::kConnected);
     }
     // Everything that comes until `done` says so.
     std::vector<Record> Collect(std::function<bool(const Received&, const std::vector<Record>&)> done) {
@@ -76,10 +81,12 @@ protected:
     }
 
     std::unique_ptr<MarketProcess> market;
+    std::unique_ptr<DaskelProcess> daskel;
     std::unique_ptr<Client> client;
 };
+INSTANTIATE_TEST_SUITE_P(OnEitherRoad, Quotes, testing::Values(Road::Direct, Road::DataManager));
 
-TEST_F(Quotes, ImagesAndUpdatesFollowTheTrades) {
+TEST_P(Quotes, ImagesAndUpdatesFollowTheTrades) {
     for (const char* symbol : {"XYZ", "IBM [FA]", "$INDU"}) EXPECT_EQ(tolbrin::Request(client->handle, symbol, tolbrin::kLasting), 0);
     std::map<std::string, std::vector<Record>> bySymbol;
     Collect([&](const Received&, const std::vector<Record>& all) {
@@ -108,7 +115,7 @@ TEST_F(Quotes, ImagesAndUpdatesFollowTheTrades) {
         EXPECT_EQ(record.Key(), "IBM");
 }
 
-TEST_F(Quotes, UnknownSymbolsAreTold) {
+TEST_P(Quotes, UnknownSymbolsAreTold) {
     tolbrin::Request(client->handle, "ZZTOP", tolbrin::kLasting);
     const Received status = client->NextOf(78);
     EXPECT_EQ(status.text, "ZZTOP");
@@ -119,12 +126,12 @@ TEST_F(Quotes, UnknownSymbolsAreTold) {
     EXPECT_EQ(tolbrin::Request(client->handle, "", 0), tolbrin::kRefused);
 }
 
-TEST_F(Quotes, ListsOfTheServerEndUnderTheirText) {
+TEST_P(Quotes, ListsOfTheServerEndUnderTheirText) {
     tolbrin::Request(client->handle, "LIST_GAINER [FA|R12]", tolbrin::kOnceNoImage);
     EXPECT_GT(UntilEnd("LIST_GAINER [FA|R12]", 12).size(), 3u);
 }
 
-TEST_F(Quotes, ChainsOfContracts) {
+TEST_P(Quotes, ChainsOfContracts) {
     const std::string options = "LIST_IBM *O[B100|R7|1|13]";
     tolbrin::Request(client->handle, options.c_str(), tolbrin::kOnceNoImage);
     const auto list = UntilEnd(options, 7);
@@ -152,7 +159,7 @@ TEST_F(Quotes, ChainsOfContracts) {
     for (const Record& option : futureOptions) EXPECT_EQ(option.texts.at(119), "ES M2");
 }
 
-TEST_F(Quotes, OptionRootsLeadToStrikes) {
+TEST_P(Quotes, OptionRootsLeadToStrikes) {
     tolbrin::Request(client->handle, "VESKCOMMAND_OPT(IBM)", tolbrin::kOnceNoImage);
     const auto roots = UntilRecord();
     EXPECT_EQ(roots[0].Key(), "VESKCOMMAND_OPT(IBM)");
@@ -184,7 +191,7 @@ TEST_F(Quotes, OptionRootsLeadToStrikes) {
     EXPECT_TRUE(none[0].numbers.contains(287));
 }
 
-TEST_F(Quotes, RegionalExchangesInOneBlock) {
+TEST_P(Quotes, RegionalExchangesInOneBlock) {
     tolbrin::Request(client->handle, "IBM=* [FP|R5|1|13|141|166]", tolbrin::kOnceNoImage);
     const auto records = UntilRecord();
     EXPECT_EQ(records[0].Key(), "IBM=*");
@@ -200,7 +207,7 @@ TEST_F(Quotes, RegionalExchangesInOneBlock) {
     EXPECT_GE(count, 4u);
 }
 
-TEST_F(Quotes, OtherNames) {
+TEST_P(Quotes, OtherNames) {
     tolbrin::Request(client->handle, "ES 1![FA]", tolbrin::kOnceNoImage);
     const auto position = UntilRecord();
     EXPECT_EQ(position[0].Key(), "ES H2");
@@ -222,7 +229,7 @@ TEST_F(Quotes, OtherNames) {
     EXPECT_FALSE(UntilRecord()[0].texts.contains(131));
 }
 
-TEST_F(Quotes, APositionAndAChainGoOn) {
+TEST_P(Quotes, APositionAndAChainGoOn) {
     tolbrin::Request(client->handle, "ES 1!", tolbrin::kLasting);
     tolbrin::Request(client->handle, "CL *F", tolbrin::kLasting);
     std::map<std::string, int> updates;

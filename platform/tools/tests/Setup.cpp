@@ -33,6 +33,15 @@ TEST(Setup, PreparesAFirstStartAndKeepsWhatTheUserChanged) {
     EXPECT_TRUE(user.GetDword("OpenType", number) && number == 1);
     EXPECT_TRUE(user.GetDword("CancelRavolt", number) && number == 0);
     EXPECT_EQ(GetPrivateProfileString("DASKEL", "InternetUserName", "", 0, "daskel.ini"), "trader");
+
+    const std::pair<const char*, const char*> servers[] = {{"127.0.0.1:2290", "*.localhost"}, {"feed.example", "feed.example"}};
+    for (const auto& [before, after] : servers) {
+        EXPECT_TRUE(WritePrivateProfileString("DASKEL", "InternetServer", before, "daskel.ini"));
+        EXPECT_TRUE(WritePrivateProfileString("DASKEL", "QuoteServer", before, "daskel.ini"));
+        ASSERT_EQ(std::system(command.c_str()), 0);
+        EXPECT_EQ(GetPrivateProfileString("DASKEL", "InternetServer", "", 0, "daskel.ini"), after);
+        EXPECT_EQ(GetPrivateProfileString("DASKEL", "QuoteServer", "", 0, "daskel.ini"), before);
+    }
 }
 
 namespace {

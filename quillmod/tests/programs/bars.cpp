@@ -1,6 +1,6 @@
 // A host that follows bars and ticks, each series a little after the one before. It tells their events as they come, writes all
 // of it down when somebody asks it to "tell", and ends when asked for the "end". bars <data server> <milliseconds between two starts>
-// <symbol>:<interval>... Intervals: minutes, -1 days, -2 weeks, -3 months, 0 single ticks.
+// <symbol>:<interval>... Intervals: minutes, -1 days, -2 weeks, -3 months, 0 single ticks. "_" stands for a blank.
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
@@ -82,7 +82,8 @@ struct Ticks : Series, ITicListener {
 
 std::unique_ptr<Series> Follow(Quillmod* manager, const std::string& name) {
     const size_t colon = name.rfind(':');
-    const std::string symbol = name.substr(0, colon);
+    std::string symbol = name.substr(0, colon);
+    std::ranges::replace(symbol, '_', ' ');
     const int interval = ParseInt(name.substr(colon + 1));
     if (interval) return std::make_unique<Bars>(manager, name, symbol, interval);
     return std::make_unique<Ticks>(manager, name, symbol);

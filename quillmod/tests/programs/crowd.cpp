@@ -139,7 +139,6 @@ int main(int argc, char** argv) {
         return 1;
     }
     Quillmod* const manager = Quillmod::CreateInstance("");
-    manager->SetStringSetting(kTextQuoteServer, kDataServerPattern);
     manager->Start("", "", 1, 0);
 
     Promises promises;
