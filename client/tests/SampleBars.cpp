@@ -101,7 +101,7 @@ TEST_F(SampleBars, AreTheMarketsOwn) {
         SCOPED_TRACE(test.request);
         TRecordSet* set = Open(test.request);
         ASSERT_TRUE(set);
-        const Bars bars = Ask(*market, test.question);
+        const Bars bars = Ask(host->market, test.question);
         ASSERT_GE(bars.size(), size_t(kCount));
         int32_t first = 0, last = 0;
         set->GetRecRange(&first, &last);
@@ -117,7 +117,7 @@ TEST_F(SampleBars, AreTheMarketsOwn) {
 
     TRecordSet* mean = Open("(XYZ + IBM) / 2,D");
     ASSERT_TRUE(mean);
-    const Bars xyz = Ask(*market, "DAYS\tXYZ\t0\t100\t0"), ibm = Ask(*market, "DAYS\tIBM\t0\t100\t0");
+    const Bars xyz = Ask(host->market, "DAYS\tXYZ\t0\t100\t0"), ibm = Ask(host->market, "DAYS\tIBM\t0\t100\t0");
     int32_t first = 0, last = 0;
     mean->GetRecRange(&first, &last);
     Bar bar;

@@ -187,6 +187,10 @@ TEST_F(LiveBars, JoinHistoryWithoutAGapOrADouble) {
 }
 
 enum class Outage { MarketOnTheDirectRoad, Market, DataManager };
+void PrintTo(Outage outage, std::ostream* out) {
+    constexpr const char* kNames[] = {"MarketOnTheDirectRoad", "Market", "DataManager"};
+    *out << kNames[int(outage)];
+}
 class LiveBarsInAnOutage : public LiveBars, public testing::WithParamInterface<Outage> {};
 
 TEST_P(LiveBarsInAnOutage, LeaveNoHole) {
@@ -248,9 +252,11 @@ std::string DifferenceSince(int64_t from, const Series& direct, const Series& ot
 }
 
 struct Moment {
+    const char* name;
     int64_t time;
     const char* series;
 };
+void PrintTo(const Moment& moment, std::ostream* out) { *out << moment.name; }
 class BothRoads : public testing::TestWithParam<Moment> {};
 
 TEST_P(BothRoads, GiveTheSameBarsAndTicks) {
@@ -277,9 +283,9 @@ TEST_P(BothRoads, GiveTheSameBarsAndTicks) {
     direct.End();
     other.End();
 }
-INSTANTIATE_TEST_SUITE_P(InAndAfterTheSession, BothRoads,
-                         testing::Values(Moment{kMorning, "XYZ:1 XYZ:0 CXA:1 CXA:0 XYZ=N:1 XYZ=N:0 $INDU:1 $INDU:0 EUR_A0-FX:1 EUR_A0-FX:0 "
+INSTANTIATE_TEST_SUITE_P(At, BothRoads,
+                         testing::Values(Moment{"InTheSession", kMorning, "XYZ:1 XYZ:0 CXA:1 CXA:0 XYZ=N:1 XYZ=N:0 $INDU:1 $INDU:0 EUR_A0-FX:1 EUR_A0-FX:0 "
                                                           "ES_M6:1 ES_M6:0 ES_M6:U6:1 ES_M6:U6:0 IBM_DT:0"},
-                                         Moment{kMorning + 6 * 3600, "XYZ:1 XYZ:0 CXA:0 XYZ=N:0 ES_M6:1 ES_M6:0"}));
+                                         Moment{"AfterIt", kMorning + 6 * 3600, "XYZ:1 XYZ:0 CXA:0 XYZ=N:0 ES_M6:1 ES_M6:0"}));
 
 } // namespace

@@ -3,7 +3,7 @@
 #include "tests/support/ClientHost.h"
 #include "tests/support/SampleRoad.h"
 
-class LiveHost : private SampleRoad, public ClientHost { // the road is there first and goes last
+class LiveHost : public SampleRoad, public ClientHost { // the road is there first and goes last
 public:
     explicit LiveHost(int speed = 1) : SampleRoad(kWednesdayAtEleven, speed), ClientHost(kQuoteServer) {}
 };

@@ -49,6 +49,7 @@ static std::vector<Record> Records(const Received& message) {
 }
 
 enum class Road { Direct, DataManager };
+void PrintTo(Road road, std::ostream* out) { *out << (road == Road::Direct ? "Direct" : "DataManager"); }
 
 class Quotes : public testing::TestWithParam<Road> {
 protected:
@@ -127,8 +128,12 @@ TEST_P(Quotes, UnknownSymbolsAreTold) {
 }
 
 TEST_P(Quotes, ListsOfTheServerEndUnderTheirText) {
-    tolbrin::Request(client->handle, "LIST_GAINER [FA|R12]", tolbrin::kOnceNoImage);
-    EXPECT_GT(UntilEnd("LIST_GAINER [FA|R12]", 12).size(), 3u);
+    size_t records = 0;
+    for (const int64_t later = Now() + 300; records <= 3 && Now() < later;) { // the data manager lists only what it has got by then
+        tolbrin::Request(client->handle, "LIST_GAINER [FA|R12]", tolbrin::kOnceNoImage);
+        records = UntilEnd("LIST_GAINER [FA|R12]", 12).size();
+    }
+    EXPECT_GT(records, 3u);
 }
 
 TEST_P(Quotes, ChainsOfContracts) {
