@@ -214,8 +214,7 @@ void CBarSubscription::OnBarUpdate(CGenericBar* bar) {
 
 void CBarSubscription::OnQuoteUpdate(IQuote* quote) {
     IAutoLock lock(this);
-    int32_t time;
-    if (quote->GetLong(IQuote::FIELD_SECOND_TIME, time)) m_join.OnQuote(time);
+    m_join.OnQuote(*quote);
     if (!m_complete || m_errorCode || !m_outage.Take()) return;
     const int32_t start = m_join.OldestUnsure(GetLastBarTime());
     if (!start) return Refresh();

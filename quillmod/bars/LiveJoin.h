@@ -24,7 +24,7 @@ public:
     void Begin(int32_t from, bool splitAdjust); // before the next update of the symbol's quote
     void End() { m_gap.End(); }
     int32_t OldestUnsure(int32_t time) const { return m_gap.IsOpen() && m_from ? std::min(m_from, time) : time; }
-    void OnQuote(int32_t time) { m_gap.OnQuote(time); }
+    void OnQuote(const IQuote& quote) { m_gap.OnQuote(quote); }
     void OnTrade(const CGenericBar& bar, int32_t time);
 
 private:

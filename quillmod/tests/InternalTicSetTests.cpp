@@ -186,6 +186,15 @@ TEST_F(TicSetTest, FetchesWhatAnOutageHid) {
     EXPECT_THAT(log, ElementsAre("fill 7", "complete"));
 }
 
+TEST_F(TicSetTest, AnOlderImageDoesNotEndTheGap) {
+    Subscribe();
+    Answer({100, 101});
+    for (const int32_t time : {103, 108}) SendImage(FakeRecords().Char(1, 'B').Text(13, "XYZ").Text(17, "C@@@@@").Time(15, time).End());
+    SendTrade(110, 1, 1);
+    PassTime(3);
+    EXPECT_EQ(LastCall("RequestTicks").end, 108);
+}
+
 TEST_F(TicSetTest, LiveTradesMayLagBehindTheHistory) {
     Subscribe();
     Answer({100, 104});

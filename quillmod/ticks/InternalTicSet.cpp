@@ -209,8 +209,7 @@ void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
     if (quote->GetLong(IQuote::FIELD_ENTITLED, entitled) && !entitled) return;
     IAutoLock lock(this);
     if (!m_pending && !m_tics.empty() && m_outage.Take()) BeginGap(m_tics.back().GetTime());
-    int32_t time;
-    if (quote->GetLong(IQuote::FIELD_SECOND_TIME, time)) m_gap.OnQuote(time);
+    m_gap.OnQuote(*quote);
     CInternalTic tic;
     if (!tic.BuildFromQuote(quote)) return;
     if (tic.IsTrade() ? m_options.GetQuotesOnly() : m_options.GetTradesOnly()) return;

@@ -18,6 +18,7 @@ void TicGap::End() {
     if (!m_open) return;
     m_open = false;
     m_heardFrom = 0;
+    m_heardTick = false;
     m_tics.clear();
     if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->RemoveTimers(this);
     if (!m_request) return;
@@ -25,10 +26,16 @@ void TicGap::End() {
     if (CBarService* service = m_manager.GetBarService()) service->Cancel(m_handle.id, m_handle.kind);
 }
 
-void TicGap::OnQuote(int32_t time) {
+// The data-manager program first hands out an image that it had already; ticks are heard only from the one that follows it.
+void TicGap::OnQuote(const IQuote& quote) {
     ITimerHeap* const timers = m_manager.GetTimerHeap();
-    if (!m_open || m_heardFrom || time <= 0 || !timers) return;
+    int32_t time = 0;
+    if (!m_open || m_request || m_heardTick || !timers || !quote.GetLong(IQuote::FIELD_SECOND_TIME, time) || time <= 0) return;
+    m_heardTick =
+        quote.GetBool(IQuote::FIELD_TRADE_CHANGED) || quote.GetBool(IQuote::FIELD_BID_CHANGED) || quote.GetBool(IQuote::FIELD_ASK_CHANGED);
+    if (m_heardFrom && (m_heardTick || time <= m_heardFrom)) return;
     m_heardFrom = std::max(time, m_from);
+    timers->RemoveTimers(this);
     timers->AddTimer(kSettleTime, this, 0);
 }
 

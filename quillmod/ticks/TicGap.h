@@ -28,7 +28,7 @@ public:
 
     void Begin(int32_t from); // the next quote is the first to be heard; it may lag behind what is known
     void End();
-    void OnQuote(int32_t time);
+    void OnQuote(const IQuote& quote);
     bool IsOpen() const { return m_open; } // not filled yet
     bool IsHeard(int32_t time) const { return m_heardFrom && time > m_heardFrom; }
 
@@ -40,6 +40,7 @@ private:
     CInternalManager& m_manager;
     Owner& m_owner;
     bool m_open = false;
+    bool m_heardTick = false; // and not only images
     int32_t m_from = 0, m_heardFrom = 0;
     std::shared_ptr<CTicRequest> m_request;
     RequestHandle m_handle;

@@ -290,8 +290,7 @@ void CCCBarSubscription::OnQuoteUpdate(IQuote* quote) {
     }
 
     const int run = m_run;
-    int32_t time = 0;
-    if (m_join && !IsDWM() && quote->GetLong(IQuote::FIELD_SECOND_TIME, time)) m_join->OnQuote(time);
+    if (m_join && !IsDWM()) m_join->OnQuote(*quote);
     if (m_needsToday && TakeToday(*quote)) {
         if (IsComplete()) BNFireOnBarUpdate(this, GetLastBar());
     } else if (m_options.GetRealTime()) {

@@ -167,16 +167,15 @@ void SessionTicSet::BeginGap(int32_t from) {
     m_gapFrom = m_gap.IsOpen() ? std::min(m_gapFrom, from) : from;
     m_waiting.clear();
     m_gap.Begin(m_gapFrom);
-    int32_t time = 0;
-    if (m_quote->GetLong(IQuote::FIELD_SECOND_TIME, time)) m_gap.OnQuote(time);
+    m_gap.OnQuote(*m_quote);
 }
 
 void SessionTicSet::OnQuoteUpdate(IQuote* quote) {
     IAutoLock lock(this);
-    int32_t entitled = 0, time = 0;
+    int32_t entitled = 0;
     if (!m_live || (quote->GetLong(IQuote::FIELD_ENTITLED, entitled) && !entitled)) return;
     if (m_outage.Take()) BeginGap(GetCount() ? GetLastTime() : m_gapFrom);
-    if (quote->GetLong(IQuote::FIELD_SECOND_TIME, time)) m_gap.OnQuote(time);
+    m_gap.OnQuote(*quote);
 
     const std::optional<LiteTick> tick = LiteTick::FromQuote(*quote);
     if (tick && m_storage.Accepts(*tick) && tick->GetTime() > m_gapTo) m_waiting.push_back(*tick);
