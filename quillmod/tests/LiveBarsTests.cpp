@@ -245,7 +245,11 @@ std::string DifferenceSince(int64_t from, const Series& direct, const Series& ot
         byTime.erase(byTime.begin(), byTime.lower_bound(from));
         return byTime;
     };
-    const auto own = closed(direct), others = closed(other);
+    auto own = closed(direct), others = closed(other);
+    if (!own.empty() && !others.empty()) { // where history ends, each host drops the ticks outside the session up to its own moment
+        const int64_t first = std::max(own.begin()->first, others.begin()->first);
+        for (auto* each : {&own, &others}) each->erase(each->begin(), each->lower_bound(first));
+    }
     if (std::min(own.size(), others.size()) < kFewest) return Format("only %d and %d", own.size(), others.size());
     const auto [a, b] = std::ranges::mismatch(own, others);
     return a == own.end() || b == others.end() ? "" : "instead of " + a->second + " " + b->second;
