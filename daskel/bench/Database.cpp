@@ -40,7 +40,7 @@ void LoadAndMerge(benchmark::State& state) {
     };
     const auto walk = [&] {
         for (const auto& block : blocks) {
-            FieldCursor cursor(std::span(block).subspan(kBlockHeadSize + kGroupHeadSize));
+            FieldCursor cursor{std::span(block).subspan(kBlockHeadSize + kGroupHeadSize)};
             for (TypedField field; cursor.Next(field);)
                 if (field.id == fields::Key) ++twin.find(std::string(field.Text()))->second;
         }

@@ -15,7 +15,7 @@
 namespace {
 
 constexpr char kDaskelIni[] = "daskel.ini", kMarketIni[] = "market.ini";
-constexpr char kEarlierDataServer[] = "127.0.0.1:2290"; // its port is not certain, and nobody would start it
+constexpr char kEarlierDataServer[] = "127.0.0.1:2290";       // its port is not certain, and nobody would start it
 constexpr char kUser[] = "WKFHJKL", kPassword[] = "TRUMVEXA"; // the account of a new installation
 constexpr char kNewUser[] = "NEWUSER";                        // what the logon dialog proposes to somebody without an account
 constexpr char kProfile[] = "Software\\Zentrik\\Ravolt_6_2_1";

@@ -82,7 +82,7 @@ protected:
         const auto price = [&](size_t i) { return std::llround(ParseDouble(words[i]) / unit); };
         return {ParseInt64(words[2]), ParseInt64(words[7]), price(3), price(4), price(5), price(6)};
     }
-    Listing Find(const std::string& series) const { 
+    Listing Find(const std::string& series) const {
         std::string symbol = series.substr(0, series.rfind(':'));
         std::ranges::replace(symbol, '_', ' ');
         return *m_listings.Find(symbol, kMorning);
@@ -200,7 +200,8 @@ TEST_P(LiveBarsInAnOutage, LeaveNoHole) {
         Sleep(1500); // thirty seconds of trades to be missed
         program.Start();
     };
-    Follow(0, "XYZ:1 IBM:1 XYZ:5 XYZ:0 MSFT:60 XYZ:-1 IBM:-2", GetParam() == Outage::MarketOnTheDirectRoad ? kDataServerPattern : road.kQuoteServer);
+    Follow(0, "XYZ:1 IBM:1 XYZ:5 XYZ:0 MSFT:60 XYZ:-1 IBM:-2",
+           GetParam() == Outage::MarketOnTheDirectRoad ? kDataServerPattern : road.kQuoteServer);
     WaitFor("update");
     if (GetParam() == Outage::DataManager)
         interrupt(road.daskel);
@@ -279,7 +280,8 @@ TEST_P(BothRoads, GiveTheSameBarsAndTicks) {
         auto own = direct.Tell(), others = other.Tell();
         differences.clear();
         for (const auto& [name, series] : own)
-            if (const std::string difference = DifferenceSince(live, series, others[name]); !difference.empty()) differences[name] = difference;
+            if (const std::string difference = DifferenceSince(live, series, others[name]); !difference.empty())
+                differences[name] = difference;
         ASSERT_EQ(own.size(), Split(GetParam().series, ' ').size());
         if (differences.empty()) break;
     }
@@ -288,8 +290,9 @@ TEST_P(BothRoads, GiveTheSameBarsAndTicks) {
     other.End();
 }
 INSTANTIATE_TEST_SUITE_P(At, BothRoads,
-                         testing::Values(Moment{"InTheSession", kMorning, "XYZ:1 XYZ:0 CXA:1 CXA:0 XYZ=N:1 XYZ=N:0 $INDU:1 $INDU:0 EUR_A0-FX:1 EUR_A0-FX:0 "
-                                                          "ES_M6:1 ES_M6:0 ES_M6:U6:1 ES_M6:U6:0 IBM_DT:0"},
+                         testing::Values(Moment{"InTheSession", kMorning,
+                                                "XYZ:1 XYZ:0 CXA:1 CXA:0 XYZ=N:1 XYZ=N:0 $INDU:1 $INDU:0 EUR_A0-FX:1 EUR_A0-FX:0 "
+                                                "ES_M6:1 ES_M6:0 ES_M6:U6:1 ES_M6:U6:0 IBM_DT:0"},
                                          Moment{"AfterIt", kMorning + 6 * 3600, "XYZ:1 XYZ:0 CXA:0 XYZ=N:0 ES_M6:1 ES_M6:0"}));
 
 } // namespace

@@ -16,7 +16,9 @@ protected:
     void TearDown() override {
         for (const char* file : {"daskel.ini", "market.ini"}) DeleteFile(WindowsFolder() + file);
     }
-    static void Set(const char* key, const std::string& value) { ASSERT_TRUE(WritePrivateProfileString("DASKEL", key, value, "daskel.ini")); }
+    static void Set(const char* key, const std::string& value) {
+        ASSERT_TRUE(WritePrivateProfileString("DASKEL", key, value, "daskel.ini"));
+    }
 };
 
 bool IsTrade(const ReceivedRecord& record) {
@@ -35,7 +37,8 @@ void Note(const ReceivedRecord& record, Trades& trades) {
 
 TEST_F(Road, TwoHostsGetEachTradeOfEachKindOnceAsOnTheDirectRoad) {
     constexpr size_t kEnough = 3;
-    const std::vector<std::string> symbols{"XYZ", "XYZ=N", "CXA", "$INDU", "EUR A0-FX", "ES M2", "ES H2:M2", "IBM DR", "ES M2C120", "SAMPX", "CASXX"};
+    const std::vector<std::string> symbols{"XYZ",      "XYZ=N",  "CXA",       "$INDU", "EUR A0-FX", "ES M2",
+                                           "ES H2:M2", "IBM DR", "ES M2C120", "SAMPX", "CASXX"};
     const SampleRoad road(kNow, 200);
     QuoteHost direct(road.market.DataServer()), first, second;
     std::map<QuoteHost*, Trades> trades;
