@@ -70,7 +70,7 @@ CDkSockSv::~CDkSockSv() {
 void CDkSockSv::OnAccepted() {
     static uint32_t s_accepted = 0;
     int port = 0;
-    if (!GetPeerName(m_peerAddress, port)) m_peerAddress = "?";
+    if (!GetPeerName(m_peerAddress, port)) m_peerAddress.assign(1, '?');
     m_name = Format("%s(%x)", m_peerAddress, ++s_accepted);
 
     const int size = Options().socketSendBuffer;

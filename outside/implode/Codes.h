@@ -32,6 +32,8 @@ template <int Width> struct Lookup {
 constexpr std::array<uint16_t, 16> kLengthBase{0, 1, 2, 3, 4, 5, 6, 7, 8, 10, 14, 22, 38, 70, 134, 262};
 constexpr std::array<uint8_t, 16> kLengthExtra{0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 6, 7, 8};
 
+// A program and the libraries that it loads each link a copy of their own.
+#pragma GCC visibility push(hidden)
 extern const std::array<Code, 16> kLengthCodes;
 extern const std::array<Code, 64> kDistanceCodes; // of the distance's high part
 extern const std::array<Code, 256> kTextCodes;    // of the literals in text mode
@@ -39,5 +41,6 @@ extern const std::array<Code, 256> kTextCodes;    // of the literals in text mod
 extern const Lookup<7> kLengthLookup;
 extern const Lookup<8> kDistanceLookup;
 extern const Lookup<13> kTextLookup;
+#pragma GCC visibility pop
 
 } // namespace implode
