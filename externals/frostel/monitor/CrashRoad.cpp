@@ -44,6 +44,7 @@ void CrashMonitor::OnCrash(const FailurePlace& place) {
     m_crash.begun.Set();
     m_crash.hostsPartDone.Wait(kHostPatience);
 
+    LeaveDesktop();
     m_logs.CloseAllLogs();
     const auto process = NumberText::Decimal(CurrentProcessId()), dumpFlags = NumberText::Decimal(m_dumps.DumpFlags());
     const char* const arguments[] = {kCrashTask,      m_crash.hostProgram.c_str(), process.Get(),

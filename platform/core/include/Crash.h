@@ -35,6 +35,9 @@ void WithOwnPlace(const std::function<void(const FailurePlace&)>& use);
 // The text, or nothing when it runs into unreadable memory. Needs the crash handlers, and in return no call of the system.
 std::optional<std::u16string_view> GuardedText(const char16_t* text);
 
+// For a crashed GUI thread: takes the program's windows away, and with them the hold that an open menu has on mouse and keyboard. Safe.
+void LeaveDesktop();
+
 void PrintToStandardError(std::string_view text);                                                // safe
 void PrintFailedCheck(const char* file, int line, const char* function, const char* expression); // what ReportCheck does without a hook
 std::vector<HWND> OwnTopLevelWindows();                                                          // from any thread
