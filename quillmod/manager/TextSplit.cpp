@@ -31,10 +31,9 @@ SymbolText SplitSymbolText(std::string_view symbol) {
             parts.third = ending[2];
         }
     }
-    const size_t equals = std::min(ending.find('='), ending.size());
-    parts.equals = ending.substr(equals);
-    ending = ending.substr(0, equals);
-    parts.dash = ending.substr(std::min(ending.find('-'), ending.size()));
+    const auto equals = std::ranges::find(ending, '=');
+    parts.equals.assign(equals, ending.end());
+    parts.dash.assign(std::find(ending.begin(), equals, '-'), equals);
     parts.base = parts.root + parts.dash;
     parts.full = parts.base + parts.equals;
     return parts;

@@ -27,7 +27,7 @@ public:
         if (!FindAttribute(attributes, "id") || !FindAttribute(attributes, "sname")) return;
         QualifierEntry entry{ParseInt(text("id")), text("exch"), text("sname"), text("lname")};
         if (isQualifier) {
-            for (size_t at = 0; (at = entry.lname.find("\\n", at)) != std::string::npos;) entry.lname.replace(at, 2, "\n");
+            for (size_t at = 0; (at = entry.lname.find("\\n", at)) != std::string::npos;) entry.lname.erase(at, 1)[at] = '\n';
             entry.idoffset1 = ParseInt(text("idoffset1"));
             entry.idoffset2 = ParseInt(text("idoffset2"));
         }

@@ -97,7 +97,7 @@ std::string FormatWindowTitle(int format, const std::string& title, const std::s
                               const std::string& interval) {
     constexpr size_t kLongest = 259;
     std::string behind = interval == "0" && !HasAllSessionTicks() ? "T" : interval;
-    if (!behind.empty()) behind.insert(0, ",");
+    if (!behind.empty()) behind = ',' + behind;
     const std::string symbol = format == 4 || format == 6 ? GetSymbolWithoutPrefix(expression) : expression;
     std::string text;
     switch (format) {
