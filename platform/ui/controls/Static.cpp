@@ -96,7 +96,8 @@ public:
         StaticPeer::ColorsChanged();
         if (!Widget()) return;
         QPalette palette = Widget()->palette();
-        palette.setColor(QPalette::WindowText, Colors().accent);
+        constexpr int kLighterPercent = 140; // the accent itself is hard to read on a dark ground
+        palette.setColor(QPalette::WindowText, Colors().dark ? Colors().accent.lighter(kLighterPercent) : Colors().accent);
         Widget()->setPalette(palette);
         QFont font = Widget()->font();
         font.setUnderline(true);
