@@ -22,8 +22,13 @@ CrashMonitor* CrashMonitor::Start() {
     if (monitor->m_marker.Create(folder + kMarkerFile)) WriteMarker(monitor->m_marker, 0);
     monitor->m_logs.WriteInternal("Frostel successfully initialized");
     monitor->m_logs.WriteInternal("Create sysinfo.ini file");
-    WriteSystemInformationFile(folder + kSystemInfoFile, "");
+    RememberDisplays();
     monitor->PrepareForCrash();
+    monitor->m_workerThread->PostIfIdle([running = monitor.get(), folder](CEvent&) {
+        WriteSystemInformationFile(folder + kSystemInfoFile, ""); // takes milliseconds, for which the host's start need not wait
+        running->AwaitCrash();
+        return 0;
+    });
     return monitor.release();
 }
 
@@ -56,12 +61,12 @@ void CrashMonitor::Shutdown() {
         const std::unique_lock lock(libraryLock, kPatience);
         Phase running = Phase::Running;
         if (!m_phase.compare_exchange_strong(running, Phase::Ended)) Sleep(INFINITE); // a crashed thread ends the process after its report
+        m_crash.begun.Set();
+        m_workerThread.reset(); // in a short session it may still be writing
         ReplayPendingLines();
         m_logs.WriteInternal("Frostel deinit.");
         MonitorSessionEnd(m_settings, {.dumpFlags = m_dumps.DumpFlags(), .archiveMade = m_archiveMade}, m_logs, m_marker);
     }
-    m_crash.begun.Set();
-    m_workerThread.reset();
     RemoveCrashHandlers();
 }
 

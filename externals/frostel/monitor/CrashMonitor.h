@@ -59,6 +59,7 @@ private:
     // CrashRoad.cpp
     void PrepareForCrash();
     [[noreturn]] void OnCrash(const FailurePlace& place);
+    void AwaitCrash(); // on the worker thread, and without the lock; also comes back at the normal end
     void DoHostsPartOfCrash();
     void CollectCustomFiles();
 

@@ -18,13 +18,6 @@ void CrashMonitor::PrepareForCrash() {
     m_crash.reportProgram =
         std::make_unique<CHelperProgram>(InstallFolder() + kReportProgram, CHelperProgram::Options{.handOver = &m_marker});
     m_crash.hostProgram = ToUtf8(ProgramPath());
-    m_workerThread->PostIfIdle([this](CEvent&) {
-        m_crash.worker = CurrentThreadId();
-        m_crash.begun.Wait(INFINITE);
-        if (m_phase == Phase::Crashed) DoHostsPartOfCrash();
-        m_crash.hostsPartDone.Set();
-        return 0;
-    });
     s_monitor = this;
     InstallCrashHandlers({.first = [](const FailurePlace& place) { s_monitor->OnCrash(place); },
                           .later =
@@ -57,6 +50,13 @@ void CrashMonitor::OnCrash(const FailurePlace& place) {
         PrintToStandardError("\n");
     }
     EndProcess(kCrashExitCode);
+}
+
+void CrashMonitor::AwaitCrash() {
+    m_crash.worker = CurrentThreadId();
+    m_crash.begun.Wait(INFINITE);
+    if (m_phase == Phase::Crashed) DoHostsPartOfCrash();
+    m_crash.hostsPartDone.Set();
 }
 
 void CrashMonitor::DoHostsPartOfCrash() {

@@ -17,7 +17,8 @@ bool CHeldFile::Create(const std::string& path) {
         const FileGate gate(m_file);
         return gate.IsIn() && ClaimFile(m_file, kReads | kWrites | kDeniesWriting);
     }();
-    if (claimed && ftruncate(m_file, 0) == 0) return true;
+    const bool isEmpty = lseek(m_file, 0, SEEK_END) == 0; // some file systems hurry a file to the disk that has been cut
+    if (claimed && (isEmpty || ftruncate(m_file, 0) == 0)) return true;
     Close();
     return false;
 }

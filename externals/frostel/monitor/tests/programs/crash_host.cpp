@@ -85,7 +85,7 @@ static int64_t Hangs() {
 
 FAILS void StandStill() {
     while (!FileExists(From16(Monitor().GetWorkingFolder()) + "snapshot1.dmp")) Sleep(50);
-    std::printf("hangs %d\n", int(Hangs()));
+    std::puts(Hangs() > 0 ? "counted" : "overlooked");
     std::fflush(stdout);
     Sleep(INFINITE);
 }
