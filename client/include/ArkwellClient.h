@@ -96,6 +96,7 @@ public:
     // Null when the request is refused, or before the first connection and after Shutdown. A record set of a symbol that was never
     // seen is null too, while it is looked up: ask again.
     TRecordSet* CreateTRecordSet(const char* expr);
+    bool WasRefusedForNow(); // the last CreateTRecordSet waits for a lookup or a connection; false: unknown symbol, or no expression
     SnapshotSet* CreateSnapshotSet(const char* symbol);
     SymbolSet* CreateSymbolSet(const char* name);
     TopListSet* CreateTopListSet(const char* name);

@@ -129,8 +129,10 @@ template <class Set> static Set* Create(Set* (OperatorMgr::*create)(const char*)
 
 TRecordSet* ArkwellClient::CreateTRecordSet(const char* expr) {
     OperatorMgr* operators = Session().FindOperatorMgr();
+    Session().Symbols().m_metOpenLookup = !operators;
     return operators ? operators->CreateTRecordSet(expr, 1) : nullptr;
 }
+bool ArkwellClient::WasRefusedForNow() { return Session().Symbols().m_metOpenLookup; }
 SnapshotSet* ArkwellClient::CreateSnapshotSet(const char* symbol) {
     return Session().FindOperatorMgr() ? Session().CreateDeferredSnapshotSet(symbol) : nullptr;
 }

@@ -72,6 +72,7 @@ void SymbolBook::TellNotFound(const std::string& text, bool delayed, OpId op) {
 }
 
 void SymbolBook::StartLookup(const std::string& text, bool delayed, Operator* notify) {
+    m_metOpenLookup = true;
     const std::string mapped = TheRefData().a2z.Map(text.c_str());
     Lookup& lookup = m_lookups[mapped.empty() ? text : mapped];
     if (lookup.text.empty()) lookup.text = mapped.empty() ? text : mapped;

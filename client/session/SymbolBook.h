@@ -38,6 +38,8 @@ public:
     std::string MapOfficialSymbol(const char* text) const;
     std::string ListOfficialSymbols(const std::string& symbol, ServerKey key, bool multiLine) const;
 
+    bool m_metOpenLookup = false; // set whenever a symbol has to be looked up first; cleared by whoever wants to know
+
 private:
     struct Waiting {
         OpId op;

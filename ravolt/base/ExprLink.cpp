@@ -28,6 +28,15 @@ bool IsTickExpression(const std::string& expression) {
            && !(comma + 2 < expression.size() && IsDigit(expression[comma + 2]));
 }
 
+std::string WithTickNumber(const std::string& expression) {
+    const size_t comma = FindTopLevelComma(expression);
+    if (comma == std::string::npos) return expression;
+    const size_t end = std::min(expression.find_first_of(":,", comma + 1), expression.size());
+    const std::string word = Upper(Trim(expression.substr(comma + 1, end - comma - 1)));
+    if (word.empty() || !std::string_view("TICK").starts_with(word)) return expression;
+    return expression.substr(0, comma + 1) + "0" + expression.substr(end);
+}
+
 bool HasAllSessionTicks() { return Globals().m_bEnableAllSessionTics && Globals().m_LogonSettings.UseZentrik; }
 
 bool MergeExprParts(bool takeSymbol, std::string& out, const std::string& text, const std::string& current) {

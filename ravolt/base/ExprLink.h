@@ -23,4 +23,5 @@ bool BuildPairExpression(std::string& out, const std::string& request, int mode)
 size_t FindTopLevelComma(const std::string& text);                                // outside round brackets; npos when there is none
 std::string SymbolPart(const std::string& expression);                            // up to that comma
 bool IsTickExpression(const std::string& expression);                             // of the interval 0; 05 are five minutes
+std::string WithTickNumber(const std::string& expression);                        // "XYZ,T", as captions write it, becomes "XYZ,0"
 bool HasAllSessionTicks();                                                        // ":255" is kept behind the interval

@@ -16,7 +16,6 @@
 #include <utility>
 
 constexpr int kUpdateDelay = 250, kRescaleDelay = 200; // ms
-constexpr int kRetriesASecond = 10;                    // a new symbol is known in a moment; the setting counts seconds
 
 bool EChartView::SetExpression(const std::string& text, bool forced, bool linkOnly) {
     const bool active = Frame().IsTopView(this) && Frame().IsAppActive();
@@ -24,21 +23,23 @@ bool EChartView::SetExpression(const std::string& text, bool forced, bool linkOn
     m_bCursorWndDirty = true;
     m_bScaleAnchor = false;
 
-    std::string current, next = text;
-    GetCurveExpr(0, current);
+    std::string current = m_pending.Text(), next = text;
+    if (current.empty()) GetCurveExpr(0, current);
     if (!wanted.symbol && !wanted.interval) return false;
-    if (wanted.symbol && wanted.interval) {
-        if (text == current) return false;
-    } else {
-        StopTimer(kTimerRetry);
-        if (!MergeExprParts(wanted.symbol, next, text, current)) return false;
-    }
+    const bool changed = wanted.symbol && wanted.interval ? text != current : MergeExprParts(wanted.symbol, next, text, current);
+    if (!changed && (m_pending.Text().empty() || m_pending.IsWaiting())) return false; // an unknown symbol may be asked for again
     for (const Timer timer : {kTimerUpdate, kTimerRescale, kTimerHover}) StopTimer(timer);
     m_selection.Clear();
-    return ChangeExpr(next, active && !forced);
+    return ChangeExprByUser(next, active && !forced);
 }
 
-bool EChartView::ChangeExpr(const std::string& text, int retryArgument) {
+bool EChartView::ChangeExprByUser(const std::string& text, bool tellUnknown) {
+    Frame().MarkWorkspaceDirty();
+    return ChangeExpr(text, tellUnknown);
+}
+
+bool EChartView::ChangeExpr(const std::string& given, bool tellUnknown) {
+    const std::string text = WithTickNumber(given);
     std::string expr = text;
     const bool ticks = IsTickExpression(text);
     if (ticks) { // what follows the interval is the filter's
@@ -59,16 +60,11 @@ bool EChartView::ChangeExpr(const std::string& text, int retryArgument) {
 
     TRecSetCurve* curve = GetCurve();
     if (curve && !curve->ChangeExpr(expr)) {
-        m_strPendingExpr = text;
-        m_nRetryArg = retryArgument;
-        StopTimer(kTimerRetry);
-        if (Globals().m_bUseTimerMessageForNewSymbolTryAgain)
-            StartTimer(kTimerRetry, 1000 / kRetriesASecond, &EChartView::Retry);
-        else
-            PostMessage(WM_RETRY_EXPRESSION, WPARAM(retryArgument));
+        OnRefused(text, tellUnknown);
         return false;
     }
-    ForgetPendingExpr();
+    m_pending.Forget();
+    ShowNotice();
     m_bTickChart = ticks;
 
     // From now on the symbol is written as the service writes it, so that drawings and scales are found again.
@@ -103,32 +99,28 @@ void EChartView::RequestSnapshot(const std::string& symbol) {
 
 // ---- Symbols that are not known yet
 
+// A chart that shows something stays with it when the new symbol is unknown. An empty one keeps the text, so that saving loses nothing.
+void EChartView::OnRefused(const std::string& text, bool tellUnknown) {
+    m_bTellUnknown = tellUnknown;
+    const bool unknown = !m_pending.Refused(text);
+    if (unknown && GetMainRecordSet()) {
+        m_pending.Forget();
+        RequestSnapshot(Upper(Trim(SymbolPart(m_strExpr))));
+    }
+    ShowNotice();
+    if (unknown && tellUnknown) PostFunction([text] { AfxMessageBox(Format("%s not found.", text)); }); // the chart may close under it
+}
+
 void EChartView::Retry() {
-    StopTimer(kTimerRetry);
-    OnRetryExpr(WPARAM(m_nRetryArg), 0);
+    if (!m_pending.IsWaiting() || !ChangeExpr(std::string(m_pending.Text()), m_bTellUnknown)) return;
+    if (std::string shown; m_link.FollowsAny() && Frame().IsTopView(this) && GetCurveExpr(0, shown)) Frame().ShowExpressionInToolbar(shown);
 }
 
-LRESULT EChartView::OnRetryExpr(WPARAM argument, LPARAM) {
-    const std::string expr = m_strPendingExpr;
-    if (expr.empty()) {
-        ForgetPendingExpr();
-        return 1;
-    }
-    const int most = Globals().m_nChartRequestSymbolAgainCount;
-    if (++m_nRetryCount > (Globals().m_bUseTimerMessageForNewSymbolTryAgain ? most * kRetriesASecond : most)) {
-        ForgetPendingExpr();
-        if (argument) AfxMessageBox(Format("%s not found.", expr));
-    } else if (ChangeExpr(expr, int(argument)) && m_link.FollowsAny() && Frame().IsTopView(this)) {
-        std::string shown;
-        if (GetCurveExpr(0, shown)) Frame().ShowExpressionInToolbar(shown);
-    }
-    return 1;
-}
-
-void EChartView::ForgetPendingExpr() {
-    m_strPendingExpr.clear();
-    m_nRetryCount = 0;
-    StopTimer(kTimerRetry);
+void EChartView::ShowNotice() {
+    const std::string notice = m_pending.Notice();
+    if (std::exchange(m_strNotice, notice) == notice) return;
+    if (!GetMainRecordSet()) UpdateCaption();
+    if (m_hWnd) SafeInvalidate(FALSE);
 }
 
 // ---- Expressions from elsewhere
@@ -146,7 +138,7 @@ LRESULT EChartView::OnPairRequest(WPARAM text, LPARAM) {
 }
 
 void EChartView::OnFilter() {
-    if (m_tickFilter.DoModal() == IDOK) ChangeExpr(m_strExpr, 0);
+    if (m_tickFilter.DoModal() == IDOK) ChangeExprByUser(m_strExpr, false);
 }
 
 DROPEFFECT EChartView::OnDragEnter(CDataObject& data, DWORD, CPoint) {
@@ -159,7 +151,7 @@ BOOL EChartView::OnDrop(CDataObject& data, DROPEFFECT effect, CPoint) {
     if (effect != DROPEFFECT_COPY || text.empty()) return FALSE;
     std::string current, next;
     GetCurveExpr(0, current);
-    if (MergeExprParts(true, next, text, current)) ChangeExpr(next, 1);
+    if (MergeExprParts(true, next, text, current)) ChangeExprByUser(next, true);
     return TRUE;
 }
 
@@ -174,7 +166,13 @@ std::string EChartView::ShownExpression() const {
     return expression;
 }
 
+std::string EChartView::KeptExpression() const { return m_pending.Text().empty() ? ShownExpression() : m_pending.Text(); }
+
 void EChartView::UpdateCaption() {
+    if (!GetMainRecordSet() && !m_pending.Text().empty()) {
+        if (GetDocument()) GetDocument()->SetTitle("(" + m_pending.Text() + ")");
+        return;
+    }
     std::string title, expression, interval, longInterval;
     const TRecSetCurve* curve = GetCurve();
     if (const TRecordSet* set = GetMainRecordSet()) {

@@ -1,6 +1,7 @@
 // What is kept of a chart: its look in layout files, and all of it in workspaces.
 #include "ECommon/StreamData.h"
 #include "client/include/MapSymbol.h"
+#include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/FrameCalls.h"
@@ -114,7 +115,7 @@ void EChartView::SaveState(StreamData& stream) const {
     {
         const Block inner(stream);
         stream.PutShort(kVersion);
-        std::string expression = m_strPendingExpr.empty() ? ShownExpression() : m_strPendingExpr;
+        std::string expression = KeptExpression();
         expression.resize(std::min<size_t>(expression.size(), INT16_MAX - 1));
         stream.PutShort(int16_t(expression.size()));
         if (!expression.empty()) stream.PutChar(expression.c_str(), uint32_t(expression.size() + 1));
@@ -239,7 +240,7 @@ bool EChartView::LoadLayout(StreamData& stream) {
     LoadAppearance(stream, true);
     m_nAutoScale = stream.GetLong(1);
     ApplyLoaded();
-    if (std::string expression; GetCurveExpr(0, expression)) ChangeExpr(expression, 0);
+    if (std::string expression; !m_pending.IsWaiting() && GetCurveExpr(0, expression)) ChangeExpr(expression, false);
     return true;
 }
 
@@ -276,7 +277,7 @@ void EChartView::LoadState(StreamData& stream) {
     }
     ApplyLoaded();
     if (expression.empty()) return;
-    ChangeExpr(expression, 0);
+    ChangeExpr(expression, false);
     if (m_link.FollowsAny()) Frame().ShowExpressionInToolbar(expression);
 }
 
@@ -316,6 +317,8 @@ void EChartView::OnLayoutLoadDefault() {
     Frame().ForgetWorkspaceContentProblems();
     if (IsKeyPressed(VK_SHIFT))
         Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kLoadDefaultLayout);
+    else if (!FileExists(DefaultLayoutPath(kChartLayout)))
+        return void(AfxMessageBox("No default layout has been set yet.", MB_ICONASTERISK));
     else if (!LoadDefaultLayout())
         return TellUnreadable(DefaultLayoutPath(kChartLayout));
     Frame().ReportWorkspaceContentProblems(DefaultLayoutPath(kChartLayout));

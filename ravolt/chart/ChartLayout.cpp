@@ -128,6 +128,7 @@ void EChartView::DrawChart(CDC& dc) {
         const CRect client = GetClientRect();
         dc.FillSolidRect({0, m_nDragY - kSeparator / 2, client.right, m_nDragY + kSeparator / 2}, GetSysColor(COLOR_HIGHLIGHT));
     }
+    if (!dc.IsPrinting() && GetPricePane()) DrawNotice(dc, GetPricePane()->GetRect(), m_strNotice);
     if (!dc.IsPrinting() && AllCharts().m_bMinimizeVScaleWidth) NarrowScales(dc);
 }
 

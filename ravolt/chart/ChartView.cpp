@@ -44,7 +44,6 @@ void EChartView::BindMessages() {
     OnMessage(WM_TOGGLE_MAXIMIZED, &EChartView::OnToggleMaximized);
     OnMessage(WM_SET_EXPRESSION_TEXT, &EChartView::OnSetExpressionText);
     OnMessage(WM_PAIR_REQUEST, &EChartView::OnPairRequest);
-    OnMessage(WM_RETRY_EXPRESSION, &EChartView::OnRetryExpr);
     OnMessage(WM_GO_TO_DATE, &EChartView::OnGoToDate);
     OnMessage(WM_CURSOR_TIME, &EChartView::OnCursorTime);
     OnMessage(WM_SYNC_TIME, &EChartView::OnSyncTime);
@@ -55,6 +54,7 @@ void EChartView::BindMessages() {
             return answer;
         });
     };
+    bind(WM_RETRY_EXPRESSION, 1, [this] { Retry(); });
     bind(WM_FORGET_MENU_PANE, 1, [this] { m_nMenuPane = 0; });
     bind(WM_REFRESH_PANES, 0, [this] { RefreshPanes(false); });
     bind(WM_RESCALE_PANES, 0, [this] { RefreshPanes(true); });
@@ -179,7 +179,7 @@ void EChartView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
         ReleaseSelectedLines();
         return;
     }
-    if (const std::string expression = ShownExpression(); !expression.empty()) {
+    if (const std::string expression = KeptExpression(); !expression.empty()) {
         const size_t interval = FindTopLevelComma(expression);
         const size_t more = interval == std::string::npos ? interval : expression.find(',', interval + 1);
         Frame().ShowExpressionInToolbar(expression.substr(0, more), {.tickWord = true});

@@ -5,6 +5,7 @@
 #include "ravolt/base/BASFilterDialog.h"
 #include "ravolt/base/Document.h"
 #include "ravolt/base/ExprLink.h"
+#include "ravolt/base/PendingExpression.h"
 #include "ravolt/base/QView.h"
 #include "ravolt/chart/CursorWnd.h"
 #include "ravolt/panes/ChartHost.h"
@@ -36,8 +37,9 @@ public:
 
     // Expression (ChartExpression.cpp)
     bool SetExpression(const std::string& text, bool forced, bool linkOnly); // as far as the link modes allow
-    bool ChangeExpr(const std::string& text, int retryArgument);             // false: tried again; the argument: tell when that fails too
+    bool ChangeExpr(const std::string& text, bool tellUnknown);              // false: it is pending, or unknown
     void UpdateCaption();
+    const std::string& Notice() const { return m_strNotice; } // what it waits for
 
     // Panes and painting (ChartLayout.cpp)
     void LayoutPanes(int width, int height);
@@ -127,7 +129,7 @@ protected:
     BOOL OnSetCursor(CWnd* window, UINT hit, UINT message) override;
 
 private:
-    enum Timer : UINT { kTimerHover = 6, kTimerUpdate = 7, kTimerRetry = 8, kTimerRescale = 100 };
+    enum Timer : UINT { kTimerHover = 6, kTimerUpdate = 7, kTimerRescale = 100 };
     void StartTimer(Timer id, int ms, void (EChartView::*tick)()); // nothing while it runs
     bool StopTimer(Timer id);                                      // did it run?
 
@@ -146,9 +148,11 @@ private:
     // Expression
     LRESULT OnSetExpressionText(WPARAM, LPARAM text);
     LRESULT OnPairRequest(WPARAM text, LPARAM);
-    LRESULT OnRetryExpr(WPARAM argument, LPARAM);
+    bool ChangeExprByUser(const std::string& text, bool tellUnknown);
+    void OnRefused(const std::string& text, bool tellUnknown);
     void Retry();
-    void ForgetPendingExpr();
+    void ShowNotice();
+    std::string KeptExpression() const; // the pending one, else the shown one
     void RequestSnapshot(const std::string& symbol);
     std::string ShownExpression() const; // as the user knows it
     void FlushChanges();                 // changed records to the panes
@@ -214,9 +218,10 @@ private:
     DlgBASFilter m_tickFilter;
     SnapshotSet* m_pSnapshotSet = nullptr; // keeps the symbol's quote subscribed
     std::string m_strSnapshotSymbol;
-    std::string m_strExpr;        // as last applied
-    std::string m_strPendingExpr; // could not be charted yet
-    int m_nRetryArg = 0, m_nRetryCount = 0;
+    std::string m_strExpr; // as last applied
+    PendingExpression m_pending{[this] { Retry(); }};
+    std::string m_strNotice; // of the pending expression, as it is drawn
+    bool m_bTellUnknown = false;
     int m_nPairMode = 0;
     ExprLink m_link;
     CaptionBarControl *m_pSymbolLinkButton = nullptr, *m_pIntervalLinkButton = nullptr; // the frame's

@@ -134,7 +134,6 @@ LRESULT ClientPump::OnServerLogoff(WPARAM, LPARAM reason) {
                                   "%d.\r\n\r\nPlease contact Customer Service if you have any\r\nquestions.\r\n",
                                   int(reason));
     text += "Please save your work at this time and exit\r\nthe program.\r\n\r\n";
-    m_bForcedLogoff = true;
     CDlgDualFeedAwareForcedLogoff(text, &m_frame).DoModal();
     m_inLogoff = false;
     Frame().MarkWorkspaceDirty();

@@ -23,5 +23,4 @@ private:
     bool m_running = false, m_inLogoff = false;
 
 public:
-    bool m_bForcedLogoff = false; // the server has ended the session: work can still be saved
 };

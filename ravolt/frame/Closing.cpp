@@ -67,7 +67,7 @@ void Closing::PrepareExit() {
     Cpu().Save();
     Prefs().Write();
     Frame().SetStatusText("Exiting Ravolt...");
-    if (Frame().IsReady() && m_frame.m_workspace) m_frame.m_workspace->Write(PathJoin(GetUserFolder(), "DefaultWorkspace.dat"));
+    if (Session().readyStepsDone && m_frame.m_workspace) m_frame.m_workspace->Write(PathJoin(GetUserFolder(), "DefaultWorkspace.dat"));
     if (m_frame.m_toolbars) m_frame.m_toolbars->SaveState();
     WINDOWPLACEMENT placement;
     if (m_frame.GetWindowPlacement(placement)) WriteProfileBinaryById("Frame", "State", &placement, sizeof placement);

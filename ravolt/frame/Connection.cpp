@@ -69,7 +69,7 @@ void Connection::CloseBoxes() {
 
 LRESULT Connection::OnConnectArkwell(WPARAM, LPARAM) {
     Frame().SetQDataStatus(kConnecting);
-    if (!m_pStandByBox) ShowStandByBox("\nPlease stand by . . .");
+    if (!m_pStandByBox && !Session().readyStepsDone) ShowStandByBox("\nPlease stand by . . ."); // never over charts
     pArkwellClient->Connect_Arkwell(m_frame.m_hWnd);
     return 1;
 }
@@ -145,6 +145,14 @@ void Connection::OnConnectionLost(LPARAM reason) {
     Frame().SetQDataStatus(kConnecting);
     CloseStandByBox();
     m_frame.m_pump->RefreshAllWindows();
+}
+
+void Connection::OnQuotesLost() {
+    Session().zentrikReady = false;
+    if (!std::exchange(Session().programReady, false) || m_frame.m_closing->IsClosing()) return;
+    Frame().SetQDataStatus(kConnecting);
+    Frame().SetStatusText("No connection to the data service. Trying again...");
+    m_frame.PostMessage(WM_REFRESH_ALL_WINDOWS); // last prices turn grey
 }
 
 void Connection::OnFeedReady() {
@@ -346,6 +354,7 @@ void Connection::CheckProgramReady() {
         session.programReady = true;
         Frame().SetQDataStatus(kReady);
         Frame().SetStatusText("Ready");
+        if (session.readyStepsDone) m_frame.PostMessage(WM_REFRESH_ALL_WINDOWS);
     }
     Frame().SetIndicator(kPaneDataManager, session.zentrikSatisfied);
     if (session.programReady && !std::exchange(session.readyStepsDone, true)) RunReadySteps();

@@ -17,6 +17,7 @@ public:
 
     void Begin(); // asks for the first connection; the frame calls it once its window stands
     void CheckProgramReady();
+    void OnQuotesLost(); // the program is not ready until the permissions come again
     void CloseStandByBox();
     void CloseBoxes(); // at the end
     const std::string& ArkwellUser() const { return m_strArkwellSendUser; }

@@ -9,6 +9,7 @@
 #include "platform/core/include/Text.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/frame/Connection.h"
 #include "ravolt/frame/ConnectionDialogs.h"
 #include "ravolt/frame/GlobalsHelper.h"
 #include "ravolt/frame/MainFrame.h"
@@ -88,7 +89,7 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
         Restart();
         return 1;
     }
-    Session().programReady = false;
+    m_frame.m_connection->OnQuotesLost();
     Globals().m_bDaskelVersionKnown = 0;
     m_asking = true;
     const int answer = CDlgRestartDataManager(&m_frame).DoModal();

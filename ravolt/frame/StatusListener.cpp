@@ -7,6 +7,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/Connection.h"
+#include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/StatusPanes.h"
 
 static UINT PaneOf(int feedKind) {
@@ -34,7 +35,7 @@ void CMyStatusListener::OnFeedDisconnected(IFeed* feed, int code) {
     Frame().SetIndicator(PaneOf(feed->GetFeedKind()), false);
     if (feed->GetFeedKind() != kFeedQuotes) return;
     ShowDataManager(false);
-    Session().programReady = false;                                                            // until the permissions come again
+    if (const CMainFrame* frame = GetMainFrame()) frame->m_connection->OnQuotesLost();
     if (code) PostMessage(Globals().m_hMainWnd, WM_OMBRISKCLIENT_CONNECTION, kAccountRefused); // a lost connection has no code
 }
 

@@ -258,7 +258,7 @@ void Workspace::ReportProblems(const std::string& file) {
 // ---- Commands
 
 void Workspace::OnUpdateOpen(CCmdUI& ui) { ui.Enable(Frame().IsReady()); }
-void Workspace::OnUpdateSave(CCmdUI& ui) { ui.Enable(Frame().IsReady() || m_frame.m_pump->m_bForcedLogoff); }
+void Workspace::OnUpdateSave(CCmdUI& ui) { ui.Enable(Frame().IsReady() || Session().readyStepsDone); } // also in an outage
 
 bool Workspace::AskFileName(bool open, std::string& path) {
     if (m_lastFolder.empty()) m_lastFolder = GetUserFolder();

@@ -49,6 +49,7 @@ public:
     bool WaitUntilReady() {
         return PumpFor(20000, [] { return Frame().IsReady(); });
     }
+    MarketProcess& Market() { return m_road.market; }
     bool Close() {
         frame = nullptr;
         Prefs().m_bCloseDmAtShutdownAskConfirmation = 0;

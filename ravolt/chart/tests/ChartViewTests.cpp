@@ -259,37 +259,3 @@ TEST(ChartWindow, LayoutsBringBackItsLook) {
         other->UpdateWindow();
     }
 }
-
-// A symbol that the service doesn't know at first is asked for again; the user hears of it once.
-TEST(ChartWindow, AsksAgainForUnknownSymbols) {
-    std::vector<std::string> boxes;
-    SetMessageBoxHook([&](const std::string& text, UINT, int& answer) {
-        boxes.push_back(text);
-        answer = IDOK;
-        return true;
-    });
-    ChartWindow chart, restored;
-    Globals().m_bUseTimerMessageForNewSymbolTryAgain = 0;
-    Globals().m_nChartRequestSymbolAgainCount = 3;
-    Globals().m_LogonSettings.UseZentrik = 1;
-    EXPECT_FALSE(chart->ChangeExpr("NONE,5", 1));
-
-    // Meanwhile it belongs to the workspace.
-    const std::string path = TestHome::Folder() + "state";
-    Save(path, [&](StreamData& stream) { chart->SaveState(stream); });
-    PumpFor(300, [&] { return !boxes.empty(); });
-    PumpFor(50);
-    EXPECT_EQ(boxes, std::vector<std::string>{"NONE,5 not found."});
-
-    StreamData stream;
-    ASSERT_TRUE(stream.Open(path, false));
-    boxes.clear();
-    restored->LoadState(stream);
-    Save(path, [&](StreamData& again) { restored->SaveState(again); });
-    std::string bytes;
-    ASSERT_TRUE(ReadWholeFile(path, bytes));
-    EXPECT_NE(bytes.find("NONE,5"), std::string::npos);
-    PumpFor(50);
-    EXPECT_TRUE(boxes.empty()) << "nobody has typed it";
-    SetMessageBoxHook({});
-}

@@ -1,4 +1,6 @@
 // Several charts in the main frame on a running market: they fill, move, and follow each other.
+#include "ECommon/StreamData.h"
+#include "platform/core/include/File.h"
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/ChildFrame.h"
@@ -7,6 +9,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
+#include "ravolt/frame/Workspace.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/tests/LiveFrame.h"
 
@@ -28,6 +31,15 @@ std::string Shown(const EChartView& chart) {
     std::string expression;
     chart.GetCurveExpr(0, expression);
     return expression;
+}
+std::string Saved(const EChartView& chart) {
+    const std::string path = TempFolder() + "state";
+    StreamData stream;
+    std::string bytes;
+    EXPECT_TRUE(stream.Open(path, true));
+    chart.SaveState(stream);
+    EXPECT_TRUE(stream.Commit() && ReadWholeFile(path, bytes));
+    return bytes;
 }
 
 } // namespace
@@ -87,13 +99,48 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     EXPECT_EQ(Shown(*minutes), "NYSE:XYZ,5");
 
     // What nobody trades is said once, and the chart stays as it was.
-    live.globals.m_nChartRequestSymbolAgainCount = 1;
-    hours->ChangeExpr("ZZNONE,5", 1);
+    hours->ChangeExpr("ZZNONE,5", true);
     EXPECT_TRUE(PumpFor(5000, [&] { return !live.boxes.empty(); }));
     EXPECT_EQ(live.boxes, std::vector<std::string>{"ZZNONE,5 not found."});
     EXPECT_EQ(Shown(*hours), "NYSE:MSFT,30");
 
+    Frame().SetWorkspaceDirty(false);
     app.m_pMainWnd = nullptr; // its end is not the program's
+    charts.CloseAllDocuments();
+    EXPECT_TRUE(live.Close());
+}
+
+TEST(LiveCharts, KeepTheirSymbolsThroughAnOutage) {
+    CWinApp app{"test"};
+    LiveFrame live;
+    ASSERT_TRUE(live.WaitUntilReady());
+    app.m_pMainWnd = live.frame;
+    live.globals.m_nChartRequestSymbolAgainCount = 0; // no patience must be needed
+    live.Market().Kill();
+    ASSERT_TRUE(PumpFor(20000, [] { return !Frame().IsReady(); }));
+
+    CDocTemplate charts(kChartResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>());
+    const auto open = [&](const char* expression) { return static_cast<EChartView*>(charts.OpenDocumentFile(expression)->Views()[0]); };
+    EChartView *known = open("ORCL,T"), *unknown = open("ZZNONE,5");
+    ASSERT_TRUE(PumpFor(5000, [&] { return known->Notice().starts_with("Waiting for the data service"); })) << known->Notice();
+    EXPECT_NE(Saved(*known).find("ORCL,0"), std::string::npos);
+
+    live.Market().Start();
+    EXPECT_TRUE(PumpFor(60000, [&] { return Loaded(*known) >= 20; })) << known->Notice();
+    EXPECT_EQ(known->Notice(), "");
+    EXPECT_TRUE(Frame().IsReady());
+
+    // A symbol that the service has given up stays in the workspace, and nobody is asked about what he hasn't typed.
+    EXPECT_TRUE(PumpFor(20000, [&] { return unknown->Notice() == "ZZNONE not found."; })) << unknown->Notice();
+    EXPECT_NE(Saved(*unknown).find("ZZNONE,5"), std::string::npos);
+    EXPECT_TRUE(live.boxes.empty());
+
+    Frame().SetWorkspaceDirty(false);
+    known->SetExpression("ORCL,5", true, false);
+    EXPECT_TRUE(live.frame->m_workspace->IsDirty());
+    Frame().SetWorkspaceDirty(false);
+
+    app.m_pMainWnd = nullptr;
     charts.CloseAllDocuments();
     EXPECT_TRUE(live.Close());
 }

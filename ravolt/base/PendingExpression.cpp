@@ -1,0 +1,69 @@
+#include "ravolt/base/PendingExpression.h"
+
+#include "ECommon/Globals.h"
+#include "client/include/ArkwellClient.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/DC.h"
+#include "platform/ui/style/Colors.h"
+#include "ravolt/base/ExprLink.h"
+#include "ravolt/base/FrameCalls.h"
+
+#include <algorithm>
+#include <utility>
+
+// A service that works answers in a moment; one that is away is asked less often.
+static UINT DelayAfter(uint64_t waitedMs) {
+    constexpr UINT kQuickMs = 50, kSlowMs = 1000;
+    const CGlobals& globals = Globals();
+    if (waitedMs > uint64_t(std::max(globals.m_nChartRequestSymbolAgainCount, 0)) * kSlowMs) return kSlowMs;
+    return globals.m_bUseTimerMessageForNewSymbolTryAgain ? kQuickMs : UINT(std::max(globals.m_nChartRequestSymbolSleepMsec, 1));
+}
+
+bool PendingExpression::Refused(const std::string& expression) {
+    if (!IsWaiting() || expression != m_text) m_sinceTick = TickCount64();
+    m_text = expression;
+    StopTimer();
+    if (!pArkwellClient->WasRefusedForNow()) return false;
+    m_timer = SetThreadTimer(DelayAfter(TickCount64() - m_sinceTick), [askAgain = m_askAgain] {
+        const auto ask = askAgain; // asking ends this timer, and may end the owner
+        ask();
+    });
+    return true;
+}
+
+void PendingExpression::Forget() {
+    m_text.clear();
+    StopTimer();
+}
+
+void PendingExpression::StopTimer() {
+    if (m_timer) KillThreadTimer(std::exchange(m_timer, 0));
+}
+
+std::string PendingExpression::Notice() const {
+    if (m_text.empty()) return "";
+    const std::string symbol = Trim(SymbolPart(m_text));
+    if (!IsWaiting()) return symbol + " not found.";
+    return Frame().IsReady() ? Format("Looking up %s ...", symbol) : Format("Waiting for the data service to look up %s ...", symbol);
+}
+
+void DrawNotice(CDC& dc, const CRect& area, const std::string& text) {
+    constexpr int kTopMargin = 12;
+    if (text.empty()) return;
+    const UiColors& colors = Colors();
+    const CSize size = dc.GetTextExtent(text);
+    const int width = std::min<int>(size.cx + 2 * look::kCardPaddingX, area.Width());
+    const CRect card({area.CenterPoint().x - width / 2, area.top + kTopMargin}, CSize{width, size.cy + look::kCardPaddingY});
+    const int saved = dc.SaveDC();
+    CPen border(PS_SOLID, 1, ToColorRef(colors.controlBorder));
+    CBrush ground(ToColorRef(colors.card));
+    dc.SelectObject(&border);
+    dc.SelectObject(&ground);
+    dc.RoundRect(card, {2 * look::kCardRadius, 2 * look::kCardRadius});
+    dc.SetBkMode(TRANSPARENT);
+    dc.SetTextColor(ToColorRef(colors.text));
+    dc.DrawText(text, card, DT_SINGLELINE | DT_CENTER | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+    dc.RestoreDC(saved);
+}

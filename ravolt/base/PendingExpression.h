@@ -1,0 +1,37 @@
+// An expression for which the client library gave no record set. Its owner, a window or a study, keeps and saves the text, shows the
+// notice, and is called to ask again until the service has said that it doesn't know the symbol, however long the service is away.
+#pragma once
+#include "platform/core/include/Geometry.h"
+#include "platform/core/include/Types.h"
+
+#include <functional>
+#include <string>
+
+class CDC;
+
+class PendingExpression {
+public:
+    explicit PendingExpression(std::function<void()> askAgain) : m_askAgain(std::move(askAgain)) {}
+    ~PendingExpression() { StopTimer(); }
+    PendingExpression(const PendingExpression&) = delete;
+    PendingExpression& operator=(const PendingExpression&) = delete;
+
+    // To be called right after CreateTRecordSet has answered null. False: asking again is of no use; the text stays until Forget.
+    bool Refused(const std::string& expression);
+    void Forget(); // the set has come, or the owner goes back to what it had
+
+    const std::string& Text() const { return m_text; } // empty when nothing is pending
+    bool IsWaiting() const { return m_timer != 0; }
+    std::string Notice() const; // "Looking up XYZ ..." or "XYZ not found."; empty when nothing is pending
+
+private:
+    void StopTimer();
+
+    const std::function<void()> m_askAgain;
+    std::string m_text;
+    uint64_t m_sinceTick = 0;
+    UINT m_timer = 0;
+};
+
+// A quiet card with one line of text, as windows show it when they wait or have nothing to show. It lies in the upper part of `area`.
+void DrawNotice(CDC& dc, const CRect& area, const std::string& text);
