@@ -32,6 +32,10 @@ bool WriteLayoutFile(const std::string& path, const std::function<void(StreamDat
     return false;
 }
 
+void TellUnreadableLayout(const std::string& path) {
+    AfxMessageBox(Format("This layout is missing or damaged:\n%s", path), MB_ICONEXCLAMATION);
+}
+
 LOGFONT SafeFont(LOGFONT font) {
     constexpr int kTallest = 200;
     font.lfFaceName[sizeof font.lfFaceName - 1] = 0;

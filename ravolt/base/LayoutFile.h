@@ -14,5 +14,6 @@ struct LayoutKind {
 std::string DefaultLayoutPath(const LayoutKind& kind);
 bool AskLayoutFile(CWnd* parent, const LayoutKind& kind, bool save, std::string& path);       // proposes the path and takes the chosen one
 bool WriteLayoutFile(const std::string& path, const std::function<void(StreamData&)>& write); // tells the user when it fails
+void TellUnreadableLayout(const std::string& path);
 
 LOGFONT SafeFont(LOGFONT font); // one from a file, held to what can be shown

@@ -32,6 +32,7 @@ static const PreferenceRow kRows[] = {
     {"Display", "Convert 4-Digit-Fraction Prices", &Preferences::m_nConvert4DigitFractionPrices},
     {"Display", "SetEquityDisplayPrecisionToTwo", &CGlobals::m_bEnableSetEquityDisplayPrecisionToTwo},
     {"Display", "AbbreviateVolumes", &CGlobals::m_bEnableVolumeAbbreviation},
+    {"Printing", "PrintWhiteQSOM", &Preferences::m_bPrintWhiteQSOM},
     {"Regional", "Time Zone", &Preferences::m_nTimeZoneIndex},
     {"Wallpaper5402", "Use", &Preferences::m_bUseWallpaper},
     {"MultiMinute Bars", "MultiMinuteBarsDivideEvenly", &CGlobals::m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly},

@@ -32,6 +32,9 @@ struct Preferences {
     int32_t m_bUseWallpaper = 1;
     std::string m_strWallpaperPath;
 
+    // Printing
+    int32_t m_bPrintWhiteQSOM = 0; // quote sheets and option views
+
     // Testing "Option 20" to "Option 29"
     std::array<int32_t, 10> m_bTestingOption{1, 1};
     int SymbolMapping() const { return m_bTestingOption[0]; } // flags for MapSymbol_FindTagOrChain::Set

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-void PrintPage(CDC& dc, const std::string& title, CSize window, const std::function<void(CDC&)>& draw) {
+void PrintPage(CDC& dc, const std::string& title, CSize window, const std::function<void(CDC&)>& draw, const std::string& pageNote) {
     const CPoint margin{dc.GetDeviceCaps(LOGPIXELSX) / 4, dc.GetDeviceCaps(LOGPIXELSY) / 4};
     const CSize page{dc.GetDeviceCaps(HORZRES), dc.GetDeviceCaps(VERTRES)};
     const int saved = dc.SaveDC();
@@ -13,9 +13,11 @@ void PrintPage(CDC& dc, const std::string& title, CSize window, const std::funct
     LocalTime(Now(), now);
     const std::string time = FormatTime("%c", now);
     const CSize timeSize = dc.GetTextExtent(time);
-    dc.TextOut(margin.x, margin.y, title);
-    dc.TextOut(page.cx - margin.x - timeSize.cx, margin.y, time);
-    const int top = margin.y + timeSize.cy * 3 / 2;
+    const int titleTop = margin.y + (pageNote.empty() ? 0 : timeSize.cy);
+    dc.TextOut(page.cx - margin.x - dc.GetTextExtent(pageNote).cx, margin.y, pageNote);
+    dc.TextOut(margin.x, titleTop, title);
+    dc.TextOut(page.cx - margin.x - timeSize.cx, titleTop, time);
+    const int top = titleTop + timeSize.cy * 3 / 2;
 
     dc.SetMapMode(MM_ISOTROPIC);
     dc.SetWindowExt(std::max(window.cx, 1), std::max(window.cy, 1));

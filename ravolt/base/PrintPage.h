@@ -6,4 +6,5 @@
 #include <string>
 
 // A line with the title and the time; below it, in a frame, what the window shows, as large as fits without a change of its proportions.
-void PrintPage(CDC& dc, const std::string& title, CSize window, const std::function<void(CDC&)>& draw);
+// The note gets a line of its own at the top right.
+void PrintPage(CDC& dc, const std::string& title, CSize window, const std::function<void(CDC&)>& draw, const std::string& pageNote = "");

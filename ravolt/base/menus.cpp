@@ -70,7 +70,7 @@ Rows NewForSymbolMenu() {
 }
 
 Rows AutoSizeMenu() {
-    return {Popup("&Auto Size"), Item(32865, "&Width"), Item(32866, "&Height"), Item(32867, "&Both"), End()};
+    return {Popup("&Auto Size"), Item(ID_AUTO_SIZE_WIDTH, "&Width"), Item(ID_AUTO_SIZE_HEIGHT, "&Height"), Item(ID_AUTO_SIZE_BOTH, "&Both"), End()};
 }
 
 Rows ResearchForSymbolMenu() {

@@ -53,7 +53,8 @@ enum RavoltMessage : UINT {
 
     // Between a window and itself, or a control and its dialog
     WM_CONTROL_MINUS = 1253,
-    WM_DIALOG_STEP = 1260
+    WM_DIALOG_STEP = 1260,
+    WM_DRAW_REFRESHED = 1400 // a grid draws the cells that were marked in this turn
 };
 
 // Answered by the views of all kinds; not 0 when the view has handled it.

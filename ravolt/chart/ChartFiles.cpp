@@ -7,6 +7,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/LayoutFile.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
@@ -23,21 +24,7 @@ using S = ChartSettings;
 static constexpr COLORREF S::*kColors[] = {&S::m_crUp,   &S::m_crFilteredTicks, &S::m_crCandleUp, &S::m_crCandleDown,
                                            &S::m_crText, &S::m_crBack,          &S::m_crGrid,     &S::m_crCursor};
 
-namespace {
-// Reads of a block that is missing give the defaults.
-class Block {
-public:
-    explicit Block(StreamData& stream) : m_stream(stream), m_there(stream.OpenBlock() != 0) {}
-    ~Block() { m_stream.CloseBlock(); }
-    Block(const Block&) = delete;
-    Block& operator=(const Block&) = delete;
-    explicit operator bool() const { return m_there; }
-
-private:
-    StreamData& m_stream;
-    const bool m_there;
-};
-} // namespace
+using Block = StreamBlock;
 
 // ---- Writing
 
@@ -299,16 +286,12 @@ void EChartView::OnLayoutSetDefault() {
     WriteLayoutFile(path, [this](StreamData& stream) { SaveLayout(stream, Prefs().m_bWritePerSymbolLines != 0); });
 }
 
-static void TellUnreadable(const std::string& path) {
-    AfxMessageBox(Format("This layout is missing or damaged:\n%s", path), MB_ICONEXCLAMATION);
-}
-
 void EChartView::OnLayoutLoad() {
     StreamData stream;
     std::string path = m_strLayoutFile;
     Frame().ForgetWorkspaceContentProblems();
     if (!AskLayoutFile(this, kChartLayout, false, path)) return;
-    if (!stream.Open(path, false) || !LoadLayout(stream)) return TellUnreadable(path);
+    if (!stream.Open(path, false) || !LoadLayout(stream)) return TellUnreadableLayout(path);
     m_strLayoutFile = path;
     Frame().ReportWorkspaceContentProblems(path);
 }
@@ -320,6 +303,6 @@ void EChartView::OnLayoutLoadDefault() {
     else if (!FileExists(DefaultLayoutPath(kChartLayout)))
         return void(AfxMessageBox("No default layout has been set yet.", MB_ICONASTERISK));
     else if (!LoadDefaultLayout())
-        return TellUnreadable(DefaultLayoutPath(kChartLayout));
+        return TellUnreadableLayout(DefaultLayoutPath(kChartLayout));
     Frame().ReportWorkspaceContentProblems(DefaultLayoutPath(kChartLayout));
 }

@@ -28,11 +28,6 @@ void CScalePane::DrawContents(CDC& dc) {
     if (!m_rectData.IsRectEmpty()) DrawLabels(dc);
 }
 
-COLORREF MixColors(COLORREF a, COLORREF b, int percentOfB) {
-    const auto mix = [&](int from, int to) { return from + (to - from) * percentOfB / 100; };
-    return RGB(mix(GetRValue(a), GetRValue(b)), mix(GetGValue(a), GetGValue(b)), mix(GetBValue(a), GetBValue(b)));
-}
-
 // Columns come from the right, rows from the top.
 static std::vector<int> Columns(const std::vector<int>& columns, const CRect& area) {
     const auto begin = std::find_if(columns.begin(), columns.end(), [&](int x) { return x < area.right; });

@@ -1,5 +1,6 @@
 // What the price scales and the time scale share: labels, markers, and the positions of the grid, which the data panes draw.
 #pragma once
+#include "ravolt/base/MixColors.h"
 #include "ravolt/panes/Pane.h"
 
 #include <string>
@@ -47,8 +48,6 @@ protected:
 private:
     bool m_bDirty = true, m_bRescale = true;
 };
-
-COLORREF MixColors(COLORREF a, COLORREF b, int percentOfB); // for lines and texts that stay in the background
 
 // The grid, from both scales' positions; `ticks` 1 along the top edge, 2 along the bottom.
 void DrawChartGrid(CDC& dc, const CRect& pane, const CRect& paint, const CScalePane& vertical, const CScalePane& horizontal, int ticks,

@@ -1,0 +1,158 @@
+// Keys and the mouse in the grid: the header, the editor, dragging and dropping.
+#include "platform/ui/include/Pictures.h"
+#include "ravolt/grid/GridView.h"
+
+#include <algorithm>
+
+constexpr UINT kEditorId = 500, kMostTyped = 512;
+constexpr UINT kDropScrollTimer = 2, kDropScrollMs = 250;
+
+// ---- Keys and the editor
+
+void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
+    if (IsEditing() && (key == VK_RETURN || key == VK_UP || key == VK_DOWN)) {
+        const std::string text = m_editor.GetWindowText();
+        EndEdit();
+        return OnEdited(text, key);
+    }
+    switch (key) {
+    case VK_ESCAPE: return EndEdit();
+    case VK_UP: return m_habits.cursor ? SetCursorLine(std::max(m_cursorLine - 1, 0)) : OnVScroll(SB_LINEUP, 0, nullptr);
+    case VK_DOWN: return m_habits.cursor ? SetCursorLine(m_cursorLine + 1) : OnVScroll(SB_LINEDOWN, 0, nullptr);
+    case VK_PRIOR: return OnVScroll(SB_PAGEUP, 0, nullptr);
+    case VK_NEXT: return OnVScroll(SB_PAGEDOWN, 0, nullptr);
+    case VK_HOME: return OnVScroll(SB_TOP, 0, nullptr);
+    case VK_END: return OnVScroll(SB_BOTTOM, 0, nullptr);
+    case VK_LEFT: return OnHScroll(SB_LINEUP, 0, nullptr);
+    case VK_RIGHT: return OnHScroll(SB_LINEDOWN, 0, nullptr);
+    default: CQView::OnKeyDown(key, repeat, flags);
+    }
+}
+
+void GridView::BeginEdit(int line, int column, const std::string& text, bool selectAll) {
+    if (IsEditing() || !m_columns.Has(column)) return;
+    SetCursorLine(line);
+    if (column < m_columns.First() || m_columns.Left(column) >= GetClientRect().right) ScrollToColumn(column);
+    constexpr int kFrameRoom = 3; // the control's border must not cover its text
+    CRect rect = CellRect(line, column);
+    rect.InflateRect(0, kFrameRoom, 2 * kFrameRoom, kFrameRoom);
+    if (!m_editor.Create(WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL, rect, this, kEditorId)) return;
+    m_editor.SetFont(&m_font);
+    m_editor.SetLimitText(kMostTyped);
+    m_editor.SetWindowText(text);
+    m_editor.SetFocus();
+    m_editor.SetSel(selectAll ? 0 : int(text.size()), int(text.size()));
+}
+
+void GridView::EndEdit() {
+    if (!IsEditing()) return;
+    if (GetFocus() == &m_editor) SetFocus();
+    if (IsEditing()) m_editor.DestroyWindow();
+}
+
+// ---- The mouse
+
+void GridView::OnLButtonDown(UINT, CPoint point) {
+    EndEdit();
+    if (point.y >= LinesTop()) m_press = point;
+    if (!InHeader(point)) return;
+    const int edge = m_columns.EdgeAt(point.x), column = edge >= 0 ? edge : m_columns.ColumnAt(point.x);
+    SetCapture();
+    m_headerDrag = {.column = column, .startX = point.x, .startWidth = m_columns[column].width, .resizing = edge >= 0};
+}
+
+void GridView::OnMouseMove(UINT flags, CPoint point) {
+    if (m_headerDrag) return DragHeader(point.x);
+    if (!(flags & MK_LBUTTON)) m_press.reset();
+    if (m_press && *m_press != point) DragLine(LineAt(std::exchange(m_press, {})->y));
+}
+
+void GridView::DragHeader(int x) {
+    HeaderDrag& drag = *m_headerDrag;
+    if (drag.resizing) return ColumnsEdited(m_columns.Resize(drag.column, drag.startWidth + x - drag.startX));
+    if (!m_habits.movableColumns) return;
+    const int target = std::clamp(m_columns.DragTarget(drag.column, x), m_columns.First(),
+                                  m_habits.openEnded ? m_columns.Count() - 1 : std::max(m_columns.LastUsed(), drag.column));
+    const int before = drag.column, step = target > before ? 1 : -1;
+    while (drag.column != target && m_columns.Swap(drag.column, drag.column + step)) drag.column += step;
+    drag.changed |= drag.column != before;
+    ColumnsEdited(drag.column != before);
+}
+
+void GridView::OnLButtonUp(UINT, CPoint point) {
+    if (const auto drag = std::exchange(m_headerDrag, {})) {
+        ReleaseCapture();
+        if (!drag->resizing && !drag->changed && InHeader(point)) OnHeaderClick(drag->column);
+        return;
+    }
+    const bool pressed = std::exchange(m_press, {}).has_value() || m_draggedLine >= 0;
+    if (pressed && point.y >= LinesTop() && GetClientRect().PtInRect(point)) OnLineClick(LineAt(point.y), m_columns.ColumnAt(point.x));
+}
+
+void GridView::OnCaptureChanged(CWnd* next) {
+    if (next != this) m_headerDrag.reset();
+}
+
+// In the header a quick second click counts like the first, so that two of them sort descending.
+void GridView::OnLButtonDblClk(UINT flags, CPoint point) {
+    if (InHeader(point)) return OnLButtonDown(flags, point);
+    if (point.y >= LinesTop()) OnLineDoubleClick(LineAt(point.y), m_columns.ColumnAt(point.x));
+}
+
+void GridView::OnRButtonUp(UINT, CPoint point) {
+    EndEdit();
+    CPoint screen = point;
+    ClientToScreen(screen);
+    if (InHeader(point))
+        OnHeaderMenu(m_columns.ColumnAt(point.x), screen);
+    else if (point.y >= LinesTop())
+        OnLineMenu(LineAt(point.y), m_columns.ColumnAt(point.x), screen);
+}
+
+BOOL GridView::OnSetCursor(CWnd* window, UINT hit, UINT message) {
+    CPoint point = GetCursorPos();
+    ScreenToClient(point);
+    if (window != this || hit != HTCLIENT || !InHeader(point)) return CQView::OnSetCursor(window, hit, message);
+    const UINT overTitle = m_habits.movableColumns ? IDC_HAND : IDC_ARROW;
+    SetCursor(LoadStandardCursor(m_columns.EdgeAt(point.x) >= 0 ? IDC_SIZEWE : overTitle));
+    return TRUE;
+}
+
+// ---- Dragging and dropping
+
+void GridView::DragLine(int line) {
+    const std::string text = DragText(line);
+    if (text.empty()) return;
+    const HWND self = m_hWnd;
+    m_draggedLine = line;
+    DoDragDrop(text, this);
+    if (FromWindowHandle(self)) m_draggedLine = -1;
+}
+
+void GridView::SetDropLine(int line) {
+    if (line == m_dropLine) return;
+    MarkLine(std::exchange(m_dropLine, line), LineState::Damaged);
+    if (line < 0) return void(KillTimer(kDropScrollTimer));
+    MarkLine(line, LineState::Damaged);
+    SetTimer(kDropScrollTimer, kDropScrollMs, [this] { ScrollUnderDrop(); });
+}
+
+// Something that rests on the first or last line brings more lines into view.
+void GridView::ScrollUnderDrop() {
+    const int before = m_topLine;
+    if (m_dropLine <= m_topLine)
+        ScrollTo(m_topLine - 1);
+    else if (m_dropLine >= m_topLine + VisibleLines() - 1 && m_dropLine < LineCount())
+        ScrollTo(m_topLine + 1);
+    m_dropLine += m_topLine - before;
+}
+
+DROPEFFECT GridView::OnDragOver(CDataObject& data, DWORD, CPoint point) {
+    SetDropLine(AcceptsDrops() && data.IsDataAvailable(CF_TEXT) ? LineAt(point.y) : -1);
+    return m_dropLine < 0 ? DROPEFFECT_NONE : DROPEFFECT_COPY;
+}
+
+BOOL GridView::OnDrop(CDataObject& data, DROPEFFECT, CPoint point) {
+    SetDropLine(-1);
+    return AcceptsDrops() && data.IsDataAvailable(CF_TEXT) && point.y >= LinesTop() && OnDropText(LineAt(point.y), data.GetData(CF_TEXT));
+}

@@ -1,0 +1,289 @@
+// The grid's geometry, scrolling and commands.
+#include "ravolt/grid/GridView.h"
+
+#include "ECommon/StreamData.h"
+#include "platform/core/include/Services.h"
+#include "platform/ui/include/CommonDialogs.h"
+#include "ravolt/base/ChildFrame.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/WritableFile.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
+
+#include <algorithm>
+
+constexpr int kLastOpenLine = INT16_MAX - 1; // files count lines in 16 bits
+
+GridView::GridView(ColumnStrip& columns, const GridHabits& habits) : m_columns(columns), m_habits(habits), m_font(m_logFont) {
+    if (!habits.cursor) m_cursorLine = -1;
+    OnCommand(ID_FONT, &GridView::OnFont);
+    BindCommand(ID_GRID, ID_GRID, CN_COMMAND, [this](UINT) {
+        SetGridLines(!m_gridLines);
+        Frame().MarkWorkspaceDirty();
+        return TRUE;
+    });
+    BindUpdate(ID_GRID, ID_GRID, [this](CCmdUI& ui) { ui.SetCheck(m_gridLines); });
+    BindCommand(ID_AUTO_SIZE_WIDTH, ID_AUTO_SIZE_BOTH, CN_COMMAND, [this](UINT id) {
+        AutoSize(id != ID_AUTO_SIZE_HEIGHT, id != ID_AUTO_SIZE_WIDTH);
+        return TRUE;
+    });
+    if (habits.layout) OnCommandRange(ID_LAYOUT_SAVE, ID_LAYOUT_LOAD_DEFAULT, &GridView::OnLayoutCommand);
+    BindMessage(WM_DRAW_REFRESHED, [this](WPARAM, LPARAM) {
+        m_refreshPosted = false;
+        DrawRefreshed();
+        return 1;
+    });
+}
+
+BOOL GridView::PreCreateWindow(CREATESTRUCT& create) {
+    create.style |= WS_VSCROLL | WS_HSCROLL;
+    create.dwExStyle &= ~DWORD(WS_EX_CLIENTEDGE);
+    return CQView::PreCreateWindow(create);
+}
+
+int GridView::OnCreate(CREATESTRUCT& create) {
+    if (CQView::OnCreate(create) == -1) return -1;
+    m_dropTarget.Register(this);
+    SetGridFont(m_logFont);
+    return 0;
+}
+
+void GridView::OnSize(UINT kind, int cx, int cy) {
+    CQView::OnSize(kind, cx, cy);
+    // A minimised window has no lines, and its cursor must be where it was when it comes back.
+    if (VisibleLines() > 0) ScrollTo(m_topLine);
+    Relayout();
+}
+
+void GridView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
+    if (!activate) EndEdit();
+    MarkLine(m_cursorLine, LineState::Damaged);
+    CQView::OnActivateView(activate, active, inactive);
+}
+
+BOOL GridView::OnHelpInfo(HELPINFO&) {
+    HtmlHelp(m_habits.helpContext);
+    return TRUE;
+}
+
+// ---- Geometry
+
+int GridView::LinesTop() const { return m_gridTop + TitleHeight() * (m_groupLine ? 2 : 1); }
+
+int GridView::VisibleLines() const { return std::max(0, (GetClientRect().bottom - LinesTop()) / LineHeight()); }
+
+int GridView::LineAt(int y) const { return y < LinesTop() ? -1 : m_topLine + (y - LinesTop()) / LineHeight(); }
+
+CRect GridView::GridArea() const {
+    CRect area = GetClientRect();
+    area.top = m_gridTop;
+    return area;
+}
+
+CRect GridView::CellRect(int line, int column) const {
+    const int top = LinesTop() + (line - m_topLine) * LineHeight();
+    return {m_columns.Left(column), top, m_columns.Right(column), top + LineHeight()};
+}
+
+int GridView::TextWidth(std::string_view text) const {
+    CDC dc;
+    dc.CreateCompatibleDC();
+    return CellPainter(dc, m_font).Width(text);
+}
+
+void GridView::Relayout() {
+    UpdateBars();
+    Repaint();
+}
+
+void GridView::SetGroupLine(bool shown) {
+    m_groupLine = shown;
+    Relayout();
+}
+
+void GridView::SetGridTop(int y) {
+    m_gridTop = y;
+    Relayout();
+}
+
+void GridView::AutoSize(bool width, bool height) {
+    auto* frame = dynamic_cast<CChildFrame*>(GetParentFrame());
+    if (!frame) return;
+    const CSize content{m_columns.UsedWidth(), LinesTop() + std::max(LineCount(), 1) * LineHeight()};
+    CSize size = frame->GetClientRect().Size();
+    if (width) size.cx = content.cx + (!height && size.cy < content.cy ? GetSystemMetrics(SM_CXVSCROLL) : 0);
+    if (height) size.cy = content.cy + (!width && size.cx < content.cx ? GetSystemMetrics(SM_CYHSCROLL) : 0);
+    if (!frame->SizeToClient(size.cx, size.cy)) return;
+
+    // Each bar may be needed only because the other takes room, so both go before either is asked for again.
+    for (const int bar : {SB_VERT, SB_HORZ}) SetScrollRange(bar, 0, 0);
+    ResetView();
+}
+
+// ---- Scrolling and the cursor
+
+void GridView::UpdateVerticalBar() {
+    const int visible = VisibleLines();
+    SetScrollInfo(SB_VERT,
+                  {.nMax = std::max({LineCount(), m_cursorLine, m_topLine + visible}), .nPage = UINT(visible + 1), .nPos = m_topLine});
+}
+
+void GridView::UpdateBars() {
+    if (!m_hWnd || m_updatingBars) return;
+    // A bar that comes or goes changes the room for the other one; two rounds settle both.
+    m_updatingBars = true;
+    for (int round = 0; round < 2; ++round) {
+        UpdateVerticalBar();
+        const int first = m_columns.First(), width = GetClientRect().right;
+        const int page = std::max(1, (width >= m_columns.Left(m_columns.Count()) ? m_columns.Count() : m_columns.ColumnAt(width)) - first);
+        const int last = first > 0 && m_habits.openEnded ? m_columns.Count() - 1 : m_columns.LastUsed();
+        SetScrollInfo(SB_HORZ, {.nMax = std::max(last, first + page - 1), .nPage = UINT(page), .nPos = first});
+    }
+    m_updatingBars = false;
+}
+
+void GridView::ScrollTo(int topLine) {
+    const int visible = std::max(VisibleLines(), 1);
+    topLine = std::clamp(topLine, 0, std::max(0, (m_habits.openEnded ? kLastOpenLine : LineCount()) - visible));
+    if (topLine != m_topLine) {
+        EndEdit();
+        m_topLine = topLine;
+        Relayout();
+    }
+    if (m_cursorLine >= 0) SetCursorLine(std::clamp(m_cursorLine, m_topLine, m_topLine + visible - 1));
+}
+
+void GridView::ScrollToColumn(int first) {
+    EndEdit();
+    m_columns.SetFirst(m_habits.openEnded ? first : std::min(first, m_columns.LastUsed()));
+    Relayout();
+}
+
+void GridView::SetCursorLine(int line) {
+    if (!m_habits.cursor) return;
+    line = std::clamp(line, -1, m_habits.openEnded ? kLastOpenLine : std::max(LineCount() - 1, 0));
+    const int old = std::exchange(m_cursorLine, line);
+    const int top = line < 0 ? m_topLine : std::clamp(m_topLine, line - std::max(VisibleLines(), 1) + 1, line);
+    if (top != m_topLine) {
+        m_topLine = top;
+        Relayout();
+    }
+    if (line == old) return;
+    MarkLine(old, LineState::Damaged);
+    MarkLine(line, LineState::Damaged);
+    OnCursorMoved();
+}
+
+void GridView::ResetView() {
+    m_topLine = 0;
+    SetCursorLine(0);
+    ScrollToColumn(0);
+}
+
+void GridView::LinesChanged() {
+    if (!m_habits.openEnded) ScrollTo(m_topLine);
+    UpdateBars();
+    RefreshLines();
+}
+
+void GridView::ColumnsChanged() {
+    EndEdit();
+    OnColumnsChanged();
+    Relayout();
+}
+
+void GridView::ColumnsEdited(bool changed) {
+    if (!changed) return;
+    ColumnsChanged();
+    Frame().MarkWorkspaceDirty();
+}
+
+void GridView::OnVScroll(UINT code, UINT position, CWnd*) {
+    switch (code) {
+    case SB_LINEUP: return ScrollTo(m_topLine - 1);
+    case SB_LINEDOWN: return ScrollTo(m_topLine + 1);
+    case SB_PAGEUP: return ScrollTo(m_topLine - VisibleLines());
+    case SB_PAGEDOWN: return ScrollTo(m_topLine + VisibleLines());
+    case SB_TOP: return ScrollTo(0);
+    case SB_BOTTOM: return ScrollTo(LineCount() - 1);
+    case SB_THUMBPOSITION:
+    case SB_THUMBTRACK: return ScrollTo(int(position));
+    }
+}
+
+void GridView::OnHScroll(UINT code, UINT position, CWnd*) {
+    switch (code) {
+    case SB_LINEUP:
+    case SB_PAGEUP: return ScrollToColumn(m_columns.First() - 1);
+    case SB_LINEDOWN:
+    case SB_PAGEDOWN: return ScrollToColumn(m_columns.First() + 1);
+    case SB_TOP: return ScrollToColumn(0);
+    case SB_BOTTOM: return ScrollToColumn(m_columns.Count() - 1);
+    case SB_THUMBPOSITION:
+    case SB_THUMBTRACK: return ScrollToColumn(int(position));
+    }
+}
+
+// Goes through OnVScroll, which a window with a scrolling of its own overrides.
+BOOL GridView::OnMouseWheel(UINT, short delta, CPoint) {
+    constexpr int kNotch = 120; // touch pads send less
+    for (m_wheelRest += delta; m_wheelRest >= kNotch; m_wheelRest -= kNotch) OnVScroll(SB_LINEUP, 0, nullptr);
+    for (; m_wheelRest <= -kNotch; m_wheelRest += kNotch) OnVScroll(SB_LINEDOWN, 0, nullptr);
+    return TRUE;
+}
+
+// ---- The look
+
+void GridView::SetColors(const GridColors& colors) {
+    m_colors = colors;
+    Repaint();
+}
+
+void GridView::SetGridFont(const LOGFONT& font) {
+    EndEdit();
+    m_logFont = SafeFont(font);
+    m_logFont.lfEscapement = m_logFont.lfOrientation = 0;
+    m_font.CreateFontIndirect(m_logFont);
+    CDC dc;
+    dc.CreateCompatibleDC();
+    const CellPainter painter(dc, m_font);
+    m_textHeight = std::max(painter.TextHeight(), 1);
+    m_columns.SetStandardWidth(painter.Width("000000000"));
+    OnLookChanged();
+    Relayout();
+}
+
+void GridView::SetGridLines(bool on) {
+    m_gridLines = on;
+    OnLookChanged();
+    Repaint();
+}
+
+void GridView::OnFont() {
+    LOGFONT font = m_logFont;
+    if (CFontDialog(font, FALSE, this).DoModal() != IDOK) return;
+    SetGridFont(font);
+    SetCursorLine(m_cursorLine);
+    Frame().MarkWorkspaceDirty();
+}
+
+// ---- Layout files
+
+bool GridView::LoadLayoutFile(const std::string& path) {
+    StreamData stream;
+    return stream.Open(path, false) && LoadLayout(stream);
+}
+
+bool GridView::LoadDefaultLayout() { return m_habits.layout && LoadLayoutFile(DefaultLayoutPath(*m_habits.layout)); }
+
+void GridView::OnLayoutCommand(UINT id) {
+    const bool save = id == ID_LAYOUT_SAVE || id == ID_LAYOUT_SET_DEFAULT, named = id == ID_LAYOUT_SAVE || id == ID_LAYOUT_LOAD;
+    if (named && !AskLayoutFile(this, *m_habits.layout, save, m_layoutPath)) return;
+    const std::string path = named ? m_layoutPath : DefaultLayoutPath(*m_habits.layout);
+    if (save) {
+        if (ConfirmFileNotReadOnly(path)) WriteLayoutFile(path, [this](StreamData& stream) { SaveLayout(stream); });
+    } else if (LoadLayoutFile(path))
+        Frame().MarkWorkspaceDirty();
+    else
+        TellUnreadableLayout(path);
+}

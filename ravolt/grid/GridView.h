@@ -1,0 +1,200 @@
+// A window of lines and columns under a header. It scrolls, paints, prints and lets the user arrange the columns; the class that derives
+// from it says what the cells show and what clicks mean. It remembers each visible cell, and a refresh draws only those that differ.
+#pragma once
+#include "ravolt/base/LayoutFile.h"
+#include "ravolt/base/QView.h"
+#include "ravolt/grid/CellPainter.h"
+#include "ravolt/grid/ColumnStrip.h"
+#include "ravolt/grid/GridPages.h"
+#include "ravolt/grid/QuoteEdit.h"
+
+#include <optional>
+
+struct GridHabits {
+    bool cursor = true;
+    bool openEnded = false; // cursor and scrolling go on behind the last line and column, where new ones are typed
+    bool movableColumns = true;
+    UINT helpContext = 0;
+    const LayoutKind* layout = nullptr; // null: the layout commands are grey
+};
+
+enum class SortMark { None, Ascending, Descending };
+
+class GridView : public CQView {
+public:
+    // ---- What the window shows
+    virtual int LineCount() const = 0;
+    virtual std::string ColumnTitle(int column) const = 0;
+    virtual GridCell Cell(int line, int column) const = 0; // also asked for empty columns and for lines behind the last
+
+    // ---- Geometry, in client pixels
+    const ColumnStrip& Columns() const { return m_columns; }
+    int LineHeight() const { return m_textHeight + 1; }
+    int LinesTop() const;     // below the header
+    int VisibleLines() const; // whole ones
+    int LineAt(int y) const;  // -1 above the lines
+    CRect CellRect(int line, int column) const;
+    int TextWidth(std::string_view text) const;
+
+    // ---- Scrolling and the cursor
+    int TopLine() const { return m_topLine; }
+    int CursorLine() const { return m_cursorLine; }
+    void ScrollTo(int topLine); // the cursor is taken along
+    void ScrollToColumn(int first);
+    void SetCursorLine(int line); // scrolls it into view; -1: none
+    void ResetView();
+
+    // ---- After changes. Refreshes are gathered and drawn once a turn; those of hidden cells cost nothing.
+    void RefreshCell(int line, int column);
+    void RefreshLine(int line);
+    void RefreshLines();
+    void DrawRefreshed(); // now
+    void LinesChanged();  // their number, or which stands where
+    void ColumnsChanged();
+    void Repaint(); // the header too
+    bool IsLineVisible(int line) const { return line >= m_topLine && line < m_topLine + m_shownLines; }
+
+    // ---- The look
+    const GridColors& Colors() const { return m_paperColors ? *m_paperColors : m_colors; }
+    void SetColors(const GridColors& colors);
+    const LOGFONT& GridFont() const { return m_logFont; }
+    void SetGridFont(const LOGFONT& font); // may come from a file
+    bool HasGridLines() const { return m_gridLines; }
+    void SetGridLines(bool on);
+    bool IsEditing() const { return m_editor.m_hWnd != 0; }
+
+    bool LoadLayoutFile(const std::string& path); // tells nobody when it fails
+    bool LoadDefaultLayout();
+
+    void OnDraw(CDC& dc) override;
+    BOOL OnPreparePrinting(CPrintInfo& info) override;
+    void OnPrint(CDC& dc, CPrintInfo& info) override;
+    void OnActivateView(BOOL activate, CView* active, CView* inactive) override;
+    DROPEFFECT OnDragEnter(CDataObject& data, DWORD keys, CPoint point) override { return OnDragOver(data, keys, point); }
+    DROPEFFECT OnDragOver(CDataObject& data, DWORD keys, CPoint point) override;
+    void OnDragLeave() override { SetDropLine(-1); }
+    BOOL OnDrop(CDataObject& data, DROPEFFECT effect, CPoint point) override;
+
+protected:
+    GridView(ColumnStrip& columns, const GridHabits& habits); // the strip is a member of the derived class
+
+    // ---- More that a window may say of its look
+    virtual void BeginCells() {} // around every batch of calls of Cell, for locks and what all cells share
+    virtual void EndCells() {}
+    virtual SortMark ColumnSortMark(int /*column*/) const { return SortMark::None; }
+    virtual std::string GroupTitle(int /*side*/) const { return ""; }
+    virtual std::pair<int, int> CursorColumns() const { return {0, m_columns.LastUsed()}; } // the first and last in its frame
+    virtual bool PrintsWhite() const;
+    virtual void UpdateVerticalBar();
+    bool IsCursorShown() const; // only in the window that the user works with, and not on paper
+    void SetGroupLine(bool shown);
+    void SetGridTop(int y); // leaves room for the window's own drawing above the header
+
+    // ---- What the user did
+    virtual void OnHeaderClick(int /*column*/) {}
+    virtual void OnHeaderMenu(int /*column*/, CPoint /*screen*/) {}
+    virtual void OnLineClick(int line, int /*column*/) { SetCursorLine(line); }
+    virtual void OnLineDoubleClick(int /*line*/, int /*column*/) {}
+    virtual void OnLineMenu(int /*line*/, int /*column*/, CPoint /*screen*/) {}
+    virtual void OnCursorMoved() {}
+    virtual void OnColumnsChanged() {} // their order, fields or widths
+    virtual void OnLookChanged() {}    // font or grid lines
+    void ColumnsEdited(bool changed);  // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
+
+    // ---- Editing in place. Enter, Up and Down hand the text over; the window moves the cursor.
+    void BeginEdit(int line, int column, const std::string& text, bool selectAll);
+    void EndEdit();
+    virtual void OnEdited(const std::string& /*text*/, UINT /*key*/) {}
+
+    // ---- Dragging
+    virtual std::string DragText(int /*line*/) const { return ""; } // empty: it can't be dragged
+    virtual bool AcceptsDrops() const { return false; }
+    virtual bool OnDropText(int /*line*/, const std::string& /*text*/) { return false; }
+    int DraggedLine() const { return m_draggedLine; } // -1 unless one of this window is under way
+
+    // ---- Layout files. A load that fails leaves the window as it was.
+    virtual void SaveLayout(StreamData&) const {}
+    virtual bool LoadLayout(StreamData&) { return false; }
+
+    void AutoSize(bool width, bool height);
+
+    BOOL PreCreateWindow(CREATESTRUCT& create) override;
+    int OnCreate(CREATESTRUCT& create) override;
+    void OnSize(UINT kind, int cx, int cy) override;
+    void OnPaint() override;
+    BOOL OnEraseBkgnd(CDC&) override { return TRUE; }
+    void OnVScroll(UINT code, UINT position, CWnd* bar) override;
+    void OnHScroll(UINT code, UINT position, CWnd* bar) override;
+    BOOL OnMouseWheel(UINT flags, short delta, CPoint screen) override;
+    void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
+    void OnLButtonDown(UINT flags, CPoint point) override;
+    void OnLButtonUp(UINT flags, CPoint point) override;
+    void OnLButtonDblClk(UINT flags, CPoint point) override;
+    void OnRButtonUp(UINT flags, CPoint point) override;
+    void OnMouseMove(UINT flags, CPoint point) override;
+    void OnCaptureChanged(CWnd* next) override;
+    BOOL OnSetCursor(CWnd* window, UINT hit, UINT message) override;
+    BOOL OnHelpInfo(HELPINFO& info) override;
+
+private:
+    struct ShownCell {
+        GridCell cell;
+        bool stale = false;
+    };
+    enum class LineState : uint8_t { Fresh, Stale, Damaged }; // damaged: a frame lies on it that must go
+    struct HeaderDrag {
+        int column = 0, startX = 0, startWidth = 0;
+        bool resizing = false, changed = false;
+    };
+
+    // GridView.cpp
+    int TitleHeight() const { return m_textHeight + 4; }
+    CRect GridArea() const;
+    void Relayout();
+    void UpdateBars();
+    void OnFont();
+    void OnLayoutCommand(UINT id);
+
+    // GridPaint.cpp
+    GridTile VisibleTile() const;
+    GridPages Pages() const;
+    CRect InnerRect(const GridTile& tile, int line, int column, bool spansLine) const;
+    void DrawHeader(CellPainter& painter, const GridTile& tile, const GridChrome& chrome);
+    void DrawGridLines(CDC& dc, const GridTile& tile, int firstLine, int endLine);
+    void DrawLine(CellPainter& painter, const GridTile& tile, int line, ShownCell* shown);
+    void DrawTile(CDC& dc, const GridTile& tile, const GridChrome& chrome, ShownCell* shown);
+    void DrawStaleCells(CellPainter& painter, const GridTile& tile, int line, ShownCell* shown);
+    void DrawFrames(CDC& dc);
+    bool MarkLine(int line, LineState state);
+
+    // GridInput.cpp
+    bool InHeader(CPoint point) const { return point.y >= m_gridTop && point.y < LinesTop(); }
+    void DragHeader(int x);
+    void DragLine(int line);
+    void SetDropLine(int line);
+    void ScrollUnderDrop();
+
+    ColumnStrip& m_columns;
+    const GridHabits m_habits;
+    GridColors m_colors = GridColors::Factory();
+    std::optional<GridColors> m_paperColors; // while a page is drawn
+    LOGFONT m_logFont = FactoryGridFont();
+    mutable CFont m_font;
+    int m_textHeight = 1, m_gridTop = 0;
+    bool m_gridLines = true, m_groupLine = false;
+    std::string m_layoutPath;
+
+    int m_topLine = 0, m_cursorLine = 0, m_wheelRest = 0;
+
+    // What the last paint has left on the screen, line by line. No lines while the next paint is awaited.
+    std::vector<ShownCell> m_shown;
+    std::vector<LineState> m_lineStates;
+    int m_shownLines = 0, m_shownColumns = 0;
+    bool m_refreshPosted = false, m_updatingBars = false;
+
+    std::optional<HeaderDrag> m_headerDrag;
+    std::optional<CPoint> m_press; // on a line, while the button is down
+    int m_draggedLine = -1, m_dropLine = -1;
+    COleDropTarget m_dropTarget;
+    CQuoteEdit m_editor;
+};

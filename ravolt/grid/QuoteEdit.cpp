@@ -1,0 +1,9 @@
+#include "ravolt/grid/QuoteEdit.h"
+
+CQuoteEdit::CQuoteEdit() { OnReflect(EN_KILLFOCUS, &CQuoteEdit::OnFocusLost); }
+
+void CQuoteEdit::OnKeyDown(UINT key, UINT repeat, UINT flags) {
+    for (const UINT ending : {VK_RETURN, VK_ESCAPE, VK_PRIOR, VK_NEXT, VK_UP, VK_DOWN})
+        if (key == ending) return void(GetParent()->SendMessage(WM_KEYDOWN, key));
+    CEdit::OnKeyDown(key, repeat, flags);
+}

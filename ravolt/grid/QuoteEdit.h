@@ -1,0 +1,13 @@
+// The editor over a cell. The keys that end editing go to its parent; when the focus leaves, it goes and its text is lost.
+#pragma once
+#include "platform/ui/include/Edit.h"
+
+class CQuoteEdit : public CEdit {
+public:
+    CQuoteEdit();
+    void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
+    int OnMouseActivate(CWnd*, UINT, UINT) override { return MA_ACTIVATE; }
+
+private:
+    void OnFocusLost() { DestroyWindow(); }
+};

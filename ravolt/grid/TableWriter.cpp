@@ -1,0 +1,24 @@
+#include "ravolt/grid/TableWriter.h"
+
+#include "platform/core/include/File.h"
+
+#include <utility>
+
+void TableWriter::Cell(std::string_view text) {
+    if (std::exchange(m_lineBegun, true)) m_text += m_separator;
+    const char breaks[] = {m_separator, '\r', '\n', 0};
+    if (text.find_first_of(breaks) == std::string_view::npos && !text.starts_with('"')) {
+        m_text += text;
+        return;
+    }
+    m_text += '"';
+    for (const char c : text) m_text.append(c == '"' ? 2 : 1, c);
+    m_text += '"';
+}
+
+void TableWriter::EndLine() {
+    m_text += "\r\n";
+    m_lineBegun = false;
+}
+
+bool TableWriter::Save(const std::string& path) const { return WriteWholeFile(path, m_text); }
