@@ -10,6 +10,7 @@
 #include <atomic>
 #include <charconv>
 #include <cmath>
+#include <regex>
 
 namespace {
 
@@ -348,10 +349,8 @@ private:
         double whole = 0;
         if (!noWhole) {
             whole = Number();
-            if (m_type != 32) {
-                if (m_at == m_text.size()) return whole * d;
-                if (m_text[m_at] == '.') return std::trunc(ParseDouble(std::string_view(m_text).substr(digits)) * d);
-            }
+            if (m_at == m_text.size()) return whole * d;
+            if (m_text[m_at] == '.') return std::trunc(ParseDouble(std::string_view(m_text).substr(digits)) * d);
             while (m_at < m_text.size() && m_text[m_at] == ' ') ++m_at;
             if (m_at < m_text.size() && m_text[m_at] == '/') { // it was a plain fraction
                 SkipToDigits();
@@ -395,9 +394,35 @@ private:
     size_t m_at = 0;
 };
 
-int32_t ReadPrice(const char* typed, uint8_t type, bool fractions, const char* function) {
-    std::string text = Trim(typed ? typed : "");
-    if (type == kPriceWhole || type == kPriceCommas || type == kPriceUndefined) {
+constexpr bool IsWhole(uint8_t type) { return type == kPriceWhole || type == kPriceCommas || type == kPriceUndefined; }
+
+// Commas that part thousands go; any other stays, since it may be meant as a decimal point.
+std::string WithoutThousands(std::string text) {
+    static const std::regex kGrouped(R"([-+]?[1-9]\d{0,2}(,\d{3}){1,6}([^,\d][^,]{0,30})?)");
+    if (text.find(',') != text.npos && std::regex_match(text, kGrouped)) std::erase(text, ',');
+    return text;
+}
+
+// The units of a text without a sign.
+std::optional<double> TypedUnits(const std::string& text, uint8_t type) {
+    static const std::regex kDecimal(R"(\d+\.?\d*|\.\d+)"), kFraction(R"((?:(\d+)[ '^"]+)?(\d+) */ *(\d+))"),
+        kNotation(R"((\d*)(?: *['^"] *| +)(\d{1,4}))");
+    std::smatch parts;
+    if (std::regex_match(text, kDecimal)) return ParseDouble(text) / kUnits[type];
+    if (std::regex_match(text, parts, kFraction)) {
+        const double denominator = ParseDouble(parts.str(3));
+        if (denominator == 0) return {};
+        return (ParseDouble(parts.str(1)) + ParseDouble(parts.str(2)) / denominator) / kUnits[type];
+    }
+    if (!IsFractionalPriceType(type) || !std::regex_match(text, parts, kNotation)) return {};
+    const double units = FractionText(text, type).Value();
+    if (units * kUnits[type] >= ParseDouble(parts.str(1)) + 1) return {}; // such as 40 32nds
+    return units;
+}
+
+int32_t ReadLeadingPrice(const char* typed, uint8_t type, bool fractions, const char* function) {
+    std::string text = WithoutThousands(Trim(typed ? typed : ""));
+    if (IsWhole(type)) {
         std::erase(text, ',');
         return ParseInt(text);
     }
@@ -420,8 +445,18 @@ int32_t ReadPrice(const char* typed, uint8_t type, bool fractions, const char* f
 
 } // namespace
 
-int32_t BuffToPriceEx(const char* text, uint8_t type) { return ReadPrice(text, type, true, "BuffToPriceEx"); }
-int32_t BuffToPrice(const char* text, uint8_t type) { return ReadPrice(text, type, false, "BuffToPrice"); }
+std::optional<int32_t> ReadPrice(std::string_view typed, uint8_t type) {
+    constexpr size_t kLongestText = 64;
+    if (typed.size() > kLongestText || type == kPriceDate || type == kPriceTime || type == kPriceAscii) return {};
+    const std::string text = WithoutThousands(Trim(typed));
+    const bool negative = text.starts_with('-');
+    const std::optional<double> units = TypedUnits(TrimLeft(text.substr(negative || text.starts_with('+'))), type);
+    if (!units || std::round(*units) > INT32_MAX) return {};
+    return int32_t(std::round(negative ? -*units : *units));
+}
+
+int32_t BuffToPriceEx(const char* text, uint8_t type) { return ReadLeadingPrice(text, type, true, "BuffToPriceEx"); }
+int32_t BuffToPrice(const char* text, uint8_t type) { return ReadLeadingPrice(text, type, false, "BuffToPrice"); }
 
 void RoundPriceTextTo2Places(std::string& text) {
     const size_t point = text.find('.');

@@ -2,6 +2,7 @@
 #pragma once
 #include "ECommon/ETime.h"
 
+#include <optional>
 #include <string>
 
 // The codes that the programs name; the others go by their number.
@@ -44,7 +45,9 @@ std::string PriceDoubleToText(double price, uint8_t type); // rounded to the nea
 // 1 done without growing, -1 done by multiplying, 0 when these types don't convert; then the value is unchanged.
 int ConvertPrice(uint8_t from, uint8_t to, int32_t& price, bool rounding);
 
-int32_t BuffToPriceEx(const char* text, uint8_t type); // what a user types: decimals, fractions, "12 1/2"
+// What a user types: "1,234.50", "12 1/2", "101'16", to the nearest unit. Nothing when the text is not wholly a price of this type.
+std::optional<int32_t> ReadPrice(std::string_view typed, uint8_t type);
+int32_t BuffToPriceEx(const char* text, uint8_t type); // the same forms, but reads as far as it can; 0 without digits
 int32_t BuffToPrice(const char* text, uint8_t type);   // what PriceToText wrote
 double ParsePriceFraction(const char* text);           // "3/8", "3" is eighths
 

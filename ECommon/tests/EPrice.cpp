@@ -87,6 +87,7 @@ TEST(EPrice, ReadsBackWhatItWrites) {
             if (type > 30 && type < 40) price &= ~7; // coarser than a unit
             const std::string text = PriceToText(price, uint8_t(type));
             EXPECT_EQ(BuffToPriceEx(text.c_str(), uint8_t(type)), price) << text << " type " << type;
+            EXPECT_EQ(ReadPrice(text, uint8_t(type)), price) << text << " type " << type;
             if (price > 0) { // also as windows without leading zeros show it
                 std::string stripped = text;
                 if (stripped[0] == ' ') stripped.erase(0, 1);
@@ -123,6 +124,8 @@ TEST(EPrice, ReadsWhatTradersType) {
         {"3'05", 32, 808},
         {"3'057", 33, 814},
         {"101", 32, 25856},
+        {"101.5", 32, 25984},
+        {"1,234.50", 12, 123450},
         {"", 12, 0},
         {"abc", 5, 0},
         {"5 1/0", 5, 160},
@@ -134,6 +137,22 @@ TEST(EPrice, ReadsWhatTradersType) {
     EXPECT_EQ(BuffToPrice("12.5", 12), 1250);
     EXPECT_EQ(BuffToPrice("12 1/2", 12), 1200);
     EXPECT_EQ(BuffToPrice("2.5", 34), 0);
+}
+
+TEST(EPrice, ReadsAPriceAsTypedOrRefusesIt) {
+    const struct {
+        const char* text;
+        uint8_t type;
+        std::optional<int32_t> price;
+    } cases[] = {
+        {"101.5", 32, 25984},   {"101 1/2", 32, 25984},   {"101'165", 32, 25988}, {"101 16", 5, 3248},
+        {"-0'16", 5, -16},      {"1,234.50", 12, 123450}, {"1,234'16", 5, 39504}, {" +.5", 12, 50},
+        {"-12 1/2", 12, -1250}, {"1,234", 42, 1234},      {"1,5", 12, {}},        {"0,125", 13, {}},
+        {"12.5x", 12, {}},      {"1.2.3", 12, {}},        {"", 12, {}},           {"-", 5, {}},
+        {"1/0", 12, {}},        {"101'40", 5, {}},        {"101'16", 12, {}},     {"99999999999", 12, {}},
+        {"1", kPriceDate, {}},
+    };
+    for (const auto& c : cases) EXPECT_EQ(ReadPrice(c.text, c.type), c.price) << c.text << " type " << int(c.type);
 }
 
 TEST(EPrice, ConvertsBetweenTypes) {
