@@ -1,28 +1,24 @@
-// Which fields of a quote row have changed since it was last drawn.
+// Which fields of a quote row have changed since it was last drawn. Ids from -128 to 255; those below 0 are the program's own fields.
 #pragma once
 #include <bitset>
 #include <cstdint>
 
 class FieldChangeSet {
 public:
-    void Clear() { *this = {}; }
-    bool Add(uint8_t field) { // false: it was in already
-        if (m_bits[field]) return false;
-        m_bits[field] = m_changed = true;
-        return true;
+    void Clear() { m_bits.reset(); }
+    void Add(int16_t field) {
+        if (IsId(field)) m_bits.set(size_t(field - kFirst));
     }
-    bool Merge(const FieldChangeSet& other) {
-        const auto merged = m_bits | other.m_bits;
-        if (merged == m_bits) return false;
-        m_bits = merged;
-        return m_changed = true;
+    bool Merge(const FieldChangeSet& other) { // false: all were in already
+        const auto before = m_bits;
+        return (m_bits |= other.m_bits) != before;
     }
-    bool Contains(uint8_t field) const { return m_bits[field]; }
-    bool IsEmpty() const { return !m_changed && m_bits.none(); }
-    void SetChanged(bool changed) { m_changed = changed; } // a row may ask for a redraw without naming fields
-    bool IsChanged() const { return m_changed; }
+    bool Contains(int16_t field) const { return IsId(field) && m_bits[size_t(field - kFirst)]; }
+    bool IsEmpty() const { return m_bits.none(); }
 
 private:
-    bool m_changed = false;
-    std::bitset<256> m_bits;
+    static constexpr int kFirst = -128, kLast = 255;
+    static constexpr bool IsId(int16_t field) { return field >= kFirst && field <= kLast; }
+
+    std::bitset<kLast - kFirst + 1> m_bits;
 };

@@ -1,0 +1,16 @@
+// The items with which a user chooses the field of a column or a cell, and which field a command of theirs means.
+#pragma once
+#include "platform/core/include/Types.h"
+#include "ravolt/quotes/FieldCatalogue.h"
+
+class CMenu;
+
+struct FieldMenu {
+    enum Fields { kQuoteFields = 1, kPositionFields = 2, kOptionFields = 4 };
+
+    UINT firstCommand;       // about 260 follow
+    UINT firstServerCommand; // that of field 180; 76 follow
+
+    void AppendTo(CMenu& menu, int fields = kQuoteFields | kPositionFields, FieldId checked = Field::None) const; // a sub-menu a group
+    FieldId FieldOf(UINT command) const; // Field::None when it is none of these
+};

@@ -1,0 +1,67 @@
+// One row of a sheet: a symbol with its position and comments, a subtotal, the total or a divider. Owned by the sheet.
+#pragma once
+#include "ravolt/grid/GridColors.h"
+#include "ravolt/quotes/LiveRows.h"
+#include "ravolt/quotes/Position.h"
+
+#include <memory>
+
+class StreamData;
+
+enum class QuoteRowKind { Quote = 0, Subtotal = 1, Total = 2, Divider = 3 };
+constexpr char kTotalWord[] = "Total", kSubtotalWord[] = "Subtotal", kDividerWord[] = "Divider";
+
+class QuoteRecord : public LiveRow {
+public:
+    explicit QuoteRecord(LiveRows& rows, QuoteRowKind kind = QuoteRowKind::Quote);
+    ~QuoteRecord() override; // leaves the sums that it is counted in
+
+    bool OpenMapped(const std::string& text, bool createSet = true); // Open; a composite symbol shows its own name and title
+    std::string GetExpr(bool full = false) const override;
+    std::string GetTitle() const override;
+    QuoteRowKind Kind() const { return m_kind; }
+    bool IsQuote() const { return m_kind == QuoteRowKind::Quote; }
+
+    const Position& GetPosition() const { return m_position; }
+    void SyncPriceType();                       // the position takes the quote's, once that is known
+    void SetPosition(const Position& position); // without shares there is none; the sums follow
+
+    // The first comment is also a divider's text.
+    std::string GetComment(FieldId field = Field::Comment) const;
+    void SetComment(FieldId field, const std::string& text);
+    void SplitComments(const std::string& text, char separator, bool skipEmpty);
+    std::string JoinComments(char separator, bool skipEmpty) const;
+
+    // The content of the row's block. Load may turn a subtotal into a divider, never a symbol into something else; link the totals after
+    // it.
+    void Save(StreamData& stream) const;
+    void Load(StreamData& stream);
+
+    // After rows have been added or moved, or a subtotal has gone: once for all of them, in their order, null for an empty line. From then
+    // on each row moves its subtotal and the total by its own difference; redraw those that are visible after a pump.
+    static void LinkTotals(std::span<QuoteRecord* const> rows);
+
+    std::optional<double> OwnNumber(FieldId field) const override;
+    std::string OwnText(FieldId field) const override;
+    std::string Label() const override; // "Total", "Subtotal", or a divider's text behind a "#"
+
+    RowColors m_colors;
+    int m_hotListRank = 0; // from 1
+    std::string m_hotListValue;
+
+protected:
+    void ApplyChanges(FieldChangeSet& changed) override;
+    void OnSetChanged() override;
+
+private:
+    bool RecomputePosition(); // true when a figure has changed
+    void MoveTotals();
+
+    QuoteRowKind m_kind;
+    std::string m_mappedExpr, m_mappedTitle;
+    std::vector<std::string> m_comments;
+    Position m_position;
+    std::optional<PositionFigures> m_figures;
+    Totals m_counted;                            // what the sums hold of this row
+    std::shared_ptr<Totals> m_subtotal, m_total; // those that it is counted in; a subtotal or total row has its own in m_total
+};
