@@ -8,7 +8,7 @@ class CMenu;
 struct FieldMenu {
     enum Fields { kQuoteFields = 1, kPositionFields = 2, kOptionFields = 4 };
 
-    UINT firstCommand;       // about 260 follow
+    UINT firstCommand;       // 286 follow
     UINT firstServerCommand; // that of field 180; 76 follow
 
     void AppendTo(CMenu& menu, int fields = kQuoteFields | kPositionFields, FieldId checked = Field::None) const; // a sub-menu a group

@@ -1,11 +1,11 @@
 // What a field of a row reads on the screen and in an export, and what it is sorted by.
 #pragma once
+#include "ravolt/grid/SortRuns.h"
 #include "ravolt/quotes/FieldCatalogue.h"
 
 #include <string>
 
 class LiveRow;
-struct SortKey;
 
 enum class QuoteWindow : uint8_t { Sheet, OptionView, SingleQuote, SnapshotBar }; // they differ in small things
 enum class Accent : uint8_t { None, Change, High, Low };                          // which highlight colour a cell takes
@@ -37,7 +37,7 @@ struct ExportStyle {
 };
 std::string ExportText(const LiveRow& row, FieldId field, const ExportStyle& style, int line = 0); // unquoted
 
-SortKey FieldSortKey(const LiveRow& row, FieldId field); // ties go by the symbol
+SortKey FieldSortKey(const LiveRow& row, FieldId field); // the value that is shown; ties go by the key of Snap::Symbol
 
 char GetSignChar(const std::string& number); // '+', '-' or 0
 std::string FormatThousands(double amount);  // -1,234.50

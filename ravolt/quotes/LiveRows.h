@@ -16,6 +16,8 @@ class LiveRows;
 // Owns its set. Owned by a window, which destroys it before its LiveRows.
 class LiveRow : private ISSSetSink {
 public:
+    static constexpr int kLongestText = 256; // of a field, with its end
+
     explicit LiveRow(LiveRows& rows);
     ~LiveRow() override;
     LiveRow(const LiveRow&) = delete;
@@ -35,7 +37,7 @@ public:
     bool IsFlashing(FieldId field) const { return m_flashing.Contains(field); }
 
     // The fields that no set has: positions, comments, ranks, an option's analytics. Money and prices as values, percentages as they are
-    // shown (12.5); volatilities, their change and chances as the option view keeps them.
+    // shown (12.5), volatilities as fractions (0.25).
     virtual std::optional<double> OwnNumber(FieldId) const { return std::nullopt; }
     virtual std::string OwnText(FieldId) const { return ""; }
     virtual std::string Label() const { return ""; } // in place of symbol and title, for a row that is no quote

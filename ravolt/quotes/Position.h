@@ -16,6 +16,7 @@ struct Position {
     bool useBidAsk = false; // valued at the best bid when long, at the best ask when short
 
     bool IsHeld() const;
+    bool IsOfToday() const;
     void Rebase(uint8_t type); // basis and stop keep their meaning
 };
 
@@ -30,6 +31,7 @@ struct Totals {
     Money shares = 0;     // in millionths too
     int64_t volume = 0;
 
+    static Totals OfEntry(const Position& position); // shares and commission, which need no quote
     void Add(const Totals& other, int times = 1);
     std::optional<double> Get(FieldId field) const; // a position field or the volume
     bool operator==(const Totals&) const = default;

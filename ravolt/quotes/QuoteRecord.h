@@ -55,7 +55,8 @@ protected:
 
 private:
     bool RecomputePosition(); // true when a figure has changed
-    void MoveTotals();
+    void Recount();
+    void Count(const Totals& share);
 
     QuoteRowKind m_kind;
     std::string m_mappedExpr, m_mappedTitle;

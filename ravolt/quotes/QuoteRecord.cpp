@@ -1,0 +1,271 @@
+#include "ravolt/quotes/QuoteRecord.h"
+
+#include "ECommon/StreamData.h"
+#include "client/include/MapSymbol.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/base/Preferences.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <ranges>
+#include <utility>
+
+namespace {
+
+constexpr FieldId kFollowThePrice[] = {Field::Profit, Field::ProfitPercent, Field::ProfitToday, Field::Value,
+                                       Field::Risk,   Field::RiskPoints,    Field::RiskPercent};
+
+size_t CommentPlace(FieldId field) { return field == Field::Comment ? 0 : size_t(Field::Comment2 - field + 1); }
+
+std::optional<int32_t> Price(const SnapshotSet& set, FieldId field) {
+    uint32_t value;
+    return set.GetDWord(field, &value) ? std::optional(int32_t(value)) : std::nullopt;
+}
+
+constexpr std::array kStoredColors = {&RowColors::text,   &RowColors::back, &RowColors::empty,
+                                      &RowColors::change, &RowColors::high, &RowColors::low};
+
+} // namespace
+
+QuoteRecord::QuoteRecord(LiveRows& rows, QuoteRowKind kind) : LiveRow(rows), m_kind(kind) {}
+
+QuoteRecord::~QuoteRecord() { Count({}); }
+
+// The symbol
+
+bool QuoteRecord::OpenMapped(const std::string& text, bool createSet) {
+    constexpr int kSecondName = 2, kThirdName = 4;
+    const MapSymbol_FindTagOrChain map(text.c_str(), Prefs().SymbolMapping());
+    m_mappedExpr.clear();
+    m_mappedTitle.clear();
+    if (!map) return Open(text, createSet);
+    m_mappedExpr = map.GetName(kSecondName);
+    if (const std::string title = map.GetName(kThirdName); title != "-") m_mappedTitle = title;
+    return Open(map.getOutFront(), createSet);
+}
+
+std::string QuoteRecord::GetExpr(bool full) const { return m_mappedExpr.empty() ? LiveRow::GetExpr(full) : m_mappedExpr; }
+std::string QuoteRecord::GetTitle() const { return m_mappedTitle.empty() ? LiveRow::GetTitle() : m_mappedTitle; }
+
+std::string QuoteRecord::Label() const {
+    switch (m_kind) {
+    case QuoteRowKind::Quote: return "";
+    case QuoteRowKind::Subtotal: return kSubtotalWord;
+    case QuoteRowKind::Total: return kTotalWord;
+    case QuoteRowKind::Divider: break;
+    }
+    const std::string text = GetComment();
+    return text.starts_with('#') ? text : '#' + text;
+}
+
+// The position
+
+void QuoteRecord::SyncPriceType() {
+    // A quote without prices has only a start value for a type, and converting to that and back would lose digits.
+    const SnapshotSet* set = GetSet();
+    if (set && (m_position.priceType == kPriceUndefined || Price(*set, Snap::Last) || Price(*set, Snap::PreviousClose)))
+        m_position.Rebase(set->GetPriceType(Snap::Last));
+}
+
+void QuoteRecord::SetPosition(const Position& position) {
+    m_position = position.IsHeld() ? position : Position();
+    m_figures.reset();
+    RecomputePosition();
+    Recount();
+}
+
+bool QuoteRecord::RecomputePosition() {
+    const SnapshotSet* set = GetSet();
+    if (!set || !m_position.IsHeld() || !m_position.basis) return false;
+    const auto previousClose = Price(*set, Snap::PreviousClose);
+    auto price = m_position.useBidAsk ? Price(*set, m_position.shares < 0 ? Snap::BestAsk : Snap::BestBid) : std::nullopt;
+    if (!price) price = Price(*set, Snap::Last);
+    if (!price) price = previousClose;
+    if (!price) return false;
+    m_position.Rebase(set->GetPriceType(Snap::Last));
+
+    PositionFigures figures = m_figures.value_or(PositionFigures());
+    figures.Compute(m_position, *price, previousClose, m_position.IsOfToday());
+    return std::exchange(m_figures, figures) != figures;
+}
+
+void QuoteRecord::ApplyChanges(FieldChangeSet& changed) {
+    const bool priced = changed.Contains(Snap::Last) || changed.Contains(Snap::PreviousClose)
+                        || (m_position.useBidAsk && (changed.Contains(Snap::BestBid) || changed.Contains(Snap::BestAsk)));
+    const bool moved = priced && RecomputePosition();
+    if (moved)
+        for (const FieldId field : kFollowThePrice) changed.Add(field);
+    if (moved || changed.Contains(Snap::Volume)) Recount();
+}
+
+void QuoteRecord::OnSetChanged() {
+    m_figures.reset();
+    RecomputePosition();
+    Recount();
+}
+
+// The sums
+
+void QuoteRecord::Recount() {
+    if (!IsQuote() || (!m_subtotal && !m_total)) return;
+    Totals share;
+    if (const SnapshotSet* set = GetSet()) {
+        share = m_figures ? m_figures->amounts : Totals::OfEntry(m_position);
+        if (uint32_t volume; set->GetDWord(Snap::Volume, &volume)) share.volume = volume;
+    }
+    Count(share);
+}
+
+void QuoteRecord::Count(const Totals& share) {
+    if (!IsQuote()) return;
+    for (Totals* sums : {m_subtotal.get(), m_total.get()}) {
+        if (!sums) continue;
+        sums->Add(m_counted, -1);
+        sums->Add(share);
+    }
+    m_counted = share;
+}
+
+void QuoteRecord::LinkTotals(std::span<QuoteRecord* const> rows) {
+    const auto isTotal = [](const QuoteRecord* row) { return row && row->m_kind == QuoteRowKind::Total; };
+    const auto total = std::ranges::any_of(rows, isTotal) ? std::make_shared<Totals>() : nullptr;
+    std::shared_ptr<Totals> subtotal; // the next one below, unless the total stands between
+    for (QuoteRecord* row : rows | std::views::reverse) {
+        if (!row) continue;
+        switch (row->m_kind) {
+        case QuoteRowKind::Divider: break;
+        case QuoteRowKind::Subtotal: row->m_total = subtotal = std::make_shared<Totals>(); break;
+        case QuoteRowKind::Total:
+            row->m_total = total;
+            subtotal = nullptr;
+            break;
+        case QuoteRowKind::Quote:
+            row->m_total = total;
+            row->m_subtotal = subtotal;
+            row->m_counted = {};
+            row->Recount();
+        }
+    }
+}
+
+// Fields
+
+std::optional<double> QuoteRecord::OwnNumber(FieldId field) const {
+    if (m_kind == QuoteRowKind::Divider) return std::nullopt;
+    if (!IsQuote()) return (m_total ? *m_total : Totals()).Get(field);
+    if (field == Snap::HotlistRank) return m_hotListRank > 0 ? std::optional(m_hotListRank) : std::nullopt;
+    if (field == Snap::HotlistValue) return m_hotListValue.empty() ? std::nullopt : std::optional(ParseDouble(m_hotListValue));
+    if (!m_position.IsHeld()) return std::nullopt;
+
+    const auto unlessZero = [](double value) { return value != 0 ? std::optional(value) : std::nullopt; };
+    const auto price = [&](int32_t units) {
+        return m_position.priceType == kPriceUndefined ? PriceToDouble(units, kPriceDecimal2) : PriceToDouble(units, m_position.priceType);
+    };
+    switch (field) {
+    case Field::Shares: return m_position.shares;
+    case Field::Basis: return unlessZero(price(m_position.basis));
+    case Field::Stop: return unlessZero(price(m_position.stop));
+    case Field::PositionDate: return unlessZero(m_position.date.GetValue());
+    case Field::Commission: return unlessZero(m_position.commission);
+    case Field::Multiplier: return m_position.basis ? unlessZero(m_position.multiplier) : std::nullopt;
+    default: break;
+    }
+    if (!m_figures) return std::nullopt;
+    switch (field) {
+    case Field::ProfitPercent: return m_figures->profitPercent;
+    case Field::Risk: return m_position.stop ? m_figures->amounts.Get(field) : std::nullopt;
+    case Field::RiskPoints: return m_position.stop ? std::optional(m_figures->riskPoints) : std::nullopt;
+    case Field::RiskPercent: return m_position.stop ? std::optional(m_figures->riskPercent) : std::nullopt;
+    default: return IsPositionField(field) ? m_figures->amounts.Get(field) : std::nullopt;
+    }
+}
+
+std::string QuoteRecord::OwnText(FieldId field) const {
+    if (field == Snap::HotlistValue) return m_hotListRank > 0 ? m_hotListValue : "";
+    return GetComment(field);
+}
+
+// Comments
+
+std::string QuoteRecord::GetComment(FieldId field) const {
+    return IsCommentField(field) && CommentPlace(field) < m_comments.size() ? m_comments[CommentPlace(field)] : "";
+}
+
+void QuoteRecord::SetComment(FieldId field, const std::string& text) {
+    if (!IsCommentField(field)) return;
+    const size_t place = CommentPlace(field);
+    if (place >= m_comments.size()) m_comments.resize(place + 1);
+    m_comments[place] = text;
+}
+
+void QuoteRecord::SplitComments(const std::string& text, char separator, bool skipEmpty) {
+    m_comments.clear();
+    for (const std::string& piece : Split(text, separator)) {
+        if (m_comments.empty())
+            m_comments.push_back(piece);
+        else if (const std::string trimmed = Trim(piece); !trimmed.empty() || !skipEmpty)
+            m_comments.push_back(trimmed);
+    }
+}
+
+std::string QuoteRecord::JoinComments(char separator, bool skipEmpty) const {
+    std::string text;
+    bool first = true;
+    for (const std::string& comment : m_comments) {
+        if (skipEmpty && comment.empty()) continue;
+        if (!std::exchange(first, false)) text += separator;
+        text += comment;
+    }
+    return text;
+}
+
+// Files
+
+// The first elements are those that older versions read: whole shares, and no dividers.
+void QuoteRecord::Save(StreamData& stream) const {
+    stream.PutLong(ToCoord(m_position.shares + 0.5));
+    stream.PutInt(&m_position.basis);
+    stream.PutDWord(m_position.date.GetValue());
+    stream.PutString(JoinComments('\n', false));
+    stream.PutDouble(m_position.commission);
+    stream.PutInt(&m_position.multiplier);
+    stream.PutLong(int32_t(m_kind == QuoteRowKind::Divider ? QuoteRowKind::Subtotal : m_kind));
+    stream.PutLong(m_position.useBidAsk);
+    stream.PutInt(&m_position.stop);
+    for (const auto color : kStoredColors) stream.PutDWord(m_colors.*color);
+    stream.OpenBlock();
+    stream.PutLong(int32_t(m_kind));
+    stream.PutDouble(m_position.shares);
+    stream.OpenBlock();
+    stream.PutByte(m_position.priceType);
+    stream.CloseBlock();
+    stream.CloseBlock();
+}
+
+void QuoteRecord::Load(StreamData& stream) {
+    const auto finite = [](double value) { return std::isfinite(value) ? value : 0; };
+    Position position;
+    position.shares = stream.GetLong();
+    stream.GetInt(&position.basis);
+    position.date = ETime(stream.GetDWord());
+    SplitComments(stream.GetString(), '\n', false);
+    position.commission = finite(stream.GetDouble());
+    stream.GetInt(&position.multiplier);
+    if (position.multiplier == 0) position.multiplier = 1;
+    int32_t kind = stream.GetLong();
+    position.useBidAsk = stream.GetLong() != 0;
+    stream.GetInt(&position.stop);
+    for (const auto color : kStoredColors) m_colors.*color = stream.GetDWord(RowColors().*color);
+    if (stream.OpenBlock()) {
+        kind = stream.GetLong(kind);
+        position.shares = finite(stream.GetDouble(position.shares));
+        if (stream.OpenBlock()) position.priceType = stream.GetByte(kPriceUndefined);
+        stream.CloseBlock();
+    }
+    stream.CloseBlock();
+
+    if (m_kind == QuoteRowKind::Subtotal && (kind == int32_t(QuoteRowKind::Divider) || GetComment().starts_with('#')))
+        m_kind = QuoteRowKind::Divider;
+    if (IsQuote()) SetPosition(position);
+}

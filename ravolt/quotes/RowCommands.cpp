@@ -1,0 +1,102 @@
+#include "ravolt/quotes/RowCommands.h"
+
+#include "ECommon/EPrice.h"
+#include "platform/ui/include/CommandTable.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/NamedUrls.h"
+#include "ravolt/base/WindowKinds.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/quotes/FieldText.h"
+#include "ravolt/quotes/LiveRows.h"
+
+namespace {
+
+constexpr CommandRow kCommands[] = {
+    {ID_ROW_HEADLINES, "&Headlines", "Open the headlines of this symbol"},
+    {ID_ROW_SEC, "&SEC Filings", "Open the SEC filings of this symbol"},
+    {ID_ROW_PRESS, "Press &Releases", "Open the press releases of this symbol"},
+    {ID_ROW_COMPANY, "&Company Profile", "Open the company profile of this symbol"},
+    {ID_ROW_PREMIUM, "&Premium Profile", "Open the premium profile of this symbol"},
+    {ID_ROW_FIRST_CALL, "Earnings Estimates (&First Call)", "Open the earnings estimates of this symbol"},
+    {ID_ROW_ZACKS, "Earnings Estimates (&Zacks)", "Open the earnings estimates of this symbol"},
+    {ID_ROW_INSIDER, "&Insider Trading", "Open the insider trades of this symbol"},
+    {ID_ROW_ADD_ALERT, "&Add Alert...", "Add an alert for this symbol"},
+};
+const CommandTable s_commands(kCommands);
+
+enum class Opens { Symbol, SymbolAndInterval, Chain, Page };
+constexpr struct Target {
+    UINT command;
+    ChildWindowKind kind;
+    Opens opens;
+    const char* page = ""; // among the named addresses
+} kTargets[] = {
+    {ID_SYMBOL_CHART, kChartWindow, Opens::SymbolAndInterval},
+    {ID_SYMBOL_BAR_DATA, kBarDataWindow, Opens::SymbolAndInterval},
+    {ID_SYMBOL_TIME_AND_SALES, kTimeAndSalesWindow, Opens::Symbol},
+    {ID_SYMBOL_SINGLE_QUOTE, kSingleQuoteWindow, Opens::Symbol},
+    {ID_SYMBOL_DEPTH, kMarketDepthWindow, Opens::Symbol},
+    {ID_SYMBOL_REGIONALS, kRegionalsWindow, Opens::Symbol},
+    {ID_SYMBOL_OPTION_MONTAGE, kOptionMontageWindow, Opens::Symbol},
+    {ID_SYMBOL_OPTION_CHAIN, kQuoteWindow, Opens::Chain},
+    {ID_ROW_HEADLINES, kBrowserWindow, Opens::Page, "HEADLINES"},
+    {ID_ROW_SEC, kBrowserWindow, Opens::Page, "SEC_S"},
+    {ID_ROW_PRESS, kBrowserWindow, Opens::Page, "PRESS_S"},
+    {ID_ROW_COMPANY, kBrowserWindow, Opens::Page, "COMPANY_PROFILE_S"},
+    {ID_ROW_PREMIUM, kBrowserWindow, Opens::Page, "PREMIUM_PROFILE_S"},
+    {ID_ROW_FIRST_CALL, kBrowserWindow, Opens::Page, "FIRST_CALL_S"},
+    {ID_ROW_ZACKS, kBrowserWindow, Opens::Page, "ZACKS_S"},
+    {ID_ROW_INSIDER, kBrowserWindow, Opens::Page, "INSIDER_TRADING_S"},
+};
+
+// Without a row, the windows of options take the symbol of the expression bar.
+std::string SymbolFor(const Target& target, std::string expression) {
+    if (expression.empty() && (target.opens == Opens::Chain || target.kind == kOptionMontageWindow))
+        Frame().GetToolbarExpression(expression, false, false);
+    return expression;
+}
+
+void Open(const Target& target, const std::string& symbol) {
+    switch (target.opens) {
+    case Opens::Symbol: OpenWindowOfKind(target.kind, symbol.c_str()); break;
+    case Opens::SymbolAndInterval: {
+        std::string interval;
+        if (!Frame().GetToolbarInterval(interval) || interval.empty()) interval = "5";
+        OpenWindowOfKind(target.kind, (symbol + ',' + interval).c_str());
+        break;
+    }
+    case Opens::Chain: OpenStockOptionsWindow(symbol); break;
+    case Opens::Page: OpenBrowserWindow(NamedUrl(target.page) + ' ' + symbol); break;
+    }
+}
+
+AlertEditor s_alertEditor;
+
+} // namespace
+
+RowCommands::RowCommands(std::function<std::string()> expression) : m_expression(std::move(expression)) {
+    for (const Target& target : kTargets) {
+        BindCommand(target.command, target.command, CN_COMMAND, [this, &target](UINT) {
+            if (const std::string symbol = SymbolFor(target, m_expression()); !symbol.empty()) Open(target, symbol);
+            return TRUE;
+        });
+        BindUpdate(target.command, target.command, [this, &target](CCmdUI& ui) {
+            ui.Enable(Frame().IsReady() && OpenedKind(target.kind) != kNoWindow && !SymbolFor(target, m_expression()).empty());
+        });
+    }
+}
+
+void SetAlertEditor(AlertEditor editor) { s_alertEditor = std::move(editor); }
+
+bool CanAddAlertForCell(const LiveRow* row) { return s_alertEditor && row && row->GetSet(); }
+
+void AddAlertForCell(CWnd* parent, const LiveRow& row, FieldId field) {
+    if (!CanAddAlertForCell(&row)) return;
+    CellAlert alert{row.GetExpr(), FindQuoteField(field).AllowsAlerts() ? field : FieldId(Snap::Last), ""};
+    const auto ownPrice = field == Field::Basis || field == Field::Stop ? row.OwnNumber(field) : std::nullopt;
+    if (ownPrice)
+        alert.target = PriceDoubleToText(*ownPrice, row.GetSet()->GetPriceType(Snap::Last));
+    else
+        alert.target = ScreenText(row, alert.field, {}).text;
+    s_alertEditor(parent, alert);
+}
