@@ -218,12 +218,13 @@ void StreamData::GetString(std::string& text) {
     text.resize(std::min(text.find('\0'), text.size()));
 }
 
-void SaveStream(const std::string& path, const std::string& what, const std::function<void(StreamData&)>& write) {
+bool SaveStream(const std::string& path, const std::string& what, const std::function<void(StreamData&)>& write) {
     StreamData stream;
     CreateFolders(PathFolder(path));
     if (stream.Open(path, true)) {
         write(stream);
-        if (stream.Commit()) return;
+        if (stream.Commit()) return true;
     }
     TellUnsaved(what, path);
+    return false;
 }

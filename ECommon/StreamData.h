@@ -112,5 +112,5 @@ private:
 };
 
 // Replaces the file by what `write` puts into it, and makes its folder when that is missing.
-// A failure is told to the user, in a sentence that begins with `what`.
-void SaveStream(const std::string& path, const std::string& what, const std::function<void(StreamData&)>& write);
+// A failure is told to the user, in a sentence that begins with `what`, and answered with false.
+bool SaveStream(const std::string& path, const std::string& what, const std::function<void(StreamData&)>& write);
