@@ -2,4 +2,4 @@
 #pragma once
 #include <string>
 
-std::string LogonBannerFile(); // empty: there is none, and the dialogs keep no place for it
+std::string LogonBannerFile(); // empty: there is none, and the dialogs show the suite's own

@@ -56,6 +56,7 @@ std::string ProgramVersion(int parts) {
 
 CDlgLogon_CompositeWithBanner::CDlgLogon_CompositeWithBanner() : CDialog(1764, "Welcome to Ravolt " + ProgramVersion(3), {}) {
     static const DlgRow rows[] = {dlg::Picture(kBanner),
+                                  dlg::Column(),
                                   dlg::Group("Account"),
                                   dlg::Text(kUser, "&Username:", &Fields::user).Limit(kLongestValue),
                                   dlg::Text(kPassword, "&Password:", &Fields::password).Limit(kLongestValue).Style(ES_PASSWORD),
@@ -67,7 +68,7 @@ CDlgLogon_CompositeWithBanner::CDlgLogon_CompositeWithBanner() : CDialog(1764, "
                                   dlg::Push(IDOK, "Connect"),
                                   dlg::Push(IDCANCEL, "Cancel"),
                                   dlg::Push(kOptions, "&Options...")};
-    SetRows(LogonBannerFile().empty() ? std::span(rows).subspan(1) : rows, &m_fields); // without a picture its place would stay empty
+    SetRows(rows, &m_fields);
     OnCommand(kOptions, &CDlgLogon_CompositeWithBanner::OnOptions);
 }
 
@@ -81,9 +82,7 @@ BOOL CDlgLogon_CompositeWithBanner::OnInitDialog() {
     if (m_fields.save) m_fields.password = GetPrivateProfileSecret(kDaskel, "InternetPassword", InstalledAccount("DefaultPassword"), kIni);
     CDialog::OnInitDialog();
     SetIcon(LoadIcon("ravolt", 16), FALSE);
-    CBitmap banner;
-    if (CWnd* picture = GetDlgItem(kBanner); picture && banner.LoadFile(LogonBannerFile()))
-        static_cast<CStatic*>(picture)->SetBitmap(banner);
+    static_cast<CStatic*>(GetDlgItem(kBanner))->SetBitmap(LoadBitmapFile(LogonBannerFile(), "logon"));
     CWnd* first = GetDlgItem(m_fields.user.empty() ? kUser : kPassword);
     GotoDlgCtrl(first);
     return FALSE;

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr uint8_t kHeartbeat = 60, kHeartbeatFactor = 3; // seconds; how many of them a client waits
+constexpr uint8_t kHeartbeat = 5, kHeartbeatFactor = 3; // seconds; how many of them a client waits
 constexpr DWORD kIdleTurn = 1000, kLiveTurn = 100, kGreetingTime = 10000;
 constexpr size_t kMostGathered = 1000;
 constexpr size_t kLongestText = 180; // a data-manager program sends longer requests than it takes

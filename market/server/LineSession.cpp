@@ -47,6 +47,7 @@ const LineSession::Verb LineSession::kVerbs[] = {
     {"INFO", 1, &LineSession::Info},       {"TICKS", 3, &LineSession::Ticks}, {"BARS", 4, &LineSession::Bars},
     {"DAYS", 4, &LineSession::Days},       {"BOOK", 2, &LineSession::Book},   {"CHAIN", 2, &LineSession::Chain},
     {"CONVERT", 1, &LineSession::Convert}, {"NEWS", 1, &LineSession::News},   {"STORY", 1, &LineSession::Story},
+    {"PING", 0, &LineSession::Ping},
 };
 
 template <class... Field> void LineSession::Row(const Field&... fields) {
@@ -192,6 +193,8 @@ int LineSession::Convert(Arguments a) {
     Row(answer);
     return kDone;
 }
+
+int LineSession::Ping(Arguments) { return kDone; }
 
 int LineSession::Book(Arguments a) {
     const int64_t now = Now();

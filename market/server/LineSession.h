@@ -38,6 +38,7 @@ private:
     int Book(Arguments arguments);
     int Chain(Arguments arguments);
     int Convert(Arguments arguments);
+    int Ping(Arguments arguments);
     int News(Arguments arguments);
     int Story(Arguments arguments);
 

@@ -13,6 +13,8 @@ namespace tolbrin {
 namespace {
 
 constexpr int kRetryTime = 1000, kRetryAfterRefusal = 10000;
+constexpr uint64_t kQuietMs = 5000, kProbePatienceMs = 15000;
+constexpr char kProbe[] = "PING";
 
 } // namespace
 
@@ -129,7 +131,29 @@ void Feed::CountAnswer(bool good) {
 
 void LineFeed::OnOpened() {
     m_mailbox->Count([](Statistics& s) { s.server = "Market"; });
-    SetConnected();
+    m_probeTime = TickCount64() + kQuietMs;
+    if (m_inDoubt) // a frozen market's system still takes connections
+        m_line.Ask(kProbe, [this](Answer&) { SetConnected(); });
+    else
+        SetConnected();
+}
+
+void LineFeed::OnData(std::span<const uint8_t> bytes) {
+    m_inDoubt = false;
+    m_deadline = 0;
+    m_probeTime = TickCount64() + kQuietMs;
+    m_line.Receive(bytes);
+}
+
+void LineFeed::Serve() {
+    if (m_mailbox->IsFull() && std::exchange(m_deadline, 0)) m_probeTime = TickCount64() + kQuietMs; // nothing is read meanwhile
+    Feed::Serve();
+    if (!m_probeTime || TickCount64() < m_probeTime) return;
+    m_probeTime = 0;
+    if (!m_wire.IsOpen()) return;
+    m_inDoubt = true;
+    m_deadline = TickCount64() + kProbePatienceMs;
+    m_line.Ask(kProbe, [](Answer&) {});
 }
 
 void LineFeed::WithInstrument(const std::string& symbol, std::function<void(const Instrument&)> use) {

@@ -74,6 +74,8 @@ private:
 class LineFeed : public Feed {
 public:
     LineFeed(FeedOptions options, std::shared_ptr<Mailbox> mailbox) : Feed(std::move(options), std::move(mailbox)) {}
+    void Serve() override;
+    uint64_t NextTime() const override { return Earliest({Feed::NextTime(), m_probeTime}); }
 
 protected:
     struct Instrument {
@@ -86,13 +88,15 @@ protected:
 
     Dialer MakeDialer() const override { return DialMarket(m_options.server, MarketPort::Line); }
     void OnOpened() override;
-    void OnData(std::span<const uint8_t> bytes) override { m_line.Receive(bytes); }
+    void OnData(std::span<const uint8_t> bytes) override;
     void OnClosed() override { m_line.Reset(); }
 
     MarketLine m_line{m_wire};
 
 private:
     std::unordered_map<std::string, Instrument> m_instruments;
+    uint64_t m_probeTime = 0; // a market that was quiet until then is asked whether it lives
+    bool m_inDoubt = false;   // it has not answered that yet
 };
 
 } // namespace tolbrin

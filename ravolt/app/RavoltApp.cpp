@@ -2,6 +2,7 @@
 
 #include "ECommon/StreamData.h"
 #include "client/include/ArkwellClient.h"
+#include "outside/pardo/pardo.h"
 #include "platform/core.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Menu.h"
@@ -18,6 +19,9 @@
 #include "ravolt/frame/Workspace.h"
 #include "ravolt/panes/ChartPrefPool.h"
 #include "ravolt/statistics/RavoltStatistics.h"
+#include "vantriq/include/Requests.h"
+
+constexpr int kVantriqVersion = 7;
 
 static std::string ChartPrefsFile() { return PathJoin(ProgramFolder(), "ChartPrefs.dat"); }
 
@@ -38,6 +42,7 @@ BOOL RavoltApp::InitInstance() {
     RavoltStatistics::Start();
     std::vector<std::string>& arguments = ProgramArguments();
     arguments = WithoutOptions(SplitCommandLine(m_lpCmdLine));
+    if (!arguments.empty() && IsWorkspaceName(arguments[0])) arguments[0] = AbsolutePath(arguments[0]);
     if (!HandOverToRunningInstance()) return FALSE;
     CreateUserFolders();
     m_name = "Ravolt_6_2_1"; // the profile's
@@ -60,7 +65,10 @@ BOOL RavoltApp::InitInstance() {
     if (frame->m_toolbars) frame->m_toolbars->LoadState();
     frame->UpdateWindow();
     if (!arguments.empty() && IsWorkspaceName(arguments[0]) && frame->m_workspace) frame->m_workspace->SetPath(arguments[0]);
-    return TRUE;
+    if (!PardoInit(PathJoin(ProgramFolder(), "Ravolt.chm").c_str(), 1)) return FALSE;
+    if (Kvr_VantriqInit(kVantriqVersion)) return TRUE;
+    AfxMessageBox("Vantriq.dll is too old.  Upgrade to latest version.");
+    return FALSE;
 }
 
 bool RavoltApp::IsWorkspaceName(const std::string& text) { return Upper(text).ends_with(".RVW"); }

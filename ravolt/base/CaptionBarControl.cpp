@@ -33,8 +33,8 @@ void CaptionBarControl::DrawPressed() {
     Draw(dc);
 }
 
-const CBitmap* CBC4State::GetBitmap(bool active) const {
-    const char* const pictures[] = {kNever, active ? kWhenActive : kIdle, kAlways, kIdle};
+const CBitmap* CBC4State::GetBitmap(bool) const {
+    const char* const pictures[] = {kNever, kWhenActive, kAlways, kIdle};
     return LoadBitmap(pictures[m_state]);
 }
 

@@ -92,6 +92,13 @@ void LoadNamedUrls() {
         LoadNamedUrls(PathJoin(ProgramFolder(), "RavoltNamedUrls.inf"), true);
 }
 
+void StoreAdUrls() {
+    constexpr int kAdKeys = 20;
+    CAdURLs list("AdURLs.dat", "AdURLs.dut");
+    for (int i = 1; i <= kAdKeys; ++i) list.Add(NamedUrl(Format("AD_URL%d", i)));
+    list.Save(); // nothing is lost without it: each start makes it anew
+}
+
 CAdURLs::CAdURLs(const std::string& fileName, const std::string& overridingFileName)
     : m_file(PathJoin(ProgramFolder(), fileName)), m_overridingFile(PathJoin(ProgramFolder(), overridingFileName)) {}
 

@@ -11,6 +11,8 @@ void ResetNamedUrls();
 bool LoadNamedUrls(const std::string& path, bool report);
 void LoadNamedUrls(); // the user's copy in the program folder, else the delivered one
 
+void StoreAdUrls(); // the banner addresses among them, as the list that is kept between runs
+
 // A list of addresses that is kept between runs.
 class CAdURLs {
 public:

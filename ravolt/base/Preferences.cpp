@@ -33,6 +33,9 @@ static const PreferenceRow kRows[] = {
     {"Display", "SetEquityDisplayPrecisionToTwo", &CGlobals::m_bEnableSetEquityDisplayPrecisionToTwo},
     {"Display", "AbbreviateVolumes", &CGlobals::m_bEnableVolumeAbbreviation},
     {"Printing", "PrintWhiteQSOM", &Preferences::m_bPrintWhiteQSOM},
+    {"Printing", "PrintWhiteCharts", &Preferences::m_bPrintWhiteCharts},
+    {"Printing", "PrintWhiteClientArea", &Preferences::m_bPrintWhiteClientArea},
+    {"Printing", "PrintWhiteTS", &Preferences::m_bPrintWhiteTS},
     {"Regional", "Time Zone", &Preferences::m_nTimeZoneIndex},
     {"Wallpaper5402", "Use", &Preferences::m_bUseWallpaper},
     {"MultiMinute Bars", "MultiMinuteBarsDivideEvenly", &CGlobals::m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly},
@@ -64,6 +67,7 @@ void Preferences::Read() {
     if (m_nBetterServerMode == 2) m_nBetterServerMode = 0; // switching unasked holds for one run
     m_nGmtOffsetMinutes = TimeZoneOffset(m_nTimeZoneIndex);
 
+    GetProfileBinaryById("FeatureMisc", "LoginRect", &m_loginRect, sizeof m_loginRect);
     GetProfileStringById("Wallpaper5402", "WallpaperPath5402", m_strWallpaperPath);
     m_strWallpaperPath = Trim(m_strWallpaperPath);
     if (m_strWallpaperPath.empty()) m_strWallpaperPath = kStartWallpaper.Path();
@@ -74,6 +78,7 @@ void Preferences::Read() {
 }
 
 void Preferences::Write() const {
+    WriteProfileBinaryById("FeatureMisc", "LoginRect", &m_loginRect, sizeof m_loginRect);
     WriteProfileIntById("Wallpaper5402", "Use", m_bUseWallpaper);
     WriteProfileStringById("Wallpaper5402", "WallpaperPath5402", FindOwnWallpaper(m_strWallpaperPath) ? "" : m_strWallpaperPath);
 }

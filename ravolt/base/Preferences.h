@@ -35,6 +35,11 @@ struct Preferences {
     // Printing
     int32_t m_bPrintWhiteQSOM = 0; // quote sheets and option views
 
+    // Printing on white, whatever colours a window has
+    int32_t m_bPrintWhiteCharts = 0, m_bPrintWhiteClientArea = 0, m_bPrintWhiteTS = 0;
+
+    std::array<int32_t, 4> m_loginRect{}; // only kept: the logon dialogs place themselves
+
     // Testing "Option 20" to "Option 29"
     std::array<int32_t, 10> m_bTestingOption{1, 1};
     int SymbolMapping() const { return m_bTestingOption[0]; } // flags for MapSymbol_FindTagOrChain::Set

@@ -59,6 +59,7 @@ void EChartView::TrackMouse() {
 void EChartView::OnMouseLeave() {
     m_bTrackLeave = true;
     for (auto& pane : m_arrPanes) pane->ClearCursor(true);
+    RefreshCursorWindow(); // no price is under the mouse now
 }
 
 // ---- Buttons
@@ -151,7 +152,16 @@ void EChartView::SelectRecords(UINT flags) {
         changed = m_selection.Toggle(record, false, &added);
         m_nSelectAnchor = added ? record : kNoRecord;
     }
-    if (changed) SafeInvalidate();
+    constexpr int kBlinkMs = 500;
+    if (!changed) return;
+    StartTimer(kTimerBlink, kBlinkMs, &EChartView::Blink);
+    SafeInvalidate();
+}
+
+void EChartView::Blink() {
+    m_bBlinkPhase = !m_bBlinkPhase;
+    if (!m_selection.GetCount() && !m_bBlinkPhase) StopTimer(kTimerBlink);
+    InvalidatePanes();
 }
 
 // A price scale that the user has moved is remembered for the expression.

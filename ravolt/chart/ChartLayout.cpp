@@ -3,6 +3,7 @@
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/base/PrintPage.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/BarPane.h"
@@ -153,8 +154,13 @@ void EChartView::OnBeginPrinting(CDC& dc, CPrintInfo& info) {
     CQView::OnBeginPrinting(dc, info);
 }
 
+// Paper is white, and has no cursor.
 void EChartView::OnPrint(CDC& dc, CPrintInfo&) {
+    const ChartSettings onScreen = *this;
+    if (m_crBack != kLightGround && (HasFactoryGround() || Prefs().m_bPrintWhiteCharts)) UseFactoryColors(kLightGround, kLightGroundText);
+    m_bCursorTracking = 0;
     PrintPage(dc, GetDocument() ? GetDocument()->GetTitle() : "", GetClientRect().Size(), [this](CDC& page) { DrawChart(page); });
+    static_cast<ChartSettings&>(*this) = onScreen;
 }
 
 void EChartView::OnEndPrinting(CDC& dc, CPrintInfo& info) {

@@ -129,7 +129,7 @@ protected:
     BOOL OnSetCursor(CWnd* window, UINT hit, UINT message) override;
 
 private:
-    enum Timer : UINT { kTimerHover = 6, kTimerUpdate = 7, kTimerRescale = 100 };
+    enum Timer : UINT { kTimerBlink = 3, kTimerHover = 6, kTimerUpdate = 7, kTimerRescale = 100 };
     void StartTimer(Timer id, int ms, void (EChartView::*tick)()); // nothing while it runs
     bool StopTimer(Timer id);                                      // did it run?
 
@@ -176,6 +176,7 @@ private:
     int PaneAt(CPoint point) const; // -1: none
     bool ExchangePanes(UINT flags, CPoint point);
     void SelectRecords(UINT flags);
+    void Blink();
     void StoreVScale();
     bool MoveSelectedLine(UINT key);
     void RemovePaneUnderCursor();

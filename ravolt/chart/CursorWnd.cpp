@@ -16,6 +16,7 @@
 #include <algorithm>
 
 constexpr int kTitleGap = 10, kValueGap = 6; // right of the texts
+constexpr CSize kCardPadding{7, 5};
 
 ECursorWnd::ECursorWnd(EChartView& view) : m_view(view), m_logFont(view.m_lfChart) {
     OnMessage(WM_NCRBUTTONUP, &ECursorWnd::OnRightClick);
@@ -79,6 +80,9 @@ void ECursorWnd::Relayout() {
 
 const LOGFONT& ECursorWnd::GetLabelFont() const { return m_bOwnFont ? m_logFont : m_view.m_lfChart; }
 
+bool ECursorWnd::IsCard() const { return m_crTextOverride == kNoColor && m_crBackOverride == kNoColor && m_view.HasFactoryGround(); }
+CSize ECursorWnd::Padding() const { return IsCard() ? kCardPadding : CSize(); }
+
 bool ECursorWnd::Layout() {
     if (!m_hWnd) return false;
     CDC dc;
@@ -101,7 +105,7 @@ bool ECursorWnd::Layout() {
     const CRect client = m_view.GetClientRect();
     CRect rect = GetWindowRect();
     m_view.ScreenToClient(rect);
-    const CSize size{m_cxTitle + m_cxText, m_cyLine * int(m_labels.size())};
+    const CSize size{m_cxTitle + m_cxText + 2 * Padding().cx, m_cyLine * int(m_labels.size()) + 2 * Padding().cy};
     const CPoint place{std::min(std::max(rect.left, margin - size.cx), client.right - margin),
                        std::max(std::min(rect.top, client.bottom - margin), margin - size.cy)};
     if (CRect(place, size) != rect) {
@@ -117,23 +121,31 @@ void ECursorWnd::OnPaint() {
     CPaintDC dc(this);
     CFont font(GetLabelFont());
     const CSelect<CFont> selected(dc, font);
-    CRect line(0, 0, m_cxTitle + m_cxText, m_cyLine);
+    const COLORREF card = MixColors(m_view.m_crBack, m_view.m_crText, 4);
+    if (IsCard()) {
+        const CBrush border(MixColors(m_view.m_crBack, m_view.m_crText, 22));
+        dc.FillSolidRect(GetClientRect(), card);
+        dc.FrameRect(GetClientRect(), &border);
+    }
+    CRect line(CPoint{Padding().cx, Padding().cy}, CSize{m_cxTitle + m_cxText, m_cyLine});
     for (const CursorLabel& label : m_labels) {
-        COLORREF text = m_crTextOverride == kNoColor ? label.m_crBack : m_crTextOverride;
-        COLORREF back = m_crBackOverride == kNoColor ? label.m_crText : m_crBackOverride;
+        const bool quiet = IsCard() && label.m_crText == m_view.m_crText; // a study's line keeps its block of colour
+        COLORREF text = quiet ? m_view.m_crText : m_crTextOverride == kNoColor ? label.m_crBack : m_crTextOverride;
+        COLORREF back = quiet ? card : m_crBackOverride == kNoColor ? label.m_crText : m_crBackOverride;
         if (label.m_bSelected) std::swap(text, back);
-        dc.SetTextColor(text);
         dc.SetBkColor(back);
-        const CRect title(0, line.top, m_cxTitle, line.bottom), value(m_cxTitle, line.top, line.right, line.bottom);
-        dc.ExtTextOut(2, line.top, ETO_OPAQUE | ETO_CLIPPED, &title, label.m_szTitle);
-        dc.ExtTextOut(m_cxTitle + 1, line.top, ETO_OPAQUE | ETO_CLIPPED, &value, label.m_szText);
+        const CRect title(line.left, line.top, line.left + m_cxTitle, line.bottom), value(title.right, line.top, line.right, line.bottom);
+        dc.SetTextColor(quiet ? MixColors(text, back, 32) : text);
+        dc.ExtTextOut(title.left + 2, line.top, ETO_OPAQUE | ETO_CLIPPED, &title, label.m_szTitle);
+        dc.SetTextColor(text);
+        dc.ExtTextOut(value.left + 1, line.top, ETO_OPAQUE | ETO_CLIPPED, &value, label.m_szText);
         line.OffsetRect(0, m_cyLine);
     }
 }
 
 void ECursorWnd::OnNcLButtonDblClk(UINT, CPoint screen) {
-    const int y = screen.y - GetWindowRect().top;
-    const int line = m_cyLine > 0 ? y / m_cyLine : -1;
+    const int y = screen.y - GetWindowRect().top - Padding().cy;
+    const int line = m_cyLine > 0 && y >= 0 ? y / m_cyLine : -1;
     if (line >= 0 && line < int(m_labels.size())) m_view.OnCursorLabelClick(line, 1);
 }
 

@@ -32,6 +32,8 @@ protected:
 
 private:
     void Refresh();
+    bool IsCard() const; // with factory colours the prices stand on a quiet card
+    CSize Padding() const;
     bool Layout(); // false without a line
     const LOGFONT& GetLabelFont() const;
     LRESULT OnRightClick(WPARAM hit, LPARAM);

@@ -5,6 +5,7 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/WinApp.h"
 #include "quillmod/include/Quillmod.h"
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/Preferences.h"
@@ -16,6 +17,7 @@
 #include "ravolt/frame/DaskelWatch.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/FrameBars.h"
+#include "ravolt/frame/GlobalsHelper.h"
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/Workspace.h"
 #include "ravolt/frame/WorkspaceDialogs.h"
@@ -82,6 +84,7 @@ void Closing::Step() {
         stage = 1;
         pArkwellClient->SetParam(Param::FinishClosing);
     } else if (stage == 1 && pArkwellClient->GetParam(Param::FinishClosing)) {
+        if (CancelTopDialog()) return; // whoever waits for its answer still counts on his window
         stage = 2;
         m_frame.FinishClose();
     }
@@ -91,4 +94,5 @@ void Closing::OnDestroy() {
     pArkwellClient->Shutdown();
     if (m_frame.m_expression) m_frame.m_expression->SaveSymbolList();
     SaveCustomColors();
+    CGlobalsHelper::SaveEditableSettings();
 }

@@ -245,6 +245,7 @@ LRESULT Connection::OnDataFeedTooOld(WPARAM, LPARAM) {
 // ---- Logons
 
 static bool AskToExit(CMainFrame& frame) {
+    if (frame.m_closing->IsClosing()) return true;
     if (AfxMessageBox("Exit Ravolt?", MB_YESNO | MB_ICONQUESTION) != IDYES) return false;
     frame.PostMessage(WM_CLOSE);
     return true;
@@ -314,6 +315,7 @@ bool Connection::AskZentrikAccount(std::string& user, std::string& password) {
     m_nOpenType = dialog.m_nWorkspaceChoice ? 2 : 0;
     user = Trim(dialog.m_sUserName);
     password = Trim(dialog.m_sPassword);
+    CGlobalsHelper::StoreAccount(user, password);
     return true;
 }
 
@@ -383,7 +385,7 @@ void Connection::RunReadySteps() {
         },
         [](CMainFrame& frame) {
             const int openType = frame.m_connection->m_nOpenType;
-            if (openType != -1) WriteProfileIntById("Workspace", "OpenMode", openType);
+            if (!frame.m_workspace || !frame.m_workspace->WasNamedAtStart()) WriteProfileIntById("Workspace", "OpenMode", openType);
         },
         [](CMainFrame& frame) {
             if (frame.m_wndStatusBar.m_hWnd) frame.m_wndStatusBar.Invalidate();
@@ -398,7 +400,7 @@ void Connection::RunReadySteps() {
 LRESULT Connection::OnOpenStartWorkspace(WPARAM, LPARAM) {
     Workspace* workspace = m_frame.m_workspace.get();
     if (!workspace) return 1;
-    if (m_nOpenType <= 0) {
+    if (m_nOpenType <= 0 || workspace->WasNamedAtStart()) {
         workspace->Reopen();
         if (ProgramArguments().size() > 1) Frame().ShowExpressionInToolbar(ProgramArguments()[1], {.apply = true});
         return 1;

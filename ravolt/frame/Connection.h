@@ -22,8 +22,7 @@ public:
     void CloseBoxes(); // at the end
     const std::string& ArkwellUser() const { return m_strArkwellSendUser; }
 
-    int m_nOpenType; // workspace to open at the first "Ready": 0 or less the last one, 1 the default one, 2 none; -1 the one of the command
-                     // line
+    int m_nOpenType; // workspace to open at the first "Ready": 0 the last one, 1 the default one, 2 none
 
 private:
     LRESULT OnConnectArkwell(WPARAM, LPARAM);

@@ -55,7 +55,7 @@ ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
 
 bool ExpressionBar::Create() {
     using namespace dlg;
-    static const DlgRow rows[] = {Choice(kSymbolBox, "Symbol:").Editable().Sorted().Size(120),
+    static const DlgRow rows[] = {Choice(kSymbolBox, "Symbol:").Editable().Sorted().Size(210),
                                   Choice(kIntervalBox, "Interval:").Editable().Limit(64).Size(92), Check(kWholeDayBox, "All Sessions")};
     constexpr DWORD style = WS_CHILD | WS_VISIBLE | CBRS_TOP | CBRS_TOOLTIPS | CBRS_FLYBY;
     if (!m_wndExpressionBar.Create(&m_frame, rows, nullptr, style, kBarId)) return false;
@@ -130,9 +130,13 @@ bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval
 
 // ---- Showing and applying
 
+// The window may still tell what it has made of the last expression while the user is at the next one.
+bool ExpressionBar::IsTyping() const { return m_typedFor == Frame().GetTopView() && (HasFocus(*SymbolBox()) || HasFocus(*IntervalBox())); }
+
 void ExpressionBar::Show(const std::string& expression, bool tickWord, bool apply, bool topViewOnly) {
     CComboBox *symbolBox = SymbolBox(), *intervalBox = IntervalBox();
-    if (!symbolBox) return;
+    if (!symbolBox || (!apply && IsTyping())) return;
+    m_typedFor.reset();
     m_bToolbarToTopViewOnly = topViewOnly;
     const size_t comma = expression.rfind(',');
     if (comma != std::string::npos) {
@@ -144,6 +148,7 @@ void ExpressionBar::Show(const std::string& expression, bool tickWord, bool appl
             interval = tickWord || HasAllSessionTicks() ? "Tick" : "";
         }
         if (!interval.empty()) intervalBox->SetWindowText(interval);
+        if (HasFocus(*intervalBox)) intervalBox->SetEditSel(0, -1); // the next symbol is typed over it
         WholeDayBox()->SetCheck(wholeDay ? BST_CHECKED : BST_UNCHECKED);
     }
     symbolBox->SetWindowText(expression.substr(0, comma));
@@ -155,6 +160,7 @@ void ExpressionBar::Show(const std::string& expression, bool tickWord, bool appl
 
 void ExpressionBar::Apply() {
     if (Globals().m_bClientClosing) return;
+    m_typedFor.reset();
     std::string text;
     if (!GetExpression(text, true, true)) return;
     text = Trim(Upper(text));
@@ -222,6 +228,7 @@ static std::string CleanText(CComboBox& box) {
 
 // A comma behind the symbol leads on to the interval.
 void ExpressionBar::OnSymbolChanged() {
+    m_typedFor = Frame().GetTopView();
     const std::string text = CleanText(*SymbolBox());
     if (!text.ends_with(',')) return;
     if (Prefs().CommaOutsideBrackets() && FindTopLevelComma(text) != text.size() - 1) return;
@@ -234,6 +241,7 @@ void ExpressionBar::OnSymbolChanged() {
 // What is no interval was meant as a symbol.
 void ExpressionBar::OnIntervalChanged() {
     CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
+    m_typedFor = Frame().GetTopView();
     std::string text = CleanText(intervalBox);
     if (text.starts_with(',')) {
         m_intervalFromComma = true;
@@ -265,7 +273,7 @@ void ExpressionBar::OnIntervalChosen() {
     Apply();
 }
 
-// Who types into a chart means the bar.
+// Keys typed into a chart go to the expression bar.
 void ExpressionBar::ForwardKey(UINT character) {
     CComboBox* box = SymbolBox();
     if (!box) return;
@@ -273,6 +281,7 @@ void ExpressionBar::ForwardKey(UINT character) {
         box = IntervalBox();
     else if (character < '$' || character > 'z' || !box->IsWindowEnabled())
         return;
+    m_typedFor = Frame().GetTopView();
     box->SetFocus();
     box->SetWindowText(character == ',' ? "" : std::string(1, char(character)));
     box->SetEditSel(1, 1);

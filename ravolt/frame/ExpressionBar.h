@@ -10,6 +10,10 @@
 
 class CButton;
 
+#include <optional>
+
+class CView;
+
 class ExpressionBar : public FramePart {
 public:
     explicit ExpressionBar(CMainFrame& frame);
@@ -47,6 +51,7 @@ private:
     LRESULT OnRequest(WPARAM text, LPARAM flags);
     LRESULT OnToolbarSymbol(WPARAM text, LPARAM tickWord);
     LRESULT OnShowFromClipboard(WPARAM, LPARAM);
+    bool IsTyping() const;
     CButton* WholeDayBox() const;
     void RefreshWholeDay(const std::string& interval);
 
@@ -56,5 +61,6 @@ private:
     bool m_bToolbarToTopViewOnly = false;
     bool m_intervalFromComma = false; // a comma behind the symbol has led to the interval box, whose next text is taken as it is
     bool m_requesting = false;
+    std::optional<const CView*> m_typedFor; // the top view while the boxes hold typed text that is not applied yet; only compared
 };
 bool AllowsWholeDay(const std::string& interval); // may ":255" follow?

@@ -1,5 +1,8 @@
 #include "ravolt/frame/FrameBars.h"
 
+#include "platform/core/include/Registry.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/WinApp.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
@@ -134,10 +137,37 @@ void FrameBars::DockAll() {
         DockNextTo(m_wndMainToolBar, *first);
     else
         m_frame.DockControlBar(&m_wndMainToolBar, CBRS_ALIGN_TOP);
+    m_frame.ShowControlBar(&m_wndMainToolBar, TRUE); // no menu item would bring it back once it was floated and closed
     DockNextTo(m_wndStudiesToolBar, m_wndMainToolBar);
 }
 
-void FrameBars::LoadState() { m_frame.LoadBarState(kStateName); }
+// Earlier versions kept the state under a name of their installation, in keys that begin with that name.
+static void TakeOverOlderState() {
+    constexpr std::string_view kOlderName = "BarStateNew-Ravolt-_Build_";
+    const CWinApp* app = AfxGetApp();
+    const std::string root = app ? AfxGetApp()->Profile().Path() : "";
+    CRegKey profile;
+    if (root.empty() || !profile.Open(kRegUser, root + '\\' + std::string(kOlderName) + "-Summary") || !profile.Open(kRegUser, root))
+        return;
+    std::vector<std::string> keys;
+    for (std::string key; profile.EnumKey(DWORD(keys.size()), key) == kRegOk;) keys.push_back(key);
+    for (const std::string& key : keys) {
+        if (!Upper(key).starts_with(Upper(kOlderName))) continue;
+        CRegKey from, to;
+        bool copied =
+            from.Open(kRegUser, root + '\\' + key) && to.Create(kRegUser, root + '\\' + kStateName + key.substr(kOlderName.size()));
+        std::string name;
+        std::vector<uint8_t> data;
+        for (DWORD i = 0, type = 0; copied && from.EnumValue(i, name, type, data) == kRegOk; ++i)
+            copied = to.SetRaw(name, type, data.data(), DWORD(data.size())) == kRegOk;
+        if (copied) CRegKey::DeleteTree(kRegUser, root + '\\' + key);
+    }
+}
+
+void FrameBars::LoadState() {
+    TakeOverOlderState();
+    m_frame.LoadBarState(kStateName);
+}
 void FrameBars::SaveState() const { m_frame.SaveBarState(kStateName); }
 
 void FrameBars::OnToggleBar(UINT id) {

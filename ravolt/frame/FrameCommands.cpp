@@ -61,13 +61,14 @@ void FrameCommands::OnCreateDesktopIcon() {
     for (int attempt = 2; attempt < 40 && FileExists(file()); ++attempt) name = Format("%s (%d)", title, attempt);
     const std::string icon = PathJoin(GetUserFolder(), "Ravolt.png");
     if (const CIcon* own = LoadIcon("ravolt", 64)) SavePicture(own->bitmap, icon);
-    if (!CreateShortcut(ProgramPath(), arguments, FileExists(icon) ? icon : "", name)) {
+    const std::string starter = PathJoin(InstallFolder(), "run-suite"); // as the menu entry: set-up, clock and logon come with it
+    if (!CreateShortcut(starter, arguments, FileExists(icon) ? icon : "", name)) {
         AfxMessageBox(Format("The icon could not be placed on your desktop:\r\n   %s", file()), MB_ICONEXCLAMATION);
         return;
     }
     AfxMessageBox(Format("An icon was placed on your desktop to launch Ravolt:\r\n   Title: %s\r\n   Workspace: %s\r\n   Symbol: %s\r\n"
                          "   Ravolt: %s\r\n   Icon file: %s",
-                         name, workspace, shownSymbol, ProgramPath(), file()),
+                         name, workspace, shownSymbol, starter, file()),
                   MB_OK, "Desktop Icon Created");
 }
 

@@ -87,12 +87,14 @@ static void RunPreLogonProgram() {
 }
 
 // The pre-logon program hands the password over on the disk. It stays there only when the user wants it saved.
-static bool StoreAccount(const CGlobals& globals) {
+void CGlobalsHelper::StoreAccount(const std::string& user, const std::string& password) {
     LogonSettings choice;
     choice.ReadFromProfile();
-    if (!WritePrivateProfileString(kDaskelSection, kUserKey, globals.m_szUserName, kDaskelIni)) return false;
-    return choice.Enable_SaveRestorePassword ? WritePrivateProfileSecret(kDaskelSection, kPasswordKey, globals.m_szPassword, kDaskelIni)
-                                             : DeletePrivateProfileKey(kDaskelSection, kPasswordKey, kDaskelIni);
+    const bool stored =
+        WritePrivateProfileString(kDaskelSection, kUserKey, user, kDaskelIni)
+        && (choice.Enable_SaveRestorePassword ? WritePrivateProfileSecret(kDaskelSection, kPasswordKey, password, kDaskelIni)
+                                              : DeletePrivateProfileKey(kDaskelSection, kPasswordKey, kDaskelIni));
+    if (!stored) AfxMessageBox("Your logon cannot be saved. Is the disk full?", MB_ICONEXCLAMATION);
 }
 
 bool CGlobalsHelper::InitGlobals(CGlobals& globals) {
@@ -120,7 +122,7 @@ bool CGlobalsHelper::InitGlobals(CGlobals& globals) {
         globals.m_szUserName = GetPrivateProfileString(kDaskelSection, kUserKey, InstalledAccount("DefaultUserName"), 1023, kDaskelIni);
         globals.m_szPassword = GetPrivateProfileSecret(kDaskelSection, kPasswordKey, InstalledAccount("DefaultPassword"), kDaskelIni);
     }
-    if (!StoreAccount(globals)) AfxMessageBox("Your logon cannot be saved. Is the disk full?", MB_ICONEXCLAMATION);
+    StoreAccount(globals.m_szUserName, globals.m_szPassword);
     if (!globals.m_bMaintainZentrikConnection && !globals.m_bMaintainArkwellConnection) globals.m_bMaintainZentrikConnection = 1;
     globals.m_byFeedMask = uint8_t((globals.m_bMaintainArkwellConnection ? 1 : 0) | (globals.m_bMaintainZentrikConnection ? 2 : 0));
     globals.m_bStartUpConnectionModeDetermined = 1;
@@ -263,6 +265,11 @@ std::vector<std::string> WithoutOptions(const std::vector<std::string>& argument
             rest.push_back(arguments[i]);
     }
     return rest;
+}
+
+// No setting is kept there any more; what an earlier version has left must not stay in force.
+void CGlobalsHelper::SaveEditableSettings() {
+    if (!WriteWholeFile(PathJoin(ProgramFolder(), "Ravolt.ini"), "")) AfxMessageBox("Unable to save editable application settings");
 }
 
 void CGlobalsHelper::StopDataManager() {

@@ -15,6 +15,8 @@ public:
 
     static void StartDataManager(const std::string& user, const std::string& password);
     static void ChangeAccount(const std::string& user, const std::string& password); // of the running library
+    static void StoreAccount(const std::string& user, const std::string& password);  // for the next start
+    static void SaveEditableSettings();
     static void StopDataManager();
     static void SetQuillmodCacheSettings(int seconds, int megabytes);
 

@@ -8,6 +8,7 @@
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/GdiObjects.h"
+#include "platform/ui/include/Pictures.h"
 #include "ravolt/base/Profile.h"
 
 using namespace dlg;
@@ -30,13 +31,11 @@ static std::vector<DlgRow> LogonRows(const char* userLabel) {
 }
 
 CDlgLogon::CDlgLogon(UINT number, const char* title, std::span<const DlgRow> rows, CWnd* parent)
-    : CDialog(number, title, LogonBannerFile().empty() ? rows.subspan(2) : rows, this, parent) {} // else its column stays empty
+    : CDialog(number, title, rows, this, parent) {}
 
 BOOL CDlgLogon::OnInitDialog() {
     CDialog::OnInitDialog();
-    CBitmap banner;
-    if (CWnd* picture = GetDlgItem(kBanner); picture && banner.LoadFile(LogonBannerFile()))
-        static_cast<CStatic*>(picture)->SetBitmap(banner);
+    static_cast<CStatic*>(GetDlgItem(kBanner))->SetBitmap(LoadBitmapFile(LogonBannerFile(), "logon"));
     GotoDlgCtrl(GetDlgItem(FirstField()));
     return FALSE;
 }

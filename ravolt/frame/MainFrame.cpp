@@ -48,6 +48,7 @@ CMainFrame::CMainFrame() {
     Cpu().Load();
     AllCharts().Load();
     LoadNamedUrls();
+    StoreAdUrls();
     if (pArkwellClient->GetParam(Param::CanShiftTimeZone))
         pArkwellClient->SetParam(Param::DisplayTimeZone, uintptr_t(Prefs().m_nGmtOffsetMinutes));
     pArkwellClient->SetParam(Param::HostOption2, 1);
@@ -223,6 +224,7 @@ void CMainFrame::UpdateTitle() {
         if (!name.empty()) title += " - '" + name + "'";
         if (workspace->IsDirty()) title += " *";
     }
+    if (!globals.m_bReleasableToInternalTesters) title += " NOT RELEASABLE TO TESTERS";
     if (title != GetWindowText()) SetWindowText(title);
 }
 

@@ -32,12 +32,15 @@ CListCtrl& CDlgServerList::List() { return static_cast<CListCtrl&>(*GetDlgItem(k
 BOOL CDlgServerList::OnInitDialog() {
     CDialog::OnInitDialog();
     CListCtrl& list = List();
+    constexpr int kIconSize = 16;
+    if (const CBitmap* icon = LoadBitmap("server", kIconSize); icon && m_images.Create(kIconSize, kIconSize)) m_images.Add(*icon);
+    list.SetImageList(&m_images);
     list.SetColumnWidth(0, 170);
     list.SetColumnWidth(1, 180);
     list.SetColumnWidth(2, 60);
     for (int i = 0; i < int(m_servers.size()); ++i) {
         const ServerEntry& server = m_servers[size_t(i)];
-        list.InsertItem(i, Format("%s:%d", FormatIpAddress(server.ip), server.port));
+        list.InsertItem(i, Format("%s:%d", FormatIpAddress(server.ip), server.port), 0);
         list.SetItemText(i, 2, Format("%d", PingOf(server)));
         list.SetItemData(i, i);
     }

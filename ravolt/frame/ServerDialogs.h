@@ -2,6 +2,7 @@
 #pragma once
 #include "client/include/HostRecords.h"
 #include "platform/ui/include/Dialog.h"
+#include "platform/ui/include/Pictures.h"
 
 class CListCtrl;
 
@@ -20,6 +21,7 @@ private:
     void Sort(int column);
 
     std::vector<ServerEntry> m_servers;
+    CImageList m_images;
     int m_sortColumn = -1;
     bool m_ascending = false;
 };

@@ -37,10 +37,18 @@ void Wallpaper::UpdateDefault() {
 
 void Wallpaper::Refresh() { Set(m_on, std::string(Prefs().m_strWallpaperPath)); }
 
+void Wallpaper::ShowWhite(bool white) {
+    const CMainFrame* frame = GetMainFrame();
+    if (std::exchange(m_white, white) != white && frame && frame->MDIClient()) frame->MDIClient()->RedrawWindow();
+}
+
 BOOL CMDIClientWnd::OnEraseBkgnd(CDC& dc) {
     CRect area;
     dc.GetClipBox(area);
-    dc.FillRect(area, m_wallpaper.IsOn() ? &m_wallpaper.Brush() : GetSysColorBrush(COLOR_APPWORKSPACE));
+    if (m_wallpaper.IsWhite())
+        dc.FillSolidRect(area, RGB(255, 255, 255));
+    else
+        dc.FillRect(area, m_wallpaper.IsOn() ? &m_wallpaper.Brush() : GetSysColorBrush(COLOR_APPWORKSPACE));
     return TRUE;
 }
 

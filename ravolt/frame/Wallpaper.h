@@ -11,10 +11,12 @@ public:
     void UpdateDefault();                        // at the first "Ready": the program's own picture gives way to its second form
     void Refresh();                              // the desktop's colours have changed
     bool IsOn() const { return m_on; }
+    void ShowWhite(bool white); // while the workspace is printed
+    bool IsWhite() const { return m_white; }
     const CBrush& Brush() const { return m_brush; }
 
 private:
-    bool m_on = false;
+    bool m_on = false, m_white = false;
     CBrush m_brush;
 };
 

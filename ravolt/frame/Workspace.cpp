@@ -9,6 +9,7 @@
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/DeferredSnapshots.h"
+#include "ravolt/base/NamedUrls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/SymbolText.h"
@@ -31,12 +32,14 @@ static std::string HotkeyFile() { return PathJoin(GetUserFolder(), "HotkeyWorksp
 Workspace::Workspace(CMainFrame& frame) : FramePart(frame) {
     GetProfileStringById("Workspace", "Current", m_strWorkspacePath);
     OnCommand(ID_NEW_WORKSPACE, &Workspace::OnNew);
-    OnCommand(ID_OPEN_WORKSPACE, &Workspace::OnOpen);
     OnCommand(ID_SAVE_WORKSPACE, &Workspace::OnSave);
     OnCommand(ID_SAVE_WORKSPACE_AS, &Workspace::OnSaveAs);
     OnCommandRange(ID_HOTKEY_WORKSPACE_FIRST, ID_HOTKEY_WORKSPACE_LAST, &Workspace::OnHotkey);
     OnCommand(ID_SETUP_HOTKEY_WORKSPACES, &Workspace::OnSetupHotkeys);
-    OnUpdateCommand(ID_OPEN_WORKSPACE, &Workspace::OnUpdateOpen);
+    for (const UINT id : {ID_OPEN_WORKSPACE, ID_FILE_OPEN}) { // workspaces are the only files that open as a whole
+        OnCommand(id, &Workspace::OnOpen);
+        OnUpdateCommand(id, &Workspace::OnUpdateOpen);
+    }
     OnUpdateCommand(ID_SAVE_WORKSPACE, &Workspace::OnUpdateSave);
     OnUpdateCommand(ID_SAVE_WORKSPACE_AS, &Workspace::OnUpdateSave);
     OnMessage(WM_OPEN_WORKSPACE_FROM_CLIPBOARD, &Workspace::OnOpenFromClipboard);
@@ -48,7 +51,10 @@ void Workspace::MarkDirty(bool dirty) {
     if (!m_bReadingWorkspace && std::exchange(m_bWorkspaceModified, dirty) != dirty) m_frame.PostMessage(WM_UPDATE_TITLE);
 }
 
-void Workspace::SetPath(const std::string& path) { m_strWorkspacePath = path; }
+void Workspace::SetPath(const std::string& path) {
+    m_strWorkspacePath = path;
+    m_namedAtStart = true;
+}
 
 void Workspace::Forget() {
     m_strWorkspacePath.clear();
@@ -87,7 +93,7 @@ void Workspace::Reopen() {
 }
 
 void Workspace::ShowWelcome() {
-    if (OpenWindowOfKind(kChartWindow, "NYSE:XYZ,5")) m_frame.MDITile();
+    if (OpenWindowOfKind(kChartWindow, (NamedUrl("DEFAULT_DEMO_EXPR") + ",5").c_str())) m_frame.MDITile();
     MarkDirty(false);
 }
 

@@ -26,7 +26,8 @@ public:
     bool IsReading() const { return m_bReadingWorkspace; }
     const std::string& Path() const { return m_strWorkspacePath; }
     const std::string& Name() const { return m_strWorkspaceName; } // for the title
-    void SetPath(const std::string& path);                         // before anything is read
+    void SetPath(const std::string& path);                         // of the command line, before anything is read
+    bool WasNamedAtStart() const { return m_namedAtStart; }
     void CloseAllChildren();
 
     void RecordProblem(const std::string& text); // content that cannot be shown
@@ -54,4 +55,5 @@ private:
     std::map<std::string, int> m_mapWorkspaceProblems; // how often
     std::array<std::string, 20> m_strHotkeyWorkspaces;
     std::string m_lastFolder;
+    bool m_namedAtStart = false;
 };

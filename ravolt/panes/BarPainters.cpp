@@ -17,7 +17,9 @@ struct Prices {
     bool hasRange, hasEnds;
     Prices(const RecordWalk& walk, const TRecSetCurve& curve, int32_t record)
         : hasRange(walk.Read(record, curve.m_ixHigh, high) && walk.Read(record, curve.m_ixLow, low)),
-          hasEnds(walk.Read(record, curve.m_ixOpen, open) && walk.Read(record, curve.m_ixClose, close)) {}
+          hasEnds(walk.Read(record, curve.m_ixOpen, open) && walk.Read(record, curve.m_ixClose, close)) {
+        if (hasRange && high < low) std::swap(high, low); // feeds and files may say so
+    }
 };
 
 // What a filter has cut off a bar: from its high to the unfiltered one, and below.
@@ -33,7 +35,7 @@ void DrawFiltered(CDC& dc, const RecordWalk& walk, const TRecSetCurve& curve, in
 // Records that the user has selected stand out.
 CBrush Marked(const CDataPane& pane, int32_t record, const CBrush& brush) {
     COLORREF color = brush.Color();
-    return pane.GetView().m_selection.Apply(record, color) ? CBrush(color) : brush;
+    return !pane.GetView().m_bBlinkPhase && pane.GetView().m_selection.Apply(record, color) ? CBrush(color) : brush;
 }
 
 } // namespace
@@ -67,9 +69,9 @@ void CDataPane::DrawCandles(CDC& dc, TRecSetCurve* curve, COLORREF outline, COLO
     const CBrush line(outline), cut(filtered), falling(down), rising(up);
     const CBrush& fallingLine = down == GetChartBackColor() ? line : falling; // a falling candle is of one colour, unless hollow
     const BarBox box(*this);
-    const bool thin = box.raw == 0 && down != GetChartBackColor() && up != GetChartBackColor();
-    const int reach = box.raw + 1; // of the body
-    const int wick = thin || box.width < 2 ? 1 : 2, wickLeft = thin ? 0 : (box.width - wick) / 2 - box.half;
+    const int reach = std::clamp((GetHScale()->GetBarSpacing() - 2) / 2, 0, box.raw + 1); // a body leaves a pixel to its neighbour
+    const bool thin = (box.raw == 0 || reach == 0) && down != GetChartBackColor() && up != GetChartBackColor();
+    const int wick = reach < 7 ? 1 : 3, wickLeft = -wick / 2; // odd like the body, so that it stands in the middle
     const RecordWalk walk(*this, curve->GetTRecordSet(), reach + 1);
     walk.Bars([&](int32_t record, int x) {
         const Prices prices(walk, *curve, record);
@@ -83,7 +85,7 @@ void CDataPane::DrawCandles(CDC& dc, TRecSetCurve* curve, COLORREF outline, COLO
         const int open = walk.Y(prices.open), close = walk.Y(prices.close);
         const CRect body(x - reach, std::min(open, close), x + reach + 1, std::max(open, close) + 1);
         dc.FillRect(body, thin ? &fill : &edge);
-        if (!thin && body.Height() > 2) dc.FillRect({body.left + 1, body.top + 1, body.right - 1, body.bottom - 1}, &fill);
+        if (!thin && reach > 0 && body.Height() > 2) dc.FillRect({body.left + 1, body.top + 1, body.right - 1, body.bottom - 1}, &fill);
     });
 }
 

@@ -162,7 +162,8 @@ void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels)
     }
 
     const bool hasValue = m_dCursorValue != kNoCursorValue;
-    add("Price", m_pVScale->GetPriceType()).SetDoubleValue(hasValue ? m_dCursorValue : 0).FormatDouble().MarkTextSet();
+    CursorLabel& price = add("Price", m_pVScale->GetPriceType()).MarkTextSet();
+    if (hasValue) price.SetDoubleValue(m_dCursorValue).FormatDouble().MarkTextSet();
     {
         const CTRecordSetLocker lock(set);
         uint32_t time = 0;
@@ -177,7 +178,7 @@ void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels)
             {"Open", curve->m_ixOpen}, {"High", curve->m_ixHigh}, {"Low", curve->m_ixLow}, {"Close", close}};
         for (const auto& [title, field] : fields) {
             if (m_view.m_nChartStyle == kStyleLine && field != close) continue;
-            CursorLabel& label = add(title, type);
+            CursorLabel& label = add(title, type).MarkTextSet();
             double value;
             if (!set->GetRecDouble(record, field, &value)) continue;
             label.SetDoubleValue(value).FormatDouble().MarkTextSet();

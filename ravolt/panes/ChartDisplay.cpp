@@ -24,9 +24,15 @@ ChartDisplay& AllCharts() {
     return display;
 }
 
-void ChartSettings::UseFactoryColors() {
-    m_crBack = GetSysColor(COLOR_WINDOW);
-    m_crText = GetSysColor(COLOR_WINDOWTEXT);
+bool ChartSettings::HasFactoryGround() const {
+    return m_crBack == GetSysColor(COLOR_WINDOW) || m_crBack == kLightGround || m_crBack == kDarkGround;
+}
+
+void ChartSettings::UseFactoryColors() { UseFactoryColors(GetSysColor(COLOR_WINDOW), GetSysColor(COLOR_WINDOWTEXT)); }
+
+void ChartSettings::UseFactoryColors(COLORREF back, COLORREF text) {
+    m_crBack = back;
+    m_crText = text;
     const bool dark = GetGValue(m_crBack) < 128;
     m_crUp = m_crCandleUp = dark ? RGB(0x3F, 0xB6, 0x8B) : RGB(0x0F, 0x8A, 0x5F);
     m_crDown = m_crCandleDown = dark ? RGB(0xF0, 0x61, 0x6D) : RGB(0xD4, 0x3A, 0x4A);

@@ -14,6 +14,8 @@ class CHScalePane;
 
 enum ChartStyle { kStyleBar = 1, kStyleLine = 2, kStyleHistogram = 3, kStyleCandle = 5 };
 
+constexpr COLORREF kLightGround = RGB(0xFF, 0xFF, 0xFF), kLightGroundText = RGB(0x1D, 0x23, 0x29), kDarkGround = RGB(0x15, 0x18, 0x1C);
+
 // What the user chooses for one chart. Kept with layouts, so the flags are numbers.
 struct ChartSettings {
     int m_nChartStyle = kStyleBar;
@@ -31,6 +33,8 @@ struct ChartSettings {
     COLORREF m_crCandleUp = 0xFFFFFF, m_crCandleDown = 0x0000FF, m_crUp = 0, m_crDown = 0x0000FF, m_crFilteredTicks = 0x00FFFF,
              m_crText = 0, m_crBack = 0xFFFFFF, m_crGrid = 0xC0C0C0, m_crCursor = 0xC0C0C0;
     void UseFactoryColors(); // those of a new chart, on the ground of the desktop's palette
+    void UseFactoryColors(COLORREF back, COLORREF text);
+    bool HasFactoryGround() const; // of the light or the dark palette, or of the desktop's
 };
 
 class ChartHost : public PaneHost, public ChartSettings {
@@ -75,6 +79,7 @@ public:
     // State that panes and scales share while the user works
     CSize m_sizeLabel, m_sizeVScale; // a price in the chart's font; width of the price scales and height of their markers
     CSelectionSet m_selection;
+    bool m_bBlinkPhase = false; // selected bars have their plain colour for the moment
     CHitTesterEllipse m_hitTester;
     int32_t m_nCursorRecord = 0;
     bool m_bTickChart = false;

@@ -87,6 +87,19 @@ bool TimeLabels::AddMonth(int32_t record) {
     return AddLower(X(record), date.month == 1 ? month + Format(" %d", date.year) : month);
 }
 
+// A day is named once, at its first record or at the left edge, however many sessions it has.
+void TimeLabels::AddDays() {
+    for (int32_t record = m_last; record >= m_first; --record) {
+        const ETime time = Shown(record, TRecordSet::OpenTime);
+        if (!time.GetValue()) continue;
+        const bool leftmost = record == m_first || X(record) <= m_scale.m_rect.left;
+        if (!leftmost && Shown(record - 1, TRecordSet::OpenTime).GetDate() == time.GetDate()) continue;
+        const Date date(time);
+        AddLower(X(record), Format("%02d-%02d %s", date.month, date.day, kWeekdayNames[time.GetDayOfWeek()]));
+        if (leftmost) return;
+    }
+}
+
 // Grid
 
 // Dots of the horizontal lines keep about the same distance however the bars are spaced, and move with them.
@@ -131,6 +144,7 @@ void TimeLabels::BuildTicks() {
     m_first = std::max(m_first, first);
     m_last = std::min(m_last, last);
     if (!BuildTicks({30, 15, 30}, true) && !BuildTicks({150, 30, 150}, true)) BuildTicks({450, 150, 450}, false);
+    AddDays();
 }
 
 // False when the labels come so close that most of them had to be left out.
@@ -161,24 +175,17 @@ bool TimeLabels::BuildTicks(const Periods& periods, bool mayFail) {
 
 void TimeLabels::BuildIntraday(const Periods& periods) {
     const bool running = !AllCharts().m_bOldStyleTimeScale;
-    bool labelled = false; // the first visible day
+    AddDays();
     for (int32_t record = m_last; record >= m_first; --record) {
         const int x = X(record);
         if (Holds(record, periods.minor)) m_scale.m_minorGrid.push_back(x);
         if (Holds(record, periods.major)) m_scale.m_majorGrid.push_back(x);
 
-        const ETime time = Shown(record, TRecordSet::OpenTime);
-        const bool starts = StartsSession(record);
-        if (starts) m_scale.m_separators.push_back(x);
-        if (starts || (record == m_first && !labelled)) {
-            const Date date(time);
-            AddLower(x, Format("%02d-%02d %s", date.month, date.day, kWeekdayNames[time.GetDayOfWeek()]));
-            labelled = x <= m_scale.m_rect.left;
-        }
+        if (StartsSession(record)) m_scale.m_separators.push_back(x);
 
         if (running || !Holds(record, periods.label)) continue;
         int hours, minutes, seconds;
-        time.GetHMS(hours, minutes, seconds);
+        Shown(record, TRecordSet::OpenTime).GetHMS(hours, minutes, seconds);
         std::string text = Format("%02d%02d", hours, minutes);
         if (periods.label >= ETime::kHour && minutes != 30) {
             hours = (hours + (minutes > 30)) % 24;
@@ -242,8 +249,20 @@ void TimeLabels::BuildSessions(bool weekly) {
 
 // Days and more
 
+// The calendar reaches back for centuries; the years before the symbol's first price get no labels.
+void TimeLabels::SkipEmptyPast() {
+    const int16_t close = m_set.GetFieldIx("Close");
+    double value;
+    for (int32_t record = m_first; record <= m_last; ++record)
+        if (m_set.GetRecDouble(record, close, &value)) {
+            m_first = record;
+            return;
+        }
+}
+
 // The finest labels that have room; years always do.
 void TimeLabels::BuildCalendar(int minutes) {
+    SkipEmptyPast();
     const int spacing = m_scale.GetBarSpacing();
     const double barsPerDay = (m_intraday ? 390.0 : double(kMinutesPerDay)) / minutes;
     const auto fits = [&](double days, const char* text) { return spacing * barsPerDay * days >= Width(text) + m_gap; };
@@ -297,4 +316,5 @@ void TimeLabels::BuildYears(int minorStep, int majorStep) {
             m_scale.m_minorGrid.push_back(x);
         }
     }
+    if (m_scale.m_labels.empty()) AddUpper(X(m_first), Format("%d", Date(Shown(m_first, TRecordSet::CloseTime)).year), FromX);
 }

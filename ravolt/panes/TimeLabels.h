@@ -23,6 +23,7 @@ private:
     void BuildWeeks();
     void BuildMonths(bool everyMonth);
     void BuildYears(int minorStep, int majorStep);
+    void SkipEmptyPast();
     void BuildCalendar(int minutes);
 
     uint32_t Time(int32_t record, int kind) const;
@@ -38,6 +39,7 @@ private:
     bool AddLower(int x, const std::string& text);
     void Store(int left, int width, bool upper, const std::string& text);
     bool AddMonth(int32_t record);
+    void AddDays();
 
     CHScalePane& m_scale;
     const TRecordSet& m_set;

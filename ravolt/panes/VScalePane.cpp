@@ -45,11 +45,19 @@ void CVScalePane::UpdateLogRange() {
     if (!(m_logRange > 0)) m_logRange = 1; // nothing above zero
 }
 
+// A spread below zero has no logarithm, and is shown on a linear scale. Studies that dip there are cut off instead.
+bool CVScalePane::HasNegativePrices() const {
+    constexpr int kPricesOnly = 2;
+    ScaleInfo prices;
+    return m_scaleRequested.dMin < 0 && m_pane.GetScaleInfo(prices, kPricesOnly) && prices.dMin < 0;
+}
+
 void CVScalePane::ReScale() {
     m_scaleRequested = {};
     const int mode = m_view.m_nAutoScale ? m_view.m_nAutoScale : Prefs().m_nAutoScaleDefaultAction;
     m_bNoData = !m_pane.GetScaleInfo(m_scaleRequested, mode);
     m_scale = m_scaleRequested;
+    m_bLog = m_bLogWanted && !HasNegativePrices();
     if (m_bNoData) {
         m_scale = {1, 1, 0, 0, 0, 0};
     } else {
@@ -103,7 +111,7 @@ void CVScalePane::ScrollPercent(int percent) {
 }
 
 void CVScalePane::SetLog(bool log) {
-    m_bLog = log;
+    m_bLog = m_bLogWanted = log;
     SetDirty(true, true);
 }
 

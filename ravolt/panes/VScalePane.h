@@ -61,6 +61,7 @@ private:
     Label PlaceMarker(double value, std::string text, COLORREF textColor, COLORREF backColor) const;
     bool FindFreePlace(Label& marker, const std::vector<Label>& placed) const;
     bool SetRange(double min, double max); // false when it would turn over
+    bool HasNegativePrices() const;
     void UpdateLogRange();
     void UpdateHeight();
     int UsedHeight() const { return m_nHeight > 0 ? m_nHeight : 1; }
@@ -68,7 +69,7 @@ private:
 
     CDataPane& m_pane;
     ScaleInfo m_scale, m_scaleRequested;
-    bool m_bAutoScale = true, m_bLog = false, m_bNoData = true;
+    bool m_bAutoScale = true, m_bLogWanted = false, m_bLog = false, m_bNoData = true;
     double m_logMax = 1, m_logMin = 0, m_logRange = 1;
     int m_nPaneHeight = 1, m_nTop = 0, m_nHeight = 1;
     int m_yDrag = 0;

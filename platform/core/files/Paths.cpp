@@ -121,6 +121,11 @@ std::string PathJoin(std::string_view folder, std::string_view name) {
     return std::string(folder) + (ended ? "" : "/") + std::string(name);
 }
 
+std::string AbsolutePath(std::string_view path) {
+    const bool whole = path.empty() || IsSeparator(path.front()) || HasDrive(path);
+    return whole ? std::string(path) : PathJoin(CurrentFolder(), path);
+}
+
 bool SamePath(std::string_view a, std::string_view b) {
     const std::string first = NativePath(a), second = NativePath(b);
     if (first == second) return true;

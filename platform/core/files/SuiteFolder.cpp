@@ -4,6 +4,7 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 
+#include <QStandardPaths>
 #include <cstdlib>
 #include <map>
 #include <mutex>
@@ -85,7 +86,13 @@ const std::string& NativeHome() {
 
 std::string SuiteFolder() { return Folder(""); }
 std::string WindowsFolder() { return Folder("windows/"); }
-std::string DesktopFolder() { return Folder("desktop/"); }
+// A suite folder that was chosen for a trial or a test has a desktop of its own.
+std::string DesktopFolder() {
+    if (!Variable("RAVOLT_HOME").empty()) return Folder("desktop/");
+    const std::string desktop = QStandardPaths::writableLocation(QStandardPaths::DesktopLocation).toStdString();
+    MakeNativeFolders(desktop, 0755);
+    return FromUtf8(desktop) + '/';
+}
 std::string TempFolder() { return Folder("temp/"); }
 std::string RunFolder() { return Folder("run/"); }
 

@@ -8,5 +8,6 @@ std::string PathFolder(std::string_view path); // with its separator; "" when th
 std::string PathTail(std::string_view path);
 std::string PathExt(std::string_view path); // with the dot
 std::string PathJoin(std::string_view folder, std::string_view name);
+std::string AbsolutePath(std::string_view path); // one that stays true for other programs and later runs
 bool SamePath(std::string_view a, std::string_view b);
 std::string SafeFileName(std::string_view text); // for names made from a symbol, a title or a server's text

@@ -52,6 +52,7 @@ static std::string LauncherValue(const std::string& text) {
 
 bool CreateShortcut(const std::string& target, const std::string& arguments, const std::string& icon, const std::string& name) {
     std::string command = LauncherArgument(FromUtf8(NativePath(target)));
+    if (std::getenv("RAVOLT_HOME")) command = "env " + LauncherArgument("RAVOLT_HOME=" + SuiteFolder()) + " " + command;
     for (const std::string& argument : SplitCommandLine(arguments)) command += " " + LauncherArgument(argument);
     std::string text = "[Desktop Entry]\nType=Application\nName=" + LauncherValue(name) + "\nExec=" + command + "\n";
     if (!icon.empty()) text += "Icon=" + LauncherValue(FromUtf8(NativePath(icon))) + "\n";

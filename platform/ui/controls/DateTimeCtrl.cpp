@@ -7,8 +7,28 @@
 #include <QCheckBox>
 #include <QDateTimeEdit>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 
 namespace {
+
+// The toolkit goes on to the next section when one is full, and once more for the slash or colon that a hand types then.
+class SectionEdit : public QDateTimeEdit {
+public:
+    using QDateTimeEdit::QDateTimeEdit;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        if (event->key() == Qt::Key_Shift) return QDateTimeEdit::keyPressEvent(event);
+        const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
+        if (std::exchange(m_wentOn, false) && (typed.isPunct() || typed == u' ')) return;
+        const int section = currentSectionIndex();
+        QDateTimeEdit::keyPressEvent(event);
+        m_wentOn = typed.isDigit() && currentSectionIndex() != section;
+    }
+
+private:
+    bool m_wentOn = false;
+};
 
 // The date itself, behind a tick where "none" is possible.
 class DatePeer : public ControlPeer {
@@ -18,7 +38,7 @@ public:
     QWidget* MakeWidget(const CREATESTRUCT&, QWidget* around) override {
         QWidget* holder = style & DTS_SHOWNONE ? new QWidget(around) : nullptr;
         const bool time = (style & DTS_TIMEFORMAT) == DTS_TIMEFORMAT;
-        m_edit = new QDateTimeEdit(QDateTime::currentDateTime(), holder ? holder : around);
+        m_edit = new SectionEdit(QDateTime::currentDateTime(), holder ? holder : around);
         m_edit->setDisplayFormat(time ? QStringLiteral("HH:mm:ss") : QStringLiteral("MM/dd/yyyy"));
         m_edit->setCalendarPopup(!time && !(style & DTS_UPDOWN));
         m_edit->setDateRange(QDate(1601, 1, 1), QDate(9999, 12, 31));

@@ -4,10 +4,13 @@
 #include "platform/ui/include/WinApp.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QEvent>
 #include <QTimer>
 
 #include <algorithm>
+
+static std::vector<OwnerBlock*> s_blocks; // the newest last
 
 OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog) {
     for (CWnd* wnd = owner; wnd; wnd = wnd->GetOwner()) {
@@ -16,9 +19,21 @@ OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog) {
         wnd->EnableWindow(FALSE);
     }
     qApp->installEventFilter(this);
+    s_blocks.push_back(this);
+}
+
+bool CancelTopDialog() {
+    if (s_blocks.empty()) return false;
+    QWidget* top = s_blocks.back()->Dialog();
+    if (const WindowPeer* peer = WindowPeer::Of(top); peer && peer->Widget() == top)
+        ::PostMessage(peer->Handle(), WM_CLOSE);
+    else if (auto* dialog = qobject_cast<QDialog*>(top))
+        dialog->reject();
+    return true;
 }
 
 void OwnerBlock::Lift() {
+    std::erase(s_blocks, this);
     for (HWND window : std::exchange(m_blocked, {}))
         if (CWnd* wnd = CWnd::FromWindowHandle(window)) wnd->EnableWindow(TRUE);
 }

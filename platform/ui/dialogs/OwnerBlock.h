@@ -12,6 +12,7 @@ public:
     OwnerBlock(CWnd* owner, QWidget* dialog);
     ~OwnerBlock() override { Lift(); }
     void Lift(); // before the dialog goes, so that its owner can take the focus
+    QWidget* Dialog() const { return m_dialog; }
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:

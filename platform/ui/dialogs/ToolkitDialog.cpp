@@ -19,7 +19,14 @@ int RunToolkitDialog(QDialog& dialog, CWnd* owner) {
         return dialog.exec();
     }
     if (!owner) owner = DefaultDialogOwner();
-    if (owner && owner->IsWindowVisible()) dialog.setParent(owner->Peer()->Widget()->window(), dialog.windowFlags());
+    if (owner && owner->IsWindowVisible()) {
+        QWidget* parent = owner->Peer()->Widget()->window();
+        dialog.setParent(parent, dialog.windowFlags());
+        QObject::connect(parent, &QObject::destroyed, &dialog, [&dialog] { // a parent deletes its children, and this one is the caller's
+            dialog.reject();
+            dialog.setParent(nullptr);
+        });
+    }
     OwnerBlock block(owner, &dialog);
     QEventLoop loop;
     QObject::connect(&dialog, &QDialog::finished, &loop, &QEventLoop::quit);

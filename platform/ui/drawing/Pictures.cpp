@@ -47,6 +47,12 @@ CBitmap* LoadBitmap(const std::string& name, int width) {
     return loaded.bitmap.IsValid() ? &loaded.bitmap : nullptr;
 }
 
+CBitmap LoadBitmapFile(const std::string& path, const std::string& otherwise) {
+    CBitmap picture;
+    if (!picture.LoadFile(path)) picture.SetImage(ImageFrom(Render(otherwise, 0)));
+    return picture;
+}
+
 CIcon* LoadIcon(const std::string& name, int size) {
     static auto& loaded = *new std::map<std::pair<std::string, int>, CIcon>;
     auto [at, isNew] = loaded.try_emplace({name, size});

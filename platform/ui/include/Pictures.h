@@ -10,7 +10,8 @@ class CWnd;
 
 // A picture is the file res/<name>.svg of a room. Null when missing; callers then draw nothing. Shared: the same name and width give the
 // same object, which lives until the program ends. Black and pure blue stand for the text and the accent colour of the desktop.
-CBitmap* LoadBitmap(const std::string& name, int width = 0); // 0: as wide as its file says
+CBitmap* LoadBitmap(const std::string& name, int width = 0);                   // 0: as wide as its file says
+CBitmap LoadBitmapFile(const std::string& path, const std::string& otherwise); // without that file the named picture, in its own colours
 
 class CIcon {
 public:

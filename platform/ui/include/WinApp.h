@@ -97,3 +97,4 @@ public:
     static std::unique_ptr<QMfcApp> instance(CWinApp* app);
     static int run(CWinApp* app); // the loop, then ExitInstance; the exit code
 };
+bool CancelTopDialog(); // the newest modal dialog or message box ends as if the user had closed it; false: there is none

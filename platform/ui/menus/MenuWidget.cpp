@@ -10,6 +10,7 @@
 
 #include <QActionGroup>
 #include <QGuiApplication>
+#include <QMenuBar>
 #include <QPainter>
 #include <QScreen>
 #include <QStyleOptionMenuItem>
@@ -84,13 +85,20 @@ void MenuWidget::Hovered(QAction* action) {
                   WPARAM(MAKELONG(popup ? UINT(index) : IdOf(action), flags | MF_HILITE | (popup ? UINT(MF_POPUP) : 0))), LPARAM(*menu));
 }
 
+// A menu of the bar stays below it; only from the lower half of the screen it may open upward.
+int MenuWidget::Room() const {
+    const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
+    const QRect area = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+    const auto* bar = qobject_cast<const QMenuBar*>(parentWidget());
+    return bar ? std::max(area.bottom() - bar->mapToGlobal(bar->rect().bottomLeft()).y(), area.height() / 2) : area.height();
+}
+
 // The toolkit has one column, or as many as the height of the screen asks for. Here the items themselves begin columns too.
 QSize MenuWidget::ArrangeColumns() const {
     const QList<QAction*> items = actions();
     const int frame = style()->pixelMetric(QStyle::PM_MenuPanelWidth, nullptr, this),
               margin = style()->pixelMetric(QStyle::PM_MenuVMargin, nullptr, this);
-    const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
-    const int lowest = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().height() - 2 * (frame + margin);
+    const int lowest = Room() - 2 * (frame + margin);
     const QFontMetrics metrics(font());
     m_places.resize(items.size());
     int left = frame, top = 0, height = 0, width = 0, first = 0;
@@ -127,8 +135,7 @@ __attribute__((no_sanitize("vptr"))) static void PlaceItems(const QMenu& menu, c
 
 QSize MenuWidget::sizeHint() const {
     const QSize own = QMenu::sizeHint();
-    const QScreen* screen = QGuiApplication::primaryScreen();
-    if (m_breaks.empty() && own.height() < screen->availableGeometry().height()) return own;
+    if (m_breaks.empty() && own.height() < Room()) return own;
     const QSize size = ArrangeColumns();
     PlaceItems(*this, m_places);
     return size;

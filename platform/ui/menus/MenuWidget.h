@@ -24,6 +24,7 @@ protected:
 
 private:
     void Fill(CMenu& menu);
+    int Room() const; // the height that it may take
     QSize ArrangeColumns() const;
     void Hovered(QAction* action);
 

@@ -367,6 +367,11 @@ QRect SuiteStyle::subControlRect(ComplexControl control, const QStyleOptionCompl
         if (part == SC_SpinBoxDown) return arrows.adjusted(0, arrows.height() / 2, 0, 0);
         if (part == SC_SpinBoxEditField) return r.adjusted(4, 2, -look::kArrowWidth, -2);
     }
+    if (control == CC_GroupBox) { // the toolkit's dialogs, which look like ours: a heading over a card
+        const int heading = option->fontMetrics.height() + look::kRowGap;
+        if (part == SC_GroupBoxFrame) return r.adjusted(0, heading, 0, 0);
+        if (part == SC_GroupBoxContents) return r.adjusted(1, heading + 1, -1, -1);
+    }
     if (control == CC_ScrollBar) // no arrows: the whole length is for the handle
         if (auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option)) {
             const bool upright = bar->orientation == Qt::Vertical;

@@ -151,8 +151,20 @@ BOOL CWnd::GetWindowPlacement(WINDOWPLACEMENT& placement) const {
     return TRUE;
 }
 
-BOOL CWnd::SetWindowPlacement(const WINDOWPLACEMENT& placement) {
-    if (!m_peer || placement.length != sizeof placement) return FALSE;
+// Placements come from files, and each pixel of a window takes memory.
+static CRect BoundedByDesktop(const CRect& stored) {
+    constexpr int kFarthest = 1 << 20;
+    const QScreen* screen = QGuiApplication::primaryScreen();
+    const QSize most = screen ? screen->virtualSize() : QSize(0, 0);
+    const auto length = [](int64_t from, int64_t to, int limit) { return int(std::clamp<int64_t>(to - from, 0, limit)); };
+    return {CPoint{std::clamp<int>(stored.left, -kFarthest, kFarthest), std::clamp<int>(stored.top, -kFarthest, kFarthest)},
+            CSize{length(stored.left, stored.right, most.width()), length(stored.top, stored.bottom, most.height())}};
+}
+
+BOOL CWnd::SetWindowPlacement(const WINDOWPLACEMENT& stored) {
+    if (!m_peer || stored.length != sizeof stored) return FALSE;
+    WINDOWPLACEMENT placement = stored;
+    placement.rcNormalPosition = BoundedByDesktop(stored.rcNormalPosition);
     const HWND window = m_hWnd;
     m_peer->placement = placement;
     m_peer->normal = placement.rcNormalPosition;

@@ -31,6 +31,8 @@ protected:
         ASSERT_TRUE(WritePrivateProfileString("users", "trader", kPassword, "market.ini"));
         for (const char* delay : {"min_delay", "max_delay"}) ASSERT_TRUE(WritePrivateProfileString("statlib", delay, "0", "ravolt.ini"));
         market.emplace();
+        ASSERT_TRUE(
+            WritePrivateProfileString("DASKEL", "QuoteServer", market->DataServer(), "daskel.ini")); // a crash leaves no data manager
     }
     void TearDown() override { program.Terminate(); }
 

@@ -1,0 +1,3 @@
+#include "outside/pardo/pardo.h"
+
+int PardoInit(const char* helpFile, int) { return helpFile && *helpFile; }
