@@ -5,6 +5,8 @@
 #include "client/include/ETrade.h"
 #include "client/include/HostRecords.h"
 
+#include <span>
+
 class TimedOperator;
 class TRecordSet;
 namespace MultiThreading {
@@ -42,6 +44,7 @@ public:
     int32_t GetRecRange(int32_t* first, int32_t* last) const;
     bool GetRecDWord(int32_t rec, int16_t field, uint32_t* out) const;
     bool GetRecDouble(int32_t rec, int16_t field, double* out) const;
+    void ReadColumn(int32_t first, int16_t field, std::span<double> out) const; // not-a-number where there is no value
     bool GetRecString(int32_t rec, int16_t field, char* buffer, int size) const;
     bool GetRecTrade(int32_t rec, ETrade* out) const;
     bool GetRecSummary(int32_t rec, BarSummary* out) const;

@@ -22,6 +22,7 @@ public:
     bool GetFieldTitle(int16_t field, char* buffer, int size) const override;
     bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const override;
     bool GetRecDouble(int32_t record, int16_t field, double* out) const override { return m_fields.GetDouble(record, field, out); }
+    void ReadColumn(int32_t first, int16_t field, std::span<double> out) const override { m_fields.ReadColumn(first, field, out); }
     uint8_t GetPriceType(int16_t field) const override;
     int16_t GetNFields() const override { return FieldCount; }
     int16_t GetFieldIx(const char* name) const override { return m_fields.FindField(name); }

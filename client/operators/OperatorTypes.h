@@ -156,11 +156,11 @@ struct OperatorMakerEntry {
     OperatorMakerEntry(uint16_t type, DataPath path, OperatorMaker maker) { AddOperatorMaker(type, path, maker); }
 };
 
+template <class T> std::unique_ptr<Operator> MakeOperator(uint16_t type, const OpRequest&, SessionServices& session) {
+    return std::make_unique<T>(type, session);
+}
+
 // Stands beside the class, in its source file: static OperatorMakerFor<OpTimeBins> maker(OP_TIMEBINS);
 template <class T> struct OperatorMakerFor {
-    explicit OperatorMakerFor(uint16_t type, DataPath path = DataPath::Any) {
-        AddOperatorMaker(type, path, [](uint16_t t, const OpRequest&, SessionServices& session) -> std::unique_ptr<Operator> {
-            return std::make_unique<T>(t, session);
-        });
-    }
+    explicit OperatorMakerFor(uint16_t type, DataPath path = DataPath::Any) { AddOperatorMaker(type, path, MakeOperator<T>); }
 };

@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <utility>
 
@@ -61,6 +62,14 @@ int32_t TimedOperator::GetRecordOfDay(ETime day) {
     uint32_t close = 0;
     if (approximate && (!GetETime(record, TRecordSet::CloseTime, &close) || ETime(close).GetDate() != day)) return kNoRecord;
     return record;
+}
+
+void TimedOperator::ReadColumn(int32_t first, int16_t field, std::span<double> out) const {
+    int64_t record = first;
+    for (double& value : out) {
+        if (record > INT32_MAX || !GetRecDouble(int32_t(record), field, &value)) value = std::nan("");
+        ++record;
+    }
 }
 
 bool TimedOperator::GetRecString(int32_t record, int16_t field, char* buffer, int size) const {

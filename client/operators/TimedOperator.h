@@ -17,6 +17,7 @@ public:
     virtual bool GetETime(int32_t record, int16_t which, uint32_t* out) = 0;
     virtual bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const = 0;
     virtual bool GetRecDouble(int32_t record, int16_t field, double* out) const = 0;
+    virtual void ReadColumn(int32_t first, int16_t field, std::span<double> out) const; // not-a-number where there is no value
     virtual bool GetRecString(int32_t record, int16_t field, char* buffer, int size) const;
     virtual uint8_t GetPriceType(int16_t field) const = 0;
     virtual int16_t GetNFields() const = 0;

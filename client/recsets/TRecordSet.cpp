@@ -3,6 +3,7 @@
 #include "client/operators/TimedOperator.h"
 
 #include <algorithm>
+#include <cmath>
 
 static int32_t Held(int64_t record) { return int32_t(std::clamp<int64_t>(record, INT32_MIN, INT32_MAX)); }
 
@@ -103,6 +104,12 @@ bool TRecordSet::GetRecDWord(int32_t rec, int16_t field, uint32_t* out) const {
 }
 bool TRecordSet::GetRecDouble(int32_t rec, int16_t field, double* out) const {
     return m_operator && field >= 0 && m_operator->GetRecDouble(OperatorRecord(rec), field, out);
+}
+void TRecordSet::ReadColumn(int32_t first, int16_t field, std::span<double> out) const {
+    if (m_operator && field >= 0)
+        m_operator->ReadColumn(OperatorRecord(first), field, out);
+    else
+        std::ranges::fill(out, std::nan(""));
 }
 bool TRecordSet::GetRecString(int32_t rec, int16_t field, char* buffer, int size) const {
     return m_operator && field >= 0 && m_operator->GetRecString(OperatorRecord(rec), field, buffer, size);

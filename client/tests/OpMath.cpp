@@ -120,12 +120,10 @@ TEST_F(Arithmetic, TextsReadBackAsTheyWereWritten) {
         EXPECT_TRUE(set->GetExpr(text, sizeof text, false, nullptr));
         EXPECT_STREQ(text, request);
     }
-    // The commas of a study on the left are its own. Any class will do to show that it gets its whole text.
-    AddOperatorMaker(OP_VWAP, DataPath::Any, FindOperatorMaker(OP_CONSTANT, DataPath::Any));
-    ASSERT_TRUE(Create("VWAP(XYZ,20,0) - NYSE:XYZ,D"));
-    AddOperatorMaker(OP_VWAP, DataPath::Any, nullptr);
+    // The commas of a study on the left are its own.
+    ASSERT_TRUE(Create("RSI(XYZ,20) - NYSE:XYZ,D"));
     EXPECT_TRUE(set->GetExpr(text, sizeof text, false, nullptr));
-    EXPECT_STREQ(text, "VWAP(XYZ,20,0) - NYSE:XYZ");
+    EXPECT_STREQ(text, "RSI(NYSE:XYZ,20) - NYSE:XYZ");
 
     ASSERT_TRUE(Create("XYZ - ABC,D"));
     EXPECT_TRUE(set->GetTitle(text, sizeof text));

@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr double kAbsent = std::numeric_limits<double>::quiet_NaN();
+
 int64_t Round(double value) { // half away from zero
     constexpr double limit = 9.2e18;
     return std::abs(value) < limit ? int64_t(value + (value < 0 ? -0.5 : 0.5)) : 0;
@@ -45,6 +47,15 @@ public:
             return 0;
         else
             return At(i);
+    }
+    void CopyDoubles(int32_t i, std::span<const uint8_t> present, double* out, ptrdiff_t step) const override {
+        const T* values = m_values.data();
+        for (ptrdiff_t k = 0; k < std::ssize(present); ++k) {
+            if constexpr (kPointer)
+                out[k * step] = kAbsent;
+            else
+                out[k * step] = present[size_t(k)] ? double(values[i + k]) : kAbsent;
+        }
     }
     void SetDWord(int32_t i, uint32_t value) override {
         if constexpr (!kPointer) Place(i) = T(value);
@@ -133,6 +144,23 @@ void* Field::GetPointer(int32_t record) const {
     return side ? side->values->GetPointer(Place(record)) : nullptr;
 }
 
+void Field::ReadColumn(int32_t first, std::span<double> out) const {
+    const int64_t end = first + std::ssize(out);
+    const int64_t heldFirst = std::clamp<int64_t>(-std::ssize(m_backward.present), first, end);
+    const int64_t heldEnd = std::clamp<int64_t>(std::ssize(m_forward.present), first, end);
+    const int64_t seam = std::clamp<int64_t>(0, heldFirst, heldEnd);
+    const auto at = [&](int64_t record) { return out.data() + (record - first); };
+    const auto copy = [&](const Side& side, int64_t record, int64_t count, ptrdiff_t step) {
+        if (count == 0) return;
+        const int32_t place = Place(int32_t(record));
+        side.values->CopyDoubles(place, std::span(side.present).subspan(size_t(place), size_t(count)), at(record), step);
+    };
+    std::fill(at(first), at(heldFirst), kAbsent);
+    copy(m_backward, seam - 1, seam - heldFirst, -1);
+    copy(m_forward, seam, heldEnd - seam, 1);
+    std::fill(at(heldEnd), at(end), kAbsent);
+}
+
 void Field::SetDWord(int32_t record, uint32_t value) { Mark(record).values->SetDWord(Place(record), value); }
 
 void Field::SetDouble(int32_t record, double value) { Mark(record).values->SetDouble(Place(record), value); }
@@ -184,6 +212,13 @@ bool FieldArray::GetDouble(int32_t record, int16_t field, double* out) const {
 
 void* FieldArray::GetPointer(int32_t record, int16_t field) const {
     return HasField(field) ? ElementAt(field).GetPointer(record) : nullptr;
+}
+
+void FieldArray::ReadColumn(int32_t first, int16_t field, std::span<double> out) const {
+    if (HasField(field))
+        ElementAt(field).ReadColumn(first, out);
+    else
+        std::ranges::fill(out, kAbsent);
 }
 
 void FieldArray::SetDWord(int32_t record, int16_t field, uint32_t value) {

@@ -3,6 +3,7 @@
 #include "platform/core/include/Types.h"
 
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -19,6 +20,8 @@ public:
     virtual void RemoveOne(int32_t i) = 0;
     virtual uint32_t GetDWord(int32_t i) const = 0;
     virtual double GetDouble(int32_t i) const = 0;
+    // Copies the values from i on, one for each mark, to out[0], out[step], ...; not-a-number where the mark is 0.
+    virtual void CopyDoubles(int32_t i, std::span<const uint8_t> present, double* out, ptrdiff_t step) const = 0;
     virtual void SetDWord(int32_t i, uint32_t value) = 0;
     virtual void SetDouble(int32_t i, double value) = 0; // rounded to the kind
     virtual void* GetPointer(int32_t) const { return nullptr; }
@@ -38,6 +41,7 @@ public:
     bool GetDWord(int32_t record, uint32_t* out) const;
     bool GetDouble(int32_t record, double* out) const;
     void* GetPointer(int32_t record) const;
+    void ReadColumn(int32_t first, std::span<double> out) const;
     void SetDWord(int32_t record, uint32_t value);
     void SetDouble(int32_t record, double value);
     void SetPointer(int32_t record, void* value);
@@ -72,6 +76,7 @@ public:
     bool GetDWord(int32_t record, int16_t field, uint32_t* out) const;
     bool GetDouble(int32_t record, int16_t field, double* out) const;
     void* GetPointer(int32_t record, int16_t field) const;
+    void ReadColumn(int32_t first, int16_t field, std::span<double> out) const; // not-a-number for a record without value
     void SetDWord(int32_t record, int16_t field, uint32_t value);
     void SetDouble(int32_t record, int16_t field, double value);
     void SetPointer(int32_t record, int16_t field, void* value);

@@ -150,6 +150,13 @@ bool BarOperator::GetRecDouble(int32_t record, int16_t field, double* out) const
     return true;
 }
 
+void BarOperator::ReadColumn(int32_t first, int16_t field, std::span<double> out) const {
+    m_fields.ReadColumn(first, field, out);
+    if (!IsPrice(field) || m_priceKind == kFieldDoubles) return;
+    for (double& value : out)
+        if (!std::isnan(value)) value = PriceToDouble(int32_t(uint32_t(value)), UnitType());
+}
+
 bool BarOperator::GetRecSummary(int32_t record, BarSummary* out) const {
     BarSummary summary;
     for (int16_t field = 0; field < kBarFieldCount; ++field)

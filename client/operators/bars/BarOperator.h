@@ -53,6 +53,7 @@ public:
     bool GetETime(int32_t record, int16_t which, uint32_t* out) override { return m_index.GetETime(record, which, out); }
     bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const override;
     bool GetRecDouble(int32_t record, int16_t field, double* out) const override;
+    void ReadColumn(int32_t first, int16_t field, std::span<double> out) const override;
     bool GetRecSummary(int32_t record, BarSummary* out) const override;
     uint8_t GetPriceType(int16_t field) const override;
     int16_t GetNFields() const override { return kBarFieldCount; }

@@ -1,0 +1,70 @@
+#include "client/indicators/Arguments.h"
+
+#include "ECommon/Tokenizer.h"
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+
+static double ReadNumber(ArgumentRule::Kind kind, std::string_view text) {
+    switch (kind) {
+    case ArgumentRule::Whole: return ParseInt(text);
+    case ArgumentRule::Real: return ParseDouble(text);
+    case ArgumentRule::Flag: return ParseInt(text) != 0;
+    default: return 0;
+    }
+}
+
+bool Arguments::Read(std::span<const ArgumentRule> rules, CTokenizer& tokens) {
+    for (const ArgumentRule& rule : rules) {
+        const char* token = tokens.NextTokenOutsideParens();
+        if (!token && rule.presence == ArgumentRule::Required) return false;
+        const std::string text = Trim(token ? token : "");
+        const double number = std::max(ReadNumber(rule.kind, text), rule.floor);
+        if (!(number >= rule.least && number <= rule.most)) return false;
+        m_values.push_back(
+            {rule.name, rule.kind == ArgumentRule::Text ? text : ShortestDouble(number), number, rule.presence == ArgumentRule::Extra});
+    }
+    return true;
+}
+
+const Arguments::Value* Arguments::Find(std::string_view name) const {
+    const auto found = std::ranges::find(m_values, name, &Value::name);
+    return found == m_values.end() ? nullptr : &*found;
+}
+
+double Arguments::Real(std::string_view name) const {
+    const Value* value = Find(name);
+    return value ? value->number : 0;
+}
+
+std::string Arguments::Text(std::string_view name) const {
+    const Value* value = Find(name);
+    return value ? value->text : "";
+}
+
+void Arguments::Set(std::string_view name, double number) {
+    for (Value& value : m_values)
+        if (value.name == name) {
+            value.number = number;
+            value.text = ShortestDouble(number);
+        }
+}
+
+std::string Arguments::Written() const {
+    std::string text;
+    for (const Value& value : m_values)
+        if (!value.extra || value.number != 0) text += "," + value.text;
+    return text;
+}
+
+std::string Arguments::Fill(std::string_view pattern, const std::string& input) const {
+    std::string text;
+    for (size_t open; (open = pattern.find('{')) != pattern.npos;) {
+        const size_t close = pattern.find('}', open);
+        const std::string_view name = pattern.substr(open + 1, close - open - 1);
+        text += pattern.substr(0, open);
+        text += name == "input" ? input : Text(name);
+        pattern.remove_prefix(close + 1);
+    }
+    return text += pattern;
+}

@@ -1,0 +1,113 @@
+// Moving averages: simple, exponential and adaptive.
+#include "client/indicators/Formulas.h"
+#include "client/indicators/Indicator.h"
+#include "client/indicators/Window.h"
+
+void SimpleAverages(const Pass& pass, const double* values, Index length, double* out) {
+    WindowSum window(pass, length);
+    window.Resume(pass, values);
+    for (Index i = pass.from; i < pass.size; ++i) {
+        if (!Has(values[i])) continue;
+        window.Add(values[i]);
+        if (window.IsFull()) out[i] = window.Mean();
+    }
+}
+
+void ExponentialAverages(const Pass& pass, const double* values, Index length, double* out) {
+    ExponentialAverage average(length, pass.LastValue(out));
+    for (Index i = pass.from; i < pass.size; ++i)
+        if (Has(values[i])) out[i] = average.Add(values[i]);
+}
+
+namespace {
+
+void Simple(Pass& pass) { SimpleAverages(pass, pass.inputs[0].data(), pass.arguments.Whole("length"), pass.outputs[0].data()); }
+
+void Exponential(Pass& pass) { ExponentialAverages(pass, pass.inputs[0].data(), pass.arguments.Whole("length"), pass.outputs[0].data()); }
+
+// It follows the faster, the more of the way that the values went is net gain. The efficiency keeps its sign, so it lags in a fall.
+void Adaptive(Pass& pass) {
+    const auto [values] = pass.Inputs<1>();
+    const auto [out] = pass.Outputs<1>();
+    const Index steps = pass.arguments.Whole("length") - 1, start = pass.Rewind(steps, values);
+    const double fast = 2 / (pass.arguments.Real("fast") + 1), slow = 2 / (pass.arguments.Real("slow") + 1);
+    WindowSum way(pass, steps);
+    Trail oldest(values, start);
+    double before = kNoValue, average = pass.from > 0 ? out[pass.from - 1] : kNoValue;
+    for (Index i = start; i < pass.size; ++i) {
+        if (const double value = values[i]; Has(value)) {
+            if (Has(before)) way.Add(std::abs(value - before));
+            if (way.IsFull()) {
+                const double gain = value - oldest.Next(), efficiency = way.Sum() > 0 ? gain / way.Sum() : 0;
+                const double speed = slow + (fast - slow) * efficiency;
+                if (std::isnan(average)) [[unlikely]]
+                    average = before;
+                average += (value - average) * (speed * speed);
+            }
+            before = value;
+        }
+        if (i >= pass.from) out[i] = average; // a gap repeats the average
+    }
+}
+
+const IndicatorEntry s_ma({
+    .type = OP_MA,
+    .className = "OpMA",
+    .arguments = {FieldName(), Length(), Offset()},
+    .inputs = {kNamedOrFirstField},
+    .outputs = {"MA"},
+    .standsForClose = "MA",
+    .title = "Moving Average ({input}) Len:{length}, Off:{offset}",
+    .fieldTitles = {Title("offset", "MA({length},{offset})", "MA({length})")},
+    .formula = Simple,
+});
+
+const IndicatorEntry s_ddo({
+    .type = OP_DDO,
+    .arguments = {FieldName(), Length(), Offset()},
+    .inputs = {kNamedField},
+    .outputs = {"DDO"},
+    .standsForClose = "DDO",
+    .title = "Data-Driven Overlay ({input}) Len:{length}, Off:{offset}",
+    .fieldTitles = {Title("offset", "DDO({length},{offset})", "DDO({length})")},
+    .formula = Simple,
+});
+
+const IndicatorEntry s_wlab({
+    .type = OP_WLAB,
+    .spelling = "Wlab(",
+    .arguments = {FieldName(), Length(), Offset()},
+    .inputs = {kNamedField},
+    .outputs = {"Wlab"},
+    .standsForClose = "Wlab",
+    .title = "Moving Average ({input}) Len:{length}, Off:{offset}",
+    .fieldTitles = {Title("offset", "Wlab({length},{offset})", "Wlab({length})")},
+    .formula = Simple,
+});
+
+const IndicatorEntry s_ema({
+    .type = OP_EMA,
+    .className = "OpEMA",
+    .arguments = {FieldName(), Length(), Offset()},
+    .inputs = {kNamedField},
+    .outputs = {"EMA"},
+    .standsForClose = "EMA",
+    .title = "Exp. Moving Average ({input}) Len:{length}, Off:{offset}",
+    .fieldTitles = {Title("offset", "EMA({length},{offset})", "EMA({length})")},
+    .lookback = [](const Arguments& given) { return 2 * given.Whole("length"); },
+    .formula = Exponential,
+});
+
+const IndicatorEntry s_ama({
+    .type = OP_AMA,
+    .arguments = {FieldName(), RaisedLength("length", 2), Length("fast"), Length("slow")},
+    .inputs = {kNamedField},
+    .outputs = {"AMA"},
+    .standsForClose = "AMA",
+    .title = "Adaptive Moving Average ({input}) Len:{length}, Fast:{fast}, Slow:{slow}",
+    .fieldTitles = {"AMA({length},{fast},{slow})"},
+    .lookback = [](const Arguments& given) { return 2 * (given.Whole("length") + given.Whole("fast") + given.Whole("slow")); },
+    .formula = Adaptive,
+});
+
+} // namespace

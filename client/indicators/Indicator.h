@@ -1,0 +1,62 @@
+// The description of an indicator: all that IndicatorOperator needs to serve its requests. It stands beside its formula as
+//     const IndicatorEntry s_rsi({.type = OP_RSI, ...});
+// The keyword is that of the type in kOperatorTypes.
+#pragma once
+#include "client/indicators/Pass.h"
+#include "client/operators/OperatorTypes.h"
+
+#include <functional>
+
+// A field of the input that the formula reads. When the input has none that fits, the request is refused.
+struct InputField {
+    const char* name; // "{field}": the one that this argument names
+    const char* fallback = nullptr;
+    bool orFirst = false; // the input's first field as the last resort
+};
+constexpr InputField kNamedField{"{field}"}, kNamedOrFirstField{.name = "{field}", .orFirst = true};
+constexpr InputField kHighOrClose{"High", "Close"}, kLowOrClose{"Low", "Close"}, kLastOrClose{"Last", "Close"};
+
+// A pattern for Arguments::Fill, which may depend on the arguments.
+struct Title {
+    Title(const char* pattern) : choose([pattern](const Arguments&) { return pattern; }) {} // null: there is no title
+    Title(const char* flag, const char* whenSet, const char* otherwise)
+        : choose([=](const Arguments& arguments) { return arguments.Flag(flag) ? whenSet : otherwise; }) {}
+    Title(const char* number, std::vector<const char*> patterns); // the first one also for numbers without a pattern
+
+    std::function<const char*(const Arguments&)> choose;
+};
+
+struct Indicator {
+    static constexpr int kOfSource = -1;
+    static constexpr uint8_t kMillionths = 44;
+
+    OperatorType type;
+    const char* className = "";
+    const char* spelling = nullptr; // of the keyword in the calls that it writes, if not in capitals
+    bool innerHasCommas = false;    // all between the brackets is the inner expression
+    std::vector<ArgumentRule> arguments;
+    bool (*check)(Arguments&) = nullptr; // what the rules can't say; false refuses the call
+
+    std::vector<InputField> inputs;
+    const char* alsoNeeds = nullptr; // a field that the input must have though it is not read
+    std::vector<const char*> outputs;
+    size_t hiddenOutputs = 0;             // what the formula carries from record to record
+    const char* standsForClose = nullptr; // the output that others get when they ask for "Close"
+    int priceType = kOfSource;
+    const char* sourceField = nullptr; // whose price type counts, if not that of the first input
+
+    Title title;
+    std::vector<Title> fieldTitles; // by the field's number; a single one serves all fields
+
+    Index (*lookback)(const Arguments&) = [](const Arguments& given) { return given.Whole("length"); }; // records, without the offset
+    // For a history that no number of records can name: the first index that is needed for a value at `first`. It is asked again
+    // whenever the input has brought what was asked of it.
+    Index (*firstNeeded)(const Pass&, Index first) = nullptr;
+    void (*formula)(Pass&) = nullptr;
+};
+
+struct IndicatorEntry {
+    // Indicators that hold more than columns bring the maker of a class derived from IndicatorOperator.
+    explicit IndicatorEntry(Indicator indicator, OperatorMaker maker = nullptr);
+};
+const Indicator& FindIndicator(uint16_t type); // of a type that has an entry

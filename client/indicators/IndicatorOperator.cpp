@@ -1,0 +1,278 @@
+#include "client/indicators/IndicatorOperator.h"
+
+#include "ECommon/EPrice.h"
+#include "client/indicators/Calls.h"
+#include "client/operators/SessionServices.h"
+#include "platform/core/include/Text.h"
+
+#include <cstring>
+
+static int32_t ToRecord(int64_t number) { return int32_t(std::clamp<int64_t>(number, INT32_MIN + 1, INT32_MAX - 1)); }
+
+static void Resize(Pass::Column& column, Index size) {
+    if (Index(column.capacity()) < size) column.reserve(size_t(size + size / 4 + 64)); // with room for the bars to come
+    column.resize(size_t(size), kNoValue);
+}
+
+IndicatorOperator::IndicatorOperator(uint16_t type, SessionServices& session)
+    : CustomPriceTypeOperator(type, session, kPriceUndefined), m_indicator(FindIndicator(type)), m_inputColumns(m_indicator.inputs.size()),
+      m_outputColumns(m_indicator.outputs.size() + m_indicator.hiddenOutputs) {
+    if (m_indicator.priceType != Indicator::kOfSource) SetPriceType(uint8_t(m_indicator.priceType));
+}
+
+bool IndicatorOperator::Parse(const OpRequest& request) {
+    m_request = request;
+    CTokenizer tokens(BetweenBrackets(request).c_str(), m_indicator.innerHasCommas ? "" : ",");
+    const char* inner = tokens.NextTokenOutsideParens();
+    if (!ParseInnerExpression(request, inner, m_inputRequest) || !m_arguments.Read(m_indicator.arguments, tokens)) return false;
+    m_innerText = inner;
+    m_offset = int32_t(m_arguments.Whole("offset"));
+    return !m_indicator.check || m_indicator.check(m_arguments);
+}
+
+bool IndicatorOperator::Create() {
+    m_input.reset(m_session.CreateTRecordSetFromExpr(m_inputRequest, TRecordSet::WholeSeries));
+    if (!m_input || !m_input->Init(0, 0) || (m_indicator.alsoNeeds && m_input->GetFieldIx(m_indicator.alsoNeeds) < 0)) return false;
+    for (const InputField& field : m_indicator.inputs)
+        if (m_inputFields.emplace_back(FindInputField(field)) < 0) return false;
+    m_sourceField = m_indicator.sourceField ? FindInputField({.name = m_indicator.sourceField, .orFirst = true}) : m_inputFields.front();
+    m_input->SetSink(this);
+    return true;
+}
+
+int16_t IndicatorOperator::FindInputField(const InputField& field) const {
+    int16_t found = m_input->GetFieldIx(m_arguments.Fill(field.name, "").c_str());
+    if (found < 0 && field.fallback) found = m_input->GetFieldIx(field.fallback);
+    return found < 0 && field.orFirst ? int16_t(0) : found;
+}
+
+void IndicatorOperator::OnTimer(uint32_t clock) {
+    ExpireOnTimer(*this, m_deleteTimer, clock);
+    if (yQueuedForDeletion) Release();
+}
+
+void IndicatorOperator::Release() { m_input.reset(); }
+
+uint8_t IndicatorOperator::GetMinutesDelayed() const {
+    const TimedOperator* source = m_input ? m_input->GetOperator() : nullptr;
+    return source ? source->GetMinutesDelayed() : uint8_t(0);
+}
+
+// Asking the input. Whenever sets are told something, a host may delete the last one, and the input goes with it.
+
+int IndicatorOperator::OnSize(int mode, int32_t first, int32_t last) {
+    const DispatchGuard guard(*this);
+    if (mode == AtTime) {
+        if (m_input) m_input->RqDataAtTime(uint32_t(first), uint32_t(last));
+        return Waiting;
+    }
+    if (Size() == 0) Follow(INT32_MIN, INT32_MAX); // a shared input has its records already, and won't report them again
+    const int32_t wanted = ToRecord(int64_t(first) - std::max(m_offset, 0));
+    const int32_t asked = ToRecord(wanted - m_indicator.lookback(m_arguments));
+    m_wantedFirst = std::min(m_wantedFirst, wanted);
+    m_wantedLast = std::max(m_wantedLast, last);
+    m_askedFirst = std::min(m_askedFirst, asked);
+    if (m_input) m_input->OnSize(asked, last);
+    AskForHistory();
+    return Waiting;
+}
+
+void IndicatorOperator::AskForHistory() {
+    while (m_input && m_indicator.firstNeeded && m_wantedFirst <= m_wantedLast) {
+        const int32_t needed = ToRecord(m_first + m_indicator.firstNeeded(MakePass(Size()), Index(m_wantedFirst) - m_first));
+        if (needed >= m_askedFirst) return;
+        m_askedFirst = needed;
+        m_input->OnSize(needed, m_wantedLast); // may answer at once
+    }
+}
+
+// Following the input
+
+void IndicatorOperator::OnChange(TRecordSet* set, int code, int32_t first, int32_t last) {
+    const DispatchGuard guard(*this);
+    if (code == 1) Follow(first, last);
+    if (code != 2) return;
+    const bool told = set->GetOperator()->IsResetTold();
+    if (!told) Follow(INT32_MIN, INT32_MAX);
+    AskForHistory();
+    NotifyReset(told);
+}
+
+// The input's records first to last may have changed, and its range too.
+void IndicatorOperator::Follow(int32_t first, int32_t last) {
+    if (!m_input) return;
+    int32_t heldFirst = m_first, heldLast = 0;
+    const Index size = std::max(m_input->GetRecRange(&heldFirst, &heldLast), 0), sizeBefore = Size();
+    if (size == 0 && sizeBefore == 0) return;
+
+    // Only records that were here before are compared; the others are copied as the range grows.
+    const Index kept = Index(m_first) - heldFirst;
+    const Index begin = std::max({Index(first) - heldFirst, kept, Index(0)});
+    const Index end = std::min({Index(last) - heldFirst + 1, kept + sizeBefore, size});
+    m_input->EnterRead();
+    Index from = FollowRange(heldFirst, size);
+    from = std::min(from, CopyChanges(begin, end));
+    m_input->LeaveRead();
+    if (FollowPriceType()) from = 0;
+    if (from < size || size != sizeBefore) ComputeFrom(from);
+}
+
+// Gives the copies the input's range. Answers the first index whose outputs no longer hold because of that.
+Index IndicatorOperator::FollowRange(int32_t first, Index size) {
+    const bool overlaps = first <= m_first && m_first < first + size;
+    const Index older = overlaps ? Index(m_first) - first : 0;
+    const Index kept = overlaps ? std::min(Size(), size - older) : 0;
+    for (size_t i = 0; i < m_inputColumns.size(); ++i) {
+        Pass::Column& column = m_inputColumns[i];
+        column.insert(column.begin(), size_t(older), kNoValue);
+        Resize(column, size);
+        const std::span<double> all(column);
+        if (older > 0) m_input->ReadColumn(first, m_inputFields[i], all.first(size_t(older)));
+        if (older + kept < size) m_input->ReadColumn(int32_t(first + older + kept), m_inputFields[i], all.subspan(size_t(older + kept)));
+    }
+    m_first = first;
+    return older > 0 ? 0 : kept;
+}
+
+// Answers the first index at which an input differs from its copy, or the size.
+Index IndicatorOperator::CopyChanges(Index begin, Index end) {
+    Index changed = Size();
+    if (begin >= end) return changed;
+    m_fresh.resize(size_t(end - begin));
+    for (size_t i = 0; i < m_inputColumns.size(); ++i) {
+        m_input->ReadColumn(int32_t(m_first + begin), m_inputFields[i], m_fresh);
+        const auto [fresh, held] = std::mismatch(m_fresh.begin(), m_fresh.end(), m_inputColumns[i].begin() + begin,
+                                                 [](double a, double b) { return a == b || (std::isnan(a) && std::isnan(b)); });
+        if (fresh == m_fresh.end()) continue;
+        std::copy(fresh, m_fresh.end(), held);
+        changed = std::min(changed, held - m_inputColumns[i].begin());
+    }
+    return changed;
+}
+
+static uint8_t PriceTypeForAverages(uint8_t source) {
+    constexpr uint8_t kLastBinaryFraction = 10, kLastDecimal = 20, kDecimal6 = 16;
+    if (source == kPriceWhole) return kPriceDecimal2;
+    if (source <= kLastBinaryFraction) return kDecimal6;
+    return source <= kLastDecimal || source == kPriceCommas ? source : uint8_t(kPriceDecimal2);
+}
+
+// Answers whether the unit of the input's prices has changed; bars learn it from a quote that may come after them.
+bool IndicatorOperator::FollowPriceType() {
+    const uint8_t source = m_input->GetPriceType(m_sourceField);
+    if (std::exchange(m_sourceType, source) == source) return false;
+    if (m_indicator.priceType == Indicator::kOfSource)
+        SetPriceType(m_arguments.Text("field") == "Volume" ? uint8_t(kPriceCommas) : PriceTypeForAverages(source));
+    m_unitsPerPrice = 1 / PriceTypeFactor(source == kPriceUndefined ? uint8_t(kPriceDecimal2) : source);
+    return true;
+}
+
+// Computing
+
+Pass IndicatorOperator::MakePass(Index from) {
+    return {m_arguments, m_inputColumns, m_outputColumns, Timeline(*m_input, m_first), m_unitsPerPrice, from, Size()};
+}
+
+void IndicatorOperator::ComputeAnew() {
+    const DispatchGuard guard(*this);
+    if (m_input && Size() > 0) ComputeFrom(0);
+    AskForHistory();
+}
+
+void IndicatorOperator::ComputeFrom(Index from) {
+    for (Pass::Column& column : m_outputColumns) {
+        column.resize(size_t(from));
+        Resize(column, Size());
+    }
+    Pass pass = MakePass(from);
+    Compute(pass);
+    Report(pass.from);
+}
+
+// The report reaches the input's newest record also where that has no value, so that a sliding set keeps step with the chart's.
+void IndicatorOperator::Report(Index from) {
+    const int32_t first = ToRecord(int64_t(m_first) + m_offset), last = ToRecord(m_first + Size() - 1 + std::max(m_offset, 0));
+    const bool shrank = m_count > 0 && (Size() == 0 || first > m_dataFirst || last < m_dataLast);
+    m_dataFirst = first;
+    m_dataLast = last;
+    m_count = Size() > 0 ? last - first + 1 : 0;
+    if (m_count > 0) OnDataChanged(std::min(ToRecord(first + from), last), last, 0);
+    if (shrank) NotifyReset(); // no report can name records that are gone
+}
+
+// Reading
+
+int32_t IndicatorOperator::GetIndex(ETime time, bool* approximate) { return m_input ? m_input->GetIndex(time.GetValue(), approximate) : 0; }
+
+bool IndicatorOperator::GetETime(int32_t record, int16_t which, uint32_t* out) { return m_input && m_input->GetETime(record, which, out); }
+
+bool IndicatorOperator::GetRecDouble(int32_t record, int16_t field, double* out) const {
+    const Index i = Index(record) - m_offset - m_first;
+    if (size_t(field) >= m_indicator.outputs.size() || i < 0 || i >= Size()) return false;
+    const double value = m_outputColumns[size_t(field)][size_t(i)];
+    if (Has(value)) *out = value;
+    return Has(value);
+}
+
+bool IndicatorOperator::GetRecDWord(int32_t record, int16_t field, uint32_t* out) const {
+    double value;
+    if (!GetRecDouble(record, field, &value)) return false;
+    *out = ToUnits(value);
+    return true;
+}
+
+void IndicatorOperator::ReadColumn(int32_t first, int16_t field, std::span<double> out) const {
+    const Index size = size_t(field) < m_indicator.outputs.size() ? Size() : 0;
+    const double* values = size > 0 ? m_outputColumns[size_t(field)].data() : nullptr;
+    Index i = Index(first) - m_offset - m_first;
+    for (double& value : out) {
+        value = i >= 0 && i < size && Has(values[i]) ? values[i] : kNoValue;
+        ++i;
+    }
+}
+
+int16_t IndicatorOperator::GetFieldIx(const char* name) const {
+    const std::vector<const char*>& outputs = m_indicator.outputs;
+    if (m_indicator.standsForClose && CompareNoCase(name, "Close") == 0) name = m_indicator.standsForClose;
+    const auto found = std::ranges::find(outputs, std::string_view(name));
+    return found == outputs.end() ? int16_t(-1) : int16_t(found - outputs.begin());
+}
+
+// Texts
+
+std::string IndicatorOperator::InputExpression(bool flag, uint32_t* out) const {
+    constexpr size_t kRoom = 64 * 1024; // several times the longest request, as symbols get their exchanges
+    std::string text(kRoom, '\0');
+    return m_input && m_input->GetExpr(text.data(), int(kRoom), flag, out) ? text.c_str() : "";
+}
+
+std::string IndicatorOperator::WriteCall(const std::string& inner) const {
+    return (m_indicator.spelling ? m_indicator.spelling : FindOperatorType(m_type)->keyword) + inner + m_arguments.Written() + ")";
+}
+
+// A text that had to be cut is an answer all the same.
+static bool Answer(const std::string& text, char* buffer, int size) {
+    CopyText(text, buffer, size);
+    return !text.empty();
+}
+
+bool IndicatorOperator::GetFieldTitle(int16_t field, char* buffer, int size) const {
+    const std::vector<Title>& titles = m_indicator.fieldTitles;
+    const size_t i = titles.size() == 1 ? 0 : size_t(field);
+    const char* pattern = i < titles.size() ? titles[i].choose(m_arguments) : nullptr;
+    return Answer(m_arguments.Fill(pattern ? pattern : "", m_innerText), buffer, size);
+}
+
+bool IndicatorOperator::GetTitle(char* buffer, int size) const {
+    return Answer(m_arguments.Fill(m_indicator.title.choose(m_arguments), InputExpression()), buffer, size);
+}
+
+bool IndicatorOperator::GetExpr(char* buffer, int size, bool flag, uint32_t* out) const {
+    const std::string inner = InputExpression(flag, out);
+    return Answer(inner.empty() ? "" : WriteCall(inner), buffer, size);
+}
+
+bool IndicatorOperator::GetNewExpr(char* buffer, int size, const char* text) const {
+    const char* comma = text ? std::strrchr(text, ',') : nullptr;
+    return Answer(comma ? WriteCall(std::string(text, comma)) + comma : "", buffer, size);
+}

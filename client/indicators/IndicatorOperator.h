@@ -1,0 +1,72 @@
+// Serves the request for one indicator by its description. Its values are always those of one pass of the formula over all records of the
+// input: it keeps a copy of the fields that are read, and lets the formula go on from the first record in which they have changed.
+// Its record numbers and times are those of the input.
+#pragma once
+#include "client/indicators/Indicator.h"
+#include "client/operators/CustomPriceTypeOperator.h"
+
+class IndicatorOperator : public CustomPriceTypeOperator, private ITRecSetSink {
+public:
+    IndicatorOperator(uint16_t type, SessionServices& session);
+
+    const char* GetClassName() const override { return m_indicator.className; }
+    bool Parse(const OpRequest& request) override;
+    bool Create() override;
+    void OnTimer(uint32_t clock) override;
+    int OnSize(int mode, int32_t first, int32_t last) override;
+    bool IsRequestPending() const override { return m_input && m_input->IsRequestPending(); }
+    uint8_t GetMinutesDelayed() const override;
+
+    int32_t GetIndex(ETime time, bool* approximate) override;
+    bool GetETime(int32_t record, int16_t which, uint32_t* out) override;
+    bool GetRecDWord(int32_t record, int16_t field, uint32_t* out) const override;
+    bool GetRecDouble(int32_t record, int16_t field, double* out) const override;
+    void ReadColumn(int32_t first, int16_t field, std::span<double> out) const override;
+    int16_t GetNFields() const override { return int16_t(m_indicator.outputs.size()); }
+    int16_t GetFieldIx(const char* name) const override;
+
+    bool GetFieldTitle(int16_t field, char* buffer, int size) const override;
+    bool GetTitle(char* buffer, int size) const override;
+    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
+    bool GetNewExpr(char* buffer, int size, const char* text) const override; // the same call on "ABC,D"
+
+protected:
+    virtual void Compute(Pass& pass) { m_indicator.formula(pass); }
+    virtual void Release(); // lets the inputs end too
+    void ComputeAnew();     // after a change of what the formula reads beside the columns
+    Arguments& GetArguments() { return m_arguments; }
+    const OpRequest& GetInputRequest() const { return m_inputRequest; }
+
+private:
+    void OnChange(TRecordSet* set, int code, int32_t first, int32_t last) override;
+    int16_t FindInputField(const InputField& field) const;
+    void AskForHistory();
+    void Follow(int32_t first, int32_t last);
+    bool FollowPriceType();
+    Index FollowRange(int32_t first, Index size);
+    Index CopyChanges(Index begin, Index end);
+    void ComputeFrom(Index from);
+    void Report(Index from);
+    Pass MakePass(Index from);
+    std::string InputExpression(bool flag = false, uint32_t* out = nullptr) const; // empty when it has none
+    std::string WriteCall(const std::string& inner) const;
+    Index Size() const { return std::ssize(m_inputColumns.front()); }
+
+    const Indicator& m_indicator;
+    Arguments m_arguments;
+    int32_t m_offset = 0; // the outputs of the input's record n are those of our record n + offset
+    std::string m_innerText;
+    OpRequest m_inputRequest;
+    std::unique_ptr<TRecordSet> m_input; // null again when the operator ends
+    std::vector<int16_t> m_inputFields;
+    int16_t m_sourceField = 0;
+    std::optional<uint8_t> m_sourceType; // the price type of that field
+    double m_unitsPerPrice = 0;
+
+    int32_t m_first = 0; // the input's record at index 0
+    std::vector<Pass::Column> m_inputColumns, m_outputColumns;
+    Pass::Column m_fresh; // input on its way to being compared
+
+    int32_t m_wantedFirst = INT32_MAX, m_wantedLast = INT32_MIN; // the input's records whose outputs were asked for
+    int32_t m_askedFirst = INT32_MAX;                            // as far back as the input was asked
+};

@@ -1,0 +1,148 @@
+// A series against its own past: MACD and its twin in percent, momentum, and the commodity channel index.
+#include "ECommon/EPrice.h"
+#include "client/indicators/Formulas.h"
+#include "client/indicators/Indicator.h"
+#include "client/indicators/Window.h"
+#include "externals/frostel/include/Frostel/FrostelClient.h"
+
+namespace {
+
+double Difference(double fast, double slow) { return fast - slow; }
+double PercentAbove(double fast, double slow) { return slow == 0 ? 0 * fast : (fast - slow) / slow * 100; }
+
+template <auto Distance> void SimpleConvergence(Pass& pass) {
+    const auto [values] = pass.Inputs<1>();
+    const auto [fast, slow, line, signal, difference] = pass.Outputs<5>();
+    SimpleAverages(pass, values, pass.arguments.Whole("fast"), fast);
+    SimpleAverages(pass, values, pass.arguments.Whole("slow"), slow);
+    for (Index i = pass.from; i < pass.size; ++i) line[i] = Distance(fast[i], slow[i]);
+    SimpleAverages(pass, line, pass.arguments.Whole("signal"), signal);
+    for (Index i = pass.from; i < pass.size; ++i) difference[i] = line[i] - signal[i];
+}
+
+template <auto Distance> void Convergence(Pass& pass) {
+    if (pass.arguments.Flag("simple")) return SimpleConvergence<Distance>(pass);
+    const auto [values] = pass.Inputs<1>();
+    const auto [fast, slow, line, signal, difference] = pass.Outputs<5>();
+    ExponentialAverage fastAverage(pass.arguments.Whole("fast"), pass.LastValue(fast));
+    ExponentialAverage slowAverage(pass.arguments.Whole("slow"), pass.LastValue(slow));
+    ExponentialAverage lineAverage(pass.arguments.Whole("signal"), pass.LastValue(signal));
+    for (Index i = pass.from; i < pass.size; ++i) {
+        if (!Has(values[i])) continue;
+        fast[i] = fastAverage.Add(values[i]);
+        slow[i] = slowAverage.Add(values[i]);
+        line[i] = Distance(fast[i], slow[i]);
+        signal[i] = lineAverage.Add(line[i]);
+        difference[i] = line[i] - signal[i];
+    }
+}
+
+Index ConvergenceLookback(const Arguments& given) {
+    return given.Whole("signal") + std::max(given.Whole("fast"), given.Whole("slow")) * (given.Flag("simple") ? 1 : 2);
+}
+
+const std::vector<ArgumentRule> kConvergenceArguments = {FieldName(), Length("fast"), Length("slow"), Length("signal"),
+                                                         Optional("simple", ArgumentRule::Flag)};
+
+const IndicatorEntry s_macd({
+    .type = OP_MACD,
+    .arguments = kConvergenceArguments,
+    .inputs = {kNamedField},
+    .outputs = {"MA1", "MA2", "MACD", "Signal", "Diff"},
+    .priceType = Indicator::kMillionths,
+    .title = Title("simple", "MACD ({input}) {fast} {slow} {signal} (Simple)", "MACD ({input}) {fast} {slow} {signal}"),
+    .fieldTitles = {"MACD", "Signal"}, // hosts ask by the number of their line
+    .lookback = ConvergenceLookback,
+    .formula = Convergence<Difference>,
+});
+
+const IndicatorEntry s_ppo({
+    .type = OP_PPO,
+    .arguments = kConvergenceArguments,
+    .inputs = {kNamedField},
+    .outputs = {"MA1", "MA2", "PPO", "Signal", "Diff"},
+    .priceType = Indicator::kMillionths,
+    .title = Title("simple", "PPO ({input}) {fast} {slow} {signal} (Simple)", "PPO ({input}) {fast} {slow} {signal}"),
+    .fieldTitles = {"PPO", "Signal"},
+    .lookback = ConvergenceLookback,
+    .formula = Convergence<PercentAbove>,
+});
+
+void Momentum(Pass& pass) {
+    enum Kind { Change, RateOfChange }; // any other is the ratio
+    const auto [values] = pass.Inputs<1>();
+    const auto [out] = pass.Outputs<1>();
+    const Index length = pass.arguments.Whole("length"), kind = pass.arguments.Whole("kind"), start = pass.Rewind(length, values);
+    Trail earlier(values, start);
+    for (Index i = start, seen = 0; i < pass.size; ++i) {
+        if (!Has(values[i]) || seen++ < length) continue;
+        const double before = earlier.Next();
+        switch (kind) {
+        case Change: out[i] = values[i] - before; break;
+        case RateOfChange: out[i] = (values[i] - before) / before * 100; break;
+        default: out[i] = values[i] / before * 100; break;
+        }
+    }
+}
+
+const IndicatorEntry s_momentum({
+    .type = OP_MOM,
+    .arguments = {FieldName(), Length(), Optional("kind", ArgumentRule::Whole)},
+    .inputs = {kNamedOrFirstField},
+    .outputs = {"Momentum"},
+    .title = Title("kind",
+                   {"Momentum ({input}) Len:{length}", "Rate-Of-Change ({input}) Len:{length}", "Momentum Ratio ({input}) Len:{length}"}),
+    .fieldTitles = {Title("kind", {"Momentum({length})", "ROC({length})", "Momentum Ratio({length})"})},
+    .formula = Momentum,
+});
+
+void ChannelIndex(Pass& pass) {
+    constexpr double kLambertsConstant = 0.015;
+    const auto [values] = pass.Inputs<1>();
+    const auto [index, average] = pass.Outputs<2>();
+    const Index length = pass.arguments.Whole("length"), start = pass.Rewind(length - 1, values);
+    SimpleAverages(pass, values, length, average);
+    std::vector<double> seen; // without the gaps
+    seen.reserve(size_t(pass.size - start));
+    for (Index i = start; i < pass.size; ++i) {
+        if (!Has(values[i])) continue;
+        seen.push_back(values[i]);
+        if (std::ssize(seen) < length) continue;
+        double deviation = 0;
+        for (const double value : std::span(seen).last(size_t(length))) deviation += std::abs(value - average[i]);
+        deviation /= double(length);
+        index[i] = IsNegligible(deviation, average[i]) ? 0 : (values[i] - average[i]) / (deviation * kLambertsConstant);
+    }
+}
+
+const IndicatorEntry s_cci({
+    .type = OP_CCI,
+    .arguments = {FieldName(), Length()},
+    .inputs = {kNamedField},
+    .alsoNeeds = "Close",
+    .outputs = {"CCI", "SMATP"},
+    .priceType = Indicator::kMillionths,
+    .title = "CCI ({input}) Len:{length}",
+    .fieldTitles = {"CCI({length})"},
+    .formula = ChannelIndex,
+});
+
+bool ReportLongCycles(Arguments& given) {
+    E_ASSERT(given.Whole("length") < 1000 && "Cycle bars to be > 0 and < 1000");
+    return true;
+}
+
+const IndicatorEntry s_cycles({
+    .type = OP_ORVANE_CYCLES,
+    .arguments = {FieldName(), Length(), {"fft", ArgumentRule::Whole}, {"me", ArgumentRule::Whole}}, // the last two only for the texts
+    .check = ReportLongCycles,
+    .inputs = {kNamedField},
+    .alsoNeeds = "Close",
+    .outputs = {"CyclesOverlay", "SMATP"},
+    .priceType = kPriceDecimal2,
+    .title = "CyclesOverlay ({input}) Field:{field} Len:{length} bFFT:{fft} bME:{me}",
+    .fieldTitles = {"Cyc({length})"},
+    .formula = ChannelIndex,
+});
+
+} // namespace
