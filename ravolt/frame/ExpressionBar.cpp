@@ -44,6 +44,7 @@ ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
     OnControl(kSymbolBox, CBN_SELENDOK, &ExpressionBar::OnSymbolChosen);
     OnControl(kIntervalBox, CBN_EDITCHANGE, &ExpressionBar::OnIntervalChanged);
     OnControl(kIntervalBox, CBN_SELENDOK, &ExpressionBar::OnIntervalChosen);
+    OnControl(kIntervalBox, CBN_SETFOCUS, &ExpressionBar::SelectInterval);
     OnCommand(kWholeDayBox, &ExpressionBar::Apply);
     OnCommand(ID_EXPRESSION_GO, &ExpressionBar::OnGo);
     OnCommand(IDOK, &ExpressionBar::OnGo); // Enter in one of the boxes
@@ -261,6 +262,9 @@ void ExpressionBar::OnIntervalChanged() {
     }
     RefreshWholeDay(text);
 }
+
+// Back from a menu or a dialog, the next symbol is still typed over the interval.
+void ExpressionBar::SelectInterval() { IntervalBox()->SetEditSel(0, -1); }
 
 void ExpressionBar::OnSymbolChosen() {
     const std::string chosen = SymbolBox()->GetWindowText();

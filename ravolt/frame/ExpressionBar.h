@@ -44,6 +44,7 @@ public:
 private:
     void OnSymbolChanged();
     void OnIntervalChanged();
+    void SelectInterval();
     void OnSymbolChosen();
     void OnIntervalChosen();
     void OnGo();

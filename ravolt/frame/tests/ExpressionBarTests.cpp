@@ -117,3 +117,21 @@ TEST(ExpressionBar, RemembersTheSymbolsUsedLast) {
     EXPECT_EQ(box.GetLBText(2), "DDD");
     EXPECT_EQ(box.GetItemData(2), stamp);
 }
+
+// A new symbol is known only a moment after Enter, and its window then shows it in the bar.
+TEST(ExpressionBar, LateAnswersDoNotDisturbTyping) {
+    BarFrame frame;
+    frame.Open();
+    frame.bar.IntervalBox()->SetFocus();
+    frame.bar.Show("NYSE:ORCL,D", false, false, false);
+    int from = 0, to = 0;
+    frame.bar.IntervalBox()->GetEditSel(from, to);
+    EXPECT_EQ(to - from, 1) << "the next letter would be appended to the interval";
+
+    frame.Type(kInterval, "c");
+    frame.bar.Show("NYSE:ORCL,D", false, false, false);
+    EXPECT_EQ(frame.Text(kSymbol), "c");
+    frame.Open(); // another window's own expression is shown all the same
+    frame.bar.Show("NYSE:IBM,5", false, false, false);
+    EXPECT_EQ(frame.Text(kSymbol), "NYSE:IBM");
+}

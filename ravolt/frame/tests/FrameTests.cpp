@@ -1,7 +1,10 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/frame/FrameBars.h"
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/tests/LiveFrame.h"
+#include "ravolt/tests/QuietFrame.h"
 
 #include <gtest/gtest.h>
 
@@ -21,4 +24,48 @@ TEST(MainFrame, ConnectsGetsReadyAndEnds) {
     EXPECT_FALSE(live.globals.m_pQuillmod);
     WINDOWPLACEMENT placement;
     EXPECT_TRUE(GetProfileBinaryById("Frame", "State", &placement, sizeof placement));
+}
+
+TEST(MainFrame, EndsAlsoUnderAMessageBox) {
+    CWinApp app{"test"};
+    LiveFrame live;
+    ASSERT_TRUE(live.WaitUntilReady());
+    app.m_pMainWnd = live.frame;
+    SetMessageBoxHook({});
+    PumpFor(0);
+    Frame().SetWorkspaceDirty(false);
+    Prefs().m_bCloseDmAtShutdownAskConfirmation = 0;
+    live.frame->PostMessage(WM_CLOSE);
+    AfxMessageBox("Nobody answers this.");
+    EXPECT_EQ(GetMainFrame(), live.frame) << "the box's caller still has his window";
+    app.m_pMainWnd = nullptr;
+    EXPECT_TRUE(live.Close());
+}
+
+TEST(MainFrame, StoredWindowsAreBoundedByTheDesktop) {
+    QuietFrame quiet;
+    CFrameWnd& child = *quiet.Open().GetParentFrame();
+    CRect desktop;
+    GetDesktopRect(desktop);
+    for (const CRect& stored : {CRect(0, 0, 10000, 10000), CRect(INT32_MIN, INT32_MIN, INT32_MAX, INT32_MAX)}) {
+        WINDOWPLACEMENT placement;
+        child.GetWindowPlacement(placement);
+        placement.rcNormalPosition = stored;
+        child.SetWindowPlacement(placement);
+        EXPECT_EQ(child.GetWindowRect().Size(), desktop.Size());
+    }
+}
+
+TEST(MainFrame, TakesOverTheBarsOfAnEarlierVersion) {
+    QuietFrame quiet;
+    quiet.app.SetRegistryKey("Zentrik");
+    CControlBar& main = *quiet.frame->GetControlBar(59392);
+    quiet.frame->ShowControlBar(&main, FALSE);
+    quiet.frame->SaveBarState("BarStateNew-Ravolt-_Build_");
+    quiet.Command(ID_DOCK_ALL);
+    EXPECT_TRUE(main.GetStyle() & WS_VISIBLE);
+
+    quiet.frame->m_toolbars->LoadState();
+    EXPECT_FALSE(main.GetStyle() & WS_VISIBLE);
+    EXPECT_EQ(quiet.app.GetProfileInt("BarStateNew-Ravolt-_Build_-Summary", "Bars", 0), 0);
 }
