@@ -78,9 +78,10 @@ static constexpr struct {
     bool (*isWanted)();
     UINT commands[3];
 } kFeatures[] = {
-    {[] { return Globals().m_LogonSettings.UseZentrik != 0; }, {33486, 33439, 33442}}, // chain preferences, the data manager's own pages
+    {[] { return Globals().m_LogonSettings.UseZentrik != 0; }, {33486}}, // chain preferences
+    {[] { return Globals().m_LogonSettings.UseZentrik && Globals().m_bRavoltDiagnosticPanelAvailable; }, {33439, 33442}}, // they empty a sheet
     {[] { return !Globals().m_LogonSettings.UseZentrik || Globals().m_bEnableBASFilterForZentrik; }, {ID_FILTER}},
-    {[] { return Globals().m_bZentrikFeedImplementsHotlists || Globals().m_bMaintainArkwellConnection; }, {ID_NEW_HOT_LIST, 32820}},
+    {[] { return Globals().m_bZentrikFeedImplementsHotlists || Globals().m_bMaintainArkwellConnection; }, {ID_NEW_HOT_LIST, ID_HOT_LISTS}},
     {[] { return Globals().m_bEnableOrvaneCyclesStudy != 0; }, {ID_STUDY_CYCLES}},
     {[] { return Prefs().m_bAdaptiveAverage != 0; }, {ID_STUDY_ADAPTIVE_AVERAGE}},
     {[] { return Prefs().m_bExtendedCursorTracking != 0; }, {ID_EXT_CURSOR_SEND, ID_EXT_CURSOR_RECEIVE}},

@@ -56,6 +56,7 @@ public:
     virtual void EnableToolbarSymbol(bool /*enable*/) {}
     virtual void ForwardKeyToToolbar(UINT /*character*/) {}
     virtual void AddRecentSymbol(const std::string& /*symbol*/) {}
+    virtual std::string TranslateSymbol(const std::string& text) const { return text; } // the user's own short names
     void BroadcastSymbol(const std::string& expression) const; // to other programs, when the user wants it
 
     // Titles, menus and the status bar

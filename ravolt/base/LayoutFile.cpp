@@ -11,16 +11,18 @@
 
 std::string DefaultLayoutPath(const LayoutKind& kind) { return PathJoin(GetLayoutsFolder(), std::string("Default.") + kind.extension); }
 
-bool AskLayoutFile(CWnd* parent, const LayoutKind& kind, bool save, std::string& path) {
+bool AskFile(CWnd* parent, const LayoutKind& kind, bool save, const std::string& folder, std::string& path) {
     constexpr UINT kFlags = OFN_HIDEREADONLY | OFN_NOREADONLYRETURN | OFN_PATHMUSTEXIST;
     const std::string pattern = Format("*.%s", kind.extension);
     CFileDialog dialog(!save, kind.extension, path, kFlags | UINT(save ? OFN_OVERWRITEPROMPT : OFN_FILEMUSTEXIST),
                        Format("%s (%s)|%s||", kind.name, pattern, pattern), parent);
-    dialog.m_folder = GetLayoutsFolder();
+    dialog.m_folder = folder;
     if (dialog.DoModal() != IDOK) return false;
     path = dialog.GetPathName();
     return true;
 }
+
+bool AskLayoutFile(CWnd* parent, const LayoutKind& kind, bool save, std::string& path) { return AskFile(parent, kind, save, GetLayoutsFolder(), path); }
 
 bool WriteLayoutFile(const std::string& path, const std::function<void(StreamData&)>& write) {
     StreamData stream;

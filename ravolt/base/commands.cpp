@@ -80,6 +80,9 @@ static constexpr CommandRow kCommands[] = {
 
     // Windows of several kinds
     {ID_FONT, "&Font...", "Change the font\nFont"},
+    {ID_AUTO_SIZE_WIDTH, "&Width", "Make the window as wide as its columns"},
+    {ID_AUTO_SIZE_HEIGHT, "&Height", "Make the window as high as its rows"},
+    {ID_AUTO_SIZE_BOTH, "&Both", "Fit the window to its rows and columns\nAuto Size"},
     {ID_COLORS, "&Colors...", "Change the colors\nColors"},
     {ID_GRID, "&Grid", "Show or hide the grid\nToggle Grid"},
     {ID_LEADING_ZEROS, "Display Leading &Zeros", "Write prices below 1 with or without their zero\nToggle Leading Zeros"},

@@ -70,7 +70,7 @@ Rows NewForSymbolMenu() {
 }
 
 Rows AutoSizeMenu() {
-    return {Popup("&Auto Size"), Item(ID_AUTO_SIZE_WIDTH, "&Width"), Item(ID_AUTO_SIZE_HEIGHT, "&Height"), Item(ID_AUTO_SIZE_BOTH, "&Both"), End()};
+    return {Popup("&Auto Size"), Cmd(ID_AUTO_SIZE_WIDTH), Cmd(ID_AUTO_SIZE_HEIGHT), Cmd(ID_AUTO_SIZE_BOTH), End()};
 }
 
 Rows ResearchForSymbolMenu() {

@@ -7,7 +7,7 @@
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
 
-enum BarId : UINT { kExpressionBar = 111, kMainBar = 59392, kStudiesBar = 59640, kDrawBar = 59643, kChartBar = 59646 };
+enum BarId : UINT { kExpressionBar = 111, kMainBar = 59392, kStudiesBar = 59640, kDrawBar = 59643, kQuotesBar = 59645, kChartBar = 59646 };
 static const char* const kStateName = "eBar\\conf";
 
 // clang-format off
@@ -52,6 +52,21 @@ constexpr ToolButton kChartButtons[] = {
     {ID_WIDTH_LESS, "width-less"},
     {ID_SPACING_RESET, "reset"},
 };
+constexpr ToolButton kQuotesButtons[] = {
+    {ID_HOT_LISTS, "hot-list"},
+    {ID_OPTION_CHAINS, "option-chain"},
+    {ID_SECTOR_LISTS, "sectors"},
+    {},
+    {ID_SORT_ORDER, "sort"},
+    {ID_SORT_LOCKED, "sort-locked"},
+    {},
+    {ID_INSERT_ROW, "insert-row"},
+    {ID_INSERT_SUBTOTAL, "insert-subtotal"},
+    {ID_INSERT_TOTAL, "insert-total"},
+    {ID_INSERT_DIVIDER, "insert-divider"},
+    {},
+    {ID_AUTO_SIZE_BOTH, "auto-size"},
+};
 constexpr ToolButton kDrawButtons[] = {
     {ID_TOOL_POINTER, "tool-pointer"},
     {ID_TOOL_LINE, "tool-line"},
@@ -90,6 +105,7 @@ static constexpr struct {
     UINT command, bar;
 } kToggles[] = {{ID_VIEW_EXPRESSION_BAR, kExpressionBar},
                 {ID_VIEW_CHART_BAR, kChartBar},
+{ID_VIEW_QUOTES_BAR, kQuotesBar},
                 {ID_VIEW_DRAWING_BAR, kDrawBar},
                 {ID_VIEW_STUDIES_BAR, kStudiesBar}};
 
@@ -112,6 +128,7 @@ void FrameBars::Create() {
     m_frame.EnableDocking(CBRS_ALIGN_ANY);
     m_wndMainToolBar.Make(m_frame, kMainBar, "Ravolt", kMainButtons, true);
     m_wndChartToolBar.Make(m_frame, kChartBar, "Chart", kChartButtons, true);
+    m_wndQuotesToolBar.Make(m_frame, kQuotesBar, "Quotes", kQuotesButtons, false);
     m_wndDrawToolBar.Make(m_frame, kDrawBar, "Drawing", kDrawButtons, false);
     m_wndStudiesToolBar.Make(m_frame, kStudiesBar, "Studies", kStudiesButtons, false);
 }
@@ -139,6 +156,7 @@ void FrameBars::DockAll() {
         m_frame.DockControlBar(&m_wndMainToolBar, CBRS_ALIGN_TOP);
     m_frame.ShowControlBar(&m_wndMainToolBar, TRUE); // no menu item would bring it back once it was floated and closed
     DockNextTo(m_wndStudiesToolBar, m_wndMainToolBar);
+    DockNextTo(m_wndQuotesToolBar, m_wndStudiesToolBar);
 }
 
 // Earlier versions kept the state under a name of their installation, in keys that begin with that name.

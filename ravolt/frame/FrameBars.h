@@ -13,6 +13,7 @@ public:
 
     CMainToolBar m_wndMainToolBar;
     CChartToolBar m_wndChartToolBar;
+    CFlatToolBar m_wndQuotesToolBar;
     CDrawToolBar m_wndDrawToolBar;
     CStudiesToolBar m_wndStudiesToolBar;
 

@@ -45,6 +45,7 @@ public:
     bool GetToolbarInterval(std::string& text) const override;
     void EnableToolbarSymbol(bool enable) override;
     void ForwardKeyToToolbar(UINT character) override;
+    std::string TranslateSymbol(const std::string& text) const override;
     void AddRecentSymbol(const std::string& symbol) override;
     void SetStatusText(const std::string& text) override;
     void SetIndicator(UINT pane, bool on) override;

@@ -23,6 +23,7 @@ public:
     int Count() const { return int(m_columns.size()); }
     bool Has(int column) const { return column >= 0 && column < Count(); }
     const GridColumn& operator[](int column) const { return m_columns[size_t(column)]; }
+    const std::vector<GridColumn>& All() const { return m_columns; }
     int16_t FieldAt(int column) const { return Has(column) ? (*this)[column].field : GridColumn::kEmpty; }
     int Find(int16_t field) const;              // the first column with it, or -1
     int LastUsed() const { return m_lastUsed; } // -1 when all are empty

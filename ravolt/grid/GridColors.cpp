@@ -17,10 +17,10 @@ constexpr COLORREF kDarkHighlights[] = {RGB(0x2F, 0x6F, 0xE0), RGB(0x3F, 0xB6, 0
 constexpr int kBandPercent = 4, kLabelPercent = 8, kGroundPercent = 20, kSecondaryPercent = 32, kHeaderLinePercent = 16;
 
 GridColors FromPalette(const Palette& palette) {
-    const COLORREF label = MixColors(palette.back, palette.text, kLabelPercent);
+    const COLORREF band = MixColors(palette.back, palette.text, kBandPercent), label = MixColors(palette.back, palette.text, kLabelPercent);
     return {.text = palette.text,
             .back = palette.back,
-            .alternate = MixColors(palette.back, palette.text, kBandPercent),
+            .alternate = band,
             .empty = palette.back,
             .grid = palette.line,
             .change = palette.accent,
@@ -28,7 +28,8 @@ GridColors FromPalette(const Palette& palette) {
             .low = palette.down,
             .labelText = palette.text,
             .labelBack = label,
-            .divider = label};
+            .divider = label,
+ .subtotalBack = band, .totalBack = label};
 }
 
 // Both columns count, since a workspace that was saved on a light desktop may be opened on a dark one.
@@ -61,7 +62,9 @@ GridColors GridColors::ForPaper(bool alwaysWhite) const {
 }
 
 RowColors GridColors::OfLine(int line, const RowColors& own) const {
-    return {ColorOr(own.text, text),     ColorOr(own.back, BandBack(line)), ColorOr(own.empty, empty),
+    // Where empty cells look like others they do so in every row, or bands and coloured rows would have holes.
+    const COLORREF ground = ColorOr(own.back, BandBack(line));
+    return {ColorOr(own.text, text), ground, ColorOr(own.empty, empty == back ? ground : empty),
             ColorOr(own.change, change), ColorOr(own.high, high),           ColorOr(own.low, low)};
 }
 

@@ -1,5 +1,6 @@
 // Keys and the mouse in the grid: the header, the editor, dragging and dropping.
 #include "platform/ui/include/Pictures.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/grid/GridView.h"
 
 #include <algorithm>
@@ -63,6 +64,8 @@ void GridView::OnLButtonDown(UINT, CPoint point) {
 
 void GridView::OnMouseMove(UINT flags, CPoint point) {
     if (m_headerDrag) return DragHeader(point.x);
+    m_hoveredColumn = InHeader(point) ? m_columns.ColumnAt(point.x) : -1;
+    if (m_hoveredColumn >= 0) TrackMouseLeave();
     if (!(flags & MK_LBUTTON)) m_press.reset();
     if (m_press && *m_press != point) DragLine(LineAt(std::exchange(m_press, {})->y));
 }
@@ -107,6 +110,11 @@ void GridView::OnRButtonUp(UINT, CPoint point) {
         OnHeaderMenu(m_columns.ColumnAt(point.x), screen);
     else if (point.y >= LinesTop())
         OnLineMenu(LineAt(point.y), m_columns.ColumnAt(point.x), screen);
+}
+
+void GridView::OnInitMenuPopup(CMenu& menu, UINT, BOOL) {
+    Frame().PruneFeatureMenu(menu);
+    UpdateMenu(menu, *this);
 }
 
 BOOL GridView::OnSetCursor(CWnd* window, UINT hit, UINT message) {

@@ -18,6 +18,13 @@ static void DrawSortMark(CDC& dc, int right, int middle, SortMark mark, COLORREF
     }
 }
 
+int GridView::ColumnWidthFor(std::string_view title, std::string_view text) const {
+    CDC dc;
+    dc.CreateCompatibleDC();
+    const CellPainter painter(dc, m_font);
+    return std::max(painter.Width(title) + kSortMarkRoom, painter.Width(text)) + 2 * CellPainter::kPadding + 1;
+}
+
 GridTile GridView::VisibleTile() const {
     const CRect client = GetClientRect();
     const int lines = std::max(0, (client.bottom - LinesTop() + LineHeight() - 1) / LineHeight());

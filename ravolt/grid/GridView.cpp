@@ -85,12 +85,6 @@ CRect GridView::CellRect(int line, int column) const {
     return {m_columns.Left(column), top, m_columns.Right(column), top + LineHeight()};
 }
 
-int GridView::TextWidth(std::string_view text) const {
-    CDC dc;
-    dc.CreateCompatibleDC();
-    return CellPainter(dc, m_font).Width(text);
-}
-
 void GridView::Relayout() {
     UpdateBars();
     Repaint();
@@ -169,6 +163,7 @@ void GridView::SetCursorLine(int line) {
         Relayout();
     }
     if (line == old) return;
+    m_hoveredColumn = -1;
     MarkLine(old, LineState::Damaged);
     MarkLine(line, LineState::Damaged);
     OnCursorMoved();
@@ -246,9 +241,8 @@ void GridView::SetGridFont(const LOGFONT& font) {
     m_font.CreateFontIndirect(m_logFont);
     CDC dc;
     dc.CreateCompatibleDC();
-    const CellPainter painter(dc, m_font);
-    m_textHeight = std::max(painter.TextHeight(), 1);
-    m_columns.SetStandardWidth(painter.Width("000000000"));
+    m_textHeight = std::max(CellPainter(dc, m_font).TextHeight(), 1);
+    m_columns.SetStandardWidth(ColumnWidthFor("", "000000000"));
     OnLookChanged();
     Relayout();
 }

@@ -34,7 +34,7 @@ public:
     int VisibleLines() const; // whole ones
     int LineAt(int y) const;  // -1 above the lines
     CRect CellRect(int line, int column) const;
-    int TextWidth(std::string_view text) const;
+    int ColumnWidthFor(std::string_view title, std::string_view text) const; // room for both, and for a sort mark
 
     // ---- Scrolling and the cursor
     int TopLine() const { return m_topLine; }
@@ -99,6 +99,7 @@ protected:
     virtual void OnCursorMoved() {}
     virtual void OnColumnsChanged() {} // their order, fields or widths
     virtual void OnLookChanged() {}    // font or grid lines
+    int HoveredColumn() const { return m_hoveredColumn; } // whose title the pointer was moved onto since the cursor last moved, or -1
     void ColumnsEdited(bool changed);  // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
 
     // ---- Editing in place. Enter, Up and Down hand the text over; the window moves the cursor.
@@ -132,6 +133,8 @@ protected:
     void OnLButtonDblClk(UINT flags, CPoint point) override;
     void OnRButtonUp(UINT flags, CPoint point) override;
     void OnMouseMove(UINT flags, CPoint point) override;
+    void OnMouseLeave() override { m_hoveredColumn = -1; }
+    void OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) override; // its own menus ask its bindings for their state
     void OnCaptureChanged(CWnd* next) override;
     BOOL OnSetCursor(CWnd* window, UINT hit, UINT message) override;
     BOOL OnHelpInfo(HELPINFO& info) override;
@@ -194,7 +197,7 @@ private:
 
     std::optional<HeaderDrag> m_headerDrag;
     std::optional<CPoint> m_press; // on a line, while the button is down
-    int m_draggedLine = -1, m_dropLine = -1;
+    int m_hoveredColumn = -1, m_draggedLine = -1, m_dropLine = -1;
     COleDropTarget m_dropTarget;
     CQuoteEdit m_editor;
 };

@@ -153,7 +153,7 @@ CWnd& DlgPanel::MakeControl(const DlgRow& row, bool inGrid) {
     DWORD style = common;
     if (dynamic_cast<CComboBox*>(&control) && !(style & 3)) style |= CBS_DROPDOWNLIST;
     if (dynamic_cast<CListBox*>(&control)) style |= WS_BORDER | WS_VSCROLL | LBS_NOTIFY;
-    if (dynamic_cast<CEdit*>(&control)) style |= WS_BORDER | ES_AUTOHSCROLL;
+    if (dynamic_cast<CEdit*>(&control)) style |= ES_AUTOHSCROLL | (row.spin ? 0 : DWORD(WS_BORDER));
     if (dynamic_cast<CListCtrl*>(&control)) style |= WS_BORDER | LVS_REPORT;
     if (dynamic_cast<CTreeCtrl*>(&control)) style |= WS_BORDER | TVS_HASBUTTONS | TVS_LINESATROOT;
     if (!control.m_hWnd) control.Create("", "", style, none, &m_host, row.id);

@@ -1,4 +1,4 @@
-#include "ravolt/grid/TableWriter.h"
+#include "ravolt/base/TableWriter.h"
 
 #include "platform/core/include/File.h"
 

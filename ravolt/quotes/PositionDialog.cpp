@@ -1,0 +1,138 @@
+#include "ravolt/quotes/PositionDialog.h"
+
+#include "client/include/ArkwellClient.h"
+#include "platform/ui/include/Edit.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/grid/ColorRows.h"
+#include "ravolt/quotes/LiveRows.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// clang-format off
+enum Control : UINT {
+    kSymbol = 1058, kShares = 1004, kSharesSpin = 1041, kLong = 1086, kShort = 1087, kPrice = 1088, kMonth = 1089, kDay = 1090, kYear = 1091,
+    kDateSpin = 1095, kCommission = 1005, kMultiplier = 1179, kStop = 1006, kUseBidAsk = 1697
+};
+constexpr int kFirstYear = 1900, kLastYear = 2050, kMonths = 12, kMostShares = INT32_MAX, kFieldWidth = 200;
+
+const DlgRows& Rows() {
+    using namespace dlg;
+    using V = CDlgPosition::Values;
+    static const DlgRows rows = DlgRows{
+        Group("Entry"),
+            Text(kSymbol, "Symbol:", &V::symbol).ReadOnly().Size(kFieldWidth),
+            Custom(kShares, [] { return std::make_unique<CFloatEdit>(); }, "# Shares:").Spin(kSharesSpin).SpinRange(0, INT16_MAX).Size(kFieldWidth, 26),
+            Radio(&V::side, {{kLong, "Long"}, {kShort, "Short"}}),
+            Text(kPrice, "Price:", &V::price).Size(kFieldWidth),
+            Line("Entry Date:"), Number(kMonth, "", &V::month, 1, kMonths).Size(36), Label(1096, "/"), Number(kDay, "", &V::day, 1, 31).Size(36),
+                Label(1097, "/"), Number(kYear, "", &V::year, kFirstYear, kLastYear).Spin(kDateSpin).SpinRange(-1, 1).Size(70),
+        Group("Profit and Risk"),
+            Number(kCommission, "Commission:", &V::commission).Size(kFieldWidth),
+            Number(kMultiplier, "Multiplier:", &V::multiplier, 1, 100'000'000).Size(kFieldWidth),
+            Text(kStop, "Stop:", &V::stop).Size(kFieldWidth),
+            Check(kUseBidAsk, "Use Bid/Ask to calculate Profit/Loss", &V::useBidAsk)} + OkCancelRows();
+    return rows;
+}
+
+constexpr std::pair<FieldId, UINT> kControlOfField[] = {{Field::Shares, kShares}, {Field::Basis, kPrice}, {Field::PositionDate, kMonth},
+                                                        {Field::Commission, kCommission}, {Field::Multiplier, kMultiplier}, {Field::Stop, kStop}};
+// clang-format on
+
+// An empty text is no price.
+int32_t ExchangePrice(CDataExchange& dx, UINT control, uint8_t type) {
+    std::string text;
+    DDX_Text(dx, control, text);
+    const std::optional<int32_t> price = Trim(text).empty() ? 0 : ReadPrice(text, type);
+    if (!price) dx.Fail("Enter a price.");
+    return price.value_or(0);
+}
+
+} // namespace
+
+CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId focus, CWnd* parent)
+    : CDialog(220, "Position", ::Rows(), &m_values, parent), m_position(position), m_focus(focus), m_steppedPart(kDay) {
+    if (m_position.priceType == kPriceUndefined) m_position.priceType = position.basis ? kPriceDecimal2 : kPriceDecimal4;
+    const auto text = [&](int32_t price) { return price ? PriceToText(price, m_position.priceType) : ""; };
+    uint32_t last = 0;
+    if (row.GetSet() && row.GetSet()->GetPriceType(Snap::Last) == m_position.priceType) row.GetSet()->GetDWord(Snap::Last, &last);
+    m_values = {.symbol = row.GetExpr(),
+                .price = text(position.basis ? position.basis : int32_t(last)),
+                .stop = text(position.stop),
+                .side = position.shares < 0,
+                .multiplier = position.multiplier,
+                .useBidAsk = position.useBidAsk,
+                .commission = position.commission};
+    pArkwellClient->GetYMD(position.date != ETime() ? position.date : pArkwellClient->GetServerETime(), &m_values.year, &m_values.month,
+                           &m_values.day);
+
+    OnNotify(kSharesSpin, UDN_DELTAPOS, &CDlgPosition::OnSharesStep);
+    OnNotify(kDateSpin, UDN_DELTAPOS, &CDlgPosition::OnDateStep);
+    BindCommand(kMonth, kYear, EN_SETFOCUS, [this](UINT id) {
+        m_steppedPart = id;
+        return TRUE;
+    });
+    BindMessage(WM_CONTROL_MINUS, [this](WPARAM, LPARAM) {
+        CheckRadioButton(kLong, kShort, kShort);
+        return 1;
+    });
+}
+
+BOOL CDlgPosition::OnInitDialog() {
+    CDialog::OnInitDialog();
+    ShowShares(std::abs(m_position.shares));
+    const auto chosen = std::ranges::find(kControlOfField, m_focus, &std::pair<FieldId, UINT>::first);
+    GotoDlgCtrl(GetDlgItem(chosen != std::end(kControlOfField) ? chosen->second : UINT(kShares)));
+    return FALSE;
+}
+
+void CDlgPosition::ShowShares(double shares) {
+    std::string text = Format("%.5f", shares);
+    text.erase(text.find_last_not_of('0') + 1);
+    if (text.ends_with('.')) text.pop_back();
+    SetDlgItemText(kShares, text);
+}
+
+void CDlgPosition::DoDataExchange(CDataExchange& dx) {
+    if (!dx.m_bSaveAndValidate) return CDialog::DoDataExchange(dx);
+    std::string text;
+    DDX_Text(dx, kShares, text);
+    const double shares = ParseDouble(text);
+    if (!(shares >= 0 && shares <= kMostShares) || !(Trim(text).empty() || IsNumber(Trim(text))))
+        return dx.Fail(Format("Enter a number of shares in range [0..%u].", kMostShares));
+    CDialog::DoDataExchange(dx);
+    if (dx.failed) return;
+    const uint8_t type = m_position.priceType;
+    const int32_t basis = ExchangePrice(dx, kPrice, type), stop = dx.failed ? 0 : ExchangePrice(dx, kStop, type);
+    if (dx.failed) return;
+    m_position = {.shares = m_values.side ? -shares : shares,
+                  .basis = basis,
+                  .stop = stop,
+                  .priceType = type,
+                  .date = pArkwellClient->MakeTime(m_values.year, m_values.month, m_values.day, 0, 0, 0),
+                  .commission = m_values.commission,
+                  .multiplier = m_values.multiplier,
+                  .useBidAsk = m_values.useBidAsk != 0};
+}
+
+// The spins only tell the direction: they know neither fractions nor dates.
+void CDlgPosition::OnSharesStep(NMHDR& notice, LRESULT& refused) {
+    refused = 1;
+    if (const double shares = ParseDouble(GetDlgItemText(kShares)) + static_cast<NMUPDOWN&>(notice).iDelta; shares >= 0) ShowShares(shares);
+}
+
+void CDlgPosition::OnDateStep(NMHDR& notice, LRESULT& refused) {
+    using namespace std::chrono;
+    refused = 1;
+    const auto part = [&](UINT control, int low, int high) {
+        return std::clamp(GetDlgItemInt(control), low, high) + (control == m_steppedPart ? static_cast<NMUPDOWN&>(notice).iDelta : 0);
+    };
+    year_month first = year(part(kYear, kFirstYear, kLastYear)) / January + months(part(kMonth, 1, kMonths) - 1);
+    first = std::clamp(first.year(), year(kFirstYear), year(kLastYear)) / first.month();
+    const year_month_day date(sys_days(first / 1) + days(part(kDay, 1, 31) - 1));
+    SetDlgItemInt(kYear, int(date.year()));
+    SetDlgItemInt(kMonth, int(unsigned(date.month())));
+    SetDlgItemInt(kDay, int(unsigned(date.day())));
+}

@@ -1,0 +1,31 @@
+// Asks for the position held in a row's symbol.
+#pragma once
+#include "platform/ui/include/Dialog.h"
+#include "ravolt/quotes/Position.h"
+
+class LiveRow;
+
+class CDlgPosition : public CDialog {
+public:
+    // A new position begins with the last price and today. `focus` is the column that was clicked, or Field::None.
+    CDlgPosition(const LiveRow& row, const Position& position, FieldId focus, CWnd* parent);
+    const Position& GetPosition() const { return m_position; } // after OK; without shares when the user wants none
+
+    struct Values {
+        std::string symbol, price, stop;
+        int32_t month = 0, day = 0, year = 0, side = 0, multiplier = 1, useBidAsk = 0;
+        double commission = 0;
+    };
+
+private:
+    BOOL OnInitDialog() override;
+    void DoDataExchange(CDataExchange& dx) override;
+    void OnSharesStep(NMHDR& notice, LRESULT& refused);
+    void OnDateStep(NMHDR& notice, LRESULT& refused);
+    void ShowShares(double shares);
+
+    Position m_position;
+    Values m_values;
+    const FieldId m_focus;
+    UINT m_steppedPart; // the edit of the date that had the focus last
+};

@@ -1,0 +1,311 @@
+// The sheet's life, the road of a change to the screen, and what the cells show.
+#include "ravolt/sheet/QuoteView.h"
+
+#include "ECommon/Globals.h"
+#include "client/include/ArkwellClient.h"
+#include "platform/core/include/Clock.h"
+#include "ravolt/base/CpuSettings.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/WindowKinds.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/grid/SortRuns.h"
+#include "ravolt/quotes/FieldText.h"
+
+using namespace std::chrono_literals;
+
+constexpr LayoutKind kSheetLayout{"Quote Sheet Layout", "qsl"};
+constexpr UINT kHelpContext = 8, kSecondMs = 1000, kSortMs = 3000;
+constexpr int kTicksToForcedSort = 6; // some fields change without a notice, as time passes
+constexpr auto kOpenBudget = 15ms;    // of one turn of the loop
+
+// A new sheet begins with the columns, font and grid that any sheet had last.
+static SheetLayout& LastLayout() {
+    static SheetLayout last{.columns = {{Snap::Symbol}, {Snap::Open}, {Snap::High}, {Snap::Low}, {Snap::Last}, {Snap::TradeSize},
+                                        {Snap::Net}, {Snap::BestBid}, {Snap::BestBidSize}, {Snap::BestAsk}, {Snap::BestAskSize}}};
+    return last;
+}
+
+EQuoteView::EQuoteView()
+    : GridView(m_strip, {.openEnded = true, .helpContext = kHelpContext, .layout = &kSheetLayout}),
+      m_rowCommands([this] { return CurrentQuote() ? CurrentQuote()->GetExpr() : ""; }) {
+    SheetLayout layout = LastLayout();
+    layout.colors = GridColors::Factory();
+    layout.switches.leadingZeros = GetProfileIntById("Display", "LeadingZeros", 1) != 0;
+    SetLayout(layout);
+    OnMessage(WM_INITIALIZE_VIEW, &EQuoteView::OnInitializeView);
+    OnMessage(WM_CHILDWINDOW_COMMAND, &EQuoteView::OnChildWindowCommand);
+    OnMessage(WM_VIEW_NOTICE, &EQuoteView::OnViewNotice);
+    OnMessage(WM_EXTENDED_CURSOR_TIME, &EQuoteView::OnCursorTime);
+    BindCommands();
+}
+
+LRESULT EQuoteView::OnInitializeView(WPARAM what, LPARAM) {
+    if (what != 1) return 0;
+    LoadDefaultLayout(); // there need not be one
+    if (GetDocument()) m_title = GetDocument()->GetTitle();
+    SetTimer(kSecondTimer, kSecondMs, [this] { OnSecond(); });
+    SetTimer(kSortTimer, kSortMs, [this] { OnSortTick(); });
+    return 1;
+}
+
+LRESULT EQuoteView::OnChildWindowCommand(WPARAM what, LPARAM lParam) {
+    auto* stream = reinterpret_cast<StreamData*>(lParam);
+    switch (what) {
+    case kReportKind: return kQuoteWindow;
+    case kChangeExpression: break; // a sheet leads, and follows no other window
+    case kSaveState: SaveState(*stream); break;
+    case kLoadState:
+        if (!LoadState(*stream)) Frame().RecordWorkspaceContentProblem("Damaged quote sheet");
+        break;
+    case kRefreshView: Repaint(); break;
+    default: return 0;
+    }
+    return 1;
+}
+
+LRESULT EQuoteView::OnViewNotice(WPARAM what, LPARAM) {
+    constexpr WPARAM kTitleFormatChanged = 5; // the title is the user's own
+    return what == kTitleFormatChanged;
+}
+
+LRESULT EQuoteView::OnCursorTime(WPARAM, LPARAM time) {
+    if (!Prefs().m_bExtendedCursorTracking || !m_switches.followsCursorTime) return 1;
+    m_cursorTime = uint32_t(time);
+    RefreshLines();
+    return 1;
+}
+
+void EQuoteView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
+    GridView::OnActivateView(activate, active, inactive);
+    if (activate) Frame().EnableToolbarSymbol(true);
+}
+
+BOOL EQuoteView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
+    return GridView::OnCmdMsg(id, code, extra, info) || m_rowCommands.OnCmdMsg(id, code, extra, info);
+}
+
+void EQuoteView::SetSheetTitle(const std::string& title) {
+    m_title = title;
+    UpdateWindowTitle();
+}
+
+void EQuoteView::UpdateWindowTitle() {
+    std::string text = m_title;
+    if (const char* name = FindQuoteField(m_order.field).name; m_order.sorted && *name)
+        text += Format(" (Sorted by %s %s)", name, m_order.ascending ? "Ascending" : "Descending");
+    if (GetDocument()) GetDocument()->SetTitle(text.empty() ? " " : text); // the frame would keep its old title for an empty one
+}
+
+// ---- The layout
+
+SheetLayout EQuoteView::GetLayout() const {
+    return {GridFont(), m_strip.All(), m_strip.StandardWidth(), HasGridLines(), Colors(), m_switches};
+}
+
+void EQuoteView::SetLayout(const SheetLayout& layout) {
+    m_switches = layout.switches;
+    m_strip.SetStandardWidth(layout.standardWidth); // so that columns of that width follow the font as it is measured here
+    m_strip.Assign(layout.columns);
+    SetGridFont(layout.font);
+    SetGridLines(layout.grid);
+    SetColors(layout.colors);
+    ColumnsChanged();
+}
+
+void EQuoteView::OnColumnsChanged() {
+    m_rows.Live().SetShownFields(m_strip.Fields());
+    OnLookChanged();
+}
+
+void EQuoteView::OnLookChanged() { LastLayout() = {GridFont(), m_strip.All(), m_strip.StandardWidth(), HasGridLines()}; }
+
+// ---- Rows
+
+void EQuoteView::RowsChanged() {
+    m_resortNeeded = true;
+    Frame().MarkWorkspaceDirty();
+    OpenWaitingRows();
+    LinesChanged();
+}
+
+QuoteRecord* EQuoteView::AddRowFromExpression(int line, const std::string& text) {
+    if (!m_rows.Put(line, m_rows.Make(text))) return nullptr;
+    RowsChanged();
+    return m_rows.At(line);
+}
+
+void EQuoteView::LoadSymbolList(std::span<const std::string> lines, const std::string& title, SymbolList kind) {
+    EndEdit();
+    m_rows.Assign(ReadSymbolList(lines, kind, m_rows));
+    SetSheetTitle(title);
+    ResetView();
+    SortRows();
+    RowsChanged();
+}
+
+void EQuoteView::SetOrder(const SheetOrder& order) {
+    m_order = order;
+    UpdateWindowTitle();
+    SortRows();
+    Repaint();
+    Frame().MarkWorkspaceDirty();
+}
+
+void EQuoteView::SortRows() {
+    if (!m_order.sorted) return;
+    int deferring = 0;
+    if (pArkwellClient) pArkwellClient->SetParam(Param::IsDeferring, &deferring);
+    // Without quotes the rows have no keys, and would lose the order that they come back in.
+    m_resortNeeded = deferring || m_rows.IsReleased() || m_sortHolds > 0 || IsEditing() || DraggedLine() >= 0;
+    if (m_resortNeeded) return;
+    m_rows.Sort(m_order.field, m_order.ascending);
+    RefreshLines();
+}
+
+// ---- Live quotes
+
+void EQuoteView::OpenWaitingRows() {
+    if (!m_rows.HasWaitingRows()) return;
+    m_rows.OpenWaitingRows(TopLine(), kOpenBudget);
+    m_resortNeeded = true;
+    RefreshLines();
+    if (!m_hWnd || !m_rows.HasWaitingRows() || !Frame().IsReady()) return;
+    SetTimer(kOpenTimer, 1, [this] {
+        KillTimer(kOpenTimer);
+        OpenWaitingRows();
+    });
+}
+
+void EQuoteView::SetQuotesReleased(bool released) {
+    if (released)
+        m_rows.Release();
+    else
+        m_rows.Resume();
+    OpenWaitingRows();
+    RefreshLines();
+}
+
+void EQuoteView::OnFrameSizeChanged(const WINDOWPOS&) {
+    const bool minimized = GetParentFrame() && GetParentFrame()->IsIconic();
+    if (std::exchange(m_minimized, minimized) != minimized) SetQuotesReleased(minimized && Globals().m_bEnable_UnsubscribeMinimizedQuoteSheets);
+}
+
+void EQuoteView::ArmUpdateTimer() {
+    ++Cpu().quoteSheet.received;
+    if (!m_hWnd || std::exchange(m_updateArmed, true)) return;
+    SetTimer(kUpdateTimer, UINT(Cpu().quoteSheet.DelayMs()), [this] { PumpChanges(); });
+}
+
+void EQuoteView::PumpChanges() {
+    KillTimer(kUpdateTimer);
+    m_updateArmed = false;
+    if (!m_rows.Live().HasChanges()) return;
+    Cpu().quoteSheet.CountAction();
+    m_rows.Live().Pump(GetTickCount(), [this](LiveRow& row, const FieldChangeSet& changed) {
+        m_resortNeeded |= changed.Contains(m_order.field);
+        RefreshFields(row, changed);
+    });
+    RefreshSums();
+}
+
+void EQuoteView::RefreshFields(const LiveRow& row, const FieldChangeSet& fields) {
+    if (!IsLineVisible(row.m_line)) return;
+    if (fields.Contains(Snap::ClearDown) || (m_switches.followsCursorTime && fields.Contains(Snap::TradeTime))) return RefreshLine(row.m_line);
+    for (int column = m_strip.First(); column <= m_strip.LastUsed(); ++column)
+        if (fields.Contains(m_strip.FieldAt(column))) RefreshCell(row.m_line, column);
+}
+
+void EQuoteView::RefreshSums() {
+    for (int line = TopLine(); IsLineVisible(line); ++line)
+        if (const QuoteRecord* row = m_rows.At(line); row && (row->Kind() == QuoteRowKind::Total || row->Kind() == QuoteRowKind::Subtotal))
+            RefreshLine(line);
+}
+
+void EQuoteView::OnSecond() {
+    OpenWaitingRows();
+    m_rows.Live().ExpireFlashes(GetTickCount(), [this](LiveRow& row, const FieldChangeSet& ended) { RefreshFields(row, ended); });
+    if (m_shownReady != Frame().IsReady()) RefreshLines();
+}
+
+void EQuoteView::OnSortTick() {
+    if (++m_sortTicks == kTicksToForcedSort) {
+        m_sortTicks = 0;
+        m_resortNeeded = true;
+        if (m_strip.Find(Snap::SinceTrade) >= 0) RefreshLines();
+    }
+    if (m_resortNeeded) SortRows();
+}
+
+// ---- Cells
+
+std::string EQuoteView::ColumnTitle(int column) const { return FindQuoteField(m_strip.FieldAt(column)).Title(m_switches.abbreviations); }
+
+SortMark EQuoteView::ColumnSortMark(int column) const {
+    if (!m_order.sorted || m_strip.FieldAt(column) != m_order.field) return SortMark::None;
+    return m_order.ascending ? SortMark::Ascending : SortMark::Descending;
+}
+
+void EQuoteView::BeginCells() {
+    // All lines show one state of the service, also when only a few of them were to be drawn.
+    if (std::exchange(m_shownReady, Frame().IsReady()) != m_shownReady) RefreshLines();
+    m_showsCursor = IsCursorShown();
+}
+
+RowColors EQuoteView::LineColors(int line, const QuoteRecord* row) const {
+    const GridColors& sheet = Colors();
+    RowColors own = row ? row->m_colors : RowColors{.empty = sheet.empty};
+    const auto useGrounds = [&](COLORREF back, COLORREF empty) {
+        own.back = ColorOr(own.back, ColorOr(back, sheet.back));
+        own.empty = ColorOr(own.empty, empty);
+    };
+    switch (row ? row->Kind() : QuoteRowKind::Quote) {
+    case QuoteRowKind::Subtotal: useGrounds(sheet.subtotalBack, sheet.subtotalEmpty); break;
+    case QuoteRowKind::Total: useGrounds(sheet.totalBack, sheet.totalEmpty); break;
+    case QuoteRowKind::Divider: useGrounds(sheet.divider, sheet.divider); break;
+    case QuoteRowKind::Quote: break;
+    }
+    const RowColors colors = sheet.OfLine(line, own);
+    return m_showsCursor && line == CursorLine() ? sheet.AsSelected(colors) : colors;
+}
+
+CellColors EQuoteView::PlainColors(const QuoteRecord& row, FieldId field, CellColors ofLine) const {
+    const auto format = m_switches.formats.find(field);
+    if (format == m_switches.formats.end()) return ofLine;
+    const SortKey key = FieldSortKey(row, field);
+    const double* value = std::get_if<double>(&key);
+    const ValueRange<double>* range = value ? FindRange(format->second.ranges, *value) : nullptr;
+    return range ? CellColors{ColorOr(range->text, ofLine.text), ColorOr(range->back, ofLine.back)} : ofLine;
+}
+
+bool EQuoteView::TradedAfterCursor(const QuoteRecord& row) const {
+    uint32_t time = 0;
+    return m_switches.followsCursorTime && Prefs().m_bExtendedCursorTracking && m_cursorTime != ETime() && row.GetSet() &&
+           row.GetSet()->GetDWord(Snap::TradeTime, &time) && ETime(time) > m_cursorTime;
+}
+
+GridCell EQuoteView::Cell(int line, int column) const {
+    const QuoteRecord* row = m_rows.At(line);
+    const FieldId field = m_strip.FieldAt(column);
+    const RowColors colors = LineColors(line, row);
+    if (row && row->Kind() == QuoteRowKind::Divider)
+        return {.text = row->Label(), .colors = {colors.text, colors.back}, .align = CellAlign::Left, .spansLine = true};
+    GridCell cell{.colors = {colors.text, colors.empty}};
+    if (!row || field == Field::None) return cell;
+
+    const FieldStyle style{.leadingZeros = m_switches.leadingZeros, .decimals = m_switches.decimals, .titleRight = m_switches.titlesRight};
+    FieldText shown = ScreenText(*row, field, style, line);
+    if (!shown.text.empty()) {
+        cell.colors = PlainColors(*row, field, {colors.text, colors.back});
+        if (!m_shownReady)
+            cell.colors = NotReady(cell.colors);
+        else if (const Accent accent = shown.AccentOf(field, row->IsFlashing(field)); accent != Accent::None)
+            cell.colors = Colors().Highlighted(cell.colors, accent == Accent::High ? colors.high : accent == Accent::Low ? colors.low : colors.change);
+        cell.align = shown.left ? CellAlign::Left : shown.fraction ? CellAlign::Fraction : CellAlign::Right;
+        cell.text = std::move(shown.text);
+    }
+    if (m_order.sorted && field == m_order.field) cell.colors.back = Tinted(cell.colors, Tint::SortedColumn);
+    if (TradedAfterCursor(*row)) cell.colors.back = Tinted(cell.colors, Tint::Marked);
+    return cell;
+}

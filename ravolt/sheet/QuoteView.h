@@ -1,0 +1,140 @@
+// The quote sheet: a row for each symbol, a column for each field. Changes of the quotes gather in the rows and come to the screen
+// together, at the pace that the user has set. It belongs to its frame.
+#pragma once
+#include "ravolt/grid/GridView.h"
+#include "ravolt/quotes/RowCommands.h"
+#include "ravolt/sheet/SheetFiles.h"
+#include "ravolt/statistics/RavoltStatistics.h"
+
+class EQuoteView : public GridView {
+public:
+    EQuoteView();
+
+    // Whoever changes the rows calls RowsChanged afterwards.
+    SheetRows& Rows() { return m_rows; }
+    void RowsChanged();
+    QuoteRecord* AddRowFromExpression(int line, const std::string& text); // in place of what is there; an empty text clears the line
+    void LoadSymbolList(std::span<const std::string> lines, const std::string& title, SymbolList kind = SymbolList::OneComment);
+    void SetCurrentRow(int line, bool link);
+    void SetSheetTitle(const std::string& title);
+    void SetOrder(const SheetOrder& order);
+    void SortRows(); // later, while the user works on a row
+
+    SheetLayout GetLayout() const;
+    void SetLayout(const SheetLayout& layout);
+    SheetState GetState() const;
+    void SaveState(StreamData& stream) const;
+    [[nodiscard]] bool LoadState(StreamData& stream);
+    bool ExportData(const std::string& path, char separator, bool decimal); // tells the user when it fails
+
+    void PumpChanges();
+
+    int LineCount() const override { return m_rows.Count(); }
+    std::string ColumnTitle(int column) const override;
+    GridCell Cell(int line, int column) const override;
+    BOOL OnCmdMsg(UINT id, int code, void* extra = nullptr, CCmdInfo* info = nullptr) override;
+    void OnActivateView(BOOL activate, CView* active, CView* inactive) override;
+    void OnFrameSizeChanged(const WINDOWPOS& place) override;
+
+private:
+    enum Timer : UINT { kSecondTimer = 1, kSortTimer = 3, kOpenTimer = 7, kUpdateTimer = 777 };
+
+    // While a menu or a dialog is about the current row, no sort may put another in its place.
+    class SortHold {
+    public:
+        explicit SortHold(EQuoteView& view) : m_view(view), m_window(view.m_hWnd) { ++view.m_sortHolds; }
+        ~SortHold() {
+            if (FromWindowHandle(m_window)) --m_view.m_sortHolds;
+        }
+        SortHold(const SortHold&) = delete;
+        SortHold& operator=(const SortHold&) = delete;
+
+    private:
+        EQuoteView& m_view;
+        const HWND m_window;
+    };
+
+    // QuoteView.cpp: life, live quotes and cells
+    LRESULT OnInitializeView(WPARAM what, LPARAM restoring);
+    LRESULT OnChildWindowCommand(WPARAM what, LPARAM lParam);
+    LRESULT OnViewNotice(WPARAM what, LPARAM lParam);
+    LRESULT OnCursorTime(WPARAM, LPARAM time);
+    void UpdateWindowTitle();
+    void ArmUpdateTimer();
+    void OnSecond();
+    void OnSortTick();
+    void OpenWaitingRows();
+    void SetQuotesReleased(bool released);
+    void RefreshFields(const LiveRow& row, const FieldChangeSet& fields);
+    void RefreshSums();
+    RowColors LineColors(int line, const QuoteRecord* row) const;
+    CellColors PlainColors(const QuoteRecord& row, FieldId field, CellColors ofLine) const;
+    bool TradedAfterCursor(const QuoteRecord& row) const;
+    void BeginCells() override;
+    SortMark ColumnSortMark(int column) const override;
+    void OnColumnsChanged() override;
+    void OnLookChanged() override;
+
+    // SheetInput.cpp
+    void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
+    void OnChar(UINT character, UINT repeat, UINT flags) override;
+    void OnHeaderClick(int column) override;
+    void OnHeaderMenu(int column, CPoint screen) override;
+    void OnLineClick(int line, int column) override;
+    void OnLineDoubleClick(int line, int column) override;
+    void OnLineMenu(int line, int column, CPoint screen) override;
+    void OnEdited(const std::string& text, UINT key) override;
+    std::string DragText(int line) const override { return m_rows.Label(line); }
+    bool AcceptsDrops() const override { return true; }
+    bool OnDropText(int line, const std::string& text) override;
+    void RunMenu(CMenu& menu, CPoint screen);
+    void LinkSymbol(const std::string& symbol);
+    void BeginCellEdit(char first);
+    void BeginCommentEdit(int column);
+    void StoreTypedSymbol(const std::string& typed);
+
+    // SheetCommands.cpp
+    void BindCommands();
+    void Bind(UINT id, std::function<void()> run, std::function<bool()> enabled = {});
+    QuoteRecord* CurrentQuote() const { return m_rows.QuoteAt(CursorLine()); }
+    int FirstCommentColumn() const;
+    void StopSorting();
+    void InsertRow(const std::string& text);
+    void DeleteRow();
+    void ClearRow();
+    void OnClearSheet();
+    void OnChooseField(UINT id);
+    void OnDecimals(UINT id);
+    void OnColors();
+    void OnColumnFormat();
+    void OnTitle();
+    void EditSortOrder(FieldId field);
+    void EditPosition(FieldId focus);
+    void EditRowColors();
+    void ReportSymbol(bool all);
+    void LookEdited();
+
+    // SheetFileCommands.cpp
+    void SaveLayout(StreamData& stream) const override;
+    bool LoadLayout(StreamData& stream) override;
+    void OnExportQuoteFile();
+    void OnImportQuoteFile();
+    void ExportSymbols(SymbolList kind);
+    void ImportSymbols(SymbolList kind);
+    void ShowInternalList(const std::string& title);
+
+    ColumnStrip m_strip;
+    SheetRows m_rows{[this] { ArmUpdateTimer(); }};
+    SheetSwitches m_switches;
+    SheetOrder m_order;
+    std::string m_title;
+    RowCommands m_rowCommands;
+
+    int m_clickedColumn = 0;
+    FieldId m_editedField = Snap::Symbol;
+    ETime m_cursorTime;
+    bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;
+    int m_sortTicks = 0, m_sortHolds = 0;
+    bool m_shownReady = false, m_showsCursor = false; // as the cells were last asked for
+    RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Quote};
+};

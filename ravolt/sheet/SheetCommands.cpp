@@ -1,0 +1,208 @@
+// What the commands of a quote sheet do, except those for files.
+#include "ravolt/sheet/SheetCommands.h"
+
+#include "ECommon/Globals.h"
+#include "client/include/ArkwellClient.h"
+#include "platform/core/include/Services.h"
+#include "platform/ui/include/WinApp.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/quotes/PositionDialog.h"
+#include "ravolt/sheet/QuoteView.h"
+#include "ravolt/sheet/SheetDialogs.h"
+
+static constexpr struct {
+    UINT command;
+    bool SheetSwitches::*member;
+} kSwitches[] = {{ID_LEADING_ZEROS, &SheetSwitches::leadingZeros},
+                 {ID_ABBREVIATIONS, &SheetSwitches::abbreviations},
+                 {ID_TITLES_RIGHT, &SheetSwitches::titlesRight},
+                 {ID_SORT_LOCKED, &SheetSwitches::sortLocked},
+                 {ID_EXT_CURSOR_RECEIVE, &SheetSwitches::followsCursorTime}};
+
+void EQuoteView::Bind(UINT id, std::function<void()> run, std::function<bool()> enabled) {
+    if (enabled) BindUpdate(id, id, [enabled](CCmdUI& ui) { ui.Enable(enabled()); });
+    BindCommand(id, id, CN_COMMAND, [this, run, enabled](UINT) {
+        EndEdit(); // the text would go to whichever row the command leaves under it
+        if (!enabled || enabled()) run();
+        return TRUE;
+    });
+}
+
+void EQuoteView::BindCommands() {
+    const auto hasRow = [this] { return m_rows.At(CursorLine()) != nullptr; };
+    const auto hasQuote = [this] { return CurrentQuote() && CurrentQuote()->GetSet(); };
+    const auto clickedField = [this] { return m_strip.FieldAt(m_clickedColumn); };
+    // clang-format off
+    Bind(ID_INSERT_ROW, [this] { InsertRow(""); });
+    Bind(ID_INSERT_TOTAL, [this] { InsertRow(kTotalWord); }, [this] { return !m_rows.HasTotal(); });
+    Bind(ID_INSERT_SUBTOTAL, [this] { InsertRow(kSubtotalWord); });
+    Bind(ID_INSERT_DIVIDER, [this] { InsertRow(std::string(kDividerWord) + ':'); });
+    Bind(ID_DELETE_ROW, [this] { DeleteRow(); });
+    Bind(ID_CLEAR_ROW, [this] { ClearRow(); });
+    Bind(ID_CLEAR_SHEET, [this] { OnClearSheet(); });
+    for (const UINT id : {ID_INSERT_COLUMN, ID_HEADER_INSERT}) Bind(id, [this] { ColumnsEdited(m_strip.Insert(m_clickedColumn)); });
+    for (const UINT id : {ID_DELETE_COLUMN, ID_HEADER_DELETE}) Bind(id, [this] { ColumnsEdited(m_strip.Delete(m_clickedColumn)); });
+    for (const UINT id : {ID_CLEAR_COLUMN, ID_HEADER_CLEAR}) Bind(id, [this] { ColumnsEdited(m_strip.Clear(m_clickedColumn)); });
+    Bind(ID_HEADER_FORMAT, [this] { OnColumnFormat(); }, [=] { return clickedField() != Field::None; });
+    Bind(ID_HEADER_SORT, [=, this] { EditSortOrder(clickedField()); });
+    Bind(ID_SORT_ORDER, [this] { EditSortOrder(m_order.sorted ? m_order.field : FieldId(Field::None)); });
+
+    Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
+    Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(0); }, [=, this] { return !hasRow() || CurrentQuote(); });
+    Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, hasQuote);
+    Bind(ID_EDIT_COMMENT, [this] { BeginCommentEdit(FirstCommentColumn()); }, [=, this] { return hasRow() && FirstCommentColumn() >= 0; });
+    Bind(ID_EDIT_CLICKED_COMMENT, [this] { BeginCommentEdit(m_clickedColumn); }, [=] { return hasRow() && IsCommentField(clickedField()); });
+    Bind(ID_ROW_ADD_ALERT, [=, this] { AddAlertForCell(this, *CurrentQuote(), clickedField()); }, [this] { return CanAddAlertForCell(CurrentQuote()); });
+    Bind(ID_COLORS, [this] { OnColors(); });
+    Bind(ID_ROW_COLORS, [this] { EditRowColors(); }, hasRow);
+
+    Bind(ID_EXPORT_QUOTE_FILE, [this] { OnExportQuoteFile(); });
+    Bind(ID_IMPORT_QUOTE_FILE, [this] { OnImportQuoteFile(); });
+    Bind(ID_EXPORT_SYMBOLS, [this] { ExportSymbols(SymbolList::Symbols); });
+    Bind(ID_IMPORT_SYMBOLS, [this] { ImportSymbols(SymbolList::Symbols); });
+    Bind(ID_EXPORT_SYMBOLS_AND_TOTALS, [this] { ExportSymbols(SymbolList::WithTotals); });
+    Bind(ID_IMPORT_SYMBOLS_AND_TOTALS, [this] { ImportSymbols(SymbolList::WithTotals); });
+
+    Bind(ID_INTERNAL_STATISTICS, [this] { ShowInternalList(Globals().m_sStatisticsName); });
+    Bind(ID_INTERNAL_SETTINGS, [this] { ShowInternalList(Globals().m_sSettingsName); });
+    Bind(ID_REFRESH_SYMBOL, [this] { CurrentQuote()->Refresh(); }, hasQuote);
+    Bind(ID_REPORT_ALL, [this] { ReportSymbol(true); }, hasQuote);
+    Bind(ID_REPORT_SYMBOL, [this] { ReportSymbol(false); }, hasQuote);
+    Bind(ID_RELEASE_QUOTES, [this] { SetQuotesReleased(!m_rows.IsReleased()); });
+    // clang-format on
+
+    for (const auto& [command, member] : kSwitches) {
+        bool& value = m_switches.*member;
+        BindUpdate(command, command, [&value](CCmdUI& ui) { ui.SetCheck(value); });
+        Bind(command, [this, &value] {
+            value = !value;
+            LookEdited();
+        });
+    }
+    OnCommandRange(ID_DECIMALS_0, ID_DECIMALS_4, &EQuoteView::OnDecimals);
+    BindUpdate(ID_DECIMALS_0, ID_DECIMALS_4, [this](CCmdUI& ui) { ui.SetCheck(m_switches.decimals == int(ui.m_nID - ID_DECIMALS_0)); });
+    OnCommandRange(ID_FIELD_FIRST, ID_FIELD_LAST, &EQuoteView::OnChooseField);
+}
+
+void EQuoteView::LookEdited() {
+    Repaint();
+    Frame().MarkWorkspaceDirty();
+}
+
+// ---- Rows
+
+void EQuoteView::StopSorting() {
+    if (m_order.sorted) SetOrder({false, m_order.ascending, m_order.field});
+}
+
+void EQuoteView::InsertRow(const std::string& text) {
+    StopSorting();
+    if (m_rows.Insert(CursorLine(), m_rows.Make(text))) RowsChanged();
+}
+
+void EQuoteView::DeleteRow() {
+    if (CursorLine() >= m_rows.Count()) return;
+    m_rows.Delete(CursorLine());
+    RowsChanged();
+}
+
+void EQuoteView::ClearRow() {
+    StopSorting();
+    AddRowFromExpression(CursorLine(), "");
+}
+
+void EQuoteView::OnClearSheet() {
+    if (MessageBox("Are you sure you want to delete everything on the quote sheet?", "", MB_YESNO | MB_ICONQUESTION) != IDYES) return;
+    const CWaitCursor wait;
+    StopSorting();
+    LoadSymbolList({}, m_title);
+}
+
+void EQuoteView::EditPosition(FieldId focus) {
+    const SortHold hold(*this);
+    QuoteRecord* row = CurrentQuote();
+    if (!row || !row->GetSet()) return;
+    row->SyncPriceType();
+    CDlgPosition dialog(*row, row->GetPosition(), focus, this);
+    if (dialog.DoModal() != IDOK || CurrentQuote() != row) return;
+    row->SetPosition(dialog.GetPosition());
+    RowsChanged();
+}
+
+void EQuoteView::EditRowColors() {
+    const SortHold hold(*this);
+    QuoteRecord* row = m_rows.At(CursorLine());
+    CDlgQuoteRowColor dialog(row->m_colors, this);
+    if (dialog.DoModal() != IDOK || m_rows.At(CursorLine()) != row) return;
+    row->m_colors = dialog.m_colors;
+    RowsChanged();
+}
+
+void EQuoteView::ReportSymbol(bool all) {
+    if (all) Frame().SendMessageToAllViews(WM_CHILDWINDOW_COMMAND, kRefreshView);
+    if (const ServerKey key = CurrentQuote()->GetSet()->GetEaServerSymbol())
+        pArkwellClient->SetParam(all ? Param::ReportAll : Param::ReportSymbol, uintptr_t(key));
+}
+
+// ---- Columns
+
+int EQuoteView::FirstCommentColumn() const {
+    for (int column = 0; column <= m_strip.LastUsed(); ++column)
+        if (IsCommentField(m_strip.FieldAt(column))) return column;
+    return -1;
+}
+
+// A text as long as the field's usually are, where the standard width is too small for that.
+static const char* UsualText(FieldId field) {
+    if (field == Snap::Title || IsCommentField(field)) return "International Business Machines";
+    const bool money = field == Field::Profit || field == Field::ProfitToday || field == Field::Value || field == Field::Cost || field == Field::Risk;
+    return money ? "-00,000,000.00" : field == Field::PositionDate ? "00/00/0000" : "";
+}
+
+void EQuoteView::OnChooseField(UINT id) {
+    const FieldId field = kSheetFields.FieldOf(id);
+    if (field == Field::None || !m_strip.SetField(m_clickedColumn, field)) return;
+    const int needed = ColumnWidthFor(ColumnTitle(m_clickedColumn), UsualText(field));
+    m_strip.Resize(m_clickedColumn, std::max(needed, m_strip[m_clickedColumn].width));
+    ColumnsEdited(true);
+}
+
+void EQuoteView::OnColumnFormat() {
+    const FieldId field = m_strip.FieldAt(m_clickedColumn);
+    CDlgQsColFormat dialog(this);
+    if (const auto old = m_switches.formats.find(field); old != m_switches.formats.end()) dialog.SetFormat(old->second);
+    if (dialog.DoModal() != IDOK) return;
+    if (dialog.GetFormat().IsOn())
+        m_switches.formats[field] = dialog.GetFormat();
+    else
+        m_switches.formats.erase(field);
+    LookEdited();
+}
+
+void EQuoteView::EditSortOrder(FieldId field) {
+    CDlgSortQuotes dialog(field, m_order.ascending, this);
+    if (dialog.DoModal() == IDOK) SetOrder({dialog.ChosenField() != Field::None, dialog.IsAscending(), dialog.ChosenField()});
+}
+
+// ---- The look
+
+void EQuoteView::OnDecimals(UINT id) {
+    const int chosen = int(id - ID_DECIMALS_0);
+    m_switches.decimals = chosen == m_switches.decimals ? -1 : chosen;
+    LookEdited();
+}
+
+void EQuoteView::OnColors() {
+    CDlgQuoteColor dialog(Colors(), this);
+    if (dialog.DoModal() != IDOK) return;
+    SetColors(dialog.m_colors);
+    LookEdited();
+}
+
+void EQuoteView::OnTitle() {
+    CDlgQuoteTitle dialog(m_title, this);
+    if (dialog.DoModal() != IDOK) return;
+    SetSheetTitle(dialog.m_values.title);
+    Frame().MarkWorkspaceDirty();
+}

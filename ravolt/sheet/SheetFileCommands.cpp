@@ -1,0 +1,97 @@
+// A quote sheet's way into and out of files. Their formats are in SheetFiles.cpp.
+#include "ECommon/StreamData.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
+#include "platform/ui/include/WinApp.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/SymbolListFile.h"
+#include "ravolt/base/WritableFile.h"
+#include "ravolt/sheet/QuoteView.h"
+
+constexpr LayoutKind kContentFile{"Quote Sheet Content", "quo"};
+
+static void Tell(const char* text, const std::string& path) { AfxMessageBox(Format("%s\n%s", text, path), MB_ICONEXCLAMATION); }
+
+static std::string TitleOf(const std::string& path) {
+    const std::string name = PathTail(path);
+    return name.substr(0, name.rfind('.'));
+}
+
+// ---- Layouts and states
+
+void EQuoteView::SaveLayout(StreamData& stream) const { WriteSheetLayout(stream, GetLayout()); }
+
+bool EQuoteView::LoadLayout(StreamData& stream) {
+    SheetLayout layout = GetLayout();
+    if (!ReadSheetLayout(stream, layout)) return false;
+    SetLayout(layout);
+    return true;
+}
+
+SheetState EQuoteView::GetState() const { return {GetLayout(), m_order, m_title, TopLine(), m_strip.First(), LinesTop(), LineHeight()}; }
+
+void EQuoteView::SaveState(StreamData& stream) const { WriteSheetState(stream, GetState(), m_rows); }
+
+// The rows come in the order in which they were last sorted, and keep it until their quotes are there.
+bool EQuoteView::LoadState(StreamData& stream) {
+    SheetState state = GetState();
+    std::vector<SheetRows::Row> rows;
+    if (!ReadSheetState(stream, state, m_rows, rows)) return false;
+    SetLayout(state.layout);
+    m_rows.Assign(std::move(rows));
+    m_order = state.order;
+    SetSheetTitle(state.title);
+    ResetView();
+    ScrollTo(state.topLine);
+    ScrollToColumn(state.firstColumn);
+    RowsChanged();
+    return true;
+}
+
+void EQuoteView::OnExportQuoteFile() {
+    std::string path;
+    if (!AskFile(this, kContentFile, true, GetQuotesFolder(), path) || !ConfirmFileNotReadOnly(path)) return;
+    SaveStream(path, "The quote sheet", [this](StreamData& stream) { SaveState(stream); });
+}
+
+void EQuoteView::OnImportQuoteFile() {
+    std::string path;
+    if (!AskFile(this, kContentFile, false, GetQuotesFolder(), path)) return;
+    if (StreamData stream; !stream.Open(path, false) || !LoadState(stream)) Tell("This quote sheet is missing or damaged:", path);
+}
+
+// ---- Lists and data
+
+void EQuoteView::ExportSymbols(SymbolList kind) {
+    std::string path = SafeFileName(m_title);
+    if (!AskSymbolListFile(this, true, path) || !SaveSymbolListFile(path, WriteSymbolList(m_rows, kind))) return;
+    if (TitleOf(path) == m_title) return;
+    SetSheetTitle(TitleOf(path));
+    Frame().MarkWorkspaceDirty();
+}
+
+void EQuoteView::ImportSymbols(SymbolList kind) {
+    std::string path, text;
+    if (!AskSymbolListFile(this, false, path)) return;
+    if (!ReadWholeFile(path, text)) return Tell("This symbol list could not be read:", path);
+    const auto lines = SplitListLines(text);
+    if (!lines) return Tell("This file is not a symbol list:", path);
+    {
+        const CWaitCursor wait;
+        LoadSymbolList(*lines, TitleOf(path), kind);
+    }
+    if (lines->size() > kMostListLines) Tell(Format("Only the first %d lines of this list were read:", kMostListLines).c_str(), path);
+}
+
+void EQuoteView::ShowInternalList(const std::string& title) {
+    LoadLayoutFile(PathJoin(GetLayoutsFolder(), "Diagnostics_do_not_delete.qsl"));
+    LoadSymbolList({}, title);
+}
+
+bool EQuoteView::ExportData(const std::string& path, char separator, bool decimal) {
+    PumpChanges(); // positions and sums then belong to the prices beside them
+    if (WriteSheetData(m_rows, m_strip.Fields(), separator, decimal).Save(path)) return true;
+    AfxMessageBox("Error opening file.", MB_ICONEXCLAMATION);
+    return false;
+}

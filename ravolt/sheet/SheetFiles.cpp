@@ -1,0 +1,319 @@
+#include "ravolt/sheet/SheetFiles.h"
+
+#include "ravolt/base/StreamBlock.h"
+#include "ravolt/quotes/FieldText.h"
+
+#include <algorithm>
+
+constexpr int16_t kStateFormat = 200, kPlainSheet = 1; // in the oldest states the second stands in place of the first
+constexpr uint8_t kLayoutFormat = 1;
+constexpr int kMostDecimals = 4;
+
+// ---- What layouts and states have in common
+
+using C = GridColors;
+static constexpr COLORREF C::*kCellColors[] = {&C::text, &C::back, &C::empty, &C::grid, &C::change, &C::high, &C::low};
+static constexpr COLORREF C::*kSelectedColors[] = {&C::selectedText, &C::selectedBack, &C::selectedEmpty};
+static constexpr COLORREF C::*kSumColors[] = {&C::subtotalBack, &C::subtotalEmpty, &C::totalBack, &C::totalEmpty, &C::divider};
+using ColorMembers = std::span<COLORREF C::*const>;
+
+static void WriteColors(StreamData& stream, const GridColors& colors, ColorMembers members) {
+    for (const auto member : members) stream.PutDWord(colors.*member);
+}
+
+static void ReadColors(StreamData& stream, GridColors& colors, ColorMembers members) {
+    for (const auto member : members) colors.*member = stream.GetDWord(colors.*member);
+}
+
+static void WriteHighlights(StreamData& stream, const GridColors& colors) {
+    stream.PutLong(int32_t(colors.highlightMode));
+    stream.PutDWord(colors.alternate);
+    stream.PutLong(colors.alternateEvery);
+    stream.PutLong(colors.colorSelected);
+    WriteColors(stream, colors, kSelectedColors);
+}
+
+static void ReadHighlights(StreamData& stream, GridColors& colors) {
+    colors.highlightMode = stream.GetLong() ? HighlightMode::Text : HighlightMode::Background;
+    colors.alternate = stream.GetDWord(colors.alternate);
+    colors.alternateEvery = std::clamp(stream.GetLong(), 0, GridColors::kMostBandLines);
+    colors.colorSelected = stream.GetLong() != 0;
+    ReadColors(stream, colors, kSelectedColors);
+}
+
+// Without their block, sums and dividers look like other rows.
+static void ReadSumColors(StreamData& stream, GridColors& colors) {
+    for (const auto member : kSumColors) colors.*member = stream.GetDWord(kNoColor);
+}
+
+static void WriteColumns(StreamData& stream, const SheetLayout& layout) {
+    stream.PutChar(reinterpret_cast<const char*>(&layout.font), sizeof layout.font);
+    stream.PutShort(int16_t(layout.columns.size()));
+    for (const GridColumn& column : layout.columns) {
+        stream.PutShort(int16_t(column.width));
+        stream.PutShort(column.field);
+    }
+}
+
+static FieldId ReadField(FieldId stored) {
+    const FieldId field = FieldOfStoredId(stored);
+    return IsQuoteFieldAvailable(field) ? field : FieldId(Field::None);
+}
+
+// Every sheet has columns, so a file without them is something else.
+static bool ReadColumns(StreamData& stream, SheetLayout& layout) {
+    stream.GetChar(reinterpret_cast<char*>(&layout.font), sizeof layout.font);
+    layout.columns.clear();
+    for (int left = stream.GetShort(); left > 0 && stream.BytesLeft(); --left) {
+        const int width = stream.GetShort();
+        const FieldId field = ReadField(stream.GetShort(Field::None));
+        if (layout.columns.size() < ColumnStrip::kSlots) layout.columns.push_back({field, width});
+    }
+    return !layout.columns.empty() && !stream.IsCut();
+}
+
+static void WriteLastSwitches(StreamData& stream, const SheetSwitches& switches) {
+    for (const int value : {int(switches.abbreviations), int(switches.followsCursorTime), int(switches.titlesRight), switches.decimals})
+        stream.PutLong(value);
+    if (switches.formats.empty()) return;
+    const StreamBlock formats(stream);
+    for (const auto& [field, format] : switches.formats) {
+        const StreamBlock one(stream);
+        stream.PutShort(field);
+        for (const ValueRange<double>& range : format.ranges) {
+            stream.PutLong(range.on);
+            stream.PutDouble(range.low);
+            stream.PutDouble(range.high);
+            stream.PutDWord(range.text);
+            stream.PutDWord(range.back);
+        }
+    }
+}
+
+static void ReadLastSwitches(StreamData& stream, SheetSwitches& switches) {
+    for (bool* value : {&switches.abbreviations, &switches.followsCursorTime, &switches.titlesRight}) *value = stream.GetLong() != 0;
+    const int decimals = stream.GetLong(-1);
+    switches.decimals = decimals >= 0 && decimals <= kMostDecimals ? decimals : -1;
+    switches.formats.clear();
+    const StreamBlock formats(stream);
+    while (formats && stream.BytesLeft()) {
+        const StreamBlock one(stream);
+        if (!one) return;
+        const FieldId field = stream.GetShort(Field::None);
+        CQsColFormat format;
+        for (ValueRange<double>& range : format.ranges)
+            range = {stream.GetLong() != 0, stream.GetDouble(), stream.GetDouble(), stream.GetDWord(kNoColor), stream.GetDWord(kNoColor)};
+        if (format.IsOn()) switches.formats[field] = format;
+    }
+}
+
+// ---- Layouts
+
+void WriteSheetLayout(StreamData& stream, const SheetLayout& layout) {
+    const StreamBlock all(stream);
+    stream.PutByte(kLayoutFormat);
+    WriteColumns(stream, layout);
+    stream.PutLong(layout.switches.leadingZeros);
+    stream.PutShort(int16_t(layout.standardWidth));
+    stream.PutLong(layout.grid);
+    WriteColors(stream, layout.colors, kCellColors);
+    WriteHighlights(stream, layout.colors);
+    stream.PutLong(layout.switches.sortLocked);
+    {
+        const StreamBlock sums(stream);
+        WriteColors(stream, layout.colors, kSumColors);
+    }
+    WriteLastSwitches(stream, layout.switches);
+}
+
+bool ReadSheetLayout(StreamData& stream, SheetLayout& layout) {
+    const StreamBlock all(stream);
+    const uint8_t format = stream.GetByte(UINT8_MAX);
+    if (!all || format > kLayoutFormat || !ReadColumns(stream, layout)) return false;
+    layout.switches.leadingZeros = stream.GetLong(layout.switches.leadingZeros) != 0;
+    layout.standardWidth = stream.GetShort();
+    layout.grid = stream.GetLong(layout.grid) != 0;
+    if (format < kLayoutFormat) return true;
+    ReadColors(stream, layout.colors, kCellColors);
+    ReadHighlights(stream, layout.colors);
+    layout.switches.sortLocked = stream.GetLong() != 0;
+    {
+        const StreamBlock sums(stream);
+        ReadSumColors(stream, layout.colors);
+    }
+    ReadLastSwitches(stream, layout.switches);
+    return true;
+}
+
+// ---- States
+
+static void WriteRows(StreamData& stream, const SheetRows& rows) {
+    stream.PutShort(int16_t(rows.Count()));
+    for (int line = 0; line < rows.Count(); ++line) {
+        const QuoteRecord* row = rows.At(line);
+        if (!row) {
+            stream.PutShort(int16_t(0));
+            continue;
+        }
+        // A divider goes as a subtotal, which its record corrects.
+        std::string text = row->IsQuote() ? row->GetExpr(true) : row->Kind() == QuoteRowKind::Total ? kTotalWord : kSubtotalWord;
+        text.resize(std::min<size_t>(text.size(), INT16_MAX - 1));
+        stream.PutShort(int16_t(text.size() + 1));
+        stream.PutChar(text.c_str(), uint32_t(text.size() + 1));
+        const StreamBlock record(stream);
+        row->Save(stream);
+    }
+}
+
+static std::vector<SheetRows::Row> ReadRows(StreamData& stream, SheetRows& maker, bool withRecords) {
+    std::vector<SheetRows::Row> rows;
+    for (int left = stream.GetShort(); left > 0 && stream.BytesLeft(); --left) {
+        SheetRows::Row& row = rows.emplace_back();
+        const int length = stream.GetShort();
+        if (length <= 0) continue;
+        std::string text(size_t(length), '\0');
+        stream.GetChar(text.data(), uint32_t(length));
+        row = maker.Make(text.c_str());
+        if (!withRecords) continue;
+        if (const StreamBlock record(stream); record && row) row->Load(stream);
+    }
+    return rows;
+}
+
+void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRows& rows) {
+    const SheetLayout& layout = state.layout;
+    for (const int16_t word : {kStateFormat, kPlainSheet}) {
+        const StreamBlock head(stream);
+        stream.PutShort(word);
+    }
+    const StreamBlock outer(stream), inner(stream);
+    WriteColumns(stream, layout);
+    WriteRows(stream, rows);
+    stream.PutLong(layout.switches.leadingZeros);
+    for (const int pixels : {state.headerHeight, layout.standardWidth, state.lineHeight}) stream.PutShort(int16_t(pixels));
+    for (const int value : {state.topLine, state.firstColumn, int(layout.grid)}) stream.PutLong(value);
+    stream.PutString(state.title);
+    { const StreamBlock hotList(stream); } // empty: the sheet follows none
+    for (const int value : {int(state.order.sorted), int(state.order.ascending), int(state.order.field)}) stream.PutLong(value);
+    WriteColors(stream, layout.colors, kCellColors);
+    stream.PutLong(layout.switches.sortLocked);
+    WriteHighlights(stream, layout.colors);
+    {
+        const StreamBlock sums(stream);
+        WriteColors(stream, layout.colors, kSumColors);
+        const StreamBlock listRequest(stream); // empty: no list was asked for
+    }
+    WriteLastSwitches(stream, layout.switches);
+}
+
+static bool ReadStateBody(StreamData& stream, bool current, SheetState& state, SheetRows& maker, std::vector<SheetRows::Row>& rows) {
+    SheetLayout& layout = state.layout;
+    if (!ReadColumns(stream, layout)) return false;
+    rows = ReadRows(stream, maker, current);
+    layout.switches.leadingZeros = stream.GetLong(layout.switches.leadingZeros) != 0;
+    for (int* pixels : {&state.headerHeight, &layout.standardWidth, &state.lineHeight}) *pixels = stream.GetShort();
+    state.topLine = std::clamp(stream.GetLong(), 0, std::max(int(rows.size()) - 1, 0));
+    state.firstColumn = std::clamp(stream.GetLong(), 0, ColumnStrip::kSlots - 1);
+    layout.grid = stream.GetLong(layout.grid) != 0;
+    state.title = stream.GetString();
+    { const StreamBlock hotList(stream); }
+    state.order = {stream.GetLong() != 0, stream.GetLong(1) != 0, FieldOfStoredId(FieldId(stream.GetLong(Snap::Last)))};
+    if (current) {
+        ReadColors(stream, layout.colors, kCellColors);
+        layout.switches.sortLocked = stream.GetLong() != 0;
+        ReadHighlights(stream, layout.colors);
+    }
+    {
+        const StreamBlock sums(stream);
+        ReadSumColors(stream, layout.colors);
+    }
+    ReadLastSwitches(stream, layout.switches);
+    return !stream.IsCut();
+}
+
+bool ReadSheetState(StreamData& stream, SheetState& state, SheetRows& maker, std::vector<SheetRows::Row>& rows) {
+    const auto readWord = [&] {
+        const StreamBlock head(stream);
+        return head ? stream.GetShort(-1) : -1;
+    };
+    const int format = readWord();
+    if (format != kStateFormat) {
+        const StreamBlock body(stream);
+        return format >= 0 && format <= kPlainSheet && body && ReadStateBody(stream, false, state, maker, rows);
+    }
+    readWord();
+    const StreamBlock outer(stream), inner(stream);
+    return outer && inner && ReadStateBody(stream, true, state, maker, rows);
+}
+
+// ---- Symbol lists
+
+std::string WriteSymbolList(const SheetRows& rows, SymbolList kind) {
+    std::string text;
+    for (int line = 0; line < rows.Count(); ++line) {
+        if (const QuoteRecord* row = rows.QuoteAt(line)) {
+            // Empty comments between others keep those in their columns.
+            const std::string comments = row->JoinComments(',', false);
+            text += row->GetExpr(true);
+            if (const size_t last = comments.find_last_not_of(','); last != std::string::npos) text += ',' + comments.substr(0, last + 1);
+        } else if (rows.At(line) && kind == SymbolList::WithTotals)
+            text += rows.At(line)->Label();
+        text += "\r\n";
+    }
+    return text;
+}
+
+std::optional<std::vector<std::string>> SplitListLines(std::string_view text) {
+    constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
+    constexpr char kEndOfFile = 26; // old editors append it
+    const std::string decoded = text.starts_with(kUtf8Mark) ? FromUtf8(text.substr(kUtf8Mark.size())) : std::string(text);
+    text = decoded;
+    if (text.ends_with(kEndOfFile)) text.remove_suffix(1);
+    if (std::ranges::any_of(text, [](unsigned char c) { return c < ' ' && !std::isspace(c); })) return std::nullopt;
+    std::vector<std::string> lines = Split(text, '\n');
+    if (!lines.empty() && lines.back().empty()) lines.pop_back();
+    return lines;
+}
+
+// The first "," or "|" outside round brackets, inside which a spread may have commas of its own.
+static size_t FindCommentsStart(const std::string& line) {
+    int depth = 0;
+    for (size_t i = 0; i < line.size(); ++i) {
+        depth += (line[i] == '(') - (line[i] == ')');
+        if (depth <= 0 && (line[i] == ',' || line[i] == '|')) return i;
+    }
+    return std::string::npos;
+}
+
+static SheetRows::Row ReadListLine(const std::string& line, SymbolList kind, SheetRows& maker) {
+    if (line.starts_with('#')) return maker.MakeDivider(kind == SymbolList::WithTotals ? line : line.substr(1));
+    const size_t split = FindCommentsStart(line);
+    SheetRows::Row row = maker.Make(Trim(line.substr(0, split)));
+    if (!row || !row->IsQuote() || split == std::string::npos) return row;
+    const std::string comments = Trim(line.substr(split + 1));
+    if (kind == SymbolList::OneComment)
+        row->SetComment(Field::Comment, comments);
+    else
+        row->SplitComments(comments, ',', false);
+    return row;
+}
+
+std::vector<SheetRows::Row> ReadSymbolList(std::span<const std::string> lines, SymbolList kind, SheetRows& maker) {
+    std::vector<SheetRows::Row> rows;
+    for (const std::string& line : lines.first(std::min(lines.size(), kMostListLines))) rows.push_back(ReadListLine(Trim(line), kind, maker));
+    return rows;
+}
+
+// ---- Data
+
+TableWriter WriteSheetData(const SheetRows& rows, std::span<const FieldId> fields, char separator, bool decimal) {
+    TableWriter table(separator);
+    for (const FieldId field : fields) table.Cell(FindQuoteField(field).name);
+    table.EndLine();
+    for (int line = 0; line < rows.Count(); ++line) {
+        if (!rows.At(line)) continue;
+        for (const FieldId field : fields) table.Cell(ExportText(*rows.At(line), field, {.decimal = decimal}, line));
+        table.EndLine();
+    }
+    return table;
+}

@@ -1,0 +1,168 @@
+#include "ravolt/sheet/SheetRows.h"
+
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/SymbolText.h"
+#include "ravolt/grid/SortRuns.h"
+#include "ravolt/quotes/FieldText.h"
+
+#include <algorithm>
+
+QuoteRecord* SheetRows::QuoteAt(int line) const {
+    QuoteRecord* row = At(line);
+    return row && row->IsQuote() ? row : nullptr;
+}
+
+std::string SheetRows::Label(int line) const {
+    const QuoteRecord* row = At(line);
+    if (!row) return "";
+    if (row->Kind() == QuoteRowKind::Divider) return kDividerWord + (":" + row->GetComment());
+    return row->IsQuote() ? row->GetExpr() : row->Label();
+}
+
+SheetRows::Row SheetRows::Make(const std::string& text) {
+    constexpr size_t kWordLength = sizeof kDividerWord - 1;
+    if (text.empty()) return nullptr;
+    if (text == kTotalWord) return std::make_unique<QuoteRecord>(m_live, QuoteRowKind::Total);
+    if (text == kSubtotalWord) return std::make_unique<QuoteRecord>(m_live, QuoteRowKind::Subtotal);
+    if (text.starts_with(kDividerWord) && text.size() > kWordLength) return MakeDivider(text.substr(kWordLength + 1));
+    Row row = std::make_unique<QuoteRecord>(m_live);
+    row->OpenMapped(text, false);
+    return row;
+}
+
+SheetRows::Row SheetRows::MakeDivider(const std::string& text) {
+    Row row = std::make_unique<QuoteRecord>(m_live, QuoteRowKind::Divider);
+    row->SetComment(Field::Comment, text);
+    return row;
+}
+
+// ---- Changes
+
+// While the service is away it refuses every symbol; such a row waits.
+bool SheetRows::Admit(QuoteRecord* row, const QuoteRecord* replaced) {
+    if (!row) return true;
+    if (row->Kind() == QuoteRowKind::Total) return !m_hasTotal || (replaced && replaced->Kind() == QuoteRowKind::Total);
+    if (!row->IsQuote() || (!m_released && row->Restore())) return true;
+    m_waiting = true;
+    return m_released || !Frame().IsReady();
+}
+
+bool SheetRows::Put(int line, Row row) {
+    if (line < 0 || line >= kMostLines || (!row && line >= Count()) || !Admit(row.get(), At(line))) return false;
+    m_rows.resize(size_t(std::max(Count(), line + 1)));
+    m_rows[size_t(line)] = std::move(row);
+    Settle();
+    return true;
+}
+
+bool SheetRows::Insert(int line, Row row) {
+    if (line < 0 || std::max(line, Count()) >= kMostLines || !Admit(row.get(), nullptr)) return false;
+    m_rows.resize(size_t(std::max(Count(), line)));
+    m_rows.insert(m_rows.begin() + line, std::move(row));
+    Settle();
+    return true;
+}
+
+void SheetRows::Insert(int line, std::vector<Row> rows) {
+    line = std::clamp(line, 0, kMostLines);
+    m_rows.resize(size_t(std::max(Count(), line)));
+    rows.resize(std::min(rows.size(), size_t(kMostLines - Count())));
+    for (Row& row : rows)
+        if (row && row->Kind() == QuoteRowKind::Total && std::exchange(m_hasTotal, true)) row.reset();
+    m_rows.insert(m_rows.begin() + line, std::move_iterator(rows.begin()), std::move_iterator(rows.end()));
+    m_waiting = true;
+    Settle();
+}
+
+void SheetRows::Assign(std::vector<Row> rows) {
+    m_rows.clear();
+    m_hasTotal = false;
+    Insert(0, std::move(rows));
+}
+
+void SheetRows::Delete(int line) {
+    if (line < 0 || line >= Count()) return;
+    m_rows.erase(m_rows.begin() + line);
+    Settle();
+}
+
+void SheetRows::Move(int from, int to) {
+    if (!At(from) || from == to || to < 0 || to >= kMostLines) return;
+    const bool ontoEmptyLine = !At(to);
+    Row row = std::move(m_rows[size_t(from)]);
+    m_rows.erase(m_rows.begin() + from);
+    m_rows.resize(size_t(std::max(Count(), to)));
+    if (ontoEmptyLine && to < Count() && !At(to))
+        m_rows[size_t(to)] = std::move(row);
+    else
+        m_rows.insert(m_rows.begin() + to, std::move(row));
+    Settle();
+}
+
+void SheetRows::Renumber() {
+    for (int line = 0; line < Count(); ++line)
+        if (QuoteRecord* row = At(line)) row->m_line = line;
+}
+
+void SheetRows::Settle() {
+    std::vector<QuoteRecord*> rows;
+    rows.reserve(m_rows.size());
+    m_hasTotal = m_hasGroups = false;
+    for (const Row& row : m_rows) {
+        rows.push_back(row.get());
+        if (row && !row->IsQuote()) (row->Kind() == QuoteRowKind::Total ? m_hasTotal : m_hasGroups) = true;
+    }
+    QuoteRecord::LinkTotals(rows);
+    Renumber();
+}
+
+// Read for every row at each sort, so it copies nothing.
+static std::string_view WithoutExchange(const std::string& expression) {
+    const size_t colon = expression.find(':');
+    return std::string_view(expression).substr(colon == std::string::npos || IsOptionSymbol(expression) ? 0 : colon + 1);
+}
+
+// Every row stays with its subtotal, so the sums need no new links.
+void SheetRows::Sort(FieldId field, bool ascending) {
+    using Place = SortEntry::Place;
+    if (!FindQuoteField(field).IsSortable()) return;
+    std::vector<SortEntry> entries(m_rows.size());
+    for (size_t i = 0; i < m_rows.size(); ++i) {
+        const QuoteRecord* row = m_rows[i].get();
+        if (row && row->IsQuote())
+            entries[i] = {Place::Sorted, FieldSortKey(*row, field), WithoutExchange(row->GetOpenedExpr())};
+        else
+            entries[i].place = !row ? Place::Blank : m_hasGroups ? Place::Fixed : Place::Trailing;
+    }
+    Reorder(m_rows, SortRuns(entries, ascending));
+    Renumber();
+}
+
+// ---- Quotes
+
+void SheetRows::Release() {
+    m_released = true;
+    for (const Row& row : m_rows)
+        if (row && row->IsQuote()) row->Release();
+}
+
+void SheetRows::OpenWaitingRows(int firstLine, std::chrono::milliseconds budget) {
+    if (!HasWaitingRows()) return;
+    const auto end = std::chrono::steady_clock::now() + budget;
+    bool dropped = false;
+    int step = 0;
+    for (; step < Count(); ++step) {
+        const int line = (std::max(firstLine, 0) + step) % Count();
+        QuoteRecord* row = QuoteAt(line);
+        if (!row || row->GetSet()) continue;
+        if (!row->Restore()) {
+            if (!Frame().IsReady()) break;
+            if (row->GetPosition().IsHeld()) continue; // what the user has entered outweighs a refusal
+            m_rows[size_t(line)].reset();
+            dropped = true;
+        }
+        if (std::chrono::steady_clock::now() >= end) break;
+    }
+    m_waiting = step < Count();
+    if (dropped) Settle();
+}

@@ -1,0 +1,50 @@
+// The lines of a quote sheet, without a window. It owns the rows; a line without one is empty. Rows that come in a list get their quotes
+// bit by bit, so that thousands of them never hold the program up.
+#pragma once
+#include "ravolt/quotes/QuoteRecord.h"
+
+#include <chrono>
+
+class SheetRows {
+public:
+    using Row = std::unique_ptr<QuoteRecord>;
+    static constexpr int kMostLines = INT16_MAX;
+
+    explicit SheetRows(std::function<void()> onChange) : m_live(std::move(onChange)) {}
+    LiveRows& Live() { return m_live; }
+
+    int Count() const { return int(m_rows.size()); }
+    QuoteRecord* At(int line) const { return line >= 0 && line < Count() ? m_rows[size_t(line)].get() : nullptr; }
+    QuoteRecord* QuoteAt(int line) const; // null unless it is a symbol
+    std::string Label(int line) const;    // the text from which Make makes such a row
+    bool HasTotal() const { return m_hasTotal; }
+
+    // From "Total", "Subtotal", "Divider:text" or a symbol, which has no quote yet. Null for an empty text.
+    Row Make(const std::string& text);
+    Row MakeDivider(const std::string& text);
+
+    // A null row is an empty line. A second total and a symbol that the service refuses change nothing.
+    bool Put(int line, Row row);
+    bool Insert(int line, Row row);
+    void Insert(int line, std::vector<Row> rows);
+    void Assign(std::vector<Row> rows);
+    void Delete(int line);
+    void Move(int from, int to);
+    void Sort(FieldId field, bool ascending); // no row passes a subtotal or a divider
+
+    void Release(); // the rows stay, and new ones wait too
+    void Resume() { m_released = false, m_waiting = true; }
+    bool IsReleased() const { return m_released; }
+    bool HasWaitingRows() const { return m_waiting && !m_released; }
+    void OpenWaitingRows(int firstLine, std::chrono::milliseconds budget); // from that line on, and round
+
+private:
+    bool Admit(QuoteRecord* row, const QuoteRecord* replaced);
+    void Settle();
+    void Renumber();
+
+    LiveRows m_live;
+    std::vector<Row> m_rows;
+    bool m_hasTotal = false, m_hasGroups = false;
+    bool m_released = false, m_waiting = false;
+};
