@@ -101,6 +101,12 @@ struct SessionParameters {
         Adapters([](MyListener& adapter) { adapter.Refresh(); });
         session.m_operators->RefreshSnapshotOperators();
     }
+    // Hosts ask every few seconds, and a quote that is sent anew flashes in every cell. Quotes watch their clear-down state themselves;
+    // only a change of the chosen fields, while the user tries them out, escapes them.
+    static void CheckClearDown(KwoMain& session, uintptr_t) {
+        Adapters([](MyListener& adapter) { adapter.Refresh(); });
+        if (Globals().m_bEnable_TurnCleardownFilterOn) session.m_operators->RefreshSnapshotOperators();
+    }
     static void ReportSymbol(KwoMain& session, uintptr_t key) {
         std::vector<std::string> lines;
         session.m_operators->DumpOperatorsOfSymbol(ServerKey(key), lines);
@@ -185,7 +191,7 @@ struct SessionParameters {
         {Param::RefreshSnapshots, RefreshSnapshots, true},
         {Param::ReportSymbol, ReportSymbol, true},
         {Param::SendWaitingBars, SendWaitingBars},
-        {Param::CheckClearDown, SendQuotesAnew, true},
+        {Param::CheckClearDown, CheckClearDown, true},
         {Param::KeepIdleOperatorsToo, KeepDeletions, true},
         {Param::CacheBars, [](KwoMain& s, uintptr_t v) { s.m_barCache.on = v != 0; }},
         {Param::CacheTicks, [](KwoMain& s, uintptr_t v) { s.m_tickCache.on = v != 0; }},

@@ -79,7 +79,8 @@ static constexpr struct {
     UINT commands[3];
 } kFeatures[] = {
     {[] { return Globals().m_LogonSettings.UseZentrik != 0; }, {33486}}, // chain preferences
-    {[] { return Globals().m_LogonSettings.UseZentrik && Globals().m_bRavoltDiagnosticPanelAvailable; }, {33439, 33442}}, // they empty a sheet
+    {[] { return Globals().m_LogonSettings.UseZentrik && Globals().m_bRavoltDiagnosticPanelAvailable; },
+     {33439, 33442}}, // they empty a sheet
     {[] { return !Globals().m_LogonSettings.UseZentrik || Globals().m_bEnableBASFilterForZentrik; }, {ID_FILTER}},
     {[] { return Globals().m_bZentrikFeedImplementsHotlists || Globals().m_bMaintainArkwellConnection; }, {ID_NEW_HOT_LIST, ID_HOT_LISTS}},
     {[] { return Globals().m_bEnableOrvaneCyclesStudy != 0; }, {ID_STUDY_CYCLES}},

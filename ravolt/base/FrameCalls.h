@@ -57,7 +57,7 @@ public:
     virtual void ForwardKeyToToolbar(UINT /*character*/) {}
     virtual void AddRecentSymbol(const std::string& /*symbol*/) {}
     virtual std::string TranslateSymbol(const std::string& text) const { return text; } // the user's own short names
-    void BroadcastSymbol(const std::string& expression) const; // to other programs, when the user wants it
+    void BroadcastSymbol(const std::string& expression) const;                          // to other programs, when the user wants it
 
     // Titles, menus and the status bar
     std::string FormatChildWindowTitle(const std::string& title, const std::string& expression, const std::string& extra,

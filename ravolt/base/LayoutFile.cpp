@@ -22,7 +22,9 @@ bool AskFile(CWnd* parent, const LayoutKind& kind, bool save, const std::string&
     return true;
 }
 
-bool AskLayoutFile(CWnd* parent, const LayoutKind& kind, bool save, std::string& path) { return AskFile(parent, kind, save, GetLayoutsFolder(), path); }
+bool AskLayoutFile(CWnd* parent, const LayoutKind& kind, bool save, std::string& path) {
+    return AskFile(parent, kind, save, GetLayoutsFolder(), path);
+}
 
 bool WriteLayoutFile(const std::string& path, const std::function<void(StreamData&)>& write) {
     StreamData stream;

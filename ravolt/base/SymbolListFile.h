@@ -4,5 +4,5 @@
 
 class CWnd;
 
-bool AskSymbolListFile(CWnd* parent, bool save, std::string& path);       // begins in the folder of the last one
+bool AskSymbolListFile(CWnd* parent, bool save, std::string& path);        // begins in the folder of the last one
 bool SaveSymbolListFile(const std::string& path, const std::string& text); // tells the user when it fails

@@ -105,7 +105,7 @@ static constexpr struct {
     UINT command, bar;
 } kToggles[] = {{ID_VIEW_EXPRESSION_BAR, kExpressionBar},
                 {ID_VIEW_CHART_BAR, kChartBar},
-{ID_VIEW_QUOTES_BAR, kQuotesBar},
+                {ID_VIEW_QUOTES_BAR, kQuotesBar},
                 {ID_VIEW_DRAWING_BAR, kDrawBar},
                 {ID_VIEW_STUDIES_BAR, kStudiesBar}};
 

@@ -38,7 +38,9 @@ void CMainFrame::EnableToolbarSymbol(bool enable) {
 void CMainFrame::ForwardKeyToToolbar(UINT character) {
     if (m_expression) m_expression->ForwardKey(character);
 }
-std::string CMainFrame::TranslateSymbol(const std::string& text) const { return m_expression ? m_expression->SymbolMap().Translate(text) : text; }
+std::string CMainFrame::TranslateSymbol(const std::string& text) const {
+    return m_expression ? m_expression->SymbolMap().Translate(text) : text;
+}
 void CMainFrame::AddRecentSymbol(const std::string& symbol) {
     if (m_expression) m_expression->AddRecentSymbol(symbol);
 }

@@ -29,7 +29,8 @@ GridColors FromPalette(const Palette& palette) {
             .labelText = palette.text,
             .labelBack = label,
             .divider = label,
- .subtotalBack = band, .totalBack = label};
+            .subtotalBack = band,
+            .totalBack = label};
 }
 
 // Both columns count, since a workspace that was saved on a light desktop may be opened on a dark one.
@@ -64,8 +65,12 @@ GridColors GridColors::ForPaper(bool alwaysWhite) const {
 RowColors GridColors::OfLine(int line, const RowColors& own) const {
     // Where empty cells look like others they do so in every row, or bands and coloured rows would have holes.
     const COLORREF ground = ColorOr(own.back, BandBack(line));
-    return {ColorOr(own.text, text), ground, ColorOr(own.empty, empty == back ? ground : empty),
-            ColorOr(own.change, change), ColorOr(own.high, high),           ColorOr(own.low, low)};
+    return {ColorOr(own.text, text),
+            ground,
+            ColorOr(own.empty, empty == back ? ground : empty),
+            ColorOr(own.change, change),
+            ColorOr(own.high, high),
+            ColorOr(own.low, low)};
 }
 
 RowColors GridColors::AsSelected(RowColors line) const {

@@ -97,10 +97,10 @@ protected:
     virtual void OnLineDoubleClick(int /*line*/, int /*column*/) {}
     virtual void OnLineMenu(int /*line*/, int /*column*/, CPoint /*screen*/) {}
     virtual void OnCursorMoved() {}
-    virtual void OnColumnsChanged() {} // their order, fields or widths
-    virtual void OnLookChanged() {}    // font or grid lines
+    virtual void OnColumnsChanged() {}                    // their order, fields or widths
+    virtual void OnLookChanged() {}                       // font or grid lines
     int HoveredColumn() const { return m_hoveredColumn; } // whose title the pointer was moved onto since the cursor last moved, or -1
-    void ColumnsEdited(bool changed);  // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
+    void ColumnsEdited(bool changed);                     // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
 
     // ---- Editing in place. Enter, Up and Down hand the text over; the window moves the cursor.
     void BeginEdit(int line, int column, const std::string& text, bool selectAll);

@@ -22,8 +22,17 @@ constexpr auto kOpenBudget = 15ms;    // of one turn of the loop
 
 // A new sheet begins with the columns, font and grid that any sheet had last.
 static SheetLayout& LastLayout() {
-    static SheetLayout last{.columns = {{Snap::Symbol}, {Snap::Open}, {Snap::High}, {Snap::Low}, {Snap::Last}, {Snap::TradeSize},
-                                        {Snap::Net}, {Snap::BestBid}, {Snap::BestBidSize}, {Snap::BestAsk}, {Snap::BestAskSize}}};
+    static SheetLayout last{.columns = {{Snap::Symbol},
+                                        {Snap::Open},
+                                        {Snap::High},
+                                        {Snap::Low},
+                                        {Snap::Last},
+                                        {Snap::TradeSize},
+                                        {Snap::Net},
+                                        {Snap::BestBid},
+                                        {Snap::BestBidSize},
+                                        {Snap::BestAsk},
+                                        {Snap::BestAskSize}}};
     return last;
 }
 
@@ -189,7 +198,8 @@ void EQuoteView::SetQuotesReleased(bool released) {
 
 void EQuoteView::OnFrameSizeChanged(const WINDOWPOS&) {
     const bool minimized = GetParentFrame() && GetParentFrame()->IsIconic();
-    if (std::exchange(m_minimized, minimized) != minimized) SetQuotesReleased(minimized && Globals().m_bEnable_UnsubscribeMinimizedQuoteSheets);
+    if (std::exchange(m_minimized, minimized) != minimized)
+        SetQuotesReleased(minimized && Globals().m_bEnable_UnsubscribeMinimizedQuoteSheets);
 }
 
 void EQuoteView::ArmUpdateTimer() {
@@ -212,7 +222,8 @@ void EQuoteView::PumpChanges() {
 
 void EQuoteView::RefreshFields(const LiveRow& row, const FieldChangeSet& fields) {
     if (!IsLineVisible(row.m_line)) return;
-    if (fields.Contains(Snap::ClearDown) || (m_switches.followsCursorTime && fields.Contains(Snap::TradeTime))) return RefreshLine(row.m_line);
+    if (fields.Contains(Snap::ClearDown) || (m_switches.followsCursorTime && fields.Contains(Snap::TradeTime)))
+        return RefreshLine(row.m_line);
     for (int column = m_strip.First(); column <= m_strip.LastUsed(); ++column)
         if (fields.Contains(m_strip.FieldAt(column))) RefreshCell(row.m_line, column);
 }
@@ -281,8 +292,8 @@ CellColors EQuoteView::PlainColors(const QuoteRecord& row, FieldId field, CellCo
 
 bool EQuoteView::TradedAfterCursor(const QuoteRecord& row) const {
     uint32_t time = 0;
-    return m_switches.followsCursorTime && Prefs().m_bExtendedCursorTracking && m_cursorTime != ETime() && row.GetSet() &&
-           row.GetSet()->GetDWord(Snap::TradeTime, &time) && ETime(time) > m_cursorTime;
+    return m_switches.followsCursorTime && Prefs().m_bExtendedCursorTracking && m_cursorTime != ETime() && row.GetSet()
+           && row.GetSet()->GetDWord(Snap::TradeTime, &time) && ETime(time) > m_cursorTime;
 }
 
 GridCell EQuoteView::Cell(int line, int column) const {
@@ -301,7 +312,9 @@ GridCell EQuoteView::Cell(int line, int column) const {
         if (!m_shownReady)
             cell.colors = NotReady(cell.colors);
         else if (const Accent accent = shown.AccentOf(field, row->IsFlashing(field)); accent != Accent::None)
-            cell.colors = Colors().Highlighted(cell.colors, accent == Accent::High ? colors.high : accent == Accent::Low ? colors.low : colors.change);
+            cell.colors = Colors().Highlighted(cell.colors, accent == Accent::High  ? colors.high
+                                                            : accent == Accent::Low ? colors.low
+                                                                                    : colors.change);
         cell.align = shown.left ? CellAlign::Left : shown.fraction ? CellAlign::Fraction : CellAlign::Right;
         cell.text = std::move(shown.text);
     }

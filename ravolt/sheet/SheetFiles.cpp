@@ -300,7 +300,8 @@ static SheetRows::Row ReadListLine(const std::string& line, SymbolList kind, She
 
 std::vector<SheetRows::Row> ReadSymbolList(std::span<const std::string> lines, SymbolList kind, SheetRows& maker) {
     std::vector<SheetRows::Row> rows;
-    for (const std::string& line : lines.first(std::min(lines.size(), kMostListLines))) rows.push_back(ReadListLine(Trim(line), kind, maker));
+    for (const std::string& line : lines.first(std::min(lines.size(), kMostListLines)))
+        rows.push_back(ReadListLine(Trim(line), kind, maker));
     return rows;
 }
 

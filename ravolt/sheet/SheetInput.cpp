@@ -154,10 +154,18 @@ void EQuoteView::OnHeaderMenu(int column, CPoint screen) {
     const auto append = [&](std::initializer_list<std::pair<UINT, const char*>> items) {
         for (const auto& [id, text] : items) menu.AppendMenu(id ? MF_STRING : MF_SEPARATOR, id, text);
     };
-    append({{ID_HEADER_INSERT, "Insert"}, {ID_HEADER_DELETE, "Delete"}, {ID_HEADER_CLEAR, "Clear"}, {ID_HEADER_SORT, "Sort..."},
-            {ID_HEADER_FORMAT, "Format..."}, {0, ""}, {ID_HEADER_FIELDS, "Fields:"}});
+    append({{ID_HEADER_INSERT, "Insert"},
+            {ID_HEADER_DELETE, "Delete"},
+            {ID_HEADER_CLEAR, "Clear"},
+            {ID_HEADER_SORT, "Sort..."},
+            {ID_HEADER_FORMAT, "Format..."},
+            {0, ""},
+            {ID_HEADER_FIELDS, "Fields:"}});
     kSheetFields.AppendTo(menu, FieldMenu::kQuoteFields | FieldMenu::kPositionFields, m_strip.FieldAt(column));
-    append({{0, ""}, {ID_LAYOUT_LOAD, "Load Layout..."}, {ID_LAYOUT_SAVE, "Save Layout..."}, {ID_LAYOUT_LOAD_DEFAULT, "Load Default Layout"},
+    append({{0, ""},
+            {ID_LAYOUT_LOAD, "Load Layout..."},
+            {ID_LAYOUT_SAVE, "Save Layout..."},
+            {ID_LAYOUT_LOAD_DEFAULT, "Load Default Layout"},
             {ID_LAYOUT_SET_DEFAULT, "Set Layout As Default"}});
     RunMenu(menu, screen);
 }
