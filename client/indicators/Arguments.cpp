@@ -21,8 +21,8 @@ bool Arguments::Read(std::span<const ArgumentRule> rules, CTokenizer& tokens) {
         const std::string text = Trim(token ? token : "");
         const double number = std::max(ReadNumber(rule.kind, text), rule.floor);
         if (!(number >= rule.least && number <= rule.most)) return false;
-        m_values.push_back(
-            {rule.name, rule.kind == ArgumentRule::Text ? text : ShortestDouble(number), number, rule.presence == ArgumentRule::Extra});
+        m_values.push_back({rule.name, rule.kind == ArgumentRule::Text ? text : ShortestDouble(number), number,
+                            rule.presence != ArgumentRule::Extra || number != 0});
     }
     return true;
 }
@@ -43,17 +43,16 @@ std::string Arguments::Text(std::string_view name) const {
 }
 
 void Arguments::Set(std::string_view name, double number) {
-    for (Value& value : m_values)
-        if (value.name == name) {
-            value.number = number;
-            value.text = ShortestDouble(number);
-        }
+    auto value = std::ranges::find(m_values, name, &Value::name);
+    if (value == m_values.end()) value = m_values.insert(value, {.name = name, .written = false});
+    value->number = number;
+    value->text = ShortestDouble(number);
 }
 
 std::string Arguments::Written() const {
     std::string text;
     for (const Value& value : m_values)
-        if (!value.extra || value.number != 0) text += "," + value.text;
+        if (value.written) text += "," + value.text;
     return text;
 }
 

@@ -45,7 +45,7 @@ public:
     double Real(std::string_view name) const;
     bool Flag(std::string_view name) const { return Real(name) != 0; }
     std::string Text(std::string_view name) const;
-    void Set(std::string_view name, double number);
+    void Set(std::string_view name, double number); // one that the call doesn't have is not written with it
 
     std::string Written() const;                                                // ",Close,20,0"
     std::string Fill(std::string_view pattern, const std::string& input) const; // "MA ({input}) Len:{length}"
@@ -55,7 +55,7 @@ private:
         std::string_view name;
         std::string text;
         double number = 0;
-        bool extra = false;
+        bool written = true;
     };
     const Value* Find(std::string_view name) const;
 

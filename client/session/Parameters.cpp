@@ -7,6 +7,7 @@
 #include "client/operators/OperatorMgr.h"
 #include "client/refdata/RefData.h"
 #include "client/session/KwoMain.h"
+#include "client/session/Permissions.h"
 #include "platform/core/include/Text.h"
 
 #include <cstring>
@@ -222,7 +223,7 @@ uintptr_t KwoMain::GetParam(Param id) {
     case Param::FileTable: return uintptr_t(m_files.GetTable());
     case Param::DerivedPassword: return uintptr_t(m_derivedPassword.c_str());
     case Param::PermissionsReport:
-        m_permissionsText = "Permissions for user:\nThis ArkwellClient.dll cannot report information about the current session.";
+        m_permissionsText = "Permissions for user:\n" + FormatPermissionsReport(m_permissions, '\n');
         return uintptr_t(m_permissionsText.c_str());
     case Param::BeginClosing: return IsClosingStageDone(1);
     case Param::FinishClosing: return IsClosingStageDone(2);
