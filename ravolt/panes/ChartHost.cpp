@@ -1,5 +1,6 @@
 #include "ravolt/panes/ChartHost.h"
 
+#include "client/include/ArkwellClient.h"
 #include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
@@ -83,7 +84,10 @@ int32_t ChartHost::MiddleIndex() const {
 
 void ChartHost::WindowSlid(TRecSetCurve&, int32_t count) {
     if (m_pHScale) m_pHScale->Slide(count);
-    for (auto& pane : m_arrPanes) pane->RefreshAll();
+    for (auto& pane : m_arrPanes) {
+        pane->Studies().SlideStudies(count);
+        pane->RefreshAll();
+    }
 }
 
 void ChartHost::RecordsChanged(TRecSetCurve&, int32_t first, int32_t last) {
@@ -94,6 +98,10 @@ void ChartHost::RecordsChanged(TRecSetCurve&, int32_t first, int32_t last) {
 void ChartHost::RecordsReset(TRecSetCurve&) {
     for (auto& pane : m_arrPanes) pane->OnReset();
 }
+
+TRecordSet* ChartHost::CreateStudySet(const std::string& expression) { return pArkwellClient->CreateTRecordSet(expression.c_str()); }
+
+void ChartHost::StudyChanged(CDataPane& pane, int32_t first, int32_t last) { pane.RecordsChanged(first, last); }
 
 void ChartHost::SetCursorRecordAll(int32_t record) {
     m_nCursorRecord = record;

@@ -65,6 +65,10 @@ public:
     virtual void RecordsChanged(TRecSetCurve& curve, int32_t first, int32_t last);
     virtual void RecordsReset(TRecSetCurve& curve);
 
+    // For studies
+    virtual TRecordSet* CreateStudySet(const std::string& expression); // as the client library answers
+    virtual void StudyChanged(CDataPane& pane, int32_t first, int32_t last);
+
     // The cursor moves in all panes, and in the charts that follow
     virtual void SetCursorRecordAll(int32_t record);
     virtual void OnCursorRecordChanged(int32_t) {} // a pane's cursor is there now

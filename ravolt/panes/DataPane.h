@@ -48,6 +48,7 @@ public:
     virtual bool OnKey(UINT key) = 0; // true when a drawing has moved
     virtual void CheckRescale() {}    // marks what changed records make due
     virtual bool EditMainStudy() { return false; }
+    void AddDirtyRange(int32_t first, int32_t last); // for the next CheckRescale
     virtual void AddLine(std::unique_ptr<CLine> line) = 0;
     virtual void EditLines() {}
     void OnLButtonDblClk(CPoint point);
@@ -113,7 +114,6 @@ protected:
     void DrawSplits(CDC& dc, const TRecSetCurve& curve); // along the bottom
     void DrawStudiesAndLabels(CDC& dc);
     void InvalidateRecordRange(int32_t first, int32_t last);
-    void AddDirtyRange(int32_t first, int32_t last);
     bool RescaleDue();            // at most three times a second
     void UpdateScaleAndMarkers(); // what CheckRescale of both kinds does
     void LoadContent(StreamData& stream);

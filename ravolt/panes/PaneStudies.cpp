@@ -2,11 +2,14 @@
 
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/panes/Study.h"
 
 #include <algorithm>
+#include <utility>
 
 PaneStudies::PaneStudies(CDataPane& pane) : m_pane(pane) {}
 PaneStudies::~PaneStudies() { DeleteAllStudies(); }
@@ -42,34 +45,132 @@ int PaneStudies::AddStudyOfType(int type) {
 }
 
 void PaneStudies::RemoveStudy(CStudy& study) {
-    if (m_pSelStudy == &study) m_pSelStudy = nullptr, m_nSelInstance = -1;
+    if (m_selectedStudy == &study) ClearSelection();
     std::erase_if(m_studies, [&](const auto& held) { return held.get() == &study; });
 }
 
 void PaneStudies::DeleteAllStudies() {
-    m_pSelStudy = nullptr;
-    m_nSelInstance = -1;
+    m_selectedStudy = nullptr;
     const auto deleted = std::move(m_studies); // nobody finds them any more while they end
     m_studies.clear();
+}
+
+// What the user does
+
+bool PaneStudies::AddStudy(int type, bool immediate) {
+    if (CStudy* held = FindStudy(type)) return EditStudy(*held, immediate);
+    auto study = CreateStudy(type, m_pane);
+    if (!study || study->PropertiesCanBeImmediate(immediate) != kStudyAccepted) return false;
+    RequestStudyData(*m_studies.emplace_back(std::move(study)));
+    return true;
+}
+
+bool PaneStudies::AddStudyFromText(int type, const std::string& text) {
+    const bool isNew = !FindStudy(type);
+    if (isNew && AddStudyOfType(type) < 0) return false;
+    CStudy& study = *FindStudy(type);
+    const bool added = study.AddInstanceFromText(text);
+    if (added)
+        RequestStudyData(study);
+    else if (isNew)
+        RemoveStudy(study);
+    return added;
+}
+
+bool PaneStudies::EditStudy(CStudy& study, bool immediate) {
+    const StudyResult result = study.PropertiesCanBeImmediate(immediate);
+    if (result == kStudyAccepted) RequestStudyData(study);
+    if (result == kStudyRemove) RemoveStudy(study);
+    return result != kStudyCancelled;
+}
+
+bool PaneStudies::ToggleStudy(int type) {
+    if (CStudy* held = FindStudy(type)) {
+        held->ToggleHidden();
+        if (m_selectedStudy == held) ClearSelection();
+    } else if (AddStudyOfType(type) < 0) {
+        return false;
+    }
+    RequestStudyData(*FindStudy(type));
+    return true;
+}
+
+bool PaneStudies::SetAllInstancesHidden(bool hidden) {
+    bool changed = false;
+    for (const auto& study : m_studies) {
+        if (!study->SetAllInstancesHidden(hidden)) continue;
+        if (m_selectedStudy == study.get() && hidden) ClearSelection();
+        RequestStudyData(*study);
+        changed = true;
+    }
+    return changed;
+}
+
+bool PaneStudies::HideSelectedInstance() {
+    CStudy* study = m_selectedStudy;
+    if (!study) return false;
+    study->SetInstanceHidden(m_selectedInstance, true);
+    ClearSelection();
+    RequestStudyData(*study);
+    return true;
+}
+
+bool PaneStudies::DeleteSelectedInstance() {
+    CStudy* study = m_selectedStudy;
+    if (!study) return false;
+    const bool wasLast = study->DeleteInstance(m_selectedInstance);
+    ClearSelection();
+    if (wasLast) RemoveStudy(*study);
+    return true;
+}
+
+// The selection
+
+void PaneStudies::Select(CStudy& study, int instance) {
+    if (SelectedInstance(study) == instance) return;
+    m_selectedStudy = &study;
+    m_selectedInstance = instance;
+    m_pane.Invalidate();
+}
+
+void PaneStudies::ClearSelection() {
+    if (std::exchange(m_selectedStudy, nullptr)) m_pane.Invalidate();
+}
+
+bool PaneStudies::SelectStudyAt(CPoint point) { return (Prefs().m_bMouseSelectionOfOnChartStudies && m_selectedStudy) || HitTest(point); }
+
+bool PaneStudies::HitTest(CPoint point) {
+    constexpr int kReach = 12; // pixels
+    CStudy* nearest = nullptr;
+    int least = kReach, nearestInstance = -1;
+    for (const auto& study : m_studies) {
+        int distance = 0, instance = 0;
+        if (!study->HitTest(point, distance, instance) || distance >= least) continue;
+        nearest = study.get();
+        least = distance;
+        nearestInstance = instance;
+    }
+    if (nearest && Prefs().m_bMouseSelectionOfOnChartStudies)
+        Select(*nearest, nearestInstance);
+    else
+        ClearSelection();
+    return m_selectedStudy != nullptr;
 }
 
 // Data
 
 void PaneStudies::RequestStudyData(CStudy& study) {
-    const TRecSetCurve* curve = m_pane.GetCurve();
-    const CHScalePane* scale = m_pane.GetHScale();
-    std::string expr;
-    if (!curve || !scale || !curve->GetExpr(expr, true) || expr.empty()) return;
-    const size_t comma = expr.find(',');
-    const bool ticks = comma != std::string::npos && expr[comma + 1] == '0';
-    if (ticks) expr += ",&FilterBid=0&FilterAsk=0&FilterTrade=1&FilterInfo=0";
-    study.Request(expr, ticks, scale->ComputeNRecs(), scale->GetAnchorTime(), scale->GetBarOffset());
+    if (std::string expr; m_pane.GetHScale() && m_pane.GetView().GetCurveExpr(m_pane.GetCurveIndex(), expr))
+        study.Request(expr, IsTickExpression(expr));
 }
 
 void PaneStudies::RequestAllStudies(const std::string& expr, bool ticks) {
-    const CHScalePane* scale = m_pane.GetHScale();
-    if (!scale) return;
-    for (const auto& study : m_studies) study->Request(expr, ticks, scale->ComputeNRecs(), scale->GetAnchorTime(), scale->GetBarOffset());
+    if (!m_pane.GetHScale()) return;
+    for (const auto& study : m_studies) study->Request(expr, ticks);
+}
+
+void PaneStudies::SlideStudies(int32_t records) {
+    for (const auto& study : m_studies) study->Slide(records);
 }
 
 void PaneStudies::ScrollStudies(int32_t records) {
@@ -83,7 +184,7 @@ void PaneStudies::SetNRecsStudies(int32_t records) {
 void PaneStudies::MergeStudyRanges(ScaleInfo& info, int mode) const {
     constexpr int kPriceAndStudies = 1;
     // Overlaid expressions look at the range of all the others, so they come last; they are asked in every mode to fit themselves in.
-    const auto isOverlay = [](const CStudy& study) { return study.GetType() == 5 || study.GetType() == 7; };
+    const auto isOverlay = [](const CStudy& study) { return study.GetType() == kOverlayExpressionStudy || study.GetType() == kDataDrivenOverlayStudy; };
     for (const bool overlays : {false, true}) {
         if (!overlays && mode != kPriceAndStudies) continue;
         for (const auto& study : m_studies) {
@@ -102,10 +203,7 @@ void PaneStudies::AddStudiesCursorLabels(int32_t record, std::vector<CursorLabel
         const size_t first = labels.size();
         study->AddCursorLabels(record, labels);
         if (!study->IsPriceValued()) continue;
-        for (size_t i = first; i < labels.size(); ++i) {
-            labels[i].FormatDWord().MarkTextSet();
-            m_pane.GetView().ShortenPriceText(labels[i].m_szText);
-        }
+        for (size_t i = first; i < labels.size(); ++i) m_pane.GetView().ShortenPriceText(labels[i].m_szText);
     }
 }
 
@@ -142,7 +240,6 @@ void PaneStudies::Load(StreamData& stream) {
 }
 
 void PaneStudies::LoadStudy(StreamData& stream) {
-    constexpr int kFirstPaneStudy = 500, kMovingAverage = 1, kVolume = 501;
     const int type = stream.GetLong();
     auto study = CreateStudy(type, m_pane);
     if (study) {
@@ -152,7 +249,7 @@ void PaneStudies::LoadStudy(StreamData& stream) {
         Frame().RecordWorkspaceContentProblem(Format(
             onChart ? "On-chart study type %d (replaced by moving average)" : "Pane study type %d (replaced by volume study)", type));
         stream.CloseBlock(stream.OpenBlock());
-        study = CreateStudy(onChart ? kMovingAverage : kVolume, m_pane);
+        study = CreateStudy(onChart ? kMovingAverageStudy : kVolumeStudy, m_pane);
     }
     if (study) m_studies.push_back(std::move(study));
 }

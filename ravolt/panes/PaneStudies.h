@@ -29,9 +29,27 @@ public:
     void RemoveStudy(CStudy& study);
     void DeleteAllStudies();
 
+    // What the user does; true when something has changed. After false from a dialog the pane may have ended.
+    bool AddStudy(int type, bool immediate = false); // by its dialog; one that the pane holds already is edited
+    bool AddStudyFromText(int type, const std::string& text);
+    bool EditStudy(CStudy& study, bool immediate = false);
+    bool ToggleStudy(int type); // hides or shows it, or adds it without a dialog
+    bool SetAllInstancesHidden(bool hidden);
+    bool HideSelectedInstance();
+    bool DeleteSelectedInstance();
+
+    // The selection
+    CStudy* SelectedStudy() const { return m_selectedStudy; } // null: none
+    int SelectedInstance(const CStudy& study) const { return &study == m_selectedStudy ? m_selectedInstance : -1; }
+    void Select(CStudy& study, int instance);
+    void ClearSelection();
+    bool SelectStudyAt(CPoint point); // keeps a selection that there is; true when there is one now
+    bool HitTest(CPoint point);       // selects the line that is near, else nothing
+
     void RequestStudyData(CStudy& study);
     void RequestAllStudies(const std::string& expr, bool ticks);
     void ScrollStudies(int32_t records);
+    void SlideStudies(int32_t records);
     void SetNRecsStudies(int32_t records);
     void MergeStudyRanges(ScaleInfo& info, int mode) const; // widens the range of the price
     void AddStudiesCursorLabels(int32_t record, std::vector<CursorLabel>& labels) const;
@@ -39,11 +57,13 @@ public:
     void Save(StreamData& stream, bool volumePane) const;
     void Load(StreamData& stream);
 
-    CStudy* m_pSelStudy = nullptr; // studies read and change both
-    int m_nSelInstance = -1;
+    std::weak_ptr<bool> Lifetime() const { return m_lifetime; }
 
 private:
     void LoadStudy(StreamData& stream);
     CDataPane& m_pane;
     std::vector<std::unique_ptr<CStudy>> m_studies;
+    CStudy* m_selectedStudy = nullptr;
+    int m_selectedInstance = -1;
+    const std::shared_ptr<bool> m_lifetime = std::make_shared<bool>();
 };

@@ -2,6 +2,7 @@
 
 #include "ravolt/panes/DataPane.h"
 
+#include <algorithm>
 #include <map>
 
 static std::map<int, StudyMaker::Make>& Makers() {
@@ -9,25 +10,23 @@ static std::map<int, StudyMaker::Make>& Makers() {
     return makers;
 }
 
-StudyMaker::StudyMaker(int type, Make make) { Makers()[type] = make; }
+StudyMaker::StudyMaker(int type, Make make) { Makers()[type] = std::move(make); }
 
 std::unique_ptr<CStudy> CreateStudy(int type, CDataPane& pane) {
-    const auto maker = Makers().find(type);
+    const auto maker = Makers().find(type == kOldDailyPivotStudy ? kDailyPivotStudy : type);
     return maker != Makers().end() ? maker->second(pane) : nullptr;
 }
 
-bool IsPriceValuedType(int type) { return (type >= 1 && type <= 18) || type == 506 || type == 515; }
+bool IsPriceValuedType(int type) { return (type >= kMovingAverageStudy && type <= kParabolicSarStudy) || type == kMomentumStudy || type == kAtrStudy; }
 bool CStudy::IsPriceValued() const { return IsPriceValuedType(m_type); }
 
 const char* GetPriceFieldName(int index) {
     static const char* const kNames[] = {"Open", "High", "Low", "Close", "AvgHL", "AvgHLC", "AvgOHLC", "AvgOC", "Volume"};
-    return kNames[index >= 0 && index < int(std::size(kNames)) ? index : 3];
+    return kNames[index >= 0 && index < int(std::size(kNames)) ? index : kCloseField];
 }
 
-void CStudy::OnRecSetChange(int code, int32_t first, int32_t last) {
-    constexpr int kSlid = 0;
-    if (code == kSlid)
-        m_pane.RefreshAll();
-    else
-        m_pane.RecordsChanged(first, last);
+int GetSelectedLineWidth(int width, bool selected) { return selected ? std::max(width * 4 / 3, width + 1) : width; }
+
+std::function<bool()> CStudy::WatchLifetime() const {
+    return [study = std::weak_ptr(m_lifetime), pane = m_pane.Studies().Lifetime()] { return !study.expired() && !pane.expired(); };
 }

@@ -6,6 +6,7 @@
 #include "ravolt/panes/Pane.h"
 #include "ravolt/panes/ScalePane.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -13,11 +14,25 @@
 class CDataPane;
 class StreamData;
 
+// clang-format off
+enum StudyType { // as layouts store them
+    kMovingAverageStudy = 1, kBollingerStudy = 2, kEnvelopeStudy = 3, kDonchianStudy = 4, kOverlayExpressionStudy = 5,
+    kAdaptiveAverageStudy = 6, kDataDrivenOverlayStudy = 7, kKeltnerStudy = 8, kFloatTurnoverStudy = 9, kVolumeAtPriceStudy = 10,
+    kWaveStudy = 11, kOldDailyPivotStudy = 12, kWealthLabStudy = 13, kJmaStudy = 14, kWeeklyPivotStudy = 15, kDailyPivotStudy = 17,
+    kParabolicSarStudy = 18,
+    kFirstPaneStudy = 500, kVolumeStudy = 501, kOpenInterestStudy = 502, kStochasticStudy = 503, kMacdStudy = 504, kRsiStudy = 505,
+    kMomentumStudy = 506, kRocStudy = 507, kObvStudy = 508, kAdxStudy = 509, kChoppinessStudy = 510, kMoneyFlowStudy = 511,
+    kVwapStudy = 512, kWilliamsStudy = 513, kStochRsiStudy = 514, kAtrStudy = 515, kVolatilityStudy = 516, kAccumulationStudy = 517,
+    kCciStudy = 518, kPpoStudy = 519, kTsvStudy = 520, kDataDrivenPaneStudy = 521, kOptionVolumeStudy = 522, kVelStudy = 524,
+    kDmxStudy = 525, kCyclesStudy = 527, kMultiStochStudy = 528
+};
+// clang-format on
+
 enum StudyResult { kStudyAccepted = 1, kStudyCancelled = 2, kStudyRemove = 1140 }; // of the dialogs
 
 class CStudy {
 public:
-    explicit CStudy(CDataPane& pane) : m_pane(pane) {}
+    CStudy(int type, CDataPane& pane) : m_type(type), m_pane(pane) {}
     virtual ~CStudy() = default; // releases its record sets
     CStudy(const CStudy&) = delete;
     CStudy& operator=(const CStudy&) = delete;
@@ -26,75 +41,69 @@ public:
     CDataPane& GetPane() const { return m_pane; }
     bool IsPriceValued() const; // its values are prices of the symbol
 
-    // Instances: the lines of one study, numbered in the order of the legend
+    virtual std::string GetTitle() const = 0;
+
+    // Instances: the averages, bands or channels of one study, in the order of its list
     virtual bool ToggleHidden() { return true; } // of the first one; false when there is none
-    virtual void ShowSelectedReport() {}
-    virtual int DeleteSelectedInstance(bool* /*nowEmpty*/) { return 0; }
-    virtual bool HasVisibleInstance() const { return false; }
     virtual bool IsFirstInstanceVisible() const { return false; }
-    virtual bool HitTest(CPoint, int& /*distance*/, int& /*instance*/) const { return false; }
-    virtual bool GetInstanceName(std::string&, int /*instance*/) const { return false; }
-    virtual int GetInstanceCount() const = 0;
     virtual bool SetInstanceHidden(int /*instance*/, bool /*hidden*/) { return false; } // did it change?
     virtual bool SetAllInstancesHidden(bool /*hidden*/) { return false; }
+    virtual bool HitTest(CPoint, int& /*distance*/, int& /*instance*/) const { return false; }
+    virtual bool DeleteInstance(int /*instance*/) { return false; } // true: it was the last one
+    virtual bool AddInstanceFromText(const std::string&) { return false; }
+    virtual void ShowSelectedReport() {}
     virtual void OnInstanceCommand(int /*item*/, int /*action*/) {}
-
-    virtual bool IsPaneStudy() const { return false; }
-    virtual void GetTitle(std::string& title) const = 0;
 
     // Drawing: before the grid, with the labels, and after the price series
     virtual void DrawBackground(CDC&) {}
     virtual void Draw(CDC& dc) = 0;
     virtual void DrawForeground(CDC&) {}
 
-    // Parameters; answers of StudyResult
-    virtual int EditProperties() = 0;
-    virtual int PropertiesCanBeImmediate(bool immediate) { return immediate ? AddInstance() : EditProperties(); }
-    virtual int AddInstance() { return EditProperties(); }
-    virtual bool AddInstanceFromText(const std::string&) { return false; }
+    // The dialogs. A study or pane that has ended meanwhile is answered with kStudyCancelled, so callers then touch nothing.
+    StudyResult EditProperties() { return PropertiesCanBeImmediate(false); }
+    virtual StudyResult PropertiesCanBeImmediate(bool immediate) = 0; // immediate: the current instance, without its list
 
-    // The pane's scale
-    virtual double GetMaxValue() const = 0;
-    virtual double GetMinValue() const = 0;
+    // The pane's scale. `max` and `min` stay as they are where the study has nothing to add.
     virtual void GetValueRange(double& max, double& min, const ScaleInfo& scale) const = 0;
     virtual int GetExtraPixMax() const { return 8; }
     virtual int GetExtraPixMin() const { return 8; }
     virtual uint8_t GetPriceType() const { return 0; }
 
-    // Data. `expr` is the chart's: symbol, comma, interval. Tick charts have no studies.
-    virtual void Request(const std::string& expr, bool tickChart, int nRecs, uint32_t anchor, int32_t scroll) = 0;
+    // Data, for the records that the time scale shows. `expr` is the chart's: symbol, comma, interval. Ticks have no indicators.
+    virtual void Request(const std::string& expr, bool tickChart) = 0;
     virtual void SetNRecs(int nRecs) = 0;
     virtual void Scroll(int32_t delta) = 0;
+    virtual void Slide(int32_t /*count*/) {} // new bars have come
 
-    // False for an instance without a value
-    virtual bool GetLastDWord(int instance, uint32_t& value, uint8_t& priceType, LinearTransform& transform) const = 0;
-    virtual bool GetLastDouble(int instance, double& value, uint8_t& priceType, LinearTransform& transform) const = 0;
-    virtual bool GetLegendColors(int instance, COLORREF& text, COLORREF& back) const = 0;
+    // The markers on the scale; false for one without a value
+    virtual int GetInstanceCount() const = 0;
+    virtual bool GetLastDouble(int marker, double& value, uint8_t& priceType, LinearTransform& transform) const = 0;
+    virtual bool GetLegendColors(int marker, COLORREF& text, COLORREF& back) const = 0;
     virtual void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) const = 0;
 
     virtual void Save(StreamData& stream) const = 0; // the type, then a block
     virtual void Load(StreamData& stream) = 0;       // the block
 
+    // Messages go on while a dialog is open. The answer tells afterwards whether the study and its pane are still there.
+    std::function<bool()> WatchLifetime() const;
+
 protected:
-    void OnRecSetChange(int code, int32_t first, int32_t last); // for the study's sink
-    int m_type = 0;
+    const int m_type;
     CDataPane& m_pane;
+
+private:
+    const std::shared_ptr<bool> m_lifetime = std::make_shared<bool>();
 };
 
-// A study with a pane of its own.
-class CPaneStudy : public CStudy {
-public:
-    using CStudy::CStudy;
-    bool IsPaneStudy() const override { return true; }
-};
-
-// Study classes announce themselves: static StudyMaker maker(5, [](CDataPane& pane) { return std::make_unique<COverlayStudy>(pane); });
+// How the floor above announces a type.
 class StudyMaker {
 public:
-    using Make = std::unique_ptr<CStudy> (*)(CDataPane& pane);
+    using Make = std::function<std::unique_ptr<CStudy>(CDataPane& pane)>;
     StudyMaker(int type, Make make);
 };
 std::unique_ptr<CStudy> CreateStudy(int type, CDataPane& pane); // null: nobody knows the type
 
+enum PriceField { kOpenField, kHighField, kLowField, kCloseField, kAvgHLField, kAvgHLCField, kAvgOHLCField, kAvgOCField, kVolumeField };
 const char* GetPriceFieldName(int index); // 0 to 8, else "Close"
 bool IsPriceValuedType(int type);
+int GetSelectedLineWidth(int width, bool selected);

@@ -19,7 +19,7 @@ namespace {
 class ScriptedStudy : public CStudy {
 public:
     static constexpr int kType = 9001;
-    explicit ScriptedStudy(CDataPane& pane) : CStudy(pane) { m_type = kType; }
+    explicit ScriptedStudy(CDataPane& pane) : CStudy(kType, pane) {}
     std::function<void(CDC&)> draw;
     std::vector<double> values;
     double max = 0, min = 0;
@@ -27,20 +27,17 @@ public:
     std::string requested;
 
     int GetInstanceCount() const override { return int(values.size()); }
-    void GetTitle(std::string& title) const override { title = "Scripted"; }
+    std::string GetTitle() const override { return "Scripted"; }
     void Draw(CDC& dc) override {
         if (draw) draw(dc);
     }
-    int EditProperties() override { return kStudyCancelled; }
-    double GetMaxValue() const override { return max; }
-    double GetMinValue() const override { return min; }
+    StudyResult PropertiesCanBeImmediate(bool) override { return kStudyCancelled; }
     void GetValueRange(double& high, double& low, const ScaleInfo&) const override {
         if (max) high = max, low = min;
     }
-    void Request(const std::string& expr, bool, int, uint32_t, int32_t) override { requested = expr; }
+    void Request(const std::string& expr, bool) override { requested = expr; }
     void SetNRecs(int) override {}
     void Scroll(int32_t) override {}
-    bool GetLastDWord(int, uint32_t&, uint8_t&, LinearTransform&) const override { return false; }
     bool GetLastDouble(int instance, double& value, uint8_t& type, LinearTransform&) const override {
         value = values[size_t(instance)];
         type = kPriceDecimal2;

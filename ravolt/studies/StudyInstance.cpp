@@ -1,0 +1,180 @@
+#include "ravolt/studies/StudyInstance.h"
+
+#include "ravolt/base/ExprLink.h"
+#include "ravolt/panes/DataPane.h"
+
+#include <algorithm>
+
+std::unique_ptr<StudyInstance> MakeStudyInstance(const StudyKind& kind, CDataPane& pane, StudySettings settings) {
+    return (kind.instance ? kind.instance : InstanceOf<StudyInstance>)(kind, pane, std::move(settings));
+}
+
+StudyInstance::StudyInstance(const StudyKind& kind, CDataPane& pane, StudySettings settings)
+    : m_kind(kind), m_pane(pane), m_settings(settings), m_shown(std::move(settings)) {}
+
+const StudyPlan& StudyInstance::Plan() const {
+    const COLORREF ground = m_pane.GetChartBackColor();
+    if (m_plannedGround != ground) {
+        m_shown = m_kind.settings.ReadableOn(ground, m_settings);
+        m_plan = m_kind.plan(m_shown, m_symbol);
+        m_plannedGround = ground;
+    }
+    return m_plan;
+}
+
+bool StudyInstance::IsHidden() const { return m_kind.list && m_kind.list->IsHidden(m_settings); }
+
+bool StudyInstance::SetHidden(bool hidden) {
+    if (!m_kind.list || !m_kind.list->hidden || IsHidden() == hidden) return false;
+    m_kind.list->hidden.Set(m_settings.Record(), int64_t(hidden));
+    m_plannedGround.reset();
+    return true;
+}
+
+// Data
+
+void StudyInstance::Request(const std::string& expression, bool tickChart) {
+    constexpr int kMostExtraRecords = 100'000; // whatever a file says
+    const size_t comma = FindTopLevelComma(expression);
+    if (comma == std::string::npos) return;
+    m_feeds.clear();
+    m_symbol = expression.substr(0, comma);
+    m_plannedGround.reset();
+    if (tickChart || IsHidden()) return;
+
+    const StudyPlan& plan = Plan();
+    const int extra = std::clamp(plan.offset, 0, kMostExtraRecords) + std::clamp(plan.warmUp, 0, kMostExtraRecords);
+    const auto notice = [this](int32_t first, int32_t last) { OnRecSetChange(first, last); };
+    for (const std::string& request : plan.requests)
+        m_feeds.push_back(std::make_unique<StudyFeed>(m_pane, request + expression.substr(comma), extra, notice));
+}
+
+void StudyInstance::OnRecSetChange(int32_t first, int32_t last) {
+    const StudyPlan& plan = Plan();
+    const CHScalePane& scale = *m_pane.GetHScale();
+    // Trades only widen the scale. History may also narrow it, as it may have been made for a pane without values.
+    const int64_t oldestLive = int64_t(scale.GetNewestIndex()) - 1 + std::min(plan.offset, 0);
+    if (first < oldestLive) m_pane.RefreshAll();
+
+    int margin = 1; // records that a wide pen reaches
+    for (const StudyCurve& curve : plan.curves) margin = std::max(margin, 1 + PenWidth(curve.width, true) / scale.GetBarSpacing());
+    if (first == kNoRecord || plan.reachesWholePane) {
+        first = scale.XToBarIndex(0);
+        last = scale.XToBarIndex(m_pane.GetRect().Width());
+    }
+    m_pane.GetView().StudyChanged(m_pane, first - margin, last + margin);
+}
+
+TRecordSet* StudyInstance::Set(size_t request) const {
+    if (Plan().requests.empty()) return IsHidden() ? nullptr : m_pane.GetTRecordSet();
+    return request < m_feeds.size() ? m_feeds[request]->Set() : nullptr;
+}
+
+StudyInstance::Source StudyInstance::SourceOf(const StudyCurve& curve) const {
+    TRecordSet* set = Set(curve.request);
+    return set ? Source{set, set->GetFieldIx(curve.field.c_str())} : Source{};
+}
+
+std::optional<double> StudyInstance::Source::At(int32_t record) const {
+    const CTRecordSetLocker lock(set);
+    double value;
+    return set && set->GetRecDouble(record, field, &value) ? std::optional(value) : std::nullopt;
+}
+
+// Drawing
+
+int StudyInstance::PenWidth(int stored, bool selected) {
+    constexpr int kWidest = 100;
+    return GetSelectedLineWidth(std::clamp(stored, 1, kWidest), selected);
+}
+
+void StudyInstance::Draw(CDC& dc, bool selected) {
+    const StudyPlan& plan = Plan();
+    for (const StudyLevel& level : plan.levels)
+        if (level.shown) m_pane.DrawLevelLine(dc, level.value, level.color, PenWidth(level.width));
+
+    std::vector<const StudyCurve*> drawn;
+    for (const StudyCurve& curve : plan.curves)
+        if (curve.uses & StudyCurve::kDrawn) drawn.push_back(&curve);
+    std::ranges::stable_sort(drawn, std::greater(), &StudyCurve::depth);
+    for (const StudyCurve* curve : drawn) DrawCurve(dc, *curve, selected);
+}
+
+void StudyInstance::DrawCurve(CDC& dc, const StudyCurve& curve, bool selected) {
+    const auto [set, field] = SourceOf(curve);
+    if (field < 0) return;
+    if (curve.painter) return curve.painter(m_pane, dc, set, field);
+    LinearTransform map = MapOf(curve);
+    map.m_dScale *= curve.factor;
+    const COLORREF inverted = selected ? Plan().invertedWhenSelected : 0;
+    const int style = curve.style >= PS_SOLID && curve.style <= PS_DASHDOTDOT ? curve.style : int(PS_SOLID);
+    m_pane.DrawFieldCurve(dc, nullptr, set, field, style, curve.color ^ inverted, curve.fallingColor.value_or(curve.color) ^ inverted,
+                          PenWidth(curve.width, selected), map);
+}
+
+std::optional<int> StudyInstance::DistanceTo(CPoint point) const {
+    const CPoint place = m_pane.ToPanePoint(point);
+    const int32_t record = m_pane.GetHScale()->XToBarIndex(place.x);
+    std::optional<int> least;
+    for (const StudyCurve& curve : Plan().curves) {
+        const auto value = curve.uses & StudyCurve::kHit ? SourceOf(curve).At(record) : std::nullopt;
+        if (!value) continue;
+        const int distance = std::abs(m_pane.GetVScale()->YFromValue(MapOf(curve).Apply(*value * curve.factor)) - place.y);
+        least = std::min(distance, least.value_or(distance));
+    }
+    return least;
+}
+
+// Values
+
+std::optional<double> StudyInstance::LastValue(const StudyCurve& curve) const {
+    const auto [set, field] = SourceOf(curve);
+    const CTRecordSetLocker lock(set);
+    int32_t first = 0, last = 0;
+    if (field < 0 || !set->GetRecRange(&first, &last)) return std::nullopt;
+    double value;
+    for (int64_t record = last; record >= first; --record)
+        if (set->GetRecDouble(int32_t(record), field, &value)) return value * curve.factor;
+    return std::nullopt;
+}
+
+std::optional<ValueRange> StudyInstance::RangeOf(const StudyCurve& curve) const {
+    const auto [set, field] = SourceOf(curve);
+    const CTRecordSetLocker lock(set);
+    int32_t first = 0, last = 0;
+    if (field < 0 || !set->GetRecRange(&first, &last)) return std::nullopt;
+    first = std::max(first, last - std::max(m_pane.GetHScale()->ComputeNRecs(), 1) + 1);
+    const double low = set->GetMinDoubleInField(first, last, field), high = set->GetMaxDoubleInField(first, last, field);
+    if (low == 0 && high == 0) { // the extremes of no values are 0 too
+        double value;
+        while (first <= last && !set->GetRecDouble(first, field, &value)) ++first;
+        if (first > last) return std::nullopt;
+    }
+    return ValueRange{low * curve.factor, high * curve.factor};
+}
+
+std::optional<ValueRange> StudyInstance::Range(const ScaleInfo&) const {
+    const StudyPlan& plan = Plan();
+    if (plan.fixedRange) return plan.range;
+    std::optional<ValueRange> all;
+    for (const StudyCurve& curve : plan.curves) {
+        const auto values = curve.uses & StudyCurve::kScaled ? RangeOf(curve) : std::nullopt;
+        if (!values) continue;
+        const LinearTransform map = MapOf(curve);
+        const double a = map.Apply(values->min), b = map.Apply(values->max);
+        const ValueRange mapped{std::min(a, b), std::max(a, b)};
+        all = all.value_or(mapped).With(mapped);
+    }
+    if (!all) return plan.range;
+    return plan.fitRange ? plan.fitRange(*all) : all;
+}
+
+void StudyInstance::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) const {
+    for (const StudyCurve& curve : Plan().curves) {
+        const Source source = curve.cursorTitle.empty() ? Source() : SourceOf(curve);
+        if (source.field < 0) continue;
+        CursorLabel& label = labels.emplace_back().SetTitle(curve.cursorTitle).SetPriceType(source.set->GetPriceType(source.field));
+        label.SetBackColor(m_pane.GetChartBackColor()).SetTextColor(curve.color);
+        label.SetDoubleValue(source.At(record).value_or(0) * curve.factor).FormatDouble().MarkTextSet();
+    }
+}

@@ -1,0 +1,64 @@
+// One set of settings with its data: an average among several, or the whole of a pane study. Owned by its study. All that it shows follows
+// from its plan; the few studies that draw more derive from it.
+#pragma once
+#include "ravolt/studies/StudyFeed.h"
+#include "ravolt/studies/StudyKind.h"
+
+class StudyInstance {
+public:
+    struct Source { // where a curve's values lie; the field is -1 when there are none
+        TRecordSet* set = nullptr;
+        int16_t field = -1;
+        std::optional<double> At(int32_t record) const;
+    };
+
+    StudyInstance(const StudyKind& kind, CDataPane& pane, StudySettings settings);
+    virtual ~StudyInstance() = default;
+    StudyInstance(const StudyInstance&) = delete;
+    StudyInstance& operator=(const StudyInstance&) = delete;
+
+    const StudySettings& Settings() const { return m_settings; }
+    const StudyPlan& Plan() const;
+    virtual std::string Title() const { return Plan().title; }
+    bool IsHidden() const;
+    bool SetHidden(bool hidden); // did it change? Then it wants a new request.
+
+    virtual void Request(const std::string& expression, bool tickChart); // the chart's
+    const std::vector<std::unique_ptr<StudyFeed>>& Feeds() const { return m_feeds; }
+    TRecordSet* Set(size_t request = 0) const; // null while there is none
+    virtual Source SourceOf(const StudyCurve& curve) const;
+    virtual LinearTransform MapOf(const StudyCurve&) const { return {}; } // from its values to those of the pane's scale
+
+    virtual void DrawBackground(CDC&) {}
+    virtual void Draw(CDC& dc, bool selected);
+    virtual void DrawForeground(CDC&) {}
+    virtual std::optional<int> DistanceTo(CPoint point) const; // in pixels, straight up or down
+    virtual std::optional<ValueRange> Range(const ScaleInfo& scale) const;
+    std::optional<double> LastValue(const StudyCurve& curve) const;
+    virtual void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) const;
+
+    static int PenWidth(int stored, bool selected = false); // what a file says is held to the limits of the dialogs
+
+protected:
+    template <class Values> const Values& Shown() const { // the settings, with the colours for the chart's ground
+        Plan();
+        return m_shown.As<Values>();
+    }
+    std::optional<ValueRange> RangeOf(const StudyCurve& curve) const; // of its visible values, unmapped
+    virtual void OnRecSetChange(int32_t first, int32_t last);
+
+    const StudyKind& m_kind;
+    CDataPane& m_pane;
+
+private:
+    void DrawCurve(CDC& dc, const StudyCurve& curve, bool selected);
+
+    StudySettings m_settings;
+    std::string m_symbol;
+    std::vector<std::unique_ptr<StudyFeed>> m_feeds; // one for each request of the plan
+    mutable StudySettings m_shown;
+    mutable StudyPlan m_plan;
+    mutable std::optional<COLORREF> m_plannedGround; // none: the two before it are out of date
+};
+
+std::unique_ptr<StudyInstance> MakeStudyInstance(const StudyKind& kind, CDataPane& pane, StudySettings settings);

@@ -1,0 +1,63 @@
+#include "ravolt/studies/StudySettings.h"
+
+#include "ravolt/base/ReadableColor.h"
+
+#include <algorithm>
+
+StudySetting StudySetting::OnPage(DlgRow row) && {
+    pageRow = std::move(row);
+    return std::move(*this);
+}
+
+StudySetting StudySetting::NoDefault() && {
+    hasDefault = false;
+    return std::move(*this);
+}
+
+StudySetting StudySetting::LayoutOnly() && {
+    layoutOnly = true;
+    return std::move(*this);
+}
+
+void SettingTable::FindStoredMembers(const Fallbacks& fallbacks) {
+    std::vector<StoredMember> layout, defaults;
+    for (const StudySetting& row : m_rows) {
+        if (row.place.path.empty()) continue;
+        layout.push_back({row.place, row.member.field, row.inLayout.value_or(fallbacks.inLayout)});
+        if (!row.layoutOnly) defaults.push_back({row.place, row.member.field, row.inDefaults.value_or(fallbacks.inDefaults)});
+    }
+    m_inLayout = StoredMembers(std::move(layout));
+    m_inDefaults = StoredMembers(std::move(defaults), fallbacks.missingDefaults);
+}
+
+std::vector<DlgRow> SettingTable::DialogRows(bool page) const {
+    std::vector<DlgRow> rows;
+    for (const StudySetting& setting : m_rows)
+        if (const auto& row = page && setting.pageRow ? setting.pageRow : setting.member.row) rows.push_back(*row);
+    return rows;
+}
+
+void SettingTable::CopyDefaults(const StudySettings& from, StudySettings& to) const {
+    for (const StudySetting& row : m_rows)
+        if (const DlgField& field = row.member.field; field && row.hasDefault) field.Set(to.Record(), field.Get(from.Record()));
+}
+
+void SettingTable::HoldHiddenToLimits(StudySettings& settings) const {
+    for (const StudySetting& setting : m_rows) {
+        const auto& row = setting.member.row;
+        if (!row || !row->hidden || !row->limited) continue;
+        const DlgValue value = row->field.Get(settings.Record());
+        const double number = row->field.IsReal() ? std::get<double>(value) : double(std::get<int64_t>(value));
+        row->field.Set(settings.Record(), number >= row->low ? std::min(number, row->high) : row->low);
+    }
+}
+
+StudySettings SettingTable::ReadableOn(COLORREF ground, StudySettings settings) const {
+    for (const StudySetting& setting : m_rows) {
+        const auto& row = setting.member.row;
+        if (!row || row->kind != DlgRow::kColour) continue;
+        const auto colorOf = [&](const StudySettings& values) { return COLORREF(std::get<int64_t>(row->field.Get(values.Record()))); };
+        row->field.Set(settings.Record(), int64_t(AdaptFactoryColor(colorOf(settings), colorOf(m_factory), ground)));
+    }
+    return settings;
+}
