@@ -50,6 +50,7 @@ enum RavoltMessage : UINT {
     WM_CAPTION_BUTTON = 1324,      // to the child frame with wParam 0, back to its view with wParam 1; lParam: the button
     WM_CHILDWINDOW_COMMAND = 1325, // wParam: a ChildWindowCommand
     WM_INITIALIZE_VIEW = 1326,     // lParam: a workspace is being read
+    WM_EDIT_TOGGLED_STUDY = 1327,  // wParam: the button of a toolbar that got a right click
 
     // Between a window and itself, or a control and its dialog
     WM_CONTROL_MINUS = 1253,

@@ -229,11 +229,17 @@ void EChartView::RecordsChanged(TRecSetCurve&, int32_t first, int32_t last) {
     StartTimer(kTimerUpdate, std::max(kUpdateDelay, Cpu().chartData.DelayMs()), &EChartView::FlushChanges);
 }
 
+// Shown together with the bars' changes, so that a trade costs one paint.
+void EChartView::StudyChanged(CDataPane& pane, int32_t first, int32_t last) {
+    pane.AddDirtyRange(first, last);
+    StartTimer(kTimerUpdate, std::max(kUpdateDelay, Cpu().chartData.DelayMs()), &EChartView::FlushChanges);
+}
+
 void EChartView::FlushChanges() {
     StopTimer(kTimerUpdate);
     const int32_t first = std::exchange(m_nDirtyFirst, kNoRecord), last = std::exchange(m_nDirtyLast, kNoRecord);
     Cpu().chartData.CountAction();
-    if (TRecSetCurve* curve = GetCurve()) ChartHost::RecordsChanged(*curve, first, last);
+    if (TRecSetCurve* curve = GetCurve(); curve && first != kNoRecord) ChartHost::RecordsChanged(*curve, first, last);
     if (m_pHScale) UpdateCursorWindow(m_bCursorTracking ? m_nCursorRecord : m_pHScale->GetNewestIndex());
     StartTimer(kTimerRescale, kRescaleDelay, &EChartView::CheckRescale);
 }

@@ -12,6 +12,9 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/BarPane.h"
+#include "ravolt/panes/Study.h"
+#include "ravolt/panes/StudyPane.h"
+#include "ravolt/studies/overlays/MovingAverage.h"
 
 #include <algorithm>
 
@@ -134,11 +137,10 @@ void EChartView::LoadPanes(StreamData& stream, int version) {
             m_arrPanes[0]->Load(stream, version);
             continue;
         }
-        if (!barPane) {
-            SkipStudyPane(stream);
-            continue;
-        }
-        m_arrPanes.push_back(std::make_unique<CBarPane>(*this));
+        if (barPane)
+            m_arrPanes.push_back(std::make_unique<CBarPane>(*this));
+        else
+            m_arrPanes.push_back(std::make_unique<CStudyPane>(*this, 0, 0));
         m_arrPanes.back()->Load(stream, version);
     }
     if (m_pHScale) m_pHScale->Load(stream);
@@ -151,19 +153,37 @@ void EChartView::LoadPanes(StreamData& stream, int version) {
     if (!m_arrPanes.empty()) m_arrPanes[0]->SetHeightPercent(rest);
 }
 
-// Until there are studies with panes of their own: two blocks, the number of the shown study, and the block of its lines.
-void EChartView::SkipStudyPane(StreamData& stream) {
-    { const Block place(stream); }
-    { const Block studies(stream); }
-    stream.GetLong();
-    { const Block lines(stream); }
-    Frame().RecordWorkspaceContentProblem("Study pane");
+// The oldest files hold curves: that of the prices with its moving averages, then that of the volume.
+void EChartView::LoadOldPanes(StreamData& stream) {
+    int curves = 0;
+    if (const Block count(stream); count) curves = stream.GetShort();
+    for (int i = 0; i < curves && stream.BytesLeft(); ++i) LoadOldCurve(stream, i == 0);
+    if (curves > 1) AddPane(0, true, kVolumeStudy);
 }
 
-// The oldest files hold moving averages and volume here, in a block.
-void EChartView::LoadOldPanes(StreamData& stream) {
-    const Block curves(stream);
-    if (stream.GetShort()) Frame().RecordWorkspaceContentProblem("Studies of an old workspace");
+void EChartView::LoadOldCurve(StreamData& stream, bool withAverages) {
+    constexpr int kLineKind = 2;
+    const auto skipBlock = [&] { const Block unread(stream); };
+    skipBlock();
+    const Block curve(stream);
+    skipBlock();
+    const Block entries(stream);
+    const int count = stream.GetShort();
+    for (int i = 0; i < count && stream.BytesLeft(); ++i) {
+        skipBlock();
+        const Block outer(stream), entry(stream);
+        const int kind = stream.GetShort();
+        char request[256 + 1] = "", interval[32];
+        stream.GetChar(request, sizeof request - 1);
+        stream.GetChar(interval, sizeof interval);
+        skipBlock();
+        skipBlock();
+        if (kind != kLineKind || i == 0 || !withAverages || !GetPricePane()) continue; // the first entry is the prices
+        const Block pen(stream);
+        stream.GetLong();
+        const int width = stream.GetLong();
+        AddMovingAverageFromText(*GetPricePane(), request, width, stream.GetDWord());
+    }
 }
 
 void EChartView::LoadAppearance(StreamData& stream, bool layout) {

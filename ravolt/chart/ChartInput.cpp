@@ -86,6 +86,7 @@ void EChartView::OnLButtonDown(UINT flags, CPoint point) {
         if (pane.HandleLButtonDown(flags, point)) {
             m_nPressedPane = m_nActivePane = i;
             ReleaseSelectedLines(&pane);
+            ReleaseSelectedStudies(pane);
             return;
         }
         if (pane.GetVScale()->HandleLButtonDown(flags, point)) return;
@@ -187,7 +188,11 @@ void EChartView::OnRButtonUp(UINT, CPoint point) {
         return;
     }
     m_nMenuPane = index;
-    if (index == 0)
+    CDataPane& pane = *GetPane(index);
+    ReleaseSelectedStudies(pane);
+    if (pane.Studies().SelectStudyAt(point))
+        DisplayStudyMenu(point);
+    else if (index == 0)
         DisplayBarPaneMenu(point);
     else
         DisplayPaneMenu(point);
@@ -247,7 +252,7 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 
 void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     if (key == VK_CONTROL) OnSetCursor(this, HTCLIENT, 0);
-    if (key == VK_DELETE) RemovePaneUnderCursor();
+    if (key == VK_DELETE && !DeleteSelectedStudy()) RemovePaneUnderCursor();
     CQView::OnKeyUp(key, repeat, flags);
 }
 

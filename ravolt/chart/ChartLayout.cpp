@@ -7,6 +7,7 @@
 #include "ravolt/base/PrintPage.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/BarPane.h"
+#include "ravolt/panes/StudyPane.h"
 
 #include <algorithm>
 #include <cstring>
@@ -62,10 +63,15 @@ void EChartView::MeasureLabels() {
 
 // ---- Panes
 
-bool EChartView::AddPane(int curve, bool studyPane, int) {
-    if (studyPane) return false; // they come with the studies
-    auto pane = std::make_unique<CBarPane>(*this, curve);
-    pane->GetVScale()->SetLog(m_bLogScale != 0);
+bool EChartView::AddPane(int curve, bool studyPane, int studyType) {
+    std::unique_ptr<CDataPane> pane;
+    if (studyPane) {
+        pane = std::make_unique<CStudyPane>(*this, curve, studyType);
+        if (pane->Studies().IsEmpty()) return false;
+    } else {
+        pane = std::make_unique<CBarPane>(*this, curve);
+        pane->GetVScale()->SetLog(m_bLogScale != 0);
+    }
 
     // A large price pane gives a quarter of the chart away, else the others share what they have.
     int share = 100;
@@ -79,6 +85,11 @@ bool EChartView::AddPane(int curve, bool studyPane, int) {
     }
     pane->SetHeightPercent(share);
     m_arrPanes.push_back(std::move(pane));
+    if (!studyPane) return true;
+
+    LayoutPanes();
+    if (std::string expression; GetCurveExpr(curve, expression)) m_arrPanes.back()->ChangeExpr(expression, curve, m_bTickChart);
+    if (m_hWnd) SafeInvalidate();
     return true;
 }
 
@@ -92,6 +103,7 @@ void EChartView::RemovePaneAt(int index) {
     const auto gone = std::move(m_arrPanes[size_t(index)]);
     m_arrPanes.erase(m_arrPanes.begin() + index);
     m_arrPanes[0]->SetHeightPercent(m_arrPanes[0]->GetHeightPercent() + gone->GetHeightPercent());
+    RefreshCursorWindow();
     LayoutPanes();
     if (m_hWnd) SafeInvalidate();
 }

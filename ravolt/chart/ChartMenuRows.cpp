@@ -1,6 +1,7 @@
 // The chart's part of the menu bar, and its context menus.
 #include "ravolt/chart/ChartMenuRows.h"
 #include "ravolt/base/menus.h"
+#include "ravolt/studies/StudyCommands.h"
 
 using namespace menu;
 
@@ -11,17 +12,7 @@ static const Rows kPriceScale{
         Cmd(ID_LOG_SCALE), Cmd(ID_AUTO_SCALE_ALL), Cmd(ID_AUTO_SCALE_PRICE), Cmd(ID_LEADING_ZEROS), Cmd(ID_PRICE_LABEL), Cmd(ID_STUDY_LABELS),
         Cmd(ID_CURSOR_PRICE_LABEL), Cmd(ID_CLICK_PRICE_LABEL), Cmd(ID_REMEMBER_VSCALE), End()};
 
-static const Rows kStudies{
-    Popup("&Studies"),
-        Cmd(ID_STUDY_OVERLAY_EXPRESSION), Sep(),
-        Cmd(ID_STUDY_ADAPTIVE_AVERAGE), Cmd(ID_STUDY_WAVE), Cmd(ID_STUDY_BOLLINGER), Cmd(ID_STUDY_DONCHIAN), Cmd(ID_STUDY_DATA_DRIVEN_OVERLAY),
-        Cmd(ID_STUDY_ENVELOPES), Cmd(ID_STUDY_FLOAT_TURNOVER), Cmd(ID_STUDY_JMA), Cmd(ID_STUDY_KELTNER), Cmd(ID_STUDY_MOVING_AVERAGE),
-        Cmd(ID_STUDY_PARABOLIC_SAR), Popup("Pivots"), Cmd(ID_STUDY_DAILY_PIVOT), Cmd(ID_STUDY_WEEKLY_PIVOT), End(), Cmd(ID_STUDY_VOLUME_AT_PRICE),
-        Sep(),
-        Cmd(ID_STUDY_ACCUMULATION), Cmd(ID_STUDY_CYCLES), Cmd(ID_STUDY_ATR), Cmd(ID_STUDY_CHOPPINESS), Cmd(ID_STUDY_CCI),
-        Cmd(ID_STUDY_DATA_DRIVEN_PANE), Cmd(ID_STUDY_ADX), Cmd(ID_STUDY_VEL), Cmd(ID_STUDY_DMX), Cmd(ID_STUDY_MACD), Cmd(ID_STUDY_MOMENTUM),
-        Cmd(ID_STUDY_MONEY_FLOW), Cmd(ID_STUDY_OBV), Cmd(ID_STUDY_OPEN_INTEREST), Cmd(ID_STUDY_OPTION_VOLUME), Cmd(ID_STUDY_PPO), Cmd(ID_STUDY_ROC),
-        Cmd(ID_STUDY_RSI), Cmd(ID_STUDY_STOCHASTIC), Cmd(ID_STUDY_STOCH_RSI), Cmd(ID_STUDY_VOLUME), Cmd(ID_STUDY_WILLIAMS), Sep(),
+static const Rows kStudies = Rows{Popup("&Studies")} + StudyMenuItems() + Rows{Sep(),
         Cmd(ID_STUDIES_EDIT), Cmd(ID_STUDIES_UNHIDE_ALL), Cmd(ID_STUDIES_HIDE_ALL), Sep(),
         Cmd(ID_STUDIES_REMOVE_ALL)}; // closed by those who use it
 

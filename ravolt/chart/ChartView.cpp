@@ -25,6 +25,7 @@ EChartView::EChartView() {
     if (GetProfileBinaryById("Display", "LeadingZeros", zeros, sizeof zeros)) m_bLeadingZeros = zeros[0] != 0;
     BindMessages();
     BindCommands();
+    BindStudyCommands();
 }
 
 EChartView::~EChartView() {

@@ -1,5 +1,5 @@
 // The window of one chart. Its files: ChartView (life and messages), ChartExpression, ChartLayout (panes and painting), ChartInput,
-// ChartCursor, ChartCommands, ChartMenus, ChartFiles.
+// ChartCursor, ChartCommands, ChartStudies, ChartMenus, ChartFiles.
 #pragma once
 #include "client/include/SnapshotSet.h"
 #include "ravolt/base/BASFilterDialog.h"
@@ -14,6 +14,9 @@
 #include <set>
 
 class CaptionBarControl;
+class CStudy;
+class PaneStudies;
+struct StudyRow;
 class MapSymbol_FindTagOrChain;
 class StreamData;
 
@@ -29,6 +32,7 @@ public:
     void ShortenPriceText(std::string& text) const override; // two decimals for shares, when wanted
     void RecordsChanged(TRecSetCurve& curve, int32_t first, int32_t last) override;
     void RecordsReset(TRecSetCurve& curve) override;
+    void StudyChanged(CDataPane& pane, int32_t first, int32_t last) override;
     void SetCursorRecordAll(int32_t record) override;
     void OnCursorRecordChanged(int32_t record) override;
     void BroadcastTime(int32_t record) override;
@@ -51,6 +55,12 @@ public:
     void MeasureLabels();
     void ApplyFont();
     void DrawChart(CDC& dc);
+
+    // Studies (ChartStudies.cpp)
+    void EditStudy(CStudy& study);
+    void RemoveStudy(CStudy& study); // a pane goes with its study
+    void RemoveAllStudies();
+    bool ChangeStudies(int pane, const std::function<bool(PaneStudies&)>& change); // true when `change` says that it has changed them
 
     // Layouts and workspaces (ChartFiles.cpp)
     void SaveLayout(StreamData& stream, bool withLines) const;
@@ -190,6 +200,20 @@ private:
     int32_t IndexOfTime(uint32_t time) const; // the next record when there is none of that time
     void CreateCursorWindow();
 
+    // Studies
+    void BindStudyCommands();
+    CDataPane* PaneFor(const StudyRow& row) const; // null for a study that makes its own
+    void OnStudyCommand(const StudyRow& row);
+    LRESULT OnEditToggledStudy(WPARAM button, LPARAM);
+    void OnStudiesChanged(CDataPane& pane); // a study pane that is empty goes
+    bool HasStudies() const;
+    void OnEditStudies();
+    CStudy* SelectedStudy() const;
+    void ReleaseSelectedStudies(const CDataPane& except);
+    void EditSelectedStudy(bool immediate);
+    bool DeleteSelectedStudy(); // false: none is selected
+    void DisplayStudyMenu(CPoint point);
+
     // Commands, menus, files
     void ChangeDisplay(int& setting, int on);
     void OnRememberVScale();
@@ -211,7 +235,7 @@ private:
     void SaveAppearance(StreamData& stream) const;
     void LoadPanes(StreamData& stream, int version);
     void LoadOldPanes(StreamData& stream);
-    void SkipStudyPane(StreamData& stream);
+    void LoadOldCurve(StreamData& stream, bool withAverages);
     void LoadAppearance(StreamData& stream, bool layout);
     void ApplyLoaded();
 

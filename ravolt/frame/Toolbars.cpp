@@ -1,6 +1,8 @@
 #include "ravolt/frame/Toolbars.h"
 
+#include "platform/ui/include/Document.h"
 #include "platform/ui/include/FrameWnd.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 
@@ -35,5 +37,5 @@ void CDrawToolBar::OnContextMenu(CWnd*, CPoint screen) {
 }
 
 void CStudiesToolBar::OnContextMenu(CWnd*, CPoint screen) {
-    if (CommandAt(screen)) GetDockingFrame()->PostMessage(WM_COMMAND, ID_STUDY_PREFERENCES);
+    if (CView* view = Frame().GetTopView()) view->PostMessage(WM_EDIT_TOGGLED_STUDY, CommandAt(screen));
 }

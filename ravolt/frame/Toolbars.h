@@ -19,6 +19,6 @@ class CChartToolBar : public CFlatToolBar { // the preferences of charts
 class CDrawToolBar : public CFlatToolBar { // the preferences of drawing tools
     void OnContextMenu(CWnd* window, CPoint screen) override;
 };
-class CStudiesToolBar : public CFlatToolBar { // the preferences of studies
+class CStudiesToolBar : public CFlatToolBar { // the dialog of the button's study in the active chart
     void OnContextMenu(CWnd* window, CPoint screen) override;
 };

@@ -6,7 +6,6 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/panes/ChartPrefPool.h"
-#include "ravolt/panes/LineGroup.h"
 #include "ravolt/panes/Study.h"
 
 CBarPane::CBarPane(ChartHost& view, int curve) : CDataPane(view, curve) {}
@@ -203,19 +202,6 @@ void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels)
 
 void CBarPane::OnCursorLabelClick(int line, int y) {
     for (const auto& study : m_studies.List()) study->OnInstanceCommand(line, y);
-}
-
-// Drawings
-
-bool CBarPane::OnKey(UINT key) {
-    CLineGroup* group = m_lines.GetCurrentGroup();
-    return group && group->OnArrowKey(*this, key);
-}
-
-void CBarPane::AddLine(std::unique_ptr<CLine> line) {
-    CLineGroup* group = m_lines.GetCurrentGroup();
-    if (!group) group = m_lines.NewLineGroup();
-    if (group) group->AddLine(std::move(line));
 }
 
 // Layouts

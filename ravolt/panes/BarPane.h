@@ -14,9 +14,7 @@ public:
     void OnCursorRecordChanged(int32_t record) override;
     void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) override;
     void OnCursorLabelClick(int line, int y) override;
-    bool OnKey(UINT key) override;
     void CheckRescale() override;
-    void AddLine(std::unique_ptr<CLine> line) override;
     bool GetScaleInfo(ScaleInfo& info, int mode) const override;
     int GetTotalInstances() const override;
     bool GetInstanceValue(int instance, double& value, uint8_t& priceType, LinearTransform& transform) const override;

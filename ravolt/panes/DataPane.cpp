@@ -7,6 +7,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/panes/LineGroup.h"
 #include "ravolt/panes/Study.h"
 
 #include <algorithm>
@@ -179,6 +180,7 @@ void CDataPane::OnLButtonDown(UINT, CPoint point) {
     m_tracker.Begin(point);
     if (m_view.GetWnd()) SetCursor(LoadStandardCursor(m_pVScale->IsAutoScale() ? IDC_SIZEWE : IDC_SIZEALL));
     m_lines.ReleaseSelectedLine();
+    m_studies.HitTest(point);
 }
 
 void CDataPane::OnLButtonUp(UINT flags, CPoint) {
@@ -197,6 +199,19 @@ void CDataPane::OnLButtonUp(UINT flags, CPoint) {
 }
 
 void CDataPane::OnLButtonDblClk(CPoint) { m_bDblClickPending = AllCharts().m_nTool == ID_TOOL_POINTER; }
+
+// Drawings
+
+bool CDataPane::OnKey(UINT key) {
+    CLineGroup* group = m_lines.GetCurrentGroup();
+    return group && group->OnArrowKey(*this, key);
+}
+
+void CDataPane::AddLine(std::unique_ptr<CLine> line) {
+    CLineGroup* group = m_lines.GetCurrentGroup();
+    if (!group) group = m_lines.NewLineGroup();
+    if (group) group->AddLine(std::move(line));
+}
 
 // Layouts
 

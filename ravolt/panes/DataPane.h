@@ -45,11 +45,11 @@ public:
     virtual void OnCursorRecordChanged(int32_t) {}
     virtual void AddCursorLabels(int32_t, std::vector<CursorLabel>&) {}
     virtual void OnCursorLabelClick(int, int) {}
-    virtual bool OnKey(UINT key) = 0; // true when a drawing has moved
-    virtual void CheckRescale() {}    // marks what changed records make due
+    bool OnKey(UINT key);          // true when a drawing has moved
+    virtual void CheckRescale() {} // marks what changed records make due
     virtual bool EditMainStudy() { return false; }
     void AddDirtyRange(int32_t first, int32_t last); // for the next CheckRescale
-    virtual void AddLine(std::unique_ptr<CLine> line) = 0;
+    void AddLine(std::unique_ptr<CLine> line);
     virtual void EditLines() {}
     void OnLButtonDblClk(CPoint point);
 

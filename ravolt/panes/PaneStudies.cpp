@@ -184,7 +184,9 @@ void PaneStudies::SetNRecsStudies(int32_t records) {
 void PaneStudies::MergeStudyRanges(ScaleInfo& info, int mode) const {
     constexpr int kPriceAndStudies = 1;
     // Overlaid expressions look at the range of all the others, so they come last; they are asked in every mode to fit themselves in.
-    const auto isOverlay = [](const CStudy& study) { return study.GetType() == kOverlayExpressionStudy || study.GetType() == kDataDrivenOverlayStudy; };
+    const auto isOverlay = [](const CStudy& study) {
+        return study.GetType() == kOverlayExpressionStudy || study.GetType() == kDataDrivenOverlayStudy;
+    };
     for (const bool overlays : {false, true}) {
         if (!overlays && mode != kPriceAndStudies) continue;
         for (const auto& study : m_studies) {

@@ -17,7 +17,9 @@ std::unique_ptr<CStudy> CreateStudy(int type, CDataPane& pane) {
     return maker != Makers().end() ? maker->second(pane) : nullptr;
 }
 
-bool IsPriceValuedType(int type) { return (type >= kMovingAverageStudy && type <= kParabolicSarStudy) || type == kMomentumStudy || type == kAtrStudy; }
+bool IsPriceValuedType(int type) {
+    return (type >= kMovingAverageStudy && type <= kParabolicSarStudy) || type == kMomentumStudy || type == kAtrStudy;
+}
 bool CStudy::IsPriceValued() const { return IsPriceValuedType(m_type); }
 
 const char* GetPriceFieldName(int index) {

@@ -1,5 +1,6 @@
 #include "ravolt/studies/ListStudy.h"
 
+#include "platform/core/include/Services.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/studies/StudyDefaults.h"

@@ -10,8 +10,12 @@ using namespace dlg;
 constexpr COLORREF kBlack = 0, kBlue = RGB(0, 0, 255), kRed = RGB(255, 0, 0), kGreen = RGB(0, 255, 0), kMagenta = RGB(255, 0, 255),
                    kGrey = RGB(128, 128, 128), kDarkGreen = RGB(0, 127, 0), kAutomaticColor = 0xFFFFFFFF;
 
-inline DlgRow Length(UINT id, UINT spin, DlgField field, const char* label = "Length:") { return Number(id, label, std::move(field), 1, 1000).Spin(spin); }
-inline DlgRow Thickness(UINT id, UINT spin, DlgField field, const char* label = "Thickness:") { return Number(id, label, std::move(field), 1, 100).Spin(spin); }
+inline DlgRow Length(UINT id, UINT spin, DlgField field, const char* label = "Length:") {
+    return Number(id, label, std::move(field), 1, 1000).Spin(spin);
+}
+inline DlgRow Thickness(UINT id, UINT spin, DlgField field, const char* label = "Thickness:") {
+    return Number(id, label, std::move(field), 1, 100).Spin(spin);
+}
 inline DlgRow Color(UINT id, DlgField field) { return Colour(id, "Color:", std::move(field)); }
 inline DlgRow Hidden(DlgField field) { return Check(1911, "Hidden", std::move(field)); }
 inline DlgRow AutoScale(DlgField field) { return Check(1934, "Automatically Adjust Pane Vertical Scale", std::move(field)); }

@@ -10,17 +10,17 @@ using enum StudyRow::Offer;
 // In the order of the menu. The two numbers are the places in StudyDefaults.dat and in the sheet of defaults.
 // clang-format off
 static constexpr StudyRow kRows[] = {
-    {kOverlayExpressionStudy, kMenuPane,  kInMenu,            15, 12, {33278, "&Overlay Expression", "Lay another symbol or formula over the prices"}},
+    {kOverlayExpressionStudy, kMenuPane,  kInMenu,            15, 12, {ID_STUDY_OVERLAY_EXPRESSION, "&Overlay Expression", "Lay another symbol or formula over the prices"}},
     {kAdaptiveAverageStudy,   kPricePane, kInMenu,             0,  3, {ID_STUDY_ADAPTIVE_AVERAGE, "Ada&ptive Moving Average", "Add adaptive moving averages"}},
     {kWaveStudy,              kMenuPane,  kInMenu,             0,  1, {32772, "&Quorvel\x99 Study", "Find Fibonacci patterns"}, ID_TOGGLE_WAVE, "QuorvelDefaults.dat"},
-    {kBollingerStudy,         kMenuPane,  kInMenu,             2,  5, {32928, "&Bollinger Bands", "Add Bollinger bands"}},
+    {kBollingerStudy,         kMenuPane,  kInMenu,             2,  5, {ID_STUDY_BOLLINGER, "&Bollinger Bands", "Add Bollinger bands"}},
     {kDonchianStudy,          kMenuPane,  kInMenu,             4, 13, {32946, "&Donchian Channel", "Add Donchian channels"}},
     {kDataDrivenOverlayStudy, kPricePane, kInMenu,             0,  0, {33299, "&Data-Driven Overlay", "Lay the values of an expression over the prices"}},
     {kEnvelopeStudy,          kMenuPane,  kInMenu,             3,  7, {32933, "E&nvelopes", "Add envelopes around an average"}},
     {kFloatTurnoverStudy,     kMenuPane,  kInMenu,            20, 21, {33320, "&Float Turnover Channel", "Add float turnover channels"}, ID_TOGGLE_FLOAT_TURNOVER},
     {kJmaStudy,               kMenuPane,  kInMenu,             0,  0, {33375, "Jurik &JMA", "Add smooth moving averages"}, 0, "JurikJMADefaults.dat"},
     {kKeltnerStudy,           kMenuPane,  kInMenu,            24, 20, {33289, "Keltner Channel", "Add Keltner channels"}},
-    {kMovingAverageStudy,     kMenuPane,  kInMenu,             1,  9, {32915, "&Moving Average", "Add moving averages"}},
+    {kMovingAverageStudy,     kMenuPane,  kInMenu,             1,  9, {ID_STUDY_MOVING_AVERAGE, "&Moving Average", "Add moving averages"}},
     {kParabolicSarStudy,      kMenuPane,  kInMenu,             0, 30, {33287, "&Parabolic SAR", "Add stop and reversal points"}, ID_TOGGLE_PARABOLIC_SAR, "ParabolicSARDefaults.dat"},
     {kDailyPivotStudy,        kMenuPane,  kInPivotMenu,        0, 28, {33376, "Daily Pivot", "Add the pivot levels of the day"}, ID_TOGGLE_DAILY_PIVOT, "DailyPivotDefaults.dat"},
     {kWeeklyPivotStudy,       kMenuPane,  kInPivotMenu,        0, 29, {33377, "Weekly Pivot", "Add the pivot levels of the week"}, ID_TOGGLE_WEEKLY_PIVOT, "WeeklyPivotDefaults.dat"},
@@ -79,7 +79,8 @@ menu::Rows StudyMenuItems() {
         if (!(row.offer & (kInMenu | kInPivotMenu))) continue;
         const bool inPopup = row.offer & kInPivotMenu, wasInPopup = before && (before->offer & kInPivotMenu);
         if (inPopup != wasInPopup) items.push_back(inPopup ? Popup("Pivots") : End());
-        if (before && (before->type == kOverlayExpressionStudy || (before->where == kOwnPane) != (row.where == kOwnPane))) items.push_back(Sep());
+        if (before && (before->type == kOverlayExpressionStudy || (before->where == kOwnPane) != (row.where == kOwnPane)))
+            items.push_back(Sep());
         items.push_back(Cmd(row.command.id));
         before = &row;
     }

@@ -10,9 +10,9 @@ struct StudyRow {
     int type;
     Where where;
     unsigned offer;
-    int placeInDefaults, placeInSheet; // 0: none
-    CommandRow command;                // 0: only layouts bring it
-    UINT toggle = 0;                   // of the studies toolbar
+    int placeInDefaults, placeInSheet;  // 0: none
+    CommandRow command;                 // 0: only layouts bring it
+    UINT toggle = 0;                    // of the studies toolbar
     const char* defaultsFile = nullptr; // when it has one of its own
 };
 

@@ -1,6 +1,7 @@
 #include "ravolt/studies/StudyDefaults.h"
 
 #include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/StreamBlock.h"

@@ -4,4 +4,5 @@
 #include "ravolt/studies/StudyKind.h"
 
 bool EditStudySettings(const StudyKind& kind, StudySettings& settings); // false: cancelled, and they are unchanged
-std::unique_ptr<CPropertyPage> MakeStudyPage(const StudyKind& kind, const StudyPageName& page, StudySettings& settings); // edits them in place
+std::unique_ptr<CPropertyPage> MakeStudyPage(const StudyKind& kind, const StudyPageName& page,
+                                             StudySettings& settings); // edits them in place

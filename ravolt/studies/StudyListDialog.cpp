@@ -1,5 +1,6 @@
 #include "ravolt/studies/StudyListDialog.h"
 
+#include "platform/core/include/Services.h"
 #include "ravolt/base/LineListBox.h"
 #include "ravolt/studies/StudyDefaults.h"
 #include "ravolt/studies/StudyDialog.h"
@@ -11,13 +12,14 @@ size_t CurrentEntry(const StudyEntries& entries) {
     return selected == entries.end() ? 0 : size_t(selected - entries.begin());
 }
 
-StudyListDialog::StudyListDialog(const StudyKind& kind, StudyEntries& entries, bool volumePane, const std::vector<DlgRow>& more, void* record)
+StudyListDialog::StudyListDialog(const StudyKind& kind, StudyEntries& entries, bool volumePane, const std::vector<DlgRow>& more,
+                                 void* record)
     : CDialog(kind.list->dialog.number, kind.list->dialog.caption, {}), m_kind(kind), m_list(*kind.list), m_entries(entries),
       m_volumePane(volumePane) {
     using namespace dlg;
     using Box = CLineListBox;
-    m_listRows = {Custom(m_list.listBox, [] { return std::make_unique<Box>(); }).Size(320, 150).Focus(), Line(""), Push(Box::kAdd, "&Add..."),
-                  Push(Box::kRemove, "&Remove"), Push(Box::kEdit, "&Edit...")};
+    m_listRows = {Custom(m_list.listBox, [] { return std::make_unique<Box>(); }).Size(320, 150).Focus(), Line(""),
+                  Push(Box::kAdd, "&Add..."), Push(Box::kRemove, "&Remove"), Push(Box::kEdit, "&Edit...")};
     m_listRows.insert(m_listRows.end(), more.begin(), more.end());
     m_listRows.insert(m_listRows.end(), {Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Cancel"), Push(Box::kRemoveAll, "Remo&ve All")});
     SetRows(m_listRows, record);

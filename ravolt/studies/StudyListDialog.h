@@ -15,7 +15,8 @@ size_t CurrentEntry(const StudyEntries& entries); // the selected one, else the 
 class StudyListDialog : public CDialog {
 public:
     // `more` are rows below the list, with fields in `record`.
-    StudyListDialog(const StudyKind& kind, StudyEntries& entries, bool volumePane, const std::vector<DlgRow>& more = {}, void* record = nullptr);
+    StudyListDialog(const StudyKind& kind, StudyEntries& entries, bool volumePane, const std::vector<DlgRow>& more = {},
+                    void* record = nullptr);
 
 protected:
     BOOL OnInitDialog() override;

@@ -3,7 +3,8 @@
 #include "ravolt/panes/DataPane.h"
 
 StudyCurve StudyCurve::AsHistogram(bool histogram) && {
-    if (histogram) painter = [fill = color](CDataPane& pane, CDC& dc, TRecordSet* set, int16_t ix) { pane.DrawHistogram(dc, set, ix, fill); };
+    if (histogram)
+        painter = [fill = color](CDataPane& pane, CDC& dc, TRecordSet* set, int16_t ix) { pane.DrawHistogram(dc, set, ix, fill); };
     return std::move(*this);
 }
 

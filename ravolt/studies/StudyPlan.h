@@ -68,7 +68,7 @@ struct StudyPlan {
     std::optional<ValueRange> range = {}; // while there are no values
     bool fixedRange = false;              // and also when there are
     std::function<ValueRange(ValueRange values)> fitRange = {};
-    bool standsOnBottom = false;    // no margin below its lowest value
-    bool reachesWholePane = false;  // a changed record changes the picture beyond its column
+    bool standsOnBottom = false;       // no margin below its lowest value
+    bool reachesWholePane = false;     // a changed record changes the picture beyond its column
     COLORREF invertedWhenSelected = 0; // these bits of the colours
 };

@@ -7,8 +7,7 @@
 
 class StudySettings {
 public:
-    template <class Values>
-    explicit StudySettings(Values values)
+    template <class Values> explicit StudySettings(Values values)
         : m_values(std::move(values)), m_address([](std::any& held) -> void* { return std::any_cast<Values>(&held); }) {}
 
     template <class Values> const Values& As() const { return std::any_cast<const Values&>(m_values); }
@@ -25,9 +24,9 @@ private:
 template <class Result, class... Arguments> class OfSettings {
 public:
     OfSettings() = default;
-    template <class Values>
-    OfSettings(Result (*function)(const Values&, Arguments...))
-        : m_call([function](const StudySettings& settings, Arguments... arguments) { return function(settings.As<Values>(), arguments...); }) {}
+    template <class Values> OfSettings(Result (*function)(const Values&, Arguments...))
+        : m_call(
+            [function](const StudySettings& settings, Arguments... arguments) { return function(settings.As<Values>(), arguments...); }) {}
     Result operator()(const StudySettings& settings, Arguments... arguments) const { return m_call(settings, arguments...); }
 
 private:
@@ -76,8 +75,7 @@ inline const Fallbacks kKeptWhenMissing;
 class SettingTable {
 public:
     // The start values of the struct are the factory values.
-    template <class Values>
-    SettingTable(Values factory, const Fallbacks& fallbacks, std::vector<StudySetting> rows)
+    template <class Values> SettingTable(Values factory, const Fallbacks& fallbacks, std::vector<StudySetting> rows)
         : m_factory(std::move(factory)), m_rows(std::move(rows)) {
         FindStoredMembers(fallbacks);
     }

@@ -51,23 +51,29 @@ std::string LabelAverage(const Average& s) { return ListLabel(s, ""); }
 
 StudyKind AverageKind() {
     using S = Average;
-    return {.settings = {S(), kZeroWhenMissing, {
-                {1, &S::reserved},
-                Group("Settings"),
-                {2, Number(1108, "Length:", &S::length, 1, 25000).Spin(1041).SpinRange(1, 1000)},
-                {3, Number(1035, "Offset:", &S::offset, -25000, 25000).Spin(1042).SpinRange(-1000, 1000)},
-                {4, Source(&S::source)},
-                {5, Check(1119, "Exponential", &S::exponential)},
-                Group("Display"),
-                {6, Color(1101, &S::color)},
-                {7, Thickness(1036, 1043, &S::width)},
-                {{8, 1}, Hidden(&S::hidden)},
-                {{8, 2}, Report(2043, "values", &S::report), kKept},
-            }},
+    return {.settings = {S(),
+                         kZeroWhenMissing,
+                         {
+                             {1, &S::reserved},
+                             Group("Settings"),
+                             {2, Number(1108, "Length:", &S::length, 1, 25000).Spin(1041).SpinRange(1, 1000)},
+                             {3, Number(1035, "Offset:", &S::offset, -25000, 25000).Spin(1042).SpinRange(-1000, 1000)},
+                             {4, Source(&S::source)},
+                             {5, Check(1119, "Exponential", &S::exponential)},
+                             Group("Display"),
+                             {6, Color(1101, &S::color)},
+                             {7, Thickness(1036, 1043, &S::width)},
+                             {{8, 1}, Hidden(&S::hidden)},
+                             {{8, 2}, Report(2043, "values", &S::report), kKept},
+                         }},
             .plan = PlanAverage,
             .dialog = {224, "Moving Average"},
             .pages = {{{1600, "Moving Average (MAVG)"}}},
-            .list = {{.dialog = {223, "Moving Averages"}, .label = LabelAverage, .swatch = &S::color, .hidden = &S::hidden, .volumeSource = &S::source}}};
+            .list = {{.dialog = {223, "Moving Averages"},
+                      .label = LabelAverage,
+                      .swatch = &S::color,
+                      .hidden = &S::hidden,
+                      .volumeSource = &S::source}}};
 }
 const StudyKindMaker s_average(kMovingAverageStudy, AverageKind);
 
@@ -82,34 +88,39 @@ StudyPlan PlanEnvelope(const Envelope& s, const std::string& symbol) {
             .offset = s.offset,
             .curves = {StudyCurve("Close", s.color, s.width).Times(1 + s.upperPercent / 100).Reported(s.reportUpper, title + "Upper"),
                        StudyCurve("Close", s.color, s.width).Times(1 - s.lowerPercent / 100).Reported(s.reportLower, title + "Lower"),
-                       StudyCurve("Close", s.basisColor, s.basisWidth).Under().Shown(s.showBasis, StudyCurve::kHit).Reported(s.reportBasis && s.showBasis, title + "Basis")}};
+                       StudyCurve("Close", s.basisColor, s.basisWidth)
+                           .Under()
+                           .Shown(s.showBasis, StudyCurve::kHit)
+                           .Reported(s.reportBasis && s.showBasis, title + "Basis")}};
 }
 
 std::string LabelEnvelope(const Envelope& s) { return ListLabel(s, Percentages(s)); }
 
 StudyKind EnvelopeKind() {
     using S = Envelope;
-    return {.settings = {S(), kZeroWhenMissing, {
-                {1, &S::reserved},
-                Group("Moving Average"),
-                {3, Length(1108, 1041, &S::length)},
-                {4, Number(1035, "Offset:", &S::offset, -1000, 1000).Spin(1042)},
-                {6, Source(&S::source)},
-                {7, Check(1119, "Exponential", &S::exponential)},
-                {{12, 1}, Hidden(&S::hidden)},
-                Group("Envelope"),
-                {5, Number(1920, "%, Upper:", &S::upperPercent, 0, 100)},
-                {{12, 2}, Number(1133, "%, Lower:", &S::lowerPercent, 0, 100), Fallback::Like(&S::upperPercent)},
-                {8, Color(1101, &S::color)},
-                {9, Thickness(1036, 1043, &S::width)},
-                {{12, 4}, Report(2085, "Upper Envelope Line", &S::reportUpper)},
-                {{12, 5}, Report(2083, "Lower Envelope Line", &S::reportLower)},
-                Group("Basis Line"),
-                {2, Check(1124, "Display", &S::showBasis)},
-                {10, Color(1111, &S::basisColor)},
-                {11, Thickness(1123, 1044, &S::basisWidth)},
-                {{12, 3}, Report(2086, "Basis", &S::reportBasis)},
-            }},
+    return {.settings = {S(),
+                         kZeroWhenMissing,
+                         {
+                             {1, &S::reserved},
+                             Group("Moving Average"),
+                             {3, Length(1108, 1041, &S::length)},
+                             {4, Number(1035, "Offset:", &S::offset, -1000, 1000).Spin(1042)},
+                             {6, Source(&S::source)},
+                             {7, Check(1119, "Exponential", &S::exponential)},
+                             {{12, 1}, Hidden(&S::hidden)},
+                             Group("Envelope"),
+                             {5, Number(1920, "%, Upper:", &S::upperPercent, 0, 100)},
+                             {{12, 2}, Number(1133, "%, Lower:", &S::lowerPercent, 0, 100), Fallback::Like(&S::upperPercent)},
+                             {8, Color(1101, &S::color)},
+                             {9, Thickness(1036, 1043, &S::width)},
+                             {{12, 4}, Report(2085, "Upper Envelope Line", &S::reportUpper)},
+                             {{12, 5}, Report(2083, "Lower Envelope Line", &S::reportLower)},
+                             Group("Basis Line"),
+                             {2, Check(1124, "Display", &S::showBasis)},
+                             {10, Color(1111, &S::basisColor)},
+                             {11, Thickness(1123, 1044, &S::basisWidth)},
+                             {{12, 3}, Report(2086, "Basis", &S::reportBasis)},
+                         }},
             .plan = PlanEnvelope,
             .dialog = {1558, "Envelope"},
             .pages = {{{1612, "Envelope"}}},

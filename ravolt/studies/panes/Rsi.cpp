@@ -23,20 +23,22 @@ StudyPlan Plan(const Rsi& s, const std::string& symbol) {
 
 StudyKind Kind() {
     using S = Rsi;
-    return {.settings = {S(), kZeroWhenMissing, {
-                Group("Settings"),
-                {1, Length(1108, 1041, &S::length)},
-                {4, Color(1101, &S::color)},
-                {5, Thickness(1036, 1042, &S::width)},
-                {9, Report(2043, "RSI", &S::report), kKept},
-                Group("Level Lines"),
-                {2, Number(1117, "Upper:", &S::upper, 0, 100).Spin(1043)},
-                {3, Number(1120, "Lower:", &S::lower, 0, 100).Spin(1044)},
-                {6, Color(1118, &S::levelColor)},
-                {7, Thickness(1119, 1045, &S::levelWidth)},
-                Group(""),
-                {8, AutoScale(&S::autoScale), 1},
-            }},
+    return {.settings = {S(),
+                         kZeroWhenMissing,
+                         {
+                             Group("Settings"),
+                             {1, Length(1108, 1041, &S::length)},
+                             {4, Color(1101, &S::color)},
+                             {5, Thickness(1036, 1042, &S::width)},
+                             {9, Report(2043, "RSI", &S::report), kKept},
+                             Group("Level Lines"),
+                             {2, Number(1117, "Upper:", &S::upper, 0, 100).Spin(1043)},
+                             {3, Number(1120, "Lower:", &S::lower, 0, 100).Spin(1044)},
+                             {6, Color(1118, &S::levelColor)},
+                             {7, Thickness(1119, 1045, &S::levelWidth)},
+                             Group(""),
+                             {8, AutoScale(&S::autoScale), 1},
+                         }},
             .plan = Plan,
             .dialog = {1555, "RSI"},
             .pages = {{{1604, "RSI"}}}};
