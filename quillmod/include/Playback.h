@@ -4,6 +4,7 @@
 #include "quillmod/include/IBarSet.h"
 #include "quillmod/include/IQuote.h"
 
+#include <algorithm>
 #include <map>
 #include <memory>
 #include <string>
@@ -33,7 +34,8 @@ public:
     double GetHigh() const override { return m_high; }
     double GetOpen() const override { return m_open; }
     double GetOpenInterest() const override { return m_openInterest; }
-    uint32_t GetVolume() const override { return m_volume; }
+    uint32_t GetVolume() const override { return uint32_t(std::min<double>(m_volume, UINT32_MAX)); }
+    double GetFullVolume() const override { return m_volume; }
     int32_t GetStartTime() const override { return m_startTime; }
     int32_t GetEndTime() const override { return m_endTime; }
     int GetTickIndex() const override { return 0; }
@@ -42,14 +44,13 @@ public:
     void SetLast(double v) { m_last = v; }
     void SetHigh(double v) { m_high = v; }
     void SetOpen(double v) { m_open = v; }
-    void SetVolume(uint32_t v) { m_volume = v; }
+    void SetVolume(double v) { m_volume = v; }
     void SetStartTime(int32_t v) { m_startTime = v; }
     void SetEndTime(int32_t v) { m_endTime = v; }
 
 private:
     EINTERVAL m_interval{};
-    double m_low = 0, m_last = 0, m_high = 0, m_open = 0, m_openInterest = 0;
-    uint32_t m_volume = 0;
+    double m_low = 0, m_last = 0, m_high = 0, m_open = 0, m_openInterest = 0, m_volume = 0;
     int32_t m_startTime = 0, m_endTime = 0;
 };
 
@@ -58,7 +59,9 @@ public:
     explicit BarHistoryPlaybackPlugin(Quillmod* manager);
     ~BarHistoryPlaybackPlugin() override;
 
-    void loadConfigurationFile(const char* fileName); // beside the program: lines of "symbol;interval;path"
+    // Lines of "symbol;interval;path"; the file lies beside the program, or where its name says. Answers what was not taken, each with
+    // file, line and reason: the feeds serve those symbols, which the user must know.
+    [[nodiscard]] std::vector<std::string> loadConfigurationFile(const char* fileName);
     bool addSymbol(const char* symbol, IBar::EINTERVAL interval, const char* path);
     bool addSymbol(const char* symbol, IBar::EINTERVAL interval, const std::vector<BarHistoryPlaybackBar>& bars); // oldest first
 
@@ -68,6 +71,7 @@ public:
 
 private:
     using Series = std::vector<BarHistoryPlaybackBar>;
+    std::string AddListed(const std::string& line); // answers why not, or ""
     CInternalManager* m_manager; // null for a manager of another make, which gets no sets
     std::map<std::pair<std::string, IBar::EINTERVAL>, std::shared_ptr<const Series>> m_series; // shared with the sets
     std::vector<BarHistoryPlaybackBarSet*> m_sets;

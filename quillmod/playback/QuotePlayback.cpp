@@ -1,7 +1,6 @@
-#include "platform/core/include/Paths.h"
-#include "platform/core/include/SuiteFolder.h"
 #include "quillmod/include/Playback.h"
 #include "quillmod/manager/InternalManager.h"
+#include "quillmod/playback/BarFile.h"
 #include "quillmod/playback/PlaybackQuote.h"
 
 #include <stdexcept>
@@ -12,7 +11,7 @@ QuotePlaybackPlugin::QuotePlaybackPlugin(Quillmod* manager, const char* fileName
     if (!manager) throw std::invalid_argument("quillmod");
     auto* const own = dynamic_cast<CInternalManager*>(manager);
     if (!own) throw std::invalid_argument("can't cast quillmod to CInternalManager");
-    m_source = Plugins::Playback::QuoteSource::Load(*own, PathJoin(ProgramFolder(), fileName));
+    m_source = Plugins::Playback::QuoteSource::Load(*own, FindPlaybackFile(fileName));
 }
 
 QuotePlaybackPlugin::QuotePlaybackPlugin(QuotePlaybackPlugin&& other) noexcept = default;

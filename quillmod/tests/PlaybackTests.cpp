@@ -68,10 +68,17 @@ TEST_F(Playback, ReadsBarFiles) {
         bool read;
         size_t count;
     } kCases[] = {
-        {"Symbol,Date\n" + row + row, true, 2}, // a letter in front marks the heading, and only the first such row
+        {"Symbol,Date\n" + row + row, true, 2},
         {"1,1/2/05,9:30,1,2,3,4\r\n1,1//2/05,9:35,1,2,3,4\n", true, 2},
         {"1,1/2/05,9:30,1,2,3\n", false, 0},
-        {"1,1/2/05,9:30,1,2,3,4\n\n", false, 0},
+        {"\n" + row + " \r\n" + row + "\n", true, 2},
+        {"1,1/2/2005,9:30,1,2,3,4\n", true, 1},
+        {"1,2005/1/2,9:30,1,2,3,4\n", false, 0},
+        {"1,2/30/05,9:30,1,2,3,4\n", false, 0},
+        {row + "XYZ,1/3/05,9:30,null,2,3,4\n", false, 0},
+        {"XYZ,1/1/05,9:30,null,2,3,4\n" + row, false, 0},
+        {row + "XYZ,1/1/05,9:30,1,2,3,4\n", false, 0},
+        {"Symbol,Date\n", false, 0},
         {"1,1/2,9:30,1,2,3,4\n", false, 0},
         {"1,1/2/05,930,1,2,3,4\n", false, 0},
     };
@@ -92,14 +99,28 @@ TEST_F(Playback, ReadsBarFiles) {
     EXPECT_FALSE(bars.addSymbol("XYZ", IBar::kDaily, "nowhere.txt"));
 }
 
-TEST_F(Playback, TheConfigurationEndsAtAnEmptyLine) {
-    const ProgramFile file("1,1/2/05,9:30,1,2,3,4\n");
-    const ProgramFile configuration("no fields\nXYZ;5;" + file.Path() + "\nXYZ;-1;" + file.Path() + "\n\nIBM;5;" + file.Path() + "\n");
-    bars.loadConfigurationFile(configuration.Name().c_str());
-    bars.loadConfigurationFile("nowhere");
-    EXPECT_TRUE(bars.CanHandleSymbol("XYZ", IBar::EINTERVAL(5)));
-    EXPECT_TRUE(bars.CanHandleSymbol("XYZ", IBar::kDaily));
-    EXPECT_FALSE(bars.CanHandleSymbol("IBM", IBar::EINTERVAL(5)));
+TEST_F(Playback, TheConfigurationTellsEachLineThatIsNotTaken) {
+    const ProgramFile good("1,1/2/05,9:30,1,2,3,4,6000000000\n"), bad("Symbol,Date\n\n1,1/2/05,9:30,1,null,3,4\n");
+    std::string lines;
+    for (const std::string& line : {"XYZ;5;" + good.Path(), std::string(), "IBM;-1;" + good.Path(), "abc;5;" + good.Path(), "ABC;D;" + good.Path(),
+          "ABC;5;" + bad.Path(), "XYZ;5;" + good.Path(), std::string("ABC;5;nowhere"), std::string("no fields")})
+        lines += line + "\r\n";
+    const ProgramFile list(lines);
+    using testing::HasSubstr;
+    EXPECT_THAT(bars.loadConfigurationFile(list.Path().c_str()),
+                ElementsAre(HasSubstr(list.Name() + ", line 4: the symbol \"abc\""), HasSubstr("line 5: \"D\" is no interval"),
+                            HasSubstr(bad.Name() + ", line 3: \"null\" is no price"), HasSubstr("line 7: an earlier line"),
+                            HasSubstr("line 8: nowhere cannot be opened"), HasSubstr("line 9")));
+    EXPECT_THAT(bars.loadConfigurationFile("nowhere"), ElementsAre("nowhere cannot be opened"));
+    EXPECT_TRUE(bars.CanHandleSymbol("IBM", IBar::kDaily));
+    EXPECT_FALSE(bars.CanHandleSymbol("ABC", IBar::EINTERVAL(5)));
+    IBarSet* const set = bars.SubscribeBars("XYZ", IBar::EINTERVAL(5), &listener, nullptr);
+    ASSERT_TRUE(set);
+    EXPECT_EQ(set->GetBar(0)->GetFullVolume(), 6e9);
+    EXPECT_TRUE(bars.UnsubscribeBars(set, nullptr));
+
+    const ProgramFile beside("MSFT;5;" + good.Path());
+    EXPECT_THAT(bars.loadConfigurationFile(beside.Name().c_str()), IsEmpty());
 }
 
 TEST_F(Playback, ServesTheNewestBarsAndThenOlderOnes) {

@@ -223,6 +223,15 @@ void CGlobalsHelper::ChangeAccount(const std::string& user, const std::string& p
     manager->Start(user.c_str(), password.c_str(), 1, 0);
 }
 
+static void TellUnreadPrices(const std::vector<std::string>& faults) {
+    constexpr size_t kMostShown = 10;
+    if (faults.empty()) return;
+    std::string text = "Some of your price files were not taken. Charts of their symbols show the data service's prices instead.\n";
+    for (size_t i = 0; i < std::min(faults.size(), kMostShown); ++i) text += "\n" + faults[i];
+    if (faults.size() > kMostShown) text += Format("\n... and %d more.", faults.size() - kMostShown);
+    PostFunction([text] { AfxMessageBox(text); }); // not inside the logon
+}
+
 // Options of the command line that take a file; whoever writes another plug-in adds its row. One without a maker is passed over with its
 // file.
 static const struct {
@@ -233,7 +242,7 @@ static const struct {
      [](CGlobals& globals, const char* file) {
          globals.m_pBarHistoryPlayback = std::make_shared<BarHistoryPlaybackPlugin>(globals.m_pQuillmod);
          globals.m_pQuillmod->AddBarSetPlugin(globals.m_pBarHistoryPlayback.get());
-         globals.m_pBarHistoryPlayback->loadConfigurationFile(file);
+         TellUnreadPrices(globals.m_pBarHistoryPlayback->loadConfigurationFile(file));
      }},
     {"/symbol",
      [](CGlobals& globals, const char* file) {

@@ -161,7 +161,7 @@ BarRecord OpBar2::ToBarRecord(const IBar& bar) {
     record.high = bar.GetHigh() * factor;
     record.low = bar.GetLow() * factor;
     record.close = bar.GetLast() * factor;
-    record.volume = bar.GetVolume() / factor;
+    record.volume = bar.GetFullVolume() / factor;
     if (const double interest = bar.GetOpenInterest(); interest != 0) record.openInterest = interest;
     record.Average();
     return record;

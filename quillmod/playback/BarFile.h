@@ -1,0 +1,17 @@
+// A text file of bars, oldest first: a heading if it likes, then rows of "anything,month/day/year,hour:minute,open,high,low,last,volume".
+#pragma once
+#include "quillmod/include/Playback.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct BarFile {
+    std::vector<BarHistoryPlaybackBar> bars;
+    std::string fault; // with path and line; one bad row refuses the whole file
+};
+
+BarFile ReadBarFile(const std::string& path, IBar::EINTERVAL interval);
+std::optional<int> ReadWholeNumber(std::string_view text); // nothing but blanks may stand around it
+std::string FindPlaybackFile(const std::string& name);     // beside the program, else as it is named
