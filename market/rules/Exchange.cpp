@@ -26,9 +26,13 @@ static constexpr Exchange kExchanges[] = {
 // clang-format on
 // Its days begin at 22:00 UTC, so Sunday evening belongs to Monday.
 static constexpr Exchange kForexExchange = {"FX", "FX", "Forex", 120, Summer::None, 0, kSecondsPerDay, kForex};
+static constexpr Exchange kFuturesExchange = {"", "CME", "Eastern", -300, Summer::America, At(9, 30), At(16, 0), kChicago};
+static constexpr Exchange kIndexExchange = {"", "INDEX", "Eastern", -300, Summer::America, At(9, 30), At(16, 0), kNewYork};
 
 std::span<const Exchange> Exchanges() { return kExchanges; }
 const Exchange& ForexExchange() { return kForexExchange; }
+const Exchange& FuturesExchange() { return kFuturesExchange; }
+const Exchange& IndexExchange() { return kIndexExchange; }
 
 const Exchange& ExchangeWithEnding(std::string_view ending) {
     for (const Exchange& exchange : kExchanges)

@@ -31,6 +31,8 @@ struct Exchange {
 std::span<const Exchange> Exchanges();                       // New York first
 const Exchange& ExchangeWithEnding(std::string_view ending); // New York when there is none of that name
 const Exchange& ForexExchange();
+const Exchange& FuturesExchange(); // of contracts without an ending; like the next it keeps New York's hours
+const Exchange& IndexExchange();
 
 constexpr int kFirstDay = 7305; // 1 January 1990
 

@@ -217,6 +217,7 @@ Listing Listings::Root(std::string_view symbol) const {
     found.name = found.symbol + " Common Stock";
     if (symbol[0] == '$') {
         found.kind = Kind::Index;
+        if (found.exchange == &Exchanges()[0]) found.exchange = &IndexExchange();
         found.price.own = found.trades = common;
         found.price.news = false;
         found.price.speed = 5;
@@ -237,6 +238,7 @@ Listing Listings::Root(std::string_view symbol) const {
 Listing Listings::Future(std::string_view root, std::string_view ending, Contract contract) const {
     Listing found = Root(std::string(root) + std::string(ending));
     found.kind = Kind::Future;
+    if (found.exchange == &Exchanges()[0]) found.exchange = &FuturesExchange();
     found.contract = contract;
     found.symbol = std::string(root) + ' ' + FutureCode(contract) + std::string(ending);
     found.trades = Draws(m_seed, found.symbol);

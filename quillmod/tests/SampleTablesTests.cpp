@@ -36,7 +36,7 @@ TEST_F(SampleTables, GiveEverySymbolTheMarketsHoursAndTicks) {
         const auto listing = m_market.Find(symbol, kMarch);
         ASSERT_TRUE(listing) << symbol;
         const Exchange& exchange = *listing->exchange;
-        EXPECT_STREQ(m_defaults.GetTimeZoneName(symbol), exchange.name) << symbol;
+        EXPECT_STREQ(m_defaults.GetTimeZoneName(symbol), *exchange.ending ? exchange.name : "NYSE") << symbol;
         EXPECT_DOUBLE_EQ(m_defaults.GetMinimumTick(symbol), listing->Unit()) << symbol;
         EXPECT_EQ(m_defaults.GetSessionCount(symbol), 1) << symbol;
         int32_t hour, minute, endHour, endMinute, length;
