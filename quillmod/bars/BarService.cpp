@@ -8,10 +8,11 @@
 
 #include <algorithm>
 
-CBarService::CBarService(CQuoteMgr* quotes, CTickMgr* ticks, CHistMgr* history, CTickMgr* secondTicks)
-    : m_quotes(quotes), m_ticks(ticks), m_history(history), m_secondTicks(secondTicks) {}
+CBarService::CBarService(CQuoteMgr* quotes, CTickMgr* ticks, CHistMgr* history, CTickMgr* secondTicks, ITimerHeap* timers)
+    : m_quotes(quotes), m_ticks(ticks), m_history(history), m_secondTicks(secondTicks), m_timers(timers) {}
 
 CBarService::~CBarService() {
+    if (m_timers) m_timers->RemoveTimers(this);
     for (const auto& [quote, requests] : m_waiting) m_quotes->UnsubscribeQuote(quote, this);
 }
 
@@ -43,6 +44,7 @@ int CBarService::Submit(std::shared_ptr<CBarRequest> request, RequestHandle* han
         if (IQuote* const quote = m_quotes->SnapQuote(symbol.c_str(), this, 1)) {
             handle->kind = RequestHandle::kWaitingForQuote;
             m_waiting[quote].push_back({handle->id, std::move(request)});
+            if (m_timers) m_timers->AddTimer(kQuoteTimeout, this, handle->id);
             return 0;
         }
     }
@@ -99,6 +101,17 @@ void CBarService::OnQuoteUpdate(IQuote* quote) {
 }
 
 void CBarService::OnQuoteError(IQuote* quote, int) { SubmitWaiting(quote, ""); }
+
+// History doesn't depend on a quote feed that is away or silent.
+void CBarService::OnTimerHeapEvent(intptr_t requestId) {
+    IQuote* overdue = nullptr;
+    {
+        IAutoLock lock(&m_lock);
+        const auto waits = [&](const auto& entry) { return std::ranges::count(entry.second, requestId, &Waiting::id) > 0; };
+        if (const auto found = std::ranges::find_if(m_waiting, waits); found != m_waiting.end()) overdue = found->first;
+    }
+    if (overdue) SubmitWaiting(overdue, "");
+}
 
 void CBarService::SubmitWaiting(IQuote* quote, const char* detail) {
     std::vector<Waiting> requests;

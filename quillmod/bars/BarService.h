@@ -2,6 +2,7 @@
 #pragma once
 #include "quillmod/bars/BarRequest.h"
 #include "quillmod/include/IQuote.h"
+#include "quillmod/manager/TimerHeap.h"
 
 #include <map>
 #include <memory>
@@ -18,9 +19,11 @@ struct RequestHandle {
     int kind = kNone;
 };
 
-class CBarService : public IQuoteListener {
+class CBarService : public IQuoteListener, public ITimerHeapListener {
 public:
-    CBarService(CQuoteMgr* quotes, CTickMgr* ticks, CHistMgr* history, CTickMgr* secondTicks); // each may be missing
+    static constexpr int kQuoteTimeout = 15; // seconds
+
+    CBarService(CQuoteMgr* quotes, CTickMgr* ticks, CHistMgr* history, CTickMgr* secondTicks, ITimerHeap* timers = nullptr); // each may be missing
     CBarService(const CBarService&) = delete;
     CBarService& operator=(const CBarService&) = delete;
     virtual ~CBarService(); // gives up the quotes and requests that wait
@@ -32,6 +35,7 @@ public:
 
     void OnQuoteUpdate(IQuote* quote) override;
     void OnQuoteError(IQuote* quote, int code) override;
+    void OnTimerHeapEvent(intptr_t requestId) override;
 
 private:
     struct Waiting {
@@ -45,6 +49,7 @@ private:
     CTickMgr* m_ticks;
     CHistMgr* m_history;
     CTickMgr* m_secondTicks;
+    ITimerHeap* m_timers;
     std::map<IQuote*, std::vector<Waiting>> m_waiting; // requests whose symbol's quote is still to come
     ILock m_lock;
 };

@@ -124,12 +124,21 @@ CInternalManager* Environment::GetInstance(const std::string& name) {
 }
 
 int Environment::DestroyInstance(CInternalManager* instance) {
-    decltype(m_instances)::node_type destroyed; // ends after the lock: it stops threads that may ask here
-    IAutoLock lock(this);
-    const auto found =
-        std::find_if(m_instances.begin(), m_instances.end(), [&](const auto& entry) { return entry.second.get() == instance; });
-    if (found == m_instances.end()) return 0;
-    destroyed = m_instances.extract(found);
+    std::unique_ptr<CInternalManager> destroyed; // ends after the lock: it stops threads that may ask here
+    {
+        IAutoLock lock(this);
+        const auto found = std::ranges::find_if(m_instances, [&](const auto& entry) { return entry.second.get() == instance; });
+        if (found == m_instances.end()) return 0;
+        destroyed = std::move(m_instances.extract(found).mapped());
+        if (destroyed->IsOnOwnThread()) { // another thread has to wait for this one
+            m_endingThreads.emplace_back().Start([manager = destroyed.release()] {
+                delete manager;
+                return 0;
+            });
+            return 1;
+        }
+    }
+    CInternalManager::EndAfterCalls(std::move(destroyed));
     return 1;
 }
 
@@ -140,7 +149,8 @@ bool Environment::Shutdown() {
         if (!std::exchange(m_started, 0)) return true;
         instances.swap(m_instances);
     }
-    while (!instances.empty()) instances.erase(instances.begin());
+    while (!instances.empty()) CInternalManager::EndAfterCalls(std::move(instances.extract(instances.begin()).mapped()));
+    for (CThread& thread : m_endingThreads) thread.Join();
     Close();
     return true;
 }

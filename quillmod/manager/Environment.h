@@ -1,8 +1,10 @@
 // The one process-wide object of the library: the data-access library's start, the market tables and the named managers.
 #pragma once
+#include "platform/core/include/Threads.h"
 #include "outside/tolbrin/tolbrin.h"
 #include "quillmod/include/ILock.h"
 
+#include <list>
 #include <map>
 #include <memory>
 #include <string>
@@ -47,6 +49,7 @@ private:
     std::unique_ptr<CSOLSymbolDefaultCollection> m_symbolDefaults;
     bool m_symbolDefaultsLoaded = false;
     std::map<std::string, std::unique_ptr<CInternalManager>> m_instances;
+    std::list<CThread> m_endingThreads; // each ends an instance that was destroyed on one of its own threads
     std::string m_application, m_text;
     uint32_t m_flags, m_versionDate;
     uint16_t m_applicationId;

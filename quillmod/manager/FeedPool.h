@@ -32,6 +32,7 @@ public:
 
     // Where a feed's connection announces its messages.
     int IsWindowMode() const { return m_windowMode; }
+    bool IsOnOwnThread() const { return m_thread.IsCurrent(); }
     HWND GetWindow() const;
     int GetFeedMessageId(const CFeedMgr* feed) const;
 

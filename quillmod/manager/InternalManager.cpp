@@ -54,13 +54,13 @@ constexpr FeedRow kFeeds[] = {
      }},
     {kFeedTicks, kTextTickServer, MakeTickMgr<0>},
     {kFeedSecondTicks, kTextSecondTickServer, MakeTickMgr<1>},
-    {kFeedDepth, kTextDepthServer,
-     [](CInternalManager& manager, const FeedLogin& login, int) -> std::unique_ptr<CFeedMgr> {
-         return std::make_unique<CMarketDepthMgr>(manager, login.server, login.user, login.password);
-     }},
     {kFeedHistory, kTextHistoryServer,
      [](CInternalManager& manager, const FeedLogin& login, int) -> std::unique_ptr<CFeedMgr> {
          return std::make_unique<CHistMgr>(manager, login.server, login.user, login.password, 0);
+     }},
+    {kFeedDepth, kTextDepthServer,
+     [](CInternalManager& manager, const FeedLogin& login, int) -> std::unique_ptr<CFeedMgr> {
+         return std::make_unique<CMarketDepthMgr>(manager, login.server, login.user, login.password);
      }},
 };
 
@@ -181,6 +181,7 @@ void CInternalManager::Start(const char* user, const char* password, int windowM
     if (environment && environment->IsCallbackMode()) windowMode = 0;
     SetThreadModel(windowMode && !GetIntSettingOrZero(kSettingLockInWindowMode));
 
+    m_hasOwnThreads = !windowMode;
     m_feedPool = std::make_unique<FeedPool>(*this);
     m_timerHeap = CreateTimerHeap(*this, windowMode);
     m_timerHeap->Pause();
@@ -190,7 +191,7 @@ void CInternalManager::Start(const char* user, const char* password, int windowM
     m_feedPool->Start(windowMode);
     if (!m_connectionProvider) m_feedPool->ConnectAll();
     if (GetTickMgr() || GetHistMgr() || GetSecondTickMgr())
-        m_barService = std::make_unique<CBarService>(GetQuoteMgr(), GetTickMgr(), GetHistMgr(), GetSecondTickMgr());
+        m_barService = std::make_unique<CBarService>(GetQuoteMgr(), GetTickMgr(), GetHistMgr(), GetSecondTickMgr(), m_timerHeap.get());
     m_qualifiers = std::make_unique<CQualifiers>("Qualifiers.tab");
     m_serverClock.SetEnabled(GetIntSettingOrZero(kSettingServerClock));
     m_serverClock.Subscribe();
@@ -227,6 +228,35 @@ void CInternalManager::Stop() {
     m_qualifiers.reset();
     m_builtInPlugins->RemovePlugins();
     m_stopping = false;
+}
+
+static thread_local CInternalManager::CallScope* t_innermostCall = nullptr;
+
+CInternalManager::CallScope::CallScope(CInternalManager& manager) : m_manager(manager), m_outer(std::exchange(t_innermostCall, this)) {
+    ++m_manager.m_calls;
+}
+
+CInternalManager::CallScope::~CallScope() {
+    --m_manager.m_calls;
+    t_innermostCall = m_outer;
+}
+
+CInternalManager::CallScope* CInternalManager::CallScope::FindOutermost(const CInternalManager& manager) {
+    CallScope* outermost = nullptr;
+    for (CallScope* scope = t_innermostCall; scope; scope = scope->m_outer)
+        if (&scope->m_manager == &manager) outermost = scope;
+    return outermost;
+}
+
+bool CInternalManager::IsOnOwnThread() const {
+    return m_hasOwnThreads && (CallScope::FindOutermost(*this) || (m_feedPool && m_feedPool->IsOnOwnThread()));
+}
+
+void CInternalManager::EndAfterCalls(std::unique_ptr<CInternalManager> manager) {
+    CallScope* const scope = CallScope::FindOutermost(*manager);
+    if (!scope) return;
+    manager->Stop();
+    scope->m_ending = std::move(manager);
 }
 
 void CInternalManager::AddLiveSet(ILiveSet* set) {

@@ -192,14 +192,21 @@ public:
     // Around everything that calls listeners from the message loop. Such a listener may stop the manager: what has called it lives on.
     class CallScope {
     public:
-        explicit CallScope(CInternalManager& manager) : m_manager(manager) { ++m_manager.m_calls; }
-        ~CallScope() { --m_manager.m_calls; }
+        explicit CallScope(CInternalManager& manager);
+        ~CallScope();
         CallScope(const CallScope&) = delete;
         CallScope& operator=(const CallScope&) = delete;
 
     private:
+        friend class CInternalManager;
+        static CallScope* FindOutermost(const CInternalManager& manager); // on this thread
         CInternalManager& m_manager;
+        CallScope* m_outer;
+        std::unique_ptr<CInternalManager> m_ending; // a listener has destroyed the manager
     };
+    // Inside a listener's call the manager stops at once and is freed when that call has ended. Not for its own threads, which it joins.
+    static void EndAfterCalls(std::unique_ptr<CInternalManager> manager);
+    bool IsOnOwnThread() const;
 
     void NotifyFeedConnected(CFeedMgr* feed, int code);
     void NotifyFeedRetry(CFeedMgr* feed, int code);
@@ -268,10 +275,13 @@ private:
     std::vector<ITicSetPlugin*> m_ticSetPlugins;
 
     ILock m_cacheLock;
-    std::deque<SharedBarSet> m_activeBarSets, m_barSetCache;
+    std::unordered_map<const IBarSet*, SharedBarSet> m_activeBarSets;
+    std::unordered_map<std::string, const IBarSet*> m_activeByKey;
+    std::deque<SharedBarSet> m_barSetCache;
     std::unordered_set<ILiveSet*> m_liveSets;
     std::vector<std::shared_ptr<const void>> m_kept;
     std::atomic<int> m_calls = 0;
+    bool m_hasOwnThreads = false;
 
     std::unique_ptr<ITimerHeap> m_timerHeap;
     DeferredCallQueue m_deferredCalls{*this};

@@ -51,11 +51,12 @@ IBarSet* CInternalManager::SubscribeBars(const char* symbol, IBar::EINTERVAL int
     IAutoLock lock(&m_cacheLock);
     SharedBarSet shared{BarSetKey(symbol, interval, options)};
     const auto hasKey = [&](const SharedBarSet& entry) { return entry.key == shared.key; };
-    if (const auto active = std::find_if(m_activeBarSets.begin(), m_activeBarSets.end(), hasKey); active != m_activeBarSets.end()) {
-        ++active->uses;
-        active->lastUse = GetServerTime();
-        active->set->AddListener(listener);
-        return active->set;
+    if (const auto found = m_activeByKey.find(shared.key); found != m_activeByKey.end()) {
+        SharedBarSet& active = m_activeBarSets.at(found->second);
+        ++active.uses;
+        active.lastUse = GetServerTime();
+        active.set->AddListener(listener);
+        return active.set;
     }
     if (const auto cached = std::find_if(m_barSetCache.begin(), m_barSetCache.end(), hasKey); cached != m_barSetCache.end()) {
         shared = *cached;
@@ -68,7 +69,8 @@ IBarSet* CInternalManager::SubscribeBars(const char* symbol, IBar::EINTERVAL int
     }
     shared.uses = 1;
     shared.lastUse = GetServerTime();
-    m_activeBarSets.push_back(shared);
+    m_activeBarSets[shared.set] = shared;
+    m_activeByKey[shared.key] = shared.set;
     return shared.set;
 }
 
@@ -95,8 +97,7 @@ void CInternalManager::SetBarEditContainer(IBarEditContainer* container) { m_bar
 
 void CInternalManager::UnsubscribeBars(IBarSet* set, IBarListener* listener) {
     IAutoLock lock(&m_cacheLock);
-    const auto active =
-        std::find_if(m_activeBarSets.begin(), m_activeBarSets.end(), [&](const SharedBarSet& entry) { return entry.set == set; });
+    const auto active = m_activeBarSets.find(set);
     if (active == m_activeBarSets.end()) { // it was never shared
         if (!set || !listener) return;
         if (auto* const wrapper = dynamic_cast<EditableBarSet*>(set)) {
@@ -106,9 +107,10 @@ void CInternalManager::UnsubscribeBars(IBarSet* set, IBarListener* listener) {
         return ReleaseBarSet(set, nullptr, listener);
     }
     set->RemoveListener(listener);
-    active->lastUse = GetServerTime();
-    if (--active->uses > 0) return;
-    const SharedBarSet released = *active;
+    active->second.lastUse = GetServerTime();
+    if (--active->second.uses > 0) return;
+    const SharedBarSet released = active->second;
+    m_activeByKey.erase(released.key);
     m_activeBarSets.erase(active);
     int32_t kept;
     if (released.key.empty() || !GetIntSetting(kSettingBarSetCache, &kept)) return ReleaseBarSet(set, released.plugin, listener);
@@ -164,5 +166,6 @@ void CInternalManager::FlushBarSetCacheByCount() {
 }
 
 void CInternalManager::UnshareBarSets() {
-    for (SharedBarSet& entry : m_activeBarSets) entry.key.clear();
+    m_activeByKey.clear();
+    for (auto& [set, entry] : m_activeBarSets) entry.key.clear();
 }

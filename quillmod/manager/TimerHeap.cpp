@@ -14,19 +14,23 @@ std::unique_ptr<ITimerHeap> CreateTimerHeap(CInternalManager& manager, int windo
 ITimerHeapImpl::ITimerHeapImpl(CInternalManager& manager) : ILock(manager.IsSingleThreaded()), m_manager(manager) {}
 
 void ITimerHeapImpl::Add(int delaySeconds, ITimerHeapListener* listener, intptr_t param) {
-    const int32_t due = SaturateTime(int64_t(m_manager.GetServerTime()) + delaySeconds);
+    // What has no delay must not wait for a clock that steps back meanwhile.
+    const int32_t due = delaySeconds > 0 ? SaturateTime(int64_t(m_manager.GetServerTime()) + delaySeconds) : INT32_MIN;
     IAutoLock lock(this);
-    m_entries.insert({due, {listener, param, m_nextNumber++}});
+    const uint64_t number = m_nextNumber++;
+    m_schedule[{due, number}] = m_entries.insert({listener, param, due, number}).first;
+}
+
+ITimerHeapImpl::Entries::iterator ITimerHeapImpl::Erase(Entries::iterator entry) {
+    m_schedule.erase({entry->due, entry->number});
+    return m_entries.erase(entry);
 }
 
 void ITimerHeapImpl::Remove(ITimerHeapListener* listener, intptr_t param, bool all) {
     IAutoLock lock(this);
-    for (auto it = m_entries.begin(); it != m_entries.end();) {
-        if (it->second.listener != listener || it->second.param != param) {
-            ++it;
-            continue;
-        }
-        it = m_entries.erase(it);
+    auto entry = m_entries.lower_bound({listener, param, INT32_MIN, 0});
+    while (entry != m_entries.end() && entry->listener == listener && entry->param == param) {
+        entry = Erase(entry);
         if (!all) return;
     }
 }
@@ -34,7 +38,8 @@ void ITimerHeapImpl::Remove(ITimerHeapListener* listener, intptr_t param, bool a
 void ITimerHeapImpl::RemoveAll(ITimerHeapListener* listener) {
     {
         IAutoLock lock(this);
-        std::erase_if(m_entries, [&](const auto& entry) { return entry.second.listener == listener; });
+        auto entry = m_entries.lower_bound({listener, INTPTR_MIN, INT32_MIN, 0});
+        while (entry != m_entries.end() && entry->listener == listener) entry = Erase(entry);
         if (m_called != listener || IsSingleThreaded()) return;
     }
     CSingleLock untilReturned(m_calling);
@@ -42,20 +47,21 @@ void ITimerHeapImpl::RemoveAll(ITimerHeapListener* listener) {
 
 void ITimerHeapImpl::Clear() {
     IAutoLock lock(this);
+    m_schedule.clear();
     m_entries.clear();
 }
 
 bool ITimerHeapImpl::TakeDue(int32_t now, uint64_t end, Entry& entry) {
     IAutoLock lock(this);
     m_called = nullptr;
-    for (auto it = m_entries.begin(); it != m_entries.end() && it->first <= now; ++it) {
-        if (it->second.number >= end) continue;
-        entry = it->second;
-        m_called = entry.listener;
-        m_entries.erase(it);
-        return true;
-    }
-    return false;
+    auto next = m_schedule.begin();
+    while (next != m_schedule.end() && next->second->number >= end) // the rest of that second came during this pump too
+        next = m_schedule.upper_bound({next->second->due, UINT64_MAX});
+    if (next == m_schedule.end() || next->second->due > now) return false;
+    entry = *next->second;
+    m_called = entry.listener;
+    Erase(next->second);
+    return true;
 }
 
 void ITimerHeapImpl::Pump() {

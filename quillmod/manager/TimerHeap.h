@@ -7,6 +7,7 @@
 #include <atomic>
 #include <map>
 #include <memory>
+#include <set>
 
 class CInternalManager;
 
@@ -49,12 +50,17 @@ private:
     struct Entry {
         ITimerHeapListener* listener;
         intptr_t param;
+        int32_t due;
         uint64_t number; // entries added during a pump wait for the next one
+        auto operator<=>(const Entry&) const = default;
     };
+    using Entries = std::set<Entry>;
+    Entries::iterator Erase(Entries::iterator entry);
     bool TakeDue(int32_t now, uint64_t end, Entry& entry);
 
     CInternalManager& m_manager;
-    std::multimap<int32_t, Entry> m_entries; // by due second; equal ones in the order they came
+    Entries m_entries; // those of one listener lie together
+    std::map<std::pair<int32_t, uint64_t>, Entries::iterator> m_schedule; // by due second; equal ones in the order they came
     uint64_t m_nextNumber = 0;
     ITimerHeapListener* m_called = nullptr;
     CCriticalSection m_calling; // held during a call when there are several threads

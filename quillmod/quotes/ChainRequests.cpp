@@ -110,12 +110,7 @@ void ChainRequests::Send(const RequestTexts& texts, int kind, bool whole, bool l
 }
 
 void ChainRequests::AskAgain(int end) {
-    std::vector<ChainPointer> chains;
-    {
-        IAutoLock lock(&m_chainLock);
-        for (const auto& [symbol, chain] : m_chains) chains.push_back(chain);
-    }
-    for (const ChainPointer& chain : chains) {
+    for (const ChainPointer& chain : GetChains()) {
         const int kind = chain->GetKind();
         bool asked = false;
         for (const CInternalChain::Request& request : chain->GetRequests()) {
@@ -128,22 +123,33 @@ void ChainRequests::AskAgain(int end) {
     }
 }
 
-void ChainRequests::ReleaseOptionChain(IChain* chain, IChainListener* listener) {
-    if (!chain || !listener) return;
+std::vector<ChainRequests::ChainPointer> ChainRequests::GetChains() const {
     IAutoLock lock(&m_chainLock);
-    const auto found = std::find_if(m_chains.begin(), m_chains.end(), [&](const auto& entry) { return entry.second.get() == chain; });
-    if (found == m_chains.end()) return;
-    const ChainPointer own = found->second;
-    const std::string subscription = own->GetListenerText(listener);
-    if (!subscription.empty() && own->GetLiveListenerCount() == 1) m_feed.ReleaseSymbol(subscription);
-    own->RemoveListener(listener);
-    if (own->GetListenerCount() == 0) m_chains.erase(found);
+    std::vector<ChainPointer> chains;
+    for (const auto& [symbol, chain] : m_chains) chains.push_back(chain);
+    return chains;
 }
 
 template <class Test> ChainRequests::ChainPointer ChainRequests::FindFirst(Test test) const {
-    IAutoLock lock(&m_chainLock);
-    const auto found = std::find_if(m_chains.begin(), m_chains.end(), [&](const auto& entry) { return test(*entry.second); });
-    return found == m_chains.end() ? nullptr : found->second;
+    for (const ChainPointer& chain : GetChains())
+        if (test(*chain)) return chain;
+    return nullptr;
+}
+
+void ChainRequests::ReleaseOptionChain(IChain* chain, IChainListener* listener) {
+    const ChainPointer own = listener ? FindFirst([&](const CInternalChain& each) { return &each == chain; }) : nullptr;
+    if (!own) return;
+    const std::string subscription = own->GetListenerText(listener);
+    own->RemoveListener(listener);
+    if (own->GetListenerCount() == 0) {
+        IAutoLock lock(&m_chainLock);
+        std::erase_if(m_chains, [&](const auto& entry) { return entry.second == own; });
+    }
+    if (subscription.empty()) return;
+    own->RunAfterCalls([this, subscription, symbol = std::string(own->GetText()), kind = own->GetKind()] {
+        const ChainPointer current = FindChain(symbol, kind); // it may have been asked for anew
+        if (!current || current->GetLiveListenerCount() == 0) m_feed.ReleaseSymbol(subscription);
+    });
 }
 
 ChainRequests::ChainPointer ChainRequests::FindChain(std::string_view symbol, int kind) const {
@@ -173,6 +179,14 @@ bool ChainRequests::Complete(std::string_view text, int number) {
         if (chain->GetPendingCount() == 0) chain->Deliver();
     }
     return true;
+}
+
+// The answer names only the root, so the chain of a contract or a foreign stock is known by its request's number alone.
+void ChainRequests::CompleteRegional(std::string_view key, int number) {
+    const ChainPointer named = FindChain(key, kChainRegional);
+    const ChainPointer asking = FindFirst([&](const CInternalChain& each) { return each.GetKind() == kChainRegional && each.HasRequestId(number); });
+    if (named) named->Deliver();
+    if (asking && asking != named) asking->Deliver();
 }
 
 std::string ChainRequests::RequestRootInfo(const std::string& root) {

@@ -42,6 +42,7 @@ public:
     std::shared_ptr<CInternalChain> FindChain(std::string_view symbol, int kind) const;
     // The feed says that a request is answered in full. `number` is the request's, or -1. Answers whether a chain waited for it.
     bool Complete(std::string_view text, int number);
+    void CompleteRegional(std::string_view key, int number); // its one block has been read, also an empty one
 
     void ProcessInfoLrt(tolbrin::Block* block);                                  // category Z
     bool ProcessStrikes(std::span<const uint8_t> block, const std::string& key); // true when some chain took an item
@@ -60,6 +61,7 @@ private:
     };
     RequestTexts BuildChainRequest(const std::string& symbol, int kind, int number) const;
     void Send(const RequestTexts& texts, int kind, bool whole, bool live); // `whole`: the list as it is now, not only its changes
+    std::vector<ChainPointer> GetChains() const;
     template <class Test> ChainPointer FindFirst(Test test) const;
     std::string RequestRootInfo(const std::string& root);
     void TakeRoots(const std::string& key, const std::vector<std::string>& roots);
@@ -70,7 +72,7 @@ private:
 
     CInternalManager& m_manager;
     CQuoteMgr& m_feed;
-    ILock m_chainLock;
+    ILock m_chainLock; // for the list only: listeners take it under their chain's lock, so no chain is locked under it
     std::multimap<std::string, ChainPointer, std::less<>> m_chains;
     ListenerList<ISyntheticSymbolTranslationListener> m_translationListeners;
     int m_nextNumber = 1;

@@ -265,6 +265,5 @@ void QuoteRecords::ProcessRegionalEntries(const std::string& parent, const Field
         if (const auto chain = chains.FindChain(key, kChainRegional)) chains.AddChainRecord(*chain, symbol, symbol, record);
         m_feed.DeliverRecord(symbol, UpdateKind::Full, record, true);
     }
-    if (count == 0) return;
-    if (const auto chain = chains.FindChain(parent, kChainRegional)) chain->Deliver();
+    chains.CompleteRegional(parent, parentRecord.IntOf(Quote::FIELD_CHAIN_REQUEST));
 }

@@ -117,16 +117,29 @@ void CInternalChain::ClearPendingTexts() {
 
 template <class Call> void CInternalChain::ForEachEntry(Call call) {
     const auto self = shared_from_this();
-    IAutoLock lock(this);
-    struct Running {
-        explicit Running(CInternalChain& chain) : chain(chain) { ++chain.m_calls; }
-        ~Running() {
-            if (--chain.m_calls == 0) std::erase_if(chain.m_entries, [](const Entry& entry) { return !entry.listener; });
-        }
-        CInternalChain& chain;
-    } running(*this);
-    for (size_t i = m_entries.size(); i-- > 0;)
-        if (m_entries[i].listener) call(m_entries[i]);
+    std::vector<std::function<void()>> waiting;
+    {
+        IAutoLock lock(this);
+        struct Running {
+            explicit Running(CInternalChain& chain) : chain(chain) { ++chain.m_calls; }
+            ~Running() {
+                if (--chain.m_calls == 0) std::erase_if(chain.m_entries, [](const Entry& entry) { return !entry.listener; });
+            }
+            CInternalChain& chain;
+        } running(*this);
+        for (size_t i = m_entries.size(); i-- > 0;)
+            if (m_entries[i].listener) call(m_entries[i]);
+        if (m_calls == 1) waiting.swap(m_afterCalls);
+    }
+    for (const auto& work : waiting) work();
+}
+
+void CInternalChain::RunAfterCalls(std::function<void()> work) {
+    {
+        IAutoLock lock(this);
+        if (m_calls > 0) return m_afterCalls.push_back(std::move(work));
+    }
+    work();
 }
 
 void CInternalChain::DeliverNewItems() {

@@ -3,6 +3,7 @@
 #include "quillmod/include/IChain.h"
 
 #include <deque>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -93,6 +94,8 @@ public:
     // A listener that joins late hears what the chain holds from a deferred call. `text` is what the feed follows for a live one.
     void AddListener(IChainListener* listener, int requestId, bool live, std::string text);
     void RemoveListener(IChainListener* listener);
+    // Listeners are called under the chain's lock, so work that takes the feed's locks waits until their calls have ended.
+    void RunAfterCalls(std::function<void()> work);
     std::string GetListenerText(IChainListener* listener) const; // of a live one
     int GetListenerCount() const;
     int GetLiveListenerCount() const;
@@ -140,5 +143,6 @@ private:
     std::vector<std::string> m_pendingTexts;
     std::deque<Entry> m_entries; // whose addresses hold while others join
     int m_calls = 0;             // listener calls that are running
+    std::vector<std::function<void()>> m_afterCalls;
     bool m_complete = false;
 };

@@ -71,6 +71,14 @@ TEST_F(BarServiceTest, HistoryRequestsWaitForTheDetailOfTheQuote) {
     EXPECT_EQ(manager.GetHistMgr()->FindRequest(first), nullptr);
 }
 
+TEST_F(BarServiceTest, HistoryRequestsGoOutWhenTheQuoteNeverComes) {
+    Start();
+    ASSERT_EQ(Submit(Make(IBar::kDaily)), 0);
+    SetTestClock(kNoon + CBarService::kQuoteTimeout, 0);
+    ASSERT_TRUE(PumpFor(5000, [&] { return !tolbrin.Calls("RequestHistoryDates").empty(); }));
+    EXPECT_EQ(LastCall("RequestHistoryDates").id, handle.id);
+}
+
 TEST_F(BarServiceTest, CancelsWhatStillWaits) {
     Start();
     Submit(Make(IBar::kDaily));

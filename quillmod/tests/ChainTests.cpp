@@ -218,6 +218,26 @@ TEST_F(Chains, OutliveTheCallsInWhichTheyAreReleased) {
     manager.ReleaseOptionChain(chain, &first);
 }
 
+TEST_F(Chains, AListenerReleasesItsChainWhileAnotherThreadDoes) {
+    manager.Stop();
+    manager.SetIntSetting(kSettingLockInWindowMode, 1);
+    Start();
+    IChain* const chain = manager.RequestOptionChain("IBM", kChainOptionList, &second, 0);
+    Ask("IBM", kChainOptionList);
+    CThread other;
+    first.then = [&] {
+        other.Start([&] {
+            manager.ReleaseOptionChain(chain, &second);
+            return 0;
+        });
+        EXPECT_FALSE(other.Join(100)); // it waits for the chain
+        manager.ReleaseOptionChain(chain, &first);
+    };
+    Play(Items({"345|IBM AT|119|IBM|"}));
+    EXPECT_TRUE(other.Join(10000));
+    EXPECT_EQ(feed->GetChains().FindChain("IBM", kChainOptionList), nullptr);
+}
+
 struct TranslationListener : ISyntheticSymbolTranslationListener {
     void OnSymbolTranslated(const char* symbol, const char* translation) override {
         got.push_back(std::string(symbol) + "=" + translation);

@@ -1,3 +1,4 @@
+#include "platform/core/include/Clock.h"
 #include "quillmod/manager/InternalManager.h"
 
 #include <gmock/gmock.h>
@@ -53,6 +54,14 @@ TEST_F(DeferredCalls, ThoseAddedWhileACallShowsADialogRunAfterIt) {
         EXPECT_THAT(ran, ElementsAre(1));
     });
     EXPECT_TRUE(PumpUntil(2));
+}
+
+TEST_F(DeferredCalls, RunAlsoWhenTheClockStepsBack) {
+    Add(1);
+    SetTestClock(Now() - 3600);
+    Add(2);
+    EXPECT_TRUE(PumpUntil(2));
+    ClearTestClock();
 }
 
 TEST_F(DeferredCalls, AnObjectToDeleteGoesAlsoWithoutAPump) {

@@ -8,6 +8,7 @@
 #include "quillmod/include/ProxyPassword.h"
 #include "quillmod/include/Quillmod.h"
 #include "quillmod/manager/Environment.h"
+#include "quillmod/manager/InternalManager.h"
 #include "quillmod/tests/TableFolder.h"
 #include "tests/support/SampleSuite.h"
 #include "tests/support/TestHome.h"
@@ -148,6 +149,34 @@ TEST(DataManagerStart, UsesTheFolderOfTheIniFileUnlessTheProgramRuns) {
     WithdrawWindow(frame.m_hWnd);
     EXPECT_FALSE(FileExists(said));
     EXPECT_TRUE(WritePrivateProfileString("DASKEL", "startpath", "", "daskel.ini"));
+}
+
+TEST(Instances, OneThatAListenerDestroysLivesUntilThatCallHasEnded) {
+    struct Destroyer : ITimerHeapListener {
+        void OnTimerHeapEvent(intptr_t manager) override {
+            Quillmod::DestroyInstance(reinterpret_cast<CInternalManager*>(manager));
+            outlivedCall = !part.expired();
+        }
+        std::weak_ptr<int> part;
+        std::atomic<bool> outlivedCall = false;
+    };
+    InstallSampleSuite();
+    FakeTolbrin tolbrin;
+    ASSERT_TRUE(Quillmod::Init("watch", 1, "", 20050315, kStartNoDataManager));
+    for (const int windowMode : {1, 0}) {
+        auto* const manager = static_cast<CInternalManager*>(Quillmod::CreateInstance("one"));
+        manager->SetIntSetting(kSettingFeedMask, 0);
+        manager->Start("", "", windowMode, 0);
+        Destroyer destroyer;
+        auto part = std::make_shared<int>();
+        destroyer.part = part;
+        manager->KeepUntilEnd(std::move(part));
+        manager->GetTimerHeap()->AddTimer(0, &destroyer, reinterpret_cast<intptr_t>(manager));
+        EXPECT_TRUE(PumpFor(10000, [&] { return destroyer.part.expired(); })) << windowMode;
+        EXPECT_TRUE(destroyer.outlivedCall) << windowMode;
+        EXPECT_EQ(Quillmod::GetInstance("one"), nullptr);
+    }
+    Quillmod::Shutdown();
 }
 
 } // namespace

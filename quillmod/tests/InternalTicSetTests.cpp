@@ -71,6 +71,18 @@ TEST_F(TicSetTest, JoinsHistoryAndLiveTrades) {
     EXPECT_EQ(set->GetTic(9), nullptr);
 }
 
+TEST_F(TicSetTest, TakesLiveFormTTradesOnlyWhenAskedTo) {
+    for (const int formT : {0, 1}) {
+        TicSubscriptionOptions options;
+        Subscribe(&options.SetFormT(formT));
+        Answer({100});
+        SendTrade(102, 1, 1);
+        SendImage(FakeRecords().Char(1, 'B').Text(13, "XYZ").Text(17, "B@@@@H").Double(134, 2).Int(135, INT32_MIN).Time(15, 103).Time(16, 103).End());
+        EXPECT_EQ(set->GetLastTime(), formT ? 103 : 102);
+        manager.UnsubscribeTics(std::exchange(set, nullptr), &listener);
+    }
+}
+
 TEST_F(TicSetTest, AsksForOlderTrades) {
     Subscribe();
     EXPECT_EQ(set->RequestTicsBefore(50, 10), 0); // one at a time

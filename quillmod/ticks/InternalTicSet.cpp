@@ -213,6 +213,7 @@ void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
     CInternalTic tic;
     if (!tic.BuildFromQuote(quote)) return;
     if (tic.IsTrade() ? m_options.GetQuotesOnly() : m_options.GetTradesOnly()) return;
+    if (tic.IsTrade() && tic.IsFormT() && !m_options.GetFormT()) return;
     if (m_liveStartSecond == 0) {
         m_liveStartSecond = tic.GetTime();
     } else if (tic.GetTime() != m_liveStartSecond) {
