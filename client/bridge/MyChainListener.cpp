@@ -91,7 +91,14 @@ void MyChainListener::OnChainItem(IChain*, IChainItem* item) {
 
 void MyChainListener::Answer() {
     if (std::exchange(m_answered, true)) return;
-    SendSymbolList(m_setType, m_operator, m_filter.Select(std::move(m_contracts), Today()));
+    std::vector<std::string>& symbols = ChainStore()[Format("%s,%d", m_symbol, m_setType)];
+    symbols = m_filter.Select(std::move(m_contracts), Today());
+    SendSymbolList(m_setType, m_operator, symbols);
+}
+
+std::map<std::string, std::vector<std::string>>& ChainStore() {
+    static std::map<std::string, std::vector<std::string>> store;
+    return store;
 }
 
 MyListenerMap<MyChainListener>& ChainListeners() {

@@ -4,6 +4,8 @@
 #include "client/bridge/MyListenerMap.h"
 #include "quillmod/include/IChain.h"
 
+#include <map>
+
 class MyChainListener : public MyListener, public IChainListener {
 public:
     MyChainListener(uint8_t setType, const std::string& argument, OpId op, const std::string& description);
@@ -31,6 +33,7 @@ private:
     bool m_answered = false;
 };
 MyListenerMap<MyChainListener>& ChainListeners();
+std::map<std::string, std::vector<std::string>>& ChainStore(); // the last answer for each root and kind, for the session's dump
 
 // To an operator, in packets of a bearable size. The last one closes the list, also an empty one.
 void SendSymbolList(uint8_t setType, OpId op, const std::vector<std::string>& symbols);

@@ -41,15 +41,7 @@ uint64_t SecondOf(const RTOpTrade& store, int32_t i) { return store.GetMinutes(i
 
 // The first record at or after a second.
 int32_t FindSecond(const RTOpTrade& store, uint64_t second) {
-    int32_t low = 0, high = store.GetNItems();
-    while (low < high) {
-        const int32_t middle = low + (high - low) / 2;
-        if (SecondOf(store, middle) < second)
-            low = middle + 1;
-        else
-            high = middle;
-    }
-    return low;
+    return std::max(store.SearchTime(uint32_t(second / 60), uint8_t(second % 60)), 0);
 }
 
 // Live trades that came while the history was on its way. It may have the first of them already.

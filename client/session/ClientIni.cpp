@@ -32,3 +32,5 @@ std::optional<bool> IsNetworkSetFast() {
 }
 
 std::string GetForcedServer() { return Trim(Read("ForcedServer")); }
+
+bool AreStreamsVerified() { return ParseInt(Read("VerifyTrades")) != 0; }

@@ -1,23 +1,54 @@
 // What the session makes of the events of its connections.
 #include "ECommon/Globals.h"
 #include "client/bridge/MyListenerMap.h"
+#include "client/include/DNS.h"
 #include "client/operators/OperatorMgr.h"
 #include "client/refdata/RefData.h"
 #include "client/session/ClientIni.h"
 #include "client/session/KwoMain.h"
+#include "externals/frostel/include/Frostel/FrostelClient.h"
+#include "platform/core/include/Text.h"
 #include "platform/core/include/Clock.h"
 
 namespace {
 enum LostService : uint8_t { kArkwellBit = 1, kZentrikBit = 2 };
 enum WorkNotice { kLogonWork = 32, kDisconnectWork = 64 };
 constexpr int kStopAsking = 6, kKeepTrying = 7; // answers of the host
-constexpr uint16_t kDataServers = 2;
+constexpr uint16_t kDataServers = 2, kArkwellPort = 23100;
+constexpr uint32_t kNameServerPatienceMs = 120000;
 } // namespace
 
 std::vector<ServerService> KwoMain::GetServerList() {
     std::vector<ServerService> services = m_registration ? m_registration->GetServices(kDataServers) : std::vector<ServerService>();
     ServerRegistration::SortByPreference(services);
     return services;
+}
+
+void KwoMain::AddServer(const std::string& given) {
+    const std::string text = Trim(given);
+    const size_t colon = text.find(':');
+    const uint16_t port = colon == text.npos ? kArkwellPort : uint16_t(ParseInt(text.substr(colon + 1)));
+    m_namedServers.push_back({text.substr(0, colon), port, uint32_t(ClockMs())});
+    AddResolvedServers();
+}
+
+// Names are looked up in the background, so the timer comes back for those that are not cached yet.
+void KwoMain::AddResolvedServers() {
+    DNS* names = Globals().m_pDnsCache;
+    for (const NamedServer& server : std::exchange(m_namedServers, {})) {
+        ServerService service;
+        service.address = names ? names->GetHostAddr(server.host.c_str()) : ParseIpAddress(server.host);
+        service.port = server.port;
+        service.kind = kDataServers;
+        if (service.address) {
+            if (m_registration && !m_registration->FindService(service)) m_registration->AddRemoteService(service, true);
+            if (!m_remoteConnected) SetOverrideServer(service.address, service.port);
+        } else if (uint32_t(ClockMs()) - server.asked < kNameServerPatienceMs) {
+            m_namedServers.push_back(server);
+        } else {
+            E_LOG("No address for the server %s", server.host);
+        }
+    }
 }
 
 void KwoMain::ShowStatus(const std::string& text) { m_host.PostStatus(text); }
@@ -84,6 +115,8 @@ int KwoMain::OnAskUserToTryLogOn() {
 
 void KwoMain::OnTimer() {
     const uint32_t clock = uint32_t(ClockMs());
+    if (Globals().m_bLogDllOnTimer) E_LOG("OnTimer at %u, %d adapters", clock, ListenerMap::CountAll());
+    AddResolvedServers();
     if (m_operators) m_operators->OnTimer();
     m_symbols.OnTimer(clock);
     m_requests.OnTimer();

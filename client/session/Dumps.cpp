@@ -74,6 +74,13 @@ struct SessionDumps {
             lines.push_back(Format("%d %s\n", int(id), name));
         }
     }
+    static void ChainCache(KwoMain&, Lines& lines) {
+        lines.emplace_back("\n\nCHAIN CACHE\n-----------\n");
+        for (const auto& [title, symbols] : ChainStore()) {
+            lines.push_back(Format("%s: %d symbols\n", title, symbols.size()));
+            for (const std::string& symbol : symbols) lines.push_back("    " + symbol + "\n");
+        }
+    }
     static void Timers(KwoMain&, Lines& lines) { lines.emplace_back("//\n// TIMERS\n// ------\n//\n\n"); }
     static void SubscribedSymbols(KwoMain&, Lines& lines) {
         lines.emplace_back("//\n// SUBSCRIBED SYMBOLS\n// ------------------\n//\n\n");
@@ -99,6 +106,7 @@ struct SessionDumps {
         {&CGlobals::m_bIR_DailyBarListeners, Adapters<DailyBarListeners>},
         {&CGlobals::m_bIR_TicSetListeners, Adapters<TicSetListeners>},
         {&CGlobals::m_bIR_OptionChainListeners, Adapters<ChainListeners>},
+        {&CGlobals::m_bIR_ChainCache, ChainCache},
         {&CGlobals::m_bIR_OperatorTimeouts, Operators<&OperatorMgr::DumpTimeouts>},
         {&CGlobals::m_bIR_MarketDepthListeners, Adapters<MarketDepthListeners>},
         {&CGlobals::m_bIR_ExchangeCodes, [](KwoMain&, Lines& lines) { TheRefData().exchanges.ToStringArray(lines); }},
@@ -127,6 +135,12 @@ std::vector<std::string> KwoMain::DescribeSession() {
 }
 
 void KwoMain::DumpSession() { GUtil::DumpCsaToNotepadFile(DescribeSession(), "Dump"); }
+
+void KwoMain::PostServerKeyDump() {
+    std::vector<std::string> lines;
+    SessionDumps::ServerKeys(*this, lines);
+    m_host.PostText(WM_OMBRISKCLIENT_REPORT, lines.front(), 0);
+}
 
 void KwoMain::CapturePacket(std::span<const uint8_t> packet) {
     CGlobals& globals = Globals();

@@ -81,7 +81,8 @@ void KwoMain::ReadIni() {
         m_password = m_derivedPassword = logon.hash;
     }
     m_networkIsFast = IsNetworkSetFast();
-    if (const std::string server = GetForcedServer(); !server.empty()) SetParam(Param::AddServer, uintptr_t(server.c_str()));
+    m_verifiesStreams = AreStreamsVerified();
+    if (const std::string server = GetForcedServer(); !server.empty()) AddServer(server);
 }
 
 bool KwoMain::IsFastNetwork() { return m_networkIsFast.value_or(m_fastLink || Globals().m_LogonSettings.UseZentrik); }

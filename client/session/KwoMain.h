@@ -56,6 +56,7 @@ public:
     // For support
     std::vector<std::string> DescribeSession(); // the parts that the settings name
     void DumpSession();                         // opens it as a text
+    void PostServerKeyDump();
     void CapturePacket(std::span<const uint8_t> packet);
 
     // Data that a message brings
@@ -137,6 +138,8 @@ private:
     friend struct SessionDumps;
 
     void ReadIni();
+    void AddServer(const std::string& text); // "host" or "host:port"
+    void AddResolvedServers();
     void CompleteZentrikLogon();
     void BindDeferredSnapshots();
     void ForgetRemoteKeys();
@@ -152,7 +155,15 @@ private:
     std::unique_ptr<MySymbolEventLog> m_symbolEvents;
     std::array<ETradeMsgCompressArray, 3> m_tradeStreams; // by notification list
 
+    struct NamedServer { // waits for its address
+        std::string host;
+        uint16_t port;
+        uint32_t asked; // clock
+    };
+    std::vector<NamedServer> m_namedServers;
+
     CGlobals* m_globals = nullptr;
+    bool m_verifiesStreams = false; // the servers append each compressed trade in full
     bool m_initialised = false;
     int m_closingStage = 0;
     bool m_zentrikLogonWaits = false; // the local server has answered, the data manager is not there yet

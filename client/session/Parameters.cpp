@@ -19,7 +19,6 @@ struct ParameterRow {
 };
 
 struct SessionParameters {
-    static constexpr uint16_t kArkwellPort = 23100;
     static constexpr size_t kSymbolBuffer = 260;
 
     template <class T> static T* Record(uintptr_t value) { return reinterpret_cast<T*>(value); }
@@ -49,20 +48,6 @@ struct SessionParameters {
     static void Splits(KwoMain&, uintptr_t value) {
         auto* query = Record<SplitQuery>(value);
         TheRefData().corpActions.DumpSplits(query->symbol, *query->lines);
-    }
-    static void AddServer(KwoMain& session, uintptr_t value) {
-        const std::string text = Trim(Record<const char>(value));
-        const size_t colon = text.find(':');
-        const std::string host = text.substr(0, colon);
-        ServerService service;
-        service.kind = 2;
-        service.port = colon == std::string::npos ? kArkwellPort : uint16_t(atoi(text.c_str() + colon + 1));
-        service.address = ParseIpAddress(host);
-        if (!service.address && Globals().m_pDnsCache) service.address = Globals().m_pDnsCache->GetHostAddr(host.c_str());
-        if (!service.address) return;
-        if (session.m_registration && !session.m_registration->FindService(service))
-            session.m_registration->AddRemoteService(service, true);
-        if (!session.m_remoteConnected) session.SetOverrideServer(service.address, service.port);
     }
     static void CompositeSymbol(KwoMain& session, uintptr_t value) {
         if (value) session.m_files.MapCompositeSymbol(*Record<MapSymbol_FindTagOrChain>(value));
@@ -166,7 +151,7 @@ struct SessionParameters {
         {Param::ServerList, ServerList},
         {Param::ChooseServer, ChooseServer},
         {Param::Splits, Splits},
-        {Param::AddServer, AddServer},
+        {Param::AddServer, [](KwoMain& s, uintptr_t v) { s.AddServer(Record<const char>(v)); }},
         {Param::CompositeSymbol, CompositeSymbol},
         {Param::KeepIdleOperators, KeepDeletions, true},
         {Param::Continue, Continue},

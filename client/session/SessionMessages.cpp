@@ -4,12 +4,14 @@
 #include "client/operators/OperatorMgr.h"
 #include "client/refdata/RefData.h"
 #include "client/session/KwoMain.h"
+#include "client/session/PacketLog.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
+#include <cstring>
 
 struct SessionMessages {
     using Packet = std::span<const uint8_t>;
@@ -71,21 +73,32 @@ struct SessionMessages {
         session.DeliverTrade(message.key, KWOMSG_BASALE, &message.trade, sizeof message.trade,
                              message.m_bDelayed ? kDelayedList : kRealTimeList);
     }
+    // In the verification mode the whole trade follows the bits of a stream's message.
+    static Packet StreamBits(const KwoMain& session, Packet packet) {
+        const Packet body = packet.subspan(1);
+        return session.m_verifiesStreams ? body.first(body.size() - std::min(body.size(), sizeof(ETrade))) : body;
+    }
+    static bool FailsVerification(const KwoMain& session, Packet packet, const ETrade& decoded) {
+        if (!session.m_verifiesStreams) return false;
+        return packet.size() <= sizeof decoded || std::memcmp(packet.last(sizeof decoded).data(), &decoded, sizeof decoded) != 0;
+    }
     template <int list> static void StreamBegins(KwoMain& session, Packet packet) {
         auto stream = std::make_unique<ETradeMsgCompress>();
-        BitReader in(packet.subspan(1));
+        BitReader in(StreamBits(session, packet));
         if (!stream->LoadState(in)) return Damaged(packet);
+        if (FailsVerification(session, packet, stream->trade)) E_LOG("mismatch1\n");
         const ETrade trade = stream->trade; // the delivery may end the stream
         const ServerKey key = stream->serverKey;
         session.m_tradeStreams[list].Set(std::move(stream));
         session.DeliverTrade(key, KWOMSG_BASALE, &trade, sizeof trade, list);
     }
     template <int list> static void StreamTrade(KwoMain& session, Packet packet) {
-        BitReader in(packet.subspan(1));
+        BitReader in(StreamBits(session, packet));
         const uint32_t id = in.VarBits();
         ETradeMsgCompress* stream = session.m_tradeStreams[list].Get(id);
         if (!stream) return E_LOG("Invalid dwID index in cRTBASaleC! %08X", id);
         if (!stream->DecodeTrade(in)) return Damaged(packet);
+        if (FailsVerification(session, packet, stream->trade)) E_LOG("mismatch2 size = %d\n", packet.size());
         const ETrade trade = stream->trade; // the delivery may bring the stream's next message
         session.DeliverTrade(stream->serverKey, KWOMSG_BASALE, &trade, sizeof trade, list);
     }
@@ -166,8 +179,7 @@ struct SessionMessages {
     static void Accept(KwoMain&, Packet) {}
 
     static void Damaged(Packet packet) {
-        const MessageRow* row = FindMessage(packet[0]);
-        E_LOG("Dropped a damaged %s of %d bytes", row ? row->name : "message", int(packet.size()));
+        for (const std::string& line : PacketLog::Damaged(Globals(), packet)) E_LOG("%s", line);
     }
 
     struct Row {
@@ -219,6 +231,7 @@ struct SessionMessages {
 
 bool KwoMain::OnProcessMsg(std::span<const uint8_t> packet) {
     if (!UnpackGuardablePacket(packet) || packet.empty()) return true;
+    if (const std::string line = PacketLog::Received(Globals(), packet); !line.empty()) E_LOG("%s", line);
     if (packet[0] != ZTMSG_LOGON_ARKWELL) CapturePacket(packet);
     const SessionMessages::Row* row = SessionMessages::Find(packet[0]);
     if (!row) return false;

@@ -1,5 +1,6 @@
 #include "ECommon/Globals.h"
 #include "client/session/KwoMain.h"
+#include "client/session/PacketLog.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
@@ -20,7 +21,7 @@ TEST(SessionDump, HasTheIdentificationAndWhatTheSettingsName) {
     session.CommonInitialisation();
     std::string all;
     for (const std::string& line : session.DescribeSession()) all += line;
-    for (const char* part : {"DUMP OF UXSERVERKEYS", "DUMP OF QUOTE LISTENERS", "DUMP OF TIC SET LISTENERS", "SUBSCRIBED SYMBOLS"})
+    for (const char* part : {"DUMP OF UXSERVERKEYS", "DUMP OF QUOTE LISTENERS", "DUMP OF TIC SET LISTENERS", "CHAIN CACHE", "SUBSCRIBED SYMBOLS"})
         EXPECT_NE(all.find(part), std::string::npos) << part;
 }
 
@@ -39,4 +40,17 @@ TEST(SessionDump, ReceivedPacketsAreKeptUpToTheLimitButNoLogons) {
     EXPECT_EQ(bytes, std::string("\x09\x01\x02\x03"));
     EXPECT_TRUE(FileExists(SuiteFolder() + "PacketsInZ/Pack_001.bin"));
     EXPECT_FALSE(FileExists(SuiteFolder() + "PacketsInZ/Pack_002.bin"));
+}
+
+TEST(SessionDump, PacketsAreLoggedAsTheSettingsSay) {
+    using Lines = std::vector<std::string>;
+    CGlobals globals;
+    const uint8_t list[] = {KWOMSG_TOPNLIST, 1, 0xAB}, trade[] = {KWOMSG_BASALE};
+    globals.m_nHexDumpMaxBytes = 2;
+    EXPECT_EQ(PacketLog::Received(globals, list), "Ak Rcvd KWOMSG_TOPNLIST (9), 3 bytes");
+    EXPECT_EQ(PacketLog::Received(globals, trade), "");
+    EXPECT_EQ(PacketLog::Damaged(globals, list), (Lines{"Dropped a damaged KWOMSG_TOPNLIST of 3 bytes", "0000: 09 01"}));
+    globals.m_bLog_No_Messages = 1;
+    EXPECT_EQ(PacketLog::Received(globals, list), "");
+    EXPECT_EQ(PacketLog::Damaged(globals, list).size(), 1u);
 }

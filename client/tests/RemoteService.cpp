@@ -200,3 +200,21 @@ TEST_F(RemoteService, EndsAtOnceWhileItsEndIsBeingTold) {
     server.Drop();
     Sleep(200); // the connection's thread waits for this one meanwhile
 }
+
+TEST_F(RemoteService, ASilentServerDoesNotKeepTheNextOneFromBeingTried) {
+    ScriptedArkwellServer other;
+    (other.Port() < server.Port() ? other : server).silent = true; // of equal ones the lower port comes first
+    AddServer(std::max(server.Port(), other.Port()));
+    AddServer(std::min(server.Port(), other.Port()));
+    session.Hurry();
+    ASSERT_TRUE(session.Connect_Arkwell());
+    EXPECT_TRUE(Notice(kArkwellLogonResult, 1, 30000));
+    EXPECT_GT(other.connections * server.connections, 0);
+}
+
+TEST_F(RemoteService, AServerMayBeAddedByANameThatIsNotKnownYet) {
+    session.SetParam(Param::AddServer, uintptr_t(("data.localhost:" + std::to_string(server.Port())).c_str()));
+    session.Hurry();
+    ASSERT_TRUE(session.Connect_Arkwell());
+    EXPECT_TRUE(Notice(kArkwellLogonResult, 1, 30000));
+}

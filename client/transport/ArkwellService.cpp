@@ -84,8 +84,10 @@ bool EClientThread::ConnectToAServer() {
         if (!service.address && !m_overridePending) return Pause(kNoServerMs), false;
         servers.push_back(service);
     }
-    for (const ServerService& server : servers) {
+    for (size_t tried = 0; tried < servers.size(); ++tried) {
         if (m_remoteStopping) return false;
+        if (m_nextServer >= servers.size()) m_nextServer = 0;
+        const ServerService& server = servers[m_nextServer++];
         std::string dotted;
         {
             CSingleLock lock(m_textLock);

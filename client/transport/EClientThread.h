@@ -161,6 +161,7 @@ private:
     CThread m_remoteMainThread, m_remotePacketThread, m_localMainThread, m_localPacketThread;
     ETimer m_keepAliveTimer, m_echoTimer, m_watchdogTimer, m_remoteTickTimer, m_localTickTimer;
     int m_watchdogCount = 0;
+    size_t m_nextServer = 0; // also after one that took the connection: it may have stayed silent
     int m_failedRounds = 0; // through the whole list of servers
     int m_logonCount = 0;
 };

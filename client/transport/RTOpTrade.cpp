@@ -12,6 +12,21 @@ std::unique_ptr<RTOpTrade> RTOpTrade::Make(int kind) {
     return std::make_unique<RTOpTradeC>();
 }
 
+int32_t RTOpTrade::SearchTime(uint32_t minutes, uint8_t seconds) const {
+    const auto timeOf = [this](int32_t i) { return std::pair(GetMinutes(i), GetSeconds(i)); };
+    const std::pair wanted(minutes, seconds);
+    int32_t low = 0, high = GetNItems();
+    if (high > 0 && wanted < timeOf(0)) return -1;
+    while (low < high) {
+        const int32_t middle = low + (high - low) / 2;
+        if (timeOf(middle) < wanted)
+            low = middle + 1;
+        else
+            high = middle;
+    }
+    return low;
+}
+
 ETrade RTOpTrade::GetRecord(int32_t i) const {
     return {GetMinutes(i), GetSeconds(i), GetPriceType(i), GetFlags(i), GetIndc(i), GetCoExg(i), GetPrice(i), GetSize(i)};
 }

@@ -32,6 +32,8 @@ public:
     int32_t GetPrice(int32_t i) const { return m_price.GetAt(uint32_t(i)); }
     uint8_t GetPriceType(int32_t i) const { return uint8_t(m_priceType.GetAt(uint32_t(i))); }
     uint32_t GetSize(int32_t i) const { return uint32_t(m_size.GetAt(uint32_t(i))); }
+    // The first record at or after that second; -1 for a time before them all, the count for one behind them.
+    int32_t SearchTime(uint32_t minutes, uint8_t seconds) const;
     ETrade GetRecord(int32_t i) const;
     bool GetTrace(ETrade& out, int32_t i) const; // false: no record that a price trace shows
 

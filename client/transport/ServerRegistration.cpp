@@ -18,7 +18,7 @@ namespace {
 
 enum PacketKind : uint8_t { kPing = 1, kAdded = 2, kRemoved = 3 };
 constexpr size_t kRegistrationSize = 20, kLongestPacket = 65535;
-constexpr DWORD kRoundMs = 60000;
+constexpr DWORD kRoundMs = 60000, kSilenceMs = 120000;
 constexpr size_t kKeptPings = 256;
 constexpr uint32_t kNewer = 30; // units of ETime
 constexpr int kCloseMs = 10;    // pings nearer than this count as equal
@@ -70,6 +70,8 @@ struct ServerRegistration::State {
     struct Card {
         uint32_t address;
         CUdpSocket socket;
+        bool isOpen = false;
+        uint32_t lastHeard = ClockMs();
     };
     std::string serverFile;
     int port;
@@ -83,7 +85,36 @@ struct ServerRegistration::State {
     CEvent stop{true};
     CThread thread;
 
+    // Another program on this computer may have the port; pings tell the servers which one it became.
+    void Open(Card& card) {
+        const std::string address = FormatIpAddress(card.address);
+        CSingleLock guard(lock);
+        for (int own = port; own > 0; --own) {
+            card.isOpen = card.socket.Bind(address, own);
+            if (card.isOpen) break;
+            const int error = GetLastSocketError();
+            E_LOG("ThreadRecv:bind failed %d on %s:%d\n", error, address, own);
+            if (error != kSocketInUse) return;
+        }
+        E_LOG("SRRecv on %s start\n", address);
+        E_LOG("SRSend on %s start\n", address);
+    }
+    // A card that has been silent for long may have got another address meanwhile, or have come up only now.
+    void ReopenSilentCards() {
+        const std::vector<std::string> addresses = LocalAddresses();
+        for (size_t i = 0; i < std::min(cards.size(), addresses.size()); ++i) {
+            Card& card = *cards[i];
+            const uint32_t address = ParseIpAddress(addresses[i]);
+            if (ClockMs() - card.lastHeard <= kSilenceMs || (card.isOpen && card.address == address)) continue;
+            card.address = address;
+            Open(card);
+            PingNetwork(card);
+        }
+    }
+
     void Ping(Card& card, uint32_t address) {
+        CSingleLock guard(lock); // the host's thread pings too
+        if (!card.isOpen) return;
         ByteWriter out;
         const uint32_t clock = ClockMs();
         out.U8(kPing);
@@ -91,12 +122,14 @@ struct ServerRegistration::State {
         out.U32(clock);
         out.U16(uint16_t(card.socket.Port()));
         const std::vector<uint8_t> bytes = out.Release();
-        {
-            CSingleLock guard(lock);
-            pings.emplace_back(address, clock);
-            if (pings.size() > kKeptPings) pings.pop_front();
-        }
-        std::ignore = card.socket.SendTo(bytes.data(), int(bytes.size()), FormatIpAddress(address), port); // a datagram may be lost anyway
+        pings.emplace_back(address, clock);
+        if (pings.size() > kKeptPings) pings.pop_front();
+        if (card.socket.SendTo(bytes.data(), int(bytes.size()), FormatIpAddress(address), port) != int(bytes.size()))
+            E_LOG("sendto failed %d\n", GetLastSocketError());
+    }
+    void PingNetwork(Card& card) {
+        Ping(card, UINT32_MAX);
+        Ping(card, Broadcast(card.address));
     }
     void PingEverywhere(uint32_t address) {
         for (const auto& card : cards) Ping(*card, address);
@@ -115,6 +148,8 @@ struct ServerRegistration::State {
         std::string from;
         int fromPort = 0;
         const int size = card.socket.ReceiveFrom(buffer.data(), int(buffer.size()), from, fromPort);
+        card.lastHeard = ClockMs();
+        if (size < 0) E_LOG("SR recvFrom error %d\n", GetLastSocketError());
         if (size < int(kRegistrationSize)) return; // pings among them: this library serves nothing
         ByteReader in(std::span<const uint8_t>(buffer.data(), size_t(size)));
         const uint8_t kind = in.U8();
@@ -141,7 +176,10 @@ struct ServerRegistration::State {
         for (ServerService& known : services) {
             if (known.address != service.address) continue;
             Smooth(known.ping, service.ping);
-            known.recvTime = service.recvTime;
+            if (service.recvTime == ETime())
+                E_LOG("ss.etRecvTime == 0!\n");
+            else
+                known.recvTime = service.recvTime;
             if (!known.kind) known.kind = service.kind;
         }
         if (ServerService* known = Find(service.address, service.port)) {
@@ -168,8 +206,10 @@ struct ServerRegistration::State {
         CSingleLock guard(lock);
         std::vector<uint32_t> addresses;
         for (ServerService& service : services) {
-            if (service.ping != ServerService::kUnknownPing && service.recvTime < lastRound)
+            if (service.ping != ServerService::kUnknownPing && service.recvTime < lastRound) {
+                E_LOG("%s: dropped packet: last recv %s\n", FormatIpAddress(service.address), service.recvTime.Format());
                 service.ping = uint16_t(std::min<int>(service.ping * 3, kLongestPing));
+            }
             if (std::find(addresses.begin(), addresses.end(), service.address) == addresses.end()) addresses.push_back(service.address);
         }
         lastRound = GetLocalETime();
@@ -191,20 +231,23 @@ struct ServerRegistration::State {
         }
     }
     int Run() {
-        for (const auto& card : cards) {
-            Ping(*card, UINT32_MAX);
-            Ping(*card, Broadcast(card->address));
-        }
+        for (const auto& card : cards) PingNetwork(*card);
         ReadServerFile();
-        std::vector<CWaitable*> events = {&stop};
-        for (const auto& card : cards) events.push_back(&card->socket.Readable());
         uint32_t round = ClockMs();
         for (;;) {
+            std::vector<CWaitable*> events = {&stop};
+            std::vector<Card*> open;
+            for (const auto& card : cards)
+                if (card->isOpen) {
+                    open.push_back(card.get());
+                    events.push_back(&card->socket.Readable());
+                }
             const int ready = WaitAny(events, kRoundMs);
             if (ready == 0) return 0;
-            if (ready != kWaitTimeout) Receive(*cards[size_t(ready) - 1]);
+            if (ready != kWaitTimeout) Receive(*open[size_t(ready) - 1]);
             if (ClockMs() - round < kRoundMs) continue;
             round = ClockMs();
+            ReopenSilentCards();
             for (const uint32_t address : StartRound()) PingEverywhere(address);
         }
     }
@@ -222,13 +265,15 @@ ServerRegistration::~ServerRegistration() {
 
 bool ServerRegistration::Init() {
     constexpr size_t kMostCards = 62; // that many objects one thread can wait for
-    if (!m_state->cards.empty()) return true;
+    if (!m_state->cards.empty()) {
+        E_LOG("ServerRegistration already started\n");
+        return true;
+    }
     for (const std::string& address : LocalAddresses()) {
-        auto card = std::make_unique<State::Card>();
-        card->address = ParseIpAddress(address);
-        int port = m_state->port; // another program on this computer may have it
-        while (port > 0 && !card->socket.Bind(address, port)) --port;
-        if (port > 0 && m_state->cards.size() < kMostCards) m_state->cards.push_back(std::move(card));
+        if (m_state->cards.size() == kMostCards) break;
+        State::Card& card = *m_state->cards.emplace_back(std::make_unique<State::Card>());
+        card.address = ParseIpAddress(address);
+        m_state->Open(card);
     }
     if (m_state->cards.empty()) return false;
     return m_state->thread.Start([state = m_state.get()] { return state->Run(); });

@@ -22,7 +22,7 @@ public:
     ServerRegistration(const ServerRegistration&) = delete;
     ServerRegistration& operator=(const ServerRegistration&) = delete;
 
-    bool Init(); // false without a network card that works
+    bool Init(); // false without a network card
     void AddRemoteService(const ServerService& service, bool byHand);
     void RemoveRemoteService(const ServerService& service);
     std::vector<ServerService> GetServices(uint16_t kind) const; // 0: all kinds

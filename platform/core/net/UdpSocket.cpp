@@ -62,7 +62,6 @@ bool CUdpSocket::Bind(const std::string& cardAddress, int port) {
     m_impl->handle.Set(file);
     m_impl->card = {};
     const int on = 1;
-    setsockopt(file, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
     setsockopt(file, SOL_SOCKET, SO_BROADCAST, &on, sizeof on);
     if (own.sin_addr.s_addr != INADDR_ANY) {
         in_addr broadcast{};

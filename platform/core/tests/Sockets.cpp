@@ -195,6 +195,8 @@ TEST(UdpSockets, HearTheirCardAndBroadcastsOnly) {
         EXPECT_EQ(from, "127.0.0.3");
         EXPECT_EQ(port, sender.Port());
     }
+    EXPECT_FALSE(sender.Bind("127.0.0.2", one.Port())); // else only one of the two would hear the answers
+    EXPECT_EQ(GetLastSocketError(), kSocketInUse);
     EXPECT_FALSE(one.Bind("192.0.2.77", 0)); // no card of this computer
     EXPECT_EQ(GetLastSocketError(), kSocketNoAddress);
 }
