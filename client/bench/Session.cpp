@@ -96,6 +96,28 @@ void FirstBars(benchmark::State& state) {
     state.counters["slowest ms"] = slowest;
 }
 
+// Many symbols at once: the time to subscribe their daily bars, and then the timer's step. Ten times as many may cost ten times as much.
+void ManySymbols(benchmark::State& state) {
+    LiveHost host;
+    if (!host.Connect()) return state.SkipWithError("no connection");
+    std::vector<std::string> requests;
+    for (int i = 0; i < state.range(0); ++i)
+        requests.push_back(std::string{'Q', char('A' + i / 676), char('A' + i / 26 % 26), char('A' + i % 26)} + ",D");
+    for (const std::string& request : requests) pArkwellClient->DeleteTRecordSet(pArkwellClient->CreateTRecordSet(request.c_str()));
+    if (TRecordSet* known = host.CreateRecordSet(requests.back().c_str(), 100000)) pArkwellClient->DeleteTRecordSet(known);
+
+    std::vector<std::unique_ptr<TRecordSet>> sets;
+    for (auto _ : state)
+        for (const std::string& request : requests) {
+            if (!sets.emplace_back(host.CreateRecordSet(request.c_str()))) return state.SkipWithError(request.c_str());
+            sets.back()->Init(10, 0);
+        }
+    const std::clock_t began = std::clock();
+    pArkwellClient->Invoke(kInvokeTimer);
+    state.counters["timer step ms"] = double(std::clock() - began) * 1000 / CLOCKS_PER_SEC;
+}
+
 } // namespace
 BENCHMARK(DeliverTrades)->Arg(10)->Arg(10000)->ArgName("operators")->Unit(benchmark::kMillisecond);
 BENCHMARK(FirstBars)->Iterations(8)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(ManySymbols)->Arg(500)->Arg(5000)->Iterations(1)->Unit(benchmark::kMillisecond);

@@ -2,6 +2,7 @@
 
 #include "ECommon/ETime.h"
 #include "ECommon/Globals.h"
+#include "client/refdata/Symbology.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
@@ -25,8 +26,8 @@ int DaysBetween(int from, int to) {
 ChainFilter::ChainFilter(const std::string& argument) {
     std::vector<std::string> fields = Split(argument, ',');
     fields.resize(std::max<size_t>(fields.size(), 9));
-    const size_t colon = fields[0].find(':');
-    m_root = colon == std::string::npos || fields[0].starts_with("O:") ? fields[0] : fields[0].substr(colon + 1);
+    const size_t colon = Symbology::FindPrefixColon(fields[0]);
+    m_root = colon == std::string::npos ? fields[0] : fields[0].substr(colon + 1);
     m_lowest = ParseDouble(fields[1]);
     m_highest = ParseDouble(fields[2]);
     m_side = fields[3] == "Puts" ? 'P' : fields[3] == "Calls" ? 'C' : char(0);

@@ -54,26 +54,16 @@ MyListener* ListenerMap::Find(const std::string& key) const {
     return found == m_listeners.end() ? nullptr : found->second.get();
 }
 
-bool ListenerMap::Contains(const MyListener* listener) const {
-    const auto found =
-        std::find_if(m_listeners.begin(), m_listeners.end(), [&](const auto& item) { return item.second.get() == listener; });
-    return found != m_listeners.end();
-}
-
 void ListenerMap::Add(const std::string& key, std::unique_ptr<MyListener> listener) {
     E_ASSERT(!key.starts_with('='));
+    if (MyListener* earlier = Find(key); !E_ASSERT(!earlier)) Remove(earlier);
     listener->SetKeyText(key);
-    std::unique_ptr<MyListener>& place = m_listeners[key];
-    if (!E_ASSERT(!place)) m_removed.push_back(std::move(place));
-    place = std::move(listener);
+    m_members.insert(listener.get());
+    m_listeners[key] = std::move(listener);
 }
 
 void ListenerMap::Remove(MyListener* listener) {
-    const auto found =
-        std::find_if(m_listeners.begin(), m_listeners.end(), [&](const auto& item) { return item.second.get() == listener; });
-    if (found == m_listeners.end()) return;
-    m_removed.push_back(std::move(found->second));
-    m_listeners.erase(found);
+    if (m_members.erase(listener)) m_removed.push_back(std::move(m_listeners.extract(listener->GetKeyText()).mapped()));
 }
 
 void ListenerMap::Halt(ServerKey key, int kind) {

@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <unordered_map>
+#include <unordered_set>
 
 class ListenerMap {
 public:
@@ -18,7 +19,7 @@ public:
     size_t Count() const { return m_listeners.size(); }
     void ForEach(const std::function<void(MyListener&)>& work); // over a copy; adapters may go meanwhile
     MyListener* Find(const std::string& key) const;
-    bool Contains(const MyListener* listener) const;
+    bool Contains(const MyListener* listener) const { return m_members.contains(listener); } // it may have been freed
     void Add(const std::string& key, std::unique_ptr<MyListener> listener); // the key is no official symbol; a second one is reported
     void Remove(MyListener* listener); // freed at the next timer step, so also from inside its own callback
 
@@ -30,6 +31,7 @@ private:
     const char* m_title;
     bool m_haltsDepth;
     std::unordered_map<std::string, std::unique_ptr<MyListener>> m_listeners;
+    std::unordered_set<const MyListener*> m_members; // the same by address
     std::vector<std::unique_ptr<MyListener>> m_removed;
 };
 

@@ -38,7 +38,7 @@ void MyQuoteListener::AddSymbolInfoRequest(std::unique_ptr<QSubscriber> subscrib
     m_symbolInfo.Add(std::move(subscriber));
     Touch();
     if (m_info.found) return AnswerSymbolInfo();
-    if (m_unknown) return AnswerNotFound();
+    if (IsRefused()) return AnswerNotFound();
     Subscribe();
 }
 
@@ -59,20 +59,25 @@ void MyQuoteListener::Follow() {
 std::optional<uint8_t> MyQuoteListener::GetPriceType() const {
     uint8_t type = kPriceDecimal4;
     const bool isKnown = m_quote && GetQuotePriceType(*m_quote, type);
-    if (!isKnown && !m_unknown && uint32_t(ClockMs()) - m_subscribed < kRecordPatienceMs) return {};
+    if (!isKnown && !m_refusedAt && uint32_t(ClockMs()) - m_subscribed < kRecordPatienceMs) return {};
     return type == kPriceDecimal4 && KwoMain::Instance().GetParam(Param::ConvertPrices) ? uint8_t(kPriceDecimal2) : type;
 }
 
+bool MyQuoteListener::IsRefused() const {
+    return m_refusedAt && uint32_t(ClockMs()) - *m_refusedAt < uint32_t(Globals().m_nNonexistentSymbolsTimeoutCheckMsec);
+}
+
 void MyQuoteListener::Subscribe() {
-    if (m_quote) return;
+    if (m_quote || IsRefused()) return;
     Quillmod* manager = Globals().m_pQuillmod;
     m_waitsForDataManager = !manager;
     if (!manager || Globals().m_bClientClosing) return;
     m_firstUpdate = 0;
+    m_refusedAt.reset();
     m_subscribed = uint32_t(ClockMs());
     // The first record may arrive inside the call.
     IQuote* quote = manager->SubscribeQuote(TheRefData().a2z.Map(m_symbol.c_str()).c_str(), this, 1);
-    if (m_unknown && quote)
+    if (m_refusedAt && quote)
         manager->UnsubscribeQuote(quote, this);
     else
         m_quote = quote;
@@ -154,7 +159,7 @@ void MyQuoteListener::AnswerSnapshots() {
 void MyQuoteListener::OnQuoteError(IQuote*, int code) {
     const bool final = code == kErrorNoData || code == kErrorUnknownSymbol || code == kErrorNotEntitled;
     if (!final || m_info.found) return;
-    m_unknown = true;
+    m_refusedAt = uint32_t(ClockMs());
     AnswerNotFound();
     Unsubscribe();
 }
@@ -163,8 +168,9 @@ void MyQuoteListener::Resolve(const IQuote& quote) {
     RefData& data = TheRefData();
     std::string exchange = GetQuoteText(quote, IQuote::FIELD_EXCHANGE);
     if (exchange.empty()) exchange = "NONE";
-    std::string symbol = GetQuoteText(quote, IQuote::FIELD_SYMBOL);
-    if (symbol.empty()) symbol = quote.GetSymbol();
+    // An option has several names, of which the feed's own counts. For "ES 1!" the feed names today's contract, which would never roll.
+    std::string symbol = quote.GetBool(IQuote::FIELD_IS_OPTION) ? GetQuoteText(quote, IQuote::FIELD_SYMBOL) : "";
+    if (symbol.empty()) symbol = data.a2z.Map(m_symbol.c_str());
     const uint16_t code = Symbology::EnsureExchangePresence(exchange.c_str(), 255, 255);
     const std::string internal = char(code) + symbol;
 

@@ -31,6 +31,7 @@ public:
 
 private:
     void Resolve(const IQuote& quote); // what the symbol is, from its first whole record
+    bool IsRefused() const;            // lately; a symbol may be listed or allowed later
     void AnswerSymbolInfo();
     void AnswerNotFound();
     void AnswerSnapshots();
@@ -42,7 +43,7 @@ private:
     QSubscriberArray m_symbolInfo{*this};
     SymbolInfoAnswer m_info;                      // found once the symbol is resolved
     uint32_t m_subscribed = 0, m_firstUpdate = 0; // clocks
-    bool m_unknown = false;                       // the data manager doesn't have it
+    std::optional<uint32_t> m_refusedAt;          // clock; the data manager didn't have the symbol then
 
     std::vector<std::unique_ptr<QSubscriber>> m_snapshots, m_answered; // requests for the quote; answered ones for a refresh
     QuoteReader m_reader;

@@ -2,6 +2,7 @@
 #include "client/bridge/MyQuoteListener.h"
 #include "client/bridge/WorkItems.h"
 #include "client/refdata/RefData.h"
+#include "client/refdata/Symbology.h"
 #include "client/session/KwoMain.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 
@@ -13,8 +14,8 @@ void ServeSymbolInfo(EServer&, std::span<const uint8_t> packet) {
     SymbolInfoRequest request;
     if (!request.Read(packet) || request.symbol.empty()) return;
     const std::string& requested = request.symbol;
-    const size_t colon = requested.find(':');
-    const std::string symbol = colon == std::string::npos || requested.starts_with("O:") ? requested : requested.substr(colon + 1);
+    std::string exchange, symbol;
+    Symbology::SplitExchangeAndSymbol(requested, exchange, symbol);
 
     MyQuoteListener* listener = nullptr;
     if (const char* official = TheRefData().officialSymbols.GetString(requested.c_str()); official && *official)

@@ -70,14 +70,11 @@ Operator* OperatorMgr::getOrCreateOperator(OpRequest& request) {
     std::unique_ptr<Operator> op = maker ? maker(row->number, request, m_session) : nullptr;
     if (!op || !op->Parse(request)) return nullptr;
 
-    std::vector<Operator*>* list = ListOf(*op);
-    if (row->shared && list)
-        for (Operator* other : *list)
-            if (typeid(*other) == typeid(*op) && other->Compare(*op) == 0) return other;
+    if (Operator* equal = row->shared ? FindEqual(*op) : nullptr) return equal;
 
     if (!op->Create()) return nullptr;
     op->m_deletionId = m_nextDeletionId++;
-    if (list) list->push_back(op.get());
+    Register(*op);
     ++m_count;
     m_owned.push_back({std::move(op)});
     return m_owned.back().op.get();
@@ -154,7 +151,26 @@ OperatorMgr::DeleteOpCache* OperatorMgr::FindOwned(const Operator* op) {
     return it != m_owned.end() && it->op.get() == op ? &*it : nullptr;
 }
 
-std::vector<Operator*>* OperatorMgr::ListOf(const Operator& op) { return op.m_type < m_byType.size() ? &m_byType[op.m_type] : nullptr; }
+void OperatorMgr::Register(Operator& op) {
+    if (op.m_type >= m_byType.size()) return;
+    m_byType[op.m_type].push_back(&op);
+    m_byShareKey[{op.m_type, op.GetShareKey()}].push_back(&op);
+}
+
+void OperatorMgr::Unregister(const Operator& op) {
+    const auto alike = m_byShareKey.find({op.m_type, op.GetShareKey()});
+    if (alike == m_byShareKey.end()) return;
+    std::erase(m_byType[op.m_type], &op);
+    std::erase(alike->second, &op);
+    if (alike->second.empty()) m_byShareKey.erase(alike);
+}
+
+Operator* OperatorMgr::FindEqual(const Operator& op) const {
+    if (const auto alike = m_byShareKey.find({op.m_type, op.GetShareKey()}); alike != m_byShareKey.end())
+        for (Operator* other : alike->second)
+            if (typeid(*other) == typeid(op) && other->Compare(op) == 0) return other;
+    return nullptr;
+}
 
 bool OperatorMgr::DeleteOperator(Operator* op) {
     DeleteOpCache* entry = FindOwned(op);
@@ -162,7 +178,7 @@ bool OperatorMgr::DeleteOperator(Operator* op) {
         E_LOG("Error deleting operator\n");
         return false;
     }
-    if (std::vector<Operator*>* list = ListOf(*op)) std::erase(*list, op);
+    Unregister(*op);
     --m_count;
     op->yQueuedForDeletion = true;
     entry->dwExpire = ClockMs();
@@ -176,11 +192,12 @@ void OperatorMgr::deleteExpiredOperators() {
         if (entry.dwExpire && TickDiff(now, entry.dwExpire) >= 0 && !entry.op->yDispatching) expired.push_back(std::move(entry.op));
     if (expired.empty()) return;
     std::erase_if(m_owned, [](const DeleteOpCache& entry) { return !entry.op; });
+    const size_t count = expired.size();
     while (!expired.empty()) {
         expired.back()->yDeleted = true;
         expired.pop_back();
     }
-    E_LOG("Deleted expired operators, size=%d\n", m_owned.size());
+    E_LOG("Deleted %d expired operators, size=%d\n", count, m_owned.size());
 }
 
 void OperatorMgr::RestampPendingDeletions() {
@@ -235,13 +252,9 @@ void OperatorMgr::RekeyOperator(OpId id, const char* lookup, SymbolHandle symbol
     Operator* op = FindOperator(id);
     if (!op) return;
     const DispatchGuard guard(*op);
-    std::vector<Operator*>* list = ListOf(*op);
-    if (list) std::erase(*list, op); // the symbol decides which requests it can serve
+    Unregister(*op); // the symbol decides which requests it can serve
     op->OnSymbolNotif(lookup, symbol, delayed);
-    if (!list || op->yQueuedForDeletion) return;
-    const bool taken = std::any_of(list->begin(), list->end(),
-                                   [&](const Operator* other) { return typeid(*other) == typeid(*op) && other->Compare(*op) == 0; });
-    if (!taken) list->push_back(op);
+    if (!op->yQueuedForDeletion && !FindEqual(*op)) Register(*op);
 }
 
 // Queries

@@ -78,14 +78,17 @@ private:
     DataPath ChoosePath(const OpRequest& request) const;
     void LogCreation(const OpRequest& request) const;
     DeleteOpCache* FindOwned(const Operator* op);
-    std::vector<Operator*>* ListOf(const Operator& op);
+    void Register(Operator& op);
+    void Unregister(const Operator& op);
+    Operator* FindEqual(const Operator& op) const;
     template <class F> void ForEach(F work, int type = 0); // newest first; type 0: all
     LevelIISet* CreateDepthSet(const char* expr, uint16_t type);
 
     SessionServices& m_session;
-    CIdTable<Operator> m_ids;                         // also operators that are just being made
-    std::vector<DeleteOpCache> m_owned;               // by deletion id
-    std::array<std::vector<Operator*>, 100> m_byType; // registered ones
+    CIdTable<Operator> m_ids;                                                     // also operators that are just being made
+    std::vector<DeleteOpCache> m_owned;                                           // by deletion id
+    std::array<std::vector<Operator*>, 100> m_byType;                             // registered ones
+    std::map<std::pair<uint16_t, uint32_t>, std::vector<Operator*>> m_byShareKey; // the same by type and share key
     size_t m_count = 0;
     int32_t m_nextDeletionId = 0;
     int m_depth = 0; // of requests that ask for their inputs

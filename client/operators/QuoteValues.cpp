@@ -5,6 +5,7 @@
 #include "client/refdata/MarketTime.h"
 #include "client/refdata/RefData.h"
 #include "client/refdata/Symbology.h"
+#include "platform/core/include/Text.h"
 
 #include <algorithm>
 #include <string_view>
@@ -19,10 +20,9 @@ uint8_t PriceTypeOfBaseCode(char code) {
     constexpr struct {
         std::string_view codes;
         uint8_t first; // the following codes have the following types
-    } kRows[] = {{"E", 0},  {"IMNOPWXYZ", 11}, {"DCBA", 21}, {"fghjklqr", 1}, {"FGHJKLQR", 1},
-                 {"S", 32}, {"s", 32},         {"U", 33},    {"V", 33},       {"T", 13}};
+    } kRows[] = {{"E", 0}, {"IMNOPWXYZ", 11}, {"DCBA", 21}, {"FGHJKLQR", 1}, {"S", 32}, {"U", 33}, {"V", 33}, {"T", 13}};
     for (const auto& row : kRows)
-        if (const size_t i = row.codes.find(code); i != std::string_view::npos) return uint8_t(row.first + i);
+        if (const size_t i = row.codes.find(ToUpper(code)); i != std::string_view::npos) return uint8_t(row.first + i);
     return kPriceDecimal4;
 }
 

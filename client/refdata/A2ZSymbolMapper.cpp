@@ -82,7 +82,7 @@ std::string A2ZSymbolMapper::Map(const char* symbol, std::string* tag, std::stri
             else if (prefix == "RV")
                 item = {"RV:" + name + "-RV", "r_"};
             else
-                item.mapped = text.starts_with("O:") ? text : text.substr(text.find(':') + 1);
+                item.mapped = name;
         }
         found = m_items.emplace(text, item).first;
     }
@@ -114,6 +114,6 @@ void Z2ASymbolMapper::Dump(std::vector<std::string>& lines) const {
 }
 
 std::string JoinExchangeAndSymbol(const std::string& exchange, const std::string& symbol) {
-    const bool whole = exchange.empty() || symbol.empty() || symbol.find(':') != symbol.npos;
+    const bool whole = exchange.empty() || symbol.empty() || symbol.starts_with("O:") || Symbology::FindPrefixColon(symbol) != symbol.npos;
     return whole ? symbol : exchange + ":" + symbol;
 }

@@ -46,8 +46,8 @@ bool BASFilter::IsFilteredOut(uint16_t flags, uint32_t size, uint32_t exchange, 
     }
     if (size < MinVolume || (nExchanges && IsExchangeExcluded(exchange))) return true;
     if (!Filtered) return false;
-    const double value = PriceToDouble(price, priceType);
-    return value < double(MinPrice) || value > double(MaxPrice);
+    const float value = float(PriceToDouble(price, priceType)); // rounded like the bounds, so that a price at one of them equals it
+    return value < MinPrice || value > MaxPrice;
 }
 
 bool BASFilter::IsExchangeExcluded(uint32_t exchange) const {

@@ -152,7 +152,7 @@ uint16_t MExchangeCodes::EnsureExchangePresence(const char* name, uint16_t numbe
 
 bool MExchangeCodes::UserSymbolToInternalSymbol(const char* user, std::string& internal) {
     const std::string_view text = user;
-    const size_t colon = text.find(':');
+    const size_t colon = Symbology::FindPrefixColon(text);
     if (colon == 0 || colon == text.npos) return false;
     const std::string name(text.substr(0, colon));
     const CSingleLock lock(m_section);

@@ -36,7 +36,7 @@ bool UserSymbolToInternalSymbol(const char* user, std::string& internal, int exc
     if (MExchangeCodes* table = SessionTable()) return table->UserSymbolToInternalSymbol(user, internal);
     if (!E_ASSERT(exchangeLength >= 0)) return false;
     const std::string_view text = user;
-    const size_t colon = text.starts_with("O:") ? text.npos : text.find(':');
+    const size_t colon = FindPrefixColon(text);
     const size_t length = std::min(exchangeLength ? size_t(exchangeLength) : colon, text.size());
     const ExchangeCodeRow* row = FindRow(text.substr(0, length), false);
     if (!row) return false;
@@ -110,8 +110,13 @@ uint16_t EnsureExchangePresence(const char* name, uint16_t number1, uint16_t num
     return ExgCodeFromExgName(name);
 }
 
+size_t FindPrefixColon(std::string_view text) {
+    const size_t colon = text.find(':');
+    return text.starts_with("O:") || text.find(' ') < colon ? text.npos : colon;
+}
+
 void SplitExchangeAndSymbol(const std::string& text, std::string& exchange, std::string& symbol) {
-    const size_t colon = text.starts_with("O:") ? text.npos : text.find(':');
+    const size_t colon = FindPrefixColon(text);
     const bool split = colon != text.npos && colon > 0;
     const std::string whole = text; // an output may be the input
     exchange = split ? whole.substr(0, colon) : "";

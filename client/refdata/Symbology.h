@@ -18,7 +18,8 @@ uint16_t GetRegion(uint16_t code);
 uint16_t codeToIndex(uint16_t code);
 uint16_t EnsureExchangePresence(const char* name, uint16_t number1, uint16_t number2);
 
-// Splits at the first colon; option symbols ("O:...") stay whole.
+// The colon that ends an exchange's prefix, or npos. That of an option ("O:IBM 12A100") or a spread ("ES H2:M2") ends none.
+size_t FindPrefixColon(std::string_view text);
 void SplitExchangeAndSymbol(const std::string& text, std::string& exchange, std::string& symbol);
 int EndsWithNoCase(const std::string& text, const std::string& suffix); // where the suffix begins, or -1
 

@@ -11,4 +11,4 @@ StoredLogon ReadStoredLogon();
 void StoreLogon(const StoredLogon& logon);
 std::optional<bool> IsNetworkSetFast(); // nothing: as it is found to be
 std::string GetForcedServer();          // host[:port], or ""
-bool AreStreamsVerified(); // for trying a server whose compressed trades are followed by the whole ones
+bool AreStreamsVerified();              // for trying a server whose compressed trades are followed by the whole ones

@@ -7,8 +7,8 @@
 #include "client/session/ClientIni.h"
 #include "client/session/KwoMain.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
-#include "platform/core/include/Text.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Text.h"
 
 namespace {
 enum LostService : uint8_t { kArkwellBit = 1, kZentrikBit = 2 };

@@ -8,8 +8,13 @@
 
 namespace {
 
-constexpr uint8_t kLiveUpdates[] = {KWOMSG_BASALE, KWOMSG_BASALE2, KWOMSG_BASALE_ZENTRIK, KWOMSG_BASALEC_DELAY_UPDATE,
-                                    KWOMSG_BASALEC_RT_UPDATE, KWOMSG_LEVELII_UPDATE, KWOMSG_LEVELII_UPDATE_ZENTRIK};
+constexpr uint8_t kLiveUpdates[] = {KWOMSG_BASALE,
+                                    KWOMSG_BASALE2,
+                                    KWOMSG_BASALE_ZENTRIK,
+                                    KWOMSG_BASALEC_DELAY_UPDATE,
+                                    KWOMSG_BASALEC_RT_UPDATE,
+                                    KWOMSG_LEVELII_UPDATE,
+                                    KWOMSG_LEVELII_UPDATE_ZENTRIK};
 constexpr size_t kBytesPerLine = 32;
 
 const char* NameOf(uint8_t type) {

@@ -35,7 +35,7 @@ std::vector<uint16_t> ReadCodes(const std::string& text) {
 
 bool SymbolBook::IsLocal(const std::string& text) const {
     const CGlobals& globals = Globals();
-    return globals.m_LogonSettings.UseZentrik && !(text.starts_with("RV") && globals.m_bMaintainArkwellConnection);
+    return globals.m_LogonSettings.UseZentrik && !(text.starts_with("RV:") && globals.m_bMaintainArkwellConnection);
 }
 
 SymbolHandle SymbolBook::GetEASymbol(const char* text, uint8_t* delayed, Operator* notify) {
@@ -210,7 +210,7 @@ std::string SymbolBook::MapOfficialSymbol(const char* text) const {
     const std::string symbol = PlainSymbol(text, delayed);
     const char* official = TheRefData().officialSymbols.GetString(symbol.c_str());
     const std::string mapped = official && *official ? Symbology::InternalSymbolToUserSymbol(official + 1) : "";
-    return mapped.empty() ? symbol : mapped;
+    return (mapped.empty() ? symbol : mapped) + (delayed ? kDelayedMark : "");
 }
 
 std::string SymbolBook::ListOfficialSymbols(const std::string& symbol, ServerKey, bool multiLine) const {

@@ -27,6 +27,8 @@ TEST(BASFilter, DropsWhatARequestDoesNotWant) {
         {"&FilterExg=nyse,AMEX,NASD", trade, 100, 2, 1000, true}, // only two take part
         {"&FilterMinPrice=9&FilterMaxPrice=10.5", trade, 100, 1, 1050, false},
         {"&FilterMinPrice=9&FilterMaxPrice=10.5", trade, 100, 1, 1051, true},
+        {"&FilterMinPrice=52.58&FilterMaxPrice=52.58", trade, 100, 1, 5258, false},
+        {"&FilterMinPrice=52.57&FilterMaxPrice=52.57", trade, 100, 1, 5257, false},
     };
     for (const auto& test : cases) {
         BASFilter filter;

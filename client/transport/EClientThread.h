@@ -162,6 +162,6 @@ private:
     ETimer m_keepAliveTimer, m_echoTimer, m_watchdogTimer, m_remoteTickTimer, m_localTickTimer;
     int m_watchdogCount = 0;
     size_t m_nextServer = 0; // also after one that took the connection: it may have stayed silent
-    int m_failedRounds = 0; // through the whole list of servers
+    int m_failedRounds = 0;  // through the whole list of servers
     int m_logonCount = 0;
 };

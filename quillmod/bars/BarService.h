@@ -23,7 +23,8 @@ class CBarService : public IQuoteListener, public ITimerHeapListener {
 public:
     static constexpr int kQuoteTimeout = 15; // seconds
 
-    CBarService(CQuoteMgr* quotes, CTickMgr* ticks, CHistMgr* history, CTickMgr* secondTicks, ITimerHeap* timers = nullptr); // each may be missing
+    CBarService(CQuoteMgr* quotes, CTickMgr* ticks, CHistMgr* history, CTickMgr* secondTicks,
+                ITimerHeap* timers = nullptr); // each may be missing
     CBarService(const CBarService&) = delete;
     CBarService& operator=(const CBarService&) = delete;
     virtual ~CBarService(); // gives up the quotes and requests that wait

@@ -25,7 +25,7 @@ public:
     virtual double GetHigh() const = 0;
     virtual double GetOpen() const = 0;
     virtual double GetOpenInterest() const { return 0; }
-    virtual uint32_t GetVolume() const = 0; // saturates
+    virtual uint32_t GetVolume() const = 0;                      // saturates
     virtual double GetFullVolume() const { return GetVolume(); } // where a bar knows more than 32 bits hold
     virtual int32_t GetStartTime() const = 0;
     virtual int32_t GetEndTime() const = 0; // 0 when the bar has none

@@ -1,7 +1,7 @@
 // The one process-wide object of the library: the data-access library's start, the market tables and the named managers.
 #pragma once
-#include "platform/core/include/Threads.h"
 #include "outside/tolbrin/tolbrin.h"
+#include "platform/core/include/Threads.h"
 #include "quillmod/include/ILock.h"
 
 #include <list>

@@ -59,7 +59,7 @@ private:
     bool TakeDue(int32_t now, uint64_t end, Entry& entry);
 
     CInternalManager& m_manager;
-    Entries m_entries; // those of one listener lie together
+    Entries m_entries;                                                    // those of one listener lie together
     std::map<std::pair<int32_t, uint64_t>, Entries::iterator> m_schedule; // by due second; equal ones in the order they came
     uint64_t m_nextNumber = 0;
     ITimerHeapListener* m_called = nullptr;

@@ -36,7 +36,8 @@ std::string BarHistoryPlaybackPlugin::AddListed(const std::string& line) {
     const size_t first = line.find(';'), second = first == line.npos ? first : line.find(';', first + 1);
     if (second == line.npos) return "the line must read symbol;interval;path";
     const std::string symbol = line.substr(0, first), intervalText = line.substr(first + 1, second - first - 1);
-    if (symbol.empty() || symbol != Upper(Trim(symbol))) return Format("the symbol \"%.40s\" must stand in capitals, without blanks around it", symbol);
+    if (symbol.empty() || symbol != Upper(Trim(symbol)))
+        return Format("the symbol \"%.40s\" must stand in capitals, without blanks around it", symbol);
     const auto interval = IBar::EINTERVAL(ReadWholeNumber(intervalText).value_or(0));
     if (interval <= 0 && !IBarSet::IsDWM(interval) && !IBarSet::IsTick(interval))
         return Format("\"%.40s\" is no interval: minutes, -1 for days, -2 for weeks or -3 for months", intervalText);

@@ -184,7 +184,8 @@ bool ChainRequests::Complete(std::string_view text, int number) {
 // The answer names only the root, so the chain of a contract or a foreign stock is known by its request's number alone.
 void ChainRequests::CompleteRegional(std::string_view key, int number) {
     const ChainPointer named = FindChain(key, kChainRegional);
-    const ChainPointer asking = FindFirst([&](const CInternalChain& each) { return each.GetKind() == kChainRegional && each.HasRequestId(number); });
+    const ChainPointer asking =
+        FindFirst([&](const CInternalChain& each) { return each.GetKind() == kChainRegional && each.HasRequestId(number); });
     if (named) named->Deliver();
     if (asking && asking != named) asking->Deliver();
 }

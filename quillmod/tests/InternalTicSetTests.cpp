@@ -77,7 +77,15 @@ TEST_F(TicSetTest, TakesLiveFormTTradesOnlyWhenAskedTo) {
         Subscribe(&options.SetFormT(formT));
         Answer({100});
         SendTrade(102, 1, 1);
-        SendImage(FakeRecords().Char(1, 'B').Text(13, "XYZ").Text(17, "B@@@@H").Double(134, 2).Int(135, INT32_MIN).Time(15, 103).Time(16, 103).End());
+        SendImage(FakeRecords()
+                      .Char(1, 'B')
+                      .Text(13, "XYZ")
+                      .Text(17, "B@@@@H")
+                      .Double(134, 2)
+                      .Int(135, INT32_MIN)
+                      .Time(15, 103)
+                      .Time(16, 103)
+                      .End());
         EXPECT_EQ(set->GetLastTime(), formT ? 103 : 102);
         manager.UnsubscribeTics(std::exchange(set, nullptr), &listener);
     }

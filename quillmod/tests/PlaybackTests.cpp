@@ -102,7 +102,8 @@ TEST_F(Playback, ReadsBarFiles) {
 TEST_F(Playback, TheConfigurationTellsEachLineThatIsNotTaken) {
     const ProgramFile good("1,1/2/05,9:30,1,2,3,4,6000000000\n"), bad("Symbol,Date\n\n1,1/2/05,9:30,1,null,3,4\n");
     std::string lines;
-    for (const std::string& line : {"XYZ;5;" + good.Path(), std::string(), "IBM;-1;" + good.Path(), "abc;5;" + good.Path(), "ABC;D;" + good.Path(),
+    for (const std::string& line :
+         {"XYZ;5;" + good.Path(), std::string(), "IBM;-1;" + good.Path(), "abc;5;" + good.Path(), "ABC;D;" + good.Path(),
           "ABC;5;" + bad.Path(), "XYZ;5;" + good.Path(), std::string("ABC;5;nowhere"), std::string("no fields")})
         lines += line + "\r\n";
     const ProgramFile list(lines);

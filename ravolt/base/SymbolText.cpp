@@ -7,7 +7,8 @@ bool IsOptionSymbol(const std::string& text) { return text.starts_with("O:"); }
 
 std::string SplitSymbolPrefix(const std::string& text, std::string& prefix) {
     const size_t colon = IsOptionSymbol(text) ? std::string::npos : text.find(':');
-    prefix = colon == std::string::npos || colon == 0 ? "" : text.substr(0, colon);
+    const bool isSpread = text.find(' ') < colon; // "ES H2:M2"
+    prefix = colon == std::string::npos || isSpread ? "" : text.substr(0, colon);
     return prefix.empty() ? text : text.substr(colon + 1);
 }
 

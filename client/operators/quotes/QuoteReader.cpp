@@ -77,6 +77,7 @@ void QuoteReader::MakeRecords(const IQuote& quote, const ESummary& summary) {
         record.yPriceType = type;
         record.wFlags = uint16_t(flags);
         record.dwCoExg = ExchangeCode(quote, exchange);
+        if (!record.dwCoExg) record.dwCoExg = ExchangeCode(quote, IQuote::FIELD_EXCHANGE); // the short records of spreads name none
         record.lPrice = DoubleToPrice(value, type);
         record.dwSize = uint32_t(std::max(GetQuoteLong(quote, size), 0));
         m_records.push_back(record);

@@ -152,7 +152,7 @@ constexpr SnapshotField kFields[] = {
     {Snap::AverageHLC, kNoIndex, kOwnPriceType, kPricePart},
     {Snap::AverageOHLC, kNoIndex, kOwnPriceType, kPricePart},
     {Snap::UnusualVolume, kNoIndex, kPriceDecimal2, kPricePart},
-    {Snap::Currency, kNoIndex, kOwnPriceType, kPricePart, Q::FIELD_HISTORY_DETAIL_ALIAS, None},
+    {Snap::Currency, kNoIndex, kPriceWhole, kPricePart, Q::FIELD_HISTORY_DETAIL_ALIAS, None},
     {Snap::AverageOC, kNoIndex, kOwnPriceType, kPricePart},
     {Snap::AskToBidVolume, kNoIndex, kPriceDecimal2, kPricePart},
     {Snap::UpMinusDownVolume, kNoIndex, kPriceWhole, kTurnoverPart},
