@@ -35,7 +35,7 @@ int CellPainter::FractionReserve(std::string_view text) const {
     if (split == std::string_view::npos) return m_fractionWidth;
     if (text[split] == ' ') return std::max(0, m_fractionWidth - Width(text.substr(split)));
     const bool hasSign = text[0] == '+' || text[0] == '-';
-    return std::max(0, m_fractionWidth - Width(text.substr(hasSign ? 1 : 0)));
+    return std::max(0, m_fractionWidth - Width(" ") - Width(text.substr(hasSign ? 1 : 0)));
 }
 
 void CellPainter::DrawText(const CRect& rect, int top, const GridCell& cell) {

@@ -25,7 +25,11 @@ public:
     SheetState GetState() const;
     void SaveState(StreamData& stream) const;
     [[nodiscard]] bool LoadState(StreamData& stream);
-    bool ExportData(const std::string& path, char separator, bool decimal); // tells the user when it fails
+
+    // These tell the user when they fail.
+    void ImportQuoteFile(const std::string& path);
+    void ImportSymbolFile(const std::string& path, SymbolList kind);
+    bool ExportData(const std::string& path, char separator, bool decimal);
 
     void PumpChanges();
 

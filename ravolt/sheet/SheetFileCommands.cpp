@@ -56,8 +56,10 @@ void EQuoteView::OnExportQuoteFile() {
 }
 
 void EQuoteView::OnImportQuoteFile() {
-    std::string path;
-    if (!AskFile(this, kContentFile, false, GetQuotesFolder(), path)) return;
+    if (std::string path; AskFile(this, kContentFile, false, GetQuotesFolder(), path)) ImportQuoteFile(path);
+}
+
+void EQuoteView::ImportQuoteFile(const std::string& path) {
     if (StreamData stream; !stream.Open(path, false) || !LoadState(stream)) Tell("This quote sheet is missing or damaged:", path);
 }
 
@@ -72,8 +74,11 @@ void EQuoteView::ExportSymbols(SymbolList kind) {
 }
 
 void EQuoteView::ImportSymbols(SymbolList kind) {
-    std::string path, text;
-    if (!AskSymbolListFile(this, false, path)) return;
+    if (std::string path; AskSymbolListFile(this, false, path)) ImportSymbolFile(path, kind);
+}
+
+void EQuoteView::ImportSymbolFile(const std::string& path, SymbolList kind) {
+    std::string text;
     if (!ReadWholeFile(path, text)) return Tell("This symbol list could not be read:", path);
     const auto lines = SplitListLines(text);
     if (!lines) return Tell("This file is not a symbol list:", path);

@@ -1,0 +1,115 @@
+#include "platform/core/include/Registry.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/ui/include/TestDriver.h"
+#include "ravolt/tests/TestGrid.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+using testing::ElementsAre;
+
+namespace {
+
+struct Grid : testing::Test {
+    ShownView<TestGrid> grid{{400, 200}};
+
+    std::vector<COLORREF> Picture() {
+        const CClientDC dc(&*grid);
+        std::vector<COLORREF> pixels;
+        const CRect client = grid->GetClientRect();
+        for (int y = 0; y < client.bottom; ++y)
+            for (int x = 0; x < client.right; ++x) pixels.push_back(dc.GetPixel(x, y));
+        return pixels;
+    }
+    void DragTitle(int from, int to) {
+        drive::Mouse(*grid, "press", {from, 5});
+        drive::Mouse(*grid, "release", {to, 5});
+    }
+};
+
+} // namespace
+
+TEST_F(Grid, SingleCellsLeaveThePictureOfAWholePaint) {
+    std::mt19937 random(1);
+    const auto below = [&](int limit) { return int(random() % unsigned(limit)); };
+    for (int round = 0; round < 12; ++round) {
+        grid->SetGridLines(round % 2);
+        grid->SetGroupLine(round % 3 == 0);
+        grid->ScrollTo(below(3));
+        grid->ScrollToColumn(below(2));
+        grid->UpdateWindow();
+        for (int change = 0; change < 40; ++change) {
+            const int line = below(14), column = below(8);
+            grid->cells[{line, column}] = {std::string(size_t(below(14)), char('1' + below(9))),
+                                           {RGB(below(99), 0, 0), RGB(200, 200 + below(50), 200)},
+                                           CellAlign(below(4)),
+                                           below(4) ? kNoColor : RGB(0, 0, 255),
+                                           below(4) ? kNoColor : RGB(255, 0, 0),
+                                           column == grid->Columns().First() && below(2)};
+            grid->RefreshCell(line, column);
+            if (below(5) == 0) grid->DrawRefreshed();
+        }
+        grid->DrawRefreshed();
+        const auto pieced = Picture();
+        grid->RedrawWindow();
+        ASSERT_TRUE(pieced == Picture()) << "round " << round;
+        std::erase_if(grid->cells, [](const auto& cell) { return cell.second.spansLine; });
+    }
+}
+
+TEST_F(Grid, AsksOnlyForRefreshedCellsThatAreVisible) {
+    grid->asked.clear();
+    grid->RefreshCell(2, 1);
+    grid->RefreshCell(2, 1);
+    grid->RefreshCell(2, 11);
+    grid->RefreshLine(90);
+    ASSERT_TRUE(PumpFor(10000, [&] { return !grid->asked.empty(); }));
+    EXPECT_THAT(grid->asked, ElementsAre(testing::Pair(std::pair(2, 1), 1)));
+}
+
+TEST_F(Grid, LeavesACellAloneThatShowsTheSame) {
+    const CPoint corner = grid->CellRect(3, 1).TopLeft();
+    CClientDC(&*grid).SetPixel(corner.x, corner.y, RGB(9, 9, 9));
+    grid->RefreshLines();
+    grid->DrawRefreshed();
+    EXPECT_EQ(CClientDC(&*grid).GetPixel(corner.x, corner.y), RGB(9, 9, 9));
+}
+
+TEST_F(Grid, TitlesAreClickedMovedAndSized) {
+    const int width = grid->Columns().StandardWidth();
+    DragTitle(width + 20, width + 22);
+    DragTitle(20, 2 * width + 40);
+    DragTitle(width, width + 25);
+    EXPECT_THAT(grid->clicked, ElementsAre(1));
+    EXPECT_THAT(grid->Columns().Fields(), testing::ElementsAre(1, 2, 0, 3, 4, 5, 6, 7, 8, 9, 10, 11));
+    EXPECT_EQ(grid->Columns()[0].width, width + 25);
+}
+
+TEST_F(Grid, CursorAndTopLineTakeEachOtherAlong) {
+    const int visible = grid->VisibleLines();
+    const auto place = [&] { return std::pair(grid->TopLine(), grid->CursorLine()); };
+    for (int i = 0; i < visible; ++i) grid->SendMessage(WM_KEYDOWN, VK_DOWN);
+    EXPECT_EQ(place(), std::pair(1, visible));
+    grid->SendMessage(WM_KEYDOWN, VK_END);
+    EXPECT_EQ(place(), std::pair(99, 99));
+    EXPECT_EQ(grid->GetScrollPos(SB_VERT), 99);
+    grid->SendMessage(WM_KEYDOWN, VK_HOME);
+    EXPECT_EQ(place(), std::pair(0, visible - 1));
+    for (int i = 0; i < 3; ++i) drive::Mouse(*grid, "wheel -80", {50, 50});
+    EXPECT_EQ(grid->TopLine(), 2);
+}
+
+TEST_F(Grid, PrintsEachCellOnce) {
+    CRegKey key;
+    ASSERT_TRUE(key.Create(kRegUser, "Software\\Kvr"));
+    ASSERT_EQ(key.SetText("Printer", "file:" + TempFolder() + "grid.pdf"), kRegOk);
+    grid->lines = 25;
+    grid->ScrollTo(7);
+    grid->ScrollToColumn(2);
+    grid->UpdateWindow();
+    grid->asked.clear();
+    grid->OnFilePrint();
+    EXPECT_EQ(grid->asked.size(), 25u * TestGrid::kColumns);
+    EXPECT_THAT(grid->asked, testing::Each(testing::Pair(testing::_, 1)));
+}

@@ -1,0 +1,127 @@
+// A sheet in the main frame on a running market.
+#include "ECommon/StreamData.h"
+#include "platform/ui/include/Dialog.h"
+#include "platform/ui/include/Edit.h"
+#include "ravolt/base/messages.h"
+#include "platform/ui/include/WinApp.h"
+#include "ravolt/base/ChildFrame.h"
+#include "ravolt/base/Document.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/sheet/tests/SheetSupport.h"
+#include "ravolt/tests/LiveFrame.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+struct LiveSheet : testing::Test {
+    void SetUp() override {
+        ASSERT_TRUE(live.WaitUntilReady());
+        app.m_pMainWnd = live.frame;
+        sheet = dynamic_cast<EQuoteView*>(sheets.OpenDocumentFile(nullptr)->Views()[0]);
+        ShowFields(*sheet, {Snap::Symbol, Snap::Title, Snap::Last, Snap::NetPercent, Field::Profit, Field::Value, Field::PositionDate});
+    }
+    void TearDown() override {
+        Frame().SetWorkspaceDirty(false); // or closing would ask
+        app.m_pMainWnd = nullptr;
+        EXPECT_TRUE(live.Close());
+    }
+    bool HasPrice(int line) const { return !Shown(*sheet, line, Snap::Last).empty(); }
+    int64_t Cents(int line, FieldId field) const {
+        std::string text = Shown(*sheet, line, field);
+        std::erase(text, ',');
+        return std::llround(ParseDouble(text) * 100);
+    }
+    void EnterPosition(int line, std::function<void(CDialog&)> fill) {
+        sheet->SetCurrentRow(line, false);
+        drive::OnNextDialog(220, [fill](CDialog& dialog) {
+            fill(dialog);
+            drive::Click(dialog, IDOK);
+        });
+        sheet->SendMessage(WM_COMMAND, ID_EDIT_POSITION);
+    }
+
+    CWinApp app{"test"};
+    CDocTemplate sheets{kQuoteResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EQuoteView>()};
+    LiveFrame live;
+    EQuoteView* sheet = nullptr;
+};
+
+} // namespace
+
+TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
+    for (const char* text : {"ibm", "subtotal", "xyz", "zzq", "total"}) Type(*sheet, text);
+    ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(0) && HasPrice(2) && Shown(*sheet, 3, Snap::Title).ends_with("(Not Found!)"); }));
+    EXPECT_FALSE(HasPrice(3));
+
+    EnterPosition(0, [](CDialog& dialog) { drive::Set(dialog, 1004, "30000"), drive::Set(dialog, 1088, "20.06"), drive::Set(dialog, 1005, "9.95"); });
+    EnterPosition(2, [&](CDialog& dialog) {
+        drive::Set(dialog, 1004, "3000000000");
+        drive::Click(dialog, IDOK);
+        drive::Set(dialog, 1004, "200");
+        drive::Set(dialog, 1088, "fifty");
+        drive::Click(dialog, IDOK);
+        drive::Set(dialog, 1088, "50");
+        dialog.SendMessage(WM_CONTROL_MINUS);
+        for (const auto& [control, text] : {std::pair(1089u, "12"), {1090u, "31"}, {1091u, "2010"}}) drive::Set(dialog, control, text);
+        NMUPDOWN step{{dialog.GetDlgItem(1095)->m_hWnd, 1095, UDN_DELTAPOS}, 0, 1};
+        dialog.SendMessage(WM_NOTIFY, 1095, LPARAM(&step));
+    });
+    EXPECT_THAT(live.boxes, ElementsAre("Enter a number of shares in range [0..2147483647].", "Enter a price."));
+    EXPECT_EQ(Shown(*sheet, 2, Field::PositionDate), "01/01/2011");
+
+    for (int trades = 0; trades < 2; ++trades) {
+        const auto prices = [&] { return std::pair(Cents(0, Snap::Last), Cents(2, Snap::Last)); };
+        const auto before = prices();
+        ASSERT_TRUE(PumpFor(60000, [&] { return prices() != before; }));
+        pArkwellClient->Invoke(kInvokeSnapshots);
+        sheet->PumpChanges();
+        const int64_t bought = (Cents(0, Snap::Last) - 2006) * 30000 - 995, sold = (5000 - Cents(2, Snap::Last)) * 200;
+        EXPECT_THAT((std::vector{Cents(0, Field::Profit), Cents(1, Field::Profit), Cents(2, Field::Profit), Cents(4, Field::Profit)}),
+                    ElementsAre(bought, bought, sold, bought + sold));
+        EXPECT_EQ(Cents(4, Field::Value), Cents(0, Snap::Last) * 30000 - Cents(2, Snap::Last) * 200);
+    }
+}
+
+TEST_F(LiveSheet, OnlyWhatChangesFlashes) {
+    const auto ground = [&](FieldId field) { return drive::Pixel(*sheet, sheet->CellRect(1, sheet->Columns().Find(field)).TopLeft()); };
+    const COLORREF plain = sheet->Colors().back, flash = QuietGround(plain, sheet->Colors().change);
+    Load(*sheet, {"", "IBM"});
+    ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(1) && ground(Snap::Symbol) == flash; }));
+    ASSERT_TRUE(PumpFor(60000, [&] { return ground(Snap::Symbol) == plain && ground(Snap::Last) == flash; }));
+
+    pArkwellClient->SetParam(Param::CheckClearDown); // as the frame does every few seconds
+    pArkwellClient->Invoke(kInvokeSnapshots);
+    sheet->PumpChanges();
+    EXPECT_FALSE(sheet->Rows().At(1)->IsFlashing(Snap::Symbol));
+}
+
+TEST_F(LiveSheet, KeepsItselfSortedAndLosesNothingWhileMinimized) {
+    std::vector<std::string> lines{"Total"};
+    for (int i = 0; i < 200; ++i) lines.push_back(Format("Q%c%c", 'A' + i / 20, 'A' + i % 20));
+    Load(*sheet, lines);
+    ClickTitle(*sheet, Snap::NetPercent);
+    EXPECT_EQ(sheet->GetParentFrame()->GetWindowText(), "Test (Sorted by Net% Ascending)");
+    const auto isSorted = [&] {
+        for (int line = 0; line < 200; ++line)
+            if (!HasPrice(line) || (line > 0 && Cents(line - 1, Snap::NetPercent) > Cents(line, Snap::NetPercent))) return false;
+        return true;
+    };
+    ASSERT_TRUE(PumpFor(60000, isSorted));
+    sheet->SetCurrentRow(3, true);
+    std::string linked;
+    EXPECT_TRUE(Frame().GetToolbarExpression(linked, false, false) && linked.ends_with(Labels(*sheet)[3])) << linked;
+
+    sheet->GetParentFrame()->ShowWindow(SW_MINIMIZE);
+    const auto labels = Labels(*sheet);
+    EXPECT_EQ(labels.back(), "Total");
+    SaveStream(TempFolder() + "minimized.quo", "The sheet", [&](StreamData& out) { sheet->SaveState(out); });
+    sheet->ImportQuoteFile(TempFolder() + "minimized.quo");
+    sheet->SortRows();
+    EXPECT_EQ(Labels(*sheet), labels);
+    for (int line = 0; line < 200; ++line) ASSERT_FALSE(sheet->Rows().At(line)->GetSet());
+    sheet->GetParentFrame()->ShowWindow(SW_RESTORE);
+    EXPECT_TRUE(PumpFor(60000, isSorted));
+}

@@ -1,0 +1,245 @@
+// A sheet while the service is away: its rows wait for their quotes, and everything else works.
+#include "ECommon/StreamData.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/ui/app/MessageBoxes.h"
+#include "ravolt/base/StreamBlock.h"
+#include "ravolt/sheet/SheetDialogs.h"
+#include "ravolt/sheet/tests/SheetSupport.h"
+#include "ravolt/tests/TestGrid.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::StartsWith;
+
+namespace {
+
+struct Sheet : testing::Test {
+    Sheet() {
+        SetMessageBoxHook([this](const std::string& text, UINT, int& answer) {
+            boxes.push_back(text);
+            answer = IDYES;
+            return true;
+        });
+        ShowFields(*sheet, {Snap::Symbol, Field::Comment, Field::Comment3, Field::Shares});
+    }
+    ~Sheet() override { SetMessageBoxHook({}); }
+
+    void Command(UINT id) { sheet->SendMessage(WM_COMMAND, id); }
+    std::string Write(const std::string& name, const std::string& bytes) {
+        EXPECT_TRUE(WriteWholeFile(TempFolder() + name, bytes));
+        return TempFolder() + name;
+    }
+    std::string Bytes(const std::function<void(StreamData&)>& write) {
+        std::string bytes;
+        SaveStream(TempFolder() + "stream", "The stream", write);
+        EXPECT_TRUE(ReadWholeFile(TempFolder() + "stream", bytes));
+        return bytes;
+    }
+    std::string Saved(const EQuoteView& view) {
+        return Bytes([&](StreamData& stream) { view.SaveState(stream); });
+    }
+    void Personalize() {
+        Load(*sheet, {"#Banks", "C,first,,third", "", "Subtotal", "IBM", "Total"});
+        sheet->Rows().At(1)->SetPosition({.shares = -12.5, .basis = 1234, .stop = 1300, .priceType = kPriceDecimal2, .commission = 9.95});
+        sheet->Rows().At(4)->m_colors.back = RGB(1, 2, 3);
+        SheetLayout layout = sheet->GetLayout();
+        layout.font.lfHeight = -17;
+        layout.columns[1].width = 211;
+        layout.grid = false;
+        layout.colors.low = layout.colors.totalEmpty = layout.colors.selectedBack = RGB(4, 5, 6);
+        layout.colors.highlightMode = HighlightMode::Text;
+        layout.colors.alternateEvery = 3;
+        layout.switches = {.leadingZeros = false, .abbreviations = true, .sortLocked = true, .decimals = 3};
+        layout.switches.formats[Field::Shares].ranges[1] = {1, -20, 0, RGB(7, 8, 9), kNoColor};
+        sheet->SetLayout(layout);
+        sheet->SetOrder({true, false, Snap::Symbol});
+        sheet->ScrollTo(2);
+        sheet->ScrollToColumn(1);
+    }
+
+    ShownView<EQuoteView> other{{600, 300}}, sheet{{600, 300}};
+    std::vector<std::string> boxes;
+};
+
+} // namespace
+
+TEST_F(Sheet, TypedTextsBecomeSymbolsDividersAndOneTotal) {
+    for (const char* text : {"ibm ", "#Oil", "xom", "SUBtotal", "total", "Total"}) Type(*sheet, text);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("IBM", "#Oil", "XOM", "Subtotal", "Total"));
+
+    sheet->SetCurrentRow(1, false);
+    Type(*sheet, "Gas");
+    Type(*sheet, "#above");
+    EXPECT_THAT(Labels(*sheet), ElementsAre("IBM", "#Gas", "#above", "XOM", "Subtotal", "Total"));
+    Type(*sheet, "ge"); // on a symbol: for the expression bar
+    EXPECT_EQ(Labels(*sheet)[3], "XOM");
+}
+
+TEST_F(Sheet, ConfirmingAnUnchangedSymbolKeepsItsRow) {
+    Load(*sheet, {"IBM,mine"});
+    Command(ID_EDIT_SYMBOL);
+    ASSERT_TRUE(sheet->IsEditing());
+    sheet->SendMessage(WM_KEYDOWN, VK_RETURN);
+    EXPECT_EQ(Shown(*sheet, 0, Field::Comment), "mine");
+}
+
+TEST_F(Sheet, RowCommandsKeepOneTotal) {
+    Load(*sheet, {"A", "B", "C"});
+    sheet->SetCurrentRow(1, false);
+    for (const UINT id : {ID_INSERT_TOTAL, ID_INSERT_TOTAL, ID_INSERT_DIVIDER}) Command(id);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("A", "#", "Total", "B", "C"));
+    for (const UINT id : {ID_DELETE_ROW, ID_CLEAR_ROW}) Command(id);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("A", "", "B", "C"));
+    for (const UINT id : {UINT(ID_INSERT_TOTAL), UINT(ID_CLEAR_SHEET), UINT(ID_INSERT_TOTAL)}) Command(id);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("Total"));
+}
+
+TEST_F(Sheet, TitleClicksSortWithinGroupsUnlessLocked) {
+    Load(*sheet, {"NYSE:B", "", "C", "A", "Subtotal", "Z", "Y", "Total"});
+    ClickTitle(*sheet, Snap::Symbol);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("A", "B", "C", "", "Subtotal", "Y", "Z", "Total"));
+    ClickTitle(*sheet, Snap::Symbol);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("C", "B", "A", "", "Subtotal", "Z", "Y", "Total"));
+    ClickTitle(*sheet, Snap::Symbol);
+    EXPECT_FALSE(sheet->GetState().order.sorted);
+    Command(ID_SORT_LOCKED);
+    ClickTitle(*sheet, Snap::Symbol);
+    EXPECT_FALSE(sheet->GetState().order.sorted);
+}
+
+TEST_F(Sheet, NoSortTakesTheRowFromUnderTheEditor) {
+    Load(*sheet, {"A,x", "B,y"});
+    sheet->SetOrder({true, true, Field::Comment});
+    Command(ID_EDIT_COMMENT);
+    sheet->Rows().At(1)->SetComment(Field::Comment, "a");
+    sheet->SortRows();
+    sheet->SetDlgItemText(500, "z");
+    sheet->SendMessage(WM_KEYDOWN, VK_RETURN);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("B", "A"));
+    EXPECT_EQ(Shown(*sheet, 1, Field::Comment), "z");
+}
+
+TEST_F(Sheet, RowsMoveAndDroppedTextsComeBetween) {
+    const struct {
+        int from, to;
+        std::vector<std::string> after;
+    } kMoves[] = {{0, 1, {"B", "A", "", "C"}}, {3, 0, {"C", "A", "B", ""}}, {3, 2, {"A", "B", "C"}}, {0, 5, {"B", "", "C", "", "", "A"}}};
+    for (const auto& [from, to, after] : kMoves) {
+        Load(*sheet, {"A", "B", "", "C"});
+        sheet->Rows().Move(from, to);
+        EXPECT_EQ(Labels(*sheet), after);
+    }
+    Load(*sheet, {"A", "B"});
+    CDataObject data;
+    data.SetData(CF_TEXT, " IBM\r\nand more");
+    EXPECT_EQ(sheet->OnDragOver(data, 0, {5, 5}), DROPEFFECT_NONE);
+    EXPECT_TRUE(sheet->OnDrop(data, DROPEFFECT_COPY, sheet->CellRect(1, 0).CenterPoint()));
+    EXPECT_THAT(Labels(*sheet), ElementsAre("A", "IBM", "B"));
+}
+
+TEST_F(Sheet, ComesBackAsItWas) {
+    Personalize();
+    const std::string saved = Saved(*sheet);
+    Load(*other, std::vector<std::string>(20, "OLD"));
+    other->ImportQuoteFile(Write("sheet.quo", saved));
+    EXPECT_TRUE(other->GetState() == sheet->GetState());
+    EXPECT_THAT(Labels(*other), ElementsAre("#Banks", "C", "", "Subtotal", "IBM", "Total"));
+    EXPECT_EQ(Shown(*other, 1, Field::Comment3), "third");
+    EXPECT_EQ(Shown(*other, 1, Field::Shares), "-12.5");
+    EXPECT_EQ(Saved(*other), saved);
+}
+
+TEST_F(Sheet, LayoutChangesTheLookAndKeepsRowsAndOrder) {
+    Personalize();
+    Load(*other, {"GE"});
+    ASSERT_TRUE(other->LoadLayoutFile(Write("look.qsl", Bytes([&](StreamData& out) { WriteSheetLayout(out, sheet->GetLayout()); }))));
+    EXPECT_TRUE(other->GetLayout() == sheet->GetLayout());
+    EXPECT_THAT(Labels(*other), ElementsAre("GE"));
+    EXPECT_FALSE(other->GetState().order.sorted);
+}
+
+TEST_F(Sheet, CutOrForeignFilesChangeNothing) {
+    Personalize();
+    const std::string state = Saved(*sheet), layout = Bytes([&](StreamData& out) { WriteSheetLayout(out, sheet->GetLayout()); });
+    Load(*other, {"GE"});
+    const std::string before = Saved(*other);
+    size_t tried = 0;
+    for (size_t size = 0; size < state.size(); size += size < 40 ? 1 : 37, ++tried) other->ImportQuoteFile(Write("cut.quo", state.substr(0, size)));
+    for (size_t size = 0; size < layout.size(); size += 23) EXPECT_FALSE(other->LoadLayoutFile(Write("cut.qsl", layout.substr(0, size))));
+    for (const std::string& foreign : {layout, std::string("IBM\r\nGE\r\n")}) other->ImportQuoteFile(Write("foreign.quo", foreign)), ++tried;
+    EXPECT_FALSE(other->LoadLayoutFile(Write("foreign.qsl", state)));
+    EXPECT_THAT(boxes, testing::AllOf(testing::SizeIs(tried), testing::Each(StartsWith("This quote sheet is missing or damaged"))));
+
+    boxes.clear();
+    other->ImportSymbolFile(Write("foreign.sym", state), SymbolList::Symbols);
+    other->ImportSymbolFile(TempFolder() + "missing.sym", SymbolList::Symbols);
+    EXPECT_FALSE(other->ExportData("/no/such/folder/data.csv", ',', false));
+    EXPECT_THAT(boxes, ElementsAre(StartsWith("This file is not"), StartsWith("This symbol list could not"), "Error opening file."));
+    EXPECT_EQ(Saved(*other), before);
+}
+
+TEST_F(Sheet, DamagedBytesNeverDoHarm) {
+    Personalize();
+    const std::string state = Saved(*sheet);
+    for (size_t at = 0; at < state.size(); at += 7) {
+        std::string damaged = state;
+        damaged[at] = char(at % 2 ? 0xFF : 0x7F);
+        other->ImportQuoteFile(Write("damaged.quo", damaged));
+        EXPECT_GT(other->LineHeight(), 0);
+        EXPECT_LE(other->TopLine(), other->LineCount());
+        if (at % 10 == 0) other->UpdateWindow();
+    }
+}
+
+TEST_F(Sheet, ReadsTheOldestState) {
+    const std::string bytes = Bytes([](StreamData& out) {
+        {
+            const StreamBlock head(out);
+            out.PutShort(int16_t(1));
+        }
+        const StreamBlock body(out);
+        const LOGFONT font = FactoryGridFont();
+        out.PutChar(reinterpret_cast<const char*>(&font), sizeof font);
+        for (const int16_t word : {2, 70, 33, 70, 5, 2, 0, 4}) out.PutShort(word); // two columns; an empty line and a symbol
+        out.PutChar("IBM", 4);
+    });
+    sheet->ImportQuoteFile(Write("old.quo", bytes));
+    EXPECT_THAT(Labels(*sheet), ElementsAre("", "IBM"));
+    EXPECT_THAT(sheet->Columns().Fields(), ElementsAre(Snap::Symbol, Snap::Net));
+}
+
+TEST_F(Sheet, SymbolListsGoOutAndIn) {
+    sheet->ImportSymbolFile(Write("My List.sym", "\xEF\xBB\xBF#Banks\n C , first,,third\r\n\nSubtotal\n(A,B)|spread\nTotal\nTotal\n"), SymbolList::WithTotals);
+    EXPECT_EQ(sheet->GetState().title, "My List");
+    EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::WithTotals), "#Banks\r\nC,first,,third\r\n\r\nSubtotal\r\n(A,B),spread\r\nTotal\r\n\r\n");
+    EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::Symbols), "\r\nC,first,,third\r\n\r\n\r\n(A,B),spread\r\n\r\n\r\n");
+    EXPECT_THAT(WriteSheetData(sheet->Rows(), sheet->Columns().Fields(), ',', false).Text(),
+                StartsWith("Symbol,Comment,Comment #3,#Shares\r\n#Banks,,,\r\nC,first,third,\r\nSubtotal,"));
+}
+
+TEST_F(Sheet, DialogsHandTheirValuesBack) {
+    const auto answer = [&](UINT command, UINT number, std::function<void(CDialog&)> fill) {
+        drive::OnNextDialog(number, [fill](CDialog& dialog) {
+            fill(dialog);
+            drive::Click(dialog, IDOK);
+        });
+        Command(command);
+    };
+    Load(*sheet, {"B", "A"});
+    answer(ID_COLORS, 1549, [](CDialog& dialog) { drive::Set(dialog, 1262, "2"), drive::Click(dialog, 1699); });
+    answer(ID_ROW_COLORS, 1575, [](CDialog&) {});
+    answer(ID_EDIT_TITLE, 239, [](CDialog& dialog) { drive::Set(dialog, 1152, "Mine"); });
+    answer(ID_SORT_ORDER, 174, [](CDialog& dialog) { drive::Select(dialog, 1029, "Symbol"); });
+    answer(ID_HEADER_FORMAT, 682, [](CDialog& dialog) { drive::Click(dialog, 2206), drive::Set(dialog, 2207, "-2.5"); });
+    const SheetState state = sheet->GetState();
+    GridColors colors = GridColors::Factory();
+    colors.alternateEvery = 2;
+    colors.highlightMode = HighlightMode::Text;
+    EXPECT_TRUE(state.layout.colors == colors);
+    EXPECT_TRUE(sheet->Rows().At(1)->m_colors == RowColors());
+    EXPECT_EQ(state.title, "Mine");
+    EXPECT_THAT(Labels(*sheet), ElementsAre("A", "B"));
+    EXPECT_TRUE(state.layout.switches.formats.at(Snap::Symbol).ranges[1] == (ValueRange<double>{1, -2.5, 0}));
+}
