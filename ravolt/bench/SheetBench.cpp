@@ -19,7 +19,8 @@ double SecondsSince(Clock::time_point begin) { return std::chrono::duration<doub
 
 std::vector<std::string> Symbols(int count) {
     std::vector<std::string> symbols;
-    for (int i = 0; i < count; ++i) symbols.push_back(Format("Q%c%c%c%c", 'A' + i / 8000, 'A' + i / 400 % 20, 'A' + i / 20 % 20, 'A' + i % 20));
+    for (int i = 0; i < count; ++i)
+        symbols.push_back(Format("Q%c%c%c%c", 'A' + i / 8000, 'A' + i / 400 % 20, 'A' + i / 20 % 20, 'A' + i % 20));
     return symbols;
 }
 
@@ -37,8 +38,9 @@ struct Sheet {
     Sheet() {
         SheetLayout layout = view->GetLayout();
         layout.columns.clear();
-        for (const FieldId field : std::initializer_list<FieldId>{Snap::Symbol, Snap::Open, Snap::High, Snap::Low, Snap::Last, Snap::TradeSize, Snap::Net,
-                                                                  Snap::NetPercent, Snap::BestBid, Snap::BestAsk, Snap::Volume, Field::Profit})
+        for (const FieldId field :
+             std::initializer_list<FieldId>{Snap::Symbol, Snap::Open, Snap::High, Snap::Low, Snap::Last, Snap::TradeSize, Snap::Net,
+                                            Snap::NetPercent, Snap::BestBid, Snap::BestAsk, Snap::Volume, Field::Profit})
             layout.columns.push_back({field, 158});
         view->SetLayout(layout);
     }

@@ -82,8 +82,10 @@ RowColors GridColors::AsSelected(RowColors line) const {
 }
 
 CellColors GridColors::Highlighted(CellColors plain, COLORREF highlight) const {
-    // The factory colour of changes is also that of the selected row, where it would be invisible.
-    if (highlightMode == HighlightMode::Text) return {highlight == plain.back ? plain.text : highlight, plain.back};
+    if (highlightMode == HighlightMode::Text) {
+        const bool unreadable = plain.back == GetSysColor(COLOR_HIGHLIGHT) && IsFactoryHighlight(highlight); // on the selected row
+        return {unreadable ? plain.text : highlight, plain.back};
+    }
     return {plain.text, IsFactoryHighlight(highlight) ? QuietGround(plain.back, highlight) : highlight};
 }
 

@@ -163,6 +163,7 @@ void GridView::SetCursorLine(int line) {
         Relayout();
     }
     if (line == old) return;
+    EndEdit(); // or its text would go to the new line
     m_hoveredColumn = -1;
     MarkLine(old, LineState::Damaged);
     MarkLine(line, LineState::Damaged);

@@ -224,7 +224,8 @@ void NonClient::Paint(SurfacePeer& peer, bool active) {
     if (peer.shown != SW_SHOWMINIMIZED) painter->setClipRegion(QRegion(all) - client);
     if (!HasCaption(peer)) {
         painter->fillRect(all, c.controlBorder);
-        if (const int border = Border(peer); border > 1) painter->fillRect(all.adjusted(1, 1, -1, -1), c.window);
+        const int line = std::min(Border(peer), 1);
+        painter->fillRect(all.adjusted(line, line, -line, -line), c.window); // also the corner between two scroll bars
         return;
     }
     painter->fillRect(all, active ? c.captionActive : c.captionIdle);

@@ -83,9 +83,17 @@ TEST(ColumnStrip, NarrowColumnPassesAWideOneOnlyWhenItWouldLieUnderThePointer) {
 
 TEST(SortRuns, PutsMissingLastBreaksTiesAscendingAndPassesNoFixedRow) {
     using P = SortEntry::Place;
-    const std::vector<SortEntry> rows{{P::Blank},          {P::Sorted, {}, "A"},  {P::Sorted, 2.0, "Z"},           {P::Sorted, 2.0, "B"},
-                                      {P::Trailing},       {P::Sorted, -1.0, "C"}, {P::Sorted, std::nan(""), "D"}, {P::Fixed},
-                                      {P::Sorted, "b", "E"}, {P::Sorted, "a", "F"}, {P::Sorted, "a", "F"}};
+    const std::vector<SortEntry> rows{{P::Blank},
+                                      {P::Sorted, {}, "A"},
+                                      {P::Sorted, 2.0, "Z"},
+                                      {P::Sorted, 2.0, "B"},
+                                      {P::Trailing},
+                                      {P::Sorted, -1.0, "C"},
+                                      {P::Sorted, std::nan(""), "D"},
+                                      {P::Fixed},
+                                      {P::Sorted, "b", "E"},
+                                      {P::Sorted, "a", "F"},
+                                      {P::Sorted, "a", "F"}};
     EXPECT_THAT(SortRuns(rows, true), ElementsAre(5, 3, 2, 1, 6, 4, 0, 7, 9, 10, 8));
     EXPECT_THAT(SortRuns(rows, false), ElementsAre(3, 2, 5, 1, 6, 4, 0, 7, 8, 9, 10));
 }
@@ -134,7 +142,8 @@ TEST(CellPainter, LinesUpWholeNumbersAndFractions) {
     const auto whole = draw("112");
     size_t inked = whole.size();
     while (whole[inked - 1] == Canvas::kGround) --inked;
-    for (const char* text : {"112 1/2", "112 31/32"}) EXPECT_TRUE(std::equal(whole.begin(), whole.begin() + long(inked), draw(text).begin())) << text;
+    for (const char* text : {"112 1/2", "112 31/32"})
+        EXPECT_TRUE(std::equal(whole.begin(), whole.begin() + long(inked), draw(text).begin())) << text;
     const auto both = draw("112 1/2"), fraction = draw("1/2");
     EXPECT_TRUE(std::equal(both.begin() + long(inked), both.end(), fraction.begin() + long(inked)));
 }

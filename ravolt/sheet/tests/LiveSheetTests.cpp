@@ -2,11 +2,11 @@
 #include "ECommon/StreamData.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/Edit.h"
-#include "ravolt/base/messages.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/Document.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/messages.h"
 #include "ravolt/sheet/tests/SheetSupport.h"
 #include "ravolt/tests/LiveFrame.h"
 
@@ -56,7 +56,8 @@ TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
     ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(0) && HasPrice(2) && Shown(*sheet, 3, Snap::Title).ends_with("(Not Found!)"); }));
     EXPECT_FALSE(HasPrice(3));
 
-    EnterPosition(0, [](CDialog& dialog) { drive::Set(dialog, 1004, "30000"), drive::Set(dialog, 1088, "20.06"), drive::Set(dialog, 1005, "9.95"); });
+    EnterPosition(
+        0, [](CDialog& dialog) { drive::Set(dialog, 1004, "30000"), drive::Set(dialog, 1088, "20.06"), drive::Set(dialog, 1005, "9.95"); });
     EnterPosition(2, [&](CDialog& dialog) {
         drive::Set(dialog, 1004, "3000000000");
         drive::Click(dialog, IDOK);

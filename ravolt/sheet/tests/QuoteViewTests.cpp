@@ -162,13 +162,15 @@ TEST_F(Sheet, LayoutChangesTheLookAndKeepsRowsAndOrder) {
 
 TEST_F(Sheet, CutOrForeignFilesChangeNothing) {
     Personalize();
-    const std::string state = Saved(*sheet), layout = Bytes([&](StreamData& out) { WriteSheetLayout(out, sheet->GetLayout()); });
+    const std::string state = Saved(*sheet), layout = Bytes([&](StreamData&out) { WriteSheetLayout(out, sheet->GetLayout()); });
     Load(*other, {"GE"});
     const std::string before = Saved(*other);
     size_t tried = 0;
-    for (size_t size = 0; size < state.size(); size += size < 40 ? 1 : 37, ++tried) other->ImportQuoteFile(Write("cut.quo", state.substr(0, size)));
+    for (size_t size = 0; size < state.size(); size += size < 40 ? 1 : 37, ++tried)
+        other->ImportQuoteFile(Write("cut.quo", state.substr(0, size)));
     for (size_t size = 0; size < layout.size(); size += 23) EXPECT_FALSE(other->LoadLayoutFile(Write("cut.qsl", layout.substr(0, size))));
-    for (const std::string& foreign : {layout, std::string("IBM\r\nGE\r\n")}) other->ImportQuoteFile(Write("foreign.quo", foreign)), ++tried;
+    for (const std::string& foreign : {layout, std::string("IBM\r\nGE\r\n")})
+        other->ImportQuoteFile(Write("foreign.quo", foreign)), ++tried;
     EXPECT_FALSE(other->LoadLayoutFile(Write("foreign.qsl", state)));
     EXPECT_THAT(boxes, testing::AllOf(testing::SizeIs(tried), testing::Each(StartsWith("This quote sheet is missing or damaged"))));
 
@@ -211,9 +213,11 @@ TEST_F(Sheet, ReadsTheOldestState) {
 }
 
 TEST_F(Sheet, SymbolListsGoOutAndIn) {
-    sheet->ImportSymbolFile(Write("My List.sym", "\xEF\xBB\xBF#Banks\n C , first,,third\r\n\nSubtotal\n(A,B)|spread\nTotal\nTotal\n"), SymbolList::WithTotals);
+    sheet->ImportSymbolFile(Write("My List.sym", "\xEF\xBB\xBF#Banks\n C , first,,third\r\n\nSubtotal\n(A,B)|spread\nTotal\nTotal\n"),
+                            SymbolList::WithTotals);
     EXPECT_EQ(sheet->GetState().title, "My List");
-    EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::WithTotals), "#Banks\r\nC,first,,third\r\n\r\nSubtotal\r\n(A,B),spread\r\nTotal\r\n\r\n");
+    EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::WithTotals),
+              "#Banks\r\nC,first,,third\r\n\r\nSubtotal\r\n(A,B),spread\r\nTotal\r\n\r\n");
     EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::Symbols), "\r\nC,first,,third\r\n\r\n\r\n(A,B),spread\r\n\r\n\r\n");
     EXPECT_THAT(WriteSheetData(sheet->Rows(), sheet->Columns().Fields(), ',', false).Text(),
                 StartsWith("Symbol,Comment,Comment #3,#Shares\r\n#Banks,,,\r\nC,first,third,\r\nSubtotal,"));
