@@ -25,7 +25,9 @@ void GUtil::DumpCsaToNotepadFile(const std::vector<std::string>& texts, const st
     if (WriteWholeFile(path, all)) OpenInNotepad(path);
 }
 
-void GUtil::OpenInNotepad(const std::string& path) { ShellOpenFile(path); }
+void GUtil::OpenInNotepad(const std::string& path) {
+    if (!CProcess().Start({.commandLine = "Notepad.exe \"" + path + "\""})) ShellOpenFile(path);
+}
 
 void GUtil::BeepIfEnabled(UINT type) {
     if (Globals().m_bEnableMessageBeep) MessageBeep(type);
