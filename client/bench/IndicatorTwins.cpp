@@ -309,11 +309,13 @@ Outputs DayAverage(const Bars& b, int) {
 }
 
 Outputs Jma(const Bars& b, int n) {
-    return OfModule<decltype(JMAUT)>(b, "JMAUT", 1, [&](auto jma, Outputs& out, int i, int end, int* handle) { jma(b.close[i], n, 0, &out[0][i], end, handle, 0); });
+    return OfModule<decltype(JMAUT)>(
+        b, "JMAUT", 1, [&](auto jma, Outputs& out, int i, int end, int* handle) { jma(b.close[i], n, 0, &out[0][i], end, handle, 0); });
 }
 
 Outputs Velocity(const Bars& b, int n) {
-    return OfModule<decltype(VELUT)>(b, "VELUT", 1, [&](auto vel, Outputs& out, int i, int end, int* handle) { vel(b.close[i], n, &out[0][i], end, handle, 0); });
+    return OfModule<decltype(VELUT)>(
+        b, "VELUT", 1, [&](auto vel, Outputs& out, int i, int end, int* handle) { vel(b.close[i], n, &out[0][i], end, handle, 0); });
 }
 
 Outputs Dmx(const Bars& b, int n) {
@@ -343,11 +345,14 @@ Outputs Sar(const Bars& b, int) { // with a zone of two bars
         line = max(min(line + speed * ((side > 0 ? b.high[i - 1] : -b.low[i - 1]) - line), side > 0 ? bottom : -top), line);
         const bool reverses = side * b.close[i] < line;
         if (reverses)
-            start = line = -max(reached, best), side = -side, best = side > 0 ? b.high[i] : -b.low[i], speed = 0.02, closed += profit, basis = b.close[i];
+            start = line = -max(reached, best), side = -side, best = side > 0 ? b.high[i] : -b.low[i], speed = 0.02, closed += profit,
+            basis = b.close[i];
         else if (reached > best)
             best = reached, speed = min(speed + 0.02, 0.2);
-        out[0][i] = side * line, out[1][i] = side * speed, out[2][i] = side * start, out[3][i] = side * best, out[4][i] = top, out[5][i] = bottom;
-        out[6][i] = closed, out[(side > 0) != reverses ? 7 : 8][i] = profit, out[9][i] = reverses ? closed : closed + profit, out[10][i] = basis;
+        out[0][i] = side * line, out[1][i] = side * speed, out[2][i] = side * start, out[3][i] = side * best, out[4][i] = top,
+        out[5][i] = bottom;
+        out[6][i] = closed, out[(side > 0) != reverses ? 7 : 8][i] = profit, out[9][i] = reverses ? closed : closed + profit,
+        out[10][i] = basis;
         out[11][i] = (side > 0 ? 2 : 3) + (reverses ? 0 : 2);
     }
     return out;

@@ -17,8 +17,8 @@ constexpr double kSharesPerPercent = 1000; // of the float
 
 // n: the length. Other arguments are those of the benchmark's row.
 using Twin = Outputs(const Bars& bars, int n);
-Twin Average, Exponential, Adaptive, Bollinger, Keltner, PriceRange, FloatChannel, TrueRange, Directional, Choppiness, Volatility, ChannelIndex,
-    Macd, Ppo, Momentum, Rsi, Stochastic, StochasticRsi, Tsv, Williams, OnBalance, Accumulation, MoneyFlow, DayVolume, DayAverage, Jma, Velocity,
-    Dmx, ZigZag, Sar, Pivots;
+Twin Average, Exponential, Adaptive, Bollinger, Keltner, PriceRange, FloatChannel, TrueRange, Directional, Choppiness, Volatility,
+    ChannelIndex, Macd, Ppo, Momentum, Rsi, Stochastic, StochasticRsi, Tsv, Williams, OnBalance, Accumulation, MoneyFlow, DayVolume,
+    DayAverage, Jma, Velocity, Dmx, ZigZag, Sar, Pivots;
 
 } // namespace twins

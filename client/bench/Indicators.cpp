@@ -79,7 +79,8 @@ public:
         m_quote->Init();
         constexpr int kSharesField = 60015;
         ScriptedQuillmod::Quote& source = m_manager.quotes.begin()->second;
-        source.quote->numbers = {{IQuote::FIELD_FULL_SET, 1}, {IQuote::FIELD_BASE_CODE, 'N'}, {kSharesField, 100 * twins::kSharesPerPercent}};
+        source.quote->numbers = {
+            {IQuote::FIELD_FULL_SET, 1}, {IQuote::FIELD_BASE_CODE, 'N'}, {kSharesField, 100 * twins::kSharesPerPercent}};
         source.Update();
 
         std::vector<ScriptedBar> history;
@@ -173,7 +174,10 @@ void Indicator(benchmark::State& state, const Row& row) {
 
 const bool s_registered = [] {
     for (const Row& row : kRows)
-        benchmark::RegisterBenchmark(("Indicator/" + Split(row.call, '(')[0]).c_str(), Indicator, row)->Iterations(1)->UseManualTime()->Unit(benchmark::kMicrosecond);
+        benchmark::RegisterBenchmark(("Indicator/" + Split(row.call, '(')[0]).c_str(), Indicator, row)
+            ->Iterations(1)
+            ->UseManualTime()
+            ->Unit(benchmark::kMicrosecond);
     return true;
 }();
 

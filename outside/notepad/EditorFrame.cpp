@@ -8,7 +8,16 @@
 namespace {
 
 constexpr UINT kResource = 128;
-enum Command : UINT { kSave = 57603, kSaveAs = 57604, kCopy = 57634, kCut = 57635, kPaste = 57637, kSelectAll = 57642, kUndo = 57643, kExit = 57665 };
+enum Command : UINT {
+    kSave = 57603,
+    kSaveAs = 57604,
+    kCopy = 57634,
+    kCut = 57635,
+    kPaste = 57637,
+    kSelectAll = 57642,
+    kUndo = 57643,
+    kExit = 57665
+};
 
 using namespace menu;
 // clang-format off
@@ -59,7 +68,8 @@ bool CEditorFrame::Open(const std::string& path) {
 }
 
 BOOL CEditorFrame::OnCreateClient(CREATESTRUCT&, CCreateContext*) {
-    constexpr DWORD kStyle = WS_CHILD | WS_VISIBLE | WS_VSCROLL | WS_HSCROLL | ES_MULTILINE | ES_AUTOHSCROLL | ES_AUTOVSCROLL | ES_WANTRETURN;
+    constexpr DWORD kStyle =
+        WS_CHILD | WS_VISIBLE | WS_VSCROLL | WS_HSCROLL | ES_MULTILINE | ES_AUTOHSCROLL | ES_AUTOVSCROLL | ES_WANTRETURN;
     if (!m_edit.Create(kStyle, CRect(), this, AFX_IDW_PANE_FIRST)) return FALSE;
     m_font.CreatePointFont(100, "Courier New"); // reports are laid out in columns
     m_edit.SetFont(&m_font);

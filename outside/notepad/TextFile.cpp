@@ -23,7 +23,8 @@ std::string TextFile::Load(const std::string& path, std::string& text) {
     if (IsFolder(path) || (status.size > 0 && !ReadWholeFile(path, bytes))) return "cannot be read";
     if (bytes.find('\0') != bytes.npos) return "is not a text file";
 
-    if (const size_t end = bytes.find_first_of("\r\n"); end != bytes.npos) m_lineEnd = bytes.substr(end, bytes.substr(end, 2) == "\r\n" ? 2 : 1);
+    if (const size_t end = bytes.find_first_of("\r\n"); end != bytes.npos)
+        m_lineEnd = bytes.substr(end, bytes.substr(end, 2) == "\r\n" ? 2 : 1);
     const std::string decoded = FromUtf8(bytes);
     m_utf8 = decoded != bytes && ToUtf8(decoded) == bytes; // only where no character gets lost on the way
     text = WithLineEnds(m_utf8 ? decoded : bytes, "\r\n");

@@ -1,0 +1,214 @@
+// Indicators over the real bar operators: their calls and texts, the history that they ask for, and their end.
+#include "ECommon/EPrice.h"
+#include "client/tests/BarHost.h"
+#include "platform/core/include/File.h"
+#include "tests/support/TestHome.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct Requests : BarHost {
+    static std::vector<ScriptedBar> Minutes(int day, int count, double price = 10, uint32_t volume = 100) { // from the open, in February
+        std::vector<ScriptedBar> bars;
+        for (int i = 0; i < count; ++i)
+            bars.emplace_back(Utc(2016, 2, day, 9, 30) + 60 * i, price + i, price + i, price + i, price + i, volume);
+        return bars;
+    }
+    template <class... A> std::string Text(bool (TRecordSet::*get)(char*, int, A...) const, A... arguments) {
+        char text[600];
+        return ((*set).*get)(text, sizeof text, arguments...) ? text : "none";
+    }
+    std::string FieldTitle(int16_t field) {
+        char text[100];
+        return set->GetFieldTitle(field, text, sizeof text) ? text : "none";
+    }
+    int Operators() {
+        OPERATOR_STATISTICS statistics;
+        session.GetOperatorMgr().GetStats(statistics);
+        return statistics.nTotal;
+    }
+};
+
+TEST_F(Requests, BadCallsAreRefused) {
+    for (const char* call : {"MA(",
+                             "MA()",
+                             "MA(XYZ)",
+                             "MA(XYZ,Close)",
+                             "MA(XYZ,Close,0,0)",
+                             "MA(XYZ,Close,1000001,0)",
+                             "MA(XYZ,Close,5,-2147483648)",
+                             "MA(NOBODY,Close,5,0)",
+                             "MA(#,Close,5,0)",
+                             "EMA(XYZ,Nonsense,5,0)",
+                             "AMA(XYZ,Close,10,0,30)",
+                             "BB(XYZ,Close,5,1e999)",
+                             "RSI(BB(XYZ,Close,5,2),14)",
+                             "CCI(RSI(XYZ,14),RSI,5)",
+                             "JMA(XYZ,Close,2,0)",
+                             "JMA(XYZ,Close,7,101)",
+                             "DMX(XYZ,2)",
+                             "FTC(XYZ,100,0,50)",
+                             "PSAR(XYZ,Close,0.02,0.0004,0.2,2,0,0,0)",
+                             "PSAR(XYZ,Close,0.02,0.02,0.2,2,0,0)",
+                             "OPTVOL(XYZ)",
+                             "PVT(XYZ,M,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0)",
+                             "PVT(XYZ,D,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,)"})
+        EXPECT_FALSE(Create((call + std::string(",5")).c_str())) << call;
+    session.Step();
+    EXPECT_EQ(Operators(), 0);
+}
+
+TEST_F(Requests, TextsNameTheCallWithAllItsArguments) {
+    const struct {
+        std::string keyword, arguments, title, fieldTitle;
+    } kCases[] = {
+        {"MA(", ",Close,20,0", "Moving Average (NYSE:XYZ) Len:20, Off:0", "MA(20)"},
+        {"Wlab(", ",Close,20,-2", "Moving Average (NYSE:XYZ) Len:20, Off:-2", "Wlab(20,-2)"},
+        {"KE(", ",Close,20,0,1.5,1", "Keltner Channels (NYSE:XYZ) Len:20, MaType:Exp", "KE (20 Exp)"},
+        {"MOM(", ",Close,10,1", "Rate-Of-Change (NYSE:XYZ) Len:10", "ROC(10)"},
+        {"MOM(", ",Close,10,3", "Momentum (NYSE:XYZ) Len:10", "Momentum(10)"},
+        {"SRSI(", ",14,9,3,2", "StochRSI (NYSE:XYZ) = RSI14 %sK9(2) %sD3", "%SrsiK"},
+        {"JMA(", ",Close,7,-100", "Jurik JMA Moving Average (NYSE:XYZ) Len:7 Phase:-100", "JMA(Close,7,-100)"},
+        {"ZIG(", ",High,Low,5,1", "Zig (NYSE:XYZ) Len:5", "ZIG(5)"},
+        {"PSAR(", ",Close,0.02,0.0005,0.2,2,0,1,0.5", "Parabolic SAR (NYSE:XYZ) Exclusion:2, Off:0", "PSAR(2)"},
+        {"PVT(", ",W,0,1,9,30,1,16,0,1,0.382,0,0,0,0,0,0,0,0,0,0", "Daily Pivot NYSE:XYZ", "none"},
+        {"IDAY(", "", "Iday (NYSE:XYZ)", "IDAY(XYZ)"},
+    };
+    for (const auto& [keyword, arguments, title, fieldTitle] : kCases) {
+        ASSERT_TRUE(Create((keyword + "XYZ" + arguments + "),5").c_str())) << keyword;
+        EXPECT_EQ(Text(&TRecordSet::GetExpr, false, static_cast<uint32_t*>(nullptr)), keyword + "NYSE:XYZ" + arguments + ")");
+        EXPECT_EQ(Text(&TRecordSet::GetNewExpr, "ABC,D"), keyword + "ABC" + arguments + "),D");
+        EXPECT_EQ(Text(&TRecordSet::GetNewExpr, "ABC"), "none");
+        EXPECT_EQ(Text(&TRecordSet::GetTitle), title);
+        EXPECT_EQ(FieldTitle(0), fieldTitle);
+    }
+}
+
+TEST_F(Requests, AWindowSlidesWithBarsThatHaveNoValueYet) {
+    ScriptedBarSet& bars = Open("MA(XYZ,Close,1000000,0),1");
+    bars.BackFill(Minutes(3, 93));
+    sink.Take();
+    bars.Update(Minutes(3, 94).back());
+    EXPECT_THAT(sink.Take(), ElementsAre(ElementsAre(0, 1, 0), ElementsAre(1, 1, 1)));
+    bars.Update(Minutes(3, 94, 10, 500).back());
+    EXPECT_THAT(sink.Take(), ElementsAre()) << "the close is the same";
+}
+
+TEST_F(Requests, TotalsGoBeyond32BitsAndCorrectionsTakeValuesAway) {
+    ScriptedBarSet& bars = Open("OBV(XYZ),1");
+    bars.BackFill(Minutes(3, 93, 10, 4'000'000'000));
+    EXPECT_THAT(Read(0, {"OBV"}), ElementsAre(92 * 4e9));
+    uint32_t low = 0;
+    EXPECT_TRUE(set->GetRecDWord(0, 0, &low));
+    EXPECT_EQ(low, uint32_t(92 * 4'000'000'000));
+    bars.bars.clear();
+    bars.Tell([&](IBarListener& listener) { listener.OnCIDApplied(&bars); });
+    EXPECT_THAT(Read(0, {"OBV"}), ElementsAre());
+}
+
+TEST_F(Requests, ThePriceTypeFollowsTheSource) {
+    Open("MA(XYZ,Volume,2,0),1").BackFill(Minutes(3, 93));
+    EXPECT_EQ(set->GetPriceType(0), kPriceCommas);
+    ASSERT_TRUE(Create("MA(XYZ,Close,8,0),1"));
+    EXPECT_EQ(set->GetPriceType(0), kPriceDecimal2);
+    uint32_t units = 0;
+    EXPECT_TRUE(set->GetRecDWord(0, set->GetFieldIx("close"), &units));
+    EXPECT_EQ(units, 9850u);
+}
+
+TEST_F(Requests, PivotsAskBackToTheStartOfTheSecondPeriodBefore) {
+    ScriptedBarSet& bars = Open("PVT(XYZ,W,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0),1", 10);
+    bars.BackFill(Minutes(3, 93));
+    EXPECT_THAT(bars.askedFor, ElementsAre(12 * 390)); // from Monday, 18 January
+}
+
+TEST_F(Requests, TheFloatChannelAsksOnUntilHistoryEnds) {
+    session.globals.m_LogonSettings.UseZentrik = 1;
+    ScriptedBarSet& bars = Open("FTC(XYZ,100,0,50),D", 1);
+    const auto days = [](int from, int to) { // before today
+        std::vector<ScriptedBar> list;
+        for (int day = from; day >= to; --day) list.emplace_back(Utc(2016, 2, 3) - day * 86400, 10, 11, 9, 10, 1000);
+        return list;
+    };
+    bars.BackFill(days(299, 0));
+    ScriptedQuillmod::Quote& source = manager.quotes.begin()->second;
+    source.quote->numbers = {{IQuote::FIELD_FULL_SET, 1}, {IQuote::FIELD_BASE_CODE, 'N'}, {60015, 2'000'000}};
+    source.Update();
+    session.GetOperatorMgr().PumpSnapshotOperators();
+    EXPECT_EQ(bars.askedFor.size(), 1u);
+    bars.BackFill(days(699, 300));
+    EXPECT_EQ(bars.askedFor.size(), 2u);
+    bars.Complete();
+    EXPECT_EQ(bars.askedFor.size(), 2u);
+    EXPECT_FALSE(set->IsRequestPending());
+}
+
+TEST_F(Requests, AHostMayLeaveWhileItIsToldAndNoOperatorStays) {
+    struct Leaver : ITRecSetSink {
+        std::unique_ptr<TRecordSet>* set;
+        void OnChange(TRecordSet*, int, int32_t, int32_t) override { set->reset(); }
+    } leaver;
+    leaver.set = &set;
+    for (const char* request : {"JMA(RSI(XYZ,3),RSI,7,0),1", "IDAY(XYZ),1", "IDAY(5) + XYZ,1"}) {
+        ScriptedBarSet& bars = Open(request);
+        set->SetSink(&leaver);
+        bars.BackFill(Minutes(3, 93));
+        EXPECT_FALSE(set);
+        session.Step();
+        EXPECT_EQ(Operators(), 0) << request;
+    }
+}
+
+TEST_F(Requests, TheDateFilterPassesOnlyItsWindow) {
+    session.globals.m_bEnableCompSymsForZentrik = session.globals.m_bEnableCompSymsForArkwell = 1;
+    Open("DT(XYZ,02/03/2016 10:50|02/03/2016 11:00),1").BackFill(Minutes(3, 93));
+    EXPECT_THAT(Read(-13, {"Close"}), ElementsAre());
+    EXPECT_THAT(Read(-12, {"Close", "Volume"}), ElementsAre(90, 100));
+    EXPECT_THAT(Read(-2, {"AvgOC"}), ElementsAre(100));
+    EXPECT_THAT(Read(-1, {"Close"}), ElementsAre());
+    EXPECT_EQ(Text(&TRecordSet::GetTitle), "DT(Xyz Corp.,02/03/2016 10:50,02/03/2016 11:00)");
+}
+
+TEST_F(Requests, OptionVolumeAddsTheSeriesOfAListByTime) {
+    const std::string list = TestHome::Folder() + "calls, puts";
+    session.AddSymbol("OPRA:PUT");
+    session.AddSymbol("OPRA:EARLY").sessions = "18010101{62[9:00,11:00,1]}\n";
+    ASSERT_TRUE(WriteWholeFile(list + ".txt", "PUT\n") && WriteWholeFile(list + ".SYM", "XYZ\n"));
+    ASSERT_TRUE(WriteWholeFile(list + ".syn", "early,extra\r\n\r\nLATE\r\nNOBODY\r\n#puts\r\n PUT \r\n"));
+    EXPECT_FALSE(Create(("OPTVOL(XYZ," + list + ".txt),1").c_str()));
+    ASSERT_TRUE(Create(("OPTVOL(XYZ," + list + ".SYM),1").c_str()));
+    ASSERT_EQ(manager.bars.size(), 2u);
+    manager.bars[0].set->BackFill(Minutes(3, 93, 1, 7));
+    manager.bars[1].set->BackFill(Minutes(3, 90, 1, 20));
+    session.AddSymbol("OPRA:LATE");
+    session.AnswerLookup("LATE");
+    session.Step();
+    EXPECT_THAT(Read(-3, {"VolDailyPuts", "VolDailyCalls"}), ElementsAre(7, 20));
+    EXPECT_THAT(Read(-2, {"VolDailyPuts", "VolDailyCalls"}), ElementsAre(7, 0));
+
+    ASSERT_EQ(manager.bars.size(), 3u);
+    manager.LastSet().BackFill(Minutes(3, 93, 1, 300));
+    session.Step();
+    EXPECT_THAT(Read(-3, {"VolDailyCalls"}), ElementsAre(320));
+    sink.Take();
+    session.Step();
+    EXPECT_THAT(sink.Take(), ElementsAre());
+}
+
+TEST_F(Requests, AColumnHoldsWhatItsRecordsDo) {
+    for (const char* request : {"XYZ,1", "(XYZ),1", "MA(XYZ,Close,3,2),1", "5,1"}) {
+        ASSERT_TRUE(Create(request));
+        std::vector<ScriptedBar> bars = Minutes(3, 99);
+        bars.erase(bars.begin() + 90);
+        if (manager.LastSet().bars.empty()) manager.LastSet().BackFill(bars);
+        for (const auto& [first, count] : {std::pair{-200, 400}, {-5, 3}, {2, 3}, {-900, 2}, {900, 2}, {0, 0}}) {
+            std::vector<double> column(count, 1234);
+            set->ReadColumn(first, set->GetFieldIx("Close"), column);
+            for (int i = 0; i < count; ++i)
+                EXPECT_EQ(std::isnan(column[i]) ? std::vector<double>() : std::vector{column[i]}, Read(first + i, {"Close"})) << request;
+        }
+    }
+}
+
+} // namespace
