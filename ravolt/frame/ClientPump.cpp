@@ -11,6 +11,7 @@
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/ServerDialogs.h"
 #include "ravolt/frame/StatusPanes.h"
+#include "platform/core/include/Clock.h"
 
 enum PumpTimer : UINT { kTimerPackets = 66, kTimerSnapshots = 67 };
 enum Pending : unsigned { kLocalPackets = 1, kRemotePackets = 2 };
@@ -31,8 +32,8 @@ LRESULT ClientPump::OnWork(WPARAM step, LPARAM) {
     switch (step) {
     case 1:
     case 2:
-        StartTimers();
         m_pending |= step == 1 ? kLocalPackets : kRemotePackets;
+        StartTimers();
         break;
     case 4: pArkwellClient->Invoke(kInvokeTimer); break;
     case 8: pArkwellClient->Invoke(kInvokeCallables); break;
@@ -46,10 +47,19 @@ LRESULT ClientPump::OnWork(WPARAM step, LPARAM) {
     return 0;
 }
 
+// Packets are taken at most five times a second, and the timer rests while none come.
 void ClientPump::StartTimers() {
-    if (std::exchange(m_running, true)) return;
-    m_frame.StartTimer(kTimerPackets, 200, [this] { Step(); });
-    m_frame.StartTimer(kTimerSnapshots, 333, [] { pArkwellClient->Invoke(kInvokeSnapshots); });
+    constexpr uint64_t kPacketsMs = 200;
+    constexpr UINT kSnapshotsMs = 333;
+    if (!std::exchange(m_running, true)) m_frame.StartTimer(kTimerSnapshots, kSnapshotsMs, [] { pArkwellClient->Invoke(kInvokeSnapshots); });
+    if (!m_pending || std::exchange(m_stepDue, true)) return;
+    const auto step = [this] {
+        m_stepDue = false;
+        m_lastStepTick = TickCount64();
+        Step();
+        StartTimers();
+    };
+    m_frame.StartTimer(kTimerPackets, UINT(kPacketsMs - std::min(TickCount64() - m_lastStepTick, kPacketsMs - 1)), step, true);
 }
 
 void ClientPump::Step() {

@@ -20,7 +20,6 @@ private:
     void Step(); // one service at a time
 
     unsigned m_pending = 0; // 1 local packets, 2 remote ones
-    bool m_running = false, m_inLogoff = false;
-
-public:
+    uint64_t m_lastStepTick = 0;
+    bool m_running = false, m_stepDue = false, m_inLogoff = false;
 };
