@@ -215,6 +215,7 @@ public:
     void NotifyGlobalQuoteListeners(IQuote* quote);
     void NotifyBeforePump();
     void NotifyAfterPump();
+    bool HasPumpListeners() const { return !m_pumpListeners.IsEmpty(); }
 
     bool HasUnrequestedQuoteHandler() const { return m_unrequestedQuoteHandler; }
     IQuoteListener* OnUnrequestedQuote(IQuote* quote);

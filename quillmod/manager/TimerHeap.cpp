@@ -4,7 +4,7 @@
 #include "quillmod/manager/Logging.h"
 #include "quillmod/manager/TimeHelpers.h"
 
-static constexpr DWORD kPumpPeriod = 100; // ms
+static constexpr DWORD kPumpPeriod = 100, kRestingPeriod = 1000; // ms
 
 std::unique_ptr<ITimerHeap> CreateTimerHeap(CInternalManager& manager, int windowMode) {
     if (windowMode) return std::make_unique<CWndTimerHeap>(manager);
@@ -49,6 +49,13 @@ void ITimerHeapImpl::Clear() {
     IAutoLock lock(this);
     m_schedule.clear();
     m_entries.clear();
+}
+
+// Only where all entries come from the window's own thread, which can speed its timer up again.
+bool ITimerHeapImpl::MayRest() const {
+    constexpr int64_t kSoonSeconds = 5;
+    if (!IsSingleThreaded() || m_manager.HasPumpListeners()) return false;
+    return m_entries.empty() || m_entries.begin()->first > m_manager.GetServerTime() + kSoonSeconds;
 }
 
 bool ITimerHeapImpl::TakeDue(int32_t now, uint64_t end, Entry& entry) {
@@ -96,7 +103,17 @@ void CWndTimerHeap::Close() {
     m_heap.Clear();
 }
 
+void CWndTimerHeap::AddTimer(int delaySeconds, ITimerHeapListener* listener, intptr_t param) {
+    m_heap.Add(delaySeconds, listener, param);
+    if (m_resting) Rest(m_heap.MayRest());
+}
+
+void CWndTimerHeap::Rest(bool rest) {
+    if (m_hWnd && std::exchange(m_resting, rest) != rest) SetTimer(1, rest ? kRestingPeriod : kPumpPeriod);
+}
+
 void CWndTimerHeap::OnTimer(UINT) {
+    Rest(m_heap.MayRest()); // first, since a listener may end the manager
     if (!m_paused && m_suspended == 0) m_heap.Pump();
 }
 

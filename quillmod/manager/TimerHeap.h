@@ -44,6 +44,7 @@ public:
     void Remove(ITimerHeapListener* listener, intptr_t param, bool all); // else the earliest one
     void RemoveAll(ITimerHeapListener* listener);
     void Clear();
+    bool MayRest() const;
     virtual void Pump();
 
 private:
@@ -71,7 +72,7 @@ public:
     explicit CWndTimerHeap(CInternalManager& manager);
     ~CWndTimerHeap() override;
     void Close() override;
-    void AddTimer(int delaySeconds, ITimerHeapListener* listener, intptr_t param) override { m_heap.Add(delaySeconds, listener, param); }
+    void AddTimer(int delaySeconds, ITimerHeapListener* listener, intptr_t param) override;
     void RemoveTimer(ITimerHeapListener* listener, intptr_t param) override { m_heap.Remove(listener, param, true); }
     void RemoveTimers(ITimerHeapListener* listener) override { m_heap.RemoveAll(listener); }
     int IsPaused() const override { return m_paused; }
@@ -81,9 +82,11 @@ public:
 
 private:
     void OnTimer(UINT id) override;
+    void Rest(bool rest); // the timer ticks slowly while nothing is due soon
     ITimerHeapImpl m_heap;
     int m_paused = 0;
     int m_suspended = 0;
+    bool m_resting = false;
 };
 
 class CThreadTimerHeap : public ITimerHeap {

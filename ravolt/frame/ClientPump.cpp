@@ -2,6 +2,7 @@
 
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/commands.h"
@@ -11,7 +12,6 @@
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/ServerDialogs.h"
 #include "ravolt/frame/StatusPanes.h"
-#include "platform/core/include/Clock.h"
 
 enum PumpTimer : UINT { kTimerPackets = 66, kTimerSnapshots = 67 };
 enum Pending : unsigned { kLocalPackets = 1, kRemotePackets = 2 };
@@ -51,7 +51,8 @@ LRESULT ClientPump::OnWork(WPARAM step, LPARAM) {
 void ClientPump::StartTimers() {
     constexpr uint64_t kPacketsMs = 200;
     constexpr UINT kSnapshotsMs = 333;
-    if (!std::exchange(m_running, true)) m_frame.StartTimer(kTimerSnapshots, kSnapshotsMs, [] { pArkwellClient->Invoke(kInvokeSnapshots); });
+    if (!std::exchange(m_running, true))
+        m_frame.StartTimer(kTimerSnapshots, kSnapshotsMs, [] { pArkwellClient->Invoke(kInvokeSnapshots); });
     if (!m_pending || std::exchange(m_stepDue, true)) return;
     const auto step = [this] {
         m_stepDue = false;
