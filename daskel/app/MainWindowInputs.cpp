@@ -13,6 +13,7 @@
 #include "daskel/feed/FileInput.h"
 #include "daskel/feed/Pelmor.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 
 namespace {
@@ -110,7 +111,7 @@ void CMainWindow::OpenInputWithoutLink() {
         if (file->Open())
             m_file = std::move(file);
         else
-            problem = "The input file " + file->Path() + " cannot be opened.";
+            problem = "The input file " + FromUtf8(NativePath(file->Path())) + " cannot be opened.";
     } else if (!m_receiver->ReopenPort()) {
         problem = "The serial port " + m_receiver->portSetup.FormatPort() + " is missing or in use.";
     }

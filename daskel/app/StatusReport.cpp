@@ -20,6 +20,12 @@ namespace {
 
 std::string OrNone(const std::string& text) { return text.empty() ? "None" : text; }
 
+std::string StateText() {
+    if (g_receiver->GetStatusByte() == kFeedRefused) return "Account Refused";
+    if (Options().useFileForInput && !g_main->GetFileInput()) return "No Input File";
+    return FeedCodeText(g_receiver->GetStatusCode());
+}
+
 std::string InputText() {
     if (Options().useFileForInput) return "Recorded file";
     if (Options().internetConnection != 1) return "Broadcast receiver";
@@ -71,9 +77,8 @@ std::string NoticeText() {
 } // namespace
 
 StatusReport MakeStatusReport() {
-    const bool refused = g_receiver->GetStatusByte() == kFeedRefused;
     return {.dataFlow = g_receiver->GetPaneText() != texts::NoDataPane,
-            .state = refused ? "Account Refused" : FeedCodeText(g_receiver->GetStatusCode()),
+            .state = StateText(),
             .input = InputText(),
             .figures = {{"Clients", GroupedNumber(g_socks ? g_socks->GetConnectionCount() : 0)},
                         {"Symbols", GroupedNumber(g_vesk->CountUserSymbols(true))},

@@ -22,7 +22,7 @@ std::vector<std::string> PortNames() {
 
 using namespace dlg;
 DlgRow Server(UINT id, const char* label, std::string Settings::*address) {
-    return Text(id, label, address).Limit(kLongestAddress).Size(220).If(D::kInput, Is(kInternet));
+    return Text(id, label, address).Limit(kLongestAddress).If(D::kInput, Is(kInternet));
 }
 
 const DlgRow kRows[] = {
