@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr UINT kTickMs = 10;
+constexpr UINT kTickMs = 10, kRestingTickMs = 50;
 constexpr int kClientsPerPass = 20;
 constexpr int kLongestWaitForReceiver = 6; // seconds
 constexpr int kAnnouncedListenRetries = 10;
@@ -80,7 +80,7 @@ void CMainWindow::Start() {
     m_lastTick = m_nextSecond = TickCount64();
     m_processorTime = ProcessorTime();
     m_iniAccount = {g_options->internetUserName, g_options->internetPassword};
-    SetTimer(kTickTimer, kTickMs, [this] { Tick(); });
+    SetTickPeriod(kTickMs);
     OpenInput();
     m_tasks.QueueStartTasks();
     PostMessage(kService, kStartDde);
@@ -98,7 +98,7 @@ void CMainWindow::Tick() {
     const CDiskRecord* task = m_tasks.Running();
     m_tasks.RunSlice();
     if (task != m_tasks.Running()) InvalidateStatusArea();
-    if (m_dde) m_dde->ServeListTopics();
+    if (m_dde && m_dde->ServeListTopics()) Wake();
 
     if (m_socks) {
         if (g_options->socketTimeout > 0) m_socks->CheckTimeouts(Now(), g_options->socketTimeout * g_options->heartbeatInterval);
@@ -114,7 +114,25 @@ void CMainWindow::Tick() {
         m_nextSecond = now + 1000;
         EverySecond();
     }
+    SetTickPeriod(std::exchange(m_woken, false) || HasWork() ? kTickMs : kRestingTickMs);
     m_inTick = false;
+}
+
+// A hundred idle ticks a second would cost more than the quotes of a few charts do. Sockets wake the shell; the other inputs must be asked.
+bool CMainWindow::HasWork() const {
+    const bool polled = m_file || m_receiver->IsOpen() || m_broadcast->State() == BroadcastState::Enabled;
+    const auto waits = [this](std::string_view clients) { return m_socks && m_socks->IsSymbolWanted(clients); };
+    return polled || !m_tasks.IsEmpty() || g_vesk->FeedRequestCount() || (m_link && m_link->QueuedRequests()) || waits(kListClients)
+           || waits(kRequestClients) || waits(kRetryClients);
+}
+
+void CMainWindow::Wake() {
+    m_woken = true;
+    SetTickPeriod(kTickMs);
+}
+
+void CMainWindow::SetTickPeriod(UINT ms) {
+    if (m_ready && ms != std::exchange(m_tickPeriod, ms)) SetTimer(kTickTimer, ms, [this] { Tick(); });
 }
 
 void CMainWindow::DeleteCollectedClients() {

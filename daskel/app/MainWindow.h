@@ -58,6 +58,7 @@ public:
     void SetFace(ShellFace* face) { m_face = face; }
     void Start(); // tables, socket server, timer, input
     void Tick();
+    void Wake(); // work has come: a resting shell ticks at its full pace again
 
     // Life. WM_CLOSE saves what is to be kept, takes everything down and tells the face.
     bool IsReady() const { return m_ready; }
@@ -139,6 +140,8 @@ private:
     LRESULT OnRawConnect(WPARAM, LPARAM);
     void TakeDown();
 
+    bool HasWork() const;
+    void SetTickPeriod(UINT ms);
     void DeleteCollectedClients();
     void ServeRequestsToFeed();
     void MeasureLoad(uint64_t now);
@@ -178,7 +181,8 @@ private:
     std::set<std::string, std::less<>> m_clientsToDelete;
 
     bool m_ready = false, m_running = true, m_closing = false, m_hidden = false;
-    bool m_inTick = false, m_inPump = false, m_dataSeen = false;
+    bool m_inTick = false, m_inPump = false, m_dataSeen = false, m_woken = false;
+    UINT m_tickPeriod = 0;
     uint64_t m_nextSecond = 0, m_lastTick = 0, m_processorTime = 0;
     uint32_t m_seconds = 0;
     int64_t m_scheduleSeen = 0;

@@ -69,7 +69,7 @@ void CMainWindow::PumpFeed() {
     if (m_inPump || m_closing) return;
     m_inPump = true;
     const uint64_t end = TickCount64() + kPumpMs;
-    while (LoadNextBlock() && TickCount64() < end) {}
+    while (TickCount64() < end && LoadNextBlock()) Wake();
     m_inPump = false;
 }
 
@@ -253,6 +253,7 @@ void CMainWindow::OnLinkConnected() {
     if (m_socks) m_socks->ReportConnectedPrograms();
     m_tasks.QueueTask(DiskTask::InsertSymbols);
     PublishFeedStatus();
+    Wake();
 }
 
 void CMainWindow::SetLinkDown(bool down) {
@@ -338,6 +339,7 @@ void CMainWindow::StopNewsConnection(int reason) {
 
 void CMainWindow::PumpNews() {
     if (!m_news || m_news->Pump() <= 0) return;
+    Wake();
     if (m_news->StopReason()) return StopNewsConnection(m_news->StopReason());
     if (m_newsWasConnected || !m_news->IsConnected()) return;
     m_newsWasConnected = true;

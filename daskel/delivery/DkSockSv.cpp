@@ -2,6 +2,7 @@
 
 #include "daskel/Daskel.h"
 #include "daskel/app/CmdLine.h"
+#include "daskel/app/MainWindow.h"
 #include "daskel/app/DkTables.h"
 #include "daskel/app/Strings.h"
 #include "daskel/db/Symbols.h"
@@ -81,6 +82,7 @@ void CDkSockSv::OnAccepted() {
 // Receiving
 
 void CDkSockSv::OnReceive(int) {
+    if (g_main) g_main->Wake();
     if (m_state == State::Deleting) return;
     m_inputWaits = IsHeldBack();
     if (m_inputWaits) {
