@@ -216,6 +216,9 @@ void CDkSockSv::RequestStory(const ClientRequest& request) {
 
 void CDkSockSv::AskFeed(std::string_view symbol, const ItemList& items) {
     if (!g_vesk) return;
+    // A snapshot or refresh leaves a subscription behind that nobody ever cancels.
+    const bool staysBehind = !m_symbols.contains(symbol) && !g_vesk->FindEntry(symbol);
+    if (staysBehind && ++m_symbolsLeftBehind > kMostSymbols) return;
     ++m_feedRequests;
     g_vesk->RequestStory(AppendBracedList(symbol, items));
 }
@@ -232,7 +235,7 @@ bool CDkSockSv::AddSymbol(const std::string& symbol) {
 
 void CDkSockSv::AddList(const ClientRequest& request) {
     ++m_server.interval.lists;
-    if (!m_lists->AddRequest(request.symbol, request.items)) return RequestImage("MESSAGE_NOTSOL," + request.symbol);
+    m_lists->AddRequest(request.symbol, request.items);
     m_server.AddSymbolClient(*this, kListClients);
 }
 

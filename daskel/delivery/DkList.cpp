@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr size_t kMostRequests = 30000;
 constexpr std::string_view kFileListName = "LIST_FILE";
 constexpr std::string_view kListedFiles[] = {".TAB", ".HTM", ".tab", ".htm", "ZAZIRIZ.TXT"};
 constexpr char kFileLetter = 'F';
@@ -34,12 +33,9 @@ std::deque<std::vector<uint8_t>> ListFiles() {
 
 } // namespace
 
-bool CDkList::AddRequest(const std::string& text, const ItemList& items) {
+void CDkList::AddRequest(const std::string& text, const ItemList& items) {
     Request request{text, items};
-    if (std::ranges::find(m_requests, request) != m_requests.end()) return true;
-    if (m_requests.size() >= kMostRequests) return false;
-    m_requests.push_back(std::move(request));
-    return true;
+    if (std::ranges::find(m_requests, request) == m_requests.end()) m_requests.push_back(std::move(request));
 }
 
 void CDkList::Remove(std::string_view text) {

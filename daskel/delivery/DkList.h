@@ -16,9 +16,10 @@ public:
         std::string_view symbol;
     };
 
-    bool AddRequest(const std::string& text, const ItemList& items); // false when too many wait; an equal one is not added twice
+    void AddRequest(const std::string& text, const ItemList& items); // an equal one is not added twice
     void Remove(std::string_view text);
     bool IsEmpty() const { return m_requests.empty(); }
+    size_t PendingCount() const { return m_requests.size(); }
     const Request& First() const { return m_requests.front(); }
     std::string PopFirst();
 

@@ -28,6 +28,7 @@ constexpr size_t kSequenceAt = 12;
 
 // A client that has put so many symbols into the feed's queue is not read until that queue is short again.
 constexpr size_t kMostFeedRequests = 2000, kShortFeedQueue = 100;
+constexpr size_t kMostWaitingLists = 200; // likewise
 
 // Older data managers read blocks into smaller buffers.
 constexpr struct {
@@ -113,7 +114,7 @@ void CDkSockSv::OnReceive(int) {
 
 bool CDkSockSv::IsHeldBack() {
     if (!g_vesk || g_vesk->FeedRequestCount() < kShortFeedQueue) m_feedRequests = 0;
-    return !m_requests.empty() || m_feedRequests >= kMostFeedRequests;
+    return !m_requests.empty() || m_feedRequests >= kMostFeedRequests || m_lists->PendingCount() >= kMostWaitingLists;
 }
 
 void CDkSockSv::ResumeInput() {

@@ -149,7 +149,8 @@ private:
     const size_t m_sendLimit;
     uint32_t m_sequence = 0;
 
-    std::set<std::string> m_symbols;
+    std::set<std::string, std::less<>> m_symbols;
+    size_t m_symbolsLeftBehind = 0;
     ChainFilters m_filters;
     std::unique_ptr<CDkList> m_lists;
     std::deque<CReqRec> m_requests;
