@@ -120,6 +120,7 @@ int RunApplication(int argc, char** argv) {
     CWinApp* app = AfxGetApp();
     if (!app) return 1;
     app->m_lpCmdLine = CommandLineText();
+    app->m_nCmdShow = StartShow();
     if (app->m_name.empty()) app->m_name = FromQt(QCoreApplication::applicationName());
     SetIdleHandler([app, count = std::make_shared<int>(0)] { // shared: the handler itself is called as a copy
         while (app->OnIdle((*count)++)) {
