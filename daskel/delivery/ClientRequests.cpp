@@ -127,7 +127,9 @@ void CDkSockSv::TakeRequest(uint32_t kind, std::string_view text) {
     if (kind != kSubscribe && kind != kAskOnce && kind != kRefresh && kind != kFirstRecordSeen) return;
 
     // The text goes on to the feed and into the symbol file, where a control character would end a command or a line.
-    if (std::ranges::any_of(text, [](char c) { return uint8_t(c) < ' '; })) return RequestImage("MESSAGE_BADSYM," + request.symbol);
+    const auto isControl = [](char c) { return uint8_t(c) < ' '; };
+    if (std::ranges::any_of(text, isControl))
+        return RequestImage("MESSAGE_BADSYM," + std::string(request.symbol.begin(), std::ranges::find_if(request.symbol, isControl)));
     if (!CheckSymbolRights(request.symbol, m_level)) {
         WriteLog(request.symbol + " is not authorized");
         return RequestImage("MESSAGE_NOTAUTH," + request.symbol);

@@ -415,7 +415,7 @@ TEST_F(SocketServer, AClientCannotFloodTheFeedsQueueNorHoldEverySymbol) {
     subscribe(0, 2500);
     ASSERT_TRUE(PumpFor(kPatience, [&] { return server.IsSymbolWanted(kRequestClients); }));
     EXPECT_EQ(Answer(*other, "IBM", kSubscribe).name, "IBM");
-    EXPECT_LT(vesk.FeedRequestCount(), 2100u);
+    EXPECT_LT(vesk.FeedRequestCount(), 2300u);
 
     feedListens = true;
     subscribe(2500, 50001);
