@@ -30,7 +30,7 @@ public:
 
     // The next flat block or short unit (see ShortUnits.h), good until the following call; empty when more bytes are needed.
     std::span<const uint8_t> Next();
-    int Dropped() const { return m_dropped; } // times that bytes made no sense and were thrown away
+    int Dropped() const { return int(m_dropped); } // times that bytes made no sense and were thrown away
     int Lost() const { return int(m_lost); }  // numbers missing between records
 
 private:
@@ -55,6 +55,5 @@ private:
     Listener* m_listener;
     Pile m_input, m_unpacked;
     std::vector<uint8_t> m_decoded;
-    int m_dropped = 0;
-    uint32_t m_lost = 0, m_sequence = 0;
+    uint32_t m_dropped = 0, m_lost = 0, m_sequence = 0;
 };
