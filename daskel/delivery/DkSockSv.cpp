@@ -2,8 +2,8 @@
 
 #include "daskel/Daskel.h"
 #include "daskel/app/CmdLine.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/app/DkTables.h"
+#include "daskel/app/MainWindow.h"
 #include "daskel/app/Strings.h"
 #include "daskel/db/Symbols.h"
 #include "daskel/delivery/DkList.h"

@@ -31,7 +31,7 @@ public:
     // The next flat block or short unit (see ShortUnits.h), good until the following call; empty when more bytes are needed.
     std::span<const uint8_t> Next();
     int Dropped() const { return int(m_dropped); } // times that bytes made no sense and were thrown away
-    int Lost() const { return int(m_lost); }  // numbers missing between records
+    int Lost() const { return int(m_lost); }       // numbers missing between records
 
 private:
     // Bytes with a reading position.

@@ -14,6 +14,7 @@ namespace {
 
 constexpr int kImageTime = 3000; // ms for all prices of a chain
 constexpr int kPositionTime = 1000;
+constexpr int kRedialTime = 500, kMostDials = 6;
 constexpr size_t kItemsInRecord = 500;
 
 // Prices and sizes of a record, and where the blocks of options and of regional exchanges keep them. Both mark them with the same bit.
@@ -123,6 +124,11 @@ void MarketQuotes::Request(const std::string& text, const QuoteText& meaning, bo
 void MarketQuotes::Ask(const std::string& request, MarketLine::Done done) {
     if (m_wire.IsOpen()) return m_line.Ask(request, std::move(done));
     m_waiting.emplace_back(request, std::move(done));
+    if (!m_redialTime) Dial();
+}
+
+void MarketQuotes::Dial() {
+    m_redialTime = 0;
     if (!std::exchange(m_dialed, true)) m_wire.Dial(DialMarket("", MarketPort::Line));
 }
 
@@ -133,6 +139,12 @@ void MarketQuotes::OnWire(Wire::Event event, std::span<const uint8_t> bytes) {
         for (auto& [request, done] : m_line.TakeQuestions()) Ask(request, std::move(done));
         return;
     }
+    // When the market has died, the feed's loss is told a moment later; an empty answer before it would pass for an empty chain.
+    if (!m_dialed && ++m_failedDials < kMostDials) {
+        m_redialTime = TickCount64() + kRedialTime;
+        return;
+    }
+    m_failedDials = 0;
     for (auto& [request, done] : std::exchange(m_waiting, {})) {
         Answer none{"", kUnknown, ""};
         if (m_dialed)
@@ -185,6 +197,7 @@ bool MarketQuotes::TakeImage(const std::string& key, std::span<const uint8_t> fi
 void MarketQuotes::Serve() {
     m_wire.Serve(true);
     const uint64_t now = TickCount64();
+    if (m_redialTime && now >= m_redialTime) Dial();
     if (!m_positions.empty() && now >= m_positionTime) CheckPositions();
     for (auto gathering = m_gatherings.begin(); gathering != m_gatherings.end();) {
         if (gathering->until > now) {
@@ -198,7 +211,7 @@ void MarketQuotes::Serve() {
 }
 
 uint64_t MarketQuotes::NextTime() const {
-    uint64_t next = m_positions.empty() ? 0 : m_positionTime;
+    uint64_t next = Earliest({m_positions.empty() ? 0 : m_positionTime, m_redialTime});
     for (const Gathering& gathering : m_gatherings) next = Earliest({next, gathering.until});
     return next;
 }
@@ -406,6 +419,8 @@ void MarketQuotes::Reset() {
     m_wire.Close();
     m_line.Reset();
     m_dialed = false;
+    m_failedDials = 0;
+    m_redialTime = 0;
     m_waiting.clear();
     m_gatherings.clear();
     m_followed.clear();

@@ -55,6 +55,7 @@ private:
         std::function<void(const Contracts&)> done;
     };
 
+    void Dial();
     void OnWire(Wire::Event event, std::span<const uint8_t> bytes);
     void Ask(const std::string& request, MarketLine::Done done);
     void AskChain(const char* kind, const std::string& symbol, std::function<void(Contracts&)> done);
@@ -78,6 +79,8 @@ private:
     Wire m_wire{[this](Wire::Event event, std::span<const uint8_t> bytes) { OnWire(event, bytes); }};
     MarketLine m_line{m_wire};
     bool m_dialed = false;
+    int m_failedDials = 0;
+    uint64_t m_redialTime = 0;
     std::vector<std::pair<std::string, MarketLine::Done>> m_waiting; // for the connection
     std::list<Gathering> m_gatherings;
     std::map<std::string, std::vector<std::string>> m_followed; // by the text's key: what was subscribed for it

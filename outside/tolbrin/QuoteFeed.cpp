@@ -22,6 +22,7 @@ constexpr char kTypedAndShortRecords[] = "101,59,VESKCOMMAND_DEFAULT,60,111126";
 constexpr uint16_t kTakesShortRecords = 20;      // the capability in the connection header
 constexpr int kFeedUp = 1, kAccountRefused = 96; // a bit of the status byte, and a value of it
 constexpr uint64_t kRetryNoticeTime = 1000;
+constexpr uint64_t kMuteTime = 5000; // an input that nobody can ask may never bring an image
 
 bool IsList(std::string_view text) { return text.starts_with("LIST_") || text.starts_with("ALL_"); }
 bool IsCommand(std::string_view text) {
@@ -123,6 +124,7 @@ void QuoteFeed::OnClosed() {
     m_stream.reset();
     m_viaDataManager = m_refused = false;
     m_retryNotice = 0;
+    m_muted.clear();
     Forget();
 }
 
@@ -130,6 +132,7 @@ void QuoteFeed::Forget() {
     m_interests.clear();
     m_waiting = 0;
     m_lists.clear();
+    m_followsList = false;
     m_market.Reset();
 }
 
@@ -175,6 +178,7 @@ void QuoteFeed::FollowFeedState(int statusByte) {
 // The caller asks for everything again when it is connected, and must get an image before any update then.
 void QuoteFeed::LoseFeed() {
     ReportLost();
+    for (const auto& [symbol, interest] : m_interests) Mute(symbol);
     Forget();
     Send(kUnsubscribeAll, "");
     Send(kSubscribe, kStatusSymbol);
@@ -184,14 +188,21 @@ void QuoteFeed::LoseFeed() {
 
 void QuoteFeed::Send(RequestKind kind, const std::string& text) { m_wire.Send(MakeRequest(kind, text, uint32_t(Now()))); }
 
+QuoteFeed::Interest& QuoteFeed::InterestIn(const std::string& symbol) {
+    const auto [interest, isNew] = m_interests.try_emplace(symbol);
+    if (isNew) Mute(symbol);
+    return interest->second;
+}
+
 void QuoteFeed::Request(const std::string& text, int mode) {
     const bool lasting = mode == kLasting;
     const QuoteText meaning(text);
     if (meaning.kind != QuoteText::Symbol) return m_market.Request(text, meaning, lasting);
     const std::string& symbol = meaning.key;
     if (IsList(symbol)) m_lists[symbol] = {text, meaning.number};
+    if (symbol.starts_with("ALL_")) m_followsList = true;
     if (!lasting) return AskOnce(symbol);
-    m_interests[symbol].asked = true;
+    InterestIn(symbol).asked = true;
     Send(kSubscribe, symbol);
 }
 
@@ -206,7 +217,7 @@ void QuoteFeed::Cancel(const std::string& text) {
 void QuoteFeed::SendAction(const std::string& text) { Send(kSubscribe, text); }
 
 void QuoteFeed::Subscribe(const std::string& symbol) {
-    ++m_interests[symbol].chains;
+    ++InterestIn(symbol).chains;
     Send(kSubscribe, symbol);
 }
 
@@ -221,7 +232,7 @@ void QuoteFeed::AskImage(const std::string& symbol) { AskOnce(symbol); }
 
 void QuoteFeed::AskOnce(const std::string& text) {
     if (!m_viaDataManager || IsCommand(text)) return Send(kAskOnce, text);
-    if (!std::exchange(m_interests[text].untilImage, true)) ++m_waiting;
+    if (!std::exchange(InterestIn(text).untilImage, true)) ++m_waiting;
     Send(kSubscribe, text);
 }
 
@@ -235,12 +246,27 @@ void QuoteFeed::EndWaiting(const std::string& symbol) {
 void QuoteFeed::CancelUnwanted(Interests::iterator interest) {
     if (interest->second.untilImage || IsWanted(interest->first)) return;
     Send(kUnsubscribe, interest->first);
+    Mute(interest->first);
     m_interests.erase(interest);
 }
 
 bool QuoteFeed::IsWanted(const std::string& symbol) const {
     const auto interest = m_interests.find(symbol);
     return interest != m_interests.end() && (interest->second.asked || interest->second.chains > 0);
+}
+
+void QuoteFeed::Mute(const std::string& symbol) {
+    if (m_viaDataManager && !IsList(symbol) && !IsCommand(symbol)) m_muted[symbol] = m_lastMuteEnds = TickCount64() + kMuteTime;
+}
+
+bool QuoteFeed::IsMuted(const std::string& symbol, bool image) {
+    const uint64_t now = TickCount64();
+    if (now >= m_lastMuteEnds) m_muted.clear();
+    const auto muted = m_muted.find(symbol);
+    if (muted == m_muted.end()) return false;
+    if (now < muted->second && !m_followsList && !(image && m_interests.contains(symbol))) return true;
+    m_muted.erase(muted);
+    return false;
 }
 
 // --- Answers ---
@@ -284,7 +310,7 @@ bool QuoteFeed::TakeTyped(std::span<const uint8_t> area) {
     TypedField field;
     if (!cursor.Next(field)) return true;
     const bool listState = field.id == fields::Letter && field.Int() == kListRecord;
-    if (!listState && !m_waiting && !m_market.IsWaiting()) return false;
+    if (!listState && !m_waiting && m_muted.empty() && !m_market.IsWaiting()) return false;
 
     std::string key, secondKey, list;
     int state = 0;
@@ -301,6 +327,7 @@ bool QuoteFeed::TakeTyped(std::span<const uint8_t> area) {
         if (state == kListEnds || state == kListStops) EndList(list);
         return true;
     }
+    if (IsMuted(key, image) && !m_interests.contains(secondKey)) return true;
     if (image) {
         EndWaiting(key);
         EndWaiting(secondKey);

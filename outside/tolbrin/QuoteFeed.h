@@ -45,11 +45,16 @@ private:
         bool untilImage = false; // the data-manager program answers only what it holds, so one value takes a subscription
     };
     using Interests = std::unordered_map<std::string, Interest>;
+    Interest& InterestIn(const std::string& symbol);
     void Send(RequestKind kind, const std::string& text);
     void AskOnce(const std::string& text);
     void EndWaiting(const std::string& symbol);
     void CancelUnwanted(Interests::iterator interest);
     bool IsWanted(const std::string& symbol) const;
+
+    // The data-manager program passes on what is under way: updates of a subscription that has ended, also ahead of the next one's image.
+    void Mute(const std::string& symbol);
+    bool IsMuted(const std::string& symbol, bool image);
 
     void TakeBlock(std::span<const uint8_t> block);
     void TakeShortRecord(std::span<const uint8_t> unit);
@@ -69,6 +74,9 @@ private:
     Interests m_interests;
     size_t m_waiting = 0;                                                 // interests that wait for an image
     std::unordered_map<std::string, std::pair<std::string, int>> m_lists; // list name: request text and number
+    std::unordered_map<std::string, uint64_t> m_muted;                    // symbol: until when
+    uint64_t m_lastMuteEnds = 0;
+    bool m_followsList = false; // then any symbol may be wanted
     MarketQuotes m_market{*this};
 };
 

@@ -113,9 +113,29 @@ TEST_F(ViaDataManager, OneValueIsASubscriptionUntilTheImage) {
     SendQuote("IBM", "A@@@@@");
     SendMessage("ZZX", {.kind = MessageRecord::NoData, .flags = MessageRecord::kMarks | MessageRecord::kHasValue, .value = 1});
     SendQuote("XYZ", "C@@@@@");
-    for (const int kind : {kRecords, kRecords, kStatus, kRecords}) EXPECT_EQ(Told().kind, kind);
+    for (const int kind : {kRecords, kStatus, kRecords}) EXPECT_EQ(Told().kind, kind);
     EXPECT_EQ(Heard(), "1 ZZX");
     EXPECT_EQ(Heard(), "1 XYZ");
+}
+
+TEST_F(ViaDataManager, UpdatesUnderWayComeNeitherBeforeTheImageNorAfterTheCancellation) {
+    const auto nextRecordHolds = [&](std::string_view text) {
+        const Received told = Told();
+        return told.kind == kRecords && !std::ranges::search(told.data, text).empty();
+    };
+    Connect();
+    tolbrin::Request(m_client->handle, "XYZ", tolbrin::kLasting);
+    EXPECT_EQ(Heard(), "0 XYZ");
+    for (const char* status : {"B@@@@p", "C@@@@@", "B@@@@H"}) SendQuote("XYZ", status);
+    EXPECT_TRUE(nextRecordHolds("C@@@@@"));
+    EXPECT_TRUE(nextRecordHolds("B@@@@H"));
+
+    tolbrin::Request(m_client->handle, "IBM", tolbrin::kOnceNoImage);
+    EXPECT_EQ(Heard(), "0 IBM");
+    for (const char* status : {"C@@@@@", "C@@@@@", "B@@@@H"}) SendQuote("IBM", status);
+    SendQuote("XYZ", "B@@@@H");
+    EXPECT_TRUE(nextRecordHolds("IBM"));
+    EXPECT_TRUE(nextRecordHolds("XYZ"));
 }
 
 TEST_F(ViaDataManager, TheNoteOfAProgramThatIsGoneIsNotTrusted) {
