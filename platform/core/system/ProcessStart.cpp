@@ -3,6 +3,7 @@
 #include "platform/core/include/Process.h"
 
 #include <atomic>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <fcntl.h>
@@ -37,7 +38,14 @@ void ReportFirstIdle() {
     if (s_startedBy.idlePipe < 0) return;
     const int pipe = s_startedBy.idlePipe.exchange(-1);
     if (pipe < 0) return;
-    if (write(pipe, "i", 1) < 0) {} // nobody waits any more
+    // The starter may have let go of its end already, and that must not end this program.
+    sigset_t brokenPipe, before;
+    sigemptyset(&brokenPipe);
+    sigaddset(&brokenPipe, SIGPIPE);
+    pthread_sigmask(SIG_BLOCK, &brokenPipe, &before);
+    const timespec atOnce{};
+    if (write(pipe, "i", 1) < 0) sigtimedwait(&brokenPipe, nullptr, &atOnce);
+    pthread_sigmask(SIG_SETMASK, &before, nullptr);
     close(pipe);
 }
 
