@@ -40,8 +40,8 @@ void TradeToHost(benchmark::State& state) {
         trade.AddStringField(fields::Key, "XYZ");
         trade.AddByteField(fields::Unit, 'm');
         trade.AddPriceField(fields::Last, int32_t(5000 + sequence), 'm');
-        trade.AddStringField(fields::Status, "F@@@@H");
-        Sleep(13 + sequence % 10); // so that trades meet every moment of the program's tick
+        trade.AddStringField(fields::Status, sequence ? "F@@@@H" : "C@@@@@"); // a host gets no update before the image
+        Sleep(13 + sequence % 10);                                            // so that trades meet every moment of the program's tick
         const auto sent = std::chrono::steady_clock::now();
         if (!send(MakeRecord(trade.ToBlock(), ++sequence, uint32_t(Now()))) || host.NextRecord().name != "XYZ")
             return state.SkipWithError("a trade is lost");
