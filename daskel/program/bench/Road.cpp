@@ -18,6 +18,9 @@ void TradeToHost(benchmark::State& state) {
     CStreamListener listener;
     if (!listener.Listen(0)) return state.SkipWithError("no port");
     const std::string server = Format("127.0.0.1:%d", listener.Port());
+    // With another account than the host's the program would connect a second time.
+    for (const auto& [key, value] : {std::pair{"InternetUserName", "user"}, {"InternetPassword", "secret"}})
+        if (!WritePrivateProfileString("DASKEL", key, value, "daskel.ini")) return state.SkipWithError("no account");
     std::optional<DaskelProcess> daskel;
     if (state.range(0) && WritePrivateProfileString("DASKEL", "InternetServer", server, "daskel.ini")) daskel.emplace("NONEWSSERVER");
     DeletePrivateProfileKey("DASKEL", "InternetServer", "daskel.ini");
