@@ -26,6 +26,11 @@ CBarSetRequester::CBarSetRequester(CInternalManager& manager, CBarService* servi
       m_earliestReceived(startTime == -1 ? endTime : 0), m_correction(std::move(correction)), m_countMode(wantedCount > 0),
       m_cachedOffset(kNoOffset) {}
 
+CBarSetRequester::~CBarSetRequester() {
+    TraceMessage("~CBarSetRequester this=0x%x\n", reinterpret_cast<uintptr_t>(this));
+    CBarSetRequester::Abandon();
+}
+
 void CBarSetRequester::Abandon() {
     m_subscription = nullptr;
     if (m_request) m_request->Detach(); // somebody may be about to deliver it
@@ -49,7 +54,13 @@ int32_t CBarSetRequester::GoBack(int32_t end, int64_t days) const {
 
 void CBarSetRequester::Start() {
     const int32_t start = m_startTime == -1 ? GoBack(m_endTime, BarsToDays()) : m_startTime;
-    Trace(LogSwitch::BarProcTrace, "Start: %s asked from %s, begins with %s", m_symbol, FormatGmtTime(m_startTime), FormatGmtTime(start));
+    if (m_startTime == -1) {
+        Trace(LogSwitch::BarProc, "bars2days = %d endTime = %dsubtractMarketDays = %d", BarsToDays(), m_endTime, start);
+        Trace(LogSwitch::BarProcTrace, "Before start_time=%s & after minDate/subtractMarketDays: %s", FormatGmtTime(m_startTime),
+              FormatGmtTime(start));
+    } else {
+        Trace(LogSwitch::BarProcTrace, "Without change: start_time=%s", FormatGmtTime(start));
+    }
     m_timeOfLastRequest = SaturateTime(Now());
     if (RequestNeededBars(start, m_endTime)) EndSoon();
 }
@@ -121,6 +132,9 @@ bool CBarSetRequester::IsInSession(int32_t time) const {
 }
 
 void CBarSetRequester::KeepBars(BarSet& delivered) {
+    if (IsLogged(LogSwitch::BarProcTraceDetail))
+        for (size_t i = size_t(delivered.GetCount()); i-- > 0;)
+            Trace(LogSwitch::BarProcTraceDetail, "CBarSetRequester::OnBars: %s", FormatGmtTime(delivered.At(i).GetStartTime()));
     if (TakesWholeDays()) return m_bars.TakeBars(delivered);
     for (size_t i = 0, count = size_t(delivered.GetCount()); i < count; ++i) {
         const CGenericBar& bar = delivered.At(i);
@@ -160,8 +174,8 @@ void CBarSetRequester::OnBars(BarSet* delivered, void*, int endOfList) {
 
 // Goes on just before the oldest bar: asked up to its own start, a week or month would come again, and only with its first day.
 void CBarSetRequester::CalculateNeededBars() {
-    Trace(LogSwitch::BarProc, "CalculateNeededBars sym=%s interval=%d earliest=%s size=%d backfill=%d", m_symbol, m_interval,
-          FormatGmtTime(m_earliestReceived), m_receivedCount, m_wantedCount);
+    Trace(LogSwitch::BarProc, "CalculateNeededBars sym=%s interval=%d earliest=%s backfilled=%d size=%d backfill=%d", m_symbol, m_interval,
+          FormatGmtTime(m_earliestReceived), m_backFillComplete, m_receivedCount, m_wantedCount);
     const int32_t end = m_earliestReceived ? m_earliestReceived - 1 : m_endTime;
     if (RequestNeededBars(GoBack(end, int64_t(BarsToDays()) * m_nRequestBackfillMultiplier), end)) m_failed = true;
 }
@@ -206,6 +220,17 @@ bool CBarSetRequester::AskAgain() {
 }
 
 // --- With today's bar ---
+
+CBarSetRequesterB::~CBarSetRequesterB() {
+    TraceMessage("~CBarSetRequesterB 0x%x\n", reinterpret_cast<uintptr_t>(this));
+    CBarSetRequesterB::Abandon();
+}
+
+bool CBarSetRequesterB::isComplete() const {
+    if (IsLogged(LogSwitch::BarProc))
+        DebugLog("CBarSetRequesterB::isComplete backfill=%d m_isDailyBarComplete=%d\n", m_backFillComplete, m_isDailyBarComplete);
+    return (m_backFillComplete && m_isDailyBarComplete) || m_failed;
+}
 
 void CBarSetRequesterB::Abandon() {
     CBarSetRequester::Abandon();

@@ -31,7 +31,7 @@ public:
                      int32_t endTime, int wantedCount, const BarRequestOptions& options, std::unique_ptr<CID::IEvent> correction = nullptr);
     CBarSetRequester(const CBarSetRequester&) = delete;
     CBarSetRequester& operator=(const CBarSetRequester&) = delete;
-    virtual ~CBarSetRequester() { CBarSetRequester::Abandon(); }
+    virtual ~CBarSetRequester();
     virtual void Abandon(); // asks and delivers no more; a delivery under way keeps the object alive
 
     void SetSubscription(IBarCallback* subscription) { m_subscription = subscription; }
@@ -97,11 +97,11 @@ private:
 class CBarSetRequesterB : public CBarSetRequester, public IQuoteListener, public ITimerHeapListener, public ISymbolValidatorListener {
 public:
     using CBarSetRequester::CBarSetRequester;
-    ~CBarSetRequesterB() override { CBarSetRequesterB::Abandon(); }
+    ~CBarSetRequesterB() override;
     void Abandon() override;
     void Start() override;
     bool ReadyForFinalSend() override;
-    bool isComplete() const override { return (m_backFillComplete && m_isDailyBarComplete) || m_failed; }
+    bool isComplete() const override;
 
     void OnQuoteUpdate(IQuote* quote) override;
     void OnQuoteError(IQuote* quote, int code) override;

@@ -12,6 +12,10 @@ template <class... A> static void Trace(std::string_view format, const A&... arg
     LogLine(LogSwitch::BarProc, "barsubscription", 0, 3, format, args...);
 }
 
+template <class... A> static void TraceStep(std::string_view format, const A&... args) {
+    LogLine(LogSwitch::BarProcTrace, "barsubscription", 0, 3, format, args...);
+}
+
 class CBarSubscription::CorrectionTimer : public ITimerHeapListener {
 public:
     explicit CorrectionTimer(CBarSubscription& subscription) : m_subscription(subscription) {}
@@ -115,17 +119,25 @@ void CBarSubscription::OnBars(BarSet* bars, void* correctionRange, int complete)
     }
     m_bars.TakeBars(*bars);
 
+    TraceStep("OnBars BNFireOnBarBackFill");
     BNFireOnBarBackFill(this);
     if (!complete || run != m_run) return;
     if (!m_bFirstSetReceived || newestReplaced) {
         if (CInternalBar* const last = m_bars.getLastBarInternal()) { // it goes on with live updates
+            TraceStep("OnBars after getLastBarInternal(setComplete(FALSE);setAuthoritative(TRUE))");
             last->setComplete(false);
             last->setAuthoritative(true);
         }
-        if (m_realTime) StartRealTime();
+        if (m_realTime) {
+            TraceStep("OnBars real-time: m_barBulder.Start()");
+            StartRealTime();
+        }
         m_bFirstSetReceived = 1;
+        TraceStep("OnBars m_bFirstSetReceived=%d", m_bFirstSetReceived);
     }
+    TraceStep("OnBars SetComplete(TRUE)");
     SetComplete(1);
+    TraceStep(correctionRange ? "OnBars BNFireOnBarCIDApplied" : "OnBars BNFireOnBarBackFillComplete");
     if (correctionRange)
         BNFireOnBarCIDApplied(this);
     else
@@ -141,7 +153,7 @@ void CBarSubscription::StartRealTime() {
 
 void CBarSubscription::OnBarError(int code, int) {
     IAutoLock lock(this);
-    Trace("OnBarError: nCode=%d", code);
+    TraceStep("OnBarError: nCode=%d", code);
     SetComplete(1);
     m_errorCode = code;
     BNFireOnBarError(this, code);
@@ -149,7 +161,9 @@ void CBarSubscription::OnBarError(int code, int) {
 
 int CBarSubscription::RequestMoreBars(int count) {
     IAutoLock lock(this);
-    if (m_errorCode || !m_complete || !m_service) return 0;
+    if (m_errorCode || !m_service) return 0;
+    TraceStep("RequestMoreBars Complete(%d)%s", count, m_complete ? " -> CreateBarSetRequester" : "");
+    if (!m_complete) return 0;
     const CBarSetRequester& current = *m_backFillRequesters.back();
     int32_t end = current.GetEarliestReceived() > 0 ? current.GetEarliestReceived() : GetFirstBarTime();
     end = end ? end - 1 : current.GetTimeOfLastRequest();
@@ -174,7 +188,8 @@ void CBarSubscription::Refresh() {
     EndRequests();
     m_bars.Clear();
     if (end > 0 && GetInterval() > 0) end = SaturateTime(end + int64_t(GetInterval()) * 60 - 1); // all of the bar that starts there
-    Trace("REFRESH Subscription for %s,%d EndTime(%s) RT(%d)", GetSymbol(), GetInterval(), FormatGmtTime(end), m_realTime);
+    Trace("REFRESH Subscription for %s,%d EndTime(%s) BF(0) RT(%d) OHOM(%d:%d) CHCM(%d:%d)", GetSymbol(), GetInterval(), FormatGmtTime(end),
+          m_realTime, m_options.sessionStartHour, m_options.sessionStartMinute, m_options.sessionEndHour, m_options.sessionEndMinute);
     SetComplete(0);
     m_errorCode = m_bFirstSetReceived = m_cidPending = 0;
     const int count = start == -1 ? m_wantedCount : 0; // an empty series has no span to read again
@@ -205,10 +220,16 @@ bool CBarSubscription::TakesTrade(int32_t barStart) const {
 
 void CBarSubscription::OnBarUpdate(CGenericBar* bar) {
     IAutoLock lock(this);
+    Trace("OnBarUpdate %s,%d bar.isComplete=%d", GetSymbol(), GetInterval(), bar->isComplete());
     if (!m_service || !TakesTrade(bar->GetStartTime())) return;
+    const int before = m_bars.GetCount();
     m_bars.AddLiveBar(*bar);
+    const int after = m_bars.GetCount();
+    TraceStep("OnBarUpdate is in custom session: nPrevCount=%d nCurrCount=%d isCurrHigher=%d%s", before, after, after > before,
+              after > before ? " CurrLastInternalBar(setComplete(FALSE);setAuthoritative(TRUE))" : "");
     int32_t time;
     if (m_quote && m_quote->GetLong(IQuote::FIELD_RECORD_TIME, time)) m_join.OnTrade(*bar, time);
+    TraceStep("OnBarUpdate BNFireOnBarUpdate(GetLastBar)");
     BNFireOnBarUpdate(this, GetLastBar());
 }
 
