@@ -55,7 +55,7 @@ void ITimerHeapImpl::Clear() {
 bool ITimerHeapImpl::MayRest() const {
     constexpr int64_t kSoonSeconds = 5;
     if (!IsSingleThreaded() || m_manager.HasPumpListeners()) return false;
-    return m_entries.empty() || m_entries.begin()->first > m_manager.GetServerTime() + kSoonSeconds;
+    return m_schedule.empty() || m_schedule.begin()->second->due > m_manager.GetServerTime() + kSoonSeconds;
 }
 
 bool ITimerHeapImpl::TakeDue(int32_t now, uint64_t end, Entry& entry) {
