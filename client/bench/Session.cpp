@@ -72,7 +72,7 @@ void DeliverTrades(benchmark::State& state) {
 void FirstBars(benchmark::State& state) {
     constexpr int kCount = 300;
     LiveHost host;
-    if (!host.Connect()) return state.SkipWithError("no connection");
+    if (!host.Connect()) return state.SkipWithError("no connection: a process connects once, so choose this benchmark by a filter");
     constexpr const char* kRequests[] = {"XYZ,1", "IBM,D", "MSFT,5", "ABC,D", "SPL,60", "AAA,D", "BBB,1", "CCC,D"};
     double slowest = 0;
     size_t i = 0;
@@ -99,7 +99,7 @@ void FirstBars(benchmark::State& state) {
 // Many symbols at once: the time to subscribe their daily bars, and then the timer's step. Ten times as many may cost ten times as much.
 void ManySymbols(benchmark::State& state) {
     LiveHost host;
-    if (!host.Connect()) return state.SkipWithError("no connection");
+    if (!host.Connect()) return state.SkipWithError("no connection: a process connects once, so choose this benchmark by a filter");
     std::vector<std::string> requests;
     for (int i = 0; i < state.range(0); ++i)
         requests.push_back(std::string{'Q', char('A' + i / 676), char('A' + i / 26 % 26), char('A' + i % 26)} + ",D");
