@@ -5,16 +5,18 @@
 class ExponentialAverage {
 public:
     // Without a value to go on from, the first one that is added starts it.
-    ExponentialAverage(Index length, double last) : m_weight(2 / double(length + 1)), m_average(last) {}
+    ExponentialAverage(Index length, double last) : m_weight(2 / double(length + 1)), m_average(last), m_started(!std::isnan(last)) {}
     double Add(double value) {
-        if (std::isnan(m_average)) [[unlikely]]
-            m_average = value;
-        return m_average += (value - m_average) * m_weight;
+        if (m_started) [[likely]]
+            return m_average = m_average + (value - m_average) * m_weight;
+        m_started = true;
+        return m_average = value;
     }
 
 private:
     const double m_weight;
     double m_average;
+    bool m_started; // a test of the average itself would lengthen the chain of steps that wait for each other
 };
 
 // The first `length` values are summed up, then each one takes the place of an average share of the sum.
