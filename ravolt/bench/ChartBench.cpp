@@ -1,6 +1,7 @@
 // A chart of 2,000 visible bars on a surface of 1920 x 1080: a whole paint stays under 8 ms, one changed bar under 1 ms, and scrolling
 // through 100,000 loaded bars costs no more than through 2,000.
 #include "platform/ui/include/WinApp.h"
+#include "ravolt/bench/SharedMarket.h"
 #include "tests/support/TestChart.h"
 #include "tests/support/TestHome.h"
 
@@ -78,4 +79,5 @@ int main(int argc, char** argv) {
     TestHome home;
     CWindowApplication application(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
+    SharedMarket::Close();
 }

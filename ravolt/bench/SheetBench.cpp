@@ -1,9 +1,8 @@
 // A quote sheet of 12 columns on a surface of 1920 x 1080, fed by the sample market. What counts is each figure's ratio to its twin.
 #include "platform/ui/include/WinApp.h"
-#include "ravolt/base/SessionState.h"
+#include "ravolt/bench/SharedMarket.h"
 #include "ravolt/sheet/QuoteView.h"
 #include "ravolt/tests/TestGrid.h"
-#include "tests/support/LiveHost.h"
 
 #include <benchmark/benchmark.h>
 
@@ -17,10 +16,10 @@ constexpr uint8_t kTrade[] = {Snap::Last, Snap::Net, Snap::NetPercent, Snap::Tra
 
 double SecondsSince(Clock::time_point begin) { return std::chrono::duration<double>(Clock::now() - begin).count(); }
 
-std::vector<std::string> Symbols(int count) {
+std::vector<std::string> Symbols(int count, char first = 'Q') {
     std::vector<std::string> symbols;
     for (int i = 0; i < count; ++i)
-        symbols.push_back(Format("Q%c%c%c%c", 'A' + i / 8000, 'A' + i / 400 % 20, 'A' + i / 20 % 20, 'A' + i % 20));
+        symbols.push_back(Format("%c%c%c%c%c", first, 'A' + i / 8000, 'A' + i / 400 % 20, 'A' + i / 20 % 20, 'A' + i % 20));
     return symbols;
 }
 
@@ -29,13 +28,9 @@ bool HasPrice(const SnapshotSet* set) {
     return set && set->GetDWord(Snap::Last, &price);
 }
 
-struct Market : LiveHost {
-    Market() { Session().programReady = Connect(); }
-    ~Market() override { Session() = {}; }
-};
-
 struct Sheet {
     Sheet() {
+        SharedMarket::Open();
         SheetLayout layout = view->GetLayout();
         layout.columns.clear();
         for (const FieldId field :
@@ -60,7 +55,6 @@ struct Sheet {
         });
     }
 
-    Market market;
     ShownView<EQuoteView> view{{1920, 1080}};
 };
 
@@ -149,7 +143,8 @@ void SheetSortTwin(benchmark::State& state) {
 void SheetOpen(benchmark::State& state) {
     for (auto _ : state) {
         const Sheet sheet;
-        const auto symbols = Symbols(int(state.range(0)));
+        static char first = 'R'; // symbols that nobody has asked for yet
+        const auto symbols = Symbols(int(state.range(0)), first++);
         const auto begin = Clock::now();
         auto turn = begin;
         double longest = 0;
@@ -172,7 +167,7 @@ void SheetLive(benchmark::State& state) {
 }
 
 void SheetLiveTwin(benchmark::State& state) {
-    const Market market;
+    SharedMarket::Open();
     ISSSetSink sink;
     std::vector<SnapshotSet*> sets;
     for (const std::string& symbol : Symbols(5000)) {
@@ -187,7 +182,7 @@ void SheetLiveTwin(benchmark::State& state) {
 
 } // namespace
 
-// Fixed rounds, since each new try would start the market again.
+// Fixed rounds, since each new try would open its quotes again.
 BENCHMARK(SheetFullPaint)->Iterations(300)->Unit(benchmark::kMicrosecond);
 BENCHMARK(SheetFullPaintTwin)->Iterations(300)->Unit(benchmark::kMicrosecond);
 BENCHMARK(SheetTenCells)->Iterations(3000)->Unit(benchmark::kMicrosecond);
