@@ -11,6 +11,8 @@
 #include "ravolt/chart/ChartDialogs.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
+#include "ravolt/export/DataExport.h"
+#include "ravolt/export/ImageExport.h"
 
 #include <algorithm>
 
@@ -106,6 +108,14 @@ void EChartView::BindCommands() {
 
     OnCommand(ID_REMEMBER_VSCALE, &EChartView::OnRememberVScale); // in place of the table's
     OnCommand(ID_FONT, &EChartView::OnFont);
+    BindCommand(ID_EXPORT_DATA, ID_EXPORT_DATA, CN_COMMAND, [this](UINT) {
+        if (GetMainRecordSet()) ExportRecordSet(ShownExpression(), m_bTickChart);
+        return TRUE;
+    });
+    BindCommand(ID_EXPORT_IMAGE, ID_EXPORT_IMAGE, CN_COMMAND, [this](UINT) {
+        ExportViewImage(*GetParentFrame(), m_lfChart, m_crText, m_crBack);
+        return TRUE;
+    });
     OnCommand(ID_COLORS, &EChartView::OnColors);
     OnCommand(ID_FILTER, &EChartView::OnFilter);
     OnCommand(ID_EMIT_TICK, &EChartView::OnEmitTick);

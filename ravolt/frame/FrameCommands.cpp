@@ -14,6 +14,7 @@
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/PrintWorkspace.h"
 #include "ravolt/frame/Workspace.h"
+#include "ravolt/export/ImageExport.h"
 
 FrameCommands::FrameCommands(CMainFrame& frame) : FramePart(frame) {
     for (const UINT id : {ID_WINDOW_CASCADE, ID_WINDOW_TILE_HORZ, ID_WINDOW_TILE_VERT}) OnCommand(id, &FrameCommands::OnArrange);
@@ -23,6 +24,8 @@ FrameCommands::FrameCommands(CMainFrame& frame) : FramePart(frame) {
     OnCommand(ID_PRINT_WORKSPACE, &FrameCommands::OnPrintWorkspace);
     OnCommand(ID_CPU_CONTROL_PANEL, &FrameCommands::OnCpuPanel);
     OnCommand(ID_APP_EXIT, &FrameCommands::OnExit);
+    OnCommand(ID_EXPORT_WORKSPACE, &FrameCommands::OnExportWorkspace);
+    OnCommand(ID_COPY_TEXT, &FrameCommands::OnCopyPicture);
 }
 
 // ---- Menus
@@ -72,6 +75,12 @@ void FrameCommands::OnCreateDesktopIcon() {
                   MB_OK, "Desktop Icon Created");
 }
 
+void FrameCommands::OnCopyPicture() {
+    const CView* top = Frame().GetTopView();
+    if (top && top == CWnd::GetFocus()) SetClipboardPicture(CaptureWindow(*top->GetParentFrame(), true));
+}
+
+void FrameCommands::OnExportWorkspace() { ExportFrameImage(m_frame); }
 void FrameCommands::OnPrintWorkspace() { PrintWorkspace(m_frame); }
 void FrameCommands::OnCpuPanel() { CpuPanel::Show(); }
 void FrameCommands::OnExit() { m_frame.PostMessage(WM_CLOSE); }

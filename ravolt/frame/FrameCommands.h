@@ -16,6 +16,8 @@ private:
     void OnCreateDesktopIcon();
     void OnViewProgramFolder();
     void OnRefreshEverything();
+    void OnCopyPicture();
+    void OnExportWorkspace();
     void OnPrintWorkspace();
     void OnCpuPanel();
     void OnExit();

@@ -10,6 +10,9 @@
 #include "ravolt/quotes/PositionDialog.h"
 #include "ravolt/sheet/QuoteView.h"
 #include "ravolt/sheet/SheetDialogs.h"
+#include "ravolt/export/ExportFileDialog.h"
+#include "ravolt/export/ImageExport.h"
+#include "ECommon/GUtil.h"
 
 static constexpr struct {
     UINT command;
@@ -57,6 +60,14 @@ void EQuoteView::BindCommands() {
     Bind(ID_COLORS, [this] { OnColors(); });
     Bind(ID_ROW_COLORS, [this] { EditRowColors(); }, hasRow);
 
+    Bind(ID_EXPORT_DATA, [this] {
+        std::string path = m_title;
+        std::ranges::replace(path, ':', '-');
+        ExportOptions options;
+        if (!AskExportFile(this, ExportKind::Quotes, path, options)) return;
+        if (ExportData(path, options.Separator(), options.decimal) && options.openInEditor) GUtil::OpenInNotepad(path);
+    });
+    Bind(ID_EXPORT_IMAGE, [this] { ExportViewImage(*GetParentFrame(), GridFont(), Colors().text, Colors().back); });
     Bind(ID_EXPORT_QUOTE_FILE, [this] { OnExportQuoteFile(); });
     Bind(ID_IMPORT_QUOTE_FILE, [this] { OnImportQuoteFile(); });
     Bind(ID_EXPORT_SYMBOLS, [this] { ExportSymbols(SymbolList::Symbols); });

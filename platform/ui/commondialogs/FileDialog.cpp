@@ -79,6 +79,7 @@ struct FileDialogWindow : QFileDialog {
         if (!dialog.m_name.empty()) selectFile(ToQt(dialog.m_name));
         connect(this, &QFileDialog::filterSelected, this, [this](const QString& filter) {
             m_dialog.m_filterIndex = int(nameFilters().indexOf(filter)) + 1;
+            FollowType(filter);
             m_dialog.OnTypeChange();
         });
         if (!dialog.m_rows.empty() && panel.Create(dialog.m_rows, dialog.m_record, dialog.m_parent)) {
@@ -95,6 +96,16 @@ struct FileDialogWindow : QFileDialog {
         if (panel.m_hWnd) panel.DestroyWindow();
     }
     QLineEdit* NameField() const { return findChild<QLineEdit*>(QStringLiteral("fileNameEdit")); }
+    // The name, and one that is typed without an extension, get the first extension of the chosen type.
+    void FollowType(const QString& filter) {
+        const QString extension = filter.section(QLatin1String("(*."), 1).section(u' ', 0, 0).section(u')', 0, 0);
+        if (extension.isEmpty()) return;
+        setDefaultSuffix(extension);
+        QString name = NameField() ? NameField()->text() : QString();
+        if (name.isEmpty()) name = ToQt(PathTail(m_dialog.m_name));
+        if (const int dot = name.lastIndexOf(u'.'); dot > name.lastIndexOf(u'/') + 1) name.truncate(dot);
+        if (!name.isEmpty() && NameField() && !m_dialog.m_open) NameField()->setText(name + u'.' + extension);
+    }
     void TakeOver() {
         m_dialog.m_paths.clear();
         for (const QString& path : selectedFiles()) m_dialog.m_paths.push_back(FromQt(path));

@@ -1,0 +1,83 @@
+#include "ravolt/export/LoadingDialog.h"
+
+#include "ECommon/Globals.h"
+#include "client/include/ArkwellClient.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/Edit.h"
+#include "ravolt/base/ExprLink.h"
+#include "ravolt/export/RecordTable.h"
+
+#include <algorithm>
+
+using namespace dlg;
+
+constexpr UINT kLog = 1000, kDone = 1333, kCycleTimer = 1001;
+static const DlgRow s_rows[] = {Label(0xFFFF, "Requesting Data... Please Wait"), Memo(kLog, "").ReadOnly().Size(360, 150), Buttons(),
+                                Push(kDone, "Done").Disabled(), Push(IDCANCEL, "Cancel Request")};
+
+CDlgExportDataTRecContinuation::CDlgExportDataTRecContinuation(const std::string& expression, bool ticks, const ExportOptions& options,
+                                                               CWnd* parent)
+    : CDialog(1591, Format("Exporting %s", SymbolPart(expression)), s_rows, nullptr, parent), m_expression(expression), m_ticks(ticks),
+      m_options(options) {
+    BindCommand(kDone, kDone, CN_COMMAND, [this](UINT) {
+        EndDialog(IDOK);
+        return TRUE;
+    });
+}
+
+CDlgExportDataTRecContinuation::~CDlgExportDataTRecContinuation() { ArkwellClient::DeleteTRecordSet(m_set); }
+
+BOOL CDlgExportDataTRecContinuation::OnInitDialog() {
+    CDialog::OnInitDialog();
+    Ask();
+    return TRUE;
+}
+
+void CDlgExportDataTRecContinuation::Ask() {
+    Globals().SetRecordSetCreationFlag(m_ticks); // the data manager's own ticks, with their codes and exchanges
+    m_set = pArkwellClient->CreateTRecordSet(m_expression.c_str());
+    Globals().SetRecordSetCreationFlag(false);
+    if (!m_set) {
+        const std::string before = m_pending.Notice();
+        if (!m_pending.Refused(m_expression)) return EndDialog(kUnknownSymbol);
+        if (m_pending.Notice() != before) Tell(m_pending.Notice());
+        return;
+    }
+    m_pending.Forget();
+    RequestNextChunk();
+    SetTimer(kCycleTimer, UINT(m_options.checkMs), [this] { Cycle(); });
+}
+
+void CDlgExportDataTRecContinuation::RequestNextChunk() {
+    m_requested += std::min(m_options.chunkBars, m_options.totalBars - m_requested);
+    m_set->EnterRead();
+    m_set->Init(m_requested, 0);
+    m_set->LeaveRead();
+}
+
+void CDlgExportDataTRecContinuation::Cycle() {
+    if (m_set->IsRequestPending()) return;
+    if (m_requested == m_options.totalBars) return Finish();
+    RequestNextChunk();
+    Tell(Format("%d of %d bars", m_requested, m_options.totalBars));
+}
+
+void CDlgExportDataTRecContinuation::Finish() {
+    KillTimer(kCycleTimer);
+    Tell(Format("Bars received: %d. Done", CountExportedRecords(*m_set, m_ticks)));
+    GetDlgItem(kDone)->EnableWindow();
+    SetDefID(kDone);
+    GotoDlgCtrl(GetDlgItem(kDone));
+    GetDlgItem(IDCANCEL)->EnableWindow(FALSE);
+    if (m_options.closeWhenDone) EndDialog(IDOK);
+}
+
+void CDlgExportDataTRecContinuation::Tell(const std::string& line) {
+    constexpr size_t kLongestLog = 2000, kKeptLog = 1000;
+    auto& log = static_cast<CEdit&>(*GetDlgItem(kLog));
+    if (const std::string text = log.GetWindowText(); text.size() > kLongestLog) log.SetWindowText(text.substr(text.size() - kKeptLog));
+    const int end = int(log.GetWindowText().size());
+    log.SetSel(end, end);
+    log.ReplaceSel(line + "\r\n");
+}

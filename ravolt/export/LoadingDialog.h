@@ -1,0 +1,32 @@
+// Loads the records of an export a chunk at a time and tells how far it is. Owns the record set.
+#pragma once
+#include "client/include/TRecordSet.h"
+#include "platform/ui/include/Dialog.h"
+#include "ravolt/base/PendingExpression.h"
+#include "ravolt/export/ExportFileDialog.h"
+
+class CDlgExportDataTRecContinuation : public CDialog {
+public:
+    static constexpr int kUnknownSymbol = -2; // a result of DoModal, beside IDOK and IDCANCEL
+
+    CDlgExportDataTRecContinuation(const std::string& expression, bool ticks, const ExportOptions& options, CWnd* parent);
+    ~CDlgExportDataTRecContinuation() override;
+    const TRecordSet& Loaded() const { return *m_set; } // after IDOK
+
+protected:
+    BOOL OnInitDialog() override;
+
+private:
+    void Ask();
+    void RequestNextChunk();
+    void Cycle();
+    void Finish();
+    void Tell(const std::string& line);
+
+    const std::string m_expression;
+    const bool m_ticks;
+    const ExportOptions m_options;
+    TRecordSet* m_set = nullptr;
+    int32_t m_requested = 0;
+    PendingExpression m_pending{[this] { Ask(); }};
+};

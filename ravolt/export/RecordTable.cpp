@@ -1,0 +1,82 @@
+#include "ravolt/export/RecordTable.h"
+
+#include "ECommon/EPrice.h"
+#include "client/include/TRecordSet.h"
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+#include <span>
+#include <vector>
+
+namespace {
+
+enum class Form { Price, Count, Text };
+struct Column {
+    const char* field;
+    Form form;
+};
+constexpr Column kBarColumns[] = {
+    {"Open", Form::Price}, {"High", Form::Price}, {"Low", Form::Price}, {"Close", Form::Price}, {"Volume", Form::Count}};
+constexpr Column kTickColumns[] = {{"Price", Form::Price}, {"Size", Form::Count}, {"BASCodes", Form::Text}, {"Exchange", Form::Text}};
+
+// Oldest first. A tick counts when it has a time, a bar when it has a trade.
+std::vector<int32_t> ExportedRecords(const TRecordSet& set, bool ticks) {
+    std::vector<int32_t> records;
+    int32_t first = 0, last = 0;
+    if (!set.GetRecRange(&first, &last)) return records;
+    const int16_t close = set.GetFieldIx("Close");
+    for (int64_t at = first; at <= last; ++at) {
+        const auto record = int32_t(at);
+        uint32_t time = 0;
+        double price = 0;
+        if (set.GetETime(record, TRecordSet::OpenTime, &time) && (ticks || set.GetRecDouble(record, close, &price))) records.push_back(record);
+    }
+    return records;
+}
+
+std::string CellText(const TRecordSet& set, int32_t record, int16_t field, Form form, const ExportOptions& options) {
+    if (form == Form::Count || (form == Form::Price && options.decimal)) {
+        double value = 0;
+        set.GetRecDouble(record, field, &value);
+        return form == Form::Count ? Format("%.0f", value) : Format("%.10g", value);
+    }
+    char buffer[128] = "";
+    if (!set.GetRecString(record, field, buffer, sizeof buffer)) return form == Form::Price ? "0" : "";
+    std::string text = buffer;
+    if (form == Form::Price && !options.leadingZeros) StripLeadingZeros(text = Trim(text));
+    return text;
+}
+
+} // namespace
+
+int CountExportedRecords(const TRecordSet& set, bool ticks) { return int(ExportedRecords(set, ticks).size()); }
+
+TableWriter WriteRecordTable(const TRecordSet& set, bool ticks, const ExportOptions& options) {
+    const std::span<const Column> columns = ticks ? std::span<const Column>(kTickColumns) : kBarColumns;
+    std::vector<int16_t> fields;
+    for (const Column& column : columns) fields.push_back(set.GetFieldIx(column.field));
+    const int16_t secondsField = set.GetFieldIx("Seconds");
+    const bool intraday = ticks || set.GetIntervalDWord() < ETime::kDaily;
+    const int shift = intraday ? GetTimeZoneShift() * int(ETime::kMinute) : 0; // days are the exchange's, whatever the user's clock says
+
+    TableWriter table(options.Separator());
+    set.EnterRead();
+    std::vector<int32_t> records = ExportedRecords(set, ticks);
+    if (options.newestFirst) std::ranges::reverse(records);
+    for (const int32_t record : records) {
+        uint32_t open = 0;
+        set.GetETime(record, TRecordSet::OpenTime, &open);
+        const ETime time(open + uint32_t(shift));
+        int year, month, day, hours, minutes, seconds;
+        time.GetYMD(year, month, day);
+        time.GetHMS(hours, minutes, seconds);
+        if (uint32_t exact = 0; ticks && set.GetRecDWord(record, secondsField, &exact)) seconds = int(exact);
+
+        table.Cell(options.fourDigitYears ? Format("%02d/%02d/%04d", month, day, year) : Format("%02d/%02d/%02d", month, day, year % 100));
+        if (intraday) table.Cell(Format("%02d:%02d", hours, minutes) + (ticks ? Format(":%02d", seconds) : ""));
+        for (size_t i = 0; i < columns.size(); ++i) table.Cell(CellText(set, record, fields[i], columns[i].form, options));
+        table.EndLine();
+    }
+    set.LeaveRead();
+    return table;
+}

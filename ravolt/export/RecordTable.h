@@ -1,0 +1,9 @@
+// The bars or ticks in a record set's window as the lines of a text file.
+#pragma once
+#include "ravolt/base/TableWriter.h"
+#include "ravolt/export/ExportFileDialog.h"
+
+class TRecordSet;
+
+TableWriter WriteRecordTable(const TRecordSet& set, bool ticks, const ExportOptions& options);
+int CountExportedRecords(const TRecordSet& set, bool ticks); // bars without trades are left out

@@ -1,0 +1,53 @@
+// Exports through their dialogs, on a running market.
+#include "ravolt/export/DataExport.h"
+
+#include "platform/core/include/File.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/WinApp.h"
+#include "ravolt/export/ImageExport.h"
+#include "ravolt/export/LoadingDialog.h"
+#include "ravolt/export/RecordTable.h"
+#include "ravolt/tests/LiveFrame.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+TEST(Export, ProposesNamesThatFilesMayHave) {
+    EXPECT_EQ(ProposedExportName("NYSE:XYZ,5:255", false), "NYSE-XYZ-5");
+    EXPECT_EQ(ProposedExportName("NYSE:XYZ,0,&FilterTrade=1", true), "NYSE-XYZ-TS");
+    EXPECT_EQ(ProposedImageName("Ravolt - [NYSE:XYZ,5 <a/b>]"), "NYSE_XYZ_5 _a_b_");
+    EXPECT_EQ(ProposedImageName("a]b[c"), "a]b[c");
+}
+
+TEST(Export, LoadsInChunksAndWritesWhatWasAskedFor) {
+    CWinApp app{"test"};
+    LiveFrame live;
+    ASSERT_TRUE(live.WaitUntilReady());
+    const auto lines = [&](const char* expression, bool ticks, ExportOptions options) {
+        options.closeWhenDone = 1;
+        options.checkMs = 20;
+        CDlgExportDataTRecContinuation loading(expression, ticks, options, live.frame);
+        if (loading.DoModal() != IDOK) return std::vector<std::string>();
+        std::string text = WriteRecordTable(loading.Loaded(), ticks, options).Text();
+        std::erase(text, '\r');
+        return Split(text, '\n', false);
+    };
+
+    const auto minutes = lines("ORCL,5", false, {.format = 1, .totalBars = 1200, .chunkBars = 500});
+    ASSERT_THAT(minutes.size(), AllOf(Ge(1190u), Le(1200u))); // some may have no trade
+    EXPECT_THAT(minutes.back(), MatchesRegex("03/07/2012,1[01]:[05][05](,[0-9]+(\\.[0-9]{1,2})?){4},[0-9]+"));
+    EXPECT_THAT(minutes, Contains(StartsWith("03/06/2012,09:30,")));
+
+    const auto days = lines("ORCL,D", false, {.format = 2, .totalBars = 4, .fourDigitYears = 0, .newestFirst = 1});
+    EXPECT_THAT(days, ElementsAre(StartsWith("03/07/12\t"), StartsWith("03/06/12\t"), StartsWith("03/05/12\t"), StartsWith("03/02/12\t")));
+    EXPECT_EQ(Split(days.at(1), '\t').at(1), Split(*std::ranges::find_if(minutes, Matches(StartsWith("03/06/2012,09:30,"))), ',').at(2))
+        << "a day opens with its first bar";
+
+    const auto ticks = lines("ORCL,0", true, {.format = 1, .totalBars = 50});
+    EXPECT_THAT(ticks, AllOf(SizeIs(50), Each(MatchesRegex("03/07/2012,1[01]:[0-9]{2}:[0-9]{2},[0-9.]+,[0-9]+,[^,]+,[^,]*"))));
+
+    CDlgExportDataTRecContinuation unknown("ZZNONE,5", false, {}, live.frame);
+    EXPECT_EQ(unknown.DoModal(), CDlgExportDataTRecContinuation::kUnknownSymbol);
+    EXPECT_TRUE(live.Close());
+}
