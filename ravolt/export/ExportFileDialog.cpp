@@ -1,10 +1,10 @@
 #include "ravolt/export/ExportFileDialog.h"
 
 #include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/export/StoredFolder.h"
-#include "platform/core/include/Services.h"
 
 #include <algorithm>
 #include <span>
@@ -44,8 +44,8 @@ bool AskExportFile(CWnd* parent, ExportKind kind, std::string& path, ExportOptio
     chosen.format = std::clamp<int32_t>(chosen.format, 0, std::size(kExtensions) - 1);
 
     const char* extension = kExtensions[chosen.format];
-    CFileDialog dialog(FALSE, extension, SafeFileName(path) + "." + extension, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT | OFN_NOREADONLYRETURN,
-                       kFormats, parent);
+    CFileDialog dialog(FALSE, extension, SafeFileName(path) + "." + extension,
+                       OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT | OFN_NOREADONLYRETURN, kFormats, parent);
     const std::vector<DlgRow> rows = RowsOf(kind);
     dialog.SetPanel(rows, &chosen);
     dialog.m_title = "Export Data";

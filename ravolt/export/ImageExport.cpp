@@ -76,8 +76,8 @@ void Save(const CBitmap& picture, const std::string& title) {
     GetProfileBinaryById(kSection, kEntry, &options, sizeof options);
     options.format = std::clamp<int32_t>(options.format, 0, std::size(kFormats) - 1);
     const std::string extension(kFormats[options.format]);
-    CFileDialog dialog(FALSE, extension, ProposedImageName(title) + "." + extension, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT | OFN_PATHMUSTEXIST,
-                       kTypes, AfxGetMainWnd());
+    CFileDialog dialog(FALSE, extension, ProposedImageName(title) + "." + extension,
+                       OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT | OFN_PATHMUSTEXIST, kTypes, AfxGetMainWnd());
     dialog.m_title = "Export Image";
     dialog.m_folder = StoredFolder(options.folder);
     dialog.m_filterIndex = options.format + 1;

@@ -29,7 +29,8 @@ std::vector<int32_t> ExportedRecords(const TRecordSet& set, bool ticks) {
         const auto record = int32_t(at);
         uint32_t time = 0;
         double price = 0;
-        if (set.GetETime(record, TRecordSet::OpenTime, &time) && (ticks || set.GetRecDouble(record, close, &price))) records.push_back(record);
+        if (set.GetETime(record, TRecordSet::OpenTime, &time) && (ticks || set.GetRecDouble(record, close, &price)))
+            records.push_back(record);
     }
     return records;
 }

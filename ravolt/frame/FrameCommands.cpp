@@ -10,11 +10,11 @@
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/export/ImageExport.h"
 #include "ravolt/frame/CpuPanel.h"
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/PrintWorkspace.h"
 #include "ravolt/frame/Workspace.h"
-#include "ravolt/export/ImageExport.h"
 
 FrameCommands::FrameCommands(CMainFrame& frame) : FramePart(frame) {
     for (const UINT id : {ID_WINDOW_CASCADE, ID_WINDOW_TILE_HORZ, ID_WINDOW_TILE_VERT}) OnCommand(id, &FrameCommands::OnArrange);

@@ -1,18 +1,18 @@
 // What the commands of a quote sheet do, except those for files.
 #include "ravolt/sheet/SheetCommands.h"
 
+#include "ECommon/GUtil.h"
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/export/ExportFileDialog.h"
+#include "ravolt/export/ImageExport.h"
 #include "ravolt/quotes/PositionDialog.h"
 #include "ravolt/sheet/QuoteView.h"
 #include "ravolt/sheet/SheetDialogs.h"
-#include "ravolt/export/ExportFileDialog.h"
-#include "ravolt/export/ImageExport.h"
-#include "ECommon/GUtil.h"
 
 static constexpr struct {
     UINT command;

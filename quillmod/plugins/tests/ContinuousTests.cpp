@@ -294,7 +294,7 @@ TEST_F(ServerRolled, AHashQuoteShowsYesterdayUntilTheClose) {
     ASSERT_TRUE(WaitUntil([&] { return shown().last; }));
     if (Now() < close) { EXPECT_EQ(shown(), days.front()); }
     EXPECT_TRUE(WaitUntil([&] { return shown() == days.back(); })) << testing::PrintToString(shown());
-    EXPECT_EQ(hash.Text(IQuote::FIELD_EXCHANGE), "NYSE");
+    EXPECT_EQ(hash.Text(IQuote::FIELD_EXCHANGE), "CME");
     EXPECT_EQ(hash.Text(IQuote::FIELD_BID), "");
 }
 
