@@ -86,9 +86,11 @@ struct FileDialogWindow : QFileDialog {
             QWidget* widget = panel.Peer()->Widget();
             widget->setParent(this);
             widget->setWindowFlags(Qt::Widget);
-            widget->setMinimumHeight(panel.NaturalSize().cy);
+            widget->setMinimumSize(panel.NaturalSize().cx, panel.NaturalSize().cy);
             auto* grid = qobject_cast<QGridLayout*>(layout());
             if (grid) grid->addWidget(widget, grid->rowCount(), 0, 1, grid->columnCount());
+            constexpr int kFilesHeight = 220; // the options don't take it from the list of files
+            if (auto* files = findChild<QWidget*>(QStringLiteral("splitter"))) files->setMinimumHeight(kFilesHeight);
             panel.ShowWindow(SW_SHOW);
         }
     }
