@@ -13,7 +13,7 @@ bool ConnectToOwnDataManager(CStreamSocket& socket) {
 
 Dialer DialDataServer(const std::string& server) {
     if (server == kDataServerPattern) return DialMarket(server, MarketPort::Data);
-    if (server.empty() || server == kThisComputer) return ConnectToOwnDataManager;
+    if (server.empty() || server == kThisComputer || server == "localhost") return ConnectToOwnDataManager;
     return DialAddress(ParseAddress(server, kDataManagerPort));
 }
 

@@ -8,7 +8,8 @@ using namespace marketline;
 
 constexpr int kDataManagerPort = 2189;
 
-// An empty server and "127.0.0.1" mean this suite folder's data-manager program, the default pattern the market's data server.
+// An empty server, "127.0.0.1" and "localhost" mean this suite folder's data-manager program.
+// The default pattern means the market's data server.
 Dialer DialDataServer(const std::string& server);
 
 // Of tick counts at which something is due, where 0 means never.

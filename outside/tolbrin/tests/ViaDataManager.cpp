@@ -138,6 +138,14 @@ TEST_F(ViaDataManager, UpdatesUnderWayComeNeitherBeforeTheImageNorAfterTheCancel
     EXPECT_TRUE(nextRecordHolds("XYZ"));
 }
 
+TEST_F(ViaDataManager, EveryNameOfThisComputerMeansTheNotedPort) {
+    for (const char* server : {"", "localhost"}) {
+        const Client other(tolbrin::kQuotes, server, false);
+        CStreamSocket socket;
+        EXPECT_TRUE(m_listener.Accept(socket, kPatience)) << server;
+    }
+}
+
 TEST_F(ViaDataManager, TheNoteOfAProgramThatIsGoneIsNotTrusted) {
     Note(1); // somebody else's process
     m_socket.Close();
