@@ -175,22 +175,23 @@ void MarketQuotes::WithImages(Contracts contracts, std::function<void(const Cont
     if (contracts.empty()) return done(contracts);
     Gathering& gathering = m_gatherings.emplace_back();
     gathering.contracts = std::move(contracts);
-    gathering.missing = gathering.contracts.size();
+    for (size_t i = 0; i < gathering.contracts.size(); ++i) gathering.missing.emplace(gathering.contracts[i].symbol, i);
     gathering.until = TickCount64() + kImageTime;
     gathering.done = std::move(done);
     for (const Contract& contract : gathering.contracts) m_source.AskImage(contract.symbol);
 }
 
 bool MarketQuotes::TakeImage(const std::string& key, std::span<const uint8_t> fields) {
-    for (auto gathering = m_gatherings.begin(); gathering != m_gatherings.end(); ++gathering)
-        for (Contract& contract : gathering->contracts) {
-            if (contract.symbol != key || !contract.image.empty()) continue;
-            // The end field alone stands for "no data".
-            contract.image.assign(fields.begin(), fields.end());
-            if (fields.empty()) contract.image.resize(kFieldHeadSize);
-            if (--gathering->missing == 0) gathering->until = TickCount64();
-            return true;
-        }
+    for (Gathering& gathering : m_gatherings) {
+        const auto place = gathering.missing.find(key);
+        if (place == gathering.missing.end()) continue;
+        std::vector<uint8_t>& image = gathering.contracts[place->second].image;
+        image.assign(fields.begin(), fields.end());
+        if (fields.empty()) image.resize(kFieldHeadSize); // the end field alone stands for "no data"
+        gathering.missing.erase(place);
+        if (gathering.missing.empty()) gathering.until = TickCount64();
+        return true;
+    }
     return false;
 }
 

@@ -7,6 +7,7 @@
 
 #include <list>
 #include <set>
+#include <unordered_map>
 
 namespace tolbrin {
 
@@ -50,7 +51,7 @@ private:
     using Contracts = std::vector<Contract>;
     struct Gathering {
         Contracts contracts;
-        size_t missing = 0;
+        std::unordered_multimap<std::string, size_t> missing; // the places of those without an image
         uint64_t until = 0;
         std::function<void(const Contracts&)> done;
     };
