@@ -11,9 +11,16 @@
 #include "daskel/delivery/DdeValues.h"
 #include "daskel/delivery/DkSocks.h"
 #include "daskel/feed/DkSock.h"
+#include "daskel/feed/UDPFlow.h"
 #include "platform/core/include/Text.h"
 
 using namespace interest;
+
+// The setting only asks for a broadcast. The records of other servers and inputs name no service, and would all be refused.
+static bool TakesBroadcast() {
+    if (!Options().directedBroadcast || Options().DataSourceMode() != 1) return false;
+    return !g_link || g_link->Broadcast().State() == BroadcastState::Enabled;
+}
 
 int CQuoteRecord::Update(UpdateMode mode) {
     if (!IsNormalSymbol(GetSymbol())) SetSymbol(NormalizeSymbol(GetSymbol()));
@@ -33,7 +40,7 @@ int CQuoteRecord::Update(UpdateMode mode) {
     const bool wantsStoring = storing && (wanted & kEntries) && IsStorable(known, wanted) && AcceptsSource(known);
     const CQuoteRecord* record = wantsStoring ? Store(known) : nullptr;
     if (!record) {
-        if (storing && Options().directedBroadcast) return kUpdateRefused;
+        if (storing && TakesBroadcast()) return kUpdateRefused;
         if (issue.source == kFromReceiverStatus) return kUpdateDone;
         m_first = true;
         record = this;
@@ -56,7 +63,7 @@ void CQuoteRecord::Stamp() {
 
 // A broadcast brings everybody's records, also those of services that this account hasn't.
 bool CQuoteRecord::AcceptsSource(const CQuoteRecord* stored) const {
-    if (!Options().directedBroadcast || !(issue.source & (kFromLink | kFromShortRecord))) return true;
+    if (!(issue.source & (kFromLink | kFromShortRecord)) || !TakesBroadcast()) return true;
     const int service = ToInt32(Number(fields::SourceId).value_or(0));
     if (!stored) return service > 0 && (!g_link || g_link->IsCodeAuthorized(service));
     return AcceptsService(service, ToInt32(stored->Number(fields::SourceId).value_or(0)), issue.delayedCode != 0);

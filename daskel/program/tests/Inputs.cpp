@@ -66,6 +66,13 @@ TEST_F(Inputs, Broadcast) {
     }));
 }
 
+TEST_F(Inputs, QuotesComeWhenTheServerHasNoBroadcastToOffer) {
+    const MarketProcess market(kInSession, kSpeed);
+    Set("DirectedBroadcast", "1");
+    const DaskelProcess daskel;
+    ExpectMovingQuote(*Client(daskel.Port(), {"XYZ"}));
+}
+
 TEST_F(Inputs, Receiver) {
     const MarketProcess market(kInSession, kSpeed, "--receiver");
     Set("InternetConnection", "0");
