@@ -61,6 +61,7 @@ void CPelmor::ReadSettings() {
     portSetup.ParseBaud(options.sportsOnly ? "19200" : options.baud);
     setup.ParseFeed(options.feed);
     setup.channel = options.channel;
+    m_startCommandsSent = false; // they tell the receiver its speed
 }
 
 // The port

@@ -87,6 +87,15 @@ TEST_F(Receiver, AMissingPortIsToldAndTakenWhenItComesAndAgainWhenItWasLost) {
     }
 }
 
+TEST_F(Receiver, IsToldItsNewSpeedWhenTheSettingsChange) {
+    PlugIn();
+    Start();
+    HearsUpTo("/A");
+    g_options->baud = "19200";
+    g_main->OnSettingsChanged();
+    EXPECT_NE(HearsUpTo("/A").find("/+F,C /YTG"), std::string::npos);
+}
+
 TEST_F(Receiver, AFatalErrorResetsItWithoutHoldingUpTheProgram) {
     constexpr int kFatal = 0x11;
     PlugIn();
