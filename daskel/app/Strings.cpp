@@ -8,6 +8,7 @@ using namespace texts;
 
 constexpr StringRow kTexts[] = {
     {Blank, "    "},
+    {IdlePrompt, " "}, // without one the status bar offers a help that this program hasn't
     {DataOk, "OK"},
     {Adjust, "ADJ"},
     {NoDataPane, "NODATA"},

@@ -22,6 +22,7 @@ enum Id : UINT {
     Status = 1901,
     InvalidSymbol = 1902,
     NoData = 1903,
+    IdlePrompt = 57345,
     WrongAccount = 58117,
     NoFurtherConnection = 58120,
     AlreadyConnected = 58122,

@@ -2,6 +2,7 @@
 
 #include "daskel/Daskel.h"
 #include "daskel/app/CmdLine.h"
+#include "daskel/app/DkTables.h"
 #include "daskel/app/Strings.h"
 #include "daskel/dialogs/DiagnosticsDialog.h"
 #include "daskel/dialogs/PelmorBox.h"
@@ -152,7 +153,8 @@ void DaskelFrame::OnCancelAll() {
 }
 
 void DaskelFrame::OnAbout() {
-    MessageBox(Format("Zentrik Data Manager %s, build %s\n\nData access: %s\nProxy settings: %s", LoadString(texts::Version),
-                      LoadString(texts::BuildNumber), m_shell.Api()->LibraryText(), m_shell.Api()->ProxyLibraryText()),
+    MessageBox(Format("Zentrik Data Manager %s, build %s\n\nData access: %s\nProxy settings: %s\n%s", LoadString(texts::Version),
+                      LoadString(texts::BuildNumber), m_shell.Api()->LibraryText(), m_shell.Api()->ProxyLibraryText(),
+                      g_tables->RealTimeCodes().GetTitle()),
                "About Data Manager", MB_ICONASTERISK);
 }

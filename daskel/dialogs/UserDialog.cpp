@@ -59,7 +59,7 @@ std::string ServicesText(const CDkAuth& user) {
         const auto service = std::ranges::find(known, number, &CDkTables::Service::number);
         text += (text.empty() ? "" : ", ") + (service == known.end() ? std::to_string(number) : service->code);
     }
-    return text;
+    return text.empty() ? "None" : text;
 }
 
 UserDialog::UserDialog(const std::string& name, CWnd* parent)
