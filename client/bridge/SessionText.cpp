@@ -1,72 +1,116 @@
 #include "client/bridge/SessionText.h"
 
 #include "client/refdata/MarketTime.h"
+#include "client/refdata/SessionInfo.h"
 #include "platform/core/include/Calendar.h"
-#include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/IMarketInfo.h"
 
+#include <algorithm>
+#include <array>
 #include <map>
+#include <mutex>
 #include <vector>
 
 namespace {
 
-constexpr int kDayChange = 17 * 60; // extended hours run from 17:00 of the day before to 17:00
-constexpr int kUtcSide = 1;
+constexpr int kExchangeSide = 0;
+constexpr int kMondayToFriday = 62;                      // bit 0 is Sunday
+constexpr int64_t kFirstDay = 7305, kLastDay = 24836; // 1990 to 2037, in days since 1970
 enum SessionKind { kRegular = 1, kExtended = 2 };
 
 struct Hours {
-    int open, length; // minutes, the opening one from midnight; below 0: the day before
+    int open, close; // minutes from the midnight with which the trading day begins at the exchange; below 0: the evening before
+    int kind;
+    auto operator<=>(const Hours&) const = default;
 };
+using Week = std::array<std::vector<Hours>, 7>; // from Sunday on
 
-// The data manager counts the days from Sunday = bit 0, the text from Sunday = bit 6.
-int DayMask(int days, int shift) {
-    int mask = 0;
-    for (int day = 0; day < 7; ++day)
-        if (days >> day & 1) mask |= 64 >> (day + shift + 7) % 7;
-    return mask;
+// What is left of the exchange's calendar day before and after its regular sessions.
+void AddExtendedHours(std::vector<Hours>& day) {
+    if (day.empty()) return;
+    const int open = day.front().open, close = day.back().close;
+    if (open < 0 || close > kMinutesPerDay) return;
+    if (open > 0) day.insert(day.begin(), {0, open, kExtended});
+    if (close < kMinutesPerDay) day.push_back({close, kMinutesPerDay, kExtended});
+}
+
+Week ReadWeek(IMarketInfo& market, const char* symbol) {
+    Week week;
+    for (int i = 0; i < market.GetSessionCount(symbol); ++i) {
+        int32_t hour = 0, minute = 0, endHour = 0, endMinute = 0, length = 0, days = 0;
+        market.GetSessionDetails(symbol, i, hour, minute, endHour, endMinute, length, days, kExchangeSide);
+        if (length <= 0) continue;
+        int open = hour * 60 + minute, shift = 0;
+        if (IsEveningSession(open, length)) {
+            open -= kMinutesPerDay;
+            shift = days != kMondayToFriday; // tables name the days of the opening, or else none and mean the trading days
+        }
+        for (int day = 0; day < 7; ++day)
+            if (days >> day & 1) week[size_t(day + shift) % 7].push_back({open, open + length, kRegular});
+    }
+    for (std::vector<Hours>& day : week) {
+        std::ranges::sort(day);
+        AddExtendedHours(day);
+    }
+    return week;
 }
 
 std::string Clock(int minutes) {
-    const int day = (minutes % kMinutesPerDay + kMinutesPerDay) % kMinutesPerDay;
-    return Format("%s%d:%02d", minutes < 0 ? "-" : "", day / 60, day % 60);
+    const int ofDay = minutes < 0 ? std::max(minutes + kMinutesPerDay, 0) : minutes;
+    return Format("%s%d:%02d", minutes < 0 ? "-" : "", ofDay / 60, ofDay % 60);
 }
 
-std::string SessionGroup(const std::vector<Hours>& sessions) {
+std::string Definition(const Week& week, int toEastern) {
+    std::map<std::vector<Hours>, int> groups; // to the mask of their days, in which Sunday is 64
+    for (size_t day = 0; day < week.size(); ++day)
+        if (!week[day].empty()) groups[week[day]] |= 64 >> day;
     std::string text;
-    const auto add = [&](int open, int close, int kind) { text += Format("[%s,%s,%d]", Clock(open), Clock(close), kind); };
-    const int first = sessions.front().open, last = sessions.back().open + sessions.back().length;
-    const bool within = first > kDayChange - kMinutesPerDay && last < kDayChange;
-    if (within) add(kDayChange - kMinutesPerDay, first, kExtended);
-    for (const Hours& session : sessions) add(session.open, session.open + session.length, kRegular);
-    if (within) add(last, kDayChange, kExtended);
+    for (const auto& [sessions, mask] : groups) {
+        text += Format("{%d", mask);
+        for (const Hours& hours : sessions) text += Format("[%s,%s,%d]", Clock(hours.open + toEastern), Clock(hours.close + toEastern), hours.kind);
+        text += '}';
+    }
+    return text;
+}
+
+std::string Definitions(const Week& week, IMarketInfo& market, const char* exchange) {
+    std::string text;
+    int last = 0;
+    for (int64_t day = kFirstDay; day <= kLastDay; ++day) {
+        const int64_t noon = day * kSecondsPerDay + kSecondsPerDay / 2; // clocks are changed in the night
+        const ETime date = UtcDateToMarket(noon);
+        const int eastern = int32_t((UtcToMarket(noon) - date).GetValue()) / int(ETime::kMinute);
+        const int toEastern = eastern - market.GetExchangeOffsetAt(int32_t(noon), exchange);
+        if (!text.empty() && toEastern == last) continue;
+        int year = 1801, month = 1, dayOfMonth = 1;
+        if (!text.empty()) date.GetYMD(year, month, dayOfMonth);
+        text += Format("%04d%02d%02d%s\n", year, month, dayOfMonth, Definition(week, toEastern));
+        last = toEastern;
+    }
+    return text;
+}
+
+std::string Holidays(const ICalendar* calendar) {
+    std::string text;
+    for (int i = 0; calendar && i < calendar->GetDateCount(); ++i) {
+        int32_t year = 0, month = 0, day = 0;
+        if (calendar->GetDate(i, year, month, day)) text += Format("%04d%02d%02d%s\n", year, month, day, SessionInfo::kOwnSessionsHoliday);
+    }
     return text;
 }
 
 } // namespace
 
 std::string MakeSessionText(IMarketInfo& market, const char* symbol) {
-    const int64_t now = Now();
-    const int eastern = int((UtcToMarket(now).GetValue() - (now / 2 + 2666563200)) / ETime::kMinute); // minutes from UTC, now
-    std::map<int, std::vector<Hours>, std::greater<>> groups;
-    for (int i = 0; i < market.GetSessionCount(symbol); ++i) {
-        int32_t hour = 0, minute = 0, endHour = 0, endMinute = 0, length = 0, days = 0;
-        market.GetSessionDetails(symbol, i, hour, minute, endHour, endMinute, length, days, kUtcSide);
-        if (length <= 0 || !days) continue;
-        int open = hour * 60 + minute + eastern, shift = 0;
-        // An opening in the evening belongs to the trading day that follows.
-        for (; open < kDayChange - kMinutesPerDay; open += kMinutesPerDay) --shift;
-        for (; open >= kDayChange; open -= kMinutesPerDay) ++shift;
-        groups[DayMask(days, shift)].push_back({open, length});
-    }
-    if (groups.empty()) return "";
-    std::string text = "18010101";
-    for (auto& [mask, sessions] : groups) text += Format("{%d%s}", mask, SessionGroup(sessions));
-    text += '\n';
-    if (const ICalendar* calendar = market.GetSymbolCalendar(symbol))
-        for (int i = 0; i < calendar->GetDateCount(); ++i) {
-            int32_t year = 0, month = 0, day = 0;
-            if (calendar->GetDate(i, year, month, day)) text += Format("%04d%02d%02dH\n", year, month, day);
-        }
-    return text;
+    const Week week = ReadWeek(market, symbol);
+    if (std::ranges::all_of(week, &std::vector<Hours>::empty)) return "";
+    // Thousands of symbols share a few hours, and a walk through all days takes milliseconds.
+    static std::mutex mutex;
+    static std::map<std::pair<std::string, Week>, std::string> known;
+    const std::lock_guard lock(mutex);
+    const char* exchange = market.GetTimeZoneName(symbol);
+    std::string& definitions = known[{exchange, week}];
+    if (definitions.empty()) definitions = Definitions(week, market, exchange);
+    return definitions + Holidays(market.GetSymbolCalendar(symbol));
 }

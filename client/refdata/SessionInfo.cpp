@@ -76,6 +76,7 @@ void SessionInfo::createSessions(const std::string& text) {
         def.date.SetYMDFromNumber(ParseInt(line));
         if (rest.starts_with('H')) {
             m_holidays.insert(def.date);
+            if (!rest.starts_with(kOwnSessionsHoliday)) m_closedEvenings.insert(def.date);
             continue;
         }
         if (Trim(line).empty()) continue;
@@ -138,13 +139,13 @@ void SessionInfo::BuildWeeklyCache(ETime time) {
         if (group == def->groups.end()) continue;
         for (const Session& session : group->sessions) {
             if (!(session.kind & m_kindMask)) continue;
-            if (session.start < 0 && m_holidays.contains(day - ETime(ETime::kDay))) continue;
+            if (session.start < 0 && m_closedEvenings.contains(day - ETime(ETime::kDay))) continue;
             const ETime open = day.GetValue() + uint32_t(session.start) * ETime::kMinute;
-            m_cache.push_back({open, open + ETime(uint32_t(session.length) * ETime::kMinute), session.kind});
+            m_cache.push_back({open, open + ETime(uint32_t(session.length) * ETime::kMinute), session.kind, day});
         }
     }
     std::ranges::stable_sort(m_cache, {}, &Cached::open);
-    if (m_cache.empty()) m_cache.push_back({week, week, 0}); // so that stepping never stands still
+    if (m_cache.empty()) m_cache.push_back({week, week, 0, week}); // so that stepping never stands still
 }
 
 int SessionInfo::getIndexInWeeklyCache(ETime time, bool forward) {
@@ -206,15 +207,27 @@ uint16_t SessionInfo::GetInfo() const {
     return session ? session->kind : uint16_t(0);
 }
 
+ETime SessionInfo::GetTradingDay() const {
+    const Cached* session = Current("SessionInfo::GetTradingDay");
+    return session ? session->day : ETime();
+}
+
 ETime SessionInfo::GetNextOpen() const { return m_current + 1 < int(m_cache.size()) ? m_cache[size_t(m_current + 1)].open : ETime(); }
 
-bool SessionInfo::AllLengthsDivisibleBy(int minutes) const {
-    if (minutes <= 0) return false;
+template <class Test> bool SessionInfo::AllSessions(Test test) const {
     for (const SessionDef& def : m_defs)
         for (const SessionDOW& group : def.groups)
             for (const Session& session : group.sessions)
-                if (session.kind & m_kindMask && session.length % minutes) return false;
+                if (session.kind & m_kindMask && !test(session)) return false;
     return true;
+}
+
+bool SessionInfo::AllLengthsDivisibleBy(int minutes) const {
+    return minutes > 0 && AllSessions([&](const Session& session) { return session.length % minutes == 0; });
+}
+
+bool SessionInfo::AllOpensOnGrid(int origin, int minutes) const {
+    return minutes > 0 && AllSessions([&](const Session& session) { return (session.start - origin) % minutes == 0; });
 }
 
 Session SessionInfo::GetRegularSession() const {
@@ -232,6 +245,7 @@ Session SessionInfo::GetRegularSession() const {
 void SessionInfo::Clear() {
     m_defs.clear();
     m_holidays.clear();
+    m_closedEvenings.clear();
     m_cache.clear();
     m_week = 0;
     m_current = 0;

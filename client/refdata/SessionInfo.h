@@ -33,6 +33,8 @@ struct SessionDef {
 class SessionInfo {
 public:
     static constexpr char kDefaultSessions[] = "18010101{62[9:30,16:00,1]}\n19961128H\n19961225H\n";
+    // Behind a holiday's date in place of "H": the next day keeps what opens on the holiday's evening.
+    static constexpr char kOwnSessionsHoliday[] = "HO";
 
     bool Init(const HoursQuery& query); // false only when its text holds no definition
     void createSessions(const std::string& text);
@@ -43,8 +45,10 @@ public:
     ETime GetOpen() const; // of the current session
     ETime GetClose() const;
     uint16_t GetInfo() const;
+    ETime GetTradingDay() const; // its midnight; the session may open on the day before
     ETime GetNextOpen() const; // 0 when it is the last of its week
     bool AllLengthsDivisibleBy(int minutes) const;
+    bool AllOpensOnGrid(int origin, int minutes) const; // that runs through the minute `origin` of the day
     Session GetRegularSession() const;
     void Clear();
 
@@ -52,11 +56,13 @@ private:
     struct Cached {
         ETime open, close;
         uint16_t kind = 0;
+        ETime day;
     };
     void ReadDefinition(SessionDef& def, std::string_view line, const std::string& text);
     const SessionDef* FindSessionDef(ETime day) const;
     void BuildWeeklyCache(ETime time);
     int getIndexInWeeklyCache(ETime time, bool forward);
+    template <class Test> bool AllSessions(Test test) const;
     const Cached* Current(const char* function) const;
 
     ETime m_week; // its Sunday, 0:00
@@ -65,4 +71,5 @@ private:
     uint8_t m_kindMask = 1;
     std::vector<SessionDef> m_defs;
     std::set<ETime> m_holidays;
+    std::set<ETime> m_closedEvenings; // holidays on which the next day's sessions don't open either
 };

@@ -28,11 +28,14 @@ static constexpr Exchange kExchanges[] = {
 static constexpr Exchange kForexExchange = {"FX", "FX", "Forex", 120, Summer::None, 0, kSecondsPerDay, kForex};
 static constexpr Exchange kFuturesExchange = {"", "CME", "Eastern", -300, Summer::America, At(9, 30), At(16, 0), kChicago};
 static constexpr Exchange kIndexExchange = {"", "INDEX", "Eastern", -300, Summer::America, At(9, 30), At(16, 0), kNewYork};
+// From 17:00 in Chicago to 16:00 of the next day. Its clock is seven hours ahead of the town's, so that a session lies within one day.
+static constexpr Exchange kNightExchange = {"", "CME", "Central", 60, Summer::America, 0, At(23, 0), kChicago};
 
 std::span<const Exchange> Exchanges() { return kExchanges; }
 const Exchange& ForexExchange() { return kForexExchange; }
 const Exchange& FuturesExchange() { return kFuturesExchange; }
 const Exchange& IndexExchange() { return kIndexExchange; }
+const Exchange& NightExchange() { return kNightExchange; }
 
 const Exchange& ExchangeWithEnding(std::string_view ending) {
     for (const Exchange& exchange : kExchanges)

@@ -34,8 +34,11 @@ constexpr KnownSymbol kKnown[] = {
 };
 constexpr const char* kMarketList[] = {"XYZ", "IBM", "MSFT", "ABC", "SPL", "CXA", "AAA", "BBB", "CCC", "DDD", "EEE", "FFF"};
 
+constexpr std::string_view kNightRoot = "NGT", kBondRoot = "BND";
+constexpr int kBondUnits = 32, kBondPrice = 130;
+
 // Roots that have fewer contracts than one a month.
-constexpr struct { std::string_view root, months; } kFutureCycles[] = {{"ES", "HMUZ"}};
+constexpr struct { std::string_view root, months; } kFutureCycles[] = {{"ES", "HMUZ"}, {kNightRoot, "HMUZ"}, {kBondRoot, "HMUZ"}};
 
 int Number(std::string_view text) {
     int value = 0;
@@ -190,6 +193,16 @@ char Listing::Letter() const {
     }
 }
 
+char Listing::UnitCode() const {
+    if (in32nds) return 'k';
+    return kind == Kind::Clock ? 'E' : kind == Kind::Forex ? 'o' : 'm';
+}
+
+double Listing::Unit() const {
+    if (in32nds) return 1.0 / kBondUnits;
+    return kind == Kind::Clock ? 1 : kind == Kind::Forex ? 0.0001 : 0.01;
+}
+
 int Listing::ValueStep() const {
     switch (kind) {
     case Kind::Clock: return 10;
@@ -239,6 +252,12 @@ Listing Listings::Future(std::string_view root, std::string_view ending, Contrac
     Listing found = Root(std::string(root) + std::string(ending));
     found.kind = Kind::Future;
     if (found.exchange == &Exchanges()[0]) found.exchange = &FuturesExchange();
+    if (found.root == kNightRoot) found.exchange = found.price.exchange = &NightExchange();
+    if (found.root == kBondRoot) {
+        found.in32nds = true;
+        found.price.base = kBondPrice * kBondUnits;
+        found.price.speed = 2;
+    }
     found.contract = contract;
     found.symbol = std::string(root) + ' ' + FutureCode(contract) + std::string(ending);
     found.trades = Draws(m_seed, found.symbol);
@@ -513,5 +532,6 @@ int64_t PriceOf(const Listing& listing, PriceDay& line, int day, int second) {
     const int64_t underlying = listing.kind == Kind::FutureOption ? carried(listing.contract) : price;
     const double years = ((listing.contract.expiry - day) * double(kSecondsPerDay) + listing.exchange->close - second)
                          / (kDaysPerYear * double(kSecondsPerDay));
-    return std::max<int64_t>(1, std::llround(OptionValue(double(underlying) / 100, listing.strike, years, listing.side) * 100));
+    const double perPoint = std::round(1 / listing.Unit());
+    return std::max<int64_t>(1, std::llround(OptionValue(double(underlying) / perPoint, listing.strike, years, listing.side) * perPoint));
 }

@@ -28,11 +28,12 @@ struct Listing {
     Contract second;   // the other leg
     double strike = 0;
     char side = 0;          // 'C' or 'P'
+    bool in32nds = false;
     bool corrected = false; // some of its trades are put right a minute later
 
     char Letter() const; // the category of its records
-    char UnitCode() const { return kind == Kind::Clock ? 'E' : kind == Kind::Forex ? 'o' : 'm'; }
-    double Unit() const { return kind == Kind::Clock ? 1 : kind == Kind::Forex ? 0.0001 : 0.01; }
+    char UnitCode() const;
+    double Unit() const;
     bool IsFund() const { return kind == Kind::MutualFund || kind == Kind::MoneyFund; }
     int ValueStep() const; // seconds between the values of what is computed and not traded; else 0
     bool IsContract() const { return kind >= Kind::Future; }

@@ -145,10 +145,16 @@ void QuoteFeed::AddStatus(CLastRecType& record, const char* subject, int64_t tim
     AddTime(record, fields::SettlementTime, exchange.TimeAt(exchange.DayAt(m_trade.time), exchange.close));
 }
 
+// Of the session that is shown, as its daily bar has it.
+void QuoteFeed::AddInterest(CLastRecType& record) const {
+    const int day = m_values.trades ? m_listing.exchange->DayAt(m_trade.time) : m_day->Day();
+    record.AddLongField(fields::Interest, OpenInterest(m_listing, day));
+}
+
 void QuoteFeed::AddContract(CLastRecType& record) const {
     if (!m_listing.IsContract()) return;
     const Date expiry = DateOfDay(m_listing.contract.expiry);
-    record.AddLongField(fields::Interest, OpenInterest(m_listing, m_day->Day()));
+    AddInterest(record);
     if (m_listing.IsOption()) {
         record.AddStringField(fields::Underlying, m_listing.root);
         record.AddByteField(fields::Side, uint8_t(m_listing.side));
@@ -244,6 +250,7 @@ void QuoteFeed::SendTrade(const Trade& trade, const Take& take) {
         }
         TakeTrade(trade);
         AddSession(record);
+        if (m_listing.IsContract() && m_values.trades == 1) AddInterest(record);
         record.AddLongField(fields::Conditions, 0);
     }
     AddStatus(record, kTradeStatus, trade.time);

@@ -4,6 +4,7 @@
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/include/IMarketInfo.h"
 #include "quillmod/include/IQuote.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/TimeHelpers.h"
@@ -27,9 +28,14 @@ int32_t NormalizeBarTime(int32_t time, IBar::EINTERVAL interval) {
     }
 }
 
-int32_t ToExchangeTime(int32_t time, std::string_view exchange) {
-    const int offset = SymbolDefaults().GetExchangeOffsetAt(time, exchange);
-    return offset == -1 ? time : SaturateTime(time + int64_t(offset) * 60);
+int32_t ToTradingDay(int32_t time, std::string_view symbol) {
+    const int offset = SymbolDefaults().GetSymbolExchangeOffsetAt(time, symbol);
+    if (offset == -1) return time;
+    int32_t hour, minute, endHour, endMinute, length;
+    DaySet days;
+    SymbolDefaults().GetSpecSessionDetails(symbol, hour, minute, endHour, endMinute, length, days, 0, CSpecSession::kTableSide);
+    const int open = hour * 60 + minute, beforeMidnight = IsEveningSession(open, length) ? kMinutesPerDay - open : 0;
+    return SaturateTime(time + int64_t(offset + beforeMidnight) * 60);
 }
 
 IBar::EINTERVAL CTolbrinBar::GetInterval() const { return EINTERVAL(Get32le(&m_record[tolbrin::minute_bar::kInterval])); }
@@ -90,7 +96,7 @@ static int32_t TimeOfQuote(const IQuote& quote, bool quoteOnly, IBar::EINTERVAL 
     if (!quote.GetLong(quoteOnly ? IQuote::FIELD_BID_TIME : IQuote::FIELD_TRADE_TIME, time)
         && !quote.GetLong(IQuote::FIELD_RECORD_DATE_TIME, time))
         return 0;
-    return time && IBarSet::IsDWM(interval) ? ToExchangeTime(time, SymbolDefaults().GetTimeZoneName(quote.GetSymbol())) : time;
+    return time && IBarSet::IsDWM(interval) ? ToTradingDay(time, quote.GetSymbol()) : time;
 }
 
 bool CGenericBar::ReadQuote(const IQuote& quote, bool dailySettlement) {

@@ -10,8 +10,9 @@ class IQuote;
 
 // The start of the day, week (Monday) or month that holds the time, in UTC; minute bars keep their time.
 int32_t NormalizeBarTime(int32_t time, IBar::EINTERVAL interval);
-// The exchange's wall time as if it were UTC, whose day is the trading day; unchanged when the tables don't know the exchange.
-int32_t ToExchangeTime(int32_t time, std::string_view exchange);
+// The wall time of the symbol's exchange as if it were UTC, moved so that its day is the trading day: an evening's session counts to
+// the next one. Unchanged when the tables don't know the exchange.
+int32_t ToTradingDay(int32_t time, std::string_view symbol);
 
 // Authoritative: the feed's own bar, not one built from live quotes. Complete: it will not change any more.
 class CInternalBar : public IBar {

@@ -1,9 +1,8 @@
 #include "quillmod/bars/BarBuilder.h"
 
+#include "platform/core/include/Clock.h"
 #include "quillmod/include/Quillmod.h"
-#include "quillmod/manager/Environment.h"
 #include "quillmod/manager/TimeHelpers.h"
-#include "quillmod/tables/SymbolDefaults.h"
 
 #include <cmath>
 #include <utility>
@@ -34,13 +33,12 @@ QuoteSample::QuoteSample(Quillmod* manager, const IQuote* quote) : quote(quote) 
 }
 
 CBarBuilder::CBarBuilder(const char* symbol, IBar::EINTERVAL interval, int sessionHour, int sessionMinute)
-    : m_symbol(symbol), m_interval(interval), m_sessionHour(sessionHour), m_sessionMinute(sessionMinute),
-      m_timeZoneName(SymbolDefaults().GetTimeZoneName(symbol)) {}
+    : m_symbol(symbol), m_interval(interval), m_grid(symbol, interval, sessionHour, sessionMinute, SaturateTime(Now())) {}
 
 CGenericBar CBarBuilder::MakeMinuteBar(int32_t time, double price, double size) const {
     CGenericBar bar;
     bar.SetInterval(m_interval);
-    bar.SetStartTime(AlignToIntervalStart(time, m_interval, m_sessionHour, m_sessionMinute));
+    bar.SetStartTime(m_grid.BarStart(time));
     bar.SetEndTime(SaturateTime(bar.GetStartTime() + int64_t(m_interval) * 60));
     bar.SetOpen(price);
     bar.SetHigh(price);
@@ -62,9 +60,10 @@ CGenericBar CBarBuilder::MakeBar(const QuoteSample& sample) const {
     if (sample.date)
         bar.SetStartTime(YyyymmddToEpochSeconds(sample.date));
     else if (sample.time)
-        bar.SetStartTime(ToExchangeTime(sample.time, m_timeZoneName));
+        bar.SetStartTime(ToTradingDay(sample.time, m_symbol));
     bar.NormalizeStartTime();
     bar.SetVolume(m_interval == IBar::kDaily ? sample.totalVolume : sample.tradeSize);
+    if (double interest; sample.quote->GetDouble(IQuote::FIELD_OPEN_INTEREST, interest)) bar.SetOpenInterest(interest);
     return bar;
 }
 

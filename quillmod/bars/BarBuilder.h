@@ -1,6 +1,7 @@
 // Turns each update of a symbol's quote into one bar, which the subscription merges into its newest one.
 #pragma once
 #include "quillmod/bars/Bar.h"
+#include "quillmod/bars/BarGrid.h"
 #include "quillmod/include/IQuote.h"
 
 #include <string>
@@ -30,6 +31,7 @@ public:
     void OnQuote(const QuoteSample& sample);
     CGenericBar MakeBar(const QuoteSample& sample) const;
     CGenericBar MakeMinuteBar(int32_t time, double price, double size) const; // of a single trade
+    const BarGrid& GetGrid() const { return m_grid; }
 
 protected:
     std::string m_symbol;
@@ -37,8 +39,7 @@ protected:
 
 private:
     std::vector<IBarBuilder*> m_listeners;
-    int m_sessionHour, m_sessionMinute;
-    std::string m_timeZoneName;
+    BarGrid m_grid;
 };
 
 class CAutoBarBuilder : public CBarBuilder, public IQuoteListener {

@@ -80,7 +80,7 @@ int BarSet::MergeBar(CGenericBar& stored, const CGenericBar& update) const {
     const bool liveIntoHistory = stored.isAuthoritative() && !update.isAuthoritative();
     const bool historyIntoLive = !stored.isAuthoritative() && update.isAuthoritative();
     if (liveIntoHistory || followsLast) stored.SetLast(update.GetLast());
-    if (liveIntoHistory && stored.GetOpenInterest() == 0) stored.SetOpenInterest(update.GetOpenInterest());
+    if (liveIntoHistory && update.GetOpenInterest() != 0) stored.SetOpenInterest(update.GetOpenInterest());
     if (historyIntoLive || followsLast) stored.SetOpen(update.GetOpen());
     return 1;
 }
@@ -97,6 +97,12 @@ void BarSet::AddLiveBar(const CGenericBar& bar) {
 void BarSet::MergeBarSet(const BarSet& other) {
     IAutoLock lock(this);
     if (other.m_bars.empty()) return;
+    // The pieces of an answer fill a hole one after the other; bar by bar, each would move all that came before it.
+    if (const size_t at = IndexAt(other.GetFirstBarTime()); at > 0 && at < m_bars.size() && m_bars[at].GetStartTime() > other.GetLastBarTime()) {
+        m_bars.insert(m_bars.begin() + ptrdiff_t(at), other.m_bars.begin(), other.m_bars.end());
+        if (at < m_historyCount) m_historyCount += other.m_bars.size();
+        return;
+    }
     // What is older than this set goes in front in one piece, the rest bar by bar.
     const size_t older = m_bars.empty() ? other.m_bars.size() - 1 : other.IndexAt(GetFirstBarTime());
     for (size_t i = older; i < other.m_bars.size(); ++i) AddBar(other.m_bars[i]);

@@ -92,6 +92,8 @@ int CBarSetRequester::Submit(int32_t start, int32_t end) {
     m_lastRequestedStart = start;
     m_lastRequestedEnd = end;
     m_addedInPass = 0;
+    m_passFrom = end > 0 ? m_options.grid.SameSince(end) : 0;
+    m_passCut = m_startTime != -1 && m_startTime < m_passFrom;
     m_request = CBarRequest::CreateBarRequest(&m_manager);
     m_request->m_useSettlement = m_options.useSettlement;
     if (m_countMode)
@@ -100,7 +102,7 @@ int CBarSetRequester::Submit(int32_t start, int32_t end) {
         m_request->Initialize(m_symbol.c_str(), start, end, m_interval);
     const int32_t today = m_manager.GetServerTime() / kSecondsPerDay * kSecondsPerDay;
     m_request->m_formTSwitch = 1;
-    m_request->m_sessionOpen = today + (m_options.sessionStartHour * 60 + m_options.sessionStartMinute) * 60;
+    m_request->m_sessionOpen = today + m_options.grid.OpenMinuteAt(end > 0 ? end : today) * 60;
     m_request->m_sessionClose = m_options.sessionEndHour * 100 + m_options.sessionEndMinute;
     m_request->m_midnightSwitch = m_options.midnightSwitch;
     m_request->m_optionSwitch = m_options.optionSwitch;
@@ -151,7 +153,12 @@ void CBarSetRequester::OnBars(BarSet* delivered, void*, int endOfList) {
     Trace(LogSwitch::BarProc, "OnBars this=0x%x sym=%s barset.size=%d", reinterpret_cast<uintptr_t>(this), m_symbol, count);
     m_bars.adjustFactor = delivered->adjustFactor;
     m_bars.useSettlement = delivered->useSettlement;
-    const int32_t oldest = count ? delivered->GetFirstBarTime() : endOfList ? delivered->GetDeliveredBegin() : 0;
+    int32_t oldest = count ? delivered->GetFirstBarTime() : endOfList ? delivered->GetDeliveredBegin() : 0;
+    if (oldest > 0 && oldest < m_passFrom) { // a request has one open for all its days, so those beyond the change are asked for again
+        m_passCut = m_passCut || (count && m_startTime == -1);
+        delivered->ShrinkToTime(m_passFrom, 0);
+        oldest = m_passFrom;
+    }
     KeepBars(*delivered);
     const int added = m_bars.GetCount() - before;
     m_receivedCount += added;
@@ -163,9 +170,11 @@ void CBarSetRequester::OnBars(BarSet* delivered, void*, int endOfList) {
     m_nRequestBackfillMultiplier = count ? 1 : m_nRequestBackfillMultiplier * 2;
     Trace(LogSwitch::BarProcTrace, "OnBars after bar processing: m_nRequestBackfillMultiplier=%d", m_nRequestBackfillMultiplier);
 
-    if (endOfList && !m_backFillComplete) {
+    if (endOfList && !m_backFillComplete && m_passCut && m_startTime != -1) {
+        m_failed = Submit(m_startTime, m_passFrom - 1) != 0;
+    } else if (endOfList && !m_backFillComplete) {
         Trace(LogSwitch::BarProcTrace, "OnBars got end of list");
-        m_backFillComplete = m_startTime != -1 || (m_wantedCount > 0 && !m_addedInPass) || m_receivedCount >= m_wantedCount
+        m_backFillComplete = m_startTime != -1 || (m_wantedCount > 0 && !m_addedInPass && !m_passCut) || m_receivedCount >= m_wantedCount
                              || m_nRequestBackfillMultiplier >= kFurthestLookBack;
         if (!m_backFillComplete) CalculateNeededBars();
     }
@@ -182,8 +191,7 @@ void CBarSetRequester::CalculateNeededBars() {
 
 void CBarSetRequester::Send() {
     const bool complete = isComplete();
-    // Corrected bars take the place of others, so they go over in one piece.
-    if (m_correctionRange && !complete) return;
+    if (DeliversInOnePiece() && !complete) return;
     IBarCallback* const subscription = complete ? m_subscription.exchange(nullptr) : m_subscription.load();
     Trace(LogSwitch::BarProc, "Send sym=%s interval=%d count=%d callback=0x%x", m_symbol, m_interval, m_bars.GetCount(),
           reinterpret_cast<uintptr_t>(subscription));
@@ -219,6 +227,13 @@ bool CBarSetRequester::AskAgain() {
     return Submit(m_lastRequestedStart, m_lastRequestedEnd) == 0;
 }
 
+void CBarSetRequester::StartOver() {
+    m_bars.Clear();
+    m_receivedCount = m_lastRequestedStart = m_lastRequestedEnd = 0;
+    m_nRequestBackfillMultiplier = 1;
+    m_backFillComplete = m_unanswered = false;
+}
+
 // --- With today's bar ---
 
 CBarSetRequesterB::~CBarSetRequesterB() {
@@ -248,6 +263,7 @@ void CBarSetRequesterB::Start() {
     // Bars that end in the past have nothing to do with today.
     m_isDailyBarComplete = !IBarSet::IsDWM(m_interval) || m_endTime < m_manager.GetServerTime() - kSecondsPerDay;
     m_historyStarted = m_isDailyBarComplete || m_interval == IBar::kDaily;
+    m_waitsForQuote = !m_historyStarted;
     if (!m_isDailyBarComplete) {
         m_quote = m_manager.SubscribeQuote(m_symbol.c_str(), this, 1);
         if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->AddTimer(kQuoteTimeout, this, 0);
@@ -257,9 +273,9 @@ void CBarSetRequesterB::Start() {
 
 // Weeks and months get the volume of the quote's day added, so their history has to end before that day: it waits for the quote.
 void CBarSetRequesterB::StartHistory(int32_t quoteDay) {
-    if (std::exchange(m_historyStarted, true)) return;
-    m_endsBeforeToday = quoteDay > 0;
-    if (m_endsBeforeToday) m_endTime = std::min(m_endTime, quoteDay - 1);
+    m_historyStarted = true;
+    m_quoteDay = quoteDay;
+    m_endTime = quoteDay ? std::min(m_wantedEnd, quoteDay - 1) : m_wantedEnd;
     if (m_startTime == -1) m_earliestReceived = m_endTime;
     CBarSetRequester::Start();
 }
@@ -277,6 +293,11 @@ void CBarSetRequesterB::OnQuoteUpdate(IQuote* quote) {
     if (const CGenericBar day(*quote, IBar::kDaily, false); day.IsValid()) FinishToday(day.GetStartTime());
 }
 
+int32_t CBarSetRequesterB::QuoteDay() const {
+    if (!m_quote || m_quote->IsExpired() || m_quote->IsPremarket()) return 0;
+    return CGenericBar(*m_quote, IBar::kDaily, false).GetStartTime();
+}
+
 void CBarSetRequesterB::OnQuoteError(IQuote*, int code) {
     const auto held = shared_from_this();
     m_quoteError = code;
@@ -292,15 +313,21 @@ void CBarSetRequesterB::OnTimerHeapEvent(intptr_t) {
 
 // From the quote as it is now, since live updates count from here on.
 void CBarSetRequesterB::AddToday() {
-    if (!m_quote || m_quote->IsExpired() || m_quote->IsPremarket()) return;
-    CGenericBar today(*m_quote, m_interval, m_options.useSettlement);
-    if (!today.IsValid()) return;
-    if (m_interval != IBar::kDaily && !m_endsBeforeToday) today.SetVolume(0); // the history has it
-    m_bars.AddBar(today);
+    if (!QuoteDay()) return;
+    m_bars.AddBar(CGenericBar(*m_quote, m_interval, m_options.useSettlement));
     ++m_receivedCount;
 }
 
 bool CBarSetRequesterB::ReadyForFinalSend() {
+    if (m_waitsForQuote && !m_failed && QuoteDay() != m_quoteDay) { // the market has opened meanwhile: a day would lie between the two
+        StartOver();
+        StartHistory(QuoteDay());
+        return false;
+    }
+    if (m_unanswered && QuoteDay()) { // today's bar alone would pass for the whole week or month
+        if (!AskAgain()) Refuse(kErrorNoAnswer);
+        return false;
+    }
     AddToday();
     if (m_receivedCount || m_correctionRange || IsFuturesSymbolExpired(m_symbol) || IsParsedOptionSymbol(m_symbol)) return true;
     if (m_quoteError) {

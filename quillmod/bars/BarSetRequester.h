@@ -1,6 +1,7 @@
 // Fetches the history of one subscription in as many passes as it takes, keeps what lies in the session, and hands the whole over after
 // each answer. Shared, since its subscription may let it go during a delivery.
 #pragma once
+#include "quillmod/bars/BarGrid.h"
 #include "quillmod/bars/BarService.h"
 #include "quillmod/bars/BarSet.h"
 #include "quillmod/manager/TimerHeap.h"
@@ -19,6 +20,7 @@ struct BarRequestOptions {
     int sessionFilter = 0, midnightSwitch = 0, optionSwitch = 0;
     bool splitAdjust = false, useSettlement = false;
     int32_t optionValue = 0;
+    BarGrid grid;
 };
 
 struct CorrectionRange {
@@ -53,6 +55,8 @@ protected:
     void Send();
     void Refuse(int code);       // an error in place of the final delivery
     bool AskAgain();             // for what got no answer at all; once
+    void StartOver(); // forgets what has come
+    virtual bool DeliversInOnePiece() const { return m_correctionRange.has_value(); } // corrected bars take the place of others
     virtual void OnFinished() {} // the subscription has everything
 
     CInternalManager& m_manager;
@@ -85,6 +89,8 @@ private:
     RequestHandle m_handle;
     std::unique_ptr<CID::IEvent> m_correction;
     int m_addedInPass = 0;
+    int32_t m_passFrom = 0;      // the last request's bars lie right from this time on
+    bool m_passCut = false;      // and it reached further back
     bool m_countMode;
     int32_t m_lastRequestedStart = 0, m_lastRequestedEnd = 0; // a repeated range would never end
     int32_t m_timeOfLastRequest = 0;
@@ -112,11 +118,15 @@ private:
     static constexpr int kQuoteTimeout = 15; // seconds
     void StartHistory(int32_t quoteDay);
     void FinishToday(int32_t quoteDay); // 0: there is none
+    int32_t QuoteDay() const; // 0: the quote has no bar for it
     void AddToday();
+    bool DeliversInOnePiece() const override { return m_waitsForQuote || CBarSetRequester::DeliversInOnePiece(); }
     void OnFinished() override;
 
     bool m_isDailyBarComplete = false; // it is known, or not to be had
-    bool m_historyStarted = false, m_endsBeforeToday = false;
+    bool m_historyStarted = false;
+    bool m_waitsForQuote = false; // weeks and months, whose history ends before the quote's day
+    int32_t m_quoteDay = 0, m_wantedEnd = m_endTime;
     int m_quoteError = 0;
     IQuote* m_quote = nullptr;
     std::unique_ptr<SymbolValidator> m_validator;

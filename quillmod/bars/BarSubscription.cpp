@@ -54,7 +54,8 @@ CBarSubscription::CBarSubscription(CInternalManager& manager, CBarService* servi
                 .midnightSwitch = options.GetMidnightSwitch(),
                 .optionSwitch = options.GetOptionSwitch(),
                 .splitAdjust = options.GetSplitAdjust() != 0,
-                .useSettlement = options.GetUseSettlement() != 0},
+                .useSettlement = options.GetUseSettlement() != 0,
+                .grid = m_barBuilder.GetGrid()},
       m_startTime(options.GetStartTime()), m_endTime(options.GetRealTime() ? std::max(options.GetEndTime(), manager.GetServerTime())
                                                                            : options.GetEndTime()), // up to the live trades
       m_wantedCount(options.GetBarCount()), m_realTime(options.GetRealTime()), m_join(manager, m_barBuilder, *this, symbol, interval),
@@ -147,7 +148,7 @@ void CBarSubscription::OnBars(BarSet* bars, void* correctionRange, int complete)
 void CBarSubscription::StartRealTime() {
     m_outage.Take(); // before now it cost nothing
     m_barBuilder.Start();
-    if (GetInterval() > 0) m_join.Begin(GetLastBarTime(), m_options.splitAdjust);
+    if (GetInterval() > 0) m_join.Begin(GetLastBarTime(), GetLastBar(), m_options.splitAdjust);
     if (!m_quote) m_quote = m_manager.SubscribeQuote(GetSymbol(), this, 1);
 }
 
@@ -283,7 +284,7 @@ void CBarSubscription::ApplyCorrection(std::unique_ptr<CID::IEvent> event) {
     const int interval = GetInterval();
     if (interval <= 0 || (manual && !found) || (found && beacon <= GetFirstBarTime())) return;
     if (!found) return Reread(0, 0, {}, std::move(event)); // the server knows which bars it is about
-    const int32_t bar = AlignToIntervalStart(beacon, interval, m_options.sessionStartHour, m_options.sessionStartMinute);
+    const int32_t bar = m_options.grid.BarStart(beacon);
     const int32_t start = bar - interval * 120, end = bar + interval * 180;
     Reread(start, end, {start, end}, std::move(event));
 }

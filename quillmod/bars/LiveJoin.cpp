@@ -7,8 +7,9 @@
 LiveJoin::LiveJoin(CInternalManager& manager, const CBarBuilder& builder, Owner& owner, const char* symbol, IBar::EINTERVAL interval)
     : m_manager(manager), m_builder(builder), m_owner(owner), m_gap(manager, *this), m_live(&manager, symbol, interval, false, 0, 0) {}
 
-void LiveJoin::Begin(int32_t from, bool splitAdjust) {
+void LiveJoin::Begin(int32_t from, const IBar* last, bool splitAdjust) {
     m_from = from;
+    m_historyVolume = last && last->GetStartTime() == from ? last->GetVolume() : 0;
     m_splitAdjust = splitAdjust;
     m_live.Clear();
     m_gap.Begin(from);
@@ -35,7 +36,9 @@ void LiveJoin::OnGapFilled(const std::vector<CInternalTic>& tics) {
         const CGenericBar bar = m_builder.MakeMinuteBar(tic->GetTime(), tic->GetPrice(), size);
         if (bar.GetStartTime() >= m_from && m_owner.TakesTrade(bar.GetStartTime())) bars.AddLiveBar(bar);
     }
-    const bool known = bars.GetCount(); // some markets tell no single trades
+    // Some markets tell no single trades. An empty gap is believed when the live trades account for the history's last bar.
+    const CGenericBar* const heard = m_live.FindBar(m_from);
+    const bool known = bars.GetCount() || (heard && heard->GetVolume() >= m_historyVolume);
     for (int i = 0; i < m_live.GetCount(); ++i) {
         CGenericBar bar = m_live.At(size_t(i));
         bar.setAuthoritative(false);

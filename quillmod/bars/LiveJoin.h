@@ -21,7 +21,7 @@ public:
 
     LiveJoin(CInternalManager& manager, const CBarBuilder& builder, Owner& owner, const char* symbol, IBar::EINTERVAL interval);
 
-    void Begin(int32_t from, bool splitAdjust); // before the next update of the symbol's quote
+    void Begin(int32_t from, const IBar* last, bool splitAdjust); // with the history's last bar, before the quote's next update
     void End() { m_gap.End(); }
     int32_t OldestUnsure(int32_t time) const { return m_gap.IsOpen() && m_from ? std::min(m_from, time) : time; }
     void OnQuote(const IQuote& quote) { m_gap.OnQuote(quote); }
@@ -37,5 +37,6 @@ private:
     TicGap m_gap;
     bool m_splitAdjust = false;
     int32_t m_from = 0;
+    uint32_t m_historyVolume = 0; // of the bar that starts there
     BarSet m_live; // since the first live second
 };

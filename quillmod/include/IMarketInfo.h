@@ -26,6 +26,9 @@ protected:
     ~ISymbolSplitContainer() = default;
 };
 
+// A session that lies mostly behind midnight belongs to the day after its opening. Both are minutes, the open in the exchange's time.
+constexpr bool IsEveningSession(int open, int length) { return open + length / 2 > 24 * 60; }
+
 class IMarketInfoListener {
 public:
     virtual void OnMarketInfo(int value) = 0;

@@ -268,7 +268,10 @@ void CInternalTic::ApplySplits(const ISymbolSplitContainer& splits) {
         Put32le(&m_payload[at], value >= UINT32_MAX ? UINT32_MAX : uint32_t(std::max(value, 0.0)));
     };
     price(kPrice);
-    if (IsTrade()) return quantity(kTotalVolume);
+    if (IsTrade()) {
+        quantity(kTradeSize);
+        return quantity(kTotalVolume);
+    }
     price(kAsk);
     quantity(kBidSize);
     quantity(kAskSize);

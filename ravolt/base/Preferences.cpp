@@ -1,5 +1,6 @@
 #include "ravolt/base/Preferences.h"
 
+#include "client/include/HostSettings.h"
 #include "ECommon/Globals.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/OwnWallpaper.h"
@@ -50,8 +51,7 @@ Preferences& Prefs() {
 
 void Preferences::Read() {
     CGlobals& globals = Globals();
-    globals.m_bEnableSetEquityDisplayPrecisionToTwo = 1;
-    globals.m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly = 0;
+    SetChartingDefaults(globals);
     for (const PreferenceRow& row : kRows) {
         const auto read = [&](int32_t& value) { value = GetProfileIntById(row.section, row.name, value); };
         if (const auto* own = std::get_if<int32_t Preferences::*>(&row.member))

@@ -1,6 +1,7 @@
 #include "ravolt/frame/GlobalsHelper.h"
 
 #include "client/include/ArkwellClient.h"
+#include "client/include/HostSettings.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/File.h"
@@ -173,26 +174,12 @@ void CGlobalsHelper::StartDataManager(const std::string& user, const std::string
     }
     manager->AddStatusListener(globals.m_pStatusListener.get(), false);
 
-    manager->SetIntSetting(kSettingEditableBars, 0);
-    manager->SetIntSetting(kSettingIgnoreStatusErrors, 1);
-    manager->SetIntSetting(kSettingAutoApplyCIDs, 0);
-    manager->SetIntSetting(kSettingFeedMask, kFeedQuotes | kFeedTicks | kFeedSecondTicks | kFeedDepth | kFeedHistory);
+    ConfigureDataManager(*manager, globals);
     manager->SetStringSetting(kTextQuoteServer, quoteServer.c_str());
-    manager->SetIntSetting(kSettingPauseAfterStart, 0); // the program listens before it is idle
-    manager->SetIntSetting(kSettingServerClock, 0);
     manager->SetStringSetting(kTextLogonExtra1, kDataServerPattern);
-    manager->SetIntSetting(kSettingNewDayRules, globals.m_bClearPreMarketPrices);
-    manager->SetIntSetting(kSettingKeepFormT, 1);
-    manager->SetIntSetting(kSettingKeepAsk, 1);
-    manager->SetIntSetting(kSettingKeepBid, 1);
-    manager->SetIntSetting(kSettingClearCloseInSession, globals.m_bClearOpenMarketPrices);
-    manager->SetIntSetting(kSettingContinuousContracts, 0);
-    manager->SetIntSetting(kSettingHashQuotes, 0);
     manager->SetStringSetting(kTextQuoteServer + 1, user.c_str());
     manager->SetStringSetting(kTextQuoteServer + 2, password.c_str());
-    manager->SetIntSetting(kSettingTicsNotifyEarly, 0);
     manager->SetStringSetting(kTextRollPreferences, GetDataManagerStartPath().c_str());
-    manager->SetIntSetting(kSettingShareBarSets, 0);
 
     const LogonSettings& choice = globals.m_LogonSettings;
     const struct {
@@ -205,7 +192,6 @@ void CGlobalsHelper::StartDataManager(const std::string& user, const std::string
                    {choice.UserSupplied_NL2Srv, kTextDepthServer, choice.NL2Srv}};
     for (const auto& row : servers)
         if (row.chosen) manager->SetStringSetting(row.setting, row.server.c_str());
-    manager->SetStringSetting(kTextQuoteOnlyExchanges, "FX,FI,FXC,MM,BA,PX,CE,CL,COES,GFT,CM,EBS,GAIN,FXCM,FXDD,TDFX,HOTS,HSFX,FXTT");
 
     manager->Start(user.c_str(), password.c_str(), 1, 0);
     CreatePlaybackPlugins();

@@ -3,6 +3,7 @@
 #pragma once
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
+#include "client/include/HostSettings.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Sockets.h"
 #include "platform/core/include/SuiteFolder.h"
@@ -19,6 +20,7 @@ public:
 
     explicit ClientHost(const std::string& quoteServer) : m_quoteServer(quoteServer) {
         CreateMessageWindow("ClientHost", "");
+        SetChartingDefaults(globals);
         globals.m_LogonSettings.UseZentrik = 1;
         globals.m_bMaintainZentrikConnection = 1;
         globals.m_byFeedMask = 2;
@@ -89,13 +91,9 @@ private:
     void StartDataManager() {
         if (globals.m_pQuillmod || !Quillmod::Init("ClientHost", 666, "", 20050315, kStartNoDataManager | kStartNoSessions)) return;
         Quillmod* manager = Quillmod::CreateInstance("");
-        manager->SetIntSetting(kSettingIgnoreStatusErrors, 1);
-        manager->SetIntSetting(kSettingFeedMask, kFeedQuotes | kFeedTicks | kFeedSecondTicks | kFeedDepth | kFeedHistory);
+        ConfigureDataManager(*manager, globals);
         manager->SetStringSetting(kTextQuoteServer, m_quoteServer.c_str());
         manager->SetStringSetting(kTextLogonExtra1, kDataServerPattern);
-        manager->SetIntSetting(kSettingKeepFormT, 1);
-        manager->SetIntSetting(kSettingKeepAsk, 1);
-        manager->SetIntSetting(kSettingKeepBid, 1);
         manager->Start("", "", 1, 0);
         globals.m_pQuillmod = manager;
         pArkwellClient->SetParam(Param::LogonSupplied, uintptr_t(1));

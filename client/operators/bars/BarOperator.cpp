@@ -96,11 +96,12 @@ void BarOperator::OnUserDetached(int left) {
     if (left == 0) StartKeepAlive(Param::CacheBars, Param::BarCacheSeconds);
 }
 
-// A live series doesn't serve a range that has ended, and the other way round: the one would move, the other never.
+// A live series doesn't serve a range that has ended, and the other way round: the one would move, the other never. A range that runs
+// up to now has nothing before its beginning, so it serves only its like.
 int BarOperator::Compare(const Operator& other) const {
     const auto key = [](const BarOperator& op) {
         const ETimeRange& range = op.m_request.GetTimeRange();
-        const ETime begin = op.m_historic ? range.eTimeA : ETime(), end = op.m_historic ? range.eTimeZ : ETime();
+        const ETime begin = op.m_historic || range.type == ETimeRange::ETRT_RANGE ? range.eTimeA : ETime(), end = op.m_historic ? range.eTimeZ : ETime();
         return std::tuple(op.m_symbol, op.m_request.GetInterval(), op.m_delayed, op.m_historic, begin, end);
     };
     const auto order = key(*this) <=> key(static_cast<const BarOperator&>(other));

@@ -7,6 +7,7 @@
 #include "client/operators/bars/BarOptions.h"
 #include "client/refdata/MarketTime.h"
 #include "client/refdata/SessionInfo.h"
+#include "quillmod/include/Errors.h"
 #include "quillmod/include/Quillmod.h"
 
 #include <algorithm>
@@ -45,39 +46,52 @@ void OpBar2::DropQuote() {
 }
 
 void OpBar2::ChooseInterval() {
+    static constexpr struct {
+        uint32_t interval;
+        IBar::EINTERVAL source;
+        int bars, days; // in one record
+    } kLongIntervals[] = {{ETime::kDaily, IBar::kDaily, 1, 1},
+                          {ETime::kWeekly, IBar::kWeekly, 1, 5},
+                          {ETime::kMonthly, IBar::kMonthly, 1, 22},
+                          {ETime::kQuarterly, IBar::kMonthly, 3, 66},
+                          {ETime::kYearly, IBar::kMonthly, 12, 262}};
     const uint32_t interval = m_request.GetInterval().eTime;
-    switch (interval) {
-    case ETime::kDaily: m_interval = IBar::kDaily; return;
-    case ETime::kWeekly: m_interval = IBar::kWeekly; return;
-    case ETime::kMonthly:
-    case ETime::kQuarterly:
-    case ETime::kYearly:
-        m_interval = IBar::kMonthly;
-        m_barsPerRecord = interval == ETime::kYearly ? 12 : interval == ETime::kQuarterly ? 3 : 1;
+    for (const auto& row : kLongIntervals) {
+        if (row.interval != interval) continue;
+        // A split may fall into the middle of a week or month, whose days then have different factors.
+        m_interval = m_corpActsId ? IBar::kDaily : row.source;
+        m_barsPerRecord = m_corpActsId ? row.days : row.bars;
         return;
-    default: break;
     }
     const int minutes = int(interval / ETime::kMinute);
-    const int length = Globals().m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly ? FindSharedLength(minutes) : minutes;
-    m_interval = IBar::EINTERVAL(length);
-    m_barsPerRecord = minutes / length;
+    m_lastBarRunsOn = !Globals().m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly;
+    m_interval = IBar::EINTERVAL(FindSharedLength(minutes));
+    m_barsPerRecord = minutes / m_interval;
 }
 
-// The library lays its bars out from one time of the day in UTC, ours begin with the session and end with it. So they are put together
-// of bars that fit into both, in summer time too.
+// The library lays its bars out from one time of the day in UTC, ours begin with the session. So they are put together of bars that
+// fit into both. Only a part of an hour does so on both sides of a change of summer time.
 int OpBar2::FindSharedLength(int minutes) const {
     SessionInfo sessions;
-    if (!sessions.Init(m_request.GetHoursQuery())) return minutes;
-    const CGlobals& globals = Globals();
-    const int64_t open = MarketToUtc(sessions.GetOpen()) / 60 - globals.m_nMinute_nOpenHour * 60 - globals.m_nMinute_nOpenMinute;
+    if (!sessions.Init(m_request.GetHoursQuery())) return 1;
     for (int length = std::min(minutes, 60); length > 1; --length)
-        if (minutes % length == 0 && 60 % length == 0 && open % length == 0 && sessions.AllLengthsDivisibleBy(length)) return length;
+        if (minutes % length == 0 && 60 % length == 0 && sessions.AllOpensOnGrid(Globals().m_nMinute_nOpenMinute, length)
+            && (m_lastBarRunsOn || sessions.AllLengthsDivisibleBy(length)))
+            return length;
     return 1;
 }
 
-void OpBar2::SetOptions(IBarSubscriptionOptions& options) const {
-    const auto toUtc = [this](ETime time) { return int32_t(IBarSet::IsIntraday(m_interval) ? MarketToUtc(time) : MarketDateToUtc(time)); };
-    const ETimeRange& range = m_request.GetTimeRange();
+void OpBar2::SetOptions(IBarSubscriptionOptions& options) {
+    const bool intraday = IBarSet::IsIntraday(m_interval);
+    const auto toUtc = [&](ETime time) { return int32_t(intraday ? MarketToUtc(time) : MarketDateToUtc(time)); };
+    ETimeRange range = m_request.GetTimeRange();
+    if (m_barsPerRecord > 1) { // the records at both ends need all their bars
+        bool outside = false;
+        uint32_t time = 0;
+        if (GetETime(GetIndex(range.eTimeA, &outside), TRecordSet::OpenTime, &time) && !outside) range.eTimeA = time;
+        if (GetETime(GetIndex(range.eTimeZ, nullptr), intraday ? TRecordSet::OpenTime : TRecordSet::CloseTime, &time))
+            range.eTimeZ = std::max(range.eTimeZ, ETime(intraday ? time + GetIntervalDWord() - 1 : time));
+    }
     if (m_historic) options.SetEndTime(toUtc(range.eTimeZ));
     if (range.type == ETimeRange::ETRT_RANGE) {
         options.SetStartTime(toUtc(range.eTimeA));
@@ -85,7 +99,7 @@ void OpBar2::SetOptions(IBarSubscriptionOptions& options) const {
         const int64_t records = int64_t(m_wantedLast) - m_wantedFirst + 1;
         options.SetBarCount(int(std::clamp(records * m_barsPerRecord, kFewestBars, kMostBars)));
     }
-    SetBarOptions(options, IBarSet::IsIntraday(m_interval), m_request.GetInterval().ySessionMap <= 1, !m_historic);
+    SetBarOptions(options, intraday, m_request.GetInterval().ySessionMap <= 1, !m_historic);
 }
 
 void OpBar2::Subscribe() {
@@ -95,8 +109,10 @@ void OpBar2::Subscribe() {
     if (!manager) return; // the timer tries again
     ChooseInterval();
     m_manager = manager;
-    m_complete = false;
-    m_loadedFrom = m_loadedTo = m_askedBefore = 0;
+    m_complete = m_stale = false;
+    m_hasOldest = m_request.GetTimeRange().type == ETimeRange::ETRT_RANGE;
+    m_loadedFrom = m_loadedTo = 0;
+    m_askedBefore = kNotAsked;
     const std::string symbol = DataManagerSymbol(m_request.GetSymbol());
 
     if (m_priceType == kPriceUndefined) m_quote = manager->SubscribeQuote(symbol.c_str(), this, 1);
@@ -107,8 +123,17 @@ void OpBar2::Subscribe() {
     if (!m_set) EndRequest();
 }
 
+// The records stay as they are until the set is complete again.
+void OpBar2::Refresh() {
+    m_stale = m_complete = false;
+    m_pending = true;
+    m_askedBefore = kNotAsked;
+    m_set->Refresh();
+}
+
 void OpBar2::OnTimer(uint32_t clock) {
     if (!Manager() && m_wantedFirst <= m_wantedLast) Subscribe();
+    if (m_stale && m_set && !m_pending) Refresh();
     BarOperator::OnTimer(clock);
 }
 
@@ -128,13 +153,13 @@ int OpBar2::OnSize(int mode, int32_t first, int32_t last) {
     return m_pending ? Partly : Complete;
 }
 
-// That there is nothing older shows only when a request has brought nothing.
 bool OpBar2::RequestOlder(IBarSet& set) {
-    const int32_t oldest = set.GetFirstBarTime();
     const int64_t missing = int64_t(m_count ? m_dataFirst : m_wantedLast + 1) - m_wantedFirst;
-    if (m_request.GetTimeRange().type == ETimeRange::ETRT_RANGE || missing <= 0 || m_askedBefore == oldest) return false;
-    if (!set.RequestMoreBars(int(std::min(missing * m_barsPerRecord, kMostBars)))) return false;
-    m_askedBefore = oldest;
+    if (m_hasOldest || missing <= 0) return false;
+    // A record of several bars is known to be whole only when an older bar has come.
+    const int64_t count = m_barsPerRecord == 1 ? missing : std::max((missing + 1) * m_barsPerRecord, kFewestBars);
+    if (!set.RequestMoreBars(int(std::min(count, kMostBars)))) return false;
+    m_askedBefore = set.GetFirstBarTime();
     return true;
 }
 
@@ -145,17 +170,21 @@ void OpBar2::EndRequest() {
 
 // Bars
 
+// Where a bar of the library belongs that starts at a time; kNoRecord outside the sessions.
+int32_t OpBar2::RecordAt(ETime time) {
+    if (GetIntervalDWord() == ETime::kDaily) return GetRecordOfDay(time);
+    bool outside = false;
+    const int32_t record = GetIndex(time, &outside);
+    if (!outside || !IBarSet::IsIntraday(m_interval)) return record;
+    uint32_t open = 0;
+    const bool inLastBar = m_lastBarRunsOn && GetETime(record, TRecordSet::OpenTime, &open) && time.GetValue() - open < GetIntervalDWord();
+    return inLastBar ? record : kNoRecord;
+}
+
 BarRecord OpBar2::ToBarRecord(const IBar& bar) {
     BarRecord record;
-    if (!IBarSet::IsIntraday(m_interval)) {
-        record.time = UtcDateToMarket(bar.GetStartTime());
-        record.record = m_interval == IBar::kDaily ? GetRecordOfDay(record.time) : GetIndex(record.time, nullptr);
-    } else {
-        bool outside = false;
-        record.time = UtcToMarket(bar.GetStartTime());
-        record.record = GetIndex(record.time, &outside);
-        if (outside) record.record = kNoRecord;
-    }
+    record.time = IBarSet::IsIntraday(m_interval) ? UtcToMarket(bar.GetStartTime()) : UtcDateToMarket(bar.GetStartTime());
+    record.record = RecordAt(record.time);
     const double factor = SplitFactor(record.time);
     record.open = bar.GetOpen() * factor;
     record.high = bar.GetHigh() * factor;
@@ -177,7 +206,6 @@ OpBar2::Range OpBar2::LoadBarSet(const IBarSet& set, int from, int to) {
     const auto store = [&] {
         if (period.record == kNoRecord) return;
         WriteBar(period);
-        if (globals.m_bEnableCorpActsLegendsForZentrik) MarkSplit(period);
         range.first = period.record;
         if (range.last == kNoRecord) range.last = period.record;
     };
@@ -192,6 +220,7 @@ OpBar2::Range OpBar2::LoadBarSet(const IBarSet& set, int from, int to) {
             }
         }
         if (record.record == kNoRecord) continue;
+        if (globals.m_bEnableCorpActsLegendsForZentrik) MarkSplit(record);
         if (record.record == period.record) {
             period.AddEarlier(record);
         } else {
@@ -203,17 +232,38 @@ OpBar2::Range OpBar2::LoadBarSet(const IBarSet& set, int from, int to) {
     return range;
 }
 
+// The set's oldest record may have begun before its oldest bar, and then waits for older ones. Gives the first bar to store.
+int OpBar2::SkipBrokenRecord(const IBarSet& set, int to) {
+    if (m_barsPerRecord == 1 || m_hasOldest || to == 0) return 0;
+    const BarRecord oldest = ToBarRecord(*set.GetBar(0));
+    uint32_t open = 0;
+    if (oldest.record == kNoRecord || !GetETime(oldest.record, TRecordSet::OpenTime, &open)) return 0;
+    ETime begin = oldest.time;
+    if (!IBarSet::IsIntraday(m_interval)) begin = begin.GetDate();
+    if (m_interval == IBar::kMonthly) begin.SetToStartOfMonth();
+    int from = 0;
+    while (begin > ETime(open) && from < to && RecordOf(set, from) == oldest.record) ++from;
+    return from;
+}
+
 void OpBar2::Load(const IBarSet& set, int from, int to) {
     if (from >= to) return;
     Range range;
     {
         const IAutoLock setLock(&set);
         const MultiThreading::AutoLockWrite lock(&m_lock);
-        range = LoadBarSet(set, from, to);
-        m_loadedFrom = set.GetFirstBarTime();
-        m_loadedTo = set.GetLastBarTime();
+        range = LoadBarSet(set, from ? from : SkipBrokenRecord(set, to), to);
+        if (to == set.GetCount()) m_loadedTo = set.GetLastBarTime();
     }
     if (range.first != kNoRecord) OnDataChanged(range.first, range.last, 0);
+}
+
+void OpBar2::Reload(const IBarSet& set) {
+    if (set.GetCount()) { // else what was read stays
+        const MultiThreading::AutoLockWrite lock(&m_lock);
+        ClearBars();
+    }
+    Load(set, 0, set.GetCount());
 }
 
 // The first bar that starts at or after a time.
@@ -232,8 +282,7 @@ static int FindBar(const IBarSet& set, int32_t time) {
 
 // Bars before those that are stored, and the whole record at the seam: it may have begun earlier than it seemed.
 void OpBar2::LoadOlder(const IBarSet& set) {
-    if (m_loadedTo == 0) return Load(set, 0, set.GetCount());
-    if (set.GetFirstBarTime() >= m_loadedFrom) return;
+    if (m_loadedFrom == 0) return Load(set, 0, set.GetCount());
     int to = FindBar(set, m_loadedFrom);
     const int32_t seam = RecordOf(set, to);
     while (seam != kNoRecord && RecordOf(set, to) == seam) ++to;
@@ -255,29 +304,40 @@ int32_t OpBar2::RecordOf(const IBarSet& set, int i) {
 
 // What the library reports
 
-void OpBar2::OnBackFill(IBarSet* set) { LoadOlder(*set); }
+// An answer comes in pieces, oldest first, so there is a hole behind them until it is complete. Only an empty series shows the first
+// piece at once.
+void OpBar2::OnBackFill(IBarSet* set) {
+    if (m_loadedTo == 0) Load(*set, 0, set->GetCount());
+}
 
 void OpBar2::OnBackFillComplete(IBarSet* set) {
-    if (std::exchange(m_complete, true))
+    // That there is nothing older shows only when a request has brought nothing.
+    const bool broughtNothing = m_complete && std::exchange(m_askedBefore, kNotAsked) == set->GetFirstBarTime();
+    m_hasOldest = m_hasOldest || broughtNothing;
+    if (!std::exchange(m_complete, true))
+        Reload(*set);
+    else if (!broughtNothing || m_barsPerRecord > 1)
         LoadOlder(*set);
-    else
-        Load(*set, 0, set->GetCount()); // a set that was complete before has told nothing else
-    m_pending = RequestOlder(*set);
-    if (!m_pending) NotifyReset(true);
+    OnLoaded(*set);
 }
 
 void OpBar2::OnCIDApplied(IBarSet* set) {
-    {
-        const MultiThreading::AutoLockWrite lock(&m_lock);
-        ClearBars();
-    }
-    Load(*set, 0, set->GetCount());
-    NotifyReset();
+    Reload(*set);
+    m_pending ? OnLoaded(*set) : NotifyReset();
+}
+
+void OpBar2::OnLoaded(IBarSet& set) {
+    m_loadedFrom = set.GetFirstBarTime();
+    m_pending = RequestOlder(set);
+    if (!m_pending) NotifyReset(true);
 }
 
 void OpBar2::OnBarUpdate(IBarSet* set, IBar*) { LoadNewer(*set); }
 
-void OpBar2::OnBarError(IBarSet*, int) { EndRequest(); }
+void OpBar2::OnBarError(IBarSet*, int code) {
+    m_stale = code == kErrorNoAnswer;
+    EndRequest();
+}
 
 void OpBar2::OnQuoteUpdate(IQuote* quote) {
     if (!GetQuotePriceType(*quote, m_priceType)) return;

@@ -17,19 +17,16 @@ public:
     void OnTimer(uint32_t clock) override;
     void ReleaseDataManager() override;
 
-protected:
+private:
+    static constexpr int32_t kNotAsked = -1;
     struct Range {
         int32_t first = kNoRecord, last = kNoRecord;
     };
-    // Stores the set's bars from..to - 1, which begin and end with whole records.
-    virtual Range LoadBarSet(const IBarSet& set, int from, int to);
-    BarRecord ToBarRecord(const IBar& bar);
 
-private:
     void OnBackFill(IBarSet* set) override;
     void OnBackFillComplete(IBarSet* set) override;
     void OnCIDApplied(IBarSet* set) override;
-    void OnCIDPending(IBarSet*) override {}
+    void OnCIDPending(IBarSet*) override { m_stale = true; }
     void OnBarUpdate(IBarSet* set, IBar* newest) override;
     void OnBarError(IBarSet* set, int code) override;
     void OnQuoteUpdate(IQuote* quote) override;
@@ -38,12 +35,19 @@ private:
     void ChooseInterval();
     int FindSharedLength(int minutes) const;
     void Subscribe();
-    void SetOptions(IBarSubscriptionOptions& options) const;
+    void SetOptions(IBarSubscriptionOptions& options);
     Quillmod* Manager(); // the one that serves the subscriptions; null when it is gone
     void DropQuote();
     bool RequestOlder(IBarSet& set);
     void EndRequest();
+    void OnLoaded(IBarSet& set);
+    void Refresh();
+    int32_t RecordAt(ETime time);
+    BarRecord ToBarRecord(const IBar& bar);
+    int SkipBrokenRecord(const IBarSet& set, int to);
+    Range LoadBarSet(const IBarSet& set, int from, int to); // its bars from..to - 1, which begin and end with whole records
     void Load(const IBarSet& set, int from, int to);
+    void Reload(const IBarSet& set);
     void LoadOlder(const IBarSet& set);
     void LoadNewer(const IBarSet& set);
     int32_t RecordOf(const IBarSet& set, int i);
@@ -54,9 +58,12 @@ private:
     IBarSet* m_set = nullptr;
     IQuote* m_quote = nullptr; // until it has told the price type
     bool m_pending = false;
+    bool m_lastBarRunsOn = false; // beyond the session's close, for its full length
+    bool m_hasOldest = false; // nothing lies before the set's first bar
+    bool m_stale = false; // the set has missed a correction or got no answer
     bool m_complete = false;           // the first back-fill has ended
     int32_t m_wantedFirst = INT32_MAX; // the earliest record that anybody asked for
     int32_t m_wantedLast = INT32_MIN;
-    int32_t m_loadedFrom = 0, m_loadedTo = 0; // start times of the oldest and the newest bar stored
-    int32_t m_askedBefore = 0;                // start time of the oldest bar at the last request for older ones
+    int32_t m_loadedFrom = 0, m_loadedTo = 0; // start times of the oldest and the newest bar that were looked at
+    int32_t m_askedBefore = kNotAsked;                // start time of the oldest bar at the last request for older ones
 };

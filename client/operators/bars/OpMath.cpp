@@ -33,6 +33,16 @@ bool OpMath::Parse(const OpRequest& request) {
     return true;
 }
 
+// Markets that open at different minutes have no hour in common, and the last bar of a session may be shorter than the other's.
+static bool HaveOneSpan(const TRecordSet& a, int32_t recordA, const TRecordSet& b, int32_t recordB) {
+    if (a.GetIntervalDWord() != b.GetIntervalDWord()) return true; // whoever mixes intervals wants the bar that holds the time
+    const auto agree = [&](TRecordSet::TimeKind which) {
+        uint32_t timeA = 0, timeB = 0;
+        return a.GetETime(recordA, which, &timeA) && b.GetETime(recordB, which, &timeB) && timeA == timeB;
+    };
+    return agree(TRecordSet::OpenTime) && agree(TRecordSet::CloseTime);
+}
+
 // Records of the same time belong together. Where the trading hours of the two series differ, so do the numbers of their records.
 int32_t OpMath::Translate(size_t from, int32_t record, bool* outside) const {
     const Input &source = m_inputs[from], &target = m_inputs[1 - from];
@@ -41,7 +51,11 @@ int32_t OpMath::Translate(size_t from, int32_t record, bool* outside) const {
     if (!source.hasTimes || !target.hasTimes || !source.set || !target.set
         || !source.set->GetETime(record, days ? TRecordSet::CloseTime : TRecordSet::OpenTime, &time))
         return record;
-    if (!days) return target.set->GetIndex(time, outside);
+    if (!days) {
+        const int32_t found = target.set->GetIndex(time, outside);
+        if (outside && !*outside) *outside = !HaveOneSpan(*source.set, record, *target.set, found);
+        return found;
+    }
     const ETime day = time - 1;
     const int32_t found = target.set->GetOperator()->GetRecordOfDay(day);
     if (outside) *outside = found == kNoRecord;

@@ -6,7 +6,4 @@ class OpQYBar : public OpBar2 {
 public:
     using OpBar2::OpBar2;
     const char* GetClassName() const override { return "OpQYBar"; }
-
-protected:
-    Range LoadBarSet(const IBarSet& set, int from, int to) override;
 };

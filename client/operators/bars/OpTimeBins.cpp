@@ -19,8 +19,10 @@ ETime InCalendar(ETime time) { return std::clamp(time, ETime::MinValue(), ETime:
 } // namespace
 
 bool OpTimeBins::Create() {
+    HoursQuery hours = m_request.GetHoursQuery();
+    if (GetIntervalDWord() == ETime::kDaily && hours.kindMask & 1) hours.kindMask = 1; // a daily bar holds no extended hours
     SessionInfo sessions;
-    if (!E_ASSERT(sessions.Init(m_request.GetHoursQuery()))) return false;
+    if (!E_ASSERT(sessions.Init(hours))) return false;
     m_bins = TimeBins::Make(GetIntervalDWord(), InCalendar(m_request.GetTimeRange().eTime0), sessions);
     return true;
 }

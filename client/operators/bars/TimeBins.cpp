@@ -9,7 +9,8 @@ namespace {
 
 int64_t FloorDiv(int64_t a, int64_t b) { return a / b - (a % b < 0); }
 
-// Bins begin with their session; the last one ends with it. Sessions are laid out once, as far from the anchor as anybody asked.
+// Bins begin with their session; the last one ends with it. A daily bin spans all sessions of its trading day.
+// Sessions are laid out once, as far from the anchor as anybody asked.
 class TimeBinsIntraDaily final : public TimeBins {
 public:
     TimeBinsIntraDaily(uint32_t interval, ETime anchor, const SessionInfo& sessions) : m_length(interval), m_ahead(sessions) {
@@ -18,6 +19,8 @@ public:
             m_ahead = next;
         m_behind = m_ahead;
         m_sessions.push_back(Read(m_ahead));
+        JoinDay(m_sessions[0], m_ahead, kForward);
+        JoinDay(m_sessions[0], m_behind, !kForward);
         m_sessions[0].firstBin = -BinInSession(m_sessions[0], anchor);
     }
 
@@ -50,6 +53,7 @@ private:
         uint16_t kind;
         int32_t firstBin;
     };
+    static constexpr bool kForward = true;
     static constexpr uint32_t kShortBreak = 30 * ETime::kMinute;
 
     bool IsWhole() const { return m_length == ETime::kTicks || m_length == ETime::kDaily; }
@@ -69,11 +73,28 @@ private:
         if (next >= span.close && (next - span.close).GetValue() < kShortBreak) span.end = next;
         return span;
     }
+    static void Step(SessionInfo& sessions, bool forward) { forward ? sessions.StepForward() : sessions.StepBack(); }
+    // Steps on to the day's last or first session.
+    void JoinDay(Span& span, SessionInfo& sessions, bool forward) const {
+        if (m_length != ETime::kDaily) return;
+        const ETime day = sessions.GetTradingDay();
+        for (;;) {
+            const ETime open = sessions.GetOpen();
+            Step(sessions, forward);
+            if (sessions.GetOpen() == open) return; // the calendar ends
+            if (sessions.GetTradingDay() != day) break;
+            span.open = std::min(span.open, sessions.GetOpen());
+            span.close = std::max(span.close, sessions.GetClose());
+            span.end = std::max(span.end, Read(sessions).end);
+        }
+        Step(sessions, !forward);
+    }
     bool AddLater() {
         if (m_sessions.back().open >= ETime::MaxValue()) return false;
         m_ahead.StepForward();
         Span span = Read(m_ahead);
         if (span.open <= m_sessions.back().open) return false;
+        JoinDay(span, m_ahead, kForward);
         span.firstBin = NextBin();
         m_sessions.push_back(span);
         return true;
@@ -83,6 +104,7 @@ private:
         m_behind.StepBack();
         Span span = Read(m_behind);
         if (span.open >= m_sessions.front().open) return false;
+        JoinDay(span, m_behind, !kForward);
         span.firstBin = m_sessions.front().firstBin - CountBins(span);
         m_sessions.push_front(span);
         return true;

@@ -272,7 +272,7 @@ void CCCBarSubscription::StartLive(int32_t from) {
 
 void CCCBarSubscription::JoinLiveTrades() {
     m_join.emplace(m_manager, m_builder, static_cast<LiveJoin::Owner&>(*this), m_liveContract.c_str(), GetInterval());
-    m_join->Begin(m_liveFrom, false);
+    m_join->Begin(m_liveFrom, GetLastBar(), false);
 }
 
 void CCCBarSubscription::OnQuoteUpdate(IQuote* quote) {
