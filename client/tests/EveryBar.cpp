@@ -4,6 +4,7 @@
 #include "client/refdata/MarketTime.h"
 #include "market/rules/History.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/File.h"
 #include "platform/core/include/Text.h"
 #include "tests/support/ClientHost.h"
 #include "tests/support/OwnProcess.h"
@@ -61,8 +62,8 @@ struct Values {
 
     void Add(const Bar& bar, double unit, double split) {
         const auto price = [&](int64_t units) { return double(units) * unit / split; };
-        if (!m_begun) open = price(bar.open), high = price(bar.high), low = price(bar.low);
-        m_begun = true;
+        if (!begun) open = price(bar.open), high = price(bar.high), low = price(bar.low);
+        begun = true;
         high = std::max(high, price(bar.high));
         low = std::min(low, price(bar.low));
         close = price(bar.last);
@@ -70,7 +71,7 @@ struct Values {
         interest = bar.interest;
     }
     std::string Text() const { return Format("%.5f %.5f %.5f %.5f, %.0f, %.0f", open, high, low, close, volume, interest); }
-    bool m_begun = false;
+    bool begun = false;
 };
 using Sums = std::map<int64_t, Values>; // by their start: a time in UTC, or for days and longer a day since 1970
 
@@ -93,6 +94,7 @@ public:
     const std::string& Request() const { return m_request; }
     TRecordSet* Set() const { return m_set; }
     int Records() const { return m_interval == 'Q' ? 5 : m_interval == 'M' ? 8 : m_minutes == 1 ? 700 : 40; }
+    void PageBack() { m_set->Scroll(-kPage, true); }
     bool IsLoaded() const { return !m_set->IsRequestPending(); }
     std::string Fault(int64_t now) const { return IsTicks() ? FaultOfTicks(now) : FaultOfBars(now); } // "": there is none
 
@@ -155,8 +157,7 @@ private:
         uint32_t time = 0;
         m_set->GetETime(record, m_minutes ? TRecordSet::OpenTime : TRecordSet::CloseTime, &time);
         if (m_minutes) return MarketToUtc(time);
-        const int day = int(MarketDateToUtc(time) / kSecondsPerDay);
-        return PeriodOf(day);
+        return PeriodOf(int(MarketDateToUtc(time) / kSecondsPerDay));
     }
 
     std::optional<Values> Read(int32_t record) const {
@@ -172,7 +173,6 @@ private:
     std::string FaultOfBars(int64_t now) const {
         int32_t first = 1 - Records(), last = 0;
         m_set->GetRecRange(&first, &last);
-        if (m_oldest) first = *m_oldest;
         last = std::max(last, m_set->GetIndex(UtcToMarket(now).GetValue(), nullptr));
         Sums expected = Expected(StartOf(first), now);
         if (expected.empty() && !m_subtracted) return "the market has no such bars";
@@ -202,15 +202,6 @@ private:
         return "";
     }
 
-public:
-    void PageBack() {
-        m_set->Scroll(-kPage, true);
-        int32_t first = 0, last = 0;
-        m_set->GetRecRange(&first, &last);
-        m_oldest = first;
-    }
-
-private:
     const std::string m_request;
     const bool m_even;
     char m_interval;
@@ -219,7 +210,6 @@ private:
     Listing m_listing;
     std::optional<Listing> m_subtracted;
     TRecordSet* m_set;
-    std::optional<int32_t> m_oldest; // that paging has shown
 };
 
 // The first trade after a time whose correction changes the close of its minute.
@@ -246,6 +236,7 @@ TEST_P(EveryBar, IsTheSumOfTheMarketsTrades) {
         speed = 30;
     }
     SampleRoad road(moment.time, speed);
+    ASSERT_EQ(CopyFile(ProgramFolder() + "sample/CorpActs.inf", SuiteFolder() + "CorpActs.inf"), kFileOk); // the splits, as at setup
     ClientHost host(SampleRoad::kQuoteServer);
     if (moment.event == Event::EvenBars) host.globals.m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly = 1;
     ASSERT_TRUE(host.Connect());
@@ -283,7 +274,7 @@ TEST_P(EveryBar, IsTheSumOfTheMarketsTrades) {
                 if (series.Fault(now - lag).empty()) return true;
             return fault.empty();
         };
-        EXPECT_TRUE(PumpFor(getenv("QUICK") ? 3000 : kPatience, agrees)) << series.Request() << ": " << fault;
+        EXPECT_TRUE(PumpFor(getenv("QUICK") && !getenv("QUICK")[1] && moment.event != Event::Correction ? 3000 : kPatience, agrees)) << series.Request() << ": " << fault;
     }
 }
 

@@ -4,6 +4,7 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
 
 #include <cstdlib>
 #include <stdexcept>
@@ -14,7 +15,8 @@ MarketProcess::MarketProcess(int64_t time, int speed, const std::string& options
     if (!WritePrivateProfileString("market", "start", "0", "tolbrin.ini")) // whether one runs is the test's affair
         throw std::runtime_error("The test's settings can't be written");
     if (m_ownTime) {
-        setenv("RAVOLT_CLOCK", (std::to_string(time) + "@" + std::to_string(Now()) + "x" + std::to_string(speed)).c_str(), 1);
+        // To the millisecond: a hurried market would else be many seconds ahead of this process.
+        setenv("RAVOLT_CLOCK", Format("%d@%.3fx%d", time, double(NowMs()) / 1000, speed).c_str(), 1);
         SetTestClock(time, speed);
     }
     Start();
