@@ -18,7 +18,7 @@ namespace {
 
 constexpr uint64_t kSeed = 1;
 constexpr int kPage = 2000;
-constexpr DWORD kPatience = 60000;
+constexpr DWORD kPatience = 40000;
 
 int64_t At(int date, int hour, int minute, int second = 0) { // in New York
     return Exchanges()[0].TimeAt(DayOfNumber(date), (hour * 60 + minute) * 60 + second);
@@ -274,7 +274,7 @@ TEST_P(EveryBar, IsTheSumOfTheMarketsTrades) {
                 if (series.Fault(now - lag).empty()) return true;
             return fault.empty();
         };
-        EXPECT_TRUE(PumpFor(getenv("QUICK") && !getenv("QUICK")[1] && moment.event != Event::Correction ? 3000 : kPatience, agrees)) << series.Request() << ": " << fault;
+        EXPECT_TRUE(PumpFor(kPatience, agrees)) << series.Request() << ": " << fault;
     }
 }
 

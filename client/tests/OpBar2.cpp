@@ -71,6 +71,25 @@ TEST_F(Bars, LongMinutesAreMadeOfShortOnesFromTheSessionsOpen) {
     EXPECT_THAT(Bar(-1), ElementsAre(10, 21, 4, 16, 200));
 }
 
+TEST_F(Bars, APageMayComeInPiecesWhileTradesGoOn) {
+    ScriptedBarSet& minutes = Open("XYZ,1", 2);
+    const auto bar = [](int minute) { return ScriptedBar(Utc(2016, 2, 3, 11, minute), 1, 1, 1, 1, 10); };
+    const auto older = [](int minute) { return ScriptedBar(Utc(2016, 2, 3, 10, minute), 1, 1, 1, 1, 10); };
+    minutes.BackFill({bar(0), bar(1), bar(2)});
+    set->Scroll(-5, true);
+    minutes.BackFill({older(56), older(57)}, false);
+    minutes.Update(bar(2));
+    minutes.bars.insert(minutes.bars.begin() + 2, {older(58), older(59)});
+    minutes.BackFill({});
+    for (int32_t record = -6; record <= 0; ++record) EXPECT_FALSE(Bar(record).empty()) << record;
+}
+
+TEST_F(Bars, ARangeUpToNowDoesNotServeThePlainRequest) {
+    Open("XYZ,5,&BegDate=02/03/2016&BegTime=10:30&EndDate=02/03/2016&EndTime=16:00");
+    const auto plain = std::unique_ptr<TRecordSet>(session.GetOperatorMgr().CreateTRecordSet("XYZ,5", 1));
+    EXPECT_NE(plain->GetOperator(), set->GetOperator());
+}
+
 TEST_F(Bars, ShortBarsFitTheSessionAndTheLibrarysOwnRaster) {
     for (const auto& [minutes, length] : {std::pair(1, 1), {5, 5}, {7, 1}, {45, 15}, {60, 30}, {65, 5}, {78, 6}, {130, 10}, {240, 30}})
         EXPECT_EQ(Open(("XYZ," + std::to_string(minutes)).c_str()).GetInterval(), length) << minutes;

@@ -1,4 +1,5 @@
 // Bar series as hosts get them from the manager, over scripted feeds.
+#include "quillmod/include/Errors.h"
 #include "quillmod/bars/BarSubscription.h"
 
 #include "quillmod/include/Errors.h"
@@ -109,6 +110,16 @@ TEST_F(BarSubscriptionTest, ReplacesTheBarsInWhichHistoryAndLiveTradesMeet) {
     SendTrade(kNoon + 28, 9, 1);
     EXPECT_EQ(set->GetLastBar()->GetVolume(), 172u);
     EXPECT_EQ(set->GetCount(), 3);
+}
+
+TEST_F(BarSubscriptionTest, ATradeOfBothHistoryAndFeedCountsOnceAfterAnEmptyGap) {
+    FillAndEnd();
+    const uint32_t volume = set->GetLastBar()->GetVolume();
+    SendTrade(kNoon - 10, 12, 7); // from here on trades are heard
+    SendTrade(kNoon + 5, 12, int(volume));
+    PassTime(30);
+    SendTrades(LastCall("RequestTicks").id, {}, {});
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), volume);
 }
 
 TEST_F(BarSubscriptionTest, KeepsToItsSession) {
@@ -243,8 +254,15 @@ TEST_F(BarSubscriptionTest, AskedAtTheNewsOfTheConnectionItAsksOnce) {
 
 class LongBars : public BarSubscriptionTest {
 protected:
+    // All that there is, and nothing to the question for older ones.
+    void Answer(const std::vector<PastDay>& bars, int period) {
+        SendDays(LastCall("RequestHistoryCount").id, bars, 0, period);
+        RunTimers();
+        SendDays(LastCall("RequestHistoryCount").id, {}, 0, period);
+        RunTimers();
+    }
     // Of Wednesday, 7 March.
-    void SendToday(double last, double volume, const char* status = "C@@@@@") {
+    void SendToday(double last, double volume, const char* status = "C@@@@@", int date = 20120307) {
         SendImage(FakeRecords()
                       .Char(1, 'B')
                       .Text(13, "XYZ")
@@ -258,7 +276,7 @@ protected:
                       .Time(15, kNoon)
                       .Time(16, kNoon)
                       .Time(215, kNoon)
-                      .Int(406, 20120307)
+                      .Int(406, date)
                       .End());
     }
 };
@@ -304,14 +322,39 @@ TEST_F(LongBars, DontWaitForEverForTheQuote) {
     Subscribe(IBar::kMonthly);
     PassTime(16);
     tolbrin.SetServed("XYZ", true);
-    SendToday(12, 5000); // too late to say where the history ends: it has all of today
+    SendToday(12, 5000); // too late to say where the history ends
     RunTimers();
     SendDays(LastCall("RequestHistoryCount").id, {{20120301, 1, 4, 0.5, 2, 9000}}, 0, 2);
     RunTimers();
     SendDays(LastCall("RequestHistoryCount").id, {}, 0, 2);
-    EXPECT_TRUE(set->IsComplete());
+    RunTimers();
+    EXPECT_EQ(LastCall("RequestHistoryCount").end, 20120306);
+    Answer({{20120301, 1, 4, 0.5, 2, 4000}}, 2);
+    ASSERT_TRUE(set->IsComplete());
     EXPECT_EQ(set->GetLastBar()->GetVolume(), 9000u);
     EXPECT_EQ(set->GetLastBar()->GetHigh(), 20);
+}
+
+TEST_F(LongBars, AWeekThatLoadsAtTheOpenLosesNoDay) {
+    Subscribe(IBar::kWeekly);
+    SendToday(12, 300, "C@@@@@", 20120306);
+    RunTimers();
+    EXPECT_EQ(LastCall("RequestHistoryCount").end, 20120305);
+    SendToday(12, 20);
+    Answer({{20120305, 1, 4, 0.5, 2, 1000}}, 1);
+    EXPECT_EQ(LastCall("RequestHistoryCount").end, 20120306);
+    Answer({{20120305, 1, 4, 0.5, 2, 1300}}, 1);
+    ASSERT_TRUE(set->IsComplete());
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 1320u);
+}
+
+TEST_F(LongBars, TodayAloneIsNoWeek) {
+    Subscribe(IBar::kWeekly);
+    SendToday(12, 5000);
+    for (int i = 0; i < 200 && !set->IsComplete(); ++i) PassTime(10);
+    EXPECT_EQ(tolbrin.Calls("RequestHistoryCount").size(), 2u);
+    EXPECT_EQ(set->GetErrorCode(), kErrorNoAnswer);
+    EXPECT_EQ(set->GetCount(), 0);
 }
 
 TEST_F(LongBars, OfThePastHaveNothingOfToday) {
