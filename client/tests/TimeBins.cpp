@@ -57,6 +57,15 @@ TEST(TimeBins, TheLastOneOfASessionEndsWithItOrWithAShortBreak) {
     EXPECT_EQ(Bin(*Bins(ETime::kDaily, At(20051209, 12)), 1), "12/12/05,09:30 12/12/05,16:00");
 }
 
+TEST(TimeBins, ADayWithABreakIsOneBin) {
+    for (const int hour : {10, 14}) {
+        const auto days = Bins(ETime::kDaily, At(20051209, hour), "18010101{62[9:00,11:00,1][12:30,15:00,1]}\n");
+        EXPECT_EQ(Bin(*days, -1), "12/08/05,09:00 12/08/05,15:00");
+        EXPECT_EQ(Bin(*days, 0), "12/09/05,09:00 12/09/05,15:00");
+        EXPECT_EQ(Bin(*days, 1), "12/12/05,09:00 12/12/05,15:00");
+    }
+}
+
 TEST(TimeBins, LongerOnesFollowTheCalendar) {
     const auto weeks = Bins(ETime::kWeekly, At(20160105, 10)); // a Tuesday
     EXPECT_EQ(Bin(*weeks, 0), "01/03/16,00:00 01/09/16,23:59");

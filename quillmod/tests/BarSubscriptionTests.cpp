@@ -1,5 +1,9 @@
 // Bar series as hosts get them from the manager, over scripted feeds.
 #include "quillmod/include/Errors.h"
+#include "quillmod/manager/Environment.h"
+#include "quillmod/tables/SymbolDefaults.h"
+#include "tests/support/OwnProcess.h"
+#include "tests/support/SampleSuite.h"
 #include "quillmod/bars/BarSubscription.h"
 
 #include "quillmod/include/Errors.h"
@@ -134,6 +138,28 @@ TEST_F(BarSubscriptionTest, KeepsToItsSession) {
     SendTrade(kNoon + 299, 1, 1);
     SendTrade(kNoon + 300, 1, 1);
     EXPECT_THAT(Starts(), ElementsAre(-300, 0));
+}
+
+TEST_F(BarSubscriptionTest, BarsBeyondAChangeOfSummerTimeAreAskedForWithTheirOwnOpen) {
+    if (RunsInOwnProcess()) return; // the tables stay loaded
+    InstallSampleSuite();
+    ASSERT_TRUE(SymbolDefaults().Load(false, 0, false));
+    constexpr int32_t kDay = 86400, kWinterOpen = kNoon + 9000 - kDay, kSummerOpen = kWinterOpen - 130 * kDay - 3600;
+    BarSubscriptionOptions options;
+    options.SetSessionStart(14, 30).SetSessionEnd(21, 0).SetStartTime(kSummerOpen);
+    Start();
+    SendAbilities(17);
+    Subscribe(IBar::EINTERVAL(120), &options);
+    const auto askedOpen = [&] {
+        const std::string text = LastCall("RequestBars").options;
+        return std::stoi(text.substr(text.find("OPENTIME=") + 9)) % kDay;
+    };
+    EXPECT_EQ(askedOpen(), kWinterOpen % kDay);
+    SendBars(Asked(), {At(kSummerOpen + 3600), At(kWinterOpen)}, {.interval = 120});
+    EXPECT_EQ(askedOpen(), kSummerOpen % kDay);
+    SendBars(Asked(), {At(kSummerOpen)}, {.interval = 120});
+    EXPECT_TRUE(set->IsComplete());
+    EXPECT_THAT(Starts(), ElementsAre(kSummerOpen - kNoon, kWinterOpen - kNoon));
 }
 
 TEST_F(BarSubscriptionTest, OldOptionsStillReachTheLiveTrades) {

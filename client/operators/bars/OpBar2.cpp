@@ -313,7 +313,7 @@ void OpBar2::OnBackFill(IBarSet* set) {
 void OpBar2::OnBackFillComplete(IBarSet* set) {
     // That there is nothing older shows only when a request has brought nothing.
     const bool broughtNothing = m_complete && std::exchange(m_askedBefore, kNotAsked) == set->GetFirstBarTime();
-    m_hasOldest = m_hasOldest || broughtNothing;
+    if (m_complete) m_hasOldest = broughtNothing || m_request.GetTimeRange().type == ETimeRange::ETRT_RANGE;
     if (!std::exchange(m_complete, true))
         Reload(*set);
     else if (!broughtNothing || m_barsPerRecord > 1)
