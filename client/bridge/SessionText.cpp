@@ -15,7 +15,7 @@
 namespace {
 
 constexpr int kExchangeSide = 0;
-constexpr int kMondayToFriday = 62;                      // bit 0 is Sunday
+constexpr int kMondayToFriday = 62;                   // bit 0 is Sunday
 constexpr int64_t kFirstDay = 7305, kLastDay = 24836; // 1990 to 2037, in days since 1970
 enum SessionKind { kRegular = 1, kExtended = 2 };
 
@@ -68,7 +68,8 @@ std::string Definition(const Week& week, int toEastern) {
     std::string text;
     for (const auto& [sessions, mask] : groups) {
         text += Format("{%d", mask);
-        for (const Hours& hours : sessions) text += Format("[%s,%s,%d]", Clock(hours.open + toEastern), Clock(hours.close + toEastern), hours.kind);
+        for (const Hours& hours : sessions)
+            text += Format("[%s,%s,%d]", Clock(hours.open + toEastern), Clock(hours.close + toEastern), hours.kind);
         text += '}';
     }
     return text;

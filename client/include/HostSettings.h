@@ -4,5 +4,5 @@
 class CGlobals;
 class Quillmod;
 
-void SetChartingDefaults(CGlobals& globals);                            // before the user's preferences are read
+void SetChartingDefaults(CGlobals& globals);                           // before the user's preferences are read
 void ConfigureDataManager(Quillmod& manager, const CGlobals& globals); // before it starts; servers and account are the host's affair

@@ -46,7 +46,7 @@ public:
     ETime GetClose() const;
     uint16_t GetInfo() const;
     ETime GetTradingDay() const; // its midnight; the session may open on the day before
-    ETime GetNextOpen() const; // 0 when it is the last of its week
+    ETime GetNextOpen() const;   // 0 when it is the last of its week
     bool AllLengthsDivisibleBy(int minutes) const;
     bool AllOpensOnGrid(int origin, int minutes) const; // that runs through the minute `origin` of the day
     Session GetRegularSession() const;

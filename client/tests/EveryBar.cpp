@@ -194,7 +194,8 @@ private:
             ETrade ours;
             if (!m_set->GetRecTrade(record, &ours)) return Format("no tick %d", record);
             const auto text = [](int64_t time, double price, int64_t size) { return Format("%.5f x %d at %d", price, size, time); };
-            const std::string has = text(MarketToUtc(ours.GetETime()) + ours.ySeconds % 2, PriceToDouble(ours.lPrice, ours.yPriceType), ours.dwSize);
+            const std::string has =
+                text(MarketToUtc(ours.GetETime()) + ours.ySeconds % 2, PriceToDouble(ours.lPrice, ours.yPriceType), ours.dwSize);
             const std::string wanted = text(tick.trade.time, double(tick.trade.price) * m_listing.Unit(), tick.trade.size);
             if (has != wanted) return Format("tick %d is %s, the market's %s", record, has, wanted);
             --record;

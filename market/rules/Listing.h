@@ -27,7 +27,7 @@ struct Listing {
     Contract contract; // futures, options and the first leg of a spread
     Contract second;   // the other leg
     double strike = 0;
-    char side = 0;          // 'C' or 'P'
+    char side = 0; // 'C' or 'P'
     bool in32nds = false;
     bool corrected = false; // some of its trades are put right a minute later
 

@@ -97,7 +97,8 @@ static int32_t TimeOfQuote(const IQuote& quote, bool quoteOnly, IBar::EINTERVAL 
         && !quote.GetLong(IQuote::FIELD_RECORD_DATE_TIME, time))
         return 0;
     // A trade before the open doesn't make yesterday's prices today's.
-    if (int32_t formT; !quoteOnly && quote.GetLong(IQuote::FIELD_FORMT_TIME, formT) && formT == time) quote.GetLong(IQuote::FIELD_LAST_TIME, time);
+    if (int32_t formT; !quoteOnly && quote.GetLong(IQuote::FIELD_FORMT_TIME, formT) && formT == time)
+        quote.GetLong(IQuote::FIELD_LAST_TIME, time);
     return time && IBarSet::IsDWM(interval) ? ToTradingDay(time, quote.GetSymbol()) : time;
 }
 

@@ -98,7 +98,8 @@ void BarSet::MergeBarSet(const BarSet& other) {
     IAutoLock lock(this);
     if (other.m_bars.empty()) return;
     // The pieces of an answer fill a hole one after the other; bar by bar, each would move all that came before it.
-    if (const size_t at = IndexAt(other.GetFirstBarTime()); at > 0 && at < m_bars.size() && m_bars[at].GetStartTime() > other.GetLastBarTime()) {
+    if (const size_t at = IndexAt(other.GetFirstBarTime());
+        at > 0 && at < m_bars.size() && m_bars[at].GetStartTime() > other.GetLastBarTime()) {
         m_bars.insert(m_bars.begin() + ptrdiff_t(at), other.m_bars.begin(), other.m_bars.end());
         if (at < m_historyCount) m_historyCount += other.m_bars.size();
         return;

@@ -53,11 +53,11 @@ public:
 
 protected:
     void Send();
-    void Refuse(int code);       // an error in place of the final delivery
-    bool AskAgain();             // for what got no answer at all; once
-    void StartOver(); // forgets what has come
+    void Refuse(int code);                                                            // an error in place of the final delivery
+    bool AskAgain();                                                                  // for what got no answer at all; once
+    void StartOver();                                                                 // forgets what has come
     virtual bool DeliversInOnePiece() const { return m_correctionRange.has_value(); } // corrected bars take the place of others
-    virtual void OnFinished() {} // the subscription has everything
+    virtual void OnFinished() {}                                                      // the subscription has everything
 
     CInternalManager& m_manager;
     CBarService* m_service;
@@ -89,8 +89,8 @@ private:
     RequestHandle m_handle;
     std::unique_ptr<CID::IEvent> m_correction;
     int m_addedInPass = 0;
-    int32_t m_passFrom = 0;      // the last request's bars lie right from this time on
-    bool m_passCut = false;      // and it reached further back
+    int32_t m_passFrom = 0; // the last request's bars lie right from this time on
+    bool m_passCut = false; // and it reached further back
     bool m_countMode;
     int32_t m_lastRequestedStart = 0, m_lastRequestedEnd = 0; // a repeated range would never end
     int32_t m_timeOfLastRequest = 0;
@@ -118,7 +118,7 @@ private:
     static constexpr int kQuoteTimeout = 15; // seconds
     void StartHistory(int32_t quoteDay);
     void FinishToday(int32_t quoteDay); // 0: there is none
-    int32_t QuoteDay() const; // 0: the quote has no bar for it
+    int32_t QuoteDay() const;           // 0: the quote has no bar for it
     void AddToday();
     bool DeliversInOnePiece() const override { return m_waitsForQuote || CBarSetRequester::DeliversInOnePiece(); }
     void OnFinished() override;

@@ -38,5 +38,5 @@ private:
     bool m_splitAdjust = false;
     int32_t m_from = 0;
     uint32_t m_historyVolume = 0; // of the bar that starts there
-    BarSet m_live; // since the first live second
+    BarSet m_live;                // since the first live second
 };

@@ -219,7 +219,8 @@ void CInternalQuote::ProcessTrade() {
     };
     const bool formT = m_fields.IntOf(FIELD_FORMT);
     // An image tells the time of its last price only as that of the current trade, which is about to become another.
-    if (formT && m_fields.HasValue(FIELD_FORMT_TIME) && !m_fields.HasValue(FIELD_LAST_TIME)) m_fields.CopyField(FIELD_TRADE_TIME, FIELD_LAST_TIME);
+    if (formT && m_fields.HasValue(FIELD_FORMT_TIME) && !m_fields.HasValue(FIELD_LAST_TIME))
+        m_fields.CopyField(FIELD_TRADE_TIME, FIELD_LAST_TIME);
     m_fields.ClearValue(FIELD_TRADE_CODE); // never the one of an older trade
     for (const auto& row : kTradeFields)
         if (m_fields.CopyField(formT ? row.formT : row.regular, row.current)) m_changed.push_back(row.current);

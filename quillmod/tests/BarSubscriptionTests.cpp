@@ -1,15 +1,14 @@
 // Bar series as hosts get them from the manager, over scripted feeds.
-#include "quillmod/include/Errors.h"
-#include "quillmod/manager/Environment.h"
-#include "quillmod/tables/SymbolDefaults.h"
-#include "tests/support/OwnProcess.h"
-#include "tests/support/SampleSuite.h"
 #include "quillmod/bars/BarSubscription.h"
 
 #include "quillmod/include/Errors.h"
+#include "quillmod/manager/Environment.h"
 #include "quillmod/manager/SubscriptionOptions.h"
+#include "quillmod/tables/SymbolDefaults.h"
 #include "quillmod/tests/BarLog.h"
 #include "quillmod/tests/PastFeedTest.h"
+#include "tests/support/OwnProcess.h"
+#include "tests/support/SampleSuite.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -146,7 +145,7 @@ TEST_F(BarSubscriptionTest, BarsBeyondAChangeOfSummerTimeAreAskedForWithTheirOwn
     ASSERT_TRUE(SymbolDefaults().Load(false, 0, false));
     constexpr int32_t kDay = 86400, kWinterOpen = kNoon + 9000 - kDay, kSummerOpen = kWinterOpen - 130 * kDay - 3600;
     BarSubscriptionOptions options;
-    options.SetSessionStart(14, 30).SetSessionEnd(21, 0).SetStartTime(kSummerOpen);
+    options.SetSessionStart(14, 30).SetSessionEnd(21, 0).SetStartTime(kSummerOpen).SetEndTime(kNoon);
     Start();
     SendAbilities(17);
     Subscribe(IBar::EINTERVAL(120), &options);

@@ -1,7 +1,7 @@
 #include "ravolt/base/Preferences.h"
 
-#include "client/include/HostSettings.h"
 #include "ECommon/Globals.h"
+#include "client/include/HostSettings.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/OwnWallpaper.h"
 #include "ravolt/base/Profile.h"

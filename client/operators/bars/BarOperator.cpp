@@ -101,7 +101,8 @@ void BarOperator::OnUserDetached(int left) {
 int BarOperator::Compare(const Operator& other) const {
     const auto key = [](const BarOperator& op) {
         const ETimeRange& range = op.m_request.GetTimeRange();
-        const ETime begin = op.m_historic || range.type == ETimeRange::ETRT_RANGE ? range.eTimeA : ETime(), end = op.m_historic ? range.eTimeZ : ETime();
+        const ETime begin = op.m_historic || range.type == ETimeRange::ETRT_RANGE ? range.eTimeA : ETime(),
+                    end = op.m_historic ? range.eTimeZ : ETime();
         return std::tuple(op.m_symbol, op.m_request.GetInterval(), op.m_delayed, op.m_historic, begin, end);
     };
     const auto order = key(*this) <=> key(static_cast<const BarOperator&>(other));

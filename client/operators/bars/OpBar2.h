@@ -58,12 +58,12 @@ private:
     IBarSet* m_set = nullptr;
     IQuote* m_quote = nullptr; // until it has told the price type
     bool m_pending = false;
-    bool m_lastBarRunsOn = false; // beyond the session's close, for its full length
-    bool m_hasOldest = false; // nothing lies before the set's first bar
-    bool m_stale = false; // the set has missed a correction or got no answer
+    bool m_lastBarRunsOn = false;      // beyond the session's close, for its full length
+    bool m_hasOldest = false;          // nothing lies before the set's first bar
+    bool m_stale = false;              // the set has missed a correction or got no answer
     bool m_complete = false;           // the first back-fill has ended
     int32_t m_wantedFirst = INT32_MAX; // the earliest record that anybody asked for
     int32_t m_wantedLast = INT32_MIN;
     int32_t m_loadedFrom = 0, m_loadedTo = 0; // start times of the oldest and the newest bar that were looked at
-    int32_t m_askedBefore = kNotAsked;                // start time of the oldest bar at the last request for older ones
+    int32_t m_askedBefore = kNotAsked;        // start time of the oldest bar at the last request for older ones
 };
