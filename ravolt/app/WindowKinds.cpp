@@ -3,12 +3,14 @@
 #include "ravolt/app/RavoltApp.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/sheet/QuoteView.h"
+#include "ravolt/sheet/SingleQuoteView.h"
 
 // One row a kind that can be opened; whoever writes a view adds its row here.
 std::span<const WindowKind> WindowKinds() {
     static const WindowKind kinds[] = {
         {kChartWindow, kChartResource, MakeDoc<EDocument>(), MakeView<EChartView>()},
         {kQuoteWindow, kQuoteResource, MakeDoc<EDocument>(), MakeView<EQuoteView>()},
+        {kSingleQuoteWindow, kSingleQuoteResource, MakeDoc<EDocument>(), MakeView<CSingleQuoteView>()},
     };
     return kinds;
 }

@@ -5,6 +5,11 @@
 
 class FieldChangeSet {
 public:
+    static FieldChangeSet All() {
+        FieldChangeSet all;
+        all.m_bits.set();
+        return all;
+    }
     void Clear() { m_bits.reset(); }
     void Add(int16_t field) {
         if (IsId(field)) m_bits.set(size_t(field - kFirst));

@@ -40,6 +40,11 @@ void TellUnreadableLayout(const std::string& path) {
     AfxMessageBox(Format("This layout is missing or damaged:\n%s", path), MB_ICONEXCLAMATION);
 }
 
+void TellNoDefaultLayout(const LayoutKind& kind) {
+    if (FileExists(DefaultLayoutPath(kind))) return TellUnreadableLayout(DefaultLayoutPath(kind));
+    AfxMessageBox("No default layout has been set yet.", MB_ICONASTERISK);
+}
+
 LOGFONT SafeFont(LOGFONT font) {
     constexpr int kTallest = 200;
     font.lfFaceName[sizeof font.lfFaceName - 1] = 0;

@@ -16,5 +16,6 @@ bool AskFile(CWnd* parent, const LayoutKind& kind, bool save, const std::string&
 bool AskLayoutFile(CWnd* parent, const LayoutKind& kind, bool save, std::string& path);       // proposes the path and takes the chosen one
 bool WriteLayoutFile(const std::string& path, const std::function<void(StreamData&)>& write); // tells the user when it fails
 void TellUnreadableLayout(const std::string& path);
+void TellNoDefaultLayout(const LayoutKind& kind); // none has been set, or it is damaged
 
 LOGFONT SafeFont(LOGFONT font); // one from a file, held to what can be shown

@@ -34,7 +34,9 @@ enum RavoltMessage : UINT {
     // To the view of a child window
     WM_VIEW_NOTICE = 1224,         // wParam 5: the format of window titles has changed
     WM_CURSOR_TIME = 1232,         // times of the record after the cursor's, and of the cursor's
+    WM_QUOTE_PANE_CHANGED = 1234,  // the title or the layout of its single-quote pane
     WM_VIEW_COMMAND = 1238,        // wParam: a command for every view, lParam: its argument
+    WM_QUOTE_PANE_FONT = 1240,     // that pane has another height
     WM_SET_EXPRESSION_TEXT = 1268, // lParam: a heap std::string
     WM_FORGET_MENU_PANE = 1269,
     WM_REFRESH_PANES = 1270,

@@ -13,6 +13,7 @@
 #include "ravolt/export/DataExport.h"
 #include "ravolt/export/ImageExport.h"
 #include "ravolt/panes/DataPane.h"
+#include "ravolt/chart/Snapshot.h"
 
 #include <algorithm>
 
@@ -51,6 +52,7 @@ static constexpr ChartCommand kCommands[] = {
     {ID_REMEMBER_VSCALE,    Set<&V::SetRememberVScale>,       Is<&S::m_bRememberVScale>},
     {ID_CURSOR_TRACKING,    Set<&V::SetCursorTracking>,       Is<&S::m_bCursorTracking>},
     {ID_DATA_WINDOW,        Set<&V::ShowDataWindow>,          [](const V& view) { return view.IsDataWindowVisible(); }},
+    {ID_SNAPSHOT_BAR,       Set<&V::ShowSnapshotBar>,         [](const V& view) { return view.IsSnapshotBarShown(); }},
     {ID_EXT_CURSOR_SEND,    Set<&V::SetExtCursorSend>,        Is<&S::m_bExtCursorSend>},
     {ID_EXT_CURSOR_RECEIVE, Set<&V::SetExtCursorReceive>,     Is<&S::m_bExtCursorReceive>},
     {ID_SPACING_MORE,       Space<&CHScalePane::IncreaseSpacing>, nullptr},
@@ -222,6 +224,7 @@ void EChartView::SetShowClickPriceLabel(int on) {
 }
 void EChartView::SetLeadingZeros(int on) {
     ChangeDisplay(m_bLeadingZeros, on);
+    if (m_pSnapshotBar) m_pSnapshotBar->SetLeadingZeros(on == 1);
     RefreshCursorWindow();
     RefreshPanes(true);
 }

@@ -4,6 +4,7 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
+#include "ravolt/chart/Snapshot.h"
 
 #include <algorithm>
 
@@ -68,6 +69,20 @@ void EChartView::AddCursorLabels(int32_t record, std::vector<CursorLabel>& label
 void EChartView::OnCursorLabelClick(int line, int y) {
     for (auto& pane : m_arrPanes) pane->OnCursorLabelClick(line, y);
 }
+
+// A hidden bar goes on following the symbol and keeps its arrangement.
+void EChartView::ShowSnapshotBar(int show) {
+    if (show && !m_pSnapshotBar && m_hWnd) {
+        m_pSnapshotBar = std::make_unique<ESnapshot>();
+        m_pSnapshotBar->Create(*this);
+        m_pSnapshotBar->SetLeadingZeros(m_bLeadingZeros);
+        if (!m_strExpr.empty()) m_pSnapshotBar->SetSymbol(SymbolPart(m_strExpr));
+    }
+    if (m_pSnapshotBar && m_pSnapshotBar->m_hWnd) m_pSnapshotBar->ShowWindow(show ? SW_SHOWNORMAL : SW_HIDE);
+    Frame().MarkWorkspaceDirty();
+}
+
+bool EChartView::IsSnapshotBarShown() const { return m_pSnapshotBar && m_pSnapshotBar->IsShown(); }
 
 // Moves a child of the chart so that a part of it can still be seen.
 void EChartView::KeepChildVisible(CWnd* child) {

@@ -11,6 +11,7 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
+#include "ravolt/chart/Snapshot.h"
 
 #include <algorithm>
 #include <utility>
@@ -78,6 +79,7 @@ bool EChartView::ChangeExpr(const std::string& given, bool tellUnknown) {
     m_bFirstInputAfterExpr = m_bCursorWndDirty = true;
     m_bScaleAnchor = false;
     RefreshCursorWindow();
+    if (m_pSnapshotBar) m_pSnapshotBar->SetSymbol(Trim(SymbolPart(m_pSymbolMap ? text : expr)));
     UpdateCaption();
 
     if (ticks)
@@ -184,7 +186,10 @@ void EChartView::UpdateCaption() {
         if (set->GetIntervalString(buffer, sizeof buffer, true)) longInterval = buffer;
     }
     if (m_pSymbolMap) {
-        if (const std::string name = m_pSymbolMap->GetName(4); name != "-") title = name;
+        if (const std::string name = m_pSymbolMap->GetName(4); name != "-")
+            title = name;
+        else if (m_pSnapshotBar && m_pSnapshotBar->Quote().GetSet())
+            title = m_pSnapshotBar->Quote().GetTitle();
         expression = m_pSymbolMap->GetName(2);
     }
     const auto cut = [](std::string& text, size_t at) {

@@ -15,6 +15,7 @@
 #include "ravolt/panes/Study.h"
 #include "ravolt/panes/StudyPane.h"
 #include "ravolt/studies/overlays/MovingAverage.h"
+#include "ravolt/chart/Snapshot.h"
 
 #include <algorithm>
 
@@ -53,7 +54,8 @@ void EChartView::SavePanes(StreamData& stream, bool allLines) const {
 void EChartView::SaveAppearance(StreamData& stream) const {
     {
         const Block snapshotBar(stream);
-        stream.PutLong(0); // not shown
+        stream.PutLong(IsSnapshotBarShown());
+        if (m_pSnapshotBar) m_pSnapshotBar->SaveState(stream);
         const Block studies(stream);
         stream.PutLong(m_nDataDrivenLast1);
         stream.PutLong(m_nDataDrivenLast2);
@@ -189,7 +191,16 @@ void EChartView::LoadOldCurve(StreamData& stream, bool withAverages) {
 void EChartView::LoadAppearance(StreamData& stream, bool layout) {
     {
         const Block snapshotBar(stream);
-        if (stream.GetLong()) const Block place(stream); // shown
+        // A hidden bar has a record too, unless the chart never had one. Only its size tells it from the block that follows.
+        constexpr uint32_t kMostBytesWithoutBar = 64;
+        const bool shown = stream.GetLong() != 0;
+        if (shown || stream.BytesLeft() > kMostBytesWithoutBar) {
+            if (m_pSnapshotBar)
+                m_pSnapshotBar->LoadState(stream);
+            else
+                const Block skipped(stream);
+        }
+        ShowSnapshotBar(shown);
         if (const Block studies(stream); studies) {
             m_nDataDrivenLast1 = stream.GetLong(m_nDataDrivenLast1);
             m_nDataDrivenLast2 = stream.GetLong(m_nDataDrivenLast2);
@@ -234,6 +245,7 @@ void EChartView::ApplyLoaded() {
     SetNRecsAll(); // the spacing may be another one
     ApplyScaleModes(true, true);
     RefreshCursorWindow();
+    if (m_pSnapshotBar) m_pSnapshotBar->SetLeadingZeros(m_bLeadingZeros == 1);
     if (m_hWnd) SafeInvalidate();
 }
 
@@ -320,9 +332,7 @@ void EChartView::OnLayoutLoadDefault() {
     Frame().ForgetWorkspaceContentProblems();
     if (IsKeyPressed(VK_SHIFT))
         Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kLoadDefaultLayout);
-    else if (!FileExists(DefaultLayoutPath(kChartLayout)))
-        return void(AfxMessageBox("No default layout has been set yet.", MB_ICONASTERISK));
     else if (!LoadDefaultLayout())
-        return TellUnreadableLayout(DefaultLayoutPath(kChartLayout));
+        return TellNoDefaultLayout(kChartLayout);
     Frame().ReportWorkspaceContentProblems(DefaultLayoutPath(kChartLayout));
 }

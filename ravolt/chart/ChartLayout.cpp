@@ -8,6 +8,7 @@
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/BarPane.h"
 #include "ravolt/panes/StudyPane.h"
+#include "ravolt/chart/Snapshot.h"
 
 #include <algorithm>
 #include <cstring>
@@ -47,6 +48,7 @@ void EChartView::OnSize(UINT kind, int cx, int cy) {
     if (kind == SIZE_MINIMIZED) return;
     LayoutPanes(cx, cy);
     KeepChildVisible(m_pCursorWnd.get());
+    KeepChildVisible(m_pSnapshotBar.get());
 }
 
 void EChartView::MeasureLabels() {

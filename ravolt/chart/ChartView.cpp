@@ -11,6 +11,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/panes/BarPane.h"
+#include "ravolt/chart/Snapshot.h"
 
 #include <utility>
 
@@ -31,6 +32,7 @@ EChartView::EChartView() {
 EChartView::~EChartView() {
     SetTimeSync(false);
     m_pCursorWnd.reset();
+    m_pSnapshotBar.reset();
     std::exchange(m_arrPanes, {}).clear(); // as long as they can still ask for the rest
     while (!m_arrCurves.empty()) m_arrCurves.pop_back();
     pArkwellClient->DeleteSnapshotSet(m_pSnapshotSet);
@@ -97,6 +99,7 @@ void EChartView::Initialize(bool fromWorkspace) {
     AddPane(0, false);
     m_pHScale = std::make_unique<CHScalePane>(*this);
     MeasureLabels();
+    ShowSnapshotBar(true);
     AddLinkButtons();
     LayoutPanes();
     if (fromWorkspace) return; // its own state follows

@@ -13,6 +13,7 @@
 
 #include <set>
 
+class ESnapshot;
 class CaptionBarControl;
 class CStudy;
 class PaneStudies;
@@ -78,6 +79,9 @@ public:
     void ShowDataWindow(int show);
     bool IsDataWindowVisible() const { return m_pCursorWnd && m_pCursorWnd->IsVisible(); }
     void ResetCursorWindow();
+    void ShowSnapshotBar(int show);
+    bool IsSnapshotBarShown() const;
+    ESnapshot* GetSnapshotBar() const { return m_pSnapshotBar.get(); }
     void SetTimeSync(bool on);
     void ScrollRecords(int records); // by the wheel and the keys
     void ScrollPages(int pages);
@@ -255,6 +259,7 @@ private:
     CFont m_font; // m_lfChart
 
     std::unique_ptr<ECursorWnd> m_pCursorWnd;
+    std::unique_ptr<ESnapshot> m_pSnapshotBar;
     COleDropTarget m_dropTarget;
     int32_t m_nDirtyFirst = kNoRecord, m_nDirtyLast = kNoRecord; // changed records that the panes don't know of yet
     int32_t m_nSelectAnchor = kNoRecord;

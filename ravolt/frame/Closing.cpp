@@ -21,6 +21,7 @@
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/Workspace.h"
 #include "ravolt/frame/WorkspaceDialogs.h"
+#include "ravolt/quotes/SelectCleardownFields.h"
 
 Closing::Closing(CMainFrame& frame) : FramePart(frame) {}
 
@@ -68,6 +69,7 @@ void Closing::OnClose() {
 void Closing::PrepareExit() {
     Cpu().Save();
     Prefs().Write();
+    CDlgSelectCleardownFields::WriteCleardownArrayToRegistry();
     Frame().SetStatusText("Exiting Ravolt...");
     if (Session().readyStepsDone && m_frame.m_workspace) m_frame.m_workspace->Write(PathJoin(GetUserFolder(), "DefaultWorkspace.dat"));
     if (m_frame.m_toolbars) m_frame.m_toolbars->SaveState();

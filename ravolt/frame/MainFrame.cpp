@@ -29,6 +29,7 @@
 #include "ravolt/frame/Workspace.h"
 #include "ravolt/panes/ChartHost.h"
 #include "ravolt/statistics/RavoltStatistics.h"
+#include "ravolt/quotes/SelectCleardownFields.h"
 
 CMainFrame* GetMainFrame() { return dynamic_cast<CMainFrame*>(&Frame()); }
 
@@ -45,6 +46,7 @@ CMainFrame::CMainFrame() {
     CGlobalsHelper::Init();
     Globals().m_pDnsCache = new DNS;
     Prefs().Read();
+    CDlgSelectCleardownFields::ReadCleardownArrayFromRegistry();
     Cpu().Load();
     AllCharts().Load();
     LoadNamedUrls();

@@ -1,0 +1,53 @@
+// The window that is one single-quote pane. It takes its symbol from the expression bar, from linked windows and from what is dropped on it.
+#pragma once
+#include "platform/ui/include/DragDrop.h"
+#include "ravolt/base/ExprLink.h"
+#include "ravolt/base/QView.h"
+#include "ravolt/quotes/SingleQuotePane.h"
+
+class CaptionBarControl;
+
+class CSingleQuoteView : public CQView, private PaneHost {
+public:
+    CSingleQuoteView();
+
+    void ChangeSymbol(const std::string& text); // an interval behind it is dropped
+    CSingleQuotePane& Pane() { return m_pane; }
+    void SaveState(StreamData& stream) const;
+    void LoadState(StreamData& stream);
+
+    void OnDraw(CDC& dc) override { m_pane.Draw(dc); }
+    void OnPrint(CDC& dc, CPrintInfo& info) override;
+    BOOL OnPreparePrinting(CPrintInfo& info) override;
+    void OnActivateView(BOOL activate, CView* active, CView* inactive) override;
+    DROPEFFECT OnDragEnter(CDataObject& data, DWORD keys, CPoint point) override { return OnDragOver(data, keys, point); }
+    DROPEFFECT OnDragOver(CDataObject& data, DWORD keys, CPoint point) override;
+    BOOL OnDrop(CDataObject& data, DROPEFFECT effect, CPoint point) override;
+
+private:
+    BOOL PreCreateWindow(CREATESTRUCT& create) override;
+    int OnCreate(CREATESTRUCT& create) override;
+    void OnSize(UINT kind, int cx, int cy) override;
+    BOOL OnEraseBkgnd(CDC&) override { return TRUE; }
+    void OnChar(UINT character, UINT repeat, UINT flags) override;
+    void OnContextMenu(CWnd* window, CPoint screen) override;
+    void OnLButtonDown(UINT flags, CPoint point) override { m_pane.HandleLButtonDown(flags, point); }
+    void OnMouseMove(UINT flags, CPoint point) override { m_pane.HandleMouseMove(flags, point); }
+    void OnLButtonUp(UINT flags, CPoint point) override { m_pane.HandleLButtonUp(flags, point); }
+    BOOL OnHelpInfo(HELPINFO& info) override;
+    CWnd* GetWnd() override { return m_hWnd ? this : nullptr; }
+    void InvalidateArea(const CRect& client) override;
+
+    void BindCommands();
+    LRESULT OnInitialize(WPARAM wanted, LPARAM restoring);
+    LRESULT OnWindowRequest(WPARAM code, LPARAM lParam);
+    LRESULT OnCaptionButton(WPARAM clicked, LPARAM button);
+    void FillDefaultGrid();
+    void FollowSymbol(const char* text, bool linked);
+    void UpdateCaption();
+
+    CSingleQuotePane m_pane{*this};
+    COleDropTarget m_dropTarget;
+    CaptionBarControl* m_linkButton = nullptr; // the frame's
+    ExprLink m_link;                           // only that of the symbol
+};
