@@ -26,9 +26,20 @@ TradingDay::TradingDay(const Listing& listing, int day)
     m_drawAsk = draws.Stream(32);
 }
 
+int64_t TradingDay::SizeOf(int64_t draw) const { return 100 * (1 + draw * draw * draw * m_crowd / 65536); }
+
+int64_t TradingDay::ClosingPrice() { return TradeAt(Close() - 1, Mix(m_drawTrade + uint64_t(Close() - 1)), 1).price; }
+
+int64_t TradingDay::ExpectedVolume() const {
+    int64_t sizes = 0, activity = 0;
+    for (int draw = 0; draw < kSizeDraws; ++draw) sizes += SizeOf(draw);
+    for (const int busy : kActivity) activity += busy;
+    const int64_t trades = (Close() - Open()) * activity / std::ssize(kActivity) / 16 + 2 * kEdgeScale;
+    return trades * sizes / kSizeDraws / (m_halved ? 2 : 1);
+}
+
 Trade TradingDay::TradeAt(int64_t time, uint64_t r, int scale) {
-    const int64_t y = int64_t(r / 256 % 64);
-    const int64_t size = 100 * (1 + y * y * y * m_crowd / 65536) * scale;
+    const int64_t size = SizeOf(int64_t(r / 256 % kSizeDraws)) * scale;
     return {.time = time,
             .price = PriceAt(time) + int64_t(r % 3) - 1,
             .size = int32_t(m_halved ? size / 2 : size),

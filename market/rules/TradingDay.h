@@ -33,11 +33,18 @@ public:
     bool IsInSession(int64_t time) const { return m_open && time >= Open() && time < Close(); }
     int64_t PriceAt(int64_t time) { return PriceOf(m_listing, m_line, m_day, int(time - m_midnight)); }
 
+    int64_t ClosingPrice();         // of a stock's last trade in the session, before any correction
+    int64_t ExpectedVolume() const; // of a stock's session; its trades add up to within a few percent of it
+
     // Rising times, from <= time < to. `all`: Form T trades too.
     template <class Take> void Trades(int64_t from, int64_t to, bool all, Take&& take);
     template <class Take> void Quotes(int64_t from, int64_t to, Take&& take);
 
 private:
+    static constexpr int kEdgeScale = 20; // of the sizes of the opening and the closing trade
+    static constexpr int kSizeDraws = 64;
+
+    int64_t SizeOf(int64_t draw) const;
     template <class Take> void SessionTrades(int64_t from, int64_t to, Take&& take);
     template <class Take> void OuterTrades(int64_t from, int64_t to, Take&& take);
     Trade TradeAt(int64_t time, uint64_t r, int scale);
@@ -91,7 +98,7 @@ template <class Take> void TradingDay::SessionTrades(int64_t from, int64_t to, T
             if ((t & 15) == 0) draws = Mix(m_drawFall + uint64_t(t) / 16);
             const bool edge = t == open || t == close - 1;
             if ((draws & 15) >= busy && !edge) continue;
-            const Trade trade = TradeAt(t, Mix(m_drawTrade + uint64_t(t)), edge ? 20 : 1);
+            const Trade trade = TradeAt(t, Mix(m_drawTrade + uint64_t(t)), edge ? kEdgeScale : 1);
             if (Passes(trade)) take(trade);
         }
     }

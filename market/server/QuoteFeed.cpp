@@ -41,6 +41,7 @@ void QuoteFeed::Restart(int64_t now) {
     if (!IsTradingDay(shown) || (shown == today && now < m_day->Open())) shown = TradingDayBefore(shown);
     m_newSession = shown != today;
     m_values.previous = PreviousClose(m_listing, shown, history.DayBar(TradingDayBefore(shown)).last);
+    if (m_listing.kind == Kind::Stock) m_company.emplace(m_listing, shown);
     TradingDay day(m_listing, shown);
     day.Trades(day.Open(), std::min(now + 1, day.Close()), false, [&](Trade trade) {
         if (trade.corrected && trade.time + kCorrectAfter <= now) --trade.price;
@@ -63,6 +64,7 @@ void QuoteFeed::TakeTrade(const Trade& trade) {
     m_values.low = std::min(m_values.low, trade.price);
     m_values.last = trade.price;
     m_values.volume += trade.size;
+    m_values.turnover += trade.size * trade.price;
     m_trade = trade;
 }
 
@@ -108,6 +110,36 @@ void QuoteFeed::AddSession(CLastRecType& record) const {
     AddTime(record, fields::LastTime, m_trade.time);
     if (m_trade.size) record.AddLongField(fields::LastSize, m_trade.size);
     AddVenue(record, fields::LastVenue, m_trade.venue);
+    if (m_company && m_values.volume)
+        record.AddDoubleField(fields::Vwap, double(m_values.turnover) / double(m_values.volume) * m_listing.Unit());
+}
+
+void QuoteFeed::AddYearRange(CLastRecType& record) const {
+    AddPrice(record, fields::YearHigh, m_values.trades ? std::max(m_company->yearHigh, m_values.high) : m_company->yearHigh);
+    AddPrice(record, fields::YearLow, m_values.trades ? std::min(m_company->yearLow, m_values.low) : m_company->yearLow);
+}
+
+void QuoteFeed::AddCompany(CLastRecType& record) const {
+    static constexpr struct {
+        int id;
+        double Company::*figure;
+    } kFigures[] = {{fields::Beta, &Company::beta},
+                    {fields::EarningsPerShare, &Company::earnings},
+                    {fields::AnnualDividend, &Company::annualDividend},
+                    {fields::CashFlowPerShare, &Company::cashFlow},
+                    {fields::PriceToBook, &Company::bookValue}, // quote windows show this field as the book value of a share
+                    {fields::EarningsGrowth, &Company::earningsGrowth},
+                    {fields::RevenueGrowth, &Company::revenueGrowth},
+                    {fields::ReturnOnEquity, &Company::returnOnEquity},
+                    {fields::ReturnOnAssets, &Company::returnOnAssets},
+                    {fields::CurrentRatio, &Company::currentRatio},
+                    {fields::LongDebtToEquity, &Company::longDebtToEquity}};
+    const Company& company = *m_company;
+    AddYearRange(record);
+    record.AddDoubleField(fields::AverageVolume, double(company.averageVolume));
+    record.AddLongField(fields::Shares, company.shares);
+    AddTime(record, fields::FinancialsDate, m_listing.exchange->TimeAt(company.reportDay, m_listing.exchange->close));
+    for (const auto& row : kFigures) record.AddDoubleField(row.id, company.*row.figure);
 }
 
 // A mutual fund is offered with a load; the price line of a money fund is its yield in percent.
@@ -178,6 +210,7 @@ void QuoteFeed::Image(const Take& take) const {
     } else {
         AddQuote(record);
         if (m_values.trades) AddSession(record);
+        if (m_company) AddCompany(record);
         AddContract(record);
     }
     AddStatus(record, kImageStatus, m_time);
@@ -246,11 +279,16 @@ void QuoteFeed::SendTrade(const Trade& trade, const Take& take) {
     } else {
         if (m_newSession) {
             m_values = {.previous = PreviousClose(m_listing, m_day->Day(), m_values.last)};
-            m_newSession = false;
+            if (m_company) m_company.emplace(m_listing, m_day->Day());
         }
         TakeTrade(trade);
         AddSession(record);
         if (m_listing.IsContract() && m_values.trades == 1) AddInterest(record);
+        if (m_company && m_newSession)
+            AddCompany(record);
+        else if (m_company && (trade.price > m_company->yearHigh || trade.price < m_company->yearLow))
+            AddYearRange(record);
+        m_newSession = false;
         record.AddLongField(fields::Conditions, 0);
     }
     AddStatus(record, kTradeStatus, trade.time);

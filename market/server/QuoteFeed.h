@@ -1,6 +1,7 @@
 // The typed records of one subscribed symbol: an image, then one record for each quote and trade as its second comes.
 #pragma once
 #include "formats/records/LastRecType.h"
+#include "market/rules/Company.h"
 #include "market/rules/History.h"
 
 #include <deque>
@@ -22,7 +23,7 @@ public:
 private:
     struct Values { // of one session
         int64_t open = 0, high = 0, low = 0, last = 0, previous = 0;
-        int64_t volume = 0;
+        int64_t volume = 0, turnover = 0; // the latter in units
         int trades = 0;
     };
     struct Named {
@@ -37,6 +38,8 @@ private:
     void AddVenue(CLastRecType& record, int id, int venue) const;
     void AddQuote(CLastRecType& record) const;
     void AddSession(CLastRecType& record) const;
+    void AddYearRange(CLastRecType& record) const;
+    void AddCompany(CLastRecType& record) const;
     void AddFund(CLastRecType& record) const;
     void AddStatus(CLastRecType& record, const char* subject, int64_t time) const;
     bool IsSettled(int64_t time) const;
@@ -52,6 +55,7 @@ private:
     std::optional<TradingDay> m_day;
     int64_t m_time = 0; // everything up to it is known
     Values m_values;
+    std::optional<Company> m_company; // of a stock
     Trade m_trade; // the last of the main session
     Quote m_quote;
     int m_number = 0;                // trades of the day, Form T included

@@ -7,6 +7,7 @@
 #include "client/operators/quotes/ClearDown.h"
 #include "client/refdata/MarketTime.h"
 #include "client/refdata/Symbology.h"
+#include "platform/core/include/Text.h"
 
 #include <algorithm>
 
@@ -17,6 +18,16 @@ constexpr double kMillion = 1000000;
 uint16_t ExchangeCode(const IQuote& quote, IQuote::EFIELD field) {
     const std::string name = GetQuoteText(quote, field);
     return name.empty() ? uint16_t(0) : Symbology::EnsureExchangePresence(name.c_str(), 255, 255);
+}
+
+// The trades that were seen since the subscription are only a part of the day, so the value is known only where the VWAP is.
+void ReadDayValue(const IQuote& quote, ESummary& summary, SummaryChanges& changed) {
+    constexpr double kUnit = 100; // of the currency
+    double vwap, volume;
+    if (quote.GetDouble(IQuote::FIELD_VWAP, vwap) && quote.GetDouble(IQuote::FIELD_TOTAL_VOLUME, volume))
+        summary.SetField(Sum::DayValue, ToCoord(vwap * volume / kUnit), changed);
+    else
+        summary.ClearField(Sum::DayValue, changed);
 }
 
 uint32_t DayOfNumber(int32_t yyyymmdd) {
@@ -51,6 +62,7 @@ void QuoteReader::Read(const IQuote& quote, ESummary& summary, SummaryChanges& c
         for (const IQuote::EFIELD* id = quote.GetChangedFields(); *id != IQuote::FIELD_NONE; ++id)
             for (const uint8_t row : SnapshotFieldsOfQuoteField(*id)) ReadField(quote, SnapshotFields()[row], summary, changed);
     }
+    ReadDayValue(quote, summary, changed);
     ReadStates(quote, summary, changed);
 }
 

@@ -1,0 +1,19 @@
+// What a stock's quote tells beyond the day: figures from its past prices and its latest quarterly report.
+#pragma once
+#include "market/rules/Listing.h"
+
+struct Company {
+    Company() = default;
+    Company(const Listing& stock, int day); // as it is known when that day opens
+
+    // Of the closes of the 52 weeks before, in units and in the shares of that day.
+    int64_t yearHigh = 0, yearLow = 0;
+    int64_t averageVolume = 0; // of 20 days
+
+    int reportDay = 0; // the end of the quarter
+    int32_t shares = 0;
+    double beta = 0;
+    double earnings = 0, annualDividend = 0, cashFlow = 0, bookValue = 0;                  // a share
+    double earningsGrowth = 0, revenueGrowth = 0, returnOnEquity = 0, returnOnAssets = 0; // percent
+    double currentRatio = 0, longDebtToEquity = 0;
+};
