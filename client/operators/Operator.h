@@ -27,9 +27,14 @@ public:
     virtual bool OnSymbolNotif(const char* /*lookup*/, SymbolHandle, uint8_t /*delayed*/) { return false; } // handle 0: not found
     virtual void OnTimer(uint32_t /*clock*/) {}                                                             // about each second
     virtual void OnUserAttached(int position);
-    virtual void OnUserDetached(int left);             // the last one gone: the operator ends, at once or after its keep-alive
-    virtual int Compare(const Operator& other) const;  // 0: serves the same request; only called for the same class
-    virtual uint32_t GetShareKey() const { return 0; } // fixed by Parse; only operators with equal keys are compared
+    virtual void OnUserDetached(int left);            // the last one gone: the operator ends, at once or after its keep-alive
+    virtual int Compare(const Operator& other) const; // 0: serves the same request; only called for the same class
+    // Operators that serve the same request have at least one of these in common; only those are compared.
+    struct ShareKeys {
+        std::string text;
+        SymbolHandle symbol = 0; // 0: none
+    };
+    virtual ShareKeys GetShareKeys() const { return {}; }
     virtual uint8_t GetMinutesDelayed() const { return 0; }
     virtual bool IsRequestPending() const { return false; }
     virtual bool GetFieldTitle(int16_t field, char* buffer, int size) const;

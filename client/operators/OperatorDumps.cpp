@@ -3,6 +3,8 @@
 #include "client/refdata/RefData.h"
 #include "platform/core/include/Text.h"
 
+#include <map>
+
 using Lines = std::vector<std::string>;
 
 static void AddTitle(Lines& lines, const std::string& title) {
@@ -24,9 +26,11 @@ static std::string Describe(const Operator& op) {
 void OperatorMgr::DumpTypeArrays(Lines& lines) const {
     AddTitle(lines, "OPMGR ESOPARRAYS");
     int number = 0;
-    for (size_t type = 0; type < m_byType.size(); ++type)
-        for (size_t i = 0; i < m_byType[type].size(); ++i)
-            lines.push_back(Format("%3d %3d %3d %s\n", number++, type, i, Describe(*m_byType[type][i])));
+    std::map<uint16_t, std::vector<const Operator*>> byType;
+    for (const DeleteOpCache& entry : m_owned)
+        if (!entry.keys.empty()) byType[entry.op->m_type].push_back(entry.op.get());
+    for (const auto& [type, list] : byType)
+        for (size_t i = 0; i < list.size(); ++i) lines.push_back(Format("%3d %3d %3d %s\n", number++, type, i, Describe(*list[i])));
 }
 
 void OperatorMgr::DumpTimeouts(Lines& lines) const { AddTitle(lines, "OPERATOR TIMEOUTS"); }

@@ -70,14 +70,43 @@ Operator* OperatorMgr::getOrCreateOperator(OpRequest& request) {
     std::unique_ptr<Operator> op = maker ? maker(row->number, request, m_session) : nullptr;
     if (!op || !op->Parse(request)) return nullptr;
 
-    if (Operator* equal = row->shared ? FindEqual(*op) : nullptr) return equal;
+    if (Operator* other = row->shared ? FindEqual(*op) : nullptr) return other;
 
     if (!op->Create()) return nullptr;
     op->m_deletionId = m_nextDeletionId++;
-    Register(*op);
     ++m_count;
     m_owned.push_back({std::move(op)});
+    Share(m_owned.back());
     return m_owned.back().op.get();
+}
+
+static std::vector<size_t> HashesOf(const Operator& op) {
+    const auto [text, symbol] = op.GetShareKeys();
+    std::vector<size_t> hashes{std::hash<std::string>()(text) + op.GetType()};
+    if (symbol) hashes.push_back(size_t(symbol) << 16 | op.GetType());
+    return hashes;
+}
+
+Operator* OperatorMgr::FindEqual(const Operator& op) const {
+    for (const size_t hash : HashesOf(op)) {
+        const auto candidates = m_shared.find(hash);
+        if (candidates == m_shared.end()) continue;
+        for (Operator* other : candidates->second)
+            if (other->m_type == op.m_type && typeid(*other) == typeid(op) && other->Compare(op) == 0) return other;
+    }
+    return nullptr;
+}
+
+void OperatorMgr::Share(DeleteOpCache& entry) {
+    entry.keys = HashesOf(*entry.op);
+    for (const size_t hash : entry.keys) m_shared[hash].push_back(entry.op.get());
+}
+
+void OperatorMgr::Unshare(DeleteOpCache& entry) {
+    for (const size_t hash : std::exchange(entry.keys, {})) {
+        std::erase(m_shared[hash], entry.op.get());
+        if (m_shared[hash].empty()) m_shared.erase(hash);
+    }
 }
 
 // The type of the request tells the base class of its operator.
@@ -151,34 +180,13 @@ OperatorMgr::DeleteOpCache* OperatorMgr::FindOwned(const Operator* op) {
     return it != m_owned.end() && it->op.get() == op ? &*it : nullptr;
 }
 
-void OperatorMgr::Register(Operator& op) {
-    if (op.m_type >= m_byType.size()) return;
-    m_byType[op.m_type].push_back(&op);
-    m_byShareKey[{op.m_type, op.GetShareKey()}].push_back(&op);
-}
-
-void OperatorMgr::Unregister(const Operator& op) {
-    const auto alike = m_byShareKey.find({op.m_type, op.GetShareKey()});
-    if (alike == m_byShareKey.end()) return;
-    std::erase(m_byType[op.m_type], &op);
-    std::erase(alike->second, &op);
-    if (alike->second.empty()) m_byShareKey.erase(alike);
-}
-
-Operator* OperatorMgr::FindEqual(const Operator& op) const {
-    if (const auto alike = m_byShareKey.find({op.m_type, op.GetShareKey()}); alike != m_byShareKey.end())
-        for (Operator* other : alike->second)
-            if (typeid(*other) == typeid(op) && other->Compare(op) == 0) return other;
-    return nullptr;
-}
-
 bool OperatorMgr::DeleteOperator(Operator* op) {
     DeleteOpCache* entry = FindOwned(op);
     if (!entry || entry->dwExpire) {
         E_LOG("Error deleting operator\n");
         return false;
     }
-    Unregister(*op);
+    Unshare(*entry);
     --m_count;
     op->yQueuedForDeletion = true;
     entry->dwExpire = ClockMs();
@@ -191,8 +199,8 @@ void OperatorMgr::deleteExpiredOperators() {
     for (DeleteOpCache& entry : m_owned)
         if (entry.dwExpire && TickDiff(now, entry.dwExpire) >= 0 && !entry.op->yDispatching) expired.push_back(std::move(entry.op));
     if (expired.empty()) return;
-    std::erase_if(m_owned, [](const DeleteOpCache& entry) { return !entry.op; });
     const size_t count = expired.size();
+    std::erase_if(m_owned, [](const DeleteOpCache& entry) { return !entry.op; });
     while (!expired.empty()) {
         expired.back()->yDeleted = true;
         expired.pop_back();
@@ -244,7 +252,7 @@ void OperatorMgr::PumpSnapshotOperators() {
 
 bool OperatorMgr::DeliverHeadlineMsg(const void* message, int length) {
     bool handled = false;
-    for (Operator* op : std::vector<Operator*>(m_byType[OP_HEADLINES])) handled = op->OnMsgDataRcv(0, message, uint32_t(length));
+    ForEach([&](Operator& op) { handled = op.OnMsgDataRcv(0, message, uint32_t(length)); }, OP_HEADLINES);
     return handled;
 }
 
@@ -252,9 +260,9 @@ void OperatorMgr::RekeyOperator(OpId id, const char* lookup, SymbolHandle symbol
     Operator* op = FindOperator(id);
     if (!op) return;
     const DispatchGuard guard(*op);
-    Unregister(*op); // the symbol decides which requests it can serve
+    Unshare(*FindOwned(op)); // the symbol decides which requests it can serve
     op->OnSymbolNotif(lookup, symbol, delayed);
-    if (!op->yQueuedForDeletion && !FindEqual(*op)) Register(*op);
+    if (!op->yQueuedForDeletion && !FindEqual(*op)) Share(*FindOwned(op));
 }
 
 // Queries

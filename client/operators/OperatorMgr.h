@@ -4,7 +4,7 @@
 #include "client/operators/Operator.h"
 #include "platform/core/include/IdTable.h"
 
-#include <array>
+#include <unordered_map>
 #include <vector>
 
 class LevelIISet;
@@ -74,21 +74,21 @@ private:
     struct DeleteOpCache {
         std::unique_ptr<Operator> op;
         uint32_t dwExpire = 0; // clock of the deletion request; 0: registered
+        std::vector<size_t> keys; // under which it stands in m_shared
     };
     DataPath ChoosePath(const OpRequest& request) const;
     void LogCreation(const OpRequest& request) const;
     DeleteOpCache* FindOwned(const Operator* op);
-    void Register(Operator& op);
-    void Unregister(const Operator& op);
     Operator* FindEqual(const Operator& op) const;
+    void Share(DeleteOpCache& entry);
+    void Unshare(DeleteOpCache& entry);
     template <class F> void ForEach(F work, int type = 0); // newest first; type 0: all
     LevelIISet* CreateDepthSet(const char* expr, uint16_t type);
 
     SessionServices& m_session;
-    CIdTable<Operator> m_ids;                                                     // also operators that are just being made
-    std::vector<DeleteOpCache> m_owned;                                           // by deletion id
-    std::array<std::vector<Operator*>, 100> m_byType;                             // registered ones
-    std::map<std::pair<uint16_t, uint32_t>, std::vector<Operator*>> m_byShareKey; // the same by type and share key
+    CIdTable<Operator> m_ids;                         // also operators that are just being made
+    std::vector<DeleteOpCache> m_owned;               // by deletion id
+    std::unordered_map<size_t, std::vector<Operator*>> m_shared; // those that later requests may get, by the hashes of their keys
     size_t m_count = 0;
     int32_t m_nextDeletionId = 0;
     int m_depth = 0; // of requests that ask for their inputs

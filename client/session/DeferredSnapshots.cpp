@@ -8,19 +8,22 @@ static constexpr size_t kPerStep = 50;
 SnapshotSet* KwoMain::CreateDeferredSnapshotSet(const char* symbol) {
     if (!m_deferral) return CreateSnapshotSet(symbol);
     auto* set = new SnapshotSet(nullptr);
-    m_deferred.emplace_back(symbol, set);
+    m_deferred.emplace(set, symbol);
+    m_deferredOrder.push_back(set);
     return set;
 }
 
 void KwoMain::ForgetDeferred(SnapshotSet* set) {
-    std::erase_if(m_deferred, [&](const auto& waiting) { return waiting.second == set; });
+    if (m_deferred.erase(set) && m_deferred.empty()) m_deferredOrder.clear();
 }
 
 // Sinks may delete waiting sets meanwhile.
 void KwoMain::BindDeferredSnapshots() {
-    for (size_t i = 0; i < kPerStep && !m_deferred.empty() && m_operators; ++i) {
-        const auto [symbol, set] = m_deferred.front();
-        m_deferred.pop_front();
-        m_operators->RebindSnapshotSet({symbol, set});
+    for (size_t bound = 0; bound < kPerStep && !m_deferredOrder.empty() && m_operators;) {
+        const auto waiting = m_deferred.extract(m_deferredOrder.front());
+        m_deferredOrder.pop_front();
+        if (!waiting) continue;
+        m_operators->RebindSnapshotSet({waiting.mapped(), waiting.key()});
+        ++bound;
     }
 }

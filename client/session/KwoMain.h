@@ -13,6 +13,7 @@
 
 #include <array>
 #include <deque>
+#include <unordered_map>
 #include <memory>
 #include <optional>
 
@@ -188,5 +189,6 @@ private:
     std::vector<uint32_t> m_permissions;
     std::vector<OpId> m_deliveryBuffer;
     int m_deferral = 0; // nesting
-    std::deque<std::pair<std::string, SnapshotSet*>> m_deferred;
+    std::unordered_map<SnapshotSet*, std::string> m_deferred; // with their symbols
+    std::deque<SnapshotSet*> m_deferredOrder;                 // also those that have been deleted since
 };

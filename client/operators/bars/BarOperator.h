@@ -44,7 +44,7 @@ public:
     void OnTimer(uint32_t clock) override;
     void OnUserDetached(int left) override;
     int Compare(const Operator& other) const override;
-    uint32_t GetShareKey() const override { return m_symbol; }
+    ShareKeys GetShareKeys() const override { return {std::to_string(m_symbol)}; }
     uint8_t GetMinutesDelayed() const override;
     bool GetFieldTitle(int16_t field, char* buffer, int size) const override;
     bool GetTitle(char* buffer, int size) const override;

@@ -16,6 +16,7 @@ public:
     bool OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) override;
     void OnUserDetached(int left) override;
     int Compare(const Operator& other) const override;
+    ShareKeys GetShareKeys() const override { return {m_request.GetSymbol(), m_symbol}; }
     uint8_t GetMinutesDelayed() const override;
     bool GetTitle(char* buffer, int size) const override;
     bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
