@@ -286,7 +286,10 @@ std::string SetText(const SnapshotSet& set, Form form, FieldId field) {
     const auto value = DWordOf(&set, field);
     if (!value) return "";
     switch (form) {
-    case Units: return PriceToText(int32_t(*value), set.GetPriceType(field));
+    case Units: {
+        const uint8_t type = set.GetPriceType(field);
+        return PriceToText(int32_t(*value), type == kPriceCommas ? uint8_t(kPriceWhole) : type); // never abbreviated
+    }
     case Unsigned: return std::to_string(*value);
     case Digits8: return Format("%08d", *value);
     case Hex8: return Format("%08X", *value);

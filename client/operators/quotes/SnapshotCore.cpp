@@ -340,7 +340,8 @@ bool SnapshotCore::GetText(int16_t field, std::string& text) {
         text.clear(); // no float is known
     } else {
         text = PriceToText(number, type);
-        if (IsOneOf(kThousands, field)) text += "k";
+        // An abbreviated number has a letter of its own, which must tell the whole amount.
+        if (IsOneOf(kThousands, field)) text = std::isdigit(uint8_t(text.back())) ? text + "k" : PriceToText64(int64_t(number) * 1000, type);
     }
     return true;
 }

@@ -1,0 +1,27 @@
+#include "market/rules/Company.h"
+#include "market/rules/History.h"
+#include "platform/core/include/Calendar.h"
+
+#include <gtest/gtest.h>
+
+TEST(Company, AgreesWithTheStocksHistory) {
+    constexpr int64_t kNow = 1331136090;
+    const Listing stock = *Listings(1).Find("IBM", kNow);
+    const int today = stock.exchange->DayAt(kNow);
+    const std::vector<Bar> days = History(stock, kNow).Days(Period::Day, today - 52 * 7, today - 1, {}).rows;
+    const Company company(stock, today);
+    EXPECT_EQ(company.yearHigh, std::ranges::max(days, {}, &Bar::last).last);
+    EXPECT_EQ(company.yearLow, std::ranges::min(days, {}, &Bar::last).last);
+    double volume = 0;
+    for (const Bar& day : std::span(days).last(20)) volume += double(day.volume) / 20;
+    EXPECT_NEAR(double(company.averageVolume), volume, volume * 0.02);
+    EXPECT_EQ(NumberOfDay(company.reportDay), 20111231);
+}
+
+TEST(Company, ASplitDoublesTheSharesAndHalvesThePast) {
+    const Listing stock = *Listings(1).Find("SPL", 1331136090);
+    const Company before(stock, TradingDayBefore(stock.price.splitDay)), after(stock, stock.price.splitDay);
+    EXPECT_EQ(after.shares, 2 * before.shares);
+    EXPECT_NEAR(double(after.yearHigh), double(before.yearHigh) / 2, double(after.yearHigh) / 20);
+    EXPECT_NEAR(after.earnings, before.earnings / 2, 0.011);
+}

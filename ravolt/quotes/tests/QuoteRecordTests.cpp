@@ -1,0 +1,242 @@
+#include "ECommon/StreamData.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/File.h"
+#include "ravolt/base/StreamBlock.h"
+#include "ravolt/quotes/FieldText.h"
+#include "ravolt/quotes/QuoteRecord.h"
+#include "ravolt/tests/ScriptedQuotes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Q = IQuote;
+using Texts = std::vector<std::string>;
+
+class Rows : public testing::Test {
+protected:
+    QuoteRecord& Add(QuoteRowKind kind) { return *owned.emplace_back(std::make_unique<QuoteRecord>(rows, kind)); }
+    QuoteRecord& Add(const std::string& symbol, std::map<int32_t, double> values, Position position = {}) {
+        QuoteRecord& row = Add(QuoteRowKind::Quote);
+        EXPECT_TRUE(row.Open(symbol));
+        position.priceType = kPriceDecimal2;
+        row.SetPosition(position);
+        Send(symbol, std::move(values));
+        return row;
+    }
+    void Link() {
+        std::vector<QuoteRecord*> all;
+        for (const auto& row : owned) all.push_back(row.get());
+        QuoteRecord::LinkTotals(all);
+    }
+    void Send(const std::string& symbol, std::map<int32_t, double> values, uint32_t now = 0) {
+        quotes.Send(symbol, std::move(values));
+        rows.Pump(now, [](LiveRow&, const FieldChangeSet&) {});
+    }
+    void Expire(uint32_t now) {
+        rows.ExpireFlashes(now, [](LiveRow&, const FieldChangeSet&) {});
+    }
+    static Texts Shown(const LiveRow& row, std::initializer_list<FieldId> fields, FieldStyle style = {}) {
+        Texts texts;
+        for (const FieldId field : fields) texts.push_back(ScreenText(row, field, style).text);
+        return texts;
+    }
+
+    ScriptedQuotes quotes;
+    LiveRows rows{[] {}};
+    std::vector<std::unique_ptr<QuoteRecord>> owned;
+};
+
+TEST_F(Rows, ChangesBetweenTwoPumpsComeAsOne) {
+    QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 10}});
+    Add("BBB", {{Q::FIELD_LAST, 10}});
+    Add("CCC", {{Q::FIELD_LAST, 10}});
+    quotes.Send("AAA", {{Q::FIELD_LAST, 11}});
+    quotes.Send("BBB", {{Q::FIELD_LAST, 11}});
+    quotes.Send("AAA", {{Q::FIELD_TOTAL_VOLUME, 500}});
+    int visits = 0;
+    rows.Pump(0, [&](LiveRow& changed, const FieldChangeSet& fields) {
+        ++visits;
+        EXPECT_EQ(&changed, &row);
+        EXPECT_TRUE(fields.Contains(Snap::Last) && fields.Contains(Snap::Volume) && !fields.Contains(Snap::Bid));
+        owned[1].reset(); // while it waits
+    });
+    EXPECT_EQ(visits, 1);
+    EXPECT_FALSE(rows.HasChanges());
+}
+
+TEST_F(Rows, OnlyANewlyChangedFieldMakesAFlashLongerAlsoAcrossTheWrapOfTicks) {
+    const uint32_t start = UINT32_MAX - 1000;
+    QuoteRecord &same = Add("AAA", {{Q::FIELD_LAST, 10}}), &other = Add("BBB", {{Q::FIELD_LAST, 10}});
+    Expire(4000);
+    for (const char* symbol : {"BBB", "AAA"}) Send(symbol, {{Q::FIELD_LAST, 11}}, start);
+    Expire(start + 500);
+    EXPECT_TRUE(same.IsFlashing(Snap::Last));
+    Send("AAA", {{Q::FIELD_LAST, 12}}, start + 2000);
+    Send("BBB", {{Q::FIELD_TOTAL_VOLUME, 100}}, start + 2000);
+    Expire(start + 3001);
+    EXPECT_FALSE(same.IsFlashing(Snap::Last));
+    EXPECT_TRUE(other.IsFlashing(Snap::Last) && other.IsFlashing(Snap::Volume));
+    Expire(start + 5001);
+    EXPECT_FALSE(other.IsFlashing(Snap::Last));
+}
+
+TEST_F(Rows, APositionsFlashIsNotThatOfAServerDefinedField) {
+    QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 10}}, {.shares = 1, .basis = 900});
+    EXPECT_TRUE(row.IsFlashing(Field::Profit));
+    EXPECT_FALSE(row.IsFlashing(uint8_t(Field::Profit)));
+}
+
+TEST_F(Rows, PositionsAgreeWithACalculator) {
+    const struct {
+        Position position;
+        Texts figures;
+    } cases[] = {
+        {{.shares = 100, .basis = 2006, .stop = 1950, .commission = 9.95}, {"34.05", "1.69%", "25.00", "2,050.00", "2,015.95", "109.95", "5.36%"}},
+        {{.shares = -100, .basis = 2100, .useBidAsk = true}, {"48.00", "2.29%", "-27.00", "-2,052.00", "-2,100.00", "", ""}},
+        {{.shares = 100, .basis = 2100, .useBidAsk = true}, {"-52.00", "-2.48%", "23.00", "2,048.00", "2,100.00", "", ""}},
+        {{.shares = 5000, .basis = 50, .multiplier = 100}, {"10,000,000.00", "4000.00%", "125,000.00", "10,250,000.00", "250,000.00", "", ""}},
+        {{.shares = 100}, {"", "", "", "", "", "", ""}},
+    };
+    int number = 0;
+    for (const auto& [position, figures] : cases) {
+        const QuoteRecord& row = Add("S" + std::to_string(++number),
+                                     {{Q::FIELD_LAST, 20.5}, {Q::FIELD_BID, 20.48}, {Q::FIELD_ASK, 20.52}, {Q::FIELD_PREVIOUS_CLOSE, 20.25}}, position);
+        EXPECT_EQ(Shown(row, {Field::Profit, Field::ProfitPercent, Field::ProfitToday, Field::Value, Field::Cost, Field::Risk, Field::RiskPercent}),
+                  figures);
+    }
+}
+
+TEST_F(Rows, APositionOfTodayHasMadeAllItsProfitToday) {
+    std::tm now{};
+    ASSERT_TRUE(UtcTime(Now(), now));
+    const ETime today = pArkwellClient->MakeTime(now.tm_year + 1900, now.tm_mon + 1, now.tm_mday, 0, 0, 0);
+    const QuoteRecord& row =
+        Add("AAA", {{Q::FIELD_LAST, 11}, {Q::FIELD_PREVIOUS_CLOSE, 5}}, {.shares = 10, .basis = 1000, .date = today, .commission = 1});
+    EXPECT_EQ(Shown(row, {Field::Profit, Field::ProfitToday}), Texts({"9.00", "9.00"}));
+}
+
+TEST_F(Rows, SumsFollowTradesAndRowsWithoutDrifting) {
+    Add("AAA", {{Q::FIELD_LAST, 10.07}, {Q::FIELD_TOTAL_VOLUME, 2e9}}, {.shares = 100, .basis = 1000, .commission = 0.07});
+    Add(QuoteRowKind::Divider);
+    Add("BBB", {{Q::FIELD_LAST, 19}, {Q::FIELD_TOTAL_VOLUME, 2e9}}, {.shares = -100, .basis = 2000});
+    const QuoteRecord& first = Add(QuoteRowKind::Subtotal);
+    QuoteRecord& third = Add("CCC", {{Q::FIELD_LAST, 1}, {Q::FIELD_TOTAL_VOLUME, 2e9}}, {.shares = 0.333, .basis = 100});
+    const QuoteRecord &second = Add(QuoteRowKind::Subtotal), &total = Add(QuoteRowKind::Total);
+    Link();
+    const auto sums = [](const QuoteRecord& row) { return Shown(row, {Snap::Symbol, Field::Profit, Field::ProfitPercent, Snap::Volume, Snap::Last}); };
+    EXPECT_EQ(sums(first), Texts({"Subtotal", "106.93", "3.56%", "4.00B", ""}));
+
+    for (int trade = 1; trade <= 1000; ++trade) Send("CCC", {{Q::FIELD_LAST, 1 + trade * 0.0371}});
+    EXPECT_EQ(ScreenText(second, Field::Profit, {}).text, "12.35");
+    EXPECT_EQ(sums(total), Texts({"Total", "119.28", "3.98%", "6.00B", ""}));
+
+    third.Release();
+    EXPECT_EQ(second.OwnNumber(Field::Value), 0.0);
+    owned[0].reset();
+    EXPECT_EQ(sums(total), Texts({"Total", "100.00", "5.00%", "2.00B", ""}));
+}
+
+TEST_F(Rows, ARecordComesBackFromAFile) {
+    QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 11}}, {.shares = -2.5, .basis = 1000, .stop = 1200, .commission = 1, .multiplier = 10});
+    row.SetComment(Field::Comment3, "third");
+    row.m_colors.high = RGB(1, 2, 3);
+    Add(QuoteRowKind::Divider).SetComment(Field::Comment, "Banks");
+    const std::string path = TempFolder() + "rows";
+    StreamData out, in;
+    ASSERT_TRUE(out.Open(path, true));
+    for (const auto& saved : owned) {
+        const StreamBlock block(out);
+        saved->Save(out);
+    }
+    ASSERT_TRUE(out.Commit() && in.Open(path, false));
+
+    QuoteRecord &symbol = Add(QuoteRowKind::Quote), &divider = Add(QuoteRowKind::Subtotal);
+    symbol.Open("AAA");
+    for (QuoteRecord* loaded : {&symbol, &divider}) {
+        const StreamBlock block(in);
+        loaded->Load(in);
+    }
+    EXPECT_EQ(Shown(symbol, {Field::Shares, Field::Basis, Field::Stop, Field::Profit, Field::Comment, Field::Comment3}),
+              Texts({"-2.5", "10.00", "12.00", "-26.00", "", "third"}));
+    EXPECT_EQ(symbol.m_colors, row.m_colors);
+    EXPECT_EQ(divider.Label(), "#Banks");
+}
+
+TEST_F(Rows, CommentsAreSplitAndJoined) {
+    QuoteRecord& row = Add(QuoteRowKind::Quote);
+    row.SplitComments("one, two ,,four", ',', true);
+    EXPECT_EQ(row.GetComment(Field::Comment3), "four");
+    EXPECT_EQ(row.JoinComments(',', true), "one,two,four");
+    row.SplitComments(",two", ',', false);
+    EXPECT_EQ(row.JoinComments('|', false), "|two");
+}
+
+// Texts
+
+TEST_F(Rows, TextsFollowTheWindowsSwitches) {
+    const QuoteRecord& row = Add("AAA", {{Q::FIELD_OPEN, 10}, {Q::FIELD_HIGH, 12}, {Q::FIELD_LOW, 9}, {Q::FIELD_LAST, 11},
+                                         {Q::FIELD_PREVIOUS_CLOSE, 10.95}, {Q::FIELD_BASE_CODE, 'm'}});
+    const auto fields = {FieldId(Snap::Last), FieldId(Snap::Net), FieldId(Snap::NetPercent), FieldId(Field::Kod), FieldId(Field::Tkod)};
+    EXPECT_EQ(Shown(row, fields), Texts({"11.00", "+0.05", "0.45", "0.67", "10.67"}));
+    EXPECT_EQ(Shown(row, fields, {.decimals = 3}), Texts({"11.000", "+0.050", "0.45", "0.67", "10.67"}));
+    EXPECT_EQ(Shown(row, {Snap::Net, Snap::NetPercent}, {.leadingZeros = false}), Texts({"+5", "0.45"}));
+
+    EXPECT_EQ(ScreenText(row, Snap::Net, {}).AccentOf(Snap::Net, false), Accent::High);
+    EXPECT_EQ(ScreenText(row, Snap::Low, {}).AccentOf(Snap::Low, true), Accent::Low);
+    EXPECT_EQ(ScreenText(row, Snap::Bid, {}).AccentOf(Snap::Bid, true), Accent::None); // empty
+    Send("AAA", {{Q::FIELD_LAST, 10}});
+    EXPECT_EQ(ScreenText(row, Snap::NetPercent, {}).AccentOf(Snap::NetPercent, true), Accent::Low);
+    EXPECT_EQ(ScreenText(row, Field::Tkod, {}).sign, Accent::None); // its parts disagree
+}
+
+TEST_F(Rows, ExportsHaveAllDigitsAndNoSeparators) {
+    const QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 12345.6789}, {Q::FIELD_TOTAL_VOLUME, 1234567}}, {.shares = 1000, .basis = 100});
+    EXPECT_EQ(ExportText(row, Snap::Last, {.decimal = true}), "12345.6789");
+    EXPECT_EQ(ExportText(row, Snap::Last, {.window = QuoteWindow::OptionView}), "12345.68");
+    EXPECT_EQ(ExportText(row, Snap::Volume, {}), "1234567");
+    EXPECT_EQ(ExportText(row, Field::Value, {}), "12345678.90");
+    EXPECT_EQ(ExportText(row, Snap::Bid, {.decimal = true}), "");
+}
+
+TEST_F(Rows, KeysAreTheValuesThatAreShown) {
+    const QuoteRecord& cents = Add("AAA", {{Q::FIELD_LAST, 30}, {Q::FIELD_BASE_CODE, 'm'}}, {.shares = 1, .basis = 1000, .commission = 2});
+    const QuoteRecord& finer = Add("BBB", {{Q::FIELD_LAST, 20}}, {.shares = 1, .basis = 1000, .commission = 1});
+    for (const FieldId field : std::initializer_list<FieldId>{Snap::Last, Field::Profit, Field::Value, Field::Commission})
+        EXPECT_LT(FieldSortKey(finer, field), FieldSortKey(cents, field)) << field;
+    for (const FieldId field : std::initializer_list<FieldId>{Snap::Bid, Field::Risk, Field::Comment, Snap::HotlistRank, Snap::Category})
+        EXPECT_EQ(FieldSortKey(cents, field), SortKey()) << field;
+    EXPECT_EQ(FieldSortKey(cents, Snap::Symbol), SortKey("AAA"));
+}
+
+TEST_F(Rows, TheDaysValueIsThatOfTheWholeDayOrNothing) {
+    const QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 20}, {Q::FIELD_TOTAL_VOLUME, 1000000}});
+    Send("AAA", {{Q::FIELD_TRADE_CHANGED, 1}, {Q::FIELD_TRADE, 20}, {Q::FIELD_TRADE_SIZE, 5000}});
+    EXPECT_EQ(ScreenText(row, Snap::DayValue, {}).text, "");
+    Send("AAA", {{Q::FIELD_VWAP, 19.5}});
+    EXPECT_EQ(ScreenText(row, Snap::DayValue, {}).text, "19.50M");
+    quotes.globals.m_bEnableVolumeAbbreviation = 0;
+    EXPECT_EQ(ScreenText(row, Snap::DayValue, {}).text, "19,500k");
+}
+
+TEST(OptionFields, AreWrittenFromTheRowsNumbers) {
+    struct Option : LiveRow {
+        using LiveRow::LiveRow;
+        std::optional<double> OwnNumber(FieldId) const override { return value; }
+        std::optional<double> value;
+    };
+    LiveRows rows([] {});
+    Option row(rows);
+    const struct {
+        FieldId field;
+        std::optional<double> value;
+        const char* text;
+    } cases[] = {{Field::Delta, -0.25, "-0.2500"}, {Field::Delta, -0.00001, "0.0000"}, {Field::Gamma, 1e6, "High"}, {Field::Vega, {}, ""},
+                 {Field::Strike, 87.5, "87.50"},   {Field::InTheMoneyChance, 41.256, "41.26%"}, {Field::DaysLeft, 12, "12"}};
+    for (const auto& [field, value, text] : cases) {
+        row.value = value;
+        EXPECT_EQ(ScreenText(row, field, {QuoteWindow::OptionView}).text, text);
+    }
+}
+
+} // namespace
