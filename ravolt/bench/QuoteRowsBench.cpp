@@ -1,4 +1,5 @@
 // Thousands of quote rows without a window. Each figure is to be read beside the other lines of the same name.
+// The client library starts once in a process: run one line at a time, with --benchmark_filter.
 #include "ravolt/quotes/FieldText.h"
 #include "ravolt/quotes/QuoteRecord.h"
 #include "ravolt/tests/ScriptedQuotes.h"

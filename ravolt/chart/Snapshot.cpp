@@ -119,12 +119,12 @@ void ESnapshot::RecalcLayout() {
     m_valueWidth = ruler->Width("000000000");
     const auto labelWidth = [&](const Cell& cell) { return LabelledQuote::LabelWidth(*ruler, cell.field, m_look.abbreviations); };
     const auto valueWidth = [&](int extra) { return std::max(m_valueWidth + extra, kNarrowest); };
-    int widestLabel = 0;
-    for (const Cell& cell : m_cells) widestLabel = std::max(widestLabel, labelWidth(cell));
+    m_widestLabel = 0;
+    for (const Cell& cell : m_cells) m_widestLabel = std::max(m_widestLabel, labelWidth(cell));
 
     CPoint at = m_vertical ? CPoint(kBorder, grip) : CPoint(grip, kBorder);
     for (size_t i = 0; i < m_cells.size(); ++i) {
-        const int width = m_vertical ? valueWidth(m_extraWidth) + widestLabel : valueWidth(m_cells[i].extraWidth) + labelWidth(m_cells[i]);
+        const int width = m_vertical ? valueWidth(m_extraWidth) + m_widestLabel : valueWidth(m_cells[i].extraWidth) + labelWidth(m_cells[i]);
         m_rects[i] = {at, CSize(width, height)};
         if (m_vertical)
             at.y += height + kLine;
@@ -146,7 +146,7 @@ void ESnapshot::OnPaint() {
     CFont font(m_logFont);
     CellPainter painter(dc, font);
     for (size_t i = 0; i < m_cells.size(); ++i)
-        if (dc.RectVisible(m_rects[i])) m_quote.Draw(painter, m_rects[i], m_cells[i].field, m_look);
+        if (dc.RectVisible(m_rects[i])) m_quote.Draw(painter, m_rects[i], m_cells[i].field, m_look, m_vertical ? m_widestLabel : 0);
 }
 
 // The strip before the first cell, by which the bar is dragged.

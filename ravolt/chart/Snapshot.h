@@ -77,6 +77,7 @@ private:
     bool m_vertical = false;
     int16_t m_extraWidth = 0;
     int m_valueWidth = 0; // without any extra
+    int m_widestLabel = 0;
     std::string m_layoutFile;
 
     int m_menuCell = 0, m_sizedCell = -1, m_movedCell = -1;

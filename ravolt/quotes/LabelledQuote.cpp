@@ -3,6 +3,7 @@
 #include "platform/core/include/Clock.h"
 #include "ravolt/base/FrameCalls.h"
 
+#include <algorithm>
 #include <utility>
 
 LabelledQuote::LabelledQuote(Listener listener) : m_listener(std::move(listener)), m_wasReady(Frame().IsReady()) {}
@@ -55,11 +56,12 @@ int LabelledQuote::LabelWidth(const CellPainter& painter, FieldId field, bool ab
     return label.empty() ? 0 : painter.Width(label) + 2 * CellPainter::kPadding;
 }
 
-void LabelledQuote::Draw(CellPainter& painter, const CRect& rect, FieldId field, const LabelledLook& look) const {
+void LabelledQuote::Draw(CellPainter& painter, const CRect& rect, FieldId field, const LabelledLook& look, int columnLabelWidth) const {
     const GridCell value = ValueCell(field, look);
     const int label = LabelWidth(painter, field, look.abbreviations);
-    if (label == 0 || label + painter.Width(value.text) + CellPainter::kPadding >= rect.Width()) return painter.Draw(rect, value);
-    const int split = rect.left + label;
+    const int room = rect.Width() - painter.Width(value.text) - CellPainter::kPadding - 1;
+    if (label == 0 || label > room) return painter.Draw(rect, value);
+    const int split = rect.left + std::clamp(columnLabelWidth, label, room);
     painter.Draw({rect.left, rect.top, split, rect.bottom},
                  {FindQuoteField(field).Title(look.abbreviations), {look.colors.labelText, look.colors.labelBack}, CellAlign::Left});
     painter.Draw({split, rect.top, rect.right, rect.bottom}, value);

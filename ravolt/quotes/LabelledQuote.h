@@ -26,7 +26,8 @@ public:
     void ExpireFlashes(uint32_t now); // every second
 
     GridCell ValueCell(FieldId field, const LabelledLook& look) const;
-    void Draw(CellPainter& painter, const CRect& rect, FieldId field, const LabelledLook& look) const; // the label when it has room
+    // The label is as wide as those of its column, as long as the value has room; then as narrow as it can be; then it is left out.
+    void Draw(CellPainter& painter, const CRect& rect, FieldId field, const LabelledLook& look, int columnLabelWidth = 0) const;
     static int LabelWidth(const CellPainter& painter, FieldId field, bool abbreviated);
 
 private:

@@ -64,12 +64,16 @@ int CSingleQuotePane::StandardWidth() const {
     return FontRuler(m_logFont)->Width(m_bAbbreviations ? "nnnn000000000" : "nnnnXXXXXXXXX 000000000");
 }
 
+int CSingleQuotePane::WidestLabel(const CellPainter& painter, int column) const {
+    int widest = 0;
+    for (int row = 0; row < m_rows; ++row)
+        widest = std::max(widest, LabelledQuote::LabelWidth(painter, GetCellField(column, row), m_bAbbreviations));
+    return widest;
+}
+
 void CSingleQuotePane::FitColumn(int column, const std::string& value) {
     const FontRuler ruler(m_logFont);
-    int label = 0;
-    for (int row = 0; row < m_rows; ++row)
-        label = std::max(label, LabelledQuote::LabelWidth(*ruler, GetCellField(column, row), m_bAbbreviations));
-    m_widths[size_t(column)] = label + ruler->Width(value) + 2 * CellPainter::kPadding;
+    m_widths[size_t(column)] = WidestLabel(*ruler, column) + ruler->Width(value) + 2 * CellPainter::kPadding;
     Invalidate();
 }
 
@@ -175,13 +179,18 @@ void CSingleQuotePane::DrawContents(CDC& dc) {
     CFont font(m_logFont);
     CellPainter painter(dc, font);
     if (m_bGrid) DrawGrid(dc, look.colors.grid);
-    for (int i = 0; i < int(m_cells.size()); ++i) {
-        if (m_cells[size_t(i)] == Field::None) continue;
-        CRect rect = CellRect(i % Columns(), i / Columns());
-        if (!CRect().IntersectRect(rect, m_rectData) || !dc.RectVisible(rect)) continue;
-        rect.right -= m_bGrid;
-        rect.bottom -= m_bGrid;
-        m_quote.Draw(painter, rect, m_cells[size_t(i)], look);
+    for (int column = 0; column < Columns(); ++column) {
+        const CRect top = CellRect(column, 0);
+        if (top.right <= m_rectData.left || top.left >= m_rectData.right) continue;
+        const int labels = WidestLabel(painter, column);
+        for (int row = 0; row < m_rows; ++row) {
+            const FieldId field = GetCellField(column, row);
+            CRect rect = CellRect(column, row);
+            if (field == Field::None || !dc.RectVisible(rect)) continue;
+            rect.right -= m_bGrid;
+            rect.bottom -= m_bGrid;
+            m_quote.Draw(painter, rect, field, look, labels);
+        }
     }
     if (m_drag == Drag::Cell && HasCapture()) {
         const COLORREF accent = GridChrome::OfDesktop().accent;

@@ -82,6 +82,7 @@ private:
     void MoveCell(Place from, Place to);
     void Measure();
     int StandardWidth() const;
+    int WidestLabel(const CellPainter& painter, int column) const;
     void OnFieldsChanged(const FieldChangeSet& changed);
     void OnLayoutChanged();
     void TellHost(UINT message);

@@ -44,7 +44,7 @@ constexpr FieldId kDefaultGrid[][4] = {
 };
 // clang-format on
 // What each column has room for beside its longest label; the first one holds the title.
-constexpr const char* kDefaultValues[] = {"000,000,000,000,000,0", "000,000,000k", "0,000,000.0", "0,000,000.0"};
+constexpr const char* kDefaultValues[] = {"000,000,000,000,000,000", "000,000,000k", "0,000,000.0", "0,000,000.0"};
 
 constexpr struct {
     UINT command, ofPane;
