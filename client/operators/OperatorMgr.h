@@ -73,7 +73,7 @@ public:
 private:
     struct DeleteOpCache {
         std::unique_ptr<Operator> op;
-        uint32_t dwExpire = 0; // clock of the deletion request; 0: registered
+        uint32_t dwExpire = 0;    // clock of the deletion request; 0: registered
         std::vector<size_t> keys; // under which it stands in m_shared
     };
     DataPath ChoosePath(const OpRequest& request) const;
@@ -86,8 +86,8 @@ private:
     LevelIISet* CreateDepthSet(const char* expr, uint16_t type);
 
     SessionServices& m_session;
-    CIdTable<Operator> m_ids;                         // also operators that are just being made
-    std::vector<DeleteOpCache> m_owned;               // by deletion id
+    CIdTable<Operator> m_ids;                                    // also operators that are just being made
+    std::vector<DeleteOpCache> m_owned;                          // by deletion id
     std::unordered_map<size_t, std::vector<Operator*>> m_shared; // those that later requests may get, by the hashes of their keys
     size_t m_count = 0;
     int32_t m_nextDeletionId = 0;

@@ -13,9 +13,9 @@
 
 #include <array>
 #include <deque>
-#include <unordered_map>
 #include <memory>
 #include <optional>
+#include <unordered_map>
 
 class CGlobals;
 
@@ -188,7 +188,7 @@ private:
     std::string m_permissionsText;
     std::vector<uint32_t> m_permissions;
     std::vector<OpId> m_deliveryBuffer;
-    int m_deferral = 0; // nesting
+    int m_deferral = 0;                                       // nesting
     std::unordered_map<SnapshotSet*, std::string> m_deferred; // with their symbols
     std::deque<SnapshotSet*> m_deferredOrder;                 // also those that have been deleted since
 };

@@ -13,7 +13,7 @@ struct Company {
     int reportDay = 0; // the end of the quarter
     int32_t shares = 0;
     double beta = 0;
-    double earnings = 0, annualDividend = 0, cashFlow = 0, bookValue = 0;                  // a share
+    double earnings = 0, annualDividend = 0, cashFlow = 0, bookValue = 0;                 // a share
     double earningsGrowth = 0, revenueGrowth = 0, returnOnEquity = 0, returnOnAssets = 0; // percent
     double currentRatio = 0, longDebtToEquity = 0;
 };

@@ -1,9 +1,9 @@
 // Thousands of quote rows without a window. Each figure is to be read beside the other lines of the same name.
 // The client library starts once in a process: run one line at a time, with --benchmark_filter.
+#include "platform/core/include/Clock.h"
 #include "ravolt/quotes/FieldText.h"
 #include "ravolt/quotes/QuoteRecord.h"
 #include "ravolt/tests/ScriptedQuotes.h"
-#include "platform/core/include/Clock.h"
 #include "tests/support/LiveHost.h"
 
 #include <benchmark/benchmark.h>

@@ -3,8 +3,8 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
-#include "ravolt/panes/DataPane.h"
 #include "ravolt/chart/Snapshot.h"
+#include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
 

@@ -10,8 +10,8 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
-#include "ravolt/panes/DataPane.h"
 #include "ravolt/chart/Snapshot.h"
+#include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
 #include <utility>

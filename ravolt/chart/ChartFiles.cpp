@@ -11,11 +11,11 @@
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
+#include "ravolt/chart/Snapshot.h"
 #include "ravolt/panes/BarPane.h"
 #include "ravolt/panes/Study.h"
 #include "ravolt/panes/StudyPane.h"
 #include "ravolt/studies/overlays/MovingAverage.h"
-#include "ravolt/chart/Snapshot.h"
 
 #include <algorithm>
 

@@ -6,9 +6,9 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/PrintPage.h"
 #include "ravolt/chart/ChartView.h"
+#include "ravolt/chart/Snapshot.h"
 #include "ravolt/panes/BarPane.h"
 #include "ravolt/panes/StudyPane.h"
-#include "ravolt/chart/Snapshot.h"
 
 #include <algorithm>
 #include <cstring>

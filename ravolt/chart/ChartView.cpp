@@ -10,8 +10,8 @@
 #include "ravolt/base/Program.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
-#include "ravolt/panes/BarPane.h"
 #include "ravolt/chart/Snapshot.h"
+#include "ravolt/panes/BarPane.h"
 
 #include <utility>
 

@@ -42,7 +42,8 @@ ESnapshot::ESnapshot() {
 
 bool ESnapshot::Create(CWnd& parent) {
     RegisterWindowClass("ESnapshot", {CS_HREDRAW | CS_VREDRAW, -1, 0});
-    if (!CWnd::Create("ESnapshot", "", WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS, {CPoint(-kBorder, -kBorder), CSize(1, 1)}, &parent)) return false;
+    if (!CWnd::Create("ESnapshot", "", WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS, {CPoint(-kBorder, -kBorder), CSize(1, 1)}, &parent))
+        return false;
     if (!LoadLayoutFile(DefaultLayoutPath(kLayout))) {
         for (size_t i = 0; i < std::size(kDefaultFields); ++i) m_cells[i].field = kDefaultFields[i];
         OnCellsChanged();
@@ -124,7 +125,8 @@ void ESnapshot::RecalcLayout() {
 
     CPoint at = m_vertical ? CPoint(kBorder, grip) : CPoint(grip, kBorder);
     for (size_t i = 0; i < m_cells.size(); ++i) {
-        const int width = m_vertical ? valueWidth(m_extraWidth) + m_widestLabel : valueWidth(m_cells[i].extraWidth) + labelWidth(m_cells[i]);
+        const int width =
+            m_vertical ? valueWidth(m_extraWidth) + m_widestLabel : valueWidth(m_cells[i].extraWidth) + labelWidth(m_cells[i]);
         m_rects[i] = {at, CSize(width, height)};
         if (m_vertical)
             at.y += height + kLine;
@@ -153,7 +155,8 @@ void ESnapshot::OnPaint() {
 void ESnapshot::DrawGrip(CDC& dc, COLORREF dots) const {
     constexpr int kDotStep = 4, kDotSize = 2;
     const CRect first = m_rects.front();
-    const CRect grip = m_vertical ? CRect(first.left, kBorder, first.right, first.top) : CRect(kBorder, first.top, first.left, first.bottom);
+    const CRect grip =
+        m_vertical ? CRect(first.left, kBorder, first.right, first.top) : CRect(kBorder, first.top, first.left, first.bottom);
     dc.FillSolidRect(grip, m_look.colors.labelBack);
     for (const int offset : {-kDotStep, 0, kDotStep}) {
         const CPoint corner(grip.CenterPoint().x - 1 + (m_vertical ? offset : 0), grip.CenterPoint().y - 1 + (m_vertical ? 0 : offset));
@@ -176,7 +179,8 @@ void ESnapshot::OnMove(int x, int y) {
 }
 
 int ESnapshot::CellFromPoint(CPoint point) const {
-    const auto found = std::ranges::find_if(m_rects, [&](const CRect& rect) { return m_vertical ? rect.bottom >= point.y : rect.right >= point.x; });
+    const auto found =
+        std::ranges::find_if(m_rects, [&](const CRect& rect) { return m_vertical ? rect.bottom >= point.y : rect.right >= point.x; });
     return found == m_rects.end() ? -1 : int(found - m_rects.begin());
 }
 
@@ -243,7 +247,9 @@ void ESnapshot::OnRButtonUp(UINT, CPoint point) {
     m_menuCell = cell;
     CMenu menu;
     menu.CreatePopupMenu();
-    const auto add = [&](UINT id, const char* text, bool checked = false) { menu.AppendMenu(checked ? MF_CHECKED : MF_UNCHECKED, id, text); };
+    const auto add = [&](UINT id, const char* text, bool checked = false) {
+        menu.AppendMenu(checked ? MF_CHECKED : MF_UNCHECKED, id, text);
+    };
     add(kClear, "Clear");
     add(kDelete, "Delete");
     add(kInsert, "Insert");

@@ -28,8 +28,8 @@
 #include "ravolt/frame/StatusPanes.h"
 #include "ravolt/frame/Workspace.h"
 #include "ravolt/panes/ChartHost.h"
-#include "ravolt/statistics/RavoltStatistics.h"
 #include "ravolt/quotes/SelectCleardownFields.h"
+#include "ravolt/statistics/RavoltStatistics.h"
 
 CMainFrame* GetMainFrame() { return dynamic_cast<CMainFrame*>(&Frame()); }
 

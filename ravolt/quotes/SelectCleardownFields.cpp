@@ -78,16 +78,17 @@ const std::vector<DlgRow>& ChoiceRows() {
         std::vector<DlgRow> rows;
         for (const Choice& choice : kChoices) {
             if (choice.heading) rows.push_back(Group(choice.heading));
-            rows.push_back(Check(choice.control, choice.name, [&choice](Switches& switches) -> int32_t& { return switches[choice.field]; }));
+            rows.push_back(
+                Check(choice.control, choice.name, [&choice](Switches& switches) -> int32_t& { return switches[choice.field]; }));
         }
-        rows.insert(rows.end(), {Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Cancel"), Push(kUndo, "Undo Changes"), Push(kCheckAll, "Check All"),
-                                 Push(kCheckNone, "Check None"), Push(kUseDefaults, "Use Defaults")});
+        rows.insert(rows.end(), {Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Cancel"), Push(kUndo, "Undo Changes"),
+                                 Push(kCheckAll, "Check All"), Push(kCheckNone, "Check None"), Push(kUseDefaults, "Use Defaults")});
         return rows;
     }();
     return all;
 }
 
-void ShowInAllQuotes() { pArkwellClient->SetParam(Param::CheckClearDown); } // which also sends every quote anew
+void ShowInAllQuotes() { pArkwellClient->SetParam(Param::CheckClearDown); } // sends every quote anew while the filter is forced on
 
 } // namespace
 
@@ -125,7 +126,7 @@ CDlgSelectCleardownFields::CDlgSelectCleardownFields(CWnd* parent)
 
 CDlgSelectCleardownFields::~CDlgSelectCleardownFields() {
     Globals().m_bEnable_TurnCleardownFilterOn = 0;
-    ShowInAllQuotes();
+    pArkwellClient->SetParam(Param::SendQuotesAnew);
 }
 
 void CDlgSelectCleardownFields::OnFieldClicked() {

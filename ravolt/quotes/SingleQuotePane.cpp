@@ -25,8 +25,8 @@ constexpr LayoutKind kLayout{"SingleQuote Layout", "sql"};
 constexpr int32_t kVersion = 100;
 constexpr FieldMenu kFieldMenu{44100, 44500};
 constexpr int kNarrowest = 12, kWidest = 4000;
-constexpr int kRowGap = 3;                      // beyond the height of the font
-constexpr int kGripLeft = 4, kGripRight = 3;    // of a column's edge
+constexpr int kRowGap = 3;                   // beyond the height of the font
+constexpr int kGripLeft = 4, kGripRight = 3; // of a column's edge
 constexpr COLORREF GridColors::*kStoredColors[] = {&GridColors::text, &GridColors::back,      &GridColors::empty,
                                                    &GridColors::grid, &GridColors::change,    &GridColors::high,
                                                    &GridColors::low,  &GridColors::labelText, &GridColors::labelBack};
@@ -175,7 +175,8 @@ void CSingleQuotePane::Draw(CDC& dc) {
 }
 
 void CSingleQuotePane::DrawContents(CDC& dc) {
-    const LabelledLook look{dc.IsPrinting() ? m_colors.ForPaper(false) : m_colors, {QuoteWindow::SingleQuote, m_bLeadingZeros}, m_bAbbreviations};
+    const LabelledLook look{
+        dc.IsPrinting() ? m_colors.ForPaper(false) : m_colors, {QuoteWindow::SingleQuote, m_bLeadingZeros}, m_bAbbreviations};
     CFont font(m_logFont);
     CellPainter painter(dc, font);
     if (m_bGrid) DrawGrid(dc, look.colors.grid);
@@ -268,7 +269,9 @@ void CSingleQuotePane::ShowContextMenu(CPoint point) {
     if (!host || !m_bEnabled || !CellAt(point, m_clicked.column, m_clicked.row)) return;
     CMenu menu;
     menu.CreatePopupMenu();
-    const auto add = [&](UINT id, const char* text, bool checked = false) { menu.AppendMenu(checked ? MF_CHECKED : MF_UNCHECKED, id, text); };
+    const auto add = [&](UINT id, const char* text, bool checked = false) {
+        menu.AppendMenu(checked ? MF_CHECKED : MF_UNCHECKED, id, text);
+    };
     add(kInsert, "Insert");
     add(kDelete, "Delete");
     add(kClear, "Clear");
@@ -352,7 +355,8 @@ void CSingleQuotePane::Save(StreamData& stream, bool toFile) const {
         if (!toFile) stream.PutString(m_layoutPath);
         stream.PutChar(reinterpret_cast<const char*>(&m_logFont), sizeof m_logFont);
         for (const auto color : kStoredColors) stream.PutDWord(m_colors.*color);
-        for (const bool on : {m_bGrid, m_bLeadingZeros, m_bAbbreviations, m_colors.highlightMode == HighlightMode::Text}) stream.PutLong(on);
+        for (const bool on : {m_bGrid, m_bLeadingZeros, m_bAbbreviations, m_colors.highlightMode == HighlightMode::Text})
+            stream.PutLong(on);
     }
     {
         const StreamBlock columns(stream);

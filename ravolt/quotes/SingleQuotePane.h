@@ -28,8 +28,8 @@ public:
     };
 
     explicit CSingleQuotePane(PaneHost& host);
-    void ResizeGrid(int columns, int rows); // empties it
-    void SetCellField(int column, int row, FieldId field);            // ignores what the service lacks
+    void ResizeGrid(int columns, int rows);                // empties it
+    void SetCellField(int column, int row, FieldId field); // ignores what the service lacks
     FieldId GetCellField(int column, int row) const;
     int CountCells() const;
     void FitColumn(int column, const std::string& value); // wide enough for each of its labels beside this

@@ -157,7 +157,8 @@ void CSingleQuoteView::FollowSymbol(const char* text, bool linked) {
 
 void CSingleQuoteView::UpdateCaption() {
     const std::string expression = m_pane.GetExpr();
-    if (GetDocument() && !expression.empty()) GetDocument()->SetTitle(Frame().FormatChildWindowTitle(m_pane.GetTitle(), expression, "", ""));
+    if (GetDocument() && !expression.empty())
+        GetDocument()->SetTitle(Frame().FormatChildWindowTitle(m_pane.GetTitle(), expression, "", ""));
 }
 
 LRESULT CSingleQuoteView::OnWindowRequest(WPARAM code, LPARAM lParam) {

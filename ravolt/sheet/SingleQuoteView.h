@@ -1,4 +1,5 @@
-// The window that is one single-quote pane. It takes its symbol from the expression bar, from linked windows and from what is dropped on it.
+// The window that is one single-quote pane. It takes its symbol from the expression bar, from linked windows and from what is dropped on
+// it.
 #pragma once
 #include "platform/ui/include/DragDrop.h"
 #include "ravolt/base/ExprLink.h"

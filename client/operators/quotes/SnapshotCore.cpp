@@ -341,7 +341,8 @@ bool SnapshotCore::GetText(int16_t field, std::string& text) {
     } else {
         text = PriceToText(number, type);
         // An abbreviated number has a letter of its own, which must tell the whole amount.
-        if (IsOneOf(kThousands, field)) text = std::isdigit(uint8_t(text.back())) ? text + "k" : PriceToText64(int64_t(number) * 1000, type);
+        if (IsOneOf(kThousands, field))
+            text = std::isdigit(uint8_t(text.back())) ? text + "k" : PriceToText64(int64_t(number) * 1000, type);
     }
     return true;
 }

@@ -52,7 +52,8 @@ TEST(FieldMenu, EachCommandMeansTheFieldThatItsItemShowsWithEitherService) {
 TEST(FieldCatalogue, OldLayoutsHaveOtherNumbers) {
     for (const auto& [stored, field] : {std::pair<FieldId, FieldId>{5, 35}, {-19, -8}, {1024, 32}, {1026, 34}, {1027, 36}, {3, 3}})
         EXPECT_EQ(FieldOfStoredId(stored), field);
-    for (const FieldId unknown : std::initializer_list<FieldId>{52, -19, -107, 179, 300, INT16_MIN}) EXPECT_EQ(FindQuoteField(unknown).id, Field::None);
+    for (const FieldId unknown : std::initializer_list<FieldId>{52, -19, -107, 179, 300, INT16_MIN})
+        EXPECT_EQ(FindQuoteField(unknown).id, Field::None);
 }
 
 TEST(CleardownFields, StoredNamesCountOnlyAsWholeItems) {

@@ -92,17 +92,21 @@ TEST_F(Rows, PositionsAgreeWithACalculator) {
         Position position;
         Texts figures;
     } cases[] = {
-        {{.shares = 100, .basis = 2006, .stop = 1950, .commission = 9.95}, {"34.05", "1.69%", "25.00", "2,050.00", "2,015.95", "109.95", "5.36%"}},
+        {{.shares = 100, .basis = 2006, .stop = 1950, .commission = 9.95},
+         {"34.05", "1.69%", "25.00", "2,050.00", "2,015.95", "109.95", "5.36%"}},
         {{.shares = -100, .basis = 2100, .useBidAsk = true}, {"48.00", "2.29%", "-27.00", "-2,052.00", "-2,100.00", "", ""}},
         {{.shares = 100, .basis = 2100, .useBidAsk = true}, {"-52.00", "-2.48%", "23.00", "2,048.00", "2,100.00", "", ""}},
-        {{.shares = 5000, .basis = 50, .multiplier = 100}, {"10,000,000.00", "4000.00%", "125,000.00", "10,250,000.00", "250,000.00", "", ""}},
+        {{.shares = 5000, .basis = 50, .multiplier = 100},
+         {"10,000,000.00", "4000.00%", "125,000.00", "10,250,000.00", "250,000.00", "", ""}},
         {{.shares = 100}, {"", "", "", "", "", "", ""}},
     };
     int number = 0;
     for (const auto& [position, figures] : cases) {
-        const QuoteRecord& row = Add("S" + std::to_string(++number),
-                                     {{Q::FIELD_LAST, 20.5}, {Q::FIELD_BID, 20.48}, {Q::FIELD_ASK, 20.52}, {Q::FIELD_PREVIOUS_CLOSE, 20.25}}, position);
-        EXPECT_EQ(Shown(row, {Field::Profit, Field::ProfitPercent, Field::ProfitToday, Field::Value, Field::Cost, Field::Risk, Field::RiskPercent}),
+        const QuoteRecord& row =
+            Add("S" + std::to_string(++number),
+                {{Q::FIELD_LAST, 20.5}, {Q::FIELD_BID, 20.48}, {Q::FIELD_ASK, 20.52}, {Q::FIELD_PREVIOUS_CLOSE, 20.25}}, position);
+        EXPECT_EQ(Shown(row, {Field::Profit, Field::ProfitPercent, Field::ProfitToday, Field::Value, Field::Cost, Field::Risk,
+                              Field::RiskPercent}),
                   figures);
     }
 }
@@ -124,7 +128,9 @@ TEST_F(Rows, SumsFollowTradesAndRowsWithoutDrifting) {
     QuoteRecord& third = Add("CCC", {{Q::FIELD_LAST, 1}, {Q::FIELD_TOTAL_VOLUME, 2e9}}, {.shares = 0.333, .basis = 100});
     const QuoteRecord &second = Add(QuoteRowKind::Subtotal), &total = Add(QuoteRowKind::Total);
     Link();
-    const auto sums = [](const QuoteRecord& row) { return Shown(row, {Snap::Symbol, Field::Profit, Field::ProfitPercent, Snap::Volume, Snap::Last}); };
+    const auto sums = [](const QuoteRecord& row) {
+        return Shown(row, {Snap::Symbol, Field::Profit, Field::ProfitPercent, Snap::Volume, Snap::Last});
+    };
     EXPECT_EQ(sums(first), Texts({"Subtotal", "106.93", "3.56%", "4.00B", ""}));
 
     for (int trade = 1; trade <= 1000; ++trade) Send("CCC", {{Q::FIELD_LAST, 1 + trade * 0.0371}});
@@ -175,8 +181,12 @@ TEST_F(Rows, CommentsAreSplitAndJoined) {
 // Texts
 
 TEST_F(Rows, TextsFollowTheWindowsSwitches) {
-    const QuoteRecord& row = Add("AAA", {{Q::FIELD_OPEN, 10}, {Q::FIELD_HIGH, 12}, {Q::FIELD_LOW, 9}, {Q::FIELD_LAST, 11},
-                                         {Q::FIELD_PREVIOUS_CLOSE, 10.95}, {Q::FIELD_BASE_CODE, 'm'}});
+    const QuoteRecord& row = Add("AAA", {{Q::FIELD_OPEN, 10},
+                                         {Q::FIELD_HIGH, 12},
+                                         {Q::FIELD_LOW, 9},
+                                         {Q::FIELD_LAST, 11},
+                                         {Q::FIELD_PREVIOUS_CLOSE, 10.95},
+                                         {Q::FIELD_BASE_CODE, 'm'}});
     const auto fields = {FieldId(Snap::Last), FieldId(Snap::Net), FieldId(Snap::NetPercent), FieldId(Field::Kod), FieldId(Field::Tkod)};
     EXPECT_EQ(Shown(row, fields), Texts({"11.00", "+0.05", "0.45", "0.67", "10.67"}));
     EXPECT_EQ(Shown(row, fields, {.decimals = 3}), Texts({"11.000", "+0.050", "0.45", "0.67", "10.67"}));
@@ -231,8 +241,9 @@ TEST(OptionFields, AreWrittenFromTheRowsNumbers) {
         FieldId field;
         std::optional<double> value;
         const char* text;
-    } cases[] = {{Field::Delta, -0.25, "-0.2500"}, {Field::Delta, -0.00001, "0.0000"}, {Field::Gamma, 1e6, "High"}, {Field::Vega, {}, ""},
-                 {Field::Strike, 87.5, "87.50"},   {Field::InTheMoneyChance, 41.256, "41.26%"}, {Field::DaysLeft, 12, "12"}};
+    } cases[] = {
+        {Field::Delta, -0.25, "-0.2500"}, {Field::Delta, -0.00001, "0.0000"},          {Field::Gamma, 1e6, "High"}, {Field::Vega, {}, ""},
+        {Field::Strike, 87.5, "87.50"},   {Field::InTheMoneyChance, 41.256, "41.26%"}, {Field::DaysLeft, 12, "12"}};
     for (const auto& [field, value, text] : cases) {
         row.value = value;
         EXPECT_EQ(ScreenText(row, field, {QuoteWindow::OptionView}).text, text);

@@ -50,11 +50,13 @@ TEST_F(SingleQuote, ShowsAStocksFundamentalsAndFollowsOtherSymbols) {
     ASSERT_TRUE(set && PumpFor(20000, [&] { return view.GetDocument()->GetTitle().find("IBM Common Stock") != std::string::npos; }));
     ASSERT_TRUE(PumpFor(20000, [&] { return set->RetDouble(Snap::Last) > 0; }));
     using namespace Snap;
-    for (const Id field : {AverageVolume, Vwap, DayValue, FinancialsDate, Beta, SharesOut, Dividend, AnnualDividend, DividendYield, EarningsPerShare,
-                           PriceEarnings, EarningsGrowth, RevenueGrowth, CashFlowPerShare, BookValuePerShare, ReturnOnEquity, ReturnOnAssets,
-                           CurrentRatio, LongDebtToEquity, MarketCapitalization})
+    for (const Id field : {AverageVolume,  Vwap,           DayValue,       FinancialsDate,   Beta,
+                           SharesOut,      Dividend,       AnnualDividend, DividendYield,    EarningsPerShare,
+                           PriceEarnings,  EarningsGrowth, RevenueGrowth,  CashFlowPerShare, BookValuePerShare,
+                           ReturnOnEquity, ReturnOnAssets, CurrentRatio,   LongDebtToEquity, MarketCapitalization})
         EXPECT_NE(set->RetDouble(field), 0) << FindQuoteField(field).name;
-    const double prices[] = {set->RetDouble(YearLow), set->RetDouble(Low), set->RetDouble(Vwap), set->RetDouble(High), set->RetDouble(YearHigh)};
+    const double prices[] = {set->RetDouble(YearLow), set->RetDouble(Low), set->RetDouble(Vwap), set->RetDouble(High),
+                             set->RetDouble(YearHigh)};
     EXPECT_TRUE(prices[0] > 0 && std::ranges::is_sorted(prices));
     EXPECT_NEAR(set->RetDouble(DayValue), set->RetDouble(Vwap) * set->RetDouble(Volume) / 1000, set->RetDouble(DayValue) / 1000);
 
