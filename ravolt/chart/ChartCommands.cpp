@@ -10,10 +10,10 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartDialogs.h"
 #include "ravolt/chart/ChartView.h"
+#include "ravolt/chart/Snapshot.h"
 #include "ravolt/export/DataExport.h"
 #include "ravolt/export/ImageExport.h"
 #include "ravolt/panes/DataPane.h"
-#include "ravolt/chart/Snapshot.h"
 
 #include <algorithm>
 
