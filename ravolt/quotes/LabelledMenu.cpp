@@ -11,8 +11,8 @@ void AppendFieldColumn(CMenu& menu, const FieldMenu& fields, FieldId checked) {
 }
 
 bool EditLabelledColors(LabelledColorDialog number, GridColors& colors, CWnd* parent) {
-    const DlgRows rows =
-        CellColorRows({.grid = number == kSingleQuoteColorDialog}) + LabelColorRows() + DlgRows{dlg::Column()} + HighlightColorRows() + OkCancelRows();
+    const DlgRows rows = CellColorRows({.grid = number == kSingleQuoteColorDialog}) + LabelColorRows() + DlgRows{dlg::Column()}
+                         + HighlightColorRows() + OkCancelRows();
     GridColors edited = colors;
     if (CDialog(number, "Colors", rows, &edited, parent).DoModal() != IDOK) return false;
     colors = edited;

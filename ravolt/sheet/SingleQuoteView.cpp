@@ -12,6 +12,7 @@
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/export/ImageExport.h"
 
 #include <algorithm>
 
@@ -92,6 +93,10 @@ void CSingleQuoteView::BindCommands() {
     }
     BindCommand(CSingleQuotePane::kFirstCommand, CSingleQuotePane::kLastCommand, CN_COMMAND, [this](UINT id) {
         m_pane.OnCommand(id);
+        return TRUE;
+    });
+    BindCommand(ID_EXPORT_IMAGE, ID_EXPORT_IMAGE, CN_COMMAND, [this](UINT) {
+        ExportViewImage(*GetParentFrame(), m_pane.GetFont(), m_pane.m_colors.text, m_pane.m_colors.back);
         return TRUE;
     });
     OnCommand<CView>(ID_FILE_PRINT, &CView::OnFilePrint);
