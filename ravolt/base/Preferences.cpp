@@ -23,6 +23,7 @@ static const PreferenceRow kRows[] = {
     {"Workspace", "ChildWindowTitleFormat", &Preferences::m_nChildWindowTitleFormat},
     {"Workspace", "Show Full Workspace On Title Bar", &Preferences::m_bShowFullWorkspaceOnTitleBar},
     {"Workspace", "Save Prompt", &Preferences::m_bSavePrompt},
+    {"Workspace", "WorkspaceFormat3", &Preferences::m_bWorkspaceFormat3},
     {"Workspace", "MRUMax", &Preferences::m_nMRUMax},
     {"Workspace", "ExprSend2", &Preferences::m_bExprSend},
     {"Workspace", "WorkspaceSend2", &Preferences::m_bWorkspaceSend},
@@ -52,6 +53,7 @@ Preferences& Prefs() {
 void Preferences::Read() {
     CGlobals& globals = Globals();
     SetChartingDefaults(globals);
+    globals.m_bEnable_CursorKeysToMoveLines = 1;
     for (const PreferenceRow& row : kRows) {
         const auto read = [&](int32_t& value) { value = GetProfileIntById(row.section, row.name, value); };
         if (const auto* own = std::get_if<int32_t Preferences::*>(&row.member))

@@ -18,6 +18,7 @@ struct Preferences {
     int32_t m_nChildWindowTitleFormat = 3;
     int32_t m_bShowFullWorkspaceOnTitleBar = 0;
     int32_t m_bSavePrompt = 1, m_nSavePromptChoice = 0; // choice: 0 ask, 1 don't save, 2 save without asking
+    int32_t m_bWorkspaceFormat3 = 0;                    // write what version 3 can read
     int32_t m_nMRUMax = 30;                             // symbols that the expression bar remembers
     int32_t m_bExprSend = 0, m_bWorkspaceSend = 0;      // tell other programs
 

@@ -42,7 +42,11 @@ void StoredMembers::Write(StreamData& stream, const void* record) const {
     const StreamBlock block(stream);
     Walk(stream, [&](const StoredMember& member) {
         const DlgValue value = member.field.Get(record);
-        if (const auto* whole = std::get_if<int64_t>(&value))
+        const auto* whole = std::get_if<int64_t>(&value);
+        if (whole && *whole == 0 && member.form == StoredMember::kUnlessZero) return;
+        if (whole && member.form == StoredMember::kDWord)
+            stream.PutDWord(uint32_t(*whole));
+        else if (whole)
             stream.PutLong(int32_t(*whole));
         else if (const auto* real = std::get_if<double>(&value))
             stream.PutDouble(*real);

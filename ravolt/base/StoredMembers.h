@@ -31,9 +31,11 @@ private:
 };
 
 struct StoredMember {
+    enum Form { kPlain, kDWord, kUnlessZero }; // of a whole number; one that is left out is the last of its block
     StoredPlace place;
     DlgField field; // none: an empty block lies there
     Fallback fallback = {};
+    Form form = kPlain;
 };
 
 class StoredMembers {

@@ -157,6 +157,7 @@ static constexpr CommandRow kCommands[] = {
     {ID_TOOL_RETRACEMENT, "Retr&acement", "Draw retracement levels\nRetracement"},
     {ID_TOOL_PROJECTION, "&Projection", "Draw projection levels\nProjection"},
     {ID_TOOL_EXTENSION, "Fibonacci Extension", "Draw extension levels\nFibonacci Extension"},
+    {ID_TOOL_GARTLEY, "&Gartley", "Draw the levels of a Gartley pattern\nGartley"},
     {ID_TOOL_REGRESSION, "Re&gression Line", "Draw the line that fits the prices best\nRegression Line"},
     {ID_TOOL_FIBONACCI_TIME, "Fibonacci &Time", "Draw time lines at Fibonacci distances\nFibonacci Time Interval"},
     {ID_TOOL_CIRCLES, "Fibonacci Circles", "Draw Fibonacci circles\nFibonacci Circles"},

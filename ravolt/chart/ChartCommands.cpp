@@ -121,8 +121,7 @@ void EChartView::BindCommands() {
     OnCommand(ID_COLORS, &EChartView::OnColors);
     OnCommand(ID_FILTER, &EChartView::OnFilter);
     OnCommand(ID_EMIT_TICK, &EChartView::OnEmitTick);
-    OnCommand(ID_TOOL_POINTER, &EChartView::OnTool);
-    check(ID_TOOL_POINTER, [] { return AllCharts().m_nTool == ID_TOOL_POINTER; });
+    BindLineCommands();
     BindCommand(ID_STUDY_PANE_REMOVE, ID_STUDY_PANE_REMOVE, CN_COMMAND, [this](UINT) {
         RemovePaneAt(m_nActivePane);
         Frame().MarkWorkspaceDirty();
@@ -285,11 +284,6 @@ void EChartView::OnColors() {
     for (size_t i = 0; i < std::size(kMembers); ++i) this->*kMembers[i] = COLORREF(dialog.m_colors.*kColors[i]);
     RefreshCursorWindow();
     SafeInvalidate();
-}
-
-void EChartView::OnTool(UINT id) {
-    AllCharts().m_nTool = id;
-    SetToolCursor();
 }
 
 void EChartView::OnLockCursor() { m_bCursorLocked = !m_bCursorLocked; }

@@ -9,6 +9,7 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartDialogs.h"
 #include "ravolt/chart/ChartView.h"
+#include "ravolt/drawing/Tools.h"
 #include "ravolt/panes/ChartPrefPool.h"
 #include "ravolt/panes/DataPane.h"
 
@@ -44,6 +45,7 @@ void EChartView::TrackMouse() {
             EndSeparatorDrag();
         return;
     }
+    if (AskLines([&](PaneLines& lines) { return lines.OnMouseMove(flags, point); })) SetToolCursor();
     if (m_pHScale && m_pHScale->HandleMouseMove(flags, point)) return;
     if (std::exchange(m_bFirstInputAfterExpr, false)) m_bCursorWndDirty = m_bScaleInit = true;
     if (m_bCursorTracking && !m_arrPanes.empty()) {
@@ -79,6 +81,7 @@ void EChartView::OnLButtonDown(UINT flags, CPoint point) {
     FlushMouseMove();
     m_nPressedPane = -1;
     m_bScaleAnchor = true;
+    if (OfferToLines(point, [&](PaneLines& lines) { return lines.OnLButtonDown(flags, point); })) return SetToolCursor();
     if (m_pHScale && m_pHScale->HandleLButtonDown(flags, point)) return;
     if (std::exchange(m_bFirstInputAfterExpr, false)) m_bCursorWndDirty = true;
     for (int i = 0; i < int(m_arrPanes.size()); ++i) {
@@ -98,6 +101,7 @@ void EChartView::OnLButtonUp(UINT flags, CPoint point) {
     FlushMouseMove();
     m_bCursorWndDirty = true;
     if (m_bDragSeparator) return EndSeparatorDrag();
+    if (AskLines([&](PaneLines& lines) { return lines.OnLButtonUp(flags, point); })) return SetToolCursor();
 
     // Whoever has the mouse gets the release, wherever it happens.
     bool taken = m_pHScale && m_pHScale->HasCapture() && m_pHScale->HandleLButtonUp(flags, point);
@@ -172,18 +176,20 @@ void EChartView::StoreVScale() {
     m_bVScaleDragged = m_bPaneDragged = false;
 }
 
-void EChartView::OnLButtonDblClk(UINT, CPoint point) {
+void EChartView::OnLButtonDblClk(UINT flags, CPoint point) {
     FlushMouseMove();
+    if (OfferToLines(point, [&](PaneLines& lines) { return lines.OnLButtonDblClk(flags, point); })) return SetToolCursor();
     if (CDataPane* pane = GetPane(PaneAt(point))) pane->OnLButtonDblClk(point);
 }
 
 void EChartView::OnRButtonUp(UINT, CPoint point) {
     FlushMouseMove();
+    if (PaneLines::AbandonNewLine()) return SetToolCursor();
     const int index = PaneAt(point);
-    if (index < 0) return;
+    if (index < 0 || DisplayLineMenu(point)) return;
     m_nActivePane = index;
     if (AllCharts().m_nTool != ID_TOOL_POINTER) {
-        OnTool(ID_TOOL_POINTER);
+        ChooseTool(ID_TOOL_POINTER);
         OnSetCursor(this, HTCLIENT, 0);
         return;
     }
@@ -252,7 +258,7 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 
 void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     if (key == VK_CONTROL) OnSetCursor(this, HTCLIENT, 0);
-    if (key == VK_DELETE && !DeleteSelectedStudy()) RemovePaneUnderCursor();
+    if (key == VK_DELETE && !AskLines(&PaneLines::DeleteSelectedLine) && !DeleteSelectedStudy()) RemovePaneUnderCursor();
     CQView::OnKeyUp(key, repeat, flags);
 }
 
@@ -261,13 +267,7 @@ void EChartView::OnChar(UINT character, UINT, UINT) {
 }
 
 bool EChartView::MoveSelectedLine(UINT key) {
-    if (!Globals().m_bEnable_CursorKeysToMoveLines) return false;
-    for (int i = 0; i < int(m_arrPanes.size()); ++i)
-        if (m_arrPanes[size_t(i)]->OnKey(key)) {
-            RefreshPane(i, false);
-            return true;
-        }
-    return false;
+    return Globals().m_bEnable_CursorKeysToMoveLines && AskLines([&](PaneLines& lines) { return lines.OnKey(key); });
 }
 
 void EChartView::RemovePaneUnderCursor() {

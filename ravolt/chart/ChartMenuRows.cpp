@@ -1,6 +1,7 @@
 // The chart's part of the menu bar, and its context menus.
 #include "ravolt/chart/ChartMenuRows.h"
 #include "ravolt/base/menus.h"
+#include "ravolt/drawing/Tools.h"
 #include "ravolt/studies/StudyCommands.h"
 
 using namespace menu;
@@ -25,11 +26,8 @@ static const Rows kChart =
     + kPriceScale + ExtendedCursorItems()
     + Rows{Sep(), Cmd(ID_GO_TO_DATE), Cmd(ID_TIME_SYNC), Cmd(ID_FILTER), Sep(), Cmd(ID_CHART_ADD_ALERT)} + ExportMenu() + LayoutMenu() + Rows{End()}
     + kStudies + Rows{Sep(), Cmd(ID_STUDY_PREFERENCES), End()}
-    + Rows{Popup("&Draw"),
-           Cmd(ID_TOOL_POINTER), Cmd(ID_TOOL_LINE), Cmd(ID_TOOL_RAY), Cmd(ID_TOOL_EXTENDED), Cmd(ID_TOOL_RETRACEMENT), Cmd(ID_TOOL_PROJECTION),
-           Cmd(ID_TOOL_EXTENSION), Cmd(ID_TOOL_REGRESSION), Cmd(ID_TOOL_FIBONACCI_TIME), Cmd(ID_TOOL_CIRCLES), Cmd(ID_TOOL_FIBONACCI_CYCLES),
-           Cmd(ID_TOOL_TIME_CYCLES), Cmd(ID_TOOL_PITCHFORK), Cmd(ID_TOOL_PITCHFORK_SCHIFF), Cmd(ID_TOOL_PITCHFORK_INSIDE), Cmd(ID_TOOL_PITCHFAN), Sep(),
-           Cmd(ID_PRICE_MAGNET), Cmd(ID_EDIT_LINES)} + kRemoveLines + kNotes + Rows{Sep(), Cmd(ID_LINE_PREFERENCES), End()};
+    + Rows{Popup("&Draw"), Cmd(ID_TOOL_POINTER)} + ToolMenuItems()
+    + Rows{Sep(), Cmd(ID_PRICE_MAGNET), Cmd(ID_EDIT_LINES)} + kRemoveLines + kNotes + Rows{Sep(), Cmd(ID_LINE_PREFERENCES), End()};
 
 static const Rows kPricePaneRows =
     Rows{Popup(""), Cmd(ID_CHART_ADD_ALERT)} + NewForSymbolMenu() + Rows{Cmd(ID_GO_TO_DATE), Sep()} + kStyle

@@ -43,7 +43,9 @@ void EChartView::BindStudyCommands() {
     bind(ID_STUDY_HIDE, [this] { ChangeStudies(m_nActivePane, &PaneStudies::HideSelectedInstance); });
     bind(ID_STUDY_REMOVE_SELECTED, [this] { DeleteSelectedStudy(); });
     bind(ID_STUDY_EDIT_SELECTED, [this] { EditSelectedStudy(false); });
-    bind(ID_HIT_PREFERENCES, [this] { EditSelectedStudy(true); });
+    bind(ID_HIT_PREFERENCES, [this] {
+        if (!AskLines(&PaneLines::EditSelectedLine)) EditSelectedStudy(true);
+    });
     bind(ID_REPORT_TRADES, [this] {
         if (CStudy* study = SelectedStudy()) study->ShowSelectedReport();
     });

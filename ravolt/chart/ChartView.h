@@ -19,6 +19,7 @@ class CStudy;
 class PaneStudies;
 struct StudyRow;
 class MapSymbol_FindTagOrChain;
+class PaneLines;
 class StreamData;
 
 class EChartView : public CQView, public ChartHost, private ISSSetSink {
@@ -198,6 +199,13 @@ private:
     void OnGoToDateCommand();
     LRESULT OnGoToDate(WPARAM date, LPARAM position);
 
+    // Drawings (ChartLines.cpp)
+    void BindLineCommands();
+    void OnEditLines();
+    bool AskLines(const std::function<bool(PaneLines&)>& question); // of each pane, up to the first yes
+    bool OfferToLines(CPoint point, const std::function<bool(PaneLines&)>& offer);
+    bool DisplayLineMenu(CPoint point); // false when no line is there
+
     // Cursor
     LRESULT OnCursorTime(WPARAM next, LPARAM time);
     LRESULT OnSyncTime(WPARAM, LPARAM);
@@ -224,7 +232,6 @@ private:
     void OnColors();
     void OnSymbolWindow(UINT id);
     void OnChartURL(UINT id);
-    void OnTool(UINT id);
     void OnLockCursor();
     void OnTimeSync();
     void OnEmitTick();

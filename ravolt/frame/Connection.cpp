@@ -12,6 +12,7 @@
 #include "ravolt/base/Program.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/drawing/Tools.h"
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
 #include "ravolt/frame/ConnectionDialogs.h"
@@ -377,6 +378,7 @@ void Connection::RunReadySteps() {
         },
         [](CMainFrame& frame) { frame.m_wallpaper.UpdateDefault(); },
         [](CMainFrame&) { LoadNamedUrls(); },
+        [](CMainFrame&) { LoadLineDefaults(); },
         [](CMainFrame& frame) {
             if (frame.m_workspace) frame.m_workspace->LoadHotkeys();
         },

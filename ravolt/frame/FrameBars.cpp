@@ -4,6 +4,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/commands.h"
+#include "ravolt/drawing/Tools.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
 
@@ -67,29 +68,13 @@ constexpr ToolButton kQuotesButtons[] = {
     {},
     {ID_AUTO_SIZE_BOTH, "auto-size"},
 };
-constexpr ToolButton kDrawButtons[] = {
-    {ID_TOOL_POINTER, "tool-pointer"},
-    {ID_TOOL_LINE, "tool-line"},
-    {ID_TOOL_RAY, "tool-ray"},
-    {ID_TOOL_EXTENDED, "tool-extended-line"},
-    {ID_TOOL_RETRACEMENT, "tool-retracement"},
-    {ID_TOOL_PROJECTION, "tool-projection"},
-    {ID_TOOL_EXTENSION, "tool-extension"},
-    {ID_TOOL_FIBONACCI_TIME, "tool-fibonacci-time"},
-    {ID_TOOL_CIRCLES, "tool-circles"},
-    {ID_TOOL_FIBONACCI_CYCLES, "tool-fibonacci-cycles"},
-    {ID_TOOL_TIME_CYCLES, "tool-time-cycles"},
-    {ID_TOOL_REGRESSION, "tool-regression"},
-    {ID_TOOL_PITCHFORK, "tool-pitchfork"},
-    {ID_TOOL_PITCHFORK_SCHIFF, "tool-pitchfork-schiff"},
-    {ID_TOOL_PITCHFORK_INSIDE, "tool-pitchfork-inside"},
-    {ID_TOOL_PITCHFAN, "tool-pitchfan"},
-    {ID_TOOL_NOTE, "tool-note"},
-    {},
-    {ID_PRICE_MAGNET, "magnet"},
-    {},
-    {ID_LINE_PREFERENCES, "sliders"},
-};
+static std::vector<ToolButton> DrawButtons() {
+    std::vector<ToolButton> buttons{{ID_TOOL_POINTER, "tool-pointer"}};
+    for (const ToolRow& row : ToolRows())
+        if (row.pageKey) buttons.push_back({row.command, row.picture});
+    buttons.insert(buttons.end(), {{}, {ID_PRICE_MAGNET, "magnet"}, {}, {ID_LINE_PREFERENCES, "sliders"}});
+    return buttons;
+}
 constexpr ToolButton kStudiesButtons[] = {
     {ID_TOGGLE_WAVE, "study-wave"},
     {ID_TOGGLE_FLOAT_TURNOVER, "study-float-turnover"},
@@ -129,7 +114,7 @@ void FrameBars::Create() {
     m_wndMainToolBar.Make(m_frame, kMainBar, "Ravolt", kMainButtons, true);
     m_wndChartToolBar.Make(m_frame, kChartBar, "Chart", kChartButtons, true);
     m_wndQuotesToolBar.Make(m_frame, kQuotesBar, "Quotes", kQuotesButtons, false);
-    m_wndDrawToolBar.Make(m_frame, kDrawBar, "Drawing", kDrawButtons, false);
+    m_wndDrawToolBar.Make(m_frame, kDrawBar, "Drawing", DrawButtons(), false);
     m_wndStudiesToolBar.Make(m_frame, kStudiesBar, "Studies", kStudiesButtons, false);
 }
 

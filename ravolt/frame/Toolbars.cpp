@@ -5,6 +5,8 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/drawing/ToolDialogs.h"
+#include "ravolt/drawing/Tools.h"
 
 enum OptionsPage : WPARAM { kFirstPage = 0, kChartsPage = 15 };
 
@@ -33,7 +35,10 @@ void CChartToolBar::OnContextMenu(CWnd*, CPoint) { GetDockingFrame()->PostMessag
 
 void CDrawToolBar::OnContextMenu(CWnd*, CPoint screen) {
     const UINT command = CommandAt(screen);
-    if (command && command != ID_TOOL_POINTER) GetDockingFrame()->PostMessage(WM_COMMAND, ID_LINE_PREFERENCES);
+    if (const ToolRow* row = FindToolCommand(command))
+        EditLineDefaults(row->pageKey);
+    else if (command && command != ID_TOOL_POINTER)
+        GetDockingFrame()->PostMessage(WM_COMMAND, ID_LINE_PREFERENCES);
 }
 
 void CStudiesToolBar::OnContextMenu(CWnd*, CPoint screen) {

@@ -7,7 +7,6 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
-#include "ravolt/panes/LineGroup.h"
 #include "ravolt/panes/Study.h"
 
 #include <algorithm>
@@ -199,19 +198,6 @@ void CDataPane::OnLButtonUp(UINT flags, CPoint) {
 }
 
 void CDataPane::OnLButtonDblClk(CPoint) { m_bDblClickPending = AllCharts().m_nTool == ID_TOOL_POINTER; }
-
-// Drawings
-
-bool CDataPane::OnKey(UINT key) {
-    CLineGroup* group = m_lines.GetCurrentGroup();
-    return group && group->OnArrowKey(*this, key);
-}
-
-void CDataPane::AddLine(std::unique_ptr<CLine> line) {
-    CLineGroup* group = m_lines.GetCurrentGroup();
-    if (!group) group = m_lines.NewLineGroup();
-    if (group) group->AddLine(std::move(line));
-}
 
 // Layouts
 

@@ -45,12 +45,9 @@ public:
     virtual void OnCursorRecordChanged(int32_t) {}
     virtual void AddCursorLabels(int32_t, std::vector<CursorLabel>&) {}
     virtual void OnCursorLabelClick(int, int) {}
-    bool OnKey(UINT key);          // true when a drawing has moved
     virtual void CheckRescale() {} // marks what changed records make due
     virtual bool EditMainStudy() { return false; }
     void AddDirtyRange(int32_t first, int32_t last); // for the next CheckRescale
-    void AddLine(std::unique_ptr<CLine> line);
-    virtual void EditLines() {}
     void OnLButtonDblClk(CPoint point);
 
     // The price scale asks: its range (mode: of ChartSettings::m_nAutoScale), and one marker for each instance

@@ -1,120 +1,114 @@
-// A drawing tool's object on a chart: pieces between two anchors each. Anchors are times and prices, so a drawing stays on its bars.
+// A drawing on a chart: pieces, the first of which hold the points that the user has placed. A line group owns those of the user, which are
+// of classes in ravolt/drawing. A study may keep plain ones to draw and hit pieces of its own.
 #pragma once
-#include "ECommon/ETime.h"
-#include "platform/core/include/Geometry.h"
+#include "platform/core/include/Services.h"
+#include "ravolt/panes/Figures.h"
 
+#include <functional>
 #include <memory>
-#include <string>
-#include <vector>
 
-class CDataPane;
-class CDC;
-class CHitTesterEllipse;
-class StreamData;
-
-struct CCharPoint {
-    ETime tm; // 0: not set
-    double pr = 0;
-    bool FromPoint(const CDataPane& pane, CPoint point); // snaps to prices while the magnet is on; false without data
+// How the drawings of a tool take the mouse and the keys.
+struct LineTraits {
+    enum Length { kPixels, kAnchors, kTimes }; // what must differ between two points for a release of the button to fix the second
+    int points = 0;                            // 1 to 3
+    int legs = 0;                              // so many first pieces show while it is placed or selected, though they are hidden
+    Length length = kPixels;
+    bool straight = false;   // Shift straightens it and the arrow keys move it
+    bool keepsShape = false; // nothing is derived again when it moves as a whole
+    bool hasAlerts = false;  // its menu offers alerts at its levels
 };
 
-struct CChartLine {
-    enum Kind {
-        kSegment = 0,
-        kRay = 1,
-        kExtended = 2,
-        kLevel = 3,
-        kBox = 4,
-        kTimeLine = 7,
-        kEllipse = 8,
-        kHalfEllipse = 9,
-        kLabelledLevel = 10
-    };
-    enum Flag : uint32_t {
-        kVisible = 1,
-        kPercentLabel = 2,
-        kPriceLabel = 4,
-        kOtherSide = 8,
-        kUnplaceable = 0x10,
-        kSelected = 0x20,
-        kPlainNumber = 0x40,
-        kMinimized = 0x80,
-        kShort = 0x100,
-        kAlertLevel = 0x200,
-        kThicker = 0x400,
-        kNoHandles = 0x800
-    };
-    int32_t kind = kSegment;
-    uint32_t flags = 0;
-    int32_t width = 1;
-    COLORREF color = 0;
-    CCharPoint anchor1, anchor2;
-    int32_t x1 = -1, y1 = -1, x2 = -1, y2 = -1; // pixels, after layout
-    CPoint handle1, handle2;                    // of the anchors themselves
-    double percent = 0, factor = 0;
-    double number = 0; // not saved
-    int32_t penStyle = 0;
-
-    bool HitTest(CPoint point) const;
-    void Constrain(const CDataPane& pane, unsigned mode); // the Shift key: level, upright or at 45 degrees
-};
+constexpr int kRemoveLine = 1140; // ends a drawing's dialog, beside IDOK and IDCANCEL
 
 class CLine {
 public:
-    enum Mode : uint32_t { kFirstAnchor = 1, kWhole = 2, kCancelled = 0x8000 }; // of a drag; neither bit: the second anchor
+    enum State { kPlain, kBeingPlaced, kSelected, kBeingTyped };
+    struct Note {
+        std::string text;
+        LOGFONT font;
+    };
 
-    CLine() = default;
+    explicit CLine(UINT type = 0, const LineTraits& traits = {});
     virtual ~CLine() = default;
-    CLine(const CLine&) = delete;
     CLine& operator=(const CLine&) = delete;
 
-    virtual void Select(bool selected);
-    virtual void Draw(CDC& dc, const CDataPane& pane) = 0;
-    virtual void OnCancel(CDataPane&) {}
-    virtual void BeginDrag(const CDataPane& pane, CPoint point, UINT flags) = 0;
-    virtual void Drag(CDataPane& pane, CPoint point, UINT flags) = 0;
-    virtual bool EndDrag(CDataPane& pane, CPoint point, UINT flags, bool onButtonUp) = 0;                 // true: complete
-    virtual int EditPropertiesAll(CDataPane& pane, bool relayout, const std::vector<CLine*>& others) = 0; // 1 OK, 2 cancelled, 1140 delete
-    int EditProperties(CDataPane& pane, bool relayout) { return EditPropertiesAll(pane, relayout, {}); }
-    virtual void Save(StreamData& stream) const = 0; // the tool, then a block
-    virtual void Load(StreamData& stream) = 0;       // the block
-    virtual bool HasLength(int piece) const = 0;
-    virtual std::unique_ptr<CLine> Clone() const = 0;
-    virtual void GetDescription(std::string& text, const CDataPane* pane) const = 0;
-    virtual bool OnArrowKey(CDataPane&, UINT /*key*/) { return false; }
+    uint64_t Id() const { return m_id; } // finds it again after a menu or dialog; a clone has another
+    int GetToolType() const;             // rays and extended lines are stored as trend lines, but have types of their own
+    const LineTraits& Traits() const { return m_traits; }
+    const std::vector<CChartLine>& Pieces() const { return m_Lines; }
+    std::vector<CChartLine>& EditPieces(); // for changes at once; don't keep it
 
-    // Services for the tools
-    void CreateLines(int count);
-    void CopyLines(const CLine& other);
-    void CalcPoints(const CDataPane& pane, bool noExtend); // anchors to pixels
-    void DrawSegments(CDC& dc, const CDataPane& pane);
-    int HitTestSegments(CPoint point, const CHitTesterEllipse* tester) const; // -1: none
-    void InvalidateExtent(CDataPane& pane) const;
-    void MoveAll(const CDataPane& pane, CPoint point);
-    void NudgeAll(const CDataPane& pane, int bars, int steps);
-    void OrderAnchorsByTime(int piece);
-    void SetWidthAll(int width);
-    void SetColorAll(COLORREF color);
-    void SetPenStyleAll(int style);
+    // On a pane
+    void SetState(State state);
+    State GetState() const { return m_state; }
+    void Select(bool selected) { SetState(selected ? kSelected : kPlain); }
+    void SetHover(bool hovered); // one pixel wider
+    const Figures& Layout(const ChartAxes& axes) const { return m_pictureStamp == axes.PictureStamp() ? m_figures : LayOutAgain(axes); }
+    void Draw(CDC& dc, const ChartAxes& axes, const CRect& paint) const {
+        if (Overlap(Layout(axes).Bounds(), paint)) DrawFigures(dc, axes, paint);
+    }
+    int HitTestSegments(const ChartAxes& axes, CPoint point) const; // the nearest piece, -1: none
+    bool IsVerticalTrendLine() const;                               // these run through all panes
+
+    // The user's points
+    const CCharPoint& GetPoint(int point) const;
+    void SetPoint(int point, const CCharPoint& anchor);
+    bool HasLength(const ChartAxes& axes, int leg) const;
+    virtual bool Derive(const ChartAxes&) { return true; } // the other pieces; false when these points give none
+    virtual void EndDrag() {}
+    [[nodiscard]] bool MoveAll(const ChartAxes& axes, BarIndex bars, const std::function<double(double)>& movedPrice);
+    bool OnArrowKey(const ChartAxes& axes, UINT key); // did it take the key?
+
+    // Settings. The dialog changes a clone, from which the drawings that still exist afterwards take them.
+    virtual int EditProperties(const CDataPane* /*pane*/, bool /*forSeveral*/) { return IDCANCEL; }
+    virtual void ApplyProperties(const CLine& /*edited*/, bool /*withText*/) {}
+    bool AwaitsBars() const { return FirstHas(CChartLine::kAwaitsBars); }
+    virtual void CatchUp(const ChartAxes&) {} // derives what has awaited bars, when they are there
     void SetMinimized(bool minimized);
-    bool IsMinimized() const;
-    void SaveBase(StreamData& stream) const;
-    void LoadBase(StreamData& stream, int* count = nullptr);
-    int GetToolType() const; // rays and extended lines have types of their own
-    void GetToolName(std::string& name) const;
+    bool IsMinimized() const { return FirstHas(CChartLine::kMinimized); }
+    virtual const Note* GetNote() const { return nullptr; }
+    virtual void SetText(const std::string&) {}
+    COLORREF ShownColor(const ChartAxes& axes, size_t piece) const;
+    std::vector<double> AlertPrices() const; // of the levels that are shown and marked
 
-    int32_t m_nType = 0; // the tool's command
-    uint32_t m_nMode = 0;
+    virtual std::string GetToolName() const;
+    std::string GetDescription(uint8_t priceType) const;
+    virtual std::unique_ptr<CLine> Clone() const;
+    virtual void Save(StreamData&) const {}                        // the tool, then a block
+    [[nodiscard]] virtual bool Load(StreamData&) { return false; } // the block; false when it holds no drawing that could be shown
+
+protected:
+    CLine(const CLine& other);
+    virtual void AddFigures(Figures& figures, const ChartAxes& axes) const;
+    virtual void DrawFigures(CDC& dc, const ChartAxes& axes, const CRect& paint) const;
+    virtual bool HasFactoryColor(size_t /*piece*/) const { return false; }
+    virtual bool CountsFromLaterPoint() const { return false; } // the bars of its time lines' labels
+    void ForgetLayout() { m_pictureStamp = kNever; }
+    BarIndex BarOfPoint(int point) const; // during layout
+
+    const UINT m_nType;
+
+private:
+    static constexpr uint64_t kNever = UINT64_MAX;
+    bool FirstHas(uint32_t flag) const { return !m_Lines.empty() && m_Lines[0].Has(flag); }
+    bool IsShown(size_t piece) const;
+    const Figures& LayOutAgain(const ChartAxes& axes) const;
+    void FindBars(const ChartAxes& axes) const;
+
+    mutable uint64_t m_pictureStamp = kNever, m_numberingStamp = kNever;
+    mutable Figures m_figures;
+    mutable BarIndex m_firstBar = 0, m_lastBar = 0;            // that its pieces reach
+    mutable std::vector<std::pair<BarIndex, BarIndex>> m_bars; // of each piece's anchors
     std::vector<CChartLine> m_Lines;
-    int32_t m_nMoveIndex = 0; // of the last step of a move
-    double m_dMovePrice = 0;
+    const LineTraits m_traits;
+    const uint64_t m_id;
+    State m_state = kPlain;
 };
 
-// Tool classes announce themselves, as studies do.
+// The table of tools announces itself, as studies do. Its maker answers null for a tool that is unknown or not allowed on the pane.
 class LineMaker {
 public:
-    using Make = std::unique_ptr<CLine> (*)(CDataPane* pane, CPoint point);
-    LineMaker(UINT tool, Make make);
+    using Make = std::unique_ptr<CLine> (*)(const CDataPane* pane, UINT tool);
+    explicit LineMaker(Make make);
 };
-constexpr CPoint kNoPoint{-1, -1};                                                      // a line that is being loaded
-std::unique_ptr<CLine> CreateLine(CDataPane* pane, UINT tool, CPoint point = kNoPoint); // null: nobody knows the tool
+std::unique_ptr<CLine> CreateLine(const CDataPane* pane, UINT tool); // with the user's defaults and no points yet; no pane: for loading

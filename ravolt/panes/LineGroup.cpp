@@ -8,11 +8,6 @@
 
 #include <algorithm>
 
-int CLineGroup::AddLine(std::unique_ptr<CLine> line) {
-    m_Lines.push_back(std::move(line));
-    return int(m_Lines.size()) - 1;
-}
-
 void CLineGroup::AddLinesOf(CLineGroup& other) {
     std::move(other.m_Lines.begin(), other.m_Lines.end(), std::back_inserter(m_Lines));
     other.m_Lines.clear();
@@ -21,19 +16,14 @@ void CLineGroup::AddLinesOf(CLineGroup& other) {
 std::unique_ptr<CLineGroup> CLineGroup::Clone() const {
     auto copy = std::make_unique<CLineGroup>();
     copy->m_strSymbol = m_strSymbol;
+    copy->m_nIndex = m_nIndex;
     for (const auto& line : m_Lines) copy->m_Lines.push_back(line->Clone());
     return copy;
 }
 
-std::unique_ptr<CLine> CLineGroup::RemoveAt(int index) {
-    if (index < 0 || size_t(index) >= m_Lines.size()) return nullptr;
-    auto line = std::move(m_Lines[size_t(index)]);
-    m_Lines.erase(m_Lines.begin() + index);
-    return line;
-}
-
-void CLineGroup::DeleteAt(int index, CDataPane& pane) {
-    if (const auto line = RemoveAt(index)) line->InvalidateExtent(pane);
+CLine* CLineGroup::Find(uint64_t id) const {
+    const auto found = std::ranges::find(m_Lines, id, &CLine::Id);
+    return found != m_Lines.end() ? found->get() : nullptr;
 }
 
 void CLineGroup::Delete(const CLine* line) {
@@ -42,10 +32,6 @@ void CLineGroup::Delete(const CLine* line) {
 
 void CLineGroup::SetMinimizedAll(bool minimized) {
     for (const auto& line : m_Lines) line->SetMinimized(minimized);
-}
-
-bool CLineGroup::OnArrowKey(CDataPane& pane, UINT key) {
-    return std::any_of(m_Lines.begin(), m_Lines.end(), [&](const auto& line) { return line->OnArrowKey(pane, key); });
 }
 
 std::vector<CLine*> CLineGroup::GetLinesOfSameType(const CLine* line) const {
@@ -57,12 +43,13 @@ std::vector<CLine*> CLineGroup::GetLinesOfSameType(const CLine* line) const {
 
 // Tools of several pieces keep the colours and styles of each piece.
 void CLineGroup::ApplyProperties(std::optional<int> width, std::optional<COLORREF> color, std::optional<int> penStyle) {
-    for (const auto& line : m_Lines) {
-        if (width) line->SetWidthAll(*width);
-        if (line->m_Lines.size() > 1) continue;
-        if (color) line->SetColorAll(*color);
-        if (penStyle) line->SetPenStyleAll(*penStyle);
-    }
+    for (const auto& line : m_Lines)
+        for (CChartLine& piece : line->EditPieces()) {
+            piece.width = width.value_or(piece.width);
+            if (line->Pieces().size() > 1) continue;
+            piece.color = color.value_or(piece.color);
+            piece.penStyle = penStyle.value_or(piece.penStyle);
+        }
 }
 
 void CLineGroup::Save(StreamData& stream) const {
@@ -89,8 +76,10 @@ bool CLineGroup::Load(StreamData& stream) {
     for (int count = stream.GetLong(); count > 0 && stream.BytesLeft(); --count) {
         const int tool = stream.GetLong();
         if (auto line = CreateLine(nullptr, UINT(tool))) {
-            line->Load(stream);
-            AddLine(std::move(line));
+            if (line->Load(stream))
+                AddLine(std::move(line));
+            else
+                Frame().RecordWorkspaceContentProblem(Format("Damaged drawing '%s' of %s (deleted)", line->GetToolName(), m_strSymbol));
         } else {
             Frame().RecordWorkspaceContentProblem(Format("Drawing tool type %d (deleted)", tool));
             stream.CloseBlock(stream.OpenBlock());

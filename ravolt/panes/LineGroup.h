@@ -1,20 +1,15 @@
-// The drawings of one symbol on one pane, in the order in which they are drawn and hit.
+// The drawings of one symbol on one pane, in the order in which they are drawn.
 #pragma once
 #include "ravolt/panes/Line.h"
 
-#include <optional>
-
 class CLineGroup {
 public:
-    int AddLine(std::unique_ptr<CLine> line);
+    CLine& AddLine(std::unique_ptr<CLine> line) { return *m_Lines.emplace_back(std::move(line)); }
     void AddLinesOf(CLineGroup& other); // which is empty afterwards
     std::unique_ptr<CLineGroup> Clone() const;
-    std::unique_ptr<CLine> RemoveAt(int index); // null for an index outside, like the next
-    void DeleteAt(int index, CDataPane& pane);
+    CLine* Find(uint64_t id) const;
     void Delete(const CLine* line);
-    void DeleteAllLines() { m_Lines.clear(); }
     void SetMinimizedAll(bool minimized);
-    bool OnArrowKey(CDataPane& pane, UINT key);
     std::vector<CLine*> GetLinesOfSameType(const CLine* line) const;
     void ApplyProperties(std::optional<int> width, std::optional<COLORREF> color, std::optional<int> penStyle);
     void Save(StreamData& stream) const;

@@ -2,47 +2,110 @@
 
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Text.h"
-#include "platform/ui/include/Pictures.h"
+#include "ravolt/base/DynaEditCtrl.h"
+#include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
-#include "ravolt/base/commands.h"
 #include "ravolt/panes/DataPane.h"
+#include "ravolt/panes/LineDrag.h"
 #include "ravolt/panes/LineGroup.h"
 
 #include <algorithm>
 #include <utility>
 
-static std::string SymbolOf(const std::string& expression) { return expression.substr(0, expression.find(',')); }
+static std::string SymbolOf(const std::string& expression) { return expression.substr(0, FindTopLevelComma(expression)); }
 
 PaneLines::PaneLines(CDataPane& pane) : m_pane(pane) {}
-PaneLines::~PaneLines() = default;
+
+PaneLines::~PaneLines() {
+    m_typedNote = nullptr; // the field loses the focus as it goes
+    m_pEdit.reset();
+    if (m_drag) EndDrag();
+    if (s_working == this) s_working = nullptr;
+}
+
+// ---- Painting
+
+const ChartAxes& PaneLines::Axes() {
+    if (!m_axes) m_axes = std::make_unique<ChartAxes>(m_pane);
+    m_axes->Update();
+    return *m_axes;
+}
+
+void PaneLines::CatchUp(const ChartAxes& axes) {
+    m_linesAwaitBars = false;
+    for (const auto& line : m_pLineGroup->m_Lines) {
+        if (!line->AwaitsBars()) continue;
+        line->CatchUp(axes);
+        if (line->AwaitsBars())
+            m_linesAwaitBars = true;
+        else if (!(m_pane.GetDataRect() == m_pane.GetRect()))
+            m_pane.Invalidate();
+    }
+}
 
 void PaneLines::Draw(CDC& dc) {
-    if (m_pLineGroup)
-        for (const auto& line : m_pLineGroup->m_Lines) line->Draw(dc, m_pane);
-    if (m_pNewLine) m_pNewLine->Draw(dc, m_pane);
+    if (!m_pLineGroup && !m_pNewLine) return;
+    const ChartAxes& axes = Axes();
+    const CRect paint = m_pane.GetDataRect();
+    const COLORREF oldColor = dc.SetTextColor(m_pane.GetView().m_crText);
+    if (m_pLineGroup) {
+        if (m_linesAwaitBars && axes.IsReady()) CatchUp(axes);
+        for (const auto& line : m_pLineGroup->m_Lines) line->Draw(dc, axes, paint);
+    }
+    if (m_pNewLine) m_pNewLine->Draw(dc, axes, paint);
+    dc.SetTextColor(oldColor);
 }
 
-// Groups
+// Empty when the line doesn't run through the other pane.
+CRect PaneLines::ColumnOf(const CLine& line, const CDataPane& other) {
+    if (!m_pane.IsBarPane() || &other == &m_pane || !line.IsVerticalTrendLine()) return {};
+    const auto& strokes = line.Layout(*m_axes).Strokes();
+    return strokes.empty() ? CRect() : CRect(strokes[0].box.left, other.GetRect().top, strokes[0].box.right, other.GetRect().bottom);
+}
+
+void PaneLines::DrawVerticalLinesOn(CDC& dc, const CDataPane& other) {
+    if (!m_pLineGroup && !m_pNewLine) return;
+    const ChartAxes& axes = Axes();
+    const int oldMode = dc.SetBkMode(TRANSPARENT);
+    const auto draw = [&](const CLine& line) {
+        if (line.Layout(axes).Bounds().IsRectEmpty()) return;
+        const CRect column = ColumnOf(line, other);
+        if (column.IsRectEmpty()) return;
+        CPen pen = line.Layout(axes).Strokes()[0].pen;
+        const CSelect select(dc, pen);
+        const int x = line.Layout(axes).Points()[0].x;
+        dc.MoveTo(x, column.top);
+        dc.LineTo(x, column.bottom);
+    };
+    if (m_pLineGroup)
+        for (const auto& line : m_pLineGroup->m_Lines) draw(*line);
+    if (m_pNewLine) draw(*m_pNewLine);
+    dc.SetBkMode(oldMode);
+}
+
+void PaneLines::InvalidateExtent(const CLine& line) {
+    m_pane.InvalidateRect(line.Layout(Axes()).Bounds());
+    for (const auto& other : m_pane.GetView().m_arrPanes) other->InvalidateRect(ColumnOf(line, *other));
+}
+
+void PaneLines::Change(CLine& line, const std::function<void()>& change) {
+    InvalidateExtent(line);
+    change();
+    InvalidateExtent(line);
+}
+
+// ---- Groups
+
+std::string PaneLines::ShownSymbol() const {
+    std::string expr;
+    return m_pane.GetCurve() && m_pane.GetCurve()->GetExpr(expr, false) ? SymbolOf(expr) : "";
+}
 
 void PaneLines::SelectLineGroup(const std::string& expr) {
-    m_pSelLine = nullptr;
-    m_pLineGroup = nullptr;
-    const std::string symbol = SymbolOf(expr);
-    for (const auto& group : m_lineGroups)
-        if (!symbol.empty() && group->m_strSymbol == symbol && group->m_nIndex == m_pane.GetCurveIndex()) {
-            m_pLineGroup = group.get();
-            return;
-        }
-}
-
-CLineGroup* PaneLines::NewLineGroup() {
-    const TRecSetCurve* curve = m_pane.GetCurve();
-    std::string expr;
-    if (!curve || !curve->GetExpr(expr, false) || expr.empty()) return nullptr;
-    m_pLineGroup = m_lineGroups.emplace_back(std::make_unique<CLineGroup>()).get();
-    m_pLineGroup->m_strSymbol = SymbolOf(expr);
-    m_pLineGroup->m_nIndex = m_pane.GetCurveIndex();
-    return m_pLineGroup;
+    StopWork();
+    ReleaseSelectedLine();
+    m_pLineGroup = FindLineGroup(SymbolOf(expr));
+    m_linesAwaitBars = true;
 }
 
 CLineGroup* PaneLines::FindLineGroup(const std::string& symbol) const {
@@ -51,36 +114,57 @@ CLineGroup* PaneLines::FindLineGroup(const std::string& symbol) const {
     return nullptr;
 }
 
-void PaneLines::MergeLineGroup(std::unique_ptr<CLineGroup> group) {
-    if (CLineGroup* held = FindLineGroup(group->m_strSymbol))
-        held->AddLinesOf(*group);
-    else
-        m_lineGroups.push_back(std::move(group));
+CLineGroup& PaneLines::GroupOf(const std::string& symbol) {
+    if (CLineGroup* held = FindLineGroup(symbol)) return *held;
+    CLineGroup& group = *m_lineGroups.emplace_back(std::make_unique<CLineGroup>());
+    group.m_strSymbol = symbol;
+    group.m_nIndex = m_pane.GetCurveIndex();
+    if (CompareNoCase(symbol, ShownSymbol()) == 0) m_pLineGroup = &group;
+    return group;
 }
 
-void PaneLines::DeleteLineGroups() {
-    m_pSelLine = nullptr;
-    m_pLineGroup = nullptr;
-    m_lineGroups.clear();
+CLine* PaneLines::AddLine(std::unique_ptr<CLine> line) {
+    const std::string symbol = ShownSymbol();
+    if (symbol.empty()) return nullptr;
+    m_pLineGroup = &GroupOf(symbol);
+    CLine& added = m_pLineGroup->AddLine(std::move(line));
+    m_linesAwaitBars |= added.AwaitsBars();
+    InvalidateExtent(added);
+    Frame().MarkWorkspaceDirty();
+    return &added;
+}
+
+void PaneLines::OnGroupsChanged() {
+    m_linesAwaitBars = true;
     m_pane.GetView().InvalidatePanes();
-}
-
-void PaneLines::ClearLineGroups() {
-    DeleteLineGroups();
     Frame().MarkWorkspaceDirty();
 }
 
-void PaneLines::ForgetNewLine() { m_pNewLine.reset(); }
-
-void PaneLines::ReleaseSelectedLine() {
-    if (!m_pSelLine) return;
-    std::exchange(m_pSelLine, nullptr)->Select(false);
-    m_pane.Invalidate();
+void PaneLines::ReplaceLineGroups(LineGroups groups) {
+    SelectLineGroup("");
+    m_lineGroups = std::move(groups);
+    std::erase_if(m_lineGroups, [](const auto& group) { return group->m_Lines.empty(); });
+    SelectLineGroup(ShownSymbol());
+    OnGroupsChanged();
 }
 
-// Layouts
+void PaneLines::ClearLineGroups() { ReplaceLineGroups({}); }
+
+void PaneLines::DeleteCurrentLineGroup() {
+    const CLineGroup* current = m_pLineGroup;
+    SelectLineGroup("");
+    if (std::erase_if(m_lineGroups, [&](const auto& group) { return group.get() == current; })) OnGroupsChanged();
+}
+
+void PaneLines::ChangeGroup(CLineGroup* group, const std::function<void(CLineGroup&)>& change) {
+    StopWork();
+    if (!group) return;
+    change(*group);
+    OnGroupsChanged();
+}
 
 void PaneLines::SaveLineGroups(StreamData& stream, bool all) const {
+    if (m_typedNote) m_typedNote->SetText(m_pEdit->GetWindowText());
     const int block = stream.OpenBlock();
     stream.PutLong(all ? int32_t(m_lineGroups.size()) : 0);
     if (all)
@@ -90,13 +174,67 @@ void PaneLines::SaveLineGroups(StreamData& stream, bool all) const {
 
 void PaneLines::LoadLineGroups(StreamData& stream) {
     const int block = stream.OpenBlock();
-    for (int count = stream.GetLong(); count > 0 && stream.BytesLeft(); --count) {
-        auto group = std::make_unique<CLineGroup>();
-        if (!group->Load(stream)) continue;
-        group->m_nIndex = m_pane.GetCurveIndex();
-        MergeLineGroup(std::move(group));
-    }
+    for (int count = stream.GetLong(); count > 0 && stream.BytesLeft(); --count)
+        if (CLineGroup group; group.Load(stream)) GroupOf(group.m_strSymbol).AddLinesOf(group);
     stream.CloseBlock(block);
+    m_linesAwaitBars = true;
 }
 
-void SetToolCursor() { SetCursor(LoadStandardCursor(AllCharts().m_nTool == ID_TOOL_POINTER ? IDC_ARROW : IDC_CROSS)); }
+// ---- Commands
+
+CLine* PaneLines::GetHitLine() const { return m_pLineGroup ? m_pLineGroup->Find(m_hitLine) : nullptr; }
+
+void PaneLines::DeleteLine(CLine& line) {
+    if (m_pSelLine == &line) ReleaseSelectedLine();
+    InvalidateExtent(line);
+    m_pLineGroup->Delete(&line);
+    Frame().MarkWorkspaceDirty();
+}
+
+void PaneLines::DeleteHitLine() {
+    StopWork();
+    if (CLine* line = GetHitLine()) DeleteLine(*line);
+}
+
+bool PaneLines::DeleteSelectedLine() {
+    if (!m_pSelLine) return false;
+    DeleteLine(*m_pSelLine);
+    return true;
+}
+
+bool PaneLines::EditSelectedLine() {
+    if (!m_pSelLine) return false;
+    EditLines(m_pSelLine, Scope::kLine);
+    return true;
+}
+
+void PaneLines::SetHitLineMinimized(bool minimized) {
+    CLine* note = GetHitLine();
+    if (!note) return;
+    Change(*note, [&] { note->SetMinimized(minimized); });
+    Frame().MarkWorkspaceDirty();
+}
+
+// Anything may happen while the dialog is open, so the lines are looked up again behind it.
+void PaneLines::EditLines(const CLine* line, Scope scope) {
+    if (!line) return;
+    const uint64_t id = line->Id();
+    const int type = line->GetToolType();
+    const std::string symbol = m_pLineGroup->m_strSymbol;
+    const std::unique_ptr<CLine> edited = line->Clone();
+    const auto alive = Watch();
+    StopWork();
+    const int answer = edited->EditProperties(&m_pane, scope != Scope::kLine);
+    if (alive.expired() || (answer != IDOK && answer != kRemoveLine)) return;
+
+    if (answer == kRemoveLine) ReleaseSelectedLine();
+    for (const auto& group : m_lineGroups) {
+        const bool ofType = scope == Scope::kAllGroups || (scope == Scope::kGroup && group->m_strSymbol == symbol);
+        const auto isMeant = [&](const auto& each) { return each->Id() == id || (ofType && each->GetToolType() == type); };
+        if (answer == kRemoveLine) std::erase_if(group->m_Lines, isMeant);
+        for (const auto& each : group->m_Lines)
+            if (isMeant(each)) each->ApplyProperties(*edited, each->Id() == id);
+    }
+    OnGroupsChanged();
+    if (m_pLineGroup && Axes().IsReady()) CatchUp(*m_axes);
+}

@@ -30,6 +30,7 @@ void TRecSetCurve::SetRecordSet(TRecordSet* set, bool ticks) {
     pArkwellClient->DeleteTRecordSet(m_pRecSet);
     m_pRecSet = set;
     m_bTick = ticks;
+    ++m_numbering;
     m_bResetSeen = false;
 }
 
@@ -141,6 +142,7 @@ void TRecSetCurve::OnChange(TRecordSet*, int code, int32_t a, int32_t b) {
     if (!m_pRecSet) return;
     if (code == 0) m_view.WindowSlid(*this, a);
     if (code == 1) m_view.RecordsChanged(*this, a, b);
+    if (code == 2) ++m_numbering;
     if (code == 2 && !m_bResetSeen) { // one is enough for each set
         m_bResetSeen = true;
         m_view.RecordsReset(*this);

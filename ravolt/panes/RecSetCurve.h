@@ -34,6 +34,7 @@ public:
     int Bind();
     void SetRecordSet(TRecordSet* set, bool ticks); // takes the set; ChangeExpr and tests give it
     TRecordSet* GetTRecordSet() const { return m_pRecSet; }
+    uint64_t GetNumbering() const { return m_numbering; } // changes when the records may have got other numbers
 
     // Without a set, or for a field that it lacks (-1), the empty result
     uint8_t GetPriceType(int16_t field) const;
@@ -56,5 +57,6 @@ private:
     void OnChange(TRecordSet* set, int code, int32_t a, int32_t b) override;
     ChartHost& m_view;
     TRecordSet* m_pRecSet = nullptr; // made and deleted through the client facade
+    uint64_t m_numbering = 0;
     bool m_bResetSeen = false;
 };

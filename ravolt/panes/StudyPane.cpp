@@ -33,6 +33,7 @@ void CStudyPane::DrawContents(CDC& dc) {
     if (!displayed) return;
     DrawStudiesAndLabels(dc);
     m_lines.Draw(dc);
+    if (CDataPane* price = m_view.GetPricePane()) price->Lines().DrawVerticalLinesOn(dc, *this);
 
     // The title comes last and on the chart's ground, as lines and volume bars would make it unreadable.
     const int saved = dc.SaveDC();

@@ -16,17 +16,24 @@ CVScalePane::CVScalePane(ChartHost& view, CDataPane& pane) : CScalePane(view), m
 
 // Values and rows
 
+double CVScalePane::ExactRow(double value) const {
+    return m_nTop + (m_bLog ? (m_logMax - Log(value)) * UsedHeight() / m_logRange : (m_scale.dMax - value) * UsedHeight() / m_scale.dRange);
+}
+
+double CVScalePane::ExactValue(double row) const {
+    const double part = (row - m_nTop) / UsedHeight();
+    return m_bLog ? std::pow(10, m_logMax - part * m_logRange) : m_scale.dMax - part * m_scale.dRange;
+}
+
 int CVScalePane::YFromValue(double value) const {
     constexpr double kFar = 1 << 24; // far outside every pane
-    const double row =
-        m_bLog ? (m_logMax - Log(value)) * UsedHeight() / m_logRange : (m_scale.dMax - value) * UsedHeight() / m_scale.dRange;
+    const double row = ExactRow(value);
     if (!(row > -kFar)) return int(-kFar);
-    return row < kFar ? int(std::round(row)) + m_nTop : int(kFar);
+    return row < kFar ? int(std::round(row)) : int(kFar);
 }
 
 double CVScalePane::ValueFromY(int row) const {
-    const double part = double(row - m_nTop) / UsedHeight();
-    const double value = m_bLog ? std::pow(10, m_logMax - part * m_logRange) : m_scale.dMax - part * m_scale.dRange;
+    const double value = ExactValue(row);
     const double step = PriceTypeFactor(m_scale.pricetype == kPrice256ths ? uint8_t(5) : m_scale.pricetype);
     return step * std::floor(value / step + 1e-8);
 }

@@ -15,8 +15,10 @@ class CVScalePane : public CScalePane {
 public:
     CVScalePane(ChartHost& view, CDataPane& pane);
 
-    int YFromValue(double value) const; // relative to the pane's top; callers add it
-    double ValueFromY(int row) const;   // cut down to the step of the price type
+    int YFromValue(double value) const;  // relative to the pane's top; callers add it
+    double ValueFromY(int row) const;    // cut down to the step of the price type
+    double ExactRow(double value) const; // the same two, neither rounded nor limited
+    double ExactValue(double row) const;
     const ScaleInfo& GetInfo() const { return m_scale; }
     uint8_t GetPriceType() const { return m_scale.pricetype; }
     bool IsLogScale() const { return m_bLog; }

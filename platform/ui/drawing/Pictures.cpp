@@ -6,6 +6,7 @@
 #include "platform/ui/drawing/CursorShape.h"
 #include "platform/ui/drawing/PixelImage.h"
 #include "platform/ui/include/DC.h"
+#include "platform/ui/include/Pointer.h"
 #include "platform/ui/style/Style.h"
 #include "platform/ui/window/PaintCycle.h"
 #include "platform/ui/window/WindowPeer.h"
@@ -72,6 +73,30 @@ CCursor* LoadCursor(const std::string& name, CPoint hotSpot) {
         if (const QImage picture = Render(name, 0); !picture.isNull())
             at->second = MakeCursor(QCursor(QPixmap::fromImage(picture), hotSpot.x, hotSpot.y));
     return at->second.get();
+}
+
+CCursor* ComposePointer(std::span<const PointerPart> parts, CPoint hotSpot) {
+    constexpr int kSide = 36;
+    static auto& made = *new std::map<std::string, std::unique_ptr<CCursor>>;
+    std::string name;
+    for (const PointerPart& part : parts) name.append(part.picture).append(" ");
+    std::unique_ptr<CCursor>& pointer = made[name];
+    if (pointer) return pointer.get();
+
+    QImage whole(QSize(kSide, kSide) * ScreenScale(), QImage::Format_ARGB32_Premultiplied);
+    whole.setDevicePixelRatio(ScreenScale());
+    whole.fill(Qt::transparent);
+    QPainter painter(&whole);
+    for (const PointerPart& part : parts)
+        for (int dx = -1; dx <= 1; ++dx)
+            for (int dy = -1; dy <= 1; ++dy) painter.drawImage(part.at.x + dx, part.at.y + dy, Render(part.picture, 0));
+    painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+    painter.fillRect(whole.rect(), Qt::white);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+    for (const PointerPart& part : parts) painter.drawImage(part.at.x, part.at.y, Render(part.picture, 0));
+    painter.end();
+    pointer = MakeCursor(QCursor(QPixmap::fromImage(whole), hotSpot.x, hotSpot.y));
+    return pointer.get();
 }
 
 CCursor* LoadStandardCursor(UINT id) {

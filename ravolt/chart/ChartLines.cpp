@@ -1,0 +1,146 @@
+// What a chart does for its drawings: their commands, their menu, and which pane's get the mouse.
+#include "platform/ui/include/WinApp.h"
+#include "ravolt/chart/ChartMenuRows.h"
+#include "ravolt/chart/ChartView.h"
+#include "ravolt/drawing/LinesDialogs.h"
+#include "ravolt/drawing/ToolDialogs.h"
+#include "ravolt/drawing/Tools.h"
+#include "ravolt/panes/DataPane.h"
+
+static std::vector<EChartView*> CollectChartViews(const CDocManager& documents) {
+    std::vector<EChartView*> charts;
+    for (const auto& kind : documents.Templates())
+        for (const CDocument* document : kind->Documents())
+            for (CView* view : document->Views())
+                if (auto* chart = dynamic_cast<EChartView*>(view)) charts.push_back(chart);
+    return charts;
+}
+
+// ---- Commands
+
+static void EditGroupProperties(PaneLines& lines) {
+    const CLine* hit = lines.GetHitLine();
+    const auto alive = lines.Watch();
+    CDlgLinesProperties dialog;
+    if (!hit) return;
+    const std::string symbol = lines.GetCurrentGroup()->m_strSymbol;
+    if (dialog.DoModal() == IDOK && !alive.expired())
+        lines.ChangeGroup(lines.FindLineGroup(symbol), [&](CLineGroup& group) { dialog.ApplyTo(group); });
+}
+
+template <bool Minimized> static void SetGroupMinimized(PaneLines& lines) {
+    lines.ChangeGroup(lines.GetCurrentGroup(), [](CLineGroup& group) { group.SetMinimizedAll(Minimized); });
+}
+
+enum class Panes { kActive, kAll };
+// clang-format off
+static constexpr struct {
+    UINT id;
+    Panes panes;
+    void (*run)(PaneLines& lines);
+} kLineCommands[] = {
+    {ID_HIT_LINE_REMOVE,          Panes::kActive, [](PaneLines& lines) { lines.DeleteHitLine(); }},
+    {ID_HIT_LINE_CLONE,           Panes::kActive, [](PaneLines& lines) { lines.CopyHitLine(); }},
+    {ID_HIT_LINE_PREFERENCES,     Panes::kActive, [](PaneLines& lines) { lines.EditHitLineProperties(); }},
+    {ID_NOTE_DISPLAY,             Panes::kActive, [](PaneLines& lines) { lines.SetHitLineMinimized(false); }},
+    {ID_NOTE_MINIMIZE,            Panes::kActive, [](PaneLines& lines) { lines.SetHitLineMinimized(true); }},
+    {ID_LINES_OF_TYPE,            Panes::kActive, [](PaneLines& lines) { lines.EditSameTypeLines(true); }},
+    {ID_LINES_OF_SYMBOL_AND_TYPE, Panes::kActive, [](PaneLines& lines) { lines.EditSameTypeLines(false); }},
+    {ID_LINES_OF_SYMBOL,          Panes::kActive, EditGroupProperties},
+    {ID_REMOVE_LINES_SYMBOL,      Panes::kAll,    [](PaneLines& lines) { lines.DeleteCurrentLineGroup(); }},
+    {ID_REMOVE_LINES_ALL,         Panes::kAll,    [](PaneLines& lines) { lines.ClearLineGroups(); }},
+    {ID_NOTES_DISPLAY_ALL,        Panes::kAll,    SetGroupMinimized<false>},
+    {ID_NOTES_MINIMIZE_ALL,       Panes::kAll,    SetGroupMinimized<true>},
+};
+// clang-format on
+
+void EChartView::BindLineCommands() {
+    const auto bind = [this](UINT id, auto action) {
+        BindCommand(id, id, CN_COMMAND, [action](UINT) {
+            action();
+            return TRUE;
+        });
+    };
+    const auto check = [this](UINT id, auto state) { BindUpdate(id, id, [state](CCmdUI& ui) { ui.SetCheck(state()); }); };
+    for (const auto& row : kLineCommands)
+        bind(row.id, [this, &row] {
+            if (row.panes == Panes::kAll)
+                for (auto& pane : m_arrPanes) row.run(pane->Lines());
+            else if (CDataPane* pane = GetPane(m_nActivePane))
+                row.run(pane->Lines());
+        });
+    for (const ToolRow& row : ToolRows()) {
+        bind(row.command, [&row] { ChooseTool(row.command); });
+        check(row.command, [&row] { return row.IsCurrent(); });
+    }
+    bind(ID_TOOL_POINTER, [] { ChooseTool(ID_TOOL_POINTER); });
+    check(ID_TOOL_POINTER, [] { return !CurrentTool(); });
+    bind(ID_PRICE_MAGNET, ToggleMagnet);
+    check(ID_PRICE_MAGNET, [] { return AllCharts().m_bMagnet != 0; });
+    bind(ID_LINE_PREFERENCES, [] { EditLineDefaults(0); });
+    OnCommand(ID_EDIT_LINES, &EChartView::OnEditLines);
+}
+
+void EChartView::OnEditLines() {
+    if (!GetPricePane()) return;
+    PaneLines::AbandonNewLine();
+    CDlgLines dialog;
+    const auto add = [&](const EChartView& chart) {
+        if (chart.GetPricePane()) dialog.AddChart(chart.GetDocument() ? chart.GetDocument()->GetTitle() : "", *chart.GetPricePane());
+    };
+    add(*this);
+    if (const CWinApp* app = AfxGetApp(); app && app->m_pDocManager)
+        for (const EChartView* chart : CollectChartViews(*app->m_pDocManager))
+            if (chart != this) add(*chart);
+    dialog.DoModal();
+}
+
+bool EChartView::AskLines(const std::function<bool(PaneLines&)>& question) {
+    return std::ranges::any_of(m_arrPanes, [&](const auto& pane) { return question(pane->Lines()); }); // a yes may have closed the chart
+}
+
+// ---- The mouse
+
+// The pane under the mouse comes first, then the price pane, whose vertical lines run through the others.
+bool EChartView::OfferToLines(CPoint point, const std::function<bool(PaneLines&)>& offer) {
+    const int under = PaneAt(point);
+    const HWND self = m_hWnd;
+    for (const int index : {under, under > 0 ? 0 : -1}) {
+        CDataPane* pane = GetPane(index);
+        if (!pane || !offer(pane->Lines())) continue;
+        if (!FromWindowHandle(self)) return true; // it was closed under a new note's dialog
+        m_nActivePane = index;
+        m_nPressedPane = -1;
+        ReleaseSelectedLines(pane);
+        for (auto& each : m_arrPanes) each->Studies().ClearSelection();
+        return true;
+    }
+    return false;
+}
+
+bool EChartView::DisplayLineMenu(CPoint point) {
+    CMenu bar;
+    if (!OfferToLines(point, [&](PaneLines& lines) { return lines.HitTestLines(point) != nullptr; }) || !bar.LoadMenu(kLineMenu))
+        return false;
+    PaneLines& lines = GetPane(m_nActivePane)->Lines();
+    lines.SelectHitLine();
+    const CLine& line = *lines.GetHitLine();
+    CMenu& menu = *bar.GetSubMenu(0);
+    if (!line.IsMinimized()) menu.DeleteMenu(ID_NOTE_DISPLAY);
+    if (line.IsMinimized() || !line.GetNote()) menu.DeleteMenu(ID_NOTE_MINIMIZE);
+    if (m_nActivePane == 0) {
+        FormatLineMenu(menu, lines.GetCurrentGroup()->m_strSymbol, line);
+        if (line.Traits().hasAlerts) {
+            menu.AppendMenu(MF_SEPARATOR);
+            menu.AppendMenu(MF_STRING, ID_LINE_ALERT, "Add Alert");
+        }
+    } else {
+        for (const UINT id : {ID_LINES_OF_SYMBOL, ID_LINES_OF_TYPE, ID_LINES_OF_SYMBOL_AND_TYPE}) menu.DeleteMenu(id);
+        menu.DeleteMenu(UINT(menu.GetMenuItemCount() - 1), MF_BYPOSITION); // the separator before them
+    }
+    const auto alive = lines.Watch();
+    ClientToScreen(point);
+    menu.TrackPopupMenu(TPM_RIGHTBUTTON, point.x, point.y, this);
+    if (!alive.expired()) lines.ReleaseSelectedLine();
+    return true;
+}

@@ -1,0 +1,158 @@
+#include "ravolt/panes/ChartAxes.h"
+
+#include "ECommon/EPrice.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/base/ReadableColor.h"
+#include "ravolt/panes/DataPane.h"
+
+#include <algorithm>
+#include <cmath>
+
+ChartAxes::ChartAxes(const CDataPane& pane) : m_pane(pane) { m_measure.CreateCompatibleDC(); }
+
+void ChartAxes::Update() {
+    static uint64_t s_stamps = 0;
+    const CHScalePane* columns = m_pane.GetHScale();
+    m_set = columns ? m_pane.GetTRecordSet() : nullptr;
+    Numbering numbering;
+    Scale scale;
+    if (m_set) {
+        const CTRecordSetLocker lock(m_set);
+        numbering = {m_pane.GetCurve()->GetNumbering(), m_pane.GetCurve()->m_bTick};
+        if (numbering.ticks) {
+            numbering.first = m_set->GetIndex(ETime::MinValue().GetValue(), nullptr);
+            scale.last = m_set->GetIndex(ETime::MaxValue().GetValue(), nullptr);
+            scale.lastTime = TimeOf(scale.last, TRecordSet::OpenTime);
+        }
+        numbering.firstTime = TimeOf(numbering.first, TRecordSet::OpenTime);
+    }
+    if (numbering.firstTime == ETime()) m_set = nullptr; // no tick has arrived yet
+    if (m_set) {
+        scale.rect = m_pane.GetRect();
+        scale.spacing = columns->GetBarSpacing();
+        scale.xOfBar0 = scale.rect.left + columns->XFromIndex(columns->GetLastIndex()) - columns->GetLastIndex() * scale.spacing;
+        scale.yOf1 = m_pane.GetVScale()->ExactRow(1);
+        scale.yOf10 = m_pane.GetVScale()->ExactRow(10);
+        scale.log = m_pane.GetVScale()->IsLogScale();
+        scale.priceType = m_pane.GetVScale()->GetPriceType();
+    }
+    scale.font = m_pane.GetView().m_lfChart;
+    scale.ground = m_pane.GetChartBackColor();
+
+    if (!m_font.IsValid() || !(scale.font == m_scale.font)) {
+        m_font.CreateFontIndirect(scale.font);
+        m_measure.SelectObject(&m_font);
+        TEXTMETRIC metrics;
+        m_measure.GetTextMetrics(metrics);
+        m_textAscent = metrics.tmAscent;
+    }
+    if (scale.ground != m_scale.ground) m_readable.clear();
+    if (!(numbering == m_numbering)) m_numberingStamp = ++s_stamps;
+    if (!(numbering == m_numbering && scale == m_scale)) m_pictureStamp = ++s_stamps;
+    m_numbering = numbering;
+    m_scale = scale;
+}
+
+// ---- Times and bars
+
+ETime ChartAxes::TimeOf(BarIndex bar, int which) const {
+    constexpr BarIndex kFarthest = 1 << 30; // the record set adds its offset
+    uint32_t time = 0;
+    return std::abs(bar) < kFarthest && m_set->GetETime(int32_t(bar), which, &time) ? time : 0;
+}
+
+// For a time between two bars: the nearer one of its own day, else the next one. A point of a weekly chart has a Sunday's time, and belongs
+// to the week that follows.
+BarIndex ChartAxes::NearestBar(ETime time, BarIndex before) const {
+    const ETime end = TimeOf(before, TRecordSet::CloseTime), next = TimeOf(before + 1, TRecordSet::OpenTime);
+    if (time < end || next == ETime()) return before;
+    const ETime lastMoment = m_numbering.ticks ? end : end - ETime(1);
+    if (lastMoment.GetDate() != time.GetDate()) return before + 1;
+    return next.GetDate() == time.GetDate() && next - time < time - end ? before + 1 : before;
+}
+
+BarIndex ChartAxes::FirstTickOf(ETime time) const {
+    return time <= m_numbering.firstTime ? m_numbering.first : BarIndex(m_set->GetIndex(time.GetValue() - 1, nullptr)) + 1;
+}
+
+// Beyond the loaded ticks each unit of time counts as one.
+BarIndex ChartAxes::BarOf(const CCharPoint& anchor) const {
+    const ETime time = anchor.tm;
+    if (m_numbering.ticks && time < m_numbering.firstTime) return m_numbering.first - BarIndex((m_numbering.firstTime - time).GetValue());
+    if (m_numbering.ticks && time > m_scale.lastTime) return m_scale.last + BarIndex((time - m_scale.lastTime).GetValue());
+    const CTRecordSetLocker lock(m_set);
+    const BarIndex bar = m_set->GetIndex(time.GetValue(), nullptr);
+    if (m_numbering.ticks && TimeOf(bar, TRecordSet::OpenTime) == time) return std::min(FirstTickOf(time) + anchor.rank, bar);
+    return NearestBar(time, bar);
+}
+
+bool ChartAxes::MoveToBar(CCharPoint& anchor, BarIndex bar) const {
+    const CTRecordSetLocker lock(m_set);
+    int64_t time = 0, rank = 0;
+    if (m_numbering.ticks && bar < m_numbering.first) {
+        time = m_numbering.firstTime.GetValue() - (m_numbering.first - bar);
+    } else if (m_numbering.ticks && bar > m_scale.last) {
+        time = m_scale.lastTime.GetValue() + (bar - m_scale.last);
+    } else {
+        time = TimeOf(bar, TRecordSet::OpenTime).GetValue();
+        if (m_numbering.ticks && time) rank = bar - FirstTickOf(uint32_t(time));
+    }
+    if (time < ETime::MinValue().GetValue() || time >= ETime::MaxValue().GetValue()) return false;
+    anchor.tm = uint32_t(time);
+    anchor.rank = int32_t(std::max<int64_t>(rank, 0));
+    return true;
+}
+
+// ---- Places
+
+double ChartAxes::Y(double price) const {
+    constexpr double kFar = 1e15; // so that products of places stay finite
+    const double row = m_pane.GetVScale()->ExactRow(price);
+    return m_scale.rect.top + (row > -kFar ? std::min(row, kFar) : -kFar);
+}
+
+BarIndex ChartAxes::BarAt(int x) const { return BarIndex(std::ceil((x - m_scale.xOfBar0) / m_scale.spacing - 0.5)); }
+
+double ChartAxes::MagnetPrice(BarIndex bar, int y, double price) const {
+    constexpr int kReach = 8;
+    const int style = m_pane.GetView().m_nChartStyle;
+    if (!AllCharts().m_bMagnet || !m_pane.IsBarPane() || (style != kStyleBar && style != kStyleCandle)) return price;
+    const TRecSetCurve& curve = *m_pane.GetCurve();
+    const CTRecordSetLocker lock(m_set);
+    for (const int16_t field : {curve.m_ixHigh, curve.m_ixLow, curve.m_ixOpen, curve.m_ixClose})
+        if (double value; field >= 0 && m_set->GetRecDouble(int32_t(bar), field, &value) && std::abs(std::round(Y(value)) - y) <= kReach)
+            return value;
+    return price;
+}
+
+std::optional<CCharPoint> ChartAxes::AnchorAt(CPoint point) const {
+    CCharPoint anchor;
+    const BarIndex bar = BarAt(point.x);
+    if (!MoveToBar(anchor, bar)) return {};
+    anchor.pr = MagnetPrice(bar, point.y, m_pane.GetVScale()->ValueFromY(point.y - m_scale.rect.top));
+    if (!std::isfinite(anchor.pr) || !CanShow(anchor.pr)) return {};
+    return anchor;
+}
+
+double ChartAxes::MovedPrice(double price, int fromY, int toY) const {
+    const CVScalePane& scale = *m_pane.GetVScale();
+    const int from = fromY - m_scale.rect.top, to = toY - m_scale.rect.top;
+    if (m_scale.log) return price * (scale.ExactValue(to) / scale.ExactValue(from));
+    return price + (scale.ValueFromY(to) - scale.ValueFromY(from));
+}
+
+// ---- Looks
+
+std::string DrawingPriceText(double price, uint8_t priceType) {
+    constexpr double kMostUnits = 1e18;
+    if (!(std::abs(price / PriceTypeFactor(priceType)) < kMostUnits)) return Format("%g", price);
+    return PriceToText64(PriceToUnits(price, priceType), priceType);
+}
+
+std::string ChartAxes::PriceText(double price) const { return DrawingPriceText(price, m_scale.priceType); }
+
+COLORREF ChartAxes::Readable(COLORREF factoryColor) const {
+    const auto [known, isNew] = m_readable.try_emplace(factoryColor);
+    if (isNew) known->second = ReadableOn(m_scale.ground, factoryColor);
+    return known->second;
+}

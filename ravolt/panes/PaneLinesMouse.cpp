@@ -1,0 +1,248 @@
+// Selecting, placing, dragging and typing. A drawing that is dragged or typed in stays in its group, so nothing can lose it.
+#include "ravolt/base/DynaEditCtrl.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/panes/DataPane.h"
+#include "ravolt/panes/LineDrag.h"
+#include "ravolt/panes/LineGroup.h"
+
+#include <utility>
+
+constexpr UINT kNoteField = 500;
+
+// ---- Selecting
+
+CLine* PaneLines::HitTestLines(CPoint point) {
+    m_hitLine = 0;
+    if (!m_pLineGroup) return nullptr;
+    const ChartAxes& axes = Axes();
+    const bool inside = m_pane.ContainsPoint(point);
+    const auto hitOf = [&](const CLine& line) -> std::optional<Figures::Hit> {
+        if (inside) return line.Layout(axes).HitTest(point);
+        if (m_pane.IsBarPane() && line.IsVerticalTrendLine()) return line.Layout(axes).HitTest({point.x, m_pane.GetRect().bottom - 1});
+        return {};
+    };
+    CLine* nearest = m_pSelLine && hitOf(*m_pSelLine) ? m_pSelLine : nullptr;
+    if (!nearest) {
+        double distance = 0;
+        for (const auto& line : m_pLineGroup->m_Lines)
+            if (const auto hit = hitOf(*line); hit && (!nearest || hit->distance <= distance)) { // of two at one place, the upper one
+                nearest = line.get();
+                distance = hit->distance;
+            }
+    }
+    if (nearest) {
+        m_hitLine = nearest->Id();
+        m_ptHit = point;
+    }
+    return nearest;
+}
+
+void PaneLines::SelectHitLine() {
+    ReleaseSelectedLine();
+    m_pSelLine = GetHitLine();
+    if (m_pSelLine) Change(*m_pSelLine, [this] { m_pSelLine->Select(true); });
+}
+
+void PaneLines::ReleaseSelectedLine() {
+    if (m_drag && m_drag->GetKind() == LineDrag::kDragging) StopWork();
+    if (CLine* line = std::exchange(m_pSelLine, nullptr)) Change(*line, [&] { line->Select(false); });
+}
+
+bool PaneLines::OnKey(UINT key) {
+    if (!m_pSelLine || m_drag || !Axes().IsReady()) return false;
+    bool taken = false;
+    Change(*m_pSelLine, [&] { taken = m_pSelLine->OnArrowKey(*m_axes, key); });
+    if (taken) Frame().MarkWorkspaceDirty();
+    return taken;
+}
+
+// ---- Buttons and moves
+
+bool PaneLines::OnLButtonDown(UINT flags, CPoint point) {
+    const bool inside = m_pane.ContainsPoint(point);
+    if (m_drag && inside) {
+        HoldMouse(true);
+        OnButton(flags, point, false);
+        return true;
+    }
+    const bool wasTyping = s_working && s_working->m_typedNote;
+    AbandonNewLine();
+    if (wasTyping) return true;
+    if (flags & MK_CONTROL) return false;
+    if (AllCharts().m_nTool != ID_TOOL_POINTER) {
+        if (inside) StartLine(point);
+        return inside;
+    }
+    CLine* line = HitTestLines(point);
+    if (line) PressLine(*line, point);
+    return line;
+}
+
+// The first click only selects.
+void PaneLines::PressLine(CLine& line, CPoint point) {
+    HoldMouse(true);
+    if (&line != m_pSelLine)
+        SelectHitLine();
+    else if (line.GetNote() && !line.IsMinimized() && line.Layout(*m_axes).Area().PtInRect(point))
+        BeginTextEdit(line);
+    else
+        BeginDrag(std::make_unique<LineDrag>(LineDrag::kDragging, line, *m_axes, point));
+}
+
+bool PaneLines::OnLButtonDblClk(UINT flags, CPoint point) {
+    if (m_drag) return OnLButtonDown(flags, point);
+    CLine* line = m_pSelLine ? HitTestLines(point) : nullptr;
+    if (line && line == m_pSelLine && line->GetNote()) {
+        ReleaseSelectedLine();
+        SetHitLineMinimized(!line->IsMinimized());
+    } else if (line) {
+        PressLine(*line, point);
+    }
+    return line;
+}
+
+bool PaneLines::OnMouseMove(UINT flags, CPoint point) {
+    if (!m_drag) return false;
+    const CWnd* window = m_pane.GetView().GetWnd();
+    if (m_drag->GetKind() == LineDrag::kDragging && window && CWnd::GetCapture() != window) { // a dialog has come between
+        StopWork();
+        return false;
+    }
+    if (!Axes().IsReady()) return true;
+    Change(m_drag->Line(), [&] { m_drag->Drag(*m_axes, point, flags); });
+    ShowStep();
+    return true;
+}
+
+bool PaneLines::OnLButtonUp(UINT flags, CPoint point) {
+    if (!m_holdsMouse) return false;
+    HoldMouse(false);
+    if (m_drag) OnButton(flags, point, true);
+    return true;
+}
+
+void PaneLines::HoldMouse(bool hold) {
+    m_holdsMouse = hold;
+    CWnd* window = m_pane.GetView().GetWnd();
+    if (window && hold) window->SetCapture();
+    if (window && !hold && CWnd::GetCapture() == window) ReleaseCapture();
+}
+
+// ---- Placing and dragging
+
+void PaneLines::StartLine(CPoint point) {
+    ReleaseSelectedLine();
+    std::unique_ptr<CLine> line = CreateLine(&m_pane, AllCharts().m_nTool);
+    const auto anchor = line && Axes().IsReady() ? m_axes->AnchorAt(point) : std::nullopt;
+    if (!anchor) return;
+    for (CChartLine& piece : line->EditPieces()) piece.anchor1 = piece.anchor2 = *anchor;
+    if (line->IsMinimized()) return AskForNote(std::move(line));
+    HoldMouse(true);
+    if (line->GetNote()) {
+        if (CLine* note = AddLine(std::move(line))) BeginTextEdit(*note);
+        return;
+    }
+    m_pNewLine = std::move(line);
+    m_pNewLine->SetState(CLine::kBeingPlaced);
+    m_pNewLine->Derive(*m_axes);
+    InvalidateExtent(*m_pNewLine);
+    BeginDrag(std::make_unique<LineDrag>(LineDrag::kPlacing, *m_pNewLine, *m_axes, point));
+}
+
+void PaneLines::CopyHitLine() {
+    AbandonNewLine();
+    const CLine* line = GetHitLine();
+    if (!line || !Axes().IsReady()) return;
+    m_pNewLine = line->Clone();
+    m_pNewLine->SetState(CLine::kBeingPlaced);
+    InvalidateExtent(*m_pNewLine);
+    BeginDrag(std::make_unique<LineDrag>(LineDrag::kCarrying, *m_pNewLine, *m_axes, m_ptHit));
+}
+
+void PaneLines::BeginDrag(std::unique_ptr<LineDrag> drag) {
+    m_drag = std::move(drag);
+    s_working = this;
+}
+
+// The ids that follow a tool's stand for its steps.
+void PaneLines::ShowStep() {
+    if (m_drag->GetKind() == LineDrag::kPlacing) AllCharts().m_nTool = UINT(m_pNewLine->GetToolType() + m_drag->Step());
+}
+
+void PaneLines::OnButton(UINT flags, CPoint point, bool released) {
+    if (!Axes().IsReady()) {
+        StopWork();
+        return;
+    }
+    bool done = false;
+    Change(m_drag->Line(), [&] { done = m_drag->OnButton(*m_axes, point, flags, released); });
+    if (!done) return ShowStep();
+    if (m_drag->HasChanged()) Frame().MarkWorkspaceDirty();
+    EndDrag();
+    if (!m_pNewLine) return;
+    m_pNewLine->SetState(CLine::kPlain);
+    AddLine(std::move(m_pNewLine));
+}
+
+void PaneLines::EndDrag() {
+    if (m_drag->GetKind() == LineDrag::kPlacing) AllCharts().m_nTool = UINT(m_pNewLine->GetToolType());
+    m_drag.reset();
+    s_working = nullptr;
+}
+
+// A drawing that is being placed is dropped, one that is dragged goes back, and a note keeps what was typed.
+bool PaneLines::StopWork() {
+    if (m_typedNote) {
+        FinishTextEdit();
+        return true;
+    }
+    if (!m_drag) return false;
+    Change(m_drag->Line(), [this] { m_drag->GiveUp(); });
+    EndDrag();
+    m_pNewLine.reset();
+    if (m_holdsMouse) HoldMouse(false);
+    return true;
+}
+
+bool PaneLines::AbandonNewLine() { return s_working && s_working->StopWork(); }
+
+// ---- Notes
+
+// One that begins minimized has no place to be typed in.
+void PaneLines::AskForNote(std::unique_ptr<CLine> note) {
+    const std::string symbol = ShownSymbol();
+    const auto alive = Watch();
+    if (symbol.empty() || note->EditProperties(&m_pane, false) != IDOK || alive.expired()) return;
+    GroupOf(symbol).AddLine(std::move(note));
+    OnGroupsChanged();
+}
+
+void PaneLines::BeginTextEdit(CLine& note) {
+    CWnd* window = m_pane.GetView().GetWnd();
+    ReleaseSelectedLine();
+    if (!m_pEdit) m_pEdit = std::make_unique<CDynaEditCtrl>([this] { FinishTextEdit(); }); // kept, as it ends inside its own handlers
+    if (!window || !m_pEdit->Create(note.Layout(Axes()).Area().TopLeft(), window, kNoteField)) return;
+    m_typedNote = &note;
+    s_working = this;
+    Change(note, [&] { note.SetState(CLine::kBeingTyped); });
+    m_pEdit->SetTextColor(note.ShownColor(*m_axes, 0));
+    m_pEdit->SetBackColor(m_pane.GetChartBackColor());
+    m_pEdit->SetWindowText(note.GetNote()->text);
+    m_pEdit->SetEditFont(note.GetNote()->font);
+    m_pEdit->SetSel(0, -1);
+}
+
+void PaneLines::FinishTextEdit() {
+    CLine* note = std::exchange(m_typedNote, nullptr);
+    if (!note) return;
+    s_working = nullptr;
+    const std::string text = m_pEdit->GetWindowText();
+    if (CWnd* window = m_pane.GetView().GetWnd(); window && CWnd::GetFocus() == m_pEdit.get()) window->SetFocus();
+    m_pEdit->DestroyWindow();
+    note->SetState(CLine::kPlain);
+    if (text.empty()) return DeleteLine(*note);
+    if (text != note->GetNote()->text) Frame().MarkWorkspaceDirty();
+    note->SetText(text);
+    InvalidateExtent(*note);
+}

@@ -1,0 +1,144 @@
+#include "ravolt/panes/PieceLayout.h"
+
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+#include <cmath>
+
+enum LabelKind { kNoLabel, kPercent, kValue, kPercentAndValue, kValueAndPercent }; // the value is a level's price, else a number of bars
+constexpr int kGap = 2;                                                            // between a line and its label
+
+PieceLayout::PieceLayout(Figures& figures, const ChartAxes& axes, const CChartLine& first, const Piece& piece)
+    : m_figures(figures), m_axes(axes), m_first(first), m_line(piece.line), m_piece(piece),
+      m_pen(m_line.penStyle, m_line.width + m_line.Has(CChartLine::kThicker), piece.color),
+      m_a{axes.X(piece.bar1), std::round(axes.Y(m_line.anchor1.pr))}, m_b{axes.X(piece.bar2), std::round(axes.Y(m_line.anchor2.pr))},
+      m_half(m_line.width / 2) {}
+
+void PieceLayout::AddFigures() {
+    if (m_line.IsLevel()) return AddLevel();
+    switch (m_line.kind) {
+    case CChartLine::kRay:
+    case CChartLine::kExtended: return AddEndlessLine();
+    case CChartLine::kTimeLine: return AddTimeLine();
+    case CChartLine::kEllipse: return AddEllipse();
+    case CChartLine::kHalfEllipse:
+        return m_figures.AddArc({(m_a.x + m_b.x) / 2, m_a.y}, (m_b.x - m_a.x) / 2, m_a.y - m_b.y, 2, m_pen, m_piece.index);
+    default: return AddSegment(m_a, m_b);
+    }
+}
+
+void PieceLayout::AddHandles() {
+    if (m_line.Has(CChartLine::kNoHandles) || m_line.width == 0) return;
+    m_figures.AddHandle(m_a, m_line.width, Figures::kNoPoint);
+    if (m_line.anchor2.IsSet()) m_figures.AddHandle(m_b, m_line.width, Figures::kNoPoint);
+}
+
+// The slope comes from the exact places: rounded ones would bend a ray that has come a long way.
+void PieceLayout::AddEndlessLine() {
+    const CRect& pane = m_axes.Rect();
+    const Place a{m_a.x, m_axes.Y(m_line.anchor1.pr)}, b{m_b.x, m_axes.Y(m_line.anchor2.pr)};
+    Place before, beyond;
+    if (a.x == b.x && m_line.anchor1.pr != m_line.anchor2.pr) {
+        if (!m_line.anchor1.SameTime(m_line.anchor2)) return AddSegment(m_a, m_b); // this chart's bars are too long to tell its slope
+        before = {a.x, std::min<double>(pane.top, a.y)};
+        beyond = {a.x, std::max<double>(pane.bottom, a.y)};
+        if (b.y < a.y) std::swap(before, beyond);
+    } else {
+        const auto at = [&](double x) { return Place{x, a.x == b.x ? a.y : a.y + (x - a.x) * (b.y - a.y) / (b.x - a.x)}; };
+        before = at(std::min<double>(pane.left, a.x));
+        beyond = at(std::max<double>(pane.right, a.x));
+        if (b.x < a.x) std::swap(before, beyond);
+    }
+    AddSegment(m_line.kind == CChartLine::kRay ? a : before, beyond);
+}
+
+void PieceLayout::AddLevel() {
+    const double edge = m_axes.Rect().right - 1;
+    const bool endless = !m_line.Has(CChartLine::kShort) || !m_line.anchor2.IsSet();
+    Place end = m_b;
+    if (endless)
+        end.x = std::max(edge, m_a.x);
+    else if (m_line.factor > 0)
+        end.x = m_a.x + std::trunc(double(m_piece.bar2 - m_piece.bar1) * std::min(m_line.factor, 1e6)) * (m_axes.X(1) - m_axes.X(0));
+    if (m_a.x < edge) end.x = std::min(end.x, edge);
+    AddSegment(m_a, end);
+    if (m_line.kind != CChartLine::kLabelledLevel) return AddLevelLabel(end.x);
+
+    constexpr int kBeside = 5;
+    const double left = std::min(m_a.x, end.x), right = std::max(m_a.x, end.x), y = m_a.y;
+    AddLabel(m_first.GetLabelCode(CChartLine::kCodeE), {left, y - m_half}, kAfter, kBefore);
+    AddLabel(m_first.GetLabelCode(CChartLine::kCodeD), {left - m_half - kBeside, y}, kBefore, kAround);
+    AddLabel(m_first.GetLabelCode(CChartLine::kCodeB), {right + m_half + kBeside, y}, kAfter, kAround);
+    AddLabel(m_first.GetLabelCode(CChartLine::kCodeC), {right, y - m_half}, kBefore, kBefore);
+}
+
+// It stands on the level and is no longer than that.
+void PieceLayout::AddLevelLabel(double end) {
+    const bool price = m_line.Has(CChartLine::kPriceLabel), percent = m_line.Has(CChartLine::kPercentLabel);
+    const bool atRight = m_line.Has(CChartLine::kOtherSide);
+    const double left = std::min(m_a.x, end), right = std::max(m_a.x, end);
+    const Place base{atRight ? right - m_line.width : left + m_line.width + 1, m_a.y - m_half - kGap};
+    if (!(price || percent) || !m_figures.IsNear(base, kLongestLabel, m_axes.TextAscent())) return;
+    std::string text = LabelText(!price ? kPercent : percent ? kValueAndPercent : kValue);
+    const CSize size = m_axes.TextExtent(text);
+    const CPoint at = ToPixel({base.x - (atRight ? size.cx : 0), base.y - m_axes.TextAscent()});
+    CRect box(at, size);
+    box.left = std::max(box.left, ToPixel({left, 0}).x);
+    box.right = std::min(box.right, ToPixel({right, 0}).x);
+    m_figures.AddText({std::move(text), at, box, m_piece.color, 0, m_piece.index});
+}
+
+void PieceLayout::AddTimeLine() {
+    int left = m_first.GetLabelCode(CChartLine::kCodeB), right = m_first.GetLabelCode(CChartLine::kCodeC);
+    const int below = m_first.GetLabelCode(CChartLine::kCodeD), above = m_first.GetLabelCode(CChartLine::kCodeE);
+    if (m_first.factor == 0 && m_line.Has(CChartLine::kPercentLabel)) (m_line.Has(CChartLine::kOtherSide) ? left : right) = kPercent;
+
+    const double x = m_a.x, gap = m_half + kGap;
+    double top = std::min(m_a.y, m_b.y), bottom = std::max(m_a.y, m_b.y);
+    if (!m_line.Has(CChartLine::kShort)) {
+        const double room = m_axes.TextExtent("0").cy + gap;
+        top = m_axes.Rect().top + (above ? room : 0);
+        bottom = m_axes.Rect().bottom - (below ? room : 0);
+    }
+    AddSegment({x, bottom}, {x, top});
+    AddLabel(above, {x, top - gap}, kAround, kBefore);
+    AddLabel(below, {x, bottom + gap}, kAround, kAfter);
+    AddLabel(left, {x - m_half, bottom - kGap}, kBefore, kBefore, 90);
+    AddLabel(right, {x + m_half + 1, top + kGap}, kAfter, kAfter, 270);
+}
+
+void PieceLayout::AddEllipse() {
+    const Place centre{(m_a.x + m_b.x) / 2, (m_a.y + m_b.y) / 2};
+    m_figures.AddArc(centre, (m_b.x - m_a.x) / 2, (m_b.y - m_a.y) / 2, 4, m_pen, m_piece.index);
+    AddLabel(m_first.GetLabelCode(CChartLine::kCodeE), {m_a.x, centre.y + m_half}, kAround, kAfter);
+    AddLabel(m_first.GetLabelCode(CChartLine::kCodeD), {centre.x, std::max(m_a.y, m_b.y) - m_line.width}, kAround, kBefore);
+}
+
+// ---- Labels
+
+void PieceLayout::AddLabel(int code, Place at, Side across, Side down, int degrees) {
+    if (code == kNoLabel || !m_figures.IsNear(at, kLongestLabel, degrees ? kLongestLabel : 2 * m_axes.TextAscent())) return;
+    std::string text = LabelText(code);
+    CSize size = m_axes.TextExtent(text);
+    if (degrees) size = {size.cy, size.cx + 2}; // turned letters are placed by their middle, to within a pixel
+    const auto start = [](Side side, int length) { return side == kBefore ? -length : side == kAround ? -length / 2 : 0; };
+    const CPoint corner = ToPixel(at) + CSize{start(across, size.cx), start(down, size.cy)};
+    m_figures.AddText({std::move(text), corner, {corner, size}, m_piece.color, degrees, m_piece.index});
+}
+
+std::string PieceLayout::PriceText() const {
+    if (!m_line.Has(CChartLine::kPriceLabel)) return "";
+    return m_line.Has(CChartLine::kPlainNumber) ? Format("%g", m_line.anchor1.pr) : m_axes.PriceText(m_line.anchor1.pr);
+}
+
+std::string PieceLayout::LabelText(int code) const {
+    const auto percent = [&] { return Format("%g%%", m_line.percent); };
+    const auto value = [&] { return m_line.IsLevel() ? PriceText() : std::to_string(m_piece.barsFromOrigin); };
+    switch (code) {
+    case kPercent: return percent();
+    case kValue: return value();
+    case kPercentAndValue: return percent() + " (" + value() + ")";
+    case kValueAndPercent: return value() + " (" + percent() + ")";
+    default: return "";
+    }
+}
