@@ -2,7 +2,7 @@
 // through 100,000 loaded bars costs no more than through 2,000.
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/bench/SharedMarket.h"
-#include "tests/support/TestChart.h"
+#include "ravolt/bench/BusyChart.h"
 #include "tests/support/TestHome.h"
 
 #include <benchmark/benchmark.h>
@@ -11,15 +11,6 @@
 #include <thread>
 
 namespace {
-
-struct BusyChart : TestChart {
-    explicit BusyChart(int style = kStyleBar, int bars = 2000) : TestChart({2100, 1080}) { // the surface, and what the price scale takes
-        m_nChartStyle = style;
-        while (m_pHScale->DecreaseSpacing()) {}
-        Show(ScriptedRecords::Bars(bars));
-        PaintInvalid();
-    }
-};
 
 void WholePaint(benchmark::State& state) {
     BusyChart chart(int(state.range(0)));

@@ -1,0 +1,440 @@
+// What single tools derive, and the cases in which drawings could shift, vanish or be hard to grab.
+#include "platform/core/include/Services.h"
+#include "platform/ui/include/ListCtrl.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/drawing/tests/Easel.h"
+#include "ravolt/panes/Study.h"
+
+using namespace tools;
+using testing::ElementsAre;
+
+namespace {
+
+struct BarAndPrice {
+    BarIndex bar;
+    double price;
+    bool operator==(const BarAndPrice& other) const { return bar == other.bar && std::abs(price - other.price) < 1e-9; }
+    friend std::ostream& operator<<(std::ostream& out, const BarAndPrice& spot) { return out << spot.bar << "@" << spot.price; }
+};
+
+struct Drawings : testing::Test, Easel {
+    CLine& Make(UINT command, std::vector<BarAndPrice> points) {
+        auto line = CreateLine(nullptr, FindToolCommand(command)->id);
+        for (size_t i = 0; i < points.size(); ++i) {
+            CCharPoint anchor{.pr = points[i].price};
+            EXPECT_TRUE(Axes().MoveToBar(anchor, points[i].bar));
+            line->SetPoint(int(i), anchor);
+        }
+        line->Derive(Axes());
+        return *Lines().AddLine(std::move(line));
+    }
+    BarAndPrice At(const CCharPoint& anchor) { return {Axes().BarOf(anchor), anchor.pr}; }
+    std::vector<std::string> Labels(const CLine& line) {
+        std::vector<std::string> texts;
+        for (const auto& text : line.Layout(Axes()).Texts()) texts.push_back(text.text);
+        return texts;
+    }
+    void Edit(UINT command, UINT dialog, UINT control, const std::string& text, UINT button = IDOK) {
+        RunDialog(command, dialog, [&](CDialog& open) {
+            drive::Set(open, control, text);
+            drive::Click(open, button);
+        });
+    }
+};
+
+TEST_F(Drawings, ToolsDeriveTheirPieces) {
+    const std::vector<BarAndPrice> two{{0, 10}, {10, 20}}, reversed{{10, 20}, {0, 10}}, three{{0, 10}, {10, 20}, {20, 14}};
+    const struct {
+        UINT tool;
+        std::vector<BarAndPrice> points;
+        size_t piece;
+        BarAndPrice from, to;
+    } cases[] = {
+        {ID_TOOL_RETRACEMENT, two, 2, {10, 16.18}, {20, 16.18}},  {ID_TOOL_RETRACEMENT, reversed, 1, {10, -6.18}, {10, 20}},
+        {ID_TOOL_GARTLEY, reversed, 3, {10, 13.82}, {20, 13.82}}, {ID_TOOL_PROJECTION, three, 9, {20, 24}, {40, 24}},
+        {ID_TOOL_PROJECTION, three, 2, {20, 14}, {20, 30.18}},    {ID_TOOL_EXTENSION, three, 6, {10, 20.18}, {20, 20.18}},
+        {ID_TOOL_EXTENSION, three, 24, {0, 20}, {10, 20}},        {ID_TOOL_FIBONACCI_TIME, reversed, 4, {16, 20}, {16, 10}},
+        {ID_TOOL_FIBONACCI_TIME, two, 1, {0, 20}, {36, 20}},      {ID_TOOL_FIBONACCI_CYCLES, reversed, 24, {13, 20}, {21, 10}},
+        {ID_TOOL_TIME_CYCLES, two, 21, {190, 20}, {190, 10}},     {ID_TOOL_CIRCLES, two, 3, {3, 13.82}, {-3, 6.18}},
+        {ID_TOOL_PITCHFORK, three, 2, {0, 10}, {15, 17}},         {ID_TOOL_PITCHFORK, three, 4, {20, 14}, {35, 21}},
+        {ID_TOOL_PITCHFORK_SCHIFF, three, 3, {10, 20}, {20, 22}}, {ID_TOOL_PITCHFORK_SCHIFF, three, 4, {20, 14}, {30, 16}},
+        {ID_TOOL_PITCHFORK_INSIDE, three, 3, {10, 20}, {25, 19}}, {ID_TOOL_PITCHFORK_INSIDE, three, 4, {15, 17}, {30, 16}},
+        {ID_TOOL_PITCHFAN, three, 4, {0, 10}, {12, 18.5}},        {ID_TOOL_PITCHFAN, three, 13, {12, 18.5}, {27, 25.5}},
+    };
+    for (const auto& c : cases) {
+        const CChartLine& piece = Make(c.tool, c.points).Pieces()[c.piece];
+        EXPECT_THAT((std::vector{At(piece.anchor1), At(piece.anchor2)}), ElementsAre(c.from, c.to)) << c.tool << " " << c.piece;
+    }
+    EXPECT_THAT(Make(ID_TOOL_PROJECTION, three).AlertPrices(), testing::Pointwise(testing::DoubleNear(1e-9), {20.18, 21.86, 24.0, 30.18}));
+    EXPECT_EQ(Make(ID_TOOL_TIME_CYCLES, two).Pieces()[0].factor, 33816577);
+    EXPECT_THAT(Make(ID_TOOL_RAY, {{0, 20.06}, {1, 7}}).GetDescription(kPriceDecimal2),
+                testing::MatchesRegex(R"(Ray \([0-9/]{10}-..:.., 20\.06\) - \([0-9/]{10}-..:.., 7\.00\))"));
+}
+
+TEST_F(Drawings, AChannelFitsTheBarsAndTravelsInTheOldFormat) {
+    const double closes[] = {1, 3, ScriptedRecords::kNone, 5}; // the gap counts as 3
+    for (size_t i = 0; i < 4; ++i) records.At(996 + i)[3] = closes[i];
+    const std::vector<CChartLine> pieces = Make(ID_TOOL_REGRESSION, {{-3, 0}, {50, 0}}).Pieces();
+    EXPECT_EQ(At(pieces[3].anchor1), (BarAndPrice{-3, 1.2}));
+    EXPECT_EQ(At(pieces[1].anchor2), (BarAndPrice{0, 4.8 + 2 * std::sqrt(0.8 / 3)}));
+    const std::string stored = Stored();
+    Prefs().m_bWorkspaceFormat3 = 1;
+    const std::string old = Stored();
+    Prefs().m_bWorkspaceFormat3 = 0;
+    EXPECT_LT(old.size(), stored.size());
+    Restore(old);
+    EXPECT_TRUE(std::equal(pieces.begin() + 1, pieces.end(), Line().Pieces().begin() + 1));
+}
+
+TEST_F(Drawings, ARefitWaitsUntilItsBarsAreLoaded) {
+    Place(ID_TOOL_REGRESSION);
+    const auto before = Line().Pieces()[1];
+    auto edited = Line().Clone();
+    drive::OnNextDialog(1573, [](CDialog& dialog) {
+        drive::Set(dialog, ControlOf(1, kRatio), "3");
+        drive::Click(dialog, IDOK);
+    });
+    edited->EditProperties(nullptr, false);
+    Line().ApplyProperties(*edited, true);
+    Restore(Stored());
+    ShowSeries(AddSeries(ETime::kMinute)); // its 300 minutes begin within the channel
+    EXPECT_EQ(Line().Pieces()[1], before);
+    ShowSeries(records);
+    EXPECT_EQ(Line().Pieces()[1].anchor1.tm, before.anchor1.tm);
+    EXPECT_GT(Line().Pieces()[1].anchor1.pr, before.anchor1.pr);
+}
+
+TEST_F(Drawings, APointOfAWeeklyChartLiesInItsWeek) {
+    ShowSeries(AddSeries(ETime::kWeekly));
+    CCharPoint sunday, monday;
+    ASSERT_TRUE(Axes().MoveToBar(sunday, -2));
+    ShowSeries(records);
+    ASSERT_TRUE(Axes().MoveToBar(monday, Axes().BarOf(sunday)));
+    EXPECT_EQ(monday.tm.GetDate(), sunday.tm + ETime(ETime::kDay));
+    CCharPoint evening{monday.tm.GetDate() + ETime(23 * ETime::kHour)}, last;
+    ASSERT_TRUE(Axes().MoveToBar(last, Axes().BarOf(evening)));
+    EXPECT_EQ(last.tm.GetDate(), monday.tm.GetDate());
+}
+
+// Three ticks a time, and its answers stop at both ends.
+struct Ticks : ScriptedRecords {
+    using ScriptedRecords::ScriptedRecords;
+    static constexpr int64_t kStart = 3'000'000'000; // long before the session's time
+    int32_t GetIndex(ETime time, bool*) override {
+        return int32_t(std::clamp<int64_t>(m_dataFirst + (time.GetValue() - kStart) * 3 + 2, m_dataFirst, m_dataLast));
+    }
+    bool GetETime(int32_t record, int16_t, uint32_t* out) override {
+        if (record < m_dataFirst || record > m_dataLast) return false;
+        *out = uint32_t(kStart + (record - m_dataFirst) / 3);
+        return true;
+    }
+};
+
+TEST_F(Drawings, EachTickCanHoldAnAnchor) {
+    Ticks& ticks = AddSeries<Ticks>(ETime::kTicks);
+    ShowSeries(ticks);
+    const BarIndex last = view->m_pHScale->GetNewestIndex();
+    for (BarIndex bar = last - 305; bar < last + 5; ++bar) {
+        CCharPoint anchor;
+        ASSERT_TRUE(Axes().MoveToBar(anchor, bar));
+        EXPECT_EQ(Axes().BarOf(anchor), bar);
+    }
+    const double price = ticks.Last()[3];
+    Make(ID_TOOL_LINE, {{last - 7, price}, {last + 4, price}});
+    Restore(Stored());
+    Picture();
+    ticks.Add(ScriptedRecords::Bars(30, price));
+    view->ScrollAndRefresh(20);
+    Picture();
+    const auto& ends = Line().Layout(Axes()).Points();
+    ASSERT_EQ(ends.size(), 2u);
+    EXPECT_EQ(ends[0].x, Axes().X(last - 7));
+    EXPECT_EQ(ends[1].x, Axes().X(last + 10) + 1); // the first tick of its time has come
+}
+
+TEST_F(Drawings, AMoveByNoBarKeepsTheFinerTimes) {
+    Place(ID_TOOL_TIME_CYCLES);
+    const auto before = Line().Pieces();
+    ShowSeries(AddSeries(ETime::kDaily, Line().GetPoint(0).pr));
+    ASSERT_TRUE(Line().MoveAll(Axes(), 0, [](double price) { return price + 1; }));
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_EQ(Line().Pieces()[i].anchor2.tm, before[i].anchor2.tm) << i;
+}
+
+TEST_F(Drawings, OnALogScaleAMoveKeepsTheSlope) {
+    view->SetLogScale(1);
+    records.At(900)[2] = 1;
+    ShowSeries(records);
+    Place(ID_TOOL_LINE);
+    Select(Line());
+    const double ratio = Line().GetPoint(1).pr / Line().GetPoint(0).pr;
+    Drag({320, 240}, {320, 340});
+    EXPECT_NEAR(Line().GetPoint(1).pr / Line().GetPoint(0).pr, ratio, 1e-9);
+    EXPECT_NEAR(PointOf(Line(), 0).y, 400, 1);
+}
+
+TEST_F(Drawings, FarAnchorsBendNothing) {
+    const CCharPoint seen = *Axes().AnchorAt({400, 200});
+    const BarIndex bar = Axes().BarOf(seen);
+    const CLine& ray = Make(ID_TOOL_RAY, {{bar - 200000, seen.pr - 2000}, {bar - 199900, seen.pr - 1999}});
+    EXPECT_EQ(ray.HitTestSegments(Axes(), ToPixel(Axes().PlaceOf(seen))), 0);
+
+    Figures huge;
+    huge.Reset({0, 0, 800, 500});
+    huge.AddArc({400, 250 + 5e5}, 8e5, 5e5, 4, {}, 0);
+    EXPECT_TRUE(huge.HitTest({400, 252}) && !huge.HitTest({400, 260}));
+    EXPECT_LT(huge.Points().size(), 10u);
+}
+
+TEST_F(Drawings, ALevelBeyondTheCalendarIsNotDrawn) {
+    ShowSeries(AddSeries(ETime::kMonthly));
+    const CLine& cycles = Make(ID_TOOL_FIBONACCI_CYCLES, {{-40, 50}, {-30, 50.5}});
+    EXPECT_FALSE(cycles.Pieces()[14].anchor1.IsSet());
+    EXPECT_FALSE(cycles.Pieces()[33].anchor2.IsSet());
+    EXPECT_TRUE(cycles.Pieces()[1].anchor2.IsSet());
+    Restore(Stored());
+    EXPECT_THAT(Labels(Line()), ElementsAre("0", "8", "13", "21", "34"));
+}
+
+TEST_F(Drawings, ShiftStraightensAndTheMagnetSnaps) {
+    Command(ID_TOOL_LINE);
+    Drag({200, 200}, {300, 245}, MK_SHIFT);
+    EXPECT_EQ(Line(0).GetPoint(1).pr, Line(0).GetPoint(0).pr);
+    Drag({200, 200}, {240, 300}, MK_SHIFT);
+    EXPECT_EQ(Line(1).GetPoint(1).tm, Line(1).GetPoint(0).tm);
+    Drag({200, 200}, {300, 80}, MK_SHIFT);
+    EXPECT_NEAR(PointOf(Line(2), 1).x - 200, 200 - PointOf(Line(2), 1).y, 5);
+
+    const double high = records.At(979)[1];
+    Command(ID_PRICE_MAGNET);
+    EXPECT_EQ(GetProfileIntById("Lines", "Magnet", 0), 1);
+    EXPECT_EQ(Axes().AnchorAt(ToPixel({Axes().X(-20), Axes().Y(high) - 8}))->pr, high);
+    EXPECT_GT(Axes().AnchorAt(ToPixel({Axes().X(-20), Axes().Y(high) - 9}))->pr, high);
+}
+
+TEST_F(Drawings, ArrowKeysMoveTheSelectedLineByCents) {
+    Prefs().Read();
+    Place(ID_TOOL_LINE);
+    Select(Line());
+    Line().SetPoint(0, {Line().GetPoint(0).tm, 10.005});
+    const BarIndex bar = Axes().BarOf(Line().GetPoint(0));
+    for (int cents = 1001; cents < 1100; ++cents) {
+        view->SendMessage(WM_KEYDOWN, VK_UP);
+        ASSERT_EQ(Line().GetPoint(0).pr, cents / 100.0);
+    }
+    view->SendMessage(WM_KEYDOWN, VK_DOWN);
+    view->SendMessage(WM_KEYDOWN, VK_LEFT);
+    EXPECT_EQ(At(Line().GetPoint(0)), (BarAndPrice{bar - 1, 10.98}));
+}
+
+TEST_F(Drawings, TheNearestLineIsHitUnlessAnotherIsSelected) {
+    Command(ID_TOOL_LINE);
+    Drag({100, 200}, {300, 200});
+    Drag({100, 206}, {300, 206});
+    Command(ID_TOOL_POINTER);
+    const int y = PointOf(Line(1), 0).y;
+    EXPECT_EQ(Lines().HitTestLines({200, y - 2}), &Line(1));
+    Click({200, 198});
+    EXPECT_EQ(Lines().HitTestLines({200, y - 2}), &Line(0));
+}
+
+TEST_F(Drawings, StudyPanesHaveTheirOwnAndShowVerticalLines) {
+    ASSERT_TRUE(view->AddPane(0, true, kRsiStudy));
+    view->LayoutPanes();
+    view->UpdateWindow();
+    const CPoint below = view->GetPane(1)->GetRect().CenterPoint();
+    Command(ID_TOOL_PITCHFORK);
+    Drag({100, 100}, {200, 200});
+    Command(ID_TOOL_GARTLEY);
+    Drag(below, below + CSize{50, 20});
+    Command(ID_TOOL_LINE);
+    Click({100, 100});
+    Drag(below, {500, 100}); // gives up the first one, and stays in its pane
+    EXPECT_EQ(Count(0), 0u);
+    ASSERT_EQ(Count(1), 1u);
+    EXPECT_NEAR(Axes(1).Y(Line(0, 1).GetPoint(1).pr), view->GetPane(1)->GetRect().top, 2);
+
+    Command(ID_TOOL_EXTENDED);
+    Drag({100, 100}, {110, 200}, MK_SHIFT);
+    Command(ID_TOOL_POINTER);
+    const CPoint through{PointOf(Line(), 0).x, below.y};
+    Click(through);
+    Drag(through, through + CSize{40, 0});
+    EXPECT_EQ(PointOf(Line(), 0).x, through.x + 40);
+    EXPECT_TRUE(ShowsNoTraces());
+    EXPECT_EQ(drive::Pixel(*view, through + CSize{40, 0}), Line().ShownColor(Axes(), 0));
+}
+
+TEST_F(Drawings, AnotherSymbolLosesNoFinishedDrawing) {
+    Place(ID_TOOL_LINE);
+    const auto before = Line().Pieces();
+    Select(Line());
+    Press({320, 240});
+    MoveNow({100, 100});
+    ShowSeries(records, "NYSE:OTHER");
+    Release({100, 100});
+    ShowSeries(records);
+    EXPECT_EQ(Line().Pieces(), before);
+
+    Command(ID_TOOL_NOTE);
+    Click({100, 100});
+    NoteField()->SetWindowText("half typed");
+    ShowSeries(records, "NYSE:OTHER");
+    EXPECT_FALSE(NoteField());
+    ShowSeries(records);
+    EXPECT_EQ(Line(1).GetNote()->text, "half typed");
+}
+
+TEST_F(Drawings, NotesAreTypedInPlaceAndMinimized) {
+    Place(ID_TOOL_NOTE);
+    const CPoint inside = PointOf(Line(), 0) + CSize{8, 6};
+    Click(inside);
+    Send(WM_LBUTTONDBLCLK, inside);
+    EXPECT_TRUE(Line().IsMinimized());
+    EXPECT_TRUE(ShowsNoTraces());
+    Command(ID_NOTES_DISPLAY_ALL);
+    Click(inside);
+    Click(inside);
+    ASSERT_TRUE(NoteField());
+    EXPECT_EQ(NoteField()->GetWindowText(), "Support\r\nheld twice");
+    NoteField()->SetWindowText("");
+    NoteField()->SendMessage(WM_CHAR, VK_ESCAPE);
+    EXPECT_FALSE(NoteField());
+    EXPECT_EQ(Count(), 0u);
+}
+
+TEST_F(Drawings, ChangeAllMovesTheLevelsOfAllAndRemovesAll) {
+    Place(ID_TOOL_FIBONACCI_TIME);
+    const CLine& other = Make(ID_TOOL_FIBONACCI_TIME, {{-500, 50}, {-490, 51}});
+    Make(ID_TOOL_RAY, {{-500, 5}, {-490, 5}});
+    Select(Line());
+    Edit(ID_LINES_OF_TYPE, 1690, ControlOf(2, kRatio), "300");
+    EXPECT_EQ(At(other.Pieces()[2].anchor1).bar, -460);
+    Edit(ID_LINES_OF_SYMBOL, 1781, 1036, "4");
+    EXPECT_EQ(other.Pieces()[2].width, 4);
+    EXPECT_EQ(other.Pieces()[2].color, kGreen);
+    EXPECT_EQ(Line(2).Pieces()[0].color, kBlue);
+    Edit(ID_LINES_OF_SYMBOL_AND_TYPE, 1690, ControlOf(2, kRatio), "no number", kRemoveLine);
+    EXPECT_EQ(Count(), 1u);
+}
+
+TEST_F(Drawings, ValuesAreCheckedAtOkAndSameBoxesFollowSilently) {
+    Place(ID_TOOL_PITCHFAN);
+    Select(Line());
+    RunDialog(ID_HIT_PREFERENCES, 1665, [](CDialog& dialog) {
+        std::string message;
+        drive::OnNextMessageBox(IDOK, &message);
+        drive::Set(dialog, ControlOf(6, kWidth), "101");
+        EXPECT_EQ(message, "");
+        EXPECT_FALSE(dialog.GetDlgItem(ControlOf(10, kStyle))->IsWindowEnabled());
+        drive::Click(dialog, IDOK);
+        EXPECT_EQ(message, "Enter an integer between 1 and 100.");
+        drive::Set(dialog, ControlOf(6, kWidth), "3");
+        drive::Click(dialog, IDOK);
+    });
+    EXPECT_EQ(Line().Pieces()[10].width, 3);
+    EXPECT_EQ(Line().Pieces()[11].width, 1);
+}
+
+TEST_F(Drawings, TheChartMayCloseUnderADialog) {
+    Place(ID_TOOL_REGRESSION);
+    Select(Line());
+    RunDialog(ID_HIT_PREFERENCES, 1573, [&](CDialog& dialog) {
+        view->DestroyWindow();
+        drive::Click(dialog, IDOK);
+    });
+}
+
+TEST_F(Drawings, TheLinesDialogChangesNothingBeforeOk) {
+    Place(ID_TOOL_LINE);
+    Place(ID_TOOL_RETRACEMENT);
+    const std::string stored = Stored();
+    for (const UINT button : {IDCANCEL, IDOK}) {
+        EXPECT_EQ(Stored(), stored);
+        RunDialog(ID_EDIT_LINES, 273, [&](CDialog& dialog) {
+            auto& tree = static_cast<CTreeCtrl&>(*dialog.GetDlgItem(1231));
+            drive::Click(dialog, 1063);
+            const HTREEITEM group = tree.GetChildItem(tree.GetRootItem());
+            EXPECT_EQ(tree.GetItemText(group), "NYSE:XYZ");
+            tree.SelectItem(tree.GetChildItem(group));
+            drive::Click(dialog, 1105);
+            tree.SelectItem(tree.GetChildItem(group));
+            drive::OnNextDialog(1705, [](CDialog& levels) {
+                drive::Set(levels, ControlOf(2, kRatio), "100");
+                drive::Click(levels, IDOK);
+            });
+            dialog.SendMessage(WM_COMMAND, 1106);
+            drive::Click(dialog, button);
+        });
+    }
+    ASSERT_EQ(Count(), 1u);
+    EXPECT_DOUBLE_EQ(Line().Pieces()[2].anchor1.pr, Line().GetPoint(0).pr);
+}
+
+TEST_F(Drawings, ARetracementOfTenPiecesGetsTheOtherLevelsHidden) {
+    Place(ID_TOOL_RETRACEMENT);
+    const auto pieces = Line().Pieces();
+    Written([&](StreamData& stream) {
+        stream.OpenBlock();
+        stream.PutDWord(2u);
+        stream.PutLong(10);
+        for (size_t i = 0; i < 10; ++i) pieces[i].Save(stream);
+    });
+    StreamData stream;
+    ASSERT_TRUE(stream.Open(ScratchFile(), false));
+    const auto old = CreateLine(nullptr, ID_TOOL_RETRACEMENT);
+    ASSERT_TRUE(old->Load(stream));
+    EXPECT_TRUE(std::equal(pieces.begin(), pieces.begin() + 10, old->Pieces().begin()));
+    EXPECT_EQ(old->Pieces()[10].flags, pieces[21].flags);
+    EXPECT_EQ(old->Pieces()[10].percent, 261.8);
+}
+
+// Written out by hand, as files of other versions have it.
+TEST_F(Drawings, TheRetracementsDefaultsLieInTheirBlocks) {
+    const std::string expected = Written([](StreamData& stream) {
+        const auto rows = [&](int first, int end) {
+            for (int i = first; i < end; ++i) {
+                const Level level = i == 0 ? Plain(kYellow, 3) : i == 1 ? Plain(kSilver) : kFibonacciLevels[size_t(i - 2)];
+                const int row = stream.OpenBlock();
+                stream.PutLong(level.pen.shown), stream.PutDouble(level.ratio), stream.PutLong(level.pen.width),
+                    stream.PutDWord(level.pen.color);
+                stream.OpenBlock();
+                stream.PutLong(level.alert), stream.PutLong(0);
+                stream.CloseBlock(row);
+            }
+        };
+        stream.OpenBlock();
+        stream.PutLong(1), stream.PutLong(1), stream.PutLong(0);
+        rows(0, 10);
+        stream.PutLong(1), stream.PutLong(0), stream.PutDouble(1.0);
+        const int more = stream.OpenBlock();
+        stream.OpenBlock();
+        rows(10, 14);
+        stream.OpenBlock();
+        rows(14, 22);
+        stream.CloseBlock(more);
+        stream.OpenBlock();
+        stream.PutLong(1);
+    });
+    EXPECT_EQ(Written([](StreamData& stream) { RetracementTool().SaveDefaults(stream); }), expected);
+}
+
+TEST_F(Drawings, DamagedDefaultsGiveToolsThatWork) {
+    SaveLineDefaults();
+    const std::string path = PathJoin(GetUserFolder(), "LineDefaults.dat"), sound = BytesOf(path);
+    ASSERT_GT(sound.size(), 5000u);
+    for (size_t at = 0; at < sound.size(); at += 397) {
+        std::string damaged = sound.substr(0, at + 900);
+        damaged.replace(at, 4, "\xff\xff\xff\x7f");
+        PutBytes(path, damaged);
+        LoadLineDefaults();
+        for (const ToolRow& row : ToolRows()) {
+            const auto line = CreateLine(nullptr, row.id);
+            for (const CChartLine& piece : line->Pieces())
+                ASSERT_TRUE(piece.width >= 0 && piece.width <= 100 && piece.penStyle >= 0 && piece.penStyle <= 4
+                            && std::isfinite(piece.percent));
+        }
+    }
+}
+
+} // namespace
