@@ -319,7 +319,7 @@ void DlgPanel::AddLine(Card& card, size_t& at, bool inGrid) {
         else
             card.grid->addWidget(field, card.row, column, Qt::AlignLeft | Qt::AlignVCenter);
     }
-    if (side) side->addStretch();
+    if (side) side->addStretch(1); // before the room that radio buttons leave behind them
     ++card.row;
 }
 
