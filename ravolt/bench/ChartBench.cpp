@@ -1,8 +1,8 @@
 // A chart of 2,000 visible bars on a surface of 1920 x 1080: a whole paint stays under 8 ms, one changed bar under 1 ms, and scrolling
 // through 100,000 loaded bars costs no more than through 2,000.
 #include "platform/ui/include/WinApp.h"
-#include "ravolt/bench/SharedMarket.h"
 #include "ravolt/bench/BusyChart.h"
+#include "ravolt/bench/SharedMarket.h"
 #include "tests/support/TestHome.h"
 
 #include <benchmark/benchmark.h>
