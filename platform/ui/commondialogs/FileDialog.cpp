@@ -5,6 +5,7 @@
 #include "platform/ui/dialogs/DlgPanel.h"
 #include "platform/ui/dialogs/ToolkitDialog.h"
 #include "platform/ui/include/CommonDialogs.h"
+#include "platform/ui/include/DC.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QFileDialog>
@@ -50,6 +51,10 @@ public:
     void OnSize(UINT kind, int cx, int cy) override {
         CWnd::OnSize(kind, cx, cy);
         if (m_panel) m_panel->Arrange({cx, cy});
+    }
+    BOOL OnEraseBkgnd(CDC& dc) override {
+        dc.FillSolidRect(GetClientRect(), GetSysColor(COLOR_BTNFACE));
+        return TRUE;
     }
     CSize NaturalSize() { return m_panel->NaturalSize(); }
 
