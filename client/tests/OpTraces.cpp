@@ -17,11 +17,11 @@ struct Ticks : testing::Test, ITRecSetSink {
     int resets = 0;
 
     void OnChange(TRecordSet*, int code, int32_t, int32_t) override { resets += code == 2; }
-    bool Open(const char* request) {
+    bool Open(const char* request, int records = 100) {
         set.reset(session.GetOperatorMgr().CreateTRecordSet(request, TRecordSet::Slides));
         if (!set) return false;
         set->SetSink(this);
-        return set->Init(100, 0) > 0;
+        return set->Init(records, 0) > 0;
     }
     const ScriptedSession::Request& Last() { return session.requests.back(); }
 
@@ -76,7 +76,7 @@ using List = std::vector<int>;
 } // namespace
 
 TEST_F(Ticks, OlderOnesComeBeforeLiveOnesBehind) {
-    ASSERT_TRUE(Open("XYZ,0"));
+    ASSERT_TRUE(Open("XYZ,0", 21));
     EXPECT_EQ(Last().kind, "history");
     EXPECT_EQ(Last().history.from, session.serverTime - ETime::kDay);
     EXPECT_EQ(Last().history.to, ETime());
@@ -90,6 +90,10 @@ TEST_F(Ticks, OlderOnesComeBeforeLiveOnesBehind) {
     EXPECT_EQ(Last().history.to, Tick(-6).GetETime() - 1);
     Live(Tick(-2));
     Answer({{-40, -39, -38, -37, -36, -35, -34, -33, -32, -31, -30, -29, -28, -27, -26}});
+    EXPECT_TRUE(set->IsRequestPending()) << "fifteen don't fill the window";
+    Answer({{-43, -42, -41}});
+    session.globals.m_nTsStopAfterNewTicks = 1;
+    Answer({{-44}});
     EXPECT_FALSE(set->IsRequestPending());
     EXPECT_EQ(resets > 0, true);
     Live(Tick(-1, kTradeBid));
@@ -115,7 +119,7 @@ TEST_F(Ticks, WhatComesLiveBeforeTheHistoryIsThereOnce) {
 }
 
 TEST_F(Ticks, ACorrectionBringsThatPartAnew) {
-    session.globals.m_nTsStopAfterNewTicks = 1;
+    session.globals.m_nTsIncrementalIterations = 0;
     ASSERT_TRUE(Open("XYZ,0"));
     Answer({{-4, -3}, {-6, -5}, {-8, -7}});
     Live(Tick(-2));

@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <utility>
 
+static constexpr int32_t kLongestBreak = 14 * kSecondsPerDay;
 static constexpr int kFurthestLookBack = 16; // times what the count of bars needs
 
 template <class... A> static void Trace(LogSwitch which, std::string_view format, const A&... args) {
@@ -92,6 +93,7 @@ int CBarSetRequester::Submit(int32_t start, int32_t end) {
     m_lastRequestedStart = start;
     m_lastRequestedEnd = end;
     m_addedInPass = 0;
+    m_passFiltered = false;
     m_passFrom = end > 0 ? m_options.grid.SameSince(end) : 0;
     m_passCut = m_startTime != -1 && m_startTime < m_passFrom;
     m_request = CBarRequest::CreateBarRequest(&m_manager);
@@ -163,6 +165,10 @@ void CBarSetRequester::OnBars(BarSet* delivered, void*, int endOfList) {
     const int added = m_bars.GetCount() - before;
     m_receivedCount += added;
     m_addedInPass += added;
+    // An answer that lies wholly outside the session doesn't end the history, unless no session has come for weeks.
+    if (added || !m_lastKept) m_lastKept = added ? oldest : m_endTime;
+    const bool goesBack = count && oldest < m_lastRequestedEnd && (!m_earliestReceived || oldest < m_earliestReceived);
+    m_passFiltered = m_passFiltered || (goesBack && m_lastKept - oldest < kLongestBreak);
     if (oldest > 0 && (m_earliestReceived == 0 || oldest < m_earliestReceived || !count)) m_earliestReceived = oldest;
     m_bars.SetDeliveredBegin(delivered->GetDeliveredBegin());
     m_bars.SetDeliveredEnd(delivered->GetDeliveredEnd());
@@ -174,8 +180,8 @@ void CBarSetRequester::OnBars(BarSet* delivered, void*, int endOfList) {
         m_failed = Submit(m_startTime, m_passFrom - 1) != 0;
     } else if (endOfList && !m_backFillComplete) {
         Trace(LogSwitch::BarProcTrace, "OnBars got end of list");
-        m_backFillComplete = m_startTime != -1 || (m_wantedCount > 0 && !m_addedInPass && !m_passCut) || m_receivedCount >= m_wantedCount
-                             || m_nRequestBackfillMultiplier >= kFurthestLookBack;
+        m_backFillComplete = m_startTime != -1 || (m_wantedCount > 0 && !m_addedInPass && !m_passCut && !m_passFiltered)
+                             || m_receivedCount >= m_wantedCount || m_nRequestBackfillMultiplier >= kFurthestLookBack;
         if (!m_backFillComplete) CalculateNeededBars();
     }
     if (!isComplete() || ReadyForFinalSend()) Send();

@@ -89,8 +89,10 @@ private:
     RequestHandle m_handle;
     std::unique_ptr<CID::IEvent> m_correction;
     int m_addedInPass = 0;
-    int32_t m_passFrom = 0; // the last request's bars lie right from this time on
-    bool m_passCut = false; // and it reached further back
+    bool m_passFiltered = false; // it brought older bars, whether or not any was in the session
+    int32_t m_lastKept = 0;      // about where the oldest bar in the session lies
+    int32_t m_passFrom = 0;      // the last request's bars lie right from this time on
+    bool m_passCut = false;      // and it reached further back
     bool m_countMode;
     int32_t m_lastRequestedStart = 0, m_lastRequestedEnd = 0; // a repeated range would never end
     int32_t m_timeOfLastRequest = 0;

@@ -132,7 +132,9 @@ TEST_F(BarSubscriptionTest, KeepsToItsSession) {
     SendAbilities(17);
     Subscribe(kFiveMinutes, &options);
     SendBars(Asked(), {At(kNoon - 600), At(kNoon - 300), At(kNoon)}, {});
-    SendBars(Asked(), {At(kNoon - 900)}, {}); // nothing of it counts, so there is no more
+    SendBars(Asked(), {At(kNoon - 900)}, {}); // nothing of it counts, but the session before may
+    EXPECT_FALSE(set->IsComplete());
+    SendBars(Asked(), {}, {});
     EXPECT_TRUE(set->IsComplete());
     SendTrade(kNoon + 299, 1, 1);
     SendTrade(kNoon + 300, 1, 1);

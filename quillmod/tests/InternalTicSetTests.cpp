@@ -106,6 +106,17 @@ TEST_F(TicSetTest, AsksForOlderTrades) {
     EXPECT_EQ(LastCall("RequestTicks").start, 20);
 }
 
+TEST_F(TicSetTest, ASetOfACountGoesOnBeforeItsOldestTick) {
+    Subscribe();
+    Answer({100, 101, 102});
+    EXPECT_EQ(set->RequestTicsFrom(20), 1);
+    const auto asked = LastCall("RequestTicks");
+    EXPECT_EQ(asked.end, 100);
+    id = asked.id;
+    Answer({50, 100});
+    EXPECT_THAT(Times(), ElementsAre(50, 100, 101, 102));
+}
+
 TEST_F(TicSetTest, ErrorsEndARequestAndBusyServersAreAskedAgain) {
     Subscribe();
     SendTrades(id, {}, {.status = -17});

@@ -82,7 +82,9 @@ int CInternalTicSet::RequestTicsFrom(int32_t startTime) {
     IAutoLock lock(this);
     if (m_pending || !m_ticks) return 0;
     const int32_t start = m_options.GetStartTime();
-    m_options.SetEndTime(start ? start - 1 : m_manager.GetServerTime()).SetStartTime(startTime);
+    int32_t end = start ? start - 1 : m_manager.GetServerTime();
+    if (start < 0) end = m_tics.empty() ? m_options.GetEndTime() : GetFirstTime(); // asked by count, which may have cut that second
+    m_options.SetEndTime(end).SetStartTime(startTime);
     MakeRequest();
     return 1;
 }

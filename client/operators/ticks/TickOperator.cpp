@@ -81,6 +81,7 @@ bool TickOperator::GetExpr(char* buffer, int size, bool, uint32_t*) const {
 // Requests
 
 int TickOperator::OnSize(int mode, int32_t first, int32_t) {
+    if (mode == Calculate) m_wantedFirst = std::min(m_wantedFirst, first);
     if (!IsRequestPending()) {
         m_steps = Globals().m_nTsIncrementalIterations;
         if (mode == AtTime && m_askedFrom != ETime() && ETime(uint32_t(first)) < m_askedFrom) {
@@ -113,7 +114,8 @@ void TickOperator::StepBack() {
 
 // Nights, weekends and quiet symbols bring nothing for a while.
 void TickOperator::EndRequest() {
-    if (m_count - m_countAsked < Globals().m_nTsStopAfterNewTicks && m_steps-- > 0) StepBack();
+    const bool windowsFull = !m_ticks.IsEmpty() && m_ticks.GetFirst() <= m_wantedFirst;
+    if ((!windowsFull || m_count - m_countAsked < Globals().m_nTsStopAfterNewTicks) && m_steps-- > 0) StepBack();
     if (!IsRequestPending()) NotifyReset(true);
 }
 

@@ -1,5 +1,5 @@
 // Base of the series of single ticks: a record each trade, bid or ask that the request's filter lets through. Older ticks are asked for
-// day by day, until some have come.
+// day by day, until the windows are full.
 #pragma once
 #include "client/operators/TimedOperator.h"
 #include "client/operators/ticks/TickRecords.h"
@@ -59,8 +59,9 @@ private:
 
     void StepBack();
     TickRecords m_ticks;
-    std::unique_ptr<Hours> m_hours; // null: ticks of all sessions count
-    ETime m_askedFrom;              // as far back as requests have gone; 0: none yet
-    int m_steps = 0;                // that may still follow the running request
-    int32_t m_countAsked = 0;       // ticks that were here when it was made
+    std::unique_ptr<Hours> m_hours;    // null: ticks of all sessions count
+    ETime m_askedFrom;                 // as far back as requests have gone; 0: none yet
+    int m_steps = 0;                   // that may still follow the running request
+    int32_t m_wantedFirst = INT32_MAX; // the oldest record that a window shows
+    int32_t m_countAsked = 0;          // ticks that were here when it was made
 };
