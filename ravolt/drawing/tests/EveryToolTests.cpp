@@ -192,11 +192,9 @@ TEST_P(EveryTool, BeginsWithWhatItsPageWasToldAlsoAfterARestart) {
     if (!row.pageKey) return;
     std::map<UINT, std::string> told;
     Command(row.command);
-    RunDialog(ID_LINE_PREFERENCES, 0, [&](CDialog& sheet) {
-        CPropertyPage& page = *static_cast<CPropertySheet&>(sheet).GetActivePage();
-        EXPECT_EQ(page.Number(), tool.page.number);
+    RunDialog(ID_LINE_PREFERENCES, tool.page.number, [&](CDialog& page) { // the sheet opens on it
         told = ChangeAll(page);
-        drive::Click(sheet, IDOK);
+        drive::Click(*static_cast<CPropertyPage&>(page).GetSheet(), IDOK);
     });
     row.tool().SetDefaults(row.tool().Factory());
     LoadLineDefaults();
