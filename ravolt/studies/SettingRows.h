@@ -31,4 +31,16 @@ inline DlgRow Source(DlgField field, PriceField last = kVolumeField, const char*
     return Choice(1110, label, std::move(field), names);
 }
 
+inline std::vector<StudyLevel> Levels(std::initializer_list<int> values, COLORREF color, int width) {
+    std::vector<StudyLevel> levels;
+    for (const int value : values) levels.push_back({double(value), color, width});
+    return levels;
+}
+
+using Settings = std::vector<StudySetting>;
+inline Settings operator+(Settings rows, const Settings& more) {
+    rows.insert(rows.end(), more.begin(), more.end());
+    return rows;
+}
+
 } // namespace study

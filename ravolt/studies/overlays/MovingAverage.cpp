@@ -51,10 +51,8 @@ std::string LabelAverage(const Average& s) { return ListLabel(s, ""); }
 
 StudyKind AverageKind() {
     using S = Average;
-    return {.settings = {S(),
-                         kZeroWhenMissing,
-                         {
-                             {1, &S::reserved},
+    const Settings rows = {
+{1, &S::reserved},
                              Group("Settings"),
                              {2, Number(1108, "Length:", &S::length, 1, 25000).Spin(1041).SpinRange(1, 1000)},
                              {3, Number(1035, "Offset:", &S::offset, -25000, 25000).Spin(1042).SpinRange(-1000, 1000)},
@@ -65,7 +63,8 @@ StudyKind AverageKind() {
                              {7, Thickness(1036, 1043, &S::width)},
                              {{8, 1}, Hidden(&S::hidden)},
                              {{8, 2}, Report(2043, "values", &S::report), kKept},
-                         }},
+    };
+    return {.settings = {S(), kZeroWhenMissing, rows},
             .plan = PlanAverage,
             .dialog = {224, "Moving Average"},
             .pages = {{{1600, "Moving Average (MAVG)"}}},
@@ -98,10 +97,8 @@ std::string LabelEnvelope(const Envelope& s) { return ListLabel(s, Percentages(s
 
 StudyKind EnvelopeKind() {
     using S = Envelope;
-    return {.settings = {S(),
-                         kZeroWhenMissing,
-                         {
-                             {1, &S::reserved},
+    const Settings rows = {
+{1, &S::reserved},
                              Group("Moving Average"),
                              {3, Length(1108, 1041, &S::length)},
                              {4, Number(1035, "Offset:", &S::offset, -1000, 1000).Spin(1042)},
@@ -120,7 +117,8 @@ StudyKind EnvelopeKind() {
                              {10, Color(1111, &S::basisColor)},
                              {11, Thickness(1123, 1044, &S::basisWidth)},
                              {{12, 3}, Report(2086, "Basis", &S::reportBasis)},
-                         }},
+    };
+    return {.settings = {S(), kZeroWhenMissing, rows},
             .plan = PlanEnvelope,
             .dialog = {1558, "Envelope"},
             .pages = {{{1612, "Envelope"}}},
