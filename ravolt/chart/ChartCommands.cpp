@@ -9,6 +9,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartDialogs.h"
+#include "ravolt/chart/ChartMenuRows.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/chart/Snapshot.h"
 #include "ravolt/export/DataExport.h"
@@ -140,6 +141,7 @@ void EChartView::BindCommands() {
     OnCommand(ID_LAYOUT_LOAD, &EChartView::OnLayoutLoad);
     OnCommand(ID_LAYOUT_SET_DEFAULT, &EChartView::OnLayoutSetDefault);
     OnCommand(ID_LAYOUT_LOAD_DEFAULT, &EChartView::OnLayoutLoadDefault);
+    BindUpdate(ID_CHART_URLS_PLACEHOLDER, ID_CHART_URLS_PLACEHOLDER, InsertChartLinks);
     OnCommandRange(ID_CHART_URL_FIRST, ID_CHART_URL_LAST, &EChartView::OnChartURL);
     BindUpdate(ID_CHART_URL_FIRST, ID_CHART_URL_LAST, [](CCmdUI& ui) { ui.Enable(OpenedKind(kBrowserWindow) != kNoWindow); });
 }

@@ -24,7 +24,8 @@ static const Rows kChart =
     + Rows{Popup("&Format"), Cmd(ID_FONT), Cmd(ID_COLORS), Cmd(ID_GRID), Cmd(ID_SNAPSHOT_BAR), Cmd(ID_DATA_WINDOW), Cmd(ID_CURSOR_TRACKING),
            Cmd(ID_LOCK_CURSOR), Sep(), Cmd(ID_SPACING_MORE), Cmd(ID_SPACING_LESS), Cmd(ID_WIDTH_MORE), Cmd(ID_WIDTH_LESS), Cmd(ID_SPACING_RESET), End()}
     + kPriceScale + ExtendedCursorItems()
-    + Rows{Sep(), Cmd(ID_GO_TO_DATE), Cmd(ID_TIME_SYNC), Cmd(ID_FILTER), Sep(), Cmd(ID_CHART_ADD_ALERT)} + ExportMenu() + LayoutMenu() + Rows{End()}
+    + Rows{Sep(), Cmd(ID_GO_TO_DATE), Cmd(ID_TIME_SYNC), Cmd(ID_FILTER), Sep(), Cmd(ID_CHART_ADD_ALERT),
+           Popup("&Web Pages"), Item(ID_CHART_URLS_PLACEHOLDER, "<Insert URLs Here>"), End()} + ExportMenu() + LayoutMenu() + Rows{End()}
     + kStudies + Rows{Sep(), Cmd(ID_STUDY_PREFERENCES), End()}
     + Rows{Popup("&Draw"), Cmd(ID_TOOL_POINTER)} + ToolMenuItems()
     + Rows{Sep(), Cmd(ID_PRICE_MAGNET), Cmd(ID_EDIT_LINES)} + kRemoveLines + kNotes + Rows{Sep(), Cmd(ID_LINE_PREFERENCES), End()};

@@ -18,6 +18,13 @@ static LinkList& ChartLinks() {
     return links;
 }
 
+void InsertChartLinks(CCmdUI& placeholder) {
+    CMenu* menu = MenuOf(placeholder);
+    if (!menu) return;
+    menu->DeleteMenu(ID_CHART_URLS_PLACEHOLDER);
+    ChartLinks().AppendTo(*menu, ID_CHART_URL_FIRST);
+}
+
 void EChartView::ShowMenu(UINT resource, CPoint point) {
     CMenu menu;
     CMenu* popup = menu.LoadMenu(resource) ? menu.GetSubMenu(0) : nullptr;

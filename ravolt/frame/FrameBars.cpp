@@ -3,12 +3,13 @@
 #include "platform/core/include/Registry.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/include/CommandTable.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/drawing/Tools.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
 
-enum BarId : UINT { kExpressionBar = 111, kMainBar = 59392, kStudiesBar = 59640, kDrawBar = 59643, kQuotesBar = 59645, kChartBar = 59646 };
+enum BarId : UINT { kExpressionBar = 111, kMainBar = 59392, kWaveBar = 59639, kStudiesBar = 59640, kDrawBar = 59643, kQuotesBar = 59645, kChartBar = 59646 };
 static const char* const kStateName = "eBar\\conf";
 
 // clang-format off
@@ -83,6 +84,23 @@ constexpr ToolButton kStudiesButtons[] = {
     {ID_TOGGLE_WEEKLY_PIVOT, "study-weekly-pivot"},
     {ID_TOGGLE_PARABOLIC_SAR, "study-parabolic-sar"},
 };
+enum WaveControl : UINT { kWaveControl1 = 33345, kWaveControl2, kWaveControl3, kWaveControl4, kWaveControl5 }; // nobody handles them
+constexpr ToolButton kWaveButtons[] = {
+    {ID_TOGGLE_WAVE, "study-wave"},
+    {kWaveControl1, "wave-1"},
+    {kWaveControl2, "wave-2"},
+    {kWaveControl3, "wave-3"},
+    {kWaveControl4, "wave-4"},
+    {kWaveControl5, "wave-5"},
+};
+constexpr CommandRow kWaveCommands[] = {
+    {kWaveControl1, "", "Quorvel\x99 Control 1\nQuorvel\x99 Control 1"},
+    {kWaveControl2, "", "Quorvel\x99 Control 2\nQuorvel\x99 Control 2"},
+    {kWaveControl3, "", "Quorvel\x99 Control 3\nQuorvel\x99 Control 3"},
+    {kWaveControl4, "", "Quorvel\x99 Control 4\nQuorvel\x99 Control 4"},
+    {kWaveControl5, "", "Quorvel\x99 Control 5\nQuorvel\x99 Control 5"},
+};
+static const CommandTable s_waveCommands(kWaveCommands);
 // clang-format on
 
 // The commands of the View menu that show or hide a bar. A later bar adds its row.
@@ -92,7 +110,8 @@ static constexpr struct {
                 {ID_VIEW_CHART_BAR, kChartBar},
                 {ID_VIEW_QUOTES_BAR, kQuotesBar},
                 {ID_VIEW_DRAWING_BAR, kDrawBar},
-                {ID_VIEW_STUDIES_BAR, kStudiesBar}};
+                {ID_VIEW_WAVE_BAR, kWaveBar},
+{ID_VIEW_STUDIES_BAR, kStudiesBar}};
 
 static CControlBar* BarOf(const CFrameWnd& frame, UINT command) {
     for (const auto& row : kToggles)
@@ -116,6 +135,7 @@ void FrameBars::Create() {
     m_wndQuotesToolBar.Make(m_frame, kQuotesBar, "Quotes", kQuotesButtons, false);
     m_wndDrawToolBar.Make(m_frame, kDrawBar, "Drawing", DrawButtons(), false);
     m_wndStudiesToolBar.Make(m_frame, kStudiesBar, "Studies", kStudiesButtons, false);
+    if (m_wndWaveToolBar.Make(m_frame, kWaveBar, "Quorvel", kWaveButtons, false)) m_wndWaveToolBar.EnableDocking(CBRS_ALIGN_TOP | CBRS_ALIGN_BOTTOM);
 }
 
 void FrameBars::DockNextTo(CControlBar& bar, CControlBar& neighbour) {
@@ -142,6 +162,7 @@ void FrameBars::DockAll() {
     m_frame.ShowControlBar(&m_wndMainToolBar, TRUE); // no menu item would bring it back once it was floated and closed
     DockNextTo(m_wndStudiesToolBar, m_wndMainToolBar);
     DockNextTo(m_wndQuotesToolBar, m_wndStudiesToolBar);
+    DockNextTo(m_wndWaveToolBar, m_wndQuotesToolBar);
 }
 
 // Earlier versions kept the state under a name of their installation, in keys that begin with that name.

@@ -15,7 +15,7 @@ public:
     CChartToolBar m_wndChartToolBar;
     CFlatToolBar m_wndQuotesToolBar;
     CDrawToolBar m_wndDrawToolBar;
-    CStudiesToolBar m_wndStudiesToolBar;
+    CStudiesToolBar m_wndStudiesToolBar, m_wndWaveToolBar;
 
 private:
     void OnToggleBar(UINT id);

@@ -5,6 +5,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/frame/Wallpaper.h"
+#include "ravolt/studies/Jrsut.h"
 
 #include <functional>
 #include <memory>
@@ -60,6 +61,7 @@ public:
 
     CStatusBar m_wndStatusBar;
     Wallpaper m_wallpaper;
+    CJrsut m_jurik;
 
     // Parts; one that is not there yet is null
     std::unique_ptr<ClientPump> m_pump;

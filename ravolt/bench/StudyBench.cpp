@@ -1,0 +1,49 @@
+// A whole paint of 2,000 bars with two averages, Bollinger bands, the volume with its average, MACD and RSI costs at most three times that
+// of the bare chart.
+#include "ravolt/tests/StudyChart.h"
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+namespace {
+
+double PaintSeconds(StudyChart& chart) {
+    const auto begin = std::chrono::steady_clock::now();
+    chart.m_pHScale->SetDirty(true, true);
+    chart.RefreshPanes(true);
+    chart.PaintAll();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
+}
+
+void AddStudies(StudyChart& chart) {
+    constexpr int kPaneHeight = 170;
+    constexpr UINT kLength = 1108;
+    auto& averages = static_cast<ListStudy&>(chart.Add(kMovingAverageStudy));
+    SetDefault(kMovingAverageStudy, kLength, int64_t(50));
+    averages.Append(UserDefaults(averages.Kind()));
+    chart.Price().Studies().RequestStudyData(averages);
+    chart.Add(kBollingerStudy);
+    chart.Add(kMovingAverageStudy, &chart.Add(kVolumeStudy, nullptr, kPaneHeight).GetPane());
+    chart.Add(kMacdStudy, nullptr, kPaneHeight);
+    chart.Add(kRsiStudy, nullptr, kPaneHeight);
+}
+
+double LeastPaint(StudyChart& chart) {
+    double least = HUGE_VAL;
+    for (int i = 0; i < 50; ++i) least = std::min(least, PaintSeconds(chart));
+    return least;
+}
+
+void PaintWithStudies(benchmark::State& state) {
+    StudyChart chart({2100, 1080}, 2500, true);
+    const double bare = LeastPaint(chart);
+    AddStudies(chart);
+    for (auto _ : state) PaintSeconds(chart);
+    state.counters["bare_ms"] = bare * 1000;
+    state.counters["ratio"] = LeastPaint(chart) / bare;
+}
+
+} // namespace
+
+BENCHMARK(PaintWithStudies)->Unit(benchmark::kMillisecond);

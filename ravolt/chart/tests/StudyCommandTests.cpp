@@ -1,0 +1,272 @@
+// Studies as a trader meets them: by the commands and dialogs of a chart on the running market.
+#include "client/operators/OperatorTypes.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/ListBox.h"
+#include "platform/ui/include/PropertySheet.h"
+#include "platform/ui/include/TestDriver.h"
+#include "platform/ui/include/WinApp.h"
+#include "ravolt/base/ChildFrame.h"
+#include "ravolt/base/LineListBox.h"
+#include "ravolt/base/StreamBlock.h"
+#include "ravolt/chart/ChartView.h"
+#include "ravolt/panes/DataPane.h"
+#include "ravolt/studies/CurveStudy.h"
+#include "ravolt/studies/StudyCommands.h"
+#include "ravolt/studies/StudyDefaults.h"
+#include "ravolt/tests/LiveFrame.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+constexpr UINT kUseFactoryDefault = 1909, kSaveAsDefault = 1910, kLength = 1108, kHidden = 1911;
+
+std::vector<DlgValue> ValuesOf(const CurveStudy& study) {
+    std::vector<DlgValue> values;
+    for (const auto& instance : study.Instances())
+        for (const StudySetting& setting : study.Kind().settings.Rows())
+            if (!setting.place.path.empty() && setting.member.field) values.push_back(setting.member.field.Get(instance->Settings().Record()));
+    return values;
+}
+
+// Gives every control that can be worked another value, and answers their rows.
+std::vector<DlgRow> ChangeEverything(CDialog& dialog) {
+    std::vector<DlgRow> changed;
+    for (const DlgRow& row : dialog.Rows()) {
+        CWnd* control = row.field && !row.hidden && !row.carried && row.id != kHidden ? dialog.GetDlgItem(row.id) : nullptr;
+        if (!control || row.disabled) continue;
+        if (row.kind == DlgRow::kCheck) {
+            dialog.CheckDlgButton(row.id, !dialog.IsDlgButtonChecked(row.id));
+        } else if (row.kind == DlgRow::kColour) {
+            static_cast<CColorListBox*>(control)->SelectColor(row.id);
+        } else if (row.kind == DlgRow::kNumber && row.limited) {
+            const double value = std::stod(control->GetWindowText());
+            control->SetWindowText(Format("%g", value + 1 <= row.high ? value + 1 : value - 1 >= row.low ? value - 1 : row.high));
+        } else if (row.kind == DlgRow::kChoice || row.kind == DlgRow::kPenStyle) {
+            auto& box = static_cast<CComboBox&>(*control);
+            box.SetCurSel((box.GetCurSel() + 1) % box.GetCount());
+        } else {
+            continue;
+        }
+        changed.push_back(row);
+    }
+    return changed;
+}
+
+bool HasValues(const CurveStudy& study) {
+    double value;
+    uint8_t type;
+    LinearTransform map;
+    int32_t first, last;
+    for (int marker = 0; marker < study.GetInstanceCount(); ++marker)
+        if (!study.GetLastDouble(marker, value, type, map)) return false;
+    const TRecordSet* set = study.Instances().front()->Set();
+    return set && set->GetRecRange(&first, &last);
+}
+
+struct StudyCommands : testing::Test {
+    CWinApp app{"test"};
+    LiveFrame live;
+    CDocTemplate charts{kChartResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>()};
+    EChartView* chart = nullptr;
+
+    void SetUp() override {
+        ASSERT_TRUE(live.WaitUntilReady());
+        app.m_pMainWnd = live.frame;
+        LoadStudyDefaults();
+        chart = static_cast<EChartView*>(charts.OpenDocumentFile("XYZ,5")->Views()[0]);
+        ASSERT_TRUE(Show("XYZ,5"));
+    }
+    void TearDown() override { EXPECT_TRUE(live.Close()); }
+
+    bool Show(const std::string& expression) {
+        chart->SetExpression(expression, true, false);
+        return PumpFor(10000, [&] { return chart->Notice().empty() && chart->GetMainRecordSet(); });
+    }
+    void Command(UINT id) { chart->SendMessage(WM_COMMAND, id); }
+    CurveStudy* Find(int type) const {
+        for (const auto& pane : chart->m_arrPanes)
+            if (CStudy* study = pane->Studies().FindStudy(type)) return static_cast<CurveStudy*>(study);
+        return nullptr;
+    }
+    CurveStudy* Add(int type) {
+        if (const auto& list = FindStudyKind(type)->list) drive::OnNextDialog(list->dialog.number, [](CDialog& dialog) { drive::Click(dialog, IDOK); });
+        if (const UINT command = FindStudyRow(type)->command.id)
+            Command(command);
+        else
+            chart->AddPane(0, true, type);
+        return Find(type);
+    }
+    void InDialog(CurveStudy& study, const std::function<void(CDialog&)>& work) { // and OK
+        const StudyKind& kind = study.Kind();
+        const auto edit = [&](CDialog& dialog) {
+            work(dialog);
+            drive::Click(dialog, IDOK);
+        };
+        drive::OnNextDialog(kind.list ? kind.list->dialog.number : kind.dialog.number, [&](CDialog& dialog) {
+            if (!kind.list) return edit(dialog);
+            drive::OnNextDialog(kind.dialog.number, edit);
+            dialog.SendMessage(WM_COMMAND, CLineListBox::kEdit);
+            drive::Click(dialog, IDOK);
+        });
+        chart->EditStudy(study);
+    }
+    void SaveAndLoadLayout() {
+        const std::string path = TempFolder() + "layout";
+        ASSERT_TRUE(SaveStream(path, "The layout", [&](StreamData& out) { chart->SaveLayout(out, true); }));
+        Command(ID_STUDIES_REMOVE_ALL);
+        StreamData in;
+        ASSERT_TRUE(!chart->m_arrPanes[0]->Studies().List().size() && in.Open(path, false) && chart->LoadLayout(in));
+    }
+};
+
+} // namespace
+
+TEST_F(StudyCommands, EveryRowIsAddedEditedHiddenSavedAndRemoved) {
+    const std::map<int, std::string> kNeeds = {{kFloatTurnoverStudy, "XYZ,D"}, {kOpenInterestStudy, "ES 1!,D"}};
+    live.globals.m_bEnableOrvaneCyclesStudy = 1;
+    for (const StudyRow& row : StudyRows()) {
+        const StudyKind* kind = FindStudyKind(row.type);
+        if (!kind || kind->study) continue; // those with dialogs of their own have tests of their own
+        SCOPED_TRACE(row.type);
+        ASSERT_TRUE(Show(kNeeds.contains(row.type) ? kNeeds.at(row.type) : "XYZ,5"));
+        CurveStudy* study = Add(row.type);
+        ASSERT_TRUE(study);
+        EXPECT_EQ(study->GetPane().IsBarPane(), row.where != StudyRow::kOwnPane);
+        EXPECT_TRUE(PumpFor(10000, [&] { return HasValues(*study); }));
+        chart->UpdateWindow();
+
+        const StudySettings before = study->Instances().front()->Settings();
+        std::vector<DlgRow> changed;
+        InDialog(*study, [&](CDialog& dialog) { changed = ChangeEverything(dialog); });
+        EXPECT_FALSE(changed.empty());
+        for (const DlgRow& control : changed) EXPECT_NE(control.field.Get(study->Instances().front()->Settings().Record()), control.field.Get(before.Record())) << control.id;
+        EXPECT_TRUE(PumpFor(10000, [&] { return HasValues(*study); }));
+        chart->UpdateWindow();
+
+        Command(ID_STUDIES_HIDE_ALL);
+        const bool hides = kind->list && kind->list->hidden;
+        EXPECT_EQ(study->Instances().front()->Set() == nullptr, hides);
+        const std::vector<DlgValue> values = ValuesOf(*study);
+        SaveAndLoadLayout();
+        ASSERT_TRUE(study = Find(row.type));
+        EXPECT_EQ(ValuesOf(*study), values);
+        Command(row.toggle ? row.toggle : UINT(ID_STUDIES_UNHIDE_ALL));
+        EXPECT_TRUE(PumpFor(10000, [&] { return HasValues(*study); }));
+
+        chart->RemoveStudy(*study);
+        ASSERT_TRUE(!Find(row.type) && chart->m_arrPanes.size() == 1);
+    }
+    EXPECT_THAT(live.boxes, testing::IsEmpty());
+}
+
+TEST_F(StudyCommands, DialogsCheckTheirNumbersAndKeepDefaults) {
+    const auto defaultLength = [] { return FindStudyKind(kRsiStudy)->plan(UserDefaults(*FindStudyKind(kRsiStudy)), "").title; };
+    InDialog(*Add(kRsiStudy), [&](CDialog& dialog) {
+        drive::Set(dialog, kLength, "1001");
+        dialog.SendMessage(WM_COMMAND, kSaveAsDefault);
+        EXPECT_EQ(defaultLength(), "RSI(14)");
+        drive::Set(dialog, kLength, "21");
+        dialog.SendMessage(WM_COMMAND, kSaveAsDefault);
+        dialog.SendMessage(WM_COMMAND, kUseFactoryDefault);
+    });
+    EXPECT_THAT(live.boxes, testing::ElementsAre("Enter an integer between 1 and 1000."));
+    EXPECT_EQ(Find(kRsiStudy)->GetTitle(), "RSI(14)");
+    LoadStudyDefaults();
+    EXPECT_EQ(defaultLength(), "RSI(21)");
+
+    for (const UINT button : {IDCANCEL, IDOK}) {
+        drive::OnNextDialog(0, [&](CDialog& dialog) {
+            auto& sheet = static_cast<CPropertySheet&>(dialog);
+            for (int page = 0; page < sheet.GetPageCount(); ++page) {
+                EXPECT_TRUE(sheet.SetActivePage(page));
+                sheet.GetActivePage()->SendMessage(WM_COMMAND, kUseFactoryDefault);
+            }
+            sheet.PressButton(button);
+        });
+        Command(ID_STUDY_PREFERENCES);
+        LoadStudyDefaults();
+        EXPECT_EQ(defaultLength(), button == IDOK ? "RSI(14)" : "RSI(21)");
+    }
+
+    InDialog(*Add(kMacdStudy), [&](CDialog& dialog) {
+        const auto color = [&](UINT id) { return static_cast<CColorListBox*>(dialog.GetDlgItem(id))->GetColor(); };
+        drive::Select(dialog, 1152, "#1");
+        EXPECT_TRUE(color(1152) != RGB(255, 0, 255) && color(1152) == color(2062) && color(1152) == color(1154));
+        drive::Click(dialog, 2063);
+        PumpFor(2000, [&] { return !dialog.IsDlgButtonChecked(1714); });
+        EXPECT_TRUE(color(1153) == RGB(0, 255, 0) && color(1152) == RGB(255, 0, 0));
+    });
+}
+
+TEST_F(StudyCommands, EditStudiesDropsWhatGoesWithAPane) {
+    constexpr UINT kEditStudies = 236, kList = 1044, kRemove = 1140, kRemoveAll = 1141;
+    for (const int type : {kMovingAverageStudy, kRsiStudy, kVolumeStudy}) Add(type);
+    drive::OnNextDialog(kEditStudies, [&](CDialog& dialog) {
+        EXPECT_TRUE(drive::Select(dialog, kList, "RSI(14)"));
+        dialog.SendMessage(WM_COMMAND, kRemove);
+        EXPECT_EQ(chart->m_arrPanes.size(), 2u);
+        EXPECT_EQ(static_cast<CListBox*>(dialog.GetDlgItem(kList))->GetCount(), 2);
+        dialog.SendMessage(WM_COMMAND, kRemoveAll);
+    });
+    Command(ID_STUDIES_EDIT);
+    EXPECT_TRUE(chart->m_arrPanes.size() == 1 && !Find(kMovingAverageStudy));
+}
+
+TEST_F(StudyCommands, ChartMayCloseUnderADialogAndLeavesNoIndicatorBehind) {
+    for (const int type : {kMovingAverageStudy, kBollingerStudy, kRsiStudy, kMacdStudy}) Add(type);
+    const char* const expressions[] = {"IBM,5", "MSFT - IBM,D", "XYZ,0", "MSFT,D", "XYZ,1"};
+    for (int i = 0; i < 50; ++i) ASSERT_TRUE(Show(expressions[i % 5]));
+    ASSERT_TRUE(Show("MSFT - IBM,5") && PumpFor(10000, [&] { return HasValues(*Find(kRsiStudy)); }));
+    const auto indicators = [&] {
+        const auto& counts = live.globals.m_arrOperatorCounts;
+        return counts[OP_MA] + counts[OP_BB] + counts[OP_RSI] + counts[OP_MACD];
+    };
+    EXPECT_GE(indicators(), 4);
+
+    drive::OnNextDialog(FindStudyKind(kRsiStudy)->dialog.number, [&](CDialog& dialog) {
+        chart->GetParentFrame()->DestroyWindow();
+        drive::Click(dialog, IDOK);
+    });
+    chart->EditStudy(*Find(kRsiStudy));
+    EXPECT_TRUE(PumpFor(20000, [&] { return indicators() == 0; })) << indicators();
+}
+
+TEST_F(StudyCommands, OldestWorkspacesBringTheirAveragesAndVolume) {
+    const auto empty = [](StreamData& out) { const StreamBlock block(out); };
+    const auto entry = [&](StreamData& out, const char* request) {
+        empty(out);
+        const StreamBlock outer(out), inner(out);
+        char name[256] = "", interval[32] = "D";
+        std::strcpy(name, request);
+        out.PutShort(int16_t(2));
+        out.PutChar(name, sizeof name);
+        out.PutChar(interval, sizeof interval);
+        empty(out), empty(out);
+        const StreamBlock pen(out);
+        for (const int value : {0, 3, 0x123456}) out.PutLong(value);
+    };
+    const std::string path = TempFolder() + "state";
+    ASSERT_TRUE(SaveStream(path, "The state", [&](StreamData& out) {
+        empty(out);
+        const StreamBlock outer(out), inner(out);
+        out.PutShort(int16_t(100)), out.PutShort(int16_t(0));
+        out.PutChar(reinterpret_cast<const char*>(&chart->m_lfChart), sizeof(LOGFONT));
+        for (const int value : {1, 1, 0}) out.PutLong(value);
+        if (const StreamBlock count(out); count) out.PutShort(int16_t(2));
+        for (const auto& requests : {std::vector{"IBM,D", "MA(IBM,Close,10,2),D", "MA(IBM,Close,0,5),D"}, std::vector{"IBM,D"}}) {
+            empty(out);
+            const StreamBlock curve(out);
+            empty(out);
+            const StreamBlock entries(out);
+            out.PutShort(int16_t(requests.size()));
+            for (const char* request : requests) entry(out, request);
+        }
+    }));
+    StreamData in;
+    ASSERT_TRUE(in.Open(path, false));
+    chart->LoadState(in);
+    ASSERT_TRUE(Find(kVolumeStudy) && Find(kMovingAverageStudy) && Find(kMovingAverageStudy)->Instances().size() == 1);
+    const StudyPlan& plan = Find(kMovingAverageStudy)->Instances().front()->Plan();
+    EXPECT_TRUE(plan.offset == 2 && plan.curves[0].width == 3 && plan.curves[0].color == 0x123456);
+}

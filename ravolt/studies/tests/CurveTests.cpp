@@ -1,0 +1,210 @@
+// What studies ask for, and what they make of the answer.
+#include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/base/ReadableColor.h"
+#include "ravolt/tests/StudyChart.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr UINT kOffset = 1035, kThickness = 1036, kColor = 1101;
+
+std::vector<uint32_t> WholePaint(StudyChart& chart) { // beside the chart's own picture
+    CBitmap picture;
+    picture.CreateCompatibleBitmap(chart.All().Width(), chart.All().Height());
+    CDC dc;
+    dc.CreateCompatibleDC();
+    const CSelect select(dc, picture);
+    chart.Paint(dc);
+    return picture.Image()->pixels;
+}
+
+struct Curves : testing::Test {
+    Curves() { LoadStudyDefaults(); }
+    StudyChart chart;
+
+    std::vector<double> Markers(const CStudy& study) {
+        std::vector<double> values;
+        double value;
+        uint8_t type;
+        LinearTransform map;
+        for (int i = 0; i < study.GetInstanceCount(); ++i)
+            if (study.GetLastDouble(i, value, type, map)) values.push_back(value);
+        return values;
+    }
+    double Bar(int32_t record, const char* field) {
+        double value = 0;
+        EXPECT_TRUE(chart.GetMainRecordSet()->GetRecDouble(record, chart.GetMainRecordSet()->GetFieldIx(field), &value));
+        return value;
+    }
+    double Average(int32_t last, int length) {
+        double sum = 0;
+        for (int i = 0; i < length; ++i) sum += Bar(last - i, "Close");
+        return sum / length;
+    }
+    CPoint PointAt(int32_t record, double price) { return {chart.m_pHScale->XFromIndex(record), chart.Price().GetVScale()->YFromValue(price)}; }
+};
+
+} // namespace
+
+TEST_F(Curves, RequestsTitlesAndCursorLines) {
+    const struct {
+        int type;
+        const char *request, *title, *cursor;
+        size_t markers;
+    } cases[] = {
+        {kMovingAverageStudy, "MA(%s,Close,10,0)", "Moving Average", "MA(10)", 1},
+        {kBollingerStudy, "BB(%s,Close,20,2)", "Bollinger Bands", "BB(20,2)Up BB(20,2)Lo BB(20,2)Ba", 3},
+        {kEnvelopeStudy, "MA(%s,Close,20,0)", "Envelope", "Env(20,10%,10%)Upper Env(20,10%,10%)Lower Env(20,10%,10%)Basis", 3},
+        {kDonchianStudy, "PRC(%s,20,0)", "Donchian Channels", "DC(20)Up DC(20)Lo DC(20)Mid", 2},
+        {kKeltnerStudy, "KE(%s,AvgHLC,10,0,2,0)", "Keltner Channel", "Ke(10)Up Ke(10)Lo Ke(10)Ba", 3},
+        {kAdaptiveAverageStudy, "AMA(%s,Close,10,2,30)", "Adaptive Moving Average", "AMA(10,2,30)", 1},
+        {kVwapStudy, "VWAP(%s)", "VWAP", "VWAP()", 1},
+        {kJmaStudy, "JMA(%s,Close,7,50,0)", "Moving Average", "JMA(7,50)", 1},
+        {kFloatTurnoverStudy, "FTC(%s,100,0,50)", "Float Turnover Channel", "", 0}, // not on minutes
+        {kVolumeAtPriceStudy, "%s", "Volume At Price", "", 0},
+        {kStochasticStudy, "STOC(%s,14,3,1)", "Stochastic(14(1),3)", "%K(14,1) %D(3)", 2},
+        {kMultiStochStudy, "STOC(%s,55,3,1)", "MultiStoch(14(1),3)", "%K(14,1) %D(3)", 2},
+        {kStochRsiStudy, "SRSI(%s,14,14,1,1)", "StochRSI(14,14(1),1)", "%K(14,1) %D(1)", 2},
+        {kTsvStudy, "TSV(%s,14,14,1,1)", "TSV(14,14(1),1)", "%K(14,1) %D(1)", 2},
+        {kWilliamsStudy, "WMSR(%s,14,1)", "Williams %R(14,1)", "%R(14,1)", 1},
+        {kRsiStudy, "RSI(%s,14)", "RSI(14)", "RSI(14)", 1},
+        {kMoneyFlowStudy, "MFLOI(%s,14)", "Money Flow Index(14)", "MFI(14)", 1},
+        {kMacdStudy, "MACD(%s,Close,12,26,9,0)", "MACD(12,26,9)", "MACD MACD Signal", 3},
+        {kPpoStudy, "PPO(%s,Close,12,26,9,0)", "PPO(12,26,9)", "PPO PPO Signal", 3},
+        {kMomentumStudy, "MOM(%s,Close,12,0)", "Momentum(12)", "Momo", 1},
+        {kRocStudy, "MOM(%s,Close,12,1)", "ROC(12)", "ROC", 1},
+        {kVelStudy, "VEL(%s,Close,12,0)", "Jurik VEL(12)", "VEL", 1},
+        {kDmxStudy, "DMX(%s,14)", "Jurik DMX(14)", "DMX +DI -DI", 1},
+        {kAdxStudy, "ADX(%s,14,14)", "Directional Movement (ADX)(14,14)", "ADX +DI -DI", 3},
+        {kCciStudy, "CCI(%s,AvgHLC,20)", "CCI(20)", "CCI(20)", 1},
+        {kCyclesStudy, "CYC(%s,AvgHLC,200,1,1)", "Orvane Cycles(200,1,1)", "Orvane Cycles(200,1,1)", 1},
+        {kChoppinessStudy, "CHOP(%s,14)", "Choppiness(14)", "Chop", 1},
+        {kAtrStudy, "ATR(%s,14,0)", "ATR(14,0)", "ATR(14,0)", 1},
+        {kVolatilityStudy, "VOLAEVM(%s,14)", "VolaEVM(14)", "VolaEVM(14)", 1},
+        {kObvStudy, "OBV(%s)", "On Balance Volume", "OBV", 1},
+        {kAccumulationStudy, "ADI(%s)", "Accumulation Distribution", "ADI", 1},
+    };
+    for (const auto& [type, request, title, cursor, markers] : cases) {
+        SCOPED_TRACE(title);
+        for (const StudySetting& setting : FindStudyKind(type)->settings.Rows())
+            if (const auto& row = setting.member.row; row && row->kind == DlgRow::kCheck && (row->text.starts_with("Report") || row->text.size() == 3))
+                SetDefault(type, row->id, int64_t(1));
+        const CStudy& study = chart.Add(type, nullptr, 10);
+        EXPECT_EQ(chart.requests.back(), Format(request, "NYSE:XYZ") + ",1");
+        EXPECT_EQ(study.GetTitle(), title);
+        EXPECT_EQ(Markers(study).size(), markers);
+        std::vector<CursorLabel> labels;
+        study.AddCursorLabels(0, labels);
+        std::string titles;
+        for (const CursorLabel& label : labels) titles += " " + label.m_szTitle;
+        EXPECT_EQ(Trim(titles), cursor);
+    }
+}
+
+TEST_F(Curves, FollowTheChartEvenWhenAddedAfterItsLastTrade) {
+    chart.Add(kEnvelopeStudy); // its indicator lives on, so the later request gets no report
+    for (int i = 0; i < 5; ++i) chart.NewBar();
+    SetDefault(kMovingAverageStudy, 1108, int64_t(20));
+    const CStudy& average = chart.Add(kMovingAverageStudy);
+    const auto near = [](double value) { return testing::DoubleNear(value, 1e-6); };
+    EXPECT_THAT(Markers(average), ElementsAre(near(Average(5, 20))));
+    chart.NewBar();
+    chart.Trade(0.25);
+    const double basis = Average(6, 20);
+    EXPECT_THAT(Markers(*chart.Price().Studies().FindStudy(kEnvelopeStudy)), ElementsAre(near(basis * 1.1), near(basis * 0.9), near(basis)));
+    chart.ScrollAndRefresh(-300);
+    EXPECT_THAT(Markers(average), ElementsAre(near(Average(-294, 20))));
+}
+
+TEST_F(Curves, ReachBothEdgesWhenShiftedAndAreReadableOnADarkGround) {
+    chart.m_crBack = kDarkGround;
+    chart.m_bGrid = 0;
+    SetDefault(kMovingAverageStudy, kOffset, int64_t(30));
+    chart.Add(kMovingAverageStudy);
+    chart.PaintAll();
+    for (const int32_t record : {2 - chart.m_pHScale->ComputeNRecs(), -1}) {
+        const CPoint point = PointAt(record, Average(record - 30, 10)); // bars may cover it there, but not between two of them
+        std::vector<COLORREF> column;
+        for (int y = point.y - 8; y <= point.y + 8; ++y) column.push_back(chart.At(point.x + 2, y));
+        EXPECT_THAT(column, testing::Contains(ReadableOn(kDarkGround, RGB(0, 0, 255)))) << record;
+    }
+}
+
+TEST_F(Curves, PaintedPieceByPieceLookAsInAWholePaint) {
+    SetDefault(kMovingAverageStudy, kThickness, int64_t(15));
+    SetDefault(kDonchianStudy, kOffset, int64_t(-4));
+    SetDefault(kVolumeStudy, 2066, int64_t(1));
+    for (const int type : {kMovingAverageStudy, kDonchianStudy, kBollingerStudy, kMacdStudy, kRsiStudy}) chart.Add(type);
+    chart.Add(kMovingAverageStudy, &chart.Add(kVolumeStudy).GetPane());
+    for (int step = 0; step < 8; ++step) {
+        if (step == 5) chart.Add(kVolumeAtPriceStudy);
+        chart.PaintInvalid();
+        if (step % 4 == 3)
+            chart.NewBar();
+        else
+            chart.Trade(step % 2 ? 0.15 : -0.2);
+        ASSERT_TRUE(PumpFor(5000, [&] { // panes look at their changes three times a second at most
+            for (auto& pane : chart.m_arrPanes) pane->CheckRescale();
+            chart.PaintInvalid();
+            return chart.Pixels() == WholePaint(chart);
+        })) << step;
+    }
+}
+
+TEST_F(Curves, NearestLineIsSelectedHiddenAndDeleted) {
+    PaneStudies& studies = chart.Price().Studies();
+    chart.Add(kMovingAverageStudy);
+    CurveStudy& envelope = chart.Add(kEnvelopeStudy);
+    chart.PaintAll();
+    const CPoint upper = PointAt(-20, Average(-20, 20) * 1.1);
+    EXPECT_FALSE(studies.HitTest(upper + CPoint(0, 12)));
+    EXPECT_TRUE(studies.HitTest(upper + CPoint(0, 11)) && studies.SelectedInstance(envelope) == 0);
+    EXPECT_TRUE(studies.SelectStudyAt({0, 0})); // the right button keeps a selection
+
+    const double widened = chart.Price().GetVScale()->GetInfo().dMax;
+    ASSERT_TRUE(studies.HideSelectedInstance());
+    EXPECT_TRUE(!studies.SelectedStudy() && Markers(envelope).empty() && !studies.HitTest(upper));
+    chart.RefreshPanes(true);
+    chart.PaintAll();
+    EXPECT_LT(chart.Price().GetVScale()->GetInfo().dMax, widened * 0.95);
+
+    EXPECT_TRUE(studies.SetAllInstancesHidden(false));
+    studies.Select(envelope, 0);
+    EXPECT_TRUE(studies.DeleteSelectedInstance() && studies.List().size() == 1 && !studies.DeleteSelectedInstance());
+}
+
+TEST_F(Curves, VolumeIsCutOffAtAMultipleOfItsRootMeanSquare) {
+    SetDefault(kVolumeStudy, 2066, int64_t(1));
+    SetDefault(kVolumeStudy, 2065, 0.5);
+    const CStudy& volume = chart.Add(kVolumeStudy);
+    chart.PaintAll();
+    const int count = chart.m_pHScale->ComputeNRecs();
+    double squares = 0;
+    for (int i = 0; i < count; ++i) squares += std::pow(Bar(-i, "Volume"), 2);
+    const ScaleInfo& scale = volume.GetPane().GetVScale()->GetInfo();
+    EXPECT_NEAR(scale.dMax, std::sqrt(squares / count) * 0.5, 1e-6);
+    EXPECT_EQ(scale.dMin, 0);
+    EXPECT_EQ(volume.GetTitle(), "Volume (Clipped at RMS(Vol)*0.5)");
+
+    const CStudy& average = chart.Add(kMovingAverageStudy, &volume.GetPane());
+    chart.PaintAll();
+    EXPECT_EQ(chart.requests.back(), "MA(NYSE:XYZ,Volume,10,0),1");
+    EXPECT_GE(scale.dMax, Markers(average).at(0));
+}
+
+TEST_F(Curves, LongestLineOfVolumeAtPriceHasItsShareOfTheWidth) {
+    constexpr COLORREF kLine = 0x123456;
+    SetDefault(kVolumeAtPriceStudy, kColor, int64_t(kLine));
+    chart.Add(kVolumeAtPriceStudy);
+    chart.PaintAll();
+    const CRect pane = chart.Price().GetRect();
+    int longest = 0;
+    for (int y = pane.top; y < pane.bottom; ++y)
+        for (int x = longest; x < pane.right; ++x)
+            if (chart.At(x, y) == kLine) longest = x;
+    EXPECT_NEAR(longest, pane.Width() / 2, 12);
+}

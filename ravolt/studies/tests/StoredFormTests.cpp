@@ -1,0 +1,168 @@
+// The bytes of layouts and of the files of defaults, which other versions of the program read and write too.
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/app/MessageBoxes.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/StreamBlock.h"
+#include "ravolt/tests/StudyChart.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+namespace {
+
+// A block in words: whole numbers, "c" and a colour, real numbers with a point, and "{" "}" around inner blocks.
+void Put(StreamData& out, const std::string& words) {
+    for (const std::string& word : Split("{ " + words + " }", ' ', false)) {
+        if (word == "{")
+            out.OpenBlock();
+        else if (word == "}")
+            out.CloseBlock();
+        else if (word[0] == 'c')
+            out.PutDWord(uint32_t(std::stoul(word.substr(1), nullptr, 16)));
+        else if (word.find('.') != std::string::npos)
+            out.PutDouble(std::stod(word));
+        else
+            out.PutLong(std::stoi(word));
+    }
+}
+
+std::string Bytes(const std::function<void(StreamData&)>& write, const std::string& path = TempFolder() + "block") {
+    std::string bytes;
+    EXPECT_TRUE(SaveStream(path, "It", write) && ReadWholeFile(path, bytes));
+    return bytes;
+}
+std::string BytesOf(const std::string& words) {
+    return Bytes([&](StreamData& out) { Put(out, words); });
+}
+std::string DefaultsOf(int type) {
+    const StudyKind& kind = *FindStudyKind(type);
+    return Bytes([&](StreamData& out) { kind.settings.InDefaults().Write(out, UserDefaults(kind).Record()); });
+}
+std::string SharedFile() { return PathJoin(GetUserFolder(), "StudyDefaults.dat"); }
+
+struct Block {
+    int type;
+    const char* words;
+};
+constexpr char kMacd[] = "12 26 9 3 1 1 cFF0000 1 c0000FF 1 1 c0 1 cFF00FF 0 0 0 0 0 cFF00FF cFF00FF cFF00FF 1";
+constexpr Block kInSharedFile[] = {
+    {kMovingAverageStudy, "1 10 0 3 0 cFF0000 1 { 0 0 }"},
+    {kBollingerStudy, "1 1 20 0 2.0 3 0 cFF0000 1 c0000FF 1 { 0 0 0 0 }"},
+    {kEnvelopeStudy, "1 1 20 0 10.0 3 0 cFF0000 1 c0000FF 1 { 0 10.0 0 0 0 }"},
+    {kDonchianStudy, "1 0 20 0 c808000 1 c808080 1 { 0 0 0 0 }"},
+    {kObvStudy, "cFF0000 1 0"},
+    {kStochasticStudy, "14 3 80 20 cFF0000 1 c0000FF 1 c0 1 1 1 0 0"},
+    {kRsiStudy, "14 70 30 cFF0000 1 c0 1 1 0"},
+    {kVolumeStudy, "c0 { c0000FF 1 { 0 2.0 c00FF00 cFF0000 0 } }"},
+    {kMacdStudy, kMacd},
+    {kAdxStudy, "14 14 1 cFF00FF 2 c0000FF cFF0000 1 0 0 0"},
+    {kChoppinessStudy, "14 cFF0000 1 61.8 38.2 c808080 1 1 0"},
+    {kMomentumStudy, "12 3 cFF0000 1 1 c0 1 0 0"},
+    {kRocStudy, "12 3 cFF0000 1 1 c0 1 0"},
+    {kStochRsiStudy, "14 1 14 80 20 cFF0000 1 c0000FF 1 c0 1 1 1 0 0"},
+    {kOverlayExpressionStudy, "1 1 0 3 0 cFFFFFFFF 1 0 1 1 -1"},
+    {kWilliamsStudy, "14 -20 -80 cFF0000 1 c0 1 1 1 0"},
+    {kCciStudy, "20 100 -100 cFF0000 1 c0 1 1 5 0 1 1 1 c007F00 c0000FF"},
+    {kAtrStudy, "14 1 0 cFF0000 0"},
+    {kOpenInterestStudy, "c0 0"},
+    {kFloatTurnoverStudy, "0 0 0 0 1 1 100 50 0 cFF0000 c0000FF cFFFFFFFF c0000FF 3 1 1 0 0 0"},
+    {kVolumeAtPriceStudy, "c800000 50 4 1 0"},
+    {kPpoStudy, kMacd},
+    {kAccumulationStudy, "cFF0000 1 0"},
+    {kKeltnerStudy, "1 1 10 0 5 0 cFF0000 1 c0000FF 1 0 0 0 0 2.0"},
+    {kMoneyFlowStudy, "14 70 30 cFF0000 1 c0 1 1 0"},
+};
+constexpr Block kElsewhere[] = {
+    {kAdaptiveAverageStudy, "1 10 2 30 3 cFF0000 1 0"},
+    {kVwapStudy, "1 cFF0000 1"},
+    {kJmaStudy, "7 50 0 3 cFF0000 cFF0000 0 0 1 0 0"},
+    {kVelStudy, "12 3 cFF0000 1 1 c0 1 0"},
+    {kDmxStudy, "14 0 1 0 cFF00FF 2 0 1 cFF0000 1 0 1 c0000FF 1 0 0 0 0"},
+    {kTsvStudy, "14 1 14 80 20 cFF0000 1 c0000FF 1 c0 1 1 1 0 0"},
+    {kVolatilityStudy, "14 70 30 cFF0000 1 c0 1"},
+    {kCyclesStudy, "5 200 1 1 0 100 -100 1 c0 1 1 0 1 cFF0000 c0000FF"},
+    {kMultiStochStudy, "14 3 80 20 cFF0000 1 c0000FF 1 c0 1 1 1 0 0"},
+};
+
+struct StoredForm : testing::Test {
+    StoredForm() { LoadStudyDefaults(); }
+};
+
+} // namespace
+
+TEST_F(StoredForm, FactoryValuesLieInTheirOrder) {
+    for (const auto& [type, words] : kElsewhere) EXPECT_EQ(DefaultsOf(type), BytesOf(words)) << type;
+    std::string all, saved;
+    for (const auto& [type, words] : kInSharedFile) {
+        const bool known = FindStudyKind(type);
+        EXPECT_TRUE(!known || DefaultsOf(type) == BytesOf(words)) << type;
+        all += Format("{ %s } ", known ? words : "");
+    }
+    SaveStudyDefaults();
+    ASSERT_TRUE(ReadWholeFile(SharedFile(), saved));
+    EXPECT_EQ(saved, BytesOf(all));
+}
+
+TEST_F(StoredForm, DefaultsHoldAfterARestartWhereAFileKeepsThem) {
+    constexpr UINT kLength = 1108;
+    for (const int type : {kRsiStudy, kJmaStudy, kVolatilityStudy}) SetDefault(type, kLength, int64_t(33));
+    const auto length = [](int type) { return std::get<int64_t>(FieldOfControl(type, kLength).Get(UserDefaults(*FindStudyKind(type)).Record())); };
+    SaveStudyDefaults();
+    LoadStudyDefaults();
+    EXPECT_THAT((std::array{length(kRsiStudy), length(kJmaStudy), length(kVolatilityStudy)}), testing::ElementsAre(33, 33, 14));
+
+    ASSERT_TRUE(WriteWholeFile(SharedFile(), "no stream at all"));
+    LoadStudyDefaults();
+    EXPECT_THAT((std::array{length(kRsiStudy), length(kJmaStudy)}), testing::ElementsAre(14, 33)); // each file stands for itself
+}
+
+TEST_F(StoredForm, ShortFileOfDefaultsLoadsAsFarAsItGoes) {
+    Bytes([](StreamData& out) { Put(out, "{ 1 25 0 3 1 c123456 2 }"); }, SharedFile());
+    LoadStudyDefaults();
+    EXPECT_EQ(DefaultsOf(kMovingAverageStudy), BytesOf("1 25 0 3 1 c123456 2 { 0 0 }"));
+    EXPECT_EQ(DefaultsOf(kRsiStudy), BytesOf("0 0 0 c0 0 c0 0 1 0"));
+    EXPECT_EQ(DefaultsOf(kAtrStudy), BytesOf("14 1 0 cFF0000 0"));
+}
+
+TEST_F(StoredForm, FailedSaveIsToldOnce) {
+    std::filesystem::create_directories(SharedFile()); // nobody can replace a folder by a file
+    std::vector<std::string> boxes;
+    SetMessageBoxHook([&](const std::string& text, UINT, int&) { return boxes.push_back(text), true; });
+    SaveStudyDefaults();
+    SetMessageBoxHook({});
+    EXPECT_THAT(boxes, testing::ElementsAre(testing::HasSubstr("StudyDefaults.dat")));
+}
+
+TEST_F(StoredForm, OlderAndDamagedBlocksOfLayouts) {
+    const struct {
+        int type;
+        const char *stored, *loaded;
+    } cases[] = {
+        {kEnvelopeStudy, "1 { 1 1 20 0 4.0 3 0 c1 1 c2 1 }", "1 { 1 1 20 0 4.0 3 0 c1 1 c2 1 { 0 4.0 0 0 0 } }"},
+        {kMovingAverageStudy, "2000000000 { 1 5 }", "1 { 1 5 0 0 0 c0 0 { 0 0 } }"},
+        {kVolumeStudy, "c123456", "c123456 { c123456 1 { 0 2.0 c00FF00 cFF0000 0 } }"},
+        {kMacdStudy, "1 2 3 3 1 1 c1 1 c2 1 1 c3 1 c4 0 0 0 0 0", "1 2 3 3 1 1 c1 1 c2 1 1 c3 1 c4 0 0 0 0 0 c4 c4 c4 1"},
+        {kWilliamsStudy, "5 -20 -80 c1 1 c2 1", "5 -20 -80 c1 1 c2 1 1 1 0"},
+        {kDmxStudy, "", "14 0 1 0 cFF00FF 2 0 1 cFF0000 1 0 1 c0000FF 1 0 0 0 0"},
+        {kVolumeAtPriceStudy, "1 { c1 -7 0 2000000000 0 }", "1 { c1 -7 0 2000000000 0 }"},
+        {kJmaStudy, "1 { 7 0 2147483647 99 c1 c2 0 77 -5 }", "1 { 7 0 2147483647 99 c1 c2 0 77 -5 0 0 }"},
+    };
+    for (const auto& [type, stored, loaded] : cases) {
+        StudyChart chart;
+        CStudy& study = chart.Add(type);
+        BytesOf(stored);
+        StreamData in;
+        ASSERT_TRUE(in.Open(TempFolder() + "block", false));
+        study.Load(in);
+        study.GetPane().Studies().RequestStudyData(study);
+        chart.PaintAll();
+        const auto save = [&](StreamData& out) {
+            const StreamBlock all(out);
+            study.Save(out);
+        };
+        EXPECT_EQ(Bytes(save), BytesOf(Format("%d { %s }", type, loaded))) << type;
+    }
+}
