@@ -1,11 +1,14 @@
 // A chart without a window whose studies are computed by the real indicators, from one-minute bars of a scripted data manager.
 #pragma once
 #include "client/refdata/MarketTime.h"
+#include "ravolt/base/Profile.h"
 #include "ravolt/panes/StudyPane.h"
 #include "ravolt/studies/ListStudy.h"
 #include "ravolt/studies/StudyDefaults.h"
 #include "tests/support/ScriptedQuillmod.h"
 #include "tests/support/TestChart.h"
+
+#include <filesystem>
 
 struct WithManager {
     ScriptedQuillmod manager; // outlives the session
@@ -78,6 +81,11 @@ private:
     const std::vector<ScriptedRecords::Record> m_prices;
     int32_t m_newest = 0;
 };
+
+inline void UseFactoryDefaults() {
+    std::filesystem::remove_all(GetUserFolder());
+    LoadStudyDefaults();
+}
 
 // The member behind a control of the study's dialog.
 inline const DlgField& FieldOfControl(int type, UINT control) {

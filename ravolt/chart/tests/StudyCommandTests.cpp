@@ -77,7 +77,10 @@ struct StudyCommands : testing::Test {
         chart = static_cast<EChartView*>(charts.OpenDocumentFile("XYZ,5")->Views()[0]);
         ASSERT_TRUE(Show("XYZ,5"));
     }
-    void TearDown() override { EXPECT_TRUE(live.Close()); }
+    void TearDown() override {
+ app.m_pMainWnd = nullptr;
+ Frame().SetWorkspaceDirty(false);
+ EXPECT_TRUE(live.Close()); }
 
     bool Show(const std::string& expression) {
         chart->SetExpression(expression, true, false);

@@ -33,7 +33,7 @@ StudyKind Kind() {
         Group("Bands"),
         {4, Number(1117, "Upper:", &S::upper, 0, 100), factory.upper},
         {5, Number(1120, "Lower:", &S::lower, 0, 100), factory.lower},
-        {6, Color(1118, &S::levelColor), factory.levelColor},
+        {6, Color(1118, &S::levelColor), kGrey},
         {7, Thickness(1119, 1043, &S::levelWidth), 1},
         Group(""),
         {8, AutoScale(&S::autoScale), 1},

@@ -23,7 +23,7 @@ std::vector<uint32_t> WholePaint(StudyChart& chart) { // beside the chart's own 
 }
 
 struct Curves : testing::Test {
-    Curves() { LoadStudyDefaults(); }
+    Curves() { UseFactoryDefaults(); }
     StudyChart chart;
 
     std::vector<double> Markers(const CStudy& study) {
@@ -147,11 +147,17 @@ TEST_F(Curves, PaintedPieceByPieceLookAsInAWholePaint) {
             chart.NewBar();
         else
             chart.Trade(step % 2 ? 0.15 : -0.2);
-        ASSERT_TRUE(PumpFor(5000, [&] { // panes look at their changes three times a second at most
+        const auto differences = [&] { // panes look at their changes three times a second at most
             for (auto& pane : chart.m_arrPanes) pane->CheckRescale();
             chart.PaintInvalid();
-            return chart.Pixels() == WholePaint(chart);
-        })) << step;
+            const std::vector<uint32_t> pieces = chart.Pixels(), whole = WholePaint(chart);
+            const auto width = size_t(chart.All().Width());
+            std::string places;
+            for (size_t i = 0; i < whole.size() && places.size() < 200; ++i)
+                if (pieces[i] != whole[i]) places += Format(" %d,%d", int(i % width), int(i / width));
+            return places;
+        };
+        ASSERT_TRUE(PumpFor(5000, [&] { return differences().empty(); })) << step << ':' << differences();
     }
 }
 

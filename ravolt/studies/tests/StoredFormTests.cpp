@@ -88,7 +88,7 @@ constexpr Block kElsewhere[] = {
 };
 
 struct StoredForm : testing::Test {
-    StoredForm() { LoadStudyDefaults(); }
+    StoredForm() { UseFactoryDefaults(); }
 };
 
 } // namespace
