@@ -2,14 +2,22 @@
 
 #include "platform/core/include/Registry.h"
 #include "platform/core/include/Text.h"
-#include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/CommandTable.h"
+#include "platform/ui/include/WinApp.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/drawing/Tools.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
 
-enum BarId : UINT { kExpressionBar = 111, kMainBar = 59392, kWaveBar = 59639, kStudiesBar = 59640, kDrawBar = 59643, kQuotesBar = 59645, kChartBar = 59646 };
+enum BarId : UINT {
+    kExpressionBar = 111,
+    kMainBar = 59392,
+    kWaveBar = 59639,
+    kStudiesBar = 59640,
+    kDrawBar = 59643,
+    kQuotesBar = 59645,
+    kChartBar = 59646
+};
 static const char* const kStateName = "eBar\\conf";
 
 // clang-format off
@@ -106,12 +114,8 @@ static const CommandTable s_waveCommands(kWaveCommands);
 // The commands of the View menu that show or hide a bar. A later bar adds its row.
 static constexpr struct {
     UINT command, bar;
-} kToggles[] = {{ID_VIEW_EXPRESSION_BAR, kExpressionBar},
-                {ID_VIEW_CHART_BAR, kChartBar},
-                {ID_VIEW_QUOTES_BAR, kQuotesBar},
-                {ID_VIEW_DRAWING_BAR, kDrawBar},
-                {ID_VIEW_WAVE_BAR, kWaveBar},
-{ID_VIEW_STUDIES_BAR, kStudiesBar}};
+} kToggles[] = {{ID_VIEW_EXPRESSION_BAR, kExpressionBar}, {ID_VIEW_CHART_BAR, kChartBar}, {ID_VIEW_QUOTES_BAR, kQuotesBar},
+                {ID_VIEW_DRAWING_BAR, kDrawBar},          {ID_VIEW_WAVE_BAR, kWaveBar},   {ID_VIEW_STUDIES_BAR, kStudiesBar}};
 
 static CControlBar* BarOf(const CFrameWnd& frame, UINT command) {
     for (const auto& row : kToggles)
@@ -135,7 +139,8 @@ void FrameBars::Create() {
     m_wndQuotesToolBar.Make(m_frame, kQuotesBar, "Quotes", kQuotesButtons, false);
     m_wndDrawToolBar.Make(m_frame, kDrawBar, "Drawing", DrawButtons(), false);
     m_wndStudiesToolBar.Make(m_frame, kStudiesBar, "Studies", kStudiesButtons, false);
-    if (m_wndWaveToolBar.Make(m_frame, kWaveBar, "Quorvel", kWaveButtons, false)) m_wndWaveToolBar.EnableDocking(CBRS_ALIGN_TOP | CBRS_ALIGN_BOTTOM);
+    if (m_wndWaveToolBar.Make(m_frame, kWaveBar, "Quorvel", kWaveButtons, false))
+        m_wndWaveToolBar.EnableDocking(CBRS_ALIGN_TOP | CBRS_ALIGN_BOTTOM);
 }
 
 void FrameBars::DockNextTo(CControlBar& bar, CControlBar& neighbour) {

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <utility>
 
 static double Log(double value) { return std::log10(value > 0 ? value : DBL_MIN); }
 
@@ -343,7 +344,12 @@ int CVScalePane::GetIndent(CDC& dc) const { return std::clamp((m_rect.Width() - 
 
 void CVScalePane::DrawLabels(CDC& dc) {
     const COLORREF text = dc.GetTextColor(), back = dc.GetBkColor();
-    m_markers = BuildMarkers();
+    const std::vector<Label> before = std::exchange(m_markers, BuildMarkers());
+    const auto isCutOff = [&](const Label& marker) {
+        return !dc.RectVisible(marker.rect) || marker.rect.top < m_rectData.top || marker.rect.bottom > m_rectData.bottom;
+    };
+    if (m_markers != before && !dc.IsPrinting() && (std::ranges::any_of(before, isCutOff) || std::ranges::any_of(m_markers, isCutOff)))
+        Invalidate(); // they have changed also where this paint doesn't reach
     dc.FillSolidRect({m_rect.left, m_rect.top, m_rect.left + 1, m_rect.bottom}, MixColors(back, text, 18));
 
     TEXTMETRIC metrics;

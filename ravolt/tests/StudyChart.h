@@ -18,7 +18,8 @@ class StudyChart : public WithManager, public TestChart {
 public:
     std::vector<std::string> requests; // of the studies
 
-    explicit StudyChart(CSize size = {900, 480}, int bars = 600, bool narrowest = false) : TestChart(size), m_prices(ScriptedRecords::Bars(bars + kToCome)) {
+    explicit StudyChart(CSize size = {900, 480}, int bars = 600, bool narrowest = false)
+        : TestChart(size), m_prices(ScriptedRecords::Bars(bars + kToCome)) {
         while (narrowest && m_pHScale->DecreaseSpacing()) {}
         session.serverTime = 3234230100u; // a Friday, 10:30
         session.globals.m_LogonSettings.UseZentrik = session.globals.m_bMaintainZentrikConnection = 1;
@@ -65,7 +66,9 @@ public:
 
 private:
     static constexpr int kToCome = 100;
-    TRecordSet* Create(const std::string& expression) { return session.GetOperatorMgr().CreateTRecordSet(expression.c_str(), TRecordSet::Slides); }
+    TRecordSet* Create(const std::string& expression) {
+        return session.GetOperatorMgr().CreateTRecordSet(expression.c_str(), TRecordSet::Slides);
+    }
     void Place(CDataPane& pane, int top, int bottom) {
         const int right = Price().GetRect().right;
         pane.SetRect({0, top, right, bottom});
@@ -93,4 +96,6 @@ inline const DlgField& FieldOfControl(int type, UINT control) {
         if (setting.member.row && setting.member.row->id == control) return setting.member.field;
     throw std::out_of_range("no such control");
 }
-inline void SetDefault(int type, UINT control, const DlgValue& value) { FieldOfControl(type, control).Set(UserDefaults(*FindStudyKind(type)).Record(), value); }
+inline void SetDefault(int type, UINT control, const DlgValue& value) {
+    FieldOfControl(type, control).Set(UserDefaults(*FindStudyKind(type)).Record(), value);
+}

@@ -25,7 +25,8 @@ std::vector<DlgValue> ValuesOf(const CurveStudy& study) {
     std::vector<DlgValue> values;
     for (const auto& instance : study.Instances())
         for (const StudySetting& setting : study.Kind().settings.Rows())
-            if (!setting.place.path.empty() && setting.member.field) values.push_back(setting.member.field.Get(instance->Settings().Record()));
+            if (!setting.place.path.empty() && setting.member.field)
+                values.push_back(setting.member.field.Get(instance->Settings().Record()));
     return values;
 }
 
@@ -64,6 +65,14 @@ bool HasValues(const CurveStudy& study) {
     return set && set->GetRecRange(&first, &last);
 }
 
+UINT FirstPageOfSheet() {
+    std::map<int, UINT> pages;
+    for (const StudyRow& row : StudyRows())
+        if (const StudyKind* kind = FindStudyKind(row.type); kind && row.placeInSheet)
+            pages[row.placeInSheet] = kind->pages.at(0).name.number;
+    return pages.begin()->second;
+}
+
 struct StudyCommands : testing::Test {
     CWinApp app{"test"};
     LiveFrame live;
@@ -78,9 +87,10 @@ struct StudyCommands : testing::Test {
         ASSERT_TRUE(Show("XYZ,5"));
     }
     void TearDown() override {
- app.m_pMainWnd = nullptr;
- Frame().SetWorkspaceDirty(false);
- EXPECT_TRUE(live.Close()); }
+        app.m_pMainWnd = nullptr;
+        Frame().SetWorkspaceDirty(false);
+        EXPECT_TRUE(live.Close());
+    }
 
     bool Show(const std::string& expression) {
         chart->SetExpression(expression, true, false);
@@ -93,7 +103,8 @@ struct StudyCommands : testing::Test {
         return nullptr;
     }
     CurveStudy* Add(int type) {
-        if (const auto& list = FindStudyKind(type)->list) drive::OnNextDialog(list->dialog.number, [](CDialog& dialog) { drive::Click(dialog, IDOK); });
+        if (const auto& list = FindStudyKind(type)->list)
+            drive::OnNextDialog(list->dialog.number, [](CDialog& dialog) { drive::Click(dialog, IDOK); });
         if (const UINT command = FindStudyRow(type)->command.id)
             Command(command);
         else
@@ -143,7 +154,8 @@ TEST_F(StudyCommands, EveryRowIsAddedEditedHiddenSavedAndRemoved) {
         std::vector<DlgRow> changed;
         InDialog(*study, [&](CDialog& dialog) { changed = ChangeEverything(dialog); });
         EXPECT_FALSE(changed.empty());
-        for (const DlgRow& control : changed) EXPECT_NE(control.field.Get(study->Instances().front()->Settings().Record()), control.field.Get(before.Record())) << control.id;
+        for (const DlgRow& control : changed)
+            EXPECT_NE(control.field.Get(study->Instances().front()->Settings().Record()), control.field.Get(before.Record())) << control.id;
         EXPECT_TRUE(PumpFor(10000, [&] { return HasValues(*study); }));
         chart->UpdateWindow();
 
@@ -179,8 +191,8 @@ TEST_F(StudyCommands, DialogsCheckTheirNumbersAndKeepDefaults) {
     EXPECT_EQ(defaultLength(), "RSI(21)");
 
     for (const UINT button : {IDCANCEL, IDOK}) {
-        drive::OnNextDialog(0, [&](CDialog& dialog) {
-            auto& sheet = static_cast<CPropertySheet&>(dialog);
+        drive::OnNextDialog(FirstPageOfSheet(), [&](CDialog& first) {
+            CPropertySheet& sheet = *static_cast<CPropertyPage&>(first).GetSheet();
             for (int page = 0; page < sheet.GetPageCount(); ++page) {
                 EXPECT_TRUE(sheet.SetActivePage(page));
                 sheet.GetActivePage()->SendMessage(WM_COMMAND, kUseFactoryDefault);
@@ -194,8 +206,10 @@ TEST_F(StudyCommands, DialogsCheckTheirNumbersAndKeepDefaults) {
 
     InDialog(*Add(kMacdStudy), [&](CDialog& dialog) {
         const auto color = [&](UINT id) { return static_cast<CColorListBox*>(dialog.GetDlgItem(id))->GetColor(); };
-        drive::Select(dialog, 1152, "#1");
-        EXPECT_TRUE(color(1152) != RGB(255, 0, 255) && color(1152) == color(2062) && color(1152) == color(1154));
+        auto& chosen = static_cast<CColorListBox&>(*dialog.GetDlgItem(1152));
+        chosen.SelectColor(0x123456);
+        dialog.SendMessage(WM_COMMAND, MAKELONG(1152, CBN_SELCHANGE), LPARAM(chosen.m_hWnd));
+        EXPECT_THAT((std::array{color(2062), color(1153), color(1154)}), testing::Each(0x123456u));
         drive::Click(dialog, 2063);
         PumpFor(2000, [&] { return !dialog.IsDlgButtonChecked(1714); });
         EXPECT_TRUE(color(1153) == RGB(0, 255, 0) && color(1152) == RGB(255, 0, 0));

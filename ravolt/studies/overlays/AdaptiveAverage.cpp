@@ -28,7 +28,9 @@ StudyPlan Plan(const Adaptive& s, const std::string& symbol) {
 
 StudyKind Kind() {
     using S = Adaptive;
-    const auto period = [](UINT id, const char* label, DlgField field, UINT spin) { return Number(id, label, std::move(field), 1, 25000).Spin(spin).SpinRange(1, 1000); };
+    const auto period = [](UINT id, const char* label, DlgField field, UINT spin) {
+        return Number(id, label, std::move(field), 1, 25000).Spin(spin).SpinRange(1, 1000);
+    };
     const Settings rows = {
         {1, &S::reserved},
         Group("Settings"),
@@ -45,7 +47,11 @@ StudyKind Kind() {
             .plan = Plan,
             .dialog = {1640, "Adaptive Moving Average"},
             .pages = {{{1642, "AMA"}}},
-            .list = {{.dialog = {1641, "Adaptive Moving Averages"}, .label = ListLabel, .swatch = &S::color, .hidden = &S::hidden, .editsOne = false}},
+            .list = {{.dialog = {1641, "Adaptive Moving Averages"},
+                      .label = ListLabel,
+                      .swatch = &S::color,
+                      .hidden = &S::hidden,
+                      .editsOne = false}},
             .defaultButtons = false};
 }
 const StudyKindMaker s_adaptive(kAdaptiveAverageStudy, Kind);

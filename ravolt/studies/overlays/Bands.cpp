@@ -17,7 +17,8 @@ using S = Bands;
 
 // `middle` is given its field, its title and when it is reported.
 std::vector<StudyCurve> Curves(const S& s, const std::string& title, StudyCurve middle) {
-    return {StudyCurve("Upper", s.color, s.width).Reported(s.reportUpper, title + "Up"), StudyCurve("Lower", s.color, s.width).Reported(s.reportLower, title + "Lo"),
+    return {StudyCurve("Upper", s.color, s.width).Reported(s.reportUpper, title + "Up"),
+            StudyCurve("Lower", s.color, s.width).Reported(s.reportLower, title + "Lo"),
             std::move(middle).Only(~StudyCurve::kScaled).Under()};
 }
 
@@ -62,7 +63,12 @@ StudyKind BollingerKind() {
             .plan = PlanBollinger,
             .dialog = {1553, caption},
             .pages = {{{1611, caption}}},
-            .list = {{.dialog = {1552, caption}, .listBox = 1120, .label = LabelWithDistance, .swatch = &S::color, .hidden = &S::hidden, .volumeSource = &S::source}}};
+            .list = {{.dialog = {1552, caption},
+                      .listBox = 1120,
+                      .label = LabelWithDistance,
+                      .swatch = &S::color,
+                      .hidden = &S::hidden,
+                      .volumeSource = &S::source}}};
 }
 const StudyKindMaker s_bollinger(kBollingerStudy, BollingerKind);
 
@@ -71,7 +77,8 @@ const StudyKindMaker s_bollinger(kBollingerStudy, BollingerKind);
 StudyPlan PlanKeltner(const S& s, const std::string& symbol) {
     const std::string title = Format("Ke(%d)", s.length);
     return {.title = "Keltner Channel",
-            .requests = {Format("KE(%s,%s,%d,%d,%g,%d)", symbol, GetPriceFieldName(s.source), s.length, s.offset, s.distance, int(s.exponential != 0))},
+            .requests = {Format("KE(%s,%s,%d,%d,%g,%d)", symbol, GetPriceFieldName(s.source), s.length, s.offset, s.distance,
+                                int(s.exponential != 0))},
             .offset = s.offset,
             .curves = Curves(s, title, Basis(s, title).Shown(s.showMiddle))};
 }
@@ -103,7 +110,12 @@ StudyKind KeltnerKind() {
             .plan = PlanKeltner,
             .dialog = {1668, "Keltner Channel"},
             .pages = {{{1670, "Keltner Channel"}}},
-            .list = {{.dialog = {1669, "Keltner Channels"}, .listBox = 1120, .label = LabelKeltner, .swatch = &S::color, .hidden = &S::hidden, .volumeSource = &S::source}}};
+            .list = {{.dialog = {1669, "Keltner Channels"},
+                      .listBox = 1120,
+                      .label = LabelKeltner,
+                      .swatch = &S::color,
+                      .hidden = &S::hidden,
+                      .volumeSource = &S::source}}};
 }
 const StudyKindMaker s_keltner(kKeltnerStudy, KeltnerKind);
 
@@ -113,8 +125,12 @@ std::string LabelDonchian(const S& s) { return Format("%d,%d", s.length, s.offse
 
 StudyPlan PlanDonchian(const S& s, const std::string& symbol) {
     const std::string title = Format("DC(%s)", s.offset ? LabelDonchian(s) : std::to_string(s.length));
-    const StudyCurve middle = StudyCurve("Mid", s.middleColor, s.middleWidth).Shown(s.showMiddle, StudyCurve::kHit).Reported(s.reportMiddle, title + "Mid");
-    return {.title = "Donchian Channels", .requests = {Format("PRC(%s,%d,%d)", symbol, s.length, s.offset)}, .offset = s.offset, .curves = Curves(s, title, middle)};
+    const StudyCurve middle =
+        StudyCurve("Mid", s.middleColor, s.middleWidth).Shown(s.showMiddle, StudyCurve::kHit).Reported(s.reportMiddle, title + "Mid");
+    return {.title = "Donchian Channels",
+            .requests = {Format("PRC(%s,%d,%d)", symbol, s.length, s.offset)},
+            .offset = s.offset,
+            .curves = Curves(s, title, middle)};
 }
 
 StudyKind DonchianKind() {
@@ -136,11 +152,13 @@ StudyKind DonchianKind() {
         {8, Thickness(1123, 1044, &S::middleWidth)},
         {{9, 3}, Report(2029, "Midpoint", &S::reportMiddle), kKept},
     };
-    return {.settings = {S{.color = kTeal, .middleColor = kGrey, .showMiddle = false}, kZeroWhenMissing, rows},
-            .plan = PlanDonchian,
-            .dialog = {1566, "Donchian Channel"},
-            .pages = {{{1606, "Donchian Channel"}}},
-            .list = {{.dialog = {1567, "Donchian Channels"}, .listBox = 1145, .label = LabelDonchian, .swatch = &S::color, .hidden = &S::hidden}}};
+    return {
+        .settings = {S{.color = kTeal, .middleColor = kGrey, .showMiddle = false}, kZeroWhenMissing, rows},
+        .plan = PlanDonchian,
+        .dialog = {1566, "Donchian Channel"},
+        .pages = {{{1606, "Donchian Channel"}}},
+        .list = {
+            {.dialog = {1567, "Donchian Channels"}, .listBox = 1145, .label = LabelDonchian, .swatch = &S::color, .hidden = &S::hidden}}};
 }
 const StudyKindMaker s_donchian(kDonchianStudy, DonchianKind);
 

@@ -1,7 +1,7 @@
 // The range of prices in which the symbol's float was last traded once, as lines and as a box around the newest such bars.
 #include "ravolt/panes/DataPane.h"
-#include "ravolt/studies/StudyInstance.h"
 #include "ravolt/studies/SettingRows.h"
+#include "ravolt/studies/StudyInstance.h"
 
 namespace {
 using namespace study;
@@ -23,7 +23,12 @@ StudyPlan Plan(const FloatChannel& s, const std::string& symbol) {
         return Curve(field, s.color, s.width).Reported(s.report && shown, Format("Ftc(%d)%s", s.length, name));
     };
     const auto part = [&](const char* field, bool shown, const char* name, unsigned scaled) {
-        return Curve(field, s.fractionColor, s.fractionWidth).Style(PS_DASHDOT).Under().Only(Curve::kDrawn | Curve::kHit | scaled).Shown(shown).Reported(s.reportFraction && shown, Format("Ftc(%d)%s", s.fraction, name));
+        return Curve(field, s.fractionColor, s.fractionWidth)
+            .Style(PS_DASHDOT)
+            .Under()
+            .Only(Curve::kDrawn | Curve::kHit | scaled)
+            .Shown(shown)
+            .Reported(s.reportFraction && shown, Format("Ftc(%d)%s", s.fraction, name));
     };
     const bool box = s.shading || s.edges;
     return {.title = "Float Turnover Channel",
@@ -33,8 +38,7 @@ StudyPlan Plan(const FloatChannel& s, const std::string& symbol) {
                        whole("Mid100", s.showMiddle, "Mid").Only(~Curve::kScaled).Shown(s.showMiddle),
                        Curve("Turn100", s.edgeColor, s.edgeWidth).Only(0).Reported(s.report && box, Format("Ftc(%d)Bars", s.length)),
                        part("Upper50", s.showFractionLines, "Up", Curve::kScaled),
-                       part("Lower50", s.showFractionLines, "Lo", Curve::kScaled),
-                       part("Mid50", s.showFractionMiddle, "Mid", 0)},
+                       part("Lower50", s.showFractionLines, "Lo", Curve::kScaled), part("Mid50", s.showFractionMiddle, "Mid", 0)},
             .reachesWholePane = box};
 }
 
@@ -71,7 +75,8 @@ public:
 private:
     // The channel of the bar before the newest one, so that the newest one can break out of it.
     std::optional<CRect> Box() const {
-        const Source upper = SourceOf(Plan().curves[kUpper]), lower = SourceOf(Plan().curves[kLower]), turn = SourceOf(Plan().curves[kTurn]);
+        const Source upper = SourceOf(Plan().curves[kUpper]), lower = SourceOf(Plan().curves[kLower]),
+                     turn = SourceOf(Plan().curves[kTurn]);
         int32_t first = 0, right = 0;
         if (!turn.set || !turn.set->GetRecRange(&first, &right)) return std::nullopt;
         const auto isWhole = [&](int32_t record) { return upper.At(record) && lower.At(record) && turn.At(record); };
@@ -118,12 +123,14 @@ StudyKind Kind() {
         {18, Report(2055, "lines", &S::reportFraction)},
     };
     const char* caption = "Float Turnover Channel";
-    return {.settings = {S(), kKeptWhenMissing, rows},
-            .plan = Plan,
-            .dialog = {1672, caption},
-            .pages = {{{1674, caption}}},
-            .list = {{.dialog = {1673, "Float Turnover Channels"}, .listBox = 1145, .label = ListLabel, .swatch = &S::color, .hidden = &S::hidden}},
-            .instance = InstanceOf<FloatBox>};
+    return {
+        .settings = {S(), kKeptWhenMissing, rows},
+        .plan = Plan,
+        .dialog = {1672, caption},
+        .pages = {{{1674, caption}}},
+        .list =
+            {{.dialog = {1673, "Float Turnover Channels"}, .listBox = 1145, .label = ListLabel, .swatch = &S::color, .hidden = &S::hidden}},
+        .instance = InstanceOf<FloatBox>};
 }
 const StudyKindMaker s_floatChannel(kFloatTurnoverStudy, Kind);
 

@@ -50,7 +50,11 @@ StudyKind Kind() {
     return {.settings = {S(), kZeroInLayouts, rows},
             .plan = Plan,
             .dialog = {1724, "Jurik Research Moving Average (JMA)"},
-            .list = {{.dialog = {1725, "Jurik Research Moving Averages (JMA)"}, .label = ListLabel, .swatch = &S::risingColor, .hidden = &S::hidden, .volumeSource = &S::source}},
+            .list = {{.dialog = {1725, "Jurik Research Moving Averages (JMA)"},
+                      .label = ListLabel,
+                      .swatch = &S::risingColor,
+                      .hidden = &S::hidden,
+                      .volumeSource = &S::source}},
             .controlRule = ApplySingleColor};
 }
 const StudyKindMaker s_jma(kJmaStudy, Kind);

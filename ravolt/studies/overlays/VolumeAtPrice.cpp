@@ -1,7 +1,7 @@
 // How much of the visible bars' volume was traded at each price, as lines from the left edge.
 #include "ravolt/panes/DataPane.h"
-#include "ravolt/studies/StudyInstance.h"
 #include "ravolt/studies/SettingRows.h"
+#include "ravolt/studies/StudyInstance.h"
 
 namespace {
 using namespace study;
@@ -16,7 +16,9 @@ struct VolumeAtPrice {
 constexpr int kWidestSpacing = 20;
 
 // The chart's own bars are asked for once more, as only a set of its own tells the study of their changes.
-StudyPlan Plan(const VolumeAtPrice&, const std::string& symbol) { return {.title = "Volume At Price", .requests = {symbol}, .reachesWholePane = true}; }
+StudyPlan Plan(const VolumeAtPrice&, const std::string& symbol) {
+    return {.title = "Volume At Price", .requests = {symbol}, .reachesWholePane = true};
+}
 
 class VolumeProfile : public StudyInstance {
 public:
@@ -59,7 +61,9 @@ private:
         const int16_t low = fieldOrClose("Low"), high = fieldOrClose("High"), volume = set->GetFieldIx("Volume");
         for (int32_t record = m_firstRecord; record <= last; ++record) {
             Bar bar;
-            if (!set->GetRecDouble(record, low, &bar.low) || !set->GetRecDouble(record, high, &bar.high) || !set->GetRecDouble(record, volume, &bar.volume)) continue;
+            if (!set->GetRecDouble(record, low, &bar.low) || !set->GetRecDouble(record, high, &bar.high)
+                || !set->GetRecDouble(record, volume, &bar.volume))
+                continue;
             m_bars.push_back(bar);
             m_lastRecord = record;
         }
@@ -78,10 +82,13 @@ private:
 
         const auto level = [log = scale.IsLogScale() && lowest > 0](double price) { return log ? std::log(price) : price; };
         const double base = level(lowest), height = level(highest) - base;
-        const auto binOf = [&](double price) { return height > 0 ? int(std::clamp((level(price) - base) / height, 0.0, 1.0) * lastBin) : 0; };
+        const auto binOf = [&](double price) {
+            return height > 0 ? int(std::clamp((level(price) - base) / height, 0.0, 1.0) * lastBin) : 0;
+        };
         for (const Bar& bar : m_bars) {
             const int from = binOf(bar.low), to = binOf(bar.high);
-            for (int bin = std::max(from, firstShown); bin <= std::min(to, lastShown); ++bin) m_bins[size_t(bin - firstShown)] += bar.volume / (to - from + 1);
+            for (int bin = std::max(from, firstShown); bin <= std::min(to, lastShown); ++bin)
+                m_bins[size_t(bin - firstShown)] += bar.volume / (to - from + 1);
         }
         return bottom - firstShown * spacing;
     }
@@ -108,7 +115,11 @@ StudyKind Kind() {
             .plan = Plan,
             .dialog = {1677, "Volume At Price Histogram"},
             .pages = {{{1680, "Volume At Price (VAP)"}}},
-            .list = {{.dialog = {1678, "Volume At Price Histograms"}, .listBox = 1145, .label = ListLabel, .swatch = &S::color, .hidden = &S::hidden}},
+            .list = {{.dialog = {1678, "Volume At Price Histograms"},
+                      .listBox = 1145,
+                      .label = ListLabel,
+                      .swatch = &S::color,
+                      .hidden = &S::hidden}},
             .instance = InstanceOf<VolumeProfile>};
 }
 const StudyKindMaker s_volumeAtPrice(kVolumeAtPriceStudy, Kind);

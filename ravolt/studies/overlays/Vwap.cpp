@@ -10,13 +10,16 @@ struct Vwap {
 };
 
 StudyPlan Plan(const Vwap& s, const std::string& symbol) {
-    return {.title = "VWAP", .requests = {Format("VWAP(%s)", symbol)}, .curves = {StudyCurve("Close", s.color, s.width).Only(~StudyCurve::kHit).Reported(true, "VWAP()")}};
+    return {.title = "VWAP",
+            .requests = {Format("VWAP(%s)", symbol)},
+            .curves = {StudyCurve("Close", s.color, s.width).Only(~StudyCurve::kHit).Reported(true, "VWAP()")}};
 }
 
 std::string ListLabel(const Vwap&) { return "Just a VWAP"; }
 
 StudyKind Kind() {
-    const Settings rows = {{1, &Vwap::reserved}, Group("Display"), {2, Color(1101, &Vwap::color)}, {3, Thickness(1036, 1043, &Vwap::width)}};
+    const Settings rows = {
+        {1, &Vwap::reserved}, Group("Display"), {2, Color(1101, &Vwap::color)}, {3, Thickness(1036, 1043, &Vwap::width)}};
     const char* caption = "VWAP - Volume-Weighted Average Price";
     return {.settings = {Vwap(), kZeroInLayouts, rows},
             .plan = Plan,

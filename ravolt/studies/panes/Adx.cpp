@@ -12,12 +12,13 @@ struct Adx {
 };
 
 StudyPlan Plan(const Adx& s, const std::string& symbol) {
-    return {.title = Format("Directional Movement (ADX)(%d,%d)", s.length, s.smoothing),
-            .requests = {Format("ADX(%s,%d,%d)", symbol, s.length, s.smoothing)},
-            .curves = {StudyCurve("ADX", s.color, s.width).Reported(s.report, "ADX"),
-                       StudyCurve("+DI", s.plusColor, s.sideWidth).Under(1).Shown(s.showSides).Reported(s.showSides && s.reportPlus, "+DI"),
-                       StudyCurve("-DI", s.minusColor, s.sideWidth).Under(2).Shown(s.showSides).Reported(s.showSides && s.reportMinus, "-DI")},
-            .range = {{0, 100}}};
+    return {
+        .title = Format("Directional Movement (ADX)(%d,%d)", s.length, s.smoothing),
+        .requests = {Format("ADX(%s,%d,%d)", symbol, s.length, s.smoothing)},
+        .curves = {StudyCurve("ADX", s.color, s.width).Reported(s.report, "ADX"),
+                   StudyCurve("+DI", s.plusColor, s.sideWidth).Under(1).Shown(s.showSides).Reported(s.showSides && s.reportPlus, "+DI"),
+                   StudyCurve("-DI", s.minusColor, s.sideWidth).Under(2).Shown(s.showSides).Reported(s.showSides && s.reportMinus, "-DI")},
+        .range = {{0, 100}}};
 }
 
 StudyKind Kind() {
@@ -37,7 +38,10 @@ StudyKind Kind() {
         {5, Thickness(1176, 1044, &S::width)},
         {9, Report(1716, "ADX", &S::report)},
     };
-    return {.settings = {S(), kZeroWhenMissing, rows}, .plan = Plan, .dialog = {1569, "Directional Movement (ADX)"}, .pages = {{{1607, "ADX"}}}};
+    return {.settings = {S(), kZeroWhenMissing, rows},
+            .plan = Plan,
+            .dialog = {1569, "Directional Movement (ADX)"},
+            .pages = {{{1607, "ADX"}}}};
 }
 const StudyKindMaker s_adx(kAdxStudy, Kind);
 

@@ -28,7 +28,10 @@ StudyKind Kind() {
         {2, Thickness(1036, 2088, &Atr::width)},
         {5, Report(2087, "numbers", &Atr::report)},
     };
-    return {.settings = {Atr(), kZeroInLayouts, rows}, .plan = Plan, .dialog = {1633, "Avg True Range (ATR)"}, .pages = {{{1634, "Average True Range (ATR)"}}}};
+    return {.settings = {Atr(), kZeroInLayouts, rows},
+            .plan = Plan,
+            .dialog = {1633, "Avg True Range (ATR)"},
+            .pages = {{{1634, "Average True Range (ATR)"}}}};
 }
 const StudyKindMaker s_atr(kAtrStudy, Kind);
 

@@ -17,10 +17,13 @@ constexpr UINT kShowLine = 2061, kShowHistogram = 1139;
 
 StudyPlan Plan(const Cci& s, const std::string& symbol) {
     const std::string title = Format("CCI(%d)", s.length);
-    const auto paintHistogram = [=](CDataPane& pane, CDC& dc, TRecordSet* set, int16_t field) { pane.DrawSignedHistogram(dc, set, field, s.aboveColor, s.belowColor); };
+    const auto paintHistogram = [=](CDataPane& pane, CDC& dc, TRecordSet* set, int16_t field) {
+        pane.DrawSignedHistogram(dc, set, field, s.aboveColor, s.belowColor);
+    };
     return {.title = title,
             .requests = {Format("CCI(%s,%s,%d)", symbol, GetPriceFieldName(s.source), s.length)},
-            .levels = s.showZero ? Levels({s.upper, s.lower, 0}, s.levelColor, s.levelWidth) : Levels({s.upper, s.lower}, s.levelColor, s.levelWidth),
+            .levels = s.showZero ? Levels({s.upper, s.lower, 0}, s.levelColor, s.levelWidth)
+                                 : Levels({s.upper, s.lower}, s.levelColor, s.levelWidth),
             .curves = {StudyCurve("CCI", s.aboveColor).PaintedBy(paintHistogram).Only(StudyCurve::kDrawn).Shown(s.showHistogram),
                        StudyCurve("CCI", s.color, s.width).Shown(s.showLine, ~StudyCurve::kDrawn).Reported(s.report, title)},
             .range = {{-200, 200}},
@@ -56,7 +59,11 @@ StudyKind Kind() {
         {8, AutoScale(&S::autoScale), 1},
     };
     const char* caption = "Commodity Channel Index (CCI)";
-    return {.settings = {S(), kZeroInLayouts, rows}, .plan = Plan, .dialog = {1658, caption}, .pages = {{{1659, caption}}}, .controlRule = KeepOneShown};
+    return {.settings = {S(), kZeroInLayouts, rows},
+            .plan = Plan,
+            .dialog = {1658, caption},
+            .pages = {{{1659, caption}}},
+            .controlRule = KeepOneShown};
 }
 const StudyKindMaker s_cci(kCciStudy, Kind);
 

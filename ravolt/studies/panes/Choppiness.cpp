@@ -18,7 +18,9 @@ StudyPlan Plan(const Choppiness& s, const std::string& symbol) {
             .levels = {{s.upper, s.levelColor, s.levelWidth}, {s.lower, s.levelColor, s.levelWidth}},
             .curves = {StudyCurve("Chop", s.color, s.width).Reported(s.report, "Chop")},
             .range = {{0, 100}},
-            .fitRange = [=](ValueRange values) { return s.autoScale ? values : values.With({s.lower, s.upper}); }};
+            .fitRange = [=](ValueRange values) {
+                return s.autoScale ? values : values.With({s.lower, s.upper});
+            }};
 }
 
 StudyKind Kind() {
@@ -38,7 +40,10 @@ StudyKind Kind() {
         Group(""),
         {8, AutoScale(&S::autoScale), 1},
     };
-    return {.settings = {factory, kZeroWhenMissing, rows}, .plan = Plan, .dialog = {256, "Choppiness Index"}, .pages = {{{1602, "Choppiness"}}}};
+    return {.settings = {factory, kZeroWhenMissing, rows},
+            .plan = Plan,
+            .dialog = {256, "Choppiness Index"},
+            .pages = {{{1602, "Choppiness"}}}};
 }
 const StudyKindMaker s_choppiness(kChoppinessStudy, Kind);
 

@@ -18,13 +18,18 @@ struct Dmx {
 
 StudyCurve Curve(const char* field, const DmxLine& line, bool marked) {
     const unsigned marker = marked ? StudyCurve::kMarked : 0u;
-    return StudyCurve(field, line.color, line.width).Style(line.style).Only(StudyCurve::kDrawn | StudyCurve::kScaled | marker).Shown(line.shown, marker).Reported(line.report, field);
+    return StudyCurve(field, line.color, line.width)
+        .Style(line.style)
+        .Only(StudyCurve::kDrawn | StudyCurve::kScaled | marker)
+        .Shown(line.shown, marker)
+        .Reported(line.report, field);
 }
 
 StudyPlan Plan(const Dmx& s, const std::string& symbol) {
     return {.title = Format("Jurik DMX(%d)", s.length),
             .requests = {Format("DMX(%s,%d)", symbol, s.length)},
-            .curves = {Curve("DMX", s.dmx, true).AsHistogram(s.histogram), Curve("+DI", s.plus, s.markSides).Under(1), Curve("-DI", s.minus, s.markSides).Under(2)},
+            .curves = {Curve("DMX", s.dmx, true).AsHistogram(s.histogram), Curve("+DI", s.plus, s.markSides).Under(1),
+                       Curve("-DI", s.minus, s.markSides).Under(2)},
             .range = {{0, 100}}};
 }
 

@@ -56,7 +56,8 @@ Settings Rows(const char* name) {
 }
 
 void HistogramColors(CDialog& dialog, UINT control) {
-    constexpr std::pair<UINT, COLORREF> kDistinct[] = {{kUpAbove, kGreen}, {kUpBelow, RGB(127, 0, 0)}, {kDownAbove, kDarkGreen}, {kDownBelow, kRed}};
+    constexpr std::pair<UINT, COLORREF> kDistinct[] = {
+        {kUpAbove, kGreen}, {kUpBelow, RGB(127, 0, 0)}, {kDownAbove, kDarkGreen}, {kDownBelow, kRed}};
     const auto box = [&](UINT id) -> CColorListBox& { return static_cast<CColorListBox&>(*dialog.GetDlgItem(id)); };
     if (control == kMakeDistinct) {
         dialog.CheckDlgButton(kSameColors, 0);
@@ -75,12 +76,14 @@ StudyPlan Plan(const Macd& s, const std::string& symbol, const char* name, bool 
     using Curve = StudyCurve;
     const bool lines = !s.showHistogram || s.overlayLines;
     const auto paintHistogram = [=](CDataPane& pane, CDC& dc, TRecordSet* set, int16_t field) {
-        pane.DrawComparedHistogram(dc, set, field, set->GetFieldIx(name), set->GetFieldIx("Signal"), {s.upAbove, s.upBelow, s.downAbove, s.downBelow});
+        pane.DrawComparedHistogram(dc, set, field, set->GetFieldIx(name), set->GetFieldIx("Signal"),
+                                   {s.upAbove, s.upBelow, s.downAbove, s.downBelow});
     };
     const Curve histogram = Curve("Diff", s.upAbove).PaintedBy(paintHistogram).Under(-1).Shown(s.showHistogram);
     const unsigned earlyMarker = histogramMarkedFirst ? Curve::kMarked : 0u, lateMarker = Curve::kMarked & ~earlyMarker;
     return {.title = Format("%s(%d,%d,%d)%s", name, s.length1, s.length2, s.smoothing, s.simple ? "(Osc)" : ""),
-            .requests = {Format("%s(%s,%s,%d,%d,%d,%d)", name, symbol, GetPriceFieldName(s.source), s.length1, s.length2, s.smoothing, int(s.simple))},
+            .requests = {Format("%s(%s,%s,%d,%d,%d,%d)", name, symbol, GetPriceFieldName(s.source), s.length1, s.length2, s.smoothing,
+                                int(s.simple))},
             .levels = {{0, s.centerColor, s.centerWidth, s.showCenter}},
             .curves = {Curve(histogram).Only(~lateMarker).Reported(s.showHistogram && s.reportHistogram, name),
                        Curve(name, s.color).AsHistogram().Only(Curve::kDrawn).Shown(lines && s.dropLines),
@@ -92,14 +95,22 @@ StudyPlan PlanMacd(const Macd& s, const std::string& symbol) { return Plan(s, sy
 StudyPlan PlanPpo(const Macd& s, const std::string& symbol) { return Plan(s, symbol, "PPO", true); }
 
 StudyKind MacdKind() {
-    return {.settings = {Macd(), kZeroWhenMissing, Rows("MACD")}, .plan = PlanMacd, .dialog = {1554, "MACD"}, .pages = {{{1603, "MACD"}}}, .controlRule = HistogramColors};
+    return {.settings = {Macd(), kZeroWhenMissing, Rows("MACD")},
+            .plan = PlanMacd,
+            .dialog = {1554, "MACD"},
+            .pages = {{{1603, "MACD"}}},
+            .controlRule = HistogramColors};
 }
 const StudyKindMaker s_macd(kMacdStudy, MacdKind);
 
 StudyKind PpoKind() {
     const char* caption = "Percent Price Oscillator (PPO)";
     const Fallbacks fallbacks{.missingDefaults = StoredMembers::MissingBlock::kTakeFallbacks};
-    return {.settings = {Macd(), fallbacks, Rows("PPO")}, .plan = PlanPpo, .dialog = {1688, caption}, .pages = {{{1689, caption}}}, .controlRule = HistogramColors};
+    return {.settings = {Macd(), fallbacks, Rows("PPO")},
+            .plan = PlanPpo,
+            .dialog = {1688, caption},
+            .pages = {{{1689, caption}}},
+            .controlRule = HistogramColors};
 }
 const StudyKindMaker s_ppo(kPpoStudy, PpoKind);
 

@@ -47,13 +47,20 @@ StudyPlan PlanRoc(const S& s, const std::string& symbol) { return Plan(s, symbol
 StudyPlan PlanVelocity(const S& s, const std::string& symbol) { return Plan(s, symbol, {"Jurik VEL", "VEL", "VEL", "VEL"}, kDifference); }
 
 StudyKind MomentumKind() {
-    const Settings calculation = {{9, Radio(&S::ratio, {{1324, "Calculate as Difference"}, {1325, "Calculate as Ratio in Percent"}}), kKept}};
-    return {.settings = {S(), kZeroWhenMissing, Rows(calculation, "")}, .plan = PlanMomentum, .dialog = {1556, "Momentum"}, .pages = {{{1601, "Momentum"}}}};
+    const Settings calculation = {
+        {9, Radio(&S::ratio, {{1324, "Calculate as Difference"}, {1325, "Calculate as Ratio in Percent"}}), kKept}};
+    return {.settings = {S(), kZeroWhenMissing, Rows(calculation, "")},
+            .plan = PlanMomentum,
+            .dialog = {1556, "Momentum"},
+            .pages = {{{1601, "Momentum"}}}};
 }
 const StudyKindMaker s_momentum(kMomentumStudy, MomentumKind);
 
 StudyKind RocKind() {
-    return {.settings = {S(), kZeroInLayouts, Rows({}, "ROC")}, .plan = PlanRoc, .dialog = {1635, "ROC"}, .pages = {{{1609, "Rate of Change (ROC)"}}}};
+    return {.settings = {S(), kZeroInLayouts, Rows({}, "ROC")},
+            .plan = PlanRoc,
+            .dialog = {1635, "ROC"},
+            .pages = {{{1609, "Rate of Change (ROC)"}}}};
 }
 const StudyKindMaker s_roc(kRocStudy, RocKind);
 

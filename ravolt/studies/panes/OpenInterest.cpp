@@ -12,7 +12,10 @@ struct OpenInterest {
 StudyPlan Plan(const OpenInterest& s, const std::string&) {
     return {.title = "Open Interest",
             .curves = {StudyCurve("OpenInt", s.color).AsHistogram().Reported(s.report, "OI")},
-            .fitRange = [](ValueRange values) { return ValueRange{0, std::max(values.max, 1.0)}; },
+            .fitRange =
+                [](ValueRange values) {
+                    return ValueRange{0, std::max(values.max, 1.0)};
+                },
             .standsOnBottom = true};
 }
 

@@ -48,7 +48,8 @@ const StudyKindMaker s_rsi(kRsiStudy, RsiKind);
 
 StudyKind MoneyFlowKind() {
     const char* caption = "Money Flow Index (MFI)";
-    return {.settings = {Rsi(), kKeptWhenMissing, Rows("MFI")}, .plan = PlanMoneyFlow, .dialog = {1654, caption}, .pages = {{{1655, caption}}}};
+    return {
+        .settings = {Rsi(), kKeptWhenMissing, Rows("MFI")}, .plan = PlanMoneyFlow, .dialog = {1654, caption}, .pages = {{{1655, caption}}}};
 }
 const StudyKindMaker s_moneyFlow(kMoneyFlowStudy, MoneyFlowKind);
 

@@ -52,7 +52,9 @@ constexpr size_t kDCurve = 1;
 // Of prices
 
 std::string Lengths(const S& s) { return Format("%d(%d),%d", s.length, s.kSmoothing, s.dSmoothing); }
-std::string Request(const S& s, const std::string& symbol, int length) { return Format("STOC(%s,%d,%d,%d)", symbol, length, s.dSmoothing, s.kSmoothing); }
+std::string Request(const S& s, const std::string& symbol, int length) {
+    return Format("STOC(%s,%d,%d,%d)", symbol, length, s.dSmoothing, s.kSmoothing);
+}
 
 StudyPlan PlanStochastic(const S& s, const std::string& symbol) {
     StudyPlan plan = Plan(s, "Stochastic(" + Lengths(s) + ")", "StocK", "StocD");
@@ -76,12 +78,16 @@ StudyPlan PlanMultiple(const S& s, const std::string& symbol) {
 }
 
 StudyKind StochasticKind() {
-    return {.settings = {S(), kZeroWhenMissing, Rows(1)}, .plan = PlanStochastic, .dialog = {227, "Stochastic"}, .pages = {{{1605, "Stochastic"}}}};
+    return {.settings = {S(), kZeroWhenMissing, Rows(1)},
+            .plan = PlanStochastic,
+            .dialog = {227, "Stochastic"},
+            .pages = {{{1605, "Stochastic"}}}};
 }
 const StudyKindMaker s_stochastic(kStochasticStudy, StochasticKind);
 
 StudyKind MultipleKind() {
-    return {.settings = {S(), kZeroWhenMissing, Rows(1)}, .plan = PlanMultiple, .dialog = {227, "Stochastic"}, .defaultsOf = kStochasticStudy};
+    return {
+        .settings = {S(), kZeroWhenMissing, Rows(1)}, .plan = PlanMultiple, .dialog = {227, "Stochastic"}, .defaultsOf = kStochasticStudy};
 }
 const StudyKindMaker s_multiple(kMultiStochStudy, MultipleKind);
 
@@ -104,7 +110,10 @@ StudyPlan PlanTsv(const S& s, const std::string& symbol) {
 
 StudyKind StochRsiKind() {
     const Settings inner = {Group("RSI"), {3, Length(1122, 1049, &S::innerLength)}};
-    return {.settings = {kOfAnIndicator, kKeptWhenMissing, inner + Rows(kKept)}, .plan = PlanStochRsi, .dialog = {1631, "StochRSI"}, .pages = {{{1632, "StochRSI"}}}};
+    return {.settings = {kOfAnIndicator, kKeptWhenMissing, inner + Rows(kKept)},
+            .plan = PlanStochRsi,
+            .dialog = {1631, "StochRSI"},
+            .pages = {{{1632, "StochRSI"}}}};
 }
 const StudyKindMaker s_stochRsi(kStochRsiStudy, StochRsiKind);
 
@@ -112,9 +121,11 @@ StudyKind TsvKind() {
     const Settings inner = {
         Group("Volume Function"),
         Radio(&S::volumeFunction, {{1324, "On Balance Volume"}, {1325, "Accumulation Distribution"}}).Disabled(),
-        {3, Length(1122, 1049, &S::innerLength).Hidden()},
+        {3, Length(1122, 1049, &S::innerLength, "").Hidden()},
     };
-    return {.settings = {kOfAnIndicator, kKeptWhenMissing, inner + Rows(kKept)}, .plan = PlanTsv, .dialog = {1685, "Time-Segmented Volume (TSV) - Stoch of OBV"}};
+    return {.settings = {kOfAnIndicator, kKeptWhenMissing, inner + Rows(kKept)},
+            .plan = PlanTsv,
+            .dialog = {1685, "Time-Segmented Volume (TSV) - Stoch of OBV"}};
 }
 const StudyKindMaker s_tsv(kTsvStudy, TsvKind);
 

@@ -16,7 +16,9 @@ StudyPlan Plan(const Volatility& s, const std::string& symbol) {
             .requests = {Format("VOLAEVM(%s,%d)", symbol, s.length)},
             .levels = Levels({s.upper, s.lower}, s.levelColor, s.levelWidth),
             .curves = {StudyCurve("VOLAEVM", s.color, s.width).Reported(true, title)},
-            .fitRange = [](ValueRange values) { return ValueRange{values.min * 0.85, values.max * 1.1}; }};
+            .fitRange = [](ValueRange values) {
+                return ValueRange{values.min * 0.85, values.max * 1.1};
+            }};
 }
 
 StudyKind Kind() {

@@ -1,7 +1,7 @@
 // The volume of the chart's own bars. The scale may cut off the few tall ones that would flatten the rest.
 #include "ravolt/panes/DataPane.h"
-#include "ravolt/studies/StudyInstance.h"
 #include "ravolt/studies/SettingRows.h"
+#include "ravolt/studies/StudyInstance.h"
 
 namespace {
 using namespace study;
@@ -18,7 +18,10 @@ StudyPlan Plan(const Volume& s, const std::string&) {
         const TRecSetCurve& bars = *pane.GetCurve();
         pane.DrawVolumeHistogram(dc, set, field, bars.m_ixOpen, bars.m_ixClose, s.up, s.down, s.clippedUp, s.clippedDown, s.clipColoring);
     };
-    return {.title = "Volume", .curves = {StudyCurve("Volume", s.up).PaintedBy(paint).Reported(s.report, "Vol")}, .standsOnBottom = true, .reachesWholePane = s.clip};
+    return {.title = "Volume",
+            .curves = {StudyCurve("Volume", s.up).PaintedBy(paint).Reported(s.report, "Vol")},
+            .standsOnBottom = true,
+            .reachesWholePane = s.clip};
 }
 
 class VolumeBars : public StudyInstance {
@@ -45,7 +48,8 @@ public:
         for (const auto& study : m_pane.Studies().List()) {
             if (study->GetType() == kVolumeStudy) continue;
             ValueRange other = range;
-            study->GetValueRange(other.max, other.min, {.dRange = range.max - range.min, .dMax = range.max, .dMin = range.min, .pricetype = scale.pricetype});
+            study->GetValueRange(other.max, other.min,
+                                 {.dRange = range.max - range.min, .dMax = range.max, .dMin = range.min, .pricetype = scale.pricetype});
             range = range.With(other);
         }
         return range;
@@ -83,11 +87,18 @@ StudyKind Kind() {
         {{2, 3, 1}, Check(kClip, "Limit Y Axis to RMS(vol) *", &S::clip)},
         StudySetting({2, 3, 2}, factor(0.1)).OnPage(factor(1)),
         Group("Coloring of Clipped Bars", 2076),
-        {{2, 3, 5}, Radio(&S::clipColoring, {{2070, "Same Colors as Unclipped"}, {2069, "Auto-Generate Subtle Contrasting Colors"}, {2071, "Use Distinct Colors:"}}).If(kClip)},
+        {{2, 3, 5},
+         Radio(&S::clipColoring,
+               {{2070, "Same Colors as Unclipped"}, {2069, "Auto-Generate Subtle Contrasting Colors"}, {2071, "Use Distinct Colors:"}})
+             .If(kClip)},
         {{2, 3, 3}, Colour(2067, "Clipped Up:", &S::clippedUp).If(kClip)},
         {{2, 3, 4}, Colour(2068, "Clipped Down:", &S::clippedDown).If(kClip)},
     };
-    return {.settings = {S(), kKeptWhenMissing, rows}, .plan = Plan, .dialog = {1597, "Volume"}, .pages = {{{1610, "Volume"}}}, .instance = InstanceOf<VolumeBars>};
+    return {.settings = {S(), kKeptWhenMissing, rows},
+            .plan = Plan,
+            .dialog = {1597, "Volume"},
+            .pages = {{{1610, "Volume"}}},
+            .instance = InstanceOf<VolumeBars>};
 }
 const StudyKindMaker s_volume(kVolumeStudy, Kind);
 

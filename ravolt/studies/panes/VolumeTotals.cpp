@@ -20,18 +20,26 @@ Settings Rows(const char* reported, const Fallback& missingReport) {
 }
 
 StudyPlan Plan(const Total& s, const std::string& symbol, const char* keyword, const char* title) {
-    return {.title = title, .requests = {Format("%s(%s)", keyword, symbol)}, .curves = {StudyCurve(keyword, s.color, s.width).Reported(s.report, keyword)}};
+    return {.title = title,
+            .requests = {Format("%s(%s)", keyword, symbol)},
+            .curves = {StudyCurve(keyword, s.color, s.width).Reported(s.report, keyword)}};
 }
 StudyPlan PlanObv(const Total& s, const std::string& symbol) { return Plan(s, symbol, "OBV", "On Balance Volume"); }
 StudyPlan PlanAdi(const Total& s, const std::string& symbol) { return Plan(s, symbol, "ADI", "Accumulation Distribution"); }
 
 StudyKind ObvKind() {
-    return {.settings = {Total(), kZeroWhenMissing, Rows("OBV", kKept)}, .plan = PlanObv, .dialog = {1557, "On Balance Volume"}, .pages = {{{1608, "On Balance Volume (OBV)"}}}};
+    return {.settings = {Total(), kZeroWhenMissing, Rows("OBV", kKept)},
+            .plan = PlanObv,
+            .dialog = {1557, "On Balance Volume"},
+            .pages = {{{1608, "On Balance Volume (OBV)"}}}};
 }
 const StudyKindMaker s_obv(kObvStudy, ObvKind);
 
 StudyKind AdiKind() {
-    return {.settings = {Total(), kKeptWhenMissing, Rows("", 0)}, .plan = PlanAdi, .dialog = {1656, "Accumulation Distribution Index (ADI)"}, .pages = {{{1657, "Accum. Distrib. Index (ADI)"}}}};
+    return {.settings = {Total(), kKeptWhenMissing, Rows("", 0)},
+            .plan = PlanAdi,
+            .dialog = {1656, "Accumulation Distribution Index (ADI)"},
+            .pages = {{{1657, "Accum. Distrib. Index (ADI)"}}}};
 }
 const StudyKindMaker s_adi(kAccumulationStudy, AdiKind);
 

@@ -12,15 +12,9 @@ namespace {
 
 constexpr UINT kOffset = 1035, kThickness = 1036, kColor = 1101;
 
-std::vector<uint32_t> WholePaint(StudyChart& chart) { // beside the chart's own picture
-    CBitmap picture;
-    picture.CreateCompatibleBitmap(chart.All().Width(), chart.All().Height());
-    CDC dc;
-    dc.CreateCompatibleDC();
-    const CSelect select(dc, picture);
-    chart.Paint(dc);
-    return picture.Image()->pixels;
-}
+struct PaneInside : CDataPane {
+    static bool HasChanges(const CDataPane& pane) { return pane.*&PaneInside::m_nDirtyFirst != kNoRecord; }
+};
 
 struct Curves : testing::Test {
     Curves() { UseFactoryDefaults(); }
@@ -45,7 +39,9 @@ struct Curves : testing::Test {
         for (int i = 0; i < length; ++i) sum += Bar(last - i, "Close");
         return sum / length;
     }
-    CPoint PointAt(int32_t record, double price) { return {chart.m_pHScale->XFromIndex(record), chart.Price().GetVScale()->YFromValue(price)}; }
+    CPoint PointAt(int32_t record, double price) {
+        return {chart.m_pHScale->XFromIndex(record), chart.Price().GetVScale()->YFromValue(price)};
+    }
 };
 
 } // namespace
@@ -91,7 +87,8 @@ TEST_F(Curves, RequestsTitlesAndCursorLines) {
     for (const auto& [type, request, title, cursor, markers] : cases) {
         SCOPED_TRACE(title);
         for (const StudySetting& setting : FindStudyKind(type)->settings.Rows())
-            if (const auto& row = setting.member.row; row && row->kind == DlgRow::kCheck && (row->text.starts_with("Report") || row->text.size() == 3))
+            if (const auto& row = setting.member.row;
+                row && row->kind == DlgRow::kCheck && (row->text.starts_with("Report") || row->text.size() == 3))
                 SetDefault(type, row->id, int64_t(1));
         const CStudy& study = chart.Add(type, nullptr, 10);
         EXPECT_EQ(chart.requests.back(), Format(request, "NYSE:XYZ") + ",1");
@@ -115,7 +112,8 @@ TEST_F(Curves, FollowTheChartEvenWhenAddedAfterItsLastTrade) {
     chart.NewBar();
     chart.Trade(0.25);
     const double basis = Average(6, 20);
-    EXPECT_THAT(Markers(*chart.Price().Studies().FindStudy(kEnvelopeStudy)), ElementsAre(near(basis * 1.1), near(basis * 0.9), near(basis)));
+    EXPECT_THAT(Markers(*chart.Price().Studies().FindStudy(kEnvelopeStudy)),
+                ElementsAre(near(basis * 1.1), near(basis * 0.9), near(basis)));
     chart.ScrollAndRefresh(-300);
     EXPECT_THAT(Markers(average), ElementsAre(near(Average(-294, 20))));
 }
@@ -147,17 +145,15 @@ TEST_F(Curves, PaintedPieceByPieceLookAsInAWholePaint) {
             chart.NewBar();
         else
             chart.Trade(step % 2 ? 0.15 : -0.2);
-        const auto differences = [&] { // panes look at their changes three times a second at most
+        ASSERT_TRUE(PumpFor(20000, [&] { // panes look at their changes three times a second at most
             for (auto& pane : chart.m_arrPanes) pane->CheckRescale();
             chart.PaintInvalid();
-            const std::vector<uint32_t> pieces = chart.Pixels(), whole = WholePaint(chart);
-            const auto width = size_t(chart.All().Width());
-            std::string places;
-            for (size_t i = 0; i < whole.size() && places.size() < 200; ++i)
-                if (pieces[i] != whole[i]) places += Format(" %d,%d", int(i % width), int(i / width));
-            return places;
-        };
-        ASSERT_TRUE(PumpFor(5000, [&] { return differences().empty(); })) << step << ':' << differences();
+            return std::ranges::none_of(chart.m_arrPanes, [](const auto& pane) { return PaneInside::HasChanges(*pane); });
+        }));
+        const std::vector<uint32_t> pieces = chart.Pixels();
+        chart.PaintAll();
+        const auto differs = int(std::ranges::mismatch(pieces, chart.Pixels()).in1 - pieces.begin()), width = chart.All().Width();
+        ASSERT_EQ(differs, int(pieces.size())) << "step " << step << " at " << differs % width << ',' << differs / width;
     }
 }
 

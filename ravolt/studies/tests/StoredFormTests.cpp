@@ -109,7 +109,9 @@ TEST_F(StoredForm, FactoryValuesLieInTheirOrder) {
 TEST_F(StoredForm, DefaultsHoldAfterARestartWhereAFileKeepsThem) {
     constexpr UINT kLength = 1108;
     for (const int type : {kRsiStudy, kJmaStudy, kVolatilityStudy}) SetDefault(type, kLength, int64_t(33));
-    const auto length = [](int type) { return std::get<int64_t>(FieldOfControl(type, kLength).Get(UserDefaults(*FindStudyKind(type)).Record())); };
+    const auto length = [](int type) {
+        return std::get<int64_t>(FieldOfControl(type, kLength).Get(UserDefaults(*FindStudyKind(type)).Record()));
+    };
     SaveStudyDefaults();
     LoadStudyDefaults();
     EXPECT_THAT((std::array{length(kRsiStudy), length(kJmaStudy), length(kVolatilityStudy)}), testing::ElementsAre(33, 33, 14));
