@@ -56,11 +56,10 @@ int CND::AnswerSymbolRequest(std::string_view request, std::span<uint8_t> buffer
     }
     if (kind == kMessageName) return WriteMessage(symbol, target, buffer);
 
-    OutputOptions options{.extended = (requestFlags & kAskExtended) != 0};
+    OutputOptions options{.regional = GetRegionalSuffix(symbol), .extended = (requestFlags & kAskExtended) != 0};
     const CDBBase* record = FindQuote(symbol);
     if (!record) {
         record = FindRecord(symbol, kind);
-        options.regional = GetRegionalSuffix(symbol);
         if (kind == kStockOption) options.strike = GetStrikeCode(symbol);
     }
     if (record && mayGet && !mayGet(*record)) return WriteMessage(kNotAuthorized, symbol, buffer);

@@ -33,8 +33,8 @@ bool DatabaseWriter::Write(const CDBBase& record) {
     uint32_t groups = 0;
     RecordGroup group;
     for (FlatBlockReader reader(block); reader.Next(group); ++groups) {
-        // Among others a group must be able to tell its length, or all behind it would be lost.
-        if (kGroupHeadSize + kMostNameSize + group.records.size() <= UINT16_MAX) continue;
+        // The reader takes a longer record for damage, and all behind it would be lost.
+        if (group.records.size() <= CND::kLongestRecord) continue;
         WriteLog("DISK: The record of " + record.GetSymbol() + " is too long to be saved");
         return true;
     }

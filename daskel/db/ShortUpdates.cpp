@@ -15,8 +15,8 @@
 namespace {
 
 constexpr char kWithAdjustment = 'w';
-constexpr uint8_t kCodeBits = 0x3F;                                    // of the third byte
-constexpr uint8_t kMinuteBits = 0x1F, kOpen = 0x40, kSmallCode = 0x80; // of the closing byte
+constexpr uint8_t kCodeBits = 0x3F, kIsRealTime = 0x40, kIsQuote = 0x80; // of the third byte
+constexpr uint8_t kMinuteBits = 0x1F, kOpen = 0x40, kSmallCode = 0x80;   // of the closing byte
 
 // In the order in which they follow the head.
 constexpr struct Part {
@@ -41,6 +41,12 @@ void AddPart(CLastRecType& record, const Part& part, ByteReader& in, uint8_t bas
     record.AddLongField(part.size, trade ? in.I32() : in.U16());
     record.AddIntField(part.time, kFieldTime, time);
     if (const int32_t volume = trade ? in.I32() : 0; volume > 0) record.AddLongField(fields::Volume, volume);
+}
+
+// Only futures tell their status; that of the others follows from their parts.
+uint8_t FirstStatus(SymbolKind kind, std::span<const uint8_t> unit, uint8_t adjustment) {
+    if (kind != kFuture) return kRealTimeBit | kOpenBit | (unit[3] & kParts[0].present ? 0 : kQuoteBit);
+    return (unit[2] & kIsQuote ? kQuoteBit : 0) | (unit[2] & kIsRealTime ? kRealTimeBit : 0) | (adjustment & kOpen ? kOpenBit : 0);
 }
 
 // Empty when both codes are good.
@@ -80,10 +86,9 @@ bool CND::LoadShortRecord(std::span<const uint8_t> unit) {
 
     const auto baseCode = uint8_t((kind == kFuture && !(adjustment & kSmallCode) ? 'A' : 'a') + (unit[2] & kCodeBits));
     std::string status(StatusBytes().size(), kStatusMark);
-    status[0] |= kRealTimeBit | (present & kParts[0].present ? 0 : kQuoteBit);
-    if (kind != kFuture || (adjustment & kOpen)) status[0] |= kOpenBit;
+    status[0] |= char(FirstStatus(kind, unit, adjustment));
     for (const Part& part : kParts)
-        if (present & part.present) status.back() |= char(part.brings);
+        if ((status[0] & kRealTimeBit) && (present & part.present)) status.back() |= char(part.brings);
 
     CLastRecType record;
     record.AddByteField(fields::Letter, uint8_t(FindKind(kind)->letter));

@@ -140,3 +140,15 @@ void WriteBinaryValue(std::span<uint8_t> bytes, const BinaryRow& row, double val
     PutNumber(bytes, row, value, baseCode);
     Put64le(bytes.data(), Get64le(bytes.data()) | row.flag);
 }
+
+void WriteBinaryText(std::span<uint8_t> bytes, const BinaryRow& row, std::string_view text) {
+    ClearBinaryValue(bytes, row);
+    if (text.empty()) return;
+    std::ranges::copy(text.substr(0, WidthOf(row.wire)), &bytes[row.at]);
+    Put64le(bytes.data(), Get64le(bytes.data()) | row.flag);
+}
+
+void ClearBinaryValue(std::span<uint8_t> bytes, const BinaryRow& row) {
+    std::fill_n(&bytes[row.at], WidthOf(row.wire), 0);
+    Put64le(bytes.data(), Get64le(bytes.data()) & ~row.flag);
+}

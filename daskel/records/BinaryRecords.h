@@ -41,3 +41,5 @@ struct BinaryOutput {
 std::span<uint8_t> WriteBinaryRecord(const CQuoteRecord& record, std::span<uint8_t> buffer, const BinaryFormat& format,
                                      const BinaryOutput& output);
 void WriteBinaryValue(std::span<uint8_t> bytes, const BinaryRow& row, double value, char baseCode); // and its flag
+void WriteBinaryText(std::span<uint8_t> bytes, const BinaryRow& row, std::string_view text);        // an empty one takes the flag away
+void ClearBinaryValue(std::span<uint8_t> bytes, const BinaryRow& row);

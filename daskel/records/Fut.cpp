@@ -188,9 +188,8 @@ void CFut::BeforeMerge(const CQuoteRecord& update) {
     const auto& incoming = static_cast<const CFut&>(update);
     const StatusBytes& status = incoming.statusBytes;
     if (incoming.GetForwardSymbol().empty()) m_hasOwnUpdates = true;
-    m_tickDirection = statusBytes[0] & kTickDirectionBits;
-    if (const MaybeNumber old = Number(Last), fresh = incoming.Number(Last); IsTrade(status[0]) && old && fresh && old != fresh)
-        m_tickDirection = fresh > old ? 0 : kDownTickBit;
+    const bool trade = IsTrade(status[0]) && incoming.Has(Last);
+    if (trade) NoteDirection(statusBytes[0], Last, incoming);
 
     ApplyWithdrawals(incoming);
     if (status[4] & kWithdrawsAll)
@@ -198,7 +197,8 @@ void CFut::BeforeMerge(const CQuoteRecord& update) {
                   Carried(114), Carried(115), Carried(116), Carried(155)});
     for (const auto& [bit, id] : kWithdrawals)
         if (incoming.Conditions() & bit) Withdraw({id});
-    if (Conditions() & kWithdrawalBits) ChangeNumber(fields::Conditions, int32_t(Conditions() & ~kWithdrawalBits));
+    const uint32_t outdated = kWithdrawalBits | (trade ? kOutsideSessionBit : 0);
+    if (Conditions() & outdated) ChangeNumber(fields::Conditions, int32_t(Conditions() & ~outdated));
     if (incoming.Has(Open) && !incoming.Has(OpenRange2)) Withdraw({OpenRange2});
 
     if ((status[5] & kBringsLast) && incoming.Has(Last)) PushRecent(Last, RecentLast1);
@@ -213,9 +213,8 @@ void CFut::MergeStatusBytes(const CQuoteRecord& incoming) {
     statusBytes = incoming.statusBytes;
     if (incoming.issue.source != kFromShortRecord) return;
     // Short records have no room for these bits.
-    constexpr StatusBytes kLasting = {0, 0x38, 0, 0x01, 0x06, 0};
+    constexpr StatusBytes kLasting = {kTickDirectionBits, 0x38, 0, 0x01, 0x06, 0};
     for (size_t at = 0; at < old.size(); ++at) statusBytes[at] |= old[at] & kLasting[at];
-    statusBytes[0] = uint8_t((statusBytes[0] & ~kTickDirectionBits) | m_tickDirection);
 }
 
 void CFut::AfterMerge(const CQuoteRecord& incoming) {

@@ -31,7 +31,6 @@ private:
     void PushRecent(fields::Id price, fields::Id newest);
 
     mutable DerivedNames m_aliasNames;
-    uint8_t m_tickDirection = 0;
     bool m_hasOwnUpdates = false; // without an alias; those with one then repeat them
 };
 

@@ -14,7 +14,7 @@ using namespace issue_layout;
 namespace {
 
 constexpr uint8_t Quiet = FieldRow::Quiet, Extras = FieldRow::Quiet | FieldRow::Extras;
-constexpr std::string_view kTestSymbol = "$TST";
+constexpr std::string_view kTestSymbol = "$TST", kSpecialExchange = "SPC";
 constexpr char kAltBaseCode = 'n';
 
 // clang-format off
@@ -42,9 +42,10 @@ const ShortGroups kShortGroups = {
     .texts = {{Home, Present}, {Name}}};
 
 using enum BinaryRow::Wire;
+constexpr BinaryRow kHomeRow = At(Home, kExchange, FourCharacters), kSourceRow = At(SourceId, kSourceId, Word);
 const BinaryFormat kWholeFormat{{
     At(Last, kLast, Units), At(High, kHigh, Units), At(Low, kLow, Units), At(Open, kOpen, Units), At(Previous, kPrevious, Units),
-    At(Change, kChange, Units), At(Volume, kVolume, Count), At(Home, kExchange, FourCharacters), At(SourceId, kSourceId, Word),
+    At(Change, kChange, Units), At(Volume, kVolume, Count), kHomeRow, kSourceRow,
     {ExchangeTime, kExchangeTime, DateParts, kExchangeTimeFlags}, {RelativePriceEarnings, 152, Thousandths, SecondWord(0x80)},
     {EarningsGrowth, 182, Thousandths, SecondWord(2)}, {Soes, 186, Thousandths, SecondWord(1)},
 }, kBaseCode.offset, kLetter.offset, kStatus.offset, kSubcategory.offset};
@@ -62,13 +63,23 @@ constexpr std::pair<Id, Id> kAltValues[] = {{Last, Pei}, {High, PeiHigh}, {Low, 
 
 MaybeNumber Cut(MaybeNumber number) { return number ? MaybeNumber(std::trunc(*number)) : std::nullopt; }
 
+// Only the clients of a multicast feed are told the source. Those of the third server know some sources by their exchange text.
+void WriteSource(std::span<uint8_t> record, double source) {
+    constexpr int kThirdServer = 3;
+    constexpr std::pair<int, std::string_view> kExchangeOfSource[] = {{56, kSpecialExchange}, {456, kSpecialExchange}, {19, ""}};
+    if (source <= 0 || !Options().IsInternetMulticastInput()) return ClearBinaryValue(record, kSourceRow);
+    for (const auto& [id, exchange] : kExchangeOfSource)
+        if (Options().server == kThirdServer && source == id) WriteBinaryText(record, kHomeRow, exchange);
+}
+
 } // namespace
 
 CIndice::CIndice() : CQuoteRecord(kTable, kIndex) {}
 
 bool CIndice::LoadBinary(std::span<const uint8_t> record, BinaryLayout layout) {
     ReadBinaryRecord(*this, record, kWholeFormat, layout);
-    if (exchangeCode == ' ' && Text(Home) == "SPC" && Options().IsInternetInput()) exchangeCode = Options().multicast ? 'Y' : 'M';
+    if (exchangeCode == ' ' && Text(Home) == kSpecialExchange && Options().IsInternetInput())
+        exchangeCode = Options().multicast ? 'Y' : 'M';
     for (const auto& [usual, alt] : kAltValues) {
         if (!IsAltType() || !Has(usual)) continue;
         SetNumber(alt, *Number(usual));
@@ -135,6 +146,7 @@ int CIndice::MakeBinaryBlock(uint32_t outputFlags, std::span<uint8_t> buffer, co
     const BinaryFormat& format = real ? kRealFormat : kWholeFormat;
     const auto record = WriteBinaryRecord(*this, buffer, format, output);
     if (record.empty()) return 0;
+    if (!real) WriteSource(record, Number(SourceId).value_or(0));
     for (size_t row = 0; IsAltType() && row < std::size(kAltValues); ++row)
         if (const MaybeNumber value = Number(kAltValues[row].second)) WriteBinaryValue(record, format.rows[row], *value, kAltBaseCode);
     return BlockLength(buffer);

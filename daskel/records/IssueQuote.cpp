@@ -10,15 +10,32 @@ using namespace fields;
 
 namespace {
 
-constexpr uint32_t kOutsideSessionBit = 0x80000000;
 constexpr int kCommaNumber = 10;
 constexpr BinaryRow kOuterPriceRow = At(OuterPrice, issue_layout::kOtherPrice, BinaryRow::Units); // in the place of the mid price
+constexpr BinaryRow kTradeSizeRow = At(LastSize, issue_layout::kLastSize, BinaryRow::Count);
+constexpr BinaryRow kTradeTimeRow = At(LastTime, issue_layout::kLastTime, BinaryRow::Count);
+constexpr BinaryRow kTradeVenueRow = At(LastVenue, issue_layout::kLastExchange, BinaryRow::FourCharacters);
+
+// The record has room for one trade's size, place and time, and readers count them as those of the newest.
+void WriteOuterTrade(std::span<uint8_t> record, const PriceField& trade, char baseCode) {
+    WriteBinaryValue(record, kOuterPriceRow, trade.value, baseCode);
+    if (!trade.time) return; // it came in a record with a last price, whose parts are its own
+    WriteBinaryValue(record, kTradeTimeRow, trade.time, baseCode);
+    WriteBinaryText(record, kTradeVenueRow, trade.exchange.View());
+    ClearBinaryValue(record, kTradeSizeRow);
+    if (trade.flags & PriceField::HasSize) WriteBinaryValue(record, kTradeSizeRow, trade.size, baseCode);
+}
 
 } // namespace
 
 uint32_t CIssueQuote::Conditions() const { return uint32_t(ToInt32(Number(fields::Conditions).value_or(0))); }
 
 bool CIssueQuote::IsOutsideSession() const { return Conditions() & kOutsideSessionBit; }
+
+void CIssueQuote::NoteDirection(uint8_t& status, Id price, const CQuoteRecord& incoming) const {
+    const MaybeNumber old = Number(price), fresh = incoming.Number(price);
+    if (old && fresh && old != fresh) status = uint8_t((status & ~kTickDirectionBits) | (fresh < old ? kDownTickBit : 0));
+}
 
 MaybeNumber CIssueQuote::Scaled(Id id, double factor) const {
     const MaybeNumber number = Number(id);
@@ -40,7 +57,7 @@ int CIssueQuote::MakeBinaryBlock(uint32_t outputFlags, std::span<uint8_t> buffer
     const auto record = WriteBinaryRecord(*this, buffer, IssueFormat(),
                                           {type, BinaryLayout::LongIssue, outputFlags, LetterFor(options), options.offsetMinutes});
     if (record.empty()) return 0;
-    if (IsOutsideSession() && Has(OuterPrice)) WriteBinaryValue(record, kOuterPriceRow, *Number(OuterPrice), baseCode);
+    if (IsOutsideSession() && Has(OuterPrice)) WriteOuterTrade(record, *Price(OuterPrice), baseCode);
     return BlockLength(buffer);
 }
 

@@ -9,10 +9,13 @@ public:
     bool IsOutsideSession() const; // the newest trade
 
 protected:
+    static constexpr uint32_t kOutsideSessionBit = 0x80000000; // of the conditions
+
     using CQuoteRecord::CQuoteRecord;
 
     void WriteCommaForm(VeskText& out, const OutputOptions& options) const override;
     int MakeBinaryBlock(uint32_t outputFlags, std::span<uint8_t> buffer, const OutputOptions& options) const override;
     uint32_t Conditions() const;
+    void NoteDirection(uint8_t& status, fields::Id price, const CQuoteRecord& incoming) const; // of the move that the update brings
     MaybeNumber Scaled(fields::Id id, double factor) const;
 };

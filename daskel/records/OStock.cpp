@@ -57,6 +57,14 @@ void COStock::Reset() {
     m_regionals.clear();
 }
 
+// Regional quotes are saved inside their composite, but may be wanted without it.
+int COStock::Update(UpdateMode mode) {
+    const int result = CIssueQuote::Update(mode);
+    if (issue.source == kFromFile && mode == UpdateMode::Store)
+        for (const auto& quote : m_regionals) quote->Update(mode);
+    return result;
+}
+
 void COStock::NewDay() {
     CIssueQuote::NewDay();
     for (const auto& quote : m_regionals) quote->NewDay();
@@ -106,6 +114,7 @@ void COStock::Loaded() {
         ForgetReceived();
     }
     for (const auto& quote : m_regionals) quote->SetSymbol(GetSymbol() + '=' + GetRegionalSuffix(quote->GetSymbol()));
+    if (!m_regionals.empty() && !HasPrices()) statusBytes = {}; // it only carries them, and is no quote itself
     if (issue.source == kFromNewsServer) flags |= kCountFromNewsServer;
 }
 
@@ -149,6 +158,8 @@ bool COStock::IsCountedSale() const {
 
 void COStock::BeforeMerge(const CQuoteRecord& update) {
     const auto& incoming = static_cast<const COStock&>(update);
+    if (incoming.IsCountedSale()) NoteDirection(statusBytes[0], Last, incoming);
+    if (incoming.statusBytes[0] & kRealTimeBit) NoteDirection(statusBytes[3], Bid, incoming);
     ApplyWithdrawals(incoming);
     if (BeginsDay(incoming)) {
         Withdraw({Volume, LastSize, BidSize, AskSize, High, Low, Open});
@@ -160,9 +171,12 @@ void COStock::BeforeMerge(const CQuoteRecord& update) {
 }
 
 void COStock::MergeStatusBytes(const CQuoteRecord& incoming) {
-    const uint8_t hasOptions = statusBytes[1] & kHasOptionsBit;
+    const StatusBytes old = statusBytes;
     statusBytes = incoming.statusBytes;
-    statusBytes[1] |= hasOptions;
+    statusBytes[1] |= old[1] & kHasOptionsBit;
+    // The moves of the last price and of the bid are those that were seen here, unless the server tells them.
+    for (const size_t at : {0, 3})
+        if (!(statusBytes[at] & kTickDirectionBits)) statusBytes[at] |= old[at] & kTickDirectionBits;
 }
 
 void COStock::AfterMerge(const CQuoteRecord& update) {

@@ -11,6 +11,7 @@ public:
 
     std::unique_ptr<CDBBase> Clone() const override { return std::make_unique<COStock>(*this); }
     void Reset() override;
+    int Update(UpdateMode mode) override;
     void NewDay() override;
     int MakeVesk(uint32_t outputFlags, std::span<uint8_t> buffer, const OutputOptions& options = {}) const override;
 

@@ -42,6 +42,17 @@ constexpr QuoteLayout kSeries{{{
     series_quote::kPresence, series_quote::kExchangeLetter, series_quote::kExchange, series_quote::kBaseCode};
 // clang-format on
 
+constexpr struct {
+    Id id;
+    size_t at, width;
+} kItemTexts[] = {{Underlying, strike_item::kUnderlying, strike_item::kSymbolWidth},
+                  {Carried(121), strike_item::kCode, strike_item::kCodeWidth},
+                  {Carried(124), strike_item::kExtra, strike_item::kExtraWidth},
+                  {ExpiryText, strike_item::kExpiry, strike_item::kExpiryWidth}};
+
+// The third character of a long option code.
+std::string_view ClassOf(std::string_view code) { return code.size() == 6 || code.size() == 7 ? code.substr(2, 1) : ""; }
+
 constexpr size_t InItem(size_t place) { return strike_entry::kItem + place; }
 
 void PutText(uint8_t* at, std::string_view text, size_t most) { std::ranges::copy(text.substr(0, most), at); }
@@ -140,9 +151,9 @@ void WriteStrikeEntry(ByteWriter& out, const CQuoteRecord& series, uint32_t outp
     Put32le(bytes + strike_entry::kInterest, uint32_t(ToCoord(series.Number(Interest).value_or(0))));
     bytes[strike_entry::kBaseCode] = uint8_t(series.baseCode);
     PutText(bytes + InItem(strike_item::kSymbol), series.GetSymbol(), strike_item::kSymbolWidth - 1);
-    PutText(bytes + InItem(strike_item::kUnderlying), series.Text(Underlying), strike_item::kSymbolWidth - 1);
+    for (const auto& row : kItemTexts) PutText(bytes + InItem(row.at), series.Text(row.id), row.width - 1);
     PutText(bytes + InItem(strike_item::kSide), series.Text(Side), 1);
-    PutText(bytes + InItem(strike_item::kExpiry), series.Text(ExpiryText), strike_item::kExpiryWidth - 1);
+    PutText(bytes + InItem(strike_item::kClass), ClassOf(series.Text(OptionCode)), strike_item::kClassWidth - 1);
     PutDoubleLe(bytes + InItem(strike_item::kStrike), series.Number(Strike).value_or(0));
     WriteQuote(bytes + strike_entry::kQuote, kSeries, series, outputFlags);
     out.Write(bytes, sizeof bytes);
@@ -153,9 +164,8 @@ CLastRecType StrikeDescription(std::span<const uint8_t> entry) {
     terms.AddStringField(Key, GetText(entry, InItem(strike_item::kSymbol), strike_item::kSymbolWidth));
     terms.AddByteField(Unit, entry[strike_entry::kBaseCode]);
     terms.AddLongField(Interest, int32_t(Get32le(&entry[strike_entry::kInterest])));
-    terms.AddStringField(Underlying, GetText(entry, InItem(strike_item::kUnderlying), strike_item::kSymbolWidth));
+    for (const auto& row : kItemTexts) terms.AddStringField(row.id, GetText(entry, InItem(row.at), row.width));
     if (entry[InItem(strike_item::kSide)]) terms.AddByteField(Side, entry[InItem(strike_item::kSide)]);
-    terms.AddStringField(ExpiryText, GetText(entry, InItem(strike_item::kExpiry), strike_item::kExpiryWidth));
     if (const double price = GetDoubleLe(&entry[InItem(strike_item::kStrike)]); price > 0) terms.AddDoubleField(Strike, price);
     return terms;
 }

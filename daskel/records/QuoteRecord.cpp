@@ -205,14 +205,27 @@ void CQuoteRecord::LoadTyped(std::span<const uint8_t> fieldArea) {
 }
 
 void CQuoteRecord::FinishLoading() {
-    // Size and place of a trade outside the session are not those of the last price.
-    if (Has(fields::OuterPrice) && !Has(fields::Last)) Withdraw({fields::Last});
+    if (Has(fields::OuterPrice) && !Has(fields::Last)) MoveTradeOutsideSession();
     if (issue.source & kFromFile) {
         statusBytes[0] &= uint8_t(~kRealTimeBit);
         statusBytes[5] &= uint8_t(~kBringsAny);
+        if (HasStatus() && m_table->Find(fields::Bid) >= 0) statusBytes[3] |= kTickDirectionBits; // the bid's last move is not known
         issue.ClearTicks();
     }
     Loaded();
+}
+
+// Size, place and time of such a trade come in the fields of the last price, but must not reach it.
+void CQuoteRecord::MoveTradeOutsideSession() {
+    PriceField trade{.value = *Number(fields::OuterPrice)};
+    if (const MaybeNumber size = Number(fields::LastSize)) {
+        trade.size = *size;
+        trade.flags |= PriceField::HasSize;
+    }
+    trade.exchange = Text(fields::LastVenue);
+    trade.time = uint32_t(Number(fields::LastTime).value_or(double(issue.tradeTimeSet ? issue.tradeTime : issue.updateTime)));
+    SetPriceAt(m_table->Find(fields::OuterPrice), trade);
+    Withdraw({fields::Last});
 }
 
 void CQuoteRecord::LoadField(int row, const TypedField& field) {

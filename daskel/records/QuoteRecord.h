@@ -110,6 +110,7 @@ protected:
     const FieldTable& Table() const { return *m_table; }
 
 private:
+    void MoveTradeOutsideSession();
     void LoadField(int row, const TypedField& field);
     bool LoadCommonField(Cell cell, const TypedField& field);
     void SetPriceAt(int row, const PriceField& price);

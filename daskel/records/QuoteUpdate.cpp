@@ -166,7 +166,7 @@ Bytes CQuoteRecord::BuildForm(OutputForms::Form form, const CQuoteRecord& update
         length = MakeVesk(binary | kOutTyped, buffer, options);
     } else if (form == OutputForms::Extras && HasShortForm() && Options().cid && !Options().noCid) {
         // The server's image is marked as a quote that brings nothing. The short form would make a real quote of it.
-        const bool image = m_first && !IsTrade(statusBytes[0]) && !(statusBytes[5] & kBringsAny);
+        const bool image = (m_first || update.Has(m_table->last)) && !IsTrade(statusBytes[0]) && !(statusBytes[5] & kBringsAny);
         length = MakeVesk(binary | kOutShort | (whole ? kOutTyped : 0u) | (image ? kOutImage : 0u), buffer, options);
     }
     return buffer.first(size_t(std::max(length, 0)));

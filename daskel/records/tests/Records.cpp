@@ -1,7 +1,11 @@
+#include "daskel/db/DatabaseFile.h"
 #include "daskel/db/Symbols.h"
+#include "daskel/db/Texts.h"
 #include "daskel/db/TypedText.h"
 #include "daskel/records/ESOpt.h"
 #include "daskel/tests/DeliveryRig.h"
+#include "formats/records/QuoteBlocks.h"
+#include "platform/core/include/Bytes.h"
 
 #include <gtest/gtest.h>
 
@@ -32,6 +36,10 @@ protected:
         const auto bytes = Form(record, flags);
         return {bytes.begin(), bytes.end()};
     }
+    static std::vector<uint8_t> Binary(const CDBBase& record, uint32_t flags = 0) {
+        return RecordsOfBlock(Form(record, kOutBinary | flags)).at(0).bytes;
+    }
+    static std::string TextAt(std::span<const uint8_t> bytes, size_t at, size_t width) { return ByteReader(bytes.subspan(at)).Text(width); }
     static FeedRecord Trade(char letter, const char* symbol, int32_t cents, const char* status = FeedRecord::kTrade) {
         return FeedRecord(letter, symbol, status, kTime).Price(Last, cents).Whole(LastSize, 100);
     }
@@ -252,21 +260,221 @@ TEST_F(Records, ASavedRecordNeverOverwritesALiveOne) {
     EXPECT_FALSE(Quote("IBM").statusBytes[0] & kRealTimeBit);
 }
 
+TEST_F(Records, ABinaryRecordTellsATradeOutsideTheSessionWithItsOwnSize) {
+    for (const auto& [letter, symbol] : {std::pair('B', "IBM"), {'H', "GC Z8"}}) {
+        SCOPED_TRACE(symbol);
+        Want({symbol});
+        Trade(letter, symbol, 1000).Text(LastVenue, "NYSE").Whole(LastTime, kTime).Load();
+        FeedRecord late(letter, symbol, FeedRecord::kTrade, kTime + 60);
+        late.Price(OuterPrice, 1010).Whole(Conditions, INT32_MIN).Whole(LastSize, 7).Text(LastVenue, "PSE").Load();
+        const auto record = Binary(Quote(symbol));
+        EXPECT_EQ(Get32le(&record[8]), 1000u);
+        EXPECT_EQ(Get32le(&record[44]), 1010u);
+        EXPECT_EQ(Get32le(&record[48]), 7u);
+        EXPECT_EQ(TextAt(record, 76, 4), "PSE");
+        EXPECT_EQ(Get32le(&record[106]), kTime + 60);
+
+        Trade(letter, symbol, 1020).Load();
+        EXPECT_EQ(Get32le(&Binary(Quote(symbol))[48]), 100u);
+        EXPECT_EQ(Get32le(&Binary(Quote(symbol))[198]), 0u);
+    }
+}
+
+TEST_F(Records, AStockRemembersHowItsLastAndItsBidMoved) {
+    Want({"IBM"});
+    const auto statusAfter = [&](const FeedRecord& update) {
+        update.Load();
+        const StatusBytes status = Quote("IBM").StatusText(kOutImage);
+        return std::string(status.begin(), status.end());
+    };
+    const auto bid = [](int32_t cents) { return FeedRecord('B', "IBM", "C@@@@P").Price(Bid, cents); };
+    Image('B', "IBM").Price(Bid, 1000).Load();
+    EXPECT_EQ(statusAfter(Trade('B', "IBM", 1040)), "P@@@@@");
+    EXPECT_EQ(statusAfter(bid(999)), "Q@@P@@");
+    EXPECT_EQ(statusAfter(Trade('B', "IBM", 1040)), "P@@P@@");
+    EXPECT_EQ(statusAfter(Trade('B', "IBM", 1041)), "@@@P@@");
+    EXPECT_EQ(statusAfter(bid(1000)), "A@@@@@");
+}
+
+TEST_F(Records, ARepeatedImageOfASpreadIsNoQuote) {
+    const char* spread = "ES Z6:H7";
+    RecordClient client(server.Port());
+    ASSERT_EQ(client.LogOn({.program = "Test", .capability = 20}), kAccepted);
+    client.Ask("101,59,VESKCOMMAND_DEFAULT,60,111126", kAskOnce);
+    client.Ask(spread);
+    Drain(client);
+    for (int round = 0; round < 2; ++round) {
+        Image('Y', spread).Price(Bid, -25).Load();
+        CLastRecType typed;
+        ASSERT_TRUE(CShortCid(CShortCid::Side::Host).Expand(Drain(client).at(0).bytes, typed));
+        EXPECT_EQ(FindTypedField(typed.FieldArea(), Status)->Text(), "A@@@@@") << round;
+    }
+}
+
+TEST_F(Records, AllRegionalQuotesComeInOneAnswer) {
+    Want({"IBM", "IBM=Q"});
+    for (const char* symbol : {"IBM", "IBM=Q"}) Trade('B', symbol, 1000).Load();
+    for (const auto& [request, withParts] : {std::pair("IBM=*", true), {"IBM", false}, {"IBM=Q", false}}) {
+        std::vector<uint8_t> answer(CND::kLongestRecord);
+        answer.resize(size_t(db.AnswerSymbolRequest(request, answer, kAskTypedStocks | kAskParts)));
+        EXPECT_EQ(RecordsOfBlock(answer).at(0).Has(Regionals), withParts) << request;
+    }
+}
+
+TEST_F(Records, AFileComesBackWithoutEmptyQuotesAndDespiteAHugeRecord) {
+    Want({"AAA", "IBM=Q", "XYZ", "XYZ=Q"});
+    for (const Id id : {Home, Cusip, Name}) Trade('B', "AAA", 1000).Text(id, std::string(20000, 'x')).Load();
+    for (const char* symbol : {"IBM=Q", "XYZ=Q"}) Trade('B', symbol, 1001).Load();
+    const std::string path = options.startPath + "test.fdb";
+    DatabaseWriter writer;
+    ASSERT_TRUE(writer.Open(path));
+    for (const char* symbol : {"AAA", "IBM", "XYZ"}) {
+        ASSERT_TRUE(writer.Write(*db.FindRecord(symbol, kStock)));
+        db.RemoveRecord(symbol, kStock);
+    }
+    ASSERT_TRUE(writer.Commit());
+
+    DatabaseReader reader;
+    ASSERT_EQ(reader.Open(path), DatabaseReader::More);
+    EXPECT_EQ(reader.ReadDatabaseGroups(db, 10), DatabaseReader::Done);
+    EXPECT_EQ(Quote("IBM=Q").Number(Last), 10.01);
+    EXPECT_EQ(db.FindQuote("XYZ"), nullptr);
+}
+
+TEST_F(Records, TheThirdServersSourcesChooseTheExchangeOfAnIndex) {
+    const struct {
+        bool multicast;
+        int server, source;
+        const char* exchange;
+        int sourceSent;
+    } kCases[] = {{true, 3, 56, "SPC", 56},  {true, 3, 456, "SPC", 456}, {true, 3, 19, "", 19},
+                  {true, 3, 20, "NYSE", 20}, {true, 1, 56, "NYSE", 56},  {false, 3, 56, "NYSE", 0}};
+    Want({"$INDU"});
+    for (const auto& each : kCases) {
+        options.multicast = each.multicast;
+        options.server = each.server;
+        Image('A', "$INDU").Whole(SourceId, each.source).Load();
+        const auto record = Binary(Quote("$INDU"));
+        EXPECT_EQ(TextAt(record, 80, 4), each.exchange);
+        EXPECT_EQ(bool(Get32le(&record[0]) & 0x2000), *each.exchange != 0);
+        EXPECT_EQ(Get16le(&record[114]), each.sourceSent);
+    }
+}
+
+TEST_F(Records, AnIndexWithValuesOfItsOwnPutsThemFirst) {
+    Want({"$PEI"});
+    FeedRecord image('A', "$PEI");
+    image.AddByteField(Subcategory, '^');
+    image.Real(Pei, 1.5).Real(PeiHigh, 2.25).Real(PeiLow, 1.125).Real(Soes, 1.001).Load();
+    EXPECT_TRUE(Line(Quote("$PEI"), 0x05).starts_with("/@@a,^,$PEI,150,,225,"));
+    EXPECT_TRUE(Line(Quote("$PEI"), 0x1D).starts_with("10,$PEI,1.500000000000,,,2.250000000000,1.125000000000,"));
+    const auto real = Binary(Quote("$PEI"), kOutDecimal);
+    ASSERT_EQ(real.size(), 258u);
+    EXPECT_EQ(GetDoubleLe(&real[0x20]), 2.25);
+    EXPECT_EQ(Get32le(&real[0xF2]), 1001u);
+
+    const auto block = Form(Quote("$PEI"), kOutBinary);
+    db.RemoveRecord("$PEI", kIndex);
+    db.LoadFlatDB(block, kFromLink);
+    EXPECT_EQ(Quote("$PEI").Number(PeiLow), 1.125);
+    EXPECT_FALSE(Quote("$PEI").Has(Last));
+}
+
+TEST_F(Records, CommaFormsAndRealLayoutsKeepTheirPlaces) {
+    const struct {
+        char letter;
+        const char* symbol;
+        size_t last, letterPlace, fields; // the head's number is field 0
+        size_t realAt;
+    } kKinds[] = {{'B', "IBM", 2, 22, 56, 0},
+                  {'Y', "GC Z8:G9", 2, 22, 56, 0},
+                  {'A', "$INDU", 2, 22, 37, 8},
+                  {'K', "SAMPX", 2, 19, 30, 8},
+                  {'L', "CASXX", 5, 19, 30, 32}};
+    for (const auto& kind : kKinds) {
+        SCOPED_TRACE(kind.symbol);
+        Want({kind.symbol});
+        Image(kind.letter, kind.symbol).Load();
+        const auto parts = SplitToArray(Line(Quote(kind.symbol), 0x1D), ',', 100);
+        ASSERT_EQ(parts.size(), kind.fields + 1);
+        EXPECT_EQ(parts[kind.last], "10.500000000000");
+        EXPECT_EQ(parts[kind.letterPlace], std::string(1, kind.letter));
+        if (kind.realAt) { EXPECT_EQ(GetDoubleLe(&Binary(Quote(kind.symbol), kOutDecimal)[kind.realAt]), 10.5); }
+    }
+}
+
+TEST_F(Records, OnTheFirstDataFeedTradesMakeTheRangeOfAnIndex) {
+    options.dataFeed = 1;
+    Want({"$INDU"});
+    Image('A', "$INDU").Load();
+    for (const int32_t cents : {1000, 1200}) Trade('A', "$INDU", cents, "F@@@@H").Load();
+    EXPECT_EQ(Quote("$INDU").Number(Low), 10);
+    EXPECT_EQ(Quote("$INDU").Number(High), 12);
+    EXPECT_FALSE(Quote("$INDU").Has(Volume));
+}
+
+TEST_F(Records, AStrikeEntryNamesItsOption) {
+    Want({"IBM *"});
+    OptionImage("IBM AT", 100).Text(Carried(121), "AT").Text(Carried(124), "USD").Text(OptionCode, "1CE100").Load();
+    const auto block = Form(*db.FindRecord("IBM A@", kStockOption), kOutBinary | kOutParts);
+    const auto fields = RecordsOfBlock(block).at(0).bytes;
+    const auto item = FindTypedField(fields, Strikes)->data.subspan(block_head::kSize + strike_entry::kItem);
+    EXPECT_EQ(TextAt(item, 18, 2), "E");
+    EXPECT_EQ(TextAt(item, 20, 4), "AT");
+    EXPECT_EQ(TextAt(item, 24, 12), "USD");
+    db.RemoveRecord("IBM A@", kStockOption);
+    db.LoadFlatDB(block, kFromLink);
+    EXPECT_EQ(Quote("IBM AT").Text(Carried(124)), "USD");
+}
+
+TEST_F(Records, AChainListsEachOfItsMonthsOnce) {
+    Want({"IBM *", "IBMX *", "GC *FO"});
+    for (const char* symbol : {"IBM AT", "IBM MT", "IBM DT", "IBMX FT"}) OptionImage(symbol, 100).Load();
+    for (const char* symbol : {"GC Z28C1200", "GC Z28P1200"}) Image('I', symbol).Load();
+    using Months = std::vector<std::string>;
+    EXPECT_EQ(db.GetChainMonths("IBM *", true), (Months{"JAN", "APR"}));
+    EXPECT_EQ(db.GetChainMonths("GC *FO", true), Months{"DEC2028"});
+    EXPECT_EQ(db.GetChainMonths("GC *F", true), Months());
+}
+
+TEST_F(Records, ACompactUpdateOfAFutureTellsWhetherItIsATrade) {
+    Want({"GC Z8"});
+    db.SetTimebase(kTime);
+    for (const auto& [flags, status] : {std::pair(0x40, "B@@@@H"), {0x00, "@@@@@@"}}) {
+        const uint8_t unit[] = {'v', 5,  uint8_t(flags | ('M' - 'A')), 0x80 | 18, 250, 0, 0, 0, 0, 3, 0, 0, 0, 9, 0, 0, 0, 'G', 'C', ' ',
+                                'Z', '8'};
+        ASSERT_EQ(db.LoadFlatDB(unit, kFromLink), int(sizeof unit));
+        const CQuoteRecord& future = Quote("GC Z8");
+        EXPECT_EQ(future.Number(Last), 2.5);
+        EXPECT_EQ(std::string(future.statusBytes.begin(), future.statusBytes.end()), status);
+    }
+}
+
 TEST_F(Records, DamagedBlocksHarmNothing) {
-    const auto client = Connect({"IBM", "$INDU", "GC Z8:GC G9", "IBM *", "$NG1"});
-    std::mt19937 random(1);
-    for (const auto& [letter, symbol] : {std::pair('B', "IBM"), {'A', "$INDU"}, {'Y', "GC Z8:GC G9"}, {'G', "IBM AT"}, {'U', "$NG1"}}) {
+    const auto client = Connect({"IBM", "IBM=Q", "$INDU", "GC Z8", "GC Z8:GC G9", "IBM *", "$NG1", "SAMPX", "CASXX"});
+    db.SetTimebase(kTime);
+    Image('B', "IBM=Q").Load();
+    const int seed = GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 1; // shuffled runs try other damage
+    std::mt19937 random{uint32_t(seed)};
+    for (const auto& [letter, symbol] : {std::pair('B', "IBM"),
+                                         {'A', "$INDU"},
+                                         {'H', "GC Z8"},
+                                         {'Y', "GC Z8:GC G9"},
+                                         {'G', "IBM AT"},
+                                         {'U', "$NG1"},
+                                         {'K', "SAMPX"},
+                                         {'L', "CASXX"}}) {
         Image(letter, symbol).Load();
-        std::vector<std::vector<uint8_t>> forms;
+        std::vector<std::vector<uint8_t>> forms = {{'w', 5, 12, 0x40 | 11, 250, 0, 0, 0, 'N', 3, 0, 'I', 'B', 'M', 1}};
         for (const uint32_t flags : {0x10, 0x50, 0x2050, 0x250})
-            forms.push_back(Form(*db.FindRecord(symbol, GetSymbolKind(symbol)), flags));
-        for (size_t round = 0; round < 800; ++round) {
+            forms.push_back(Form(*db.FindRecord(symbol, GetSymbolKind(symbol)), flags, {.regional = '*'}));
+        for (size_t round = 0; round < 600; ++round) {
             std::vector<uint8_t> bytes = forms[round % forms.size()];
             for (int n = 0; n < 3; ++n) bytes[random() % bytes.size()] = uint8_t(random());
-            if (round % 5 == 0) bytes.resize(random() % bytes.size());
-            EXPECT_LE(db.LoadFlatDB(bytes, kFromLink), int(bytes.size()));
+            if (round % 4 == 0) bytes = std::vector(bytes.begin(), bytes.begin() + ptrdiff_t(random() % bytes.size()));
+            EXPECT_LE(db.LoadFlatDB(bytes, round % 7 ? kFromLink : kFromFile), int(bytes.size()));
             if (const CQuoteRecord* quote = db.FindQuote(symbol))
-                for (const uint32_t flags : {0x07, 0x0F, 0x10, 0x47, 0x2050}) Form(*quote, flags);
+                for (const uint32_t flags : {0x07, 0x0F, 0x10, 0x12, 0x47, 0x2050}) Form(*quote, flags);
         }
     }
     Trade('B', "IBM", 4200).Load();
