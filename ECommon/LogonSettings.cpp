@@ -33,7 +33,7 @@ struct TextRow {
 constexpr TextRow kTexts[] = {
     {"TicSrv", &LogonSettings::TicSrv, kDataServerPattern},   {"HistSrv", &LogonSettings::HistSrv, kDataServerPattern},
     {"DediRor", &LogonSettings::DediRor, kDataServerPattern}, {"IntlTicSrv", &LogonSettings::IntlTicSrv, kDataServerPattern},
-    {"NL2Srv", &LogonSettings::NL2Srv, kDataServerPattern},   {"hotListSrv", &LogonSettings::hotListSrv, "xml.zentrik.example"},
+    {"NL2Srv", &LogonSettings::NL2Srv, kDataServerPattern},   {"hotListSrv", &LogonSettings::hotListSrv, kDataServerPattern},
 };
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "client/include/SnapshotIds.h"
 
 #include <span>
+#include <vector>
 
 class ESummary;
 class OpSnapshotBase;
@@ -51,8 +52,11 @@ public:
     void OperatorGone() { m_operator = nullptr; }
 
 private:
+    void Detach();
+
     ISSSetSink* m_sink = nullptr;
     OpSnapshotBase* m_operator;
     bool m_started = false;
+    std::vector<int16_t> m_serverFields; // subscribed through this set, and given back when it leaves its operator
     uint32_t m_counter = 0; // sink calls so far, Snap::NoticeCount
 };

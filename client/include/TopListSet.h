@@ -16,6 +16,10 @@ protected:
 
 class TopListSet {
 public:
+    enum Column : int16_t { kSymbol, kValue, kTitle }; // the catalogue has only the first, with the names of the lists
+    static constexpr char kMasterList[] = "TopNList";  // names the catalogue, as the empty name does
+    static constexpr int kNoList = -1;
+
     void SetSink(ITLSetSink* sink) { m_sink = sink; }
     ITLSetSink* GetSink() const { return m_sink; }
     bool Init();
@@ -25,7 +29,7 @@ public:
     const char* GetString(int32_t row, int16_t column) const;
     bool GetTitle(char* buffer, int size) const;
     bool IsRequestPending() const;
-    uint8_t hotlistIndex(const char* title) const;
+    int hotlistIndex(const char* title) const;
     std::pair<int32_t, int32_t> dataAndHotlistIndex(int row) const; // data set and hot list of a row of the catalogue
 
     // For operators; hosts use CreateTopListSet and DeleteTopListSet.

@@ -10,6 +10,6 @@ public:
     virtual void Detach(TopListSet* set) = 0;
     virtual int GetRowCount() const = 0;
     virtual const char* GetString(int32_t row, int16_t column) const = 0;
-    virtual uint8_t hotlistIndex(const char* title) const = 0;
+    virtual int hotlistIndex(const char* title) const = 0;
     virtual std::pair<int32_t, int32_t> dataAndHotlistIndex(int row) const = 0;
 };

@@ -4,11 +4,17 @@
 #include "ECommon/Globals.h"
 #include "client/operators/OpSnapshotBase.h"
 
+#include <algorithm>
+
 SnapshotSet::SnapshotSet(OpSnapshotBase* source) : m_operator(source) {
     if (m_operator) m_operator->AttachSet(this);
 }
-SnapshotSet::~SnapshotSet() {
-    if (m_operator) m_operator->DetachSet(this);
+SnapshotSet::~SnapshotSet() { Detach(); }
+
+void SnapshotSet::Detach() {
+    if (!m_operator) return;
+    for (const int16_t id : m_serverFields) m_operator->UnsubscribeServerDefinedField(id);
+    m_operator->DetachSet(this);
 }
 
 bool SnapshotSet::Init() {
@@ -16,9 +22,10 @@ bool SnapshotSet::Init() {
     return m_operator && m_operator->Init();
 }
 bool SnapshotSet::Init(OpSnapshotBase* source) {
-    if (m_operator) m_operator->DetachSet(this);
+    Detach();
     m_operator = source;
     m_operator->AttachSet(this);
+    for (const int16_t id : m_serverFields) m_operator->SubscribeServerDefinedField(id);
     return !m_started || m_operator->Init();
 }
 void SnapshotSet::EnterRead() const {
@@ -74,9 +81,13 @@ void SnapshotSet::RequestChunkData() {
     if (m_operator) m_operator->RequestChunkData();
 }
 void SnapshotSet::SubscribeServerDefinedField(int16_t id) {
+    m_serverFields.push_back(id);
     if (m_operator) m_operator->SubscribeServerDefinedField(id);
 }
 void SnapshotSet::UnsubscribeServerDefinedField(int16_t id) {
+    const auto held = std::ranges::find(m_serverFields, id);
+    if (held == m_serverFields.end()) return;
+    m_serverFields.erase(held);
     if (m_operator) m_operator->UnsubscribeServerDefinedField(id);
 }
 int SnapshotSet::DoesCleardownFilterApplyToThisField(int16_t id) const {

@@ -5,6 +5,7 @@
 #include "client/operators/OperatorMgr.h"
 #include "client/refdata/RefData.h"
 #include "client/session/KwoMain.h"
+#include "client/web/WebData.h"
 
 #include <algorithm>
 
@@ -150,9 +151,8 @@ void ArkwellClient::DeleteSymbolSet(SymbolSet* set) { delete set; }
 void ArkwellClient::DeleteTopListSet(TopListSet* set) { delete set; }
 void ArkwellClient::DeleteLevelIISet(LevelIISet* set) { delete set; }
 
-// No service defines quote fields of its own yet.
-void ArkwellClient::getServerDefinedFields(std::vector<QuoteSheetField>& fields) { fields.clear(); }
-void ArkwellClient::getServerDefinedFieldNames(std::vector<std::string>& names) { names.clear(); }
+void ArkwellClient::getServerDefinedFields(std::vector<QuoteSheetField>& fields) { fields = TheWebData().fields.fields(); }
+void ArkwellClient::getServerDefinedFieldNames(std::vector<std::string>& names) { names = TheWebData().fields.fieldNames(); }
 
 void ArkwellClient::ProcessSynchronizedCommitChanges(uint32_t, int32_t) {} // no calculation leaves the GUI thread, so none waits
 void ArkwellClient::BuildDemoFile(const char*) {}

@@ -3,12 +3,14 @@
 #include "client/bridge/MyListenerMap.h"
 #include "client/operators/OperatorMgr.h"
 #include "client/session/KwoMain.h"
+#include "client/web/WebData.h"
 
 void KwoMain::BeginClosing() {
     if (m_closingStage >= 1) return;
     m_closingStage = 1;
     Globals().m_bClientClosing = 1;
     CloseQueues();
+    TheWebData().shareServer.Stop();
 }
 
 // From here on the host may destroy the data manager.
@@ -32,6 +34,7 @@ void KwoMain::Shutdown() {
     // Sets that are still out answer nothing from now on. Operators ask for their manager until the last of them has gone.
     delete m_operators.get();
     m_operators.release();
+    TheWebData().Stop();
 }
 
 bool KwoMain::IsClosingStageDone(int stage) const { return m_closingStage >= stage; }

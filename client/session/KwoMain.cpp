@@ -1,12 +1,14 @@
 #include "client/session/KwoMain.h"
 
 #include "ECommon/Globals.h"
+#include "client/bridge/TopListRequests.h"
 #include "client/include/DNS.h"
 #include "client/operators/OperatorMgr.h"
 #include "client/refdata/MarketTime.h"
 #include "client/refdata/RefData.h"
 #include "client/refdata/Symbology.h"
 #include "client/session/ClientIni.h"
+#include "client/web/WebData.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Clock.h"
 #include "quillmod/include/Quillmod.h"
@@ -53,6 +55,9 @@ void KwoMain::SetGlobals(CGlobals* globals) {
     if (globals->m_bMaintainZentrikConnection) E_ASSERT(CreateLocalService());
     if (globals->m_LogonSettings.UseZentrik) TheRefData().sessions.SetBackstop();
     TheRefData().a2z.Load(DataFolder());
+    if (!NetworkLib::NetworkLibHolder::init()) E_ASSERT(!"KwoMain::KwoMain: Failed to init NetworkLib");
+    if (globals->m_LogonSettings.UseZentrik && !globals->m_bMaintainArkwellConnection)
+        TheWebData().shareServer.Start(DataFolder(), globals->m_nZentrikHotlistRefreshInterval, SendTopList);
 }
 
 void KwoMain::CommonInitialisation() {
@@ -70,6 +75,8 @@ void KwoMain::CommonInitialisation() {
         ReadIni();
     }
     m_files.LoadAtStart();
+    TheWebData().fields.init(Globals().m_TableFiles.back().tablePath);
+    TheWebData().sectors.requestSectorList();
     m_names.Load(folder, Globals().m_sIndustryGroupsPath);
 }
 

@@ -23,7 +23,7 @@ public:
     const char* GetString(int32_t row, int16_t) const override {
         return row >= 0 && row < GetRowCount() ? rows[size_t(row)].c_str() : nullptr;
     }
-    uint8_t hotlistIndex(const char* title) const override { return uint8_t(std::find(rows.begin(), rows.end(), title) - rows.begin()); }
+    int hotlistIndex(const char* title) const override { return int(std::find(rows.begin(), rows.end(), title) - rows.begin()); }
     std::pair<int32_t, int32_t> dataAndHotlistIndex(int row) const override { return {7, row}; }
 };
 
@@ -61,5 +61,5 @@ TEST(TopListSet, HearsOfNewRowsOnceStartedAndOutlivesItsOperator) {
     list.reset();
     EXPECT_EQ(set->GetNRecs(), 0);
     EXPECT_FALSE(set->GetString(0, 0));
-    EXPECT_EQ(set->hotlistIndex("US Stocks: Trades"), 255);
+    EXPECT_EQ(set->hotlistIndex("US Stocks: Trades"), TopListSet::kNoList);
 }

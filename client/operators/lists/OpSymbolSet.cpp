@@ -4,6 +4,7 @@
 #include "client/operators/SessionServices.h"
 #include "client/refdata/Symbology.h"
 #include "client/transport/Messages.h"
+#include "client/web/WebData.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Text.h"
 
@@ -12,12 +13,14 @@
 static OperatorMakerFor<OpSymbolSet> s_lists(OP_SYMBOLSET);
 static constexpr uint32_t kKeepMs = 30000;
 
-// The first word names the kind, and its first letters suffice. Industry groups wait for the lists of sectors.
+OpSymbolSet::~OpSymbolSet() { TheWebData().sectors.removeListener(*this); }
+
+// The first word names the kind, and its first letters suffice.
 bool OpSymbolSet::Parse(const OpRequest& request) {
     constexpr struct {
         std::string_view word;
         uint8_t kind;
-    } kKinds[] = {{"StockOptions", kStockOptions}, {"FutureOptions", kFutureOptions}, {"Futures", kFutures}, {"Optionables", kOptionables}};
+    } kKinds[] = {{"StockOptions", kStockOptions}, {"FutureOptions", kFutureOptions}, {"Futures", kFutures}, {"IndustryGroups", kIndustryGroups}, {"Optionables", kOptionables}};
     m_request = request;
     const std::string_view text = request.GetSymbol();
     const size_t comma = text.find(',');
@@ -31,16 +34,64 @@ bool OpSymbolSet::Parse(const OpRequest& request) {
 }
 
 bool OpSymbolSet::Create() {
+    const char* argument = std::strchr(m_request.GetSymbol(), ',') + 1;
+    if (m_kind == kIndustryGroups) return CreateIndustryGroup(argument);
     m_pending = true;
-    m_session.RqSymbolSet(m_kind, std::strchr(m_request.GetSymbol(), ',') + 1, *this);
+    m_session.RqSymbolSet(m_kind, argument, *this);
     return true;
 }
+
+// "Sectors" and "Industries,<sector>" are complete at once; any other text names an industry, whose symbols are asked for.
+bool OpSymbolSet::CreateIndustryGroup(const std::string& argument) {
+    constexpr std::string_view kIndustries = "Industries";
+    SectorIndustryListRequester& lists = TheWebData().sectors;
+    const SectorMap& sectors = lists.getSectorsAndIndustries();
+    if (CompareNoCase(argument, "Sectors") == 0) {
+        for (const auto& [order, sector] : sectors) m_records.push_back({sector.code, sector.description});
+        m_complete = true;
+        return true;
+    }
+    if (CompareNoCase(argument.substr(0, kIndustries.size()), kIndustries) == 0) {
+        const size_t comma = argument.find(',');
+        const std::string name = comma == argument.npos ? "" : argument.substr(comma + 1);
+        const auto found = std::ranges::find_if(sectors, [&](const auto& entry) { return entry.second.description == name; });
+        if (found != sectors.end())
+            for (const SectorIndustryItem& industry : found->second.industries) m_records.push_back({industry.code, industry.description});
+        m_complete = true;
+        return true;
+    }
+    for (const auto& [order, sector] : sectors)
+        for (const SectorIndustryItem& industry : sector.industries) {
+            if (industry.description != argument) continue;
+            m_pending = true;
+            lists.requestIndustrySymbols(industry, *this);
+            return true;
+        }
+    return false;
+}
+
+void OpSymbolSet::onSymbols(const std::vector<std::string>& symbols) {
+    for (const std::string& symbol : symbols) m_records.push_back({symbol, ""});
+    Notify(1, 0, int32_t(m_records.size()) - 1);
+}
+
+void OpSymbolSet::Complete() {
+    m_pending = false;
+    m_complete = true;
+    Notify(3, 0, 0);
+}
+
+// An industry group is empty when the content server could not be asked; whoever comes next must have it asked again.
+bool OpSymbolSet::IsWorthKeeping() const { return m_kind != kIndustryGroups || !m_complete || !m_records.empty(); }
 
 void OpSymbolSet::OnSecondFlag(uint8_t) {
     if (m_deleteTimer.IsActive()) m_manager.DeleteOperator(this);
 }
 
-int OpSymbolSet::Compare(const Operator& other) const { return std::strcmp(m_request.GetSymbol(), other.GetRequest().GetSymbol()); }
+int OpSymbolSet::Compare(const Operator& other) const {
+    if (!IsWorthKeeping() || !static_cast<const OpSymbolSet&>(other).IsWorthKeeping()) return 1;
+    return std::strcmp(m_request.GetSymbol(), other.GetRequest().GetSymbol());
+}
 
 bool OpSymbolSet::GetTitle(char* buffer, int size) const {
     CopyText(std::string(m_request.GetSymbol()) + (m_complete ? "" : " (Looking up..)"), buffer, size);
@@ -58,7 +109,7 @@ bool OpSymbolSet::Attach(SymbolSet* set) {
     return true;
 }
 void OpSymbolSet::Detach(SymbolSet* set) {
-    if (m_sets.Remove(set) == 0) m_deleteTimer.Start(kKeepMs);
+    if (m_sets.Remove(set) == 0) m_deleteTimer.Start(IsWorthKeeping() ? kKeepMs : 1);
 }
 void OpSymbolSet::Notify(int code, int32_t a, int32_t b) {
     m_sets.ForEach(*this, [&](SymbolSet& set) { set.Notify(code, a, b); });
@@ -78,9 +129,7 @@ bool OpSymbolSet::OnMsgDataRcv(uint8_t type, const void* data, uint32_t length) 
     if (!answer.Read({static_cast<const uint8_t*>(data), length}) || answer.setType != m_kind) return false;
     if (answer.closing) {
         E_LOG("Request (%d) Complete", m_kind);
-        m_pending = false;
-        m_complete = true;
-        Notify(3, 0, 0);
+        Complete();
         return true;
     }
     const auto first = int32_t(m_records.size());

@@ -1,13 +1,15 @@
-// A list of symbols that the data servers send: option chains, futures, optionable stocks.
+// A list of symbols: option chains, futures and optionable stocks from the data servers; sectors and industries from the content server.
 #pragma once
 #include "client/operators/AttachedSets.h"
 #include "client/operators/SymbolSetOperator.h"
+#include "client/web/SectorIndustryListRequester.h"
 
 #include <deque>
 
-class OpSymbolSet : public SymbolSetOperator {
+class OpSymbolSet : public SymbolSetOperator, private ISectorIndustryListListener {
 public:
     using SymbolSetOperator::SymbolSetOperator;
+    ~OpSymbolSet() override;
 
     const char* GetClassName() const override { return "OpSymbolSet"; }
     bool Parse(const OpRequest& request) override;
@@ -32,6 +34,11 @@ private:
         std::string symbol;
         std::string text; // looked up when somebody reads it
     };
+    bool CreateIndustryGroup(const std::string& argument);
+    void onSymbols(const std::vector<std::string>& symbols) override;
+    void onRequestFinished(const std::string&) override { Complete(); }
+    void Complete();
+    bool IsWorthKeeping() const;
     void Notify(int code, int32_t a, int32_t b);
 
     AttachedSets<SymbolSet> m_sets;

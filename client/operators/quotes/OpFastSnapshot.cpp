@@ -133,6 +133,11 @@ bool OpFastSnapshot::GetTitle(char* buffer, int size) const {
 
 // Some fields have no place in the summary, but the quote knows them.
 bool OpFastSnapshot::GetDWord(int16_t field, uint32_t* out) {
+    if (double number; field >= Snap::FirstServerDefined) {
+        if (!GetDouble(field, &number)) return false;
+        *out = uint32_t(ToCoord(number));
+        return true;
+    }
     if (SnapshotCore::GetDWord(field, out)) return true;
     const SnapshotField* row = FindSnapshotField(field);
     const IQuote* quote = Source();
@@ -142,4 +147,36 @@ bool OpFastSnapshot::GetDWord(int16_t field, uint32_t* out) {
         return false;
     *out = uint32_t(DoubleToPrice(value, GetPriceType(field)));
     return true;
+}
+
+// Server-defined fields
+
+void OpFastSnapshot::SubscribeServerDefinedField(int16_t field) {
+    if (!m_serverDefined)
+        m_serverDefined = std::make_unique<ServerDefinedValues>(DataManagerSymbol(m_request.GetSymbol()), [this](auto changed) {
+            m_sets.ForEach(*this, [&](SnapshotSet& set) { set.SkFieldChange(changed); });
+        });
+    m_serverDefined->Subscribe(field);
+}
+
+void OpFastSnapshot::UnsubscribeServerDefinedField(int16_t field) {
+    if (m_serverDefined) m_serverDefined->Unsubscribe(field);
+}
+
+uint8_t OpFastSnapshot::GetPriceType(int16_t field) const {
+    return field >= Snap::FirstServerDefined ? ServerDefinedValues::PriceTypeOf(field) : SnapshotCore::GetPriceType(field);
+}
+
+bool OpFastSnapshot::GetDouble(int16_t field, double* out) {
+    if (field < Snap::FirstServerDefined) return SnapshotCore::GetDouble(field, out);
+    const auto number = m_serverDefined ? m_serverDefined->Number(field) : std::nullopt;
+    if (number) *out = *number;
+    return number.has_value();
+}
+
+bool OpFastSnapshot::FillBuff(int16_t field, char* buffer, int size) {
+    if (field < Snap::FirstServerDefined) return SnapshotCore::FillBuff(field, buffer, size);
+    const auto text = m_serverDefined ? m_serverDefined->Text(field) : std::nullopt;
+    CopyText(text.value_or(""), buffer, size);
+    return text.has_value();
 }

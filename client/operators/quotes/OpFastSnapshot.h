@@ -1,6 +1,7 @@
 // The quote of one symbol straight from the data-manager library.
 #pragma once
 #include "client/operators/quotes/QuoteReader.h"
+#include "client/operators/quotes/ServerDefinedValues.h"
 #include "client/operators/quotes/SnapshotCore.h"
 
 class Quillmod;
@@ -20,6 +21,11 @@ public:
 
     bool Init() override;
     bool GetDWord(int16_t field, uint32_t* out) override;
+    bool GetDouble(int16_t field, double* out) override;
+    bool FillBuff(int16_t field, char* buffer, int size) override;
+    uint8_t GetPriceType(int16_t field) const override;
+    void SubscribeServerDefinedField(int16_t field) override;
+    void UnsubscribeServerDefinedField(int16_t field) override;
     int GetSymbolStatus() const override;
     void ForceRefresh() override;
     void RequestChunkData() override { ForceRefresh(); }
@@ -33,6 +39,7 @@ private:
     void Take(const IQuote& quote);
 
     QuoteReader m_reader;
+    std::unique_ptr<ServerDefinedValues> m_serverDefined; // from the first subscription on
     Quillmod* m_manager = nullptr;
     IQuote* m_quoteSource = nullptr;
     bool m_wanted = false;

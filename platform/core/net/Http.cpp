@@ -1,13 +1,11 @@
 #include "platform/core/include/Http.h"
 
-#include "platform/core/include/Registry.h"
+#include "platform/core/include/Curl.h"
 #include "platform/core/include/Text.h"
 #include "platform/core/system/Deadline.h"
 
 #include <algorithm>
 #include <atomic>
-#include <curl/curl.h>
-#include <mutex>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -218,20 +216,6 @@ void CHttpFile::Abort() {
     curl_multi_wakeup(m_impl->multi);
 }
 
-// The desktop's settings stand where programs of the suite have always looked for them; without them the environment's count.
-static std::string Proxy() {
-    CRegKey key;
-    DWORD enabled = 0;
-    std::string text;
-    if (!key.Open(kRegUser, "Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings") || !key.GetDword("ProxyEnable", enabled)
-        || !enabled || !key.GetText("ProxyServer", text))
-        return "";
-    for (const std::string& part : Split(text, ';')) // one for all, or "http=host:port;https=..."
-        if (const size_t equals = part.find('='); equals == std::string::npos || CompareNoCase(Trim(part.substr(0, equals)), "http") == 0)
-            return Trim(part.substr(equals + 1));
-    return "";
-}
-
 static bool IsServerName(const std::string& name) {
     return !name.empty() && std::ranges::all_of(name, [](unsigned char c) { return isalnum(c) || c == '.' || c == '-' || c == '_'; });
 }
@@ -246,10 +230,8 @@ std::unique_ptr<CHttpFile> CHttpConnection::OpenRequest(const std::string& verb,
         Format("%s://%s:%d%s", flags & Secure ? "https" : "http", m_impl->server, m_impl->port, object.starts_with('/') ? "" : "/");
     for (const unsigned char c : object.substr(0, object.find('#')))
         url += c <= ' ' || c > '~' ? Format("%%%02X", c) : std::string(1, char(c));
-    impl->Set(CURLOPT_URL, url.c_str());
-    impl->Set(CURLOPT_PROTOCOLS_STR, "http,https");
+    PrepareTransfer(impl->transfer, url);
     impl->Set(CURLOPT_PATH_AS_IS, 1L);
-    impl->Set(CURLOPT_NOSIGNAL, 1L);
     impl->Set(CURLOPT_USERAGENT, impl->session->agent.c_str());
     impl->Set(CURLOPT_CONNECTTIMEOUT_MS, long(std::min<DWORD>(impl->session->connectMs, INT32_MAX)));
     impl->Set(CURLOPT_ERRORBUFFER, impl->problem);
@@ -259,7 +241,6 @@ std::unique_ptr<CHttpFile> CHttpConnection::OpenRequest(const std::string& verb,
     impl->Set(CURLOPT_WRITEDATA, impl.get());
     impl->Set(CURLOPT_PREREQFUNCTION, CHttpFile::Impl::Connected);
     impl->Set(CURLOPT_PREREQDATA, impl.get());
-    if (const std::string proxy = Proxy(); !proxy.empty()) impl->Set(CURLOPT_PROXY, proxy.c_str());
     if (!m_impl->user.empty()) {
         impl->Set(CURLOPT_HTTPAUTH, long(flags & BasicLogOn ? CURLAUTH_BASIC : CURLAUTH_ANY));
         impl->Set(CURLOPT_USERNAME, m_impl->user.c_str());
@@ -279,8 +260,7 @@ std::unique_ptr<CHttpFile> CHttpConnection::OpenRequest(const std::string& verb,
 }
 
 CInternetSession::CInternetSession(const std::string& agent) : m_impl(std::make_shared<Impl>()) {
-    static std::once_flag started;
-    std::call_once(started, [] { curl_global_init(CURL_GLOBAL_DEFAULT); });
+    StartCurl();
     m_impl->agent = agent;
 }
 

@@ -1,0 +1,38 @@
+#include "platform/core/include/Curl.h"
+
+#include "platform/core/include/Registry.h"
+#include "platform/core/include/Text.h"
+
+CURLcode StartCurl() {
+    static const CURLcode started = curl_global_init(CURL_GLOBAL_ALL);
+    return started;
+}
+
+// The desktop's settings stand where programs of the suite have always looked for them; without them the environment's count.
+static std::string Proxy() {
+    CRegKey key;
+    DWORD enabled = 0;
+    std::string text;
+    if (!key.Open(kRegUser, "Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings") || !key.GetDword("ProxyEnable", enabled)
+        || !enabled || !key.GetText("ProxyServer", text))
+        return "";
+    for (const std::string& part : Split(text, ';')) // one for all, or "http=host:port;https=..."
+        if (const size_t equals = part.find('='); equals == std::string::npos || CompareNoCase(Trim(part.substr(0, equals)), "http") == 0)
+            return Trim(part.substr(equals + 1));
+    return "";
+}
+
+void PrepareTransfer(CURL* transfer, const std::string& url, const std::string& ownCertificate) {
+    curl_easy_setopt(transfer, CURLOPT_URL, url.c_str());
+    curl_easy_setopt(transfer, CURLOPT_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(transfer, CURLOPT_NOSIGNAL, 1L);
+    if (ownCertificate.empty()) {
+        if (const std::string proxy = Proxy(); !proxy.empty()) curl_easy_setopt(transfer, CURLOPT_PROXY, proxy.c_str());
+        return;
+    }
+    curl_blob trusted{const_cast<char*>(ownCertificate.data()), ownCertificate.size(), CURL_BLOB_COPY};
+    curl_easy_setopt(transfer, CURLOPT_CAINFO_BLOB, &trusted);
+    curl_easy_setopt(transfer, CURLOPT_CAINFO, nullptr);
+    curl_easy_setopt(transfer, CURLOPT_CAPATH, nullptr);
+    curl_easy_setopt(transfer, CURLOPT_PROXY, "");
+}
