@@ -192,6 +192,11 @@ Bar History::DayBar(int day) const {
     return bar;
 }
 
+int History::ShownDay() const {
+    const int day = LastDay();
+    return IsTradingDay(day) && m_now >= m_listing.exchange->TimeAt(day, m_listing.exchange->open) ? day : TradingDayBefore(day);
+}
+
 static int BeginOf(Period period, int day) {
     if (period == Period::Week) return day - WeekdayOf(day);
     if (period == Period::Month) return day - DateOfDay(day).day + 1;

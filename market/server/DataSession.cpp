@@ -4,10 +4,7 @@
 #include "market/server/ServiceRecords.h"
 #include "market/server/WebRequest.h"
 #include "platform/core/include/Clock.h"
-#include "platform/core/include/IniFile.h"
 #include "platform/core/include/Text.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -16,13 +13,6 @@ constexpr DWORD kIdleTurn = 1000, kLiveTurn = 100, kGreetingTime = 10000;
 constexpr size_t kMostGathered = 1000;
 constexpr size_t kLongestText = 180; // a data-manager program sends longer requests than it takes
 constexpr uint16_t kBuild = 200;
-
-ConnectionStatus Judge(const std::string& user, const std::string& password) {
-    const std::vector<std::string> users = PrivateProfileKeys("users", kMarketSettings);
-    if (users.empty()) return kAccepted;
-    const bool known = std::find(users.begin(), users.end(), user) != users.end();
-    return known && GetPrivateProfileString("users", user, "", 0, kMarketSettings) == password ? kAccepted : kWrongUser;
-}
 
 } // namespace
 
@@ -53,7 +43,7 @@ bool DataSession::ExchangeHeaders() {
         if (size < 0 || !m_peer.Receive(kGreetingTime) || m_peer.Input().size() == before) return false;
     }
     m_peer.Use(size_t(size));
-    header.status = Judge(header.user, header.password);
+    header.status = IsAccount(header.user, header.password) ? kAccepted : kWrongUser;
     header.program = m_market.broadcast ? "Sample market VUVE" : "Sample market"; // by that word clients know of the broadcast
     header.protocol = "*v02";
     header.time = uint32_t(Now());

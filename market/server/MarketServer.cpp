@@ -2,6 +2,7 @@
 
 #include "market/server/DataSession.h"
 #include "market/server/LineSession.h"
+#include "market/server/WebServices.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
@@ -11,15 +12,19 @@
 
 static constexpr size_t kMostConnections = 256;
 static constexpr uint64_t kFirstWait = 60000, kLastWait = 10000; // ms without any connection: at first, and after the last one
+static constexpr char kKeyFile[] = "market.key", kCertificateFile[] = "market.crt";
 
 std::string MarketServer::Start(int dataPort) {
     if (!m_data.Listen(dataPort)) return Format("The port %d cannot be had: %s", dataPort, SocketErrorText(GetLastSocketError()));
-    if (!m_line.Listen(0)) return "No port is free: " + SocketErrorText(GetLastSocketError());
+    if (!m_line.Listen(0) || !m_web.Listen(0)) return "No port is free: " + SocketErrorText(GetLastSocketError());
+    if (!m_identity.LoadOrCreate(SuiteFolder() + kKeyFile, SuiteFolder() + kCertificateFile, "Sample market"))
+        return "Cannot write " + SuiteFolder() + kKeyFile;
+    m_market.webPort = m_web.Port();
     m_market.dataPort = m_data.Port();
     m_market.linePort = m_line.Port();
     const std::string place = RunFolder() + "market";
     if (!WriteWholeFile(place,
-                        Format("[market]\nprocess=%u\nline=%d\ndata=%d\n", CurrentProcessId(), m_market.linePort, m_market.dataPort)))
+                        Format("[market]\nprocess=%u\nline=%d\ndata=%d\nweb=%d\ncertificate=%s\n", CurrentProcessId(), m_market.linePort, m_market.dataPort, m_market.webPort, kCertificateFile)))
         return "Cannot write " + place;
     m_place = place;
     return {};
@@ -33,11 +38,10 @@ MarketServer::~MarketServer() {
 
 void MarketServer::Run(const std::function<bool()>& stop) {
     uint64_t needed = TickCount64(), patience = kFirstWait;
-    CWaitable* const either[] = {&m_line.Readable(), &m_data.Readable()};
+    CStreamListener* const listeners[] = {&m_line, &m_data, &m_web};
+    CWaitable* const any[] = {&m_line.Readable(), &m_data.Readable(), &m_web.Readable()};
     while (!stop()) {
-        const int ready = WaitAny(either, 250);
-        if (ready == 0) Accept(m_line);
-        if (ready == 1) Accept(m_data);
+        if (const int ready = WaitAny(any, 250); ready != kWaitTimeout) Accept(*listeners[ready]);
         Reap();
         if (!m_connections.empty() || m_market.lasting) {
             needed = TickCount64();
@@ -54,16 +58,19 @@ void MarketServer::Accept(CStreamListener& listener) {
         m_connections.pop_back();
         return;
     }
-    const bool lines = &listener == &m_line;
-    connection.thread.Start([this, &connection, lines] {
-        Peer peer(connection.socket, m_market);
-        if (lines)
-            LineSession(peer, m_market).Run();
-        else
-            DataSession(peer, m_market).Run();
+    connection.thread.Start([this, &connection, &listener] {
+        Serve(connection.socket, listener);
         connection.socket.Close();
         return 0;
     });
+}
+
+void MarketServer::Serve(CStreamSocket& socket, const CStreamListener& listener) {
+    Peer peer(socket, m_market);
+    if (&listener == &m_line) return LineSession(peer, m_market).Run();
+    if (&listener == &m_data) return DataSession(peer, m_market).Run();
+    peer.Secure(m_identity);
+    ServeWebService(peer, m_market);
 }
 
 void MarketServer::Reap() {

@@ -1,7 +1,8 @@
-// The market as a server: two ports on this computer, a thread for each connection, and the file that tells where it is.
+// The market as a server: three ports on this computer, a thread for each connection, and the file that tells where it is.
 #pragma once
 #include "market/server/Market.h"
 #include "platform/core/include/Sockets.h"
+#include "platform/core/include/Tls.h"
 
 #include <functional>
 #include <list>
@@ -20,10 +21,12 @@ private:
         CThread thread;
     };
     void Accept(CStreamListener& listener);
+    void Serve(CStreamSocket& socket, const CStreamListener& listener);
     void Reap(); // connections that are over
 
     Market& m_market;
-    CStreamListener m_line, m_data;
+    CStreamListener m_line, m_data, m_web;
+    CTlsIdentity m_identity;
     std::list<Connection> m_connections;
     std::string m_place; // the file with the ports
 };

@@ -1,5 +1,13 @@
 #include "market/server/Peer.h"
 
+#include "platform/core/include/Clock.h"
+
+Peer::~Peer() {
+    if (!m_tls) return;
+    m_tls->Shutdown();
+    SendRaw(m_tls->TakeOutput());
+}
+
 bool Peer::Receive(DWORD ms) {
     if (!m_open) return false;
     CWaitable* const either[] = {&m_market.end, &m_socket.Readable()};
@@ -11,14 +19,30 @@ bool Peer::Receive(DWORD ms) {
     m_used = 0;
     char buffer[16384];
     const int got = m_socket.Receive(buffer, sizeof buffer);
-    if (got > 0)
+    if (got <= 0) return m_open = got < 0 && GetLastSocketError() == kSocketWouldBlock;
+    if (!m_tls) {
         m_input.append(buffer, size_t(got));
-    else if (got == 0 || GetLastSocketError() != kSocketWouldBlock)
-        m_open = false;
-    return m_open;
+        return true;
+    }
+    const bool understood = m_tls->Decrypt({buffer, size_t(got)}, m_input);
+    return m_open = SendRaw(m_tls->TakeOutput()) && understood;
+}
+
+// A handshake brings bytes, but no input.
+bool Peer::Await(DWORD ms) {
+    const size_t before = Input().size();
+    const uint64_t begun = TickCount64();
+    for (uint64_t waited = 0; Input().size() == before; waited = TickCount64() - begun)
+        if (waited >= ms || !Receive(DWORD(ms - waited))) return false;
+    return true;
 }
 
 bool Peer::Send(std::string_view bytes) {
+    if (!m_tls) return SendRaw(bytes);
+    return m_open = m_tls->Encrypt(bytes) && SendRaw(m_tls->TakeOutput());
+}
+
+bool Peer::SendRaw(std::string_view bytes) {
     while (m_open && !bytes.empty()) {
         const int sent = m_socket.Send(bytes.data(), int(std::min<size_t>(bytes.size(), 1 << 20)));
         if (sent > 0) {

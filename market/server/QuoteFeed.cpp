@@ -36,9 +36,7 @@ void QuoteFeed::Restart(int64_t now) {
     const int today = m_listing.exchange->DayAt(now);
     m_day.emplace(m_listing, today);
     const History history(m_listing, now);
-    // Until the session opens, the one before it is shown.
-    int shown = std::min(today, m_listing.LastDay());
-    if (!IsTradingDay(shown) || (shown == today && now < m_day->Open())) shown = TradingDayBefore(shown);
+    const int shown = history.ShownDay();
     m_newSession = shown != today;
     m_values.previous = PreviousClose(m_listing, shown, history.DayBar(TradingDayBefore(shown)).last);
     if (m_listing.kind == Kind::Stock) m_company.emplace(m_listing, shown);

@@ -197,3 +197,9 @@ std::optional<std::string> OfferedFile(std::string_view name) {
         return {};
     return content;
 }
+
+bool IsAccount(const std::string& user, const std::string& password) {
+    const std::vector<std::string> users = PrivateProfileKeys("users", kMarketSettings);
+    if (users.empty()) return true;
+    return std::ranges::count(users, user) && GetPrivateProfileString("users", user, "", 0, kMarketSettings) == password;
+}

@@ -5,6 +5,7 @@
 #include "market/rules/History.h"
 
 constexpr char kMarketSettings[] = "market.ini"; // [users] name=password, [services] name=value
+bool IsAccount(const std::string& user, const std::string& password); // any is, while no user is entered
 constexpr char kPingSymbol[] = "$PING";
 
 std::optional<CLastRecType> ProfileRecord(const std::string& command); // the services that a user may use; none for other commands

@@ -4,6 +4,7 @@
 #include "market/server/ServiceRecords.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
+#include "platform/core/include/Xml.h"
 
 namespace {
 
@@ -13,23 +14,6 @@ struct Request {
     std::string_view whole;
 };
 
-std::string Escaped(std::string_view text) {
-    std::string out;
-    for (char c : text) {
-        if (c == '<')
-            out += "&lt;";
-        else if (c == '>')
-            out += "&gt;";
-        else if (c == '&')
-            out += "&amp;";
-        else if (c == '"')
-            out += "&quot;";
-        else
-            out += c;
-    }
-    return out;
-}
-
 std::string Price(const Listing& listing, int64_t units) {
     return Format(listing.Unit() < 0.01 ? "%.4f" : "%.2f", double(units) * listing.Unit());
 }
@@ -38,28 +22,28 @@ std::string NewsLines(Market& market, const std::string& symbols) {
     std::string page;
     const HeadlineFilter filter{Split(symbols, ',', false), {}, {}, {}};
     for (const Headline& headline : market.news.Find(filter, 0, Now(), 20))
-        page += Format("<p><a href=\"/story/%s\">%s</a></p>\n", headline.Key(), Escaped(headline.text));
+        page += Format("<p><a href=\"/story/%s\">%s</a></p>\n", headline.Key(), XmlEscaped(headline.text));
     return page.empty() ? "<p>No news.</p>\n" : page;
 }
 
-std::string EchoPage(const Request& request, Market&) { return "<pre>" + Escaped(request.whole) + "</pre>\n"; }
+std::string EchoPage(const Request& request, Market&) { return "<pre>" + XmlEscaped(request.whole) + "</pre>\n"; }
 
 std::string StoryPage(const Request& request, Market& market) {
     const auto headline = market.news.WithKey(std::string_view(request.path).substr(request.path.rfind('/') + 1));
     if (!headline || headline->time > Now()) return {};
-    std::string page = "<h1>" + Escaped(headline->text) + "</h1>\n";
-    for (const std::string& line : market.news.Story(*headline)) page += "<p>" + Escaped(line) + "</p>\n";
+    std::string page = "<h1>" + XmlEscaped(headline->text) + "</h1>\n";
+    for (const std::string& line : market.news.Story(*headline)) page += "<p>" + XmlEscaped(line) + "</p>\n";
     return page;
 }
 
 std::string SymbolPage(const Request& request, Market& market) {
     const int64_t now = Now();
     const auto listing = market.listings.Find(request.symbols, now);
-    if (!listing) return "<p>There is no symbol " + Escaped(request.symbols) + ".</p>\n";
+    if (!listing) return "<p>There is no symbol " + XmlEscaped(request.symbols) + ".</p>\n";
     const History history(*listing, now);
     const int today = listing->exchange->DayAt(now);
     std::string page =
-        "<h1>" + Escaped(listing->name) + "</h1>\n<table><tr><th>Day</th><th>Open</th><th>High</th><th>Low</th><th>Last</th></tr>\n";
+        "<h1>" + XmlEscaped(listing->name) + "</h1>\n<table><tr><th>Day</th><th>Open</th><th>High</th><th>Low</th><th>Last</th></tr>\n";
     for (const Bar& bar : history.Days(Period::Day, history.FirstOf(Period::Day, 5, today), today, {}).rows)
         page += Format("<tr><td>%d</td><td>%s</td><td>%s</td><td>%s</td><td>%s</td></tr>\n", bar.start, Price(*listing, bar.open),
                        Price(*listing, bar.high), Price(*listing, bar.low), Price(*listing, bar.last));

@@ -4,6 +4,12 @@
 #include "market/server/WebPages.h"
 #include "platform/core/include/Text.h"
 
+std::string WebRequest::Query(std::string_view name) const {
+    for (const std::string& item : Split(std::string_view(address).substr(std::min(Path().size() + 1, address.size())), '&'))
+        if (item.starts_with(std::string(name) + '=')) return UrlDecode(item.substr(name.size() + 1));
+    return "";
+}
+
 std::string WebRequest::Header(std::string_view name) const {
     for (const std::string& line : Split(head, '\n')) {
         const size_t colon = line.find(':');
@@ -19,7 +25,7 @@ std::optional<WebRequest> ReadWebRequest(Peer& peer) {
     size_t end;
     while ((end = peer.Input().find(kEndOfHead)) == std::string_view::npos) {
         const size_t before = peer.Input().size();
-        if (before > kLongestHead || !peer.Receive(kPatience) || peer.Input().size() == before) return std::nullopt;
+        if (before > kLongestHead || !peer.Await(kPatience)) return std::nullopt;
     }
     const std::string head(peer.Input().substr(0, end));
     peer.Use(end + kEndOfHead.size());

@@ -1,4 +1,4 @@
-// The head of an HTTP request, which may come on either of the market's ports.
+// The head of an HTTP request, which may come on any of the market's ports.
 #pragma once
 #include "market/server/Peer.h"
 
@@ -8,6 +8,8 @@ struct WebRequest {
     std::string head;    // without the empty line that ends it
     std::string address; // as the request line has it
 
+    std::string Path() const { return address.substr(0, address.find('?')); }
+    std::string Query(std::string_view name) const;  // decoded; "" when it is missing
     std::string Header(std::string_view name) const; // "" when it is missing
 };
 
