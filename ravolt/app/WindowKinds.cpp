@@ -2,6 +2,7 @@
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/app/RavoltApp.h"
 #include "ravolt/chart/ChartView.h"
+#include "ravolt/sheet/HotListView.h"
 #include "ravolt/sheet/QuoteView.h"
 #include "ravolt/sheet/SingleQuoteView.h"
 
@@ -10,6 +11,7 @@ std::span<const WindowKind> WindowKinds() {
     static const WindowKind kinds[] = {
         {kChartWindow, kChartResource, MakeDoc<EDocument>(), MakeView<EChartView>()},
         {kQuoteWindow, kQuoteResource, MakeDoc<EDocument>(), MakeView<EQuoteView>()},
+        {kHotListWindow, kHotListResource, MakeDoc<EDocument>(), MakeView<CHotListView>()},
         {kSingleQuoteWindow, kSingleQuoteResource, MakeDoc<EDocument>(), MakeView<CSingleQuoteView>()},
     };
     return kinds;

@@ -4,7 +4,9 @@
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Paths.h"
 #include "ravolt/base/CpuSettings.h"
+#include "ravolt/base/Document.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
@@ -54,6 +56,10 @@ LRESULT EQuoteView::OnInitializeView(WPARAM what, LPARAM) {
     if (what != 1) return 0;
     LoadDefaultLayout(); // there need not be one
     if (GetDocument()) m_title = GetDocument()->GetTitle();
+    if (const auto* document = dynamic_cast<EDocument*>(GetDocument()); document && !document->GetExpression().empty()) {
+        LoadLayoutFile(PathJoin(GetLayoutsFolder(), "Option Chain.qsl"));
+        RequestSymbolList(document->GetExpression(), InsertionMode::NewSheet);
+    }
     SetTimer(kSecondTimer, kSecondMs, [this] { OnSecond(); });
     SetTimer(kSortTimer, kSortMs, [this] { OnSortTick(); });
     return 1;
@@ -104,6 +110,7 @@ void EQuoteView::UpdateWindowTitle() {
     std::string text = m_title;
     if (const char* name = FindQuoteField(m_order.field).name; m_order.sorted && *name)
         text += Format(" (Sorted by %s %s)", name, m_order.ascending ? "Ascending" : "Descending");
+    if (const std::string filter = m_hotList.FilterDescription(); !filter.empty()) text += ' ' + filter;
     if (GetDocument()) GetDocument()->SetTitle(text.empty() ? " " : text); // the frame would keep its old title for an empty one
 }
 
@@ -146,6 +153,7 @@ QuoteRecord* EQuoteView::AddRowFromExpression(int line, const std::string& text)
 }
 
 void EQuoteView::LoadSymbolList(std::span<const std::string> lines, const std::string& title, SymbolList kind) {
+    if (!lines.empty() && RefusesImport()) return;
     EndEdit();
     m_rows.Assign(ReadSymbolList(lines, kind, m_rows));
     SetSheetTitle(title);
@@ -167,7 +175,7 @@ void EQuoteView::SortRows() {
     int deferring = 0;
     if (pArkwellClient) pArkwellClient->SetParam(Param::IsDeferring, &deferring);
     // Without quotes the rows have no keys, and would lose the order that they come back in.
-    m_resortNeeded = deferring || m_rows.IsReleased() || m_sortHolds > 0 || IsEditing() || DraggedLine() >= 0;
+    m_resortNeeded = deferring || m_rows.IsReleased() || IsRowInUse();
     if (m_resortNeeded) return;
     m_rows.Sort(m_order.field, m_order.ascending);
     RefreshLines();
@@ -192,6 +200,7 @@ void EQuoteView::SetQuotesReleased(bool released) {
         m_rows.Release();
     else
         m_rows.Resume();
+    RunHotList();
     OpenWaitingRows();
     RefreshLines();
 }
@@ -235,6 +244,7 @@ void EQuoteView::RefreshSums() {
 }
 
 void EQuoteView::OnSecond() {
+    RunHotList();
     OpenWaitingRows();
     m_rows.Live().ExpireFlashes(GetTickCount(), [this](LiveRow& row, const FieldChangeSet& ended) { RefreshFields(row, ended); });
     if (m_shownReady != Frame().IsReady()) RefreshLines();

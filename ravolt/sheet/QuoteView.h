@@ -4,6 +4,7 @@
 #include "ravolt/grid/GridView.h"
 #include "ravolt/quotes/RowCommands.h"
 #include "ravolt/sheet/SheetFiles.h"
+#include "ravolt/sheet/SheetSources.h"
 #include "ravolt/statistics/RavoltStatistics.h"
 
 class EQuoteView : public GridView {
@@ -19,6 +20,8 @@ public:
     void SetSheetTitle(const std::string& title);
     void SetOrder(const SheetOrder& order);
     void SortRows(); // later, while the user works on a row
+    void SetHotList(const HotListChoice& choice);
+    void RequestSymbolList(const std::string& expression, InsertionMode mode); // an industry or an option chain
 
     SheetLayout GetLayout() const;
     void SetLayout(const SheetLayout& layout);
@@ -41,7 +44,7 @@ public:
     void OnFrameSizeChanged(const WINDOWPOS& place) override;
 
 private:
-    enum Timer : UINT { kSecondTimer = 1, kSortTimer = 3, kOpenTimer = 7, kUpdateTimer = 777 };
+    enum Timer : UINT { kSecondTimer = 1, kSortTimer = 3, kSourceTimer = 4, kOpenTimer = 7, kUpdateTimer = 777 };
 
     // While a menu or a dialog is about the current row, no sort may put another in its place.
     class SortHold {
@@ -67,6 +70,7 @@ private:
     void ArmUpdateTimer();
     void OnSecond();
     void OnSortTick();
+    bool IsRowInUse() const { return m_sortHolds > 0 || IsEditing() || DraggedLine() >= 0; }
     void OpenWaitingRows();
     void SetQuotesReleased(bool released);
     void RefreshFields(const LiveRow& row, const FieldChangeSet& fields);
@@ -89,7 +93,7 @@ private:
     void OnLineMenu(int line, int column, CPoint screen) override;
     void OnEdited(const std::string& text, UINT key) override;
     std::string DragText(int line) const override { return m_rows.Label(line); }
-    bool AcceptsDrops() const override { return true; }
+    bool AcceptsDrops() const override { return !m_hotList.IsOn(); }
     bool OnDropText(int line, const std::string& text) override;
     void RunMenu(CMenu& menu, CPoint screen);
     void LinkSymbol(const std::string& symbol);
@@ -118,6 +122,16 @@ private:
     void ReportSymbol(bool all);
     void LookEdited();
 
+    // SheetListCommands.cpp
+    void WakeSources();
+    void OnSourceTick();
+    void OnHotLists();
+    void RunHotList(); // unless the quotes are released
+    void RebuildHotListRows();
+    bool RefusesImport(); // and tells the user
+    void OnSectorLists();
+    void FillFromSymbolSet();
+
     // SheetFileCommands.cpp
     void SaveLayout(StreamData& stream) const override;
     bool LoadLayout(StreamData& stream) override;
@@ -133,6 +147,9 @@ private:
     SheetOrder m_order;
     std::string m_title;
     RowCommands m_rowCommands;
+    HotListSource m_hotList{[this] { WakeSources(); }};
+    SymbolSetSource m_symbolSet{[this] { WakeSources(); }};
+    InsertionMode m_insertionMode = InsertionMode::NewSheet;
 
     int m_clickedColumn = 0;
     FieldId m_editedField = Snap::Symbol;

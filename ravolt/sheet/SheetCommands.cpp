@@ -51,6 +51,9 @@ void EQuoteView::BindCommands() {
     Bind(ID_HEADER_SORT, [=, this] { EditSortOrder(clickedField()); });
     Bind(ID_SORT_ORDER, [this] { EditSortOrder(m_order.sorted ? m_order.field : FieldId(Field::None)); });
 
+    Bind(ID_HOT_LISTS, [this] { OnHotLists(); }, [] { return Frame().IsReady(); });
+    Bind(ID_SECTOR_LISTS, [this] { OnSectorLists(); }, [] { return Frame().IsReady(); });
+
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
     Bind(ID_EDIT_SYMBOL, [this] { BeginCellEdit(0); }, [=, this] { return !hasRow() || CurrentQuote(); });
     Bind(ID_EDIT_POSITION, [this] { EditPosition(Field::None); }, hasQuote);

@@ -27,6 +27,8 @@ enum SheetCommand : UINT {
     ID_DECIMALS_4 = 33371,
     ID_TITLES_RIGHT = 33372,
 
+    ID_SHOW_SYMBOLS = 32945, // of a hot-list window
+
     // In no menu, or only with the diagnostic panel
     ID_INTERNAL_STATISTICS = 33439,
     ID_INTERNAL_SETTINGS = 33442,
@@ -47,5 +49,5 @@ enum SheetCommand : UINT {
     ID_FIELD_LAST = 45000
 };
 
-constexpr UINT kSheetRowMenu = 551;
+constexpr UINT kSheetRowMenu = 551, kHotListMenu = 233;
 constexpr FieldMenu kSheetFields{ID_FIELD_FIRST, ID_SERVER_FIELD_FIRST};

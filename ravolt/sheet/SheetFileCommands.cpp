@@ -29,7 +29,7 @@ bool EQuoteView::LoadLayout(StreamData& stream) {
     return true;
 }
 
-SheetState EQuoteView::GetState() const { return {GetLayout(), m_order, m_title, TopLine(), m_strip.First(), LinesTop(), LineHeight()}; }
+SheetState EQuoteView::GetState() const { return {GetLayout(), m_order, m_title, m_hotList.Choice(), TopLine(), m_strip.First(), LinesTop(), LineHeight()}; }
 
 void EQuoteView::SaveState(StreamData& stream) const { WriteSheetState(stream, GetState(), m_rows); }
 
@@ -44,6 +44,7 @@ bool EQuoteView::LoadState(StreamData& stream) {
     SetSheetTitle(state.title);
     ResetView();
     ScrollTo(state.topLine);
+    SetHotList(state.hotList);
     ScrollToColumn(state.firstColumn);
     RowsChanged();
     return true;
@@ -74,10 +75,11 @@ void EQuoteView::ExportSymbols(SymbolList kind) {
 }
 
 void EQuoteView::ImportSymbols(SymbolList kind) {
-    if (std::string path; AskSymbolListFile(this, false, path)) ImportSymbolFile(path, kind);
+    if (std::string path; !RefusesImport() && AskSymbolListFile(this, false, path)) ImportSymbolFile(path, kind);
 }
 
 void EQuoteView::ImportSymbolFile(const std::string& path, SymbolList kind) {
+    if (RefusesImport()) return;
     std::string text;
     if (!ReadWholeFile(path, text)) return Tell("This symbol list could not be read:", path);
     const auto lines = SplitListLines(text);

@@ -188,12 +188,15 @@ void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRow
     }
     const StreamBlock outer(stream), inner(stream);
     WriteColumns(stream, layout);
-    WriteRows(stream, rows);
+    if (state.hotList.on)
+        stream.PutShort(int16_t(0)); // the list brings its rows
+    else
+        WriteRows(stream, rows);
     stream.PutLong(layout.switches.leadingZeros);
     for (const int pixels : {state.headerHeight, layout.standardWidth, state.lineHeight}) stream.PutShort(int16_t(pixels));
     for (const int value : {state.topLine, state.firstColumn, int(layout.grid)}) stream.PutLong(value);
     stream.PutString(state.title);
-    { const StreamBlock hotList(stream); } // empty: the sheet follows none
+    state.hotList.Save(stream);
     for (const int value : {int(state.order.sorted), int(state.order.ascending), int(state.order.field)}) stream.PutLong(value);
     WriteColors(stream, layout.colors, kCellColors);
     stream.PutLong(layout.switches.sortLocked);
@@ -216,7 +219,7 @@ static bool ReadStateBody(StreamData& stream, bool current, SheetState& state, S
     state.firstColumn = std::clamp(stream.GetLong(), 0, ColumnStrip::kSlots - 1);
     layout.grid = stream.GetLong(layout.grid) != 0;
     state.title = stream.GetString();
-    { const StreamBlock hotList(stream); }
+    state.hotList.Load(stream);
     state.order = {stream.GetLong() != 0, stream.GetLong(1) != 0, FieldOfStoredId(FieldId(stream.GetLong(Snap::Last)))};
     if (current) {
         ReadColors(stream, layout.colors, kCellColors);

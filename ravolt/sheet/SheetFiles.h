@@ -4,6 +4,7 @@
 #include "ravolt/base/TableWriter.h"
 #include "ravolt/grid/ColorRows.h"
 #include "ravolt/grid/ColumnStrip.h"
+#include "ravolt/sheet/HotListChoice.h"
 #include "ravolt/sheet/SheetRows.h"
 
 #include <map>
@@ -42,6 +43,7 @@ struct SheetState {
     SheetLayout layout;
     SheetOrder order;
     std::string title;
+    HotListChoice hotList;
     int topLine = 0, firstColumn = 0;
     int headerHeight = 0, lineHeight = 0; // written for older readers; they follow from the font
     bool operator==(const SheetState&) const = default;

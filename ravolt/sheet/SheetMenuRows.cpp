@@ -11,6 +11,7 @@ static constexpr CommandRow kCommands[] = {
     {ID_HOT_LISTS, "&Hot Lists...", "Take the symbols from a hot list\nHot Lists"},
     {ID_OPTION_CHAINS, "O&ption Chains...", "Take the symbols from an option chain\nOption Chains"},
     {ID_SECTOR_LISTS, "&Sector Lists...", "Take the symbols from a sector or an industry\nSector Lists"},
+    {ID_SHOW_SYMBOLS, "&Symbols", "Show symbols or titles in the first column"},
     {ID_SORT_ORDER, "&Sort Order...", "Keep the rows sorted by a field\nSort Order"},
     {ID_SORT_LOCKED, "S&ort Locked", "Keep clicks on a column's title from changing the order\nLock Sort"},
     {ID_INSERT_ROW, "Empty &Row", "Insert an empty row above the selected one\nInsert Row"},
@@ -66,11 +67,12 @@ static const Rows kLayoutFiles{Popup("La&yout"), Cmd(ID_LAYOUT_LOAD), Cmd(ID_LAY
 static const Rows kSingleQuote = Rows{Popup("&SingleQuote"), Cmd(ID_FONT), Cmd(ID_COLORS), Cmd(ID_GRID), Cmd(ID_LEADING_ZEROS),
                                       Item(32959, "&Abbreviations"), Cmd(ID_EXPORT_IMAGE)} + kLayoutFiles + Rows{End()};
 
-static const Rows kHotList = Rows{Popup("Hot &List"), Item(32820, "&Hot Lists..."), Item(32945, "&Symbols"), Sep(), Cmd(ID_FONT), Cmd(ID_COLORS), Cmd(ID_GRID),
-                                  Item(32866, "&Auto Size"), Popup("E&xport"), Item(32816, "&Symbols..."), Cmd(ID_EXPORT_IMAGE), End()} + LayoutMenu() + Rows{End()};
+static const Rows kHotList = Rows{Popup("Hot &List"), Cmd(ID_HOT_LISTS), Cmd(ID_SHOW_SYMBOLS), Sep(), Cmd(ID_FONT), Cmd(ID_COLORS), Cmd(ID_GRID),
+                                  Item(ID_AUTO_SIZE_HEIGHT, "&Auto Size"), Popup("E&xport"), Cmd(ID_EXPORT_SYMBOLS), Cmd(ID_EXPORT_IMAGE), End(), End()};
 // clang-format on
 
 static const WindowMenus s_quotes(kQuoteResource, SheetMenu(ID_EDIT_COMMENT));
 static const ContextMenu s_row(kSheetRowMenu, SheetMenu(ID_EDIT_CLICKED_COMMENT));
 static const WindowMenus s_singleQuote(kSingleQuoteResource, kSingleQuote);
 static const WindowMenus s_hotList(kHotListResource, kHotList);
+static const ContextMenu s_hotListPopup(kHotListMenu, kHotList);

@@ -28,6 +28,7 @@ public:
     bool Insert(int line, Row row);
     void Insert(int line, std::vector<Row> rows);
     void Assign(std::vector<Row> rows);
+    std::vector<Row> TakeAll() { return std::exchange(m_rows, {}); } // Assign must follow
     void Delete(int line);
     void Move(int from, int to);
     void Sort(FieldId field, bool ascending); // no row passes a subtotal or a divider

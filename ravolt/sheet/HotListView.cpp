@@ -1,0 +1,308 @@
+#include "ravolt/sheet/HotListView.h"
+
+#include "platform/core/include/Paths.h"
+#include "platform/ui/include/Menu.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/StreamBlock.h"
+#include "ravolt/base/SymbolListFile.h"
+#include "ravolt/base/WindowKinds.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/export/ImageExport.h"
+#include "ravolt/grid/ColorRows.h"
+#include "ravolt/sheet/HotListDialogs.h"
+#include "ravolt/sheet/SheetCommands.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr UINT kHelpContext = 10, kSecondTimer = 1, kSecondMs = 1000;
+constexpr int16_t kStateVersion = 100, kStoredRankField = -1;
+constexpr int kWholeWidth = 1000;
+constexpr int kNarrowestNewFrame = 400; // has room for a list's title
+constexpr COLORREF GridColors::*kStoredColors[] = {&GridColors::text, &GridColors::back, &GridColors::empty, &GridColors::grid};
+
+LOGFONT& LastFont() {
+    static LOGFONT font = FactoryGridFont();
+    return font;
+}
+
+// A list's name is that of its dataset, in two words, and then what it ranks by.
+std::string ValueHeader(const std::string& name) {
+    const size_t first = name.find(' ');
+    if (first == name.npos) return "Basis";
+    const size_t second = name.find(' ', first + 1);
+    return second == name.npos ? "" : name.substr(second + 1);
+}
+
+struct CDlgHotListColor : CDialog {
+    CDlgHotListColor(const GridColors& colors, CWnd* parent) : CDialog(1565, "Hot List Colors", ColorRows(), &m_colors, parent), m_colors(colors) {}
+    static const DlgRows& ColorRows() {
+        static const DlgRows rows = CellColorRows({.grid = true}) + OkCancelRows();
+        return rows;
+    }
+    GridColors m_colors;
+};
+
+} // namespace
+
+CHotListView::CHotListView() : GridView(m_strip, {.movableColumns = false, .helpContext = kHelpContext}) {
+    SetGridFont(LastFont());
+    LayOutColumns();
+    OnMessage(WM_INITIALIZE_VIEW, &CHotListView::OnInitializeView);
+    OnMessage(WM_CHILDWINDOW_COMMAND, &CHotListView::OnChildWindowCommand);
+    OnCommand(ID_COLORS, &CHotListView::OnColors);
+    OnCommand(ID_SHOW_SYMBOLS, &CHotListView::ToggleSymbols);
+    OnCommand(ID_EXPORT_SYMBOLS, &CHotListView::OnExportSymbols);
+    BindCommand(ID_HOT_LISTS, ID_HOT_LISTS, CN_COMMAND, [this](UINT) {
+        ChooseHotList();
+        return TRUE;
+    });
+    BindCommand(ID_EXPORT_IMAGE, ID_EXPORT_IMAGE, CN_COMMAND, [this](UINT) {
+        ExportViewImage(*GetParentFrame(), GridFont(), Colors().text, Colors().back);
+        return TRUE;
+    });
+    BindUpdate(ID_HOT_LISTS, ID_HOT_LISTS, [](CCmdUI& ui) { ui.Enable(Frame().IsReady()); });
+    BindUpdate(ID_SHOW_SYMBOLS, ID_SHOW_SYMBOLS, [this](CCmdUI& ui) { ui.SetCheck(m_firstField == TopListSet::kSymbol); });
+    BindUpdate(ID_EXPORT_SYMBOLS, ID_EXPORT_SYMBOLS, [this](CCmdUI& ui) { ui.Enable(LineCount() > 0); });
+}
+
+LRESULT CHotListView::OnInitializeView(WPARAM what, LPARAM restoring) {
+    if (what != 1) return 0;
+    m_isNew = !restoring;
+    OpenLists();
+    if (m_isNew && !ChooseHotList()) return 0;
+    SetTimer(kSecondTimer, kSecondMs, [this] { OnSecond(); });
+    return 1;
+}
+
+void CHotListView::OnInitialUpdate() {
+    GridView::OnInitialUpdate();
+    CWnd* frame = GetParentFrame();
+    if (!frame || !std::exchange(m_isNew, false)) return;
+    const CSize size = frame->GetWindowRect().Size();
+    frame->SetWindowPos(nullptr, 0, 0, std::max(size.cx / 3, kNarrowestNewFrame), size.cy, SWP_NOMOVE | SWP_NOZORDER);
+}
+
+LRESULT CHotListView::OnChildWindowCommand(WPARAM what, LPARAM lParam) {
+    auto* stream = reinterpret_cast<StreamData*>(lParam);
+    switch (what) {
+    case kReportKind: return kHotListWindow;
+    case kSaveState: SaveState(*stream); break;
+    case kLoadState:
+        if (!LoadState(*stream)) Frame().RecordWorkspaceContentProblem("Damaged hot list");
+        break;
+    case kRefreshView:
+        UpdateTitle();
+        Repaint();
+        break;
+    default: return 0;
+    }
+    return 1;
+}
+
+void CHotListView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
+    GridView::OnActivateView(activate, active, inactive);
+    if (activate) Frame().EnableToolbarSymbol(true);
+}
+
+// ---- The list
+
+void CHotListView::LoadHotList(const std::string& name) {
+    m_name = name;
+    m_list.Close();
+    OpenLists();
+    UpdateTitle();
+    ResetView();
+    Repaint();
+    Frame().MarkWorkspaceDirty();
+}
+
+// Before the first connection the client library refuses them.
+void CHotListView::OpenLists() {
+    if (!m_masterList.IsOpen()) m_masterList.Open(TopListSet::kMasterList);
+    if (!m_list.IsOpen() && !m_name.empty() && m_list.Open(m_name)) OnTopListChanged();
+}
+
+void CHotListView::OnTopListChanged() {
+    if (!m_hWnd) return;
+    if (CursorLine() >= LineCount()) SetCursorLine(0);
+    UpdateTitle();
+    LinesChanged();
+}
+
+void CHotListView::OnSecond() {
+    OpenLists();
+    if (m_shownReady != Frame().IsReady()) RefreshLines();
+}
+
+void CHotListView::UpdateTitle() {
+    if (GetDocument() && !m_name.empty()) GetDocument()->SetTitle(m_list.IsOpen() ? m_list.Title() : m_name);
+}
+
+// ---- Cells and columns
+
+std::string CHotListView::ColumnTitle(int column) const {
+    if (column == kSymbolColumn) return m_firstField == TopListSet::kSymbol ? "Symbol" : "Title";
+    return column == kValueColumn ? ValueHeader(m_name) : "";
+}
+
+void CHotListView::BeginCells() {
+    if (std::exchange(m_shownReady, Frame().IsReady()) != m_shownReady) RefreshLines();
+}
+
+GridCell CHotListView::Cell(int line, int column) const {
+    if (line >= LineCount()) return {.colors = {Colors().text, Colors().empty}};
+    const CellColors plain{Colors().text, Colors().back}, colors = m_shownReady ? plain : NotReady(plain);
+    if (column == kSymbolColumn) return {m_list.Text(line, m_firstField), colors, CellAlign::Left};
+    return {column == kValueColumn ? m_list.Text(line, TopListSet::kValue) : std::to_string(line + 1), colors};
+}
+
+int CHotListView::Edge(int column) const {
+    const int width = m_hWnd ? GetClientRect().right : 0;
+    return column == kRankColumn ? width : MulDiv(width, m_shares[kSymbolColumn] + (column == kValueColumn ? m_shares[kValueColumn] : 0), kWholeWidth);
+}
+
+void CHotListView::LayOutColumns() {
+    std::vector<GridColumn> columns;
+    for (int column = 0; column < kColumnCount; ++column)
+        columns.push_back({int16_t(column), std::max(Edge(column) - (column ? Edge(column - 1) : 0), ColumnStrip::kNarrowest)});
+    m_strip.Assign(std::move(columns));
+}
+
+void CHotListView::OnSize(UINT kind, int cx, int cy) {
+    LayOutColumns();
+    GridView::OnSize(kind, cx, cy);
+}
+
+// A dragged edge moves between its two neighbours, and the window's own edge stays.
+void CHotListView::OnColumnsChanged() {
+    constexpr int kLeast = ColumnStrip::kNarrowest;
+    const int width = Edge(kRankColumn);
+    int first = Edge(kSymbolColumn), second = Edge(kValueColumn);
+    if (m_strip[kSymbolColumn].width != first)
+        first = std::min(m_strip[kSymbolColumn].width, second - kLeast);
+    else
+        second = std::min(first + m_strip[kValueColumn].width, width - kLeast);
+    if (first >= kLeast && second - first >= kLeast) {
+        const int left = MulDiv(first, kWholeWidth, width), right = MulDiv(second, kWholeWidth, width);
+        m_shares = {left, right - left, kWholeWidth - right};
+    }
+    LayOutColumns();
+}
+
+void CHotListView::OnLookChanged() { LastFont() = GridFont(); }
+
+// ---- What the user does
+
+bool CHotListView::ChooseHotList() {
+    CDlgHotLists dialog(m_name, this);
+    if (dialog.DoModal() != IDOK) return false;
+    LoadHotList(dialog.GetSelectedList());
+    return true;
+}
+
+void CHotListView::Browse(int step) {
+    if (!m_list.IsOpen()) return;
+    int row = m_masterList.Count() - 1;
+    while (row >= 0 && m_masterList.Text(row) != m_name) --row;
+    if (const std::string next = m_masterList.Text(row < 0 ? 0 : row + step); !next.empty()) LoadHotList(next);
+}
+
+void CHotListView::LinkSymbol(int line) {
+    if (const std::string symbol = m_list.Text(line); !symbol.empty()) Frame().ShowExpressionInToolbar(symbol, {.apply = true});
+}
+
+void CHotListView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
+    constexpr UINT kF8 = VK_F1 + 7, kF9 = VK_F1 + 8;
+    switch (key) {
+    case VK_RETURN: return LinkSymbol(CursorLine());
+    case kF8: return Browse(-1);
+    case kF9: return Browse(1);
+    default: GridView::OnKeyDown(key, repeat, flags);
+    }
+}
+
+void CHotListView::OnChar(UINT character, UINT, UINT) {
+    if (character != VK_RETURN) Frame().ForwardKeyToToolbar(character);
+}
+
+void CHotListView::OnHeaderClick(int column) {
+    if (column == kSymbolColumn) ToggleSymbols();
+}
+
+void CHotListView::OnLineClick(int line, int) {
+    if (line >= LineCount()) return;
+    SetCursorLine(line);
+    LinkSymbol(line);
+}
+
+void CHotListView::ShowMenu(CPoint screen) {
+    if (CMenu menu; menu.LoadMenu(kHotListMenu)) menu.GetSubMenu(0)->TrackPopupMenu(TPM_RIGHTBUTTON, screen.x, screen.y, this);
+}
+
+void CHotListView::ToggleSymbols() {
+    m_firstField = m_firstField == TopListSet::kSymbol ? TopListSet::kTitle : TopListSet::kSymbol;
+    Repaint();
+}
+
+void CHotListView::OnColors() {
+    CDlgHotListColor dialog(Colors(), this);
+    if (dialog.DoModal() != IDOK) return;
+    SetColors(dialog.m_colors);
+    Frame().MarkWorkspaceDirty();
+}
+
+// ---- Files
+
+void CHotListView::OnExportSymbols() {
+    if (std::string path = SafeFileName(m_name); LineCount() > 0 && AskSymbolListFile(this, true, path)) ExportSymbols(path);
+}
+
+bool CHotListView::ExportSymbols(const std::string& path) const {
+    std::string text;
+    for (int line = 0; line < LineCount(); ++line) text += m_list.Text(line) + "\r\n";
+    return SaveSymbolListFile(path, text);
+}
+
+void CHotListView::SaveState(StreamData& stream) const {
+    const StreamBlock block(stream);
+    stream.PutShort(kStateVersion);
+    stream.PutString(m_name);
+    stream.PutChar(reinterpret_cast<const char*>(&GridFont()), sizeof(LOGFONT));
+    for (const auto color : kStoredColors) stream.PutDWord(Colors().*color);
+    stream.PutLong(HasGridLines());
+    stream.PutLong(kColumnCount);
+    const int16_t fields[] = {m_firstField, TopListSet::kValue, kStoredRankField};
+    for (size_t column = 0; column < kColumnCount; ++column) {
+        stream.PutShort(fields[column]);
+        stream.PutLong(m_shares[column]);
+    }
+}
+
+bool CHotListView::LoadState(StreamData& stream) {
+    const StreamBlock block(stream);
+    if (stream.GetShort() < kStateVersion) return bool(block);
+    const std::string name = stream.GetString();
+    LOGFONT font;
+    stream.GetChar(reinterpret_cast<char*>(&font), sizeof font);
+    GridColors colors = Colors();
+    for (const auto color : kStoredColors) colors.*color = stream.GetDWord(colors.*color);
+    const bool grid = stream.GetLong() != 0;
+    std::array<int16_t, kColumnCount> fields{};
+    std::array<int, kColumnCount> shares = m_shares;
+    for (size_t column = 0, count = size_t(std::clamp<int>(stream.GetLong(), 0, kColumnCount)); column < count; ++column) {
+        fields[column] = stream.GetShort();
+        shares[column] = std::clamp(stream.GetLong(), 0, kWholeWidth);
+    }
+    if (stream.IsCut()) return false;
+
+    m_firstField = fields[kSymbolColumn] == TopListSet::kTitle ? TopListSet::kTitle : TopListSet::kSymbol;
+    if (shares[kSymbolColumn] > 0 && shares[kValueColumn] > 0 && shares[kSymbolColumn] + shares[kValueColumn] < kWholeWidth) m_shares = shares;
+    SetGridFont(font);
+    SetColors(colors);
+    SetGridLines(grid);
+    LayOutColumns();
+    LoadHotList(name);
+    return true;
+}

@@ -1,0 +1,62 @@
+// One hot list as a table of symbol, value and rank, whose columns share the window's width. It belongs to its frame.
+#pragma once
+#include "ravolt/grid/GridView.h"
+#include "ravolt/sheet/TopList.h"
+
+#include <array>
+
+class CHotListView : public GridView {
+public:
+    CHotListView();
+
+    void LoadHotList(const std::string& name);
+    const std::string& GetListName() const { return m_name; }
+    bool ExportSymbols(const std::string& path) const; // tells the user when it fails
+    void SaveState(StreamData& stream) const;
+    [[nodiscard]] bool LoadState(StreamData& stream);
+
+    int LineCount() const override { return m_list.Count(); }
+    std::string ColumnTitle(int column) const override;
+    GridCell Cell(int line, int column) const override;
+    void OnInitialUpdate() override;
+    void OnActivateView(BOOL activate, CView* active, CView* inactive) override;
+
+private:
+    enum Column { kSymbolColumn, kValueColumn, kRankColumn, kColumnCount };
+
+    LRESULT OnInitializeView(WPARAM what, LPARAM restoring);
+    LRESULT OnChildWindowCommand(WPARAM what, LPARAM lParam);
+    void OpenLists();
+    void OnTopListChanged();
+    void OnSecond();
+    void UpdateTitle();
+    int Edge(int column) const; // its right one, in pixels
+    void LayOutColumns();
+
+    bool ChooseHotList();
+    void Browse(int step);
+    void LinkSymbol(int line);
+    void ToggleSymbols();
+    void OnColors();
+    void OnExportSymbols();
+
+    void BeginCells() override;
+    void OnColumnsChanged() override;
+    void OnLookChanged() override;
+    void OnSize(UINT kind, int cx, int cy) override;
+    void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
+    void OnChar(UINT character, UINT repeat, UINT flags) override;
+    void OnHeaderClick(int column) override;
+    void OnHeaderMenu(int, CPoint screen) override { ShowMenu(screen); }
+    void OnLineClick(int line, int column) override;
+    void OnLineMenu(int, int, CPoint screen) override { ShowMenu(screen); }
+    std::string DragText(int line) const override { return m_list.Text(line); }
+    void ShowMenu(CPoint screen);
+
+    ColumnStrip m_strip{kColumnCount};
+    std::array<int, kColumnCount> m_shares{500, 400, 100}; // of the width, in thousandths
+    int16_t m_firstField = TopListSet::kSymbol;
+    std::string m_name;
+    TopList m_masterList, m_list{[this] { OnTopListChanged(); }};
+    bool m_isNew = false, m_shownReady = false;
+};
