@@ -1,0 +1,137 @@
+// Hot lists and industries in their windows, on a running market.
+#include "ECommon/StreamData.h"
+#include "platform/ui/include/Dialog.h"
+#include "platform/ui/include/ListCtrl.h"
+#include "platform/ui/include/WinApp.h"
+#include "ravolt/base/ChildFrame.h"
+#include "ravolt/base/Document.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/sheet/HotListView.h"
+#include "ravolt/sheet/tests/SheetSupport.h"
+#include "ravolt/tests/LiveFrame.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+constexpr DWORD kPatience = 30000;
+constexpr UINT kNames = 1025;
+
+struct LiveLists : testing::Test {
+    void SetUp() override {
+        ASSERT_TRUE(live.WaitUntilReady());
+        app.m_pMainWnd = live.frame;
+        live.globals.m_nZentrikHotlistRefreshInterval = 1;
+    }
+    void TearDown() override {
+        Frame().SetWorkspaceDirty(false); // or closing would ask
+        app.m_pMainWnd = nullptr;
+        EXPECT_TRUE(live.Close());
+    }
+    EQuoteView& NewSheet() { return *dynamic_cast<EQuoteView*>(sheets.OpenDocumentFile(nullptr)->Views()[0]); }
+    CHotListView& NewHotList(const std::string& name) {
+        drive::OnNextDialog(1564, [&](CDialog& dialog) {
+            EXPECT_TRUE(PumpFor(kPatience, [&] { return dialog.GetDlgItem(IDOK)->IsWindowEnabled(); }));
+            EXPECT_TRUE(drive::Select(dialog, kNames, name));
+            drive::Click(dialog, IDOK);
+        });
+        return *dynamic_cast<CHotListView*>(hotLists.OpenDocumentFile(nullptr)->Views()[0]);
+    }
+    template <class View> static void CopyState(const View& from, View& to) {
+        const std::string path = TempFolder() + "state";
+        ASSERT_TRUE(SaveStream(path, "The state", [&](StreamData& stream) { from.SaveState(stream); }));
+        StreamData stream;
+        ASSERT_TRUE(stream.Open(path, false) && to.LoadState(stream));
+    }
+
+    CWinApp app{"test"};
+    CDocTemplate sheets{kQuoteResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EQuoteView>()};
+    CDocTemplate hotLists{kHotListResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<CHotListView>()};
+    LiveFrame live;
+};
+
+} // namespace
+
+TEST_F(LiveLists, AHotListWindowFillsBrowsesAndComesBackAsItWas) {
+    CHotListView& view = NewHotList("US Stocks: Volume");
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return view.LineCount() == 100; }));
+    EXPECT_EQ(view.ColumnTitle(1), "Volume");
+    EXPECT_EQ(view.Cell(99, 2).text, "100");
+    view.SendMessage(WM_KEYDOWN, VK_F1 + 8);
+    EXPECT_EQ(view.GetListName(), "US Stocks: Trades");
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return view.LineCount() == 100; }));
+
+    const int edge = view.Columns().Right(0), next = view.Columns().Right(1);
+    drive::Mouse(view, "press", {edge - 1, 5});
+    drive::Mouse(view, "move", {edge - 41, 5}, MK_LBUTTON);
+    drive::Mouse(view, "release", {edge - 41, 5});
+    EXPECT_NEAR(view.Columns().Right(0), edge - 40, 1);
+    EXPECT_NEAR(view.Columns().Right(1), next, 1);
+
+    CHotListView& other = NewHotList("NYSE Stocks: Pct Losers");
+    CopyState(view, other);
+    EXPECT_EQ(other.GetListName(), "US Stocks: Trades");
+    EXPECT_EQ(other.Columns().All(), view.Columns().All());
+}
+
+TEST_F(LiveLists, ASheetFollowsAFilteredListWithoutGoingBlank) {
+    EQuoteView& sheet = NewSheet();
+    drive::OnNextDialog(669, [&](CDialog& dialog) {
+        for (const UINT box : {1026, 1229, 2111, 2100, 2101}) drive::Click(dialog, box);
+        drive::Set(dialog, 2113, "100");
+        drive::Set(dialog, 2103, "1,000");
+        EXPECT_TRUE(PumpFor(kPatience, [&] { return drive::Select(dialog, kNames, "US Stocks: Volume"); }));
+        drive::Click(dialog, IDOK);
+    });
+    sheet.SendMessage(WM_COMMAND, ID_HOT_LISTS);
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return sheet.LineCount() > 1 && !Shown(sheet, sheet.LineCount() - 1, Snap::Last).empty(); }));
+    EXPECT_LT(sheet.LineCount(), live.globals.m_nHotlistItems);
+    for (int line = 0; line < sheet.LineCount(); ++line) EXPECT_GT(ParseDouble(Shown(sheet, line, Snap::Last)), 99);
+    const std::string title = sheet.GetDocument()->GetTitle();
+    EXPECT_THAT(title, testing::MatchesRegex(R"(US Stocks: Volume at ..:..:.. \(Filtered by Prc, AvgVol\))"));
+
+    const QuoteRecord* first = sheet.Rows().At(0);
+    sheet.Rows().At(0)->SetComment(Field::Comment, "stays");
+    Frame().SetWorkspaceDirty(false);
+    ASSERT_TRUE(PumpFor(kPatience, [&] {
+        EXPECT_GT(sheet.LineCount(), 1);
+        return sheet.GetDocument()->GetTitle() != title;
+    }));
+    EXPECT_EQ(first->GetComment(), "stays");
+    EXPECT_FALSE(Frame().IsWorkspaceDirty());
+
+    EQuoteView& restored = NewSheet();
+    CopyState(sheet, restored);
+    EXPECT_EQ(restored.GetState().hotList, sheet.GetState().hotList);
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return restored.LineCount() > 1; }));
+    Load(restored, {"IBM"});
+    EXPECT_THAT(live.boxes, testing::ElementsAre("Please disable the hot list before importing symbols."));
+
+    HotListChoice none = sheet.GetState().hotList;
+    none.filter.price.minimum = 1e6;
+    sheet.SetHotList(none);
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return sheet.LineCount() > 0; }));
+    EXPECT_THAT(sheet.Cell(0, 0).text, testing::HasSubstr("Filtered hot list contains no items"));
+}
+
+TEST_F(LiveLists, AnIndustryIsInsertedAtTheCursor) {
+    EQuoteView& sheet = NewSheet();
+    Load(sheet, {"AAA", "BBB"});
+    sheet.SetCurrentRow(1, false);
+    drive::OnNextDialog(1762, [&](CDialog& dialog) {
+        auto& tree = *static_cast<CTreeCtrl*>(dialog.GetDlgItem(1165));
+        EXPECT_TRUE(PumpFor(kPatience, [&] { return tree.ItemHasChildren(tree.GetRootItem()); }));
+        const HTREEITEM sector = tree.GetChildItem(tree.GetRootItem());
+        drive::Click(dialog, 1246);
+        tree.SelectItem(sector);
+        drive::Click(dialog, IDOK); // takes no sector
+        tree.SelectItem(tree.GetChildItem(sector));
+        drive::Click(dialog, IDOK);
+    });
+    sheet.SendMessage(WM_COMMAND, ID_SECTOR_LISTS);
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return sheet.LineCount() > 2; }));
+    const std::vector<std::string> labels = Labels(sheet);
+    EXPECT_THAT(labels.front(), testing::EndsWith("AAA"));
+    EXPECT_THAT(labels.back(), testing::EndsWith("BBB"));
+    EXPECT_THAT(labels, testing::Contains(testing::EndsWith("ABC")));
+}
