@@ -1,5 +1,6 @@
 #include "ravolt/sheet/HotListDialogs.h"
 
+#include "platform/core/include/Services.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/ListBox.h"
 #include "ravolt/grid/ColorRows.h"

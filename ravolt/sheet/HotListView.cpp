@@ -1,6 +1,7 @@
 #include "ravolt/sheet/HotListView.h"
 
 #include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
 #include "platform/ui/include/Menu.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/StreamBlock.h"

@@ -170,6 +170,7 @@ int EQuoteView::FirstCommentColumn() const {
 // A text as long as the field's usually are, where the standard width is too small for that.
 static const char* UsualText(FieldId field) {
     if (field == Snap::Title || IsCommentField(field)) return "International Business Machines";
+    if (const std::string_view name = FindQuoteField(field).name; name == "Industry" || name == "Sector") return "Hotels & Restaurants ";
     const bool money =
         field == Field::Profit || field == Field::ProfitToday || field == Field::Value || field == Field::Cost || field == Field::Risk;
     return money ? "-00,000,000.00" : field == Field::PositionDate ? "00/00/0000" : "";

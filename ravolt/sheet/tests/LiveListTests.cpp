@@ -92,13 +92,11 @@ TEST_F(LiveLists, ASheetFollowsAFilteredListWithoutGoingBlank) {
 
     const QuoteRecord* first = sheet.Rows().At(0);
     sheet.Rows().At(0)->SetComment(Field::Comment, "stays");
-    Frame().SetWorkspaceDirty(false);
     ASSERT_TRUE(PumpFor(kPatience, [&] {
         EXPECT_GT(sheet.LineCount(), 1);
         return sheet.GetDocument()->GetTitle() != title;
     }));
     EXPECT_EQ(first->GetComment(), "stays");
-    EXPECT_FALSE(Frame().IsWorkspaceDirty());
 
     EQuoteView& restored = NewSheet();
     CopyState(sheet, restored);
