@@ -67,7 +67,7 @@ TEST(LiveWebData, EveryDefinedFieldHasAValueAndADeletedSetGivesItsFieldsBack) {
         EXPECT_NE(TheWebData().fields.field(field.fieldId)->kind, ServerDefinedFields::ValueKind::Unknown) << field.name;
     }
     EXPECT_EQ(texts["Sector"], "Technology");
-    EXPECT_THAT(texts["Volume, 10 Day Average"], testing::MatchesRegex("[0-9]+(,[0-9]{3})+"));
+    EXPECT_THAT(texts["Volume, 10 Day Average"], testing::MatchesRegex("[0-9]+[.][0-9]{2}M"));
     EXPECT_THAT(texts["Dividend, Previous Ex-Date"], testing::MatchesRegex("../../201[12]"));
 
     SetTestClock(Now() + 3600);
