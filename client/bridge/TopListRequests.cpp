@@ -19,7 +19,8 @@ std::vector<uint8_t> ListPacket(uint8_t type, uint8_t list, ETime time, std::spa
     uint8_t rows = 0;
     for (; !texts.empty() && rows < UINT8_MAX; texts = texts.subspan(textsPerRow), ++rows) {
         std::string row;
-        for (const std::string& text : texts.first(textsPerRow)) row += char(std::min<size_t>(text.size(), UINT8_MAX)) + text.substr(0, UINT8_MAX);
+        for (const std::string& text : texts.first(textsPerRow))
+            row += char(std::min<size_t>(text.size(), UINT8_MAX)) + text.substr(0, UINT8_MAX);
         if (kHeadSize + body.size() + row.size() > largest) break;
         body += row;
     }

@@ -58,5 +58,5 @@ private:
     OpSnapshotBase* m_operator;
     bool m_started = false;
     std::vector<int16_t> m_serverFields; // subscribed through this set, and given back when it leaves its operator
-    uint32_t m_counter = 0; // sink calls so far, Snap::NoticeCount
+    uint32_t m_counter = 0;              // sink calls so far, Snap::NoticeCount
 };

@@ -7,8 +7,8 @@
 #include "client/operators/OperatorMgr.h"
 #include "client/refdata/RefData.h"
 #include "client/session/KwoMain.h"
-#include "client/web/WebData.h"
 #include "client/session/Permissions.h"
+#include "client/web/WebData.h"
 #include "platform/core/include/Text.h"
 
 #include <cstring>
@@ -228,9 +228,7 @@ void KwoMain::Invoke(int step) {
     case kInvokeTimer: return OnTimer();
     case kInvokeCallables: return m_host.RunQueued();
     case kInvokeServerRequests: return ProcessAllTheLocalClientsRequests();
-    case kInvokeLogonNotice:
-        TheWebData().sectors.requestSectorList();
-        return m_operators->BroadcastFirstFlag(m_noticeLogon != 0);
+    case kInvokeLogonNotice: TheWebData().sectors.requestSectorList(); return m_operators->BroadcastFirstFlag(m_noticeLogon != 0);
     case kInvokeDisconnectNotice: return m_operators->BroadcastSecondFlag(m_noticeLost);
     case kInvokeSnapshots: return m_operators->PumpSnapshotOperators();
     default: return;

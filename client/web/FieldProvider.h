@@ -1,4 +1,5 @@
-// Fetches the datasets of the content server for the symbols that subscribe to them, and again when they expire. It outlives its subscribers.
+// Fetches the datasets of the content server for the symbols that subscribe to them, and again when they expire. It outlives its
+// subscribers.
 #pragma once
 #include "client/web/Delay.h"
 #include "client/web/NetworkLib.h"
@@ -35,7 +36,7 @@ private:
     void TakeBlock(const XmlNode& block);
 
     std::map<std::string, std::map<IDataListener*, std::set<std::string>>> m_subscriptions; // symbol, who, which datasets
-    bool m_subscriptionsChanged = false;                                                   // since the last requests went out
+    bool m_subscriptionsChanged = false;                                                    // since the last requests went out
     std::optional<int64_t> m_lastUpdateTime;
     int64_t m_nextRequestTime = 0;
     bool m_failed = false; // one of the requests that went out together

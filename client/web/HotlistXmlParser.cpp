@@ -58,7 +58,9 @@ public:
     }
 
 private:
-    bool NextIs(Token token, const char* name) { return m_fault.empty() && (m_token = m_reader.Next()) == token && m_reader.Name() == name; }
+    bool NextIs(Token token, const char* name) {
+        return m_fault.empty() && (m_token = m_reader.Next()) == token && m_reader.Name() == name;
+    }
 
     CXmlReader m_reader;
     const char* m_root;

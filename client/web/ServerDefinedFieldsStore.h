@@ -14,7 +14,7 @@ public:
 
     std::vector<std::string> fieldNames() const;
     std::vector<QuoteSheetField> fields() const;
-    const Field* field(int16_t id) const; // null for any other id
+    const Field* field(int16_t id) const;                            // null for any other id
     int16_t fieldId(const ServerDefinedFields::FieldKey& key) const; // -1 when there is none
     ServerDefinedFields::Provider& provider() { return m_provider; }
 

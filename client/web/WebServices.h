@@ -18,10 +18,10 @@ std::string WithQuery(std::string address, const QueryItems& items); // percent-
 
 // How long the clients of these services wait, in milliseconds. Tests shorten them.
 struct WebIntervals {
-    unsigned retry = 5000;         // after a failure
-    unsigned fieldRefresh = 2000;  // between two looks whether server-defined fields are due
-    unsigned industryQueue = 500;  // before each request for an industry's symbols
-    unsigned sectorRetry = 2000;   // after a failure the sector list is not asked for within this time
+    unsigned retry = 5000;        // after a failure
+    unsigned fieldRefresh = 2000; // between two looks whether server-defined fields are due
+    unsigned industryQueue = 500; // before each request for an industry's symbols
+    unsigned sectorRetry = 2000;  // after a failure the sector list is not asked for within this time
     unsigned shareServerStep = 3000;
 };
 WebIntervals& TheWebIntervals();

@@ -140,7 +140,8 @@ bool Parser::ReadContent(XmlNode& node, int depth) {
         const std::string closed = Trim(TakeUntil(Find(">")));
         Takes(">");
         if (closed == node.name) return true;
-        if (!m_options.forceParse) return Fail(XmlParseOptions::WrongEndTag, Format("'<%s> ... </%s>' is not wel-formed.", node.name, closed));
+        if (!m_options.forceParse)
+            return Fail(XmlParseOptions::WrongEndTag, Format("'<%s> ... </%s>' is not wel-formed.", node.name, closed));
     }
 }
 

@@ -15,14 +15,10 @@ double Range(const StockSession& s) { return double(s.bar.high - s.bar.low) * s.
 double UnusualVolume(const StockSession& s) { return 100.0 * double(s.bar.volume) / double(s.averageVolume); }
 
 constexpr HotList kLists[] = {
-    {1, "Point Gainers", "Change", Points},
-    {2, "Point Losers", "Change", Points, HotList::Lowest},
-    {3, "Pct Gainers", "% Change", Percent},
-    {4, "Pct Losers", "% Change", Percent, HotList::Lowest},
-    {5, "Volume", "Volume", Volume},
-    {6, "Trades", "Trades", Trades},
-    {7, "Largest Range", "Range", Range},
-    {8, "Unusual Volume", "% of Average", UnusualVolume},
+    {1, "Point Gainers", "Change", Points},  {2, "Point Losers", "Change", Points, HotList::Lowest},
+    {3, "Pct Gainers", "% Change", Percent}, {4, "Pct Losers", "% Change", Percent, HotList::Lowest},
+    {5, "Volume", "Volume", Volume},         {6, "Trades", "Trades", Trades},
+    {7, "Largest Range", "Range", Range},    {8, "Unusual Volume", "% of Average", UnusualVolume},
 };
 
 constexpr HotListDataset kDatasets[] = {
@@ -51,7 +47,9 @@ void HotLists::Advance(int64_t now) {
     if (day != m_day) Begin(day, now);
     if (now <= m_time) return;
     for (StockSession& session : m_sessions)
-        TradingDay(session.stock, day).Trades(m_time + 1, now + 1, false, [&](const Trade& trade) { session.bar.Add(trade.price, trade.size); });
+        TradingDay(session.stock, day).Trades(m_time + 1, now + 1, false, [&](const Trade& trade) {
+            session.bar.Add(trade.price, trade.size);
+        });
     m_time = now;
 }
 

@@ -61,7 +61,7 @@ public:
     }
 
     double Trait(uint64_t which, double low, double high) const { return Draw(kTraitDraws, which, low, high); } // never changes
-    double ShortPart(int monthsAgo) const { // of the float
+    double ShortPart(int monthsAgo) const {                                                                     // of the float
         return Trait(2, 0.01, 0.06) * Draw(kShortDraws, uint64_t(date.year * kMonthsPerYear + date.month - monthsAgo), 0.85, 1.15);
     }
 

@@ -23,8 +23,8 @@ std::string MarketServer::Start(int dataPort) {
     m_market.dataPort = m_data.Port();
     m_market.linePort = m_line.Port();
     const std::string place = RunFolder() + "market";
-    if (!WriteWholeFile(place,
-                        Format("[market]\nprocess=%u\nline=%d\ndata=%d\nweb=%d\ncertificate=%s\n", CurrentProcessId(), m_market.linePort, m_market.dataPort, m_market.webPort, kCertificateFile)))
+    if (!WriteWholeFile(place, Format("[market]\nprocess=%u\nline=%d\ndata=%d\nweb=%d\ncertificate=%s\n", CurrentProcessId(),
+                                      m_market.linePort, m_market.dataPort, m_market.webPort, kCertificateFile)))
         return "Cannot write " + place;
     m_place = place;
     return {};

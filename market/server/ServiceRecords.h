@@ -4,7 +4,7 @@
 #include "market/rules/Headlines.h"
 #include "market/rules/History.h"
 
-constexpr char kMarketSettings[] = "market.ini"; // [users] name=password, [services] name=value
+constexpr char kMarketSettings[] = "market.ini";                      // [users] name=password, [services] name=value
 bool IsAccount(const std::string& user, const std::string& password); // any is, while no user is entered
 constexpr char kPingSymbol[] = "$PING";
 

@@ -56,8 +56,8 @@ std::string HotlistsXml(const std::string& datasetId) {
 
 std::string HotlistXml(Market& market, const HotListDataset& dataset, const HotList& list, size_t count) {
     const int64_t now = Now();
-    std::string xml = Format("<hotlist name=\"%s %s\" id=\"%d\" datasetid=\"%d\" time=\"%s\">", dataset.name, list.name, list.id, dataset.id,
-                             PacificClock(now));
+    std::string xml = Format("<hotlist name=\"%s %s\" id=\"%d\" datasetid=\"%d\" time=\"%s\">", dataset.name, list.name, list.id,
+                             dataset.id, PacificClock(now));
     for (const HotLists::Item& item : market.hotLists.Rank(dataset, list, count, now))
         xml += "<item>" + Element("symbol", item.symbol) + Element("value", Format("%.2f", item.value)) + "</item>";
     return xml + "</hotlist>";
@@ -93,8 +93,9 @@ std::string ShareFile(const std::string& name, Market& market) {
 std::string SectorListXml() {
     std::string xml;
     for (const Industry& industry : Industries())
-        xml += "<CMPST_SectorList>" + Element("GSector", std::to_string(industry.SectorCode())) + Element("GInd", std::to_string(industry.code))
-               + Element("GsectorDesc", industry.SectorName()) + Element("GIndDesc", industry.name) + "</CMPST_SectorList>";
+        xml += "<CMPST_SectorList>" + Element("GSector", std::to_string(industry.SectorCode()))
+               + Element("GInd", std::to_string(industry.code)) + Element("GsectorDesc", industry.SectorName())
+               + Element("GIndDesc", industry.name) + "</CMPST_SectorList>";
     return xml;
 }
 
@@ -135,7 +136,8 @@ std::string ContentService(const WebRequest& request, Market& market) {
 
 void Answer(Peer& peer, const char* status, const std::string& xml) {
     const std::string body = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>" + ToUtf8(xml);
-    peer.Send(Format("HTTP/1.1 %s\r\nContent-Type: text/xml\r\nContent-Length: %d\r\nConnection: close\r\n\r\n", status, body.size()) + body);
+    peer.Send(Format("HTTP/1.1 %s\r\nContent-Type: text/xml\r\nContent-Length: %d\r\nConnection: close\r\n\r\n", status, body.size())
+              + body);
 }
 
 } // namespace

@@ -4,11 +4,13 @@
 
 #include <algorithm>
 
-static constexpr HotListRange HotListFilter::*kStoredRanges[] = {&HotListFilter::volume, &HotListFilter::averageVolume, &HotListFilter::price};
+static constexpr HotListRange HotListFilter::*kStoredRanges[] = {&HotListFilter::volume, &HotListFilter::averageVolume,
+                                                                 &HotListFilter::price};
 static constexpr int kShortestLimit = 2, kLongestLimit = 31;
 
 std::string HotListFilter::BuildDescription() const {
-    const std::pair<bool, const char*> parts[] = {{exchangesOn, " Exch"}, {price.on, " Prc"}, {volume.on, " Vol"}, {averageVolume.on, " AvgVol"}};
+    const std::pair<bool, const char*> parts[] = {
+        {exchangesOn, " Exch"}, {price.on, " Prc"}, {volume.on, " Vol"}, {averageVolume.on, " AvgVol"}};
     std::string names;
     for (const auto& [on, name] : parts)
         if (on) names += (names.empty() ? "" : ",") + std::string(name);

@@ -27,9 +27,10 @@ DlgRows SwitchedNameRows() {
 }
 
 DlgRows FilterRows() {
-    DlgRows rows{Group("Filter"),
-                 Check(kByExchanges, "Filter based on Exchanges (e.g.,: NYSE,NASDAQ)", [](Values& v) -> bool& { return v.filter.exchangesOn; }),
-                 Text(2116, "", [](Values& v) -> std::string& { return v.filter.exchanges; }).If(kByExchanges)};
+    DlgRows rows{
+        Group("Filter"),
+        Check(kByExchanges, "Filter based on Exchanges (e.g.,: NYSE,NASDAQ)", [](Values& v) -> bool& { return v.filter.exchangesOn; }),
+        Text(2116, "", [](Values& v) -> std::string& { return v.filter.exchanges; }).If(kByExchanges)};
     for (size_t i = 0; i < std::size(kRanges); ++i) {
         const auto& row = kRanges[i];
         const auto flag = [&](bool HotListRange::*member) {
@@ -108,7 +109,8 @@ void HotListDialog::OnOK() {
     CDialog::OnOK();
 }
 
-CDlgHotLists::CDlgHotLists(const std::string& name, CWnd* parent) : HotListDialog(1564, "Hot Lists", PlainRows(), {true, name, {}}, parent) {}
+CDlgHotLists::CDlgHotLists(const std::string& name, CWnd* parent)
+    : HotListDialog(1564, "Hot Lists", PlainRows(), {true, name, {}}, parent) {}
 
 CDlgTopNLists::CDlgTopNLists(const HotListChoice& choice, CWnd* parent) : HotListDialog(171, "Hot Lists", SwitchedRows(), choice, parent) {}
 

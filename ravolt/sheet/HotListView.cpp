@@ -37,7 +37,8 @@ std::string ValueHeader(const std::string& name) {
 }
 
 struct CDlgHotListColor : CDialog {
-    CDlgHotListColor(const GridColors& colors, CWnd* parent) : CDialog(1565, "Hot List Colors", ColorRows(), &m_colors, parent), m_colors(colors) {}
+    CDlgHotListColor(const GridColors& colors, CWnd* parent)
+        : CDialog(1565, "Hot List Colors", ColorRows(), &m_colors, parent), m_colors(colors) {}
     static const DlgRows& ColorRows() {
         static const DlgRows rows = CellColorRows({.grid = true}) + OkCancelRows();
         return rows;
@@ -161,7 +162,9 @@ GridCell CHotListView::Cell(int line, int column) const {
 
 int CHotListView::Edge(int column) const {
     const int width = m_hWnd ? GetClientRect().right : 0;
-    return column == kRankColumn ? width : MulDiv(width, m_shares[kSymbolColumn] + (column == kValueColumn ? m_shares[kValueColumn] : 0), kWholeWidth);
+    return column == kRankColumn
+               ? width
+               : MulDiv(width, m_shares[kSymbolColumn] + (column == kValueColumn ? m_shares[kValueColumn] : 0), kWholeWidth);
 }
 
 void CHotListView::LayOutColumns() {
@@ -299,7 +302,8 @@ bool CHotListView::LoadState(StreamData& stream) {
     if (stream.IsCut()) return false;
 
     m_firstField = fields[kSymbolColumn] == TopListSet::kTitle ? TopListSet::kTitle : TopListSet::kSymbol;
-    if (shares[kSymbolColumn] > 0 && shares[kValueColumn] > 0 && shares[kSymbolColumn] + shares[kValueColumn] < kWholeWidth) m_shares = shares;
+    if (shares[kSymbolColumn] > 0 && shares[kValueColumn] > 0 && shares[kSymbolColumn] + shares[kValueColumn] < kWholeWidth)
+        m_shares = shares;
     SetGridFont(font);
     SetColors(colors);
     SetGridLines(grid);

@@ -71,7 +71,8 @@ void CHotlistWrapper::SetEntries(const std::vector<HotListEntry>& entries, uint3
         const auto isIt = [&](const auto& item) { return item && CompareNoCase(item->entry.symbol, entry.symbol) == 0; };
         if (std::ranges::any_of(m_items, isIt)) continue;
         const auto known = std::ranges::find_if(old, isIt);
-        m_items.push_back(known != old.end() ? std::move(*known) : std::make_unique<CHotlistWrapperItem>(entry.symbol, m_filter.IsActive()));
+        m_items.push_back(known != old.end() ? std::move(*known)
+                                             : std::make_unique<CHotlistWrapperItem>(entry.symbol, m_filter.IsActive()));
         m_items.back()->entry.value = entry.value;
     }
     m_startTick = tick;

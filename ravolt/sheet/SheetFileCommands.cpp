@@ -29,7 +29,9 @@ bool EQuoteView::LoadLayout(StreamData& stream) {
     return true;
 }
 
-SheetState EQuoteView::GetState() const { return {GetLayout(), m_order, m_title, m_hotList.Choice(), TopLine(), m_strip.First(), LinesTop(), LineHeight()}; }
+SheetState EQuoteView::GetState() const {
+    return {GetLayout(), m_order, m_title, m_hotList.Choice(), TopLine(), m_strip.First(), LinesTop(), LineHeight()};
+}
 
 void EQuoteView::SaveState(StreamData& stream) const { WriteSheetState(stream, GetState(), m_rows); }
 

@@ -55,7 +55,8 @@ bool HotListSource::IsHotListReady() {
 void HotListSource::RebuildHotListRows(SheetRows& rows, COLORREF warningGround) {
     std::vector<SheetRows::Row> old = rows.TakeAll(), listed;
     for (const HotListEntry& entry : m_wrapper.Passing()) {
-        const auto kept = std::ranges::find_if(old, [&](const auto& row) { return row && row->IsQuote() && row->GetOpenedExpr() == entry.symbol; });
+        const auto kept =
+            std::ranges::find_if(old, [&](const auto& row) { return row && row->IsQuote() && row->GetOpenedExpr() == entry.symbol; });
         SheetRows::Row& row = listed.emplace_back(kept != old.end() ? std::move(*kept) : rows.Make(entry.symbol));
         row->m_hotListRank = int(listed.size());
         row->m_hotListValue = entry.value;
@@ -70,7 +71,9 @@ void HotListSource::RebuildHotListRows(SheetRows& rows, COLORREF warningGround) 
     m_state = State::Shown;
 }
 
-std::string HotListSource::FilterDescription() const { return IsOn() && m_choice.filter.IsActive() ? m_choice.filter.BuildDescription() : ""; }
+std::string HotListSource::FilterDescription() const {
+    return IsOn() && m_choice.filter.IsActive() ? m_choice.filter.BuildDescription() : "";
+}
 
 // ---- Symbol sets
 

@@ -20,7 +20,11 @@ bool OpSymbolSet::Parse(const OpRequest& request) {
     constexpr struct {
         std::string_view word;
         uint8_t kind;
-    } kKinds[] = {{"StockOptions", kStockOptions}, {"FutureOptions", kFutureOptions}, {"Futures", kFutures}, {"IndustryGroups", kIndustryGroups}, {"Optionables", kOptionables}};
+    } kKinds[] = {{"StockOptions", kStockOptions},
+                  {"FutureOptions", kFutureOptions},
+                  {"Futures", kFutures},
+                  {"IndustryGroups", kIndustryGroups},
+                  {"Optionables", kOptionables}};
     m_request = request;
     const std::string_view text = request.GetSymbol();
     const size_t comma = text.find(',');

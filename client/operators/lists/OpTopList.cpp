@@ -15,8 +15,8 @@ static constexpr int32_t kMostSymbols = 100;
 class TopListStrategy {
 public:
     struct Row {
-        std::string text;  // a list's title, or a symbol
-        std::string value; // of a symbol
+        std::string text;                        // a list's title, or a symbol
+        std::string value;                       // of a symbol
         std::pair<int32_t, int32_t> ids{-1, -1}; // of a list
     };
 

@@ -116,7 +116,8 @@ TEST(HttpsLib, ASilentServerIsGivenUpAndTheNextInLineTakesItsPlace) {
     CEvent timedOut;
     HttpsLib::Library library(1);
     const auto start = [&](uint32_t silenceMs) {
-        return library.start({.url = Format("https://127.0.0.1:%d/", silent.Port()), .silenceMs = silenceMs}, {[&](HttpsLib::Response response) {
+        return library.start({.url = Format("https://127.0.0.1:%d/", silent.Port()), .silenceMs = silenceMs},
+                             {[&](HttpsLib::Response response) {
                                  ends.push_back(response.result.number);
                                  if (ends.size() == 2) timedOut.Set();
                              }});
@@ -159,7 +160,8 @@ TEST_F(Web, TheShareServersListsComeAndTheirCatalogueOutlastsTheMarket) {
     EXPECT_TRUE(PumpFor(kPatience, [&] { return rows == 100; }));
 
     market.Kill();
-    ASSERT_TRUE(WriteWholeFile(SuiteFolder() + "Hotlists/datasets.xml", "<d><d id=../1><name>Bad</name></d><d id=2><name>B</name></d></d>"));
+    ASSERT_TRUE(
+        WriteWholeFile(SuiteFolder() + "Hotlists/datasets.xml", "<d><d id=../1><name>Bad</name></d><d id=2><name>B</name></d></d>"));
     MyHotlistMgr later;
     later.Start(SuiteFolder(), 30, {});
     ASSERT_TRUE(PumpFor(kPatience, [&] { return !later.GetListNames().empty(); }));

@@ -52,9 +52,9 @@ bool Create(const std::string& keyPath, const std::string& certificatePath, cons
     return X509_set_version(own, X509_VERSION_3) && ASN1_INTEGER_set(X509_get_serialNumber(own), 1)
            && X509_gmtime_adj(X509_getm_notBefore(own), -kSecondsPerDay) && X509_gmtime_adj(X509_getm_notAfter(own), kValidSeconds)
            && X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const unsigned char*>(owner.c_str()), -1, -1, 0)
-           && X509_set_issuer_name(own, name) && X509_set_pubkey(own, key.get())
-           && AddExtension(own, NID_subject_alt_name, "IP:127.0.0.1") && AddExtension(own, NID_ext_key_usage, "serverAuth")
-           && AddExtension(own, NID_basic_constraints, "critical,CA:FALSE") && X509_sign(own, key.get(), EVP_sha256())
+           && X509_set_issuer_name(own, name) && X509_set_pubkey(own, key.get()) && AddExtension(own, NID_subject_alt_name, "IP:127.0.0.1")
+           && AddExtension(own, NID_ext_key_usage, "serverAuth") && AddExtension(own, NID_basic_constraints, "critical,CA:FALSE")
+           && X509_sign(own, key.get(), EVP_sha256())
            && PEM_write_bio_PrivateKey(keyText.get(), key.get(), nullptr, nullptr, 0, nullptr, nullptr)
            && PEM_write_bio_X509(certificateText.get(), own) && WritePrivateFile(keyPath, keyText)
            && WritePrivateFile(certificatePath, certificateText);
