@@ -90,6 +90,7 @@ ClientRequest ParseRequest(std::string_view text) {
     return request;
 }
 
+bool CancelsAtFeed() { return Options().DataSourceMode() == 1; }
 bool IsList(std::string_view symbol) { return Contains(symbol, kListClients); }
 std::string FilteredChainSet(std::string_view request) { return ChainWildcard(request) + '('; }
 
@@ -161,8 +162,9 @@ void CDkSockSv::Subscribe(const ClientRequest& request) {
     if (request.items.size() > 1) return IsList(symbol) ? AddList(request) : RequestImage(symbol, request.items);
     if (Contains(symbol, "LIST_HEADLINE") && Options().headlines == kNoHeadlineLists && Options().midLdm != kNewsRelay) return;
     if (request.transaction && Contains(symbol, "VESKCOMMAND_ACTION")) {
-        if (g_link && Contains(request.text, ",57,")) g_link->RequestSymbol(CCmdLine::RewriteAction(request.text));
-        return;
+        if (!g_link || !Contains(request.text, ",57,")) return;
+        ++m_feedRequests;
+        return g_link->RequestSymbol(CCmdLine::RewriteAction(request.text));
     }
     if (!AddSymbol(symbol)) return RequestImage("MESSAGE_NOTSOL," + symbol);
     ++counters.subscriptions;
@@ -218,9 +220,9 @@ void CDkSockSv::RequestStory(const ClientRequest& request) {
 
 void CDkSockSv::AskFeed(std::string_view symbol, const ItemList& items) {
     if (!g_vesk) return;
-    // A snapshot or refresh leaves a subscription behind that nobody ever cancels.
-    const bool staysBehind = !m_symbols.contains(symbol) && !g_vesk->FindEntry(symbol);
-    if (staysBehind && ++m_symbolsLeftBehind > kMostSymbols) return;
+    // A snapshot or refresh leaves a subscription behind that nobody ever cancels, and so does any request without an internet link.
+    const bool endsWithClient = m_symbols.contains(symbol) && CancelsAtFeed();
+    if (!endsWithClient && !g_vesk->FindEntry(symbol) && ++m_symbolsLeftBehind > kMostSymbols) return;
     ++m_feedRequests;
     g_vesk->RequestStory(AppendBracedList(symbol, items));
 }
@@ -229,6 +231,7 @@ bool CDkSockSv::AddSymbol(const std::string& symbol) {
     if (m_symbols.contains(symbol)) return true;
     if (m_symbols.size() >= kMostSymbols) return false;
     m_symbols.insert(symbol);
+    m_mostSymbolsHeld = std::max(m_mostSymbolsHeld, m_symbols.size());
     if (!IsList(symbol)) m_server.AddSymbolClient(*this, symbol);
     m_filters.Add(symbol);
     if (IsFilteredChain(symbol) && m_filters.Find(ChainWildcard(symbol))) m_server.AddSymbolClient(*this, FilteredChainSet(symbol));
@@ -257,7 +260,7 @@ void CDkSockSv::Cancel(std::string symbol) {
     m_server.RemoveSymbolClient(*this, symbol);
     m_filters.Remove(symbol);
     if (IsFilteredChain(symbol) && !m_filters.Find(ChainWildcard(symbol))) m_server.RemoveSymbolClient(*this, FilteredChainSet(symbol));
-    if (g_vesk && Options().DataSourceMode() == 1) g_vesk->Release(symbol);
+    if (g_vesk && CancelsAtFeed()) g_vesk->Release(symbol);
 }
 
 bool CDkSockSv::DropSubscriptions(size_t most) {

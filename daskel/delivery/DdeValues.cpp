@@ -1,7 +1,9 @@
 #include "daskel/delivery/DdeValues.h"
 
+#include "daskel/Daskel.h"
 #include "daskel/app/CmdLine.h"
 #include "daskel/db/Exchanges.h"
+#include "daskel/db/ND.h"
 #include "daskel/db/Symbols.h"
 #include "daskel/db/Texts.h"
 #include "daskel/records/Headline.h"
@@ -135,9 +137,12 @@ std::string Expiry(Quote quote, Id) {
     return Format(" %02d/%02d/%04d", month, day, year);
 }
 
+// A regional quote has the headlines of its stock.
 std::string Headlines(Quote quote, Id id) {
-    const int own = int(quote.Number(id).value_or(0));
-    return Format("%d", Options().IsInternetTcpInput() && quote.HasValues() ? own : GetHeadlineCount(quote.GetSymbol()));
+    const std::string symbol(Before(quote.GetSymbol(), '='));
+    const CQuoteRecord* stock = symbol == quote.GetSymbol() ? &quote : g_db->FindQuote(symbol);
+    const bool counted = Options().IsInternetTcpInput() && stock && stock->HasValues();
+    return Format("%d", counted ? int(stock->Number(id).value_or(0)) : GetHeadlineCount(symbol));
 }
 
 constexpr struct {

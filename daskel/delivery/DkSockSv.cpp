@@ -23,11 +23,16 @@ namespace {
 constexpr size_t kReadSize = 1200; // little, so that a client that talks without end leaves the others their turn
 constexpr size_t kMostInput = 32768;
 constexpr int kLeastSendLimit = 131071, kMostSendLimit = 16777215;
+constexpr size_t kSendRoomPerSymbol = 2048; // its image, and some seconds of updates
 constexpr size_t kMostRequests = 20000;
 constexpr size_t kSequenceAt = 12;
 
-// A client that has put so many symbols into the feed's queue is not read until that queue is short again.
-constexpr size_t kMostFeedRequests = 2000, kShortFeedQueue = 100;
+// Segments on this computer hold 64 KB. A socket buffer without room for several waits for delayed acknowledgements, and then carries
+// less than a large quote sheet needs.
+constexpr int kLeastLoopbackBuffer = 128 * 1024;
+
+// A client that has caused so many requests to the feed is not read until the feed has caught up. Others wait behind no more than these.
+constexpr size_t kMostFeedRequests = 500;
 constexpr size_t kMostWaitingLists = 200; // likewise
 
 // Older data managers read blocks into smaller buffers.
@@ -61,7 +66,7 @@ std::vector<uint8_t> WrapForRecipients(Bytes data, const ItemList& items) {
 }
 
 CDkSockSv::CDkSockSv(CDkSocks& server)
-    : m_server(server), m_sendLimit(size_t(std::clamp(Options().socketMaxBuffer, kLeastSendLimit, kMostSendLimit))),
+    : m_server(server), m_leastSendLimit(size_t(std::clamp(Options().socketMaxBuffer, kLeastSendLimit, kMostSendLimit))),
       m_lists(std::make_unique<CDkList>()) {}
 
 CDkSockSv::~CDkSockSv() {
@@ -75,7 +80,7 @@ void CDkSockSv::OnAccepted() {
     if (!GetPeerName(m_peerAddress, port)) m_peerAddress.assign(1, '?');
     m_name = Format("%s(%x)", m_peerAddress, ++s_accepted);
 
-    const int size = Options().socketSendBuffer;
+    const int size = std::max(Options().socketSendBuffer, m_peerAddress.starts_with("127.") ? kLeastLoopbackBuffer : 0);
     if (SetSockOpt(SO_SNDBUF, &size, sizeof size)) WriteLog(Format("SendBuffer = %d", size));
     if (Options().socketNoDelay && !SetNoDelay()) WriteLog("SOCKET_SVR: Could not switch off the send delay of " + m_name);
 }
@@ -113,7 +118,7 @@ void CDkSockSv::OnReceive(int) {
 }
 
 bool CDkSockSv::IsHeldBack() {
-    if (!g_vesk || g_vesk->FeedRequestCount() < kShortFeedQueue) m_feedRequests = 0;
+    if (!g_vesk || !g_vesk->IsFeedBehind()) m_feedRequests = 0;
     return !m_requests.empty() || m_feedRequests >= kMostFeedRequests || m_lists->PendingCount() >= kMostWaitingLists;
 }
 
@@ -158,16 +163,26 @@ bool CDkSockSv::IsTooLongForBuild(size_t length) const {
     return false;
 }
 
+// It never shrinks: what waits for symbols that were just cancelled must not cost the remaining ones their updates.
+size_t CDkSockSv::SendLimit() const { return std::min(m_leastSendLimit + m_mostSymbolsHeld * kSendRoomPerSymbol, size_t(kMostSendLimit)); }
+
+// Inside a burst from the feed nobody tells us that the socket has room again, so it is tried before an update is given up.
+bool CDkSockSv::MakeRoomForUpdate(size_t length) {
+    const auto fits = [&] { return m_sendBuffer.Size() + length < SendLimit(); };
+    if (!fits()) OnSend(0);
+    return fits();
+}
+
 bool CDkSockSv::SendUpdate(std::span<uint8_t> block, size_t plainLength) {
     if (IsTooLongForBuild(plainLength)) return true;
-    if (!HasRoom(block.size(), m_sendLimit)) return Drop(block.size());
+    if (!MakeRoomForUpdate(block.size())) return Drop(block.size());
     Put32le(&block[kSequenceAt], ++m_sequence);
     SendData(block);
     return true;
 }
 
 bool CDkSockSv::SendShortUpdate(Bytes record) {
-    if (!HasRoom(record.size(), m_sendLimit)) return Drop(record.size());
+    if (!MakeRoomForUpdate(record.size())) return Drop(record.size());
     SendData(record);
     return true;
 }
@@ -181,7 +196,7 @@ bool CDkSockSv::Drop(size_t length) {
 }
 
 bool CDkSockSv::SendAnswer(Bytes data, const ItemList& items) {
-    if (IsWaitingForSend() && !HasRoom(data.size(), m_sendLimit / 2)) return false;
+    if (IsWaitingForSend() && m_sendBuffer.Size() + data.size() >= m_leastSendLimit / 2) return false;
     const bool wrapped = items.size() > 1 && Options().UseDelivery(items.size());
     if (!wrapped && !IsFlatBlock(data)) {
         SendData(data);
@@ -243,7 +258,7 @@ void CDkSockSv::RequestImage(std::string text, const ItemList& items) {
 
 bool CDkSockSv::ReserveQueueRoom(size_t bytes) {
     if (m_queuedBytes == 0) m_overflowLogged = false;
-    if (m_queuedBytes + bytes <= m_sendLimit && m_requests.size() < kMostRequests) {
+    if (m_queuedBytes + bytes <= SendLimit() && m_requests.size() < kMostRequests) {
         m_queuedBytes += bytes;
         return true;
     }

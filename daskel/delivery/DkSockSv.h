@@ -67,7 +67,7 @@ public:
     // client sees the gap.
     bool SendUpdate(std::span<uint8_t> block, size_t plainLength);
     bool SendShortUpdate(Bytes record);
-    // An answer is a flat block or a short record. It can be asked for again, so it leaves half of the buffer to the updates.
+    // An answer is a flat block or a short record. It can be asked for again, so it leaves most of the buffer to the updates.
     bool SendAnswer(Bytes data, const ItemList& items = {});
     void SendOptionRecord(std::string_view symbol, const ItemList& items);
     bool IsWaitingForSend() const { return !m_sendBuffer.IsEmpty(); }
@@ -102,7 +102,8 @@ private:
 
     bool IsHeldBack();
     size_t ParseInput(Bytes input);
-    bool HasRoom(size_t length, size_t limit) const { return m_sendBuffer.Size() + length < limit; }
+    size_t SendLimit() const;
+    bool MakeRoomForUpdate(size_t length);
     bool IsTooLongForBuild(size_t length) const;
     bool Drop(size_t length);
     void SendData(Bytes bytes);
@@ -143,14 +144,14 @@ private:
     std::vector<uint8_t> m_input;
     bool m_inputWaits = false;
     int64_t m_lastRequestTime = 0;
-    size_t m_feedRequests = 0; // that it has caused since the feed last had none waiting
+    size_t m_feedRequests = 0; // that it has caused since the feed last kept up
 
     SendBuffer m_sendBuffer;
-    const size_t m_sendLimit;
+    const size_t m_leastSendLimit;
     uint32_t m_sequence = 0;
 
     std::set<std::string, std::less<>> m_symbols;
-    size_t m_symbolsLeftBehind = 0;
+    size_t m_mostSymbolsHeld = 0, m_symbolsLeftBehind = 0;
     ChainFilters m_filters;
     std::unique_ptr<CDkList> m_lists;
     std::deque<CReqRec> m_requests;

@@ -15,6 +15,7 @@ namespace {
 
 constexpr int kSecondServer = 2; // the option MIDLDM
 constexpr int kBacklog = 128;    // many programs connect at once when the data manager comes back
+constexpr size_t kMostAwaitedGreetings = 256; // strangers must not use up the program's file descriptors
 constexpr int kLoggedListenFailures = 10;
 constexpr size_t kSymbolsDroppedPerPass = 1000;
 constexpr int kLastBuildWithoutHeartbeat = 57;
@@ -101,6 +102,7 @@ void CDkSocks::AddClient(std::unique_ptr<CDkSockSv> client) {
     m_clients.emplace(name, std::move(client));
     m_greetingsDue.emplace_back(TickCount64() + greetingWait, name);
     m_clientListChanged = true;
+    CloseSilentClients();
 }
 
 CDkSockSv* CDkSocks::FindClient(std::string_view name) const {
@@ -144,11 +146,13 @@ bool CDkSocks::DeleteClient(const std::string& name) {
 }
 
 void CDkSocks::CloseSilentClients() {
-    for (; !m_greetingsDue.empty() && m_greetingsDue.front().first <= TickCount64(); m_greetingsDue.pop_front()) {
-        const CDkSockSv* client = FindClient(m_greetingsDue.front().second);
+    const auto firstIsDue = [this] { return m_greetingsDue.size() > kMostAwaitedGreetings || m_greetingsDue.front().first <= TickCount64(); };
+    for (; !m_greetingsDue.empty() && firstIsDue(); m_greetingsDue.pop_front()) {
+        CDkSockSv* client = FindClient(m_greetingsDue.front().second);
         if (!client || client->GetState() != CDkSockSv::State::New) continue;
         WriteLog("SOCKS: Closing without a connection header: " + client->Name());
         MarkClientForDelete(client->Name());
+        client->Close();
     }
 }
 

@@ -9,6 +9,7 @@
 #include "daskel/db/Symbols.h"
 #include "daskel/db/Texts.h"
 #include "daskel/delivery/Interest.h"
+#include "daskel/feed/DkSock.h"
 #include "daskel/records/OStock.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
@@ -36,7 +37,8 @@ constexpr struct {
     {"TICK_", SubscribeResult::Tick},
 };
 
-constexpr int kDropsPerCall = 20; // more than the feed subscribes in the same time, so that the queue cannot grow for ever
+constexpr int kDropsPerCall = 20;
+constexpr size_t kLongFeedQueue = 100, kLongDropQueue = 50000;
 constexpr int kLongestLine = 1000;
 constexpr std::string_view kNoNewsCategories = "@@@@@@@@@@@@@@";
 constexpr LPARAM kShiftedUp = 1, kShiftedDown = 3;
@@ -120,7 +122,7 @@ bool CVesk::Unsubscribe(std::string_view symbol) {
 }
 
 void CVesk::Release(std::string_view symbol) {
-    if (Unsubscribe(symbol)) m_dropQueue.emplace_back(symbol);
+    if (Unsubscribe(symbol)) m_dropQueue.emplace(symbol);
 }
 
 CVesk::Entries::iterator CVesk::Remove(Entries::iterator entry) {
@@ -129,13 +131,13 @@ CVesk::Entries::iterator CVesk::Remove(Entries::iterator entry) {
     return m_entries.erase(entry);
 }
 
+bool CVesk::IsFeedQueueLong() const { return m_feedRequests.size() + (g_link ? g_link->QueuedRequests() : 0) >= kLongFeedQueue; }
+bool CVesk::IsFeedBehind() const { return IsFeedQueueLong() || m_dropQueue.size() > kLongDropQueue; }
+
+// Somebody waits for a subscription, nobody for a cancellation; and a sheet that is closed and opened again keeps most of its records.
 void CVesk::ProcessDropQueue() {
-    if (!g_db || !CanProcessRequests()) return;
-    for (int n = 0; n < kDropsPerCall && !m_dropQueue.empty(); ++n) {
-        const std::string symbol = std::move(m_dropQueue.front());
-        m_dropQueue.pop_front();
-        Drop(symbol);
-    }
+    if (!g_db || !CanProcessRequests() || IsFeedQueueLong()) return;
+    for (int n = 0; n < kDropsPerCall && !m_dropQueue.empty(); ++n) Drop(m_dropQueue.extract(m_dropQueue.begin()).value());
 }
 
 void CVesk::Drop(const std::string& symbol) {

@@ -6,6 +6,7 @@
 #include <array>
 #include <deque>
 #include <optional>
+#include <set>
 
 class CFile;
 
@@ -42,7 +43,7 @@ public:
     void RequestStory(std::string_view request); // subscribes, and asks the feed also when the symbol was subscribed before
     bool Unsubscribe(std::string_view symbol);   // false: somebody still wants it
     void Release(std::string_view symbol);       // Unsubscribe, and what nobody wants goes on the drop queue
-    void ProcessDropQueue();                     // a few symbols a call
+    void ProcessDropQueue();                     // a few symbols a call, and only while few requests wait for the feed
 
     const SubscriptionEntry* FindEntry(std::string_view symbol) const;
     bool HasRegionalEntry(std::string_view symbol) const; // of any quote that shares its record
@@ -63,6 +64,7 @@ public:
     void QueueUnsubscribe(std::string_view symbol) { Queue(FeedRequest::Unsubscribe, symbol); }
     std::optional<FeedRequest> TakeFeedRequest();
     size_t FeedRequestCount() const { return m_feedRequests.size(); }
+    bool IsFeedBehind() const; // clients that ask for much have to wait then
 
     void AddCategoryFlags(std::string_view mask);
     void RemoveCategoryFlags(std::string_view mask);
@@ -87,6 +89,7 @@ private:
     };
 
     Entries::iterator Remove(Entries::iterator entry);
+    bool IsFeedQueueLong() const;
     void Drop(const std::string& symbol);
     void Queue(FeedRequest::Kind kind, std::string_view symbol);
     void QueueEntry(const Entries::value_type& entry);
@@ -94,7 +97,7 @@ private:
 
     Entries m_entries;
     ChainFilters m_filters;
-    std::deque<std::string> m_dropQueue;
+    std::set<std::string> m_dropQueue;
     std::deque<FeedRequest> m_feedRequests;
     std::map<std::string, Waiting, std::less<>> m_waiting; // the symbols of those requests
     DeliveryState m_deliveryState = DeliveryState::Stopped;

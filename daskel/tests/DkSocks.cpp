@@ -379,16 +379,60 @@ TEST_F(SocketServer, AClientThatStopsReadingSeesAGapAndTheOthersLoseNothing) {
     EXPECT_EQ(reader->Stream().Lost(), 0);
     const CDkSockSv& connection = OnlyClient();
     EXPECT_GT(connection.counters.droppedBlocks, 0);
-    EXPECT_LT(connection.counters.mostBuffered, options.socketMaxBuffer);
+    EXPECT_LT(connection.counters.mostBuffered, options.socketMaxBuffer * 2);
 
     EXPECT_TRUE(stalled->Until([](const ReceivedRecord& record) { return record.Number(fields::Last) == kTrades; }));
     EXPECT_EQ(stalled->Stream().Lost(), connection.counters.droppedBlocks);
 }
 
+TEST_F(SocketServer, AClientWithThousandsOfSymbolsLosesNothingWhileItIsBusyForAMoment) {
+    constexpr int kSymbols = 5000, kRounds = 4;
+    std::vector<std::string> symbols;
+    for (int i = 0; i < kSymbols; ++i) symbols.push_back(Format("S%dA=*", i)); // these get no answer
+    symbols.emplace_back("IBM");
+    const auto sheet = Connect(symbols);
+    for (int price = 1; price <= kSymbols * kRounds; ++price) StockTrade("IBM", price).Load();
+
+    // Nor does the rest suffer from what still waits when most symbols go.
+    sheet->Ask("", kUnsubscribeAll);
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return OnlyClient().SymbolCount() == 0; }));
+    sheet->Ask("XYZ");
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return OnlyClient().SymbolCount() == 1; }));
+    StockTrade("XYZ", 1).Load();
+    EXPECT_EQ(OnlyClient().counters.droppedBlocks, 0);
+    EXPECT_TRUE(sheet->Until([](const ReceivedRecord& record) { return record.name == "XYZ"; }));
+    EXPECT_EQ(sheet->Stream().Lost(), 0);
+}
+
+TEST_F(SocketServer, SubscriptionsGoToTheFeedBeforeCancellationsAndEachCancellationOnce) {
+    feedListens = false;
+    for (int i = 0; i < 200; ++i) vesk.RequestStory(Format("S%dA", i));
+    for (int i = 0; i < 1000; ++i) vesk.Release("IBM");
+    Tick();
+    vesk.RequestStory("XYZ");
+    feedListens = true;
+    for (int i = 0; i < 3; ++i) Tick();
+    ASSERT_EQ(toFeed.size(), 202u);
+    EXPECT_THAT(std::span(toFeed).last(2), ElementsAre("+XYZ", "-IBM"));
+}
+
+TEST_F(SocketServer, ACrowdThatNeverGreetsLosesItsOldestAtOnce) {
+    server.greetingWait = kPatience * 10;
+    const auto greeted = Connect();
+    std::vector<std::unique_ptr<RecordClient>> crowd;
+    for (int i = 0; i < 300; ++i) {
+        crowd.push_back(std::make_unique<RecordClient>(server.Port()));
+        if (i % 50 == 0) Connect(); // so that the listener's queue never overflows
+    }
+    EXPECT_TRUE(IsClosed(*crowd.front()));
+    EXPECT_EQ(crowd.back()->LogOn({.program = "Late"}), kAccepted);
+    Drain(*greeted);
+}
+
 TEST_F(SocketServer, AClientThatAsksWithoutReadingIsHeldBackAndGetsEveryAnswer) {
     const auto greedy = Connect({"IBM"}), other = Connect();
     StockTrade("IBM", 1).Load();
-    constexpr int kRequests = 4000;
+    constexpr int kRequests = 10000;
     ByteWriter requests;
     const std::vector<uint8_t> request = MakeRequest(kAskOnce, "IBM", 0);
     for (int i = 0; i < kRequests; ++i) requests.Write(request.data(), request.size());
@@ -415,7 +459,7 @@ TEST_F(SocketServer, AClientCannotFloodTheFeedsQueueNorHoldEverySymbol) {
     subscribe(0, 2500);
     ASSERT_TRUE(PumpFor(kPatience, [&] { return server.IsSymbolWanted(kRequestClients); }));
     EXPECT_EQ(Answer(*other, "IBM", kSubscribe).name, "IBM");
-    EXPECT_LT(vesk.FeedRequestCount(), 2300u);
+    EXPECT_LT(vesk.FeedRequestCount(), 800u);
 
     feedListens = true;
     subscribe(2500, 50001);
