@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr int kSecondServer = 2; // the option MIDLDM
-constexpr int kBacklog = 128;    // many programs connect at once when the data manager comes back
+constexpr int kSecondServer = 2;              // the option MIDLDM
+constexpr int kBacklog = 128;                 // many programs connect at once when the data manager comes back
 constexpr size_t kMostAwaitedGreetings = 256; // strangers must not use up the program's file descriptors
 constexpr int kLoggedListenFailures = 10;
 constexpr size_t kSymbolsDroppedPerPass = 1000;
@@ -146,7 +146,9 @@ bool CDkSocks::DeleteClient(const std::string& name) {
 }
 
 void CDkSocks::CloseSilentClients() {
-    const auto firstIsDue = [this] { return m_greetingsDue.size() > kMostAwaitedGreetings || m_greetingsDue.front().first <= TickCount64(); };
+    const auto firstIsDue = [this] {
+        return m_greetingsDue.size() > kMostAwaitedGreetings || m_greetingsDue.front().first <= TickCount64();
+    };
     for (; !m_greetingsDue.empty() && firstIsDue(); m_greetingsDue.pop_front()) {
         CDkSockSv* client = FindClient(m_greetingsDue.front().second);
         if (!client || client->GetState() != CDkSockSv::State::New) continue;

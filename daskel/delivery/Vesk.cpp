@@ -271,12 +271,18 @@ void CVesk::Queue(FeedRequest::Kind kind, std::string_view symbol) {
 }
 
 std::optional<FeedRequest> CVesk::TakeFeedRequest() {
-    if (m_feedRequests.empty()) return std::nullopt;
-    FeedRequest request = std::move(m_feedRequests.front());
-    m_feedRequests.pop_front();
-    const auto waiting = m_waiting.find(request.symbol);
-    if (--waiting->second.count == 0) m_waiting.erase(waiting);
-    return request;
+    while (!m_feedRequests.empty()) {
+        FeedRequest request = std::move(m_feedRequests.front());
+        m_feedRequests.pop_front();
+        const auto waiting = m_waiting.find(request.symbol);
+        if (--waiting->second.count == 0) m_waiting.erase(waiting);
+
+        // The feed is spared a symbol that was given up before its turn came.
+        const std::string& symbol = request.symbol;
+        const bool givenUp = m_dropQueue.contains(symbol) && !FindEntry(symbol) && !IsWantedByClients(symbol);
+        if (request.kind != FeedRequest::Subscribe || !givenUp) return request;
+    }
+    return std::nullopt;
 }
 
 void CVesk::AddCategoryFlags(std::string_view mask) {

@@ -72,10 +72,8 @@ public:
     void Tick() {
         constexpr int kPerPass = 20;
         vesk.ProcessDropQueue();
-        while (feedListens && vesk.FeedRequestCount()) {
-            const FeedRequest request = *vesk.TakeFeedRequest();
-            toFeed.push_back((request.kind == FeedRequest::Subscribe ? '+' : '-') + request.symbol);
-        }
+        while (const auto request = feedListens ? vesk.TakeFeedRequest() : std::nullopt)
+            toFeed.push_back((request->kind == FeedRequest::Subscribe ? '+' : '-') + request->symbol);
         if (g_dde) g_dde->PostPendingAdvises();
         if (g_dde) g_dde->ServeListTopics();
         server.ProcessPendingDeletes(kPerPass);

@@ -407,6 +407,7 @@ TEST_F(SocketServer, AClientWithThousandsOfSymbolsLosesNothingWhileItIsBusyForAM
 TEST_F(SocketServer, SubscriptionsGoToTheFeedBeforeCancellationsAndEachCancellationOnce) {
     feedListens = false;
     for (int i = 0; i < 200; ++i) vesk.RequestStory(Format("S%dA", i));
+    vesk.RequestStory("IBM"); // given up before the feed hears of it
     for (int i = 0; i < 1000; ++i) vesk.Release("IBM");
     Tick();
     vesk.RequestStory("XYZ");

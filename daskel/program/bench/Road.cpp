@@ -55,14 +55,16 @@ void TradeToHost(benchmark::State& state) {
     state.counters["slowest ms"] = slowest * 1000;
 }
 
-void ThousandImages(benchmark::State& state) {
-    constexpr size_t kCount = 1000;
+// The second argument is the number of symbols. After a lost block the feed counts as lost, and images stay away.
+void ManyImages(benchmark::State& state) {
+    const auto count = size_t(state.range(1));
+    const auto letter = [](size_t number) { return char('A' + number % 26); };
     const SampleRoad road;
     QuoteHost host(state.range(0) ? SampleRoad::kQuoteServer : road.market.DataServer());
     if (host.WaitForLogOn() != 0) return state.SkipWithError("no connection");
     for (auto _ : state) {
-        for (size_t i = 0; i < kCount; ++i) host.Subscribe({'Q', char('A' + i / 676), char('A' + i / 26 % 26), char('A' + i % 26)});
-        for (std::set<std::string> seen; seen.size() < kCount;) {
+        for (size_t i = 0; i < count; ++i) host.Subscribe({char('Q' + i / 17576), letter(i / 676), letter(i / 26), letter(i)});
+        for (std::set<std::string> seen; seen.size() < count;) {
             const ReceivedRecord record = host.NextRecord();
             if (!record.type) return state.SkipWithError("images are missing");
             seen.insert(record.name);
@@ -107,6 +109,6 @@ void ShareOfACoreWithFourSymbols(benchmark::State& state) {
 
 } // namespace
 BENCHMARK(TradeToHost)->Arg(0)->Arg(1)->Iterations(200)->UseManualTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(ThousandImages)->Arg(0)->Arg(1)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(ManyImages)->ArgsProduct({{0, 1}, {1000, 5000, 20000}})->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(Ready)->Arg(0)->Arg(1)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(ShareOfACoreWithFourSymbols)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
