@@ -14,6 +14,7 @@
 #include "ravolt/studies/StudyCommands.h"
 #include "ravolt/studies/StudyDefaults.h"
 #include "ravolt/tests/LiveFrame.h"
+#include "tests/support/OwnProcess.h"
 
 #include <gmock/gmock.h>
 
@@ -75,21 +76,24 @@ UINT FirstPageOfSheet() {
 
 struct StudyCommands : testing::Test {
     CWinApp app{"test"};
-    LiveFrame live;
+    std::optional<LiveFrame> live; // none: the case has run in a process of its own
     CDocTemplate charts{kChartResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>()};
     EChartView* chart = nullptr;
 
     void SetUp() override {
-        ASSERT_TRUE(live.WaitUntilReady());
-        app.m_pMainWnd = live.frame;
+        if (RunsInOwnProcess()) return;
+        live.emplace();
+        ASSERT_TRUE(live->WaitUntilReady());
+        app.m_pMainWnd = live->frame;
         LoadStudyDefaults();
         chart = static_cast<EChartView*>(charts.OpenDocumentFile("XYZ,5")->Views()[0]);
         ASSERT_TRUE(Show("XYZ,5"));
     }
     void TearDown() override {
+        if (!live) return;
         app.m_pMainWnd = nullptr;
         Frame().SetWorkspaceDirty(false);
-        EXPECT_TRUE(live.Close());
+        EXPECT_TRUE(live->Close());
     }
 
     bool Show(const std::string& expression) {
@@ -137,8 +141,9 @@ struct StudyCommands : testing::Test {
 } // namespace
 
 TEST_F(StudyCommands, EveryRowIsAddedEditedHiddenSavedAndRemoved) {
+    if (!live) return;
     const std::map<int, std::string> kNeeds = {{kFloatTurnoverStudy, "XYZ,D"}, {kOpenInterestStudy, "ES 1!,D"}};
-    live.globals.m_bEnableOrvaneCyclesStudy = 1;
+    live->globals.m_bEnableOrvaneCyclesStudy = 1;
     for (const StudyRow& row : StudyRows()) {
         const StudyKind* kind = FindStudyKind(row.type);
         if (!kind || kind->study) continue; // those with dialogs of their own have tests of their own
@@ -172,10 +177,11 @@ TEST_F(StudyCommands, EveryRowIsAddedEditedHiddenSavedAndRemoved) {
         chart->RemoveStudy(*study);
         ASSERT_TRUE(!Find(row.type) && chart->m_arrPanes.size() == 1);
     }
-    EXPECT_THAT(live.boxes, testing::IsEmpty());
+    EXPECT_THAT(live->boxes, testing::IsEmpty());
 }
 
 TEST_F(StudyCommands, DialogsCheckTheirNumbersAndKeepDefaults) {
+    if (!live) return;
     const auto defaultLength = [] { return FindStudyKind(kRsiStudy)->plan(UserDefaults(*FindStudyKind(kRsiStudy)), "").title; };
     InDialog(*Add(kRsiStudy), [&](CDialog& dialog) {
         drive::Set(dialog, kLength, "1001");
@@ -185,7 +191,7 @@ TEST_F(StudyCommands, DialogsCheckTheirNumbersAndKeepDefaults) {
         dialog.SendMessage(WM_COMMAND, kSaveAsDefault);
         dialog.SendMessage(WM_COMMAND, kUseFactoryDefault);
     });
-    EXPECT_THAT(live.boxes, testing::ElementsAre("Enter an integer between 1 and 1000."));
+    EXPECT_THAT(live->boxes, testing::ElementsAre("Enter an integer between 1 and 1000."));
     EXPECT_EQ(Find(kRsiStudy)->GetTitle(), "RSI(14)");
     LoadStudyDefaults();
     EXPECT_EQ(defaultLength(), "RSI(21)");
@@ -217,6 +223,7 @@ TEST_F(StudyCommands, DialogsCheckTheirNumbersAndKeepDefaults) {
 }
 
 TEST_F(StudyCommands, EditStudiesDropsWhatGoesWithAPane) {
+    if (!live) return;
     constexpr UINT kEditStudies = 236, kList = 1044, kRemove = 1140, kRemoveAll = 1141;
     for (const int type : {kMovingAverageStudy, kRsiStudy, kVolumeStudy}) Add(type);
     drive::OnNextDialog(kEditStudies, [&](CDialog& dialog) {
@@ -231,12 +238,13 @@ TEST_F(StudyCommands, EditStudiesDropsWhatGoesWithAPane) {
 }
 
 TEST_F(StudyCommands, ChartMayCloseUnderADialogAndLeavesNoIndicatorBehind) {
+    if (!live) return;
     for (const int type : {kMovingAverageStudy, kBollingerStudy, kRsiStudy, kMacdStudy}) Add(type);
     const char* const expressions[] = {"IBM,5", "MSFT - IBM,D", "XYZ,0", "MSFT,D", "XYZ,1"};
     for (int i = 0; i < 50; ++i) ASSERT_TRUE(Show(expressions[i % 5]));
     ASSERT_TRUE(Show("MSFT - IBM,5") && PumpFor(10000, [&] { return HasValues(*Find(kRsiStudy)); }));
     const auto indicators = [&] {
-        const auto& counts = live.globals.m_arrOperatorCounts;
+        const auto& counts = live->globals.m_arrOperatorCounts;
         return counts[OP_MA] + counts[OP_BB] + counts[OP_RSI] + counts[OP_MACD];
     };
     EXPECT_GE(indicators(), 4);
@@ -250,6 +258,7 @@ TEST_F(StudyCommands, ChartMayCloseUnderADialogAndLeavesNoIndicatorBehind) {
 }
 
 TEST_F(StudyCommands, OldestWorkspacesBringTheirAveragesAndVolume) {
+    if (!live) return;
     const auto empty = [](StreamData& out) { const StreamBlock block(out); };
     const auto entry = [&](StreamData& out, const char* request) {
         empty(out);
