@@ -242,9 +242,10 @@ TEST_F(Continuous, AHostsOwnCompressionGivesTheFeedsBars) {
 
 // --- What the service rolls ---
 
-using ServerRolled = MarketHost;
+using ServerRolled = HostOnBothRoads;
+INSTANTIATE_TEST_SUITE_P(Daskel, ServerRolled, testing::Bool());
 
-TEST_F(ServerRolled, PercentQuotesChangeAtTheirRollPoints) {
+TEST_P(ServerRolled, PercentQuotesChangeAtTheirRollPoints) {
     const int32_t friday = kRollDay + kDay + 16 * kHour; // before the Sunday that lies five days before the expiry
     Start(friday, 1, {kSettingServerContinuousContracts});
     const Watch byExpiry(Manager(), "%ES;5e"), byMonth(Manager(), "%ES;2m");
@@ -252,16 +253,16 @@ TEST_F(ServerRolled, PercentQuotesChangeAtTheirRollPoints) {
     EXPECT_EQ(byExpiry.Contract(), "ES H6");
     EXPECT_EQ(byMonth.Contract(), "ES M6");
 
-    m_market.emplace(friday + 3 * kDay, 10);
+    StartMarket(friday + 3 * kDay, 10);
     EXPECT_TRUE(WaitUntil([&] { return byExpiry.Contract() == "ES M6"; }));
     EXPECT_EQ(byMonth.Contract(), "ES M6");
-    m_market.emplace(friday + 81 * kDay, 10); // 31 May
+    StartMarket(friday + 81 * kDay, 10); // 31 May
     EXPECT_TRUE(WaitUntil([&] { return byMonth.Contract() == "ES U6"; }));
     EXPECT_EQ(byExpiry.Contract(), "ES M6");
     EXPECT_STREQ(byMonth.quote->GetSymbol(), "%ES;2m");
 }
 
-TEST_F(ServerRolled, ForwardedSetsChangeWithTheMarketAndSaySo) {
+TEST_P(ServerRolled, ForwardedSetsChangeWithTheMarketAndSaySo) {
     const int32_t midnight = kRollDay + 9 * kDay + 4 * kHour; // in New York, after the expiry
     Start(midnight - 150, 30, {kSettingForwards});
     const Bars bars(Manager(), "ES 1!", kDaily, Count(20));
@@ -277,7 +278,7 @@ TEST_F(ServerRolled, ForwardedSetsChangeWithTheMarketAndSaySo) {
     EXPECT_STREQ(bars.set->GetSymbol(), "ES 1!");
 }
 
-TEST_F(ServerRolled, AHashQuoteShowsYesterdayUntilTheClose) {
+TEST_P(ServerRolled, AHashQuoteShowsYesterdayUntilTheClose) {
     const int32_t close = kMorning + 6 * kHour;
     Start(close - 150, 30, {kSettingHashQuotes});
     const Watch hash(Manager(), "#ES H6");

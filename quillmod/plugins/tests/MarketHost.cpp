@@ -93,14 +93,20 @@ int64_t Watch::Price(IQuote::EFIELD field) const {
     return Exact(price);
 }
 
+void MarketHost::StartMarket(int32_t time, int speed) {
+    m_daskel.reset();
+    m_market.emplace(time, speed);
+    if (m_throughDaskel) m_daskel.emplace();
+}
+
 void MarketHost::Start(int32_t time, int speed, std::initializer_list<int> settings) {
     InstallSampleSuite();
-    m_market.emplace(time, speed);
+    StartMarket(time, speed);
     ASSERT_TRUE(Quillmod::Init("plugins", 666, "", 20050315, kStartNoDataManager | kStartNoSessions));
     m_manager = Quillmod::CreateInstance("");
     m_manager->SetIntSetting(kSettingFeedMask, kFeedQuotes | kFeedTicks | kFeedSecondTicks | kFeedHistory);
     for (const int setting : settings) m_manager->SetIntSetting(setting, 1);
-    m_manager->SetStringSetting(kTextQuoteServer, kDataServerPattern);
+    m_manager->SetStringSetting(kTextQuoteServer, m_throughDaskel ? DaskelProcess::kServer : kDataServerPattern);
     m_manager->SetStringSetting(kTextRollPreferences, (ProgramFolder() + "sample").c_str());
     StartManager();
 }

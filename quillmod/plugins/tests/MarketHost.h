@@ -4,6 +4,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
 #include "quillmod/include/Quillmod.h"
+#include "tests/support/DaskelProcess.h"
 #include "tests/support/MarketProcess.h"
 
 #include <gmock/gmock.h>
@@ -92,6 +93,7 @@ class MarketHost : public testing::Test {
 protected:
     ~MarketHost() override;
     void Start(int32_t time, int speed, std::initializer_list<int> settings = {});
+    void StartMarket(int32_t time, int speed); // also anew, at another time
     void StartManager() { m_manager->Start("", "", 1, 0); }
     Quillmod& Manager() { return *m_manager; }
 
@@ -107,9 +109,17 @@ protected:
     Rows MarketBars(const std::string& symbol, int interval, int64_t from, int64_t to, int64_t now = Now()) const;
     Rows MarketTicks(const std::string& symbol, int64_t from, int64_t to, const char* options) const;
 
+    bool m_throughDaskel = false; // quotes; set before the start
     std::optional<MarketProcess> m_market;
 
 private:
+    std::optional<DaskelProcess> m_daskel;
     const Listings m_listings{1};
     Quillmod* m_manager = nullptr;
+};
+
+// Once with quotes straight from the market, once through the data-manager program.
+class HostOnBothRoads : public MarketHost, public testing::WithParamInterface<bool> {
+protected:
+    HostOnBothRoads() { m_throughDaskel = GetParam(); }
 };

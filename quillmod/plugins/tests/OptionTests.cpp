@@ -3,7 +3,7 @@
 
 namespace {
 
-class Options : public MarketHost {
+class Options : public HostOnBothRoads {
 protected:
     // In the past, so that live trades don't matter.
     void ExpectHistoryOf(const std::string& name, const std::string& dated) {
@@ -23,8 +23,9 @@ protected:
         EXPECT_EQ(Difference(ticks.Read(), MarketTicks(dated, end - kDay, end, "")), "");
     }
 };
+INSTANTIATE_TEST_SUITE_P(Daskel, Options, testing::Bool());
 
-TEST_F(Options, EveryNameLeadsToTheOptionsOwnHistory) {
+TEST_P(Options, EveryNameLeadsToTheOptionsOwnHistory) {
     Start(kMorning, 1);
     const std::vector<std::string> spellings[] = {
         {"O:IBM 16D100", "IBM APR100C", "IBM DT"},
@@ -38,12 +39,12 @@ TEST_F(Options, EveryNameLeadsToTheOptionsOwnHistory) {
         for (const std::string& name : names) ExpectHistoryOf(name, names.front());
 }
 
-TEST_F(Options, AnExpiryOfAnotherYearIsNotTakenForTheNextOne) {
+TEST_P(Options, AnExpiryOfAnotherYearIsNotTakenForTheNextOne) {
     Start(kMorning + 60 * kDay, 1); // the next April is a year away now
     ExpectHistoryOf("O:IBM 16D100", "O:IBM 16D100");
 }
 
-TEST_F(Options, AllNamesMoveAlike) {
+TEST_P(Options, AllNamesMoveAlike) {
     const int64_t trade = MarketTicks("O:IBM 16D100", kMorning, kMorning + 3 * kHour, "TRADESONLY=T").front().start; // they are rare
     Start(int32_t(trade) - 120, 30);
     const Watch named(Manager(), "IBM APR100C"), letters(Manager(), "IBM DT"), dated(Manager(), "O:IBM 16D100");
@@ -63,7 +64,7 @@ TEST_F(Options, AllNamesMoveAlike) {
     EXPECT_EQ(ticks.source, "O:IBM 16D100");
 }
 
-TEST_F(Options, WhoJoinsLateHearsWhatTheFirstHeard) {
+TEST_P(Options, WhoJoinsLateHearsWhatTheFirstHeard) {
     Start(kMorning, 30);
     const Watch snapped(Manager(), "IBM APR100C", true), unknown(Manager(), "ZZZ APR100C");
     const Bars bars(Manager(), "O:IBM 16D100", 5), noBars(Manager(), "O:ZZZ 16D100", 5);
