@@ -34,14 +34,19 @@ bool IsSymbol(std::string_view text, size_t longest) {
            && std::none_of(text.begin(), text.end(), [](char c) { return uint8_t(c) > 126; });
 }
 
+// The market hangs up on an endless line, and the request would come again with each new connection. Cut, the symbol is still unknown.
+void CutToFit(std::string& symbol) { symbol.resize(std::min<size_t>(symbol.size(), kLongestRequest)); }
+
 int AskForPast(Handle handle, bool bars, PastRequest request) {
     if (!IsPlain(request.symbol) || !IsPlain(request.options) || request.symbol.empty()) return kRefused;
+    CutToFit(request.symbol);
     return Library::Get().Ask<TickFeed>(handle,
                                         [bars, request](TickFeed& feed) { bars ? feed.RequestBars(request) : feed.RequestTicks(request); });
 }
 
 int AskForDays(Handle handle, DaysRequest request) {
     if (!IsPlain(request.symbol) || request.symbol.empty()) return kRefused;
+    CutToFit(request.symbol);
     return Library::Get().Ask<HistoryFeed>(handle, [request](HistoryFeed& feed) { feed.RequestDays(request); });
 }
 
