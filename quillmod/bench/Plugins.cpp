@@ -3,6 +3,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/bars/BarSet.h"
 #include "quillmod/bars/HistMgr.h"
@@ -235,10 +236,11 @@ ByteWriter DaysFor(const FakeTolbrin::Call& request) {
     return out;
 }
 
-// Only the time inside the library counts. Without preference files the position rolls four times a year and is not adjusted.
+// Only the time inside the library counts. By the delivered rules ES rolls four times a year and is adjusted.
 void TenYearsOfDays(benchmark::State& state, const char* symbol) {
     constexpr int kDays = 2600;
     Host host({kSettingContinuousContracts});
+    host.manager.SetStringSetting(kTextRollPreferences, (ProgramFolder() + "sample").c_str());
     for (auto _ : state) {
         std::chrono::duration<double> spent{};
         const auto timed = [&](auto call) {

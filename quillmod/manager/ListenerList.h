@@ -17,17 +17,13 @@ public:
     bool Add(T* listener) { // false when it is there already, or null
         CSingleLock lock(m_state->section);
         if (!listener || m_state->Has(listener)) return false;
-        auto changed = m_state->list ? std::make_shared<List>(*m_state->list) : std::make_shared<List>();
-        changed->push_back(listener);
-        m_state->list = std::move(changed);
+        m_state->Changeable().push_back(listener);
         return true;
     }
     bool Remove(T* listener) {
         CSingleLock lock(m_state->section);
         if (!m_state->Has(listener)) return false;
-        auto changed = std::make_shared<List>(*m_state->list);
-        std::erase(*changed, listener);
-        m_state->list = std::move(changed);
+        std::erase(m_state->Changeable(), listener);
         return true;
     }
     void Clear() {
@@ -56,8 +52,12 @@ private:
     using List = std::vector<T*>;
     struct State {
         mutable CCriticalSection section;
-        std::shared_ptr<const List> list;
+        std::shared_ptr<List> list;
 
+        List& Changeable() { // a copy while a walk holds the list
+            if (list.use_count() != 1) list = list ? std::make_shared<List>(*list) : std::make_shared<List>();
+            return *list;
+        }
         bool Has(T* listener) const { return list && std::find(list->begin(), list->end(), listener) != list->end(); }
         std::shared_ptr<const List> Current() const {
             CSingleLock lock(section);
