@@ -37,13 +37,15 @@ CInternalTicSet::CInternalTicSet(CInternalManager& manager, CTickMgr& ticks, CQu
 CInternalTicSet::~CInternalTicSet() { Close(); }
 
 void CInternalTicSet::Close() {
+    // Before our own lock is taken: the feed's thread holds the lock of the quotes while it waits for ours.
+    if (m_quote) m_quotes->UnsubscribeQuote(m_quote, this);
     IAutoLock lock(this);
+    m_quote = nullptr;
     m_manager.RemoveLiveSet(this);
     m_listener = nullptr;
     EndRequest();
     m_gap.End();
     m_manager.RemoveStatusListener(&m_outage);
-    if (m_quote) m_quotes->UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
     if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->RemoveTimers(this);
     m_validator.reset();
     m_ticks = nullptr;

@@ -52,9 +52,12 @@ bool TickBasedBarset::Start() {
 }
 
 void TickBasedBarset::Close() {
-    m_closed = true;
     CloseNotifier();
-    ReleaseTicks();
+    {
+        IAutoLock lock(this);
+        m_closed = true;
+    }
+    ReleaseTicks(); // not under our lock: a feed's thread holds its own while it calls us
 }
 
 void TickBasedBarset::ReleaseTicks() {
@@ -119,7 +122,7 @@ bool TickBasedBarset::WantsMore() const {
 
 void TickBasedBarset::OnTicBackFill(ITicSet*) {
     IAutoLock lock(this);
-    if (!m_loading || !m_ticks) return;
+    if (!m_loading || m_closed || !m_ticks) return;
     const int before = GetCount();
     WalkBack();
     if (GetCount() != before) BNFireOnBarBackFill(this);
@@ -163,7 +166,7 @@ void TickBasedBarset::RebuildOldestDay(const TickReader& ticks) {
 
 void TickBasedBarset::GoOn() {
     IAutoLock lock(this);
-    if (!m_loading) return;
+    if (!m_loading || m_closed) return;
     if (m_error) return OnTicError(m_ticks, m_error);
     const int run = m_run;
     OnTicBackFill(m_ticks);
