@@ -32,9 +32,16 @@ TickPlaybackQuote::TickPlaybackQuote(TickPlaybackPlugin& plugin, CInternalManage
 void TickPlaybackQuote::AddListener(IQuoteListener* listener, bool oneShot) {
     IAutoLock lock(this);
     if (GetListenerCount()) m_notifyTimer.Start(1); // the first listener has missed nothing
-    const bool isNew = m_listeners.Add(listener);
     if (!oneShot) std::erase(m_oneShots, listener);
-    if (oneShot && isNew) m_oneShots.push_back(listener);
+    if (!listener || HasListener(listener)) return;
+    if (oneShot) m_oneShots.push_back(listener);
+
+    // The newest listener is told first, and those that stay before those that leave.
+    std::vector<IQuoteListener*> order{listener};
+    m_listeners.ForEach([&](IQuoteListener* each) { order.push_back(each); });
+    std::ranges::stable_partition(order, [&](IQuoteListener* each) { return !std::ranges::count(m_oneShots, each); });
+    m_listeners.Clear();
+    for (IQuoteListener* each : order) m_listeners.Add(each);
 }
 
 void TickPlaybackQuote::RemoveListener(IQuoteListener* listener) {

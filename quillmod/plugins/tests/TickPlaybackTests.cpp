@@ -145,6 +145,17 @@ TEST_F(TickPlayback, ListenersResetOrLeaveInsideTheirCalls) {
     EXPECT_FALSE(Watch(Manager(), "GONE").quote);
 }
 
+TEST_F(TickPlayback, TheNewestListenerHearsFirstAndSnapshotsLast) {
+    Watch second(Manager(), "XYZ"), once(Manager(), "XYZ", true);
+    once.quote = nullptr; // it leaves by itself
+    std::string order;
+    m_quote->then = [&] { order += '1'; };
+    second.then = [&] { order += '2'; };
+    once.then = [&] { order += 's'; };
+    m_player->FastForward("XYZ", TickPlaybackFastForward("1"));
+    EXPECT_THAT(order, testing::StartsWith("21s2121"));
+}
+
 TEST_F(TickPlayback, TheDeliveredFilePlaysAlsoWithAnUnknownSymbol) {
     std::string text;
     ASSERT_TRUE(ReadWholeFile(ProgramFolder() + "sample/XYZ.ticks", text));
