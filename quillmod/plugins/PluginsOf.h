@@ -7,6 +7,8 @@
 
 #include <tuple>
 
+inline uintptr_t TracedAddress(const void* object) { return reinterpret_cast<uintptr_t>(object); }
+
 // `Shared` is what every object gets from its plug-in, behind its own arguments.
 template <class T, class... Shared> class PluginStore {
 public:

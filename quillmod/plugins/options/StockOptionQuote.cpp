@@ -9,16 +9,17 @@
 StockOptionQuote::StockOptionQuote(CInternalManager& manager, const char* symbol) : ForwardingQuote(manager, symbol) {
     m_flags = 1;
     m_snapshot = true; // until somebody subscribes
-    TraceMessage("Created; Symbol = %s; This = 0x%.8x\n", symbol, reinterpret_cast<uintptr_t>(this));
+    TraceMessage("Created; Symbol = %s; This = 0x%.8x\n", symbol, TracedAddress(this));
 }
+
+StockOptionQuote::~StockOptionQuote() { TraceMessage("Destroyed; This = 0x%.8x\n", TracedAddress(this)); }
 
 void StockOptionQuote::AddListener(IQuoteListener* listener, int deliverNow, bool snapshot) {
     IAutoLock lock(this);
     const bool isNew = m_listeners.Add(listener);
     const bool hadSnapshot = std::erase_if(m_snapshots, [&](const Snapshot& each) { return each.listener == listener; });
     if (snapshot && (isNew || hadSnapshot)) m_snapshots.push_back({listener});
-    TraceMessage("Add %s Listener = 0x%.8x; Count = %u\n", snapshot ? "AutoDeleted" : "", reinterpret_cast<uintptr_t>(listener),
-                 GetListenerCount());
+    TraceMessage("Add %s Listener = 0x%.8x; Count = %u\n", snapshot ? "AutoDeleted" : "", TracedAddress(listener), GetListenerCount());
 
     const bool wasSnapped = std::exchange(m_snapshot, m_snapshot && snapshot);
     if (m_error) {
@@ -35,7 +36,7 @@ void StockOptionQuote::RemoveListener(IQuoteListener* listener) {
     IAutoLock lock(this);
     if (!m_listeners.Remove(listener)) return;
     std::erase_if(m_snapshots, [&](const Snapshot& each) { return each.listener == listener; });
-    TraceMessage("Remove Listener = 0x%.8x; Count = %u\n", reinterpret_cast<uintptr_t>(listener), GetListenerCount());
+    TraceMessage("Remove Listener = 0x%.8x; Count = %u\n", TracedAddress(listener), GetListenerCount());
 }
 
 bool StockOptionQuote::Start() {
@@ -50,6 +51,8 @@ bool StockOptionQuote::Start() {
 void StockOptionQuote::Close() {
     m_converter.Cancel();
     m_nextPump.Stop();
+    if (GetInner())
+        TraceMessage("Unsubscribe from Symbol = %s(0x%.8x); This = 0x%.8x\n", m_converted, TracedAddress(GetInner()), TracedAddress(this));
     ForwardingQuote::Close();
 }
 

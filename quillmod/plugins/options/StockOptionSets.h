@@ -10,12 +10,18 @@ public:
     static bool Serves(std::string_view symbol, IBar::EINTERVAL interval);
     static std::string Key(std::string_view symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options);
     StockOptionBarSet(CInternalManager& manager, const char* symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options);
+    ~StockOptionBarSet() override;
 
+    void AddListener(IBarListener* listener) override;
+    void RemoveListener(IBarListener* listener) override;
     bool Start();
     void Close() override;
 
 private:
     void OnNameConverted(const std::string& name) override;
+    void OnBackFill(IBarSet* inner) override;
+    void OnBackFillComplete(IBarSet* inner) override;
+    void OnBarError(IBarSet* inner, int code) override;
 
     StockOptionNameConverter m_converter{m_manager, *this};
 };
@@ -24,14 +30,19 @@ class StockOptionTicSet final : public ForwardingTicSet, private IStockOptionNam
 public:
     static bool Serves(std::string_view symbol);
     static std::string Key(std::string_view symbol, const TicSubscriptionOptions& options);
-    using ForwardingTicSet::ForwardingTicSet;
+    StockOptionTicSet(CInternalManager& manager, const char* symbol, const TicSubscriptionOptions& options);
+    ~StockOptionTicSet() override;
 
     void AddListener(ITicListener* listener); // who joins a filled or failed set is told so at the next pump
+    void RemoveListener(ITicListener* listener);
     bool Start();
     void Close() override;
 
 private:
     void OnNameConverted(const std::string& name) override;
+    void OnTicBackFill(ITicSet* inner) override;
+    void OnTicBackFillComplete(ITicSet* inner) override;
+    void OnTicError(ITicSet* inner, int code) override;
     void TellLateListeners();
 
     StockOptionNameConverter m_converter{m_manager, *this};

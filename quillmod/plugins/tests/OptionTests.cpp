@@ -64,6 +64,18 @@ TEST_P(Options, AllNamesMoveAlike) {
     EXPECT_EQ(ticks.source, "O:IBM 16D100");
 }
 
+using SharedOptions = MarketHost;
+
+TEST_F(SharedOptions, SubscriptionsThatTheManagerTellsApartLeaveEachOtherAlone) {
+    Start(kMorning, 1, {kSettingShareBarSets});
+    Manager().SetIntSetting(kSettingEditableBars, 0);
+    const Bars plain(Manager(), "O:IBM 16D100", 5);
+    Bars(Manager(), "O:IBM 16D100", 5, [](IBarSubscriptionOptions& options) { options.SetUseSettlement(1); }).Leave();
+    const Bars again(Manager(), "O:IBM 16D100", 5);
+    EXPECT_EQ(again.set, plain.set);
+    EXPECT_TRUE(Loads(plain) && Loads(again));
+}
+
 TEST_P(Options, WhoJoinsLateHearsWhatTheFirstHeard) {
     Start(kMorning, 30);
     const Watch snapped(Manager(), "IBM APR100C", true), unknown(Manager(), "ZZZ APR100C");
