@@ -78,6 +78,7 @@ void CCompressionBarSubscription::OnCIDApplied(IBarSet* source) {
 
 void CCompressionBarSubscription::OnBarUpdate(IBarSet* source, IBar* newest) {
     if (!GetInner()) return;
+    IAutoLock lock(this);
     if (m_periods.GetCount() && m_settledBars >= 0)
         RebuildNewestPeriods();
     else
@@ -128,6 +129,7 @@ void CCompressionBarSubscription::AddPeriods(int first, int last) {
         period.SetLow(std::min(period.GetLow(), bar->GetLow()));
         period.SetLast(bar->GetLast());
         period.SetVolume(period.GetExactVolume() + bar->GetVolume());
+        if (bar->GetOpenInterest() != 0) period.SetOpenInterest(bar->GetOpenInterest());
     }
     if (!periods.empty() && periods.back().GetStartTime() < m_periods.GetFirstBarTime())
         std::ranges::reverse(periods); // each goes in front

@@ -100,9 +100,13 @@ void CCCBarSubscription::Fail(int code) {
 
 // --- History ---
 
-void CCCBarSubscription::AddWindow(ContractMonth front, double adjustment) {
+int32_t CCCBarSubscription::StartOfWindow(ContractMonth front) const {
     const int32_t roll = m_calculator->GetRollDate(m_calculator->GetPreviousContract(front));
-    int32_t from = GetInterval() > 0 ? BackUpToIntervalStart(roll, GetInterval()) : NormalizeBarTime(roll, GetInterval());
+    return GetInterval() > 0 ? BackUpToIntervalStart(roll, GetInterval()) : NormalizeBarTime(roll, GetInterval());
+}
+
+void CCCBarSubscription::AddWindow(ContractMonth front, double adjustment) {
+    int32_t from = StartOfWindow(front);
     if (!m_windows.empty()) from = std::min(from, m_windows.back().from);
     m_windows.push_back({front, from, adjustment});
     if (IsLogged(LogSwitch::Trace))
@@ -167,6 +171,7 @@ int32_t CCCBarSubscription::ComputeRequestStart(int32_t end) const {
 void CCCBarSubscription::OnPiece(const BarSet& piece, int error) {
     IAutoLock lock(this);
     if (error && error != kErrorServed) return Fail(error);
+    TraceMessage("CCCBarSubscription::OnBars, endoflist=%s\n", "TRUE"); // pieces come whole
     const ContractBars::Question& asked = m_piece.GetQuestion();
     const bool empty = piece.GetCount() == 0;
     // A shrinking set has moved its oldest end meanwhile; then the piece is asked for anew.
@@ -186,11 +191,18 @@ void CCCBarSubscription::OnPiece(const BarSet& piece, int error) {
 
 bool CCCBarSubscription::AddHistory(const BarSet& piece) {
     const ContractBars::Question& asked = m_piece.GetQuestion();
-    const double adjustment = FindWindow(asked.end)->adjustment;
+    const Window& window = *FindWindow(asked.end);
+    const double adjustment = window.adjustment;
     const int before = GetCount();
     for (size_t i = size_t(piece.GetCount()); i-- > 0;) {
         CGenericBar bar = piece.At(i);
-        if (bar.GetStartTime() < asked.start || bar.GetStartTime() > asked.end || !TakesTrade(bar.GetStartTime())) continue;
+        if (bar.GetStartTime() < asked.start || bar.GetStartTime() > asked.end || !TakesTrade(bar.GetStartTime())) {
+            if (IsLogged(LogSwitch::Trace))
+                TraceMessage("CCCBarSubscription::OnBars Bar at %s not included (prev roll = %s, this roll = %s)\n",
+                             FormatGmtTime(bar.GetStartTime()), FormatGmtTime(window.from),
+                             FormatGmtTime(m_calculator->GetRollDate(window.front)));
+            continue;
+        }
         bar.SetOpen(bar.GetOpen() + adjustment);
         bar.SetHigh(bar.GetHigh() + adjustment);
         bar.SetLow(bar.GetLow() + adjustment);
@@ -275,19 +287,25 @@ void CCCBarSubscription::JoinLiveTrades() {
     m_join->Begin(m_liveFrom, GetLastBar(), false);
 }
 
+void CCCBarSubscription::RollTo(const std::string& contract, int32_t now) {
+    const ContractMonth front = m_calculator->GetNextContract(m_windows.front().front);
+    m_windows.insert(m_windows.begin(), {front, StartOfWindow(front)}); // for bars that are dropped and asked for again
+    m_nextRoll = m_calculator->GetRollDate(front);
+    m_liveContract = contract;
+
+    // The first trades of the new contract have gone by before its quote is there.
+    m_liveFrom = NormalizeBarTime(now, IBar::kDaily);
+    m_needsToday = IsDWM();
+    if (!IsDWM()) JoinLiveTrades();
+}
+
 void CCCBarSubscription::OnQuoteUpdate(IQuote* quote) {
     IAutoLock lock(this);
     if (m_outage.Take()) return Refresh(); // days and even a roll may have passed unheard
 
-    // After a roll the first trades of the new contract have gone by before its quote is there.
     const int32_t now = m_manager.GetServerTime();
     const std::string contract = now > m_nextRoll ? TextOf(*quote, IQuote::FIELD_SYMBOL) : "";
-    if (!contract.empty() && contract != m_liveContract) {
-        m_liveContract = contract;
-        m_liveFrom = NormalizeBarTime(now, IBar::kDaily);
-        m_needsToday = IsDWM();
-        if (!IsDWM()) JoinLiveTrades();
-    }
+    if (!contract.empty() && contract != m_liveContract) RollTo(contract, now);
 
     const int run = m_run;
     if (m_join && !IsDWM()) m_join->OnQuote(*quote);

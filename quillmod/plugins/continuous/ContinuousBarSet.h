@@ -61,6 +61,7 @@ private:
     void OnProbeError(int code) override { Fail(code); }
     void Fail(int code);
 
+    int32_t StartOfWindow(ContractMonth front) const;
     void AddWindow(ContractMonth front, double adjustment);
     const Window* FindWindow(int32_t time) const; // null before the oldest one so far
     void OnAdjustment(double adjustment) override;
@@ -75,6 +76,7 @@ private:
 
     void StartLive(int32_t from);
     void JoinLiveTrades();
+    void RollTo(const std::string& contract, int32_t now);
     void OnQuoteUpdate(IQuote* quote) override;
     void OnQuoteError(IQuote*, int) override { SettleToday(); }
     bool TakeToday(const IQuote& quote);

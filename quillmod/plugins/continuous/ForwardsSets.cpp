@@ -1,5 +1,7 @@
 #include "quillmod/plugins/continuous/ForwardsSets.h"
 
+#include "quillmod/manager/Logging.h"
+
 // How many digits the second word begins with, when a "!" follows them; else 0.
 static size_t DigitsOfPosition(std::string_view symbol) {
     const size_t word = symbol.find_first_not_of(' ', symbol.find(' ', symbol.find_first_not_of(' ')));
@@ -9,3 +11,28 @@ static size_t DigitsOfPosition(std::string_view symbol) {
 
 bool ForwardsBarSet::Serves(std::string_view symbol, IBar::EINTERVAL) { return !symbol.starts_with('%') && DigitsOfPosition(symbol) > 0; }
 bool ForwardsTicSet::Serves(std::string_view symbol) { return DigitsOfPosition(symbol) == 1; }
+
+ForwardsBarSet::ForwardsBarSet(CInternalManager& manager, const char* symbol, IBar::EINTERVAL interval,
+                               const IBarSubscriptionOptions& options)
+    : ForwardsSet(manager, symbol, interval, options) {
+    TraceMessage("ForwardsBarSetPlugin::SubscribeBars %s - 0x%x\n", symbol, TracedAddress(this));
+}
+
+ForwardsBarSet::~ForwardsBarSet() { TraceMessage("Finishing ~ForwardsBarSet(%s)\n", m_symbol); }
+
+ForwardsTicSet::ForwardsTicSet(CInternalManager& manager, const char* symbol, const TicSubscriptionOptions& options)
+    : ForwardsSet(manager, symbol, options) {
+    TraceMessage("ForwardsTicSetPlugin::SubscribeTic %s - 0x%x\n", symbol, TracedAddress(this));
+}
+
+ForwardsTicSet::~ForwardsTicSet() { TraceMessage("Finishing ~ForwardsTicSet(%s)\n", m_symbol); }
+
+int ForwardsBarSetPlugin::UnsubscribeBars(IBarSet* set, IBarListener* listener) {
+    if (m_sets.Find(set)) TraceMessage("ForwardsBarSetPlugin::UnsubscribeBars 0x%x\n", TracedAddress(set));
+    return BarSetPluginOf::UnsubscribeBars(set, listener);
+}
+
+int ForwardsTicSetPlugin::UnsubscribeTics(ITicSet* set, ITicListener* listener) {
+    if (m_sets.Find(set)) TraceMessage("ForwardsTicSetPlugin::UnsubscribeTic 0x%x\n", TracedAddress(set));
+    return TicSetPluginOf::UnsubscribeTics(set, listener);
+}

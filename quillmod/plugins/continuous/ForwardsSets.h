@@ -41,7 +41,8 @@ private:
 class ForwardsBarSet final : public ForwardsSet<RelayedBarSet> {
 public:
     static bool Serves(std::string_view symbol, IBar::EINTERVAL interval);
-    using ForwardsSet::ForwardsSet;
+    ForwardsBarSet(CInternalManager& manager, const char* symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options);
+    ~ForwardsBarSet() override;
 
 private:
     bool IsForwardSymbol(std::string_view symbol) const override { return Serves(symbol, m_interval); }
@@ -51,7 +52,8 @@ private:
 class ForwardsTicSet final : public ForwardsSet<ForwardingTicSet> {
 public:
     static bool Serves(std::string_view symbol);
-    using ForwardsSet::ForwardsSet;
+    ForwardsTicSet(CInternalManager& manager, const char* symbol, const TicSubscriptionOptions& options);
+    ~ForwardsTicSet() override;
 
 private:
     bool IsForwardSymbol(std::string_view symbol) const override { return Serves(symbol); }
@@ -59,5 +61,14 @@ private:
     ITicSet* SetToName(ITicSet* set) override { return set; } // hosts read the contract from it
 };
 
-using ForwardsBarSetPlugin = BarSetPluginOf<ForwardsBarSet>;
-using ForwardsTicSetPlugin = TicSetPluginOf<ForwardsTicSet>;
+class ForwardsBarSetPlugin final : public BarSetPluginOf<ForwardsBarSet> {
+public:
+    using BarSetPluginOf::BarSetPluginOf;
+    int UnsubscribeBars(IBarSet* set, IBarListener* listener) override;
+};
+
+class ForwardsTicSetPlugin final : public TicSetPluginOf<ForwardsTicSet> {
+public:
+    using TicSetPluginOf::TicSetPluginOf;
+    int UnsubscribeTics(ITicSet* set, ITicListener* listener) override;
+};

@@ -38,11 +38,11 @@ ContractMonth ZtRollCalculator::Step(ContractMonth contract, int steps) const {
     return {.month = m_cycle[size_t(place % length)], .year = place / length};
 }
 
-// One digit always means this year or one to come, so a month that is past needs its full year.
+// One digit always means this year or one of the nine to come, so any other month needs its full year.
 std::string ZtRollCalculator::FormatContractSymbol(ContractMonth contract) const {
     const ContractMonth now = LocalMonth(Now());
     const bool past = contract.year < now.year || (contract.year == now.year && contract.month < now.month);
-    const std::string year = std::to_string(past ? contract.year : contract.year % 10);
+    const std::string year = std::to_string(past || contract.year >= now.year + 10 ? contract.year : contract.year % 10);
     const char letter = kFuturesMonthLetters[size_t(contract.month - 1)];
     const std::string symbol = m_root + ' ' + (m_format == ContractFormat::YearFirst ? year + letter : letter + year);
     return m_exchange.empty() ? symbol : symbol + '-' + m_exchange;

@@ -175,6 +175,21 @@ TEST_F(Continuous, RunningBarsTakeTheNewContractsTrades) {
     ASSERT_TRUE(WaitUntil([&] { return minutes.set->GetLastBarTime() > roll && days.set->GetLastBarTime() == roll; }));
     ExpectEndToEnd(minutes, tokyo);
     ExpectEndToEnd(days, tokyo);
+
+    ASSERT_TRUE(WaitUntil([&] { return minutes.set->GetLastBarTime() > roll + 120; }));
+    minutes.set->ShrinkToCount(1, 0);
+    ASSERT_TRUE(minutes.set->RequestMoreBars(10) && Hears(minutes, "complete"));
+    ExpectEndToEnd(minutes, tokyo);
+}
+
+TEST_F(Continuous, AWeekHasTheOpenInterestOfItsLastDay) {
+    Start(kMorning, 1, {kSettingContinuousContracts});
+    const int32_t saturday = (kMorning / kDay - 3) * kDay;
+    const Bars days(Manager(), kES.symbol, kDaily, Until(saturday, 5)), weeks(Manager(), kES.symbol, kWeekly, Until(saturday, 2));
+    ASSERT_TRUE(Loads(days) && Loads(weeks));
+    const double friday = days.set->GetLastBar()->GetOpenInterest();
+    ASSERT_NE(days.set->GetBar(days.set->GetCount() - 5)->GetOpenInterest(), friday);
+    EXPECT_EQ(weeks.set->GetLastBar()->GetOpenInterest(), friday);
 }
 
 TEST_F(Continuous, TheUsersRulesHoldAtTheNextRefresh) {

@@ -76,6 +76,8 @@ TEST_F(RollCalculator, AContractIsCurrentUpToTheFirstSecondOfItsRollDate) {
     EXPECT_EQ(front.GetNthContract(*front.GetFrontContract(roll + 1)), "CL U6");
     EXPECT_EQ(third.GetNthContract(*third.GetFrontContract(roll + 1)), "CL 7H-XY");
     EXPECT_EQ(front.GetNthContract(front.GetPreviousContract({6, 2026})), "CL H2026");
+    EXPECT_EQ(front.GetNthContract({12, 2035}), "CL Z5");
+    EXPECT_EQ(front.GetNthContract({6, 2036}), "CL M2036") << "one digit would name this year's contract";
 }
 
 TEST(RollPreferences, TheUsersFileReplacesEntriesOrDefersToTheSystems) {
