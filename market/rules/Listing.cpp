@@ -13,7 +13,7 @@
 namespace {
 
 constexpr std::string_view kCallMonths = "ABCDEFGHIJKL", kPutMonths = "MNOPQRSTUVWX";
-constexpr int kOptionLife = 130, kFutureLife = 730; // days
+constexpr int kOptionLife = 130, kJanuaryOptionLife = 900, kFutureLife = 730; // days
 
 struct KnownSymbol {
     std::string_view symbol;
@@ -214,7 +214,9 @@ int Listing::ValueStep() const {
 }
 
 int Listing::FirstDay() const {
-    return IsContract() ? std::max(kFirstDay, contract.expiry - (IsOption() ? kOptionLife : kFutureLife)) : kFirstDay;
+    if (!IsContract()) return kFirstDay;
+    const int optionLife = contract.month == 1 ? kJanuaryOptionLife : kOptionLife;
+    return std::max(kFirstDay, contract.expiry - (IsOption() ? optionLife : kFutureLife));
 }
 int Listing::LastDay() const { return IsContract() ? contract.expiry : INT32_MAX; }
 

@@ -34,6 +34,8 @@ TEST_P(Options, EveryNameLeadsToTheOptionsOwnHistory) {
         {"O:IBM 16D91", "IBM APR91C"},
         {"O:IBM 16P300", "IBM APR300P"}, // its letters are another one's
         {"O:IBM 16D87"},
+        {"O:IBM 17A91", "IBM JAN91C"},
+        {"O:IBM 18A100"}, // the short names are those of the year before
     };
     for (const auto& names : spellings)
         for (const std::string& name : names) ExpectHistoryOf(name, names.front());
