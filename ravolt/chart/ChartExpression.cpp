@@ -16,7 +16,7 @@
 #include <algorithm>
 #include <utility>
 
-constexpr int kUpdateDelay = 250, kRescaleDelay = 200; // ms
+constexpr int kUpdateDelay = 250; // ms
 
 bool EChartView::SetExpression(const std::string& text, bool forced, bool linkOnly) {
     const bool active = Frame().IsTopView(this) && Frame().IsAppActive();
@@ -29,7 +29,7 @@ bool EChartView::SetExpression(const std::string& text, bool forced, bool linkOn
     if (!wanted.symbol && !wanted.interval) return false;
     const bool changed = wanted.symbol && wanted.interval ? text != current : MergeExprParts(wanted.symbol, next, text, current);
     if (!changed && (m_pending.Text().empty() || m_pending.IsWaiting())) return false; // an unknown symbol may be asked for again
-    for (const Timer timer : {kTimerUpdate, kTimerRescale, kTimerHover}) StopTimer(timer);
+    for (const Timer timer : {kTimerUpdate, kTimerHover}) StopTimer(timer);
     m_selection.Clear();
     return ChangeExprByUser(next, active && !forced);
 }
@@ -246,11 +246,7 @@ void EChartView::FlushChanges() {
     Cpu().chartData.CountAction();
     if (TRecSetCurve* curve = GetCurve(); curve && first != kNoRecord) ChartHost::RecordsChanged(*curve, first, last);
     if (m_pHScale) UpdateCursorWindow(m_bCursorTracking ? m_nCursorRecord : m_pHScale->GetNewestIndex());
-    StartTimer(kTimerRescale, kRescaleDelay, &EChartView::CheckRescale);
-}
-
-void EChartView::CheckRescale() {
-    for (auto& pane : m_arrPanes) pane->CheckRescale();
+    for (auto& pane : m_arrPanes) pane->CheckRescale(); // also when only studies have changed
 }
 
 void EChartView::RecordsReset(TRecSetCurve& curve) {

@@ -144,7 +144,7 @@ protected:
     BOOL OnSetCursor(CWnd* window, UINT hit, UINT message) override;
 
 private:
-    enum Timer : UINT { kTimerBlink = 3, kTimerHover = 6, kTimerUpdate = 7, kTimerRescale = 100 };
+    enum Timer : UINT { kTimerBlink = 3, kTimerHover = 6, kTimerUpdate = 7 };
     void StartTimer(Timer id, int ms, void (EChartView::*tick)()); // nothing while it runs
     bool StopTimer(Timer id);                                      // did it run?
 
@@ -171,7 +171,6 @@ private:
     void RequestSnapshot(const std::string& symbol);
     std::string ShownExpression() const; // as the user knows it
     void FlushChanges();                 // changed records to the panes
-    void CheckRescale();
     void OnFilter();
 
     // Layout

@@ -114,8 +114,21 @@ bool CDataPane::RescaleDue() {
 }
 
 // The chart asks again by timer, so what is not due yet is not forgotten.
+// The timer runs only while a pane has put something off, so that a quiet chart costs nothing.
+static void CheckRescaleLater(ChartHost& view) {
+    constexpr UINT kTimer = 100, kDelayMs = 200;
+    CWnd* window = view.GetWnd();
+    if (!window) return;
+    window->SetTimer(kTimer, kDelayMs, [&view] {
+        ChartHost& chart = view; // this function ends with its timer
+        chart.GetWnd()->KillTimer(kTimer);
+        for (auto& pane : chart.m_arrPanes) pane->CheckRescale();
+    });
+}
+
 void CDataPane::UpdateScaleAndMarkers() {
-    if (m_nDirtyFirst == kNoRecord || m_pVScale->IsDirty() || !RescaleDue()) return;
+    if (m_nDirtyFirst == kNoRecord) return;
+    if (m_pVScale->IsDirty() || !RescaleDue()) return CheckRescaleLater(m_view);
     ScaleInfo info;
     if (GetScaleInfo(info, m_view.m_nAutoScale) && m_pVScale->NeedsRescale(info)) {
         Invalidate();
