@@ -3,12 +3,13 @@
 #include "platform/core.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/WinApp.h"
+#include "ravolt/base/ModuleVersionInfo.h"
 
 const std::string& VersionText() {
     static const std::string text = [] {
-        VersionDetails version;
-        if (!VersionInfo(ProgramPath(), version)) return std::string(NameAndVersion());
-        return Format("Ravolt %d.%d.%d", version.product[0], version.product[1], version.product[2]);
+        const CModuleVersionInfo version;
+        if (!version.IsValid()) return std::string(NameAndVersion());
+        return Format("Ravolt %d.%d.%d", version.GetMajor(), version.GetMinor(), version.GetBuild());
     }();
     return text;
 }

@@ -1,5 +1,6 @@
 // A whole paint of 2,000 bars with two averages, Bollinger bands, the volume with its average, MACD and RSI costs at most three times that
 // of the bare chart.
+#include "ravolt/studies/overlays/WaveSettings.h"
 #include "ravolt/tests/StudyChart.h"
 
 #include <benchmark/benchmark.h>
@@ -44,6 +45,28 @@ void PaintWithStudies(benchmark::State& state) {
     state.counters["ratio"] = LeastPaint(chart) / bare;
 }
 
+// No setting of the wave count makes a paint take more than 100 ms. The arguments are the width of its pens and whether a table that
+// matches nothing filters the patterns.
+void PaintSmallestWaves(benchmark::State& state) {
+    LoadStudyDefaults();
+    WaveSettings& s = UserDefaults(*FindStudyKind(kWaveStudy)).As<WaveSettings>();
+    s.waveSize = 1;
+    s.screensLeft = s.screensRight = 10;
+    s.drawProjections = true;
+    s.levelsPerSwing = 20;
+    s.filter = state.range(1);
+    if (s.filter) s.ratios.fill({true, -1000});
+    for (WaveSettings::Pen* pen : {&s.laterals, &s.legs, &s.zigZag, &s.topping, &s.bottoming, &s.projectedLegs})
+        pen->width = int(state.range(0));
+    StudyChart chart({2100, 1080}, 22000, true);
+    chart.Add(kWaveStudy);
+    for (auto _ : state) {
+        chart.NewBar();
+        chart.PaintAll();
+    }
+}
+
 } // namespace
 
 BENCHMARK(PaintWithStudies)->Unit(benchmark::kMillisecond);
+BENCHMARK(PaintSmallestWaves)->ArgsProduct({{1, 2, 50}, {0, 1}})->Iterations(10)->Unit(benchmark::kMillisecond);

@@ -12,6 +12,7 @@
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/chart/Snapshot.h"
 #include "ravolt/panes/DataPane.h"
+#include "ravolt/panes/Study.h"
 
 #include <algorithm>
 #include <utility>
@@ -153,7 +154,11 @@ BOOL EChartView::OnDrop(CDataObject& data, DROPEFFECT effect, CPoint) {
     if (effect != DROPEFFECT_COPY || text.empty()) return FALSE;
     std::string current, next;
     GetCurveExpr(0, current);
-    if (MergeExprParts(true, next, text, current)) ChangeExprByUser(next, true);
+    if (!MergeExprParts(true, next, text, current)) return TRUE;
+    if (IsKeyPressed(VK_CONTROL))
+        ChangeStudies(0, [&](PaneStudies& studies) { return studies.AddStudyFromText(kOverlayExpressionStudy, next); });
+    else
+        ChangeExprByUser(next, true);
     return TRUE;
 }
 

@@ -57,8 +57,8 @@ void EChartView::SaveAppearance(StreamData& stream) const {
         stream.PutLong(IsSnapshotBarShown());
         if (m_pSnapshotBar) m_pSnapshotBar->SaveState(stream);
         const Block studies(stream);
-        stream.PutLong(m_nDataDrivenLast1);
-        stream.PutLong(m_nDataDrivenLast2);
+        stream.PutLong(m_nOverlayScaleMethod);
+        stream.PutLong(m_nDDOScaleMethod);
         stream.PutLong(m_nPairMode);
     }
     {
@@ -113,7 +113,8 @@ void EChartView::SaveState(StreamData& stream) const {
         if (!expression.empty()) stream.PutChar(expression.c_str(), uint32_t(expression.size() + 1));
         SavePanes(stream, true);
         stream.PutString(m_strLayoutFile);
-        for (const int value : {m_bLeadingZeros, m_nAutoScale, m_nDataDrivenLast1, m_nDataDrivenLast2, m_nPairMode}) stream.PutLong(value);
+        for (const int value : {m_bLeadingZeros, m_nAutoScale, m_nOverlayScaleMethod, m_nDDOScaleMethod, m_nPairMode})
+            stream.PutLong(value);
     }
     const char sync = m_bTimeSync;
     stream.PutChar(&sync);
@@ -202,8 +203,8 @@ void EChartView::LoadAppearance(StreamData& stream, bool layout) {
         }
         ShowSnapshotBar(shown);
         if (const Block studies(stream); studies) {
-            m_nDataDrivenLast1 = stream.GetLong(m_nDataDrivenLast1);
-            m_nDataDrivenLast2 = stream.GetLong(m_nDataDrivenLast2);
+            m_nOverlayScaleMethod = stream.GetLong(m_nOverlayScaleMethod);
+            m_nDDOScaleMethod = stream.GetLong(m_nDDOScaleMethod);
             m_nPairMode = stream.GetLong(m_nPairMode);
         }
     }
@@ -287,7 +288,7 @@ void EChartView::LoadState(StreamData& stream) {
         m_strLayoutFile = stream.GetString();
         m_bLeadingZeros = stream.GetLong(m_bLeadingZeros);
         m_nAutoScale = stream.GetLong(1);
-        for (int* value : {&m_nDataDrivenLast1, &m_nDataDrivenLast2, &m_nPairMode}) *value = stream.GetLong(*value);
+        for (int* value : {&m_nOverlayScaleMethod, &m_nDDOScaleMethod, &m_nPairMode}) *value = stream.GetLong(*value);
     }
     if (version >= kVersionTimeSync) {
         char sync = 0;

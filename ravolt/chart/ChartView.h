@@ -108,12 +108,6 @@ public:
     void ResetSpacing();
     void ChangeBarWidth(bool (CHScalePane::*change)());
 
-    // Remembered by the data-driven studies' dialogs, kept with layouts
-    int OverlayScaleMethod() const { return m_nDataDrivenLast1; }
-    int DDOScaleMethod() const { return m_nDataDrivenLast2; }
-    void SetOverlayScaleMethod(int method) { m_nDataDrivenLast1 = method; }
-    void SetDDOScaleMethod(int method) { m_nDataDrivenLast2 = method; }
-
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
     DROPEFFECT OnDragEnter(CDataObject& data, DWORD keys, CPoint point) override;
     DROPEFFECT OnDragOver(CDataObject& data, DWORD keys, CPoint point) override;
@@ -277,6 +271,5 @@ private:
     int m_nDragY = 0;
     UINT m_nMouseFlags = 0;
     CPoint m_ptMouse;
-    int m_nDataDrivenLast1 = 0, m_nDataDrivenLast2 = 0;
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Chart};
 };

@@ -68,6 +68,7 @@ public:
     // For studies
     virtual TRecordSet* CreateStudySet(const std::string& expression); // as the client library answers
     virtual void StudyChanged(CDataPane& pane, int32_t first, int32_t last);
+    int m_nOverlayScaleMethod = 0, m_nDDOScaleMethod = 0; // how typed expressions are fitted to the prices; kept with layouts
 
     // The cursor moves in all panes, and in the charts that follow
     virtual void SetCursorRecordAll(int32_t record);

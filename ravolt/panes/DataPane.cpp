@@ -129,6 +129,7 @@ static void CheckRescaleLater(ChartHost& view) {
 void CDataPane::UpdateScaleAndMarkers() {
     if (m_nDirtyFirst == kNoRecord) return;
     if (m_pVScale->IsDirty() || !RescaleDue()) return CheckRescaleLater(m_view);
+    if (m_studies.TakeRefitted()) Invalidate();
     ScaleInfo info;
     if (GetScaleInfo(info, m_view.m_nAutoScale) && m_pVScale->NeedsRescale(info)) {
         Invalidate();
@@ -210,7 +211,14 @@ void CDataPane::OnLButtonUp(UINT flags, CPoint) {
         Invalidate();
 }
 
-void CDataPane::OnLButtonDblClk(CPoint) { m_bDblClickPending = AllCharts().m_nTool == ID_TOOL_POINTER; }
+void CDataPane::OnLButtonDblClk(CPoint) {
+    const CStudy* study = m_studies.SelectedStudy();
+    const std::string expression = study ? study->GetInstanceName(m_studies.SelectedInstance(*study)) : "";
+    if (expression.empty())
+        m_bDblClickPending = AllCharts().m_nTool == ID_TOOL_POINTER;
+    else
+        Frame().ShowExpressionInToolbar(expression, {.apply = true});
+}
 
 // Layouts
 

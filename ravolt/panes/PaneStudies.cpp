@@ -183,21 +183,19 @@ void PaneStudies::SetNRecsStudies(int32_t records) {
 
 void PaneStudies::MergeStudyRanges(ScaleInfo& info, int mode) const {
     constexpr int kPriceAndStudies = 1;
-    // Overlaid expressions look at the range of all the others, so they come last; they are asked in every mode to fit themselves in.
-    const auto isOverlay = [](const CStudy& study) {
-        return study.GetType() == kOverlayExpressionStudy || study.GetType() == kDataDrivenOverlayStudy;
-    };
-    for (const bool overlays : {false, true}) {
-        if (!overlays && mode != kPriceAndStudies) continue;
-        for (const auto& study : m_studies) {
-            if (isOverlay(*study) != overlays) continue;
-            double max = info.dMax, min = info.dMin;
-            study->GetValueRange(max, min, info);
-            if (mode != kPriceAndStudies) continue;
-            info.dMax = std::max(info.dMax, max);
-            info.dMin = std::min(info.dMin, min);
-        }
+    if (mode != kPriceAndStudies) return;
+    for (const auto& study : m_studies) {
+        double max = info.dMax, min = info.dMin;
+        study->GetValueRange(max, min, info);
+        info.dMax = std::max(info.dMax, max);
+        info.dMin = std::min(info.dMin, min);
     }
+}
+
+bool PaneStudies::TakeRefitted() {
+    bool refitted = false;
+    for (const auto& study : m_studies) refitted |= study->TakeRefitted();
+    return refitted;
 }
 
 void PaneStudies::AddStudiesCursorLabels(int32_t record, std::vector<CursorLabel>& labels) const {

@@ -52,6 +52,7 @@ public:
     void SlideStudies(int32_t records);
     void SetNRecsStudies(int32_t records);
     void MergeStudyRanges(ScaleInfo& info, int mode) const; // widens the range of the price
+    bool TakeRefitted();
     void AddStudiesCursorLabels(int32_t record, std::vector<CursorLabel>& labels) const;
 
     void Save(StreamData& stream, bool volumePane) const;

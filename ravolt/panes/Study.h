@@ -51,6 +51,7 @@ public:
     virtual bool HitTest(CPoint, int& /*distance*/, int& /*instance*/) const { return false; }
     virtual bool DeleteInstance(int /*instance*/) { return false; } // true: it was the last one
     virtual bool AddInstanceFromText(const std::string&) { return false; }
+    virtual std::string GetInstanceName(int /*instance*/) const { return ""; } // the expression that it shows, when it has its own
     virtual void ShowSelectedReport() {}
     virtual void OnInstanceCommand(int /*item*/, int /*action*/) {}
 
@@ -58,6 +59,7 @@ public:
     virtual void DrawBackground(CDC&) {}
     virtual void Draw(CDC& dc) = 0;
     virtual void DrawForeground(CDC&) {}
+    virtual bool TakeRefitted() { return false; } // has a line that is fitted to the prices moved as a whole since the last call?
 
     // The dialogs. A study or pane that has ended meanwhile is answered with kStudyCancelled, so callers then touch nothing.
     StudyResult EditProperties() { return PropertiesCanBeImmediate(false); }

@@ -35,6 +35,12 @@ void CurveStudy::DrawForeground(CDC& dc) {
         if (!instance->IsHidden()) instance->DrawForeground(dc);
 }
 
+bool CurveStudy::TakeRefitted() {
+    bool refitted = false;
+    for (const auto& instance : m_instances) refitted |= instance->TakeRefitted();
+    return refitted;
+}
+
 // The scale
 
 void CurveStudy::GetValueRange(double& max, double& min, const ScaleInfo& scale) const {

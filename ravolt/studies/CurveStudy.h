@@ -11,6 +11,7 @@ public:
     void DrawBackground(CDC& dc) override;
     void Draw(CDC& dc) override;
     void DrawForeground(CDC& dc) override;
+    bool TakeRefitted() override;
     void GetValueRange(double& max, double& min, const ScaleInfo& scale) const override;
     int GetExtraPixMin() const override;
     uint8_t GetPriceType() const override;

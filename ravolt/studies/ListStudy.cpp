@@ -46,6 +46,11 @@ bool ListStudy::DeleteInstance(int instance) {
     return m_instances.empty();
 }
 
+void ListStudy::ShowSelectedReport() {
+    if (const auto selected = size_t(m_pane.Studies().SelectedInstance(*this)); selected < m_instances.size())
+        m_instances[selected]->ShowReport();
+}
+
 // The dialogs
 
 bool ListStudy::EditEntries(StudyEntries& entries, bool immediate) {

@@ -16,6 +16,7 @@ public:
     bool SetAllInstancesHidden(bool hidden) override;
     bool HitTest(CPoint point, int& distance, int& instance) const override;
     bool DeleteInstance(int instance) override;
+    void ShowSelectedReport() override;
     StudyResult PropertiesCanBeImmediate(bool immediate) override;
     void Save(StreamData& stream) const override;
     void Load(StreamData& stream) override;

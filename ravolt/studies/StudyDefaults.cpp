@@ -28,17 +28,13 @@ std::map<int, const StudyRow*> RowsBy(int StudyRow::*column) {
 }
 
 void ReadBlock(StreamData& stream, const StudyRow& row) {
-    if (const StudyKind* kind = FindStudyKind(row.type))
-        kind->settings.InDefaults().Read(stream, UserDefaults(*kind).Record());
-    else
-        const StreamBlock unknown(stream);
+    const StudyKind& kind = *FindStudyKind(row.type);
+    kind.settings.InDefaults().Read(stream, UserDefaults(kind).Record());
 }
 
 void WriteBlock(StreamData& stream, const StudyRow& row) {
-    if (const StudyKind* kind = FindStudyKind(row.type))
-        kind->settings.InDefaults().Write(stream, UserDefaults(*kind).Record());
-    else
-        const StreamBlock unknown(stream);
+    const StudyKind& kind = *FindStudyKind(row.type);
+    kind.settings.InDefaults().Write(stream, UserDefaults(kind).Record());
 }
 
 bool SaveFile(const char* file, const std::function<void(StreamData&)>& write) {
@@ -85,9 +81,9 @@ void EditStudyDefaults() {
     sheet.m_helpContext = kHelpTopic;
     for (const auto& [place, row] : RowsBy(&StudyRow::placeInSheet)) {
         const StudyKind* kind = FindStudyKind(row->type);
-        if (!kind || (row->type == kAdaptiveAverageStudy && !Prefs().m_bAdaptiveAverage)) continue;
+        if (row->type == kAdaptiveAverageStudy && !Prefs().m_bAdaptiveAverage) continue;
         StudySettings& settings = edited.emplace(kind, UserDefaults(*kind)).first->second;
-        for (const StudyPageName& page : kind->pages) sheet.AddPage(*pages.emplace_back(MakeStudyPage(*kind, page, settings)));
+        for (size_t page = 0; page < kind->pages.size(); ++page) sheet.AddPage(*pages.emplace_back(MakeStudyPage(*kind, page, settings)));
     }
     if (sheet.DoModal() != IDOK) return;
     for (const auto& [kind, settings] : edited) UserDefaults(*kind) = settings;

@@ -2,6 +2,7 @@
 
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Button.h"
+#include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
 #include "ravolt/studies/StudyDefaults.h"
 
@@ -21,8 +22,9 @@ std::vector<DlgRow> WithButtons(std::vector<DlgRow> rows, bool forDefaults) {
 // `Base` is CDialog or CPropertyPage.
 template <class Base> class StudyForm : public Base {
 public:
-    StudyForm(const StudyKind& kind, DialogName name, std::vector<DlgRow> rows, StudySettings& settings)
-        : Base(name.number, name.caption, {}), m_kind(kind), m_formRows(std::move(rows)), m_settings(settings) {
+    StudyForm(const StudyKind& kind, DialogName name, size_t page, std::vector<DlgRow> rows, StudySettings& settings)
+        : Base(name.number, name.caption, {}), m_kind(kind), m_page(page), m_formRows(std::move(rows)), m_settings(settings),
+          m_rules((kind.formRules ? kind.formRules : RulesOf<StudyFormRules>)(*this, settings)) {
         kind.settings.HoldHiddenToLimits(settings);
         this->SetRows(m_formRows, settings.Record());
         this->OnCommand(kUseDefault, &StudyForm::OnUseDefault);
@@ -34,12 +36,26 @@ private:
     BOOL OnInitDialog() override {
         const BOOL focusFirst = Base::OnInitDialog();
         ApplyRule(0);
+        m_rules->OnOpen();
         return focusFirst;
+    }
+    void DoDataExchange(CDataExchange& dx) override {
+        m_listening = false;
+        Base::DoDataExchange(dx);
+        if (!dx.failed) m_rules->Exchange(dx);
+        m_listening = true;
+    }
+    BOOL PreTranslateMessage(MSG& message) override {
+        const CWnd* focus = CWnd::GetFocus();
+        if (message.message == WM_KEYDOWN && message.wParam == VK_RETURN && focus && m_rules->OnEnter(focus->GetDlgCtrlID())) return TRUE;
+        return Base::PreTranslateMessage(message);
     }
     BOOL OnCommandNotice(UINT id, int code, CWnd* control) override {
         const bool changed = control && id != IDOK && id != IDCANCEL && (code == BN_CLICKED || code == CBN_SELCHANGE);
         const BOOL handled = Base::OnCommandNotice(id, code, control);
         if (changed) ApplyRule(id);
+        if (m_listening && this->m_hWnd && code == BN_CLICKED) m_rules->OnClick(id);
+        if (m_listening && this->m_hWnd && code == EN_CHANGE) m_rules->OnTyped(id);
         return handled;
     }
     void ApplyRule(UINT control) {
@@ -50,36 +66,59 @@ private:
     void OnUseDefault() { Show(UserDefaults(KindOfDefaults())); }
     void OnUseFactoryDefault() { Show(m_kind.settings.Factory()); }
     void Show(const StudySettings& defaults) {
-        for (const StudySetting& setting : m_kind.settings.Rows()) // the switches that have no default stay as the user has set them
-            if (const auto& row = setting.member.row; !setting.hasDefault && row && row->kind == DlgRow::kCheck)
-                row->field.Set(m_settings.Record(), int64_t(this->IsDlgButtonChecked(row->id)));
-        m_kind.settings.CopyDefaults(defaults, m_settings);
+        for (const StudySetting& setting : m_kind.settings.Rows()) { // what has no default stays as the user has set it
+            const auto& row = setting.member.row;
+            if (setting.hasDefault || !row) continue;
+            if (row->kind == DlgRow::kCheck) row->field.Set(m_settings.Record(), int64_t(this->IsDlgButtonChecked(row->id)));
+            if (row->kind == DlgRow::kText || row->kind == DlgRow::kMemo)
+                row->field.Set(m_settings.Record(), this->GetDlgItemText(row->id));
+        }
+        m_kind.settings.CopyDefaults(defaults, m_settings, m_page);
         m_kind.settings.HoldHiddenToLimits(m_settings);
         this->UpdateData(FALSE);
     }
     void OnSaveAsDefault() {
         if (!this->UpdateData(TRUE)) return;
-        m_kind.settings.CopyDefaults(m_settings, UserDefaults(KindOfDefaults()));
+        m_kind.settings.CopyDefaults(m_settings, UserDefaults(KindOfDefaults()), m_page);
         SaveStudyDefaults();
     }
 
     const StudyKind& m_kind;
+    const size_t m_page;
     const std::vector<DlgRow> m_formRows;
     StudySettings& m_settings;
+    const std::unique_ptr<StudyFormRules> m_rules;
+    bool m_listening = false;
 };
+
+int RunDialog(const StudyKind& kind, StudySettings& settings) {
+    StudyForm<CDialog> dialog(kind, kind.dialog, 0, WithButtons(kind.settings.DialogRows(false, 0), kind.defaultButtons), settings);
+    dialog.m_place = CDialog::CenterOnMouse;
+    return dialog.DoModal();
+}
+
+int RunSheet(const StudyKind& kind, StudySettings& settings) {
+    std::vector<std::unique_ptr<CPropertyPage>> pages;
+    CPropertySheet sheet(kind.dialog.caption);
+    for (const auto& [name, tab] : kind.pages) {
+        std::vector<DlgRow> rows = WithButtons(kind.settings.DialogRows(false, pages.size()), kind.defaultButtons);
+        std::erase_if(rows, [](const DlgRow& row) { return row.id == IDOK || row.id == IDCANCEL; });
+        pages.push_back(std::make_unique<StudyForm<CPropertyPage>>(kind, DialogName{name.number, tab}, pages.size(), rows, settings));
+        sheet.AddPage(*pages.back());
+    }
+    return sheet.DoModal();
+}
 
 } // namespace
 
 bool EditStudySettings(const StudyKind& kind, StudySettings& settings) {
     StudySettings edited = settings;
-    StudyForm<CDialog> dialog(kind, kind.dialog, WithButtons(kind.settings.DialogRows(false), kind.defaultButtons), edited);
-    dialog.m_place = CDialog::CenterOnMouse;
-    if (dialog.DoModal() != IDOK) return false;
+    if ((kind.pages.size() > 1 ? RunSheet(kind, edited) : RunDialog(kind, edited)) != IDOK) return false;
     settings = edited;
     return true;
 }
 
-std::unique_ptr<CPropertyPage> MakeStudyPage(const StudyKind& kind, const StudyPageName& page, StudySettings& settings) {
-    const std::vector<DlgRow> rows = WithButtons(page.rows.empty() ? kind.settings.DialogRows(true) : page.rows, true);
-    return std::make_unique<StudyForm<CPropertyPage>>(kind, page.name, PageRows(rows), settings);
+std::unique_ptr<CPropertyPage> MakeStudyPage(const StudyKind& kind, size_t page, StudySettings& settings) {
+    const std::vector<DlgRow> rows = WithButtons(kind.settings.DialogRows(true, page), true);
+    return std::make_unique<StudyForm<CPropertyPage>>(kind, kind.pages[page].name, page, PageRows(rows), settings);
 }

@@ -4,5 +4,25 @@
 #include "ravolt/studies/StudyKind.h"
 
 bool EditStudySettings(const StudyKind& kind, StudySettings& settings); // false: cancelled, and they are unchanged
-std::unique_ptr<CPropertyPage> MakeStudyPage(const StudyKind& kind, const StudyPageName& page,
-                                             StudySettings& settings); // edits them in place
+std::unique_ptr<CPropertyPage> MakeStudyPage(const StudyKind& kind, size_t page, StudySettings& settings); // edits them in place
+
+// What a dialog does that its table cannot say. Each dialog and page owns one of these when its study names a class.
+class StudyFormRules {
+public:
+    StudyFormRules(CDialog& dialog, StudySettings& settings) : m_dialog(dialog), m_settings(settings) {}
+    virtual ~StudyFormRules() = default;
+
+    virtual void OnOpen() {}
+    virtual void Exchange(CDataExchange&) {} // after the rows of the table
+    virtual void OnClick(UINT /*control*/) {}
+    virtual void OnTyped(UINT /*control*/) {}                // not for texts that an exchange sets
+    virtual bool OnEnter(UINT /*control*/) { return false; } // true: the key doesn't mean OK there
+
+protected:
+    CDialog& m_dialog;
+    StudySettings& m_settings;
+};
+
+template <class Rules> std::unique_ptr<StudyFormRules> RulesOf(CDialog& dialog, StudySettings& settings) {
+    return std::make_unique<Rules>(dialog, settings);
+}

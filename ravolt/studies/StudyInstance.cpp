@@ -107,9 +107,8 @@ void StudyInstance::DrawCurve(CDC& dc, const StudyCurve& curve, bool selected) {
     LinearTransform map = MapOf(curve);
     map.m_dScale *= curve.factor;
     const COLORREF inverted = selected ? Plan().invertedWhenSelected : 0;
-    const int style = curve.style >= PS_SOLID && curve.style <= PS_DASHDOTDOT ? curve.style : int(PS_SOLID);
-    m_pane.DrawFieldCurve(dc, nullptr, set, field, style, curve.color ^ inverted, curve.fallingColor.value_or(curve.color) ^ inverted,
-                          PenWidth(curve.width, selected), map);
+    m_pane.DrawFieldCurve(dc, nullptr, set, field, ValidPenStyle(curve.style), curve.color ^ inverted,
+                          curve.fallingColor.value_or(curve.color) ^ inverted, PenWidth(curve.width, selected), map);
 }
 
 std::optional<int> StudyInstance::DistanceTo(CPoint point) const {
@@ -170,11 +169,13 @@ std::optional<ValueRange> StudyInstance::Range(const ScaleInfo&) const {
 }
 
 void StudyInstance::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) const {
-    for (const StudyCurve& curve : Plan().curves) {
-        const Source source = curve.cursorTitle.empty() ? Source() : SourceOf(curve);
-        if (source.field < 0) continue;
-        CursorLabel& label = labels.emplace_back().SetTitle(curve.cursorTitle).SetPriceType(source.set->GetPriceType(source.field));
-        label.SetBackColor(m_pane.GetChartBackColor()).SetTextColor(curve.color);
-        label.SetDoubleValue(source.At(record).value_or(0) * curve.factor).FormatDouble().MarkTextSet();
-    }
+    for (const StudyCurve& curve : Plan().curves) AddCursorLabel(curve, record, labels);
+}
+
+void StudyInstance::AddCursorLabel(const StudyCurve& curve, int32_t record, std::vector<CursorLabel>& labels) const {
+    const Source source = curve.cursorTitle.empty() ? Source() : SourceOf(curve);
+    if (source.field < 0) return;
+    CursorLabel& label = labels.emplace_back().SetTitle(curve.cursorTitle).SetPriceType(source.set->GetPriceType(source.field));
+    label.SetBackColor(m_pane.GetChartBackColor()).SetTextColor(curve.color);
+    label.SetDoubleValue(source.At(record).value_or(0) * curve.factor).FormatDouble().MarkTextSet();
 }

@@ -28,6 +28,7 @@ public:
     TRecordSet* Set(size_t request = 0) const; // null while there is none
     virtual Source SourceOf(const StudyCurve& curve) const;
     virtual LinearTransform MapOf(const StudyCurve&) const { return {}; } // from its values to those of the pane's scale
+    virtual bool TakeRefitted() { return false; }                         // has a map changed since the last call?
 
     virtual void DrawBackground(CDC&) {}
     virtual void Draw(CDC& dc, bool selected);
@@ -37,6 +38,9 @@ public:
     std::optional<double> LastValue(const StudyCurve& curve) const;
     virtual void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) const;
 
+    virtual void ShowReport() const {}
+
+    static int ValidPenStyle(int stored) { return stored >= PS_SOLID && stored <= PS_DASHDOTDOT ? stored : int(PS_SOLID); }
     static int PenWidth(int stored, bool selected = false); // what a file says is held to the limits of the dialogs
 
 protected:
@@ -44,7 +48,8 @@ protected:
         Plan();
         return m_shown.As<Values>();
     }
-    std::optional<ValueRange> RangeOf(const StudyCurve& curve) const; // of its visible values, unmapped
+    std::optional<ValueRange> RangeOf(const StudyCurve& curve) const;                                     // of its visible values, unmapped
+    void AddCursorLabel(const StudyCurve& curve, int32_t record, std::vector<CursorLabel>& labels) const; // when it is reported
     virtual void OnRecSetChange(int32_t first, int32_t last);
 
     const StudyKind& m_kind;

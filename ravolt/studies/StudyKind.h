@@ -7,6 +7,7 @@
 #include "ravolt/studies/StudySettings.h"
 
 class CDialog;
+class StudyFormRules;
 class StudyInstance;
 
 struct DialogName {
@@ -16,7 +17,7 @@ struct DialogName {
 
 struct StudyPageName {
     DialogName name;
-    std::vector<DlgRow> rows = {}; // none: all rows of the table
+    const char* tab = nullptr; // of a study that is itself edited in a sheet of several pages
 };
 
 // Of a study that holds any number of instances.
@@ -28,8 +29,12 @@ struct StudyListKind {
     DlgField hidden = {};       // none: it cannot be hidden
     DlgField volumeSource = {}; // the price field that is the volume when an instance is made in a volume pane
     bool beginsEmpty = false;
-    bool editsOne = true;       // Alt+Enter opens the selected instance without the list
-    bool removeAllEnds = false; // "Remove All" needs no OK
+    bool editsOne = true;                            // Alt+Enter opens the selected instance without the list
+    bool removeAllEnds = false;                      // "Remove All" needs no OK
+    const char* labelAtFirst = nullptr;              // of every entry until it is edited
+    const char* picture = nullptr;                   // beside the buttons
+    void (*prepareAdded)(StudySettings&) = nullptr;  // where "Add" departs from the user's defaults
+    bool (*isBlank)(const StudySettings&) = nullptr; // "Add" opens such an entry instead of a new one
 
     bool IsHidden(const StudySettings& settings) const { return hidden && hidden.Get(settings.Record()) != DlgValue(int64_t(0)); }
 };
@@ -46,6 +51,7 @@ struct StudyKind {
 
     // Seldom needed
     void (*controlRule)(CDialog& dialog, UINT control) = nullptr; // after the user has changed a control; 0 when the dialog opens
+    std::unique_ptr<StudyFormRules> (*formRules)(CDialog&, StudySettings&) = nullptr; // RulesOf<ScriptEditor>
     bool defaultButtons = true;
     int defaultsOf = 0;              // the type whose defaults these buttons use, when it is another one
     MakeInstance instance = nullptr; // one with drawing of its own: InstanceOf<VolumeBars>
@@ -56,6 +62,10 @@ struct StudyKind {
 
 template <class Instance> std::unique_ptr<StudyInstance> InstanceOf(const StudyKind& kind, CDataPane& pane, StudySettings settings) {
     return std::make_unique<Instance>(kind, pane, std::move(settings));
+}
+
+template <class Study> std::unique_ptr<CStudy> StudyOf(const StudyKind& kind, CDataPane& pane) {
+    return std::make_unique<Study>(kind, pane);
 }
 
 class StudyKindMaker {

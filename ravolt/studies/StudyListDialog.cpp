@@ -20,6 +20,7 @@ StudyListDialog::StudyListDialog(const StudyKind& kind, StudyEntries& entries, b
     using Box = CLineListBox;
     m_listRows = {Custom(m_list.listBox, [] { return std::make_unique<Box>(); }).Size(320, 150).Focus(), Line(""),
                   Push(Box::kAdd, "&Add..."), Push(Box::kRemove, "&Remove"), Push(Box::kEdit, "&Edit...")};
+    if (m_list.picture) m_listRows.push_back(Picture(0, m_list.picture));
     m_listRows.insert(m_listRows.end(), more.begin(), more.end());
     m_listRows.insert(m_listRows.end(), {Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Cancel"), Push(Box::kRemoveAll, "Remo&ve All")});
     SetRows(m_listRows, record);
@@ -37,16 +38,16 @@ CListBox& StudyListDialog::List() const { return static_cast<CListBox&>(*GetDlgI
 
 BOOL StudyListDialog::OnInitDialog() {
     const BOOL focusFirst = CDialog::OnInitDialog();
-    for (int i = 0; i < int(m_entries.size()); ++i) ShowEntry(i);
+    for (int i = 0; i < int(m_entries.size()); ++i) ShowEntry(i, m_list.labelAtFirst);
     List().SetCurSel(int(CurrentEntry(m_entries)));
     return focusFirst;
 }
 
-void StudyListDialog::ShowEntry(int index) {
+void StudyListDialog::ShowEntry(int index, const char* label) {
     const StudySettings& settings = m_entries[size_t(index)].settings;
     CListBox& list = List();
     if (index < list.GetCount()) list.DeleteString(index);
-    list.InsertString(index, m_list.label(settings) + (m_list.IsHidden(settings) ? " (hidden)" : ""));
+    list.InsertString(index, (label ? label : m_list.label(settings)) + (m_list.IsHidden(settings) ? " (hidden)" : ""));
     list.SetItemData(index, COLORREF(std::get<int64_t>(m_list.swatch.Get(settings.Record()))));
     list.SetCurSel(index);
 }
@@ -54,7 +55,10 @@ void StudyListDialog::ShowEntry(int index) {
 bool StudyListDialog::EditEntry(StudySettings& settings) { return EditStudySettings(m_kind, settings); }
 
 void StudyListDialog::OnAdd() {
+    if (const int index = List().GetCurSel(); index >= 0 && m_list.isBlank && m_list.isBlank(m_entries[size_t(index)].settings))
+        return OnEdit();
     StudySettings settings = NewInstanceSettings(m_kind, m_volumePane);
+    if (m_list.prepareAdded) m_list.prepareAdded(settings);
     if (!EditEntry(settings) || !m_hWnd) return;
     m_entries.push_back({std::move(settings)});
     ShowEntry(int(m_entries.size()) - 1);

@@ -24,7 +24,7 @@ protected:
 
 private:
     CListBox& List() const;
-    void ShowEntry(int index); // and selects it
+    void ShowEntry(int index, const char* label = nullptr); // and selects it
     void OnAdd();
     void OnEdit();
     void OnRemove();

@@ -30,16 +30,18 @@ void SettingTable::FindStoredMembers(const Fallbacks& fallbacks) {
     m_inDefaults = StoredMembers(std::move(defaults), fallbacks.missingDefaults);
 }
 
-std::vector<DlgRow> SettingTable::DialogRows(bool page) const {
+std::vector<DlgRow> SettingTable::DialogRows(bool ofDefaults, size_t page) const {
     std::vector<DlgRow> rows;
     for (const StudySetting& setting : m_rows)
-        if (const auto& row = page && setting.pageRow ? setting.pageRow : setting.member.row) rows.push_back(*row);
+        if (const auto& row = ofDefaults && setting.pageRow ? setting.pageRow : setting.member.row; row && setting.page == page)
+            rows.push_back(*row);
     return rows;
 }
 
-void SettingTable::CopyDefaults(const StudySettings& from, StudySettings& to) const {
+void SettingTable::CopyDefaults(const StudySettings& from, StudySettings& to, size_t page) const {
     for (const StudySetting& row : m_rows)
-        if (const DlgField& field = row.member.field; field && row.hasDefault) field.Set(to.Record(), field.Get(from.Record()));
+        if (const DlgField& field = row.member.field; field && row.hasDefault && row.page == page)
+            field.Set(to.Record(), field.Get(from.Record()));
 }
 
 void SettingTable::HoldHiddenToLimits(StudySettings& settings) const {

@@ -61,6 +61,7 @@ struct StudySetting {
     std::optional<Fallback> inLayout, inDefaults; // none: as the table says for all
     std::optional<DlgRow> pageRow;
     bool hasDefault = true, layoutOnly = false;
+    size_t page = 0; // of a study that has several
 };
 
 // What the members become that a stored block lacks, unless their rows say otherwise.
@@ -84,9 +85,9 @@ public:
     const std::vector<StudySetting>& Rows() const { return m_rows; }
     const StoredMembers& InLayout() const { return m_inLayout; }
     const StoredMembers& InDefaults() const { return m_inDefaults; }
-    std::vector<DlgRow> DialogRows(bool page) const; // without the buttons
+    std::vector<DlgRow> DialogRows(bool ofDefaults, size_t page) const; // without the buttons
 
-    void CopyDefaults(const StudySettings& from, StudySettings& to) const;
+    void CopyDefaults(const StudySettings& from, StudySettings& to, size_t page) const;
     void HoldHiddenToLimits(StudySettings& settings) const; // the user could not correct them
     StudySettings ReadableOn(COLORREF ground, StudySettings settings) const;
 

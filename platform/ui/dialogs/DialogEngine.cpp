@@ -94,11 +94,12 @@ void DialogEngine::PutInPlace() {
     if (m_dialog.m_place == CDialog::CenterOnOwner)
         m_dialog.CenterWindow();
     else if (m_dialog.m_place != CDialog::NotCentered) {
+        constexpr int kTitleBar = 32; // the desktop draws it above the rectangle
         const CPoint mouse = GetCursorPos();
         const CRect screen = GetMonitorRect(mouse);
         const CPoint centre = m_dialog.m_place == CDialog::CenterOnMouse ? mouse : screen.CenterPoint();
         const int left = std::max(std::min(centre.x - rect.Width() / 2, screen.right - rect.Width()), screen.left);
-        const int top = std::max(std::min(centre.y - rect.Height() / 2, screen.bottom - rect.Height()), screen.top);
+        const int top = std::max(std::min(centre.y - rect.Height() / 2, screen.bottom - rect.Height()), screen.top + kTitleBar);
         m_dialog.SetWindowPos(nullptr, left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
     }
     m_placed = m_dialog.GetWindowRect().TopLeft();

@@ -185,7 +185,7 @@ TEST(ChartWindow, LayoutsBringBackItsLook) {
         chart.Command(command);
     chart->m_crDown = 0x123456;
     chart->AddPane(0, false);
-    chart->SetOverlayScaleMethod(3);
+    chart->m_nOverlayScaleMethod = 3;
     Save(path, [&](StreamData& stream) { chart->SaveLayout(stream, true); });
 
     const auto load = [&](EChartView& view) {
@@ -201,7 +201,7 @@ TEST(ChartWindow, LayoutsBringBackItsLook) {
           &ChartSettings::m_bShowClickPriceLabel, &ChartSettings::m_bCursorTracking, &ChartSettings::m_bLeadingZeros})
         EXPECT_EQ(other.view->*member, chart.view->*member);
     EXPECT_EQ(other->m_crDown, 0x123456u);
-    EXPECT_EQ(other->OverlayScaleMethod(), 3);
+    EXPECT_EQ(other->m_nOverlayScaleMethod, 3);
     EXPECT_TRUE(other->IsDataWindowVisible());
     EXPECT_EQ(other->m_pHScale->GetBarSpacing(), chart->m_pHScale->GetBarSpacing());
 

@@ -1,5 +1,6 @@
 // Studies as a trader meets them: by the commands and dialogs of a chart on the running market.
 #include "client/operators/OperatorTypes.h"
+#include "platform/core/include/File.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/PropertySheet.h"
@@ -13,6 +14,7 @@
 #include "ravolt/studies/CurveStudy.h"
 #include "ravolt/studies/StudyCommands.h"
 #include "ravolt/studies/StudyDefaults.h"
+#include "ravolt/studies/panes/DlgDownloadingOptionChain.h"
 #include "ravolt/tests/LiveFrame.h"
 #include "tests/support/OwnProcess.h"
 
@@ -33,9 +35,14 @@ std::vector<DlgValue> ValuesOf(const CurveStudy& study) {
 
 // Gives every control that can be worked another value, and answers their rows.
 std::vector<DlgRow> ChangeEverything(CDialog& dialog) {
+    constexpr UINT kPeriodsToView = 2385; // answers each change with a message
     std::vector<DlgRow> changed;
+    if (auto* sheet = dynamic_cast<CPropertySheet*>(&dialog))
+        for (int page = 0; sheet->GetPage(page) && sheet->SetActivePage(page); ++page)
+            std::ranges::copy(ChangeEverything(*sheet->GetActivePage()), std::back_inserter(changed));
     for (const DlgRow& row : dialog.Rows()) {
-        CWnd* control = row.field && !row.hidden && !row.carried && row.id != kHidden ? dialog.GetDlgItem(row.id) : nullptr;
+        CWnd* control =
+            row.field && !row.hidden && !row.carried && row.id != kHidden && row.id != kPeriodsToView ? dialog.GetDlgItem(row.id) : nullptr;
         if (!control || row.disabled) continue;
         if (row.kind == DlgRow::kCheck) {
             dialog.CheckDlgButton(row.id, !dialog.IsDlgButtonChecked(row.id));
@@ -117,13 +124,15 @@ struct StudyCommands : testing::Test {
     }
     void InDialog(CurveStudy& study, const std::function<void(CDialog&)>& work) { // and OK
         const StudyKind& kind = study.Kind();
-        const auto edit = [&](CDialog& dialog) {
+        const bool inSheet = kind.pages.size() > 1;
+        const auto edit = [&](CDialog& found) {
+            CDialog& dialog = inSheet ? *static_cast<CPropertyPage&>(found).GetSheet() : found;
             work(dialog);
             drive::Click(dialog, IDOK);
         };
         drive::OnNextDialog(kind.list ? kind.list->dialog.number : kind.dialog.number, [&](CDialog& dialog) {
             if (!kind.list) return edit(dialog);
-            drive::OnNextDialog(kind.dialog.number, edit);
+            drive::OnNextDialog(inSheet ? kind.pages.front().name.number : kind.dialog.number, edit);
             dialog.SendMessage(WM_COMMAND, CLineListBox::kEdit);
             drive::Click(dialog, IDOK);
         });
@@ -146,7 +155,7 @@ TEST_F(StudyCommands, EveryRowIsAddedEditedHiddenSavedAndRemoved) {
     live->globals.m_bEnableOrvaneCyclesStudy = 1;
     for (const StudyRow& row : StudyRows()) {
         const StudyKind* kind = FindStudyKind(row.type);
-        if (!kind || kind->study) continue; // those with dialogs of their own have tests of their own
+        if (kind->study) continue; // typed expressions have a test of their own
         SCOPED_TRACE(row.type);
         ASSERT_TRUE(Show(kNeeds.contains(row.type) ? kNeeds.at(row.type) : "XYZ,5"));
         CurveStudy* study = Add(row.type);
@@ -178,6 +187,126 @@ TEST_F(StudyCommands, EveryRowIsAddedEditedHiddenSavedAndRemoved) {
         ASSERT_TRUE(!Find(row.type) && chart->m_arrPanes.size() == 1);
     }
     EXPECT_THAT(live->boxes, testing::IsEmpty());
+}
+
+TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
+    constexpr UINT kText = 1058, kNickname = 1914, kScaleMethod = 1918;
+    for (const int type : {kOverlayExpressionStudy, kDataDrivenOverlayStudy, kDataDrivenPaneStudy}) {
+        SCOPED_TRACE(type);
+        const StudyKind& kind = *FindStudyKind(type);
+        drive::OnNextDialog(kind.list->dialog.number, [&](CDialog& list) {
+            for (const char* text : {" {0} * 0.95 \r\nmore", "MSFT - IBM", "((nonsense", "NASDAQ:intc"}) {
+                drive::OnNextDialog(kind.dialog.number, [&](CDialog& dialog) {
+                    drive::Set(dialog, kText, text);
+                    if (kind.defaultButtons) dialog.SendMessage(WM_COMMAND, kUseFactoryDefault); // leaves the texts alone
+                    EXPECT_TRUE(text[0] != 'N' || drive::Get(dialog, kNickname) == "Intc");
+                    drive::Click(dialog, IDOK);
+                });
+                list.SendMessage(WM_COMMAND, CLineListBox::kAdd);
+            }
+            drive::Select(list, kScaleMethod, "No Adjustments");
+            drive::Click(list, IDOK);
+        });
+        Command(FindStudyRow(type)->command.id);
+        if (type == kDataDrivenPaneStudy) chart->EditStudy(*Find(type));
+        const std::vector<DlgValue> values = ValuesOf(*Find(type));
+        SaveAndLoadLayout();
+        CurveStudy& study = *Find(type);
+        EXPECT_EQ(ValuesOf(study), values);
+        ASSERT_EQ(study.GetInstanceCount(), 4);
+        EXPECT_EQ(study.GetInstanceName(0), "{0} * 0.95");
+
+        double value, price;
+        uint8_t priceType;
+        LinearTransform map;
+        const auto has = [&](int instance) { return study.GetLastDouble(instance, value, priceType, map); };
+        EXPECT_TRUE(PumpFor(10000, [&] {
+            return has(1) && has(3) && has(0) && chart->GetCurve()->GetLastDouble(price, priceType, chart->GetCurve()->m_ixClose)
+                   && std::abs(value - price * 0.95) < 0.011;
+        }));
+        EXPECT_EQ(map.m_dScale == 1, type != kDataDrivenPaneStudy); // that one knows no "No Adjustments"
+        EXPECT_FALSE(has(2));
+
+        drive::OnNextDialog(kind.list->dialog.number, [&](CDialog& list) {
+            list.SendMessage(WM_COMMAND, CLineListBox::kRemoveAll);
+            drive::Click(list, IDOK);
+        });
+        chart->EditStudy(study);
+        EXPECT_TRUE(!Find(type) && chart->m_arrPanes.size() == 1);
+    }
+}
+
+TEST_F(StudyCommands, OptionVolumeWritesItsListAndBearsACancelOrAClosedChart) {
+    constexpr UINT kDownload = 677;
+    ASSERT_TRUE(Show("XYZ,D"));
+    bool opened = false;
+    drive::OnNextDialog(kDownload, [&](CDialog& dialog) { opened = drive::Click(dialog, IDCANCEL); });
+    CurveStudy& study = *Add(kOptionVolumeStudy);
+    ASSERT_TRUE(PumpFor(10000, [&] { return opened; }));
+    EXPECT_FALSE(study.Instances().front()->Set());
+
+    study.GetPane().Studies().RequestStudyData(study);
+    double max = 0, min = 0;
+    EXPECT_TRUE(PumpFor(40000, [&] {
+        study.GetValueRange(max, min, {});
+        return max > 1;
+    }));
+    std::string list;
+    ASSERT_TRUE(ReadWholeFile(OptionListPath("NYSE:XYZ"), list));
+    EXPECT_THAT(list, testing::AllOf(testing::HasSubstr(" Put  \r\r\n#CALLS"), testing::EndsWith(" Call  \r\r\n")));
+
+    drive::OnNextDialog(kDownload, [&](CDialog&) {
+        chart->GetParentFrame()->DestroyWindow();
+        opened = false;
+    });
+    study.GetPane().Studies().RequestStudyData(study);
+    EXPECT_TRUE(PumpFor(40000, [&] { return !opened; }));
+    EXPECT_THAT(live.boxes, testing::IsEmpty());
+}
+
+TEST_F(StudyCommands, EachPageOfTheWaveCountHasItsOwnDefaults) {
+    constexpr UINT kZigZagWidth = 2182, kUseDefault = 1847;
+    InDialog(*Add(kWaveStudy), [&](CDialog& dialog) {
+        auto& sheet = static_cast<CPropertySheet&>(dialog);
+        drive::Set(*sheet.GetPage(0), kLength, "7");
+        ASSERT_TRUE(sheet.SetActivePage(1));
+        drive::Set(*sheet.GetPage(1), kZigZagWidth, "5");
+        for (const UINT button : {kSaveAsDefault, kUseFactoryDefault}) sheet.GetPage(1)->SendMessage(WM_COMMAND, button);
+        EXPECT_EQ(drive::Get(*sheet.GetPage(1), kZigZagWidth), "2");
+        sheet.GetPage(1)->SendMessage(WM_COMMAND, kUseDefault);
+        EXPECT_EQ(drive::Get(*sheet.GetPage(1), kZigZagWidth), "5");
+    });
+    const StudyKind& kind = *FindStudyKind(kWaveStudy);
+    EXPECT_EQ(kind.list->label(Find(kWaveStudy)->Instances().front()->Settings()), "7 - High,Low");
+    EXPECT_EQ(kind.list->label(UserDefaults(kind)), "20 - High,Low");
+}
+
+TEST_F(StudyCommands, ScriptsAreSavedOnlyOnRequest) {
+    constexpr UINT kOpen = 1054, kPath = 2205, kSave = 2206, kUndo = 2207, kScript = 2211;
+    const std::string path = TempFolder() + "my script.ws";
+    ASSERT_TRUE(WriteWholeFile(path, "buy\nsell"));
+    InDialog(*Add(kWealthLabStudy), [&](CDialog& dialog) {
+        const auto canSave = [&] { return dialog.GetDlgItem(kSave)->IsWindowEnabled(); };
+        drive::Set(dialog, kPath, path);
+        dialog.SendMessage(WM_COMMAND, kOpen);
+        EXPECT_EQ(dialog.GetDlgItemText(kScript), "buy\r\nsell\r\n");
+        drive::Set(dialog, kScript, "BUY\r\nsell\r\n");
+        EXPECT_FALSE(canSave());
+        drive::Set(dialog, kScript, "hold\r\n");
+        drive::Set(dialog, kPath, TempFolder() + "missing/script");
+        dialog.SendMessage(WM_COMMAND, kSave);
+        EXPECT_TRUE(canSave() && live.boxes.size() == 1);
+        drive::Set(dialog, kPath, path);
+        dialog.SendMessage(WM_COMMAND, kSave);
+        drive::Set(dialog, kScript, "oops");
+        dialog.SendMessage(WM_COMMAND, kUndo);
+        EXPECT_EQ(dialog.GetDlgItemText(kScript), "hold\r\n");
+        drive::Set(dialog, kScript, "never saved");
+    });
+    std::string script;
+    EXPECT_TRUE(ReadWholeFile(path, script) && script == "hold\r\n");
+    SaveAndLoadLayout();
+    EXPECT_EQ(ValuesOf(*Find(kWealthLabStudy)).at(5), DlgValue(path));
 }
 
 TEST_F(StudyCommands, DialogsCheckTheirNumbersAndKeepDefaults) {

@@ -2,6 +2,7 @@
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/ReadableColor.h"
+#include "ravolt/studies/overlays/ParabolicSar.h"
 #include "ravolt/tests/StudyChart.h"
 
 #include <gmock/gmock.h>
@@ -28,6 +29,17 @@ struct Curves : testing::Test {
         for (int i = 0; i < study.GetInstanceCount(); ++i)
             if (study.GetLastDouble(i, value, type, map)) values.push_back(value);
         return values;
+    }
+    void ExpectPiecesMakeTheWhole() {
+        ASSERT_TRUE(PumpFor(20000, [&] { // panes look at their changes three times a second at most
+            for (auto& pane : chart.m_arrPanes) pane->CheckRescale();
+            chart.PaintInvalid();
+            return std::ranges::none_of(chart.m_arrPanes, [](const auto& pane) { return PaneInside::HasChanges(*pane); });
+        }));
+        const std::vector<uint32_t> pieces = chart.Pixels();
+        chart.PaintAll();
+        const auto differs = int(std::ranges::mismatch(pieces, chart.Pixels()).in1 - pieces.begin()), width = chart.All().Width();
+        ASSERT_EQ(differs, int(pieces.size())) << "at " << differs % width << ',' << differs / width;
     }
     double Bar(int32_t record, const char* field) {
         double value = 0;
@@ -58,6 +70,12 @@ TEST_F(Curves, RequestsTitlesAndCursorLines) {
         {kDonchianStudy, "PRC(%s,20,0)", "Donchian Channels", "DC(20)Up DC(20)Lo DC(20)Mid", 2},
         {kKeltnerStudy, "KE(%s,AvgHLC,10,0,2,0)", "Keltner Channel", "Ke(10)Up Ke(10)Lo Ke(10)Ba", 3},
         {kAdaptiveAverageStudy, "AMA(%s,Close,10,2,30)", "Adaptive Moving Average", "AMA(10,2,30)", 1},
+        {kDailyPivotStudy, "PVT(%s,D,0,0,8,0,0,13,0,0,0.000000,0,0.000000,0,0.000000,0,0.000000,0,0.000000,0,0.000000,)", "Daily Pivot", "",
+         0},
+        {kWeeklyPivotStudy, "PVT(%s,W,0,0,8,0,0,13,0,1,0.000000,1,0.000000,1,0.000000,1,0.000000,1,0.000000,1,0.000000,)", "Weekly Pivot",
+         "", 0},
+        {kParabolicSarStudy, "PSAR(%s,Close,0.02,0.02,0.2,2,0,0,0.01)", "Parabolic SAR", "", 1},
+        {kWaveStudy, "ZIG(%s,High,Low,20,1)", "Quorvel\x99 Fibonacci Pattern Finder", "", 0},
         {kVwapStudy, "VWAP(%s)", "VWAP", "VWAP()", 1},
         {kJmaStudy, "JMA(%s,Close,7,50,0)", "Moving Average", "JMA(7,50)", 1},
         {kFloatTurnoverStudy, "FTC(%s,100,0,50)", "Float Turnover Channel", "", 0}, // not on minutes
@@ -139,21 +157,16 @@ TEST_F(Curves, PaintedPieceByPieceLookAsInAWholePaint) {
     for (const int type : {kMovingAverageStudy, kDonchianStudy, kBollingerStudy, kMacdStudy, kRsiStudy}) chart.Add(type);
     chart.Add(kMovingAverageStudy, &chart.Add(kVolumeStudy).GetPane());
     for (int step = 0; step < 8; ++step) {
-        if (step == 5) chart.Add(kVolumeAtPriceStudy);
+        if (step == 1) chart.Add(kParabolicSarStudy);
+        if (step == 5)
+            for (const int type : {kVolumeAtPriceStudy, kDailyPivotStudy, kWaveStudy}) chart.Add(type);
         chart.PaintInvalid();
         if (step % 4 == 3)
             chart.NewBar();
         else
             chart.Trade(step % 2 ? 0.15 : -0.2);
-        ASSERT_TRUE(PumpFor(20000, [&] { // panes look at their changes three times a second at most
-            for (auto& pane : chart.m_arrPanes) pane->CheckRescale();
-            chart.PaintInvalid();
-            return std::ranges::none_of(chart.m_arrPanes, [](const auto& pane) { return PaneInside::HasChanges(*pane); });
-        }));
-        const std::vector<uint32_t> pieces = chart.Pixels();
-        chart.PaintAll();
-        const auto differs = int(std::ranges::mismatch(pieces, chart.Pixels()).in1 - pieces.begin()), width = chart.All().Width();
-        ASSERT_EQ(differs, int(pieces.size())) << "step " << step << " at " << differs % width << ',' << differs / width;
+        SCOPED_TRACE(step);
+        ExpectPiecesMakeTheWhole();
     }
 }
 
@@ -209,4 +222,67 @@ TEST_F(Curves, LongestLineOfVolumeAtPriceHasItsShareOfTheWidth) {
         for (int x = longest; x < pane.right; ++x)
             if (chart.At(x, y) == kLine) longest = x;
     EXPECT_NEAR(longest, pane.Width() / 2, 12);
+}
+
+TEST_F(Curves, FittedLineMovesAsAWholeAlsoOnAScaleSetByHand) {
+    constexpr UINT kLength = 1108;
+    SetDefault(kOverlayExpressionStudy, kLength, int64_t(10));
+    chart.m_nOverlayScaleMethod = 1; // the ranges match
+    ASSERT_TRUE(chart.Price().Studies().AddStudyFromText(kOverlayExpressionStudy, "{0},D"));
+    EXPECT_EQ(chart.requests.back(), "MA(NYSE:XYZ,Close,10,0),1");
+    chart.PaintAll();
+    chart.Price().GetVScale()->SetAutoScale(false);
+    chart.PaintAll();
+
+    chart.Trade(8); // the highest close, and so the highest average
+    ExpectPiecesMakeTheWhole();
+}
+
+TEST_F(Curves, CursorLinesOfOverlaysKnowTheirInstances) {
+    constexpr UINT kReport = 2043;
+    PaneStudies& studies = chart.Price().Studies();
+    for (const bool reported : {false, true}) {
+        SetDefault(kOverlayExpressionStudy, kReport, int64_t(reported));
+        studies.AddStudyFromText(kOverlayExpressionStudy, "XYZ,1");
+    }
+    CStudy& overlays = *studies.FindStudy(kOverlayExpressionStudy);
+    std::vector<CursorLabel> labels(3);
+    overlays.AddCursorLabels(0, labels);
+    ASSERT_EQ(labels.size(), 4u);
+    EXPECT_EQ(labels[3].m_szTitle, "* XYZ(1)");
+    overlays.OnInstanceCommand(3, 0);
+    EXPECT_EQ(studies.SelectedInstance(overlays), 1);
+}
+
+TEST_F(Curves, PivotsOfTodayReachTheRightEdgeAndWidenTheScale) {
+    chart.m_bGrid = 0;
+    const StudyInstance& pivots = *chart.Add(kDailyPivotStudy).Instances().front();
+    chart.PaintAll();
+    const auto level = [&](const char* field) { return pivots.SourceOf({field, 0}).At(0).value(); };
+    EXPECT_EQ(chart.At(chart.Price().GetRect().right - 1, PointAt(0, level("R20")).y), RGB(127, 0, 0));
+    const ScaleInfo& scale = chart.Price().GetVScale()->GetInfo();
+    EXPECT_TRUE(scale.dMax >= level("R20") && scale.dMin <= level("S20"));
+    EXPECT_TRUE(chart.Price().Studies().HitTest(PointAt(-1, level("S20"))));
+}
+
+TEST_F(Curves, ReportOfTheSarHasItsNewestBarFirst) {
+    for (const UINT reported : {2417, 2422, 2425, 2432, 2438}) SetDefault(kParabolicSarStudy, reported, int64_t(1));
+    const auto& sar = static_cast<const CParabolicSAR&>(*chart.Add(kParabolicSarStudy).Instances().front());
+    const std::string report = sar.BuildTradeReport();
+    const std::string heads =
+        "YYYY.MM.DD HH:MM      PSAR    ACTION    Trade L_Trd_PL S_Trd_PL Total_PL   BarLow BarClose  BarHigh    Accel\n";
+    ASSERT_THAT(report, testing::AllOf(testing::HasSubstr("SYMBOL: NYSE:XYZ\n"), testing::HasSubstr(heads)));
+    std::set<std::string> actions;
+    for (int32_t record = 0; const std::string& row : Split(report.substr(report.find(heads) + heads.size()), '\n', false)) {
+        const std::vector<std::string> cells = Split(row, ' ', false);
+        ASSERT_EQ(cells.size(), 12u) << row;
+        const std::string& action = *actions.insert(cells[3]).first;
+        EXPECT_EQ(std::tuple(cells[4] != "-", cells[5] == "-", cells[6] == "-"),
+                  std::tuple(action.starts_with("Get"), action == "Short", action == "Long"));
+        EXPECT_EQ(cells[9], Format("%.2f", Bar(record--, "Close")));
+    }
+    EXPECT_THAT(actions, ElementsAre("GetLong", "GetShort", "Long", "Short"));
+    std::vector<CursorLabel> labels;
+    sar.AddCursorLabels(0, labels);
+    EXPECT_EQ(labels.size(), 8u);
 }

@@ -78,6 +78,16 @@ constexpr Block kInSharedFile[] = {
 constexpr Block kElsewhere[] = {
     {kAdaptiveAverageStudy, "1 10 2 30 3 cFF0000 1 0"},
     {kVwapStudy, "1 cFF0000 1"},
+    {kParabolicSarStudy,
+     "3 0 1 1 1 1 1 1 c00C000 c0000C0 c007F00 c00007F c007F7F c7F7F00 c007F7F c7F7F00 c00C000 c0000C0 c7F0000 0 2 2 0 0 "
+     "1 4 1 1 1 2 0 0 0 0 0 0.02 0.02 0.2 2 0 0 0.01"},
+    {kWaveStudy, "{ { } { 1 20 0 0 0.0 0.0 1 2 1 1 1 0 1 8.0 1 5.0 c00FF00 1 0 6 500.0 2 } "
+                 "{ 2 1 10 1 1 c0000FF 1 1 c008000 1 2 cC0C0C0 cA0E0E0 cE0E0A0 } "
+                 "{ 3 0 23.0 1 38.2 1 50.0 1 61.8 1 78.6 1 100.0 1 127.2 1 161.8 0 205.8 0 223.6 0 261.8 0 333.0 "
+                 "0 0.0 0 0.0 0 0.0 0 0.0 0 0.0 0 0.0 0 0.0 0 0.0 } { 4 1 0 c00007F 1 2 c007F7F c7F0000 2 0 1 0 3.0 1 } }"},
+    {kOptionVolumeStudy, "cFF0000 1 0"},
+    {kDataDrivenOverlayStudy, "1 1 0 3 0 cFFFFFFFF 2 0 1 1 -1"},
+    {kDataDrivenPaneStudy, "1 1 0 3 0 cFFFFFFFF 2 0 1"},
     {kJmaStudy, "7 50 0 3 cFF0000 cFF0000 0 0 1 0 0"},
     {kVelStudy, "12 3 cFF0000 1 1 c0 1 0"},
     {kDmxStudy, "14 0 1 0 cFF00FF 2 0 1 cFF0000 1 0 1 c0000FF 1 0 0 0 0"},
@@ -97,13 +107,27 @@ TEST_F(StoredForm, FactoryValuesLieInTheirOrder) {
     for (const auto& [type, words] : kElsewhere) EXPECT_EQ(DefaultsOf(type), BytesOf(words)) << type;
     std::string all, saved;
     for (const auto& [type, words] : kInSharedFile) {
-        const bool known = FindStudyKind(type);
-        EXPECT_TRUE(!known || DefaultsOf(type) == BytesOf(words)) << type;
-        all += Format("{ %s } ", known ? words : "");
+        EXPECT_EQ(DefaultsOf(type), BytesOf(words)) << type;
+        all += Format("{ %s } ", words);
     }
     SaveStudyDefaults();
     ASSERT_TRUE(ReadWholeFile(SharedFile(), saved));
     EXPECT_EQ(saved, BytesOf(all));
+}
+
+TEST_F(StoredForm, PivotsKeepSixValuesForEachLine) {
+    const struct {
+        const char *shown, *rest;
+    } groups[] = {{"10000", "c7F0000 1 0 0"},
+                  {"00111", "c0000FF 1 2 0"},
+                  {"01010000", "c00007F 1 0 0"},
+                  {"01010000", "c007F00 1 0 0"},
+                  {"000000", "c0 1 0 1"}};
+    std::string words = "0 ";
+    for (const auto& [shown, rest] : groups)
+        for (const char flag : std::string_view(shown)) words += Format("%c %s 0.0 ", flag, rest);
+    for (const int type : {kDailyPivotStudy, kWeeklyPivotStudy})
+        EXPECT_EQ(DefaultsOf(type), BytesOf(words + "0 13 0 0 8 0 0 0 1 1 1 1000 0"));
 }
 
 TEST_F(StoredForm, DefaultsHoldAfterARestartWhereAFileKeepsThem) {

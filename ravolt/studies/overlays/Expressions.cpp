@@ -1,0 +1,354 @@
+// Expressions that the user types, smoothed by an average and fitted to the prices: the overlay expressions, and the data-driven studies
+// over the prices and in a pane of their own.
+#include "ECommon/Globals.h"
+#include "platform/core/include/Services.h"
+#include "ravolt/base/ExprLink.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/ReadableColor.h"
+#include "ravolt/base/SymbolText.h"
+#include "ravolt/panes/DataPane.h"
+#include "ravolt/studies/FittedInstance.h"
+#include "ravolt/studies/ListStudy.h"
+#include "ravolt/studies/SettingRows.h"
+#include "ravolt/studies/StudyDefaults.h"
+#include "ravolt/studies/StudyDialog.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+using namespace study;
+
+constexpr int kChartsMethod = -1, kDisplayedAsAverage = 1;
+
+struct Expression {
+    int reserved = 1, length = 1, offset = 0, source = kCloseField;
+    bool exponential = false;
+    COLORREF color = kAutomaticColor;
+    int width = 1;
+    bool hidden = false;
+    int displayKind = kDisplayedAsAverage; // only named in the list
+    bool report = true;
+    int scaleMethod = kChartsMethod;
+    std::string text = {}, nickname = {};
+};
+
+// What the three studies differ in.
+struct Flavour {
+    int type;
+    const char *title, *average, *cursorMark;
+    int width;
+    int ChartHost::*chartsMethod;
+    std::vector<Fit> fits; // by the stored method; any other aligns the leftmost bars
+    DialogName dialog, list;
+    const char* listChoice;
+};
+
+const Flavour& FlavourOf(int type) {
+    using enum Fit;
+    // clang-format off
+    static const Flavour kFlavours[] = {
+        {kOverlayExpressionStudy, "Overlay Expr", "MA", "*", 1, &ChartHost::m_nOverlayScaleMethod,
+         {kAlignLeftmost, kMatchRanges, kUnchanged},
+         {1636, "Overlay Expression"}, {1637, "Overlay Expressions"}, "Chart Default Vertical Scale Method"},
+        {kDataDrivenOverlayStudy, "Overlay Expr", "DDO", "Data", 2, &ChartHost::m_nDDOScaleMethod,
+         {kAlignLeftmost, kScaleToMiddle, kUnchanged, kMatchRanges, kAroundMiddle},
+         {1653, "Data-Driven Overlay"}, {1652, "Data-Driven Overlays"}, "Vertical Scale Method"},
+        {kDataDrivenPaneStudy, "Data-Driven Pane Study", "DDO", "Data", 2, &ChartHost::m_nOverlayScaleMethod,
+         {kAlignLeftmost, kScaleToMiddle},
+         {1702, "Data-Driven Pane Study"}, {1703, "Data-Driven Pane Studies"}, "Vertical Scale Method"},
+    };
+    // clang-format on
+    return *std::ranges::find(kFlavours, type, &Flavour::type);
+}
+
+// Texts
+
+std::string WithChartSymbol(std::string text, const std::string& symbol) {
+    constexpr std::string_view kMark = "{0}";
+    constexpr const char* kOperators[] = {" + ", " - ", " * ", " / ", " > ", " < ", " | "};
+    const bool isFormula = std::ranges::any_of(kOperators, [&](const char* sign) { return symbol.find(sign) != std::string::npos; });
+    const std::string operand = isFormula ? "(" + symbol + ")" : symbol;
+    for (size_t at = text.find(kMark); at != std::string::npos; at = text.find(kMark, at + operand.size()))
+        text.replace(at, kMark.size(), operand);
+    return text;
+}
+
+std::string ListLabel(const Expression& s) {
+    constexpr const char* kKinds[] = {"Inherit", "MAVG", "OHLC Bar", "Candle", "Line"};
+    constexpr size_t kLongestName = 10;
+    std::string name = s.nickname.empty() ? s.text.substr(0, kLongestName) : s.nickname;
+    if (name.empty()) name = "----";
+    name += Format(" %s", size_t(s.displayKind) < std::size(kKinds) ? kKinds[s.displayKind] : "Unknown");
+    if (s.displayKind != kDisplayedAsAverage) return name;
+    return Format("%s (%d,%d) %s%s", name, s.length, s.offset, GetPriceFieldName(s.source), s.exponential ? " (exp)" : "");
+}
+
+template <int type> StudyPlan Plan(const Expression& s, const std::string& symbol) {
+    const Flavour& flavour = FlavourOf(type);
+    const std::string title = Format("%s %s(%d%s%s)", flavour.cursorMark, s.nickname.empty() ? s.text : s.nickname, s.length,
+                                     s.offset ? Format(",%d", s.offset) : "", s.exponential ? ",exp" : "");
+    return {.title = flavour.title,
+            .requests = {Format("%s(%s,%s,%d,%d)", s.exponential ? "EMA" : flavour.average, WithChartSymbol(s.text, symbol),
+                                GetPriceFieldName(s.source), s.length, s.offset)},
+            .offset = s.offset,
+            .curves = {StudyCurve("Close", s.color == kAutomaticColor ? kGrey : s.color, s.width).Reported(s.report, title)}};
+}
+
+COLORREF MakeRandomColor() {
+    constexpr int kStep = 32, kChannels = 3;
+    uint8_t channels[kChannels];
+    for (uint8_t& channel : channels) channel = uint8_t(unsigned(std::rand()) * kStep);
+    if (const int doubled = std::rand() % (kChannels + 1); doubled < kChannels) channels[doubled] = uint8_t(channels[doubled] * 2);
+    return RGB(channels[0], channels[1], channels[2]);
+}
+
+void ChooseColor(Expression& added, COLORREF ground) {
+    if (added.color == kAutomaticColor) added.color = ReadableOn(ground, MakeRandomColor());
+}
+
+class ExpressionLine : public FittedInstance {
+public:
+    using FittedInstance::FittedInstance;
+
+    LinearTransform MapOf(const StudyCurve&) const override { return CurrentMap(); }
+    std::optional<ValueRange> Range(const ScaleInfo& scale) const override {
+        return FindMap() ? StudyInstance::Range(scale) : std::nullopt;
+    }
+
+private:
+    std::optional<LinearTransform> FindMap() const override {
+        const Flavour& flavour = FlavourOf(m_kind.type);
+        const Expression& s = Shown<Expression>();
+        const auto method = size_t(s.scaleMethod == kChartsMethod ? m_pane.GetView().*flavour.chartsMethod : s.scaleMethod);
+        return FitToChart(method < flavour.fits.size() ? flavour.fits[method] : Fit::kAlignLeftmost, Plan().curves.front(),
+                          GetPriceFieldName(s.source));
+    }
+};
+
+// The dialogs
+
+enum Control : UINT { kText = 1058, kNickname = 1914, kScaleMethod = 1918 };
+
+std::vector<std::string> ScaleMethods() { return {"Align Leftmost Bars", "Match Vertical Ranges", "No Adjustments"}; }
+
+// The nickname follows the expression until the user types one of his own.
+template <int type> class ExpressionRules : public StudyFormRules {
+public:
+    using StudyFormRules::StudyFormRules;
+
+    void OnOpen() override { m_mirrors = m_dialog.GetDlgItemText(kText).empty() && m_dialog.GetDlgItemText(kNickname).empty(); }
+
+    void OnTyped(UINT control) override {
+        if (control == kNickname && m_dialog.GetDlgItemText(kNickname) != m_mirrored) m_mirrors = false;
+        if (control != kText) return;
+        std::string text = FirstLine(m_dialog.GetDlgItemText(kText));
+        m_mirrors |= text.empty();
+        if (!m_mirrors) return;
+        const bool keepsPrefix = IsOptionSymbol(text) || (type == kOverlayExpressionStudy && text.find('(') != std::string::npos);
+        if (const size_t colon = text.find(':'); colon != std::string::npos && !keepsPrefix) text.erase(0, colon + 1);
+        m_mirrored = CapitalizeFirst(text);
+        m_dialog.SetDlgItemText(kNickname, m_mirrored);
+    }
+
+    void Exchange(CDataExchange& dx) override {
+        Expression& s = m_settings.As<Expression>();
+        if (dx.m_bSaveAndValidate) s.text = FirstLine(s.text);
+        if (type == kDataDrivenPaneStudy) return;
+        const bool listed = s.scaleMethod >= kChartsMethod && s.scaleMethod < int(ScaleMethods().size());
+        int32_t entry = listed ? s.scaleMethod - kChartsMethod : -1; // a layout may have brought a method that the list lacks
+        DDX_CBIndex(dx, kScaleMethod, entry);
+        if (entry >= 0) s.scaleMethod = entry + kChartsMethod;
+    }
+
+private:
+    static std::string FirstLine(const std::string& typed) {
+        const std::string text = Trim(typed);
+        return TrimRight(text.substr(0, text.find_first_of("\r\n\t")));
+    }
+
+    bool m_mirrors = false;
+    std::string m_mirrored;
+};
+
+bool IsBlank(const StudySettings& settings) { return settings.As<Expression>().text.empty(); }
+
+class ExpressionListDialog : public StudyListDialog {
+public:
+    struct Choices {
+        int chartsMethod;
+    };
+    ExpressionListDialog(const StudyKind& kind, StudyEntries& entries, const CDataPane& pane, Choices& choices)
+        : StudyListDialog(kind, entries, pane.IsVolumePane(),
+                          {Group(FlavourOf(kind.type).listChoice), Choice(kScaleMethod, "", &Choices::chartsMethod, ScaleMethods())},
+                          &choices),
+          m_ground(pane.GetChartBackColor()) {}
+
+private:
+    bool EditEntry(StudySettings& settings) override {
+        const bool isNew = IsBlank(settings);
+        if (!StudyListDialog::EditEntry(settings)) return false;
+        if (isNew) ChooseColor(settings.As<Expression>(), m_ground);
+        return true;
+    }
+    const COLORREF m_ground;
+};
+
+class ExpressionStudy : public ListStudy {
+public:
+    using ListStudy::ListStudy;
+
+    bool AddInstanceFromText(const std::string& text) override {
+        if (m_instances.size() == 1 && GetInstanceName(0).empty()) DeleteAllInstances(); // the blank one of a new study
+        Expression added = NewInstanceSettings(m_kind, m_pane.IsVolumePane()).As<Expression>();
+        added.text = added.nickname = text.substr(0, FindTopLevelComma(text));
+        ChooseColor(added, m_pane.GetChartBackColor());
+        Append(StudySettings(added));
+        return true;
+    }
+
+    std::string GetInstanceName(int instance) const override {
+        return size_t(instance) < m_instances.size() ? m_instances[size_t(instance)]->Settings().As<Expression>().text : "";
+    }
+
+protected:
+    bool EditEntries(StudyEntries& entries, bool immediate) override {
+        if (immediate && m_kind.list->editsOne && !entries.empty()) return ListStudy::EditEntries(entries, true);
+        const auto stillThere = WatchLifetime();
+        int& chartsMethod = m_pane.GetView().*FlavourOf(m_type).chartsMethod;
+        ExpressionListDialog::Choices choices{chartsMethod};
+        if (ExpressionListDialog(m_kind, entries, m_pane, choices).DoModal() != IDOK || !stillThere()) return false;
+        if (choices.chartsMethod >= 0 && choices.chartsMethod != chartsMethod) {
+            chartsMethod = choices.chartsMethod;
+            m_pane.GetView().RefreshPanes(true); // other panes follow it too
+        }
+        return true;
+    }
+};
+
+class COlayExprStudy : public ExpressionStudy {
+public:
+    using ExpressionStudy::ExpressionStudy;
+
+    void Draw(CDC& dc) override {
+        if (ShowsAverage()) DrawAverage(dc);
+        ExpressionStudy::Draw(dc);
+    }
+
+    void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) const override {
+        m_instanceOfLine.clear();
+        for (int i = 0; i < int(m_instances.size()); ++i) {
+            const size_t line = labels.size();
+            m_instances[size_t(i)]->AddCursorLabels(record, labels);
+            if (labels.size() == line) continue;
+            labels.back().SetSelected(i == m_pane.Studies().SelectedInstance(*this));
+            m_instanceOfLine[int(line)] = i;
+        }
+    }
+
+    void OnInstanceCommand(int line, int action) override {
+        constexpr int kShowInToolbar = 1;
+        const auto found = m_instanceOfLine.find(line);
+        if (found == m_instanceOfLine.end() || size_t(found->second) >= m_instances.size()) return;
+        const int instance = found->second;
+        m_pane.Studies().Select(*this, instance);
+        m_pane.GetView().RefreshCursorWindow();
+        if (action == kShowInToolbar) Frame().ShowExpressionInToolbar(GetInstanceName(instance), {.apply = true});
+    }
+
+private:
+    bool EditEntries(StudyEntries& entries, bool immediate) override {
+        const bool volumePane = m_pane.IsVolumePane();
+        if (!ExpressionStudy::EditEntries(entries, immediate)) return false;
+        if (volumePane)
+            for (StudyEntry& entry : entries) entry.settings.As<Expression>().source = kVolumeField;
+        return true;
+    }
+
+    bool ShowsAverage() const {
+        bool asked = Globals().m_bEnableWipStudies;
+        for (int i = 0; i < int(m_instances.size()); ++i) asked |= CompareNoCase(GetInstanceName(i), "AVERAGE") == 0;
+        return asked && m_instances.size() > 1;
+    }
+
+    void DrawAverage(CDC& dc) {
+        constexpr COLORREF kNavy = RGB(0, 0, 128);
+        std::vector<CDataPane::AveragedCurve> curves;
+        for (const auto& instance : m_instances) {
+            const StudyCurve& curve = instance->Plan().curves.front();
+            if (const auto [set, field] = instance->SourceOf(curve); field >= 0) curves.push_back({set, field, instance->MapOf(curve)});
+        }
+        m_pane.DrawAveragedCurves(dc, curves, ReadableOn(m_pane.GetChartBackColor(), kNavy), 2);
+    }
+
+    mutable std::map<int, int> m_instanceOfLine; // of the cursor window
+};
+
+Settings Rows(int type) {
+    using S = Expression;
+    const bool isOverlayExpression = type == kOverlayExpressionStudy, inOwnPane = type == kDataDrivenPaneStudy;
+    const auto text = [](int place, DlgRow row) {
+        DlgRow unused = row;
+        unused.field = {};
+        return StudySetting(place, std::move(row)).OnPage(std::move(unused).Disabled()).NoDefault().LayoutOnly();
+    };
+    Settings rows = {StudySetting(1, &S::reserved).NoDefault(),
+                     StudySetting(Group(isOverlayExpression ? "Type an Expression" : "Type a Arkwell Expression"))
+                         .OnPage(Group("Type a Arkwell Expression")),
+                     text(8, Memo(kText, "", &S::text).Size(0, 48).Focus())};
+    if (isOverlayExpression)
+        for (const char* hint :
+             {"Expression examples:  MSFT - AMAT,  ((YM #F) - (CL #F) * 200) ,\n{0} / $SPX ,  {0} * 0.95 .",
+              "Notes: Use {0} as a replacement for current chart symbol.\nPlace a space around operators - + / * > < | ."})
+            rows.push_back(Label(0, hint));
+    rows = rows
+           + Settings{text(11, Text(kNickname, "Short Nickname", &S::nickname)),
+                      Group("Moving Average Settings"),
+                      {2, Number(1108, "Length:", &S::length, 1, 25000).Spin(1041).SpinRange(1, 1000)},
+                      {3, Number(1035, "Offset:", &S::offset, -25000, 25000).Spin(1042).SpinRange(-1000, 1000)},
+                      {4, Source(&S::source, inOwnPane ? kAvgOHLCField : kVolumeField)},
+                      {5, Check(1119, "Exponential", &S::exponential)},
+                      Group("Display"),
+                      {6, Color(1101, &S::color)},
+                      {7, Thickness(1036, 1043, &S::width)},
+                      StudySetting(9, Hidden(&S::hidden)).NoDefault(),
+                      {10, &S::displayKind, 0}};
+    if (inOwnPane) return rows;
+    std::vector<std::string> methods = ScaleMethods();
+    methods.insert(methods.begin(), "-- Use The Chart's Default Method --");
+    return rows
+           + Settings{{12, Report(2043, "values", &S::report), kKept},
+                      Group("Vertical Scale Method"),
+                      Choice(kScaleMethod, "", {}, methods),
+                      {13, &S::scaleMethod, kChartsMethod}};
+}
+
+template <int type> StudyKind Kind() {
+    constexpr bool isOverlayExpression = type == kOverlayExpressionStudy;
+    const Flavour& flavour = FlavourOf(type);
+    StudyKind kind{.settings = {Expression{.width = flavour.width}, kZeroInLayouts, Rows(type)},
+                   .plan = Plan<type>,
+                   .dialog = flavour.dialog,
+                   .list = {{.dialog = flavour.list,
+                             .label = ListLabel,
+                             .swatch = &Expression::color,
+                             .hidden = &Expression::hidden,
+                             .beginsEmpty = !isOverlayExpression,
+                             .editsOne = isOverlayExpression,
+                             .prepareAdded = [](StudySettings& added) { added.As<Expression>().color = kAutomaticColor; },
+                             .isBlank = IsBlank}},
+                   .formRules = RulesOf<ExpressionRules<type>>,
+                   .defaultButtons = type != kDataDrivenPaneStudy,
+                   .instance = InstanceOf<ExpressionLine>,
+                   .study = isOverlayExpression ? StudyOf<COlayExprStudy> : StudyOf<ExpressionStudy>};
+    if (isOverlayExpression) {
+        kind.pages = {{{1638, "Overlay"}}};
+        kind.list->volumeSource = &Expression::source;
+    }
+    return kind;
+}
+const StudyKindMaker s_overlay(kOverlayExpressionStudy, Kind<kOverlayExpressionStudy>);
+const StudyKindMaker s_dataOverlay(kDataDrivenOverlayStudy, Kind<kDataDrivenOverlayStudy>);
+const StudyKindMaker s_dataPane(kDataDrivenPaneStudy, Kind<kDataDrivenPaneStudy>);
+
+} // namespace
