@@ -95,7 +95,8 @@ void GuiLoop::Before(QObject* receiver, QEvent* event, bool& swallowed) {
         swallowed = true;
         return;
     }
-    if (receiver == this || m_line.IsEmpty()) return;
+    // The toolkit asks only once for a window's update. Held back under a dialog that a message opens, it would freeze that window.
+    if (receiver == this || type == QEvent::UpdateRequest || m_line.IsEmpty()) return;
     const QPointer<QObject> stillThere = receiver;
     const uint64_t turns = m_turns;
     m_line.DeliverPosted();
@@ -129,6 +130,7 @@ void GuiLoop::RanEmpty() {
 
 void GuiLoop::timerEvent(QTimerEvent*) {
     m_armedFor = Timers::Time::max();
+    TimersChanged(); // posted messages come before the first tick, and may run a loop of their own
     m_line.TickTimers();
 }
 

@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <optional>
 
 namespace {
 
@@ -67,6 +68,15 @@ TEST_F(Windows, PaintOnceATurnExactlyWhatWasGathered) {
     };
     RunIdle();
     EXPECT_EQ(frame.boxes, (std::vector<CRect>{{10, 10, 60, 40}, {200, 200, 210, 210}}));
+}
+
+TEST_F(Windows, GoOnPaintingUnderADialogThatAPostedMessageOpens) {
+    frame.boxes.clear();
+    frame.Invalidate();
+    std::optional<bool> painted;
+    PostFunction([&] { painted = PumpFor(5000, [&] { return !frame.boxes.empty(); }); });
+    ASSERT_TRUE(PumpFor(10000, [&] { return painted.has_value(); }));
+    EXPECT_TRUE(*painted);
 }
 
 TEST_F(Windows, KeepTheirPixelsAndPaintOnlyNewStrips) {

@@ -2,6 +2,7 @@
 
 #include "platform/ui/window/SurfacePeer.h"
 
+#include <QAbstractEventDispatcher>
 #include <QBasicTimer>
 #include <QCoreApplication>
 #include <QEvent>
@@ -14,6 +15,13 @@ const auto kStep = QEvent::Type(QEvent::registerEventType());
 
 class Stepper : public QObject {
 public:
+    // Posted messages are delivered before the step's event. When one of them opens a dialog, that event waits until the dialog has
+    // gone, so the dialog's loop needs a step of its own.
+    Stepper() {
+        connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this, [this] {
+            if (m_asked) m_timer.start(0, this);
+        });
+    }
     void Ask() {
         if (m_asked) return;
         m_asked = true;
