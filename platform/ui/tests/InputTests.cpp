@@ -155,3 +155,17 @@ TEST_F(Input, AControlGetsOnlyWhatItsClassLetsThrough) {
     Type(line, '3', "3");
     EXPECT_EQ(edit.GetWindowText(), "17");
 }
+
+TEST_F(Input, AFieldKeepsItsSelectionWhileTheMenuBarHasTheKeys) {
+    Digits edit;
+    ASSERT_TRUE(edit.Create("", "", WS_CHILD | WS_VISIBLE, {10, 10, 100, 36}, &frame, 77));
+    auto* line = static_cast<QLineEdit*>(edit.Peer()->Widget());
+    line->setText(ToQt(std::string("12")));
+    line->selectAll();
+    for (QEvent::Type type : {QEvent::FocusOut, QEvent::FocusIn}) {
+        QFocusEvent event(type, Qt::MenuBarFocusReason);
+        QCoreApplication::sendEvent(line, &event);
+    }
+    Type(line, '3', "3");
+    EXPECT_EQ(edit.GetWindowText(), "3");
+}

@@ -251,8 +251,12 @@ bool InputFilter::Context(QWidget* widget, QContextMenuEvent* event) {
 
 bool InputFilter::Focus(QWidget* widget, QFocusEvent* event) {
     WindowPeer* peer = WindowPeer::Of(widget);
-    if (!peer || event->reason() == Qt::PopupFocusReason || event->reason() == Qt::MenuBarFocusReason || IsForeignPart(*peer, widget))
-        return false;
+    if (!peer || event->reason() == Qt::PopupFocusReason || IsForeignPart(*peer, widget)) return false;
+    if (event->reason() == Qt::MenuBarFocusReason) { // only borrowed, as by a popup; told so, a text field keeps its selection
+        QFocusEvent borrowed(event->type(), Qt::PopupFocusReason);
+        QCoreApplication::sendEvent(widget, &borrowed);
+        return true;
+    }
     const bool in = event->type() == QEvent::FocusIn;
     const HWND window = peer->Handle();
     HWND other = 0;
