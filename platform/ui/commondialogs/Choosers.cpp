@@ -8,11 +8,14 @@
 
 #include <QColorDialog>
 #include <QFontDialog>
+#include <QVariant>
 
 namespace {
 QColor ToColor(COLORREF color) { return QColor(int(color & 255), int(color >> 8 & 255), int(color >> 16 & 255)); }
 COLORREF FromColor(const QColor& color) { return COLORREF(color.red() | color.green() << 8 | color.blue() << 16); }
 constexpr int kCustomColors = 16;
+constexpr int kUnitsPerInch = 96, kPointsPerInch = 72;
+constexpr QSize kFontDialogSize(560, 520); // at the toolkit's own size the lists show three entries
 } // namespace
 
 CColorDialog::CColorDialog(COLORREF color, COLORREF custom[16], CWnd* parent) : m_color(color), m_custom(custom), m_parent(parent) {}
@@ -33,11 +36,15 @@ CFontDialog::CFontDialog(LOGFONT& font, BOOL effects, CWnd* parent) : m_font(fon
 int CFontDialog::DoModal() {
     CFont current;
     current.CreateFontIndirect(m_font);
-    QFontDialog window(ToolkitFont(current));
+    QFontDialog window;
     window.setOption(QFontDialog::DontUseNativeDialog);
+    window.resize(kFontDialogSize);
+    // The toolkit's factor enlarges all on a dense screen already; its points must not be counted by that screen's dots as well.
+    for (const char* dotsPerInch : {"_q_customDpiX", "_q_customDpiY"}) window.setProperty(dotsPerInch, kUnitsPerInch);
+    window.setCurrentFont(ToolkitFont(current));
     if (RunToolkitDialog(window, m_parent) != QDialog::Accepted) return IDCANCEL;
     const QFont font = window.selectedFont();
-    const int pixels = font.pixelSize() > 0 ? font.pixelSize() : QFontInfo(font).pixelSize();
+    const int pixels = font.pixelSize() > 0 ? font.pixelSize() : qRound(font.pointSizeF() * kUnitsPerInch / kPointsPerInch);
     m_font.lfHeight = -pixels;
     m_font.lfWeight = font.bold() ? 700 : 400;
     m_font.lfItalic = font.italic();
