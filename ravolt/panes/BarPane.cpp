@@ -123,6 +123,7 @@ void CBarPane::ChangeExpr(const std::string& expr, int curve, bool ticks) {
     m_view.m_bScaleAnchor = m_view.m_bScaleInit = false;
     m_pVScale->HideClickMarker();
     m_pVScale->HideCursorMarker();
+    m_dCursorValue = kNoCursorValue; // a price of the symbol before
     m_lines.SelectLineGroup(expr);
 
     const bool remembered = m_view.m_bRememberVScale && Prefs().m_bRememberVerticalScaling && !m_pVScale->IsAutoScale();
