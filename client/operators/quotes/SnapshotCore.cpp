@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
 #include "client/operators/SessionServices.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
 
 namespace {
@@ -341,8 +342,7 @@ bool SnapshotCore::GetText(int16_t field, std::string& text) {
     } else {
         text = PriceToText(number, type);
         // An abbreviated number has a letter of its own, which must tell the whole amount.
-        if (IsOneOf(kThousands, field))
-            text = std::isdigit(uint8_t(text.back())) ? text + "k" : PriceToText64(int64_t(number) * 1000, type);
+        if (IsOneOf(kThousands, field)) text = IsDigit(text.back()) ? text + "k" : PriceToText64(int64_t(number) * 1000, type);
     }
     return true;
 }

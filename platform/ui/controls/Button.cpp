@@ -5,6 +5,7 @@
 #include "platform/ui/drawing/PixelImage.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/style/Colors.h"
+#include "platform/ui/window/LayerMessages.h"
 
 #include <QCheckBox>
 #include <QPainter>
@@ -14,8 +15,6 @@
 #include <algorithm>
 
 namespace {
-
-constexpr UINT kGetCheck = 0xF0, kSetCheck = 0xF1, kGetState = 0xF2, kSetState = 0xF3, kSetStyle = 0xF4, kClick = 0xF5;
 
 class ButtonPeer;
 
@@ -137,14 +136,14 @@ public:
 
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
         switch (message) {
-        case kGetCheck: return GetCheck();
-        case kSetCheck: SetCheck(int(wParam)); return 0;
-        case kGetState: return GetCheck() | (Button() && Button()->isDown() ? 4 : 0);
-        case kSetState:
+        case BM_GETCHECK: return GetCheck();
+        case BM_SETCHECK: SetCheck(int(wParam)); return 0;
+        case BM_GETSTATE: return GetCheck() | (Button() && Button()->isDown() ? 4 : 0);
+        case BM_SETSTATE:
             if (Button()) Button()->setDown(wParam != 0);
             return 0;
-        case kSetStyle: SetDefault((wParam & BS_TYPEMASK) == BS_DEFPUSHBUTTON); return 0;
-        case kClick:
+        case BM_SETSTYLE: SetDefault((wParam & BS_TYPEMASK) == BS_DEFPUSHBUTTON); return 0;
+        case BM_CLICK:
             if (Button() && !IsBlocked()) Button()->click();
             return 0;
         case WM_GETDLGCODE:
@@ -195,13 +194,13 @@ bool CButton::Create(const std::string& text, DWORD style, const CRect& rect, CW
     return CWnd::Create("Button", text, style | WS_CHILD, rect, parent, id);
 }
 
-int CButton::GetCheck() const { return int(const_cast<CButton*>(this)->SendMessage(kGetCheck)); }
-void CButton::SetCheck(int state) { SendMessage(kSetCheck, WPARAM(state)); }
-bool CButton::IsDown() const { return const_cast<CButton*>(this)->SendMessage(kGetState) & 4; }
-void CButton::SetState(BOOL down) { SendMessage(kSetState, WPARAM(down)); }
+int CButton::GetCheck() const { return int(const_cast<CButton*>(this)->SendMessage(BM_GETCHECK)); }
+void CButton::SetCheck(int state) { SendMessage(BM_SETCHECK, WPARAM(state)); }
+bool CButton::IsDown() const { return const_cast<CButton*>(this)->SendMessage(BM_GETSTATE) & 4; }
+void CButton::SetState(BOOL down) { SendMessage(BM_SETSTATE, WPARAM(down)); }
 UINT CButton::GetButtonStyle() const { return GetStyle() & 0xFFFF & ~DWORD(BS_ICON | BS_BITMAP); }
-void CButton::SetButtonStyle(UINT style, BOOL redraw) { SendMessage(kSetStyle, style, redraw); }
-void CButton::Click() { SendMessage(kClick); }
+void CButton::SetButtonStyle(UINT style, BOOL redraw) { SendMessage(BM_SETSTYLE, style, redraw); }
+void CButton::Click() { SendMessage(BM_CLICK); }
 
 CIcon* CButton::SetIcon(CIcon* icon) {
     auto* peer = PeerOf<ButtonPeer>(*this);

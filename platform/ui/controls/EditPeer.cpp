@@ -5,6 +5,7 @@
 #include "platform/ui/controls/SpinPeer.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/window/Input.h"
+#include "platform/ui/window/LayerMessages.h"
 
 #include <QTextBlock>
 #include <QValidator>
@@ -158,9 +159,7 @@ LRESULT EditPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
         if (Of(self) == this) Notify(message == WM_SETFOCUS ? EN_SETFOCUS : EN_KILLFOCUS);
         return 0;
     }
-    case 0xB1: // select
-        static_cast<CEdit&>(Wnd()).SetSel(int(wParam), int(lParam));
-        return 0;
+    case EM_SETSEL: static_cast<CEdit&>(Wnd()).SetSel(int(wParam), int(lParam)); return 0;
     }
     return ControlPeer::Default(message, wParam, lParam);
 }

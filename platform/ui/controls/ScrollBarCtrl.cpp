@@ -1,6 +1,7 @@
 // A scroll bar as a control of its own.
 #include "platform/ui/controls/PeerOf.h"
 #include "platform/ui/include/SmallCtrls.h"
+#include "platform/ui/window/LayerMessages.h"
 #include "platform/ui/window/ScrollBars.h"
 
 namespace {
@@ -21,12 +22,12 @@ public:
     }
     ScrollBarWidget* Bar() const { return static_cast<ScrollBarWidget*>(Widget()); }
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
-        if (message == 0xE9) { // set
+        if (message == SBM_SETSCROLLINFO) {
             MergeScrollInfo(m_info, *reinterpret_cast<const SCROLLINFO*>(lParam));
             if (Bar()) Bar()->Show(m_info);
             return m_info.nPos;
         }
-        if (message == 0xEA) { // get
+        if (message == SBM_GETSCROLLINFO) {
             auto& info = *reinterpret_cast<SCROLLINFO*>(lParam);
             const UINT mask = info.fMask;
             info = m_info;

@@ -8,12 +8,11 @@
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
+#include "platform/ui/window/LayerMessages.h"
 
 #include <QVariant>
 
 #include <algorithm>
-
-constexpr UINT kClick = 0xF5;
 
 static bool IsRadio(CWnd& control) { return control.SendMessage(WM_GETDLGCODE) & DLGC_RADIOBUTTON; }
 
@@ -22,7 +21,7 @@ static void GatherStops(CWnd& window, std::vector<CWnd*>& stops) {
     std::vector<CWnd*> radios;
     const auto flush = [&] {
         if (radios.empty()) return;
-        const auto chosen = std::find_if(radios.begin(), radios.end(), [](CWnd* radio) { return radio->SendMessage(0xF0) != 0; });
+        const auto chosen = std::find_if(radios.begin(), radios.end(), [](CWnd* radio) { return radio->SendMessage(BM_GETCHECK) != 0; });
         stops.push_back(chosen == radios.end() ? radios.front() : *chosen);
         radios.clear();
     };
@@ -105,7 +104,7 @@ static bool PressLetter(CWnd& dialog, QChar letter) {
 static void Press(CWnd& dialog, UINT id) {
     if (CWnd* button = dialog.GetDescendantWindow(id); button && dynamic_cast<CButton*>(button)) {
         if (button->IsWindowEnabled())
-            button->SendMessage(kClick);
+            button->SendMessage(BM_CLICK);
         else
             MessageBeep(0);
     } else
@@ -128,7 +127,7 @@ bool TranslateDialogKey(CWnd& dialog, const MSG& message, UINT defaultButton) {
     case VK_RETURN: {
         if (wants & DLGC_WANTALLKEYS) return false;
         if (wants & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON))
-            target->SendMessage(kClick);
+            target->SendMessage(BM_CLICK);
         else
             Press(dialog, defaultButton ? defaultButton : UINT(IDOK));
         return true;

@@ -1,9 +1,11 @@
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Document.h"
 
+enum PrintCommand : UINT { kPrint = 57607, kPrintPreview = 57609 };
+
 CView::CView() {
-    OnCommand(57607, &CView::OnFilePrint);
-    OnCommand(57609, &CView::OnFilePrintPreview);
+    OnCommand(kPrint, &CView::OnFilePrint);
+    OnCommand(kPrintPreview, &CView::OnFilePrintPreview);
 }
 
 CView::~CView() {

@@ -2,6 +2,7 @@
 
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/style/Style.h"
+#include "platform/ui/window/LayerMessages.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -10,7 +11,7 @@ constexpr int kWidth = 30;
 constexpr struct {
     Mark mark;
     unsigned command;
-} kButtons[] = {{Mark::Minimize, 0xF020}, {Mark::Restore, 0xF120}, {Mark::Close, 0xF060}};
+} kButtons[] = {{Mark::Minimize, SC_MINIMIZE}, {Mark::Restore, SC_RESTORE}, {Mark::Close, SC_CLOSE}};
 
 CaptionButtons::CaptionButtons(QWidget* parent, std::function<void(unsigned)> pressed) : QWidget(parent), m_pressed(std::move(pressed)) {
     setMouseTracking(true);

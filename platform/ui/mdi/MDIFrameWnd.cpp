@@ -6,6 +6,7 @@
 #include "platform/ui/mdi/CaptionButtons.h"
 #include "platform/ui/mdi/MdiArea.h"
 #include "platform/ui/menus/MenuBar.h"
+#include "platform/ui/window/LayerMessages.h"
 
 #include <algorithm>
 
@@ -85,7 +86,7 @@ BOOL CMDIFrameWnd::PreTranslateMessage(MSG& message) {
     if (message.wParam == VK_TAB || message.wParam == VK_F1 + 5)
         m_area->ActivateNext(IsKeyPressed(VK_SHIFT)); // Ctrl+Tab, Ctrl+F6
     else if (message.wParam == VK_F1 + 3)
-        active->SendMessage(WM_SYSCOMMAND, 0xF060); // Ctrl+F4
+        active->SendMessage(WM_SYSCOMMAND, SC_CLOSE); // Ctrl+F4
     else
         return FALSE;
     return TRUE;

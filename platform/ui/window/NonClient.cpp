@@ -7,6 +7,7 @@
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/style/Style.h"
 #include "platform/ui/window/FollowMouse.h"
+#include "platform/ui/window/LayerMessages.h"
 
 #include <QTimer>
 
@@ -16,7 +17,6 @@ namespace {
 
 constexpr int kCorner = 16;      // so far along both edges a corner is caught
 constexpr int kStaysInside = 64; // of a caption, whatever its window does
-constexpr UINT kClose = 0xF060, kMinimize = 0xF020, kMaximize = 0xF030, kRestore = 0xF120;
 
 struct FrameButton {
     UINT hit;
@@ -144,9 +144,9 @@ void Size(SurfacePeer& peer, UINT hit, CPoint from) {
 }
 
 UINT CommandOf(const WindowPeer& peer, UINT hit) {
-    if (hit == HTCLOSE) return kClose;
-    if (hit == HTMINBUTTON) return peer.shown == SW_SHOWMINIMIZED ? kRestore : kMinimize;
-    return peer.shown == SW_SHOWMAXIMIZED ? kRestore : kMaximize;
+    if (hit == HTCLOSE) return SC_CLOSE;
+    if (hit == HTMINBUTTON) return peer.shown == SW_SHOWMINIMIZED ? SC_RESTORE : SC_MINIMIZE;
+    return peer.shown == SW_SHOWMAXIMIZED ? SC_RESTORE : SC_MAXIMIZE;
 }
 
 void PressButton(SurfacePeer& peer, UINT hit) {
@@ -169,11 +169,11 @@ void ShowSystemMenu(SurfacePeer& peer, CPoint screen) {
     const bool normal = peer.shown == SW_SHOWNORMAL;
     CMenu menu;
     menu.CreatePopupMenu();
-    menu.AppendMenu(normal ? MF_GRAYED : MF_ENABLED, kRestore, "&Restore");
-    if (peer.style & WS_MINIMIZEBOX) menu.AppendMenu(peer.shown == SW_SHOWMINIMIZED ? MF_GRAYED : MF_ENABLED, kMinimize, "Mi&nimize");
-    if (peer.style & WS_MAXIMIZEBOX) menu.AppendMenu(peer.shown == SW_SHOWMAXIMIZED ? MF_GRAYED : MF_ENABLED, kMaximize, "Ma&ximize");
+    menu.AppendMenu(normal ? MF_GRAYED : MF_ENABLED, SC_RESTORE, "&Restore");
+    if (peer.style & WS_MINIMIZEBOX) menu.AppendMenu(peer.shown == SW_SHOWMINIMIZED ? MF_GRAYED : MF_ENABLED, SC_MINIMIZE, "Mi&nimize");
+    if (peer.style & WS_MAXIMIZEBOX) menu.AppendMenu(peer.shown == SW_SHOWMAXIMIZED ? MF_GRAYED : MF_ENABLED, SC_MAXIMIZE, "Ma&ximize");
     menu.AppendMenu(MF_SEPARATOR);
-    menu.AppendMenu(MF_ENABLED, kClose, "&Close\tCtrl+F4");
+    menu.AppendMenu(MF_ENABLED, SC_CLOSE, "&Close\tCtrl+F4");
     const HWND self = peer.Handle();
     if (const int command = menu.TrackPopupMenu(TPM_RETURNCMD | TPM_RIGHTBUTTON, screen.x, screen.y, &peer.Wnd()))
         ::SendMessage(self, WM_SYSCOMMAND, WPARAM(command));
@@ -290,7 +290,7 @@ LRESULT NonClient::Pressed(SurfacePeer& peer, UINT message, UINT hit, CPoint scr
         if (button)
             PressButton(peer, hit);
         else if (hit == HTCAPTION && (peer.style & WS_MAXIMIZEBOX))
-            peer.Send(WM_SYSCOMMAND, peer.shown == SW_SHOWNORMAL ? kMaximize : kRestore, 0);
+            peer.Send(WM_SYSCOMMAND, peer.shown == SW_SHOWNORMAL ? SC_MAXIMIZE : SC_RESTORE, 0);
         break;
     case WM_NCRBUTTONUP:
         if (hit == HTCAPTION && HasCaption(peer) && (peer.style & WS_SYSMENU)) ShowSystemMenu(peer, screen);

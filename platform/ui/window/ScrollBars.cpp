@@ -1,6 +1,7 @@
 #include "platform/ui/window/ScrollBars.h"
 
 #include "platform/ui/include/Wnd.h"
+#include "platform/ui/window/LayerMessages.h"
 #include "platform/ui/window/SurfacePeer.h"
 
 #include <algorithm>
@@ -67,9 +68,9 @@ static SurfacePeer::Bar* BarOf(const CWnd& wnd, int bar) {
     return surface && (bar == SB_HORZ || bar == SB_VERT) ? &surface->bars[bar] : nullptr;
 }
 
-// Controls answer these by message (0xE9, 0xEA: set and get), so that a bar of its own behaves like one at the edge of a window.
+// Controls answer these by message, so that a bar of its own behaves like one at the edge of a window.
 int CWnd::SetScrollInfo(int bar, const SCROLLINFO& info, BOOL redraw) {
-    if (bar == SB_CTL) return int(SendMessage(0xE9, WPARAM(redraw), LPARAM(&info)));
+    if (bar == SB_CTL) return int(SendMessage(SBM_SETSCROLLINFO, WPARAM(redraw), LPARAM(&info)));
     SurfacePeer::Bar* b = BarOf(*this, bar);
     if (!b) return 0;
     MergeScrollInfo(b->info, info);
@@ -79,7 +80,7 @@ int CWnd::SetScrollInfo(int bar, const SCROLLINFO& info, BOOL redraw) {
 }
 
 BOOL CWnd::GetScrollInfo(int bar, SCROLLINFO& info) const {
-    if (bar == SB_CTL) return m_hWnd && ::SendMessage(m_hWnd, 0xEA, 0, LPARAM(&info));
+    if (bar == SB_CTL) return m_hWnd && ::SendMessage(m_hWnd, SBM_GETSCROLLINFO, 0, LPARAM(&info));
     const SurfacePeer::Bar* b = BarOf(*this, bar);
     if (!b) return FALSE;
     const UINT mask = info.fMask;

@@ -2,6 +2,7 @@
 
 #include "platform/qt.h"
 #include "platform/ui/include/DC.h"
+#include "platform/ui/window/LayerMessages.h"
 #include "platform/ui/window/NonClient.h"
 #include "platform/ui/window/PaintCycle.h"
 #include "platform/ui/window/ScrollBars.h"
@@ -332,5 +333,5 @@ void SurfaceWidget::paintEvent(QPaintEvent* event) {
 
 void SurfaceWidget::closeEvent(QCloseEvent* event) {
     event->ignore(); // the window decides
-    if (m_peer && !m_peer->IsBlocked()) m_peer->Send(WM_SYSCOMMAND, 0xF060, 0);
+    if (m_peer && !m_peer->IsBlocked()) m_peer->Send(WM_SYSCOMMAND, SC_CLOSE, 0);
 }

@@ -4,6 +4,7 @@
 #include "platform/qt.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/window/Input.h"
+#include "platform/ui/window/LayerMessages.h"
 
 #include <QApplication>
 #include <QIcon>
@@ -287,10 +288,10 @@ LRESULT WindowPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_CTLCOLORSCROLLBAR: return 0; // the style's own colours
     case WM_SYSCOMMAND:
         switch (wParam & 0xFFF0) {
-        case 0xF060: ::PostMessage(m_handle, WM_CLOSE); break;
-        case 0xF020: m_front->ShowWindow(SW_MINIMIZE); break;
-        case 0xF030: m_front->ShowWindow(SW_SHOWMAXIMIZED); break;
-        case 0xF120: m_front->ShowWindow(SW_RESTORE); break;
+        case SC_CLOSE: ::PostMessage(m_handle, WM_CLOSE); break;
+        case SC_MINIMIZE: m_front->ShowWindow(SW_MINIMIZE); break;
+        case SC_MAXIMIZE: m_front->ShowWindow(SW_SHOWMAXIMIZED); break;
+        case SC_RESTORE: m_front->ShowWindow(SW_RESTORE); break;
         }
         return 0;
     case WM_KEYDOWN:
@@ -300,7 +301,7 @@ LRESULT WindowPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
         }
         return 0;
     case WM_QUERYENDSESSION: return TRUE;
-    case 875: return up ? LRESULT(up->m_handle) : 0; // over which window shall dialogs be centred?
+    case WM_QUERYCENTERWND: return up ? LRESULT(up->m_handle) : 0;
     }
     return 0;
 }

@@ -7,6 +7,7 @@
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/window/Input.h"
+#include "platform/ui/window/LayerMessages.h"
 #include "platform/ui/window/SurfacePeer.h"
 
 #include <QApplication>
@@ -391,8 +392,8 @@ LRESULT CWnd::SendDlgItemMessage(UINT id, UINT message, WPARAM wParam, LPARAM lP
 
 int CWnd::MessageBox(const std::string& text, const std::string& caption, UINT type) { return AfxMessageBox(text, type, caption); }
 
-void CWnd::CheckDlgButton(UINT id, UINT state) { SendDlgItemMessage(id, 0xF1, state); }
-UINT CWnd::IsDlgButtonChecked(UINT id) const { return UINT(const_cast<CWnd*>(this)->SendDlgItemMessage(id, 0xF0)); }
+void CWnd::CheckDlgButton(UINT id, UINT state) { SendDlgItemMessage(id, BM_SETCHECK, state); }
+UINT CWnd::IsDlgButtonChecked(UINT id) const { return UINT(const_cast<CWnd*>(this)->SendDlgItemMessage(id, BM_GETCHECK)); }
 void CWnd::CheckRadioButton(UINT first, UINT last, UINT checked) {
     for (UINT id = first; id <= last; ++id) CheckDlgButton(id, id == checked);
 }

@@ -2,6 +2,7 @@
 #include "platform/ui/include/Wnd.h"
 
 #include "platform/core/include/Bus.h"
+#include "platform/ui/window/LayerMessages.h"
 #include "platform/ui/window/SurfacePeer.h"
 
 #include <QApplication>
@@ -127,7 +128,7 @@ static void KeepOnDesktop(CRect& rect) {
 void CWnd::CenterWindow(CWnd* over) {
     if (!m_peer) return;
     if (!over && (over = m_peer->parent ? GetParent() : GetOwner()))
-        if (CWnd* other = FromWindowHandle(HWND(over->SendMessage(875)))) over = other;
+        if (CWnd* other = FromWindowHandle(HWND(over->SendMessage(WM_QUERYCENTERWND)))) over = other;
     CRect around, rect = GetWindowRect();
     if (over && over->IsWindowVisible() && !over->IsIconic()) {
         if (m_peer->parent)
