@@ -22,13 +22,20 @@ OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog) {
     s_blocks.push_back(this);
 }
 
+// A toolkit dialog over another is that one's child, and has no block of its own.
+static QDialog& Topmost(QDialog& dialog) {
+    for (QDialog* over : dialog.findChildren<QDialog*>(QString(), Qt::FindDirectChildrenOnly))
+        if (over->isVisible()) return Topmost(*over);
+    return dialog;
+}
+
 bool CancelTopDialog() {
     if (s_blocks.empty()) return false;
     QWidget* top = s_blocks.back()->Dialog();
     if (const WindowPeer* peer = WindowPeer::Of(top); peer && peer->Widget() == top)
         ::PostMessage(peer->Handle(), WM_CLOSE);
     else if (auto* dialog = qobject_cast<QDialog*>(top))
-        dialog->reject();
+        Topmost(*dialog).reject();
     return true;
 }
 

@@ -1,10 +1,13 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
+#include "platform/ui/dialogs/ToolkitDialog.h"
 #include "platform/ui/include/CommonDialogs.h"
+#include "platform/ui/include/WinApp.h"
 
 #include <QApplication>
 #include <QFileDialog>
+#include <QMessageBox>
 
 #include <gtest/gtest.h>
 
@@ -61,4 +64,19 @@ TEST(FileDialog, CancellingGivesNoName) {
     WhenFileDialogOpens([](QFileDialog& window) { window.reject(); });
     EXPECT_EQ(dialog.DoModal(), IDCANCEL);
     EXPECT_EQ(dialog.GetPathName(), "");
+}
+
+TEST(ToolkitDialogs, OneOverAnotherIsCancelledFirst) {
+    QMessageBox lower, upper;
+    PostFunction([&] {
+        PostFunction([&] {
+            EXPECT_TRUE(CancelTopDialog());
+            EXPECT_FALSE(upper.isVisible());
+            EXPECT_TRUE(lower.isVisible());
+            upper.reject();
+        });
+        RunToolkitDialog(upper);
+        EXPECT_TRUE(CancelTopDialog());
+    });
+    RunToolkitDialog(lower);
 }
