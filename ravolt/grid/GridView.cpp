@@ -279,6 +279,8 @@ void GridView::OnLayoutCommand(UINT id) {
         if (ConfirmFileNotReadOnly(path)) WriteLayoutFile(path, [this](StreamData& stream) { SaveLayout(stream); });
     } else if (LoadLayoutFile(path))
         Frame().MarkWorkspaceDirty();
-    else
+    else if (named)
         TellUnreadableLayout(path);
+    else
+        TellNoDefaultLayout(*m_habits.layout);
 }

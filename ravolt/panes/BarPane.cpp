@@ -156,7 +156,8 @@ void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels)
     const TRecSetCurve* curve = GetCurve();
     const TRecordSet* set = GetTRecordSet();
     if (!set) {
-        for (const char* title : {"Price", "Date", "Open", "High", "Low", "Close", "Csr %", "# Bars", "Bar Ix"}) add(title, kPriceAscii);
+        for (const char* title : {"Price", "Date", "Open", "High", "Low", "Close", "Csr %", "# Bars", "Bar Ix"})
+            add(title, kPriceAscii).MarkTextSet();
         return m_studies.AddStudiesCursorLabels(record, labels);
     }
 
