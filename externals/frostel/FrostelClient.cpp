@@ -38,7 +38,8 @@ void AnswerCheck(const char* file, int line, const char* function, const char* e
     PrintFailedCheck(file, line, function, expression); // the monitor may be off, and a developer looks there first
     switch (FrostelClient::Instance().GenerateAssert(SourceName(file).c_str(), BuildTime().c_str(), line, function, expression)) {
     case FrostelClient::kBreakIntoDebugger: std::raise(SIGTRAP); break;
-    case FrostelClient::kEndProgram: std::exit(0);
+    // The program stands in the middle of its work and its other threads run on, so no static object may be destroyed.
+    case FrostelClient::kEndProgram: std::quick_exit(0);
     }
 }
 

@@ -5,13 +5,18 @@ using namespace frostel;
 
 namespace {
 
-// Loading the library starts the monitor, and the normal end of the process ends its session.
+void EndSession();
+
+// Loading the library starts the monitor. The normal end of the process ends its session, and so does Abort in an assertion's box.
 const struct Library {
     CrashMonitor* const monitor = CrashMonitor::Start();
-    ~Library() {
-        if (monitor) monitor->Shutdown();
-    }
+    Library() { std::at_quick_exit(EndSession); }
+    ~Library() { EndSession(); }
 } s_library;
+
+void EndSession() {
+    if (s_library.monitor) s_library.monitor->Shutdown();
+}
 
 template <class Result, class Call> Result WithMonitor(Result otherwise, Call call) {
     CrashMonitor* const monitor = s_library.monitor;

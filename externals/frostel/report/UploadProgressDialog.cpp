@@ -154,6 +154,7 @@ void UploadProgressDialog::ShowFinalView(const std::string& text, const char* ic
     GetDlgItem(kResultGroup)->ShowWindow(SW_SHOW);
     SetDlgItemText(IDCANCEL, "Close");
     FitContent();
+    GotoDlgCtrl(GetDlgItem(IDCANCEL));
 }
 
 void UploadProgressDialog::Close() { EndDialog(IDCANCEL); }

@@ -144,6 +144,9 @@ private:
 StatisticManager& StatisticManager::Instance() {
     static StatisticManager& manager = *new StatisticManager; // the crash monitor may call as long as the process lives
     static const struct StopsAtExit {
+        StopsAtExit() {
+            std::at_quick_exit([] { manager.Stop(); });
+        }
         ~StopsAtExit() { manager.Stop(); }
     } holder;
     return manager;

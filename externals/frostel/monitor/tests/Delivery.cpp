@@ -33,7 +33,7 @@ TEST_F(Delivery, DescribedCrashReachesTheSampleMarketEncrypted) {
     Drive("click\t101\t1004");
     EXPECT_TRUE(DriveUntil(kResult, "Upload completed successfully"));
     EXPECT_EQ(Drive(kResult), "Upload completed successfully");
-    Drive(kCloseOrCancel);
+    Drive("key\tSpace"); // "Close" has the focus
     EXPECT_EQ(ExitCode(), 1);
     EXPECT_FALSE(FileExists(WorkingFolder()));
     CRegKey key;
@@ -105,14 +105,17 @@ TEST_F(Delivery, ReportProgramHoldsTheSessionAndEndsWithItsHost) {
 TEST_F(Delivery, AssertionBoxDoesWhatItsButtonsSay) {
     const struct {
         DialogAnswer answer;
+        const char* actions;
         int exitCode;
         bool goesOn;
-    } cases[] = {{IDIGNORE, 0, true}, {IDABORT, 0, false}, {IDRETRY, 1, false}};
+    } cases[] = {{IDIGNORE, "check say", 0, true}, {IDABORT, "fragile-static check say", 0, false}, {IDRETRY, "check say", 1, false}};
     for (const auto& row : cases) {
-        Start("debug mode=true", "check say");
+        statlib::DeleteFolderTree(root);
+        Start("debug mode=true", row.actions);
         ASSERT_TRUE(DriveUntil(Format("answer\tFile: crash_host\t%d", row.answer)));
         if (row.answer == IDRETRY) { EXPECT_TRUE(DriveUntil("click\t101\t1003")); } // without a debugger the break is a crash
         EXPECT_EQ(ExitCode(), row.exitCode);
         EXPECT_EQ(said.find("going on") != said.npos, row.goesOn);
+        EXPECT_EQ(Archives().size(), 1u) << "the session has had its end";
     }
 }

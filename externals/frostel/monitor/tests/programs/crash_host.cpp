@@ -161,6 +161,7 @@ static const std::map<std::string, void (*)()> kActions = {
     {"endless-callback", [] { Monitor().AddEventCallback([](int32_t, const char16_t*) { Sleep(INFINITE); }); }},
     {"content", AddContent},
     {"check", FailCheck},
+    {"fragile-static", [] { std::atexit(WriteToNull); }},
     {"log", [] { E_LOG("price of %s\n", "XYZ"); }},
     {"bad-pointer", [] { Monitor().WriteToLog(Monitor().DefineLog(u"bad", 4), nullptr, 0, u"", u"", 0, reinterpret_cast<char16_t*>(8)); }},
     {"hang", HangWithWindow},
