@@ -1,7 +1,8 @@
-// The running program and the modules that it has loaded.
+// The running program, its user, its threads and the modules that it has loaded.
 #pragma once
-#include <cstdint>
-#include <string>
+#include "platform/core/include/Process.h"
+
+#include <optional>
 
 namespace statlib {
 
@@ -9,8 +10,15 @@ std::string ProgramProductName(); // both "unknown" for a program without versio
 std::string ProgramProductVersion();
 std::string KnownUserName(); // both "unknown" when the system doesn't tell
 std::string KnownComputerName();
+std::string UserProfileFolder();
 
-// The module that begins last at or below the address; the program itself when all lie above.
-std::string ModuleNameAt(uintptr_t address);
+// The suite's own modules go by the names that the report server knows, like "quillmod.dll"; the system's by their files.
+std::string ModuleFileName(const ModuleInfo& module);
+std::vector<std::string> ModuleNames(const std::vector<ModuleInfo>& modules);
+std::optional<ModuleInfo> ModuleAt(uintptr_t address); // the one that begins last at or below it
+std::string ModuleNameAt(uintptr_t address);           // the program's when all lie above
+
+std::vector<uint32_t> ThreadIdsOfProcess(uint32_t except);
+std::vector<uint32_t> OtherThreadIds();
 
 } // namespace statlib

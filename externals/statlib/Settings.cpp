@@ -16,6 +16,10 @@ bool IniFileSection::Write(std::string_view key, std::string_view value) const {
     return WritePrivateProfileString(TransformText(flags, section), TransformText(flags, key), TransformText(flags, value), iniFile);
 }
 
+bool IniFileSection::WriteAll(const std::vector<std::pair<std::string, std::string>>& entries) const {
+    return std::ranges::all_of(entries, [this](const auto& entry) { return Write(entry.first, entry.second); });
+}
+
 const RegistryRoot* RegistryRootOf(std::string_view keyPath) {
     static constexpr RegistryRoot kRoots[] = {{"HKCR", "HKEY_CLASSES_ROOT"},
                                               {"HKCU", "HKEY_CURRENT_USER", kRegUser},

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace statlib {
 
@@ -14,6 +15,7 @@ struct IniFileSection {
 
     std::string Read(std::string_view key) const; // "" when it is missing; cut to 255 characters
     bool Write(std::string_view key, std::string_view value) const;
+    bool WriteAll(const std::vector<std::pair<std::string, std::string>>& entries) const; // up to the first failure
 };
 
 struct RegistryRoot {

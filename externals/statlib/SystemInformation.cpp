@@ -68,10 +68,11 @@ void CollectEnvironment(SectionMap& section) {
 
 void CollectModules(SectionMap& section) {
     for (const ModuleInfo& module : ListModules()) {
-        if (section.contains(module.name)) continue;
+        const std::string name = ModuleFileName(module);
+        if (section.contains(name)) continue;
         VersionDetails version;
         VersionInfo(module.path, version);
-        section[module.name] = VersionText(version);
+        section[name] = VersionText(version);
     }
 }
 

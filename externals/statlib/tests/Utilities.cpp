@@ -2,12 +2,15 @@
 #include "externals/statlib/IniStore.h"
 #include "externals/statlib/JobThread.h"
 #include "externals/statlib/Modules.h"
+#include "externals/statlib/Modules.h"
+#include "externals/statlib/Settings.h"
 #include "externals/statlib/SystemInformation.h"
 #include "externals/statlib/Texts.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "tests/support/Shell.h"
 
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 using namespace statlib;
 using namespace testing;
@@ -56,6 +59,22 @@ TEST(IniStore, WritesWhatWasSetAndReadsUpToABadLine) {
     EXPECT_FALSE(store.Load("[open"));
 }
 
+TEST(IniFileSection, WritesAndReadsInOneSpelling) {
+    const IniFileSection section = {kLower | kTrim, TempFolder() + "spelling.ini", "Mixed"};
+    EXPECT_TRUE(section.WriteAll({{" One", "A "}, {"Two", "B"}}));
+    EXPECT_EQ(FileText(section.iniFile), "[mixed]\none=a\ntwo=b\n");
+    EXPECT_EQ(section.Read("TWO "), "b");
+}
+
+TEST(Modules, AreFoundByAddressAndNamedAsAMaintainerKnowsThem) {
+    EXPECT_THAT(ModuleNames(ListModules()), IsSupersetOf({"statlib_tests.exe", "platformcore.dll", "libc.so.6"}));
+    EXPECT_EQ(ModuleNameAt(uintptr_t(&::getppid)), "libc.so.6");
+    EXPECT_FALSE(ModuleAt(0));
+    EXPECT_EQ(ModuleNameAt(0), "statlib_tests.exe");
+    EXPECT_THAT(ThreadIdsOfProcess(0), Contains(CurrentThreadId()));
+    EXPECT_THAT(OtherThreadIds(), Not(Contains(CurrentThreadId())));
+}
+
 TEST(JobThread, RunsOneJobAtATimeAndLosesNone) {
     const auto thread = JobThread::Create();
     CEvent release;
@@ -79,7 +98,7 @@ TEST(SystemInformation, NamesAllVariablesButTellsOnlyHarmlessValues) {
     const std::string text = FileText(path);
     EXPECT_THAT(text, StartsWith("\xEF\xBB\xBF[Application]\r\ncomputername="));
     EXPECT_THAT(text, AllOf(HasSubstr("\nsessionid=\r"), HasSubstr("\nMY_TOKEN=\r"), HasSubstr("\nLC_PAPER=B=C\r"),
-                            HasSubstr("\nplatformcore.dll=6.2.1.0\r"), HasSubstr("\nc.dll=0.0.0.0\r"), Not(HasSubstr("[Screen Info]"))));
+                            HasSubstr("\nplatformcore.dll=6.2.1.0\r"), HasSubstr("\nlibc.so.6=0.0.0.0\r"), Not(HasSubstr("[Screen Info]"))));
     EXPECT_THAT(text, ContainsRegex("OS Info.*CPU Info.*Memory Info.*Process Memory Info.*Environment Variables.*Modules Info"));
     EXPECT_THAT(text, HasSubstr("Total physical memory=" + Shell("printf 0x%08X $(($(awk '/MemTotal/{print $2}' /proc/meminfo) * 1024))")));
     EXPECT_FALSE(WriteSystemInformationFile(TempFolder() + "missing/sysinfo.ini", std::nullopt));
