@@ -2,7 +2,6 @@
 #include "externals/statlib/IniStore.h"
 #include "externals/statlib/JobThread.h"
 #include "externals/statlib/Modules.h"
-#include "externals/statlib/Modules.h"
 #include "externals/statlib/Settings.h"
 #include "externals/statlib/SystemInformation.h"
 #include "externals/statlib/Texts.h"
@@ -97,8 +96,9 @@ TEST(SystemInformation, NamesAllVariablesButTellsOnlyHarmlessValues) {
     ASSERT_TRUE(WriteSystemInformationFile(path, ""));
     const std::string text = FileText(path);
     EXPECT_THAT(text, StartsWith("\xEF\xBB\xBF[Application]\r\ncomputername="));
-    EXPECT_THAT(text, AllOf(HasSubstr("\nsessionid=\r"), HasSubstr("\nMY_TOKEN=\r"), HasSubstr("\nLC_PAPER=B=C\r"),
-                            HasSubstr("\nplatformcore.dll=6.2.1.0\r"), HasSubstr("\nlibc.so.6=0.0.0.0\r"), Not(HasSubstr("[Screen Info]"))));
+    EXPECT_THAT(text,
+                AllOf(HasSubstr("\nsessionid=\r"), HasSubstr("\nMY_TOKEN=\r"), HasSubstr("\nLC_PAPER=B=C\r"),
+                      HasSubstr("\nplatformcore.dll=6.2.1.0\r"), HasSubstr("\nlibc.so.6=0.0.0.0\r"), Not(HasSubstr("[Screen Info]"))));
     EXPECT_THAT(text, ContainsRegex("OS Info.*CPU Info.*Memory Info.*Process Memory Info.*Environment Variables.*Modules Info"));
     EXPECT_THAT(text, HasSubstr("Total physical memory=" + Shell("printf 0x%08X $(($(awk '/MemTotal/{print $2}' /proc/meminfo) * 1024))")));
     EXPECT_FALSE(WriteSystemInformationFile(TempFolder() + "missing/sysinfo.ini", std::nullopt));
