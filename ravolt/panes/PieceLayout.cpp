@@ -7,6 +7,7 @@
 
 enum LabelKind { kNoLabel, kPercent, kValue, kPercentAndValue, kValueAndPercent }; // the value is a level's price, else a number of bars
 constexpr int kGap = 2;                                                            // between a line and its label
+constexpr CSize kLeft{-1, 0}, kRight{1, 0}, kUp{0, -1}, kDown{0, 1};               // where a label steps when its place is taken
 
 PieceLayout::PieceLayout(Figures& figures, const ChartAxes& axes, const CChartLine& first, const Piece& piece)
     : m_figures(figures), m_axes(axes), m_first(first), m_line(piece.line), m_piece(piece),
@@ -66,10 +67,10 @@ void PieceLayout::AddLevel() {
 
     constexpr int kBeside = 5;
     const double left = std::min(m_a.x, end.x), right = std::max(m_a.x, end.x), y = m_a.y;
-    AddLabel(m_first.GetLabelCode(CChartLine::kCodeE), {left, y - m_half}, kAfter, kBefore);
-    AddLabel(m_first.GetLabelCode(CChartLine::kCodeD), {left - m_half - kBeside, y}, kBefore, kAround);
-    AddLabel(m_first.GetLabelCode(CChartLine::kCodeB), {right + m_half + kBeside, y}, kAfter, kAround);
-    AddLabel(m_first.GetLabelCode(CChartLine::kCodeC), {right, y - m_half}, kBefore, kBefore);
+    AddLabel(m_first.GetLabelCode(CChartLine::kCodeE), {left, y - m_half}, kAfter, kBefore, kRight);
+    AddLabel(m_first.GetLabelCode(CChartLine::kCodeD), {left - m_half - kBeside, y}, kBefore, kAround, kLeft);
+    AddLabel(m_first.GetLabelCode(CChartLine::kCodeB), {right + m_half + kBeside, y}, kAfter, kAround, kRight);
+    AddLabel(m_first.GetLabelCode(CChartLine::kCodeC), {right, y - m_half}, kBefore, kBefore, kLeft);
 }
 
 // It stands on the level and is no longer than that.
@@ -81,11 +82,13 @@ void PieceLayout::AddLevelLabel(double end) {
     if (!(price || percent) || !m_figures.IsNear(base, kLongestLabel, m_axes.TextAscent())) return;
     std::string text = LabelText(!price ? kPercent : percent ? kValueAndPercent : kValue);
     const CSize size = m_axes.TextExtent(text);
-    const CPoint at = ToPixel({base.x - (atRight ? size.cx : 0), base.y - m_axes.TextAscent()});
-    CRect box(at, size);
+    const CPoint wanted = ToPixel({base.x - (atRight ? size.cx : 0), base.y - m_axes.TextAscent()});
+    const std::optional<CRect> place = FreePlace({wanted, size}, atRight ? kLeft : kRight, 0);
+    if (!place) return;
+    CRect box = *place;
     box.left = std::max(box.left, ToPixel({left, 0}).x);
     box.right = std::min(box.right, ToPixel({right, 0}).x);
-    m_figures.AddText({std::move(text), at, box, m_piece.color, 0, m_piece.index});
+    m_figures.AddText({std::move(text), place->TopLeft(), box, m_piece.color, 0, m_piece.index});
 }
 
 void PieceLayout::AddTimeLine() {
@@ -95,35 +98,61 @@ void PieceLayout::AddTimeLine() {
 
     const double x = m_a.x, gap = m_half + kGap;
     double top = std::min(m_a.y, m_b.y), bottom = std::max(m_a.y, m_b.y);
-    if (!m_line.Has(CChartLine::kShort)) {
+    const bool endless = !m_line.Has(CChartLine::kShort);
+    if (endless) {
         const double room = m_axes.TextExtent("0").cy + gap;
         top = m_axes.Rect().top + (above ? room : 0);
         bottom = m_axes.Rect().bottom - (below ? room : 0);
     }
     AddSegment({x, bottom}, {x, top});
-    AddLabel(above, {x, top - gap}, kAround, kBefore);
-    AddLabel(below, {x, bottom + gap}, kAround, kAfter);
-    AddLabel(left, {x - m_half, bottom - kGap}, kBefore, kBefore, 90);
-    AddLabel(right, {x + m_half + 1, top + kGap}, kAfter, kAfter, 270);
+    AddLabel(above, {x, top - gap}, kAround, kBefore, endless ? kDown : kUp);
+    AddLabel(below, {x, bottom + gap}, kAround, kAfter, endless ? kUp : kDown);
+    AddLabel(left, {x - m_half, bottom - kGap}, kBefore, kBefore, kUp, 90);
+    AddLabel(right, {x + m_half + 1, top + kGap}, kAfter, kAfter, kDown, 270);
 }
 
 void PieceLayout::AddEllipse() {
     const Place centre{(m_a.x + m_b.x) / 2, (m_a.y + m_b.y) / 2};
     m_figures.AddArc(centre, (m_b.x - m_a.x) / 2, (m_b.y - m_a.y) / 2, 4, m_pen, m_piece.index);
-    AddLabel(m_first.GetLabelCode(CChartLine::kCodeE), {m_a.x, centre.y + m_half}, kAround, kAfter);
-    AddLabel(m_first.GetLabelCode(CChartLine::kCodeD), {centre.x, std::max(m_a.y, m_b.y) - m_line.width}, kAround, kBefore);
+    AddLabel(m_first.GetLabelCode(CChartLine::kCodeE), {m_a.x, centre.y + m_half}, kAround, kAfter, kDown);
+    AddLabel(m_first.GetLabelCode(CChartLine::kCodeD), {centre.x, std::max(m_a.y, m_b.y) - m_line.width}, kAround, kBefore, kRight);
 }
 
 // ---- Labels
 
-void PieceLayout::AddLabel(int code, Place at, Side across, Side down, int degrees) {
+// A text's box has blank rows above and below its digits, and neighbours in one row need a gap.
+static CRect RoomOfLetters(CRect box, int degrees) {
+    const int blank = (degrees ? box.Width() : box.Height()) / 6;
+    box.InflateRect(degrees ? -blank : kGap, degrees ? kGap : -blank);
+    return box;
+}
+
+// Close levels would write their labels over each other. A label steps past those of its drawing that are in its way. One that finds no
+// place near its line is left out, until the chart is stretched.
+std::optional<CRect> PieceLayout::FreePlace(CRect box, CSize aside, int degrees) const {
+    constexpr int kMostTries = 6;
+    const auto& texts = m_figures.Texts();
+    for (int i = 0; i < kMostTries; ++i) {
+        const CRect own = RoomOfLetters(box, degrees);
+        const auto other =
+            std::ranges::find_if(texts, [&](const Figures::Text& text) { return Overlap(own, RoomOfLetters(text.box, text.degrees)); });
+        if (other == texts.end()) return box;
+        const CRect taken = RoomOfLetters(other->box, other->degrees);
+        box.OffsetRect(aside.cx * (aside.cx > 0 ? taken.right - own.left : own.right - taken.left),
+                       aside.cy * (aside.cy > 0 ? taken.bottom - own.top : own.bottom - taken.top));
+    }
+    return {};
+}
+
+void PieceLayout::AddLabel(int code, Place at, Side across, Side down, CSize aside, int degrees) {
     if (code == kNoLabel || !m_figures.IsNear(at, kLongestLabel, degrees ? kLongestLabel : 2 * m_axes.TextAscent())) return;
     std::string text = LabelText(code);
     CSize size = m_axes.TextExtent(text);
     if (degrees) size = {size.cy, size.cx + 2}; // turned letters are placed by their middle, to within a pixel
     const auto start = [](Side side, int length) { return side == kBefore ? -length : side == kAround ? -length / 2 : 0; };
     const CPoint corner = ToPixel(at) + CSize{start(across, size.cx), start(down, size.cy)};
-    m_figures.AddText({std::move(text), corner, {corner, size}, m_piece.color, degrees, m_piece.index});
+    if (const std::optional<CRect> box = FreePlace({corner, size}, aside, degrees))
+        m_figures.AddText({std::move(text), box->TopLeft(), *box, m_piece.color, degrees, m_piece.index});
 }
 
 std::string PieceLayout::PriceText() const {

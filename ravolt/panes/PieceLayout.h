@@ -24,7 +24,8 @@ private:
     void AddLevelLabel(double right);
     void AddTimeLine();
     void AddEllipse();
-    void AddLabel(int code, Place at, Side across, Side down, int degrees = 0);
+    void AddLabel(int code, Place at, Side across, Side down, CSize aside, int degrees = 0);
+    std::optional<CRect> FreePlace(CRect box, CSize aside, int degrees) const;
     std::string LabelText(int code) const;
     std::string PriceText() const;
 

@@ -72,6 +72,22 @@ TEST_F(Drawings, ToolsDeriveTheirPieces) {
                 testing::MatchesRegex(R"(Ray \([0-9/]{10}-..:.., 20\.06\) - \([0-9/]{10}-..:.., 7\.00\))"));
 }
 
+TEST_F(Drawings, LabelsOfCloseLevelsStepAside) {
+    const CPoint points[] = {{200, 150}, {300, 210}, {340, 200}};
+    const std::pair<UINT, size_t> cases[] = {
+        {ID_TOOL_RETRACEMENT, 9}, {ID_TOOL_EXTENSION, 7}, {ID_TOOL_FIBONACCI_TIME, 22}, {ID_TOOL_CIRCLES, 10}};
+    for (const auto& [tool, labels] : cases) {
+        Place(tool, points);
+        const auto& texts = Line(Count() - 1).Layout(Axes()).Texts();
+        EXPECT_EQ(texts.size(), labels) << tool;
+        for (size_t i = 0; i < texts.size(); ++i) {
+            CRect digits = texts[i].box;
+            digits.DeflateRect(0, digits.Height() / 3);
+            for (size_t j = 0; j < i; ++j) EXPECT_FALSE(Overlap(digits, texts[j].box)) << texts[i].text << " over " << texts[j].text;
+        }
+    }
+}
+
 TEST_F(Drawings, AChannelFitsTheBarsAndTravelsInTheOldFormat) {
     const double closes[] = {1, 3, ScriptedRecords::kNone, 5}; // the gap counts as 3
     for (size_t i = 0; i < 4; ++i) records.At(996 + i)[3] = closes[i];

@@ -272,10 +272,10 @@ Tool::Description DescribeTool() {
         }};
 }
 
-// The dialog offers only the sources that the chart's series has.
+// The dialog offers only the sources that the chart's series has, and none for a channel that fits the volume.
 class SourceList : public ToolControls {
 public:
-    explicit SourceList(const Form& form) : m_window(form.window) {
+    explicit SourceList(const Form& form) : m_window(form.window), m_fitsVolume(form.pane && form.pane->IsVolumePane()) {
         if (!form.pane || !form.pane->GetTRecordSet()) return;
         for (int basis = kFlip; basis >= 0; --basis)
             if (!HasBasis(*form.pane->GetCurve(), basis)) m_missing.push_back(basis);
@@ -283,10 +283,12 @@ public:
     void OnInit() override {
         for (const int basis : m_missing) static_cast<CComboBox*>(m_window.GetDlgItem(kSource))->DeleteString(basis);
         m_window.UpdateData(FALSE);
+        m_window.GetDlgItem(kSource)->EnableWindow(!m_fitsVolume);
     }
 
 private:
     CDialog& m_window;
+    const bool m_fitsVolume;
     std::vector<int> m_missing; // the last first
 };
 
@@ -294,6 +296,17 @@ struct Regressing : Tool {
     Regressing() : Tool(Regression(), DescribeTool()) {}
     std::unique_ptr<ToolLine> MakeLine(const ToolRow& row) const override { return std::make_unique<CRegressionLine>(row); }
     std::unique_ptr<ToolControls> MakeControls(const ToolControls::Form& form) const override { return std::make_unique<SourceList>(form); }
+
+    // In files the holder has the colour and style of the middle line.
+    bool Give(const ToolValues& values, CLine& line, Giving what) const override {
+        const Piece before = line.Pieces()[kMiddle];
+        const bool derive = Tool::Give(values, line, what);
+        if (const Piece middle = line.Pieces()[kMiddle]; middle != before) {
+            line.EditPieces()[kHolder].color = middle.color;
+            line.EditPieces()[kHolder].penStyle = middle.penStyle;
+        }
+        return derive;
+    }
 };
 
 } // namespace
