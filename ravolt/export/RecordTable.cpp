@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "client/include/TRecordSet.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/BarTime.h"
 
 #include <algorithm>
 #include <span>
@@ -58,16 +59,13 @@ TableWriter WriteRecordTable(const TRecordSet& set, bool ticks, const ExportOpti
     for (const Column& column : columns) fields.push_back(set.GetFieldIx(column.field));
     const int16_t secondsField = set.GetFieldIx("Seconds");
     const bool intraday = ticks || set.GetIntervalDWord() < ETime::kDaily;
-    const int shift = intraday ? GetTimeZoneShift() * int(ETime::kMinute) : 0; // days are the exchange's, whatever the user's clock says
 
     TableWriter table(options.Separator());
     set.EnterRead();
     std::vector<int32_t> records = ExportedRecords(set, ticks);
     if (options.newestFirst) std::ranges::reverse(records);
     for (const int32_t record : records) {
-        uint32_t open = 0;
-        set.GetETime(record, TRecordSet::OpenTime, &open);
-        const ETime time(open + uint32_t(shift));
+        const ETime time = ShownTimeOf(set, record);
         int year, month, day, hours, minutes, seconds;
         time.GetYMD(year, month, day);
         time.GetHMS(hours, minutes, seconds);

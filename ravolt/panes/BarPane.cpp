@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/BarTime.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/panes/ChartPrefPool.h"
@@ -166,8 +167,8 @@ void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels)
     if (hasValue) price.SetDoubleValue(m_dCursorValue).FormatDouble().MarkTextSet();
     {
         const CTRecordSetLocker lock(set);
-        uint32_t time = 0;
-        set->GetETime(record, TRecordSet::OpenTime, &time);
+        // Writing a date or a time adds the user's shift once more.
+        const uint32_t time = ShownTimeOf(*set, record).GetValue() - uint32_t(GetTimeZoneShift() * int(ETime::kMinute));
         add("Date", kPriceDate).SetDWordValue(time);
         char interval[64] = "";
         if (set->GetIntervalString(interval, sizeof interval, false) && IsDigit(interval[0])) add("Time", kPriceTime).SetDWordValue(time);

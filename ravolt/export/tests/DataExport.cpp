@@ -44,6 +44,9 @@ TEST(Export, LoadsInChunksAndWritesWhatWasAskedFor) {
     EXPECT_EQ(Split(days.at(1), '\t').at(1), Split(*std::ranges::find_if(minutes, Matches(StartsWith("03/06/2012,09:30,"))), ',').at(2))
         << "a day opens with its first bar";
 
+    const auto evenings = lines("EUR A0-FX,D", false, {.format = 1, .totalBars = 4}); // each opens on the day before
+    EXPECT_THAT(evenings, ElementsAre(StartsWith("03/02/"), StartsWith("03/05/"), StartsWith("03/06/"), StartsWith("03/07/")));
+
     const auto ticks = lines("ORCL,0", true, {.format = 1, .totalBars = 50});
     EXPECT_THAT(ticks, AllOf(SizeIs(50), Each(MatchesRegex("03/07/2012,1[01]:[0-9]{2}:[0-9]{2},[0-9.]+,[0-9]+,[^,]+,[^,]*"))));
 
