@@ -196,3 +196,12 @@ TEST_F(Ticks, OnlyTheMainSessionCountsUnlessSettingsSayOtherwise) {
     Answer({{-62, -61, -60, -59}});
     EXPECT_EQ(Minutes(), (List{-62, -61, -60, -59}));
 }
+
+TEST_F(Ticks, AreKeptWhereOneSessionOpensAsTheOtherCloses) {
+    ScriptedSession::Symbol& currency = session.AddSymbol("NYSE:EUR");
+    currency.sessions = "18010101{127[-10:28,10:28,1]}\n";
+    symbol = currency;
+    ASSERT_TRUE(Open("EUR,0"));
+    Answer({{-3, -2, -1}});
+    EXPECT_EQ(Minutes(), (List{-3, -2, -1}));
+}

@@ -32,6 +32,7 @@ bool TickOperator::Accepts(const ETrade& tick) const {
 bool TickOperator::Hours::Contains(ETime time) {
     if (time < m_asked || time >= m_close) {
         m_sessions.Seek(time, true);
+        if (m_sessions.GetClose() == time) m_sessions.StepForward(); // a currency's next day opens at this very moment
         m_asked = time;
         m_open = m_sessions.GetOpen();
         m_close = m_sessions.GetClose();
