@@ -73,6 +73,10 @@ void TimedOperator::ReadColumn(int32_t first, int16_t field, std::span<double> o
 }
 
 bool TimedOperator::GetRecString(int32_t record, int16_t field, char* buffer, int size) const {
+    if (double count; GetPriceType(field) == kPriceCommas && GetRecDouble(record, field, &count)) { // it may need more than 31 bits
+        CopyText(PriceDoubleToText(count, kPriceCommas), buffer, size);
+        return true;
+    }
     uint32_t value;
     if (!GetRecDWord(record, field, &value)) return false;
     CopyText(PriceToText(int32_t(value), GetPriceType(field)), buffer, size);

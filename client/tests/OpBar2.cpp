@@ -1,6 +1,7 @@
 #include "client/operators/bars/OpBar2.h"
 
 #include "client/tests/BarHost.h"
+#include "quillmod/include/Playback.h"
 
 using testing::ElementsAre;
 
@@ -123,6 +124,43 @@ TEST_F(Bars, SplitsMakeOldPricesComparable) {
     ASSERT_TRUE(set->GetRecDouble(-1, kBarCorpActsN, &n) && set->GetRecDouble(-1, kBarCorpActsD, &d));
     EXPECT_EQ(d / n, 2);
     splits.Clear();
+}
+
+TEST_F(Bars, ASplitBeginsWithItsTradingDayAndIsMarkedOnce) {
+    auto& splits = TheRefData().corpActions;
+    splits.addCorpAction("NYSE:SPL", UtcDateToMarket(Utc(2016, 2, 2)).GetDate(), 2, 1);
+    session.AddSymbol("NYSE:SPL").sessions = "18010101{62[-10:00,-19:00,2][-19:00,-22:00,1][-23:00,1:00,1][1:00,10:00,2]}\n"; // as Tokyo
+    const int32_t lastBefore = Utc(2016, 2, 1, 9), early = Utc(2016, 2, 1, 10), open = Utc(2016, 2, 1, 19),
+                  afterLunch = Utc(2016, 2, 1, 23), late = Utc(2016, 2, 2, 1);
+    std::vector<ScriptedBar> bars;
+    for (const int32_t time : {lastBefore, early, open, open + 1800, afterLunch, late}) bars.emplace_back(time, 10, 10, 10, 10, 100);
+    Open("SPL,30:255").BackFill(bars);
+    for (const ScriptedBar& bar : bars) {
+        const int32_t time = bar.GetStartTime(), record = set->GetIndex(UtcToMarket(time).GetValue(), nullptr);
+        EXPECT_THAT(Read(record, {"Close"}), ElementsAre(time == lastBefore ? 5 : 10)) << record;
+        EXPECT_EQ(Read(record, {"CorpActsD"}).size(), time == open ? 1u : 0u) << record;
+    }
+    splits.Clear();
+}
+
+TEST_F(Bars, VolumesBeyondThirtyTwoBitsAreKept) {
+    Open("XYZ,Q").BackFill({{Utc(2016, 1, 1), 1, 1, 1, 1, 4'000'000'000}, {Utc(2016, 2, 1), 1, 1, 1, 1, 3'000'000'000}});
+    EXPECT_THAT(Read(0, {"Volume"}), ElementsAre(7e9));
+    uint32_t narrow = 0;
+    EXPECT_TRUE(set->GetRecDWord(0, kBarVolume, &narrow));
+    EXPECT_EQ(narrow, UINT32_MAX);
+    char text[32] = "";
+    EXPECT_TRUE(set->GetRecString(0, kBarVolume, text, sizeof text));
+    EXPECT_THAT(text, testing::StartsWith("7"));
+}
+
+TEST_F(Bars, AreMadeOfTheUsersOwnWhereTheyCanBe) {
+    const auto playback = std::make_shared<BarHistoryPlaybackPlugin>(&manager);
+    session.globals.m_pBarHistoryPlayback = playback;
+    for (const int interval : {60, 7, -1, -3}) playback->addSymbol("XYZ", IBar::EINTERVAL(interval), std::vector<BarHistoryPlaybackBar>());
+    for (const auto& [request, interval] :
+         {std::pair("XYZ,60", 60), {"XYZ,240", 60}, {"XYZ,7", 7}, {"XYZ,45", 15}, {"XYZ,W", -1}, {"XYZ,M", -3}, {"XYZ,Q", -3}})
+        EXPECT_EQ(Open(request).GetInterval(), interval) << request;
 }
 
 TEST_F(Bars, EqualRequestsShareOneOperatorAndAFinishedRangeStandsAlone) {

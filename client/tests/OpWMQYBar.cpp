@@ -31,7 +31,7 @@ TEST_F(LongBars, AreAddedUpFromDays) {
     sink.Take();
 
     days.Update({Utc(2016, 2, 2), 20, 30, 20, 25, 4000000000});
-    EXPECT_THAT(Bar(0), ElementsAre(20, 30, 19, 25, 4294967295.)); // the volume is held at its largest value
+    EXPECT_THAT(Bar(0), ElementsAre(20, 30, 19, 25, 8e9));
     EXPECT_THAT(sink.Take(), ElementsAre(ElementsAre(1, 0, 0)));
     EXPECT_THAT(Bar(1), IsEmpty());
 }

@@ -24,7 +24,7 @@ constexpr FieldRow kFields[kBarFieldCount] = {
     {"High", -1, &BarRecord::high},
     {"Low", -1, &BarRecord::low},
     {"Close", -1, &BarRecord::close},
-    {"Volume", kFieldDWords, &BarRecord::volume},
+    {"Volume", kFieldDoubles, &BarRecord::volume}, // that of an index or a year needs more than 32 bits
     {"OpenInt", kFieldDWords, &BarRecord::openInterest},
     {"CorpActs", kFieldWords, nullptr},
     {"CorpActsN", kFieldDoubles, nullptr},
@@ -36,6 +36,7 @@ constexpr FieldRow kFields[kBarFieldCount] = {
 };
 bool IsPrice(int16_t field) { return field >= 0 && field < kBarFieldCount && kFields[field].kind < 0; }
 bool IsCount(int16_t field) { return field == kBarVolume || field == kBarOpenInt; }
+uint32_t ToCount(double value) { return uint32_t(std::clamp(value, 0.0, double(UINT32_MAX))); }
 
 void Set(double& average, double value) {
     if (!std::isnan(value)) average = value;
@@ -87,6 +88,7 @@ bool BarOperator::Create() {
         m_corpActsId = TheRefData().corpActions.GetSymbolId(symbol.c_str());
         if (!m_corpActsId) m_corpActsId = TheRefData().corpActions.GetSymbolId(symbol.substr(symbol.find(':') + 1).c_str());
     }
+    if (m_corpActsId && !m_hours.Init(m_request.GetHoursQuery())) return false;
     return m_index.Init(m_request, m_session);
 }
 
@@ -137,10 +139,11 @@ bool BarOperator::GetExpr(char* buffer, int size, bool, uint32_t*) const {
 uint8_t BarOperator::UnitType() const { return m_priceType == kPriceUndefined ? uint8_t(kPriceDecimal2) : m_priceType; }
 
 bool BarOperator::GetRecDWord(int32_t record, int16_t field, uint32_t* out) const {
-    if (!IsPrice(field) || m_priceKind != kFieldDoubles) return m_fields.GetDWord(record, field, out);
+    const bool volume = field == kBarVolume;
+    if (!volume && (!IsPrice(field) || m_priceKind != kFieldDoubles)) return m_fields.GetDWord(record, field, out);
     double value;
     if (!m_fields.GetDouble(record, field, &value)) return false;
-    *out = uint32_t(DoubleToPrice(value, UnitType()));
+    *out = volume ? ToCount(value) : uint32_t(DoubleToPrice(value, UnitType()));
     return true;
 }
 
@@ -174,19 +177,40 @@ uint8_t BarOperator::GetPriceType(int16_t field) const { return IsCount(field) ?
 
 // Writing
 
+// Tokyo's day opens on New York's evening before. Bars of a day and more come with their date.
+ETime BarOperator::TradingDayOf(ETime time) const {
+    uint32_t open = 0;
+    if (GetIntervalDWord() >= ETime::kDaily || !m_index.GetETime(m_index.GetIndex(time, nullptr), TRecordSet::OpenTime, &open)) return time;
+    m_hours.Seek(open + 1, false); // the open itself may also be the close of the session before
+    return m_hours.GetTradingDay();
+}
+
+// With the day's first main session; a series of extended hours alone has none and takes its first session.
+bool BarOperator::OpensItsDay(int32_t record) const {
+    constexpr uint16_t kMainSession = 1;
+    if (GetIntervalDWord() >= ETime::kDaily) return true;
+    uint32_t open = 0;
+    if (!m_index.GetETime(record, TRecordSet::OpenTime, &open)) return false;
+    m_hours.Seek(open + 1, false);
+    const ETime day = m_hours.GetTradingDay();
+    const uint16_t kind = m_hours.GetInfo();
+    if (m_hours.GetOpen() != ETime(open) || (kind != kMainSession && m_request.GetHoursQuery().kindMask & kMainSession)) return false;
+    for (ETime later = open; m_hours.StepBack(), m_hours.GetOpen() < later && m_hours.GetTradingDay() == day; later = m_hours.GetOpen())
+        if (m_hours.GetInfo() == kind) return false;
+    return true;
+}
+
 double BarOperator::SplitFactor(ETime time) const {
     double factor = 1;
-    if (m_corpActsId) TheRefData().corpActions.GetFactor(m_corpActsId, time, factor);
+    if (m_corpActsId) TheRefData().corpActions.GetFactor(m_corpActsId, TradingDayOf(time), factor);
     return factor;
 }
 
 void BarOperator::MarkSplit(const BarRecord& bar) {
-    uint32_t fromOpen = 0;
     double first, second;
     uint16_t packed;
-    if (!m_corpActsId || !TheRefData().corpActions.IsSplitDate(m_corpActsId, bar.time, first, second, packed)) return;
-    // Of the bars of a day only the first one, else the legend is written over itself.
-    if (m_index.GetETime(bar.record, TRecordSet::FromOpen, &fromOpen) && fromOpen != 0) return;
+    if (!m_corpActsId || !TheRefData().corpActions.IsSplitDate(m_corpActsId, TradingDayOf(bar.time), first, second, packed)) return;
+    if (!OpensItsDay(bar.record)) return; // else the legend is written over itself
     m_fields.SetDWord(bar.record, kBarCorpActs, packed);
     m_fields.SetDouble(bar.record, kBarCorpActsD, first);
     m_fields.SetDouble(bar.record, kBarCorpActsN, second);
@@ -197,8 +221,10 @@ void BarOperator::WriteBar(const BarRecord& bar) {
         if (!kFields[field].value) continue;
         const double value = bar.*kFields[field].value;
         if (std::isnan(value)) continue;
-        if (IsCount(field))
-            m_fields.SetDWord(bar.record, field, uint32_t(std::clamp(value, 0.0, double(UINT32_MAX))));
+        if (field == kBarVolume)
+            m_fields.SetDouble(bar.record, field, std::round(std::max(value, 0.0)));
+        else if (field == kBarOpenInt)
+            m_fields.SetDWord(bar.record, field, ToCount(value));
         else if (m_priceKind == kFieldDoubles)
             m_fields.SetDouble(bar.record, field, value);
         else

@@ -2,6 +2,7 @@
 #pragma once
 #include "client/operators/MultiThreadedOperator.h"
 #include "client/operators/bars/TimeIndex.h"
+#include "client/refdata/SessionInfo.h"
 #include "client/transport/FieldArray.h"
 
 #include <limits>
@@ -75,4 +76,10 @@ protected:
     const FieldKind m_priceKind;
     FieldArray m_fields;
     TimeIndex m_index;
+
+private:
+    ETime TradingDayOf(ETime time) const;
+    bool OpensItsDay(int32_t record) const;
+
+    mutable SessionInfo m_hours; // only with splits, whose dates are those of the exchange
 };

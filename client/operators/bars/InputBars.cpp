@@ -41,13 +41,13 @@ BarRecord InputBars::ReadBar(int32_t record) const {
     BarRecord bar;
     bar.record = record;
     const auto read = [&](int16_t field, double& value) {
-        if (uint32_t number; m_fields.GetDWord(record, field, &number)) value = field == kBarVolume ? double(number) : int32_t(number);
+        if (uint32_t number; m_fields.GetDWord(record, field, &number)) value = int32_t(number);
     };
     read(kBarOpen, bar.open);
     read(kBarHigh, bar.high);
     read(kBarLow, bar.low);
     read(kBarClose, bar.close);
-    read(kBarVolume, bar.volume);
+    if (double volume; m_fields.GetDouble(record, kBarVolume, &volume)) bar.volume = volume;
     return bar;
 }
 

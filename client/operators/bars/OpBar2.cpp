@@ -8,6 +8,7 @@
 #include "client/refdata/MarketTime.h"
 #include "client/refdata/SessionInfo.h"
 #include "quillmod/include/Errors.h"
+#include "quillmod/include/Playback.h"
 #include "quillmod/include/Quillmod.h"
 
 #include <algorithm>
@@ -45,6 +46,12 @@ void OpBar2::DropQuote() {
     if (IQuote* quote = std::exchange(m_quote, nullptr); manager && quote) manager->UnsubscribeQuote(quote, this);
 }
 
+// The user's own files are found only under the interval that their list names; any other would bring the data service's prices.
+static bool IsPlayedBack(const OpRequest& request, IBar::EINTERVAL interval) {
+    const auto& playback = Globals().m_pBarHistoryPlayback;
+    return playback && playback->CanHandleSymbol(DataManagerSymbol(request.GetSymbol()).c_str(), interval);
+}
+
 void OpBar2::ChooseInterval() {
     static constexpr struct {
         uint32_t interval;
@@ -58,9 +65,11 @@ void OpBar2::ChooseInterval() {
     const uint32_t interval = m_request.GetInterval().eTime;
     for (const auto& row : kLongIntervals) {
         if (row.interval != interval) continue;
-        // A split may fall into the middle of a week or month, whose days then have different factors.
-        m_interval = m_corpActsId ? IBar::kDaily : row.source;
-        m_barsPerRecord = m_corpActsId ? row.days : row.bars;
+        // A split may fall into the middle of a week or month, whose days then have different factors. And the user's own days
+        // must not turn into the data service's weeks.
+        const bool ofDays = !IsPlayedBack(m_request, row.source) && (m_corpActsId || IsPlayedBack(m_request, IBar::kDaily));
+        m_interval = ofDays ? IBar::kDaily : row.source;
+        m_barsPerRecord = ofDays ? row.days : row.bars;
         return;
     }
     const int minutes = int(interval / ETime::kMinute);
@@ -72,6 +81,8 @@ void OpBar2::ChooseInterval() {
 // The library lays its bars out from one time of the day in UTC, ours begin with the session. So they are put together of bars that
 // fit into both. Only a part of an hour does so on both sides of a change of summer time.
 int OpBar2::FindSharedLength(int minutes) const {
+    for (int length = minutes; length > 0; --length)
+        if (minutes % length == 0 && IsPlayedBack(m_request, IBar::EINTERVAL(length))) return length;
     SessionInfo sessions;
     if (!sessions.Init(m_request.GetHoursQuery())) return 1;
     for (int length = std::min(minutes, 60); length > 1; --length)
@@ -158,9 +169,14 @@ bool OpBar2::RequestOlder(IBarSet& set) {
     if (m_hasOldest || missing <= 0) return false;
     // A record of several bars is known to be whole only when an older bar has come.
     const int64_t count = m_barsPerRecord == 1 ? missing : std::max((missing + 1) * m_barsPerRecord, kFewestBars);
-    if (!set.RequestMoreBars(int(std::min(count, kMostBars)))) return false;
-    m_askedBefore = set.GetFirstBarTime();
-    return true;
+    if (set.RequestMoreBars(int(std::min(count, kMostBars)))) {
+        m_askedBefore = set.GetFirstBarTime();
+        return true;
+    }
+    // A set of a file refuses at its beginning, where others answer with nothing.
+    m_hasOldest = m_barsPerRecord > 1 && m_complete && set.IsComplete() && !set.GetErrorCode();
+    if (m_hasOldest) LoadOlder(set);
+    return false;
 }
 
 void OpBar2::EndRequest() {
