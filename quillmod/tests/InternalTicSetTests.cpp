@@ -217,6 +217,23 @@ TEST_F(TicSetTest, FetchesWhatAnOutageHid) {
     EXPECT_THAT(log, ElementsAre("fill 7", "complete"));
 }
 
+TEST_F(TicSetTest, AFilledGapDoesNotEndARequestForOlderTicks) {
+    Subscribe();
+    Answer({100, 101});
+    SendTrade(110, 1, 1);
+    PassTime(3);
+    const int32_t gap = LastCall("RequestTicks").id;
+    ASSERT_TRUE(set->RequestTicsFrom(50));
+    const int32_t older = LastCall("RequestTicks").id;
+    log.clear();
+    id = gap;
+    Answer({101, 105, 110});
+    id = older;
+    Answer({60, 100});
+    EXPECT_THAT(Times(), ElementsAre(60, 100, 101, 105, 110));
+    EXPECT_THAT(log, ElementsAre("fill 4", "fill 5", "complete"));
+}
+
 TEST_F(TicSetTest, AnOlderImageDoesNotEndTheGap) {
     Subscribe();
     Answer({100, 101});

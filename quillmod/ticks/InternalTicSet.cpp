@@ -247,7 +247,8 @@ void CInternalTicSet::OnGapFilled(const std::vector<CInternalTic>& tics) {
     m_historyCount = std::min(m_historyCount, size_t(first - m_tics.begin()));
     m_tics.insert(m_tics.erase(first, last), tics.rbegin(), tics.rend());
     if (m_listener) m_listener->OnTicBackFill(this);
-    if (m_listener) m_listener->OnTicBackFillComplete(this);
+    // While older ticks are on their way it would pass for their end, and the listener's next request be refused.
+    if (m_listener && !m_pending) m_listener->OnTicBackFillComplete(this);
 }
 
 void CInternalTicSet::OnQuoteError(IQuote*, int code) {
