@@ -12,6 +12,7 @@
 namespace {
 
 const auto kStep = QEvent::Type(QEvent::registerEventType());
+constexpr int kStandbyMs = 50;
 
 class Stepper : public QObject {
 public:
@@ -30,9 +31,12 @@ public:
             m_timer.start(0, this);
         else
             QCoreApplication::postEvent(this, new QEvent(kStep));
+        // Posted messages are delivered before that event. One that opens a dialog holds it back until the dialog has closed.
+        m_standby.start(kStandbyMs, this);
     }
     void Run() {
         m_timer.stop();
+        m_standby.stop();
         m_asked = false;
         m_running = true;
         std::vector<SurfacePeer*> turn;
@@ -62,7 +66,7 @@ protected:
     }
 
 private:
-    QBasicTimer m_timer;
+    QBasicTimer m_timer, m_standby;
     std::vector<SurfacePeer*>* m_turn = nullptr;
     bool m_asked = false, m_running = false;
 };
