@@ -3,6 +3,7 @@
 #include "platform/ui/drawing/PixelCanvas.h"
 
 #include <algorithm>
+#include <cmath>
 
 CSize CDC::GetTextExtent(std::string_view text) const {
     const FontFace& face = *m_state->now.font;
@@ -117,14 +118,17 @@ std::vector<TextLine> Lines(const FontFace& face, std::string_view text, UINT fl
 int CDC::DrawText(std::string_view text, CRect& rect, UINT flags) {
     DrawState& s = *m_state;
     const FontFace& face = *s.now.font;
-    const int height = face.metrics.tmHeight;
-    const int64_t room = int64_t(rect.right) - rect.left;
+    // The face measures in the device's units, of which a printed page has many for one of the rectangle's.
+    const double scale = s.IsScaled() ? std::abs(double(s.now.viewportExt.cx) / s.now.windowExt.cx) : 1;
+    const auto logical = [scale](int64_t length) { return int64_t(std::llround(double(length) / scale)); };
+    const int height = int(logical(face.metrics.tmHeight));
+    const int64_t room = std::llround((double(rect.right) - rect.left) * scale);
     auto lines = Lines(face, text, flags, room);
     const int total = height * int(lines.size());
     if (flags & DT_CALCRECT) {
         int64_t widest = 0;
         for (const TextLine& line : lines) widest = std::max(widest, line.width);
-        rect.right = int32_t(std::min<int64_t>(rect.left + widest, INT32_MAX));
+        rect.right = int32_t(std::min<int64_t>(rect.left + logical(widest), INT32_MAX));
         rect.bottom = rect.top + total;
         return total;
     }
@@ -149,13 +153,14 @@ int CDC::DrawText(std::string_view text, CRect& rect, UINT flags) {
             line.text = line.text.substr(0, kept) + "...";
             line.width = width + dots;
         }
-        const int64_t x = rect.left + (flags & DT_CENTER ? (room - line.width) / 2 : flags & DT_RIGHT ? room - line.width : 0);
+        const int64_t x = rect.left + logical(flags & DT_CENTER ? (room - line.width) / 2 : flags & DT_RIGHT ? room - line.width : 0);
         ExtTextOut(int32_t(x), y, 0, nullptr, line.text);
         if (line.underline >= 0 && line.underline < int(line.text.size())) {
-            const auto left = int32_t(x + face.Width(std::string_view(line.text).substr(0, size_t(line.underline))));
+            const auto left = int32_t(x + logical(face.Width(std::string_view(line.text).substr(0, size_t(line.underline)))));
             const CBrush ink(s.now.textColor);
-            const int under = y + face.metrics.tmAscent + 1;
-            FillRect({left, under, left + face.Advance(uint8_t(line.text[size_t(line.underline)])), under + 1}, &ink);
+            const int under = y + int(logical(face.metrics.tmAscent)) + 1;
+            const int width = int(logical(face.Advance(uint8_t(line.text[size_t(line.underline)]))));
+            FillRect({left, under, left + width, under + 1}, &ink);
         }
         y += height;
     }

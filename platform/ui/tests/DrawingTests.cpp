@@ -194,6 +194,12 @@ TEST(Drawing, LettersAreAsLargeAsTheirSpace) {
     EXPECT_NEAR(after.tmHeight, before.tmHeight, 1);
     EXPECT_NEAR(after.tmAscent, before.tmAscent, 1);
     EXPECT_NEAR(scaled.GetTextExtent("1234.50").cx, plain.GetTextExtent("1234.50").cx, 4);
+
+    CRect plainBox, scaledBox;
+    plain.DrawText("1234.50\nheld", plainBox, DT_CALCRECT);
+    scaled.DrawText("1234.50\nheld", scaledBox, DT_CALCRECT);
+    EXPECT_NEAR(scaledBox.Width(), plainBox.Width(), 4);
+    EXPECT_NEAR(scaledBox.Height(), plainBox.Height(), 2);
 }
 
 TEST(Drawing, MovesBlocksOfPixelsInAllDepths) {
