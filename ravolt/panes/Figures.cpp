@@ -146,10 +146,12 @@ void Figures::Draw(CDC& dc, const CRect& paint) const {
     for (const Text& text : m_texts) {
         if (!Overlap(text.box, paint)) continue;
         dc.SetTextColor(text.color);
+        CRect clip = text.box;
+        if (dc.IsPrinting()) clip.right += clip.Width() / 8 + 1; // it was measured on the screen, and a printer's letters run wider
         if (text.degrees)
             dc.DrawRotatedText(text.text, text.box, text.degrees);
         else
-            dc.ExtTextOut(text.at.x, text.at.y, ETO_CLIPPED, &text.box, text.text);
+            dc.ExtTextOut(text.at.x, text.at.y, ETO_CLIPPED, &clip, text.text);
     }
     for (const Handle& handle : m_handles) { // those that can be dragged are filled
         const CBrush brush(handleColor);

@@ -10,6 +10,14 @@ static CPoint Within(const CRect& pane, CPoint point) {
     return {std::max(pane.left, std::min(point.x, pane.right - 1)), std::max(pane.top, std::min(point.y, pane.bottom - 1))};
 }
 
+// Prices are rounded down, which at the lower edge would take the handle out of reach.
+static std::optional<CCharPoint> AnchorInView(const ChartAxes& axes, CPoint point) {
+    for (;; --point.y) {
+        const std::optional<CCharPoint> anchor = axes.AnchorAt(point);
+        if (!anchor || axes.Y(anchor->pr) < axes.Rect().bottom || point.y <= axes.Rect().top) return anchor;
+    }
+}
+
 // Level, upright or at 45 degrees to the other point, whichever is nearest.
 static std::optional<CCharPoint> Straightened(const ChartAxes& axes, CCharPoint moving, const CCharPoint& fixed) {
     constexpr double kSteep = 1.732, kFlat = 0.577; // 60 and 30 degrees
@@ -36,7 +44,7 @@ void LineDrag::Restart(CPoint point) {
 }
 
 bool LineDrag::MovePoint(const ChartAxes& axes, CPoint point, UINT flags) {
-    std::optional<CCharPoint> anchor = axes.AnchorAt(point);
+    std::optional<CCharPoint> anchor = AnchorInView(axes, point);
     if (anchor && m_line.Traits().straight && (flags & MK_SHIFT)) anchor = Straightened(axes, *anchor, m_line.GetPoint(1 - m_point));
     if (!anchor) return false;
     m_line.SetPoint(m_point, *anchor);
