@@ -21,12 +21,11 @@ double ContrastRatio(COLORREF a, COLORREF b) {
     return (std::max(first, second) + 0.05) / (std::min(first, second) + 0.05);
 }
 
-COLORREF ReadableOn(COLORREF ground, COLORREF color) {
-    constexpr double kEnough = 3;
+COLORREF ReadableOn(COLORREF ground, COLORREF color, double contrast) {
     constexpr int kStepPercent = 4;
     const COLORREF far = ContrastRatio(ground, kWhite) > ContrastRatio(ground, kBlack) ? kWhite : kBlack;
     for (int percent = 0; percent < 100; percent += kStepPercent)
-        if (const COLORREF mixed = MixColors(color, far, percent); ContrastRatio(ground, mixed) >= kEnough) return mixed;
+        if (const COLORREF mixed = MixColors(color, far, percent); ContrastRatio(ground, mixed) >= contrast) return mixed;
     return far;
 }
 

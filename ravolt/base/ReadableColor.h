@@ -3,6 +3,8 @@
 #pragma once
 #include "platform/core/include/Types.h"
 
-double ContrastRatio(COLORREF a, COLORREF b);                                  // from 1, none, to 21, black on white
-COLORREF ReadableOn(COLORREF ground, COLORREF color);                          // lighter or darker, as far as a contrast of 3 needs it
-COLORREF AdaptFactoryColor(COLORREF color, COLORREF factory, COLORREF ground); // the automatic colour stays too
+constexpr double kLineContrast = 3, kTextContrast = 10; // small letters need more than lines
+
+double ContrastRatio(COLORREF a, COLORREF b);                                          // from 1, none, to 21, black on white
+COLORREF ReadableOn(COLORREF ground, COLORREF color, double contrast = kLineContrast); // lighter or darker, as far as that needs it
+COLORREF AdaptFactoryColor(COLORREF color, COLORREF factory, COLORREF ground);         // the automatic colour stays too

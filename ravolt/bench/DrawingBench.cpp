@@ -124,15 +124,17 @@ void DrawingsFarAndHuge(benchmark::State& state) {
 
 // Against the bare chart: at most 1.2. Argument 1: while scrolling.
 void DrawingsOutOfView(benchmark::State& state) {
-    DrawnChart chart(5000, 30000);
-    int step = 1;
-    const auto paint = [&](const char* symbol) {
-        chart.Lines().SelectLineGroup(symbol);
-        if (state.range(0)) chart.ScrollAndRefresh(step = -step), chart.PaintInvalid(), chart.ScrollAndRefresh(step = -step);
+    DrawnChart drawn(5000, 30000), bare(0);
+    const auto paint = [&](DrawnChart& chart) {
+        if (state.range(0)) {
+            chart.ScrollAndRefresh(-1);
+            chart.PaintInvalid();
+            chart.ScrollAndRefresh(1);
+        }
         chart.PaintAll();
     };
     Compare(
-        state, [&] { paint("NYSE:XYZ"); }, [&] { paint("OTHER"); });
+        state, [&] { paint(drawn); }, [&] { paint(bare); });
 }
 
 // The next three against a whole paint: at most 0.2, 1 and 1.

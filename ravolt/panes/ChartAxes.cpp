@@ -47,10 +47,38 @@ void ChartAxes::Update() {
         m_textAscent = metrics.tmAscent;
     }
     if (scale.ground != m_scale.ground) m_readable.clear();
-    if (!(numbering == m_numbering)) m_numberingStamp = ++s_stamps;
+    if (m_set && !numbering.ticks && numbering.ofCurve != m_numbering.ofCurve && LandmarksStand()) m_numbering.ofCurve = numbering.ofCurve;
+    if (!(numbering == m_numbering)) {
+        m_numberingStamp = ++s_stamps;
+        m_earliest = m_latest = {numbering.first, numbering.firstTime};
+    }
     if (!(numbering == m_numbering && scale == m_scale)) m_pictureStamp = ++s_stamps;
     m_numbering = numbering;
     m_scale = scale;
+    if (m_set) m_surroundings = FindSurroundings();
+}
+
+Region ChartAxes::FindSurroundings() const {
+    const CRect& pane = m_scale.rect;
+    const auto height = [this](int row) { return HeightOf(m_pane.GetVScale()->ExactValue(row), m_scale.log); };
+    return {{double(BarAt(pane.left - kLongestLabel) - 1), double(BarAt(pane.right + kLongestLabel) + 1)},
+            Region::Span::Between(height(-kLongestLabel), height(pane.Height() + kLongestLabel))};
+}
+
+// A series reports a reset after every request, so with each step of scrolling, but its bars seldom get other numbers. When the outermost
+// ones that drawings know have kept their times, none has come or gone between them. Ticks share times, so they can't tell.
+bool ChartAxes::LandmarksStand() const {
+    const CTRecordSetLocker lock(m_set);
+    return TimeOf(m_earliest.bar, TRecordSet::OpenTime) == m_earliest.time && TimeOf(m_latest.bar, TRecordSet::OpenTime) == m_latest.time;
+}
+
+void ChartAxes::WidenLandmarks(BarIndex bar) const {
+    const auto markAt = [this](BarIndex at) { // the ends of the calendar have no time, and would tell nothing
+        const ETime time = TimeOf(at, TRecordSet::OpenTime);
+        return time != ETime() ? std::optional(Landmark{at, time}) : std::nullopt;
+    };
+    if (bar <= m_earliest.bar) m_earliest = markAt(bar - 1).value_or(m_earliest);
+    if (bar >= m_latest.bar) m_latest = markAt(bar + 1).value_or(m_latest);
 }
 
 // ---- Times and bars
@@ -82,6 +110,7 @@ BarIndex ChartAxes::BarOf(const CCharPoint& anchor) const {
     if (m_numbering.ticks && time > m_scale.lastTime) return m_scale.last + BarIndex((time - m_scale.lastTime).GetValue());
     const CTRecordSetLocker lock(m_set);
     const BarIndex bar = m_set->GetIndex(time.GetValue(), nullptr);
+    WidenLandmarks(bar);
     if (m_numbering.ticks && TimeOf(bar, TRecordSet::OpenTime) == time) return std::min(FirstTickOf(time) + anchor.rank, bar);
     return NearestBar(time, bar);
 }
@@ -151,8 +180,8 @@ std::string DrawingPriceText(double price, uint8_t priceType) {
 
 std::string ChartAxes::PriceText(double price) const { return DrawingPriceText(price, m_scale.priceType); }
 
-COLORREF ChartAxes::Readable(COLORREF factoryColor) const {
-    const auto [known, isNew] = m_readable.try_emplace(factoryColor);
-    if (isNew) known->second = ReadableOn(m_scale.ground, factoryColor);
+COLORREF ChartAxes::Readable(COLORREF factoryColor, double contrast) const {
+    const auto [known, isNew] = m_readable.try_emplace({factoryColor, contrast});
+    if (isNew) known->second = ReadableOn(m_scale.ground, factoryColor, contrast);
     return known->second;
 }

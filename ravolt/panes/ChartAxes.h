@@ -3,6 +3,7 @@
 #pragma once
 #include "platform/ui/include/DC.h"
 #include "ravolt/panes/ChartLine.h"
+#include "ravolt/panes/Region.h"
 
 #include <map>
 #include <optional>
@@ -15,6 +16,8 @@ using BarIndex = int64_t; // a record's number; the calendar continues them beyo
 struct Place { // in the chart window's client area
     double x = 0, y = 0;
 };
+
+constexpr int kLongestLabel = 600; // pixels; labels of places farther from the pane are not even composed
 
 class ChartAxes {
 public:
@@ -36,10 +39,11 @@ public:
 
     const CDataPane& Pane() const { return m_pane; }
     const CRect& Rect() const { return m_scale.rect; }
+    const Region& Surroundings() const { return m_surroundings; } // the pane, and all places whose labels could reach into it
     std::string PriceText(double price) const;
     CSize TextExtent(std::string_view text) const { return m_measure.GetTextExtent(text); } // in the chart's font
     int TextAscent() const { return m_textAscent; }
-    COLORREF Readable(COLORREF factoryColor) const; // on the chart's ground
+    COLORREF Readable(COLORREF factoryColor, double contrast) const; // on the chart's ground
 
     // A stamp changes with what it stands for, and no two panes have the same.
     uint64_t NumberingStamp() const { return m_numberingStamp; } // which bar holds which time
@@ -67,20 +71,29 @@ private:
         COLORREF ground = 0;
         bool operator==(const Scale&) const = default;
     };
+    struct Landmark {
+        BarIndex bar = 0;
+        ETime time;
+    };
+    bool LandmarksStand() const;
+    void WidenLandmarks(BarIndex bar) const;
     ETime TimeOf(BarIndex bar, int which) const; // 0: unknown
     BarIndex NearestBar(ETime time, BarIndex before) const;
     BarIndex FirstTickOf(ETime time) const;
+    Region FindSurroundings() const;
     double MagnetPrice(BarIndex bar, int y, double price) const;
 
     const CDataPane& m_pane;
     const TRecordSet* m_set = nullptr;
     Numbering m_numbering;
+    mutable Landmark m_earliest, m_latest; // around all bars that were found under this numbering
     Scale m_scale;
+    Region m_surroundings;
     uint64_t m_numberingStamp = 0, m_pictureStamp = 0;
     CFont m_font;
     CDC m_measure;
     int m_textAscent = 0;
-    mutable std::map<COLORREF, COLORREF> m_readable;
+    mutable std::map<std::pair<COLORREF, double>, COLORREF> m_readable;
 };
 
 std::string DrawingPriceText(double price, uint8_t priceType);

@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/WndTypes.h"
+#include "ravolt/base/ReadableColor.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/panes/PieceLayout.h"
 
@@ -53,8 +54,11 @@ bool CLine::IsShown(size_t index) const {
            && (piece.anchor2.IsSet() || piece.IsLevel());
 }
 
+bool CLine::IsShown(size_t index, const ChartAxes& axes) const {
+    return IsShown(index) && axes.CanShow(m_Lines[index].anchor1.pr) && axes.CanShow(m_Lines[index].anchor2.pr);
+}
+
 void CLine::FindBars(const ChartAxes& axes) const {
-    constexpr BarIndex kEndless = BarIndex(1) << 40;
     bool settled = true;
     std::pair<CCharPoint, BarIndex> known[2]; // most pieces share their times with the one before
     const auto find = [&](const CCharPoint& anchor, int end) {
@@ -64,35 +68,47 @@ void CLine::FindBars(const ChartAxes& axes) const {
         return known[end].second;
     };
     m_bars.assign(m_Lines.size(), {});
-    m_firstBar = kEndless;
-    m_lastBar = -kEndless;
     for (size_t i = 0; i < m_Lines.size(); ++i) {
         const CChartLine& piece = m_Lines[i];
         const bool holdsPoints = i == 0 || (i == 1 && m_traits.points == 3);
         if (!(holdsPoints ? piece.anchor1.IsSet() : IsShown(i))) continue;
         const BarIndex bar1 = find(piece.anchor1, 0), bar2 = piece.anchor2.IsSet() ? find(piece.anchor2, 1) : bar1;
         m_bars[i] = {bar1, bar2};
-        const bool runsOn = piece.kind == CChartLine::kRay || piece.IsLevel(), both = piece.kind == CChartLine::kExtended;
-        m_firstBar = std::min({m_firstBar, bar1, bar2, both || (runsOn && bar2 < bar1) ? -kEndless : kEndless});
-        m_lastBar = std::max({m_lastBar, bar1, bar2, both || runsOn || piece.kind == CChartLine::kBox ? kEndless : -kEndless});
     }
     m_numberingStamp = settled ? axes.NumberingStamp() : kNever;
+}
+
+LineReach CLine::FindReach(const ChartAxes& axes) const {
+    using Span = Region::Span;
+    LineReach reach(axes.IsLog());
+    if (m_state != kPlain) { // handles stand also where no piece is shown
+        reach.AddRegion({Span::All(), Span::All()});
+    } else if (GetNote() && axes.CanShow(GetPoint(0).pr)) { // its text may be of any size
+        reach.AddRegion({Span::From(double(BarOfPoint(0))), Span::UpTo(HeightOf(GetPoint(0).pr, axes.IsLog()))});
+    } else {
+        for (size_t i = 0; i < m_Lines.size(); ++i)
+            if (IsShown(i, axes)) reach.AddPiece(m_Lines[i], double(m_bars[i].first), double(m_bars[i].second));
+    }
+    return reach;
 }
 
 const Figures& CLine::LayOutAgain(const ChartAxes& axes) const {
     m_pictureStamp = axes.PictureStamp();
     m_figures.Reset(axes.Rect());
     if (!axes.IsReady() || m_state == kBeingTyped) return m_figures;
-    if (m_numberingStamp != axes.NumberingStamp()) FindBars(axes);
-    if (axes.X(m_lastBar) >= axes.Rect().left - kLongestLabel && axes.X(m_firstBar) <= axes.Rect().right + kLongestLabel)
-        AddFigures(m_figures, axes);
+    const bool renumbered = m_numberingStamp != axes.NumberingStamp();
+    if (renumbered) FindBars(axes);
+    if (renumbered || m_reach.IsLog() != axes.IsLog()) m_reach = FindReach(axes);
+    if (!m_reach.Misses(axes.Surroundings())) AddFigures(m_figures, axes);
     return m_figures;
 }
 
 BarIndex CLine::BarOfPoint(int point) const { return point == 0 ? m_bars[0].first : m_bars[size_t(point - 1)].second; }
 
 COLORREF CLine::ShownColor(const ChartAxes& axes, size_t piece) const {
-    return HasFactoryColor(piece) ? axes.Readable(m_Lines[piece].color) : m_Lines[piece].color;
+    const COLORREF color = m_Lines[piece].color;
+    if (!HasFactoryColor(piece)) return color;
+    return axes.Readable(color, GetNote() ? kTextContrast : kLineContrast);
 }
 
 void CLine::AddFigures(Figures& figures, const ChartAxes& axes) const {
@@ -100,7 +116,7 @@ void CLine::AddFigures(Figures& figures, const ChartAxes& axes) const {
     const BarIndex origin = CountsFromLaterPoint() ? later : earlier;
     for (size_t i = 0; i < m_Lines.size(); ++i) {
         const CChartLine& line = m_Lines[i];
-        if (!IsShown(i) || !axes.CanShow(line.anchor1.pr) || !axes.CanShow(line.anchor2.pr)) continue;
+        if (!IsShown(i, axes)) continue;
         const PieceLayout::Piece piece{line, int(i), m_bars[i].first, m_bars[i].second, ShownColor(axes, i), m_bars[i].first - origin};
         PieceLayout layout(figures, axes, m_Lines[0], piece);
         layout.AddFigures();

@@ -3,6 +3,7 @@
 #pragma once
 #include "platform/core/include/Services.h"
 #include "ravolt/panes/Figures.h"
+#include "ravolt/panes/LineReach.h"
 
 #include <functional>
 #include <memory>
@@ -44,8 +45,11 @@ public:
     void Select(bool selected) { SetState(selected ? kSelected : kPlain); }
     void SetHover(bool hovered); // one pixel wider
     const Figures& Layout(const ChartAxes& axes) const { return m_pictureStamp == axes.PictureStamp() ? m_figures : LayOutAgain(axes); }
+    bool IsKnownOutOfView(const ChartAxes& axes) const { // which spares its layout
+        return m_numberingStamp == axes.NumberingStamp() && m_reach.IsLog() == axes.IsLog() && m_reach.Misses(axes.Surroundings());
+    }
     void Draw(CDC& dc, const ChartAxes& axes, const CRect& paint) const {
-        if (Overlap(Layout(axes).Bounds(), paint)) DrawFigures(dc, axes, paint);
+        if (!IsKnownOutOfView(axes) && Overlap(Layout(axes).Bounds(), paint)) DrawFigures(dc, axes, paint);
     }
     int HitTestSegments(const ChartAxes& axes, CPoint point) const; // the nearest piece, -1: none
     bool IsVerticalTrendLine() const;                               // these run through all panes
@@ -92,12 +96,14 @@ private:
     static constexpr uint64_t kNever = UINT64_MAX;
     bool FirstHas(uint32_t flag) const { return !m_Lines.empty() && m_Lines[0].Has(flag); }
     bool IsShown(size_t piece) const;
+    bool IsShown(size_t piece, const ChartAxes& axes) const; // on that scale
     const Figures& LayOutAgain(const ChartAxes& axes) const;
     void FindBars(const ChartAxes& axes) const;
+    LineReach FindReach(const ChartAxes& axes) const;
 
     mutable uint64_t m_pictureStamp = kNever, m_numberingStamp = kNever;
+    mutable LineReach m_reach;
     mutable Figures m_figures;
-    mutable BarIndex m_firstBar = 0, m_lastBar = 0;            // that its pieces reach
     mutable std::vector<std::pair<BarIndex, BarIndex>> m_bars; // of each piece's anchors
     std::vector<CChartLine> m_Lines;
     const LineTraits m_traits;

@@ -68,7 +68,7 @@ void PaneLines::DrawVerticalLinesOn(CDC& dc, const CDataPane& other) {
     const ChartAxes& axes = Axes();
     const int oldMode = dc.SetBkMode(TRANSPARENT);
     const auto draw = [&](const CLine& line) {
-        if (line.Layout(axes).Bounds().IsRectEmpty()) return;
+        if (line.IsKnownOutOfView(axes) || line.Layout(axes).Bounds().IsRectEmpty()) return;
         const CRect column = ColumnOf(line, other);
         if (column.IsRectEmpty()) return;
         CPen pen = line.Layout(axes).Strokes()[0].pen;

@@ -37,5 +37,3 @@ private:
     Place m_a, m_b; // of the anchors
     int m_half;     // of the pen
 };
-
-constexpr int kLongestLabel = 600; // pixels; labels of places farther from the pane are not even composed

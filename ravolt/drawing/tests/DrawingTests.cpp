@@ -6,6 +6,8 @@
 #include "ravolt/drawing/tests/Easel.h"
 #include "ravolt/panes/Study.h"
 
+#include <random>
+
 using namespace tools;
 using testing::ElementsAre;
 
@@ -169,6 +171,39 @@ TEST_F(Drawings, EachTickCanHoldAnAnchor) {
     EXPECT_EQ(ends[1].x, Axes().X(last + 10) + 1); // the first tick of its time has come
 }
 
+// Its calendar can lose bars, as when a holiday becomes known.
+struct ChangingCalendar : ScriptedRecords {
+    using ScriptedRecords::ScriptedRecords;
+    int32_t GetIndex(ETime time, bool* approximate) override {
+        if (time == watched) ++lookups;
+        const int32_t record = ScriptedRecords::GetIndex(time, approximate);
+        return record < m_dataLast - 20 ? record + lost : record;
+    }
+    bool GetETime(int32_t record, int16_t which, uint32_t* out) override {
+        return ScriptedRecords::GetETime(record < m_dataLast - 20 ? record - lost : record, which, out);
+    }
+    void Lose(int32_t bars) {
+        lost = bars;
+        NotifyReset(true);
+    }
+    ETime watched;
+    int32_t lookups = 0, lost = 0;
+};
+
+TEST_F(Drawings, AnchorsAreLookedUpAgainOnlyWhenBarsHaveOtherNumbers) {
+    ChangingCalendar& series = AddSeries<ChangingCalendar>(5 * ETime::kMinute);
+    ShowSeries(series);
+    const BarIndex bar = view->m_pHScale->GetNewestIndex() - 60;
+    const double price = Axes().AnchorAt({300, 200})->pr;
+    const CLine& line = Make(ID_TOOL_LINE, {{bar, price}, {bar + 10, price}});
+    series.watched = line.GetPoint(0).tm;
+    view->ScrollAndRefresh(-3);
+    EXPECT_EQ(line.Layout(Axes()).Points().at(0).x, Axes().X(bar));
+    EXPECT_EQ(series.lookups, 0);
+    series.Lose(5);
+    EXPECT_EQ(line.Layout(Axes()).Points().at(0).x, Axes().X(bar + 5));
+}
+
 TEST_F(Drawings, AMoveByNoBarKeepsTheFinerTimes) {
     Place(ID_TOOL_TIME_CYCLES);
     const auto before = Line().Pieces();
@@ -189,6 +224,14 @@ TEST_F(Drawings, OnALogScaleAMoveKeepsTheSlope) {
     EXPECT_NEAR(PointOf(Line(), 0).y, 400, 1);
 }
 
+TEST_F(Drawings, APointDraggedBelowThePaneStaysInView) {
+    records.Add(std::vector(400, ScriptedRecords::Bars(1, 50)[0])); // a quiet market, in which a cent is many pixels
+    ShowSeries(records);
+    Command(ID_TOOL_LINE);
+    Drag({200, 200}, {300, 5000});
+    EXPECT_TRUE(Axes().Rect().PtInRect(PointOf(Line(), 1))) << PointOf(Line(), 1).y;
+}
+
 TEST_F(Drawings, FarAnchorsBendNothing) {
     const CCharPoint seen = *Axes().AnchorAt({400, 200});
     const BarIndex bar = Axes().BarOf(seen);
@@ -200,6 +243,47 @@ TEST_F(Drawings, FarAnchorsBendNothing) {
     huge.AddArc({400, 250 + 5e5}, 8e5, 5e5, 4, {}, 0);
     EXPECT_TRUE(huge.HitTest({400, 252}) && !huge.HitTest({400, 260}));
     EXPECT_LT(huge.Points().size(), 10u);
+}
+
+// A selected drawing is always laid out, so it tells what there was to see.
+TEST_F(Drawings, OnlyWhatIsOutOfViewIsSparedItsLayout) {
+    std::mt19937 random(7);
+    const auto within = [&](double range) { return std::uniform_real_distribution(-range, range)(random); };
+    const double price = records.Last()[3];
+    for (int i = 0; i < 1700; ++i) {
+        std::vector<BarAndPrice> points{{BarIndex(within(600)), price * std::exp(within(i % 2 ? 0.1 : 2))}};
+        const ToolRow& row = ToolRows()[size_t(i) % ToolRows().size()];
+        while (int(points.size()) < row.points)
+            points.push_back({points[0].bar + BarIndex(within(i % 5 ? 60 : 1)), points[0].price * std::exp(within(0.2))});
+        Make(row.command, points).SetText(std::string(400, 'W') + std::string(200, '\n'));
+    }
+    for (const int log : {0, 1, 0}) {
+        view->SetLogScale(log);
+        view->ScrollAndRefresh(-90);
+        const ChartAxes& axes = Axes();
+        size_t spared = 0;
+        for (const auto& line : Lines().GetCurrentGroup()->m_Lines) {
+            line->Layout(axes);
+            if (!line->IsKnownOutOfView(axes)) continue;
+            ++spared;
+            const auto selected = line->Clone();
+            selected->Select(true);
+            const Figures& figures = selected->Layout(axes);
+            EXPECT_TRUE(figures.Texts().empty() && !Overlap(figures.Area(), axes.Rect())) << line->GetToolName();
+            for (const auto& stroke : figures.Strokes())
+                EXPECT_FALSE(line->Pieces()[size_t(stroke.piece)].Has(CChartLine::kVisible)) << line->GetToolName();
+        }
+        EXPECT_GT(spared, Count() / 3);
+    }
+}
+
+TEST_F(Drawings, AFactoryBlackNoteIsLightOnADarkChart) {
+    Place(ID_TOOL_NOTE);
+    EXPECT_EQ(Line().Pieces()[0].color, kBlack);
+    view->m_crBack = RGB(24, 24, 28);
+    EXPECT_GT(GetGValue(Line().ShownColor(Axes(), 0)), 180);
+    view->m_crBack = RGB(255, 255, 255);
+    EXPECT_EQ(Line().ShownColor(Axes(), 0), kBlack);
 }
 
 TEST_F(Drawings, ALevelBeyondTheCalendarIsNotDrawn) {
@@ -317,6 +401,16 @@ TEST_F(Drawings, NotesAreTypedInPlaceAndMinimized) {
     NoteField()->SendMessage(WM_CHAR, VK_ESCAPE);
     EXPECT_FALSE(NoteField());
     EXPECT_EQ(Count(), 0u);
+}
+
+TEST_F(Drawings, ANoteIsDraggedFromFivePixelsBesideItsFrame) {
+    Place(ID_TOOL_NOTE);
+    const CPoint corner = PointOf(Line(), 0), beside = corner + CSize{-8, 6};
+    EXPECT_FALSE(Lines().HitTestLines(beside));
+    Click(corner + CSize{8, 6});
+    Drag(beside, beside + CSize{40, 0});
+    EXPECT_EQ(PointOf(Line(), 0), (corner + CSize{40, 0}));
+    EXPECT_TRUE(ShowsNoTraces());
 }
 
 TEST_F(Drawings, ChangeAllMovesTheLevelsOfAllAndRemovesAll) {

@@ -67,19 +67,22 @@ void CTextLine::AddFigures(Figures& figures, const ChartAxes& axes) const {
     if (!m_size) Measure();
     const CPoint corner = ToPixel({axes.X(BarOfPoint(0)), axes.Y(GetPoint(0).pr)});
     figures.SetArea({corner, ShowsPicture() ? CSize{kPictureSide, kPictureSide} : *m_size}, kFrame);
+    if (GetState() == kPlain) return;
+
+    // A press on the text types, so the frame is what the user drags.
+    const CRect& box = figures.Area();
+    const double left = box.left - kFrame, top = box.top - kFrame, right = box.right + kFrame - 1, bottom = box.bottom + kFrame - 1;
+    const Place corners[] = {{left, top}, {right, top}, {right, bottom}, {left, bottom}, {left, top}};
+    const CPen dots(PS_DOT, 1, axes.Pane().GetView().m_crText);
+    for (size_t i = 1; i < std::size(corners); ++i) figures.AddSegment(corners[i - 1], corners[i], dots, 0);
 }
 
-void CTextLine::DrawFigures(CDC& dc, const ChartAxes& axes, const CRect&) const {
+void CTextLine::DrawFigures(CDC& dc, const ChartAxes& axes, const CRect& paint) const {
+    ToolLine::DrawFigures(dc, axes, paint);
     const CRect& box = Layout(axes).Area();
     const int saved = dc.SaveDC();
     dc.SetBkMode(TRANSPARENT);
-    if (GetState() != kPlain) {
-        CPen frame(PS_DOT, 1, dc.GetTextColor());
-        dc.SelectObject(&frame);
-        dc.SelectObject(StockBrush(NULL_BRUSH));
-        dc.Rectangle(box.left - kFrame, box.top - kFrame, box.right + kFrame, box.bottom + kFrame);
-    }
-    dc.IntersectClipRect(Layout(axes).Bounds()); // slanted letters lean out of their box
+    if (!dc.IsPrinting()) dc.IntersectClipRect(Layout(axes).Bounds()); // slanted letters would leave traces beside their box
     if (!ShowsPicture()) {
         dc.SelectObject(&m_font);
         dc.SetTextColor(ShownColor(axes, 0));
@@ -116,7 +119,8 @@ public:
     CBrush* OnCtlColor(CDC& dc, CWnd& control) override {
         const auto* colors = static_cast<CColorListBox*>(m_window.GetDlgItem(kNoteColor));
         if (control.GetDlgCtrlID() != kText || !colors) return nullptr;
-        dc.SetTextColor(AdaptFactoryColor(colors->GetColor(), NoteValues().color, m_ground.Color()));
+        const COLORREF color = colors->GetColor();
+        dc.SetTextColor(color == NoteValues().color ? ReadableOn(m_ground.Color(), color, kTextContrast) : color);
         dc.SetBkColor(m_ground.Color());
         return &m_ground;
     }
