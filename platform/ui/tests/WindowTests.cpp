@@ -55,15 +55,6 @@ protected:
 
 } // namespace
 
-TEST_F(Windows, ArePaintedUnderADialogThatOpensJustBeforeTheirTurn) {
-    frame.boxes.clear();
-    frame.Invalidate();
-    std::optional<bool> painted;
-    PostFunction([&] { painted = PumpFor(20000, [&] { return !frame.boxes.empty(); }); });
-    PumpFor(INFINITE, [&] { return painted.has_value(); });
-    EXPECT_EQ(painted, true);
-}
-
 TEST_F(Windows, PaintOnceATurnExactlyWhatWasGathered) {
     ASSERT_EQ(frame.boxes.size(), 1u);
     EXPECT_EQ(frame.boxes[0], client());

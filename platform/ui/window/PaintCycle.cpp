@@ -12,7 +12,6 @@
 namespace {
 
 const auto kStep = QEvent::Type(QEvent::registerEventType());
-constexpr int kStandbyMs = 50;
 
 class Stepper : public QObject {
 public:
@@ -31,12 +30,9 @@ public:
             m_timer.start(0, this);
         else
             QCoreApplication::postEvent(this, new QEvent(kStep));
-        // Posted messages are delivered before that event. One that opens a dialog holds it back until the dialog has closed.
-        m_standby.start(kStandbyMs, this);
     }
     void Run() {
         m_timer.stop();
-        m_standby.stop();
         m_asked = false;
         m_running = true;
         std::vector<SurfacePeer*> turn;
@@ -66,7 +62,7 @@ protected:
     }
 
 private:
-    QBasicTimer m_timer, m_standby;
+    QBasicTimer m_timer;
     std::vector<SurfacePeer*>* m_turn = nullptr;
     bool m_asked = false, m_running = false;
 };
