@@ -5,6 +5,7 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
+#include "ravolt/base/BarTime.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/studies/SettingRows.h"
 
@@ -244,11 +245,10 @@ std::string CParabolicSAR::ReportRow(int32_t record, TRecordSet& bars) const {
         const int16_t field = bars.GetFieldIx(name);
         return cell({&bars, field >= 0 ? field : bars.GetFieldIx("Close")}, "-");
     };
-    uint32_t time = 0;
-    Set()->GetETime(record, TRecordSet::OpenTime, &time);
+    const ETime time = ShownTimeOf(*Set(), record);
     int year, month, day, hour, minute, second;
-    ToDisplayTime(time).GetYMD(year, month, day);
-    ToDisplayTime(time).GetHMS(hour, minute, second);
+    time.GetYMD(year, month, day);
+    time.GetHMS(hour, minute, second);
 
     const auto stop = Field("PSAR").At(record), stored = Field(kStateField).At(record);
     const int code = ToInt32(stored.value_or(kFlat)), state = code >= kGetLong && code <= kShort ? code : kFlat;
