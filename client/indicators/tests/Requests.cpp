@@ -102,7 +102,7 @@ TEST_F(Requests, TotalsGoBeyond32BitsAndCorrectionsTakeValuesAway) {
     uint32_t low = 0;
     EXPECT_TRUE(set->GetRecDWord(0, 0, &low));
     EXPECT_EQ(low, uint32_t(92 * 4'000'000'000));
-    bars.bars.clear();
+    bars.bars = {bars.bars.back()}; // a single bar has no close before it
     bars.Tell([&](IBarListener& listener) { listener.OnCIDApplied(&bars); });
     EXPECT_THAT(Read(0, {"OBV"}), ElementsAre());
 }
