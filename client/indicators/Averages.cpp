@@ -34,15 +34,15 @@ void Adaptive(Pass& pass) {
     WindowSum way(pass, steps);
     Trail oldest(values, start);
     double before = kNoValue, average = pass.from > 0 ? out[pass.from - 1] : kNoValue;
+    bool started = Has(average);
     for (Index i = start; i < pass.size; ++i) {
         if (const double value = values[i]; Has(value)) {
             if (Has(before)) way.Add(std::abs(value - before));
             if (way.IsFull()) {
                 const double gain = value - oldest.Next(), efficiency = way.Sum() > 0 ? gain / way.Sum() : 0;
                 const double speed = slow + (fast - slow) * efficiency;
-                if (std::isnan(average)) [[unlikely]]
-                    average = before;
-                average += (value - average) * (speed * speed);
+                const double from = std::exchange(started, true) ? average : before;
+                average = from + (value - from) * (speed * speed);
             }
             before = value;
         }

@@ -11,7 +11,12 @@ static int32_t ToRecord(int64_t number) { return int32_t(std::clamp<int64_t>(num
 
 static void Resize(Pass::Column& column, Index size) {
     if (Index(column.capacity()) < size) column.reserve(size_t(size + size / 4 + 64)); // with room for the bars to come
-    column.resize(size_t(size), kNoValue);
+    column.resize(size_t(size));
+}
+
+// A double with all bits set is not a number, and memset writes several at a time.
+static void Empty(std::span<double> values) {
+    if (!values.empty()) std::memset(values.data(), 0xFF, values.size_bytes());
 }
 
 IndicatorOperator::IndicatorOperator(uint16_t type, SessionServices& session)
@@ -181,8 +186,9 @@ void IndicatorOperator::ComputeAnew() {
 
 void IndicatorOperator::ComputeFrom(Index from) {
     for (Pass::Column& column : m_outputColumns) {
-        column.resize(size_t(from));
+        column.resize(size_t(from)); // so that no more is moved than stays
         Resize(column, Size());
+        Empty(std::span(column).subspan(size_t(from)));
     }
     Pass pass = MakePass(from);
     Compute(pass);

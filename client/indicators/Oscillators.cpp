@@ -68,20 +68,22 @@ const IndicatorEntry s_ppo({
     .formula = Convergence<PercentAbove>,
 });
 
-void Momentum(Pass& pass) {
-    enum Kind { Change, RateOfChange }; // any other is the ratio
+template <class Compare> void CompareWithEarlier(const Pass& pass, Compare compare) {
     const auto [values] = pass.Inputs<1>();
     const auto [out] = pass.Outputs<1>();
-    const Index length = pass.arguments.Whole("length"), kind = pass.arguments.Whole("kind"), start = pass.Rewind(length, values);
+    const Index length = pass.arguments.Whole("length"), start = pass.Rewind(length, values);
     Trail earlier(values, start);
     for (Index i = start, seen = 0; i < pass.size; ++i) {
-        if (!Has(values[i]) || seen++ < length) continue;
-        const double before = earlier.Next();
-        switch (kind) {
-        case Change: out[i] = values[i] - before; break;
-        case RateOfChange: out[i] = (values[i] - before) / before * 100; break;
-        default: out[i] = values[i] / before * 100; break;
-        }
+        if (Has(values[i]) && seen++ >= length) out[i] = compare(values[i], earlier.Next());
+    }
+}
+
+void Momentum(Pass& pass) {
+    enum Kind { Change, RateOfChange }; // any other is the ratio
+    switch (pass.arguments.Whole("kind")) {
+    case Change: return CompareWithEarlier(pass, std::minus<>());
+    case RateOfChange: return CompareWithEarlier(pass, [](double now, double before) { return (now - before) / before * 100; });
+    default: return CompareWithEarlier(pass, [](double now, double before) { return now / before * 100; });
     }
 }
 

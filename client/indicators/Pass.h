@@ -16,8 +16,14 @@ template <class... T> bool Has(T... values) { return std::isfinite((... + values
 // Whether a spread among values of this size is mere rounding, which a formula must not blow up by dividing by it.
 inline bool IsNegligible(double spread, double size) { return std::abs(spread) <= 1e-12 * std::abs(size); }
 
+// Lets a vector grow without writing values that are overwritten at once, which costs as much as a simple formula.
+template <class T> struct Unfilled : std::allocator<T> {
+    void construct(T*) {}
+    void construct(T* place, T value) { *place = value; }
+};
+
 struct Pass {
-    using Column = std::vector<double>;
+    using Column = std::vector<double, Unfilled<double>>;
 
     const Arguments& arguments;
     const std::vector<Column>& inputs;
