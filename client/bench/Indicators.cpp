@@ -11,6 +11,8 @@
 
 #include <benchmark/benchmark.h>
 
+#include <malloc.h>
+
 namespace {
 
 constexpr int kManyBars = 100'000, kFewBars = 500;
@@ -160,7 +162,14 @@ Times Measure(benchmark::State& state, const Row& row, int count) {
     return least;
 }
 
+// Fresh pages cost more than any formula, and which side gets them is chance. So the heap keeps what is freed.
+void KeepHeapPages() {
+    mallopt(M_MMAP_MAX, 0);
+    mallopt(M_TRIM_THRESHOLD, INT32_MAX);
+}
+
 void Indicator(benchmark::State& state, const Row& row) {
+    KeepHeapPages();
     constexpr int kManyDays = 9000; // bars have no times before 1970
     for (auto _ : state) {
         const Times many = Measure(state, row, row.daily ? kManyDays : kManyBars), few = Measure(state, row, kFewBars);
