@@ -28,8 +28,9 @@ TEST(Live, LinesReachBothEdgesAndEqualAFreshRequestAfterTrades) {
         const char *request, *field;
     } kCases[] = {{"MA(RSI(XYZ,14),RSI,200,0),D", "MA"},
                   {"BB(XYZ - IBM,Close,200,2),5", "Upper"},
-                  {"PVT(XYZ,W,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,),30", "R40"},
-                  {"VWAP(XYZ),5", "Close"},
+                  {"PVT(XYZ,W,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,),1", "R40"},
+                  {"VWAP(XYZ),1", "Close"},
+                  {"FTC(XYZ,100,0,50),D", "Upper100"},
                   {"JMA(XYZ,Close,7,0,0),5", "MA"},
                   {"MA(XYZ,Price,10,0),T", "MA"}};
     for (const auto& [request, field] : kCases) {
