@@ -1,6 +1,7 @@
 #include "ravolt/quotes/RowCommands.h"
 
 #include "ECommon/EPrice.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/CommandTable.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/NamedUrls.h"
@@ -61,8 +62,8 @@ void Open(const Target& target, const std::string& symbol) {
     case Opens::Symbol: OpenWindowOfKind(target.kind, symbol.c_str()); break;
     case Opens::SymbolAndInterval: {
         std::string interval;
-        if (!Frame().GetToolbarInterval(interval) || interval.empty()) interval = "5";
-        OpenWindowOfKind(target.kind, (symbol + ',' + interval).c_str());
+        const bool chosen = Frame().GetToolbarInterval(interval) && !interval.empty();
+        OpenWindowOfKind(target.kind, Format("%s,%s", symbol, chosen ? interval.c_str() : "5").c_str());
         break;
     }
     case Opens::Chain: OpenStockOptionsWindow(symbol); break;

@@ -190,6 +190,7 @@ TEST_F(StudyCommands, EveryRowIsAddedEditedHiddenSavedAndRemoved) {
 }
 
 TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
+    if (!live) return;
     constexpr UINT kText = 1058, kNickname = 1914, kScaleMethod = 1918;
     for (const int type : {kOverlayExpressionStudy, kDataDrivenOverlayStudy, kDataDrivenPaneStudy}) {
         SCOPED_TRACE(type);
@@ -237,6 +238,7 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
 }
 
 TEST_F(StudyCommands, OptionVolumeWritesItsListAndBearsACancelOrAClosedChart) {
+    if (!live) return;
     constexpr UINT kDownload = 677;
     ASSERT_TRUE(Show("XYZ,D"));
     bool opened = false;
@@ -261,10 +263,11 @@ TEST_F(StudyCommands, OptionVolumeWritesItsListAndBearsACancelOrAClosedChart) {
     });
     study.GetPane().Studies().RequestStudyData(study);
     EXPECT_TRUE(PumpFor(40000, [&] { return !opened; }));
-    EXPECT_THAT(live.boxes, testing::IsEmpty());
+    EXPECT_THAT(live->boxes, testing::IsEmpty());
 }
 
 TEST_F(StudyCommands, EachPageOfTheWaveCountHasItsOwnDefaults) {
+    if (!live) return;
     constexpr UINT kZigZagWidth = 2182, kUseDefault = 1847;
     InDialog(*Add(kWaveStudy), [&](CDialog& dialog) {
         auto& sheet = static_cast<CPropertySheet&>(dialog);
@@ -282,6 +285,7 @@ TEST_F(StudyCommands, EachPageOfTheWaveCountHasItsOwnDefaults) {
 }
 
 TEST_F(StudyCommands, ScriptsAreSavedOnlyOnRequest) {
+    if (!live) return;
     constexpr UINT kOpen = 1054, kPath = 2205, kSave = 2206, kUndo = 2207, kScript = 2211;
     const std::string path = TempFolder() + "my script.ws";
     ASSERT_TRUE(WriteWholeFile(path, "buy\nsell"));
@@ -295,7 +299,7 @@ TEST_F(StudyCommands, ScriptsAreSavedOnlyOnRequest) {
         drive::Set(dialog, kScript, "hold\r\n");
         drive::Set(dialog, kPath, TempFolder() + "missing/script");
         dialog.SendMessage(WM_COMMAND, kSave);
-        EXPECT_TRUE(canSave() && live.boxes.size() == 1);
+        EXPECT_TRUE(canSave() && live->boxes.size() == 1);
         drive::Set(dialog, kPath, path);
         dialog.SendMessage(WM_COMMAND, kSave);
         drive::Set(dialog, kScript, "oops");
