@@ -87,7 +87,7 @@ TEST_F(Programs, CrashOfTheChartingProgramIsReportedUnderItsSessionAndWithoutThe
     StartWithChart();
     const std::string stack = CrashAndDebug("ravolt");
     EXPECT_THAT(stack, ContainsRegex("SIGSEGV.*QCoreApplication::exec|SIGSEGV.*QEventLoop::exec"));
-    EXPECT_THAT(stack, ContainsRegex("RunApplication.* main "));
+    EXPECT_THAT(stack, ContainsRegex("RunApplication.*__libc_start_main")); // the optimiser leaves no frame of main
     const std::string session = stack.substr(stack.find('{'), 38);
     EXPECT_THAT(Decoded(Quoted(packets) + "*.pkt"), AllOf(HasSubstr("sessionId value: " + session), HasSubstr("sessionStatus value: 3 ")));
     const std::string report = TempFolder() + "report/";
@@ -100,5 +100,5 @@ TEST_F(Programs, CrashOfTheLogonProgramIsReported) {
     ASSERT_TRUE(program.Start({.commandLine = "gatrel"}));
     std::string answer;
     ASSERT_TRUE(PumpFor(kPatience, [&] { return AskProgram(program.Id(), "drive", "wait\t1764\t200", answer) && answer == "done"; }));
-    EXPECT_THAT(CrashAndDebug("gatrel"), ContainsRegex("SIGSEGV.*CDialog::DoModal.* main "));
+    EXPECT_THAT(CrashAndDebug("gatrel"), ContainsRegex("SIGSEGV.*CDialog::DoModal.*RunApplication"));
 }

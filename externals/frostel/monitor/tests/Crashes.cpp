@@ -122,7 +122,7 @@ TEST_F(MonitoredHost, HungWindowIsCountedAndReportedAfterTheProgramWasKilled) {
     EXPECT_EQ(Run(settings, "cleanup"), 0);
     EXPECT_FALSE(FileExists(folder));
     UnpackOnlyArchive();
-    EXPECT_THAT(Debug(unpacked + "snapshot1.dmp", "thread apply all bt"), ContainsRegex("StandStill.*RunLoop"));
+    EXPECT_THAT(Debug(unpacked + "snapshot1.dmp", "thread apply all bt"), ContainsRegex("StandStill.*QEventLoop::exec.*HangWithWindow"));
 }
 
 TEST_F(MonitoredHost, FullDiskLosesNoReport) {

@@ -25,7 +25,10 @@ FAILS void DivideByZero() { s_zero = s_one / s_zero; }
 FAILS void RunIllegal() { __builtin_trap(); }
 FAILS void CallAbort() { std::abort(); }
 FAILS void ThrowOut() { throw std::runtime_error("nobody catches this"); }
-FAILS void FailCheck() { E_ASSERT(s_zero == 1); }
+FAILS void FailCheck() {
+    E_ASSERT(s_zero == 1);
+    s_zero = 0; // a last call would leave no frame in an optimised build
+}
 
 FAILS void Recurse() {
     volatile char room[512];
