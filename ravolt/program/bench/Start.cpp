@@ -26,6 +26,9 @@ static void StartAndEnd(benchmark::State& state) {
     Shell(Quoted(ProgramFolder() + "suite") + " setup");
     const std::string script = "exec " + Quoted(ProgramFolder() + "ravolt") + " /silent-logon WKFHJKL <<END\nTRUMVEXA\nEND\n";
     const MarketProcess market;
+    // Without the data manager, about whose end the program would ask.
+    if (!WritePrivateProfileString("DASKEL", "QuoteServer", market.DataServer(), "daskel.ini"))
+        return state.SkipWithError("cannot write the settings");
     bool first = false;
     for (auto _ : state) {
         first = !first; // in turns, as each run inherits something from the one before
