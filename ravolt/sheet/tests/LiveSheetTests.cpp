@@ -67,6 +67,8 @@ TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
         drive::Set(dialog, 1088, "50");
         dialog.SendMessage(WM_CONTROL_MINUS);
         for (const auto& [control, text] : {std::pair(1089u, "12"), {1090u, "31"}, {1091u, "2010"}}) drive::Set(dialog, control, text);
+        // The spin steps the part that had the focus last, and a dialog that is not active yet tells of none.
+        dialog.SendMessage(WM_COMMAND, MAKELONG(1090, EN_SETFOCUS), LPARAM(dialog.GetDlgItem(1090)->m_hWnd));
         NMUPDOWN step{{dialog.GetDlgItem(1095)->m_hWnd, 1095, UDN_DELTAPOS}, 0, 1};
         dialog.SendMessage(WM_NOTIFY, 1095, LPARAM(&step));
     });
