@@ -23,6 +23,8 @@ struct Requester : IBarCallback {
 
 class BarServiceTest : public PastFeedTest {
 protected:
+    ~BarServiceTest() override { manager.Stop(); } // while the requester is still there to hear of its open requests
+
     std::shared_ptr<CBarRequest> Make(IBar::EINTERVAL interval, const char* symbol = "XYZ", int count = 0) {
         auto request = CBarRequest::CreateBarRequest(&manager);
         request->Initialize(symbol, count, kNoon - 5 * 86400, kNoon, interval);
