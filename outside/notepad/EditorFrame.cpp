@@ -62,6 +62,7 @@ bool CEditorFrame::Open(const std::string& path) {
     m_path = path;
     m_edit.SetWindowText(text);
     m_edit.SetSel(0, 0);
+    m_edit.SetFocus(); // keys may come before the window is active
     m_edit.SetModify(FALSE);
     ShowName();
     return true;
