@@ -87,7 +87,7 @@ TEST_F(Programs, CrashOfTheChartingProgramIsReportedUnderItsSessionAndWithoutThe
     StartWithChart();
     const std::string stack = CrashAndDebug("ravolt");
     EXPECT_THAT(stack, ContainsRegex("SIGSEGV.*QCoreApplication::exec|SIGSEGV.*QEventLoop::exec"));
-    EXPECT_THAT(stack, ContainsRegex("RunApplication.*__libc_start_main")); // the optimiser leaves no frame of main
+    EXPECT_THAT(stack, ContainsRegex("RunApplication.*main")); // ours, or in an optimised build only the system's
     const std::string session = stack.substr(stack.find('{'), 38);
     EXPECT_THAT(Decoded(Quoted(packets) + "*.pkt"), AllOf(HasSubstr("sessionId value: " + session), HasSubstr("sessionStatus value: 3 ")));
     const std::string report = TempFolder() + "report/";
