@@ -10,6 +10,7 @@
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/printing/PreviewDialog.h"
+#include "platform/ui/printing/PrinterJobs.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 
@@ -140,6 +141,24 @@ bool PrintPages(CWnd* parent, const std::string& title, int pages, const std::fu
     return printed;
 }
 
+void PrintWithToolkit(CWnd* parent, const std::function<bool(QPrinter&)>& print) {
+    CPrintInfo info;
+    if (!AskPrinter(parent, info)) return;
+    const auto printer = MakePrinter();
+    if (!printer->isValid() || !print(*printer)) TellFailure();
+}
+
+bool PreviewWithToolkit(CWnd* parent, const std::string& title, const std::function<void(QPrinter&)>& draw) {
+    CancelCapture();
+    auto printer = MakePrinter();
+    bool print = false;
+    PreviewDialog dialog(*printer, ToolkitWindow(parent), draw, [&] { print = true; });
+    dialog.setWindowTitle(ToQt("Print Preview - " + title));
+    gallery::KeepWhenFinished(dialog);
+    dialog.exec();
+    return print;
+}
+
 // ---- Views
 
 BOOL CView::OnPreparePrinting(CPrintInfo& info) { return DoPreparePrinting(info); }
@@ -188,21 +207,12 @@ void CView::OnFilePrintPreview() {
     info.m_title = m_document ? m_document->GetTitle() : GetWindowText();
     const HWND self = m_hWnd;
     if (!OnPreparePrinting(info) || FromWindowHandle(self) != this) return;
-    CancelCapture();
-    auto printer = MakePrinter();
-    bool print = false;
-    PreviewDialog dialog(
-        *printer, ToolkitWindow(this),
-        [&](QPrinter& target) {
-            if (FromWindowHandle(self) != this) return;
-            CPrinterDC dc(std::shared_ptr<QPrinter>(&target, [](QPrinter*) {}));
-            CPrintInfo pages = info;
-            PrintView(*this, dc, pages);
-            OnEndPrintPreview(dc, pages, {});
-        },
-        [&] { print = true; });
-    dialog.setWindowTitle(ToQt("Print Preview - " + info.m_title));
-    gallery::KeepWhenFinished(dialog);
-    dialog.exec();
+    const bool print = PreviewWithToolkit(this, info.m_title, [&](QPrinter& target) {
+        if (FromWindowHandle(self) != this) return;
+        CPrinterDC dc(std::shared_ptr<QPrinter>(&target, [](QPrinter*) {}));
+        CPrintInfo pages = info;
+        PrintView(*this, dc, pages);
+        OnEndPrintPreview(dc, pages, {});
+    });
     if (print && FromWindowHandle(self) == this) OnFilePrint();
 }

@@ -1,0 +1,254 @@
+#include "platform/ui/web/WebPeer.h"
+
+#include "platform/core/include/File.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Process.h"
+#include "platform/core/include/Services.h"
+#include "platform/ui/controls/PeerOf.h"
+#include "platform/ui/include/CommonDialogs.h"
+#include "platform/ui/printing/PrinterJobs.h"
+#include "platform/ui/web/PlainPage.h"
+#include "platform/ui/web/RecordedPage.h"
+
+#include <QKeyEvent>
+#include <QLabel>
+#include <QMenu>
+#include <QStackedLayout>
+
+namespace {
+
+constexpr char kEngineModule[] = "webengine.dll";
+constexpr int kNoticeMargin = 24;
+
+std::string TextOf(const QUrl& address) { return address.toEncoded().toStdString(); }
+
+bool IsRecording() {
+    const char* maker = std::getenv("RAVOLT_WEB");
+    return maker && std::string_view(maker) == "record";
+}
+
+// The module stays for good: the engine can't be ended and started again.
+EnginePageMaker* Engine() {
+    static const auto maker = reinterpret_cast<EnginePageMaker*>(FindSymbol(LoadModule(kEngineModule), kEnginePageMaker));
+    return maker;
+}
+
+} // namespace
+
+// The engine hands keys that its page didn't use to the widget around it.
+class WebPeer::Frame : public QWidget {
+public:
+    Frame(WebPeer& peer, QWidget* around) : QWidget(around), m_peer(peer) {}
+
+private:
+    void keyPressEvent(QKeyEvent* event) override {
+        for (char c : FromQt(event->text())) m_peer.PassChar(BYTE(c));
+    }
+    WebPeer& m_peer;
+};
+
+WebPeer::WebPeer(CWnd& wnd, WebOptions options, WebListener* listener)
+    : ControlPeer(wnd), m_options(std::move(options)), m_listener(listener) {}
+
+WebPeer::~WebPeer() = default;
+
+QWidget* WebPeer::MakeWidget(const CREATESTRUCT&, QWidget* around) {
+    auto* frame = new Frame(*this, around);
+    m_hasEngine = !IsRecording() && m_options.maker == WebMaker::Engine && Engine();
+    if (m_options.maker == WebMaker::Engine) m_options.folder.clear();
+    WebSite& site = *this;
+    if (m_hasEngine)
+        m_page.reset(Engine()(site, frame));
+    else if (IsRecording())
+        m_page = std::make_unique<RecordedPage>(site, frame);
+    else
+        m_page = std::make_unique<PlainPage>(site, frame);
+
+    m_notice = new QLabel(frame);
+    m_notice->setTextFormat(Qt::PlainText);
+    m_notice->setAlignment(Qt::AlignCenter);
+    m_notice->setWordWrap(true);
+    m_notice->setMargin(kNoticeMargin);
+    m_notice->setBackgroundRole(QPalette::Base);
+    m_notice->setAutoFillBackground(true);
+
+    auto* layers = new QStackedLayout(frame);
+    layers->setSizeConstraint(QLayout::SetNoConstraint);
+    layers->setStackingMode(QStackedLayout::StackAll);
+    layers->addWidget(m_page->Widget());
+    layers->addWidget(m_notice);
+    m_notice->hide();
+    frame->setFocusProxy(m_page->Widget());
+    return frame;
+}
+
+LRESULT WebPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == kFindMessage) {
+        OnFind(lParam);
+        return 0;
+    }
+    switch (message) {
+    case WM_GETDLGCODE: return DLGC_WANTARROWS;
+    case WM_DESTROY:
+        if (CWnd* dialog = CWnd::FromWindowHandle(m_findDialog)) dialog->DestroyWindow();
+        break;
+    case WM_CONTEXTMENU:
+        if (!m_options.contextMenu) return WindowPeer::Default(message, wParam, lParam);
+        ShowMenu(lParam);
+        return 0;
+    case WM_CHAR:
+        if (!m_hasEngine) PassChar(wParam); // only the engine's pages have fields to type into
+        break;
+    }
+    return ControlPeer::Default(message, wParam, lParam);
+}
+
+void WebPeer::PassChar(WPARAM character) {
+    if (character > ' ' && Of(m_handle) == this && parent) ::PostMessage(parent->Handle(), WM_CHAR, character, 1);
+}
+
+// ---- Loading
+
+void WebPeer::Navigate(const std::string& text) {
+    const bool isPath = !m_options.folder.empty() && text.starts_with('/');
+    const QUrl address = isPath ? QUrl::fromLocalFile(QString::fromStdString(text)) : QUrl(ToQt(Trim(text)));
+    if (MayShow(address)) return m_page->Navigate(address);
+    m_page->Stop();
+    m_state = WebState::Loading;
+    QTimer::singleShot(0, m_widget, [this, address, load = ++m_loads] {
+        if (load == m_loads) Failed(address, "Only addresses that begin with http:// or https:// are opened.");
+    });
+}
+
+void WebPeer::SetHtml(const std::string& html) {
+    ++m_loads;
+    m_state = WebState::Loading;
+    m_page->SetHtml(ToQt(html));
+}
+
+bool WebPeer::MayShow(const QUrl& address) const {
+    if (IsWebAddress(address)) return address.isValid() && !address.host().isEmpty();
+    return address == BlankAddress() || ReadFileWithin(m_options.folder, address);
+}
+
+bool WebPeer::MayNavigate(const QUrl& address, bool clicked) {
+    const bool showable = MayShow(address);
+    if (!showable && !clicked) return false;
+    if (WebListener* listener = LiveListener(); listener && !listener->OnBeforeNavigate(TextOf(address), clicked)) return false;
+    if (address.scheme() == u"mailto") ShellOpen(TextOf(address));
+    if (!showable) return false;
+    ++m_loads;
+    m_state = WebState::Loading;
+    return true;
+}
+
+void WebPeer::EndLoad(const QUrl& address, const std::string& failure) {
+    m_state = WebState::Complete;
+    m_location = TextOf(address);
+    m_failure = failure;
+    m_notice->setText(ToQt(failure));
+    m_notice->setVisible(!failure.empty());
+    m_notice->raise();
+}
+
+void WebPeer::Loaded(const QUrl& address) {
+    EndLoad(address, "");
+    if (WebListener* listener = LiveListener()) listener->OnNavigateComplete(TextOf(address));
+    if (WebListener* listener = LiveListener()) listener->OnDocumentComplete(TextOf(address));
+}
+
+// The text names the server only, as the rest of an address may hold a password.
+void WebPeer::Failed(const QUrl& address, const std::string& why) {
+    const std::string server = IsWebAddress(address) && !address.host().isEmpty() ? " from " + FromQt(address.host()) : "";
+    EndLoad(address, Format("The page%s could not be loaded.\n%s", server, why));
+    Titled({});
+    if (WebListener* listener = LiveListener()) listener->OnNavigateError(TextOf(address));
+}
+
+void WebPeer::Abandoned() { m_state = m_location.empty() ? WebState::Empty : WebState::Complete; }
+
+void WebPeer::Hovered(const QUrl& link) {
+    if (WebListener* listener = LiveListener()) listener->OnStatusText(TextOf(link));
+}
+
+void WebPeer::Titled(const QString& title) {
+    if (std::exchange(m_title, FromQt(title)) == m_title) return;
+    if (WebListener* listener = LiveListener()) listener->OnTitleChange(FromQt(title));
+}
+
+void WebPeer::HistoryChanged(bool back, bool forward) {
+    if (back == m_back && forward == m_forward) return;
+    m_back = back;
+    m_forward = forward;
+    if (WebListener* listener = LiveListener()) listener->OnCommandState(back, forward);
+}
+
+// ---- Commands
+
+void WebPeer::ShowMenu(LPARAM screen) {
+    auto* menu = new QMenu(m_widget);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addAction(QStringLiteral("&Back"), [this] { m_page->Go(-1); })->setEnabled(m_back);
+    menu->addAction(QStringLiteral("&Forward"), [this] { m_page->Go(1); })->setEnabled(m_forward);
+    menu->addAction(QStringLiteral("&Refresh"), [this] { m_page->Go(0); })->setEnabled(m_location != CWebView::kBlank);
+    menu->addSeparator();
+    menu->addAction(QStringLiteral("&Copy"), [this] { m_page->Copy(); });
+    menu->addAction(QStringLiteral("Select &All"), [this] { m_page->SelectAll(); });
+    const QPoint at{int16_t(LOWORD(uintptr_t(screen))), int16_t(HIWORD(uintptr_t(screen)))};
+    menu->popup(at == QPoint(-1, -1) ? m_widget->mapToGlobal(m_widget->rect().center()) : at);
+}
+
+void WebPeer::Exec(WebCommand command, const std::string& name) {
+    if (auto* recorder = dynamic_cast<WebRecorder*>(m_page.get())) return recorder->commands.push_back({command, name});
+    switch (command) {
+    case WebCommand::Print: return Print();
+    case WebCommand::PrintPreview: return Preview();
+    case WebCommand::SaveAs: return SaveAs(name);
+    case WebCommand::Find: return OpenFind();
+    case WebCommand::SelectAll: return m_page->SelectAll();
+    }
+}
+
+// Dialogs run the loop, in which the window can go.
+void WebPeer::Print() {
+    PrintWithToolkit(Wnd().GetTopLevelParent(), [this, self = m_handle](QPrinter& printer) { return !Of(self) || m_page->Print(printer); });
+}
+
+void WebPeer::Preview() {
+    const HWND self = m_handle;
+    const bool print = PreviewWithToolkit(&Wnd(), m_title, [this, self](QPrinter& printer) {
+        if (Of(self)) std::ignore = m_page->Print(printer);
+    });
+    if (print && Of(self)) Print();
+}
+
+void WebPeer::SaveAs(const std::string& name) {
+    const HWND self = m_handle;
+    CFileDialog dialog(FALSE, "html", SafeFileName(name.empty() ? m_title : name), OFN_OVERWRITEPROMPT, "Web Pages|*.html;*.htm||", &Wnd());
+    if (dialog.DoModal() != IDOK || !Of(self)) return;
+    m_page->ReadHtml([path = dialog.GetPathName()](const QString& html) {
+        const std::string text = "\xEF\xBB\xBF" + html.toStdString(); // the mark outweighs the page's own word on its coding
+        if (!WriteWholeFile(path, text)) PostFunction([path] { AfxMessageBox(Format("The page could not be saved as %s.", path)); });
+    });
+}
+
+void WebPeer::OpenFind() {
+    if (CWnd* open = CWnd::FromWindowHandle(m_findDialog)) {
+        open->SetActiveWindow();
+        return;
+    }
+    auto* dialog = new CFindReplaceDialog; // deletes itself with its window
+    if (!dialog->Create(TRUE, m_sought, "", FR_DOWN, &Wnd())) return;
+    dialog->SetOwner(&Wnd());
+    dialog->ShowWindow(SW_SHOW);
+    m_findDialog = dialog->m_hWnd;
+}
+
+void WebPeer::OnFind(LPARAM sender) {
+    const auto* dialog = dynamic_cast<CFindReplaceDialog*>(CWnd::FromWindowHandle(m_findDialog));
+    if (!dialog || LPARAM(dialog) != sender || !dialog->FindNext()) return;
+    m_sought = dialog->GetFindString();
+    m_page->Find({ToQt(m_sought), dialog->SearchDown(), dialog->MatchCase(), dialog->MatchWholeWord()}, [sought = m_sought](bool found) {
+        if (!found) PostFunction([sought] { AfxMessageBox(Format("Cannot find \"%s\".", sought)); });
+    });
+}
