@@ -1,0 +1,74 @@
+// The numbers of the news program's commands, messages and resources.
+#pragma once
+#include "platform/core/include/Messages.h"
+
+enum Command : UINT {
+    ID_NEW_QUERY = 32837,
+    ID_TEMPLATE_OPEN = 31793,
+    ID_TEMPLATE_CLOSE = 31794,
+    ID_TEMPLATE_SAVE = 31795,
+    ID_TEMPLATE_SAVE_AS = 31796,
+    ID_SAVE_HEADLINE = 32831,
+    ID_PRINT_HEADLINE = 32830,
+    ID_FILE_OPEN = 57601, // these two belong to an embedded object
+    ID_FILE_SAVE_COPY_AS = 57608,
+    ID_FILE_MRU_FIRST = 57616,
+    ID_FILE_MRU_LAST = 57631,
+    ID_APP_EXIT = 57665,
+
+    ID_EDIT_QUERY = 31792,
+    ID_OPEN_HEADLINE = 32802,
+    ID_MARK_READ = 32800,
+    ID_MARK_UNREAD = 32803,
+    ID_TOGGLE_FLAGGED = 32804,
+    ID_DELETE_HEADLINES = 32799,
+    ID_SELECT_ALL = 32797,
+    ID_FIND = 32801,
+    ID_FIND_NEXT = 32812,
+    ID_FIND_PREVIOUS = 32815,
+    ID_PROPERTIES = 32798,
+    ID_CANCEL_IN_PLACE = 31769,
+
+    ID_VIEW_QUERY_BAR = 31784,
+    ID_VIEW_FILTER_BAR = 31797,
+    ID_VIEW_PANE_HEADER = 31798,
+    ID_VIEW_SINGLE_PREVIEW = 31799,
+    ID_DISPLAY_ALL = 31777,
+    ID_DISPLAY_UNREAD = 31778,
+    ID_DISPLAY_FLAGGED = 31780,
+    ID_DISPLAY_READ = 31781,
+    ID_SORT_BY_HEADLINE = 31786,
+    ID_SORT_BY_TIME = 31787,
+    ID_SORT_BY_SERVICE = 31788,
+    ID_SORT_BY_SYMBOL = 31789,
+    ID_SORT_BY_FLAG = 31790,
+    ID_SORT_ASCENDING = 32834,
+    ID_SORT_DESCENDING = 32835,
+    ID_COLUMNS = 32818,
+    ID_QUERY_ALERT = 31783,
+    ID_SETTINGS = 32809,
+
+    ID_WINDOW_CASCADE = 57650,
+    ID_WINDOW_TILE_HORZ = 57651,
+    ID_WINDOW_TILE_VERT = 57652,
+
+    ID_HELP_FINDER = 57667,
+    ID_CONTEXT_HELP = 57669,
+    ID_HELP = 57670,
+    ID_DEFAULT_HELP = 57671,
+    ID_ONLINE_SUPPORT = 31776,
+    ID_APP_ABOUT = 57664,
+};
+
+constexpr UINT WM_OPEN_QUERY = WM_USER + 516; // wParam: the item name of a headline list, as a const std::string*
+
+// Each is the number of a string, and of the menu and accelerators where there are any.
+enum Resource : UINT {
+    IDR_IN_PLACE = 4,
+    IDR_TEMPLATE_FILE = 104,
+    IDR_MAINFRAME = 128,
+    IDR_HEADLINE_LIST = 129,
+    IDR_PREVIEW = 130,
+};
+
+constexpr DWORD kHelpContext = 0x20080;

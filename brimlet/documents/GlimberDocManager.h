@@ -1,0 +1,44 @@
+// Opens documents by item name or file, and keeps the set of open windows as a template file. Owned by the application.
+#pragma once
+#include "brimlet/documents/GlimberDoc.h"
+
+// Knows its documents by their item names too.
+class CGlimberDocTemplate : public CDocTemplate {
+public:
+    enum class Kind { HeadlineList, Preview };
+    CGlimberDocTemplate(Kind kind, std::function<CFrameWnd*()> frame, std::function<CView*()> view);
+
+    Kind GetKind() const { return m_kind; }
+    Match MatchDocType(const std::string& itemNameOrPath, CDocument*& open) override;
+
+private:
+    Kind m_kind;
+};
+
+class CGlimberDocManager : public CDocManager {
+public:
+    // Item names, document files and templates; a failure is told. Of a template it answers the first document.
+    CDocument* OpenDocumentFile(const std::string& itemNameOrPath) override;
+    bool LoadIntoLast(CGlimberDocTemplate::Kind kind, const std::string& itemName); // the newest such window takes it and comes forward
+
+    CGlimberDocTemplate& TemplateOf(CGlimberDocTemplate::Kind kind) const;
+    std::vector<CGlimberDoc*> AllDocuments() const;
+    std::vector<CGlimberDoc*> UsersDocuments() const; // without the objects of other programs
+
+    void OpenTemplate();
+    bool LoadTemplate(const std::string& path);
+    bool SaveTemplate();
+    void SaveTemplateAs(); // a copy
+    void CloseTemplate();
+    const std::string& TemplatePath() const { return m_templatePath; }
+    BOOL SaveAllModified() override;
+
+private:
+    CDocument* OpenItem(const std::string& itemName);
+    CDocument* OpenFile(const std::string& path);
+    std::string AskTemplatePath(bool open, const std::string& title, const std::string& proposal) const;
+    bool WriteTemplate(const std::string& path) const;
+    void MakeCurrent(const std::string& path);
+
+    std::string m_templatePath;
+};

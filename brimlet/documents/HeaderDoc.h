@@ -1,0 +1,35 @@
+// The document of a headline list.
+#pragma once
+#include "brimlet/documents/GlimberDoc.h"
+
+// What the document asks of the view that lists its headlines.
+class HeadlineList {
+public:
+    virtual bool IsAlertEnabled() const = 0;
+    virtual void SetAlertEnabled(bool enabled) = 0;
+    virtual int SelectHeadline(int32_t headline, bool ensureVisible) = 0; // its row, or -1
+
+protected:
+    ~HeadlineList() = default;
+};
+
+class CHeaderDoc : public CGlimberDoc {
+public:
+    std::string MakeItemName() const override { return ListItemName(Link().Text()); }
+    bool MatchItemName(const ItemName& name) const override;
+    bool LoadQueryText(const std::string& itemName) override; // and remembers its values for new queries
+
+    void OpenHeadline(const std::string& itemName) override;
+    void ShowHeadlineInView(CView& list, int32_t headline); // for a click in the pop-up; the view is a HeadlineList
+    void RaiseAlert(CView& list, NewsCursor& headlines);
+
+    // The switch of the first list view; without one it is off.
+    bool IsAlertEnabled() const;
+    void SetAlertEnabled(bool enabled);
+
+private:
+    std::string MakeTitle() const override;
+    void Load(CArchive& archive) override;
+    void OnPropertyChanged(QueryProperty property, const CVariant& before, const CVariant& now) override;
+    HeadlineList* FirstList() const;
+};
