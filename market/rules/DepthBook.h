@@ -1,15 +1,16 @@
-// The orders around the price: ten rows a side, of which two change each second. Every minute the rows settle around the new price.
+// The orders behind the quote. Every maker has its own rung on a ladder of prices that begins at the quote's bid or ask: it stays at its
+// price while the quote moves, until that falls off one end of the ladder and it starts over at the other. It also quotes anew in turn.
 #pragma once
 #include "market/rules/TradingDay.h"
 
 struct DepthRow {
     bool present = false;
     char side = 'B';
-    const char* name = "";
+    std::string name;
     int64_t price = 0;
     int32_t size = 0;
     int64_t time = 0;
-    int level = 0; // from 1
+    int level = 0; // from 1; in books of single orders the order's number
     int orders = 0;
     bool operator==(const DepthRow&) const = default;
 };
@@ -21,18 +22,22 @@ struct DepthChange {
 
 class DepthBook {
 public:
-    static constexpr int kLevels = 10;
+    DepthBook(const Listing& listing, std::string_view book);
 
-    DepthBook(const Listing& listing, std::string_view book) : m_listing(listing), m_draws(HashText(book) ^ listing.trades(50, 0)) {}
-
-    std::vector<DepthChange> Full(int64_t now);    // every row there is
-    std::vector<DepthChange> Advance(int64_t now); // what has changed since the last call
+    std::vector<DepthChange> Advance(int64_t now); // what has changed since the last call; at first every row there is
 
 private:
-    DepthRow RowAt(int index, int64_t now, int64_t middle) const;
-    void Compute(int64_t now, DepthRow (&rows)[2 * kLevels]) const;
+    struct Shape {
+        int levels, makersPerLevel;
+        int turnSeconds; // after which a maker quotes anew
+    };
+    static Shape ShapeOf(const Listing& listing, std::string_view book);
+    int Makers() const { return m_shape.levels * m_shape.makersPerLevel; }
+    std::vector<Quote> RecentQuotes(int64_t now) const;
+    DepthRow RowOf(int index, std::span<const Quote> recent) const;
 
     Listing m_listing;
     Draws m_draws;
-    DepthRow m_rows[2 * kLevels];
+    Shape m_shape;
+    std::vector<DepthRow> m_rows; // the makers' bids, then their asks
 };

@@ -6,6 +6,7 @@
 #include <chrono>
 
 static constexpr Venue kNewYork[] = {{'N', "NYSE"}, {'Q', "NASD"}, {'P', "PSE"}, {'B', "BOS"}};
+static constexpr Venue kNasdaq[] = {{'Q', "NASD"}, {'N', "NYSE"}, {'P', "PSE"}, {'B', "BOS"}};
 static constexpr Venue kToronto[] = {{'T', "TSX"}}, kVenture[] = {{'V', "CDNX"}}, kLondon[] = {{'L', "LSE"}}, kParis[] = {{'F', "EUN2"}},
                        kFrankfurt[] = {{'G', "FSE"}}, kTokyo[] = {{'J', "TSE"}}, kChicago[] = {{'M', "CME"}}, kForex[] = {{'X', "FX"}};
 
@@ -27,6 +28,7 @@ static constexpr Exchange kExchanges[] = {
 // Its days begin at 22:00 UTC, so Sunday evening belongs to Monday.
 static constexpr Exchange kForexExchange = {"FX", "FX", "Forex", 120, Summer::None, 0, kSecondsPerDay, kForex};
 static constexpr Exchange kFuturesExchange = {"", "CME", "Eastern", -300, Summer::America, At(9, 30), At(16, 0), kChicago};
+static constexpr Exchange kNasdaqExchange = {"", "NASD", "Eastern", -300, Summer::America, At(9, 30), At(16, 0), kNasdaq};
 static constexpr Exchange kIndexExchange = {"", "INDEX", "Eastern", -300, Summer::America, At(9, 30), At(16, 0), kNewYork};
 // From 17:00 in Chicago to 16:00 of the next day. Its clock is seven hours ahead of the town's, so that a session lies within one day.
 static constexpr Exchange kNightExchange = {"", "CME", "Central", 60, Summer::America, 0, At(23, 0), kChicago};
@@ -35,6 +37,7 @@ std::span<const Exchange> Exchanges() { return kExchanges; }
 const Exchange& ForexExchange() { return kForexExchange; }
 const Exchange& FuturesExchange() { return kFuturesExchange; }
 const Exchange& IndexExchange() { return kIndexExchange; }
+const Exchange& NasdaqExchange() { return kNasdaqExchange; }
 const Exchange& NightExchange() { return kNightExchange; }
 
 const Exchange& ExchangeWithEnding(std::string_view ending) {

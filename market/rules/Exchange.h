@@ -33,6 +33,7 @@ const Exchange& ExchangeWithEnding(std::string_view ending); // New York when th
 const Exchange& ForexExchange();
 const Exchange& FuturesExchange(); // of contracts without an ending; like the next it keeps New York's hours
 const Exchange& IndexExchange();
+const Exchange& NasdaqExchange();
 const Exchange& NightExchange();
 
 constexpr int kFirstDay = 7305; // 1 January 1990

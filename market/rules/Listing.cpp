@@ -27,6 +27,7 @@ constexpr KnownSymbol kKnown[] = {
     {"IBM", 10500, 0, "IBM Common Stock"},
     {"MSFT", 4200, 0, "MSFT Common Stock"},
     {"ABC", 2000, 0, "ABC Common Stock"},
+    {"BUSY", 7500, 0, "BUSY Common Stock"},
     {"$INDU", 1234500, 5, "Industrial Index"},
     {"$IRX", 500, 1, "13-Week Bill Index"},
     {"SAMPX", 2500, 2, "Sample Mutual Fund", Kind::MutualFund},
@@ -245,6 +246,7 @@ Listing Listings::Root(std::string_view symbol) const {
         found.name = known.name;
         found.kind = known.kind.value_or(found.kind);
     }
+    if (symbol == "BUSY") found.exchange = &NasdaqExchange();
     if (symbol == "SPL") found.price.splitDay = DayOfDate(2012, 6, 4);
     found.corrected = symbol.starts_with("CX");
     return found;
@@ -253,7 +255,7 @@ Listing Listings::Root(std::string_view symbol) const {
 Listing Listings::Future(std::string_view root, std::string_view ending, Contract contract) const {
     Listing found = Root(std::string(root) + std::string(ending));
     found.kind = Kind::Future;
-    if (found.exchange == &Exchanges()[0]) found.exchange = &FuturesExchange();
+    if (!*found.exchange->ending) found.exchange = &FuturesExchange();
     if (found.root == kNightRoot) found.exchange = found.price.exchange = &NightExchange();
     if (found.root == kBondRoot) {
         found.in32nds = true;

@@ -36,6 +36,7 @@ struct Listing {
     double Unit() const;
     bool IsFund() const { return kind == Kind::MutualFund || kind == Kind::MoneyFund; }
     int ValueStep() const; // seconds between the values of what is computed and not traded; else 0
+    bool IsBusy() const { return exchange == &NasdaqExchange() && !IsContract(); } // a trade and a quote in every second
     bool IsContract() const { return kind >= Kind::Future; }
     bool IsOption() const { return kind >= Kind::Option; }
     int FirstDay() const; // of its trading; contracts live a while only

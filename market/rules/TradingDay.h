@@ -3,6 +3,8 @@
 #pragma once
 #include "market/rules/Listing.h"
 
+#include <utility>
+
 struct Trade {
     int64_t time = 0;
     int64_t price = 0;
@@ -17,6 +19,7 @@ struct Quote {
     int64_t bid = 0, ask = 0;
     int32_t bidSize = 0, askSize = 0;
     uint8_t bidVenue = 0, askVenue = 0;
+    bool operator==(const Quote&) const = default;
 };
 
 class TradingDay {
@@ -39,15 +42,21 @@ public:
     // Rising times, from <= time < to. `all`: Form T trades too.
     template <class Take> void Trades(int64_t from, int64_t to, bool all, Take&& take);
     template <class Take> void Quotes(int64_t from, int64_t to, Take&& take);
+    std::optional<Quote> QuoteAt(int64_t time); // the day's last one up to that second, of all exchanges together
 
 private:
     static constexpr int kEdgeScale = 20; // of the sizes of the opening and the closing trade
     static constexpr int kSizeDraws = 64;
+    static constexpr int kEverySecond = 16; // on the scale of kActivity
 
     int64_t SizeOf(int64_t draw) const;
     template <class Take> void SessionTrades(int64_t from, int64_t to, Take&& take);
     template <class Take> void OuterTrades(int64_t from, int64_t to, Take&& take);
     Trade TradeAt(int64_t time, uint64_t r, int scale);
+    bool HasQuotes() const { return m_open && !m_listing.ValueStep(); }
+    bool IsQuoted(int64_t time) const { return m_busy || Mix(m_drawQuote + uint64_t(time)) % 3 == 0; }
+    Quote MakeQuote(int64_t time);
+    Quote RegionalQuote(const Quote& best) const;
     bool Passes(const Trade& trade) const { return m_listing.venue < 0 || trade.venue == m_listing.venue; }
 
     const Listing& m_listing;
@@ -57,7 +66,7 @@ private:
     int m_first, m_last;
     int64_t m_midnight;
     int64_t m_crowd = 0; // what the sizes of the day are scaled by
-    bool m_halved;
+    bool m_halved, m_busy;
     uint64_t m_venues;
     uint64_t m_drawFall, m_drawTrade, m_drawOuter, m_drawCorrected, m_drawQuote, m_drawBid, m_drawAsk;
 };
@@ -93,7 +102,7 @@ template <class Take> void TradingDay::SessionTrades(int64_t from, int64_t to, T
     uint64_t draws = Mix(m_drawFall + uint64_t(from) / 16) >> 4 * (from & 15);
     for (int64_t t = from; t < to;) {
         const int64_t eighth = 8 * (t - open) / length, end = std::min(to, open + ((eighth + 1) * length + 7) / 8);
-        const uint64_t busy = even ? 3 : uint64_t(kActivity[eighth]);
+        const uint64_t busy = m_busy ? kEverySecond : even ? 3 : uint64_t(kActivity[eighth]);
         for (; t < end; ++t, draws >>= 4) {
             if ((t & 15) == 0) draws = Mix(m_drawFall + uint64_t(t) / 16);
             const bool edge = t == open || t == close - 1;
@@ -105,19 +114,14 @@ template <class Take> void TradingDay::SessionTrades(int64_t from, int64_t to, T
 }
 
 template <class Take> void TradingDay::Quotes(int64_t from, int64_t to, Take&& take) {
-    if (!m_open || m_listing.ValueStep()) return;
+    if (!HasQuotes()) return;
+    const bool regional = m_listing.venue >= 0;
+    Quote standing; // an exchange quotes only when its own prices or sizes change
+    if (const std::optional<Quote> before = regional ? QuoteAt(from - 1) : std::nullopt) standing = RegionalQuote(*before);
     for (int64_t t = std::max(from, First()); t < std::min(to, Last()); ++t) {
-        if (Mix(m_drawQuote + uint64_t(t)) % 3) continue;
-        const uint64_t bid = Mix(m_drawBid + uint64_t(t)), ask = Mix(m_drawAsk + uint64_t(t));
-        const int64_t price = PriceAt(t);
-        Quote quote{t,
-                    price - 1,
-                    price + 1,
-                    int32_t(100 * (1 + bid % 9)),
-                    int32_t(100 * (1 + ask % 9)),
-                    uint8_t(bid / 65536 % m_venues),
-                    uint8_t(ask / 65536 % m_venues)};
-        if (m_listing.venue >= 0) quote.bidVenue = quote.askVenue = uint8_t(m_listing.venue);
-        take(quote);
+        if (!IsQuoted(t)) continue;
+        const Quote quote = regional ? RegionalQuote(MakeQuote(t)) : MakeQuote(t);
+        standing.time = t;
+        if (!regional || std::exchange(standing, quote) != quote) take(quote);
     }
 }

@@ -203,7 +203,7 @@ int LineSession::Book(Arguments a) {
     if (std::find(std::begin(kBooks), std::end(kBooks), a[0]) == std::end(kBooks)) return kNotUnderstood;
     if (m_lasting.size() >= kMostLasting && !m_lasting.contains(m_id)) return kTooMany;
     Lasting lasting{std::make_unique<DepthBook>(*listing, a[0]), {}, now};
-    SendChanges(m_id, "full", lasting.book->Full(now));
+    SendChanges(m_id, "full", lasting.book->Advance(now));
     m_lasting.insert_or_assign(m_id, std::move(lasting));
     m_goesOn = true;
     return kDone;

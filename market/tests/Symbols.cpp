@@ -79,27 +79,79 @@ TEST(Symbols, ConvertedOptionNamesLeadBack) {
     }
 }
 
-TEST(Depth, ChangesLeadFromOneBookToTheNext) {
-    const Listing xyz = *s_listings.Find("XYZ", kNow);
-    DepthBook book(xyz, "nyse");
-    const auto key = [](const DepthRow& row) { return Format("%c%s%d", row.side, row.name, row.price); };
-    std::map<std::string, DepthRow> held;
-    for (const auto& [action, row] : book.Full(kNow)) held[key(row)] = row;
-    std::string actions;
-    for (int64_t now = kNow + 1; now < kNow + 300; ++now) {
-        for (const auto& [action, row] : book.Advance(now)) {
-            actions += action;
-            EXPECT_EQ(held.contains(key(row)), action != 'A');
-            if (action == 'D')
-                held.erase(key(row));
-            else
-                held[key(row)] = row;
+TEST(Depth, ChangesLeadFromOneBookToTheNextAndItsBestRowsAreTheQuote) {
+    const struct {
+        const char *symbol, *book;
+        std::string (*key)(const DepthRow&); // by which its readers know a row
+    } cases[] = {{"XYZ", "totalview", [](const DepthRow& row) { return Format("%c%s%d", row.side, row.name, row.price); }},
+                 {"XYZ-TC", "tsx", [](const DepthRow& row) { return Format("%c%d", row.side, row.price); }},
+                 {"ES 1!", "cme", [](const DepthRow& row) { return Format("%c%d", row.side, row.level); }},
+                 {"BUSY", "nasdaq", [](const DepthRow& row) { return row.side + row.name; }}};
+    constexpr int kSeconds = 300;
+    for (const auto& [symbol, name, key] : cases) {
+        SCOPED_TRACE(symbol);
+        const Listing listing = *s_listings.Find(symbol, kNow);
+        TradingDay day(listing, listing.exchange->DayAt(kNow));
+        DepthBook book(listing, name);
+        std::map<std::string, DepthRow> held;
+        int changed = 0, lagging = 0;
+        for (int64_t now = day.Open(); now < day.Open() + kSeconds; ++now) {
+            for (const auto& [action, row] : book.Advance(now)) {
+                ASSERT_EQ(held.contains(key(row)), action != 'A');
+                changed += action != 'D';
+                if (action == 'D')
+                    held.erase(key(row));
+                else
+                    held[key(row)] = row;
+            }
+            std::map<std::string, DepthRow> whole;
+            for (const auto& [action, row] : DepthBook(listing, name).Advance(now)) whole[key(row)] = row;
+            ASSERT_EQ(held, whole);
+
+            const Quote quote = *day.QuoteAt(now);
+            int best = 0;
+            for (const auto& [_, row] : held) {
+                const bool bid = row.side == 'B';
+                lagging += bid ? row.price > quote.bid : row.price < quote.ask;
+                best |= (row.price == (bid ? quote.bid : quote.ask) && row.size == (bid ? quote.bidSize : quote.askSize)) << bid;
+            }
+            ASSERT_EQ(best, 3);
         }
-        std::map<std::string, DepthRow> whole;
-        for (const auto& [action, row] : DepthBook(xyz, "nyse").Full(now)) whole[key(row)] = row;
-        ASSERT_EQ(held, whole);
+        EXPECT_EQ(lagging > 0, listing.IsBusy());
+        if (!listing.IsBusy()) continue;
+        EXPECT_LT(lagging, 3 * kSeconds);
+        EXPECT_EQ(held.size(), 200u);
+        EXPECT_NEAR(changed / kSeconds, 50, 10);
     }
-    for (char action : {'A', 'U', 'D'}) EXPECT_NE(actions.find(action), std::string::npos) << action;
+    EXPECT_TRUE(DepthBook(*s_listings.Find("$INDU", kNow), "totalview").Advance(kNow).empty());
+}
+
+TEST(Regionals, TheBestOfThemIsTheStocksOwnQuote) {
+    const Listing stock = *s_listings.Find("XYZ", kNow);
+    TradingDay day(stock, stock.exchange->DayAt(kNow));
+    int withOlderQuote = 0;
+    day.Quotes(day.Open(), day.Open() + 600, [&](const Quote& best) {
+        for (const Venue& venue : stock.exchange->venues) {
+            const Listing regional = *s_listings.Find(std::string("XYZ=") + venue.letter, kNow);
+            Quote own;
+            TradingDay(regional, day.Day()).Quotes(best.time - 600, best.time + 1, [&](const Quote& quote) { own = quote; });
+            withOlderQuote += own.time < best.time;
+            EXPECT_TRUE(regional.venue == best.bidVenue ? own.bid == best.bid && own.bidSize == best.bidSize : own.bid < best.bid);
+            EXPECT_TRUE(regional.venue == best.askVenue ? own.ask == best.ask && own.askSize == best.askSize : own.ask > best.ask);
+        }
+    });
+    EXPECT_GT(withOlderQuote, 0);
+}
+
+TEST(Busy, TradesAndQuotesInEverySecond) {
+    const Listing busy = *s_listings.Find("BUSY", kNow);
+    TradingDay day(busy, busy.exchange->DayAt(kNow));
+    int64_t trades = 0, quotes = 0;
+    day.Trades(day.Open(), day.Close(), false, [&](const Trade&) { ++trades; });
+    day.Quotes(day.Open(), day.Close(), [&](const Quote&) { ++quotes; });
+    EXPECT_EQ(trades, day.Close() - day.Open());
+    EXPECT_EQ(quotes, trades);
+    EXPECT_STREQ(busy.exchange->name, "NASD");
 }
 
 // What the data-manager library reads in the tables must be what the market does.
