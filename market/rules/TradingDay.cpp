@@ -70,7 +70,9 @@ std::optional<Quote> TradingDay::QuoteAt(int64_t time) {
 Quote TradingDay::RegionalQuote(const Quote& best) const {
     const uint8_t venue = uint8_t(m_listing.venue);
     const int64_t step = 2 + venue;
-    const auto sizeAt = [&](uint64_t stream, int64_t price) { return int32_t(100 * (1 + Mix(Mix(stream + venue) + uint64_t(price)) % 20)); };
+    const auto sizeAt = [&](uint64_t stream, int64_t price) {
+        return int32_t(100 * (1 + Mix(Mix(stream + venue) + uint64_t(price)) % 20));
+    };
     Quote own = best;
     if (std::exchange(own.bidVenue, venue) != venue) {
         own.bid = FloorDiv(best.bid - 1, step) * step;

@@ -34,6 +34,10 @@ static const PreferenceRow kRows[] = {
     {"Display", "Convert 4-Digit-Fraction Prices", &Preferences::m_nConvert4DigitFractionPrices},
     {"Display", "SetEquityDisplayPrecisionToTwo", &CGlobals::m_bEnableSetEquityDisplayPrecisionToTwo},
     {"Display", "AbbreviateVolumes", &CGlobals::m_bEnableVolumeAbbreviation},
+    {"LevelII", "Staling", &Preferences::m_bStaling},
+    {"LevelII", "AutoStaling", &Preferences::m_bAutoStaling},
+    {"LevelII", "Sort Staled MMs", &Preferences::m_bSortStaledMMs},
+    {"LevelII", "AutoStaleIntroShown", &Preferences::m_bAutoStaleIntroShown},
     {"Printing", "PrintWhiteQSOM", &Preferences::m_bPrintWhiteQSOM},
     {"Printing", "PrintWhiteCharts", &Preferences::m_bPrintWhiteCharts},
     {"Printing", "PrintWhiteClientArea", &Preferences::m_bPrintWhiteClientArea},
@@ -81,6 +85,7 @@ void Preferences::Read() {
 
 void Preferences::Write() const {
     WriteProfileBinaryById("FeatureMisc", "LoginRect", &m_loginRect, sizeof m_loginRect);
+    WriteProfileIntById("LevelII", "AutoStaleIntroShown", m_bAutoStaleIntroShown);
     WriteProfileIntById("Wallpaper5402", "Use", m_bUseWallpaper);
     WriteProfileStringById("Wallpaper5402", "WallpaperPath5402", FindOwnWallpaper(m_strWallpaperPath) ? "" : m_strWallpaperPath);
 }

@@ -33,6 +33,10 @@ struct Preferences {
     int32_t m_bUseWallpaper = 1;
     std::string m_strWallpaperPath;
 
+    // Stale quotes in depth windows
+    int32_t m_bStaling = 0, m_bAutoStaling = 1, m_bSortStaledMMs = 1;
+    int32_t m_bAutoStaleIntroShown = 0;
+
     // Printing
     int32_t m_bPrintWhiteQSOM = 0; // quote sheets and option views
 
