@@ -13,25 +13,35 @@ struct Preferences {
     int32_t m_bWritePerSymbolLines = 1;
     int32_t m_bMouseSelectionOfOnChartStudies = 1;
     int32_t m_nAutoScaleDefaultAction = 1; // 1 price and studies, 2 price
+    int32_t m_nBlankBars = 0;              // empty places right of the newest bar
+    int32_t m_bMinimizeVScaleWidth = 0;
+    uint8_t m_bOldStyleTimeScale = 1;
 
     // Workspaces and titles
     int32_t m_nChildWindowTitleFormat = 3;
     int32_t m_bShowFullWorkspaceOnTitleBar = 0;
-    int32_t m_bSavePrompt = 1, m_nSavePromptChoice = 0; // choice: 0 ask, 1 don't save, 2 save without asking
-    int32_t m_bWorkspaceFormat3 = 0;                    // write what version 3 can read
-    int32_t m_nMRUMax = 30;                             // symbols that the expression bar remembers
-    int32_t m_bExprSend = 0, m_bWorkspaceSend = 0;      // tell other programs
+    int32_t m_bSavePrompt = 1, m_nSavePromptChoice = 0;  // choice: 0 ask, 1 don't save, 2 save without asking
+    int32_t m_bWorkspaceFormat3 = 0;                     // write what version 3 can read
+    int32_t m_nMRUMax = 30;                              // symbols that the expression bar remembers
+    int32_t m_bExprSend = 0, m_bWorkspaceSend = 0;       // tell other programs
+    int32_t m_bExprReceive = 0, m_bWorkspaceReceive = 0; // only kept
 
     // Connection
     int32_t m_bCloseDmAtShutdown = 1, m_bCloseDmAtShutdownAskConfirmation = 1;
-    int32_t m_nBetterServerMode = 0; // 0 always ask, 1 never switch, 2 switch without asking
+    int32_t m_nBetterServerMode = 0;                                 // 0 always ask, 1 never switch, 2 switch without asking
+    int32_t m_cacheBars = 0, m_cacheTicks = 0, m_cacheSnapshots = 0; // these six start with the client library's values
+    int32_t m_barCacheSeconds = 0, m_tickCacheSeconds = 0, m_snapshotCacheSeconds = 0;
 
     // Display
+    int32_t m_bLeadingZeros = 1; // of new windows
     int32_t m_nConvert4DigitFractionPrices = 2;
     int32_t m_nTimeZoneIndex = -1; // a key of TimeZones
     int32_t m_nGmtOffsetMinutes = -300;
     int32_t m_bUseWallpaper = 1;
     std::string m_strWallpaperPath;
+    std::string m_strHomePage; // of browser windows; empty: the address named HEADLINES
+    int32_t m_bShowTipsAtStartup = 0;
+    int32_t m_bTestZIzer = 0; // testers are offered no tip
 
     // Stale quotes in depth windows
     int32_t m_bStaling = 0, m_bAutoStaling = 1, m_bSortStaledMMs = 1;
@@ -55,8 +65,9 @@ struct Preferences {
     int32_t m_bExtendedCursorTracking = 0;
     int32_t m_bAdaptiveAverage = 0;
 
-    void Read();        // also those kept in the globals
-    void Write() const; // what is written at the end; the others are written where they change
+    void Read();                     // also those kept in the globals
+    void Write() const;              // what is written at the end; the others are written where they change
+    void HandOverCacheTimes() const; // to the client library
 };
 Preferences& Prefs();
 

@@ -12,10 +12,10 @@ enum RavoltMessage : UINT {
     WM_OPEN_WORKSPACE_FROM_CLIPBOARD = 1231,
     WM_ATTENTION_ENDED = 1233,
     WM_QUERY_PROGRAM_FOLDER = 1236, // answers a global atom
-    WM_SHOW_CHART_OPTIONS = 1243,
+    WM_SHOW_EMAIL_OPTIONS = 1243,
     WM_AUTOSTALE_INTRODUCTION = 1244,
     WM_REFRESH_DEPTH_WINDOWS = 1246,
-    WM_SHOW_EMAIL_OPTIONS = 1247,
+    WM_SHOW_DELIVERY_OPTIONS = 1247,
     WM_REQUEST_EXPRESSION = 1249, // wParam: a heap std::string, lParam: flags
     WM_SERVER_LOGOFF = 1251,      // lParam: the reason
     WM_RELAYOUT_CHARTS = 1254,
@@ -23,16 +23,17 @@ enum RavoltMessage : UINT {
     WM_UPDATE_TITLE = 1261,
     WM_DATA_FEED_TOO_OLD = 1265,
     WM_REFRESH_ALL_WINDOWS = 1267,
-    WM_SHOW_OPTIONS_SHEET = 1271, // wParam: the page
+    WM_SHOW_OPTIONS_SHEET = 1271, // wParam: an OptionsPage
     WM_PLACE_DASKEL_WINDOW = 1285,
     WM_CHECK_DASKEL = 1286,
     WM_ZENTRIK_PERMISSIONS = 1287,
     WM_TOOLBAR_SYMBOL = 1291, // wParam: a heap std::string
     WM_CHECK_PROGRAM_READY = 1293,
     WM_CHECK_ALERT_SETTINGS = 1304,
+    WM_PREFERENCES_CHANGED = 1401, // wParam: bits of PreferenceEffect
 
     // To the view of a child window
-    WM_VIEW_NOTICE = 1224,         // wParam 5: the format of window titles has changed
+    WM_VIEW_NOTICE = 1224,         // wParam: a ViewNotice
     WM_CURSOR_TIME = 1232,         // times of the record after the cursor's, and of the cursor's
     WM_QUOTE_PANE_CHANGED = 1234,  // the title or the layout of its single-quote pane
     WM_VIEW_COMMAND = 1238,        // wParam: a command for every view, lParam: its argument
@@ -59,6 +60,8 @@ enum RavoltMessage : UINT {
     WM_DIALOG_STEP = 1260,
     WM_DRAW_REFRESHED = 1400 // a grid draws the cells that were marked in this turn
 };
+
+enum ViewNotice : WPARAM { kTitleFormatChanged = 5, kChartDisplayChanged = 6, kRightMarginChanged = 7 };
 
 // Answered by the views of all kinds; not 0 when the view has handled it.
 enum ChildWindowCommand : WPARAM {

@@ -4,6 +4,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/OptionsPage.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
@@ -17,8 +18,6 @@
 #include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
-
-constexpr WPARAM kChartsPage = 15; // of the settings sheet
 
 // With Shift a command goes to all charts, with the state that it gives this one.
 struct ChartCommand {

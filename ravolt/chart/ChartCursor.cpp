@@ -1,6 +1,7 @@
 // The cursor of a chart, the window with its values, and charts that follow each other's cursor or scroll together.
 #include "ECommon/Globals.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/chart/Snapshot.h"
@@ -198,7 +199,7 @@ void EChartView::ScrollPrice(int percent) {
 
 void EChartView::ScrollToNewest() {
     if (!m_pHScale) return;
-    ScrollBars(AllCharts().m_nBlankBars - m_pHScale->GetBarOffset());
+    ScrollBars(Prefs().m_nBlankBars - m_pHScale->GetBarOffset());
     RefreshPanes(true);
     SafeInvalidate();
     Frame().MarkWorkspaceDirty();

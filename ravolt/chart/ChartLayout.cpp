@@ -59,7 +59,7 @@ void EChartView::MeasureLabels() {
     TEXTMETRIC metrics;
     if (!dc.GetTextMetrics(metrics)) return;
     m_sizeLabel = dc.GetTextExtent("000000000");
-    m_sizeVScale = AllCharts().m_bMinimizeVScaleWidth ? dc.GetTextExtent("00") : m_sizeLabel;
+    m_sizeVScale = Prefs().m_bMinimizeVScaleWidth ? dc.GetTextExtent("00") : m_sizeLabel;
     m_sizeLabel.cy -= metrics.tmInternalLeading + std::max(metrics.tmDescent - 2, 0);
 }
 
@@ -144,7 +144,7 @@ void EChartView::DrawChart(CDC& dc) {
         dc.FillSolidRect({0, m_nDragY - kSeparator / 2, client.right, m_nDragY + kSeparator / 2}, GetSysColor(COLOR_HIGHLIGHT));
     }
     if (!dc.IsPrinting() && GetPricePane()) DrawNotice(dc, GetPricePane()->GetRect(), m_strNotice);
-    if (!dc.IsPrinting() && AllCharts().m_bMinimizeVScaleWidth) NarrowScales(dc);
+    if (!dc.IsPrinting() && Prefs().m_bMinimizeVScaleWidth) NarrowScales(dc);
 }
 
 void EChartView::DrawSeparator(CDC& dc, const CRect& rect) const {

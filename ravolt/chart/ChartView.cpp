@@ -6,7 +6,7 @@
 #include "client/include/MapSymbol.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/FrameCalls.h"
-#include "ravolt/base/Profile.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/base/Program.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
@@ -22,8 +22,7 @@ EChartView::EChartView() {
     filter.m_bFilterByType = filter.m_bTrades = 1;
     filter.m_dwVolume = 10000;
     filter.m_fMaxPrice = 9999;
-    uint8_t zeros[4];
-    if (GetProfileBinaryById("Display", "LeadingZeros", zeros, sizeof zeros)) m_bLeadingZeros = zeros[0] != 0;
+    m_bLeadingZeros = Prefs().m_bLeadingZeros != 0;
     BindMessages();
     BindCommands();
     BindStudyCommands();
@@ -159,7 +158,7 @@ LRESULT EChartView::OnWindowRequest(WPARAM code, LPARAM lParam) {
 }
 
 LRESULT EChartView::OnViewNotice(WPARAM what, LPARAM) {
-    if (what != 5) return 0;
+    if (what != kTitleFormatChanged) return 0;
     UpdateCaption();
     return 1;
 }

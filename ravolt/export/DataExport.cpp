@@ -3,6 +3,7 @@
 #include "ECommon/GUtil.h"
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/Preferences.h"
@@ -36,4 +37,9 @@ void ExportRecordSet(const std::string& expression, bool ticks) {
     const int result = loading.DoModal();
     if (result == CDlgExportDataTRecContinuation::kUnknownSymbol) AfxMessageBox("Symbol not found.", MB_ICONEXCLAMATION);
     if (result == IDOK) SaveExport(WriteRecordTable(loading.Loaded(), ticks, options), path, options);
+}
+
+void ImportTRecordSet(const std::string& expression, bool ticks) {
+    AfxMessageBox(Format("Import not implemented.\n\n  expr=%s bTS=%s", expression, ticks ? "TRUE" : "FALSE"), MB_OK,
+                  "Ravolt CMainFrame::ImportTRecordSet()");
 }

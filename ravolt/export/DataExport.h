@@ -3,5 +3,6 @@
 #include <string>
 
 void ExportRecordSet(const std::string& expression, bool ticks);
+void ImportTRecordSet(const std::string& expression, bool ticks); // only says that data can't be imported
 
 std::string ProposedExportName(const std::string& expression, bool ticks); // "NYSE-XYZ-5", "NYSE-XYZ-TS"

@@ -17,25 +17,24 @@ static constexpr char kFormats[] = "Space delimited (*.prn)|*.prn|Comma delimite
 static constexpr const char* kExtensions[] = {"prn", "csv", "txt"};
 constexpr UINT kDecimal = 1080, kOpenInEditor = 1085;
 
-static std::vector<DlgRow> RecordRows(const char* heading) {
-    return {Group(heading, 1119),
-            Number(1078, "Total bars to export:", &O::totalBars, 1, INT32_MAX).Spin(1041).SpinRange(1, 1000),
-            Group("Subdividing of export into chunks"),
-            Number(1081, "Chunk size, bars:", &O::chunkBars, 500, 10000).Spin(1042),
-            Number(1084, "Check interval, msec:", &O::checkMs, 250, 2000).Spin(1043),
-            Column(),
-            Group("Options"),
-            Check(1079, "Leading zeros", &O::leadingZeros).If(kDecimal, Unchecked),
-            Check(kDecimal, "Output decimal", &O::decimal),
-            Check(1082, "Four digit years", &O::fourDigitYears),
-            Check(1083, "Reverse (later to earlier)", &O::newestFirst),
-            Check(2603, "Close the status dialog when download completes", &O::closeWhenDone),
-            Check(kOpenInEditor, "Open file in Notepad", &O::openInEditor)};
-}
-
 static std::vector<DlgRow> RowsOf(ExportKind kind) {
-    if (kind != ExportKind::Quotes) return RecordRows(kind == ExportKind::Bars ? "Bars" : "Ticks");
-    return {Check(kDecimal, "Output Decimal", &O::decimal), Check(kOpenInEditor, "Open File in Notepad", &O::openInEditor)};
+    if (kind == ExportKind::Quotes)
+        return {Check(kDecimal, "Output Decimal", &O::decimal), Check(kOpenInEditor, "Open File in Notepad", &O::openInEditor)};
+
+    const bool exporting = kind != ExportKind::Import;
+    std::vector<DlgRow> rows = {Group(kind == ExportKind::Ticks ? "Ticks" : "Bars", 1119),
+                                Number(1078, "Total bars to export:", &O::totalBars, 1, INT32_MAX).Spin(1041).SpinRange(1, 1000)};
+    if (exporting)
+        rows.insert(rows.end(),
+                    {Group("Subdividing of export into chunks"), Number(1081, "Chunk size, bars:", &O::chunkBars, 500, 10000).Spin(1042),
+                     Number(1084, "Check interval, msec:", &O::checkMs, 250, 2000).Spin(1043)});
+    rows.insert(rows.end(), {Column(), Group("Options"), Check(1079, "Leading zeros", &O::leadingZeros).If(kDecimal, Unchecked),
+                             Check(kDecimal, "Output decimal", &O::decimal), Check(1082, "Four digit years", &O::fourDigitYears)});
+    if (exporting)
+        rows.insert(rows.end(), {Check(1083, "Reverse (later to earlier)", &O::newestFirst),
+                                 Check(2603, "Close the status dialog when download completes", &O::closeWhenDone),
+                                 Check(kOpenInEditor, "Open file in Notepad", &O::openInEditor)});
+    return rows;
 }
 
 bool AskExportFile(CWnd* parent, ExportKind kind, std::string& path, ExportOptions& options) {
@@ -44,17 +43,19 @@ bool AskExportFile(CWnd* parent, ExportKind kind, std::string& path, ExportOptio
     chosen.format = std::clamp<int32_t>(chosen.format, 0, std::size(kExtensions) - 1);
 
     const char* extension = kExtensions[chosen.format];
-    CFileDialog dialog(FALSE, extension, SafeFileName(path) + "." + extension,
-                       OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT | OFN_NOREADONLYRETURN, kFormats, parent);
+    const bool importing = kind == ExportKind::Import;
+    const UINT flags = OFN_HIDEREADONLY | (importing ? OFN_FILEMUSTEXIST : OFN_OVERWRITEPROMPT | OFN_NOREADONLYRETURN);
+    CFileDialog dialog(importing, extension, SafeFileName(path) + "." + extension, flags, kFormats, parent);
     const std::vector<DlgRow> rows = RowsOf(kind);
     dialog.SetPanel(rows, &chosen);
-    dialog.m_title = "Export Data";
+    dialog.m_title = importing ? "Import Data" : "Export Data";
     dialog.m_folder = StoredFolder(chosen.folder);
     dialog.m_filterIndex = chosen.format + 1;
     if (dialog.DoModal() != IDOK) return false;
 
     path = dialog.GetPathName();
     chosen.format = dialog.m_filterIndex - 1;
+    if (importing) chosen.newestFirst = 0;
     StoreFolder(chosen.folder, PathFolder(path));
     WriteProfileBinaryById(kSection, kEntry, &chosen, sizeof chosen);
     options = chosen;

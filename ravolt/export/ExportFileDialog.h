@@ -1,4 +1,4 @@
-// Asks for the text file of a data export and its options. Folder, format and options are remembered from one export to the next.
+// Asks for the text file of a data export or import and its options. Folder, format and options are remembered from one time to the next.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -17,7 +17,7 @@ struct ExportOptions {
     char Separator() const { return " ,\t"[format]; }
 };
 
-enum class ExportKind { Bars, Ticks, Quotes };
+enum class ExportKind { Bars, Ticks, Quotes, Import };
 
 // `path` comes with the proposed name, without folder and extension. False: cancelled, and nothing has changed.
 bool AskExportFile(CWnd* parent, ExportKind kind, std::string& path, ExportOptions& options);

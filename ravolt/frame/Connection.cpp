@@ -199,23 +199,7 @@ void Connection::OnLogonCompleted() {
         m_frame.m_pump->RefreshAllWindows();
         return;
     }
-    static constexpr struct {
-        const char* name;
-        Param parameter;
-    } kKeepAlive[] = {{"Lines Group (by Type) Properties\nLines Group (by Type) Properties", Param::CacheBars},
-                      {"Allow_Cache_TS_6_0_3", Param::CacheTicks},
-                      {"Lines Group (by Symbol) Properties\nLines Group (by Symbol) Properties", Param::CacheSnapshots},
-                      {"BarTime_6.0.1.10", Param::BarCacheSeconds},
-                      {"T&S Time_6.0.1.10", Param::TickCacheSeconds},
-                      {"Snapshot Time", Param::SnapshotCacheSeconds}};
-    for (const auto& row : kKeepAlive) {
-        int32_t value;
-        if (GetProfileBinaryById("Connection", row.name, &value, sizeof value)) pArkwellClient->SetParam(row.parameter, uintptr_t(value));
-    }
-    CGlobals& globals = Globals();
-    globals.m_nHotlistItems = GetProfileIntById("HotLists", "Hotlist Items", globals.m_nHotListMaxItems_InitialValue);
-    pArkwellClient->SetParam(Param::HotlistItems, uintptr_t(globals.m_nHotlistItems));
-    globals.m_nZentrikHotlistRefreshInterval = GetProfileIntById("HotLists", "Hotlist Refresh Interval Secs", 30);
+    Prefs().HandOverCacheTimes();
     Session().arkwellReady = true;
     CheckProgramReady();
     CGlobalsHelper::SetQuillmodCacheSettings(0, 0);

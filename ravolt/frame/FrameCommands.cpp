@@ -25,7 +25,7 @@ FrameCommands::FrameCommands(CMainFrame& frame) : FramePart(frame) {
     OnCommand(ID_CPU_CONTROL_PANEL, &FrameCommands::OnCpuPanel);
     OnCommand(ID_APP_EXIT, &FrameCommands::OnExit);
     OnCommand(ID_EXPORT_WORKSPACE, &FrameCommands::OnExportWorkspace);
-    OnCommand(ID_COPY_TEXT, &FrameCommands::OnCopyPicture);
+    OnCommand(ID_COPY_PICTURE, &FrameCommands::OnCopyPicture);
 }
 
 // ---- Menus

@@ -17,7 +17,7 @@ constexpr AccelRow kKeys[] = {
     {Hotkey(5), '6', kCtrl}, {Hotkey(6), '7', kCtrl}, {Hotkey(7), '8', kCtrl}, {Hotkey(8), '9', kCtrl}, {Hotkey(9), '0', kCtrl},
     {Hotkey(10), '1', kCtrl | kShift}, {Hotkey(11), '2', kCtrl | kShift}, {Hotkey(12), '3', kCtrl | kShift}, {Hotkey(13), '4', kCtrl | kShift}, {Hotkey(14), '5', kCtrl | kShift},
     {Hotkey(15), '6', kCtrl | kShift}, {Hotkey(16), '7', kCtrl | kShift}, {Hotkey(17), '8', kCtrl | kShift}, {Hotkey(18), '9', kCtrl | kShift}, {Hotkey(19), '0', kCtrl | kShift},
-    {ID_FILE_PRINT, 'P', kCtrl}, {ID_COPY_TEXT, 'C', kCtrl}, {ID_ADD_ALERT, 'A', kCtrl}, {ID_BACK_UP_ALERTS, 'B', kCtrl},
+    {ID_FILE_PRINT, 'P', kCtrl}, {ID_COPY_PICTURE, 'C', kCtrl}, {ID_ADD_ALERT, 'A', kCtrl}, {ID_BACK_UP_ALERTS, 'B', kCtrl},
     {ID_VIEW_ALERTS, 'A', kCtrl | kShift}, {ID_HIT_PREFERENCES, VK_RETURN, kAlt}, {ID_LIBRARY_COMMAND_F, 'F', kCtrl | kShift},
     {ID_LIBRARY_COMMAND_U, 'U', kCtrl | kShift}, {ID_LIBRARY_COMMAND_R, 'R', kCtrl | kShift}, {ID_NEXT_SERVER, 'N', kCtrl | kAlt},
     {ID_EMIT_TICK, 'T', kCtrl | kShift}};

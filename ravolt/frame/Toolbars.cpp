@@ -3,12 +3,11 @@
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/OptionsPage.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/drawing/ToolDialogs.h"
 #include "ravolt/drawing/Tools.h"
-
-enum OptionsPage : WPARAM { kFirstPage = 0, kChartsPage = 15 };
 
 bool CFlatToolBar::Make(CWnd& frame, UINT id, const char* name, std::span<const ToolButton> buttons, bool shown) {
     const DWORD style = WS_CHILD | (shown ? DWORD(WS_VISIBLE) : 0) | CBRS_TOP | CBRS_TOOLTIPS | CBRS_FLYBY | CBRS_SIZE_DYNAMIC;

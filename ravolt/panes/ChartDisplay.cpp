@@ -41,28 +41,4 @@ void ChartSettings::UseFactoryColors(COLORREF back, COLORREF text) {
     m_crCursor = dark ? RGB(0x6B, 0x74, 0x80) : RGB(0x9A, 0xA2, 0xAD);
 }
 
-void ChartDisplay::Load() {
-    m_nBlankBars = GetProfileIntById("Display", "BlankBars", m_nBlankBars);
-    m_bMinimizeVScaleWidth = GetProfileIntById("Display", "MinimizeVScaleWidth", m_bMinimizeVScaleWidth);
-    m_bMagnet = GetProfileIntById("Lines", "Magnet", m_bMagnet);
-    uint8_t old;
-    if (GetProfileBinaryById("Display", "OldStyleTimeScale", &old, 1)) m_bOldStyleTimeScale = old;
-}
-
-void ChartDisplay::SetBlankBars(int bars) {
-    if (bars == m_nBlankBars) return;
-    m_nBlankBars = bars;
-    WriteProfileIntById("Display", "BlankBars", bars);
-}
-
-void ChartDisplay::SetMinimizeVScaleWidth(bool on) {
-    if (on == (m_bMinimizeVScaleWidth != 0)) return;
-    m_bMinimizeVScaleWidth = on;
-    WriteProfileIntById("Display", "MinimizeVScaleWidth", on);
-}
-
-void ChartDisplay::SetOldStyleTimeScale(bool on) {
-    if (on == (m_bOldStyleTimeScale != 0)) return;
-    const uint8_t value = m_bOldStyleTimeScale = on;
-    WriteProfileBinaryById("Display", "OldStyleTimeScale", &value, 1);
-}
+void ChartDisplay::Load() { m_bMagnet = GetProfileIntById("Lines", "Magnet", m_bMagnet); }

@@ -96,18 +96,12 @@ public:
     bool m_bScaleInit = false;      // cursor records move the marker of the cursor's price
 };
 
-// Settings of all charts; the preferences change them.
+// What all charts share.
 struct ChartDisplay {
-    int m_nBlankBars = 0; // empty places right of the newest bar
-    int m_bMinimizeVScaleWidth = 0;
-    int m_bOldStyleTimeScale = 1;
     int m_bMagnet = 1;            // drawing tools snap to prices
     UINT m_nTool = 32964;         // the current drawing tool, the pointer
     int m_nLastStyle = kStyleBar; // new charts begin with these
     LOGFONT m_lfLastChart, m_lfLastSymbol;
     void Load();
-    void SetBlankBars(int bars);
-    void SetMinimizeVScaleWidth(bool on);
-    void SetOldStyleTimeScale(bool on);
 };
 ChartDisplay& AllCharts();

@@ -3,6 +3,7 @@
 #include "client/include/ArkwellClient.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/panes/ChartHost.h"
 #include "ravolt/panes/HScalePane.h"
 
@@ -73,7 +74,7 @@ int TRecSetCurve::Bind() {
     int32_t first = 0, last = 0;
     m_pRecSet->GetRecRange(&first, &last);
     scale->PlaceLast(last);
-    if (const int blank = AllCharts().m_nBlankBars) {
+    if (const int blank = Prefs().m_nBlankBars) {
         scale->ScrollBy(blank);
         m_pRecSet->Scroll(blank, true);
     }

@@ -4,6 +4,7 @@
 #include "client/include/TRecordSet.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/panes/ChartHost.h"
 
 #include <algorithm>
@@ -174,7 +175,7 @@ bool TimeLabels::BuildTicks(const Periods& periods, bool mayFail) {
 // Minutes
 
 void TimeLabels::BuildIntraday(const Periods& periods) {
-    const bool running = !AllCharts().m_bOldStyleTimeScale;
+    const bool running = !Prefs().m_bOldStyleTimeScale;
     AddDays();
     for (int32_t record = m_last; record >= m_first; --record) {
         const int x = X(record);

@@ -10,6 +10,7 @@
 #include "platform/ui/include/Wnd.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/LayoutFile.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/WritableFile.h"
@@ -44,7 +45,7 @@ bool CanShow(FieldId field) {
 } // namespace
 
 CSingleQuotePane::CSingleQuotePane(PaneHost& host) : CPane(host), m_logFont(LastChosenFont()) {
-    m_bLeadingZeros = GetProfileIntById("Display", "LeadingZeros", 1) != 0;
+    m_bLeadingZeros = Prefs().m_bLeadingZeros != 0;
     m_colors.highlightMode = HighlightMode::Text;
 }
 

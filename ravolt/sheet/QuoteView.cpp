@@ -43,7 +43,7 @@ EQuoteView::EQuoteView()
       m_rowCommands([this] { return CurrentQuote() ? CurrentQuote()->GetExpr() : ""; }) {
     SheetLayout layout = LastLayout();
     layout.colors = GridColors::Factory();
-    layout.switches.leadingZeros = GetProfileIntById("Display", "LeadingZeros", 1) != 0;
+    layout.switches.leadingZeros = Prefs().m_bLeadingZeros != 0;
     SetLayout(layout);
     OnMessage(WM_INITIALIZE_VIEW, &EQuoteView::OnInitializeView);
     OnMessage(WM_CHILDWINDOW_COMMAND, &EQuoteView::OnChildWindowCommand);
@@ -81,8 +81,7 @@ LRESULT EQuoteView::OnChildWindowCommand(WPARAM what, LPARAM lParam) {
 }
 
 LRESULT EQuoteView::OnViewNotice(WPARAM what, LPARAM) {
-    constexpr WPARAM kTitleFormatChanged = 5; // the title is the user's own
-    return what == kTitleFormatChanged;
+    return what == kTitleFormatChanged; // the title is the user's own
 }
 
 LRESULT EQuoteView::OnCursorTime(WPARAM, LPARAM time) {

@@ -1,6 +1,7 @@
 // The price scale and the time scale: where values and bars lie, and that labels say so without touching each other.
 #include "ECommon/EPrice.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/Preferences.h"
 #include "tests/support/TestChart.h"
 
 #include <gmock/gmock.h>
@@ -156,7 +157,7 @@ TEST(TimeScale, LabelsStandApartAtEveryIntervalAndSpacing) {
                                     ETime::kWeekly, ETime::kMonthly, ETime::kQuarterly, ETime::kYearly})
         for (const int spacing : {1, 2, 3, 4, 7, 20, 60, 100})
             for (const bool oldStyle : {true, false}) {
-                AllCharts().m_bOldStyleTimeScale = oldStyle;
+                Prefs().m_bOldStyleTimeScale = oldStyle;
                 TestChart chart({1200, 300}, interval);
                 SetSpacing(chart, spacing);
                 chart.Show(ScriptedRecords::Bars(200));
@@ -166,7 +167,7 @@ TEST(TimeScale, LabelsStandApartAtEveryIntervalAndSpacing) {
                 EXPECT_TRUE(interval > ETime::kMonthly || !chart.m_pHScale->Labels().empty()) << what;
                 EXPECT_LT(chart.m_pHScale->m_majorGrid.size(), 1200u / 10) << what;
             }
-    AllCharts().m_bOldStyleTimeScale = true;
+    Prefs().m_bOldStyleTimeScale = true;
 }
 
 TEST(TimeScale, NamesHoursDaysMonthsAndYears) {
