@@ -25,7 +25,7 @@ struct LogonSettings {
 
     static std::string ProfilePath(int major = 6, int minor = 2, int build = 1); // below the user root
     bool ReadFromProfile(const std::string& path = ProfilePath());               // false without that key
-    bool WriteToProfile() const;
+    [[nodiscard]] bool WriteToProfile() const;
 };
 
 // The account of a new installation: "DefaultUserName", "DefaultPassword", and "NewUserName" for who has none yet.

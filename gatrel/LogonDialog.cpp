@@ -75,7 +75,7 @@ CDlgLogon_CompositeWithBanner::CDlgLogon_CompositeWithBanner() : CDialog(1764, "
 BOOL CDlgLogon_CompositeWithBanner::OnInitDialog() {
     if (!m_settings.ReadFromProfile()) m_settings.ReadFromProfile(LogonSettings::ProfilePath(6, 1, 1)); // of the version before
     m_settings.CancelRavolt = 1;
-    m_settings.WriteToProfile();
+    TellIfSettingUnsaved(m_settings.WriteToProfile());
     m_fields.blankWorkspace = m_settings.OpenType != kLastWorkspace;
     m_fields.save = m_settings.Enable_SaveRestorePassword;
     m_fields.user = GetPrivateProfileString(kDaskel, "InternetUserName", InstalledAccount("NewUserName"), kLongestValue, kIni);

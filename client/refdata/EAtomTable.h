@@ -21,7 +21,7 @@ public:
     void Empty();
 
     void SetFile(const std::string& path);
-    bool Save(); // leaves a file that holds everything already as it is
+    [[nodiscard]] bool Save(); // leaves a file that holds everything already as it is
     bool Load(); // a missing file is no failure; after a damaged one the atoms before the damage are there
 
 private:

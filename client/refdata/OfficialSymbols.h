@@ -14,7 +14,7 @@ public:
     std::string GetKeyByNumber(uint32_t number) const;
     uint32_t GetCount() const; // numbers 0 to count - 1 have been given
     void Clear();              // all but the empty key's value
-    bool Save(const std::string& base);
+    [[nodiscard]] bool Save(const std::string& base);
     bool Load(const std::string& base); // empties the map when anything fails
 
 protected:

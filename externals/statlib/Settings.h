@@ -14,8 +14,8 @@ struct IniFileSection {
     std::string iniFile, section;
 
     std::string Read(std::string_view key) const; // "" when it is missing; cut to 255 characters
-    bool Write(std::string_view key, std::string_view value) const;
-    bool WriteAll(const std::vector<std::pair<std::string, std::string>>& entries) const; // up to the first failure
+    [[nodiscard]] bool Write(std::string_view key, std::string_view value) const;
+    [[nodiscard]] bool WriteAll(const std::vector<std::pair<std::string, std::string>>& entries) const; // up to the first failure
 };
 
 struct RegistryRoot {

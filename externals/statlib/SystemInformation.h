@@ -30,8 +30,8 @@ std::vector<std::pair<std::string, uint64_t>> ProcessMemoryCounters(const Proces
 void RememberDisplays();
 void RefreshSystemInformation(SystemInformation& record, const std::string& productName, const std::string& productVersion);
 
-bool WriteSystemInformationFile(const std::string& path, const std::optional<std::string>& sessionId);
-bool WriteSystemInformationFileFor(uint32_t process, const std::string& path, const SectionMap& application, const SectionMap& environment,
+[[nodiscard]] bool WriteSystemInformationFile(const std::string& path, const std::optional<std::string>& sessionId);
+[[nodiscard]] bool WriteSystemInformationFileFor(uint32_t process, const std::string& path, const SectionMap& application, const SectionMap& environment,
                                    const SectionMap& modules);
 
 } // namespace statlib

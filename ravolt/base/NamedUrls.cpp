@@ -8,6 +8,7 @@
 #include "platform/core/include/Text.h"
 
 #include <map>
+#include <tuple>
 
 // The sites behind the built-in addresses. These names are reserved and lead nowhere: the installation's list names real ones.
 #define WEB "http://web.zentrik.example"
@@ -96,7 +97,7 @@ void StoreAdUrls() {
     constexpr int kAdKeys = 20;
     CAdURLs list("AdURLs.dat", "AdURLs.dut");
     for (int i = 1; i <= kAdKeys; ++i) list.Add(NamedUrl(Format("AD_URL%d", i)));
-    list.Save(); // nothing is lost without it: each start makes it anew
+    std::ignore = list.Save(); // nothing is lost without it: each start makes it anew
 }
 
 CAdURLs::CAdURLs(const std::string& fileName, const std::string& overridingFileName)

@@ -19,7 +19,7 @@ public:
     CAdURLs(const std::string& fileName, const std::string& overridingFileName);
     void RemoveAll() { m_urls.clear(); }
     void Add(const std::string& url);
-    bool Save() const;
+    [[nodiscard]] bool Save() const;
     void Load(); // without a file the list stays
     const std::vector<std::string>& Urls() const { return m_urls; }
 

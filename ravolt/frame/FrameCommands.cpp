@@ -63,9 +63,10 @@ void FrameCommands::OnCreateDesktopIcon() {
     const auto file = [&name] { return PathJoin(DesktopFolder(), SafeFileName(name) + ".desktop"); };
     for (int attempt = 2; attempt < 40 && FileExists(file()); ++attempt) name = Format("%s (%d)", title, attempt);
     const std::string icon = PathJoin(GetUserFolder(), "Ravolt.png");
-    if (const CIcon* own = LoadIcon("ravolt", 64)) SavePicture(own->bitmap, icon);
+    const CIcon* own = LoadIcon("ravolt", 64);
+    const bool hasIcon = own && SavePicture(own->bitmap, icon);
     const std::string starter = PathJoin(InstallFolder(), "run-suite"); // as the menu entry: set-up, clock and logon come with it
-    if (!CreateShortcut(starter, arguments, FileExists(icon) ? icon : "", name)) {
+    if (!CreateShortcut(starter, arguments, hasIcon ? icon : "", name)) {
         AfxMessageBox(Format("The icon could not be placed on your desktop:\r\n   %s", file()), MB_ICONEXCLAMATION);
         return;
     }

@@ -104,7 +104,7 @@ void CDlgSelectCleardownFields::WriteCleardownArrayToRegistry() {
     std::string text;
     for (const Choice& choice : kChoices)
         if (Globals().m_abClearField[choice.field]) text += Format("%s,", choice.name);
-    TellIfSettingUnsaved(WriteProfileStringById(kSection, kValue, text));
+    WriteProfileStringById(kSection, kValue, text);
 }
 
 CDlgSelectCleardownFields::CDlgSelectCleardownFields(CWnd* parent)

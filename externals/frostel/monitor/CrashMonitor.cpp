@@ -25,7 +25,8 @@ CrashMonitor* CrashMonitor::Start() {
     RememberDisplays();
     monitor->PrepareForCrash();
     monitor->m_workerThread->PostIfIdle([running = monitor.get(), folder](CEvent&) {
-        WriteSystemInformationFile(folder + kSystemInfoFile, ""); // takes milliseconds, for which the host's start need not wait
+        // It takes milliseconds, for which the host's start need not wait.
+        if (!WriteSystemInformationFile(folder + kSystemInfoFile, "")) running->m_logs.WriteInternal("Cannot write sysinfo.ini file");
         running->AwaitCrash();
         return 0;
     });

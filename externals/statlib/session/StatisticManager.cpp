@@ -8,6 +8,7 @@
 #include "externals/statlib/session/UploadSchedule.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Machine.h"
+#include <tuple>
 
 namespace statlib {
 namespace {
@@ -124,7 +125,7 @@ private:
             if (!crashed) m_host.UpdateStatistic(counters, properties);
             m_packet.BuildPacket(counters, properties);
         }
-        if (m_packetFile) m_packet.WriteToFile(*m_packetFile);
+        if (m_packetFile) std::ignore = m_packet.WriteToFile(*m_packetFile); // tried again at the next update
     }
 
     UpdateStatisticCallback& m_host;

@@ -26,7 +26,7 @@ public:
     CounterMap Counters() const;
     PropertyMap Properties() const;
 
-    bool WriteToFile(CFile& file);  // a packet that hasn't changed since the last success isn't written again
+    [[nodiscard]] bool WriteToFile(CFile& file);  // a packet that hasn't changed since the last success isn't written again
     bool LoadFromFile(CFile& file); // leaves the file unscrambled
 
 private:
