@@ -52,6 +52,12 @@ void MyBarListener::OnHalt() {
 
 void MyBarListener::OnTimer(uint32_t) { Subscribe(); }
 
+// A complete set is filled once more where its history met the live trades: the answers may have lacked one there, or held one that the
+// quote then sent again.
+void MyBarListener::OnBackFill(IBarSet* set) {
+    if (set->IsComplete()) TellChange(m_serverKey, m_delayed, m_told);
+}
+
 void MyBarListener::OnBackFillComplete(IBarSet* set) {
     m_set = set; // it may tell so inside its subscription
     AnswerWaiting();
@@ -80,6 +86,7 @@ void MyBarListener::AnswerWaiting() {
             if (const ETime time = TimeOf(*bar); time >= request.etFirst && (request.etLast == ETime() || time <= request.etLast))
                 bars.push_back(bar);
         }
+        if (request.etLast == ETime()) m_told = bars.empty() ? m_from : TimeOf(*bars.back());
         AddBlocks(bars, answer, *priceType);
     }
 }

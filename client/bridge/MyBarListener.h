@@ -22,7 +22,7 @@ protected:
     virtual ETime TimeOf(const IBar& bar) const = 0;
 
 private:
-    void OnBackFill(IBarSet*) override {}
+    void OnBackFill(IBarSet* set) override;
     void OnBackFillComplete(IBarSet* set) override;
     void OnCIDApplied(IBarSet*) override { Refresh(); }
     void OnCIDPending(IBarSet* set) override { set->Refresh(); }
@@ -33,6 +33,7 @@ private:
 
     IBarSet* m_set = nullptr;
     ETime m_from; // what it has, or is getting
+    ETime m_told; // the newest bar of the last answer
 };
 
 // A trace of four prices each bar. One adapter an operator.

@@ -44,20 +44,20 @@ int32_t FindSecond(const RTOpTrade& store, uint64_t second) {
     return std::max(store.SearchTime(uint32_t(second / 60), uint8_t(second % 60)), 0);
 }
 
-// Live trades that came while the history was on its way. It may have the first of them already.
-void AddLater(RTOpTrade& history, const RTOpTrade& live) {
+// Live trades that came while the history was on its way. It may have the first of them already. Behind an earlier history they can't be
+// told from it within the minute of a trace, so that minute is then the new history's alone.
+void AddLater(RTOpTrade& history, const RTOpTrade& live, bool onlyLive) {
     const int32_t known = history.GetNItems();
     if (known == 0) return history.AddRange(live);
     const uint64_t newest = SecondOf(history, known - 1);
-    int32_t i = FindSecond(live, newest);
     if (history.GetKind() == RTOpTrade::Traces) {
-        if (i < live.GetNItems()) history.AddRange(live, i);
+        if (const int32_t i = FindSecond(live, onlyLive ? newest : newest + 60); i < live.GetNItems()) history.AddRange(live, i);
         return;
     }
     const int32_t second = FindSecond(history, newest);
-    for (; i < live.GetNItems(); ++i) {
+    for (int32_t i = FindSecond(live, newest); i < live.GetNItems(); ++i) {
         const ETrade trade = live.GetRecord(i);
-        bool has = false;
+        bool has = SecondOf(live, i) < newest; // a quote that lagged has sent it out of turn
         for (int32_t k = second; k < known && !has; ++k)
             has = SecondOf(live, i) == newest && history.GetPrice(k) == trade.lPrice && history.GetSize(k) == trade.dwSize
                   && (history.GetFlags(k) & kTradeKind) == (trade.wFlags & kTradeKind);
@@ -269,7 +269,6 @@ void OpTraces::PlaceArrived() {
     std::vector<Block> arrived = std::exchange(m_arrived, {});
     if (arrived.empty()) return;
     std::reverse(arrived.begin(), arrived.end());
-    m_onlyLive = false;
     Place(std::move(arrived));
 }
 
@@ -286,12 +285,13 @@ void OpTraces::Place(std::vector<Block> arrived) {
             if (Block& last = m_blocks[size_t(kept) - 1]; last.to >= begin) {
                 std::unique_ptr<RTOpTrade> older = MakeStore();
                 const int32_t cut = FindSecond(*last.trades, begin.GetValue() * uint64_t(2));
-                if (last.to > end) AddLater(*arrived.back().trades, *last.trades);
+                if (last.to > end) AddLater(*arrived.back().trades, *last.trades, m_onlyLive);
                 if (cut > 0) older->AddRange(*last.trades, 0, cut - 1);
                 last = {std::move(older), last.from, begin - 1, Merge, cut - 1};
             }
         for (; next < before && m_blocks[size_t(next)].from <= end; ++next)
-            if (const Block& old = m_blocks[size_t(next)]; old.to >= end) AddLater(*arrived.back().trades, *old.trades);
+            if (const Block& old = m_blocks[size_t(next)]; old.to >= end) AddLater(*arrived.back().trades, *old.trades, m_onlyLive);
+        m_onlyLive = false;
         Block& newest = arrived.back();
         newest.to = std::max(newest.to, newest.trades->GetLastETime());
         newest.updateIndex = newest.trades->GetNItems() - 1;

@@ -22,7 +22,7 @@ public:
 
     void SetFile(const std::string& path);
     [[nodiscard]] bool Save(); // leaves a file that holds everything already as it is
-    bool Load(); // a missing file is no failure; after a damaged one the atoms before the damage are there
+    bool Load();               // a missing file is no failure; after a damaged one the atoms before the damage are there
 
 private:
     uint32_t AddText(std::string_view text, bool& added);

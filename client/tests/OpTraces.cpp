@@ -37,12 +37,12 @@ struct Ticks : testing::Test, ITRecSetSink {
     }
     void Live(const ETrade& trade) { session.SendTrade(symbol.handle, trade); }
     // Blocks as servers send them: the newest first.
-    void Answer(std::vector<std::vector<int>> blocks, bool end = true) {
+    template <class Store = RTOpTradeC> void Answer(std::vector<std::vector<int>> blocks, bool end = true) {
         EdbAnswer answer;
         answer.pOperator = Last().op;
         answer.eaServerSym = symbol.key;
         for (const std::vector<int>& minutes : blocks) {
-            RTOpTradeC store;
+            Store store;
             for (const int minute : minutes) store.AddRecord(Tick(minute));
             ByteWriter out;
             store.Save(out);
@@ -137,6 +137,23 @@ TEST_F(Ticks, ACorrectionBringsThatPartAnew) {
     session.Step();
     Answer({{-3, -2, -1}, {-6, -5, -4}});
     EXPECT_EQ(Minutes(), (List{-8, -7, -6, -5, -4, -3, -2, -1}));
+}
+
+TEST_F(Ticks, AMinuteThatIsAskedForAgainCountsOnce) {
+    ASSERT_TRUE(Open("XYZ,1", 3));
+    Answer<RTOpTraceC>({{-4, -3, -2, -1}});
+    Live(Tick(-1)); // the history had it already
+    const auto volumeOfNewest = [&] {
+        double volume = 0;
+        EXPECT_TRUE(set->GetRecDouble(set->GetIndex(Tick(-1).GetETime().GetValue() + 1, nullptr), set->GetFieldIx("Volume"), &volume));
+        return volume;
+    };
+    EXPECT_EQ(volumeOfNewest(), 200);
+    const uint32_t changed = Tick(-1).GetETime().GetValue();
+    session.GetOperatorMgr().FindOperator(Last().op)->OnMsgDataRcv(KWOMSG_BASALE_FIX, &changed, sizeof changed);
+    session.Step();
+    Answer<RTOpTraceC>({{-4, -3, -2, -1}});
+    EXPECT_EQ(volumeOfNewest(), 100);
 }
 
 TEST_F(Ticks, EachFilterHasItsOwn) {

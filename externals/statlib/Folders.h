@@ -24,7 +24,7 @@ struct ListedFile {
 std::vector<ListedFile> FileList(const std::string& folder); // with those of its sub-folders
 std::vector<std::string> FilesOlderThan(const std::string& folder, int days);
 
-std::optional<std::string> ReadTextFile(const std::string& path);       // every line ends with one line feed
+std::optional<std::string> ReadTextFile(const std::string& path);                     // every line ends with one line feed
 [[nodiscard]] bool WriteUtf8TextFile(const std::string& path, std::string_view text); // with the byte-order mark and CR LF
 
 } // namespace statlib

@@ -31,7 +31,7 @@ void RememberDisplays();
 void RefreshSystemInformation(SystemInformation& record, const std::string& productName, const std::string& productVersion);
 
 [[nodiscard]] bool WriteSystemInformationFile(const std::string& path, const std::optional<std::string>& sessionId);
-[[nodiscard]] bool WriteSystemInformationFileFor(uint32_t process, const std::string& path, const SectionMap& application, const SectionMap& environment,
-                                   const SectionMap& modules);
+[[nodiscard]] bool WriteSystemInformationFileFor(uint32_t process, const std::string& path, const SectionMap& application,
+                                                 const SectionMap& environment, const SectionMap& modules);
 
 } // namespace statlib

@@ -256,10 +256,10 @@ void CBarSubscription::OnJoined(int32_t from, const BarSet& bars) {
     if (!changed) return;
     m_bars.RemoveRange(from - 1, INT32_MAX);
     m_bars.MergeBarSet(bars);
-    if (olderChanged && m_complete)
-        BNFireOnBarCIDApplied(this); // an update speaks of the newest bar only
-    else
-        BNFireOnBarUpdate(this, GetLastBar());
+    if (olderChanged && m_complete) return BNFireOnBarCIDApplied(this); // an update speaks of the newest bar only
+    const int run = m_run;
+    BNFireOnBarBackFill(this); // for those who have copied the history and add the live trades themselves
+    if (run == m_run) BNFireOnBarUpdate(this, GetLastBar());
 }
 
 // --- Corrections ---

@@ -104,7 +104,7 @@ TEST_F(BarSubscriptionTest, ReplacesTheBarsInWhichHistoryAndLiveTradesMeet) {
     SendTrade(kNoon + 27, 11, 7);
     log.clear();
     SendTrades(asked.id, {{kNoon + 5, 10, 100}, {kNoon + 15, 20, 50}, {kNoon + 20, 12, 7}}, {});
-    EXPECT_THAT(log, ElementsAre("update " + std::to_string(kNoon)));
+    EXPECT_THAT(log, ElementsAre("fill 3", "update " + std::to_string(kNoon)));
     const IBar& bar = *set->GetLastBar();
     EXPECT_EQ(bar.GetOpen(), 10);
     EXPECT_EQ(bar.GetHigh(), 20);

@@ -225,6 +225,7 @@ void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
             TraceMessage("CInternalTicSet::OnQuoteUpdate -- RT TIC SECOND ROLLOVER AT %s\n", TimeText(tic.GetTime()));
         m_tics.push_back(tic);
     }
+    m_passedOver |= m_joined && tic.GetTime() == m_liveStartSecond;
     const bool ready = m_notifyEarly ? m_historyCount > 0 : m_tics.size() > m_historyCount;
     if (ready && m_listener) m_listener->OnTicUpdate(this, &tic);
 }
@@ -243,7 +244,8 @@ void CInternalTicSet::OnGapFilled(const std::vector<CInternalTic>& tics) {
     const auto first = std::find_if(m_tics.begin(), m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() >= m_gapFrom; });
     const auto last = std::find_if(first, m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() > m_gapTo; });
     m_gap.End();
-    if (tics.empty() || std::equal(first, last, tics.rbegin(), tics.rend(), IsSameTic)) return;
+    const bool passedOver = std::exchange(m_passedOver, false);
+    if (tics.empty() || (!passedOver && std::equal(first, last, tics.rbegin(), tics.rend(), IsSameTic))) return;
     m_historyCount = std::min(m_historyCount, size_t(first - m_tics.begin()));
     m_tics.insert(m_tics.erase(first, last), tics.rbegin(), tics.rend());
     if (m_listener) m_listener->OnTicBackFill(this);

@@ -81,6 +81,7 @@ private:
     int32_t m_gapFrom = 0, m_gapTo = 0; // seconds
     int m_answers = 0;                  // to the current request
     int m_lastError = 0;
-    bool m_joined = false; // history and live ticks
+    bool m_joined = false;     // history and live ticks
+    bool m_passedOver = false; // a live tick since then, which a listener that follows the quote has taken
     bool m_pending = false, m_notifyEarly = false, m_moreAvailable = false;
 };

@@ -26,8 +26,8 @@ public:
     CounterMap Counters() const;
     PropertyMap Properties() const;
 
-    [[nodiscard]] bool WriteToFile(CFile& file);  // a packet that hasn't changed since the last success isn't written again
-    bool LoadFromFile(CFile& file); // leaves the file unscrambled
+    [[nodiscard]] bool WriteToFile(CFile& file); // a packet that hasn't changed since the last success isn't written again
+    bool LoadFromFile(CFile& file);              // leaves the file unscrambled
 
 private:
     std::unique_ptr<crashdatabase::StatisticPacket> m_message;
