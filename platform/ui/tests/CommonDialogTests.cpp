@@ -4,6 +4,7 @@
 #include "platform/ui/dialogs/ToolkitDialog.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/tests/FileDialogAnswer.h"
 
 #include <QApplication>
 #include <QFileDialog>
@@ -24,18 +25,6 @@ struct StrictFileDialog : CFileDialog {
     int asked = 0;
     BOOL OnFileNameOK() override { return ++asked == 1; }
 };
-
-template <class F> void WhenFileDialogOpens(F work) {
-    auto timer = std::make_shared<UINT>(0);
-    *timer = SetThreadTimer(10, [timer, work] {
-        for (QWidget* widget : QApplication::topLevelWidgets())
-            if (auto* dialog = qobject_cast<QFileDialog*>(widget); dialog && dialog->isVisible()) {
-                const auto run = work;
-                KillThreadTimer(*timer);
-                return run(*dialog);
-            }
-    });
-}
 
 } // namespace
 

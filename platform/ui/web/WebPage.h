@@ -13,6 +13,7 @@ class WebSite {
 public:
     virtual const WebOptions& Options() const = 0;
     [[nodiscard]] virtual bool MayNavigate(const QUrl& address, bool clicked) = 0; // true: a load is under way
+    [[nodiscard]] virtual bool TakeClick() = 0; // has the user just clicked into the page? Each click answers once
     virtual void Loaded(const QUrl& address) = 0;
     virtual void Failed(const QUrl& address, const std::string& why) = 0;
     virtual void Abandoned() = 0; // the load has ended and left the page as it was
@@ -49,6 +50,10 @@ public:
 };
 
 inline bool IsWebAddress(const QUrl& address) { return address.scheme() == u"http" || address.scheme() == u"https"; }
+// Such an address holds its content, or names some that the page has made: nothing is fetched for it.
+inline bool IsInlineAddress(const QUrl& address) {
+    return address.scheme() == u"data" || address.scheme() == u"blob" || address.scheme() == u"about";
+}
 inline QUrl BlankAddress() { return QUrl(QLatin1String(CWebView::kBlank)); }
 
 // What the engine's module exports under this name.

@@ -1,5 +1,6 @@
 #include "platform/ui/web/WebPeer.h"
 
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Process.h"
@@ -19,6 +20,7 @@ namespace {
 
 constexpr char kEngineModule[] = "webengine.dll";
 constexpr int kNoticeMargin = 24;
+constexpr int kClickLastsMs = 5000;
 
 std::string TextOf(const QUrl& address) { return address.toEncoded().toStdString(); }
 
@@ -96,7 +98,10 @@ LRESULT WebPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
         if (!m_options.contextMenu) return WindowPeer::Default(message, wParam, lParam);
         ShowMenu(lParam);
         return 0;
+    case WM_LBUTTONUP:
+    case WM_MBUTTONUP: m_clickTime = GetTickCount(); break;
     case WM_CHAR:
+        if (wParam == VK_RETURN) m_clickTime = GetTickCount();
         if (!m_hasEngine) PassChar(wParam); // only the engine's pages have fields to type into
         break;
     }
@@ -140,6 +145,11 @@ bool WebPeer::MayNavigate(const QUrl& address, bool clicked) {
     ++m_loads;
     m_state = WebState::Loading;
     return true;
+}
+
+bool WebPeer::TakeClick() {
+    const auto time = std::exchange(m_clickTime, {});
+    return time && TickDiff(GetTickCount(), *time) < kClickLastsMs;
 }
 
 void WebPeer::EndLoad(const QUrl& address, const std::string& failure) {

@@ -27,6 +27,7 @@ private:
     class Frame;
     const WebOptions& Options() const override { return m_options; }
     bool MayNavigate(const QUrl& address, bool clicked) override;
+    bool TakeClick() override;
     void Loaded(const QUrl& address) override;
     void Failed(const QUrl& address, const std::string& why) override;
     void Abandoned() override;
@@ -55,5 +56,6 @@ private:
     std::string m_location, m_title, m_failure, m_sought;
     bool m_back = false, m_forward = false;
     unsigned m_loads = 0;
+    std::optional<DWORD> m_clickTime;
     HWND m_findDialog = 0;
 };

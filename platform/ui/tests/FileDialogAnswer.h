@@ -1,0 +1,18 @@
+// Lets a test act in the next file dialog.
+#pragma once
+#include "platform/core/include/MsgWnd.h"
+
+#include <QApplication>
+#include <QFileDialog>
+
+template <class F> void WhenFileDialogOpens(F work) {
+    auto timer = std::make_shared<UINT>(0);
+    *timer = SetThreadTimer(10, [timer, work] {
+        for (QWidget* widget : QApplication::topLevelWidgets())
+            if (auto* dialog = qobject_cast<QFileDialog*>(widget); dialog && dialog->isVisible()) {
+                const auto run = work;
+                KillThreadTimer(*timer);
+                return run(*dialog);
+            }
+    });
+}
