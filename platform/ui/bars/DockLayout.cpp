@@ -145,7 +145,7 @@ CRect DockLayout::Arrange(CRect area) {
                                     return std::any_of(row.begin(), row.end(), [bar](const Place& place) { return place.bar == bar; });
                                 });
                             });
-        if (docked || !IsShown(*bar)) continue;
+        if (docked || !IsShown(*bar) || bar->GetParent() != &m_frame) continue; // a view places its own bars
         const int side = int(std::find_if(std::begin(kBits), std::end(kBits), [bar](DWORD bit) { return bar->GetBarStyle() & bit; })
                              - std::begin(kBits));
         const bool flat = side == kSides || IsFlat(side);

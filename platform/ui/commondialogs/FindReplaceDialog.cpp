@@ -42,13 +42,14 @@ bool CFindReplaceDialog::Create(BOOL findOnly, const std::string& find, const st
                                          dlg::Push(IDCANCEL, "Cancel")};
     m_values = {find, replace, (flags & FR_WHOLEWORD) != 0, (flags & FR_MATCHCASE) != 0, (flags & FR_DOWN) != 0};
     SetRows(findOnly ? std::span<const DlgRow>(findRows) : std::span<const DlgRow>(replaceRows), &m_values);
+    if (parent) m_parent = parent;
     return CDialog::Create(parent);
 }
 
 void CFindReplaceDialog::Send(UINT action) {
     if (action != FR_DIALOGTERM && !UpdateData()) return;
     m_flags = action;
-    if (CWnd* owner = GetOwner()) owner->SendMessage(kFindMessage, 0, LPARAM(this));
+    if (CWnd* owner = m_parent ? m_parent : GetOwner()) owner->SendMessage(kFindMessage, 0, LPARAM(this));
 }
 
 void CFindReplaceDialog::OnCancel() {

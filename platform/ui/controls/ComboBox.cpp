@@ -110,6 +110,9 @@ void CComboBoxEx::SetImageList(CImageList* images) {
 int CComboBoxEx::InsertItem(int index, const std::string& text, int image, WPARAM data, int indent) {
     return Insert(BoxOf(*this), index, {text, data, image, indent}, false);
 }
+void CComboBoxEx::SetHeading(int index) {
+    if (ComboPeer* peer = BoxOf(*this)) peer->Items().Change(index, [](ItemModel::Item& item) { item.heading = true; });
+}
 int CComboBoxEx::GetItemImage(int index) const {
     return BoxOf(*this) && BoxOf(*this)->Items().Has(index) ? BoxOf(*this)->Items().At(index).image : -1;
 }

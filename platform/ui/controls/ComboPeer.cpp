@@ -1,5 +1,6 @@
 #include "platform/ui/controls/ComboPeer.h"
 
+#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
 #include "platform/ui/controls/EditPeer.h"
@@ -68,7 +69,9 @@ public:
         if (m_combo.itemHeight) return m_combo.itemHeight;
         return ListPeer::Measure(index);
     }
-    void Chosen(int index) override { m_combo.Close(index); }
+    void Chosen(int index) override {
+        if (!Items().IsHeading(index)) m_combo.Close(index);
+    }
     ComboPeer& Combo() const { return m_combo; }
 
 private:
@@ -132,6 +135,7 @@ public:
         setFocusPolicy(Qt::StrongFocus);
     }
     QSize sizeHint() const override {
+        if (maximumWidth() < QWIDGETSIZE_MAX) return {maximumWidth(), m_peer.FieldHeight()};
         int width = 0;
         const ItemModel& items = m_peer.Items();
         if (!m_peer.IsOwnerDrawn())
@@ -220,8 +224,10 @@ void ComboPeer::PaintField(QPainter& painter) {
                  widget->property("ownColors").toBool() ? widget->palette().color(QPalette::Base) : ButtonFill(&option));
         return;
     }
-    if (m_items->Has(current))
-        DrawItemText(painter, area.adjusted(-5, 0, 5, 0), m_items->At(current), images, option.palette.color(QPalette::Text));
+    if (!m_items->Has(current)) return;
+    const ItemModel::Item& item = m_items->At(current);
+    DrawItemText(painter, area.adjusted(-5, 0, 5, 0), {.text = item.text, .image = item.image}, images,
+                 option.palette.color(QPalette::Text));
 }
 
 // ---- Text and choice
@@ -324,7 +330,8 @@ void ComboPeer::Open() {
 }
 
 void ComboPeer::Close(int chosen) {
-    const bool taken = m_items->Has(chosen);
+    if (m_items->IsHeading(chosen)) MessageBeep();
+    const bool taken = m_items->Has(chosen) && !m_items->IsHeading(chosen);
     if (IsSimple() && taken) return Choose(chosen);
     if (!m_open) return;
     if (keepOpen && taken) {
@@ -379,7 +386,9 @@ bool ComboPeer::TakeKey(UINT key) {
     default: return false;
     }
     next = std::min(next, count - 1);
-    if (next == now || next < 0) return true;
+    const int step = next < now && key != VK_HOME ? -1 : 1;
+    while (!m_open && m_items->IsHeading(next)) next += step;
+    if (next == now || !m_items->Has(next)) return true;
     if (m_open)
         PeerOf<ListPeer>(*m_list)->Select(next);
     else
@@ -395,7 +404,7 @@ bool ComboPeer::TypeToFind(UINT character) {
     const bool again = m_typed.size() == 1 && CompareNoCase(m_typed, std::string(1, char(character))) == 0;
     if (!again) m_typed += char(character);
     const int now = Current(), found = m_items->Find(m_typed.size() == 1 ? now : now - 1, m_typed, false);
-    if (found < 0 || found == now) return true;
+    if (found < 0 || found == now || (!m_open && m_items->IsHeading(found))) return true;
     if (m_open)
         PeerOf<ListPeer>(*m_list)->Select(found);
     else

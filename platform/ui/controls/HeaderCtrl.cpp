@@ -84,6 +84,15 @@ void CHeaderCtrl::SetSortMark(int column, int direction) {
     HeaderOf(*this)->ShowMark();
 }
 
+void CHeaderCtrl::SetItemImage(int column, const CBitmap& image) {
+    if (column < 0 || column >= GetItemCount()) return;
+    RowModel& rows = *HeaderOf(*this)->Rows();
+    rows.columns[size_t(column)].image = image;
+    rows.ColumnChanged(column);
+}
+
+int CHeaderCtrl::HitTest(CPoint point) const { return HeaderOf(*this) ? HeaderOf(*this)->View()->logicalIndexAt(point.x) : -1; }
+
 std::vector<int> CHeaderCtrl::GetOrder() const {
     std::vector<int> order;
     for (int i = 0; i < GetItemCount(); ++i) order.push_back(HeaderOf(*this)->View()->logicalIndex(i));

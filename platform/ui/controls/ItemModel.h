@@ -14,12 +14,14 @@ public:
         std::string text;
         WPARAM data = 0;
         int image = -1, indent = 0;
-        int height = 0; // 0: as all
+        int height = 0;       // 0: as all
+        bool heading = false; // can't be chosen
     };
     using Less = std::function<bool(const Item&, const Item&)>; // empty: entries stay where they are put
 
     int Count() const { return int(m_items.size()); }
     bool Has(int index) const { return index >= 0 && index < Count(); }
+    bool IsHeading(int index) const { return Has(index) && At(index).heading; }
     const Item& At(int index) const { return m_items[size_t(index)]; }
     void Change(int index, const std::function<void(Item&)>& change);
     int Insert(int index, Item item, const Less& less = {}); // sorted when there is an order; answers the place

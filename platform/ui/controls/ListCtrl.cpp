@@ -2,6 +2,7 @@
 
 #include "platform/core/include/Text.h"
 #include "platform/ui/controls/ListCtrlPeer.h"
+#include "platform/ui/drawing/CursorShape.h"
 
 #include <QHeaderView>
 #include <QScrollBar>
@@ -200,6 +201,40 @@ int CListCtrl::GetSelectedCount() const {
     return count;
 }
 
+std::vector<RowRange> CListCtrl::GetSelection() const {
+    std::vector<RowRange> ranges, joined;
+    if (ListCtrlPeer* peer = TableOf(*this))
+        for (const QItemSelectionRange& range : peer->View()->selectionModel()->selection())
+            if (range.isValid()) ranges.push_back({range.top(), range.bottom()});
+    std::ranges::sort(ranges, {}, &RowRange::first);
+    for (const RowRange& range : ranges)
+        if (!joined.empty() && range.first <= joined.back().last + 1)
+            joined.back().last = std::max(joined.back().last, range.last);
+        else
+            joined.push_back(range);
+    return joined;
+}
+
+void CListCtrl::SetSelection(const std::vector<RowRange>& ranges, int focused) {
+    ListCtrlPeer* peer = TableOf(*this);
+    if (!peer) return;
+    const RowModel& rows = peer->rows;
+    QItemSelection wanted;
+    for (const RowRange& range : ranges)
+        if (rows.Has(range.first) && rows.Has(range.last))
+            wanted.append({rows.index(range.first, 0), rows.index(range.last, rows.columnCount() - 1)});
+
+    // A view that heard of the change would scroll to the focus, and compare every old range with every new one.
+    QItemSelectionModel* selection = peer->View()->selectionModel();
+    const QSignalBlocker unheard(selection);
+    selection->reset();
+    selection->select(wanted, QItemSelectionModel::Select);
+    selection->select(QItemSelection(), QItemSelectionModel::Select); // now Shift adds to these rows instead of replacing them
+    selection->setCurrentIndex(rows.index(focused, 0), QItemSelectionModel::NoUpdate);
+    peer->AnchorAtFocus();
+    peer->View()->viewport()->update();
+}
+
 int CListCtrl::FindItem(int after, const std::string& text) const {
     for (int i = after + 1; i < GetItemCount(); ++i)
         if (CompareNoCase(GetItemText(i), text) == 0) return i;
@@ -229,6 +264,15 @@ bool CListCtrl::EnsureVisible(int item) {
 }
 
 int CListCtrl::GetTopIndex() const { return TableOf(*this) ? std::max(TableOf(*this)->View()->indexAt({1, 1}).row(), 0) : 0; }
+
+void CListCtrl::SetTopIndex(int item) {
+    ListCtrlPeer* peer = TableOf(*this);
+    if (!peer || !peer->rows.Count()) return;
+    QScrollBar* sideways = peer->View()->horizontalScrollBar();
+    const int offset = sideways->value();
+    peer->View()->scrollTo(peer->rows.index(std::clamp(item, 0, peer->rows.Count() - 1), 0), QAbstractItemView::PositionAtTop);
+    sideways->setValue(offset);
+}
 
 int CListCtrl::GetCountPerPage() const {
     ListCtrlPeer* peer = TableOf(*this);
@@ -271,6 +315,14 @@ bool CListCtrl::EditLabel(int item) {
     if (!peer || !peer->rows.Has(item) || !(peer->style & LVS_EDITLABELS)) return false;
     peer->View()->edit(peer->rows.index(item, 0));
     return true;
+}
+
+void CListCtrl::SetEmptyText(const std::string& text) {
+    if (ListCtrlPeer* peer = TableOf(*this); peer && std::exchange(peer->emptyText, text) != text) peer->View()->viewport()->update();
+}
+
+void CListCtrl::SetRowCursor(const CCursor* cursor) {
+    if (ListCtrlPeer* peer = TableOf(*this)) peer->View()->viewport()->setCursor(cursor ? cursor->Shape()->cursor : QCursor());
 }
 
 static void SetColour(const CWnd& control, QPalette::ColorRole role, COLORREF color) {

@@ -17,7 +17,33 @@ class TableView : public QTreeView {
 public:
     TableView(ListCtrlPeer& peer, QWidget* parent) : QTreeView(parent), m_peer(peer) {}
 
+    // The toolkit sets its anchor only together with the focus, by which it would also select.
+    void AnchorAtFocus() {
+        const SelectionMode mode = selectionMode();
+        setSelectionMode(NoSelection);
+        setCurrentIndex(currentIndex());
+        setSelectionMode(mode);
+    }
+    void keyboardSearch(const QString& typed) override { // it would ask for the text of every virtual row
+        if (!m_peer.rows.IsVirtual()) QTreeView::keyboardSearch(typed);
+    }
+
 protected:
+    void focusInEvent(QFocusEvent* event) override { // the toolkit would give the focus to the first row
+        if (m_peer.rows.IsVirtual())
+            viewport()->update();
+        else
+            QTreeView::focusInEvent(event);
+    }
+    void paintEvent(QPaintEvent* event) override {
+        QTreeView::paintEvent(event);
+        if (m_peer.rows.Count() || m_peer.emptyText.empty()) return;
+        constexpr int kMargin = 4;
+        const QRect area = viewport()->rect().adjusted(kMargin, kMargin, -kMargin, 0).translated(-header()->offset(), 0);
+        QPainter painter(viewport());
+        painter.setPen(Colors().secondaryText);
+        painter.drawText(area, Qt::TextWordWrap, ToQt(m_peer.emptyText));
+    }
     void drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
         if (m_peer.style & LVS_OWNERDRAWFIXED) {
             const bool selected = selectionModel()->isSelected(index), focused = hasFocus() && currentIndex().row() == index.row();
@@ -43,6 +69,7 @@ protected:
             auto* help = static_cast<QHelpEvent*>(event);
             if (m_peer.ShowTip(help->pos(), help->globalPos())) return true;
         }
+        if (event->type() == QEvent::Leave && std::exchange(m_peer.trackLeave, false)) m_peer.Send(WM_MOUSELEAVE, 0, 0);
         return QTreeView::viewportEvent(event);
     }
     void resizeEvent(QResizeEvent* event) override {
@@ -87,6 +114,8 @@ QWidget* ListCtrlPeer::MakeWidget(const CREATESTRUCT& create, QWidget* parent) {
     heads->setStretchLastSection(false);
     view->setHeaderHidden(create.style & LVS_NOCOLUMNHEADER);
 
+    if (create.style & LVS_OWNERDRAWFIXED) // only the owner knows how wide its cells are
+        QObject::disconnect(heads, SIGNAL(sectionHandleDoubleClicked(int)), view, nullptr);
     QObject::connect(heads, &QHeaderView::sectionClicked, [this](int column) { Tell(LVN_COLUMNCLICK, -1, column); });
     QObject::connect(view, &QAbstractItemView::clicked, [this](const QModelIndex& index) { Tell(NM_CLICK, index.row(), index.column()); });
     QObject::connect(view, &QAbstractItemView::doubleClicked, [this](const QModelIndex& index) {
@@ -98,6 +127,9 @@ QWidget* ListCtrlPeer::MakeWidget(const CREATESTRUCT& create, QWidget* parent) {
 void ListCtrlPeer::Created() {
     QObject::connect(View()->selectionModel(), &QItemSelectionModel::selectionChanged,
                      [this](const QItemSelection& selected, const QItemSelection& gone) { SelectionChanged(selected, gone); });
+    if (rows.IsVirtual())
+        QObject::connect(View()->selectionModel(), &QItemSelectionModel::currentRowChanged,
+                         [this](const QModelIndex& now) { Tell(LVN_ITEMCHANGED, now.row(), 0, LVIS_FOCUSED); });
     menuAfterRelease = true;
     ControlPeer::Created();
     header = std::make_unique<CHeaderCtrl>();
@@ -109,6 +141,8 @@ void ListCtrlPeer::SetFont(CFont* newFont) {
     m_rowHeight = 0;
     View()->doItemsLayout();
 }
+
+void ListCtrlPeer::AnchorAtFocus() { static_cast<TableView*>(View())->AnchorAtFocus(); }
 
 bool ListCtrlPeer::Tell(int code, int item, int column, UINT state, UINT old, LRESULT* result) {
     NMLISTVIEW notice;
@@ -147,7 +181,8 @@ bool ListCtrlPeer::ShowTip(const QPoint& at, const QPoint& global) {
     NMLVGETINFOTIP tip;
     tip.iItem = index.row();
     if (!Notify(LVN_GETINFOTIP, tip) || tip.text.empty()) return true;
-    QToolTip::showText(global, ToQt(tip.text), View()->viewport(), View()->visualRect(index));
+    const QString plain = QStringLiteral("<p style='white-space:pre'>%1</p>").arg(ToQt(tip.text).toHtmlEscaped()); // else markup would work
+    QToolTip::showText(global, plain, View()->viewport(), View()->visualRect(index));
     return true;
 }
 

@@ -19,6 +19,7 @@ public:
     struct Column {
         std::string heading;
         int format = LVCFMT_LEFT, sortMark = 0;
+        CBitmap image;
     };
     explicit RowModel(ListCtrlPeer& peer) : m_peer(peer) {}
 
@@ -69,8 +70,10 @@ public:
     bool ShowTip(const QPoint& at, const QPoint& global);
     void FitAutomatic(); // columns without a stated width
     int RowHeight();
+    void AnchorAtFocus(); // a selection with Shift begins there from now on
 
     RowModel rows;
+    std::string emptyText;
     DWORD exStyles = 0;
     CImageList* images = nullptr;
     std::unique_ptr<CHeaderCtrl> header;

@@ -42,10 +42,15 @@ void DrawItemText(QPainter& painter, const QRect& area, const ItemModel::Item& i
             painter.drawImage(rest.left(), rest.center().y() - size.cy / 2, picture->Image()->Header());
         rest.setLeft(rest.left() + size.cx + 6);
     }
+    QFont font = painter.font();
+    font.setBold(font.bold() || item.heading);
+    painter.save();
+    painter.setFont(font);
     painter.setPen(ink);
     const QString text = ToQt(item.text);
     painter.drawText(rest, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextSingleLine,
                      painter.fontMetrics().elidedText(text, Qt::ElideRight, rest.width()));
+    painter.restore();
 }
 
 void ItemDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const {

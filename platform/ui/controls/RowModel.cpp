@@ -146,6 +146,8 @@ QVariant RowModel::headerData(int section, Qt::Orientation direction, int role) 
     if (direction != Qt::Horizontal || section < 0 || section >= columnCount()) return {};
     if (role == Qt::DisplayRole) return ToQt(columns[size_t(section)].heading);
     if (role == Qt::TextAlignmentRole) return AlignmentOf(columns[size_t(section)].format);
+    if (const CBitmap& image = columns[size_t(section)].image; role == Qt::DecorationRole && image.IsValid())
+        return QPixmap::fromImage(image.Image()->Header().copy());
     return {};
 }
 

@@ -19,7 +19,7 @@
 #include <algorithm>
 #include <climits>
 
-constexpr int kTextWidth = 178, kWrapWidth = 420, kPushesWidth = 500, kGridNumber = 72, kGridPicker = 76;
+constexpr int kTextWidth = 178, kWrapWidth = 420, kPushesWidth = 500, kGridNumber = 72, kGridPicker = 76, kSqueezedChoice = 56;
 
 // The card that rows go into.
 struct DlgPanel::Card {
@@ -314,6 +314,7 @@ void DlgPanel::AddLine(Card& card, size_t& at, bool inGrid) {
             continue;
         }
         QWidget* field = MakeField(row, inGrid);
+        if (column == 1 && line.text.find('&') != line.text.npos) label->Follow(m_fields.back().First()->Peer()->Widget());
         if (side)
             side->addWidget(field);
         else
@@ -414,12 +415,15 @@ void DlgPanel::Make() {
             AddRow(*card, at);
     }
     end();
+    FindDefault();
+    SortForExchange();
+}
 
+void DlgPanel::FindDefault() {
     for (const Field& field : m_fields)
         if (field.row->kind == DlgRow::kPush && (!m_default || (field.row->style & BS_TYPEMASK) == BS_DEFPUSHBUTTON)
             && (field.row->id == IDOK || (field.row->style & BS_TYPEMASK) == BS_DEFPUSHBUTTON))
             m_default = field.row->id;
-    SortForExchange();
 }
 
 // All in one line, as high as its fields.
@@ -435,10 +439,14 @@ void DlgPanel::MakeBar() {
         FieldLabel* label = nullptr;
         if (!row.text.empty() && !IsHere(row.kind, {DlgRow::kCheck, DlgRow::kLabel, DlgRow::kPush}))
             line->addWidget(label = new FieldLabel(ToQt(row.text), m_host.Peer()->ChildArea()));
-        line->addWidget(MakeField(row, false));
+        QWidget* field = MakeField(row, false);
+        if (row.width && dynamic_cast<CComboBox*>(m_fields.back().First())) // it gives way where the bar is short of room
+            field->setMinimumWidth(std::min(row.width, kSqueezedChoice));
+        line->addWidget(field);
         if (label) label->Follow(m_fields.back().First()->Peer()->Widget());
     }
     line->addStretch();
+    FindDefault();
     SortForExchange();
 }
 

@@ -46,6 +46,7 @@ private:
     void AddLine(Card& card, size_t& at, bool inGrid);
     void AddPushes(Card& card, size_t& at);
     void Place(const DlgRow& row);
+    void FindDefault();
     void SortForExchange();
     void ExchangeField(CDataExchange& dx, const Field& field);
     int StateOf(UINT id, bool wantsIndex) const;

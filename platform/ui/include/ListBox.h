@@ -108,6 +108,7 @@ public:
     void SetImageList(CImageList* images);
     int InsertItem(int index, const std::string& text, int image, WPARAM data = 0, int indent = 0);
     int GetItemImage(int index) const;
+    void SetHeading(int index); // it only names the entries that are indented below it, and can't be chosen
 };
 
 // A colour: swatches of the standard colours, "More...", and an automatic entry when asked for.

@@ -45,6 +45,8 @@ public:
     int GetItemWidth(int column) const;
     void SetItemWidth(int column, int width);
     void SetSortMark(int column, int direction); // 1 up, -1 down, 0 none
+    void SetItemImage(int column, const CBitmap& image);
+    int HitTest(CPoint point) const; // the column there, or -1
     std::vector<int> GetOrder() const;
     void SetOrder(const std::vector<int>& order);
 
@@ -52,6 +54,12 @@ protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
 };
 
+struct RowRange {
+    int first = 0, last = 0;
+    bool operator==(const RowRange&) const = default;
+};
+
+// Virtual rows also tell of a moved focus, by LVN_ITEMCHANGED.
 class CListCtrl : public CWnd {
 public:
     using CWnd::Create;
@@ -81,10 +89,13 @@ public:
     int GetNextItem(int after, int flags) const;
     int GetSelectionMark() const;
     int GetSelectedCount() const;
+    std::vector<RowRange> GetSelection() const;                          // ascending, none touching another
+    void SetSelection(const std::vector<RowRange>& ranges, int focused); // -1: no focus. Gives no notice and doesn't scroll
     int FindItem(int after, const std::string& text) const;
     int FindItem(int after, LPARAM data) const;
     bool EnsureVisible(int item);
     int GetTopIndex() const;
+    void SetTopIndex(int item); // as far as the rows below it fill the window
     int GetCountPerPage() const;
     int HitTest(CPoint point, int* column = nullptr) const;
     bool GetItemRect(int item, CRect& rect) const;
@@ -92,6 +103,8 @@ public:
     bool SortItems(std::function<int(LPARAM, LPARAM)> compare); // of the rows' data
     void RedrawItems(int first, int last);
     bool EditLabel(int item);
+    void SetEmptyText(const std::string& text); // shown while there are no rows
+    void SetRowCursor(const CCursor* cursor);   // the pointer above the rows; null: the arrow
     void SetTextColor(COLORREF color);
     void SetBkColor(COLORREF color);
 

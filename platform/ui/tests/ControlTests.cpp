@@ -386,6 +386,23 @@ TEST_F(Controls, VirtualTablesAskOnlyForWhatIsSeen) {
     EXPECT_LT(asked, 500);
 }
 
+TEST_F(Controls, ASelectionIsReplacedWithoutNoticeOrScrolling) {
+    CListCtrl table;
+    ASSERT_TRUE(table.Create(kShown | LVS_REPORT | LVS_OWNERDATA, {10, 10, 310, 210}, &host, 5));
+    table.InsertColumn(0, "Headline", LVCFMT_LEFT, 200);
+    table.SetItemCount(1000);
+    table.SetTopIndex(500);
+    host.Take();
+    table.SetSelection({{3, 4}, {5, 7}, {900, 900}}, 900);
+    EXPECT_EQ(std::ranges::count(host.Take(), LVN_ITEMCHANGED), 0);
+    EXPECT_EQ(table.GetSelection(), (std::vector<RowRange>{{3, 7}, {900, 900}}));
+    EXPECT_EQ(table.GetNextItem(-1, LVNI_FOCUSED), 900);
+    EXPECT_EQ(table.GetTopIndex(), 500);
+    table.SetSelection({}, -1);
+    EXPECT_EQ(table.GetSelectedCount(), 0);
+    EXPECT_EQ(table.GetNextItem(-1, LVNI_FOCUSED), -1);
+}
+
 TEST_F(Controls, TreesSortAndLeaveHandledDoubleClicksAlone) {
     CTreeCtrl tree;
     ASSERT_TRUE(tree.Create(kShown | TVS_HASBUTTONS | TVS_LINESATROOT, {10, 10, 310, 210}, &host, 5));
