@@ -11,6 +11,7 @@ class CMDIFrameWnd;
 class CMenu;
 class CView;
 class CWnd;
+struct AlarmPreset;
 
 struct ShowExpressionOptions {
     bool tickWord = false;    // the interval 0 is shown as a word
@@ -48,6 +49,10 @@ public:
     virtual void ForgetWorkspaceContentProblems() {}
     virtual void ReportWorkspaceContentProblems(const std::string& /*file*/) {}
     virtual std::string GetWorkspacePath() const { return ""; }
+    virtual void OpenWorkspace(const std::string& /*path*/) {} // unless it is the open one
+
+    // Alerts
+    virtual void AskNewAlarm(const AlarmPreset&) {} // the one way to a new alert: defaults, dialog, checks, adding
 
     // The expression bar
     virtual void ShowExpressionInToolbar(const std::string& /*expression*/, ShowExpressionOptions = {}) {}
