@@ -211,6 +211,14 @@ double PriceTypeFactor(uint8_t type) { return kUnits[type]; }
 double PriceToDouble(int32_t price, uint8_t type) { return price * kUnits[type]; }
 double UPriceToDouble(uint32_t price, uint8_t type) { return price * kUnits[type]; }
 double Int64PriceToDouble(int64_t price, uint8_t type) { return double(price) * kUnits[type]; }
+double ExactPrice(int64_t price, uint8_t type) {
+    static constexpr auto kDivisors = [] {
+        std::array<double, 256> divisors{};
+        for (size_t i = 0; i < divisors.size(); ++i) divisors[i] = double(int64_t(1 / kUnits[i] + 0.5));
+        return divisors;
+    }();
+    return kUnits[type] < 1 ? double(price) / kDivisors[type] : double(price) * kUnits[type]; // a division rounds only once
+}
 bool IsFractionalPriceType(uint8_t type) { return IsBinary(type) || (type >= 31 && type <= 37); }
 
 static int64_t ToInt64(double value) {

@@ -35,6 +35,7 @@ double PriceTypeFactor(uint8_t type);  // one unit as a value
 double PriceToDouble(int32_t price, uint8_t type);
 double UPriceToDouble(uint32_t price, uint8_t type);
 double Int64PriceToDouble(int64_t price, uint8_t type);
+double ExactPrice(int64_t price, uint8_t type);   // slower, but equal prices of different types give the very same number
 int64_t PriceToUnits(double price, uint8_t type); // 1e-8 units away from zero, then cut off, so that 20.06 stays 20.06
 bool IsFractionalPriceType(uint8_t type);         // written as fractions: 1 to 10 and 31 to 37
 

@@ -3,7 +3,10 @@
 #include "client/include/Ids.h"
 #include "client/include/SnapshotIds.h"
 
+#include <cmath>
+#include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 class ESummary;
@@ -14,6 +17,16 @@ struct ISSSetSink {
     virtual ~ISSSetSink() {}
     virtual void OnReserved(SnapshotSet*) {}
     virtual void OnUpdate(SnapshotSet*, uint8_t /*count*/, const uint8_t* /*ids*/) {} // several calls for more than 255 ids
+};
+
+// Values are those of ExactPrice, so they can be compared whatever their price types were.
+struct FieldWatch {
+    int16_t id;
+    double low = -INFINITY, high = INFINITY; // values at or beyond these are kept
+};
+struct FieldReading {
+    int16_t id;
+    double value;
 };
 
 class SnapshotSet {
@@ -40,6 +53,12 @@ public:
     void SubscribeServerDefinedField(int16_t id);
     void UnsubscribeServerDefinedField(int16_t id);
     int DoesCleardownFilterApplyToThisField(int16_t id) const;
+    bool IsClearedDown(int16_t id) const; // its value is not to be shown before the next session
+
+    // A sink sees only a field's latest value. Of a watched field, every value that arrives is held against the limits.
+    void Watch(std::vector<FieldWatch> watches); // in place of those before; subscribes to server-defined fields
+    std::vector<FieldReading> TakeReadings() { return std::exchange(m_readings, {}); } // in the order of their arrival
+    std::optional<double> GetExactValue(int16_t id) const;                             // nothing while it is cleared down
 
     // For operators; hosts use CreateSnapshotSet and DeleteSnapshotSet.
     explicit SnapshotSet(OpSnapshotBase* source); // null: bound later by Init(source)
@@ -49,6 +68,8 @@ public:
     bool Init(OpSnapshotBase* source);
     OpSnapshotBase* GetOperator() const { return m_operator; }
     void SkFieldChange(std::span<const uint8_t> ids);
+    std::span<const FieldWatch> Watches() const { return m_watches; }
+    void AddReading(FieldReading reading) { m_readings.push_back(reading); }
     void OperatorGone() { m_operator = nullptr; }
 
 private:
@@ -59,4 +80,6 @@ private:
     bool m_started = false;
     std::vector<int16_t> m_serverFields; // subscribed through this set, and given back when it leaves its operator
     uint32_t m_counter = 0;              // sink calls so far, Snap::NoticeCount
+    std::vector<FieldWatch> m_watches;
+    std::vector<FieldReading> m_readings;
 };

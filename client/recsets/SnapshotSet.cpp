@@ -14,6 +14,7 @@ SnapshotSet::~SnapshotSet() { Detach(); }
 void SnapshotSet::Detach() {
     if (!m_operator) return;
     for (const int16_t id : m_serverFields) m_operator->UnsubscribeServerDefinedField(id);
+    m_operator->SetWatching(this, false);
     m_operator->DetachSet(this);
 }
 
@@ -26,6 +27,7 @@ bool SnapshotSet::Init(OpSnapshotBase* source) {
     m_operator = source;
     m_operator->AttachSet(this);
     for (const int16_t id : m_serverFields) m_operator->SubscribeServerDefinedField(id);
+    m_operator->SetWatching(this, !m_watches.empty());
     return !m_started || m_operator->Init();
 }
 void SnapshotSet::EnterRead() const {
@@ -61,6 +63,22 @@ bool SnapshotSet::FillBuff(int16_t id, char* buffer, int size) const {
 uint8_t SnapshotSet::GetPriceType(int16_t id) const { return m_operator ? m_operator->GetPriceType(id) : uint8_t(kPriceDecimal4); }
 bool SnapshotSet::GetSummary(ESummary* out) const { return m_operator && m_operator->GetSummary(out); }
 
+// Watched fields
+
+void SnapshotSet::Watch(std::vector<FieldWatch> watches) {
+    const std::vector<FieldWatch> before = std::exchange(m_watches, std::move(watches));
+    if (m_operator) m_operator->SetWatching(this, !m_watches.empty());
+    for (const FieldWatch& watch : std::vector(m_watches))
+        if (watch.id >= Snap::FirstServerDefined) SubscribeServerDefinedField(watch.id);
+    for (const FieldWatch& watch : before)
+        if (watch.id >= Snap::FirstServerDefined) UnsubscribeServerDefinedField(watch.id);
+}
+
+std::optional<double> SnapshotSet::GetExactValue(int16_t id) const {
+    const auto value = m_operator ? m_operator->GetExactValue(id) : std::nullopt;
+    return value && !IsClearedDown(id) ? value : std::nullopt;
+}
+
 // The symbol
 
 bool SnapshotSet::GetTitle(char* buffer, int size) const { return m_operator && m_operator->GetTitle(buffer, size); }
@@ -89,6 +107,10 @@ void SnapshotSet::UnsubscribeServerDefinedField(int16_t id) {
     if (held == m_serverFields.end()) return;
     m_serverFields.erase(held);
     if (m_operator) m_operator->UnsubscribeServerDefinedField(id);
+}
+bool SnapshotSet::IsClearedDown(int16_t id) const {
+    uint32_t cleared = 0;
+    return DoesCleardownFilterApplyToThisField(id) && GetDWord(Snap::ClearDown, &cleared) && cleared;
 }
 int SnapshotSet::DoesCleardownFilterApplyToThisField(int16_t id) const {
     const auto& cleared = Globals().m_abClearField;

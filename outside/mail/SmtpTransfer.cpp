@@ -13,9 +13,7 @@ constexpr const char* kBadSender = "Sender rejected address: ";
 constexpr const char* kBadRecipient = "Recipient address rejected: ";
 
 // The host becomes part of an address, in which other characters would have a meaning of their own.
-bool IsHostName(const std::string& host) {
-    return !host.empty() && host.find_first_of("/\\?#@%[] ") == std::string::npos;
-}
+bool IsHostName(const std::string& host) { return !host.empty() && host.find_first_of("/\\?#@%[] ") == std::string::npos; }
 
 bool BeginsPlain(uint16_t port) { return port == kRelayPort || port == kSubmissionPort; }
 
@@ -126,8 +124,8 @@ int SmtpTransfer::OnTrace(CURL*, curl_infotype kind, char* data, size_t size, vo
 
 // The lines of a login hold the password, so no command is kept.
 void SmtpTransfer::OnCommand(std::string_view command) {
-    static constexpr std::pair<std::string_view, Step> kCommands[] = {{"EHLO ", Step::Greeting},   {"STARTTLS\r", Step::Encryption},
-                                                                      {"AUTH ", Step::Login},      {"MAIL FROM", Step::Sender},
+    static constexpr std::pair<std::string_view, Step> kCommands[] = {{"EHLO ", Step::Greeting},    {"STARTTLS\r", Step::Encryption},
+                                                                      {"AUTH ", Step::Login},       {"MAIL FROM", Step::Sender},
                                                                       {"RCPT TO", Step::Recipient}, {"DATA\r", Step::Message}};
     m_leaving = command.starts_with("QUIT\r");
     const auto known = std::ranges::find_if(kCommands, [&](const auto& row) { return command.starts_with(row.first); });
@@ -165,7 +163,8 @@ MailResult SmtpTransfer::Failure(CURLcode code) const {
     if (IsEncryptionError(code)) return {kRefused, "Encryption failed."};
 
     const int reply = ParseInt(m_reply);
-    if (reply < kFirstError && code == CURLE_LOGIN_DENIED) return {kRefused, "Authentication failed: the server knows no usual way to log in."};
+    if (reply < kFirstError && code == CURLE_LOGIN_DENIED)
+        return {kRefused, "Authentication failed: the server knows no usual way to log in."};
     if (reply < kFirstError) return {kFailed, "Connection failed."};
     const auto outcome = reply >= kFirstLastingError ? kRefused : kFailed;
     switch (m_step) {

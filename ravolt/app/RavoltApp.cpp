@@ -7,6 +7,7 @@
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Menu.h"
 #include "ravolt/base/ChildFrame.h"
+#include "ravolt/base/OwnSounds.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/Program.h"
 #include "ravolt/base/WindowKinds.h"
@@ -45,6 +46,7 @@ BOOL RavoltApp::InitInstance() {
     if (!arguments.empty() && IsWorkspaceName(arguments[0])) arguments[0] = AbsolutePath(arguments[0]);
     if (!HandOverToRunningInstance()) return FALSE;
     CreateUserFolders();
+    CreateOwnSounds();
     m_name = "Ravolt_6_2_1"; // the profile's
     SetRegistryKey("Zentrik");
     m_name = "Ravolt";

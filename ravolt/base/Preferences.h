@@ -7,6 +7,12 @@
 #include <span>
 #include <string>
 
+// The places in Preferences::m_alertState, and the bits of the last one: what a double click in the alert list does.
+// clang-format off
+enum AlertStatePlace { kKeepPendingDays, kKeepTriggeredDays, kAlertOpenActions };
+enum AlertOpenAction : int32_t { kOpenAlertDialog = 1, kOpenAlertWorkspace = 2, kOpenAlertSymbol = 4 };
+// clang-format on
+
 struct Preferences {
     // Charts
     int32_t m_bRememberVerticalScaling = 1;
@@ -46,6 +52,15 @@ struct Preferences {
     // Stale quotes in depth windows
     int32_t m_bStaling = 0, m_bAutoStaling = 1, m_bSortStaledMMs = 1;
     int32_t m_bAutoStaleIntroShown = 0;
+
+    // Alerts
+    std::array<int32_t, 3> m_alertState{0, 1, kOpenAlertDialog}; // 0 days: for ever
+    int32_t m_nAlertFieldIxDefault = 3;
+    int32_t m_bDoDialogAlert = 1, m_bDoSoundAlert = 1, m_bDoEmailAlert = 0;
+    int32_t m_bAlertDeliveryPageVisited = 0, m_bAlarmDialogExpansion = 0;
+    std::string m_strDefaultAlertSound; // empty: the horn
+    std::string m_strMailSender, m_strMailRecipients, m_strMailMemo, m_strMailServer, m_strMailUser, m_strMailPassword;
+    int32_t m_nMailPort = 25, m_nMailTimeoutMs = 30000, m_bMailAuthenticate = 0, m_bMailUseSsl = 0;
 
     // Printing
     int32_t m_bPrintWhiteQSOM = 0; // quote sheets and option views

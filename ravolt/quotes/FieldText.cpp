@@ -214,10 +214,6 @@ std::optional<double> NumberOfRow(const LiveRow& row, FieldId field) {
     return pivot ? pivot : row.OwnNumber(field);
 }
 
-bool IsClearedDown(const SnapshotSet* set, FieldId field) {
-    return set && set->DoesCleardownFilterApplyToThisField(field) && DWordOf(set, Snap::ClearDown).value_or(0);
-}
-
 // Texts
 
 std::string LibraryText(const SnapshotSet& set, FieldId field) {
@@ -358,7 +354,7 @@ FieldText ScreenText(const LiveRow& row, FieldId field, const FieldStyle& style,
     FieldText shown;
     shown.left = ((sheet || options) && rule.flags & kLeft) || (sheet && rule.flags & kLeftInSheet);
     if (field == Snap::Title && style.titleRight && row.Label().empty()) shown.left = false;
-    if (IsClearedDown(set, field)) return shown;
+    if (set && set->IsClearedDown(field)) return shown;
     shown.text = TextOf(row, rule.screen, field, line);
     if (shown.text.empty()) return shown;
 
@@ -426,4 +422,10 @@ std::string FormatThousands(double amount) {
     if (point == std::string::npos) return text;
     for (size_t at = point; at > first + 3;) text.insert(at -= 3, 1, ',');
     return text;
+}
+
+std::string EditableText(int64_t units, uint8_t priceType) {
+    if (priceType != kPriceCommas) return Trim(PriceToText64(units, priceType));
+    const std::string text = FormatThousands(double(units));
+    return text.substr(0, text.find('.'));
 }

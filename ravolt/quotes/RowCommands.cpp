@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommandTable.h"
+#include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/NamedUrls.h"
 #include "ravolt/base/WindowKinds.h"
@@ -71,8 +72,6 @@ void Open(const Target& target, const std::string& symbol) {
     }
 }
 
-AlertEditor s_alertEditor;
-
 } // namespace
 
 RowCommands::RowCommands(std::function<std::string()> expression) : m_expression(std::move(expression)) {
@@ -87,17 +86,20 @@ RowCommands::RowCommands(std::function<std::string()> expression) : m_expression
     }
 }
 
-void SetAlertEditor(AlertEditor editor) { s_alertEditor = std::move(editor); }
-
-bool CanAddAlertForCell(const LiveRow* row) { return s_alertEditor && row && row->GetSet(); }
+bool CanAddAlertForCell(const LiveRow* row) { return Frame().IsReady() && row && row->GetSet(); }
 
 void AddAlertForCell(CWnd* parent, const LiveRow& row, FieldId field) {
     if (!CanAddAlertForCell(&row)) return;
-    CellAlert alert{row.GetExpr(), FindQuoteField(field).AllowsAlerts() ? field : FieldId(Snap::Last), ""};
+    const SnapshotSet& quote = *row.GetSet();
+    AlarmPreset preset{.symbol = row.GetExpr(), .sideDecides = AlarmPreset::Side::kAlways, .parent = parent};
+    if (FindQuoteField(field).AllowsAlerts()) preset.field = field;
     const auto ownPrice = field == Field::Basis || field == Field::Stop ? row.OwnNumber(field) : std::nullopt;
-    if (ownPrice)
-        alert.target = PriceDoubleToText(*ownPrice, row.GetSet()->GetPriceType(Snap::Last));
-    else
-        alert.target = ScreenText(row, alert.field, {}).text;
-    s_alertEditor(parent, alert);
+    const auto present = quote.GetExactValue(preset.field);
+    if (const auto target = ownPrice ? ownPrice : present) {
+        const uint8_t type = quote.GetPriceType(preset.field);
+        preset.target = IsServerDefinedQuoteField(preset.field) ? ShortestDouble(*target)
+                                                                : EditableText(std::llround(*target / PriceTypeFactor(type)), type);
+        preset.atOrBelow = present && *target < *present;
+    }
+    Frame().AskNewAlarm(preset);
 }

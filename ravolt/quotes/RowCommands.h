@@ -27,14 +27,5 @@ private:
     std::function<std::string()> m_expression;
 };
 
-// What the alert dialog begins with.
-struct CellAlert {
-    std::string symbol;
-    FieldId field;
-    std::string target;
-};
-using AlertEditor = std::function<void(CWnd* parent, const CellAlert& proposal)>;
-void SetAlertEditor(AlertEditor editor); // alerts lie a floor above
-
 bool CanAddAlertForCell(const LiveRow* row);
 void AddAlertForCell(CWnd* parent, const LiveRow& row, FieldId field);

@@ -59,10 +59,18 @@ void OpFastSnapshot::ForceRefresh() {
 
 // What the library reports
 
+// As it comes after a reconnect.
+static bool IsWholeRecord(const IQuote& quote) {
+    constexpr IQuote::EFIELD kPartial[] = {IQuote::FIELD_TRADE_CHANGED, IQuote::FIELD_IS_QUOTE_UPDATE, IQuote::FIELD_BID_CHANGED,
+                                           IQuote::FIELD_ASK_CHANGED};
+    return std::ranges::none_of(kPartial, [&](IQuote::EFIELD flag) { return quote.GetBool(flag); });
+}
+
 void OpFastSnapshot::OnQuoteUpdate(IQuote* quote) {
     m_notFound = false;
     m_complete = m_complete || quote->GetBool(IQuote::FIELD_FULL_SET);
     Take(*quote);
+    if (IsWatched() && m_reader.GetRecords().empty() && IsWholeRecord(*quote)) NoteWatched(FieldSet().set()); // unchanged values arrive too
 }
 
 void OpFastSnapshot::OnQuoteError(IQuote*, int code) {
@@ -149,11 +157,25 @@ bool OpFastSnapshot::GetDWord(int16_t field, uint32_t* out) {
     return true;
 }
 
+// The summary holds a volume only up to the largest signed number; the quote has all of it.
+std::optional<double> OpFastSnapshot::GetExactValue(int16_t field) {
+    double number;
+    if (field >= Snap::FirstServerDefined) return GetDouble(field, &number) ? std::optional(number) : std::nullopt;
+    const auto value = SnapshotCore::GetExactValue(field);
+    const SnapshotField* row = value == INT32_MAX ? FindSnapshotField(field) : nullptr;
+    const bool inQuote =
+        row && row->value == QuoteValue::Number && Source() && Source()->GetDouble(IQuote::EFIELD(row->quoteField), number);
+    return inQuote ? number : value;
+}
+
 // Server-defined fields
 
 void OpFastSnapshot::SubscribeServerDefinedField(int16_t field) {
     if (!m_serverDefined)
         m_serverDefined = std::make_unique<ServerDefinedValues>(DataManagerSymbol(m_request.GetSymbol()), [this](auto changed) {
+            FieldSet arrived;
+            for (const uint8_t id : changed) arrived.set(id);
+            NoteWatched(arrived);
             m_sets.ForEach(*this, [&](SnapshotSet& set) { set.SkFieldChange(changed); });
         });
     m_serverDefined->Subscribe(field);

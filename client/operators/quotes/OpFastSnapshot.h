@@ -22,6 +22,7 @@ public:
     bool Init() override;
     bool GetDWord(int16_t field, uint32_t* out) override;
     bool GetDouble(int16_t field, double* out) override;
+    std::optional<double> GetExactValue(int16_t field) override;
     bool FillBuff(int16_t field, char* buffer, int size) override;
     uint8_t GetPriceType(int16_t field) const override;
     void SubscribeServerDefinedField(int16_t field) override;

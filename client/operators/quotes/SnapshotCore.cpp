@@ -136,6 +136,7 @@ static int32_t Difference(int32_t a, int32_t b) { return int32_t(uint32_t(a) - u
 
 void SnapshotCore::EndChange(const SummaryChanges& changed, bool wasTrade) {
     if (changed.none() && !wasTrade) return;
+    const FieldSet untold = std::exchange(m_changed, {});
     for (size_t i = 0; i < changed.size(); ++i)
         if (changed[i]) m_changed |= SnapshotFieldsOfIndex(uint8_t(i)) | ComputedFieldsOfIndex(uint8_t(i));
 
@@ -146,6 +147,24 @@ void SnapshotCore::EndChange(const SummaryChanges& changed, bool wasTrade) {
     step(Sum::BestAsk, m_before.bestAsk, m_quote.askTick);
     CheckPrices(wasTrade);
     if (wasTrade && Value(Sum::Last)) OnTrade(changed[Sum::Last]);
+    NoteWatched(m_changed);
+    m_changed |= untold;
+}
+
+void SnapshotCore::SetWatching(SnapshotSet* set, bool watching) {
+    std::erase(m_watchers, set);
+    if (watching) m_watchers.push_back(set);
+}
+
+void SnapshotCore::NoteWatched(const FieldSet& arrived) {
+    for (SnapshotSet* set : m_watchers)
+        for (const FieldWatch& watch : set->Watches()) {
+            if (size_t(watch.id) >= arrived.size() || !arrived[size_t(watch.id)]) continue;
+            const auto value = GetExactValue(watch.id);
+            if (!value || (*value > watch.low && *value < watch.high) || set->IsClearedDown(watch.id)) continue;
+            set->AddReading({watch.id, *value});
+            m_changed.set(size_t(watch.id)); // its sink is called even when the value is the old one
+        }
 }
 
 static bool WantsDiagnostics() {
@@ -241,6 +260,14 @@ bool SnapshotCore::GetDouble(int16_t field, double* out) {
     if (!GetDWord(field, &value)) return false;
     *out = PriceToDouble(int32_t(value), GetPriceType(field));
     return true;
+}
+
+std::optional<double> SnapshotCore::GetExactValue(int16_t field) {
+    uint32_t value;
+    if (!GetDWord(field, &value)) return std::nullopt;
+    const uint8_t type = GetPriceType(field);
+    const bool isCount = int32_t(value) < 0 && type == kPriceCommas && !FindComputedField(field); // servers send them without a sign
+    return ExactPrice(isCount ? int64_t(value) : int32_t(value), type);
 }
 
 uint32_t SnapshotCore::RetDWord(int16_t field) {

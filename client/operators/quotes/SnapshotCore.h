@@ -29,6 +29,8 @@ public:
     uint32_t GetCurrentTradingEDate() const override;
     bool GetDWord(int16_t field, uint32_t* out) override;
     bool GetDouble(int16_t field, double* out) override;
+    std::optional<double> GetExactValue(int16_t field) override;
+    void SetWatching(SnapshotSet* set, bool watching) override;
     uint32_t RetDWord(int16_t field) override;
     bool FillBuff(int16_t field, char* buffer, int size) override;
     bool GetSummary(ESummary* out) const override;
@@ -39,7 +41,9 @@ protected:
     // The summary has changed at these places; the state before it was kept by BeginChange.
     void BeginChange();
     void EndChange(const SummaryChanges& changed, bool wasTrade);
-    void MarkAll(); // every field that has a value
+    bool IsWatched() const { return !m_watchers.empty(); }
+    void NoteWatched(const FieldSet& arrived); // for the sets that watch these fields
+    void MarkAll();                            // every field that has a value
     void Mark(std::initializer_list<uint8_t> fields) {
         for (const uint8_t field : fields) m_changed.set(field);
     }
@@ -64,6 +68,7 @@ private:
     void OnTrade(bool newLast);
     void CheckPrices(bool wasTrade);
 
+    std::vector<SnapshotSet*> m_watchers;
     Before m_before;
     int m_tradeDay = 0; // of the month, in the displayed zone
     FieldSet m_changed;

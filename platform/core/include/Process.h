@@ -14,8 +14,9 @@ int StartShow();                            // how the starter wants the first f
 
 struct ProcessStart {
     std::string application, commandLine, folder;
-    int show = 1;        // 2 or 6: the first frame comes up minimised
-    bool output = false; // keep standard output and error for ReadAvailable
+    int show = 1;                       // 2 or 6: the first frame comes up minimised
+    bool output = false;                // keep standard output and error for ReadAvailable
+    std::vector<std::string> arguments; // behind those of the command line; each stays one, whatever it holds
 };
 
 class CProcess : public CWaitable {

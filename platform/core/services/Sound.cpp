@@ -1,42 +1,123 @@
+#include "platform/core/include/Sounds.h"
+
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
+#include "platform/core/include/Paths.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 
+#include <deque>
 #include <mutex>
+#include <thread>
+
+namespace {
 
 // The names that settings and alerts use for the desktop's own sounds.
 struct NamedSound {
     const char* name;
     const char* file;
 };
-static constexpr NamedSound kNamedSounds[] = {
+constexpr NamedSound kNamedSounds[] = {
     {"SystemExclamation", "dialog-warning"}, {"SystemHand", "dialog-error"}, {"SystemAsterisk", "dialog-information"},
     {"SystemQuestion", "dialog-question"},   {"SystemDefault", "bell"},      {".Default", "bell"},
     {"MailBeep", "message-new-instant"},
 };
 
-static std::string Player() {
-    const std::string chosen = GetPrivateProfileString("open", "player", "", 0, "shell.ini");
-    if (!chosen.empty()) return chosen;
-    for (const char* player : {"/usr/bin/pw-play", "/usr/bin/paplay", "/usr/bin/aplay"})
-        if (FileExists(player)) return player;
-    return "";
+// Empty for a name that is no path and no known sound.
+std::string FileOfSound(const std::string& fileOrName) {
+    for (const NamedSound& sound : kNamedSounds)
+        if (CompareNoCase(fileOrName, sound.name) == 0) return Format("/usr/share/sounds/freedesktop/stereo/%s.oga", sound.file);
+    return fileOrName.find_first_of("/\\.") == std::string::npos ? "" : fileOrName;
 }
 
-bool PlaySound(const std::string& fileOrName) {
-    std::string file = fileOrName;
-    for (const NamedSound& sound : kNamedSounds)
-        if (CompareNoCase(fileOrName, sound.name) == 0) file = Format("/usr/share/sounds/freedesktop/stereo/%s.oga", sound.file);
-    const bool known = file != fileOrName || fileOrName.find_first_of("/\\.") != std::string::npos;
-    if (!known || !FileExists(file)) return known;
+std::string ChosenProgram(const char* role) { return GetPrivateProfileString("open", role, "", 0, "shell.ini"); }
 
-    static std::mutex lock;
-    static auto& player = *new CProcess; // its end is not waited for at exit
-    std::lock_guard guard(lock);
-    if (player.Id() && player.ExitCode() == CProcess::kStillRunning) return true;
-    const std::string program = Player();
-    if (!program.empty()) player.Start({.application = program, .commandLine = "\"" + program + "\" \"" + file + "\""});
+ProcessStart WithFile(const std::string& program, const std::string& file) {
+    return {.application = program, .arguments = {FromUtf8(NativePath(AbsolutePath(file)))}};
+}
+
+bool IsWaveFile(const std::string& path) {
+    CFile file;
+    char head[12];
+    return file.Open(path, CFile::modeRead) && file.Read(head, sizeof head) == sizeof head && std::string_view(head, 4) == "RIFF"
+           && std::string_view(head + 8, 4) == "WAVE";
+}
+
+// A desktop may have players installed whose sound server doesn't run, so each gets its try.
+std::vector<ProcessStart> WaysToPlay(const std::string& file) {
+    if (!FileExists(file) || IsFolder(file)) return {};
+    if (const std::string chosen = ChosenProgram("player"); !chosen.empty()) return {WithFile(chosen, file)};
+    std::vector<ProcessStart> ways{WithFile("/usr/bin/pw-play", file), WithFile("/usr/bin/paplay", file)};
+    if (IsWaveFile(file)) ways.push_back(WithFile("/usr/bin/aplay", file)); // it would play any other file as noise
+    return ways;
+}
+
+bool Play(ProcessStart way) {
+    constexpr DWORD kLongestSoundMs = 60000; // a player that hangs must not silence all that follows
+    way.output = true;                       // its complaints are not for the user's terminal
+    CProcess player;
+    if (!player.Start(way)) return false;
+    if (player.Wait(kLongestSoundMs)) return player.ExitCode() == 0;
+    player.Terminate();
     return true;
+}
+
+// Plays one sound after another, on a thread that ends when there is none.
+class SoundQueue {
+public:
+    enum Urgency { kSkipWhileBusy, kWait };
+
+    void Add(std::vector<ProcessStart> ways, Urgency urgency) {
+        if (ways.empty()) return;
+        const std::lock_guard lock(m_lock);
+        const auto same = [&](const auto& waiting) { return waiting.front().arguments == ways.front().arguments; };
+        if (urgency == kSkipWhileBusy ? !m_sounds.empty() : std::ranges::any_of(m_sounds, same)) return;
+        m_sounds.push_back(std::move(ways));
+        if (m_sounds.size() == 1) std::thread([this] { Run(); }).detach();
+    }
+
+private:
+    void Run() {
+        std::unique_lock lock(m_lock);
+        for (; !m_sounds.empty(); m_sounds.pop_front()) {
+            const std::vector<ProcessStart> ways = m_sounds.front();
+            lock.unlock();
+            for (const ProcessStart& way : ways)
+                if (Play(way)) break;
+            lock.lock();
+        }
+    }
+
+    std::mutex m_lock;
+    std::deque<std::vector<ProcessStart>> m_sounds; // the first one plays; of each the ways to try
+};
+
+SoundQueue& Sounds() {
+    static auto& queue = *new SoundQueue; // its thread is not waited for at exit
+    return queue;
+}
+
+} // namespace
+
+bool PlaySound(const std::string& fileOrName) {
+    const std::string file = FileOfSound(fileOrName);
+    if (file.empty()) return false;
+    Sounds().Add(WaysToPlay(file), SoundQueue::kSkipWhileBusy);
+    return true;
+}
+
+void QueueSound(const std::vector<std::string>& choices) {
+    std::vector<ProcessStart> ways;
+    std::set<std::string> files{""};
+    for (const std::string& choice : choices)
+        if (const std::string file = FileOfSound(choice); files.insert(file).second)
+            std::ranges::move(WaysToPlay(file), std::back_inserter(ways));
+    Sounds().Add(std::move(ways), SoundQueue::kWait);
+}
+
+bool HasSoundRecorder() { return !ChosenProgram("recorder").empty(); }
+
+bool StartSoundRecorder(const std::string& file) {
+    return HasSoundRecorder() && CProcess().Start(WithFile(ChosenProgram("recorder"), file));
 }

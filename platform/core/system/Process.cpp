@@ -87,6 +87,7 @@ static std::vector<std::string> Resolve(const ProcessStart& start) {
         args = {FromUtf8(NativePath(rest))}; // one file, which may hold blanks without being quoted
     }
     args.insert(args.begin(), std::move(file));
+    args.insert(args.end(), start.arguments.begin(), start.arguments.end());
     return args;
 }
 

@@ -1,0 +1,11 @@
+// Sounds that must be heard, and the recorder. PlaySound, for those that may be skipped, is in Services.h.
+#pragma once
+#include <string>
+#include <vector>
+
+// Plays the first of these files or names that can be played, after the sounds before it. One that waits or plays already is not added.
+// Never waits.
+void QueueSound(const std::vector<std::string>& choices);
+
+bool HasSoundRecorder(); // shell.ini names one
+[[nodiscard]] bool StartSoundRecorder(const std::string& file);

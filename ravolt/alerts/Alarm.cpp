@@ -1,0 +1,64 @@
+#include "ravolt/alerts/Alarm.h"
+
+#include "platform/core/include/Text.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/quotes/FieldCatalogue.h"
+#include "ravolt/quotes/FieldText.h"
+
+namespace {
+
+bool IsCount(const CAlarm& alarm) { return FindQuoteField(alarm.m_nField).format == FieldFormat::Count; }
+int64_t Units(const CAlarm& alarm, uint32_t stored) { return int32_t(stored) < 0 && IsCount(alarm) ? int64_t(stored) : int32_t(stored); }
+
+// Counts go beyond what a price can hold.
+std::optional<uint32_t> ReadLargeCount(std::string typed) {
+    std::erase(typed, ',');
+    typed = Trim(typed);
+    uint32_t count;
+    const auto [end, error] = std::from_chars(typed.data(), typed.data() + typed.size(), count);
+    return error == std::errc() && end == typed.data() + typed.size() ? std::optional(count) : std::nullopt;
+}
+
+} // namespace
+
+CAlarm CAlarm::WithDefaults() {
+    const Preferences& prefs = Prefs();
+    CAlarm alarm;
+    alarm.SetDelivery(ALARM_EVENT_SOUND, prefs.m_bDoSoundAlert);
+    alarm.SetDelivery(ALARM_EVENT_DIALOG, prefs.m_bDoDialogAlert);
+    alarm.SetDelivery(ALARM_EVENT_EMAIL, prefs.m_bDoEmailAlert);
+    alarm.m_strEmailRecipients = prefs.m_strMailRecipients;
+    alarm.m_strEmailMemo = prefs.m_strMailMemo;
+    return alarm;
+}
+
+double CAlarm::Target() const { return ExactPrice(Units(*this, m_dwTarget), m_nPriceType); }
+
+bool CAlarm::IsReachedBy(double value) const {
+    return m_bTriggerOnNextUpdate || (m_nCondition == kAtOrAbove && value >= Target()) || (m_nCondition == kAtOrBelow && value <= Target());
+}
+
+bool CAlarm::SetTarget(const std::string& typed) {
+    const std::optional<int32_t> price = ReadPrice(typed, m_nPriceType);
+    std::optional<uint32_t> target = price;
+    if (IsCount(*this) && price.value_or(-1) < 0) target = ReadLargeCount(typed);
+    if (target) m_dwTarget = *target;
+    return target.has_value();
+}
+
+void CAlarm::SetTriggerValue(double value) {
+    const double lowest = IsCount(*this) ? 0 : INT32_MIN, highest = lowest + UINT32_MAX;
+    m_dwTriggerValue = uint32_t(std::llround(std::clamp(value / PriceTypeFactor(m_nPriceType), lowest, highest)));
+}
+
+const char* CAlarm::GetFieldName() const { return FindQuoteField(m_nField).name; }
+const char* CAlarm::GetConditionText() const { return m_nCondition == kAtOrAbove ? ">=" : m_nCondition == kAtOrBelow ? "<=" : "-"; }
+std::string CAlarm::TargetText() const { return EditableText(Units(*this, m_dwTarget), m_nPriceType); }
+std::string CAlarm::TriggerValueText() const { return EditableText(Units(*this, m_dwTriggerValue), m_nPriceType); }
+
+std::string CAlarm::TriggerTimeText() const {
+    if (m_tTriggered == ETime()) return "";
+    int hours, minutes, seconds;
+    ToDisplayTime(m_tTriggered).GetHMS(hours, minutes, seconds);
+    return Format("%02d:%02d:%02d", hours, minutes, seconds);
+}

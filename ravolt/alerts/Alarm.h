@@ -1,0 +1,59 @@
+// One alert, as a plain value. The manager keeps the alerts; everybody else holds their numbers or copies.
+#pragma once
+#include "ECommon/EPrice.h"
+#include "client/include/SnapshotIds.h"
+
+#include <map>
+
+using AlarmId = uint32_t; // never used again within a run; 0 is none
+
+// clang-format off
+enum AlarmEvent : uint32_t { ALARM_EVENT_SOUND = 1, ALARM_EVENT_DIALOG = 2, ALARM_EVENT_EMAIL = 4, ALARM_EVENT_EXTRA = 8 }; // the last is only carried
+enum AlarmCondition : int32_t { kAtOrAbove = 1, kAtOrBelow = 2 }; // any other never fires
+// clang-format on
+enum class AlarmState { kPending, kFired, kSeen };
+
+struct CAlarm {
+    AlarmId m_id = 0;
+    AlarmState m_state = AlarmState::kPending;
+
+    int16_t m_nField = Snap::Last;
+    int32_t m_nCondition = 0;
+    uint8_t m_nPriceType = kPriceUndefined; // of target and trigger value
+    uint32_t m_dwTarget = 0;                // signed, unless the field is a count
+    bool m_bTriggerOnNextUpdate = false;    // the next value fires it, whatever it is
+
+    uint32_t m_dwEvent = 0; // of AlarmEvent
+    std::string m_strSound; // empty: the default sound
+    std::string m_strComment, m_strEmailMemo, m_strEmailRecipients, m_strWorkspace;
+
+    ETime m_tCreated, m_tTriggered;
+    uint32_t m_dwTriggerValue = 0;
+    std::string m_strOwedMail; // the id of its mail, from the firing until the mail queue has it
+
+    static CAlarm WithDefaults(); // delivery and texts of the preferences
+
+    bool IsPending() const { return m_state == AlarmState::kPending; }
+    bool Delivers(AlarmEvent event) const { return m_dwEvent & event; }
+    void SetDelivery(AlarmEvent event, bool on) { m_dwEvent = on ? m_dwEvent | event : m_dwEvent & ~event; }
+    bool ShowsDialog() const { return Delivers(ALARM_EVENT_DIALOG) || !Delivers(ALARM_EVENT_EMAIL); }
+
+    double Target() const;
+    bool IsReachedBy(double value) const;
+    [[nodiscard]] bool SetTarget(const std::string& typed); // false when it is no number of this field and price type
+    void SetTriggerValue(double value);
+
+    const char* GetFieldName() const;
+    const char* GetConditionText() const;
+    std::string TargetText() const;
+    std::string TriggerValueText() const;
+    std::string TriggerTimeText() const; // in the displayed zone; empty before it has fired
+
+    bool operator==(const CAlarm&) const = default;
+};
+
+// The alerts of one symbol, the oldest first.
+struct CAlarmSymbol {
+    std::string m_strExpr, m_strTitle;
+    std::map<AlarmId, CAlarm> m_alarms;
+};

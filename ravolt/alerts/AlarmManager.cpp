@@ -1,0 +1,310 @@
+#include "ravolt/alerts/AlarmManager.h"
+
+#include "client/include/ArkwellClient.h"
+#include "outside/mail/Mail.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/alerts/AlarmFile.h"
+#include "ravolt/alerts/AlarmQuote.h"
+#include "ravolt/base/Preferences.h"
+
+struct CAlarmManager::Symbol : CAlarmSymbol {
+    std::unique_ptr<AlarmQuote> quote; // while an alert is pending, if the client library gives one
+    bool lacksQuote = false;
+    bool hasTitle = false; // the real one, not a notice of the lookup
+};
+
+static CAlarmManager* s_manager = nullptr;
+CAlarmManager* AlarmManager() { return s_manager; }
+
+CAlarmManager::CAlarmManager(std::string path) : m_path(std::move(path)) { s_manager = this; }
+
+CAlarmManager::~CAlarmManager() {
+    if (s_manager == this) s_manager = nullptr;
+}
+
+// ---- The file
+
+// What has fired stays until the user has seen it and its mail is on the way.
+static bool HasExpired(const CAlarm& alarm, uint32_t today) {
+    if (alarm.m_state == AlarmState::kFired || !alarm.m_strOwedMail.empty()) return false;
+    const int64_t keptDays = Prefs().m_alertState[alarm.IsPending() ? kKeepPendingDays : kKeepTriggeredDays];
+    const ETime since = alarm.IsPending() ? alarm.m_tCreated : alarm.m_tTriggered;
+    return keptDays > 0 && since.GetValue() / ETime::kDay + keptDays <= today;
+}
+
+bool CAlarmManager::Load() {
+    StoredAlarms stored = ReadAlarmFile(m_path);
+    const uint32_t today = pArkwellClient->GetServerETime().GetValue() / ETime::kDay;
+    for (StoredAlarmSymbol& entry : stored.symbols) {
+        std::erase_if(entry.alarms, [&](const CAlarm& alarm) { return HasExpired(alarm, today); });
+        if (entry.alarms.empty()) continue;
+        Symbol& symbol = SymbolFor(entry.expression);
+        if (!entry.title.empty()) symbol.m_strTitle = entry.title;
+        for (CAlarm& alarm : entry.alarms) Insert(symbol, std::move(alarm));
+    }
+    if (stored.damaged && CopyFile(m_path, BackupPath()) != kFileOk) (void)RenameFile(m_path, BackupPath()); // unreadable, or no room
+
+    m_firedSinceSave = !m_fired.empty() || !m_owingMail.empty();
+    if (stored.damaged || m_firedSinceSave) SaveSoon();
+    for (auto& [key, symbol] : m_symbols) Resume(*symbol);
+    return !stored.damaged;
+}
+
+void CAlarmManager::SaveSoon() {
+    m_modified = true;
+    if (std::exchange(m_saveDue, true)) return;
+    PostFunction([alive = std::weak_ptr(m_alive)] {
+        const auto self = alive.lock();
+        if (self && (*self)->m_saveDue) (*self)->Save();
+    });
+}
+
+void CAlarmManager::Save() {
+    m_saveDue = false;
+    m_modified = !WriteAlarmFile(m_path, Symbols());
+    const bool fired = std::exchange(m_firedSinceSave, false);
+    for (AlarmObserver* observer : std::vector(m_observers))
+        if (std::ranges::count(m_observers, observer)) observer->OnAlarmsSaved(fired);
+}
+
+void CAlarmManager::RetryWhatFailed() {
+    if (m_modified) SaveSoon();
+    for (auto& [key, symbol] : m_symbols)
+        if (symbol->lacksQuote) Resume(*symbol);
+}
+
+// ---- What there is
+
+std::pair<CAlarmManager::Symbol*, CAlarm*> CAlarmManager::Locate(AlarmId id) const {
+    const auto found = m_symbolOf.find(id);
+    if (found == m_symbolOf.end()) return {};
+    return {found->second, &found->second->m_alarms.at(id)};
+}
+
+const CAlarm* CAlarmManager::Find(AlarmId id) const { return Locate(id).second; }
+const CAlarmSymbol* CAlarmManager::SymbolOf(AlarmId id) const { return Locate(id).first; }
+
+std::vector<const CAlarmSymbol*> CAlarmManager::Symbols() const {
+    std::vector<const CAlarmSymbol*> symbols;
+    for (const auto& [key, symbol] : m_symbols) symbols.push_back(symbol.get());
+    return symbols;
+}
+
+std::vector<AlarmId> CAlarmManager::Select(bool seen) const {
+    std::vector<AlarmId> ids;
+    for (const auto& [key, symbol] : m_symbols)
+        for (const auto& [id, alarm] : symbol->m_alarms)
+            if ((alarm.m_state == AlarmState::kSeen) == seen) ids.push_back(id);
+    return ids;
+}
+
+uint8_t CAlarmManager::PriceTypeOf(AlarmId id) const {
+    const auto [symbol, alarm] = Locate(id);
+    if (!alarm) return kPriceUndefined;
+    const bool asksQuote = alarm->m_nPriceType == kPriceUndefined && symbol->quote;
+    return asksQuote ? symbol->quote->Set()->GetPriceType(alarm->m_nField) : alarm->m_nPriceType;
+}
+
+bool CAlarmManager::AllDeliverBy(AlarmEvent event) const {
+    return std::ranges::all_of(m_symbolOf, [&](const auto& entry) { return Find(entry.first)->Delivers(event); });
+}
+
+// ---- Changes
+
+CAlarmManager::Symbol& CAlarmManager::SymbolFor(const std::string& expression) {
+    std::unique_ptr<Symbol>& symbol = m_symbols[Upper(expression)];
+    if (!symbol) symbol = std::make_unique<Symbol>(CAlarmSymbol{expression});
+    return *symbol;
+}
+
+CAlarm& CAlarmManager::Insert(Symbol& symbol, CAlarm alarm) {
+    const AlarmId id = alarm.m_id = ++m_lastId;
+    m_symbolOf[id] = &symbol;
+    if (alarm.m_state == AlarmState::kFired) m_fired.insert(id);
+    if (!alarm.m_strOwedMail.empty()) m_owingMail.insert(id);
+    return symbol.m_alarms[id] = std::move(alarm);
+}
+
+static void Arm(CAlarm& alarm) {
+    alarm.m_state = AlarmState::kPending;
+    alarm.m_tCreated = pArkwellClient->GetServerETime();
+    alarm.m_tTriggered = 0;
+    alarm.m_dwTriggerValue = 0;
+    alarm.m_strOwedMail.clear();
+}
+
+AlarmId CAlarmManager::AddAlarm(const std::string& expression, CAlarm alarm) {
+    Symbol& symbol = SymbolFor(expression);
+    JudgeReadings(symbol); // what has arrived so far is not for the new one
+    Arm(alarm);
+    const CAlarm& added = Insert(symbol, std::move(alarm));
+    Watch(symbol);
+    Changed(added);
+    return added.m_id;
+}
+
+void CAlarmManager::Rearm(const CAlarm& edited) {
+    const auto [symbol, alarm] = Locate(edited.m_id);
+    if (!alarm) return;
+    CAlarm armed = edited;
+    const bool wasPending = alarm->IsPending();
+    JudgeReadings(*symbol);
+    if (wasPending && !alarm->IsPending()) return void(AddAlarm(symbol->m_strExpr, armed)); // the old one has fired this moment
+    Arm(armed);
+    *alarm = std::move(armed);
+    Watch(*symbol);
+    Changed(*alarm);
+}
+
+void CAlarmManager::SetDelivery(const CAlarm& edited) {
+    CAlarm* alarm = Locate(edited.m_id).second;
+    if (!alarm) return;
+    alarm->m_dwEvent = edited.m_dwEvent;
+    for (const auto text : {&CAlarm::m_strSound, &CAlarm::m_strComment, &CAlarm::m_strEmailMemo}) alarm->*text = edited.*text;
+    Changed(*alarm);
+}
+
+void CAlarmManager::Trigger(AlarmId id) {
+    const auto [symbol, alarm] = Locate(id);
+    if (!alarm) return;
+    JudgeReadings(*symbol);
+    if (alarm->IsPending()) {
+        alarm->m_bTriggerOnNextUpdate = true;
+        if (const auto value = symbol->quote ? symbol->quote->Set()->GetExactValue(alarm->m_nField) : std::nullopt)
+            Fire(*alarm, *value);
+        else
+            Changed(*alarm);
+    }
+    Watch(*symbol);
+}
+
+void CAlarmManager::MarkMailQueued(AlarmId id) {
+    if (CAlarm* alarm = Locate(id).second) {
+        alarm->m_strOwedMail.clear();
+        Changed(*alarm);
+    }
+}
+
+void CAlarmManager::MarkSeen(AlarmId id) {
+    if (CAlarm* alarm = Locate(id).second; alarm && alarm->m_state == AlarmState::kFired) {
+        alarm->m_state = AlarmState::kSeen;
+        Changed(*alarm);
+    }
+}
+
+void CAlarmManager::DeleteAllPending() { DeleteAlarms(Select(false)); }
+void CAlarmManager::DeleteAllTriggered() { DeleteAlarms(Select(true)); }
+
+void CAlarmManager::DeleteAlarms(const std::vector<AlarmId>& ids) {
+    std::set<Symbol*> touched;
+    for (const AlarmId id : ids) {
+        Symbol* symbol = Locate(id).first;
+        if (!symbol) continue;
+        touched.insert(symbol);
+        symbol->m_alarms.erase(id);
+        m_symbolOf.erase(id);
+        m_fired.erase(id);
+        m_owingMail.erase(id);
+        Tell(id);
+    }
+    for (Symbol* symbol : touched)
+        if (symbol->m_alarms.empty())
+            m_symbols.erase(Upper(symbol->m_strExpr));
+        else
+            Watch(*symbol);
+}
+
+void CAlarmManager::DeliverAllBy(AlarmEvent event) {
+    for (auto& [key, symbol] : m_symbols)
+        for (auto& [id, alarm] : symbol->m_alarms) alarm.SetDelivery(event, true);
+    SaveSoon();
+}
+
+void CAlarmManager::Changed(const CAlarm& alarm) {
+    const auto keepIn = [&](std::set<AlarmId>& ids, bool belongs) { belongs ? void(ids.insert(alarm.m_id)) : void(ids.erase(alarm.m_id)); };
+    keepIn(m_fired, alarm.m_state == AlarmState::kFired);
+    keepIn(m_owingMail, !alarm.m_strOwedMail.empty());
+    Tell(alarm.m_id);
+}
+
+void CAlarmManager::Tell(AlarmId id) {
+    SaveSoon();
+    for (AlarmObserver* observer : m_observers) observer->OnAlarmChanged(id);
+}
+
+// ---- Quotes
+
+// For each field the range of values in which none of its alerts fires.
+static std::vector<FieldWatch> WatchesOf(const CAlarmSymbol& symbol) {
+    std::vector<FieldWatch> watches;
+    for (const auto& [id, alarm] : symbol.m_alarms) {
+        if (!alarm.IsPending()) continue;
+        const auto known = std::ranges::find(watches, alarm.m_nField, &FieldWatch::id);
+        FieldWatch& watch = known != watches.end() ? *known : watches.emplace_back(FieldWatch{alarm.m_nField});
+        if (alarm.m_bTriggerOnNextUpdate) watch.high = -INFINITY;
+        if (alarm.m_nCondition == kAtOrAbove) watch.high = std::min(watch.high, alarm.Target());
+        if (alarm.m_nCondition == kAtOrBelow) watch.low = std::max(watch.low, alarm.Target());
+    }
+    return watches;
+}
+
+void CAlarmManager::Watch(Symbol& symbol) {
+    std::vector<FieldWatch> watches = WatchesOf(symbol);
+    if (!watches.empty() && !symbol.quote)
+        symbol.quote = std::make_unique<AlarmQuote>(symbol.m_strExpr, [this, &symbol] { OnQuote(symbol); });
+    symbol.lacksQuote = !watches.empty() && !symbol.quote->Set();
+    if (watches.empty() || symbol.lacksQuote) return symbol.quote.reset();
+    symbol.quote->Set()->Watch(std::move(watches));
+    RefreshTitle(symbol);
+}
+
+// After a time without a quote. One that a window has open already is its first quote.
+void CAlarmManager::Resume(Symbol& symbol) {
+    Watch(symbol);
+    if (!symbol.quote) return;
+    std::vector<FieldReading> present;
+    for (const FieldWatch& watch : WatchesOf(symbol))
+        if (const auto value = symbol.quote->Set()->GetExactValue(watch.id)) present.push_back({watch.id, *value});
+    if (Judge(symbol, present)) Watch(symbol);
+}
+
+void CAlarmManager::OnQuote(Symbol& symbol) {
+    RefreshTitle(symbol);
+    if (JudgeReadings(symbol)) Watch(symbol);
+}
+
+void CAlarmManager::RefreshTitle(Symbol& symbol) {
+    if (symbol.hasTitle) return;
+    symbol.hasTitle = symbol.quote->IsKnown();
+    if (const std::string title = symbol.quote->Title(); std::exchange(symbol.m_strTitle, title) != title)
+        for (AlarmObserver* observer : m_observers) observer->OnTitleChanged(symbol);
+}
+
+bool CAlarmManager::JudgeReadings(Symbol& symbol) { return symbol.quote && Judge(symbol, symbol.quote->Set()->TakeReadings()); }
+
+bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings) {
+    if (readings.empty()) return false;
+    bool fired = false;
+    for (auto& entry : symbol.m_alarms) {
+        CAlarm& alarm = entry.second;
+        if (!alarm.IsPending()) continue;
+        const auto first =
+            std::ranges::find_if(readings, [&](const FieldReading& r) { return r.id == alarm.m_nField && alarm.IsReachedBy(r.value); });
+        if (first == readings.end()) continue;
+        Fire(alarm, first->value);
+        fired = true;
+    }
+    return fired;
+}
+
+void CAlarmManager::Fire(CAlarm& alarm, double value) {
+    alarm.m_state = AlarmState::kFired;
+    alarm.m_bTriggerOnNextUpdate = false;
+    alarm.m_tTriggered = pArkwellClient->GetServerETime();
+    alarm.SetTriggerValue(value);
+    if (alarm.Delivers(ALARM_EVENT_EMAIL)) alarm.m_strOwedMail = NewMailId();
+    m_firedSinceSave = true;
+    Changed(alarm);
+}

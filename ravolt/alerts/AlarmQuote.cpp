@@ -1,0 +1,39 @@
+#include "ravolt/alerts/AlarmQuote.h"
+
+#include "client/include/ArkwellClient.h"
+
+namespace {
+enum SymbolStatus { kKnown = 0, kNotFound = 2 };
+constexpr int kLongestText = 1024;
+} // namespace
+
+AlarmQuote::AlarmQuote(const std::string& symbol, std::function<void()> changed)
+    : m_set(pArkwellClient->CreateSnapshotSet(symbol.c_str())), m_changed(std::move(changed)) {
+    if (!m_set) return;
+    m_set->Init();
+    if (m_changed) m_set->SetSink(this); // only now, so that nothing is told before the owner has this object
+}
+
+AlarmQuote::~AlarmQuote() {
+    if (m_set) pArkwellClient->DeleteSnapshotSet(m_set);
+}
+
+bool AlarmQuote::IsKnown() const { return m_set->GetSymbolStatus() == kKnown && !m_set->IsRequestPending(); }
+bool AlarmQuote::IsNotFound() const { return m_set->GetSymbolStatus() == kNotFound; }
+
+std::string AlarmQuote::Expression() const {
+    char text[kLongestText] = "";
+    m_set->GetExpr(text, sizeof text, true, nullptr);
+    return text;
+}
+
+std::string AlarmQuote::Title() const {
+    char text[kLongestText] = "";
+    m_set->GetTitle(text, sizeof text);
+    return text;
+}
+
+void AlarmQuote::OnUpdate(SnapshotSet*, uint8_t, const uint8_t*) {
+    const auto changed = m_changed; // it may delete this object
+    changed();
+}
