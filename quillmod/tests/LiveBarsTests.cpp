@@ -59,7 +59,7 @@ public:
     std::map<std::string, Series> Tell() {
         std::string answer, output;
         EXPECT_TRUE(AskProgram(m_host.Id(), "bars", "tell", answer));
-        while (!output.ends_with("told\n") && !m_host.Wait(5)) output += m_host.ReadAvailable();
+        while (output.find("told\n") == output.npos && !m_host.Wait(5)) output += m_host.ReadAvailable(); // events may follow it
         std::map<std::string, Series> told;
         for (const std::string& line : Split(output, '\n', false)) {
             const std::vector<std::string> words = Split(line, '\t');
