@@ -46,12 +46,12 @@ int32_t FindSecond(const RTOpTrade& store, uint64_t second) {
 
 // Live trades that came while the history was on its way. It may have the first of them already. Behind an earlier history they can't be
 // told from it within the minute of a trace, so that minute is then the new history's alone.
-void AddLater(RTOpTrade& history, const RTOpTrade& live, bool onlyLive) {
+void AddLater(RTOpTrade& history, const RTOpTrade& live, bool onlyLive, uint16_t minutes) {
     const int32_t known = history.GetNItems();
     if (known == 0) return history.AddRange(live);
     const uint64_t newest = SecondOf(history, known - 1);
     if (history.GetKind() == RTOpTrade::Traces) {
-        if (const int32_t i = FindSecond(live, onlyLive ? newest : newest + 60); i < live.GetNItems()) history.AddRange(live, i);
+        if (const int32_t i = FindSecond(live, onlyLive ? newest : newest + minutes * 60u); i < live.GetNItems()) history.AddRange(live, i);
         return;
     }
     const int32_t second = FindSecond(history, newest);
@@ -248,6 +248,8 @@ bool OpTraces::TakeTrade(ETrade trade) {
     }
     if (m_filters && m_filter.IsFilteredOut(trade)) return m_live;
     if (m_minutes && !IsTraceTrade(trade.wFlags)) return m_live;
+    if (trade.GetETime() < m_historyUntil) return m_live; // the live trades lag behind the history, which has this one
+    m_historyUntil = {};
     if (m_session.GetParam(Param::ConvertPrices)) ConvertTrade(trade);
     {
         const MultiThreading::AutoLockWrite lock(&m_lock);
@@ -285,13 +287,15 @@ void OpTraces::Place(std::vector<Block> arrived) {
             if (Block& last = m_blocks[size_t(kept) - 1]; last.to >= begin) {
                 std::unique_ptr<RTOpTrade> older = MakeStore();
                 const int32_t cut = FindSecond(*last.trades, begin.GetValue() * uint64_t(2));
-                if (last.to > end) AddLater(*arrived.back().trades, *last.trades, m_onlyLive);
+                if (last.to > end) AddLater(*arrived.back().trades, *last.trades, m_onlyLive, m_minutes);
                 if (cut > 0) older->AddRange(*last.trades, 0, cut - 1);
                 last = {std::move(older), last.from, begin - 1, Merge, cut - 1};
             }
         for (; next < before && m_blocks[size_t(next)].from <= end; ++next)
-            if (const Block& old = m_blocks[size_t(next)]; old.to >= end) AddLater(*arrived.back().trades, *old.trades, m_onlyLive);
+            if (const Block& old = m_blocks[size_t(next)]; old.to >= end)
+                AddLater(*arrived.back().trades, *old.trades, m_onlyLive, m_minutes);
         m_onlyLive = false;
+        if (next == before) m_historyUntil = end;
         Block& newest = arrived.back();
         newest.to = std::max(newest.to, newest.trades->GetLastETime());
         newest.updateIndex = newest.trades->GetNItems() - 1;

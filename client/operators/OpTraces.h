@@ -71,5 +71,6 @@ private:
     bool m_onlyLive = false;    // trades have come, but no history yet
     std::optional<Span> m_next; // what waits for the running request
     Span m_wanted;              // the last request, should it get lost
+    ETime m_historyUntil;       // its newest record, until the live trades have come as far
     ETime m_changedFrom;        // history that was corrected; 0: none
 };

@@ -118,6 +118,14 @@ TEST_F(Ticks, WhatComesLiveBeforeTheHistoryIsThereOnce) {
     EXPECT_EQ(Minutes(), (List{-5, -4, -3, -2, -1}));
 }
 
+TEST_F(Ticks, WhatComesLiveBehindTheHistoryIsThereOnce) {
+    session.globals.m_nTsStopAfterNewTicks = 1;
+    ASSERT_TRUE(Open("XYZ,0"));
+    Answer({{-5, -4, -3}});
+    for (const int minute : {-4, -2, -1}) Live(Tick(minute));
+    EXPECT_EQ(Minutes(), (List{-5, -4, -3, -2, -1}));
+}
+
 TEST_F(Ticks, ACorrectionBringsThatPartAnew) {
     session.globals.m_nTsIncrementalIterations = 0;
     ASSERT_TRUE(Open("XYZ,0"));

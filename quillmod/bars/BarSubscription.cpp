@@ -222,7 +222,7 @@ bool CBarSubscription::TakesTrade(int32_t barStart) const {
 void CBarSubscription::OnBarUpdate(CGenericBar* bar) {
     IAutoLock lock(this);
     Trace("OnBarUpdate %s,%d bar.isComplete=%d", GetSymbol(), GetInterval(), bar->isComplete());
-    if (!m_service || !TakesTrade(bar->GetStartTime())) return;
+    if (!m_service || !TakesTrade(bar->GetStartTime()) || m_join.IsInHistory(bar->GetStartTime())) return;
     const int before = m_bars.GetCount();
     m_bars.AddLiveBar(*bar);
     const int after = m_bars.GetCount();

@@ -11,8 +11,14 @@ void LiveJoin::Begin(int32_t from, const IBar* last, bool splitAdjust) {
     m_from = from;
     m_historyVolume = last && last->GetStartTime() == from ? last->GetVolume() : 0;
     m_splitAdjust = splitAdjust;
+    m_caughtUp = false;
     m_live.Clear();
     m_gap.Begin(from);
+}
+
+bool LiveJoin::IsInHistory(int32_t barStart) {
+    m_caughtUp = m_caughtUp || barStart >= m_from;
+    return !m_caughtUp;
 }
 
 void LiveJoin::OnTrade(const CGenericBar& bar, int32_t time) {

@@ -25,6 +25,7 @@ public:
     void End() { m_gap.End(); }
     int32_t OldestUnsure(int32_t time) const { return m_gap.IsOpen() && m_from ? std::min(m_from, time) : time; }
     void OnQuote(const IQuote& quote) { m_gap.OnQuote(quote); }
+    bool IsInHistory(int32_t barStart); // the quote lags, and this trade is in a bar that the history had whole
     void OnTrade(const CGenericBar& bar, int32_t time);
 
 private:
@@ -36,6 +37,7 @@ private:
     Owner& m_owner;
     TicGap m_gap;
     bool m_splitAdjust = false;
+    bool m_caughtUp = true; // the live trades with the history
     int32_t m_from = 0;
     uint32_t m_historyVolume = 0; // of the bar that starts there
     BarSet m_live;                // since the first live second

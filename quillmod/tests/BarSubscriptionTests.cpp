@@ -115,6 +115,14 @@ TEST_F(BarSubscriptionTest, ReplacesTheBarsInWhichHistoryAndLiveTradesMeet) {
     EXPECT_EQ(set->GetCount(), 3);
 }
 
+TEST_F(BarSubscriptionTest, AQuoteThatLagsAddsNothingToTheHistorysWholeBars) {
+    FillAndEnd();
+    const IBar& whole = *set->GetBar(set->GetCount() - 2);
+    const uint32_t volume = whole.GetVolume();
+    SendTrade(whole.GetStartTime() + 10, 12, 7);
+    EXPECT_EQ(whole.GetVolume(), volume);
+}
+
 TEST_F(BarSubscriptionTest, ATradeOfBothHistoryAndFeedCountsOnceAfterAnEmptyGap) {
     FillAndEnd();
     const uint32_t volume = set->GetLastBar()->GetVolume();

@@ -30,13 +30,18 @@ void TicGap::End() {
 void TicGap::OnQuote(const IQuote& quote) {
     ITimerHeap* const timers = m_manager.GetTimerHeap();
     int32_t time = 0;
-    if (!m_open || m_request || m_heardTick || !timers || !quote.GetLong(IQuote::FIELD_SECOND_TIME, time) || time <= 0) return;
+    if (!m_open || m_request || !timers || !quote.GetLong(IQuote::FIELD_SECOND_TIME, time) || time <= 0) return;
+    const auto settle = [&] {
+        timers->RemoveTimers(this);
+        timers->AddTimer(kSettleTime, this, 0);
+    };
+    if (m_heardFrom && time < m_from) return settle(); // what still comes of the gap must not come behind its filling
+    if (m_heardTick) return;
     m_heardTick =
         quote.GetBool(IQuote::FIELD_TRADE_CHANGED) || quote.GetBool(IQuote::FIELD_BID_CHANGED) || quote.GetBool(IQuote::FIELD_ASK_CHANGED);
     if (m_heardFrom && (m_heardTick || time <= m_heardFrom)) return;
     m_heardFrom = std::max(time, m_from);
-    timers->RemoveTimers(this);
-    timers->AddTimer(kSettleTime, this, 0);
+    settle();
 }
 
 void TicGap::OnTimerHeapEvent(intptr_t) {
