@@ -24,6 +24,7 @@ public:
     bool CloseBlock(int number = 0);     // the innermost, or all up to that number; skips what was not read
     uint32_t BytesLeft() const;          // of the open block; a loop over a stored count ends when nothing is left
     bool IsCut() const { return m_cut; } // an opened block says that it is longer than the file
+    void ForgetCut() { m_cut = false; }  // to read what is whole in such a block
 
     void PutChar(const char* values, uint32_t count = 1);
     void PutChar(const bool* values, uint32_t count = 1);

@@ -132,7 +132,7 @@ void EChartView::LoadPanes(StreamData& stream, int version) {
     if (version < kVersionPanes) return LoadOldPanes(stream);
 
     m_nChartStyle = stream.GetShort();
-    for (const auto color : kColors) this->*color = stream.GetDWord();
+    for (const auto color : kColors) this->*color = stream.GetDWord(this->*color);
     const int32_t count = stream.GetLong();
     for (int32_t i = 0; i < count && stream.BytesLeft(); ++i) {
         const bool barPane = stream.GetLong() != 0;

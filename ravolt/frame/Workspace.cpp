@@ -27,6 +27,49 @@
 
 using PlacementBytes = std::array<char, sizeof(WINDOWPLACEMENT)>; // as they stand in the file
 
+namespace {
+struct StoredWindow {
+    int16_t kind;
+    WINDOWPLACEMENT placement;
+};
+
+// False when this is no workspace. Nothing has been touched by then.
+bool ReadWindows(StreamData& stream, std::vector<StoredWindow>& windows) {
+    const int head = stream.OpenBlock();
+    const bool filled = stream.BytesLeft() > 0;
+    int count = stream.GetShort();
+    stream.CloseBlock(head);
+    if (!head || !filled || count < 0) return false;
+    const int list = stream.OpenBlock();
+    for (; count > 0; --count) {
+        const int window = stream.OpenBlock();
+        if (!window || !stream.BytesLeft()) return false;
+        const int16_t kind = stream.GetShort();
+        PlacementBytes placement;
+        stream.GetChar(placement.data(), uint32_t(placement.size()));
+        stream.CloseBlock(window);
+        windows.push_back({kind, std::bit_cast<WINDOWPLACEMENT>(placement)});
+    }
+    stream.CloseBlock(list);
+    return list != 0;
+}
+} // namespace
+
+// A file that is read up to the states of its windows.
+struct Workspace::Stored {
+    bool Open(const std::string& path) {
+        if (!stream.Open(path, false) || !ReadWindows(stream, windows)) return false;
+        if (!stream.OpenBlock() && !windows.empty()) return false;
+        isCut = stream.IsCut();
+        stream.ForgetCut(); // the windows before the cut are whole
+        return true;
+    }
+
+    StreamData stream;
+    std::vector<StoredWindow> windows;
+    bool isCut = false;
+};
+
 static std::string HotkeyFile() { return PathJoin(GetUserFolder(), "HotkeyWorkspaces.dat"); }
 
 Workspace::Workspace(CMainFrame& frame) : FramePart(frame) {
@@ -73,11 +116,23 @@ void Workspace::Rename(const std::string& path) {
 
 bool Workspace::Open(const std::string& path) {
     if (!m_frame.m_closing->ProcessDirtyWorkspace()) return false;
-    if (!Read(path)) {
-        if (!path.empty()) AfxMessageBox(Format("This workspace is missing or damaged:\n%s", path), MB_ICONEXCLAMATION);
+    if (!Read(path)) return !path.empty() && OfferRemains("This workspace", path);
+    Rename(path);
+    return true;
+}
+
+// What is rescued has no name, so that Save doesn't overwrite the damaged file.
+bool Workspace::OfferRemains(const char* what, const std::string& path) {
+    const std::string text = Format("%s is missing or damaged:\n%s", what, path);
+    Stored stored;
+    if (!stored.Open(path) || !stored.stream.BytesLeft()) {
+        AfxMessageBox(text, MB_ICONEXCLAMATION);
         return false;
     }
-    Rename(path);
+    if (AfxMessageBox(text + "\n\nOpen as much of it as can be read?", MB_ICONEXCLAMATION | MB_YESNO) != IDYES) return false;
+    Restore(stored, path);
+    Forget();
+    MarkDirty(true);
     return true;
 }
 
@@ -89,7 +144,7 @@ void Workspace::Reopen() {
     if (path.empty()) return ShowWelcome();
     if (Read(path)) return Rename(path);
     Forget();
-    AfxMessageBox(Format("The last workspace is missing or damaged:\n%s", path), MB_ICONEXCLAMATION);
+    OfferRemains("The last workspace", path);
 }
 
 void Workspace::ShowWelcome() {
@@ -161,47 +216,21 @@ bool Workspace::SaveAs() {
 
 // ---- Reading
 
-namespace {
-struct StoredWindow {
-    int16_t kind;
-    WINDOWPLACEMENT placement;
-};
-
-// False when this is no workspace. Nothing has been touched by then.
-bool ReadWindows(StreamData& stream, std::vector<StoredWindow>& windows) {
-    const int head = stream.OpenBlock();
-    const bool filled = stream.BytesLeft() > 0;
-    int count = stream.GetShort();
-    stream.CloseBlock(head);
-    if (!head || !filled || count < 0) return false;
-    const int list = stream.OpenBlock();
-    for (; count > 0; --count) {
-        const int window = stream.OpenBlock();
-        if (!window || !stream.BytesLeft()) return false;
-        const int16_t kind = stream.GetShort();
-        PlacementBytes placement;
-        stream.GetChar(placement.data(), uint32_t(placement.size()));
-        stream.CloseBlock(window);
-        windows.push_back({kind, std::bit_cast<WINDOWPLACEMENT>(placement)});
-    }
-    stream.CloseBlock(list);
-    return list != 0;
-}
-
-CView* OpenWindow(int kind) {
+static CView* OpenWindow(int kind) {
     const ChildWindowKind opened = OpenedKind(kind);
     CDocument* document = opened == kNoWindow ? nullptr : OpenWindowOfKind(opened, nullptr, false);
     return document && !document->Views().empty() ? document->Views().front() : nullptr;
 }
-} // namespace
 
 bool Workspace::Read(const std::string& path) {
-    StreamData stream;
-    std::vector<StoredWindow> windows;
-    if (!stream.Open(path, false) || !ReadWindows(stream, windows)) return false;
-    const int states = stream.OpenBlock();
-    if (stream.IsCut() || (!states && !windows.empty())) return false;
+    Stored stored;
+    if (!stored.Open(path) || stored.isCut) return false;
+    Restore(stored, path);
+    return true;
+}
 
+void Workspace::Restore(Stored& stored, const std::string& path) {
+    StreamData& stream = stored.stream;
     const DeferredSnapshotSetCreation deferred;
     m_bReadingWorkspace = true;
     CloseAllChildren();
@@ -213,7 +242,7 @@ bool Workspace::Read(const std::string& path) {
         ChildWindowCommand how;
     };
     std::vector<Restored> views;
-    for (const StoredWindow& window : windows) {
+    for (const StoredWindow& window : stored.windows) {
         CView* view = OpenWindow(window.kind);
         const bool replaced = !view;
         if (replaced) {
@@ -231,9 +260,15 @@ bool Workspace::Read(const std::string& path) {
     }
     for (const Restored& restored : views) {
         readable = readable && restored.view;
-        if (readable) ::SendMessage(restored.view, WM_CHILDWINDOW_COMMAND, restored.how, LPARAM(&stream));
+        if (stored.isCut && restored.view && !stream.BytesLeft()) {
+            const HWND lost = CWnd::FromWindowHandle(restored.view)->GetParentFrame()->m_hWnd;
+            std::erase(opened, lost);
+            ::SendMessage(lost, WM_CLOSE);
+            RecordProblem("A window that the file no longer holds");
+        } else if (readable) {
+            ::SendMessage(restored.view, WM_CHILDWINDOW_COMMAND, restored.how, LPARAM(&stream));
+        }
     }
-    stream.CloseBlock(states);
 
     // The first one was on top, and so on.
     for (auto window = opened.rbegin(); window != opened.rend(); ++window)
@@ -249,7 +284,6 @@ bool Workspace::Read(const std::string& path) {
     Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kRescaleViews, 1);
     MarkDirty(false);
     ReportProblems(path);
-    return true;
 }
 
 void Workspace::RecordProblem(const std::string& text) { ++m_mapWorkspaceProblems[text]; }

@@ -37,6 +37,9 @@ public:
     void LoadHotkeys();
 
 private:
+    struct Stored;
+    void Restore(Stored& stored, const std::string& path);
+    bool OfferRemains(const char* what, const std::string& path); // tells that the file can't be read; true: a part of it was opened
     void ShowWelcome();
     void Rename(const std::string& path); // the open workspace is in that file now
     bool AskFileName(bool open, std::string& path);

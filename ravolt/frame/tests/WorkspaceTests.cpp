@@ -66,6 +66,27 @@ TEST(Workspace, DamagedOrMissingFilesLeaveTheWindowsAlone) {
     }
 }
 
+TEST(Workspace, ACutFileOpensAsFarAsItGoesIfTheUserAgrees) {
+    QuietFrame quiet;
+    Workspace& workspace = *quiet.frame->m_workspace;
+    for (const char* expression : {"A,1", "B,5", "C,D"}) quiet.Open().expression = expression;
+    const std::string path = TestHome::Folder() + "cut.rvw";
+    std::string bytes;
+    ASSERT_TRUE(workspace.Write(path) && ReadWholeFile(path, bytes));
+    ASSERT_TRUE(WriteWholeFile(path, bytes.substr(0, bytes.rfind("B,5") + sizeof "B,5")));
+    EXPECT_FALSE(workspace.Open(path));
+    EXPECT_EQ(quiet.Shown(), (Texts{"C,D", "B,5", "A,1"}));
+
+    SetMessageBoxHook([](const std::string&, UINT, int& answer) {
+        answer = IDYES;
+        return true;
+    });
+    EXPECT_TRUE(workspace.Open(path));
+    EXPECT_EQ(quiet.Shown(), (Texts{"C,D", "B,5"}));
+    EXPECT_EQ(workspace.Path(), "") << "Save would overwrite the damaged file";
+    EXPECT_TRUE(workspace.IsDirty());
+}
+
 TEST(Workspace, WindowsThatCannotBeShownAreReported) {
     QuietFrame quiet;
     Workspace& workspace = *quiet.frame->m_workspace;
