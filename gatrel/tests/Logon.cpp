@@ -17,7 +17,7 @@ protected:
     void SetUp() override {
         setenv("RAVOLT_DRIVE", "1", 1);
         ASSERT_TRUE(program.Start({ProgramFolder() + "gatrel", "", ProgramFolder()}));
-        ASSERT_TRUE(PumpFor(20000, [&] { return Drive("wait\t1764\t200") == "done"; }));
+        ASSERT_TRUE(PumpFor(20000, [&] { return Drive("shown\t1764") == "done"; }));
     }
     std::string Drive(const std::string& request) {
         std::string answer;
@@ -54,7 +54,7 @@ TEST_F(Gatrel, ConnectStoresAccountAndChoices) {
 
 TEST_F(Gatrel, AHostOfTheOptionsIsStoredWithTheLogon) {
     Drive("key\tF2");
-    ASSERT_TRUE(PumpFor(20000, [&] { return Drive("click\t129\t1028") == "done"; })); // "wait" would have the dialog's loop inside its own
+    ASSERT_TRUE(PumpFor(20000, [&] { return Drive("click\t129\t1028") == "done"; }));
     ASSERT_EQ(Drive("set\t129\t1026\t127.0.0.1:7001"), "done");
     Drive("click\t129\t1");
     ASSERT_TRUE(PumpFor(20000, [&] { return Drive("click\t1764\t1") == "done"; }));

@@ -1,17 +1,25 @@
 #include "platform/tools/Command.h"
 
 #include "platform/core/include/Bus.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
 namespace {
 
 // The words go on as they are: windows, controls <window>, get, set, click, select, answer <message box's text> <number>, key, mouse,
-// command, menu, update, picture, wait, pixel.
+// command, menu, update, picture, shown, pixel. "wait <window> [ms]" asks "shown" again and again: a wait inside the program would have a
+// modal dialog's loop inside its own.
 int Drive(const Arguments& args) {
-    std::string request = args[1], answer;
+    constexpr DWORD kPatienceMs = 5000, kLookMs = 20;
+    const bool waits = args[1] == "wait";
+    const uint64_t end = TickCount64() + (!waits ? 0 : args.size() > 3 ? DWORD(ParseInt(args[3])) : kPatienceMs);
+    std::string request = waits ? "shown" : args[1], answer;
     for (size_t i = 2; i < args.size(); ++i) request += "\t" + args[i];
-    if (!AskProgram(uint32_t(ParseInt(args[0])), "drive", request, answer))
-        return Fail("the program doesn't answer; it must have been started with RAVOLT_DRIVE=1");
+    for (;; Sleep(kLookMs)) {
+        if (!AskProgram(uint32_t(ParseInt(args[0])), "drive", request, answer))
+            return Fail("the program doesn't answer; it must have been started with RAVOLT_DRIVE=1");
+        if (answer != "failed" || TickCount64() >= end) break;
+    }
     Print(answer);
     return answer == "failed" || answer.starts_with("no such") || answer == "too few words" ? 1 : 0;
 }

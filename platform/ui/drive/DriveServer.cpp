@@ -49,7 +49,7 @@ constexpr Verb kVerbs[] = {
          return Done(gallery::IsOpen());
      }},
     {"close", 0, false, [](CWnd*, const Words&) { return Done(drive::CloseDialog()); }},
-    {"wait", 1, false, [](CWnd*, const Words& w) { return Done(drive::Wait(w[0], w.size() > 1 ? Number(w[1]) : 5000)); }},
+    {"shown", 1, false, [](CWnd*, const Words& w) { return Done(drive::Find(w[0]) != nullptr); }},
     {"pixel", 3, true,
      [](CWnd* window, const Words& w) {
          return Format("%06X", drive::Pixel(*window, {ParseInt(w[1]), ParseInt(w[2])}));

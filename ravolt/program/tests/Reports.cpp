@@ -99,6 +99,6 @@ TEST_F(Programs, CrashOfTheChartingProgramIsReportedUnderItsSessionAndWithoutThe
 TEST_F(Programs, CrashOfTheLogonProgramIsReported) {
     ASSERT_TRUE(program.Start({.commandLine = "gatrel"}));
     std::string answer;
-    ASSERT_TRUE(PumpFor(kPatience, [&] { return AskProgram(program.Id(), "drive", "wait\t1764\t200", answer) && answer == "done"; }));
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return AskProgram(program.Id(), "drive", "shown\t1764", answer) && answer == "done"; }));
     EXPECT_THAT(CrashAndDebug("gatrel"), ContainsRegex("SIGSEGV.*CDialog::DoModal.*RunApplication"));
 }

@@ -94,7 +94,7 @@ TEST_F(Delivery, WhatWasNotDeliveredIsOfferedAtTheNextStart) {
 
 TEST_F(Delivery, ReportProgramHoldsTheSessionAndEndsWithItsHost) {
     Start("send last crash on startup=true", "null");
-    ASSERT_TRUE(DriveUntil("wait\t101\t100"));
+    ASSERT_TRUE(DriveUntil("shown\t101"));
     const std::string nextStart = Quoted(ProgramFolder() + "crash_host") + " cleanup";
     Shell(nextStart);
     EXPECT_TRUE(FileExists(WorkingFolder() + "crash.dmp"));
