@@ -4,16 +4,9 @@
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
+#include "platform/core/include/ReplaceAll.h"
 
 #include <algorithm>
-
-namespace {
-
-void ReplaceAll(std::string& text, std::string_view from, std::string_view to) {
-    for (size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size()) text.replace(at, from.size(), to);
-}
-
-} // namespace
 
 // Lines are dates (yyyymmdd), splits of the last date ("IBM,2/1", ":SPX" for an index) and comments (";").
 bool CorpActions::LoadCorpActions(const std::string& folder) {

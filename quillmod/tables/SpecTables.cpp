@@ -1,5 +1,6 @@
 // Specs.tab and calendars.tab. Their lines are read here, since they know escapes and a last field without an end.
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/ReplaceAll.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/manager/Logging.h"
 #include "quillmod/manager/TextSplit.h"
@@ -28,10 +29,6 @@ template <class Call> static void ForEachLine(std::string_view text, Call call) 
         call(line.ends_with('\r') ? line.substr(0, line.size() - 1) : line);
         at = end + 1;
     }
-}
-
-static void ReplaceAll(std::string& text, std::string_view from, std::string_view to) {
-    for (size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size()) text.replace(at, from.size(), to);
 }
 
 std::string Collection::LoadSpecs() {

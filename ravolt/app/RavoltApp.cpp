@@ -13,6 +13,7 @@
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/export/DataTestRun.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/FrameBars.h"
 #include "ravolt/frame/GlobalsHelper.h"
@@ -24,7 +25,12 @@
 
 constexpr int kVantriqVersion = 7;
 
-static std::string ChartPrefsFile() { return PathJoin(ProgramFolder(), "ChartPrefs.dat"); }
+static std::unique_ptr<DataTestRun> TestRunOf(const std::vector<std::string>& arguments) {
+    for (size_t i = 0; i < arguments.size(); ++i)
+        if (CompareNoCase(arguments[i], "/out") == 0)
+            return std::make_unique<DataTestRun>(i + 1 < arguments.size() ? arguments[i + 1] : "");
+    return nullptr;
+}
 
 RavoltApp::RavoltApp() : CWinApp("Ravolt"), m_globals(std::make_unique<CGlobals>()) {
     OnCommand(ID_FILE_NEW, &RavoltApp::OnFileNew);
@@ -44,6 +50,9 @@ BOOL RavoltApp::InitInstance() {
     std::vector<std::string>& arguments = ProgramArguments();
     arguments = WithoutOptions(SplitCommandLine(m_lpCmdLine));
     if (!arguments.empty() && IsWorkspaceName(arguments[0])) arguments[0] = AbsolutePath(arguments[0]);
+    m_testRun = TestRunOf(SplitCommandLine(m_lpCmdLine));
+    if (m_testRun && CGlobalsHelper::FindInstanceInFolder()) m_testRun->Fail("Another copy of Ravolt runs in this folder");
+    if (m_testRun && m_testRun->HasFailures()) return FALSE;
     if (!HandOverToRunningInstance()) return FALSE;
     CreateUserFolders();
     CreateOwnSounds();
@@ -161,5 +170,8 @@ int RavoltApp::ExitInstance() {
     if (m_chartPrefsRead) SaveStream(ChartPrefsFile(), "The chart preferences", [](StreamData& stream) { ChartPrefs().Save(stream); });
     const int code = CWinApp::ExitInstance();
     pArkwellClient->Shutdown();
-    return code;
+    if (m_testRun) m_testRun->Stop();
+    if (!m_testRun || !m_testRun->HasFailures()) return code;
+    std::fputs(("Failed tests:\n" + m_testRun->GetFailures()).c_str(), stderr);
+    return 1;
 }

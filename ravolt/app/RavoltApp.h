@@ -10,6 +10,7 @@
 
 class CGlobals;
 class CMainFrame;
+class DataTestRun;
 
 std::span<const WindowKind> WindowKinds(); // all that the program has, in the order of registration
 
@@ -36,5 +37,6 @@ private:
     BOOL OnOpenRecentFile(UINT id);
 
     std::unique_ptr<CGlobals> m_globals;
-    bool m_chartPrefsRead = false; // else another copy's file would be replaced at the end
+    std::unique_ptr<DataTestRun> m_testRun; // with "/out"
+    bool m_chartPrefsRead = false;          // else another copy's file would be replaced at the end
 };

@@ -158,8 +158,19 @@ LRESULT EChartView::OnWindowRequest(WPARAM code, LPARAM lParam) {
 }
 
 LRESULT EChartView::OnViewNotice(WPARAM what, LPARAM) {
-    if (what != kTitleFormatChanged) return 0;
-    UpdateCaption();
+    switch (what) {
+    case kTitleFormatChanged: UpdateCaption(); break;
+    case kChartDisplayChanged:
+        if (m_pHScale) m_pHScale->SetDirty(true, true);
+        ApplyFont();
+        KeepChildVisible(m_pCursorWnd.get());
+        KeepChildVisible(m_pSnapshotBar.get());
+        break;
+    case kRightMarginChanged:
+        if (m_pHScale && m_pHScale->GetBarOffset() >= 0) ScrollToNewest(); // who looks at older bars stays there
+        break;
+    default: return 0;
+    }
     return 1;
 }
 

@@ -10,6 +10,7 @@
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/export/DataTestRun.h"
 #include "ravolt/frame/Connection.h"
 #include "ravolt/frame/ConnectionDialogs.h"
 #include "ravolt/frame/CpuPanel.h"
@@ -45,14 +46,17 @@ bool Closing::ProcessDirtyWorkspace() {
 void Closing::OnClose() {
     if (m_asking || m_bClosing) return;
     m_asking = true;
-    if (!ProcessDirtyWorkspace()) {
+    DataTestRun* const unattended = DataTestRun::Current(); // nobody is there to answer
+    if (unattended)
+        unattended->Stop();
+    else if (!ProcessDirtyWorkspace()) {
         m_asking = false;
         return;
     }
     pArkwellClient->SetParam(Param::BeginClosing); // the library begins to close; Step follows it
 
     int32_t closeDaskel = Prefs().m_bCloseDmAtShutdown;
-    if (Prefs().m_bCloseDmAtShutdownAskConfirmation && m_frame.m_daskel && DaskelWatch::FindDaskelWindow()) {
+    if (!unattended && Prefs().m_bCloseDmAtShutdownAskConfirmation && m_frame.m_daskel && DaskelWatch::FindDaskelWindow()) {
         CDlgCloseDmOnShutdown dialog(&m_frame);
         dialog.m_alsoClose = Prefs().m_bCloseDmAtShutdown;
         dialog.m_askAgain = Prefs().m_bCloseDmAtShutdownAskConfirmation;
@@ -71,7 +75,8 @@ void Closing::PrepareExit() {
     Prefs().Write();
     CDlgSelectCleardownFields::WriteCleardownArrayToRegistry();
     Frame().SetStatusText("Exiting Ravolt...");
-    if (Session().readyStepsDone && m_frame.m_workspace) m_frame.m_workspace->Write(PathJoin(GetUserFolder(), "DefaultWorkspace.dat"));
+    if (Session().readyStepsDone && m_frame.m_workspace && !DataTestRun::Current())
+        m_frame.m_workspace->Write(PathJoin(GetUserFolder(), "DefaultWorkspace.dat"));
     if (m_frame.m_toolbars) m_frame.m_toolbars->SaveState();
     WINDOWPLACEMENT placement;
     if (m_frame.GetWindowPlacement(placement)) WriteProfileBinaryById("Frame", "State", &placement, sizeof placement);

@@ -13,6 +13,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/drawing/Tools.h"
+#include "ravolt/export/DataTestRun.h"
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
 #include "ravolt/frame/ConnectionDialogs.h"
@@ -378,6 +379,12 @@ void Connection::RunReadySteps() {
         },
         [](CMainFrame& frame) {
             if (!std::exchange(Session().startWorkspaceRequested, true)) frame.PostMessage(WM_OPEN_START_WORKSPACE);
+        },
+        [](CMainFrame& frame) {
+            if (DataTestRun* run = DataTestRun::Current())
+                run->Start();
+            else if (Prefs().m_bShowTipsAtStartup && !Prefs().m_bTestZIzer)
+                frame.PostMessage(WM_COMMAND, ID_TIP_OF_THE_DAY);
         },
     };
     for (const auto step : kSteps) step(m_frame);

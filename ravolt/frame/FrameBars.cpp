@@ -8,6 +8,7 @@
 #include "ravolt/drawing/Tools.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
+#include "ravolt/frame/RegistryCopy.h"
 
 enum BarId : UINT {
     kExpressionBar = 111,
@@ -182,14 +183,8 @@ static void TakeOverOlderState() {
     for (std::string key; profile.EnumKey(DWORD(keys.size()), key) == kRegOk;) keys.push_back(key);
     for (const std::string& key : keys) {
         if (!Upper(key).starts_with(Upper(kOlderName))) continue;
-        CRegKey from, to;
-        bool copied =
-            from.Open(kRegUser, root + '\\' + key) && to.Create(kRegUser, root + '\\' + kStateName + key.substr(kOlderName.size()));
-        std::string name;
-        std::vector<uint8_t> data;
-        for (DWORD i = 0, type = 0; copied && from.EnumValue(i, name, type, data) == kRegOk; ++i)
-            copied = to.SetRaw(name, type, data.data(), DWORD(data.size())) == kRegOk;
-        if (copied) CRegKey::DeleteTree(kRegUser, root + '\\' + key);
+        const std::string from = root + '\\' + key, to = root + '\\' + kStateName + key.substr(kOlderName.size());
+        if (CopyRegistryTree(kRegUser, from, kRegUser, to, std::string(kOlderName), kStateName)) CRegKey::DeleteTree(kRegUser, from);
     }
 }
 

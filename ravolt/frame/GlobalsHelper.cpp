@@ -235,7 +235,7 @@ static const struct {
          globals.m_pQuotePlayback = std::make_shared<QuotePlaybackPlugin>(globals.m_pQuillmod, file);
          globals.m_pQuillmod->AddQuotePlugin(globals.m_pQuotePlayback.get());
      }},
-    {"/out", nullptr},
+    {"/out", nullptr}, // the application reads it
 };
 
 void CGlobalsHelper::CreatePlaybackPlugins() {

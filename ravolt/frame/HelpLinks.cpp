@@ -8,6 +8,8 @@
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/frame/MainFrame.h"
+#include "ravolt/frame/about/AboutDialog.h"
+#include "ravolt/frame/about/TipOfTheDay.h"
 
 static constexpr struct {
     UINT command;
@@ -31,6 +33,8 @@ HelpLinks::HelpLinks(CMainFrame& frame) : FramePart(frame) {
     OnUpdateCommandRange(ID_HELP_LINK_FIRST, ID_HELP_LINK_LAST, &HelpLinks::OnUpdateLink);
     for (const auto& page : kPages) OnCommand(page.command, &HelpLinks::OnWebPage);
     for (const UINT id : {ID_HELP, ID_HELP_INDEX}) OnCommand(id, &HelpLinks::OnHelp);
+    OnCommand(ID_TIP_OF_THE_DAY, &HelpLinks::OnTipOfTheDay);
+    OnCommand(ID_APP_ABOUT, &HelpLinks::OnAppAbout);
 }
 
 void HelpLinks::OnUpdateMenu(CCmdUI& ui) {
@@ -58,3 +62,5 @@ void HelpLinks::OnWebPage(UINT id) {
 }
 
 void HelpLinks::OnHelp() { WinHelp(0); }
+void HelpLinks::OnTipOfTheDay() { CTipOfTheDay(&m_frame).DoModal(); }
+void HelpLinks::OnAppAbout() { CDlgAbout(&m_frame).DoModal(); }

@@ -13,6 +13,8 @@ private:
     void OnLink(UINT id);
     void OnWebPage(UINT id);
     void OnHelp();
+    void OnTipOfTheDay();
+    void OnAppAbout();
 
     LinkList m_links{"RavoltHelp"};
 };

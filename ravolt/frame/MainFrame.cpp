@@ -25,6 +25,7 @@
 #include "ravolt/frame/GlobalsHelper.h"
 #include "ravolt/frame/HelpLinks.h"
 #include "ravolt/frame/NewWindows.h"
+#include "ravolt/frame/PreferenceCommands.h"
 #include "ravolt/frame/StatusPanes.h"
 #include "ravolt/frame/Workspace.h"
 #include "ravolt/panes/ChartHost.h"
@@ -70,6 +71,7 @@ CMainFrame::CMainFrame() {
     AddPart(m_newWindows);
     AddPart(m_daskel);
     AddPart(m_help);
+    AddPart(m_preferences);
 
     TakeFromBusOnly({WM_SHOW_EXPRESSION_FROM_CLIPBOARD, WM_OPEN_WORKSPACE_FROM_CLIPBOARD, WM_QUERY_PROGRAM_FOLDER});
     OnMessage(WM_QUERY_PROGRAM_FOLDER, &CMainFrame::OnQueryProgramFolder);

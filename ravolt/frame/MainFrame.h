@@ -22,6 +22,7 @@ class FrameCommands;
 class FramePart;
 class HelpLinks;
 class NewWindows;
+class PreferenceCommands;
 class StatusPanes;
 class Workspace;
 
@@ -75,6 +76,7 @@ public:
     std::unique_ptr<NewWindows> m_newWindows;
     std::unique_ptr<DaskelWatch> m_daskel;
     std::unique_ptr<HelpLinks> m_help;
+    std::unique_ptr<PreferenceCommands> m_preferences;
 
     BOOL OnCmdMsg(UINT id, int code, void* extra = nullptr, CCmdInfo* info = nullptr) override;
     std::string GetMessageString(UINT id) const override;

@@ -1,6 +1,8 @@
 #include "ravolt/panes/ChartPrefPool.h"
 
 #include "ECommon/StreamData.h"
+#include "platform/core/include/Paths.h"
+#include "ravolt/base/Profile.h"
 
 constexpr int32_t kVersion = 1;
 
@@ -8,6 +10,8 @@ CChartPrefPool& ChartPrefs() {
     static CChartPrefPool pool;
     return pool;
 }
+
+std::string ChartPrefsFile() { return PathJoin(GetProgramFolder(), "ChartPrefs.dat"); }
 
 const VScaleState* CChartPrefPool::Lookup(const std::string& expression) const {
     const auto found = m_items.find(expression);

@@ -20,3 +20,4 @@ private:
     std::map<std::string, VScaleState> m_items;
 };
 CChartPrefPool& ChartPrefs();
+std::string ChartPrefsFile();

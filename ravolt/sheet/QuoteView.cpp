@@ -74,7 +74,10 @@ LRESULT EQuoteView::OnChildWindowCommand(WPARAM what, LPARAM lParam) {
     case kLoadState:
         if (!LoadState(*stream)) Frame().RecordWorkspaceContentProblem("Damaged quote sheet");
         break;
-    case kRefreshView: Repaint(); break;
+    case kRefreshView:
+        m_hotList.Reread();
+        Repaint();
+        break;
     default: return 0;
     }
     return 1;

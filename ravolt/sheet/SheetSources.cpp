@@ -26,6 +26,10 @@ void HotListSource::Stop() {
     m_state = State::Shown;
 }
 
+void HotListSource::Reread() {
+    if (m_list.IsOpen() && m_list.Count() > 0 && m_state == State::Shown) OnChange();
+}
+
 void HotListSource::OnChange() {
     m_state = State::Changed;
     m_wake();

@@ -17,6 +17,7 @@ public:
     void Choose(const HotListChoice& choice); // stops the old list
     void Start();                             // unless it is off or runs; fails quietly before the first connection
     void Stop();
+    void Reread(); // the most items may be another number now
 
     bool HasNews() const { return m_state != State::Shown; }
     bool IsHotListReady();

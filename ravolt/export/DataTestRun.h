@@ -1,0 +1,35 @@
+// The unattended run of "/out <list>": asks for each record set of the list, writes a file for each, and closes the program. The
+// application owns it.
+#pragma once
+#include "platform/core/include/Types.h"
+#include "ravolt/export/DataTest.h"
+
+#include <memory>
+#include <vector>
+
+class DataTestRun {
+public:
+    explicit DataTestRun(const std::string& listName); // a list that can't be read is a failure
+    ~DataTestRun();
+    static DataTestRun* Current(); // null in an ordinary session
+
+    void Start(); // when the data service is ready
+    void Stop();  // what has not ended by now has failed
+    void Fail(const std::string& line) { m_failures += line + '\n'; }
+
+    bool HasFailures() const { return !m_failures.empty(); }
+    const std::string& GetFailures() const { return m_failures; }
+
+private:
+    void StartTimer(UINT ms, void (DataTestRun::*tick)());
+    void StartTests();
+    void FinishTests();
+    void FailPending();
+    void FailAll(const std::vector<std::string>& outputPaths, const char* listName);
+
+    std::vector<DataTestSpec> m_pending;
+    std::vector<std::unique_ptr<DataTest>> m_running;
+    std::string m_failures;
+    UINT m_timer = 0;
+    int m_ticks = 0; // of that timer
+};

@@ -1,0 +1,19 @@
+// Shows one of the tips in the program folder, chosen by chance. Modal; lives for one showing.
+#pragma once
+#include "platform/ui/include/Dialog.h"
+
+class CTipOfTheDay : public CDialog {
+public:
+    explicit CTipOfTheDay(CWnd* parent);
+    static std::vector<std::string> LoadTips(); // never empty
+
+protected:
+    BOOL OnInitDialog() override;
+    void OnOK() override;
+
+private:
+    void ShowNextTip();
+
+    const std::vector<std::string> m_tips = LoadTips();
+    size_t m_shown = 0;
+};

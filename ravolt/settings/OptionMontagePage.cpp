@@ -1,0 +1,90 @@
+#include "ravolt/settings/OptionMontagePage.h"
+
+#include "client/include/ArkwellClient.h"
+#include "client/include/SnapshotIds.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/Edit.h"
+
+#include <utility>
+
+using namespace dlg;
+using G = CGlobals;
+
+constexpr UINT kOwnRate = 2513, kFromSymbol = 2515, kCurrentRate = 2510, kRecalc = 2514, kPollTimer = 2000;
+constexpr UINT kPollMs = 250;
+
+static std::vector<DlgRow> RateRows() {
+    constexpr int kValueWidth = 112;
+    return {Group("Risk-Free Interest Rate"),
+            Radio(Drafted(&G::m_nHowInterestRateCalculated),
+                  {{kOwnRate, "User-Specified Yearly Rate, %"}, {kFromSymbol, "Calculated Continuously from Symbol"}}),
+            Number(2508, "Yearly Rate, %:", Drafted(&G::m_dUserInterestRateYearlyPercent), 0, 30).If(kOwnRate),
+            Group("Yearly Rate, %, At The Moment"),
+            Line("Symbol:"),
+            Text(2511, "", Drafted(&G::m_sInterestRateSymbol)).Style(ES_UPPERCASE).Size(kValueWidth).If(kFromSymbol),
+            Label(kNoId, "x"),
+            Number(2512, "Factor:", Drafted(&G::m_dSymbolInterestRateFactor), 0, 10000).If(kFromSymbol),
+            Label(kNoId, "="),
+            Label(kCurrentRate, "").Size(kValueWidth).If(kFromSymbol),
+            Push(kRecalc, "Recalc").If(kFromSymbol)};
+}
+
+CMainPropertyPage_OptionMontage::CMainPropertyPage_OptionMontage()
+    : PreferencePage(kOptionMontagePage, 1767, "Option Montage", RateRows()) {
+    OnCommand(kRecalc, &CMainPropertyPage_OptionMontage::OnRecalc);
+}
+
+// Whoever ends a number with Enter doesn't mean to close the sheet.
+BOOL CMainPropertyPage_OptionMontage::PreTranslateMessage(MSG& message) {
+    return (message.message == WM_KEYDOWN && message.wParam == VK_RETURN) || PreferencePage::PreTranslateMessage(message);
+}
+
+BOOL CMainPropertyPage_OptionMontage::OnInitDialog() {
+    PreferencePage::OnInitDialog();
+    StartPolling();
+    return TRUE;
+}
+
+void CMainPropertyPage_OptionMontage::OnDestroy() {
+    StopPolling();
+    PreferencePage::OnDestroy();
+}
+
+void CMainPropertyPage_OptionMontage::OnRecalc() {
+    if (UpdateData()) StartPolling();
+}
+
+void CMainPropertyPage_OptionMontage::StartPolling() {
+    StopPolling();
+    SetDlgItemText(kCurrentRate, "...");
+    SetTimer(kPollTimer, kPollMs, [this] { Poll(); });
+}
+
+void CMainPropertyPage_OptionMontage::Poll() {
+    const auto show = [this](const std::string& text) {
+        SetDlgItemText(kCurrentRate, text);
+        StopPolling();
+    };
+    if (!m_quote) {
+        m_quote = pArkwellClient->CreateSnapshotSet(Trim(m_draft[&G::m_sInterestRateSymbol]).c_str());
+        if (m_quote)
+            m_quote->Init();
+        else if (!pArkwellClient->WasRefusedForNow())
+            show("Symbol not found.");
+        return;
+    }
+    constexpr int kNotFound = 2;
+    double price = 0;
+    m_quote->EnterRead();
+    const bool priced = m_quote->GetDouble(Snap::Last, &price) || m_quote->GetDouble(Snap::PreviousClose, &price);
+    m_quote->LeaveRead();
+    if (priced)
+        show(Format("%.6g", price * m_draft[&G::m_dSymbolInterestRateFactor]));
+    else if (m_quote->GetSymbolStatus() == kNotFound)
+        show("Symbol not found.");
+}
+
+void CMainPropertyPage_OptionMontage::StopPolling() {
+    KillTimer(kPollTimer);
+    if (m_quote) pArkwellClient->DeleteSnapshotSet(std::exchange(m_quote, nullptr));
+}

@@ -1,0 +1,23 @@
+// The interest rate of the option figures. The page shows what the rate's symbol gives at the moment, and owns its quote for that.
+#pragma once
+#include "ravolt/settings/PreferencePage.h"
+
+class SnapshotSet;
+
+class CMainPropertyPage_OptionMontage : public PreferencePage {
+public:
+    CMainPropertyPage_OptionMontage();
+    BOOL PreTranslateMessage(MSG& message) override;
+
+protected:
+    BOOL OnInitDialog() override;
+    void OnDestroy() override;
+
+private:
+    void OnRecalc();
+    void StartPolling();
+    void Poll();
+    void StopPolling();
+
+    SnapshotSet* m_quote = nullptr;
+};
