@@ -5,11 +5,14 @@
 #include "ravolt/sheet/HotListView.h"
 #include "ravolt/sheet/QuoteView.h"
 #include "ravolt/sheet/SingleQuoteView.h"
+#include "ravolt/table/BASView.h"
 
 // One row a kind that can be opened; whoever writes a view adds its row here.
 std::span<const WindowKind> WindowKinds() {
     static const WindowKind kinds[] = {
         {kChartWindow, kChartResource, MakeDoc<EDocument>(), MakeView<EChartView>()},
+        {kTimeAndSalesWindow, kTimeAndSalesResource, MakeDoc<EDocument>(), MakeView<EBASView>()},
+        {kBarDataWindow, kBarDataResource, MakeDoc<EDocument>(), MakeView<EBASView>()},
         {kQuoteWindow, kQuoteResource, MakeDoc<EDocument>(), MakeView<EQuoteView>()},
         {kHotListWindow, kHotListResource, MakeDoc<EDocument>(), MakeView<CHotListView>()},
         {kSingleQuoteWindow, kSingleQuoteResource, MakeDoc<EDocument>(), MakeView<CSingleQuoteView>()},

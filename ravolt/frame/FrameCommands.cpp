@@ -1,5 +1,6 @@
 #include "ravolt/frame/FrameCommands.h"
 
+#include "client/include/ArkwellClient.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/Services.h"
@@ -15,6 +16,7 @@
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/PrintWorkspace.h"
 #include "ravolt/frame/Workspace.h"
+#include "ravolt/table/SplitsDialog.h"
 
 FrameCommands::FrameCommands(CMainFrame& frame) : FramePart(frame) {
     for (const UINT id : {ID_WINDOW_CASCADE, ID_WINDOW_TILE_HORZ, ID_WINDOW_TILE_VERT}) OnCommand(id, &FrameCommands::OnArrange);
@@ -23,6 +25,7 @@ FrameCommands::FrameCommands(CMainFrame& frame) : FramePart(frame) {
     OnCommand(ID_REFRESH_EVERYTHING, &FrameCommands::OnRefreshEverything);
     OnCommand(ID_PRINT_WORKSPACE, &FrameCommands::OnPrintWorkspace);
     OnCommand(ID_CPU_CONTROL_PANEL, &FrameCommands::OnCpuPanel);
+    OnCommand(ID_SHOW_SPLITS, &FrameCommands::OnShowSplits);
     OnCommand(ID_APP_EXIT, &FrameCommands::OnExit);
     OnCommand(ID_EXPORT_WORKSPACE, &FrameCommands::OnExportWorkspace);
     OnCommand(ID_COPY_PICTURE, &FrameCommands::OnCopyPicture);
@@ -79,6 +82,12 @@ void FrameCommands::OnCreateDesktopIcon() {
 void FrameCommands::OnCopyPicture() {
     const CView* top = Frame().GetTopView();
     if (top && top == CWnd::GetFocus()) SetClipboardPicture(CaptureWindow(*top->GetParentFrame(), true));
+}
+
+void FrameCommands::OnShowSplits() {
+    std::string symbol;
+    if (pArkwellClient->GetParam(Param::Splits) && Frame().GetToolbarExpression(symbol, false, false) && !symbol.empty())
+        CDlgCorpActs(&m_frame, symbol).DoModal();
 }
 
 void FrameCommands::OnExportWorkspace() { ExportFrameImage(m_frame); }

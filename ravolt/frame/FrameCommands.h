@@ -20,5 +20,6 @@ private:
     void OnExportWorkspace();
     void OnPrintWorkspace();
     void OnCpuPanel();
+    void OnShowSplits();
     void OnExit();
 };

@@ -7,13 +7,14 @@
 #include <cmath>
 #include <cstdlib>
 
-bool CSelectionSet::Contains(int32_t record) const { return std::find(m_records.begin(), m_records.end(), record) != m_records.end(); }
+// The records are kept sorted, since every painted row asks and a range may hold thousands.
+bool CSelectionSet::Contains(int32_t record) const { return std::ranges::binary_search(m_records, record); }
 
 bool CSelectionSet::Toggle(int32_t record, bool addOnly, bool* added) {
     const bool isNew = !Contains(record);
     if (added) *added = isNew;
     if (isNew)
-        m_records.push_back(record);
+        m_records.insert(std::ranges::lower_bound(m_records, record), record);
     else if (!addOnly)
         std::erase(m_records, record);
     return isNew || !addOnly;

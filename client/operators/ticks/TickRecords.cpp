@@ -65,14 +65,17 @@ const ETrade* TickRecords::Find(int32_t record) const {
 }
 
 void TickRecords::Replace(size_t kept, const std::vector<ETrade>& ticks) {
-    int32_t last = 0;
-    if (!m_ticks.empty()) {
-        const ETime newest = m_ticks.back().GetETime();
-        const auto isLater = [&](const ETrade& tick) { return tick.GetETime() > newest; };
-        last = GetLast() + int32_t(std::find_if_not(ticks.rbegin(), ticks.rend(), isLater) - ticks.rbegin());
-    }
+    // The ticks keep their numbers. More may have come within the newest one's unit of time.
+    const bool wasEmpty = m_ticks.empty();
+    const ETime newest = wasEmpty ? ETime() : m_ticks.back().GetETime();
+    const auto countFrom = [this](ETime time) {
+        const auto isEarlier = [time](const ETrade& tick) { return tick.GetETime() < time; };
+        return int32_t(std::find_if(m_ticks.rbegin(), m_ticks.rend(), isEarlier) - m_ticks.rbegin());
+    };
+    const int32_t oldLast = GetLast(), oldCount = countFrom(newest);
     m_ticks.resize(std::min(kept, m_ticks.size()));
     m_ticks.insert(m_ticks.end(), ticks.begin(), ticks.end());
+    const int32_t last = wasEmpty ? 0 : oldLast + std::max(countFrom(newest) - oldCount, countFrom(newest + 1));
     m_first = last + 1 - int32_t(m_ticks.size());
 }
 

@@ -1,0 +1,10 @@
+#include "client/include/RecordSpan.h"
+
+#include "client/include/TRecordSet.h"
+#include "client/operators/TimedOperator.h"
+
+std::optional<RecordSpan> LoadedRecords(const TRecordSet& set) {
+    const TimedOperator* source = set.GetOperator();
+    if (!source || !source->GetDataCount()) return {};
+    return RecordSpan{source->GetDataFirst() - set.GetOffset(), source->GetDataLast() - set.GetOffset()};
+}

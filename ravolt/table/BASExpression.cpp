@@ -1,0 +1,186 @@
+// How a table takes a new expression, asks for its records and names itself.
+#include "ECommon/Globals.h"
+#include "client/include/ArkwellClient.h"
+#include "client/include/MapSymbol.h"
+#include "client/include/SnapshotSet.h"
+#include "platform/core/include/Services.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/panes/RecSetCurve.h"
+#include "ravolt/table/BASView.h"
+
+namespace {
+
+constexpr size_t kLongestExpression = 12003;
+constexpr char kAllSessions[] = ":255";
+enum MappedName { kSecondName = 2, kNameWithInterval = 3, kThirdName = 4 };
+
+template <class Read> std::string TextFrom(Read read) {
+    std::string text(kLongestExpression + 1, '\0');
+    return read(text.data(), int(text.size())) ? text.c_str() : "";
+}
+
+std::string SymbolOf(const TRecordSet& set) {
+    return TextFrom([&](char* text, int size) { return set.GetExpr(text, size, false, nullptr); });
+}
+
+std::string IntervalOf(const TRecordSet& set, bool longForm) {
+    return TextFrom([&](char* text, int size) { return set.GetIntervalString(text, size, longForm); });
+}
+
+bool ReadsDataManagerTicks(const TRecordSet* set) { return set && std::string_view(set->GetOperatorClassName()) == "OpBidAskSales2"; }
+
+} // namespace
+
+bool EBASView::SetExpression(const std::string& text, bool forced, bool linkOnly) {
+    const bool active = Frame().IsTopView(this) && Frame().IsAppActive();
+    const ExprLink::Wanted wanted = m_link.Wants(forced, linkOnly, active);
+    if (!wanted.symbol && !wanted.interval) return false;
+    const std::string current = m_pending.Text().empty() ? GetExprNoParams() : m_pending.Text();
+    std::string next = text;
+    const bool changed = wanted.symbol && wanted.interval ? text != current : MergeExprParts(wanted.symbol, next, text, current);
+    const bool wasUnknown = !m_pending.Text().empty() && !m_pending.IsWaiting(); // it may be asked for again
+    if ((!changed && !wasUnknown) || Trim(SymbolPart(next)).empty()) return false;
+    Frame().MarkWorkspaceDirty();
+    return ChangeExpr(next, active && !forced);
+}
+
+// A tape always asks for ticks, a table of bars never.
+std::string EBASView::RequestFor(const std::string& text, std::unique_ptr<MapSymbol_FindTagOrChain>& map) const {
+    std::string request = WithTickNumber(text);
+    if (IsTape())
+        request = SymbolPart(text) + ",0";
+    else if (IsTickExpression(request))
+        request[FindTopLevelComma(request) + 1] = '1';
+    else if (FindTopLevelComma(request) == std::string::npos)
+        request += ',';
+
+    map = std::make_unique<MapSymbol_FindTagOrChain>();
+    if (map->Set(request.c_str(), 1))
+        request = IsTape() ? map->getFullOutFront() : map->getOutChain();
+    else
+        map.reset();
+    const auto hasAllSessions = [](const std::string& expression) { return expression.find(kAllSessions) != std::string::npos; };
+    if (HasAllSessionTicks() && hasAllSessions(text) && !hasAllSessions(request)) request += kAllSessions;
+    return request + m_options.Parameters();
+}
+
+bool EBASView::ChangeExpr(const std::string& given, bool tellUnknown) {
+    const std::string text = given.substr(0, kLongestExpression);
+    std::unique_ptr<MapSymbol_FindTagOrChain> map;
+    const std::string request = RequestFor(text, map);
+    RequestSnapshot(Upper(Trim(SymbolPart(text))));
+
+    Globals().SetRecordSetCreationFlag(true); // the data manager's own ticks, with their codes and exchanges
+    TRecordSet* set = pArkwellClient->CreateTRecordSet(request.c_str());
+    Globals().SetRecordSetCreationFlag(false);
+    if (!set) {
+        OnRefused(text, tellUnknown);
+        return false;
+    }
+
+    m_pending.Forget();
+    m_expression = text;
+    m_symbolMap = std::move(map);
+    m_endsInPast = m_options.goTo.on && !ReadsDataManagerTicks(set);
+    m_selection.Clear(); // the new set numbers its records anew
+    m_selectAnchor.reset();
+    ClearHighlight();
+    m_records.Adopt(set, m_endsInPast);
+    if (const std::string symbol = SymbolOf(*set); !symbol.empty()) {
+        Frame().AddRecentSymbol(symbol);
+        if (Frame().IsTopView(this)) Frame().ShowExpressionInToolbar(symbol, {.tickWord = true, .topViewOnly = true});
+    }
+    UpdateTitle();
+    ShowRecords();
+    return true;
+}
+
+void EBASView::Refresh() {
+    if (m_records.Set()) ChangeExpr(m_pending.IsWaiting() ? m_pending.Text() : m_expression, false);
+}
+
+void EBASView::RequestSnapshot(const std::string& symbol) {
+    if (symbol == m_snapshotSymbol && m_snapshot) return;
+    if (m_snapshot) pArkwellClient->DeleteSnapshotSet(std::exchange(m_snapshot, nullptr));
+    m_snapshotSymbol = symbol;
+    if (!symbol.empty()) m_snapshot = pArkwellClient->CreateSnapshotSet(symbol.c_str());
+    if (m_snapshot) m_snapshot->Init();
+}
+
+// A table that shows something stays with it when the new symbol is unknown. An empty one keeps the text, so that saving loses nothing.
+void EBASView::OnRefused(const std::string& text, bool tellUnknown) {
+    m_tellUnknown = tellUnknown;
+    const bool unknown = !m_pending.Refused(text);
+    if (unknown && m_records.Set()) {
+        m_pending.Forget();
+        RequestSnapshot(Upper(Trim(SymbolPart(m_expression))));
+    }
+    if (m_notice != EmptyReason()) ShowRecords();
+    if (unknown && tellUnknown) PostFunction([text] { AfxMessageBox(Format("%s not found.", text)); }); // the table may close under it
+}
+
+// ---- Texts
+
+bool EBASView::IsBidAskSales2() const { return ReadsDataManagerTicks(m_records.Set()); }
+
+std::string EBASView::GetExprNoParams() const {
+    const TRecordSet* set = m_records.Set();
+    const std::string symbol = set ? SymbolOf(*set) : "";
+    return symbol.empty() ? "" : symbol + "," + IntervalOf(*set, false);
+}
+
+std::string EBASView::ShownExpression() const {
+    return m_symbolMap && !IsTape() ? m_symbolMap->GetName(kNameWithInterval) : GetExprNoParams();
+}
+
+std::string EBASView::KeptExpression() const { return m_pending.Text().empty() ? ShownExpression() : m_pending.Text(); }
+
+void EBASView::UpdateTitle() {
+    if (!GetDocument()) return;
+    const TRecordSet* set = m_records.Set();
+    if (!set) {
+        if (!m_pending.Text().empty()) GetDocument()->SetTitle("(" + m_pending.Text() + ")");
+        return;
+    }
+    const CTRecordSetLocker lock(set);
+    std::string title = TextFrom([&](char* text, int size) { return set->GetTitle(text, size); });
+    std::string symbol = SymbolOf(*set), longInterval = IntervalOf(*set, true);
+    if (m_symbolMap && !IsTape()) {
+        if (const std::string name = m_symbolMap->GetName(kThirdName); name != "-") title = name;
+        symbol = m_symbolMap->GetName(kSecondName);
+    }
+    if (const size_t comma = title.rfind(','); IsTape() && comma != std::string::npos) { // the name may have commas of its own
+        longInterval = title.substr(comma);
+        title = Trim(title.substr(0, comma));
+    }
+    std::string caption = Frame().FormatChildWindowTitle(title, symbol, longInterval, IntervalOf(*set, false));
+    if (IsTape()) caption += m_options.Description();
+    if (caption != GetDocument()->GetTitle()) GetDocument()->SetTitle(caption);
+}
+
+// ---- Expressions to and from elsewhere
+
+void EBASView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
+    GridView::OnActivateView(activate, active, inactive);
+    if (!activate) return;
+    std::string text = m_pending.Text().empty() ? GetExprNoParams() : m_pending.Text();
+    if (const MapSymbol_FindTagOrChain map(text.c_str(), Prefs().SymbolMapping()); map) text = map.GetName(kNameWithInterval);
+    const bool followsOptions = m_link.m_nSymbolLink == kLinkCalls || m_link.m_nSymbolLink == kLinkPuts;
+    if (!text.empty()) Frame().ShowExpressionInToolbar(text, {.tickWord = true, .topViewOnly = followsOptions});
+    Frame().EnableToolbarSymbol(!followsOptions);
+}
+
+DROPEFFECT EBASView::OnDragOver(CDataObject& data, DWORD, CPoint) {
+    return data.IsDataAvailable(CF_TEXT) ? DROPEFFECT_COPY : DROPEFFECT_NONE;
+}
+
+BOOL EBASView::OnDrop(CDataObject& data, DROPEFFECT effect, CPoint) {
+    const std::string text = Trim(data.GetData(CF_TEXT));
+    if (effect != DROPEFFECT_COPY || text.empty()) return FALSE;
+    if (std::string next; MergeExprParts(true, next, text, GetExprNoParams())) {
+        Frame().MarkWorkspaceDirty();
+        ChangeExpr(next, true);
+    }
+    return TRUE;
+}

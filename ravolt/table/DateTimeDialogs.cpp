@@ -1,0 +1,151 @@
+#include "ravolt/table/DateTimeDialogs.h"
+
+#include "ECommon/EPrice.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/base/StreamBlock.h"
+
+using namespace dlg;
+
+// ---- In requests and files
+
+void DateTimeChoice::AppendRequestParameters(std::string& expr) const {
+    if (on) expr += Format(",&EndETime=%u", time.GetValue());
+}
+
+void DateTimeChoice::Save(StreamData& stream) const {
+    const StreamBlock block(stream);
+    stream.PutLong(on);
+    stream.PutDWord(time.GetValue());
+}
+
+void DateTimeChoice::Load(StreamData& stream) {
+    const StreamBlock block(stream);
+    on = stream.GetLong() != 0;
+    time = stream.GetDWord();
+}
+
+void DateTimeRange::AppendRequestParameters(std::string& expr) const {
+    if (on) expr += Format(",&EndETime2=%u", end.GetValue());
+    if (on && hasStart) expr += Format(",&StartETime2=%u", start.GetValue());
+}
+
+void DateTimeRange::Save(StreamData& stream) const {
+    const StreamBlock block(stream);
+    stream.PutLong(on);
+    stream.PutLong(hasStart);
+    stream.PutDWord(start.GetValue());
+    stream.PutDWord(end.GetValue());
+}
+
+void DateTimeRange::Load(StreamData& stream) {
+    const StreamBlock block(stream);
+    on = stream.GetLong() != 0;
+    hasStart = stream.GetLong() != 0;
+    start = stream.GetDWord();
+    end = stream.GetDWord();
+}
+
+// ---- The dialogs
+
+namespace {
+
+constexpr UINT kSpecify = 1023, kSpecifyStart = 2608;
+constexpr int kTmYear = 1900, kFirstRangeYear = 1981, kSecondsPerUnit = 2;
+
+ETime FromDisplayTime(ETime shown) { return shown - uint32_t(GetTimeZoneShift() * int(ETime::kMinute)); }
+
+void TellInvalidDate() { AfxMessageBox("Invalid date.", MB_ICONEXCLAMATION); }
+
+// No market's history begins before 1970, so that "26" lies in this century.
+ETime WithTypedDate(ETime time, const std::string& text) {
+    constexpr int kFirstYear = 1970, kCentury = 100;
+    time.Parse(text.c_str(), true, false);
+    int year, month, day;
+    time.GetYMD(year, month, day);
+    if (year < kFirstYear && text.find(std::to_string(year)) == std::string::npos) time.SetYMD(year + kCentury, month, day);
+    return time;
+}
+
+void ToPickers(ETime shown, int64_t& date, int64_t& time) {
+    constexpr int kNoon = 12; // no change of summer time moves it to another day
+    std::tm fields{};
+    int year, month;
+    shown.GetYMD(year, month, fields.tm_mday);
+    fields.tm_year = year - kTmYear;
+    fields.tm_mon = month - 1;
+    fields.tm_hour = kNoon;
+    date = MakeLocal(fields);
+    time = shown.GetTimeOfDay() * kSecondsPerUnit;
+}
+
+std::optional<ETime> FromPickers(int64_t date, int64_t time) {
+    std::tm fields{};
+    if (!LocalTime(date, fields) || fields.tm_year + kTmYear < kFirstRangeYear) return {};
+    ETime shown;
+    shown.SetYMD(fields.tm_year + kTmYear, fields.tm_mon + 1, fields.tm_mday);
+    return FromDisplayTime(shown + ETime(uint32_t(time / kSecondsPerUnit)));
+}
+
+// clang-format off
+using Typed = DlgDateTime::Values;
+const DlgRow kTimeRows[] = {
+    Group(""),
+        Check(kSpecify, "Specify Date/Time", &Typed::on),
+        Text(1000, "Date (mm/dd/yy)", &Typed::date).If(kSpecify),
+        Text(1001, "Time (hh:mm)", &Typed::time).If(kSpecify),
+    Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Cancel"),
+};
+
+using Picked = DlgDateTime2::Values;
+const DlgRow kRangeRows[] = {
+    Check(kSpecify, "Specify Date/Time Range", &Picked::on),
+    Group("End"),
+        Date(2611, "Date:", &Picked::endDate).If(kSpecify),
+        Time(2610, "Time:", &Picked::endTime).If(kSpecify),
+    Group("Start"),
+        Check(kSpecifyStart, "Specify Start Date/Time", &Picked::hasStart).If(kSpecify),
+        Date(2609, "Date:", &Picked::startDate).If(kSpecifyStart),
+        Time(2612, "Time:", &Picked::startTime).If(kSpecifyStart),
+    Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Cancel"),
+};
+// clang-format on
+
+} // namespace
+
+DlgDateTime::DlgDateTime(DateTimeChoice& choice, CWnd* parent) : CDialog(170, "Date/Time", kTimeRows, &m_values, parent), m_choice(choice) {
+    m_values.on = choice.on;
+    if (choice.time == ETime()) return;
+    m_values.date = ToDisplayTime(choice.time).Format(true, false);
+    m_values.time = ToDisplayTime(choice.time).Format(false, true);
+}
+
+void DlgDateTime::OnOK() {
+    if (!UpdateData()) return;
+    const std::string date = Trim(m_values.date);
+    if (m_values.on && date.find_first_not_of("0123456789/-. ") != std::string::npos) return TellInvalidDate();
+    ETime shown = WithTypedDate(ToDisplayTime(m_choice.time), date);
+    shown.Parse(Trim(m_values.time).c_str(), false, true);
+    m_choice = {m_values.on, FromDisplayTime(shown)};
+    EndDialog(IDOK);
+}
+
+DlgDateTime2::DlgDateTime2(DateTimeRange& range, CWnd* parent)
+    : CDialog(890, "Date/Time Range Request", kRangeRows, &m_values, parent), m_range(range), m_values{range.on, range.hasStart} {
+    const ETime today = GetLocalETime().GetDate();
+    ToPickers(range.start == ETime() ? today - ETime::kDay : ToDisplayTime(range.start), m_values.startDate, m_values.startTime);
+    ToPickers(range.end == ETime() ? today - 1 : ToDisplayTime(range.end), m_values.endDate, m_values.endTime);
+}
+
+void DlgDateTime2::OnOK() {
+    if (!UpdateData()) return;
+    const auto start = FromPickers(m_values.startDate, m_values.startTime), end = FromPickers(m_values.endDate, m_values.endTime);
+    if (!start || !end) return TellInvalidDate();
+    if (m_values.on && m_values.hasStart && *end < *start + ETime::kMinute) {
+        AfxMessageBox("End Time must be greather than Start Time at least by 1 minute.", MB_ICONEXCLAMATION);
+        return;
+    }
+    m_range = {m_values.on, m_values.hasStart, *start, *end};
+    EndDialog(IDOK);
+}
