@@ -1,10 +1,10 @@
 #include "lunwick/ProxyHandshake.h"
 
+#include "platform/core/include/Base64.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
-#include <openssl/evp.h>
 
 namespace {
 
@@ -42,13 +42,6 @@ ProxyAnswer Refused(std::string text = "", int32_t code = 0) { return {false, co
 // They would end the request's line, or its name, early.
 ProxyAnswer RefusedForControls() { return Refused("The server or proxy settings contain control characters."); }
 
-std::string Base64(const std::string& text) {
-    std::string out(text.size() / 3 * 4 + 5, 0);
-    out.resize(
-        size_t(EVP_EncodeBlock(reinterpret_cast<uint8_t*>(out.data()), reinterpret_cast<const uint8_t*>(text.data()), int(text.size()))));
-    return out;
-}
-
 // As text ends and with each pair of blanks as one: some proxies put two before the status.
 std::string Shown(const std::string& answer) {
     std::string shown;
@@ -65,7 +58,7 @@ ProxyAnswer AskHttp(CStreamSocket& proxy, const ProxyRequest& request) {
     std::string text =
         Format("CONNECT %s:%d HTTP/1.1\r\nHost: %s\r\nUser-Agent: Mozilla (Lunwick)\r\n", request.host, request.port, request.host);
     if (!request.user.empty() && !request.password.empty())
-        text += "Proxy-authorization: Basic " + Base64(request.user + ":" + request.password) + "\r\n";
+        text += "Proxy-authorization: Basic " + Base64Encode(request.user + ":" + request.password) + "\r\n";
     text += "\r\n";
     if (!proxy.SendAll(text.data(), int(text.size()))) return Refused();
 

@@ -2,6 +2,7 @@
 #include "outside/tolbrin/DepthFeed.h"
 #include "outside/tolbrin/HeadlineRelay.h"
 #include "outside/tolbrin/Library.h"
+#include "outside/tolbrin/NewsRecords.h"
 #include "outside/tolbrin/Log.h"
 #include "outside/tolbrin/QuoteFeed.h"
 #include "outside/tolbrin/TickFeed.h"
@@ -164,13 +165,12 @@ int CloseBook(Handle handle, Book book, const char* symbol, int flag) {
 }
 
 int RequestNews(Handle handle, int kind, const void* request, int size, const void* parameters, int parametersSize, int32_t transaction) {
-    constexpr int kSlot = 257, kLongRequest = 1392;
-    HeadlineRequest headlines{kind, size >= kLongRequest};
+    HeadlineRequest headlines{kind, size >= int(kLongNewsRequest.requestSize)};
     if (request && headlines.longRecords) {
         ByteReader in(request, size_t(size));
         for (std::string HeadlineRequest::*slot :
              {&HeadlineRequest::symbol, &HeadlineRequest::category, &HeadlineRequest::service, &HeadlineRequest::keyword}) {
-            headlines.*slot = in.Text(kSlot);
+            headlines.*slot = in.Text(NewsRequestLayout::kSlot);
             if (!IsPlain(headlines.*slot)) return kRefused;
         }
     }

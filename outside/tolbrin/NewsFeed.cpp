@@ -96,7 +96,7 @@ std::vector<uint8_t> NewsFeed::ShortHeadline(std::string_view row) {
 }
 
 std::string NewsFeed::KeepAddress(const std::string& address) {
-    const std::string path = TempFile("story", TempFolder());
+    const std::string path = TempFile(story_notice::kFilePrefix, TempFolder());
     if (!path.empty() && path.size() < story_notice::kPathWidth && WriteWholeFile(path, address)) return path;
     Log(0, "No file for a story's address can be made in " + TempFolder());
     return "";

@@ -11,6 +11,7 @@
 #include "quillmod/manager/Logging.h"
 #include "quillmod/plugins/BuiltInPlugins.h"
 #include "quillmod/quotes/Qualifiers.h"
+#include "quillmod/news/NewsMgr.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "quillmod/ticks/TickMgr.h"
 
@@ -61,6 +62,10 @@ constexpr FeedRow kFeeds[] = {
     {kFeedDepth, kTextDepthServer,
      [](CInternalManager& manager, const FeedLogin& login, int) -> std::unique_ptr<CFeedMgr> {
          return std::make_unique<CMarketDepthMgr>(manager, login.server, login.user, login.password);
+     }},
+    {kFeedNews, kTextNewsServer,
+     [](CInternalManager& manager, const FeedLogin& login, int) -> std::unique_ptr<CFeedMgr> {
+         return std::make_unique<CNewsMgr>(manager, login.server, login.user, login.password);
      }},
 };
 

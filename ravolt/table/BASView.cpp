@@ -17,7 +17,6 @@ namespace {
 constexpr LayoutKind kTapeLayout{"T&S Layout", "tsl"}, kBarLayout{"Bar Layout", "brl"};
 constexpr GridHabits kTapeHabits{.cursor = false, .helpContext = 6, .layout = &kTapeLayout};
 constexpr GridHabits kBarHabits{.cursor = false, .helpContext = 7, .layout = &kBarLayout};
-constexpr WPARAM kTitleFormatChanged = 5;
 constexpr int kSelectedPercent = 26;
 
 // A new window looks like the one that was changed last.

@@ -1,4 +1,4 @@
-// A web server on this computer for one request with a body. It answers with the given pieces and then stays silent, or closes.
+// A web server on this computer for one request. It answers with the given pieces and then stays silent, or closes.
 #pragma once
 #include "platform/core/include/Sockets.h"
 #include "platform/core/include/Text.h"
@@ -38,7 +38,8 @@ private:
             const size_t end = input.find("\r\n\r\n");
             if (end == input.npos) continue;
             head = input.substr(0, end + 4);
-            if (input.size() - head.size() >= size_t(ParseInt(head.substr(head.find("Content-Length:") + 15)))) break;
+            const size_t length = head.find("Content-Length:");
+            if (length == head.npos || input.size() - head.size() >= size_t(ParseInt(head.substr(length + 15)))) break;
         }
         body = input.substr(head.size());
     }

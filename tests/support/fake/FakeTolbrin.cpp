@@ -1,5 +1,6 @@
 #include "tests/support/fake/FakeTolbrin.h"
 
+#include "outside/tolbrin/NewsRecords.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/MsgWnd.h"
 
@@ -343,6 +344,20 @@ int RequestHistoryDates(Handle handle, const char* symbol, int32_t startDate, in
                           .start = startDate, .end = endDate, .flags = flags, .value = value, .id = id});
 }
 // clang-format on
+
+// Its text: the four slots, each followed by "|".
+int RequestNews(Handle handle, int kind, const void* request, int size, const void* parameters, int parametersSize, int32_t transaction) {
+    constexpr size_t kMaximumAt = 16;
+    ByteReader slots(request, size_t(size)), numbers(parameters, size_t(parametersSize));
+    std::string text;
+    while (slots.Left() >= 2 * NewsRequestLayout::kSlot) text += slots.Text(NewsRequestLayout::kSlot) + '|';
+    numbers.Seek(kMaximumAt);
+    return Current().Ask(
+        {.function = "RequestNews", .handle = handle, .text = text, .mode = kind, .count = numbers.I32(), .id = transaction});
+}
+int RequestStory(Handle handle, const uint8_t key[8], const char*, uint32_t requester) {
+    return Current().Ask({.function = "RequestStory", .handle = handle, .id = int32_t(requester), .key = Get32le(key + 4)});
+}
 
 int OpenBook(Handle handle, Book book, const char* symbol, int flag) {
     return Current().Ask({.function = "OpenBook", .handle = handle, .text = symbol, .mode = int(book), .flags = flag});
