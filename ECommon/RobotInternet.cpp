@@ -55,8 +55,6 @@ CRobotInternet::Result CRobotInternet::Fetch(const std::string& url, std::string
         if (file->QueryStatus() >= kFirstRefusal) return ResultOfRefusal(file->QueryStatus());
         char piece[kPieceSize];
         for (int got; (got = file->Read(piece, kPieceSize)) > 0;) text.append(piece, strnlen(piece, size_t(got)));
-    } catch (const CInternetException&) {
-        return kConnectionFailed;
-    }
+    } catch (const CInternetException&) { return kConnectionFailed; }
     return kSuccessful;
 }

@@ -2,8 +2,8 @@
 #include "outside/tolbrin/DepthFeed.h"
 #include "outside/tolbrin/HeadlineRelay.h"
 #include "outside/tolbrin/Library.h"
-#include "outside/tolbrin/NewsRecords.h"
 #include "outside/tolbrin/Log.h"
+#include "outside/tolbrin/NewsRecords.h"
 #include "outside/tolbrin/QuoteFeed.h"
 #include "outside/tolbrin/TickFeed.h"
 

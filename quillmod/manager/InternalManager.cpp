@@ -9,9 +9,9 @@
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/FeedPool.h"
 #include "quillmod/manager/Logging.h"
+#include "quillmod/news/NewsMgr.h"
 #include "quillmod/plugins/BuiltInPlugins.h"
 #include "quillmod/quotes/Qualifiers.h"
-#include "quillmod/news/NewsMgr.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "quillmod/ticks/TickMgr.h"
 

@@ -1,6 +1,8 @@
 #include "quillmod/news/NewsLists.h"
 
 #include "platform/core/include/File.h"
+#include "platform/core/include/IniFile.h"
+#include "platform/core/include/Paths.h"
 #include "quillmod/tables/TagFile.h"
 
 #include <algorithm>
@@ -47,8 +49,11 @@ private:
 } // namespace
 
 void CNewsCategories::Load() {
-    std::string file;
-    if (m_loaded || !ReadWholeFile(SearchPath("NewsCategories.tab"), file)) return;
+    constexpr char kFile[] = "NewsCategories.tab";
+    if (m_loaded) return;
+    std::string path = SearchPath(kFile), file;
+    if (path.empty()) path = PathJoin(GetPrivateProfileString("DASKEL", "FilePath", "", 260, "Daskel.ini"), kFile); // with the other tables
+    if (!ReadWholeFile(path, file)) return;
     const std::string text = JoinTagLines(file, TagLines::Plain);
     CategoryParser parser(text);
     m_loaded = parser.Parse();

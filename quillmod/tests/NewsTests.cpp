@@ -1,5 +1,6 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
 #include "quillmod/news/NewsMgr.h"
 #include "quillmod/tests/QuoteFeedTest.h"
 

@@ -207,7 +207,8 @@ GridCell EBASView::Cell(int line, int column) const {
         }
         break;
     case TableColumnKind::kTime:
-        if (COLORREF unused = 0; m_highlight.Apply(row.record, unused)) cell.colors = {ColorOr(cell.strips, cell.colors.back), cell.colors.text};
+        if (COLORREF unused = 0; m_highlight.Apply(row.record, unused))
+            cell.colors = {ColorOr(cell.strips, cell.colors.back), cell.colors.text};
         break;
     default: break;
     }

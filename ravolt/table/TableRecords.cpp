@@ -118,11 +118,20 @@ std::string TableRecords::TextOf(const TableColumnKind& kind, int16_t field, int
         int hours, minutes, seconds;
         if (!m_set->GetETime(record, TRecordSet::OpenTime, &open)) return "";
         ToDisplayTime(open).GetHMS(hours, minutes, seconds);
-        return m_mode == TableMode::Bars ? Format("%02d:%02d", hours, minutes) : Format("%02d:%02d:%02d", hours, minutes, int(tick.ySeconds));
+        return m_mode == TableMode::Bars ? Format("%02d:%02d", hours, minutes)
+                                         : Format("%02d:%02d:%02d", hours, minutes, int(tick.ySeconds));
     }
     case TableColumnKind::kWeekday: return kWeekdays[ShownTimeOf(*m_set, record).GetDayOfWeek()];
-    default: char text[128] = ""; return m_set->GetRecString(record, field, text, sizeof text) ? text : "";
+    default: break;
     }
+    // Bars may be there before the quote that tells how their prices are written.
+    if (double price = 0; kind.rule == TableColumnKind::kPrice && m_set->GetPriceType(field) == kPriceUndefined) {
+        std::string decimals = m_set->GetRecDouble(record, field, &price) ? PriceDoubleToText(price, kPriceDecimal4) : "";
+        TrimTrailingZeros(decimals);
+        return decimals;
+    }
+    char text[128] = "";
+    return m_set->GetRecString(record, field, text, sizeof text) ? text : "";
 }
 
 // ---- Times

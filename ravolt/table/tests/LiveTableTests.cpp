@@ -1,8 +1,10 @@
 // Tables in the main frame on a running market, held against what the market itself says.
 #include "ECommon/EPrice.h"
+#include "ECommon/StreamData.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Registry.h"
+#include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/ChildFrame.h"
@@ -54,12 +56,20 @@ void Answer(EBASView& table, UINT command, UINT number, std::function<void(CDial
     table.SendMessage(WM_COMMAND, command);
 }
 
+void Choose(CDialog& dialog, UINT list, COLORREF color) { dynamic_cast<CColorListBox&>(*dialog.GetDlgItem(list)).SelectColor(color); }
+
+void Click(EBASView& table, int line, UINT keys = 0) {
+    const CPoint at = table.CellRect(line, 0).CenterPoint();
+    for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) table.SendMessage(message, keys, at.y << 16 | at.x);
+}
+
 class LiveTables : public testing::Test {
 protected:
     void SetUp() override {
         ASSERT_TRUE(live.WaitUntilReady());
         app.m_pMainWnd = live.frame;
         live.frame->MoveWindow(0, 0, 1280, 900);
+        Globals().m_bEnableVolumeAbbreviation = 0;
         SetDisplayTimeZone(int(kNewYork / 60));
         SetWindowTemplate(kTimeAndSalesWindow, tapes);
         SetWindowTemplate(kBarDataWindow, bars);
@@ -86,7 +96,7 @@ protected:
     void ExpectTradesOfMarket(const EBASView& tape, int64_t from) {
         Texts rows, trades;
         for (int line = 0; line < tape.LineCount(); ++line) rows.push_back(Shown(tape, line, {"Date", "Time", "Price", "Size"}));
-        for (const Texts& row : MarketRows(live.Market(), Format("TICKS\tXYZ\t%d\t%d\t", from, std::min(Now(), from + 3600))))
+        for (const Texts& row : MarketRows(live.Market(), Format("TICKS\tXYZ\t%d\t%d\t", from, std::min(Now(), from + 600))))
             if (row[0] == "T") trades.push_back(Clock("%m/%d/%y %H:%M:%S ", row[1]) + Dollars(row[2]) + ' ' + row[3]);
         EXPECT_FALSE(std::ranges::search(trades, rows).empty()) << testing::PrintToString(rows) << trades.size();
     }
@@ -102,12 +112,12 @@ TEST_F(LiveTables, ATapeShowsTheMarketsTicks) {
     ASSERT_TRUE(Fills(tape));
     EXPECT_EQ(tape.GetExprNoParams(), "NYSE:XYZ,0");
     EXPECT_THAT(tape.GetDocument()->GetTitle(), HasSubstr("(Bids=N Asks=N Trades=Y Info=N)"));
-    ExpectTradesOfMarket(tape, kStart - 1800);
+    ExpectTradesOfMarket(tape, kStart - 480);
 
     // Sizes stand out, and the filter lets quotes in.
     Answer(tape, ID_COLORS, 1551, [](CDialog& dialog) {
         drive::Click(dialog, 2198);
-        drive::Select(dialog, 1101, "#2");
+        Choose(dialog, 1101, 0x123456);
     });
     Answer(tape, ID_FILTER, 152, [](CDialog& dialog) { drive::Click(dialog, 1004); });
     ASSERT_TRUE(Fills(tape));
@@ -116,7 +126,7 @@ TEST_F(LiveTables, ATapeShowsTheMarketsTicks) {
     const int sizes = tape.Columns().Find(FindColumnKind(TableMode::TimeAndSales, "Size"));
     std::set<std::pair<std::string, COLORREF>> grounds;
     for (int line = 0; line < tape.LineCount(); ++line) grounds.emplace(Shown(tape, line, {"BATE"}), tape.Cell(line, sizes).colors.back);
-    EXPECT_EQ(grounds, (decltype(grounds){{"Trade", colors.sizes[0].back}, {"BBid", colors.bid}, {"BAsk", colors.ask}}));
+    EXPECT_EQ(grounds, (decltype(grounds){{"Trade", 0x123456}, {"BBid", colors.bid}, {"BAsk", colors.ask}}));
 
     // A range of the day before, from end to end.
     TableLayout layout = tape.GetLayout();
@@ -171,7 +181,8 @@ TEST_F(LiveTables, BarsAreTheMarketsAndGoToADate) {
     ASSERT_TRUE(Fills(table));
     const auto barAt = [&](int64_t time) {
         const Texts bar = MarketRows(live.Market(), Format("BARS\tXYZ\t5\t%d\t%d\t", time, time)).at(0);
-        return Clock("%m/%d/%y %H:%M", bar[0]) + Format(" %s %s %s %s %s", Dollars(bar[1]), Dollars(bar[2]), Dollars(bar[3]), Dollars(bar[4]), bar[5]);
+        return Clock("%m/%d/%y %H:%M", bar[0])
+               + Format(" %s %s %s %s %s", Dollars(bar[1]), Dollars(bar[2]), Dollars(bar[3]), Dollars(bar[4]), bar[5]);
     };
     constexpr int64_t kEleven = kStart - 90, kDay = 24 * 3600;
     ASSERT_TRUE(table.GoToTime(InMarch(7, 10, 52)));
@@ -212,7 +223,7 @@ TEST_F(LiveTables, MarkWhatAnotherCursorCovers) {
     tape.SendMessage(WM_COMMAND, ID_EXT_CURSOR_RECEIVE);
     table.SendMessage(WM_COMMAND, ID_EXT_CURSOR_SEND);
     ASSERT_TRUE(table.GoToTime(InMarch(7, 10, 15)));
-    drive::Mouse(table, "click", table.CellRect(0, 0).CenterPoint());
+    Click(table, 0);
 
     const int times = tape.Columns().Find(FindColumnKind(TableMode::TimeAndSales, "Time"));
     int marked = 0;
@@ -226,12 +237,12 @@ TEST_F(LiveTables, MarkWhatAnotherCursorCovers) {
     // Rows are selected with Ctrl; of bars only days.
     const auto ground = [&](int line) { return tape.Cell(line, 0).colors.back; };
     const std::vector<COLORREF> plain{ground(1), ground(2), ground(4)};
-    drive::Mouse(tape, "click", tape.CellRect(1, 0).CenterPoint(), MK_CONTROL);
-    drive::Mouse(tape, "click", tape.CellRect(3, 0).CenterPoint(), MK_CONTROL | MK_SHIFT);
+    Click(tape, 1, MK_CONTROL);
+    Click(tape, 3, MK_CONTROL | MK_SHIFT);
     EXPECT_TRUE(ground(1) != plain[0] && ground(2) != plain[1] && ground(4) == plain[2]);
-    drive::Mouse(tape, "click", tape.CellRect(5, 0).CenterPoint());
+    Click(tape, 5);
     EXPECT_EQ(ground(2), plain[1]);
-    drive::Mouse(table, "click", table.CellRect(1, 0).CenterPoint(), MK_CONTROL);
+    Click(table, 1, MK_CONTROL);
     EXPECT_EQ(live.boxes, Texts{"Only daily summary data can be edited."});
 }
 
@@ -260,8 +271,8 @@ TEST_F(LiveTables, FollowLinksAndComeBackFromAWorkspace) {
     ASSERT_TRUE(key.Create(kRegUser, "Software\\Kvr") && key.SetText("Printer", "file:" + TempFolder() + "bars.pdf") == kRegOk);
     restored.SendMessage(WM_COMMAND, ID_FILE_PRINT);
     EXPECT_TRUE(FileExists(TempFolder() + "bars.pdf"));
-    Answer(restored, ID_COLORS, 1550, [](CDialog& dialog) { drive::Select(dialog, 1100, "#3"); });
-    EXPECT_NE(restored.Colors().back, table.Colors().back);
+    Answer(restored, ID_COLORS, 1550, [](CDialog& dialog) { Choose(dialog, 1100, 0x123456); });
+    EXPECT_EQ(restored.Colors().back, 0x123456u);
 }
 
 } // namespace
