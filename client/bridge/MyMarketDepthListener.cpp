@@ -15,6 +15,7 @@
 #include "quillmod/include/Quillmod.h"
 
 #include <algorithm>
+#include <cmath>
 #include <tuple>
 
 namespace {
@@ -24,6 +25,13 @@ constexpr uint16_t kBidFlags = kTradeBid | kTradeBest | kTradeNoTrace, kAskFlags
 
 // A row's number has its maker in the low half, for the name, and tells the maker's rows apart in the other one.
 constexpr unsigned kMakerBits = 16;
+
+// Where other books have a quote's condition, these have the code of its price.
+char IndicatorOf(const IMarketDepthData& row) {
+    for (const char* book : {"NL2", "CBT", "CME"})
+        if (std::string_view(row.GetKey()).starts_with(book)) return 0;
+    return row.GetCondition() == ' ' ? 0 : row.GetCondition();
+}
 
 void ServeDepth(EServer&, std::span<const uint8_t> packet) {
     DepthRequest request;
@@ -119,11 +127,12 @@ MyMarketDepthListener::Rows MyMarketDepthListener::ReadBook(uint8_t priceType) {
 }
 
 void MyMarketDepthListener::AddRow(const IMarketDepthData& row, bool bid, uint8_t priceType, Rows& rows) {
-    if (row.IsExcluded() || row.GetPrice() == 0 || row.GetSize() <= 0) return;
+    if (row.IsExcluded() || !std::isnormal(row.GetPrice()) || row.GetSize() <= 0) return;
     constexpr size_t kNameLength = 4;
     uint32_t& number = m_numbers[(bid ? "B" : "A") + std::string(row.GetKey())];
     if (!number) {
-        const std::string name = std::string(row.GetMarketMaker()).substr(0, kNameLength);
+        const std::string_view shown = row.GetMarketMaker();
+        const std::string name(shown.substr(0, std::min(kNameLength, shown.find(' ')))); // of "1 - 5" the level is left
         number = KwoMain::Instance().GetMarketMakerId(name.c_str());
         while (m_sent.contains(number) || rows.contains(number)) number += 1u << kMakerBits;
     }
@@ -133,32 +142,31 @@ void MyMarketDepthListener::AddRow(const IMarketDepthData& row, bool bid, uint8_
     record.SetETime(time, odd);
     record.yPriceType = priceType;
     record.wFlags = bid ? kBidFlags : kAskFlags;
-    record.dwIndcs_Container = row.GetCondition() == ' ' ? 0 : uint8_t(row.GetCondition());
+    record.dwIndcs_Container = uint8_t(IndicatorOf(row));
     record.dwCoExg = number;
     record.lPrice = DoubleToPrice(row.GetPrice(), priceType);
     record.dwSize = uint32_t(row.GetSize());
     rows[number] = record;
 }
 
-// The first message clears the operator's book.
+// The first part clears the operator's book. It brings all rows too, so that no window shows an empty book in between.
 void MyMarketDepthListener::SendBook() const {
     constexpr uint8_t kFirstPart = 0, kLastPart = 0xFF;
-    DepthAnswer answer;
-    answer.part = kFirstPart;
-    answer.pOperator = m_operator;
-    answer.key = m_serverKey;
-    KwoMain::Instance().ReceiveLocal(answer);
-
     std::vector<ETrade> rows;
     for (const auto& [number, row] : m_sent) rows.push_back(row);
-    if (rows.empty()) return;
     std::sort(rows.begin(), rows.end(), [](const ETrade& a, const ETrade& b) {
         return std::tie(a.lPrice, a.dwTime, a.ySeconds, a.dwCoExg, a.wFlags)
                < std::tie(b.lPrice, b.dwTime, b.ySeconds, b.dwCoExg, b.wFlags);
     });
-    const std::vector<uint8_t> records = EncodeTrades(rows);
-    answer.part = kLastPart;
+    const std::vector<uint8_t> records = rows.empty() ? std::vector<uint8_t>() : EncodeTrades(rows);
+    DepthAnswer answer;
+    answer.pOperator = m_operator;
+    answer.key = m_serverKey;
+    answer.part = kFirstPart;
     answer.trades = records;
+    KwoMain::Instance().ReceiveLocal(answer);
+    answer.part = kLastPart;
+    answer.trades = {};
     KwoMain::Instance().ReceiveLocal(answer);
 }
 

@@ -211,6 +211,7 @@ bool ReadDepthMessage(int kind, std::span<const uint8_t> data, DepthMessage& mes
         const bool inLots = SymbolDefaults().IsMontageSourceInLots(layout->read(record, message.rows));
         for (size_t i = first; i < message.rows.size(); ++i) {
             Row& row = message.rows[i];
+            row.sources = message.sources;
             row.inLots = inLots;
             if (row.markB == ' ') row.markB = 'Y';
         }

@@ -11,6 +11,7 @@ public:
 
     Side side = kBid;
     Action action = kAdd;
+    uint32_t sources = 0; // those of its message
     std::string key, display;
     int level = -1; // of books that number their rows; those are sorted by it
     double price = 0;
@@ -37,7 +38,7 @@ public:
     bool IsExcluded() const override { return flagA || flagB; }
     bool IsLiquidityRow() const override { return liquidity; }
 
-    void Follow(const CSuperMontageData& previous);      // whether price and size went up or down since
+    void Replace(const CSuperMontageData& newer); // and notes whether price and size went up or down
     bool IsBefore(const CSuperMontageData& other) const; // the farthest price comes first, the best one last
 
 private:

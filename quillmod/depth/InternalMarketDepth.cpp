@@ -5,7 +5,6 @@
 #include "quillmod/manager/FeedMgr.h"
 #include "quillmod/tables/SymbolDefaults.h"
 
-#include <algorithm>
 #include <utility>
 
 InternalMarketDepth::InternalMarketDepth(CInternalManager& manager, std::string symbol, Quillmod::DEPTHTYPE type)
@@ -70,6 +69,7 @@ void InternalMarketDepth::RequestBooks(const std::string& official) {
             provider->RequestBook(feed->GetHandle(), ProviderKey(source).c_str());
         tolbrin::OpenBook(feed->GetHandle(), source.book, official.c_str(), source.flag);
         m_requested.set(size_t(source.kind));
+        m_unanswered.set(size_t(source.kind));
     }
     m_official = official;
 }
@@ -91,37 +91,31 @@ void InternalMarketDepth::ReleaseBooks() {
 
 int InternalMarketDepth::Count(int side) const {
     const IAutoLock lock(this);
-    return int(m_rows[side].size());
+    return m_rows[side].Count();
 }
 
 const IMarketDepthData* InternalMarketDepth::GetRow(int side, int index) const {
     const IAutoLock lock(this);
-    return index >= 0 && size_t(index) < m_rows[side].size() ? &m_rows[side][size_t(index)] : nullptr;
-}
-
-bool InternalMarketDepth::Apply(const CSuperMontageData& row, Rows& rows) {
-    const auto old = std::ranges::find(rows, row.key, &CSuperMontageData::key);
-    if (row.action == CSuperMontageData::kDelete) {
-        if (old == rows.end()) return false;
-        rows.erase(old);
-    } else if (old == rows.end()) {
-        rows.push_back(row);
-    } else {
-        const CSuperMontageData before = std::exchange(*old, row);
-        old->Follow(before);
-    }
-    return true;
+    return m_rows[side].At(index);
 }
 
 void InternalMarketDepth::Take(const std::string& symbol, const DepthMessage& message) {
     const IAutoLock lock(this);
     if (symbol.empty() || symbol != m_official || !(m_enabled.to_ulong() & message.sources)) return;
-    bool changed[2] = {};
-    for (const CSuperMontageData& row : message.rows) changed[row.side] |= Apply(row, m_rows[row.side]);
-    if (!changed[0] && !changed[1]) return;
-    for (const int side : {0, 1})
-        if (changed[side])
-            std::sort(m_rows[side].begin(), m_rows[side].end(),
-                      [](const CSuperMontageData& a, const CSuperMontageData& b) { return a.IsBefore(b); });
+    bool changed = false;
+    if (m_unanswered.to_ulong() & message.sources) {
+        m_unanswered &= ~message.sources;
+        for (DepthRows& side : m_rows) changed |= side.RemoveFrom(message.sources);
+    }
+    for (const CSuperMontageData& row : message.rows) changed |= m_rows[row.side].Apply(row);
+    if (changed) TellListeners();
+}
+
+void InternalMarketDepth::TakeStatus(const std::string& symbol) {
+    const IAutoLock lock(this);
+    if (!symbol.empty() && symbol == m_official) TellListeners();
+}
+
+void InternalMarketDepth::TellListeners() {
     m_listeners.ForEach([this](IMarketDepthListener* listener) { listener->OnMarketDepthUpdate(this); });
 }

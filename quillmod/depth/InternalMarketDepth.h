@@ -1,6 +1,7 @@
 // The book of one symbol and depth type, shared by its listeners. It learns from the symbol's quote which exchanges to ask.
 #pragma once
 #include "quillmod/depth/DepthRecords.h"
+#include "quillmod/depth/DepthRows.h"
 #include "quillmod/depth/DepthSources.h"
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/manager/ListenerList.h"
@@ -27,9 +28,9 @@ public:
 
     void Refresh(); // the feed is back: everything is asked for again
     void Take(const std::string& symbol, const DepthMessage& message);
+    void TakeStatus(const std::string& symbol);
 
 private:
-    using Rows = std::vector<CSuperMontageData>;
     void OnQuoteUpdate(IQuote* quote) override;
     void Close() override;
     void SubscribeQuote();
@@ -40,7 +41,7 @@ private:
     std::string ProviderKey(const DepthSource& source) const;
     int Count(int side) const;
     const IMarketDepthData* GetRow(int side, int index) const;
-    static bool Apply(const CSuperMontageData& row, Rows& rows);
+    void TellListeners();
 
     CInternalManager& m_manager;
     const std::string m_symbol;
@@ -48,6 +49,7 @@ private:
     std::string m_official; // what the exchanges were asked for; empty: nothing yet
     IQuote* m_quote = nullptr;
     std::bitset<DepthSource::kCount> m_enabled, m_requested;
-    Rows m_rows[2];
+    std::bitset<DepthSource::kCount> m_unanswered; // their rows are from before the request, and go with its first message
+    DepthRows m_rows[2];
     ListenerList<IMarketDepthListener> m_listeners;
 };

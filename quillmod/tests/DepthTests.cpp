@@ -2,6 +2,10 @@
 #include "quillmod/depth/MarketDepthMgr.h"
 #include "quillmod/tests/QuoteFeedTest.h"
 
+#include <cmath>
+#include <random>
+#include <set>
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -189,6 +193,40 @@ TEST_F(Depth, OneBookServesAllUntilTheLastLeavesEvenInsideItsCall) {
     EXPECT_EQ(tolbrin.Calls("CloseBook").size(), 1u);
     Send(64, "XYZ", Message(8, {TotalView('B', "AAAA", 10, 2)}));
     EXPECT_EQ(listener.calls + other.calls, 2);
+}
+
+TEST_F(Depth, TheFirstMessageAfterANewRequestReplacesTheRows) {
+    IMarketDepth* book = Open("XYZ", "NYSE");
+    Send(64, "XYZ", Message(8, {TotalView('B', "GONE", 10, 1), TotalView('A', "GONE", 11, 1)}));
+    tolbrin.Connect(tolbrin::kDepth);
+    PumpDepth();
+    PlayQuote("XYZ", "NYSE");
+    Send(64, "XYZ", Message(8, {TotalView('B', "AAAA", 9, 1)}, false));
+    Send(64, "XYZ", Message(8, {TotalView('B', "BBBB", 8, 1)}, false));
+    EXPECT_THAT(Describe(*book), ElementsAre("B BBBB 8 1", "B AAAA 9 1"));
+
+    listener.calls = 0;
+    for (const char* symbol : {"XYZ", "IBM"}) Send(65, symbol, std::string(48, '\0'));
+    EXPECT_EQ(listener.calls, 1);
+}
+
+TEST(DepthRows, KeepTheirOrderAmongLevelsAndPricesThatAreNoNumbers) {
+    std::mt19937 random(1);
+    DepthRows rows;
+    std::set<std::string> keys;
+    for (int step = 0; step < 3000; ++step) {
+        CSuperMontageData row;
+        row.key = std::to_string(random() % 40);
+        row.action = random() % 4 ? row.kAdd : row.kDelete;
+        row.level = int(random() % 3) - 1;
+        row.price = random() % 5 ? double(random() % 4) : NAN;
+        EXPECT_EQ(rows.Apply(row), row.action == row.kAdd ? (keys.insert(row.key), true) : keys.erase(row.key) > 0);
+        ASSERT_EQ(rows.Count(), std::ssize(keys));
+        for (int i = 0; i < rows.Count(); ++i) {
+            ASSERT_TRUE(keys.contains(rows.At(i)->key));
+            ASSERT_TRUE(i == 0 || (rows.At(i - 1)->IsBefore(*rows.At(i)) && !rows.At(i)->IsBefore(*rows.At(i - 1))));
+        }
+    }
 }
 
 TEST_F(Depth, BooksAreAskedForAgainWhenTheFeedIsBackAndOutliveTheManagersEnd) {
