@@ -1,8 +1,9 @@
 #include "client/include/LevelIISet.h"
 
+#include "client/include/LevelIIIds.h"
 #include "client/operators/LevelTwoOperator.h"
 
-enum Side { kAsk = 0, kBid = 1 };
+using LevelII::kAsk, LevelII::kBid;
 
 LevelIISet::LevelIISet(LevelTwoOperator* source) : m_operator(source) {
     if (m_operator) m_operator->AttachSet(this);

@@ -95,8 +95,10 @@ TEST_F(Books, ChangesWaitWhileABookArrivesInParts) {
     EXPECT_THAT(Bids(), ElementsAre(2, 1));
     EXPECT_THAT(Bids(2), ElementsAre(100, 700));
 
+    Take();
     SendPart(0, {});
     EXPECT_EQ(set->GetNBids(), 0);
+    EXPECT_THAT(Take(), ElementsAre(ElementsAre(1, 0, 0, 0))); // a book that has become empty
     char text[32];
     EXPECT_FALSE(set->GetBidRecString(0, 1, text, sizeof text));
 }

@@ -6,17 +6,16 @@
 #include "client/transport/Messages.h"
 #include "client/transport/TradeCompression.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
-#include "platform/core/include/Text.h"
 
 #include <algorithm>
 #include <cstring>
+
+using namespace LevelII;
 
 static OperatorMakerFor<OpLevelII> s_books(OP_LEVELII);
 
 namespace {
 
-enum Notice { kState = 0, kBook = 1, kRow = 2, kRefused = 3 };
-enum Field { kTime, kPrice, kSize, kId, kPriceType, kIndicator, kSizeDirection, kPriceDirection };
 enum Changed {
     kTimeChanged = 1,
     kPriceChanged = 2,
@@ -33,7 +32,6 @@ enum Direction : uint16_t {
     kSizeDown = 0x80,
     kDirections = 0xF0
 }; // in the flags of a row
-constexpr ETime kHalfDay = ETime::kDay / 2;
 
 int32_t ChangesOf(const ETrade& row, const ETrade& record) {
     return (row.dwTime != record.dwTime || row.ySeconds != record.ySeconds ? kTimeChanged : 0)
@@ -44,14 +42,7 @@ int32_t ChangesOf(const ETrade& row, const ETrade& record) {
 
 } // namespace
 
-bool OpLevelII::Parse(const OpRequest& request) {
-    if (!Globals().m_bEnableLevelII) return false;
-    m_request = request;
-    m_symbol = m_session.GetEASymbol(request.GetSymbol(), nullptr, this);
-    return true;
-}
-
-int OpLevelII::Compare(const Operator& other) const { return std::strcmp(other.GetRequest().GetSymbol(), m_request.GetSymbol()); }
+bool OpLevelII::Parse(const OpRequest& request) { return Globals().m_bEnableLevelII && DepthOperator::Parse(request); }
 
 void OpLevelII::Request() {
     m_pending = true;
@@ -61,13 +52,10 @@ void OpLevelII::Request() {
 
 bool OpLevelII::Start() {
     if (!m_symbol) return true;
-    if (m_refresh) {
+    if (m_refresh)
         Request();
-    } else { // the book is here already
-        const DispatchGuard guard(*this);
-        NotifySets(kBook, 0, 0, 0);
-        NotifySets(kState, 0, 0, 0);
-    }
+    else
+        ReplayBook();
     return true;
 }
 
@@ -113,26 +101,32 @@ void OpLevelII::TakeBook(const void* data, uint32_t length) {
     if (!answer.Read({static_cast<const uint8_t*>(data), length})) return;
     m_pending = false;
     if (answer.itemKind) return NotifySets(kRefused, 0, 0, 0);
+    bool changed = !answer.trades.empty();
     if (answer.part == kFirstPart) {
+        changed |= GetCount(kBid) || GetCount(kAsk);
         for (std::vector<ETrade>& side : m_rows) side.clear();
         m_waiting.clear();
         m_inParts = true;
     }
     if (answer.part == kLastPart || answer.trades.empty()) m_inParts = false;
     m_marketMakers = answer.marketMakers & 1;
-    if (answer.trades.empty()) return;
 
     std::vector<ETrade> records;
-    if (!DecodeTrades(answer.trades, records)) return E_LOG("Dropped a damaged book of %s", m_request.GetSymbol());
+    if (!answer.trades.empty() && !DecodeTrades(answer.trades, records)) {
+        E_LOG("Dropped a damaged book of %s", m_request.GetSymbol());
+        records.clear();
+    }
     std::vector<uint16_t> nameless;
     std::for_each(records.rbegin(), records.rend(), [&](const ETrade& record) {
         Apply(record);
         if (m_marketMakers && m_session.GetMarketMakerName(uint16_t(record.dwCoExg)).empty()) nameless.push_back(uint16_t(record.dwCoExg));
     });
     if (!nameless.empty()) m_session.RqMMNames(*this, nameless);
-    if (!m_inParts)
+    if (!m_inParts) {
+        changed |= !m_waiting.empty();
         for (const ETrade& record : std::exchange(m_waiting, {})) Apply(record);
-    NotifySets(kBook, 0, 0, 0);
+    }
+    if (changed) NotifySets(kBook, 0, 0, 0);
 }
 
 OpLevelII::Change OpLevelII::Apply(const ETrade& record) {
@@ -181,17 +175,6 @@ bool OpLevelII::GetRecDWord(int side, int32_t row, int16_t field, uint32_t* out)
     }
 }
 
-std::string OpLevelII::TimeText(const ETrade& row) const {
-    const ETime time = row.GetETime(), shown = ToDisplayTime(time);
-    int year, month, day, hours, minutes, seconds;
-    shown.GetYMD(year, month, day);
-    shown.GetHMS(hours, minutes, seconds);
-    if (time + kHalfDay >= m_session.GetServerETime()) return Format("%02d:%02d:%02d", hours, minutes, row.ySeconds);
-    // A date alone has no zone.
-    if (GetTimeZoneShift() && time == ETime(time.GetDate()) && month == 1 && day == 1) hours = minutes = 0;
-    return Format("%02d/%02d %02d:%02d", month, day, hours, minutes);
-}
-
 std::string OpLevelII::NameText(uint32_t id) const {
     constexpr size_t kShown = 4;
     if (!m_marketMakers) return m_session.GetExchangeText(uint8_t(id), m_symbol);
@@ -206,28 +189,13 @@ bool OpLevelII::GetRecString(int side, int32_t row, int16_t field, char* buffer,
     if (!record) return false;
     std::string text;
     switch (field) {
-    case kTime: text = TimeText(*record); break;
+    case kTime: text = TimeText(record->GetETime(), record->ySeconds); break;
     case kPrice: text = PriceToText(record->lPrice, record->yPriceType); break;
     case kSize: text = PriceToText(int32_t(record->dwSize), kPriceCommas); break;
     case kId: text = NameText(record->dwCoExg); break;
     case kIndicator: text = std::string(1, char(record->GetIndc())); break;
     default: return false;
     }
-    CopyText(text, buffer, size);
-    return true;
-}
-
-bool OpLevelII::GetTitle(char* buffer, int size) const {
-    std::string title;
-    if (!m_symbol || !m_session.GetSymbolTitle(m_symbol, title))
-        title = m_request.GetSymbol() + std::string(m_notFound ? " (Not Found!)" : " (Looking up..)");
-    CopyText(title, buffer, size);
-    return true;
-}
-
-bool OpLevelII::GetExpr(char* buffer, int size, bool flag, uint32_t*) const {
-    std::string text;
-    if (!m_symbol || !m_session.GetSymbolExpr(m_symbol, text, flag)) text = m_request.GetSymbol();
     CopyText(text, buffer, size);
     return true;
 }

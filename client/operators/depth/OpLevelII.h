@@ -1,25 +1,21 @@
 // The order book of one symbol: for each market maker or exchange a row, the one that changed last at the end.
 #pragma once
 #include "client/include/ETrade.h"
-#include "client/operators/LevelTwoOperator.h"
+#include "client/operators/depth/DepthOperator.h"
 
 #include <span>
 
-class OpLevelII : public LevelTwoOperator {
+class OpLevelII : public DepthOperator {
 public:
-    using LevelTwoOperator::LevelTwoOperator;
+    using DepthOperator::DepthOperator;
 
     const char* GetClassName() const override { return "OpLevelII"; }
     bool Parse(const OpRequest& request) override;
     void OnFirstFlag(bool) override { m_refresh = true; }
-    void OnSecondFlag(uint8_t lostServices) override { SharedOnSecondFlag(*this, m_deleteTimer, lostServices); }
     bool OnMsgDataRcv(uint8_t type, const void* data, uint32_t length) override;
     bool OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) override;
     void OnTimer(uint32_t clock) override;
-    int Compare(const Operator& other) const override;
     bool IsRequestPending() const override { return m_pending; }
-    bool GetTitle(char* buffer, int size) const override;
-    bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
 
     bool Start() override;
     int GetCount(int side) const override { return int(Rows(side).size()); }
@@ -36,13 +32,11 @@ private:
     void Request();
     void TakeBook(const void* data, uint32_t length);
     Change Apply(const ETrade& record);
-    std::string TimeText(const ETrade& row) const;
     std::string NameText(uint32_t id) const;
 
     std::vector<ETrade> m_rows[2]; // asks, bids
     std::vector<ETrade> m_waiting; // changes while a book arrives in parts
-    SymbolHandle m_symbol = 0;
     bool m_marketMakers = true; // else the rows stand for exchanges
-    bool m_inParts = false, m_notFound = false, m_pending = false;
+    bool m_inParts = false, m_pending = false;
     bool m_refresh = true;
 };
