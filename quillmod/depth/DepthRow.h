@@ -38,7 +38,7 @@ public:
     bool IsExcluded() const override { return flagA || flagB; }
     bool IsLiquidityRow() const override { return liquidity; }
 
-    void Replace(const CSuperMontageData& newer); // and notes whether price and size went up or down
+    void Replace(const CSuperMontageData& newer);        // and notes whether price and size went up or down
     bool IsBefore(const CSuperMontageData& other) const; // the farthest price comes first, the best one last
 
 private:

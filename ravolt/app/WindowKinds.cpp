@@ -2,6 +2,7 @@
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/app/RavoltApp.h"
 #include "ravolt/chart/ChartView.h"
+#include "ravolt/depth/LevelIIView.h"
 #include "ravolt/sheet/HotListView.h"
 #include "ravolt/sheet/QuoteView.h"
 #include "ravolt/sheet/SingleQuoteView.h"
@@ -14,6 +15,8 @@ std::span<const WindowKind> WindowKinds() {
         {kTimeAndSalesWindow, kTimeAndSalesResource, MakeDoc<EDocument>(), MakeView<EBASView>()},
         {kBarDataWindow, kBarDataResource, MakeDoc<EDocument>(), MakeView<EBASView>()},
         {kQuoteWindow, kQuoteResource, MakeDoc<EDocument>(), MakeView<EQuoteView>()},
+        {kMarketDepthWindow, kMarketDepthResource, MakeDoc<EDocument>(), MakeView<CLevelIIView>()},
+        {kRegionalsWindow, kRegionalsResource, MakeDoc<EDocument>(), MakeView<CLevelIIView>()},
         {kHotListWindow, kHotListResource, MakeDoc<EDocument>(), MakeView<CHotListView>()},
         {kSingleQuoteWindow, kSingleQuoteResource, MakeDoc<EDocument>(), MakeView<CSingleQuoteView>()},
     };

@@ -29,7 +29,8 @@ std::string IndexPrefixToDollar(const std::string& text) {
     return prefix == "INDEX" ? "$" + symbol : symbol;
 }
 
-bool IsNasdaqSymbol(const std::string& text) { return GetSymbolPrefix(text) == "NASDAQ"; }
+// Each data service has its own name for that exchange.
+bool IsNasdaqSymbol(const std::string& text) { return text.starts_with("NASDAQ:") || text.starts_with("NASD:"); }
 
 std::string CapitalizeFirst(std::string text) {
     if (!text.empty()) text[0] = ToUpper(text[0]);

@@ -10,6 +10,7 @@
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/depth/PenaltyBox.h"
 #include "ravolt/export/DataTestRun.h"
 #include "ravolt/frame/Connection.h"
 #include "ravolt/frame/ConnectionDialogs.h"
@@ -80,6 +81,7 @@ void Closing::PrepareExit() {
     if (m_frame.m_toolbars) m_frame.m_toolbars->SaveState();
     WINDOWPLACEMENT placement;
     if (m_frame.GetWindowPlacement(placement)) WriteProfileBinaryById("Frame", "State", &placement, sizeof placement);
+    PenaltyBox().Shutdown();
     m_frame.m_connection->CloseBoxes();
     CpuPanel::Close();
 }

@@ -19,6 +19,7 @@
 #include "ravolt/frame/Connection.h"
 #include "ravolt/frame/CustomColors.h"
 #include "ravolt/frame/DaskelWatch.h"
+#include "ravolt/frame/DepthWindows.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/FrameBars.h"
 #include "ravolt/frame/FrameCommands.h"
@@ -69,6 +70,7 @@ CMainFrame::CMainFrame() {
     AddPart(m_commands);
     AddPart(m_workspace);
     AddPart(m_newWindows);
+    AddPart(m_depth);
     AddPart(m_daskel);
     AddPart(m_help);
     AddPart(m_preferences);

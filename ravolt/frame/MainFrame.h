@@ -16,6 +16,7 @@ class ClientPump;
 class Closing;
 class Connection;
 class DaskelWatch;
+class DepthWindows;
 class ExpressionBar;
 class FrameBars;
 class FrameCommands;
@@ -74,6 +75,7 @@ public:
     std::unique_ptr<ExpressionBar> m_expression;
     std::unique_ptr<Workspace> m_workspace;
     std::unique_ptr<NewWindows> m_newWindows;
+    std::unique_ptr<DepthWindows> m_depth;
     std::unique_ptr<DaskelWatch> m_daskel;
     std::unique_ptr<HelpLinks> m_help;
     std::unique_ptr<PreferenceCommands> m_preferences;

@@ -36,7 +36,7 @@ private:
 
     std::vector<ETrade> m_rows[2]; // asks, bids
     std::vector<ETrade> m_waiting; // changes while a book arrives in parts
-    bool m_marketMakers = true; // else the rows stand for exchanges
+    bool m_marketMakers = true;    // else the rows stand for exchanges
     bool m_inParts = false, m_pending = false;
     bool m_refresh = true;
 };
