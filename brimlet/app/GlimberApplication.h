@@ -15,8 +15,8 @@ public:
     ~CGlimberApplication() override;
 
     BOOL InitInstance() override;
+    bool Start(const std::vector<std::string>& arguments); // false: the program ends
     int ExitInstance() override;
-    BOOL SaveAllModified() override;
 
     NewsServer* Server() const { return m_server.get(); } // null when the library could not be loaded
     CGlimberDocManager& Documents() const;
@@ -33,6 +33,8 @@ public:
 
 private:
     void LoadServer();
+    void BindCommands();
+    bool OpenAtStart(const std::string& itemNameOrPath);
     void OnRecentFile(UINT id);
     void OnOnlineSupport();
 

@@ -9,6 +9,8 @@
 
 class CGlimberDocument;
 
+constexpr char kCompany[] = "Zentrik", kProductName[] = "Hollet";
+
 // One number may name both an integer and a text; the kind of access decides.
 enum class SettingId : UINT {
     TimeInGmt = 1020,

@@ -16,7 +16,7 @@ class CDispatch;
 enum UpdateHint : LPARAM {
     kQueryPropertyChanged = 257, // PropertyChange
     kHeadlinesAdded = 258,       // AddedHeadlines
-    kHeadlineChanged = 259,      // NewsCursor, of one row
+    kHeadlineChanged = 259,      // NewsCursor, of one row: the headline that was last shown
     kShowHeadline = 260,         // HeadlineToShow
     kSettingChanged = 262,       // SettingId
 };
@@ -49,12 +49,10 @@ private:
 
 class CGlimberDoc : public CGlimberDocument, protected NewsQuerySink {
 public:
-    CGlimberDoc();
-
     QueryLink& Link() { return m_link; }
     const QueryLink& Link() const { return m_link; }
     QueryFields Fields() const { return QueryFields(m_link.Text()); }
-    bool SetQueryText(const std::string& text); // does nothing when it is the present one
+    bool SetQueryText(const std::string& text); // takes the defaults for absent fields; does nothing for the present query
 
     virtual std::string MakeItemName() const = 0;
     virtual bool MatchItemName(const ItemName& name) const = 0;
@@ -92,18 +90,21 @@ protected:
     void UpdateTitle();
     virtual void Load(CArchive& archive) = 0;
     virtual void Store(CArchive& archive) const;
+    static std::string ReadQueryTextFrom(CArchive& archive); // throws for a malformed one
 
+    int32_t ShownHeadline() const { return m_currentHeadline; }
     bool HasClient() const { return m_embedded && m_clientEvents; }
     CVariant TellClient(ClientEvent event, const CVariant& argument); // empty when nobody has answered
 
     void OnPropertyChanged(QueryProperty property, const CVariant& before, const CVariant& now) override;
     void OnHeadlines(uint32_t flags, const std::shared_ptr<NewsCursor>& headlines) override;
-    void OnHeadlineChanged(const std::shared_ptr<NewsCursor>& headline) override;
+    void OnHeadlineChanged(const std::shared_ptr<NewsCursor>& headlines) override;
 
 private:
     void OpenItem(const std::string& itemName, ClientEvent instead);
 
     QueryLink m_link{*this};
+    int32_t m_currentHeadline = kNoHeadline;
     bool m_embedded = false;
     std::shared_ptr<CDispatch> m_clientEvents;
 };

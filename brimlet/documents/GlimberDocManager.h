@@ -9,10 +9,12 @@ public:
     CGlimberDocTemplate(Kind kind, std::function<CFrameWnd*()> frame, std::function<CView*()> view);
 
     Kind GetKind() const { return m_kind; }
+    const std::function<CView*()>& ViewMaker() const { return m_view; }
     Match MatchDocType(const std::string& itemNameOrPath, CDocument*& open) override;
 
 private:
     Kind m_kind;
+    std::function<CView*()> m_view;
 };
 
 class CGlimberDocManager : public CDocManager {
@@ -30,13 +32,14 @@ public:
     bool SaveTemplate();
     void SaveTemplateAs(); // a copy
     void CloseTemplate();
+    void CloseUsersWindows();
     const std::string& TemplatePath() const { return m_templatePath; }
     BOOL SaveAllModified() override;
 
 private:
     CDocument* OpenItem(const std::string& itemName);
     CDocument* OpenFile(const std::string& path);
-    std::string AskTemplatePath(bool open, const std::string& title, const std::string& proposal) const;
+    CDocument* FirstDocument() const;
     bool WriteTemplate(const std::string& path) const;
     void MakeCurrent(const std::string& path);
 

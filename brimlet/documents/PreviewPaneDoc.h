@@ -4,12 +4,12 @@
 
 class CPreviewPaneDoc : public CGlimberDoc {
 public:
-    std::string MakeItemName() const override { return HeadlineItemName(m_headline); }
+    std::string MakeItemName() const override { return HeadlineItemName(ShownHeadline()); }
     bool MatchItemName(const ItemName& name) const override;
     bool LoadQueryText(const std::string& itemName) override;
 
     void SetCurrentHeadline(int32_t headline, CView* sender) override;
-    int32_t GetCurrentHeadline() const override { return m_headline; }
+    int32_t GetCurrentHeadline() const override { return ShownHeadline(); }
 
 private:
     std::string MakeTitle() const override;
@@ -17,8 +17,6 @@ private:
     void Store(CArchive& archive) const override;
     void OnHeadlines(uint32_t flags, const std::shared_ptr<NewsCursor>& headlines) override;
     bool StartOwnQuery(const std::string& text);
-    void Show(CView* sender);
 
-    int32_t m_headline = kNoHeadline;
     bool m_loading = false; // the library doesn't have the headline yet
 };

@@ -35,7 +35,7 @@ private:
 
     void OnPropertyChanged(QueryProperty property, const CVariant& before, const CVariant& now) override;
     void OnHeadlines(uint32_t flags, const std::shared_ptr<NewsCursor>& headlines) override;
-    void OnHeadlineChanged(const std::shared_ptr<NewsCursor>& headline) override;
+    void OnHeadlineChanged(const std::shared_ptr<NewsCursor>& headlines) override;
     void Hold(std::shared_ptr<NewsQuery> query);
     void Queue(Event event);
     void DeliverOne();

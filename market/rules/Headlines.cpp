@@ -14,22 +14,28 @@ constexpr NewsService kServices[] = {{"SN", "Sample News"}, {"MW", "Market Wire"
 // Each event goes with each reason of its category: a hundred texts.
 constexpr struct {
     const char* code;
+    const char* path;
     const char* events[4];
     const char* reasons[5];
 } kCategories[] = {
     {"EARN",
+     "Companies|Earnings",
      {"reports a higher quarterly profit", "lowers its forecast for the year", "meets expectations", "announces a dividend"},
      {"as sales grow", "after a weak spring", "despite rising costs", "on strong orders from abroad", "and confirms its plans"}},
     {"MERG",
+     "Companies|Mergers",
      {"is said to be in talks about a merger", "buys a smaller rival", "sells its shipping arm", "ends merger talks"},
      {"after months of rumours", "for an undisclosed sum", "to widen its range", "with the approval of its board", "to cut debt"}},
     {"PROD",
+     "Companies|Products",
      {"presents a new product line", "recalls a product", "opens a new plant", "wins a large contract"},
      {"ahead of schedule", "after tests", "in its home market", "to meet demand", "with a long-standing partner"}},
     {"ECON",
+     "Markets|Economy",
      {"moves with the wider market", "gains as rates hold steady", "slips after the jobs report", "follows its industry higher"},
      {"in heavy trading", "in quiet trading", "before a holiday", "as buyers return", "while bonds rise"}},
     {"ANLS",
+     "Markets|Analysts",
      {"is raised to buy", "is cut to hold", "gets a higher price target", "is named among the best of its industry"},
      {"by Harrow & Pell", "by Northgate Capital", "after a visit to its plants", "on valuation", "for the first time in a year"}},
 };
@@ -51,6 +57,12 @@ bool Lists(const std::vector<std::string>& wanted, std::string_view item) {
 } // namespace
 
 std::span<const NewsService> Headlines::Services() { return kServices; }
+
+std::vector<NewsCategory> Headlines::Categories() {
+    std::vector<NewsCategory> categories;
+    for (const auto& category : kCategories) categories.push_back({category.code, category.path});
+    return categories;
+}
 
 bool HeadlineFilter::Passes(const Headline& headline) const {
     const auto any = [&](const std::vector<std::string>& list, auto&& test) {

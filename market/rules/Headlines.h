@@ -30,6 +30,11 @@ struct NewsService {
     const char* name;
 };
 
+struct NewsCategory {
+    const char* code;
+    const char* path; // "Companies|Earnings", as in NewsCategories.tab
+};
+
 class Headlines {
 public:
     explicit Headlines(uint64_t seed) : m_draws(seed, "news") {}
@@ -39,6 +44,7 @@ public:
     std::vector<std::string> Story(const Headline& headline) const; // its lines
 
     static std::span<const NewsService> Services();
+    static std::vector<NewsCategory> Categories();
 
 private:
     std::optional<Headline> At(int day, int number) const;

@@ -47,7 +47,7 @@ const LineSession::Verb LineSession::kVerbs[] = {
     {"INFO", 1, &LineSession::Info},       {"TICKS", 3, &LineSession::Ticks}, {"BARS", 4, &LineSession::Bars},
     {"DAYS", 4, &LineSession::Days},       {"BOOK", 2, &LineSession::Book},   {"CHAIN", 2, &LineSession::Chain},
     {"CONVERT", 1, &LineSession::Convert}, {"NEWS", 1, &LineSession::News},   {"STORY", 1, &LineSession::Story},
-    {"PING", 0, &LineSession::Ping},
+    {"SYMBOLS", 0, &LineSession::Symbols}, {"PING", 0, &LineSession::Ping},
 };
 
 template <class... Field> void LineSession::Row(const Field&... fields) {
@@ -194,6 +194,12 @@ int LineSession::Convert(Arguments a) {
     return kDone;
 }
 
+int LineSession::Symbols(Arguments) {
+    for (const char* symbol : Listings::Known())
+        if (const auto listing = m_market.listings.Find(symbol, Now())) Row(std::string_view(symbol), listing->name);
+    return kDone;
+}
+
 int LineSession::Ping(Arguments) { return kDone; }
 
 int LineSession::Book(Arguments a) {
@@ -221,6 +227,10 @@ int LineSession::News(Arguments a) {
         for (const NewsService& service : Headlines::Services()) Row(service.code, service.name);
         return kDone;
     }
+    if (a[0] == "categories") {
+        for (const NewsCategory& category : Headlines::Categories()) Row(category.code, category.path);
+        return kDone;
+    }
     const int64_t now = Now();
     HeadlineFilter filter{List(a[1]), List(a[2]), List(a[3]), List(a[4])};
     if (a[0] == "live") {
@@ -231,7 +241,8 @@ int LineSession::News(Arguments a) {
     }
     if (a[0] != "list") return kNotUnderstood;
     const int most = ParseInt(a[5]);
-    for (const Headline& headline : m_market.news.Find(filter, 0, now, most > 0 ? size_t(most) : 100)) SendHeadline(headline);
+    const int64_t after = a[6].empty() ? 0 : now - std::clamp<int64_t>(ParseInt64(a[6]), 0, now);
+    for (const Headline& headline : m_market.news.Find(filter, after, now, most > 0 ? size_t(most) : 100)) SendHeadline(headline);
     return kDone;
 }
 

@@ -41,6 +41,7 @@ private:
     int Ping(Arguments arguments);
     int News(Arguments arguments);
     int Story(Arguments arguments);
+    int Symbols(Arguments arguments);
 
     template <class... Field> void Row(const Field&... fields);
     void End(int status);

@@ -7,6 +7,8 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "tests/support/RecordClient.h"
+#include "tests/support/Shell.h"
+#include "tests/support/SourcePath.h"
 
 #include <atomic>
 #include <gtest/gtest.h>
@@ -113,6 +115,32 @@ TEST_F(ServerTest, AnswersLinesAndSurvivesNonsense) {
     Client endless(port);
     endless.Send(std::string(10000, 'x'));
     EXPECT_EQ(endless.Read("\n"), "?\tEND\t-1\t0\t0\n");
+}
+
+TEST_F(ServerTest, ListsNewsByAgeItsCategoriesAndItsSymbols) {
+    Start(BlockCoding::Mixed, 0.001);
+    Client client(m_market->linePort);
+    const auto rows = [&](const std::string& request) {
+        client.Send("r\t" + request + "\n");
+        auto lines = Split(client.Read("r\tEND\t0\t0\t0\n"), '\n', false);
+        lines.pop_back();
+        return lines;
+    };
+    EXPECT_EQ(rows("NEWS\tlist\t\t\t\t\t9999\t3600").size(), 40u);
+    EXPECT_EQ(rows("NEWS\tlist\t\t\t\t\t9999\t86400").size(), 260u);
+    EXPECT_EQ(rows("NEWS\tlist\t\t\t\t\t9999\t0").size(), 0u);
+    EXPECT_EQ(rows("NEWS\tlist\t\t\t\t\t9999\t9223372036854775807").size(), 9999u);
+    EXPECT_EQ(rows("SYMBOLS").size(), Listings::Known().size());
+
+    const std::string table = FileText(SourcePath("market/tables/NewsCategories.tab"));
+    const auto categories = rows("NEWS\tcategories");
+    EXPECT_EQ(categories.size(), 5u);
+    for (const std::string& row : categories) {
+        const auto fields = Split(row, '\t'), path = Split(fields.at(2), '|');
+        const size_t place = table.find(Format("<subcategory title=\"%s\" code=\"%s\">", path.at(1), fields[1]));
+        ASSERT_NE(place, table.npos) << row;
+        EXPECT_EQ(table.rfind("<category ", place), table.find(Format("<category title=\"%s\">", path[0]))) << row;
+    }
 }
 
 TEST_F(ServerTest, SendsBooksAndNewsUntilStopped) {

@@ -2,6 +2,7 @@
 
 #include "outside/mardrel/QueryText.h"
 #include "platform/core/include/Calendar.h"
+#include "platform/core/include/Words.h"
 
 #include <map>
 

@@ -66,12 +66,18 @@ bool WriteRegistry() {
     return done && (user.GetDword("OpenType", number) || user.SetDword("OpenType", 0) == kRegOk);
 }
 
+// The news program's Online Support leads to the sample market.
+bool ProposeSupportPage() {
+    CProfile news("Zentrik", "Hollet");
+    return !news.GetString("Ambient", "Support Page").empty() || news.WriteString("Ambient", "Support Page", "http://127.0.0.1:2290/");
+}
+
 int SetUp(const Arguments& args) {
     std::string folder = args.empty() ? ProgramFolder() : NativePath(args[0]);
     if (!folder.starts_with('/')) folder = PathJoin(CurrentFolder(), folder);
     if (args.empty() && !TakeOverEarlierFolder(GetPrivateProfileString("DASKEL", "startpath", "", 0, kDaskelIni))) return 1;
     if (!DeliverTables(folder)) return 1;
-    return WriteIniFiles(folder) && WriteRegistry() && SetUpReports(folder) ? 0 : Fail("cannot write the settings in " + SuiteFolder());
+    return WriteIniFiles(folder) && WriteRegistry() && ProposeSupportPage() && SetUpReports(folder) ? 0 : Fail("cannot write the settings in " + SuiteFolder());
 }
 
 const Command kRows[] = {{"setup", "[program folder]", "puts the sample market's tables there and writes what a first start needs", SetUp}};

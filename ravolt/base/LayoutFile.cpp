@@ -44,10 +44,3 @@ void TellNoDefaultLayout(const LayoutKind& kind) {
     if (FileExists(DefaultLayoutPath(kind))) return TellUnreadableLayout(DefaultLayoutPath(kind));
     AfxMessageBox("No default layout has been set yet.", MB_ICONASTERISK);
 }
-
-LOGFONT SafeFont(LOGFONT font) {
-    constexpr int kTallest = 200;
-    font.lfFaceName[sizeof font.lfFaceName - 1] = 0;
-    font.lfHeight = std::clamp(font.lfHeight, -kTallest, kTallest);
-    return font;
-}

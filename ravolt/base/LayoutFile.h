@@ -1,6 +1,6 @@
 // Files with the look of a kind of window: those that the user names, and the default one that new windows begin with.
 #pragma once
-#include "platform/core/include/Geometry.h"
+#include "platform/ui/include/StoredLook.h"
 
 #include <functional>
 #include <string>
@@ -18,4 +18,3 @@ bool WriteLayoutFile(const std::string& path, const std::function<void(StreamDat
 void TellUnreadableLayout(const std::string& path);
 void TellNoDefaultLayout(const LayoutKind& kind); // none has been set, or it is damaged
 
-LOGFONT SafeFont(LOGFONT font); // one from a file, held to what can be shown

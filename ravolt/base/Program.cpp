@@ -23,16 +23,3 @@ void WinHelp(DWORD context) {
     constexpr UINT kShowContext = 15;
     HtmlHelp(context, kShowContext);
 }
-
-void EnsurePlacementVisible(WINDOWPLACEMENT& placement, bool whole) {
-    CRect desktop;
-    GetDesktopRect(desktop);
-    CRect& rect = placement.rcNormalPosition;
-    constexpr int kFarthest = 1 << 20; // a damaged place must not overflow
-    for (auto* edge : {&rect.left, &rect.top, &rect.right, &rect.bottom}) *edge = std::clamp<int>(*edge, -kFarthest, kFarthest);
-    const int cx = whole ? rect.Width() : 50, cy = whole ? rect.Height() : 50;
-    rect.OffsetRect(std::min(desktop.right - rect.left - cx, 0), 0);
-    rect.OffsetRect(std::max(cx - (rect.right - desktop.left), 0), 0);
-    rect.OffsetRect(0, std::min(desktop.bottom - rect.top - cy, 0));
-    rect.OffsetRect(0, std::max(cy - (rect.bottom - desktop.top), 0));
-}

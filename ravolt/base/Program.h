@@ -1,6 +1,6 @@
-// The running program as a whole: its name, its command line, its help, and its place on the desktop.
+// The running program as a whole: its name, its command line and its help.
 #pragma once
-#include "platform/ui/include/WndTypes.h"
+#include "platform/ui/include/StoredLook.h"
 
 #include <string>
 #include <vector>
@@ -11,6 +11,3 @@ const std::string& VersionText(); // "Ravolt 6.2.1"
 std::vector<std::string>& ProgramArguments(); // without the options that the start has used up
 
 void WinHelp(DWORD context);
-
-// Moves a stored place back onto the desktop, wholly or by 50 pixels.
-void EnsurePlacementVisible(WINDOWPLACEMENT& placement, bool whole);

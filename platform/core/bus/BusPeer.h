@@ -15,9 +15,9 @@ public:
     bool Post(std::span<const uint8_t> request); // never waits
     // Serves what is sent to this thread meanwhile; false after `ms` or when the program is gone.
     bool Ask(std::span<const uint8_t> request, std::vector<uint8_t>& answer, DWORD ms = INFINITE);
+    std::unique_ptr<BusLink> Connect() const; // a link of the caller's own; null when the program is gone
 
 private:
-    std::unique_ptr<BusLink> Connect() const;
     const std::string m_id;
     const uint32_t m_process;
     std::mutex m_lock;

@@ -30,11 +30,17 @@ CFrameWnd* CDocTemplate::CreateNewFrame(CDocument* document, CFrameWnd* other) {
     return frame;
 }
 
-CDocument* CDocTemplate::OpenDocumentFile(const char* text, BOOL visible) {
+CDocument* CDocTemplate::CreateNewDocument() {
     CDocument* document = m_makeDoc();
     if (!document) return nullptr;
     document->m_template = this;
     m_documents.push_back(document);
+    return document;
+}
+
+CDocument* CDocTemplate::OpenDocumentFile(const char* text, BOOL visible) {
+    CDocument* document = CreateNewDocument();
+    if (!document) return nullptr;
     const BOOL autoDelete = std::exchange(document->m_bAutoDelete, FALSE); // whatever fails, it goes only once
     CFrameWnd* frame = CreateNewFrame(document);
     const HWND window = frame ? frame->m_hWnd : 0;

@@ -109,6 +109,7 @@ public:
     virtual CDocument* OpenDocumentFile(const char* text, BOOL visible = TRUE);
     bool GetDocString(std::string& out, Text which) const; // of the string with the resource's number
     const std::vector<CDocument*>& Documents() const { return m_documents; }
+    CDocument* CreateNewDocument(); // without a frame
     CFrameWnd* CreateNewFrame(CDocument* document, CFrameWnd* other = nullptr);
     UINT Resource() const { return m_resource; }
     enum Match { NoMatch = 0, MaybeForeign = 1, MaybeNative = 2, YesForeign = 3, YesNative = 4, AlreadyOpen = 5 };
@@ -128,11 +129,12 @@ using CMultiDocTemplate = CDocTemplate;
 
 class CDocManager {
 public:
+    virtual ~CDocManager() = default;
     void AddDocTemplate(std::unique_ptr<CDocTemplate> docTemplate);
     const std::vector<std::unique_ptr<CDocTemplate>>& Templates() const { return m_templates; } // in the order of registration
-    CDocument* OpenDocumentFile(const std::string& text);                                       // by the best match
+    virtual CDocument* OpenDocumentFile(const std::string& text);                               // by the best match
     int GetOpenDocumentCount() const;
-    BOOL SaveAllModified();
+    virtual BOOL SaveAllModified();
     void CloseAllDocuments(BOOL endSession = FALSE);
 
 private:

@@ -1,0 +1,187 @@
+#include "brimlet/documents/GlimberDocManager.h"
+
+#include "brimlet/app/commands.h"
+#include "brimlet/documents/HeaderDoc.h"
+#include "brimlet/documents/PreviewPaneDoc.h"
+#include "brimlet/documents/StoredFiles.h"
+#include "brimlet/documents/TemplateFile.h"
+#include "platform/core/include/Paths.h"
+#include "platform/ui/include/StoredLook.h"
+#include "platform/ui/include/WinApp.h"
+
+namespace {
+
+using Kind = CGlimberDocTemplate::Kind;
+
+constexpr char kTemplateExtension[] = ".hqt", kUntitled[] = "Untitled";
+
+Kind KindOf(const ItemName& name) { return name.story ? Kind::Preview : Kind::HeadlineList; }
+
+CRect PlaceOf(const CFrameWnd& frame) {
+    if (WINDOWPLACEMENT placement; frame.IsIconic() && frame.GetWindowPlacement(placement)) return placement.rcNormalPosition;
+    CRect rect = frame.GetWindowRect();
+    frame.GetParent()->ScreenToClient(rect);
+    return rect;
+}
+
+// The file may come from a larger screen, or be damaged. The caption stays within reach.
+void MoveToStoredPlace(CFrameWnd& frame, CRect rect) {
+    constexpr int kSmallest = 20;
+    CRect desktop;
+    GetDesktopRect(desktop);
+    const int64_t width = int64_t(rect.right) - rect.left, height = int64_t(rect.bottom) - rect.top;
+    if (width < kSmallest || height < kSmallest) return;
+    EnsureRectVisible(rect, desktop, false); // from here on nothing overflows
+    rect.right = rect.left + int(std::min<int64_t>(width, desktop.Width()));
+    rect.bottom = rect.top + int(std::min<int64_t>(height, desktop.Height()));
+    EnsureRectVisible(rect, frame.GetParent()->GetClientRect(), false);
+    rect.OffsetRect(0, std::max(-rect.top, 0));
+    frame.MoveWindow(rect);
+}
+
+} // namespace
+
+CGlimberDocTemplate::CGlimberDocTemplate(Kind kind, std::function<CFrameWnd*()> frame, std::function<CView*()> view)
+    : CDocTemplate(kind == Kind::Preview ? IDR_PREVIEW : IDR_HEADLINE_LIST,
+                   kind == Kind::Preview ? MakeDoc<CPreviewPaneDoc>() : MakeDoc<CHeaderDoc>(), std::move(frame), view),
+      m_kind(kind), m_view(std::move(view)) {}
+
+CDocTemplate::Match CGlimberDocTemplate::MatchDocType(const std::string& text, CDocument*& open) {
+    const auto name = ItemName::Parse(text);
+    if (!name) return CDocTemplate::MatchDocType(text, open);
+    open = nullptr;
+    if (KindOf(*name) != m_kind) return NoMatch;
+    for (CDocument* each : Documents()) {
+        auto* document = static_cast<CGlimberDoc*>(each);
+        if (document->IsHeld() || !document->MatchItemName(*name)) continue;
+        open = document;
+        return AlreadyOpen;
+    }
+    return YesNative;
+}
+
+// ---- Documents
+
+CGlimberDocTemplate& CGlimberDocManager::TemplateOf(Kind kind) const {
+    const auto isIt = [kind](const auto& each) { return static_cast<CGlimberDocTemplate&>(*each).GetKind() == kind; };
+    return static_cast<CGlimberDocTemplate&>(**std::ranges::find_if(Templates(), isIt));
+}
+
+std::vector<CGlimberDoc*> CGlimberDocManager::AllDocuments() const {
+    std::vector<CGlimberDoc*> documents;
+    for (const auto& docTemplate : Templates())
+        for (CDocument* document : docTemplate->Documents()) documents.push_back(static_cast<CGlimberDoc*>(document));
+    return documents;
+}
+
+std::vector<CGlimberDoc*> CGlimberDocManager::UsersDocuments() const {
+    std::vector<CGlimberDoc*> documents = AllDocuments();
+    std::erase_if(documents, [](const CGlimberDoc* document) { return document->IsHeld(); });
+    return documents;
+}
+
+CDocument* CGlimberDocManager::FirstDocument() const {
+    const auto documents = UsersDocuments();
+    return documents.empty() ? nullptr : documents.front();
+}
+
+CDocument* CGlimberDocManager::OpenDocumentFile(const std::string& text) {
+    if (ItemName::Parse(text)) return OpenItem(text);
+    const bool quoted = text.size() >= 2 && text.front() == '"' && text.back() == '"';
+    return OpenFile(AbsolutePath(quoted ? text.substr(1, text.size() - 2) : text));
+}
+
+CDocument* CGlimberDocManager::OpenItem(const std::string& itemName) {
+    CGlimberDocTemplate& docTemplate = TemplateOf(KindOf(*ItemName::Parse(itemName)));
+    CDocument* open = nullptr;
+    const bool isOpen = docTemplate.MatchDocType(itemName, open) == CDocTemplate::AlreadyOpen;
+    auto* document = static_cast<CGlimberDoc*>(isOpen ? open : docTemplate.OpenDocumentFile(itemName.c_str()));
+    if (isOpen) document->LoadQueryText(itemName);
+    if (document) document->BringForward(); // in a program that was started for a client this shows the main frame
+    return document;
+}
+
+CDocument* CGlimberDocManager::OpenFile(const std::string& path) {
+    if (FirstDocument() && !m_templatePath.empty() && SamePath(path, m_templatePath)) return FirstDocument();
+    if (CompareNoCase(PathExt(path), kTemplateExtension) == 0) return LoadTemplate(path) ? FirstDocument() : nullptr;
+    return CDocManager::OpenDocumentFile(path);
+}
+
+bool CGlimberDocManager::LoadIntoLast(Kind kind, const std::string& itemName) {
+    CGlimberDoc* last = nullptr;
+    for (CGlimberDoc* document : UsersDocuments())
+        if (document->GetDocTemplate() == &TemplateOf(kind)) last = document;
+    if (!last || !last->LoadQueryText(itemName)) return false;
+    last->BringForward();
+    return true;
+}
+
+// ---- Templates
+
+void CGlimberDocManager::OpenTemplate() {
+    if (const std::string path = AskForPath(FileAccess::Load, IDR_TEMPLATE_FILE, "Open", m_templatePath); !path.empty()) LoadTemplate(path);
+}
+
+bool CGlimberDocManager::LoadTemplate(const std::string& path) {
+    std::vector<TemplateWindow> windows;
+    if (!TryAndTell(FileAccess::Load, path, [&] { windows = ReadTemplateFile(path); })) return false;
+    CloseTemplate();
+    for (const auto& [itemName, rect] : windows) {
+        auto* document = static_cast<CGlimberDoc*>(OpenItem(itemName));
+        if (!document) {
+            // It doesn't become the current one: a later save would write it without the missing windows.
+            AfxMessageBox(kOpenFailed, MB_ICONEXCLAMATION);
+            return false;
+        }
+        MoveToStoredPlace(*document->Frame(), rect);
+    }
+    for (CGlimberDoc* document : UsersDocuments()) document->SetModifiedFlag(FALSE);
+    MakeCurrent(path);
+    return true;
+}
+
+bool CGlimberDocManager::WriteTemplate(const std::string& path) const {
+    std::vector<TemplateWindow> windows;
+    for (CGlimberDoc* document : UsersDocuments())
+        if (document->Frame() && !document->Link().Text().empty()) windows.push_back({document->MakeItemName(), PlaceOf(*document->Frame())});
+    if (!TryAndTell(FileAccess::Save, path, [&] { WriteTemplateFile(path, windows); })) return false;
+    for (CGlimberDoc* document : UsersDocuments()) document->SetModifiedFlag(FALSE);
+    return true;
+}
+
+void CGlimberDocManager::MakeCurrent(const std::string& path) {
+    m_templatePath = AbsolutePath(path);
+    if (const auto& recent = AfxGetApp()->m_pRecentFileList) recent->Add(m_templatePath);
+}
+
+bool CGlimberDocManager::SaveTemplate() {
+    std::string path = m_templatePath;
+    if (path.empty()) path = AskForPath(FileAccess::Save, IDR_TEMPLATE_FILE, "Save As", std::string(kUntitled) + kTemplateExtension);
+    if (path.empty() || !WriteTemplate(path)) return false;
+    MakeCurrent(path);
+    return true;
+}
+
+void CGlimberDocManager::SaveTemplateAs() {
+    const std::string path = AskForPath(FileAccess::Save, IDR_TEMPLATE_FILE, "Save Copy As", m_templatePath);
+    if (!path.empty()) WriteTemplate(path);
+}
+
+void CGlimberDocManager::CloseTemplate() {
+    for (CGlimberDoc* document : UsersDocuments()) document->OnCloseDocument();
+    m_templatePath.clear();
+}
+
+// An object that its client has shown among them only loses its window.
+void CGlimberDocManager::CloseUsersWindows() {
+    CloseTemplate();
+    for (CGlimberDoc* document : AllDocuments())
+        if (!document->IsEmbedded() && document->Frame()) document->Frame()->DestroyWindow();
+}
+
+BOOL CGlimberDocManager::SaveAllModified() {
+    if (std::ranges::none_of(UsersDocuments(), &CDocument::IsModified)) return TRUE;
+    const std::string title = m_templatePath.empty() ? kUntitled : PathTail(m_templatePath);
+    const int answer = AfxMessageBox(Format("Save changes to %s?", title), MB_YESNOCANCEL | MB_ICONEXCLAMATION);
+    return answer == IDNO || (answer == IDYES && SaveTemplate());
+}

@@ -1,0 +1,85 @@
+#include "brimlet/documents/HeaderDoc.h"
+
+#include "brimlet/app/GlimberApplication.h"
+#include "brimlet/documents/GlimberDocManager.h"
+#include "brimlet/query/ServiceLists.h"
+#include "platform/core/include/Archive.h"
+
+bool CHeaderDoc::MatchItemName(const ItemName& name) const {
+    constexpr QueryField kCompared[] = {QueryField::Symbol, QueryField::Source, QueryField::Service, QueryField::Keyword,
+                                        QueryField::Category};
+    const QueryFields own = Fields(), other(name.queryText);
+    return !name.story && std::ranges::all_of(kCompared, [&](QueryField field) { return own.Text(field) == other.Text(field); });
+}
+
+bool CHeaderDoc::LoadQueryText(const std::string& itemName) {
+    const auto name = ItemName::Parse(itemName);
+    if (!name || name->story || !SetQueryText(name->queryText)) return false;
+    if (IsEmbedded()) return true;
+    const FilterValues values = FilterValuesOf(Fields());
+    SetSettingInt(SettingId::DaysBack, values.daysBack);
+    SetSettingText(SettingId::Symbol, values.symbol);
+    SetSettingText(SettingId::Keyword, values.keyword);
+    SetSettingText(SettingId::Source, values.source);
+    SetSettingText(SettingId::Category, values.category);
+    return true;
+}
+
+void CHeaderDoc::Load(CArchive& archive) {
+    const std::string text = ReadQueryTextFrom(archive);
+    if (text.empty())
+        Link().Close();
+    else if (!SetQueryText(text))
+        throw CFileException{kFileOk};
+}
+
+std::string CHeaderDoc::MakeTitle() const {
+    const QueryFields fields = Fields();
+    const FilterValues values = FilterValuesOf(fields);
+    const ServiceLists service(values.service);
+    std::string title = values.service + ": ";
+    if (fields.Flag(QueryField::All)) {
+        title += "All Headlines";
+    } else {
+        if (!values.symbol.empty()) title += values.symbol + ", ";
+        title += service.DisplayName(QueryField::Source, values.source);
+        if (!values.source.empty()) title += " (" + values.source + ")";
+        title += ", " + service.DisplayName(QueryField::Category, values.category);
+        if (!values.keyword.empty()) title += ", " + values.keyword;
+    }
+    return title + Format(" - %d", Link().Count());
+}
+
+void CHeaderDoc::OnPropertyChanged(QueryProperty property, const CVariant& before, const CVariant& now) {
+    CGlimberDoc::OnPropertyChanged(property, before, now);
+    if (property == QueryProperty::Count) UpdateTitle();
+}
+
+void CHeaderDoc::OpenHeadline(const std::string& itemName) {
+    const bool single = GetDocSettingInt(this, SettingId::SinglePreview) && !IsEmbedded();
+    if (!single || !GlimberApp()->Documents().LoadIntoLast(CGlimberDocTemplate::Kind::Preview, itemName)) CGlimberDoc::OpenHeadline(itemName);
+}
+
+void CHeaderDoc::ShowHeadlineInView(CView& list, int32_t headline) {
+    const HWND window = list.m_hWnd;
+    if (TellClient(ClientEvent::Alert, HeadlineItemName(headline)).ToBool() == true || !IsWindow(window)) return;
+    BringForward();
+    if (auto* headlines = dynamic_cast<HeadlineList*>(&list)) headlines->SelectHeadline(headline, true);
+}
+
+void CHeaderDoc::RaiseAlert(CView& list, NewsCursor& headlines) {
+    if (GetDocSettingInt(this, SettingId::SoundOnAlert) && !PlaySound("MailBeep")) MessageBeep();
+    GlimberApp()->ShowAlert(list, headlines);
+}
+
+HeadlineList* CHeaderDoc::FirstList() const {
+    for (CView* view : Views())
+        if (auto* list = dynamic_cast<HeadlineList*>(view)) return list;
+    return nullptr;
+}
+
+bool CHeaderDoc::IsAlertEnabled() const { return FirstList() && FirstList()->IsAlertEnabled(); }
+
+void CHeaderDoc::SetAlertEnabled(bool enabled) {
+    if (HeadlineList* list = FirstList()) list->SetAlertEnabled(enabled);
+}

@@ -1,0 +1,34 @@
+#include "brimlet/documents/TemplateFile.h"
+
+#include "brimlet/documents/StoredFiles.h"
+#include "brimlet/query/ItemName.h"
+
+constexpr uint32_t kMostWindows = 1000; // a file that names more would only hang the program
+
+std::vector<TemplateWindow> ReadTemplateFile(const std::string& path) {
+    CMemFile file(ReadStoredFile(path));
+    CArchive archive(file);
+    if (archive.Left() == 0) return {};
+    CheckVersionHeader(archive);
+    const auto count = uint32_t(archive.ReadNumber());
+    if (count > kMostWindows) ThrowForeignFile();
+    std::vector<TemplateWindow> windows(count);
+    for (auto& [itemName, rect] : windows) {
+        itemName = archive.ReadText();
+        if (!ItemName::Parse(itemName)) ThrowForeignFile();
+        for (auto* edge : {&rect.left, &rect.top, &rect.right, &rect.bottom}) *edge = archive.ReadNumber();
+    }
+    return windows;
+}
+
+void WriteTemplateFile(const std::string& path, const std::vector<TemplateWindow>& windows) {
+    CMemFile file;
+    CArchive archive(file);
+    WriteVersionHeader(archive);
+    archive.WriteNumber(int32_t(windows.size()));
+    for (const auto& [itemName, rect] : windows) {
+        archive.WriteText(itemName);
+        for (const int edge : {rect.left, rect.top, rect.right, rect.bottom}) archive.WriteNumber(edge);
+    }
+    WriteStoredFile(path, file.Detach());
+}

@@ -1,0 +1,14 @@
+// The file of a template: which windows were open, and where. Both functions throw as those of StoredFiles.h do.
+#pragma once
+#include "platform/core/include/Geometry.h"
+
+#include <string>
+#include <vector>
+
+struct TemplateWindow {
+    std::string itemName;
+    CRect rect; // in the main frame's middle
+};
+
+std::vector<TemplateWindow> ReadTemplateFile(const std::string& path); // all or nothing; every name is an item name
+void WriteTemplateFile(const std::string& path, const std::vector<TemplateWindow>& windows);

@@ -1,0 +1,5 @@
+#include "brimlet/app/GlimberApplication.h"
+
+static CGlimberApplication theApp;
+
+int main(int argc, char** argv) { return RunApplication(argc, argv); }
