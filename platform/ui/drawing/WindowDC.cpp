@@ -5,6 +5,7 @@
 #include "platform/ui/window/PaintCycle.h"
 #include "platform/ui/window/SurfacePeer.h"
 
+#include <QAbstractScrollArea>
 #include <QPainter>
 #include <QWidget>
 
@@ -65,6 +66,7 @@ void CWnd::InvalidateRect(const CRect* rect, BOOL erase) {
     else if (m_peer && m_peer->Widget()) {
         if (!rect) m_peer->ColorsChanged(); // whoever chooses a control's colours is asked at each paint, by what programs know
         m_peer->Widget()->update();
+        if (auto* scrolled = qobject_cast<QAbstractScrollArea*>(m_peer->Widget())) scrolled->viewport()->update();
     }
 }
 

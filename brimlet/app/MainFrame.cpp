@@ -1,0 +1,119 @@
+#include "brimlet/app/MainFrame.h"
+
+#include "brimlet/app/GlimberApplication.h"
+#include "brimlet/app/Menus.h"
+#include "brimlet/app/commands.h"
+#include "brimlet/dialogs/FilterProp.h"
+#include "brimlet/documents/GlimberDocManager.h"
+#include "platform/ui/include/DC.h"
+#include "platform/ui/include/LookColors.h"
+
+constexpr char kBarStates[] = "Bar States", kConnectedText[] = "OK", kTryingText[] = "TRYING NS";
+
+constexpr ToolButton kTools[] = {
+    {ID_NEW_QUERY, "new-query"}, {ID_EDIT_QUERY, "edit-query"},   {}, {ID_SAVE_HEADLINE, "save"}, {ID_PRINT_HEADLINE, "print"}, {},
+    {ID_FIND, "find"},           {ID_DELETE_HEADLINES, "delete"},
+};
+
+constexpr std::pair<UINT, SettingId> kSwitches[] = {
+    {ID_VIEW_FILTER_BAR, SettingId::FilterToolbar},
+    {ID_VIEW_PANE_HEADER, SettingId::PreviewBanner},
+    {ID_VIEW_SINGLE_PREVIEW, SettingId::SinglePreview},
+};
+
+CMainFrame::CMainFrame() {
+    for (const auto& [id, setting] : kSwitches) {
+        BindCommand(id, id, CN_COMMAND, [setting](UINT) {
+            SetSettingInt(setting, !GetSettingInt(setting));
+            return TRUE;
+        });
+        BindUpdate(id, id, [setting](CCmdUI& ui) { ui.SetCheck(GetSettingInt(setting) != 0); });
+    }
+    OnCommand(ID_NEW_QUERY, &CMainFrame::OnNewQuery);
+    OnCommand(ID_VIEW_QUERY_BAR, &CMainFrame::OnQueryBar);
+    OnUpdateCommand(ID_VIEW_QUERY_BAR, &CMainFrame::UpdateQueryBar);
+    OnUpdateCommand(kIndicatorId, &CMainFrame::UpdateIndicator);
+    OnMessage(WM_OPEN_QUERY, &CMainFrame::OnOpenQuery);
+}
+
+// Wide enough for the filter bar, where the screen is.
+BOOL CMainFrame::PreCreateWindow(CREATESTRUCT& create) {
+    constexpr CSize kWanted{1240, 860}, kFreeAround{20, 60};
+    const CRect screen = GetMonitorRect(GetCursorPos());
+    create.cx = std::min(kWanted.cx, screen.Width() - kFreeAround.cx);
+    create.cy = std::min(kWanted.cy, screen.Height() - kFreeAround.cy);
+    create.x = screen.CenterPoint().x - create.cx / 2;
+    create.y = screen.CenterPoint().y - create.cy / 2;
+    return CMDIFrameWnd::PreCreateWindow(create);
+}
+
+int CMainFrame::OnCreate(CREATESTRUCT& create) {
+    if (CMDIFrameWnd::OnCreate(create) == -1
+        || !m_toolBar.Create(this, WS_CHILD | WS_VISIBLE | CBRS_TOP | CBRS_TOOLTIPS | CBRS_FLYBY | CBRS_SIZE_DYNAMIC)
+        || !m_toolBar.LoadToolBar(kTools) || !m_filterBar.Create(*this, *this) || !CreateStatusBar())
+        return -1;
+    SetIcon(LoadIcon("brimlet", 64));
+    m_toolBar.SetWindowText("Toolbar");
+    EnableDocking(CBRS_ALIGN_ANY);
+    for (CControlBar* bar : std::initializer_list<CControlBar*>{&m_toolBar, &m_filterBar}) {
+        bar->EnableDocking(CBRS_ALIGN_TOP | CBRS_ALIGN_BOTTOM);
+        DockControlBar(bar);
+    }
+    LoadBarState(kBarStates);
+    ShowControlBar(&m_toolBar, TRUE); // no command would bring it back
+    return 0;
+}
+
+bool CMainFrame::CreateStatusBar() {
+    constexpr UINT kPanes[] = {0, kIndicatorId}, kIdleMessage = 57345;
+    constexpr int kIndicatorPane = 1;
+    if (!m_statusBar.Create(this) || !m_statusBar.SetIndicators(kPanes)
+        || !m_indicator.Create("", "", WS_CHILD | WS_VISIBLE, {}, &m_statusBar, kIndicatorId))
+        return false;
+    const int width = CColorStatic::kDotWidth + CClientDC(&m_statusBar).GetTextExtent(kTryingText).cx;
+    m_statusBar.SetPaneInfo(kIndicatorPane, kIndicatorId, SBPS_NORMAL, width);
+    SetMessageText(kIdleMessage);
+    return m_statusBar.HostControl(kIndicatorPane, m_indicator);
+}
+
+void CMainFrame::OnClose() {
+    if (!GlimberApp()->CloseForUserOnly()) CMDIFrameWnd::OnClose();
+}
+
+void CMainFrame::OnDestroy() {
+    SaveBarState(kBarStates);
+    CMDIFrameWnd::OnDestroy();
+}
+
+void CMainFrame::OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) {
+    CMDIFrameWnd::OnInitMenuPopup(menu, index, systemMenu);
+    AddCommandPictures(menu);
+}
+
+void CMainFrame::OnDropFiles(const std::vector<std::string>& paths) {
+    for (const std::string& path : paths) GlimberApp()->Documents().OpenDocumentFile(path);
+}
+
+BOOL CMainFrame::OnHelpInfo(HELPINFO&) {
+    SendMessage(WM_COMMAND, ID_HELP);
+    return TRUE;
+}
+
+void CMainFrame::UpdateIndicator(CCmdUI&) {
+    constexpr COLORREF kYellow = RGB(224, 160, 0);
+    if (m_filterBar.ConnectionState() == QueryState::Connected)
+        m_indicator.Show(kConnectedText, GetLookColor(LookColor::Good));
+    else
+        m_indicator.Show(kTryingText, kYellow);
+}
+
+void CMainFrame::OnNewQuery() { ShowQuerySheet(nullptr); }
+
+LRESULT CMainFrame::OnOpenQuery(WPARAM itemName, LPARAM) {
+    if (!GlimberApp()->IsUserInControl()) return FALSE;
+    const std::string& name = *reinterpret_cast<const std::string*>(itemName);
+    CGlimberDocManager& documents = GlimberApp()->Documents();
+    if (!GetSettingInt(SettingId::UpdateCurrentOnGo) || !documents.LoadIntoLast(CGlimberDocTemplate::Kind::HeadlineList, name))
+        documents.OpenDocumentFile(name);
+    return TRUE;
+}

@@ -1,0 +1,23 @@
+// What the filter bar, the query page and the word lists do alike with their controls.
+#pragma once
+#include "brimlet/app/Settings.h"
+#include "brimlet/dialogs/ComboTree.h"
+#include "brimlet/query/ServiceLists.h"
+#include "platform/ui/include/DlgRows.h"
+
+constexpr int kSmallButtonWidth = 30, kChoiceListWidth = 280;
+
+DlgRow CategoryRow(UINT id, const std::string& label); // makes a CComboTree
+DlgRow DaysBackRow(UINT id, const std::string& label);
+
+CComboBox& ComboOf(const CWnd& dialog, UINT id);
+CComboTree& TreeOf(const CWnd& dialog, UINT id);
+void SetButtonPicture(const CWnd& dialog, UINT id, const char* picture);
+
+void FillHistory(CComboBox& box, const std::string& service, HistoryField field); // what is typed stays
+void FillCategories(CComboTree& tree, const ServiceLists& service);
+
+// An entry reads "Market Wire (MW)".
+void FillSources(CComboBox& box, const ServiceLists& service);
+std::optional<std::string> SelectedSource(const CComboBox& box);
+bool SelectSource(CComboBox& box, const std::string& code); // false, and no change, when it isn't listed

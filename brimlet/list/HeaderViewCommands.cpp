@@ -1,0 +1,217 @@
+// What menus, keys and the mouse do with a headline list.
+#include "brimlet/app/Menus.h"
+#include "brimlet/app/commands.h"
+#include "brimlet/dialogs/FilterProp.h"
+#include "brimlet/dialogs/PageSheet.h"
+#include "brimlet/list/ColumnsPage.h"
+#include "brimlet/list/HeaderView.h"
+#include "brimlet/list/HeadlineCommands.h"
+#include "brimlet/story/HdlProp.h"
+#include "platform/core/include/Services.h"
+
+using View = CHeaderView;
+using ReadFilter = ListOptions::ReadFilter;
+
+struct CHeaderView::CommandRule {
+    using Test = std::function<bool(View&)>;
+    UINT id;
+    std::function<void(View&)> run;
+    Test enabled; // none: always
+    Test checked;
+};
+
+std::span<const View::CommandRule> CHeaderView::Commands() {
+    const auto hasSelection = [](View& v) { return v.m_table.GetNextItem(-1, LVNI_SELECTED) >= 0; };
+    const auto display = [](UINT id, std::function<void(ListOptions&)> change, std::function<bool(const ListOptions&)> isOn) {
+        const auto run = [change](View& v) {
+            change(v.m_options);
+            v.FilterChanged();
+        };
+        return CommandRule{id, run, {}, [isOn](View& v) { return isOn(v.m_options); }};
+    };
+    const auto displayOnly = [&](UINT id, ReadFilter filter) {
+        return display(
+            id, [filter](ListOptions& o) { o.ToggleReadFilter(filter); }, [filter](auto& o) { return o.readFilter == filter; });
+    };
+    const auto showAll = [](ListOptions& o) {
+        o.flaggedOnly = false;
+        o.readFilter = ReadFilter::All;
+    };
+    const auto sortBy = [](UINT id, HeadlineField field) {
+        const auto run = [field](View& v) {
+            v.m_options.CycleOrder(field);
+            v.OrderChanged();
+        };
+        return CommandRule{id, run, {}, [field](View& v) { return v.m_options.IsSortedBy(field); }};
+    };
+    const auto sortColumn = [](UINT id, bool down) {
+        const auto run = [down](View& v) {
+            v.m_options.SortBy(*v.m_menuField, down);
+            v.OrderChanged();
+        };
+        const auto isOn = [down](View& v) {
+            return v.m_menuField && v.m_options.IsSortedBy(*v.m_menuField) && v.m_options.descending == down;
+        };
+        return CommandRule{id, run, [](View& v) { return v.m_menuField.has_value(); }, isOn};
+    };
+    const auto markRead = [&](UINT id, bool read) {
+        return CommandRule{id, [read](View& v) { v.ApplyToSelection(SetCommand(HeadlineField::Read, read)); }, hasSelection};
+    };
+    static const CommandRule rules[] = {
+        display(ID_DISPLAY_ALL, showAll, [](auto& o) { return o.readFilter == ReadFilter::All && !o.flaggedOnly; }),
+        displayOnly(ID_DISPLAY_UNREAD, ReadFilter::Unread),
+        displayOnly(ID_DISPLAY_READ, ReadFilter::Read),
+        display(
+            ID_DISPLAY_FLAGGED, [](ListOptions& o) { o.flaggedOnly = !o.flaggedOnly; }, &ListOptions::flaggedOnly),
+        sortBy(ID_SORT_BY_HEADLINE, HeadlineField::Headline),
+        sortBy(ID_SORT_BY_TIME, HeadlineField::Time),
+        sortBy(ID_SORT_BY_SERVICE, HeadlineField::Source),
+        sortBy(ID_SORT_BY_SYMBOL, HeadlineField::Symbols),
+        sortBy(ID_SORT_BY_FLAG, HeadlineField::Flagged),
+        sortColumn(ID_SORT_ASCENDING, false),
+        sortColumn(ID_SORT_DESCENDING, true),
+        {ID_COLUMNS, &View::ShowColumnsSheet},
+        {ID_EDIT_QUERY, [](View& v) { ShowQuerySheet(&v.ListDocument()); }},
+        {ID_QUERY_ALERT, [](View& v) { v.m_alertEnabled = !v.m_alertEnabled; }, {}, &View::m_alertEnabled},
+        {ID_SELECT_ALL, [](View& v) { v.m_table.SetItemState(-1, LVIS_SELECTED, LVIS_SELECTED); }},
+        markRead(ID_MARK_READ, true),
+        markRead(ID_MARK_UNREAD, false),
+        {ID_TOGGLE_FLAGGED, &View::ToggleFlags, hasSelection},
+        {ID_DELETE_HEADLINES, &View::DeleteSelection, hasSelection},
+        {ID_OPEN_HEADLINE, &View::OpenFocused, hasSelection},
+        {ID_PROPERTIES, &View::ShowProperties, [](View& v) { return v.m_table.FocusedRow() >= 0; }},
+        {ID_FIND, [](View& v) { v.m_finder.OpenDialog(v); }},
+        {ID_FIND_NEXT, [](View& v) { v.FindAgain(true); }},
+        {ID_FIND_PREVIOUS, [](View& v) { v.FindAgain(false); }},
+    };
+    return rules;
+}
+
+void CHeaderView::BindCommands() {
+    for (const CommandRule& rule : Commands()) {
+        BindCommand(rule.id, rule.id, CN_COMMAND, [this, &rule](UINT) {
+            if (!rule.enabled || rule.enabled(*this)) rule.run(*this);
+            return TRUE;
+        });
+        BindUpdate(rule.id, rule.id, [this, &rule](CCmdUI& ui) {
+            ui.Enable(!rule.enabled || rule.enabled(*this));
+            if (rule.checked) ui.SetCheck(rule.checked(*this));
+        });
+    }
+}
+
+bool CHeaderView::AcceptsRoutedCommand(UINT id) const { return std::ranges::count(Commands(), id, &CommandRule::id); }
+
+// ---- Keys and mouse
+
+BOOL CHeaderView::PreTranslateMessage(MSG& message) {
+    if (m_filterPane.IsChild(FromWindowHandle(message.hwnd))) return FALSE; // Enter and Delete belong to its fields
+    return TranslateAccelerator(*this, LoadAccelerators(IDR_LIST_KEYS), message);
+}
+
+void CHeaderView::OnContextMenu(CWnd* window, CPoint screen) {
+    CHeaderCtrl* header = m_table.GetHeaderCtrl();
+    if (window != header && window != &m_table) return;
+    if (screen == CPoint{-1, -1}) screen = GetWindowRect().TopLeft();
+    CMenu menus;
+    menus.LoadMenu(IDR_LIST_CONTEXT);
+    CMenu& menu = *menus.GetSubMenu(window == header ? kColumnMenu : kHeaderMenu);
+    menu.SetDefaultItem(ID_OPEN_HEADLINE);
+    if (window == header) {
+        CPoint point = screen;
+        header->ScreenToClient(point);
+        m_menuField = m_table.FieldOfColumn(header->HitTest(point));
+    }
+    menu.TrackPopupMenu(TPM_RIGHTBUTTON, screen.x, screen.y, GetTopLevelFrame());
+}
+
+void CHeaderView::OnClick(NMHDR& notice, LRESULT&) {
+    const auto& click = static_cast<NMLISTVIEW&>(notice);
+    const int32_t headline = m_table.Rows().IdAt(click.iItem);
+    if (headline == kNoHeadline) return;
+    if (m_table.FieldOfColumn(click.iSubItem) == HeadlineField::Flagged) {
+        const bool flagged = m_table.Rows().Number(click.iItem, HeadlineField::Flagged);
+        std::ignore = Document().Link().Execute(ForHeadlines(SetCommand(HeadlineField::Flagged, !flagged), {&headline, 1}));
+    }
+    if (m_table.IsHotTracking()) OpenFocused();
+}
+
+void CHeaderView::OnDoubleClick(NMHDR&, LRESULT&) { OpenFocused(); }
+
+void CHeaderView::OnColumnClick(NMHDR& notice, LRESULT&) {
+    if (const auto field = m_table.FieldOfColumn(static_cast<NMLISTVIEW&>(notice).iSubItem)) m_options.CycleOrder(*field);
+    OrderChanged();
+}
+
+// ---- What is shown
+
+void CHeaderView::FilterChanged() {
+    m_options.SaveFilter();
+    SelectRow(-1);
+    Refresh();
+    m_table.SetTopIndex(0);
+}
+
+void CHeaderView::OrderChanged() {
+    m_options.SaveOrder();
+    m_table.SetTopIndex(0);
+    Refresh();
+    m_table.EnsureVisible(m_table.FocusedRow());
+    m_table.ShowOrder(m_options);
+}
+
+void CHeaderView::ShowColumnsSheet() {
+    CColumnsPage page(m_table.AllColumns(), m_table.Columns(), [this, self = m_hWnd](const ColumnTable& columns) {
+        if (!IsWindow(self)) return; // another program has closed its object meanwhile
+        m_table.SetColumns(columns);
+        m_table.ShowOrder(m_options);
+    });
+    ShowPageInSheet("Format Columns", page, this);
+}
+
+// ---- Headlines
+
+bool CHeaderView::ApplyToSelection(const std::string& command) {
+    const std::vector<int32_t> headlines = m_table.Rows().IdsOf(m_table.GetSelection());
+    return headlines.empty() || Document().Link().Execute(ForHeadlines(command, headlines));
+}
+
+void CHeaderView::ToggleFlags() {
+    const bool flagged = m_table.Rows().Number(m_table.GetNextItem(-1, LVNI_SELECTED), HeadlineField::Flagged);
+    ApplyToSelection(SetCommand(HeadlineField::Flagged, !flagged));
+}
+
+// The row at the place of the first deleted one takes over, else the one above it.
+void CHeaderView::DeleteSelection() {
+    const int first = m_table.GetNextItem(-1, LVNI_SELECTED), left = m_table.GetItemCount() - m_table.GetSelectedCount();
+    if (ApplyToSelection(kDeleteCommand)) SelectRow(first < left ? first : first - 1);
+}
+
+void CHeaderView::OpenFocused() {
+    const int32_t headline = m_table.Rows().IdAt(m_table.FocusedRow());
+    if (headline != kNoHeadline) Document().OpenHeadline(Document().HeadlineItemName(headline));
+}
+
+void CHeaderView::ShowProperties() {
+    if (const HeadlineRecord* record = m_table.Rows().Read(m_table.FocusedRow())) CHdlProp(Document(), *record, this).DoModal();
+}
+
+// ---- Finding
+
+LRESULT CHeaderView::OnFindMessage(WPARAM, LPARAM dialog) {
+    if (const std::optional<bool> down = m_finder.TakeRequest(dialog)) Find(*down);
+    return 0;
+}
+
+void CHeaderView::FindAgain(bool down) {
+    if (m_finder.HasText())
+        Find(down);
+    else
+        m_finder.OpenDialog(*this);
+}
+
+void CHeaderView::Find(bool down) {
+    if (const int row = m_finder.Find(m_table.Rows(), m_table.GetSelection(), down); row >= 0) return SelectRow(row);
+    MessageBeep();
+    AfxMessageBox("Finished Searching the document.");
+}

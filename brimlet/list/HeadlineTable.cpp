@@ -1,0 +1,239 @@
+#include "brimlet/list/HeadlineTable.h"
+
+#include "platform/core/include/Calendar.h"
+#include "platform/core/include/Clock.h"
+#include "platform/ui/include/DC.h"
+#include "platform/ui/include/LookColors.h"
+
+constexpr int kCellMargin = 4, kRowPadding = 2, kBolder = 300;
+
+CHeadlineTable::CHeadlineTable() { OnReflect(LVN_GETINFOTIP, &CHeadlineTable::OnInfoTip); }
+
+bool CHeadlineTable::Create(CWnd& parent, const CGlimberDocument& document) {
+    m_document = &document;
+    if (!CListCtrl::Create(WS_VISIBLE | WS_TABSTOP | LVS_REPORT | LVS_OWNERDATA | LVS_OWNERDRAWFIXED | LVS_SHOWSELALWAYS, {}, &parent, kId))
+        return false;
+    SetExtendedStyle(LVS_EX_INFOTIP | LVS_EX_FULLROWSELECT);
+    TakeFont();
+    TakeTimeFormat();
+    SetColumns(LoadColumns().value_or(AllColumns()));
+    return true;
+}
+
+// ---- Rows
+
+// Where the headline of that row is now, or the first one below it on the page that is still there.
+int CHeadlineTable::RowAfterChange(const HeadlineRows& before, int row) const {
+    for (int next = row, end = row + GetCountPerPage(); next <= end; ++next)
+        if (const int found = m_rows.RowOf(before.IdAt(next)); found >= 0) return found;
+    return row;
+}
+
+void CHeadlineTable::SetRows(HeadlineRows rows) {
+    const int oldFocus = FocusedRow(), oldTop = GetTopIndex();
+    const std::vector<RowRange> oldSelection = GetSelection();
+    const HeadlineRows before = std::exchange(m_rows, std::move(rows));
+    const int top = oldTop > 0 ? RowAfterChange(before, oldTop) : 0;
+
+    std::vector<RowRange> selection = m_rows.RangesOf(before.IdsOf(oldSelection));
+    int focus = m_rows.RowOf(before.IdAt(oldFocus));
+    if (focus < 0) { // the row that takes the place of a lost one is never added to what the user has chosen
+        focus = std::min(oldFocus, m_rows.Count() - 1);
+        if (focus >= 0 && selection.empty() && !oldSelection.empty()) selection = {{focus, focus}};
+    }
+
+    const bool shrinks = m_rows.Count() < GetItemCount();
+    if (shrinks) SetSelection({}, -1); // else the control would move the focus and scroll by itself
+    SetItemCount(m_rows.Count());
+    if (shrinks || selection != oldSelection || focus != oldFocus) SetSelection(selection, focus);
+    if (top != oldTop) SetTopIndex(top);
+    Invalidate();
+}
+
+void CHeadlineTable::SelectOnly(int row) { SetSelection({{row, row}}, row); }
+
+// ---- Columns
+
+ColumnTable CHeadlineTable::AllColumns() {
+    constexpr int64_t kWidestTime = 1'117'275'480; // 28 May 2005 10:18 AM
+    int width = 0;
+    for (int hour = 0; hour < kSecondsPerDay / kSecondsPerHour; ++hour) // whatever the zone, one of them has two digits
+        width = std::max(width, BoldWidth(m_timeFormat.Text(kWidestTime + hour * kSecondsPerHour)));
+    return DefaultColumns(width + 2 * kCellMargin);
+}
+
+void CHeadlineTable::SetColumns(ColumnTable columns) {
+    const std::vector<RowRange> selection = GetSelection();
+    const int focus = FocusedRow(), top = GetTopIndex();
+    SetSelection({}, -1);
+    while (DeleteColumn(0)) {}
+    m_columns = std::move(columns);
+    m_drawnFields = {HeadlineField::Read};
+    for (const ColumnInfo& column : m_columns) {
+        InsertColumn(int(m_columns.size()), column.title, LVCFMT_LEFT, column.width);
+        if (HeadlineRecord::PlaceOf(column.field)) m_drawnFields.push_back(column.field);
+    }
+    ShowHeaderPictures();
+    SetSelection(selection, focus);
+    SetTopIndex(top);
+    SaveColumns(m_columns);
+}
+
+std::optional<HeadlineField> CHeadlineTable::FieldOfColumn(int column) const {
+    if (column < 0 || column >= std::ssize(m_columns)) return {};
+    return m_columns[size_t(column)].field;
+}
+
+void CHeadlineTable::ShowHeaderPictures() {
+    for (size_t i = 0; i < m_columns.size(); ++i)
+        if (const CBitmap* picture = m_columns[i].Picture()) GetHeaderCtrl()->SetItemImage(int(i), *picture);
+}
+
+void CHeadlineTable::ShowOrder(const ListOptions& options) {
+    for (size_t i = 0; i < m_columns.size(); ++i) {
+        const ColumnInfo& column = m_columns[i];
+        const bool marked = options.IsSortedBy(column.field) && !column.title.empty() && !column.Picture();
+        GetHeaderCtrl()->SetSortMark(int(i), !marked ? 0 : options.descending ? -1 : 1);
+    }
+}
+
+BOOL CHeadlineTable::OnNotifyNotice(UINT id, NMHDR& notice, LRESULT& result) {
+    if (notice.code == HDN_DIVIDERDBLCLICK) FitColumn(static_cast<NMHEADER&>(notice).iItem);
+    if (notice.code == HDN_ENDTRACK) KeepWidth(static_cast<NMHEADER&>(notice).iItem);
+    return CListCtrl::OnNotifyNotice(id, notice, result);
+}
+
+void CHeadlineTable::FitColumn(int column) {
+    const std::optional<HeadlineField> field = FieldOfColumn(column);
+    int width = 0;
+    for (int row = GetTopIndex(), end = row + GetCountPerPage(); field && row <= end; ++row)
+        if (const HeadlineRecord* record = m_rows.Read(row, m_drawnFields)) width = std::max(width, BoldWidth(CellText(*record, *field)));
+    if (!width) return;
+    SetColumnWidth(column, width + kCellMargin);
+    KeepWidth(column);
+}
+
+void CHeadlineTable::KeepWidth(int column) {
+    if (!FieldOfColumn(column)) return;
+    m_columns[size_t(column)].width = GetColumnWidth(column);
+    SaveColumns(m_columns);
+    Invalidate();
+}
+
+// ---- Drawing
+
+void CHeadlineTable::TakeFont() {
+    for (const bool unread : {false, true})
+        for (const bool hot : {false, true}) {
+            LOGFONT font = GetListFont();
+            font.lfWeight += unread ? kBolder : 0;
+            font.lfUnderline |= hot;
+            FontOf(unread, hot).CreateFontIndirect(font);
+        }
+    CDC dc;
+    dc.CreateCompatibleDC();
+    dc.SelectObject(&FontOf(true, false));
+    m_rowHeight = dc.GetTextExtent("X").cy + kRowPadding;
+    SetFont(nullptr); // the control measures its rows again; its header keeps the desktop's font
+}
+
+void CHeadlineTable::TakeTimeFormat() {
+    m_timeFormat = HeadlineTimeFormat(m_document);
+    m_timeFormatMinute = Now() / kSecondsPerMinute;
+}
+
+int CHeadlineTable::BoldWidth(const std::string& text) {
+    CDC dc;
+    dc.CreateCompatibleDC();
+    dc.SelectObject(&FontOf(true, false));
+    return dc.GetTextExtent(text).cx;
+}
+
+BOOL CHeadlineTable::MeasureItem(MEASUREITEMSTRUCT& item) {
+    item.itemHeight = UINT(m_rowHeight);
+    return TRUE;
+}
+
+static const char* CellPicture(const HeadlineRecord& record, HeadlineField field) {
+    static constexpr struct {
+        HeadlineField field;
+        int32_t value;
+        const char* picture;
+    } kPictures[] = {
+        {HeadlineField::Priority, 0, "low-priority"}, {HeadlineField::Priority, 2, "high-priority"}, {HeadlineField::Bodiless, 0, "page"}};
+    if (field == HeadlineField::Flagged) return record.Number(field) ? "flagged" : nullptr;
+    for (const auto& row : kPictures)
+        if (row.field == field && row.value == record.Number(field)) return row.picture;
+    return nullptr;
+}
+
+std::string CHeadlineTable::CellText(const HeadlineRecord& record, HeadlineField field) {
+    if (field != HeadlineField::Time) return field == HeadlineField::Location ? "" : record.Text(field);
+    if (Now() / kSecondsPerMinute != m_timeFormatMinute) TakeTimeFormat();
+    return m_timeFormat.Text(record.Number(field));
+}
+
+BOOL CHeadlineTable::DrawItem(DRAWITEMSTRUCT& item) {
+    CDC& dc = *item.hDC;
+    if (item.itemAction == ODA_FOCUS) {
+        dc.FrameRect(item.rcItem, GetSysColorBrush(COLOR_HIGHLIGHT));
+        return TRUE;
+    }
+    const bool selected = item.itemState & ODS_SELECTED, highlighted = selected && GetFocus() == this, hot = item.itemID == m_hotRow;
+    if (selected && !highlighted) dc.FillSolidRect(item.rcItem, GetLookColor(LookColor::Line));
+    const HeadlineRecord* record = m_rows.Read(item.itemID, m_drawnFields);
+    if (!record) return TRUE;
+    dc.SetBkMode(TRANSPARENT);
+    dc.SetTextColor(GetSysColor(highlighted ? COLOR_HIGHLIGHTTEXT : hot ? COLOR_HIGHLIGHT : COLOR_WINDOWTEXT));
+    const CSelect font(dc, FontOf(!record->Number(HeadlineField::Read), hot));
+    CRect cell = item.rcItem;
+    for (size_t i = 0; i < m_columns.size(); ++i, cell.left = cell.right) {
+        cell.right = cell.left + GetColumnWidth(int(i));
+        const CRect inside(cell.left + kCellMargin, cell.top, cell.right, cell.bottom);
+        const char* name = CellPicture(*record, m_columns[i].field);
+        if (const CBitmap* picture = name ? LoadBitmap(name, kCellImageSide) : nullptr)
+            dc.DrawBitmap(inside.left, inside.CenterPoint().y - kCellImageSide / 2, *picture);
+        else
+            dc.DrawText(CellText(*record, m_columns[i].field), inside, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+    }
+    return TRUE;
+}
+
+void CHeadlineTable::OnSysColorChange() {
+    CListCtrl::OnSysColorChange();
+    ShowHeaderPictures();
+}
+
+// ---- The mouse
+
+BOOL CHeadlineTable::OnInfoTip(NMHDR& notice, LRESULT&) {
+    auto& tip = static_cast<NMLVGETINFOTIP&>(notice);
+    tip.text = m_rows.Text(tip.iItem, HeadlineField::Headline);
+    return TRUE;
+}
+
+void CHeadlineTable::SetHotTracking(bool on) {
+    m_hotTracking = on;
+    if (!on) SetHotRow(-1);
+}
+
+void CHeadlineTable::SetHotRow(int row) {
+    constexpr CPoint kFingertip{8, 1};
+    const int old = std::exchange(m_hotRow, row);
+    if (old == row) return;
+    RedrawItems(old, old);
+    RedrawItems(row, row);
+    SetRowCursor(row >= 0 ? LoadCursor("pointer-hand", kFingertip) : nullptr);
+}
+
+void CHeadlineTable::OnMouseMove(UINT flags, CPoint point) {
+    CListCtrl::OnMouseMove(flags, point);
+    if (!m_hotTracking) return;
+    TrackMouseLeave();
+    SetHotRow(HitTest(point));
+}
+
+void CHeadlineTable::OnMouseLeave() {
+    CListCtrl::OnMouseLeave();
+    SetHotRow(-1);
+}

@@ -1,0 +1,54 @@
+#include "brimlet/list/ListOptions.h"
+
+#include "brimlet/app/Settings.h"
+#include "platform/ui/include/WinApp.h"
+
+constexpr char kFlagged[] = "Flagged", kRead[] = "Readen", kSorted[] = "Sorted", kOrderBy[] = "Order By",
+               kDescending[] = "Sorted Descending";
+constexpr int kNoField = -1;
+
+ListOptions ListOptions::Load() {
+    const auto stored = [](const char* entry, int otherwise) { return Profile().GetInt(kListSection, entry, otherwise); };
+    ListOptions options{
+        .flaggedOnly = stored(kFlagged, 0) != 0, .sorted = stored(kSorted, 0) != 0, .descending = stored(kDescending, 0) != 0};
+    if (const auto filter = ReadFilter(stored(kRead, int(ReadFilter::All))); filter == ReadFilter::Unread || filter == ReadFilter::Read)
+        options.readFilter = filter;
+    if (const auto field = HeadlineField(stored(kOrderBy, kNoField)); HeadlineRecord::PlaceOf(field)) options.sortField = field;
+    return options;
+}
+
+static void Store(const char* entry, int value) { AfxGetApp()->WriteProfileInt(kListSection, entry, value); }
+
+void ListOptions::SaveFilter() const {
+    Store(kFlagged, flaggedOnly);
+    Store(kRead, int(readFilter));
+}
+
+void ListOptions::SaveOrder() const {
+    Store(kOrderBy, sortField ? int(*sortField) : kNoField);
+    Store(kSorted, sorted);
+    Store(kDescending, descending);
+}
+
+void ListOptions::SortBy(HeadlineField field, bool down) {
+    if (!HeadlineRecord::PlaceOf(field)) return;
+    sorted = true;
+    sortField = field;
+    descending = down;
+}
+
+void ListOptions::CycleOrder(HeadlineField field) {
+    if (IsSortedBy(field) && descending)
+        sorted = false;
+    else
+        SortBy(field, sortField == field && !descending);
+}
+
+std::string ListOptions::Selection(int32_t queryNumber) const {
+    std::string text = Format("%d==%d", HeadlineField::Query, queryNumber);
+    if (flaggedOnly) text += Format(" AND %d==1", HeadlineField::Flagged);
+    if (readFilter != ReadFilter::All) text += Format(" AND %d==%d", HeadlineField::Read, readFilter == ReadFilter::Read);
+    text += ';';
+    if (sorted && sortField) text += Format(descending ? "-%d " : "%d ", *sortField);
+    return text + Format("-%d", HeadlineField::Arrival);
+}

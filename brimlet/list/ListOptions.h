@@ -1,0 +1,25 @@
+// Which of a query's headlines a list shows, and in what order. A new list begins with what was chosen last.
+#pragma once
+#include "outside/mardrel/HeadlineRecord.h"
+
+constexpr char kListSection[] = "Filter Defaults";
+
+struct ListOptions {
+    enum class ReadFilter { All = -1, Unread = 0, Read = 1 };
+
+    static ListOptions Load();
+    void SaveFilter() const;
+    void SaveOrder() const;
+
+    void ToggleReadFilter(ReadFilter filter) { readFilter = readFilter == filter ? ReadFilter::All : filter; }
+    void SortBy(HeadlineField field, bool down);
+    void CycleOrder(HeadlineField field); // ascending, descending, unsorted
+    bool IsSortedBy(HeadlineField field) const { return sorted && sortField == field; }
+
+    std::string Selection(int32_t queryNumber) const; // "4==17 AND 2==0;5 -10"
+
+    bool flaggedOnly = false;
+    ReadFilter readFilter = ReadFilter::All;
+    bool sorted = false, descending = false;
+    std::optional<HeadlineField> sortField; // kept while unsorted
+};

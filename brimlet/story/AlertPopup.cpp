@@ -1,0 +1,101 @@
+#include "brimlet/story/AlertPopup.h"
+
+#include "brimlet/documents/HeaderDoc.h"
+#include "platform/core/include/Calendar.h"
+#include "platform/core/include/Xml.h"
+#include "platform/ui/include/StoredLook.h"
+#include "platform/ui/include/WinApp.h"
+
+constexpr size_t kMostEntries = 10;
+constexpr UINT kHideTimer = 257;
+constexpr char kSection[] = "Alert", kPlaceEntry[] = "Pos";
+
+static CRect FirstPlace() {
+    std::vector<uint8_t> stored;
+    if (Profile().GetBinary(kSection, kPlaceEntry, stored) && stored.size() == sizeof(CRect)) {
+        ByteReader in(stored);
+        WINDOWPLACEMENT placement{.rcNormalPosition = {in.I32(), in.I32(), in.I32(), in.I32()}};
+        EnsurePlacementVisible(placement, true);
+        if (!placement.rcNormalPosition.IsRectEmpty()) return placement.rcNormalPosition;
+    }
+    constexpr CSize kSize{440, 250};
+    constexpr int kGap = 4, kTitleBar = 32; // the desktop adds its frame to the size
+    return {CPoint{GetSystemMetrics(SM_CXFULLSCREEN) - kGap - kSize.cx, GetSystemMetrics(SM_CYFULLSCREEN) - kGap - kTitleBar - kSize.cy},
+            kSize};
+}
+
+CAlertPopup::~CAlertPopup() {
+    if (m_hWnd) DestroyWindow();
+}
+
+bool CAlertPopup::Create() {
+    constexpr DWORD kStyle = WS_POPUP | WS_CAPTION | WS_SYSMENU | WS_THICKFRAME;
+    return CPassiveWnd::Create(kClass, "Hollet Alerts", kStyle, FirstPlace(), nullptr, 0, WS_EX_TOOLWINDOW | WS_EX_TOPMOST)
+           && m_page.Create(GetClientRect(), this, kPageId);
+}
+
+void CAlertPopup::OnSize(UINT kind, int cx, int cy) {
+    CPassiveWnd::OnSize(kind, cx, cy);
+    if (m_page.m_hWnd) m_page.MoveWindow(0, 0, cx, cy);
+}
+
+void CAlertPopup::OnWindowPosChanged(WINDOWPOS& pos) {
+    CPassiveWnd::OnWindowPosChanged(pos);
+    if (!IsWindowVisible()) return;
+    const CRect place = GetWindowRect();
+    ByteWriter out;
+    for (const int32_t edge : {place.left, place.top, place.right, place.bottom}) out.I32(edge);
+    AfxGetApp()->WriteProfileBinary(kSection, kPlaceEntry, out.Data(), out.Size());
+}
+
+void CAlertPopup::AddAlerts(CView& list, NewsCursor& headlines) {
+    size_t added = 0;
+    for (headlines.MoveLast(); !headlines.IsBeforeFirst() && added < kMostEntries; headlines.MovePrevious()) {
+        AlertEntry entry{&list};
+        if (!headlines.ReadFields(entry.headline)) break;
+        m_entries.push_front(entry);
+        ++added;
+    }
+    if (!added) return;
+    m_entries.resize(std::min(m_entries.size(), kMostEntries));
+    Render();
+    SetTimer(kHideTimer, UINT(std::clamp(GetSettingInt(SettingId::AlertTimeout), 1, kSecondsPerDay)) * 1000, [this] { Hide(); });
+}
+
+void CAlertPopup::RemoveView(const CView& list) {
+    if (std::erase_if(m_entries, [&](const AlertEntry& entry) { return entry.list == &list; })) Render();
+}
+
+void CAlertPopup::OnSettingChanged(SettingId id) {
+    if (id == SettingId::TimeInGmt) Render();
+}
+
+void CAlertPopup::Render() {
+    if (m_entries.empty()) return Hide();
+    const HeadlineTimeFormat format;
+    std::string rows;
+    for (size_t i = 0; i < m_entries.size(); ++i) {
+        const HeadlineRecord& headline = m_entries[i].headline;
+        rows +=
+            Format("<tr><td valign='top' style='white-space:pre'>%s&nbsp;&nbsp;</td><td width='100%%'>%s</td></tr>",
+                   XmlEscaped(format.Text(headline.Number(HeadlineField::Time))), NumberedLink(i, headline.Text(HeadlineField::Headline)));
+    }
+    m_page.SetHtml(Format("<html><head><style>td { font-size:12px }</style></head>"
+                          "<body><table width='100%%' cellspacing='0' cellpadding='3'>%s</table></body></html>",
+                          rows));
+    if (!IsWindowVisible()) ShowWindow(SW_SHOWNA);
+}
+
+void CAlertPopup::Hide() {
+    KillTimer(kHideTimer);
+    m_entries.clear();
+    ShowWindow(SW_HIDE);
+}
+
+bool CAlertPopup::OnBeforeNavigate(const std::string& address, bool clicked) {
+    const std::optional<size_t> link = NumberOfLink(address);
+    if (!clicked || !link || *link >= m_entries.size()) return false;
+    const AlertEntry& entry = m_entries[*link];
+    static_cast<CHeaderDoc*>(entry.list->GetDocument())->ShowHeadlineInView(*entry.list, entry.headline.Number(HeadlineField::Id));
+    return false;
+}

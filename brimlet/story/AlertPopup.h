@@ -1,0 +1,40 @@
+// The small window above all others that lists the newest headlines of lists with an alert. Owned by the application; hidden while it
+// has none.
+#pragma once
+#include "brimlet/app/Settings.h"
+#include "brimlet/story/OwnPages.h"
+#include "outside/mardrel/mardrel.h"
+#include "platform/ui/include/PassiveWnd.h"
+
+#include <deque>
+
+class CView;
+
+class CAlertPopup : public CPassiveWnd, private WebListener {
+public:
+    static constexpr char kClass[] = "AlertPopup";
+    static constexpr UINT kPageId = 1;
+
+    ~CAlertPopup() override;
+    [[nodiscard]] bool Create();
+
+    void AddAlerts(CView& list, NewsCursor& headlines); // the list is a view of a CHeaderDoc
+    void RemoveView(const CView& list);
+    void OnSettingChanged(SettingId id);
+
+private:
+    struct AlertEntry {
+        CView* list;
+        HeadlineRecord headline;
+    };
+
+    void OnSize(UINT kind, int cx, int cy) override;
+    void OnWindowPosChanged(WINDOWPOS& pos) override;
+    void OnClose() override { Hide(); }
+    bool OnBeforeNavigate(const std::string& address, bool clicked) override;
+    void Render();
+    void Hide();
+
+    CWebView m_page{PlainPageOptions(), this};
+    std::deque<AlertEntry> m_entries;
+};

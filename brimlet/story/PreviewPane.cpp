@@ -1,0 +1,181 @@
+#include "brimlet/story/PreviewPane.h"
+
+#include "brimlet/app/commands.h"
+#include "brimlet/list/HeadlineCommands.h"
+#include "platform/core/include/Calendar.h"
+#include "platform/core/include/Characters.h"
+#include "platform/core/include/Process.h"
+
+constexpr UINT kMarkReadTimer = 257;
+
+constexpr std::pair<UINT, WebCommand> kStoryCommands[] = {
+    {ID_PRINT_HEADLINE, WebCommand::PrintPreview},
+    {ID_SAVE_HEADLINE, WebCommand::SaveAs},
+    {ID_FIND, WebCommand::Find},
+    {ID_SELECT_ALL, WebCommand::SelectAll},
+};
+
+CPreviewPane::CPreviewPane() {
+    for (const auto& [id, command] : kStoryCommands) {
+        BindCommand(id, id, CN_COMMAND, [this, command](UINT) {
+            Exec(command);
+            return TRUE;
+        });
+        BindUpdate(id, id, [this](CCmdUI& ui) { ui.Enable(m_navState == NavState::Loaded); });
+    }
+    for (const UINT id : {ID_FIND_NEXT, ID_FIND_PREVIOUS}) BindUpdate(id, id, [](CCmdUI& ui) { ui.Enable(FALSE); });
+}
+
+bool CPreviewPane::AcceptsRoutedCommand(UINT id) const {
+    return std::ranges::any_of(kStoryCommands, [id](const auto& row) { return row.first == id; });
+}
+
+// ---- The window
+
+int CPreviewPane::OnCreate(CREATESTRUCT& create) {
+    if (CViewEx::OnCreate(create) == -1 || !m_banner.Create({}, this, kBannerId) || !m_story.Create({}, this, kStoryId)) return -1;
+    m_story.ShowWindow(SW_HIDE);
+    m_banner.Show(Document(), m_headline);
+    return 0;
+}
+
+void CPreviewPane::OnSize(UINT kind, int cx, int cy) {
+    CViewEx::OnSize(kind, cx, cy);
+    LayOut();
+}
+
+void CPreviewPane::LayOut() {
+    if (!m_story.m_hWnd) return;
+    const CRect client = GetClientRect();
+    const bool banner = Setting(SettingId::PreviewBanner);
+    const int top = banner ? std::min(CBannerPane::kHeight, client.bottom) : 0;
+    m_banner.ShowWindow(banner ? SW_SHOWNA : SW_HIDE);
+    m_banner.MoveWindow(0, 0, client.right, top);
+    m_story.MoveWindow(0, top, client.right, client.bottom - top);
+}
+
+void CPreviewPane::OnShowWindow(BOOL show, UINT status) {
+    CViewEx::OnShowWindow(show, status);
+    m_hidden = !show;
+    if (m_story.m_hWnd) FollowHeadline();
+}
+
+void CPreviewPane::OnSetFocus(CWnd*) {
+    if (m_navState != NavState::Blank) m_story.SetFocus();
+}
+
+void CPreviewPane::OnSysColorChange() {
+    CViewEx::OnSysColorChange();
+    m_banner.Show(Document(), m_headline);
+}
+
+void CPreviewPane::OnInitialUpdate() { ShowHeadline(Document().GetCurrentHeadline()); }
+
+void CPreviewPane::OnUpdate(CView* sender, LPARAM hint, void* object) {
+    switch (hint) {
+    case kShowHeadline: {
+        if (sender && sender->GetParentFrame() != GetParentFrame()) break;
+        auto& request = *static_cast<HeadlineToShow*>(object);
+        request.shown = ShowHeadline(request.headline);
+        break;
+    }
+    case kHeadlineChanged: OnHeadlineChanged(*static_cast<NewsCursor*>(object)); break;
+    case kQueryPropertyChanged: // after an outage the story has another address, or can be had at last
+        if (static_cast<PropertyChange*>(object)->property != QueryProperty::State) break;
+        if (Document().Link().State() != QueryState::Connected || m_navState != NavState::Failed || !Read(ShownHeadline())) break;
+        m_storyAddress.clear();
+        FollowHeadline();
+        break;
+    case kSettingChanged: {
+        const SettingId id = *static_cast<SettingId*>(object);
+        if (id == SettingId::TimeInGmt) m_banner.Show(Document(), m_headline);
+        if (id == SettingId::PreviewBanner) LayOut();
+        break;
+    }
+    }
+}
+
+// ---- The headline
+
+bool CPreviewPane::Read(int32_t headline) {
+    const std::shared_ptr<NewsCursor> cursor = Document().OpenHeadlineCursor(headline);
+    HeadlineRecord record;
+    bool hasStory = false;
+    if (!cursor || !cursor->ReadHeadline(record, hasStory)) return false;
+    m_headline = record;
+    m_hasStory = hasStory;
+    return true;
+}
+
+bool CPreviewPane::ShowHeadline(int32_t headline) {
+    if (headline == ShownHeadline()) return false;
+    KillTimer(kMarkReadTimer);
+    if (headline == kNoHeadline)
+        m_headline.reset();
+    else if (!Read(headline))
+        return false;
+    m_banner.Show(Document(), m_headline);
+    FollowHeadline();
+    return m_headline.has_value();
+}
+
+void CPreviewPane::OnHeadlineChanged(const NewsCursor& changed) {
+    if (!m_headline || changed.FindRow(ShownHeadline()) < 0 || !Read(ShownHeadline())) return;
+    FollowHeadline();
+}
+
+// A hidden pane loads nothing and marks nothing.
+void CPreviewPane::FollowHeadline() {
+    const bool showsStory = m_headline && m_hasStory && !m_hidden;
+    ShowStory(showsStory ? m_headline->Text(HeadlineField::Location) : "");
+    if (showsStory && !m_headline->Number(HeadlineField::Read))
+        AwaitReading();
+    else
+        KillTimer(kMarkReadTimer);
+}
+
+void CPreviewPane::AwaitReading() {
+    const int seconds = std::clamp(Setting(SettingId::MarkTimeout), 0, kSecondsPerDay);
+    SetTimer(kMarkReadTimer, UINT(seconds) * 1000, [this] { MarkRead(); });
+}
+
+void CPreviewPane::MarkRead() {
+    KillTimer(kMarkReadTimer);
+    if (!IsWindowVisible() || m_navState == NavState::Failed) return;
+    const int32_t headline = ShownHeadline();
+    std::ignore = Document().Link().Execute(ForHeadlines(SetCommand(HeadlineField::Read, true), {&headline, 1}));
+}
+
+// ---- The story
+
+// Without a story the view is hidden: its empty page would be white on a dark desktop.
+void CPreviewPane::ShowStory(const std::string& address) {
+    if (address == m_storyAddress) return;
+    m_storyAddress = address;
+    m_navState = address.empty() ? NavState::Blank : NavState::Loading;
+    m_story.ShowWindow(address.empty() ? SW_HIDE : SW_SHOWNA);
+    if (address.empty())
+        m_story.SetHtml("");
+    else
+        m_story.Navigate(address);
+}
+
+// The load that the pane has asked for may be redirected, and the user may repeat it. Nothing else replaces the story.
+bool CPreviewPane::OnBeforeNavigate(const std::string& address, bool clicked) {
+    if (clicked) ShellOpen(address);
+    return !clicked && (m_navState == NavState::Loading || address == m_story.GetLocationURL());
+}
+
+void CPreviewPane::OnDocumentComplete(const std::string& address) {
+    if (m_navState != NavState::Blank && address != CWebView::kBlank) m_navState = NavState::Loaded;
+}
+
+void CPreviewPane::OnNavigateError(const std::string&) {
+    if (m_navState != NavState::Blank) m_navState = NavState::Failed;
+}
+
+void CPreviewPane::Exec(WebCommand command) {
+    std::string fileName = m_headline ? m_headline->Text(HeadlineField::Headline) : "";
+    std::erase_if(fileName, [](char c) { return !IsDigit(c) && ToUpper(c) == ToLower(c) && c != ' '; });
+    m_story.Exec(command, fileName);
+}

@@ -1,0 +1,48 @@
+// One headline with its story: below a list, whose focus it follows, or alone in a window. It deletes itself with its window.
+#pragma once
+#include "brimlet/list/ViewEx.h"
+#include "brimlet/story/BannerPane.h"
+
+class CPreviewPane : public CViewEx, private WebListener {
+public:
+    static constexpr UINT kStoryId = 59901, kBannerId = 59902;
+
+    CPreviewPane();
+
+    bool ShowHeadline(int32_t headline); // false when it is the shown one or can't be read
+    int32_t ShownHeadline() const { return m_headline ? m_headline->Number(HeadlineField::Id) : kNoHeadline; }
+
+    void OnInitialUpdate() override;
+    void OnUpdate(CView* sender, LPARAM hint, void* object) override;
+
+private:
+    enum class NavState { Blank, Loading, Loaded, Failed };
+
+    bool AcceptsRoutedCommand(UINT id) const override;
+    int OnCreate(CREATESTRUCT& create) override;
+    void OnSize(UINT kind, int cx, int cy) override;
+    void OnShowWindow(BOOL show, UINT status) override;
+    void OnSetFocus(CWnd* old) override;
+    void OnSysColorChange() override;
+
+    bool OnBeforeNavigate(const std::string& address, bool clicked) override;
+    void OnDocumentComplete(const std::string& address) override;
+    void OnNavigateError(const std::string& address) override;
+
+    [[nodiscard]] bool Read(int32_t headline);
+    void OnHeadlineChanged(const NewsCursor& changed);
+    void FollowHeadline();
+    void ShowStory(const std::string& address);
+    void AwaitReading();
+    void MarkRead();
+    void LayOut();
+    void Exec(WebCommand command);
+
+    CBannerPane m_banner;
+    CWebView m_story{{.scripts = false}, this};
+    std::optional<HeadlineRecord> m_headline;
+    bool m_hasStory = false;
+    bool m_hidden = false;      // by single preview mode
+    std::string m_storyAddress; // what the view was asked for; empty while it is blank
+    NavState m_navState = NavState::Blank;
+};
