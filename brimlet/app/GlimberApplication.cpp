@@ -28,7 +28,8 @@ CommandLine Parse(const std::vector<std::string>& arguments) {
     CommandLine line;
     for (const std::string& argument : arguments) {
         const std::string word = argument.starts_with('/') || argument.starts_with('-') ? Lower(argument.substr(1)) : "";
-        if (const auto known = std::ranges::find_if(kSwitches, [&](const auto& row) { return row.first == word; }); known != std::end(kSwitches))
+        if (const auto known = std::ranges::find_if(kSwitches, [&](const auto& row) { return row.first == word; });
+            known != std::end(kSwitches))
             line.purpose = known->second;
         else if (line.file.empty() && !argument.starts_with('-'))
             line.file = argument;

@@ -41,7 +41,9 @@ DispatchTable GlimberObject::Verbs() {
         verb(ObjectVerb::Embed, "embed", {}, [this](Arguments) { return Embed(); }),
         verb(ObjectVerb::Show, "show", {}, [this](Arguments) { return Show(); }),
         verb(ObjectVerb::SetSize, "size", {{"the width", Type::Int}, {"the height", Type::Int}},
-             [this](Arguments given) { return SetSize({*given[0].ToInt(), *given[1].ToInt()}); }),
+             [this](Arguments given) {
+                 return SetSize({*given[0].ToInt(), *given[1].ToInt()});
+             }),
         verb(ObjectVerb::GetExtent, "extent", {}, [this](Arguments) { return DispatchResult{Extent()}; }),
         verb(ObjectVerb::Command, "command", {{"the number", Type::Int}},
              [this](Arguments given) { return Command(ObjectCommand(*given[0].ToInt())); }),

@@ -143,7 +143,8 @@ bool CGlimberDocManager::LoadTemplate(const std::string& path) {
 bool CGlimberDocManager::WriteTemplate(const std::string& path) const {
     std::vector<TemplateWindow> windows;
     for (CGlimberDoc* document : UsersDocuments())
-        if (document->Frame() && !document->Link().Text().empty()) windows.push_back({document->MakeItemName(), PlaceOf(*document->Frame())});
+        if (document->Frame() && !document->Link().Text().empty())
+            windows.push_back({document->MakeItemName(), PlaceOf(*document->Frame())});
     if (!TryAndTell(FileAccess::Save, path, [&] { WriteTemplateFile(path, windows); })) return false;
     for (CGlimberDoc* document : UsersDocuments()) document->SetModifiedFlag(FALSE);
     return true;

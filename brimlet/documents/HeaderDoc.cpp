@@ -57,7 +57,8 @@ void CHeaderDoc::OnPropertyChanged(QueryProperty property, const CVariant& befor
 
 void CHeaderDoc::OpenHeadline(const std::string& itemName) {
     const bool single = GetDocSettingInt(this, SettingId::SinglePreview) && !IsEmbedded();
-    if (!single || !GlimberApp()->Documents().LoadIntoLast(CGlimberDocTemplate::Kind::Preview, itemName)) CGlimberDoc::OpenHeadline(itemName);
+    if (!single || !GlimberApp()->Documents().LoadIntoLast(CGlimberDocTemplate::Kind::Preview, itemName))
+        CGlimberDoc::OpenHeadline(itemName);
 }
 
 void CHeaderDoc::ShowHeadlineInView(CView& list, int32_t headline) {

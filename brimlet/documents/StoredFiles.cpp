@@ -62,9 +62,7 @@ std::string FailureOf(FileAccess access, const std::string& path, const std::fun
     try {
         work();
         return {};
-    } catch (const CFileException& failure) {
-        return TextOf(failure, access, path);
-    } catch (const CArchiveException&) {
+    } catch (const CFileException& failure) { return TextOf(failure, access, path); } catch (const CArchiveException&) {
         return "Unexpected file format.";
     }
 }

@@ -1,15 +1,25 @@
 #include "formats/compound/CompoundFile.h"
 
+#include "platform/core/include/Services.h"
+
 #include <gsf/gsf.h>
 
 #include <algorithm>
 #include <memory>
+#include <mutex>
 
 namespace {
 
 constexpr uint8_t kSignature[] = {0xD0, 0xCF, 0x11, 0xE0, 0xA1, 0xB1, 0x1A, 0xE1};
 
 template <class T> auto Owned(T* object) { return std::unique_ptr<T, void (*)(gpointer)>(object, g_object_unref); }
+
+// What the library says about a damaged file belongs in the trace, not on the user's terminal.
+void TraceComplaints() {
+    for (const char* domain : {"libgsf", "libgsf:msole"})
+        g_log_set_handler(
+            domain, G_LOG_LEVEL_MASK, [](const gchar*, GLogLevelFlags, const gchar* text, gpointer) { OutputDebugString(text); }, nullptr);
+}
 
 } // namespace
 
@@ -19,6 +29,8 @@ bool CCompoundFile::HasSignature(std::span<const uint8_t> file) {
 
 std::optional<CCompoundFile::Bytes> CCompoundFile::ReadStream(std::span<const uint8_t> file, const std::string& name) {
     if (!HasSignature(file)) return {};
+    static std::once_flag s_traced;
+    std::call_once(s_traced, TraceComplaints);
     const auto input = Owned(gsf_input_memory_new(file.data(), gsf_off_t(file.size()), FALSE));
     const auto storage = Owned(input ? gsf_infile_msole_new(input.get(), nullptr) : nullptr);
     const auto stream = Owned(storage ? gsf_infile_child_by_name(storage.get(), name.c_str()) : nullptr);

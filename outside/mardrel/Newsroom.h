@@ -26,7 +26,7 @@ public:
     std::string StoryAddress(const Headline& headline) const { return m_facts.storyFolder + headline.Key(); }
     std::vector<std::shared_ptr<Query>> Queries();
 
-    void Post(std::function<void()> work); // runs on the thread, without the lock
+    void Post(std::function<void()> work);                                                          // runs on the thread, without the lock
     void FetchHistory(std::optional<int64_t> age, std::function<void(std::span<const Slot>)> done); // `done` runs under the lock
     void FetchEverything();                                                                         // once a connection
     void SaveMarksSoon();

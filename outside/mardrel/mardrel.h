@@ -36,7 +36,7 @@ class NewsQuerySink {
 public:
     virtual void OnPropertyChanged(QueryProperty property, const CVariant& before, const CVariant& now) = 0;
     virtual void OnHeadlines(uint32_t flags, const std::shared_ptr<NewsCursor>& headlines) = 0; // newest first
-    virtual void OnHeadlineChanged(const std::shared_ptr<NewsCursor>& headlines) = 0; // all that one command has marked
+    virtual void OnHeadlineChanged(const std::shared_ptr<NewsCursor>& headlines) = 0;           // all that one command has marked
 
 protected:
     ~NewsQuerySink() = default;

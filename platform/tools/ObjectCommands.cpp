@@ -222,7 +222,8 @@ int Object(const Arguments&) {
     return failed ? 1 : 0;
 }
 
-const Command kRows[] = {{"object", "", "drives another program's objects by verbs from standard input; the verb \"help\" lists them", Object}};
+const Command kRows[] = {
+    {"object", "", "drives another program's objects by verbs from standard input; the verb \"help\" lists them", Object}};
 const CommandRows s_rows(kRows);
 
 } // namespace

@@ -77,7 +77,9 @@ int SetUp(const Arguments& args) {
     if (!folder.starts_with('/')) folder = PathJoin(CurrentFolder(), folder);
     if (args.empty() && !TakeOverEarlierFolder(GetPrivateProfileString("DASKEL", "startpath", "", 0, kDaskelIni))) return 1;
     if (!DeliverTables(folder)) return 1;
-    return WriteIniFiles(folder) && WriteRegistry() && ProposeSupportPage() && SetUpReports(folder) ? 0 : Fail("cannot write the settings in " + SuiteFolder());
+    return WriteIniFiles(folder) && WriteRegistry() && ProposeSupportPage() && SetUpReports(folder)
+               ? 0
+               : Fail("cannot write the settings in " + SuiteFolder());
 }
 
 const Command kRows[] = {{"setup", "[program folder]", "puts the sample market's tables there and writes what a first start needs", SetUp}};

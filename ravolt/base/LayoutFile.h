@@ -17,4 +17,3 @@ bool AskLayoutFile(CWnd* parent, const LayoutKind& kind, bool save, std::string&
 bool WriteLayoutFile(const std::string& path, const std::function<void(StreamData&)>& write); // tells the user when it fails
 void TellUnreadableLayout(const std::string& path);
 void TellNoDefaultLayout(const LayoutKind& kind); // none has been set, or it is damaged
-

@@ -3,7 +3,7 @@
 #include "platform/core/include/File.h"
 
 struct CFileException {
-    int error;              // a FileError
+    int error;            // a FileError
     bool opening = false; // it failed before the first byte
 };
 

@@ -28,7 +28,8 @@ DispatchResult Convert(const char* member, std::span<const DispatchMember::Param
 std::string Declaration(const DispatchMember& member) {
     if (!member.call) return Format("%s %s%s", TypeName(member.type), member.name, member.put ? "" : " readonly");
     std::string parameters;
-    for (const auto& [name, type] : member.parameters) parameters += Format("%s%s %s", parameters.empty() ? "" : ", ", TypeName(type), name);
+    for (const auto& [name, type] : member.parameters)
+        parameters += Format("%s%s %s", parameters.empty() ? "" : ", ", TypeName(type), name);
     return Format("%s %s(%s)", TypeName(member.type), member.name, parameters);
 }
 
@@ -55,7 +56,8 @@ DispatchResult DispatchTable::Invoke(int32_t id, CDispatch::Access access, std::
 
     const std::vector<DispatchMember::Parameter> ofPut{{"the value", member->type}};
     std::vector<CVariant> converted;
-    if (auto result = Convert(member->name, access == Access::Put ? ofPut : member->parameters, arguments, converted); !result) return result;
+    if (auto result = Convert(member->name, access == Access::Put ? ofPut : member->parameters, arguments, converted); !result)
+        return result;
     if (access == Access::Get) return {member->get()};
     return access == Access::Put ? member->put(converted[0]) : member->call(converted);
 }
