@@ -54,7 +54,12 @@ void CorpActions::addCorpAction(const std::string& symbol, ETime date, double fi
     m_actions[id].push_back({date, first, second, factor});
 }
 
-uint32_t CorpActions::GetSymbolId(const char* symbol) { return m_symbols.GetId(symbol, false); }
+// The file may name a symbol with its exchange or without.
+uint32_t CorpActions::GetSymbolId(const char* symbol) {
+    const std::string name = symbol;
+    const uint32_t id = m_symbols.GetId(name, false);
+    return id ? id : m_symbols.GetId(name.substr(name.find(':') + 1), false);
+}
 
 const std::vector<CorpAction>* CorpActions::Find(uint32_t symbolId) {
     if (symbolId < m_actions.size() && !m_actions[symbolId].empty()) return &m_actions[symbolId];

@@ -35,7 +35,7 @@ TEST(CorpActions, MakesOldPricesComparable) {
     EXPECT_EQ(actions.GetSymbolId("NONE"), 0u);
     EXPECT_FALSE(actions.GetFactor(9999, Day(20050101), factor));
     std::vector<std::string> lines;
-    actions.DumpSplits("IBM", lines);
+    actions.DumpSplits("NYSE:IBM", lines);
     EXPECT_EQ(lines, (std::vector<std::string>{"Split 3/1 on 6/1/2006\r\n", "Split 2/1 on 6/1/2005\r\n"}));
 
     // A new file comes while operators hold their numbers.

@@ -133,6 +133,7 @@ void DlgDateTime::OnOK() {
 
 DlgDateTime2::DlgDateTime2(DateTimeRange& range, CWnd* parent)
     : CDialog(890, "Date/Time Range Request", kRangeRows, &m_values, parent), m_range(range), m_values{range.on, range.hasStart} {
+    m_minSize.cx = 340; // has room for its caption
     const ETime today = GetLocalETime().GetDate();
     ToPickers(range.start == ETime() ? today - ETime::kDay : ToDisplayTime(range.start), m_values.startDate, m_values.startTime);
     ToPickers(range.end == ETime() ? today - 1 : ToDisplayTime(range.end), m_values.endDate, m_values.endTime);

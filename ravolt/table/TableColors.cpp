@@ -50,13 +50,18 @@ RowLook LookOfTick(uint16_t flags, const TableColors& colors) {
 // clang-format off
 static const DlgRows& TickColorRows() {
     using C = TableColors;
-    static const DlgRows rows = CellColorRows({.grid = true}) + DlgRows{
+    static const DlgRows rows = DlgRows{
+        Group("Cells"),
+            Line("Text:"), Colour(1107, "", &C::text), Colour(1100, "Back:", &C::back),
+                           Colour(1099, "Empty:", &C::empty), Colour(1109, "Grid:", &C::grid),
         Group("Quotes"),
-            Colour(1117, "Bid:", &C::bid), Colour(1118, "Ask:", &C::ask),
+            Line("Bid:"), Colour(1117, "", &C::bid), Colour(1118, "Ask:", &C::ask),
         Group("Trades"),
-            Colour(1157, "High:", &C::high), Colour(2359, "Low:", &C::low),
-            Colour(1119, "Trade at or below Bid:", &C::atBid), Colour(1120, "Trade at or above Ask:", &C::atAsk),
-            Colour(1121, "Canceled:", &C::canceled), Colour(1104, "Filtered:", &C::filtered), Colour(1123, "Sequence:", &C::sequence)}
+            Line("High:"), Colour(1157, "", &C::high), Colour(1120, "Trade at or above Ask:", &C::atAsk),
+            Line("Low:"), Colour(2359, "", &C::low), Colour(1119, "Trade at or below Bid:", &C::atBid),
+        Group("Corrections"),
+            Line("Canceled:"), Colour(1121, "", &C::canceled), Colour(1104, "Filtered:", &C::filtered),
+                               Colour(1123, "Sequence:", &C::sequence)}
         + ValueRangeRows("Trade Size Highlights", "Size", &C::sizes, {{1, C::kLargestSize}}) + OkCancelRows();
     return rows;
 }

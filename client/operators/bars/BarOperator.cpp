@@ -86,7 +86,6 @@ bool BarOperator::Create() {
     std::string symbol;
     if (m_session.GetSymbolText(m_symbol, symbol)) {
         m_corpActsId = TheRefData().corpActions.GetSymbolId(symbol.c_str());
-        if (!m_corpActsId) m_corpActsId = TheRefData().corpActions.GetSymbolId(symbol.substr(symbol.find(':') + 1).c_str());
     }
     if (m_corpActsId && !m_hours.Init(m_request.GetHoursQuery())) return false;
     return m_index.Init(m_request, m_session);
