@@ -84,9 +84,7 @@ bool BarOperator::Create() {
         if (!m_fields.AddField(field.name, field.kind < 0 ? m_priceKind : field.kind, field.value == &BarRecord::close ? 0x80000000 : 0))
             return false;
     std::string symbol;
-    if (m_session.GetSymbolText(m_symbol, symbol)) {
-        m_corpActsId = TheRefData().corpActions.GetSymbolId(symbol.c_str());
-    }
+    if (m_session.GetSymbolText(m_symbol, symbol)) m_corpActsId = TheRefData().corpActions.GetSymbolId(symbol.c_str());
     if (m_corpActsId && !m_hours.Init(m_request.GetHoursQuery())) return false;
     return m_index.Init(m_request, m_session);
 }
