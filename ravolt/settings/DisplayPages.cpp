@@ -129,6 +129,7 @@ static std::vector<DlgRow> ChartRows() {
             Number(2593, "", Drafted(&CGlobals::m_nCdwAndSnapPane__MinUnitsVisible), 5, 30).Spin(2594),
             Label(kNoId, "units min."),
             Group("Lines and Studies"),
+ Line(""),
             Check(kLinesInLayouts, "Include lines in chart layout files", Drafted(&P::m_bWritePerSymbolLines)),
             Check(1924, "Allow on-chart studies to be selected by left mouse click", Drafted(&P::m_bMouseSelectionOfOnChartStudies))};
 }

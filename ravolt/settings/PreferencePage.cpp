@@ -33,7 +33,7 @@ void PreferencePage::Enable(std::initializer_list<UINT> controls, bool enable) {
 
 void PreferencePage::ShowPlayIcon(UINT button) {
     constexpr int kIconSize = 16;
-    if (const CBitmap* icon = LoadBitmap("play", kIconSize)) static_cast<CButton*>(GetDlgItem(button))->SetBitmap(*icon);
+    if (const CBitmap* icon = LoadBitmap("play-sound", kIconSize)) static_cast<CButton*>(GetDlgItem(button))->SetBitmap(*icon);
 }
 
 DlgRow Explanation(const std::string& text, UINT id) { return dlg::Label(id, text).Style(SS_NOPREFIX).Size(kPageTextWidth); }

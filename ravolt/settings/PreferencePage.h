@@ -28,5 +28,5 @@ private:
 };
 
 constexpr UINT kNoId = 0xFFFF, kDescription = 1000;
-constexpr int kPageTextWidth = 640;
+constexpr int kPageTextWidth = 740; // with it the tabs fit into two rows
 DlgRow Explanation(const std::string& text, UINT id = kDescription); // as wide as the page

@@ -45,6 +45,7 @@ static QPalette Complete(QPalette p) {
     for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::HighlightedText})
         p.setColor(QPalette::Disabled, role, Mix(text, window, 0.55));
     p.setColor(QPalette::Disabled, QPalette::Highlight, Mix(window, text, 0.24));
+    p.setColor(QPalette::Disabled, QPalette::Base, Mix(p.color(QPalette::Active, QPalette::Base), window, 0.6));
     p.setColor(QPalette::PlaceholderText, Mix(text, window, 0.55));
     return p;
 }

@@ -74,7 +74,7 @@ std::string CDlgAbout::Credits() {
     int32_t libraryBuild = 0;
     if (globals.m_pQuillmod) globals.m_pQuillmod->GetIntSetting(kSettingBuildDate, &libraryBuild);
 
-    std::string text = "<font color='255,255,255' face='Garamond' size='14' align='center'><p>";
+    std::string text = "<font color='255,255,255' face='Garamond' size='14' align='center'><p><p>";
     text += Format("<font size='28' style='i' color='0,255,255'> %s <br></font><font size='8'><br></font>", VersionText());
     text += Version(Format(" Version %d.%d.%d.%d", version.file[0], version.file[1], version.file[2], version.file[3]), 16);
     text += Version(" Build " + program.GetFileDateText(), 16) + "<br>";
