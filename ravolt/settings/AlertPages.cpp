@@ -94,7 +94,7 @@ CMainPropertyPage_AlertDelivery::CMainPropertyPage_AlertDelivery()
 BOOL CMainPropertyPage_AlertDelivery::OnInitDialog() {
     PreferencePage::OnInitDialog();
     SetDlgItemText(kSoundFile, GetDefaultAlertSound());
-    ShowPlayIcon(kPreview);
+    ShowIcon(kPreview, "play-sound");
     EnableSound();
     return TRUE;
 }

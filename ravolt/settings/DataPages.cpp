@@ -40,7 +40,7 @@ CMainPropertyPage_MultiMinuteBars::CMainPropertyPage_MultiMinuteBars()
          Radio(Drafted(&CGlobals::m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly),
                {{2602, "Build bars from specified interval (fast charts, last bar in session always completed)"},
                 {2601, "Build bars from largest interval that fits evenly into session times (higher bandwidth, more accurate bars)"}}),
- Label(kNoId, "(Open charts will follow after program is restarted)")}) {}
+         Label(kNoId, "(Open charts will follow after program is restarted)")}) {}
 
 // ---- Hot lists
 

@@ -116,7 +116,7 @@ static std::vector<DlgRow> ChartRows() {
     return {Group("Auto-Store and -Recall of Vertical Scaling Preferences"),
             Memo(kDescription, "").ReadOnly().Size(kPageTextWidth, 110),
             Line(""),
-            Check(1796, "Enable This Feature", Drafted(&P::m_bRememberVerticalScaling)),
+            Check(1796, "Enable This Feature", Drafted(&P::m_bRememberVerticalScaling)).Focus(),
             Push(kClearScales, ClearScalesCaption()),
             Group("Default Auto Scale Action (if no stored VScale Pref is available)"),
             Explanation("When an Auto Scale option is not enabled on a chart, how should the y (price) axis be adjusted to display a newly "
@@ -129,7 +129,7 @@ static std::vector<DlgRow> ChartRows() {
             Number(2593, "", Drafted(&CGlobals::m_nCdwAndSnapPane__MinUnitsVisible), 5, 30).Spin(2594),
             Label(kNoId, "units min."),
             Group("Lines and Studies"),
- Line(""),
+            Line(""),
             Check(kLinesInLayouts, "Include lines in chart layout files", Drafted(&P::m_bWritePerSymbolLines)),
             Check(1924, "Allow on-chart studies to be selected by left mouse click", Drafted(&P::m_bMouseSelectionOfOnChartStudies))};
 }

@@ -31,9 +31,9 @@ void PreferencePage::Enable(std::initializer_list<UINT> controls, bool enable) {
     for (const UINT control : controls) GetDlgItem(control)->EnableWindow(enable);
 }
 
-void PreferencePage::ShowPlayIcon(UINT button) {
+void PreferencePage::ShowIcon(UINT button, const char* picture) {
     constexpr int kIconSize = 16;
-    if (const CBitmap* icon = LoadBitmap("play-sound", kIconSize)) static_cast<CButton*>(GetDlgItem(button))->SetBitmap(*icon);
+    if (const CBitmap* icon = LoadBitmap(picture, kIconSize)) static_cast<CButton*>(GetDlgItem(button))->SetBitmap(*icon);
 }
 
 DlgRow Explanation(const std::string& text, UINT id) { return dlg::Label(id, text).Style(SS_NOPREFIX).Size(kPageTextWidth); }

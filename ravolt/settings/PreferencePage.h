@@ -18,7 +18,7 @@ protected:
     void OnClick(UINT control, std::function<void()> action);
     void TellWhenChecked(UINT control, const char* text, const char* caption, UINT icon = 0);
     void Enable(std::initializer_list<UINT> controls, bool enable);
-    void ShowPlayIcon(UINT button);
+    void ShowIcon(UINT button, const char* picture);
 
     PreferenceDraft m_draft;
 
@@ -28,5 +28,5 @@ private:
 };
 
 constexpr UINT kNoId = 0xFFFF, kDescription = 1000;
-constexpr int kPageTextWidth = 740; // with it the tabs fit into two rows
+constexpr int kPageTextWidth = 780;                                  // with it the tabs fit into two rows
 DlgRow Explanation(const std::string& text, UINT id = kDescription); // as wide as the page

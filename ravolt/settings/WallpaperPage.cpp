@@ -28,7 +28,7 @@ CMainPropertyPage_Wallpaper::CMainPropertyPage_Wallpaper() : PreferencePage(kWal
 }
 
 BOOL CMainPropertyPage_Wallpaper::OnInitDialog() {
-    ShowPlayIcon(kApplyWallpaper);
+    ShowIcon(kApplyWallpaper, "apply-now");
     return PreferencePage::OnInitDialog();
 }
 
