@@ -13,6 +13,7 @@ namespace {
 
 enum Expiration { kLeaps = 0, kListed = 1, kJanuary = 2, kClosest = 14 };
 constexpr size_t kNear = 5, kForVolatility = 3;
+constexpr int kLeastVolatilityDays = 7; // the cent prices of dying options tell nothing of the volatility
 
 int DaysBetween(int from, int to) {
     ETime a, b;
@@ -71,16 +72,19 @@ void ChainFilter::KeepNearest(std::vector<ChainContract>& contracts, size_t each
 // From the contracts next to the price the host works out the volatility of the underlying.
 void ChainFilter::AddVolatilityLines(const std::vector<ChainContract>& contracts, int today, std::vector<std::string>& lines) const {
     if (m_price <= 0 || contracts.empty()) return;
+    const auto lasting =
+        std::ranges::find_if(contracts, [&](const ChainContract& c) { return DaysBetween(today, c.expiry) >= kLeastVolatilityDays; });
+    const int expiry = (lasting != contracts.end() ? *lasting : contracts.back()).expiry, days = std::max(DaysBetween(today, expiry), 1);
     for (const char side : {'C', 'P'}) {
         std::vector<ChainContract> nearest;
         std::copy_if(contracts.begin(), contracts.end(), std::back_inserter(nearest),
-                     [&](const ChainContract& c) { return c.side == side && c.expiry == contracts.front().expiry; });
+                     [&](const ChainContract& c) { return c.side == side && c.expiry == expiry; });
         std::stable_sort(nearest.begin(), nearest.end(), [&](const ChainContract& a, const ChainContract& b) {
             return std::abs(a.strike - m_price) < std::abs(b.strike - m_price);
         });
         nearest.resize(std::min(nearest.size(), kForVolatility));
         for (const ChainContract& c : nearest)
-            lines.push_back(Format(";%c_%s_%g_%d_%g_%g", side, c.symbol, c.strike, DaysBetween(today, c.expiry), m_price,
+            lines.push_back(Format(";%c_%s_%g_%d_%g_%g", side, c.symbol, c.strike, days, m_price,
                                    std::abs(c.strike - m_price)));
     }
 }

@@ -29,6 +29,10 @@ TEST(ChainFilter, KeepsWhatTheRequestNames) {
     };
     CGlobals globals;
     for (const auto& row : cases) EXPECT_EQ(ChainFilter(row.argument).Select(chain, 20120307), row.expected) << row.argument;
+    const ChainFilter near("XYZ,,,,,1,44");
+    EXPECT_THAT(near.Select(chain, 20120309), testing::Contains(";C_1203C45_45_7_44_1"));
+    EXPECT_THAT(near.Select(chain, 20120310), testing::Contains(";C_1204C45_45_41_44_1")); // March has less than a week left
+    EXPECT_THAT(near.Select(chain, 20140117), testing::Contains(";C_1401C45_45_1_44_1"));  // the last day of the last month
     globals.m_nChain_SizeLimit = 2;
     EXPECT_EQ(ChainFilter("XYZ").Select(chain, 20120307).size(), 2u);
     EXPECT_EQ(ChainFilter("NYSE:XYZ,1").GetRoot(), "XYZ");

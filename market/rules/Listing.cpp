@@ -13,7 +13,27 @@
 namespace {
 
 constexpr std::string_view kCallMonths = "ABCDEFGHIJKL", kPutMonths = "MNOPQRSTUVWX";
-constexpr int kOptionLife = 130, kJanuaryOptionLife = 900, kFutureLife = 730; // days
+constexpr int kFutureLife = 730; // days
+
+// Which options an underlying has.
+struct ChainRule {
+    std::string_view root;
+    int months = 4, leaps = 0; // the next months, and Januarys that are more than a year away
+    int strikes = 13;
+    double step = 5;
+    int life = 130, januaryLife = 900; // days
+    bool longNames = false;            // "O:WIDE 17A200"; the letters of the short ones would not tell so many apart
+};
+constexpr ChainRule kUsualChain;
+constexpr ChainRule kOwnChains[] = {
+    {.root = "WIDE", .months = 8, .leaps = 2, .strikes = 50, .step = 2.5, .life = 400, .januaryLife = 1200, .longNames = true},
+    {.root = "$INDU", .step = 100, .longNames = true},
+};
+
+const ChainRule& ChainRuleOf(std::string_view root) {
+    const auto own = std::ranges::find(kOwnChains, root, &ChainRule::root);
+    return own != std::end(kOwnChains) ? *own : kUsualChain;
+}
 
 struct KnownSymbol {
     std::string_view symbol;
@@ -28,6 +48,7 @@ constexpr KnownSymbol kKnown[] = {
     {"MSFT", 4200, 0, "MSFT Common Stock"},
     {"ABC", 2000, 0, "ABC Common Stock"},
     {"BUSY", 7500, 0, "BUSY Common Stock"},
+    {"WIDE", 20000, 2, "WIDE Common Stock"},
     {"$INDU", 1234500, 5, "Industrial Index"},
     {"$IRX", 500, 1, "13-Week Bill Index"},
     {"SAMPX", 2500, 2, "Sample Mutual Fund", Kind::MutualFund},
@@ -149,6 +170,21 @@ std::string NameWithMonth(const std::string& root, const Listing& option, double
     return root + ' ' + std::string(UpperMonthName(option.contract.month)) + StrikeText(strike) + option.side;
 }
 
+std::string LongName(const Listing& option) {
+    const int year = option.contract.year;
+    const char month = (option.side == 'C' ? kCallMonths : kPutMonths)[size_t(option.contract.month - 1)];
+    return "O:" + option.root + std::string{' ', char('0' + year / 10 % 10), char('0' + year % 10), month} + StrikeText(option.strike);
+}
+
+std::vector<Contract> OptionMonths(const ChainRule& rule, int today) {
+    std::vector<Contract> months = OpenContracts("", today, rule.months);
+    const Date date = DateOfDay(today);
+    const int inAYear = NumberOfDay(today) + 10000;
+    for (int year = date.year + 1; std::ssize(months) < rule.months + rule.leaps; ++year)
+        if (const Contract january = MonthlyContract(year, 1); NumberOfDay(january.expiry) > inAYear) months.push_back(january);
+    return months;
+}
+
 // European, a quarter of the price as yearly swing, 5 % interest.
 double OptionValue(double price, double strike, double years, char side) {
     constexpr double rate = 0.05, swing = 0.25;
@@ -216,7 +252,8 @@ int Listing::ValueStep() const {
 
 int Listing::FirstDay() const {
     if (!IsContract()) return kFirstDay;
-    const int optionLife = contract.month == 1 ? kJanuaryOptionLife : kOptionLife;
+    const ChainRule& rule = ChainRuleOf(root);
+    const int optionLife = contract.month == 1 ? rule.januaryLife : rule.life;
     return std::max(kFirstDay, contract.expiry - (IsOption() ? optionLife : kFutureLife));
 }
 int Listing::LastDay() const { return IsContract() ? contract.expiry : INT32_MAX; }
@@ -281,7 +318,8 @@ double Listings::MiddleStrike(const Listing& underlying, int64_t now) const {
     const Date today = DateOfDay(underlying.exchange->DayAt(now));
     const int first = DayOfDate(today.year, today.month, 1);
     PriceDay line(underlying.price, first);
-    return std::max(35.0, std::round(double(PriceOf(underlying, line, first, 0)) * underlying.Unit() / 5) * 5);
+    const double step = ChainRuleOf(underlying.root).step;
+    return std::max(35.0, std::round(double(PriceOf(underlying, line, first, 0)) * underlying.Unit() / step) * step);
 }
 
 Listing Listings::Option(const Listing& underlying, Contract contract, char side, double strike) const {
@@ -431,12 +469,13 @@ std::vector<ChainRow> Listings::Chain(std::string_view kind, std::string_view sy
     if (const size_t at = root.find('-'); at != std::string_view::npos) ending = root.substr(at), root = root.substr(0, at);
     std::string_view code;
     if (const size_t at = root.find(' '); at != std::string_view::npos) code = root.substr(at + 1), root = root.substr(0, at);
-    if (!IsPlain(root) || root.starts_with("ZZ") || root.size() + ending.size() > 32) return rows;
+    const ChainRule& rule = kind == "O" && ending.empty() ? ChainRuleOf(root) : kUsualChain;
+    if ((!IsPlain(root) && rule.root.empty()) || root.starts_with("ZZ") || root.size() + ending.size() > 32) return rows;
     const std::string whole = std::string(root) + std::string(ending);
     const int today = Root(whole).exchange->DayAt(now);
 
     const auto add = [&](const Listing& listing, const std::string& underlying) {
-        ChainRow row{listing.symbol,
+        ChainRow row{rule.longNames ? LongName(listing) : listing.symbol,
                      underlying,
                      NumberOfDay(listing.contract.expiry),
                      listing.strike,
@@ -448,13 +487,13 @@ std::vector<ChainRow> Listings::Chain(std::string_view kind, std::string_view sy
     };
     const auto strikes = [&](const Listing& underlying, const Contract& contract) {
         const double middle = MiddleStrike(underlying, now);
-        for (int i = -6; i <= 6; ++i)
-            for (char side : {'C', 'P'}) add(Option(underlying, contract, side, middle + 5 * i), underlying.symbol);
+        for (int i = -rule.strikes / 2; i < (rule.strikes + 1) / 2; ++i)
+            for (char side : {'C', 'P'}) add(Option(underlying, contract, side, middle + rule.step * i), underlying.symbol);
     };
 
     if (kind == "O") {
         const Listing stock = Root(whole);
-        for (const Contract& contract : OpenContracts("", today, 4)) strikes(stock, contract);
+        for (const Contract& contract : OptionMonths(rule, today)) strikes(stock, contract);
     } else if (kind == "F") {
         for (const Contract& contract : OpenContracts(root, today, 8)) add(Future(root, ending, contract), whole);
     } else if (kind == "FO") {

@@ -40,8 +40,9 @@ int64_t TradingDay::ExpectedVolume() const {
 
 Trade TradingDay::TradeAt(int64_t time, uint64_t r, int scale) {
     const int64_t size = SizeOf(int64_t(r / 256 % kSizeDraws)) * scale;
+    const int64_t price = PriceAt(time) + int64_t(r % 3) - 1;
     return {.time = time,
-            .price = PriceAt(time) + int64_t(r % 3) - 1,
+            .price = m_listing.IsOption() ? std::max<int64_t>(price, 1) : price,
             .size = int32_t(m_halved ? size / 2 : size),
             .venue = uint8_t(r / 65536 % m_venues),
             .corrected = m_listing.corrected && Mix(m_drawCorrected + uint64_t(time)) % 500 == 0};

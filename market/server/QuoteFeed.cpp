@@ -181,10 +181,23 @@ void QuoteFeed::AddInterest(CLastRecType& record) const {
     record.AddLongField(fields::Interest, OpenInterest(m_listing, day));
 }
 
+// The last price of the newest session that is over. A settled future has it in each record anyway.
+void QuoteFeed::AddLastSettlement(CLastRecType& record) const {
+    if (m_listing.kind == Kind::Spread || IsSettled(m_time) || !m_values.trades) return;
+    const Exchange& exchange = *m_listing.exchange;
+    const int shown = exchange.DayAt(m_trade.time);
+    const bool running = m_time < exchange.TimeAt(shown, exchange.close);
+    const int64_t price = running ? m_values.previous : m_values.last;
+    if (!price) return;
+    AddPrice(record, fields::Settlement, price);
+    AddTime(record, fields::SettlementTime, exchange.TimeAt(running ? TradingDayBefore(shown) : shown, exchange.close));
+}
+
 void QuoteFeed::AddContract(CLastRecType& record) const {
     if (!m_listing.IsContract()) return;
     const Date expiry = DateOfDay(m_listing.contract.expiry);
     AddInterest(record);
+    AddLastSettlement(record);
     if (m_listing.IsOption()) {
         record.AddStringField(fields::Underlying, m_listing.root);
         record.AddByteField(fields::Side, uint8_t(m_listing.side));

@@ -44,6 +44,7 @@ private:
     void AddStatus(CLastRecType& record, const char* subject, int64_t time) const;
     bool IsSettled(int64_t time) const;
     void AddInterest(CLastRecType& record) const;
+    void AddLastSettlement(CLastRecType& record) const;
     void AddContract(CLastRecType& record) const;
     void AddCorrection(CLastRecType& record, int id, const Trade& trade, int number, int64_t price) const;
     void SendTrade(const Trade& trade, const Take& take);

@@ -1,4 +1,5 @@
 #include "market/rules/DepthBook.h"
+#include "market/rules/TradingDay.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
@@ -51,6 +52,27 @@ TEST(Symbols, ChainsHoldWhatCanBeTraded) {
         {"IBM AT", "IBM JAN100C"}, {"IBM", ""}, {"%ZZ", ""}, {"%", ""}};
     // clang-format on
     for (const auto& name : names) EXPECT_EQ(s_listings.Convert(name.text, kNow), name.answer) << name.text;
+}
+
+TEST(Symbols, WideAndTheIndexHaveChainsOfTheirOwn) {
+    const auto wide = s_listings.Chain("O", "WIDE", kNow), index = s_listings.Chain("O", "$INDU", kNow);
+    ASSERT_EQ(wide.size(), 1000u);
+    ASSERT_EQ(index.size(), 104u);
+    EXPECT_TRUE(s_listings.Chain("O", "$SPX", kNow).empty());
+    EXPECT_EQ(wide[2].strike - wide[0].strike, 2.5);
+    EXPECT_EQ(index[2].strike - index[0].strike, 100);
+    EXPECT_EQ(std::tuple(wide[799].expiry, wide[800].expiry, wide[999].expiry), std::tuple(20121019, 20140117, 20150116));
+    for (const auto* chain : {&wide, &index}) {
+        for (const ChainRow& row : *chain) {
+            const Listing listing = s_listings.Find(row.symbol, kNow).value();
+            ASSERT_TRUE(row.symbol.starts_with("O:"));
+            ASSERT_EQ(std::tuple(listing.strike, listing.side, NumberOfDay(listing.contract.expiry)), std::tuple(row.strike, row.side, row.expiry));
+            const int today = listing.exchange->DayAt(kNow);
+            TradingDay day(listing, today - 30);
+            ASSERT_GE(day.ClosingPrice(), 1) << row.symbol;
+            ASSERT_LE(listing.FirstDay(), today - 30) << row.symbol;
+        }
+    }
 }
 
 // History is asked for under the converted name, and for days under its root with the month and the whole strike.
