@@ -3,6 +3,7 @@
 #include "client/include/ArkwellClient.h"
 #include "client/include/HostSettings.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/MontageSettings.h"
 #include "ravolt/base/OwnWallpaper.h"
 #include "ravolt/base/PreferenceTable.h"
 #include "ravolt/base/Profile.h"
@@ -145,6 +146,7 @@ void Preferences::Read() {
     GetProfileStringById("Wallpaper5402", "WallpaperPath5402", m_strWallpaperPath);
     m_strWallpaperPath = Trim(m_strWallpaperPath);
     if (m_strWallpaperPath.empty()) m_strWallpaperPath = kStartWallpaper.Path();
+    ReadMontagePreferences();
 
     // Other programs look for these two, so they exist from the first start on.
     StorePreference(&Preferences::m_bCloseDmAtShutdown);
@@ -156,6 +158,7 @@ void Preferences::HandOverCacheTimes() const {
 }
 
 void Preferences::Write() const {
+    WriteMontagePreferences();
     WriteProfileBinaryById("FeatureMisc", "LoginRect", &m_loginRect, sizeof m_loginRect);
     StorePreference(&Preferences::m_bAutoStaleIntroShown);
     StorePreference(&Preferences::m_bUseWallpaper);

@@ -22,4 +22,5 @@ public:
     std::string GetCode() const;
     void Save(StreamData& stream) const;
     void Load(StreamData& stream);
+    bool operator==(const COptionExpirationData&) const = default;
 };
