@@ -26,4 +26,6 @@ public:
 
     void Save(StreamData& stream) const; // into the block that is open
     void Load(StreamData& stream);
+    bool IsChain() const { return m_kind == kStockOptions || m_kind == kFutureOptions || m_kind == kFutures; }
+    bool operator==(const COptionSymbolSetRequest&) const = default;
 };

@@ -170,6 +170,7 @@ int RavoltApp::ExitInstance() {
     if (m_chartPrefsRead) SaveStream(ChartPrefsFile(), "The chart preferences", [](StreamData& stream) { ChartPrefs().Save(stream); });
     const int code = CWinApp::ExitInstance();
     pArkwellClient->Shutdown();
+    Kvr_VantriqExit();
     if (m_testRun) m_testRun->Stop();
     if (!m_testRun || !m_testRun->HasFailures()) return code;
     std::fputs(("Failed tests:\n" + m_testRun->GetFailures()).c_str(), stderr);

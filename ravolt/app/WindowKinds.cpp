@@ -3,6 +3,7 @@
 #include "ravolt/app/RavoltApp.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/depth/LevelIIView.h"
+#include "ravolt/options/OptionView.h"
 #include "ravolt/sheet/HotListView.h"
 #include "ravolt/sheet/QuoteView.h"
 #include "ravolt/sheet/SingleQuoteView.h"
@@ -19,6 +20,7 @@ std::span<const WindowKind> WindowKinds() {
         {kRegionalsWindow, kRegionalsResource, MakeDoc<EDocument>(), MakeView<CLevelIIView>()},
         {kHotListWindow, kHotListResource, MakeDoc<EDocument>(), MakeView<CHotListView>()},
         {kSingleQuoteWindow, kSingleQuoteResource, MakeDoc<EDocument>(), MakeView<CSingleQuoteView>()},
+        {kOptionMontageWindow, kOptionMontageResource, MakeDoc<EDocument>(), MakeView<EOptionView>()},
     };
     return kinds;
 }

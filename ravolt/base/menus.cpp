@@ -78,10 +78,6 @@ Rows ResearchForSymbolMenu() {
         Popup("&Research"), Item(33037, "&SEC Filings"), Item(33039, "&Company Profile"), Item(33040, "&Premium Profile"),
             Item(33042, "Earnings Estimates (&Zacks)"), Item(33043, "&Insider Trading"), End()};
 }
-
-Rows EditCellMenu() {
-    return {Popup("&Edit"), Item(32951, "&Title..."), Item(57632, "&Symbol"), Item(33025, "&Position"), Item(33602, "&Comment"), End()};
-}
 // clang-format on
 
 WindowMenus::WindowMenus(WindowResource resource, const Rows& own)

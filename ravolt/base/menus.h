@@ -21,7 +21,6 @@ Rows ExtendedCursorItems();
 Rows NewForSymbolMenu();
 Rows AutoSizeMenu();
 Rows ResearchForSymbolMenu();
-Rows EditCellMenu();
 
 class ContextMenu { // one popup
 public:

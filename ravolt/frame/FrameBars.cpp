@@ -9,6 +9,7 @@
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
 #include "ravolt/frame/RegistryCopy.h"
+#include "ravolt/options/OptionCommands.h"
 
 enum BarId : UINT {
     kExpressionBar = 111,
@@ -116,7 +117,7 @@ static const CommandTable s_waveCommands(kWaveCommands);
 static constexpr struct {
     UINT command, bar;
 } kToggles[] = {{ID_VIEW_EXPRESSION_BAR, kExpressionBar}, {ID_VIEW_CHART_BAR, kChartBar}, {ID_VIEW_QUOTES_BAR, kQuotesBar},
-                {ID_VIEW_DRAWING_BAR, kDrawBar},          {ID_VIEW_WAVE_BAR, kWaveBar},   {ID_VIEW_STUDIES_BAR, kStudiesBar}};
+                {ID_VIEW_DRAWING_BAR, kDrawBar},          {ID_VIEW_WAVE_BAR, kWaveBar},   {ID_VIEW_STUDIES_BAR, kStudiesBar}, {ID_VIEW_OPTIONS_BAR, kOptionToolBarId}};
 
 static CControlBar* BarOf(const CFrameWnd& frame, UINT command) {
     for (const auto& row : kToggles)
@@ -139,6 +140,7 @@ void FrameBars::Create() {
     m_wndChartToolBar.Make(m_frame, kChartBar, "Chart", kChartButtons, true);
     m_wndQuotesToolBar.Make(m_frame, kQuotesBar, "Quotes", kQuotesButtons, false);
     m_wndDrawToolBar.Make(m_frame, kDrawBar, "Drawing", DrawButtons(), false);
+    m_wndOptionToolBar.Make(m_frame);
     m_wndStudiesToolBar.Make(m_frame, kStudiesBar, "Studies", kStudiesButtons, false);
     if (m_wndWaveToolBar.Make(m_frame, kWaveBar, "Quorvel", kWaveButtons, false))
         m_wndWaveToolBar.EnableDocking(CBRS_ALIGN_TOP | CBRS_ALIGN_BOTTOM);
@@ -169,6 +171,7 @@ void FrameBars::DockAll() {
     DockNextTo(m_wndStudiesToolBar, m_wndMainToolBar);
     DockNextTo(m_wndQuotesToolBar, m_wndStudiesToolBar);
     DockNextTo(m_wndWaveToolBar, m_wndQuotesToolBar);
+    if (m_wndOptionToolBar.m_hWnd) m_frame.DockControlBar(&m_wndOptionToolBar, CBRS_ALIGN_TOP); // too long to share a row
 }
 
 // Earlier versions kept the state under a name of their installation, in keys that begin with that name.

@@ -1,6 +1,7 @@
 // The frame's toolbars: making, showing, docking, and keeping their places.
 #pragma once
 #include "ravolt/frame/FramePart.h"
+#include "ravolt/frame/OptionToolBar.h"
 #include "ravolt/frame/Toolbars.h"
 
 class FrameBars : public FramePart {
@@ -14,6 +15,7 @@ public:
     CMainToolBar m_wndMainToolBar;
     CChartToolBar m_wndChartToolBar;
     CFlatToolBar m_wndQuotesToolBar;
+    COptionToolBar m_wndOptionToolBar;
     CDrawToolBar m_wndDrawToolBar;
     CStudiesToolBar m_wndStudiesToolBar, m_wndWaveToolBar;
 

@@ -35,6 +35,15 @@ GridView::GridView(ColumnStrip& columns, const GridHabits& habits) : m_columns(c
     });
 }
 
+void GridView::Bind(UINT id, std::function<void()> run, std::function<bool()> enabled) {
+    if (enabled) BindUpdate(id, id, [enabled](CCmdUI& ui) { ui.Enable(enabled()); });
+    BindCommand(id, id, CN_COMMAND, [this, run, enabled](UINT) {
+        EndEdit(); // the text would go to whichever row the command leaves under it
+        if (!enabled || enabled()) run();
+        return TRUE;
+    });
+}
+
 BOOL GridView::PreCreateWindow(CREATESTRUCT& create) {
     create.style |= WS_VSCROLL | WS_HSCROLL;
     create.dwExStyle &= ~DWORD(WS_EX_CLIENTEDGE);
@@ -144,7 +153,7 @@ void GridView::ScrollTo(int topLine) {
         m_topLine = topLine;
         Relayout();
     }
-    if (m_cursorLine >= 0) SetCursorLine(std::clamp(m_cursorLine, m_topLine, m_topLine + visible - 1));
+    if (m_cursorLine >= 0 && !m_habits.looseCursor) SetCursorLine(std::clamp(m_cursorLine, m_topLine, m_topLine + visible - 1));
 }
 
 void GridView::ScrollToColumn(int first) {
@@ -153,11 +162,11 @@ void GridView::ScrollToColumn(int first) {
     Relayout();
 }
 
-void GridView::SetCursorLine(int line) {
+void GridView::SetCursorLine(int line, bool reveal) {
     if (!m_habits.cursor) return;
     line = std::clamp(line, -1, m_habits.openEnded ? kLastOpenLine : std::max(LineCount() - 1, 0));
     const int old = std::exchange(m_cursorLine, line);
-    const int top = line < 0 ? m_topLine : std::clamp(m_topLine, line - std::max(VisibleLines(), 1) + 1, line);
+    const int top = line < 0 || !reveal ? m_topLine : std::clamp(m_topLine, line - std::max(VisibleLines(), 1) + 1, line);
     if (top != m_topLine) {
         m_topLine = top;
         Relayout();

@@ -14,6 +14,7 @@ struct GridHabits {
     bool cursor = true;
     bool openEnded = false; // cursor and scrolling go on behind the last line and column, where new ones are typed
     bool movableColumns = true;
+    bool looseCursor = false; // scrolling leaves it where it is, also out of sight
     UINT helpContext = 0;
     const LayoutKind* layout = nullptr; // null: the layout commands are grey
 };
@@ -41,7 +42,7 @@ public:
     int CursorLine() const { return m_cursorLine; }
     void ScrollTo(int topLine); // the cursor is taken along
     void ScrollToColumn(int first);
-    void SetCursorLine(int line); // scrolls it into view; -1: none
+    void SetCursorLine(int line, bool reveal = true); // scrolls it into view; -1: none
     void ResetView();
 
     // ---- After changes. Refreshes are gathered and drawn once a turn; those of hidden cells cost nothing.
@@ -118,6 +119,7 @@ protected:
     virtual bool LoadLayout(StreamData&) { return false; }
 
     void AutoSize(bool width, bool height);
+    void Bind(UINT id, std::function<void()> run, std::function<bool()> enabled = {}); // a command, which ends an edit first
 
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
     int OnCreate(CREATESTRUCT& create) override;

@@ -36,8 +36,8 @@ public:
     const Pivots& GetPivots() const { return m_pivots; }
     bool IsFlashing(FieldId field) const { return m_flashing.Contains(field); }
 
-    // The fields that no set has: positions, comments, ranks, an option's analytics. Money and prices as values, percentages as they are
-    // shown (12.5), volatilities as fractions (0.25).
+    // The fields that no set has: positions, comments, ranks, an option's analytics. Money and prices as values, percentages and
+    // volatilities as they are shown (12.5).
     virtual std::optional<double> OwnNumber(FieldId) const { return std::nullopt; }
     virtual std::string OwnText(FieldId) const { return ""; }
     virtual std::string Label() const { return ""; } // in place of symbol and title, for a row that is no quote

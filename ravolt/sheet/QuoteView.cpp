@@ -13,7 +13,7 @@
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/grid/SortRuns.h"
-#include "ravolt/quotes/FieldText.h"
+#include "ravolt/quotes/FieldCell.h"
 
 using namespace std::chrono_literals;
 
@@ -57,12 +57,28 @@ LRESULT EQuoteView::OnInitializeView(WPARAM what, LPARAM) {
     LoadDefaultLayout(); // there need not be one
     if (GetDocument()) m_title = GetDocument()->GetTitle();
     if (const auto* document = dynamic_cast<EDocument*>(GetDocument()); document && !document->GetExpression().empty()) {
-        LoadLayoutFile(PathJoin(GetLayoutsFolder(), "Option Chain.qsl"));
         RequestSymbolList(document->GetExpression(), InsertionMode::NewSheet);
+        const bool chain = !m_listRequest.m_root.empty();
+        if (!LoadLayoutFile(PathJoin(GetLayoutsFolder(), "Option Chain.qsl")) && chain) ShowChainColumns();
     }
     SetTimer(kSecondTimer, kSecondMs, [this] { OnSecond(); });
     SetTimer(kSortTimer, kSortMs, [this] { OnSortTick(); });
     return 1;
+}
+
+// They are this sheet's alone: the next new one begins as it would have.
+void EQuoteView::ShowChainColumns() {
+    const SheetLayout last = LastLayout();
+    m_strip.Assign({{Snap::Symbol, ColumnWidthFor("", kUsualOptionSymbol)},
+                    {Snap::Title, ColumnWidthFor("", kUsualOptionTitle)},
+                    {Snap::Last},
+                    {Snap::Net},
+                    {Snap::BestBid},
+                    {Snap::BestAsk},
+                    {Snap::Volume},
+                    {Snap::OpenInterest}});
+    ColumnsChanged();
+    LastLayout() = last;
 }
 
 LRESULT EQuoteView::OnChildWindowCommand(WPARAM what, LPARAM lParam) {
@@ -320,15 +336,9 @@ GridCell EQuoteView::Cell(int line, int column) const {
     const FieldStyle style{.leadingZeros = m_switches.leadingZeros, .decimals = m_switches.decimals, .titleRight = m_switches.titlesRight};
     FieldText shown = ScreenText(*row, field, style, line);
     if (!shown.text.empty()) {
-        cell.colors = PlainColors(*row, field, {colors.text, colors.back});
-        if (!m_shownReady)
-            cell.colors = NotReady(cell.colors);
-        else if (const Accent accent = shown.AccentOf(field, row->IsFlashing(field)); accent != Accent::None)
-            cell.colors = Colors().Highlighted(cell.colors, accent == Accent::High  ? colors.high
-                                                            : accent == Accent::Low ? colors.low
-                                                                                    : colors.change);
-        cell.align = shown.left ? CellAlign::Left : shown.fraction ? CellAlign::Fraction : CellAlign::Right;
-        cell.text = std::move(shown.text);
+        const CellColors plain = PlainColors(*row, field, {colors.text, colors.back});
+        const Accent accent = shown.AccentOf(field, row->IsFlashing(field));
+        cell = FieldCell(std::move(shown), m_shownReady ? Accented(Colors(), colors, plain, accent) : NotReady(plain));
     }
     if (m_order.sorted && field == m_order.field) cell.colors.back = Tinted(cell.colors, Tint::SortedColumn);
     if (TradedAfterCursor(*row)) cell.colors.back = Tinted(cell.colors, Tint::Marked);

@@ -66,6 +66,7 @@ private:
     LRESULT OnChildWindowCommand(WPARAM what, LPARAM lParam);
     LRESULT OnViewNotice(WPARAM what, LPARAM lParam);
     LRESULT OnCursorTime(WPARAM, LPARAM time);
+    void ShowChainColumns();
     void UpdateWindowTitle();
     void ArmUpdateTimer();
     void OnSecond();
@@ -103,7 +104,6 @@ private:
 
     // SheetCommands.cpp
     void BindCommands();
-    void Bind(UINT id, std::function<void()> run, std::function<bool()> enabled = {});
     QuoteRecord* CurrentQuote() const { return m_rows.QuoteAt(CursorLine()); }
     int FirstCommentColumn() const;
     void StopSorting();
@@ -130,6 +130,7 @@ private:
     void RebuildHotListRows();
     bool RefusesImport(); // and tells the user
     void OnSectorLists();
+    void OnOptionChains();
     void FillFromSymbolSet();
 
     // SheetFileCommands.cpp
@@ -149,6 +150,7 @@ private:
     RowCommands m_rowCommands;
     HotListSource m_hotList{[this] { WakeSources(); }};
     SymbolSetSource m_symbolSet{[this] { WakeSources(); }};
+    COptionSymbolSetRequest m_listRequest;
     InsertionMode m_insertionMode = InsertionMode::NewSheet;
 
     int m_clickedColumn = 0;

@@ -23,15 +23,6 @@ static constexpr struct {
                  {ID_SORT_LOCKED, &SheetSwitches::sortLocked},
                  {ID_EXT_CURSOR_RECEIVE, &SheetSwitches::followsCursorTime}};
 
-void EQuoteView::Bind(UINT id, std::function<void()> run, std::function<bool()> enabled) {
-    if (enabled) BindUpdate(id, id, [enabled](CCmdUI& ui) { ui.Enable(enabled()); });
-    BindCommand(id, id, CN_COMMAND, [this, run, enabled](UINT) {
-        EndEdit(); // the text would go to whichever row the command leaves under it
-        if (!enabled || enabled()) run();
-        return TRUE;
-    });
-}
-
 void EQuoteView::BindCommands() {
     const auto hasRow = [this] { return m_rows.At(CursorLine()) != nullptr; };
     const auto hasQuote = [this] { return CurrentQuote() && CurrentQuote()->GetSet(); };
@@ -52,6 +43,7 @@ void EQuoteView::BindCommands() {
     Bind(ID_SORT_ORDER, [this] { EditSortOrder(m_order.sorted ? m_order.field : FieldId(Field::None)); });
 
     Bind(ID_HOT_LISTS, [this] { OnHotLists(); }, [] { return Frame().IsReady(); });
+    Bind(ID_OPTION_CHAINS, [this] { OnOptionChains(); }, [] { return Frame().IsReady(); });
     Bind(ID_SECTOR_LISTS, [this] { OnSectorLists(); }, [] { return Frame().IsReady(); });
 
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });

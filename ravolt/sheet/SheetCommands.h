@@ -51,3 +51,5 @@ enum SheetCommand : UINT {
 
 constexpr UINT kSheetRowMenu = 551, kHotListMenu = 233;
 constexpr FieldMenu kSheetFields{ID_FIELD_FIRST, ID_SERVER_FIELD_FIRST};
+
+void AppendFieldsAndLayouts(CMenu& menu, const FieldMenu& commands, int fields, FieldId checked); // the end of a header's menu

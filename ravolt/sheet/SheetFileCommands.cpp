@@ -30,7 +30,7 @@ bool EQuoteView::LoadLayout(StreamData& stream) {
 }
 
 SheetState EQuoteView::GetState() const {
-    return {GetLayout(), m_order, m_title, m_hotList.Choice(), TopLine(), m_strip.First(), LinesTop(), LineHeight()};
+    return {GetLayout(), m_order, m_title, m_hotList.Choice(), TopLine(), m_strip.First(), LinesTop(), LineHeight(), m_listRequest};
 }
 
 void EQuoteView::SaveState(StreamData& stream) const { WriteSheetState(stream, GetState(), m_rows); }
@@ -43,6 +43,7 @@ bool EQuoteView::LoadState(StreamData& stream) {
     SetLayout(state.layout);
     m_rows.Assign(std::move(rows));
     m_order = state.order;
+    m_listRequest = state.listRequest;
     SetSheetTitle(state.title);
     ResetView();
     ScrollTo(state.topLine);
@@ -100,7 +101,7 @@ void EQuoteView::ShowInternalList(const std::string& title) {
 
 bool EQuoteView::ExportData(const std::string& path, char separator, bool decimal) {
     PumpChanges(); // positions and sums then belong to the prices beside them
-    if (WriteSheetData(m_rows, m_strip.Fields(), separator, decimal).Save(path)) return true;
+    if (WriteSheetData(m_rows, m_strip.Fields(), separator, {.decimal = decimal}).Save(path)) return true;
     AfxMessageBox("Error opening file.", MB_ICONEXCLAMATION);
     return false;
 }

@@ -1,7 +1,6 @@
 #include "ravolt/sheet/SheetFiles.h"
 
 #include "ravolt/base/StreamBlock.h"
-#include "ravolt/quotes/FieldText.h"
 
 #include <algorithm>
 
@@ -204,7 +203,8 @@ void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRow
     {
         const StreamBlock sums(stream);
         WriteColors(stream, layout.colors, kSumColors);
-        const StreamBlock listRequest(stream); // empty: no list was asked for
+        const StreamBlock listRequest(stream);
+        state.listRequest.Save(stream);
     }
     WriteLastSwitches(stream, layout.switches);
 }
@@ -229,6 +229,7 @@ static bool ReadStateBody(StreamData& stream, bool current, SheetState& state, S
     {
         const StreamBlock sums(stream);
         ReadSumColors(stream, layout.colors);
+        if (const StreamBlock listRequest(stream); listRequest && stream.BytesLeft()) state.listRequest.Load(stream);
     }
     ReadLastSwitches(stream, layout.switches);
     return !stream.IsCut();
@@ -310,13 +311,13 @@ std::vector<SheetRows::Row> ReadSymbolList(std::span<const std::string> lines, S
 
 // ---- Data
 
-TableWriter WriteSheetData(const SheetRows& rows, std::span<const FieldId> fields, char separator, bool decimal) {
+TableWriter WriteSheetData(const SheetRows& rows, std::span<const FieldId> fields, char separator, const ExportStyle& style) {
     TableWriter table(separator);
     for (const FieldId field : fields) table.Cell(FindQuoteField(field).name);
     table.EndLine();
     for (int line = 0; line < rows.Count(); ++line) {
         if (!rows.At(line)) continue;
-        for (const FieldId field : fields) table.Cell(ExportText(*rows.At(line), field, {.decimal = decimal}, line));
+        for (const FieldId field : fields) table.Cell(ExportText(*rows.At(line), field, style, line));
         table.EndLine();
     }
     return table;

@@ -1,9 +1,11 @@
 // What a quote sheet keeps in layouts, workspaces and lists, as plain values. Reading fills values of its own, so a file that turns out to
 // be no good leaves the window as it was.
 #pragma once
+#include "ECommon/OptionSymbolSetRequest.h"
 #include "ravolt/base/TableWriter.h"
 #include "ravolt/grid/ColorRows.h"
 #include "ravolt/grid/ColumnStrip.h"
+#include "ravolt/quotes/FieldText.h"
 #include "ravolt/sheet/HotListChoice.h"
 #include "ravolt/sheet/SheetRows.h"
 
@@ -46,6 +48,7 @@ struct SheetState {
     HotListChoice hotList;
     int topLine = 0, firstColumn = 0;
     int headerHeight = 0, lineHeight = 0; // written for older readers; they follow from the font
+    COptionSymbolSetRequest listRequest;  // the last chain that was asked for
     bool operator==(const SheetState&) const = default;
 };
 
@@ -62,4 +65,4 @@ std::string WriteSymbolList(const SheetRows& rows, SymbolList kind);
 std::optional<std::vector<std::string>> SplitListLines(std::string_view text); // nothing when it is no text
 std::vector<SheetRows::Row> ReadSymbolList(std::span<const std::string> lines, SymbolList kind, SheetRows& maker);
 
-TableWriter WriteSheetData(const SheetRows& rows, std::span<const FieldId> fields, char separator, bool decimal);
+TableWriter WriteSheetData(const SheetRows& rows, std::span<const FieldId> fields, char separator, const ExportStyle& style);

@@ -147,26 +147,30 @@ void EQuoteView::OnLineMenu(int line, int column, CPoint screen) {
     if (CMenu menu; menu.LoadMenu(kSheetRowMenu)) RunMenu(*menu.GetSubMenu(0), screen);
 }
 
+static void AppendItems(CMenu& menu, std::initializer_list<std::pair<UINT, const char*>> items) {
+    for (const auto& [id, text] : items) menu.AppendMenu(id ? MF_STRING : MF_SEPARATOR, id, text);
+}
+
+void AppendFieldsAndLayouts(CMenu& menu, const FieldMenu& commands, int fields, FieldId checked) {
+    AppendItems(menu, {{0, ""}, {ID_HEADER_FIELDS, "Fields:"}});
+    commands.AppendTo(menu, fields, checked);
+    AppendItems(menu, {{0, ""},
+                       {ID_LAYOUT_LOAD, "Load Layout..."},
+                       {ID_LAYOUT_SAVE, "Save Layout..."},
+                       {ID_LAYOUT_LOAD_DEFAULT, "Load Default Layout"},
+                       {ID_LAYOUT_SET_DEFAULT, "Set Layout As Default"}});
+}
+
 void EQuoteView::OnHeaderMenu(int column, CPoint screen) {
     m_clickedColumn = column;
     CMenu menu;
     menu.CreatePopupMenu();
-    const auto append = [&](std::initializer_list<std::pair<UINT, const char*>> items) {
-        for (const auto& [id, text] : items) menu.AppendMenu(id ? MF_STRING : MF_SEPARATOR, id, text);
-    };
-    append({{ID_HEADER_INSERT, "Insert"},
-            {ID_HEADER_DELETE, "Delete"},
-            {ID_HEADER_CLEAR, "Clear"},
-            {ID_HEADER_SORT, "Sort..."},
-            {ID_HEADER_FORMAT, "Format..."},
-            {0, ""},
-            {ID_HEADER_FIELDS, "Fields:"}});
-    kSheetFields.AppendTo(menu, FieldMenu::kQuoteFields | FieldMenu::kPositionFields, m_strip.FieldAt(column));
-    append({{0, ""},
-            {ID_LAYOUT_LOAD, "Load Layout..."},
-            {ID_LAYOUT_SAVE, "Save Layout..."},
-            {ID_LAYOUT_LOAD_DEFAULT, "Load Default Layout"},
-            {ID_LAYOUT_SET_DEFAULT, "Set Layout As Default"}});
+    AppendItems(menu, {{ID_HEADER_INSERT, "Insert"},
+                       {ID_HEADER_DELETE, "Delete"},
+                       {ID_HEADER_CLEAR, "Clear"},
+                       {ID_HEADER_SORT, "Sort..."},
+                       {ID_HEADER_FORMAT, "Format..."}});
+    AppendFieldsAndLayouts(menu, kSheetFields, FieldMenu::kQuoteFields | FieldMenu::kPositionFields, m_strip.FieldAt(column));
     RunMenu(menu, screen);
 }
 

@@ -1,8 +1,11 @@
 // How a quote sheet takes its symbols from hot lists, industries and option chains. The lists themselves are in SheetSources.cpp.
+#include "ECommon/Globals.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/WindowKinds.h"
+#include "ravolt/sheet/ChainsDialog.h"
 #include "ravolt/sheet/HotListDialogs.h"
 #include "ravolt/sheet/IndustryGroupsDialog.h"
 #include "ravolt/sheet/QuoteView.h"
@@ -81,11 +84,30 @@ void EQuoteView::OnSectorLists() {
     if (target && m_insertionMode != InsertionMode::Insert) target->SetSheetTitle(dialog.GetIndustry());
 }
 
+void EQuoteView::OnOptionChains() {
+    COptionSymbolSetRequest request = m_listRequest;
+    request.ClearFilters();
+    if (CurrentQuote()) request.m_root = GetSymbolWithoutPrefix(CurrentQuote()->GetExpr());
+    CDlgOptions1 dialog(request, m_insertionMode, this);
+    if (dialog.DoModal() != IDOK) return;
+    m_listRequest = dialog.GetRequest();
+    m_insertionMode = dialog.GetMode();
+    const std::string expression = m_listRequest.ToText();
+    if (Globals().m_bDebug_RequestNewOptionChainAlways) ++Globals().m_nOptionRequestCounter;
+    if (m_insertionMode == InsertionMode::NewSheet)
+        OpenWindowOfKind(kQuoteWindow, expression.c_str());
+    else
+        RequestSymbolList(expression, m_insertionMode);
+}
+
 void EQuoteView::RequestSymbolList(const std::string& expression, InsertionMode mode) {
     HotListChoice choice = m_hotList.Choice(); // its next refresh would take the new rows away
     choice.on = false;
     SetHotList(choice);
     m_insertionMode = mode;
+    COptionSymbolSetRequest request;
+    request.FromText(expression);
+    if (request.IsChain()) m_listRequest.CopyFrom(request);
     m_symbolSet.Request(expression);
 }
 

@@ -2,7 +2,6 @@
 
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SymbolText.h"
-#include "ravolt/grid/SortRuns.h"
 #include "ravolt/quotes/FieldText.h"
 
 #include <algorithm>
@@ -22,16 +21,16 @@ std::string SheetRows::Label(int line) const {
 SheetRows::Row SheetRows::Make(const std::string& text) {
     constexpr size_t kWordLength = sizeof kDividerWord - 1;
     if (text.empty()) return nullptr;
-    if (text == kTotalWord) return std::make_unique<QuoteRecord>(m_live, QuoteRowKind::Total);
-    if (text == kSubtotalWord) return std::make_unique<QuoteRecord>(m_live, QuoteRowKind::Subtotal);
+    if (text == kTotalWord) return NewRow(QuoteRowKind::Total);
+    if (text == kSubtotalWord) return NewRow(QuoteRowKind::Subtotal);
     if (text.starts_with(kDividerWord) && text.size() > kWordLength) return MakeDivider(text.substr(kWordLength + 1));
-    Row row = std::make_unique<QuoteRecord>(m_live);
+    Row row = NewRow(QuoteRowKind::Quote);
     row->OpenMapped(text, false);
     return row;
 }
 
 SheetRows::Row SheetRows::MakeDivider(const std::string& text) {
-    Row row = std::make_unique<QuoteRecord>(m_live, QuoteRowKind::Divider);
+    Row row = NewRow(QuoteRowKind::Divider);
     row->SetComment(Field::Comment, text);
     return row;
 }
@@ -122,15 +121,22 @@ static std::string_view WithoutExchange(const std::string& expression) {
     return std::string_view(expression).substr(colon == std::string::npos || IsOptionSymbol(expression) ? 0 : colon + 1);
 }
 
-// Every row stays with its subtotal, so the sums need no new links.
+SortEntry SheetRows::EntryOf(const QuoteRecord& row, SortKey key) {
+    return {SortEntry::Place::Sorted, std::move(key), WithoutExchange(row.GetOpenedExpr())};
+}
+
 void SheetRows::Sort(FieldId field, bool ascending) {
+    if (FindQuoteField(field).IsSortable()) Sort([field](const QuoteRecord& row) { return EntryOf(row, FieldSortKey(row, field)); }, ascending);
+}
+
+// Every row stays with its subtotal, so the sums need no new links.
+void SheetRows::Sort(const std::function<SortEntry(const QuoteRecord&)>& entryOf, bool ascending) {
     using Place = SortEntry::Place;
-    if (!FindQuoteField(field).IsSortable()) return;
     std::vector<SortEntry> entries(m_rows.size());
     for (size_t i = 0; i < m_rows.size(); ++i) {
         const QuoteRecord* row = m_rows[i].get();
         if (row && row->IsQuote())
-            entries[i] = {Place::Sorted, FieldSortKey(*row, field), WithoutExchange(row->GetOpenedExpr())};
+            entries[i] = entryOf(*row);
         else
             entries[i].place = !row ? Place::Blank : m_hasGroups ? Place::Fixed : Place::Trailing;
     }

@@ -1,6 +1,7 @@
 // The lines of a quote sheet, without a window. It owns the rows; a line without one is empty. Rows that come in a list get their quotes
 // bit by bit, so that thousands of them never hold the program up.
 #pragma once
+#include "ravolt/grid/SortRuns.h"
 #include "ravolt/quotes/QuoteRecord.h"
 
 #include <chrono>
@@ -10,7 +11,9 @@ public:
     using Row = std::unique_ptr<QuoteRecord>;
     static constexpr int kMostLines = INT16_MAX;
 
-    explicit SheetRows(std::function<void()> onChange) : m_live(std::move(onChange)) {}
+    using Maker = std::function<Row(LiveRows&, QuoteRowKind)>; // for a window with a class of rows of its own
+
+    explicit SheetRows(std::function<void()> onChange, Maker maker = {}) : m_live(std::move(onChange)), m_maker(std::move(maker)) {}
     LiveRows& Live() { return m_live; }
 
     int Count() const { return int(m_rows.size()); }
@@ -18,6 +21,7 @@ public:
     QuoteRecord* QuoteAt(int line) const; // null unless it is a symbol
     std::string Label(int line) const;    // the text from which Make makes such a row
     bool HasTotal() const { return m_hasTotal; }
+    bool HasGroups() const { return m_hasGroups; } // subtotals or dividers
 
     // From "Total", "Subtotal", "Divider:text" or a symbol, which has no quote yet. Null for an empty text.
     Row Make(const std::string& text);
@@ -32,6 +36,8 @@ public:
     void Delete(int line);
     void Move(int from, int to);
     void Sort(FieldId field, bool ascending); // no row passes a subtotal or a divider
+    void Sort(const std::function<SortEntry(const QuoteRecord&)>& entryOf, bool ascending);
+    static SortEntry EntryOf(const QuoteRecord& row, SortKey key); // ties go by its symbol
 
     void Release(); // the rows stay, and new ones wait too
     void Resume() { m_released = false, m_waiting = true; }
@@ -40,11 +46,13 @@ public:
     void OpenWaitingRows(int firstLine, std::chrono::milliseconds budget); // from that line on, and round
 
 private:
+    Row NewRow(QuoteRowKind kind) { return m_maker ? m_maker(m_live, kind) : std::make_unique<QuoteRecord>(m_live, kind); }
     bool Admit(QuoteRecord* row, const QuoteRecord* replaced);
     void Settle();
     void Renumber();
 
     LiveRows m_live;
+    Maker m_maker;
     std::vector<Row> m_rows;
     bool m_hasTotal = false, m_hasGroups = false;
     bool m_released = false, m_waiting = false;

@@ -97,13 +97,19 @@ void SymbolSetSource::OnChange(SymbolSet*, int code, int32_t, int32_t) {
     m_wake();
 }
 
-// What begins with a semicolon is a remark of the chain's filter.
-std::vector<SheetRows::Row> SymbolSetSource::TakeRows(SheetRows& maker) {
-    std::vector<SheetRows::Row> rows;
+std::vector<std::string> SymbolSetSource::TakeTexts() {
+    std::vector<std::string> texts;
     for (int32_t record = 0; m_set && record < int32_t(m_set->GetNSymbols()); ++record)
-        if (const char* symbol = m_set->GetString(record, 0); symbol && *symbol && *symbol != ';') rows.push_back(maker.Make(symbol));
+        if (const char* symbol = m_set->GetString(record, 0); symbol && *symbol) texts.emplace_back(symbol);
     Close();
     if (pArkwellClient) pArkwellClient->SetParam(Param::KeepIdleOperators, uintptr_t(1));
+    return texts;
+}
+
+std::vector<SheetRows::Row> SymbolSetSource::TakeRows(SheetRows& maker) {
+    std::vector<SheetRows::Row> rows;
+    for (const std::string& text : TakeTexts())
+        if (!text.starts_with(';')) rows.push_back(maker.Make(text));
     return rows;
 }
 

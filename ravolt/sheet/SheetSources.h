@@ -51,11 +51,12 @@ public:
 
     void Request(const std::string& expression); // in place of one that is awaited; a refused one is ready at once, and empty
     bool IsReady() const { return m_ready; }
+    std::vector<std::string> TakeTexts(); // those that begin with a semicolon are remarks of the chain's filter
     std::vector<SheetRows::Row> TakeRows(SheetRows& maker);
+    void Close();
 
 private:
     void OnChange(SymbolSet*, int code, int32_t, int32_t) override;
-    void Close();
 
     std::function<void()> m_wake;
     SymbolSet* m_set = nullptr;

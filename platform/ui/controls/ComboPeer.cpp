@@ -302,7 +302,7 @@ CListBox* ComboPeer::List() {
 void ComboPeer::PlaceList() {
     auto* list = PeerOf<ListPeer>(*m_list);
     int height = 2;
-    const int most = 12;
+    const int most = keepOpen ? 20 : 12; // one in which several are ticked shows what has been
     for (int i = 0; i < std::clamp(m_items->Count(), 1, most); ++i) height += list->Measure(i);
     const QPoint under = Widget()->mapToGlobal(QPoint(0, Widget()->height() + 1));
     const CRect screen = GetMonitorRect({under.x(), under.y() - 2});

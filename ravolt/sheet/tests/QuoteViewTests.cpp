@@ -219,7 +219,7 @@ TEST_F(Sheet, SymbolListsGoOutAndIn) {
     EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::WithTotals),
               "#Banks\r\nC,first,,third\r\n\r\nSubtotal\r\n(A,B),spread\r\nTotal\r\n\r\n");
     EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::Symbols), "\r\nC,first,,third\r\n\r\n\r\n(A,B),spread\r\n\r\n\r\n");
-    EXPECT_THAT(WriteSheetData(sheet->Rows(), sheet->Columns().Fields(), ',', false).Text(),
+    EXPECT_THAT(WriteSheetData(sheet->Rows(), sheet->Columns().Fields(), ',', {}).Text(),
                 StartsWith("Symbol,Comment,Comment #3,#Shares\r\n#Banks,,,\r\nC,first,third,\r\nSubtotal,"));
 }
 

@@ -1,0 +1,86 @@
+#include "ravolt/frame/OptionToolBar.h"
+
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/options/OptionCommands.h"
+#include "ravolt/options/OptionView.h"
+
+constexpr int kPickerWidth = 156, kBoxHeight = 200;
+constexpr int kBoxWidths[] = {112, 146, 84, 100, 98};
+
+static EOptionView* TopMontage() { return dynamic_cast<EOptionView*>(Frame().GetTopView()); }
+
+bool COptionToolBar::Make(CWnd& frame) {
+    constexpr ToolButton kButtons[] = {{ID_NEW_OPTION_MONTAGE, "option-montage"}};
+    if (!CFlatToolBar::Make(frame, kOptionToolBarId, "Options", kButtons, true)) return false;
+    EnableDocking(CBRS_ALIGN_TOP | CBRS_ALIGN_BOTTOM);
+    Host(m_picker, kExpirationPickerId, kPickerWidth);
+    m_picker.InsertItems();
+    const MontageSettings settings = MontageSettings::LastChosen();
+    m_picker.SetData(settings.months);
+    for (const MontageBox& row : MontageBoxes()) {
+        const int width = kBoxWidths[m_boxes.size()];
+        CComboBox& box = m_boxes.emplace_back();
+        Host(box, row.control, width);
+        for (const char* text : row.texts) box.AddString(text);
+        box.SetCurSel(settings.*row.member);
+    }
+    FetchSettings();
+    return true;
+}
+
+void COptionToolBar::Host(CComboBox& box, UINT id, int width) {
+    constexpr int kGap = 4;
+    box.Create(WS_VISIBLE | WS_TABSTOP | CBS_DROPDOWNLIST, {0, 0, width, kBoxHeight}, this, id);
+    InsertButton(GetButtonCount(), {.iBitmap = kGap, .idCommand = id, .fsStyle = TBSTYLE_SEP}); // with an id it draws no line
+    InsertButton(GetButtonCount(), {.fsStyle = TBSTYLE_SEP});
+    HostControl(GetButtonCount() - 1, box, width);
+}
+
+void COptionToolBar::OnUpdateCmdUI(CFrameWnd* target, BOOL disableIfNoHandler) {
+    CFlatToolBar::OnUpdateCmdUI(target, disableIfNoHandler);
+    FetchSettings();
+}
+
+// A list that is open is the user's.
+void COptionToolBar::FetchSettings() {
+    const EOptionView* view = TopMontage();
+    const auto follows = [view](CComboBox& box) {
+        if (box.IsWindowEnabled() != (view != nullptr)) box.EnableWindow(view != nullptr);
+        return view && !box.GetDroppedState();
+    };
+    if (follows(m_picker)) m_picker.SetData(view->Settings().months);
+    for (size_t i = 0; i < m_boxes.size(); ++i) {
+        if (!follows(m_boxes[i])) continue;
+        if (const int value = view->Settings().*MontageBoxes()[i].member; value != m_boxes[i].GetCurSel()) m_boxes[i].SetCurSel(value);
+    }
+}
+
+BOOL COptionToolBar::OnCommandNotice(UINT id, int code, CWnd* control) {
+    EOptionView* view = TopMontage();
+    const bool chosen = code == (control == &m_picker ? CBN_CLOSEUP : CBN_SELENDOK);
+    if (!control || !chosen || !view) return CFlatToolBar::OnCommandNotice(id, code, control);
+    MontageSettings settings = view->Settings();
+    if (control == &m_picker) settings.months = m_picker.GetData();
+    for (size_t i = 0; i < m_boxes.size(); ++i)
+        if (control == &m_boxes[i]) settings.*MontageBoxes()[i].member = m_boxes[i].GetCurSel();
+    view->ChangeSettings(settings);
+    if (GetFocus() == control) view->SetFocus();
+    return TRUE;
+}
+
+// Tab, which leads here from the montage, goes through the boxes, and Escape back.
+BOOL COptionToolBar::PreTranslateMessage(MSG& message) {
+    std::vector<CComboBox*> boxes{&m_picker};
+    for (CComboBox& box : m_boxes) boxes.push_back(&box);
+    const auto focus = std::ranges::find(boxes, GetFocus());
+    if (message.message != WM_KEYDOWN || focus == boxes.end() || (*focus)->GetDroppedState() || !TopMontage())
+        return CFlatToolBar::PreTranslateMessage(message);
+    if (message.wParam != VK_TAB && message.wParam != VK_ESCAPE) return CFlatToolBar::PreTranslateMessage(message);
+
+    const auto next = focus - boxes.begin() + (IsKeyPressed(VK_SHIFT) ? -1 : 1);
+    if (message.wParam == VK_TAB && next >= 0 && next < std::ssize(boxes))
+        boxes[size_t(next)]->SetFocus();
+    else
+        TopMontage()->SetFocus();
+    return TRUE;
+}

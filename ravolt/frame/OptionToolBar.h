@@ -1,0 +1,21 @@
+// The boxes that show and change the settings of the active option montage. It keeps nothing itself.
+#pragma once
+#include "ravolt/frame/Toolbars.h"
+#include "ravolt/sheet/ExpirationPicker.h"
+
+#include <deque>
+
+class COptionToolBar : public CFlatToolBar {
+public:
+    bool Make(CWnd& frame);
+    void FetchSettings(); // whenever the program is idle
+    void OnUpdateCmdUI(CFrameWnd* target, BOOL disableIfNoHandler) override;
+    BOOL PreTranslateMessage(MSG& message) override;
+
+private:
+    BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
+    void Host(CComboBox& box, UINT id, int width);
+
+    COptionExpirationCheckedComboBox m_picker;
+    std::deque<CComboBox> m_boxes; // in the order of MontageBoxes
+};

@@ -1,0 +1,162 @@
+#include "ravolt/options/OptionChain.h"
+
+#include "ECommon/Globals.h"
+#include "ECommon/OptionSymbolSetRequest.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/base/ExprLink.h"
+#include "ravolt/options/DateCalc.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+static double PriceOf(const LiveRow& row, FieldId field) { return row.GetSet() ? row.GetSet()->RetDouble(field) : 0; }
+
+// Before the day's first trade there is only yesterday's.
+static double NewestPrice(const LiveRow& row) {
+    const double last = PriceOf(row, Snap::Last);
+    return last != 0 ? last : PriceOf(row, Snap::PreviousClose);
+}
+
+OptionChain::OptionChain(std::function<void()> onRowChange, std::function<void()> wake)
+    : m_wake(std::move(wake)), m_inputs([this] {
+          if (m_waitsForPrice || m_waitsForVolatility) m_wake();
+      }),
+      m_chainSet(m_wake),
+      m_rows(std::move(onRowChange), [](LiveRows& live, QuoteRowKind kind) { return std::make_unique<OptionRecord>(live, kind); }) {}
+
+// ---- From the symbol to the request
+
+void OptionChain::ChangeUnderlying(const std::string& symbol, const MontageSettings& settings) {
+    m_settings = settings;
+    if (CompareNoCase(symbol, m_underlying.GetOpenedExpr()) != 0 && CompareNoCase(symbol, m_underlying.GetExpr()) != 0) {
+        m_chainSet.Close();
+        m_rows.Assign({});
+        m_listed.clear();
+        m_lastRequest.clear();
+        m_volatility.SetLines({});
+        m_waitsForVolatility = false;
+        m_underlying.Open(symbol);
+    }
+    m_waitsForPrice = !symbol.empty();
+    m_wake();
+}
+
+void OptionChain::CreateInterestRateSet() {
+    m_interestRate.Open(Globals().m_sInterestRateSymbol);
+    m_waitsForVolatility = !m_listed.empty();
+}
+
+void OptionChain::Reconnect() {
+    m_underlying.Restore();
+    m_interestRate.Restore();
+    m_volatility.SubscribeAll();
+    if (m_listed.empty() && m_underlying.GetSet()) {
+        m_lastRequest.clear();
+        m_waitsForPrice = true;
+    }
+    m_wake();
+}
+
+void OptionChain::CheckUnderlyingReady() {
+    const double price = NewestPrice(m_underlying);
+    if (price == 0) return;
+    m_waitsForPrice = false;
+    const std::string request = BuildChainRequest(price);
+    if (CompareNoCase(request, m_lastRequest) == 0) return;
+    m_lastRequest = request;
+    m_chainSet.Request(request);
+}
+
+std::string OptionChain::BuildChainRequest(double price) const {
+    constexpr const char *kTypes[] = {"[Any]", "Calls", "Puts"}, *kExercises[] = {"", "A", "E"};
+    COptionSymbolSetRequest request;
+    request.m_root = Upper(SymbolPart(m_underlying.GetExpr()));
+    if (!Globals().m_LogonSettings.UseZentrik) return request.ToText(); // the other service knows no filters
+    request.m_putCall = kTypes[m_settings.type];
+    request.m_expirations = m_settings.months.GetCode();
+    request.m_strikeRange = std::to_string(m_settings.strikes);
+    request.m_price = Format("%g", price);
+    request.m_tail = kExercises[m_settings.exercise];
+    return request.ToText();
+}
+
+// ---- From the answer to the rows
+
+bool OptionChain::Work() {
+    if (m_waitsForPrice) CheckUnderlyingReady();
+    const bool replaced = m_chainSet.IsReady() && OnChainReady();
+    const bool hasRate = !Globals().m_nHowInterestRateCalculated || NewestPrice(m_interestRate) != 0;
+    if (m_waitsForVolatility && hasRate && ReadMarket().volatility) {
+        m_waitsForVolatility = false;
+        MarkAnalyticsDue();
+    }
+    return replaced;
+}
+
+bool OptionChain::OnChainReady() {
+    std::vector<std::string> symbols, remarks;
+    for (std::string& text : m_chainSet.TakeTexts()) (text.starts_with(';') ? remarks : symbols).push_back(std::move(text));
+    m_volatility.SetLines(remarks);
+    m_waitsForVolatility = !remarks.empty();
+    if (symbols == m_listed) return false;
+    SetRows(symbols);
+    return true;
+}
+
+void OptionChain::SetRows(const std::vector<std::string>& symbols) {
+    std::unordered_map<std::string, SheetRows::Row> old;
+    SheetRows::Row total;
+    for (SheetRows::Row& row : m_rows.TakeAll()) {
+        if (row && row->IsQuote())
+            old.try_emplace(row->GetOpenedExpr(), std::move(row));
+        else if (row && row->Kind() == QuoteRowKind::Total)
+            total = std::move(row);
+    }
+    std::vector<SheetRows::Row> rows;
+    for (const std::string& symbol : symbols) {
+        auto kept = old.extract(symbol);
+        rows.push_back(kept ? std::move(kept.mapped()) : m_rows.Make(symbol));
+    }
+    if (total) rows.push_back(std::move(total));
+    m_rows.Assign(std::move(rows));
+    m_listed = symbols;
+}
+
+// ---- Analytics
+
+double OptionChain::GetInterestRatePercent() const {
+    const CGlobals& globals = Globals();
+    if (!globals.m_nHowInterestRateCalculated) return globals.m_dUserInterestRateYearlyPercent;
+    return NewestPrice(m_interestRate) * globals.m_dSymbolInterestRateFactor;
+}
+
+OptionMarket OptionChain::ReadMarket() const {
+    OptionMarket market{.bid = PriceOf(m_underlying, Snap::Bid),
+                        .ask = PriceOf(m_underlying, Snap::Ask),
+                        .last = NewestPrice(m_underlying),
+                        .previous = PriceOf(m_underlying, Snap::PreviousClose),
+                        .rate = GetInterestRatePercent() / 100};
+    market.volatility = m_volatility.MeanVolatility(market.Price(), market.rate);
+    return market;
+}
+
+void OptionChain::MarkAnalyticsDue() {
+    for (int index = 0; index < m_rows.Count(); ++index)
+        if (OptionRecord* row = At(index)) row->m_analyticsDue = true;
+}
+
+bool OptionChain::RunAnalytics(std::span<const int> first, std::chrono::microseconds budget) {
+    const auto end = std::chrono::steady_clock::now() + budget;
+    const OptionMarket market = ReadMarket();
+    const int today = DateCalc_Today();
+    const auto usesUpTheTime = [&](int index) {
+        OptionRecord* row = At(index);
+        if (!row || !row->m_analyticsDue || !row->HasQuote()) return false;
+        row->UpdateAnalytics(market, today);
+        return std::chrono::steady_clock::now() >= end;
+    };
+    if (std::ranges::any_of(first, usesUpTheTime)) return false;
+    for (int index = 0; index < m_rows.Count(); ++index)
+        if (usesUpTheTime(index)) return false;
+    return true;
+}

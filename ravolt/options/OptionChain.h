@@ -1,0 +1,48 @@
+// The options of one underlying, without a window. It waits for the underlying's price, asks for the chain, holds its rows and works out
+// their analytics. Nothing happens inside a notice of a set: it calls `wake`, and its owner calls Work at its next turn.
+#pragma once
+#include "ravolt/base/MontageSettings.h"
+#include "ravolt/options/OptionLines.h"
+#include "ravolt/options/VolatilityCalculation.h"
+#include "ravolt/sheet/SheetSources.h"
+
+class OptionChain {
+public:
+    OptionChain(std::function<void()> onRowChange, std::function<void()> wake);
+
+    // The rows of another underlying go at once. Of the same one they stay until the new chain has come, and after it if they are in it.
+    void ChangeUnderlying(const std::string& symbol, const MontageSettings& settings);
+    void CreateInterestRateSet();
+    void Reconnect(); // asks again for what the service has refused or left unanswered
+    const LiveRow& Underlying() const { return m_underlying; }
+
+    bool Work();                          // true when the rows have been replaced
+    void SetRows(const std::vector<std::string>& symbols);
+    SheetRows& Records() { return m_rows; }
+    const SheetRows& Records() const { return m_rows; }
+    OptionRecord* At(int index) const { return OptionAt(m_rows, index); }
+
+    OptionMarket ReadMarket() const;
+    void MarkAnalyticsDue();
+    // Those that are due, these places first. False when the time was too short for all.
+    bool RunAnalytics(std::span<const int> first, std::chrono::microseconds budget);
+    const MyVolatilityCalculationObject& Volatility() const { return m_volatility; }
+
+private:
+    void CheckUnderlyingReady();
+    std::string BuildChainRequest(double price) const;
+    bool OnChainReady();
+    double GetInterestRatePercent() const;
+
+    std::function<void()> m_wake;
+    MontageSettings m_settings;
+    bool m_waitsForPrice = false, m_waitsForVolatility = false;
+    std::string m_lastRequest;
+    std::vector<std::string> m_listed; // what the rows were made from
+
+    LiveRows m_inputs; // these are read when they are needed, and never pumped
+    LiveRow m_underlying{m_inputs}, m_interestRate{m_inputs};
+    MyVolatilityCalculationObject m_volatility{m_inputs};
+    SymbolSetSource m_chainSet;
+    SheetRows m_rows;
+};

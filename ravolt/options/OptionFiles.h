@@ -1,0 +1,37 @@
+// What a montage keeps in layouts, workspaces and lists. Reading fills values and a pane of their own, so that a file that turns out to be
+// no good leaves the window as it was.
+#pragma once
+#include "ravolt/base/ExprLink.h"
+#include "ravolt/base/TableWriter.h"
+#include "ravolt/options/ColumnSet.h"
+
+class CSingleQuotePane;
+
+struct OptionSwitches {
+    bool leadingZeros = true, paneShown = true, showsInactive = false;
+    std::array<int32_t, 20> reserved{}; // only stored
+};
+
+struct OptionLayout {
+    LOGFONT font = FactoryGridFont();
+    ColumnSets sets;
+    int standardWidth = 0;
+    bool grid = true;
+    GridColors colors = GridColors::Factory();
+    MontageSettings settings;
+    OptionSwitches switches;
+};
+
+struct OptionState {
+    OptionLayout layout;
+    int16_t link = kLinkWhenActive;
+    std::string underlying;
+};
+
+// The readers keep what an older file doesn't have, and answer false for one that is cut or foreign.
+void WriteOptionLayout(StreamData& stream, const OptionLayout& layout, const CSingleQuotePane& pane);
+[[nodiscard]] bool ReadOptionLayout(StreamData& stream, OptionLayout& layout, CSingleQuotePane& pane);
+void WriteOptionState(StreamData& stream, const OptionState& state, const CSingleQuotePane& pane);
+[[nodiscard]] bool ReadOptionState(StreamData& stream, OptionState& state, CSingleQuotePane& pane);
+
+TableWriter WriteOptionData(const SheetRows& rows, std::span<const FieldId> shownFields, char separator);

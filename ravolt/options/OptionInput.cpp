@@ -1,0 +1,208 @@
+// Keys and the mouse in a montage.
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/ControlBar.h"
+#include "platform/ui/include/FrameWnd.h"
+#include "platform/ui/include/Menu.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/options/OptionCommands.h"
+#include "ravolt/options/OptionView.h"
+
+constexpr size_t kLongestSymbol = 127;
+
+// ---- The cursor
+
+void EOptionView::MoveCursor(int line, int side, bool broadcast) {
+    if (line < 0 || line >= LineCount() || side == OpRectype_None) return;
+    if (std::exchange(m_columns.editRecordOpRecType, side) != side) SetCursorLine(-1); // takes the old frame away
+    SetCursorLine(line);
+    m_cursorPlaced = true;
+    if (broadcast) Broadcast();
+}
+
+// Both options of the line go to the windows that follow calls and puts; other programs get the one under the cursor.
+void EOptionView::Broadcast() {
+    const OptionRecord* chosen = CursorOption();
+    if (!chosen) return;
+    if (m_columns.editRecordOpRecType != OpRecType_Shared) Frame().BroadcastSymbol(chosen->GetExpr());
+    std::vector<std::pair<ChildWindowCommand, std::string>> notices;
+    for (const int side : {OpRecType_Call, OpRecType_Put})
+        if (const OptionRecord* row = RowAt(CursorLine(), side); row && row->Side() == side)
+            notices.emplace_back(side == OpRecType_Call ? kFollowCall : kFollowPut, row->GetExpr());
+    for (const auto& [command, symbol] : notices) Frame().SendMessageToAllViews(WM_CHILDWINDOW_COMMAND, command, LPARAM(symbol.c_str()));
+}
+
+// ---- Keys
+
+void EOptionView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
+    constexpr UINT kF2 = VK_F1 + 1;
+    if (IsEditing()) return GridView::OnKeyDown(key, repeat, flags);
+    const int line = CursorLine(), side = m_columns.editRecordOpRecType;
+    const bool sideBySide = m_settings.IsSideBySide();
+    switch (key) {
+    case VK_RETURN: return MoveCursor(line, side, true);
+    case VK_SPACE: return MoveCursor(line + (IsKeyPressed(VK_SHIFT) ? -1 : 1), side, true);
+    case VK_INSERT: return ColumnsEdited(m_columns.Insert(HoveredColumn()));
+    case VK_DELETE: return ColumnsEdited(m_columns.Delete(HoveredColumn()));
+    case VK_TAB: return FocusToolBar();
+    case kF2: return void(SendMessage(WM_COMMAND, ID_EDIT_SYMBOL));
+    case VK_LEFT:
+        if (sideBySide && side != OpRecType_Call) return MoveCursor(line, OpRecType_Call, true);
+        break;
+    case VK_RIGHT:
+        if (sideBySide && side != OpRecType_Put) return MoveCursor(line, OpRecType_Put, true);
+        break;
+    }
+    GridView::OnKeyDown(key, repeat, flags);
+}
+
+void EOptionView::OnChar(UINT character, UINT, UINT) {
+    if (character > ' ' && m_link.m_nSymbolLink != kLinkNever) Frame().ForwardKeyToToolbar(character);
+}
+
+void EOptionView::FocusToolBar() {
+    const CFrameWnd* frame = Frame().GetFrameWindow();
+    const CControlBar* bar = frame ? frame->GetControlBar(kOptionToolBarId) : nullptr;
+    if (CWnd* first = bar && bar->IsWindowVisible() ? bar->GetDlgItem(kExpirationPickerId) : nullptr) first->SetFocus();
+}
+
+// ---- Editing in place
+
+int EOptionView::RowIndexOfLine(int line) const {
+    return line < LineCount() ? m_lines.RowIndexAt(line, OpRecType_PutCall) : m_chain.Records().Count() + line - LineCount();
+}
+
+// A montage has no dividers.
+SheetRows::Row EOptionView::MakeRow(const std::string& text) {
+    SheetRows::Row row = m_chain.Records().Make(Trim(text.substr(0, std::min(text.find_first_of("\r\n"), kLongestSymbol))));
+    if (row && row->Kind() == QuoteRowKind::Divider) row.reset();
+    return row;
+}
+
+void EOptionView::EditSymbol() {
+    const auto [first, last] = CursorColumns();
+    int column = first;
+    while (column <= last && m_columns.FieldAt(column) != Snap::Symbol) ++column;
+    m_editedField = Snap::Symbol;
+    BeginEdit(CursorLine(), column <= last ? column : first, CursorRow() ? CursorRow()->GetExpr() : "", true);
+}
+
+void EOptionView::EditComment(int column) {
+    if (IsEditing() || m_settings.IsSideBySide() || !CursorRow() || !IsCommentField(m_columns.FieldAt(column))) return;
+    m_editedField = m_columns.FieldAt(column);
+    BeginEdit(CursorLine(), column, CursorRow()->GetComment(m_editedField), true);
+}
+
+void EOptionView::OnEdited(const std::string& text, UINT key) {
+    const int line = CursorLine();
+    OptionRecord* row = CursorRow();
+    if (m_editedField != Snap::Symbol) {
+        if (row) row->SetComment(m_editedField, text);
+    } else if (const std::string symbol = Upper(Trim(text)); symbol != (row ? Upper(row->GetExpr()) : "")) {
+        const int index = row || !m_settings.IsSideBySide() ? m_lines.RowIndexAt(line, m_columns.editRecordOpRecType) : -1;
+        if (!m_chain.Records().Put(index >= 0 ? index : m_chain.Records().Count(), MakeRow(Frame().TranslateSymbol(symbol)))) MessageBeep();
+    }
+    RowsChanged();
+    MoveCursor(line + (key == VK_UP ? -1 : 1), m_columns.editRecordOpRecType, false);
+}
+
+// ---- The mouse. The pane sees it first.
+
+void EOptionView::OnLButtonDown(UINT flags, CPoint point) {
+    m_clickedColumn = m_columns.ColumnAt(point.x);
+    if (!m_pane->HandleLButtonDown(flags, point)) GridView::OnLButtonDown(flags, point);
+}
+
+void EOptionView::OnMouseMove(UINT flags, CPoint point) {
+    if (GetCapture() != this || m_pane->HasCapture()) m_pane->HandleMouseMove(flags, point);
+    if (!m_pane->HasCapture()) GridView::OnMouseMove(flags, point);
+}
+
+void EOptionView::OnLButtonUp(UINT flags, CPoint point) {
+    if (m_pane->HasCapture())
+        m_pane->HandleLButtonUp(flags, point);
+    else
+        GridView::OnLButtonUp(flags, point);
+}
+
+void EOptionView::OnRButtonUp(UINT flags, CPoint point) {
+    if (m_pane->ContainsPoint(point))
+        m_pane->ShowContextMenu(point);
+    else
+        GridView::OnRButtonUp(flags, point);
+}
+
+void EOptionView::OnHeaderClick(int column) {
+    const FieldId field = m_columns.FieldAt(column);
+    OptionOrder order = m_columns.order;
+    if (m_columns.sortLocked || !FindQuoteField(field).IsSortable()) return;
+    if (!IsSortedBy(column))
+        order = {.fIxSort = field, .recTypeSort = m_columns.SideAt(column)};
+    else if (order.bSortAscending)
+        order.bSortAscending = false;
+    else
+        order = {.bSort = false, .fIxSort = field, .recTypeSort = order.recTypeSort};
+    SetOrder(order);
+}
+
+void EOptionView::OnLineClick(int line, int column) { MoveCursor(line, m_columns.SideAt(column), true); }
+
+void EOptionView::OnLineDoubleClick(int line, int column) {
+    const FieldId field = m_columns.FieldAt(column);
+    const OptionRecord* row = RowAt(line, m_columns.SideAt(column));
+    if (!row || field == Field::None) return;
+    m_clickedColumn = column;
+    MoveCursor(line, m_columns.SideAt(column), row != CursorRow());
+    if (IsCommentField(field))
+        EditComment(column);
+    else if (!IsPositionField(field))
+        PostMessage(WM_COMMAND, ID_ROW_ADD_ALERT);
+}
+
+void EOptionView::OnLineMenu(int line, int column, CPoint screen) {
+    MoveCursor(line, m_columns.SideAt(column), false);
+    m_clickedColumn = column;
+    if (CMenu menu; menu.LoadMenu(kOptionRowMenu)) menu.GetSubMenu(0)->TrackPopupMenu(TPM_RIGHTBUTTON, screen.x, screen.y, this);
+}
+
+void EOptionView::OnHeaderMenu(int column, CPoint screen) {
+    m_clickedColumn = column;
+    int fields = FieldMenu::kOptionFields;
+    if (m_columns.SideAt(column) != OpRecType_Shared) fields |= FieldMenu::kQuoteFields;
+    if (!m_settings.IsSideBySide()) fields |= FieldMenu::kPositionFields;
+
+    CMenu menu;
+    menu.CreatePopupMenu();
+    menu.AppendMenu(MF_STRING, ID_OPTION_HEADER_INSERT, "Insert");
+    menu.AppendMenu(MF_STRING, ID_OPTION_HEADER_DELETE, "Delete");
+    menu.AppendMenu(MF_STRING, ID_OPTION_HEADER_CLEAR, "Clear");
+    menu.AppendMenu(MF_STRING, ID_OPTION_HEADER_PROPERTIES, "Properties...");
+    AppendFieldsAndLayouts(menu, kOptionFields, fields, m_columns.FieldAt(column));
+    menu.TrackPopupMenu(TPM_RIGHTBUTTON, screen.x, screen.y, this);
+}
+
+// ---- Dragging and dropping
+
+std::string EOptionView::DragText(int line) const {
+    return m_chain.Records().Label(m_lines.RowIndexAt(line, m_columns.SideAt(m_clickedColumn)));
+}
+
+bool EOptionView::OnDropText(int line, const std::string& text) {
+    SheetRows& rows = m_chain.Records();
+    const int index = RowIndexOfLine(line);
+    if (DraggedLine() == line) return true;
+    if (DraggedLine() >= 0) {
+        StopSorting(); // or the row would go back
+        rows.Move(RowIndexOfLine(DraggedLine()), index);
+    } else if (SheetRows::Row row = MakeRow(text);
+               !row || !(rows.At(index) ? rows.Insert(index, std::move(row)) : rows.Put(index, std::move(row)))) {
+        return false;
+    }
+    RowsChanged();
+    MoveCursor(std::min(line, LineCount() - 1), OpRecType_PutCall, false);
+    Resort();
+    SetCursorLine(CursorLine());
+    Frame().MarkWorkspaceDirty();
+    return true;
+}

@@ -1,0 +1,133 @@
+#include "ravolt/options/OptionRecord.h"
+
+#include "platform/core/include/Calendar.h"
+#include "ravolt/base/SymbolText.h"
+#include "ravolt/options/DateCalc.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using R = OptionResults;
+constexpr struct Result {
+    FieldId field;
+    R::Value R::*member;
+} kResults[] = {{Field::DaysLeft, &R::daysLeft},
+                {Field::IntrinsicValue, &R::intrinsicValue},
+                {Field::TimeValue, &R::timeValue},
+                {Field::ImpliedVolatility, &R::impliedVolatility},
+                {Field::PreviousVolatility, &R::previousVolatility},
+                {Field::VolatilityChange, &R::volatilityChange},
+                {Field::GreeksValid, &R::greeksValid},
+                {Field::TheoreticalValue, &R::theoreticalValue},
+                {Field::Delta, &R::delta},
+                {Field::Gamma, &R::gamma},
+                {Field::Theta, &R::theta},
+                {Field::Vega, &R::vega},
+                {Field::Rho, &R::rho},
+                {Field::BidEdge, &R::bidEdge},
+                {Field::AskEdge, &R::askEdge},
+                {Field::InTheMoneyChance, &R::inTheMoneyChance}};
+
+constexpr FieldId kSignsOfInterest[] = {Snap::Bid, Snap::Ask, Snap::OpenInterest, Snap::Volume};
+
+// In the four decimals that a cell shows at most.
+bool ValuesDiffer4(R::Value a, R::Value b) {
+    constexpr double kScale = 10000;
+    return a && b ? std::floor(*a * kScale + 0.5) != std::floor(*b * kScale + 0.5) : a.has_value() != b.has_value();
+}
+
+} // namespace
+
+OpRecType OptionRecord::Side() const {
+    if (!m_contract.IsKnown()) return OpRectype_None;
+    return m_contract.call ? OpRecType_Call : OpRecType_Put;
+}
+
+int OptionRecord::MonthNumber() const { return m_contract.year * kMonthsPerYear + m_contract.month; }
+
+// ---- The quote
+
+void OptionRecord::OnSetChanged() {
+    QuoteRecord::OnSetChanged();
+    ParseOptionSymbol();
+    UpdateRowActive();
+    if (m_quoted) MarkChanged(Field::OptionLine); // another window has it already, so no notice need come
+}
+
+void OptionRecord::ApplyChanges(FieldChangeSet& changed) {
+    QuoteRecord::ApplyChanges(changed);
+    bool moves = (!m_quoted || changed.Contains(Snap::Title)) && ParseOptionSymbol();
+    if (!m_quoted || std::ranges::any_of(kSignsOfInterest, [&](FieldId field) { return changed.Contains(field); }))
+        moves |= UpdateRowActive();
+    if (moves) changed.Add(Field::OptionLine);
+}
+
+bool OptionRecord::ParseOptionSymbol() {
+    const std::string symbol = GetSymbolWithoutPrefix(GetOpenedExpr());
+    const OptionContract contract = IsOptionSymbol(symbol) ? ::ParseOptionSymbol(symbol) : ParseOptionTitle(GetTitle());
+    if (contract == m_contract) return false;
+    m_contract = contract;
+    m_expiration = DateCalc_OptionExpiration(contract.year, contract.month);
+    m_analyticsDue = true;
+    return true;
+}
+
+bool OptionRecord::UpdateRowActive() {
+    const SnapshotSet* set = GetSet();
+    if (!set) return false;
+    const bool active = std::ranges::any_of(kSignsOfInterest, [set](FieldId field) {
+        uint32_t value;
+        return set->GetDWord(field, &value) && value != 0 && value != UINT32_MAX;
+    });
+    const bool first = !m_quoted && (active || (!set->IsRequestPending() && set->GetSymbolStatus() == 0));
+    if (first) m_quoted = m_analyticsDue = true;
+    return std::exchange(m_inactive, m_quoted && !active) != m_inactive || first;
+}
+
+// ---- Analytics
+
+OptionQuote OptionRecord::ReadQuote(int today) const {
+    const auto price = [set = GetSet()](FieldId field) { return set ? set->RetDouble(field) : 0; };
+    OptionQuote quote{.call = m_contract.call,
+                      .strike = m_contract.strike,
+                      .daysLeft = m_expiration - today,
+                      .last = price(Snap::Last),
+                      .bestBid = price(Snap::BestBid),
+                      .bestAsk = price(Snap::BestAsk),
+                      .previous = price(Snap::PreviousClose)};
+    if (quote.last > 0) return quote;
+    quote.bid = price(Snap::Bid);
+    quote.ask = price(Snap::Ask);
+    return quote;
+}
+
+void OptionRecord::UpdateAnalytics(const OptionMarket& market, int today) {
+    m_analyticsDue = false;
+    const OptionResults results = m_contract.IsKnown() ? ComputeOptionAnalytics(market, ReadQuote(today)) : OptionResults();
+    for (const auto& [field, member] : kResults)
+        if (ValuesDiffer4(results.*member, m_results.*member)) MarkChanged(field);
+    m_results = results;
+}
+
+// ---- Fields
+
+std::optional<double> OptionRecord::OwnNumber(FieldId field) const {
+    if (!IsOptionField(field)) return QuoteRecord::OwnNumber(field);
+    if (field == Field::OptionRow) return m_line;
+    if (field == Field::OptionLine) return m_shownLine;
+    if (!m_contract.IsKnown()) return std::nullopt;
+    if (field == Field::Strike) return m_contract.strike;
+    if (field == Field::Expiration) return MonthNumber();
+    if (field == Field::OptionType) return Side();
+    const auto result = std::ranges::find(kResults, field, &Result::field);
+    return result != std::end(kResults) ? m_results.*result->member : std::nullopt;
+}
+
+std::string OptionRecord::OwnText(FieldId field) const {
+    if (!IsOptionField(field)) return QuoteRecord::OwnText(field);
+    if (!m_contract.IsKnown()) return "";
+    if (field == Field::OptionType) return m_contract.call ? "Call" : "Put";
+    return field == Field::Expiration ? FormatExpirationLabel(m_contract.month, m_contract.year - 2000) : "";
+}

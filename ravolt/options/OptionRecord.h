@@ -1,0 +1,41 @@
+// One row of a montage: an option with its contract and analytics, or a sum. Comments, positions and colours are a sheet's. Owned by the
+// chain.
+#pragma once
+#include "ravolt/options/OptionAnalytics.h"
+#include "ravolt/options/OptionSymbols.h"
+#include "ravolt/quotes/QuoteRecord.h"
+
+// Of a column, of the cursor and of a sort; a row is a call, a put or neither. The numbers are stored.
+enum OpRecType { OpRectype_None, OpRecType_Call, OpRecType_Put, OpRecType_PutCall, OpRecType_Shared };
+
+class OptionRecord : public QuoteRecord {
+public:
+    using QuoteRecord::QuoteRecord;
+
+    const OptionContract& Contract() const { return m_contract; }
+    OpRecType Side() const; // none until the symbol or the title has told it
+    int MonthNumber() const; // counts on over the years
+    bool HasQuote() const { return m_quoted; }
+    bool IsInactive() const { return m_inactive; } // its quote has come, without bid, ask, open interest and volume
+
+    OptionQuote ReadQuote(int today) const;
+    void UpdateAnalytics(const OptionMarket& market, int today); // what has changed flashes at the next pump
+
+    std::optional<double> OwnNumber(FieldId field) const override;
+    std::string OwnText(FieldId field) const override;
+
+    int m_shownLine = -1;        // m_line is its place among the rows
+    bool m_analyticsDue = false; // also set by its first quote
+
+private:
+    // A change that may give the row another line is told as one of Field::OptionLine.
+    void ApplyChanges(FieldChangeSet& changed) override;
+    void OnSetChanged() override;
+    bool ParseOptionSymbol(); // these two are true when something has changed
+    bool UpdateRowActive();
+
+    OptionContract m_contract;
+    int m_expiration = 0; // the number of its last day
+    OptionResults m_results;
+    bool m_quoted = false, m_inactive = false;
+};

@@ -1,0 +1,425 @@
+// The montage's life, the road of a change to the screen, and what the cells show.
+#include "ravolt/options/OptionView.h"
+
+#include "client/include/MapSymbol.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/base/ChildFrame.h"
+#include "ravolt/base/CpuSettings.h"
+#include "ravolt/base/Document.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/WindowKinds.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/quotes/FieldCell.h"
+
+using namespace std::chrono_literals;
+
+constexpr LayoutKind kOptionLayout{"Option Montage Layout", "opl"};
+constexpr UINT kHelpContext = 45, kSecondMs = 1000, kSortMs = 2000, kRequestMs = 250;
+constexpr int kTicksBetweenAnalytics = 6;
+constexpr auto kSlice = 4ms; // for opening rows, and again for analytics, in one turn of the loop
+
+// The first quotes of a chain come to the screen sooner than the user's interval would bring them.
+constexpr int kLoadingMs = 3000, kLoadingUpdateMs = 50;
+
+// A new montage begins with the font and grid that any montage had last.
+static struct {
+    std::optional<LOGFONT> font;
+    bool grid = true;
+} s_lastLook;
+
+EOptionView::EOptionView()
+    : GridView(m_columns, {.looseCursor = true, .helpContext = kHelpContext, .layout = &kOptionLayout}),
+      m_rowCommands([this] { return CursorOption() ? CursorOption()->GetExpr() : ""; }) {
+    OptionLayout layout{.font = s_lastLook.font.value_or(FactoryGridFont()), .grid = s_lastLook.grid, .settings = m_settings};
+    SetGridFont(layout.font);
+    layout.sets = DefaultColumnSets([this](FieldId field) { return NeededWidth(field); });
+    layout.switches.leadingZeros = GetProfileIntById("Display", "LeadingZeros", 1) != 0;
+    SetLayout(layout);
+
+    OnMessage(WM_INITIALIZE_VIEW, &EOptionView::OnDocumentReady);
+    OnMessage(WM_CHILDWINDOW_COMMAND, &EOptionView::OnWindowMessage);
+    OnMessage(WM_CAPTION_BUTTON, &EOptionView::OnCaptionButton);
+    for (const UINT message : {WM_VIEW_NOTICE, WM_QUOTE_PANE_CHANGED, WM_QUOTE_PANE_FONT}) {
+        BindMessage(message, [this](WPARAM, LPARAM) {
+            UpdateTitle();
+            PlacePane();
+            return 1;
+        });
+    }
+    BindCommands();
+}
+
+LRESULT EOptionView::OnDocumentReady(WPARAM what, LPARAM restoring) {
+    if (what != 1) return 0;
+    if (GetDocument()) m_title = GetDocument()->GetTitle();
+    if (auto* frame = dynamic_cast<CChildFrame*>(GetParentFrame())) {
+        auto button = std::make_unique<CBC4State>(LinkButton::Symbol);
+        m_linkButton = button.get();
+        frame->AddCaptionButton(std::move(button));
+    }
+    SetTimer(kSecondTimer, kSecondMs, [this] { OnSecond(); });
+    SetTimer(kSortTimer, kSortMs, [this] {
+        if (m_resortNeeded) Resort();
+    });
+    m_wasReady = Frame().IsReady();
+    m_chain.CreateInterestRateSet();
+    PlacePane();
+    if (restoring) return 1;
+
+    const auto* document = dynamic_cast<EDocument*>(GetDocument());
+    std::string symbol = document ? document->GetExpression() : "";
+    if (!symbol.empty()) LoadLayoutFile(PathJoin(GetLayoutsFolder(), "Option Sheet.opl")); // there need not be one, nor a default
+    LoadDefaultLayout();
+    if (symbol.empty()) Frame().GetToolbarExpression(symbol, true, false);
+    ChangeUnderlying(symbol);
+    return 1;
+}
+
+LRESULT EOptionView::OnWindowMessage(WPARAM what, LPARAM lParam) {
+    auto* stream = reinterpret_cast<StreamData*>(lParam);
+    switch (what) {
+    case kReportKind: return kOptionMontageWindow;
+    case kChangeExpression: ChangeSymbol(reinterpret_cast<const char*>(lParam)); break;
+    case kSaveState: SaveState(*stream); break;
+    case kLoadState:
+        if (!LoadState(*stream)) Frame().RecordWorkspaceContentProblem("Damaged option montage");
+        break;
+    case kRefreshView: Repaint(); break;
+    case kInterestSymbolChanged: m_chain.CreateInterestRateSet(); [[fallthrough]];
+    case kOptionSettingsChanged: m_ticksToAnalytics = 0; break;
+    default: return 0;
+    }
+    return 1;
+}
+
+LRESULT EOptionView::OnCaptionButton(WPARAM clicked, LPARAM button) {
+    if (clicked != 1 || !m_linkButton || button != LPARAM(m_linkButton)) return 0;
+    const int state = m_linkButton->GetState();
+    m_link.m_nSymbolLink = int16_t(state <= kLinkAlways ? state : kLinkNever);
+    return 1;
+}
+
+void EOptionView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
+    GridView::OnActivateView(activate, active, inactive);
+    if (!activate) return;
+    if (const std::string symbol = m_pane->GetExpr(); !symbol.empty())
+        Frame().ShowExpressionInToolbar(symbol);
+    else if (std::string typed; !Frame().IsReadingWorkspace() && Frame().GetToolbarExpression(typed, false, false))
+        ChangeSymbol(typed.c_str());
+    Frame().EnableToolbarSymbol(true);
+}
+
+BOOL EOptionView::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
+    return GridView::OnCmdMsg(id, code, extra, info) || m_rowCommands.OnCmdMsg(id, code, extra, info);
+}
+
+// ---- The underlying
+
+void EOptionView::ChangeSymbol(const char* text) {
+    // An interval alone is meant for the charts.
+    if (!text || Trim(SymbolPart(text)).empty() || !m_link.Wants(false, false, Frame().IsTopView(this)).symbol) return;
+    const MapSymbol_FindTagOrChain map(text, Prefs().SymbolMapping());
+    ChangeUnderlying(map ? map.getOutFront() : text);
+}
+
+void EOptionView::ChangeUnderlying(const std::string& text) {
+    const std::string symbol = Trim(SymbolPart(text));
+    EndEdit();
+    m_chain.ChangeUnderlying(symbol, m_settings);
+    if (m_pane->ChangeSymbol(symbol)) {
+        SetTimer(kRequestTimer, kRequestMs, [this] {
+            if (!m_pane->CheckRequestPending()) KillTimer(kRequestTimer);
+        });
+    }
+    UpdateTitle();
+    RowsChanged();
+    Frame().MarkWorkspaceDirty();
+}
+
+void EOptionView::RequestChain() { m_chain.ChangeUnderlying(m_chain.Underlying().GetOpenedExpr(), m_settings); }
+
+void EOptionView::UpdateTitle() {
+    constexpr int kNotFound = 2;
+    constexpr char kNotFoundText[] = "(Not Found!)";
+    const LiveRow& underlying = m_chain.Underlying();
+    if (!GetDocument() || underlying.GetExpr().empty()) return;
+    std::string text = Frame().FormatChildWindowTitle(underlying.GetTitle(), underlying.GetExpr(), "", "");
+    const bool unknown = underlying.GetSet() && underlying.GetSet()->GetSymbolStatus() == kNotFound;
+    if (unknown && text.find(kNotFoundText) == std::string::npos) text += Format(" %s", kNotFoundText); // some formats leave the title out
+    text += " (Calculations by Vantriq)";
+    if (text != GetDocument()->GetTitle()) GetDocument()->SetTitle(text);
+}
+
+std::unique_ptr<CSingleQuotePane> EOptionView::MakePane() {
+    using namespace Snap;
+    constexpr int kColumns = 25;
+    const std::vector<FieldId> lines[] = {{Symbol}, {Open, High, Low, Last, Net}, {TradeTime, TickHistory, Ticks, TradeSize, Volume}};
+    auto pane = std::make_unique<CSingleQuotePane>(static_cast<PaneHost&>(*this));
+    pane->m_bNotifyOwner = true;
+    pane->m_bLayoutItems = false;
+    pane->m_bAbbreviations = false;
+    pane->ResizeGrid(kColumns, int(std::size(lines)));
+    for (size_t row = 0; row < std::size(lines); ++row)
+        for (size_t column = 0; column < lines[row].size(); ++column) pane->SetCellField(int(column), int(row), lines[row][column]);
+    for (int column = 0; column < std::ssize(lines[1]); ++column) pane->FitColumn(column, "000,000,000");
+    return pane;
+}
+
+void EOptionView::PlacePane() {
+    const CRect place{0, 0, m_hWnd ? GetClientRect().right : 0, m_switches.paneShown ? m_pane->GetHeight() : 0};
+    m_pane->SetEnabled(m_switches.paneShown);
+    if (place == m_pane->GetRect() && !place.IsRectEmpty()) return;
+    m_pane->SetRect(place);
+    SetGridTop(place.bottom);
+}
+
+void EOptionView::OnSize(UINT kind, int cx, int cy) {
+    GridView::OnSize(kind, cx, cy);
+    PlacePane();
+}
+
+void EOptionView::OnDraw(CDC& dc) {
+    m_pane->Draw(dc);
+    GridView::OnDraw(dc);
+}
+
+void EOptionView::InvalidateArea(const CRect& client) {
+    if (m_hWnd) SafeInvalidateRect(client, FALSE);
+}
+
+// ---- Settings and the layout
+
+void EOptionView::ChangeSettings(const MontageSettings& settings) {
+    const MontageSettings old = m_settings;
+    StoreColumnSet();
+    m_settings = settings;
+    m_settings.Bound();
+    m_settings.KeepAsLastChosen();
+    if (m_settings == old) return;
+    if (SlotOf(m_settings) != SlotOf(old)) SelectColumnSet();
+    if (m_settings.style == old.style) RequestChain(); // both styles show the same rows
+    Frame().MarkWorkspaceDirty();
+}
+
+ColumnSet EOptionView::CurrentColumnSet() const {
+    ColumnSet set = m_columns;
+    set.cursorLine = CursorLine();
+    set.cursorRow = m_lines.RowIndexAt(CursorLine(), set.editRecordOpRecType);
+    return set;
+}
+
+// The cursor stays on its option, wherever the set had it before.
+void EOptionView::SelectColumnSet() {
+    EndEdit();
+    const OptionRecord* cursorRow = m_cursorPlaced ? CursorRow() : nullptr;
+    const int standardWidth = m_columns.StandardWidth();
+    m_columns = m_sets[SlotOf(m_settings)];
+    m_columns.SetStandardWidth(standardWidth);
+    m_columns.editRecordOpRecType = OpRecType_PutCall;
+    if (m_settings.IsSideBySide()) {
+        m_columns.editRecordOpRecType = cursorRow && cursorRow->Side() == OpRecType_Put ? OpRecType_Put : OpRecType_Call;
+        SortOptionRows(m_chain.Records(), {}, true); // the order of lines that the set's own leaves open
+    }
+    SetGroupLine(m_settings.IsSideBySide());
+    SortOptionRows(m_chain.Records(), m_columns.order, m_settings.IsSideBySide());
+    ShowLines(cursorRow);
+    ColumnsChanged();
+}
+
+OptionLayout EOptionView::GetLayout() const {
+    OptionLayout layout{GridFont(), m_sets, m_columns.StandardWidth(), HasGridLines(), Colors(), m_settings, m_switches};
+    layout.sets[SlotOf(m_settings)] = CurrentColumnSet();
+    for (ColumnSet& set : layout.sets) set.SetStandardWidth(layout.standardWidth);
+    return layout;
+}
+
+void EOptionView::SetLayout(const OptionLayout& layout) {
+    m_sets = layout.sets;
+    m_settings = layout.settings;
+    m_switches = layout.switches;
+    // So that columns of that width follow the font as it is measured here.
+    if (layout.standardWidth > 0)
+        for (ColumnSet& set : m_sets) set.AdoptStandardWidth(layout.standardWidth);
+    SetGridFont(layout.font);
+    SetGridLines(layout.grid);
+    SetColors(layout.colors);
+    PlacePane();
+    SelectColumnSet();
+}
+
+int EOptionView::NeededWidth(FieldId field) const { return ColumnWidthFor(FindQuoteField(field).name, UsualOptionText(field)); }
+
+void EOptionView::OnColumnsChanged() { m_chain.Records().Live().SetShownFields(m_columns.Fields()); }
+
+void EOptionView::OnLookChanged() { s_lastLook = {GridFont(), HasGridLines()}; }
+
+// ---- Rows and lines
+
+void EOptionView::RowsChanged() {
+    m_resortNeeded = true;
+    ShowLines(nullptr);
+    RefreshLines();
+    Wake();
+}
+
+void EOptionView::SetOrder(const OptionOrder& order) {
+    m_columns.order = order;
+    Resort();
+    Repaint();
+    Frame().MarkWorkspaceDirty();
+}
+
+void EOptionView::Resort() {
+    m_resortNeeded = IsRowInUse();
+    if (m_resortNeeded) return;
+    const OptionRecord* cursorRow = m_cursorPlaced ? CursorRow() : nullptr;
+    SortOptionRows(m_chain.Records(), m_columns.order, m_settings.IsSideBySide());
+    ShowLines(cursorRow);
+}
+
+// The grid draws only those cells again that differ.
+void EOptionView::ShowLines(const OptionRecord* cursorRow) {
+    const bool placed = m_cursorPlaced;
+    m_lines.RebuildLines(m_chain.Records(), m_settings.IsSideBySide(), m_switches.showsInactive);
+    if (!m_hWnd) return;
+    SetCursorLine(cursorRow && cursorRow->m_shownLine >= 0 ? cursorRow->m_shownLine : CursorLine(), false);
+    m_cursorPlaced = placed;
+    LinesChanged();
+}
+
+// ---- Live quotes
+
+void EOptionView::Wake() {
+    if (m_hWnd && !std::exchange(m_workArmed, true)) SetTimer(kWorkTimer, 1, [this] { Work(); });
+}
+
+void EOptionView::Work() {
+    KillTimer(kWorkTimer);
+    m_workArmed = false;
+    if (m_chain.Work()) OnNewChain();
+    if (SheetRows& rows = m_chain.Records(); rows.HasWaitingRows() && Frame().IsReady()) {
+        rows.OpenWaitingRows(m_lines.RowIndexAt(TopLine(), OpRecType_Shared), kSlice);
+        if (rows.HasWaitingRows()) Wake();
+    }
+    RunAnalytics();
+}
+
+void EOptionView::OnNewChain() {
+    EndEdit();
+    m_loadingSince = GetTickCount();
+    m_lines = {};
+    ResetView();
+    m_cursorPlaced = false;
+    m_columns.order = {.bSortAscending = m_columns.order.bSortAscending};
+    SortOptionRows(m_chain.Records(), m_columns.order, m_settings.IsSideBySide());
+    ShowLines(nullptr);
+}
+
+void EOptionView::RunAnalytics() {
+    std::vector<int> visible;
+    for (int line = TopLine(); IsLineVisible(line); ++line)
+        for (const int side : {OpRecType_Call, OpRecType_Put}) visible.push_back(m_lines.RowIndexAt(line, side));
+    if (!m_chain.RunAnalytics(visible, kSlice)) Wake();
+}
+
+void EOptionView::ArmUpdateTimer() {
+    ++Cpu().quoteSheet.received;
+    if (!m_hWnd || std::exchange(m_updateArmed, true)) return;
+    if (m_loadingSince && TickDiff(GetTickCount(), *m_loadingSince) > kLoadingMs) m_loadingSince.reset();
+    const int delay = Cpu().quoteSheet.DelayMs();
+    SetTimer(kUpdateTimer, UINT(m_loadingSince ? std::min(delay, kLoadingUpdateMs) : delay), [this] { PumpChanges(); });
+}
+
+void EOptionView::PumpChanges() {
+    KillTimer(kUpdateTimer);
+    m_updateArmed = false;
+    LiveRows& live = m_chain.Records().Live();
+    if (!live.HasChanges()) return;
+    Cpu().quoteSheet.CountAction();
+    bool linesChange = false;
+    live.Pump(GetTickCount(), [&, this](LiveRow& row, const FieldChangeSet& changed) {
+        linesChange |= changed.Contains(Field::OptionLine);
+        m_resortNeeded |= m_columns.order.bSort && changed.Contains(m_columns.order.fIxSort);
+        RefreshFields(row, changed);
+    });
+    for (int line = TopLine(); !m_settings.IsSideBySide() && IsLineVisible(line); ++line)
+        if (const OptionRecord* row = RowAt(line, OpRecType_PutCall); row && !row->IsQuote()) RefreshLine(line);
+    if (!linesChange) return;
+    Resort();
+    Wake(); // first quotes wait for their analytics
+}
+
+void EOptionView::RefreshFields(const LiveRow& row, const FieldChangeSet& fields) {
+    const auto& option = static_cast<const OptionRecord&>(row);
+    const int line = option.m_shownLine;
+    if (!IsLineVisible(line)) return;
+    if (fields.Contains(Snap::ClearDown)) return RefreshLine(line);
+    for (int column = m_columns.First(); column <= m_columns.LastUsed(); ++column)
+        if (fields.Contains(m_columns.FieldAt(column)) && RowAt(line, m_columns.SideAt(column)) == &option) RefreshCell(line, column);
+}
+
+void EOptionView::OnSecond() {
+    UpdateTitle();
+    m_pane->ExpireFlashes();
+    m_chain.Records().Live().ExpireFlashes(GetTickCount(), [this](LiveRow& row, const FieldChangeSet& ended) { RefreshFields(row, ended); });
+    if (const bool ready = Frame().IsReady(); std::exchange(m_wasReady, ready) != ready) {
+        RefreshLines();
+        if (ready) m_chain.Reconnect();
+        if (ready && !m_pane->GetSet()) m_pane->ChangeSymbol(m_chain.Underlying().GetOpenedExpr());
+    }
+    if (--m_ticksToAnalytics > 0) return;
+    m_ticksToAnalytics = kTicksBetweenAnalytics;
+    m_chain.MarkAnalyticsDue();
+    Wake();
+}
+
+// ---- Cells
+
+std::string EOptionView::GroupTitle(int side) const {
+    constexpr const char* kTitles[] = {"", "Calls", "Puts", "", "Shared"};
+    return kTitles[side];
+}
+
+bool EOptionView::IsSortedBy(int column) const {
+    const OptionOrder& order = m_columns.order;
+    return order.IsBy(m_columns.FieldAt(column), m_settings.IsSideBySide() ? m_columns.SideAt(column) : order.recTypeSort);
+}
+
+SortMark EOptionView::ColumnSortMark(int column) const {
+    if (!IsSortedBy(column)) return SortMark::None;
+    return m_columns.order.bSortAscending ? SortMark::Ascending : SortMark::Descending;
+}
+
+void EOptionView::BeginCells() {
+    // All lines show one state of the service, also when only a few of them were to be drawn.
+    if (std::exchange(m_shownReady, Frame().IsReady()) != m_shownReady) RefreshLines();
+    m_showsCursor = IsCursorShown();
+}
+
+RowColors EOptionView::LineColors(int line, const OptionRecord* row) const {
+    const RowColors colors = Colors().OfLine(line, row ? row->m_colors : RowColors{.empty = Colors().empty});
+    return m_showsCursor && line == CursorLine() ? Colors().AsSelected(colors) : colors;
+}
+
+GridCell EOptionView::Cell(int line, int column) const {
+    const FieldId field = m_columns.FieldAt(column);
+    const int side = m_columns.SideAt(column);
+    const OptionRecord* row = RowAt(line, side);
+    const RowColors colors = LineColors(line, row ? row : RowAt(line, OpRecType_Shared));
+    GridCell cell{.colors = {colors.text, colors.empty}};
+    if (!row || field == Field::None) return cell;
+
+    FieldText shown = ScreenText(*row, field, {QuoteWindow::OptionView, m_switches.leadingZeros}, line);
+    if (!shown.text.empty()) {
+        const CellColors plain{colors.text, colors.back};
+        const Accent accent = shown.AccentOf(field, row->IsFlashing(field));
+        cell = FieldCell(std::move(shown), m_shownReady ? Accented(Colors(), colors, plain, accent) : NotReady(plain));
+    }
+    if (side == OpRecType_Shared || !row->IsQuote()) cell.colors.back = Tinted(cell.colors, Tint::SharedColumn);
+    if (IsSortedBy(column)) cell.colors.back = Tinted(cell.colors, Tint::SortedColumn);
+    return cell;
+}

@@ -1,0 +1,150 @@
+// The option montage: the options of one underlying under its quote, calls and puts side by side or one a line. It belongs to its frame.
+#pragma once
+#include "ravolt/grid/GridView.h"
+#include "ravolt/options/OptionChain.h"
+#include "ravolt/options/OptionFiles.h"
+#include "ravolt/quotes/RowCommands.h"
+#include "ravolt/quotes/SingleQuotePane.h"
+
+class CaptionBarControl;
+
+class EOptionView : public GridView, private PaneHost {
+public:
+    EOptionView();
+
+    void ChangeUnderlying(const std::string& text); // an interval behind it is dropped
+    const MontageSettings& Settings() const { return m_settings; }
+    void ChangeSettings(const MontageSettings& settings); // they become the last choice too
+    OptionChain& Chain() { return m_chain; }
+    void RowsChanged(); // whoever changes the chain's rows calls it
+    void SetOrder(const OptionOrder& order);
+    void Resort(); // later, while the user edits or drags a row
+
+    OptionRecord* RowAt(int line, int side) const { return m_chain.At(m_lines.RowIndexAt(line, side)); }
+    OptionRecord* CursorRow() const { return RowAt(CursorLine(), m_columns.editRecordOpRecType); }
+    void MoveCursor(int line, int side, bool broadcast);
+
+    OptionLayout GetLayout() const;
+    void SetLayout(const OptionLayout& layout);
+    void SaveState(StreamData& stream) const;
+    [[nodiscard]] bool LoadState(StreamData& stream);
+
+    // These tell the user when they fail.
+    void ImportContentFile(const std::string& path);
+    bool ExportData(const std::string& path, char separator);
+
+    void PumpChanges();
+
+    int LineCount() const override { return m_lines.Count(); }
+    std::string ColumnTitle(int column) const override { return FindQuoteField(m_columns.FieldAt(column)).name; }
+    GridCell Cell(int line, int column) const override;
+    void OnDraw(CDC& dc) override;
+    BOOL OnCmdMsg(UINT id, int code, void* extra = nullptr, CCmdInfo* info = nullptr) override;
+    void OnActivateView(BOOL activate, CView* active, CView* inactive) override;
+
+private:
+    enum Timer : UINT { kSecondTimer = 1, kSortTimer = 3, kRequestTimer = 4, kWorkTimer = 990, kUpdateTimer = 777 };
+
+    // OptionView.cpp: life, live quotes and cells
+    LRESULT OnDocumentReady(WPARAM what, LPARAM restoring);
+    LRESULT OnWindowMessage(WPARAM what, LPARAM lParam);
+    LRESULT OnCaptionButton(WPARAM clicked, LPARAM button);
+    void ChangeSymbol(const char* text);
+    void RequestChain();
+    void UpdateTitle();
+    std::unique_ptr<CSingleQuotePane> MakePane();
+    void PlacePane();
+    void StoreColumnSet() { m_sets[SlotOf(m_settings)] = CurrentColumnSet(); }
+    ColumnSet CurrentColumnSet() const;
+    void SelectColumnSet();
+    int NeededWidth(FieldId field) const;
+    void Wake();
+    void Work();
+    void OnNewChain();
+    void RunAnalytics();
+    void ArmUpdateTimer();
+    void RefreshFields(const LiveRow& row, const FieldChangeSet& fields);
+    void OnSecond();
+    bool IsRowInUse() const { return IsEditing() || DraggedLine() >= 0; }
+    void ShowLines(const OptionRecord* cursorRow);
+    RowColors LineColors(int line, const OptionRecord* row) const;
+    bool IsSortedBy(int column) const;
+    void BeginCells() override;
+    SortMark ColumnSortMark(int column) const override;
+    std::string GroupTitle(int side) const override;
+    std::pair<int, int> CursorColumns() const override { return m_columns.SpanOf(m_columns.editRecordOpRecType); }
+    void OnColumnsChanged() override;
+    void OnLookChanged() override;
+    void OnSize(UINT kind, int cx, int cy) override;
+    CWnd* GetWnd() override { return m_hWnd ? this : nullptr; }
+    void InvalidateArea(const CRect& client) override;
+
+    // OptionInput.cpp
+    void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
+    void OnChar(UINT character, UINT repeat, UINT flags) override;
+    void OnLButtonDown(UINT flags, CPoint point) override;
+    void OnMouseMove(UINT flags, CPoint point) override;
+    void OnLButtonUp(UINT flags, CPoint point) override;
+    void OnRButtonUp(UINT flags, CPoint point) override;
+    void OnHeaderClick(int column) override;
+    void OnHeaderMenu(int column, CPoint screen) override;
+    void OnLineClick(int line, int column) override;
+    void OnLineDoubleClick(int line, int column) override;
+    void OnLineMenu(int line, int column, CPoint screen) override;
+    void OnCursorMoved() override { m_cursorPlaced = true; }
+    void OnEdited(const std::string& text, UINT key) override;
+    std::string DragText(int line) const override;
+    bool AcceptsDrops() const override { return !m_settings.IsSideBySide(); }
+    bool OnDropText(int line, const std::string& text) override;
+    void Broadcast();
+    void FocusToolBar();
+    int RowIndexOfLine(int line) const; // one a line; behind the last one too
+    SheetRows::Row MakeRow(const std::string& text);
+    void EditSymbol();
+    void EditComment(int column);
+
+    // OptionCommands.cpp
+    void BindCommands();
+    void BindRowCommands();
+    void BindSwitch(UINT id, std::function<bool()> isOn, std::function<void()> toggle);
+    OptionRecord* CursorOption() const; // null for a sum
+    void StopSorting();
+    void InsertRow(const std::string& text);
+    void DeleteRow(bool keepPlace);
+    void EditPosition();
+    void EditRowColors();
+    void OnChooseField(UINT id);
+    void SetColumnField(int column, FieldId field);
+    void OnSortOrder();
+    void OnColors();
+    void OnTitle();
+    void ShowColumnProperties();
+    void DumpRows() const;
+
+    // OptionFileCommands.cpp
+    void BindFileCommands();
+    void SaveLayout(StreamData& stream) const override;
+    bool LoadLayout(StreamData& stream) override;
+    void ExportSymbols();
+
+    ColumnSet m_columns; // the one that is shown; its slot in m_sets is out of date meanwhile
+    ColumnSets m_sets;
+    MontageSettings m_settings = MontageSettings::LastChosen();
+    OptionSwitches m_switches;
+    std::string m_title; // proposed for exports
+    std::unique_ptr<CSingleQuotePane> m_pane = MakePane();
+    OptionChain m_chain{[this] { ArmUpdateTimer(); }, [this] { Wake(); }};
+    Rows m_lines;
+    RowCommands m_rowCommands;
+    ExprLink m_link;                           // only that of the symbol
+    CaptionBarControl* m_linkButton = nullptr; // the frame's
+
+    int m_clickedColumn = 0;
+    FieldId m_editedField = Snap::Symbol;
+    bool m_cursorPlaced = false; // by the user; until then it stays on the first line while the rows come in
+    bool m_workArmed = false, m_updateArmed = false, m_resortNeeded = false;
+    int m_ticksToAnalytics = 0;
+    std::optional<uint32_t> m_loadingSince;                                 // tick count of the newest chain
+    bool m_wasReady = false, m_shownReady = false, m_showsCursor = false; // the last two as the cells were last asked for
+    RavoltStatistics::Counter m_usage{RavoltStatistics::Window::OptionMontage};
+};

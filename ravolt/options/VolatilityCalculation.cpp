@@ -1,0 +1,67 @@
+#include "ravolt/options/VolatilityCalculation.h"
+
+#include "platform/core/include/Characters.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/options/DateCalc.h"
+#include "vantriq/include/Requests.h"
+
+#include <cmath>
+
+std::string MyVolatilityCalculationItem::Describe() const {
+    return Format("Bid: %g;\nAsk: %g;\nSnapshotSet: %08X;\nType: %c;\nSymbol: %s;\nStrike: %g;\nDaysLeft: %d;\nUnderlyingTrade: %d\n"
+                  "Distance from Underlying: %d\n",
+                  Price(Snap::Bid), Price(Snap::Ask), uint32_t(uintptr_t(m_quote.GetSet())), m_type, m_quote.GetOpenedExpr(), m_strike,
+                  m_daysLeft, ToCoord(m_underlyingTrade), ToCoord(m_distance));
+}
+
+void MyVolatilityCalculationObject::SetLines(const std::vector<std::string>& lines) {
+    // The old ones go last, so that options that are named again keep their quotes.
+    const Items oldCalls = std::exchange(m_Calls, {}), oldPuts = std::exchange(m_Puts, {});
+    m_lines = lines;
+    m_dayOfLines = DateCalc_Today();
+    for (const std::string& line : lines) AddLine(line);
+}
+
+void MyVolatilityCalculationObject::AddLine(const std::string& line) {
+    enum { kType, kSymbol, kStrike, kDays, kTrade, kDistance, kFields };
+    const std::vector<std::string> fields = Split(line.substr(line.starts_with(';')), '_', false);
+    if (fields.size() < kFields) return;
+    const char type = ToUpper(fields[kType][0]);
+    if (type != 'C' && type != 'P') return;
+    auto& item = *(type == 'C' ? m_Calls : m_Puts).emplace_back(std::make_unique<MyVolatilityCalculationItem>(m_rows));
+    item.m_type = type;
+    item.m_strike = ParseDouble(fields[kStrike]);
+    item.m_daysLeft = ParseInt(fields[kDays]);
+    item.m_underlyingTrade = ParseDouble(fields[kTrade]);
+    item.m_distance = std::abs(ParseDouble(fields[kDistance]));
+    item.m_quote.Open(fields[kSymbol]);
+}
+
+void MyVolatilityCalculationObject::SubscribeAll() {
+    for (const Items* items : {&m_Calls, &m_Puts})
+        for (const auto& item : *items) item->m_quote.Restore();
+}
+
+std::optional<double> MyVolatilityCalculationObject::MeanVolatility(double price, double rate) const {
+    constexpr size_t kEachSide = 3;
+    if (m_Calls.size() < kEachSide || m_Puts.size() < kEachSide || price <= 0) return std::nullopt;
+    const int daysLeft = m_Calls.front()->m_daysLeft - (DateCalc_Today() - m_dayOfLines); // a window may stay open for days
+    VolatilityData data{price, price, rate, std::max(daysLeft, 1), {}};
+    for (size_t i = 0; i < std::size(data.options); ++i) {
+        const MyVolatilityCalculationItem& item = *(i < kEachSide ? m_Calls : m_Puts)[i % kEachSide];
+        data.options[i] = {item.m_type, item.Price(Snap::Bid), item.Price(Snap::Ask), item.m_strike};
+        if (data.options[i].ask <= 0) return std::nullopt;
+    }
+    double mean;
+    return Kvr_VantriqRequestVolatility(&data, &mean) && std::isfinite(mean) && mean > 0 ? std::optional(mean) : std::nullopt;
+}
+
+std::vector<std::string> MyVolatilityCalculationObject::Dump() const {
+    std::vector<std::string> texts{"MyVolatilityCalculationObject\n"};
+    for (size_t i = 0; i < m_lines.size(); ++i) texts.push_back(Format(" %d %s\n", int(i), m_lines[i]));
+    for (const auto& [heading, items] : {std::pair{"\nm_Calls\n", &m_Calls}, {"\nm_Puts\n", &m_Puts}}) {
+        texts.push_back(heading);
+        for (const auto& item : *items) texts.push_back('\n' + item->Describe());
+    }
+    return texts;
+}

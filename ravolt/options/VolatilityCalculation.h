@@ -1,0 +1,36 @@
+// The mean volatility of an underlying, from the live quotes of three calls and three puts near the money, which its chain names in lines
+// that begin with a semicolon. Owned by the chain.
+#pragma once
+#include "ravolt/quotes/LiveRows.h"
+
+#include <memory>
+
+struct MyVolatilityCalculationItem {
+    explicit MyVolatilityCalculationItem(LiveRows& rows) : m_quote(rows) {}
+    double Price(FieldId field) const { return m_quote.GetSet() ? m_quote.GetSet()->RetDouble(field) : 0; }
+    std::string Describe() const;
+
+    LiveRow m_quote;
+    char m_type = 0;
+    double m_strike = 0, m_underlyingTrade = 0, m_distance = 0;
+    int m_daysLeft = 0;
+};
+
+class MyVolatilityCalculationObject {
+public:
+    explicit MyVolatilityCalculationObject(LiveRows& rows) : m_rows(rows) {}
+
+    void SetLines(const std::vector<std::string>& lines); // ";C_XYZ AB_50_30_48.5_1.5": type, symbol, strike, days, price, distance
+    void SubscribeAll();                                  // those that were refused before
+    std::optional<double> MeanVolatility(double price, double rate) const; // percent; none until all six have their quotes
+    std::vector<std::string> Dump() const;
+
+private:
+    using Items = std::vector<std::unique_ptr<MyVolatilityCalculationItem>>;
+    void AddLine(const std::string& line);
+
+    LiveRows& m_rows;
+    std::vector<std::string> m_lines;
+    Items m_Calls, m_Puts;
+    int m_dayOfLines = 0;
+};

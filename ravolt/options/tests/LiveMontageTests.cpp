@@ -1,0 +1,161 @@
+// Montages, their toolbar and chains in sheets, on a running market.
+#include "platform/ui/include/Dialog.h"
+#include "platform/ui/include/WinApp.h"
+#include "ravolt/base/ChildFrame.h"
+#include "ravolt/base/Document.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/frame/FrameBars.h"
+#include "ravolt/options/OptionCommands.h"
+#include "ravolt/options/OptionView.h"
+#include "ravolt/sheet/tests/SheetSupport.h"
+#include "ravolt/tests/LiveFrame.h"
+#include "vantriq/include/Requests.h"
+
+#include <gmock/gmock.h>
+
+using S = MontageSettings;
+
+namespace {
+
+constexpr DWORD kPatience = 60000;
+
+struct Follower : CQView {
+    Follower() {
+        BindMessage(WM_CHILDWINDOW_COMMAND, [this](WPARAM what, LPARAM text) {
+            if (what == kFollowCall || what == kFollowPut) (what == kFollowCall ? call : put) = reinterpret_cast<const char*>(text);
+            return 1;
+        });
+        BindMessage(WM_INITIALIZE_VIEW, [](WPARAM, LPARAM) { return 1; });
+    }
+    void OnDraw(CDC&) override {}
+    std::string call, put;
+};
+
+struct LiveMontage : testing::Test {
+    void SetUp() override {
+        ASSERT_TRUE(Kvr_VantriqInit(7) && live.WaitUntilReady());
+        app.m_pMainWnd = live.frame;
+    }
+    void TearDown() override {
+        Frame().SetWorkspaceDirty(false); // or closing would ask
+        app.m_pMainWnd = nullptr;
+        EXPECT_TRUE(live.Close());
+    }
+    template <class View> View& Open(const char* text) {
+        auto& kind = *kinds.emplace_back(std::make_unique<CDocTemplate>(kOptionMontageResource, MakeDoc<EDocument>(),
+                                                                        MakeFrame<CChildFrame>(), MakeView<View>()));
+        return *dynamic_cast<View*>(kind.OpenDocumentFile(text)->Views()[0]);
+    }
+    static bool WaitForGreeks(EOptionView& view, int lines) {
+        return PumpFor(kPatience, [&] {
+            for (int line = 0; line < view.LineCount(); ++line)
+                for (const int side : {OpRecType_Call, OpRecType_Put})
+                    if (const OptionRecord* row = view.RowAt(line, side); !row || !row->OwnNumber(Field::Delta)) return false;
+            return view.LineCount() == lines;
+        });
+    }
+    CWnd& ToolBar() const { return *live.frame->GetControlBar(kOptionToolBarId); }
+    bool WaitForToolBar(bool enabled) const {
+        return PumpFor(kPatience, [&] { return ToolBar().GetDlgItem(kExpirationPickerId)->IsWindowEnabled() == enabled; });
+    }
+
+    CWinApp app{"test"};
+    std::vector<std::unique_ptr<CDocTemplate>> kinds;
+    LiveFrame live;
+};
+
+} // namespace
+
+TEST_F(LiveMontage, ShowsTheClosestMonthsWithGreeksForAStockAndAnIndex) {
+    for (const char* symbol : {"IBM", "$INDU"}) {
+        EOptionView& view = Open<EOptionView>(symbol);
+        ASSERT_TRUE(PumpFor(kPatience, [&] { return view.Chain().Records().Count() > 0; })) << symbol;
+        const int lines = view.Chain().Records().Count() / 2;
+        ASSERT_TRUE(WaitForGreeks(view, lines)) << symbol;
+        EXPECT_EQ(view.RowAt(0, OpRecType_Call)->OwnText(Field::Expiration), "Mar12");
+        EXPECT_EQ(view.RowAt(0, OpRecType_Call)->OwnNumber(Field::DaysLeft), 9);
+        const double price = view.Chain().ReadMarket().Price();
+        int near = 0;
+        for (int line = 0; line < lines; ++line) {
+            const OptionRecord &call = *view.RowAt(line, OpRecType_Call), &put = *view.RowAt(line, OpRecType_Put);
+            EXPECT_NEAR(*call.OwnNumber(Field::Delta) - *put.OwnNumber(Field::Delta), 100, 1);
+            if (call.Contract().month != 4 || std::abs(call.Contract().strike / price - 1) > 0.03) continue;
+            ++near;
+            EXPECT_NEAR(call.OwnNumber(Field::ImpliedVolatility).value_or(0), 25, 2.5) << call.GetExpr();
+            EXPECT_GT(call.GetSet()->RetDouble(Snap::Settlement), 0);
+        }
+        EXPECT_GT(near, 0);
+    }
+}
+
+TEST_F(LiveMontage, FollowsItsToolbarAndTheRateAndTellsLinkedWindows) {
+    const Follower& follower = Open<Follower>("X");
+    ASSERT_TRUE(WaitForToolBar(false));
+    EOptionView& view = Open<EOptionView>("XYZ");
+    ASSERT_TRUE(WaitForToolBar(true));
+    ASSERT_TRUE(drive::Select(ToolBar(), 1339, "At the Money"));
+    ASSERT_TRUE(WaitForGreeks(view, 2));
+    EXPECT_EQ(S::LastChosen().strikes, S::kAtTheMoney);
+
+    auto& picker = *dynamic_cast<COptionExpirationCheckedComboBox*>(ToolBar().GetDlgItem(kExpirationPickerId));
+    for (const UINT key : {VK_SPACE, VK_DOWN, VK_SPACE}) picker.SendMessage(WM_KEYDOWN, key); // opens it, and ticks "All Listed"
+    EXPECT_TRUE(picker.GetDroppedState());
+    picker.SendMessage(WM_KEYDOWN, VK_RETURN);
+    EXPECT_EQ(view.Settings().months.GetCode(), "01111111111111000000");
+    ASSERT_TRUE(WaitForGreeks(view, 4));
+
+    view.SendMessage(WM_KEYDOWN, VK_SPACE);
+    EXPECT_EQ(follower.call, view.RowAt(1, OpRecType_Call)->GetExpr());
+    EXPECT_EQ(follower.put, view.RowAt(1, OpRecType_Put)->GetExpr());
+
+    const OptionRecord& june = *view.RowAt(3, OpRecType_Call);
+    const double rho = *june.OwnNumber(Field::Rho), value = *june.OwnNumber(Field::TheoreticalValue);
+    live.globals.m_dSymbolInterestRateFactor = 6;
+    view.SendMessage(WM_CHILDWINDOW_COMMAND, kOptionSettingsChanged);
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return june.OwnNumber(Field::TheoreticalValue) > value + 0.5 && june.OwnNumber(Field::Rho) != rho; }));
+
+    ASSERT_TRUE(drive::Select(ToolBar(), 1338, "Puts"));
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return view.Chain().Records().Count() == 4 && !view.RowAt(0, OpRecType_Call); }));
+}
+
+TEST_F(LiveMontage, LoadsAThousandOptionsAndForgetsThemForAnUnknownSymbol) {
+    S settings{.strikes = S::kAllStrikes};
+    settings.months.SetFromCode("11111111111111000000");
+    settings.KeepAsLastChosen();
+    Open<EOptionView>("WIDE").GetParentFrame()->SendMessage(WM_CLOSE);
+    EOptionView& view = Open<EOptionView>("IBM");
+    for (const char* symbol : {"X", "XYZ", "WIDE"}) view.ChangeUnderlying(symbol);
+    ASSERT_TRUE(WaitForGreeks(view, 500));
+    EXPECT_EQ(view.RowAt(499, OpRecType_Put)->OwnText(Field::Expiration), "Jan15");
+
+    view.ChangeUnderlying("ZZTOP");
+    EXPECT_EQ(view.LineCount(), 0);
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return view.GetDocument()->GetTitle().find("(Not Found!)") != std::string::npos; }));
+    EXPECT_EQ(view.LineCount(), 0);
+}
+
+TEST_F(LiveMontage, ASheetTakesChainsOfEachKind) {
+    EQuoteView& sheet = Open<EQuoteView>("StockOptions,XYZ,,,,,,,1");
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return sheet.LineCount() == 104; }));
+    EXPECT_EQ(sheet.ColumnTitle(7), "Open Int");
+
+    const auto ask = [&](const char* root, const char* kind, const char* side, UINT place, int lines) {
+        drive::OnNextDialog(1780, [&](CDialog& dialog) {
+            drive::Set(dialog, 1000, root);
+            drive::Select(dialog, 1068, kind);
+            drive::Select(dialog, 1067, side);
+            drive::Set(dialog, 1164, "abc");
+            drive::Click(dialog, place);
+            drive::Click(dialog, IDOK);
+        });
+        sheet.SendMessage(WM_COMMAND, ID_OPTION_CHAINS);
+        EXPECT_TRUE(PumpFor(kPatience, [&] { return sheet.LineCount() == lines; })) << kind << ' ' << sheet.LineCount();
+    };
+    constexpr UINT kReplace = 1245, kInsert = 1246;
+    ask("ES", "Futures", "[any]", kReplace, 2);
+    EXPECT_THAT(Labels(sheet), testing::ElementsAre("ES H2", "ES M2"));
+    ask("ES", "Future Options", "Puts", kInsert, 2 + 26);
+    ask("IBM", "Stock Options", "Calls", kReplace, 26);
+    EXPECT_EQ(sheet.GetState().listRequest.m_putCall, "Calls");
+}

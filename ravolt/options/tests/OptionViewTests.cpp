@@ -1,0 +1,210 @@
+// A montage whose quotes come from the test.
+#include "ravolt/options/OptionView.h"
+
+#include "ECommon/StreamData.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/Services.h"
+#include "platform/ui/include/Dialog.h"
+#include "platform/ui/include/TestDriver.h"
+#include "ravolt/options/OptionCommands.h"
+#include "ravolt/tests/ScriptedQuotes.h"
+#include "ravolt/tests/TestGrid.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using S = MontageSettings;
+
+namespace {
+
+struct Montage : testing::Test {
+    Montage() {
+        SetTestClock(1355000000); // 8 December 2012
+        Choose(&S::style, S::kDouble);
+        view->Chain().SetRows({"O:X 13A50", "O:X 14M50", "O:X 12X55", "O:X 13M50", "O:X 12L55", "O:X 12L47.5", "UNTITLED"});
+        view->Chain().Records().OpenWaitingRows(0, std::chrono::minutes(1));
+        view->Resort();
+    }
+    ~Montage() override { ClearTestClock(); }
+
+    void Choose(int S::*member, int value) {
+        S settings = view->Settings();
+        settings.*member = value;
+        view->ChangeSettings(settings);
+    }
+    void Quote(const std::string& symbol, double last, double ask = 1) {
+        quotes.Send(symbol, {{IQuote::FIELD_LAST, last}, {IQuote::FIELD_ASK, ask}});
+        view->PumpChanges();
+    }
+    int Column(FieldId field, int side) const {
+        const auto& all = view->Columns().All();
+        return int(std::ranges::find_if(all, [&](const GridColumn& c) { return c.field == field && c.side == side; }) - all.begin());
+    }
+    void ClickTitle(FieldId field, int side) {
+        drive::Mouse(*view, "click", {view->CellRect(0, Column(field, side)).CenterPoint().x, view->LinesTop() - 5});
+    }
+    void Pick(int column, FieldId field) {
+        drive::Mouse(*view, "click", view->CellRect(view->CursorLine(), column).CenterPoint());
+        Command(ID_OPTION_FIELD_FIRST + UINT(field - Field::Comment5));
+    }
+    void Command(UINT id) { view->SendMessage(WM_COMMAND, id); }
+    std::vector<std::string> Lines() const {
+        std::vector<std::string> lines;
+        const auto name = [&](int line, int side) { return view->RowAt(line, side) ? view->RowAt(line, side)->GetExpr() : "-"; };
+        for (int line = 0; line < view->LineCount(); ++line)
+            lines.push_back(view->Settings().IsSideBySide() ? name(line, OpRecType_Call) + '|' + name(line, OpRecType_Put)
+                                                            : view->Chain().Records().Label(view->RowAt(line, 0) ? view->RowAt(line, 0)->m_line : -1));
+        return lines;
+    }
+
+    ScriptedQuotes quotes;
+    ShownView<EOptionView> view{{1600, 500}};
+};
+
+} // namespace
+
+TEST_F(Montage, PairsByYearMonthAndStrike) {
+    EXPECT_THAT(Lines(), ElementsAre("O:X 12L47.5|-", "O:X 12L55|O:X 12X55", "O:X 13A50|O:X 13M50", "-|O:X 14M50"));
+    EXPECT_EQ(view->Cell(0, Column(Field::Strike, OpRecType_Shared)).text, "47.50");
+    EXPECT_EQ(view->Cell(3, Column(Field::Expiration, OpRecType_Shared)).text, "Jan14"); // of the put
+    ClickTitle(Field::Expiration, OpRecType_Shared);
+    EXPECT_THAT(Lines(), ElementsAre("-|O:X 14M50", "O:X 13A50|O:X 13M50", "O:X 12L47.5|-", "O:X 12L55|O:X 12X55"));
+    ClickTitle(Field::Strike, OpRecType_Shared);
+    EXPECT_THAT(Lines(), ElementsAre("O:X 12L47.5|-", "O:X 13A50|O:X 13M50", "-|O:X 14M50", "O:X 12L55|O:X 12X55"));
+}
+
+TEST_F(Montage, SortsLinesByOneSideAndKeepsTheCursorOnItsOption) {
+    Quote("O:X 12X55", 5);
+    Quote("O:X 13M50", 3);
+    Quote("O:X 13A50", 9);
+    view->MoveCursor(1, OpRecType_Put, false);
+    ClickTitle(Snap::Last, OpRecType_Put);
+    EXPECT_THAT(Lines(), ElementsAre("O:X 13A50|O:X 13M50", "O:X 12L55|O:X 12X55", "-|O:X 14M50", "O:X 12L47.5|-"));
+
+    Quote("O:X 12X55", 1);
+    EXPECT_TRUE(PumpFor(10000, [&] { return Lines().front() == "O:X 12L55|O:X 12X55"; }));
+    EXPECT_EQ(view->CursorLine(), 0);
+    ClickTitle(Snap::Last, OpRecType_Put); // those without a price stay last
+    EXPECT_THAT(Lines(), ElementsAre("O:X 13A50|O:X 13M50", "O:X 12L55|O:X 12X55", "-|O:X 14M50", "O:X 12L47.5|-"));
+    EXPECT_EQ(view->CursorRow()->GetExpr(), "O:X 12X55");
+
+    Command(ID_SORT_LOCKED);
+    ClickTitle(Field::Strike, OpRecType_Shared);
+    EXPECT_EQ(Lines().front(), "O:X 13A50|O:X 13M50");
+}
+
+TEST_F(Montage, HidesAnOptionThatNobodyTrades) {
+    Quote("O:X 14M50", 2, 0);
+    EXPECT_EQ(view->LineCount(), 3);
+    Command(ID_INACTIVE_OPTIONS);
+    EXPECT_EQ(view->LineCount(), 4);
+    Command(ID_INACTIVE_OPTIONS);
+    Quote("O:X 14M50", 2, 2.1);
+    EXPECT_EQ(view->LineCount(), 4);
+}
+
+TEST_F(Montage, ColumnsKeepToTheirSidesAndEachSetItsOwn) {
+    ColumnSet set = view->GetLayout().sets[0];
+    const int strike = set.Find(Field::Strike);
+    EXPECT_FALSE(set.Insert(strike + 1) || set.Delete(strike) || set.Clear(strike) || set.Swap(strike - 1, strike));
+    EXPECT_TRUE(set.Swap(strike, strike + 1) && set.Insert(strike + 2) && set.Insert(strike));
+    EXPECT_EQ(std::pair(set.SideAt(strike), set.SideAt(strike + 3)), std::pair(int(OpRecType_Call), int(OpRecType_Put)));
+    EXPECT_FALSE(set.SetField(ColumnSet::kLastColumn + 1, Snap::Last));
+    EXPECT_TRUE(set.SetField(ColumnSet::kLastColumn, Snap::Last));
+    EXPECT_FALSE(set.Insert(0));
+
+    Pick(1, Field::Rho);
+    Choose(&S::detail, S::kDetailed);
+    EXPECT_EQ(view->ColumnTitle(1), "Last");
+    const int before = view->Columns().LastUsed();
+    Pick(1, Field::AllOptionFields);
+    EXPECT_EQ(view->Columns().LastUsed(), before + 19);
+    EXPECT_EQ(view->Columns()[19].side, OpRecType_Call);
+    Choose(&S::detail, S::kBasic);
+    EXPECT_EQ(view->ColumnTitle(1), "Rho");
+}
+
+TEST_F(Montage, SingleTakesCommentsPositionsAndATotalWhichANewChainKeeps) {
+    Choose(&S::style, S::kSingle);
+    Quote("O:X 12L47.5", 2.5);
+    Pick(1, Field::Comment);
+    Pick(2, Field::Profit);
+    ASSERT_EQ(view->CursorRow()->GetExpr(), "O:X 12L47.5");
+    drive::OnNextDialog(220, [](CDialog& dialog) {
+        drive::Set(dialog, 1004, "10");
+        drive::Set(dialog, 1088, "2");
+        drive::Set(dialog, 1179, "100");
+        drive::Click(dialog, IDOK);
+    });
+    Command(ID_EDIT_POSITION);
+    Command(ID_EDIT_COMMENT);
+    view->GetDlgItem(500)->SetWindowText("mine, all");
+    view->GetDlgItem(500)->SendMessage(WM_KEYDOWN, VK_RETURN);
+    Command(ID_INSERT_TOTAL);
+    Command(ID_INSERT_ROW);
+    EXPECT_THAT(std::vector(Lines()), testing::IsSupersetOf({"Total", ""}));
+    Quote("O:X 12L47.5", 3);
+    EXPECT_EQ(view->Cell(2, 2).text, "1,000.00");
+
+    view->Chain().SetRows({"O:X 13A60", "O:X 12L47.5"});
+    view->RowsChanged();
+    EXPECT_THAT(Lines(), ElementsAre("O:X 13A60", "O:X 12L47.5", "Total"));
+    const FieldId fields[] = {Snap::Symbol, Snap::Last, Field::None, Snap::Last, Field::Comment, Field::Profit, Field::Expiration};
+    EXPECT_THAT(Split(WriteOptionData(view->Chain().Records(), fields, ',').Text(), '\n'),
+                ElementsAre(testing::EndsWith(",ExpMo,Type\r"), "O:X 13A60,,,,Jan13,Call\r",
+                            "O:X 12L47.5,3.00,\"mine, all\",1000.00,Dec12,Call\r", "Total,,,1000.00,,\r", ""));
+}
+
+TEST_F(Montage, ComesBackFromItsFileAndRefusesEveryCutOne) {
+    Choose(&S::strikes, S::kOutOfTheMoney);
+    Choose(&S::exercise, S::kEuropean);
+    Choose(&S::detail, S::kAdvanced);
+    Pick(0, Field::Vega);
+    ClickTitle(Snap::Net, OpRecType_Put);
+    Command(ID_SHOW_UNDERLYING);
+    view->ChangeUnderlying("IBM,5");
+    const std::string path = TempFolder() + "montage.opc";
+    ASSERT_TRUE(SaveStream(path, "It", [&](StreamData& stream) { view->SaveState(stream); }));
+    std::string bytes;
+    ASSERT_TRUE(ReadWholeFile(path, bytes));
+
+    S().KeepAsLastChosen();
+    const ShownView<EOptionView> other{{800, 500}};
+    const auto loads = [&](const std::string& content) {
+        StreamData stream;
+        return WriteWholeFile(path, content) && stream.Open(path, false) && other->LoadState(stream);
+    };
+    const int linesTop = other->LinesTop();
+    for (size_t size = 0; size < bytes.size(); size += size < 40 || bytes.size() - size < 700 ? 3 : 97)
+        ASSERT_FALSE(loads(bytes.substr(0, size))) << size;
+    EXPECT_FALSE(other->LoadLayoutFile(path));
+    EXPECT_EQ(other->Settings(), S());
+    EXPECT_EQ(other->LinesTop(), linesTop);
+
+    ASSERT_TRUE(loads(bytes));
+    EXPECT_EQ(other->Settings(), view->Settings());
+    EXPECT_EQ(other->Chain().Underlying().GetOpenedExpr(), "IBM");
+    EXPECT_LT(other->LinesTop(), linesTop);
+    for (size_t slot = 0; slot < ColumnSets().size(); ++slot) {
+        EXPECT_EQ(other->GetLayout().sets[slot].Fields(), view->GetLayout().sets[slot].Fields());
+        EXPECT_EQ(other->GetLayout().sets[slot].UsedWidth(), view->GetLayout().sets[slot].UsedWidth());
+        EXPECT_EQ(other->GetLayout().sets[slot].order, view->GetLayout().sets[slot].order);
+    }
+}
+
+TEST_F(Montage, BoundsWhatALayoutSays) {
+    OptionLayout layout = view->GetLayout();
+    layout.settings = {.type = -1, .strikes = 9, .style = 2, .detail = 3, .exercise = 77};
+    layout.sets[0].order.recTypeSort = 99;
+    struct Host : PaneHost {
+        CWnd* GetWnd() override { return nullptr; }
+        void InvalidateArea(const CRect&) override {}
+    } host;
+    const std::string path = TempFolder() + "odd.opl";
+    ASSERT_TRUE(SaveStream(path, "It", [&](StreamData& stream) { WriteOptionLayout(stream, layout, CSingleQuotePane(host)); }));
+    Choose(&S::style, S::kSingle);
+    ASSERT_TRUE(view->LoadLayoutFile(path));
+    EXPECT_EQ(view->Settings(), S());
+    EXPECT_EQ(view->GetLayout().sets[0].order.recTypeSort, OpRecType_Shared);
+}

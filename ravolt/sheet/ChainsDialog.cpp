@@ -1,0 +1,78 @@
+#include "ravolt/sheet/ChainsDialog.h"
+
+#include "platform/ui/include/Edit.h"
+#include "ravolt/grid/ColorRows.h"
+#include "ravolt/sheet/ExpirationPicker.h"
+
+using namespace dlg;
+
+namespace {
+
+using Request = COptionSymbolSetRequest;
+using Picker = COptionExpirationCheckedComboBox;
+
+constexpr UINT kPicker = 1161;
+constexpr const char* kKinds[] = {Request::kStockOptions, Request::kFutureOptions, Request::kFutures};
+constexpr const char* kSides[] = {"[any]", "Puts", "Calls"};
+
+const DlgRows& ChainRows() {
+    using V = CDlgOptions1::Values;
+    // clang-format off
+    static const DlgRows rows = DlgRows{
+        Group("Chain"),
+            Text(1000, "Underlying or Futures Root:", &V::root).Size(170).Limit(63).Style(ES_UPPERCASE).Focus(),
+            Choice(1068, "Chain Type:", &V::kind, {"Stock Options", "Future Options", "Futures"}),
+            Custom(kPicker, [] { return std::make_unique<Picker>(); }, "Expiration:"),
+            Text(1164, "Strike Min:", &V::strikeMin).Limit(16),
+            Text(1165, "Strike Max:", &V::strikeMax).Limit(16),
+            Choice(1067, "Type:", &V::side, {std::begin(kSides), std::end(kSides)}),
+        Group("Place"),
+            Radio(&V::mode, {{1245, "Replace Current Quote Sheet"}, {1246, "Insert in Current Quote Sheet"}, {1247, "As New Quote Sheet"}})}
+        + OkCancelRows();
+    // clang-format on
+    return rows;
+}
+
+// The first one when it is none of them.
+int32_t IndexOf(std::span<const char* const> texts, const std::string& text) {
+    const auto found = std::ranges::find_if(texts, [&](const char* offered) { return CompareNoCase(offered, text) == 0; });
+    return found == texts.end() ? 0 : int32_t(found - texts.begin());
+}
+
+// A comma would begin the request's next field.
+std::string AsField(const std::string& typed) { return Trim(typed.substr(0, typed.find(','))); }
+
+std::string ShownStrike(const std::string& stored) { return stored.empty() ? "*" : stored; }
+std::string StoredStrike(const std::string& typed) { return ParseDouble(typed) == 0 ? "" : AsField(typed); }
+
+} // namespace
+
+CDlgOptions1::CDlgOptions1(const Request& request, InsertionMode mode, CWnd* parent)
+    : CDialog(1780, "Chains", ChainRows(), &m_values, parent), m_request(request),
+      m_values{request.m_root,
+               ShownStrike(request.m_strikeMin),
+               ShownStrike(request.m_strikeMax),
+               IndexOf(kKinds, request.m_kind),
+               IndexOf(kSides, request.m_putCall),
+               mode} {}
+
+BOOL CDlgOptions1::OnInitDialog() {
+    const BOOL focus = CDialog::OnInitDialog();
+    COptionExpirationData months;
+    months.SetFromCode(m_request.m_expirations);
+    auto& picker = *static_cast<Picker*>(GetDlgItem(kPicker));
+    picker.InsertItems();
+    picker.SetData(months);
+    return focus;
+}
+
+void CDlgOptions1::OnOK() {
+    if (!UpdateData(TRUE)) return;
+    m_request.m_root = AsField(m_values.root);
+    m_request.m_kind = kKinds[std::max(m_values.kind, 0)];
+    m_request.m_expirations = static_cast<Picker*>(GetDlgItem(kPicker))->GetData().GetCode();
+    m_request.m_strikeMin = StoredStrike(m_values.strikeMin);
+    m_request.m_strikeMax = StoredStrike(m_values.strikeMax);
+    m_request.m_putCall = kSides[std::max(m_values.side, 0)];
+    CDialog::OnOK();
+}
