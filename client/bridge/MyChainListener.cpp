@@ -14,7 +14,8 @@ namespace {
 constexpr uint32_t kPatienceMs = 30000; // some chains never tell their end
 constexpr uint32_t kAskAgainMs = 10000; // a request that the feed got before its connection stood is lost
 
-enum ChainKind { kOptionsOfStock = 1, kFuturesOfRoot = 2, kOptionsOfFuture = 3 }; // the data manager's
+// The data manager's. Options of stocks come as its plain list: the strike blocks of kind 1 have room for seven characters of a name.
+enum ChainKind { kOptionsOfStock = 0, kFuturesOfRoot = 2, kOptionsOfFuture = 3 };
 int KindOf(uint8_t setType) {
     switch (setType) {
     case kFutureOptions: return kOptionsOfFuture;

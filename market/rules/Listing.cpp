@@ -345,10 +345,12 @@ Listing Listings::Option(const Listing& underlying, Contract contract, char side
             found.symbol = underlying.symbol + ' ' + std::string(UpperMonthName(contract.month)) + StrikeText(strike) + side;
         }
     }
-    found.trades = Draws(m_seed, found.symbol);
+    // In a long chain many options have the same letters, and a month comes in several years.
+    const bool dated = ChainRuleOf(found.root).longNames;
+    const std::string month = std::string(UpperMonthName(contract.month)) + (dated ? std::to_string(contract.year).substr(2) : "");
+    found.trades = Draws(m_seed, dated ? LongName(found) : found.symbol);
     found.corrected = false;
-    found.name =
-        underlying.symbol + ' ' + std::string(UpperMonthName(contract.month)) + ' ' + StrikeText(strike) + (side == 'C' ? " Call" : " Put");
+    found.name = underlying.symbol + ' ' + month + ' ' + StrikeText(strike) + (side == 'C' ? " Call" : " Put");
     return found;
 }
 

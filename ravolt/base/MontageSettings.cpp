@@ -1,10 +1,7 @@
 #include "ravolt/base/MontageSettings.h"
 
 #include "ECommon/Globals.h"
-#include "platform/core/include/Text.h"
 #include "ravolt/base/Profile.h"
-
-#include <cmath>
 
 std::span<const MontageBox> MontageBoxes() {
     using S = MontageSettings;
@@ -40,19 +37,7 @@ void MontageSettings::Bound() {
 
 // ---- The profile
 
-static constexpr char kSection[] = "Option Montage", kMonths[] = "Months", kRateSymbol[] = "InterestRateSymbol";
-
-// These are the user's only with the Zentrik service.
-static constexpr struct {
-    const char* name;
-    int CGlobals::*member;
-} kMethods[] = {{"HowInterestRateCalculated", &CGlobals::m_nHowInterestRateCalculated},
-                {"BlackScholesMethod", &CGlobals::m_nBlackScholesMethod}};
-static constexpr struct {
-    const char* name;
-    double CGlobals::*member;
-} kRateNumbers[] = {{"UserInterestRateYearlyPercent", &CGlobals::m_dUserInterestRateYearlyPercent},
-                    {"SymbolInterestRateFactor", &CGlobals::m_dSymbolInterestRateFactor}};
+static constexpr char kSection[] = "Option Montage", kMonths[] = "Months";
 
 static bool UsesZentrik() { return Globals().m_LogonSettings.UseZentrik != 0; }
 
@@ -69,27 +54,10 @@ void ReadMontagePreferences() {
     if (std::string code; GetProfileStringById(kSection, kMonths, code)) settings.months.SetFromCode(code);
     settings.Bound();
     settings.KeepAsLastChosen();
-
-    CGlobals& globals = Globals();
-    if (!UsesZentrik()) {
-        globals.m_sInterestRateSymbol = "INDEX:IRX.X";
-        globals.m_dSymbolInterestRateFactor = 0.1; // that index is ten times the rate
-        return;
-    }
-    if (std::string symbol; GetProfileStringById(kSection, kRateSymbol, symbol)) globals.m_sInterestRateSymbol = symbol;
-    for (const auto& [name, member] : kMethods) globals.*member = GetProfileIntById(kSection, name, globals.*member);
-    for (const auto& [name, member] : kRateNumbers)
-        if (std::string text; GetProfileStringById(kSection, name, text) && std::isfinite(ParseDouble(text)))
-            globals.*member = ParseDouble(text);
 }
 
 void WriteMontagePreferences() {
     const MontageSettings settings = MontageSettings::LastChosen();
     for (const MontageBox& box : MontageBoxes()) WriteProfileIntById(kSection, StoredName(box), settings.*box.member);
     WriteProfileStringById(kSection, kMonths, settings.months.GetCode());
-    if (!UsesZentrik()) return;
-    const CGlobals& globals = Globals();
-    WriteProfileStringById(kSection, kRateSymbol, globals.m_sInterestRateSymbol);
-    for (const auto& [name, member] : kMethods) WriteProfileIntById(kSection, name, globals.*member);
-    for (const auto& [name, member] : kRateNumbers) WriteProfileStringById(kSection, name, Format("%g", globals.*member));
 }

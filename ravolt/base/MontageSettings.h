@@ -35,6 +35,6 @@ struct MontageBox {
 };
 std::span<const MontageBox> MontageBoxes();
 
-// The profile's section "Option Montage": the last choice, and where the interest rate comes from.
+// The last choice, from one run to the next.
 void ReadMontagePreferences();
 void WriteMontagePreferences();

@@ -9,6 +9,13 @@ constexpr int kBoxWidths[] = {112, 146, 84, 100, 98};
 
 static EOptionView* TopMontage() { return dynamic_cast<EOptionView*>(Frame().GetTopView()); }
 
+COptionToolBar::COptionToolBar() {
+    BindMessage(WM_FETCH_OPTION_SETTINGS, [this](WPARAM, LPARAM) {
+        FetchSettings();
+        return 1;
+    });
+}
+
 bool COptionToolBar::Make(CWnd& frame) {
     constexpr ToolButton kButtons[] = {{ID_NEW_OPTION_MONTAGE, "option-montage"}};
     if (!CFlatToolBar::Make(frame, kOptionToolBarId, "Options", kButtons, true)) return false;
@@ -57,7 +64,7 @@ void COptionToolBar::FetchSettings() {
 
 BOOL COptionToolBar::OnCommandNotice(UINT id, int code, CWnd* control) {
     EOptionView* view = TopMontage();
-    const bool chosen = code == (control == &m_picker ? CBN_CLOSEUP : CBN_SELENDOK);
+    const bool chosen = code == (control == &m_picker ? CBN_CLOSEUP : CBN_SELCHANGE);
     if (!control || !chosen || !view) return CFlatToolBar::OnCommandNotice(id, code, control);
     MontageSettings settings = view->Settings();
     if (control == &m_picker) settings.months = m_picker.GetData();

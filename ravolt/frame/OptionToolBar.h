@@ -7,8 +7,9 @@
 
 class COptionToolBar : public CFlatToolBar {
 public:
+    COptionToolBar();
     bool Make(CWnd& frame);
-    void FetchSettings(); // whenever the program is idle
+    void FetchSettings(); // when a montage asks for it, and whenever the program is idle
     void OnUpdateCmdUI(CFrameWnd* target, BOOL disableIfNoHandler) override;
     BOOL PreTranslateMessage(MSG& message) override;
 

@@ -6,14 +6,13 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/OptionsPage.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/options/OptionDialogs.h"
 #include "ravolt/options/OptionView.h"
 #include "ravolt/quotes/PositionDialog.h"
 
 #include <algorithm>
-
-constexpr WPARAM kMontagePreferencesPage = 20;
 
 void EOptionView::BindSwitch(UINT id, std::function<bool()> isOn, std::function<void()> toggle) {
     BindUpdate(id, id, [isOn](CCmdUI& ui) { ui.SetCheck(isOn()); });
@@ -53,7 +52,7 @@ void EOptionView::BindCommands() {
     Bind(ID_COLORS, [this] { OnColors(); });
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
     Bind(ID_CHAIN_PREFERENCES, [] {
-        if (CWnd* frame = Frame().GetFrameWindow()) frame->PostMessage(WM_SHOW_OPTIONS_SHEET, kMontagePreferencesPage);
+        if (CWnd* frame = Frame().GetFrameWindow()) frame->PostMessage(WM_SHOW_OPTIONS_SHEET, kOptionMontagePage);
     });
 
     for (const UINT id : {ID_RECALCULATE, ID_RECALCULATE_NOW}) Bind(id, [this] { m_ticksToAnalytics = 0; });

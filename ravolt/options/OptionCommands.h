@@ -28,5 +28,6 @@ enum OptionCommand : UINT {
     ID_OPTION_FIELD_LAST = 47100
 };
 
+constexpr UINT WM_FETCH_OPTION_SETTINGS = 1303; // to the toolbar
 constexpr UINT kOptionRowMenu = 704, kOptionToolBarId = 59642, kExpirationPickerId = 1337;
 constexpr FieldMenu kOptionFields{ID_OPTION_FIELD_FIRST, ID_OPTION_SERVER_FIELD_FIRST};

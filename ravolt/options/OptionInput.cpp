@@ -61,9 +61,20 @@ void EOptionView::OnChar(UINT character, UINT, UINT) {
     if (character > ' ' && m_link.m_nSymbolLink != kLinkNever) Frame().ForwardKeyToToolbar(character);
 }
 
-void EOptionView::FocusToolBar() {
+// ---- The toolbar
+
+static CControlBar* ToolBar() {
     const CFrameWnd* frame = Frame().GetFrameWindow();
-    const CControlBar* bar = frame ? frame->GetControlBar(kOptionToolBarId) : nullptr;
+    return frame ? frame->GetControlBar(kOptionToolBarId) : nullptr;
+}
+
+// Posted, since the window that comes to the top is known only after this one has gone from there.
+void EOptionView::TellToolBar() {
+    if (CControlBar* bar = ToolBar()) bar->PostMessage(WM_FETCH_OPTION_SETTINGS);
+}
+
+void EOptionView::FocusToolBar() {
+    const CControlBar* bar = ToolBar();
     if (CWnd* first = bar && bar->IsWindowVisible() ? bar->GetDlgItem(kExpirationPickerId) : nullptr) first->SetFocus();
 }
 

@@ -105,6 +105,7 @@ LRESULT EOptionView::OnCaptionButton(WPARAM clicked, LPARAM button) {
 
 void EOptionView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     GridView::OnActivateView(activate, active, inactive);
+    TellToolBar();
     if (!activate) return;
     if (const std::string symbol = m_pane->GetExpr(); !symbol.empty())
         Frame().ShowExpressionInToolbar(symbol);
@@ -228,6 +229,7 @@ void EOptionView::SelectColumnSet() {
     SortOptionRows(m_chain.Records(), m_columns.order, m_settings.IsSideBySide());
     ShowLines(cursorRow);
     ColumnsChanged();
+    TellToolBar();
 }
 
 OptionLayout EOptionView::GetLayout() const {

@@ -98,6 +98,7 @@ private:
     bool OnDropText(int line, const std::string& text) override;
     void Broadcast();
     void FocusToolBar();
+    static void TellToolBar();
     int RowIndexOfLine(int line) const; // one a line; behind the last one too
     SheetRows::Row MakeRow(const std::string& text);
     void EditSymbol();

@@ -6,7 +6,7 @@
 enum Item : size_t { kLeaps, kListed, kJanuary, kClosest = kJanuary + kMonthsPerYear, kSecondClosest, kItemCount };
 using Flags = decltype(COptionExpirationData::m_flags);
 constexpr Flags kAllMonths{((1u << kMonthsPerYear) - 1) << kJanuary}, kBothClosest{3u << kClosest};
-constexpr int kItemHeight = 22, kCheckSize = 14, kGap = 6;
+constexpr int kItemHeight = 22, kCheckSize = 20, kGap = 4;
 
 using Picker = COptionExpirationCheckedComboBox;
 
@@ -100,9 +100,9 @@ BOOL Picker::DrawItem(DRAWITEMSTRUCT& item) {
     const bool field = item.itemState & ODS_COMBOBOXEDIT;
     if (!field && size_t(item.itemID) >= kItemCount) return TRUE;
     if (!field) {
-        const CRect check{CPoint(rect.left + kGap, rect.CenterPoint().y - kCheckSize / 2), CSize(kCheckSize, kCheckSize)};
-        dc.DrawFrameControl(check, DFC_BUTTON, DFCS_BUTTONCHECK | (m_data.m_flags[size_t(item.itemID)] ? UINT(DFCS_CHECKED) : 0));
-        rect.left = check.right + kGap;
+        const CBitmap* check = LoadBitmap(m_data.m_flags[size_t(item.itemID)] ? "check-on" : "check-off");
+        if (check) dc.DrawBitmap(rect.left + kGap, rect.CenterPoint().y - kCheckSize / 2, *check);
+        rect.left += kCheckSize + 2 * kGap;
     }
     dc.SetBkMode(TRANSPARENT);
     if (item.itemState & ODS_DISABLED) dc.SetTextColor(GetSysColor(COLOR_GRAYTEXT));

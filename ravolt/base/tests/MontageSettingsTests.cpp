@@ -16,18 +16,14 @@ TEST(MontageSettings, LastFromOneRunToTheNextForEachService) {
     MontageSettings chosen{MontageSettings::kPuts, MontageSettings::kAtTheMoney, MontageSettings::kSingle, MontageSettings::kAdvanced};
     chosen.months.SetFromCode("1");
     chosen.KeepAsLastChosen();
-    globals.m_dUserInterestRateYearlyPercent = 3.25;
     WriteMontagePreferences();
     MontageSettings().KeepAsLastChosen();
-    globals.m_dUserInterestRateYearlyPercent = 0;
     ReadMontagePreferences();
     EXPECT_EQ(MontageSettings::LastChosen(), chosen);
-    EXPECT_EQ(globals.m_dUserInterestRateYearlyPercent, 3.25);
 
     WriteProfileIntById("Option Montage", "Detail", 3);
     globals.m_LogonSettings.UseZentrik = 0;
     ReadMontagePreferences();
     EXPECT_EQ(globals.m_nOptionView2, MontageSettings::kAllStrikes);
     EXPECT_EQ(globals.m_nOptionView4, MontageSettings::kBasic);
-    EXPECT_EQ(globals.m_sInterestRateSymbol, "INDEX:IRX.X");
 }

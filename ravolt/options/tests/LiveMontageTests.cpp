@@ -70,7 +70,7 @@ struct LiveMontage : testing::Test {
 TEST_F(LiveMontage, ShowsTheClosestMonthsWithGreeksForAStockAndAnIndex) {
     for (const char* symbol : {"IBM", "$INDU"}) {
         EOptionView& view = Open<EOptionView>(symbol);
-        ASSERT_TRUE(PumpFor(kPatience, [&] { return view.Chain().Records().Count() > 0; })) << symbol;
+        ASSERT_TRUE(PumpFor(kPatience, [&] { return view.Chain().Records().Count() > 2; })) << symbol;
         const int lines = view.Chain().Records().Count() / 2;
         ASSERT_TRUE(WaitForGreeks(view, lines)) << symbol;
         EXPECT_EQ(view.RowAt(0, OpRecType_Call)->OwnText(Field::Expiration), "Mar12");

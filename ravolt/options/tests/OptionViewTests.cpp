@@ -5,6 +5,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/options/OptionCommands.h"
