@@ -84,8 +84,7 @@ void ChainFilter::AddVolatilityLines(const std::vector<ChainContract>& contracts
         });
         nearest.resize(std::min(nearest.size(), kForVolatility));
         for (const ChainContract& c : nearest)
-            lines.push_back(Format(";%c_%s_%g_%d_%g_%g", side, c.symbol, c.strike, days, m_price,
-                                   std::abs(c.strike - m_price)));
+            lines.push_back(Format(";%c_%s_%g_%d_%g_%g", side, c.symbol, c.strike, days, m_price, std::abs(c.strike - m_price)));
     }
 }
 

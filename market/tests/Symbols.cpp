@@ -66,7 +66,8 @@ TEST(Symbols, WideAndTheIndexHaveChainsOfTheirOwn) {
         for (const ChainRow& row : *chain) {
             const Listing listing = s_listings.Find(row.symbol, kNow).value();
             ASSERT_TRUE(row.symbol.starts_with("O:"));
-            ASSERT_EQ(std::tuple(listing.strike, listing.side, NumberOfDay(listing.contract.expiry)), std::tuple(row.strike, row.side, row.expiry));
+            ASSERT_EQ(std::tuple(listing.strike, listing.side, NumberOfDay(listing.contract.expiry)),
+                      std::tuple(row.strike, row.side, row.expiry));
             const int today = listing.exchange->DayAt(kNow);
             TradingDay day(listing, today - 30);
             ASSERT_GE(day.ClosingPrice(), 1) << row.symbol;

@@ -30,7 +30,8 @@ struct Montage {
         view->PumpChanges();
         view->RedrawWindow();
     }
-    bool Load(int options, const std::function<void()>& eachTurn = [] {}) const {
+    bool Load(
+        int options, const std::function<void()>& eachTurn = [] {}) const {
         MontageSettings settings{.strikes = MontageSettings::kAllStrikes, .detail = MontageSettings::kAdvanced};
         settings.months.SetFromCode(options == 100 ? "0000000000000010" : "1111111111111100");
         view->ChangeSettings(settings);
@@ -65,10 +66,21 @@ void MontageAnalyticsTwin(benchmark::State& state) {
     for (int index = 0; index < 1000; ++index) {
         const OptionQuote quote = montage.Row(index).ReadQuote(DateCalc_Today());
         const auto record = [&](double price, double bid, int days) {
-            return VantriqData{price,        price, price, bid, quote.bestAsk, market.rate, 0.7 * market.rate, quote.strike, *market.volatility,
-                               days, quote.call ? 'C' : 'P', 1};
+            return VantriqData{price,
+                               price,
+                               price,
+                               bid,
+                               quote.bestAsk,
+                               market.rate,
+                               0.7 * market.rate,
+                               quote.strike,
+                               *market.volatility,
+                               days,
+                               quote.call ? 'C' : 'P',
+                               1};
         };
-        records.emplace_back(record(market.Price(), quote.bestBid, quote.daysLeft + 1), record(market.previous, quote.previous, quote.daysLeft + 2));
+        records.emplace_back(record(market.Price(), quote.bestBid, quote.daysLeft + 1),
+                             record(market.previous, quote.previous, quote.daysLeft + 2));
     }
     double answer;
     for (auto _ : state) {

@@ -37,7 +37,9 @@ private:
 };
 
 using ColumnSets = std::array<ColumnSet, 2 * MontageSettings::kDetailCount>; // side by side first
-constexpr size_t SlotOf(const MontageSettings& settings) { return size_t(settings.style * MontageSettings::kDetailCount + settings.detail); }
+constexpr size_t SlotOf(const MontageSettings& settings) {
+    return size_t(settings.style * MontageSettings::kDetailCount + settings.detail);
+}
 
 // `neededWidth` tells what a field's title and usual value take in the window's font.
 ColumnSets DefaultColumnSets(const std::function<int(FieldId)>& neededWidth);

@@ -64,7 +64,8 @@ bool DateCalc_IsLeapYear(int year) { return chrono::year(year).is_leap(); }
 int DateCalc_YearToDays(int year) { return DateCalc_DateToDays(year, 12, 31); }
 
 bool DateCalc_CheckDate(int year, int month, int day) {
-    return year >= 1 && year <= kLastYear && month >= 1 && month <= kMonthsPerYear && day >= 1 && day <= 31 && DateOf(year, month, day).ok();
+    return year >= 1 && year <= kLastYear && month >= 1 && month <= kMonthsPerYear && day >= 1 && day <= 31
+           && DateOf(year, month, day).ok();
 }
 
 int DateCalc_DateToDays(int year, int month, int day) {

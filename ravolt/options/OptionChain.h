@@ -16,7 +16,7 @@ public:
     void Reconnect(); // asks again for what the service has refused or left unanswered
     const LiveRow& Underlying() const { return m_underlying; }
 
-    bool Work();                          // true when the rows have been replaced
+    bool Work(); // true when the rows have been replaced
     void SetRows(const std::vector<std::string>& symbols);
     SheetRows& Records() { return m_rows; }
     const SheetRows& Records() const { return m_rows; }

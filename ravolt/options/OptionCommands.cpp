@@ -24,7 +24,8 @@ void EOptionView::BindSwitch(UINT id, std::function<bool()> isOn, std::function<
 }
 
 void EOptionView::BindCommands() {
-    const auto bindFlag = [this](UINT id, bool& on, std::function<void()> then = [] {}) {
+    const auto bindFlag = [this](
+                              UINT id, bool& on, std::function<void()> then = [] {}) {
         BindSwitch(
             id, [&on] { return on; },
             [&on, then] {
@@ -154,7 +155,8 @@ void EOptionView::OnChooseField(UINT id) {
     const FieldId field = kOptionFields.FieldOf(id);
     if (field == Field::None) return;
     if (field != Field::AllOptionFields) SetColumnField(m_clickedColumn, field);
-    for (int next = Field::PreviousVolatility, column = m_clickedColumn; field == Field::AllOptionFields && next <= Field::BidEdge; ++next) {
+    for (int next = Field::PreviousVolatility, column = m_clickedColumn; field == Field::AllOptionFields && next <= Field::BidEdge;
+         ++next) {
         if (FindQuoteField(FieldId(next)).id == Field::None || !m_columns.Insert(column)) continue;
         m_columns.Resize(column, ColumnStrip::kNarrowest); // not as wide as its neighbour
         SetColumnField(column++, FieldId(next));

@@ -19,7 +19,9 @@ static constexpr COLORREF C::*kSelectedColors[] = {&C::selectedText, &C::selecte
 
 // Older versions don't know "Near the Money", and count the ranges behind it one lower.
 static int32_t OnOlderScale(int strikes) { return strikes - (strikes >= MontageSettings::kNearTheMoney); }
-static int FromOlderScale(int32_t stored) { return stored + (stored >= MontageSettings::kNearTheMoney && stored < MontageSettings::kAllStrikes); }
+static int FromOlderScale(int32_t stored) {
+    return stored + (stored >= MontageSettings::kNearTheMoney && stored < MontageSettings::kAllStrikes);
+}
 
 static void WritePane(StreamData& stream, const CSingleQuotePane& pane) {
     const StreamBlock block(stream);

@@ -13,7 +13,7 @@ public:
     using QuoteRecord::QuoteRecord;
 
     const OptionContract& Contract() const { return m_contract; }
-    OpRecType Side() const; // none until the symbol or the title has told it
+    OpRecType Side() const;  // none until the symbol or the title has told it
     int MonthNumber() const; // counts on over the years
     bool HasQuote() const { return m_quoted; }
     bool IsInactive() const { return m_inactive; } // its quote has come, without bid, ask, open interest and volume

@@ -367,7 +367,8 @@ void EOptionView::RefreshFields(const LiveRow& row, const FieldChangeSet& fields
 void EOptionView::OnSecond() {
     UpdateTitle();
     m_pane->ExpireFlashes();
-    m_chain.Records().Live().ExpireFlashes(GetTickCount(), [this](LiveRow& row, const FieldChangeSet& ended) { RefreshFields(row, ended); });
+    m_chain.Records().Live().ExpireFlashes(GetTickCount(),
+                                           [this](LiveRow& row, const FieldChangeSet& ended) { RefreshFields(row, ended); });
     if (const bool ready = Frame().IsReady(); std::exchange(m_wasReady, ready) != ready) {
         RefreshLines();
         if (ready) m_chain.Reconnect();

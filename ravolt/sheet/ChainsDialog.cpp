@@ -48,13 +48,12 @@ std::string StoredStrike(const std::string& typed) { return ParseDouble(typed) =
 } // namespace
 
 CDlgOptions1::CDlgOptions1(const Request& request, InsertionMode mode, CWnd* parent)
-    : CDialog(1780, "Chains", ChainRows(), &m_values, parent), m_request(request),
-      m_values{request.m_root,
-               ShownStrike(request.m_strikeMin),
-               ShownStrike(request.m_strikeMax),
-               IndexOf(kKinds, request.m_kind),
-               IndexOf(kSides, request.m_putCall),
-               mode} {}
+    : CDialog(1780, "Chains", ChainRows(), &m_values, parent), m_request(request), m_values{request.m_root,
+                                                                                            ShownStrike(request.m_strikeMin),
+                                                                                            ShownStrike(request.m_strikeMax),
+                                                                                            IndexOf(kKinds, request.m_kind),
+                                                                                            IndexOf(kSides, request.m_putCall),
+                                                                                            mode} {}
 
 BOOL CDlgOptions1::OnInitDialog() {
     const BOOL focus = CDialog::OnInitDialog();

@@ -126,7 +126,8 @@ SortEntry SheetRows::EntryOf(const QuoteRecord& row, SortKey key) {
 }
 
 void SheetRows::Sort(FieldId field, bool ascending) {
-    if (FindQuoteField(field).IsSortable()) Sort([field](const QuoteRecord& row) { return EntryOf(row, FieldSortKey(row, field)); }, ascending);
+    if (FindQuoteField(field).IsSortable())
+        Sort([field](const QuoteRecord& row) { return EntryOf(row, FieldSortKey(row, field)); }, ascending);
 }
 
 // Every row stays with its subtotal, so the sums need no new links.

@@ -11,9 +11,9 @@ TEST(DateCalc, CountsToTheThirdFriday) {
         const char* code;
         int year, month, day, days;
         const char* friday;
-    } cases[] = {{"JAN", 2009, 1, 14, 2, "2009-01-16"},     {"jan", 2009, 1, 17, -1, "2009-01-16"}, {"DEC", 2009, 1, 14, 338, "2009-12-18"},
-                 {"JAN", 2009, 12, 20, 26, "2010-01-15"},   {"JAN10", 2009, 1, 14, 366, "2010-01-15"},
-                 {"AUG9", 2009, 8, 1, 20, "2009-08-21"}};
+    } cases[] = {{"JAN", 2009, 1, 14, 2, "2009-01-16"},     {"jan", 2009, 1, 17, -1, "2009-01-16"},
+                 {"DEC", 2009, 1, 14, 338, "2009-12-18"},   {"JAN", 2009, 12, 20, 26, "2010-01-15"},
+                 {"JAN10", 2009, 1, 14, 366, "2010-01-15"}, {"AUG9", 2009, 8, 1, 20, "2009-08-21"}};
     for (const auto& row : cases) {
         std::string friday;
         EXPECT_EQ(DateCalc_DaysToOptionExpirationFrom(row.code, &friday, row.year, row.month, row.day), row.days) << row.code;
@@ -34,9 +34,15 @@ TEST(DateCalc, KnowsTheCalendar) {
 }
 
 TEST(DateCalc, DecodesDates) {
-    const std::pair<const char*, const char*> cases[] = {{"16/1/2009", "2009-1-16"}, {"on 16 Jan 09.", "1909-1-16"}, {"160109", "1909-1-16"},
-                                                         {"1122009", "2009-12-1"},   {"119", "1909-1-1"},            {"16 Ju 09", ""},
-                                                         {"30.2.2009", ""},          {"16 2009", ""},                {"today", ""}};
+    const std::pair<const char*, const char*> cases[] = {{"16/1/2009", "2009-1-16"},
+                                                         {"on 16 Jan 09.", "1909-1-16"},
+                                                         {"160109", "1909-1-16"},
+                                                         {"1122009", "2009-12-1"},
+                                                         {"119", "1909-1-1"},
+                                                         {"16 Ju 09", ""},
+                                                         {"30.2.2009", ""},
+                                                         {"16 2009", ""},
+                                                         {"today", ""}};
     for (const auto& [text, expected] : cases) {
         int year, month, day;
         EXPECT_EQ(DateCalc_DecodeDateDMY(text, year, month, day) ? Format("%d-%d-%d", year, month, day) : "", expected) << text;

@@ -43,8 +43,8 @@ struct LiveMontage : testing::Test {
         EXPECT_TRUE(live.Close());
     }
     template <class View> View& Open(const char* text) {
-        auto& kind = *kinds.emplace_back(std::make_unique<CDocTemplate>(kOptionMontageResource, MakeDoc<EDocument>(),
-                                                                        MakeFrame<CChildFrame>(), MakeView<View>()));
+        auto& kind = *kinds.emplace_back(
+            std::make_unique<CDocTemplate>(kOptionMontageResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<View>()));
         return *dynamic_cast<View*>(kind.OpenDocumentFile(text)->Views()[0]);
     }
     static bool WaitForGreeks(EOptionView& view, int lines) {
@@ -113,7 +113,8 @@ TEST_F(LiveMontage, FollowsItsToolbarAndTheRateAndTellsLinkedWindows) {
     const double rho = *june.OwnNumber(Field::Rho), value = *june.OwnNumber(Field::TheoreticalValue);
     live.globals.m_dSymbolInterestRateFactor = 6;
     view.SendMessage(WM_CHILDWINDOW_COMMAND, kOptionSettingsChanged);
-    EXPECT_TRUE(PumpFor(kPatience, [&] { return june.OwnNumber(Field::TheoreticalValue) > value + 0.5 && june.OwnNumber(Field::Rho) != rho; }));
+    EXPECT_TRUE(
+        PumpFor(kPatience, [&] { return june.OwnNumber(Field::TheoreticalValue) > value + 0.5 && june.OwnNumber(Field::Rho) != rho; }));
 
     ASSERT_TRUE(drive::Select(ToolBar(), 1338, "Puts"));
     EXPECT_TRUE(PumpFor(kPatience, [&] { return view.Chain().Records().Count() == 4 && !view.RowAt(0, OpRecType_Call); }));

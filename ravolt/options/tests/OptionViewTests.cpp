@@ -54,8 +54,9 @@ struct Montage : testing::Test {
         std::vector<std::string> lines;
         const auto name = [&](int line, int side) { return view->RowAt(line, side) ? view->RowAt(line, side)->GetExpr() : "-"; };
         for (int line = 0; line < view->LineCount(); ++line)
-            lines.push_back(view->Settings().IsSideBySide() ? name(line, OpRecType_Call) + '|' + name(line, OpRecType_Put)
-                                                            : view->Chain().Records().Label(view->RowAt(line, 0) ? view->RowAt(line, 0)->m_line : -1));
+            lines.push_back(view->Settings().IsSideBySide()
+                                ? name(line, OpRecType_Call) + '|' + name(line, OpRecType_Put)
+                                : view->Chain().Records().Label(view->RowAt(line, 0) ? view->RowAt(line, 0)->m_line : -1));
         return lines;
     }
 
