@@ -58,12 +58,14 @@ void ChainRequests::ProcessInfoLrt(tolbrin::Block* block) {
         case fields::OptionMonths: TraceMessage("Received LRT_TYPE_OPTION_MONTHS\n"); break;
         case fields::OptionRoots: TakeRoots(key, ReadTexts(block)); break;
         case fields::OptionName: TakeOptionName(key, ReadText(block)); break;
-        case fields::NoRoots:
+        case fields::NoRoots: {
             TraceMessage("Received LRT_TYPE_ROOTS_DESCRIPTIONS\r\n");
-            if (ReadTexts(block).empty())
-                if (const ChainPointer chain = FindChain(InBrackets(key), kChainOptionRoots))
-                    chain->ReportError("No option roots for symbol.");
+            const std::vector<std::string> descriptions = ReadTexts(block);
+            for (size_t i = 0; i < descriptions.size(); ++i) TraceMessage("DESCRIPTIONS[%i] [%s]\r\n", int(i), descriptions[i]);
+            if (const ChainPointer chain = descriptions.empty() ? FindChain(InBrackets(key), kChainOptionRoots) : nullptr)
+                chain->ReportError("No option roots for symbol.");
             break;
+        }
         case fields::AskedName: asked = ReadText(block); break;
         case fields::ItsContract: translation = ReadText(block); break;
         case fields::PingSymbol: m_feed.SetPingSymbol(ReadText(block)); break;
@@ -102,9 +104,13 @@ bool ChainRequests::ProcessStrikes(std::span<const uint8_t> block, const std::st
         auto item = std::make_unique<CInternalChainItem>(m_manager.IsSingleThreaded(),
                                                          entry.subspan(strike_entry::kItem).first<strike_item::kSize>());
         if (!*item->GetSymbol()) {
+            TraceMessage("Empty occ data for key %s\n", key);
             TraceMessage("Null option data\n");
             continue;
         }
+        constexpr size_t kRootLength = 5;
+        if (std::string_view(item->GetSymbol()).substr(0, kRootLength) != key.substr(0, kRootLength))
+            TraceMessage("key doesnt match symbol\n");
         const ChainPointer chain = FindChain(item->GetUnderlying(), kChainOptionRoots);
         if (!chain) continue;
         taken = true;

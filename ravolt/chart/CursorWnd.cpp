@@ -8,6 +8,7 @@
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Menu.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/LayoutFile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/chart/ChartDialogs.h"
 #include "ravolt/chart/ChartMenuRows.h"
@@ -216,7 +217,8 @@ void ECursorWnd::Save(StreamData& stream) const {
 
 void ECursorWnd::Load(StreamData& stream) {
     stream.OpenBlock();
-    const int left = stream.GetLong(), top = stream.GetLong();
+    constexpr int kFarthest = 10000; // whatever a damaged file says
+    const int left = std::clamp(stream.GetLong(), -kFarthest, kFarthest), top = std::clamp(stream.GetLong(), -kFarthest, kFarthest);
     m_crTextOverride = m_crBackOverride = kNoColor;
     m_bOwnFont = 0;
     if (stream.OpenBlock()) {
@@ -227,11 +229,11 @@ void ECursorWnd::Load(StreamData& stream) {
     }
     stream.CloseBlock();
     stream.CloseBlock();
-    m_logFont.lfFaceName[sizeof m_logFont.lfFaceName - 1] = 0;
+    m_logFont = SafeFont(m_logFont);
     m_bDirty = true;
     if (!m_hWnd) return;
     m_placing = true;
-    SetWindowPos(nullptr, left, top, 100 + std::max(-left, 0), 100 + std::max(-top, 0), SWP_NOZORDER | SWP_NOACTIVATE);
+    SetWindowPos(nullptr, left, top, 100 + std::clamp(-left, 0, 1000), 100 + std::clamp(-top, 0, 1000), SWP_NOZORDER | SWP_NOACTIVATE);
     m_placing = false;
     Invalidate();
 }
