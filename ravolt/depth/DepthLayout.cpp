@@ -22,20 +22,28 @@ DepthLayout::DepthLayout(const DepthSettings& settings, const Metrics& metrics, 
 
 // ---- Columns
 
+// Of the width that the indicator leaves. Ids are short, and a narrow window needs their room for the seconds of the time.
+static int SharesOf(DepthColumn column) {
+    if (!column.visible) return 0;
+    switch (column.field) {
+    case DepthField::Indicator: return 0;
+    case DepthField::Maker: return 9;
+    case DepthField::Size: return 11;
+    default: return 12;
+    }
+}
+
 DepthLayout::Edges DepthLayout::EdgesOf(const DepthColumns& columns, int left, int width, int indicatorWidth) {
     indicatorWidth = std::ranges::count(columns, DepthColumn{DepthField::Indicator, true}) ? std::min(indicatorWidth, width) : 0;
     int shared = width - indicatorWidth;
-    int sharing = int(std::ranges::count_if(columns, [](DepthColumn c) { return c.visible && c.field != DepthField::Indicator; }));
+    int shares = 0;
+    for (const DepthColumn& column : columns) shares += SharesOf(column);
     Edges edges{left};
     for (size_t i = 0; i < columns.size(); ++i) {
-        int own = 0;
-        if (columns[i].field == DepthField::Indicator) {
-            own = indicatorWidth;
-        } else if (columns[i].visible) {
-            own = shared / sharing--;
-            shared -= own;
-        }
-        edges[i + 1] = edges[i] + own;
+        const int own = SharesOf(columns[i]), part = own ? shared * own / shares : 0;
+        shared -= part;
+        shares -= own;
+        edges[i + 1] = edges[i] + (columns[i].field == DepthField::Indicator ? indicatorWidth : part);
     }
     return edges;
 }
