@@ -27,7 +27,7 @@ static int SharesOf(DepthColumn column) {
     if (!column.visible) return 0;
     switch (column.field) {
     case DepthField::Indicator: return 0;
-    case DepthField::Maker: return 9;
+    case DepthField::Maker: return 10;
     case DepthField::Size: return 11;
     default: return 12;
     }
