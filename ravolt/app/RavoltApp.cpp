@@ -169,9 +169,9 @@ void RavoltApp::RegisterWindowKind(const WindowKind& kind) {
 int RavoltApp::ExitInstance() {
     if (m_chartPrefsRead) SaveStream(ChartPrefsFile(), "The chart preferences", [](StreamData& stream) { ChartPrefs().Save(stream); });
     const int code = CWinApp::ExitInstance();
+    if (m_testRun) m_testRun->Stop();
     pArkwellClient->Shutdown();
     Kvr_VantriqExit();
-    if (m_testRun) m_testRun->Stop();
     if (!m_testRun || !m_testRun->HasFailures()) return code;
     std::fputs(("Failed tests:\n" + m_testRun->GetFailures()).c_str(), stderr);
     return 1;

@@ -8,7 +8,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
 
-constexpr UINT kStartMs = 500, kFinishMs = 1000;
+constexpr UINT kStartMs = 500, kFinishMs = 1000, kReadyMs = 5 * 60 * 1000;
 constexpr int kStartTicks = 10, kLookupTicks = 120, kFinishTicks = 3600;
 
 static DataTestRun* s_current = nullptr;
@@ -25,6 +25,7 @@ DataTestRun::DataTestRun(const std::string& listName) {
     }
     for (std::string line; list.ReadLine(line);)
         if (const auto spec = DataTestSpec::Parse(line)) m_pending.push_back(*spec);
+    StartTimer(kReadyMs, &DataTestRun::EndProgram); // the data service may never come
 }
 
 DataTestRun::~DataTestRun() {
@@ -60,7 +61,10 @@ void DataTestRun::FinishTests() {
         if (!WriteWholeFile(test->OutputPath(), test->Output())) Fail(test->OutputPath() + " cannot be written");
         return true;
     });
-    if (!m_running.empty() && ++m_ticks <= kFinishTicks) return;
+    if (m_running.empty() || ++m_ticks > kFinishTicks) EndProgram();
+}
+
+void DataTestRun::EndProgram() {
     Stop();
     if (CWnd* frame = Frame().GetFrameWindow()) frame->PostMessage(WM_CLOSE);
 }

@@ -24,6 +24,7 @@ private:
     void StartTimer(UINT ms, void (DataTestRun::*tick)());
     void StartTests();
     void FinishTests();
+    void EndProgram();
     void FailPending();
     void FailAll(const std::vector<std::string>& outputPaths, const char* listName);
 

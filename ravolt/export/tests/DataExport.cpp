@@ -2,8 +2,10 @@
 #include "ravolt/export/DataExport.h"
 
 #include "platform/core/include/File.h"
+#include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/tests/FileDialogAnswer.h"
 #include "ravolt/export/ImageExport.h"
 #include "ravolt/export/LoadingDialog.h"
 #include "ravolt/export/RecordTable.h"
@@ -53,4 +55,26 @@ TEST(Export, LoadsInChunksAndWritesWhatWasAskedFor) {
     CDlgExportDataTRecContinuation unknown("ZZNONE,5", false, {}, live.frame);
     EXPECT_EQ(unknown.DoModal(), CDlgExportDataTRecContinuation::kUnknownSymbol);
     EXPECT_TRUE(live.Close());
+}
+
+TEST(Export, ImportAsksForAFileThatExistsAndSharesWhatIsRemembered) {
+    CWinApp app{"test"};
+    const auto ask = [](ExportKind kind, const std::string& typed, ExportOptions& options) {
+        std::string path = "quotes";
+        WhenFileDialogOpens([=](QFileDialog& dialog) {
+            if (!typed.empty()) {
+                dialog.selectNameFilter(dialog.nameFilters()[1]);
+                Q_EMIT dialog.filterSelected(dialog.selectedNameFilter());
+                dialog.selectFile(QString::fromStdString(NativePath(typed)));
+            }
+            EXPECT_EQ(dialog.fileMode() == QFileDialog::ExistingFile, kind == ExportKind::Import);
+            static_cast<QDialog&>(dialog).accept();
+        });
+        return AskExportFile(nullptr, kind, path, options) ? path : "";
+    };
+    ExportOptions options;
+    ASSERT_TRUE(WriteWholeFile(TempFolder() + "bars.csv", ""));
+    EXPECT_EQ(ask(ExportKind::Import, TempFolder() + "bars.csv", options), TempFolder() + "bars.csv");
+    EXPECT_EQ(ask(ExportKind::Quotes, "", options), TempFolder() + "quotes.csv");
+    EXPECT_EQ(options.Separator(), ',');
 }
