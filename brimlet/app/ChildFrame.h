@@ -4,9 +4,5 @@
 
 class CChildFrame : public CMDIChildWnd {
 protected:
-    BOOL PreCreateWindow(CREATESTRUCT& create) override {
-        if (!CMDIChildWnd::PreCreateWindow(create)) return FALSE;
-        create.dwExStyle = (create.dwExStyle & ~DWORD(WS_EX_CLIENTEDGE)) | WS_EX_CONTROLPARENT;
-        return TRUE;
-    }
+    BOOL PreCreateWindow(CREATESTRUCT& create) override;
 };

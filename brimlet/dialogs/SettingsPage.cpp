@@ -83,7 +83,8 @@ void CSettingsPage::DoDataExchange(CDataExchange& dx) {
 
 void CSettingsPage::ShowFont() {
     constexpr int kPointsAnInch = 72, kUnitsAnInch = 96;
-    SetDlgItemText(UINT(Font), Format("%s, Size: %d", m_font.lfFaceName, MulDiv(std::abs(m_font.lfHeight), kPointsAnInch, kUnitsAnInch)));
+    const char* face = m_font.lfFaceName[0] ? m_font.lfFaceName : "Default"; // the desktop's own has no name
+    SetDlgItemText(UINT(Font), Format("%s, Size: %d", face, MulDiv(std::abs(m_font.lfHeight), kPointsAnInch, kUnitsAnInch)));
 }
 
 BOOL CSettingsPage::OnCommandNotice(UINT id, int code, CWnd* control) {

@@ -14,6 +14,7 @@ bool CHeadlineTable::Create(CWnd& parent, const CGlimberDocument& document) {
     if (!CListCtrl::Create(WS_VISIBLE | WS_TABSTOP | LVS_REPORT | LVS_OWNERDATA | LVS_OWNERDRAWFIXED | LVS_SHOWSELALWAYS, {}, &parent, kId))
         return false;
     SetExtendedStyle(LVS_EX_INFOTIP | LVS_EX_FULLROWSELECT);
+    GetHeaderCtrl()->SetFont(GetStatusFont());
     TakeFont();
     TakeTimeFormat();
     SetColumns(LoadColumns().value_or(AllColumns()));
@@ -134,7 +135,7 @@ void CHeadlineTable::TakeFont() {
     dc.CreateCompatibleDC();
     dc.SelectObject(&FontOf(true, false));
     m_rowHeight = dc.GetTextExtent("X").cy + kRowPadding;
-    SetFont(nullptr); // the control measures its rows again; its header keeps the desktop's font
+    SetFont(nullptr); // the control measures its rows again
 }
 
 void CHeadlineTable::TakeTimeFormat() {

@@ -8,8 +8,8 @@
 CBannerPane::CBannerPane() : CWebView(PlainPageOptions(), this) {}
 
 static std::string Row(const char* label, const char* id, const std::string& html) {
-    return Format("<tr><td style='padding-left:8px'><b>%s</b>&nbsp;&nbsp;&nbsp;</td><td><span id='%s'>%s</span></td></tr>", label, id,
-                  html);
+    return Format("<tr><td style='padding-left:8px'><div><b>%s</b>&nbsp;&nbsp;&nbsp;</div></td><td><div id='%s'>%s</div></td></tr>", label,
+                  id, html);
 }
 
 void CBannerPane::Show(CGlimberDoc& document, const std::optional<HeadlineRecord>& headline) {
@@ -26,7 +26,7 @@ void CBannerPane::Show(CGlimberDoc& document, const std::optional<HeadlineRecord
         for (const std::string& symbol : Split(headline->Text(HeadlineField::Symbols), ' ', false))
             symbols += Link(symbol, {.symbol = symbol, .service = name}, service.Supports(QueryField::Symbol));
     }
-    SetHtml(Format("<html><head><style>td { font-size:11px; line-height:14px; white-space:pre }</style></head>"
+    SetHtml(Format("<html><head><style>div { font-size:11px; line-height:14px; -qt-line-height-type:fixed; white-space:pre }</style></head>"
                    "<body bgcolor='%s'><table cellspacing='0' cellpadding='0'>%s%s%s%s</table></body></html>",
                    HtmlColor(COLOR_BTNFACE), Row("Headline:", "headline", text), Row("Time:", "time", time),
                    Row("Service:", "service", source), Row("Symbols:", "symbols", symbols)));

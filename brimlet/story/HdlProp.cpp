@@ -12,7 +12,7 @@ static std::unique_ptr<CWnd> MakePage() {
     return std::make_unique<CWebView>(options);
 }
 
-static const DlgRow s_rows[] = {dlg::Custom(CHdlProp::kPage, MakePage).Size(460, 170), dlg::Buttons(DlgRow::kBottom),
+static const DlgRow s_rows[] = {dlg::Custom(CHdlProp::kPage, MakePage).Size(460, 150), dlg::Buttons(DlgRow::kBottom),
                                 dlg::Push(IDOK, "OK").Focus()};
 
 CHdlProp::CHdlProp(const CGlimberDocument& document, const HeadlineRecord& headline, CWnd* parent)

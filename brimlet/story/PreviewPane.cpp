@@ -80,11 +80,8 @@ void CPreviewPane::OnUpdate(CView* sender, LPARAM hint, void* object) {
         break;
     }
     case kHeadlineChanged: OnHeadlineChanged(*static_cast<NewsCursor*>(object)); break;
-    case kQueryPropertyChanged: // after an outage the story has another address, or can be had at last
-        if (static_cast<PropertyChange*>(object)->property != QueryProperty::State) break;
-        if (Document().Link().State() != QueryState::Connected || m_navState != NavState::Failed || !Read(ShownHeadline())) break;
-        m_storyAddress.clear();
-        FollowHeadline();
+    case kQueryPropertyChanged:
+        if (static_cast<PropertyChange*>(object)->property == QueryProperty::State) RetryStory();
         break;
     case kSettingChanged: {
         const SettingId id = *static_cast<SettingId*>(object);
@@ -122,6 +119,13 @@ bool CPreviewPane::ShowHeadline(int32_t headline) {
 void CPreviewPane::OnHeadlineChanged(const NewsCursor& changed) {
     if (!m_headline || changed.FindRow(ShownHeadline()) < 0 || !Read(ShownHeadline())) return;
     FollowHeadline();
+}
+
+// After an outage a story that couldn't be had is there again, perhaps under another address.
+void CPreviewPane::RetryStory() {
+    if (!m_headline || m_navState == NavState::Loaded || Document().Link().State() != QueryState::Connected) return;
+    if (m_navState == NavState::Failed) ShowStory("");
+    if (Read(ShownHeadline())) FollowHeadline();
 }
 
 // A hidden pane loads nothing and marks nothing.

@@ -31,6 +31,7 @@ private:
 
     [[nodiscard]] bool Read(int32_t headline);
     void OnHeadlineChanged(const NewsCursor& changed);
+    void RetryStory();
     void FollowHeadline();
     void ShowStory(const std::string& address);
     void AwaitReading();

@@ -7,6 +7,7 @@
 int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
     TestHome home;
+    setenv("RAVOLT_WEB", "record", 1);
     CWindowApplication application(argc, argv);
     return RUN_ALL_TESTS();
 }

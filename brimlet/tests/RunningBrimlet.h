@@ -19,8 +19,12 @@ public:
     }
     ~RunningBrimlet() { End(); }
 
-    bool Start(const std::vector<std::string>& arguments = {}) { return app.emplace().Start(arguments); }
+    bool Start(const std::vector<std::string>& arguments = {}) {
+        SetIdleHandler([this] { app->OnIdle(0); }); // bars and the indicator follow there
+        return app.emplace().Start(arguments);
+    }
     void End() {
+        SetIdleHandler({});
         if (app) app->ExitInstance();
         app.reset();
     }

@@ -306,7 +306,7 @@ void DlgPanel::AddLine(Card& card, size_t& at, bool inGrid) {
     }
     for (int column = 1; at < m_rows.size() && !IsStructure(m_rows[at]); ++at, ++column) {
         const DlgRow& row = m_rows[at];
-        if (side && !row.text.empty() && !IsHere(row.kind, {DlgRow::kCheck, DlgRow::kLabel, DlgRow::kPush})) {
+        if (side && !row.text.empty() && !IsHere(row.kind, {DlgRow::kCheck, DlgRow::kLabel, DlgRow::kPush, DlgRow::kPicture})) {
             auto* own = new FieldLabel(ToQt(row.text), card.box->Body());
             side->addWidget(own);
             side->addWidget(MakeField(row, false));

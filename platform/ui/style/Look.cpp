@@ -30,7 +30,7 @@ static QPalette FixedPalette(bool dark) {
     p.setColor(QPalette::Base, base);
     p.setColor(QPalette::Highlight, accent);
     p.setColor(QPalette::HighlightedText, Qt::white);
-    p.setColor(QPalette::Link, accent);
+    p.setColor(QPalette::Link, dark ? accent.lighter(140) : accent); // thin letters need more light than a filled area
     return p;
 }
 

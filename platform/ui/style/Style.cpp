@@ -399,7 +399,11 @@ QRect SuiteStyle::subElementRect(SubElement element, const QStyleOption* option,
     if (element == SE_LineEditContents)
         if (auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && frame->lineWidth > 0)
             return option->rect.adjusted(6, 1, -6, -1);
-    return QProxyStyle::subElementRect(element, option, widget);
+    QRect rect = QProxyStyle::subElementRect(element, option, widget);
+    if (auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
+        header && element == SE_HeaderLabel && (header->textAlignment & Qt::AlignLeft) && header->sortIndicator == QStyleOptionHeader::None)
+        rect.setRight(option->rect.right()); // a tight title takes the margin behind it
+    return rect;
 }
 
 QSize SuiteStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size, const QWidget* widget) const {

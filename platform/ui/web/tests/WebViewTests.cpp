@@ -2,6 +2,7 @@
 #include "platform/ui/include/WebView.h"
 #include "platform/ui/tests/FileDialogAnswer.h"
 #include "platform/ui/window/WindowPeer.h"
+#include "tests/support/RecordedShell.h"
 #include "tests/support/TestHome.h"
 #include "tests/support/TestWebServer.h"
 
@@ -10,7 +11,6 @@
 #include <QMouseEvent>
 
 #include <gmock/gmock.h>
-#include <sys/stat.h>
 
 using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::Not;
 
@@ -56,18 +56,6 @@ protected:
         }
         send(QEvent::MouseButtonPress, {50, 60}, Qt::LeftButton, Qt::LeftButton);
         send(QEvent::MouseButtonRelease, {50, 60}, Qt::LeftButton, {});
-    }
-    // What ShellOpen is given goes into a file.
-    std::function<std::string()> RecordShell() {
-        const std::string script = TestHome::Folder() + "browser", log = TestHome::Folder() + "opened";
-        DeleteFile(log);
-        EXPECT_TRUE(WriteWholeFile(script, Format("#!/bin/sh\necho \"$1\" >> '%s'\n", log)));
-        chmod(script.c_str(), 0700);
-        EXPECT_TRUE(WritePrivateProfileString("open", "browser", script, "shell.ini"));
-        return [log] {
-            std::string text;
-            return ReadWholeFile(log, text) ? text : "";
-        };
     }
 
     bool OnBeforeNavigate(const std::string& address, bool clicked) override {

@@ -1,0 +1,189 @@
+#include "brimlet/dialogs/FilterProp.h"
+#include "brimlet/dialogs/QueryControls.h"
+#include "brimlet/dialogs/SettingsPage.h"
+#include "brimlet/tests/ListWindow.h"
+#include "platform/ui/include/Edit.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+using Bar = CFilterBar;
+using Page = CFilterProp;
+
+void Type(const CWnd& window, UINT id, const std::string& text) {
+    auto& box = dynamic_cast<CComboBox&>(*window.GetDescendantWindow(id));
+    box.SetEditSel(0, -1);
+    box.Clear();
+    box.GetEditCtrl()->ReplaceSel(text);
+}
+
+void PressKey(CWnd& control, UINT key) { control.SendMessage(WM_KEYDOWN, key); }
+
+class QueryDialogs : public testing::Test, protected RunningBrimlet {
+protected:
+    void SetUp() override {
+        news.Send({{"Oil merger", "IBM", "MERG", "MW"}, {"oil price", "IBM", "ECON", "SN"}, {"Gold's turmoil", "XYZ", "EARN", "SN"}});
+        ASSERT_TRUE(Soon([&] { return Docked().ConnectionState() == QueryState::Connected; }));
+    }
+    static Bar& Docked() { return dynamic_cast<Bar&>(*AfxGetMainWnd()->GetDescendantWindow(Bar::kId)); }
+
+    CHeaderDoc& Newest() { return dynamic_cast<CHeaderDoc&>(*app->Documents().AllDocuments().back()); }
+    ListWindow::Texts Listed() { return Settle(Newest()) ? ListWindow(&Newest()).Listed() : ListWindow::Texts{"never settled"}; }
+    ListWindow::Texts Go(Bar& bar) {
+        bar.SendMessage(WM_COMMAND, Bar::kGo);
+        return Listed();
+    }
+    static void InSheet(UINT command, std::function<void(CDialog&)> work) {
+        drive::OnNextDialog(command == ID_SETTINGS ? CSettingsPage::kNumber : Page::kNumber, [work](CDialog& page) {
+            CDialog& sheet = *static_cast<CPropertyPage&>(page).GetSheet();
+            work(sheet);
+            sheet.SendMessage(WM_COMMAND, IDOK);
+        });
+        GiveCommand(command);
+    }
+};
+
+TEST_F(QueryDialogs, EachFieldOfTheBarNarrowsAndCanBeTakenBack) {
+    SetSettingInt(SettingId::UpdateCurrentOnGo, 1);
+    Bar& bar = Docked();
+    EXPECT_EQ(Go(bar).size(), 3u);
+    EXPECT_TRUE(Newest().Fields().Flag(QueryField::All));
+
+    Type(bar, Bar::kSymbols, "ibm");
+    EXPECT_THAT(Go(bar), ElementsAre("oil price", "Oil merger"));
+    ASSERT_TRUE(drive::Select(bar, Bar::kSource, "Market Wire (MW)"));
+    EXPECT_THAT(Go(bar), ElementsAre("Oil merger"));
+    ASSERT_TRUE(drive::Select(bar, Bar::kSource, "All Sources") && drive::Select(bar, Bar::kCategory, "Economy"));
+    EXPECT_THAT(Go(bar), ElementsAre("oil price"));
+    ASSERT_TRUE(drive::Select(bar, Bar::kCategory, "All Categories"));
+    Type(bar, Bar::kSymbols, "");
+    Type(bar, Bar::kKeywords, "gold's");
+    EXPECT_THAT(Go(bar), ElementsAre("Gold's turmoil"));
+
+    EXPECT_EQ(app->Documents().AllDocuments().size(), 1u);
+    EXPECT_THAT(GetHistory("Sample", HistoryField::Symbol), ElementsAre("IBM"));
+    EXPECT_THAT(GetHistory("Sample", HistoryField::Keyword), ElementsAre("gold's"));
+}
+
+TEST_F(QueryDialogs, AWindowsOwnBarShowsAndChangesItsQuery) {
+    SetSettingInt(SettingId::FilterPane, 1);
+    const ListWindow list(OpenList("!sym='IBM' src='MW' cat='MERG' days_back='30'"));
+    auto& bar = dynamic_cast<Bar&>(*list.view.GetDescendantWindow(Bar::kId));
+    ASSERT_TRUE(Soon([&] { return bar.GetDlgItemText(Bar::kCategory) == "Mergers"; }));
+    EXPECT_EQ(bar.GetDlgItemText(Bar::kSymbols), "IBM");
+    EXPECT_EQ(bar.GetDlgItemText(Bar::kDaysBack), "30");
+    EXPECT_EQ(Docked().GetDlgItemText(Bar::kSymbols), "");
+
+    list.view.SelectHeadline(list.table.Rows().IdAt(0), false);
+    ASSERT_TRUE(drive::Select(bar, Bar::kSource, "All Sources") && drive::Select(bar, Bar::kCategory, "All Categories"));
+    bar.GetDlgItem(Bar::kSymbols)->SetFocus();
+    drive::Key("Return"); // is Go here, not Open
+    ASSERT_TRUE(list.SoonHas(2));
+    EXPECT_EQ(app->Documents().AllDocuments().size(), 1u);
+}
+
+TEST_F(QueryDialogs, OnlyLeavesOfTheCategoryTreeCanBeChosen) {
+    CComboTree& tree = TreeOf(Docked(), Bar::kCategory);
+    tree.InsertPath("Companies|Deals|Bonds", "BOND");
+    std::vector<std::string> entries;
+    for (int i = 0; i < tree.GetCount(); ++i) entries.push_back(tree.GetLBText(i));
+    EXPECT_THAT(entries, ElementsAre("All Categories", "Companies", "Earnings", "Mergers", "Deals", "Bonds", "Markets", "Economy"));
+
+    ASSERT_TRUE(tree.SelectByData(""));
+    for (const char* code : {"EARN", "MERG", "BOND", "ECON", "ECON"}) {
+        PressKey(tree, VK_DOWN);
+        EXPECT_EQ(tree.GetSelectedData(), code);
+    }
+    EXPECT_FALSE(tree.SelectByData("none"));
+    tree.ShowDropDown();
+    PressKey(tree, VK_UP);
+    PressKey(tree, VK_RETURN); // on "Markets"
+    EXPECT_FALSE(tree.GetDroppedState());
+    EXPECT_EQ(tree.GetWindowText(), "Economy");
+}
+
+TEST_F(QueryDialogs, TheWordListsInsertOnceDeleteAndHandBack) {
+    Type(Docked(), Bar::kKeywords, ",gas,,oil,");
+    drive::OnNextDialog(CKeywordDlg::kNumber, [](CDialog& dialog) {
+        EXPECT_FALSE(dialog.GetDlgItem(CKeywordDlg::kInsert)->IsWindowEnabled());
+        Type(dialog, CKeywordDlg::kEntry, "oil,,Oil,coal");
+        drive::Click(dialog, CKeywordDlg::kInsert);
+        EXPECT_EQ(dialog.GetDlgItemText(CKeywordDlg::kEntry), "");
+        auto& list = dynamic_cast<CListCtrl&>(*dialog.GetDlgItem(CKeywordDlg::kList));
+        for (const int row : {0, 1}) list.SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
+        drive::Click(dialog, CKeywordDlg::kDelete);
+        drive::Click(dialog, CKeywordDlg::kCaseSensitive);
+        drive::Click(dialog, CKeywordDlg::kAnyWord);
+        dialog.SendMessage(WM_COMMAND, IDOK);
+    });
+    drive::Click(Docked(), Bar::kKeywordList);
+    EXPECT_EQ(Docked().GetDlgItemText(Bar::kKeywords), "Oil,coal");
+    EXPECT_THAT(GetHistory("Sample", HistoryField::Keyword), ElementsAre("Oil", "coal"));
+    EXPECT_THAT(Go(Docked()), ElementsAre("Oil merger"));
+
+    drive::OnNextDialog(CSymbolDlg::kNumber, [](CDialog& dialog) {
+        Type(dialog, CSymbolDlg::kEntry, "IBM");
+        drive::Click(dialog, CSymbolDlg::kInsert);
+        dialog.SendMessage(WM_COMMAND, IDCANCEL);
+    });
+    drive::Click(Docked(), Bar::kSymbolList);
+    EXPECT_EQ(Docked().GetDlgItemText(Bar::kSymbols), "");
+}
+
+TEST_F(QueryDialogs, TheSheetMakesAQueryAndEditsIt) {
+    InSheet(ID_NEW_QUERY, [](CDialog& sheet) {
+        Type(sheet, Page::kKeywords, "oil");
+        Type(sheet, Page::kDaysBack, "15");
+        drive::Click(sheet, Page::kWholeWord);
+        drive::Click(sheet, Page::kAlert);
+    });
+    EXPECT_THAT(Listed(), ElementsAre("oil price", "Oil merger"));
+    EXPECT_EQ(Newest().Fields().Number(QueryField::DaysBack), 15);
+    EXPECT_TRUE(Newest().IsAlertEnabled());
+
+    InSheet(ID_EDIT_QUERY, [](CDialog& sheet) { drive::Select(sheet, Page::kCategory, "Mergers"); });
+    EXPECT_THAT(Listed(), ElementsAre("Oil merger"));
+    InSheet(ID_EDIT_QUERY, [](CDialog& sheet) {
+        drive::Click(sheet, Page::kAllHeadlines);
+        EXPECT_FALSE(sheet.GetDescendantWindow(Page::kCategory)->IsWindowEnabled());
+    });
+    EXPECT_EQ(Listed().size(), 3u);
+    EXPECT_EQ(app->Documents().AllDocuments().size(), 1u);
+}
+
+TEST_F(QueryDialogs, TheSheetLeavesAnUntouchedQueryAsItIs) {
+    CHeaderDoc* document = OpenList("!kwd='Oil' kwd_cs='-1' src='XX' max='-1'");
+    const std::string before = document->Link().Text();
+    InSheet(ID_EDIT_QUERY, [](CDialog&) {});
+    EXPECT_EQ(document->Link().Text(), before);
+}
+
+TEST_F(QueryDialogs, TheSettingsPageChecksTheHoursAndStoresAll) {
+    std::string told;
+    InSheet(ID_SETTINGS, [&](CDialog& sheet) {
+        Type(sheet, UINT(SettingId::Limit), "abc");
+        Type(sheet, UINT(SettingId::HoursBack), "30");
+        drive::Select(sheet, UINT(SettingId::TimeInGmt), "GMT");
+        drive::OnNextMessageBox(IDOK, &told);
+        sheet.SendMessage(WM_COMMAND, IDOK);
+        EXPECT_EQ(GetSettingInt(SettingId::TimeInGmt), 0);
+        Type(sheet, UINT(SettingId::HoursBack), "5");
+    });
+    EXPECT_EQ(told, "Enter an integer between 1 and 24.");
+    const std::pair<SettingId, int> stored[] = {{SettingId::Limit, -1},        {SettingId::HoursBack, 5},   {SettingId::TimeInGmt, 1},
+                                                {SettingId::FilterToolbar, 1}, {SettingId::MarkTimeout, 2}, {SettingId::SinglePreview, 0}};
+    for (const auto& [id, value] : stored) EXPECT_EQ(GetSettingInt(id), value) << UINT(id);
+}
+
+TEST_F(QueryDialogs, AHiddenBarStaysHiddenAfterARestart) {
+    GiveCommand(ID_VIEW_QUERY_BAR);
+    End();
+    ASSERT_TRUE(Start());
+    EXPECT_EQ(drive::Update(ID_VIEW_QUERY_BAR), "enabled");
+    GiveCommand(ID_VIEW_QUERY_BAR);
+    EXPECT_TRUE(Docked().IsWindowVisible());
+}
+
+} // namespace

@@ -1,0 +1,257 @@
+#include "brimlet/list/ColumnsPage.h"
+#include "brimlet/list/HeadlineCommands.h"
+#include "brimlet/list/SplitterWndEx.h"
+#include "brimlet/tests/ListWindow.h"
+#include "platform/ui/include/CommonDialogs.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Texts = ListWindow::Texts;
+using enum HeadlineField;
+
+class HeaderView : public testing::Test, protected RunningBrimlet {
+protected:
+    HeaderView() { SetSettingInt(SettingId::MarkTimeout, 3600); }
+
+    void Send(const Texts& oldestFirst) {
+        for (const std::string& text : oldestFirst) news.SendOne({text});
+    }
+    void SendNumbered(const char* name, int count) {
+        for (int i = 0; i < count; ++i) news.SendOne({Format("%s %02d", name, i)});
+    }
+    ListWindow ListOf(const Texts& newestFirst) {
+        Send({newestFirst.rbegin(), newestFirst.rend()});
+        return ListWindow(OpenList());
+    }
+    static std::vector<HeadlineField> Fields(const ColumnTable& columns) {
+        std::vector<HeadlineField> fields;
+        for (const ColumnInfo& column : columns) fields.push_back(column.field);
+        return fields;
+    }
+};
+
+TEST(ListOptions, MakeTheSelectionText) {
+    ListOptions options;
+    EXPECT_EQ(options.Selection(17), "4==17;-10");
+    options.ToggleReadFilter(ListOptions::ReadFilter::Unread);
+    options.CycleOrder(Time);
+    EXPECT_EQ(options.Selection(17), "4==17 AND 2==0;5 -10");
+    options.flaggedOnly = true;
+    options.ToggleReadFilter(ListOptions::ReadFilter::Read);
+    options.CycleOrder(Time);
+    EXPECT_EQ(options.Selection(17), "4==17 AND 3==1 AND 2==1;-5 -10");
+    options.ToggleReadFilter(ListOptions::ReadFilter::Read);
+    options.CycleOrder(Time);
+    EXPECT_EQ(options.Selection(17), "4==17 AND 3==1;-10");
+    options.CycleOrder(Time);
+    EXPECT_EQ(options.Selection(17), "4==17 AND 3==1;5 -10");
+
+    const int32_t headlines[] = {501, 502};
+    EXPECT_EQ(ForHeadlines(SetCommand(Read, true), headlines), "SET;2=1;11==501 OR 11==502");
+}
+
+TEST_F(HeaderView, NothingMovesWhenHeadlinesComeIntoAScrolledList) {
+    SendNumbered("old", 60);
+    const ListWindow list(OpenList());
+    list.table.SetSelection({{21, 22}, {40, 40}}, 40);
+    list.table.SetTopIndex(20);
+    const Texts selected = list.Selected();
+
+    SendNumbered("new", 7);
+    ASSERT_TRUE(list.SoonHas(67));
+    EXPECT_EQ(list.TextAt(list.table.GetTopIndex()), "old 39");
+    EXPECT_EQ(list.Selected(), selected);
+    EXPECT_EQ(list.TextAt(list.table.FocusedRow()), "old 19");
+
+    list.table.SetTopIndex(0);
+    Send({"newest"});
+    ASSERT_TRUE(list.SoonHas(68));
+    EXPECT_EQ(list.TextAt(list.table.GetTopIndex()), "newest");
+    EXPECT_EQ(list.Selected(), selected);
+}
+
+TEST_F(HeaderView, AHeadlineDeletedElsewhereAddsNothingToTheSelection) {
+    const ListWindow list = ListOf({"a", "b", "c", "d"});
+    list.table.SetSelection({{0, 0}, {2, 2}}, 2);
+    const int32_t focused = list.table.Rows().IdAt(2);
+    ASSERT_TRUE(list.document.Link().Execute(ForHeadlines(kDeleteCommand, {&focused, 1})));
+    ASSERT_TRUE(list.SoonHas(3));
+    EXPECT_THAT(list.Selected(), ElementsAre("a"));
+    EXPECT_EQ(list.TextAt(list.table.FocusedRow()), "d");
+}
+
+TEST_F(HeaderView, DeleteMovesOnToTheNextRowOrTheOneAbove) {
+    const ListWindow list = ListOf({"a", "b", "c", "d", "e", "f"});
+    EXPECT_EQ(drive::Update(ID_DELETE_HEADLINES), "disabled");
+    list.Mouse("click", 1);
+    drive::Key("Del");
+    ASSERT_TRUE(list.SoonHas(5));
+    EXPECT_THAT(list.Selected(), ElementsAre("c"));
+
+    list.table.SetSelection({{3, 4}}, 4);
+    GiveCommand(ID_DELETE_HEADLINES);
+    ASSERT_TRUE(list.SoonHas(3));
+    EXPECT_THAT(list.Listed(), ElementsAre("a", "c", "d"));
+    EXPECT_THAT(list.Selected(), ElementsAre("d"));
+}
+
+TEST_F(HeaderView, MarksAndTheDisplayFilters) {
+    const ListWindow list = ListOf({"a", "b", "c", "d"});
+    list.Mouse("click", 2, 0);
+    ASSERT_TRUE(list.SoonMarked(Flagged, {"c"}));
+    list.table.SetSelection({{1, 2}}, 1);
+    GiveCommand(ID_TOGGLE_FLAGGED); // the first selected row decides
+    ASSERT_TRUE(list.SoonMarked(Flagged, {"b", "c"}));
+    GiveCommand(ID_SELECT_ALL);
+    GiveCommand(ID_MARK_READ);
+    ASSERT_TRUE(list.SoonMarked(Read, {"a", "b", "c", "d"}));
+    list.table.SetSelection({{0, 1}}, 0);
+    GiveCommand(ID_MARK_UNREAD);
+    ASSERT_TRUE(list.SoonMarked(Read, {"c", "d"}));
+
+    const std::pair<UINT, Texts> steps[] = {{ID_DISPLAY_UNREAD, {"a", "b"}}, {ID_DISPLAY_FLAGGED, {"b"}},           {ID_DISPLAY_READ, {"c"}},
+                                            {ID_DISPLAY_READ, {"b", "c"}},   {ID_DISPLAY_ALL, {"a", "b", "c", "d"}}};
+    for (const auto& [command, listed] : steps) {
+        GiveCommand(command);
+        EXPECT_EQ(list.Listed(), listed);
+        EXPECT_THAT(list.Selected(), IsEmpty());
+    }
+    EXPECT_EQ(drive::Update(ID_DISPLAY_ALL), "enabled checked");
+}
+
+TEST_F(HeaderView, TheOrderCyclesKeepsTheSelectionAndComesBack) {
+    const ListWindow list = ListOf({"b", "c", "a"});
+    list.table.SetSelection({{0, 0}, {2, 2}}, 2);
+    GiveCommand(ID_SORT_BY_HEADLINE);
+    EXPECT_THAT(list.Listed(), ElementsAre("a", "b", "c"));
+    EXPECT_THAT(list.Selected(), ElementsAre("a", "b"));
+    drive::Mouse(*list.table.GetHeaderCtrl(), "click", {200, 8});
+    EXPECT_THAT(list.Listed(), ElementsAre("c", "b", "a"));
+    EXPECT_EQ(drive::Update(ID_SORT_BY_HEADLINE), "enabled checked");
+
+    End();
+    ASSERT_TRUE(Start());
+    const ListWindow again(OpenList());
+    EXPECT_THAT(again.Listed(), ElementsAre("c", "b", "a"));
+    GiveCommand(ID_SORT_BY_HEADLINE);
+    EXPECT_THAT(again.Listed(), ElementsAre("b", "c", "a"));
+}
+
+TEST_F(HeaderView, FindSearchesFromTheSelectionAndDoesNotWrap) {
+    enum : UINT { kText = 1152, kWholeWord = 1040 };
+    const ListWindow list = ListOf({"Oil rises", "Turmoil ends", "Cheap OIL, again", "Gold"});
+    GiveCommand(ID_FIND_NEXT); // without a text it asks for one
+    CWnd* dialog = drive::Find("1540");
+    ASSERT_TRUE(dialog);
+    drive::Set(*dialog, kText, "oil");
+    dialog->CheckDlgButton(kWholeWord, 1);
+    dialog->SendMessage(WM_COMMAND, IDOK);
+    EXPECT_THAT(list.Selected(), ElementsAre("Oil rises"));
+    GiveCommand(ID_FIND_NEXT);
+    EXPECT_THAT(list.Selected(), ElementsAre("Cheap OIL, again"));
+
+    std::string told;
+    drive::OnNextMessageBox(IDOK, &told);
+    GiveCommand(ID_FIND_NEXT);
+    EXPECT_EQ(told, "Finished Searching the document.");
+    GiveCommand(ID_FIND_PREVIOUS);
+    EXPECT_THAT(list.Selected(), ElementsAre("Oil rises"));
+
+    list.document.OnCloseDocument();
+    EXPECT_FALSE(drive::Find("1540"));
+}
+
+TEST_F(HeaderView, TheColumnsSheetOrdersAndHidesButNotAll) {
+    const ListWindow list = ListOf({"a"});
+    std::string told;
+    drive::OnNextDialog(CColumnsPage::kNumber, [&](CDialog& page) {
+        CWnd& sheet = *page.GetParent();
+        auto& rows = dynamic_cast<CListCtrl&>(*sheet.GetDescendantWindow(CColumnsPage::kList));
+        EXPECT_FALSE(sheet.GetDescendantWindow(CColumnsPage::kHide)->IsWindowEnabled());
+        rows.SetItemState(-1, LVIS_SELECTED, LVIS_SELECTED);
+        EXPECT_FALSE(sheet.GetDescendantWindow(CColumnsPage::kMoveUp)->IsWindowEnabled());
+        drive::Click(sheet, CColumnsPage::kHide);
+        drive::OnNextMessageBox(IDOK, &told);
+        sheet.SendMessage(WM_COMMAND, IDOK);
+
+        rows.SetCheck(1);
+        rows.SetCheck(2);
+        rows.SetCheck(3);
+        rows.SetItemState(-1, 0, LVIS_SELECTED);
+        for (const int row : {2, 3}) rows.SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
+        drive::Click(sheet, CColumnsPage::kMoveUp);
+        sheet.SendMessage(WM_COMMAND, IDOK);
+    });
+    GiveCommand(ID_COLUMNS);
+    EXPECT_EQ(told, "No columns are checked. Please, select one and repeat once more.");
+    EXPECT_THAT(Fields(list.table.Columns()), ElementsAre(Headline, Time, Source));
+    EXPECT_EQ(list.table.GetHeaderCtrl()->GetItemText(0), "Headline");
+    EXPECT_EQ(LoadColumns(), list.table.Columns());
+}
+
+TEST_F(HeaderView, ADividerIsDraggedOrFitsTheVisibleTexts) {
+    const ListWindow list = ListOf({"short"});
+    CHeaderCtrl& header = *list.table.GetHeaderCtrl();
+    drive::Mouse(header, "double", {25 + 50 + 300 - 1, 8});
+    EXPECT_LT(list.table.GetColumnWidth(2), 60);
+    drive::Mouse(header, "double", {25 - 1, 8}); // no text there
+    EXPECT_EQ(list.table.GetColumnWidth(0), 25);
+    EXPECT_EQ(LoadColumns()->at(2).width, list.table.GetColumnWidth(2));
+}
+
+TEST_F(HeaderView, DamagedProfileValuesAreBounded) {
+    std::vector<uint8_t> columns(56 * 2 + 11, 0x7F);
+    ASSERT_TRUE(Profile().WriteBinary(kListSection, "Columns", columns.data(), columns.size()));
+    for (const char* entry : {"Readen", "Order By", "Sorted"}) ASSERT_TRUE(Profile().WriteInt(kListSection, entry, 77));
+    for (const auto& [entry, value] : {std::pair{"RowCount", 2}, {"ColumnCount", 1}, {"RowCur0", INT32_MIN}, {"RowMin0", INT32_MAX}})
+        ASSERT_TRUE(Profile().WriteInt("Splitter", entry, value));
+    const ListWindow list = ListOf({"a", "b"});
+    EXPECT_THAT(list.Listed(), ElementsAre("a", "b"));
+    ASSERT_EQ(list.table.Columns().size(), 2u);
+    const ColumnInfo column = list.table.Columns()[0];
+    EXPECT_LE(column.width, 4000);
+    EXPECT_EQ(column.title.size(), 31u);
+    EXPECT_FALSE(column.Picture());
+    EXPECT_TRUE(list.view.IsWindowVisible());
+    drive::Mouse(*list.table.GetHeaderCtrl(), "click", {200, 8});
+    EXPECT_TRUE(CaptureWindow(list.view).IsValid());
+    EXPECT_THAT(list.Listed(), ElementsAre("a", "b"));
+}
+
+TEST_F(HeaderView, TheSplitterIsSharedAndSinglePreviewHidesTheStory) {
+    const ListWindow list = ListOf({"a"});
+    CWnd& splitter = *list.view.GetParent();
+    drive::Mouse(splitter, "press", {100, 152});
+    drive::Mouse(splitter, "release", {100, 262});
+    EXPECT_EQ(list.view.GetClientRect().Height(), 260);
+
+    list.document.Frame()->SetActiveView(&list.pane);
+    GiveCommand(ID_VIEW_SINGLE_PREVIEW);
+    EXPECT_FALSE(list.pane.IsWindowVisible());
+    EXPECT_EQ(list.view.GetClientRect(), splitter.GetClientRect());
+    EXPECT_EQ(list.document.Frame()->GetActiveView(), &list.view);
+    GiveCommand(ID_VIEW_SINGLE_PREVIEW);
+    EXPECT_TRUE(list.pane.IsWindowVisible());
+
+    const ListWindow other(OpenList("!sym='XYZ'"));
+    EXPECT_EQ(other.view.GetClientRect().Height(), 260);
+}
+
+TEST_F(HeaderView, OneClickOpensOnlyWithHotTracking) {
+    const ListWindow list = ListOf({"a", "b"});
+    list.Mouse("click", 0);
+    EXPECT_EQ(app->Documents().AllDocuments().size(), 1u);
+    SetSettingInt(SettingId::SinglePreview, 1);
+    SetSettingInt(SettingId::SingleClickActivate, 1);
+    for (const int row : {1, 0}) {
+        list.Mouse("click", row);
+        ASSERT_EQ(app->Documents().AllDocuments().size(), 2u);
+        EXPECT_EQ(app->Documents().AllDocuments()[1]->GetTitle(), list.TextAt(row));
+    }
+}
+
+} // namespace

@@ -1,0 +1,187 @@
+#include "brimlet/story/AlertPopup.h"
+#include "brimlet/story/HdlProp.h"
+#include "brimlet/tests/ListWindow.h"
+#include "platform/core/include/Xml.h"
+#include "tests/support/RecordedShell.h"
+#include "tests/support/TestWebServer.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using enum HeadlineField;
+
+constexpr char kMarkup[] = "<b>100% \"up\" & <a href='link:0'>more</a>";
+
+class Story : public testing::Test, protected RunningBrimlet {
+protected:
+    Story() { SetSettingInt(SettingId::MarkTimeout, 3600); }
+
+    [[nodiscard]] static bool ShowRow(const ListWindow& list, int row) {
+        const int32_t headline = list.table.Rows().IdAt(row);
+        list.view.SelectHeadline(headline, true);
+        return Soon([&] { return list.pane.ShownHeadline() == headline; });
+    }
+    [[nodiscard]] static bool SoonLoaded() {
+        return Soon([] { return drive::Update(ID_PRINT_HEADLINE) == "enabled"; });
+    }
+    static WebRecorder& Banner(const ListWindow& list) { return PageOf(list.pane, CPreviewPane::kBannerId); }
+    static WebRecorder& StoryPage(const ListWindow& list) { return PageOf(list.pane, CPreviewPane::kStoryId); }
+    static CWnd* Popup() { return drive::Find(CAlertPopup::kClass); }
+    static std::string PopupPage() { return Popup() ? PageOf(*Popup(), CAlertPopup::kPageId).html : ""; }
+    [[nodiscard]] static bool SoonInPopup(const std::string& text) {
+        return Soon([&] { return PopupPage().find(text) != std::string::npos; });
+    }
+};
+
+TEST_F(Story, FollowsTheArrowKeysAndIsMarkedReadInEveryList) {
+    news.Send({{"first"}, {"second"}});
+    const ListWindow other(OpenList()), list(OpenList("!sym='XYZ'"));
+    EXPECT_EQ(drive::Update(ID_PRINT_HEADLINE), "disabled");
+    list.Mouse("click", 0);
+    ASSERT_TRUE(SoonLoaded());
+    EXPECT_THAT(Banner(list).html, HasSubstr("second"));
+
+    SetSettingInt(SettingId::MarkTimeout, 0);
+    drive::Key("Down");
+    ASSERT_TRUE(other.SoonMarked(Read, {"first"}));
+    ASSERT_TRUE(list.SoonMarked(Read, {"first"}));
+    EXPECT_THAT(Banner(list).html, HasSubstr("first"));
+    EXPECT_EQ(StoryPage(list).addresses.back(), list.table.Rows().Text(1, Location));
+    EXPECT_EQ(other.pane.ShownHeadline(), kNoHeadline);
+}
+
+TEST_F(Story, AHiddenPaneLoadsAndMarksNothingUntilItIsShown) {
+    news.Send({{"first"}, {"second"}});
+    SetSettingInt(SettingId::MarkTimeout, 0);
+    SetSettingInt(SettingId::SinglePreview, 1);
+    const ListWindow list(OpenList());
+    ASSERT_TRUE(ShowRow(list, 0));
+    ASSERT_TRUE(ShowRow(list, 1));
+    EXPECT_THAT(StoryPage(list).addresses, IsEmpty());
+    SetSettingInt(SettingId::SinglePreview, 0);
+    EXPECT_TRUE(list.SoonMarked(Read, {"first"}));
+}
+
+TEST_F(Story, OnlyTheRequestedLoadStaysInThePane) {
+    news.SendOne({"Oil: up 5%!"});
+    const ListWindow list(OpenList());
+    ASSERT_TRUE(ShowRow(list, 0));
+    ASSERT_TRUE(SoonLoaded());
+    WebRecorder& page = StoryPage(list);
+    const size_t loads = page.addresses.size();
+    const auto opened = RecordShell();
+    page.Redirect("http://127.0.0.1:1/elsewhere");
+    page.Click("file:///etc/passwd");
+    page.Click("http://127.0.0.1:1/link");
+    ASSERT_TRUE(Soon([&] { return !opened().empty(); }));
+    EXPECT_EQ(opened(), "http://127.0.0.1:1/link\n");
+    EXPECT_EQ(page.addresses.size(), loads);
+
+    GiveCommand(ID_SAVE_HEADLINE); // these two reach the story although the list is active
+    GiveCommand(ID_PRINT_HEADLINE);
+    list.document.Frame()->SetActiveView(&list.pane);
+    GiveCommand(ID_FIND);
+    EXPECT_EQ(drive::Update(ID_FIND_NEXT), "disabled");
+    EXPECT_EQ(drive::Update(ID_MARK_READ), "enabled");
+    ASSERT_EQ(page.commands.size(), 3u);
+    EXPECT_EQ(page.commands[0], std::pair(WebCommand::SaveAs, std::string("Oil up 5")));
+    EXPECT_EQ(page.commands[1].first, WebCommand::PrintPreview);
+    EXPECT_EQ(page.commands[2].first, WebCommand::Find);
+}
+
+TEST_F(Story, RunsNoScriptInTheRealEngine) {
+    TestWebServer server;
+    const auto opened = RecordShell();
+    news.SetStoryPage(FillTemplate("<title>story</title><script>document.write(\"<img src='%s'>\"); window.open('%s')</script>"
+                                   "<img src='%s' onerror=\"external.CreateFilterBySymbol('Sample', 'IBM')\">",
+                                   {server.Address("/script"), server.Address("/window"), server.Address("/picture")}));
+    news.SendOne({"hostile"});
+    unsetenv("RAVOLT_WEB");
+    const ListWindow list(OpenList());
+    setenv("RAVOLT_WEB", "record", 1);
+    ASSERT_TRUE(ShowRow(list, 0));
+    ASSERT_TRUE(SoonLoaded());
+    EXPECT_NE(server.Request("/picture"), "");
+    EXPECT_EQ(server.Request("/script") + server.Request("/window") + opened(), "");
+    EXPECT_EQ(app->Documents().AllDocuments().size(), 1u);
+}
+
+TEST_F(Story, ComesWhenTheMarketIsBack) {
+    news.SendOne({"first"});
+    const ListWindow list(OpenList());
+    const auto indicates = [](const char* text) { return Soon([=] { return drive::Get(*AfxGetMainWnd(), 102) == text; }); };
+    ASSERT_TRUE(indicates("OK"));
+    news.SetOutage(true);
+    ASSERT_TRUE(indicates("TRYING NS"));
+    ASSERT_TRUE(ShowRow(list, 0));
+    news.SetOutage(false);
+    EXPECT_TRUE(SoonLoaded());
+    EXPECT_TRUE(indicates("OK"));
+}
+
+TEST_F(Story, MarkupIsShownAsTextAndLinksOpenTheirLists) {
+    news.SendOne({.text = kMarkup, .symbols = "A'B <i>", .source = "MW"});
+    const ListWindow list(OpenList());
+    ASSERT_TRUE(ShowRow(list, 0));
+    const auto showsAsText = testing::AllOf(HasSubstr(XmlEscaped(kMarkup)), HasSubstr("&lt;i&gt;"), Not(HasSubstr("<i>")));
+    EXPECT_THAT(Banner(list).html, showsAsText);
+    std::string properties;
+    drive::OnNextDialog(CHdlProp::kNumber, [&](CDialog& dialog) {
+        properties = PageOf(dialog, CHdlProp::kPage).html;
+        dialog.SendMessage(WM_COMMAND, IDOK);
+    });
+    GiveCommand(ID_PROPERTIES);
+    EXPECT_THAT(properties, showsAsText);
+
+    for (const char* link : {"link:0", "link:1", "link:9", "link:-1"}) Banner(list).Click(link);
+    const std::vector<CGlimberDoc*> documents = app->Documents().AllDocuments();
+    ASSERT_EQ(documents.size(), 3u);
+    EXPECT_EQ(documents[1]->Fields().Text(QueryField::Source), "MW");
+    EXPECT_EQ(documents[2]->Fields().Text(QueryField::Symbol), "A'B");
+}
+
+TEST_F(Story, ThePopupListsTheTenNewestAndAClickShowsOne) {
+    SetSettingInt(SettingId::AlertEnabled, 1);
+    SetSettingInt(SettingId::AlertTimeout, 3600);
+    news.SendOne({"history"});
+    const ListWindow list(OpenList());
+    EXPECT_FALSE(Popup());
+
+    for (int i = 1; i <= 12; ++i) {
+        news.SendOne({Format("<live %d>", i)});
+        ASSERT_TRUE(SoonInPopup(Format("&lt;live %d&gt;", i)));
+    }
+    EXPECT_THAT(PopupPage(), testing::AllOf(HasSubstr("live 3&"), Not(HasSubstr("live 2&"))));
+    PageOf(*Popup(), CAlertPopup::kPageId).Click("link:1");
+    EXPECT_THAT(list.Selected(), ElementsAre("<live 11>"));
+
+    list.document.OnCloseDocument();
+    EXPECT_FALSE(Popup());
+}
+
+TEST_F(Story, ThePopupKeepsItsPlaceAndGoesAfterItsTime) {
+    SetSettingInt(SettingId::AlertEnabled, 1);
+    SetSettingInt(SettingId::AlertTimeout, 3600);
+    ASSERT_TRUE(Profile().WriteBinary("Alert", "Pos", "cut", 3));
+    ASSERT_TRUE(OpenList());
+    news.SendOne({"first"});
+    ASSERT_TRUE(SoonInPopup("first"));
+    const CRect place(40, 50, 340, 250);
+    Popup()->MoveWindow(place);
+
+    End();
+    ASSERT_TRUE(Start() && OpenList());
+    news.SendOne({"second"});
+    ASSERT_TRUE(SoonInPopup("second"));
+    EXPECT_NEAR(Popup()->GetWindowRect().left, place.left, 4);
+    SetSettingInt(SettingId::AlertTimeout, 1);
+    news.SendOne({"third"});
+    EXPECT_TRUE(Soon([] { return !Popup(); }));
+}
+
+} // namespace
