@@ -98,7 +98,8 @@ void OneChangedMark(benchmark::State& state) {
     const int32_t headline = shown.list->table.Rows().IdAt(kMany / 3);
     bool flagged = false;
     for (auto _ : state) {
-        std::ignore = shown.list->document.Link().Execute(ForHeadlines(SetCommand(HeadlineField::Flagged, flagged = !flagged), {&headline, 1}));
+        std::ignore =
+            shown.list->document.Link().Execute(ForHeadlines(SetCommand(HeadlineField::Flagged, flagged = !flagged), {&headline, 1}));
         shown.TakeNews();
     }
 }

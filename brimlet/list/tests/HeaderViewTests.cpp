@@ -113,8 +113,11 @@ TEST_F(HeaderView, MarksAndTheDisplayFilters) {
     GiveCommand(ID_MARK_UNREAD);
     ASSERT_TRUE(list.SoonMarked(Read, {"c", "d"}));
 
-    const std::pair<UINT, Texts> steps[] = {{ID_DISPLAY_UNREAD, {"a", "b"}}, {ID_DISPLAY_FLAGGED, {"b"}},           {ID_DISPLAY_READ, {"c"}},
-                                            {ID_DISPLAY_READ, {"b", "c"}},   {ID_DISPLAY_ALL, {"a", "b", "c", "d"}}};
+    const std::pair<UINT, Texts> steps[] = {{ID_DISPLAY_UNREAD, {"a", "b"}},
+                                            {ID_DISPLAY_FLAGGED, {"b"}},
+                                            {ID_DISPLAY_READ, {"c"}},
+                                            {ID_DISPLAY_READ, {"b", "c"}},
+                                            {ID_DISPLAY_ALL, {"a", "b", "c", "d"}}};
     for (const auto& [command, listed] : steps) {
         GiveCommand(command);
         EXPECT_EQ(list.Listed(), listed);

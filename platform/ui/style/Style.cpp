@@ -235,6 +235,14 @@ void SuiteStyle::drawControl(ControlElement element, const QStyleOption* option,
     case CE_MenuItem:
         if (auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option)) return DrawMenuItem(*painter, item);
         break;
+    case CE_HeaderLabel:
+        if (auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
+            header && (header->textAlignment & Qt::AlignLeft) && header->sortIndicator == QStyleOptionHeader::None) {
+            QStyleOptionHeader wider = *header; // a tight title takes the margin behind it
+            wider.rect.adjust(0, 0, pixelMetric(PM_HeaderMargin, option, widget) - 1, 0);
+            return QProxyStyle::drawControl(element, &wider, painter, widget);
+        }
+        break;
     case CE_HeaderSection:
     case CE_HeaderEmptyArea:
         painter->fillRect(option->rect, Has(option, State_Sunken)                                     ? c.buttonPressed
@@ -399,11 +407,7 @@ QRect SuiteStyle::subElementRect(SubElement element, const QStyleOption* option,
     if (element == SE_LineEditContents)
         if (auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && frame->lineWidth > 0)
             return option->rect.adjusted(6, 1, -6, -1);
-    QRect rect = QProxyStyle::subElementRect(element, option, widget);
-    if (auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
-        header && element == SE_HeaderLabel && (header->textAlignment & Qt::AlignLeft) && header->sortIndicator == QStyleOptionHeader::None)
-        rect.setRight(option->rect.right()); // a tight title takes the margin behind it
-    return rect;
+    return QProxyStyle::subElementRect(element, option, widget);
 }
 
 QSize SuiteStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size, const QWidget* widget) const {

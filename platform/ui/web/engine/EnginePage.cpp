@@ -155,6 +155,8 @@ bool EnginePage::Begin(const QUrl& address, bool clicked) {
     ++m_loads;
     m_wanted = address;
     m_clicked = clicked;
+    // Pages that name no colours count on white. The engine takes a ground only before the page is there.
+    m_page->setBackgroundColor(IsWebAddress(address) ? QColor(Qt::white) : m_view->palette().base().color());
     return true;
 }
 
@@ -203,8 +205,6 @@ void EnginePage::OnFinished(bool complete) {
         m_clicked = false;
         if (isErrorPage || (!complete && facts[kIsEmpty].toBool()))
             return m_site.Failed(m_wanted, "The server does not answer, or has no such page.");
-        // Pages that name no colours count on white.
-        m_page->setBackgroundColor(facts[kIsEmpty].toBool() ? m_view->palette().base().color() : QColor(Qt::white));
         m_site.Titled(facts[kTitle].toString());
         m_site.Loaded(IsWebAddress(reached) ? reached : BlankAddress());
     });
