@@ -88,9 +88,9 @@ CVariant GlimberObject::Extent() const {
 }
 
 DispatchResult GlimberObject::Command(ObjectCommand command) {
-    const auto member = command == ObjectCommand::AppSettings ? IdOfName("AppSettings")
-                        : command == ObjectCommand::EditQuery ? IdOfName("EditQuery")
-                                                              : std::nullopt;
+    std::optional<int32_t> member;
+    if (command == ObjectCommand::AppSettings) member = IdOfName("AppSettings");
+    if (command == ObjectCommand::EditQuery) member = IdOfName("EditQuery");
     return member ? m_members.Invoke(*member, Access::Call, {}) : DispatchResult::Failure("the command is not supported");
 }
 

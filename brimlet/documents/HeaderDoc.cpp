@@ -27,10 +27,13 @@ bool CHeaderDoc::LoadQueryText(const std::string& itemName) {
 
 void CHeaderDoc::Load(CArchive& archive) {
     const std::string text = ReadQueryTextFrom(archive);
-    if (text.empty())
+    if (text.empty()) { // an object that was saved before it had a query
+        const int32_t before = Link().Count();
         Link().Close();
-    else if (!SetQueryText(text))
+        OnPropertyChanged(QueryProperty::Count, before, 0);
+    } else if (!SetQueryText(text)) {
         throw CFileException{kFileOk};
+    }
 }
 
 std::string CHeaderDoc::MakeTitle() const {

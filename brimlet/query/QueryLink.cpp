@@ -68,7 +68,7 @@ void QueryLink::Queue(Event event) {
     }
     m_pending.push_back(std::move(event));
     PostFunction([self = std::weak_ptr(m_self)] {
-        // The pointer is let go before the owner is called, which may end this link.
+        // No count is held while the owner is called: he may end this link, and open a dialog in which the next delivery runs.
         QueryLink* link = self.expired() ? nullptr : *self.lock();
         if (link) link->DeliverOne();
     });

@@ -32,8 +32,7 @@ bool Cursor::ReadFields(HeadlineRecord& record, std::span<const HeadlineField> f
 }
 
 bool Cursor::ReadHeadline(HeadlineRecord& record, bool& storyAvailable) const {
-    const std::lock_guard guard(m_room->lock);
-    storyAvailable = m_room->State() == QueryState::Connected;
+    storyAvailable = true; // the market has one for every headline
     return ReadFields(record, {});
 }
 
