@@ -21,24 +21,31 @@ CInPlaceFrame* CInPlaceFrame::Open(CGlimberDoc& document, CSize& viewSize) {
     if (CWnd* main = AfxGetMainWnd()) frame->SetIcon(main->GetIcon());
     frame->SetViewSize(wanted);
     frame->InitialUpdateFrame(&document, TRUE);
-    frame->SetViewSize(wanted); // only now is the menu's height known
     return frame;
 }
 
-CSize CInPlaceFrame::ViewSize() const {
-    const CWnd* view = GetDlgItem(AFX_IDW_PANE_FIRST);
-    return (view ? view : this)->GetClientRect().Size();
+CSize CInPlaceFrame::Border() const {
+    const CSize outer = GetWindowRect().Size(), inner = GetClientRect().Size();
+    return {outer.cx - inner.cx, outer.cy - inner.cy};
 }
 
 void CInPlaceFrame::SetViewSize(CSize size) {
-    const CSize outer = GetWindowRect().Size(), inner = GetClientRect().Size();
-    SetWindowPos(nullptr, 0, 0, size.cx + outer.cx - inner.cx, size.cy + outer.cy - inner.cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    m_viewSize = size;
+    m_border = Border();
+    SetWindowPos(nullptr, 0, 0, size.cx + m_border.cx, size.cy + m_border.cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
+// The desktop puts its own frame around the window only some time after it is shown; that must not come out of the view.
 void CInPlaceFrame::OnSize(UINT kind, int cx, int cy) {
     CFrameWnd::OnSize(kind, cx, cy);
-    if (kind != SIZE_MINIMIZED) m_viewSize = ViewSize();
+    if (kind == SIZE_MINIMIZED || !IsWindowVisible()) return;
+    if (kind == SIZE_RESTORED && Border() != m_border)
+        SetViewSize(m_viewSize);
+    else
+        m_viewSize = GetClientRect().Size();
 }
+
+BOOL CInPlaceFrame::OnHelpInfo(HELPINFO&) { return OnCmdMsg(ID_HELP, CN_COMMAND); }
 
 void CInPlaceFrame::OnFileOpen() {
     const std::string path = AskForPath(FileAccess::Load, m_document.GetDocTemplate()->Resource(), "Open");

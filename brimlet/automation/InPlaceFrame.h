@@ -12,11 +12,13 @@ private:
     CInPlaceFrame(CGlimberDoc& document, CSize& viewSize);
 
     void OnSize(UINT kind, int cx, int cy) override;
+    BOOL OnHelpInfo(HELPINFO& info) override;
     void OnFileOpen();
     void OnSaveCopyAs();
     void OnCancelInPlace() { PostMessage(WM_CLOSE); }
-    CSize ViewSize() const;
+    CSize Border() const; // all around the view
 
     CGlimberDoc& m_document;
     CSize& m_viewSize;
+    CSize m_border; // when the size was last set
 };

@@ -33,7 +33,9 @@ protected:
     }
 
     CGlimberDoc& Object() { return *app->Documents().AllDocuments().at(0); }
-    CView& ListView() { return **std::ranges::find_if(Object().Views(), [](CView* view) { return dynamic_cast<HeadlineList*>(view); }); }
+    CView& ListView() {
+        return **std::ranges::find_if(Object().Views(), [](CView* view) { return dynamic_cast<HeadlineList*>(view); });
+    }
     bool AllAreGone() {
         return Soon([&] { return app->Documents().GetOpenDocumentCount() == 0; });
     }

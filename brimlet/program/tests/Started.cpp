@@ -63,7 +63,8 @@ TEST_F(Started, EndsWhenItsClientIsKilledUnderADialog) {
     ASSERT_TRUE(script.Await("ok\nok\nok\n"));
     const uint32_t program = *Running().begin();
     std::string windows;
-    ASSERT_TRUE(PumpFor(30000, [&] { return AskProgram(program, "drive", "windows", windows) && windows.find("Edit Query") != windows.npos; }));
+    ASSERT_TRUE(
+        PumpFor(30000, [&] { return AskProgram(program, "drive", "windows", windows) && windows.find("Edit Query") != windows.npos; }));
     script.Kill();
     EXPECT_TRUE(Ends(program));
 }

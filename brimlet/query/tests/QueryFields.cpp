@@ -20,8 +20,8 @@ TEST(QueryFields, ReadsWellFormedTextsAndNothingOfOthers) {
         EXPECT_TRUE(fields.FromText(text)) << text;
         EXPECT_EQ(fields.ToText(), written);
     }
-    for (const char* text : {"sym=ABC", "sym='a' kwd", "sym='a' ='b'", "sym 'a'", "sym=", "sym='a\"", "all='-1' max='ALL'", "sym='a' all=''",
-                             "sym='a' max='4000000000'"}) {
+    for (const char* text : {"sym=ABC", "sym='a' kwd", "sym='a' ='b'", "sym 'a'", "sym=", "sym='a\"", "all='-1' max='ALL'",
+                             "sym='a' all=''", "sym='a' max='4000000000'"}) {
         QueryFields fields;
         EXPECT_FALSE(fields.FromText(text)) << text;
         EXPECT_EQ(fields.ToText(), "") << text;
@@ -41,8 +41,8 @@ TEST(QueryFields, AbsentFieldsFollowTheSettings) {
 
 TEST(ItemName, CarriesAnyKeyword) {
     const std::pair<const char*, const char*> cases[] = {
-        {"it's", "it's"},   {"say \"no\"", "say \"no\""}, {"it's \"so\"", "it's so"},         {"up! 5%s\tdown", "up! 5%s\tdown"},
-        {"!1:2", "!1:2"},   {"a='!'", "a='!'"},           {"x' sym='IBM", "x' sym='IBM"},
+        {"it's", "it's"}, {"say \"no\"", "say \"no\""}, {"it's \"so\"", "it's so"},     {"up! 5%s\tdown", "up! 5%s\tdown"},
+        {"!1:2", "!1:2"}, {"a='!'", "a='!'"},           {"x' sym='IBM", "x' sym='IBM"},
     };
     for (const auto& [keyword, kept] : cases) {
         const std::string text = BuildQueryText({.keyword = keyword});
