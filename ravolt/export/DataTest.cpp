@@ -1,13 +1,16 @@
 #include "ravolt/export/DataTest.h"
 
+#include "ECommon/EPrice.h"
 #include "ECommon/ETime.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/base/TableWriter.h"
 
 constexpr int kRecordsChanged = 1, kReset = 2;
+constexpr uint64_t kPriceTypeWaitMs = 10000;
 
 std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
     const size_t equals = line.find('='), bracket = line.find('[', equals);
@@ -22,7 +25,7 @@ std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
     return spec;
 }
 
-DataTest::DataTest(DataTestSpec spec, TRecordSet& set) : m_spec(std::move(spec)), m_set(set) {
+DataTest::DataTest(DataTestSpec spec, TRecordSet& set) : m_spec(std::move(spec)), m_set(set), m_startTick(TickCount64()) {
     WriteHeader();
     m_set.SetSink(this);
     m_set.Init(m_spec.recordCount, 0);
@@ -47,7 +50,11 @@ void DataTest::WriteHeader() {
 void DataTest::Poll() {
     if (m_endTick || m_set.IsRequestPending()) return;
     int32_t first = 0, last = 0;
-    if (m_set.GetRecRange(&first, &last)) WriteRecordsBefore(first, last);
+    if (m_set.GetRecRange(&first, &last)) {
+        // Bars may be there before the quote that tells how their prices are written.
+        if (m_set.GetPriceType(0) == kPriceUndefined && TickCount64() - m_startTick < kPriceTypeWaitMs) return;
+        WriteRecordsBefore(first, last);
+    }
     m_endTick = TickCount64() + uint64_t(m_spec.durationMs);
 }
 
@@ -58,24 +65,27 @@ void DataTest::OnChange(TRecordSet*, int code, int32_t first, int32_t last) {
     if (code == kRecordsChanged && m_endTick && !HasEnded()) WriteRecordsBefore(first, last);
 }
 
+std::string DataTest::FieldText(int32_t record, int16_t field) const {
+    if (double value = 0; m_set.GetPriceType(field) == kPriceUndefined && m_set.GetRecDouble(record, field, &value))
+        return Format("%.10g", value);
+    char text[256] = "";
+    return m_set.GetRecString(record, field, text, sizeof text) ? text : "";
+}
+
 // The record before a changed one is finished.
 void DataTest::WriteRecordsBefore(int32_t first, int32_t last) {
     m_set.EnterRead();
     for (int32_t record = first - 1; record < last; ++record) {
-        uint32_t time = 0;
-        m_set.GetETime(record, TRecordSet::OpenTime, &time);
-        std::string row = Format("%d,%s", m_nextRow, ETime(time).FormatShort());
+        TableWriter fields(','); // a volume may hold commas itself
         bool hasValue = false;
         for (int16_t field = 0; field < m_fieldCount; ++field) {
-            row += ',';
-            char text[256];
-            if (!m_set.GetRecString(record, field, text, sizeof text)) continue;
-            row += text;
-            hasValue = true;
+            const std::string text = FieldText(record, field);
+            fields.Cell(text);
+            hasValue |= !text.empty();
         }
-        if (!hasValue) continue;
-        m_output += row + '\n';
-        ++m_nextRow;
+        uint32_t time = 0;
+        m_set.GetETime(record, TRecordSet::OpenTime, &time);
+        if (hasValue) m_output += Format("%d,%s,%s\n", m_nextRow++, ETime(time).FormatShort(), fields.Text());
     }
     m_set.LeaveRead();
 }

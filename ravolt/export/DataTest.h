@@ -21,7 +21,7 @@ public:
     DataTest(const DataTest&) = delete;
     DataTest& operator=(const DataTest&) = delete;
 
-    void Poll(); // a set that had its records already tells of no reset
+    void Poll(); // each second: not every answer comes with a reset
     bool HasEnded() const;
     const std::string& OutputPath() const { return m_spec.outputPath; }
     const std::string& Output() const { return m_output; }
@@ -29,10 +29,12 @@ public:
 private:
     void OnChange(TRecordSet* set, int code, int32_t first, int32_t last) override;
     void WriteHeader();
+    std::string FieldText(int32_t record, int16_t field) const;
     void WriteRecordsBefore(int32_t first, int32_t last);
 
     const DataTestSpec m_spec;
     TRecordSet& m_set;
+    const uint64_t m_startTick;
     std::optional<uint64_t> m_endTick; // known from the first full answer on
     std::string m_output;
     int16_t m_fieldCount = 0;

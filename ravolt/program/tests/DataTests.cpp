@@ -39,7 +39,7 @@ TEST_F(DataTests, WriteTheFinishedRecordsAndEnd) {
     const std::vector<std::string> days = Lines("days.csv");
     ASSERT_THAT(days, SizeIs(Ge(10u)));
     EXPECT_THAT(days[0], StartsWith("Bar,Date,Time,Open,High,Low,Close"));
-    EXPECT_THAT(days[1], MatchesRegex("1,[0-9/]{8},[0-9:]{5}(,[0-9.]+){4},.*"));
+    EXPECT_THAT(days[1], MatchesRegex("1,[0-9/]{8},[0-9:]{5}(,[0-9]+\\.[0-9]{2}){4},.*"));
     EXPECT_THAT(Lines("rsi.csv"), SizeIs(Ge(10u)));
     EXPECT_FALSE(FileExists(ProgramFolder() + "User/DefaultWorkspace.dat"));
 }
