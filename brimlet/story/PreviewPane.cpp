@@ -33,8 +33,7 @@ bool CPreviewPane::AcceptsRoutedCommand(UINT id) const {
 // ---- The window
 
 int CPreviewPane::OnCreate(CREATESTRUCT& create) {
-    if (CViewEx::OnCreate(create) == -1 || !m_banner.Create({}, this, kBannerId) || !m_story.Create({}, this, kStoryId)) return -1;
-    m_story.ShowWindow(SW_HIDE);
+    if (CViewEx::OnCreate(create) == -1 || !m_banner.Create({}, this, kBannerId)) return -1;
     m_banner.Show(Document(), m_headline);
     return 0;
 }
@@ -45,19 +44,19 @@ void CPreviewPane::OnSize(UINT kind, int cx, int cy) {
 }
 
 void CPreviewPane::LayOut() {
-    if (!m_story.m_hWnd) return;
+    if (!m_banner.m_hWnd) return;
     const CRect client = GetClientRect();
     const bool banner = Setting(SettingId::PreviewBanner);
     const int top = banner ? std::min(CBannerPane::kHeight, client.bottom) : 0;
     m_banner.ShowWindow(banner ? SW_SHOWNA : SW_HIDE);
     m_banner.MoveWindow(0, 0, client.right, top);
-    m_story.MoveWindow(0, top, client.right, client.bottom - top);
+    if (m_story.m_hWnd) m_story.MoveWindow(0, top, client.right, client.bottom - top);
 }
 
 void CPreviewPane::OnShowWindow(BOOL show, UINT status) {
     CViewEx::OnShowWindow(show, status);
     m_hidden = !show;
-    if (m_story.m_hWnd) FollowHeadline();
+    if (m_banner.m_hWnd) FollowHeadline();
 }
 
 void CPreviewPane::OnSetFocus(CWnd*) {
@@ -155,6 +154,10 @@ void CPreviewPane::MarkRead() {
 // Without a story the view is hidden: its empty page would be white on a dark desktop.
 void CPreviewPane::ShowStory(const std::string& address) {
     if (address == m_storyAddress) return;
+    if (!m_story.m_hWnd) { // only now: starting the web engine would keep the first list waiting
+        if (!m_story.Create({}, this, kStoryId)) return;
+        LayOut();
+    }
     m_storyAddress = address;
     m_navState = address.empty() ? NavState::Blank : NavState::Loading;
     m_story.ShowWindow(address.empty() ? SW_HIDE : SW_SHOWNA);

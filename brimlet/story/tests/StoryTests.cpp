@@ -62,7 +62,7 @@ TEST_F(Story, AHiddenPaneLoadsAndMarksNothingUntilItIsShown) {
     const ListWindow list(OpenList());
     ASSERT_TRUE(ShowRow(list, 0));
     ASSERT_TRUE(ShowRow(list, 1));
-    EXPECT_THAT(StoryPage(list).addresses, IsEmpty());
+    EXPECT_EQ(list.pane.GetDlgItem(CPreviewPane::kStoryId), nullptr);
     SetSettingInt(SettingId::SinglePreview, 0);
     EXPECT_TRUE(list.SoonMarked(Read, {"first"}));
 }
@@ -103,9 +103,8 @@ TEST_F(Story, RunsNoScriptInTheRealEngine) {
     news.SendOne({"hostile"});
     unsetenv("RAVOLT_WEB");
     const ListWindow list(OpenList());
+    EXPECT_TRUE(ShowRow(list, 0) && SoonLoaded());
     setenv("RAVOLT_WEB", "record", 1);
-    ASSERT_TRUE(ShowRow(list, 0));
-    ASSERT_TRUE(SoonLoaded());
     EXPECT_NE(server.Request("/picture"), "");
     EXPECT_EQ(server.Request("/script") + server.Request("/window") + opened(), "");
     EXPECT_EQ(app->Documents().AllDocuments().size(), 1u);
