@@ -63,7 +63,7 @@ void CAlarmManager::SaveSoon() {
 
 void CAlarmManager::Save() {
     m_saveDue = false;
-    m_modified = !WriteAlarmFile(m_path, Symbols());
+    m_modified = m_saveFailed = !WriteAlarmFile(m_path, Symbols());
     const bool fired = std::exchange(m_firedSinceSave, false);
     for (AlarmObserver* observer : std::vector(m_observers))
         if (std::ranges::count(m_observers, observer)) observer->OnAlarmsSaved(fired);

@@ -36,6 +36,7 @@ public:
     [[nodiscard]] bool Load(); // false for a damaged one, which is then kept as BackupPath()
     void Save();               // now, without waiting for the turn's end
     bool IsModified() const { return m_modified; }
+    bool HasFailedToSave() const { return m_saveFailed; } // the last time
     const std::string& Path() const { return m_path; }
     std::string BackupPath() const { return m_path + "-bak"; }
     void RetryWhatFailed(); // saving, and symbols that got no quote
@@ -89,7 +90,7 @@ private:
     AlarmId m_lastId = 0;
 
     std::vector<AlarmObserver*> m_observers;
-    bool m_modified = false, m_saveDue = false, m_firedSinceSave = false;
+    bool m_modified = false, m_saveDue = false, m_saveFailed = false, m_firedSinceSave = false;
     const std::shared_ptr<CAlarmManager*> m_alive = std::make_shared<CAlarmManager*>(this); // for what is posted
 };
 

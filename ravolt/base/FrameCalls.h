@@ -52,7 +52,7 @@ public:
     virtual void OpenWorkspace(const std::string& /*path*/) {} // unless it is the open one
 
     // Alerts
-    virtual void AskNewAlarm(const AlarmPreset&) {} // the one way to a new alert: defaults, dialog, checks, adding
+    virtual bool AskNewAlarm(const AlarmPreset&) { return false; } // the one way to a new alert; true when one was added
 
     // The expression bar
     virtual void ShowExpressionInToolbar(const std::string& /*expression*/, ShowExpressionOptions = {}) {}

@@ -109,6 +109,10 @@ void EChartView::BindCommands() {
     const auto notForTicks = [this](CCmdUI& ui) { ui.Enable(!m_bTickChart); };
 
     OnCommand(ID_REMEMBER_VSCALE, &EChartView::OnRememberVScale); // in place of the table's
+    BindCommand(ID_CHART_ADD_ALERT, ID_CHART_ADD_ALERT, CN_COMMAND, [this](UINT) {
+        if (const TRecSetCurve* curve = GetCurve(0)) curve->AddAlert(std::nullopt);
+        return TRUE;
+    });
     OnCommand(ID_FONT, &EChartView::OnFont);
     BindCommand(ID_EXPORT_DATA, ID_EXPORT_DATA, CN_COMMAND, [this](UINT) {
         if (GetMainRecordSet()) ExportRecordSet(ShownExpression(), m_bTickChart);

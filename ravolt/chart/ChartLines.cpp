@@ -78,6 +78,9 @@ void EChartView::BindLineCommands() {
     bind(ID_PRICE_MAGNET, ToggleMagnet);
     check(ID_PRICE_MAGNET, [] { return AllCharts().m_bMagnet != 0; });
     bind(ID_LINE_PREFERENCES, [] { EditLineDefaults(0); });
+    bind(ID_LINE_ALERT, [this] {
+        if (CDataPane* pane = GetPane(m_nActivePane)) pane->AddLineAlert();
+    });
     OnCommand(ID_EDIT_LINES, &EChartView::OnEditLines);
 }
 

@@ -12,6 +12,7 @@
 #include "ravolt/base/Profile.h"
 #include "ravolt/depth/PenaltyBox.h"
 #include "ravolt/export/DataTestRun.h"
+#include "ravolt/frame/AlarmDelivery.h"
 #include "ravolt/frame/Connection.h"
 #include "ravolt/frame/ConnectionDialogs.h"
 #include "ravolt/frame/CpuPanel.h"
@@ -74,6 +75,7 @@ void Closing::OnClose() {
 void Closing::PrepareExit() {
     Cpu().Save();
     Prefs().Write();
+    m_frame.m_alarms->PrepareExit();
     CDlgSelectCleardownFields::WriteCleardownArrayToRegistry();
     Frame().SetStatusText("Exiting Ravolt...");
     if (Session().readyStepsDone && m_frame.m_workspace && !DataTestRun::Current())
@@ -100,6 +102,7 @@ void Closing::Step() {
 }
 
 void Closing::OnDestroy() {
+    m_frame.m_alarms->Stop();
     pArkwellClient->Shutdown();
     if (m_frame.m_expression) m_frame.m_expression->SaveSymbolList();
     SaveCustomColors();

@@ -14,6 +14,7 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/drawing/Tools.h"
 #include "ravolt/export/DataTestRun.h"
+#include "ravolt/frame/AlarmDelivery.h"
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
 #include "ravolt/frame/ConnectionDialogs.h"
@@ -385,6 +386,9 @@ void Connection::RunReadySteps() {
                 run->Start();
             else if (Prefs().m_bShowTipsAtStartup && !Prefs().m_bTestZIzer)
                 frame.PostMessage(WM_COMMAND, ID_TIP_OF_THE_DAY);
+        },
+        [](CMainFrame& frame) {
+            if (!DataTestRun::Current()) frame.m_alarms->Start(); // nobody would see their dialogs
         },
     };
     for (const auto step : kSteps) step(m_frame);

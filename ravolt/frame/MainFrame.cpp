@@ -14,6 +14,7 @@
 #include "ravolt/base/Program.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/frame/AlarmDelivery.h"
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
 #include "ravolt/frame/Connection.h"
@@ -71,6 +72,7 @@ CMainFrame::CMainFrame() {
     AddPart(m_workspace);
     AddPart(m_newWindows);
     AddPart(m_depth);
+    AddPart(m_alarms);
     AddPart(m_daskel);
     AddPart(m_help);
     AddPart(m_preferences);
@@ -166,6 +168,7 @@ void CMainFrame::RefreshEverythingSoon() {
 void CMainFrame::Housekeeping() {
     const auto& queue = Globals().m_pMessageQueue;
     if (queue && queue->HasPendingItems()) PostMessage(WM_QMESSAGEQUEUE); // a wake-up may have been lost
+    m_alarms->Housekeeping();
     if (m_closing->IsClosing()) m_closing->Step();
 }
 
@@ -178,6 +181,11 @@ void CMainFrame::OnDestroy() {
     m_wndMDIClient.UnsubclassWindow();
     CMDIFrameWnd::OnDestroy();
     delete std::exchange(Globals().m_pDnsCache, nullptr);
+}
+
+void CMainFrame::OnActivate(UINT state, CWnd* other, BOOL minimized) {
+    CMDIFrameWnd::OnActivate(state, other, minimized);
+    m_alarms->OnActivated();
 }
 
 void CMainFrame::OnActivateApp(BOOL active, DWORD thread) {

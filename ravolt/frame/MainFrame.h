@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+class AlarmDelivery;
 class ClientPump;
 class Closing;
 class Connection;
@@ -43,6 +44,8 @@ public:
     void ForgetWorkspaceContentProblems() override;
     void ReportWorkspaceContentProblems(const std::string& file) override;
     std::string GetWorkspacePath() const override;
+    void OpenWorkspace(const std::string& path) override;
+    bool AskNewAlarm(const AlarmPreset& preset) override;
     void ShowExpressionInToolbar(const std::string& expression, ShowExpressionOptions options) override;
     bool GetToolbarExpression(std::string& text, bool map, bool withInterval) override;
     bool GetToolbarInterval(std::string& text) const override;
@@ -76,6 +79,7 @@ public:
     std::unique_ptr<Workspace> m_workspace;
     std::unique_ptr<NewWindows> m_newWindows;
     std::unique_ptr<DepthWindows> m_depth;
+    std::unique_ptr<AlarmDelivery> m_alarms;
     std::unique_ptr<DaskelWatch> m_daskel;
     std::unique_ptr<HelpLinks> m_help;
     std::unique_ptr<PreferenceCommands> m_preferences;
@@ -89,6 +93,7 @@ protected:
     int OnCreate(CREATESTRUCT& create) override;
     void OnClose() override;
     void OnDestroy() override;
+    void OnActivate(UINT state, CWnd* other, BOOL minimized) override;
     void OnActivateApp(BOOL active, DWORD thread) override;
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnDrawItem(UINT id, DRAWITEMSTRUCT& item) override;

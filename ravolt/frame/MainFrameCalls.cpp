@@ -3,6 +3,7 @@
 
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Services.h"
+#include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/StatusPanes.h"
 #include "ravolt/frame/WindowSequencer.h"
@@ -24,6 +25,11 @@ void CMainFrame::ReportWorkspaceContentProblems(const std::string& file) {
     if (m_workspace) m_workspace->ReportProblems(file);
 }
 std::string CMainFrame::GetWorkspacePath() const { return m_workspace ? m_workspace->Path() : ""; }
+void CMainFrame::OpenWorkspace(const std::string& path) {
+    if (m_workspace) m_workspace->OpenIfOther(path);
+}
+
+bool CMainFrame::AskNewAlarm(const AlarmPreset& preset) { return ::AskNewAlarm(preset); }
 
 void CMainFrame::ShowExpressionInToolbar(const std::string& expression, ShowExpressionOptions options) {
     if (m_expression) m_expression->Show(expression, options.tickWord, options.apply, options.topViewOnly);

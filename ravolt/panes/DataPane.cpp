@@ -7,6 +7,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/panes/Line.h"
 #include "ravolt/panes/Study.h"
 
 #include <algorithm>
@@ -209,6 +210,11 @@ void CDataPane::OnLButtonUp(UINT flags, CPoint) {
         m_view.InvalidatePanes();
     else if (!(flags & kControl) && m_view.m_selection.Clear())
         Invalidate();
+}
+
+void CDataPane::AddLineAlert() {
+    const CLine* line = m_lines.GetHitLine();
+    if (const TRecSetCurve* curve = m_view.GetCurve(0); line && curve) curve->AddAlerts(line->AlertPrices());
 }
 
 void CDataPane::OnLButtonDblClk(CPoint) {

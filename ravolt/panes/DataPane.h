@@ -27,6 +27,7 @@ public:
     int GetLabelHeight() const { return m_view.m_sizeLabel.cy; }
     COLORREF GetChartBackColor() const { return m_view.m_crBack; }
     CLabelRectArray& GetLabelRects() { return m_labelRects[m_nLabelArray]; }
+    void AddLineAlert() override; // at the levels of the drawing that was clicked
     int GetCurveIndex() const { return m_nCurve; }
     PaneStudies& Studies() { return m_studies; }
     const PaneStudies& Studies() const { return m_studies; }

@@ -1,6 +1,10 @@
 #include "ravolt/panes/RecSetCurve.h"
 
 #include "client/include/ArkwellClient.h"
+#include "ECommon/EPrice.h"
+#include "client/include/MapSymbol.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
@@ -147,5 +151,32 @@ void TRecSetCurve::OnChange(TRecordSet*, int code, int32_t a, int32_t b) {
     if (code == 2 && !m_bResetSeen) { // one is enough for each set
         m_bResetSeen = true;
         m_view.RecordsReset(*this);
+    }
+}
+
+// Alerts
+
+std::optional<AlarmPreset> TRecSetCurve::AlertAt(std::optional<double> price) const {
+    AlarmPreset preset{.sideDecides = AlarmPreset::Side::kForLast};
+    double last;
+    uint8_t type;
+    if (!GetExpr(preset.symbol, false) || !GetLastDouble(last, type, m_bTick ? m_ixPrice : m_ixClose)) return std::nullopt;
+    if (const MapSymbol_FindTagOrChain map(preset.symbol.c_str(), 1); map) preset.symbol = map.getOutFront();
+    preset.target = Trim(PriceDoubleToText(price.value_or(last), type));
+    preset.atOrBelow = price && *price <= last;
+    return preset;
+}
+
+void TRecSetCurve::AddAlert(std::optional<double> price) const {
+    if (const auto preset = AlertAt(price)) Frame().AskNewAlarm(*preset);
+}
+
+void TRecSetCurve::AddAlerts(const std::vector<double>& prices) const {
+    std::vector<AlarmPreset> presets;
+    for (const double price : prices)
+        if (const auto preset = AlertAt(price)) presets.push_back(*preset);
+    for (AlarmPreset& preset : presets) {
+        preset.ask = false;
+        if (!Frame().AskNewAlarm(preset)) break; // the others would bring the same complaint
     }
 }

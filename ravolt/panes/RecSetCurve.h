@@ -3,9 +3,12 @@
 #include "client/include/TRecordSet.h"
 #include "ravolt/panes/ScalePane.h"
 
+#include <optional>
 #include <string>
+#include <vector>
 
 class ChartHost;
+struct AlarmPreset;
 
 // Holds a record set's read lock for a scope; a null set has none.
 class CTRecordSetLocker {
@@ -48,12 +51,17 @@ public:
     void Scroll(int32_t count);
     void SetNRecs(int32_t count);
 
+    // For the curve's symbol, at the last price when none is given. A dialog may outlast the curve, so the caller touches it no more.
+    void AddAlert(std::optional<double> price) const;
+    void AddAlerts(const std::vector<double>& prices) const; // without the dialog
+
     bool m_bTick = false; // ticks, not bars
     int16_t m_ixOpen = -1, m_ixHigh = -1, m_ixLow = -1, m_ixClose = -1, m_ixVolume = -1, m_ixOpenInt = -1, m_ixFilterHigh = -1,
             m_ixFilterLow = -1, m_ixAvgHL = -1, m_ixAvgHLC = -1, m_ixAvgOHLC = -1, m_ixCorpActs = -1, m_ixCorpActsN = -1,
             m_ixCorpActsD = -1, m_ixBASCodes = -1, m_ixPrice = -1, m_ixAvgOC = -1;
 
 private:
+    std::optional<AlarmPreset> AlertAt(std::optional<double> price) const;
     void OnChange(TRecordSet* set, int code, int32_t a, int32_t b) override;
     ChartHost& m_view;
     TRecordSet* m_pRecSet = nullptr; // made and deleted through the client facade

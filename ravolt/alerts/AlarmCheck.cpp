@@ -1,0 +1,54 @@
+#include "ravolt/alerts/AlarmCheck.h"
+
+#include "client/include/MapSymbol.h"
+#include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Text.h"
+#include "ravolt/alerts/AlarmQuote.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/quotes/FieldCatalogue.h"
+
+namespace {
+
+AlarmCheck Refusal(AlarmCheck::Culprit culprit, std::string text) { return {.complaint = AlarmCheck::Complaint{culprit, std::move(text)}}; }
+
+std::string MappedSymbol(const std::string& typed) {
+    const std::string symbol = Frame().TranslateSymbol(Upper(Trim(typed)));
+    const MapSymbol_FindTagOrChain map(symbol.c_str(), Prefs().SymbolMapping());
+    return map ? map.getOutFront() : symbol;
+}
+
+// Server-defined values come as text, so the target decides: as few decimals as hold it, which leaves the most room for large values.
+uint8_t PriceTypeForTarget(const std::string& target) {
+    constexpr int kFinerBy = 100;
+    const auto coarse = ReadPrice(target, kPriceDecimal2), fine = ReadPrice(target, kPriceDecimal4);
+    if (!coarse) return kPriceCommas;
+    return fine && *fine % kFinerBy ? kPriceDecimal4 : kPriceDecimal2;
+}
+
+} // namespace
+
+std::optional<AlarmCheck::Complaint> CheckTarget(const std::string& target, CAlarm& alarm) {
+    if (IsServerDefinedQuoteField(alarm.m_nField)) alarm.m_nPriceType = PriceTypeForTarget(target);
+    if (alarm.SetTarget(target)) return std::nullopt;
+    std::string digits = Trim(target);
+    std::erase(digits, ',');
+    return {{AlarmCheck::kTarget, IsNumber(digits) ? "The target is outside the range of this field." : "Enter a number as the target."}};
+}
+
+AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAlarm& alarm, const std::function<bool()>& givenUp) {
+    constexpr DWORD kLongestWaitMs = 10000;
+    if (Trim(symbol).empty()) return Refusal(AlarmCheck::kSymbol, "Enter a symbol.");
+    if (!FindQuoteField(alarm.m_nField).AllowsAlerts()) return Refusal(AlarmCheck::kField, "Choose a field.");
+
+    const AlarmQuote quote(MappedSymbol(symbol));
+    if (!quote.Set()) return Refusal(AlarmCheck::kSymbol, "Symbol not found.");
+    const auto answered = [&] { return quote.IsKnown() || quote.IsNotFound(); };
+    const auto left = [&] { return IsQuitting() || (givenUp && givenUp()); };
+    if (!answered()) PumpFor(kLongestWaitMs, [&] { return answered() || left(); });
+    if (left()) return Refusal(AlarmCheck::kSymbol, "");
+    if (!quote.IsKnown()) return Refusal(AlarmCheck::kSymbol, quote.IsNotFound() ? "Symbol not found." : "Data request took too long.");
+
+    alarm.m_nPriceType = quote.Set()->GetPriceType(alarm.m_nField);
+    return {CheckTarget(target, alarm), quote.Expression(), quote.Set()->GetExactValue(alarm.m_nField)};
+}

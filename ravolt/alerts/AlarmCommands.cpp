@@ -1,0 +1,94 @@
+#include "ravolt/alerts/AlarmCommands.h"
+
+#include "ECommon/Globals.h"
+#include "platform/core/include/Services.h"
+#include "ravolt/alerts/AlarmCheck.h"
+#include "ravolt/alerts/AlarmDialog.h"
+#include "ravolt/alerts/AlarmManager.h"
+#include "ravolt/alerts/AlarmSound.h"
+#include "ravolt/base/AlarmPreset.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
+
+bool IsProgramClosing() { return IsQuitting() || Globals().m_bClientClosing; }
+
+// ---- New alerts
+
+static bool Add(const AlarmPreset& preset, const std::string& symbol, CAlarm alarm, std::optional<double> present) {
+    using enum AlarmPreset::Side;
+    const bool bySide = preset.sideDecides == kAlways || (preset.sideDecides == kForLast && alarm.m_nField == Snap::Last);
+    if (bySide && present) alarm.m_nCondition = alarm.Target() < *present ? kAtOrBelow : kAtOrAbove;
+    return AlarmManager() && AlarmManager()->AddAlarm(symbol, std::move(alarm));
+}
+
+bool AskNewAlarm(const AlarmPreset& preset) {
+    if (!AlarmManager()) return false;
+    CAlarm alarm = CAlarm::WithDefaults();
+    alarm.m_nField = preset.field;
+    alarm.m_nCondition = preset.atOrBelow ? kAtOrBelow : kAtOrAbove;
+    alarm.m_strSound = GetDefaultAlertSound();
+    alarm.m_strWorkspace = Frame().GetWorkspacePath();
+    if (preset.ask) {
+        CDlgAlarmManual dialog(CDlgAlarmManual::kNew, preset.symbol, alarm, preset.target, preset.parent);
+        return dialog.DoModal() == IDOK && Add(preset, dialog.Symbol(), dialog.Alarm(), dialog.PresentValue());
+    }
+    const AlarmCheck check = CheckAlarm(preset.symbol, preset.target, alarm, IsProgramClosing);
+    if (!check.complaint) return Add(preset, check.symbol, alarm, check.presentValue);
+    if (!check.complaint->text.empty()) AfxMessageBox(check.complaint->text, MB_ICONEXCLAMATION);
+    return false;
+}
+
+// ---- Those that exist
+
+static std::set<AlarmId> s_inDialog;
+
+bool IsAlarmDialogOpen(AlarmId id) { return s_inDialog.contains(id); }
+
+static bool WaitsForTheSame(const CAlarm& a, const CAlarm& b) {
+    return a.m_nField == b.m_nField && a.m_nCondition == b.m_nCondition && a.Target() == b.Target();
+}
+
+// While the dialog was open, the alert may have fired, been rearmed or gone.
+static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer, const CDlgAlarmManual& dialog) {
+    const CAlarm* now = manager.Find(shown.m_id);
+    if (!now) return;
+    const bool hasFiredMeanwhile = !now->IsPending() && (shown.IsPending() || now->m_tTriggered != shown.m_tTriggered);
+    if (answer == IDCANCEL) {
+        if (!hasFiredMeanwhile && !IsProgramClosing()) manager.MarkSeen(shown.m_id);
+    } else if (!hasFiredMeanwhile) {
+        manager.Rearm(dialog.Alarm());
+    } else if (WaitsForTheSame(*now, dialog.Alarm())) {
+        manager.SetDelivery(dialog.Alarm());
+    } else {
+        manager.AddAlarm(dialog.Symbol(), dialog.Alarm()); // the old one is still to be delivered as it fired
+    }
+}
+
+// True when the user chose "Go There".
+static bool ShowAlarmDialog(AlarmId id, CWnd* parent) {
+    const CAlarm* found = AlarmManager() ? AlarmManager()->Find(id) : nullptr;
+    if (!found || !s_inDialog.insert(id).second) return false;
+    CAlarm shown = *found;
+    shown.m_nPriceType = AlarmManager()->PriceTypeOf(id);
+    const auto mode = shown.IsPending() ? CDlgAlarmManual::kPending : CDlgAlarmManual::kTriggered;
+    CDlgAlarmManual dialog(mode, AlarmManager()->SymbolOf(id)->m_strExpr, shown, shown.TargetText(), parent);
+
+    const CWnd* focus = CWnd::GetFocus();
+    const HWND focusBefore = focus ? focus->m_hWnd : 0;
+    const int answer = dialog.DoModal();
+    s_inDialog.erase(id);
+    if (CAlarmManager* manager = AlarmManager()) ApplyAnswer(*manager, shown, answer, dialog);
+    if (CWnd* window = CWnd::FromWindowHandle(focusBefore)) window->SetFocus();
+    return dialog.WantsWorkspace();
+}
+
+void ShowAlarm(AlarmId id, int32_t actions, CWnd* parent) {
+    const CAlarm* alarm = AlarmManager() ? AlarmManager()->Find(id) : nullptr;
+    if (!alarm) return;
+    const auto go = [workspace = alarm->m_strWorkspace, symbol = AlarmManager()->SymbolOf(id)->m_strExpr](int32_t where) {
+        if ((where & kOpenAlertWorkspace) && !workspace.empty()) Frame().OpenWorkspace(workspace);
+        if (where & kOpenAlertSymbol) Frame().ShowExpressionInToolbar(symbol, {.apply = true});
+    };
+    go(actions);
+    if ((actions & kOpenAlertDialog) && ShowAlarmDialog(id, parent)) go(kOpenAlertWorkspace | kOpenAlertSymbol);
+}

@@ -1,0 +1,22 @@
+// What the user does with one alert through its dialog, and the commands of the alert list.
+#pragma once
+#include "ravolt/alerts/Alarm.h"
+
+class CWnd;
+struct AlarmPreset;
+
+// clang-format off
+enum AlarmCommand : UINT {
+    ID_ALERT_DELETE = 32891, ID_ALERT_DISPLAY = 32892, ID_ALERT_COLORS = 32994, ID_ALERT_FONT = 32995, ID_ALERT_TRIGGER = 33237,
+    ID_ALERT_REARM = 33246
+};
+enum AlarmMenu : UINT { kPendingAlertMenu = 561, kTriggeredAlertMenu = 563, kAlertSymbolMenu = 576, kAlertListMenu = 594, kFiredAlertMenu = 600 };
+// clang-format on
+constexpr UINT kAlertHelpTopic = 14;
+
+bool AskNewAlarm(const AlarmPreset& preset); // windows call it through Frame()
+
+// `actions` are bits of AlertOpenAction. What the user does in the dialog is applied, and an alert that had fired counts as seen.
+void ShowAlarm(AlarmId id, int32_t actions, CWnd* parent);
+bool IsAlarmDialogOpen(AlarmId id);
+bool IsProgramClosing(); // dialogs then end by themselves, unseen

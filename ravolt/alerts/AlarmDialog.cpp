@@ -1,0 +1,272 @@
+#include "ravolt/alerts/AlarmDialog.h"
+
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Sounds.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/Button.h"
+#include "platform/ui/include/Edit.h"
+#include "platform/ui/include/ListBox.h"
+#include "platform/ui/include/Pictures.h"
+#include "ravolt/alerts/AlarmCheck.h"
+#include "ravolt/alerts/AlarmCommands.h"
+#include "ravolt/alerts/AlarmSound.h"
+#include "ravolt/alerts/StoredPlacement.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/StreamBlock.h"
+#include "ravolt/quotes/FieldCatalogue.h"
+
+namespace {
+
+constexpr UINT kDialog = 596;
+
+StoredPlacement s_placement;
+bool s_expanded = false;
+
+std::string StatePath() { return PathJoin(GetUserFolder(), "AlertDialog.dat"); }
+
+std::vector<std::string> FieldNames() {
+    std::vector<std::string> names;
+    for (const QuoteField* field : QuoteFields())
+        if (field->AllowsAlerts()) names.push_back(field->name);
+    return names;
+}
+
+} // namespace
+
+void LoadAlertDialogState() {
+    s_placement = {};
+    s_expanded = Prefs().m_bAlarmDialogExpansion;
+    StreamData stream;
+    if (!stream.Open(StatePath(), false)) return;
+    const StreamBlock block(stream);
+    s_placement.Read(stream);
+    s_expanded = stream.GetLong(s_expanded);
+}
+
+void SaveAlertDialogState() {
+    if (!s_placement.IsKnown()) return;
+    SaveStream(StatePath(), "The place of the alert dialog", [](StreamData& stream) {
+        const StreamBlock block(stream);
+        s_placement.Write(stream);
+        stream.PutLong(s_expanded);
+    });
+}
+
+CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAlarm& alarm, const std::string& target, CWnd* parent)
+    : CDialog(kDialog, (mode == kTriggered ? "Triggered Alert on " : "Untriggered Alert on ") + symbol, {}, nullptr, parent), m_mode(mode),
+      m_symbol(symbol), m_alarm(alarm), m_values{.symbol = symbol,
+                                                 .field = alarm.GetFieldName(),
+                                                 .target = target,
+                                                 .comment = alarm.m_strComment,
+                                                 .sound = alarm.m_strSound,
+                                                 .memo = alarm.m_strEmailMemo,
+                                                 .workspace = alarm.m_strWorkspace,
+                                                 .triggerField = alarm.GetFieldName(),
+                                                 .triggerValue = alarm.TriggerValueText(),
+                                                 .triggerTime = alarm.TriggerTimeText(),
+                                                 .direction = alarm.m_nCondition == kAtOrBelow,
+                                                 .showDialog = alarm.Delivers(ALARM_EVENT_DIALOG),
+                                                 .playSound = alarm.Delivers(ALARM_EVENT_SOUND),
+                                                 .sendEmail = alarm.Delivers(ALARM_EVENT_EMAIL)},
+      m_rows(MakeRows()) {
+    SetRows(m_rows, &m_values);
+    m_helpContext = kAlertHelpTopic;
+    if (s_placement.IsKnown()) m_place = NotCentered;
+
+    const auto bind = [this](UINT id, auto action) { BindCommand(id, id, CN_COMMAND, [action](UINT) { return action(), TRUE; }); };
+    bind(kShowSymbol, [this] { Frame().ShowExpressionInToolbar(m_symbol, {.apply = true}); });
+    bind(kTest, [this] { QueueSound({Trim(GetDlgItemText(kSoundFile))}); });
+    bind(kSendEmail, [this] { GetDlgItem(kEmailMemo)->EnableWindow(IsDlgButtonChecked(kSendEmail)); });
+    OnCommand(kShowDialog, &CDlgAlarmManual::OnDeliveryClicked);
+    OnCommand(kPlaySound, &CDlgAlarmManual::OnDeliveryClicked);
+    OnCommand(kMoreLess, &CDlgAlarmManual::OnMoreLess);
+    OnCommand(kBrowse, &CDlgAlarmManual::OnBrowse);
+    OnCommand(kRecord, &CDlgAlarmManual::OnRecord);
+    OnCommand(kGoThere, &CDlgAlarmManual::OnGoThere);
+    OnCommand(IDREARM, &CDlgAlarmManual::OnRearm);
+}
+
+std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
+    using namespace dlg;
+    using V = Values;
+    // clang-format off
+    std::vector<DlgRow> rows{
+        Group("Alert"),
+            Text(kSymbol, "Symbol:", &V::symbol).Size(260),
+            Choice(kField, "Field:", &V::field, FieldNames()),
+            Choice(kDirection, "Direction:", &V::direction, {"At or Above ( >= )", "At or Below ( <= )"}),
+            Text(kTarget, "Target:", &V::target),
+            Text(kComment, "Comment:", &V::comment)};
+    if (m_mode == kTriggered) rows.insert(rows.end(), {
+        Group("Trigger", kTriggerGroup),
+            Text(kTriggerField, "Field:", &V::triggerField).ReadOnly(),
+            Text(kTriggerValue, "Value:", &V::triggerValue).ReadOnly(),
+            Text(kTriggerTime, "Time:", &V::triggerTime).ReadOnly()});
+    rows.insert(rows.end(), {
+        Group("Workspace", kWorkspaceGroup),
+            Line(""), Text(kWorkspace, "", &V::workspace).ReadOnly(), Push(kGoThere, "Go There"),
+        Group("Dialog and Sound", kSoundGroup),
+            Check(kShowDialog, "Show Dialog", &V::showDialog),
+            Check(kPlaySound, "Play Sound", &V::playSound),
+            Text(kSoundFile, "", &V::sound),
+            Line(""), Push(kRecord, "Record"), Push(kTest, "Test"), Push(kBrowse, "Browse..."),
+        Group("Email", kEmailGroup),
+            Check(kSendEmail, "Send Email  (Place any custom message text below)", &V::sendEmail),
+            Memo(kEmailMemo, "", &V::memo).Size(0, 48).Style(ES_WANTRETURN),
+        Buttons(DlgRow::kBottom),
+            Push(kMoreLess, ">> More"), Push(kShowSymbol, "Show Symbol"), Push(IDOK, "OK"),
+            m_mode == kTriggered ? Push(IDREARM, "&Rearm") : Push(IDCANCEL, "Cancel")});
+    // clang-format on
+    return rows;
+}
+
+// ---- Its controls
+
+BOOL CDlgAlarmManual::OnInitDialog() {
+    CDialog::OnInitDialog();
+    const Preferences& prefs = Prefs();
+    const std::pair<UINT, bool> enabled[] = {{kSymbol, m_mode == kNew},
+                                             {kShowSymbol, m_mode != kNew},
+                                             {kWorkspace, m_mode != kNew},
+                                             {kGoThere, m_mode != kNew},
+                                             {kShowDialog, prefs.m_bDoDialogAlert},
+                                             {kPlaySound, prefs.m_bDoSoundAlert},
+                                             {kSendEmail, prefs.m_bDoEmailAlert},
+                                             {kEmailMemo, prefs.m_bDoEmailAlert && m_values.sendEmail}};
+    for (const auto& [id, enable] : enabled) GetDlgItem(id)->EnableWindow(enable);
+    EnableSoundFile(prefs.m_bDoSoundAlert && m_values.playSound);
+    if (const CBitmap* picture = LoadBitmap("play-sound", 16)) static_cast<CButton*>(GetDlgItem(kTest))->SetBitmap(*picture);
+    ShowExpansion();
+    s_placement.MoveToCorner(*this);
+
+    UpdateData();
+    m_atOpening = m_values;
+    GotoDlgCtrl(GetDlgItem(m_symbol.empty() ? kSymbol : kTarget));
+    return FALSE;
+}
+
+void CDlgAlarmManual::OnDestroy() {
+    s_placement.TakeFrom(*this);
+    CDialog::OnDestroy();
+}
+
+void CDlgAlarmManual::ShowExpansion() {
+    const auto first = std::ranges::find(m_rows, kWorkspaceGroup, &DlgRow::id);
+    for (auto row = first; row->kind != DlgRow::kButtons; ++row)
+        if (row->id) GetDlgItem(row->id)->ShowWindow(s_expanded ? SW_SHOW : SW_HIDE);
+    SetDlgItemText(kMoreLess, s_expanded ? "<< Less" : ">> More");
+    FitContent();
+}
+
+void CDlgAlarmManual::OnMoreLess() {
+    s_expanded = !s_expanded;
+    ShowExpansion();
+}
+
+void CDlgAlarmManual::EnableSoundFile(bool enable) {
+    for (const UINT id : {kSoundFile, kTest, kBrowse}) GetDlgItem(id)->EnableWindow(enable);
+    GetDlgItem(kRecord)->EnableWindow(enable && HasSoundRecorder());
+}
+
+void CDlgAlarmManual::OnDeliveryClicked() {
+    GetDlgItem(kPlaySound)->EnableWindow(IsDlgButtonChecked(kShowDialog));
+    EnableSoundFile(IsDlgButtonChecked(kShowDialog) && IsDlgButtonChecked(kPlaySound));
+}
+
+void CDlgAlarmManual::OnBrowse() {
+    if (std::string path = GetDlgItemText(kSoundFile); BrowseForSoundFile(path)) SetDlgItemText(kSoundFile, path);
+}
+
+void CDlgAlarmManual::OnRecord() {
+    std::string path = GetDlgItemText(kSoundFile);
+    RecordAlertSound(GetDlgItemText(kSymbol), path);
+    SetDlgItemText(kSoundFile, path);
+}
+
+// Whoever changes a triggered alert means to rearm it, so Enter does that from then on.
+BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
+    const bool edited = (id == kTarget && code == EN_CHANGE && GetDlgItemText(kTarget) != m_values.target) || (id == kDirection && code == CBN_SELCHANGE);
+    if (edited && m_mode == kTriggered && IsWindowVisible()) SetDefID(IDREARM);
+    return CDialog::OnCommandNotice(id, code, control);
+}
+
+// ---- Its end
+
+void CDlgAlarmManual::OnOK() {
+    if (m_mode != kTriggered) {
+        if (TakeValues()) EndDialog(IDOK);
+        return;
+    }
+    NoteDroppedEdits("");
+    EndDialog(IDCANCEL);
+}
+
+void CDlgAlarmManual::OnRearm() {
+    if (TakeValues()) EndDialog(IDREARM);
+}
+
+void CDlgAlarmManual::OnGoThere() {
+    if (m_mode == kTriggered)
+        NoteDroppedEdits("\r\n\r\nThe active workspace and symbol\r\nwill now change.");
+    else if (!TakeValues())
+        return;
+    m_bGoThere = true;
+    EndDialog(m_mode == kTriggered ? IDCANCEL : IDOK);
+}
+
+bool CDlgAlarmManual::IsModified() const {
+    const Values &now = m_values, &before = m_atOpening;
+    for (const auto text : {&Values::symbol, &Values::field, &Values::target, &Values::sound, &Values::memo})
+        if (CompareNoCase(now.*text, before.*text) != 0) return true;
+    return std::tie(now.direction, now.showDialog, now.playSound, now.sendEmail)
+           != std::tie(before.direction, before.showDialog, before.playSound, before.sendEmail);
+}
+
+void CDlgAlarmManual::NoteDroppedEdits(const char* more) {
+    constexpr const char* kNote = "Edits to a triggered alert are\r\nsaved only when one rearms it.\r\nThis is done so that the Triggered\r\n"
+                                  "Alert List accurately reports events\r\nthat have occurred.";
+    if (UpdateData() && IsModified()) MessageBox(std::string(kNote) + more, "Note");
+}
+
+// An alert that keeps its field needs no quote, so it can be edited and rearmed while the market is away.
+bool CDlgAlarmManual::TakeValues() {
+    if (m_asking || !UpdateData()) return false;
+    const Values values = m_values;
+    CAlarm alarm = m_alarm;
+    AlarmCheck check{.symbol = m_symbol};
+    if (m_mode == kNew || values.field != m_atOpening.field) {
+        alarm.m_nField = FindQuoteFieldIdByName(values.field);
+        m_asking = true;
+        GetDlgItem(IDOK)->EnableWindow(FALSE);
+        check = CheckAlarm(values.symbol, values.target, alarm, [this] { return !m_hWnd || !IsWindowVisible(); });
+        m_asking = false;
+        if (m_hWnd) GetDlgItem(IDOK)->EnableWindow(TRUE);
+    } else if (values.target != m_atOpening.target) {
+        check.complaint = CheckTarget(values.target, alarm);
+    }
+    constexpr UINT kCulprits[] = {kSymbol, kField, kTarget};
+    if (check.complaint) return Complain(kCulprits[check.complaint->culprit], check.complaint->text);
+
+    alarm.m_nCondition = values.direction ? kAtOrBelow : kAtOrAbove;
+    alarm.m_bTriggerOnNextUpdate = false;
+    alarm.m_strComment = values.comment;
+    alarm.m_strSound = values.sound;
+    alarm.m_strEmailMemo = values.memo;
+    alarm.SetDelivery(ALARM_EVENT_DIALOG, values.showDialog);
+    alarm.SetDelivery(ALARM_EVENT_SOUND, values.playSound);
+    alarm.SetDelivery(ALARM_EVENT_EMAIL, values.sendEmail);
+    m_alarm = std::move(alarm);
+    m_symbol = check.symbol;
+    m_presentValue = check.presentValue;
+    return true;
+}
+
+bool CDlgAlarmManual::Complain(UINT control, const std::string& text) {
+    if (text.empty()) return false;
+    MessageBox(text, "", MB_ICONEXCLAMATION);
+    if (m_hWnd) GotoDlgCtrl(GetDlgItem(control));
+    return false;
+}

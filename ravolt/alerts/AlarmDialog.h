@@ -1,0 +1,71 @@
+// The dialog in which an alert is made, looked at and edited. It works on copies and touches no alert of the manager.
+#pragma once
+#include "platform/ui/include/Dialog.h"
+#include "ravolt/alerts/Alarm.h"
+
+#include <optional>
+
+class CDlgAlarmManual : public CDialog {
+public:
+    enum Mode { kNew, kPending, kTriggered };
+    // clang-format off
+    enum Control : UINT {
+        kSymbol = 1058, kField = 1066, kDirection = 1893, kTarget = 1061, kComment = 1780,
+        kTriggerGroup = 1776, kTriggerField = 1065, kTriggerValue = 1062, kTriggerTime = 1064,
+        kWorkspaceGroup = 1775, kWorkspace = 1774, kGoThere = 1773,
+        kSoundGroup = 1810, kShowDialog = 1075, kPlaySound = 1060, kSoundFile = 1155, kRecord = 1158, kTest = 1156, kBrowse = 1154,
+        kEmailGroup = 1811, kSendEmail = 1680, kEmailMemo = 1335,
+        kShowSymbol = 1772, kMoreLess = 1260, IDREARM = 1157
+    };
+    // clang-format on
+
+    // DoModal answers IDOK, IDCANCEL, or IDREARM for a triggered alert.
+    CDlgAlarmManual(Mode mode, const std::string& symbol, const CAlarm& alarm, const std::string& target, CWnd* parent);
+
+    // After IDOK and IDREARM, checked
+    const CAlarm& Alarm() const { return m_alarm; }
+    const std::string& Symbol() const { return m_symbol; }
+    std::optional<double> PresentValue() const { return m_presentValue; } // of a new alert's field
+    bool WantsWorkspace() const { return m_bGoThere; }                    // after any answer
+
+protected:
+    BOOL OnInitDialog() override;
+    void OnOK() override;
+    void OnDestroy() override;
+    BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
+
+private:
+    struct Values {
+        std::string symbol, field, target, comment, sound, memo, workspace, triggerField, triggerValue, triggerTime;
+        int32_t direction = 0;
+        bool showDialog = false, playSound = false, sendEmail = false;
+    };
+
+    std::vector<DlgRow> MakeRows() const;
+    void ShowExpansion();
+    void EnableSoundFile(bool enable);
+    void OnDeliveryClicked();
+    void OnMoreLess();
+    void OnBrowse();
+    void OnRecord();
+    void OnGoThere();
+    void OnRearm();
+
+    bool IsModified() const;
+    void NoteDroppedEdits(const char* more);
+    bool TakeValues();
+    bool Complain(UINT control, const std::string& text);
+
+    const Mode m_mode;
+    std::string m_symbol;
+    CAlarm m_alarm;
+    Values m_values, m_atOpening;
+    std::vector<DlgRow> m_rows;
+    std::optional<double> m_presentValue;
+    bool m_bGoThere = false;
+    bool m_asking = false; // for the symbol's quote
+};
+
+// Its place and whether it is expanded, in AlertDialog.dat
+void LoadAlertDialogState();
+void SaveAlertDialogState();

@@ -1,0 +1,230 @@
+#include "ravolt/alerts/AlarmList.h"
+
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
+#include "platform/ui/include/CommonDialogs.h"
+#include "platform/ui/include/MDIFrameWnd.h"
+#include "platform/ui/include/Menu.h"
+#include "ravolt/alerts/AlarmCommands.h"
+#include "ravolt/alerts/AlarmTree.h"
+#include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/LayoutFile.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/StreamBlock.h"
+
+#include <bit>
+
+namespace {
+
+constexpr UINT kDialog = 197, kColorDialog = 1622, kTimerSave = 1;
+using FontBytes = std::array<uint8_t, sizeof(LOGFONT)>;
+
+std::string StatePath() { return PathJoin(GetUserFolder(), "AlertList.dat"); }
+
+} // namespace
+
+CDlgAlarmManager::CDlgAlarmManager(CAlarmManager& manager)
+    : CDialog(kDialog, "Alerts", {}), m_manager(manager),
+      m_rows{dlg::Custom(kTree, [&manager] { return std::make_unique<AlarmTree>(manager); })
+                 .Style(TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS)
+                 .At(0, 0, 200, 160)} {
+    SetRows(m_rows, nullptr);
+    m_sizeable = m_hidden = true;
+    m_minSize = {160, 100};
+    m_helpContext = kAlertHelpTopic;
+    OnNotify(kTree, NM_DBLCLK, &CDlgAlarmManager::OnDoubleClick);
+    OnNotify(kTree, TVN_KEYDOWN, &CDlgAlarmManager::OnTreeKey);
+    LoadState();
+    m_manager.AddObserver(*this);
+}
+
+CDlgAlarmManager::~CDlgAlarmManager() {
+    m_manager.RemoveObserver(*this);
+    if (m_hWnd) DestroyWindow();
+}
+
+AlarmTree* CDlgAlarmManager::Tree() const { return m_hWnd ? static_cast<AlarmTree*>(GetDlgItem(kTree)) : nullptr; }
+
+// ---- Its file
+
+void CDlgAlarmManager::LoadState() {
+    StreamData stream;
+    if (!stream.Open(StatePath(), false)) return;
+    const StreamBlock block(stream);
+    m_reopen = stream.GetLong();
+    m_placement.Read(stream);
+    FontBytes font{};
+    stream.GetByte(font.data(), std::min<uint32_t>(stream.GetDWord(sizeof font), sizeof font));
+    if (font != FontBytes{}) m_logFont = SafeFont(std::bit_cast<LOGFONT>(font));
+    m_colors.text = stream.GetDWord(kNoColor);
+    m_colors.back = stream.GetDWord(kNoColor);
+}
+
+void CDlgAlarmManager::SaveState() {
+    if (m_hWnd) m_placement.TakeFrom(*this);
+    if (!m_placement.IsKnown()) return;
+    StreamData stream;
+    if (stream.Open(StatePath(), true)) {
+        const auto font = std::bit_cast<FontBytes>(m_logFont);
+        const StreamBlock block(stream);
+        stream.PutLong(m_reopen);
+        m_placement.Write(stream);
+        stream.PutLong(int32_t(font.size()));
+        stream.PutByte(font.data(), uint32_t(font.size()));
+        stream.PutDWord(m_colors.text);
+        stream.PutDWord(m_colors.back);
+    }
+    TellIfSettingUnsaved(stream.Commit());
+}
+
+// When it has come to rest, so that it reopens there however the program ends.
+void CDlgAlarmManager::SaveStateSoon() {
+    constexpr UINT kRestMs = 1000;
+    if (!m_hWnd) return;
+    SetTimer(kTimerSave, kRestMs, [this] {
+        KillTimer(kTimerSave);
+        SaveState();
+    });
+}
+
+// ---- Its window
+
+void CDlgAlarmManager::Open(bool keepWhole) {
+    const bool opens = !m_hWnd;
+    if (!opens && !keepWhole) return;
+    const CWnd* focus = GetFocus();
+    const HWND focusBefore = focus ? focus->m_hWnd : 0;
+    m_place = m_placement.IsKnown() ? NotCentered : CenterOnOwner;
+    if (!opens)
+        m_placement.TakeFrom(*this);
+    else if (!Create(Frame().GetFrameWindow()))
+        return;
+    m_placement.ApplyTo(*this, keepWhole);
+    ShowWindow(SW_SHOWNA);
+    if (CWnd* window = FromWindowHandle(focusBefore)) window->SetFocus();
+    m_reopen = true;
+    SaveStateSoon();
+}
+
+BOOL CDlgAlarmManager::OnInitDialog() {
+    CDialog::OnInitDialog();
+    ApplyLook();
+    Tree()->Fill();
+    OnAlarmsSaved(false);
+    return TRUE;
+}
+
+void CDlgAlarmManager::OnCancel() {
+    m_reopen = false;
+    SaveState();
+    DestroyWindow();
+}
+
+void CDlgAlarmManager::OnSize(UINT kind, int cx, int cy) {
+    CDialog::OnSize(kind, cx, cy);
+    if (Tree()) Tree()->MoveWindow(GetClientRect());
+    SaveStateSoon();
+}
+
+void CDlgAlarmManager::OnMove(int x, int y) {
+    CDialog::OnMove(x, y);
+    SaveStateSoon();
+}
+
+void CDlgAlarmManager::OnDisplayChange(UINT, int, int) { m_placement.ApplyTo(*this, false); }
+
+void CDlgAlarmManager::OnAlarmsSaved(bool) {
+    if (m_hWnd) SetWindowText(m_manager.HasFailedToSave() ? "Alerts *" : "Alerts");
+}
+
+void CDlgAlarmManager::ApplyLook() {
+    if (!Tree()) return;
+    auto font = std::make_unique<CFont>(m_logFont);
+    Tree()->SetFont(font.get());
+    m_font = std::move(font);
+    Tree()->SetTextColor(m_colors.text);
+    Tree()->SetBkColor(m_colors.back);
+}
+
+// ---- Commands
+
+AlarmId CDlgAlarmManager::SelectedAlarm() const { return Tree()->AlarmOf(Tree()->GetSelectedItem()); }
+
+UINT CDlgAlarmManager::MenuFor(HTREEITEM item) const {
+    const CAlarm* alarm = m_manager.Find(Tree()->AlarmOf(item));
+    if (!alarm) return Tree()->IsSymbol(item) ? kAlertSymbolMenu : kAlertListMenu;
+    if (alarm->IsPending()) return kPendingAlertMenu;
+    return alarm->m_state == AlarmState::kFired ? kFiredAlertMenu : kTriggeredAlertMenu;
+}
+
+// Alerts fire and move while the menu is open, so its command goes by their numbers.
+void CDlgAlarmManager::OnContextMenu(CWnd*, CPoint screen) {
+    AlarmTree& tree = *Tree();
+    HTREEITEM item = tree.GetSelectedItem();
+    if (CRect place; screen == CPoint(-1, -1)) { // by the keyboard
+        tree.GetItemRect(item, place, TRUE);
+        tree.ClientToScreen(screen = {place.left, place.bottom});
+    } else {
+        CPoint point = screen;
+        tree.ScreenToClient(point);
+        item = tree.HitTest(point);
+        if (tree.GetParentItem(item)) tree.SelectItem(item);
+    }
+    const std::vector<AlarmId> ids = tree.AlarmsUnder(item);
+    const UINT resource = MenuFor(item);
+    CMenu bar;
+    if (!bar.LoadMenu(resource)) return;
+    CMenu& menu = *bar.GetSubMenu(0);
+    if (resource == kFiredAlertMenu) menu.EnableMenuItem(ID_ALERT_REARM, MF_GRAYED);
+    const HWND self = m_hWnd;
+    const auto command = UINT(menu.TrackPopupMenu(TPM_RIGHTBUTTON | TPM_RETURNCMD, screen.x, screen.y, this));
+    if (IsWindow(self)) Run(command, ids);
+}
+
+void CDlgAlarmManager::Run(UINT command, const std::vector<AlarmId>& ids) {
+    const CAlarm* alarm = ids.empty() ? nullptr : m_manager.Find(ids.front());
+    switch (command) {
+    case ID_ALERT_FONT: return ChooseFont();
+    case ID_ALERT_COLORS: return ChooseColors();
+    case ID_ALERT_DELETE: return m_manager.DeleteAlarms(ids);
+    }
+    if (!alarm) return;
+    switch (command) {
+    case ID_ALERT_DISPLAY: return ShowAlarm(alarm->m_id, kOpenAlertDialog, this);
+    case ID_ALERT_TRIGGER: return m_manager.Trigger(alarm->m_id);
+    case ID_ALERT_REARM: return m_manager.Rearm(*alarm);
+    }
+}
+
+// Its dialog opens after the tree has finished with the click: the item may be gone when the dialog ends.
+void CDlgAlarmManager::OnDoubleClick(NMHDR&, LRESULT& result) {
+    result = TRUE;
+    PostFunction([id = SelectedAlarm(), self = m_hWnd] {
+        if (CWnd* list = FromWindowHandle(self)) ShowAlarm(id, Prefs().m_alertState[kAlertOpenActions], list);
+    });
+}
+
+void CDlgAlarmManager::OnTreeKey(NMHDR& notice, LRESULT& result) {
+    result = static_cast<NMKEYDOWN&>(notice).wVKey == VK_DELETE;
+    if (result) Run(ID_ALERT_DELETE, Tree()->AlarmsUnder(Tree()->GetSelectedItem()));
+}
+
+void CDlgAlarmManager::ChooseFont() {
+    LOGFONT font = m_logFont;
+    if (CFontDialog(font, FALSE, this).DoModal() != IDOK) return;
+    m_logFont = font;
+    ApplyLook();
+    SaveState();
+}
+
+void CDlgAlarmManager::ChooseColors() {
+    using namespace dlg;
+    static const DlgRow kRows[] = {Group(""), Colour(1107, "Text:", &Colors::text).Auto(), Colour(1108, "Background", &Colors::back).Auto(),
+                                   Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Cancel")};
+    Colors colors = m_colors;
+    if (CDialog(kColorDialog, "Colors", kRows, &colors, this).DoModal() != IDOK) return;
+    m_colors = colors;
+    ApplyLook();
+    SaveState();
+}

@@ -1,0 +1,100 @@
+#include "ravolt/alerts/AlarmTree.h"
+
+#include "platform/core/include/Text.h"
+
+namespace {
+
+enum Image { kPendingImage, kSymbolImage, kTriggeredImage };
+constexpr const char* kImageNames[] = {"alert-pending", "alert-symbol", "alert-triggered"};
+constexpr int kImageSize = 16;
+
+constexpr const char *kGap = "  ", *kGapAtOpening = "   "; // before the comment
+
+bool IsSeen(const CAlarm& alarm) { return alarm.m_state == AlarmState::kSeen; }
+
+std::string SymbolText(const CAlarmSymbol& symbol) {
+    return symbol.m_strTitle.empty() ? symbol.m_strExpr : Format("%s (%s)", symbol.m_strExpr, symbol.m_strTitle);
+}
+
+std::string AlarmText(const CAlarm& alarm, const char* gap) {
+    const std::string text = Format("%s %s %s", alarm.GetFieldName(), alarm.GetConditionText(), alarm.TargetText());
+    return (IsSeen(alarm) ? Format("%s (%s)  ", text, alarm.TriggerTimeText()) : text + gap) + alarm.m_strComment;
+}
+
+} // namespace
+
+AlarmTree::AlarmTree(CAlarmManager& manager) : m_manager(manager) {}
+
+AlarmTree::~AlarmTree() { m_manager.RemoveObserver(*this); }
+
+void AlarmTree::Fill() {
+    m_images.Create(kImageSize, kImageSize);
+    for (const char* name : kImageNames)
+        if (const CBitmap* picture = LoadBitmap(name, kImageSize)) m_images.Add(*picture);
+    SetImageList(&m_images);
+
+    m_triggeredRoot = InsertItem("Triggered Alerts", nullptr, false, kTriggeredImage);
+    m_pendingRoot = InsertItem("Alerts", nullptr, false, kPendingImage);
+    for (const CAlarmSymbol* symbol : m_manager.Symbols())
+        for (const auto& [id, alarm] : symbol->m_alarms) Insert(*symbol, alarm, kGapAtOpening);
+    for (const auto& [key, node] : m_nodes) Expand(node, TVE_EXPAND);
+    for (const HTREEITEM root : {m_triggeredRoot, m_pendingRoot}) Expand(root, TVE_EXPAND);
+    SelectItem(m_triggeredRoot);
+    m_manager.AddObserver(*this);
+}
+
+std::vector<AlarmId> AlarmTree::AlarmsUnder(HTREEITEM item) const {
+    if (AlarmOf(item)) return {AlarmOf(item)};
+    std::vector<AlarmId> ids;
+    if (IsSymbol(item))
+        for (HTREEITEM child = GetChildItem(item); child; child = GetNextSiblingItem(child)) ids.push_back(AlarmOf(child));
+    return ids;
+}
+
+HTREEITEM AlarmTree::ItemOf(AlarmId id) const {
+    const auto found = m_items.find(id);
+    return found == m_items.end() ? nullptr : found->second.handle;
+}
+
+void AlarmTree::Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap) {
+    const NodeKey key{&symbol, IsSeen(alarm)};
+    HTREEITEM& node = m_nodes[key];
+    if (!node) node = InsertItem(SymbolText(symbol), IsSeen(alarm) ? m_triggeredRoot : m_pendingRoot, true, kSymbolImage);
+    const HTREEITEM item = InsertItem(AlarmText(alarm, gap), node, true, IsSeen(alarm) ? kTriggeredImage : kPendingImage);
+    SetItemData(item, alarm.m_id);
+    m_items[alarm.m_id] = {item, key, AlarmText(alarm, kGap)};
+}
+
+void AlarmTree::Remove(AlarmId id) {
+    const auto entry = m_items.extract(id);
+    if (!entry) return;
+    const HTREEITEM node = GetParentItem(entry.mapped().handle);
+    DeleteItem(entry.mapped().handle);
+    if (ItemHasChildren(node)) return;
+    DeleteItem(node);
+    m_nodes.erase(entry.mapped().node);
+}
+
+void AlarmTree::OnAlarmChanged(AlarmId id) {
+    const CAlarm* alarm = m_manager.Find(id);
+    if (const auto shown = m_items.find(id); alarm && shown != m_items.end() && shown->second.text == AlarmText(*alarm, kGap)) return;
+    Remove(id);
+    if (!alarm) return;
+    Insert(*m_manager.SymbolOf(id), *alarm, kGap);
+    const HTREEITEM node = GetParentItem(ItemOf(id));
+    for (const HTREEITEM above : {node, GetParentItem(node)}) Expand(above, TVE_EXPAND);
+    m_newest = id;
+}
+
+void AlarmTree::OnTitleChanged(const CAlarmSymbol& symbol) {
+    for (const bool seen : {false, true})
+        if (const auto node = m_nodes.find({&symbol, seen}); node != m_nodes.end()) SetItemText(node->second, SymbolText(symbol));
+}
+
+void AlarmTree::OnAlarmsSaved(bool) {
+    const HTREEITEM item = ItemOf(std::exchange(m_newest, 0));
+    if (!item) return;
+    EnsureVisible(item);
+    SelectItem(item);
+    SendMessage(WM_HSCROLL, SB_PAGEUP);
+}

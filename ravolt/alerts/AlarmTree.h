@@ -1,0 +1,39 @@
+// A tree control that shows all alerts under their symbols and follows the manager, an item for each change. The alert list owns it.
+#pragma once
+#include "platform/ui/include/ListCtrl.h"
+#include "platform/ui/include/Pictures.h"
+#include "ravolt/alerts/AlarmManager.h"
+
+class AlarmTree : public CTreeCtrl, private AlarmObserver {
+public:
+    explicit AlarmTree(CAlarmManager& manager);
+    ~AlarmTree() override;
+
+    void Fill(); // once, when the window exists
+
+    AlarmId AlarmOf(HTREEITEM item) const { return AlarmId(GetItemData(item)); } // 0 for a symbol or a root
+    bool IsSymbol(HTREEITEM item) const { return GetParentItem(item) && !AlarmOf(item); }
+    std::vector<AlarmId> AlarmsUnder(HTREEITEM item) const; // an alert itself, or those of a symbol; none for a root
+    HTREEITEM ItemOf(AlarmId id) const;
+
+private:
+    using NodeKey = std::pair<const CAlarmSymbol*, bool>; // the symbol, and whether it is among the triggered ones
+    struct Item {
+        HTREEITEM handle;
+        NodeKey node;
+        std::string text; // as a later change would write it
+    };
+
+    void OnAlarmChanged(AlarmId id) override;
+    void OnTitleChanged(const CAlarmSymbol& symbol) override;
+    void OnAlarmsSaved(bool fired) override;
+    void Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap);
+    void Remove(AlarmId id);
+
+    CAlarmManager& m_manager;
+    CImageList m_images;
+    HTREEITEM m_triggeredRoot = nullptr, m_pendingRoot = nullptr;
+    std::map<NodeKey, HTREEITEM> m_nodes;
+    std::unordered_map<AlarmId, Item> m_items;
+    AlarmId m_newest = 0; // is selected at the turn's end, since that lays the whole tree out
+};

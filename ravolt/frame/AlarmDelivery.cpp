@@ -1,0 +1,232 @@
+#include "ravolt/frame/AlarmDelivery.h"
+
+#include "ECommon/GUtil.h"
+#include "platform/core/include/Clock.h"
+#include "platform/core/include/Paths.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
+#include "platform/ui/include/Pictures.h"
+#include "ravolt/alerts/AlarmCommands.h"
+#include "ravolt/alerts/AlarmDialog.h"
+#include "ravolt/alerts/AlarmList.h"
+#include "ravolt/alerts/AlarmSound.h"
+#include "ravolt/alerts/AlarmText.h"
+#include "ravolt/alerts/MailQueue.h"
+#include "ravolt/base/AlarmPreset.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
+#include "ravolt/frame/MainFrame.h"
+
+AlarmDelivery::AlarmDelivery(CMainFrame& frame) : FramePart(frame) {
+    BindCommands();
+    OnMessage(WM_REQUEST_ATTENTION, &AlarmDelivery::OnRequestAttention);
+    OnMessage(WM_ATTENTION_ENDED, &AlarmDelivery::OnAttentionEnded);
+    OnMessage(WM_CHECK_ALERT_SETTINGS, &AlarmDelivery::SuggestAlertDeliveryPage);
+}
+
+AlarmDelivery::~AlarmDelivery() = default;
+
+// ---- Start and end
+
+void AlarmDelivery::Start() {
+    if (m_manager) return;
+    LoadAlertDialogState();
+    m_mails = std::make_unique<MailQueue>(PathJoin(GetUserFolder(), "AlertMail.dat"), [this](MailQueue::Trouble trouble, const std::string& text) {
+        if (trouble == MailQueue::kGivenUp) return TellLater(text);
+        m_showsMailTrouble = true;
+        m_frame.SetMessageText(text);
+    });
+    m_manager = std::make_unique<CAlarmManager>(PathJoin(GetUserFolder(), "Alerts.dat"));
+    m_manager->AddObserver(*this);
+    if (!m_manager->Load())
+        TellLater(Format("The file of your alerts is damaged, so some of them may be missing.\nIt has been kept as\n%s", m_manager->BackupPath()));
+    m_list = std::make_unique<CDlgAlarmManager>(*m_manager);
+    if (m_list->WasOpen()) m_frame.PostMessage(WM_COMMAND, ID_VIEW_ALERTS);
+    m_frame.PostMessage(WM_CHECK_ALERT_SETTINGS);
+}
+
+void AlarmDelivery::PrepareExit() {
+    if (!m_manager) return;
+    m_list->SaveState();
+    SaveAlertDialogState();
+}
+
+void AlarmDelivery::Stop() {
+    if (!m_manager) return;
+    m_list.reset();
+    m_manager->RemoveObserver(*this);
+    if (m_manager->IsModified()) m_manager->Save();
+    m_manager.reset();
+    m_mails.reset();
+}
+
+void AlarmDelivery::Housekeeping() {
+    constexpr int kSecondsBetweenSounds = 10;
+    if (!m_manager || IsProgramClosing()) return;
+    m_manager->RetryWhatFailed();
+    m_mails->Step(TickCount64());
+    TellOnceIfUnsaved(m_mails->IsSaved(), m_toldMailsUnsaved, "The waiting alert emails", m_mails->Path());
+    if (!m_mails->Size() && std::exchange(m_showsMailTrouble, false)) m_frame.SetMessageText(m_frame.IsReady() ? "Ready" : "");
+    TellTroubles();
+
+    if (!m_waitedSeconds) return;
+    if (IsUserPresent() || m_manager->Fired().empty()) return EndAttention();
+    m_frame.FlashWindow();
+    if (++*m_waitedSeconds % kSecondsBetweenSounds == 0) PlayFiredSounds();
+}
+
+// ---- Commands
+
+void AlarmDelivery::BindCommands() {
+    const auto bind = [this](UINT id, auto action, bool needsData = false) {
+        const auto possible = [this, needsData] { return m_manager && (!needsData || m_frame.IsReady()); };
+        BindCommand(id, id, CN_COMMAND, [=](UINT) {
+            if (possible()) action();
+            return TRUE;
+        });
+        BindUpdate(id, id, [=](CCmdUI& ui) { ui.Enable(possible()); });
+    };
+    const auto confirmed = [this](const char* question) { return AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION) == IDYES && m_manager; };
+
+    bind(ID_ADD_ALERT, [this] { OnAddAlert(); }, true);
+    bind(ID_DUMP_ALERTS, [this] { DumpAlerts(); }, true);
+    bind(ID_VIEW_ALERTS, [this] { m_list->Open(false); });
+    bind(ID_FIND_ALERT_LIST, [this] { m_list->Open(true); });
+    bind(ID_BACK_UP_ALERTS, [this] {
+        m_toldAlertsUnsaved = false; // who asks for it is told each time
+        m_manager->Save();
+    });
+    bind(ID_DELETE_PENDING_ALERTS, [=, this] {
+        if (confirmed("Delete all pending alerts?")) m_manager->DeleteAllPending();
+    });
+    bind(ID_DELETE_TRIGGERED_ALERTS, [=, this] {
+        if (confirmed("Delete all triggered alerts?")) m_manager->DeleteAllTriggered();
+    });
+    bind(ID_DELETE_ALL_ALERTS, [=, this] {
+        if (!confirmed("Permanently delete all alerts?")) return;
+        m_manager->DeleteAllPending();
+        m_manager->DeleteAllTriggered();
+    });
+}
+
+void AlarmDelivery::OnAddAlert() {
+    AlarmPreset preset{.field = int16_t(Prefs().m_nAlertFieldIxDefault), .parent = &m_frame};
+    m_frame.GetToolbarExpression(preset.symbol, true, false);
+    AskNewAlarm(preset);
+}
+
+void AlarmDelivery::DumpAlerts() {
+    const std::string path = TempFile("AlertList");
+    if (!path.empty() && WriteWholeFile(path, DumpToText(m_manager->Symbols())))
+        GUtil::OpenInNotepad(path);
+    else
+        TellUnsaved("The list of alerts", path);
+}
+
+LRESULT AlarmDelivery::SuggestAlertDeliveryPage(WPARAM, LPARAM) {
+    if (IsProgramClosing() || Prefs().m_bDoDialogAlert || Prefs().m_bDoEmailAlert) return 0;
+    if (AfxMessageBox("We suggest you visit the Alert Delivery\r\nproperty page and confirm those settings.\r\n\r\nWould you like to do that now?",
+                      MB_YESNO | MB_ICONASTERISK, "Suggest You Confirm Alert Delivery Preferences")
+        == IDYES)
+        m_frame.PostMessage(WM_SHOW_DELIVERY_OPTIONS);
+    return 0;
+}
+
+// ---- Alerts that have fired
+
+// Nothing is delivered before it is on disk, or saving has at least been tried.
+void AlarmDelivery::OnAlarmsSaved(bool fired) {
+    TellOnceIfUnsaved(!m_manager->HasFailedToSave(), m_toldAlertsUnsaved, "The alerts", m_manager->Path());
+    if (!fired) return;
+    QueueMails();
+    m_frame.PostMessage(WM_REQUEST_ATTENTION);
+}
+
+// An alert owes its mail until the queue's file has it. After a crash in between, the queue knows the mail by its id.
+void AlarmDelivery::QueueMails() {
+    const std::set<AlarmId> owing = m_manager->OwingMail();
+    if (owing.empty()) return;
+    std::vector<MailMessage> messages;
+    for (const AlarmId id : owing) messages.push_back(BuildAlarmMail(*m_manager->SymbolOf(id), *m_manager->Find(id)));
+    m_mails->Add(std::move(messages));
+    for (const AlarmId id : owing) m_manager->MarkMailQueued(id);
+}
+
+bool AlarmDelivery::IsUserPresent() const {
+    return m_frame.IsAppActive() && CWnd::GetActiveWindow() == &m_frame && m_frame.IsWindowEnabled() && !CWnd::GetCapture();
+}
+
+LRESULT AlarmDelivery::OnRequestAttention(WPARAM, LPARAM) {
+    if (!m_manager || m_manager->Fired().empty()) return 0;
+    if (IsUserPresent()) return DisplayAlarms(), 0;
+    if (!m_waitedSeconds) m_frame.SetIcon(LoadIcon("ravolt-alert"));
+    m_waitedSeconds = 0;
+    PlayFiredSounds();
+    return 0;
+}
+
+void AlarmDelivery::OnActivated() {
+    if (m_waitedSeconds && IsUserPresent()) EndAttention();
+}
+
+void AlarmDelivery::EndAttention() {
+    m_waitedSeconds.reset();
+    if (m_frame.IsIconic() && IsUserPresent()) m_frame.ShowWindow(SW_RESTORE);
+    m_frame.PostMessage(WM_ATTENTION_ENDED);
+}
+
+LRESULT AlarmDelivery::OnAttentionEnded(WPARAM, LPARAM) {
+    if (!m_waitedSeconds) m_frame.SetIcon(LoadIcon("ravolt"));
+    DisplayAlarms();
+    return 0;
+}
+
+void AlarmDelivery::PlayFiredSounds() {
+    if (!Prefs().m_bDoSoundAlert) return;
+    std::set<std::string> played;
+    for (const AlarmId id : m_manager->Fired())
+        if (const CAlarm& alarm = *m_manager->Find(id); alarm.Delivers(ALARM_EVENT_SOUND) && !IsAlarmDialogOpen(id) && played.insert(alarm.m_strSound).second)
+            PlayAlertSound(alarm);
+}
+
+// One after another, the oldest first. What fires under a dialog joins the running pass.
+void AlarmDelivery::DisplayAlarms() {
+    if (std::exchange(m_displaying, true)) return;
+    const HWND frame = m_frame.m_hWnd;
+    while (m_manager && !IsProgramClosing()) {
+        const auto next = std::ranges::find_if_not(m_manager->Fired(), IsAlarmDialogOpen);
+        if (next == m_manager->Fired().end()) break;
+        const CAlarm alarm = *m_manager->Find(*next);
+        if (alarm.Delivers(ALARM_EVENT_SOUND)) PlayAlertSound(alarm);
+        if (alarm.ShowsDialog())
+            ShowAlarm(alarm.m_id, kOpenAlertDialog, &m_frame);
+        else
+            m_manager->MarkSeen(alarm.m_id);
+        if (!IsWindow(frame)) return; // and this object has gone with it
+    }
+    m_displaying = false;
+}
+
+// ---- Trouble
+
+// A message box in the middle of a delivery would hold it up. What comes while one is open shares the next.
+void AlarmDelivery::TellLater(const std::string& text) { m_troubles.push_back(text); }
+
+void AlarmDelivery::TellOnceIfUnsaved(bool saved, bool& told, const char* what, const std::string& path) {
+    if (!std::exchange(told, !saved) && !saved)
+        TellLater(Format("%s could not be saved in\n%s\n\nRavolt keeps them and goes on trying.", what, path));
+}
+
+void AlarmDelivery::TellTroubles() {
+    constexpr size_t kMostInOneBox = 3;
+    if (m_troubles.empty() || std::exchange(m_telling, true)) return;
+    std::string text;
+    for (size_t i = 0; i < std::min(m_troubles.size(), kMostInOneBox); ++i) text += (i ? "\n\n" : "") + m_troubles[i];
+    if (m_troubles.size() > kMostInOneBox) text += Format("\n\n... and %d more.", m_troubles.size() - kMostInOneBox);
+    m_troubles.clear();
+    PostFunction([this, text, frame = m_frame.m_hWnd] { // outside the frame's timer, which doesn't tick again before it returns
+        if (IsWindow(frame)) AfxMessageBox(text, MB_ICONEXCLAMATION);
+        if (IsWindow(frame)) m_telling = false;
+    });
+}

@@ -1,0 +1,53 @@
+// The frame's share in alerts: it owns them, has their commands, and brings those that have fired to the user by sound, dialog and mail.
+#pragma once
+#include "ravolt/alerts/AlarmManager.h"
+#include "ravolt/frame/FramePart.h"
+
+class CDlgAlarmManager;
+class MailQueue;
+
+class AlarmDelivery : public FramePart, private AlarmObserver {
+public:
+    explicit AlarmDelivery(CMainFrame& frame);
+    ~AlarmDelivery() override;
+
+    void Start();        // at the first "Ready"; before it the commands are grey
+    void Housekeeping(); // each second
+    void OnActivated();  // of the frame
+    void PrepareExit();
+    void Stop();
+
+    CDlgAlarmManager* List() const { return m_list.get(); }
+    MailQueue* Mails() const { return m_mails.get(); }
+    bool IsWaitingForUser() const { return m_waitedSeconds.has_value(); }
+
+private:
+    void BindCommands();
+    void OnAddAlert();
+    void DumpAlerts();
+    LRESULT SuggestAlertDeliveryPage(WPARAM, LPARAM);
+
+    void OnAlarmsSaved(bool fired) override;
+    void QueueMails();
+    bool IsUserPresent() const;
+    LRESULT OnRequestAttention(WPARAM, LPARAM);
+    void EndAttention();
+    LRESULT OnAttentionEnded(WPARAM, LPARAM);
+    void PlayFiredSounds();
+    void DisplayAlarms();
+
+    void TellTroubles();
+    void TellLater(const std::string& text);
+    void TellOnceIfUnsaved(bool saved, bool& told, const char* what, const std::string& path);
+
+    std::unique_ptr<CAlarmManager> m_manager;
+    std::unique_ptr<MailQueue> m_mails;
+    std::unique_ptr<CDlgAlarmManager> m_list;
+
+    std::optional<int> m_waitedSeconds; // since an alert fired while the user was elsewhere
+    bool m_displaying = false;
+    bool m_toldAlertsUnsaved = false, m_toldMailsUnsaved = false;
+    bool m_showsMailTrouble = false; // in the status bar
+    std::vector<std::string> m_troubles; // not told yet
+    bool m_telling = false;
+};
