@@ -1,6 +1,7 @@
 #include "client/operators/OpRequest.h"
 
 #include "ECommon/Globals.h"
+#include "client/include/Formula.h"
 #include "client/refdata/Property.h"
 #include "client/refdata/RefData.h"
 #include "client/refdata/SessionInfo.h"
@@ -211,4 +212,10 @@ std::string OpRequest::ToString() const {
     return Format("pszParms='%s';eaSymbol=%08X;pszSymbol='%s';eInterval={eTime=%s;wSessionID=%d;ySessionMap=%d;};eTimeRange={%s};",
                   m_parms ? GetParms() : "NULL", m_symbol, m_symbol ? GetSymbol() : "NULL", ETime(m_interval.eTime).DumpInterval(),
                   m_interval.wSessionID, m_interval.ySessionMap, m_range.ToString());
+}
+
+bool IsFormula(const char* expression) {
+    constexpr uint16_t kPlain[] = {OP_BASALES, OP_BAR, OP_DAILYBAR, OP_WMQYBAR};
+    OpRequest request;
+    return request.Parse(expression) && !std::ranges::count(kPlain, request.GetType());
 }

@@ -1,5 +1,6 @@
 #include "ravolt/alerts/AlarmCheck.h"
 
+#include "client/include/Formula.h"
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
@@ -37,15 +38,20 @@ std::optional<AlarmCheck::Complaint> CheckTarget(const std::string& target, CAla
 }
 
 AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAlarm& alarm, const std::function<bool()>& givenUp) {
-    constexpr DWORD kLongestWaitMs = 10000;
+    constexpr DWORD kLongestWaitMs = 10000, kNameWaitMs = 1000;
     if (Trim(symbol).empty()) return Refusal(AlarmCheck::kSymbol, "Enter a symbol.");
     if (!FindQuoteField(alarm.m_nField).AllowsAlerts()) return Refusal(AlarmCheck::kField, "Choose a field.");
+    const std::string mapped = MappedSymbol(symbol);
+    if (IsFormula(mapped.c_str())) return Refusal(AlarmCheck::kSymbol, "A formula has no quote. Enter a single symbol.");
 
-    const AlarmQuote quote(MappedSymbol(symbol));
+    const AlarmQuote quote(mapped);
     if (!quote.Set()) return Refusal(AlarmCheck::kSymbol, "Symbol not found.");
     const auto answered = [&] { return quote.IsKnown() || quote.IsNotFound(); };
     const auto left = [&] { return IsQuitting() || (givenUp && givenUp()); };
     if (!answered()) PumpFor(kLongestWaitMs, [&] { return answered() || left(); });
+    // The official name comes a moment after the quote; without it one symbol would be listed under two names.
+    const auto named = [&] { return quote.Set()->GetEaServerSymbol() != 0; };
+    if (quote.IsKnown() && !named()) PumpFor(kNameWaitMs, [&] { return named() || left(); });
     if (left()) return Refusal(AlarmCheck::kSymbol, "");
     if (!quote.IsKnown()) return Refusal(AlarmCheck::kSymbol, quote.IsNotFound() ? "Symbol not found." : "Data request took too long.");
 

@@ -34,6 +34,12 @@ std::vector<std::string> FieldNames() {
     return names;
 }
 
+const char* MoreOrLess() { return s_expanded ? "<< Less" : ">> More"; }
+
+std::span<DlgRow> FoldedRows(std::vector<DlgRow>& rows) {
+    return {std::ranges::find(rows, CDlgAlarmManual::kWorkspaceGroup, &DlgRow::id), std::ranges::find(rows, DlgRow::kButtons, &DlgRow::kind)};
+}
+
 } // namespace
 
 void LoadAlertDialogState() {
@@ -95,7 +101,7 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
     // clang-format off
     std::vector<DlgRow> rows{
         Group("Alert"),
-            Text(kSymbol, "Symbol:", &V::symbol).Size(260),
+            Text(kSymbol, "Symbol:", &V::symbol).Size(280),
             Choice(kField, "Field:", &V::field, FieldNames()),
             Choice(kDirection, "Direction:", &V::direction, {"At or Above ( >= )", "At or Below ( <= )"}),
             Text(kTarget, "Target:", &V::target),
@@ -107,19 +113,20 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
             Text(kTriggerTime, "Time:", &V::triggerTime).ReadOnly()});
     rows.insert(rows.end(), {
         Group("Workspace", kWorkspaceGroup),
-            Line(""), Text(kWorkspace, "", &V::workspace).ReadOnly(), Push(kGoThere, "Go There"),
-        Group("Dialog and Sound", kSoundGroup),
+            Text(kWorkspace, "", &V::workspace).ReadOnly(), Push(kGoThere, "Go There"),
+        Column(), Group("Dialog and Sound", kSoundGroup),
             Check(kShowDialog, "Show Dialog", &V::showDialog),
             Check(kPlaySound, "Play Sound", &V::playSound),
             Text(kSoundFile, "", &V::sound),
-            Line(""), Push(kRecord, "Record"), Push(kTest, "Test"), Push(kBrowse, "Browse..."),
+            Push(kRecord, "Record"), Push(kTest, "Test"), Push(kBrowse, "Browse..."),
         Group("Email", kEmailGroup),
             Check(kSendEmail, "Send Email  (Place any custom message text below)", &V::sendEmail),
             Memo(kEmailMemo, "", &V::memo).Size(0, 48).Style(ES_WANTRETURN),
         Buttons(DlgRow::kBottom),
-            Push(kMoreLess, ">> More"), Push(kShowSymbol, "Show Symbol"), Push(IDOK, "OK"),
+            Push(kMoreLess, MoreOrLess()), Push(kShowSymbol, "Show Symbol"), Push(IDOK, "OK"),
             m_mode == kTriggered ? Push(IDREARM, "&Rearm") : Push(IDCANCEL, "Cancel")});
     // clang-format on
+    for (DlgRow& row : FoldedRows(rows)) row.hidden = !s_expanded;
     return rows;
 }
 
@@ -139,7 +146,6 @@ BOOL CDlgAlarmManual::OnInitDialog() {
     for (const auto& [id, enable] : enabled) GetDlgItem(id)->EnableWindow(enable);
     EnableSoundFile(prefs.m_bDoSoundAlert && m_values.playSound);
     if (const CBitmap* picture = LoadBitmap("play-sound", 16)) static_cast<CButton*>(GetDlgItem(kTest))->SetBitmap(*picture);
-    ShowExpansion();
     s_placement.MoveToCorner(*this);
 
     UpdateData();
@@ -153,17 +159,15 @@ void CDlgAlarmManual::OnDestroy() {
     CDialog::OnDestroy();
 }
 
-void CDlgAlarmManual::ShowExpansion() {
-    const auto first = std::ranges::find(m_rows, kWorkspaceGroup, &DlgRow::id);
-    for (auto row = first; row->kind != DlgRow::kButtons; ++row)
-        if (row->id) GetDlgItem(row->id)->ShowWindow(s_expanded ? SW_SHOW : SW_HIDE);
-    SetDlgItemText(kMoreLess, s_expanded ? "<< Less" : ">> More");
-    FitContent();
-}
-
 void CDlgAlarmManual::OnMoreLess() {
     s_expanded = !s_expanded;
-    ShowExpansion();
+    for (const DlgRow& row : FoldedRows(m_rows))
+        if (row.id) GetDlgItem(row.id)->ShowWindow(s_expanded ? SW_SHOW : SW_HIDE);
+    SetDlgItemText(kMoreLess, MoreOrLess());
+    s_placement.TakeFrom(*this);
+    SetWindowPos(nullptr, 0, 0, 1, 1, SWP_NOMOVE | SWP_NOZORDER); // fitting never makes it narrower
+    FitContent();
+    s_placement.MoveToCorner(*this); // it may have grown over the desktop's edge
 }
 
 void CDlgAlarmManual::EnableSoundFile(bool enable) {

@@ -42,7 +42,6 @@ private:
     };
 
     std::vector<DlgRow> MakeRows() const;
-    void ShowExpansion();
     void EnableSoundFile(bool enable);
     void OnDeliveryClicked();
     void OnMoreLess();

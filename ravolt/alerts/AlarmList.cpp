@@ -18,6 +18,7 @@
 namespace {
 
 constexpr UINT kDialog = 197, kColorDialog = 1622, kTimerSave = 1;
+constexpr int kFirstWidth = 380, kFirstHeight = 360;
 using FontBytes = std::array<uint8_t, sizeof(LOGFONT)>;
 
 std::string StatePath() { return PathJoin(GetUserFolder(), "AlertList.dat"); }
@@ -25,13 +26,9 @@ std::string StatePath() { return PathJoin(GetUserFolder(), "AlertList.dat"); }
 } // namespace
 
 CDlgAlarmManager::CDlgAlarmManager(CAlarmManager& manager)
-    : CDialog(kDialog, "Alerts", {}), m_manager(manager),
-      m_rows{dlg::Custom(kTree, [&manager] { return std::make_unique<AlarmTree>(manager); })
-                 .Style(TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS)
-                 .At(0, 0, 200, 160)} {
-    SetRows(m_rows, nullptr);
+    : CDialog(kDialog, "Alerts", {}), m_manager(manager) {
     m_sizeable = m_hidden = true;
-    m_minSize = {160, 100};
+    m_place = NotCentered;
     m_helpContext = kAlertHelpTopic;
     OnNotify(kTree, NM_DBLCLK, &CDlgAlarmManager::OnDoubleClick);
     OnNotify(kTree, TVN_KEYDOWN, &CDlgAlarmManager::OnTreeKey);
@@ -43,8 +40,6 @@ CDlgAlarmManager::~CDlgAlarmManager() {
     m_manager.RemoveObserver(*this);
     if (m_hWnd) DestroyWindow();
 }
-
-AlarmTree* CDlgAlarmManager::Tree() const { return m_hWnd ? static_cast<AlarmTree*>(GetDlgItem(kTree)) : nullptr; }
 
 // ---- Its file
 
@@ -95,12 +90,16 @@ void CDlgAlarmManager::Open(bool keepWhole) {
     if (!opens && !keepWhole) return;
     const CWnd* focus = GetFocus();
     const HWND focusBefore = focus ? focus->m_hWnd : 0;
-    m_place = m_placement.IsKnown() ? NotCentered : CenterOnOwner;
     if (!opens)
         m_placement.TakeFrom(*this);
     else if (!Create(Frame().GetFrameWindow()))
         return;
+    if (!m_placement.IsKnown()) {
+        SetWindowPos(nullptr, 0, 0, kFirstWidth, kFirstHeight, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+        CenterWindow();
+    }
     m_placement.ApplyTo(*this, keepWhole);
+    m_tree->MoveWindow(GetClientRect());
     ShowWindow(SW_SHOWNA);
     if (CWnd* window = FromWindowHandle(focusBefore)) window->SetFocus();
     m_reopen = true;
@@ -109,8 +108,10 @@ void CDlgAlarmManager::Open(bool keepWhole) {
 
 BOOL CDlgAlarmManager::OnInitDialog() {
     CDialog::OnInitDialog();
+    m_tree = std::make_unique<AlarmTree>(m_manager);
+    m_tree->Create(WS_VISIBLE | WS_TABSTOP | TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS, {}, this, kTree);
     ApplyLook();
-    Tree()->Fill();
+    m_tree->Fill();
     OnAlarmsSaved(false);
     return TRUE;
 }
@@ -121,9 +122,14 @@ void CDlgAlarmManager::OnCancel() {
     DestroyWindow();
 }
 
+void CDlgAlarmManager::OnDestroy() {
+    m_tree.reset();
+    CDialog::OnDestroy();
+}
+
 void CDlgAlarmManager::OnSize(UINT kind, int cx, int cy) {
     CDialog::OnSize(kind, cx, cy);
-    if (Tree()) Tree()->MoveWindow(GetClientRect());
+    if (m_tree) m_tree->MoveWindow(GetClientRect());
     SaveStateSoon();
 }
 
@@ -139,28 +145,28 @@ void CDlgAlarmManager::OnAlarmsSaved(bool) {
 }
 
 void CDlgAlarmManager::ApplyLook() {
-    if (!Tree()) return;
+    if (!m_tree) return;
     auto font = std::make_unique<CFont>(m_logFont);
-    Tree()->SetFont(font.get());
+    m_tree->SetFont(font.get());
     m_font = std::move(font);
-    Tree()->SetTextColor(m_colors.text);
-    Tree()->SetBkColor(m_colors.back);
+    m_tree->SetTextColor(m_colors.text);
+    m_tree->SetBkColor(m_colors.back);
 }
 
 // ---- Commands
 
-AlarmId CDlgAlarmManager::SelectedAlarm() const { return Tree()->AlarmOf(Tree()->GetSelectedItem()); }
+AlarmId CDlgAlarmManager::SelectedAlarm() const { return m_tree->AlarmOf(m_tree->GetSelectedItem()); }
 
 UINT CDlgAlarmManager::MenuFor(HTREEITEM item) const {
-    const CAlarm* alarm = m_manager.Find(Tree()->AlarmOf(item));
-    if (!alarm) return Tree()->IsSymbol(item) ? kAlertSymbolMenu : kAlertListMenu;
+    const CAlarm* alarm = m_manager.Find(m_tree->AlarmOf(item));
+    if (!alarm) return m_tree->IsSymbol(item) ? kAlertSymbolMenu : kAlertListMenu;
     if (alarm->IsPending()) return kPendingAlertMenu;
     return alarm->m_state == AlarmState::kFired ? kFiredAlertMenu : kTriggeredAlertMenu;
 }
 
 // Alerts fire and move while the menu is open, so its command goes by their numbers.
 void CDlgAlarmManager::OnContextMenu(CWnd*, CPoint screen) {
-    AlarmTree& tree = *Tree();
+    AlarmTree& tree = *m_tree;
     HTREEITEM item = tree.GetSelectedItem();
     if (CRect place; screen == CPoint(-1, -1)) { // by the keyboard
         tree.GetItemRect(item, place, TRUE);
@@ -207,7 +213,7 @@ void CDlgAlarmManager::OnDoubleClick(NMHDR&, LRESULT& result) {
 
 void CDlgAlarmManager::OnTreeKey(NMHDR& notice, LRESULT& result) {
     result = static_cast<NMKEYDOWN&>(notice).wVKey == VK_DELETE;
-    if (result) Run(ID_ALERT_DELETE, Tree()->AlarmsUnder(Tree()->GetSelectedItem()));
+    if (result) Run(ID_ALERT_DELETE, m_tree->AlarmsUnder(m_tree->GetSelectedItem()));
 }
 
 void CDlgAlarmManager::ChooseFont() {

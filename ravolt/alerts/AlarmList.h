@@ -19,12 +19,13 @@ public:
     bool WasOpen() const { return m_reopen; } // at the end of the last run
     void Open(bool keepWhole);                // `keepWhole` brings all of it onto the desktop, also when it is open already
     void SaveState();
-    AlarmTree* Tree() const;
+    AlarmTree* Tree() const { return m_tree.get(); } // null while it is closed
 
 protected:
     BOOL OnInitDialog() override;
     void OnOK() override {}
     void OnCancel() override;
+    void OnDestroy() override;
     void OnSize(UINT kind, int cx, int cy) override;
     void OnMove(int x, int y) override;
     void OnDisplayChange(UINT bitsPerPixel, int cx, int cy) override;
@@ -49,10 +50,10 @@ private:
     void ChooseColors();
 
     CAlarmManager& m_manager;
-    const std::vector<DlgRow> m_rows;
     bool m_reopen = false;
     StoredPlacement m_placement;
     LOGFONT m_logFont{.lfHeight = -11, .lfOutPrecision = 3, .lfClipPrecision = 2, .lfQuality = 1, .lfPitchAndFamily = 34, .lfFaceName = "Arial"};
     Colors m_colors;
     std::unique_ptr<CFont> m_font;
+    std::unique_ptr<AlarmTree> m_tree;
 };

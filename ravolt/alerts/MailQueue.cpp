@@ -89,7 +89,8 @@ void MailQueue::OnResult(const MailResult& result) {
     if (result.outcome == MailResult::kFailed && item.failures < std::size(kRetryMinutes)) {
         const int minutes = kRetryMinutes[item.failures++];
         item.dueMs = m_nowMs + uint64_t(minutes) * kMsPerMinute;
-        const std::string reason = Split(result.status, '\n').back();
+        std::string reason = Split(result.status, '\n').back();
+        if (!reason.ends_with('.')) reason += '.';
         return m_report(kWillRetry, Format("Alert email not sent yet: %s Next try in %d min.", reason, minutes));
     }
     const std::string subject = item.message.subject;

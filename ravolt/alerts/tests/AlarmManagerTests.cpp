@@ -1,0 +1,206 @@
+#include "ravolt/alerts/AlarmFile.h"
+#include "ravolt/alerts/AlarmText.h"
+#include "ravolt/alerts/tests/TestAlarms.h"
+#include "ravolt/base/Preferences.h"
+#include "ravolt/tests/ScriptedQuotes.h"
+#include "tests/support/OwnProcess.h"
+#include "tests/support/Shell.h"
+
+using namespace testing;
+
+namespace {
+
+class Alarms : public Test {
+protected:
+    void SetUp() override {
+        if (RunsInOwnProcess()) GTEST_SKIP() << "it has run in a process of its own";
+        quotes.emplace();
+        Restart();
+    }
+    bool Restart() { // without a last save, as after a crash
+        manager.reset();
+        return manager.emplace(path).Load();
+    }
+    void Quote(std::map<int32_t, double> values, bool tell = true) {
+        values.insert({IQuote::FIELD_IS_QUOTE_UPDATE, 1});
+        quotes->Send("XYZ", values, tell);
+    }
+    void Last(double price, bool tell = true) { Quote({{IQuote::FIELD_LAST, price}}, tell); }
+    AlarmId Add(const CAlarm& alarm, const char* symbol = "XYZ") { return manager->AddAlarm(symbol, alarm); }
+    std::string FiredAt(AlarmId id) const { return manager->Find(id)->IsPending() ? "pending" : manager->Find(id)->TriggerValueText(); }
+    std::vector<AlarmState> States() const {
+        std::vector<AlarmState> states;
+        for (const CAlarm& alarm : AllAlarms(*manager)) states.push_back(alarm.m_state);
+        return states;
+    }
+
+    const std::string path = TempFolder() + "user/Alerts.dat";
+    std::optional<ScriptedQuotes> quotes;
+    std::optional<CAlarmManager> manager;
+};
+
+using enum AlarmState;
+
+} // namespace
+
+TEST_F(Alarms, FireOnceAtTheFirstValueThatReachesTheTarget) {
+    const AlarmId touched = Add(AlarmAt(kAtOrAbove, "20.06")), passed = Add(AlarmAt(kAtOrAbove, "20.10"), "xyz");
+    const AlarmId below = Add(AlarmAt(kAtOrBelow, "19'4", Snap::Last, 3)), far = Add(AlarmAt(kAtOrAbove, "20.31"));
+    const AlarmId net = Add(AlarmAt(kAtOrBelow, "-0.30", Snap::Net));
+    EXPECT_EQ(manager->Symbols().size(), 1u);
+    Quote({{IQuote::FIELD_LAST, 20}, {IQuote::FIELD_PREVIOUS_CLOSE, 20}});
+    for (const double price : {20.0599, 20.06, 20.12, 20.30, 19.5, 19.25, 20.0}) Last(price, false);
+    quotes->Tell();
+    EXPECT_THAT((std::vector{FiredAt(touched), FiredAt(passed), FiredAt(below), FiredAt(far), FiredAt(net)}),
+                ElementsAre("20.06", "20.12", "19'4", "pending", "-0.50"));
+    Last(20.2);
+    EXPECT_EQ(FiredAt(touched), "20.06");
+}
+
+TEST_F(Alarms, AreJudgedOnlyByValuesThatArriveAfterArming) {
+    const AlarmId keeper = Add(AlarmAt(kAtOrAbove, "99")), early = Add(AlarmAt(kAtOrAbove, "21"));
+    Last(22, false);
+    const AlarmId late = Add(AlarmAt(kAtOrAbove, "21"));
+    Quote({{IQuote::FIELD_BID, 21.9}});
+    EXPECT_THAT((std::vector{FiredAt(early), FiredAt(late)}), ElementsAre("22.00", "pending"));
+
+    manager->Rearm(*manager->Find(early));
+    EXPECT_EQ(manager->Find(early)->m_tTriggered, ETime());
+    Quote({{IQuote::FIELD_IS_QUOTE_UPDATE, 0}}); // the whole record, as after a reconnect
+    EXPECT_THAT(manager->Fired(), ElementsAre(early, late));
+
+    manager->DeleteAlarms({keeper});
+    manager->DeleteAllPending();
+    EXPECT_THAT(manager->Symbols(), IsEmpty());
+}
+
+TEST_F(Alarms, CountLargeVolumesAndIgnoreWhatIsMissingOrClearedDown) {
+    const AlarmId volume = Add(AlarmAt(kAtOrAbove, "3,000,000,000", Snap::Volume, kPriceCommas));
+    const AlarmId bid = Add(AlarmAt(kAtOrBelow, "5", Snap::Bid)), last = Add(AlarmAt(kAtOrBelow, "5"));
+    Quote({{IQuote::FIELD_TOTAL_VOLUME, 2.5e9}});
+    EXPECT_THAT(manager->Fired(), IsEmpty());
+    Quote({{IQuote::FIELD_TOTAL_VOLUME, 3.1e9}});
+    EXPECT_EQ(FiredAt(volume), "3,100,000,000");
+
+    manager->Trigger(bid);
+    EXPECT_EQ(FiredAt(bid), "pending");
+    Quote({{IQuote::FIELD_BID, 7}});
+    EXPECT_EQ(FiredAt(bid), "7.00");
+
+    quotes->globals.m_bEnable_TurnCleardownFilterOn = quotes->globals.m_abClearField[Snap::Last] = 1;
+    Last(4);
+    EXPECT_EQ(FiredAt(last), "pending");
+}
+
+TEST_F(Alarms, OutlastACrashInEachState) {
+    CAlarm mailed = AlarmAt(kAtOrAbove, "10");
+    mailed.m_dwEvent = ALARM_EVENT_EMAIL | ALARM_EVENT_SOUND | ALARM_EVENT_EXTRA;
+    mailed.m_strComment = "comment", mailed.m_strSound = "a.wav", mailed.m_strEmailMemo = "memo", mailed.m_strWorkspace = "w.rws";
+    Add(AlarmAt(kAtOrAbove, "30"));
+    Add(mailed);
+    const AlarmId seen = Add(AlarmAt(kAtOrAbove, "11"));
+    const std::string refused = "?" + std::string(300, 'X'); // gets no quote
+    Add(AlarmAt(kAtOrAbove, "1"), refused.c_str());
+    Last(20);
+    manager->MarkSeen(seen);
+    std::vector<CAlarm> before = AllAlarms(*manager);
+    EndTurn();
+    EXPECT_FALSE(manager->IsModified());
+
+    ASSERT_TRUE(Restart());
+    std::vector<CAlarm> after = AllAlarms(*manager);
+    for (auto* alarms : {&before, &after})
+        for (CAlarm& alarm : *alarms) alarm.m_id = 0;
+    EXPECT_THAT(after, UnorderedElementsAreArray(before));
+    EXPECT_EQ(manager->Symbols().front()->m_strExpr, refused);
+    EXPECT_EQ(manager->OwingMail().size(), 1u);
+
+    // The target is passed while the program is off, and a window has the quote before the alerts are loaded.
+    manager.reset();
+    SnapshotSet* window = pArkwellClient->CreateSnapshotSet("XYZ");
+    window->Init();
+    Last(31);
+    Restart();
+    EXPECT_EQ(manager->Fired().size(), 2u);
+    pArkwellClient->DeleteSnapshotSet(window);
+}
+
+TEST_F(Alarms, ExpireByTheirDaysButNeverUnseen) {
+    const ETime now = pArkwellClient->GetServerETime(), yesterday = now - ETime::kDay;
+    CAlarmSymbol symbol{"XYZ"};
+    for (const AlarmState state : {kPending, kFired, kSeen})
+        for (const ETime time : {yesterday, now})
+            symbol.m_alarms.emplace(AlarmId(symbol.m_alarms.size()), CAlarm{.m_state = state, .m_tCreated = time, .m_tTriggered = state == kPending ? 0 : time});
+    ASSERT_TRUE(WriteAlarmFile(path, std::vector<const CAlarmSymbol*>{&symbol}));
+    Restart();
+    EXPECT_THAT(States(), ElementsAre(kPending, kPending, kFired, kFired, kSeen));
+    Prefs().m_alertState = {1, 2, 1};
+    Restart();
+    EXPECT_THAT(States(), ElementsAre(kPending, kFired, kFired, kSeen, kSeen));
+}
+
+TEST_F(Alarms, ADamagedFileIsReadAsFarAsItGoesAndKept) {
+    for (const char* target : {"1", "2", "3"}) Add(AlarmAt(kAtOrBelow, target));
+    EndTurn();
+    const std::string whole = FileText(path);
+    size_t most = 0;
+    for (size_t length = 0; length < whole.size(); ++length) {
+        ASSERT_TRUE(WriteWholeFile(path, whole.substr(0, length)));
+        ASSERT_FALSE(Restart()) << length;
+        EXPECT_EQ(FileText(manager->BackupPath()), whole.substr(0, length));
+        const std::vector<CAlarm> alarms = AllAlarms(*manager);
+        EXPECT_GE(alarms.size(), std::exchange(most, alarms.size()));
+        for (size_t i = 0; i < alarms.size(); ++i) EXPECT_EQ(alarms[i].Target(), double(i + 1));
+    }
+    EXPECT_EQ(most, 3u);
+
+    for (size_t place = 0; place < whole.size(); ++place) { // counts of 2^31 among them
+        std::string damaged = whole;
+        damaged[place] = '\x7F';
+        ASSERT_TRUE(WriteWholeFile(path, damaged));
+        Restart();
+        DumpToText(manager->Symbols());
+        EXPECT_LE(AllAlarms(*manager).size(), 3u);
+    }
+}
+
+TEST_F(Alarms, AFailedSaveIsTriedAgain) {
+    ASSERT_TRUE(CreateFolders(path + "/in the way"));
+    Add(AlarmAt(kAtOrBelow, "1"));
+    EndTurn();
+    EXPECT_TRUE(manager->HasFailedToSave());
+    Shell("rm -r " + Quoted(path));
+    manager->RetryWhatFailed();
+    EndTurn();
+    EXPECT_FALSE(manager->HasFailedToSave());
+    Restart();
+    EXPECT_THAT(States(), ElementsAre(kPending));
+}
+
+TEST(Alarm, TakesOnlyTargetsThatFit) {
+    const std::tuple<int16_t, uint8_t, const char*, const char*> cases[] = {
+        {Snap::Last, kPriceDecimal2, " -1,234.5 ", "-1234.50"}, {Snap::Last, kPriceDecimal2, "", nullptr},
+        {Snap::Last, kPriceDecimal2, "12abc", nullptr},         {Snap::Last, kPriceDecimal4, "214749", nullptr},
+        {Snap::Volume, kPriceCommas, "4294967295", "4,294,967,295"}, {Snap::Volume, kPriceCommas, "4294967296", nullptr},
+        {Snap::Volume, kPriceCommas, "-5", nullptr},            {Snap::MoneyFlow, kPriceCommas, "-5000", "-5,000"}};
+    for (const auto& [field, type, typed, shown] : cases) {
+        CAlarm alarm{.m_nField = field, .m_nPriceType = type};
+        EXPECT_EQ(alarm.SetTarget(typed) ? alarm.TargetText() : "refused", shown ? shown : "refused") << typed;
+    }
+}
+
+TEST(AlarmText, TellsAnAlertInItsMailAndInTheDump) {
+    CAlarm alarm = AlarmAt(kAtOrBelow, "20.5");
+    alarm.m_state = kSeen, alarm.m_strComment = "100%s", alarm.m_dwEvent = ALARM_EVENT_DIALOG | ALARM_EVENT_EMAIL;
+    alarm.m_tTriggered.SetYMD(2012, 3, 7), alarm.m_tTriggered.SetHMS(11, 1, 30), alarm.SetTriggerValue(20.49);
+    const CAlarmSymbol symbol{"ES H2&", "Future", {{1, alarm}, {2, AlarmAt(kAtOrAbove, "1")}}};
+    const MailMessage mail = BuildAlarmMail(symbol, alarm);
+    EXPECT_EQ(mail.subject, "Ravolt(tm) Alarm! ES H2& Last <= 20.50 at 11:01:30  100%s");
+    EXPECT_THAT(mail.body, AllOf(StartsWith("Desc: ES H2& Last <= 20.50 at 11:01:30  100%s\nLink: http"), EndsWith("symbols=ES%20H2%26\n")));
+    EXPECT_THAT(DumpToText({&symbol}),
+                StartsWith("SECTION = TRIGGEREDALERTS\r\n\r\n\r\n\r\nEXPR=ES H2&\r\nTITLE=Future\r\nALERTFIELD = Last\r\nALERTWHEN = ATORBELOW\r\n"
+                           "TARGET = 20.50\r\nONTRIGGERDO = POPUPDIALOG + EMAIL\r\nWORKSPACE = \r\nDATETIME = \r\nTRIGGER = 20.49\r\n"
+                           "DATETIMETRIGGERED = 2012/03/07 11:01:30\r\nSOUND = \r\nEMAILRECIPS = \r\nEMAILMEMO = \r\nCOMMENT = 100%s\r\n"
+                           "SOUNDALERT = NO\r\nDIALOGALERT = YES\r\nEMAILALERT = YES\r\nTRIGGERED = YES\r\n"
+                           "\r\n\r\nSECTION = UNTRIGGEREDALERTS\r\n\r\n\r\n\r\nEXPR=ES H2&\r\n"));
+}

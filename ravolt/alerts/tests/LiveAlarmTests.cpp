@@ -1,0 +1,212 @@
+// Alerts in the main frame on a running market.
+#include "market/rules/TradingDay.h"
+#include "platform/core/include/Clock.h"
+#include "platform/ui/include/TestDriver.h"
+#include "platform/ui/include/WinApp.h"
+#include "ravolt/alerts/AlarmCheck.h"
+#include "ravolt/alerts/AlarmCommands.h"
+#include "ravolt/alerts/AlarmDialog.h"
+#include "ravolt/alerts/AlarmList.h"
+#include "ravolt/alerts/AlarmQuote.h"
+#include "ravolt/alerts/AlarmTree.h"
+#include "ravolt/alerts/tests/TestAlarms.h"
+#include "ravolt/base/ChildFrame.h"
+#include "ravolt/base/commands.h"
+#include "ravolt/chart/ChartView.h"
+#include "ravolt/frame/AlarmDelivery.h"
+#include "ravolt/panes/DataPane.h"
+#include "ravolt/quotes/FieldCatalogue.h"
+#include "ravolt/tests/LiveFrame.h"
+#include "tests/support/OwnProcess.h"
+#include "tests/support/TestMailServer.h"
+
+using namespace testing;
+
+namespace {
+
+using D = CDlgAlarmManual;
+constexpr UINT kAlarmDialog = 596;
+
+class LiveAlarms : public Test {
+protected:
+    void SetUp() override {
+        if (RunsInOwnProcess()) GTEST_SKIP() << "it has run in a process of its own";
+        ASSERT_TRUE(WritePrivateProfileString("open", "player", "/bin/true", "shell.ini"));
+        app.emplace("test");
+        ASSERT_TRUE(live.emplace().WaitUntilReady());
+        app->m_pMainWnd = live->frame;
+        live->frame->SetForegroundWindow();
+    }
+    void TearDown() override {
+        if (!live) return;
+        Frame().SetWorkspaceDirty(false);
+        app->m_pMainWnd = nullptr;
+        EXPECT_TRUE(live->Close());
+    }
+    static CAlarmManager& Manager() { return *AlarmManager(); }
+    static bool Wait(const std::function<bool()>& state) { return PumpFor(kPatience, state); }
+    static CAlarm Unseen(CAlarm alarm) { // by mail only, which waits for ever
+        Prefs().m_strMailServer = "127.0.0.1", Prefs().m_nMailPort = 1, Prefs().m_strMailRecipients = "me@example.org";
+        alarm.m_dwEvent = ALARM_EVENT_EMAIL;
+        return alarm;
+    }
+    // Lets `begin` open the alert's dialog, and returns when `work` has ended it.
+    static void InDialog(const std::function<void()>& begin, const std::function<void(CDialog&)>& work) {
+        bool worked = false;
+        drive::OnNextDialog(kAlarmDialog, [&](CDialog& dialog) {
+            work(dialog);
+            worked = true;
+        });
+        begin();
+        ASSERT_TRUE(Wait([&] { return worked && !drive::Find("596"); }));
+    }
+    AlarmTree& Tree() const { return *live->frame->m_alarms->List()->Tree(); }
+    std::string Outline(HTREEITEM parent = nullptr) const {
+        std::string text;
+        for (HTREEITEM item = Tree().GetChildItem(parent); item; item = Tree().GetNextSiblingItem(item))
+            text += Tree().GetItemText(item) + (Tree().ItemHasChildren(item) ? "{" + Outline(item) + "}" : ";");
+        return text;
+    }
+
+    std::optional<CWinApp> app;
+    std::optional<LiveFrame> live;
+};
+
+} // namespace
+
+TEST_F(LiveAlarms, FireAtTheMarketsOwnFirstTradeAlsoAfterAnOutage) {
+    const AlarmQuote quote("BUSY");
+    ASSERT_TRUE(Wait([&] { return quote.Set()->GetExactValue(Snap::Last) && quote.Set()->GetExactValue(Snap::Ticks); }));
+    const auto tradesSoFar = size_t(*quote.Set()->GetExactValue(Snap::Ticks));
+    const int64_t last = std::llround(*quote.Set()->GetExactValue(Snap::Last) * 100);
+    for (int step = -3; step <= 3; ++step)
+        for (const AlarmCondition condition : {kAtOrAbove, kAtOrBelow})
+            Manager().AddAlarm("BUSY", Unseen(AlarmAt(condition, PriceToText64(last + step, kPriceDecimal2).c_str())));
+    ASSERT_TRUE(Wait([&] { return *quote.Set()->GetExactValue(Snap::Ticks) >= double(tradesSoFar + 5); }));
+    const auto tradesNow = size_t(*quote.Set()->GetExactValue(Snap::Ticks));
+    pArkwellClient->Invoke(kInvokeSnapshots);
+
+    const Listing listing = Listings(1).Find("BUSY", Now()).value();
+    TradingDay day(listing, DayOfNumber(20120307));
+    std::vector<int64_t> prices;
+    day.Trades(day.Open(), day.Close(), false, [&](const Trade& trade) { prices.push_back(trade.price); });
+    ASSERT_EQ(prices[tradesSoFar - 1], last);
+    const std::span trades(prices.data() + tradesSoFar, tradesNow - tradesSoFar);
+    for (const CAlarm& alarm : AllAlarms(Manager())) {
+        const auto first = std::ranges::find_if(trades, [&](int64_t price) { return alarm.m_nCondition == kAtOrAbove ? price >= alarm.m_dwTarget : price <= alarm.m_dwTarget; });
+        EXPECT_EQ(alarm.m_dwTriggerValue, first == trades.end() ? 0 : *first) << alarm.GetConditionText() << alarm.TargetText();
+    }
+
+    // Yesterday's close never changes, so only the first quote after the outage can fire it.
+    const AlarmId waiting = Manager().AddAlarm("BUSY", Unseen(AlarmAt(kAtOrAbove, "0", Snap::PreviousClose)));
+    live->Market().Kill();
+    live->Market().Start();
+    EXPECT_TRUE(Wait([&] { return !Manager().Find(waiting)->IsPending(); }));
+}
+
+TEST_F(LiveAlarms, EveryFieldThatHasAValueFires) {
+    std::map<AlarmId, FieldId> fields;
+    for (const QuoteField* field : QuoteFields())
+        if (field->AllowsAlerts() || field->name == std::string("Moving Average, 50 Day"))
+            fields[Manager().AddAlarm("BUSY", Unseen({.m_nField = field->id, .m_nCondition = kAtOrBelow, .m_nPriceType = kPriceWhole, .m_dwTarget = INT32_MAX}))] = field->id;
+    EXPECT_GE(fields.size(), 78u);
+    const AlarmQuote quote("BUSY");
+    ASSERT_TRUE(Wait([&] { return quote.Set()->GetExactValue(Snap::Trade5).has_value(); }));
+    const auto silent = [&] {
+        std::vector<std::string> names;
+        for (const auto& [id, field] : fields)
+            if ((IsServerDefinedQuoteField(field) || quote.Set()->GetExactValue(field)) && Manager().Find(id)->IsPending()) names.push_back(FindQuoteField(field).name);
+        return names;
+    };
+    Wait([&] { return silent().empty(); });
+    EXPECT_THAT(silent(), IsEmpty());
+}
+
+TEST_F(LiveAlarms, TheDialogKeepsBadInputAndAddsWhatIsGood) {
+    const std::array<const char*, 3> bad[] = {{"", "5", "Enter a symbol."},
+                                              {"ZZNONE", "5", "Symbol not found."},
+                                              {"XYZ - IBM", "5", "A formula has no quote. Enter a single symbol."},
+                                              {"IBM", "", "Enter a number as the target."},
+                                              {"IBM", "99999999999", "The target is outside the range of this field."}};
+    InDialog([] { drive::Command(ID_ADD_ALERT); },
+             [&](CDialog& dialog) {
+                 drive::Set(dialog, D::kComment, "kept");
+                 for (const auto& [symbol, target, complaint] : bad) {
+                     drive::Set(dialog, D::kSymbol, symbol), drive::Set(dialog, D::kTarget, target);
+                     dialog.SendMessage(WM_COMMAND, IDOK);
+                     EXPECT_THAT(std::exchange(live->boxes, {}), ElementsAre(complaint));
+                 }
+                 drive::Set(dialog, D::kSymbol, "newco"), drive::Select(dialog, D::kField, "Net"), drive::Select(dialog, D::kDirection, "#1");
+                 drive::Set(dialog, D::kTarget, "-99.5");
+                 dialog.SendMessage(WM_COMMAND, IDOK);
+             });
+    InDialog([] { drive::Command(ID_ADD_ALERT); }, [](CDialog& dialog) { dialog.SendMessage(WM_CLOSE); });
+    live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
+    EXPECT_THAT(Outline(), MatchesRegex("Triggered Alerts;Alerts\\{[A-Z]+:NEWCO \\(NEWCO Common Stock\\)\\{Net <= -99.50   kept;\\}\\}"));
+}
+
+TEST_F(LiveAlarms, AChartAddsThemByItsMenuAndByShiftClick) {
+    CDocTemplate charts(kChartResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>());
+    auto& chart = static_cast<EChartView&>(*charts.OpenDocumentFile("XYZ,5")->Views()[0]);
+    ASSERT_TRUE(Wait([&] { return chart.GetCurve(0) && chart.GetCurve(0)->GetMaxDoubleInField(chart.GetCurve(0)->m_ixHigh) > 0; }));
+    InDialog([&] { chart.PostMessage(WM_COMMAND, ID_CHART_ADD_ALERT); },
+             [](CDialog& dialog) {
+                 EXPECT_THAT(ParseDouble(drive::Get(dialog, D::kTarget)), DoubleNear(43.7, 1));
+                 drive::Set(dialog, D::kTarget, "1");
+                 dialog.SendMessage(WM_COMMAND, IDOK);
+             });
+    const CDataPane& pane = *chart.GetPane(0);
+    const CPoint point = pane.GetRect().CenterPoint();
+    InDialog([&] { drive::Mouse(chart, "click", point, MK_SHIFT); },
+             [&](CDialog& dialog) {
+                 EXPECT_NEAR(ParseDouble(drive::Get(dialog, D::kTarget)), pane.GetVScale()->ValueFromY(pane.ToPanePoint(point).y), 0.02);
+                 dialog.SendMessage(WM_CLOSE);
+             });
+    chart.GetCurve(0)->AddAlerts({2.004, 900});
+    std::vector<std::string> added;
+    for (const CAlarm& alarm : AllAlarms(Manager())) added.push_back(alarm.GetConditionText() + alarm.TargetText());
+    EXPECT_THAT(added, ElementsAre("<=1.00", "<=2.00", ">=900.00"));
+    chart.GetParentFrame()->DestroyWindow();
+}
+
+TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
+    TestMailServer server;
+    CAlarm alarm = Unseen(AlarmAt(kAtOrAbove, "1"));
+    Prefs().m_nMailPort = server.Port();
+    alarm.SetDelivery(ALARM_EVENT_DIALOG, true);
+    AlarmId id = 0;
+    InDialog([&] { id = Manager().AddAlarm("BUSY", alarm); },
+             [&](CDialog& dialog) {
+                 EXPECT_EQ(dialog.GetWindowText(), "Triggered Alert on BUSY");
+                 EXPECT_EQ(drive::Get(dialog, D::kTriggerValue), Manager().Find(id)->TriggerValueText());
+                 EXPECT_THAT(drive::Get(dialog, D::kTriggerTime), StartsWith("11:0"));
+                 drive::Set(dialog, D::kTarget, "9000");
+                 EXPECT_EQ(dialog.GetDefID(), D::IDREARM);
+                 drive::Click(dialog, D::IDREARM);
+             });
+    EXPECT_TRUE(Manager().Find(id)->IsPending());
+    EXPECT_EQ(Manager().Find(id)->Target(), 9000);
+
+    // It fires while it is being edited, and Esc does not rearm it.
+    InDialog([&] { ShowAlarm(id, kOpenAlertDialog, live->frame); },
+             [&](CDialog& dialog) {
+                 ASSERT_TRUE(Wait([&] { return Manager().Trigger(id), !Manager().Find(id)->IsPending(); }));
+                 drive::Set(dialog, D::kComment, "edited");
+                 dialog.SendMessage(WM_COMMAND, IDOK);
+                 drive::OnNextDialog(kAlarmDialog, [](CDialog& next) { next.SendMessage(WM_COMMAND, IDCANCEL); });
+             });
+    ASSERT_TRUE(Wait([&] { return Manager().Find(id)->m_state == AlarmState::kSeen; }));
+    live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
+    EXPECT_THAT(Outline(), MatchesRegex("Triggered Alerts\\{BUSY \\(.*\\)\\{Last >= 9000.00 \\(11:0.:..\\)  edited;\\}\\}Alerts;"));
+    ASSERT_TRUE(Wait([&] { return server.Mails().size() == 2; }));
+
+    // It is deleted in the list under its own dialog.
+    InDialog([&] { ShowAlarm(id, kOpenAlertDialog, live->frame); },
+             [&](CDialog& dialog) {
+                 Tree().SelectItem(Tree().GetParentItem(Tree().ItemOf(id)));
+                 Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
+                 drive::Click(dialog, D::IDREARM);
+             });
+    EXPECT_EQ(Outline(), "Triggered Alerts;Alerts;");
+    EXPECT_THAT(live->boxes, IsEmpty());
+}
