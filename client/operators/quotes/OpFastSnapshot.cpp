@@ -61,7 +61,7 @@ void OpFastSnapshot::ForceRefresh() {
 
 // As it comes after a reconnect.
 static bool IsWholeRecord(const IQuote& quote) {
-    constexpr IQuote::EFIELD kPartial[] = {IQuote::FIELD_TRADE_CHANGED, IQuote::FIELD_IS_QUOTE_UPDATE, IQuote::FIELD_BID_CHANGED,
+    constexpr IQuote::EFIELD kPartial[] = {IQuote::FIELD_TRADE_CHANGED, IQuote::FIELD_SPECIAL_TRADE_CHANGED, IQuote::FIELD_BID_CHANGED,
                                            IQuote::FIELD_ASK_CHANGED};
     return std::ranges::none_of(kPartial, [&](IQuote::EFIELD flag) { return quote.GetBool(flag); });
 }
@@ -70,7 +70,15 @@ void OpFastSnapshot::OnQuoteUpdate(IQuote* quote) {
     m_notFound = false;
     m_complete = m_complete || quote->GetBool(IQuote::FIELD_FULL_SET);
     Take(*quote);
-    if (IsWatched() && m_reader.GetRecords().empty() && IsWholeRecord(*quote)) NoteWatched(FieldSet().set()); // unchanged values arrive too
+    if (IsWatched()) NoteUnmarked(*quote);
+}
+
+// Values that have arrived without changing the summary: all of a whole record, and a volume that has outgrown it.
+void OpFastSnapshot::NoteUnmarked(const IQuote& quote) {
+    if (m_reader.GetRecords().empty() && IsWholeRecord(quote))
+        NoteWatched(FieldSet().set());
+    else if (int32_t volume; m_quote.summary.GetField(Sum::Volume, &volume) && volume == INT32_MAX)
+        NoteWatched(FieldSet().set(Snap::Volume));
 }
 
 void OpFastSnapshot::OnQuoteError(IQuote*, int code) {

@@ -38,6 +38,7 @@ private:
     const IQuote* Source() const { return IsServed() ? m_quoteSource : nullptr; }
     void Subscribe();
     void Take(const IQuote& quote);
+    void NoteUnmarked(const IQuote& quote);
 
     QuoteReader m_reader;
     std::unique_ptr<ServerDefinedValues> m_serverDefined; // from the first subscription on

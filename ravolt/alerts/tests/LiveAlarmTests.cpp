@@ -53,12 +53,14 @@ protected:
     // Lets `begin` open the alert's dialog, and returns when `work` has ended it.
     static void InDialog(const std::function<void()>& begin, const std::function<void(CDialog&)>& work) {
         bool worked = false;
+        HWND window = 0;
         drive::OnNextDialog(kAlarmDialog, [&](CDialog& dialog) {
+            window = dialog.m_hWnd;
             work(dialog);
             worked = true;
         });
         begin();
-        ASSERT_TRUE(Wait([&] { return worked && !drive::Find("596"); }));
+        ASSERT_TRUE(Wait([&] { return worked && !IsWindow(window); }));
     }
     AlarmTree& Tree() const { return *live->frame->m_alarms->List()->Tree(); }
     std::string Outline(HTREEITEM parent = nullptr) const {
@@ -157,7 +159,10 @@ TEST_F(LiveAlarms, AChartAddsThemByItsMenuAndByShiftClick) {
              });
     const CDataPane& pane = *chart.GetPane(0);
     const CPoint point = pane.GetRect().CenterPoint();
-    InDialog([&] { drive::Mouse(chart, "click", point, MK_SHIFT); },
+    const auto shiftClick = [&] {
+        for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) chart.SendMessage(message, MK_SHIFT, MAKELONG(WORD(point.x), WORD(point.y)));
+    };
+    InDialog(shiftClick,
              [&](CDialog& dialog) {
                  EXPECT_NEAR(ParseDouble(drive::Get(dialog, D::kTarget)), pane.GetVScale()->ValueFromY(pane.ToPanePoint(point).y), 0.02);
                  dialog.SendMessage(WM_CLOSE);
@@ -193,8 +198,8 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
                  ASSERT_TRUE(Wait([&] { return Manager().Trigger(id), !Manager().Find(id)->IsPending(); }));
                  drive::Set(dialog, D::kComment, "edited");
                  dialog.SendMessage(WM_COMMAND, IDOK);
-                 drive::OnNextDialog(kAlarmDialog, [](CDialog& next) { next.SendMessage(WM_COMMAND, IDCANCEL); });
              });
+    InDialog([&] { live->frame->SetForegroundWindow(); }, [](CDialog& dialog) { dialog.SendMessage(WM_COMMAND, IDCANCEL); });
     ASSERT_TRUE(Wait([&] { return Manager().Find(id)->m_state == AlarmState::kSeen; }));
     live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
     EXPECT_THAT(Outline(), MatchesRegex("Triggered Alerts\\{BUSY \\(.*\\)\\{Last >= 9000.00 \\(11:0.:..\\)  edited;\\}\\}Alerts;"));
