@@ -37,7 +37,8 @@ std::vector<std::string> FieldNames() {
 const char* MoreOrLess() { return s_expanded ? "<< Less" : ">> More"; }
 
 std::span<DlgRow> FoldedRows(std::vector<DlgRow>& rows) {
-    return {std::ranges::find(rows, CDlgAlarmManual::kWorkspaceGroup, &DlgRow::id), std::ranges::find(rows, DlgRow::kButtons, &DlgRow::kind)};
+    return {std::ranges::find(rows, CDlgAlarmManual::kWorkspaceGroup, &DlgRow::id),
+            std::ranges::find(rows, DlgRow::kButtons, &DlgRow::kind)};
 }
 
 } // namespace
@@ -192,7 +193,8 @@ void CDlgAlarmManual::OnRecord() {
 
 // Whoever changes a triggered alert means to rearm it, so Enter does that from then on.
 BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
-    const bool edited = (id == kTarget && code == EN_CHANGE && GetDlgItemText(kTarget) != m_values.target) || (id == kDirection && code == CBN_SELCHANGE);
+    const bool edited =
+        (id == kTarget && code == EN_CHANGE && GetDlgItemText(kTarget) != m_values.target) || (id == kDirection && code == CBN_SELCHANGE);
     if (edited && m_mode == kTriggered && IsWindowVisible()) SetDefID(IDREARM);
     return CDialog::OnCommandNotice(id, code, control);
 }
@@ -230,8 +232,9 @@ bool CDlgAlarmManual::IsModified() const {
 }
 
 void CDlgAlarmManual::NoteDroppedEdits(const char* more) {
-    constexpr const char* kNote = "Edits to a triggered alert are\r\nsaved only when one rearms it.\r\nThis is done so that the Triggered\r\n"
-                                  "Alert List accurately reports events\r\nthat have occurred.";
+    constexpr const char* kNote =
+        "Edits to a triggered alert are\r\nsaved only when one rearms it.\r\nThis is done so that the Triggered\r\n"
+        "Alert List accurately reports events\r\nthat have occurred.";
     if (UpdateData() && IsModified()) MessageBox(std::string(kNote) + more, "Note");
 }
 

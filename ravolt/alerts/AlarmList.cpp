@@ -25,8 +25,7 @@ std::string StatePath() { return PathJoin(GetUserFolder(), "AlertList.dat"); }
 
 } // namespace
 
-CDlgAlarmManager::CDlgAlarmManager(CAlarmManager& manager)
-    : CDialog(kDialog, "Alerts", {}), m_manager(manager) {
+CDlgAlarmManager::CDlgAlarmManager(CAlarmManager& manager) : CDialog(kDialog, "Alerts", {}), m_manager(manager) {
     m_sizeable = m_hidden = true;
     m_place = NotCentered;
     m_helpContext = kAlertHelpTopic;
@@ -226,8 +225,12 @@ void CDlgAlarmManager::ChooseFont() {
 
 void CDlgAlarmManager::ChooseColors() {
     using namespace dlg;
-    static const DlgRow kRows[] = {Group(""), Colour(1107, "Text:", &Colors::text).Auto(), Colour(1108, "Background", &Colors::back).Auto(),
-                                   Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Cancel")};
+    static const DlgRow kRows[] = {Group(""),
+                                   Colour(1107, "Text:", &Colors::text).Auto(),
+                                   Colour(1108, "Background", &Colors::back).Auto(),
+                                   Buttons(),
+                                   Push(IDOK, "OK"),
+                                   Push(IDCANCEL, "Cancel")};
     Colors colors = m_colors;
     if (CDialog(kColorDialog, "Colors", kRows, &colors, this).DoModal() != IDOK) return;
     m_colors = colors;

@@ -52,7 +52,8 @@ private:
     CAlarmManager& m_manager;
     bool m_reopen = false;
     StoredPlacement m_placement;
-    LOGFONT m_logFont{.lfHeight = -11, .lfOutPrecision = 3, .lfClipPrecision = 2, .lfQuality = 1, .lfPitchAndFamily = 34, .lfFaceName = "Arial"};
+    LOGFONT m_logFont{
+        .lfHeight = -11, .lfOutPrecision = 3, .lfClipPrecision = 2, .lfQuality = 1, .lfPitchAndFamily = 34, .lfFaceName = "Arial"};
     Colors m_colors;
     std::unique_ptr<CFont> m_font;
     std::unique_ptr<AlarmTree> m_tree;

@@ -30,8 +30,12 @@ struct ManyAlarms {
         constexpr int16_t kFields[] = {Snap::Last, Snap::Last, Snap::Last, Snap::Bid, Snap::Net};
         for (const std::string& symbol : symbols)
             for (uint32_t i = 0; i < 10; ++i)
-                manager.AddAlarm(symbol, {.m_nField = kFields[i % 5], .m_nCondition = kAtOrAbove, .m_nPriceType = kPriceDecimal2, .m_dwTarget = 900000 + i,
-                                          .m_strSound = ProgramFolder() + "Sounds/Horn.wav", .m_strWorkspace = ProgramFolder() + "Workspaces/Morning.rws"});
+                manager.AddAlarm(symbol, {.m_nField = kFields[i % 5],
+                                          .m_nCondition = kAtOrAbove,
+                                          .m_nPriceType = kPriceDecimal2,
+                                          .m_dwTarget = 900000 + i,
+                                          .m_strSound = ProgramFolder() + "Sounds/Horn.wav",
+                                          .m_strWorkspace = ProgramFolder() + "Workspaces/Morning.rws"});
         EndTurn();
     }
     ScriptedQuotes quotes;

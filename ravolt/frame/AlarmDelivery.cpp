@@ -32,15 +32,17 @@ AlarmDelivery::~AlarmDelivery() = default;
 void AlarmDelivery::Start() {
     if (m_manager) return;
     LoadAlertDialogState();
-    m_mails = std::make_unique<MailQueue>(PathJoin(GetUserFolder(), "AlertMail.dat"), [this](MailQueue::Trouble trouble, const std::string& text) {
-        if (trouble == MailQueue::kGivenUp) return TellLater(text);
-        m_showsMailTrouble = true;
-        m_frame.SetMessageText(text);
-    });
+    m_mails = std::make_unique<MailQueue>(PathJoin(GetUserFolder(), "AlertMail.dat"),
+                                          [this](MailQueue::Trouble trouble, const std::string& text) {
+                                              if (trouble == MailQueue::kGivenUp) return TellLater(text);
+                                              m_showsMailTrouble = true;
+                                              m_frame.SetMessageText(text);
+                                          });
     m_manager = std::make_unique<CAlarmManager>(PathJoin(GetUserFolder(), "Alerts.dat"));
     m_manager->AddObserver(*this);
     if (!m_manager->Load())
-        TellLater(Format("The file of your alerts is damaged, so some of them may be missing.\nIt has been kept as\n%s", m_manager->BackupPath()));
+        TellLater(Format("The file of your alerts is damaged, so some of them may be missing.\nIt has been kept as\n%s",
+                         m_manager->BackupPath()));
     m_list = std::make_unique<CDlgAlarmManager>(*m_manager);
     if (m_list->WasOpen()) m_frame.PostMessage(WM_COMMAND, ID_VIEW_ALERTS);
     m_frame.PostMessage(WM_CHECK_ALERT_SETTINGS);
@@ -87,10 +89,14 @@ void AlarmDelivery::BindCommands() {
         });
         BindUpdate(id, id, [=](CCmdUI& ui) { ui.Enable(possible()); });
     };
-    const auto confirmed = [this](const char* question) { return AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION) == IDYES && m_manager; };
+    const auto confirmed = [this](const char* question) {
+        return AfxMessageBox(question, MB_YESNO | MB_ICONQUESTION) == IDYES && m_manager;
+    };
 
-    bind(ID_ADD_ALERT, [this] { OnAddAlert(); }, true);
-    bind(ID_DUMP_ALERTS, [this] { DumpAlerts(); }, true);
+    bind(
+        ID_ADD_ALERT, [this] { OnAddAlert(); }, true);
+    bind(
+        ID_DUMP_ALERTS, [this] { DumpAlerts(); }, true);
     bind(ID_VIEW_ALERTS, [this] { m_list->Open(false); });
     bind(ID_FIND_ALERT_LIST, [this] { m_list->Open(true); });
     bind(ID_BACK_UP_ALERTS, [this] {
@@ -126,8 +132,9 @@ void AlarmDelivery::DumpAlerts() {
 
 LRESULT AlarmDelivery::SuggestAlertDeliveryPage(WPARAM, LPARAM) {
     if (IsProgramClosing() || Prefs().m_bDoDialogAlert || Prefs().m_bDoEmailAlert) return 0;
-    if (AfxMessageBox("We suggest you visit the Alert Delivery\r\nproperty page and confirm those settings.\r\n\r\nWould you like to do that now?",
-                      MB_YESNO | MB_ICONASTERISK, "Suggest You Confirm Alert Delivery Preferences")
+    if (AfxMessageBox(
+            "We suggest you visit the Alert Delivery\r\nproperty page and confirm those settings.\r\n\r\nWould you like to do that now?",
+            MB_YESNO | MB_ICONASTERISK, "Suggest You Confirm Alert Delivery Preferences")
         == IDYES)
         m_frame.PostMessage(WM_SHOW_DELIVERY_OPTIONS);
     return 0;
@@ -186,7 +193,8 @@ void AlarmDelivery::PlayFiredSounds() {
     if (!Prefs().m_bDoSoundAlert) return;
     std::set<std::string> played;
     for (const AlarmId id : m_manager->Fired())
-        if (const CAlarm& alarm = *m_manager->Find(id); alarm.Delivers(ALARM_EVENT_SOUND) && !IsAlarmDialogOpen(id) && played.insert(alarm.m_strSound).second)
+        if (const CAlarm& alarm = *m_manager->Find(id);
+            alarm.Delivers(ALARM_EVENT_SOUND) && !IsAlarmDialogOpen(id) && played.insert(alarm.m_strSound).second)
             PlayAlertSound(alarm);
 }
 

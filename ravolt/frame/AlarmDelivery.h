@@ -47,7 +47,7 @@ private:
     std::optional<int> m_waitedSeconds; // since an alert fired while the user was elsewhere
     bool m_displaying = false;
     bool m_toldAlertsUnsaved = false, m_toldMailsUnsaved = false;
-    bool m_showsMailTrouble = false; // in the status bar
+    bool m_showsMailTrouble = false;     // in the status bar
     std::vector<std::string> m_troubles; // not told yet
     bool m_telling = false;
 };

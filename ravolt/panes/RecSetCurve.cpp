@@ -1,7 +1,7 @@
 #include "ravolt/panes/RecSetCurve.h"
 
-#include "client/include/ArkwellClient.h"
 #include "ECommon/EPrice.h"
+#include "client/include/ArkwellClient.h"
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/AlarmPreset.h"

@@ -21,7 +21,8 @@ public:
                          .output = true,
                          .arguments = {SourcePath("tests/support/mail_server.py"), m_folder, std::to_string(port), mode}});
         std::string said;
-        PumpFor(60000, [&] { return (said += m_process.ReadAvailable()).ends_with('\n') || m_process.ExitCode() != CProcess::kStillRunning; });
+        PumpFor(60000,
+                [&] { return (said += m_process.ReadAvailable()).ends_with('\n') || m_process.ExitCode() != CProcess::kStillRunning; });
         m_port = uint16_t(ParseInt(said));
     }
     ~TestMailServer() {

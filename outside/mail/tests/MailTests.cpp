@@ -7,7 +7,8 @@ using namespace testing;
 
 namespace {
 
-const MailMessage kMessage{.sender = "me@example.org", .recipients = " one@example.org ;; two@example.org ;", .subject = "Hi", .body = "Text\n"};
+const MailMessage kMessage{
+    .sender = "me@example.org", .recipients = " one@example.org ;; two@example.org ;", .subject = "Hi", .body = "Text\n"};
 
 MailResult Send(const MailServer& server, const MailMessage& message = kMessage) {
     std::optional<MailResult> result;
@@ -35,11 +36,13 @@ TEST(Mail, ArrivesWholeAtAllRecipientsAndBringsInNoHeaders) {
     message.id = "17.abc";
     message.time = 1331136090;
     EXPECT_EQ(Send(account, message).status, "Connected.\r\nMessage sent successfully");
-    EXPECT_THAT(server.Mails(),
-                ElementsAre(AllOf(StartsWith("sender=me@example.org\nrecipients=one@example.org two@example.org\nlogin=False\nencrypted=False\nascii=True\n"),
-                                  HasSubstr(ToUtf8("\nSubject: Caf\xE9\x99 a_b =?x?  Bcc: thief@example.org " + wide + "\n")),
-                                  HasSubstr("\nDate: Wed, 07 Mar 2012 16:01:30 +0000\nMessage-ID: <17.abc@example.org>\n"),
-                                  EndsWith(ToUtf8("\n\nCaf\xE9\x99 = \n.\n" + wide + "\n")))));
+    EXPECT_THAT(
+        server.Mails(),
+        ElementsAre(AllOf(
+            StartsWith("sender=me@example.org\nrecipients=one@example.org two@example.org\nlogin=False\nencrypted=False\nascii=True\n"),
+            HasSubstr(ToUtf8("\nSubject: Caf\xE9\x99 a_b =?x?  Bcc: thief@example.org " + wide + "\n")),
+            HasSubstr("\nDate: Wed, 07 Mar 2012 16:01:30 +0000\nMessage-ID: <17.abc@example.org>\n"),
+            EndsWith(ToUtf8("\n\nCaf\xE9\x99 = \n.\n" + wide + "\n")))));
 }
 
 TEST(Mail, TlsIsForTheNamedHostOnly) {
@@ -77,7 +80,8 @@ TEST(Mail, EachFailureHasItsText) {
         {"me@x.org", "a@x.org\nDATA", MailResult::kRefused, "Recipient address rejected: a@x.org\nDATA"},
     };
     for (const auto& c : cases) EXPECT_THAT(Send(Account(server), {c.sender, c.recipients, "Hi", "Text"}), FieldsAre(c.outcome, c.status));
-    EXPECT_THAT(Send(Account(server, false, "wrong")), FieldsAre(MailResult::kRefused, StartsWith("Connected.\r\nAuthentication failed: 535")));
+    EXPECT_THAT(Send(Account(server, false, "wrong")),
+                FieldsAre(MailResult::kRefused, StartsWith("Connected.\r\nAuthentication failed: 535")));
     EXPECT_THAT(Send({.host = "a@127.0.0.1/"}), FieldsAre(MailResult::kRefused, "Unable to resolve host name."));
     EXPECT_THAT(Send({.host = "127.0.0.1", .port = 1}), FieldsAre(MailResult::kFailed, "Connection failed."));
     EXPECT_THAT(server.Mails(), IsEmpty());
@@ -86,7 +90,8 @@ TEST(Mail, EachFailureHasItsText) {
 TEST(Mail, ASilentServerHoldsNobodyUp) {
     TestMailServer server("silent");
     bool told = false;
-    auto abandoned = SendSmtpMail({.host = "127.0.0.1", .port = server.Port(), .timeoutMs = 600000}, kMessage, [&](const MailResult&) { told = true; });
+    auto abandoned =
+        SendSmtpMail({.host = "127.0.0.1", .port = server.Port(), .timeoutMs = 600000}, kMessage, [&](const MailResult&) { told = true; });
     EXPECT_THAT(Send({.host = "127.0.0.1", .port = server.Port(), .timeoutMs = 1500}),
                 FieldsAre(MailResult::kFailed, "Connected.\r\nAborted by timeout."));
     EXPECT_FALSE(abandoned->Finish());

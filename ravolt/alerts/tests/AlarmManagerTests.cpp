@@ -130,7 +130,8 @@ TEST_F(Alarms, ExpireByTheirDaysButNeverUnseen) {
     CAlarmSymbol symbol{"XYZ"};
     for (const AlarmState state : {kPending, kFired, kSeen})
         for (const ETime time : {yesterday, now})
-            symbol.m_alarms.emplace(AlarmId(symbol.m_alarms.size()), CAlarm{.m_state = state, .m_tCreated = time, .m_tTriggered = state == kPending ? 0 : time});
+            symbol.m_alarms.emplace(AlarmId(symbol.m_alarms.size()),
+                                    CAlarm{.m_state = state, .m_tCreated = time, .m_tTriggered = state == kPending ? 0 : time});
     ASSERT_TRUE(WriteAlarmFile(path, std::vector<const CAlarmSymbol*>{&symbol}));
     Restart();
     EXPECT_THAT(States(), ElementsAre(kPending, kPending, kFired, kFired, kSeen));
@@ -176,11 +177,14 @@ TEST_F(Alarms, AFailedSaveIsTriedAgain) {
 }
 
 TEST(Alarm, TakesOnlyTargetsThatFit) {
-    const std::tuple<int16_t, uint8_t, const char*, const char*> cases[] = {
-        {Snap::Last, kPriceDecimal2, " -1,234.5 ", "-1234.50"}, {Snap::Last, kPriceDecimal2, "", nullptr},
-        {Snap::Last, kPriceDecimal2, "12abc", nullptr},         {Snap::Last, kPriceDecimal4, "214749", nullptr},
-        {Snap::Volume, kPriceCommas, "4294967295", "4,294,967,295"}, {Snap::Volume, kPriceCommas, "4294967296", nullptr},
-        {Snap::Volume, kPriceCommas, "-5", nullptr},            {Snap::MoneyFlow, kPriceCommas, "-5000", "-5,000"}};
+    const std::tuple<int16_t, uint8_t, const char*, const char*> cases[] = {{Snap::Last, kPriceDecimal2, " -1,234.5 ", "-1234.50"},
+                                                                            {Snap::Last, kPriceDecimal2, "", nullptr},
+                                                                            {Snap::Last, kPriceDecimal2, "12abc", nullptr},
+                                                                            {Snap::Last, kPriceDecimal4, "214749", nullptr},
+                                                                            {Snap::Volume, kPriceCommas, "4294967295", "4,294,967,295"},
+                                                                            {Snap::Volume, kPriceCommas, "4294967296", nullptr},
+                                                                            {Snap::Volume, kPriceCommas, "-5", nullptr},
+                                                                            {Snap::MoneyFlow, kPriceCommas, "-5000", "-5,000"}};
     for (const auto& [field, type, typed, shown] : cases) {
         CAlarm alarm{.m_nField = field, .m_nPriceType = type};
         EXPECT_EQ(alarm.SetTarget(typed) ? alarm.TargetText() : "refused", shown ? shown : "refused") << typed;
@@ -194,11 +198,13 @@ TEST(AlarmText, TellsAnAlertInItsMailAndInTheDump) {
     const CAlarmSymbol symbol{"ES H2&", "Future", {{1, alarm}, {2, AlarmAt(kAtOrAbove, "1")}}};
     const MailMessage mail = BuildAlarmMail(symbol, alarm);
     EXPECT_EQ(mail.subject, "Ravolt(tm) Alarm! ES H2& Last <= 20.50 at 11:01:30  100%s");
-    EXPECT_THAT(mail.body, AllOf(StartsWith("Desc: ES H2& Last <= 20.50 at 11:01:30  100%s\nLink: http"), EndsWith("symbols=ES%20H2%26\n")));
-    EXPECT_THAT(DumpToText({&symbol}),
-                StartsWith("SECTION = TRIGGEREDALERTS\r\n\r\n\r\n\r\nEXPR=ES H2&\r\nTITLE=Future\r\nALERTFIELD = Last\r\nALERTWHEN = ATORBELOW\r\n"
-                           "TARGET = 20.50\r\nONTRIGGERDO = POPUPDIALOG + EMAIL\r\nWORKSPACE = \r\nDATETIME = \r\nTRIGGER = 20.49\r\n"
-                           "DATETIMETRIGGERED = 2012/03/07 11:01:30\r\nSOUND = \r\nEMAILRECIPS = \r\nEMAILMEMO = \r\nCOMMENT = 100%s\r\n"
-                           "SOUNDALERT = NO\r\nDIALOGALERT = YES\r\nEMAILALERT = YES\r\nTRIGGERED = YES\r\n"
-                           "\r\n\r\nSECTION = UNTRIGGEREDALERTS\r\n\r\n\r\n\r\nEXPR=ES H2&\r\n"));
+    EXPECT_THAT(mail.body,
+                AllOf(StartsWith("Desc: ES H2& Last <= 20.50 at 11:01:30  100%s\nLink: http"), EndsWith("symbols=ES%20H2%26\n")));
+    EXPECT_THAT(
+        DumpToText({&symbol}),
+        StartsWith("SECTION = TRIGGEREDALERTS\r\n\r\n\r\n\r\nEXPR=ES H2&\r\nTITLE=Future\r\nALERTFIELD = Last\r\nALERTWHEN = ATORBELOW\r\n"
+                   "TARGET = 20.50\r\nONTRIGGERDO = POPUPDIALOG + EMAIL\r\nWORKSPACE = \r\nDATETIME = \r\nTRIGGER = 20.49\r\n"
+                   "DATETIMETRIGGERED = 2012/03/07 11:01:30\r\nSOUND = \r\nEMAILRECIPS = \r\nEMAILMEMO = \r\nCOMMENT = 100%s\r\n"
+                   "SOUNDALERT = NO\r\nDIALOGALERT = YES\r\nEMAILALERT = YES\r\nTRIGGERED = YES\r\n"
+                   "\r\n\r\nSECTION = UNTRIGGEREDALERTS\r\n\r\n\r\n\r\nEXPR=ES H2&\r\n"));
 }

@@ -18,10 +18,12 @@ protected:
         CreateFolders(folder);
         CreateUserFolders();
         CreateOwnSounds();
-        EXPECT_TRUE(WriteWholeFile(folder + "program", "#!/bin/sh\ncd \"$(dirname \"$0\")\"; until [ -e go ] || [ ! -e program ]; do sleep 0.02; done\n"
-                                                       "basename \"$1\" >>heard; [ -s \"$1\" ]\n"));
+        EXPECT_TRUE(WriteWholeFile(folder + "program",
+                                   "#!/bin/sh\ncd \"$(dirname \"$0\")\"; until [ -e go ] || [ ! -e program ]; do sleep 0.02; done\n"
+                                   "basename \"$1\" >>heard; [ -s \"$1\" ]\n"));
         Shell("chmod +x " + Quoted(folder + "program"));
-        for (const char* role : {"player", "recorder"}) EXPECT_TRUE(WritePrivateProfileString("open", role, folder + "program", "shell.ini"));
+        for (const char* role : {"player", "recorder"})
+            EXPECT_TRUE(WritePrivateProfileString("open", role, folder + "program", "shell.ini"));
     }
     std::vector<std::string> Heard(size_t count) const {
         EXPECT_TRUE(WriteWholeFile(folder + "go", ""));
@@ -36,9 +38,12 @@ protected:
 TEST_F(AlarmSounds, WaitTheirTurnAndGiveWayToTheDefault) {
     const std::string odd = "a \"b\" -c.wav";
     ASSERT_TRUE(WriteWholeFile(folder + odd, "sound") && WriteWholeFile(folder + "broken.wav", ""));
-    for (const std::string& name : {odd, std::string("missing.wav"), odd, std::string("broken.wav")}) PlayAlertSound({.m_strSound = folder + name});
+    for (const std::string& name : {odd, std::string("missing.wav"), odd, std::string("broken.wav")})
+        PlayAlertSound({.m_strSound = folder + name});
     EXPECT_THAT(Heard(4), ElementsAre(odd, "Horn.wav", "broken.wav", "Horn.wav"));
-    EXPECT_THAT(Shell("python3 -c 'import sys, wave; w = wave.open(sys.argv[1]); print(w.getnframes() > 10000)' " + Quoted(HornSoundPath())), "True\n");
+    EXPECT_THAT(
+        Shell("python3 -c 'import sys, wave; w = wave.open(sys.argv[1]); print(w.getnframes() > 10000)' " + Quoted(HornSoundPath())),
+        "True\n");
 }
 
 TEST_F(AlarmSounds, ARecordingIsNamedAfterItsSymbol) {

@@ -95,7 +95,9 @@ TEST_F(LiveAlarms, FireAtTheMarketsOwnFirstTradeAlsoAfterAnOutage) {
     ASSERT_EQ(prices[tradesSoFar - 1], last);
     const std::span trades(prices.data() + tradesSoFar, tradesNow - tradesSoFar);
     for (const CAlarm& alarm : AllAlarms(Manager())) {
-        const auto first = std::ranges::find_if(trades, [&](int64_t price) { return alarm.m_nCondition == kAtOrAbove ? price >= alarm.m_dwTarget : price <= alarm.m_dwTarget; });
+        const auto first = std::ranges::find_if(trades, [&](int64_t price) {
+            return alarm.m_nCondition == kAtOrAbove ? price >= alarm.m_dwTarget : price <= alarm.m_dwTarget;
+        });
         EXPECT_EQ(alarm.m_dwTriggerValue, first == trades.end() ? 0 : *first) << alarm.GetConditionText() << alarm.TargetText();
     }
 
@@ -110,14 +112,18 @@ TEST_F(LiveAlarms, EveryFieldThatHasAValueFires) {
     std::map<AlarmId, FieldId> fields;
     for (const QuoteField* field : QuoteFields())
         if (field->AllowsAlerts() || field->name == std::string("Moving Average, 50 Day"))
-            fields[Manager().AddAlarm("BUSY", Unseen({.m_nField = field->id, .m_nCondition = kAtOrBelow, .m_nPriceType = kPriceWhole, .m_dwTarget = INT32_MAX}))] = field->id;
+            fields[Manager().AddAlarm(
+                "BUSY",
+                Unseen({.m_nField = field->id, .m_nCondition = kAtOrBelow, .m_nPriceType = kPriceWhole, .m_dwTarget = INT32_MAX}))] =
+                field->id;
     EXPECT_GE(fields.size(), 78u);
     const AlarmQuote quote("BUSY");
     ASSERT_TRUE(Wait([&] { return quote.Set()->GetExactValue(Snap::Trade5).has_value(); }));
     const auto silent = [&] {
         std::vector<std::string> names;
         for (const auto& [id, field] : fields)
-            if ((IsServerDefinedQuoteField(field) || quote.Set()->GetExactValue(field)) && Manager().Find(id)->IsPending()) names.push_back(FindQuoteField(field).name);
+            if ((IsServerDefinedQuoteField(field) || quote.Set()->GetExactValue(field)) && Manager().Find(id)->IsPending())
+                names.push_back(FindQuoteField(field).name);
         return names;
     };
     Wait([&] { return silent().empty(); });
@@ -138,7 +144,8 @@ TEST_F(LiveAlarms, TheDialogKeepsBadInputAndAddsWhatIsGood) {
                      dialog.SendMessage(WM_COMMAND, IDOK);
                      EXPECT_THAT(std::exchange(live->boxes, {}), ElementsAre(complaint));
                  }
-                 drive::Set(dialog, D::kSymbol, "newco"), drive::Select(dialog, D::kField, "Net"), drive::Select(dialog, D::kDirection, "#1");
+                 drive::Set(dialog, D::kSymbol, "newco"), drive::Select(dialog, D::kField, "Net"),
+                     drive::Select(dialog, D::kDirection, "#1");
                  drive::Set(dialog, D::kTarget, "-99.5");
                  dialog.SendMessage(WM_COMMAND, IDOK);
              });
@@ -160,13 +167,13 @@ TEST_F(LiveAlarms, AChartAddsThemByItsMenuAndByShiftClick) {
     const CDataPane& pane = *chart.GetPane(0);
     const CPoint point = pane.GetRect().CenterPoint();
     const auto shiftClick = [&] {
-        for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) chart.SendMessage(message, MK_SHIFT, MAKELONG(WORD(point.x), WORD(point.y)));
+        for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP})
+            chart.SendMessage(message, MK_SHIFT, MAKELONG(WORD(point.x), WORD(point.y)));
     };
-    InDialog(shiftClick,
-             [&](CDialog& dialog) {
-                 EXPECT_NEAR(ParseDouble(drive::Get(dialog, D::kTarget)), pane.GetVScale()->ValueFromY(pane.ToPanePoint(point).y), 0.02);
-                 dialog.SendMessage(WM_CLOSE);
-             });
+    InDialog(shiftClick, [&](CDialog& dialog) {
+        EXPECT_NEAR(ParseDouble(drive::Get(dialog, D::kTarget)), pane.GetVScale()->ValueFromY(pane.ToPanePoint(point).y), 0.02);
+        dialog.SendMessage(WM_CLOSE);
+    });
     chart.GetCurve(0)->AddAlerts({2.004, 900});
     std::vector<std::string> added;
     for (const CAlarm& alarm : AllAlarms(Manager())) added.push_back(alarm.GetConditionText() + alarm.TargetText());

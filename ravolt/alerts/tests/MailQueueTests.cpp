@@ -43,7 +43,8 @@ TEST_F(Mails, WaitInTheirFileAndGoOutOnceEach) {
     EXPECT_EQ(server.Mails().size(), 1u);
     Restart();
     for (int second = 0; second < 2; ++second) Step(0);
-    EXPECT_THAT(server.Mails(), ElementsAre(HasSubstr("Subject: first\n"), AllOf(HasSubstr("Subject: second\n"), HasSubstr("<2@example.org>"))));
+    EXPECT_THAT(server.Mails(),
+                ElementsAre(HasSubstr("Subject: first\n"), AllOf(HasSubstr("Subject: second\n"), HasSubstr("<2@example.org>"))));
     EXPECT_THAT(reports, IsEmpty());
 }
 
