@@ -92,10 +92,12 @@ TEST_F(SampleTables, NameIndicesExchangesAndBrokers) {
         m_defaults.GetIndexDescription(symbol, text, sizeof text);
         EXPECT_EQ(text, m_market.Find(symbol, kMarch)->name);
     }
-    ASSERT_EQ(m_defaults.GetExchangeCount(), 11); // the two news services count too
-    for (int i = 0; i < 9; ++i) {
+    ASSERT_EQ(m_defaults.GetExchangeCount(), 12); // the two news services count too
+    int exchanges = 0;
+    for (int i = 0; i < m_defaults.GetExchangeCount(); ++i) {
         const std::string name = m_defaults.GetExchangeName(i, true);
-        EXPECT_FALSE(name.empty());
+        if (name.empty()) continue;
+        ++exchanges;
         EXPECT_NE(m_defaults.GetExchangeDescription(i), name);
         EXPECT_EQ(m_defaults.GetExchangeDelay(i), name == "FX"                                                        ? 0
                                                   : name == "NYSE" || name == "LSE" || name == "TSE" || name == "CME" ? 20
@@ -103,6 +105,7 @@ TEST_F(SampleTables, NameIndicesExchangesAndBrokers) {
         EXPECT_NE(m_defaults.GetRtDelCodeFirst(name), 0) << name;
         EXPECT_EQ(m_defaults.GetRtDelCodeSecond(name), m_defaults.GetRtDelCodeFirst(name) + 100);
     }
+    EXPECT_EQ(exchanges, 10);
     std::string broker;
     EXPECT_TRUE(m_defaults.GetTsxBrokerName(10, broker));
     EXPECT_EQ(broker, "Wexcombe");
