@@ -53,6 +53,7 @@ constexpr CCBNState::Entry kIntervalStates[] = {
 
 CCBNState::CCBNState(LinkButton link) : CaptionBarControl(link), m_entries(kSymbolStates) {
     if (link == LinkButton::Interval) m_entries = kIntervalStates;
+    CCBNState::SetState(kLinkWhenActive); // as a new window is linked
 }
 
 const CBitmap* CCBNState::GetBitmap(bool) const { return LoadBitmap(m_entries[m_current].picture); }

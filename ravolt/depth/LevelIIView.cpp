@@ -77,7 +77,6 @@ void CLevelIIView::Initialize(bool restoring) {
     if (auto* frame = dynamic_cast<CChildFrame*>(GetParentFrame())) {
         auto button = std::make_unique<CCBNState>(LinkButton::Symbol);
         m_linkButton = button.get();
-        button->SetState(m_settings.link.m_nSymbolLink);
         frame->AddCaptionButton(std::move(button));
         frame->SetIcon(LoadIcon(m_kind == kRegionalsWindow ? "regionals" : "market-depth"), FALSE);
     }

@@ -87,6 +87,7 @@ TEST(CaptionButtons, GoThroughTheirStates) {
     EXPECT_EQ(four.GetState(), 1);
 
     CCBNState symbol(LinkButton::Symbol);
+    EXPECT_EQ(symbol.GetState(), 1);
     symbol.SetState(0);
     for (const int next : {4, 5, 1, 2, 0}) {
         symbol.Advance();
