@@ -1,7 +1,5 @@
 // A real client drives the program that runs inside the test, so that the test can play the user.
 #include "brimlet/app/commands.h"
-#include "brimlet/automation/Classes.h"
-#include "brimlet/automation/InPlaceFrame.h"
 #include "brimlet/tests/ObjectScript.h"
 #include "brimlet/tests/RunningBrimlet.h"
 #include "platform/ui/include/TestDriver.h"
@@ -17,14 +15,6 @@ constexpr char kList[] = "create Hollet.GlimberFilter\n", kForEver[] = "wait not
 
 class Objects : public testing::Test, protected RunningBrimlet {
 protected:
-    Objects() {
-        for (const ObjectClass& each : ObjectClasses()) {
-            CRegKey key;
-            EXPECT_TRUE(key.Open(kRegUser, Format("Software\\Classes\\CLSID\\%s\\LocalServer32", each.classId)));
-            EXPECT_EQ(key.SetText("", InstallFolder() + PathTail(ProgramPath())), kRegOk);
-        }
-    }
-
     // Each line with the answer that it must get.
     static void Expect(const std::vector<std::pair<std::string, std::string>>& dialogue) {
         std::string lines, answers;

@@ -1,6 +1,8 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Process.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "platform/core/objects/ClassRegistry.h"
 #include "platform/core/objects/ObjectPeer.h"
@@ -12,6 +14,9 @@ namespace {
 
 constexpr DWORD kStartMs = 30000, kLookAgainMs = 20;
 
+// A program that serves a class keeps an empty file of this name, followed by the number of its process.
+std::string NotesOf(const std::string& classId) { return RunFolder() + "class." + classId + '.'; }
+
 DispatchResult CreateIn(uint32_t process, const std::string& classId) {
     const auto peer = ObjectPeer::Of(process);
     const CVariant wanted(classId);
@@ -19,9 +24,11 @@ DispatchResult CreateIn(uint32_t process, const std::string& classId) {
 }
 
 DispatchResult CreateInRunningOrNew(const std::string& program, const std::string& classId) {
-    for (const ProcessInfo& running : ListProcesses())
-        if (CompareNoCase(running.name, PathTail(program) + ".exe") == 0)
-            if (DispatchResult made = CreateIn(running.id, classId)) return made;
+    for (const FoundFile& note : FindFiles(NotesOf(classId) + '*')) {
+        const auto process = uint32_t(ParseInt(note.name.substr(note.name.rfind('.') + 1)));
+        if (DispatchResult made = CreateIn(process, classId)) return made;
+        if (!ObjectPeer::Of(process)) DeleteFile(note.path); // it has crashed
+    }
 
     CProcess started;
     if (!started.Start({.commandLine = Format("\"%s\" /Automation", program)})) return DispatchResult::Failure("cannot start " + program);
@@ -49,10 +56,16 @@ DispatchResult CreateObject(const std::string& id) {
 }
 
 void ServeClass(const std::string& classId, std::function<CVariant::Object()> make) {
-    ObjectPeer::Classes().erase(Upper(classId));
-    if (!make) return;
-    ObjectPeer::Classes().emplace(Upper(classId), std::move(make));
+    const std::string id = Upper(classId), note = NotesOf(id) + std::to_string(CurrentProcessId());
+    if (!make) {
+        ObjectPeer::Classes().erase(id);
+        DeleteFile(note);
+        return;
+    }
+    ObjectPeer::Classes()[id] = std::move(make);
     ObjectPeer::ServeRequestsOnce();
+    if (CFile file; !file.Open(note, CFile::modeCreate | CFile::modeWrite))
+        OutputDebugString("Clients will not find this program: " + note);
 }
 
 void LeaveStandardOutput() {
