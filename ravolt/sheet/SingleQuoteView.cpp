@@ -119,6 +119,7 @@ LRESULT CSingleQuoteView::OnInitialize(WPARAM wanted, LPARAM restoring) {
     if (auto* frame = dynamic_cast<CChildFrame*>(GetParentFrame())) {
         auto button = std::make_unique<CCBNState>(LinkButton::Symbol);
         m_linkButton = button.get();
+        button->SetState(m_link.m_nSymbolLink);
         frame->AddCaptionButton(std::move(button));
     }
     m_pane.SetRect(GetClientRect());

@@ -71,13 +71,14 @@ void EBASView::BindMessages() {
 LRESULT EBASView::OnInitialize(WPARAM wanted, LPARAM restoring) {
     if (wanted != 1) return 0;
     if (auto* frame = dynamic_cast<CChildFrame*>(GetParentFrame())) {
-        const auto add = [frame](std::unique_ptr<CaptionBarControl> button) {
+        const auto add = [frame](std::unique_ptr<CaptionBarControl> button, int mode) {
+            button->SetState(mode);
             CaptionBarControl* added = button.get();
             frame->AddCaptionButton(std::move(button));
             return added;
         };
-        if (!IsTape()) m_intervalButton = add(std::make_unique<CBC4State>(LinkButton::Interval));
-        m_symbolButton = add(std::make_unique<CCBNState>(LinkButton::Symbol));
+        if (!IsTape()) m_intervalButton = add(std::make_unique<CBC4State>(LinkButton::Interval), m_link.m_nIntervalLink);
+        m_symbolButton = add(std::make_unique<CCBNState>(LinkButton::Symbol), m_link.m_nSymbolLink);
     }
     LoadDefaultLayout();
     FitRows();
@@ -185,7 +186,7 @@ GridCell EBASView::Cell(int line, int column) const {
     const TableColors& colors = m_cellColors;
     const TableRow& row = m_records.Row(line);
     RowLook look{{colors.text, row.exists ? colors.back : colors.empty}};
-    if (row.exists && IsTape()) look = LookOfTick(row.flags, colors);
+    if (row.exists && IsTape()) look = LookOfTick(row.tick.wFlags, colors);
     if (m_selection.GetCount() && m_selection.Contains(row.record)) {
         look.colors.back = MixColors(look.colors.back, look.colors.text, kSelectedPercent);
         if (look.strips != kNoColor) look.strips = MixColors(look.strips, look.colors.text, kSelectedPercent);
@@ -198,10 +199,10 @@ GridCell EBASView::Cell(int line, int column) const {
     if (!row.exists) return cell;
     switch (ColumnKinds(m_mode)[size_t(field)].rule) {
     case TableColumnKind::kPrice:
-        if (row.fractional) cell.align = CellAlign::Fraction;
+        if (row.fractional && cell.text.find('\'') == std::string::npos) cell.align = CellAlign::Fraction; // 151'05 needs no room for one
         break;
     case TableColumnKind::kSize:
-        if (const auto* range = row.flags & kTradeKind ? nullptr : FindRange(colors.sizes, row.size)) {
+        if (const auto* range = row.tick.wFlags & kTradeKind ? nullptr : FindRange(colors.sizes, int32_t(row.tick.dwSize))) {
             cell.colors = {ColorOr(range->text, cell.colors.text), ColorOr(range->back, cell.colors.back)};
             if (range->back != kNoColor) cell.strips = kNoColor;
         }

@@ -16,6 +16,7 @@ void TableRecords::Adopt(TRecordSet* set, bool endsInPast) {
     m_set.reset(set);
     m_heldTop = endsInPast ? std::optional(0) : std::nullopt;
     m_shownTop = 0;
+    m_rows[0].exists = false;
     m_fields.clear();
     for (const TableColumnKind& kind : ColumnKinds(m_mode)) m_fields.push_back(kind.field ? set->GetFieldIx(kind.field) : int16_t(-1));
     if (endsInPast) set->SetAutoUpdate(TRecordSet::Fixed);
@@ -56,6 +57,24 @@ void TableRecords::Center(RecordSpan records) {
     ScrollTo(records.last + std::max(spare, 0) / 2);
 }
 
+// A tick that comes late, or a correction, gives all older ones other numbers.
+void TableRecords::FindHeldTick() {
+    if (m_mode != TableMode::TimeAndSales || m_heldTop != m_shownTop || !m_rows[0].exists) return;
+    const auto key = [](const ETrade& tick) {
+        return std::tuple(tick.dwTime, tick.ySeconds, tick.wFlags & kTradeKind, tick.lPrice, tick.dwSize);
+    };
+    const ETrade& held = m_rows[0].tick;
+    ETrade tick;
+    if (m_set->GetRecTrade(m_shownTop, &tick) && key(tick) == key(held)) return;
+    const ETime time = held.GetETime();
+    for (int32_t record = m_set->GetIndex(time.GetValue(), nullptr); m_set->GetRecTrade(record, &tick) && tick.GetETime() == time;
+         --record) {
+        if (key(tick) != key(held)) continue;
+        m_heldTop = record;
+        return;
+    }
+}
+
 // The set slides with every new record, so a table that stands still takes it back.
 void TableRecords::PlaceWindow() {
     const auto loaded = Loaded();
@@ -75,6 +94,7 @@ void TableRecords::PlaceWindow() {
 // ---- Rows
 
 void TableRecords::Read() {
+    FindHeldTick();
     PlaceWindow();
     const CTRecordSetLocker lock(m_set.get());
     const auto loaded = Loaded();
@@ -90,10 +110,8 @@ const TableRow& TableRecords::Row(int line) const { return m_rows[std::min(size_
 
 void TableRecords::ReadRow(TableRow& row) const {
     const auto kinds = ColumnKinds(m_mode);
-    ETrade tick;
+    ETrade& tick = row.tick;
     if (row.exists && m_mode == TableMode::TimeAndSales) row.exists = m_set->GetRecTrade(row.record, &tick);
-    row.flags = tick.wFlags;
-    row.size = int32_t(std::min<uint32_t>(tick.dwSize, INT32_MAX));
     row.texts.resize(kinds.size());
     for (size_t i = 0; i < kinds.size(); ++i) {
         if (kinds[i].rule == TableColumnKind::kIndex)

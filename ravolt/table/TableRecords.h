@@ -12,8 +12,7 @@
 struct TableRow {
     int32_t record = 0;
     bool exists = false, fractional = false;
-    uint16_t flags = 0; // these two of a tick
-    int32_t size = 0;
+    ETrade tick;                    // in time and sales
     std::vector<std::string> texts; // one for each of the mode's ColumnKinds
 };
 
@@ -47,6 +46,7 @@ private:
         void operator()(TRecordSet* set) const;
     };
     void OnChange(TRecordSet*, int, int32_t, int32_t) override;
+    void FindHeldTick();
     void PlaceWindow();
     void ReadRow(TableRow& row) const;
     std::string TextOf(const TableColumnKind& kind, int16_t field, int32_t record, const ETrade& tick) const;

@@ -131,10 +131,10 @@ void OpBidAskSales2::OnTicUpdate(ITicSet*, ITic* tic) {
     AddTic(*tic, ticks);
     for (ETrade& tick : ticks) {
         double high = 0, low = 0;
-        if (m_quote && !(tick.wFlags & kTradeKind)) {
-            if (m_quote->GetDouble(IQuote::FIELD_HIGH, high) && DoubleToPrice(high, tick.yPriceType) == tick.lPrice)
+        if (m_quote && (tick.wFlags & kTradeLast)) { // the quote may hear of this trade only afterwards
+            if (m_quote->GetDouble(IQuote::FIELD_HIGH, high) && high != 0 && DoubleToPrice(high, tick.yPriceType) <= tick.lPrice)
                 tick.wFlags |= kTradeHigh;
-            if (m_quote->GetDouble(IQuote::FIELD_LOW, low) && DoubleToPrice(low, tick.yPriceType) == tick.lPrice) tick.wFlags |= kTradeLow;
+            if (m_quote->GetDouble(IQuote::FIELD_LOW, low) && DoubleToPrice(low, tick.yPriceType) >= tick.lPrice) tick.wFlags |= kTradeLow;
         }
         Append(tick);
     }

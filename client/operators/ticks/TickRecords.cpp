@@ -119,7 +119,7 @@ bool TickRecords::GetText(int32_t record, int16_t field, std::string& out) const
     case kTickFlags: out = FlagNames(tick->wFlags); break;
     case kTickCodes: out = kCodeNames[value]; break;
     case kTickIndicator: out = Code(*tick) ? QuoteConditionName(value) : TradeConditionName(value); break;
-    case kTickExchange: out = Symbology::ExgCodeToAbbr(uint16_t(value)); break;
+    case kTickExchange: out = value ? Symbology::ExgCodeToAbbr(uint16_t(value)) : ""; break; // an index has none
     case kTickPrice: out = PriceToText(tick->lPrice, tick->yPriceType); break;
     case kTickSize: out = PriceToText(int32_t(value), kPriceCommas); break;
     default: out = std::to_string(value);

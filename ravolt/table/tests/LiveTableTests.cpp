@@ -144,7 +144,7 @@ TEST_F(LiveTables, ATapeShowsTheMarketsTicks) {
 TEST_F(LiveTables, ATapeScrollsBackAndStandsStill) {
     EBASView& tape = Open(kTimeAndSalesWindow, "BUSY");
     ASSERT_TRUE(Fills(tape));
-    const auto top = [&] { return Shown(tape, 0, {"Index", "Date", "Time", "Price", "Size"}); };
+    const auto top = [&] { return Shown(tape, 0, {"Date", "Time", "Price", "Size"}); };
     const auto tradesCome = [&] {
         const int32_t newest = tape.Records().Loaded()->last, shown = Cpu().timeAndSales.done;
         return PumpFor(kPatience, [&] { return tape.Records().Loaded()->last > newest + 1 && Cpu().timeAndSales.done > shown; });
