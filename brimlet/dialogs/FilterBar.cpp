@@ -6,7 +6,6 @@
 #include "brimlet/dialogs/WordListDlg.h"
 #include "brimlet/query/ItemName.h"
 #include "platform/ui/include/Button.h"
-#include "platform/ui/include/FrameWnd.h"
 
 using namespace dlg;
 using Bar = CFilterBar;
@@ -65,13 +64,6 @@ bool CFilterBar::Create(CWnd& parent, CWnd& receiver) {
     ChooseService(ServiceLists::DefaultService());
     ShowValues();
     return true;
-}
-
-// In a frame that is too narrow the fields give way, so that Go stays in sight.
-CSize CFilterBar::CalcFixedLayout(BOOL stretch, BOOL horizontal) {
-    CSize size = CDialogBar::CalcFixedLayout(stretch, horizontal);
-    if (m_frame && !stretch && !IsFloating()) size.cx = std::min(size.cx, m_frame->GetClientRect().Width());
-    return size;
 }
 
 void CFilterBar::OnSysColorChange() {

@@ -28,7 +28,6 @@ public:
     void SetFilter(const FilterValues& values); // shows with the next update
     QueryState ConnectionState() const { return m_state; }
 
-    CSize CalcFixedLayout(BOOL stretch, BOOL horizontal) override;
     void OnUpdateCmdUI(CFrameWnd*, BOOL) override { ShowValues(); }
 
 private:

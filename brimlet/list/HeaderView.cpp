@@ -50,6 +50,7 @@ void CHeaderView::LayOut() {
     const auto place = [&](CStripPane& pane, SettingId shown) {
         pane.ShowWindow(Setting(shown) ? SW_SHOWNA : SW_HIDE);
         if (!Setting(shown)) return;
+        pane.MoveWindow(0, rest.top, rest.Width(), pane.GetClientRect().Height()); // its height follows from its width
         pane.MoveWindow(0, rest.top, rest.Width(), pane.Height());
         rest.top = std::min(rest.top + pane.Height(), rest.bottom);
     };
@@ -123,9 +124,18 @@ void CHeaderView::RefreshSoon() {
 void CHeaderView::Refresh() {
     if (std::exchange(m_refreshDue, false)) KillTimer(kRefreshTimer);
     const QueryLink& link = Document().Link();
-    m_table.SetRows(HeadlineRows(link.OpenCursor(m_options.Selection(link.Number()))));
+    HeadlineRows rows(link.OpenCursor(m_options.Selection(link.Number())));
+    const bool beingRead = HasLeftByBeingRead(rows);
+    m_table.SetRows(std::move(rows), beingRead ? CHeadlineTable::Successor::None : CHeadlineTable::Successor::SameRow);
     ShowState();
-    FollowFocus();
+    if (!beingRead) FollowFocus();
+}
+
+// Among unread headlines, the shown one leaves the list while it is being read. If the next took its place, that would be marked in its
+// turn, and so on through the whole list. So its story stays, and nothing is selected.
+bool CHeaderView::HasLeftByBeingRead(const HeadlineRows& rows) const {
+    return m_options.readFilter == ListOptions::ReadFilter::Unread && m_previewed != kNoHeadline && rows.RowOf(m_previewed) < 0
+           && HeadlineRows(Document().OpenHeadlineCursor(m_previewed)).Count() > 0;
 }
 
 static const char* StateText(const QueryLink& link) {

@@ -30,7 +30,7 @@ int CHeadlineTable::RowAfterChange(const HeadlineRows& before, int row) const {
     return row;
 }
 
-void CHeadlineTable::SetRows(HeadlineRows rows) {
+void CHeadlineTable::SetRows(HeadlineRows rows, Successor successor) {
     const int oldFocus = FocusedRow(), oldTop = GetTopIndex();
     const std::vector<RowRange> oldSelection = GetSelection();
     const HeadlineRows before = std::exchange(m_rows, std::move(rows));
@@ -38,7 +38,9 @@ void CHeadlineTable::SetRows(HeadlineRows rows) {
 
     std::vector<RowRange> selection = m_rows.RangesOf(before.IdsOf(oldSelection));
     int focus = m_rows.RowOf(before.IdAt(oldFocus));
-    if (focus < 0) { // the row that takes the place of a lost one is never added to what the user has chosen
+    if (focus < 0 && successor == Successor::None) { // the arrow key then leads to the next one
+        focus = std::clamp(oldFocus - 1, -1, m_rows.Count() - 1);
+    } else if (focus < 0) { // the row that takes the place of a lost one is never added to what the user has chosen
         focus = std::min(oldFocus, m_rows.Count() - 1);
         if (focus >= 0 && selection.empty() && !oldSelection.empty()) selection = {{focus, focus}};
     }

@@ -14,7 +14,8 @@ public:
     [[nodiscard]] bool Create(CWnd& parent, const CGlimberDocument& document);
 
     // Selection and focus stay with their headlines. So does the top row, unless the list stands at its top.
-    void SetRows(HeadlineRows rows);
+    enum class Successor { SameRow, None }; // of a focused headline that is gone
+    void SetRows(HeadlineRows rows, Successor successor);
     const HeadlineRows& Rows() const { return m_rows; }
     int FocusedRow() const { return GetNextItem(-1, LVNI_FOCUSED); }
     void SelectOnly(int row); // -1: none

@@ -3,6 +3,7 @@
 #include "brimlet/documents/HeaderDoc.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Xml.h"
+#include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/StoredLook.h"
 #include "platform/ui/include/WinApp.h"
 
@@ -18,10 +19,9 @@ static CRect FirstPlace() {
         EnsurePlacementVisible(placement, true);
         if (!placement.rcNormalPosition.IsRectEmpty()) return placement.rcNormalPosition;
     }
-    constexpr CSize kSize{440, 250};
-    constexpr int kGap = 4, kTitleBar = 32; // the desktop adds its frame to the size
-    return {CPoint{GetSystemMetrics(SM_CXFULLSCREEN) - kGap - kSize.cx, GetSystemMetrics(SM_CYFULLSCREEN) - kGap - kTitleBar - kSize.cy},
-            kSize};
+    constexpr CSize kSize{460, 280};
+    constexpr int kGap = 4;
+    return {CPoint{GetSystemMetrics(SM_CXFULLSCREEN) - kGap - kSize.cx, GetSystemMetrics(SM_CYFULLSCREEN) - kGap - kSize.cy}, kSize};
 }
 
 CAlertPopup::~CAlertPopup() {
@@ -30,13 +30,22 @@ CAlertPopup::~CAlertPopup() {
 
 bool CAlertPopup::Create() {
     constexpr DWORD kStyle = WS_POPUP | WS_CAPTION | WS_SYSMENU | WS_THICKFRAME;
-    return CPassiveWnd::Create(kClass, "Hollet Alerts", kStyle, FirstPlace(), nullptr, 0, WS_EX_TOOLWINDOW | WS_EX_TOPMOST)
-           && m_page.Create(GetClientRect(), this, kPageId);
+    if (!CPassiveWnd::Create(kClass, "Hollet Alerts", kStyle, FirstPlace(), nullptr, 0, WS_EX_TOOLWINDOW | WS_EX_TOPMOST)) return false;
+    SetIcon(LoadIcon("brimlet"));
+    return m_page.Create(PagePlace(), this, kPageId);
+}
+
+// A window learns of the desktop's frame when it is first painted, so the page must not cover all of it.
+CRect CAlertPopup::PagePlace() const {
+    constexpr int kMargin = 4;
+    CRect place = GetClientRect();
+    place.DeflateRect(kMargin, kMargin);
+    return place;
 }
 
 void CAlertPopup::OnSize(UINT kind, int cx, int cy) {
     CPassiveWnd::OnSize(kind, cx, cy);
-    if (m_page.m_hWnd) m_page.MoveWindow(0, 0, cx, cy);
+    if (m_page.m_hWnd) m_page.MoveWindow(PagePlace());
 }
 
 void CAlertPopup::OnWindowPosChanged(WINDOWPOS& pos) {

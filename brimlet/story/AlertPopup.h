@@ -32,6 +32,7 @@ private:
     void OnWindowPosChanged(WINDOWPOS& pos) override;
     void OnClose() override { Hide(); }
     bool OnBeforeNavigate(const std::string& address, bool clicked) override;
+    CRect PagePlace() const;
     void Render();
     void Hide();
 

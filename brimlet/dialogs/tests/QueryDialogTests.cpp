@@ -76,6 +76,11 @@ TEST_F(QueryDialogs, AWindowsOwnBarShowsAndChangesItsQuery) {
     EXPECT_EQ(bar.GetDlgItemText(Bar::kDaysBack), "30");
     EXPECT_EQ(Docked().GetDlgItemText(Bar::kSymbols), "");
 
+    const CRect window = list.view.GetWindowRect(), go = bar.GetDlgItem(Bar::kGo)->GetWindowRect();
+    EXPECT_LE(go.right, window.right); // the window is too narrow for one line
+    EXPECT_GT(go.top, bar.GetDlgItem(Bar::kSymbols)->GetWindowRect().bottom);
+    EXPECT_LE(go.bottom, list.table.GetWindowRect().top);
+
     list.view.SelectHeadline(list.table.Rows().IdAt(0), false);
     ASSERT_TRUE(drive::Select(bar, Bar::kSource, "All Sources") && drive::Select(bar, Bar::kCategory, "All Categories"));
     bar.GetDlgItem(Bar::kSymbols)->SetFocus();

@@ -206,6 +206,16 @@ TEST_F(HeaderView, ADividerIsDraggedOrFitsTheVisibleTexts) {
     EXPECT_EQ(LoadColumns()->at(2).width, list.table.GetColumnWidth(2));
 }
 
+TEST_F(HeaderView, RowsGrowWithTheFont) {
+    const ListWindow list = ListOf({"a"});
+    LOGFONT font = GetListFont();
+    font.lfHeight = -30;
+    SetSettingBinary(SettingId::Font, &font, sizeof font);
+    CRect row;
+    ASSERT_TRUE(list.table.GetItemRect(0, row));
+    EXPECT_GT(row.Height(), 30);
+}
+
 TEST_F(HeaderView, DamagedProfileValuesAreBounded) {
     std::vector<uint8_t> columns(56 * 2 + 11, 0x7F);
     ASSERT_TRUE(Profile().WriteBinary(kListSection, "Columns", columns.data(), columns.size()));

@@ -55,6 +55,21 @@ TEST_F(Story, FollowsTheArrowKeysAndIsMarkedReadInEveryList) {
     EXPECT_EQ(other.pane.ShownHeadline(), kNoHeadline);
 }
 
+TEST_F(Story, StaysWhenBeingReadTakesItOutOfTheUnreadOnes) {
+    const std::vector<int32_t> ids = news.Send({{"first"}, {"second"}, {"third"}});
+    SetSettingInt(SettingId::MarkTimeout, 0);
+    const ListWindow list(OpenList());
+    GiveCommand(ID_DISPLAY_UNREAD);
+    list.Mouse("click", 1);
+    ASSERT_TRUE(list.SoonHas(2));
+    news.SendOne({"fourth"});
+    ASSERT_TRUE(list.SoonHas(3));
+    EXPECT_THAT(list.Selected(), IsEmpty());
+    EXPECT_EQ(list.pane.ShownHeadline(), ids[1]);
+    drive::Key("Down");
+    EXPECT_TRUE(Soon([&] { return list.pane.ShownHeadline() == ids[0]; }));
+}
+
 TEST_F(Story, AHiddenPaneLoadsAndMarksNothingUntilItIsShown) {
     news.Send({{"first"}, {"second"}});
     SetSettingInt(SettingId::MarkTimeout, 0);

@@ -6,6 +6,7 @@
 #include <QLayout>
 
 #include <algorithm>
+#include <climits>
 
 CDialogBar::CDialogBar() = default;
 CDialogBar::~CDialogBar() {
@@ -20,8 +21,12 @@ bool CDialogBar::Create(CWnd* parent, std::span<const DlgRow> rows, void* record
     return UpdateData(FALSE);
 }
 
+// It is never wider than the window around it.
 CSize CDialogBar::CalcFixedLayout(BOOL stretch, BOOL horizontal) {
-    const CSize size = m_panel ? m_panel->NaturalSize() : CSize();
+    const int around = GetParent() && !IsFloating() ? GetParent()->GetClientRect().Width() : 0, room = around > 0 ? around : INT_MAX;
+    if (m_panel) m_panel->WrapBar(room);
+    CSize size = m_panel ? m_panel->NaturalSize() : CSize();
+    size.cx = std::min(size.cx, room);
     return {stretch && horizontal ? 32767 : std::max(size.cx, m_sizeDefault.cx), std::max(size.cy, m_sizeDefault.cy)};
 }
 

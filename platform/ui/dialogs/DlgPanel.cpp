@@ -19,7 +19,7 @@
 #include <algorithm>
 #include <climits>
 
-constexpr int kTextWidth = 178, kWrapWidth = 420, kPushesWidth = 500, kGridNumber = 72, kGridPicker = 76, kSqueezedChoice = 56;
+constexpr int kTextWidth = 178, kWrapWidth = 420, kPushesWidth = 500, kGridNumber = 72, kGridPicker = 76;
 
 // The card that rows go into.
 struct DlgPanel::Card {
@@ -426,28 +426,52 @@ void DlgPanel::FindDefault() {
             m_default = field.row->id;
 }
 
-// All in one line, as high as its fields.
+// All in one line, as high as its fields. Each row of structure begins a part that may move to the next line.
 void DlgPanel::MakeBar() {
-    auto* line = new QHBoxLayout(m_host.Peer()->ChildArea());
-    line->setContentsMargins(0, 0, 0, 0);
-    line->setSpacing(look::kRowGap);
+    auto* lines = new QVBoxLayout(m_host.Peer()->ChildArea());
+    lines->setContentsMargins(0, 0, 0, 0);
+    lines->setSpacing(look::kRowGap);
     for (const DlgRow& row : m_rows) {
-        if (IsStructure(row)) {
-            line->addSpacing(look::kRowGap);
-            continue;
-        }
+        if (IsStructure(row) || m_barParts.empty()) m_barParts.emplace_back(new QHBoxLayout)->setSpacing(look::kRowGap);
+        if (IsStructure(row)) continue;
         FieldLabel* label = nullptr;
-        if (!row.text.empty() && !IsHere(row.kind, {DlgRow::kCheck, DlgRow::kLabel, DlgRow::kPush}))
-            line->addWidget(label = new FieldLabel(ToQt(row.text), m_host.Peer()->ChildArea()));
+        if (!row.text.empty() && !IsHere(row.kind, {DlgRow::kCheck, DlgRow::kLabel, DlgRow::kPush})) {
+            m_barParts.back()->addWidget(label = new FieldLabel(ToQt(row.text), m_host.Peer()->ChildArea()));
+            label->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
+        }
         QWidget* field = MakeField(row, false);
-        if (row.width && dynamic_cast<CComboBox*>(m_fields.back().First())) // it gives way where the bar is short of room
-            field->setMinimumWidth(std::min(row.width, kSqueezedChoice));
-        line->addWidget(field);
+        if (row.width && dynamic_cast<CComboBox*>(m_fields.back().First())) // it gives way a little before the bar wraps
+            field->setMinimumWidth(std::max(row.width * 3 / 4, std::min(row.width, kGridPicker)));
+        m_barParts.back()->addWidget(field);
         if (label) label->Follow(m_fields.back().First()->Peer()->Widget());
     }
-    line->addStretch();
+    WrapBar(INT_MAX);
     FindDefault();
     SortForExchange();
+}
+
+void DlgPanel::WrapBar(int width) {
+    auto* lines = static_cast<QVBoxLayout*>(m_host.Peer()->ChildArea()->layout());
+    const int room = width - lines->contentsMargins().left() - lines->contentsMargins().right();
+    std::vector<size_t> firsts; // of each line
+    int used = 0;
+    for (size_t i = 0; i < m_barParts.size(); ++i) {
+        const int needed = m_barParts[i]->minimumSize().width();
+        if (i == 0 || used + needed > room) firsts.push_back(i), used = 0;
+        used += needed + look::kLabelGap;
+    }
+    if (firsts == std::exchange(m_barFirsts, firsts)) return;
+
+    for (QHBoxLayout* part : m_barParts)
+        if (auto* line = static_cast<QLayout*>(part->parent())) line->removeItem(part), part->setParent(nullptr);
+    while (QLayoutItem* line = lines->takeAt(0)) delete line;
+    for (size_t n = 0; n < firsts.size(); ++n) {
+        auto* line = new QHBoxLayout;
+        lines->addLayout(line);
+        line->setSpacing(look::kLabelGap);
+        for (size_t i = firsts[n]; i < (n + 1 < firsts.size() ? firsts[n + 1] : m_barParts.size()); ++i) line->addLayout(m_barParts[i]);
+        line->addStretch();
+    }
 }
 
 CSize DlgPanel::NaturalSize() {

@@ -9,6 +9,7 @@
 #include <vector>
 
 class QGridLayout;
+class QHBoxLayout;
 class QWidget;
 
 class DlgPanel {
@@ -22,7 +23,8 @@ public:
     CSize NaturalSize();                              // nothing is cut off; texts and entries may have come since
     void Arrange(CSize client, bool scrolls = false); // scrolls: where there is too little room for all
     bool Grows() const { return m_columns.Grows(); }
-    void MakeBar(); // all in one line, for bars
+    void MakeBar();          // all in one line, for bars
+    void WrapBar(int width); // in as many lines as that width asks for
 
     void Exchange(CDataExchange& dx);
     void TakeOver(const void* values); // into the record, all but the carried fields
@@ -59,5 +61,7 @@ private:
     std::vector<Field> m_fields; // as in the table
     std::vector<size_t> m_order; // as they are exchanged
     DlgColumns m_columns;
+    std::vector<QHBoxLayout*> m_barParts; // owned by their lines
+    std::vector<size_t> m_barFirsts;      // the part with which each line begins
     UINT m_default = 0;
 };
