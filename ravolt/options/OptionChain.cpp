@@ -9,8 +9,6 @@
 #include <algorithm>
 #include <unordered_map>
 
-static double PriceOf(const LiveRow& row, FieldId field) { return row.GetSet() ? row.GetSet()->RetDouble(field) : 0; }
-
 // Before the day's first trade there is only yesterday's.
 static double NewestPrice(const LiveRow& row) {
     const double last = PriceOf(row, Snap::Last);
@@ -50,10 +48,7 @@ void OptionChain::Reconnect() {
     m_underlying.Restore();
     m_interestRate.Restore();
     m_volatility.SubscribeAll();
-    if (m_listed.empty() && m_underlying.GetSet()) {
-        m_lastRequest.clear();
-        m_waitsForPrice = true;
-    }
+    if (m_lastRequest.empty() && m_underlying.GetSet()) m_waitsForPrice = true;
     m_wake();
 }
 
@@ -96,6 +91,11 @@ bool OptionChain::Work() {
 bool OptionChain::OnChainReady() {
     std::vector<std::string> symbols, remarks;
     for (std::string& text : m_chainSet.TakeTexts()) (text.starts_with(';') ? remarks : symbols).push_back(std::move(text));
+    // A symbol without options and a market that is away answer alike. The user's positions must outlast the second.
+    if (symbols.empty() && remarks.empty()) {
+        m_lastRequest.clear();
+        return false;
+    }
     m_volatility.SetLines(remarks);
     m_waitsForVolatility = !remarks.empty();
     if (symbols == m_listed) return false;

@@ -31,7 +31,7 @@ SortKey ContractKey(const OptionRecord& row, const OptionOrder& order, bool side
 
 } // namespace
 
-bool Rows::RebuildLines(const SheetRows& rows, bool sideBySide, bool withInactive) {
+void Rows::RebuildLines(const SheetRows& rows, bool sideBySide, bool withInactive) {
     std::vector<Line> lines;
     std::unordered_map<int64_t, int> lineOfContract;
     lineOfContract.reserve(sideBySide ? size_t(rows.Count()) : 0);
@@ -52,7 +52,7 @@ bool Rows::RebuildLines(const SheetRows& rows, bool sideBySide, bool withInactiv
         if (row) row->m_shownLine = line;
     }
     m_sideBySide = sideBySide;
-    return std::exchange(m_lines, std::move(lines)) != m_lines;
+    m_lines = std::move(lines);
 }
 
 int Rows::RowIndexAt(int line, int side) const {

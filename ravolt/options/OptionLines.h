@@ -10,8 +10,8 @@ inline OptionRecord* OptionAt(const SheetRows& rows, int index) { return static_
 class Rows {
 public:
     // Side by side a line has the call and the put of one expiration and strike, and a row that is neither has none. Otherwise each row has
-    // a line, and so has each empty place. True when the lines are others than before.
-    bool RebuildLines(const SheetRows& rows, bool sideBySide, bool withInactive);
+    // a line, and so has each empty place.
+    void RebuildLines(const SheetRows& rows, bool sideBySide, bool withInactive);
 
     int Count() const { return int(m_lines.size()); }
     int RowIndexAt(int line, int side) const; // -1: none. A shared column takes the call, else the put
@@ -19,7 +19,6 @@ public:
 private:
     struct Line {
         int call = -1, put = -1;
-        bool operator==(const Line&) const = default;
     };
     std::vector<Line> m_lines;
     bool m_sideBySide = false;

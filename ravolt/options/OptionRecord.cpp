@@ -89,17 +89,16 @@ bool OptionRecord::UpdateRowActive() {
 // ---- Analytics
 
 OptionQuote OptionRecord::ReadQuote(int today) const {
-    const auto price = [set = GetSet()](FieldId field) { return set ? set->RetDouble(field) : 0; };
     OptionQuote quote{.call = m_contract.call,
                       .strike = m_contract.strike,
                       .daysLeft = m_expiration - today,
-                      .last = price(Snap::Last),
-                      .bestBid = price(Snap::BestBid),
-                      .bestAsk = price(Snap::BestAsk),
-                      .previous = price(Snap::PreviousClose)};
+                      .last = PriceOf(*this, Snap::Last),
+                      .bestBid = PriceOf(*this, Snap::BestBid),
+                      .bestAsk = PriceOf(*this, Snap::BestAsk),
+                      .previous = PriceOf(*this, Snap::PreviousClose)};
     if (quote.last > 0) return quote;
-    quote.bid = price(Snap::Bid);
-    quote.ask = price(Snap::Ask);
+    quote.bid = PriceOf(*this, Snap::Bid);
+    quote.ask = PriceOf(*this, Snap::Ask);
     return quote;
 }
 

@@ -8,6 +8,8 @@
 // Of a column, of the cursor and of a sort; a row is a call, a put or neither. The numbers are stored.
 enum OpRecType { OpRectype_None, OpRecType_Call, OpRecType_Put, OpRecType_PutCall, OpRecType_Shared };
 
+inline double PriceOf(const LiveRow& row, FieldId field) { return row.GetSet() ? row.GetSet()->RetDouble(field) : 0; } // 0: it has none
+
 class OptionRecord : public QuoteRecord {
 public:
     using QuoteRecord::QuoteRecord;

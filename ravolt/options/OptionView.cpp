@@ -19,7 +19,7 @@ using namespace std::chrono_literals;
 
 constexpr LayoutKind kOptionLayout{"Option Montage Layout", "opl"};
 constexpr UINT kHelpContext = 45, kSecondMs = 1000, kSortMs = 2000, kRequestMs = 250;
-constexpr int kTicksBetweenAnalytics = 6;
+constexpr int kTicksBetweenAnalytics = 6, kTicksBetweenRetries = 20;
 constexpr auto kSlice = 4ms; // for opening rows, and again for analytics, in one turn of the loop
 
 // The first quotes of a chain come to the screen sooner than the user's interval would bring them.
@@ -166,7 +166,8 @@ std::unique_ptr<CSingleQuotePane> EOptionView::MakePane() {
     pane->ResizeGrid(kColumns, int(std::size(lines)));
     for (size_t row = 0; row < std::size(lines); ++row)
         for (size_t column = 0; column < lines[row].size(); ++column) pane->SetCellField(int(column), int(row), lines[row][column]);
-    for (int column = 0; column < std::ssize(lines[1]); ++column) pane->FitColumn(column, "000,000,000");
+    constexpr const char* kUsualValues[] = {"000,000,000", "================", "000,000,000", "000,000,000", "000,000,000"};
+    for (int column = 0; column < std::ssize(kUsualValues); ++column) pane->FitColumn(column, kUsualValues[column]);
     return pane;
 }
 
@@ -369,10 +370,11 @@ void EOptionView::OnSecond() {
     m_pane->ExpireFlashes();
     m_chain.Records().Live().ExpireFlashes(GetTickCount(),
                                            [this](LiveRow& row, const FieldChangeSet& ended) { RefreshFields(row, ended); });
-    if (const bool ready = Frame().IsReady(); std::exchange(m_wasReady, ready) != ready) {
-        RefreshLines();
-        if (ready) m_chain.Reconnect();
-        if (ready && !m_pane->GetSet()) m_pane->ChangeSymbol(m_chain.Underlying().GetOpenedExpr());
+    const bool ready = Frame().IsReady(), changed = std::exchange(m_wasReady, ready) != ready;
+    if (changed) RefreshLines();
+    if (ready && (changed || ++m_ticks % kTicksBetweenRetries == 0)) {
+        m_chain.Reconnect();
+        if (!m_pane->GetSet()) m_pane->ChangeSymbol(m_chain.Underlying().GetOpenedExpr());
     }
     if (--m_ticksToAnalytics > 0) return;
     m_ticksToAnalytics = kTicksBetweenAnalytics;

@@ -144,7 +144,7 @@ private:
     FieldId m_editedField = Snap::Symbol;
     bool m_cursorPlaced = false; // by the user; until then it stays on the first line while the rows come in
     bool m_workArmed = false, m_updateArmed = false, m_resortNeeded = false;
-    int m_ticksToAnalytics = 0;
+    int m_ticksToAnalytics = 0, m_ticks = 0;
     std::optional<uint32_t> m_loadingSince;                               // tick count of the newest chain
     bool m_wasReady = false, m_shownReady = false, m_showsCursor = false; // the last two as the cells were last asked for
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::OptionMontage};

@@ -1,13 +1,13 @@
 // The mean volatility of an underlying, from the live quotes of three calls and three puts near the money, which its chain names in lines
 // that begin with a semicolon. Owned by the chain.
 #pragma once
-#include "ravolt/quotes/LiveRows.h"
+#include "ravolt/options/OptionRecord.h"
 
 #include <memory>
 
 struct MyVolatilityCalculationItem {
     explicit MyVolatilityCalculationItem(LiveRows& rows) : m_quote(rows) {}
-    double Price(FieldId field) const { return m_quote.GetSet() ? m_quote.GetSet()->RetDouble(field) : 0; }
+    double Price(FieldId field) const { return PriceOf(m_quote, field); }
     std::string Describe() const;
 
     LiveRow m_quote;
