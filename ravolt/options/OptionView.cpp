@@ -166,7 +166,7 @@ std::unique_ptr<CSingleQuotePane> EOptionView::MakePane() {
     pane->ResizeGrid(kColumns, int(std::size(lines)));
     for (size_t row = 0; row < std::size(lines); ++row)
         for (size_t column = 0; column < lines[row].size(); ++column) pane->SetCellField(int(column), int(row), lines[row][column]);
-    constexpr const char* kUsualValues[] = {"000,000,000", "================", "000,000,000", "000,000,000", "000,000,000"};
+    constexpr const char* kUsualValues[] = {"000,000,000", "++++++++++++++++++", "000,000,000", "000,000,000", "000,000,000"};
     for (int column = 0; column < std::ssize(kUsualValues); ++column) pane->FitColumn(column, kUsualValues[column]);
     return pane;
 }

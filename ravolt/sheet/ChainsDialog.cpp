@@ -20,7 +20,7 @@ const DlgRows& ChainRows() {
     // clang-format off
     static const DlgRows rows = DlgRows{
         Group("Chain"),
-            Text(1000, "Underlying or Futures Root:", &V::root).Size(170).Limit(63).Style(ES_UPPERCASE).Focus(),
+            Text(1000, "Underlying or Futures Root:", &V::root).Size(180).Limit(63).Style(ES_UPPERCASE).Focus(),
             Choice(1068, "Chain Type:", &V::kind, {"Stock Options", "Future Options", "Futures"}),
             Custom(kPicker, [] { return std::make_unique<Picker>(); }, "Expiration:"),
             Text(1164, "Strike Min:", &V::strikeMin).Limit(16),
