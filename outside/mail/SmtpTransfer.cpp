@@ -1,6 +1,7 @@
 #include "outside/mail/SmtpTransfer.h"
 
 #include "outside/mail/MailText.h"
+#include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 
 namespace {
@@ -55,7 +56,7 @@ void SmtpTransfer::Prepare() {
     set(CURLOPT_TIMEOUT_MS, long(m_server.timeoutMs));
     set(CURLOPT_CONNECTTIMEOUT_MS, long(m_server.timeoutMs));
     if (m_server.encrypt) set(CURLOPT_USE_SSL, long(CURLUSESSL_ALL));
-    if (const char* authorities = std::getenv("SSL_CERT_FILE")) set(CURLOPT_CAINFO, authorities);
+    if (const std::string authorities = Environment("SSL_CERT_FILE"); !authorities.empty()) set(CURLOPT_CAINFO, authorities.c_str());
     if (m_server.authenticate) {
         set(CURLOPT_USERNAME, ToUtf8(m_server.user).c_str());
         set(CURLOPT_PASSWORD, ToUtf8(m_server.password).c_str());

@@ -94,14 +94,10 @@ void BarSet::AddLiveBar(const CGenericBar& bar) {
     m_bars.back().setAuthoritative(true);
 }
 
+// Not even a set that spans this one replaces it: the last piece of an answer holds the oldest bars and today's.
 void BarSet::MergeBarSet(const BarSet& other) {
     IAutoLock lock(this);
     if (other.m_bars.empty()) return;
-    if (other.GetFirstBarTime() <= GetFirstBarTime() && other.GetLastBarTime() >= GetLastBarTime()) { // it knows all, and better
-        m_bars = other.m_bars;
-        m_historyCount = 0;
-        return;
-    }
     // The pieces of an answer fill a hole one after the other; bar by bar, each would move all that came before it.
     if (const size_t at = IndexAt(other.GetFirstBarTime());
         at > 0 && at < m_bars.size() && m_bars[at].GetStartTime() > other.GetLastBarTime()) {

@@ -118,7 +118,7 @@ TEST_F(BarSetTest, MergesAnswersWhereverTheyLie) {
         {{10, 11, 12}, {12, 13, 14}, {10, 11, 12, 13, 14}},
         {{10, 11, 14}, {5, 12, 13}, {5, 10, 11, 12, 13, 14}},
         {{10, 11, 14}, {12, 13, 20}, {10, 11, 12, 13, 14, 20}},
-        {{10, 11, 12}, {5, 12, 20}, {5, 12, 20}}, // what a covering answer lacks has been withdrawn
+        {{10, 11, 12}, {5, 12, 20}, {5, 10, 11, 12, 20}},
     };
     for (const auto& c : kCases) {
         TestSet set(manager, {}), answer(manager, {});
