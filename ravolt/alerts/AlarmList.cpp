@@ -89,10 +89,8 @@ void CDlgAlarmManager::Open(bool keepWhole) {
     if (!opens && !keepWhole) return;
     const CWnd* focus = GetFocus();
     const HWND focusBefore = focus ? focus->m_hWnd : 0;
-    if (!opens)
-        m_placement.TakeFrom(*this);
-    else if (!Create(Frame().GetFrameWindow()))
-        return;
+    if (opens && !Create(Frame().GetFrameWindow())) return;
+    if (!opens) m_placement.TakeFrom(*this);
     if (!m_placement.IsKnown()) {
         SetWindowPos(nullptr, 0, 0, kFirstWidth, kFirstHeight, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
         CenterWindow();

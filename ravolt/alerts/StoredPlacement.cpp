@@ -20,20 +20,33 @@ void StoredPlacement::Write(StreamData& stream) const {
     stream.PutByte(bytes.data(), uint32_t(bytes.size()));
 }
 
-void StoredPlacement::TakeFrom(const CWnd& window) {
-    if (WINDOWPLACEMENT placement; window.GetWindowPlacement(placement)) m_placement.rcNormalPosition = placement.rcNormalPosition;
+// The inside is what counts: a window gets the desktop's frame only once it is shown, so by its outside it would creep with each start.
+static CRect InsideOf(const CWnd& window) {
+    CRect inside = window.GetClientRect();
+    window.ClientToScreen(inside);
+    return inside;
 }
 
-static void Place(CWnd& window, const CRect& rect, bool whole) {
+void StoredPlacement::TakeFrom(const CWnd& window) {
+    if (!window.IsIconic() && !window.IsZoomed()) m_placement.rcNormalPosition = InsideOf(window);
+}
+
+static void Place(CWnd& window, CRect rect, bool whole) {
+    const CRect outside = window.GetWindowRect(), inside = InsideOf(window);
+    rect.InflateRect(inside.left - outside.left, inside.top - outside.top, outside.right - inside.right, outside.bottom - inside.bottom);
     WINDOWPLACEMENT placement{.rcNormalPosition = rect};
     EnsurePlacementVisible(placement, whole);
-    window.MoveWindow(placement.rcNormalPosition);
+    if (placement.rcNormalPosition != outside) window.MoveWindow(placement.rcNormalPosition);
 }
 
 void StoredPlacement::ApplyTo(CWnd& window, bool whole) const {
-    if (IsKnown()) Place(window, m_placement.rcNormalPosition, whole);
+    if (!IsKnown()) return;
+    CRect desktop;
+    GetDesktopRect(desktop);
+    const CRect& stored = m_placement.rcNormalPosition;
+    Place(window, {stored.TopLeft(), CSize(std::min(stored.Width(), desktop.Width()), std::min(stored.Height(), desktop.Height()))}, whole);
 }
 
 void StoredPlacement::MoveToCorner(CWnd& window) const {
-    if (IsKnown()) Place(window, CRect(m_placement.rcNormalPosition.TopLeft(), window.GetWindowRect().Size()), true);
+    if (IsKnown()) Place(window, CRect(m_placement.rcNormalPosition.TopLeft(), window.GetClientRect().Size()), true);
 }

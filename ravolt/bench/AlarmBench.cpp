@@ -1,4 +1,5 @@
 // Ten alerts on each of many symbols. The client library starts once in a process: run one line at a time, with --benchmark_filter.
+#include "platform/core/include/File.h"
 #include "ravolt/alerts/AlarmList.h"
 #include "ravolt/alerts/AlarmQuote.h"
 #include "ravolt/tests/ScriptedQuotes.h"

@@ -161,7 +161,9 @@ void AlarmDelivery::QueueMails() {
 }
 
 bool AlarmDelivery::IsUserPresent() const {
-    return m_frame.IsAppActive() && CWnd::GetActiveWindow() == &m_frame && m_frame.IsWindowEnabled() && !CWnd::GetCapture();
+    const CWnd* active = CWnd::GetActiveWindow();
+    const bool inFront = m_frame.IsAppActive() && active && (active == &m_frame || active == m_list.get());
+    return inFront && m_frame.IsWindowEnabled() && !CWnd::GetCapture();
 }
 
 LRESULT AlarmDelivery::OnRequestAttention(WPARAM, LPARAM) {
