@@ -7,6 +7,7 @@ class TableWriter {
 public:
     explicit TableWriter(char separator) : m_separator(separator) {}
 
+    void Reserve(size_t bytes) { m_text.reserve(bytes); }
     void Cell(std::string_view text); // in quotes where a reader would else take it apart
     void EndLine();
     const std::string& Text() const { return m_text; }

@@ -6,6 +6,7 @@
 #include "ravolt/base/BarTime.h"
 
 #include <algorithm>
+#include <charconv>
 #include <span>
 #include <vector>
 
@@ -30,17 +31,34 @@ std::vector<int32_t> ExportedRecords(const TRecordSet& set, bool ticks) {
         const auto record = int32_t(at);
         uint32_t time = 0;
         double price = 0;
-        if (set.GetETime(record, TRecordSet::OpenTime, &time) && (ticks || set.GetRecDouble(record, close, &price)))
-            records.push_back(record);
+        if (ticks ? set.GetETime(record, TRecordSet::OpenTime, &time) : set.GetRecDouble(record, close, &price)) records.push_back(record);
     }
     return records;
+}
+
+// These two write as "%.10g", "%.0f" and "%02d" would; with Format an export takes twice as long.
+std::string NumberText(double value, Form form) {
+    char text[320]; // the largest double has 309 digits
+    const auto written = form == Form::Count ? std::to_chars(text, std::end(text), value, std::chars_format::fixed, 0)
+                                             : std::to_chars(text, std::end(text), value, std::chars_format::general, 10);
+    return {text, written.ptr};
+}
+
+std::string Joined(std::initializer_list<int> numbers, char between) {
+    std::string text;
+    for (const int number : numbers) {
+        if (!text.empty()) text += between;
+        if (number < 10) text += '0';
+        text += std::to_string(number);
+    }
+    return text;
 }
 
 std::string CellText(const TRecordSet& set, int32_t record, int16_t field, Form form, const ExportOptions& options) {
     if (form == Form::Count || (form == Form::Price && options.decimal)) {
         double value = 0;
         set.GetRecDouble(record, field, &value);
-        return form == Form::Count ? Format("%.0f", value) : Format("%.10g", value);
+        return NumberText(value, form);
     }
     char buffer[128] = "";
     if (!set.GetRecString(record, field, buffer, sizeof buffer)) return form == Form::Price ? "0" : "";
@@ -63,6 +81,8 @@ TableWriter WriteRecordTable(const TRecordSet& set, bool ticks, const ExportOpti
     TableWriter table(options.Separator());
     set.EnterRead();
     std::vector<int32_t> records = ExportedRecords(set, ticks);
+    constexpr size_t kLongLine = 80;
+    table.Reserve(records.size() * kLongLine);
     if (options.newestFirst) std::ranges::reverse(records);
     for (const int32_t record : records) {
         const ETime time = ShownTimeOf(set, record);
@@ -71,8 +91,8 @@ TableWriter WriteRecordTable(const TRecordSet& set, bool ticks, const ExportOpti
         time.GetHMS(hours, minutes, seconds);
         if (uint32_t exact = 0; ticks && set.GetRecDWord(record, secondsField, &exact)) seconds = int(exact);
 
-        table.Cell(options.fourDigitYears ? Format("%02d/%02d/%04d", month, day, year) : Format("%02d/%02d/%02d", month, day, year % 100));
-        if (intraday) table.Cell(Format("%02d:%02d", hours, minutes) + (ticks ? Format(":%02d", seconds) : ""));
+        table.Cell(Joined({month, day, options.fourDigitYears ? year : year % 100}, '/'));
+        if (intraday) table.Cell(ticks ? Joined({hours, minutes, seconds}, ':') : Joined({hours, minutes}, ':'));
         for (size_t i = 0; i < columns.size(); ++i) table.Cell(CellText(set, record, fields[i], columns[i].form, options));
         table.EndLine();
     }
