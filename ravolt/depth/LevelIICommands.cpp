@@ -5,6 +5,7 @@
 #include "platform/ui/include/MDIFrameWnd.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/NamedUrls.h"
+#include "ravolt/base/OptionsPage.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/depth/DepthCommands.h"
@@ -13,8 +14,6 @@
 #include "ravolt/export/ImageExport.h"
 
 namespace {
-
-constexpr WPARAM kStalingPage = 12;
 
 constexpr struct {
     UINT command;
