@@ -10,6 +10,7 @@
 #include "ravolt/base/Profile.h"
 #include "ravolt/depth/PenaltyBox.h"
 #include "ravolt/tests/QuietFrame.h"
+#include "tests/support/TestMailServer.h"
 
 #include <gmock/gmock.h>
 
@@ -268,6 +269,26 @@ TEST_F(Sheet, EmailPageBearsHalfTypedNumbersAndKnowsWhatChanged) {
     });
     EXPECT_THAT(quiet.boxes, IsEmpty());
     EXPECT_TRUE(AllValues() == m_factory);
+}
+
+TEST_F(Sheet, TestMailCountsUntilTheNextChange) {
+    const TestMailServer server;
+    const auto boxesAfter = [&](const char* sender, bool changeAgain) {
+        quiet.boxes.clear();
+        Visit(kEmailPage, [&](CMainPropertySheet& sheet) {
+            drive::Set(sheet, 1759, sender);
+            drive::Set(sheet, 1760, "you@b.example");
+            drive::Set(sheet, 1756, "127.0.0.1");
+            drive::Set(sheet, 1755, std::to_string(server.Port()));
+            drive::Click(sheet, 1757);
+            EXPECT_TRUE(PumpFor(60000, [&] { return !quiet.boxes.empty(); }));
+            if (changeAgain) drive::Click(sheet, 2613);
+        });
+        return quiet.boxes;
+    };
+    EXPECT_THAT(boxesAfter("me@a.example", false), ElementsAre("Message sent successfully"));
+    EXPECT_THAT(server.Mails(), ElementsAre(HasSubstr("Test message from Ravolt")));
+    EXPECT_THAT(boxesAfter("other@a.example", true), ElementsAre(_, StartsWith("Email settings were changed")));
 }
 
 TEST_F(Sheet, FirstVisitOffersTheDeliveriesToExistingAlerts) {
