@@ -1,5 +1,6 @@
 #include "ravolt/settings/AlertPages.h"
 
+#include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Edit.h"
@@ -146,7 +147,8 @@ void CMainPropertyPage_AlertDelivery::OnEmail() {
 
 void CMainPropertyPage_AlertDelivery::OnPreview() {
     const std::string file = Trim(GetDlgItemText(kSoundFile));
-    if (!file.empty() && !PlaySound(file)) AfxMessageBox(Format("The sound cannot be played:\r\n%s", file), MB_ICONEXCLAMATION);
+    if (file.empty()) return;
+    if (!FileExists(file) || !PlaySound(file)) AfxMessageBox(Format("The sound cannot be played:\r\n%s", file), MB_ICONEXCLAMATION);
 }
 
 void CMainPropertyPage_AlertDelivery::OnBrowse() {

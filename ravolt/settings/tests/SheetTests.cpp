@@ -291,6 +291,14 @@ TEST_F(Sheet, TestMailCountsUntilTheNextChange) {
     EXPECT_THAT(boxesAfter("other@a.example", true), ElementsAre(_, StartsWith("Email settings were changed")));
 }
 
+TEST_F(Sheet, PreviewOfAMissingSoundSaysSo) {
+    Visit(kAlertDeliveryPage, [](CMainPropertySheet& sheet) {
+        drive::Set(sheet, 1153, "/no/such.wav");
+        drive::Click(sheet, 1156);
+    });
+    EXPECT_THAT(quiet.boxes, ElementsAre(HasSubstr("/no/such.wav")));
+}
+
 TEST_F(Sheet, FirstVisitOffersTheDeliveriesToExistingAlerts) {
     CAlarmManager alerts(TempFolder() + "Alerts.dat");
     CAlarm silent;
