@@ -7,6 +7,7 @@ namespace {
 enum Image { kPendingImage, kSymbolImage, kTriggeredImage };
 constexpr const char* kImageNames[] = {"alert-pending", "alert-symbol", "alert-triggered"};
 constexpr int kImageSize = 16;
+constexpr int kMostSingleChanges = 20; // in one turn; each may lay the tree out, so after more it is filled anew
 
 constexpr const char *kGap = "  ", *kGapAtOpening = "   "; // before the comment
 
@@ -32,7 +33,11 @@ void AlarmTree::Fill() {
     for (const char* name : kImageNames)
         if (const CBitmap* picture = LoadBitmap(name, kImageSize)) m_images.Add(*picture);
     SetImageList(&m_images);
+    InsertAll();
+    m_manager.AddObserver(*this);
+}
 
+void AlarmTree::InsertAll() {
     m_triggeredRoot = InsertItem("Triggered Alerts", nullptr, false, kTriggeredImage);
     m_pendingRoot = InsertItem("Alerts", nullptr, false, kPendingImage);
     for (const CAlarmSymbol* symbol : m_manager.Symbols())
@@ -40,7 +45,6 @@ void AlarmTree::Fill() {
     for (const auto& [key, node] : m_nodes) Expand(node, TVE_EXPAND);
     for (const HTREEITEM root : {m_triggeredRoot, m_pendingRoot}) Expand(root, TVE_EXPAND);
     SelectItem(m_triggeredRoot);
-    m_manager.AddObserver(*this);
 }
 
 std::vector<AlarmId> AlarmTree::AlarmsUnder(HTREEITEM item) const {
@@ -76,6 +80,7 @@ void AlarmTree::Remove(AlarmId id) {
 }
 
 void AlarmTree::OnAlarmChanged(AlarmId id) {
+    if (++m_changesInTurn > kMostSingleChanges) return;
     const CAlarm* alarm = m_manager.Find(id);
     if (const auto shown = m_items.find(id); alarm && shown != m_items.end() && shown->second.text == AlarmText(*alarm, kGap)) return;
     Remove(id);
@@ -92,6 +97,12 @@ void AlarmTree::OnTitleChanged(const CAlarmSymbol& symbol) {
 }
 
 void AlarmTree::OnAlarmsSaved(bool) {
+    if (std::exchange(m_changesInTurn, 0) > kMostSingleChanges) {
+        m_items.clear();
+        m_nodes.clear();
+        DeleteAllItems();
+        InsertAll();
+    }
     const HTREEITEM item = ItemOf(std::exchange(m_newest, 0));
     if (!item) return;
     EnsureVisible(item);

@@ -27,6 +27,7 @@ private:
     void OnAlarmChanged(AlarmId id) override;
     void OnTitleChanged(const CAlarmSymbol& symbol) override;
     void OnAlarmsSaved(bool fired) override;
+    void InsertAll();
     void Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap);
     void Remove(AlarmId id);
 
@@ -35,5 +36,6 @@ private:
     HTREEITEM m_triggeredRoot = nullptr, m_pendingRoot = nullptr;
     std::map<NodeKey, HTREEITEM> m_nodes;
     std::unordered_map<AlarmId, Item> m_items;
+    int m_changesInTurn = 0;
     AlarmId m_newest = 0; // is selected at the turn's end, since that lays the whole tree out
 };

@@ -97,7 +97,11 @@ void AlarmList(benchmark::State& state) {
         note("1 open ms", [&] { list.Open(false), EndTurn(), list.UpdateWindow(); });
         note("2 one change ms", [&] { alarms.manager.AddAlarm(alarms.symbols[0], {}); });
         note("3 its save and showing ms", EndTurn);
-        note("4 delete all ms", [&] { alarms.manager.DeleteAllPending(), EndTurn(); });
+        note("4 many changes ms", [&] {
+            for (const std::string& symbol : alarms.symbols) alarms.manager.AddAlarm(symbol, {});
+            EndTurn();
+        });
+        note("5 delete all ms", [&] { alarms.manager.DeleteAllPending(), EndTurn(); });
     }
 }
 

@@ -183,8 +183,8 @@ HTREEITEM CTreeCtrl::InsertItem(const std::string& text, HTREEITEM parent, bool 
     item->selectedImage = selectedImage;
     if (peer->style & TVS_CHECKBOXES) item->setCheckState(0, Qt::Unchecked);
     QTreeWidgetItem* above = ParentOr(*peer, parent);
+    peer->ShowImage(item); // while it is outside: a change inside a visible tree measures its rows anew
     above->insertChild(sorted ? SortedPlace(*above, text) : above->childCount(), item);
-    peer->ShowImage(item);
     return item;
 }
 
