@@ -22,6 +22,7 @@ enum Control : UINT {
     kOpenLast = 1063,
     kStartBlank = 1065,
     kBanner = 1069,
+    kBannerPage = 1874,
     kOptions = 32772
 };
 enum OpenType { kLastWorkspace = 0, kBlankWorkspace = 2 };
@@ -55,7 +56,7 @@ std::string ProgramVersion(int parts) {
 }
 
 CDlgLogon_CompositeWithBanner::CDlgLogon_CompositeWithBanner() : CDialog(1764, "Welcome to Ravolt " + ProgramVersion(3), {}) {
-    static const DlgRow rows[] = {dlg::Picture(kBanner),
+    m_rows = {dlg::Picture(kBanner),
                                   dlg::Column(),
                                   dlg::Group("Account"),
                                   dlg::Text(kUser, "&Username:", &Fields::user).Limit(kLongestValue),
@@ -64,11 +65,14 @@ CDlgLogon_CompositeWithBanner::CDlgLogon_CompositeWithBanner() : CDialog(1764, "
                                   dlg::Group("On Connect"),
                                   dlg::Radio(&Fields::blankWorkspace, DlgOption{kOpenLast, "Open &Last Workspace"},
                                              DlgOption{kStartBlank, "Start With &Blank Workspace"}),
-                                  dlg::Buttons(),
+                                  dlg::Column(),
+ m_bannerPage.Row(kBannerPage),
+ dlg::Buttons(),
                                   dlg::Push(IDOK, "Connect"),
                                   dlg::Push(IDCANCEL, "Cancel"),
                                   dlg::Push(kOptions, "&Options...")};
-    SetRows(rows, &m_fields);
+    SetRows(m_rows, &m_fields);
+    m_sizeable = true;
     OnCommand(kOptions, &CDlgLogon_CompositeWithBanner::OnOptions);
 }
 
@@ -83,6 +87,7 @@ BOOL CDlgLogon_CompositeWithBanner::OnInitDialog() {
     CDialog::OnInitDialog();
     SetIcon(LoadIcon("ravolt", 16), FALSE);
     static_cast<CStatic*>(GetDlgItem(kBanner))->SetBitmap(LoadBitmapFile(LogonBannerFile(), "logon"));
+    m_bannerPage.Show(static_cast<CWebView&>(*GetDlgItem(kBannerPage)));
     CWnd* first = GetDlgItem(m_fields.user.empty() ? kUser : kPassword);
     GotoDlgCtrl(first);
     return FALSE;
@@ -103,12 +108,18 @@ void CDlgLogon_CompositeWithBanner::OnOK() {
     EndDialog(IDOK);
 }
 
+void CDlgLogon_CompositeWithBanner::OnSize(UINT kind, int cx, int cy) {
+    CDialog::OnSize(kind, cx, cy);
+    m_bannerPage.RestartCountdown();
+}
+
 void CDlgLogon_CompositeWithBanner::OnOptions() {
     CDlgOptions options(m_settings, this);
     if (options.DoModal() == IDOK) m_settings = options.GetSettings();
 }
 
 BOOL CDlgLogon_CompositeWithBanner::PreTranslateMessage(MSG& message) {
+    if (message.message == WM_LBUTTONUP && FromWindowHandle(message.hwnd) == GetDlgItem(kBannerPage)) m_bannerPage.RestartCountdown();
     if (message.message != WM_KEYDOWN || message.wParam != kOptionsKey) return CDialog::PreTranslateMessage(message);
     OnOptions();
     return TRUE;

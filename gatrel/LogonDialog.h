@@ -1,6 +1,7 @@
 // User name, password and the workspace to begin with. Until "Connect" the charting program takes the logon for cancelled.
 #pragma once
 #include "ECommon/LogonSettings.h"
+#include "gatrel/BannerPage.h"
 #include "platform/ui/include/Dialog.h"
 
 std::string ProgramVersion(int parts); // of this program, "6.2.1"
@@ -13,6 +14,7 @@ public:
 protected:
     BOOL OnInitDialog() override;
     void OnOK() override;
+    void OnSize(UINT kind, int cx, int cy) override;
 
 private:
     void OnOptions();
@@ -23,4 +25,6 @@ private:
         int32_t blankWorkspace = 1;
     } m_fields;
     LogonSettings m_settings;
+    BannerPage m_bannerPage;
+    std::vector<DlgRow> m_rows;
 };

@@ -65,6 +65,10 @@ TEST_F(Gatrel, AHostOfTheOptionsIsStoredWithTheLogon) {
     EXPECT_EQ(settings.TicSrv, "127.0.0.1:7001");
 }
 
+TEST_F(Gatrel, ShowsTheWelcomePage) {
+    EXPECT_TRUE(PumpFor(20000, [&] { return Drive("get\t1764\t1874") == "Welcome to Ravolt"; }));
+}
+
 TEST_F(Gatrel, EscapeCancelsTheStart) {
     Drive("key\tEsc");
     EXPECT_TRUE(program.Wait(10000));

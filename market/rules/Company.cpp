@@ -8,7 +8,6 @@
 namespace {
 
 constexpr int kDaysOfYear = 52 * 7, kAverageDays = 20;
-constexpr int kDaysToReport = 30; // from the end of a quarter
 constexpr uint64_t kLastingDraws = 70, kQuarterDraws = 71;
 
 double Cents(double value) { return std::round(value * 100) / 100; }

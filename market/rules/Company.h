@@ -3,6 +3,8 @@
 #include "market/rules/Listing.h"
 
 struct Company {
+    static constexpr int kDaysToReport = 30; // from the end of a quarter
+
     Company() = default;
     Company(const Listing& stock, int day); // as it is known when that day opens
 

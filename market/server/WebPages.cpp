@@ -1,111 +1,165 @@
 #include "market/server/WebPages.h"
 
+#include "market/pages/SymbolPages.h"
+#include "market/rules/DepthBook.h"
 #include "market/rules/History.h"
 #include "market/server/ServiceRecords.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
-#include "platform/core/include/Xml.h"
+
+#include <algorithm>
 
 namespace {
 
-struct Request {
-    std::string path;    // without the query
-    std::string symbols; // of the query
-    std::string_view whole;
+constexpr struct SymbolPage {
+    const char *path, *title;
+    void (*write)(Page&, const Subject&);
+    bool isAboutCompany = true;
+} kSymbolPages[] = {
+    {"/quote", "Quote", WriteQuote, false},
+    {"/news", "Headlines", WriteHeadlines, false},
+    {"/press", "Press Releases", WritePressReleases},
+    {"/profile", "Company Profile", WriteProfile},
+    {"/premium", "Premium Profile", WritePremiumProfile},
+    {"/estimates", "Earnings Estimates", WriteEstimates},
+    {"/filings", "SEC Filings", WriteFilings},
+    {"/insiders", "Insider Trading", WriteInsiderTrades},
+    {"/board", "Message Board", WriteMessageBoard, false},
 };
 
-std::string Price(const Listing& listing, int64_t units) {
-    return Format(listing.Unit() < 0.01 ? "%.4f" : "%.2f", double(units) * listing.Unit());
-}
-
-std::string NewsLines(Market& market, const std::string& symbols) {
-    std::string page;
-    const HeadlineFilter filter{Split(symbols, ',', false), {}, {}, {}};
-    for (const Headline& headline : market.news.Find(filter, 0, Now(), 20))
-        page += Format("<p><a href=\"/story/%s\">%s</a></p>\n", headline.Key(), XmlEscaped(headline.text));
-    return page.empty() ? "<p>No news.</p>\n" : page;
-}
-
-std::string EchoPage(const Request& request, Market&) { return "<pre>" + XmlEscaped(request.whole) + "</pre>\n"; }
-
-std::string StoryPage(const Request& request, Market& market) {
-    const auto headline = market.news.WithKey(std::string_view(request.path).substr(request.path.rfind('/') + 1));
-    if (!headline || headline->time > Now()) return {};
-    std::string page = "<h1>" + XmlEscaped(headline->text) + "</h1>\n";
-    for (const std::string& line : market.news.Story(*headline)) page += "<p>" + XmlEscaped(line) + "</p>\n";
+Page NotFound(const std::string& title, const std::string& text) {
+    Page page(title);
+    page.Paragraph(text);
+    page.found = false;
     return page;
 }
 
-std::string SymbolPage(const Request& request, Market& market) {
+Page AllHeadlines(Market& market) {
+    Page page("Headlines", "All symbols");
+    WriteHeadlineTable(page, market.news, {}, Now());
+    page.RenewItself();
+    return page;
+}
+
+Page AboutSymbol(const SymbolPage& kind, const WebRequest& request, Market& market) {
     const int64_t now = Now();
-    const auto listing = market.listings.Find(request.symbols, now);
-    if (!listing) return "<p>There is no symbol " + XmlEscaped(request.symbols) + ".</p>\n";
-    const History history(*listing, now);
-    const int today = listing->exchange->DayAt(now);
-    std::string page =
-        "<h1>" + XmlEscaped(listing->name) + "</h1>\n<table><tr><th>Day</th><th>Open</th><th>High</th><th>Low</th><th>Last</th></tr>\n";
-    for (const Bar& bar : history.Days(Period::Day, history.FirstOf(Period::Day, 5, today), today, {}).rows)
-        page += Format("<tr><td>%d</td><td>%s</td><td>%s</td><td>%s</td><td>%s</td></tr>\n", bar.start, Price(*listing, bar.open),
-                       Price(*listing, bar.high), Price(*listing, bar.low), Price(*listing, bar.last));
-    return page + "</table>\n" + NewsLines(market, listing->root);
+    const std::string symbol = Upper(Trim(request.Query("symbols")));
+    if (kind.write == WriteHeadlines && (symbol.empty() || symbol.ends_with(":100"))) return AllHeadlines(market); // a source's whole feed
+    if (symbol.empty()) return NotFound(kind.title, "This page is about a symbol, and none was named.");
+    std::optional<Listing> listing = market.listings.Find(symbol, now);
+    if (!listing) return NotFound(kind.title, Format("There is no symbol %s.", symbol));
+    if (kind.isAboutCompany && (listing->kind == Kind::Regional || listing->kind == Kind::Option))
+        listing = market.listings.Find(std::string(listing->root), now).value_or(*listing);
+
+    Page page(kind.title, Format("%s \xB7 %s", listing->symbol, listing->name));
+    if (kind.isAboutCompany && listing->kind != Kind::Stock)
+        page.Paragraph("Only the stock of a company has this page.");
+    else
+        kind.write(page, {*listing, market.news, now, History(*listing, now).ShownDay()});
+    return page;
 }
 
-std::string NewsPage(const Request& request, Market& market) { return "<h1>News</h1>\n" + NewsLines(market, request.symbols); }
-
-std::string SymbolsPage(const Request&, Market&) {
-    std::string page = "<h1>Symbols</h1>\n<p>";
-    for (const char* symbol : Listings::Known()) page += Format("<a href=\"/symbol?symbols=%s\">%s</a> ", symbol, symbol);
-    return page
-           + "</p>\n<p>Any other name of letters is a stock as well, but for those that begin with ZZ. Indices begin with $, futures look "
-             "like ES U6, options like IBM JAN100C, currencies like EUR A0-FX.</p>\n";
+Page StoryPage(const WebRequest& request, Market& market) {
+    const auto headline = market.news.WithKey(request.Path().substr(request.Path().rfind('/') + 1));
+    if (!headline || headline->time > Now()) return NotFound("Story", "There is no such story.");
+    Page page(headline->text, Format("%s New York \xB7 %s", TimeText(headline->time), headline->service));
+    for (const std::string& line : market.news.Story(*headline)) page.Paragraph(line);
+    return page;
 }
 
-std::string StatusPage(const Request&, Market&) {
-    std::tm time{};
-    UtcTime(Now(), time);
-    return "<h1>All services are up</h1>\n<p>" + FormatTime("%Y-%m-%d %H:%M:%S", time) + " UTC</p>\n";
+// The deepest book has every maker.
+Page MakerPage(const WebRequest& request, Market& market) {
+    constexpr char kTitle[] = "Market Maker";
+    const int64_t now = Now();
+    const std::string id = Upper(Trim(request.Query("id")));
+    std::vector<Row> rows;
+    for (const char* symbol : {"BUSY", "XYZ"}) {
+        const Listing listing = market.listings.Find(symbol, now).value();
+        const Subject stock{listing, market.news, now, 0};
+        for (const auto& [action, row] : DepthBook(listing, "nasdaq").Advance(now))
+            if (row.name == id) rows.push_back({symbol, row.side == 'B' ? "Bid" : "Ask", stock.Price(row.price), CountText(row.size)});
+    }
+    if (rows.empty()) return NotFound(kTitle, Format("There is no market maker %s.", id));
+    constexpr std::pair<char, const char*> kFirms[] = {{'L', "Liquidity Partners"}, {'M', "Markets"}, {'Q', "Quantitative Trading"}};
+    const auto* firm = std::ranges::find(kFirms, id.back(), [](const auto& row) { return row.first; });
+    Page page(Format("%s %s", kTitle, id), Format("%s %s", id.substr(0, id.size() - 1), firm == std::end(kFirms) ? "Capital" : firm->second));
+    page.Heading("Some of its quotes");
+    page.Table("llrr", {"Symbol", "Side", "Price", "Size"}, rows);
+    return page;
 }
 
-std::string FrontPage(const Request&, Market&) {
-    return "<h1>Sample market</h1>\n<p>The prices, trades and news that you see are computed, always the same for the same moment. Nothing "
-           "in "
-           "them is real.</p>\n<p><a href=\"/symbols\">Symbols</a> <a href=\"/news\">News</a> <a href=\"/status\">Status</a></p>\n";
+Page SymbolsPage(const WebRequest&, Market& market) {
+    Page page("Symbols");
+    page.Paragraph("Besides these, any name of letters is a stock, but for those that begin with ZZ. Indices begin with $, futures look like "
+                   "ES U6, options like IBM JAN100C, currencies like EUR A0-FX.");
+    std::vector<Row> rows;
+    for (const char* symbol : Listings::Known())
+        if (const auto listing = market.listings.Find(symbol, Now()))
+            rows.push_back({{symbol, "/quote?symbols=" + UrlEncode(symbol)}, listing->name});
+    page.Table("ll", {"Symbol", "Name"}, rows);
+    return page;
+}
+
+Page StatusPage(const WebRequest&, Market&) {
+    Page page("Service Status", TimeText(Now()) + " New York");
+    page.Paragraph("All services are up.");
+    return page;
+}
+
+Page ServicePage(const WebRequest&, Market&) {
+    Page page("The Sample Service");
+    page.Paragraph("This service runs on your own computer, so that the programs can be tried without a subscription.");
+    page.Heading("Account");
+    page.Paragraph("Set-up has made your account. There is nothing to order or to pay.");
+    page.Heading("Downloads and news");
+    page.Paragraph("The service offers no newer programs: they come the same way as these did.");
+    page.Heading("Support");
+    page.Paragraph("Nobody reads requests here. F1 explains the window that you are in. With a real data service, the list of addresses in "
+                   "the program folder leads to its own pages instead of this one.");
+    return page;
+}
+
+Page FrontPage(const WebRequest&, Market&) {
+    Page page("Sample Market");
+    page.Paragraph("The prices, trades and news that you see are computed, always the same for the same moment.");
+    page.Links({{"Symbols", "/symbols"}, {"Headlines", "/news"}, {"Service Status", "/status"}, {"The Sample Service", "/service"}});
+    return page;
+}
+
+Page EchoPage(const WebRequest& request, Market&) {
+    Page page("Your Request");
+    page.Preformatted(request.head);
+    return page;
 }
 
 constexpr struct {
-    std::string_view path; // the request's begins with it
-    std::string (*make)(const Request&, Market&);
-} kPages[] = {
-    {"/echo", EchoPage}, {"/story/", StoryPage},  {"/symbols", SymbolsPage}, {"/symbol", SymbolPage},
-    {"/news", NewsPage}, {"/status", StatusPage}, {"/", FrontPage},
-};
+    std::string_view path;
+    Page (*make)(const WebRequest&, Market&);
+} kPages[] = {{"/", FrontPage},          {"/symbols", SymbolsPage}, {"/status", StatusPage},
+              {"/service", ServicePage}, {"/maker", MakerPage},     {"/echo", EchoPage}};
+
+Page PageFor(const WebRequest& request, Market& market) {
+    const std::string path = request.Path();
+    if (path.starts_with("/story/")) return StoryPage(request, market);
+    for (const SymbolPage& kind : kSymbolPages)
+        if (path == kind.path) return AboutSymbol(kind, request, market);
+    for (const auto& known : kPages)
+        if (path == known.path) return known.make(request, market);
+    return NotFound("Sample Market", "There is no such page.");
+}
 
 void SendAnswer(Peer& peer, const char* status, const char* type, const std::string& body) {
-    peer.Send(Format("HTTP/1.0 %s\r\nContent-Type: %s; charset=windows-1252\r\nContent-Length: %u\r\nConnection: close\r\n\r\n", status,
-                     type, body.size())
+    peer.Send(Format("HTTP/1.0 %s\r\nContent-Type: %s; charset=windows-1252\r\nContent-Length: %u\r\nCache-Control: no-store\r\n"
+                     "Connection: close\r\n\r\n",
+                     status, type, body.size())
               + body);
 }
 
 } // namespace
 
-void ServePage(const WebRequest& asked, Peer& peer, Market& market) {
-    const std::string& address = asked.address;
-    Request request{address.substr(0, address.find('?')), {}, asked.head};
-    if (const size_t query = address.find('?'); query != std::string::npos)
-        for (const std::string& pair : Split(std::string_view(address).substr(query + 1), '&'))
-            if (pair.starts_with("symbols=")) request.symbols = UrlDecode(std::string_view(pair).substr(8));
-
-    if (request.path.starts_with(kFilesPath))
-        if (const auto file = OfferedFile(request.path.substr(kFilesPath.size()))) return SendAnswer(peer, "200 OK", "text/plain", *file);
-
-    std::string page;
-    for (const auto& known : kPages) {
-        if (known.path == "/" ? request.path != "/" : !request.path.starts_with(known.path)) continue;
-        page = known.make(request, market);
-        break;
-    }
-    const char* status = page.empty() ? "404 Not Found" : "200 OK";
-    if (page.empty()) page = "<p>There is no such page.</p>\n";
-    page = "<!DOCTYPE html>\n<html><head><title>Sample market</title></head><body>\n" + page + "</body></html>\n";
-    SendAnswer(peer, status, "text/html", page);
+void ServePage(const WebRequest& request, Peer& peer, Market& market) {
+    if (request.Path().starts_with(kFilesPath))
+        if (const auto file = OfferedFile(request.Path().substr(kFilesPath.size()))) return SendAnswer(peer, "200 OK", "text/plain", *file);
+    const Page page = PageFor(request, market);
+    SendAnswer(peer, page.found ? "200 OK" : "404 Not Found", "text/html", page.Html());
 }

@@ -1,6 +1,7 @@
 // The kinds of windows that the program has.
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/app/RavoltApp.h"
+#include "ravolt/browser/BrowserView.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/depth/LevelIIView.h"
 #include "ravolt/options/OptionView.h"
@@ -18,6 +19,9 @@ std::span<const WindowKind> WindowKinds() {
         {kQuoteWindow, kQuoteResource, MakeDoc<EDocument>(), MakeView<EQuoteView>()},
         {kMarketDepthWindow, kMarketDepthResource, MakeDoc<EDocument>(), MakeView<CLevelIIView>()},
         {kRegionalsWindow, kRegionalsResource, MakeDoc<EDocument>(), MakeView<CLevelIIView>()},
+        {kBrowserWindow, kBrowserResource, MakeDoc<EDocument>(), MakeView<CMSBrowserView>()},
+        {kHeadlinesWindow, kHeadlinesResource, MakeDoc<EDocument>(), MakeView<CStreamingHeadlineView>()},
+        {kMessageBoardWindow, kMessageBoardResource, MakeDoc<EDocument>(), MakeView<CMessageBoardBrowserView>()},
         {kHotListWindow, kHotListResource, MakeDoc<EDocument>(), MakeView<CHotListView>()},
         {kSingleQuoteWindow, kSingleQuoteResource, MakeDoc<EDocument>(), MakeView<CSingleQuoteView>()},
         {kOptionMontageWindow, kOptionMontageResource, MakeDoc<EDocument>(), MakeView<EOptionView>()},

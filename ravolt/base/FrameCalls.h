@@ -30,6 +30,7 @@ public:
     unsigned GetDataStatus() const; // of DataStatus; kReady as long as the program is ready, whatever was set last
     void SetQDataStatus(unsigned status);
     bool IsReady() const { return GetDataStatus() == kReady; }
+    virtual std::string ArkwellUser() const { return ""; } // of the last logon there
 
     // The frame and its windows
     virtual CMDIFrameWnd* GetFrameWindow() { return nullptr; }

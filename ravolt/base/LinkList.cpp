@@ -1,35 +1,31 @@
 #include "ravolt/base/LinkList.h"
 
-#include "client/include/ArkwellClient.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Menu.h"
+#include "ravolt/base/PageAddress.h"
 #include "ravolt/base/Profile.h"
-#include "ravolt/base/SymbolText.h"
 
 #include <algorithm>
-
-constexpr size_t kMostLinks = 200; // as many commands belong to a list
-constexpr int kArguments = 3, kBits = 4;
 
 // One letter for each "%s".
 static uint32_t ParseArguments(const std::string& letters) {
     uint32_t arguments = 0;
-    for (int i = 0; i < std::min(int(letters.size()), kArguments); ++i) {
-        uint32_t code = 0;
+    for (int i = 0; i < std::min(int(letters.size()), PageAddress::kValues); ++i) {
+        PageValue kind = PageValue::None;
         switch (ToUpper(letters[size_t(i)])) {
-        case 'S': code = 1; break;
-        case 'E': code = 2; break;
+        case 'S': kind = PageValue::BareSymbol; break;
+        case 'E': kind = PageValue::Exchange; break;
         case 'C':
-        case 'D': code = 3; break;
+        case 'D': kind = PageValue::Symbol; break;
         case 'N':
-        case 'U': code = 4; break;
-        case 'P': code = 5; break;
+        case 'U': kind = PageValue::User; break;
+        case 'P': kind = PageValue::Password; break;
         case 'I': arguments = 0; break; // forgets those before it
         }
-        arguments |= code << (kBits * i);
+        arguments |= uint32_t(kind) << (PageAddress::kBitsOfValue * i);
     }
     return arguments;
 }
@@ -60,16 +56,18 @@ std::vector<Link> ParseLinks(const std::string& text) {
 }
 
 const std::vector<Link>& LinkList::Links() {
-    const std::string file = PathJoin(GetProgramFolder(), m_file);
-    if (std::string text; m_links.empty() && (ReadWholeFile(file + ".unf", text) || ReadWholeFile(file + ".inf", text)))
-        m_links = ParseLinks(text);
+    if (!m_links.empty()) return m_links;
+    for (const std::string& name : m_files) {
+        const std::string file = PathJoin(GetProgramFolder(), name);
+        if (std::string text; ReadWholeFile(file + ".unf", text) || ReadWholeFile(file + ".inf", text)) return m_links = ParseLinks(text);
+    }
     return m_links;
 }
 
 void LinkList::AppendTo(CMenu& menu, unsigned firstCommand) {
     CMenu* into = &menu;
     const std::vector<Link>& links = Links();
-    for (size_t i = 0; i < std::min(links.size(), kMostLinks); ++i) {
+    for (size_t i = 0; i < std::min<size_t>(links.size(), kMostLinks); ++i) {
         const Link& link = links[i];
         if (link.arguments == Link::kSubmenu) {
             auto popup = std::make_unique<CMenu>();
@@ -81,19 +79,4 @@ void LinkList::AppendTo(CMenu& menu, unsigned firstCommand) {
     }
 }
 
-static std::string Argument(uint32_t code, const std::string& symbol) {
-    switch (code) {
-    case 1: return UrlEncode(IndexPrefixToDollar(symbol));
-    case 2: return UrlEncode(GetSymbolPrefix(symbol));
-    case 3: return UrlEncode(symbol);
-    case 4: return UrlEncode(pArkwellClient->GetUserName_Arkwell());
-    case 5: return LinkList::kPasswordMark;
-    default: return "";
-    }
-}
-
-std::string LinkList::Address(const Link& link, const std::string& symbol) {
-    std::vector<std::string> values;
-    for (int i = 0; i < kArguments; ++i) values.push_back(Argument(link.arguments >> (kBits * i) & 15, symbol));
-    return FillTemplate(link.url, values);
-}
+std::string LinkList::Address(const Link& link, const std::string& symbol) { return PageAddress{link.url, link.arguments}.For(symbol); }

@@ -65,6 +65,12 @@ std::string NamedUrl(const std::string& name) {
     return at == Map().end() ? "" : at->second;
 }
 
+std::vector<std::string> NamedUrlValues() {
+    std::vector<std::string> values;
+    for (const auto& [name, value] : Map()) values.push_back(value);
+    return values;
+}
+
 void SetNamedUrl(const std::string& name, const std::string& value) { Map()[name] = value; }
 void ResetNamedUrls() { Map() = kDefaults; }
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 std::string NamedUrl(const std::string& name); // "" for an unknown one; names ending in _S hold one "%s" for the symbol
+std::vector<std::string> NamedUrlValues();
 void SetNamedUrl(const std::string& name, const std::string& value);
 void ResetNamedUrls();
 

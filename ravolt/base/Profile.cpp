@@ -55,8 +55,15 @@ void CreateUserFolders() {
         CreateFolder(folder);
 }
 
+static constexpr char kBrowser[] = "Browser", kBrokerPage[] = "Broker Page";
+
 bool GetBrokerPageUrl(std::string& address) {
-    if (GetProfileStringById("Browser", "Broker Page", address) && !address.empty()) return true;
+    return (GetProfileStringById(kBrowser, kBrokerPage, address) && !address.empty()) || GetDeliveredBrokerPageUrl(address);
+}
+
+bool StoreBrokerPageUrl(const std::string& address) { return WriteProfileStringById(kBrowser, kBrokerPage, address); }
+
+bool GetDeliveredBrokerPageUrl(std::string& address) {
     CFile file;
     if (!file.Open(PathJoin(ProgramFolder(), "BrokerUrl.inf"), CFile::modeRead | CFile::typeText)) return false;
     if (!file.ReadLine(address)) address.clear();

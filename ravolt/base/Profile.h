@@ -14,7 +14,10 @@ std::string GetOptionsFolder();
 std::string GetQuotesFolder();
 std::string GetIndustryGroupsFolder();
 void CreateUserFolders();
-bool GetBrokerPageUrl(std::string& address);
+
+bool GetBrokerPageUrl(std::string& address); // the user's choice, else the next
+bool GetDeliveredBrokerPageUrl(std::string& address);
+[[nodiscard]] bool StoreBrokerPageUrl(const std::string& address);
 
 // Values of the program's profile, all stored as bytes. False, or the fallback, when missing or of another size.
 bool WriteProfileStringById(const std::string& section, const std::string& name, const std::string& text);

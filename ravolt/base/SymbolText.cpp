@@ -1,7 +1,9 @@
 #include "ravolt/base/SymbolText.h"
 
 #include "ECommon/StreamData.h"
+#include "client/include/MapSymbol.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/Preferences.h"
 
 bool IsOptionSymbol(const std::string& text) { return text.starts_with("O:"); }
 
@@ -26,7 +28,12 @@ std::string GetSymbolWithoutPrefix(const std::string& text) {
 std::string IndexPrefixToDollar(const std::string& text) {
     std::string prefix;
     const std::string symbol = SplitSymbolPrefix(text, prefix);
-    return prefix == "INDEX" ? "$" + symbol : symbol;
+    return prefix == "INDEX" && !symbol.starts_with('$') ? "$" + symbol : symbol;
+}
+
+std::string MappedSymbol(const std::string& text) {
+    const MapSymbol_FindTagOrChain map(text.c_str(), Prefs().SymbolMapping());
+    return map ? map.getOutFront() : text;
 }
 
 // Each data service has its own name for that exchange.

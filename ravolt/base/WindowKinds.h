@@ -33,8 +33,8 @@ enum WindowResource : UINT {
     kMarketDepthResource = 346,
     kHotListResource = 355,
     kOptionMontageResource = 545,
-    kHeadlinesResource = 592,
-    kMessageBoardResource = 674,
+    kMessageBoardResource = 592,
+    kHeadlinesResource = 674,
     kRegionalsResource = 944
 };
 

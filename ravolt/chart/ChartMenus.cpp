@@ -14,7 +14,7 @@
 constexpr int kNewWindowsPopup = 1; // of the price pane's menu; the links follow there
 
 static LinkList& ChartLinks() {
-    static LinkList links("RavoltUrls");
+    static LinkList links{kBrowserLinks};
     return links;
 }
 

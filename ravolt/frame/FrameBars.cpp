@@ -5,6 +5,7 @@
 #include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/commands.h"
+#include "ravolt/browser/BrowserCommands.h"
 #include "ravolt/drawing/Tools.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
@@ -17,6 +18,7 @@ enum BarId : UINT {
     kWaveBar = 59639,
     kStudiesBar = 59640,
     kDrawBar = 59643,
+    kBrowserBar = 59644,
     kQuotesBar = 59645,
     kChartBar = 59646
 };
@@ -79,6 +81,15 @@ constexpr ToolButton kQuotesButtons[] = {
     {},
     {ID_AUTO_SIZE_BOTH, "auto-size"},
 };
+constexpr ToolButton kBrowserButtons[] = {
+    {ID_BROWSER_BACK, "back"},
+    {ID_BROWSER_FORWARD, "forward"},
+    {ID_BROWSER_REFRESH, "refresh"},
+    {},
+    {ID_BROWSER_HOME, "home"},
+    {ID_BROWSER_BROKER, "broker"},
+    {ID_NEW_HEADLINES, "headlines"},
+};
 static std::vector<ToolButton> DrawButtons() {
     std::vector<ToolButton> buttons{{ID_TOOL_POINTER, "tool-pointer"}};
     for (const ToolRow& row : ToolRows())
@@ -118,7 +129,7 @@ static constexpr struct {
     UINT command, bar;
 } kToggles[] = {{ID_VIEW_EXPRESSION_BAR, kExpressionBar}, {ID_VIEW_CHART_BAR, kChartBar}, {ID_VIEW_QUOTES_BAR, kQuotesBar},
                 {ID_VIEW_DRAWING_BAR, kDrawBar},          {ID_VIEW_WAVE_BAR, kWaveBar},   {ID_VIEW_STUDIES_BAR, kStudiesBar},
-                {ID_VIEW_OPTIONS_BAR, kOptionToolBarId}};
+                {ID_VIEW_OPTIONS_BAR, kOptionToolBarId}, {ID_VIEW_BROWSER_BAR, kBrowserBar}};
 
 static CControlBar* BarOf(const CFrameWnd& frame, UINT command) {
     for (const auto& row : kToggles)
@@ -140,6 +151,7 @@ void FrameBars::Create() {
     m_wndMainToolBar.Make(m_frame, kMainBar, "Ravolt", kMainButtons, true);
     m_wndChartToolBar.Make(m_frame, kChartBar, "Chart", kChartButtons, true);
     m_wndQuotesToolBar.Make(m_frame, kQuotesBar, "Quotes", kQuotesButtons, false);
+    m_wndBrowserToolBar.Make(m_frame, kBrowserBar, "Browser", kBrowserButtons, false);
     m_wndDrawToolBar.Make(m_frame, kDrawBar, "Drawing", DrawButtons(), false);
     m_wndOptionToolBar.Make(m_frame);
     m_wndStudiesToolBar.Make(m_frame, kStudiesBar, "Studies", kStudiesButtons, false);
@@ -169,9 +181,10 @@ void FrameBars::DockAll() {
     else
         m_frame.DockControlBar(&m_wndMainToolBar, CBRS_ALIGN_TOP);
     m_frame.ShowControlBar(&m_wndMainToolBar, TRUE); // no menu item would bring it back once it was floated and closed
+    m_frame.DockControlBar(&m_wndBrowserToolBar, CBRS_ALIGN_BOTTOM);
     DockNextTo(m_wndStudiesToolBar, m_wndMainToolBar);
-    DockNextTo(m_wndQuotesToolBar, m_wndStudiesToolBar);
-    DockNextTo(m_wndWaveToolBar, m_wndQuotesToolBar);
+    DockNextTo(m_wndQuotesToolBar, m_wndBrowserToolBar);
+    DockNextTo(m_wndWaveToolBar, m_wndStudiesToolBar);
     if (m_wndOptionToolBar.m_hWnd) m_frame.DockControlBar(&m_wndOptionToolBar, CBRS_ALIGN_TOP); // too long to share a row
 }
 

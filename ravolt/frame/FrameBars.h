@@ -14,7 +14,7 @@ public:
 
     CMainToolBar m_wndMainToolBar;
     CChartToolBar m_wndChartToolBar;
-    CFlatToolBar m_wndQuotesToolBar;
+    CFlatToolBar m_wndQuotesToolBar, m_wndBrowserToolBar;
     COptionToolBar m_wndOptionToolBar;
     CDrawToolBar m_wndDrawToolBar;
     CStudiesToolBar m_wndStudiesToolBar, m_wndWaveToolBar;

@@ -4,6 +4,7 @@
 #include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/Menu.h"
 #include "ravolt/base/NamedUrls.h"
+#include "ravolt/base/PageAddress.h"
 #include "ravolt/base/Program.h"
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
@@ -58,7 +59,7 @@ void HelpLinks::OnLink(UINT id) {
 
 void HelpLinks::OnWebPage(UINT id) {
     for (const auto& page : kPages)
-        if (page.command == id) ShellOpen(NamedUrl(page.address));
+        if (page.command == id) ShellOpen(RequestAddress(NamedUrl(page.address)));
 }
 
 void HelpLinks::OnHelp() { WinHelp(0); }

@@ -16,5 +16,5 @@ private:
     void OnTipOfTheDay();
     void OnAppAbout();
 
-    LinkList m_links{"RavoltHelp"};
+    LinkList m_links{kHelpLinks};
 };

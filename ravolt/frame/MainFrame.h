@@ -34,6 +34,7 @@ public:
     ~CMainFrame() override;
 
     // What lower floors ask (MainFrameCalls.cpp)
+    std::string ArkwellUser() const override;
     CMDIFrameWnd* GetFrameWindow() override { return this; }
     bool IsAppActive() const override { return m_bAppActive; }
     void AddToWindowSequence(CWnd& child) override;

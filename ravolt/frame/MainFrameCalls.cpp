@@ -4,10 +4,13 @@
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Services.h"
 #include "ravolt/alerts/AlarmCommands.h"
+#include "ravolt/frame/Connection.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/StatusPanes.h"
 #include "ravolt/frame/WindowSequencer.h"
 #include "ravolt/frame/Workspace.h"
+
+std::string CMainFrame::ArkwellUser() const { return m_connection ? m_connection->ArkwellUser() : ""; }
 
 void CMainFrame::AddToWindowSequence(CWnd& child) { WindowSequencer().AddWindow(child); }
 

@@ -1,6 +1,5 @@
 #include "ravolt/sheet/SingleQuoteView.h"
 
-#include "client/include/MapSymbol.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/Document.h"
@@ -9,6 +8,7 @@
 #include "ravolt/base/PrintPage.h"
 #include "ravolt/base/Program.h"
 #include "ravolt/base/StreamBlock.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
@@ -59,11 +59,6 @@ constexpr struct {
     {ID_LAYOUT_LOAD, CSingleQuotePane::kLoadLayout},
     {ID_LAYOUT_SAVE, CSingleQuotePane::kSaveLayout},
 };
-
-std::string Mapped(const std::string& text) {
-    const MapSymbol_FindTagOrChain map(text.c_str(), Prefs().SymbolMapping());
-    return map ? map.getOutFront() : text;
-}
 
 } // namespace
 
@@ -130,7 +125,7 @@ LRESULT CSingleQuoteView::OnInitialize(WPARAM wanted, LPARAM restoring) {
     const auto* document = dynamic_cast<EDocument*>(GetDocument());
     std::string expression = document ? document->GetExpression() : "";
     if (expression.empty()) Frame().GetToolbarExpression(expression, false, false);
-    if (!expression.empty()) ChangeSymbol(Mapped(expression));
+    if (!expression.empty()) ChangeSymbol(MappedSymbol(expression));
     return 1;
 }
 
@@ -158,7 +153,7 @@ void CSingleQuoteView::ChangeSymbol(const std::string& text) {
 void CSingleQuoteView::FollowSymbol(const char* text, bool linked) {
     // An interval alone is meant for the charts.
     if (!text || Trim(SymbolPart(text)).empty()) return;
-    if (m_link.Wants(false, linked, Frame().IsTopView(this)).symbol) ChangeSymbol(Mapped(text));
+    if (m_link.Wants(false, linked, Frame().IsTopView(this)).symbol) ChangeSymbol(MappedSymbol(text));
 }
 
 void CSingleQuoteView::UpdateCaption() {

@@ -1,18 +1,18 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
+#include "platform/core/include/Process.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
-#include "platform/qt.h"
 #include "platform/ui/include/CommonDialogs.h"
-
-#include <QPointer>
-#include <QTextBrowser>
-#include <QUrl>
+#include "platform/ui/include/WebView.h"
 
 namespace {
 
 constexpr char kContents[] = "index.html";
+constexpr UINT kDialog = 30100;
+enum Control : UINT { kPage = 100, kBack, kShowContents };
+constexpr CSize kFirstSize{700, 680};
 
 // map.txt: a number and a page a line
 std::string PageOf(const std::string& folder, DWORD context) {
@@ -25,24 +25,56 @@ std::string PageOf(const std::string& folder, DWORD context) {
     return kContents;
 }
 
+// The program has one at most. It belongs to its window.
+class HelpViewer : public CDialog, private WebListener {
+public:
+    static void Show(const std::string& folder, const std::string& page) {
+        if (!s_open && !(s_open = new HelpViewer(folder))->Create()) return;
+        s_open->ShowPage(page);
+        s_open->ShowWindow(SW_SHOWNORMAL);
+        s_open->SetForegroundWindow();
+        s_open->Page().SetFocus();
+    }
+
+private:
+    explicit HelpViewer(const std::string& folder)
+        : CDialog(kDialog, "Help", {}), m_folder(folder),
+          m_rows{WebPageRow(kPage, {.maker = WebMaker::Plain, .folder = folder}, this), dlg::Buttons(DlgRow::kBottom), dlg::Push(kBack, "&Back").Disabled(),
+                 dlg::Push(kShowContents, "&Contents"), dlg::Push(IDCANCEL, "Close")} {
+        SetRows(m_rows, nullptr);
+        m_sizeable = true;
+        m_minSize = kFirstSize;
+        OnCommand(kBack, &HelpViewer::OnBack);
+        OnCommand(kShowContents, &HelpViewer::OnContents);
+    }
+
+    CWebView& Page() { return static_cast<CWebView&>(*GetDlgItem(kPage)); }
+    void ShowPage(const std::string& page) { Page().Navigate(PathJoin(m_folder, page)); }
+    void OnBack() { Page().GoBack(); }
+    void OnContents() { ShowPage(kContents); }
+
+    void OnOK() override {}
+    void OnCancel() override { DestroyWindow(); }
+    void PostNcDestroy() override { delete std::exchange(s_open, nullptr); }
+
+    bool OnBeforeNavigate(const std::string& address, bool clicked) override { return !(clicked && ShellOpen(address)); }
+    void OnTitleChange(const std::string& title) override { SetWindowText(title.empty() ? "Help" : "Help - " + title); }
+    void OnCommandState(bool back, bool) override {
+        Page().SetFocus(); // a button that is disabled would keep it
+        GetDlgItem(kBack)->EnableWindow(back);
+    }
+
+    static inline HelpViewer* s_open = nullptr;
+    const std::string m_folder;
+    const std::vector<DlgRow> m_rows;
+};
+
 } // namespace
 
 void HtmlHelp(DWORD context, UINT) {
     const std::string folder = ProgramPath() + ".chm/";
-    if (!FileExists(PathJoin(folder, kContents))) {
+    if (FileExists(PathJoin(folder, kContents)))
+        HelpViewer::Show(folder, PageOf(folder, context));
+    else
         AfxMessageBox("The help pages are not installed.");
-        return;
-    }
-    static QPointer<QTextBrowser> viewer;
-    if (!viewer) {
-        viewer = new QTextBrowser;
-        viewer->setAttribute(Qt::WA_DeleteOnClose);
-        viewer->setOpenExternalLinks(false);
-        viewer->resize(760, 640);
-        viewer->setWindowTitle(QStringLiteral("Help"));
-    }
-    viewer->setSource(QUrl::fromLocalFile(QString::fromStdString(NativePath(PathJoin(folder, PageOf(folder, context))))));
-    viewer->show();
-    viewer->raise();
-    viewer->activateWindow();
 }

@@ -58,7 +58,7 @@ static bool IsLarge(const DlgRow& row) { return IsHere(row.kind, {DlgRow::kMemo,
 CWnd& DlgPanel::MakeControl(const DlgRow& row, bool inGrid) {
     const DWORD common = WS_CHILD | WS_TABSTOP | row.style | (row.hidden ? 0 : DWORD(WS_VISIBLE)) | (row.disabled ? DWORD(WS_DISABLED) : 0);
     const CRect none;
-    switch (row.kind) {
+    switch (row.make ? DlgRow::kCustom : row.kind) {
     case DlgRow::kLabel: {
         auto& label = Own<CStatic>();
         label.Create(row.text, common & ~DWORD(WS_TABSTOP), none, &m_host, row.id);

@@ -6,6 +6,7 @@
 #include "platform/ui/include/Wnd.h"
 
 class WebRecorder;
+struct DlgRow;
 
 // A load is told in this order, also for "about:blank". Only OnBeforeNavigate can come from inside a call to the view.
 class WebListener {
@@ -68,6 +69,8 @@ public:
 
     WebRecorder* Recorder() const; // null unless RAVOLT_WEB=record
 
+    BOOL PreTranslateMessage(MSG& message) override; // Ctrl+C copies from the page, whatever the frame uses it for
+
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
 
@@ -75,6 +78,9 @@ private:
     WebOptions m_options;
     WebListener* m_listener;
 };
+
+// A page in a dialog. It takes the room that the dialog gains when it is sized.
+DlgRow WebPageRow(UINT id, WebOptions options, WebListener* listener);
 
 // With RAVOLT_WEB=record, views fetch nothing and keep here what they were asked. Each load ends well in the next turn of the loop.
 class WebRecorder {

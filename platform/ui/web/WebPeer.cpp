@@ -108,20 +108,27 @@ LRESULT WebPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     return ControlPeer::Default(message, wParam, lParam);
 }
 
+// The engine gives characters back late. When the first has moved the focus to a field, the others belong there too.
 void WebPeer::PassChar(WPARAM character) {
-    if (character > ' ' && Of(m_handle) == this && parent) ::PostMessage(parent->Handle(), WM_CHAR, character, 1);
+    if (character <= ' ') return;
+    PostFunction([self = m_handle, character] {
+        CWnd *view = CWnd::FromWindowHandle(self), *focus = CWnd::GetFocus();
+        CWnd* taker = view && focus == view ? view->GetParent() : focus;
+        if (view && taker) taker->SendMessage(WM_CHAR, character, 1);
+    });
 }
 
 // ---- Loading
 
 void WebPeer::Navigate(const std::string& text) {
     const bool isPath = !m_options.folder.empty() && text.starts_with('/');
-    const QUrl address = isPath ? QUrl::fromLocalFile(QString::fromStdString(text)) : QUrl(ToQt(Trim(text)));
+    const QUrl address = isPath ? QUrl::fromLocalFile(QString::fromStdString(NativePath(text))) : QUrl(ToQt(Trim(text)));
     if (MayShow(address)) return m_page->Navigate(address);
     m_page->Stop();
     m_state = WebState::Loading;
-    QTimer::singleShot(0, m_widget, [this, address, load = ++m_loads] {
-        if (load == m_loads) Failed(address, "Only addresses that begin with http:// or https:// are opened.");
+    const char* why = isPath ? "The file is missing." : "Only addresses that begin with http:// or https:// are opened.";
+    QTimer::singleShot(0, m_widget, [this, address, why, load = ++m_loads] {
+        if (load == m_loads) Failed(address, why);
     });
 }
 

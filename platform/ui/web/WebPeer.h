@@ -12,6 +12,7 @@ public:
     QWidget* MakeWidget(const CREATESTRUCT& create, QWidget* around) override;
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override;
     void ColorsChanged() override {}
+    std::string Text() const override { return m_failure.empty() ? m_title : m_failure; }
 
     WebPage& Page() const { return *m_page; }
     void Navigate(const std::string& address);

@@ -2,6 +2,7 @@
 
 #include "platform/qt.h"
 #include "platform/ui/controls/PeerOf.h"
+#include "platform/ui/include/DlgRows.h"
 #include "platform/ui/web/WebPeer.h"
 
 static WebPeer* WebOf(const CWebView& view) { return PeerOf<WebPeer>(view); }
@@ -11,6 +12,12 @@ CWebView::CWebView(WebOptions options, WebListener* listener) : m_options(std::m
 std::unique_ptr<WindowPeer> CWebView::MakePeer(const CREATESTRUCT&) { return std::make_unique<WebPeer>(*this, m_options, m_listener); }
 
 bool CWebView::Create(const CRect& rect, CWnd* parent, UINT id) { return Create("WebView", "", WS_CHILD | WS_VISIBLE, rect, parent, id); }
+
+BOOL CWebView::PreTranslateMessage(MSG& message) {
+    const bool copies = message.message == WM_KEYDOWN && message.wParam == 'C' && IsKeyPressed(VK_CONTROL) && !IsKeyPressed(VK_SHIFT);
+    if (copies && WebOf(*this)) WebOf(*this)->Page().Copy();
+    return copies;
+}
 
 void CWebView::Navigate(const std::string& address) {
     if (WebPeer* peer = WebOf(*this)) peer->Navigate(address);
@@ -50,3 +57,9 @@ WebState CWebView::GetReadyState() const { return WebOf(*this) ? WebOf(*this)->S
 std::string CWebView::GetFailure() const { return WebOf(*this) ? WebOf(*this)->Failure() : ""; }
 int CWebView::GetContentHeight() const { return WebOf(*this) ? WebOf(*this)->Page().ContentHeight() : 0; }
 WebRecorder* CWebView::Recorder() const { return WebOf(*this) ? dynamic_cast<WebRecorder*>(&WebOf(*this)->Page()) : nullptr; }
+
+DlgRow WebPageRow(UINT id, WebOptions options, WebListener* listener) {
+    DlgRow row = dlg::Custom(id, [options, listener] { return std::make_unique<CWebView>(options, listener); });
+    row.kind = DlgRow::kList; // laid out like one
+    return row;
+}

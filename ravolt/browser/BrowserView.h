@@ -1,0 +1,88 @@
+// A web page about the window's symbol: the browser, the streaming headlines and the message board. Belongs to its window.
+// The document's text is empty, an address, or a template, a blank and a symbol.
+#pragma once
+#include "platform/ui/include/WebView.h"
+#include "ravolt/base/ExprLink.h"
+#include "ravolt/base/PageAddress.h"
+#include "ravolt/base/WindowKinds.h"
+#include "ravolt/browser/SymbolLookup.h"
+
+class CaptionBarControl;
+class StreamData;
+
+class CMSBrowserView : public CView, private WebListener {
+public:
+    explicit CMSBrowserView(ChildWindowKind kind = kBrowserWindow);
+
+    CWebView& Web() { return m_web; }
+
+protected:
+    BOOL PreCreateWindow(CREATESTRUCT& create) override;
+    int OnCreate(CREATESTRUCT& create) override;
+    void OnDestroy() override;
+    void OnSize(UINT kind, int cx, int cy) override;
+    BOOL OnEraseBkgnd(CDC& dc) override;
+    void OnDraw(CDC& dc) override;
+    void OnSetFocus(CWnd* old) override;
+    void OnChar(UINT character, UINT repeat, UINT flags) override;
+    BOOL OnHelpInfo(HELPINFO& info) override;
+
+private:
+    struct Kind;
+    static Kind& RowOf(ChildWindowKind kind);
+
+    LRESULT OnInitialize(WPARAM wanted, LPARAM restoring);
+    LRESULT OnWindowRequest(WPARAM code, LPARAM lParam);
+    LRESULT OnViewNotice(WPARAM notice, LPARAM);
+    LRESULT OnCaptionButton(WPARAM clicked, LPARAM button);
+    void SetLink(int32_t link);
+    void FollowSymbol(const char* expression);
+    void SaveState(StreamData& stream) const;
+    void LoadState(StreamData& stream);
+
+    void ShowPage(PageAddress page);
+    void LoadPage();
+    void NavigateWithParameters();
+    void UpdateCaption();
+
+    bool OnBeforeNavigate(const std::string& address, bool clicked) override;
+    void OnNavigateComplete(const std::string& address) override;
+    void OnNavigateError(const std::string& address) override;
+    void OnStatusText(const std::string& text) override;
+    void OnTitleChange(const std::string&) override { UpdateCaption(); }
+    void OnCommandState(bool back, bool forward) override;
+    void TakeListedPage(const PageAddress& page, const std::string& firstValue);
+
+    void BindCommands();
+    void OnBrowserBack();
+    void OnBrowserForward();
+    void OnBrowserRefresh();
+    void OnHomePage();
+    void OnBrokerPage();
+    void OnPreferences();
+    void OnPrintPage();
+    void OnUpdateUrlList(CCmdUI& ui);
+    void OnUrlListCommand(UINT id);
+
+    Kind& m_kind;
+    PageAddress m_page;
+    std::string m_symbol;
+    std::string m_serviceSymbol; // empty until the service has answered for the present symbol
+    bool m_isNewsSource = false;
+    int32_t m_link = kLinkWhenActive;
+    CaptionBarControl* m_linkButton = nullptr; // the frame's
+    bool m_canGoBack = false, m_canGoForward = false;
+    bool m_userLeads = false; // the page under way is not the one that this view has asked for
+    SymbolLookup m_lookup;
+    CWebView m_web{{}, this};
+};
+
+class CStreamingHeadlineView : public CMSBrowserView {
+public:
+    CStreamingHeadlineView() : CMSBrowserView(kHeadlinesWindow) {}
+};
+
+class CMessageBoardBrowserView : public CMSBrowserView {
+public:
+    CMessageBoardBrowserView() : CMSBrowserView(kMessageBoardWindow) {}
+};
