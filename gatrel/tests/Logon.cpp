@@ -67,6 +67,8 @@ TEST_F(Gatrel, AHostOfTheOptionsIsStoredWithTheLogon) {
 
 TEST_F(Gatrel, ShowsTheWelcomePage) {
     EXPECT_TRUE(PumpFor(20000, [&] { return Drive("get\t1764\t1874") == "Welcome to Ravolt"; }));
+    Drive("key\tEsc");
+    EXPECT_TRUE(program.Wait(10000));
 }
 
 TEST_F(Gatrel, EscapeCancelsTheStart) {

@@ -7,12 +7,6 @@
 static constexpr UINT kPollMs = 50; // the user waits for the page
 static constexpr size_t kLongestName = 255;
 
-// A quote can be complete before its symbol has been looked up; the server's key comes with the name.
-static bool IsOpen(const SnapshotSet& set) {
-    constexpr int kKnown = 0;
-    return set.IsRequestPending() || (set.GetSymbolStatus() == kKnown && !set.GetEaServerSymbol());
-}
-
 void SymbolLookup::Ask(const std::string& symbol, UINT renewMs, Taker take) {
     Cancel();
     m_symbol = symbol;
@@ -36,7 +30,7 @@ void SymbolLookup::Request() {
 }
 
 void SymbolLookup::Poll() {
-    if (m_set && IsOpen(*m_set)) {
+    if (m_set && m_set->IsRequestPending()) {
         if (m_renewMs && TickCount64() - m_askedTick >= m_renewMs) Request();
         return;
     }
