@@ -57,20 +57,20 @@ std::string ProgramVersion(int parts) {
 
 CDlgLogon_CompositeWithBanner::CDlgLogon_CompositeWithBanner() : CDialog(1764, "Welcome to Ravolt " + ProgramVersion(3), {}) {
     m_rows = {dlg::Picture(kBanner),
-                                  dlg::Column(),
-                                  dlg::Group("Account"),
-                                  dlg::Text(kUser, "&Username:", &Fields::user).Limit(kLongestValue),
-                                  dlg::Text(kPassword, "&Password:", &Fields::password).Limit(kLongestValue).Style(ES_PASSWORD),
-                                  dlg::Check(kSave, "&Save", &Fields::save),
-                                  dlg::Group("On Connect"),
-                                  dlg::Radio(&Fields::blankWorkspace, DlgOption{kOpenLast, "Open &Last Workspace"},
-                                             DlgOption{kStartBlank, "Start With &Blank Workspace"}),
-                                  dlg::Column(),
- m_bannerPage.Row(kBannerPage),
- dlg::Buttons(),
-                                  dlg::Push(IDOK, "Connect"),
-                                  dlg::Push(IDCANCEL, "Cancel"),
-                                  dlg::Push(kOptions, "&Options...")};
+              dlg::Column(),
+              dlg::Group("Account"),
+              dlg::Text(kUser, "&Username:", &Fields::user).Limit(kLongestValue),
+              dlg::Text(kPassword, "&Password:", &Fields::password).Limit(kLongestValue).Style(ES_PASSWORD),
+              dlg::Check(kSave, "&Save", &Fields::save),
+              dlg::Group("On Connect"),
+              dlg::Radio(&Fields::blankWorkspace, DlgOption{kOpenLast, "Open &Last Workspace"},
+                         DlgOption{kStartBlank, "Start With &Blank Workspace"}),
+              dlg::Column(),
+              m_bannerPage.Row(kBannerPage),
+              dlg::Buttons(),
+              dlg::Push(IDOK, "Connect"),
+              dlg::Push(IDCANCEL, "Cancel"),
+              dlg::Push(kOptions, "&Options...")};
     SetRows(m_rows, &m_fields);
     m_sizeable = true;
     OnCommand(kOptions, &CDlgLogon_CompositeWithBanner::OnOptions);

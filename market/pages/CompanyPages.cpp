@@ -115,8 +115,9 @@ void WriteFilings(Page& page, const Subject& stock) {
     for (int ago = 0; ago < kReports; ++ago) {
         const int end = QuarterEnd(company, -ago), filed = TradingDayBefore(end + Company::kDaysToReport + 1);
         const bool isAnnual = DateOfDay(end).month == kMonthsPerYear;
-        filings.insert({filed, {DayText(filed), isAnnual ? "10-K" : "10-Q",
-                                Format("%s ending %s", isAnnual ? "Annual report for the year" : "Report for the quarter", DayText(end))}});
+        filings.insert({filed,
+                        {DayText(filed), isAnnual ? "10-K" : "10-Q",
+                         Format("%s ending %s", isAnnual ? "Annual report for the year" : "Report for the quarter", DayText(end))}});
     }
     for (const Headline& event : stock.news.Find(OwnNews(stock, {"MERG"}), 0, stock.now, kEvents))
         filings.insert({event.day, {DayText(event.day), "8-K", {event.text, "/story/" + event.Key()}}});

@@ -55,7 +55,8 @@ std::string CellHtml(const Cell& cell) {
 std::string RowHtml(const char* tag, std::string_view columns, const Row& row) {
     std::string html = "<tr>";
     for (size_t i = 0; i < std::min(row.size(), columns.size()); ++i)
-        html += Format("<%s class=\"%c\" align=\"%s\">%s</%s>", tag, columns[i], columns[i] == 'r' ? "right" : "left", CellHtml(row[i]), tag);
+        html +=
+            Format("<%s class=\"%c\" align=\"%s\">%s</%s>", tag, columns[i], columns[i] == 'r' ? "right" : "left", CellHtml(row[i]), tag);
     return html + "</tr>\n";
 }
 
@@ -107,9 +108,10 @@ void Page::Facts(const std::vector<Row>& facts) {
 }
 
 std::string Page::Html() const {
-    return Format("<!DOCTYPE html>\n<html><head><title>%s</title><style>%s</style></head><body><main>\n%s"
-                  "<footer><p class=\"note\">Computed by the sample market. Nothing on this page is real.</p></footer></main>%s</body></html>\n",
-                  XmlEscaped(m_title), kStyle, m_body, m_renews ? kRenewal : "");
+    return Format(
+        "<!DOCTYPE html>\n<html><head><title>%s</title><style>%s</style></head><body><main>\n%s"
+        "<footer><p class=\"note\">Computed by the sample market. Nothing on this page is real.</p></footer></main>%s</body></html>\n",
+        XmlEscaped(m_title), kStyle, m_body, m_renews ? kRenewal : "");
 }
 
 std::string DayText(int day) { return Formatted("%b %#d, %Y", int64_t(day) * kSecondsPerDay); }

@@ -82,7 +82,8 @@ Page MakerPage(const WebRequest& request, Market& market) {
     if (rows.empty()) return NotFound(kTitle, Format("There is no market maker %s.", id));
     constexpr std::pair<char, const char*> kFirms[] = {{'L', "Liquidity Partners"}, {'M', "Markets"}, {'Q', "Quantitative Trading"}};
     const auto* firm = std::ranges::find(kFirms, id.back(), [](const auto& row) { return row.first; });
-    Page page(Format("%s %s", kTitle, id), Format("%s %s", id.substr(0, id.size() - 1), firm == std::end(kFirms) ? "Capital" : firm->second));
+    Page page(Format("%s %s", kTitle, id),
+              Format("%s %s", id.substr(0, id.size() - 1), firm == std::end(kFirms) ? "Capital" : firm->second));
     page.Heading("Some of its quotes");
     page.Table("llrr", {"Symbol", "Side", "Price", "Size"}, rows);
     return page;
@@ -90,8 +91,9 @@ Page MakerPage(const WebRequest& request, Market& market) {
 
 Page SymbolsPage(const WebRequest&, Market& market) {
     Page page("Symbols");
-    page.Paragraph("Besides these, any name of letters is a stock, but for those that begin with ZZ. Indices begin with $, futures look like "
-                   "ES U6, options like IBM JAN100C, currencies like EUR A0-FX.");
+    page.Paragraph(
+        "Besides these, any name of letters is a stock, but for those that begin with ZZ. Indices begin with $, futures look like "
+        "ES U6, options like IBM JAN100C, currencies like EUR A0-FX.");
     std::vector<Row> rows;
     for (const char* symbol : Listings::Known())
         if (const auto listing = market.listings.Find(symbol, Now()))

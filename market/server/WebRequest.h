@@ -9,8 +9,8 @@ struct WebRequest {
     std::string address; // as the request line has it
 
     std::string Path() const { return address.substr(0, address.find_first_of("?&")); } // some clients append values without a "?"
-    std::string Query(std::string_view name) const;  // decoded; "" when it is missing
-    std::string Header(std::string_view name) const; // "" when it is missing
+    std::string Query(std::string_view name) const;                                     // decoded; "" when it is missing
+    std::string Header(std::string_view name) const;                                    // "" when it is missing
 };
 
 std::optional<WebRequest> ReadWebRequest(Peer& peer); // what follows the head stays in the peer's input

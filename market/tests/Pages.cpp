@@ -56,7 +56,9 @@ TEST_F(Pages, TellWhatTheFeedsTell) {
     const Listing stock = Find("IBM");
     const History history(stock, kAfterTheClose);
     const Company company(stock, history.ShownDay());
-    const auto fact = [](const char* name, double value) { return HasSubstr(Format("%s</td><td class=\"r\" align=\"right\">%.2f<", name, value)); };
+    const auto fact = [](const char* name, double value) {
+        return HasSubstr(Format("%s</td><td class=\"r\" align=\"right\">%.2f<", name, value));
+    };
     EXPECT_THAT(Get("/quote?symbols=ibm"), fact("Last", double(history.DayBar(history.ShownDay()).last) * stock.Unit()));
     EXPECT_THAT(Get("/premium?symbols=IBM"),
                 AllOf(fact("Earnings", company.earnings), fact("52-week high", double(company.yearHigh) * stock.Unit())));

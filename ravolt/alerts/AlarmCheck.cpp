@@ -1,23 +1,17 @@
 #include "ravolt/alerts/AlarmCheck.h"
 
 #include "client/include/Formula.h"
-#include "client/include/MapSymbol.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/alerts/AlarmQuote.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/FieldCatalogue.h"
 
 namespace {
 
 AlarmCheck Refusal(AlarmCheck::Culprit culprit, std::string text) { return {.complaint = AlarmCheck::Complaint{culprit, std::move(text)}}; }
-
-std::string MappedSymbol(const std::string& typed) {
-    const std::string symbol = Frame().TranslateSymbol(Upper(Trim(typed)));
-    const MapSymbol_FindTagOrChain map(symbol.c_str(), Prefs().SymbolMapping());
-    return map ? map.getOutFront() : symbol;
-}
 
 // Server-defined values come as text, so the target decides: as few decimals as hold it, which leaves the most room for large values.
 uint8_t PriceTypeForTarget(const std::string& target) {
@@ -41,7 +35,7 @@ AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAla
     constexpr DWORD kLongestWaitMs = 10000, kNameWaitMs = 1000;
     if (Trim(symbol).empty()) return Refusal(AlarmCheck::kSymbol, "Enter a symbol.");
     if (!FindQuoteField(alarm.m_nField).AllowsAlerts()) return Refusal(AlarmCheck::kField, "Choose a field.");
-    const std::string mapped = MappedSymbol(symbol);
+    const std::string mapped = MappedSymbol(Frame().TranslateSymbol(Upper(Trim(symbol))));
     if (IsFormula(mapped.c_str())) return Refusal(AlarmCheck::kSymbol, "A formula has no quote. Enter a single symbol.");
 
     const AlarmQuote quote(mapped);

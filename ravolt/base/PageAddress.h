@@ -29,5 +29,5 @@ struct PageAddress {
 std::string RequestAddress(const std::string& address, const std::optional<std::string>& logonUser = {});
 std::string WithoutPasswords(std::string text); // those that were put into requests
 
-bool IsMarketAddress(const std::string& request);           // of the market as it runs or once ran
-std::string FollowMarket(const std::string& request);       // the same request to where the market runs now
+bool IsMarketAddress(const std::string& request);     // of the market as it runs or once ran
+std::string FollowMarket(const std::string& request); // the same request to where the market runs now

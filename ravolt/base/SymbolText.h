@@ -10,7 +10,7 @@ std::string SplitSymbolPrefix(const std::string& text, std::string& prefix); // 
 std::string GetSymbolPrefix(const std::string& text);                        // the text itself when it has none
 std::string GetSymbolWithoutPrefix(const std::string& text);
 std::string IndexPrefixToDollar(const std::string& text); // INDEX:SPX is $SPX
-std::string MappedSymbol(const std::string& text); // as the preferences want composite symbols named; most stay as they are
+std::string MappedSymbol(const std::string& text);        // as the preferences want composite symbols named; most stay as they are
 bool IsNasdaqSymbol(const std::string& text);
 std::string CapitalizeFirst(std::string text);
 

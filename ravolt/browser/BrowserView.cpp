@@ -32,8 +32,8 @@ constexpr size_t kLongestExpression = 259;
 constexpr auto kSymbolOnly = uint32_t(PageValue::BareSymbol);
 
 // A symbol with one of these prefixes stands for all that the source sends.
-constexpr std::string_view kNewsSources[] = {"APONLINE:",  "BWIRE:",  "DJ:",      "INTERNETWIRE:", "NEWSBYTE:", "ON24:",
-                                             "PRIMEZONE:", "PRNEWS:", "REUTERS:", "STOCKPICKER:",  "WIRED:"};
+constexpr std::string_view kNewsSources[] = {
+    "APONLINE:", "BWIRE:", "DJ:", "INTERNETWIRE:", "NEWSBYTE:", "ON24:", "PRIMEZONE:", "PRNEWS:", "REUTERS:", "STOCKPICKER:", "WIRED:"};
 
 std::optional<std::string> WholeFeedOf(const std::string& symbol) {
     for (const std::string_view source : kNewsSources)

@@ -2,12 +2,12 @@
 #include "ravolt/depth/LevelIIView.h"
 
 #include "ECommon/StreamData.h"
-#include "client/include/MapSymbol.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/Document.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/messages.h"
 
 namespace {
@@ -143,8 +143,7 @@ void CLevelIIView::ChangeLinkedExpr(const char* text, bool direct) {
 bool CLevelIIView::ChangeExpr(const std::string& text) {
     constexpr std::string_view kEcnPrefix = "ISLD:";
     std::string symbol = Trim(text.substr(0, std::min(text.find(','), DepthSettings::kLongestExpression)));
-    if (const MapSymbol_FindTagOrChain map(symbol.c_str(), Prefs().SymbolMapping()); map) symbol = map.getOutFront();
-    symbol = Upper(symbol);
+    symbol = Upper(MappedSymbol(symbol));
     if (symbol.starts_with(kEcnPrefix)) symbol = Frame().TranslateSymbol(symbol.substr(kEcnPrefix.size()));
     Frame().MarkWorkspaceDirty();
     return OpenSymbol(symbol);

@@ -127,9 +127,9 @@ static const CommandTable s_waveCommands(kWaveCommands);
 // The commands of the View menu that show or hide a bar. A later bar adds its row.
 static constexpr struct {
     UINT command, bar;
-} kToggles[] = {{ID_VIEW_EXPRESSION_BAR, kExpressionBar}, {ID_VIEW_CHART_BAR, kChartBar}, {ID_VIEW_QUOTES_BAR, kQuotesBar},
-                {ID_VIEW_DRAWING_BAR, kDrawBar},          {ID_VIEW_WAVE_BAR, kWaveBar},   {ID_VIEW_STUDIES_BAR, kStudiesBar},
-                {ID_VIEW_OPTIONS_BAR, kOptionToolBarId}, {ID_VIEW_BROWSER_BAR, kBrowserBar}};
+} kToggles[] = {{ID_VIEW_EXPRESSION_BAR, kExpressionBar}, {ID_VIEW_CHART_BAR, kChartBar},    {ID_VIEW_QUOTES_BAR, kQuotesBar},
+                {ID_VIEW_DRAWING_BAR, kDrawBar},          {ID_VIEW_WAVE_BAR, kWaveBar},      {ID_VIEW_STUDIES_BAR, kStudiesBar},
+                {ID_VIEW_OPTIONS_BAR, kOptionToolBarId},  {ID_VIEW_BROWSER_BAR, kBrowserBar}};
 
 static CControlBar* BarOf(const CFrameWnd& frame, UINT command) {
     for (const auto& row : kToggles)

@@ -38,9 +38,9 @@ public:
 
 private:
     explicit HelpViewer(const std::string& folder)
-        : CDialog(kDialog, "Help", {}), m_folder(folder),
-          m_rows{WebPageRow(kPage, {.maker = WebMaker::Plain, .folder = folder}, this), dlg::Buttons(DlgRow::kBottom), dlg::Push(kBack, "&Back").Disabled(),
-                 dlg::Push(kShowContents, "&Contents"), dlg::Push(IDCANCEL, "Close")} {
+        : CDialog(kDialog, "Help", {}), m_folder(folder), m_rows{WebPageRow(kPage, {.maker = WebMaker::Plain, .folder = folder}, this),
+                                                                 dlg::Buttons(DlgRow::kBottom), dlg::Push(kBack, "&Back").Disabled(),
+                                                                 dlg::Push(kShowContents, "&Contents"), dlg::Push(IDCANCEL, "Close")} {
         SetRows(m_rows, nullptr);
         m_sizeable = true;
         m_minSize = kFirstSize;
