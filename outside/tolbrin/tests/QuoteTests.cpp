@@ -190,7 +190,7 @@ TEST_P(Quotes, OptionRootsLeadToStrikes) {
 
     tolbrin::Request(client->handle, "LIST_IBM *", tolbrin::kOnceNoImage);
     EXPECT_EQ(client->NextOf(78).text, "LIST_IBM *");
-    tolbrin::Request(client->handle, "VESKCOMMAND_OPT(EUR A0-FX)", tolbrin::kOnceNoImage);
+    tolbrin::Request(client->handle, "VESKCOMMAND_OPT($SPX)", tolbrin::kOnceNoImage);
     const auto none = UntilRecord();
     EXPECT_TRUE(none[0].lists.empty());
     EXPECT_TRUE(none[0].numbers.contains(287));
