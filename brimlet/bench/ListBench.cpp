@@ -7,6 +7,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include <malloc.h>
 #include <random>
 
 namespace {
@@ -138,6 +139,9 @@ BENCHMARK(ABurstOfHeadlines)->UseRealTime()->Iterations(5)->Unit(benchmark::kMil
 
 int main(int argc, char** argv) {
     benchmark::Initialize(&argc, argv);
+    // Else the first benchmark alone pays for fresh pages under each picture that it takes.
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
     TestHome home;
     CWindowApplication application(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
