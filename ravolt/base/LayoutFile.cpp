@@ -1,6 +1,7 @@
 #include "ravolt/base/LayoutFile.h"
 
 #include "ECommon/StreamData.h"
+#include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -16,6 +17,7 @@ bool AskFile(CWnd* parent, const LayoutKind& kind, bool save, const std::string&
     const std::string pattern = Format("*.%s", kind.extension);
     CFileDialog dialog(!save, kind.extension, path, kFlags | UINT(save ? OFN_OVERWRITEPROMPT : OFN_FILEMUSTEXIST),
                        Format("%s (%s)|%s||", kind.name, pattern, pattern), parent);
+    CreateFolder(folder); // those of quote and option files come with their first use
     dialog.m_folder = folder;
     if (dialog.DoModal() != IDOK) return false;
     path = dialog.GetPathName();
