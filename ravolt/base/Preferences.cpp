@@ -139,6 +139,8 @@ void Preferences::Read() {
         m_bTestingOption[i] = GetProfileIntById("Testing", Format("Option %d", 20 + int(i)), m_bTestingOption[i]);
 
     if (m_nSavePromptChoice < 0 || m_nSavePromptChoice > 2) m_nSavePromptChoice = 0;
+    constexpr int32_t kMostOnThePages = 1000; // a damaged profile may say more
+    for (int32_t* count : {&m_nBlankBars, &m_nMRUMax}) *count = std::clamp(*count, 0, kMostOnThePages);
     if (m_nBetterServerMode == 2) m_nBetterServerMode = 0; // switching unasked holds for one run
     m_nGmtOffsetMinutes = TimeZoneOffset(m_nTimeZoneIndex);
 

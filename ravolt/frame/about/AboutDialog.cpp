@@ -11,6 +11,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/ModuleVersionInfo.h"
 #include "ravolt/base/NamedUrls.h"
+#include "ravolt/base/PageAddress.h"
 #include "ravolt/base/Program.h"
 #include "ravolt/frame/DaskelWatch.h"
 #include "ravolt/frame/about/CreditsCtrl.h"
@@ -61,7 +62,7 @@ static std::string Version(const std::string& text, int size = 14) {
 }
 
 static std::string Link(const char* invitation, const char* name) {
-    const std::string address = CreditsText(NamedUrl(name));
+    const std::string address = CreditsText(RequestAddress(NamedUrl(name)));
     return Format(" %s <br><font size='18' style='ui' color='255,255,0'><a href='%s' color='0,255,255'>%s</a></font><p>", invitation,
                   address, address);
 }
