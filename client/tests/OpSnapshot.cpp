@@ -89,6 +89,17 @@ struct Quotes : testing::Test {
 
 } // namespace
 
+TEST_F(Quotes, AWatchedFieldIsAskedForAndCountsWhenItComesUnchanged) {
+    constexpr int16_t kBeta = 65; // of the third part
+    Open();
+    set->Watch({{kBeta}, {.id = Snap::Last, .high = 10}});
+    EXPECT_THAT(Asked(), ElementsAre(1, 4));
+    for (int time = 0; time < 2; ++time) {
+        Send(Day(), 1);
+        EXPECT_THAT(set->TakeReadings(), testing::Contains(testing::Field(&FieldReading::value, 10.4)));
+    }
+}
+
 TEST_F(Quotes, EachPartIsAskedForOnceAndOnlyWhenSomebodyReadsIt) {
     Open();
     EXPECT_THAT(Asked(), ElementsAre(1));

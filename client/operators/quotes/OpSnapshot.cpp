@@ -40,6 +40,16 @@ void OpSnapshot::NeedPart(uint8_t index) {
     if (index >= 32 && m_symbol) RequestParts(uint8_t(1 << index / 32));
 }
 
+void OpSnapshot::SetWatching(SnapshotSet* set, bool watching) {
+    SnapshotCore::SetWatching(set, watching);
+    if (watching) RequestWatchedParts(*set);
+}
+
+// Reading a field asks for its part. Without that a watched field would never arrive.
+void OpSnapshot::RequestWatchedParts(const SnapshotSet& set) {
+    for (const FieldWatch& watch : set.Watches()) RetDWord(watch.id);
+}
+
 void OpSnapshot::RequestChunkData() {
     const uint8_t parts = m_quote.summary.GetChunkMap() | m_firstParts;
     if (m_symbol && m_session.RqSnapshot(m_symbol, *this, m_delayed, parts)) m_pendingParts |= parts;
@@ -50,6 +60,7 @@ bool OpSnapshot::OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t 
     if (Globals().m_bEnableTraceOpSnapshotSymbolNotif) E_LOG("Symbol notif %s (%d,%d)", m_request.GetSymbol(), symbol, delayed);
     SnapshotCore::OnSymbolNotif(lookup, symbol, delayed);
     if (symbol) RequestParts(m_firstParts);
+    for (const SnapshotSet* set : m_sets.All()) RequestWatchedParts(*set);
     return true;
 }
 
@@ -166,7 +177,12 @@ bool OpSnapshot::TakeSummary(const void* data, uint32_t length) {
         changed = m_quote.summary.GetPresent();
     }
     EndChange(changed, false);
-    for (const SnapshotField& field : SnapshotFields())
-        if (field.chunks & (answer.yChunk | parts)) Mark({field.id});
+    FieldSet arrived;
+    for (const SnapshotField& field : SnapshotFields()) {
+        if (!(field.chunks & (answer.yChunk | parts))) continue;
+        Mark({field.id});
+        arrived.set(field.id);
+    }
+    NoteWatched(arrived); // also those that are as before, as after a reconnect
     return sameDelay;
 }

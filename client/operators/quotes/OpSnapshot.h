@@ -17,10 +17,12 @@ public:
     int GetSymbolStatus() const override { return m_symbol ? Known : m_notFound ? NotFound : LookingUp; }
     void ForceRefresh() override { m_refresh = true; }
     void RequestChunkData() override;
+    void SetWatching(SnapshotSet* set, bool watching) override;
 
 private:
     void NeedPart(uint8_t index) override;
     void RequestParts(uint8_t parts);
+    void RequestWatchedParts(const SnapshotSet& set);
     void TakeTrade(ETrade trade);
     bool TakeSummary(const void* data, uint32_t length); // false: it came with another delay than this operator has
     void PatchTime(ETrade& trade);
