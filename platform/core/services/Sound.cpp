@@ -44,11 +44,12 @@ bool IsWaveFile(const std::string& path) {
            && std::string_view(head + 8, 4) == "WAVE";
 }
 
-// A desktop may have players installed whose sound server doesn't run, so each gets its try.
+// A desktop may have players installed whose sound server doesn't run, so each gets its try. PipeWire serves paplay too, whereas
+// pw-play waits for ever where PipeWire runs only beside PulseAudio.
 std::vector<ProcessStart> WaysToPlay(const std::string& file) {
     if (!FileExists(file) || IsFolder(file)) return {};
     if (const std::string chosen = ChosenProgram("player"); !chosen.empty()) return {WithFile(chosen, file)};
-    std::vector<ProcessStart> ways{WithFile("/usr/bin/pw-play", file), WithFile("/usr/bin/paplay", file)};
+    std::vector<ProcessStart> ways{WithFile("/usr/bin/paplay", file), WithFile("/usr/bin/pw-play", file)};
     if (IsWaveFile(file)) ways.push_back(WithFile("/usr/bin/aplay", file)); // it would play any other file as noise
     return ways;
 }
