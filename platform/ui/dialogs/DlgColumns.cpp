@@ -114,6 +114,7 @@ QSize DlgColumns::Measure() {
     measure();
     m_widths.assign(size_t(columns), 0);
     for (const Group& group : m_groups) m_widths[size_t(group.column)] = std::max(m_widths[size_t(group.column)], group.size.width());
+    while (m_widths.size() > 1 && !m_widths.back()) m_widths.pop_back(); // a folded column leaves no gap
 
     for (Group& group : m_groups)
         if (!group.box->isHidden()) group.size.setHeight(group.box->HeightFor(m_widths[size_t(group.column)]));
