@@ -3,6 +3,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/NamedUrls.h"
+#include "ravolt/base/PageAddress.h"
 
 MailMessage BuildAlarmMail(const CAlarmSymbol& symbol, const CAlarm& alarm) {
     const std::string time = alarm.TriggerTimeText();
@@ -10,7 +11,7 @@ MailMessage BuildAlarmMail(const CAlarmSymbol& symbol, const CAlarm& alarm) {
                                            alarm.TargetText(), time.empty() ? "<time>" : time, alarm.m_strComment);
     std::string body = Format("Desc: %s\n", description);
     if (!alarm.m_strEmailMemo.empty()) body += Format("Tag: %s\n", alarm.m_strEmailMemo);
-    body += Format("Link: %s\n", FillTemplate(NamedUrl("EMAIL_LINK_TO_SYMBOL_S"), {UrlEncode(symbol.m_strExpr)}));
+    body += Format("Link: %s\n", AimAtMarket(FillTemplate(NamedUrl("EMAIL_LINK_TO_SYMBOL_S"), {UrlEncode(symbol.m_strExpr)})));
     return {.subject = Format("Ravolt(tm) Alarm! %s", description), .body = body, .id = alarm.m_strOwedMail, .time = Now()};
 }
 

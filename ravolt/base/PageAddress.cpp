@@ -40,10 +40,6 @@ std::string WithMarketServer(std::string address) {
     return address.replace(parts.serverStart, parts.server.size(), market);
 }
 
-std::string AimAtMarket(const std::string& address) {
-    return AddressParts(address).server == kDataServerPattern ? WithMarketServer(address) : address;
-}
-
 std::vector<std::string> ListedAddresses() {
     std::vector<std::string> addresses = NamedUrlValues();
     for (const char* name : {kBrowserLinks, kMessageBoardLinks, kHelpLinks}) {
@@ -80,6 +76,10 @@ std::string ValueOf(PageValue kind, const std::string& symbol, bool keepPrefix) 
 }
 
 } // namespace
+
+std::string AimAtMarket(const std::string& address) {
+    return AddressParts(address).server == kDataServerPattern ? WithMarketServer(address) : address;
+}
 
 bool PageAddress::Has(PageValue kind) const {
     for (int place = 0; place < kValues; ++place)

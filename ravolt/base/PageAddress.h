@@ -24,6 +24,8 @@ struct PageAddress {
     bool operator==(const PageAddress&) const = default;
 };
 
+std::string AimAtMarket(const std::string& address); // for one that leaves the program, so without any password
+
 // Passwords go only to a server that a list in the program folder names, and only over https or to this computer.
 // With `logonUser`, that name and the logon's password are appended as the headline server expects them.
 std::string RequestAddress(const std::string& address, const std::optional<std::string>& logonUser = {});
