@@ -21,14 +21,21 @@ uint8_t PriceTypeForTarget(const std::string& target) {
     return fine && *fine % kFinerBy ? kPriceDecimal4 : kPriceDecimal2;
 }
 
+// A number that was refused for its form, such as one with a decimal comma, is not.
+bool IsOutOfRange(const std::string& target, const CAlarm& alarm) {
+    std::string digits = Trim(target);
+    std::erase(digits, ',');
+    if (!IsNumber(digits)) return false;
+    const double units = ParseDouble(digits) / PriceTypeFactor(alarm.m_nPriceType);
+    return std::abs(units) > INT32_MAX;
+}
+
 } // namespace
 
 std::optional<AlarmCheck::Complaint> CheckTarget(const std::string& target, CAlarm& alarm) {
     if (IsServerDefinedQuoteField(alarm.m_nField)) alarm.m_nPriceType = PriceTypeForTarget(target);
     if (alarm.SetTarget(target)) return std::nullopt;
-    std::string digits = Trim(target);
-    std::erase(digits, ',');
-    return {{AlarmCheck::kTarget, IsNumber(digits) ? "The target is outside the range of this field." : "Enter a number as the target."}};
+    return {{AlarmCheck::kTarget, IsOutOfRange(target, alarm) ? "The target is outside the range of this field." : "Enter a number as the target."}};
 }
 
 AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAlarm& alarm, const std::function<bool()>& givenUp) {
