@@ -35,7 +35,8 @@ bool IsOutOfRange(const std::string& target, const CAlarm& alarm) {
 std::optional<AlarmCheck::Complaint> CheckTarget(const std::string& target, CAlarm& alarm) {
     if (IsServerDefinedQuoteField(alarm.m_nField)) alarm.m_nPriceType = PriceTypeForTarget(target);
     if (alarm.SetTarget(target)) return std::nullopt;
-    return {{AlarmCheck::kTarget, IsOutOfRange(target, alarm) ? "The target is outside the range of this field." : "Enter a number as the target."}};
+    return {{AlarmCheck::kTarget,
+             IsOutOfRange(target, alarm) ? "The target is outside the range of this field." : "Enter a number as the target."}};
 }
 
 AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAlarm& alarm, const std::function<bool()>& givenUp) {

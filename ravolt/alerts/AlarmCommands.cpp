@@ -2,6 +2,7 @@
 
 #include "ECommon/Globals.h"
 #include "platform/core/include/Services.h"
+#include "platform/ui/include/MDIFrameWnd.h"
 #include "ravolt/alerts/AlarmCheck.h"
 #include "ravolt/alerts/AlarmDialog.h"
 #include "ravolt/alerts/AlarmManager.h"
@@ -40,9 +41,10 @@ bool AskNewAlarm(const AlarmPreset& preset) {
 
 // ---- Those that exist
 
-static std::set<AlarmId> s_inDialog;
+static std::map<AlarmId, AlarmState> s_inDialog; // with the state that the dialog shows
 
 bool IsAlarmDialogOpen(AlarmId id) { return s_inDialog.contains(id); }
+bool IsShownAsFired(AlarmId id) { return IsAlarmDialogOpen(id) && s_inDialog[id] == AlarmState::kFired; }
 
 static bool WaitsForTheSame(const CAlarm& a, const CAlarm& b) {
     return a.m_nField == b.m_nField && a.m_nCondition == b.m_nCondition && a.Target() == b.Target();
@@ -64,14 +66,14 @@ static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer,
     }
 }
 
-// True when the user chose "Go There".
-static bool ShowAlarmDialog(AlarmId id, CWnd* parent) {
+// True when the user chose "Go There". The dialog belongs to the frame, so the list stays usable.
+static bool ShowAlarmDialog(AlarmId id) {
     const CAlarm* found = AlarmManager() ? AlarmManager()->Find(id) : nullptr;
-    if (!found || !s_inDialog.insert(id).second) return false;
+    if (!found || !s_inDialog.emplace(id, found->m_state).second) return false;
     CAlarm shown = *found;
     shown.m_nPriceType = AlarmManager()->PriceTypeOf(id);
     const auto mode = shown.IsPending() ? CDlgAlarmManual::kPending : CDlgAlarmManual::kTriggered;
-    CDlgAlarmManual dialog(mode, AlarmManager()->SymbolOf(id)->m_strExpr, shown, shown.TargetText(), parent);
+    CDlgAlarmManual dialog(mode, AlarmManager()->SymbolOf(id)->m_strExpr, shown, shown.TargetText(), Frame().GetFrameWindow());
 
     const CWnd* focus = CWnd::GetFocus();
     const HWND focusBefore = focus ? focus->m_hWnd : 0;
@@ -82,7 +84,7 @@ static bool ShowAlarmDialog(AlarmId id, CWnd* parent) {
     return dialog.WantsWorkspace();
 }
 
-void ShowAlarm(AlarmId id, int32_t actions, CWnd* parent) {
+void ShowAlarm(AlarmId id, int32_t actions) {
     const CAlarm* alarm = AlarmManager() ? AlarmManager()->Find(id) : nullptr;
     if (!alarm) return;
     const auto go = [workspace = alarm->m_strWorkspace, symbol = AlarmManager()->SymbolOf(id)->m_strExpr](int32_t where) {
@@ -90,5 +92,5 @@ void ShowAlarm(AlarmId id, int32_t actions, CWnd* parent) {
         if (where & kOpenAlertSymbol) Frame().ShowExpressionInToolbar(symbol, {.apply = true});
     };
     go(actions);
-    if ((actions & kOpenAlertDialog) && ShowAlarmDialog(id, parent)) go(kOpenAlertWorkspace | kOpenAlertSymbol);
+    if ((actions & kOpenAlertDialog) && ShowAlarmDialog(id)) go(kOpenAlertWorkspace | kOpenAlertSymbol);
 }

@@ -2,7 +2,6 @@
 #pragma once
 #include "ravolt/alerts/Alarm.h"
 
-class CWnd;
 struct AlarmPreset;
 
 // clang-format off
@@ -17,6 +16,7 @@ constexpr UINT kAlertHelpTopic = 14;
 bool AskNewAlarm(const AlarmPreset& preset); // windows call it through Frame()
 
 // `actions` are bits of AlertOpenAction. What the user does in the dialog is applied, and an alert that had fired counts as seen.
-void ShowAlarm(AlarmId id, int32_t actions, CWnd* parent);
+void ShowAlarm(AlarmId id, int32_t actions);
 bool IsAlarmDialogOpen(AlarmId id);
-bool IsProgramClosing(); // dialogs then end by themselves, unseen
+bool IsShownAsFired(AlarmId id); // not so one that has fired under its open dialog
+bool IsProgramClosing();         // dialogs then end by themselves, unseen

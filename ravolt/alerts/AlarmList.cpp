@@ -194,7 +194,7 @@ void CDlgAlarmManager::Run(UINT command, const std::vector<AlarmId>& ids) {
     }
     if (!alarm) return;
     switch (command) {
-    case ID_ALERT_DISPLAY: return ShowAlarm(alarm->m_id, kOpenAlertDialog, this);
+    case ID_ALERT_DISPLAY: return ShowAlarm(alarm->m_id, kOpenAlertDialog);
     case ID_ALERT_TRIGGER: return m_manager.Trigger(alarm->m_id);
     case ID_ALERT_REARM: return m_manager.Rearm(*alarm);
     }
@@ -203,9 +203,7 @@ void CDlgAlarmManager::Run(UINT command, const std::vector<AlarmId>& ids) {
 // Its dialog opens after the tree has finished with the click: the item may be gone when the dialog ends.
 void CDlgAlarmManager::OnDoubleClick(NMHDR&, LRESULT& result) {
     result = TRUE;
-    PostFunction([id = SelectedAlarm(), self = m_hWnd] {
-        if (CWnd* list = FromWindowHandle(self)) ShowAlarm(id, Prefs().m_alertState[kAlertOpenActions], list);
-    });
+    PostFunction([id = SelectedAlarm()] { ShowAlarm(id, Prefs().m_alertState[kAlertOpenActions]); });
 }
 
 void CDlgAlarmManager::OnTreeKey(NMHDR& notice, LRESULT& result) {

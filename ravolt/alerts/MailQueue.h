@@ -23,6 +23,7 @@ public:
     size_t Size() const { return m_items.size(); }
     bool IsSending() const { return m_job != nullptr; }
     bool IsSaved() const { return m_saved; }
+    bool IsSafe() const { return m_saved || m_items.empty(); } // the program's end would lose no mail
     const std::string& Path() const { return m_path; }
 
 private:

@@ -48,6 +48,16 @@ void AlarmDelivery::Start() {
     m_frame.PostMessage(WM_CHECK_ALERT_SETTINGS);
 }
 
+bool AlarmDelivery::MayClose() {
+    if (!m_manager) return true;
+    if (m_manager->IsModified()) m_manager->Save();
+    if (!m_manager->HasFailedToSave() && m_mails->IsSafe()) return true;
+    return AfxMessageBox(Format("The latest changes to your alerts could not be saved in\n%s\n\nClose Ravolt anyway, and lose them?",
+                                GetUserFolder()),
+                         MB_YESNO | MB_DEFBUTTON2 | MB_ICONEXCLAMATION)
+           == IDYES;
+}
+
 void AlarmDelivery::PrepareExit() {
     if (!m_manager) return;
     m_list->SaveState();
@@ -68,11 +78,15 @@ void AlarmDelivery::Housekeeping() {
     if (!m_manager || IsProgramClosing()) return;
     m_manager->RetryWhatFailed();
     m_mails->Step(TickCount64());
+    SettleOwedMails();
     TellOnceIfUnsaved(m_mails->IsSaved(), m_toldMailsUnsaved, "The waiting alert emails", m_mails->Path());
     if (!m_mails->Size() && std::exchange(m_showsMailTrouble, false)) m_frame.SetMessageText(m_frame.IsReady() ? "Ready" : "");
     TellTroubles();
 
-    if (!m_waitedSeconds) return;
+    if (!m_waitedSeconds) {
+        if (!m_displaying && NextToDisplay()) m_frame.PostMessage(WM_REQUEST_ATTENTION); // it was passed over while its dialog was open
+        return;
+    }
     if (IsUserPresent() || m_manager->Fired().empty()) return EndAttention();
     m_frame.FlashWindow();
     if (++*m_waitedSeconds % kSecondsBetweenSounds == 0) PlayFiredSounds();
@@ -152,12 +166,19 @@ void AlarmDelivery::OnAlarmsSaved(bool fired) {
 
 // An alert owes its mail until the queue's file has it. After a crash in between, the queue knows the mail by its id.
 void AlarmDelivery::QueueMails() {
-    const std::set<AlarmId> owing = m_manager->OwingMail();
-    if (owing.empty()) return;
     std::vector<MailMessage> messages;
-    for (const AlarmId id : owing) messages.push_back(BuildAlarmMail(*m_manager->SymbolOf(id), *m_manager->Find(id)));
-    m_mails->Add(std::move(messages));
-    for (const AlarmId id : owing) m_manager->MarkMailQueued(id);
+    for (const AlarmId id : m_manager->OwingMail())
+        if (const CAlarm& alarm = *m_manager->Find(id); m_queuedMails.insert(alarm.m_strOwedMail).second)
+            messages.push_back(BuildAlarmMail(*m_manager->SymbolOf(id), alarm));
+    if (!messages.empty()) m_mails->Add(std::move(messages));
+    SettleOwedMails();
+}
+
+void AlarmDelivery::SettleOwedMails() {
+    if (!m_mails->IsSafe()) return;
+    for (const AlarmId id : std::set(m_manager->OwingMail()))
+        if (m_queuedMails.contains(m_manager->Find(id)->m_strOwedMail)) m_manager->MarkMailQueued(id);
+    m_queuedMails.clear();
 }
 
 bool AlarmDelivery::IsUserPresent() const {
@@ -196,21 +217,24 @@ void AlarmDelivery::PlayFiredSounds() {
     std::set<std::string> played;
     for (const AlarmId id : m_manager->Fired())
         if (const CAlarm& alarm = *m_manager->Find(id);
-            alarm.Delivers(ALARM_EVENT_SOUND) && !IsAlarmDialogOpen(id) && played.insert(alarm.m_strSound).second)
+            alarm.Delivers(ALARM_EVENT_SOUND) && !IsShownAsFired(id) && played.insert(alarm.m_strSound).second)
             PlayAlertSound(alarm);
+}
+
+const CAlarm* AlarmDelivery::NextToDisplay() const {
+    const auto next = std::ranges::find_if_not(m_manager->Fired(), IsAlarmDialogOpen);
+    return next == m_manager->Fired().end() ? nullptr : m_manager->Find(*next);
 }
 
 // One after another, the oldest first. What fires under a dialog joins the running pass.
 void AlarmDelivery::DisplayAlarms() {
     if (std::exchange(m_displaying, true)) return;
     const HWND frame = m_frame.m_hWnd;
-    while (m_manager && !IsProgramClosing()) {
-        const auto next = std::ranges::find_if_not(m_manager->Fired(), IsAlarmDialogOpen);
-        if (next == m_manager->Fired().end()) break;
-        const CAlarm alarm = *m_manager->Find(*next);
+    while (m_manager && !IsProgramClosing() && NextToDisplay()) {
+        const CAlarm alarm = *NextToDisplay();
         if (alarm.Delivers(ALARM_EVENT_SOUND)) PlayAlertSound(alarm);
         if (alarm.ShowsDialog())
-            ShowAlarm(alarm.m_id, kOpenAlertDialog, &m_frame);
+            ShowAlarm(alarm.m_id, kOpenAlertDialog);
         else
             m_manager->MarkSeen(alarm.m_id);
         if (!IsWindow(frame)) return; // and this object has gone with it

@@ -14,6 +14,7 @@ public:
     void Start();        // at the first "Ready"; before it the commands are grey
     void Housekeeping(); // each second
     void OnActivated();  // of the frame
+    bool MayClose();     // asks the user when closing would lose what could not be saved
     void PrepareExit();
     void Stop();
 
@@ -29,11 +30,13 @@ private:
 
     void OnAlarmsSaved(bool fired) override;
     void QueueMails();
+    void SettleOwedMails();
     bool IsUserPresent() const;
     LRESULT OnRequestAttention(WPARAM, LPARAM);
     void EndAttention();
     LRESULT OnAttentionEnded(WPARAM, LPARAM);
     void PlayFiredSounds();
+    const CAlarm* NextToDisplay() const;
     void DisplayAlarms();
 
     void TellTroubles();
@@ -44,7 +47,8 @@ private:
     std::unique_ptr<MailQueue> m_mails;
     std::unique_ptr<CDlgAlarmManager> m_list;
 
-    std::optional<int> m_waitedSeconds; // since an alert fired while the user was elsewhere
+    std::set<std::string> m_queuedMails; // the ids that the queue has got and their alerts still carry
+    std::optional<int> m_waitedSeconds;  // since an alert fired while the user was elsewhere
     bool m_displaying = false;
     bool m_toldAlertsUnsaved = false, m_toldMailsUnsaved = false;
     bool m_showsMailTrouble = false;     // in the status bar

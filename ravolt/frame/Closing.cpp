@@ -51,7 +51,7 @@ void Closing::OnClose() {
     DataTestRun* const unattended = DataTestRun::Current(); // nobody is there to answer
     if (unattended)
         unattended->Stop();
-    else if (!ProcessDirtyWorkspace()) {
+    else if (!m_frame.m_alarms->MayClose() || !ProcessDirtyWorkspace()) {
         m_asking = false;
         return;
     }

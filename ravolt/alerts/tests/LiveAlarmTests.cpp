@@ -9,6 +9,7 @@
 #include "ravolt/alerts/AlarmList.h"
 #include "ravolt/alerts/AlarmQuote.h"
 #include "ravolt/alerts/AlarmTree.h"
+#include "ravolt/alerts/MailQueue.h"
 #include "ravolt/alerts/tests/TestAlarms.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/commands.h"
@@ -18,6 +19,7 @@
 #include "ravolt/quotes/FieldCatalogue.h"
 #include "ravolt/tests/LiveFrame.h"
 #include "tests/support/OwnProcess.h"
+#include "tests/support/Shell.h"
 #include "tests/support/TestMailServer.h"
 
 using namespace testing;
@@ -135,6 +137,7 @@ TEST_F(LiveAlarms, TheDialogKeepsBadInputAndAddsWhatIsGood) {
                                               {"ZZNONE", "5", "Symbol not found."},
                                               {"XYZ - IBM", "5", "A formula has no quote. Enter a single symbol."},
                                               {"IBM", "", "Enter a number as the target."},
+                                              {"IBM", "90,5", "Enter a number as the target."},
                                               {"IBM", "99999999999", "The target is outside the range of this field."}};
     InDialog([] { drive::Command(ID_ADD_ALERT); },
              [&](CDialog& dialog) {
@@ -200,7 +203,7 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
     EXPECT_EQ(Manager().Find(id)->Target(), 9000);
 
     // It fires while it is being edited, and Esc does not rearm it.
-    InDialog([&] { ShowAlarm(id, kOpenAlertDialog, live->frame); },
+    InDialog([&] { ShowAlarm(id, kOpenAlertDialog); },
              [&](CDialog& dialog) {
                  ASSERT_TRUE(Wait([&] { return Manager().Trigger(id), !Manager().Find(id)->IsPending(); }));
                  drive::Set(dialog, D::kComment, "edited");
@@ -211,9 +214,10 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
     live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
     EXPECT_THAT(Outline(), MatchesRegex("Triggered Alerts\\{BUSY \\(.*\\)\\{Last >= 9000.00 \\(11:0.:..\\)  edited;\\}\\}Alerts;"));
     ASSERT_TRUE(Wait([&] { return server.Mails().size() == 2; }));
+    EXPECT_THAT(server.Mails()[0], ContainsRegex("\nLink: https?://127.0.0.1:[0-9]+/quote.symbols=BUSY\n"));
 
     // It is deleted in the list under its own dialog.
-    InDialog([&] { ShowAlarm(id, kOpenAlertDialog, live->frame); },
+    InDialog([&] { ShowAlarm(id, kOpenAlertDialog); },
              [&](CDialog& dialog) {
                  Tree().SelectItem(Tree().GetParentItem(Tree().ItemOf(id)));
                  Tree().SendMessage(WM_KEYDOWN, VK_DELETE);
@@ -221,4 +225,44 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
              });
     EXPECT_EQ(Outline(), "Triggered Alerts;Alerts;");
     EXPECT_THAT(live->boxes, IsEmpty());
+}
+
+TEST_F(LiveAlarms, OneThatFiresUnderItsOwnDialogSounds) {
+    const std::string player = TempFile("player"), heard = player + ".heard";
+    ASSERT_TRUE(WriteWholeFile(player, "#!/bin/sh\ntouch \"$0.heard\"\n"));
+    Shell("chmod +x " + Quoted(player));
+    ASSERT_TRUE(WritePrivateProfileString("open", "player", player, "shell.ini"));
+    CAlarm alarm = AlarmAt(kAtOrAbove, "9000");
+    alarm.SetDelivery(ALARM_EVENT_SOUND, true);
+    alarm.m_strSound = player;
+    const AlarmId id = Manager().AddAlarm("BUSY", alarm);
+    live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
+    InDialog([&] { ShowAlarm(id, kOpenAlertDialog); },
+             [&](CDialog& dialog) {
+                 EXPECT_TRUE(live->frame->m_alarms->List()->IsWindowEnabled());
+                 Manager().Trigger(id);
+                 EXPECT_TRUE(Wait([&] { return FileExists(heard); }));
+                 Manager().DeleteAllPending();
+                 dialog.SendMessage(WM_CLOSE);
+             });
+}
+
+TEST_F(LiveAlarms, WhatCannotBeSavedIsNotLostWithoutAWord) {
+    AlarmDelivery& delivery = *live->frame->m_alarms;
+    const std::string queue = delivery.Mails()->Path();
+    ASSERT_TRUE(CreateFolders(queue + "/in the way"));
+    const AlarmId id = Manager().AddAlarm("BUSY", Unseen(AlarmAt(kAtOrAbove, "1")));
+    ASSERT_TRUE(Wait([&] { return !live->boxes.empty(); }));
+    EXPECT_THAT(Manager().OwingMail(), ElementsAre(id));
+
+    Manager().AddAlarm("BUSY", Unseen(AlarmAt(kAtOrAbove, "2")));
+    ASSERT_TRUE(Wait([&] { return delivery.Mails()->Size() > 1; }));
+    delivery.MayClose();
+    EXPECT_THAT(live->boxes, ElementsAre(StartsWith("The waiting alert emails could not"), EndsWith("anyway, and lose them?")));
+
+    Shell("rm -r " + Quoted(queue));
+    EXPECT_TRUE(Wait([&] { return Manager().OwingMail().empty(); }));
+    EXPECT_EQ(delivery.Mails()->Size(), 2u);
+    EXPECT_TRUE(delivery.MayClose());
+    EXPECT_EQ(live->boxes.size(), 2u);
 }
