@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 static double Log(double value) { return std::log10(value > 0 ? value : DBL_MIN); }
@@ -284,40 +285,42 @@ CVScalePane::Label CVScalePane::PlaceMarker(double value, std::string text, COLO
     return {std::move(text), textColor, backColor, {m_rect.left + 1, top, m_rect.right, top + height}};
 }
 
-// Beside the markers that are there already, as near to its own row as it gets.
-bool CVScalePane::FindFreePlace(Label& marker, const std::vector<Label>& placed) const {
-    const int height = marker.rect.Height(), wanted = marker.rect.top;
-    std::vector<int> tops{wanted};
-    for (const Label& other : placed) {
-        tops.push_back(other.rect.top - height);
-        tops.push_back(other.rect.bottom);
-    }
-    std::stable_sort(tops.begin(), tops.end(), [&](int a, int b) { return std::abs(a - wanted) < std::abs(b - wanted); });
-    for (const int top : tops) {
-        if (top < m_rect.top || top + height > m_rect.bottom) continue;
-        if (std::any_of(placed.begin(), placed.end(),
-                        [&](const Label& other) { return top < other.rect.bottom && other.rect.top < top + height; }))
-            continue;
-        marker.rect.top = top;
-        marker.rect.bottom = top + height;
-        return true;
-    }
-    return false;
+// They keep the order of their values. The first one, the price, stays in its row unless the others need that room at an edge.
+void CVScalePane::SpreadMarkers(std::vector<Label>& markers, const std::vector<double>& values) const {
+    std::vector<size_t> fromTop(markers.size());
+    std::iota(fromTop.begin(), fromTop.end(), 0);
+    std::ranges::stable_sort(fromTop, std::greater(), [&](size_t i) { return values[i]; });
+    const auto pushDown = [&](auto from, int free) {
+        for (; from != fromTop.end(); free = markers[*from++].rect.bottom)
+            markers[*from].rect.OffsetRect(0, std::max(free - markers[*from].rect.top, 0));
+    };
+    const auto pushUp = [&](auto behind, int free) {
+        for (; behind != fromTop.begin(); free = markers[*behind].rect.top) {
+            CRect& rect = markers[*--behind].rect;
+            rect.OffsetRect(0, std::min(free - rect.bottom, 0));
+        }
+    };
+    if (!markers.empty()) pushUp(std::ranges::find(fromTop, 0u), markers.front().rect.top);
+    pushDown(fromTop.begin(), m_rect.top);
+    pushUp(fromTop.end(), m_rect.bottom);
 }
 
 std::vector<CVScalePane::Label> CVScalePane::BuildMarkers() const {
     std::vector<Label> markers;
     if (m_bNoData) return markers;
-    for (int i = 0; i < m_pane.GetTotalInstances(); ++i) {
+    std::vector<double> values;
+    const int count = m_pane.GetTotalInstances(), room = m_rect.Height() / std::max(m_view.m_sizeVScale.cy, 1);
+    for (int i = 0; i < count && int(markers.size()) < room; ++i) {
         double value;
         uint8_t type = 0;
         LinearTransform transform;
         if (!m_pane.GetInstanceValue(i, value, type, transform)) continue;
         COLORREF text = 0xFFFFFF, back = 0xC0C0C0;
         m_pane.GetLegendColors(i, text, back);
-        Label marker = PlaceMarker(transform.Apply(value), PriceDoubleToText(value, type), text, back);
-        if (FindFreePlace(marker, markers)) markers.push_back(std::move(marker));
+        values.push_back(transform.Apply(value));
+        markers.push_back(PlaceMarker(values.back(), PriceDoubleToText(value, type), text, back));
     }
+    SpreadMarkers(markers, values);
     if (!m_view.m_bCursorTracking) return markers;
     const auto place = [&](const Marker& marker, COLORREF back) {
         markers.push_back(PlaceMarker(PriceToDouble(marker.price, marker.type), PriceToText(marker.price, marker.type), 0xFFFFFF, back));

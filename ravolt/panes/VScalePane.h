@@ -61,7 +61,7 @@ private:
     void SetMarker(Marker& marker, const Marker& value);
     std::vector<Label> BuildMarkers() const;
     Label PlaceMarker(double value, std::string text, COLORREF textColor, COLORREF backColor) const;
-    bool FindFreePlace(Label& marker, const std::vector<Label>& placed) const;
+    void SpreadMarkers(std::vector<Label>& markers, const std::vector<double>& values) const;
     bool SetRange(double min, double max); // false when it would turn over
     bool HasNegativePrices() const;
     void UpdateLogRange();

@@ -131,6 +131,7 @@ std::optional<double> StudyInstance::LastValue(const StudyCurve& curve) const {
     const CTRecordSetLocker lock(set);
     int32_t first = 0, last = 0;
     if (field < 0 || !set->GetRecRange(&first, &last)) return std::nullopt;
+    if (Plan().offset > 0) last = std::min(last, m_pane.GetHScale()->GetNewestIndex()); // the line runs on into the blank bars
     double value;
     for (int64_t record = last; record >= first; --record)
         if (set->GetRecDouble(int32_t(record), field, &value)) return value * curve.factor;

@@ -2,6 +2,7 @@
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/ReadableColor.h"
+#include "ravolt/studies/ListStudy.h"
 #include "ravolt/studies/overlays/ParabolicSar.h"
 #include "ravolt/tests/StudyChart.h"
 
@@ -148,6 +149,35 @@ TEST_F(Curves, ReachBothEdgesWhenShiftedAndAreReadableOnADarkGround) {
         for (int y = point.y - 8; y <= point.y + 8; ++y) column.push_back(chart.At(point.x + 2, y));
         EXPECT_THAT(column, testing::Contains(ReadableOn(kDarkGround, RGB(0, 0, 255)))) << record;
     }
+}
+
+TEST_F(Curves, MarkerOfAShiftedLineIsItsValueAtTheNewestBar) {
+    SetDefault(kMovingAverageStudy, kOffset, int64_t(5));
+    const CStudy& average = chart.Add(kMovingAverageStudy);
+    chart.ScrollAndRefresh(8);
+    ASSERT_GT(chart.m_pHScale->GetBarOffset(), 5);
+    EXPECT_THAT(Markers(average), ElementsAre(testing::DoubleNear(Average(-5, 10), 1e-6)));
+}
+
+TEST_F(Curves, CrowdedMarkersKeepTheOrderOfTheirValues) {
+    std::map<double, COLORREF, std::greater<>> byValue;
+    auto& averages = static_cast<ListStudy&>(chart.Add(kMovingAverageStudy));
+    averages.DeleteAllInstances();
+    for (const int length : {4, 2, 7, 3, 6, 5}) {
+        SetDefault(kMovingAverageStudy, 1108, int64_t(length));
+        SetDefault(kMovingAverageStudy, kColor, int64_t(length));
+        averages.Append(UserDefaults(averages.Kind()));
+        byValue[Average(0, length)] = COLORREF(length);
+    }
+    chart.Price().Studies().RequestStudyData(averages);
+    ASSERT_TRUE(PumpFor(10000, [&] { return Markers(averages).size() == byValue.size(); }));
+    chart.PaintAll();
+    std::vector<COLORREF> shown, wanted;
+    const CRect& scale = chart.Price().GetVScale()->GetRect();
+    for (int y = scale.top; y < scale.bottom; y += chart.m_sizeVScale.cy)
+        if (const COLORREF color = chart.At(scale.right - 2, y); color <= 7) shown.push_back(color);
+    for (const auto& [value, color] : byValue) wanted.push_back(color);
+    EXPECT_EQ(shown, wanted);
 }
 
 TEST_F(Curves, PaintedPieceByPieceLookAsInAWholePaint) {
