@@ -84,7 +84,6 @@ public:
                        int width, const LinearTransform& transform = {});
     void DrawStateDots(CDC& dc, TRecordSet* set, int16_t field, int16_t state, const COLORREF (&colors)[4], int width,
                        const LinearTransform& transform = {});
-    void DrawPercentCurve(CDC& dc, TRecordSet* set, int16_t field, double percent, COLORREF color, int width);
     void DrawMarkerLines(CDC& dc, TRecordSet* set, int16_t field);
     struct AveragedCurve {
         TRecordSet* set;

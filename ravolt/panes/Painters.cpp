@@ -126,10 +126,6 @@ void CDataPane::DrawStateDots(CDC& dc, TRecordSet* set, int16_t field, int16_t s
     });
 }
 
-void CDataPane::DrawPercentCurve(CDC& dc, TRecordSet* set, int16_t field, double percent, COLORREF color, int width) {
-    DrawCurve(dc, set, field, color, width, {1 + percent / 100, 0});
-}
-
 void CDataPane::DrawMarkerLines(CDC& dc, TRecordSet* set, int16_t field) {
     if (field < 0) return;
     const CBrush brush(0xFF00FF);
