@@ -343,6 +343,9 @@ TEST_F(StudyCommands, DialogsCheckTheirNumbersAndKeepDefaults) {
         EXPECT_EQ(defaultLength(), button == IDOK ? "RSI(14)" : "RSI(21)");
     }
 
+    InDialog(*Add(kVwapStudy), [&](CDialog& dialog) { drive::Set(dialog, kLength, "30"); });
+    InDialog(*Find(kVwapStudy), [&](CDialog& dialog) { EXPECT_EQ(drive::Get(dialog, kLength), "10"); });
+
     InDialog(*Add(kMacdStudy), [&](CDialog& dialog) {
         const auto color = [&](UINT id) { return static_cast<CColorListBox*>(dialog.GetDlgItem(id))->GetColor(); };
         auto& chosen = static_cast<CColorListBox&>(*dialog.GetDlgItem(1152));
