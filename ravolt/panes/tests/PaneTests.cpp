@@ -103,7 +103,10 @@ TEST(Painting, PartsLookLikeTheWhole) {
         {"state dots", 4, [&](CDC& dc, TestChart& c) { c.Price().DrawStateDots(dc, set(c), close, state, colors, 3, down); }},
         {"state blocks", 4, [&](CDC& dc, TestChart& c) { c.Price().DrawStateBlocks(dc, set(c), state, 0xFF, 0xFF00); }},
         {"markers", 4, [&](CDC& dc, TestChart& c) { c.Price().DrawMarkerLines(dc, set(c), gappy); }},
-        {"percents", 4, [&](CDC& dc, TestChart& c) { c.Price().DrawCurve(dc, set(c), close, 0xFF, 1, {0.996, 0}); }},
+        {"percents", 4,
+         [&](CDC& dc, TestChart& c) {
+             c.Price().DrawCurve(dc, set(c), close, 0xFF, 1, {0.996, 0});
+         }},
         {"average", 4,
          [&](CDC& dc, TestChart& c) {
              c.Price().DrawAveragedCurves(dc, {{set(c), high, {}}, {set(c), open, down}}, 0xFF, 2);
