@@ -184,7 +184,7 @@ void MyQuoteListener::Resolve(const IQuote& quote) {
     m_info.exchanges = std::to_string(code);
     m_info.delayMinutes = GetQuoteDelay(quote);
     if (Globals().m_pQuillmod)
-        if (IMarketInfo* market = Globals().m_pQuillmod->GetMarketInfo()) m_info.sessions = MakeSessionText(*market, quote.GetSymbol());
+        if (IMarketInfo* market = Globals().m_pQuillmod->GetMarketInfo()) m_sessions = MakeSessionText(*market, quote.GetSymbol());
     m_info.found = 1;
 
     QuoteListeners().SetInternalSymbol(internal, m_keyText);
@@ -194,8 +194,10 @@ void MyQuoteListener::Resolve(const IQuote& quote) {
 
 void MyQuoteListener::AnswerSymbolInfo() {
     while (const std::unique_ptr<QSubscriber> subscriber = m_symbolInfo.PopFront()) {
-        m_info.requested = subscriber->requested;
-        KwoMain::Instance().ReceiveLocal(m_info);
+        SymbolInfoAnswer answer = m_info;
+        answer.requested = subscriber->requested;
+        answer.sessions = m_sessions;
+        KwoMain::Instance().ReceiveLocal(answer);
     }
 }
 

@@ -42,6 +42,7 @@ private:
     IQuote* m_quote = nullptr;
     QSubscriberArray m_symbolInfo{*this};
     SymbolInfoAnswer m_info;                      // found once the symbol is resolved
+    std::string_view m_sessions;                  // too long for each adapter to keep a copy in m_info
     uint32_t m_subscribed = 0, m_firstUpdate = 0; // clocks
     std::optional<uint32_t> m_refusedAt;          // clock; the data manager didn't have the symbol then
 

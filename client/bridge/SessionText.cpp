@@ -92,26 +92,28 @@ std::string Definitions(const Week& week, IMarketInfo& market, const char* excha
     return text;
 }
 
-std::string Holidays(const ICalendar* calendar) {
-    std::string text;
-    for (int i = 0; calendar && i < calendar->GetDateCount(); ++i) {
-        int32_t year = 0, month = 0, day = 0;
-        if (calendar->GetDate(i, year, month, day)) text += Format("%04d%02d%02d%s\n", year, month, day, SessionInfo::kOwnSessionsHoliday);
-    }
-    return text;
+// As in 20121225.
+std::vector<int> ReadHolidays(const ICalendar* calendar) {
+    std::vector<int> dates(size_t(calendar ? calendar->GetDateCount() : 0));
+    for (int index = 0; int& date : dates)
+        if (int32_t year, month, day; calendar->GetDate(index++, year, month, day)) date = (year * 100 + month) * 100 + day;
+    return dates;
 }
 
 } // namespace
 
-std::string MakeSessionText(IMarketInfo& market, const char* symbol) {
+std::string_view MakeSessionText(IMarketInfo& market, const char* symbol) {
     const Week week = ReadWeek(market, symbol);
     if (std::ranges::all_of(week, &std::vector<Hours>::empty)) return "";
-    // Thousands of symbols share a few hours, and a walk through all days takes milliseconds.
+    // Thousands of symbols share a few hours, and writing all their days takes milliseconds.
     static std::mutex mutex;
-    static std::map<std::pair<std::string, Week>, std::string> known;
+    static std::map<std::tuple<std::string, Week, std::vector<int>>, std::string> known;
     const std::lock_guard lock(mutex);
     const char* exchange = market.GetTimeZoneName(symbol);
-    std::string& definitions = known[{exchange, week}];
-    if (definitions.empty()) definitions = Definitions(week, market, exchange);
-    return definitions + Holidays(market.GetSymbolCalendar(symbol));
+    const std::vector<int> holidays = ReadHolidays(market.GetSymbolCalendar(symbol));
+    std::string& text = known[{exchange, week, holidays}];
+    if (!text.empty()) return text;
+    text = Definitions(week, market, exchange);
+    for (const int date : holidays) text += Format("%08d%s\n", date, SessionInfo::kOwnSessionsHoliday);
+    return text;
 }

@@ -136,10 +136,10 @@ void MyMapOfficialSymbolToDelay::Clear() {
 std::string MyMapSessionInfo::Get(const std::string& officialSymbol) const {
     const CSingleLock lock(m_section);
     const auto found = m_items.find(officialSymbol);
-    return found == m_items.end() ? "" : found->second;
+    return std::string(found == m_items.end() ? "" : found->second);
 }
 
 void MyMapSessionInfo::Set(const std::string& officialSymbol, const std::string& sessions) {
     const CSingleLock lock(m_section);
-    m_items[officialSymbol] = sessions;
+    m_items[officialSymbol] = *m_texts.insert(sessions).first;
 }

@@ -3,6 +3,8 @@
 #include "client/refdata/EAtomTable.h"
 #include "client/refdata/UxServerKeys.h"
 
+#include <unordered_set>
+
 // Text -> text with numbered keys, kept in <base>.KEY and <base>.STR. Texts that it answers last as long as the map.
 class EMapStrToStr {
 public:
@@ -58,5 +60,6 @@ public:
 
 private:
     mutable CCriticalSection m_section;
-    std::unordered_map<std::string, std::string> m_items;
+    std::unordered_set<std::string> m_texts; // each has kilobytes, and thousands of symbols share it
+    std::unordered_map<std::string, std::string_view> m_items;
 };

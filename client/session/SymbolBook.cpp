@@ -112,7 +112,6 @@ void SymbolBook::OnSymbolInfo(const SymbolInfoAnswer& answer) {
                   answer.key,
                   internal,
                   answer.title,
-                  answer.sessions,
                   answer.delayMinutes,
                   true,
                   answer.currencyCode,
@@ -200,7 +199,8 @@ uint16_t SymbolBook::GetSessionInfoID(SymbolHandle symbol) {
     uint32_t id = sessions.GetSessionId(internal);
     if (found == m_symbols.end()) return uint16_t(id);
     // The symbol's own hours are better than those for everything unknown.
-    if ((!id || id == sessions.GetBackstopId()) && !found->second.sessions.empty()) id = sessions.AddSessionText(found->second.sessions);
+    if (!id || id == sessions.GetBackstopId())
+        if (const std::string own = TheRefData().sessionTexts.Get(found->second.internal); !own.empty()) id = sessions.AddSessionText(own);
     if (found->second.delayKnown) found->second.sessionId = uint16_t(id);
     return uint16_t(id);
 }

@@ -9,7 +9,7 @@
 struct SymbolRecord {
     SymbolHandle handle = 0;
     ServerKey key = 0;
-    std::string internal, title, sessions;
+    std::string internal, title;
     uint8_t delayMinutes = 0;
     bool delayKnown = false;
     uint16_t currencyCode = 0, categoryCode = 0;
