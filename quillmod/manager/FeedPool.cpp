@@ -7,11 +7,13 @@
 #include "quillmod/manager/InternalManager.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstring>
 
 static constexpr UINT kFirstFeedMessage = 1025;
 static constexpr int kNoFeedMessage = 2025;
 static constexpr int kCheckPeriod = 60; // seconds
+static constexpr WPARAM kResume = 1;     // a connection announces its messages with 0
 
 class FeedPool::Window : public CMsgWnd {
 public:
@@ -21,7 +23,7 @@ private:
     LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override {
         if (message < kFirstFeedMessage || message >= kFirstFeedMessage + m_pool.m_feeds.size())
             return CMsgWnd::WindowProc(message, wParam, lParam);
-        m_pool.OnFeedMessage(message);
+        m_pool.OnFeedMessage(message, wParam == kResume);
         return 0;
     }
     FeedPool& m_pool;
@@ -59,6 +61,7 @@ bool FeedPool::Start(int windowMode) {
 void FeedPool::Stop() {
     if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->RemoveTimers(this);
     if (m_window) m_window->DestroyWindow();
+    m_paused.clear();
     if (!m_thread.IsRunning()) return;
     m_stop.Set();
     m_thread.Join();
@@ -98,10 +101,31 @@ int FeedPool::Run() {
     }
 }
 
-void FeedPool::OnFeedMessage(UINT message) {
+// False when the time is up and more may be waiting.
+static bool ReadForASlice(CFeedMgr& feed) {
+    constexpr std::chrono::milliseconds kSlice{10};
+    constexpr int kBetweenLooksAtTheClock = 4;
+    const auto end = std::chrono::steady_clock::now() + kSlice;
+    while (feed.ReadMessages(kBetweenLooksAtTheClock) == tolbrin::kOk)
+        if (std::chrono::steady_clock::now() >= end) return false;
+    return true;
+}
+
+// The window's thread serves the user too, so a burst, such as the first quotes of a thousand symbols, is read over several turns. Each of
+// its messages has been announced, and those announcements must not end the pause.
+void FeedPool::OnFeedMessage(UINT message, bool resumes) {
     const CInternalManager::CallScope calls(m_manager);
-    m_manager.CountNotification();
-    GetFeed(int(message - kFirstFeedMessage))->ReadMessages(m_readLimit);
+    if (resumes)
+        m_paused.erase(message);
+    else
+        m_manager.CountNotification();
+    if (m_paused.contains(message)) return;
+
+    CFeedMgr& feed = *GetFeed(int(message - kFirstFeedMessage));
+    if (m_readLimit != 0)
+        feed.ReadMessages(m_readLimit);
+    else if (!ReadForASlice(feed) && PostMessage(GetWindow(), message, kResume))
+        m_paused.insert(message);
     CheckTimeouts(false);
 }
 

@@ -5,6 +5,7 @@
 #include "quillmod/manager/TimerHeap.h"
 
 #include <memory>
+#include <set>
 #include <vector>
 
 class CFeedMgr;
@@ -45,13 +46,14 @@ public:
 private:
     class Window;
     int Run();
-    void OnFeedMessage(UINT message);
+    void OnFeedMessage(UINT message, bool resumes);
     void OnTimerHeapEvent(intptr_t param) override;
     void CheckTimeouts(bool all); // else the feeds whose last check is more than a minute ago
 
     CInternalManager& m_manager;
     std::vector<CFeedMgr*> m_feeds; // the manager owns them
     std::unique_ptr<Window> m_window;
+    std::set<UINT> m_paused; // the messages of feeds whose reading goes on at the next turn of the loop
     CThread m_thread;
     CEvent m_stop;
     int m_windowMode = 0;

@@ -112,6 +112,17 @@ TEST_F(Feed, ReadsNoMoreThanTheLimit) {
     EXPECT_EQ(Counter(kSettingEmptyDrainCount), 1);
 }
 
+TEST_F(Feed, ABurstLetsOtherMessagesInAndArrivesWhole) {
+    Open();
+    constexpr size_t kBurst = 100;
+    feed.then = [](int) { Sleep(1); }; // a listener's work
+    for (size_t i = 0; i < kBurst; ++i) tolbrin.Send(tolbrin::kHistory, 77);
+    size_t readBeforeOthers = kBurst;
+    PostFunction([&] { readBeforeOthers = feed.got.size(); });
+    EXPECT_TRUE(PumpFor(60000, [&] { return feed.got.size() == kBurst; }));
+    EXPECT_LT(readBeforeOthers, kBurst / 2);
+}
+
 TEST_F(Feed, ADialogInsideACallLeavesItsMessageAlone) {
     Open();
     feed.then = [&](int kind) {
