@@ -53,10 +53,22 @@ EOptionView::EOptionView()
     BindCommands();
 }
 
+// A new window would hide the last columns of the puts. Its caption's buttons stay within reach.
+static void Widen(CChildFrame& frame, int clientWidth) {
+    const CWnd* area = frame.GetParent();
+    if (!area) return;
+    const CSize client = frame.GetClientRect().Size();
+    CPoint corner = frame.GetWindowRect().BottomRight();
+    area->ScreenToClient(corner);
+    const int width = std::min(clientWidth, client.cx + int(area->GetClientRect().right - corner.x));
+    if (width > client.cx) frame.SizeToClient(width, client.cy);
+}
+
 LRESULT EOptionView::OnDocumentReady(WPARAM what, LPARAM restoring) {
     if (what != 1) return 0;
     if (GetDocument()) m_title = GetDocument()->GetTitle();
-    if (auto* frame = dynamic_cast<CChildFrame*>(GetParentFrame())) {
+    auto* frame = dynamic_cast<CChildFrame*>(GetParentFrame());
+    if (frame) {
         auto button = std::make_unique<CBC4State>(LinkButton::Symbol);
         m_linkButton = button.get();
         frame->AddCaptionButton(std::move(button));
@@ -74,6 +86,7 @@ LRESULT EOptionView::OnDocumentReady(WPARAM what, LPARAM restoring) {
     std::string symbol = document ? document->GetExpression() : "";
     if (!symbol.empty()) LoadLayoutFile(PathJoin(GetLayoutsFolder(), "Option Sheet.opl")); // there need not be one, nor a default
     LoadDefaultLayout();
+    if (frame) Widen(*frame, m_columns.UsedWidth() + GetSystemMetrics(SM_CXVSCROLL));
     if (symbol.empty()) Frame().GetToolbarExpression(symbol, true, false);
     ChangeUnderlying(symbol);
     return 1;
