@@ -13,7 +13,7 @@
 static constexpr UINT kFirstFeedMessage = 1025;
 static constexpr int kNoFeedMessage = 2025;
 static constexpr int kCheckPeriod = 60; // seconds
-static constexpr WPARAM kResume = 1;     // a connection announces its messages with 0
+static constexpr WPARAM kResume = 1;    // a connection announces its messages with 0
 
 class FeedPool::Window : public CMsgWnd {
 public:

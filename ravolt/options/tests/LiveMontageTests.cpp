@@ -4,6 +4,7 @@
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/Document.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/FrameBars.h"
 #include "ravolt/options/OptionCommands.h"
@@ -38,6 +39,7 @@ struct LiveMontage : testing::Test {
         app.m_pMainWnd = live.frame;
     }
     void TearDown() override {
+        ForgetWindowTemplates();
         Frame().SetWorkspaceDirty(false); // or closing would ask
         app.m_pMainWnd = nullptr;
         EXPECT_TRUE(live.Close());
@@ -134,6 +136,24 @@ TEST_F(LiveMontage, LoadsAThousandOptionsAndForgetsThemForAnUnknownSymbol) {
     EXPECT_EQ(view.LineCount(), 0);
     EXPECT_TRUE(PumpFor(kPatience, [&] { return view.GetDocument()->GetTitle().find("(Not Found!)") != std::string::npos; }));
     EXPECT_EQ(view.LineCount(), 0);
+}
+
+TEST_F(LiveMontage, OpensFurtherOptionWindowsForItsUnderlyingNotForTheCursorsOption) {
+    Open<EQuoteView>("");
+    SetWindowTemplate(kQuoteWindow, *kinds.back());
+    EOptionView& view = Open<EOptionView>("XYZ");
+    SetWindowTemplate(kOptionMontageWindow, *kinds.back());
+    Frame().ShowExpressionInToolbar("XYZ");
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return view.CursorRow() != nullptr; }));
+
+    view.SendMessage(WM_COMMAND, ID_SYMBOL_OPTION_MONTAGE);
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return Frame().GetTopView() != &view; }));
+    EXPECT_THAT(dynamic_cast<EOptionView&>(*Frame().GetTopView()).Chain().Underlying().GetExpr(), testing::EndsWith("XYZ"));
+    view.SendMessage(WM_COMMAND, ID_SYMBOL_OPTION_CHAIN);
+    EXPECT_TRUE(PumpFor(kPatience, [&] {
+        const auto* sheet = dynamic_cast<EQuoteView*>(Frame().GetTopView());
+        return sheet && sheet->LineCount() == 104;
+    }));
 }
 
 TEST_F(LiveMontage, ASheetTakesChainsOfEachKind) {
