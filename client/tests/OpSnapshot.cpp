@@ -170,6 +170,16 @@ TEST_F(Quotes, TradesMoveTheFieldsThatDependOnThemAndSetsHearItOnce) {
     EXPECT_EQ(Text(140), "10:30:00");
 }
 
+TEST_F(Quotes, TheTickHistoryKeepsTheLastSixteenTrades) {
+    Open();
+    Send(Day(), 3);
+    for (int round = 0; round < 6; ++round)
+        for (const int price : {1050, 1050, 1030}) Trade(price);
+    EXPECT_EQ(Text(34), "-+=-+=-+=-+=-+=-");
+    Trade(1050);
+    EXPECT_EQ(Text(34), "+=-+=-+=-+=-+=-+");
+}
+
 TEST_F(Quotes, ASymbolThatIsLookedUpTellsSoUntilTheAnswer) {
     Open("ABC");
     char title[64];

@@ -59,6 +59,11 @@ void CellPainter::DrawText(const CRect& rect, int top, const GridCell& cell) {
 
 std::string CellPainter::Fitted(const std::string& text, int room, bool number) const {
     if (Width(text) <= room) return text;
+    if (text.find_first_not_of("+-=") == std::string::npos) { // a row of ticks, whose newest is at the end
+        std::string_view newest = text;
+        while (!newest.empty() && Width(newest) > room) newest.remove_prefix(1);
+        return std::string(newest);
+    }
     size_t kept = 0;
     for (int left = room - Width(kEllipsis); kept < text.size(); ++kept) {
         left -= Width({&text[kept], 1});

@@ -31,6 +31,9 @@ double Price(const QuoteState& quote) {
 }
 Value Rounded(double value) { return int64_t(std::clamp(value + 0.5, double(INT32_MIN), double(INT32_MAX))); }
 
+// Values are limited to signed 32 bits, and the oldest of sixteen ticks takes the sign bit.
+Value TickHistory(const QuoteState& quote) { return quote.tickHistory ? Value(int32_t(quote.tickHistory)) : std::nullopt; }
+
 // Changes since a reference price; some are told only once the day has opened.
 template <uint8_t reference, bool opened = false> Value Net(const QuoteState& quote) {
     if (opened && !quote.summary.HasField(Sum::Open)) return std::nullopt;
@@ -132,7 +135,7 @@ double FloatRate(const QuoteState& quote) {
 constexpr uint8_t x = kNoIndex;
 constexpr ComputedField kFields[] = {
     // id, inputs, formula
-    {Snap::TickHistory, {x, x, x, x, x}, [](const QuoteState& q) { return q.tickHistory ? Value(q.tickHistory) : std::nullopt; }},
+    {Snap::TickHistory, {x, x, x, x, x}, TickHistory},
     {Snap::Net, {Sum::Last, Sum::PreviousClose, Sum::Open, x, x}, Net<Sum::PreviousClose, true>},
     {Snap::NetPercent, {Sum::Last, Sum::PreviousClose, Sum::Open, x, x}, NetPercent<Sum::PreviousClose, true>},
     {Snap::InRange, {Sum::Last, Sum::High, Sum::Low, x, x}, InDayRange},

@@ -126,6 +126,7 @@ TEST(CellPainter, NeverShowsANumberAsASmallerOne) {
     EXPECT_EQ(painter.Fitted("12345.6789", room, true), "12345.6\x85");
     EXPECT_EQ(painter.Fitted("-1,234,567.00", room, true), "###");
     EXPECT_EQ(painter.Fitted("1234567890123", room, true), "###");
+    EXPECT_EQ(painter.Fitted("++++++-=+-", painter.Width("-=+-"), true), "-=+-");
     EXPECT_THAT(painter.Fitted("International 3M", room, true), testing::AllOf(testing::StartsWith("Int"), testing::EndsWith("\x85")));
 }
 
