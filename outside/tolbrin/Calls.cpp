@@ -176,6 +176,8 @@ int RequestNews(Handle handle, int kind, const void* request, int size, const vo
     }
     if (parameters && parametersSize >= 20) {
         ByteReader in(parameters, size_t(parametersSize));
+        in.Seek(4);
+        headlines.wholeWords = in.I32() != 0;
         in.Seek(16);
         headlines.most = in.I32();
     }

@@ -3,6 +3,7 @@
 #include "outside/tolbrin/Log.h"
 #include "outside/tolbrin/NewsRecords.h"
 #include "platform/core/include/Bytes.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
@@ -36,6 +37,28 @@ void PutHeadline(uint8_t* out, const HeadlineLayout& layout, const HeadlineReque
     Put32le(tail + at::kTransaction, uint32_t(request.transaction));
 }
 
+// In capitals, with one blank before and after each word.
+std::string SpacedWords(std::string_view text) {
+    std::string spaced = " ";
+    for (const char c : text) {
+        if (IsLetter(c) || IsDigit(c))
+            spaced += ToUpper(c);
+        else if (spaced.back() != ' ')
+            spaced += ' ';
+    }
+    return spaced.back() == ' ' ? spaced : spaced + ' ';
+}
+
+std::string RowsWithWord(std::string_view rows, const std::string& word, int most) {
+    const std::string wanted = SpacedWords(word);
+    std::string kept;
+    ForEachRow(rows, [&](std::string_view row) {
+        const std::string_view headline = row.substr(row.rfind('\t') + 1);
+        if (SpacedWords(headline).find(wanted) != std::string::npos && most-- > 0) (kept += row) += '\n';
+    });
+    return kept;
+}
+
 } // namespace
 
 void NewsFeed::OnOpened() {
@@ -59,13 +82,14 @@ void NewsFeed::OnClosed() {
 
 void NewsFeed::RequestHeadlines(HeadlineRequest request) {
     const bool live = request.kind == kNewsLive;
-    const std::string line =
-        Format("NEWS\t%s\t%s\t%s\t%s\t%s\t%d", live ? "live" : "list", request.symbol, request.category, request.service, request.keyword,
-               request.most > 0 ? std::min(request.most, kMostHeadlines) : kMostHeadlines);
+    const int most = request.most > 0 ? std::min(request.most, kMostHeadlines) : kMostHeadlines;
+    const bool sifted = request.wholeWords && !request.keyword.empty(); // the market also finds a keyword within a word
+    const std::string line = Format("NEWS\t%s\t%s\t%s\t%s\t%s\t%d", live ? "live" : "list", request.symbol, request.category,
+                                    request.service, request.keyword, sifted ? kMostHeadlines : most);
     if (!live) {
-        m_line.Ask(line, [this, request](Answer& answer) {
+        m_line.Ask(line, [this, request, most, sifted](Answer& answer) {
             CountAnswer(answer.status == kDone);
-            PostHeadlines(request, answer.rows);
+            PostHeadlines(request, sifted ? RowsWithWord(answer.rows, request.keyword, most) : answer.rows);
         });
         return;
     }
@@ -105,8 +129,8 @@ std::string NewsFeed::KeepAddress(const std::string& address) {
 void NewsFeed::RequestStory(uint16_t first, uint32_t second, const std::string& symbol, uint32_t requester) {
     m_line.Ask(Format("STORY\t%u-%u", first, second), [this, symbol, requester](Answer& answer) {
         CountAnswer(answer.status == kDone);
+        // Without a file the notice names none, so that the requester doesn't wait for ever.
         const std::string path = KeepAddress(answer.rows.substr(0, answer.rows.find('\n')));
-        if (path.empty() && answer.status == kDone) return;
         std::vector<uint8_t> data(story_notice::kSize);
         PutText(&data[story_notice::kPath], path, story_notice::kPathWidth);
         Put32le(&data[story_notice::kRequester], requester);

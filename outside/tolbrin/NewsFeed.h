@@ -8,6 +8,7 @@ struct HeadlineRequest {
     int kind = 0;
     bool longRecords = true; // else the older, shorter form
     std::string symbol, category, service, keyword;
+    bool wholeWords = false;
     int most = 0; // 0: no limit
     int32_t transaction = 0;
 };

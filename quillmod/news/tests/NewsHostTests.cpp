@@ -76,6 +76,9 @@ TEST_F(NewsHost, ListsAsksAndReads) {
     EXPECT_EQ(Kept(manager->RequestNewsHeadlinesByCategory("EARN,MERG", "MW", 30, 0, 0, 0, &reader)), OfMarket("\tEARN,MERG\tMW\t", 30));
     EXPECT_EQ(Kept(manager->RequestNewsHeadlines(nullptr, nullptr, "merger,rumours", 0, 0, 40, 0, 0, 0, &reader)),
               OfMarket("\t\t\tmerger,rumours", 40));
+    // As a whole word, "plan" is neither in "plans" nor in "plant".
+    EXPECT_EQ(Kept(manager->RequestNewsHeadlines(nullptr, nullptr, "plan,rumours", 1, 0, 40, 0, 0, 0, &reader)),
+              OfMarket("\t\t\trumours", 40));
     INews* const all = manager->RequestNewsHeadlines(nullptr, 10, 0, 0, 0, &reader);
     ASSERT_EQ(Kept(all), OfMarket("\t\t\t", 10));
 
