@@ -15,35 +15,49 @@ DepthLayout::DepthLayout(const DepthSettings& settings, const Metrics& metrics, 
     m_scrollBar = {width, m_header.top, client.cx, m_rows.bottom};
     m_visibleRows = std::max(0, m_rows.Height() + m_rowHeight - 1 - (m_traditional ? 0 : kDividerWidth)) / m_rowHeight;
 
-    const int half = std::max(0, width - kDividerWidth) / 2, indicatorWidth = metrics.characterWidth + kIndicatorGap;
-    m_edges.bid = EdgesOf(settings.columns.bid, 0, m_traditional ? half : width, indicatorWidth);
-    m_edges.ask = EdgesOf(settings.columns.ask, width - half, half, indicatorWidth);
+    const int half = std::max(0, width - kDividerWidth) / 2;
+    m_edges.bid = EdgesOf(settings.columns.bid, 0, m_traditional ? half : width, metrics.characterWidth);
+    m_edges.ask = EdgesOf(settings.columns.ask, width - half, half, metrics.characterWidth);
 }
 
 // ---- Columns
 
-// Of the width that the indicator leaves. Ids are short, and a narrow window needs their room for the seconds of the time.
-static int SharesOf(DepthColumn column) {
+// The least room that a column's texts need, in characters. Columns share the width in these proportions.
+static int NeedOf(DepthColumn column) {
     if (!column.visible) return 0;
     switch (column.field) {
     case DepthField::Indicator: return 0;
-    case DepthField::Maker: return 10;
-    case DepthField::Size: return 11;
-    default: return 12;
+    case DepthField::Maker: return 6;
+    case DepthField::Size: return 7;
+    default: return 8;
     }
 }
 
-DepthLayout::Edges DepthLayout::EdgesOf(const DepthColumns& columns, int left, int width, int indicatorWidth) {
-    indicatorWidth = std::ranges::count(columns, DepthColumn{DepthField::Indicator, true}) ? std::min(indicatorWidth, width) : 0;
-    int shared = width - indicatorWidth;
-    int shares = 0;
-    for (const DepthColumn& column : columns) shares += SharesOf(column);
+DepthLayout::Edges DepthLayout::EdgesOf(const DepthColumns& columns, int left, int width, int characterWidth) {
+    const auto shows = [&](DepthField field) { return std::ranges::count(columns, DepthColumn{field, true}) > 0; };
+    const int indicatorWidth = shows(DepthField::Indicator) ? std::min(characterWidth + kIndicatorGap, width) : 0;
+    int shared = width - indicatorWidth, needs = 0;
+    for (const DepthColumn& column : columns) needs += NeedOf(column);
+
+    // In a narrow window the time gives way first, so that prices and sizes can still be read.
+    const int timeNeed = NeedOf({DepthField::Time, shows(DepthField::Time)});
+    const int timeWidth = std::clamp(shared - (needs - timeNeed) * characterWidth, 0, shared * timeNeed / needs);
+    shared -= timeWidth;
+    needs -= timeNeed;
+
     Edges edges{left};
     for (size_t i = 0; i < columns.size(); ++i) {
-        const int own = SharesOf(columns[i]), part = own ? shared * own / shares : 0;
-        shared -= part;
-        shares -= own;
-        edges[i + 1] = edges[i] + (columns[i].field == DepthField::Indicator ? indicatorWidth : part);
+        int own = 0;
+        if (columns[i].field == DepthField::Indicator) {
+            own = indicatorWidth;
+        } else if (columns[i].field == DepthField::Time) {
+            own = timeWidth;
+        } else if (const int need = NeedOf(columns[i])) {
+            own = shared * need / needs;
+            shared -= own;
+            needs -= need;
+        }
+        edges[i + 1] = edges[i] + own;
     }
     return edges;
 }

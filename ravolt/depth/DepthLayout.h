@@ -47,7 +47,7 @@ public:
 
 private:
     using Edges = std::array<int, std::tuple_size_v<DepthColumns> + 1>;
-    static Edges EdgesOf(const DepthColumns& columns, int left, int width, int indicatorWidth);
+    static Edges EdgesOf(const DepthColumns& columns, int left, int width, int characterWidth);
     bool RunsUpward(BookSide side) const { return !m_traditional && side == BookSide::Ask; }
     int ListMiddle() const;
     int Origin(BookSide side) const;

@@ -1,6 +1,7 @@
 #include "ravolt/depth/LevelIISetSorter.h"
 
 #include "client/include/ArkwellClient.h"
+#include "client/include/Formula.h"
 #include "client/include/LevelIIIds.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
@@ -19,7 +20,7 @@ bool LevelIISetSorter::Open(const std::string& symbol) {
     m_unread = {true, true};
     m_quoteIsNewer = false;
     m_openedTick = TickCount64();
-    if (symbol.empty()) return false;
+    if (symbol.empty() || IsFormula(symbol.c_str())) return false;
     m_book = m_regionals ? pArkwellClient->CreateRegionalsSet(symbol.c_str()) : pArkwellClient->CreateLevelIISet(symbol.c_str());
     if (m_book) m_quote = pArkwellClient->CreateSnapshotSet(symbol.c_str());
     if (!IsOpen()) return false;
@@ -50,12 +51,13 @@ std::string LevelIISetSorter::WhyEmpty() const {
     constexpr int kLookingUp = 1, kNotFound = 2;
     constexpr uint64_t kPatienceMs = 1900;
     if (m_symbol.empty() || m_sides.bid.Count() || m_sides.ask.Count()) return "";
+    const std::string hasNone = m_symbol + (m_regionals ? " has no regional quotes." : " has no order book.");
+    if (!IsOpen() && IsFormula(m_symbol.c_str())) return hasNone;
     if (!Frame().IsReady()) return Format("Waiting for the data service to look up %s ...", m_symbol);
     const int status = IsOpen() ? m_quote->GetSymbolStatus() : kNotFound;
     if (status == kNotFound) return m_symbol + " not found.";
     if (status == kLookingUp) return Format("Looking up %s ...", m_symbol);
-    if (TickCount64() - m_openedTick < kPatienceMs) return "";
-    return m_symbol + (m_regionals ? " has no regional quotes." : " has no order book.");
+    return TickCount64() - m_openedTick < kPatienceMs ? "" : hasNone;
 }
 
 // ---- What they tell

@@ -48,7 +48,8 @@ CLevelIIView::CLevelIIView() {
         if (clicked == 1 && m_linkButton && button == LPARAM(m_linkButton))
             m_settings.link.m_nSymbolLink = int16_t(m_linkButton->GetState());
     });
-    for (const UINT message : {WM_VIEW_NOTICE, WM_QUOTE_PANE_CHANGED}) bind(message, [this](WPARAM, LPARAM) { UpdateTitle(); });
+    OnMessage(WM_VIEW_NOTICE, &CLevelIIView::OnViewNotice);
+    bind(WM_QUOTE_PANE_CHANGED, [this](WPARAM, LPARAM) { UpdateTitle(); });
     bind(WM_QUOTE_PANE_FONT, [this](WPARAM, LPARAM) { Relayout(); });
     bind(WM_REFRESH_DEPTH_WINDOWS, [this](WPARAM, LPARAM) { ApplySettings(); });
     bind(WM_DRAW_REFRESHED, [this](WPARAM, LPARAM) { ShowNews(); });
@@ -131,6 +132,13 @@ LRESULT CLevelIIView::OnWindowRequest(WPARAM code, LPARAM lParam) {
     default: return 0;
     }
     return 1;
+}
+
+LRESULT CLevelIIView::OnViewNotice(WPARAM notice, LPARAM title) {
+    constexpr WPARAM kSetTitle = 0;
+    if (notice == kTitleFormatChanged) UpdateTitle();
+    if (notice == kSetTitle && title && GetDocument()) GetDocument()->SetTitle(reinterpret_cast<const char*>(title));
+    return notice == kTitleFormatChanged || notice == kSetTitle;
 }
 
 // ---- The symbol

@@ -52,6 +52,7 @@ private:
     void Initialize(bool restoring);
     void FillDefaultPane();
     LRESULT OnWindowRequest(WPARAM code, LPARAM lParam);
+    LRESULT OnViewNotice(WPARAM notice, LPARAM title);
     void ChangeLinkedExpr(const char* text, bool direct);
     bool OpenSymbol(const std::string& symbol);
     void OnNews(LevelIISetSorter::News news);

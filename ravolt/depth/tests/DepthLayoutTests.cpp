@@ -54,3 +54,14 @@ TEST(DepthLayout, ANarrowColumnSwapsOnlyWhenThePointerWillBeOnIt) {
     EXPECT_FALSE(layout.ReachesColumn(kIndicator, 2, far - width - 1));
     EXPECT_TRUE(layout.ReachesColumn(kIndicator, 2, far - width));
 }
+
+TEST(DepthLayout, InANarrowWindowTheTimeGivesWayToThePrice) {
+    constexpr int kPrice = 2, kTime = 4;
+    const auto widthOf = [](int column, int window) {
+        const DepthLayout layout(DepthSettings(), kMetrics, {window, 333});
+        return layout.Right(BookSide::Ask, column) - layout.Left(BookSide::Ask, column);
+    };
+    for (const int window : {350, 400, 450}) EXPECT_GE(widthOf(kPrice, window), 8 * kMetrics.characterWidth) << window;
+    EXPECT_LT(widthOf(kTime, 350), widthOf(kTime, 450));
+    EXPECT_NEAR(widthOf(kTime, 900), widthOf(kPrice, 900), 1);
+}

@@ -98,6 +98,10 @@ TEST_F(DepthWindow, SaysWhyItIsEmpty) {
     EXPECT_EQ(unknown.Notice(), "ZZTOP not found.");
     EXPECT_EQ(index.Notice(), "$INDU has no order book.");
     EXPECT_EQ(regionals.Notice(), "$INDU has no regional quotes.");
+
+    const CLevelIIView& formula = Open("XYZ - IBM");
+    EXPECT_EQ(formula.Notice(), "XYZ - IBM has no order book.");
+    EXPECT_EQ(formula.Book().GetExpr(true), "XYZ - IBM") << "as workspaces and the expression bar get it";
 }
 
 TEST_F(DepthWindow, ChangedRowsLeaveTheScreenAsAWholePaintWould) {
