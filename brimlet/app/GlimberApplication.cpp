@@ -4,6 +4,7 @@
 #include "brimlet/automation/AutomationServer.h"
 #include "brimlet/automation/Classes.h"
 #include "brimlet/documents/GlimberDocManager.h"
+#include "outside/marketline/Dialer.h"
 #include "outside/symbolsearch/symbolsearch.h"
 #include "platform/core/include/Process.h"
 #include "platform/ui/include/CommonDialogs.h"
@@ -39,6 +40,14 @@ CommandLine Parse(const std::vector<std::string>& arguments) {
 
 template <class Function> Function* Export(void* module, const std::string& name) {
     return module ? reinterpret_cast<Function*>(FindSymbol(module, name)) : nullptr;
+}
+
+// The sample market's port is not certain, so its pages are named by a pattern. Empty while it doesn't run.
+std::string AimedAtMarket(const std::string& address) {
+    const std::string pattern = Format("http://%s/", kDataServerPattern);
+    if (!address.starts_with(pattern)) return address;
+    const int port = marketline::PortOfRunning("market", "line");
+    return port ? Format("http://%s:%d/%s", marketline::kThisComputer, port, address.substr(pattern.size())) : "";
 }
 
 } // namespace
@@ -147,7 +156,7 @@ void CGlimberApplication::OnRecentFile(UINT id) {
 
 void CGlimberApplication::OnOnlineSupport() {
     const std::string address = GetSettingText(SettingId::SupportPage);
-    if (!ShellOpen(address)) AfxMessageBox(Format("The page \"%s\" cannot be opened.", address), MB_ICONEXCLAMATION);
+    if (!ShellOpen(AimedAtMarket(address))) AfxMessageBox(Format("The page \"%s\" cannot be opened.", address), MB_ICONEXCLAMATION);
 }
 
 // ---- For the rest of the program

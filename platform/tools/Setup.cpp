@@ -9,6 +9,7 @@
 #include "platform/core/include/Secrets.h"
 #include "platform/core/include/Sockets.h"
 #include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
 #include "platform/tools/SetupFiles.h"
 #include "platform/tools/SetupReports.h"
 
@@ -69,7 +70,8 @@ bool WriteRegistry() {
 // The news program's Online Support leads to the sample market.
 bool ProposeSupportPage() {
     CProfile news("Zentrik", "Hollet");
-    return !news.GetString("Ambient", "Support Page").empty() || news.WriteString("Ambient", "Support Page", "http://127.0.0.1:2290/");
+    return !news.GetString("Ambient", "Support Page").empty()
+           || news.WriteString("Ambient", "Support Page", Format("http://%s/service", kDataServerPattern));
 }
 
 int SetUp(const Arguments& args) {

@@ -1,8 +1,11 @@
 #include "brimlet/app/Settings.h"
 
+#include "brimlet/app/commands.h"
 #include "brimlet/tests/RunningBrimlet.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Process.h"
 #include "platform/ui/include/TestDriver.h"
+#include "tests/support/RecordedShell.h"
 
 #include <gmock/gmock.h>
 
@@ -66,6 +69,17 @@ TEST(Application, RunsWithoutItsLibrary) {
     EXPECT_EQ(told, "Failed to load server.");
     EXPECT_EQ(brimlet.app->Documents().OpenDocumentFile(RunningBrimlet::kAllHeadlines), nullptr);
     EXPECT_EQ(brimlet.app->Documents().GetOpenDocumentCount(), 0);
+}
+
+TEST(Application, OnlineSupportFindsTheMarketOnItsPresentPort) {
+    RunningBrimlet brimlet;
+    const auto opened = RecordShell();
+    const std::string note = RunFolder() + "market";
+    ASSERT_TRUE(SetSettingText(SettingId::SupportPage, "http://*.localhost/service"));
+    ASSERT_TRUE(WriteWholeFile(note, Format("[market]\nprocess=%u\nline=4711\n", CurrentProcessId())));
+    AfxGetMainWnd()->SendMessage(WM_COMMAND, ID_ONLINE_SUPPORT);
+    DeleteFile(note);
+    EXPECT_TRUE(Soon([&] { return opened() == "http://127.0.0.1:4711/service\n"; })) << opened();
 }
 
 } // namespace
