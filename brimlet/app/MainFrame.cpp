@@ -80,9 +80,10 @@ void CMainFrame::OnClose() {
     if (!GlimberApp()->CloseForUserOnly()) CMDIFrameWnd::OnClose();
 }
 
-void CMainFrame::OnDestroy() {
-    SaveBarState(kBarStates);
-    CMDIFrameWnd::OnDestroy();
+// OnDestroy would be too late: a floating bar is gone by then.
+BOOL CMainFrame::DestroyWindow() {
+    if (m_statusBar.m_hWnd) SaveBarState(kBarStates);
+    return CMDIFrameWnd::DestroyWindow();
 }
 
 void CMainFrame::OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) {

@@ -11,12 +11,12 @@ public:
     static constexpr UINT kIndicatorId = 102;
 
     CMainFrame();
+    BOOL DestroyWindow() override;
 
 private:
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
     int OnCreate(CREATESTRUCT& create) override;
     void OnClose() override;
-    void OnDestroy() override;
     void OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) override;
     void OnDropFiles(const std::vector<std::string>& paths) override;
     BOOL OnHelpInfo(HELPINFO& info) override;

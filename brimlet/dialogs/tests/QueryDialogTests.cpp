@@ -191,4 +191,12 @@ TEST_F(QueryDialogs, AHiddenBarStaysHiddenAfterARestart) {
     EXPECT_TRUE(Docked().IsWindowVisible());
 }
 
+TEST_F(QueryDialogs, AFloatingBarFloatsAgainAfterARestart) {
+    const auto frame = [] { return static_cast<CFrameWnd*>(AfxGetMainWnd()); };
+    frame()->FloatControlBar(&Docked(), {40, 300});
+    End();
+    ASSERT_TRUE(Start());
+    EXPECT_TRUE(frame()->GetControlBar(Bar::kId)->IsFloating());
+}
+
 } // namespace
