@@ -6,7 +6,7 @@
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Process.h"
 
-constexpr UINT kMarkReadTimer = 257;
+constexpr UINT kMarkReadTimer = 257, kOverdueTimer = 258, kOverdueMs = 500;
 
 constexpr std::pair<UINT, WebCommand> kStoryCommands[] = {
     {ID_PRINT_HEADLINE, WebCommand::PrintPreview},
@@ -60,7 +60,7 @@ void CPreviewPane::OnShowWindow(BOOL show, UINT status) {
 }
 
 void CPreviewPane::OnSetFocus(CWnd*) {
-    if (m_navState != NavState::Blank) m_story.SetFocus();
+    if (m_navState != NavState::Blank && !m_overdue) m_story.SetFocus();
 }
 
 void CPreviewPane::OnSysColorChange() {
@@ -144,7 +144,7 @@ void CPreviewPane::AwaitReading() {
 
 void CPreviewPane::MarkRead() {
     KillTimer(kMarkReadTimer);
-    if (!IsWindowVisible() || m_navState == NavState::Failed) return;
+    if (!IsWindowVisible() || m_overdue || m_navState == NavState::Failed) return;
     const int32_t headline = ShownHeadline();
     std::ignore = Document().Link().Execute(ForHeadlines(SetCommand(HeadlineField::Read, true), {&headline, 1}));
 }
@@ -160,11 +160,30 @@ void CPreviewPane::ShowStory(const std::string& address) {
     }
     m_storyAddress = address;
     m_navState = address.empty() ? NavState::Blank : NavState::Loading;
+    m_overdue = false;
+    KillTimer(kOverdueTimer);
     m_story.ShowWindow(address.empty() ? SW_HIDE : SW_SHOWNA);
-    if (address.empty())
-        m_story.SetHtml("");
-    else
-        m_story.Navigate(address);
+    if (address.empty()) return m_story.SetHtml("");
+    SetTimer(kOverdueTimer, kOverdueMs, [this] { OnStoryOverdue(); });
+    m_story.Navigate(address);
+}
+
+// The old story stays for a moment, so that nothing flickers. While the server is silent it must not pass for the new headline's.
+void CPreviewPane::OnStoryOverdue() {
+    KillTimer(kOverdueTimer);
+    m_overdue = true;
+    const bool hadFocus = GetFocus() == &m_story || m_story.IsChild(GetFocus());
+    m_story.ShowWindow(SW_HIDE);
+    if (hadFocus) SetFocus();
+}
+
+// A page tells its title long before its last picture is there.
+void CPreviewPane::OnStoryArrived() {
+    KillTimer(kOverdueTimer);
+    if (!std::exchange(m_overdue, false)) return;
+    m_story.ShowWindow(SW_SHOWNA);
+    if (GetFocus() == this) m_story.SetFocus();
+    FollowHeadline(); // the time for reading begins now
 }
 
 // The load that the pane has asked for may be redirected, and the user may repeat it. Nothing else replaces the story.
@@ -174,11 +193,15 @@ bool CPreviewPane::OnBeforeNavigate(const std::string& address, bool clicked) {
 }
 
 void CPreviewPane::OnDocumentComplete(const std::string& address) {
-    if (m_navState != NavState::Blank && address != CWebView::kBlank) m_navState = NavState::Loaded;
+    if (m_navState == NavState::Blank || address == CWebView::kBlank) return;
+    m_navState = NavState::Loaded;
+    OnStoryArrived();
 }
 
 void CPreviewPane::OnNavigateError(const std::string&) {
-    if (m_navState != NavState::Blank) m_navState = NavState::Failed;
+    if (m_navState == NavState::Blank) return;
+    m_navState = NavState::Failed;
+    OnStoryArrived();
 }
 
 void CPreviewPane::Exec(WebCommand command) {

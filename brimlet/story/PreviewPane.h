@@ -26,6 +26,7 @@ private:
     void OnSysColorChange() override;
 
     bool OnBeforeNavigate(const std::string& address, bool clicked) override;
+    void OnTitleChange(const std::string&) override { OnStoryArrived(); }
     void OnDocumentComplete(const std::string& address) override;
     void OnNavigateError(const std::string& address) override;
 
@@ -34,6 +35,8 @@ private:
     void RetryStory();
     void FollowHeadline();
     void ShowStory(const std::string& address);
+    void OnStoryOverdue();
+    void OnStoryArrived();
     void AwaitReading();
     void MarkRead();
     void LayOut();
@@ -44,6 +47,7 @@ private:
     std::optional<HeadlineRecord> m_headline;
     bool m_hasStory = false;
     bool m_hidden = false;      // by single preview mode
+    bool m_overdue = false;     // the view still holds the story before, and is hidden
     std::string m_storyAddress; // what the view was asked for; empty while it is blank
     NavState m_navState = NavState::Blank;
 };

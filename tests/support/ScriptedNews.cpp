@@ -87,7 +87,7 @@ bool ScriptedNews::Serve(Client& client) {
     if (size <= 0) return false;
     client.input.append(block, size_t(size));
     if (client.input.starts_with("GET ")) {
-        if (client.input.find("\r\n\r\n") == std::string::npos) return true;
+        if (client.input.find("\r\n\r\n") == std::string::npos || m_storyPage.empty()) return true;
         SendText(client.socket,
                  Format("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\nContent-Length: %u\r\n\r\n%s", m_storyPage.size(), m_storyPage));
         return false;

@@ -21,7 +21,7 @@ public:
     std::vector<int32_t> Send(const std::vector<Item>& items);
     int32_t SendOne(Item item) { return Send({std::move(item)}).front(); }
     void SendRawRow(const std::string& row);
-    void SetStoryPage(std::string html); // the answer to every GET
+    void SetStoryPage(std::string html); // the answer to every GET; while it is empty they get none
     void SetOutage(bool outage);         // all connections are closed, and new ones at once
 
 private:

@@ -125,6 +125,26 @@ TEST_F(Story, RunsNoScriptInTheRealEngine) {
     EXPECT_EQ(app->Documents().AllDocuments().size(), 1u);
 }
 
+TEST_F(Story, ThatOfTheHeadlineBeforeGoesWhileTheServerIsSilent) {
+    news.Send({{"first"}, {"second"}, {"third"}});
+    unsetenv("RAVOLT_WEB");
+    const ListWindow list(OpenList());
+    const bool loaded = ShowRow(list, 0) && SoonLoaded();
+    setenv("RAVOLT_WEB", "record", 1);
+    ASSERT_TRUE(loaded);
+    const CWnd& story = *list.pane.GetDlgItem(CPreviewPane::kStoryId);
+
+    news.SetStoryPage("");
+    ASSERT_TRUE(ShowRow(list, 1));
+    EXPECT_TRUE(Soon([&] { return !story.IsWindowVisible(); }));
+
+    news.SetStoryPage("<title>late</title>late");
+    SetSettingInt(SettingId::MarkTimeout, 0);
+    ASSERT_TRUE(ShowRow(list, 2) && SoonLoaded());
+    EXPECT_TRUE(story.IsWindowVisible());
+    EXPECT_TRUE(list.SoonMarked(Read, {"first"}));
+}
+
 TEST_F(Story, ComesWhenTheMarketIsBack) {
     news.SendOne({"first"});
     const ListWindow list(OpenList());
