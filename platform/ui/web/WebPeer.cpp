@@ -166,6 +166,7 @@ void WebPeer::EndLoad(const QUrl& address, const std::string& failure) {
     m_notice->setText(ToQt(failure));
     m_notice->setVisible(!failure.empty());
     m_notice->raise();
+    PostFunction([] {}); // toolbars follow in the idle pass, which the engine's own events don't bring about
 }
 
 void WebPeer::Loaded(const QUrl& address) {
