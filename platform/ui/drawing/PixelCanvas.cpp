@@ -118,9 +118,10 @@ void PixelCanvas::Line(CPoint from, CPoint to, const Stroke& stroke, uint32_t& p
     const int reach = stroke.width / 2 + 1;
     const CRect box(Add(std::min(from.x, to.x), -reach), Add(std::min(from.y, to.y), -reach), Add(std::max(from.x, to.x), reach + 1),
                     Add(std::max(from.y, to.y), reach + 1));
+    const ThickLine line(from, to, stroke.width);
     ForClips(box, [&](const CRect& clip) {
         for (int y = clip.top; y < clip.bottom; ++y) {
-            const Span span = ThickLineRow(from, to, stroke.width, y);
+            const Span span = line.Row(y);
             const int left = int(std::max<int64_t>(span.left, clip.left)), right = int(std::min<int64_t>(span.right, clip.right));
             if (left < right) loops::Fill(*m_image, {left, y, right, y + 1}, stroke.ink);
         }

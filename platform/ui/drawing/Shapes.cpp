@@ -19,27 +19,30 @@ Span EllipseRow(const CRect& box, int64_t y) {
 }
 
 // Pixel centres at whole coordinates; an even pen covers one pixel more towards smaller ones.
-Span ThickLineRow(CPoint from, CPoint to, int width, int64_t y) {
-    const double r = width / 2.0, shift = width % 2 ? 0 : 0.5;
-    const double x0 = from.x - shift, y0 = from.y - shift, x1 = to.x - shift, y1 = to.y - shift, at = double(y);
+ThickLine::ThickLine(CPoint from, CPoint to, int width) : m_radius(width / 2.0) {
+    const double shift = width % 2 ? 0 : 0.5;
+    const Place a = m_ends[0] = {from.x - shift, from.y - shift}, b = m_ends[1] = {to.x - shift, to.y - shift};
+    const double dx = b.x - a.x, dy = b.y - a.y, length = std::hypot(dx, dy);
+    if (length == 0) return;
+    const double nx = -dy / length * m_radius, ny = dx / length * m_radius;
+    m_corners = std::to_array<Place>({{a.x + nx, a.y + ny}, {b.x + nx, b.y + ny}, {b.x - nx, b.y - ny}, {a.x - nx, a.y - ny}});
+}
+
+Span ThickLine::Row(int64_t y) const {
+    const double r = m_radius, at = double(y);
     double left = HUGE_VAL, right = -HUGE_VAL;
     const auto take = [&](double a, double b) { left = std::min(left, a), right = std::max(right, b); };
-    for (auto [x, v] : {std::pair(x0, y0), std::pair(x1, y1)}) {
-        const double d = at - v;
-        if (std::abs(d) < r) take(x - std::sqrt(r * r - d * d), x + std::sqrt(r * r - d * d));
+    for (const Place& end : m_ends) {
+        const double d = at - end.y;
+        if (std::abs(d) < r) take(end.x - std::sqrt(r * r - d * d), end.x + std::sqrt(r * r - d * d));
     }
-    const double dx = x1 - x0, dy = y1 - y0, length = std::hypot(dx, dy);
-    if (length > 0) { // the straight part: four corners
-        const double nx = -dy / length * r, ny = dx / length * r;
-        const double px[4] = {x0 + nx, x1 + nx, x1 - nx, x0 - nx}, py[4] = {y0 + ny, y1 + ny, y1 - ny, y0 - ny};
-        for (int i = 0; i < 4; ++i) {
-            const int j = (i + 1) % 4;
-            if (py[i] == py[j]) {
-                if (std::abs(py[i] - at) < 1e-9) take(std::min(px[i], px[j]), std::max(px[i], px[j]));
-                continue;
-            }
-            const double t = (at - py[i]) / (py[j] - py[i]);
-            if (t >= 0 && t <= 1) take(px[i] + t * (px[j] - px[i]), px[i] + t * (px[j] - px[i]));
+    for (size_t i = 0; m_corners && i < m_corners->size(); ++i) {
+        const Place &a = (*m_corners)[i], &b = (*m_corners)[(i + 1) % m_corners->size()];
+        if (a.y == b.y) {
+            if (std::abs(a.y - at) < 1e-9) take(std::min(a.x, b.x), std::max(a.x, b.x));
+        } else if (at >= std::min(a.y, b.y) && at <= std::max(a.y, b.y)) {
+            const double x = a.x + (at - a.y) / (b.y - a.y) * (b.x - a.x);
+            take(x, x);
         }
     }
     if (left > right) return {0, 0};
