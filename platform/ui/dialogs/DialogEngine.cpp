@@ -90,14 +90,14 @@ void DialogEngine::Refit() {
 }
 
 void DialogEngine::PutInPlace() {
-    CRect rect = m_dialog.GetWindowRect();
-    if (m_dialog.m_place == CDialog::CenterOnOwner)
-        m_dialog.CenterWindow();
-    else if (m_dialog.m_place != CDialog::NotCentered) {
+    if (m_dialog.m_place == CDialog::CenterOnOwner) m_dialog.CenterWindow();
+    if (m_dialog.m_place != CDialog::NotCentered && !(m_dialog.GetStyle() & WS_CHILD)) {
         constexpr int kTitleBar = 32; // the desktop draws it above the rectangle
-        const CPoint mouse = GetCursorPos();
-        const CRect screen = GetMonitorRect(mouse);
-        const CPoint centre = m_dialog.m_place == CDialog::CenterOnMouse ? mouse : screen.CenterPoint();
+        const CRect rect = m_dialog.GetWindowRect();
+        const bool overOwner = m_dialog.m_place == CDialog::CenterOnOwner;
+        const CPoint near = overOwner ? rect.TopLeft() + CSize(rect.Width() / 2, rect.Height() / 2) : GetCursorPos();
+        const CRect screen = GetMonitorRect(near);
+        const CPoint centre = overOwner || m_dialog.m_place == CDialog::CenterOnMouse ? near : screen.CenterPoint();
         const int left = std::max(std::min(centre.x - rect.Width() / 2, screen.right - rect.Width()), screen.left);
         const int top = std::max(std::min(centre.y - rect.Height() / 2, screen.bottom - rect.Height()), screen.top + kTitleBar);
         m_dialog.SetWindowPos(nullptr, left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
