@@ -45,12 +45,12 @@ void PaintWithStudies(benchmark::State& state) {
     state.counters["ratio"] = LeastPaint(chart) / bare;
 }
 
-// No setting of the wave count makes a paint take more than 100 ms. The arguments are the width of its pens and whether a table that
-// matches nothing filters the patterns.
-void PaintSmallestWaves(benchmark::State& state) {
+// No setting of the wave count makes a paint take more than 100 ms. The arguments are the width of its pens, whether a table that
+// matches nothing filters the patterns, and the size of the waves: small ones give the most figures, large ones the longest lines.
+void PaintWaves(benchmark::State& state) {
     LoadStudyDefaults();
     WaveSettings& s = UserDefaults(*FindStudyKind(kWaveStudy)).As<WaveSettings>();
-    s.waveSize = 1;
+    s.waveSize = int(state.range(2));
     s.screensLeft = s.screensRight = 10;
     s.drawProjections = true;
     s.levelsPerSwing = 20;
@@ -69,4 +69,4 @@ void PaintSmallestWaves(benchmark::State& state) {
 } // namespace
 
 BENCHMARK(PaintWithStudies)->Unit(benchmark::kMillisecond);
-BENCHMARK(PaintSmallestWaves)->ArgsProduct({{1, 2, 50}, {0, 1}})->Iterations(10)->Unit(benchmark::kMillisecond);
+BENCHMARK(PaintWaves)->ArgsProduct({{1, 2, 50}, {0, 1}, {1, 20}})->Iterations(10)->Unit(benchmark::kMillisecond);
