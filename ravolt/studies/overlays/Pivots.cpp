@@ -247,27 +247,33 @@ template <class T> DlgField OfLine(size_t line, T PivotLine::*member) {
     return [line, member](Pivots& s) -> T& { return s.lines[line].*member; };
 }
 
-Settings LineGroup(Period period, const char* heading, size_t first, size_t end) {
+Settings LineControls(Period period, size_t line) {
     constexpr int kWidthField = 56;
-    const bool withPercent = first == kFirstUserLine;
-    std::vector<std::string> heads = {"", "Color:", "Thickness:", "Style:"};
-    if (withPercent) heads.insert(heads.begin() + 1, "Pctage");
-    Settings rows = {Group(heading), Grid(heads)};
-    for (size_t i = first; i < end; ++i) {
-        const LineRow& ids = kLineRows[i];
-        const int place = kFirstLinePlace + kPlacesOfLine * int(i);
-        const std::string name = NamesOf(period, i).inDialog;
-        const DlgField percent = OfLine(i, &PivotLine::percent);
-        rows.insert(
-            rows.end(),
-            {Line(name),
-             {place, Check(ids.check, name, OfLine(i, &PivotLine::shown))},
-             {place + 5, withPercent ? StudySetting::Member(Number(ids.percent, "", percent, -500, 500).Size(kWidthField)) : percent},
-             {place + 1, Colour(ids.color, "", OfLine(i, &PivotLine::color))},
-             {place + 2, Number(ids.width, "", OfLine(i, &PivotLine::width), 1, 50).Spin(ids.spin).Size(kWidthField)},
-             {place + 3, PenStyle(ids.style, "", OfLine(i, &PivotLine::style)).If(ids.width, Below(2))},
-             {place + 4, OfLine(i, &PivotLine::showPercent)}});
-    }
+    const LineRow& ids = kLineRows[line];
+    const int place = kFirstLinePlace + kPlacesOfLine * int(line);
+    const DlgField percent = OfLine(line, &PivotLine::percent);
+    return {{place, Check(ids.check, NamesOf(period, line).inDialog, OfLine(line, &PivotLine::shown))},
+            {place + 5, ids.percent ? StudySetting::Member(Number(ids.percent, "", percent, -500, 500).Size(kWidthField)) : percent},
+            {place + 1, Colour(ids.color, "", OfLine(line, &PivotLine::color))},
+            {place + 2, Number(ids.width, "", OfLine(line, &PivotLine::width), 1, 50).Spin(ids.spin).Size(kWidthField)},
+            {place + 3, PenStyle(ids.style, "", OfLine(line, &PivotLine::style)).If(ids.width, Below(2))},
+            {place + 4, OfLine(line, &PivotLine::showPercent)}};
+}
+
+// Two runs of lines side by side; one below the other they would not fit a small screen.
+Settings PairedLines(Period period, const char* heading, size_t firstLeft, size_t firstRight) {
+    Settings rows = {Group(heading), Grid({"", "Color:", "Thickness:", "Style:", "", "", "Color:", "Thickness:", "Style:"})};
+    for (size_t left = firstLeft, right = firstRight; left < firstRight; ++left, ++right)
+        rows = rows + Settings{Line(NamesOf(period, left).inDialog)} + LineControls(period, left)
+               + Settings{Label(0, NamesOf(period, right).inDialog)} + LineControls(period, right);
+    return rows;
+}
+
+Settings UserLines(Period period) {
+    Settings rows = {Group("User-Defined Percentages of Distance between High and Low"),
+                     Grid({"", "Pctage", "Color:", "Thickness:", "Style:"})};
+    for (size_t line = kFirstUserLine; line < kLines; ++line)
+        rows = rows + Settings{Line(NamesOf(period, line).inDialog)} + LineControls(period, line);
     return rows;
 }
 
@@ -313,9 +319,8 @@ std::string EditedLabel(const Pivots&) { return "Pivot"; }
 template <Period period> StudyKind Kind() {
     constexpr bool weekly = period == kWeekly;
     return {.settings = {Pivots(), kZeroInLayouts,
-                         Calculation(period) + LineGroup(period, "", kPivot, kFirstResistance) + Appearance(period)
-                             + LineGroup(period, "Resistance and Support", kFirstResistance, kFirstUserLine)
-                             + LineGroup(period, "User-Defined Percentages of Distance between High and Low", kFirstUserLine, kLines)},
+                         Calculation(period) + Appearance(period) + UserLines(period) + Settings{Column()}
+ + PairedLines(period, "", kPivot, kFirstOfLastPeriod) + PairedLines(period, "Resistance and Support", kFirstResistance, kFirstSupport)},
             .plan = Plan<period>,
             .dialog = {weekly ? 1733 : 1727, kTitles[period]},
             .pages = {{{weekly ? 1736 : 1735, kTitles[period]}}},

@@ -19,14 +19,14 @@ DlgRow FieldChoice(UINT id, const char* label, DlgField field) {
 }
 
 Settings RatioTable() {
-    constexpr size_t kLines = 10;
+    constexpr size_t kLines = 7;
     constexpr std::pair<UINT, UINT> kControls[] = {{1188, 1190}, {1193, 1195}, {1198, 1200}, {1203, 1205}, {1208, 1210},
                                                    {1213, 1215}, {1218, 1220}, {1223, 1225}, {1231, 1234}, {1240, 1242},
                                                    {1250, 1251}, {1255, 1256}, {1294, 1295}, {1299, 1300}, {1304, 1305},
                                                    {1309, 1310}, {1314, 1315}, {1319, 1320}, {1324, 1325}, {1329, 1330}};
-    Settings rows = {Group("Wave Ratio Table"), Grid({"Display:", "Percent:", "", "Display:", "Percent:"})};
+    Settings rows = {Group("Wave Ratio Table"), Grid({"Display:", "Percent:", "", "Display:", "Percent:", "", "Display:", "Percent:"})};
     for (size_t line = 0; line < kLines; ++line) {
-        for (const size_t i : {line, line + kLines}) {
+        for (size_t i = line; i < std::size(kControls); i += kLines) {
             const auto [check, edit] = kControls[i];
             const std::string number = std::to_string(i + 1);
             rows.insert(rows.end(),
@@ -118,7 +118,11 @@ Settings AppearancePage() {
                  Group("Completed Patterns -- Triangles connecting extremes, optionally filtered"), heads}
         + PenLine({"Laterals", &S::laterals, kCompleted, 1, 2, 3, 1101, 2143, 2151, 2146})
         + PenLine({"Legs", &S::legs, kCompleted, 4, 5, 6, 1102, 2144, 2152, 2145})
-        + Settings{Group("Projected (Future) Patterns -- Patterns that would occur, if price reaches a Wave Table level"),
+        + Settings{Group("ZigZags -- Broken line connecting the extremes identified by Quorvel"),
+                   Grid({"Color", "Thick", "Style", "Show Labels"})}
+        + PenLine({"", &S::zigZag, kCompleted, 8, 9, 7, 2180, 2182, 2184, 2183})
+        + Settings{{At(kCompleted, 13), Check(2194, "Show Labels", &S::zigZagLabels)}, Column(),
+                   Group("Projected (Future) Patterns -- Patterns that would occur, if price reaches a Wave Table level"),
                    Grid({"Color", "Thick", "Style", "Label Bkgnd"})}
         + PenLine({"Topping", &S::topping, kProjected, 3, 4, 5, 2167, 2166, 2168, 2165}) + Settings{LabelBox(12, 2186, &S::toppingBox)}
         + PenLine({"Bottoming", &S::bottoming, kProjected, 6, 7, 8, 2169, 2170, 2171, 2172})
@@ -135,11 +139,7 @@ Settings AppearancePage() {
                    {At(kCompleted, 12), Number(2195, "", &S::reservePercent, 0, 15).Size(64)},
                    Label(0, "%"),
                    Line(""),
-                   Label(0, "(Press <enter> on chart after change to activate.)"),
-                   Group("ZigZags -- Broken line connecting the extremes identified by Quorvel"),
-                   Grid({"Color", "Thick", "Style", "Show Labels"})}
-        + PenLine({"", &S::zigZag, kCompleted, 8, 9, 7, 2180, 2182, 2184, 2183})
-        + Settings{{At(kCompleted, 13), Check(2194, "Show Labels", &S::zigZagLabels)}};
+                   Label(0, "(Press <enter> on chart after change to activate.)")};
     for (StudySetting& row : rows) row.page = 1;
     return rows;
 }
