@@ -107,9 +107,17 @@ void ChooseColor(Expression& added, COLORREF ground) {
     if (added.color == kAutomaticColor) added.color = ReadableOn(ground, MakeRandomColor());
 }
 
+// Among overlay expressions this word asks for the average of the others. A stock of that name must not take part in it.
+bool AsksForAverage(const std::string& text) { return CompareNoCase(text, "AVERAGE") == 0; }
+
 class ExpressionLine : public FittedInstance {
 public:
     using FittedInstance::FittedInstance;
+
+    void Request(const std::string& expression, bool tickChart) override {
+        const bool hasNoData = m_kind.type == kOverlayExpressionStudy && AsksForAverage(Settings().As<Expression>().text);
+        FittedInstance::Request(expression, tickChart || hasNoData);
+    }
 
     LinearTransform MapOf(const StudyCurve&) const override { return CurrentMap(); }
     std::optional<ValueRange> Range(const ScaleInfo& scale) const override {
@@ -149,6 +157,11 @@ public:
         if (const size_t colon = text.find(':'); colon != std::string::npos && !keepsPrefix) text.erase(0, colon + 1);
         m_mirrored = CapitalizeFirst(text);
         m_dialog.SetDlgItemText(kNickname, m_mirrored);
+    }
+
+    bool OnEnter(UINT control) override { // a second line would only be dropped
+        if (control == kText) m_dialog.PostMessage(WM_COMMAND, IDOK);
+        return control == kText;
     }
 
     void Exchange(CDataExchange& dx) override {
@@ -267,7 +280,7 @@ private:
 
     bool ShowsAverage() const {
         bool asked = Globals().m_bEnableWipStudies;
-        for (int i = 0; i < int(m_instances.size()); ++i) asked |= CompareNoCase(GetInstanceName(i), "AVERAGE") == 0;
+        for (int i = 0; i < int(m_instances.size()); ++i) asked |= AsksForAverage(GetInstanceName(i));
         return asked && m_instances.size() > 1;
     }
 

@@ -284,6 +284,11 @@ TEST_F(Curves, CursorLinesOfOverlaysKnowTheirInstances) {
     EXPECT_EQ(studies.SelectedInstance(overlays), 1);
 }
 
+TEST_F(Curves, WordThatAsksForTheAverageOfOverlaysIsNoSymbol) {
+    for (const char* text : {"XYZ", "Average"}) chart.Price().Studies().AddStudyFromText(kOverlayExpressionStudy, text);
+    EXPECT_EQ(chart.requests.back(), "MA(XYZ,Close,1,0),1");
+}
+
 TEST_F(Curves, PivotsOfTodayReachTheRightEdgeAndWidenTheScale) {
     chart.m_bGrid = 0;
     const StudyInstance& pivots = *chart.Add(kDailyPivotStudy).Instances().front();
