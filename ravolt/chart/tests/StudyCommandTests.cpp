@@ -1,6 +1,7 @@
 // Studies as a trader meets them: by the commands and dialogs of a chart on the running market.
 #include "client/operators/OperatorTypes.h"
 #include "platform/core/include/File.h"
+#include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/PropertySheet.h"
@@ -19,6 +20,8 @@
 #include "tests/support/OwnProcess.h"
 
 #include <gmock/gmock.h>
+
+#include <filesystem>
 
 namespace {
 
@@ -301,6 +304,10 @@ TEST_F(StudyCommands, ScriptsAreSavedOnlyOnRequest) {
         dialog.SendMessage(WM_COMMAND, kSave);
         EXPECT_TRUE(canSave() && live->boxes.size() == 1);
         drive::Set(dialog, kPath, path);
+        std::filesystem::permissions(NativePath(path), std::filesystem::perms::owner_read);
+        dialog.SendMessage(WM_COMMAND, kSave);
+        EXPECT_TRUE(canSave() && live->boxes.size() == 2);
+        std::filesystem::permissions(NativePath(path), std::filesystem::perms::owner_all);
         dialog.SendMessage(WM_COMMAND, kSave);
         drive::Set(dialog, kScript, "oops");
         dialog.SendMessage(WM_COMMAND, kUndo);

@@ -5,6 +5,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Edit.h"
+#include "ravolt/base/WritableFile.h"
 #include "ravolt/studies/SettingRows.h"
 #include "ravolt/studies/StudyDialog.h"
 
@@ -100,6 +101,7 @@ private:
 
     void Save() {
         const std::string script = m_dialog.GetDlgItemText(kScript);
+        if (!ConfirmFileNotReadOnly(Path())) return;
         if (Path().empty() || !WriteWholeFile(Path(), script)) return TellUnsaved("The script", Path());
         m_saved = script;
         UpdateButtons();
