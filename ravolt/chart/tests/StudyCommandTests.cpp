@@ -260,11 +260,14 @@ TEST_F(StudyCommands, OptionVolumeWritesItsListAndBearsACancelOrAClosedChart) {
     ASSERT_TRUE(ReadWholeFile(OptionListPath("NYSE:XYZ"), list));
     EXPECT_THAT(list, testing::AllOf(testing::HasSubstr(" Put  \r\r\n#CALLS"), testing::EndsWith(" Call  \r\r\n")));
 
-    drive::OnNextDialog(kDownload, [&](CDialog&) {
+    ASSERT_TRUE(Show("XYZ - IBM,D")); // has no options, so the next download is that of IBM
+    PumpFor(100);
+    drive::OnNextDialog(kDownload, [&](CDialog& dialog) {
+        EXPECT_THAT(dialog.GetWindowText(), testing::Not(testing::HasSubstr("XYZ")));
         chart->GetParentFrame()->DestroyWindow();
         opened = false;
     });
-    study.GetPane().Studies().RequestStudyData(study);
+    chart->SetExpression("IBM,D", true, false);
     EXPECT_TRUE(PumpFor(40000, [&] { return !opened; }));
     EXPECT_THAT(live->boxes, testing::IsEmpty());
 }

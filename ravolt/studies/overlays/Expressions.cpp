@@ -1,6 +1,7 @@
 // Expressions that the user types, smoothed by an average and fitted to the prices: the overlay expressions, and the data-driven studies
 // over the prices and in a pane of their own.
 #include "ECommon/Globals.h"
+#include "client/include/Formula.h"
 #include "platform/core/include/Services.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
@@ -66,9 +67,7 @@ const Flavour& FlavourOf(int type) {
 
 std::string WithChartSymbol(std::string text, const std::string& symbol) {
     constexpr std::string_view kMark = "{0}";
-    constexpr const char* kOperators[] = {" + ", " - ", " * ", " / ", " > ", " < ", " | "};
-    const bool isFormula = std::ranges::any_of(kOperators, [&](const char* sign) { return symbol.find(sign) != std::string::npos; });
-    const std::string operand = isFormula ? "(" + symbol + ")" : symbol;
+    const std::string operand = IsFormula(symbol.c_str()) ? "(" + symbol + ")" : symbol;
     for (size_t at = text.find(kMark); at != std::string::npos; at = text.find(kMark, at + operand.size()))
         text.replace(at, kMark.size(), operand);
     return text;

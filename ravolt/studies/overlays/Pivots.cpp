@@ -320,7 +320,8 @@ template <Period period> StudyKind Kind() {
     constexpr bool weekly = period == kWeekly;
     return {.settings = {Pivots(), kZeroInLayouts,
                          Calculation(period) + Appearance(period) + UserLines(period) + Settings{Column()}
- + PairedLines(period, "", kPivot, kFirstOfLastPeriod) + PairedLines(period, "Resistance and Support", kFirstResistance, kFirstSupport)},
+                             + PairedLines(period, "", kPivot, kFirstOfLastPeriod)
+                             + PairedLines(period, "Resistance and Support", kFirstResistance, kFirstSupport)},
             .plan = Plan<period>,
             .dialog = {weekly ? 1733 : 1727, kTitles[period]},
             .pages = {{{weekly ? 1736 : 1735, kTitles[period]}}},

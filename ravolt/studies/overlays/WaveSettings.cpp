@@ -121,7 +121,8 @@ Settings AppearancePage() {
         + Settings{Group("ZigZags -- Broken line connecting the extremes identified by Quorvel"),
                    Grid({"Color", "Thick", "Style", "Show Labels"})}
         + PenLine({"", &S::zigZag, kCompleted, 8, 9, 7, 2180, 2182, 2184, 2183})
-        + Settings{{At(kCompleted, 13), Check(2194, "Show Labels", &S::zigZagLabels)}, Column(),
+        + Settings{{At(kCompleted, 13), Check(2194, "Show Labels", &S::zigZagLabels)},
+                   Column(),
                    Group("Projected (Future) Patterns -- Patterns that would occur, if price reaches a Wave Table level"),
                    Grid({"Color", "Thick", "Style", "Label Bkgnd"})}
         + PenLine({"Topping", &S::topping, kProjected, 3, 4, 5, 2167, 2166, 2168, 2165}) + Settings{LabelBox(12, 2186, &S::toppingBox)}

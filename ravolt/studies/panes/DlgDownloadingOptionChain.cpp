@@ -62,7 +62,7 @@ std::string OptionListPath(const std::string& symbol) { return PathJoin(GetOptio
 
 // The dialog
 
-static const DlgRow kRows[] = {dlg::Label(0, "Please wait...").Size(300), dlg::Buttons(), dlg::Push(IDCANCEL, "Cancel")};
+static const DlgRow kRows[] = {dlg::Label(0, "Please wait...").Size(400), dlg::Buttons(), dlg::Push(IDCANCEL, "Cancel")};
 constexpr UINT kTimer = 1;
 
 void CDlgDownloadingOptionChain::Release::operator()(SnapshotSet* set) const { pArkwellClient->DeleteSnapshotSet(set); }

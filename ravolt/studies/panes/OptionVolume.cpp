@@ -1,5 +1,6 @@
 // The volume of the calls and the puts nearest the money. Each request first downloads the list of those options.
 #include "ECommon/EPrice.h"
+#include "client/include/Formula.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Services.h"
 #include "ravolt/base/ExprLink.h"
@@ -46,7 +47,8 @@ public:
         StudyInstance::Request(expression, true);
         CancelWait();
         m_wanted = std::make_shared<std::string>(expression);
-        if (!tickChart) m_timer = SetThreadTimer(kSoonMs, [this] { Download(); });
+        const bool hasOptions = !IsFormula(SymbolPart(expression).c_str()); // else the dialog would wait for half a minute
+        if (!tickChart && hasOptions) m_timer = SetThreadTimer(kSoonMs, [this] { Download(); });
     }
 
     void Draw(CDC& dc, bool) override {
