@@ -123,6 +123,23 @@ TEST_F(Feed, ABurstLetsOtherMessagesInAndArrivesWhole) {
     EXPECT_LT(readBeforeOthers, kBurst / 2);
 }
 
+TEST_F(Feed, AFloodLeavesTheHostItsTurnsAndLosesNothing) {
+    Open();
+    bool hostRan = false;
+    size_t sent = 0;
+    const auto send = [&] { tolbrin.Send(tolbrin::kHistory, 77, 0, "", std::to_string(sent++)); };
+    constexpr size_t kGiveUp = 2'000'000;
+    const UINT timer = SetThreadTimer(50, [&] { hostRan = !feed.got.empty(); });
+    feed.then = [&](int) {
+        if (!hostRan && sent < kGiveUp) send();
+    };
+    for (int i = 0; i < 500; ++i) send();
+    EXPECT_TRUE(PumpFor(60000, [&] { return feed.got.size() == sent; }));
+    KillThreadTimer(timer);
+    EXPECT_LT(sent, kGiveUp);
+    EXPECT_EQ(feed.got.back(), std::to_string(sent - 1));
+}
+
 TEST_F(Feed, ADialogInsideACallLeavesItsMessageAlone) {
     Open();
     feed.then = [&](int kind) {
