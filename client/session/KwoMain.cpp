@@ -154,7 +154,6 @@ bool KwoMain::IsRegistered(SymbolHandle symbol, const Operator& op, bool delayed
 }
 
 void KwoMain::ForgetOperator(OpId id) {
-    m_symbols.ForgetOperator(id);
     for (int list = kRealTimeList; list <= kDepthList; ++list)
         for (const ServerKey key : m_notifications[size_t(list)].RemoveEverywhere(id)) m_requests.Halt(key, list);
 }

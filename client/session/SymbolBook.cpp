@@ -150,15 +150,15 @@ void SymbolBook::OnLoggedOn() {
 void SymbolBook::OnTimer(uint32_t clock) {
     std::erase_if(m_badSymbols,
                   [&](const auto& bad) { return clock - bad.second > uint32_t(Globals().m_nNonexistentSymbolsTimeoutCheckMsec); });
+    // Operators don't take their leave: thousands may end at once, and each would search all lookups.
+    const OperatorMgr* operators = m_session.FindOperatorMgr();
+    for (auto& [text, lookup] : m_lookups)
+        std::erase_if(lookup.waiting, [&](const Waiting& waiting) { return !operators || !operators->IsOperator(waiting.op); });
     std::erase_if(m_lookups, [&](const auto& item) {
         return item.second.sent && item.second.waiting.empty() && clock - item.second.sent > kAskAgainMs;
     });
     for (auto& [text, lookup] : m_lookups)
         if (!lookup.sent || clock - lookup.sent > kAskAgainMs) SendLookup(lookup);
-}
-
-void SymbolBook::ForgetOperator(OpId id) {
-    for (auto& [text, lookup] : m_lookups) std::erase_if(lookup.waiting, [&](const Waiting& waiting) { return waiting.op == id; });
 }
 
 const SymbolRecord* SymbolBook::Find(SymbolHandle symbol) const {

@@ -28,7 +28,6 @@ public:
     void OnLoggedOn();            // lookups that waited for a connection or for the data manager go out
     void ForgetRemoteKeys();      // asked for again with the next logon
     void OnTimer(uint32_t clock); // asks again after 30 s, forgets bad symbols in time
-    void ForgetOperator(OpId id);
 
     const SymbolRecord* Find(SymbolHandle symbol) const;
     bool GetSymbolText(SymbolHandle symbol, std::string& text, bool mark) const;

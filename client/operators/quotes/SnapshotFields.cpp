@@ -195,6 +195,18 @@ constexpr auto kByQuoteField = [] {
     return rows;
 }();
 
+// Where in that order the rows of each data-manager field begin. It is read for every changed field of every quote.
+constexpr int32_t kLastQuoteField = kFields[kByQuoteField.back()].quoteField;
+constexpr auto kFirstOfQuoteField = [] {
+    std::array<uint8_t, kLastQuoteField + 2> first{};
+    uint8_t place = 0;
+    for (int32_t field = 0; field <= kLastQuoteField + 1; ++field) {
+        while (place < kCount && kFields[kByQuoteField[place]].quoteField < field) ++place;
+        first[size_t(field)] = place;
+    }
+    return first;
+}();
+
 } // namespace
 
 std::span<const SnapshotField> SnapshotFields() { return kFields; }
@@ -205,8 +217,9 @@ const SnapshotField* FindSnapshotField(int16_t id) {
 }
 
 std::span<const uint8_t> SnapshotFieldsOfQuoteField(int32_t quoteField) {
-    const auto field = [](uint8_t row) { return kFields[row].quoteField; };
-    return {std::ranges::lower_bound(kByQuoteField, quoteField, {}, field), std::ranges::upper_bound(kByQuoteField, quoteField, {}, field)};
+    if (quoteField < 0 || quoteField > kLastQuoteField) return {};
+    const uint8_t* rows = kByQuoteField.data();
+    return {rows + kFirstOfQuoteField[size_t(quoteField)], rows + kFirstOfQuoteField[size_t(quoteField) + 1]};
 }
 
 const FieldSet& SnapshotFieldsOfIndex(uint8_t index) {
