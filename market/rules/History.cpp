@@ -192,6 +192,14 @@ Bar History::DayBar(int day) const {
     return bar;
 }
 
+int64_t History::LastPrice(int day) const {
+    if (day < FirstDay() || day > LastDay()) return 0;
+    TradingDay trading(m_listing, day);
+    std::optional<int64_t> last;
+    Trades(trading, trading.Close() - 1, trading.Close(), false, [&](const Trade& trade) { last = trade.price; });
+    return last ? *last : DayBar(day).last; // not everything has a closing trade
+}
+
 int History::ShownDay() const {
     const int day = LastDay();
     return IsTradingDay(day) && m_now >= m_listing.exchange->TimeAt(day, m_listing.exchange->open) ? day : TradingDayBefore(day);

@@ -38,16 +38,19 @@ void QuoteFeed::Restart(int64_t now) {
     const History history(m_listing, now);
     const int shown = history.ShownDay();
     m_newSession = shown != today;
-    m_values.previous = PreviousClose(m_listing, shown, history.DayBar(TradingDayBefore(shown)).last);
+    m_values.previous = PreviousClose(m_listing, shown, history.LastPrice(TradingDayBefore(shown)));
     if (m_listing.kind == Kind::Stock) m_company.emplace(m_listing, shown);
     TradingDay day(m_listing, shown);
-    day.Trades(day.Open(), std::min(now + 1, day.Close()), false, [&](Trade trade) {
+    const auto takePast = [&](Trade trade) {
         if (trade.corrected && trade.time + kCorrectAfter <= now) --trade.price;
         TakeTrade(trade);
-    });
+    };
+    if (shown != today) day.Trades(day.Open(), std::min(now + 1, day.Close()), false, takePast);
 
+    // Thousands of symbols are asked for at once, so today is walked only this once.
     m_day->Trades(m_day->First(), now + 1, true, [&](const Trade& trade) {
         ++m_number;
+        if (shown == today && !trade.formT) takePast(trade);
         if (trade.corrected && trade.time > now - kCorrectAfter) m_uncorrected.push_back({trade, m_number});
     });
     for (int64_t to = std::min(now + 1, day.Last()), from; !m_quote.time && to > day.First(); to = from) {
