@@ -5,6 +5,9 @@
 
 #include <algorithm>
 
+constexpr char kNotice[] = "%s  -  Ravolt, \xA9 %d Zentrik";
+constexpr int kNoticeYear = 2009;
+
 void PrintPage(CDC& dc, const std::string& title, CSize window, const std::function<void(CDC&)>& draw, const std::string& pageNote) {
     const CPoint margin{dc.GetDeviceCaps(LOGPIXELSX) / 4, dc.GetDeviceCaps(LOGPIXELSY) / 4};
     const CSize page{dc.GetDeviceCaps(HORZRES), dc.GetDeviceCaps(VERTRES)};
@@ -13,11 +16,14 @@ void PrintPage(CDC& dc, const std::string& title, CSize window, const std::funct
     LocalTime(Now(), now);
     const std::string time = FormatTime("%c", now);
     const CSize timeSize = dc.GetTextExtent(time);
-    const int titleTop = margin.y + (pageNote.empty() ? 0 : timeSize.cy);
+    const std::string notice = Format(kNotice, title, kNoticeYear);
+    const bool fitsBesideTime = dc.GetTextExtent(notice + ' ' + time).cx <= page.cx - 2 * margin.x;
+    const int timeTop = margin.y + (pageNote.empty() ? 0 : timeSize.cy);
+    const int noticeTop = timeTop + (pageNote.empty() && fitsBesideTime ? 0 : timeSize.cy);
     dc.TextOut(page.cx - margin.x - dc.GetTextExtent(pageNote).cx, margin.y, pageNote);
-    dc.TextOut(margin.x, titleTop, title);
-    dc.TextOut(page.cx - margin.x - timeSize.cx, titleTop, time);
-    const int top = titleTop + timeSize.cy * 3 / 2;
+    dc.TextOut(page.cx - margin.x - timeSize.cx, timeTop, time);
+    dc.TextOut(margin.x, noticeTop, notice);
+    const int top = noticeTop + timeSize.cy * 3 / 2;
 
     dc.SetMapMode(MM_ISOTROPIC);
     dc.SetWindowExt(std::max(window.cx, 1), std::max(window.cy, 1));

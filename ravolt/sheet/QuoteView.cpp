@@ -49,6 +49,7 @@ EQuoteView::EQuoteView()
     OnMessage(WM_CHILDWINDOW_COMMAND, &EQuoteView::OnChildWindowCommand);
     OnMessage(WM_VIEW_NOTICE, &EQuoteView::OnViewNotice);
     OnMessage(WM_EXTENDED_CURSOR_TIME, &EQuoteView::OnCursorTime);
+    BindMessage(WM_CAPTION_BUTTON, [](WPARAM, LPARAM) { return 1; }); // a sheet has no link buttons
     BindCommands();
 }
 
@@ -99,8 +100,15 @@ LRESULT EQuoteView::OnChildWindowCommand(WPARAM what, LPARAM lParam) {
     return 1;
 }
 
-LRESULT EQuoteView::OnViewNotice(WPARAM what, LPARAM) {
-    return what == kTitleFormatChanged; // the title is the user's own
+LRESULT EQuoteView::OnViewNotice(WPARAM what, LPARAM text) {
+    if (what == kTitleFormatChanged) return 1; // the title is the user's own
+    if (!text || !GetDocument()) return 0;
+    switch (what) {
+    case kSetSheetCaption: GetDocument()->SetTitle(reinterpret_cast<const char*>(text)); break;
+    case kGetSheetCaption: *reinterpret_cast<std::string*>(text) = GetDocument()->GetTitle(); break;
+    default: return 0;
+    }
+    return 1;
 }
 
 LRESULT EQuoteView::OnCursorTime(WPARAM, LPARAM time) {
@@ -249,7 +257,8 @@ void EQuoteView::PumpChanges() {
 
 void EQuoteView::RefreshFields(const LiveRow& row, const FieldChangeSet& fields) {
     if (!IsLineVisible(row.m_line)) return;
-    if (fields.Contains(Snap::ClearDown) || (m_switches.followsCursorTime && fields.Contains(Snap::TradeTime)))
+    const bool answered = fields.Contains(Snap::Title); // which ends the waiting notice
+    if (answered || fields.Contains(Snap::ClearDown) || (m_switches.followsCursorTime && fields.Contains(Snap::TradeTime)))
         return RefreshLine(row.m_line);
     for (int column = m_strip.First(); column <= m_strip.LastUsed(); ++column)
         if (fields.Contains(m_strip.FieldAt(column))) RefreshCell(row.m_line, column);
@@ -324,6 +333,15 @@ bool EQuoteView::TradedAfterCursor(const QuoteRecord& row) const {
            && row.GetSet()->GetDWord(Snap::TradeTime, &time) && ETime(time) > m_cursorTime;
 }
 
+// A row without an answer says so in the first of its quote's columns. An unknown symbol has had its answer, and stays empty.
+bool EQuoteView::ShowsWaitingNotice(const QuoteRecord& row, int column) const {
+    constexpr int kLookingUp = 1;
+    if (!row.IsQuote() || !(row.GetSet() ? row.GetSet()->GetSymbolStatus() == kLookingUp : m_rows.HasWaitingRows())) return false;
+    int first = 0;
+    while (first <= column && (m_strip.FieldAt(first) < 0 || m_strip.FieldAt(first) == Snap::Symbol)) ++first;
+    return first == column;
+}
+
 GridCell EQuoteView::Cell(int line, int column) const {
     const QuoteRecord* row = m_rows.At(line);
     const FieldId field = m_strip.FieldAt(column);
@@ -339,7 +357,8 @@ GridCell EQuoteView::Cell(int line, int column) const {
         const CellColors plain = PlainColors(*row, field, {colors.text, colors.back});
         const Accent accent = shown.AccentOf(field, row->IsFlashing(field));
         cell = FieldCell(std::move(shown), m_shownReady ? Accented(Colors(), colors, plain, accent) : NotReady(plain));
-    }
+    } else if (ShowsWaitingNotice(*row, column))
+        cell = {.text = kWaitingNotice, .colors = NotReady({colors.text, colors.back}), .align = CellAlign::Left};
     if (m_order.sorted && field == m_order.field) cell.colors.back = Tinted(cell.colors, Tint::SortedColumn);
     if (TradedAfterCursor(*row)) cell.colors.back = Tinted(cell.colors, Tint::Marked);
     return cell;

@@ -9,6 +9,10 @@
 
 class EQuoteView : public GridView {
 public:
+    // With WM_VIEW_NOTICE. lParam is a const char* to set, a std::string* to get.
+    enum Notice : WPARAM { kSetSheetCaption = 0, kGetSheetCaption = 2 };
+    static constexpr char kWaitingNotice[] = "Waiting\x85";
+
     EQuoteView();
 
     // Whoever changes the rows calls RowsChanged afterwards.
@@ -79,6 +83,7 @@ private:
     RowColors LineColors(int line, const QuoteRecord* row) const;
     CellColors PlainColors(const QuoteRecord& row, FieldId field, CellColors ofLine) const;
     bool TradedAfterCursor(const QuoteRecord& row) const;
+    bool ShowsWaitingNotice(const QuoteRecord& row, int column) const;
     void BeginCells() override;
     SortMark ColumnSortMark(int column) const override;
     void OnColumnsChanged() override;

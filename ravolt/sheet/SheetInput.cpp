@@ -3,6 +3,7 @@
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Services.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/messages.h"
 #include "ravolt/quotes/FieldMenu.h"
 #include "ravolt/sheet/QuoteView.h"
 #include "ravolt/sheet/SheetCommands.h"
@@ -123,11 +124,12 @@ void EQuoteView::OnLineClick(int line, int column) {
 void EQuoteView::OnLineDoubleClick(int line, int column) {
     const QuoteRecord* row = m_rows.At(line);
     const FieldId field = m_strip.FieldAt(column);
-    if (!row || row->Kind() == QuoteRowKind::Divider) return;
+    if (!row) return;
     SetCursorLine(line);
     m_clickedColumn = column;
-    if (IsCommentField(field)) return BeginCommentEdit(column);
-    if (!row->IsQuote()) return;
+    if (IsCommentField(field) && row->Kind() != QuoteRowKind::Divider) return BeginCommentEdit(column);
+    // A divider such as "# PAIR IBM 1 XYZ 2" fills the windows that show the legs of a pair, or their ratio.
+    if (!row->IsQuote()) return Frame().SendMessageToAllViews(WM_PAIR_REQUEST, WPARAM(m_rows.Label(line).c_str()));
     if (column == 0) return BeginCellEdit(0);
     const bool alertAtPrice = (field == Field::Basis || field == Field::Stop) && IsKeyPressed(VK_SHIFT);
     if (IsPositionField(field) && !alertAtPrice) return EditPosition(field);

@@ -5,6 +5,7 @@
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/Document.h"
+#include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/sheet/tests/SheetSupport.h"
@@ -86,6 +87,48 @@ TEST_F(LiveSheet, PositionsAndSumsFollowTheTradesToTheCent) {
                     ElementsAre(bought, bought, sold, bought + sold));
         EXPECT_EQ(Cents(4, Field::Value), Cents(0, Snap::Last) * 30000 - Cents(2, Snap::Last) * 200);
     }
+}
+
+TEST_F(LiveSheet, ARowSaysThatItWaitsUntilItsSymbolIsKnownOrUnknown) {
+    ShowFields(*sheet, {Snap::Symbol, Field::Comment, Snap::Open, Snap::Last});
+    Load(*sheet, {"IBM", "ZZQ", "Total"});
+    const auto opens = [&] {
+        return std::vector{Shown(*sheet, 0, Snap::Open), Shown(*sheet, 1, Snap::Open), Shown(*sheet, 2, Snap::Open)};
+    };
+    EXPECT_THAT(opens(), ElementsAre(EQuoteView::kWaitingNotice, EQuoteView::kWaitingNotice, ""));
+    EXPECT_FALSE(HasPrice(0));
+
+    const auto isBlankOnScreen = [&](int line) {
+        const CRect cell = sheet->CellRect(line, sheet->Columns().Find(Snap::Open));
+        for (int x = cell.left; x < cell.right - 1; ++x)
+            if (drive::Pixel(*sheet, {x, cell.CenterPoint().y}) != sheet->Colors().back) return false;
+        return true;
+    };
+    sheet->RedrawWindow();
+    EXPECT_FALSE(isBlankOnScreen(1));
+    ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(0) && isBlankOnScreen(1); }));
+    EXPECT_GT(ParseDouble(opens()[0]), 0);
+}
+
+TEST_F(LiveSheet, ADoubleClickOnADividerSendsItsPairToAllWindows) {
+    Load(*sheet, {"# PAIR IBM 1 XYZ 2"});
+    std::string ratio;
+    struct Listener : EQuoteView {
+        using EQuoteView::BindMessage;
+    };
+    (sheet->*&Listener::BindMessage)(
+        WM_PAIR_REQUEST, [&](WPARAM text, LPARAM) { return BuildPairExpression(ratio, reinterpret_cast<const char*>(text), 3); });
+    const CPoint point = sheet->CellRect(0, 2).CenterPoint();
+    sheet->SendMessage(WM_LBUTTONDBLCLK, 0, MAKELONG(point.x, point.y));
+    EXPECT_EQ(ratio, "((IBM *1) /(XYZ *2)),");
+}
+
+TEST_F(LiveSheet, OthersSetAndReadItsCaption) {
+    std::string caption;
+    EXPECT_TRUE(sheet->SendMessage(WM_VIEW_NOTICE, EQuoteView::kSetSheetCaption, LPARAM("Banks")));
+    EXPECT_TRUE(sheet->SendMessage(WM_VIEW_NOTICE, EQuoteView::kGetSheetCaption, LPARAM(&caption)));
+    EXPECT_EQ(caption, "Banks");
+    EXPECT_EQ(sheet->GetParentFrame()->GetWindowText(), "Banks");
 }
 
 TEST_F(LiveSheet, OnlyWhatChangesFlashes) {
