@@ -16,6 +16,7 @@ static const PreferenceRow kRows[] = {
     {"Charts", "Write Per-Symbol Lines to Chart Layout Files", &Preferences::m_bWritePerSymbolLines},
     {"Charts", "MouseSelectionOfOnChartStudies", &Preferences::m_bMouseSelectionOfOnChartStudies, kRelayoutCharts},
     {"Charts", "Auto Scale Default Action", &Preferences::m_nAutoScaleDefaultAction},
+    {"Charts", "Extended Cursor Tracking", &Preferences::m_bExtendedCursorTracking}, // on no page
     {"Charts", "Keep Cdw Visible When Chart Shrinks", &CGlobals::m_bCdwAndSnapPane__KeepVisible, kRelayoutCharts},
     {"Charts", "CdwAndSnapPaneMinPelsVisible", &CGlobals::m_nCdwAndSnapPane__MinUnitsVisible, kRelayoutCharts},
     {"Workspace", "ChildWindowTitleFormat", &Preferences::m_nChildWindowTitleFormat, kRetitleWindows},

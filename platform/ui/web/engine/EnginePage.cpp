@@ -43,8 +43,14 @@ private:
         });
         return m_standIn;
     }
+    // The script doesn't wait for the box, so one that alerts in a loop would stack them without end.
     void javaScriptAlert(const QUrl&, const QString& text) override {
-        PostFunction([text = FromQt(text)] { AfxMessageBox(text); });
+        static bool isShown = false;
+        if (std::exchange(isShown, true)) return;
+        PostFunction([text = FromQt(text)] {
+            AfxMessageBox(text);
+            isShown = false;
+        });
     }
     bool javaScriptConfirm(const QUrl&, const QString&) override { return false; }
     bool javaScriptPrompt(const QUrl&, const QString&, const QString&, QString*) override { return false; }
