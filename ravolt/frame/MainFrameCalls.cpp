@@ -56,7 +56,7 @@ void CMainFrame::AddRecentSymbol(const std::string& symbol) {
 
 void CMainFrame::SetStatusText(const std::string& text) {
     m_statusText = text;
-    SetMessageText(text.empty() ? GetMessageString(kIdleMessage) : text);
+    SetMessageText(text.empty() && IsReady() ? "Ready" : text);
 }
 
 void CMainFrame::SetIndicator(UINT pane, bool on) {
