@@ -67,7 +67,7 @@ void WriteProfile(Page& page, const Subject& stock) {
 
 void WritePremiumProfile(Page& page, const Subject& stock) {
     WriteProfile(page, stock);
-    const Company company(stock.listing, stock.day);
+    const YearRange year(stock.listing, stock.day);
     const Dataset returns("Returns", stock), ownership("Ownership", stock);
     constexpr struct {
         const char *name, *price, *prefix;
@@ -84,8 +84,8 @@ void WritePremiumProfile(Page& page, const Subject& stock) {
     page.Heading("Returns");
     page.Table("qrrrr", {"", "First price", "Dividends", "Price return", "Total return"}, rows);
     page.Heading("The year's range, and ownership");
-    page.Facts({{"52-week high", stock.Price(company.yearHigh)},
-                {"52-week low", stock.Price(company.yearLow)},
+    page.Facts({{"52-week high", stock.Price(year.high)},
+                {"52-week low", stock.Price(year.low)},
                 {"Float", CountText(int64_t(ownership["FLOAT"]))},
                 {"Held by institutions", Percent(ownership["IOTSHR0"])},
                 {"Held by insiders", Percent(ownership["ITTLSHRCS"])},

@@ -4,6 +4,7 @@
 #include "platform/core/include/Calendar.h"
 
 #include <cmath>
+#include <vector>
 
 namespace {
 
@@ -24,14 +25,8 @@ int LastQuarterEnd(int day) {
 Company::Company(const Listing& stock, int day) : reportDay(LastQuarterEnd(day - kDaysToReport)) {
     const int splitDay = stock.price.splitDay;
     const auto splitSince = [&](int past) { return past < splitDay && splitDay <= day; };
-    int days = 0;
-    for (int past = TradingDayBefore(day); past >= day - kDaysOfYear; past = TradingDayBefore(past)) {
-        TradingDay session(stock, past);
-        const int64_t close = splitSince(past) ? (session.ClosingPrice() + 1) / 2 : session.ClosingPrice();
-        yearHigh = days ? std::max(yearHigh, close) : close;
-        yearLow = days ? std::min(yearLow, close) : close;
-        if (++days <= kAverageDays) averageVolume += session.ExpectedVolume() * (splitSince(past) ? 2 : 1);
-    }
+    for (int days = 0, past = TradingDayBefore(day); days < kAverageDays; ++days, past = TradingDayBefore(past))
+        averageVolume += TradingDay(stock, past).ExpectedVolume() * (splitSince(past) ? 2 : 1);
     averageVolume /= kAverageDays;
 
     // What kind of company it is never changes; each report varies that a little, around the price of its day.
@@ -53,4 +48,25 @@ Company::Company(const Listing& stock, int day) : reportDay(LastQuarterEnd(day -
     currentRatio = Cents(lasting(0.9, 2.8));
     revenueGrowth = Cents(quarter(-4, 16));
     earningsGrowth = Cents(revenueGrowth + quarter(-5, 7));
+}
+
+YearRange::YearRange(const Listing& stock, int day) {
+    std::vector<TradingDay> sessions;
+    sessions.reserve(kDaysOfYear);
+    for (int past = TradingDayBefore(day); past >= day - kDaysOfYear; past = TradingDayBefore(past)) sessions.emplace_back(stock, past);
+    const auto ratio = [&](const TradingDay& past) { return past.Day() < stock.price.splitDay && stock.price.splitDay <= day ? 2 : 1; };
+    const auto adjusted = [&](const TradingDay& past, int64_t price) { return (price + ratio(past) - 1) / ratio(past); };
+
+    // The closes come first: against their range most days need no closer look.
+    high = INT64_MIN;
+    low = INT64_MAX;
+    for (TradingDay& past : sessions) {
+        const int64_t close = adjusted(past, past.ClosingPrice());
+        high = std::max(high, close - 1); // it may have been corrected
+        low = std::min(low, close);
+    }
+    for (TradingDay& past : sessions) {
+        high = adjusted(past, past.Peak(1, high * ratio(past)));
+        low = adjusted(past, past.Peak(-1, low * ratio(past)));
+    }
 }

@@ -8,8 +8,6 @@ struct Company {
     Company() = default;
     Company(const Listing& stock, int day); // as it is known when that day opens
 
-    // Of the closes of the 52 weeks before, in units and in the shares of that day.
-    int64_t yearHigh = 0, yearLow = 0;
     int64_t averageVolume = 0; // of 20 days
 
     int reportDay = 0; // the end of the quarter
@@ -18,4 +16,12 @@ struct Company {
     double earnings = 0, annualDividend = 0, cashFlow = 0, bookValue = 0;                 // a share
     double earningsGrowth = 0, revenueGrowth = 0, returnOnEquity = 0, returnOnAssets = 0; // percent
     double currentRatio = 0, longDebtToEquity = 0;
+};
+
+// The highest and the lowest trade in the sessions of the 52 weeks before a day, in units and in the shares of that day.
+struct YearRange {
+    YearRange() = default;
+    YearRange(const Listing& stock, int day);
+
+    int64_t high = 0, low = 0;
 };

@@ -3,6 +3,8 @@
 #include "market/rules/Draws.h"
 #include "market/rules/Exchange.h"
 
+#include <functional>
+
 struct PriceRule {
     Draws own, common; // of the symbol, and shared by all symbols
     const Exchange* exchange = nullptr;
@@ -12,12 +14,21 @@ struct PriceRule {
     int splitDay = 0; // before it prices are doubled
 };
 
+// Looks for the highest or the lowest of something that follows a price line.
+struct PeakSearch {
+    int sign;                                    // 1: highest, -1: lowest
+    int from, to; // seconds of the local day, from <= second < to
+    std::function<bool(int64_t price)> matters;  // whether a line that gets so far could beat what has been found
+    std::function<void(int from, int to)> visit; // may reach a little beyond those seconds
+};
+
 // The price line on one day. Asking for rising seconds is quick; any order is right.
 class PriceDay {
 public:
     PriceDay(const PriceRule& rule, int day);
 
     int64_t At(int second); // of the local day
+    void Search(const PeakSearch& search) const; // visits the few seconds in which the line may get far enough to matter
     int64_t Unrest() const { return m_unrest; }
     int64_t MarketDay() const { return m_marketDay; }
     bool IsNewsDay() const { return m_newsDay; }
@@ -26,6 +37,10 @@ private:
     static constexpr int kFirst = 3, kLast = 15; // waves within a day: 2^3 to 2^15 steps of the market clock
 
     int64_t ClockAt(int second) const;
+    int SecondAt(int64_t clock) const; // the first that has reached it
+    int64_t HeightOf(int wave, int64_t clock) const;
+    int64_t PriceOfWaves(int64_t sum) const;
+    struct Searcher;
     int64_t SlowWaves(int64_t marketDay) const;
     int64_t Noise(int kind, int64_t n) const;
     uint64_t StreamOf(int kind) const;

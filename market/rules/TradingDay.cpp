@@ -30,6 +30,14 @@ int64_t TradingDay::SizeOf(int64_t draw) const { return 100 * (1 + draw * draw *
 
 int64_t TradingDay::ClosingPrice() { return TradeAt(Close() - 1, Mix(m_drawTrade + uint64_t(Close() - 1)), 1).price; }
 
+int64_t TradingDay::Peak(int sign, int64_t known) {
+    const int stray = sign < 0 && m_listing.corrected ? 2 : 1; // of a trade from the line, in units
+    const auto take = [&](const Trade& trade) { known = sign * std::max(sign * known, sign * (trade.price - trade.corrected)); };
+    m_line.Search({sign, m_listing.exchange->open, m_listing.exchange->close, [&](int64_t price) { return sign * price + stray > sign * known; },
+                   [&](int from, int to) { Trades(m_midnight + from, m_midnight + to, false, take); }});
+    return known;
+}
+
 int64_t TradingDay::ExpectedVolume() const {
     int64_t sizes = 0, activity = 0;
     for (int draw = 0; draw < kSizeDraws; ++draw) sizes += SizeOf(draw);

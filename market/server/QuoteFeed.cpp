@@ -39,7 +39,7 @@ void QuoteFeed::Restart(int64_t now) {
     const int shown = history.ShownDay();
     m_newSession = shown != today;
     m_values.previous = PreviousClose(m_listing, shown, history.LastPrice(TradingDayBefore(shown)));
-    if (m_listing.kind == Kind::Stock) m_company.emplace(m_listing, shown);
+    if (m_listing.kind == Kind::Stock) LookUpCompany(shown);
     TradingDay day(m_listing, shown);
     const auto takePast = [&](Trade trade) {
         if (trade.corrected && trade.time + kCorrectAfter <= now) --trade.price;
@@ -115,9 +115,14 @@ void QuoteFeed::AddSession(CLastRecType& record) const {
         record.AddDoubleField(fields::Vwap, double(m_values.turnover) / double(m_values.volume) * m_listing.Unit());
 }
 
+void QuoteFeed::LookUpCompany(int day) {
+    m_company.emplace(m_listing, day);
+    m_year = {m_listing, day};
+}
+
 void QuoteFeed::AddYearRange(CLastRecType& record) const {
-    AddPrice(record, fields::YearHigh, m_values.trades ? std::max(m_company->yearHigh, m_values.high) : m_company->yearHigh);
-    AddPrice(record, fields::YearLow, m_values.trades ? std::min(m_company->yearLow, m_values.low) : m_company->yearLow);
+    AddPrice(record, fields::YearHigh, m_values.trades ? std::max(m_year.high, m_values.high) : m_year.high);
+    AddPrice(record, fields::YearLow, m_values.trades ? std::min(m_year.low, m_values.low) : m_year.low);
 }
 
 void QuoteFeed::AddCompany(CLastRecType& record) const {
@@ -293,14 +298,14 @@ void QuoteFeed::SendTrade(const Trade& trade, const Take& take) {
     } else {
         if (m_newSession) {
             m_values = {.previous = PreviousClose(m_listing, m_day->Day(), m_values.last)};
-            if (m_company) m_company.emplace(m_listing, m_day->Day());
+            if (m_company) LookUpCompany(m_day->Day());
         }
         TakeTrade(trade);
         AddSession(record);
         if (m_listing.IsContract() && m_values.trades == 1) AddInterest(record);
         if (m_company && m_newSession)
             AddCompany(record);
-        else if (m_company && (trade.price > m_company->yearHigh || trade.price < m_company->yearLow))
+        else if (m_company && (trade.price > m_year.high || trade.price < m_year.low))
             AddYearRange(record);
         m_newSession = false;
         record.AddLongField(fields::Conditions, 0);

@@ -38,6 +38,7 @@ private:
     void AddVenue(CLastRecType& record, int id, int venue) const;
     void AddQuote(CLastRecType& record) const;
     void AddSession(CLastRecType& record) const;
+    void LookUpCompany(int day);
     void AddYearRange(CLastRecType& record) const;
     void AddCompany(CLastRecType& record) const;
     void AddFund(CLastRecType& record) const;
@@ -57,6 +58,7 @@ private:
     int64_t m_time = 0; // everything up to it is known
     Values m_values;
     std::optional<Company> m_company; // of a stock
+    YearRange m_year;
     Trade m_trade;                    // the last of the main session
     Quote m_quote;
     int m_number = 0;                // trades of the day, Form T included
