@@ -110,9 +110,10 @@ uint16_t EnsureExchangePresence(const char* name, uint16_t number1, uint16_t num
     return ExgCodeFromExgName(name);
 }
 
+// The operands of a formula stand behind one another with commas, and only the first can give the text its prefix.
 size_t FindPrefixColon(std::string_view text) {
     const size_t colon = text.find(':');
-    return text.starts_with("O:") || text.find(' ') < colon ? text.npos : colon;
+    return text.starts_with("O:") || text.find_first_of(" ,") < colon ? text.npos : colon;
 }
 
 void SplitExchangeAndSymbol(const std::string& text, std::string& exchange, std::string& symbol) {

@@ -104,6 +104,12 @@ bool OpFastSnapshot::OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint
     return !symbol && m_quoteSource ? true : SnapshotCore::OnSymbolNotif(lookup, symbol, delayed);
 }
 
+// The session may take a text for a symbol that the data manager does not; such a quote stays empty, and must not serve the real one.
+int OpFastSnapshot::Compare(const Operator& other) const {
+    if (const int order = SnapshotCore::Compare(other)) return order;
+    return DataManagerSymbol(m_request.GetSymbol()).compare(DataManagerSymbol(other.GetRequest().GetSymbol()));
+}
+
 int OpFastSnapshot::GetSymbolStatus() const { return m_complete ? Known : m_notFound ? NotFound : LookingUp; }
 
 uint8_t OpFastSnapshot::GetMinutesDelayed() const {

@@ -15,6 +15,7 @@ public:
     void OnTimer(uint32_t clock) override;
     void ReleaseDataManager() override;
     bool OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) override;
+    int Compare(const Operator& other) const override;
     uint8_t GetMinutesDelayed() const override;
     bool IsRequestPending() const override { return GetSymbolStatus() == LookingUp; }
     bool GetTitle(char* buffer, int size) const override;

@@ -92,7 +92,18 @@ TEST(SnapshotBarOfAChart, FollowsTheSymbolAndKeepsItsCellsWhileHidden) {
     CDocTemplate charts(kChartResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>());
     auto& chart = dynamic_cast<EChartView&>(*charts.OpenDocumentFile("IBM,D")->Views()[0]);
     ASSERT_TRUE(chart.IsSnapshotBarShown());
-    EXPECT_TRUE(PumpFor(20000, [&] { return chart.GetSnapshotBar()->Quote().GetTitle() == "IBM Common Stock"; }));
+    ASSERT_TRUE(PumpFor(20000, [&] { return chart.GetSnapshotBar()->Quote().GetTitle() == "IBM Common Stock"; }));
+
+    // What only ends like a symbol has no quote, and takes none away from that symbol.
+    ESnapshot& bar = *chart.GetSnapshotBar();
+    for (const auto& [before, symbol] : {std::pair("NYSE:IBM / NYSE:ABC", "ABC"), std::pair("NYSE:NYSE:DEF", "DEF")}) {
+        bar.SetSymbol(before);
+        EXPECT_TRUE(PumpFor(20000, [&] { return !bar.Quote().GetTitle().ends_with("(Looking up..)"); }));
+        for (const std::string& text : {std::string(symbol), "NYSE:" + std::string(symbol)}) {
+            bar.SetSymbol(text);
+            EXPECT_TRUE(PumpFor(20000, [&] { return bar.Quote().GetSet()->RetDouble(Snap::Last) > 0; })) << text;
+        }
+    }
 
     chart.GetSnapshotBar()->SetCellField(0, Snap::Vwap);
     chart.SendMessage(WM_COMMAND, ID_SNAPSHOT_BAR);
