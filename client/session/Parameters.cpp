@@ -2,6 +2,7 @@
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
 #include "client/bridge/MyListenerMap.h"
+#include "client/bridge/MyQuoteListener.h"
 #include "client/bridge/WorkItems.h"
 #include "client/include/DNS.h"
 #include "client/operators/OperatorMgr.h"
@@ -85,13 +86,13 @@ struct SessionParameters {
             session.m_changeLogonHandled = true;
     }
     static void SendQuotesAnew(KwoMain& session, uintptr_t) {
-        Adapters([](MyListener& adapter) { adapter.Refresh(); });
+        QuoteListeners().ForEach([](MyListener& adapter) { adapter.Refresh(); });
         session.m_operators->RefreshSnapshotOperators();
     }
     // Hosts ask every few seconds, and a quote that is sent anew flashes in every cell. Quotes watch their clear-down state themselves;
     // only a change of the chosen fields, while the user tries them out, escapes them.
     static void CheckClearDown(KwoMain& session, uintptr_t) {
-        Adapters([](MyListener& adapter) { adapter.Refresh(); });
+        QuoteListeners().ForEach([](MyListener& adapter) { adapter.Refresh(); });
         if (Globals().m_bEnable_TurnCleardownFilterOn) session.m_operators->RefreshSnapshotOperators();
     }
     static void ReportSymbol(KwoMain& session, uintptr_t key) {

@@ -1,4 +1,6 @@
 // Tick series of a running market, all the way from the host's request to its sink.
+#include "client/bridge/MyListenerBase.h"
+#include "client/bridge/MyListenerMap.h"
 #include "platform/core/include/Text.h"
 #include "tests/support/LiveHost.h"
 #include "tests/support/OwnProcess.h"
@@ -103,4 +105,23 @@ TEST(LiveTicks, SeriesHaveTheLastTicksAndEachNewOne) {
         pArkwellClient->DeleteTRecordSet(set);
     }
     host.Close();
+}
+
+// An adapter of ticks that is refreshed makes its charts fetch all of them again, and hosts check the clear-down every few seconds.
+TEST(LiveTicks, TheClearDownConcernsOnlyTheAdaptersOfQuotes) {
+    if (RunsInOwnProcess()) return;
+    struct Adapter : MyListener {
+        using MyListener::MyListener;
+        void Subscribe() override {}
+        void Unsubscribe() override {}
+        bool IsSubscribed() const override { return true; }
+        void Refresh() override { ++refreshes; }
+        int refreshes = 0;
+    };
+    LiveHost host(10);
+    ASSERT_TRUE(host.Connect());
+    ListenerMap others("Others", false);
+    others.Add("XYZ", std::make_unique<Adapter>("XYZ", 0, 0, ""));
+    for (const Param id : {Param::CheckClearDown, Param::SendQuotesAnew, Param::RefreshAdapters}) pArkwellClient->SetParam(id);
+    EXPECT_EQ(static_cast<Adapter*>(others.Find("XYZ"))->refreshes, 1);
 }
