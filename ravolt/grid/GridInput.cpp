@@ -55,7 +55,10 @@ void GridView::EndEdit() {
 
 void GridView::OnLButtonDown(UINT, CPoint point) {
     EndEdit();
-    if (point.y >= LinesTop()) m_press = point;
+    if (point.y >= LinesTop()) {
+        m_press = point;
+        SetCapture(); // a quick drag may be outside the window with its first move
+    }
     if (!InHeader(point)) return;
     const int edge = m_columns.EdgeAt(point.x), column = edge >= 0 ? edge : m_columns.ColumnAt(point.x);
     SetCapture();
@@ -88,6 +91,7 @@ void GridView::OnLButtonUp(UINT, CPoint point) {
         if (!drag->resizing && !drag->changed && InHeader(point)) OnHeaderClick(drag->column);
         return;
     }
+    if (GetCapture() == this) ReleaseCapture();
     const bool pressed = std::exchange(m_press, {}).has_value() || m_draggedLine >= 0;
     if (pressed && point.y >= LinesTop() && GetClientRect().PtInRect(point)) OnLineClick(LineAt(point.y), m_columns.ColumnAt(point.x));
 }
