@@ -10,7 +10,9 @@ static constexpr int64_t Amplitude(int j) { return j & 1 ? int64_t(181) << (j - 
 static constexpr int64_t kWidestBell = 131070;
 
 // About normally distributed around 0.
-static constexpr int64_t Bell(uint64_t r) { return int64_t((r & 0xFFFF) + (r >> 16 & 0xFFFF) + (r >> 32 & 0xFFFF) + (r >> 48)) - kWidestBell; }
+static constexpr int64_t Bell(uint64_t r) {
+    return int64_t((r & 0xFFFF) + (r >> 16 & 0xFFFF) + (r >> 32 & 0xFFFF) + (r >> 48)) - kWidestBell;
+}
 
 PriceDay::PriceDay(const PriceRule& rule, int day) : m_rule(rule), m_doubled(day < rule.splitDay) {
     const int64_t week = FloorDiv(day + 3, 7), weekday = FloorMod(day + 3, 7);

@@ -17,7 +17,7 @@ struct PriceRule {
 // Looks for the highest or the lowest of something that follows a price line.
 struct PeakSearch {
     int sign;                                    // 1: highest, -1: lowest
-    int from, to; // seconds of the local day, from <= second < to
+    int from, to;                                // seconds of the local day, from <= second < to
     std::function<bool(int64_t price)> matters;  // whether a line that gets so far could beat what has been found
     std::function<void(int from, int to)> visit; // may reach a little beyond those seconds
 };
@@ -27,7 +27,7 @@ class PriceDay {
 public:
     PriceDay(const PriceRule& rule, int day);
 
-    int64_t At(int second); // of the local day
+    int64_t At(int second);                      // of the local day
     void Search(const PeakSearch& search) const; // visits the few seconds in which the line may get far enough to matter
     int64_t Unrest() const { return m_unrest; }
     int64_t MarketDay() const { return m_marketDay; }

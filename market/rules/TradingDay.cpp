@@ -33,7 +33,8 @@ int64_t TradingDay::ClosingPrice() { return TradeAt(Close() - 1, Mix(m_drawTrade
 int64_t TradingDay::Peak(int sign, int64_t known) {
     const int stray = sign < 0 && m_listing.corrected ? 2 : 1; // of a trade from the line, in units
     const auto take = [&](const Trade& trade) { known = sign * std::max(sign * known, sign * (trade.price - trade.corrected)); };
-    m_line.Search({sign, m_listing.exchange->open, m_listing.exchange->close, [&](int64_t price) { return sign * price + stray > sign * known; },
+    m_line.Search({sign, m_listing.exchange->open, m_listing.exchange->close,
+                   [&](int64_t price) { return sign * price + stray > sign * known; },
                    [&](int from, int to) { Trades(m_midnight + from, m_midnight + to, false, take); }});
     return known;
 }

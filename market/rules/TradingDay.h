@@ -36,7 +36,7 @@ public:
     bool IsInSession(int64_t time) const { return m_open && time >= Open() && time < Close(); }
     int64_t PriceAt(int64_t time) { return PriceOf(m_listing, m_line, m_day, int(time - m_midnight)); }
 
-    int64_t ClosingPrice();         // of a stock's last trade in the session, before any correction
+    int64_t ClosingPrice(); // of a stock's last trade in the session, before any correction
     // The highest (sign 1) or lowest (-1) of a stock's trades in the session, as corrected; `known` when none goes beyond that.
     int64_t Peak(int sign, int64_t known);
     int64_t ExpectedVolume() const; // of a stock's session; its trades add up to within a few percent of it

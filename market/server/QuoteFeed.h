@@ -59,7 +59,7 @@ private:
     Values m_values;
     std::optional<Company> m_company; // of a stock
     YearRange m_year;
-    Trade m_trade;                    // the last of the main session
+    Trade m_trade; // the last of the main session
     Quote m_quote;
     int m_number = 0;                // trades of the day, Form T included
     bool m_newSession = false;       // the next trade of the main session is its first

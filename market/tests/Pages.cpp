@@ -60,8 +60,8 @@ TEST_F(Pages, TellWhatTheFeedsTell) {
         return HasSubstr(Format("%s</td><td class=\"r\" align=\"right\">%.2f<", name, value));
     };
     EXPECT_THAT(Get("/quote?symbols=ibm"), fact("Last", double(history.DayBar(history.ShownDay()).last) * stock.Unit()));
-    EXPECT_THAT(Get("/premium?symbols=IBM"),
-                AllOf(fact("Earnings", company.earnings), fact("52-week high", double(YearRange(stock, history.ShownDay()).high) * stock.Unit())));
+    EXPECT_THAT(Get("/premium?symbols=IBM"), AllOf(fact("Earnings", company.earnings),
+                                                   fact("52-week high", double(YearRange(stock, history.ShownDay()).high) * stock.Unit())));
 
     const Headline own = m_market.news.Find({.symbols = {"IBM"}}, 0, kAfterTheClose, 1).at(0);
     const Headline other = m_market.news.Find({.keywords = {"XYZ "}}, 0, kAfterTheClose, 1).at(0);

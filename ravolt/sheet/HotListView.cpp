@@ -37,8 +37,7 @@ std::string ValueHeader(const std::string& name) {
 }
 
 struct CDlgHotListColor : CDialog {
-    CDlgHotListColor(const GridColors& colors, CWnd* parent)
-        : CDialog(1565, "Hot List Colors", ColorRows(), &m_colors, parent), m_colors(colors) {}
+    CDlgHotListColor(const GridColors& colors, CWnd* parent) : CDialog(1565, "Colors", ColorRows(), &m_colors, parent), m_colors(colors) {}
     static const DlgRows& ColorRows() {
         static const DlgRows rows = CellColorRows({.grid = true}) + OkCancelRows();
         return rows;
