@@ -10,18 +10,25 @@
 #include <QEventLoop>
 #include <QMessageBox>
 
+// A new parent makes a dialog forget its focus. The first button would get it, and with it Enter, whichever is the default.
+static void PutOver(QDialog& dialog, QWidget& parent) {
+    QWidget* const focus = dialog.focusWidget();
+    dialog.setParent(&parent, dialog.windowFlags());
+    if (focus) focus->setFocus();
+}
+
 int RunToolkitDialog(QDialog& dialog, CWnd* owner) {
     CancelCapture();
     if (!qobject_cast<QMessageBox*>(&dialog)) gallery::KeepWhenFinished(dialog); // a box is named by its text
     if (QWidget* around = QApplication::activeModalWidget()) {                   // one toolkit dialog over another
-        dialog.setParent(around, dialog.windowFlags());
+        PutOver(dialog, *around);
         dialog.setWindowModality(Qt::WindowModal);
         return dialog.exec();
     }
     if (!owner) owner = DefaultDialogOwner();
     if (owner && owner->IsWindowVisible()) {
         QWidget* parent = owner->Peer()->Widget()->window();
-        dialog.setParent(parent, dialog.windowFlags());
+        PutOver(dialog, *parent);
         QObject::connect(parent, &QObject::destroyed, &dialog, [&dialog] { // a parent deletes its children, and this one is the caller's
             dialog.reject();
             dialog.setParent(nullptr);

@@ -258,9 +258,10 @@ TEST_F(Dialogs, MessageBoxesBlockNoMore) {
         KillThreadTimer(timer);
         EXPECT_TRUE(frame.IsWindowEnabled());
         EXPECT_FALSE(other.IsWindowEnabled());
+        EXPECT_EQ(QApplication::focusWidget(), box->buttons().back()); // Enter goes to it
         box->buttons().back()->click();
     });
-    EXPECT_EQ(AfxMessageBox("Sure?", MB_YESNO | MB_ICONQUESTION), IDNO);
+    EXPECT_EQ(AfxMessageBox("Sure?", MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2), IDNO);
     EXPECT_TRUE(other.IsWindowEnabled());
 }
 
