@@ -5,6 +5,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/Edit.h"
+#include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/SmallCtrls.h"
 
@@ -73,11 +74,21 @@ std::string AcceleratorText(UINT command) {
     return it == AcceleratorTexts().end() ? "" : it->second;
 }
 
-// All, copy, paste, cut and undo are a text field's own while it has the focus.
+static bool IsWhollySelectedBox(const CWnd& field) {
+    const auto* box = dynamic_cast<const CComboBox*>(field.GetParent());
+    if (!box) return false;
+    int start, end;
+    box->GetEditSel(start, end);
+    return start == 0 && size_t(end) == box->GetWindowText().size();
+}
+
+// All, copy, paste, cut and undo are a text field's own while it has the focus. A bar's box keeps the focus after Enter, with its
+// text selected; Ctrl+A would do nothing there, so it is the program's again.
 static bool IsKeyOfText(const MSG& message, int modifiers) {
     constexpr std::string_view kKeys = "ACVXZ";
     if (modifiers != kCtrl || message.wParam > 'Z' || kKeys.find(char(message.wParam)) == kKeys.npos) return false;
     const CWnd* window = CWnd::FromWindowHandle(message.hwnd);
+    if (window && message.wParam == 'A' && IsWhollySelectedBox(*window)) return false;
     return dynamic_cast<const CEdit*>(window) || dynamic_cast<const CRichEditCtrl*>(window);
 }
 
