@@ -77,9 +77,14 @@ static bool ShowAlarmDialog(AlarmId id) {
 
     const CWnd* focus = CWnd::GetFocus();
     const HWND focusBefore = focus ? focus->m_hWnd : 0;
-    const int answer = dialog.DoModal();
-    s_inDialog.erase(id);
-    if (CAlarmManager* manager = AlarmManager()) ApplyAnswer(*manager, shown, answer, dialog);
+    bool applied = false;
+    const auto apply = [&](int answer) {
+        if (std::exchange(applied, true)) return;
+        s_inDialog.erase(id);
+        if (CAlarmManager* manager = AlarmManager()) ApplyAnswer(*manager, shown, answer, dialog);
+    };
+    dialog.WhenAnswered(apply);
+    apply(dialog.DoModal()); // for one that has ended without an answer
     if (CWnd* window = CWnd::FromWindowHandle(focusBefore)) window->SetFocus();
     return dialog.WantsWorkspace();
 }

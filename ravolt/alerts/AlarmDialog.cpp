@@ -102,7 +102,7 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
     // clang-format off
     std::vector<DlgRow> rows{
         Group("Alert"),
-            Text(kSymbol, "Symbol:", &V::symbol).Size(280),
+            Text(kSymbol, "Symbol:", &V::symbol).Size(304),
             Choice(kField, "Field:", &V::field, FieldNames()),
             Choice(kDirection, "Direction:", &V::direction, {"At or Above ( >= )", "At or Below ( <= )"}),
             Text(kTarget, "Target:", &V::target),
@@ -201,17 +201,24 @@ BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
 
 // ---- Its end
 
+void CDlgAlarmManual::Answer(int answer) {
+    EndDialog(answer);
+    if (m_tellAnswer) m_tellAnswer(answer);
+}
+
 void CDlgAlarmManual::OnOK() {
     if (m_mode != kTriggered) {
-        if (TakeValues()) EndDialog(IDOK);
+        if (TakeValues()) Answer(IDOK);
         return;
     }
     NoteDroppedEdits("");
-    EndDialog(IDCANCEL);
+    Answer(IDCANCEL);
 }
 
+void CDlgAlarmManual::OnCancel() { Answer(IDCANCEL); }
+
 void CDlgAlarmManual::OnRearm() {
-    if (TakeValues()) EndDialog(IDREARM);
+    if (TakeValues()) Answer(IDREARM);
 }
 
 void CDlgAlarmManual::OnGoThere() {
@@ -220,7 +227,7 @@ void CDlgAlarmManual::OnGoThere() {
     else if (!TakeValues())
         return;
     m_bGoThere = true;
-    EndDialog(m_mode == kTriggered ? IDCANCEL : IDOK);
+    Answer(m_mode == kTriggered ? IDCANCEL : IDOK);
 }
 
 bool CDlgAlarmManual::IsModified() const {

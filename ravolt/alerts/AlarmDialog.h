@@ -22,6 +22,9 @@ public:
     // DoModal answers IDOK, IDCANCEL, or IDREARM for a triggered alert.
     CDlgAlarmManual(Mode mode, const std::string& symbol, const CAlarm& alarm, const std::string& target, CWnd* parent);
 
+    // DoModal returns only when the dialogs opened after this one have ended too; this tells the answer at once.
+    void WhenAnswered(std::function<void(int answer)> tell) { m_tellAnswer = std::move(tell); }
+
     // After IDOK and IDREARM, checked
     const CAlarm& Alarm() const { return m_alarm; }
     const std::string& Symbol() const { return m_symbol; }
@@ -31,6 +34,7 @@ public:
 protected:
     BOOL OnInitDialog() override;
     void OnOK() override;
+    void OnCancel() override;
     void OnDestroy() override;
     BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
 
@@ -49,6 +53,7 @@ private:
     void OnRecord();
     void OnGoThere();
     void OnRearm();
+    void Answer(int answer);
 
     bool IsModified() const;
     void NoteDroppedEdits(const char* more);
@@ -61,6 +66,7 @@ private:
     Values m_values, m_atOpening;
     std::vector<DlgRow> m_rows;
     std::optional<double> m_presentValue;
+    std::function<void(int)> m_tellAnswer;
     bool m_bGoThere = false;
     bool m_asking = false; // for the symbol's quote
 };

@@ -15,6 +15,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/frame/AlarmDelivery.h"
+#include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/quotes/FieldCatalogue.h"
 #include "ravolt/tests/LiveFrame.h"
@@ -36,6 +37,7 @@ protected:
         ASSERT_TRUE(WritePrivateProfileString("open", "player", "/bin/true", "shell.ini"));
         app.emplace("test");
         ASSERT_TRUE(live.emplace().WaitUntilReady());
+        ASSERT_TRUE(Wait([] { return AlarmManager(); })); // it comes a turn later
         app->m_pMainWnd = live->frame;
         live->frame->SetForegroundWindow();
     }
@@ -157,6 +159,17 @@ TEST_F(LiveAlarms, TheDialogKeepsBadInputAndAddsWhatIsGood) {
     EXPECT_THAT(Outline(), MatchesRegex("Triggered Alerts;Alerts\\{[A-Z]+:NEWCO \\(NEWCO Common Stock\\)\\{Net <= -99.50   kept;\\}\\}"));
 }
 
+TEST_F(LiveAlarms, CtrlAAddsOneForTheSymbolJustEntered) {
+    ExpressionBar& bar = *live->frame->m_expression;
+    bar.ForwardKey('I');
+    for (const char* key : {"B", "M", "Return"}) drive::Key(key), EndTurn();
+    InDialog([] { drive::Key("Ctrl+A"); },
+             [](CDialog& dialog) {
+                 EXPECT_THAT(drive::Get(dialog, D::kSymbol), EndsWith("IBM"));
+                 dialog.SendMessage(WM_CLOSE);
+             });
+}
+
 TEST_F(LiveAlarms, AChartAddsThemByItsMenuAndByShiftClick) {
     CDocTemplate charts(kChartResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>());
     auto& chart = static_cast<EChartView&>(*charts.OpenDocumentFile("XYZ,5")->Views()[0]);
@@ -198,8 +211,8 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
                  drive::Set(dialog, D::kTarget, "9000");
                  EXPECT_EQ(dialog.GetDefID(), D::IDREARM);
                  drive::Click(dialog, D::IDREARM);
+                 EXPECT_TRUE(Manager().Find(id)->IsPending()); // before its loop has ended
              });
-    EXPECT_TRUE(Manager().Find(id)->IsPending());
     EXPECT_EQ(Manager().Find(id)->Target(), 9000);
 
     // It fires while it is being edited, and Esc does not rearm it.
