@@ -80,11 +80,11 @@ static bool ShowAlarmDialog(AlarmId id) {
     bool applied = false;
     const auto apply = [&](int answer) {
         if (std::exchange(applied, true)) return;
-        s_inDialog.erase(id);
         if (CAlarmManager* manager = AlarmManager()) ApplyAnswer(*manager, shown, answer, dialog);
     };
     dialog.WhenAnswered(apply);
     apply(dialog.DoModal()); // for one that has ended without an answer
+    s_inDialog.erase(id);    // only now, so that its next dialog does not open inside the loop of this one
     if (CWnd* window = CWnd::FromWindowHandle(focusBefore)) window->SetFocus();
     return dialog.WantsWorkspace();
 }
