@@ -4,6 +4,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/WinApp.h"
+#include "ravolt/base/Profile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/browser/BrowserCommands.h"
 #include "ravolt/drawing/Tools.h"
@@ -208,8 +209,13 @@ static void TakeOverOlderState() {
 void FrameBars::LoadState() {
     TakeOverOlderState();
     m_frame.LoadBarState(kStateName);
+    m_wndOptionToolBar.m_hasBeenShown = GetProfileIntById("Option Montage", "ToolBarHasBeenShown", 0) != 0;
 }
-void FrameBars::SaveState() const { m_frame.SaveBarState(kStateName); }
+
+void FrameBars::SaveState() const {
+    m_frame.SaveBarState(kStateName);
+    WriteProfileIntById("Option Montage", "ToolBarHasBeenShown", m_wndOptionToolBar.m_hasBeenShown);
+}
 
 void FrameBars::OnToggleBar(UINT id) {
     if (CControlBar* bar = BarOf(m_frame, id)) m_frame.ShowControlBar(bar, !IsShown(*bar));

@@ -1,5 +1,6 @@
 #include "ravolt/frame/OptionToolBar.h"
 
+#include "platform/ui/include/MDIFrameWnd.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/options/OptionCommands.h"
 #include "ravolt/options/OptionView.h"
@@ -11,6 +12,7 @@ static EOptionView* TopMontage() { return dynamic_cast<EOptionView*>(Frame().Get
 
 COptionToolBar::COptionToolBar() {
     BindMessage(WM_FETCH_OPTION_SETTINGS, [this](WPARAM, LPARAM) {
+        if (TopMontage() && !m_hasBeenShown) Frame().GetFrameWindow()->ShowControlBar(this, TRUE);
         FetchSettings();
         return 1;
     });
@@ -18,7 +20,7 @@ COptionToolBar::COptionToolBar() {
 
 bool COptionToolBar::Make(CWnd& frame) {
     constexpr ToolButton kButtons[] = {{ID_NEW_OPTION_MONTAGE, "option-montage"}};
-    if (!CFlatToolBar::Make(frame, kOptionToolBarId, "Options", kButtons, true)) return false;
+    if (!CFlatToolBar::Make(frame, kOptionToolBarId, "Options", kButtons, false)) return false;
     EnableDocking(CBRS_ALIGN_TOP | CBRS_ALIGN_BOTTOM);
     Host(m_picker, kExpirationPickerId, kPickerWidth);
     m_picker.InsertItems();
@@ -50,6 +52,7 @@ void COptionToolBar::OnUpdateCmdUI(CFrameWnd* target, BOOL disableIfNoHandler) {
 
 // A list that is open is the user's.
 void COptionToolBar::FetchSettings() {
+    if (GetStyle() & WS_VISIBLE) m_hasBeenShown = true;
     const EOptionView* view = TopMontage();
     const auto follows = [view](CComboBox& box) {
         if (box.IsWindowEnabled() != (view != nullptr)) box.EnableWindow(view != nullptr);

@@ -1,4 +1,4 @@
-// The boxes that show and change the settings of the active option montage. It keeps nothing itself.
+// The boxes that show and change the settings of the active option montage. It keeps none of them itself.
 #pragma once
 #include "ravolt/frame/Toolbars.h"
 #include "ravolt/sheet/ExpirationPicker.h"
@@ -12,6 +12,8 @@ public:
     void FetchSettings(); // when a montage asks for it, and whenever the program is idle
     void OnUpdateCmdUI(CFrameWnd* target, BOOL disableIfNoHandler) override;
     BOOL PreTranslateMessage(MSG& message) override;
+
+    bool m_hasBeenShown = false; // the first montage shows it; after that it is up to the user
 
 private:
     BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;

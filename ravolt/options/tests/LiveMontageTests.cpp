@@ -5,6 +5,7 @@
 #include "ravolt/base/Document.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/WindowKinds.h"
+#include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/FrameBars.h"
 #include "ravolt/options/OptionCommands.h"
@@ -89,6 +90,17 @@ TEST_F(LiveMontage, ShowsTheClosestMonthsWithGreeksForAStockAndAnIndex) {
         }
         EXPECT_GT(near, 0);
     }
+}
+
+TEST_F(LiveMontage, OnlyTheFirstOneBringsUpTheToolbar) {
+    EXPECT_FALSE(ToolBar().IsWindowVisible());
+    EOptionView& first = Open<EOptionView>("XYZ");
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return ToolBar().IsWindowVisible(); }));
+    live.frame->SendMessage(WM_COMMAND, ID_VIEW_OPTIONS_BAR);
+    first.GetParentFrame()->SendMessage(WM_CLOSE);
+    Open<EOptionView>("IBM");
+    ToolBar().SendMessage(WM_FETCH_OPTION_SETTINGS);
+    EXPECT_FALSE(ToolBar().IsWindowVisible());
 }
 
 TEST_F(LiveMontage, FollowsItsToolbarAndTheRateAndTellsLinkedWindows) {
