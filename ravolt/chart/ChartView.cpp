@@ -6,6 +6,7 @@
 #include "client/include/MapSymbol.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/LinkNotice.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Program.h"
 #include "ravolt/base/commands.h"
@@ -157,8 +158,12 @@ LRESULT EChartView::OnWindowRequest(WPARAM code, LPARAM lParam) {
     return 1;
 }
 
-LRESULT EChartView::OnViewNotice(WPARAM what, LPARAM) {
+LRESULT EChartView::OnViewNotice(WPARAM what, LPARAM link) {
     switch (what) {
+    case kSetSymbolLink:
+        m_link.m_nSymbolLink = int16_t(link);
+        ShowLinkModes();
+        break;
     case kTitleFormatChanged: UpdateCaption(); break;
     case kChartDisplayChanged:
         if (m_pHScale) m_pHScale->SetDirty(true, true);

@@ -6,6 +6,7 @@
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/Document.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/LinkNotice.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/messages.h"
@@ -134,11 +135,20 @@ LRESULT CLevelIIView::OnWindowRequest(WPARAM code, LPARAM lParam) {
     return 1;
 }
 
-LRESULT CLevelIIView::OnViewNotice(WPARAM notice, LPARAM title) {
+LRESULT CLevelIIView::OnViewNotice(WPARAM notice, LPARAM argument) {
     constexpr WPARAM kSetTitle = 0;
-    if (notice == kTitleFormatChanged) UpdateTitle();
-    if (notice == kSetTitle && title && GetDocument()) GetDocument()->SetTitle(reinterpret_cast<const char*>(title));
-    return notice == kTitleFormatChanged || notice == kSetTitle;
+    switch (notice) {
+    case kTitleFormatChanged: UpdateTitle(); break;
+    case kSetTitle:
+        if (argument && GetDocument()) GetDocument()->SetTitle(reinterpret_cast<const char*>(argument));
+        break;
+    case kSetSymbolLink:
+        m_settings.link.m_nSymbolLink = int16_t(argument);
+        if (m_linkButton) m_linkButton->SetState(int(argument));
+        break;
+    default: return 0;
+    }
+    return 1;
 }
 
 // ---- The symbol

@@ -3,13 +3,13 @@
 #include "ECommon/Globals.h"
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Bus.h"
+#include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/DeferredSnapshots.h"
-#include "ravolt/base/NamedUrls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/SymbolText.h"
@@ -20,6 +20,7 @@
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
 #include "ravolt/frame/MainFrame.h"
+#include "ravolt/frame/WelcomeWindows.h"
 #include "ravolt/frame/WorkspaceDialogs.h"
 
 #include <algorithm>
@@ -71,6 +72,12 @@ struct Workspace::Stored {
 };
 
 static std::string HotkeyFile() { return PathJoin(GetUserFolder(), "HotkeyWorkspaces.dat"); }
+static std::string WelcomeFile() { return PathJoin(GetUserFolder(), "Welcome To Ravolt Plus 6.0.rvw"); }
+
+static std::string NameOf(const std::string& path) {
+    const std::string file = PathTail(path);
+    return CapitalizeFirst(file.substr(0, file.size() - PathExt(file).size()));
+}
 
 Workspace::Workspace(CMainFrame& frame) : FramePart(frame) {
     GetProfileStringById("Workspace", "Current", m_strWorkspacePath);
@@ -107,8 +114,7 @@ void Workspace::Forget() {
 
 void Workspace::Rename(const std::string& path) {
     m_strWorkspacePath = path;
-    const std::string file = PathTail(path);
-    m_strWorkspaceName = CapitalizeFirst(file.substr(0, file.size() - PathExt(file).size()));
+    m_strWorkspaceName = NameOf(path);
     WriteProfileStringById("Workspace", "Current", path);
     if (CWinApp* app = AfxGetApp(); app && app->m_pRecentFileList) app->m_pRecentFileList->Add(path);
     m_frame.PostMessage(WM_UPDATE_TITLE);
@@ -140,15 +146,20 @@ bool Workspace::OpenIfOther(const std::string& path) { return CompareNoCase(path
 
 // What cannot be read must not be overwritten by the next Save.
 void Workspace::Reopen() {
-    const std::string path = m_strWorkspacePath;
-    if (path.empty()) return ShowWelcome();
+    const std::string path = m_strWorkspacePath.empty() ? WelcomeFile() : m_strWorkspacePath;
+    if (path == WelcomeFile() && !FileExists(path)) return ShowWelcome();
     if (Read(path)) return Rename(path);
     Forget();
     OfferRemains("The last workspace", path);
 }
 
+// Its file comes with the first Save. Until then it is made anew for the screen of each start.
 void Workspace::ShowWelcome() {
-    if (OpenWindowOfKind(kChartWindow, (NamedUrl("DEFAULT_DEMO_EXPR") + ",5").c_str())) m_frame.MDITile();
+    if (OpenWelcomeWindows(m_frame.MDIClient()->GetClientRect().Size())) {
+        m_strWorkspacePath = WelcomeFile();
+        m_strWorkspaceName = NameOf(m_strWorkspacePath);
+        m_frame.PostMessage(WM_UPDATE_TITLE);
+    }
     MarkDirty(false);
 }
 

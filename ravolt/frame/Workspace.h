@@ -14,7 +14,7 @@ public:
 
     bool Open(const std::string& path);        // asks about changes first; the current path changes only when the file was read
     bool OpenIfOther(const std::string& path); // false when it is the open one
-    void Reopen();                             // the last one, at the start; a chart when there has never been one
+    void Reopen();                             // the last one, at the start; the welcome workspace for a new user
     bool Save();                               // asks for a name when there is none; false: not saved
     bool SaveAs();
     bool Write(const std::string& path);

@@ -79,7 +79,7 @@ TEST_F(Programs, SessionLeavesAPacketThatTheNextOneUploads) {
     ASSERT_TRUE(PumpFor(kPatience, [&] { return !FileExists(first); }));
     Shell("unzip -d " + Quoted(TempFolder()) + " " + Quoted(SuiteFolder() + "reports") + "/*.pkz");
     EXPECT_THAT(Decoded(PathTail(first)), AllOf(HasSubstr("Required.sessionStatus value: 1 "), HasSubstr("Window.Chart.count value: 1 "),
-                                                Not(HasSubstr("Window.MarketDepth")), HasSubstr("Required.zentrikAccount value: trader "),
+                                                Not(HasSubstr("Window.TimeAndSales")), HasSubstr("Required.zentrikAccount value: trader "),
                                                 HasSubstr("TOLBRIN.History.bytesReceived"), Not(HasSubstr(kPassword))));
 }
 

@@ -131,6 +131,10 @@ const StudyKindMaker s_envelope(kEnvelopeStudy, EnvelopeKind);
 void AddMovingAverageFromText(CDataPane& pane, const std::string& request, int width, COLORREF color) {
     const std::vector<std::string> parts = Split(request, ',');
     if (parts.size() < 4 || std::atoi(parts[2].c_str()) <= 0) return;
+    AddMovingAverage(pane, std::atoi(parts[2].c_str()), std::atoi(parts[3].c_str()), width, color);
+}
+
+void AddMovingAverage(CDataPane& pane, int length, int offset, int width, COLORREF color) {
     PaneStudies& studies = pane.Studies();
     const bool isNew = !studies.FindStudy(kMovingAverageStudy);
     if (isNew) studies.AddStudyOfType(kMovingAverageStudy);
@@ -138,8 +142,8 @@ void AddMovingAverageFromText(CDataPane& pane, const std::string& request, int w
     if (isNew) averages.DeleteAllInstances();
 
     Average average = UserDefaults(averages.Kind()).As<Average>();
-    average.length = std::atoi(parts[2].c_str());
-    average.offset = std::atoi(parts[3].c_str());
+    average.length = length;
+    average.offset = offset;
     average.width = width;
     average.color = color;
     averages.Append(StudySettings(average));

@@ -1,4 +1,4 @@
-// For the oldest workspaces, which keep an average as a curve of the chart.
+// Averages that are added without a dialog. They have no data until the next request.
 #pragma once
 #include "platform/core/include/Types.h"
 
@@ -6,4 +6,7 @@
 
 class CDataPane;
 
-void AddMovingAverageFromText(CDataPane& pane, const std::string& request, int width, COLORREF color); // such as "MA(IBM,Close,10,2),D"
+void AddMovingAverage(CDataPane& pane, int length, int offset, int width, COLORREF color);
+
+// The oldest workspaces keep an average as a curve of the chart, such as "MA(IBM,Close,10,2),D".
+void AddMovingAverageFromText(CDataPane& pane, const std::string& request, int width, COLORREF color);

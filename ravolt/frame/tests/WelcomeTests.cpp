@@ -1,0 +1,87 @@
+#include "platform/core/include/File.h"
+#include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/Profile.h"
+#include "ravolt/chart/ChartView.h"
+#include "ravolt/depth/LevelIIView.h"
+#include "ravolt/frame/Workspace.h"
+#include "ravolt/panes/DataPane.h"
+#include "ravolt/panes/Study.h"
+#include "ravolt/sheet/QuoteView.h"
+#include "ravolt/tests/LiveFrame.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr DWORD kPatience = 60000;
+
+struct Welcome : testing::Test {
+    void SetUp() override {
+        for (const WindowKind& kind : WindowKinds()) app.RegisterWindowKind(kind);
+        app.m_pMainWnd = live.frame;
+        CreateUserFolders();
+        live.globals.m_LogonSettings.OpenType = 0; // the last workspace
+        live.frame->MoveWindow(0, 0, 1280, 740);
+        ASSERT_TRUE(live.WaitUntilReady());
+        ASSERT_TRUE(PumpFor(kPatience, [] { return Frame().ChildViews().size() == 3; }));
+    }
+    void TearDown() override {
+        Frame().SetWorkspaceDirty(false); // or closing would ask
+        app.m_pMainWnd = nullptr;
+        EXPECT_TRUE(live.Close());
+    }
+    template <class View> static View* Find() {
+        for (CView* view : Frame().ChildViews())
+            if (auto* found = dynamic_cast<View*>(view)) return found;
+        return nullptr;
+    }
+
+    RavoltApp app;
+    LiveFrame live;
+};
+
+} // namespace
+
+TEST_F(Welcome, FillsTheFrameComesAliveAndIsKeptOnceSaved) {
+    const CRect area = live.frame->MDIClient()->GetClientRect();
+    int covered = 0;
+    for (const CView* view : Frame().ChildViews()) {
+        CRect place = view->GetParentFrame()->GetWindowRect();
+        live.frame->MDIClient()->ScreenToClient(place);
+        EXPECT_TRUE(place.left >= 0 && place.top >= 0 && place.right <= area.right && place.bottom <= area.bottom);
+        covered += place.Width() * place.Height();
+    }
+    EXPECT_EQ(covered, area.Width() * area.Height());
+
+    auto* chart = Find<EChartView>();
+    auto* sheet = Find<EQuoteView>();
+    auto* depth = Find<CLevelIIView>();
+    ASSERT_TRUE(chart && sheet && depth);
+    EXPECT_EQ(Frame().GetTopView(), chart);
+    ASSERT_TRUE(chart->GetPane(1) && chart->GetPane(1)->IsVolumePane());
+    const CStudy* averages = chart->GetPricePane()->Studies().FindStudy(kMovingAverageStudy);
+    ASSERT_TRUE(averages);
+    EXPECT_TRUE(PumpFor(kPatience, [&] {
+        double value;
+        uint8_t priceType;
+        LinearTransform transform;
+        return averages->GetLastDouble(0, value, priceType, transform) && averages->GetLastDouble(1, value, priceType, transform);
+    }));
+    Workspace& workspace = *live.frame->m_workspace;
+    EXPECT_FALSE(workspace.IsDirty());
+    EXPECT_FALSE(FileExists(workspace.Path()));
+
+    live.frame->MDIActivate(sheet->GetParentFrame());
+    sheet->SetCurrentRow(1, true);
+    const auto showsIbm = [](const CView* view) { return view->GetDocument()->GetTitle().find("IBM") != std::string::npos; };
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return showsIbm(chart) && showsIbm(depth); }));
+
+    depth->GetParentFrame()->SendMessage(WM_CLOSE);
+    ASSERT_TRUE(workspace.Save());
+    workspace.CloseAllChildren();
+    workspace.Forget();
+    workspace.Reopen();
+    EXPECT_EQ(Frame().ChildViews().size(), 2u);
+    EXPECT_EQ(workspace.Name(), "Welcome To Ravolt Plus 6.0");
+    EXPECT_TRUE(live.boxes.empty());
+}
