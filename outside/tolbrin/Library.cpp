@@ -56,6 +56,7 @@ void Library::Detach() {
     }
     for (Handle handle : open) Close(handle);
     m_callback = nullptr;
+    if (m_thread.IsRunning()) FinishTasks(); // the program may end now, and take with it what a feed at work still uses
 }
 
 int Library::Open(int service, FeedOptions options, Handle* handle, CEvent* event, HWND window, UINT message) {
