@@ -231,7 +231,7 @@ TEST_F(TicSetTest, AFilledGapDoesNotEndARequestForOlderTicks) {
     id = older;
     Answer({60, 100});
     EXPECT_THAT(Times(), ElementsAre(60, 100, 101, 105, 110));
-    EXPECT_THAT(log, ElementsAre("fill 4", "fill 5", "complete"));
+    EXPECT_THAT(log, ElementsAre("fill 4", "fill 5", "complete", "complete")) << "that of the request, then that of the gap";
 }
 
 TEST_F(TicSetTest, AnOlderImageDoesNotEndTheGap) {

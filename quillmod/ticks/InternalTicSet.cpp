@@ -180,6 +180,7 @@ void CInternalTicSet::Complete() {
     // Between the end of the history and the first live tick some may be missing, or have come twice.
     if (m_quote && !std::exchange(m_joined, true)) BeginGap(m_historyCount ? m_tics[m_historyCount - 1].GetTime() : m_options.GetEndTime());
     if (m_listener) m_listener->OnTicBackFillComplete(this);
+    TellFilledGap();
 }
 
 void CInternalTicSet::OnSymbolValidated(int valid, int code) {
@@ -250,8 +251,13 @@ void CInternalTicSet::OnGapFilled(const std::vector<CInternalTic>& tics) {
     m_historyCount = std::min(m_historyCount, size_t(first - m_tics.begin()));
     m_tics.insert(m_tics.erase(first, last), tics.rbegin(), tics.rend());
     if (m_listener) m_listener->OnTicBackFill(this);
-    // While older ticks are on their way it would pass for their end, and the listener's next request be refused.
-    if (m_listener && !m_pending) m_listener->OnTicBackFillComplete(this);
+    m_gapUntold = true;
+    TellFilledGap();
+}
+
+// While older ticks are on their way it would pass for their end, and the listener's next request be refused. So it waits for that end.
+void CInternalTicSet::TellFilledGap() {
+    if (m_listener && !m_pending && std::exchange(m_gapUntold, false)) m_listener->OnTicBackFillComplete(this);
 }
 
 void CInternalTicSet::OnQuoteError(IQuote*, int code) {

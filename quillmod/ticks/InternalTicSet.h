@@ -53,6 +53,7 @@ private:
     void EndRequest();
     void JoinLiveTics();
     void Complete();
+    void TellFilledGap();
     void Fail(int code);
     void EraseFront(size_t count);
     void Shrink(size_t dropped, bool release);
@@ -83,5 +84,6 @@ private:
     int m_lastError = 0;
     bool m_joined = false;     // history and live ticks
     bool m_passedOver = false; // a live tick since then, which a listener that follows the quote has taken
+    bool m_gapUntold = false;
     bool m_pending = false, m_notifyEarly = false, m_moreAvailable = false;
 };
