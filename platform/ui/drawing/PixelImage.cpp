@@ -40,8 +40,7 @@ void PixelImage::Resize(int w, int h, uint32_t ground) {
     std::vector<uint32_t> old(size_t(w) * size_t(h), ground);
     old.swap(pixels);
     const int rows = std::min(h, height), columns = std::min(w, width);
-    for (int y = 0; y < rows; ++y)
-        std::memcpy(pixels.data() + size_t(y) * size_t(w), old.data() + size_t(y) * size_t(width), size_t(columns) * 4);
+    for (int y = 0; y < rows; ++y) std::copy_n(old.data() + size_t(y) * size_t(width), columns, pixels.data() + size_t(y) * size_t(w));
     width = w, height = h;
     for (CRect& box : changed) box.IntersectRect(box, {CPoint(), Size()});
     std::erase_if(changed, [](const CRect& box) { return box.IsRectEmpty(); });
