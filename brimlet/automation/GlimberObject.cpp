@@ -3,6 +3,7 @@
 #include "brimlet/automation/InPlaceFrame.h"
 #include "brimlet/automation/Members.h"
 #include "brimlet/documents/StoredFiles.h"
+#include <functional>
 
 namespace {
 
@@ -29,7 +30,7 @@ DispatchTable GlimberObject::Verbs() {
     const auto onFile = [this](FileAccess access, void (CGlimberDoc::*work)(const std::string&)) {
         return [=, this](Arguments given) {
             const std::string path = *given[0].ToText();
-            std::string failure = FailureOf(access, path, [&] { (m_document->*work)(path); });
+            std::string failure = FailureOf(access, path, std::bind_front(work, m_document, path));
             std::ranges::replace(failure, '\n', ' ');
             return DispatchResult{.error = failure};
         };
