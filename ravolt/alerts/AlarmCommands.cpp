@@ -2,6 +2,7 @@
 
 #include "ECommon/Globals.h"
 #include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/MDIFrameWnd.h"
 #include "ravolt/alerts/AlarmCheck.h"
 #include "ravolt/alerts/AlarmDialog.h"
@@ -17,6 +18,7 @@ bool IsProgramClosing() { return IsQuitting() || Globals().m_bClientClosing; }
 
 static bool Add(const AlarmPreset& preset, const std::string& symbol, CAlarm alarm, std::optional<double> present) {
     using enum AlarmPreset::Side;
+    OutputDebugString(Format("RawPrice After: %x %s\n", alarm.m_dwTarget, alarm.TargetText()));
     const bool bySide = preset.sideDecides == kAlways || (preset.sideDecides == kForLast && alarm.m_nField == Snap::Last);
     if (bySide && present) alarm.m_nCondition = alarm.Target() < *present ? kAtOrBelow : kAtOrAbove;
     return AlarmManager() && AlarmManager()->AddAlarm(symbol, std::move(alarm));

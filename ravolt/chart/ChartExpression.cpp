@@ -15,9 +15,10 @@
 #include "ravolt/panes/Study.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
-constexpr int kUpdateDelay = 250; // ms
+constexpr int kUpdateDelay = 250, kAnswerDelay = 1000; // ms
 
 bool EChartView::SetExpression(const std::string& text, bool forced, bool linkOnly) {
     const bool active = Frame().IsTopView(this) && Frame().IsAppActive();
@@ -30,7 +31,7 @@ bool EChartView::SetExpression(const std::string& text, bool forced, bool linkOn
     if (!wanted.symbol && !wanted.interval) return false;
     const bool changed = wanted.symbol && wanted.interval ? text != current : MergeExprParts(wanted.symbol, next, text, current);
     if (!changed && (m_pending.Text().empty() || m_pending.IsWaiting())) return false; // an unknown symbol may be asked for again
-    for (const Timer timer : {kTimerUpdate, kTimerHover}) StopTimer(timer);
+    StopTimer(kTimerHover);
     m_selection.Clear();
     return ChangeExprByUser(next, active && !forced);
 }
@@ -38,6 +39,12 @@ bool EChartView::SetExpression(const std::string& text, bool forced, bool linkOn
 bool EChartView::ChangeExprByUser(const std::string& text, bool tellUnknown) {
     Frame().MarkWorkspaceDirty();
     return ChangeExpr(text, tellUnknown);
+}
+
+static std::unique_ptr<MapSymbol_FindTagOrChain> FindSymbolMap(const std::string& expression) {
+    if (Globals().m_LogonSettings.UseZentrik) return nullptr;
+    auto map = std::make_unique<MapSymbol_FindTagOrChain>();
+    return map->Set(expression.c_str(), Prefs().SymbolMapping()) ? std::move(map) : nullptr;
 }
 
 bool EChartView::ChangeExpr(const std::string& given, bool tellUnknown) {
@@ -50,14 +57,8 @@ bool EChartView::ChangeExpr(const std::string& given, bool tellUnknown) {
         expr.resize(end + (allSessions ? 4 : 0));
         m_tickFilter.AppendRequestParameters(expr);
     }
-    m_pSymbolMap.reset();
-    if (!Globals().m_LogonSettings.UseZentrik) {
-        auto map = std::make_unique<MapSymbol_FindTagOrChain>();
-        if (map->Set(expr.c_str(), Prefs().SymbolMapping())) {
-            expr = ticks ? map->getFullOutFront() : map->getOutChain();
-            m_pSymbolMap = std::move(map);
-        }
-    }
+    std::unique_ptr<MapSymbol_FindTagOrChain> map = FindSymbolMap(expr);
+    if (map) expr = ticks ? map->getFullOutFront() : map->getOutChain();
     RequestSnapshot(Upper(Trim(SymbolPart(text))));
 
     TRecSetCurve* curve = GetCurve();
@@ -65,7 +66,10 @@ bool EChartView::ChangeExpr(const std::string& given, bool tellUnknown) {
         OnRefused(text, tellUnknown);
         return false;
     }
+    m_pSymbolMap = std::move(map); // not earlier: a chart that stays with its symbol needs that one's names
     m_pending.Forget();
+    m_bNoPrices = false;
+    StartTimer(kTimerAnswer, kAnswerDelay, &EChartView::CheckAnswer);
     ShowNotice();
     m_bTickChart = ticks;
 
@@ -119,8 +123,32 @@ void EChartView::Retry() {
     if (std::string shown; m_link.FollowsAny() && Frame().IsTopView(this) && GetCurveExpr(0, shown)) Frame().ShowExpressionInToolbar(shown);
 }
 
+// ---- Expressions without prices
+
+bool EChartView::HasPrices() const {
+    constexpr int kPricesOnly = 2;
+    ScaleInfo info;
+    return GetPricePane() && GetPricePane()->GetScaleInfo(info, kPricesOnly);
+}
+
+// An empty answer brings no notice from the record set, so the chart looks until the request has ended.
+void EChartView::CheckAnswer() {
+    const bool empty = !HasPrices();
+    if (empty && (GetCurve()->IsRequestPending() || !Frame().IsReady())) return;
+    StopTimer(kTimerAnswer);
+    m_bNoPrices = empty && m_pHScale->GetBarOffset() >= 0; // before a symbol's history an empty chart is no riddle
+    ShowNotice();
+}
+
+std::string EChartView::NoPricesNotice() const {
+    const std::string symbol = SymbolPart(ShownExpression());
+    const bool formula = std::ranges::any_of(std::array{" + ", " - ", " * ", " / "}, [&](const char* sign) { return symbol.find(sign) != std::string::npos; });
+    if (formula) return "No prices: the symbols of this formula have no bars of the same hours. Try another interval.";
+    return Format(m_bTickChart ? "No ticks of %s." : "No recent prices of %s.", symbol);
+}
+
 void EChartView::ShowNotice() {
-    const std::string notice = m_pending.Notice();
+    const std::string notice = m_bNoPrices && m_pending.Text().empty() ? NoPricesNotice() : m_pending.Notice();
     if (std::exchange(m_strNotice, notice) == notice) return;
     if (!GetMainRecordSet()) UpdateCaption();
     if (m_hWnd) SafeInvalidate(FALSE);
@@ -141,7 +169,7 @@ LRESULT EChartView::OnPairRequest(WPARAM text, LPARAM) {
 }
 
 void EChartView::OnFilter() {
-    if (m_tickFilter.DoModal() == IDOK) ChangeExprByUser(m_strExpr, false);
+    if (m_tickFilter.DoModal() == IDOK && !KeptExpression().empty()) ChangeExprByUser(KeptExpression(), false);
 }
 
 DROPEFFECT EChartView::OnDragEnter(CDataObject& data, DWORD, CPoint) {
@@ -252,6 +280,10 @@ void EChartView::FlushChanges() {
     if (TRecSetCurve* curve = GetCurve(); curve && first != kNoRecord) ChartHost::RecordsChanged(*curve, first, last);
     if (m_pHScale) UpdateCursorWindow(m_bCursorTracking ? m_nCursorRecord : m_pHScale->GetNewestIndex());
     for (auto& pane : m_arrPanes) pane->CheckRescale(); // also when only studies have changed
+    if (m_bNoPrices && HasPrices()) {
+        m_bNoPrices = false;
+        ShowNotice();
+    }
 }
 
 void EChartView::RecordsReset(TRecSetCurve& curve) {
@@ -260,7 +292,6 @@ void EChartView::RecordsReset(TRecSetCurve& curve) {
         m_pHScale->SetDirty(true, true);
         UpdateCursorWindow(m_pHScale->GetNewestIndex());
     }
-    RefreshPanes(true);
     UpdateCaption(); // the symbol's name may have come with the data
     if (m_hWnd) SafeInvalidate(FALSE);
 }

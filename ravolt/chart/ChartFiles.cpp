@@ -260,7 +260,7 @@ bool EChartView::LoadLayout(StreamData& stream) {
     LoadAppearance(stream, true);
     m_nAutoScale = stream.GetLong(1);
     ApplyLoaded();
-    if (std::string expression; !m_pending.IsWaiting() && GetCurveExpr(0, expression)) ChangeExpr(expression, false);
+    if (!m_pending.IsWaiting() && GetMainRecordSet()) ChangeExpr(ShownExpression(), false);
     return true;
 }
 

@@ -110,8 +110,8 @@ void EChartView::OnLButtonUp(UINT flags, CPoint point) {
         taken = scale.HasCapture() && scale.HandleLButtonUp(flags, point);
         if (!taken && i == 0 && m_nPressedPane == 0 && !m_bCursorTracking) m_bScaleAnchor = true;
     }
-    const bool wantsAlert =
-        !taken && (flags & MK_SHIFT) && !CurrentTool() && m_nPressedPane == 0 && PaneAt(point) == 0 && !m_bDragScrolling;
+    const bool shiftAlone = (flags & (MK_SHIFT | MK_CONTROL)) == MK_SHIFT; // with Ctrl it selects a range of bars
+    const bool wantsAlert = !taken && shiftAlone && !CurrentTool() && m_nPressedPane == 0 && PaneAt(point) == 0 && !m_bDragScrolling;
     if (!taken && !ExchangePanes(flags, point)) {
         if (!m_arrPanes.empty() && (flags & MK_CONTROL)) SelectRecords(flags);
         for (size_t i = 0; i < m_arrPanes.size(); ++i) {

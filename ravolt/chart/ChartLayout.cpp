@@ -1,4 +1,5 @@
 // How a chart divides its window between the scales and the panes, and how it is painted and printed.
+#include "ECommon/Globals.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Pictures.h"
@@ -12,6 +13,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 constexpr int kSeparator = 4; // pixels between two panes
 
@@ -122,7 +124,10 @@ void EChartView::RemoveStudyPanes(bool relayout) {
 
 // ---- Painting
 
-void EChartView::OnDraw(CDC& dc) { DrawChart(dc); }
+void EChartView::OnDraw(CDC& dc) {
+    DrawChart(dc);
+    if (Globals().m_bEnable_ShowRequestingDataOnChartTitleBar) UpdateCaption(); // requests begin and end with a paint
+}
 
 void EChartView::DrawChart(CDC& dc) {
     const CSelect<CFont> font(dc, m_font);
@@ -143,7 +148,11 @@ void EChartView::DrawChart(CDC& dc) {
         const CRect client = GetClientRect();
         dc.FillSolidRect({0, m_nDragY - kSeparator / 2, client.right, m_nDragY + kSeparator / 2}, GetSysColor(COLOR_HIGHLIGHT));
     }
-    if (!dc.IsPrinting() && GetPricePane()) DrawNotice(dc, GetPricePane()->GetRect(), m_strNotice);
+    if (!dc.IsPrinting() && GetPricePane()) {
+        CRect area = GetPricePane()->GetRect();
+        area.top += m_sizeVScale.cy; // the snapshot bar usually lies there
+        DrawNotice(dc, area, m_strNotice);
+    }
     if (!dc.IsPrinting() && Prefs().m_bMinimizeVScaleWidth) NarrowScales(dc);
 }
 
@@ -168,13 +177,15 @@ void EChartView::OnBeginPrinting(CDC& dc, CPrintInfo& info) {
     CQView::OnBeginPrinting(dc, info);
 }
 
-// Paper is white, and has no cursor.
+// Paper is white, and has neither a cursor nor selected bars.
 void EChartView::OnPrint(CDC& dc, CPrintInfo&) {
     const ChartSettings onScreen = *this;
     if (m_crBack != kLightGround && (HasFactoryGround() || Prefs().m_bPrintWhiteCharts)) UseFactoryColors(kLightGround, kLightGroundText);
     m_bCursorTracking = 0;
+    CSelectionSet selection = std::exchange(m_selection, {});
     PrintPage(dc, GetDocument() ? GetDocument()->GetTitle() : "", GetClientRect().Size(), [this](CDC& page) { DrawChart(page); });
     static_cast<ChartSettings&>(*this) = onScreen;
+    m_selection = std::move(selection);
 }
 
 void EChartView::OnEndPrinting(CDC& dc, CPrintInfo& info) {

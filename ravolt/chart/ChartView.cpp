@@ -167,6 +167,8 @@ LRESULT EChartView::OnViewNotice(WPARAM what, LPARAM link) {
     case kTitleFormatChanged: UpdateCaption(); break;
     case kChartDisplayChanged:
         if (m_pHScale) m_pHScale->SetDirty(true, true);
+        if (!Prefs().m_bMouseSelectionOfOnChartStudies)
+            for (auto& pane : m_arrPanes) pane->Studies().ClearSelection();
         ApplyFont();
         KeepChildVisible(m_pCursorWnd.get());
         KeepChildVisible(m_pSnapshotBar.get());

@@ -45,7 +45,7 @@ public:
     bool SetExpression(const std::string& text, bool forced, bool linkOnly); // as far as the link modes allow
     bool ChangeExpr(const std::string& text, bool tellUnknown);              // false: it is pending, or unknown
     void UpdateCaption();
-    const std::string& Notice() const { return m_strNotice; } // what it waits for
+    const std::string& Notice() const { return m_strNotice; } // what it waits for, or why it is empty
 
     // Panes and painting (ChartLayout.cpp)
     void LayoutPanes(int width, int height);
@@ -138,7 +138,7 @@ protected:
     BOOL OnSetCursor(CWnd* window, UINT hit, UINT message) override;
 
 private:
-    enum Timer : UINT { kTimerBlink = 3, kTimerHover = 6, kTimerUpdate = 7 };
+    enum Timer : UINT { kTimerBlink = 3, kTimerHover = 6, kTimerUpdate = 7, kTimerAnswer = 9 };
     void StartTimer(Timer id, int ms, void (EChartView::*tick)()); // nothing while it runs
     bool StopTimer(Timer id);                                      // did it run?
 
@@ -160,6 +160,9 @@ private:
     bool ChangeExprByUser(const std::string& text, bool tellUnknown);
     void OnRefused(const std::string& text, bool tellUnknown);
     void Retry();
+    bool HasPrices() const;
+    void CheckAnswer();
+    std::string NoPricesNotice() const;
     void ShowNotice();
     std::string KeptExpression() const; // the pending one, else the shown one
     void RequestSnapshot(const std::string& symbol);
@@ -249,7 +252,8 @@ private:
     std::string m_strSnapshotSymbol;
     std::string m_strExpr; // as last applied
     PendingExpression m_pending{[this] { Retry(); }};
-    std::string m_strNotice; // of the pending expression, as it is drawn
+    std::string m_strNotice; // as it is drawn
+    bool m_bNoPrices = false; // the service has answered, and there are none
     bool m_bTellUnknown = false;
     int m_nPairMode = 0;
     ExprLink m_link;

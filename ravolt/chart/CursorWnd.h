@@ -14,7 +14,7 @@ public:
     explicit ECursorWnd(EChartView& view);
     bool Create();
     void Show(bool show);
-    bool IsVisible() const { return m_hWnd && IsWindowVisible(); }
+    bool IsVisible() const { return m_hWnd && GetStyle() & WS_VISIBLE; } // also in a minimised chart
     void MoveToOrigin();
     void KeepInView();            // back to the corner when nothing of it can be seen
     void Reset(bool clearRecord); // the lines are others now

@@ -112,8 +112,13 @@ void CBarPane::RefreshAll() {
     Invalidate();
 }
 
+// The data of a new expression come later than the expression, so both ask for the scale that the user has left there.
 void CBarPane::OnReset() {
-    m_pVScale->Refresh(true);
+    const bool remembered = m_view.m_bRememberVScale && Prefs().m_bRememberVerticalScaling && !m_pVScale->IsAutoScale();
+    if (const VScaleState* state = remembered ? ChartPrefs().Lookup(m_strExpr) : nullptr)
+        m_pVScale->ApplyState(*state);
+    else
+        m_pVScale->Refresh(true);
     Invalidate();
 }
 
@@ -126,25 +131,19 @@ void CBarPane::ChangeExpr(const std::string& expr, int curve, bool ticks) {
     m_pVScale->HideCursorMarker();
     m_dCursorValue = kNoCursorValue; // a price of the symbol before
     m_lines.SelectLineGroup(expr);
-
-    const bool remembered = m_view.m_bRememberVScale && Prefs().m_bRememberVerticalScaling && !m_pVScale->IsAutoScale();
-    if (const VScaleState* state = remembered ? ChartPrefs().Lookup(expr) : nullptr)
-        m_pVScale->ApplyState(*state);
-    else
-        m_pVScale->Refresh(true);
-    Invalidate();
+    m_strExpr = expr;
+    OnReset();
 }
 
 // Cursor
 
-void CBarPane::OnCursorRecordChanged(int32_t record) {
+void CBarPane::OnCursorRecordChanged(int32_t) {
     if (!GetTRecordSet()) return;
+    if (m_dCursorValue == kNoCursorValue) return m_pVScale->HideCursorMarker();
     const uint8_t type = m_pVScale->GetPriceType();
-    const int32_t ticks = m_dCursorValue == kNoCursorValue ? 0 : int32_t(PriceToUnits(m_dCursorValue, type));
+    const auto ticks = int32_t(PriceToUnits(m_dCursorValue, type));
     if (m_view.m_bScaleInit) m_pVScale->SetCursorMarker(ticks, type);
     if (!m_view.m_bScaleAnchor || ticks == 0) return;
-    m_nClickCursorRecord = record;
-    m_nClickPriceTicks = ticks;
     m_view.m_bScaleAnchor = false;
     m_pVScale->SetClickMarker(ticks, type);
 }

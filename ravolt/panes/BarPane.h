@@ -28,7 +28,7 @@ protected:
 private:
     void DrawSeries(CDC& dc);
     bool LastBarFalls() const;
-    int32_t m_nClickPriceTicks = 0; // in steps of the scale's price type
-    double m_dClickPrice = 0;       // what "Csr %" refers to
-    int32_t m_nClickRecord = 0, m_nClickCursorRecord = 0;
+    std::string m_strExpr; // under which its scale is remembered
+    double m_dClickPrice = 0; // what "Csr %" refers to
+    int32_t m_nClickRecord = 0; // and "# Bars"
 };

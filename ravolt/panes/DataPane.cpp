@@ -114,8 +114,7 @@ bool CDataPane::RescaleDue() {
     return true;
 }
 
-// The chart asks again by timer, so what is not due yet is not forgotten.
-// The timer runs only while a pane has put something off, so that a quiet chart costs nothing.
+// What is not due yet is not forgotten. The timer runs only while a pane has put something off, so that a quiet chart costs nothing.
 static void CheckRescaleLater(ChartHost& view) {
     constexpr UINT kTimer = 100, kDelayMs = 200;
     CWnd* window = view.GetWnd();
@@ -182,6 +181,8 @@ void CDataPane::TrackCursor(CPoint point) {
         m_bBroadcasting = false;
     }
     if (value == m_dCursorValue) return;
+    for (auto& pane : m_view.m_arrPanes) // the mouse may have come straight down from another one
+        if (pane.get() != this) pane->SetCursorRecord(record);
     InvalidateCursorRow();
     m_dCursorValue = value;
     InvalidateCursorRow();

@@ -154,6 +154,7 @@ void Figures::Draw(CDC& dc, const CRect& paint) const {
             dc.ExtTextOut(text.at.x, text.at.y, ETO_CLIPPED, &clip, text.text);
     }
     for (const Handle& handle : m_handles) { // those that can be dragged are filled
+        if (dc.IsPrinting()) break;
         const CBrush brush(handleColor);
         const CRect box = BoxOf(handle.at, handle.at, handle.half);
         if (handle.point == kNoPoint)

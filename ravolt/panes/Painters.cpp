@@ -171,7 +171,7 @@ void CDataPane::DrawAveragedCurves(CDC& dc, const std::vector<AveragedCurve>& cu
 void CDataPane::DrawSplits(CDC& dc, const TRecSetCurve& curve) {
     const bool ratio = curve.m_ixCorpActsN >= 0 && curve.m_ixCorpActsD >= 0;
     if (curve.m_bTick || (!ratio && curve.m_ixCorpActs < 0)) return;
-    constexpr int kReach = 200; // of the text
+    constexpr int kReach = 200, kGap = 6; // of the text from its arrow
     const int saved = dc.SaveDC();
     dc.SetBkMode(TRANSPARENT);
     dc.SetTextAlign(TA_LEFT | TA_BOTTOM);
@@ -195,7 +195,9 @@ void CDataPane::DrawSplits(CDC& dc, const TRecSetCurve& curve) {
             dc.MoveTo(x, top);
             dc.LineTo(x + 4 * side, top + 4);
         }
-        dc.TextOut(x + 6, m_rect.bottom - 1, text);
+        const int width = dc.GetTextExtent(text).cx;
+        const bool atEdge = x < m_rect.right && x + kGap + width > m_rect.right;
+        dc.TextOut(atEdge ? x - kGap - width : x + kGap, m_rect.bottom - 1, text);
     });
     dc.RestoreDC(saved);
 }

@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "client/include/ArkwellClient.h"
 #include "client/include/MapSymbol.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/ExprLink.h"
@@ -12,6 +13,7 @@
 #include "ravolt/panes/HScalePane.h"
 
 #include <algorithm>
+#include <utility>
 
 constexpr int kMaxExpression = 12004;
 
@@ -147,11 +149,13 @@ void TRecSetCurve::OnChange(TRecordSet*, int code, int32_t a, int32_t b) {
     if (!m_pRecSet) return;
     if (code == 0) m_view.WindowSlid(*this, a);
     if (code == 1) m_view.RecordsChanged(*this, a, b);
-    if (code == 2) ++m_numbering;
-    if (code == 2 && !m_bResetSeen) { // one is enough for each set
-        m_bResetSeen = true;
+    if (code != 2) return;
+    ++m_numbering;
+    // A reset follows every request. Only the first one lays the chart out anew; later ones may still bring the price type.
+    if (!std::exchange(m_bResetSeen, true))
         m_view.RecordsReset(*this);
-    }
+    else if (int32_t first, last; m_pRecSet->GetRecRange(&first, &last))
+        m_view.RecordsChanged(*this, first, last);
 }
 
 // Alerts
@@ -163,6 +167,8 @@ std::optional<AlarmPreset> TRecSetCurve::AlertAt(std::optional<double> price) co
     if (!GetExpr(preset.symbol, false) || !GetLastDouble(last, type, m_bTick ? m_ixPrice : m_ixClose)) return std::nullopt;
     if (const MapSymbol_FindTagOrChain map(preset.symbol.c_str(), 1); map) preset.symbol = map.getOutFront();
     preset.target = Trim(PriceDoubleToText(price.value_or(last), type));
+    const auto units = uint32_t(PriceToUnits(price.value_or(last), type));
+    OutputDebugString(Format("RawPrice Before #%d: %x %s\n", price ? 2 : 1, units, price ? preset.symbol : preset.target));
     preset.atOrBelow = price && *price <= last;
     return preset;
 }

@@ -232,7 +232,8 @@ void TimeLabels::BuildSessions(bool weekly) {
             continue;
         }
         const ETime time = Shown(record, TRecordSet::OpenTime);
-        const Date date(time), before(Shown(record - 1, TRecordSet::OpenTime));
+        // A session that runs over the user's midnight is named by its start, so a month begins with the first one that starts in it.
+        const Date date(time), before(Shown(record - 1, TRecordSet::OpenTime) - Time(record - 1, TRecordSet::FromOpen));
         if (date.month != before.month) {
             m_scale.m_separators.push_back(x);
             AddMonth(record);

@@ -133,13 +133,13 @@ void CVScalePane::Refresh(bool force) {
     if (m_bAutoScale || force) SetDirty(true, true);
 }
 
-// While data arrive the range only grows; it shrinks when the scale is refreshed.
+// While data arrive the range only grows; it shrinks when the scale is refreshed. One that is set by hand stays, once it has any data.
 bool CVScalePane::NeedsRescale(const ScaleInfo& info) {
-    if (!m_bAutoScale || (!m_bNoData && info == m_scaleRequested)) return false;
-    if (!m_bNoData && info.pricetype == m_scaleRequested.pricetype // a new symbol's becomes known behind its first bars
-        && m_scaleRequested.dMax >= info.dMax && m_scaleRequested.dMin <= info.dMin)
-        return false;
-    SetDirty(true, true);
+    const bool sameType = info.pricetype == m_scale.pricetype; // a new symbol's becomes known behind its first bars
+    const bool holds = m_scaleRequested.dMax >= info.dMax && m_scaleRequested.dMin <= info.dMin;
+    if (!m_bNoData && sameType && (holds || !m_bAutoScale)) return false;
+    m_scale.pricetype = info.pricetype;
+    SetDirty(true, m_bAutoScale || m_bNoData);
     return true;
 }
 
@@ -166,7 +166,7 @@ std::string CVScalePane::DumpScaleInfo() const {
 void CVScalePane::OnSize(int, int cy) {
     m_nPaneHeight = std::max(cy, 1);
     UpdateHeight();
-    SetDirty(true, m_bAutoScale);
+    if (m_bAutoScale || !IsDirty()) SetDirty(true, m_bAutoScale); // the range for a new symbol may still be due
 }
 
 // Dragging

@@ -75,6 +75,23 @@ TEST(ChartWindow, SeparatorsAndPanesCanBeDragged) {
     EXPECT_EQ(chart->GetPane(2), second);
 }
 
+TEST(ChartWindow, HasOneCursorRowAmongItsPanes) {
+    ChartWindow chart;
+    chart.Show();
+    chart->AddPane(0, false);
+    chart->LayoutPanes();
+    chart->SetCursorTracking(true);
+    chart->UpdateWindow();
+    const auto priceUnderCursor = [&](int pane) {
+        chart->GetPane(pane)->HandleMouseMove(0, {100, chart->GetPane(pane)->GetRect().CenterPoint().y});
+        std::vector<CursorLabel> labels;
+        chart->AddCursorLabels(chart->m_nCursorRecord, labels);
+        return labels.at(0).m_szText;
+    };
+    EXPECT_NE(priceUnderCursor(0), "");
+    EXPECT_EQ(priceUnderCursor(1), ""); // straight down, on the same bar
+}
+
 TEST(ChartWindow, ScrollsByWheelAndKeys) {
     ChartWindow chart;
     chart.Show();

@@ -2,6 +2,7 @@
 #include "ECommon/EPrice.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/panes/ChartPrefPool.h"
 #include "tests/support/TestChart.h"
 
 #include <gmock/gmock.h>
@@ -137,6 +138,44 @@ TEST(PriceScale, IsDraggedByHand) {
         chart.PaintInvalid();
         EXPECT_EQ(scale.GetInfo(), before);
     }
+}
+
+TEST(PriceScale, FollowsAPriceTypeThatComesBehindTheBars) {
+    for (const bool byHand : {false, true}) {
+        TestChart chart;
+        CVScalePane& scale = *chart.Price().GetVScale();
+        scale.SetAutoScale(!byHand);
+        chart.records.priceType = kPriceUndefined;
+        chart.Show(ScriptedRecords::Bars(100));
+        chart.GetMainRecordSet()->Reset();
+        chart.PaintInvalid();
+        chart.records.priceType = kPriceDecimal2;
+        chart.GetMainRecordSet()->Reset(); // and no trade follows
+        chart.PaintInvalid();
+        ASSERT_GT(scale.Labels().size(), 2u) << byHand;
+        EXPECT_NE(scale.Labels()[0].text.find('.'), std::string::npos) << byHand;
+    }
+}
+
+TEST(PriceScale, IsRememberedAlsoWhenTheDataComeLater) {
+    TestChart chart;
+    const auto allowed = std::exchange(Prefs().m_bRememberVerticalScaling, 1);
+    CVScalePane& scale = *chart.Price().GetVScale();
+    chart.m_bRememberVScale = true;
+    scale.SetAutoScale(false);
+    ChartPrefs().Store("NYSE:XYZ,5", {.info = {.dRange = 30, .dMax = 70, .dMin = 40, .pricetype = kPriceDecimal2}});
+    chart.Show(ScriptedRecords::Bars(100));
+    chart.Price().ChangeExpr("NYSE:XYZ,5", 0, false);
+    chart.RecordsReset(*chart.GetCurve());
+    chart.PaintInvalid();
+    EXPECT_EQ(scale.GetInfo().dMax, 70);
+
+    chart.Price().ChangeExpr("NYSE:XYZ,15", 0, false); // nothing is remembered there
+    scale.SetRect(scale.GetRect());                    // a layout comes before the paint
+    chart.PaintInvalid();
+    EXPECT_LT(scale.GetInfo().dMax, 60);
+    ChartPrefs().RemoveAll();
+    Prefs().m_bRememberVerticalScaling = allowed;
 }
 
 TEST(TimeScale, FindsTheBarOfEachColumn) {
