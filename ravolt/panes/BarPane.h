@@ -28,7 +28,7 @@ protected:
 private:
     void DrawSeries(CDC& dc);
     bool LastBarFalls() const;
-    std::string m_strExpr; // under which its scale is remembered
-    double m_dClickPrice = 0; // what "Csr %" refers to
+    std::string m_strExpr;      // under which its scale is remembered
+    double m_dClickPrice = 0;   // what "Csr %" refers to
     int32_t m_nClickRecord = 0; // and "# Bars"
 };

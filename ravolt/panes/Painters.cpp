@@ -5,6 +5,9 @@
 #include <cmath>
 #include <utility>
 
+// Dashes are counted from where a line begins, so a part of the pane gets the same ones only when the walk covers all of it.
+static int ReachOfPen(const CDataPane& pane, int style, int width) { return style == PS_SOLID ? width : width + pane.GetRect().Width(); }
+
 void CDataPane::DrawLevelLine(CDC& dc, double value, COLORREF color, int width) {
     CPen pen(PS_SOLID, width, color);
     const CSelect select(dc, pen);
@@ -27,7 +30,7 @@ void CDataPane::DrawFieldCurve(CDC& dc, TRecSetCurve* curve, TRecordSet* set, in
     if (curve) DrawSplits(dc, *curve);
     CPen pens[] = {{style, width, up}, {style, width, down}};
     const CSelect select(dc, pens[0]);
-    const RecordWalk walk(*this, set, width);
+    const RecordWalk walk(*this, set, ReachOfPen(*this, style, width));
     int before = 0;
     bool falls = false;
     walk.Curve(field, [&](const RecordWalk::Point& point) {
@@ -67,7 +70,7 @@ void CDataPane::DrawStateStepCurve(CDC& dc, TRecordSet* set, int16_t field, int1
     if (state < 0) return;
     CPen pens[] = {{style, width, colors[0]}, {style, width, colors[2]}};
     const CSelect select(dc, pens[0]);
-    const RecordWalk walk(*this, set, width);
+    const RecordWalk walk(*this, set, ReachOfPen(*this, style, width));
     int before = 0;
     bool running = false;
     walk.Curve(field, [&](const RecordWalk::Point& point) {
@@ -89,7 +92,7 @@ void CDataPane::DrawStateLine(CDC& dc, TRecSetCurve* curve, TRecordSet* set, int
     CPen pens[4];
     for (int i = 0; i < 4; ++i) pens[i] = CPen(style, width, colors[i]);
     const CSelect select(dc, pens[0]);
-    const RecordWalk walk(*this, set, width);
+    const RecordWalk walk(*this, set, ReachOfPen(*this, style, width));
     int y = 0;
     bool begun = false, longSide = false;
     walk.Curve(field, [&](const RecordWalk::Point& point) {
