@@ -5,8 +5,7 @@
 
 #include <algorithm>
 
-constexpr char kNotice[] = "%s  -  Ravolt, \xA9 %d Zentrik";
-constexpr int kNoticeYear = 2009;
+constexpr char kNotice[] = "%s  -  Ravolt, \xA9 %s Zentrik";
 
 void PrintPage(CDC& dc, const std::string& title, CSize window, const std::function<void(CDC&)>& draw, const std::string& pageNote) {
     const CPoint margin{dc.GetDeviceCaps(LOGPIXELSX) / 4, dc.GetDeviceCaps(LOGPIXELSY) / 4};
@@ -16,7 +15,7 @@ void PrintPage(CDC& dc, const std::string& title, CSize window, const std::funct
     LocalTime(Now(), now);
     const std::string time = FormatTime("%c", now);
     const CSize timeSize = dc.GetTextExtent(time);
-    const std::string notice = Format(kNotice, title, kNoticeYear);
+    const std::string notice = Format(kNotice, title, FormatTime("%Y", now));
     const bool fitsBesideTime = dc.GetTextExtent(notice + ' ' + time).cx <= page.cx - 2 * margin.x;
     const int timeTop = margin.y + (pageNote.empty() ? 0 : timeSize.cy);
     const int noticeTop = timeTop + (pageNote.empty() && fitsBesideTime ? 0 : timeSize.cy);

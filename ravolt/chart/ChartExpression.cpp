@@ -144,7 +144,7 @@ std::string EChartView::NoPricesNotice() const {
     const std::string symbol = SymbolPart(ShownExpression());
     const bool formula = std::ranges::any_of(std::array{" + ", " - ", " * ", " / "},
                                              [&](const char* sign) { return symbol.find(sign) != std::string::npos; });
-    if (formula) return "No prices: the symbols of this formula have no bars of the same hours. Try another interval.";
+    if (formula) return "No prices: the symbols of this formula have no bars of the same hours. Try days.";
     return Format(m_bTickChart ? "No ticks of %s." : "No recent prices of %s.", symbol);
 }
 

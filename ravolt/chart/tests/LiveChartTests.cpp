@@ -98,8 +98,8 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     EXPECT_TRUE(PumpFor(5000, [&] { return Shown(*hours) == "NYSE:MSFT,30"; })) << Shown(*hours);
     EXPECT_EQ(Shown(*minutes), "NYSE:XYZ,5");
 
-    // Markets whose hours begin at different minutes have no bar in common, and the chart says so.
-    days->ChangeExpr("XYZ - ABC-LSE,60", true);
+    // Markets that are never open together have no bar in common, and the chart says so.
+    days->ChangeExpr("XYZ - ABC-TSE,60", true);
     EXPECT_TRUE(PumpFor(20000, [&] { return days->Notice().starts_with("No prices: the symbols of this formula"); })) << days->Notice();
     days->ChangeExpr("XYZ - ABC-LSE,30", true);
     EXPECT_TRUE(PumpFor(20000, [&] { return Loaded(*days) > 0 && days->Notice().empty(); })) << days->Notice();
