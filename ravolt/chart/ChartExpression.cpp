@@ -68,7 +68,8 @@ bool EChartView::ChangeExpr(const std::string& given, bool tellUnknown) {
     }
     m_pSymbolMap = std::move(map); // not earlier: a chart that stays with its symbol needs that one's names
     m_pending.Forget();
-    m_bNoPrices = false;
+    m_strWhyEmpty.clear();
+    StopTimer(kTimerAnswer); // a quick answer brings no notice
     StartTimer(kTimerAnswer, kAnswerDelay, &EChartView::CheckAnswer);
     ShowNotice();
     m_bTickChart = ticks;
@@ -133,10 +134,10 @@ bool EChartView::HasPrices() const {
 
 // An empty answer brings no notice from the record set, so the chart looks until the request has ended.
 void EChartView::CheckAnswer() {
-    const bool empty = !HasPrices();
-    if (empty && (GetCurve()->IsRequestPending() || !Frame().IsReady())) return;
-    StopTimer(kTimerAnswer);
-    m_bNoPrices = empty && m_pHScale->GetBarOffset() >= 0; // before a symbol's history an empty chart is no riddle
+    const bool empty = !HasPrices(), waiting = empty && (GetCurve()->IsRequestPending() || !Frame().IsReady());
+    if (!waiting) StopTimer(kTimerAnswer);
+    const bool scrolledBack = m_pHScale->GetBarOffset() < 0; // before a symbol's history an empty chart is no riddle
+    m_strWhyEmpty = waiting ? "Requesting data ..." : empty && !scrolledBack ? NoPricesNotice() : "";
     ShowNotice();
 }
 
@@ -149,7 +150,7 @@ std::string EChartView::NoPricesNotice() const {
 }
 
 void EChartView::ShowNotice() {
-    const std::string notice = m_bNoPrices && m_pending.Text().empty() ? NoPricesNotice() : m_pending.Notice();
+    const std::string notice = m_pending.Text().empty() ? m_strWhyEmpty : m_pending.Notice();
     if (std::exchange(m_strNotice, notice) == notice) return;
     if (!GetMainRecordSet()) UpdateCaption();
     if (m_hWnd) SafeInvalidate(FALSE);
@@ -281,10 +282,7 @@ void EChartView::FlushChanges() {
     if (TRecSetCurve* curve = GetCurve(); curve && first != kNoRecord) ChartHost::RecordsChanged(*curve, first, last);
     if (m_pHScale) UpdateCursorWindow(m_bCursorTracking ? m_nCursorRecord : m_pHScale->GetNewestIndex());
     for (auto& pane : m_arrPanes) pane->CheckRescale(); // also when only studies have changed
-    if (m_bNoPrices && HasPrices()) {
-        m_bNoPrices = false;
-        ShowNotice();
-    }
+    if (!m_strWhyEmpty.empty() && HasPrices()) CheckAnswer();
 }
 
 void EChartView::RecordsReset(TRecSetCurve& curve) {
@@ -293,6 +291,7 @@ void EChartView::RecordsReset(TRecSetCurve& curve) {
         m_pHScale->SetDirty(true, true);
         UpdateCursorWindow(m_pHScale->GetNewestIndex());
     }
-    UpdateCaption(); // the symbol's name may have come with the data
+    if (m_bTimeSync) PostMessage(WM_SYNC_TIME); // without data it could not find the time of the others
+    UpdateCaption();                            // the symbol's name may have come with the data
     if (m_hWnd) SafeInvalidate(FALSE);
 }

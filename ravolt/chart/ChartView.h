@@ -252,8 +252,8 @@ private:
     std::string m_strSnapshotSymbol;
     std::string m_strExpr; // as last applied
     PendingExpression m_pending{[this] { Retry(); }};
-    std::string m_strNotice;  // as it is drawn
-    bool m_bNoPrices = false; // the service has answered, and there are none
+    std::string m_strNotice;   // as it is drawn
+    std::string m_strWhyEmpty; // of a record set without prices
     bool m_bTellUnknown = false;
     int m_nPairMode = 0;
     ExprLink m_link;
