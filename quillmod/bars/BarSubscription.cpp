@@ -223,13 +223,15 @@ void CBarSubscription::OnBarUpdate(CGenericBar* bar) {
     IAutoLock lock(this);
     Trace("OnBarUpdate %s,%d bar.isComplete=%d", GetSymbol(), GetInterval(), bar->isComplete());
     if (!m_service || !TakesTrade(bar->GetStartTime()) || m_join.IsInHistory(bar->GetStartTime())) return;
+    int32_t time = 0;
+    const bool isTimed = m_quote && m_quote->GetLong(IQuote::FIELD_RECORD_TIME, time);
+    if (isTimed && m_join.IsFetched(time)) return;
     const int before = m_bars.GetCount();
     m_bars.AddLiveBar(*bar);
     const int after = m_bars.GetCount();
     TraceStep("OnBarUpdate is in custom session: nPrevCount=%d nCurrCount=%d isCurrHigher=%d%s", before, after, after > before,
               after > before ? " CurrLastInternalBar(setComplete(FALSE);setAuthoritative(TRUE))" : "");
-    int32_t time;
-    if (m_quote && m_quote->GetLong(IQuote::FIELD_RECORD_TIME, time)) m_join.OnTrade(*bar, time);
+    if (isTimed) m_join.OnTrade(*bar, time);
     TraceStep("OnBarUpdate BNFireOnBarUpdate(GetLastBar)");
     BNFireOnBarUpdate(this, GetLastBar());
 }

@@ -26,6 +26,7 @@ public:
     int32_t OldestUnsure(int32_t time) const { return m_gap.IsOpen() && m_from ? std::min(m_from, time) : time; }
     void OnQuote(const IQuote& quote) { m_gap.OnQuote(quote); }
     bool IsInHistory(int32_t barStart); // the quote lags, and this trade is in a bar that the history had whole
+    bool IsFetched(int32_t time) const { return m_gap.IsFetched(time); }
     void OnTrade(const CGenericBar& bar, int32_t time);
 
 private:

@@ -115,6 +115,16 @@ TEST_F(BarSubscriptionTest, ReplacesTheBarsInWhichHistoryAndLiveTradesMeet) {
     EXPECT_EQ(set->GetCount(), 3);
 }
 
+TEST_F(BarSubscriptionTest, AQuoteThatLagsAddsNothingToTheFilledGap) {
+    FillAndEnd();
+    SendTrade(kNoon + 20, 12, 7);
+    PassTime(30);
+    SendTrades(LastCall("RequestTicks").id, {{kNoon + 20, 12, 7}, {kNoon + 20, 13, 50}}, {});
+    SendTrade(kNoon + 20, 13, 50);
+    SendTrade(kNoon + 21, 14, 1);
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 58u);
+}
+
 TEST_F(BarSubscriptionTest, AQuoteThatLagsAddsNothingToTheHistorysWholeBars) {
     FillAndEnd();
     const IBar& whole = *set->GetBar(set->GetCount() - 2);

@@ -258,6 +258,17 @@ TEST_F(TicSetTest, LiveTradesMayLagBehindTheHistory) {
     EXPECT_THAT(Times(), ElementsAre(100, 104, 104, 105));
 }
 
+TEST_F(TicSetTest, LiveTradesMayLagBehindTheFilledGap) {
+    Subscribe();
+    Answer({100, 104});
+    SendTrade(102, 1, 1);
+    PassTime(3);
+    id = LastCall("RequestTicks").id;
+    Answer({104});
+    for (const int32_t time : {104, 105, 101}) SendTrade(time, 1, 1); // the last one is reported late
+    EXPECT_THAT(Times(), ElementsAre(100, 104, 105, 101));
+}
+
 TEST_F(TicSetTest, ShrinksFromItsOldEnd) {
     for (const bool release : {false, true}) {
         Subscribe();

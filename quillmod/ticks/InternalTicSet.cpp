@@ -220,6 +220,7 @@ void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
     if (tic.IsTrade() ? m_options.GetQuotesOnly() : m_options.GetTradesOnly()) return;
     if (tic.IsTrade() && tic.IsFormT() && !m_options.GetFormT()) return;
     if (m_gap.IsOpen() && tic.GetTime() < m_gapFrom) return; // the quote lags behind the history, which has this one
+    if (m_gap.IsFetched(tic.GetTime())) return;
     if (m_liveStartSecond == 0) {
         m_liveStartSecond = tic.GetTime();
     } else if (tic.GetTime() != m_liveStartSecond) {

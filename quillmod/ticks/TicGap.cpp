@@ -11,6 +11,8 @@ static constexpr int kSettleTime = 2; // seconds after which the tick servers ha
 void TicGap::Begin(int32_t from) {
     End();
     m_from = from;
+    m_newestHeard = 0;
+    m_fetchedTo = INT32_MIN;
     m_open = true;
 }
 
@@ -30,7 +32,10 @@ void TicGap::End() {
 void TicGap::OnQuote(const IQuote& quote) {
     ITimerHeap* const timers = m_manager.GetTimerHeap();
     int32_t time = 0;
-    if (!m_open || m_request || !timers || !quote.GetLong(IQuote::FIELD_SECOND_TIME, time) || time <= 0) return;
+    if (!quote.GetLong(IQuote::FIELD_SECOND_TIME, time) || time <= 0) return;
+    m_newestHeard = std::max(m_newestHeard, time);
+    if (time > m_fetchedTo) m_fetchedTo = INT32_MIN; // what is older from now on was reported late
+    if (!m_open || m_request || !timers) return;
     const auto settle = [&] {
         timers->RemoveTimers(this);
         timers->AddTimer(kSettleTime, this, 0);
@@ -58,6 +63,7 @@ void TicGap::OnTics(const ITicResponse& response, int final) {
     if (!final) return;
     const std::vector<CInternalTic> tics = std::exchange(m_tics, {});
     m_request.reset();
+    if (!tics.empty() && m_newestHeard <= m_heardFrom) m_fetchedTo = m_heardFrom;
     m_owner.OnGapFilled(tics);
 }
 

@@ -31,6 +31,7 @@ public:
     void OnQuote(const IQuote& quote);
     bool IsOpen() const { return m_open; } // not filled yet
     bool IsHeard(int32_t time) const { return m_heardFrom && time > m_heardFrom; }
+    bool IsFetched(int32_t time) const { return time <= m_fetchedTo; } // the quote lags behind the filled gap, which had this tick
 
     void OnTimerHeapEvent(intptr_t param) override;
     void OnTics(const ITicResponse& response, int final) override;
@@ -42,6 +43,8 @@ private:
     bool m_open = false;
     bool m_heardTick = false; // and not only images
     int32_t m_from = 0, m_heardFrom = 0;
+    int32_t m_newestHeard = 0;
+    int32_t m_fetchedTo = INT32_MIN; // until the quote has passed it
     std::shared_ptr<CTicRequest> m_request;
     RequestHandle m_handle;
     std::vector<CInternalTic> m_tics;
