@@ -16,6 +16,12 @@ template <class... T> bool Has(T... values) { return std::isfinite((... + values
 // Whether a spread among values of this size is mere rounding, which a formula must not blow up by dividing by it.
 inline bool IsNegligible(double spread, double size) { return std::abs(spread) <= 1e-12 * std::abs(size); }
 
+// Whether one price, or one move, reaches another: what is equal on paper may differ by the rounding of doubles.
+inline bool Reaches(double price, double other) {
+    constexpr double kRounding = 1e-9;
+    return price >= other - kRounding;
+}
+
 // Lets a vector grow without writing values that are overwritten at once, which costs as much as a simple formula.
 template <class T> struct Unfilled : std::allocator<T> {
     void construct(T*) {}

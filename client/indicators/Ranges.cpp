@@ -48,7 +48,8 @@ void DirectionalMovement(Pass& pass) {
         const double range = TrueRange(high[i], low[i], close[i - 1]).Size();
         if (range <= 0) continue;
         const double up = std::max(high[i] - high[i - 1], 0.0), down = std::max(low[i - 1] - low[i], 0.0);
-        const double rise = up * double(up >= down), fall = down * double(up < down); // only the larger move counts
+        const bool upward = Reaches(up, down); // only the larger move counts
+        const double rise = up * double(upward), fall = down * double(!upward);
         const double total = ranges.Add(range), plus = rises.Add(rise), minus = falls.Add(fall);
         if (!ranges.IsFull()) continue;
         const double percent = 100 / total;

@@ -63,7 +63,8 @@ const IndicatorEntry s_accumulation({
     .formula = Accumulation,
 });
 
-// The flow is the volume itself, split by the direction of the average price. The window counts records, with or without values.
+// The flow is the volume itself, split by the direction of the average price. The window counts records, with or without values. What is
+// below zero, as the volumes of a spread may be, is no flow: the index would leave its range of 0 to 100.
 void MoneyFlow(Pass& pass) {
     const auto [price, volume] = pass.Inputs<2>();
     const auto [index, averageUp, averageDown] = pass.Outputs<3>();
@@ -71,7 +72,8 @@ void MoneyFlow(Pass& pass) {
     WindowSum rising(pass, length), falling(pass, length);
     bool begun = pass.LastWith(averageUp) >= 0;
     for (Index i = std::max<Index>(pass.RewindRecords(length - 1), 1); i < pass.size; ++i) {
-        const double flow = Has(price[i - 1], price[i], volume[i]) ? volume[i] : 0, rise = flow * double(price[i] >= price[i - 1]);
+        const double flow = Has(price[i - 1], price[i], volume[i]) ? std::max(volume[i], 0.0) : 0;
+        const double rise = flow * double(Reaches(price[i], price[i - 1]));
         rising.Add(rise);
         falling.Add(flow - rise);
         if (!rising.IsFull() || !Has(price[i - length], volume[i - length], volume[i]) || !(begun || Has(price[i]))) continue;

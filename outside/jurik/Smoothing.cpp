@@ -80,12 +80,14 @@ int VELUT(double value, int length, double* out, int end, int* handle, int updat
 
 int DMXUT(double high, double low, double close, double* dmx, double* plus, double* minus, double length, int end, int* handle,
           int update) {
+    constexpr double kRounding = 1e-9; // by which moves of the same size may differ
     return Feed(dmx && plus && minus && length >= 1 && std::isfinite(high + low + close), end, handle, update, [=](State& state) {
         *plus = *minus = 0;
         if (state.started) {
             auto& [rises, falls, ranges] = state.averages;
             const double up = std::max(high - state.high, 0.0), down = std::max(state.low - low, 0.0);
-            const double rise = rises.Add(up >= down ? up : 0, length), fall = falls.Add(up < down ? down : 0, length);
+            const bool upward = up >= down - kRounding;
+            const double rise = rises.Add(upward ? up : 0, length), fall = falls.Add(upward ? 0 : down, length);
             if (const double range = ranges.Add(std::max(high, state.value) - std::min(low, state.value), length); range > 0) {
                 *plus = 100 * rise / range;
                 *minus = 100 * fall / range;

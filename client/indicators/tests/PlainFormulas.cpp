@@ -11,6 +11,7 @@ int Size(const Series& values) { return int(values.size()); }
 Series Empty(const Series& like) { return Series(like.size(), NAN); }
 double At(const Series& values, int i) { return i >= 0 && i < Size(values) ? values[i] : NAN; }
 double Sum(const Series& values) { return std::accumulate(values.begin(), values.end(), 0.0); }
+double Cents(double price) { return std::round(price * 100) / 100; } // the bars are in whole cents
 bool Same(double a, double b) { return std::abs(a - b) <= 1e-12 * std::abs(a); }
 
 Series Newest(const Series& values, int i, int count) { // at most so many values from record i back
@@ -155,7 +156,7 @@ Series Velocity(const Series& values, int length) {
 }
 
 static std::pair<double, double> Moves(const Bars& b, int before, int i) {
-    double up = max(b.high[i] - b.high[before], 0.0), down = max(b.low[before] - b.low[i], 0.0);
+    double up = max(Cents(b.high[i] - b.high[before]), 0.0), down = max(Cents(b.low[before] - b.low[i]), 0.0);
     if (down <= up) down = 0;
     if (down >= up) up = 0;
     return {up, down};
@@ -308,7 +309,7 @@ Fields MoneyFlow(const Bars& b, int length) {
         if (isnan(b.typical[i - length] + b.volume[i] + b.volume[i - length]) || (out.fields.empty() && isnan(b.typical[i]))) continue;
         double up = 0, down = 0;
         for (int s = i - length + 1; s <= i; ++s)
-            if (const double change = b.typical[s] - b.typical[s - 1]; !isnan(change + b.volume[s]))
+            if (const double change = Cents(3 * (b.typical[s] - b.typical[s - 1])); !isnan(change + b.volume[s]))
                 (change >= 0 ? up : down) += b.volume[s];
         out("HAVG", i) = up / length, out("LAVG", i) = down / length, out("MFLOI", i) = up + down == 0 ? 50 : 100 - 100 / (up / down + 1);
     }

@@ -63,8 +63,8 @@ public:
 private:
     void Tell(int first, int last) { OnDataChanged(m_origin + first, m_origin + last, 0); }
     void Draw(int i) {
-        Record bar = Bars(1, 50 + std::sin(i / 7.0), 0.01, m_random())[0];
-        for (int field = 0; field < 4; ++field) bar[field] = std::round((bar[field] + m_shift) * 100) / 100;
+        Record bar = Bars(1, 50 + std::sin(i / 7.0), 0.01, m_random())[0]; // in tenths, so that moves are often equal
+        for (int field = 0; field < 4; ++field) bar[field] = std::round((bar[field] + m_shift) * 10) / 10;
         bar.push_back((bar[1] + bar[2] + bar[3]) / 3);
         if (m_random() % 8 == 0) bar[m_random() % 6] = kNone;
         At(i) = m_random() % 12 == 0 ? Record(6, kNone) : bar;
