@@ -23,7 +23,8 @@ namespace {
 constexpr uint32_t kPauseMs = 250;
 constexpr uint16_t kBidFlags = kTradeBid | kTradeBest | kTradeNoTrace, kAskFlags = kTradeAsk | kTradeBest | kTradeNoTrace;
 
-// A row's number has its maker in the low half, for the name, and tells the maker's rows apart in the other one.
+// A row's number has its maker in the low half, for the name, and tells the maker's rows apart in the other one. That comes from the row's
+// key, so that all windows of the symbol know the row by the same number, whenever they were opened.
 constexpr unsigned kMakerBits = 16;
 
 // Where other books have a quote's condition, these have the code of its price.
@@ -129,11 +130,12 @@ MyMarketDepthListener::Rows MyMarketDepthListener::ReadBook(uint8_t priceType) {
 void MyMarketDepthListener::AddRow(const IMarketDepthData& row, bool bid, uint8_t priceType, Rows& rows) {
     if (row.IsExcluded() || !std::isnormal(row.GetPrice()) || row.GetSize() <= 0) return;
     constexpr size_t kNameLength = 4;
-    uint32_t& number = m_numbers[(bid ? "B" : "A") + std::string(row.GetKey())];
+    const std::string key = (bid ? "B" : "A") + std::string(row.GetKey());
+    uint32_t& number = m_numbers[key];
     if (!number) {
         const std::string_view shown = row.GetMarketMaker();
         const std::string name(shown.substr(0, std::min(kNameLength, shown.find(' ')))); // of "1 - 5" the level is left
-        number = KwoMain::Instance().GetMarketMakerId(name.c_str());
+        number = KwoMain::Instance().GetMarketMakerId(name.c_str()) | uint32_t(std::hash<std::string>()(key)) << kMakerBits;
         while (m_sent.contains(number) || rows.contains(number)) number += 1u << kMakerBits;
     }
     ETrade record;

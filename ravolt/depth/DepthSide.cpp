@@ -55,6 +55,11 @@ uint32_t CodeOf(const LevelIIFooer& row) { return row.numbers.code; }
 
 } // namespace
 
+// The lower half of a code is the maker; in some books one name stands for many rows.
+MakerQuote LevelIIFooer::Quote(BookSide side, std::string_view expression) const {
+    return {side, expression, maker, price, numbers.time, uint16_t(numbers.code >> 16)};
+}
+
 void DepthSide::Read(const LevelIISet& set, std::optional<int> decimals) {
     const int count = m_side == BookSide::Bid ? set.GetNBids() : set.GetNAsks();
     std::vector<std::pair<uint32_t, int32_t>> indexes; // by code
@@ -83,27 +88,18 @@ void DepthSide::ForgetRows() {
 void DepthSide::Stale(const StalingPass& pass) {
     CPenaltyBox& box = PenaltyBox();
     const std::optional<double> best = pass.best[m_side];
-    const auto quoteOf = [&](const LevelIIFooer& row) {
-        return MakerQuote{m_side, pass.expression, row.maker, row.price, row.numbers.time};
-    };
-    std::vector<const LevelIIFooer*> requoted;
     for (LevelIIFooer& row : m_rows) {
-        const MakerQuote quote = quoteOf(row);
+        const MakerQuote quote = row.Quote(m_side, pass.expression);
         const CPenaltyBox::Item* item = box.Count() ? box.Lookup(quote) : nullptr;
         const bool beyond = best && (m_side == BookSide::Bid ? row.price - *best : *best - row.price) > kSamePrice;
         if (row.IsStaleInData() || (item && !item->IsAbout(quote) && !pass.staleAll)) {
-            if (item) requoted.push_back(&row);
+            if (item) box.Unstale(quote);
         } else if (pass.staleAll || beyond) {
             row.staleness = pass.staleAll ? Staleness::Manual : Staleness::Automatic;
             box.Stale(quote, row.staleness);
         } else if (item) {
             row.staleness = item->staleness;
         }
-    }
-    // In some books one name stands for many rows; its entry stays as long as the staled one does.
-    for (const LevelIIFooer* row : requoted) {
-        const auto holdsEntry = [&](const LevelIIFooer& other) { return other.staleness != Staleness::None && other.maker == row->maker; };
-        if (std::ranges::none_of(m_rows, holdsEntry)) box.Unstale(quoteOf(*row));
     }
 }
 

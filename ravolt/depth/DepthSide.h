@@ -24,6 +24,7 @@ struct LevelIIFooer {
     int level = 0;        // of its price, from 0; all that have no colour share the last one
 
     bool IsStaleInData() const { return numbers.indicator == 'L'; }
+    MakerQuote Quote(BookSide side, std::string_view expression) const; // refers to this row's texts
     bool operator==(const LevelIIFooer&) const = default;
 };
 

@@ -170,9 +170,7 @@ void CLevelIIView::OnRemoveTrackers() {
 
 // ---- Staling
 
-MakerQuote CLevelIIView::HitQuote(const std::string& expression) const {
-    return {m_hit.side, expression, m_hit.row.maker, m_hit.row.price, m_hit.row.numbers.time};
-}
+MakerQuote CLevelIIView::HitQuote(const std::string& expression) const { return m_hit.row.Quote(m_hit.side, expression); }
 
 void CLevelIIView::OnToggleStaleness() {
     if (m_hit.row.IsStaleInData()) {

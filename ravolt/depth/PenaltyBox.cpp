@@ -11,10 +11,12 @@ CPenaltyBox& PenaltyBox() {
 }
 
 const std::string& CPenaltyBox::KeyOf(const MakerQuote& quote) const {
-    m_key.resize(quote.expression.size() + quote.maker.size() + 1);
+    m_key.resize(quote.expression.size() + quote.maker.size() + 3);
     const auto capital = [](char c) { return ToUpper(c); };
     auto out = std::ranges::transform(quote.expression, m_key.begin(), capital).out;
     *out++ = quote.side == BookSide::Bid ? '\1' : '\2';
+    *out++ = char(quote.order);
+    *out++ = char(quote.order >> 8);
     std::ranges::transform(quote.maker, out, capital);
     return m_key;
 }

@@ -15,6 +15,7 @@ struct MakerQuote {
     std::string_view expression, maker;
     double price = 0;
     uint32_t time = 0;
+    uint16_t order = 0; // tells those of one maker apart
 };
 
 class CPenaltyBox {
@@ -31,7 +32,7 @@ public:
 
     void Stale(const MakerQuote& quote, Staleness staleness);
     void ToggleManual(const MakerQuote& quote);  // an automatic entry becomes a manual one
-    const Item* Lookup(const MakerQuote& quote); // the maker's entry, also when it is about an earlier quote
+    const Item* Lookup(const MakerQuote& quote); // the order's entry, also when it is about an earlier quote
     std::string GetStalenessInfo(const MakerQuote& quote) const;
     size_t Count() const { return m_items.size(); }
 
@@ -45,7 +46,7 @@ private:
     const std::string& KeyOf(const MakerQuote& quote) const; // holds until the next call
     void Clear(Staleness staleness);
 
-    std::unordered_map<std::string, Item> m_items; // by side, expression and maker
+    std::unordered_map<std::string, Item> m_items; // by expression, side, order and maker
     mutable std::string m_key;                     // spares each row of a sort an allocation
     bool m_shutDown = false;
 };

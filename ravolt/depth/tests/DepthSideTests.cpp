@@ -21,10 +21,7 @@ struct Bids : testing::Test {
         for (int i = 0; i < side.Count(); ++i) makers += side.At(i)->maker + std::array{"", "m", "a"}[size_t(side.At(i)->staleness)];
         return makers;
     }
-    MakerQuote QuoteAt(int position) const {
-        const LevelIIFooer& row = *side.At(position);
-        return {BookSide::Bid, "nyse:xyz", row.maker, row.price, row.numbers.time};
-    }
+    MakerQuote QuoteAt(int position) const { return side.At(position)->Quote(BookSide::Bid, "nyse:xyz"); }
 };
 
 } // namespace
@@ -81,10 +78,17 @@ TEST_F(Bids, OnlyThoseBeyondTheQuoteAreStaledAutomatically) {
     EXPECT_EQ(After({}), "ABC");
 }
 
-TEST_F(Bids, OneOfManyRowsWithTheSameNameCanBeStaled) {
+TEST_F(Bids, RowsWithTheSameNameAreStaledOneByOneOrAll) {
     After({{"T", 1002}, {"T", 1001, 100, 0, 0, 1}, {"T", 1000, 100, 0, 0, 2}});
     PenaltyBox().ToggleManual(QuoteAt(1));
-    for (int sort = 0; sort < 2; ++sort) EXPECT_EQ(After({}), "TTTm");
+    PenaltyBox().ToggleManual(QuoteAt(0));
+    for (int sort = 0; sort < 2; ++sort) EXPECT_EQ(After({}), "TTmTm");
+
+    pass.staleAll = true;
+    After({});
+    pass.staleAll = false;
+    EXPECT_EQ(After({}), "TmTmTm");
+    EXPECT_EQ(After({{"T", 1003, 100, 0, 0, 1}}), "TTmTm");
 }
 
 TEST_F(Bids, AChangeIsMarkedForThreeSecondsAlsoWhenTheTickCountWraps) {
