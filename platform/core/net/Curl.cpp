@@ -9,7 +9,8 @@ CURLcode StartCurl() {
 }
 
 // The desktop's settings stand where programs of the suite have always looked for them; without them the environment's count.
-static std::string Proxy() {
+static std::string Proxy(const std::string& url) {
+    const char* const scheme = CompareNoCase(url.substr(0, 6), "https:") == 0 ? "https" : "http";
     CRegKey key;
     DWORD enabled = 0;
     std::string text;
@@ -17,7 +18,7 @@ static std::string Proxy() {
         || !enabled || !key.GetText("ProxyServer", text))
         return "";
     for (const std::string& part : Split(text, ';')) // one for all, or "http=host:port;https=..."
-        if (const size_t equals = part.find('='); equals == std::string::npos || CompareNoCase(Trim(part.substr(0, equals)), "http") == 0)
+        if (const size_t equals = part.find('='); equals == std::string::npos || CompareNoCase(Trim(part.substr(0, equals)), scheme) == 0)
             return Trim(part.substr(equals + 1));
     return "";
 }
@@ -27,7 +28,7 @@ void PrepareTransfer(CURL* transfer, const std::string& url, const std::string& 
     curl_easy_setopt(transfer, CURLOPT_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(transfer, CURLOPT_NOSIGNAL, 1L);
     if (ownCertificate.empty()) {
-        if (const std::string proxy = Proxy(); !proxy.empty()) curl_easy_setopt(transfer, CURLOPT_PROXY, proxy.c_str());
+        if (const std::string proxy = Proxy(url); !proxy.empty()) curl_easy_setopt(transfer, CURLOPT_PROXY, proxy.c_str());
         return;
     }
     curl_blob trusted{const_cast<char*>(ownCertificate.data()), ownCertificate.size(), CURL_BLOB_COPY};

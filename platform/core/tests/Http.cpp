@@ -126,7 +126,7 @@ TEST(Http, EndsAWaitingRequestFromAnotherThread) {
 }
 
 TEST(Http, GoesThroughTheProxyOfTheSettings) {
-    Server proxy({"HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok"});
+    Server proxy({"HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok", "HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\n\r\n"});
     CRegKey settings;
     ASSERT_TRUE(settings.Create(kRegUser, "Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings"));
     EXPECT_EQ(settings.SetDword("ProxyEnable", 1), kRegOk);
@@ -135,7 +135,12 @@ TEST(Http, GoesThroughTheProxyOfTheSettings) {
     auto file = session.GetHttpConnection("far.example", 80).OpenRequest("GET", "/list");
     file->SendRequest();
     EXPECT_EQ(file->ReadAll(), "ok");
-    EXPECT_TRUE(proxy.Requests().at(0).starts_with("GET http://far.example/list HTTP/1.1\r\n")) << proxy.Requests()[0];
+    EXPECT_EQ(settings.SetText("ProxyServer", "http=127.0.0.1:1;https=127.0.0.1:" + std::to_string(proxy.Port())), kRegOk);
+    ErrorOf([&] { session.GetHttpConnection("far.example", 443).OpenRequest("GET", "/", CHttpConnection::Secure)->SendRequest(); });
+    const std::vector<std::string> asked = proxy.Requests();
+    ASSERT_EQ(asked.size(), 2u);
+    EXPECT_TRUE(asked[0].starts_with("GET http://far.example/list HTTP/1.1\r\n")) << asked[0];
+    EXPECT_TRUE(asked[1].starts_with("CONNECT far.example:443 ")) << asked[1];
     EXPECT_EQ(settings.SetDword("ProxyEnable", 0), kRegOk);
 }
 
