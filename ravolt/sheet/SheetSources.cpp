@@ -30,7 +30,9 @@ void HotListSource::Reread() {
     if (m_list.IsOpen() && m_list.Count() > 0 && m_state == State::Shown) OnChange();
 }
 
+// While the service can't be asked, the sheet keeps its rows and what the user has entered there.
 void HotListSource::OnChange() {
+    if (m_list.IsRequesting()) return;
     m_state = State::Changed;
     m_wake();
 }

@@ -84,10 +84,7 @@ private:
         for (leaders::SymbolValue& item : content.items) rows.push_back({std::move(item.symbol), Format("%.2f", item.value)});
         m_owner.OnRowsReplaced(content.time ? std::optional(PacificToUtc(*content.time)) : std::nullopt);
     }
-    void onError() override {
-        rows.clear();
-        m_owner.OnRowsReplaced();
-    }
+    void onError() override { m_owner.OnRowsLost(); }
     int32_t datasetId() const override { return m_ids.first; }
     int32_t hotlistId() const override { return m_ids.second; }
     int32_t count() const override { return kMostSymbols; }
@@ -128,6 +125,13 @@ void OpTopList::OnRowsReplaced(std::optional<int64_t> listTime) {
     m_sets.ForEach(*this, [](TopListSet& set) { set.Notify(1, 0, 0); });
 }
 
+// The list is not empty, it can't be had: it counts as awaited again.
+void OpTopList::OnRowsLost() {
+    m_strategy->rows.clear();
+    m_refreshTimer.Start(kRefreshMs);
+    m_sets.ForEach(*this, [](TopListSet& set) { set.Notify(1, 0, 0); });
+}
+
 void OpTopList::OnTimer(uint32_t clock) {
     if (m_refreshTimer.IsActive() && m_refreshTimer.IsExpired(clock, false)) Refresh();
     ExpireOnTimer(*this, m_deleteTimer, clock);
@@ -135,8 +139,7 @@ void OpTopList::OnTimer(uint32_t clock) {
 
 void OpTopList::OnSecondFlag(uint8_t lostServices) {
     if (!IsServiceLost(lostServices)) return;
-    m_strategy->rows.clear();
-    OnRowsReplaced();
+    OnRowsLost();
     SharedOnSecondFlag(*this, m_deleteTimer, lostServices);
 }
 

@@ -33,11 +33,12 @@ public:
     // For its strategy
     void Refresh();
     void OnRowsReplaced(std::optional<int64_t> listTime = {});
+    void OnRowsLost();
 
 private:
     AttachedSets<TopListSet> m_sets;
     std::optional<int64_t> m_listTime;
-    ETimer m_refreshTimer; // runs until the first answer
+    ETimer m_refreshTimer; // runs until an answer comes
     std::unique_ptr<TopListStrategy> m_strategy;
 };
 

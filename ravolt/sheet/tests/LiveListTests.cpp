@@ -98,6 +98,16 @@ TEST_F(LiveLists, ASheetFollowsAFilteredListWithoutGoingBlank) {
     }));
     EXPECT_EQ(first->GetComment(), "stays");
 
+    live.globals.m_LogonSettings.hotListSrv = "127.0.0.1:1";
+    live.globals.m_LogonSettings.UserSupplied_hotListSrv = 1;
+    const auto isAwaited = [&] { return sheet.GetDocument()->GetTitle().find("(Requesting...)") != std::string::npos; };
+    ASSERT_TRUE(PumpFor(kPatience, isAwaited));
+    ASSERT_GT(sheet.LineCount(), 1);
+    EXPECT_EQ(first->GetComment(), "stays");
+    live.globals.m_LogonSettings.UserSupplied_hotListSrv = 0;
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return !isAwaited(); }));
+    EXPECT_EQ(first->GetComment(), "stays");
+
     EQuoteView& restored = NewSheet();
     CopyState(sheet, restored);
     EXPECT_EQ(restored.GetState().hotList, sheet.GetState().hotList);
