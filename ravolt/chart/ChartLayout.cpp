@@ -4,6 +4,7 @@
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/MixColors.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/PrintPage.h"
 #include "ravolt/chart/ChartView.h"
@@ -157,8 +158,10 @@ void EChartView::DrawChart(CDC& dc) {
 }
 
 void EChartView::DrawSeparator(CDC& dc, const CRect& rect) const {
-    dc.FillSolidRect(rect, GetSysColor(COLOR_BTNFACE));
-    dc.Draw3dRect(rect, GetSysColor(COLOR_BTNFACE), GetSysColor(COLOR_BTNSHADOW));
+    const bool onPaper = dc.IsPrinting(); // the desktop may be dark
+    const COLORREF face = onPaper ? MixColors(m_crBack, m_crText, 5) : GetSysColor(COLOR_BTNFACE);
+    dc.FillSolidRect(rect, face);
+    dc.Draw3dRect(rect, face, onPaper ? MixColors(m_crBack, m_crText, 25) : GetSysColor(COLOR_BTNSHADOW));
 }
 
 // Price scales as wide as their widest label.
