@@ -73,7 +73,7 @@ std::string A2ZSymbolMapper::Map(const char* symbol, std::string* tag, std::stri
     if (found == m_items.end()) {
         Item item{"", "z_"};
         if (!RewriteSuffix(name, item.mapped)) {
-            if (prefix == "INDEX" && !name.empty())
+            if (prefix == "INDEX" && !name.empty() && !name.starts_with("O:")) // options on an index keep their names
                 item.mapped = MapIndex(name);
             else if (prefix == "OPRA")
                 item.mapped = MapOption(name);

@@ -24,6 +24,7 @@ TEST(A2ZSymbolMapper, WritesSymbolsAsTheZentrikServiceDoes) {
             EXPECT_EQ(mapper.Map(symbol, &tagOut), mapped) << symbol << " " << pass;
             EXPECT_EQ(tagOut, tag) << symbol;
         }
+    EXPECT_EQ(mapper.Map("INDEX:O:$SPX 17A100"), "O:$SPX 17A100");
     std::string exchange, full;
     mapper.Map("NYSE:IBM", nullptr, &exchange, &full);
     EXPECT_EQ(exchange, "NYSE");
