@@ -8,7 +8,7 @@
 
 namespace {
 
-enum Field { kOpen = 0, kLast = 3, kPreviousClose = 4, kVolume = 10, kTicks = 34, kNet = 35, kSpread = 61 };
+enum Field { kOpen = 0, kLast = 3, kPreviousClose = 4, kVolume = 10, kTicks = 34, kNet = 35, kTickMagnitude = 44, kSpread = 61 };
 
 struct QuoteSink : ISSSetSink {
     std::set<int> changed;
@@ -91,6 +91,7 @@ TEST(LiveQuotes, QuotesMoveWithTheMarketAndWhatFollowsFromThemToo) {
     unknown->Init();
     EXPECT_TRUE(PumpFor(10000, [&] { return unknown->GetSymbolStatus() == 2; }));
     EXPECT_EQ(Title(*unknown), "ZZNONE (Not Found!)");
+    EXPECT_EQ(Text(*unknown, kTickMagnitude), "");
 
     host.Close(); // the sets outlive their operators
     EXPECT_FALSE(unknown->IsRequestPending());

@@ -139,7 +139,7 @@ constexpr ComputedField kFields[] = {
     {Snap::Net, {Sum::Last, Sum::PreviousClose, Sum::Open, x, x}, Net<Sum::PreviousClose, true>},
     {Snap::NetPercent, {Sum::Last, Sum::PreviousClose, Sum::Open, x, x}, NetPercent<Sum::PreviousClose, true>},
     {Snap::InRange, {Sum::Last, Sum::High, Sum::Low, x, x}, InDayRange},
-    {Snap::TickMagnitude, {x, x, x, x, x}, [](const QuoteState& q) { return Value(q.tickMagnitude); }},
+    {Snap::TickMagnitude, {x, x, x, x, x}, [](const QuoteState& q) { return q.tickHistory ? Value(q.tickMagnitude) : std::nullopt; }},
     {Snap::InYearRange,
      {Sum::Last, Sum::YearHigh, Sum::YearLow, x, x},
      [](const QuoteState& q) { return InRange(q, Sum::YearHigh, Sum::YearLow); }},

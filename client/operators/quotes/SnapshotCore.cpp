@@ -192,7 +192,7 @@ void SnapshotCore::OnTrade(bool newLast) {
     const auto previous = Value(Sum::Trade2);
     if (!previous) return;
     const int32_t step = Difference(*Value(Sum::Last), *previous);
-    if (std::exchange(m_quote.tickMagnitude, step) != step) Mark({Snap::TickMagnitude});
+    if (std::exchange(m_quote.tickMagnitude, step) != step || !m_quote.tickHistory) Mark({Snap::TickMagnitude});
     m_quote.tickHistory = m_quote.tickHistory << 2 | (step < 0 ? 1u : step == 0 ? 2u : 3u);
     Mark({Snap::TickHistory, Snap::TickIndex, Snap::MoneyFlow});
     if (step) Mark({Snap::InRange, Snap::InYearRange});
