@@ -10,7 +10,7 @@
 #include "ravolt/base/TableWriter.h"
 
 constexpr int kRecordsChanged = 1, kReset = 2;
-constexpr uint64_t kPriceTypeWaitMs = 10000;
+constexpr uint64_t kQuoteWaitMs = 10000;
 
 std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
     const size_t equals = line.find('='), bracket = line.find('[', equals);
@@ -51,9 +51,11 @@ void DataTest::Poll() {
     if (m_endTick || m_set.IsRequestPending()) return;
     int32_t first = 0, last = 0;
     if (m_set.GetRecRange(&first, &last)) {
-        // Bars may be there before the quote that tells how their prices are written.
-        if (m_set.GetPriceType(0) == kPriceUndefined && TickCount64() - m_startTick < kPriceTypeWaitMs) return;
+        // Bars may be there before the quote, which tells how their prices are written, and the float that some studies need.
+        const bool quoteMayCome = TickCount64() - m_startTick < kQuoteWaitMs;
+        if (quoteMayCome && m_set.GetPriceType(0) == kPriceUndefined) return;
         WriteRecordsBefore(first, last);
+        if (quoteMayCome && m_nextRow == 1) return;
     }
     m_endTick = TickCount64() + uint64_t(m_spec.durationMs);
 }
