@@ -277,9 +277,19 @@ void CVScalePane::SetMarker(Marker& marker, const Marker& value) {
     Invalidate();
 }
 
+// An average of prices in 32nds has six decimals, the last of which would be cut in the middle.
+static void DropDecimalsWithoutRoom(std::string& text) {
+    constexpr size_t kMostCharacters = 9; // a scale is as wide as so many digits
+    const size_t point = text.find('.');
+    if (point == std::string::npos || text.size() <= kMostCharacters) return;
+    text.resize(std::max(kMostCharacters, point));
+    if (text.back() == '.') text.pop_back();
+}
+
 CVScalePane::Label CVScalePane::PlaceMarker(double value, std::string text, COLORREF textColor, COLORREF backColor) const {
     if (m_pane.HasPriceValues()) m_view.ShortenPriceText(text);
     if (!m_view.m_bLeadingZeros) StripLeadingZeros(text);
+    DropDecimalsWithoutRoom(text);
     const int height = m_view.m_sizeVScale.cy;
     const int top = std::max(std::min(m_rect.top + YFromValue(value) - height / 2, m_rect.bottom - height), m_rect.top);
     return {std::move(text), textColor, backColor, {m_rect.left + 1, top, m_rect.right, top + height}};

@@ -22,6 +22,7 @@ public:
     explicit ScriptedStudy(CDataPane& pane) : CStudy(kType, pane) {}
     std::function<void(CDC&)> draw;
     std::vector<double> values;
+    uint8_t priceType = kPriceDecimal2;
     double max = 0, min = 0;
     int32_t parameter = 0;
     std::string requested;
@@ -40,7 +41,7 @@ public:
     void Scroll(int32_t) override {}
     bool GetLastDouble(int instance, double& value, uint8_t& type, LinearTransform&) const override {
         value = values[size_t(instance)];
-        type = kPriceDecimal2;
+        type = priceType;
         return true;
     }
     bool GetLegendColors(int, COLORREF& text, COLORREF& back) const override {
@@ -206,6 +207,19 @@ TEST(Painting, MarkersOfStudiesStandBesideEachOther) {
     }
     EXPECT_EQ(yellow, 5 * chart.m_sizeVScale.cy);
     EXPECT_EQ(runs, 4); // top, bottom, and on both sides of the price
+}
+
+TEST(Painting, LongMarkersFitTheScale) {
+    TestChart chart;
+    chart.Show(ScriptedRecords::Bars(300));
+    ScriptedStudy& study = AddStudy(chart);
+    study.values = {130.315265};
+    study.priceType = kPriceDecimal2 + 4;
+    int widest = 0;
+    study.draw = [&](CDC& dc) { widest = chart.Price().GetVScale()->GetMaxLabelWidth(dc); };
+    for (int i = 0; i < 2; ++i) chart.PaintAll(); // the first makes the markers
+    EXPECT_GT(widest, 0);
+    EXPECT_LT(widest, chart.Price().GetVScale()->GetRect().Width());
 }
 
 TEST(PricePane, ScalesToCloseForLinesAndToStudiesWhenWanted) {
