@@ -29,6 +29,9 @@ COLORREF ReadableOn(COLORREF ground, COLORREF color, double contrast) {
     return far;
 }
 
+// Black on red has more contrast than white by the figures, but is harder to read.
+COLORREF TextOnBlock(COLORREF block) { return ContrastRatio(block, kWhite) < kLineContrast ? kBlack : kWhite; }
+
 COLORREF AdaptFactoryColor(COLORREF color, COLORREF factory, COLORREF ground) {
     return color == factory && color <= kWhite ? ReadableOn(ground, color) : color;
 }

@@ -7,4 +7,5 @@ constexpr double kLineContrast = 3, kTextContrast = 10; // small letters need mo
 
 double ContrastRatio(COLORREF a, COLORREF b);                                          // from 1, none, to 21, black on white
 COLORREF ReadableOn(COLORREF ground, COLORREF color, double contrast = kLineContrast); // lighter or darker, as far as that needs it
+COLORREF TextOnBlock(COLORREF block);                                                  // of a study's value on its colour: black or white
 COLORREF AdaptFactoryColor(COLORREF color, COLORREF factory, COLORREF ground);         // the automatic colour stays too

@@ -9,6 +9,7 @@
 #include "platform/ui/include/Menu.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/LayoutFile.h"
+#include "ravolt/base/ReadableColor.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/chart/ChartDialogs.h"
 #include "ravolt/chart/ChartMenuRows.h"
@@ -130,9 +131,11 @@ void ECursorWnd::OnPaint() {
     }
     CRect line(CPoint{Padding().cx, Padding().cy}, CSize{m_cxTitle + m_cxText, m_cyLine});
     for (const CursorLabel& label : m_labels) {
-        const bool quiet = IsCard() && label.m_crText == m_view.m_crText; // a study's line keeps its block of colour
-        COLORREF text = quiet ? m_view.m_crText : m_crTextOverride == kNoColor ? label.m_crBack : m_crTextOverride;
+        const bool ofStudy = label.m_crText != m_view.m_crText; // its line is a block of its colour
+        const bool quiet = IsCard() && !ofStudy;
         COLORREF back = quiet ? card : m_crBackOverride == kNoColor ? label.m_crText : m_crBackOverride;
+        const COLORREF own = ofStudy && !label.m_bSelected ? TextOnBlock(back) : label.m_crBack;
+        COLORREF text = quiet ? m_view.m_crText : m_crTextOverride == kNoColor ? own : m_crTextOverride;
         if (label.m_bSelected) std::swap(text, back);
         dc.SetBkColor(back);
         const CRect title(line.left, line.top, line.left + m_cxTitle, line.bottom), value(title.right, line.top, line.right, line.bottom);

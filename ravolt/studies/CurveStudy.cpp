@@ -114,8 +114,7 @@ bool CurveStudy::GetLastDouble(int index, double& value, uint8_t& priceType, Lin
 
 // Like the price's own marker: filled while it is the newest value, pale while the chart is scrolled back, grey without a service.
 bool CurveStudy::GetLegendColors(int index, COLORREF& text, COLORREF& back) const {
-    constexpr COLORREF kBlack = 0, kWhite = 0xFFFFFF, kGrey = 0x808080, kPale = 0xC0C0C0;
-    constexpr double kLeastContrast = 3; // black on red has more than white by the figures, but is harder to read
+    constexpr COLORREF kWhite = 0xFFFFFF, kGrey = 0x808080, kPale = 0xC0C0C0;
     const auto marker = FindMarker(index);
     if (!marker) return false;
     const COLORREF color = marker->curve->color;
@@ -124,7 +123,7 @@ bool CurveStudy::GetLegendColors(int index, COLORREF& text, COLORREF& back) cons
     else if (m_pane.GetCurve() && m_pane.GetHScale()->GetBarOffset() < 0)
         std::tie(text, back) = std::pair(ReadableOn(kPale, color), kPale);
     else
-        std::tie(text, back) = std::pair(ContrastRatio(color, kWhite) < kLeastContrast ? kBlack : kWhite, color);
+        std::tie(text, back) = std::pair(TextOnBlock(color), color);
     return true;
 }
 

@@ -86,5 +86,6 @@ TEST(ReadableColor, ChangesOnlyFactoryColoursThatWouldVanish) {
     const COLORREF lighter = ReadableOn(kDark, kBlue);
     EXPECT_TRUE(GetBValue(lighter) == 255 && GetRValue(lighter) == GetGValue(lighter));
     EXPECT_EQ(ReadableOn(kWhite, kBlue), kBlue);
+    EXPECT_TRUE(TextOnBlock(kBlue) == kWhite && TextOnBlock(lighter) == kWhite && TextOnBlock(kYellow) == 0);
     EXPECT_EQ(AdaptFactoryColor(0xFFFFFFFF, 0xFFFFFFFF, kWhite), 0xFFFFFFFF);
 }
