@@ -7,12 +7,15 @@
 #include "ravolt/base/SymbolText.h"
 
 constexpr int kCentury = 2000, kDecade = 10;
+constexpr size_t kMonthLetters = 3;
 
-static int ThisYear() {
+// In which this month comes next; today's counts.
+static int NextYearWith(int month) {
     std::tm now{};
     LocalTime(Now(), now);
-    return now.tm_year + 1900;
+    return now.tm_year + 1900 + (month <= now.tm_mon);
 }
+static int ThisYear() { return NextYearWith(kMonthsPerYear); } // December is never over
 
 OptionContract ParseOptionSymbol(const std::string& symbol) {
     constexpr size_t kRootAt = 2, kLetterAt = 2;
@@ -34,14 +37,15 @@ OptionContract ParseOptionTitle(const std::string& title) {
     std::vector<std::string> words = Split(title, ' ', false);
     const bool dated = words.size() > 1;
     words.resize(4);
-    const int yearMonth = dated ? MonthCodeToYearMonth(words[1]) : 0;
-    return {words[0], yearMonth / 100, yearMonth % 100, words[3] == "Call", ParseDouble(words[2])};
+    const int yearMonth = dated ? MonthCodeToYearMonth(words[1]) : 0, month = yearMonth % 100;
+    const int year = month && words[1].size() == kMonthLetters ? NextYearWith(month) : yearMonth / 100;
+    return {words[0], year, month, words[3] == "Call", ParseDouble(words[2])};
 }
 
 int MonthCodeToYearMonth(const std::string& code) {
-    constexpr size_t kLetters = 3, kMostDigits = 4;
-    const int year = kCentury + (code.size() > kLetters ? ParseInt(code.substr(kLetters, kMostDigits)) : 0);
-    return year * 100 + MonthOfUpperName(Upper(code.substr(0, kLetters)));
+    constexpr size_t kMostDigits = 4;
+    const int year = kCentury + (code.size() > kMonthLetters ? ParseInt(code.substr(kMonthLetters, kMostDigits)) : 0);
+    return year * 100 + MonthOfUpperName(Upper(code.substr(0, kMonthLetters)));
 }
 
 std::string FormatExpirationLabel(int month, int number) { return std::string(MonthName(month)) + std::to_string(number); }

@@ -54,6 +54,8 @@ TEST(OptionSymbols, TellTheirContracts) {
     EXPECT_EQ(ParseOptionSymbol("O:IBM 09A100.5"), (OptionContract{"IBM", 2019, 1, true, 100.5}));
     EXPECT_EQ(ParseOptionSymbol("O:$INDU 16X12300"), (OptionContract{"$INDU", 2016, 12, false, 12300}));
     for (const char* text : {"IBM AT", "O:IBM", "O:IBM 16", "O:IBM 16Y100"}) EXPECT_EQ(ParseOptionSymbol(text), OptionContract()) << text;
+    EXPECT_EQ(ParseOptionTitle("A/B JUN 5 Call"), (OptionContract{"A/B", 2016, 6, true, 5}));
+    EXPECT_EQ(ParseOptionTitle("A/B JAN 5 Put"), (OptionContract{"A/B", 2017, 1, false, 5}));
     ClearTestClock();
 
     EXPECT_EQ(ParseOptionTitle("XYZ jan09 22.25 Call"), (OptionContract{"XYZ", 2009, 1, true, 22.25}));
