@@ -157,6 +157,7 @@ private:
     SymbolSetSource m_symbolSet{[this] { WakeSources(); }};
     COptionSymbolSetRequest m_listRequest;
     InsertionMode m_insertionMode = InsertionMode::NewSheet;
+    std::string m_industry; // that is to replace the rows, and then names the sheet
 
     int m_clickedColumn = 0;
     FieldId m_editedField = Snap::Symbol;

@@ -75,13 +75,14 @@ void EQuoteView::OnSectorLists() {
     if (dialog.DoModal() != IDOK) return;
     m_insertionMode = dialog.GetMode();
     const std::string expression = dialog.GetSymbolSetExpression();
-    EQuoteView* target = this;
     if (m_insertionMode == InsertionMode::NewSheet) {
         const CDocument* document = OpenWindowOfKind(kQuoteWindow, expression.c_str());
-        target = document ? dynamic_cast<EQuoteView*>(document->Views().front()) : nullptr;
-    } else
-        RequestSymbolList(expression, m_insertionMode);
-    if (target && m_insertionMode != InsertionMode::Insert) target->SetSheetTitle(dialog.GetIndustry());
+        if (auto* sheet = document ? dynamic_cast<EQuoteView*>(document->Views().front()) : nullptr)
+            sheet->SetSheetTitle(dialog.GetIndustry());
+        return;
+    }
+    RequestSymbolList(expression, m_insertionMode);
+    if (m_insertionMode == InsertionMode::Replace) m_industry = dialog.GetIndustry();
 }
 
 void EQuoteView::OnOptionChains() {
@@ -108,11 +109,13 @@ void EQuoteView::RequestSymbolList(const std::string& expression, InsertionMode 
     COptionSymbolSetRequest request;
     request.FromText(expression);
     if (request.IsChain()) m_listRequest.CopyFrom(request);
+    m_industry.clear();
     m_symbolSet.Request(expression);
 }
 
 void EQuoteView::FillFromSymbolSet() {
     std::vector<SheetRows::Row> rows = m_symbolSet.TakeRows(m_rows);
+    const std::string industry = std::exchange(m_industry, "");
     if (rows.empty()) {
         AfxMessageBox("No symbols fitting your criteria were found.", MB_ICONASTERISK);
         return;
@@ -122,6 +125,7 @@ void EQuoteView::FillFromSymbolSet() {
     else {
         m_rows.Assign(std::move(rows));
         ResetView();
+        if (!industry.empty()) SetSheetTitle(industry);
     }
     RowsChanged();
     SortRows();

@@ -1,5 +1,6 @@
 // Hot lists and industries in their windows, on a running market.
 #include "ECommon/StreamData.h"
+#include "platform/core/include/IniFile.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/ListCtrl.h"
 #include "platform/ui/include/WinApp.h"
@@ -142,4 +143,27 @@ TEST_F(LiveLists, AnIndustryIsInsertedAtTheCursor) {
     EXPECT_THAT(labels.front(), testing::EndsWith("AAA"));
     EXPECT_THAT(labels.back(), testing::EndsWith("BBB"));
     EXPECT_THAT(labels, testing::Contains(testing::EndsWith("ABC")));
+}
+
+TEST_F(LiveLists, AnIndustryNamesTheSheetOnlyOnceItsSymbolsHaveCome) {
+    EQuoteView& sheet = NewSheet();
+    Load(sheet, {"AAA"});
+    const auto chooseFrom = [&](const char* server) {
+        drive::OnNextDialog(1762, [=](CDialog& dialog) {
+            auto& tree = *static_cast<CTreeCtrl*>(dialog.GetDlgItem(1165));
+            EXPECT_TRUE(PumpFor(kPatience, [&] { return tree.ItemHasChildren(tree.GetRootItem()); }));
+            EXPECT_TRUE(WritePrivateProfileString("ArkwellClient", "ContentServerAddress", server, "ArkwellClient.ini"));
+            drive::Click(dialog, 1245);
+            tree.SelectItem(tree.GetChildItem(tree.GetChildItem(tree.GetRootItem())));
+            drive::Click(dialog, IDOK);
+        });
+        sheet.SendMessage(WM_COMMAND, ID_SECTOR_LISTS);
+    };
+    chooseFrom("127.0.0.1:1");
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return !live.boxes.empty(); }));
+    EXPECT_EQ(sheet.GetDocument()->GetTitle(), "Test");
+
+    chooseFrom("");
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return sheet.GetDocument()->GetTitle() == "Media"; }));
+    EXPECT_GT(sheet.LineCount(), 1);
 }
