@@ -107,6 +107,34 @@ TEST(LiveTicks, SeriesHaveTheLastTicksAndEachNewOne) {
     host.Close();
 }
 
+TEST(LiveTicks, TheDaysHighsStayMarkedWhenOlderTicksCome) {
+    if (RunsInOwnProcess()) return;
+    constexpr int64_t kBeforeTheOpen = SampleRoad::kWednesdayAtEleven - 92 * 60;
+    LiveHost host(10, kBeforeTheOpen);
+    ASSERT_TRUE(host.Connect());
+    TRecordSet* set = Open(host, "XYZ,0,&FilterTrade=1", true);
+    ASSERT_TRUE(set);
+
+    int32_t first = 0, marked = 0;
+    ETrade tick;
+    const auto findHigh = [&] {
+        set->GetRecRange(&first, &marked);
+        while (marked >= first && !(set->GetRecTrade(marked, &tick) && (tick.wFlags & kTradeHigh))) --marked;
+        return marked >= first;
+    };
+    ASSERT_TRUE(PumpFor(20000, findHigh));
+    const ETrade high = tick;
+    set->scrollToData(1);
+    int32_t last = 0;
+    set->GetRecRange(&first, &last);
+    set->Scroll(-50, true);
+    ASSERT_TRUE(PumpFor(20000, [&] { return set->GetRecTrade(first - 50, &tick); }));
+    ASSERT_TRUE(set->GetRecTrade(marked, &tick));
+    EXPECT_EQ(Text({tick}), Text({high}));
+    pArkwellClient->DeleteTRecordSet(set);
+    host.Close();
+}
+
 // An adapter of ticks that is refreshed makes its charts fetch all of them again, and hosts check the clear-down every few seconds.
 TEST(LiveTicks, TheClearDownConcernsOnlyTheAdaptersOfQuotes) {
     if (RunsInOwnProcess()) return;

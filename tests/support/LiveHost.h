@@ -5,5 +5,5 @@
 
 class LiveHost : public SampleRoad, public ClientHost { // the road is there first and goes last
 public:
-    explicit LiveHost(int speed = 1) : SampleRoad(kWednesdayAtEleven, speed), ClientHost(kQuoteServer) {}
+    explicit LiveHost(int speed = 1, int64_t time = kWednesdayAtEleven) : SampleRoad(time, speed), ClientHost(kQuoteServer) {}
 };

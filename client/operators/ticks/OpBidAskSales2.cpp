@@ -89,11 +89,31 @@ void OpBidAskSales2::OnTimer(uint32_t clock) {
 
 // Ticks
 
+uint8_t OpBidAskSales2::PriceType() const { return m_priceType == kPriceUndefined ? uint8_t(kPriceDecimal4) : m_priceType; }
+
+static uint64_t TimeAndPrice(const ITic& tic) {
+    return uint64_t(uint32_t(tic.GetTime())) << 32 | uint32_t(DoubleToPrice(tic.GetPrice(), kPriceDecimal4));
+}
+
 void OpBidAskSales2::AddTic(const ITic& tic, std::vector<ETrade>& out) {
     m_buffer.clear();
     m_reader->Read(tic, m_buffer);
-    for (const ETrade& tick : m_buffer)
+    const auto extreme = m_extremes.find(TimeAndPrice(tic));
+    for (ETrade& tick : m_buffer) {
+        if (extreme != m_extremes.end() && (tick.wFlags & kTradeLast)) tick.wFlags |= extreme->second;
         if (Accepts(tick)) out.push_back(tick);
+    }
+}
+
+// Only while a trade is new does the quote tell whether it was the day's highest or lowest. The set may be read anew later.
+void OpBidAskSales2::MarkExtreme(const ITic& tic) {
+    if (!m_quote || tic.IsQuote() || tic.IsFormT()) return;
+    const auto units = [this](double price) { return DoubleToPrice(price, PriceType()); };
+    const int32_t price = units(tic.GetPrice());
+    double high = 0, low = 0; // the quote may hear of this trade only afterwards
+    const bool isHigh = m_quote->GetDouble(IQuote::FIELD_HIGH, high) && high != 0 && units(high) <= price;
+    const bool isLow = m_quote->GetDouble(IQuote::FIELD_LOW, low) && units(low) >= price;
+    if (isHigh || isLow) m_extremes[TimeAndPrice(tic)] = uint16_t((isHigh ? kTradeHigh : 0) | (isLow ? kTradeLow : 0));
 }
 
 // Corrections and requests move the ticks of a set, so they are read anew.
@@ -102,7 +122,7 @@ void OpBidAskSales2::Load() {
     std::vector<ETrade> ticks;
     {
         const IAutoLock lock(m_set);
-        m_reader = std::make_unique<TicReader>(m_priceType == kPriceUndefined ? uint8_t(kPriceDecimal4) : m_priceType);
+        m_reader = std::make_unique<TicReader>(PriceType());
         for (int i = 0, count = m_set->GetCount(); i < count; ++i) AddTic(*m_set->GetTic(i), ticks);
     }
     Replace(0, ticks);
@@ -126,18 +146,11 @@ void OpBidAskSales2::OnTicError(ITicSet*, int) {
 }
 
 void OpBidAskSales2::OnTicUpdate(ITicSet*, ITic* tic) {
+    MarkExtreme(*tic);
     if (m_pending || !m_reader) return; // comes with the rest
     std::vector<ETrade> ticks;
     AddTic(*tic, ticks);
-    for (ETrade& tick : ticks) {
-        double high = 0, low = 0;
-        if (m_quote && (tick.wFlags & kTradeLast)) { // the quote may hear of this trade only afterwards
-            if (m_quote->GetDouble(IQuote::FIELD_HIGH, high) && high != 0 && DoubleToPrice(high, tick.yPriceType) <= tick.lPrice)
-                tick.wFlags |= kTradeHigh;
-            if (m_quote->GetDouble(IQuote::FIELD_LOW, low) && DoubleToPrice(low, tick.yPriceType) >= tick.lPrice) tick.wFlags |= kTradeLow;
-        }
-        Append(tick);
-    }
+    for (const ETrade& tick : ticks) Append(tick);
 }
 
 void OpBidAskSales2::OnQuoteUpdate(IQuote* quote) {

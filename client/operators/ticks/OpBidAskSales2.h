@@ -5,6 +5,7 @@
 #include "quillmod/include/IQuote.h"
 
 #include <memory>
+#include <unordered_map>
 
 class Quillmod;
 
@@ -28,10 +29,12 @@ private:
     void OnTicCID(ITicSet*, int, CID::IEvent*) override { m_corrected = true; }
     void OnQuoteUpdate(IQuote* quote) override;
 
-    Quillmod* Manager(); // the one that serves the subscriptions; null when it is gone
+    uint8_t PriceType() const; // a fine one until the quote tells it
+    Quillmod* Manager();       // the one that serves the subscriptions; null when it is gone
     void Open(Quillmod& manager, ETime from);
     void Load();
     void AddTic(const ITic& tic, std::vector<ETrade>& out);
+    void MarkExtreme(const ITic& tic);
     void TellHost(bool begun);
 
     Quillmod* m_manager = nullptr;
@@ -40,8 +43,9 @@ private:
     uint8_t m_priceType = 255;
     std::unique_ptr<TicReader> m_reader; // has read up to the newest tick
     std::vector<ETrade> m_buffer;
-    ETime m_wantedFrom;       // waits for the data manager; 0: nothing
-    bool m_pending = false;   // a request is under way
-    bool m_begun = false;     // the host has been told so
-    bool m_corrected = false; // ticks have changed since they were read
+    std::unordered_map<uint64_t, uint16_t> m_extremes; // flags of the live trades at the day's high or low, by time and price
+    ETime m_wantedFrom;                                // waits for the data manager; 0: nothing
+    bool m_pending = false;                            // a request is under way
+    bool m_begun = false;                              // the host has been told so
+    bool m_corrected = false;                          // ticks have changed since they were read
 };
