@@ -99,7 +99,10 @@ void MyMarketDepthListener::OnMarketDepthUpdate(IMarketDepth* book) {
 
 void MyMarketDepthListener::Send() {
     StopTimer();
-    const std::optional<uint8_t> priceType = QuoteListeners().GetAdapter(m_serverKey).GetPriceType();
+    MyQuoteListener& quote = QuoteListeners().GetAdapter(m_serverKey);
+    quote.Touch(); // an idle one gives its quote back, and with it how the prices are written
+    quote.Subscribe();
+    const std::optional<uint8_t> priceType = quote.GetPriceType();
     if (!priceType) { // soon
         m_timer = SetThreadTimer(kPauseMs, [this] { Send(); });
         return;

@@ -1,4 +1,6 @@
 // The order book of a running market as a host sees it.
+#include "client/bridge/MyQuoteListener.h"
+#include "client/include/LevelIIIds.h"
 #include "tests/support/LiveHost.h"
 #include "tests/support/OwnProcess.h"
 
@@ -49,5 +51,29 @@ TEST(LiveDepth, ABookComesWholeAndThenRowByRow) {
     LevelIISet* second = pArkwellClient->CreateLevelIISet("XYZ");
     EXPECT_EQ(second->GetNBids(), set->GetNBids());
     pArkwellClient->DeleteLevelIISet(second);
+    pArkwellClient->DeleteLevelIISet(set);
+}
+
+// Nobody else may want the quote that tells it.
+TEST(LiveDepth, ABookKeepsTheNotationOfItsPrices) {
+    if (RunsInOwnProcess()) return;
+    LiveHost host;
+    ASSERT_TRUE(host.Connect());
+    LevelIISet* set = pArkwellClient->CreateLevelIISet("BND H2");
+    ASSERT_TRUE(set);
+    DepthSink sink;
+    set->SetSink(&sink);
+    set->Init();
+    const auto changes = [&](int count) { return PumpFor(20000, [&, end = sink.rows + count] { return sink.rows >= end; }); };
+    const auto lastBid = [&] {
+        char text[32] = "";
+        set->GetBidRecString(set->GetNBids() - 1, LevelII::kPrice, text, sizeof text);
+        return std::string(text);
+    };
+    ASSERT_TRUE(changes(3));
+    EXPECT_NE(lastBid().find('\''), std::string::npos) << lastBid();
+    QuoteListeners().ForEach([](MyListener& quote) { quote.Unsubscribe(); }); // as when they have been idle
+    ASSERT_TRUE(changes(10));
+    EXPECT_NE(lastBid().find('\''), std::string::npos) << lastBid();
     pArkwellClient->DeleteLevelIISet(set);
 }
