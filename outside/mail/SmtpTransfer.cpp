@@ -161,7 +161,8 @@ MailResult SmtpTransfer::Failure(CURLcode code) const {
     if (code == CURLE_URL_MALFORMAT) return {kRefused, kNoHost};
     if (code == CURLE_COULDNT_RESOLVE_HOST) return {kFailed, kNoHost};
     if (code == CURLE_OPERATION_TIMEDOUT) return {kFailed, "Aborted by timeout."};
-    if (IsEncryptionError(code)) return {kRefused, "Encryption failed."};
+    // A handshake can break off like any connection, whereas a certificate stays the wrong one.
+    if (IsEncryptionError(code)) return {code == CURLE_SSL_CONNECT_ERROR ? kFailed : kRefused, "Encryption failed."};
 
     const int reply = ParseInt(m_reply);
     if (reply < kFirstError && code == CURLE_LOGIN_DENIED)

@@ -1,4 +1,4 @@
-"""mail_server.py <folder> <port> plain|tls|starttls|silent: a real SMTP server on 127.0.0.1 that prints its port.
+"""mail_server.py <folder> <port> plain|tls|starttls|silent|broken: a real SMTP server on 127.0.0.1 that prints its port.
 
 Each mail becomes the file <folder>/<number>, in decoded lines. The one account is trader / s3cret. Addresses that begin with "nobody" are
 refused, those that begin with "later" put off.
@@ -37,6 +37,13 @@ class Handler:
         return "250 OK"
 
 
+class Broken(asyncio.Protocol):
+    """Each connection breaks off as soon as it stands."""
+
+    def connection_made(self, transport):
+        transport.abort()
+
+
 def log_in(server, session, envelope, mechanism, data):
     return AuthResult(success=(data.login, data.password) == (b"trader", b"s3cret"), handled=False)
 
@@ -48,8 +55,8 @@ async def main():
         context.load_cert_chain(f"{folder}/certificate.pem", f"{folder}/key.pem")
     talk = lambda: SMTP(Handler(), hostname="localhost", authenticator=log_in, auth_require_tls=False,
                         tls_context=context if mode == "starttls" else None)
-    server = await asyncio.get_running_loop().create_server(asyncio.Protocol if mode == "silent" else talk, "127.0.0.1", port,
-                                                            ssl=context if mode == "tls" else None)
+    server = await asyncio.get_running_loop().create_server({"silent": asyncio.Protocol, "broken": Broken}.get(mode, talk), "127.0.0.1",
+                                                            port, ssl=context if mode == "tls" else None)
     print(server.sockets[0].getsockname()[1], flush=True)
     parent = os.getppid()
     while os.getppid() == parent:

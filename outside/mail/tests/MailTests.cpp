@@ -87,6 +87,11 @@ TEST(Mail, EachFailureHasItsText) {
     EXPECT_THAT(server.Mails(), IsEmpty());
 }
 
+TEST(Mail, AHandshakeThatBreaksOffMaySucceedLater) {
+    TestMailServer server("broken");
+    EXPECT_THAT(Send(Account(server, true)), FieldsAre(MailResult::kFailed, "Connected.\r\nEncryption failed."));
+}
+
 TEST(Mail, ASilentServerHoldsNobodyUp) {
     TestMailServer server("silent");
     bool told = false;
