@@ -5,11 +5,13 @@
 #include "platform/ui/include/ListCtrl.h"
 
 #include <QHeaderView>
+#include <QPainter>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
 #include <QTreeWidget>
 
 #include <algorithm>
+#include <map>
 
 struct TreeItem : QTreeWidgetItem {
     WPARAM data = 0;
@@ -17,6 +19,19 @@ struct TreeItem : QTreeWidgetItem {
 };
 
 namespace {
+
+// Pictures are drawn in the text's colour and the accent, and neither can be seen on a selected row.
+QIcon RowIcon(const CBitmap& bitmap, const QPalette& palette) {
+    const QPixmap picture = QPixmap::fromImage(bitmap.Image()->Header().copy());
+    QPixmap selected = picture;
+    QPainter painter(&selected);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+    painter.fillRect(selected.rect(), palette.highlightedText());
+    painter.end();
+    QIcon icon(picture);
+    icon.addPixmap(selected, QIcon::Selected);
+    return icon;
+}
 
 class AirRows : public QStyledItemDelegate {
 public:
@@ -98,8 +113,9 @@ public:
     void ShowImage(HTREEITEM item) {
         if (!item || !images) return;
         const int which = item == Tree()->currentItem() && item->selectedImage >= 0 ? item->selectedImage : item->image;
-        const CBitmap* picture = images->Image(which);
-        item->setIcon(0, picture ? QIcon(QPixmap::fromImage(picture->Image()->Header().copy())) : QIcon());
+        QIcon& icon = icons[which];
+        if (const CBitmap* picture = images->Image(which); picture && icon.isNull()) icon = RowIcon(*picture, Tree()->palette());
+        item->setIcon(0, icon);
     }
 
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
@@ -146,6 +162,7 @@ public:
     UINT ColorKind() const override { return CTLCOLOR_LISTBOX; }
 
     CImageList* images = nullptr;
+    std::map<int, QIcon> icons; // of its pictures, made when a row first shows them
 };
 
 TreePeer* TreeOf(const CTreeCtrl& tree) { return PeerOf<TreePeer>(tree); }
@@ -246,6 +263,7 @@ void CTreeCtrl::SetImageList(CImageList* images) {
     TreePeer* peer = TreeOf(*this);
     if (!peer) return;
     peer->images = images;
+    peer->icons.clear();
     if (images) peer->Tree()->setIconSize({images->ImageSize().cx, images->ImageSize().cy});
     for (QTreeWidgetItemIterator at(peer->Tree()); *at; ++at) peer->ShowImage(ItemOf(*at));
 }
