@@ -29,12 +29,21 @@ AlarmTree::AlarmTree(CAlarmManager& manager) : m_manager(manager) {}
 AlarmTree::~AlarmTree() { m_manager.RemoveObserver(*this); }
 
 void AlarmTree::Fill() {
+    LoadImages();
+    InsertAll();
+    m_manager.AddObserver(*this);
+}
+
+void AlarmTree::LoadImages() {
     m_images.Create(kImageSize, kImageSize);
     for (const char* name : kImageNames)
         if (const CBitmap* picture = LoadBitmap(name, kImageSize)) m_images.Add(*picture);
     SetImageList(&m_images);
-    InsertAll();
-    m_manager.AddObserver(*this);
+}
+
+void AlarmTree::OnSysColorChange() {
+    CTreeCtrl::OnSysColorChange();
+    LoadImages();
 }
 
 void AlarmTree::InsertAll() {

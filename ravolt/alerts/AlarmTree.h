@@ -16,6 +16,9 @@ public:
     std::vector<AlarmId> AlarmsUnder(HTREEITEM item) const; // an alert itself, or those of a symbol; none for a root
     HTREEITEM ItemOf(AlarmId id) const;
 
+protected:
+    void OnSysColorChange() override;
+
 private:
     using NodeKey = std::pair<const CAlarmSymbol*, bool>; // the symbol, and whether it is among the triggered ones
     struct Item {
@@ -27,6 +30,7 @@ private:
     void OnAlarmChanged(AlarmId id) override;
     void OnTitleChanged(const CAlarmSymbol& symbol) override;
     void OnAlarmsSaved(bool fired) override;
+    void LoadImages();
     void InsertAll();
     void Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap);
     void Remove(AlarmId id);

@@ -328,10 +328,11 @@ void CListCtrl::SetRowCursor(const CCursor* cursor) {
 static void SetColour(const CWnd& control, QPalette::ColorRole role, COLORREF color) {
     QWidget* widget = control.Peer() ? control.Peer()->Widget() : nullptr;
     if (!widget) return;
-    QPalette palette = widget->palette();
-    palette.setColor(role, color == kNoColor ? widget->parentWidget()->palette().color(role)
-                                             : QColor(GetRValue(color), GetGValue(color), GetBValue(color)));
-    widget->setPalette(palette);
+    QPalette own; // what is not set in it goes on following the desktop
+    for (const auto known : {QPalette::Text, QPalette::Base})
+        if (known != role && widget->palette().isBrushSet(QPalette::Active, known)) own.setBrush(known, widget->palette().brush(known));
+    if (color != kNoColor) own.setColor(role, QColor(GetRValue(color), GetGValue(color), GetBValue(color)));
+    widget->setPalette(own);
 }
 
 void CListCtrl::SetTextColor(COLORREF color) { SetColour(*this, QPalette::Text, color); }

@@ -3,6 +3,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/style/Style.h"
 #include "ravolt/alerts/AlarmCheck.h"
 #include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/alerts/AlarmDialog.h"
@@ -157,6 +158,11 @@ TEST_F(LiveAlarms, TheDialogKeepsBadInputAndAddsWhatIsGood) {
     InDialog([] { drive::Command(ID_ADD_ALERT); }, [](CDialog& dialog) { dialog.SendMessage(WM_CLOSE); });
     live->frame->SendMessage(WM_COMMAND, ID_VIEW_ALERTS);
     EXPECT_THAT(Outline(), MatchesRegex("Triggered Alerts;Alerts\\{[A-Z]+:NEWCO \\(NEWCO Common Stock\\)\\{Net <= -99.50   kept;\\}\\}"));
+
+    for (const bool dark : {true, false}) {
+        UsePalette(dark);
+        EXPECT_EQ(drive::Pixel(Tree(), Tree().GetClientRect().CenterPoint()), GetSysColor(COLOR_WINDOW)) << "dark: " << dark;
+    }
 }
 
 TEST_F(LiveAlarms, CtrlAAddsOneForTheSymbolJustEntered) {
