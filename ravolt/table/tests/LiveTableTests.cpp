@@ -249,6 +249,8 @@ TEST_F(LiveTables, MarkWhatAnotherCursorCovers) {
 TEST_F(LiveTables, FollowLinksAndComeBackFromAWorkspace) {
     EBASView &unknown = Open(kTimeAndSalesWindow, "ZZNONE"), &table = Open(kBarDataWindow, "IBM,W");
     EXPECT_TRUE(PumpFor(kPatience, [&] { return unknown.Notice() == "ZZNONE not found."; })) << unknown.Notice();
+    unknown.ChangeExpr("ZZNONE,0", true); // as a tape is asked for from the toolbar
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return live.boxes == Texts{"ZZNONE not found."}; })) << testing::PrintToString(live.boxes);
     ASSERT_TRUE(Fills(table));
 
     TableLayout layout = table.GetLayout();
