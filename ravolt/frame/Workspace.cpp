@@ -73,6 +73,7 @@ struct Workspace::Stored {
 
 static std::string HotkeyFile() { return PathJoin(GetUserFolder(), "HotkeyWorkspaces.dat"); }
 static std::string WelcomeFile() { return PathJoin(GetUserFolder(), "Welcome To Ravolt Plus 6.0.rvw"); }
+static bool IsUnsavedWelcome(const std::string& path) { return CompareNoCase(path, WelcomeFile()) == 0 && !FileExists(path); }
 
 static std::string NameOf(const std::string& path) {
     const std::string file = PathTail(path);
@@ -122,6 +123,11 @@ void Workspace::Rename(const std::string& path) {
 
 bool Workspace::Open(const std::string& path) {
     if (!m_frame.m_closing->ProcessDirtyWorkspace()) return false;
+    if (IsUnsavedWelcome(path)) { // alerts that were made there lead back to it
+        CloseAllChildren();
+        ShowWelcome();
+        return true;
+    }
     if (!Read(path)) return !path.empty() && OfferRemains("This workspace", path);
     Rename(path);
     return true;
@@ -147,7 +153,7 @@ bool Workspace::OpenIfOther(const std::string& path) { return CompareNoCase(path
 // What cannot be read must not be overwritten by the next Save.
 void Workspace::Reopen() {
     const std::string path = m_strWorkspacePath.empty() ? WelcomeFile() : m_strWorkspacePath;
-    if (path == WelcomeFile() && !FileExists(path)) return ShowWelcome();
+    if (IsUnsavedWelcome(path)) return ShowWelcome();
     if (Read(path)) return Rename(path);
     Forget();
     OfferRemains("The last workspace", path);

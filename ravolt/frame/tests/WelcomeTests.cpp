@@ -1,6 +1,7 @@
 #include "platform/core/include/File.h"
 #include "ravolt/app/RavoltApp.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/base/commands.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/depth/LevelIIView.h"
 #include "ravolt/frame/Workspace.h"
@@ -84,4 +85,16 @@ TEST_F(Welcome, FillsTheFrameComesAliveAndIsKeptOnceSaved) {
     EXPECT_EQ(Frame().ChildViews().size(), 2u);
     EXPECT_EQ(workspace.Name(), "Welcome To Ravolt Plus 6.0");
     EXPECT_TRUE(live.boxes.empty());
+}
+
+TEST_F(Welcome, AlertsLeadBackToItBeforeItIsSaved) {
+    Workspace& workspace = *live.frame->m_workspace;
+    const std::string path = workspace.Path();
+    Frame().SetWorkspaceDirty(false);
+    live.frame->SendMessage(WM_COMMAND, ID_NEW_WORKSPACE);
+    ASSERT_TRUE(Frame().ChildViews().empty());
+    EXPECT_TRUE(workspace.OpenIfOther(path));
+    EXPECT_EQ(Frame().ChildViews().size(), 3u);
+    EXPECT_EQ(workspace.Path(), path);
+    EXPECT_THAT(live.boxes, testing::IsEmpty());
 }
