@@ -31,7 +31,7 @@ public:
 
     SnapshotSet* GetSet() const { return m_set; } // null: released, refused or never opened
     const std::string& GetOpenedExpr() const { return m_expression; }
-    virtual std::string GetExpr(bool full = false) const; // as the set writes it; without a set as it was kept
+    virtual std::string GetExpr(bool full = false) const; // as the set writes a known symbol, else as it was opened
     virtual std::string GetTitle() const;
     const Pivots& GetPivots() const { return m_pivots; }
     bool IsFlashing(FieldId field) const { return m_flashing.Contains(field); }

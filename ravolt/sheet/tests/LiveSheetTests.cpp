@@ -110,6 +110,12 @@ TEST_F(LiveSheet, ARowSaysThatItWaitsUntilItsSymbolIsKnownOrUnknown) {
     EXPECT_GT(ParseDouble(opens()[0]), 0);
 }
 
+TEST_F(LiveSheet, AFormulaKeepsItsTextThoughItHasNoQuote) {
+    Load(*sheet, {"IBM / XYZ", "IBM - XYZ"});
+    ASSERT_TRUE(PumpFor(20000, [&] { return Shown(*sheet, 1, Snap::Title).ends_with("(Not Found!)"); }));
+    EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::Symbols), "IBM / XYZ\r\nIBM - XYZ\r\n");
+}
+
 TEST_F(LiveSheet, ADoubleClickOnADividerSendsItsPairToAllWindows) {
     Load(*sheet, {"# PAIR IBM 1 XYZ 2"});
     std::string ratio;
