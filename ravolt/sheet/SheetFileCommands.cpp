@@ -1,5 +1,6 @@
 // A quote sheet's way into and out of files. Their formats are in SheetFiles.cpp.
 #include "ECommon/StreamData.h"
+#include "client/include/ArkwellClient.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/WinApp.h"
@@ -100,7 +101,9 @@ void EQuoteView::ShowInternalList(const std::string& title) {
 }
 
 bool EQuoteView::ExportData(const std::string& path, char separator, bool decimal) {
-    PumpChanges(); // positions and sums then belong to the prices beside them
+    // Positions and sums must belong to the prices beside them, which the sets already have.
+    if (pArkwellClient) pArkwellClient->Invoke(kInvokeSnapshots);
+    PumpChanges();
     if (WriteSheetData(m_rows, m_strip.Fields(), separator, {.decimal = decimal}).Save(path)) return true;
     AfxMessageBox("Error opening file.", MB_ICONEXCLAMATION);
     return false;

@@ -1,5 +1,6 @@
 // A sheet in the main frame on a running market.
 #include "ECommon/StreamData.h"
+#include "platform/core/include/File.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/WinApp.h"
@@ -114,6 +115,19 @@ TEST_F(LiveSheet, AFormulaKeepsItsTextThoughItHasNoQuote) {
     Load(*sheet, {"IBM / XYZ", "IBM - XYZ"});
     ASSERT_TRUE(PumpFor(20000, [&] { return Shown(*sheet, 1, Snap::Title).ends_with("(Not Found!)"); }));
     EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::Symbols), "IBM / XYZ\r\nIBM - XYZ\r\n");
+}
+
+TEST_F(LiveSheet, AnExportSumsThePricesThatItShows) {
+    ShowFields(*sheet, {Snap::Volume, Snap::Last});
+    Load(*sheet, {"BUSY", "Total"});
+    const auto isAhead = [&] { // of the notices that the sums go by
+        return HasPrice(0) && sheet->Rows().At(0)->GetSet()->RetDouble(Snap::Volume) != sheet->Rows().At(1)->OwnNumber(Snap::Volume);
+    };
+    ASSERT_TRUE(PumpFor(60000, isAhead));
+    std::string text;
+    ASSERT_TRUE(sheet->ExportData(TempFolder() + "busy.csv", ',', true) && ReadWholeFile(TempFolder() + "busy.csv", text));
+    const auto lines = Split(text, '\n');
+    EXPECT_EQ(ParseDouble(lines[1]), ParseDouble(lines[2])) << text;
 }
 
 TEST_F(LiveSheet, ADoubleClickOnADividerSendsItsPairToAllWindows) {
