@@ -181,6 +181,7 @@ QuoteRecord* EQuoteView::AddRowFromExpression(int line, const std::string& text)
 void EQuoteView::LoadSymbolList(std::span<const std::string> lines, const std::string& title, SymbolList kind) {
     if (!lines.empty() && RefusesImport()) return;
     EndEdit();
+    m_symbolSet.Close(); // a list that is still awaited would replace this one
     m_rows.Assign(ReadSymbolList(lines, kind, m_rows));
     SetSheetTitle(title);
     ResetView();

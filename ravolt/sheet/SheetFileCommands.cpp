@@ -42,6 +42,7 @@ bool EQuoteView::LoadState(StreamData& stream) {
     std::vector<SheetRows::Row> rows;
     if (!ReadSheetState(stream, state, m_rows, rows)) return false;
     SetLayout(state.layout);
+    m_symbolSet.Close();
     m_rows.Assign(std::move(rows));
     m_order = state.order;
     m_listRequest = state.listRequest;
