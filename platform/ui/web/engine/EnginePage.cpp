@@ -1,10 +1,12 @@
 // The page of a view that wants a full browser.
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/Services.h"
 #include "platform/qt.h"
 #include "platform/ui/web/WebPage.h"
 #include "platform/ui/web/engine/EngineProfile.h"
 
+#include <QAuthenticator>
 #include <QEventLoop>
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -20,6 +22,8 @@ namespace {
 
 using Navigation = QWebEnginePage::NavigationType;
 using Gate = std::function<bool(const QUrl&, Navigation)>;
+
+constexpr uint64_t kQuietBeforeAlertMs = 1000;
 
 // The engine's own boxes and log lines would show the page's address, which can hold a password.
 class GatedPage : public QWebEnginePage {
@@ -43,10 +47,12 @@ private:
         });
         return m_standIn;
     }
-    // The script doesn't wait for the box, so one that alerts in a loop would stack them without end.
+    // The script doesn't wait for the box. One that alerts in a loop would bring the next as soon as the user has closed one.
     void javaScriptAlert(const QUrl&, const QString& text) override {
         static bool isShown = false;
-        if (std::exchange(isShown, true)) return;
+        const uint64_t now = TickCount64(), quiet = now - std::exchange(m_lastAlert, now);
+        if (isShown || quiet < kQuietBeforeAlertMs) return;
+        isShown = true;
         PostFunction([text = FromQt(text)] {
             AfxMessageBox(text);
             isShown = false;
@@ -57,6 +63,7 @@ private:
     void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString&, int, const QString&) override {}
 
     Gate m_gate, m_newWindow;
+    uint64_t m_lastAlert = 0;
     QPointer<QWebEnginePage> m_standIn;
 };
 
@@ -122,6 +129,9 @@ EnginePage::EnginePage(WebSite& site, QWidget* parent) : m_site(site) {
         Run("() => location.protocol == 'chrome-error:' ? '' : document.title", {},
             [this](const QVariant& title) { m_site.Titled(title.toString()); });
     });
+    // Left as it comes, the engine would send the server an empty logon again and again.
+    connect(m_page, &QWebEnginePage::authenticationRequired, this, [](const QUrl&, QAuthenticator* logon) { *logon = {}; });
+    connect(m_page, &QWebEnginePage::proxyAuthenticationRequired, this, [](const QUrl&, QAuthenticator* logon) { *logon = {}; });
     connect(m_page, &QWebEnginePage::renderProcessTerminated, this, [this](QWebEnginePage::RenderProcessTerminationStatus status) {
         if (status != QWebEnginePage::NormalTerminationStatus) m_site.Failed(m_wanted, "The process that showed it has ended.");
     });

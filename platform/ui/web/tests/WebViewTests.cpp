@@ -1,4 +1,5 @@
 #include "platform/ui.h"
+#include "platform/ui/app/MessageBoxes.h"
 #include "platform/ui/include/WebView.h"
 #include "platform/ui/tests/FileDialogAnswer.h"
 #include "platform/ui/window/WindowPeer.h"
@@ -196,6 +197,23 @@ TEST_F(WebTest, WithoutScriptsOnlyTheUserActs) {
     ASSERT_TRUE(PumpFor(kPatience, [&] { return opened() == server.Address("/download\n"); }));
     EXPECT_EQ(view->GetReadyState(), WebState::Complete);
     EXPECT_EQ(view->GetFailure(), "");
+}
+
+TEST_F(WebTest, NeitherAPageNorAServerHoldsTheUser) {
+    Open({});
+    int boxes = 0;
+    SetMessageBoxHook([&](const std::string&, UINT, int& answer) { return ++boxes, answer = IDOK, true; });
+    server.Put("/", Titled("Holds", BigLink("#here")
+                                        + "<script>onbeforeunload = event => event.preventDefault();"
+                                          "setInterval(() => { alert('Stay!'); document.title += '.'; }, 20)</script>"));
+    server.Put("/private", Titled("Refused"), "401 Unauthorized\r\nContent-Type: text/html\r\nWWW-Authenticate: Basic realm=\"x\"");
+    ASSERT_TRUE(Load(server.Address("/")));
+    ClickLink(); // a page that nobody has touched may not ask
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return view->GetTitle().ends_with("....."); }));
+    ASSERT_TRUE(Load(server.Address("/private")));
+    EXPECT_EQ(view->GetTitle(), "Refused");
+    EXPECT_EQ(boxes, 1);
+    SetMessageBoxHook({});
 }
 
 TEST_F(WebTest, AnotherServerIsNotToldTheAddressOfThePageThatLinksToIt) {
