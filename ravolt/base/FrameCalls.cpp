@@ -107,7 +107,7 @@ std::string FormatWindowTitle(int format, const std::string& title, const std::s
     case 2: text = expression + extra; break;
     case 3:
     case 4:
-        text = expression + behind;
+        text = symbol + behind;
         if (CompareNoCase(title, symbol) != 0) text += " -- " + title;
         break;
     case 5:

@@ -69,7 +69,8 @@ TEST(WindowTitle, HasTheChosenFormat) {
                   {2, "NYSE:XYZ", "5", "NYSE:XYZ!"},
                   {3, "NYSE:XYZ", "5", "NYSE:XYZ,5 -- XYZ Common"},
                   {3, "xyz common", "", "xyz common"},
-                  {4, "NYSE:XYZ Common", "D", "NYSE:XYZ Common,D"},
+                  {4, "NYSE:XYZ", "5", "XYZ,5 -- XYZ Common"},
+                  {4, "NYSE:XYZ Common", "D", "XYZ Common,D"},
                   {5, "NYSE:XYZ", "0", "NYSE:XYZ,T"},
                   {6, "NYSE:XYZ", "5", "XYZ,5"},
                   {0, "NYSE:XYZ", "5", "XYZ Common!"}};
