@@ -8,21 +8,24 @@
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/GlobalsHelper.h"
 #include "ravolt/frame/MainFrame.h"
+#include "ravolt/quotes/SingleQuotePane.h"
 #include "ravolt/settings/MainPropertySheet.h"
 
 namespace {
 
-// Every window has its own switch, and a command that turns it over.
+// Every window has its own switch, and a command that turns it over; so has the quote pane within some.
 void SetLeadingZeros(CMainFrame& frame) {
     struct State : CCmdUI {
         void SetCheck(int state) override { checked = state != 0; }
         std::optional<bool> checked;
     };
     for (CView* view : frame.ChildViews()) {
-        State state;
-        state.m_nID = ID_LEADING_ZEROS;
-        view->OnCmdMsg(ID_LEADING_ZEROS, CN_UPDATE_COMMAND_UI, &state);
-        if (state.checked == !Prefs().m_bLeadingZeros) view->OnCmdMsg(ID_LEADING_ZEROS, CN_COMMAND);
+        for (const UINT command : {UINT(ID_LEADING_ZEROS), UINT(CSingleQuotePane::kLeadingZeros)}) {
+            State state;
+            state.m_nID = command;
+            view->OnCmdMsg(command, CN_UPDATE_COMMAND_UI, &state);
+            if (state.checked == !Prefs().m_bLeadingZeros) view->OnCmdMsg(command, CN_COMMAND);
+        }
     }
 }
 

@@ -75,6 +75,8 @@ void EOptionView::BindCommands() {
         m_pane->OnCommand(id);
         return TRUE;
     });
+    constexpr UINT kPaneZeros = CSingleQuotePane::kLeadingZeros; // the preferences ask for it
+    BindUpdate(kPaneZeros, kPaneZeros, [this](CCmdUI& ui) { ui.SetCheck(m_pane->m_bLeadingZeros); });
     BindRowCommands();
     BindFileCommands();
 }

@@ -1,4 +1,4 @@
-// What OK does to an open chart, on a running market.
+// What OK does to open windows, on a running market.
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
@@ -6,6 +6,7 @@
 #include "ravolt/base/Document.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
+#include "ravolt/depth/LevelIIView.h"
 #include "ravolt/panes/HScalePane.h"
 #include "ravolt/settings/MainPropertySheet.h"
 #include "ravolt/tests/LiveFrame.h"
@@ -14,7 +15,7 @@
 
 using namespace testing;
 
-TEST(Preferences, ReachAnOpenChart) {
+TEST(Preferences, ReachOpenWindows) {
     CWinApp app{"test"};
     LiveFrame live;
     app.m_pMainWnd = live.frame;
@@ -24,6 +25,9 @@ TEST(Preferences, ReachAnOpenChart) {
     int32_t first = 0, last = 0;
     ASSERT_TRUE(PumpFor(20000, [&] { return chart.GetMainRecordSet() && chart.GetMainRecordSet()->GetRecRange(&first, &last); }));
     const int scaleWidth = chart.m_sizeVScale.cx;
+    CDocTemplate books(kMarketDepthResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<CLevelIIView>());
+    books.OpenDocumentFile("ORCL");
+    EXPECT_EQ(drive::Update(CSingleQuotePane::kLeadingZeros), "enabled checked");
 
     PostFunction([] {
         auto& sheet = dynamic_cast<CMainPropertySheet&>(*drive::Find("Dialog"));
@@ -44,6 +48,7 @@ TEST(Preferences, ReachAnOpenChart) {
 
     EXPECT_EQ(chart.m_pHScale->GetBarOffset(), 12);
     EXPECT_EQ(chart.m_bLeadingZeros, 0);
+    EXPECT_EQ(drive::Update(CSingleQuotePane::kLeadingZeros), "enabled");
     EXPECT_LT(chart.m_sizeVScale.cx, scaleWidth);
     EXPECT_EQ(chart.GetParentFrame()->GetWindowText(), "ORCL,5");
     Prefs().m_nSavePromptChoice = 1;
