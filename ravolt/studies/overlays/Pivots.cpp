@@ -282,7 +282,7 @@ Settings Calculation(Period period) {
     const Settings always = {
         Group("How Pivot is Calculated"),
         {1, Choice(2361, "Pivot is:", &S::formula,
-                   {"(PrevHigh + PrevLow + PrevClose)/3", "(PrevOpen + PrevHigh + PrevLow + PrevClose)/4", "(PrevHigh + PrevLow)/2",
+                   {"(PrevHigh + PrevLow + PrevClose)/3", "(PrevOpen + PrevHigh + PrevLow + PrevClose)/4", "(PrevOpen + PrevClose)/2",
                     "(PrevHigh + PrevLow + 2 * Open)/4 (Woody's)", "(PrevHigh + PrevLow + Open)/3 (open-based)"})},
         {kAfterLines + 1, &S::toHour},
         {kAfterLines + 2, &S::toMinute},
