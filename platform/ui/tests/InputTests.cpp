@@ -140,6 +140,22 @@ TEST_F(Input, ASecondPressIsADoubleClick) {
     EXPECT_EQ(frame.log, Log{"menu"});
 }
 
+// The class of the window is one without double clicks.
+TEST_F(Input, AFrameKnowsDoubleClicksOfEveryWindow) {
+    struct Handle : Listener {
+        UINT OnNcHitTest(CPoint) override { return HTCAPTION; }
+        void OnNcLButtonDown(UINT, CPoint) override { log.push_back("press"); }
+        void OnNcLButtonDblClk(UINT, CPoint) override { log.push_back("double"); }
+    } handle;
+    RegisterWindowClass("Handle", {.style = CS_VREDRAW | CS_HREDRAW});
+    ASSERT_TRUE(handle.Create("Handle", "", WS_CHILD | WS_VISIBLE, {50, 50, 100, 100}, &frame));
+    for (const QEvent::Type press : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick}) {
+        Mouse(handle.Peer()->Widget(), press, {5, 5});
+        Mouse(handle.Peer()->Widget(), QEvent::MouseButtonRelease, {5, 5});
+    }
+    EXPECT_EQ(handle.log, (Log{"press", "double"}));
+}
+
 TEST_F(Input, AControlGetsOnlyWhatItsClassLetsThrough) {
     Digits edit;
     ASSERT_TRUE(edit.Create("", "", WS_CHILD | WS_VISIBLE, {10, 10, 100, 36}, &frame, 77));

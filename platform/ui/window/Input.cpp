@@ -151,18 +151,19 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     const UINT first = button == Qt::RightButton ? WM_RBUTTONDOWN : button == Qt::MiddleButton ? WM_MBUTTONDOWN : WM_LBUTTONDOWN;
     if ((press || release) && button != Qt::LeftButton && button != Qt::RightButton && button != Qt::MiddleButton) return false;
     UINT message = press ? first : release ? first + 1 : UINT(WM_MOUSEMOVE);
+    bool again = false;
     if (press) {
-        const bool again = m_lastPress.window == peer.Handle() && m_lastPress.button == button && std::abs(m_lastPress.at.x - screen.x) <= 4
-                           && std::abs(m_lastPress.at.y - screen.y) <= 4
-                           && event->timestamp() - m_lastPress.time <= ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval());
-        if (again && (peer.classDetails.style & CS_DBLCLKS)) message = first + 2;
+        again = m_lastPress.window == peer.Handle() && m_lastPress.button == button && std::abs(m_lastPress.at.x - screen.x) <= 4
+                && std::abs(m_lastPress.at.y - screen.y) <= 4
+                && event->timestamp() - m_lastPress.time <= ulong(QGuiApplication::styleHints()->mouseDoubleClickInterval());
         m_lastPress = {again ? 0 : peer.Handle(), button, screen, event->timestamp()};
     }
 
     const HWND window = peer.Handle();
     UINT hit = HTCLIENT;
+    if (!holder && !peer.HasInnerWidgets()) hit = UINT(::SendMessage(window, WM_NCHITTEST, 0, Pack(screen)));
+    if (again && (hit != HTCLIENT || (peer.classDetails.style & CS_DBLCLKS))) message = first + 2; // frames always know double clicks
     if (!holder) {
-        if (!peer.HasInnerWidgets()) hit = UINT(::SendMessage(window, WM_NCHITTEST, 0, Pack(screen)));
         if (press && !ActivateByMouse(peer, hit, message)) return true;
         if (WindowPeer::Of(window) != &peer) return true;
         if (!release && !peer.HasInnerWidgets() && !peer.Send(WM_SETCURSOR, window, MAKELONG(hit, message))) return true;
