@@ -265,7 +265,10 @@ public:
         const int instance = found->second;
         m_pane.Studies().Select(*this, instance);
         m_pane.GetView().RefreshCursorWindow();
-        if (action == kShowInToolbar) Frame().ShowExpressionInToolbar(GetInstanceName(instance), {.apply = true});
+        if (action != kShowInToolbar) return;
+        std::string symbol;
+        m_pane.GetCurve()->GetExpr(symbol, false);
+        Frame().ShowExpressionInToolbar(WithChartSymbol(GetInstanceName(instance), symbol), {.apply = true});
     }
 
 private:

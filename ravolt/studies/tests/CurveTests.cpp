@@ -1,6 +1,7 @@
 // What studies ask for, and what they make of the answer.
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/ReadableColor.h"
 #include "ravolt/studies/ListStudy.h"
 #include "ravolt/studies/overlays/ParabolicSar.h"
@@ -282,6 +283,22 @@ TEST_F(Curves, CursorLinesOfOverlaysKnowTheirInstances) {
     EXPECT_EQ(labels[3].m_szTitle, "* XYZ(1)");
     overlays.OnInstanceCommand(3, 0);
     EXPECT_EQ(studies.SelectedInstance(overlays), 1);
+}
+
+TEST_F(Curves, DoubleClickedCursorLineShowsItsExpressionWithTheChartsSymbol) {
+    struct Toolbar : FrameCalls {
+        Toolbar() { SetFrame(this); }
+        ~Toolbar() override { SetFrame(nullptr); }
+        void ShowExpressionInToolbar(const std::string& expression, ShowExpressionOptions) override { shown = expression; }
+        std::string shown;
+    } toolbar;
+    PaneStudies& studies = chart.Price().Studies();
+    studies.AddStudyFromText(kOverlayExpressionStudy, "{0} * 0.95");
+    CStudy& overlays = *studies.FindStudy(kOverlayExpressionStudy);
+    std::vector<CursorLabel> labels;
+    overlays.AddCursorLabels(0, labels);
+    overlays.OnInstanceCommand(0, 1);
+    EXPECT_EQ(toolbar.shown, "NYSE:XYZ * 0.95");
 }
 
 TEST_F(Curves, WordThatAsksForTheAverageOfOverlaysIsNoSymbol) {
