@@ -24,6 +24,8 @@ using Navigation = QWebEnginePage::NavigationType;
 using Gate = std::function<bool(const QUrl&, Navigation)>;
 
 constexpr uint64_t kQuietBeforeAlertMs = 1000;
+constexpr char kQuestionOnLeaving[] =
+    "Are you sure you want to leave this page? Changes that you made may not be saved."; // the engine's words
 
 // The engine's own boxes and log lines would show the page's address, which can hold a password.
 class GatedPage : public QWebEnginePage {
@@ -58,7 +60,8 @@ private:
             isShown = false;
         });
     }
-    bool javaScriptConfirm(const QUrl&, const QString&) override { return false; }
+    // A page that asks whether it may be left would keep its window from following the symbol.
+    bool javaScriptConfirm(const QUrl&, const QString& question) override { return question == QObject::tr(kQuestionOnLeaving); }
     bool javaScriptPrompt(const QUrl&, const QString&, const QString&, QString*) override { return false; }
     void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString&, int, const QString&) override {}
 

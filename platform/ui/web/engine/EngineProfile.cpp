@@ -41,15 +41,10 @@ void Prepare() {
 
 // The engine's page for a failed load would show the whole address. It can't be switched off, as nothing else tells such a load from one
 // that was given up.
-constexpr char kHideErrorPage[] = "if (location.protocol == 'chrome-error:') document.documentElement.replaceChildren()";
-// A page that asks whether it may be left would keep its window from following the symbol. Listeners are called in the order of their
-// coming.
-constexpr char kLetGo[] = "addEventListener('beforeunload', event => event.stopImmediatePropagation(), true)";
-
-QWebEngineScript ScriptOfAllPages(const char* source, QWebEngineScript::InjectionPoint when) {
+QWebEngineScript ErrorPageHider() {
     QWebEngineScript script;
-    script.setSourceCode(QLatin1String(source));
-    script.setInjectionPoint(when);
+    script.setSourceCode(QStringLiteral("if (location.protocol == 'chrome-error:') document.documentElement.replaceChildren()"));
+    script.setInjectionPoint(QWebEngineScript::DocumentReady);
     script.setWorldId(QWebEngineScript::ApplicationWorld);
     script.setRunsOnSubFrames(true);
     return script;
@@ -71,8 +66,7 @@ QWebEngineProfile& EngineProfile() {
     for (const auto attribute : {QWebEngineSettings::LocalContentCanAccessFileUrls, QWebEngineSettings::JavascriptCanOpenWindows,
                                  QWebEngineSettings::PluginsEnabled, QWebEngineSettings::FocusOnNavigationEnabled})
         settings.setAttribute(attribute, false);
-    s_profile->scripts()->insert(ScriptOfAllPages(kHideErrorPage, QWebEngineScript::DocumentReady));
-    s_profile->scripts()->insert(ScriptOfAllPages(kLetGo, QWebEngineScript::DocumentCreation));
+    s_profile->scripts()->insert(ErrorPageHider());
     qAddPostRoutine(End); // runs before the engine's own, which was added earlier
     return *s_profile;
 }
