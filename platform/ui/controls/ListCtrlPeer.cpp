@@ -64,6 +64,11 @@ protected:
             painter->fillRect(header()->sectionViewportPosition(i) + header()->sectionSize(i) - 1, option.rect.top(), 1,
                               option.rect.height(), Colors().line);
     }
+    // What is painted anew when the selection changes. A row reaches beyond the last column.
+    QRegion visualRegionForSelection(const QItemSelection& selection) const override {
+        const QRect cells = QTreeView::visualRegionForSelection(selection).boundingRect();
+        return cells.isEmpty() ? QRegion() : QRegion(0, cells.top(), viewport()->width(), cells.height());
+    }
     bool viewportEvent(QEvent* event) override {
         if (event->type() == QEvent::ToolTip) {
             auto* help = static_cast<QHelpEvent*>(event);

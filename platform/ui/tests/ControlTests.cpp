@@ -8,8 +8,10 @@
 #include "platform/ui/include/SmallCtrls.h"
 #include "platform/ui/window/WindowPeer.h"
 
+#include <QAbstractScrollArea>
 #include <QApplication>
 #include <QMouseEvent>
+#include <QPaintEvent>
 #include <QTextBlock>
 #include <QTextDocument>
 
@@ -401,6 +403,28 @@ TEST_F(Controls, ASelectionIsReplacedWithoutNoticeOrScrolling) {
     table.SetSelection({}, -1);
     EXPECT_EQ(table.GetSelectedCount(), 0);
     EXPECT_EQ(table.GetNextItem(-1, LVNI_FOCUSED), -1);
+}
+
+TEST_F(Controls, AChangedSelectionIsPaintedBeyondTheLastColumn) {
+    struct PaintedArea : QObject {
+        QRegion region;
+        bool eventFilter(QObject*, QEvent* event) override {
+            if (event->type() == QEvent::Paint) region |= static_cast<QPaintEvent*>(event)->region();
+            return false;
+        }
+    } painted;
+    CListCtrl table;
+    ASSERT_TRUE(table.Create(kShown | LVS_REPORT | LVS_OWNERDATA | LVS_OWNERDRAWFIXED, {10, 10, 310, 210}, &host, 5));
+    table.InsertColumn(0, "Headline", LVCFMT_LEFT, 100);
+    table.SetItemCount(5);
+    PumpFor(20);
+    CRect row;
+    ASSERT_TRUE(table.GetItemRect(2, row));
+    QWidget* rows = dynamic_cast<QAbstractScrollArea&>(*table.Peer()->Widget()).viewport();
+    rows->installEventFilter(&painted);
+    table.SetItemState(2, LVIS_SELECTED, LVIS_SELECTED);
+    PumpFor(20);
+    EXPECT_TRUE(painted.region.contains(QPoint(rows->width() - 1, row.CenterPoint().y - rows->y())));
 }
 
 TEST_F(Controls, TreesSortAndLeaveHandledDoubleClicksAlone) {
