@@ -10,6 +10,7 @@
 #include <QEventLoop>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QPaintEngine>
 #include <QPointer>
 #include <QPrinter>
 #include <QWebEngineHistory>
@@ -250,14 +251,20 @@ void EnginePage::ReadHtml(std::function<void(const QString&)> take) {
 }
 
 bool EnginePage::Print(QPrinter& printer) {
-    constexpr int kDotsPerInch = 300; // the engine prints a picture of each page, which takes seconds at a printer's own resolution
-    printer.setResolution(std::min(printer.resolution(), kDotsPerInch));
     QEventLoop loop;
     std::optional<bool> printed;
-    m_page->print(&printer, [&](bool done) {
+    const auto end = [&](bool done) {
         printed = done;
         loop.quit();
-    });
+    };
+    if (printer.paintEngine()->type() == QPaintEngine::Pdf && !printer.outputFileName().isEmpty()) { // its text can be searched and copied
+        QObject::connect(m_page, &QWebEnginePage::pdfPrintingFinished, &loop, [&](const QString&, bool done) { end(done); });
+        m_page->printToPdf(printer.outputFileName(), printer.pageLayout());
+    } else {
+        constexpr int kDotsPerInch = 300; // the engine prints a picture of each page, which takes seconds at a printer's own resolution
+        printer.setResolution(std::min(printer.resolution(), kDotsPerInch));
+        m_page->print(&printer, end);
+    }
     while (!printed) loop.exec(QEventLoop::ExcludeUserInputEvents);
     return *printed;
 }

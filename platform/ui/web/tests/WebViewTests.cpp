@@ -161,6 +161,7 @@ TEST_P(EitherMaker, SavesAndPrintsWhatItShows) {
     view->Exec(WebCommand::Print);
     ASSERT_TRUE(ReadWholeFile(printed, text));
     EXPECT_THAT(text, HasSubstr("%%EOF"));
+    EXPECT_THAT(text, HasSubstr("/BaseFont")); // a picture of the page could not be searched
 }
 
 TEST_F(WebTest, ScriptsRunButReachNoFileAndOpenNothing) {
