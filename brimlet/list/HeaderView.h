@@ -54,7 +54,7 @@ private:
 
     void FilterChanged();
     void OrderChanged();
-    bool ApplyToSelection(const std::string& command);
+    void ApplyToSelection(const std::string& command);
     void ToggleFlags();
     void DeleteSelection();
     void OpenFocused();

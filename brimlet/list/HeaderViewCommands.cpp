@@ -171,9 +171,10 @@ void CHeaderView::ShowColumnsSheet() {
 
 // ---- Headlines
 
-bool CHeaderView::ApplyToSelection(const std::string& command) {
+// The rows follow at once: the next key may come before the library's report, and must not mean a deleted headline or an old mark.
+void CHeaderView::ApplyToSelection(const std::string& command) {
     const std::vector<int32_t> headlines = m_table.Rows().IdsOf(m_table.GetSelection());
-    return headlines.empty() || Document().Link().Execute(ForHeadlines(command, headlines));
+    if (!headlines.empty() && Document().Link().Execute(ForHeadlines(command, headlines))) Refresh();
 }
 
 void CHeaderView::ToggleFlags() {
@@ -183,8 +184,9 @@ void CHeaderView::ToggleFlags() {
 
 // The row at the place of the first deleted one takes over, else the one above it.
 void CHeaderView::DeleteSelection() {
-    const int first = m_table.GetNextItem(-1, LVNI_SELECTED), left = m_table.GetItemCount() - m_table.GetSelectedCount();
-    if (ApplyToSelection(kDeleteCommand)) SelectRow(first < left ? first : first - 1);
+    const int first = m_table.GetNextItem(-1, LVNI_SELECTED);
+    ApplyToSelection(kDeleteCommand);
+    SelectRow(std::min(first, m_table.GetItemCount() - 1));
 }
 
 void CHeaderView::OpenFocused() {

@@ -99,6 +99,16 @@ TEST_F(HeaderView, DeleteMovesOnToTheNextRowOrTheOneAbove) {
     EXPECT_THAT(list.Selected(), ElementsAre("d"));
 }
 
+TEST_F(HeaderView, KeysThatFollowEachOtherQuicklyEachMeanTheNextHeadline) {
+    const ListWindow list = ListOf({"a", "b", "c", "d"});
+    list.Mouse("click", 1);
+    for (int i = 0; i < 2; ++i) GiveCommand(ID_DELETE_HEADLINES);
+    EXPECT_THAT(list.Listed(), ElementsAre("a", "d"));
+    EXPECT_THAT(list.Selected(), ElementsAre("d"));
+    for (int i = 0; i < 2; ++i) GiveCommand(ID_TOGGLE_FLAGGED);
+    EXPECT_TRUE(list.SoonMarked(Flagged, {}));
+}
+
 TEST_F(HeaderView, MarksAndTheDisplayFilters) {
     const ListWindow list = ListOf({"a", "b", "c", "d"});
     list.Mouse("click", 2, 0);
