@@ -67,6 +67,10 @@ CGlimberDocTemplate& CGlimberDocManager::TemplateOf(Kind kind) const {
     return static_cast<CGlimberDocTemplate&>(**std::ranges::find_if(Templates(), isIt));
 }
 
+CGlimberDocTemplate& CGlimberDocManager::TemplateFor(const std::string& itemName) const {
+    return TemplateOf(KindOf(*ItemName::Parse(itemName)));
+}
+
 std::vector<CGlimberDoc*> CGlimberDocManager::AllDocuments() const {
     std::vector<CGlimberDoc*> documents;
     for (const auto& docTemplate : Templates())
@@ -92,11 +96,16 @@ CDocument* CGlimberDocManager::OpenDocumentFile(const std::string& text) {
 }
 
 CDocument* CGlimberDocManager::OpenItem(const std::string& itemName) {
-    CGlimberDocTemplate& docTemplate = TemplateOf(KindOf(*ItemName::Parse(itemName)));
     CDocument* open = nullptr;
-    const bool isOpen = docTemplate.MatchDocType(itemName, open) == CDocTemplate::AlreadyOpen;
-    auto* document = static_cast<CGlimberDoc*>(isOpen ? open : docTemplate.OpenDocumentFile(itemName.c_str()));
-    if (isOpen) document->LoadQueryText(itemName);
+    if (TemplateFor(itemName).MatchDocType(itemName, open) != CDocTemplate::AlreadyOpen) return OpenInNewWindow(itemName);
+    auto* document = static_cast<CGlimberDoc*>(open);
+    document->LoadQueryText(itemName);
+    document->BringForward();
+    return document;
+}
+
+CGlimberDoc* CGlimberDocManager::OpenInNewWindow(const std::string& itemName) {
+    auto* document = static_cast<CGlimberDoc*>(TemplateFor(itemName).OpenDocumentFile(itemName.c_str()));
     if (document) document->BringForward(); // in a program that was started for a client this shows the main frame
     return document;
 }
@@ -127,7 +136,7 @@ bool CGlimberDocManager::LoadTemplate(const std::string& path) {
     if (!TryAndTell(FileAccess::Load, path, [&] { windows = ReadTemplateFile(path); })) return false;
     CloseTemplate();
     for (const auto& [itemName, rect] : windows) {
-        auto* document = static_cast<CGlimberDoc*>(OpenItem(itemName));
+        CGlimberDoc* document = OpenInNewWindow(itemName); // also when two of them match, as two lists that were edited may
         if (!document) {
             // It doesn't become the current one: a later save would write it without the missing windows.
             AfxMessageBox(kOpenFailed, MB_ICONEXCLAMATION);

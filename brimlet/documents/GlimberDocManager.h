@@ -37,7 +37,9 @@ public:
     BOOL SaveAllModified() override;
 
 private:
-    CDocument* OpenItem(const std::string& itemName);
+    CGlimberDocTemplate& TemplateFor(const std::string& itemName) const;
+    CDocument* OpenItem(const std::string& itemName); // or brings the window forward that shows it already
+    CGlimberDoc* OpenInNewWindow(const std::string& itemName);
     CDocument* OpenFile(const std::string& path);
     CDocument* FirstDocument() const;
     bool WriteTemplate(const std::string& path) const;

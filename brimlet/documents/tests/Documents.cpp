@@ -124,6 +124,18 @@ TEST_F(Documents, ATemplateBringsListsAndStoriesBackToTheirPlaces) {
     }
 }
 
+TEST_F(Documents, ATemplateKeepsTwoWindowsOfTheSameQueryApart) {
+    CHeaderDoc *first = OpenList("!sym='IBM' days_back='3'"), *second = OpenList("!sym='XYZ'");
+    ASSERT_TRUE(second->LoadQueryText("!sym='IBM' days_back='9'")); // as its own filter bar does it
+    const std::vector<std::string> names{first->MakeItemName(), second->MakeItemName()};
+    const std::string path = TestHome::Folder() + "pair.hqt";
+    WriteTemplateFile(path, {{names[0], {0, 0, 300, 200}}, {names[1], {300, 0, 600, 200}}});
+    ASSERT_TRUE(Open(path));
+    std::vector<std::string> back;
+    for (const CGlimberDoc* document : Manager().AllDocuments()) back.push_back(document->MakeItemName());
+    EXPECT_EQ(back, names);
+}
+
 TEST_F(Documents, DamagedPlacesStayWithinReach) {
     const std::string path = TestHome::Folder() + "far.hqt";
     WriteTemplateFile(path, {{"!sym='A'", {90000, -90000, 90400, -89700}},
