@@ -104,6 +104,7 @@ struct CWindowApplication::Impl {
         qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) { OutputDebugString(FromQt(text)); });
         SetCommandArgs(argc, argv);
         if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) setenv("QT_QPA_PLATFORM", "offscreen", 0);
+        setenv("QT_NO_FAST_MOVE", "1", 0); // the quick way paints a window that has moved also where others cover it
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs); // theirs run a loop in which nothing of ours is served
         QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     }

@@ -274,6 +274,36 @@ TEST_F(Frames, ChildFramesMaximiseMinimiseAndComeBack) {
     EXPECT_FALSE(second->GetClientRect().IsRectEmpty());
 }
 
+// Counts what the toolkit paints of a window and its children.
+class PaintCounter : public QObject {
+public:
+    explicit PaintCounter(CWnd& window) : m_widget(window.Peer()->Widget()) { qApp->installEventFilter(this); }
+    int count = 0;
+
+private:
+    bool eventFilter(QObject* to, QEvent* event) override {
+        const auto* widget = event->type() == QEvent::Paint ? qobject_cast<QWidget*>(to) : nullptr;
+        count += widget && (widget == m_widget || m_widget->isAncestorOf(widget));
+        return false;
+    }
+    QWidget* m_widget;
+};
+
+TEST_F(Frames, ACoveredChildIsNotPaintedOverTheOneAboveIt) {
+    TestView* below = Open("A");
+    FrameOf(below)->ShowWindow(SW_SHOWMAXIMIZED);
+    TestView* above = Open("B");
+    PumpFor(20);
+
+    const PaintCounter covered(*FrameOf(below)), shown(*FrameOf(above));
+    CRect place = below->Peer()->Place();
+    place.OffsetRect(0, 20); // as for a bar above it
+    below->MoveWindow(place);
+    for (TestView* view : {below, above}) view->Invalidate();
+    EXPECT_TRUE(PumpFor(10000, [&] { return shown.count > 0; }));
+    EXPECT_EQ(covered.count, 0);
+}
+
 TEST_F(Frames, PlacementsOfAWorkspaceComeBackInAnyOrder) {
     WINDOWPLACEMENT maximized, normal;
     maximized.showCmd = SW_SHOWMAXIMIZED;
