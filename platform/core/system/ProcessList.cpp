@@ -56,7 +56,12 @@ std::vector<ProcessInfo> ListProcesses() {
         std::string path = LinkTarget(folder + "/exe"); // none for programs that have ended and for the kernel's own
         if (path.empty()) return;
         constexpr std::string_view kReplaced = " (deleted)"; // a newer build lies there by now
-        if (path.ends_with(kReplaced)) path.resize(path.size() - kReplaced.size());
+        if (path.ends_with(kReplaced)) {
+            path.resize(path.size() - kReplaced.size());
+            const size_t name = path.rfind('/') + 1;
+            const std::string known = Trim(ReadSystemFile(folder + "/comm"));               // at most 15 characters
+            if (!path.substr(name).starts_with(known)) path = path.substr(0, name) + known; // the linker renames what it replaces
+        }
         path = FromUtf8(path);
         list.push_back({id, OldProgramName(path), path});
     });

@@ -7,6 +7,7 @@
 #include "tests/support/TestHome.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <gtest/gtest.h>
 
 // Reads until the text has come, at most ten seconds.
@@ -52,6 +53,21 @@ TEST(Processes, TellWhenTheyHaveFirstBeenIdleOrEnded) {
     EXPECT_EQ(quiet.WaitForInputIdle(5), kWaitTimeout);
     quiet.Terminate();
     EXPECT_EQ(quiet.WaitForInputIdle(10000), -1);
+}
+
+TEST(Processes, KeepTheirNameWhenANewBuildReplacesThem) {
+    const std::string folder = TestHome::Folder(), program = folder + "core_partner";
+    std::filesystem::copy_file(InstallFolder() + "core_partner", program);
+    CProcess loop;
+    ASSERT_TRUE(loop.Start({.commandLine = program + " loop"}));
+    EXPECT_EQ(loop.WaitForInputIdle(10000), 0);
+    std::filesystem::rename(program, folder + ".old"); // as linkers do
+    std::filesystem::remove(folder + ".old");
+    const auto listed = ListProcesses();
+    const auto found = std::ranges::find(listed, loop.Id(), &ProcessInfo::id);
+    ASSERT_NE(found, listed.end());
+    EXPECT_EQ(found->name, "core_partner.exe");
+    loop.Terminate();
 }
 
 TEST(Processes, FreeTheirMutexWhenKilled) {
