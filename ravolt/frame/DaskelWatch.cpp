@@ -103,8 +103,9 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
 void DaskelWatch::ReadVersion() {
     CGlobals& globals = Globals();
     globals.m_bDaskelVersionKnown = 0;
+    const uint32_t own = GetWindowProcessId(FindDaskelWindow()); // another suite folder may have one too
     for (const ProcessInfo& process : ListProcesses()) {
-        if (CompareNoCase(process.name, "daskel.exe") != 0) continue;
+        if (process.id != own || CompareNoCase(process.name, "daskel.exe") != 0) continue;
         VersionDetails version;
         if (!VersionInfo(process.path, version)) return;
         std::copy(std::begin(version.product), std::end(version.product), globals.m_nDaskelProductVersion.begin());
