@@ -266,7 +266,7 @@ bool CMSBrowserView::OnBeforeNavigate(const std::string& address, bool clicked) 
 }
 
 void CMSBrowserView::OnNavigateError(const std::string& address) {
-    if (IsMarketAddress(address)) SetTimer(kTimerRetry, kRetryMs, [this] { m_web.Refresh(); });
+    if (IsMarketAddress(address)) SetTimer(kTimerRetry, kRetryMs, [this, address] { m_web.Navigate(FollowMarket(address)); });
 }
 
 void CMSBrowserView::OnNavigateComplete(const std::string& address) {

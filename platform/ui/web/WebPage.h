@@ -49,7 +49,10 @@ public:
     virtual int ContentHeight() const { return 0; }
 };
 
-inline bool IsWebAddress(const QUrl& address) { return address.scheme() == u"http" || address.scheme() == u"https"; }
+// Nobody can listen on port 0, and a page that the engine seeks there leaves its view useless.
+inline bool IsWebAddress(const QUrl& address) {
+    return (address.scheme() == u"http" || address.scheme() == u"https") && address.port() != 0;
+}
 // Such an address holds its content, or names some that the page has made: nothing is fetched for it.
 inline bool IsInlineAddress(const QUrl& address) {
     return address.scheme() == u"data" || address.scheme() == u"blob" || address.scheme() == u"about";

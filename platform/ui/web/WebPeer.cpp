@@ -126,7 +126,9 @@ void WebPeer::Navigate(const std::string& text) {
     if (MayShow(address)) return m_page->Navigate(address);
     m_page->Stop();
     m_state = WebState::Loading;
-    const char* why = isPath ? "The file is missing." : "Only addresses that begin with http:// or https:// are opened.";
+    const char* why = isPath                ? "The file is missing."
+                      : address.port() == 0 ? "The server does not answer."
+                                            : "Only addresses that begin with http:// or https:// are opened.";
     QTimer::singleShot(0, m_widget, [this, address, why, load = ++m_loads] {
         if (load == m_loads) Failed(address, why);
     });

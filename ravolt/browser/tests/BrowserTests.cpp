@@ -181,6 +181,11 @@ TEST_F(Browser, FindsTheMarketAgainAfterItsRestart) {
     Command(view, ID_BROWSER_REFRESH);
     view.Web().Recorder()->FailLoad();
     live.Market().Kill();
+    CMSBrowserView& later = Open(browsers, "http://*.localhost/service");
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return !later.Web().GetFailure().empty(); }));
     live.Market().Start();
-    EXPECT_TRUE(PumpFor(kPatience, [&] { return view.Web().GetLocationURL() == "http://" + live.Market().LineServer() + "/status"; }));
+    const auto shows = [&](CMSBrowserView& each, const char* page) {
+        return each.Web().GetFailure().empty() && each.Web().GetLocationURL() == "http://" + live.Market().LineServer() + page;
+    };
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return shows(view, "/status") && shows(later, "/service"); }));
 }

@@ -118,7 +118,8 @@ TEST_P(EitherMaker, TellsARedirectedLoadInOrderAndWalksItsHistory) {
 TEST_P(EitherMaker, SaysWhyThereIsNoPageWithoutTheAddress) {
     const std::string dead = TestWebServer().Address("/?password=secret"), file = TestHome::Folder() + "page.html";
     ASSERT_TRUE(WriteWholeFile(file, Titled("Local")));
-    for (const std::string& address : {dead, server.Address("/missing?secret"), "file://" + file, file, std::string("javascript:1")}) {
+    const std::string noPort = "http://127.0.0.1:0/?secret", script = "javascript:1";
+    for (const std::string& address : {dead, noPort, server.Address("/missing?secret"), "file://" + file, file, script}) {
         ASSERT_TRUE(Load(address)) << address;
         EXPECT_THAT(events.back(), testing::StartsWith("error ")) << address;
         EXPECT_THAT(view->GetFailure(), testing::AllOf(HasSubstr("could not be loaded"), Not(HasSubstr("secret"))));
