@@ -28,6 +28,13 @@ QStringList ToFilters(const std::string& filters) {
     return list;
 }
 
+// Program text lacks most of the world's letters. A name that has such is found among the existing files only when no other one looks
+// the same in program text; else that one would be opened or replaced.
+bool CanBeNamed(const QString& path) {
+    const std::string text = FromQt(path);
+    return ToQt(text) == path || QString::fromStdString(NativePath(text)) == path;
+}
+
 // The rows of options below the files.
 class OptionPanel : public CWnd {
 public:
@@ -118,6 +125,10 @@ struct FileDialogWindow : QFileDialog {
         for (const QString& path : selectedFiles()) m_dialog.m_paths.push_back(FromQt(path));
     }
     void accept() override {
+        if (!std::ranges::all_of(selectedFiles(), CanBeNamed)) {
+            AfxMessageBox("The program cannot tell this name from others. Please use a name with Latin letters.", MB_ICONEXCLAMATION);
+            return;
+        }
         TakeOver();
         if (panel.m_hWnd && !panel.Exchange(true)) return;
         if (m_dialog.OnFileNameOK()) return;

@@ -1,12 +1,15 @@
 #include "platform/core/include/File.h"
+#include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/ui/dialogs/ToolkitDialog.h"
 #include "platform/ui/include/CommonDialogs.h"
+#include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/tests/FileDialogAnswer.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QFileDialog>
 #include <QMessageBox>
 
@@ -46,6 +49,28 @@ TEST(FileDialog, GivesTheNameWithItsEndingAndTheOptionsBelow) {
     EXPECT_EQ(dialog.GetFileTitle(), "mine");
     EXPECT_EQ(dialog.GetFileExt(), "ftd");
     EXPECT_EQ(options.volume, 1);
+}
+
+TEST(FileDialog, ANameThatProgramTextCannotHoldNeverMeansAnotherFile) {
+    const QString folder = QString::fromStdString(NativePath(SuiteFolder())) + QStringLiteral("\u0418\u0432\u0430\u043D/");
+    const QString first = folder + QStringLiteral("\u041C\u043E\u0439.ftd"), second = folder + QStringLiteral("\u0422\u043E\u0442.ftd");
+    ASSERT_TRUE(QDir().mkpath(folder) && QFile(first).open(QIODevice::WriteOnly));
+    const auto choose = [](BOOL open, const QString& path) {
+        CFileDialog dialog(open, "ftd");
+        WhenFileDialogOpens([path](QFileDialog& window) {
+            window.selectFile(path);
+            static_cast<QDialog&>(window).accept();
+            if (window.isVisible()) window.reject(); // it has refused
+        });
+        return dialog.DoModal() == IDOK ? NativePath(dialog.GetPathName()) : "";
+    };
+    EXPECT_EQ(choose(TRUE, first), first.toStdString());
+    const QString plain = folder + QStringLiteral("mine.ftd");
+    EXPECT_EQ(choose(FALSE, plain), plain.toStdString());
+    std::string told;
+    drive::OnNextMessageBox(IDOK, &told);
+    EXPECT_EQ(choose(FALSE, second), "");
+    EXPECT_TRUE(told.starts_with("The program cannot tell this name from others."));
 }
 
 TEST(FileDialog, CancellingGivesNoName) {
