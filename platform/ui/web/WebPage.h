@@ -41,6 +41,7 @@ public:
     virtual void SetHtml(const QString& html) = 0;
     virtual void SetElementHtml(const QString& id, const QString& html) = 0;
 
+    virtual bool HasFieldFocus() const { return false; } // characters typed now belong to a field of the page
     virtual void SelectAll() {}
     virtual void Copy() {}
     virtual void Find(const WebSearch&, std::function<void(bool found)>) {}

@@ -35,19 +35,16 @@ EnginePageMaker* Engine() {
     return maker;
 }
 
-} // namespace
-
-// The engine hands keys that its page didn't use to the widget around it.
-class WebPeer::Frame : public QWidget {
+// The engine hands keys that its page didn't use to the widget around it, where they end.
+class KeyEnd : public QWidget {
 public:
-    Frame(WebPeer& peer, QWidget* around) : QWidget(around), m_peer(peer) {}
+    using QWidget::QWidget;
 
 private:
-    void keyPressEvent(QKeyEvent* event) override {
-        for (char c : FromQt(event->text())) m_peer.PassChar(BYTE(c));
-    }
-    WebPeer& m_peer;
+    void keyPressEvent(QKeyEvent*) override {}
 };
+
+} // namespace
 
 WebPeer::WebPeer(CWnd& wnd, WebOptions options, WebListener* listener)
     : ControlPeer(wnd), m_options(std::move(options)), m_listener(listener) {}
@@ -55,11 +52,11 @@ WebPeer::WebPeer(CWnd& wnd, WebOptions options, WebListener* listener)
 WebPeer::~WebPeer() = default;
 
 QWidget* WebPeer::MakeWidget(const CREATESTRUCT&, QWidget* around) {
-    auto* frame = new Frame(*this, around);
-    m_hasEngine = !IsRecording() && m_options.maker == WebMaker::Engine && Engine();
+    auto* frame = new KeyEnd(around);
+    const bool hasEngine = !IsRecording() && m_options.maker == WebMaker::Engine && Engine();
     if (m_options.maker == WebMaker::Engine) m_options.folder.clear();
     WebSite& site = *this;
-    if (m_hasEngine)
+    if (hasEngine)
         m_page.reset(Engine()(site, frame));
     else if (IsRecording())
         m_page = std::make_unique<RecordedPage>(site, frame);
@@ -102,20 +99,11 @@ LRESULT WebPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_MBUTTONUP: m_clickTime = GetTickCount(); break;
     case WM_CHAR:
         if (wParam == VK_RETURN) m_clickTime = GetTickCount();
-        if (!m_hasEngine) PassChar(wParam); // only the engine's pages have fields to type into
+        // The engine would give a character back so late that the next ones overtake it.
+        if (wParam > ' ' && !m_page->HasFieldFocus()) return Wnd().GetParent()->SendMessage(WM_CHAR, wParam, lParam);
         break;
     }
     return ControlPeer::Default(message, wParam, lParam);
-}
-
-// The engine gives characters back late. When the first has moved the focus to a field, the others belong there too.
-void WebPeer::PassChar(WPARAM character) {
-    if (character <= ' ') return;
-    PostFunction([self = m_handle, character] {
-        CWnd *view = CWnd::FromWindowHandle(self), *focus = CWnd::GetFocus();
-        CWnd* taker = view && focus == view ? view->GetParent() : focus;
-        if (view && taker) taker->SendMessage(WM_CHAR, character, 1);
-    });
 }
 
 // ---- Loading

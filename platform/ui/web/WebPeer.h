@@ -25,7 +25,6 @@ public:
     WebState State() const { return m_state; }
 
 private:
-    class Frame;
     const WebOptions& Options() const override { return m_options; }
     bool MayNavigate(const QUrl& address, bool clicked) override;
     bool TakeClick() override;
@@ -39,7 +38,6 @@ private:
     WebListener* LiveListener() const { return Of(m_handle) == this && !destroying ? m_listener : nullptr; }
     bool MayShow(const QUrl& address) const;
     void EndLoad(const QUrl& address, const std::string& failure);
-    void PassChar(WPARAM character);
     void ShowMenu(LPARAM screen);
     void Print();
     void Preview();
@@ -50,7 +48,6 @@ private:
     WebOptions m_options;
     WebListener* m_listener;
     std::unique_ptr<WebPage> m_page;
-    bool m_hasEngine = false;
     QLabel* m_notice = nullptr;
 
     WebState m_state = WebState::Empty;

@@ -83,6 +83,9 @@ public:
     void SetHtml(const QString& html) override;
     void SetElementHtml(const QString& id, const QString& html) override;
 
+    bool HasFieldFocus() const override {
+        return m_view && m_view->focusProxy() && m_view->focusProxy()->testAttribute(Qt::WA_InputMethodEnabled);
+    }
     void SelectAll() override { m_page->triggerAction(QWebEnginePage::SelectAll); }
     void Copy() override { m_page->triggerAction(QWebEnginePage::Copy); }
     void Find(const WebSearch& search, std::function<void(bool)> done) override;

@@ -26,6 +26,11 @@ std::string BigLink(const std::string& address, const std::string& more = "") {
     return Format("<a href='%s' %s style='font-size:90px'>WWWW</a>", address, more);
 }
 
+struct Listener : CWnd {
+    void OnChar(UINT character, UINT, UINT) override { typed += char(character); }
+    std::string typed;
+};
+
 class WebTest : public testing::Test, public WebListener {
 protected:
     void Open(WebOptions options) {
@@ -77,7 +82,7 @@ protected:
     std::vector<std::string> events;
     std::string status, titles;
     bool allow = true, ended = false, back = false, forward = false;
-    CWnd window;
+    Listener window;
     std::optional<CWebView> view;
 };
 
@@ -140,6 +145,13 @@ TEST_P(EitherMaker, ARefusedClickLeavesThePage) {
     EXPECT_THAT(events, ElementsAre("clicked symbol:2"));
     EXPECT_EQ(view->GetTitle(), "Own");
     EXPECT_EQ(view->GetFailure(), "");
+}
+
+TEST_P(EitherMaker, TypedCharactersReachTheWindowAroundItInTheirOrder) {
+    server.Put("/", Titled("No fields"));
+    ASSERT_TRUE(Load(server.Address("/")));
+    for (const char c : std::string("IBM")) view->SendMessage(WM_CHAR, WPARAM(c), 1);
+    EXPECT_EQ(window.typed, "IBM"); // at once, as the next key may go elsewhere
 }
 
 TEST_P(EitherMaker, SavesAndPrintsWhatItShows) {
