@@ -21,12 +21,15 @@ void SetButtonPicture(const CWnd& dialog, UINT id, const char* picture) {
 
 void FillHistory(CComboBox& box, const std::string& service, HistoryField field) {
     const std::string typed = box.GetWindowText();
+    int start = 0, end = 0;
+    box.GetEditSel(start, end);
     box.ResetContent();
     for (const std::string& entry : GetHistory(service, field)) {
         const int index = box.AddString(entry);
         if (entry == typed) box.SetCurSel(index);
     }
     box.SetWindowText(typed);
+    box.SetEditSel(start, end);
 }
 
 void FillCategories(CComboTree& tree, const ServiceLists& service) {

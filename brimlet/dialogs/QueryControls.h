@@ -14,7 +14,7 @@ CComboBox& ComboOf(const CWnd& dialog, UINT id);
 CComboTree& TreeOf(const CWnd& dialog, UINT id);
 void SetButtonPicture(const CWnd& dialog, UINT id, const char* picture);
 
-void FillHistory(CComboBox& box, const std::string& service, HistoryField field); // what is typed stays
+void FillHistory(CComboBox& box, const std::string& service, HistoryField field); // what is typed stays, and the mark in it
 void FillCategories(CComboTree& tree, const ServiceLists& service);
 
 // An entry reads "Market Wire (MW)".
