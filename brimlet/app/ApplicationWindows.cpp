@@ -33,6 +33,8 @@ bool CGlimberApplication::CreateMainFrame() {
     return true;
 }
 
+void CGlimberApplication::AwaitQuery() { static_cast<CMainFrame*>(m_pMainWnd)->FilterBar().SelectSymbols(); }
+
 void CGlimberApplication::ShowAlert(CView& list, NewsCursor& headlines) {
     if (!m_alertPopup) m_alertPopup = std::make_shared<CAlertPopup>();
     if (m_alertPopup->m_hWnd || m_alertPopup->Create()) m_alertPopup->AddAlerts(list, headlines);

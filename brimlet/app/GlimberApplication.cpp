@@ -87,7 +87,9 @@ bool CGlimberApplication::Start(const std::vector<std::string>& arguments) {
     if (line.purpose == Purpose::Automation) return true;
 
     m_pMainWnd->ShowWindow(m_nCmdShow); // first, since a template's windows are kept inside it
-    return line.file.empty() || OpenAtStart(line.file);
+    if (!line.file.empty()) return OpenAtStart(line.file);
+    AwaitQuery();
+    return true;
 }
 
 bool CGlimberApplication::OpenAtStart(const std::string& name) {

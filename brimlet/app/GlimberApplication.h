@@ -42,6 +42,7 @@ private:
     void AddTemplates();
     void BindWindowCommands();
     bool CreateMainFrame();
+    void AwaitQuery(); // the first keys replace the symbols of the last time
     void TellAlertPopup(SettingId changed);
 
     std::shared_ptr<NewsServer> m_server;

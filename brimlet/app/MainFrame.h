@@ -11,6 +11,7 @@ public:
     static constexpr UINT kIndicatorId = 102;
 
     CMainFrame();
+    CFilterBar& FilterBar() { return m_filterBar; }
     BOOL DestroyWindow() override;
 
 private:

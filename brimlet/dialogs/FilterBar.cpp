@@ -135,6 +135,13 @@ void CFilterBar::SetFilter(const FilterValues& values) {
     m_values = values;
 }
 
+void CFilterBar::SelectSymbols() {
+    if (!IsWindowVisible()) return;
+    CComboBox& symbols = ComboOf(*this, kSymbols);
+    symbols.SetFocus();
+    symbols.SetEditSel(0, -1);
+}
+
 void CFilterBar::ShowText(UINT id, const std::string& text) {
     CWnd& field = *GetDlgItem(id);
     if (field.GetWindowText() != text && !field.IsChild(GetFocus())) field.SetWindowText(text);

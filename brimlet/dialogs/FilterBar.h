@@ -26,6 +26,7 @@ public:
     [[nodiscard]] bool Create(CWnd& parent, CWnd& receiver); // Go sends WM_OPEN_QUERY to the receiver
 
     void SetFilter(const FilterValues& values); // shows with the next update
+    void SelectSymbols();                       // so that what is typed replaces them
     QueryState ConnectionState() const { return m_state; }
 
     void OnUpdateCmdUI(CFrameWnd*, BOOL) override { ShowValues(); }

@@ -191,6 +191,15 @@ TEST_F(QueryDialogs, AHiddenBarStaysHiddenAfterARestart) {
     EXPECT_TRUE(Docked().IsWindowVisible());
 }
 
+TEST_F(QueryDialogs, TypingAfterTheStartReplacesTheLastSymbols) {
+    SetSettingText(SettingId::Symbol, "XYZ");
+    End();
+    ASSERT_TRUE(Start());
+    EXPECT_EQ(Docked().GetDlgItemText(Bar::kSymbols), "XYZ");
+    drive::Key("A");
+    EXPECT_TRUE(Soon([] { return Docked().GetDlgItemText(Bar::kSymbols) == "A"; }));
+}
+
 TEST_F(QueryDialogs, AFloatingBarFloatsAgainAfterARestart) {
     const auto frame = [] { return static_cast<CFrameWnd*>(AfxGetMainWnd()); };
     frame()->FloatControlBar(&Docked(), {40, 300});
