@@ -29,6 +29,11 @@ public:
     }
 
 protected:
+    // Without a focused row the toolkit goes to the first one, whatever the key.
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override {
+        if (action == MoveEnd && !currentIndex().isValid()) return m_peer.rows.index(m_peer.rows.Count() - 1, 0);
+        return QTreeView::moveCursor(action, modifiers);
+    }
     void focusInEvent(QFocusEvent* event) override { // the toolkit would give the focus to the first row
         if (m_peer.rows.IsVirtual())
             viewport()->update();

@@ -403,6 +403,11 @@ TEST_F(Controls, ASelectionIsReplacedWithoutNoticeOrScrolling) {
     table.SetSelection({}, -1);
     EXPECT_EQ(table.GetSelectedCount(), 0);
     EXPECT_EQ(table.GetNextItem(-1, LVNI_FOCUSED), -1);
+
+    table.SetFocus();
+    SendKeyInput(VK_END);
+    PumpFor(20);
+    EXPECT_EQ(table.GetNextItem(-1, LVNI_FOCUSED), 999);
 }
 
 TEST_F(Controls, AChangedSelectionIsPaintedBeyondTheLastColumn) {
