@@ -9,13 +9,15 @@
 #include "ravolt/base/SymbolText.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
 
 namespace {
 
 constexpr std::string_view kValueMark = "%s", kSchemeEnd = "://";
 
-std::set<std::string> s_marketServers, s_sentPasswords;
+std::set<std::string> s_marketServers;
+std::set<std::string, std::greater<>> s_sentPasswords; // one that begins like another comes before it, so that no rest stays in sight
 
 // "scheme://user@server/rest"
 struct AddressParts {
