@@ -198,6 +198,15 @@ TEST_F(Windows, ScrollByTheirBars) {
     EXPECT_EQ(child.GetClientRect(), CRect(0, 0, 100, 100));
 }
 
+TEST_F(Windows, ScrollBarsStayAboveAChildThatComesToTheTop) {
+    CWnd area, inner;
+    ASSERT_TRUE(area.Create("", "", kChild | WS_VSCROLL | WS_HSCROLL, {0, 0, 100, 100}, &frame));
+    ASSERT_TRUE(inner.Create("", "", kChild, {50, 50, 200, 200}, &area));
+    inner.BringWindowToTop();
+    for (const QPoint at : {QPoint(95, 70), QPoint(70, 95), QPoint(95, 95)})
+        EXPECT_TRUE(qobject_cast<QScrollBar*>(area.Peer()->Widget()->childAt(at))) << at.x() << ", " << at.y();
+}
+
 TEST_F(Windows, ScrollBarsTellTheUsualCodesAndStandWhereTheProgramPutsThem) {
     struct Scrolled : CWnd {
         std::vector<int> codes;

@@ -211,7 +211,8 @@ void SurfacePeer::PlaceBars() {
     const QRect client = ClientArea();
     const int thick = GetSystemMetrics(SM_CXVSCROLL);
     if (bars[SB_VERT].shown) bars[SB_VERT].widget->setGeometry(client.right() + 1, client.top(), thick, client.height());
-    if (bars[SB_HORZ].shown) bars[SB_HORZ].widget->setGeometry(client.left(), client.bottom() + 1, client.width(), thick);
+    const int corner = bars[SB_VERT].shown ? thick : 0; // else children would show through there
+    if (bars[SB_HORZ].shown) bars[SB_HORZ].widget->setGeometry(client.left(), client.bottom() + 1, client.width() + corner, thick);
     for (const Bar& bar : bars)
         if (bar.shown) bar.widget->raise();
 }

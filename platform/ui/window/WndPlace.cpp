@@ -89,6 +89,7 @@ BOOL CWnd::SetWindowPos(const CWnd* after, int x, int y, int cx, int cy, UINT fl
         if (peer.parent) {
             const WindowPeer* first = peer.parent->children.front();
             peer.parent->Restack(&peer, place);
+            if (auto* area = dynamic_cast<SurfacePeer*>(peer.parent)) area->PlaceBars(); // they stay above its children
             stacked = first != peer.parent->children.front();
         } else if (QWidget* widget = peer.m_widget) {
             if (place == wndTopMost || place == wndNoTopMost) {
