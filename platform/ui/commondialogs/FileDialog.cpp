@@ -1,3 +1,4 @@
+#include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -130,6 +131,10 @@ struct FileDialogWindow : QFileDialog {
             return;
         }
         TakeOver();
+        if (const std::string folder = m_dialog.GetFolderPath(); !m_dialog.m_open && !folder.empty() && !IsFolder(folder)) {
+            AfxMessageBox("This folder does not exist:\n" + folder, MB_ICONEXCLAMATION);
+            return;
+        }
         if (panel.m_hWnd && !panel.Exchange(true)) return;
         if (m_dialog.OnFileNameOK()) return;
         QFileDialog::accept();

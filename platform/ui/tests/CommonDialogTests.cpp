@@ -73,6 +73,23 @@ TEST(FileDialog, ANameThatProgramTextCannotHoldNeverMeansAnotherFile) {
     EXPECT_TRUE(told.starts_with("The program cannot tell this name from others."));
 }
 
+TEST(FileDialog, NothingIsSavedInAMissingFolder) {
+    CFileDialog dialog(FALSE, "csv", "", 0, "Tables|*.csv||");
+    dialog.m_folder = SuiteFolder();
+    std::string told;
+    WhenFileDialogOpens([&](QFileDialog& window) {
+        dialog.SetFileNameText("missing/table");
+        drive::OnNextMessageBox(IDOK, &told);
+        static_cast<QDialog&>(window).accept();
+        EXPECT_TRUE(window.isVisible());
+        dialog.SetFileNameText("table");
+        static_cast<QDialog&>(window).accept();
+    });
+    EXPECT_EQ(dialog.DoModal(), IDOK);
+    EXPECT_TRUE(told.starts_with("This folder does not exist"));
+    EXPECT_EQ(dialog.GetFileName(), "table.csv");
+}
+
 TEST(FileDialog, CancellingGivesNoName) {
     CFileDialog dialog(TRUE);
     WhenFileDialogOpens([](QFileDialog& window) { window.reject(); });
