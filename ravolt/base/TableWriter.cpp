@@ -1,6 +1,7 @@
 #include "ravolt/base/TableWriter.h"
 
 #include "platform/core/include/File.h"
+#include "platform/core/include/Services.h"
 
 #include <utility>
 
@@ -21,4 +22,9 @@ void TableWriter::EndLine() {
     m_lineBegun = false;
 }
 
-bool TableWriter::Save(const std::string& path) const { return WriteWholeFile(path, m_text); }
+bool TableWriter::Save(const std::string& path) const {
+    if (WriteWholeFile(path, m_text)) return true;
+    AfxMessageBox("Error opening file.\r\n\r\n" + path + "\r\ncould not be saved. Is the disk full, or the folder write-protected?",
+                  MB_ICONEXCLAMATION);
+    return false;
+}

@@ -11,7 +11,7 @@ public:
     void Cell(std::string_view text); // in quotes where a reader would else take it apart
     void EndLine();
     const std::string& Text() const { return m_text; }
-    [[nodiscard]] bool Save(const std::string& path) const;
+    [[nodiscard]] bool Save(const std::string& path) const; // tells the user when it fails
 
 private:
     char m_separator;

@@ -18,13 +18,6 @@ std::string ProposedExportName(const std::string& expression, bool ticks) {
     return name;
 }
 
-static void SaveExport(const TableWriter& table, const std::string& path, const ExportOptions& options) {
-    if (!table.Save(path))
-        AfxMessageBox("Error opening file.", MB_ICONEXCLAMATION);
-    else if (options.openInEditor)
-        GUtil::OpenInNotepad(path);
-}
-
 // The dialogs belong to the main window: the window that asked may be closed while they are open.
 void ExportRecordSet(const std::string& expression, bool ticks) {
     std::string path = ProposedExportName(expression, ticks), request = expression;
@@ -36,7 +29,7 @@ void ExportRecordSet(const std::string& expression, bool ticks) {
     CDlgExportDataTRecContinuation loading(request, ticks, options, AfxGetMainWnd());
     const int result = loading.DoModal();
     if (result == CDlgExportDataTRecContinuation::kUnknownSymbol) AfxMessageBox("Symbol not found.", MB_ICONEXCLAMATION);
-    if (result == IDOK) SaveExport(WriteRecordTable(loading.Loaded(), ticks, options), path, options);
+    if (result == IDOK && WriteRecordTable(loading.Loaded(), ticks, options).Save(path) && options.openInEditor) GUtil::OpenInNotepad(path);
 }
 
 void ImportTRecordSet(const std::string& expression, bool ticks) {

@@ -86,7 +86,5 @@ void EOptionView::ExportSymbols() {
 
 bool EOptionView::ExportData(const std::string& path, char separator) {
     PumpChanges(); // positions and sums then belong to the prices beside them
-    if (WriteOptionData(m_chain.Records(), m_columns.Fields(), separator).Save(path)) return true;
-    AfxMessageBox("Error opening file.", MB_ICONEXCLAMATION);
-    return false;
+    return WriteOptionData(m_chain.Records(), m_columns.Fields(), separator).Save(path);
 }

@@ -105,7 +105,5 @@ bool EQuoteView::ExportData(const std::string& path, char separator, bool decima
     // Positions and sums must belong to the prices beside them, which the sets already have.
     if (pArkwellClient) pArkwellClient->Invoke(kInvokeSnapshots);
     PumpChanges();
-    if (WriteSheetData(m_rows, m_strip.Fields(), separator, {.decimal = decimal}).Save(path)) return true;
-    AfxMessageBox("Error opening file.", MB_ICONEXCLAMATION);
-    return false;
+    return WriteSheetData(m_rows, m_strip.Fields(), separator, {.decimal = decimal}).Save(path);
 }

@@ -1,5 +1,7 @@
 #include "ravolt/base/TableWriter.h"
 
+#include "platform/ui/app/MessageBoxes.h"
+
 #include <gtest/gtest.h>
 
 TEST(TableWriter, QuotesWhatAReaderWouldTakeApart) {
@@ -9,5 +11,13 @@ TEST(TableWriter, QuotesWhatAReaderWouldTakeApart) {
     table.Cell("next");
     table.EndLine();
     EXPECT_EQ(table.Text(), ",5\" disk,\"a, \"\"b\"\"\",\"\"\"c\"\"\",\"two\nlines\"\r\nnext\r\n");
+
+    std::string told;
+    SetMessageBoxHook([&told](const std::string& text, unsigned, int&) {
+        told = text;
+        return true;
+    });
     EXPECT_FALSE(table.Save("/no/such/folder/table.csv"));
+    SetMessageBoxHook({});
+    EXPECT_NE(told.find("/no/such/folder/table.csv"), std::string::npos);
 }

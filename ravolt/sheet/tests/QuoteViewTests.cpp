@@ -178,7 +178,8 @@ TEST_F(Sheet, CutOrForeignFilesChangeNothing) {
     other->ImportSymbolFile(Write("foreign.sym", state), SymbolList::Symbols);
     other->ImportSymbolFile(TempFolder() + "missing.sym", SymbolList::Symbols);
     EXPECT_FALSE(other->ExportData("/no/such/folder/data.csv", ',', false));
-    EXPECT_THAT(boxes, ElementsAre(StartsWith("This file is not"), StartsWith("This symbol list could not"), "Error opening file."));
+    EXPECT_THAT(boxes,
+                ElementsAre(StartsWith("This file is not"), StartsWith("This symbol list could not"), StartsWith("Error opening file.")));
     EXPECT_EQ(Saved(*other), before);
 }
 
