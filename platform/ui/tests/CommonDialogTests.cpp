@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QMessageBox>
 
 #include <gtest/gtest.h>
@@ -58,7 +59,7 @@ TEST(FileDialog, ANameThatProgramTextCannotHoldNeverMeansAnotherFile) {
     const auto choose = [](BOOL open, const QString& path) {
         CFileDialog dialog(open, "ftd");
         WhenFileDialogOpens([path](QFileDialog& window) {
-            window.selectFile(path);
+            window.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->setText(path); // selectFile leaves a field that has the focus
             static_cast<QDialog&>(window).accept();
             if (window.isVisible()) window.reject(); // it has refused
         });
