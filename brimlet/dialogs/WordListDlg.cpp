@@ -10,8 +10,10 @@ using namespace dlg;
 
 constexpr int kEntryWidth = 220, kListWidth = 240, kListHeight = 170;
 
-static std::vector<DlgRow> WordListRows(const std::string& heading, std::span<const DlgRow> besideEntry, std::span<const DlgRow> below) {
-    std::vector<DlgRow> rows = {Group("Add"), Line(""), Choice(CWordListDlg::kEntry, "").Editable().Size(kEntryWidth).Focus()};
+static std::vector<DlgRow> WordListRows(const std::string& heading, DWORD entryStyle, std::span<const DlgRow> besideEntry,
+                                        std::span<const DlgRow> below) {
+    std::vector<DlgRow> rows = {Group("Add"), Line(""),
+                                Choice(CWordListDlg::kEntry, "").Editable().Style(entryStyle).Size(kEntryWidth).Focus()};
     rows.insert(rows.end(), besideEntry.begin(), besideEntry.end());
     rows.insert(rows.end(), {Push(CWordListDlg::kInsert, "&Insert"), Group("List"),
                              Table(CWordListDlg::kList, {heading}).Size(kListWidth, kListHeight), Push(CWordListDlg::kDelete, "&Delete")});
@@ -89,7 +91,7 @@ void CWordListDlg::OnOK() {
 CSymbolDlg::CSymbolDlg(const std::string& service, const std::string& symbols, CWnd* parent)
     : CWordListDlg(kNumber, "Select Symbols", HistoryField::Symbol, service, symbols, parent) {
     static const DlgRow search[] = {Push(kSearch, "").Size(kSmallButtonWidth)};
-    static const std::vector<DlgRow> rows = WordListRows("Symbol", search, {});
+    static const std::vector<DlgRow> rows = WordListRows("Symbol", CBS_UPPERCASE, search, {});
     SetRows(rows, nullptr);
     OnCommand(kSearch, &CSymbolDlg::OnSearch);
 }
@@ -130,6 +132,6 @@ CKeywordDlg::CKeywordDlg(const std::string& service, const std::string& keywords
         Check(kCaseSensitive, "&Case Sensitive", &KeywordOptions::caseSensitive),
         Check(kWholeWord, "&Whole Word", &KeywordOptions::wholeWord),
     };
-    static const std::vector<DlgRow> rows = WordListRows("Keyword", {}, matching);
+    static const std::vector<DlgRow> rows = WordListRows("Keyword", 0, {}, matching);
     SetRows(rows, &m_options);
 }

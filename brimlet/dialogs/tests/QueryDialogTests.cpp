@@ -158,6 +158,19 @@ TEST_F(QueryDialogs, TheSheetMakesAQueryAndEditsIt) {
     EXPECT_EQ(app->Documents().AllDocuments().size(), 1u);
 }
 
+TEST_F(QueryDialogs, SymbolsAreTakenInCapitalsFromTheirList) {
+    InSheet(ID_NEW_QUERY, [](CDialog& sheet) {
+        drive::OnNextDialog(CSymbolDlg::kNumber, [](CDialog& dialog) {
+            Type(dialog, CSymbolDlg::kEntry, "ibm");
+            drive::Click(dialog, CSymbolDlg::kInsert);
+            dialog.SendMessage(WM_COMMAND, IDOK);
+        });
+        drive::Click(sheet, Page::kSymbolList);
+    });
+    EXPECT_EQ(Newest().Fields().Text(QueryField::Symbol), "IBM");
+    EXPECT_THAT(GetHistory("Sample", HistoryField::Symbol), ElementsAre("IBM"));
+}
+
 TEST_F(QueryDialogs, TheSheetLeavesAnUntouchedQueryAsItIs) {
     CHeaderDoc* document = OpenList("!kwd='Oil' kwd_cs='-1' src='XX' max='-1'");
     const std::string before = document->Link().Text();
