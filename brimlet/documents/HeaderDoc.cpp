@@ -68,7 +68,10 @@ void CHeaderDoc::ShowHeadlineInView(CView& list, int32_t headline) {
     const HWND window = list.m_hWnd;
     if (TellClient(ClientEvent::Alert, HeadlineItemName(headline)).ToBool() == true || !IsWindow(window)) return;
     BringForward();
-    if (auto* headlines = dynamic_cast<HeadlineList*>(&list)) headlines->SelectHeadline(headline, true);
+    auto* headlines = dynamic_cast<HeadlineList*>(&list);
+    if (!headlines || headlines->SelectHeadline(headline, true) >= 0) return;
+    const auto hidden = OpenHeadlineCursor(headline); // by the list's display filter; a deleted one is gone
+    if (hidden && hidden->RowCount() > 0) OpenHeadline(HeadlineItemName(headline));
 }
 
 void CHeaderDoc::RaiseAlert(CView& list, NewsCursor& headlines) {

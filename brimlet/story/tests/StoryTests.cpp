@@ -194,6 +194,11 @@ TEST_F(Story, ThePopupListsTheTenNewestAndAClickShowsOne) {
     PageOf(*Popup(), CAlertPopup::kPageId).Click("link:1");
     EXPECT_THAT(list.Selected(), ElementsAre("<live 11>"));
 
+    GiveCommand(ID_DISPLAY_FLAGGED); // the list shows none of them now
+    PageOf(*Popup(), CAlertPopup::kPageId).Click("link:2");
+    ASSERT_EQ(app->Documents().AllDocuments().size(), 2u);
+    EXPECT_EQ(app->Documents().AllDocuments().back()->GetTitle(), "<live 10>");
+
     list.document.OnCloseDocument();
     EXPECT_FALSE(Popup());
 }
