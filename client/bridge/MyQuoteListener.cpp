@@ -157,8 +157,7 @@ void MyQuoteListener::AnswerSnapshots() {
 }
 
 void MyQuoteListener::OnQuoteError(IQuote*, int code) {
-    const bool final = code == kErrorNoData || code == kErrorUnknownSymbol || code == kErrorNotEntitled;
-    if (!final || m_info.found) return;
+    if (!EndsQuote(code) || m_info.found) return;
     m_refusedAt = uint32_t(ClockMs());
     AnswerNotFound();
     Unsubscribe();

@@ -87,10 +87,10 @@ TEST(LiveQuotes, QuotesMoveWithTheMarketAndWhatFollowsFromThemToo) {
     EXPECT_TRUE(PumpFor(10000, [&] { return !Text(*sets.front(), kLast).empty() && !Text(*sets.back(), kLast).empty(); }));
     for (SnapshotSet* one : sets) pArkwellClient->DeleteSnapshotSet(one);
 
-    SnapshotSet* unknown = pArkwellClient->CreateSnapshotSet("ZZNONE");
+    SnapshotSet* unknown = pArkwellClient->CreateSnapshotSet("ZZNONE JAN10C"); // whose name the service cannot convert either
     unknown->Init();
     EXPECT_TRUE(PumpFor(10000, [&] { return unknown->GetSymbolStatus() == 2; }));
-    EXPECT_EQ(Title(*unknown), "ZZNONE (Not Found!)");
+    EXPECT_EQ(Title(*unknown), "ZZNONE JAN10C (Not Found!)");
     EXPECT_EQ(Text(*unknown, kTickMagnitude), "");
 
     host.Close(); // the sets outlive their operators

@@ -11,3 +11,6 @@ enum QuillmodError {
     kErrorNotEntitled = 0x1002,
     kErrorNotConverted = 0x10000 // an option name without a symbol of the feed
 };
+
+// The service has no quote of the symbol. After any other error one may still come.
+constexpr bool EndsQuote(int code) { return (code >= kErrorNoData && code <= kErrorNotEntitled) || code == kErrorNotConverted; }

@@ -82,7 +82,7 @@ void OpFastSnapshot::NoteUnmarked(const IQuote& quote) {
 }
 
 void OpFastSnapshot::OnQuoteError(IQuote*, int code) {
-    if (m_complete || code < kErrorNoData || code > kErrorNotEntitled) return;
+    if (m_complete || !EndsQuote(code)) return;
     m_notFound = true;
     Mark({Snap::Title, Snap::Symbol}); // the title tells it
 }
