@@ -5,7 +5,12 @@
 
 #include <utility>
 
-CBarRequest::~CBarRequest() { TraceMessage("~CBarRequest %s\n", Describe()); }
+CBarRequest::~CBarRequest() { Trace("~CBarRequest"); }
+
+// A series over many contracts makes hundreds of requests: their text is only made for the log.
+void CBarRequest::Trace(const char* step) const {
+    if (IsLogged(LogSwitch::Trace)) TraceMessage("%s %s\n", step, Describe());
+}
 
 void CBarRequest::Initialize(const char* symbol, int32_t startTime, int32_t endTime, IBar::EINTERVAL interval) {
     CSingleLock lock(m_section);
@@ -15,7 +20,7 @@ void CBarRequest::Initialize(const char* symbol, int32_t startTime, int32_t endT
     m_interval = interval;
     m_firstSet = std::make_unique<BarSet>(m_manager, symbol, interval, m_useSettlement, startTime, endTime);
     m_pendingSet = std::make_unique<BarSet>(m_manager, symbol, interval, m_useSettlement, startTime, endTime);
-    TraceMessage("CBarRequest::initialize %s\n", Describe());
+    Trace("CBarRequest::initialize");
 }
 
 void CBarRequest::Initialize(const char* symbol, int barCount, int32_t startTime, int32_t endTime, IBar::EINTERVAL interval) {
@@ -62,7 +67,7 @@ void CBarRequest::OnError(int code) {
 }
 
 void CBarRequest::deliverSegment(BarSet* segment, int endOfList) {
-    TraceMessage("CBarRequest::deliverSegment (endoflist = %s) %s\n", endOfList ? "TRUE" : "FALSE", Describe());
+    Trace(endOfList ? "CBarRequest::deliverSegment (endoflist = TRUE)" : "CBarRequest::deliverSegment (endoflist = FALSE)");
     CSingleLock lock(m_section);
     if (endOfList) {
         m_complete = true;
@@ -74,5 +79,5 @@ void CBarRequest::deliverSegment(BarSet* segment, int endOfList) {
     if (callback)
         callback->OnBars(segment, context, endOfList);
     else
-        TraceMessage("CBarRequest::deliverSegment client abandoned us %s\n", Describe());
+        Trace("CBarRequest::deliverSegment client abandoned us");
 }

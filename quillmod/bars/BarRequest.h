@@ -31,7 +31,7 @@ public:
     std::unique_ptr<CID::IEvent> TakeCidEvent();
     bool HasCallback() const;
     bool IsValid() const { return m_interval != 0 && m_interval >= IBar::kMonthly; } // no tick-based bars
-    std::string Describe() const;
+    void Trace(const char* step) const;
 
     void OnError(int code) override;
     void Detach() override { SetCallback(nullptr); }
@@ -53,6 +53,8 @@ public:
     std::unique_ptr<BarSet> m_firstSet, m_pendingSet; // the second one keeps a bar that is split between two answers
 
 private:
+    std::string Describe() const;
+
     mutable CCriticalSection m_section;
     Quillmod* m_manager;
     IBarCallback* m_callback = nullptr;

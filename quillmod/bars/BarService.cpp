@@ -28,7 +28,7 @@ int CBarService::SubmitTics(std::shared_ptr<CTicRequest> request, RequestHandle*
 }
 
 int CBarService::Submit(std::shared_ptr<CBarRequest> request, RequestHandle* handle) {
-    TraceMessage("CBarService::submit %s\n", request->Describe());
+    request->Trace("CBarService::submit");
     if (!request->IsValid()) return -1;
     const std::string& symbol = request->m_symbol;
     if (!IBarSet::IsDWM(request->m_interval)) {
