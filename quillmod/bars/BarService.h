@@ -52,5 +52,5 @@ private:
     CTickMgr* m_secondTicks;
     ITimerHeap* m_timers;
     std::map<IQuote*, std::vector<Waiting>> m_waiting; // requests whose symbol's quote is still to come
-    ILock m_lock;
+    ILock m_lock{0};
 };

@@ -23,8 +23,6 @@ public:
     ~CBarSubscription() override;
     void Close() override;
 
-    void Lock() const override { m_bars.Lock(); }
-    void Unlock() const override { m_bars.Unlock(); }
     const char* GetSymbol() const override { return m_bars.GetSymbol(); }
     IBar::EINTERVAL GetInterval() const override { return m_bars.GetInterval(); }
     double GetMultiplierValue() const override { return 1; }

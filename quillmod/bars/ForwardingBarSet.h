@@ -6,8 +6,6 @@ class ForwardingBarSet : public IBarSet {
 public:
     explicit ForwardingBarSet(int threadModel) : IBarSet(threadModel) {}
 
-    void Lock() const override;
-    void Unlock() const override;
     const char* GetSymbol() const override { return m_inner ? m_inner->GetSymbol() : ""; }
     IBar::EINTERVAL GetInterval() const override { return m_inner ? m_inner->GetInterval() : IBar::EINTERVAL{}; }
     int GetMultiplier() const override { return m_inner ? m_inner->GetMultiplier() : 1; }

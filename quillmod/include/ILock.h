@@ -1,4 +1,5 @@
-// The lock under every object that the library shares with its hosts, and its scoped guard.
+// The lock of every object that the library shares with its hosts, and its scoped guard. All objects have the same one: series are built
+// upon each other and upon quotes, so threads that held one each would wait for each other's.
 #pragma once
 #include "platform/core/include/Threads.h"
 
@@ -6,20 +7,20 @@ class ILock {
 public:
     // 0: the lock is real; any other value: everything happens on one thread and locking costs nothing.
     ILock(int threadModel = 1) : m_threadModel(threadModel) {}
-    ILock(const ILock& other) : m_threadModel(other.m_threadModel) {} // a copy has a lock of its own
-    ILock& operator=(const ILock& other);
+    ILock(const ILock&) = default;
+    ILock& operator=(const ILock&) = default;
     virtual ~ILock();
 
     virtual void Lock() const;
     virtual void Unlock() const;
     int IsSingleThreaded() const { return m_threadModel; }
     int TryLock() const; // waits for the lock and always answers 1; hosts call it in a loop
+    bool LockWithin(int ms) const;
 
 protected:
     void SetThreadModel(int threadModel) { m_threadModel = threadModel; } // only while nobody holds the lock
 
 private:
-    mutable CCriticalSection m_section;
     int m_threadModel;
 };
 

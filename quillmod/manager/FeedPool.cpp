@@ -90,17 +90,6 @@ void FeedPool::WaitUntilAllDisconnected() const {
     while (!AreAllDisconnected()) Sleep(10);
 }
 
-int FeedPool::Run() {
-    std::vector<CWaitable*> waited{&m_stop};
-    for (CFeedMgr* feed : m_feeds) waited.push_back(&feed->GetEvent());
-    for (;;) {
-        const int ready = WaitAny(waited, kCheckPeriod * 1000);
-        if (ready == 0) return 0;
-        if (ready > 0 && ready <= GetFeedCount()) GetFeed(ready - 1)->ReadMessages(m_readLimit);
-        CheckTimeouts(ready == kWaitTimeout);
-    }
-}
-
 // False when the time is up and more may be waiting.
 static bool ReadForASlice(CFeedMgr& feed) {
     constexpr std::chrono::milliseconds kSlice{10};
@@ -111,10 +100,31 @@ static bool ReadForASlice(CFeedMgr& feed) {
     return true;
 }
 
+bool FeedPool::ReadFeed(int index) {
+    const CInternalManager::CallScope calls(m_manager);
+    if (!calls || index >= GetFeedCount()) return true;
+    if (m_readLimit == 0) return ReadForASlice(*GetFeed(index));
+    GetFeed(index)->ReadMessages(m_readLimit);
+    return true;
+}
+
+int FeedPool::Run() {
+    std::vector<CWaitable*> waited{&m_stop};
+    for (CFeedMgr* feed : m_feeds) waited.push_back(&feed->GetEvent());
+    for (;;) {
+        const int ready = WaitAny(waited, kCheckPeriod * 1000);
+        if (ready == 0) return 0;
+        while (ready != kWaitTimeout && !m_stop.Test() && !ReadFeed(ready - 1)) Sleep(1); // a turn for the host's threads in a long burst
+        const CInternalManager::CallScope calls(m_manager);
+        if (calls) CheckTimeouts(ready == kWaitTimeout);
+    }
+}
+
 // The window's thread serves the user too, so a burst, such as the first quotes of a thousand symbols, is read over several turns. Each of
 // its messages has been announced, and those announcements must not end the pause.
 void FeedPool::OnFeedMessage(UINT message, bool resumes) {
     const CInternalManager::CallScope calls(m_manager);
+    if (!calls) return;
     if (resumes)
         m_paused.erase(message);
     else
@@ -141,8 +151,9 @@ void FeedPool::CheckTimeouts(bool all) {
 }
 
 bool FeedPool::DispatchLibraryCallback(tolbrin::Handle handle, int kind, const char* text, const void* data, int length) {
+    const CInternalManager::CallScope calls(m_manager);
     for (CFeedMgr* feed : m_feeds) {
-        if (feed->GetHandle() != handle) continue;
+        if (!calls || feed->GetHandle() != handle) continue;
         feed->OnMessage(kind, 0, text, text ? int(std::strlen(text)) : 0, data, length);
         return true;
     }

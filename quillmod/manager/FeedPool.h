@@ -33,7 +33,6 @@ public:
 
     // Where a feed's connection announces its messages.
     int IsWindowMode() const { return m_windowMode; }
-    bool IsOnOwnThread() const { return m_thread.IsCurrent(); }
     HWND GetWindow() const;
     int GetFeedMessageId(const CFeedMgr* feed) const;
 
@@ -46,6 +45,7 @@ public:
 private:
     class Window;
     int Run();
+    bool ReadFeed(int index); // false when more may be waiting
     void OnFeedMessage(UINT message, bool resumes);
     void OnTimerHeapEvent(intptr_t param) override;
     void CheckTimeouts(bool all); // else the feeds whose last check is more than a minute ago

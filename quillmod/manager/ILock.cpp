@@ -1,19 +1,24 @@
 #include "quillmod/include/ILock.h"
 
-ILock::~ILock() = default;
+#include <chrono>
+#include <mutex>
 
-ILock& ILock::operator=(const ILock& other) {
-    m_threadModel = other.m_threadModel;
-    return *this;
+static std::recursive_timed_mutex& TheLock() {
+    static auto& lock = *new std::recursive_timed_mutex; // for objects that end with the process
+    return lock;
 }
 
+ILock::~ILock() = default;
+
 void ILock::Lock() const {
-    if (m_threadModel == 0) m_section.Lock();
+    if (m_threadModel == 0) TheLock().lock();
 }
 
 void ILock::Unlock() const {
-    if (m_threadModel == 0) m_section.Unlock();
+    if (m_threadModel == 0) TheLock().unlock();
 }
+
+bool ILock::LockWithin(int ms) const { return m_threadModel != 0 || TheLock().try_lock_for(std::chrono::milliseconds(ms)); }
 
 int ILock::TryLock() const {
     if (m_threadModel == 0) Lock();

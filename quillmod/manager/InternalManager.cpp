@@ -186,6 +186,7 @@ void CInternalManager::Start(const char* user, const char* password, int windowM
     if (environment && environment->IsCallbackMode()) windowMode = 0;
     SetThreadModel(windowMode && !GetIntSettingOrZero(kSettingLockInWindowMode));
 
+    const IAutoLock lock(this); // its threads wait until all is there
     m_hasOwnThreads = !windowMode;
     m_feedPool = std::make_unique<FeedPool>(*this);
     m_timerHeap = CreateTimerHeap(*this, windowMode);
@@ -210,14 +211,17 @@ template <class T> void CInternalManager::End(std::unique_ptr<T> object) {
 void CInternalManager::Stop() {
     if (!m_feedPool || m_stopping.exchange(true)) return;
     m_timerHeap->Pause();
-    // While there are feeds, all that hosts still hold gives up its requests, quotes and timers; it stays readable.
-    if (!m_barSetCache.empty()) FlushBarSetCache();
-    CloseLiveSets();
-    UnshareBarSets();
-    m_barService.reset();
-    m_serverClock.Unsubscribe();
-    CQuoteMgr* const quotes = GetQuoteMgr();
-    if (quotes && GetIntSettingOrZero(kSettingCloseDataManager)) quotes->SendCloseCommand();
+    {
+        const IAutoLock lock(this);
+        // While there are feeds, all that hosts still hold gives up its requests, quotes and timers; it stays readable.
+        if (!m_barSetCache.empty()) FlushBarSetCache();
+        CloseLiveSets();
+        UnshareBarSets();
+        m_barService.reset();
+        m_serverClock.Unsubscribe();
+        CQuoteMgr* const quotes = GetQuoteMgr();
+        if (quotes && GetIntSettingOrZero(kSettingCloseDataManager)) quotes->SendCloseCommand();
+    }
 
     m_feedPool->Stop();
     End(m_deferredCalls.TakeAll()); // they end sets that were given back, one of which may be calling us
@@ -238,12 +242,15 @@ void CInternalManager::Stop() {
 static thread_local CInternalManager::CallScope* t_innermostCall = nullptr;
 
 CInternalManager::CallScope::CallScope(CInternalManager& manager) : m_manager(manager), m_outer(std::exchange(t_innermostCall, this)) {
+    constexpr int kBetweenLooks = 20; // ms
     ++m_manager.m_calls;
+    while (!(m_locked = m_manager.LockWithin(kBetweenLooks)) && !m_manager.m_stopping) {}
 }
 
 CInternalManager::CallScope::~CallScope() {
     --m_manager.m_calls;
     t_innermostCall = m_outer;
+    if (m_locked) m_manager.Unlock();
 }
 
 CInternalManager::CallScope* CInternalManager::CallScope::FindOutermost(const CInternalManager& manager) {
@@ -253,9 +260,7 @@ CInternalManager::CallScope* CInternalManager::CallScope::FindOutermost(const CI
     return outermost;
 }
 
-bool CInternalManager::IsOnOwnThread() const {
-    return m_hasOwnThreads && (CallScope::FindOutermost(*this) || (m_feedPool && m_feedPool->IsOnOwnThread()));
-}
+bool CInternalManager::IsOnOwnThread() const { return m_hasOwnThreads && CallScope::FindOutermost(*this); }
 
 void CInternalManager::EndAfterCalls(std::unique_ptr<CInternalManager> manager) {
     CallScope* const scope = CallScope::FindOutermost(*manager);
@@ -305,7 +310,7 @@ tolbrin::Handle CInternalManager::GetFeedHandle(int kind) {
 
 int CInternalManager::DispatchFeedMessage(int feedKind, int kind, int sub, const char* text, int textLength, const void* data, int length) {
     const CallScope calls(*this);
-    CFeedMgr* const feed = feedKind == kFeedNews ? nullptr : GetFeed(feedKind);
+    CFeedMgr* const feed = feedKind == kFeedNews || !calls ? nullptr : GetFeed(feedKind);
     return feed ? feed->OnMessage(kind, sub, text, textLength, data, length) : 0;
 }
 

@@ -189,19 +189,22 @@ public:
     void RemoveLiveSet(ILiveSet* set);
     // For what hosts may still hold when the feeds end, like quotes with listeners: it lives as long as the manager.
     void KeepUntilEnd(std::shared_ptr<const void> object) { m_kept.push_back(std::move(object)); }
-    // Around everything that calls listeners from the message loop. Such a listener may stop the manager: what has called it lives on.
+    // Around everything that calls listeners from the message loop or a thread of the manager's own. Such a listener may stop the manager:
+    // what has called it lives on. Between threads one call is made at a time, so that what is deleted at the next pump is in no call.
     class CallScope {
     public:
         explicit CallScope(CInternalManager& manager);
         ~CallScope();
         CallScope(const CallScope&) = delete;
         CallScope& operator=(const CallScope&) = delete;
+        explicit operator bool() const { return m_locked; } // false: the manager stops, and waits for this thread
 
     private:
         friend class CInternalManager;
         static CallScope* FindOutermost(const CInternalManager& manager); // on this thread
         CInternalManager& m_manager;
         CallScope* m_outer;
+        bool m_locked = false;
         std::unique_ptr<CInternalManager> m_ending; // a listener has destroyed the manager
     };
     // Inside a listener's call the manager stops at once and is freed when that call has ended. Not for its own threads, which it joins.
@@ -275,7 +278,6 @@ private:
     std::vector<IBarSetPlugin*> m_barSetPlugins;
     std::vector<ITicSetPlugin*> m_ticSetPlugins;
 
-    ILock m_cacheLock;
     std::unordered_map<const IBarSet*, SharedBarSet> m_activeBarSets;
     std::unordered_map<std::string, const IBarSet*> m_activeByKey;
     std::deque<SharedBarSet> m_barSetCache;

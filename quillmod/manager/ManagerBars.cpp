@@ -42,13 +42,13 @@ IBarSet* CInternalManager::SubscribeBars(const char* symbol, IBar::EINTERVAL int
 
 IBarSet* CInternalManager::SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener,
                                          IBarSubscriptionOptions* given) {
+    IAutoLock lock(this);
     IBarSetPlugin* const plugin = FindBarSetPlugin(symbol, interval);
     if (!plugin && !GetFeed(FeedOfBars(symbol, interval))) return nullptr;
     BarSubscriptionOptions defaults;
     IBarSubscriptionOptions& options = given ? *given : defaults;
     if (!GetIntSettingOrZero(kSettingShareBarSets)) return MakeBarSet(symbol, interval, listener, options, plugin);
 
-    IAutoLock lock(&m_cacheLock);
     SharedBarSet shared{BarSetKey(symbol, interval, options)};
     const auto hasKey = [&](const SharedBarSet& entry) { return entry.key == shared.key; };
     if (const auto found = m_activeByKey.find(shared.key); found != m_activeByKey.end()) {
@@ -96,7 +96,7 @@ IBarSet* CInternalManager::MakeBarSet(const char* symbol, IBar::EINTERVAL interv
 void CInternalManager::SetBarEditContainer(IBarEditContainer* container) { m_barEditContainer = container; }
 
 void CInternalManager::UnsubscribeBars(IBarSet* set, IBarListener* listener) {
-    IAutoLock lock(&m_cacheLock);
+    IAutoLock lock(this);
     const auto active = m_activeBarSets.find(set);
     if (active == m_activeBarSets.end()) { // it was never shared
         if (!set || !listener) return;
@@ -148,18 +148,17 @@ void CInternalManager::ReleaseCachedBarSet() {
 }
 
 void CInternalManager::FlushBarSetCache() {
+    IAutoLock lock(this);
     while (!m_barSetCache.empty()) ReleaseCachedBarSet();
 }
 
 void CInternalManager::FlushBarSetCacheByTime() {
-    IAutoLock lock(&m_cacheLock);
     const int64_t now = GetServerTime(), seconds = GetIntSettingOrZero(kSettingBarSetSeconds);
     // They lie in the order in which they were released.
     while (!m_barSetCache.empty() && m_barSetCache.front().lastUse + seconds < now) ReleaseCachedBarSet();
 }
 
 void CInternalManager::FlushBarSetCacheByCount() {
-    IAutoLock lock(&m_cacheLock);
     int32_t kept;
     if (!GetIntSetting(kSettingBarSetCache, &kept)) return;
     while (int64_t(m_barSetCache.size()) > std::max<int64_t>(kept, -1) + 1) ReleaseCachedBarSet();

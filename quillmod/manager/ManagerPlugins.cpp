@@ -20,16 +20,30 @@ template <class Plugin, class Ask> bool CInternalManager::IsTakenBack(const std:
     return m_builtInPlugins && m_builtInPlugins->AnyRetired<Plugin>(ask);
 }
 
-void CInternalManager::AddQuotePlugin(IQuotePlugin* plugin) { m_quotePlugins.push_back(plugin); }
-void CInternalManager::RemoveQuotePlugin(IQuotePlugin* plugin) { std::erase(m_quotePlugins, plugin); }
+void CInternalManager::AddQuotePlugin(IQuotePlugin* plugin) {
+    IAutoLock lock(this);
+    m_quotePlugins.push_back(plugin);
+}
+void CInternalManager::RemoveQuotePlugin(IQuotePlugin* plugin) {
+    IAutoLock lock(this);
+    std::erase(m_quotePlugins, plugin);
+}
 IQuotePlugin* CInternalManager::FindQuotePlugin(const char* symbol) {
+    IAutoLock lock(this);
     m_builtInPlugins->EnsurePlugins();
     return FindPlugin(m_quotePlugins, symbol);
 }
 
-void CInternalManager::AddBarSetPlugin(IBarSetPlugin* plugin) { m_barSetPlugins.push_back(plugin); }
-void CInternalManager::RemoveBarSetPlugin(IBarSetPlugin* plugin) { std::erase(m_barSetPlugins, plugin); }
+void CInternalManager::AddBarSetPlugin(IBarSetPlugin* plugin) {
+    IAutoLock lock(this);
+    m_barSetPlugins.push_back(plugin);
+}
+void CInternalManager::RemoveBarSetPlugin(IBarSetPlugin* plugin) {
+    IAutoLock lock(this);
+    std::erase(m_barSetPlugins, plugin);
+}
 IBarSetPlugin* CInternalManager::FindBarSetPlugin(const char* symbol, IBar::EINTERVAL interval) {
+    IAutoLock lock(this);
     m_builtInPlugins->EnsurePlugins();
     return FindPlugin(m_barSetPlugins, symbol, interval);
 }
@@ -43,9 +57,16 @@ bool CInternalManager::GiveBackToPlugin(IBarSet* set, IBarListener* listener) {
     return IsTakenBack(m_barSetPlugins, [&](IBarSetPlugin& plugin) { return plugin.UnsubscribeBars(set, listener); });
 }
 
-void CInternalManager::AddTicSetPlugin(ITicSetPlugin* plugin) { m_ticSetPlugins.push_back(plugin); }
-void CInternalManager::RemoveTicSetPlugin(ITicSetPlugin* plugin) { std::erase(m_ticSetPlugins, plugin); }
+void CInternalManager::AddTicSetPlugin(ITicSetPlugin* plugin) {
+    IAutoLock lock(this);
+    m_ticSetPlugins.push_back(plugin);
+}
+void CInternalManager::RemoveTicSetPlugin(ITicSetPlugin* plugin) {
+    IAutoLock lock(this);
+    std::erase(m_ticSetPlugins, plugin);
+}
 ITicSetPlugin* CInternalManager::FindTicSetPlugin(const char* symbol) {
+    IAutoLock lock(this);
     m_builtInPlugins->EnsurePlugins();
     return FindPlugin(m_ticSetPlugins, symbol);
 }
@@ -56,18 +77,21 @@ bool CInternalManager::IsSymbolServed(const char* symbol) {
 }
 
 IQuote* CInternalManager::SubscribeQuote(const char* symbol, IQuoteListener* listener, int flags) {
+    IAutoLock lock(this);
     if (IQuotePlugin* plugin = FindQuotePlugin(symbol)) return plugin->SubscribeQuote(symbol, listener, flags);
     CQuoteMgr* const quotes = GetQuoteMgr();
     return quotes ? quotes->SubscribeQuote(symbol, listener, flags) : nullptr;
 }
 
 IQuote* CInternalManager::SnapQuote(const char* symbol, IQuoteListener* listener, int flags) {
+    IAutoLock lock(this);
     if (IQuotePlugin* plugin = FindQuotePlugin(symbol)) return plugin->SnapQuote(symbol, listener, flags);
     CQuoteMgr* const quotes = GetQuoteMgr();
     return quotes ? quotes->SnapQuote(symbol, listener, flags) : nullptr;
 }
 
 void CInternalManager::UnsubscribeQuote(const char* symbol, IQuoteListener* listener) {
+    IAutoLock lock(this);
     const auto takesBack = [&](IQuotePlugin& plugin) {
         return plugin.CanHandleSymbol(symbol) && plugin.UnsubscribeQuote(symbol, listener);
     };
@@ -76,6 +100,7 @@ void CInternalManager::UnsubscribeQuote(const char* symbol, IQuoteListener* list
 }
 
 void CInternalManager::UnsubscribeQuote(IQuote* quote, IQuoteListener* listener) {
+    IAutoLock lock(this);
     if (!quote) return;
     const char* const symbol = quote->GetSymbol();
     const auto takesBack = [&](IQuotePlugin& plugin) { return plugin.CanHandleSymbol(symbol) && plugin.UnsubscribeQuote(quote, listener); };
@@ -84,6 +109,7 @@ void CInternalManager::UnsubscribeQuote(IQuote* quote, IQuoteListener* listener)
 }
 
 ITicSet* CInternalManager::SubscribeTics(const char* symbol, ITicListener* listener, ITicSubscriptionOptions* options) {
+    IAutoLock lock(this);
     if (!GetQuoteMgr()) return nullptr;
     if (ITicSetPlugin* plugin = FindTicSetPlugin(symbol)) return plugin->SubscribeTics(symbol, listener, options);
     return SubscribeFeedTics(symbol, listener, options);
@@ -98,6 +124,7 @@ ITicSet* CInternalManager::SubscribeFeedTics(const char* symbol, ITicListener* l
 }
 
 void CInternalManager::UnsubscribeTics(ITicSet* set, ITicListener* listener) {
+    IAutoLock lock(this);
     if (IsTakenBack(m_ticSetPlugins, [&](ITicSetPlugin& plugin) { return plugin.UnsubscribeTics(set, listener); })) return;
     if (auto* live = dynamic_cast<ILiveSet*>(set)) live->Close();
     // Not at once: a listener may give its set back inside the set's own call.
@@ -105,11 +132,13 @@ void CInternalManager::UnsubscribeTics(ITicSet* set, ITicListener* listener) {
 }
 
 IChain* CInternalManager::RequestOptionChain(const char* symbol, int kind, IChainListener* listener, int live) {
+    IAutoLock lock(this);
     CQuoteMgr* const quotes = GetQuoteMgr();
     if (quotes) m_builtInPlugins->EnsurePlugins();
     return quotes ? quotes->GetChains().RequestOptionChain(symbol, kind, listener, live) : nullptr;
 }
 
 void CInternalManager::ReleaseOptionChain(IChain* chain, IChainListener* listener) {
+    IAutoLock lock(this);
     if (CQuoteMgr* quotes = GetQuoteMgr()) quotes->GetChains().ReleaseOptionChain(chain, listener);
 }

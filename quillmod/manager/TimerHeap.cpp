@@ -36,13 +36,9 @@ void ITimerHeapImpl::Remove(ITimerHeapListener* listener, intptr_t param, bool a
 }
 
 void ITimerHeapImpl::RemoveAll(ITimerHeapListener* listener) {
-    {
-        IAutoLock lock(this);
-        auto entry = m_entries.lower_bound({listener, INTPTR_MIN, INT32_MIN, 0});
-        while (entry != m_entries.end() && entry->listener == listener) entry = Erase(entry);
-        if (m_called != listener || IsSingleThreaded()) return;
-    }
-    CSingleLock untilReturned(m_calling);
+    IAutoLock lock(this); // held by a thread that pumps, so that its call has ended
+    auto entry = m_entries.lower_bound({listener, INTPTR_MIN, INT32_MIN, 0});
+    while (entry != m_entries.end() && entry->listener == listener) entry = Erase(entry);
 }
 
 void ITimerHeapImpl::Clear() {
@@ -59,33 +55,22 @@ bool ITimerHeapImpl::MayRest() const {
 }
 
 bool ITimerHeapImpl::TakeDue(int32_t now, uint64_t end, Entry& entry) {
-    IAutoLock lock(this);
-    m_called = nullptr;
     auto next = m_schedule.begin();
     while (next != m_schedule.end() && next->second->number >= end) // the rest of that second came during this pump too
         next = m_schedule.upper_bound({next->second->due, UINT64_MAX});
     if (next == m_schedule.end() || next->second->due > now) return false;
     entry = *next->second;
-    m_called = entry.listener;
     Erase(next->second);
     return true;
 }
 
 void ITimerHeapImpl::Pump() {
     const CInternalManager::CallScope calls(m_manager);
+    if (!calls) return;
     m_manager.NotifyBeforePump();
     const int32_t now = m_manager.GetServerTime();
-    uint64_t end;
-    {
-        IAutoLock lock(this);
-        end = m_nextNumber;
-    }
-    for (bool found = true; found;) {
-        CSingleLock calling(m_calling, !IsSingleThreaded()); // before the entry is taken, so that RemoveAll cannot slip between
-        Entry entry;
-        found = TakeDue(now, end, entry);
-        if (found) entry.listener->OnTimerHeapEvent(entry.param);
-    }
+    const uint64_t end = m_nextNumber;
+    for (Entry entry; TakeDue(now, end, entry);) entry.listener->OnTimerHeapEvent(entry.param);
     m_manager.NotifyAfterPump();
 }
 

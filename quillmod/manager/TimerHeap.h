@@ -35,8 +35,7 @@ public:
 
 std::unique_ptr<ITimerHeap> CreateTimerHeap(CInternalManager& manager, int windowMode);
 
-// The entries under both drivers. Due ones leave the heap one by one before their call, so a call may pump again, and the heap is not
-// locked meanwhile: calls take the locks of quotes and feeds, whose owners add timers.
+// The entries under both drivers. Due ones leave the heap one by one before their call, so a call may pump again.
 class ITimerHeapImpl : public ILock {
 public:
     explicit ITimerHeapImpl(CInternalManager& manager);
@@ -63,8 +62,6 @@ private:
     Entries m_entries;                                                    // those of one listener lie together
     std::map<std::pair<int32_t, uint64_t>, Entries::iterator> m_schedule; // by due second; equal ones in the order they came
     uint64_t m_nextNumber = 0;
-    ITimerHeapListener* m_called = nullptr;
-    CCriticalSection m_calling; // held during a call when there are several threads
 };
 
 class CWndTimerHeap : public ITimerHeap, private CMsgWnd {

@@ -11,11 +11,23 @@ void ForwardingTicSet::Close() {
     ReleaseInner();
 }
 
+int ForwardingTicSet::RequestTicsBefore(int32_t endTime, int count) {
+    IAutoLock lock(this);
+    return Asked(m_inner && m_inner->RequestTicsBefore(endTime, count));
+}
+
+int ForwardingTicSet::RequestTicsFrom(int32_t startTime) {
+    IAutoLock lock(this);
+    return Asked(m_inner && m_inner->RequestTicsFrom(startTime));
+}
+
 void ForwardingTicSet::ShrinkToTime(int32_t time, bool release) {
+    IAutoLock lock(this);
     if (m_inner) m_inner->ShrinkToTime(time, release);
 }
 
 void ForwardingTicSet::ShrinkToCount(uint32_t count, bool release) {
+    IAutoLock lock(this);
     if (m_inner) m_inner->ShrinkToCount(count, release);
 }
 

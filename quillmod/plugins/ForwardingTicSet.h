@@ -18,8 +18,8 @@ public:
     const char* GetSymbol() const override { return m_symbol.c_str(); }
     int GetCount() const override { return m_inner ? m_inner->GetCount() : 0; }
     ITic* GetTic(int index) const override { return m_inner ? m_inner->GetTic(index) : nullptr; }
-    int RequestTicsBefore(int32_t endTime, int count) override { return Asked(m_inner && m_inner->RequestTicsBefore(endTime, count)); }
-    int RequestTicsFrom(int32_t startTime) override { return Asked(m_inner && m_inner->RequestTicsFrom(startTime)); }
+    int RequestTicsBefore(int32_t endTime, int count) override;
+    int RequestTicsFrom(int32_t startTime) override;
     int IsMoreAvailable() const override { return m_inner ? m_inner->IsMoreAvailable() : 0; }
     void ShrinkToTime(int32_t time, bool release) override;
     void ShrinkToCount(uint32_t count, bool release) override;

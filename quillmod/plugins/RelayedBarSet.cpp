@@ -1,18 +1,5 @@
 #include "quillmod/plugins/RelayedBarSet.h"
 
-#include <algorithm>
-#include <vector>
-
-namespace {
-
-struct HeldLock {
-    const RelayedBarSet* outer;
-    const IBarSet* inner;
-};
-thread_local std::vector<HeldLock> heldLocks;
-
-} // namespace
-
 RelayedBarSet::RelayedBarSet(CInternalManager& manager, std::string symbol, IBar::EINTERVAL interval,
                              const IBarSubscriptionOptions& options)
     : ForwardingBarSet(manager.IsSingleThreaded()), BarsetNotifier(manager.GetTimerHeap()), m_manager(manager), m_symbol(std::move(symbol)),
@@ -24,27 +11,15 @@ void RelayedBarSet::Close() {
     ReleaseInner();
 }
 
-void RelayedBarSet::Lock() const {
-    if (IsSingleThreaded()) return;
-    const IBarSet* const inner = GetInner();
-    if (inner) inner->Lock();
-    heldLocks.push_back({this, inner});
-}
-
-void RelayedBarSet::Unlock() const {
-    const auto held = std::find_if(heldLocks.rbegin(), heldLocks.rend(), [&](const HeldLock& each) { return each.outer == this; });
-    if (held == heldLocks.rend()) return;
-    if (held->inner) held->inner->Unlock();
-    heldLocks.erase(std::next(held).base());
-}
-
 int RelayedBarSet::RequestMoreBars(int count) {
+    IAutoLock lock(this);
     const int requested = ForwardingBarSet::RequestMoreBars(count);
     if (requested) m_error = 0;
     return requested;
 }
 
 void RelayedBarSet::Refresh() {
+    IAutoLock lock(this);
     if (!GetInner()) return;
     m_error = 0;
     GetInner()->Refresh();

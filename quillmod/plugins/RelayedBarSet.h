@@ -15,8 +15,6 @@ public:
     virtual void Close();
     bool IsClosed() const { return m_closed; }
 
-    void Lock() const override;
-    void Unlock() const override; // the set that was locked, also when another one has taken its place
     const char* GetSymbol() const override { return m_symbol.c_str(); }
     IBar::EINTERVAL GetInterval() const override { return m_interval; }
     int IsComplete() const override { return m_error || ForwardingBarSet::IsComplete(); }

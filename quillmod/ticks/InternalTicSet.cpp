@@ -37,10 +37,8 @@ CInternalTicSet::CInternalTicSet(CInternalManager& manager, CTickMgr& ticks, CQu
 CInternalTicSet::~CInternalTicSet() { Close(); }
 
 void CInternalTicSet::Close() {
-    // Before our own lock is taken: the feed's thread holds the lock of the quotes while it waits for ours.
-    if (m_quote) m_quotes->UnsubscribeQuote(m_quote, this);
     IAutoLock lock(this);
-    m_quote = nullptr;
+    if (m_quote) m_quotes->UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
     m_manager.RemoveLiveSet(this);
     m_listener = nullptr;
     EndRequest();

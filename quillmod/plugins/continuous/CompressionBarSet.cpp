@@ -37,6 +37,7 @@ void CCompressionBarSubscription::ReleaseInner() {
 }
 
 int CCompressionBarSubscription::RequestMoreBars(int count) {
+    IAutoLock lock(this);
     if (!m_complete) return 0;
     m_wantedCount = SaturateTime(int64_t(std::max(m_wantedCount, GetCount())) + count);
     m_complete = false; // first: a source may answer inside the call
@@ -46,6 +47,7 @@ int CCompressionBarSubscription::RequestMoreBars(int count) {
 }
 
 void CCompressionBarSubscription::Refresh() {
+    IAutoLock lock(this);
     if (!m_complete || !GetInner()) return;
     m_complete = false;
     m_lastAskedAt = 0;

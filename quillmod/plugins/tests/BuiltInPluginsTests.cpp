@@ -44,15 +44,20 @@ bool IsHeld(const Watch& each) { return each.quote; }
 bool IsHeld(const Bars& each) { return each.set; }
 bool IsHeld(const Ticks& each) { return each.set; }
 
-// With the library's own rolls, and with those of the service.
-class BuiltIn : public MarketHost, public testing::WithParamInterface<int> {
+// With the library's own rolls and with those of the service, on the test's thread and on the manager's own ones.
+class BuiltIn : public MarketHost, public testing::WithParamInterface<std::tuple<int, bool>> {
 protected:
-    BuiltIn() { Start(kMorning, 30, {GetParam(), kSettingHashQuotes, kSettingServerContinuousContracts}); }
+    BuiltIn() {
+        const auto [rolls, withThreads] = GetParam();
+        m_withThreads = withThreads;
+        Start(kMorning, 30, {rolls, kSettingHashQuotes, kSettingServerContinuousContracts});
+    }
     void ExpectNone(const Everything& series, const std::function<bool(const Follower&)>& are) {
         EXPECT_TRUE(WaitUntil([&] { return series.Those(are).empty(); })) << series.Those(are);
     }
 };
-INSTANTIATE_TEST_SUITE_P(Settings, BuiltIn, testing::Values(kSettingContinuousContracts, kSettingForwards));
+INSTANTIATE_TEST_SUITE_P(Settings, BuiltIn,
+                         testing::Combine(testing::Values(kSettingContinuousContracts, kSettingForwards), testing::Bool()));
 
 TEST_P(BuiltIn, UnknownAndEndlessSymbolsAreRefusedOrFail) {
     for (const std::string& name : {std::string("ZZZ"), std::string(10000, 'A'), std::string("A,1)")}) {

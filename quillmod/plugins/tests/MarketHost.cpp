@@ -109,25 +109,40 @@ void MarketHost::Start(int32_t time, int speed, std::initializer_list<int> setti
     m_manager->SetStringSetting(kTextQuoteServer, m_throughDaskel ? DaskelProcess::kServer : kDataServerPattern);
     m_manager->SetStringSetting(kTextRollPreferences, (ProgramFolder() + "sample").c_str());
     StartManager();
+    m_manager->Lock();
 }
 
 MarketHost::~MarketHost() {
     if (!m_manager) return;
     m_manager->Stop();
+    m_manager->Unlock();
     Quillmod::DestroyInstance(m_manager);
     Quillmod::Shutdown();
 }
 
-bool MarketHost::Hears(const Follower& series, const char* event, int more) {
+bool MarketHost::Wait(int ms, const std::function<bool()>& state) const {
+    bool reached = false;
+    m_manager->Unlock();
+    PumpFor(DWORD(ms), [&] {
+        m_manager->Lock();
+        reached = state();
+        if (!reached) m_manager->Unlock();
+        return reached;
+    });
+    if (!reached) m_manager->Lock();
+    return reached;
+}
+
+bool MarketHost::Hears(const Follower& series, const char* event, int more) const {
     const int wanted = series.Heard(event) + more;
     return WaitUntil([&] { return series.Heard(event) >= wanted; });
 }
 
-void MarketHost::ExpectSoonNoFault(const std::function<std::string()>& fault) {
+void MarketHost::ExpectSoonNoFault(const std::function<std::string()>& fault) const {
     constexpr int kMostLooks = 100;
     std::string found = fault();
     for (int i = 0; i < kMostLooks && !found.empty(); ++i) {
-        PumpFor(200, [] { return false; });
+        Wait(200, [] { return false; });
         found = fault();
     }
     EXPECT_EQ(found, "");

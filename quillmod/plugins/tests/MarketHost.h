@@ -94,22 +94,25 @@ protected:
     ~MarketHost() override;
     void Start(int32_t time, int speed, std::initializer_list<int> settings = {});
     void StartMarket(int32_t time, int speed); // also anew, at another time
-    void StartManager() { m_manager->Start("", "", 1, 0); }
+    void StartManager() { m_manager->Start("", "", !m_withThreads, 0); }
     Quillmod& Manager() { return *m_manager; }
 
-    [[nodiscard]] static bool WaitUntil(const std::function<bool()>& state) { return PumpFor(60000, state); }
-    [[nodiscard]] static bool Loads(const Follower& series) {
+    // A manager with threads of its own calls listeners only during these, since the test holds the lock at all other times.
+    bool Wait(int ms, const std::function<bool()>& state) const;
+    [[nodiscard]] bool WaitUntil(const std::function<bool()>& state) const { return Wait(60000, state); }
+    [[nodiscard]] bool Loads(const Follower& series) const {
         return WaitUntil([&] { return series.IsDone(); }) && !series.error;
     }
-    [[nodiscard]] static bool Hears(const Follower& series, const char* event, int more = 1);
-    static void ExpectSoonNoFault(const std::function<std::string()>& fault); // where history and live trades meet it takes a moment
+    [[nodiscard]] bool Hears(const Follower& series, const char* event, int more = 1) const;
+    void ExpectSoonNoFault(const std::function<std::string()>& fault) const; // where history and live trades meet it takes a moment
 
     // What the market itself says, as of a time. Ticks are rows of one price, oldest first, from <= time <= to.
     Listing Find(const std::string& symbol) const { return m_listings.Find(symbol, Now()).value(); }
     Rows MarketBars(const std::string& symbol, int interval, int64_t from, int64_t to, int64_t now = Now()) const;
     Rows MarketTicks(const std::string& symbol, int64_t from, int64_t to, const char* options) const;
 
-    bool m_throughDaskel = false; // quotes; set before the start
+    bool m_throughDaskel = false; // quotes; both are set before the start
+    bool m_withThreads = false;
     std::optional<MarketProcess> m_market;
 
 private:

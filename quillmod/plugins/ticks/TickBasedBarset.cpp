@@ -53,11 +53,8 @@ bool TickBasedBarset::Start() {
 
 void TickBasedBarset::Close() {
     CloseNotifier();
-    {
-        IAutoLock lock(this);
-        m_closed = true;
-    }
-    ReleaseTicks(); // not under our lock: a feed's thread holds its own while it calls us
+    m_closed = true;
+    ReleaseTicks();
 }
 
 void TickBasedBarset::ReleaseTicks() {
