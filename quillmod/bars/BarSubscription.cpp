@@ -64,7 +64,6 @@ CBarSubscription::CBarSubscription(CInternalManager& manager, CBarService* servi
           m_wantedCount, m_realTime, m_options.sessionStartHour, m_options.sessionStartMinute, m_options.sessionEndHour,
           m_options.sessionEndMinute, m_options.sessionFilter);
     manager.AddLiveSet(this);
-    if (m_realTime) manager.AddStatusListener(&m_outage, false);
     m_barBuilder.AddListener(this);
     AddListener(firstListener);
     Start(std::make_shared<CBarSetRequesterB>(manager, service, symbol, interval, m_startTime, m_endTime, m_wantedCount, m_options));
@@ -79,7 +78,6 @@ void CBarSubscription::Close() {
     EndRequests();
     m_service = nullptr;
     m_manager.RemoveLiveSet(this);
-    m_manager.RemoveStatusListener(&m_outage);
     if (m_quote) m_manager.UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
     if (ITimerHeap* timers = m_manager.GetTimerHeap()) {
         timers->RemoveTimers(static_cast<BarsetNotifier*>(this));

@@ -78,5 +78,5 @@ private:
     IQuote* m_quote = nullptr; // for corrections
     LiveJoin m_join;
     std::unique_ptr<CorrectionTimer> m_correctionTimer;
-    QuoteOutage m_outage;
+    QuoteOutage m_outage{m_manager};
 };

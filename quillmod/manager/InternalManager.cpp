@@ -188,6 +188,7 @@ void CInternalManager::Start(const char* user, const char* password, int windowM
 
     const IAutoLock lock(this); // its threads wait until all is there
     m_hasOwnThreads = !windowMode;
+    m_quotesAway = false;
     m_feedPool = std::make_unique<FeedPool>(*this);
     m_timerHeap = CreateTimerHeap(*this, windowMode);
     m_timerHeap->Pause();

@@ -174,6 +174,8 @@ public:
         m_deferredCalls.RemoveQuoteUpdates(quote, listener);
     }
     bool IsStopping() const { return m_stopping; }
+    int GetQuoteOutages() const { return m_quoteOutages; }
+    bool AreQuotesAway() const { return m_quotesAway; }
 
     IConnectionProvider* GetConnectionProvider() const { return m_connectionProvider; }
     CQuoteMgr* GetQuoteMgr() const; // all feeds: null when not started
@@ -247,6 +249,7 @@ private:
     bool GiveBackToPlugin(IBarSet* set, IBarListener* listener);
     template <class T> void End(std::unique_ptr<T> object); // now, or with the manager when the object may be calling us
     template <class Call> void TellStatusListeners(Call call);
+    void NoteQuoteFeed(const CFeedMgr& feed, bool away);
     void DeliverFeedStates(IStatusListener* listener);
     IBarSet* MakeBarSet(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, IBarSubscriptionOptions& options,
                         IBarSetPlugin* plugin);
@@ -267,6 +270,8 @@ private:
     CInternalMarketInfo m_marketInfo;
     ListenerList<IStatusListener> m_statusListeners;
     std::vector<IStatusListener*> m_pendingStatusDeliveries;
+    std::atomic<int> m_quoteOutages = 0;
+    std::atomic<bool> m_quotesAway = false; // after they had been there
     ListenerList<IQuoteListener> m_globalQuoteListeners;
     ListenerList<IPumpListener> m_pumpListeners;
     IUnrequestedQuoteHandler* m_unrequestedQuoteHandler = nullptr;

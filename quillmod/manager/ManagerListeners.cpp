@@ -30,15 +30,25 @@ template <class Call> void CInternalManager::TellStatusListeners(Call call) {
     m_statusListeners.ForEach(call);
 }
 
+// Thousands of series want to know, so they compare this count instead of listening.
+void CInternalManager::NoteQuoteFeed(const CFeedMgr& feed, bool away) {
+    if (m_stopping || feed.GetFeedKind() != kFeedQuotes) return;
+    m_quotesAway = away;
+    m_quoteOutages += away;
+}
+
 void CInternalManager::NotifyFeedConnected(CFeedMgr* feed, int code) {
+    if (feed) NoteQuoteFeed(*feed, false);
     TellStatusListeners([&](IStatusListener* listener) { listener->OnFeedConnected(feed, code); });
 }
 
 void CInternalManager::NotifyFeedRetry(CFeedMgr* feed, int code) {
+    if (feed) NoteQuoteFeed(*feed, true);
     TellStatusListeners([&](IStatusListener* listener) { listener->OnFeedRetry(feed, code); });
 }
 
 void CInternalManager::NotifyFeedDisconnected(CFeedMgr* feed, int code) {
+    if (feed) NoteQuoteFeed(*feed, true);
     TellStatusListeners([&](IStatusListener* listener) { listener->OnFeedDisconnected(feed, code); });
 }
 

@@ -27,10 +27,7 @@ CInternalTicSet::CInternalTicSet(CInternalManager& manager, CTickMgr& ticks, CQu
     : ITicSet(manager.IsSingleThreaded()), m_manager(manager), m_ticks(&ticks), m_quotes(&quotes), m_symbol(symbol), m_listener(listener),
       m_options(options), m_gap(manager, *this), m_notifyEarly(manager.GetIntSettingOrZero(kSettingTicsNotifyEarly) == 1) {
     manager.AddLiveSet(this);
-    if (m_options.GetRealTime()) {
-        m_quote = quotes.SubscribeQuote(symbol, this, 0);
-        manager.AddStatusListener(&m_outage, false);
-    }
+    if (m_options.GetRealTime()) m_quote = quotes.SubscribeQuote(symbol, this, 0);
     MakeRequest();
 }
 
@@ -43,7 +40,6 @@ void CInternalTicSet::Close() {
     m_listener = nullptr;
     EndRequest();
     m_gap.End();
-    m_manager.RemoveStatusListener(&m_outage);
     if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->RemoveTimers(this);
     m_validator.reset();
     m_ticks = nullptr;

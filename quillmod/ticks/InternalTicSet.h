@@ -77,7 +77,7 @@ private:
     Range m_retry; // what is still missing when an answer was cut off or put off
     IQuote* m_quote = nullptr;
     std::unique_ptr<SymbolValidator> m_validator;
-    QuoteOutage m_outage;
+    QuoteOutage m_outage{m_manager};
     TicGap m_gap;
     int32_t m_gapFrom = 0, m_gapTo = 0; // seconds
     int m_answers = 0;                  // to the current request

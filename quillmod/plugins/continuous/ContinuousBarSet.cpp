@@ -37,7 +37,6 @@ CCCBarSubscription::CCCBarSubscription(CInternalManager& manager, const char* sy
 }
 
 bool CCCBarSubscription::Start() {
-    if (m_options.GetRealTime()) m_manager.AddStatusListener(&m_outage, false);
     return m_probe.Start(GetSymbol());
 }
 
@@ -46,7 +45,6 @@ void CCCBarSubscription::Close() {
     if (std::exchange(m_closed, true)) return;
     CloseNotifier();
     Stop();
-    m_manager.RemoveStatusListener(&m_outage);
 }
 
 void CCCBarSubscription::Stop() {
@@ -301,7 +299,7 @@ void CCCBarSubscription::RollTo(const std::string& contract, int32_t now) {
 
 void CCCBarSubscription::OnQuoteUpdate(IQuote* quote) {
     IAutoLock lock(this);
-    if (m_outage.Take()) return Refresh(); // days and even a roll may have passed unheard
+    if (m_options.GetRealTime() && m_outage.Take()) return Refresh(); // days and even a roll may have passed unheard
 
     const int32_t now = m_manager.GetServerTime();
     const std::string contract = now > m_nextRoll ? TextOf(*quote, IQuote::FIELD_SYMBOL) : "";

@@ -112,7 +112,7 @@ private:
     bool m_awaitsToday = false; // and the completion waits for that
     OneShotTimer m_todayTimeout{m_manager, [this] { SettleToday(); }};
     std::optional<LiveJoin> m_join;
-    QuoteOutage m_outage;
+    QuoteOutage m_outage{m_manager};
 };
 
 using CCCBarSetPlugin = BarSetPluginOf<CCCBarSubscription, ContinuousContracts>;

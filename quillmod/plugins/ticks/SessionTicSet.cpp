@@ -43,7 +43,6 @@ bool SessionTicSet::Start() {
     if (m_options.GetRealTime()) {
         m_quote = m_manager.SubscribeQuote(m_base.c_str(), this, 0);
         if (!m_quote) return false;
-        m_manager.AddStatusListener(&m_outage, false);
     }
     return request ? Subscribe(*request) : GoOnSoon();
 }
@@ -54,7 +53,6 @@ void SessionTicSet::Close() {
     m_gap.End();
     ReleaseSource();
     if (!m_quote) return;
-    m_manager.RemoveStatusListener(&m_outage);
     m_manager.UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
 }
 

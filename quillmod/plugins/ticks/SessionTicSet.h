@@ -77,7 +77,7 @@ private:
     TicGap m_gap{m_manager, *this};
     int32_t m_gapFrom = 0, m_gapTo = 0;
     std::vector<LiteTick> m_waiting;
-    QuoteOutage m_outage;
+    QuoteOutage m_outage{m_manager};
 };
 
 using SessionTicSetPlugin = TicSetPluginOf<SessionTicSet>;
