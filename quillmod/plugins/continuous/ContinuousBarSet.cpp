@@ -12,6 +12,7 @@ namespace {
 
 constexpr int kTodayTimeout = 10; // seconds for which the completion waits for the quote
 constexpr int kLargestBackoff = 8;
+constexpr int kDaysBeforeEntry = 14; // among which there is a trading day in any market
 
 // Some feeds show the old day's prices under the new day's date until the first trade.
 bool RepeatsPrices(const IQuote& quote, const IBar& today, const IBar& newest) {
@@ -36,9 +37,7 @@ CCCBarSubscription::CCCBarSubscription(CInternalManager& manager, const char* sy
     m_builder.AddListener(this);
 }
 
-bool CCCBarSubscription::Start() {
-    return m_probe.Start(GetSymbol());
-}
+bool CCCBarSubscription::Start() { return m_probe.Start(GetSymbol()); }
 
 void CCCBarSubscription::Close() {
     IAutoLock lock(this);
@@ -137,19 +136,23 @@ bool CCCBarSubscription::RequestBars() {
     while (!FindWindow(end)) { // also the rolls behind an end time in the past shift the prices
         const Window& newer = m_windows.back();
         const ContractMonth older = m_calculator->GetPreviousContract(newer.front);
-        if (m_calculator->IsBackAdjusted()) {
+        const bool pieceTellsRoll = newer.entryClose > 0 && end >= StartOfWindow(older);
+        if (m_calculator->IsBackAdjusted() && !pieceTellsRoll) {
             const int32_t rollDate = m_calculator->GetRollDate(older);
             m_discovery.Start(rollDate, m_calculator->GetNthContract(older), m_calculator->GetNthContract(newer.front));
             return true;
         }
-        AddWindow(older, 0);
+        AddWindow(older, newer.adjustment);
+        m_windows.back().lacksRoll = pieceTellsRoll;
     }
     const Window& window = *FindWindow(end);
     if (window.from <= 0) return false;
     const int32_t today = NormalizeBarTime(m_manager.GetServerTime(), IBar::kDaily);
+    m_pieceFrom = std::max(window.from, ComputeRequestStart(end));
+    const bool tellsEntry = GetInterval() == IBar::kDaily && m_calculator->IsBackAdjusted() && m_pieceFrom == window.from;
     m_piece.Ask({.contract = m_calculator->GetNthContract(window.front),
                  .interval = GetInterval(),
-                 .start = std::max(window.from, ComputeRequestStart(end)),
+                 .start = std::max(m_pieceFrom - (tellsEntry ? kDaysBeforeEntry * kSecondsPerDay : 0), 1),
                  .end = end,
                  .useSettlement = m_bars.useSettlement,
                  .sessionOpen = today + (m_options.GetSessionStartHour() * 60 + m_options.GetSessionStartMinute()) * 60,
@@ -171,20 +174,32 @@ void CCCBarSubscription::OnPiece(const BarSet& piece, int error) {
     if (error && error != kErrorServed) return Fail(error);
     TraceMessage("CCCBarSubscription::OnBars, endoflist=%s\n", "TRUE"); // pieces come whole
     const ContractBars::Question& asked = m_piece.GetQuestion();
-    const bool empty = piece.GetCount() == 0;
     // A shrinking set has moved its oldest end meanwhile; then the piece is asked for anew.
     const bool fits = asked.end == m_loadedFrom - 1;
+    const bool empty = !piece.GetCount() || piece.GetLastBarTime() < m_pieceFrom;
+    if (fits && GetInterval() == IBar::kDaily) TakeCloses(piece);
     const bool added = fits && AddHistory(piece);
     if (fits) {
-        m_loadedFrom = asked.start;
-        m_exhausted = error || (empty && HasWholeTradingDay(asked));
+        m_loadedFrom = m_pieceFrom;
+        m_exhausted = error || (empty && HasWholeTradingDay());
         m_backoff = empty ? std::min(m_backoff * 2, kLargestBackoff) : 1;
     }
-    if (!m_live) StartLive(std::max(asked.start, GetLastBarTime()));
+    if (!m_live) StartLive(std::max(m_pieceFrom, GetLastBarTime()));
 
     const int run = m_run;
     if (added) BNFireOnBarBackFill(this);
     if (run == m_run) GoOn();
+}
+
+// The days of two contracts tell by how much the newer one closed above the older one at the roll between them.
+void CCCBarSubscription::TakeCloses(const BarSet& days) {
+    const size_t count = size_t(days.GetCount()), index = size_t(FindWindow(m_piece.GetQuestion().end) - m_windows.data());
+    Window& window = m_windows[index];
+    if (std::exchange(window.lacksRoll, false) && count) {
+        const double olderClose = days.At(count - 1).GetLast();
+        if (olderClose > 0) window.adjustment += m_windows[index - 1].entryClose - olderClose;
+    }
+    for (size_t i = 0; i < count && days.At(i).GetStartTime() < window.from; ++i) window.entryClose = days.At(i).GetLast();
 }
 
 bool CCCBarSubscription::AddHistory(const BarSet& piece) {
@@ -194,7 +209,7 @@ bool CCCBarSubscription::AddHistory(const BarSet& piece) {
     const int before = GetCount();
     for (size_t i = size_t(piece.GetCount()); i-- > 0;) {
         CGenericBar bar = piece.At(i);
-        if (bar.GetStartTime() < asked.start || bar.GetStartTime() > asked.end || !TakesTrade(bar.GetStartTime())) {
+        if (bar.GetStartTime() < m_pieceFrom || bar.GetStartTime() > asked.end || !TakesTrade(bar.GetStartTime())) {
             if (IsLogged(LogSwitch::Trace))
                 TraceMessage("CCCBarSubscription::OnBars Bar at %s not included (prev roll = %s, this roll = %s)\n",
                              FormatGmtTime(bar.GetStartTime()), FormatGmtTime(window.from),
@@ -211,9 +226,10 @@ bool CCCBarSubscription::AddHistory(const BarSet& piece) {
 }
 
 // Only then does an empty answer mean that the history is at its end, and not a weekend or the hours before the open.
-bool CCCBarSubscription::HasWholeTradingDay(const ContractBars::Question& piece) const {
+bool CCCBarSubscription::HasWholeTradingDay() const {
+    const ContractBars::Question& piece = m_piece.GetQuestion();
     const int32_t end = std::min(piece.end, m_manager.GetServerTime());
-    for (int32_t day = NormalizeBarTime(piece.start - 1, IBar::kDaily) + kSecondsPerDay; day <= end - kSecondsPerDay + 1;
+    for (int32_t day = NormalizeBarTime(m_pieceFrom - 1, IBar::kDaily) + kSecondsPerDay; day <= end - kSecondsPerDay + 1;
          day += kSecondsPerDay)
         if (IsBusinessDay(&m_manager, piece.contract.c_str(), day)) return true;
     return false;

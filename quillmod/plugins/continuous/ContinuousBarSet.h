@@ -51,7 +51,9 @@ private:
     struct Window {
         ContractMonth front;
         int32_t from = 0;
-        double adjustment = 0; // of all rolls between it and now
+        double adjustment = 0;  // of all rolls between it and now
+        bool lacksRoll = false; // but for the newest of them, which its own days will tell
+        double entryClose = 0;  // of its contract, on the last day before it took over; 0 while unknown
     };
 
     void Stop();
@@ -67,8 +69,9 @@ private:
     bool RequestBars(); // false when there is nothing to ask for
     int32_t ComputeRequestStart(int32_t end) const;
     void OnPiece(const BarSet& piece, int error);
+    void TakeCloses(const BarSet& days);
     bool AddHistory(const BarSet& piece);
-    bool HasWholeTradingDay(const ContractBars::Question& piece) const;
+    bool HasWholeTradingDay() const;
     void GoOn();
     void OnShrunk(int countBefore);
 
@@ -97,6 +100,7 @@ private:
     std::vector<Window> m_windows; // newest first
     CCCAdjustmentDiscovery m_discovery;
     ContractBars m_piece{m_manager, [this](const BarSet& bars, int error) { OnPiece(bars, error); }};
+    int32_t m_pieceFrom = 0; // what begins earlier in the piece only tells closes
     int32_t m_endTime = 0;
     int32_t m_loadedFrom = 0; // the set has all bars that start then or later
     int m_backoff = 1;        // widens the next piece after empty ones
