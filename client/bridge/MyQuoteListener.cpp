@@ -53,7 +53,13 @@ void MyQuoteListener::Follow() {
     Touch();
     Subscribe();
     m_followedAt = std::max(uint32_t(ClockMs()), 1u);
-    if (m_quote && m_info.found) ReadQuote(*m_quote); // the next update is then a change
+    ReadAnew();
+}
+
+// The next update is then a change, whose trade goes to the tick series.
+void MyQuoteListener::ReadAnew() {
+    m_reader.Restart();
+    if (m_quote && m_info.found) ReadQuote(*m_quote);
 }
 
 std::optional<uint8_t> MyQuoteListener::GetPriceType() const {
@@ -91,7 +97,7 @@ void MyQuoteListener::Unsubscribe() {
 }
 
 void MyQuoteListener::Refresh() {
-    m_reader.Restart();
+    ReadAnew();
     for (std::unique_ptr<QSubscriber>& subscriber : m_answered) m_snapshots.push_back(std::move(subscriber));
     m_answered.clear();
     AnswerSnapshots();

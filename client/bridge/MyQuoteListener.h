@@ -37,6 +37,7 @@ private:
     void AnswerSnapshots();
     bool IsWanted(int list) const;
     void SendRecords();
+    void ReadAnew();
     void ReadQuote(const IQuote& quote);
 
     IQuote* m_quote = nullptr;

@@ -79,7 +79,11 @@ TEST(LiveTicks, SeriesHaveTheLastTicksAndEachNewOne) {
         char title[128] = "";
         set->GetTitle(title, sizeof title);
         EXPECT_STREQ(title, test.title);
-        ASSERT_TRUE(PumpFor(20000, [&] { return sink.slid >= 5; })) << sink.slid << " live ticks";
+        const auto hasFive = [&] {
+            pArkwellClient->SetParam(Param::CheckClearDown); // as hosts do every few seconds; it must not cost a tick
+            return sink.slid >= 5;
+        };
+        ASSERT_TRUE(PumpFor(20000, hasFive)) << sink.slid << " live ticks";
 
         // What came live is what the history has of that time, as soon as both have the ticks of the seconds in which they began.
         TRecordSet* later = Open(host, test.again, test.tabular);

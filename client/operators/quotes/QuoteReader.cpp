@@ -39,6 +39,7 @@ uint32_t DayOfNumber(int32_t yyyymmdd) {
 } // namespace
 
 void QuoteReader::Read(const IQuote& quote, ESummary& summary, SummaryChanges& changed) {
+    const bool isFollowed = !m_everything; // a new day or price type changes everything, too, but comes with a trade
     uint8_t type = kPriceDecimal4;
     GetQuotePriceType(quote, type);
     if (type == kPriceDecimal4 && m_session.GetParam(Param::ConvertPrices)) type = kPriceDecimal2;
@@ -49,7 +50,7 @@ void QuoteReader::Read(const IQuote& quote, ESummary& summary, SummaryChanges& c
     FollowDay(quote, summary, changed);
 
     m_records.clear();
-    if (!m_everything) MakeRecords(quote, summary);
+    if (isFollowed) MakeRecords(quote, summary);
     for (const ETrade& record : m_records)
         if (!(record.wFlags & kTradeKind)) summary.Update(record, changed); // counts; the quote's own numbers come after it
 
