@@ -50,6 +50,5 @@ void LiveJoin::OnGapFilled(const std::vector<CInternalTic>& tics) {
         bar.setAuthoritative(false);
         bars.AddLiveBar(bar);
     }
-    End();
     if (known) m_owner.OnJoined(m_from, bars);
 }

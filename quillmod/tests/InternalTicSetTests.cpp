@@ -243,6 +243,25 @@ TEST_F(TicSetTest, AnOlderImageDoesNotEndTheGap) {
     EXPECT_EQ(LastCall("RequestTicks").end, 108);
 }
 
+TEST_F(TicSetTest, ANewerImageMayComeAfterTheGapWasFilledOrAskedFor) {
+    Subscribe();
+    Answer({100, 101});
+    const auto sendImage = [&](int32_t time) {
+        SendImage(FakeRecords().Char(1, 'B').Text(13, "XYZ").Text(17, "C@@@@@").Time(15, time).End());
+        PassTime(3);
+        id = LastCall("RequestTicks").id;
+        return LastCall("RequestTicks").end;
+    };
+    EXPECT_EQ(sendImage(103), 103);
+    EXPECT_EQ(sendImage(108), 108) << "while the first request is on its way";
+    Answer({101, 102, 107});
+    EXPECT_EQ(sendImage(112), 112) << "after it was filled";
+    SendTrade(113, 1, 1);
+    Answer({101, 102, 107, 111});
+    EXPECT_THAT(Times(), ElementsAre(100, 101, 102, 107, 111, 113));
+    EXPECT_EQ(sendImage(120), 112) << "ticks are heard now";
+}
+
 TEST_F(TicSetTest, LiveTradesMayLagBehindTheHistory) {
     Subscribe();
     Answer({100, 104});

@@ -240,7 +240,6 @@ void CInternalTicSet::OnGapFilled(const std::vector<CInternalTic>& tics) {
     IAutoLock lock(this);
     const auto first = std::find_if(m_tics.begin(), m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() >= m_gapFrom; });
     const auto last = std::find_if(first, m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() > m_gapTo; });
-    m_gap.End();
     const bool passedOver = std::exchange(m_passedOver, false);
     if (tics.empty() || (!passedOver && std::equal(first, last, tics.rbegin(), tics.rend(), IsSameTic))) return;
     m_historyCount = std::min(m_historyCount, size_t(first - m_tics.begin()));

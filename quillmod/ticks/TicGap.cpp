@@ -17,33 +17,49 @@ void TicGap::Begin(int32_t from) {
 }
 
 void TicGap::End() {
+    m_filledToImage = 0;
     if (!m_open) return;
     m_open = false;
     m_heardFrom = 0;
     m_heardTick = false;
     m_tics.clear();
     if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->RemoveTimers(this);
+    CancelRequest();
+}
+
+void TicGap::CancelRequest() {
     if (!m_request) return;
     std::exchange(m_request, nullptr)->Detach();
     if (CBarService* service = m_manager.GetBarService()) service->Cancel(m_handle.id, m_handle.kind);
 }
 
-// The data-manager program first hands out an image that it had already; ticks are heard only from the one that follows it.
+// The data-manager program first hands out an image that it had already; ticks are heard only from the one that follows it. That one may
+// come when the gap up to the first has been asked for, or even filled: then it is asked for once more, up to the new image.
 void TicGap::OnQuote(const IQuote& quote) {
     ITimerHeap* const timers = m_manager.GetTimerHeap();
     int32_t time = 0;
     if (!quote.GetLong(IQuote::FIELD_SECOND_TIME, time) || time <= 0) return;
     m_newestHeard = std::max(m_newestHeard, time);
     if (time > m_fetchedTo) m_fetchedTo = INT32_MIN; // what is older from now on was reported late
-    if (!m_open || m_request || !timers) return;
+    const bool isTick =
+        quote.GetBool(IQuote::FIELD_TRADE_CHANGED) || quote.GetBool(IQuote::FIELD_BID_CHANGED) || quote.GetBool(IQuote::FIELD_ASK_CHANGED);
+    if (m_filledToImage && (isTick || time > m_filledToImage)) {
+        m_filledToImage = 0;
+        m_open = !isTick;
+    }
+    if (!m_open || !timers) return;
+    if (m_request) {
+        m_heardTick = m_heardTick || isTick;
+        if (m_heardTick || time <= m_heardFrom) return;
+        CancelRequest();
+    }
     const auto settle = [&] {
         timers->RemoveTimers(this);
         timers->AddTimer(kSettleTime, this, 0);
     };
     if (m_heardFrom && time < m_from) return settle(); // what still comes of the gap must not come behind its filling
     if (m_heardTick) return;
-    m_heardTick =
-        quote.GetBool(IQuote::FIELD_TRADE_CHANGED) || quote.GetBool(IQuote::FIELD_BID_CHANGED) || quote.GetBool(IQuote::FIELD_ASK_CHANGED);
+    m_heardTick = isTick;
     if (m_heardFrom && (m_heardTick || time <= m_heardFrom)) return;
     m_heardFrom = std::max(time, m_from);
     settle();
@@ -64,6 +80,9 @@ void TicGap::OnTics(const ITicResponse& response, int final) {
     const std::vector<CInternalTic> tics = std::exchange(m_tics, {});
     m_request.reset();
     if (!tics.empty() && m_newestHeard <= m_heardFrom) m_fetchedTo = m_heardFrom;
+    const int32_t image = m_heardTick ? 0 : m_heardFrom;
+    End();
+    m_filledToImage = image;
     m_owner.OnGapFilled(tics);
 }
 

@@ -38,11 +38,14 @@ public:
     void OnTicRequestError(int code) override;
 
 private:
+    void CancelRequest();
+
     CInternalManager& m_manager;
     Owner& m_owner;
     bool m_open = false;
     bool m_heardTick = false; // and not only images
     int32_t m_from = 0, m_heardFrom = 0;
+    int32_t m_filledToImage = 0; // and no tick has been heard since
     int32_t m_newestHeard = 0;
     int32_t m_fetchedTo = INT32_MIN; // until the quote has passed it
     std::shared_ptr<CTicRequest> m_request;

@@ -197,7 +197,6 @@ std::shared_ptr<CTicRequest> SessionTicSet::MakeGapRequest(int32_t heardFrom) {
 
 void SessionTicSet::OnGapFilled(const std::vector<CInternalTic>& tics) {
     IAutoLock lock(this);
-    m_gap.End();
     // Of the newest stored second some ticks or all are known.
     const int32_t newest = std::max(GetLastTime(), m_gapFrom);
     auto known = GetTicks().end() - std::ranges::lower_bound(GetTicks(), newest, {}, &LiteTick::GetTime);
