@@ -20,7 +20,9 @@ constexpr const char* kSymbols[] = {"XYZ",     "IBM",     "SPL",     "$INDU",   
 class SampleTables : public testing::Test {
 protected:
     SampleTables() {
-        const std::string command = "'" + InstallFolder() + "suite' setup '" + TableFolder::Path() + "'";
+        // In a suite folder of its own: what a first start needs would have the market ask later tests for a password.
+        const std::string folder = "'" + TableFolder::Path() + "'";
+        const std::string command = "RAVOLT_HOME=" + folder + " '" + InstallFolder() + "suite' setup " + folder;
         m_ready = std::system(command.c_str()) == 0 && m_defaults.Load(false, 0, false);
     }
     ~SampleTables() override { ClearTestClock(); }
