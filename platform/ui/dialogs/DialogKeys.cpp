@@ -101,6 +101,9 @@ static bool PressLetter(CWnd& dialog, QChar letter) {
 
 // ---- The keys
 
+// Buttons have no use for letters, so there they work without Alt.
+static bool TakesNoLetters(const CWnd& dialog, CWnd* target) { return target == &dialog || dynamic_cast<CButton*>(target); }
+
 static void Press(CWnd& dialog, UINT id) {
     if (CWnd* button = dialog.GetDescendantWindow(id); button && dynamic_cast<CButton*>(button)) {
         if (button->IsWindowEnabled())
@@ -117,6 +120,8 @@ bool TranslateDialogKey(CWnd& dialog, const MSG& message, UINT defaultButton) {
     const auto key = UINT(message.wParam);
     if (message.message == WM_SYSKEYDOWN) return (IsUpper(key) || IsDigit(key)) && PressLetter(dialog, QChar(key));
     if (message.message != WM_KEYDOWN) return false;
+    if ((IsUpper(key) || IsDigit(key)) && !IsKeyPressed(VK_CONTROL))
+        return TakesNoLetters(dialog, target) && PressLetter(dialog, QChar(key));
     const auto wants = target == &dialog ? 0 : target->SendMessage(WM_GETDLGCODE, key);
     switch (key) {
     case VK_TAB: {

@@ -206,6 +206,9 @@ TEST_F(Dialogs, AnswerToKeys) {
         SendKeyInput('R', false, false, true);
         PumpFor(10);
         EXPECT_EQ(d.IsDlgButtonChecked(2043), 1u);
+        SendKeyInput('R'); // a check box has no use for letters
+        PumpFor(10);
+        EXPECT_EQ(d.IsDlgButtonChecked(2043), 0u);
         SendKeyInput('L', false, false, true);
         PumpFor(10);
         EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(1108));
