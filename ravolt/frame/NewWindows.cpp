@@ -4,6 +4,7 @@
 #include "ravolt/base/WindowKinds.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/frame/MainFrame.h"
+#include "ravolt/frame/Workspace.h"
 
 static constexpr struct {
     UINT command;
@@ -52,7 +53,8 @@ void NewWindows::OnUpdateNewWindow(CCmdUI& ui) { ui.Enable(Frame().IsReady() && 
 void NewWindows::OnNewWindow(UINT id) {
     const CViewSizeCloner cloner;
     if (id != ID_NEW_OPTION_CHAIN) {
-        OpenWindowOfKind(KindOf(id));
+        const bool dirty = m_frame.m_workspace->IsDirty();
+        if (!OpenWindowOfKind(KindOf(id))) m_frame.m_workspace->MarkDirty(dirty); // the user has cancelled, so nothing has changed
         return;
     }
     std::string symbol;

@@ -1,4 +1,5 @@
 #include "platform/core/include/File.h"
+#include "platform/ui/include/TestDriver.h"
 #include "ravolt/app/RavoltApp.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/commands.h"
@@ -71,6 +72,9 @@ TEST_F(Welcome, FillsTheFrameComesAliveAndIsKeptOnceSaved) {
     Workspace& workspace = *live.frame->m_workspace;
     EXPECT_FALSE(workspace.IsDirty());
     EXPECT_FALSE(FileExists(workspace.Path()));
+    drive::OnNextDialog(1564, [](CDialog& dialog) { drive::Click(dialog, IDCANCEL); });
+    live.frame->SendMessage(WM_COMMAND, ID_NEW_HOT_LIST);
+    EXPECT_FALSE(workspace.IsDirty());
 
     live.frame->MDIActivate(sheet->GetParentFrame());
     sheet->SetCurrentRow(1, true);
