@@ -73,6 +73,11 @@ void ListenerMap::Halt(ServerKey key, int kind) {
     });
 }
 
+void ListenerMap::UnsubscribeAll() {
+    ForEach([](MyListener& listener) { listener.Unsubscribe(); });
+    for (size_t i = 0; i < m_removed.size(); ++i) m_removed[i]->Unsubscribe(); // by place: one more may be removed meanwhile
+}
+
 void ListenerMap::OnTimer(uint32_t clock) {
     m_removed.clear();
     const OperatorMgr* operators = KwoMain::Instance().FindOperatorMgr();

@@ -24,6 +24,7 @@ public:
     void Remove(MyListener* listener); // freed at the next timer step, so also from inside its own callback
 
     void Halt(ServerKey key, int kind); // nobody wants the key's live data any more; kind is the notification list
+    void UnsubscribeAll();              // also those that still wait to be freed
     void OnTimer(uint32_t clock);       // frees what was removed, is idle for five minutes, or lost its one operator
     void Dump(std::vector<std::string>& lines) const;
 

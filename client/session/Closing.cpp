@@ -17,7 +17,7 @@ void KwoMain::BeginClosing() {
 void KwoMain::Unsubscribe() {
     if (m_closingStage >= 2) return;
     BeginClosing();
-    for (ListenerMap* adapters : ListenerMap::All()) adapters->ForEach([](MyListener& adapter) { adapter.Unsubscribe(); });
+    for (ListenerMap* adapters : ListenerMap::All()) adapters->UnsubscribeAll();
     if (m_operators) m_operators->ReleaseDataManager();
     if (m_initialised) m_files.SaveOfficialSymbols();
     m_closingStage = 2;
