@@ -34,6 +34,8 @@ static bool IsIntervalText(const std::string& text) {
                        [&](const char* interval) { return !IsDigit(*interval) && Upper(interval).starts_with(word); });
 }
 
+constexpr std::string_view kWholeDay = ":255"; // behind the interval of an expression
+
 bool AllowsWholeDay(const std::string& interval) {
     if (HasAllSessionTicks() && (interval.starts_with('t') || interval.starts_with('T') || interval.starts_with('0'))) return true;
     return StartsWithDigit(interval) && interval[0] != '0';
@@ -91,7 +93,7 @@ bool ExpressionBar::GetInterval(std::string& text) const {
     if (text.empty()) return false;
     const bool wholeDay = WholeDayBox()->GetCheck() && AllowsWholeDay(text);
     if (ToUpper(text[0]) == 'T') text = "0";
-    if (wholeDay) text += ":255";
+    if (wholeDay) text += kWholeDay;
     return true;
 }
 
@@ -123,7 +125,7 @@ bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval
     RefreshWholeDay(interval);
     if (interval.starts_with('t') || interval.starts_with('T')) interval = "0";
     text = symbol + "," + interval;
-    if (WholeDayBox()->GetCheck() && AllowsWholeDay(interval)) text += ":255";
+    if (WholeDayBox()->GetCheck() && AllowsWholeDay(interval)) text += kWholeDay;
     m_strToolbarSymbol = symbol;
     m_strToolbarInterval = interval == "0" ? "Tick" : interval;
     return true;
@@ -249,6 +251,14 @@ void ExpressionBar::OnIntervalChanged() {
         intervalBox.SetWindowText(m_strToolbarInterval);
         intervalBox.SetEditSel(0, -1);
         return;
+    }
+    const size_t colon = std::min(text.find(':'), text.size());
+    if (colon < text.size() && AllowsWholeDay(text.substr(0, colon)) && kWholeDay.starts_with(text.substr(colon))) {
+        if (text.substr(colon) != kWholeDay) return; // its end is still to be typed
+        text.resize(colon);
+        intervalBox.SetWindowText(text);
+        intervalBox.SetEditSel(int(colon), int(colon));
+        WholeDayBox()->SetCheck(BST_CHECKED);
     }
     if (!std::exchange(m_intervalFromComma, false) && !IsIntervalText(text)) {
         const bool takesSymbol = symbolBox.IsWindowEnabled();

@@ -52,6 +52,11 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     EXPECT_EQ(frame.Text(kSymbol), "x");
     EXPECT_EQ(frame.Text(kInterval), "5");
 
+    for (const char* typed : {"120:", "120:2", "120:25", "120:255"}) frame.Type(kInterval, typed); // as expressions are written
+    EXPECT_EQ(frame.Text(kSymbol), "x");
+    EXPECT_EQ(frame.Text(kInterval), "120");
+    EXPECT_TRUE(frame.IsChecked());
+
     frame.bar.ForwardKey('5'); // as there is a symbol
     EXPECT_EQ(frame.Text(kInterval), "5");
     frame.bar.ForwardKey('a');
