@@ -100,6 +100,9 @@ void Figures::AddArc(Place centre, double radiusX, double radiusY, int quarters,
         const double from = quarter * std::numbers::pi / 2, to = from + std::numbers::pi / 2;
         AddArcPart(arc, from, to, arc.At(from), arc.At(to));
     }
+    if (quarters < 4 || m_strokes.empty() || m_strokes.back().piece != piece) return;
+    const CPoint corner = ToPixel({centre.x - radiusX, centre.y - radiusY}), opposite = ToPixel({centre.x + radiusX, centre.y + radiusY});
+    if (m_pane.PtInRect(corner) && m_pane.PtInRect(opposite)) m_strokes.back().ellipse = BoxOf(corner, opposite, 0);
 }
 
 void Figures::AddText(Text text) {
@@ -127,6 +130,7 @@ void Figures::SetArea(const CRect& area, int margin) {
 void Figures::DrawStroke(CDC& dc, const Stroke& stroke, const CRect& paint) const {
     CPen pen = stroke.pen;
     const CSelect select(dc, pen);
+    if (!stroke.ellipse.IsRectEmpty()) return dc.Arc(stroke.ellipse, {}, {});
     const CPoint* points = &m_points[stroke.first];
     const bool whole = pen.Style() != PS_SOLID; // else its dashes would depend on the paint
     dc.MoveTo(points[0]);

@@ -14,6 +14,7 @@ public:
         uint32_t first, count; // of Points()
         CRect box;
         int piece;
+        CRect ellipse{}; // one that the pane holds whole is drawn as such: on a fine screen its points would show as corners
     };
     struct Text {
         std::string text;
