@@ -157,18 +157,18 @@ bool Environment::Shutdown() {
 
 void Environment::RegisterFeedPool(FeedPool* pool) {
     if (!IsCallbackMode()) return;
-    IAutoLock lock(&m_poolLock);
+    CSingleLock lock(m_poolLock);
     if (std::find(m_pools.begin(), m_pools.end(), pool) == m_pools.end()) m_pools.push_back(pool);
 }
 
 void Environment::UnregisterFeedPool(FeedPool* pool) {
     if (!IsCallbackMode()) return;
-    IAutoLock lock(&m_poolLock);
+    CSingleLock lock(m_poolLock);
     std::erase(m_pools, pool);
 }
 
 void Environment::DispatchLibraryCallback(tolbrin::Handle handle, int kind, const char* text, const void* data, int length) {
-    IAutoLock lock(&m_poolLock);
+    CSingleLock lock(m_poolLock);
     for (FeedPool* pool : m_pools)
         if (pool->DispatchLibraryCallback(handle, kind, text, data, length)) return;
 }

@@ -55,7 +55,7 @@ private:
     uint16_t m_applicationId;
     uint8_t m_startReply[tolbrin::kStartReplySize] = {};
     int m_tableReloadDelay = 0;
-    ILock m_poolLock{0};
+    CCriticalSection m_poolLock; // not that of the series: the data service holds one of its own while it calls us
     std::vector<FeedPool*> m_pools;
 };
 
