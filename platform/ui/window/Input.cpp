@@ -55,6 +55,14 @@ UINT FlagsOf(Qt::MouseButtons buttons, Qt::KeyboardModifiers keys) {
     return flags;
 }
 
+// Nobody hears of a release while the focus is on its way to another window, or in another program.
+void NoteModifiers(const QInputEvent& event) {
+    if (!event.spontaneous()) return; // tests and `suite drive` press them one by one
+    s_keysDown[VK_SHIFT] = event.modifiers() & Qt::ShiftModifier;
+    s_keysDown[VK_CONTROL] = event.modifiers() & Qt::ControlModifier;
+    s_keysDown[VK_MENU] = event.modifiers() & Qt::AltModifier;
+}
+
 void ApplyCursor(QWidget* widget) {
     if (!s_cursor || !widget) return;
     const QCursor& shape = s_cursor->Shape()->cursor;
@@ -125,6 +133,7 @@ private:
 };
 
 bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
+    NoteModifiers(*event);
     WindowPeer* under = WindowPeer::Of(widget);
     WindowPeer* holder = WindowPeer::Of(s_capture);
     if (!under && !holder) return false;
@@ -205,6 +214,7 @@ bool InputFilter::Wheel(QWidget* widget, QWheelEvent* event) {
 }
 
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
+    NoteModifiers(*event);
     const bool down = event->type() == QEvent::KeyPress;
     const UINT key = KeyFromQt(event->key(), event->modifiers(), event->nativeVirtualKey());
     if (key && key < 256) s_keysDown[key] = down;
