@@ -30,6 +30,7 @@ void EChartView::SetCursorTracking(int on) {
             m_pCursorWnd->Show(false);
         }
         if (CDataPane* price = GetPricePane()) price->GetVScale()->HideClickMarker();
+        if (IsMouseInside()) StartTimer(kTimerHover, 1, &EChartView::TrackMouse); // the next click may come without a move
     } else {
         for (auto& pane : m_arrPanes) pane->ClearCursor(false);
         if (m_pHScale) UpdateCursorWindow(m_pHScale->GetNewestIndex());

@@ -71,9 +71,10 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     const auto before = picture();
     EXPECT_TRUE(PumpFor(20000, [&] { return picture() != before; }));
 
-    // The cursor of one chart is on the same time in the other.
-    for (EChartView* chart : {minutes, days}) chart->SetCursorTracking(true);
+    // The cursor comes where the mouse rests, and in the other chart it is on the same time.
     drive::Mouse(*minutes, "move", minutes->GetPane(0)->GetRect().CenterPoint());
+    PumpFor(100);
+    for (EChartView* chart : {days, minutes}) chart->SetCursorTracking(true);
     PumpFor(100);
     const int32_t record = minutes->GetPane(0)->GetCursorRecord(), day = days->GetPane(0)->GetCursorRecord();
     ASSERT_TRUE(record != kNoRecord && day != kNoRecord);
