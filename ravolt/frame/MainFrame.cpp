@@ -168,6 +168,7 @@ void CMainFrame::RefreshEverythingSoon() {
 void CMainFrame::Housekeeping() {
     const auto& queue = Globals().m_pMessageQueue;
     if (queue && queue->HasPendingItems()) PostMessage(WM_QMESSAGEQUEUE); // a wake-up may have been lost
+    StartIdleTimer(); // a busy market leaves no idle moment, and the clock and the buttons would stand still
     m_alarms->Housekeeping();
     if (m_closing->IsClosing()) m_closing->Step();
 }

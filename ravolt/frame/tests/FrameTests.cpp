@@ -3,12 +3,14 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/frame/FrameBars.h"
 #include "ravolt/frame/MainFrame.h"
+#include "ravolt/frame/StatusPanes.h"
 #include "ravolt/tests/LiveFrame.h"
 #include "ravolt/tests/QuietFrame.h"
 
 #include <gtest/gtest.h>
 
 TEST(MainFrame, ConnectsGetsReadyAndEnds) {
+    CWinApp app{"test"};
     LiveFrame live;
     EXPECT_EQ(GetMainFrame(), live.frame);
     EXPECT_FALSE(Frame().IsReady());
@@ -18,6 +20,12 @@ TEST(MainFrame, ConnectsGetsReadyAndEnds) {
     EXPECT_EQ(live.frame->m_wndStatusBar.GetPaneText(0), "Ready");
     EXPECT_NE(live.frame->GetWindowText().find("(Feed Z)"), std::string::npos) << live.frame->GetWindowText();
     EXPECT_TRUE(live.boxes.empty()) << live.boxes[0];
+
+    // Nobody reports idle moments to a test, and a busy market has none.
+    const CStatusBar& bar = live.frame->m_wndStatusBar;
+    const int clock = bar.CommandToIndex(kPaneClock);
+    const std::string before = bar.GetPaneText(clock);
+    EXPECT_TRUE(PumpFor(5000, [&] { return bar.GetPaneText(clock) != before; })) << "the clock stands still";
 
     EXPECT_TRUE(live.Close());
     EXPECT_EQ(GetMainFrame(), nullptr);
