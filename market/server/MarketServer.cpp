@@ -10,8 +10,11 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 
+#include <tuple>
+
 static constexpr size_t kMostConnections = 256;
 static constexpr uint64_t kFirstWait = 60000, kLastWait = 10000; // ms without any connection: at first, and after the last one
+static constexpr uint64_t kNoteCheck = 1000;                     // ms
 static constexpr char kKeyFile[] = "market.key", kCertificateFile[] = "market.crt";
 
 std::string MarketServer::Start(int dataPort) {
@@ -22,12 +25,19 @@ std::string MarketServer::Start(int dataPort) {
     m_market.webPort = m_web.Port();
     m_market.dataPort = m_data.Port();
     m_market.linePort = m_line.Port();
-    const std::string place = RunFolder() + "market";
-    if (!WriteWholeFile(place, Format("[market]\nprocess=%u\nline=%d\ndata=%d\nweb=%d\ncertificate=%s\n", CurrentProcessId(),
-                                      m_market.linePort, m_market.dataPort, m_market.webPort, kCertificateFile)))
-        return "Cannot write " + place;
-    m_place = place;
-    return {};
+    m_place = RunFolder() + "market";
+    return WriteNote() ? "" : "Cannot write " + m_place;
+}
+
+bool MarketServer::WriteNote() const {
+    return WriteWholeFile(m_place, Format("[market]\nprocess=%u\nline=%d\ndata=%d\nweb=%d\ncertificate=%s\n", CurrentProcessId(),
+                                          m_market.linePort, m_market.dataPort, m_market.webPort, kCertificateFile));
+}
+
+bool MarketServer::NoteStands() const {
+    const auto noted = uint32_t(GetPrivateProfileInt("market", "process", 0, m_place));
+    ProcessMemory memory;
+    return noted == CurrentProcessId() || (noted && GetProcessMemory(noted, memory));
 }
 
 MarketServer::~MarketServer() {
@@ -37,12 +47,17 @@ MarketServer::~MarketServer() {
 }
 
 void MarketServer::Run(const std::function<bool()>& stop) {
-    uint64_t needed = TickCount64(), patience = kFirstWait;
+    uint64_t needed = TickCount64(), patience = kFirstWait, looked = needed;
     CStreamListener* const listeners[] = {&m_line, &m_data, &m_web};
     CWaitable* const any[] = {&m_line.Readable(), &m_data.Readable(), &m_web.Readable()};
     while (!stop()) {
         if (const int ready = WaitAny(any, 250); ready != kWaitTimeout) Accept(*listeners[ready]);
         Reap();
+        // A second market may have written its own note, and have taken it along when it ended.
+        if (TickCount64() - looked > kNoteCheck) {
+            looked = TickCount64();
+            if (!NoteStands()) std::ignore = WriteNote(); // it is tried again
+        }
         if (!m_connections.empty() || m_market.lasting) {
             needed = TickCount64();
             patience = kLastWait;

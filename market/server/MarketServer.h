@@ -20,6 +20,8 @@ private:
         CStreamSocket socket;
         CThread thread;
     };
+    [[nodiscard]] bool WriteNote() const; // tells where this market is
+    bool NoteStands() const;              // names a program that lives
     void Accept(CStreamListener& listener);
     void Serve(CStreamSocket& socket, const CStreamListener& listener);
     void Reap(); // connections that are over

@@ -7,11 +7,12 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <functional>
 #include <gtest/gtest.h>
 
 static std::string Place() { return RunFolder() + "market"; }
 
-static bool Within10Seconds(bool (*done)()) {
+static bool Within10Seconds(const std::function<bool()>& done) {
     for (int i = 0; i < 200 && !done(); ++i) Sleep(50);
     return done();
 }
@@ -30,6 +31,12 @@ TEST(Program, TellsWhereItIsAndEndsCleanly) {
     EXPECT_EQ(pclose(second) >> 8, 1);
     EXPECT_TRUE(std::string_view(text).starts_with(Format("The port %d cannot be had", port))) << text;
     EXPECT_EQ(GetPrivateProfileInt("market", "process", 0, Place()), process);
+
+    // One that has another port notes itself, and gives way to the first when it ends.
+    const std::string withSecond =
+        "(" + market + Format("--port 0 --with-parent & until ! grep -q process=%d '", process) + Place() + "'; do sleep 0.05; done)";
+    ASSERT_EQ(std::system(withSecond.c_str()), 0);
+    EXPECT_TRUE(Within10Seconds([&] { return GetPrivateProfileInt("market", "process", 0, Place()) == process; }));
 
     EXPECT_EQ(kill(process, SIGTERM), 0);
     EXPECT_TRUE(Within10Seconds([] { return !FileExists(Place()); }));

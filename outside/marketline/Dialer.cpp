@@ -54,13 +54,17 @@ bool ConnectToRunningMarket(CStreamSocket& socket, MarketPort port) {
 }
 
 // It names its ports in the run folder once it listens.
-bool StartMarket(const std::string& commandLine, CStreamSocket& socket, MarketPort port) {
-    CProcess market;
-    if (!market.Start({.commandLine = commandLine})) return false;
-    const uint64_t begun = TickCount64();
-    while (TickCount64() - begun < kMarketStartTime && market.ExitCode() == CProcess::kStillRunning) {
-        if (ConnectToRunningMarket(socket, port)) return true;
-        Sleep(20);
+bool StartMarket(CStreamSocket& socket, MarketPort port) {
+    // The usual port may belong to the market of another suite folder. One that only takes long to start needs no second beside it.
+    for (const char* const commandLine : {"market", "market --port 0"}) {
+        CProcess market;
+        if (!market.Start({.commandLine = commandLine})) return false;
+        const uint64_t begun = TickCount64();
+        while (market.ExitCode() == CProcess::kStillRunning) {
+            if (ConnectToRunningMarket(socket, port)) return true;
+            if (TickCount64() - begun > kMarketStartTime) return false;
+            Sleep(20);
+        }
     }
     return false;
 }
@@ -74,9 +78,7 @@ bool ConnectToMarket(CStreamSocket& socket, MarketPort port) {
     // Several feeds may want to start it at once; one does.
     CMutex starting("tolbrin market start");
     if (!starting.Lock(kMarketStartTime)) return false;
-    // The usual port may belong to the market of another suite folder.
-    const bool connected =
-        ConnectToRunningMarket(socket, port) || StartMarket("market", socket, port) || StartMarket("market --port 0", socket, port);
+    const bool connected = ConnectToRunningMarket(socket, port) || StartMarket(socket, port);
     starting.Unlock();
     return connected;
 }
