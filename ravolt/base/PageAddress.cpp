@@ -84,7 +84,8 @@ std::string AimAtMarket(const std::string& address) {
 }
 
 bool PageAddress::Has(PageValue kind) const {
-    for (int place = 0; place < kValues; ++place)
+    size_t mark = text.find(kValueMark);
+    for (int place = 0; place < kValues && mark != text.npos; ++place, mark = text.find(kValueMark, mark + kValueMark.size()))
         if (KindOf(place) == kind) return true;
     return false;
 }

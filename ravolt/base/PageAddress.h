@@ -16,7 +16,7 @@ struct PageAddress {
     uint32_t kinds = 0; // a PageValue for each, lowest bits first
 
     PageValue KindOf(int place) const { return PageValue(kinds >> (kBitsOfValue * place) & ((1 << kBitsOfValue) - 1)); }
-    bool Has(PageValue kind) const;
+    bool Has(PageValue kind) const; // a fixed address has none, whatever `kinds` says
     bool NeedsSymbol() const;
     std::string For(const std::string& symbol, bool keepPrefix = false) const;
     // What an address that a page has led to holds in place of the first "%s". None when it isn't one of this template.

@@ -241,7 +241,7 @@ void CMSBrowserView::NavigateWithParameters() {
 
 void CMSBrowserView::UpdateCaption() {
     std::string caption = m_web.GetTitle().empty() ? m_kind.name : m_web.GetTitle();
-    if (m_page.Has(PageValue::BareSymbol) && m_page.text.find("%s") != std::string::npos) {
+    if (m_page.Has(PageValue::BareSymbol)) {
         switch (m_serviceSymbol.empty() ? 0 : Prefs().m_nChildWindowTitleFormat) {
         case 2:
         case 3:
@@ -335,7 +335,7 @@ void CMSBrowserView::OnBrowserRefresh() {
     E_LOG("Refresh: %s\n", WithoutPasswords(m_web.GetLocationURL()));
 }
 
-void CMSBrowserView::OnHomePage() { ShowPage({HomePage(m_kind.homePage), m_page.kinds}); }
+void CMSBrowserView::OnHomePage() { ShowPage({HomePage(m_kind.homePage), kSymbolOnly}); }
 
 void CMSBrowserView::OnBrokerPage() {
     if (std::string address; GetBrokerPageUrl(address) && !address.empty()) return ShowPage({address});

@@ -144,6 +144,15 @@ TEST_F(Browser, HomeAndBrokerPageComeFromThePreferences) {
     EXPECT_EQ(Next(view), "http://127.0.0.1:9/home?s=XYZ");
     Command(view, ID_BROWSER_BROKER);
     EXPECT_EQ(Next(view), "http://127.0.0.1:9/broker?s=");
+    Command(view, ID_BROWSER_HOME);
+    EXPECT_EQ(Next(view), "http://127.0.0.1:9/home?s=XYZ");
+
+    // A fixed page about another symbol is that symbol's, also after a restart.
+    Prefs().m_strHomePage = "http://*.localhost/news?symbols=IBM";
+    CMSBrowserView& fixed = Open(browsers, "");
+    EXPECT_EQ(Next(fixed), "/news?symbols=IBM");
+    EXPECT_THAT(Caption(fixed), EndsWith("[IBM]"));
+    EXPECT_THAT(Saved(fixed), HasSubstr("IBM"));
     Prefs().m_strHomePage.clear();
 }
 
