@@ -24,6 +24,7 @@
 #include "vantriq/include/Requests.h"
 
 constexpr int kVantriqVersion = 7;
+constexpr DWORD kOtherCopyMs = 15000, kLookAgainMs = 100;
 
 static std::unique_ptr<DataTestRun> TestRunOf(const std::vector<std::string>& arguments) {
     for (size_t i = 0; i < arguments.size(); ++i)
@@ -41,7 +42,10 @@ RavoltApp::RavoltApp() : CWinApp("Ravolt"), m_globals(std::make_unique<CGlobals>
         if (!Frame().IsReady()) ui.Enable(FALSE);
     });
 }
-RavoltApp::~RavoltApp() { ForgetWindowTemplates(); }
+RavoltApp::~RavoltApp() {
+    ForgetWindowTemplates();
+    m_onlyCopy.Unlock();
+}
 
 // ---- Start
 
@@ -51,7 +55,6 @@ BOOL RavoltApp::InitInstance() {
     arguments = WithoutOptions(SplitCommandLine(m_lpCmdLine));
     if (!arguments.empty() && IsWorkspaceName(arguments[0])) arguments[0] = AbsolutePath(arguments[0]);
     m_testRun = TestRunOf(SplitCommandLine(m_lpCmdLine));
-    if (m_testRun && CGlobalsHelper::FindInstanceInFolder()) m_testRun->Fail("Another copy of Ravolt runs in this folder");
     if (m_testRun && m_testRun->HasFailures()) return FALSE;
     if (!HandOverToRunningInstance()) return FALSE;
     CreateUserFolders();
@@ -100,10 +103,18 @@ std::vector<std::string> RavoltApp::SplitCommandLine(const std::string& text) {
 
 // False: another copy runs in this folder; it has been given what this one was asked to show.
 bool RavoltApp::HandOverToRunningInstance() {
-    const HWND running = CGlobalsHelper::FindInstanceInFolder();
-    if (!running) return true;
+    HWND running = CGlobalsHelper::FindInstanceInFolder();
+    // One that is still starting or already ending has no window to ask, but the lock.
+    for (const uint64_t begun = TickCount64(); !running && TickCount64() - begun < kOtherCopyMs;) {
+        if (m_onlyCopy.Lock(kLookAgainMs)) return true;
+        running = CGlobalsHelper::FindInstanceInFolder();
+    }
+    if (m_testRun) {
+        m_testRun->Fail("Another copy of Ravolt runs in this folder");
+        return false;
+    }
     const std::vector<std::string>& arguments = ProgramArguments();
-    if (arguments.empty()) {
+    if (!running || arguments.empty()) {
         AfxMessageBox("You cannot run two copies of Ravolt from the same directory.");
         return false;
     }

@@ -1,5 +1,6 @@
 // The charting program: its start, its loop and its end. The one object lives in the program only; windows can be tested without it.
 #pragma once
+#include "platform/core/include/Threads.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/WindowKinds.h"
@@ -36,6 +37,7 @@ private:
     void OnFilePrintSetup();
     BOOL OnOpenRecentFile(UINT id);
 
+    CMutex m_onlyCopy{"ravolt"}; // held from start to end
     std::unique_ptr<CGlobals> m_globals;
     std::unique_ptr<DataTestRun> m_testRun; // with "/out"
     bool m_chartPrefsRead = false;          // else another copy's file would be replaced at the end

@@ -11,6 +11,7 @@ public:
     void Step(); // each second while closing; the last one destroys the frame
     void OnDestroy();
     bool IsClosing() const { return m_bClosing; }
+    bool HasBegun() const { return m_asking || m_bClosing; } // the questions count, too
 
 private:
     void PrepareExit();

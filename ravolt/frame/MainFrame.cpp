@@ -220,7 +220,8 @@ std::string CMainFrame::GetMessageString(UINT id) const {
     return IsReady() ? "Ready" : m_statusText;
 }
 
-LRESULT CMainFrame::OnQueryProgramFolder(WPARAM, LPARAM) { return GlobalAddAtom(GetProgramFolder()); }
+// One that is closing can take nothing over from a second start, which waits for its end instead.
+LRESULT CMainFrame::OnQueryProgramFolder(WPARAM, LPARAM) { return m_closing->HasBegun() ? 0 : GlobalAddAtom(GetProgramFolder()); }
 
 // ---- Title
 
