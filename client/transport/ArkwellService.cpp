@@ -6,6 +6,7 @@
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Services.h"
 
 #include <algorithm>
 
@@ -196,6 +197,7 @@ int EClientThread::ProcessPacketsThread_Arkwell() {
             OnNotification();
             PostWork(4);
         }
+        if (Globals().m_bOutputDebugArkwellEvent1 && ready == kPackets) OutputDebugString("Arkwell Client Event 1\n");
         if (!m_remoteRing.IsEmpty()) PostWork(2);
     }
     return 1;

@@ -5,6 +5,7 @@
 #include "client/transport/Messages.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/include/Sockets.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
@@ -190,6 +191,7 @@ int EClientThread::ProcessPacketsThread_Zentrik() {
             OnNotification();
             PostWork(4);
         }
+        if (Globals().m_bOutputDebugZentrikEvent1 && ready == kQueue) OutputDebugString("Zentrik Client Event 1\n");
         if (m_serverSendsQueue->Count() > 0 || m_localClient->GetNBytesInBuff_Read() > 0) PostWork(1);
     }
     return 1;

@@ -140,6 +140,18 @@ std::string CGlobalsHelper::GetDataManagerStartPath() {
     return path;
 }
 
+// What helps a developer must not reach users.
+static void CheckRelease(const CGlobals& globals) {
+    if (!globals.m_bIsShippable && !globals.m_bReleasableToInternalTesters) return;
+    E_ASSERT(globals.m_bUseA2ZSymbolMapper);
+    E_ASSERT(!globals.m_bEnableOrvaneCyclesStudy && !globals.m_bEnableWipStudies);
+    E_ASSERT(!globals.m_bDebugTestHScalePane && !globals.m_bImmediatelyUnsubscribeSnapshot);
+    if (globals.m_bIsShippable)
+        E_ASSERT(globals.m_bReleasableToInternalTesters && globals.m_nZentrikHotlistRefreshInterval == 30);
+    else
+        E_ASSERT(!globals.m_bDoNotKillModelessMessageBox);
+}
+
 void CGlobalsHelper::Init() {
     CGlobals& globals = Block();
     globals.SetRecordSetCreationFlag(false);
@@ -155,6 +167,7 @@ void CGlobalsHelper::Init() {
     globals.m_sProgramFileName = PathTail(globals.m_szModulePath);
     globals.m_sProgramPathNoFileName = globals.m_szProgramFolder;
     pArkwellClient->SetParam(Param::Globals, &globals);
+    CheckRelease(globals);
 }
 
 void CGlobalsHelper::StartDataManager(const std::string& user, const std::string& password) {

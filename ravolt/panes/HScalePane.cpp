@@ -1,6 +1,9 @@
 #include "ravolt/panes/HScalePane.h"
 
+#include "ECommon/Globals.h"
 #include "ECommon/StreamData.h"
+#include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/panes/ChartHost.h"
 #include "ravolt/panes/TimeLabels.h"
@@ -110,8 +113,11 @@ void CHScalePane::BuildLabels(CDC& dc) {
     const TRecordSet* set = m_view.GetMainRecordSet();
     if (!set) return;
     const CTRecordSetLocker lock(set);
-    int32_t first, last;
-    if (set->GetRecRange(&first, &last)) TimeLabels(*this, *set, dc).Build();
+    int32_t first = 0, last = 0;
+    const bool any = set->GetRecRange(&first, &last);
+    if (Globals().m_bDebugTestHScalePane)
+        OutputDebugString(Format("Time scale: records %d to %d, interval %d\n", first, last, set->GetIntervalDWord()));
+    if (any) TimeLabels(*this, *set, dc).Build();
 }
 
 void CHScalePane::DrawLabels(CDC& dc) {
