@@ -56,6 +56,7 @@ constexpr KnownSymbol kKnown[] = {
 };
 constexpr const char* kMarketList[] = {"XYZ", "IBM", "MSFT", "ABC", "SPL", "CXA", "AAA", "BBB", "CCC", "DDD", "EEE", "FFF"};
 
+constexpr std::string_view kFrontMonth = "#F"; // "ES #F" is another name of "ES 1!"
 constexpr std::string_view kNightRoot = "NGT", kBondRoot = "BND";
 constexpr int kBondUnits = 32, kBondPrice = 130;
 
@@ -361,6 +362,7 @@ std::optional<Listing> Listings::FindContract(std::string_view root, std::string
     const int today = Root(whole).exchange->DayAt(now);
 
     if (code.back() == '!' && AllDigits(code.substr(0, code.size() - 1))) return Position(root, ending, Number(code), now);
+    if (code == kFrontMonth) return Position(root, ending, 1, now);
 
     if (code.size() == 2 && IsUpper(code[0]) && code[0] <= 'X' && IsUpper(code[1])) { // IBM AT
         const bool call = code[0] <= 'L';

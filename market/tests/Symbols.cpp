@@ -16,7 +16,8 @@ TEST(Symbols, StandForOneInstrumentHoweverSpelled) {
     const struct { const char *asked, *symbol; char letter; int expiry; } cases[] = {
         {"XYZ", "XYZ", 'B', 0}, {"IBM-LSE", "IBM-LSE", 'B', 0}, {"IBM=Q", "IBM=Q", 'B', 0}, {"$SPX", "$SPX", 'A', 0}, {"$TIME", "$TIME", 'A', 0},
         {"ES U2", "ES U2", 'H', 20120921}, {"ES 2U", "ES U2", 'H', 20120921}, {"ES U2012", "ES U2", 'H', 20120921}, {"ES 12U", "ES U2", 'H', 20120921},
-        {"ES F2", "ES F2", 'H', 20220121}, {"ES 1!", "ES H2", 'H', 20120316}, {"ES 2!", "ES M2", 'H', 20120615}, {"%ES;20e", "ES M2", 'H', 20120615}, {"%", "", 0, 0},
+        {"ES F2", "ES F2", 'H', 20220121}, {"ES 1!", "ES H2", 'H', 20120316}, {"ES 2!", "ES M2", 'H', 20120615}, {"ES #F", "ES H2", 'H', 20120316},
+        {"YM #F-CME", "YM H2-CME", 'H', 20120316}, {"ES #G", "", 0, 0}, {"%ES;20e", "ES M2", 'H', 20120615}, {"%", "", 0, 0},
         {"ES H2:M2", "ES H2:M2", 'Y', 20120316}, {"ES H2C120", "ES H2C120", 'I', 20120316},
         {"IBM JAN100C", "IBM AT", 'G', 20130118}, {"IBM AT", "IBM AT", 'G', 20130118}, {"O:IBM 13A100", "IBM AT", 'G', 20130118}, {"IBM JAN100P", "IBM MT", 'G', 20130118},
         {"IBM MAR92.5C", "IBM MAR92.5C", 'G', 20120316}, {"EUR A0-FX", "EUR A0-FX", 'H', 0},
@@ -48,7 +49,7 @@ TEST(Symbols, ChainsHoldWhatCanBeTraded) {
     }
     // clang-format off
     const struct { const char *text, *answer; } names[] = {
-        {"ES 1!", "ES H2"}, {"%ES;5e", "ES H2"}, {"%ES;20e", "ES M2"}, {"%ES;2m", "ES M2"}, {"%ES", "ES H2"}, {"L2S_IBM JAN100C", "IBM AT"},
+        {"ES 1!", "ES H2"}, {"ES #F", "ES H2"}, {"%ES;5e", "ES H2"}, {"%ES;20e", "ES M2"}, {"%ES;2m", "ES M2"}, {"%ES", "ES H2"}, {"L2S_IBM JAN100C", "IBM AT"},
         {"IBM AT", "IBM JAN100C"}, {"IBM", ""}, {"%ZZ", ""}, {"%", ""}};
     // clang-format on
     for (const auto& name : names) EXPECT_EQ(s_listings.Convert(name.text, kNow), name.answer) << name.text;
