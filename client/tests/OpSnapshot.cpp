@@ -180,6 +180,16 @@ TEST_F(Quotes, TheTickHistoryKeepsTheLastSixteenTrades) {
     EXPECT_EQ(Text(34), "+=-+=-+=-+=-+=-+");
 }
 
+TEST_F(Quotes, AFormulaWithoutAQuoteIsNamedAsItWasWritten) {
+    for (const std::string formula : {"XYZ / ABC", "XYZ - ABC"}) { // the first one's quote still serves
+        const std::unique_ptr<SnapshotSet> other = std::move(set);
+        Open(formula.c_str());
+        char title[64];
+        set->GetTitle(title, sizeof title);
+        EXPECT_EQ(title, formula + " (Looking up..)");
+    }
+}
+
 TEST_F(Quotes, ASymbolThatIsLookedUpTellsSoUntilTheAnswer) {
     Open("ABC");
     char title[64];

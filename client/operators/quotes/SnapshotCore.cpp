@@ -40,10 +40,16 @@ bool SnapshotCore::OnSymbolNotif(const char*, SymbolHandle symbol, uint8_t delay
     return true;
 }
 
+// Formulas with the same operands have the same symbol.
+const char* SnapshotCore::GetName() const {
+    const char* symbol = m_request.GetSymbol();
+    return std::strchr(symbol, ',') ? m_request.GetExpression() : symbol;
+}
+
 int SnapshotCore::Compare(const Operator& other) const {
     const auto& quote = static_cast<const SnapshotCore&>(other);
     const bool same = m_symbol && m_symbol == quote.m_symbol; // with and without its exchange
-    if (const int order = same ? 0 : std::strcmp(quote.m_request.GetSymbol(), m_request.GetSymbol())) return order;
+    if (const int order = same ? 0 : std::strcmp(quote.GetName(), GetName())) return order;
     return int(quote.m_createdDelayed) - int(m_createdDelayed);
 }
 
@@ -59,7 +65,7 @@ bool SnapshotCore::GetTitle(char* buffer, int size) const {
     if (m_symbol && m_session.GetSymbolTitle(m_symbol, title))
         title = WithDelay(title);
     else
-        title = m_request.GetSymbol() + std::string(m_notFound ? " (Not Found!)" : " (Looking up..)");
+        title = GetName() + std::string(m_notFound ? " (Not Found!)" : " (Looking up..)");
     CopyText(title, buffer, size);
     return true;
 }

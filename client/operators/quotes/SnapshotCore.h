@@ -62,6 +62,7 @@ private:
     struct Before {
         std::optional<int32_t> last, bestBid, bestAsk;
     };
+    const char* GetName() const; // what was asked for
     std::optional<int32_t> Value(uint8_t index) const;
     bool GetText(int16_t field, std::string& text);
     std::string ClockText(const QuoteTime& time) const;
