@@ -55,7 +55,7 @@ void OpBidAskSales2::RequestFrom(ETime from) {
     if (!manager || Globals().m_bClientClosing) return; // the timer tries again
     if (!Manager()) return Open(*manager, from);
     m_wantedFrom = {};
-    if (!m_set || !m_set->RequestTicsFrom(int32_t(MarketToUtc(from)))) m_pending = false;
+    if (!m_set || !m_set->RequestTicsFrom(int32_t(MarketToUtc(from)))) Refused();
 }
 
 void OpBidAskSales2::Open(Quillmod& manager, ETime from) {
@@ -74,7 +74,12 @@ void OpBidAskSales2::Open(Quillmod& manager, ETime from) {
     if (m_filter.FilterByType && !m_filter.FilterBids && !m_filter.FilterAsks) options->SetTradesOnly(1);
     m_set = manager.SubscribeTics(symbol.c_str(), this, options);
     manager.DestroyTicSubscriptionOptions(options);
-    if (!m_set) m_pending = false;
+    if (!m_set) Refused();
+}
+
+void OpBidAskSales2::Refused() {
+    m_pending = false;
+    TellHost(false);
 }
 
 void OpBidAskSales2::TellHost(bool begun) {
@@ -140,8 +145,7 @@ void OpBidAskSales2::OnTicBackFillComplete(ITicSet* set) {
 }
 
 void OpBidAskSales2::OnTicError(ITicSet*, int) {
-    m_pending = false;
-    TellHost(false);
+    Refused();
     NotifyReset(true);
 }
 

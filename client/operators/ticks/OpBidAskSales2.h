@@ -35,6 +35,7 @@ private:
     void Load();
     void AddTic(const ITic& tic, std::vector<ETrade>& out);
     void MarkExtreme(const ITic& tic);
+    void Refused(); // no set, or none that has more
     void TellHost(bool begun);
 
     Quillmod* m_manager = nullptr;
