@@ -73,9 +73,9 @@ void OperatorMgr::DumpOperatorsOfSymbol(ServerKey key, Lines& lines) const {
         const char* name; // null: not listed
     } kNames[] = {{OP_BAR, "OpBar"},           {OP_TIMEBINS, "OpTimeBins"}, {OP_SNAPSHOT, "OpSnapshot"}, {OP_ESARRAY, "OpESArray"},
                   {OP_DAILYBAR, "OpDailyBar"}, {OP_WMQYBAR, "OpWMQYBar"},   {OP_TOPLIST, nullptr}};
-    const std::string text = key ? TheRefData().serverKeys.GetSymbol(key) : " (= all symbols)";
+    const char* symbol = TheRefData().serverKeys.GetSymbol(key); // null also when a lost server had given the key
     lines.push_back("//\n");
-    lines.push_back(Format("// Operators for eaServerSymbol %08X %s\n", key, text));
+    lines.push_back(Format("// Operators for eaServerSymbol %08X %s\n", key, key == 0 ? " (= all symbols)" : symbol ? symbol : "unknown"));
     lines.push_back("//\n\n");
     for (const DeleteOpCache& entry : m_owned) {
         const auto* row = std::find_if(std::begin(kNames), std::end(kNames), [&](const auto& r) { return r.type == entry.op->m_type; });

@@ -54,7 +54,8 @@ TEST_F(Operators, AreCountedByType) {
     std::vector<std::string> lines;
     operators.DumpDeletionOrder(lines);
     operators.DumpTypeArrays(lines);
-    operators.DumpOperatorsOfSymbol(0, lines);
+    for (const ServerKey key : {ServerKey(0), ServerKey(12345)})
+        operators.DumpOperatorsOfSymbol(key, lines); // all, and one that no symbol has
     EXPECT_THAT(lines, testing::Contains(HasSubstr("XYZ / 2,D")).Times(2));
 }
 
