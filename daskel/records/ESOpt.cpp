@@ -67,11 +67,11 @@ COStock* OptionSeries::FindComposite() const {
 }
 
 COStock* OptionSeries::InsertComposite(std::unique_ptr<COStock> series) const {
-    if (GetSymbolKind(GetSymbol()) != kind || !IsUpper(CESOpt::StrikeOf(GetSymbol()))) {
+    const std::string key = CESOpt::KeyOf(GetSymbol());
+    if (key.empty() || GetSymbolKind(GetSymbol()) != kind || !IsUpper(CESOpt::StrikeOf(GetSymbol()))) {
         WriteLog("STKOPT: Invalid symbol in option record is " + GetSymbol());
         return nullptr;
     }
-    const std::string key = CESOpt::KeyOf(GetSymbol());
     CDBBase* month = g_db->Index(kind).Find(key);
     if (!month) month = g_db->Insert(std::make_unique<CESOpt>(key, kind));
     g_db->CountChange(kind, 1);

@@ -479,4 +479,9 @@ TEST_F(Records, DamagedBlocksHarmNothing) {
     }
     Trade('B', "IBM", 4200).Load();
     EXPECT_EQ(Quote("IBM").Number(Last), 42);
+
+    const int options = db.Count(kStockOption);
+    Want({"ALL_STOCKOPTION"});
+    Image('G', "=YZ QD").Load(); // belongs to no month
+    EXPECT_EQ(db.Count(kStockOption), options);
 }
