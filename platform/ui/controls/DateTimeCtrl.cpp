@@ -8,15 +8,22 @@
 #include <QDateTimeEdit>
 #include <QHBoxLayout>
 #include <QKeyEvent>
+#include <QLineEdit>
 
 namespace {
 
 // The toolkit goes on to the next section when one is full, and once more for the slash or colon that a hand types then.
 class SectionEdit : public QDateTimeEdit {
 public:
-    using QDateTimeEdit::QDateTimeEdit;
+    SectionEdit(const QDateTime& time, QWidget* around) : QDateTimeEdit(time, around) { lineEdit()->installEventFilter(this); }
 
 protected:
+    // A click chooses the whole section, so that digits replace it. Beside a full one they would be refused.
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (watched == lineEdit() && event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText())
+            setSelectedSection(currentSection());
+        return QDateTimeEdit::eventFilter(watched, event);
+    }
     void keyPressEvent(QKeyEvent* event) override {
         if (event->key() == Qt::Key_Shift) return QDateTimeEdit::keyPressEvent(event);
         const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();

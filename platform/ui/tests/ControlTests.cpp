@@ -6,6 +6,7 @@
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/ListCtrl.h"
 #include "platform/ui/include/SmallCtrls.h"
+#include "platform/ui/include/TestDriver.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QAbstractScrollArea>
@@ -483,6 +484,21 @@ TEST_F(Controls, DatesAndSlidersGiveBackWhatTheyWereSet) {
     slider.SetPos(75);
     EXPECT_EQ(slider.GetPos(), 75);
     EXPECT_EQ(host.Take(), Codes{});
+}
+
+TEST_F(Controls, ADateSectionIsReplacedOnceItWasClicked) {
+    CDateTimeCtrl date;
+    ASSERT_TRUE(date.Create(kShown, {10, 10, 200, 36}, &host, 5));
+    std::tm tm{};
+    tm.tm_year = 126, tm.tm_mon = 11, tm.tm_mday = 24;
+    date.SetTime(&tm);
+    date.SetFocus();
+    Press(date, {15, 13}); // in the middle of the month
+    for (const char* digit : {"0", "6"}) drive::Key(digit);
+    PumpFor(20);
+    ASSERT_TRUE(date.GetTime(tm));
+    EXPECT_EQ(tm.tm_mon, 5);
+    EXPECT_EQ(tm.tm_mday, 24);
 }
 
 TEST(RichText, IsReadWithoutWhatNobodyKnows) {
