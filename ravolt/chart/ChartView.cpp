@@ -50,6 +50,9 @@ void EChartView::BindMessages() {
     OnMessage(WM_GO_TO_DATE, &EChartView::OnGoToDate);
     OnMessage(WM_CURSOR_TIME, &EChartView::OnCursorTime);
     OnMessage(WM_SYNC_TIME, &EChartView::OnSyncTime);
+    BindMessage(WM_EXTENDED_CURSOR_TIME, [this](WPARAM next, LPARAM time) { // from tables too
+        return m_bExtCursorReceive ? OnCursorTime(next, time) : 0;
+    });
 
     const auto bind = [this](UINT message, LRESULT answer, auto action) {
         BindMessage(message, [answer, action](WPARAM, LPARAM) {

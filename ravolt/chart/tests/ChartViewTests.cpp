@@ -187,10 +187,18 @@ TEST(ChartWindow, FollowsTheCursorOfOtherCharts) {
     ASSERT_NE(found, labels.end());
     EXPECT_EQ(found->m_szText, PriceDoubleToText(close, kPriceDecimal2));
 
+    // A table's only when the user wants it.
+    ASSERT_TRUE(chart->GetMainRecordSet()->GetETime(record - 3, TRecordSet::OpenTime, &time));
+    chart->SendMessage(WM_EXTENDED_CURSOR_TIME, 0, time);
+    EXPECT_EQ(chart->GetPane(0)->GetCursorRecord(), record);
+    chart.Command(ID_EXT_CURSOR_RECEIVE);
+    chart->SendMessage(WM_EXTENDED_CURSOR_TIME, 0, time);
+    EXPECT_EQ(chart->GetPane(0)->GetCursorRecord(), record - 3);
+
     chart.Command(ID_LOCK_CURSOR);
     ASSERT_TRUE(chart->GetMainRecordSet()->GetETime(record - 5, TRecordSet::OpenTime, &time));
     move();
-    EXPECT_EQ(chart->GetPane(0)->GetCursorRecord(), record);
+    EXPECT_EQ(chart->GetPane(0)->GetCursorRecord(), record - 3);
 }
 
 TEST(ChartWindow, LayoutsBringBackItsLook) {
