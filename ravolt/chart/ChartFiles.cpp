@@ -4,6 +4,7 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/FactoryColors.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/LayoutFile.h"
 #include "ravolt/base/Preferences.h"
@@ -18,6 +19,7 @@
 #include "ravolt/studies/overlays/MovingAverage.h"
 
 #include <algorithm>
+#include <span>
 
 constexpr LayoutKind kChartLayout{"Chart Layout", "rvl"};
 
@@ -25,8 +27,9 @@ constexpr LayoutKind kChartLayout{"Chart Layout", "rvl"};
 constexpr int16_t kVersion = 603, kVersionTimeSync = 603, kVersionPanes = 200, kVersionOldest = 100;
 
 using S = ChartSettings;
-static constexpr COLORREF S::*kColors[] = {&S::m_crUp,   &S::m_crFilteredTicks, &S::m_crCandleUp, &S::m_crCandleDown,
-                                           &S::m_crText, &S::m_crBack,          &S::m_crGrid,     &S::m_crCursor};
+static constexpr COLORREF S::*kColors[] = {&S::m_crUp,   &S::m_crFilteredTicks, &S::m_crCandleUp, &S::m_crCandleDown, &S::m_crText,
+                                           &S::m_crBack, &S::m_crGrid,          &S::m_crCursor,   &S::m_crDown};
+static constexpr auto kFirstColors = std::span(kColors).first<8>(); // that of down bars came later, and has a block of its own
 
 using Block = StreamBlock;
 
@@ -38,7 +41,7 @@ void EChartView::SavePanes(StreamData& stream, bool allLines) const {
     stream.PutLong(m_bGrid);
     stream.PutLong(m_bLogScale);
     stream.PutShort(int16_t(m_nChartStyle));
-    for (const auto color : kColors) stream.PutDWord(this->*color);
+    for (const auto color : kFirstColors) stream.PutDWord(this->*color);
     stream.PutLong(int32_t(m_arrPanes.size()));
     for (const auto& pane : m_arrPanes) {
         if (pane == m_arrPanes.front() && !allLines) {
@@ -132,7 +135,7 @@ void EChartView::LoadPanes(StreamData& stream, int version) {
     if (version < kVersionPanes) return LoadOldPanes(stream);
 
     m_nChartStyle = stream.GetShort();
-    for (const auto color : kColors) this->*color = stream.GetDWord(this->*color);
+    for (const auto color : kFirstColors) this->*color = stream.GetDWord(this->*color);
     const int32_t count = stream.GetLong();
     for (int32_t i = 0; i < count && stream.BytesLeft(); ++i) {
         const bool barPane = stream.GetLong() != 0;
@@ -240,7 +243,16 @@ void EChartView::LoadAppearance(StreamData& stream, bool layout) {
     m_bLeadingZeros = stream.GetLong(m_bLeadingZeros);
 }
 
+static void FollowDesktop(ChartSettings& read) {
+    S light, dark, desktop;
+    light.UseFactoryColors(kLightGround, kLightGroundText);
+    dark.UseFactoryColors(kDarkGround, kDarkGroundText);
+    desktop.UseFactoryColors();
+    FollowDesktop(read, kColors, {light, dark}, desktop);
+}
+
 void EChartView::ApplyLoaded() {
+    FollowDesktop(*this);
     MeasureLabels();
     LayoutPanes();
     SetNRecsAll(); // the spacing may be another one

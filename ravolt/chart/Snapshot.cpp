@@ -31,7 +31,7 @@ constexpr int kGripLeft = 4, kGripRight = 3, kStackedGrip = 6; // of a cell's ri
 constexpr int kLinePercent = 14, kDotPercent = 45;             // of the text colour
 
 constexpr COLORREF GridColors::*kStoredColors[] = {&GridColors::text,   &GridColors::back, &GridColors::empty, &GridColors::labelBack,
-                                                   &GridColors::change, &GridColors::high, &GridColors::low};
+                                                   &GridColors::change, &GridColors::high, &GridColors::low,   &GridColors::labelText};
 
 } // namespace
 
@@ -327,7 +327,6 @@ void ESnapshot::SaveState(StreamData& stream) const {
     stream.PutInt(&rect.left);
     stream.PutInt(&rect.top);
     for (const auto color : kStoredColors) stream.PutDWord(m_look.colors.*color);
-    stream.PutDWord(m_look.colors.labelText);
     stream.PutLong(int32_t(m_look.colors.highlightMode));
 }
 
@@ -354,8 +353,9 @@ bool ESnapshot::LoadState(StreamData& stream) {
     m_extraWidth = extra();
     const int left = std::clamp(stream.GetLong(), -kFarthest, kFarthest), top = std::clamp(stream.GetLong(), -kFarthest, kFarthest);
     GridColors& colors = m_look.colors = GridColors::Factory();
-    for (const auto color : kStoredColors) colors.*color = stream.GetDWord(colors.*color);
-    colors.labelText = stream.GetDWord(colors.text);
+    for (const auto color : kStoredColors)
+        colors.*color = stream.GetDWord(color == &GridColors::labelText ? colors.text : colors.*color); // older records lack the last one
+    FollowDesktop(colors, kStoredColors);
     colors.highlightMode = stream.GetLong() ? HighlightMode::Text : HighlightMode::Background;
     OnCellsChanged();
     if (m_hWnd) SetWindowPos(nullptr, left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);

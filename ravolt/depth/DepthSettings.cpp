@@ -154,6 +154,7 @@ bool DepthSettings::Load(StreamData& stream, std::string& expression, const std:
     read.font = SafeFont(read.font);
     for (const auto on : kStoredSwitches) read.*on = stream.GetLong(1);
     for (const auto color : kStoredColors) read.colors.*color = stream.GetDWord(colors.*color) & RGB(0xFF, 0xFF, 0xFF);
+    FollowDesktop(read.colors, kStoredColors, Tints);
     bool hasColumns = false;
     for (const BookSide side : kBookSides) hasColumns |= LoadColumnOrder(stream, read.columns[side]);
     LoadTrackers(stream, read);

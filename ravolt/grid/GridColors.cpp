@@ -3,7 +3,6 @@
 #include "platform/ui/include/LookColors.h"
 #include "platform/ui/include/WndTypes.h"
 
-#include <algorithm>
 #include <cstring>
 
 namespace {
@@ -13,7 +12,8 @@ struct Palette {
 };
 constexpr Palette kLight{RGB(0x1D, 0x23, 0x29), RGB(0xFF, 0xFF, 0xFF), RGB(0xDB, 0xDD, 0xDF),
                          RGB(0x24, 0x68, 0xD8), RGB(0x0F, 0x8A, 0x5F), RGB(0xD4, 0x3A, 0x4A)};
-constexpr COLORREF kDarkHighlights[] = {RGB(0x2F, 0x6F, 0xE0), RGB(0x3F, 0xB6, 0x8B), RGB(0xF0, 0x61, 0x6D)};
+constexpr Palette kDark{RGB(0xE4, 0xE7, 0xEB), RGB(0x15, 0x18, 0x1C), RGB(0x39, 0x3C, 0x42),
+                        RGB(0x2F, 0x6F, 0xE0), RGB(0x3F, 0xB6, 0x8B), RGB(0xF0, 0x61, 0x6D)};
 constexpr int kBandPercent = 4, kLabelPercent = 8, kGroundPercent = 20, kSecondaryPercent = 32, kHeaderLinePercent = 16;
 
 GridColors FromPalette(const Palette& palette) {
@@ -35,8 +35,8 @@ GridColors FromPalette(const Palette& palette) {
 
 // Both columns count, since a workspace that was saved on a light desktop may be opened on a dark one.
 bool IsFactoryHighlight(COLORREF color) {
-    return color == kLight.up || color == kLight.down || color == kLight.accent || std::ranges::count(kDarkHighlights, color)
-           || color == GetSysColor(COLOR_HIGHLIGHT);
+    const auto isOf = [color](const Palette& palette) { return color == palette.up || color == palette.down || color == palette.accent; };
+    return isOf(kLight) || isOf(kDark) || color == GetSysColor(COLOR_HIGHLIGHT);
 }
 
 GridChrome ChromeOf(COLORREF text, COLORREF back, COLORREF accent) {
@@ -51,10 +51,11 @@ GridColors GridColors::Factory() {
 }
 
 GridColors GridColors::Light() { return FromPalette(kLight); }
+GridColors GridColors::Dark() { return FromPalette(kDark); }
 
 GridColors GridColors::ForPaper(bool alwaysWhite) const {
     constexpr int kMiddleGrey = 128;
-    const bool darkFactory = GetGValue(back) < kMiddleGrey && (back == GetSysColor(COLOR_WINDOW) || high == kDarkHighlights[1]);
+    const bool darkFactory = GetGValue(back) < kMiddleGrey && (back == GetSysColor(COLOR_WINDOW) || high == kDark.up);
     GridColors paper = alwaysWhite || darkFactory ? Light() : *this;
     paper.highlightMode = highlightMode;
     paper.alternateEvery = alternateEvery;

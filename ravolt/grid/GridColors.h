@@ -1,7 +1,10 @@
 // The colours of windows that show cells, and the rules by which a cell gets its own from them. Plain values.
 #pragma once
 #include "platform/core/include/Geometry.h"
+#include "ravolt/base/FactoryColors.h"
 #include "ravolt/base/MixColors.h"
+
+#include <functional>
 
 enum class HighlightMode : int32_t { Background, Text };
 
@@ -29,8 +32,9 @@ struct GridColors {
     int32_t colorSelected = 0;
 
     static constexpr int kMostBandLines = 100;
-    static GridColors Factory();                 // fit the desktop as it is now
-    static GridColors Light();                   // the factory colours of a light desktop
+    static GridColors Factory(); // fit the desktop as it is now
+    static GridColors Light();   // the factory colours of a light desktop
+    static GridColors Dark();
     GridColors ForPaper(bool alwaysWhite) const; // the light ones in place of a dark ground; the switches stay
 
     COLORREF BandBack(int line) const { return alternateEvery > 0 && line / alternateEvery % 2 ? alternate : back; }
@@ -41,6 +45,12 @@ struct GridColors {
 
     bool operator==(const GridColors&) const = default;
 };
+
+// `Make` makes a window's own colours of plain ones.
+template <class Colors, class Members, class Make = std::identity>
+void FollowDesktop(Colors& read, const Members& members, const Make& make = {}) {
+    FollowDesktop(read, members, {make(GridColors::Light()), make(GridColors::Dark())}, make(GridColors::Factory()));
+}
 
 // Grounds that set a column or a row apart, in percent of the text colour.
 enum class Tint { SortedColumn = 4, SharedColumn = 6, Marked = 12 };

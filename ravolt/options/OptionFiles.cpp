@@ -6,14 +6,17 @@
 #include "ravolt/sheet/SheetFiles.h"
 
 #include <algorithm>
+#include <span>
 
 constexpr uint8_t kLayoutVersion = 2; // since then the exercise style follows, and states have no rows
 constexpr int16_t kStateVersion = 100;
 constexpr int kLongestUnderlying = 64;
 
 using C = GridColors;
-static constexpr COLORREF C::*kCellColors[] = {&C::text, &C::back, &C::empty, &C::grid, &C::change, &C::high, &C::low, &C::alternate};
-static constexpr COLORREF C::*kSelectedColors[] = {&C::selectedText, &C::selectedBack, &C::selectedEmpty};
+static constexpr COLORREF C::*kColors[] = {&C::text, &C::back,      &C::empty,        &C::grid,         &C::change,       &C::high,
+                                           &C::low,  &C::alternate, &C::selectedText, &C::selectedBack, &C::selectedEmpty};
+static constexpr auto kCellColors = std::span(kColors).first<8>();
+static constexpr auto kSelectedColors = std::span(kColors).last<3>();
 
 // ---- Layouts
 
@@ -69,6 +72,7 @@ static void ReadSwitchesAndColors(StreamData& stream, OptionLayout& layout) {
     for (const auto color : kCellColors) colors.*color = stream.GetDWord(colors.*color);
     colors.alternateEvery = std::clamp(stream.GetLong(), 0, GridColors::kMostBandLines);
     for (const auto color : kSelectedColors) colors.*color = stream.GetDWord(colors.*color);
+    FollowDesktop(colors, kColors);
 }
 
 void WriteOptionLayout(StreamData& stream, const OptionLayout& layout, const CSingleQuotePane& pane) {

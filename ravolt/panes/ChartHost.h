@@ -14,7 +14,8 @@ class CHScalePane;
 
 enum ChartStyle { kStyleBar = 1, kStyleLine = 2, kStyleHistogram = 3, kStyleCandle = 5 };
 
-constexpr COLORREF kLightGround = RGB(0xFF, 0xFF, 0xFF), kLightGroundText = RGB(0x1D, 0x23, 0x29), kDarkGround = RGB(0x15, 0x18, 0x1C);
+constexpr COLORREF kLightGround = RGB(0xFF, 0xFF, 0xFF), kLightGroundText = RGB(0x1D, 0x23, 0x29), kDarkGround = RGB(0x15, 0x18, 0x1C),
+                   kDarkGroundText = RGB(0xE4, 0xE7, 0xEB);
 
 // What the user chooses for one chart. Kept with layouts, so the flags are numbers.
 struct ChartSettings {

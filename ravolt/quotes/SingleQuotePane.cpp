@@ -389,6 +389,7 @@ bool CSingleQuotePane::Load(StreamData& stream, bool fromFile) {
         stream.GetChar(reinterpret_cast<char*>(&m_logFont), sizeof m_logFont);
         m_logFont = SafeFont(m_logFont);
         for (const auto color : kStoredColors) m_colors.*color = stream.GetDWord(m_colors.*color);
+        FollowDesktop(m_colors, kStoredColors);
         for (bool* on : {&m_bGrid, &m_bLeadingZeros, &m_bAbbreviations}) *on = stream.GetLong(*on) != 0;
         m_colors.highlightMode = stream.GetLong() ? HighlightMode::Text : HighlightMode::Background;
     }

@@ -291,6 +291,7 @@ bool CHotListView::LoadState(StreamData& stream) {
     stream.GetChar(reinterpret_cast<char*>(&font), sizeof font);
     GridColors colors = Colors();
     for (const auto color : kStoredColors) colors.*color = stream.GetDWord(colors.*color);
+    FollowDesktop(colors, kStoredColors);
     const bool grid = stream.GetLong() != 0;
     std::array<int16_t, kColumnCount> fields{};
     std::array<int, kColumnCount> shares = m_shares;

@@ -3,6 +3,7 @@
 #include "ravolt/base/StreamBlock.h"
 
 #include <algorithm>
+#include <span>
 
 constexpr int16_t kStateFormat = 200, kPlainSheet = 1; // in the oldest states the second stands in place of the first
 constexpr uint8_t kLayoutFormat = 1;
@@ -11,10 +12,13 @@ constexpr int kMostDecimals = 4;
 // ---- What layouts and states have in common
 
 using C = GridColors;
-static constexpr COLORREF C::*kCellColors[] = {&C::text, &C::back, &C::empty, &C::grid, &C::change, &C::high, &C::low};
-static constexpr COLORREF C::*kSelectedColors[] = {&C::selectedText, &C::selectedBack, &C::selectedEmpty};
-static constexpr COLORREF C::*kSumColors[] = {&C::subtotalBack, &C::subtotalEmpty, &C::totalBack, &C::totalEmpty, &C::divider};
 using ColorMembers = std::span<COLORREF C::*const>;
+static constexpr COLORREF C::*kColors[] = {&C::text,          &C::back,         &C::empty,         &C::grid,
+                                           &C::change,        &C::high,         &C::low,           &C::alternate,
+                                           &C::selectedText,  &C::selectedBack, &C::selectedEmpty, &C::subtotalBack,
+                                           &C::subtotalEmpty, &C::totalBack,    &C::totalEmpty,    &C::divider};
+static constexpr ColorMembers kCellColors = std::span(kColors).first<7>(), kSelectedColors = std::span(kColors).subspan<8, 3>(),
+                              kSumColors = std::span(kColors).last<5>();
 
 static void WriteColors(StreamData& stream, const GridColors& colors, ColorMembers members) {
     for (const auto member : members) stream.PutDWord(colors.*member);
@@ -40,9 +44,10 @@ static void ReadHighlights(StreamData& stream, GridColors& colors) {
     ReadColors(stream, colors, kSelectedColors);
 }
 
-// Without their block, sums and dividers look like other rows.
+// The last ones. Without their block, sums and dividers look like other rows.
 static void ReadSumColors(StreamData& stream, GridColors& colors) {
     for (const auto member : kSumColors) colors.*member = stream.GetDWord(kNoColor);
+    FollowDesktop(colors, kColors);
 }
 
 static void WriteColumns(StreamData& stream, const SheetLayout& layout) {

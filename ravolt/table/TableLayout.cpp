@@ -3,6 +3,7 @@
 #include "ravolt/base/StreamBlock.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -68,6 +69,7 @@ void WriteColors(StreamData& stream, const TableColors& colors) {
 
 void ReadColors(StreamData& stream, TableColors& colors) {
     for (const auto& row : kStoredColors) colors.*row.color = stream.GetDWord(row.whenMissing);
+    FollowDesktop(colors, std::views::transform(kStoredColors, [](const auto& row) { return row.color; }), TableColors::TintsOf);
     for (auto& range : colors.sizes) {
         range.on = stream.GetLong(range.on) != 0;
         for (int32_t* size : {&range.low, &range.high}) *size = std::clamp(stream.GetLong(*size), 1, TableColors::kLargestSize);

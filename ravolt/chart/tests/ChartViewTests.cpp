@@ -230,6 +230,18 @@ TEST(ChartWindow, LayoutsBringBackItsLook) {
     EXPECT_TRUE(other->IsDataWindowVisible());
     EXPECT_EQ(other->m_pHScale->GetBarSpacing(), chart->m_pHScale->GetBarSpacing());
 
+    // Colours that nobody chose are those of the desktop, whichever it was when they were saved.
+    const ChartSettings fresh = *ChartWindow().view;
+    chart->UseFactoryColors(kDarkGround, kDarkGroundText);
+    Save(path, [&](StreamData& stream) { chart->SaveLayout(stream, true); });
+    load(*other.view);
+    for (const auto color : {&ChartSettings::m_crBack, &ChartSettings::m_crText, &ChartSettings::m_crGrid, &ChartSettings::m_crDown})
+        EXPECT_EQ(other.view->*color, fresh.*color);
+    chart->m_crDown = 0x123456;
+    Save(path, [&](StreamData& stream) { chart->SaveLayout(stream, true); });
+    load(*other.view);
+    EXPECT_EQ(other->m_crBack, kDarkGround) << "one chosen colour keeps the others";
+
     // Cut off or damaged anywhere it still leaves a chart that can be used.
     std::string whole;
     ASSERT_TRUE(ReadWholeFile(path, whole));

@@ -118,6 +118,26 @@ TEST(GridColors, FactoryHighlightsTintTheGroundAndChosenOnesReplaceIt) {
     EXPECT_EQ(colors.Highlighted(plain, colors.high), (CellColors{colors.high, colors.back}));
 }
 
+// Windows of every kind store some of these colours, and tints that they make of them.
+TEST(GridColors, FollowTheDesktopUntilOneIsChosen) {
+    using C = GridColors;
+    constexpr COLORREF C::*kStored[] = {&C::text, &C::back, &C::alternate, &C::grid, &C::high, &C::selectedBack};
+    const GridColors desktop = GridColors::Factory();
+    EXPECT_TRUE(desktop == GridColors::Light() || desktop == GridColors::Dark());
+    for (const GridColors& saved : {GridColors::Light(), GridColors::Dark()}) {
+        GridColors read = saved;
+        FollowDesktop(read, kStored);
+        for (const auto color : kStored) EXPECT_EQ(read.*color, desktop.*color);
+        EXPECT_EQ(read.labelBack, saved.labelBack) << "not stored";
+
+        GridColors chosen = saved;
+        chosen.high = 0x00FFFF;
+        read = chosen;
+        FollowDesktop(read, kStored);
+        EXPECT_EQ(read, chosen);
+    }
+}
+
 TEST(CellPainter, NeverShowsANumberAsASmallerOne) {
     Canvas canvas;
     const CellPainter painter(canvas.dc, canvas.font);
