@@ -82,7 +82,13 @@ void DataService::Advance(int64_t now) {
     if (now <= m_time) return;
     const int64_t before = std::exchange(m_time, now);
     const QuoteFeed::Take send = Sender();
-    for (auto& [symbol, subscription] : m_feeds) subscription.feed->Advance(now, send);
+    for (auto& [symbol, subscription] : m_feeds) {
+        if (auto next = subscription.feed->HasRolled(now) ? m_market.listings.Find(symbol, now) : std::nullopt) {
+            subscription.feed = std::make_unique<QuoteFeed>(std::move(*next), symbol, now);
+            subscription.feed->Image(send);
+        }
+        subscription.feed->Advance(now, send);
+    }
     if (m_lists.contains(kHeadlines)) SendHeadlines(before, kMostHeadlines);
     if (m_lists.contains(kNewsAlerts)) SendNewsAlerts(before);
     if (m_lists.contains(kGainers) && now / kMinute != before / kMinute) SendGainers();

@@ -236,6 +236,10 @@ void QuoteFeed::Image(const Take& take) const {
     take(record);
 }
 
+bool QuoteFeed::HasRolled(int64_t now) const {
+    return !m_listing.alias.empty() && m_listing.exchange->DayAt(now) > m_listing.contract.expiry;
+}
+
 void QuoteFeed::Advance(int64_t now, const Take& take) {
     if (now <= m_time) return;
     if (m_listing.kind == Kind::Clock) {

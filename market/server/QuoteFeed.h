@@ -19,6 +19,7 @@ public:
 
     void Image(const Take& take) const;
     void Advance(int64_t now, const Take& take); // everything since the last call
+    bool HasRolled(int64_t now) const;           // the position that was asked for, like "ES #F", is another contract's by now
 
 private:
     struct Values { // of one session

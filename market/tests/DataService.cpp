@@ -118,6 +118,16 @@ TEST(DataService, TheCloseIsToldAndLaterTradesLeaveTheLastPriceAlone) {
     for (const ReceivedRecord& record : later) EXPECT_FALSE(record.Has(fields::Last) || record.Has(fields::NewLast));
 }
 
+TEST(DataService, TheFrontMonthRollsAfterItsLastDay) {
+    constexpr int64_t kLastDay = kNoon + 9 * kSecondsPerDay;
+    Served served(kLastDay);
+    EXPECT_EQ(Names(served.Ask("ES #F")), std::set<std::string>{"ES H2"});
+    EXPECT_EQ(Names(served.Until(kLastDay + 60)), std::set<std::string>{"ES H2"});
+    const Records next = served.Until(kLastDay + 3 * kSecondsPerDay);
+    EXPECT_EQ(Names(next), std::set<std::string>{"ES M2"});
+    EXPECT_EQ(next.at(0).Text(fields::Alias), "ES #F");
+}
+
 TEST(DataService, ASplitIsNoCrash) {
     constexpr int64_t kOpenOfSplitDay = 1338816600;
     Served through(kOpenOfSplitDay - 5);
