@@ -76,6 +76,20 @@ TEST_F(LocalService, PacketsPutDuringTheDrainAreDrainedToo) {
     EXPECT_FALSE(answers.NewPacket(1));
 }
 
+// Whoever dispatches a packet may also run the message loop, which drains the queue.
+TEST_F(LocalService, PacketsKeepTheirOrderWhenTheDrainIsEnteredAgain) {
+    const auto put = [&](uint8_t number) { answers.Put(std::span<const uint8_t>(&number, 1)); };
+    for (const uint8_t number : {1, 2, 3}) put(number);
+    std::vector<int> order;
+    answers.Drain([&](std::span<const uint8_t> packet) {
+        order.push_back(packet[0]);
+        if (packet[0] != 1) return;
+        put(4);
+        answers.Drain([&](std::span<const uint8_t> inner) { order.push_back(inner[0]); });
+    });
+    EXPECT_EQ(order, (std::vector<int>{1, 2, 3, 4}));
+}
+
 TEST(CBufPool, WarnsOnceWhenTheHostKeepsTooMuch) {
     CBufPool pool(2);
     const char* first = pool.AcquireText("one");

@@ -55,14 +55,16 @@ void McQueue::Close() {
     m_packets.clear();
 }
 
+// One by one: a consumer that runs the message loop comes here again, and must not get the later packets before the earlier ones.
 void McQueue::Drain(const std::function<void(std::span<const uint8_t>)>& consumer) {
     for (;;) {
-        std::vector<std::unique_ptr<McQueueByteArray>> packets;
+        std::unique_ptr<McQueueByteArray> packet;
         {
             CSingleLock lock(m_lock);
-            packets.swap(m_packets);
+            if (m_packets.empty()) return;
+            packet = std::move(m_packets.front());
+            m_packets.pop_front();
         }
-        if (packets.empty()) return;
-        for (const auto& packet : packets) consumer(packet->Bytes());
+        consumer(packet->Bytes());
     }
 }

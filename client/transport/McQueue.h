@@ -2,6 +2,7 @@
 #pragma once
 #include "platform/core/include/Threads.h"
 
+#include <deque>
 #include <functional>
 #include <memory>
 #include <span>
@@ -39,6 +40,6 @@ private:
     mutable CCriticalSection m_lock;
     CEvent m_writeEvent;
     std::string m_name;
-    std::vector<std::unique_ptr<McQueueByteArray>> m_packets;
+    std::deque<std::unique_ptr<McQueueByteArray>> m_packets;
     bool m_closed = false;
 };
