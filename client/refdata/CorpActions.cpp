@@ -8,6 +8,13 @@
 
 #include <algorithm>
 
+static std::string UsualName(std::string symbol) {
+    ReplaceAll(symbol, "NASD:", "NASDAQ:");
+    ReplaceAll(symbol, "OT:", "OTCF:");
+    ReplaceAll(symbol, "LON:", "LSE:");
+    return symbol;
+}
+
 // Lines are dates (yyyymmdd), splits of the last date ("IBM,2/1", ":SPX" for an index) and comments (";").
 bool CorpActions::LoadCorpActions(const std::string& folder) {
     CFile file;
@@ -28,26 +35,24 @@ bool CorpActions::LoadCorpActions(const std::string& folder) {
         if (line.starts_with(';')) continue;
         if (StartsWithDigit(line)) {
             date.SetYMDFromNumber(ParseInt(line));
-            if (date > now) break; // announced ones
             continue;
         }
         const size_t comma = line.find(','), slash = line.find('/', comma);
         if (comma == line.npos || slash == line.npos) continue;
         const std::string ratio = line.substr(comma + 1);
         if (!StartsWithDigit(ratio)) continue;
-        addCorpAction((line.starts_with(':') ? "INDEX" : "") + line.substr(0, comma), date, ParseDouble(ratio),
-                      ParseDouble(line.substr(slash + 1)));
+        const std::string symbol = UsualName((line.starts_with(':') ? "INDEX" : "") + line.substr(0, comma));
+        if (date > now)
+            m_symbols.GetId(symbol, true); // counts from its day on, also for who holds the number
+        else
+            addCorpAction(symbol, date, ParseDouble(ratio), ParseDouble(line.substr(slash + 1)));
     }
     return true;
 }
 
 void CorpActions::addCorpAction(const std::string& symbol, ETime date, double first, double second) {
-    std::string name = symbol;
-    ReplaceAll(name, "NASD:", "NASDAQ:");
-    ReplaceAll(name, "OT:", "OTCF:");
-    ReplaceAll(name, "LON:", "LSE:");
     const CSingleLock lock(m_section);
-    const uint32_t id = m_symbols.GetId(name, true);
+    const uint32_t id = m_symbols.GetId(UsualName(symbol), true);
     if (id >= m_actions.size()) m_actions.resize(id + 1);
     const double factor = first == 0 ? 1 : second / first;
     for (CorpAction& earlier : m_actions[id]) earlier.factor *= factor;

@@ -28,7 +28,7 @@ bool IsOver(const FileSyncEntry& entry) { return entry.state < 0 && entry.state 
 void DataFiles::LoadAtStart() {
     CopyNewerTables();
     LoadMarketHours();
-    TheRefData().corpActions.LoadCorpActions(m_session.DataFolder());
+    LoadCorpActions();
     LoadCompositeSymbols();
     LoadOfficialSymbols();
 }
@@ -41,6 +41,11 @@ void DataFiles::CopyNewerTables() {
         const bool newer = FileStatus(file.tablePath, table) && (!FileStatus(file.infoPath, info) || table.write > info.write);
         if (newer && CopyFile(file.tablePath, file.infoPath) != kFileOk) E_LOG("Could not copy %s\r\n", file.tablePath);
     }
+}
+
+void DataFiles::LoadCorpActions() {
+    m_splitsOf = GetLocalETime().GetDate();
+    TheRefData().corpActions.LoadCorpActions(m_session.DataFolder());
 }
 
 void DataFiles::LoadMarketHours() {
@@ -143,12 +148,13 @@ void DataFiles::OnFileReceived(const std::string& name, int result) {
             m_lastBlock[i] = uint32_t(ClockMs());
         }
     if (result != kUnchanged) return; // that is also the state of a complete file
-    if (name == kCorpActions) TheRefData().corpActions.LoadCorpActions(m_session.DataFolder());
+    if (name == kCorpActions) LoadCorpActions();
     if (name == kMarketHours) LoadMarketHours();
     if (name == kComposites) LoadCompositeSymbols();
 }
 
 void DataFiles::OnTimer(uint32_t clock) {
+    if (m_splitsOf != GetLocalETime().GetDate()) LoadCorpActions();
     if (!m_synchronising) return;
     bool over = true;
     for (size_t i = 0; i < m_lastBlock.size(); ++i) {

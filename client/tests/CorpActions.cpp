@@ -14,7 +14,7 @@ static ETime Day(int yyyymmdd, uint32_t timeOfDay = 0) {
 TEST(CorpActions, MakesOldPricesComparable) {
     const std::string file = TestHome::Folder() + "CorpActs.inf";
     ASSERT_TRUE(WriteWholeFile(file, "; splits\r\n20050601\r\nIBM,2/1\r\nNASD:ABC,3/2\r\n:SPX,10/1\r\nbad line\r\nIBM,x/1\r\nIBM,2\r\n"
-                                     "20060601\r\nIBM,3/1\r\nNASDAQ:ABC,0/5\r\n20720101\r\nIBM,7/1\r\n"));
+                                     "20060601\r\nIBM,3/1\r\nNASDAQ:ABC,0/5\r\n20720101\r\nIBM,7/1\r\nNEW,2/1\r\n"));
     CorpActions actions;
     ASSERT_TRUE(actions.LoadCorpActions(TestHome::Folder()));
     const uint32_t ibm = actions.GetSymbolId("IBM");
@@ -33,6 +33,7 @@ TEST(CorpActions, MakesOldPricesComparable) {
     EXPECT_DOUBLE_EQ(factor, 2.0 / 3);
     EXPECT_NE(actions.GetSymbolId("INDEX:SPX"), 0u);
     EXPECT_EQ(actions.GetSymbolId("NONE"), 0u);
+    EXPECT_NE(actions.GetSymbolId("NEW"), 0u) << "series that are made today hold it when the split begins to count";
     EXPECT_FALSE(actions.GetFactor(9999, Day(20050101), factor));
     std::vector<std::string> lines;
     actions.DumpSplits("NYSE:IBM", lines);

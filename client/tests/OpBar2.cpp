@@ -126,6 +126,20 @@ TEST_F(Bars, SplitsMakeOldPricesComparable) {
     splits.Clear();
 }
 
+TEST_F(Bars, ASplitThatBeginsToCountChangesOpenCharts) {
+    auto& splits = TheRefData().corpActions;
+    splits.addCorpAction("NYSE:SPL", UtcDateToMarket(Utc(2015, 6, 1)).GetDate(), 3, 1);
+    session.AddSymbol("NYSE:SPL");
+    ScriptedBarSet& days = Open("SPL,D");
+    days.BackFill({{Utc(2016, 2, 1), 10, 12, 8, 11, 100}});
+    session.Step();
+    EXPECT_THAT(Bar(-2), ElementsAre(10, 12, 8, 11, 100));
+    splits.addCorpAction("NYSE:SPL", UtcDateToMarket(Utc(2016, 2, 2)).GetDate(), 2, 1);
+    session.Step();
+    EXPECT_THAT(Bar(-2), ElementsAre(5, 6, 4, 5.5, 200));
+    splits.Clear();
+}
+
 TEST_F(Bars, ASplitBeginsWithItsTradingDayAndIsMarkedOnce) {
     auto& splits = TheRefData().corpActions;
     splits.addCorpAction("NYSE:SPL", UtcDateToMarket(Utc(2016, 2, 2)).GetDate(), 2, 1);

@@ -6,6 +6,7 @@
 #include "client/operators/SessionServices.h"
 #include "client/operators/bars/BarOptions.h"
 #include "client/refdata/MarketTime.h"
+#include "client/refdata/RefData.h"
 #include "client/refdata/SessionInfo.h"
 #include "quillmod/include/Errors.h"
 #include "quillmod/include/Playback.h"
@@ -145,6 +146,7 @@ void OpBar2::Refresh() {
 void OpBar2::OnTimer(uint32_t clock) {
     if (!Manager() && m_wantedFirst <= m_wantedLast) Subscribe();
     if (m_stale && m_set && !m_pending) Refresh();
+    if (m_complete && m_set && m_splits != AllSplits()) OnCIDApplied(m_set); // a split's first day has begun
     BarOperator::OnTimer(clock);
 }
 
@@ -274,7 +276,14 @@ void OpBar2::Load(const IBarSet& set, int from, int to) {
     if (range.first != kNoRecord) OnDataChanged(range.first, range.last, 0);
 }
 
+double OpBar2::AllSplits() const {
+    double factor = 1;
+    if (m_corpActsId) TheRefData().corpActions.GetFactor(m_corpActsId, ETime(), factor);
+    return factor;
+}
+
 void OpBar2::Reload(const IBarSet& set) {
+    m_splits = AllSplits();
     if (set.GetCount()) { // else what was read stays
         const MultiThreading::AutoLockWrite lock(&m_lock);
         ClearBars();

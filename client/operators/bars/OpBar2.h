@@ -42,6 +42,7 @@ private:
     void EndRequest();
     void OnLoaded(IBarSet& set);
     void Refresh();
+    double AllSplits() const; // tells which of them count today
     int32_t RecordAt(ETime time);
     BarRecord ToBarRecord(const IBar& bar);
     int SkipBrokenRecord(const IBarSet& set, int to);
@@ -62,6 +63,7 @@ private:
     bool m_hasOldest = false;          // nothing lies before the set's first bar
     bool m_stale = false;              // the set has missed a correction or got no answer
     bool m_complete = false;           // the first back-fill has ended
+    double m_splits = 1;               // by which the bars were converted
     int32_t m_wantedFirst = INT32_MAX; // the earliest record that anybody asked for
     int32_t m_wantedLast = INT32_MIN;
     int32_t m_loadedFrom = 0, m_loadedTo = 0; // start times of the oldest and the newest bar that were looked at
