@@ -81,6 +81,11 @@ bool IsInput(QEvent::Type type) {
     }
 }
 
+// Work of the toolkit itself, such as its web engine's. It has no order with messages.
+bool IsInternal(QEvent::Type type) {
+    return type == QEvent::UpdateRequest || type == QEvent::Timer || type == QEvent::MetaCall || type == QEvent::SockAct;
+}
+
 bool GuiLoop::IsEmpty() const { return m_line.IsEmpty() && !QAbstractEventDispatcher::instance()->hasPendingEvents(); }
 
 void GuiLoop::EventCame(QEvent::Type type) {
@@ -95,8 +100,9 @@ void GuiLoop::Before(QObject* receiver, QEvent* event, bool& swallowed) {
         swallowed = true;
         return;
     }
-    // The toolkit asks only once for a window's update. Held back under a dialog that a message opens, it would freeze that window.
-    if (receiver == this || type == QEvent::UpdateRequest || m_line.IsEmpty()) return;
+    // Held back under a dialog that a message opens, the toolkit's own work would stand still: it asks only once for a window's update
+    // or for its next step. Behind a flood of quotes web pages would take minutes.
+    if (receiver == this || IsInternal(type) || m_line.IsEmpty()) return;
     const QPointer<QObject> stillThere = receiver;
     const uint64_t turns = m_turns;
     m_line.DeliverPosted();

@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <optional>
 #include <set>
 #include <stdexcept>
 #include <thread>
@@ -275,6 +276,15 @@ TEST(Messages, InputHeldBackByADialogIsDropped) {
         QCoreApplication::postEvent(&widget, new QEvent(type), Qt::HighEventPriority);
     PumpFor(20);
     EXPECT_EQ(widget.types, (std::vector<int>{QEvent::Enter, QEvent::MouseButtonRelease}));
+}
+
+TEST(Messages, TheToolkitsOwnWorkGoesOnUnderADialogThatAMessageOpens) {
+    Held engine;
+    std::optional<bool> worked;
+    PostFunction([&] { worked = PumpFor(2000, [&] { return !engine.types.empty(); }); });
+    QCoreApplication::postEvent(&engine, new QTimerEvent(0), Qt::HighEventPriority);
+    ASSERT_TRUE(PumpFor(10000, [&] { return worked.has_value(); }));
+    EXPECT_TRUE(*worked);
 }
 
 TEST(Messages, AnEventWhoseReceiverAMessageHasEndedIsDropped) {
