@@ -260,7 +260,9 @@ void EChartView::ResetSpacing() {
 }
 
 void EChartView::ChangeBarWidth(bool (CHScalePane::*change)()) {
-    if (m_pHScale && (m_pHScale.get()->*change)()) SafeInvalidate();
+    if (!m_pHScale || !(m_pHScale.get()->*change)()) return;
+    Frame().MarkWorkspaceDirty();
+    SafeInvalidate();
 }
 
 // ---- Commands of this chart alone
@@ -287,6 +289,7 @@ void EChartView::OnColors() {
     CDlgChartColor dialog(colors, this);
     if (dialog.DoModal() != IDOK) return;
     for (size_t i = 0; i < std::size(kMembers); ++i) this->*kMembers[i] = COLORREF(dialog.m_colors.*kColors[i]);
+    Frame().MarkWorkspaceDirty();
     RefreshCursorWindow();
     SafeInvalidate();
 }

@@ -5,6 +5,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Pictures.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/panes/ChartHost.h"
 #include "ravolt/panes/TimeLabels.h"
 
@@ -82,6 +83,7 @@ void CHScalePane::OnMouseMove(UINT, CPoint point) {
     const int spacing = std::clamp(m_metrics.spacing + change, 1, kWidest);
     if (spacing == m_metrics.spacing) return;
     SetSpacing(spacing);
+    Frame().MarkWorkspaceDirty();
     m_view.SetNRecsAll();
     m_view.RefreshPanes(false);
 }

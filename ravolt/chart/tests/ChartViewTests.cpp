@@ -5,6 +5,7 @@
 #include "platform/ui/app/MessageBoxes.h"
 #include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/TestDriver.h"
+#include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/SessionState.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
@@ -73,6 +74,27 @@ TEST(ChartWindow, SeparatorsAndPanesCanBeDragged) {
     drag(second->GetRect().CenterPoint(), third->GetRect().CenterPoint());
     EXPECT_EQ(chart->GetPane(1), third);
     EXPECT_EQ(chart->GetPane(2), second);
+}
+
+TEST(ChartWindow, BarsThatTheUserHasWidenedMarkTheWorkspace) {
+    struct Marked : FrameCalls {
+        Marked() { SetFrame(this); }
+        ~Marked() override { SetFrame(nullptr); }
+        void SetWorkspaceDirty(bool on) override { dirty = on; }
+        bool dirty = false;
+    } frame;
+    ChartWindow chart;
+    chart.Show();
+    frame.dirty = false;
+    chart.Command(ID_WIDTH_MORE);
+    EXPECT_TRUE(std::exchange(frame.dirty, false));
+
+    const CPoint from = chart->m_pHScale->GetRect().CenterPoint(), to{from.x - 40, from.y};
+    drive::Mouse(*chart.view, "press", from);
+    drive::Mouse(*chart.view, "move", to);
+    PumpFor(60); // moves are gathered
+    drive::Mouse(*chart.view, "release", to);
+    EXPECT_TRUE(frame.dirty);
 }
 
 TEST(ChartWindow, HasOneCursorRowAmongItsPanes) {
