@@ -81,15 +81,17 @@ TEST_F(RollCalculator, AContractIsCurrentUpToTheFirstSecondOfItsRollDate) {
 }
 
 TEST(RollPreferences, TheUsersFileReplacesEntriesOrDefersToTheSystems) {
-    CInternalManager().SetStringSetting(kTextRollPreferences, TestHome::Folder().c_str());
+    const std::string folder = TestHome::Folder() + "rolls/"; // other tests leave such files in the home folder
+    ASSERT_TRUE(CreateFolders(folder));
+    CInternalManager().SetStringSetting(kTextRollPreferences, folder.c_str());
     RollPreferenceFiles files;
     EXPECT_EQ(files.Find("ES", "").rule.name, "default-hardcoded");
 
-    ASSERT_TRUE(WriteWholeFile(TestHome::Folder() + "rollprefs.tab", R"(<?xml version="1.0"?>
+    ASSERT_TRUE(WriteWholeFile(folder + "rollprefs.tab", R"(<?xml version="1.0"?>
         <ROLLPREFERENCES version="1"><ROOT name="default" rollid="a" months="FG"/><ROOT name="ES" rollid="b" months="HMUZ"/>
         <ROOT name="CL" exchange="CME" rollid="b" months="Z"/><ROLL rollid="a"></ROLL><ROLL rollid="b"></ROLL></ROLLPREFERENCES>
         <ROOT name="late" rollid="b" months="Z"/>)"));
-    ASSERT_TRUE(WriteWholeFile(TestHome::Folder() + "user-rollprefs.tab", R"(<ROOT name="early" rollid="b" months="Z"/>
+    ASSERT_TRUE(WriteWholeFile(folder + "user-rollprefs.tab", R"(<ROOT name="early" rollid="b" months="Z"/>
         <ROLLPREFERENCES version="1"><ROOT name="ES" rollid="*Zentrik Default" months="MZ" backadjusted="YES"/><ROOT name="cut" rollid=")"));
     const auto found = [&](const char* root, const char* exchange) {
         const RootRules rules = files.Find(root, exchange);
