@@ -35,7 +35,9 @@ void DeferredCallQueue::Add(std::unique_ptr<DeferredCall> call) {
     if (auto* update = dynamic_cast<QuoteUpdateDeferredCall*>(call.get())) m_quoteUpdates.emplace(update->GetKey(), update);
     auto& calls = m_flushing ? m_later : m_calls;
     calls.push_back(std::move(call));
-    if (!m_flushing && calls.size() == 1) timers->AddTimer(0, this, 0); // one entry runs them all
+    const bool needsTimer = !m_flushing && calls.size() == 1; // one entry runs them all
+    lock.Unlock();                                            // the timers may wait for a thread that hands in a call itself
+    if (needsTimer) timers->AddTimer(0, this, 0);
 }
 
 // They end outside the lock: what a call owns may hand in another one as it ends.
