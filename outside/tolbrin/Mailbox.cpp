@@ -14,8 +14,10 @@ bool IsConnect(const Message& message) { return message.kind == kConnected && me
 
 } // namespace
 
-// The lock is held while the caller is told: Close can then promise that nothing comes after it.
+// Close waits for whoever is being told, and can then promise that nothing comes after it. A callback may wait in turn for a thread of the
+// caller that asks about the feed, so it is made outside the lock of the values.
 void Mailbox::Post(Message message) {
+    const CSingleLock telling(m_telling);
     CSingleLock lock(m_lock);
     if (m_shut) return;
     if (message.kind == kConnected || message.kind == kLost || message.kind == kRetrying) {
@@ -26,6 +28,7 @@ void Mailbox::Post(Message message) {
     if (m_callback) {
         // A callback is not told the code, by which a refusal differs from a connection.
         const int kind = message.kind == kConnected && message.sub ? int(kLost) : message.kind;
+        lock.Unlock();
         m_callback(m_handle, kind, message.text.c_str(), message.data.data(), int(message.data.size()));
         return;
     }
@@ -43,10 +46,13 @@ void Mailbox::Tell() {
 }
 
 void Mailbox::Shut() {
-    CSingleLock lock(m_lock);
-    m_shut = true;
-    m_known = m_connected = false;
-    m_messages.clear();
+    {
+        CSingleLock lock(m_lock);
+        m_shut = true;
+        m_known = m_connected = false;
+        m_messages.clear();
+    }
+    const CSingleLock told(m_telling);
 }
 
 int Mailbox::Read(int* kind, int* sub, char* text, int* textLength, void* data, uint32_t* size, bool& drained) {

@@ -44,6 +44,7 @@ private:
     const UINT m_number;
     const Callback m_callback;
 
+    CCriticalSection m_telling; // taken before the other one
     mutable CCriticalSection m_lock;
     std::deque<Message> m_messages;
     size_t m_bytes = 0;

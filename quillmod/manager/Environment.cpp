@@ -158,17 +158,30 @@ bool Environment::Shutdown() {
 void Environment::RegisterFeedPool(FeedPool* pool) {
     if (!IsCallbackMode()) return;
     CSingleLock lock(m_poolLock);
-    if (std::find(m_pools.begin(), m_pools.end(), pool) == m_pools.end()) m_pools.push_back(pool);
+    if (std::ranges::find(m_pools, pool, &RegisteredPool::pool) == m_pools.end())
+        m_pools.push_back({pool, std::make_shared<CCriticalSection>()});
 }
 
 void Environment::UnregisterFeedPool(FeedPool* pool) {
     if (!IsCallbackMode()) return;
     CSingleLock lock(m_poolLock);
-    std::erase(m_pools, pool);
+    const auto found = std::ranges::find(m_pools, pool, &RegisteredPool::pool);
+    if (found == m_pools.end()) return;
+    const std::shared_ptr<CCriticalSection> calling = found->calling;
+    m_pools.erase(found);
+    lock.Unlock();
+    const CSingleLock ended(*calling); // a call that another thread is making
 }
 
 void Environment::DispatchLibraryCallback(tolbrin::Handle handle, int kind, const char* text, const void* data, int length) {
     CSingleLock lock(m_poolLock);
-    for (FeedPool* pool : m_pools)
+    for (const auto& [pool, calling] : std::vector(m_pools)) {
+        lock.Unlock();
+        const CSingleLock call(*calling);
+        lock.Lock();
+        if (std::ranges::find(m_pools, calling, &RegisteredPool::calling) == m_pools.end()) continue;
+        lock.Unlock();
         if (pool->DispatchLibraryCallback(handle, kind, text, data, length)) return;
+        lock.Lock();
+    }
 }

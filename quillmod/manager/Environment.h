@@ -55,8 +55,12 @@ private:
     uint16_t m_applicationId;
     uint8_t m_startReply[tolbrin::kStartReplySize] = {};
     int m_tableReloadDelay = 0;
-    CCriticalSection m_poolLock; // not that of the series: the data service holds one of its own while it calls us
-    std::vector<FeedPool*> m_pools;
+    struct RegisteredPool {
+        FeedPool* pool;
+        std::shared_ptr<CCriticalSection> calling;
+    };
+    CCriticalSection m_poolLock; // for the list only, which hosts change under the lock that a call waits for
+    std::vector<RegisteredPool> m_pools;
 };
 
 // The market tables of the running library. Without one, an empty collection that answers the defaults.

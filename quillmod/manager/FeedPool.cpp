@@ -41,8 +41,20 @@ FeedPool::~FeedPool() {
 }
 
 int FeedPool::AddFeed(CFeedMgr* feed) {
+    CSingleLock lock(m_feedsLock);
     if (std::find(m_feeds.begin(), m_feeds.end(), feed) == m_feeds.end()) m_feeds.push_back(feed);
     return GetFeedCount();
+}
+
+void FeedPool::ClearFeeds() {
+    CSingleLock lock(m_feedsLock);
+    m_feeds.clear();
+}
+
+CFeedMgr* FeedPool::FindFeed(tolbrin::Handle handle) const {
+    CSingleLock lock(m_feedsLock);
+    const auto found = std::ranges::find(m_feeds, handle, &CFeedMgr::GetHandle);
+    return found == m_feeds.end() ? nullptr : *found;
 }
 
 bool FeedPool::Start(int windowMode) {
@@ -151,13 +163,11 @@ void FeedPool::CheckTimeouts(bool all) {
 }
 
 bool FeedPool::DispatchLibraryCallback(tolbrin::Handle handle, int kind, const char* text, const void* data, int length) {
+    CFeedMgr* const feed = FindFeed(handle); // first: only the feed's own manager ends the wait for the lock when it stops
+    if (!feed) return false;
     const CInternalManager::CallScope calls(m_manager);
-    for (CFeedMgr* feed : m_feeds) {
-        if (!calls || feed->GetHandle() != handle) continue;
-        feed->OnMessage(kind, 0, text, text ? int(std::strlen(text)) : 0, data, length);
-        return true;
-    }
-    return false;
+    if (calls) feed->OnMessage(kind, 0, text, text ? int(std::strlen(text)) : 0, data, length);
+    return true;
 }
 
 void FeedPool::OnFeedDisconnected(IFeed* feed, int) {

@@ -22,7 +22,7 @@ public:
     int AddFeed(CFeedMgr* feed); // all before Start; answers their number
     int GetFeedCount() const { return int(m_feeds.size()); }
     CFeedMgr* GetFeed(int index) const { return m_feeds[size_t(index)]; }
-    void ClearFeeds() { m_feeds.clear(); }
+    void ClearFeeds();
 
     bool Start(int windowMode);
     void Stop();
@@ -48,10 +48,12 @@ private:
     bool ReadFeed(int index); // false when more may be waiting
     void OnFeedMessage(UINT message, bool resumes);
     void OnTimerHeapEvent(intptr_t param) override;
+    CFeedMgr* FindFeed(tolbrin::Handle handle) const;
     void CheckTimeouts(bool all); // else the feeds whose last check is more than a minute ago
 
     CInternalManager& m_manager;
-    std::vector<CFeedMgr*> m_feeds; // the manager owns them
+    mutable CCriticalSection m_feedsLock; // for callbacks, which look for their feed before they have any other lock
+    std::vector<CFeedMgr*> m_feeds;       // the manager owns them
     std::unique_ptr<Window> m_window;
     std::set<UINT> m_paused; // the messages of feeds whose reading goes on at the next turn of the loop
     CThread m_thread;

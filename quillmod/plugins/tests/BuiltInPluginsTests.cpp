@@ -1,4 +1,5 @@
 // What every plug-in has to bear: bad symbols, listeners that leave at any moment, and a manager that stops.
+#include "platform/core/include/Sockets.h"
 #include "quillmod/plugins/tests/MarketHost.h"
 
 namespace {
@@ -128,6 +129,35 @@ TEST_P(BuiltIn, UnsubscribingBySymbolEndsTheListenersOwnQuote) {
     second.quote = nullptr;
     EXPECT_TRUE(Hears(first, "update", 2));
     EXPECT_THAT(second.events, testing::IsEmpty());
+}
+
+class CallingBack : public MarketHost {
+protected:
+    CallingBack() {
+        m_withThreads = true;
+        m_startFlags |= kStartCallbacks;
+        Start(kMorning, 30);
+    }
+};
+
+// The test holds the lock for which the service's thread waits inside its call. Nothing that a host does then may wait for the service.
+TEST_F(CallingBack, TheHostAsksWhileTheServiceCalls) {
+    const Watch first(Manager(), "IBM");
+    EXPECT_TRUE(Hears(first, "update"));
+    Sleep(300); // trades come meanwhile
+    const Bars bars(Manager(), "XYZ", 5);
+    EXPECT_TRUE(Loads(bars));
+    Sleep(300);
+    Quillmod* const other = Quillmod::CreateInstance("other");
+    other->SetStringSetting(kTextQuoteServer, kDataServerPattern);
+    other->Start("", "", 0, 0);
+    {
+        const Watch second(*other, "MSFT");
+        EXPECT_TRUE(Hears(second, "update"));
+        Sleep(300);
+    }
+    Quillmod::DestroyInstance(other);
+    EXPECT_TRUE(Hears(first, "update"));
 }
 
 } // namespace

@@ -102,7 +102,7 @@ void MarketHost::StartMarket(int32_t time, int speed) {
 void MarketHost::Start(int32_t time, int speed, std::initializer_list<int> settings) {
     InstallSampleSuite();
     StartMarket(time, speed);
-    ASSERT_TRUE(Quillmod::Init("plugins", 666, "", 20050315, kStartNoDataManager | kStartNoSessions));
+    ASSERT_TRUE(Quillmod::Init("plugins", 666, "", 20050315, m_startFlags));
     m_manager = Quillmod::CreateInstance("");
     m_manager->SetIntSetting(kSettingFeedMask, kFeedQuotes | kFeedTicks | kFeedSecondTicks | kFeedHistory);
     for (const int setting : settings) m_manager->SetIntSetting(setting, 1);

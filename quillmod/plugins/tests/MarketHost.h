@@ -111,8 +111,9 @@ protected:
     Rows MarketBars(const std::string& symbol, int interval, int64_t from, int64_t to, int64_t now = Now()) const;
     Rows MarketTicks(const std::string& symbol, int64_t from, int64_t to, const char* options) const;
 
-    bool m_throughDaskel = false; // quotes; both are set before the start
+    bool m_throughDaskel = false; // quotes; these are set before the start
     bool m_withThreads = false;
+    uint32_t m_startFlags = kStartNoDataManager | kStartNoSessions;
     std::optional<MarketProcess> m_market;
 
 private:
