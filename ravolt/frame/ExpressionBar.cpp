@@ -208,7 +208,8 @@ LRESULT ExpressionBar::OnToolbarSymbol(WPARAM wParam, LPARAM tickWord) {
 }
 
 LRESULT ExpressionBar::OnShowFromClipboard(WPARAM, LPARAM) {
-    if (const std::string text = m_frame.TakeHandedText(); !text.empty()) Show(text, true, true, false);
+    if (const std::string text = m_frame.TakeHandedText(); !text.empty())
+        m_frame.ShowExpressionInToolbar(text, {.tickWord = true, .apply = true});
     return 0;
 }
 

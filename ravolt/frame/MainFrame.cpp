@@ -36,7 +36,7 @@
 
 CMainFrame* GetMainFrame() { return dynamic_cast<CMainFrame*>(&Frame()); }
 
-enum FrameTimer : UINT { kTimerHousekeeping = 1, kTimerAdapters = 996, kTimerRefresh = 999, kTimerIdle = 10666 };
+enum FrameTimer : UINT { kTimerHousekeeping = 1, kTimerAdapters = 996, kTimerRefresh = 999, kTimerNoDialog = 1231, kTimerIdle = 10666 };
 constexpr UINT kIdleMessage = 57345; // asked for when no menu item has the attention
 
 template <class T> void CMainFrame::AddPart(std::unique_ptr<T>& part) {
@@ -146,6 +146,23 @@ void CMainFrame::StartTimer(UINT id, UINT ms, std::function<void()> tick, bool o
         if (once) KillTimer(id);
         if (Globals().m_nCloseStage < 2) work();
     });
+}
+
+void CMainFrame::WhenNoDialog(std::function<void()> work) {
+    m_waiting.push_back(std::move(work));
+    RunWaiting();
+}
+
+void CMainFrame::RunWaiting() {
+    constexpr UINT kLookMs = 200;
+    while (IsWindowEnabled() && !m_waiting.empty()) {
+        const auto work = std::move(m_waiting.front());
+        m_waiting.pop_front();
+        work();
+    }
+    if (!m_waiting.empty())
+        StartTimer(
+            kTimerNoDialog, kLookMs, [this] { RunWaiting(); }, true);
 }
 
 void CMainFrame::StartIdleTimer() {

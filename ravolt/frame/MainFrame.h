@@ -7,6 +7,7 @@
 #include "ravolt/frame/Wallpaper.h"
 #include "ravolt/studies/Jrsut.h"
 
+#include <deque>
 #include <functional>
 #include <memory>
 #include <string>
@@ -62,7 +63,8 @@ public:
 
     // A timer whose work ends for good once the client library has closed. Starting it again restarts it.
     void StartTimer(UINT id, UINT ms, std::function<void()> tick, bool once = false);
-    void StartIdleTimer(); // one idle pass, half a second after the first call
+    void WhenNoDialog(std::function<void()> work); // now, or once no dialog counts on a window that the work may close
+    void StartIdleTimer();                         // one idle pass, half a second after the first call
     void FinishClose() { CMDIFrameWnd::OnClose(); }
 
     CStatusBar m_wndStatusBar;
@@ -106,7 +108,9 @@ private:
     LRESULT OnQueryProgramFolder(WPARAM, LPARAM);
     LRESULT OnUpdateTitle(WPARAM, LPARAM);
     void Housekeeping(); // each second
+    void RunWaiting();
 
+    std::deque<std::function<void()>> m_waiting;
     std::vector<FramePart*> m_parts;
     CMDIClientWnd m_wndMDIClient{m_wallpaper};
     std::string m_statusText; // shown while no menu item has a prompt

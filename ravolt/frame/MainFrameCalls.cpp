@@ -29,13 +29,21 @@ void CMainFrame::ReportWorkspaceContentProblems(const std::string& file) {
 }
 std::string CMainFrame::GetWorkspacePath() const { return m_workspace ? m_workspace->Path() : ""; }
 void CMainFrame::OpenWorkspace(const std::string& path) {
-    if (m_workspace) m_workspace->OpenIfOther(path);
+    WhenNoDialog([this, path] {
+        if (m_workspace) m_workspace->OpenIfOther(path);
+    });
 }
 
 bool CMainFrame::AskNewAlarm(const AlarmPreset& preset) { return ::AskNewAlarm(preset); }
 
 void CMainFrame::ShowExpressionInToolbar(const std::string& expression, ShowExpressionOptions options) {
-    if (m_expression) m_expression->Show(expression, options.tickWord, options.apply, options.topViewOnly);
+    const auto show = [this, expression, options] {
+        if (m_expression) m_expression->Show(expression, options.tickWord, options.apply, options.topViewOnly);
+    };
+    if (options.apply && !m_waiting.empty()) // it is meant for the workspace that waits
+        WhenNoDialog(show);
+    else
+        show();
 }
 bool CMainFrame::GetToolbarExpression(std::string& text, bool map, bool withInterval) {
     return m_expression && m_expression->GetExpression(text, map, withInterval);

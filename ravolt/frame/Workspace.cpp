@@ -342,7 +342,7 @@ void Workspace::OnOpen() {
 }
 
 LRESULT Workspace::OnOpenFromClipboard(WPARAM, LPARAM) {
-    if (const std::string path = m_frame.TakeHandedText(); !path.empty()) OpenIfOther(path);
+    if (const std::string path = m_frame.TakeHandedText(); !path.empty()) m_frame.OpenWorkspace(path);
     return 0;
 }
 

@@ -97,8 +97,14 @@ TEST_F(Welcome, AlertsLeadBackToItBeforeItIsSaved) {
     Frame().SetWorkspaceDirty(false);
     live.frame->SendMessage(WM_COMMAND, ID_NEW_WORKSPACE);
     ASSERT_TRUE(Frame().ChildViews().empty());
-    EXPECT_TRUE(workspace.OpenIfOther(path));
-    EXPECT_EQ(Frame().ChildViews().size(), 3u);
+    // Not under a dialog, which may count on a window of the open workspace.
+    drive::OnNextDialog(209, [&](CDialog& dialog) {
+        Frame().OpenWorkspace(path);
+        EXPECT_TRUE(Frame().ChildViews().empty());
+        drive::Click(dialog, IDCANCEL);
+    });
+    live.frame->SendMessage(WM_COMMAND, ID_SETUP_HOTKEY_WORKSPACES);
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return Frame().ChildViews().size() == 3; }));
     EXPECT_EQ(workspace.Path(), path);
     EXPECT_THAT(live.boxes, testing::IsEmpty());
 }
