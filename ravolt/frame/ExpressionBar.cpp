@@ -242,9 +242,19 @@ void ExpressionBar::OnSymbolChanged() {
     IntervalBox()->SetEditSel(0, -1);
 }
 
+// The first letter of a symbol replaces the selected interval. After an arrow key it stands beside it.
+static std::string WithoutOldInterval(const std::string& text, const CComboBox& box) {
+    int start = 0, caret = 0;
+    box.GetEditSel(start, caret);
+    if (caret < 1 || size_t(caret) > text.size() || text.size() < 2) return text;
+    const std::string typed = text.substr(size_t(caret) - 1, 1), rest = text.substr(0, size_t(caret) - 1) + text.substr(size_t(caret));
+    return IsIntervalText(rest) ? typed : text;
+}
+
 // What is no interval was meant as a symbol.
 void ExpressionBar::OnIntervalChanged() {
     CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
+    const bool begins = !m_typedFor;
     m_typedFor = Frame().GetTopView();
     std::string text = CleanText(intervalBox);
     if (text.starts_with(',')) {
@@ -262,6 +272,7 @@ void ExpressionBar::OnIntervalChanged() {
         WholeDayBox()->SetCheck(BST_CHECKED);
     }
     if (!std::exchange(m_intervalFromComma, false) && !IsIntervalText(text)) {
+        if (begins) text = WithoutOldInterval(text, intervalBox);
         const bool takesSymbol = symbolBox.IsWindowEnabled();
         intervalBox.SetWindowText(takesSymbol ? m_strToolbarInterval : "");
         if (takesSymbol) {

@@ -15,8 +15,9 @@ struct BarFrame : QuietFrame {
     BarFrame() { bar.FillIntervals(); }
     void Type(UINT box, const std::string& text) {
         drive::Set(bar.Bar(), box, text);
-        frame->SendMessage(WM_COMMAND, MAKELONG(box, CBN_EDITCHANGE), LPARAM(bar.Bar().GetDlgItem(box)->m_hWnd));
+        Changed(box);
     }
+    void Changed(UINT box) { frame->SendMessage(WM_COMMAND, MAKELONG(box, CBN_EDITCHANGE), LPARAM(bar.Bar().GetDlgItem(box)->m_hWnd)); }
     std::string Text(UINT box) { return bar.Bar().GetDlgItemText(box); }
     bool IsChecked() { return bar.Bar().IsDlgButtonChecked(kWholeDay); }
 };
@@ -49,6 +50,13 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     frame.Type(kInterval, "5");
     ASSERT_TRUE(frame.bar.GetExpression(text, false, true));
     frame.Type(kInterval, "x"); // no interval begins so
+    EXPECT_EQ(frame.Text(kSymbol), "x");
+    EXPECT_EQ(frame.Text(kInterval), "5");
+
+    frame.bar.Show("IBM,5", false, true, false);
+    frame.bar.IntervalBox()->SetWindowText("5x"); // an arrow key had taken the selection away
+    frame.bar.IntervalBox()->SetEditSel(2, 2);
+    frame.Changed(kInterval);
     EXPECT_EQ(frame.Text(kSymbol), "x");
     EXPECT_EQ(frame.Text(kInterval), "5");
 
