@@ -4,6 +4,11 @@
 
 static bool Earlier(const Timers::Timer& a, const Timers::Timer& b) { return a.due < b.due; }
 
+static constexpr std::chrono::milliseconds kSecond(1000);
+
+// Timers of whole seconds drift together, a little with each tick: a program at rest then wakes once for all of them.
+static Timers::Time::duration ToFullSecond(Timers::Time time) { return (kSecond - time.time_since_epoch() % kSecond) % kSecond; }
+
 void Timers::Set(HWND window, UINT id, UINT ms, std::function<void()> tick) {
     Kill(window, id);
     const std::chrono::milliseconds period(std::max(ms, 1u));
@@ -29,5 +34,6 @@ bool Timers::Take(Time now, Timer& out) {
     out = *next;
     next->due += next->period;
     if (next->due <= now) next->due = now + next->period;
+    if (next->period % kSecond == kSecond.zero()) next->due += std::min<Time::duration>(ToFullSecond(next->due), next->period / 20);
     return true;
 }

@@ -1,8 +1,11 @@
+#include "platform/core/loop/Timers.h"
 #include "platform/core/include/MsgWnd.h"
 
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <map>
+#include <set>
 #include <thread>
 
 using std::chrono::milliseconds;
@@ -121,4 +124,24 @@ TEST_P(TimersIn, KeepTheirPace) {
         EXPECT_GE(took, 190);
         KillThreadTimer(id);
     });
+}
+
+TEST(Timers, ThoseOfWholeSecondsComeToTickTogetherAndNeverEarly) {
+    Timers timers;
+    for (const UINT id : {1u, 2u, 3u}) {
+        timers.Set(0, id, id * 1000, {});
+        std::this_thread::sleep_for(milliseconds(7));
+    }
+    Timers::Timer timer;
+    std::map<UINT, Timers::Time> last;
+    std::set<Timers::Time> wakeUps;
+    for (int ticks = 0; ticks < 200; ++ticks) {
+        const Timers::Time now = timers.NextDue();
+        ASSERT_TRUE(timers.Take(now, timer));
+        const auto before = last.find(timer.id);
+        EXPECT_TRUE(before == last.end() || now - before->second >= timer.period);
+        last[timer.id] = now;
+        if (ticks >= 140) wakeUps.insert(now);
+    }
+    EXPECT_LT(wakeUps.size(), 40u); // of 60 ticks, which fall into 33 seconds
 }
