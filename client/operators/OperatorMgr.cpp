@@ -246,7 +246,11 @@ void OperatorMgr::ReleaseDataManager() {
 void OperatorMgr::RefreshSnapshotOperators() {
     ForEach([](Operator& op) { static_cast<OpSnapshotBase&>(op).ForceRefresh(); }, OP_SNAPSHOT);
 }
+void OperatorMgr::NoteSnapshotChange() {
+    if (!std::exchange(m_snapshotsChanged, true)) m_session.PostSnapshotsChanged();
+}
 void OperatorMgr::PumpSnapshotOperators() {
+    m_snapshotsChanged = false; // first, since what is told may bring further changes
     ForEach([](Operator& op) { static_cast<OpSnapshotBase&>(op).FlushChanges(); }, OP_SNAPSHOT);
 }
 

@@ -81,6 +81,7 @@ public:
     virtual uint16_t GetMarketMakerId(const char* name) = 0; // made when new
 
     // To the host
+    virtual void PostSnapshotsChanged() = 0;                             // it then runs kInvokeSnapshots
     virtual void PostItem(uintptr_t code, intptr_t data) = 0;            // message 18050; comes back through HostRecords' ClientItem
     virtual void PostText(const std::string& text, uintptr_t value) = 0; // from any thread, like the next
     virtual void PostDiagnosticText(const std::string& text, uintptr_t value) = 0;

@@ -16,7 +16,9 @@ static KwoMain& Session() { return KwoMain::Instance(); }
 
 void ArkwellClient::SetMainWindow(HWND window) {
     Session().Host().SetWindow(window);
-    if (window) Session().PostWork(16); // requests may have come before there was anyone to tell
+    if (!window) return;
+    Session().PostWork(16); // requests and changes may have come before there was anyone to tell
+    Session().PostSnapshotsChanged();
 }
 
 bool ArkwellClient::Connect_Arkwell(HWND window) {

@@ -108,6 +108,7 @@ public:
     std::string GetExchangeText(uint16_t code, SymbolHandle symbol) override;
     std::string GetMarketMakerName(uint16_t id) override { return m_names.GetMarketMakerName(id); }
     uint16_t GetMarketMakerId(const char* name) override { return m_names.GetMarketMakerId(name); }
+    void PostSnapshotsChanged() override { m_host.PostWork(1 << (kInvokeSnapshots - 1)); }
     void PostItem(uintptr_t code, intptr_t data) override { m_host.PostItem(WM_OMBRISKCLIENT, code, data); }
     void PostText(const std::string& text, uintptr_t value) override { m_host.PostText(WM_OMBRISKCLIENT_REPORTER, text, value); }
     void PostDiagnosticText(const std::string& text, uintptr_t value) override {

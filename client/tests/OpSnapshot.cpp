@@ -170,6 +170,20 @@ TEST_F(Quotes, TradesMoveTheFieldsThatDependOnThemAndSetsHearItOnce) {
     EXPECT_EQ(Text(140), "10:30:00");
 }
 
+TEST_F(Quotes, TheHostIsToldOnceThatSetsHaveSomethingToHear) {
+    Open();
+    Send(Day(), 3);
+    session.GetOperatorMgr().PumpSnapshotOperators();
+    session.snapshotNotices = 0;
+    for (const int price : {1050, 1030}) Trade(price);
+    EXPECT_EQ(session.snapshotNotices, 1);
+    session.GetOperatorMgr().PumpSnapshotOperators();
+    session.Step();
+    EXPECT_EQ(session.snapshotNotices, 1); // a timer of the host may rest now
+    Trade(1040);
+    EXPECT_EQ(session.snapshotNotices, 2);
+}
+
 TEST_F(Quotes, TheTickHistoryKeepsTheLastSixteenTrades) {
     Open();
     Send(Day(), 3);

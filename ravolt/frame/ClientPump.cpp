@@ -33,7 +33,7 @@ LRESULT ClientPump::OnWork(WPARAM step, LPARAM) {
     case 1:
     case 2:
         m_pending |= step == 1 ? kLocalPackets : kRemotePackets;
-        StartTimers();
+        AwaitPackets();
         break;
     case 4: pArkwellClient->Invoke(kInvokeTimer); break;
     case 8: pArkwellClient->Invoke(kInvokeCallables); break;
@@ -43,24 +43,35 @@ LRESULT ClientPump::OnWork(WPARAM step, LPARAM) {
         Step();
         pArkwellClient->Invoke(kInvokeDisconnectNotice);
         break;
+    case 128: AwaitSnapshots(); break;
     }
     return 0;
 }
 
+// What is left of a period that began at that tick; after a rest the work is done at once.
+static UINT RestOfPeriod(uint64_t period, uint64_t began) { return UINT(period - std::min(TickCount64() - began, period - 1)); }
+
 // Packets are taken at most five times a second, and the timer rests while none come.
-void ClientPump::StartTimers() {
-    constexpr uint64_t kPacketsMs = 200;
-    constexpr UINT kSnapshotsMs = 333;
-    if (!std::exchange(m_running, true))
-        m_frame.StartTimer(kTimerSnapshots, kSnapshotsMs, [] { pArkwellClient->Invoke(kInvokeSnapshots); });
+void ClientPump::AwaitPackets() {
+    constexpr uint64_t kPeriodMs = 200;
     if (!m_pending || std::exchange(m_stepDue, true)) return;
     const auto step = [this] {
         m_stepDue = false;
         m_lastStepTick = TickCount64();
         Step();
-        StartTimers();
+        AwaitPackets();
     };
-    m_frame.StartTimer(kTimerPackets, UINT(kPacketsMs - std::min(TickCount64() - m_lastStepTick, kPacketsMs - 1)), step, true);
+    m_frame.StartTimer(kTimerPackets, RestOfPeriod(kPeriodMs, m_lastStepTick), step, true);
+}
+
+// The windows hear of changed quotes at most three times a second. The library tells of the next change only after the step.
+void ClientPump::AwaitSnapshots() {
+    constexpr uint64_t kPeriodMs = 333;
+    const auto step = [this] {
+        m_lastSnapshotsTick = TickCount64();
+        pArkwellClient->Invoke(kInvokeSnapshots);
+    };
+    m_frame.StartTimer(kTimerSnapshots, RestOfPeriod(kPeriodMs, m_lastSnapshotsTick), step, true);
 }
 
 void ClientPump::Step() {

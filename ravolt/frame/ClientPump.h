@@ -16,10 +16,11 @@ private:
     void OnWmOmbriskClient(WPARAM code, LPARAM data);
     void OnLibraryCommand(UINT id);
     void OnNextServer();
-    void StartTimers();
+    void AwaitPackets();
+    void AwaitSnapshots();
     void Step(); // one service at a time
 
     unsigned m_pending = 0; // 1 local packets, 2 remote ones
-    uint64_t m_lastStepTick = 0;
-    bool m_running = false, m_stepDue = false, m_inLogoff = false;
+    uint64_t m_lastStepTick = 0, m_lastSnapshotsTick = 0;
+    bool m_stepDue = false, m_inLogoff = false;
 };

@@ -33,7 +33,6 @@ public:
     ~ClientHost() override { Close(); }
 
     bool Connect() {
-        SetTimer(1, 333, [] { pArkwellClient->Invoke(kInvokeSnapshots); });
         return pArkwellClient->Connect_Zentrik(m_hWnd) && PumpFor(20000, [this] { return loggedOn; });
     }
     // A symbol that was never seen gives no set at first; hosts ask again.
@@ -44,7 +43,6 @@ public:
     }
     void Close() {
         if (std::exchange(m_closed, true)) return;
-        KillTimer(1);
         pArkwellClient->SetParam(Param::BeginClosing);
         pArkwellClient->SetParam(Param::FinishClosing);
         if (Quillmod* manager = std::exchange(globals.m_pQuillmod, nullptr)) {
@@ -59,7 +57,7 @@ protected:
     LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override {
         switch (message) {
         case WM_OMBRISKCLIENT_WORK:
-            for (int step = kInvokeLocalPackets; step <= kInvokeDisconnectNotice; ++step)
+            for (int step = kInvokeLocalPackets; step <= kInvokeSnapshots; ++step)
                 if (wParam == WPARAM(1) << (step - 1)) pArkwellClient->Invoke(step);
             if (wParam == 32) loggedOn = true;
             return 0;

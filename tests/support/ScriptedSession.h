@@ -39,7 +39,8 @@ public:
     std::vector<Request> requests;
     std::vector<std::vector<uint8_t>> received;        // packets of adapters
     std::vector<std::pair<uintptr_t, intptr_t>> items; // posted to the host
-    std::function<void(const Request&)> onRequest;     // may answer at once
+    int snapshotNotices = 0;
+    std::function<void(const Request&)> onRequest; // may answer at once
     std::function<void(std::span<const uint8_t>)> onReceiveLocal;
 
     Symbol& AddSymbol(const std::string& user, const std::string& title = "") {
@@ -160,6 +161,7 @@ public:
         m_makers.emplace_back(name);
         return uint16_t(m_makers.size() - 1);
     }
+    void PostSnapshotsChanged() override { ++snapshotNotices; }
     void PostItem(uintptr_t code, intptr_t data) override { items.emplace_back(code, data); }
     void PostText(const std::string&, uintptr_t) override {}
     void PostDiagnosticText(const std::string&, uintptr_t) override {}

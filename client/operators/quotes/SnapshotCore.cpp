@@ -2,6 +2,7 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
+#include "client/operators/OperatorMgr.h"
 #include "client/operators/SessionServices.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
@@ -127,6 +128,10 @@ void SnapshotCore::MarkAll() {
 
 // Changes
 
+void SnapshotCore::TellHost() {
+    if (m_changed.any()) m_session.GetOperatorMgr().NoteSnapshotChange();
+}
+
 std::optional<int32_t> SnapshotCore::Value(uint8_t index) const {
     int32_t value;
     return m_quote.summary.GetField(index, &value) ? std::optional(value) : std::nullopt;
@@ -155,6 +160,7 @@ void SnapshotCore::EndChange(const SummaryChanges& changed, bool wasTrade) {
     if (wasTrade && Value(Sum::Last)) OnTrade(changed[Sum::Last]);
     NoteWatched(m_changed);
     m_changed |= untold;
+    TellHost();
 }
 
 void SnapshotCore::SetWatching(SnapshotSet* set, bool watching) {
@@ -171,6 +177,7 @@ void SnapshotCore::NoteWatched(const FieldSet& arrived) {
             set->AddReading({watch.id, *value});
             m_changed.set(size_t(watch.id)); // its sink is called even when the value is the old one
         }
+    TellHost();
 }
 
 static bool WantsDiagnostics() {

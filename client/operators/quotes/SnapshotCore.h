@@ -46,6 +46,7 @@ protected:
     void MarkAll();                            // every field that has a value
     void Mark(std::initializer_list<uint8_t> fields) {
         for (const uint8_t field : fields) m_changed.set(field);
+        TellHost();
     }
     virtual void NeedPart(uint8_t /*index*/) {} // somebody reads this place of the summary
     uint8_t ConvertedPriceType(uint8_t type) const;
@@ -63,6 +64,7 @@ private:
         std::optional<int32_t> last, bestBid, bestAsk;
     };
     const char* GetName() const; // what was asked for
+    void TellHost();             // that FlushChanges has work
     std::optional<int32_t> Value(uint8_t index) const;
     bool GetText(int16_t field, std::string& text);
     std::string ClockText(const QuoteTime& time) const;
