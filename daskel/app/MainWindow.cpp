@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr UINT kTickMs = 10, kRestingTickMs = 50;
+constexpr UINT kTickMs = 10, kSecondMs = 1000;
 constexpr int kClientsPerPass = 20;
 constexpr int kLongestWaitForReceiver = 6; // seconds
 constexpr int kAnnouncedListenRetries = 10;
@@ -80,6 +80,7 @@ void CMainWindow::Start() {
     m_lastTick = m_nextSecond = TickCount64();
     m_processorTime = ProcessorTime();
     m_iniAccount = {g_options->internetUserName, g_options->internetPassword};
+    m_idleHook = AddIdleHook([this] { Wake(); });
     SetTickPeriod(kTickMs);
     OpenInput();
     m_tasks.QueueStartTasks();
@@ -111,14 +112,16 @@ void CMainWindow::Tick() {
     const uint64_t now = TickCount64();
     MeasureLoad(now);
     if (now >= m_nextSecond) {
-        m_nextSecond = now + 1000;
+        m_nextSecond += kSecondMs;
+        if (m_nextSecond <= now) m_nextSecond = now + kSecondMs;
         EverySecond();
     }
-    SetTickPeriod(std::exchange(m_woken, false) || HasWork() ? kTickMs : kRestingTickMs);
+    SetTickPeriod(std::exchange(m_woken, false) || HasWork() ? kTickMs : UINT(m_nextSecond - now));
     m_inTick = false;
 }
 
-// A hundred idle ticks a second would cost more than the quotes of a few charts do. Sockets wake the shell; the other inputs must be asked.
+// A hundred idle ticks a second would cost more than the quotes of a few charts do. Whatever brings work is an event of the message loop
+// and wakes the shell, also between two seconds; only these inputs must be asked.
 bool CMainWindow::HasWork() const {
     const bool polled = m_file || m_receiver->IsOpen() || m_broadcast->State() == BroadcastState::Enabled;
     const auto waits = [this](std::string_view clients) { return m_socks && m_socks->IsSymbolWanted(clients); };
@@ -373,6 +376,7 @@ void CMainWindow::TakeDown() {
     m_closing = true;
     m_ready = m_running = false;
     g_options->shuttingDown = true;
+    RemoveIdleHook(std::exchange(m_idleHook, 0));
     KillTimer(kTickTimer);
     KillTimer(kReconnectTimer);
     m_dde.reset();

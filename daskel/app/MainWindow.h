@@ -46,7 +46,7 @@ constexpr int StopReasonOf(int status) {
 
 class CMainWindow : public CMsgWnd {
 public:
-    enum Message : UINT { kNotice = 1028, kService = 1034, kTask = 1036, kLinkState = 1047, kRawConnect = 1054 };
+    enum Message : UINT { kNotice = 1028, kService = 1034, kTask = 1036, kLinkState = 1047, kRawConnect = 1054, kNewsWaits };
     enum NoticeKind : WPARAM { kProfileChanged = 8, kShowText = 1510 };
     enum ServiceKind : WPARAM { kGear = 1, kStartDde = 4 };
     enum LinkNews : WPARAM { kRedirect = 0, kState = 2, kCloseOnRequest = 3 }; // with kState, lParam is a LinkState
@@ -183,6 +183,7 @@ private:
     bool m_ready = false, m_running = true, m_closing = false, m_hidden = false;
     bool m_inTick = false, m_inPump = false, m_dataSeen = false, m_woken = false;
     UINT m_tickPeriod = 0;
+    int m_idleHook = 0;
     uint64_t m_nextSecond = 0, m_lastTick = 0, m_processorTime = 0;
     uint32_t m_seconds = 0;
     int64_t m_scheduleSeen = 0;

@@ -266,6 +266,7 @@ void CDDE::PostDdeTopicUpdate(std::string_view name, const DdeSubject& subject) 
     if (links == m_links.end() || !IsRunning()) return;
     for (CDdeActive& link : links->second) link.Update(subject, m_diag);
     m_changed.insert(links->first);
+    if (g_main) g_main->Wake();
 }
 
 int CDDE::PostPendingAdvises() {

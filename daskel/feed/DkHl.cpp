@@ -39,7 +39,9 @@ void SetHeadlineCount(std::string_view symbol, int32_t count) {
 CDkHl::CDkHl(const std::string& host, const std::string& user, const std::string& password) : m_body(kBodySize) {
     g_news = this;
     const int flags = int(PassProxyToLibrary());
-    if (tolbrin::Open(host.c_str(), user.c_str(), password.c_str(), tolbrin::kNews, &m_handle, &m_waiting, 0, 0, flags) != tolbrin::kOk)
+    if (tolbrin::Open(host.c_str(), user.c_str(), password.c_str(), tolbrin::kNews, &m_handle, nullptr, g_main->m_hWnd,
+                      CMainWindow::kNewsWaits, flags)
+        != tolbrin::kOk)
         m_handle = 0;
     WriteLog(m_handle ? "NEWSERVER Initialized correctly" : "SVR:HEADLINE->Failed to initialize");
 }
@@ -100,8 +102,6 @@ int CDkHl::RequestStory(const CLastRecType& request) {
 
 int CDkHl::Pump() {
     if (!m_handle) return -1;
-    if (!m_waiting.Test()) return 0;
-    m_waiting.Reset();
     int handled = 0;
     for (; handled < kMostMessagesPerPump; ++handled) {
         int kind = 0, status = 0, textLength = kTextSize;

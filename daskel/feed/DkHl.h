@@ -29,7 +29,6 @@ private:
     void OnStory(std::span<const uint8_t> body);
     void OnCount(const std::string& symbol, std::span<const uint8_t> body);
 
-    CEvent m_waiting{true};
     tolbrin::Handle m_handle = 0;
     bool m_allStocks = false;
     int m_stopReason = 0;

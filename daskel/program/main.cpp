@@ -3,6 +3,7 @@
 #include "daskel/app/DataManager.h"
 #include "daskel/dialogs/DaskelFrame.h"
 #include "platform/core/include/Bus.h"
+#include "platform/core/include/Crash.h"
 #include "platform/core/include/Threads.h"
 #include "platform/ui/include/WinApp.h"
 
@@ -10,8 +11,7 @@
 
 namespace {
 
-constexpr UINT kEndRequestPollMs = 200;
-volatile std::sig_atomic_t s_endRequested = 0;
+CSafeEvent& s_endRequested = *new CSafeEvent; // a signal may come as long as the process lives
 
 class CDaskelApp : public CWinApp {
 public:
@@ -20,9 +20,10 @@ public:
     BOOL InitInstance() override {
         m_onlyCopy.emplace("DaskelRunning");
         if (!m_onlyCopy->Lock(0) || FindWindow(DaskelFrame::kClass, DaskelFrame::kTitle)) return FALSE;
-        WatchForEndRequest();
+        for (const int request : {SIGTERM, SIGINT, SIGHUP}) std::signal(request, [](int) { s_endRequested.Set(); });
 
         m_manager = std::make_unique<DataManager>(m_lpCmdLine);
+        m_endWatch.Start([this] { return AwaitEndRequest(); });
         // Other programs take the frame as the sign that the server listens.
         m_manager->Shell().Start();
         DaskelFrame* frame = DaskelFrame::Open(m_manager->Shell());
@@ -32,6 +33,8 @@ public:
     }
 
     int ExitInstance() override {
+        s_endRequested.Set();
+        m_endWatch.Join();
         m_manager.reset();
         m_onlyCopy.reset();
         return 0;
@@ -39,15 +42,17 @@ public:
 
 private:
     // The system's request to end counts as closing the window, so that what is to be kept is saved.
-    void WatchForEndRequest() {
-        for (const int request : {SIGTERM, SIGINT, SIGHUP}) std::signal(request, [](int) { s_endRequested = 1; });
-        SetThreadTimer(kEndRequestPollMs, [this] {
-            if (s_endRequested && m_manager) m_manager->Shell().CloseOnRequest();
+    int AwaitEndRequest() {
+        s_endRequested.Wait(INFINITE);
+        PostFunction([this] {
+            if (m_manager) m_manager->Shell().CloseOnRequest();
         });
+        return 0;
     }
 
     std::optional<CMutex> m_onlyCopy;
     std::unique_ptr<DataManager> m_manager;
+    CThread m_endWatch;
 };
 
 CDaskelApp theApp;
