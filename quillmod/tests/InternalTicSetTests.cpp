@@ -234,6 +234,23 @@ TEST_F(TicSetTest, AFilledGapDoesNotEndARequestForOlderTicks) {
     EXPECT_THAT(log, ElementsAre("fill 4", "fill 5", "complete", "complete")) << "that of the request, then that of the gap";
 }
 
+TEST_F(TicSetTest, AGapIsAskedForAgainUntilItIsAnswered) {
+    Subscribe();
+    Answer({100, 101});
+    SendTrade(103, 1, 1);
+    SendTrade(105, 1, 1);
+    PassTime(3);
+    for (int round = 0; round < 2; ++round) {
+        id = LastCall("RequestTicks").id;
+        Answer({}, {.status = kErrorAskLater});
+        PassTime(6);
+        EXPECT_GT(LastCall("RequestTicks").id, id);
+    }
+    id = LastCall("RequestTicks").id;
+    Answer({101, 102, 103});
+    EXPECT_THAT(Times(), ElementsAre(100, 101, 102, 103, 105));
+}
+
 TEST_F(TicSetTest, AnOlderImageDoesNotEndTheGap) {
     Subscribe();
     Answer({100, 101});

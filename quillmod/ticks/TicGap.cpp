@@ -7,6 +7,7 @@
 #include <utility>
 
 static constexpr int kSettleTime = 2; // seconds after which the tick servers have every tick of a second
+static constexpr int kRetryDelay = 5;
 
 void TicGap::Begin(int32_t from) {
     End();
@@ -88,5 +89,8 @@ void TicGap::OnTics(const ITicResponse& response, int final) {
 
 void TicGap::OnTicRequestError(int code) {
     if (code == kErrorFeedLost) return OnTimerHeapEvent(0); // the same again waits for the next connection
-    End();
+    ITimerHeap* const timers = m_manager.GetTimerHeap();
+    if (!timers || (code != kErrorAskLater && code != kErrorNoAnswer)) return End();
+    CancelRequest(); // a busy server is asked again: nobody else would miss these ticks
+    timers->AddTimer(kRetryDelay, this, 0);
 }
