@@ -72,16 +72,20 @@ void Compare(benchmark::State& state, const std::function<void()>& work, const s
 void DrawingsInView(benchmark::State& state) {
     DrawnChart chart(300);
     Surface surface(chart.m_lfChart);
+    const CRect pane = chart.Price().GetRect();
+    surface.dc.IntersectClipRect(pane);
     std::vector<Figures> ready;
     for (const auto& line : chart.All()) ready.push_back(line->Layout(chart.Lines().Axes()));
     int step = 1;
     const auto twin = [&] {
         for (const Figures& figures : ready) {
             for (Figures::Stroke stroke : figures.Strokes()) {
+                if (!Overlap(stroke.box, pane)) continue;
                 const CSelect pen(surface.dc, stroke.pen);
                 surface.dc.Polyline(&figures.Points()[stroke.first], int(stroke.count));
             }
             for (const Figures::Text& text : figures.Texts()) {
+                if (!Overlap(text.box, pane)) continue;
                 surface.dc.SetTextColor(text.color);
                 surface.dc.TextOut(text.at.x, text.at.y, text.text);
             }

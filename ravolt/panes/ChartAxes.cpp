@@ -16,6 +16,7 @@ void ChartAxes::Update() {
     m_set = columns ? m_pane.GetTRecordSet() : nullptr;
     Numbering numbering;
     Scale scale;
+    double xOfBar0 = 0;
     if (m_set) {
         const CTRecordSetLocker lock(m_set);
         numbering = {m_pane.GetCurve()->GetNumbering(), m_pane.GetCurve()->m_bTick};
@@ -30,7 +31,8 @@ void ChartAxes::Update() {
     if (m_set) {
         scale.rect = m_pane.GetRect();
         scale.spacing = columns->GetBarSpacing();
-        scale.xOfBar0 = scale.rect.left + columns->XFromIndex(columns->GetLastIndex()) - columns->GetLastIndex() * scale.spacing;
+        xOfBar0 = scale.rect.left + columns->XFromIndex(columns->GetLastIndex()) - columns->GetLastIndex() * scale.spacing;
+        scale.sheet = std::floor((scale.rect.left - xOfBar0) / kSheetStep);
         scale.yOf1 = m_pane.GetVScale()->ExactRow(1);
         scale.yOf10 = m_pane.GetVScale()->ExactRow(10);
         scale.log = m_pane.GetVScale()->IsLogScale();
@@ -52,17 +54,22 @@ void ChartAxes::Update() {
         m_numberingStamp = ++s_stamps;
         m_earliest = m_latest = {numbering.first, numbering.firstTime};
     }
-    if (!(numbering == m_numbering && scale == m_scale)) m_pictureStamp = ++s_stamps;
+    const bool sameSheet = numbering == m_numbering && scale == m_scale;
+    if (!sameSheet) m_sheetStamp = ++s_stamps;
+    if (!sameSheet || xOfBar0 != m_xOfBar0) m_pictureStamp = ++s_stamps;
     m_numbering = numbering;
     m_scale = scale;
-    if (m_set) m_surroundings = FindSurroundings();
+    m_xOfBar0 = xOfBar0;
+    m_sheetShift = int(xOfBar0 + scale.sheet * kSheetStep) - scale.rect.left;
+    if (m_set && !sameSheet) m_surroundings = FindSurroundings();
 }
 
 Region ChartAxes::FindSurroundings() const {
-    const CRect& pane = m_scale.rect;
+    CRect sheet = Sheet();
+    sheet.OffsetRect(m_sheetShift, 0);
     const auto height = [this](int row) { return HeightOf(m_pane.GetVScale()->ExactValue(row), m_scale.log); };
-    return {{double(BarAt(pane.left - kLongestLabel) - 1), double(BarAt(pane.right + kLongestLabel) + 1)},
-            Region::Span::Between(height(-kLongestLabel), height(pane.Height() + kLongestLabel))};
+    return {{double(BarAt(sheet.left - kLongestLabel) - 1), double(BarAt(sheet.right + kLongestLabel) + 1)},
+            Region::Span::Between(height(-kLongestLabel), height(sheet.Height() + kLongestLabel))};
 }
 
 // A series reports a reset after every request, so with each step of scrolling, but its bars seldom get other numbers. When the outermost
@@ -140,7 +147,7 @@ double ChartAxes::Y(double price) const {
     return m_scale.rect.top + (row > -kFar ? std::min(row, kFar) : -kFar);
 }
 
-BarIndex ChartAxes::BarAt(int x) const { return BarIndex(std::ceil((x - m_scale.xOfBar0) / m_scale.spacing - 0.5)); }
+BarIndex ChartAxes::BarAt(int x) const { return BarIndex(std::ceil((x - m_xOfBar0) / m_scale.spacing - 0.5)); }
 
 double ChartAxes::MagnetPrice(BarIndex bar, int y, double price) const {
     constexpr int kReach = 8;

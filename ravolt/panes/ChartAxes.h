@@ -27,7 +27,7 @@ public:
 
     BarIndex BarOf(const CCharPoint& anchor) const;
     [[nodiscard]] bool MoveToBar(CCharPoint& anchor, BarIndex bar) const; // false, and unchanged, beyond the calendar
-    double X(BarIndex bar) const { return m_scale.xOfBar0 + double(bar) * m_scale.spacing; }
+    double X(BarIndex bar) const { return m_xOfBar0 + double(bar) * m_scale.spacing; }
     double Y(double price) const;
     Place PlaceOf(const CCharPoint& anchor) const { return {X(BarOf(anchor)), Y(anchor.pr)}; }
     bool IsLog() const { return m_scale.log; }
@@ -39,19 +39,27 @@ public:
 
     const CDataPane& Pane() const { return m_pane; }
     const CRect& Rect() const { return m_scale.rect; }
-    const Region& Surroundings() const { return m_surroundings; } // the pane, and all places whose labels could reach into it
     std::string PriceText(double price) const;
     CSize TextExtent(std::string_view text) const { return m_measure.GetTextExtent(text); } // in the chart's font
     int TextAscent() const { return m_textAscent; }
     COLORREF Readable(COLORREF factoryColor, double contrast) const; // on the chart's ground
 
+    // Drawings are laid out on a sheet that is a little wider than the pane and moves with the bars. So a scroll only shifts what was laid
+    // out, until the pane reaches the sheet's end and gets the next one.
+    CRect Sheet() const { return {Rect().left, Rect().top, Rect().right + kSheetStep, Rect().bottom}; }
+    int SheetShift() const { return m_sheetShift; } // from a place on the sheet to that in the window
+    double XOnSheet(BarIndex bar) const { return X(bar) - m_sheetShift; }
+    const Region& Surroundings() const { return m_surroundings; } // the sheet, and all places whose labels could reach into it
+
     // A stamp changes with what it stands for, and no two panes have the same.
     uint64_t NumberingStamp() const { return m_numberingStamp; } // which bar holds which time
-    uint64_t PictureStamp() const { return m_pictureStamp; }     // everything that places and looks follow from
+    uint64_t SheetStamp() const { return m_sheetStamp; }         // everything that places on the sheet and looks follow from
+    uint64_t PictureStamp() const { return m_pictureStamp; }     // that, and where the sheet lies
     // On a tick chart the anchors from the newest tick's time on move while ticks arrive.
     bool IsSettled(const CCharPoint& anchor) const { return !m_numbering.ticks || anchor.tm < m_scale.lastTime; }
 
 private:
+    static constexpr int kSheetStep = 256; // pixels from a sheet to the next
     struct Numbering {
         uint64_t ofCurve = 0;
         bool ticks = false;
@@ -61,8 +69,8 @@ private:
     };
     struct Scale {
         CRect rect;
-        double xOfBar0 = 0, spacing = 1;
-        double yOf1 = 0, yOf10 = 0; // two prices fix the scale
+        double sheet = 0, spacing = 1; // the sheet's number, counted from bar 0
+        double yOf1 = 0, yOf10 = 0;    // two prices fix the scale
         bool log = false;
         uint8_t priceType = 0;
         int32_t last = 0; // the newest tick
@@ -88,8 +96,10 @@ private:
     Numbering m_numbering;
     mutable Landmark m_earliest, m_latest; // around all bars that were found under this numbering
     Scale m_scale;
+    double m_xOfBar0 = 0;
+    int m_sheetShift = 0;
     Region m_surroundings;
-    uint64_t m_numberingStamp = 0, m_pictureStamp = 0;
+    uint64_t m_numberingStamp = 0, m_sheetStamp = 0, m_pictureStamp = 0;
     CFont m_font;
     CDC m_measure;
     int m_textAscent = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 CPoint ToPixel(Place place) {
     constexpr double kFar = 1 << 24;
@@ -18,8 +19,10 @@ static int MarginOf(const CPen& pen) { return pen.Width() / 2 + 1; }
 
 // ---- Making them
 
-void Figures::Reset(const CRect& pane) {
-    m_pane = pane;
+void Figures::Reset(const CRect& sheet) {
+    m_sheet = m_pane = sheet;
+    m_shift = 0;
+    m_followsView = false;
     m_bounds = m_area = {};
     m_strokes.clear();
     m_points.clear();
@@ -27,10 +30,25 @@ void Figures::Reset(const CRect& pane) {
     m_handles.clear();
 }
 
+void Figures::PutUnder(const CRect& pane, int shift) {
+    m_pane = pane;
+    const int dx = shift - std::exchange(m_shift, shift);
+    if (dx == 0) return;
+    for (CRect* box : {&m_bounds, &m_area}) box->OffsetRect(dx, 0);
+    for (CPoint& point : m_points) point.x += dx;
+    for (Stroke& stroke : m_strokes)
+        for (CRect* box : {&stroke.box, &stroke.ellipse}) box->OffsetRect(dx, 0);
+    for (Text& text : m_texts) {
+        text.at.x += dx;
+        text.box.OffsetRect(dx, 0);
+    }
+    for (Handle& handle : m_handles) handle.at.x += dx;
+}
+
 void Figures::Cover(const CRect& box) { m_bounds.UnionRect(CRect(m_bounds), box); }
 
 bool Figures::IsNear(Place place, double dx, double dy) const {
-    return place.x >= m_pane.left - dx && place.x <= m_pane.right + dx && place.y >= m_pane.top - dy && place.y <= m_pane.bottom + dy;
+    return place.x >= m_sheet.left - dx && place.x <= m_sheet.right + dx && place.y >= m_sheet.top - dy && place.y <= m_sheet.bottom + dy;
 }
 
 // Moves both ends along their line to between two values of one coordinate. False when the line has no part there.
@@ -49,8 +67,8 @@ static bool Cut(Place& a, Place& b, double Place::*along, double Place::*across,
 
 void Figures::AddLine(Place a, Place b, const CPen& pen, int piece) {
     const int margin = MarginOf(pen);
-    if (!Cut(a, b, &Place::x, &Place::y, m_pane.left - margin, m_pane.right + margin)
-        || !Cut(a, b, &Place::y, &Place::x, m_pane.top - margin, m_pane.bottom + margin))
+    if (!Cut(a, b, &Place::x, &Place::y, m_sheet.left - margin, m_sheet.right + margin)
+        || !Cut(a, b, &Place::y, &Place::x, m_sheet.top - margin, m_sheet.bottom + margin))
         return;
     const CPoint from = ToPixel(a), to = ToPixel(b);
     if (from == to) return;
@@ -83,8 +101,8 @@ struct Figures::Arc {
 void Figures::AddArcPart(const Arc& arc, double from, double to, Place a, Place b) {
     constexpr double kFlat = 0.3, kLeastAngle = 1e-9; // pixels between an arc and its chord; where doubles give out
     const int margin = MarginOf(arc.pen);
-    if (std::max(a.x, b.x) < m_pane.left - margin || std::min(a.x, b.x) > m_pane.right + margin || std::max(a.y, b.y) < m_pane.top - margin
-        || std::min(a.y, b.y) > m_pane.bottom + margin)
+    if (std::max(a.x, b.x) < m_sheet.left - margin || std::min(a.x, b.x) > m_sheet.right + margin
+        || std::max(a.y, b.y) < m_sheet.top - margin || std::min(a.y, b.y) > m_sheet.bottom + margin)
         return;
     const double middle = (from + to) / 2, dx = b.x - a.x, dy = b.y - a.y;
     const Place top = arc.At(middle);
@@ -102,11 +120,11 @@ void Figures::AddArc(Place centre, double radiusX, double radiusY, int quarters,
     }
     if (quarters < 4 || m_strokes.empty() || m_strokes.back().piece != piece) return;
     const CPoint corner = ToPixel({centre.x - radiusX, centre.y - radiusY}), opposite = ToPixel({centre.x + radiusX, centre.y + radiusY});
-    if (m_pane.PtInRect(corner) && m_pane.PtInRect(opposite)) m_strokes.back().ellipse = BoxOf(corner, opposite, 0);
+    if (m_sheet.PtInRect(corner) && m_sheet.PtInRect(opposite)) m_strokes.back().ellipse = BoxOf(corner, opposite, 0);
 }
 
 void Figures::AddText(Text text) {
-    if (text.text.empty() || text.box.IsRectEmpty() || !Overlap(text.box, m_pane)) return;
+    if (text.text.empty() || text.box.IsRectEmpty() || !Overlap(text.box, m_sheet)) return;
     Cover(text.box);
     m_texts.push_back(std::move(text));
 }
@@ -114,7 +132,7 @@ void Figures::AddText(Text text) {
 void Figures::AddHandle(Place at, int penWidth, int point) {
     const Handle handle{ToPixel(at), penWidth / 2 + 3, point};
     const CRect box = BoxOf(handle.at, handle.at, handle.half);
-    if (!Overlap(box, m_pane)) return;
+    if (!Overlap(box, m_sheet)) return;
     Cover(box);
     m_handles.push_back(handle);
 }
@@ -122,7 +140,7 @@ void Figures::AddHandle(Place at, int penWidth, int point) {
 void Figures::SetArea(const CRect& area, int margin) {
     CRect box = m_area = area;
     box.InflateRect(margin, margin);
-    if (Overlap(box, m_pane)) Cover(box);
+    if (Overlap(box, m_sheet)) Cover(box);
 }
 
 // ---- Painting
@@ -185,8 +203,8 @@ static double Distance(CPoint point, const CRect& box) {
 }
 
 std::optional<Figures::Hit> Figures::HitTest(CPoint point) const {
-    const CRect reach = BoxOf(point, point, kReach);
-    if (!Overlap(m_bounds, reach)) return {};
+    CRect reach;
+    if (!reach.IntersectRect(BoxOf(point, point, kReach), m_pane) || !Overlap(m_bounds, reach)) return {};
     std::optional<Hit> nearest;
     const auto offer = [&](int piece, double distance) {
         constexpr double kRounding = 0.5; // a line's pixels lie that far beside it

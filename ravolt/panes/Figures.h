@@ -1,4 +1,5 @@
-// What a drawing looks like on one pane, cut to the pane. Painting, hit test and the area to repaint all read it, so they can't disagree.
+// What a drawing looks like on one pane, cut to the sheet on which ChartAxes lays it out. Painting, hit test and the area to repaint all
+// read it, so they can't disagree.
 #pragma once
 #include "ravolt/panes/ChartAxes.h"
 
@@ -29,14 +30,17 @@ public:
         double distance;
     };
 
-    void Reset(const CRect& pane);
+    void Reset(const CRect& sheet);
     void AddSegment(Place a, Place b, const CPen& pen, int piece);
     // Quarters count counter-clockwise from the right; negative radii mirror them.
     void AddArc(Place centre, double radiusX, double radiusY, int quarters, const CPen& pen, int piece);
     void AddText(Text text);
     void AddHandle(Place at, int penWidth, int point);
     void SetArea(const CRect& area, int margin);          // of a drawing that paints itself, up to the margin around it
-    bool IsNear(Place place, double dx, double dy) const; // to the pane
+    bool IsNear(Place place, double dx, double dy) const; // to the sheet
+    void FollowView() { m_followsView = true; }           // a scroll changes more than the place
+    bool FollowsView() const { return m_followsView; }
+    void PutUnder(const CRect& pane, int shift); // when all is there, and after each scroll; from the sheet's own place
 
     void Draw(CDC& dc, const CRect& paint) const; // handles in the context's text colour
     std::optional<Hit> HitTest(CPoint point) const;
@@ -59,7 +63,9 @@ private:
     void Cover(const CRect& box);
     void DrawStroke(CDC& dc, const Stroke& stroke, const CRect& paint) const;
 
-    CRect m_bounds, m_pane, m_area;
+    CRect m_bounds, m_sheet, m_pane, m_area;
+    int m_shift = 0;
+    bool m_followsView = false;
     std::vector<Stroke> m_strokes;
     std::vector<CPoint> m_points;
     std::vector<Text> m_texts;

@@ -32,7 +32,8 @@ int CLine::GetToolType() const {
 }
 
 std::vector<CChartLine>& CLine::EditPieces() {
-    m_pictureStamp = m_numberingStamp = kNever;
+    ForgetLayout();
+    m_numberingStamp = kNever;
     return m_Lines;
 }
 
@@ -40,7 +41,8 @@ std::vector<CChartLine>& CLine::EditPieces() {
 
 void CLine::SetState(State state) {
     m_state = state;
-    m_pictureStamp = m_numberingStamp = kNever; // legs come and go
+    ForgetLayout();
+    m_numberingStamp = kNever; // legs come and go
 }
 
 void CLine::SetHover(bool hovered) {
@@ -93,14 +95,20 @@ LineReach CLine::FindReach(const ChartAxes& axes) const {
 }
 
 const Figures& CLine::LayOutAgain(const ChartAxes& axes) const {
+    if (m_sheetStamp != axes.SheetStamp() || m_figures.FollowsView()) FillSheet(axes);
     m_pictureStamp = axes.PictureStamp();
-    m_figures.Reset(axes.Rect());
-    if (!axes.IsReady() || m_state == kBeingTyped) return m_figures;
+    m_sheetStamp = axes.SheetStamp();
+    m_figures.PutUnder(axes.Rect(), axes.SheetShift());
+    return m_figures;
+}
+
+void CLine::FillSheet(const ChartAxes& axes) const {
+    m_figures.Reset(axes.Sheet());
+    if (!axes.IsReady() || m_state == kBeingTyped) return;
     const bool renumbered = m_numberingStamp != axes.NumberingStamp();
     if (renumbered) FindBars(axes);
     if (renumbered || m_reach.IsLog() != axes.IsLog()) m_reach = FindReach(axes);
     if (!m_reach.Misses(axes.Surroundings())) AddFigures(m_figures, axes);
-    return m_figures;
 }
 
 BarIndex CLine::BarOfPoint(int point) const { return point == 0 ? m_bars[0].first : m_bars[size_t(point - 1)].second; }
@@ -124,7 +132,7 @@ void CLine::AddFigures(Figures& figures, const ChartAxes& axes) const {
     }
     for (int point = 0; point < m_traits.points && m_state != kPlain; ++point)
         if (const double price = GetPoint(point).pr; axes.CanShow(price))
-            figures.AddHandle({axes.X(BarOfPoint(point)), axes.Y(price)}, m_Lines[point == 2].width, point);
+            figures.AddHandle({axes.XOnSheet(BarOfPoint(point)), axes.Y(price)}, m_Lines[point == 2].width, point);
 }
 
 void CLine::DrawFigures(CDC& dc, const ChartAxes&, const CRect& paint) const { m_figures.Draw(dc, paint); }

@@ -46,7 +46,11 @@ public:
     void SetHover(bool hovered); // one pixel wider
     const Figures& Layout(const ChartAxes& axes) const { return m_pictureStamp == axes.PictureStamp() ? m_figures : LayOutAgain(axes); }
     bool IsKnownOutOfView(const ChartAxes& axes) const { // which spares its layout
-        return m_numberingStamp == axes.NumberingStamp() && m_reach.IsLog() == axes.IsLog() && m_reach.Misses(axes.Surroundings());
+        if (m_missedSheet == axes.SheetStamp()) return true;
+        if (m_numberingStamp != axes.NumberingStamp() || m_reach.IsLog() != axes.IsLog() || !m_reach.Misses(axes.Surroundings()))
+            return false;
+        m_missedSheet = axes.SheetStamp();
+        return true;
     }
     void Draw(CDC& dc, const ChartAxes& axes, const CRect& paint) const {
         if (!IsKnownOutOfView(axes) && Overlap(Layout(axes).Bounds(), paint)) DrawFigures(dc, axes, paint);
@@ -87,7 +91,7 @@ protected:
     virtual void DrawFigures(CDC& dc, const ChartAxes& axes, const CRect& paint) const;
     virtual bool HasFactoryColor(size_t /*piece*/) const { return false; }
     virtual bool CountsFromLaterPoint() const { return false; } // the bars of its time lines' labels
-    void ForgetLayout() { m_pictureStamp = kNever; }
+    void ForgetLayout() { m_pictureStamp = m_sheetStamp = m_missedSheet = kNever; }
     BarIndex BarOfPoint(int point) const; // during layout
 
     const UINT m_nType;
@@ -98,10 +102,11 @@ private:
     bool IsShown(size_t piece) const;
     bool IsShown(size_t piece, const ChartAxes& axes) const; // on that scale
     const Figures& LayOutAgain(const ChartAxes& axes) const;
+    void FillSheet(const ChartAxes& axes) const;
     void FindBars(const ChartAxes& axes) const;
     LineReach FindReach(const ChartAxes& axes) const;
 
-    mutable uint64_t m_pictureStamp = kNever, m_numberingStamp = kNever;
+    mutable uint64_t m_missedSheet = kNever, m_pictureStamp = kNever, m_sheetStamp = kNever, m_numberingStamp = kNever;
     mutable LineReach m_reach;
     mutable Figures m_figures;
     mutable std::vector<std::pair<BarIndex, BarIndex>> m_bars; // of each piece's anchors

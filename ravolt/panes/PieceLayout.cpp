@@ -11,9 +11,9 @@ constexpr CSize kLeft{-1, 0}, kRight{1, 0}, kUp{0, -1}, kDown{0, 1};            
 
 PieceLayout::PieceLayout(Figures& figures, const ChartAxes& axes, const CChartLine& first, const Piece& piece)
     : m_figures(figures), m_axes(axes), m_first(first), m_line(piece.line), m_piece(piece),
-      m_pen(m_line.penStyle, m_line.width + m_line.Has(CChartLine::kThicker), piece.color),
-      m_a{axes.X(piece.bar1), std::round(axes.Y(m_line.anchor1.pr))}, m_b{axes.X(piece.bar2), std::round(axes.Y(m_line.anchor2.pr))},
-      m_half(m_line.width / 2) {}
+      m_pen(m_line.penStyle, m_line.width + m_line.Has(CChartLine::kThicker), piece.color), m_a{axes.XOnSheet(piece.bar1),
+                                                                                                std::round(axes.Y(m_line.anchor1.pr))},
+      m_b{axes.XOnSheet(piece.bar2), std::round(axes.Y(m_line.anchor2.pr))}, m_half(m_line.width / 2) {}
 
 void PieceLayout::AddFigures() {
     if (m_line.IsLevel()) return AddLevel();
@@ -36,31 +36,41 @@ void PieceLayout::AddHandles() {
 
 // The slope comes from the exact places: rounded ones would bend a ray that has come a long way.
 void PieceLayout::AddEndlessLine() {
-    const CRect& pane = m_axes.Rect();
+    const CRect sheet = m_axes.Sheet();
     const Place a{m_a.x, m_axes.Y(m_line.anchor1.pr)}, b{m_b.x, m_axes.Y(m_line.anchor2.pr)};
     Place before, beyond;
     if (a.x == b.x && m_line.anchor1.pr != m_line.anchor2.pr) {
         if (!m_line.anchor1.SameTime(m_line.anchor2)) return AddSegment(m_a, m_b); // this chart's bars are too long to tell its slope
-        before = {a.x, std::min<double>(pane.top, a.y)};
-        beyond = {a.x, std::max<double>(pane.bottom, a.y)};
+        before = {a.x, std::min<double>(sheet.top, a.y)};
+        beyond = {a.x, std::max<double>(sheet.bottom, a.y)};
         if (b.y < a.y) std::swap(before, beyond);
     } else {
         const auto at = [&](double x) { return Place{x, a.x == b.x ? a.y : a.y + (x - a.x) * (b.y - a.y) / (b.x - a.x)}; };
-        before = at(std::min<double>(pane.left, a.x));
-        beyond = at(std::max<double>(pane.right, a.x));
+        before = at(std::min<double>(sheet.left, a.x));
+        beyond = at(std::max<double>(sheet.right, a.x));
         if (b.x < a.x) std::swap(before, beyond);
     }
     AddSegment(m_line.kind == CChartLine::kRay ? a : before, beyond);
 }
 
+bool PieceLayout::HasLabelAtEnd() const {
+    if (m_line.kind == CChartLine::kLabelledLevel)
+        return m_first.GetLabelCode(CChartLine::kCodeB) || m_first.GetLabelCode(CChartLine::kCodeC);
+    return m_line.Has(CChartLine::kOtherSide) && m_line.Has(CChartLine::kPriceLabel | CChartLine::kPercentLabel);
+}
+
+// A level that runs on ends at the pane's edge when its label stands there.
 void PieceLayout::AddLevel() {
-    const double edge = m_axes.Rect().right - 1;
     const bool endless = !m_line.Has(CChartLine::kShort) || !m_line.anchor2.IsSet();
     Place end = m_b;
-    if (endless)
-        end.x = std::max(edge, m_a.x);
-    else if (m_line.factor > 0)
+    if (!endless && m_line.factor > 0)
         end.x = m_a.x + std::trunc(double(m_piece.bar2 - m_piece.bar1) * std::min(m_line.factor, 1e6)) * (m_axes.X(1) - m_axes.X(0));
+    double edge = m_axes.Sheet().right - 1;
+    if (HasLabelAtEnd() && (endless || end.x >= m_axes.Rect().right)) {
+        edge = m_axes.Rect().right - 1 - m_axes.SheetShift();
+        m_figures.FollowView();
+    }
+    if (endless) end.x = std::max(edge, m_a.x);
     if (m_a.x < edge) end.x = std::min(end.x, edge);
     AddSegment(m_a, end);
     if (m_line.kind != CChartLine::kLabelledLevel) return AddLevelLabel(end.x);

@@ -21,6 +21,7 @@ private:
     void AddSegment(Place a, Place b) { m_figures.AddSegment(a, b, m_pen, m_piece.index); }
     void AddEndlessLine();
     void AddLevel();
+    bool HasLabelAtEnd() const;
     void AddLevelLabel(double right);
     void AddTimeLine();
     void AddEllipse();
@@ -34,6 +35,6 @@ private:
     const CChartLine &m_first, &m_line;
     const Piece& m_piece;
     CPen m_pen;
-    Place m_a, m_b; // of the anchors
+    Place m_a, m_b; // of the anchors, on the sheet
     int m_half;     // of the pen
 };

@@ -1,5 +1,6 @@
 // What single tools derive, and the cases in which drawings could shift, vanish or be hard to grab.
 #include "platform/core/include/Services.h"
+#include "platform/ui/drawing/ToolkitDC.h"
 #include "platform/ui/include/ListCtrl.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
@@ -245,6 +246,34 @@ TEST_F(Drawings, FarAnchorsBendNothing) {
     EXPECT_LT(huge.Points().size(), 10u);
 }
 
+// Also on a fine screen, with levels whose labels stay at the pane's edge, and with a drawing that shows its handles.
+TEST_F(Drawings, AScrollShowsWhatANewLayoutGives) {
+    for (const ToolRow& row : ToolRows()) Place(row.command);
+    Place(ID_TOOL_RETRACEMENT);
+    for (CChartLine& piece : Line(Count() - 1).EditPieces()) piece.Set(CChartLine::kOtherSide | CChartLine::kPriceLabel, true);
+    Line(3).Select(true);
+    Picture();
+    const auto drawn = [&] {
+        auto image = std::make_shared<PixelImage>();
+        image->Make(view->GetClientRect().Size(), 2, 0xFFFFFFFF);
+        CImageDC dc(image);
+        Lines().Draw(dc);
+        return image->pixels;
+    };
+    const auto scroll = [&](int bars) {
+        view->m_pHScale->ScrollBy(bars);
+        const auto shifted = drawn();
+        for (const auto& line : Lines().GetCurrentGroup()->m_Lines) line->SetHover(false);
+        EXPECT_TRUE(shifted == drawn()) << bars;
+    };
+    for (const bool log : {false, true}) {
+        view->SetLogScale(log);
+        for (const int bars : {1, 1, -5, 30, -1, -70, 45, 200, -201}) scroll(bars);
+        records.Add({records.Last(), records.Last()});
+        scroll(0);
+    }
+}
+
 // A selected drawing is always laid out, so it tells what there was to see.
 TEST_F(Drawings, OnlyWhatIsOutOfViewIsSparedItsLayout) {
     std::mt19937 random(7);
@@ -293,7 +322,7 @@ TEST_F(Drawings, ALevelBeyondTheCalendarIsNotDrawn) {
     EXPECT_FALSE(cycles.Pieces()[33].anchor2.IsSet());
     EXPECT_TRUE(cycles.Pieces()[1].anchor2.IsSet());
     Restore(Stored());
-    EXPECT_THAT(Labels(Line()), ElementsAre("0", "8", "13", "21", "34"));
+    EXPECT_THAT(Labels(Line()), ElementsAre("0", "8", "13", "21", "34", "55", "89")); // the last ones right of the pane
 }
 
 TEST_F(Drawings, ShiftStraightensAndTheMagnetSnaps) {

@@ -65,7 +65,7 @@ void CTextLine::Measure() const {
 void CTextLine::AddFigures(Figures& figures, const ChartAxes& axes) const {
     if (!axes.CanShow(GetPoint(0).pr)) return;
     if (!m_size) Measure();
-    const CPoint corner = ToPixel({axes.X(BarOfPoint(0)), axes.Y(GetPoint(0).pr)});
+    const CPoint corner = ToPixel({axes.XOnSheet(BarOfPoint(0)), axes.Y(GetPoint(0).pr)});
     figures.SetArea({corner, ShowsPicture() ? CSize{kPictureSide, kPictureSide} : *m_size}, kFrame);
     if (GetState() == kPlain) return;
 
