@@ -36,8 +36,10 @@ void Figures::PutUnder(const CRect& pane, int shift) {
     if (dx == 0) return;
     for (CRect* box : {&m_bounds, &m_area}) box->OffsetRect(dx, 0);
     for (CPoint& point : m_points) point.x += dx;
-    for (Stroke& stroke : m_strokes)
+    for (Stroke& stroke : m_strokes) {
         for (CRect* box : {&stroke.box, &stroke.ellipse}) box->OffsetRect(dx, 0);
+        for (CPoint* end : {&stroke.start, &stroke.end}) end->x += dx;
+    }
     for (Text& text : m_texts) {
         text.at.x += dx;
         text.box.OffsetRect(dx, 0);
@@ -94,8 +96,26 @@ struct Figures::Arc {
     double radiusX, radiusY;
     const CPen& pen;
     int piece;
+    CRect box{}; // empty when it is too large or too flat to be drawn as an ellipse
     Place At(double angle) const { return {centre.x + radiusX * std::cos(angle), centre.y - radiusY * std::sin(angle)}; }
+    CPoint Radial(double angle) const { // far out, so that rounding doesn't turn it
+        constexpr double kLength = 1 << 23;
+        const double stretch = kLength / std::max({std::abs(radiusX), std::abs(radiusY), 1.0});
+        return ToPixel({centre.x + stretch * radiusX * std::cos(angle), centre.y - stretch * radiusY * std::sin(angle)});
+    }
 };
+
+void Figures::AddChord(const Arc& arc, double from, double to, Place a, Place b) {
+    const size_t before = m_strokes.size();
+    AddLine(a, b, arc.pen, arc.piece);
+    if (arc.box.IsRectEmpty() || m_strokes.empty() || m_strokes.back().piece != arc.piece) return;
+    Stroke& stroke = m_strokes.back();
+    const bool mirrored = arc.radiusX * arc.radiusY < 0; // it runs clockwise
+    stroke.ellipse = arc.box;
+    if (m_strokes.size() > before) (mirrored ? stroke.end : stroke.start) = arc.Radial(from);
+    constexpr double kAllAround = 2 * std::numbers::pi - 1e-9; // then both are the same radial
+    (mirrored ? stroke.start : stroke.end) = arc.Radial(to < kAllAround ? to : 0);
+}
 
 // Within a quarter an arc stays in the box of its ends. So it is halved only where that box meets the pane, and a huge one costs little.
 void Figures::AddArcPart(const Arc& arc, double from, double to, Place a, Place b) {
@@ -107,20 +127,20 @@ void Figures::AddArcPart(const Arc& arc, double from, double to, Place a, Place 
     const double middle = (from + to) / 2, dx = b.x - a.x, dy = b.y - a.y;
     const Place top = arc.At(middle);
     const double bulge = (top.x - a.x) * dy - (top.y - a.y) * dx; // times the chord's length
-    if (bulge * bulge <= kFlat * kFlat * (dx * dx + dy * dy) || to - from < kLeastAngle) return AddLine(a, b, arc.pen, arc.piece);
+    if (bulge * bulge <= kFlat * kFlat * (dx * dx + dy * dy) || to - from < kLeastAngle) return AddChord(arc, from, to, a, b);
     AddArcPart(arc, from, middle, a, top);
     AddArcPart(arc, middle, to, top, b);
 }
 
 void Figures::AddArc(Place centre, double radiusX, double radiusY, int quarters, const CPen& pen, int piece) {
-    const Arc arc{centre, radiusX, radiusY, pen, piece};
+    constexpr double kLargest = 1 << 22;
+    Arc arc{centre, radiusX, radiusY, pen, piece};
+    if (radiusX && radiusY && std::max({std::abs(centre.x), std::abs(centre.y), std::abs(radiusX), std::abs(radiusY)}) < kLargest)
+        arc.box = BoxOf(ToPixel({centre.x - radiusX, centre.y - radiusY}), ToPixel({centre.x + radiusX, centre.y + radiusY}), 0);
     for (int quarter = 0; quarter < quarters; ++quarter) {
         const double from = quarter * std::numbers::pi / 2, to = from + std::numbers::pi / 2;
         AddArcPart(arc, from, to, arc.At(from), arc.At(to));
     }
-    if (quarters < 4 || m_strokes.empty() || m_strokes.back().piece != piece) return;
-    const CPoint corner = ToPixel({centre.x - radiusX, centre.y - radiusY}), opposite = ToPixel({centre.x + radiusX, centre.y + radiusY});
-    if (m_sheet.PtInRect(corner) && m_sheet.PtInRect(opposite)) m_strokes.back().ellipse = BoxOf(corner, opposite, 0);
 }
 
 void Figures::AddText(Text text) {
@@ -148,7 +168,8 @@ void Figures::SetArea(const CRect& area, int margin) {
 void Figures::DrawStroke(CDC& dc, const Stroke& stroke, const CRect& paint) const {
     CPen pen = stroke.pen;
     const CSelect select(dc, pen);
-    if (!stroke.ellipse.IsRectEmpty()) return dc.Arc(stroke.ellipse, {}, {});
+    if (!stroke.ellipse.IsRectEmpty() && (stroke.start == stroke.end || dc.IsFinerThanUnits()))
+        return dc.Arc(stroke.ellipse, stroke.start, stroke.end);
     const CPoint* points = &m_points[stroke.first];
     const bool whole = pen.Style() != PS_SOLID; // else its dashes would depend on the paint
     dc.MoveTo(points[0]);

@@ -15,7 +15,9 @@ public:
         uint32_t first, count; // of Points()
         CRect box;
         int piece;
-        CRect ellipse{}; // one that the pane holds whole is drawn as such: on a fine screen its points would show as corners
+        // Of an arc: the whole ellipse, and radials to the arc's ends. On a fine screen its points would show as corners.
+        CRect ellipse{};
+        CPoint start{}, end{};
     };
     struct Text {
         std::string text;
@@ -60,6 +62,7 @@ private:
     struct Arc;
     void AddLine(Place a, Place b, const CPen& pen, int piece); // continues the last stroke where it can
     void AddArcPart(const Arc& arc, double from, double to, Place a, Place b);
+    void AddChord(const Arc& arc, double from, double to, Place a, Place b);
     void Cover(const CRect& box);
     void DrawStroke(CDC& dc, const Stroke& stroke, const CRect& paint) const;
 

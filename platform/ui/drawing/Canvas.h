@@ -1,6 +1,7 @@
 // Where a drawing context draws. Coordinates are device units: 1/96 inch from the corner of the client area, or dots of a printer.
 #pragma once
 #include "platform/ui/drawing/PixelImage.h"
+#include "platform/ui/drawing/Shapes.h"
 #include "platform/ui/include/DC.h"
 
 #include <span>
@@ -33,6 +34,12 @@ public:
 
     // `phase` counts the pixels drawn so far, so that dashes go on along a curve.
     virtual void Line(CPoint from, CPoint to, const Stroke& stroke, uint32_t& phase) = 0;
+    virtual void Arc(const CRect& box, CPoint start, CPoint end, const Stroke& stroke) { // see ArcPoints()
+        const std::vector<CPoint> points = ArcPoints(box, start, end);
+        uint32_t phase = 0;
+        if (points.size() == 1) Line(points[0], points[0], stroke, phase);
+        for (size_t i = 1; i < points.size(); ++i) Line(points[i - 1], points[i], stroke, phase);
+    }
     virtual void Fill(const CRect& rect, const CBrush& brush, int rop2, CPoint brushOrigin) = 0;
     virtual void Polygon(std::span<const CPoint> points, const CBrush& brush, int rop2, CPoint brushOrigin) = 0;
     virtual void Ellipse(const CRect& box, const Stroke& stroke, const CBrush& brush, int rop2, CPoint brushOrigin) = 0;

@@ -233,6 +233,12 @@ void CDC::DPtoLP(CRect& rect) const {
     rect = {a.x, a.y, b.x, b.y};
 }
 
+bool CDC::IsFinerThanUnits() const {
+    CPoint ignored;
+    const PixelImage* image = m_state->canvas ? m_state->canvas->Pixels(ignored) : nullptr;
+    return IsPrinting() || (image && image->scale > 1);
+}
+
 int CDC::SelectClipRgn(const CRgn* region) {
     m_state->now.clip = region ? std::make_shared<const CRgn>(*region) : nullptr;
     m_state->ClipChanged();
@@ -406,7 +412,7 @@ void CDC::Ellipse(const CRect& rect) {
     const Stroke& stroke = s.PenStroke();
     if (stroke.dashes.empty()) return s.canvas->Ellipse(box, stroke, s.now.brush, s.now.rop2, s.now.brushOrigin);
     s.canvas->Ellipse(box, Stroke{.width = 0}, s.now.brush, s.now.rop2, s.now.brushOrigin);
-    Outline(s, ArcPoints(box, {}, {}), false);
+    s.canvas->Arc(box, {}, {}, stroke);
 }
 
 void CDC::Arc(const CRect& rect, CPoint start, CPoint end) {
@@ -415,11 +421,12 @@ void CDC::Arc(const CRect& rect, CPoint start, CPoint end) {
     if (box.IsRectEmpty()) return;
     if (start == end && s.PenStroke().dashes.empty() && !s.inPath && s.canvas)
         return s.canvas->Ellipse(box, s.PenStroke(), *StockBrush(NULL_BRUSH), s.now.rop2, {});
-    const auto points = ArcPoints(box, s.ToDevice(start), s.ToDevice(end));
-    if (s.inPath)
+    if (s.inPath) {
+        const auto points = ArcPoints(box, s.ToDevice(start), s.ToDevice(end));
         for (size_t i = 1; i < points.size(); ++i) AddToPath(s, points[i - 1], points[i]);
-    else
-        Outline(s, points, false);
+    } else if (s.canvas) {
+        s.canvas->Arc(box, s.ToDevice(start), s.ToDevice(end), s.PenStroke());
+    }
 }
 
 void CDC::FillRect(const CRect& rect, const CBrush* brush) {

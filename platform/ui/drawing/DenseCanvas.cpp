@@ -47,27 +47,53 @@ void DenseCanvas::Line(CPoint from, CPoint to, const Stroke& stroke, uint32_t& p
     m_pixels.Line(m_image.ToPixels(from) + middle, m_image.ToPixels(to) + middle, wide, phase);
 }
 
-// As many lines side by side as a unit has pixels. They never overlap, so no pixel is inverted twice.
 void DenseCanvas::ThinLine(CPoint from, CPoint to, const Stroke& stroke, uint32_t& phase) {
+    const CPoint start = m_image.ToPixels(from), end = m_image.ToPixels(to);
+    uint32_t reached = phase * uint32_t(m_scale);
+    if (from == to) { // a dot fills its unit
+        Stroke solid = stroke;
+        solid.dashes = {};
+        return SideBySide(start, end + CSize{m_scale, 0}, solid, reached);
+    }
+    SideBySide(start, end, stroke, reached);
+    phase = reached / uint32_t(m_scale);
+}
+
+// As many lines as a unit has pixels. They never overlap, so no pixel is inverted twice.
+void DenseCanvas::SideBySide(CPoint start, CPoint end, const Stroke& stroke, uint32_t& phase) {
     constexpr size_t kMostDashes = 8;
     std::array<uint8_t, kMostDashes> dashes;
     const size_t count = std::min(stroke.dashes.size(), kMostDashes);
     for (size_t i = 0; i < count; ++i) dashes[i] = uint8_t(std::min(stroke.dashes[i] * m_scale, int(UINT8_MAX)));
     Stroke dense = stroke;
-    dense.dashes = {dashes.data(), from == to ? 0 : count};
+    dense.dashes = {dashes.data(), count};
 
-    CPoint start = m_image.ToPixels(from), end = m_image.ToPixels(to);
-    if (from == to) end.x += m_scale; // a dot fills its unit
     const int64_t dx = int64_t(end.x) - start.x, dy = int64_t(end.y) - start.y;
     const bool steep = std::abs(dy) > std::abs(dx);
     const int back = (steep ? dy : dx) < 0 ? m_scale - 1 : 0; // a line that runs backward enters its first unit at the far side
-    uint32_t reached = 0;
+    const uint32_t begin = phase;
     for (int beside = 0; beside < m_scale; ++beside) {
         const CPoint offset = steep ? CPoint{beside, back} : CPoint{back, beside};
-        reached = phase * uint32_t(m_scale);
-        m_pixels.Line(start + offset, end + offset, dense, reached);
+        phase = begin;
+        m_pixels.Line(start + offset, end + offset, dense, phase);
     }
-    if (from != to) phase = reached / uint32_t(m_scale);
+}
+
+// Its points are pixels, as those of whole units would show as corners.
+void DenseCanvas::Arc(const CRect& box, CPoint start, CPoint end, const Stroke& stroke) {
+    const bool dashed = stroke.width == 1 && !stroke.dashes.empty();
+    const int middle = dashed ? 0 : WideOffset(stroke.width);
+    const CPoint first = m_image.ToPixels(box.TopLeft()), last = m_image.ToPixels(CPoint{box.right - 1, box.bottom - 1});
+    const CRect pixels(first.x + middle, first.y + middle, last.x + middle + 1, last.y + middle + 1);
+    Stroke wide = stroke;
+    wide.width = int(std::min<int64_t>(int64_t(stroke.width) * m_scale, INT32_MAX));
+    const std::vector<CPoint> points = ArcPoints(pixels, m_image.ToPixels(start), m_image.ToPixels(end));
+    uint32_t phase = 0;
+    for (size_t i = 1; i < points.size(); ++i)
+        if (dashed)
+            SideBySide(points[i - 1], points[i], stroke, phase);
+        else
+            m_pixels.Line(points[i - 1], points[i], wide, phase);
 }
 
 const CBrush& DenseCanvas::Enlarged(const CBrush& brush) {

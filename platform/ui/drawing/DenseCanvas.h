@@ -10,6 +10,7 @@ public:
     void SetClip(const CRgn* region) override;
     std::vector<CRect> ClipRects() const override;
     void Line(CPoint from, CPoint to, const Stroke& stroke, uint32_t& phase) override;
+    void Arc(const CRect& box, CPoint start, CPoint end, const Stroke& stroke) override;
     void Fill(const CRect& rect, const CBrush& brush, int rop2, CPoint brushOrigin) override;
     void Polygon(std::span<const CPoint> points, const CBrush& brush, int rop2, CPoint brushOrigin) override;
     void Ellipse(const CRect& box, const Stroke& stroke, const CBrush& brush, int rop2, CPoint brushOrigin) override;
@@ -21,6 +22,7 @@ public:
 
 private:
     void ThinLine(CPoint from, CPoint to, const Stroke& stroke, uint32_t& phase);
+    void SideBySide(CPoint start, CPoint end, const Stroke& stroke, uint32_t& phase); // in pixels
     int WideOffset(int width) const;
     const CBrush& Enlarged(const CBrush& brush);
 

@@ -54,6 +54,7 @@ public:
     bool CreateCompatibleDC(const CDC* like = nullptr); // draws nowhere until a bitmap is selected
     void DeleteDC();
     bool IsPrinting() const;
+    bool IsFinerThanUnits() const; // then a curve should be drawn as such, as the corners of a polyline would show
     int GetDeviceCaps(int which) const;
     CWnd* GetWindow() const;
 

@@ -2,6 +2,7 @@
 #include "platform/ui/drawing/ToolkitDC.h"
 #include "platform/ui/include/Pictures.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
 
 namespace {
@@ -72,6 +73,25 @@ TEST(Density, ASlantedLineInvertsEachOfItsPixelsOnce) {
         });
     };
     EXPECT_TRUE(draw(R2_NOT)->pixels == draw(R2_COPYPEN)->pixels);
+}
+
+TEST(Density, APartOfAnEllipseFollowsItToThePixel) {
+    for (const int style : {PS_SOLID, PS_DOT}) {
+        const auto arc = Drawn(2, [style](CDC& dc) {
+            CPen pen(style, 1, kInk);
+            const CSelect select(dc, pen);
+            dc.Arc({5, 3, 55, 27}, {999, 15}, {-999, 15});
+        });
+        double farthest = 0;
+        for (int y = 0; y < arc->height; ++y)
+            for (int x = 0; x < arc->width; ++x) {
+                if (arc->Row(y)[x] == ToPixel(kGround)) continue;
+                const double dx = (x - 59.5) / 49, dy = (y - 29.5) / 23, radius = std::hypot(dx, dy);
+                farthest = std::max(farthest, std::abs(radius - 1) * radius / std::hypot(dx / 49, dy / 23));
+            }
+        EXPECT_GT(farthest, 0);
+        EXPECT_LT(farthest, 1.5) << style;
+    }
 }
 
 TEST(Density, LettersAreFinerAndStandWhereTheyWereMeasured) {
