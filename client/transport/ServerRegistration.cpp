@@ -288,11 +288,6 @@ void ServerRegistration::AddRemoteService(const ServerService& service, bool byH
         m_state->Insert(service);
 }
 
-void ServerRegistration::RemoveRemoteService(const ServerService& service) {
-    CSingleLock guard(m_state->lock);
-    std::erase_if(m_state->services, [&](const ServerService& s) { return s.address == service.address && s.port == service.port; });
-}
-
 std::vector<ServerService> ServerRegistration::GetServices(uint16_t kind) const {
     // The operator's own networks also see its test servers: "192.0.2,198.51.100".
     const std::string local = FormatIpAddress(GetLocalHostIp());

@@ -24,7 +24,6 @@ public:
 
     bool Init(); // false without a network card
     void AddRemoteService(const ServerService& service, bool byHand);
-    void RemoveRemoteService(const ServerService& service);
     std::vector<ServerService> GetServices(uint16_t kind) const; // 0: all kinds
     bool FindService(ServerService& service) const;              // by address and port
     static void SortByPreference(std::vector<ServerService>& services);

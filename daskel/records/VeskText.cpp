@@ -72,8 +72,6 @@ VeskText& VeskText::Price(MaybeNumber price, char baseCode) {
 
 VeskText& VeskText::String(std::string_view text) { return Raw(text).Separator(); }
 
-VeskText& VeskText::CharField(char character) { return Char(character).Separator(); }
-
 VeskText& VeskText::CodeChar(uint8_t code) { return Value(std::string(1, char(code | kPrintableBit))); }
 
 VeskText& VeskText::TickByte(uint8_t byte) { return CodeChar(byte & kHighBit ? 0 : byte); }

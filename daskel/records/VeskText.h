@@ -27,7 +27,6 @@ public:
     VeskText& WholeNumber(MaybeNumber value);
     VeskText& Price(MaybeNumber price, char baseCode);
     VeskText& String(std::string_view text);
-    VeskText& CharField(char character); // also a zero
     VeskText& CodeChar(uint8_t code);
     VeskText& TickByte(uint8_t byte);
     VeskText& DateAndTime(std::optional<int64_t> time, int offsetMinutes); // two fields

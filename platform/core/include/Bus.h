@@ -53,4 +53,3 @@ bool GlobalDeleteAtom(WORD atom);
 
 bool SetClipboardText(const std::string& text); // readable by another program at once, also during a blocking send
 bool GetClipboardText(std::string& out);
-void SetClipboardLink(std::function<void(const std::string&)> toDesktop); // ui exchanges it with the desktop's clipboard

@@ -113,22 +113,9 @@ int CToolBar::CommandToIndex(UINT id) const {
 
 UINT CToolBar::GetItemID(int index) const { return Has(index) ? m_buttons[size_t(index)].idCommand : 0; }
 
-void CToolBar::SetButtonInfo(int index, UINT id, UINT style, int image) {
-    if (!Has(index)) return;
-    TBBUTTON button = m_buttons[size_t(index)];
-    button.idCommand = id, button.fsStyle = BYTE(style), button.iBitmap = image;
-    SetButton(index, button);
-}
-
 void CToolBar::SetButtonText(int index, const std::string& text) {
     if (!Has(index) || std::exchange(m_extras[size_t(index)].text, text) == text) return;
     Changed(index, true);
-}
-
-void CToolBar::SetButtonBitmap(int index, const CBitmap& bitmap) {
-    if (!Has(index)) return;
-    m_extras[size_t(index)].bitmap = bitmap;
-    Changed(index, false);
 }
 
 static bool SetBit(CToolBar& bar, UINT id, BYTE bit, BOOL on) {
@@ -143,13 +130,6 @@ static bool SetBit(CToolBar& bar, UINT id, BYTE bit, BOOL on) {
 
 bool CToolBar::EnableButton(UINT id, BOOL enable) { return SetBit(*this, id, TBSTATE_ENABLED, enable); }
 bool CToolBar::CheckButton(UINT id, BOOL check) { return SetBit(*this, id, TBSTATE_CHECKED, check); }
-bool CToolBar::PressButton(UINT id, BOOL press) { return SetBit(*this, id, TBSTATE_PRESSED, press); }
-bool CToolBar::HideButton(UINT id, BOOL hide) { return SetBit(*this, id, TBSTATE_HIDDEN, hide); }
-
-bool CToolBar::IsButtonChecked(UINT id) const {
-    const int index = CommandToIndex(id);
-    return Has(index) && (m_buttons[size_t(index)].fsState & TBSTATE_CHECKED);
-}
 
 void CToolBar::Changed(int index, bool layout) {
     if (layout) {

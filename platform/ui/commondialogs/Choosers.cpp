@@ -64,5 +64,3 @@ int CPrintDialog::DoModal() {
     CPrintInfo info;
     return (m_setupOnly ? AskPrinterSetup(m_parent) : AskPrinter(m_parent, info)) ? IDOK : IDCANCEL;
 }
-
-std::unique_ptr<CDC> CPrintDialog::CreatePrinterDC() { return ::CreatePrinterDC(); }

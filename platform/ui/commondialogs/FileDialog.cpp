@@ -195,15 +195,3 @@ void CFileDialog::SetDefExt(const std::string& extension) {
     if (m_window) m_window->setDefaultSuffix(ToQt(extension));
 }
 CWnd* CFileDialog::Panel() const { return m_window && m_window->panel.m_hWnd ? &m_window->panel : nullptr; }
-
-bool ChooseFolder(CWnd* parent, const std::string& title, std::string& folder) {
-    QFileDialog window;
-    window.setOption(QFileDialog::DontUseNativeDialog);
-    window.setFileMode(QFileDialog::Directory);
-    window.setOption(QFileDialog::ShowDirsOnly);
-    window.setWindowTitle(ToQt(title));
-    if (!folder.empty()) window.setDirectory(QString::fromStdString(NativePath(folder)));
-    if (RunToolkitDialog(window, parent) != QDialog::Accepted) return false;
-    folder = FromQt(window.selectedFiles().value(0));
-    return true;
-}

@@ -196,9 +196,7 @@ bool CButton::Create(const std::string& text, DWORD style, const CRect& rect, CW
 
 int CButton::GetCheck() const { return int(const_cast<CButton*>(this)->SendMessage(BM_GETCHECK)); }
 void CButton::SetCheck(int state) { SendMessage(BM_SETCHECK, WPARAM(state)); }
-bool CButton::IsDown() const { return const_cast<CButton*>(this)->SendMessage(BM_GETSTATE) & 4; }
 void CButton::SetState(BOOL down) { SendMessage(BM_SETSTATE, WPARAM(down)); }
-UINT CButton::GetButtonStyle() const { return GetStyle() & 0xFFFF & ~DWORD(BS_ICON | BS_BITMAP); }
 void CButton::SetButtonStyle(UINT style, BOOL redraw) { SendMessage(BM_SETSTYLE, style, redraw); }
 void CButton::Click() { SendMessage(BM_CLICK); }
 

@@ -61,9 +61,6 @@ void CComboBox::Cut() {
 void CComboBox::Copy() {
     if (CEdit* edit = GetEditCtrl()) edit->Copy();
 }
-void CComboBox::Paste() {
-    if (CEdit* edit = GetEditCtrl()) edit->Paste();
-}
 void CComboBox::Clear() {
     if (CEdit* edit = GetEditCtrl()) edit->Clear();
 }
@@ -77,25 +74,6 @@ void CComboBox::KeepOpen(bool keep) {
 }
 void CComboBox::SetDroppedWidth(int width) {
     if (ComboPeer* peer = BoxOf(*this)) peer->droppedWidth = width;
-}
-int CComboBox::GetDroppedWidth() const { return BoxOf(*this) ? std::max(BoxOf(*this)->droppedWidth, GetWindowRect().Width()) : 0; }
-
-int CComboBox::SetItemHeight(int index, int height) {
-    ComboPeer* peer = BoxOf(*this);
-    if (!peer || height <= 0) return -1;
-    if (index >= 0)
-        peer->itemHeight = height;
-    else {
-        peer->fieldHeight = height;
-        peer->Widget()->updateGeometry();
-        peer->LayOut();
-    }
-    return 0;
-}
-
-int CComboBox::GetTopIndex() const { return BoxOf(*this) ? BoxOf(*this)->List()->GetTopIndex() : 0; }
-void CComboBox::SetTopIndex(int index) {
-    if (BoxOf(*this)) BoxOf(*this)->List()->SetTopIndex(index);
 }
 
 // ---- With pictures
@@ -112,7 +90,4 @@ int CComboBoxEx::InsertItem(int index, const std::string& text, int image, WPARA
 }
 void CComboBoxEx::SetHeading(int index) {
     if (ComboPeer* peer = BoxOf(*this)) peer->Items().Change(index, [](ItemModel::Item& item) { item.heading = true; });
-}
-int CComboBoxEx::GetItemImage(int index) const {
-    return BoxOf(*this) && BoxOf(*this)->Items().Has(index) ? BoxOf(*this)->Items().At(index).image : -1;
 }

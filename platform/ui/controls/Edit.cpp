@@ -75,14 +75,7 @@ void CEdit::ReplaceSel(const std::string& text, BOOL) {
 void CEdit::SetLimitText(UINT max) {
     if (auto* peer = PeerOf<EditPeer>(*this)) peer->SetLimit(int(max));
 }
-UINT CEdit::GetLimitText() const {
-    auto* peer = PeerOf<EditPeer>(*this);
-    return peer ? UINT(peer->Limit()) : 0;
-}
 void CEdit::SetReadOnly(BOOL readOnly) { ModifyStyle(ES_READONLY, readOnly ? DWORD(ES_READONLY) : 0); }
-void CEdit::SetPasswordChar(char c) {
-    if (QLineEdit* line = Line(*this)) line->setEchoMode(c ? QLineEdit::Password : QLineEdit::Normal);
-}
 
 bool CEdit::GetModify() const { return Line(*this) ? Line(*this)->isModified() : Area(*this) && Area(*this)->document()->isModified(); }
 void CEdit::SetModify(BOOL modified) {
@@ -124,17 +117,6 @@ bool CEdit::Undo() {
     else
         Area(*this)->undo();
     return true;
-}
-void CEdit::EmptyUndoBuffer() {
-    if (QPlainTextEdit* area = Area(*this))
-        area->document()->clearUndoRedoStacks();
-    else if (QLineEdit* line = Line(*this)) { // setting a text forgets what was before
-        auto* peer = PeerOf<EditPeer>(*this);
-        QuietChange quiet(*peer);
-        const int caret = line->cursorPosition();
-        line->setText(line->text());
-        line->setCursorPosition(caret);
-    }
 }
 
 // ---- Lines as they are shown: long ones may be broken
@@ -185,39 +167,8 @@ void CEdit::LineScroll(int lines, int characters) {
     area->horizontalScrollBar()->setValue(area->horizontalScrollBar()->value() + characters * area->fontMetrics().averageCharWidth());
 }
 
-CPoint CEdit::PosFromChar(int index) const {
-    if (QPlainTextEdit* area = Area(*this)) {
-        QTextCursor cursor = area->textCursor();
-        cursor.setPosition(PeerOf<EditPeer>(*this)->ToDocument(index));
-        const QPoint at = area->viewport()->mapTo(area, area->cursorRect(cursor).topLeft());
-        return {at.x(), at.y()};
-    }
-    QLineEdit* line = Line(*this);
-    if (!line) return {};
-    const int left = line->hasFrame() ? 8 : 2;
-    return {left + line->fontMetrics().horizontalAdvance(line->text().left(index)), (line->height() - line->fontMetrics().height()) / 2};
-}
-
-int CEdit::CharFromPos(CPoint point) const {
-    if (QPlainTextEdit* area = Area(*this))
-        return PeerOf<EditPeer>(*this)->FromDocument(
-            area->cursorForPosition(area->viewport()->mapFrom(area, QPoint(point.x, point.y))).position());
-    return Line(*this) ? Line(*this)->cursorPositionAt({point.x, point.y}) : 0;
-}
-
 void CEdit::SetRect(const CRect& rect) {
     if (QPlainTextEdit* area = Area(*this)) area->document()->setDocumentMargin(std::max(rect.left, 0));
-}
-
-void CEdit::SetMargins(int left, int right) {
-    if (QLineEdit* line = Line(*this)) line->setTextMargins(left, 0, right, 0);
-}
-
-void CEdit::SetCueBanner(const std::string& text) {
-    if (Line(*this))
-        Line(*this)->setPlaceholderText(ToQt(text));
-    else if (Area(*this))
-        Area(*this)->setPlaceholderText(ToQt(text));
 }
 
 // ---- Decimal numbers

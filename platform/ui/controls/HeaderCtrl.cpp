@@ -66,18 +66,6 @@ std::string CHeaderCtrl::GetItemText(int column) const {
     return column >= 0 && column < GetItemCount() ? HeaderOf(*this)->Rows()->columns[size_t(column)].heading : "";
 }
 
-void CHeaderCtrl::SetItemText(int column, const std::string& text) {
-    if (column < 0 || column >= GetItemCount()) return;
-    RowModel& rows = *HeaderOf(*this)->Rows();
-    rows.columns[size_t(column)].heading = text;
-    rows.ColumnChanged(column);
-}
-
-int CHeaderCtrl::GetItemWidth(int column) const { return HeaderOf(*this) ? HeaderOf(*this)->View()->sectionSize(column) : 0; }
-void CHeaderCtrl::SetItemWidth(int column, int width) {
-    if (HeaderOf(*this)) HeaderOf(*this)->View()->resizeSection(column, width);
-}
-
 void CHeaderCtrl::SetSortMark(int column, int direction) {
     if (column < 0 || column >= GetItemCount()) return;
     HeaderOf(*this)->Rows()->columns[size_t(column)].sortMark = direction;
@@ -92,16 +80,3 @@ void CHeaderCtrl::SetItemImage(int column, const CBitmap& image) {
 }
 
 int CHeaderCtrl::HitTest(CPoint point) const { return HeaderOf(*this) ? HeaderOf(*this)->View()->logicalIndexAt(point.x) : -1; }
-
-std::vector<int> CHeaderCtrl::GetOrder() const {
-    std::vector<int> order;
-    for (int i = 0; i < GetItemCount(); ++i) order.push_back(HeaderOf(*this)->View()->logicalIndex(i));
-    return order;
-}
-
-void CHeaderCtrl::SetOrder(const std::vector<int>& order) {
-    if (int(order.size()) != GetItemCount()) return;
-    QHeaderView* view = HeaderOf(*this)->View();
-    for (int place = 0; place < int(order.size()); ++place)
-        if (const int now = view->visualIndex(order[size_t(place)]); now >= 0) view->moveSection(now, place);
-}

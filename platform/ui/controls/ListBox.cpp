@@ -62,47 +62,12 @@ void CListBox::ResetContent() {
     }
 }
 
-int CListBox::GetSel(int index) const {
-    ListPeer* peer = BoxOf(*this);
-    return peer && peer->Items().Has(index) ? peer->View()->selectionModel()->isSelected(peer->Items().index(index)) : -1;
-}
-
-int CListBox::SetSel(int index, BOOL select) {
-    ListPeer* peer = BoxOf(*this);
-    if (!peer) return -1;
-    QuietChange quiet(*peer);
-    if (index == -1) {
-        if (select)
-            peer->View()->selectAll();
-        else
-            peer->View()->clearSelection();
-        return 0;
-    }
-    if (!peer->Items().Has(index)) return -1;
-    peer->View()->selectionModel()->select(peer->Items().index(index),
-                                           select ? QItemSelectionModel::Select : QItemSelectionModel::Deselect);
-    return 0;
-}
-
-int CListBox::GetSelCount() const { return int(GetSelItems().size()); }
-
 std::vector<int> CListBox::GetSelItems() const {
     std::vector<int> rows;
     if (ListPeer* peer = BoxOf(*this))
         for (const QModelIndex& index : peer->View()->selectionModel()->selectedIndexes()) rows.push_back(index.row());
     std::sort(rows.begin(), rows.end());
     return rows;
-}
-
-int CListBox::GetCaretIndex() const { return BoxOf(*this) ? BoxOf(*this)->View()->currentIndex().row() : -1; }
-
-int CListBox::SetCaretIndex(int index) {
-    ListPeer* peer = BoxOf(*this);
-    if (!peer || !peer->Items().Has(index)) return -1;
-    QuietChange quiet(*peer);
-    peer->View()->selectionModel()->setCurrentIndex(peer->Items().index(index), QItemSelectionModel::NoUpdate);
-    peer->View()->scrollTo(peer->Items().index(index));
-    return 0;
 }
 
 int CListBox::GetTopIndex() const {
@@ -135,22 +100,4 @@ int CListBox::ItemFromPoint(CPoint point, bool& outside) const {
     const QModelIndex found = peer->View()->indexAt({1, std::clamp(at.y(), 0, std::max(area->height() - 1, 0))});
     outside = !area->rect().contains(at) || !found.isValid();
     return found.isValid() ? found.row() : GetCount() - 1;
-}
-
-int CListBox::SetItemHeight(int index, int height) {
-    ListPeer* peer = BoxOf(*this);
-    if (!peer || height <= 0) return -1;
-    if (peer->HasOwnHeights())
-        peer->Items().Change(index, [&](ItemModel::Item& item) { item.height = height; });
-    else
-        peer->itemHeight = height;
-    peer->View()->doItemsLayout();
-    return 0;
-}
-
-int CListBox::GetItemHeight(int index) const { return BoxOf(*this) ? BoxOf(*this)->Measure(index) : 0; }
-
-void CListBox::SetHorizontalExtent(int width) {
-    if (ListPeer* peer = BoxOf(*this))
-        peer->View()->setHorizontalScrollBarPolicy(width > 0 ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
 }

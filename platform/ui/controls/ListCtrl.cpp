@@ -192,8 +192,6 @@ int CListCtrl::GetNextItem(int after, int flags) const {
     return next;
 }
 
-int CListCtrl::GetSelectionMark() const { return GetNextItem(-1, LVNI_FOCUSED); }
-
 int CListCtrl::GetSelectedCount() const {
     int count = 0;
     if (ListCtrlPeer* peer = TableOf(*this))
@@ -308,13 +306,6 @@ void CListCtrl::RedrawItems(int first, int last) {
     if (ListCtrlPeer* peer = TableOf(*this); peer && peer->rows.Has(first) && peer->rows.columnCount())
         Q_EMIT peer->rows.dataChanged(peer->rows.index(first, 0),
                                       peer->rows.index(std::min(last, peer->rows.Count() - 1), peer->rows.columnCount() - 1));
-}
-
-bool CListCtrl::EditLabel(int item) {
-    ListCtrlPeer* peer = TableOf(*this);
-    if (!peer || !peer->rows.Has(item) || !(peer->style & LVS_EDITLABELS)) return false;
-    peer->View()->edit(peer->rows.index(item, 0));
-    return true;
 }
 
 void CListCtrl::SetEmptyText(const std::string& text) {

@@ -61,27 +61,3 @@ long CRichEditCtrl::StreamIn(const ReadFn& read) {
 void CRichEditCtrl::SetReadOnly(BOOL readOnly) {
     if (RichOf(*this)) RichOf(*this)->Edit()->setReadOnly(readOnly);
 }
-
-void CRichEditCtrl::SetBackgroundColor(COLORREF color) {
-    RichEditPeer* peer = RichOf(*this);
-    if (!peer) return;
-    QPalette palette = peer->Edit()->palette();
-    palette.setColor(QPalette::Base, QColor(GetRValue(color), GetGValue(color), GetBValue(color)));
-    peer->Edit()->setPalette(palette);
-}
-
-void CRichEditCtrl::SetSel(int start, int end) {
-    RichEditPeer* peer = RichOf(*this);
-    if (!peer) return;
-    const int last = peer->Edit()->document()->characterCount() - 1;
-    QTextCursor cursor = peer->Edit()->textCursor();
-    cursor.setPosition(std::clamp(start, 0, last));
-    cursor.setPosition(end < 0 ? last : std::min(end, last), QTextCursor::KeepAnchor);
-    peer->Edit()->setTextCursor(cursor);
-}
-
-void CRichEditCtrl::GetSel(int& start, int& end) const {
-    start = end = 0;
-    if (RichOf(*this))
-        start = RichOf(*this)->Edit()->textCursor().selectionStart(), end = RichOf(*this)->Edit()->textCursor().selectionEnd();
-}

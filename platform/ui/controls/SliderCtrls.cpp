@@ -76,22 +76,9 @@ void CSliderCtrl::SetRange(int low, int high, BOOL) {
 void CSliderCtrl::SetPos(int position) {
     Change(*this, [&](QSlider& s) { s.setValue(position); });
 }
-void CSliderCtrl::SetLineSize(int size) {
-    Change(*this, [&](QSlider& s) { s.setSingleStep(size); });
-}
-void CSliderCtrl::SetPageSize(int size) {
-    Change(*this, [&](QSlider& s) { s.setPageStep(size); });
-}
-void CSliderCtrl::SetTicFreq(int frequency) {
-    Change(*this, [&](QSlider& s) { s.setTickInterval(frequency); });
-}
 int CSliderCtrl::GetPos() const {
     auto* peer = PeerOf<SliderPeer>(*this);
     return peer ? peer->Slider()->value() : 0;
-}
-void CSliderCtrl::GetRange(int& low, int& high) const {
-    low = high = 0;
-    if (auto* peer = PeerOf<SliderPeer>(*this)) low = peer->Slider()->minimum(), high = peer->Slider()->maximum();
 }
 
 std::unique_ptr<WindowPeer> CProgressCtrl::MakePeer(const CREATESTRUCT&) { return std::make_unique<ProgressPeer>(*this); }
@@ -102,24 +89,10 @@ bool CProgressCtrl::Create(DWORD style, const CRect& rect, CWnd* parent, UINT id
 void CProgressCtrl::SetRange(int low, int high) {
     if (auto* peer = PeerOf<ProgressPeer>(*this)) peer->Bar()->setRange(low, std::max(low, high));
 }
-int CProgressCtrl::GetPos() const {
-    auto* peer = PeerOf<ProgressPeer>(*this);
-    return peer ? peer->position : 0;
-}
 int CProgressCtrl::SetPos(int position) {
     auto* peer = PeerOf<ProgressPeer>(*this);
     if (!peer) return 0;
     const int old = std::exchange(peer->position, std::clamp(position, peer->Bar()->minimum(), peer->Bar()->maximum()));
     peer->Bar()->setValue(peer->position);
     return old;
-}
-int CProgressCtrl::SetStep(int step) {
-    auto* peer = PeerOf<ProgressPeer>(*this);
-    return peer ? std::exchange(peer->step, step) : 0;
-}
-int CProgressCtrl::StepIt() {
-    auto* peer = PeerOf<ProgressPeer>(*this);
-    if (!peer) return 0;
-    const int next = peer->position + peer->step; // round the end
-    return SetPos(next > peer->Bar()->maximum() ? peer->Bar()->minimum() : next);
 }

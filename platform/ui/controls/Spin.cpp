@@ -126,32 +126,7 @@ bool CSpinButtonCtrl::Create(DWORD style, const CRect& rect, CWnd* parent, UINT 
 void CSpinButtonCtrl::SetBuddy(CWnd* edit) {
     if (auto* peer = PeerOf<SpinPeer>(*this)) peer->SetBuddy(edit);
 }
-CWnd* CSpinButtonCtrl::GetBuddy() const {
-    auto* peer = PeerOf<SpinPeer>(*this);
-    return peer ? FromWindowHandle(peer->buddy) : nullptr;
-}
 
 void CSpinButtonCtrl::SetRange(int low, int high) {
     if (auto* peer = PeerOf<SpinPeer>(*this)) peer->low = low, peer->high = high;
-}
-
-void CSpinButtonCtrl::GetRange(int& low, int& high) const {
-    low = 100, high = 0;
-    if (auto* peer = PeerOf<SpinPeer>(*this)) low = peer->low, high = peer->high;
-}
-
-int CSpinButtonCtrl::SetPos(int position) {
-    auto* peer = PeerOf<SpinPeer>(*this);
-    if (!peer) return 0;
-    const int old = peer->Typed();
-    peer->Show(position);
-    return old;
-}
-
-int CSpinButtonCtrl::GetPos() const {
-    auto* peer = PeerOf<SpinPeer>(*this);
-    return peer ? peer->Typed() : 0;
-}
-void CSpinButtonCtrl::SetStep(int step) {
-    if (auto* peer = PeerOf<SpinPeer>(*this)) peer->step = step;
 }

@@ -50,11 +50,6 @@ int CTabCtrl::InsertItem(int index, const std::string& text, LPARAM data) {
     TabWidget* tabs = TabsOf(*this);
     return tabs ? tabs->Insert(index, ToQt(text), data) : -1;
 }
-bool CTabCtrl::DeleteItem(int index) {
-    TabWidget* tabs = TabsOf(*this, index);
-    if (tabs) tabs->Remove(index);
-    return tabs;
-}
 
 int CTabCtrl::GetItemCount() const { return TabsOf(*this) ? int(TabsOf(*this)->Tabs().size()) : 0; }
 int CTabCtrl::GetCurSel() const { return TabsOf(*this) ? TabsOf(*this)->Current() : -1; }
@@ -84,11 +79,3 @@ bool CTabCtrl::GetItemRect(int index, CRect& rect) const {
 }
 
 int CTabCtrl::GetRowsHeight(int width) const { return TabsOf(*this) ? TabsOf(*this)->RowsHeight(width) : 0; }
-
-void CTabCtrl::AdjustRect(BOOL larger, CRect& rect) const {
-    const int top = GetRowsHeight(larger ? rect.Width() + 2 * kPadding : rect.Width()) + kPadding;
-    if (larger)
-        rect.InflateRect(kPadding, top, kPadding, kPadding);
-    else
-        rect.DeflateRect(kPadding, top, kPadding, kPadding);
-}

@@ -238,7 +238,6 @@ static HTREEITEM Sibling(TreePeer* peer, HTREEITEM item, int by) {
 }
 
 HTREEITEM CTreeCtrl::GetNextSiblingItem(HTREEITEM item) const { return Sibling(TreeOf(*this), item, 1); }
-HTREEITEM CTreeCtrl::GetPrevSiblingItem(HTREEITEM item) const { return Sibling(TreeOf(*this), item, -1); }
 bool CTreeCtrl::ItemHasChildren(HTREEITEM item) const { return item && item->childCount(); }
 HTREEITEM CTreeCtrl::GetSelectedItem() const { return TreeOf(*this) ? ItemOf(TreeOf(*this)->Tree()->currentItem()) : nullptr; }
 
@@ -266,14 +265,6 @@ void CTreeCtrl::SetImageList(CImageList* images) {
     peer->icons.clear();
     if (images) peer->Tree()->setIconSize({images->ImageSize().cx, images->ImageSize().cy});
     for (QTreeWidgetItemIterator at(peer->Tree()); *at; ++at) peer->ShowImage(ItemOf(*at));
-}
-
-bool CTreeCtrl::SetItemImage(HTREEITEM item, int image, int selectedImage) {
-    if (!item || !TreeOf(*this)) return false;
-    item->image = image;
-    item->selectedImage = selectedImage;
-    TreeOf(*this)->ShowImage(item);
-    return true;
 }
 
 bool CTreeCtrl::GetCheck(HTREEITEM item) const { return item && item->checkState(0) == Qt::Checked; }

@@ -163,8 +163,6 @@ UINT CDialog::GetDefID() const { return m_engine ? m_engine->defaultButton : 0; 
 void CDialog::GotoDlgCtrl(CWnd* control) {
     if (control) FocusByKey(*control);
 }
-void CDialog::NextDlgCtrl() { GotoDlgCtrl(NextTabStop(*this, GetFocus(), false)); }
-void CDialog::PrevDlgCtrl() { GotoDlgCtrl(NextTabStop(*this, GetFocus(), true)); }
 
 // ---- Rows of pages
 

@@ -77,7 +77,6 @@ bool CDC::CreateCompatibleDC(const CDC* like) {
     return true;
 }
 
-void CDC::DeleteDC() { m_state = std::make_unique<DrawState>(); }
 bool CDC::IsPrinting() const { return m_state->printing; }
 CWnd* CDC::GetWindow() const { return CWnd::FromWindowHandle(m_state->window); }
 
@@ -140,9 +139,6 @@ CBitmap* CDC::SelectObject(CBitmap* bitmap) {
     return old;
 }
 
-CPen* CDC::GetCurrentPen() const { return m_state->now.penObject; }
-CBrush* CDC::GetCurrentBrush() const { return m_state->now.brushObject; }
-CFont* CDC::GetCurrentFont() const { return m_state->now.fontObject; }
 CBitmap* CDC::GetCurrentBitmap() const { return m_state->bitmap; }
 
 int CDC::SaveDC() {
@@ -174,13 +170,10 @@ int CDC::SetBkMode(int mode) {
 }
 int CDC::GetBkMode() const { return m_state->now.bkMode; }
 UINT CDC::SetTextAlign(UINT align) { return std::exchange(m_state->now.align, align); }
-UINT CDC::GetTextAlign() const { return m_state->now.align; }
 int CDC::SetROP2(int mode) {
     m_state->strokeValid = false;
     return std::exchange(m_state->now.rop2, mode);
 }
-int CDC::GetROP2() const { return m_state->now.rop2; }
-CPoint CDC::SetBrushOrg(int x, int y) { return std::exchange(m_state->now.brushOrigin, CPoint{x, y}); }
 
 // ---- Space
 
@@ -190,8 +183,6 @@ int CDC::SetMapMode(int mode) {
 }
 CPoint CDC::SetWindowOrg(int x, int y) { return std::exchange(m_state->now.windowOrg, CPoint{x, y}); }
 CPoint CDC::SetViewportOrg(int x, int y) { return std::exchange(m_state->now.viewportOrg, CPoint{x, y}); }
-CPoint CDC::GetViewportOrg() const { return m_state->now.viewportOrg; }
-CPoint CDC::GetWindowOrg() const { return m_state->now.windowOrg; }
 
 static void KeepShape(DrawSettings& s) { // one scale in both directions: the smaller one
     if (s.mapMode != MM_ISOTROPIC) return;
@@ -300,7 +291,6 @@ CPoint CDC::MoveTo(int x, int y) {
     m_state->phase = 0;
     return std::exchange(m_state->now.position, CPoint{x, y});
 }
-CPoint CDC::GetCurrentPosition() const { return m_state->now.position; }
 
 void CDC::LineTo(int x, int y) {
     DrawState& s = *m_state;
@@ -337,10 +327,6 @@ void CDC::Polyline(const CPoint* points, int count) {
         for (size_t i = 1; i < device.size(); ++i) AddToPath(*m_state, device[i - 1], device[i]);
     else
         Outline(*m_state, device, false);
-}
-
-void CDC::PolyPolyline(const CPoint* points, const int* counts, int figures) {
-    for (int i = 0; i < figures; points += counts[i++]) Polyline(points, counts[i]);
 }
 
 void CDC::Polygon(const CPoint* points, int count) {
@@ -531,29 +517,4 @@ int CDC::GetPath(std::vector<CPoint>& points, std::vector<uint8_t>& kinds) const
     DPtoLP(points.data(), int(points.size()));
     kinds = m_state->path.kinds;
     return int(points.size());
-}
-
-static std::vector<std::vector<CPoint>> Figures(const DrawState::Path& path) {
-    std::vector<std::vector<CPoint>> figures;
-    for (size_t i = 0; i < path.points.size(); ++i) {
-        if (path.kinds[i] == 6 || figures.empty()) figures.emplace_back();
-        figures.back().push_back(path.points[i]);
-        if ((path.kinds[i] & 1) && figures.back().size() > 1) figures.back().push_back(figures.back().front());
-    }
-    return figures;
-}
-
-bool CDC::StrokePath() {
-    if (m_state->inPath || !FlattenPath()) return false;
-    for (const auto& figure : Figures(m_state->path)) Outline(*m_state, figure, false);
-    m_state->path = {};
-    return true;
-}
-
-bool CDC::FillPath() {
-    if (m_state->inPath || !FlattenPath()) return false;
-    for (const auto& figure : Figures(m_state->path))
-        if (m_state->canvas) m_state->canvas->Polygon(figure, m_state->now.brush, m_state->now.rop2, m_state->now.brushOrigin);
-    m_state->path = {};
-    return true;
 }

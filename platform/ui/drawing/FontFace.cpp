@@ -68,13 +68,6 @@ std::shared_ptr<const FontFace> FontFace::Get(const LOGFONT& given) {
     return face;
 }
 
-std::shared_ptr<const FontFace> FontFace::OfPixels(int pixels, bool bold) {
-    LOGFONT description;
-    description.lfHeight = -pixels;
-    description.lfWeight = bold ? 700 : 400;
-    return Get(description);
-}
-
 FontFace::FontFace(const LOGFONT& d, const QFont& f)
     : description(d), font(f), underline(d.lfUnderline), strikeOut(d.lfStrikeOut), symbols(d.lfCharSet == 2) {
     const QFontMetrics measure(font);

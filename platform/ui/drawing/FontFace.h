@@ -14,7 +14,6 @@ struct FontFace {
     };
 
     static std::shared_ptr<const FontFace> Get(const LOGFONT& description);
-    static std::shared_ptr<const FontFace> OfPixels(int pixels, bool bold); // the interface font
 
     const Glyph& At(unsigned char c) const;
     int Advance(unsigned char c) const { return advances[c]; }

@@ -66,17 +66,6 @@ void CRgn::SetRectRgn(const CRect& rect) {
     if (!rect.IsRectEmpty()) m_rects.push_back(rect);
 }
 
-bool CRgn::CreatePolygonRgn(const CPoint* points, int count) {
-    m_rects.clear();
-    if (count < 3) return false;
-    int low = INT32_MAX, high = INT32_MIN;
-    for (int i = 0; i < count; ++i) low = std::min(low, points[i].y), high = std::max(high, points[i].y);
-    if (int64_t(high) - low > 1 << 16) return false;
-    PolygonRows({points, size_t(count)}, low, high,
-                [&](int y, Span s) { m_rects.emplace_back(int32_t(s.left), y, int32_t(s.right), y + 1); });
-    return true;
-}
-
 int CRgn::CombineRgn(const CRgn& a, const CRgn& b, int mode) {
     if (mode == Copy)
         m_rects = a.m_rects;
@@ -87,22 +76,4 @@ int CRgn::CombineRgn(const CRgn& a, const CRgn& b, int mode) {
     } else
         m_rects = Combine(a.m_rects, b.m_rects, mode);
     return m_rects.empty() ? 1 : m_rects.size() == 1 ? 2 : 3;
-}
-
-void CRgn::OffsetRgn(int dx, int dy) {
-    for (CRect& r : m_rects) r.OffsetRect(dx, dy);
-}
-bool CRgn::PtInRegion(CPoint p) const {
-    return std::any_of(m_rects.begin(), m_rects.end(), [p](const CRect& r) { return r.PtInRect(p); });
-}
-
-bool CRgn::RectInRegion(const CRect& rect) const {
-    CRect common;
-    return std::any_of(m_rects.begin(), m_rects.end(), [&](const CRect& r) { return common.IntersectRect(r, rect); });
-}
-
-CRect CRgn::GetRgnBox() const {
-    CRect box;
-    for (const CRect& r : m_rects) box.UnionRect(box, r);
-    return box;
 }

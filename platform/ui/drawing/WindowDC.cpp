@@ -51,7 +51,6 @@ CPaintDC::CPaintDC(CWnd* window) {
 CPaintDC::~CPaintDC() = default;
 
 CDC* CWnd::GetDC() { return new CClientDC(this); }
-CDC* CWnd::GetWindowDC() { return new CWindowDC(this); }
 void CWnd::ReleaseDC(CDC* dc) { delete dc; }
 
 // ---- What has to be painted
@@ -68,14 +67,6 @@ void CWnd::InvalidateRect(const CRect* rect, BOOL erase) {
         m_peer->Widget()->update();
         if (auto* scrolled = qobject_cast<QAbstractScrollArea*>(m_peer->Widget())) scrolled->viewport()->update();
     }
-}
-
-void CWnd::InvalidateRgn(const CRgn& region, BOOL erase) {
-    for (const CRect& rect : region.Rects()) InvalidateRect(&rect, erase);
-}
-
-void CWnd::ValidateRect(const CRect* rect) {
-    if (auto* surface = dynamic_cast<SurfacePeer*>(m_peer)) surface->Validate(ToQt(rect ? *rect : GetClientRect()));
 }
 
 BOOL CWnd::GetUpdateRect(CRect& rect) const {

@@ -47,12 +47,6 @@ bool CStatusBar::GetItemRect(int index, CRect& rect) const {
     return true;
 }
 
-void CStatusBar::GetPaneInfo(int index, UINT& id, UINT& style, int& width) const {
-    if (!Has(m_panes, index)) return;
-    const Pane& pane = m_panes[size_t(index)];
-    id = pane.id, style = pane.style, width = pane.width;
-}
-
 void CStatusBar::SetPaneInfo(int index, UINT id, UINT style, int width) {
     if (!Has(m_panes, index)) return;
     Pane& pane = m_panes[size_t(index)];

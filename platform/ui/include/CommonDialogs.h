@@ -49,7 +49,6 @@ private:
     void* m_record = nullptr;
     struct FileDialogWindow* m_window = nullptr;
 };
-bool ChooseFolder(CWnd* parent, const std::string& title, std::string& folder);
 
 class CColorDialog {
 public:
@@ -79,7 +78,6 @@ class CPrintDialog {
 public:
     explicit CPrintDialog(BOOL setupOnly = FALSE, CWnd* parent = nullptr);
     int DoModal();
-    std::unique_ptr<CDC> CreatePrinterDC();
     int GetCopies() const { return m_copies; }
 
 private:

@@ -52,7 +52,6 @@ public:
     CDC& operator=(const CDC&) = delete;
 
     bool CreateCompatibleDC(const CDC* like = nullptr); // draws nowhere until a bitmap is selected
-    void DeleteDC();
     bool IsPrinting() const;
     bool IsFinerThanUnits() const; // then a curve should be drawn as such, as the corners of a polyline would show
     int GetDeviceCaps(int which) const;
@@ -63,9 +62,6 @@ public:
     CBrush* SelectObject(CBrush* brush);
     CFont* SelectObject(CFont* font);
     CBitmap* SelectObject(CBitmap* bitmap);
-    CPen* GetCurrentPen() const;
-    CBrush* GetCurrentBrush() const;
-    CFont* GetCurrentFont() const;
     CBitmap* GetCurrentBitmap() const;
     int SaveDC(); // everything; answers a number for RestoreDC
     bool RestoreDC(int saved = -1);
@@ -76,19 +72,14 @@ public:
     int SetBkMode(int mode); // OPAQUE at first: text and the gaps of dashes fill their ground
     int GetBkMode() const;
     UINT SetTextAlign(UINT align);
-    UINT GetTextAlign() const;
     int SetROP2(int mode);
-    int GetROP2() const;
-    CPoint SetBrushOrg(int x, int y);
 
     // Figures
     CPoint MoveTo(int x, int y);
     CPoint MoveTo(CPoint p) { return MoveTo(p.x, p.y); }
     void LineTo(int x, int y);
     void LineTo(CPoint p) { LineTo(p.x, p.y); }
-    CPoint GetCurrentPosition() const;
     void Polyline(const CPoint* points, int count);
-    void PolyPolyline(const CPoint* points, const int* counts, int figures);
     void Polygon(const CPoint* points, int count);
     void Rectangle(const CRect& rect);
     void Rectangle(int left, int top, int right, int bottom) { Rectangle({left, top, right, bottom}); }
@@ -138,8 +129,6 @@ public:
     CSize SetWindowExt(int cx, int cy);
     CPoint SetViewportOrg(int x, int y);
     CSize SetViewportExt(int cx, int cy);
-    CPoint GetViewportOrg() const;
-    CPoint GetWindowOrg() const;
     void LPtoDP(CPoint* points, int count = 1) const;
     void LPtoDP(CRect& rect) const;
     void DPtoLP(CPoint* points, int count = 1) const;
@@ -156,8 +145,6 @@ public:
     bool EndPath();
     bool FlattenPath();
     int GetPath(std::vector<CPoint>& points, std::vector<uint8_t>& kinds) const; // kinds: 6 begins, 2 line, 4 curve, +1 closes
-    bool StrokePath();
-    bool FillPath();
 
     // Printers; 0 or less means failure
     virtual int StartDoc(const std::string& title);

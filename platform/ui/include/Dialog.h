@@ -47,8 +47,6 @@ public:
     void SetDefID(UINT id);
     UINT GetDefID() const;
     void GotoDlgCtrl(CWnd* control);
-    void NextDlgCtrl();
-    void PrevDlgCtrl();
     void UpdateEnabled();                                     // after a program has changed a control that others depend on
     void FitContent();                                        // after groups have been shown or hidden
     void SetRows(std::span<const DlgRow> rows, void* record); // before the window exists

@@ -18,9 +18,7 @@ public:
     void GetSel(int& start, int& end) const;
     void ReplaceSel(const std::string& text, BOOL canUndo = FALSE);
     void SetLimitText(UINT max);
-    UINT GetLimitText() const;
     void SetReadOnly(BOOL readOnly = TRUE);
-    void SetPasswordChar(char c);
     bool GetModify() const;
     void SetModify(BOOL modified = TRUE);
     void Cut();
@@ -29,7 +27,6 @@ public:
     void Clear();
     bool Undo();
     bool CanUndo() const;
-    void EmptyUndoBuffer();
 
     int GetLineCount() const;
     std::string GetLine(int line) const;
@@ -38,11 +35,7 @@ public:
     int LineFromChar(int index = -1) const;
     int GetFirstVisibleLine() const;
     void LineScroll(int lines, int characters = 0);
-    CPoint PosFromChar(int index) const;
-    int CharFromPos(CPoint point) const;
     void SetRect(const CRect& rect);
-    void SetMargins(int left, int right);
-    void SetCueBanner(const std::string& text); // shown greyed while the field is empty
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
@@ -72,12 +65,7 @@ public:
     using CWnd::Create;
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
     void SetBuddy(CWnd* edit);
-    CWnd* GetBuddy() const;
     void SetRange(int low, int high);
-    void GetRange(int& low, int& high) const;
-    int SetPos(int position);
-    int GetPos() const;
-    void SetStep(int step);
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;

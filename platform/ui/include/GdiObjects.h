@@ -102,14 +102,9 @@ public:
         SetRectRgn({left, top, right, bottom});
         return true;
     }
-    bool CreatePolygonRgn(const CPoint* points, int count);
     void SetRectRgn(const CRect& rect);
     enum Mode { And = 1, Or = 2, Xor = 3, Diff = 4, Copy = 5 };
     int CombineRgn(const CRgn& a, const CRgn& b, int mode); // 1 nothing, 2 one rectangle, 3 more
-    void OffsetRgn(int dx, int dy);
-    bool PtInRegion(CPoint point) const;
-    bool RectInRegion(const CRect& rect) const;
-    CRect GetRgnBox() const;
     bool IsEmpty() const { return m_rects.empty(); }
     const std::vector<CRect>& Rects() const { return m_rects; } // disjoint, from top to bottom, then left to right
 

@@ -38,19 +38,11 @@ public:
     bool ReplaceString(int index, const std::string& text);
     void ResetContent();
     std::string GetText(int index) const { return ItemText(index); }
-    int GetSel(int index) const;
-    int SetSel(int index, BOOL select = TRUE);
-    int GetSelCount() const;
     std::vector<int> GetSelItems() const;
-    int GetCaretIndex() const;
-    int SetCaretIndex(int index);
     int GetTopIndex() const;
     int SetTopIndex(int index);
     int GetItemRect(int index, CRect& rect) const;
     int ItemFromPoint(CPoint point, bool& outside) const; // the nearest one
-    int SetItemHeight(int index, int height);
-    int GetItemHeight(int index = 0) const;
-    void SetHorizontalExtent(int width);
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
@@ -86,16 +78,11 @@ public:
     void ShowDropDown(BOOL show = TRUE);
     bool GetDroppedState() const;
     void SetDroppedWidth(int width);
-    int GetDroppedWidth() const;
-    int SetItemHeight(int index, int height); // -1: the field itself
-    int GetTopIndex() const;
-    void SetTopIndex(int index);
     CEdit* GetEditCtrl(); // the field of a drop-down or simple one
     CWnd* GetListWnd();   // the open list: a window of its own that can be asked, filtered and kept open
     void KeepOpen(bool keep);
     void Cut();
     void Copy();
-    void Paste();
     void Clear();
 
 protected:
@@ -107,7 +94,6 @@ class CComboBoxEx : public CComboBox {
 public:
     void SetImageList(CImageList* images);
     int InsertItem(int index, const std::string& text, int image, WPARAM data = 0, int indent = 0);
-    int GetItemImage(int index) const;
     void SetHeading(int index); // it only names the entries that are indented below it, and can't be chosen
 };
 

@@ -41,14 +41,9 @@ class CHeaderCtrl : public CWnd {
 public:
     int GetItemCount() const;
     std::string GetItemText(int column) const;
-    void SetItemText(int column, const std::string& text);
-    int GetItemWidth(int column) const;
-    void SetItemWidth(int column, int width);
     void SetSortMark(int column, int direction); // 1 up, -1 down, 0 none
     void SetItemImage(int column, const CBitmap& image);
     int HitTest(CPoint point) const; // the column there, or -1
-    std::vector<int> GetOrder() const;
-    void SetOrder(const std::vector<int>& order);
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
@@ -87,7 +82,6 @@ public:
     bool GetCheck(int item) const;
     void SetCheck(int item, BOOL checked = TRUE);
     int GetNextItem(int after, int flags) const;
-    int GetSelectionMark() const;
     int GetSelectedCount() const;
     std::vector<RowRange> GetSelection() const;                          // ascending, none touching another
     void SetSelection(const std::vector<RowRange>& ranges, int focused); // -1: no focus. Gives no notice and doesn't scroll
@@ -102,7 +96,6 @@ public:
     bool GetSubItemRect(int item, int column, CRect& rect) const;
     bool SortItems(std::function<int(LPARAM, LPARAM)> compare); // of the rows' data
     void RedrawItems(int first, int last);
-    bool EditLabel(int item);
     void SetEmptyText(const std::string& text); // shown while there are no rows
     void SetRowCursor(const CCursor* cursor);   // the pointer above the rows; null: the arrow
     void SetTextColor(COLORREF color);
@@ -138,7 +131,6 @@ public:
     HTREEITEM GetParentItem(HTREEITEM item) const;
     HTREEITEM GetChildItem(HTREEITEM item) const;
     HTREEITEM GetNextSiblingItem(HTREEITEM item) const;
-    HTREEITEM GetPrevSiblingItem(HTREEITEM item) const;
     bool ItemHasChildren(HTREEITEM item) const;
     HTREEITEM GetSelectedItem() const;
     bool SelectItem(HTREEITEM item);
@@ -146,7 +138,6 @@ public:
     bool SetItemText(HTREEITEM item, const std::string& text);
     WPARAM GetItemData(HTREEITEM item) const;
     bool SetItemData(HTREEITEM item, WPARAM data);
-    bool SetItemImage(HTREEITEM item, int image, int selectedImage);
     bool GetCheck(HTREEITEM item) const;
     bool SetCheck(HTREEITEM item, BOOL checked = TRUE);
     bool Expand(HTREEITEM item, int how);

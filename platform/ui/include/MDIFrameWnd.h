@@ -11,12 +11,9 @@ public:
     ~CMDIFrameWnd() override;
     CMDIChildWnd* MDIGetActive(BOOL* maximized = nullptr) const;
     void MDIActivate(CWnd* child);
-    void MDIMaximize(CWnd* child);
-    void MDIRestore(CWnd* child);
     void MDITile(int how = 0); // 0 one beside the other, 1 one below the other
     void MDICascade();
     void MDINext();
-    void MDIPrev();
     void MDIIconArrange();
     CWnd* MDIClient() const;                        // may be subclassed for its ground; the topmost child is the first one
     virtual CMenu* GetWindowMenuPopup(CMenu& menu); // where the open windows are listed
@@ -48,8 +45,6 @@ public:
     bool LoadFrame(UINT resource, DWORD style, CWnd* parent, CCreateContext* context = nullptr) override;
     CMDIFrameWnd* GetMDIFrame() const;
     void MDIActivate();
-    void MDIMaximize();
-    void MDIRestore();
     void MDIDestroy() { DestroyWindow(); }
     void ActivateFrame(int show = -1) override;
     void OnUpdateFrameTitle(BOOL addToTitle) override;

@@ -84,7 +84,6 @@ public:
     bool LoadMenu(UINT resource);
     bool CreateMenu();
     bool CreatePopupMenu() { return CreateMenu(); }
-    void DestroyMenu();
     bool IsValid() const { return m_valid; }
 
     CMenu* GetSubMenu(int position) const;

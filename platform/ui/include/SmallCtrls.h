@@ -11,12 +11,8 @@ public:
     using CWnd::Create;
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
     void SetRange(int low, int high, BOOL redraw = TRUE);
-    void GetRange(int& low, int& high) const;
     int GetPos() const;
     void SetPos(int position);
-    void SetLineSize(int size);
-    void SetPageSize(int size);
-    void SetTicFreq(int frequency);
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
@@ -28,9 +24,6 @@ public:
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
     void SetRange(int low, int high);
     int SetPos(int position);
-    int GetPos() const;
-    int SetStep(int step);
-    int StepIt();
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
@@ -58,7 +51,6 @@ public:
     using CWnd::Create;
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
     int InsertItem(int index, const std::string& text, LPARAM data = 0);
-    bool DeleteItem(int index);
     int GetItemCount() const;
     int GetCurSel() const;
     int SetCurSel(int index);
@@ -66,8 +58,7 @@ public:
     void SetItemText(int index, const std::string& text);
     LPARAM GetItemData(int index) const;
     bool GetItemRect(int index, CRect& rect) const;
-    int GetRowsHeight(int width) const;              // of the tabs alone, in a control as wide as that
-    void AdjustRect(BOOL larger, CRect& rect) const; // between the whole control and the page in it
+    int GetRowsHeight(int width) const; // of the tabs alone, in a control as wide as that
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
@@ -80,30 +71,8 @@ public:
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
     int SetScrollInfo(const SCROLLINFO& info, BOOL redraw = TRUE) { return CWnd::SetScrollInfo(SB_CTL, info, redraw); }
     BOOL GetScrollInfo(SCROLLINFO& info) const { return CWnd::GetScrollInfo(SB_CTL, info); }
-    int SetScrollPos(int position, BOOL redraw = TRUE) { return CWnd::SetScrollPos(SB_CTL, position, redraw); }
     int GetScrollPos() const { return CWnd::GetScrollPos(SB_CTL); }
     void SetScrollRange(int low, int high, BOOL redraw = TRUE) { CWnd::SetScrollRange(SB_CTL, low, high, redraw); }
-
-protected:
-    std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
-};
-
-constexpr int TTN_GETDISPINFO = -520;
-struct NMTTDISPINFO : NMHDR { // texts are asked for when the tip is about to show
-    std::string text;
-};
-class CToolTipCtrl : public CWnd {
-public:
-    using CWnd::Create;
-    bool Create(CWnd* parent, DWORD style = 0);
-    bool AddTool(CWnd* window, const std::string& text = "", const CRect* area = nullptr, UINT id = 0); // no text: asked for
-    void DelTool(CWnd* window, UINT id = 0);
-    void UpdateTipText(const std::string& text, CWnd* window, UINT id = 0);
-    void SetToolRect(CWnd* window, UINT id, const CRect& area);
-    void Activate(BOOL active);
-    void SetDelayTime(int ms);
-    void SetMaxTipWidth(int width);
-    void Pop();
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
@@ -117,9 +86,6 @@ public:
     using ReadFn = std::function<int(char* buffer, int size)>; // answers how many bytes it gave, 0 at the end
     long StreamIn(const ReadFn& read);
     void SetReadOnly(BOOL readOnly = TRUE);
-    void SetBackgroundColor(COLORREF color);
-    void SetSel(int start, int end);
-    void GetSel(int& start, int& end) const;
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;

@@ -19,7 +19,6 @@ public:
     int CommandToIndex(UINT id) const;
     UINT GetItemID(int index) const;
     bool GetItemRect(int index, CRect& rect) const;
-    void GetPaneInfo(int index, UINT& id, UINT& style, int& width) const;
     void SetPaneInfo(int index, UINT id, UINT style, int width);
     UINT GetPaneStyle(int index) const;
     void SetPaneStyle(int index, UINT style);

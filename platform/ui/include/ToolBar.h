@@ -44,14 +44,9 @@ public:
     bool DeleteButton(int index);
     int CommandToIndex(UINT id) const;
     UINT GetItemID(int index) const;
-    void SetButtonInfo(int index, UINT id, UINT style, int image);
     void SetButtonText(int index, const std::string& text); // "": picture only
-    void SetButtonBitmap(int index, const CBitmap& bitmap); // instead of one of the strip
     bool EnableButton(UINT id, BOOL enable = TRUE);
     bool CheckButton(UINT id, BOOL check = TRUE);
-    bool IsButtonChecked(UINT id) const;
-    bool PressButton(UINT id, BOOL press = TRUE);
-    bool HideButton(UINT id, BOOL hide = TRUE);
 
     int WrapToWidth(int width); // sets the wrap states; answers the number of rows
     bool GetItemRect(int index, CRect& rect) const;

@@ -42,13 +42,11 @@ public:
     CWnd* GetDlgItem(UINT id) const;
     CWnd* GetDescendantWindow(UINT id) const;
     UINT GetDlgCtrlID() const;
-    void SetDlgCtrlID(UINT id);
     CWnd* GetWindow(int relation) const; // GW_...
     CWnd* GetTopWindow() const { return GetWindow(GW_CHILD); }
     std::vector<CWnd*> GetChildren() const;
     bool IsChild(const CWnd* window) const;
     CWnd* ChildWindowFromPoint(CPoint client) const; // this window itself where no child is, null outside
-    static CWnd* WindowFromPoint(CPoint screen);
     static CWnd* FromWindowHandle(HWND window);
 
     // State
@@ -61,7 +59,6 @@ public:
     CWnd* SetFocus(); // answers the window that had it
     static CWnd* GetFocus();
     static CWnd* GetActiveWindow();
-    static CWnd* GetForegroundWindow(); // null while another program is in front
     CWnd* SetActiveWindow();
     CWnd* SetCapture(); // one window of the process has it; ends when another takes it, its holder goes, or a dialog or menu opens
     static CWnd* GetCapture();
@@ -77,7 +74,6 @@ public:
     CIcon* SetIcon(CIcon* icon, BOOL big = TRUE); // answers the old one
     CIcon* GetIcon() const;
     BOOL ModifyStyle(DWORD remove, DWORD add, UINT posFlags = 0);
-    BOOL ModifyStyleEx(DWORD remove, DWORD add, UINT posFlags = 0);
     DWORD GetStyle() const;
     DWORD GetExStyle() const;
     const std::string& GetClassName() const;
@@ -115,24 +111,19 @@ public:
     // Scrolling, by the window's own bars (SB_HORZ, SB_VERT)
     int SetScrollInfo(int bar, const SCROLLINFO& info, BOOL redraw = TRUE);
     BOOL GetScrollInfo(int bar, SCROLLINFO& info) const;
-    int SetScrollPos(int bar, int position, BOOL redraw = TRUE);
     int GetScrollPos(int bar) const;
     void SetScrollRange(int bar, int low, int high, BOOL redraw = TRUE);
-    int GetScrollLimit(int bar) const; // the last position that can be reached
-    void ShowScrollBar(int bar, BOOL show = TRUE);
+    int GetScrollLimit(int bar) const;                                                           // the last position that can be reached
     void ScrollWindow(int dx, int dy, const CRect* rect = nullptr, const CRect* clip = nullptr); // moves the pixels and the children
 
     // Painting. Invalidating only gathers; one paint a turn follows, after posted messages and input.
     void Invalidate(BOOL erase = TRUE);
     void InvalidateRect(const CRect* rect, BOOL erase = TRUE);
     void InvalidateRect(const CRect& rect, BOOL erase = TRUE) { InvalidateRect(&rect, erase); }
-    void InvalidateRgn(const CRgn& region, BOOL erase = TRUE);
-    void ValidateRect(const CRect* rect);
     BOOL GetUpdateRect(CRect& rect) const;
     void UpdateWindow(); // paints and shows before it returns
     void RedrawWindow(); // the whole window and its children, now
     CDC* GetDC();
-    CDC* GetWindowDC();
     void ReleaseDC(CDC* dc);
 
     // Menus and dialogs

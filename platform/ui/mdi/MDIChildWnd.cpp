@@ -50,8 +50,6 @@ CMDIFrameWnd* CMDIChildWnd::GetMDIFrame() const { return dynamic_cast<CMDIFrameW
 void CMDIChildWnd::MDIActivate() {
     if (CMDIFrameWnd* frame = GetMDIFrame()) frame->MDIActivate(this);
 }
-void CMDIChildWnd::MDIMaximize() { ShowWindow(SW_SHOWMAXIMIZED); }
-void CMDIChildWnd::MDIRestore() { ShowWindow(SW_RESTORE); }
 
 void CMDIChildWnd::ReserveCaption(int width) {
     auto* peer = static_cast<ChildFramePeer*>(Peer());

@@ -39,16 +39,9 @@ CMDIChildWnd* CMDIFrameWnd::MDIGetActive(BOOL* maximized) const {
 }
 
 void CMDIFrameWnd::MDIActivate(CWnd* child) { m_area->Activate(dynamic_cast<CMDIChildWnd*>(child)); }
-void CMDIFrameWnd::MDIMaximize(CWnd* child) {
-    if (child) child->ShowWindow(SW_SHOWMAXIMIZED);
-}
-void CMDIFrameWnd::MDIRestore(CWnd* child) {
-    if (child) child->ShowWindow(SW_RESTORE);
-}
 void CMDIFrameWnd::MDITile(int how) { m_area->Tile(how == 1); }
 void CMDIFrameWnd::MDICascade() { m_area->Cascade(); }
 void CMDIFrameWnd::MDINext() { m_area->ActivateNext(false); }
-void CMDIFrameWnd::MDIPrev() { m_area->ActivateNext(true); }
 void CMDIFrameWnd::MDIIconArrange() { m_area->ArrangeMinimized(); }
 
 void CMDIFrameWnd::OnWindowCommand(UINT id) {

@@ -12,12 +12,6 @@ bool CMenu::CreateMenu() {
     return m_valid = true;
 }
 
-void CMenu::DestroyMenu() {
-    m_items.clear();
-    ++m_version;
-    m_valid = false;
-}
-
 CMenu::Item* CMenu::Find(UINT item, UINT flags, CMenu** owner, int* position) {
     if (flags & MF_BYPOSITION) {
         if (item >= m_items.size()) return nullptr;

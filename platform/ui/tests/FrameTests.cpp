@@ -262,7 +262,7 @@ TEST_F(Frames, ChildFramesMaximiseMinimiseAndComeBack) {
 
     TestView* second = Open("B"); // takes the size over
     EXPECT_TRUE(FrameOf(second)->IsZoomed());
-    frame.MDIRestore(frame.MDIGetActive());
+    frame.MDIGetActive()->ShowWindow(SW_RESTORE);
     EXPECT_FALSE(FrameOf(first)->IsZoomed());
     EXPECT_EQ(FrameOf(first)->Peer()->Place(), before);
 

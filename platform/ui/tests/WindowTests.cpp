@@ -213,7 +213,7 @@ TEST_F(Windows, ScrollBarsTellTheUsualCodesAndStandWhereTheProgramPutsThem) {
         void OnVScroll(UINT code, UINT, CWnd* bar) override {
             EXPECT_EQ(bar, nullptr);
             codes.push_back(int(code));
-            if (code == SB_PAGEDOWN) SetScrollPos(SB_VERT, 30);
+            if (code == SB_PAGEDOWN) SetScrollInfo(SB_VERT, {.fMask = SIF_POS, .nPos = 30});
         }
     } child;
     ASSERT_TRUE(child.Create("", "", kChild | WS_VSCROLL, {0, 0, 100, 100}, &frame));

@@ -436,8 +436,6 @@ CWnd* CWnd::GetActiveWindow() {
     return peer ? &peer->Wnd() : nullptr;
 }
 
-CWnd* CWnd::GetForegroundWindow() { return QGuiApplication::applicationState() == Qt::ApplicationActive ? GetActiveWindow() : nullptr; }
-
 CWnd* CWnd::SetActiveWindow() {
     CWnd* old = GetActiveWindow();
     if (CWnd* top = GetTopLevelParent(); top && top->m_peer->m_widget) top->m_peer->m_widget->activateWindow();

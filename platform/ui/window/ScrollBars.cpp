@@ -90,15 +90,6 @@ BOOL CWnd::GetScrollInfo(int bar, SCROLLINFO& info) const {
     return TRUE;
 }
 
-int CWnd::SetScrollPos(int bar, int position, BOOL redraw) {
-    const int old = GetScrollPos(bar);
-    SCROLLINFO info;
-    info.fMask = SIF_POS;
-    info.nPos = position;
-    SetScrollInfo(bar, info, redraw);
-    return old;
-}
-
 int CWnd::GetScrollPos(int bar) const {
     SCROLLINFO info;
     return GetScrollInfo(bar, info) ? info.nPos : 0;
@@ -115,15 +106,6 @@ void CWnd::SetScrollRange(int bar, int low, int high, BOOL redraw) {
 int CWnd::GetScrollLimit(int bar) const {
     SCROLLINFO info;
     return GetScrollInfo(bar, info) ? ScrollLimit(info) : 0;
-}
-
-void CWnd::ShowScrollBar(int bar, BOOL show) {
-    if (!m_peer) return;
-    for (int which : {int(SB_HORZ), int(SB_VERT)}) {
-        if (bar != which && bar != 3) continue;
-        const DWORD bit = which == SB_HORZ ? WS_HSCROLL : WS_VSCROLL;
-        ModifyStyle(show ? 0 : bit, show ? bit : 0);
-    }
 }
 
 void CWnd::ScrollWindow(int dx, int dy, const CRect* rect, const CRect* clip) {

@@ -235,9 +235,6 @@ CWnd* CWnd::GetDescendantWindow(UINT id) const {
 }
 
 UINT CWnd::GetDlgCtrlID() const { return m_peer ? m_peer->id : 0; }
-void CWnd::SetDlgCtrlID(UINT id) {
-    if (m_peer) m_peer->id = id;
-}
 
 CWnd* CWnd::GetWindow(int relation) const {
     if (!m_peer) return nullptr;
@@ -271,8 +268,6 @@ CWnd* CWnd::ChildWindowFromPoint(CPoint client) const {
         if (child->visible && child->Place().PtInRect(client)) return WndOf(child);
     return &m_peer->Wnd();
 }
-
-CWnd* CWnd::WindowFromPoint(CPoint screen) { return WndOf(WindowPeer::Of(QApplication::widgetAt(screen.x, screen.y))); }
 
 BOOL CWnd::ShowWindow(int how) {
     if (!m_peer) return FALSE;
@@ -338,14 +333,6 @@ BOOL CWnd::ModifyStyle(DWORD remove, DWORD add, UINT posFlags) {
     m_peer->StyleChanged(old);
     if (posFlags) SetWindowPos(nullptr, 0, 0, 0, 0, posFlags | SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER);
     return TRUE;
-}
-
-BOOL CWnd::ModifyStyleEx(DWORD remove, DWORD add, UINT) {
-    if (!m_peer) return FALSE;
-    const DWORD old = m_peer->exStyle;
-    m_peer->exStyle = (old & ~remove) | add;
-    if (old != m_peer->exStyle) m_peer->StyleChanged(m_peer->style);
-    return old != m_peer->exStyle;
 }
 
 DWORD CWnd::GetStyle() const {

@@ -137,6 +137,6 @@ TEST(ChildFrame, ButtonsInItsCaptionTellTheView) {
     EXPECT_TRUE(window.SizeToClient(300, 5000)); // with a scroll bar then
     EXPECT_EQ(window.GetWindowRect().Height(), room);
     EXPECT_EQ(view.GetClientRect().Width(), 300 + GetSystemMetrics(SM_CXVSCROLL));
-    window.MDIMaximize();
+    window.ShowWindow(SW_SHOWMAXIMIZED);
     EXPECT_FALSE(window.SizeToClient(300, 200));
 }
