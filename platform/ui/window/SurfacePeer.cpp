@@ -7,12 +7,15 @@
 #include "platform/ui/window/PaintCycle.h"
 #include "platform/ui/window/ScrollBars.h"
 
+#include <QBackingStore>
 #include <QCloseEvent>
 #include <QDropEvent>
 #include <QMimeData>
 #include <QPaintEvent>
 #include <QPainter>
+#include <QPointer>
 #include <QUrl>
+#include <QWindow>
 
 #include <cstring>
 
@@ -119,7 +122,7 @@ void SurfacePeer::Invalidate(const QRegion& client, bool erase) {
     const QRect area = ClientArea();
     const QRegion inside = client & QRect(0, 0, area.width(), area.height());
     if (inside.isEmpty()) return;
-    m_invalid += inside;
+    for (const QRect& rect : inside) m_invalid += rect; // one by one: uniting two regions can lose a part
     if (m_invalid.rectCount() > 64) m_invalid = m_invalid.boundingRect();
     m_erase |= erase;
     PaintCycle::Request(*this);
@@ -315,8 +318,26 @@ bool SurfaceWidget::event(QEvent* event) {
     return QWidget::event(event);
 }
 
+// Where many windows are painted in one turn, as at the start, the toolkit unites their places, and its union can lose a part. There the
+// screen would keep what it had shown before. So the places are sent to it once more, one by one.
+static std::vector<std::pair<QPointer<QWidget>, QRect>> s_painted; // in this turn: the top window, and a place in it
+
+static void SendToScreenAgain() {
+    const auto painted = std::exchange(s_painted, {});
+    if (painted.size() < 2) return;
+    for (const auto& [top, place] : painted)
+        if (QWindow* window = top ? top->windowHandle() : nullptr; window && window->isExposed() && top->backingStore())
+            top->backingStore()->flush(place & top->rect(), window);
+}
+
+static void NotePainted(const QWidget& widget, const QRect& rect) {
+    if (s_painted.empty()) PostFunction(SendToScreenAgain);
+    s_painted.emplace_back(widget.window(), QRect(widget.mapTo(widget.window(), rect.topLeft()), rect.size()));
+}
+
 void SurfaceWidget::paintEvent(QPaintEvent* event) {
     if (!m_peer || !m_peer->Surface()) return;
+    NotePainted(*this, event->region().boundingRect());
     if (std::exchange(m_frameNews, false)) // the toolkit tells nobody when the desktop has put its frame around the window
         PostFunction([window = m_peer->Handle()] {
             if (WindowPeer* peer = WindowPeer::Of(window)) peer->PlaceChanged();
