@@ -1,6 +1,7 @@
 #include "ECommon/GUtil.h"
 
 #include "ECommon/Globals.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Process.h"
@@ -8,10 +9,33 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 
+#include <algorithm>
 #include <cctype>
+
+static std::string LocalTimeText(std::string_view format, int64_t time) {
+    std::tm fields{};
+    return LocalTime(time, fields) ? FormatTime(format, fields) : "";
+}
 
 bool GUtil::RemoveNonAscii(std::string& text) {
     return std::erase_if(text, [](char c) { return c <= 0; }) > 0;
+}
+
+void GUtil::TrimTrailingBlanks(std::string& text) { text.erase(text.find_last_not_of(' ') + 1); }
+
+bool GUtil::EndsWithNoCase(std::string_view text, std::string_view ending) {
+    return text.size() >= ending.size() && CompareNoCase(text.substr(text.size() - ending.size()), ending) == 0;
+}
+
+void GUtil::SortStrings(std::vector<std::string>& texts) { std::ranges::sort(texts); }
+
+std::string GUtil::ServerTimeStamp(int64_t serverTime) { return LocalTimeText("%m-%d-%Y_%H:%M:%S", serverTime); }
+std::string GUtil::FormatTimeLocale(int64_t time) { return LocalTimeText("%c", time); }
+
+std::string GUtil::TraceSystemError(int code) {
+    const std::string text = Format("Error code: %s\n", SystemErrorText(code));
+    OutputDebugString(text);
+    return text;
 }
 
 void GUtil::DumpCsaToNotepadFile(const std::vector<std::string>& texts, const std::string& prefix) {
@@ -31,6 +55,17 @@ void GUtil::OpenInNotepad(const std::string& path) {
 
 void GUtil::BeepIfEnabled(UINT type) {
     if (Globals().m_bEnableMessageBeep) MessageBeep(type);
+}
+
+std::string GUtil::IndentLines(std::string_view text, int blanks) {
+    std::string out;
+    for (size_t at = 0; at < text.size();) {
+        const size_t end = std::min(text.find('\n', at), text.size());
+        if (at) out.append(size_t(blanks), ' ');
+        out.append(text.substr(at, end - at)) += '\n';
+        at = end + 1;
+    }
+    return out;
 }
 
 std::string GUtil::IndentBraces(std::string_view text) {

@@ -14,6 +14,26 @@ TEST(GUtil, LaysOutBracedText) {
     EXPECT_EQ(GUtil::IndentBraces("}{\r\n{x"), "}\r\n{\r\n   {\r\n      x");
 }
 
+TEST(GUtil, TidiesTexts) {
+    EXPECT_EQ(GUtil::IndentLines("a\n\nb", 2), "a\n  \n  b\n");
+    EXPECT_EQ(GUtil::IndentLines("a\n", 2), "a\n");
+    for (const auto& [text, trimmed] : {std::pair("ab  ", "ab"), {"   ", ""}, {" a b", " a b"}}) {
+        std::string trying = text;
+        GUtil::TrimTrailingBlanks(trying);
+        EXPECT_EQ(trying, trimmed);
+    }
+    EXPECT_TRUE(GUtil::EndsWithNoCase("FILE.TXT", ".txt"));
+    EXPECT_FALSE(GUtil::EndsWithNoCase(".txt", "FILE.TXT"));
+    std::vector<std::string> texts{"a", "B", "", "A"};
+    GUtil::SortStrings(texts);
+    EXPECT_EQ(texts, (std::vector<std::string>{"", "A", "B", "a"}));
+    std::tm fields{};
+    fields.tm_year = 105, fields.tm_mon = 11, fields.tm_mday = 25, fields.tm_hour = 10, fields.tm_min = 30;
+    EXPECT_EQ(GUtil::ServerTimeStamp(MakeLocal(fields)), "12-25-2005_10:30:00");
+    EXPECT_EQ(GUtil::FormatTimeLocale(MakeLocal(fields)), "12/25/05 10:30:00");
+    EXPECT_EQ(GUtil::TraceSystemError(kDiskFull), "Error code: The disk is full.\n");
+}
+
 TEST(GUtil, TakesForeignLettersOut) {
     std::string text = "IBM\xE9,5";
     EXPECT_TRUE(GUtil::RemoveNonAscii(text));
