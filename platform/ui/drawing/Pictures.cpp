@@ -49,8 +49,12 @@ CBitmap* LoadBitmap(const std::string& name, int width) {
 }
 
 CBitmap LoadBitmapFile(const std::string& path, const std::string& otherwise) {
+    constexpr int kLargest = 400; // a dialog beside a larger one would leave the screen
     CBitmap picture;
     if (!picture.LoadFile(path)) picture.SetImage(ImageFrom(Render(otherwise, 0)));
+    const CSize size = picture.Size();
+    if (std::max(size.cx, size.cy) > kLargest)
+        picture.SetImage(ImageFrom(picture.Image()->Header().scaled(kLargest, kLargest, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
     return picture;
 }
 

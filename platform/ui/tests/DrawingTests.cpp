@@ -241,6 +241,16 @@ TEST(Drawing, RestoresEverything) {
     EXPECT_EQ(box, CRect(0, 0, 10, 10));
 }
 
+TEST(Drawing, PicturesBesideADialogLeaveItRoom) {
+    const std::string file = TestHome::Folder() + "banner.bmp";
+    for (const auto& [size, shown] : {std::pair(CSize(300, 200), CSize(300, 200)), {CSize(800, 100), CSize(400, 50)}}) {
+        CBitmap picture;
+        picture.CreateCompatibleBitmap(size.cx, size.cy);
+        ASSERT_TRUE(SavePicture(picture, file, "bmp"));
+        EXPECT_EQ(LoadBitmapFile(file, "").Size(), shown);
+    }
+}
+
 TEST(Drawing, RefusesPicturesWithoutAllTheirRows) {
     const std::string file = TestHome::Folder() + "ground.bmp";
     CBitmap picture;
