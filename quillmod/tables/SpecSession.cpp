@@ -51,7 +51,7 @@ void CSpecSession::shiftSide(int32_t offset) {
 }
 
 static int32_t MinutesOf(std::string_view text) {
-    const int32_t hhmm = ParseInt(text);
+    const int32_t hhmm = std::clamp(ParseInt(text), -9999, 9999); // sums with whatever stands in a damaged table must hold
     return hhmm / 100 * 60 + hhmm % 100;
 }
 

@@ -102,7 +102,7 @@ void Collection::AddTimeZone(const std::string& line, const SpecFields& fields) 
     static constexpr std::string_view kSummerTimeZones[] = {"Alaska",   "Mountain", "Central",   "Mexico",     "Eastern",
                                                             "Atlantic", "British",  "W. Europe", "Romance",    "Central Europe",
                                                             "GFT",      "Russian",  "Sydney",    "New Zealand"};
-    TimeZoneSpec zone{line, std::string(fields[1]), std::string(fields[2]), ParseInt(fields[3])};
+    TimeZoneSpec zone{line, std::string(fields[1]), std::string(fields[2]), ParseOffset(fields[3])};
     if (std::find(std::begin(kSummerTimeZones), std::end(kSummerTimeZones), fields[1]) != std::end(kSummerTimeZones)) {
         zone.m_summerTimeNamed = 1;
         zone.m_offset += GetZoneSummerTimeShift(int32_t(std::min<int64_t>(Now(), INT32_MAX)), fields[1]);

@@ -1,8 +1,10 @@
 #include "quillmod/tables/SummerTime.h"
 
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "quillmod/tables/TagFile.h"
 
+#include <algorithm>
 #include <utility>
 
 static constexpr int32_t kFirstWeekdays = 315561600; // 1 January 1980; before it a weekday's rule holds for its whole month
@@ -65,7 +67,7 @@ public:
         if (Is(name, "Key"))
             m_rule.m_key = value;
         else if (Is(name, "Minutes"))
-            m_rule.m_minutes = ParseInt(value);
+            m_rule.m_minutes = ParseOffset(value);
         if (!m_change) return;
         for (const auto& [element, member] : kNumbers)
             if (Is(name, element)) m_change->*member = ParseInt(value);
@@ -97,7 +99,7 @@ public:
         else if (Is(name, "ExgRules"))
             m_zone.m_ruleName = value;
         else if (Is(name, "ExgStandardOffset"))
-            m_zone.m_standardOffset = ParseInt(value);
+            m_zone.m_standardOffset = ParseOffset(value);
     }
 
 private:
@@ -117,6 +119,8 @@ int SummerTimeRule::Evaluate(int32_t time) const {
                                                     : begin.m_month > end.m_month && (day.month > begin.m_month || day.month < end.m_month);
     return inside ? m_minutes : 0;
 }
+
+int32_t ParseOffset(std::string_view text) { return std::clamp(ParseInt(text), -kMinutesPerDay, kMinutesPerDay); }
 
 bool ReadSummerTimeRules(std::string_view text, SummerTimeRules& rules) {
     SummerTimeParser parser(text);

@@ -22,6 +22,8 @@ struct ExchangeZone {
     int32_t m_standardOffset = 0; // minutes to add to UTC
 };
 
+int32_t ParseOffset(std::string_view text); // minutes, a day at most
+
 using SummerTimeRules = std::map<std::string, SummerTimeRule, std::less<>>;
 using ExchangeZones = std::map<std::string, ExchangeZone, std::less<>>;
 bool ReadSummerTimeRules(std::string_view text, SummerTimeRules& rules); // both fill their tables only when the whole text reads

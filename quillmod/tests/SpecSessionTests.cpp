@@ -56,6 +56,7 @@ TEST_F(Sessions, KnowTheirEndAndTheirHoursInUtc) {
         EXPECT_EQ(Show(session, kUtc), c.utc);
     }
     EXPECT_EQ(CSpecSession::minutesFromHhmm("0930"), 570);
+    EXPECT_EQ(CSpecSession::minutesFromHhmm("2147483647"), 99 * 60 + 99);
     EXPECT_EQ(CSpecSession::minutesFromHhmmShifted("0100", 120), 1380);
     EXPECT_EQ(CSpecSession::minutesFromHhmmShifted("2330", -120), 90);
 }

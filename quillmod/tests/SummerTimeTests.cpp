@@ -57,11 +57,13 @@ TEST(SummerTime, ATornTableLeavesTheOldOne) {
     ExchangeZones byExchange, byTimeZone;
     const std::string map = "<KvrExchange><Exg>NYSE</Exg><ExgTimeZone>Eastern</ExgTimeZone><ExgRules>America</ExgRules>"
                             "<ExgStandardOffset>-300</ExgStandardOffset></KvrExchange>"
-                            "<kvrexchange><EXG>AMEX</EXG><ExgTimeZone>Eastern</ExgTimeZone></kvrexchange>";
+                            "<kvrexchange><EXG>AMEX</EXG><ExgTimeZone>Eastern</ExgTimeZone></kvrexchange>"
+                            "<KvrExchange><Exg>FAR</Exg><ExgStandardOffset>2147483647</ExgStandardOffset></KvrExchange>";
     ASSERT_TRUE(ReadExchangeMap(map, byExchange, byTimeZone));
     EXPECT_FALSE(ReadExchangeMap("<KvrExchange></KvrExchange", byExchange, byTimeZone));
     EXPECT_EQ(byExchange["NYSE"].m_standardOffset, -300);
     EXPECT_EQ(byExchange["AMEX"].m_standardOffset, 0);
+    EXPECT_EQ(byExchange["FAR"].m_standardOffset, 1440);
     EXPECT_EQ(byTimeZone["Eastern"].m_exchangeCode, "AMEX"); // the later one
 }
 
