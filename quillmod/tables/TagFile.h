@@ -84,6 +84,15 @@ private:
             Self().OnStartTag(tag.name, tag.attributes, go);
     }
 
+    // To the ">" of the next "-->". With a third dash it is none, as these files have always been read.
+    bool SkipComment() {
+        for (size_t seen = 0; m_position < m_text.size(); ++m_position) {
+            seen = m_text[m_position] == "-->"[seen] ? seen + 1 : 0;
+            if (seen == 3) return true;
+        }
+        return false;
+    }
+
     // From behind the "<" to the ">" of the tag.
     bool ReadTag(Tag& tag) {
         if (m_position < m_text.size() && m_text[m_position] == '/') {
@@ -93,12 +102,7 @@ private:
         if (!SkipBlanks()) return false;
         tag.name = ReadUntil(" >");
         if (tag.name.empty() || m_position == m_text.size()) return false;
-        if (tag.name == "!--" && !tag.end) {
-            const size_t end = m_text.find("-->", m_position);
-            if (end == m_text.npos) return false;
-            m_position = end + 2;
-            return true;
-        }
+        if (tag.name == "!--" && !tag.end) return SkipComment();
         tag.content = Is(tag.name, "script") || Is(tag.name, "style");
         while (SkipBlanks()) {
             if (m_text[m_position] == '>') return true;

@@ -38,6 +38,7 @@ TEST(TagFile, HandsOverTagsAttributesAndTexts) {
     Expect("<q/>", "<q/");
     Expect("< q ></ q >", "<q", "/q");
     Expect("<!-- <q id=1> --><b>", "<!--", "<b");
+    Expect("<!-- ---> <q> --><b>", "<!--", "<b");
     Expect("<script> <q id=1> </script>", "<script", "script: <q id=1> ", "/script");
     Expect("<a>  x y\n</a>", "<a", "x y\n", "/a");
     Expect("<q\nid=\"1\">", "<q\nid=\"1\"");
