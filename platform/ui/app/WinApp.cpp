@@ -33,10 +33,7 @@ int CWinApp::Run() {
     return code ? code : exit;
 }
 
-int CWinApp::ExitInstance() {
-    if (m_pRecentFileList) m_pRecentFileList->WriteList();
-    return 0;
-}
+int CWinApp::ExitInstance() { return 0; }
 
 static void UpdateCommands(CWnd& wnd) {
     const HWND window = wnd.m_hWnd;

@@ -1,5 +1,6 @@
 // Asking commands for their state, and the list of recent files, which fills itself that way.
 #include "platform/core/include/Text.h"
+#include "platform/core/include/Threads.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/WinApp.h"
 
@@ -70,18 +71,40 @@ constexpr UINT kFirstRecent = 57616;
 CRecentFileList::CRecentFileList(int size, const std::string& section, const std::string& entryFormat)
     : m_names(size_t(std::max(size, 0))), m_section(section), m_format(entryFormat) {}
 
+// Several copies of a program may run. Each change is made to the list as it is stored, and stored at once, so that none is lost.
+static void ChangeStored(CRecentFileList& list, const std::function<void()>& change) {
+    constexpr DWORD kPatienceMs = 2000;
+    CMutex changing("recent files");
+    const bool alone = changing.Lock(kPatienceMs);
+    list.ReadList();
+    change();
+    list.WriteList();
+    if (alone) changing.Unlock();
+}
+
+static auto FindName(std::vector<std::string>& names, const std::string& wanted) {
+    return std::ranges::find_if(names, [&](const std::string& name) { return CompareNoCase(name, wanted) == 0; });
+}
+
 void CRecentFileList::Add(const std::string& text) {
     if (m_names.empty() || text.empty()) return;
-    auto at = std::find_if(m_names.begin(), m_names.end(), [&](const std::string& name) { return CompareNoCase(name, text) == 0; });
-    if (at == m_names.end()) --at;
-    std::rotate(m_names.begin(), at, at + 1);
-    m_names.front() = text;
+    ChangeStored(*this, [&] {
+        auto at = FindName(m_names, text);
+        if (at == m_names.end()) --at;
+        std::rotate(m_names.begin(), at, at + 1);
+        m_names.front() = text;
+    });
 }
 
 void CRecentFileList::Remove(int index) {
     if (index < 0 || index >= GetSize()) return;
-    m_names.erase(m_names.begin() + index);
-    m_names.emplace_back();
+    const std::string name = m_names[size_t(index)];
+    ChangeStored(*this, [&] {
+        const auto at = FindName(m_names, name);
+        if (at == m_names.end()) return;
+        m_names.erase(at);
+        m_names.emplace_back();
+    });
 }
 
 void CRecentFileList::ReadList() {

@@ -451,3 +451,14 @@ TEST_F(Frames, ToolButtonsShowAndSendTheirCommands) {
     EXPECT_EQ(bar.WrapToWidth(0), 3);
     EXPECT_EQ(bar.WrapToWidth(32767), 1);
 }
+
+TEST_F(Frames, TwoCopiesOfAProgramKeepEachOthersRecentFiles) {
+    CRecentFileList first(3, "Recent"), second(3, "Recent");
+    const auto names = [&] { return Log{second[0], second[1], second[2]}; };
+    for (const char* name : {"old", "gone", "first's"}) first.Add(name);
+    second.Add("second's");
+    EXPECT_EQ(names(), (Log{"second's", "first's", "gone"}));
+    first.Remove(1);
+    second.Add("FIRST'S");
+    EXPECT_EQ(names(), (Log{"FIRST'S", "second's", ""}));
+}
