@@ -16,7 +16,7 @@ template <class T> auto Owned(T* object) { return std::unique_ptr<T, void (*)(gp
 
 // What the library says about a damaged file belongs in the trace, not on the user's terminal.
 void TraceComplaints() {
-    for (const char* domain : {"libgsf", "libgsf:msole"})
+    for (const char* domain : {"libgsf", "libgsf:msole", static_cast<const char*>(nullptr)}) // some complaints name none
         g_log_set_handler(
             domain, G_LOG_LEVEL_MASK, [](const gchar*, GLogLevelFlags, const gchar* text, gpointer) { OutputDebugString(text); }, nullptr);
 }

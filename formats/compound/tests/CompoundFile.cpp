@@ -25,8 +25,9 @@ TEST(CompoundFile, IsReadByItselfAndByTheStandardTool) {
     EXPECT_EQ(Shell("gsf cat " + Quoted(path) + " Contents"), "small");
 }
 
-TEST(CompoundFile, BearsCutAndDamagedFiles) {
+TEST(CompoundFile, BearsCutAndDamagedFilesInSilence) {
     const Bytes whole = Sample();
+    testing::internal::CaptureStderr();
     for (size_t size = 0; size < whole.size() / 2; size += 97)
         EXPECT_EQ(CCompoundFile::ReadStream(std::span(whole).first(size), "Large"), std::nullopt) << size;
     for (size_t place = 0; place < whole.size(); ++place) {
@@ -36,6 +37,7 @@ TEST(CompoundFile, BearsCutAndDamagedFiles) {
         for (const char* name : {"Contents", "Large"})
             EXPECT_LE(CCompoundFile::ReadStream(damaged, name).value_or(Bytes()).size(), whole.size()) << place;
     }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
 } // namespace
