@@ -67,6 +67,27 @@ void AddGreeks(OptionResults& results, VantriqData& data, double price) {
 
 } // namespace
 
+// The library's own mean takes such an option as one of no volatility, which moves all theoretical values by a sixth.
+std::optional<double> MeanVolatility(const VolatilityData& data) {
+    double sum = 0;
+    int explained = 0;
+    for (const auto& option : data.options) {
+        VantriqData single{.underlyingBid = data.underlyingBid,
+                           .underlyingAsk = data.underlyingAsk,
+                           .optionBid = option.bid,
+                           .optionAsk = option.ask,
+                           .rate = data.rate,
+                           .strike = option.strike,
+                           .daysToExpiration = data.daysToExpiration,
+                           .type = option.type};
+        const Value volatility = Ask(kImpliedVolatility, single, kOfBid | kOfAsk);
+        if (!volatility) return {};
+        sum += *volatility;
+        explained += *volatility > 0;
+    }
+    return explained ? Value(sum / explained) : std::nullopt;
+}
+
 OptionResults ComputeOptionAnalytics(const OptionMarket& market, const OptionQuote& option) {
     OptionResults results{.greeksValid = 0};
     const double price = market.Price();

@@ -27,4 +27,8 @@ struct OptionResults {
     Value theoreticalValue, delta, gamma, theta, vega, rho, bidEdge, askEdge, inTheMoneyChance;
 };
 
+// In percent, from six options. One whose price no volatility explains, such as a cent too little deep in the money, doesn't count.
+struct VolatilityData;
+std::optional<double> MeanVolatility(const VolatilityData& data);
+
 OptionResults ComputeOptionAnalytics(const OptionMarket& market, const OptionQuote& option);

@@ -3,6 +3,7 @@
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/options/DateCalc.h"
+#include "ravolt/options/OptionAnalytics.h"
 #include "vantriq/include/Requests.h"
 
 #include <cmath>
@@ -52,8 +53,7 @@ std::optional<double> MyVolatilityCalculationObject::MeanVolatility(double price
         data.options[i] = {item.m_type, item.Price(Snap::Bid), item.Price(Snap::Ask), item.m_strike};
         if (data.options[i].ask <= 0) return std::nullopt;
     }
-    double mean;
-    return Kvr_VantriqRequestVolatility(&data, &mean) && std::isfinite(mean) && mean > 0 ? std::optional(mean) : std::nullopt;
+    return ::MeanVolatility(data);
 }
 
 std::vector<std::string> MyVolatilityCalculationObject::Dump() const {

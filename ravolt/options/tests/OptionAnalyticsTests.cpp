@@ -51,3 +51,15 @@ TEST_F(Analytics, LeaveOutWhatTheyCannotKnow) {
     EXPECT_FALSE(expired.daysLeft || expired.delta || expired.impliedVolatility);
     EXPECT_EQ(expired.intrinsicValue, 0);
 }
+
+TEST_F(Analytics, TheMeanVolatilityIsThatOfThePricesThatOneExplains) {
+    VolatilityData data{.underlyingBid = 100, .underlyingAsk = 100, .rate = 0, .daysToExpiration = 365, .options = {}};
+    for (auto& option : data.options) option = {'C', 7.9, 8.0312, 100};
+    EXPECT_NEAR(MeanVolatility(data).value(), 20, 0.01);
+    data.options[5] = {'C', 19.98, 20, 80}; // less than what it would bring at once
+    EXPECT_NEAR(MeanVolatility(data).value(), 20, 0.01);
+    for (auto& option : data.options) option = data.options[5];
+    EXPECT_FALSE(MeanVolatility(data));
+    data.options[0].type = 'x';
+    EXPECT_FALSE(MeanVolatility(data));
+}
