@@ -7,7 +7,7 @@
 
 enum LabelKind { kNoLabel, kPercent, kValue, kPercentAndValue, kValueAndPercent }; // the value is a level's price, else a number of bars
 constexpr int kGap = 2;                                                            // between a line and its label
-constexpr CSize kLeft{-1, 0}, kRight{1, 0}, kUp{0, -1}, kDown{0, 1};               // where a label steps when its place is taken
+constexpr CSize kStay{0, 0}, kLeft{-1, 0}, kRight{1, 0}, kUp{0, -1}, kDown{0, 1};  // where a label steps when its place is taken
 
 PieceLayout::PieceLayout(Figures& figures, const ChartAxes& axes, const CChartLine& first, const Piece& piece)
     : m_figures(figures), m_axes(axes), m_first(first), m_line(piece.line), m_piece(piece),
@@ -124,8 +124,12 @@ void PieceLayout::AddTimeLine() {
 void PieceLayout::AddEllipse() {
     const Place centre{(m_a.x + m_b.x) / 2, (m_a.y + m_b.y) / 2};
     m_figures.AddArc(centre, (m_b.x - m_a.x) / 2, (m_b.y - m_a.y) / 2, 4, m_pen, m_piece.index);
-    AddLabel(m_first.GetLabelCode(CChartLine::kCodeE), {m_a.x, centre.y + m_half}, kAround, kAfter, kDown);
-    AddLabel(m_first.GetLabelCode(CChartLine::kCodeD), {centre.x, std::max(m_a.y, m_b.y) - m_line.width}, kAround, kBefore, kRight);
+    // A label that stepped aside would seem to belong to another ellipse around the same centre, so it goes to the opposite edge.
+    const int atSide = m_first.GetLabelCode(CChartLine::kCodeE), below = m_first.GetLabelCode(CChartLine::kCodeD);
+    const double top = std::min(m_a.y, m_b.y) + m_line.width, bottom = std::max(m_a.y, m_b.y) - m_line.width;
+    if (!AddLabel(atSide, {m_a.x, centre.y + m_half}, kAround, kAfter, kStay))
+        AddLabel(atSide, {m_b.x, centre.y + m_half}, kAround, kAfter, kStay);
+    if (!AddLabel(below, {centre.x, bottom}, kAround, kBefore, kStay)) AddLabel(below, {centre.x, top}, kAround, kAfter, kStay);
 }
 
 // ---- Labels
@@ -154,15 +158,16 @@ std::optional<CRect> PieceLayout::FreePlace(CRect box, CSize aside, int degrees)
     return {};
 }
 
-void PieceLayout::AddLabel(int code, Place at, Side across, Side down, CSize aside, int degrees) {
-    if (code == kNoLabel || !m_figures.IsNear(at, kLongestLabel, degrees ? kLongestLabel : 2 * m_axes.TextAscent())) return;
+bool PieceLayout::AddLabel(int code, Place at, Side across, Side down, CSize aside, int degrees) {
+    if (code == kNoLabel || !m_figures.IsNear(at, kLongestLabel, degrees ? kLongestLabel : 2 * m_axes.TextAscent())) return false;
     std::string text = LabelText(code);
     CSize size = m_axes.TextExtent(text);
     if (degrees) size = {size.cy, size.cx + 2}; // turned letters are placed by their middle, to within a pixel
     const auto start = [](Side side, int length) { return side == kBefore ? -length : side == kAround ? -length / 2 : 0; };
     const CPoint corner = ToPixel(at) + CSize{start(across, size.cx), start(down, size.cy)};
-    if (const std::optional<CRect> box = FreePlace({corner, size}, aside, degrees))
-        m_figures.AddText({std::move(text), box->TopLeft(), *box, m_piece.color, degrees, m_piece.index});
+    const std::optional<CRect> box = FreePlace({corner, size}, aside, degrees);
+    if (box) m_figures.AddText({std::move(text), box->TopLeft(), *box, m_piece.color, degrees, m_piece.index});
+    return box.has_value();
 }
 
 std::string PieceLayout::PriceText() const {

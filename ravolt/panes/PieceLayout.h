@@ -25,7 +25,7 @@ private:
     void AddLevelLabel(double right);
     void AddTimeLine();
     void AddEllipse();
-    void AddLabel(int code, Place at, Side across, Side down, CSize aside, int degrees = 0);
+    bool AddLabel(int code, Place at, Side across, Side down, CSize aside, int degrees = 0); // false when it finds no place
     std::optional<CRect> FreePlace(CRect box, CSize aside, int degrees) const;
     std::string LabelText(int code) const;
     std::string PriceText() const;

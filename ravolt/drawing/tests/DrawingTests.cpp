@@ -78,7 +78,7 @@ TEST_F(Drawings, ToolsDeriveTheirPieces) {
 TEST_F(Drawings, LabelsOfCloseLevelsStepAside) {
     const CPoint points[] = {{200, 150}, {300, 210}, {340, 200}};
     const std::pair<UINT, size_t> cases[] = {
-        {ID_TOOL_RETRACEMENT, 9}, {ID_TOOL_EXTENSION, 7}, {ID_TOOL_FIBONACCI_TIME, 22}, {ID_TOOL_CIRCLES, 10}};
+        {ID_TOOL_RETRACEMENT, 9}, {ID_TOOL_EXTENSION, 7}, {ID_TOOL_FIBONACCI_TIME, 22}, {ID_TOOL_CIRCLES, 9}};
     for (const auto& [tool, labels] : cases) {
         Place(tool, points);
         const auto& texts = Line(Count() - 1).Layout(Axes()).Texts();
@@ -88,6 +88,11 @@ TEST_F(Drawings, LabelsOfCloseLevelsStepAside) {
             digits.DeflateRect(0, digits.Height() / 3);
             for (size_t j = 0; j < i; ++j) EXPECT_FALSE(Overlap(digits, texts[j].box)) << texts[i].text << " over " << texts[j].text;
         }
+    }
+    const auto& circles = Line(Count() - 1).Layout(Axes());
+    for (const auto& text : circles.Texts()) {
+        const auto own = std::ranges::find(circles.Strokes(), text.piece, &Figures::Stroke::piece);
+        EXPECT_TRUE(own->box.PtInRect(text.box.CenterPoint())) << text.text << " beside its circle";
     }
 }
 
