@@ -77,7 +77,7 @@ CMainFrame::CMainFrame() {
     AddPart(m_help);
     AddPart(m_preferences);
 
-    TakeFromBusOnly({WM_SHOW_EXPRESSION_FROM_CLIPBOARD, WM_OPEN_WORKSPACE_FROM_CLIPBOARD, WM_QUERY_PROGRAM_FOLDER});
+    TakeFromBus({WM_SHOW_EXPRESSION_FROM_CLIPBOARD, WM_OPEN_WORKSPACE_FROM_CLIPBOARD, WM_QUERY_PROGRAM_FOLDER});
     OnMessage(WM_QUERY_PROGRAM_FOLDER, &CMainFrame::OnQueryProgramFolder);
     OnMessage(WM_UPDATE_TITLE, &CMainFrame::OnUpdateTitle);
     m_wallpaper.Set(Prefs().m_bUseWallpaper, Prefs().m_strWallpaperPath);

@@ -4,17 +4,15 @@
 
 #include <algorithm>
 #include <mutex>
-#include <optional>
 
 namespace {
 
-constexpr UINT kFirstRegistered = 0xC000;
 constexpr UINT kOfPlainNumbers[] = {WM_NULL,       WM_CLOSE,          WM_QUERYENDSESSION, WM_QUIT,    WM_ENDSESSION, WM_COMMAND,
                                     WM_SYSCOMMAND, WM_SYSCOLORCHANGE, WM_DISPLAYCHANGE,   WM_KEYDOWN, WM_KEYUP,      WM_CHAR};
 
 struct Choice {
     std::mutex lock;
-    std::optional<std::vector<UINT>> taken;
+    std::vector<UINT> taken;
 };
 Choice& Own() {
     static Choice& choice = *new Choice; // the bus is heard until the program has ended
@@ -25,7 +23,7 @@ bool Has(const auto& messages, UINT message) { return std::ranges::find(messages
 
 } // namespace
 
-void TakeFromBusOnly(std::vector<UINT> ownMessages) {
+void TakeFromBus(std::vector<UINT> ownMessages) {
     const std::lock_guard guard(Own().lock);
     Own().taken = std::move(ownMessages);
 }
@@ -33,5 +31,5 @@ void TakeFromBusOnly(std::vector<UINT> ownMessages) {
 bool IsTakenFromBus(UINT message) {
     if (message < WM_USER) return Has(kOfPlainNumbers, message);
     const std::lock_guard guard(Own().lock);
-    return message >= kFirstRegistered || !Own().taken || Has(*Own().taken, message);
+    return Has(Own().taken, message);
 }

@@ -35,6 +35,7 @@ std::string Suite(const std::string& arguments) {
 
 TEST(Suite, SeesWindowsAndSendsThemMessages) {
     Frame frame;
+    TakeFromBus({WM_USER, RegisterWindowMessage("RAVOLT_EXPR_SEND")});
     EXPECT_EQ(Suite("windows RavoltMain"), std::to_string(CurrentProcessId()) + "\tRavoltMain\tRavolt - main\n");
     EXPECT_EQ(Suite("send RavoltMain 1024 0x10 -3"), "19\n");
     EXPECT_EQ(Suite("send \"RavoltMain/Ravolt - main\" RAVOLT_EXPR_SEND 0 \"close > open\""), "1\n");
@@ -47,10 +48,9 @@ TEST(Suite, SeesWindowsAndSendsThemMessages) {
 TEST(Suite, MessagesThatMayCarryAddressesDoNotArrive) {
     if (RunsInOwnProcess()) return;
     Frame frame;
-    TakeFromBusOnly({WM_USER + 1});
     EXPECT_EQ(Suite("send RavoltMain 1024 19"), "0\n");
-    EXPECT_EQ(Suite("send RavoltMain RAVOLT_EXPR_SEND 0 XYZ"), "1\n");
-    TakeFromBusOnly({WM_USER});
+    EXPECT_EQ(Suite("send RavoltMain RAVOLT_EXPR_SEND 0 XYZ"), "0\n");
+    TakeFromBus({WM_USER});
     EXPECT_EQ(Suite("send RavoltMain 1024 19"), "19\n");
     EXPECT_FALSE(IsTakenFromBus(WM_NCCALCSIZE));
 }

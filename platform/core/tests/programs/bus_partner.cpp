@@ -2,6 +2,7 @@
 // Without a partner it shows a window and answers until it is told to end; with one it looks for that window, hands texts over and
 // ends with 0 when all came back as sent.
 #include "platform/core.h"
+#include "platform/core/include/BusFilter.h"
 
 #include <cstdio>
 
@@ -83,6 +84,7 @@ void WorkWith(HWND partner, Partner& own) {
 
 int main(int argc, char** argv) {
     CCoreApplication application(argc, argv);
+    TakeFromBus({kAtom, kClipboard, kSetting, kAskBack, kEnd});
     Partner window(argc > 1 ? argv[1] : "");
     if (argc < 3) return RunLoop();
     HWND partner = 0;
