@@ -7,6 +7,8 @@
 #include <sys/socket.h>
 #include <sys/un.h>
 
+constexpr DWORD kLookMs = 1000; // between two looks whether the asked program still lives
+
 std::unique_ptr<BusLink> BusPeer::Connect() const {
     const SocketName name(m_id);
     sockaddr_un address = {};
@@ -44,9 +46,11 @@ bool BusPeer::Ask(std::span<const uint8_t> request, std::vector<uint8_t>& answer
     bool there = true;
     while (!link->Next(answer)) {
         if (!there || std::chrono::steady_clock::now() >= until) return false; // a late answer must meet nobody
-        line.WaitForWork(until, link->Descriptor(), short(POLLIN | (link->HasRest() ? POLLOUT : 0)));
+        const bool living = ProgramEntry::IsLiving(m_id);                      // a crashed one may still show its report
+        const auto look = living ? std::min(until, EndOf(kLookMs)) : EndOf(0);
+        line.WaitForWork(look, link->Descriptor(), short(POLLIN | (link->HasRest() ? POLLOUT : 0)));
         line.ServeSent();
-        there = link->WriteRest() && link->Read();
+        there = link->WriteRest() && link->Read() && living; // its last answer still counts
     }
     std::lock_guard guard(m_lock);
     if (there) m_free.push_back(std::move(link));

@@ -6,6 +6,7 @@
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
+#include <atomic>
 #include <ctime>
 #include <dirent.h>
 #include <fcntl.h>
@@ -16,6 +17,7 @@ namespace {
 std::string Run() { return NativeHome() + "run/"; }
 std::string PathOf(const char* kind, const std::string& id) { return Run() + kind + "." + id; }
 constexpr std::string_view kProgram = "program.";
+std::atomic<int> s_own = -1; // the locked file
 
 // The lock only tells whether its owner lives; looking at it never takes it.
 bool IsLocked(const std::string& path) {
@@ -55,9 +57,11 @@ ProgramEntry::ProgramEntry() {
     struct flock lock = {.l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = 0, .l_len = 0, .l_pid = 0};
     fcntl(m_file, F_OFD_SETLK, &lock);
     rename(beside.c_str(), PathOf("program", m_id).c_str());
+    s_own = m_file;
 }
 
 ProgramEntry::~ProgramEntry() {
+    s_own = -1;
     for (const char* kind : {"program", "windows", "socket"}) unlink(PathOf(kind, m_id).c_str());
     if (m_file >= 0) close(m_file);
 }
@@ -74,6 +78,11 @@ void ProgramEntry::Write(const std::vector<TopLevelWindow>& windows) {
 }
 
 bool ProgramEntry::IsLiving(const std::string& id) { return IsLocked(PathOf("program", id)); }
+
+void ProgramEntry::GiveUp() { // called by a signal handler
+    struct flock lock = {.l_type = F_UNLCK, .l_whence = SEEK_SET, .l_start = 0, .l_len = 0, .l_pid = 0};
+    if (s_own >= 0) fcntl(s_own, F_OFD_SETLK, &lock);
+}
 
 std::vector<ProgramWindows> ProgramEntry::Living() {
     std::vector<ProgramWindows> programs;

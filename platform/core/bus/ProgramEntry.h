@@ -21,6 +21,7 @@ public:
 
     static std::vector<ProgramWindows> Living(); // the own one included; removes what dead programs have left
     static bool IsLiving(const std::string& id);
+    static void GiveUp(); // in a crash, whose report may be open for long: from now on the others take this program for dead
 
 private:
     std::string m_id;

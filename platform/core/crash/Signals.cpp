@@ -1,4 +1,5 @@
 // The signals of a crash, and the stacks on which they are handled.
+#include "platform/core/bus/ProgramEntry.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Crash.h"
 
@@ -44,10 +45,12 @@ void OnSignal(int number, siginfo_t* info, void* context) {
         return;
     }
     const auto thread = uint32_t(gettid());
-    if (s_crashed.exchange(true))
+    if (s_crashed.exchange(true)) {
         s_handlers.later(thread);
-    else
+    } else {
+        ProgramEntry::GiveUp();
         s_handlers.first({thread, info, context, InstructionOf(registers)});
+    }
     Sleep(INFINITE);
 }
 

@@ -62,6 +62,17 @@ TEST(Bus, AKilledProgramTakesItsWindowsWithIt) {
         EXPECT_EQ(file.path().string().find("." + std::to_string(program.Id()) + "-"), std::string::npos) << file.path();
 }
 
+TEST(Bus, ACrashedProgramIsGoneForTheOthersWhileItsReportIsOpen) {
+    constexpr UINT kCrash = WM_USER + 6;
+    Program program("Victim");
+    const HWND window = WaitForWindow("Victim");
+    ASSERT_TRUE(window);
+    EXPECT_EQ(SendMessage(window, kCrash), 0);
+    EXPECT_FALSE(program.Wait(0));
+    EXPECT_FALSE(IsWindow(window));
+    EXPECT_EQ(GetWindowText(window), "");
+}
+
 TEST(Bus, RequestsAreAnsweredOnTheGuiThreadAlsoWhenAProgramAsksItself) {
     ServeRequests("reverse", [](const std::string& text) {
         EXPECT_TRUE(IsGuiThread());

@@ -3,12 +3,14 @@
 // ends with 0 when all came back as sent.
 #include "platform/core.h"
 #include "platform/core/include/BusFilter.h"
+#include "platform/core/include/Crash.h"
 
+#include <csignal>
 #include <cstdio>
 
 namespace {
 
-enum : UINT { kAtom = WM_USER + 1, kClipboard, kSetting, kAskBack, kEnd };
+enum : UINT { kAtom = WM_USER + 1, kClipboard, kSetting, kAskBack, kEnd, kCrash };
 constexpr char kClass[] = "BusPartner", kSection[] = "Software\\BusPartner";
 const std::string kTexts[] = {"AAPL", " blanks at both ends ", "one & two\r\nthree\ttabs", "\"quotes\"",
                               "100% = \xA3"
@@ -25,6 +27,7 @@ public:
         OnMessage(kClipboard, &Partner::OnClipboard);
         OnMessage(kAskBack, &Partner::OnAskBack);
         OnMessage(kEnd, &Partner::OnEnd);
+        OnMessage(kCrash, &Partner::OnCrash);
     }
     ~Partner() override { WithdrawWindow(m_hWnd); }
 
@@ -47,6 +50,11 @@ private:
     LRESULT OnEnd(WPARAM code, LPARAM) {
         PostQuitMessage(int(code));
         return 0;
+    }
+    LRESULT OnCrash(WPARAM, LPARAM) { // and stands still, as with an open report
+        InstallCrashHandlers({.first = [](const FailurePlace&) {}});
+        raise(SIGSEGV);
+        return 1;
     }
     HWND Other() const {
         for (HWND window : EnumWindows(kClass))
@@ -84,7 +92,7 @@ void WorkWith(HWND partner, Partner& own) {
 
 int main(int argc, char** argv) {
     CCoreApplication application(argc, argv);
-    TakeFromBus({kAtom, kClipboard, kSetting, kAskBack, kEnd});
+    TakeFromBus({kAtom, kClipboard, kSetting, kAskBack, kEnd, kCrash});
     Partner window(argc > 1 ? argv[1] : "");
     if (argc < 3) return RunLoop();
     HWND partner = 0;
