@@ -2,6 +2,7 @@
 
 #include "platform/core/bus/Published.h"
 #include "platform/core/include/BusFilter.h"
+#include "platform/core/include/MsgWnd.h"
 #include "platform/core/loop/ThreadLine.h"
 #include "platform/core/loop/WindowTable.h"
 
@@ -88,6 +89,8 @@ static void OnGuiThread(std::function<ByteWriter()> handler, std::function<void(
                                 }});
 }
 
+constexpr UINT kInput[] = {WM_COMMAND, WM_SYSCOMMAND, WM_KEYDOWN, WM_KEYUP, WM_CHAR};
+
 void BusServer::Handle(BusCall call, ByteReader& in, Answer answer) {
     if (call == BusCall::Request) {
         const std::string name = in.TextZ(), text = in.Text(in.Left());
@@ -98,8 +101,15 @@ void BusServer::Handle(BusCall call, ByteReader& in, Answer answer) {
     if (call == BusCall::Send || call == BusCall::Post) {
         ThreadLine::Sent message{window, in.U32(), WPARAM(in.U64()), LPARAM(in.U64()), {}, {}};
         if (in.bad || !IsTakenFromBus(message.message)) line = nullptr;
+        if (std::ranges::find(kInput, message.message) != std::end(kInput))
+            message.function = [window, input = message.message, wParam = message.wParam, lParam = message.lParam] {
+                return Published::TakesInput(window) ? SendMessage(window, input, wParam, lParam) : 0;
+            };
         if (call == BusCall::Post) {
-            if (line) line->Post({message.window, message.message, message.wParam, message.lParam, {}});
+            if (line && message.function)
+                PostFunction(message.function);
+            else if (line)
+                line->Post({message.window, message.message, message.wParam, message.lParam, {}});
             return;
         }
         message.answer = [answer = std::move(answer)](LRESULT result) {

@@ -152,6 +152,11 @@ ByteWriter Published::AnswerCall(HWND window, BusCall call, std::span<const uint
     return out;
 }
 
+bool Published::TakesInput(HWND window) {
+    const auto calls = Calls();
+    return !calls.takesInput || calls.takesInput(window);
+}
+
 ByteWriter Published::AnswerRequest(const std::string& name, const std::string& text) {
     std::function<std::string(const std::string&)> handler;
     {

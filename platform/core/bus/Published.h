@@ -12,5 +12,6 @@ void End();              // with the application object
 
 // On the GUI thread.
 ByteWriter AnswerCall(HWND window, BusCall call, std::span<const uint8_t> arguments);
+bool TakesInput(HWND window); // false behind a dialog
 ByteWriter AnswerRequest(const std::string& name, const std::string& text);
 } // namespace Published

@@ -30,6 +30,7 @@ struct ForeignWindowCalls {
     std::function<bool(HWND, const WindowPlacementData&)> setPlacement;
     std::function<bool(HWND, int)> show;
     std::function<bool(HWND)> setForeground;
+    std::function<bool(HWND)> takesInput; // false behind a dialog: commands and keys of other programs are dropped then
 };
 void SetForeignWindowCalls(ForeignWindowCalls calls);
 

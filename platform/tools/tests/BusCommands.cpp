@@ -13,6 +13,7 @@ struct Frame : CMsgWnd {
         CreateMessageWindow("RavoltMain", "Ravolt - main");
         PublishWindow({m_hWnd, "RavoltMain", "Ravolt - main"});
         OnMessage(WM_USER, &Frame::OnUser);
+        OnMessage(WM_KEYDOWN, &Frame::OnUser);
         OnMessage(RegisterWindowMessage("RAVOLT_EXPR_SEND"), &Frame::OnText);
     }
     ~Frame() override { WithdrawWindow(m_hWnd); }
@@ -43,6 +44,14 @@ TEST(Suite, SeesWindowsAndSendsThemMessages) {
     EXPECT_EQ(Suite("send RavoltMain/other 1024"), "no such window; \"suite windows\" lists them\n");
     EXPECT_EQ(Suite("clip set \"two words\""), "");
     EXPECT_EQ(Suite("clip get"), "two words\n");
+}
+
+TEST(Suite, InputDoesNotReachAWindowBehindADialog) {
+    Frame frame;
+    EXPECT_EQ(Suite("send RavoltMain 256 19"), "19\n");
+    SetForeignWindowCalls({.takesInput = [](HWND) { return false; }});
+    EXPECT_EQ(Suite("send RavoltMain 256 19"), "0\n");
+    SetForeignWindowCalls({});
 }
 
 TEST(Suite, MessagesThatMayCarryAddressesDoNotArrive) {

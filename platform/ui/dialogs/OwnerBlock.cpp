@@ -14,12 +14,19 @@ static std::vector<OwnerBlock*> s_blocks; // the newest last
 
 OwnerBlock::OwnerBlock(CWnd* owner, QWidget* dialog) : m_dialog(dialog) {
     for (CWnd* wnd = owner; wnd; wnd = wnd->GetOwner()) {
-        if (!wnd->IsWindowEnabled()) continue;
-        m_blocked.push_back(wnd->m_hWnd);
-        wnd->EnableWindow(FALSE);
+        Block(*wnd);
+        for (QWidget* top : QApplication::topLevelWidgets()) // a floating bar gives the commands of its frame
+            if (WindowPeer* bar = WindowPeer::Of(top); bar && bar->exStyle & WS_EX_TOOLWINDOW && bar->owner == wnd->m_hWnd)
+                Block(bar->Wnd());
     }
     qApp->installEventFilter(this);
     s_blocks.push_back(this);
+}
+
+void OwnerBlock::Block(CWnd& wnd) {
+    if (!wnd.IsWindowEnabled()) return;
+    m_blocked.push_back(wnd.m_hWnd);
+    wnd.EnableWindow(FALSE);
 }
 
 // A toolkit dialog over another is that one's child, and has no block of its own.

@@ -1,5 +1,5 @@
-// While a dialog or message box is open the windows that it belongs to take no input; all others stay usable. Whoever activates a
-// blocked one gets the dialog instead.
+// While a dialog or message box is open the windows that it belongs to take no input, nor do their floating bars; all others stay usable.
+// Whoever activates a blocked one gets the dialog instead.
 #pragma once
 #include "platform/ui/include/Wnd.h"
 
@@ -16,6 +16,8 @@ public:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
+    void Block(CWnd& wnd);
+
     QPointer<QWidget> m_dialog;
     std::vector<HWND> m_blocked;
 };

@@ -231,14 +231,16 @@ TEST_F(Dialogs, EndedWhileMadeAreNeverShown) {
 }
 
 TEST_F(Dialogs, BlockOnlyTheirOwners) {
-    CWnd frame, other;
+    CWnd frame, other, floating;
     ASSERT_TRUE(frame.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
     ASSERT_TRUE(other.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {300, 0, 600, 200}, nullptr));
+    ASSERT_TRUE(floating.Create("Test", "", WS_POPUP | WS_VISIBLE, {0, 300, 300, 330}, &frame, 0, WS_EX_TOOLWINDOW));
     Params second;
     ParamDialog dialog(params, &frame), modeless(second);
     ASSERT_TRUE(modeless.Create(&other));
     Run(dialog, [&](ParamDialog&) {
         EXPECT_FALSE(frame.IsWindowEnabled());
+        EXPECT_FALSE(floating.IsWindowEnabled()); // its buttons could close what the dialog counts on
         EXPECT_TRUE(other.IsWindowEnabled());
         EXPECT_TRUE(modeless.IsWindowEnabled());
         frame.DestroyWindow(); // takes the dialog along

@@ -240,5 +240,9 @@ void ServeForeignWindows() {
         CWnd* wnd = CWnd::FromWindowHandle(window);
         return wnd && wnd->SetForegroundWindow();
     };
+    calls.takesInput = [](HWND window) {
+        const CWnd* wnd = CWnd::FromWindowHandle(window);
+        return wnd && wnd->IsWindowEnabled();
+    };
     SetForeignWindowCalls(std::move(calls));
 }
