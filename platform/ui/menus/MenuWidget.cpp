@@ -85,12 +85,16 @@ void MenuWidget::Hovered(QAction* action) {
                   WPARAM(MAKELONG(popup ? UINT(index) : IdOf(action), flags | MF_HILITE | (popup ? UINT(MF_POPUP) : 0))), LPARAM(*menu));
 }
 
+constexpr int kPanelAndCaption = 80;
+
 // A menu of the bar stays below it; only from the lower half of the screen it may open upward.
 int MenuWidget::Room() const {
     const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
     const QRect area = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+    // On Wayland no window knows its place: a panel and its caption may be above it.
+    const int above = QGuiApplication::platformName().startsWith(QLatin1String("wayland")) ? kPanelAndCaption : 0;
     const auto* bar = qobject_cast<const QMenuBar*>(parentWidget());
-    return bar ? std::max(area.bottom() - bar->mapToGlobal(bar->rect().bottomLeft()).y(), area.height() / 2) : area.height();
+    return (bar ? std::max(area.bottom() - bar->mapToGlobal(bar->rect().bottomLeft()).y(), area.height() / 2) : area.height()) - above;
 }
 
 // The toolkit has one column, or as many as the height of the screen asks for. Here the items themselves begin columns too.
