@@ -16,7 +16,6 @@ public:
     void Answer(uint32_t kind, std::string text);
     void Advance(int64_t now);
     void SendStatus();
-    bool IsIdle() const { return m_feeds.empty() && m_lists.empty() && !m_ping; }
 
 private:
     struct Subscription {

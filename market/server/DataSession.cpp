@@ -9,7 +9,7 @@
 namespace {
 
 constexpr uint8_t kHeartbeat = 5, kHeartbeatFactor = 3; // seconds; how many of them a client waits
-constexpr DWORD kIdleTurn = 1000, kLiveTurn = 100, kGreetingTime = 10000;
+constexpr DWORD kGreetingTime = 10000;
 constexpr size_t kMostGathered = 1000;
 constexpr size_t kLongestText = 180; // a data-manager program sends longer requests than it takes
 constexpr uint16_t kBuild = 200;
@@ -28,7 +28,7 @@ void DataSession::Run() {
         // A client gives up on a server from which it hears nothing for too long.
         if (!m_stream.Waiting() && TickCount64() - m_lastSent > kHeartbeat * 500u) m_service.SendStatus();
         Flush();
-    } while (m_peer.Receive(m_service.IsIdle() ? kIdleTurn : kLiveTurn));
+    } while (m_peer.ReceiveThisSecond());
 }
 
 bool DataSession::ExchangeHeaders() {

@@ -66,7 +66,7 @@ void LineSession::Flush(size_t above) {
 void LineSession::End(int status) { Row("END", status, m_key ? 1 : 0, m_key); }
 
 void LineSession::Run() {
-    while (m_peer.Receive(m_lasting.empty() ? INFINITE : 200)) {
+    while (m_lasting.empty() ? m_peer.Receive(INFINITE) : m_peer.ReceiveThisSecond()) {
         if (ServeWebRequest(m_peer, m_market)) return;
         for (;;) {
             const std::string_view input = m_peer.Input();

@@ -51,7 +51,7 @@ void MarketServer::Run(const std::function<bool()>& stop) {
     CStreamListener* const listeners[] = {&m_line, &m_data, &m_web};
     CWaitable* const any[] = {&m_line.Readable(), &m_data.Readable(), &m_web.Readable()};
     while (!stop()) {
-        if (const int ready = WaitAny(any, 250); ready != kWaitTimeout) Accept(*listeners[ready]);
+        if (const int ready = WaitAny(any, DWORD(kNoteCheck)); ready != kWaitTimeout) Accept(*listeners[ready]);
         Reap();
         // A second market may have written its own note, and have taken it along when it ended.
         if (TickCount64() - looked > kNoteCheck) {

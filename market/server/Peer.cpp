@@ -2,6 +2,8 @@
 
 #include "platform/core/include/Clock.h"
 
+#include <utility>
+
 Peer::~Peer() {
     if (!m_tls) return;
     m_tls->Shutdown();
@@ -26,6 +28,13 @@ bool Peer::Receive(DWORD ms) {
     }
     const bool understood = m_tls->Decrypt({buffer, size_t(got)}, m_input);
     return m_open = SendRaw(m_tls->TakeOutput()) && understood;
+}
+
+bool Peer::ReceiveThisSecond() {
+    constexpr DWORD kHurriedTurn = 100;
+    const auto now = NowMs(), ticks = int64_t(TickCount64());
+    const bool hurried = now - std::exchange(m_now, now) > 2 * (ticks - std::exchange(m_ticks, ticks)) + 10; // see RAVOLT_CLOCK
+    return Receive(hurried ? kHurriedTurn : DWORD(1000 - now % 1000));
 }
 
 // A handshake brings bytes, but no input.

@@ -16,7 +16,8 @@ public:
 
     // Waits at most that long for more bytes; false when the connection is over.
     bool Receive(DWORD ms);
-    bool Await(DWORD ms); // the same, but false also when the input has not grown
+    bool ReceiveThisSecond(); // the same until the suite's clock shows the next one, which may bring new records
+    bool Await(DWORD ms);     // as Receive, but false also when the input has not grown
     std::string_view Input() const { return std::string_view(m_input).substr(m_used); }
     void Use(size_t bytes) { m_used += bytes; }
 
@@ -35,4 +36,5 @@ private:
     std::string m_input;
     size_t m_used = 0;
     bool m_open = true;
+    int64_t m_now = 0, m_ticks = 0; // at the last turn
 };
