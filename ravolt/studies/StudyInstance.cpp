@@ -16,6 +16,7 @@ const StudyPlan& StudyInstance::Plan() const {
     const COLORREF ground = m_pane.GetChartBackColor();
     if (m_plannedGround != ground) {
         m_shown = m_kind.settings.ReadableOn(ground, m_settings);
+        m_kind.settings.HoldToLimits(m_shown);
         m_plan = m_kind.plan(m_shown, m_symbol);
         m_plannedGround = ground;
     }
@@ -34,7 +35,7 @@ bool StudyInstance::SetHidden(bool hidden) {
 // Data
 
 void StudyInstance::Request(const std::string& expression, bool tickChart) {
-    constexpr int kMostExtraRecords = 100'000; // whatever a file says
+    constexpr int kMostExtraRecords = 25'000; // the longest offset of any dialog, whatever a file says
     const size_t comma = FindTopLevelComma(expression);
     if (comma == std::string::npos) return;
     m_feeds.clear();

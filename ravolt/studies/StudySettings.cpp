@@ -44,13 +44,23 @@ void SettingTable::CopyDefaults(const StudySettings& from, StudySettings& to, si
             field.Set(to.Record(), field.Get(from.Record()));
 }
 
+static void HoldWithin(double low, double high, const DlgField& field, StudySettings& settings) {
+    const DlgValue value = field.Get(settings.Record());
+    const double number = field.IsReal() ? std::get<double>(value) : double(std::get<int64_t>(value));
+    field.Set(settings.Record(), number >= low ? std::min(number, high) : low);
+}
+
 void SettingTable::HoldHiddenToLimits(StudySettings& settings) const {
+    for (const StudySetting& setting : m_rows)
+        if (const auto& row = setting.member.row; row && row->hidden && row->limited) HoldWithin(row->low, row->high, row->field, settings);
+}
+
+void SettingTable::HoldToLimits(StudySettings& settings) const {
     for (const StudySetting& setting : m_rows) {
-        const auto& row = setting.member.row;
-        if (!row || !row->hidden || !row->limited) continue;
-        const DlgValue value = row->field.Get(settings.Record());
-        const double number = row->field.IsReal() ? std::get<double>(value) : double(std::get<int64_t>(value));
-        row->field.Set(settings.Record(), number >= row->low ? std::min(number, row->high) : row->low);
+        const auto &row = setting.member.row, &page = setting.pageRow;
+        if (!row || !row->limited) continue;
+        const DlgRow& other = page && page->limited ? *page : *row; // the sheet may take what the dialog refuses
+        HoldWithin(std::min(row->low, other.low), std::max(row->high, other.high), row->field, settings);
     }
 }
 

@@ -89,6 +89,7 @@ public:
 
     void CopyDefaults(const StudySettings& from, StudySettings& to, size_t page) const;
     void HoldHiddenToLimits(StudySettings& settings) const; // the user could not correct them
+    void HoldToLimits(StudySettings& settings) const;       // a damaged file may hold what no form takes
     StudySettings ReadableOn(COLORREF ground, StudySettings settings) const;
 
 private:

@@ -5,6 +5,7 @@
 #include "platform/ui/app/MessageBoxes.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/StreamBlock.h"
+#include "ravolt/studies/StudyCommands.h"
 #include "ravolt/tests/StudyChart.h"
 
 #include <gmock/gmock.h>
@@ -160,6 +161,28 @@ TEST_F(StoredForm, FailedSaveIsToldOnce) {
     SaveStudyDefaults();
     SetMessageBoxHook({});
     EXPECT_THAT(boxes, testing::ElementsAre(testing::HasSubstr("StudyDefaults.dat")));
+}
+
+// What a damaged file holds stays there, but no chart asks for a million bars because of it.
+TEST_F(StoredForm, StudiesAreDrawnWithinTheLimitsOfTheirDialogs) {
+    constexpr UINT kOffset = 1035;
+    const auto bytes = [](const StudyKind& kind, const StudySettings& settings) {
+        return Bytes([&](StreamData& out) { kind.settings.InLayout().Write(out, settings.Record()); });
+    };
+    for (const StudyRow& row : StudyRows()) {
+        const StudyKind& kind = *FindStudyKind(row.type);
+        StudySettings factory = kind.settings.Factory();
+        kind.settings.HoldToLimits(factory);
+        EXPECT_EQ(bytes(kind, factory), bytes(kind, kind.settings.Factory())) << row.type;
+    }
+    const StudyKind& average = *FindStudyKind(kMovingAverageStudy);
+    const DlgField offset = FieldOfControl(kMovingAverageStudy, kOffset);
+    for (const auto& [stored, drawn] : {std::pair(int64_t(2'000'000'000), 25'000), {-30'000, -25'000}, {-7, -7}}) {
+        StudySettings settings = average.settings.Factory();
+        offset.Set(settings.Record(), stored);
+        average.settings.HoldToLimits(settings);
+        EXPECT_EQ(std::get<int64_t>(offset.Get(settings.Record())), drawn);
+    }
 }
 
 TEST_F(StoredForm, OlderAndDamagedBlocksOfLayouts) {
