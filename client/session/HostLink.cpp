@@ -79,13 +79,16 @@ void HostLink::Queue(std::function<void()> work) {
     PostWork(8);
 }
 
+// One by one: while one of them has a box open, the others are run by the calls that come meanwhile.
 void HostLink::RunQueued() {
-    std::vector<std::function<void()>> queued;
-    {
-        CSingleLock lock(m_lock);
-        queued.swap(m_queued);
+    CSingleLock lock(m_lock);
+    for (size_t left = m_queued.size(); left > 0 && !m_queued.empty(); --left) {
+        const std::function<void()> work = std::move(m_queued.front());
+        m_queued.pop_front();
+        lock.Unlock();
+        work();
+        lock.Lock();
     }
-    for (const auto& work : queued) work();
 }
 
 bool HostLink::HasQueued() {

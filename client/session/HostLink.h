@@ -6,6 +6,7 @@
 
 #include <array>
 #include <atomic>
+#include <deque>
 #include <functional>
 #include <memory>
 
@@ -51,7 +52,7 @@ private:
     std::atomic<int> m_waiting{0};
     std::unique_ptr<CBufPool> m_texts;
     CCriticalSection m_lock;
-    std::vector<std::function<void()>> m_queued;
+    std::deque<std::function<void()>> m_queued;
     std::array<std::string, 64> m_status; // texts of code 4 stay valid that long
     size_t m_nextStatus = 0;
 };

@@ -163,6 +163,7 @@ private:
         uint32_t asked; // clock
     };
     std::vector<NamedServer> m_namedServers;
+    std::deque<TextMsg> m_serverTexts; // the first one is on the screen
 
     CGlobals* m_globals = nullptr;
     bool m_verifiesStreams = false; // the servers append each compressed trade in full

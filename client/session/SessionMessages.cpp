@@ -165,7 +165,15 @@ struct SessionMessages {
     static void Text(KwoMain& session, Packet packet) {
         TextMsg message;
         if (!message.Read(packet)) return Damaged(packet);
-        session.m_host.Queue([message] { AfxMessageBox(message.text, message.style, message.caption); }); // never inside a dispatch
+        constexpr size_t kMostTexts = 100; // that wait for a user who is away
+        std::deque<TextMsg>& texts = session.m_serverTexts;
+        if (texts.size() < kMostTexts) texts.push_back(std::move(message));
+        if (texts.size() == 1) session.m_host.Queue([&texts] { ShowTexts(texts); }); // never inside a dispatch
+    }
+    // One after the other, since each box over another one takes its part of the stack.
+    static void ShowTexts(std::deque<TextMsg>& texts) {
+        for (; !texts.empty(); texts.pop_front())
+            if (!Globals().m_bClientClosing) AfxMessageBox(texts.front().text, texts.front().style, texts.front().caption);
     }
     static void RepaintAll(KwoMain& session, Packet) { session.m_host.PostItem(WM_OMBRISKCLIENT_REFRESH, 0, 0); }
     static void LocalEcho(KwoMain& session, Packet) {
