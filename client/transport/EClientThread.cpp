@@ -19,9 +19,10 @@ constexpr int kRemotePacketsAStep = 256; // the rest waits, so that the window s
 
 struct StatusRow {
     int code;
-    const char* text; // server name, then socket error
+    const char* text;
 };
 constexpr StatusRow kStatusTexts[] = {
+    // with the server's name, then the socket error
     {kTimedOut, "Connection to %s timed out!"},
     {kConnecting, "Connecting to %s"},
     {kConnected, "Connected to %s"},
@@ -38,6 +39,24 @@ constexpr StatusRow kStatusTexts[] = {
     {kSeekingArkwell, "Seeking logon info for Arkwell"},
     {kSeekingZentrik, "Seeking logon info for Zentrik"},
 };
+
+// Short ones, for the end of a status line. Without an error the peer has simply hung up.
+constexpr StatusRow kSocketErrorTexts[] = {
+    {0, ""},
+    {kSocketNoAddress, "No server at this address"},
+    {kSocketNetDown, "Network Down"},
+    {kSocketAborted, "Connection Aborted"},
+    {kSocketReset, "Connection Reset"},
+    {kSocketNoBuffers, "No buffers"},
+    {kSocketTimedOut, "Timed out"},
+    {kSocketRefused, "Connection refused"},
+    {kSocketHostUnreachable, "Server unreachable"},
+};
+
+const StatusRow* FindRow(std::span<const StatusRow> rows, int code) {
+    const auto row = std::ranges::find(rows, code, &StatusRow::code);
+    return row == rows.end() ? nullptr : &*row;
+}
 
 } // namespace
 
@@ -73,8 +92,8 @@ void EClientThread::SetStatus(int code) {
 std::string EClientThread::GetStatusText() {
     const int code = m_statusCode;
     if (code == kLogonResult) return GetLogonResultString();
-    const auto row = std::find_if(std::begin(kStatusTexts), std::end(kStatusTexts), [&](const StatusRow& r) { return r.code == code; });
-    if (row == std::end(kStatusTexts)) return "";
+    const StatusRow* const row = FindRow(kStatusTexts, code);
+    if (!row) return "";
     CSingleLock lock(m_textLock);
     return Format(row->text, m_serverName, GetSocketErrorText());
 }
@@ -84,7 +103,11 @@ ConnectionState EClientThread::GetStatus() const {
     return {m_statusCode, m_serverName, m_serverPort, m_echoAverage, m_bytesReceived, m_remoteRing.BytesUsed()};
 }
 
-std::string EClientThread::GetSocketErrorText() { return SocketErrorText(GetLastSocketError()); }
+std::string EClientThread::GetSocketErrorText() {
+    const int error = GetLastSocketError();
+    const StatusRow* const row = FindRow(kSocketErrorTexts, error);
+    return row ? row->text : Format("(%d)", error);
+}
 
 std::string EClientThread::GetProgramFolder() {
     std::string folder = ProgramFolder();
