@@ -52,11 +52,12 @@ bool EClientRemote::CloseWritePkt(bool priority, uint32_t actualSize) {
     m_frame[0] = uint8_t(size);
     m_frame[1] = uint8_t(size >> 8);
     if (size && !E_ASSERT(!IsZentrikMessage(m_frame[kHead]))) m_frame[kHead] = ZTMSG_ECHO; // the servers would drop the connection
-    const size_t first = m_frontSent ? 1 : 0;                                              // a frame that is partly out stays in front
-    if (priority && m_urgent + first < m_queue.size())
-        m_queue.insert(m_queue.begin() + ptrdiff_t(first + m_urgent++), std::move(m_frame));
-    else
+    if (const size_t place = std::max<size_t>(m_urgent, m_frontSent > 0); priority) {      // a frame that is partly out stays in front
+        m_queue.insert(m_queue.begin() + ptrdiff_t(place), std::move(m_frame));
+        m_urgent = place + 1;
+    } else {
         m_queue.push_back(std::move(m_frame));
+    }
     const bool alive = SendQueued();
     if (!m_queue.empty()) m_queuedEvent.Set();
     m_writeLock.Unlock();

@@ -34,7 +34,7 @@ private:
     std::vector<uint8_t> m_frame;         // being written
     std::deque<std::vector<uint8_t>> m_queue;
     size_t m_frontSent = 0;       // bytes of the first frame that have gone
-    size_t m_urgent = 0;          // frames at the front that were moved ahead
+    size_t m_urgent = 0;          // frames at the front that no urgent one may pass
     CEvent m_queuedEvent;         // the connection thread has to wait for room now
     std::vector<uint8_t> m_input; // the frame that is coming in
     size_t m_inputSize = 0;       // of it so far, with its length
