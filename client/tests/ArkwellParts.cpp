@@ -4,6 +4,10 @@
 #include "client/refdata/CompositeItem.h"
 #include "client/refdata/LogonHash.h"
 #include "client/transport/ServerRegistration.h"
+#include "platform/core/include/Bytes.h"
+#include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
 
 #include <gtest/gtest.h>
 
@@ -46,6 +50,52 @@ TEST(ServerRegistration, PrefersTheRecentThenTheNear) {
     std::vector<uint32_t> order;
     for (const ServerService& s : servers) order.push_back(s.address);
     EXPECT_EQ(order, (std::vector<uint32_t>{4, 2, 1, 3}));
+}
+
+// Two hosts of the loopback network play the servers; the first one hears the pings.
+TEST(ServerRegistration, TakesServersThatAnswerOrAnnounceThemselves) {
+    constexpr uint8_t kAdded = 2, kRemoved = 3;
+    CUdpSocket server, stranger;
+    ASSERT_TRUE(server.Bind("127.0.0.2", 0) && stranger.Bind("127.0.0.3", 0));
+    ServerRegistration registration(TempFolder(), server.Port(), [] { return std::vector<std::string>{"127.0.0.1"}; });
+    ASSERT_TRUE(registration.Init());
+
+    uint8_t ping[100];
+    std::string from;
+    int port;
+    ASSERT_TRUE(server.Readable().Wait(10000));
+    ASSERT_EQ(server.ReceiveFrom(ping, sizeof ping, from, port), 11);
+    EXPECT_EQ(from, "127.0.0.1");
+    EXPECT_EQ(Get16le(ping + 9), port); // the usual port is the server's
+    const uint32_t id = Get32le(ping + 1), clock = Get32le(ping + 5);
+
+    const auto send = [&](CUdpSocket& sender, uint8_t kind, uint32_t toId, uint32_t toClock, const char* address, uint16_t number) {
+        ByteWriter out;
+        out.U8(kind);
+        out.U32(toId);
+        out.U32(toClock);
+        out.U32(ParseIpAddress(address));
+        for (const uint16_t value : {number, uint16_t(2), ServerService::kUnknownPing}) out.U16(value);
+        out.U8(0);
+        EXPECT_EQ(sender.SendTo(out.Bytes().data(), int(out.Size()), "127.0.0.1", port), 20);
+    };
+    const auto known = [&] {
+        std::string all;
+        for (const ServerService& service : registration.GetServices(2))
+            all += Format("%s:%d%s ", FormatIpAddress(service.address), service.port, service.ping < 10000 ? "" : "?");
+        return all;
+    };
+    EXPECT_EQ(stranger.SendTo("\2cut", 4, "127.0.0.1", port), 4);
+    send(stranger, kAdded, 0, 0, "127.0.0.2", 4001);               // names another host
+    send(stranger, kAdded, id, clock + 100000, "127.0.0.3", 4002); // answers what was never asked
+    send(stranger, kAdded, id + 1, clock, "127.0.0.3", 4003);      // answers another program
+    send(stranger, kAdded, 0, 0, "127.0.0.3", 4004);
+    EXPECT_TRUE(PumpFor(10000, [&] { return known() == "127.0.0.3:4004? "; })) << known();
+    send(server, kAdded, id, clock, "127.0.0.2", 4005);
+    EXPECT_TRUE(PumpFor(10000, [&] { return known() == "127.0.0.2:4005 127.0.0.3:4004? "; })) << known();
+    send(stranger, kRemoved, 0, 0, "127.0.0.2", 4005);
+    send(stranger, kRemoved, 0, 0, "127.0.0.3", 4004);
+    EXPECT_TRUE(PumpFor(10000, [&] { return known() == "127.0.0.2:4005 "; })) << known();
 }
 
 TEST(DNS, DottedAddressesNeedNoServer) {

@@ -20,8 +20,9 @@ enum PacketKind : uint8_t { kPing = 1, kAdded = 2, kRemoved = 3 };
 constexpr size_t kRegistrationSize = 20, kLongestPacket = 65535;
 constexpr DWORD kRoundMs = 60000, kSilenceMs = 120000;
 constexpr size_t kKeptPings = 256;
-constexpr uint32_t kNewer = 30; // units of ETime
-constexpr int kCloseMs = 10;    // pings nearer than this count as equal
+constexpr size_t kMostServices = 1000; // one host can announce itself with every port
+constexpr uint32_t kNewer = 30;        // units of ETime
+constexpr int kCloseMs = 10;           // pings nearer than this count as equal
 constexpr uint16_t kLongestPing = 65534;
 constexpr uint16_t kHiddenPort = 26100, kOperatorPort = 25100;
 
@@ -75,6 +76,7 @@ struct ServerRegistration::State {
     };
     std::string serverFile;
     int port;
+    CardFinder findCards;
     const uint32_t instance = GetTickCount();
     CCriticalSection lock; // for the services and what follows
     std::vector<ServerService> services;
@@ -101,7 +103,7 @@ struct ServerRegistration::State {
     }
     // A card that has been silent for long may have got another address meanwhile, or have come up only now.
     void ReopenSilentCards() {
-        const std::vector<std::string> addresses = LocalAddresses();
+        const std::vector<std::string> addresses = findCards();
         for (size_t i = 0; i < std::min(cards.size(), addresses.size()); ++i) {
             Card& card = *cards[i];
             const uint32_t address = ParseIpAddress(addresses[i]);
@@ -195,6 +197,7 @@ struct ServerRegistration::State {
         return found == services.end() ? nullptr : &*found;
     }
     void Insert(const ServerService& service) {
+        if (services.size() == kMostServices) return;
         const auto order = [](const ServerService& a, const ServerService& b) {
             return std::pair(a.address, a.port) < std::pair(b.address, b.port);
         };
@@ -253,9 +256,10 @@ struct ServerRegistration::State {
     }
 };
 
-ServerRegistration::ServerRegistration(const std::string& folder, int port) : m_state(std::make_shared<State>()) {
+ServerRegistration::ServerRegistration(const std::string& folder, int port, CardFinder cards) : m_state(std::make_shared<State>()) {
     m_state->serverFile = folder + "SRServers.ini";
     m_state->port = port;
+    m_state->findCards = std::move(cards);
 }
 
 ServerRegistration::~ServerRegistration() {
@@ -269,7 +273,7 @@ bool ServerRegistration::Init() {
         E_LOG("ServerRegistration already started\n");
         return true;
     }
-    for (const std::string& address : LocalAddresses()) {
+    for (const std::string& address : m_state->findCards()) {
         if (m_state->cards.size() == kMostCards) break;
         State::Card& card = *m_state->cards.emplace_back(std::make_unique<State::Card>());
         card.address = ParseIpAddress(address);

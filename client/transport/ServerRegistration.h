@@ -1,7 +1,9 @@
 // Finds the Arkwell servers of the local networks over UDP and keeps their answer times.
 #pragma once
 #include "ECommon/ETime.h"
+#include "platform/core/include/Sockets.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -17,7 +19,8 @@ struct ServerService {
 
 class ServerRegistration {
 public:
-    explicit ServerRegistration(const std::string& folder, int port = 56398); // with SRServers.ini
+    using CardFinder = std::function<std::vector<std::string>()>; // the addresses of this computer's cards
+    explicit ServerRegistration(const std::string& folder, int port = 56398, CardFinder cards = LocalAddresses); // with SRServers.ini
     ~ServerRegistration();
     ServerRegistration(const ServerRegistration&) = delete;
     ServerRegistration& operator=(const ServerRegistration&) = delete;
