@@ -2,6 +2,7 @@
 
 #include "formats/records/FieldIds.h"
 #include "formats/records/QuoteBlocks.h"
+#include "formats/records/RecordProtocol.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
@@ -16,6 +17,9 @@ constexpr int kImageTime = 3000; // ms for all prices of a chain
 constexpr int kPositionTime = 1000;
 constexpr int kRedialTime = 500, kMostDials = 6;
 constexpr size_t kItemsInRecord = 500;
+
+// A contract's name goes on as a request, in which other texts could command the data-manager program.
+bool IsContract(std::string_view name) { return !name.empty() && name.size() <= kLongestRequest && name.find_first_of(",()") == name.npos; }
 
 // Prices and sizes of a record, and where the blocks of options and of regional exchanges keep them. Both mark them with the same bit.
 struct Value {
@@ -163,7 +167,7 @@ void MarketQuotes::AskChain(const char* kind, const std::string& symbol, std::fu
             for (std::string Contract::*field : {&Contract::symbol, &Contract::underlying, &Contract::expiry, &Contract::strike,
                                                  &Contract::side, &Contract::interest, &Contract::code})
                 contract.*field = in.Text();
-            contracts.push_back(std::move(contract));
+            if (IsContract(contract.symbol)) contracts.push_back(std::move(contract));
         });
         done(contracts);
     });
@@ -364,8 +368,10 @@ void MarketQuotes::FollowPosition(const QuoteText& meaning, bool lasting) {
 }
 
 void MarketQuotes::AskContract(const std::string& position, std::function<void(const std::string&)> done) {
-    Ask("CONVERT\t" + position,
-        [done = std::move(done)](Answer& answer) { done(answer.rows.substr(0, answer.rows.find_first_of("\t\n"))); });
+    Ask("CONVERT\t" + position, [done = std::move(done)](Answer& answer) {
+        const std::string contract = answer.rows.substr(0, answer.rows.find_first_of("\t\n"));
+        done(IsContract(contract) ? contract : "");
+    });
 }
 
 void MarketQuotes::MovePosition(const std::string& position, const std::string& contract) {

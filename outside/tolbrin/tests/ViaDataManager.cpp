@@ -5,6 +5,7 @@
 #include "outside/marketline/Dialer.h"
 #include "outside/tolbrin/tests/Client.h"
 #include "platform/core/include/File.h"
+#include "platform/core/include/IniFile.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
@@ -136,6 +137,20 @@ TEST_F(ViaDataManager, UpdatesUnderWayComeNeitherBeforeTheImageNorAfterTheCancel
     SendQuote("XYZ", "B@@@@H");
     EXPECT_TRUE(nextRecordHolds("IBM"));
     EXPECT_TRUE(nextRecordHolds("XYZ"));
+}
+
+TEST_F(ViaDataManager, NamesOfContractsCarryNoCommands) {
+    Connect();
+    CStreamListener listener;
+    CStreamSocket market;
+    ASSERT_TRUE(listener.Listen(0));
+    ASSERT_TRUE(WritePrivateProfileString("market", "address", Format("127.0.0.1:%d", listener.Port()), "tolbrin.ini"));
+    EXPECT_EQ(Request("LIST_ES *F", tolbrin::kOnce), 0);
+    ASSERT_TRUE(listener.Accept(market, kPatience));
+    const std::string answer = "1\t101,59,VESKCOMMAND_CLOSE(CLOSENOW)\tES\n1\tES H7\tES\n1\tEND\t0\t0\t0\n";
+    EXPECT_TRUE(market.SendAll(answer.data(), int(answer.size())));
+    EXPECT_EQ(Heard(), "0 ES H7");
+    DeletePrivateProfileKey("market", "address", "tolbrin.ini");
 }
 
 TEST_F(ViaDataManager, EveryNameOfThisComputerMeansTheNotedPort) {
