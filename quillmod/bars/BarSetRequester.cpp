@@ -50,7 +50,8 @@ int CBarSetRequester::BarsToDays() const {
 }
 
 int32_t CBarSetRequester::GoBack(int32_t end, int64_t days) const {
-    return TradingDayStart(&m_manager, SymbolSessionTimes(m_symbol.c_str()), end, int(std::clamp<int64_t>(days, 0, end / kSecondsPerDay)));
+    const int64_t most = std::max<int64_t>(end / kSecondsPerDay, 0); // a damaged layout may name an end before 1970
+    return TradingDayStart(&m_manager, SymbolSessionTimes(m_symbol.c_str()), end, int(std::clamp<int64_t>(days, 0, most)));
 }
 
 void CBarSetRequester::Start() {
