@@ -1,5 +1,6 @@
 #include "quillmod/bars/BarSet.h"
 
+#include "platform/core/include/NearSearch.h"
 #include "quillmod/include/IMarketInfo.h"
 #include "quillmod/include/Quillmod.h"
 #include "quillmod/manager/Logging.h"
@@ -8,8 +9,6 @@
 #include <cmath>
 
 static void LogChange(const char* operation) { LogLine(LogSwitch::BarSetProc, __FILE__, __LINE__, 3, "%s", operation); }
-
-static bool StartsBefore(const CGenericBar& bar, int32_t time) { return bar.GetStartTime() < time; }
 
 BarSet::BarSet(Quillmod* manager, const char* symbol, IBar::EINTERVAL interval, bool useSettlement, int32_t wantedStart, int32_t wantedEnd)
     : IBarSet(manager->IsSingleThreaded()), useSettlement(useSettlement), m_manager(manager), m_symbol(symbol ? symbol : ""),
@@ -30,8 +29,8 @@ IBar* BarSet::GetLastBar() const {
     return m_bars.empty() ? nullptr : &m_bars.back();
 }
 
-size_t BarSet::IndexAt(int32_t time) const {
-    return size_t(std::lower_bound(m_bars.begin(), m_bars.end(), time, StartsBefore) - m_bars.begin());
+size_t BarSet::IndexAt(int32_t time) const { // mostly among the newest
+    return FindNear(m_bars.size(), m_bars.size(), [&](size_t i) { return m_bars[i].GetStartTime() < time; });
 }
 
 const CGenericBar* BarSet::FindBar(int32_t start) const {

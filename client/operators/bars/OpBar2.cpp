@@ -8,6 +8,7 @@
 #include "client/refdata/MarketTime.h"
 #include "client/refdata/RefData.h"
 #include "client/refdata/SessionInfo.h"
+#include "platform/core/include/NearSearch.h"
 #include "quillmod/include/Errors.h"
 #include "quillmod/include/Playback.h"
 #include "quillmod/include/Quillmod.h"
@@ -291,18 +292,13 @@ void OpBar2::Reload(const IBarSet& set) {
     Load(set, 0, set.GetCount());
 }
 
-// The first bar that starts at or after a time.
+// The first bar that starts at or after a time, which is mostly among the newest.
 static int FindBar(const IBarSet& set, int32_t time) {
-    int low = 0, high = set.GetCount();
-    while (low < high) {
-        const int middle = low + (high - low) / 2;
-        const IBar* bar = set.GetBar(middle);
-        if (bar && bar->GetStartTime() < time)
-            low = middle + 1;
-        else
-            high = middle;
-    }
-    return low;
+    const auto count = size_t(set.GetCount());
+    return int(FindNear(count, count, [&](size_t i) {
+        const IBar* bar = set.GetBar(int(i));
+        return bar && bar->GetStartTime() < time;
+    }));
 }
 
 // Bars before those that are stored, and the whole record at the seam: it may have begun earlier than it seemed.

@@ -1,6 +1,7 @@
 #include "client/operators/bars/TimeBins.h"
 
 #include "client/refdata/SessionInfo.h"
+#include "platform/core/include/NearSearch.h"
 
 #include <algorithm>
 #include <deque>
@@ -29,7 +30,7 @@ public:
             if (!AddLater()) return false;
         while (m_sessions.front().firstBin > n)
             if (!AddEarlier()) return false;
-        const Span& span = *std::prev(std::ranges::upper_bound(m_sessions, n, {}, &Span::firstBin));
+        const Span& span = Seek([n](const Span& session) { return session.firstBin <= n; });
         bin.fromOpen = uint32_t(n - span.firstBin) * m_length;
         bin.open = span.open + bin.fromOpen;
         bin.close = IsWhole() ? span.close : std::min(bin.open + ETime(m_length), span.close);
@@ -41,8 +42,7 @@ public:
     int32_t Find(ETime time) override {
         while (m_sessions.back().open <= time && AddLater()) {}
         while (m_sessions.front().open > time && AddEarlier()) {}
-        const auto after = std::ranges::upper_bound(m_sessions, time, {}, &Span::open);
-        const Span& span = after == m_sessions.begin() ? m_sessions.front() : *std::prev(after);
+        const Span& span = Seek([time](const Span& session) { return session.open <= time; });
         return span.firstBin + BinInSession(span, time);
     }
 
@@ -55,6 +55,13 @@ private:
     };
     static constexpr bool kForward = true;
     static constexpr uint32_t kShortBreak = 30 * ETime::kMinute;
+
+    // The last session that has begun, or the first one. Look-ups follow each other closely, so it is sought from the one before.
+    template <class HasBegun> const Span& Seek(HasBegun hasBegun) {
+        const size_t begun = FindNear(m_sought + 1, m_sessions.size(), [&](size_t i) { return hasBegun(m_sessions[i]); });
+        m_sought = begun > 0 ? begun - 1 : 0;
+        return m_sessions[m_sought];
+    }
 
     bool IsWhole() const { return m_length == ETime::kTicks || m_length == ETime::kDaily; }
     int32_t CountBins(const Span& span) const { // an empty session, which stands for a week without any, is one bin too
@@ -107,12 +114,14 @@ private:
         JoinDay(span, m_behind, !kForward);
         span.firstBin = m_sessions.front().firstBin - CountBins(span);
         m_sessions.push_front(span);
+        ++m_sought;
         return true;
     }
 
     const uint32_t m_length;
     SessionInfo m_ahead, m_behind; // at the last and the first of these
     std::deque<Span> m_sessions;
+    size_t m_sought = 0; // among them
 };
 
 class TimeBinsWeekly final : public TimeBins {
