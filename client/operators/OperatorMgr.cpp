@@ -246,12 +246,16 @@ void OperatorMgr::ReleaseDataManager() {
 void OperatorMgr::RefreshSnapshotOperators() {
     ForEach([](Operator& op) { static_cast<OpSnapshotBase&>(op).ForceRefresh(); }, OP_SNAPSHOT);
 }
-void OperatorMgr::NoteSnapshotChange() {
-    if (!std::exchange(m_snapshotsChanged, true)) m_session.PostSnapshotsChanged();
+void OperatorMgr::NoteSnapshotChange(OpId id) {
+    m_changedSnapshots.push_back(id);
+    if (m_changedSnapshots.size() == 1) m_session.PostSnapshotsChanged();
 }
 void OperatorMgr::PumpSnapshotOperators() {
-    m_snapshotsChanged = false; // first, since what is told may bring further changes
-    ForEach([](Operator& op) { static_cast<OpSnapshotBase&>(op).FlushChanges(); }, OP_SNAPSHOT);
+    for (const OpId id : std::exchange(m_changedSnapshots, {})) // what is told may bring further changes, for the next call
+        if (Operator* op = FindOperator(id)) {
+            const DispatchGuard guard(*op);
+            static_cast<OpSnapshotBase&>(*op).FlushChanges();
+        }
 }
 
 bool OperatorMgr::DeliverHeadlineMsg(const void* message, int length) {

@@ -46,7 +46,7 @@ public:
     void BroadcastSecondFlag(uint8_t lostServices);
     void ReleaseDataManager(); // at closing: every operator gives its subscriptions back
     void RefreshSnapshotOperators();
-    void NoteSnapshotChange(); // the host is told once, until it has run the step below
+    void NoteSnapshotChange(OpId id); // once for each operator; the host is told at the first, and then runs the step below
     void PumpSnapshotOperators();
     bool DeliverHeadlineMsg(const void* message, int length);
     void RekeyOperator(OpId id, const char* lookup, SymbolHandle symbol, uint8_t delayed); // the answer of a symbol lookup
@@ -93,5 +93,5 @@ private:
     size_t m_count = 0;
     int32_t m_nextDeletionId = 0;
     int m_depth = 0; // of requests that ask for their inputs
-    bool m_snapshotsChanged = false;
+    std::vector<OpId> m_changedSnapshots;
 };

@@ -110,26 +110,31 @@ void SnapshotCore::OnUserDetached(int left) {
     if (left == 0) StartKeepAlive(Param::CacheSnapshots, Param::SnapshotCacheSeconds);
 }
 
+template <class Work> static void ForEachSetBit(const std::bitset<256>& bits, Work work) {
+    for (size_t i = bits._Find_first(); i < bits.size(); i = bits._Find_next(i)) work(uint8_t(i));
+}
+
 void SnapshotCore::FlushChanges() {
-    if (m_changed.none()) return;
-    std::vector<uint8_t> fields;
-    for (uint8_t field = 0; field < UINT8_MAX; ++field) // one call tells them all
-        if (m_changed[field]) fields.push_back(field);
-    m_changed.reset();
-    m_sets.ForEach(*this, [&](SnapshotSet& set) { set.SkFieldChange(fields); });
+    m_isToldToHost = false;
+    std::vector<uint8_t> fields; // one call tells them all
+    fields.reserve(m_changed.count());
+    ForEachSetBit(std::exchange(m_changed, {}), [&](uint8_t field) { fields.push_back(field); });
+    if (!fields.empty()) m_sets.ForEach(*this, [&](SnapshotSet& set) { set.SkFieldChange(fields); });
+}
+
+void SnapshotCore::MarkFieldsOf(const SummaryChanges& places) {
+    ForEachSetBit(places, [&](uint8_t i) { m_changed |= SnapshotFieldsOfIndex(i) | ComputedFieldsOfIndex(i); });
 }
 
 void SnapshotCore::MarkAll() {
-    const SummaryChanges present = m_quote.summary.GetPresent();
-    for (size_t i = 0; i < present.size(); ++i)
-        if (present[i]) m_changed |= SnapshotFieldsOfIndex(uint8_t(i)) | ComputedFieldsOfIndex(uint8_t(i));
+    MarkFieldsOf(m_quote.summary.GetPresent());
     Mark({Snap::Title, Snap::Symbol, Snap::Currency, Snap::TickHistory, Snap::Delay});
 }
 
 // Changes
 
 void SnapshotCore::TellHost() {
-    if (m_changed.any()) m_session.GetOperatorMgr().NoteSnapshotChange();
+    if (m_changed.any() && !std::exchange(m_isToldToHost, true)) m_session.GetOperatorMgr().NoteSnapshotChange(m_id);
 }
 
 std::optional<int32_t> SnapshotCore::Value(uint8_t index) const {
@@ -148,8 +153,7 @@ static int32_t Difference(int32_t a, int32_t b) { return int32_t(uint32_t(a) - u
 void SnapshotCore::EndChange(const SummaryChanges& changed, bool wasTrade) {
     if (changed.none() && !wasTrade) return;
     const FieldSet untold = std::exchange(m_changed, {});
-    for (size_t i = 0; i < changed.size(); ++i)
-        if (changed[i]) m_changed |= SnapshotFieldsOfIndex(uint8_t(i)) | ComputedFieldsOfIndex(uint8_t(i));
+    MarkFieldsOf(changed);
 
     const auto step = [&](uint8_t index, const std::optional<int32_t>& before, std::optional<int32_t>& tick) {
         if (const auto now = Value(index); changed[index] && now && before) tick = Difference(*now, *before);

@@ -65,6 +65,7 @@ private:
     };
     const char* GetName() const; // what was asked for
     void TellHost();             // that FlushChanges has work
+    void MarkFieldsOf(const SummaryChanges& places);
     std::optional<int32_t> Value(uint8_t index) const;
     bool GetText(int16_t field, std::string& text);
     std::string ClockText(const QuoteTime& time) const;
@@ -75,4 +76,5 @@ private:
     Before m_before;
     int m_tradeDay = 0; // of the month, in the displayed zone
     FieldSet m_changed;
+    bool m_isToldToHost = false; // since the last FlushChanges
 };
