@@ -6,10 +6,16 @@
 void SimpleAverages(const Pass& pass, const double* values, Index length, double* out) {
     WindowSum window(pass, length);
     window.Resume(pass, values);
-    for (Index i = pass.from; i < pass.size; ++i) {
+    Index i = pass.from;
+    for (; i < pass.size && !window.IsFull(); ++i) {
         if (!Has(values[i])) continue;
         window.Add(values[i]);
-        if (window.IsFull()) out[i] = window.Mean();
+        if (window.IsFull()) out[i] = window.FullMean();
+    }
+    for (; i < pass.size; ++i) {
+        if (!Has(values[i])) continue;
+        window.Replace(values[i]);
+        out[i] = window.FullMean();
     }
 }
 

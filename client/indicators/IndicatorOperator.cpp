@@ -124,7 +124,7 @@ void IndicatorOperator::Follow(int32_t first, int32_t last) {
 
 // Gives the copies the input's range. Answers the first index whose outputs no longer hold because of that.
 Index IndicatorOperator::FollowRange(int32_t first, Index size) {
-    const bool overlaps = first <= m_first && m_first < first + size;
+    const bool overlaps = Size() > 0 && first <= m_first && m_first < first + size;
     const Index older = overlaps ? Index(m_first) - first : 0;
     const Index kept = overlaps ? std::min(Size(), size - older) : 0;
     for (size_t i = 0; i < m_inputColumns.size(); ++i) {

@@ -71,10 +71,17 @@ const IndicatorEntry s_ppo({
 template <class Compare> void CompareWithEarlier(const Pass& pass, Compare compare) {
     const auto [values] = pass.Inputs<1>();
     const auto [out] = pass.Outputs<1>();
-    const Index length = pass.arguments.Whole("length"), start = pass.Rewind(length, values);
-    Trail earlier(values, start);
-    for (Index i = start, seen = 0; i < pass.size; ++i) {
-        if (Has(values[i]) && seen++ >= length) out[i] = compare(values[i], earlier.Next());
+    const Index length = pass.arguments.Whole("length");
+    Index earlier = pass.Rewind(length, values); // trails the walk by `length` values
+    for (Index i = earlier, seen = 0; i < pass.size; ++i) {
+        if (!Has(values[i]) || seen++ < length) continue;
+        while (!Has(values[earlier])) ++earlier;
+        if (i - earlier != length) {
+            out[i] = compare(values[i], values[earlier++]);
+            continue;
+        }
+        for (; i < pass.size && Has(values[i]); ++i) out[i] = compare(values[i], values[i - length]); // up to the next gap
+        earlier = i - length;
     }
 }
 

@@ -17,15 +17,17 @@ public:
           m_older(new Summary[size_t(std::min(length, pass.size) + 1)]) {}
 
     // Takes the values of a column that a window at `pass.from` needs from before.
-    void Resume(const Pass& pass, const double* column) {
+    [[gnu::always_inline]] void Resume(const Pass& pass, const double* column) {
         for (Index i = pass.Rewind(m_length - 1, column); i < pass.from; ++i)
             if (Has(column[i])) Add(column[i]);
     }
     [[gnu::always_inline]] void Add(double value) { // the oldest one leaves a full window
         if (IsFull()) --m_olderCount;
-        m_newer[size_t(m_newerCount++)] = value;
-        m_newerSummary = m_newerSummary + Summary::Of(value, m_origin);
-        if (m_olderCount == 0) Turn();
+        Append(value);
+    }
+    [[gnu::always_inline]] void Replace(double value) { // Add, for a window that is known to be full
+        --m_olderCount;
+        Append(value);
     }
     [[gnu::always_inline]] void DropOldest() { // one value must stay
         if (--m_olderCount == 0) Turn();
@@ -38,6 +40,11 @@ protected:
     double Origin() const { return m_origin; }
 
 private:
+    [[gnu::always_inline]] void Append(double value) {
+        m_newer[size_t(m_newerCount++)] = value;
+        m_newerSummary = m_newerSummary + Summary::Of(value, m_origin);
+        if (m_olderCount == 0) Turn();
+    }
     [[gnu::always_inline]] void Turn() {
         m_origin = m_newer[size_t(m_newerCount - 1)];
         Summary summary;
@@ -85,7 +92,8 @@ class WindowSum : public Window<summaries::Sum> {
 public:
     WindowSum(const Pass& pass, Index length) : Window(pass, length), m_share(1 / double(length)) {}
     double Sum() const { return Origin() * double(Count()) + Whole().sum; }
-    double Mean() const { return IsFull() ? Origin() + Whole().sum * m_share : Sum() * m_share; } // what is missing counts as 0
+    double FullMean() const { return Origin() + Whole().sum * m_share; }
+    double Mean() const { return IsFull() ? FullMean() : Sum() * m_share; } // what is missing counts as 0
 
 private:
     const double m_share;

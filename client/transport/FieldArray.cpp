@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <limits>
 
 namespace {
@@ -49,12 +50,14 @@ public:
             return At(i);
     }
     void CopyDoubles(int32_t i, std::span<const uint8_t> present, double* out, ptrdiff_t step) const override {
-        const T* values = m_values.data();
-        for (ptrdiff_t k = 0; k < std::ssize(present); ++k) {
-            if constexpr (kPointer)
-                out[k * step] = kAbsent;
-            else
-                out[k * step] = present[size_t(k)] ? double(values[i + k]) : kAbsent;
+        const T* values = m_values.data() + i;
+        const ptrdiff_t count = std::ssize(present);
+        if constexpr (kPointer) {
+            for (ptrdiff_t k = 0; k < count; ++k) out[k * step] = kAbsent;
+        } else if (std::memchr(present.data(), 0, present.size())) {
+            for (ptrdiff_t k = 0; k < count; ++k) out[k * step] = present[size_t(k)] ? double(values[k]) : kAbsent;
+        } else { // nearly always, and then a test of each mark would cost more than the copy
+            for (ptrdiff_t k = 0; k < count; ++k) out[k * step] = double(values[k]);
         }
     }
     void SetDWord(int32_t i, uint32_t value) override {
