@@ -1,4 +1,4 @@
-// A row for each indicator, with four ratios of the quickest of several tries:
+// A row for each indicator, with four ratios:
 //   twin        from the request until the last of 100,000 values can be read, against a plain loop
 //   length200   the same request with length 200, against length 20
 //   trade, bar  a live trade and a new bar on 100,000 bars, against 500
@@ -157,15 +157,22 @@ Times Measure(benchmark::State& state, const Row& row, int count) {
         twins::Outputs outputs;
         KeepLeast(least.twin, Seconds([&] { outputs = row.twin(chart.arrays, 20); }));
     }
-    for (int i = 0; i < 10 * kTries; ++i) KeepLeast(least.trade, chart.TimeUpdates(false));
-    for (int i = 0; i < kTries; ++i) KeepLeast(least.bar, chart.TimeUpdates(true));
+    std::vector<double> bars; // each try takes other ones of the day, whose first may cost less than its last
+    for (int i = 0; i < 2 * kTries; ++i) {
+        bars.push_back(chart.TimeUpdates(true));
+        for (int k = 0; k < 10; ++k) KeepLeast(least.trade, chart.TimeUpdates(false));
+    }
+    std::ranges::sort(bars);
+    least.bar = bars[bars.size() / 4];
     return least;
 }
 
-// Fresh pages cost more than any formula, and which side gets them is chance. So the heap keeps what is freed.
+// Fresh pages cost more than any formula, and which side gets them is chance. So the heap gets all that it will need at once, and keeps it.
 void KeepHeapPages() {
+    constexpr size_t kMostBytes = 128 << 20;
     mallopt(M_MMAP_MAX, 0);
     mallopt(M_TRIM_THRESHOLD, INT32_MAX);
+    benchmark::DoNotOptimize(std::vector<char>(kMostBytes, 1).data());
 }
 
 void Indicator(benchmark::State& state, const Row& row) {
