@@ -203,12 +203,15 @@ constexpr ComputedField kFields[] = {
     {Snap::UnfilledGap, {Sum::Open, Sum::PreviousClose, Sum::High, Sum::Low, x}, UnfilledGap},
 };
 
+constexpr auto kFieldOfId = [] {
+    std::array<const ComputedField*, 256> fields{};
+    for (const ComputedField& field : kFields) fields[field.id] = &field;
+    return fields;
+}();
+
 } // namespace
 
-const ComputedField* FindComputedField(int16_t id) {
-    const auto found = std::ranges::lower_bound(kFields, id, {}, &ComputedField::id);
-    return found != std::end(kFields) && found->id == id ? found : nullptr;
-}
+const ComputedField* FindComputedField(int16_t id) { return id >= 0 && id < 256 ? kFieldOfId[size_t(id)] : nullptr; }
 
 const FieldSet& ComputedFieldsOfIndex(uint8_t index) {
     static const auto table = [] {

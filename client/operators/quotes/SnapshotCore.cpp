@@ -237,16 +237,19 @@ bool SnapshotCore::GetSummary(ESummary* out) const {
     return true;
 }
 
+void SnapshotCore::ReportMissingRange() {
+    const auto last = Value(Sum::Last), high = Value(Sum::High), low = Value(Sum::Low);
+    if (last && high && low && *high != *low && *high != 0)
+        m_session.PostDiagnosticText(Format("Bad SST_TradeInRangePct %s trade=%d high=%d low=%d\n", GetShortText(), *last, *high, *low), 0);
+}
+
 bool SnapshotCore::GetDWord(int16_t field, uint32_t* out) {
     if (const ComputedField* computed = FindComputedField(field)) {
         for (const uint8_t input : computed->inputs)
             if (input != kNoIndex) NeedPart(input);
         const auto value = computed->compute(m_quote);
         if (value) *out = uint32_t(int32_t(std::clamp<int64_t>(*value, INT32_MIN, INT32_MAX)));
-        const auto last = Value(Sum::Last), high = Value(Sum::High), low = Value(Sum::Low);
-        if (!value && field == Snap::InRange && last && high && low && *high != *low && *high != 0 && WantsDiagnostics())
-            m_session.PostDiagnosticText(Format("Bad SST_TradeInRangePct %s trade=%d high=%d low=%d\n", GetShortText(), *last, *high, *low),
-                                         0);
+        if (!value && field == Snap::InRange && WantsDiagnostics()) ReportMissingRange();
         return value.has_value();
     }
     const SnapshotField* row = FindSnapshotField(field);

@@ -71,6 +71,7 @@ private:
     std::string ClockText(const QuoteTime& time) const;
     void OnTrade(bool newLast);
     void CheckPrices(bool wasTrade);
+    void ReportMissingRange();
 
     std::vector<SnapshotSet*> m_watchers;
     Before m_before;
