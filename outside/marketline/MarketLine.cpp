@@ -1,5 +1,6 @@
 #include "outside/marketline/MarketLine.h"
 
+#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 
 #include <charconv>
@@ -31,13 +32,20 @@ int MarketLine::Send(const std::string& request, Question question) {
     return id;
 }
 
-void MarketLine::Ask(const std::string& request, Done done) { Send(request, {request, {}, std::move(done), {}}); }
-int MarketLine::Follow(const std::string& request, Row row) { return Send(request, {request, {}, {}, std::move(row)}); }
+void MarketLine::Ask(const std::string& request, Done done) { Send(request, {.request = request, .done = std::move(done)}); }
+void MarketLine::AskAll(const std::string& request, Done done) {
+    Send(request, {.request = request, .done = std::move(done), .allParts = true});
+}
+int MarketLine::Follow(const std::string& request, Row row) { return Send(request, {.request = request, .row = std::move(row)}); }
+int MarketLine::FollowBatches(const std::string& request, LastRow isLast, Done batch) {
+    return Send(request, {.request = request, .done = std::move(batch), .endsBatch = isLast});
+}
 
 void MarketLine::Stop(int id) {
     const auto question = m_questions.find(id);
     if (question == m_questions.end()) return;
     question->second.row = nullptr; // rows may still be on their way
+    question->second.done = nullptr;
     const std::string line = std::to_string(id) + "\tSTOP\n";
     m_wire.Send({reinterpret_cast<const uint8_t*>(line.data()), line.size()});
 }
@@ -60,20 +68,46 @@ void MarketLine::TakeLine(std::string_view line) {
     if (tab == line.npos || question == m_questions.end()) return;
     line.remove_prefix(tab + 1);
 
-    if (!line.starts_with("END\t")) {
-        if (question->second.done)
-            (question->second.answer.rows += line) += '\n';
-        else if (const Row row = question->second.row)
-            row(line);
+    Question& asked = question->second;
+    const bool end = line.starts_with("END\t");
+    if (!end && !asked.done) {
+        if (const Row row = asked.row) row(line);
         return;
     }
+    std::string& rows = asked.answer.rows;
+    if (++asked.lines > m_most.lines || rows.size() + line.size() > m_most.bytes) return GiveUp(question);
+    if (end) return End(question, line.substr(4));
+    (rows += line) += '\n';
+    if (!asked.endsBatch || !asked.endsBatch(line)) return;
+    asked.lines = 0;
+    Answer batch = std::exchange(asked.answer, {});
+    const Done done = asked.done; // it may stop the question
+    done(batch);
+}
+
+void MarketLine::End(Questions::iterator question, std::string_view end) {
     Question ended = std::move(question->second);
     m_questions.erase(question);
-    RowReader end(line.substr(4));
-    ended.answer.status = int(end.Number());
-    const bool more = end.Number() != 0;
-    if (more) ended.answer.key = end.Text();
-    if (ended.done) ended.done(ended.answer);
+    RowReader in(end);
+    ended.answer.status = int(in.Number());
+    const std::string key(in.Number() != 0 ? in.Text() : "");
+    if (ended.allParts && !key.empty()) {
+        const std::string next = ended.request + " KEY=" + key;
+        Send(next, std::move(ended));
+        return;
+    }
+    ended.answer.key = key;
+    if (ended.done && !ended.endsBatch) ended.done(ended.answer);
+}
+
+// Whoever asked hears it first, and doesn't ask for the same again when the connection is back.
+void MarketLine::GiveUp(Questions::iterator question) {
+    Question endless = std::move(question->second);
+    m_questions.erase(question);
+    OutputDebugString("marketline: the answer doesn't end: " + endless.request);
+    endless.answer = {.status = kEndless};
+    if (endless.done && !endless.endsBatch) endless.done(endless.answer);
+    m_wire.Break();
 }
 
 std::vector<std::pair<std::string, MarketLine::Done>> MarketLine::TakeQuestions() {

@@ -20,7 +20,8 @@ private:
     std::string_view m_left;
 };
 
-enum MarketStatus { kDone = 0, kNotUnderstood = -1, kUnknown = -12, kTooManyRequests = -18 };
+// The market says these, but for an answer without an end: that one is given up here.
+enum MarketStatus { kDone = 0, kNotUnderstood = -1, kUnknown = -12, kEndless = -15, kTooManyRequests = -18 };
 
 struct Answer {
     std::string rows; // each ended by a line feed
@@ -35,15 +36,24 @@ template <class F> void ForEachRow(std::string_view rows, F&& take) {
     }
 }
 
+// Ten years of minute bars, day and night, are 3.7 million lines of 45 bytes.
+struct LongestAnswer {
+    int lines = 5000000;
+    size_t bytes = 256 << 20;
+};
+
 class MarketLine {
 public:
     using Done = std::function<void(Answer&)>;
     using Row = std::function<void(std::string_view)>;
+    using LastRow = bool (*)(std::string_view row);
 
-    explicit MarketLine(Wire& wire) : m_wire(wire) {}
+    explicit MarketLine(Wire& wire, LongestAnswer most = {}) : m_wire(wire), m_most(most) {}
 
     void Ask(const std::string& request, Done done);
-    int Follow(const std::string& request, Row row); // a number to stop it by
+    void AskAll(const std::string& request, Done done); // with all further parts; the request ends with its options
+    int Follow(const std::string& request, Row row);    // a number to stop it by
+    int FollowBatches(const std::string& request, LastRow isLast, Done batch);
     void Stop(int id);
 
     void Receive(std::span<const uint8_t> bytes);
@@ -56,12 +66,19 @@ private:
         Answer answer;
         Done done;
         Row row;
+        bool allParts = false;
+        LastRow endsBatch = nullptr;
+        int lines = 0; // that the answer has taken so far
     };
+    using Questions = std::map<int, Question>;
     int Send(const std::string& request, Question question);
     void TakeLine(std::string_view line);
+    void End(Questions::iterator question, std::string_view end);
+    void GiveUp(Questions::iterator question);
 
     Wire& m_wire;
-    std::map<int, Question> m_questions;
+    const LongestAnswer m_most; // with all its parts
+    Questions m_questions;
     int m_lastId = 0;
     std::string m_input;
 };

@@ -18,6 +18,7 @@ public:
 
     void Dial(Dialer dialer);
     void Close();
+    void Break() { Lose(Event::Lost); }        // a peer that can't be trusted any more counts as gone
     void Send(std::span<const uint8_t> bytes); // what can't go out yet is kept
     bool IsOpen() const { return m_open; }
 

@@ -47,6 +47,29 @@ struct BookRow {
     uint32_t size = 0, time = 0, level = 0, orders = 0;
 };
 
+bool EndsBatch(std::string_view row) {
+    RowReader in(row);
+    in.Text(); // full or change
+    return in.Number() == 0;
+}
+
+BookRow ReadRow(std::string_view text) {
+    RowReader in(text);
+    in.Text(); // full or change
+    in.Text(); // rows still to come
+    BookRow row;
+    row.bid = in.Text() == "B";
+    const std::string_view action = in.Text();
+    if (!action.empty()) row.action = action[0];
+    row.participant = in.Text();
+    row.price = in.Number();
+    row.size = uint32_t(in.Number());
+    row.time = uint32_t(in.Number());
+    row.level = uint32_t(in.Number());
+    row.orders = uint32_t(in.Number());
+    return row;
+}
+
 void PutRow(const BookLayout& layout, const BookRow& row, double unit, char unitCode, uint8_t* out) {
     const auto put = [&](int at, uint32_t value) {
         if (at != kNone) Put32le(out + at, value);
@@ -87,8 +110,8 @@ void DepthFeed::OpenBook(Book book, int flag, const std::string& symbol) {
         const auto still = m_books.find(key);
         if (!instrument.known || still == m_books.end() || still->second != opened) return;
         opened->instrument = instrument;
-        opened->question = m_line.Follow(Format("BOOK\t%s\t%s", opened->layout->name, opened->symbol),
-                                         [this, opened](std::string_view row) { TakeRow(*opened, row); });
+        opened->question = m_line.FollowBatches(Format("BOOK\t%s\t%s", opened->layout->name, opened->symbol), EndsBatch,
+                                                [this, opened](const Answer& batch) { PostRows(*opened, batch.rows); });
     });
 }
 
@@ -104,31 +127,16 @@ void DepthFeed::OnClosed() {
     m_books.clear(); // the caller opens them again when it hears that the feed is back
 }
 
-void DepthFeed::TakeRow(OpenedBook& book, std::string_view text) {
+void DepthFeed::PostRows(const OpenedBook& book, std::string_view rows) {
     const BookLayout& layout = *book.layout;
-    RowReader in(text);
-    const bool change = in.Text() == "change";
-    const bool last = in.Number() == 0;
-    BookRow row;
-    row.bid = in.Text() == "B";
-    const std::string_view action = in.Text();
-    if (!action.empty()) row.action = action[0];
-    row.participant = in.Text();
-    row.price = in.Number();
-    row.size = uint32_t(in.Number());
-    row.time = uint32_t(in.Number());
-    row.level = uint32_t(in.Number());
-    row.orders = uint32_t(in.Number());
-
-    if (book.records.empty()) {
-        book.records.resize(size_t(layout.headSize));
-        Put32le(&book.records[BookRecord::kIsUpdateAt], change);
-    }
-    book.records.resize(book.records.size() + size_t(layout.size));
-    PutRow(layout, row, book.instrument.unit, book.instrument.unitCode, &book.records[book.records.size() - size_t(layout.size)]);
-    if (!last) return;
-    Post({layout.kind, 0, book.symbol, std::move(book.records)});
-    book.records.clear();
+    std::vector<uint8_t> records(size_t(layout.headSize) + size_t(std::ranges::count(rows, '\n')) * size_t(layout.size));
+    Put32le(&records[BookRecord::kIsUpdateAt], rows.starts_with("change\t"));
+    uint8_t* out = records.data() + layout.headSize;
+    ForEachRow(rows, [&](std::string_view text) {
+        PutRow(layout, ReadRow(text), book.instrument.unit, book.instrument.unitCode, out);
+        out += layout.size;
+    });
+    Post({layout.kind, 0, book.symbol, std::move(records)});
 }
 
 } // namespace tolbrin

@@ -20,9 +20,8 @@ private:
         std::string symbol;
         Instrument instrument;
         int question = 0;
-        std::vector<uint8_t> records; // of the batch that is coming
     };
-    void TakeRow(OpenedBook& book, std::string_view row);
+    void PostRows(const OpenedBook& book, std::string_view rows);
     void OnClosed() override;
 
     std::map<std::tuple<Book, int, std::string>, std::shared_ptr<OpenedBook>> m_books;

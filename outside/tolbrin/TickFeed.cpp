@@ -165,26 +165,19 @@ void TickFeed::RequestBars(PastRequest request) {
         request.start = earlier->delivered + 1;
     }
     WithInstrument(request.symbol, [this, request](const Instrument& instrument) {
-        CollectBars(std::make_shared<PastRequest>(request), instrument, std::make_shared<std::string>(), "");
+        const std::string line =
+            Format("BARS\t%s\t%d\t%d\t%d\t%s", request.symbol, request.interval, request.start, request.end, Options(request.options, ""));
+        m_line.AskAll(line, [this, request, instrument](const Answer& answer) {
+            CountAnswer(answer.status == kDone);
+            if (answer.status == kDone) return PostBars(request, instrument, answer.rows);
+            const int status = answer.status == kUnknown ? int(kNoSuchTicks) : answer.status;
+            Post(
+                {kBarsAnswer.kind, 0, request.symbol, PastAnswer(kBarsAnswer, request, {kEndOfBatch, request.start, request.end, status})});
+        });
     });
 }
 
 // The market tells the newest part first, the caller wants the parts in the order of time.
-void TickFeed::CollectBars(std::shared_ptr<PastRequest> request, const Instrument& instrument, std::shared_ptr<std::string> rows,
-                           const std::string& marketKey) {
-    const std::string line = Format("BARS\t%s\t%d\t%d\t%d\t%s", request->symbol, request->interval, request->start, request->end,
-                                    Options(request->options, marketKey));
-    m_line.Ask(line, [this, request, instrument, rows](Answer& answer) {
-        *rows += answer.rows;
-        if (!answer.key.empty()) return CollectBars(request, instrument, rows, answer.key);
-        CountAnswer(answer.status == kDone);
-        if (answer.status == kDone) return PostBars(*request, instrument, *rows);
-        const int status = answer.status == kUnknown ? int(kNoSuchTicks) : answer.status;
-        Post(
-            {kBarsAnswer.kind, 0, request->symbol, PastAnswer(kBarsAnswer, *request, {kEndOfBatch, request->start, request->end, status})});
-    });
-}
-
 void TickFeed::PostBars(const PastRequest& request, const Instrument& instrument, const std::string& text) {
     std::vector<std::string_view> rows; // newest first
     ForEachRow(text, [&](std::string_view row) { rows.push_back(row); });
@@ -224,19 +217,11 @@ void TickFeed::PostBars(const PastRequest& request, const Instrument& instrument
 void HistoryFeed::RequestDays(DaysRequest request) {
     if (!m_disturbances.fail.empty() && request.symbol == m_disturbances.fail) return PostDays(request, {}, "", m_disturbances.status);
     WithInstrument(request.symbol, [this, request](const Instrument& instrument) {
-        Collect(std::make_shared<DaysRequest>(request), instrument, std::make_shared<std::string>(), "");
+        m_line.AskAll(Format("DAYS\t%s\t%d\t%d\t%d\t", request.symbol, request.period, request.from, request.to),
+                      [this, request, instrument](const Answer& answer) {
+                          PostDays(request, instrument, answer.rows, answer.status == kUnknown ? int(kNoSuchDays) : answer.status);
+                      });
     });
-}
-
-void HistoryFeed::Collect(std::shared_ptr<DaysRequest> request, const Instrument& instrument, std::shared_ptr<std::string> rows,
-                          const std::string& marketKey) {
-    const std::string key = marketKey.empty() ? "" : "KEY=" + marketKey;
-    m_line.Ask(Format("DAYS\t%s\t%d\t%d\t%d\t%s", request->symbol, request->period, request->from, request->to, key),
-               [this, request, instrument, rows](Answer& answer) {
-                   *rows += answer.rows;
-                   if (!answer.key.empty()) return Collect(request, instrument, rows, answer.key);
-                   PostDays(*request, instrument, *rows, answer.status == kUnknown ? int(kNoSuchDays) : answer.status);
-               });
 }
 
 // In one piece: the caller takes the last day of every part for one that still goes on.

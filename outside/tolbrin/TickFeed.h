@@ -33,8 +33,6 @@ private:
     bool FailsForTest(const PastRequest& request, const PastLayout& layout);
 
     void PostTicks(const PastRequest& request, const Instrument& instrument, const Answer& answer);
-    void CollectBars(std::shared_ptr<PastRequest> request, const Instrument& instrument, std::shared_ptr<std::string> rows,
-                     const std::string& marketKey);
     void PostBars(const PastRequest& request, const Instrument& instrument, const std::string& rows);
 
     std::map<uint64_t, Continuation> m_continuations;
@@ -55,8 +53,6 @@ public:
     void RequestDays(DaysRequest request);
 
 private:
-    void Collect(std::shared_ptr<DaysRequest> request, const Instrument& instrument, std::shared_ptr<std::string> rows,
-                 const std::string& marketKey);
     void PostDays(const DaysRequest& request, const Instrument& instrument, const std::string& rows, int status);
 };
 
