@@ -266,13 +266,13 @@ TEST_P(EveryBar, IsTheSumOfTheMarketsTrades) {
     const int64_t end = std::max(moment.time + moment.seconds, Now() + moment.seconds / 2);
     ASSERT_TRUE(PumpFor(kPatience, [&] { return Now() >= end; }));
 
-    // Trades are on their way, so a series has to agree with the market of one of the last seconds.
+    // Trades are on their way, so a series has to agree with the market as it was within the last second of the real time.
     for (const Series& series : all) {
         std::string fault;
         const auto agrees = [&] {
             const int64_t now = Now();
             fault = series.Fault(now);
-            for (int lag = 1; lag <= 3 && !fault.empty(); ++lag)
+            for (int lag = 1; lag <= speed && !fault.empty(); ++lag)
                 if (series.Fault(now - lag).empty()) return true;
             return fault.empty();
         };

@@ -39,11 +39,15 @@ TEST(ReadWriteLock, AWaitingWriterGoesBeforeNewReaders) {
     std::atomic<int> order{0};
     int writerAt = 0, readerAt = 0;
     lock.EnterRead();
+    std::atomic<bool> running = false;
     std::thread writer([&] {
+        running = true;
+        running.notify_one();
         const AutoLockWrite write(&lock);
         writerAt = ++order;
     });
-    Sleep(50);
+    running.wait(false); // a busy machine may start it late
+    Sleep(100);
     std::thread reader([&] {
         const AutoLockRead read(&lock);
         readerAt = ++order;

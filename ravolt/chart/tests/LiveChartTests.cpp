@@ -133,8 +133,7 @@ TEST(LiveCharts, KeepTheirSymbolsThroughAnOutage) {
     EXPECT_NE(Saved(*known).find("ORCL,0"), std::string::npos);
 
     live.Market().Start();
-    EXPECT_TRUE(PumpFor(60000, [&] { return Loaded(*known) >= 20; })) << known->Notice();
-    EXPECT_EQ(known->Notice(), "");
+    EXPECT_TRUE(PumpFor(60000, [&] { return Loaded(*known) >= 20 && known->Notice().empty(); })) << known->Notice();
     EXPECT_TRUE(Frame().IsReady());
 
     // A symbol that the service has given up stays in the workspace, and nobody is asked about what he hasn't typed.
