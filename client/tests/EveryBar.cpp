@@ -266,18 +266,27 @@ TEST_P(EveryBar, IsTheSumOfTheMarketsTrades) {
     const int64_t end = std::max(moment.time + moment.seconds, Now() + moment.seconds / 2);
     ASSERT_TRUE(PumpFor(kPatience, [&] { return Now() >= end; }));
 
-    // Trades are on their way, so a series has to agree with the market as it was within the last second of the real time.
-    for (const Series& series : all) {
-        std::string fault;
-        const auto agrees = [&] {
-            const int64_t now = Now();
-            fault = series.Fault(now);
-            for (int lag = 1; lag <= speed && !fault.empty(); ++lag)
-                if (series.Fault(now - lag).empty()) return true;
-            return fault.empty();
+    // The market stands still while series are compared: trades on their way arrive, however busy the machine is.
+    std::vector<const Series*> open;
+    for (const Series& series : all) open.push_back(&series);
+    std::string fault;
+    for (DWORD patience = 500; !open.empty() && patience <= kPatience; patience *= 2) {
+        const int64_t now = Now();
+        const auto agrees = [&](const Series* series) {
+            for (int lag = 0; lag <= speed; ++lag) // what it had sent is up to a second old in real time
+                if (series->Fault(now - lag).empty()) return true;
+            return false;
         };
-        EXPECT_TRUE(PumpFor(kPatience, agrees)) << series.Request() << ": " << fault;
+        road.market.Freeze();
+        PumpFor(patience, [&] {
+            std::erase_if(open, agrees);
+            return open.empty();
+        });
+        if (!open.empty()) fault = open.front()->Request() + ": " + open.front()->Fault(now);
+        road.market.Thaw();
+        PumpFor(patience, [&] { return open.empty(); }); // some may wait for an answer
     }
+    EXPECT_TRUE(open.empty()) << fault;
 }
 
 INSTANTIATE_TEST_SUITE_P(, EveryBar, testing::ValuesIn(kMoments), [](const auto& test) { return test.param.name; });

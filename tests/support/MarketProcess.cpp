@@ -6,6 +6,7 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 
+#include <csignal>
 #include <cstdlib>
 #include <stdexcept>
 
@@ -49,6 +50,9 @@ void MarketProcess::Kill() {
     m_process.reset();
     DeleteFile(RunFolder() + "market"); // a killed market leaves it behind
 }
+
+void MarketProcess::Freeze() { kill(pid_t(m_process->Id()), SIGSTOP); }
+void MarketProcess::Thaw() { kill(pid_t(m_process->Id()), SIGCONT); }
 
 std::string MarketProcess::Place(const char* port) const {
     return "127.0.0.1:" + std::to_string(GetPrivateProfileInt("market", port, 0, RunFolder() + "market"));

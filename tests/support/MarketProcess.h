@@ -14,8 +14,10 @@ public:
     MarketProcess(const MarketProcess&) = delete;
     MarketProcess& operator=(const MarketProcess&) = delete;
 
-    void Start();                   // again, on other ports
-    void Kill();                    // as when it crashes
+    void Start();  // again, on other ports
+    void Kill();   // as when it crashes
+    void Freeze(); // as when its machine hangs, until it thaws
+    void Thaw();
     std::string DataServer() const; // for quotes
     std::string LineServer() const; // for everything else; an empty server text finds it too
 
