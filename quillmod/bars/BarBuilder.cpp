@@ -4,6 +4,7 @@
 #include "quillmod/include/Quillmod.h"
 #include "quillmod/manager/TimeHelpers.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -29,7 +30,7 @@ QuoteSample::QuoteSample(Quillmod* manager, const IQuote* quote) : quote(quote) 
         if (countSizeless) tradeSize = 1;
     }
     totalVolume = std::trunc(total);
-    tradeSize = std::trunc(tradeSize);
+    newVolume = tradeSize = std::trunc(tradeSize);
 }
 
 CBarBuilder::CBarBuilder(const char* symbol, IBar::EINTERVAL interval, int sessionHour, int sessionMinute)
@@ -62,7 +63,16 @@ CGenericBar CBarBuilder::MakeBar(const QuoteSample& sample) const {
     else if (sample.time)
         bar.SetStartTime(ToTradingDay(sample.time, m_symbol));
     bar.NormalizeStartTime();
-    bar.SetVolume(m_interval == IBar::kDaily ? sample.totalVolume : sample.tradeSize);
+    if (sample.missedTrades) { // the day's range holds theirs
+        double open = price, high = price, low = price;
+        sample.quote->GetDouble(IQuote::FIELD_OPEN, open);
+        sample.quote->GetDouble(IQuote::FIELD_HIGH, high);
+        sample.quote->GetDouble(IQuote::FIELD_LOW, low);
+        bar.SetOpen(open);
+        bar.SetHigh(std::max(high, price));
+        bar.SetLow(std::min(low, price));
+    }
+    bar.SetVolume(m_interval == IBar::kDaily ? sample.totalVolume : sample.newVolume);
     if (double interest; sample.quote->GetDouble(IQuote::FIELD_OPEN_INTEREST, interest)) bar.SetOpenInterest(interest);
     return bar;
 }
@@ -79,10 +89,24 @@ CAutoBarBuilder::CAutoBarBuilder(Quillmod* manager, const char* symbol, IBar::EI
 
 void CAutoBarBuilder::Start() {
     if (m_enabled && !m_quote) m_quote = m_manager->SubscribeQuote(m_symbol.c_str(), this, 0);
+    if (!m_quote) return;
+    const QuoteSample now(m_manager, m_quote); // the history has today's volume up to here
+    m_countedDay = now.date;
+    m_countedVolume = now.totalVolume;
 }
 
 void CAutoBarBuilder::Stop() {
     if (m_quote) m_manager->UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
+}
+
+// Weeks and months add up what comes live, and the data manager may hand out an old image after an outage, so that the next one jumps.
+void CAutoBarBuilder::LookForMissedTrades(QuoteSample& sample) {
+    const int32_t day = std::exchange(m_countedDay, sample.date);
+    const double counted = day == sample.date ? m_countedVolume : 0;
+    m_countedVolume = std::max(sample.totalVolume, counted); // a correction may have taken some back
+    if (!day || !sample.date) return;
+    sample.newVolume = m_countedVolume - counted;
+    sample.missedTrades = sample.newVolume > sample.tradeSize;
 }
 
 void CAutoBarBuilder::OnQuoteUpdate(IQuote* quote) {
@@ -90,10 +114,9 @@ void CAutoBarBuilder::OnQuoteUpdate(IQuote* quote) {
     int32_t entitled;
     if (quote->GetLong(IQuote::FIELD_ENTITLED, entitled) && !entitled) return;
     if (IBarSet::IsDWM(m_interval) && quote->GetBool(IQuote::FIELD_FORMT)) return;
-    if (quote->GetBool(IQuote::FIELD_TRADE_CHANGED)) return OnQuote(QuoteSample(m_manager, quote));
-    double bid;
-    if (!quote->IsQuoteOnly() || !quote->GetDouble(IQuote::FIELD_BID, bid)) return;
     QuoteSample sample(m_manager, quote);
-    sample.price = bid;
+    if (!quote->GetBool(IQuote::FIELD_TRADE_CHANGED) && !(quote->IsQuoteOnly() && quote->GetDouble(IQuote::FIELD_BID, sample.price)))
+        return;
+    if (IBarSet::IsDWM(m_interval)) LookForMissedTrades(sample);
     OnQuote(sample);
 }

@@ -20,6 +20,8 @@ protected:
 struct QuoteSample {
     QuoteSample(Quillmod* manager, const IQuote* quote);
     double price = 0, totalVolume = 0, tradeSize = 0;
+    double newVolume = 0;       // since the sample before
+    bool missedTrades = false;  // as after an outage
     int32_t time = 0, date = 0; // date: yyyymmdd, 0 when not known
     const IQuote* quote;
 };
@@ -53,7 +55,11 @@ public:
     void OnQuoteUpdate(IQuote* quote) override;
 
 private:
+    void LookForMissedTrades(QuoteSample& sample);
+
     Quillmod* m_manager;
     IQuote* m_quote = nullptr;
     int m_enabled;
+    int32_t m_countedDay = 0; // whose volume is counted so far
+    double m_countedVolume = 0;
 };

@@ -56,6 +56,30 @@ TEST_F(BarBuilder, DaysCarryTheirTotal) {
     EXPECT_FALSE(Update(IBar::kDaily));
 }
 
+TEST_F(BarBuilder, WeeksTakeInTheTradesOfAnOutage) {
+    quote.numbers[Quote::FIELD_TRADING_DAY] = 20120307;
+    CAutoBarBuilder builder(&manager, "XYZ", IBar::kWeekly, 1, 9, 30);
+    builder.AddListener(this);
+    const struct {
+        double total, high, low;
+        uint32_t wantedVolume;
+        double wantedHigh, wantedLow;
+    } kCases[] = {
+        {1000, 50, 40, 200, 43.5, 43.5}, // what was before belongs to the history
+        {1200, 50, 40, 200, 43.5, 43.5}, {9000, 51, 40, 7800, 51, 40}, {8500, 51, 40, 0, 43.5, 43.5}, // one was taken back
+        {9100, 51, 40, 100, 43.5, 43.5},
+    };
+    for (const auto& c : kCases) {
+        quote.numbers[Quote::FIELD_TOTAL_VOLUME] = c.total;
+        quote.numbers[Quote::FIELD_HIGH] = c.high;
+        quote.numbers[Quote::FIELD_LOW] = c.low;
+        builder.OnQuoteUpdate(&quote);
+        EXPECT_EQ(bar->GetVolume(), c.wantedVolume) << c.total;
+        EXPECT_EQ(bar->GetHigh(), c.wantedHigh) << c.total;
+        EXPECT_EQ(bar->GetLow(), c.wantedLow) << c.total;
+    }
+}
+
 TEST_F(BarBuilder, PassesOverWhatIsNoTradeOfTheSeries) {
     const struct {
         int32_t field;
