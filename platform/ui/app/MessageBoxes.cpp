@@ -10,10 +10,12 @@
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
+#include <QLabel>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QScreen>
 
+#include <algorithm>
 #include <span>
 
 static MessageBoxHook s_hook;
@@ -54,6 +56,17 @@ QMessageBox::Icon IconOf(UINT type) {
     return QMessageBox::NoIcon;
 }
 
+// The toolkit breaks the lines of every wide box anew, even where a text has short lines of its own.
+void KeepShortLinesWhole(QMessageBox& box) {
+    constexpr int kShortLine = 560;
+    auto* label = box.findChild<QLabel*>(QStringLiteral("qt_msgbox_label"));
+    if (!label) return;
+    int widest = 0;
+    for (const QString& line : box.text().split(QLatin1Char('\n')))
+        if (const int width = label->fontMetrics().horizontalAdvance(line) + 1; width <= kShortLine) widest = std::max(widest, width);
+    label->setMinimumWidth(widest);
+}
+
 int Show(const std::string& text, UINT type, const std::string& caption) {
     const auto buttons = ButtonsOf(type);
     const size_t standard = std::min<size_t>(type >> 8 & 15, buttons.size() - 1);
@@ -75,6 +88,7 @@ int Show(const std::string& text, UINT type, const std::string& caption) {
     if (buttons.size() == 1) box.setEscapeButton(made[0]);
     for (size_t i = 0; i < buttons.size(); ++i)
         if (buttons[i].answer == IDCANCEL) box.setEscapeButton(made[i]);
+    KeepShortLinesWhole(box);
     if (answered) { // unseen; it takes its size only when it is shown
         box.setAttribute(Qt::WA_DontShowOnScreen);
         box.show();

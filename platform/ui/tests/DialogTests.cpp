@@ -10,6 +10,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QLabel>
 #include <QMessageBox>
 
 #include <gtest/gtest.h>
@@ -268,6 +269,21 @@ TEST_F(Dialogs, MessageBoxesBlockNoMore) {
     });
     EXPECT_EQ(AfxMessageBox("Sure?", MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2), IDNO);
     EXPECT_TRUE(other.IsWindowEnabled());
+}
+
+TEST_F(Dialogs, MessageBoxesKeepTheLinesOfTheirText) {
+    SetMessageBoxHook({});
+    const std::string line = "terminate abnormally, including: Option Montage windows, StochRSI";
+    UINT timer = SetThreadTimer(5, [&] {
+        auto* box = qobject_cast<QMessageBox*>(QApplication::activeWindow());
+        if (!box) return;
+        KillThreadTimer(timer);
+        const auto* label = box->findChild<QLabel*>(QStringLiteral("qt_msgbox_label"));
+        ASSERT_TRUE(label);
+        EXPECT_LT(label->heightForWidth(label->width()), 4 * label->fontMetrics().lineSpacing());
+        box->buttons().back()->click();
+    });
+    AfxMessageBox("A short one\r\n" + line + "\r\nstudy.", MB_OK | MB_ICONEXCLAMATION);
 }
 
 TEST_F(Dialogs, StayHiddenUntilTheLoopHasNothingToDo) {
