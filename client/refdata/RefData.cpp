@@ -1,6 +1,6 @@
 #include "client/refdata/RefData.h"
 
 RefData& TheRefData() {
-    static RefData data;
+    static RefData& data = *new RefData; // never destroyed: the session saves symbols when the process ends without closing it
     return data;
 }

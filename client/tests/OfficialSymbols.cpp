@@ -1,11 +1,15 @@
 #include "client/refdata/OfficialSymbols.h"
 
 #include "ECommon/Globals.h"
+#include "client/refdata/RefData.h"
 #include "client/refdata/Symbology.h"
 #include "platform/core/include/File.h"
+#include "tests/support/OwnProcess.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
+
+#include <unistd.h>
 
 TEST(MyMapOfficialSymbols, SurvivesARestart) {
     CGlobals globals;
@@ -45,6 +49,18 @@ TEST(MyMapOfficialSymbols, SurvivesARestart) {
 
     ASSERT_TRUE(MyMapOfficialSymbols().Save(base)); // without any symbol
     EXPECT_TRUE(loaded.Load(base));
+}
+
+// A lost display ends the program in the middle of everything; the session, which is older than the symbols, saves them even then.
+TEST(MyMapOfficialSymbols, AreThereUntilTheProcessHasEnded) {
+    if (RunsInOwnProcess()) return;
+    static constexpr char kSymbol[] = "O:WIDE 26L182.5 and what else makes it long";
+    static const struct Session {
+        ~Session() {
+            if (TheRefData().officialSymbols.GetKeyByNumber(1) != kSymbol) _exit(1);
+        }
+    } session;
+    EXPECT_EQ(TheRefData().officialSymbols.SetString(kSymbol, "=\x01WIDE"), 1u);
 }
 
 TEST(MyMapOfficialSymbolToDelay, PrefersTheArkwellValue) {
