@@ -5,14 +5,18 @@
 #include "formats/records/ShortUnits.h"
 #include "outside/implode/implode.h"
 #include "platform/core/include/Bytes.h"
+#include "platform/core/include/Clock.h"
 
 #include <algorithm>
 
 namespace {
 
-constexpr size_t kPackHeadSize = 12;
+constexpr size_t kPackHeadSize = 12, kBlockLengthAt = 4;
 constexpr size_t kMostUnpacked = 1100000;
 constexpr size_t kMostRecord = 1 << 20;
+
+// A damaged length looks like a long unit. Pauses count little: the program itself may have stood still.
+constexpr uint64_t kUnitTime = 5000, kLongestPause = 1000;
 
 } // namespace
 
@@ -34,6 +38,9 @@ std::vector<uint8_t> PackRecords(std::span<const std::vector<uint8_t>> records, 
 void RecordStream::Append(std::span<const uint8_t> bytes) {
     m_input.bytes.erase(m_input.bytes.begin(), m_input.bytes.begin() + ptrdiff_t(m_input.at));
     m_input.at = 0;
+    const uint64_t now = TickCount64();
+    m_waited = m_input.bytes.empty() ? 0 : m_waited + std::min(now - m_lastBytes, kLongestPause);
+    m_lastBytes = now;
     m_input.bytes.insert(m_input.bytes.end(), bytes.begin(), bytes.end());
 }
 
@@ -45,22 +52,31 @@ void RecordStream::AppendPacket(std::span<const uint8_t> packet) {
 
 std::span<const uint8_t> RecordStream::Next() {
     std::span<const uint8_t> block;
+    while (!TakeNext(block) && m_waited >= kUnitTime && !m_input.Left().empty()) {
+        SkipNonsense(m_input);
+        m_waited = 0;
+    }
+    if (!block.empty()) m_waited = 0;
+    return block;
+}
+
+bool RecordStream::TakeNext(std::span<const uint8_t>& block) {
     for (;;) {
         while (!m_unpacked.Left().empty()) {
             if (!TakeUnit(m_unpacked, block)) SkipNonsense(m_unpacked);
-            if (!block.empty()) return block;
+            if (!block.empty()) return true;
         }
         const auto left = m_input.Left();
-        if (left.size() < kShortestUnit) return {};
+        if (left.size() < kShortestUnit) return false;
         if (Get16le(left.data()) == kPacketTag) {
-            if (!Unpack()) return {};
+            if (!Unpack()) return false;
         } else if (Get32le(left.data()) == kRecordTag || IsShortUnit(left[0])) {
-            if (!TakeUnit(m_input, block)) return {};
-            if (!block.empty()) return block;
+            if (!TakeUnit(m_input, block)) return false;
+            if (!block.empty()) return true;
         } else {
             ConnectionHeader header; // a server may send it again
             const int size = header.Read(left);
-            if (size == 0) return {};
+            if (size == 0) return false;
             if (size < 0) {
                 SkipNonsense(m_input);
                 continue;
@@ -96,6 +112,13 @@ bool RecordStream::TakeRecord(Pile& from, std::span<const uint8_t>& block) {
         SkipNonsense(from);
         return true;
     }
+    // A plain record tells its length twice.
+    constexpr size_t kHeads = kRecordHeadSize + kBlockHeadSize;
+    const bool tellsTwice = !(head.flags & kAnyCodingFlag) && head.length >= kHeads && left.size() >= kHeads;
+    if (tellsTwice && Get32le(&left[kRecordHeadSize + kBlockLengthAt]) != head.length - kRecordHeadSize) {
+        SkipNonsense(from);
+        return true;
+    }
     if (head.length > left.size()) return false;
     from.at += head.length;
     if (m_sequence && head.sequence > m_sequence + 1) m_lost += head.sequence - m_sequence - 1;
@@ -109,7 +132,7 @@ bool RecordStream::TakeRecord(Pile& from, std::span<const uint8_t>& block) {
         return true;
     }
     const auto body = record.subspan(kRecordHeadSize);
-    const size_t length = Get32le(&body[4]);
+    const size_t length = Get32le(&body[kBlockLengthAt]);
     if (Get16le(body.data()) == kBlockTag && length >= kBlockHeadSize && length <= body.size())
         block = body.first(length);
     else
@@ -142,6 +165,7 @@ void RecordStream::SkipNonsense(Pile& pile) {
     Put32le(tag, kRecordTag);
     const auto next = std::ranges::search(pile.Left().subspan(1), tag).begin();
     pile.at += size_t(next - pile.Left().begin());
+    m_strayed = true;
     CountDropped();
 }
 

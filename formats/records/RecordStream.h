@@ -32,6 +32,7 @@ public:
     std::span<const uint8_t> Next();
     int Dropped() const { return int(m_dropped); } // times that bytes made no sense and were thrown away
     int Lost() const { return int(m_lost); }       // numbers missing between records
+    bool HasStrayed() const { return m_strayed; }  // it lost its place once, and short units with it, which carry no numbers
 
 private:
     // Bytes with a reading position.
@@ -45,6 +46,7 @@ private:
         }
     };
     // These answer false when the unit is not complete.
+    bool TakeNext(std::span<const uint8_t>& block);
     bool TakeUnit(Pile& from, std::span<const uint8_t>& block);
     bool TakeRecord(Pile& from, std::span<const uint8_t>& block);
     bool TakeShortUnit(Pile& from, std::span<const uint8_t>& block);
@@ -56,4 +58,6 @@ private:
     Pile m_input, m_unpacked;
     std::vector<uint8_t> m_decoded;
     uint32_t m_dropped = 0, m_lost = 0, m_sequence = 0;
+    bool m_strayed = false;
+    uint64_t m_lastBytes = 0, m_waited = 0; // ms, for the rest of a unit
 };

@@ -97,6 +97,10 @@ bool QuoteFeed::TakeGreeting(std::span<const uint8_t> bytes) {
 void QuoteFeed::ReadStream() {
     for (;;) {
         const auto block = m_stream->Next();
+        if (m_stream->HasStrayed()) {
+            Log(0, "Damaged data from " + m_options.server + ": the connection begins anew");
+            return Hangup();
+        }
         const uint32_t dropped = uint32_t(m_stream->Dropped()) - m_dropped, lost = uint32_t(m_stream->Lost()) - m_lost;
         m_dropped += dropped;
         m_lost += lost;

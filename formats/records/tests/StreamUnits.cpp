@@ -57,6 +57,15 @@ TEST(RecordStream, ARecordRightBehindNonsenseIsKept) {
     EXPECT_EQ(stream.Dropped(), 2);
 }
 
+TEST(RecordStream, ADamagedLengthHoldsNothingUp) {
+    Bytes damaged = MakeRecord(Block(), 1, 0);
+    damaged[9] ^= 0x40;
+    RecordStream stream;
+    stream.Append(Join({damaged, MakeRecord(Block(), 2, 0)}));
+    EXPECT_EQ(Drain(stream), std::vector(1, Block()));
+    EXPECT_TRUE(stream.HasStrayed());
+}
+
 TEST(RecordStream, ACutPacketDoesNotSpoilTheNext) {
     const Bytes record = MakeRecord(Block(), 1, 0);
     RecordStream stream;

@@ -160,6 +160,32 @@ TEST(Feeds, PeersMayTalkNonsense) {
     DeletePrivateProfileKey("market", "address", "tolbrin.ini");
 }
 
+// The length of a short unit is damaged, so that all that follows seems to belong to it.
+TEST(Feeds, DamagedQuotesMakeTheConnectionBeginAnew) {
+    CStreamListener listener;
+    ASSERT_TRUE(listener.Listen(0));
+    int greeted = 0;
+    CThread server;
+    server.Start([&] {
+        for (; greeted < 2; ++greeted) {
+            CStreamSocket socket;
+            if (!listener.Accept(socket, 10000)) return 1;
+            const auto greeting = ConnectionHeader{.status = kAccepted}.Write();
+            std::ignore = socket.SendAll(greeting.data(), int(greeting.size()));
+            const uint8_t endless[] = {'u', 0x40, 0, 0, 0, 0, 0, 0, 0, 0, 0xFF, 0xFF};
+            while (socket.SendAll(endless, sizeof endless)) Sleep(50);
+        }
+        return 0;
+    });
+    {
+        Client quotes(tolbrin::kQuotes, "127.0.0.1:" + std::to_string(listener.Port()));
+        EXPECT_EQ(quotes.NextOf(tolbrin::kLost).kind, tolbrin::kLost);
+        EXPECT_EQ(quotes.NextOf(tolbrin::kConnected).kind, tolbrin::kConnected);
+    }
+    server.Join();
+    EXPECT_EQ(greeted, 2);
+}
+
 // A proxy that takes any target and is the data server itself.
 TEST(Feeds, DistantServersAreReachedThroughTheProxy) {
     CStreamListener listener;
