@@ -6,6 +6,7 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/NamedUrls.h"
 #include "ravolt/base/OptionsPage.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/depth/DepthCommands.h"
@@ -97,6 +98,14 @@ void CLevelIIView::BindCommands() {
     BindUpdate(ID_REMOVE_TRACKERS, ID_REMOVE_TRACKERS, [this](CCmdUI& ui) { ui.Enable(!m_settings.trackers.empty()); });
     Bind(ID_IDENTIFY_MAKER, [this] { OpenBrowserWindow(FillTemplate(NamedUrl("IDENTIFY_MMID_S"), {UrlEncode(m_hit.row.maker)})); });
 
+    const auto isStaling = [this] { return Prefs().m_bStaling && m_settings.showStaling; };
+    const auto isQuoteHit = [=, this] { return isStaling() && !m_hit.row.maker.empty(); };
+    BindUpdate(ID_SHOW_STALING, ID_SHOW_STALING, [this](CCmdUI& ui) {
+        ui.Enable(Prefs().m_bStaling);
+        ui.SetCheck(m_settings.showStaling);
+    });
+    for (const UINT id : {ID_STALE_ALL, ID_UNSTALE_ALL}) BindUpdate(id, id, [=](CCmdUI& ui) { ui.Enable(isStaling()); });
+    for (const UINT id : {ID_TOGGLE_STALENESS, ID_STALENESS_INFO}) BindUpdate(id, id, [=](CCmdUI& ui) { ui.Enable(isQuoteHit()); });
     OnCommand(ID_TOGGLE_STALENESS, &CLevelIIView::OnToggleStaleness);
     OnCommand(ID_STALENESS_INFO, &CLevelIIView::OnStalenessInfo);
     Bind(ID_STALE_ALL, [this] {

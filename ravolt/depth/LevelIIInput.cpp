@@ -1,7 +1,6 @@
 // The mouse and the keys in a depth window.
 #include "platform/ui/include/Menu.h"
 #include "ravolt/base/FrameCalls.h"
-#include "ravolt/base/Preferences.h"
 #include "ravolt/base/Program.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/depth/DepthCommands.h"
@@ -18,16 +17,13 @@ bool CLevelIIView::HitTestRow(CPoint point) {
 // ---- The context menu
 
 void CLevelIIView::FillContextMenu(CMenu& bar, CPoint client) {
+    const bool hit = HitTestRow(client), tracked = m_settings.FindTracker(m_hit.row.maker);
     bar.LoadMenu(kDepthContextMenu);
     CMenu& menu = *bar.GetSubMenu(0);
     UpdateMenu(menu, *this);
     for (int i = 0; i < menu.GetMenuItemCount(); ++i)
         if (CMenu* popup = menu.GetSubMenu(i)) UpdateMenu(*popup, *this);
-    if (!Prefs().m_bStaling) menu.EnableMenuItem(ID_SHOW_STALING, MF_GRAYED);
-    if (!Prefs().m_bStaling || !m_settings.showStaling)
-        for (const UINT id : {ID_TOGGLE_STALENESS, ID_STALE_ALL, ID_UNSTALE_ALL, ID_STALENESS_INFO}) menu.EnableMenuItem(id, MF_GRAYED);
 
-    const bool hit = HitTestRow(client), tracked = m_settings.FindTracker(m_hit.row.maker);
     if (!hit || tracked) menu.DeleteMenu(ID_ADD_TRACKER);
     if (!hit || !tracked) menu.DeleteMenu(ID_EDIT_TRACKER);
     if (!hit || !IsNasdaqSymbol(m_book.GetExpr())) menu.DeleteMenu(ID_IDENTIFY_MAKER);

@@ -135,7 +135,11 @@ TEST_F(DepthWindow, AQuoteStaledByHandIsShadedInEveryWindowOfTheSymbol) {
         return drive::Pixel(other, CellOf(other, 1, 1));
     };
     const COLORREF plain = refresh();
+    one.FillContextMenu(menu, {}); // no quote is there
+    EXPECT_TRUE(menu.GetMenuState(ID_STALENESS_INFO) & MF_GRAYED);
+    EXPECT_FALSE(menu.GetMenuState(ID_STALE_ALL) & MF_GRAYED);
     one.FillContextMenu(menu, CellOf(one, 1, 1));
+    EXPECT_FALSE(menu.GetMenuState(ID_STALENESS_INFO) & MF_GRAYED);
     Command(one, ID_TOGGLE_STALENESS);
     EXPECT_NE(refresh(), plain);
     Command(other, ID_SHOW_STALING);
