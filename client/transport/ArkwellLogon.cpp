@@ -19,6 +19,7 @@ constexpr char kPartial[] = ".ETEMP"; // a file that is still coming
 constexpr char kLogonLog[] = "C:\\ArkwellClient.log";
 constexpr char kSharedAddress[] = "950375clfafg14045"; // the address at the first logon of any program
 constexpr uint32_t kFastMs = 50, kSlowMs = 2000;
+constexpr uint64_t kLargestFile = 256 << 20;
 constexpr int kAbandoned = -4, kCannotOpen = -5, kCannotCreate = -6, kCannotWrite = -3, kComplete = -1;
 
 struct LogonResultRow {
@@ -186,8 +187,11 @@ int EClientThread::ReceiveFileChunk(std::span<const uint8_t> body) {
     CFile file;
     if (!file.Open(partial, message.chunk ? UINT(CFile::modeWrite) : UINT(CFile::modeCreate | CFile::modeWrite)))
         return message.chunk ? kCannotOpen : kCannotCreate;
-    file.Seek(0, CFile::end);
-    return file.Write(message.data.data(), uint32_t(message.data.size())) ? message.chunk : kCannotWrite;
+    const uint64_t size = uint64_t(file.Seek(0, CFile::end)) + message.data.size();
+    if (size <= kLargestFile && file.Write(message.data.data(), uint32_t(message.data.size()))) return message.chunk;
+    file.Close();
+    DeleteFile(partial); // else the last chunk would put a file with a hole into its place
+    return kCannotWrite;
 }
 
 // The address of this computer at its first logon goes with every later one. The log is kept only where somebody has made the file.
