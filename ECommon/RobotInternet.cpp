@@ -45,6 +45,7 @@ bool CRobotInternet::GetUrlText(const std::string& url, std::string& text, int& 
 
 CRobotInternet::Result CRobotInternet::Fetch(const std::string& url, std::string& text) const {
     constexpr int kPieceSize = 1023;
+    constexpr size_t kLongestText = 64 << 20;
     UrlParts parts;
     if (!ParseUrl(url, parts) || parts.service != "http") return kInvalidUrl;
     try {
@@ -54,7 +55,10 @@ CRobotInternet::Result CRobotInternet::Fetch(const std::string& url, std::string
         file->SendRequest();
         if (file->QueryStatus() >= kFirstRefusal) return ResultOfRefusal(file->QueryStatus());
         char piece[kPieceSize];
-        for (int got; (got = file->Read(piece, kPieceSize)) > 0;) text.append(piece, strnlen(piece, size_t(got)));
+        for (int got; (got = file->Read(piece, kPieceSize)) > 0;) {
+            if (text.size() > kLongestText) return kConnectionFailed;
+            text.append(piece, strnlen(piece, size_t(got)));
+        }
     } catch (const CInternetException&) { return kConnectionFailed; }
     return kSuccessful;
 }

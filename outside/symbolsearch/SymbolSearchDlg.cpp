@@ -13,6 +13,7 @@ constexpr UINT kDialog = 190;
 enum Control : UINT { kSearch = 1000, kList = 1001, kStatus = 1002 };
 constexpr int kSymbolWidth = 90, kNameWidth = 250, kListWidth = 360, kListHeight = 280;
 constexpr DWORD kPatienceMs = 15000;
+constexpr marketline::LongestAnswer kMostSymbols{.lines = 1000000, .bytes = 64 << 20}; // some hundred thousand are usual
 
 using namespace dlg;
 const DlgRow kRows[] = {
@@ -58,7 +59,7 @@ std::optional<std::vector<SymbolSearchDlg::Listed>> SymbolSearchDlg::Fetch(CWait
         else
             over = true;
     });
-    line.emplace(wire);
+    line.emplace(wire, kMostSymbols);
     wire.Dial(DialMarket("", MarketPort::Line));
     while (!over) {
         std::vector<CWaitable*> objects{&stop};

@@ -13,6 +13,7 @@ namespace tolbrin {
 namespace {
 
 constexpr char kAllStocks[] = "ALL_STOCK";
+constexpr size_t kMostBytes = 32 << 20; // of a day's headlines, which are some ten thousand
 
 // The news day is New York's. No headline comes near midnight, so summer time doesn't matter.
 int64_t NewsDayOf(int64_t time) {
@@ -53,7 +54,8 @@ void HeadlineRelay::TakeHeadline(std::string_view row, bool isNews) {
     const std::string_view service = in.Text();
     const size_t dash = numbers.find('-');
     FollowDay();
-    if (dash == numbers.npos || NewsDayOf(time) != m_day || !m_keys.insert(numbers).second) return;
+    if (dash == numbers.npos || NewsDayOf(time) != m_day || m_bytes + row.size() > kMostBytes || !m_keys.insert(numbers).second) return;
+    m_bytes += row.size();
     for (const std::string& symbol : symbols) ++m_counts[symbol];
     if (!isNews) return;
 
@@ -77,6 +79,7 @@ bool HeadlineRelay::IsWanted(const std::vector<std::string>& symbols) const {
 void HeadlineRelay::FollowDay() {
     const int64_t today = NewsDayOf(Now());
     if (std::exchange(m_day, today) == today) return;
+    m_bytes = 0;
     m_keys.clear();
     m_counts.clear();
 }

@@ -25,6 +25,7 @@ private:
     bool m_listed = false; // what a later list adds was missed during an outage
     std::set<std::string> m_symbols;
     int64_t m_day = 0;
+    size_t m_bytes = 0;                       // of the rows that are counted here
     std::set<std::string> m_keys;             // of the day's headlines
     std::map<std::string, uint32_t> m_counts; // of them, by symbol
 };

@@ -17,6 +17,7 @@ constexpr int kImageTime = 3000; // ms for all prices of a chain
 constexpr int kPositionTime = 1000;
 constexpr int kRedialTime = 500, kMostDials = 6;
 constexpr size_t kItemsInRecord = 500;
+constexpr size_t kMostContracts = 100000; // as many symbols as a connection takes
 
 // A contract's name goes on as a request, in which other texts could command the data-manager program.
 bool IsContract(std::string_view name) { return !name.empty() && name.size() <= kLongestRequest && name.find_first_of(",()") == name.npos; }
@@ -167,7 +168,7 @@ void MarketQuotes::AskChain(const char* kind, const std::string& symbol, std::fu
             for (std::string Contract::*field : {&Contract::symbol, &Contract::underlying, &Contract::expiry, &Contract::strike,
                                                  &Contract::side, &Contract::interest, &Contract::code})
                 contract.*field = in.Text();
-            if (IsContract(contract.symbol)) contracts.push_back(std::move(contract));
+            if (IsContract(contract.symbol) && contracts.size() < kMostContracts) contracts.push_back(std::move(contract));
         });
         done(contracts);
     });

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+static constexpr size_t kMostRows = 100000; // the largest books have some thousand
+
 DepthRows::Order::iterator DepthRows::PlaceOf(const CSuperMontageData& row) {
     return std::ranges::partition_point(m_order, [&](const CSuperMontageData* other) { return other->IsBefore(row); });
 }
@@ -14,6 +16,7 @@ bool DepthRows::Apply(const CSuperMontageData& row) {
         if (known) m_rows.erase(found);
         return known;
     }
+    if (!known && m_rows.size() >= kMostRows) return false;
     if (known)
         found->second.Replace(row);
     else
