@@ -112,6 +112,23 @@ struct CWindowApplication::Impl {
 CWindowApplication::CWindowApplication(int argc, char** argv) : m_impl(std::make_unique<Impl>(argc, argv)) {}
 CWindowApplication::~CWindowApplication() = default;
 
+// When the display is gone, as after a logout, the toolkit calls exit() in the middle of its loop. The destructors of global objects would
+// then wait for threads that nobody ends, so the program ends at once. Those of a thread's own objects run before them.
+struct RunningMark {
+    ~RunningMark() {
+        if (running) EndProcess(EXIT_FAILURE);
+    }
+    bool running = false;
+};
+static thread_local RunningMark s_mark;
+
+static int Run(CWinApp& app) {
+    s_mark.running = true;
+    const int code = app.InitInstance() ? app.Run() : app.ExitInstance();
+    s_mark.running = false;
+    return code;
+}
+
 int RunApplication(int argc, char** argv) {
     std::signal(SIGXFSZ, SIG_IGN); // a file at its limit is a full disk: writing fails, and the user is told
     CWindowApplication windows(argc, argv);
@@ -129,7 +146,7 @@ int RunApplication(int argc, char** argv) {
         *count = 0;
     });
     StartDriveServer();
-    return app->InitInstance() ? app->Run() : app->ExitInstance();
+    return Run(*app);
 }
 
 std::unique_ptr<QMfcApp> QMfcApp::instance(CWinApp*) { return std::make_unique<QMfcApp>(); }

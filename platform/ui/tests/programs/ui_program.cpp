@@ -1,6 +1,7 @@
 // A whole program with one window, told by its argument how to end. It writes what its application object was called for.
 // "shown" and "shown plain" end as soon as the window is painted, the second one with the toolkit alone.
 #include "platform/core/include/Process.h"
+#include "platform/core/include/Threads.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/Wnd.h"
 
@@ -20,6 +21,10 @@ class Program : public CWinApp {
             m_window.UpdateWindow();
             EndProcess(0);
         }
+        if (m_lpCmdLine == "lost") { // as the toolkit ends it without its display
+            m_thread.Start([this] { return m_never.Wait(INFINITE), 0; });
+            std::exit(EXIT_FAILURE);
+        }
         if (m_lpCmdLine == "code") m_window.PostMessage(WM_QUIT, 5);
         return TRUE;
     }
@@ -36,6 +41,8 @@ class Program : public CWinApp {
     static void Say(const char* what) { std::printf("%s;", what); }
     CWnd m_window;
     int m_idle = 0;
+    CEvent m_never;
+    CThread m_thread;
 } program;
 
 static void ShowPlainWindow(int argc, char** argv) {
