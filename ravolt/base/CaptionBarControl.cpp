@@ -27,9 +27,8 @@ void CaptionBarControl::Redraw() {
 }
 
 // Drawn twice, the half transparent ground stands out.
-void CaptionBarControl::DrawPressed() {
-    if (!m_owner) return;
-    CWindowDC dc(m_owner);
+void CaptionBarControl::DrawPressed(CDC& dc) const {
+    Draw(dc);
     Draw(dc);
 }
 

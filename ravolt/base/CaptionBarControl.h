@@ -19,7 +19,7 @@ public:
     int GetWidth() const { return m_size.cx; }
     int GetHeight() const { return m_size.cy; }
     void Draw(CDC& dc) const; // its picture, and on it the word for its link
-    void DrawPressed();
+    void DrawPressed(CDC& dc) const;
     virtual void Advance() = 0; // a click
     virtual void SetState(int state) = 0;
     virtual int GetState() const = 0;

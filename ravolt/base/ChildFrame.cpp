@@ -67,8 +67,17 @@ LRESULT CChildFrame::OnCaptionButton(WPARAM wParam, LPARAM lParam) {
 void CChildFrame::DrawCaptionButtons() {
     if (m_buttons.empty() || IsIconic() || IsZoomed()) return;
     CWindowDC dc(this);
-    for (const auto& button : m_buttons)
-        if (button->GetLeft() >= 0) button->Draw(dc);
+    DrawCaptionButtons(dc);
+}
+
+void CChildFrame::DrawCaptionButtons(CDC& dc) const {
+    for (size_t i = 0; i < m_buttons.size(); ++i) {
+        if (m_buttons[i]->GetLeft() < 0) continue;
+        if (m_pressed == int(i))
+            m_buttons[i]->DrawPressed(dc);
+        else
+            m_buttons[i]->Draw(dc);
+    }
 }
 
 int CChildFrame::HitTestCaptionButton(CPoint screen) const {
@@ -95,7 +104,7 @@ void CChildFrame::OnNcLButtonDown(UINT hit, CPoint screen) {
         m_pressed = HitTestCaptionButton(screen);
         if (m_pressed >= 0) {
             SetCapture();
-            m_buttons[size_t(m_pressed)]->DrawPressed();
+            SendMessage(WM_NCPAINT, 1);
             return;
         }
     }
@@ -119,6 +128,11 @@ void CChildFrame::OnLButtonUp(UINT flags, CPoint point) {
     button->Advance();
     if (CWnd* view = GetView()) view->SendMessage(WM_CAPTION_BUTTON, 1, LPARAM(button));
     Frame().MarkWorkspaceDirty();
+}
+
+void CChildFrame::OnCaptureChanged(CWnd* next) {
+    CMDIChildWnd::OnCaptureChanged(next);
+    if (std::exchange(m_pressed, -1) >= 0) SendMessage(WM_NCPAINT, 1);
 }
 
 // ---- Place, focus, painting
@@ -145,6 +159,9 @@ LRESULT CChildFrame::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
         DrawCaptionButtons();
         return result;
     }
+    case WM_PRINT: // maximised: the menu bar shows what has no caption
+        DrawCaptionButtons(*reinterpret_cast<CDC*>(wParam));
+        return 0;
     case kQueryCenterWindow: { // dialogs stand over the whole area, not over one window of it
         CWnd* area = GetParent();
         if (!area) break;

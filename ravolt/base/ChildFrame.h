@@ -22,6 +22,7 @@ protected:
     void OnNcLButtonDown(UINT hit, CPoint screen) override;
     void OnNcLButtonDblClk(UINT hit, CPoint screen) override;
     void OnLButtonUp(UINT flags, CPoint point) override;
+    void OnCaptureChanged(CWnd* next) override;
     void OnWindowPosChanged(WINDOWPOS& pos) override;
     void OnChildActivate() override;
     void OnPaint() override;
@@ -31,6 +32,7 @@ private:
     LRESULT OnCaptionButton(WPARAM wParam, LPARAM lParam);
     void PlaceCaptionButtons();
     void DrawCaptionButtons();
+    void DrawCaptionButtons(CDC& dc) const;
     int HitTestCaptionButton(CPoint screen) const; // -1: none
 
     std::vector<std::unique_ptr<CaptionBarControl>> m_buttons; // the first one is the rightmost

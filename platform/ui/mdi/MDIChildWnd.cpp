@@ -53,7 +53,9 @@ void CMDIChildWnd::MDIActivate() {
 
 void CMDIChildWnd::ReserveCaption(int width) {
     auto* peer = static_cast<ChildFramePeer*>(Peer());
-    if (peer && std::exchange(peer->captionRoom, width) != width) peer->InvalidateFrame();
+    if (!peer || std::exchange(peer->captionRoom, width) == width) return;
+    peer->InvalidateFrame();
+    if (CMDIFrameWnd* frame = IsZoomed() ? GetMDIFrame() : nullptr) frame->ShowChildMenu();
 }
 
 void CMDIChildWnd::ActivateFrame(int show) {

@@ -104,13 +104,10 @@ void CMDIFrameWnd::ShowChildMenu() {
     const bool maximized = active && active->IsZoomed() && active->IsWindowVisible();
     peer->SetTitleAddition(maximized && !active->GetWindowText().empty() ? " - [" + active->GetWindowText() + "]" : "");
     MenuBar* bar = peer->Bar();
-    if (!bar || maximized == (bar->cornerWidget() != nullptr)) return;
-    if (maximized)
-        bar->SetCorner(new CaptionButtons(bar, [this](UINT command) {
-            if (CMDIChildWnd* child = MDIGetActive()) child->PostMessage(WM_SYSCOMMAND, command);
-        }));
-    else
-        bar->SetCorner(nullptr);
+    if (!bar) return;
+    const auto* buttons = static_cast<CaptionButtons*>(bar->cornerWidget());
+    const auto* child = maximized ? static_cast<SurfacePeer*>(active->Peer()) : nullptr;
+    if (child ? !buttons || !buttons->Suits(*child) : buttons != nullptr) bar->SetCorner(child ? new CaptionButtons(bar, *child) : nullptr);
 }
 
 // ---- The list of open windows

@@ -97,6 +97,11 @@ void MdiArea::StateChanged(CMDIChildWnd& child) {
     if (&child == Active()) m_frame.ShowChildMenu();
 }
 
+void MdiArea::RedrawCorner() {
+    const auto* frame = dynamic_cast<FramePeer*>(m_frame.Peer());
+    if (QWidget* corner = frame && frame->Bar() ? frame->Bar()->cornerWidget() : nullptr) corner->update();
+}
+
 // ---- Arranging
 
 void MdiArea::RestoreAll() {
@@ -266,10 +271,13 @@ static MdiArea* AreaOf(const CWnd& child) {
 LRESULT ChildFramePeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     const HWND self = m_handle;
     const LRESULT result = SurfacePeer::Default(message, wParam, lParam);
-    if (message != WM_WINDOWPOSCHANGED && message != WM_SETTEXT) return result;
+    const bool inMenuBar = message == WM_NCPAINT && shown == SW_SHOWMAXIMIZED;
+    if (message != WM_WINDOWPOSCHANGED && message != WM_SETTEXT && !inMenuBar) return result;
     auto* child = Of(self) ? dynamic_cast<CMDIChildWnd*>(&Wnd()) : nullptr;
     if (MdiArea* area = child ? AreaOf(*child) : nullptr) {
-        if (message == WM_WINDOWPOSCHANGED)
+        if (inMenuBar)
+            area->RedrawCorner();
+        else if (message == WM_WINDOWPOSCHANGED)
             area->UpdateScrolling();
         else if (child == area->Active())
             area->StateChanged(*child);

@@ -16,6 +16,7 @@ public:
     void ActivateNext(bool backwards);
     void Leaves(CMDIChildWnd& child); // hidden, minimised or gone: the next one takes over
     void StateChanged(CMDIChildWnd& child);
+    void RedrawCorner(); // of the menu bar
 
     void Tile(bool below);
     void Cascade();

@@ -187,6 +187,11 @@ bool NonClient::HasCaption(const WindowPeer& peer) {
 
 CSize NonClient::SizeMinimized() { return {200, GetSystemMetrics(SM_CYCAPTION) + 2 * GetSystemMetrics(SM_CYFRAME)}; }
 
+QRect NonClient::OwnCaption(const SurfacePeer& peer) {
+    const int border = GetSystemMetrics(SM_CXFRAME), right = peer.Widget()->width() - border - 3 * GetSystemMetrics(SM_CXSIZE);
+    return {right - peer.captionRoom, border, peer.captionRoom, GetSystemMetrics(SM_CYCAPTION)};
+}
+
 QMargins NonClient::Margins(const WindowPeer& peer) {
     const int border = Border(peer);
     return {border, border + CaptionHeight(peer), border, border};

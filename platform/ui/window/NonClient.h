@@ -10,5 +10,6 @@ LRESULT Pressed(SurfacePeer& peer, UINT message, UINT hit,
                 CPoint screen); // the default of WM_NCLBUTTONDOWN and its kin: moving, sizing, buttons
 bool ShowPointer(UINT hit);     // the arrows of a sizing border
 bool HasCaption(const WindowPeer& peer);
-CSize SizeMinimized(); // of a child that is only a caption
+QRect OwnCaption(const SurfacePeer& peer); // the part that the window draws itself; also where it would be in a maximised one
+CSize SizeMinimized();                     // of a child that is only a caption
 } // namespace NonClient

@@ -139,4 +139,17 @@ TEST(ChildFrame, ButtonsInItsCaptionTellTheView) {
     EXPECT_EQ(view.GetClientRect().Width(), 300 + GetSystemMetrics(SM_CXVSCROLL));
     window.ShowWindow(SW_SHOWMAXIMIZED);
     EXPECT_FALSE(window.SizeToClient(300, 200));
+
+    // It has no caption now: they stand in the menu bar, before the three buttons of every window.
+    constexpr int kThreeButtons = 96, kMenuBar = 30; // the width with the bar's margin
+    const int end = quiet.frame->GetClientRect().Width() - kThreeButtons;
+    for (CaptionBarControl* button : {static_cast<CaptionBarControl*>(first), static_cast<CaptionBarControl*>(second)}) {
+        const CPoint lamp{end - (first->GetLeft() + first->GetWidth() - button->GetLeft()) + 10, kMenuBar / 2};
+        const int state = button->GetState();
+        const COLORREF color = drive::Pixel(*quiet.frame, lamp);
+        drive::Mouse(*quiet.frame, "click", lamp - CPoint{0, kMenuBar});
+        EXPECT_EQ(view.clicked, button);
+        EXPECT_NE(button->GetState(), state);
+        EXPECT_NE(drive::Pixel(*quiet.frame, lamp), color);
+    }
 }
