@@ -6,17 +6,36 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Machine.h"
 #include "platform/core/include/Paths.h"
+#include "platform/core/include/Process.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
+
+#include <algorithm>
 
 namespace statlib {
 
 static constexpr DWORD kPublishEvery = 1000, kReaderPatience = 2000, kStopPatience = 5000;
 
+static std::string MutexName(const std::string& segment) { return "Global\\" + segment; }
+
+// Killed programs couldn't remove theirs. The number of a process that has ended is in use by nobody, and so are both files.
+static void RemoveLeftovers(const std::string& folder) {
+    constexpr std::string_view kMark = "_PID=";
+    const std::vector<FoundFile> found = FindFiles(PathJoin(folder, "*_PID=*"));
+    if (found.empty()) return;
+    const std::vector<ProcessInfo> running = ListProcesses();
+    for (const FoundFile& file : found) {
+        const auto process = uint32_t(ParseInt(file.name.substr(file.name.rfind(kMark) + kMark.size())));
+        if (std::ranges::find(running, process, &ProcessInfo::id) != running.end()) continue;
+        DeleteFile(PathJoin(folder, file.name));
+        ForgetMutex(MutexName(file.name));
+    }
+}
+
 class SharedCounterSet::Segment {
 public:
     Segment(const std::string& name, const std::vector<std::string>& counters)
-        : m_mutexName("Global\\" + name), m_mutex(m_mutexName), m_path(NewFile(name)),
+        : m_mutexName(MutexName(name)), m_mutex(m_mutexName), m_path(NewFile(name)),
           m_file(m_path, kHeadSize + kEntrySize * counters.size()) {
         if (!IsMapped()) return;
         ByteWriter out(m_file.Data(), m_file.Size());
@@ -52,6 +71,7 @@ private:
     static std::string NewFile(const std::string& name) {
         const std::string folder = PathJoin(AppDataFolder(AppData::Common), "performance"), path = PathJoin(folder, name);
         CreateFolders(folder);
+        RemoveLeftovers(folder);
         DeleteFile(path);
         return path;
     }

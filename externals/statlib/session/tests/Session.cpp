@@ -7,6 +7,7 @@
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Process.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "tests/support/OneRequestServer.h"
 #include "tests/support/Shell.h"
@@ -132,7 +133,16 @@ TEST_F(Session, CrashKeepsTheLastValuesAndAsksTheHostNoMore) {
 }
 
 TEST(SharedCounterSet, PublishesItsCountersWhileItRuns) {
-    const std::string path = AppDataFolder(AppData::Common) + "performance/a.exe_PID=7";
+    const std::string folder = AppDataFolder(AppData::Common) + "performance/", path = folder + "a.exe_PID=7";
+    constexpr uint32_t kNoProcess = 99'999'999;
+    const std::string killed = Format("a.exe_PID=%u", kNoProcess), running = Format("b.exe_PID=%u", CurrentProcessId());
+    for (const std::string& other : {killed, running}) {
+        CreateFolders(folder);
+        ASSERT_TRUE(WriteWholeFile(folder + other, "counters"));
+        CMutex used("Global\\" + other);
+        ASSERT_TRUE(used.Lock());
+        used.Unlock();
+    }
     SharedCounterSet set;
     set.Start("a.exe", 7);
     EXPECT_FALSE(FileExists(path));
@@ -153,4 +163,6 @@ TEST(SharedCounterSet, PublishesItsCountersWhileItRuns) {
     set.Stop();
     EXPECT_FALSE(FileExists(path));
     EXPECT_THAT(FindFiles(RunFolder() + "*PID=7"), IsEmpty());
+    for (const std::string& place : {folder, RunFolder()})
+        EXPECT_THAT(FindFiles(place + "*_PID=*"), ElementsAre(Field(&FoundFile::name, EndsWith(running)))); // killed programs left nothing
 }
