@@ -141,7 +141,7 @@ void RavoltApp::RestorePlacement(CMainFrame& frame) {
 
 BOOL RavoltApp::OnIdle(int count) {
     if (CMainFrame* frame = GetMainFrame(); frame && count == 0) {
-        frame->StartIdleTimer();
+        if (!frame->IsResting()) frame->StartIdleTimer(); // messages of the market's connections come all the time
         return FALSE;
     }
     return CWinApp::OnIdle(std::max(count, 0));

@@ -6,6 +6,7 @@
 #include "platform/core/include/BusFilter.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/NamedUrls.h"
@@ -127,6 +128,7 @@ int CMainFrame::OnCreate(CREATESTRUCT& create) {
 // ---- Routing
 
 BOOL CMainFrame::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
+    if (code == CN_COMMAND && !info) NoteActivity();
     for (FramePart* part : m_parts)
         if (part->OnCmdMsg(id, code, extra, info)) return TRUE;
     return CMDIFrameWnd::OnCmdMsg(id, code, extra, info);
@@ -171,9 +173,25 @@ void CMainFrame::StartIdleTimer() {
         kTimerIdle, 500,
         [this] {
             m_idleDue = false;
-            if (CWinApp* app = AfxGetApp()) app->OnIdle(-1);
+            UpdateCommands();
         },
         true);
+}
+
+bool CMainFrame::IsResting() const { return ActivityCount() == m_activitySeen && !m_layoutDue; }
+
+// Asking some hundred commands for their state is most of what an idle program does. While it rests, only the status line needs it, for its
+// clock and lamps. Now and then the buttons follow all the same, as a state may hang on something that no window shows.
+void CMainFrame::UpdateCommands() {
+    constexpr int kMostRests = 3;
+    if (IsResting() && m_rests < kMostRests) {
+        ++m_rests;
+        m_wndStatusBar.OnUpdateCmdUI(this, TRUE);
+        return;
+    }
+    m_rests = 0;
+    m_activitySeen = ActivityCount();
+    if (CWinApp* app = AfxGetApp()) app->OnIdle(-1);
 }
 
 void CMainFrame::RefreshEverythingSoon() {

@@ -65,6 +65,7 @@ public:
     void StartTimer(UINT id, UINT ms, std::function<void()> tick, bool once = false);
     void WhenNoDialog(std::function<void()> work); // now, or once no dialog counts on a window that the work may close
     void StartIdleTimer();                         // one idle pass, half a second after the first call
+    bool IsResting() const;                        // nothing has happened since the last idle pass
     void FinishClose() { CMDIFrameWnd::OnClose(); }
 
     CStatusBar m_wndStatusBar;
@@ -108,6 +109,7 @@ private:
     LRESULT OnQueryProgramFolder(WPARAM, LPARAM);
     LRESULT OnUpdateTitle(WPARAM, LPARAM);
     void Housekeeping(); // each second
+    void UpdateCommands();
     void RunWaiting();
 
     std::deque<std::function<void()>> m_waiting;
@@ -116,6 +118,8 @@ private:
     std::string m_statusText; // shown while no menu item has a prompt
     bool m_bAppActive = false;
     bool m_idleDue = false;
+    uint32_t m_activitySeen = 0; // at the last full idle pass
+    int m_rests = 0;             // passes since then that left the buttons alone
 };
 
 CMainFrame* GetMainFrame(); // null before the frame exists and after its end

@@ -4,6 +4,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/qt.h"
 #include "platform/ui/drawing/CursorShape.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/window/WindowPeer.h"
 
@@ -17,6 +18,7 @@
 #include <QWheelEvent>
 #include <private/qcoreapplication_p.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace {
@@ -26,6 +28,7 @@ HWND s_capture = 0, s_focus = 0, s_wantedFocus = 0;
 QPointer<QWidget> s_grab; // holds the mouse while no button does
 CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
+uint32_t s_activity = 0;
 
 // The event that a control's message stands for. Its widget gets it from the default of that message, or never.
 struct CurrentEvent {
@@ -72,6 +75,7 @@ void ApplyCursor(QWidget* widget) {
 class InputFilter : public QObject {
 public:
     bool eventFilter(QObject* object, QEvent* event) override {
+        if (IsActivity(event->type())) NoteActivity();
         switch (event->type()) {
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:
@@ -103,6 +107,19 @@ public:
     }
 
 private:
+    static bool IsActivity(QEvent::Type type) {
+        constexpr QEvent::Type kTypes[] = {QEvent::MouseButtonPress,
+                                           QEvent::MouseButtonRelease,
+                                           QEvent::MouseButtonDblClick,
+                                           QEvent::Wheel,
+                                           QEvent::KeyPress,
+                                           QEvent::KeyRelease,
+                                           QEvent::FocusIn,
+                                           QEvent::WindowActivate,
+                                           QEvent::WindowDeactivate};
+        return std::ranges::find(kTypes, type) != std::end(kTypes);
+    }
+
     // Parts of a window that are no windows themselves (its scroll bars, cards, a menu bar) look after their own input.
     static bool IsForeignPart(const WindowPeer& peer, const QWidget* widget) { return widget != peer.Widget() && !peer.HasInnerWidgets(); }
 
@@ -329,6 +346,9 @@ void StartInput() {
     QObject::connect(qApp, &QGuiApplication::screenAdded, displayChanged);
     QObject::connect(qApp, &QGuiApplication::screenRemoved, displayChanged);
 }
+
+uint32_t ActivityCount() { return s_activity; }
+void NoteActivity() { ++s_activity; }
 
 const MSG& CurrentMessage() { return s_message; }
 

@@ -1,5 +1,7 @@
 #include "platform/ui/window/PaintCycle.h"
 
+#include "platform/ui/include/Activity.h"
+#include "platform/ui/include/ControlBar.h"
 #include "platform/ui/window/SurfacePeer.h"
 
 #include <QAbstractEventDispatcher>
@@ -42,6 +44,7 @@ public:
             if (turn[i]) turn[i]->PaintNow();
         for (SurfacePeer* peer : turn)
             if (peer) peer->ShowNow();
+        if (std::ranges::any_of(turn, [](SurfacePeer* peer) { return peer && !dynamic_cast<CControlBar*>(&peer->Wnd()); })) NoteActivity();
         m_turn = nullptr;
         m_running = false;
     }

@@ -1,3 +1,4 @@
+#include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/commands.h"
@@ -32,6 +33,19 @@ TEST(MainFrame, ConnectsGetsReadyAndEnds) {
     EXPECT_FALSE(live.globals.m_pQuillmod);
     WINDOWPLACEMENT placement;
     EXPECT_TRUE(GetProfileBinaryById("Frame", "State", &placement, sizeof placement));
+}
+
+TEST(MainFrame, RestsUntilSomethingHappens) {
+    constexpr DWORD kPatience = 30000;
+    QuietFrame quiet;
+    ListeningView& view = quiet.Open();
+    const auto rests = [&] { return quiet.frame->IsResting(); };
+    ASSERT_TRUE(PumpFor(kPatience, rests));
+    drive::Mouse(view, "click", {9, 9});
+    EXPECT_FALSE(rests());
+    ASSERT_TRUE(PumpFor(kPatience, rests)) << "the buttons haven't followed";
+    quiet.Command(ID_WINDOW_CASCADE);
+    EXPECT_FALSE(rests());
 }
 
 TEST(MainFrame, EndsAlsoUnderAMessageBox) {

@@ -1,0 +1,8 @@
+// Tells a program that is being used from one that rests.
+#pragma once
+#include <cstdint>
+
+// Grows with keys, clicks and changes of focus, and with each turn in which windows have painted themselves, bars aside. While it stands
+// still, little has happened that buttons and menus could follow.
+uint32_t ActivityCount();
+void NoteActivity(); // something else of that kind, such as a command from another program
