@@ -440,6 +440,7 @@ int SuiteStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, cons
     case PM_ButtonShiftHorizontal: case PM_ButtonShiftVertical: case PM_MenuBarPanelWidth: case PM_MenuBarVMargin: case PM_MenuBarItemSpacing: case PM_MenuHMargin:
     case PM_TabBarTabShiftHorizontal: case PM_TabBarTabShiftVertical: case PM_TabBarBaseOverlap: return 0;
     case PM_MenuBarHMargin: return 6;
+    case PM_ToolBarExtensionExtent: return 24; // in a narrow menu bar the buttons at its end cover some of it
     case PM_MenuPanelWidth: return 1;
     case PM_MenuVMargin: return 4;
     case PM_DefaultFrameWidth: return qobject_cast<const QMenu*>(widget) ? 1 : qobject_cast<const QLineEdit*>(widget) ? 2 : 1;
