@@ -3,6 +3,7 @@
 #include "platform/core/bus/Published.h"
 #include "platform/core/include/BusFilter.h"
 #include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/loop/ThreadLine.h"
 #include "platform/core/loop/WindowTable.h"
 
@@ -89,6 +90,7 @@ static void OnGuiThread(std::function<ByteWriter()> handler, std::function<void(
                                 }});
 }
 
+constexpr size_t kMostWaiting = 10000; // posted messages, before more of them are dropped
 constexpr UINT kInput[] = {WM_COMMAND, WM_SYSCOMMAND, WM_KEYDOWN, WM_KEYUP, WM_CHAR};
 
 void BusServer::Handle(BusCall call, ByteReader& in, Answer answer) {
@@ -106,6 +108,7 @@ void BusServer::Handle(BusCall call, ByteReader& in, Answer answer) {
                 return Published::TakesInput(window) ? SendMessage(window, input, wParam, lParam) : 0;
             };
         if (call == BusCall::Post) {
+            if (line && line->Waiting() >= kMostWaiting) return OutputDebugString("bus: a window that takes no messages gets no more\n");
             if (line && message.function)
                 PostFunction(message.function);
             else if (line)

@@ -131,6 +131,11 @@ bool ThreadLine::Post(Posted message) {
     return false;
 }
 
+size_t ThreadLine::Waiting() {
+    std::lock_guard guard(m_lock);
+    return m_incoming.size();
+}
+
 void ThreadLine::Send(Sent message) {
     {
         std::lock_guard guard(m_lock);

@@ -47,6 +47,7 @@ public:
     bool IsCurrent() const;
 
     bool Post(Posted message); // false when the thread has ended; the message is dropped then
+    size_t Waiting();          // posted messages that the thread has not taken yet
     void Send(Sent message);
     // From another thread; serves that thread's own sent messages meanwhile. 0 after `ms`, the message may be handled later.
     LRESULT SendAndWait(Sent message, DWORD ms = INFINITE);

@@ -1,13 +1,17 @@
 // Programs of the suite that find each other and work together.
 #include "platform/core/include/Bus.h"
+#include "platform/core/bus/BusPeer.h"
+#include "platform/core/bus/ProgramEntry.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Process.h"
+#include "platform/core/loop/ThreadLine.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
 
 #include <csignal>
 #include <filesystem>
+#include <poll.h>
 #include <thread>
 
 namespace {
@@ -135,6 +139,41 @@ TEST(Bus, ABroadcastReachesFramesOfAllPrograms) {
     EXPECT_EQ(frame.heard, 1);
     ASSERT_TRUE(program.Wait(10000));
     EXPECT_EQ(program.ExitCode(), 3);
+}
+
+TEST(Bus, AWindowThatTakesNothingIsNotFloodedWithPosts) {
+    struct Counter : CMsgWnd {
+        Counter() { OnMessage(WM_DISPLAYCHANGE, &Counter::OnMessageCame); }
+        LRESULT OnMessageCame(WPARAM, LPARAM) { return ++count; }
+        int count = 0;
+    } window;
+    window.CreateMessageWindow("Flooded", "");
+    PublishWindow({window.m_hWnd, "Flooded", ""});
+    const auto message = [&](BusCall call) {
+        ByteWriter out;
+        out.U8(uint8_t(call));
+        out.U32(uint32_t(window.m_hWnd));
+        out.U32(WM_DISPLAYCHANGE);
+        out.Zeros(16);
+        return out.Release();
+    };
+    const auto programs = ProgramEntry::Living();
+    const auto own = std::ranges::find(programs, CurrentProcessId(), &ProgramWindows::process);
+    ASSERT_NE(own, programs.end());
+    const auto link = BusPeer(own->id, own->process).Connect();
+    ASSERT_TRUE(link);
+    for (int i = 0; i < 12000; ++i) link->Write(message(BusCall::Post));
+    link->Write(message(BusCall::Send)); // when this is answered, all before it has been taken from the link
+    ThreadLine& line = ThreadLine::Current();
+    for (std::vector<uint8_t> answer; !link->Next(answer);) {
+        line.WaitForWork(EndOf(100), link->Descriptor(), short(POLLIN | (link->HasRest() ? POLLOUT : 0)));
+        line.ServeSent();
+        ASSERT_TRUE(link->WriteRest() && link->Read());
+    }
+    EXPECT_EQ(window.count, 1);
+    EXPECT_TRUE(PumpFor(10000, [&] { return line.IsEmpty(); }));
+    EXPECT_EQ(window.count, 10001);
+    WithdrawWindow(window.m_hWnd);
 }
 
 TEST(Atoms, AreCountedAndShared) {
