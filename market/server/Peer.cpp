@@ -32,7 +32,10 @@ bool Peer::Receive(DWORD ms) {
 
 bool Peer::ReceiveThisSecond() {
     constexpr DWORD kHurriedTurn = 100;
+    constexpr int64_t kMostBack = 5000;
     const auto now = NowMs(), ticks = int64_t(TickCount64());
+    // The next records would be due only when the clock is there again. Whoever connects anew gets those of its present time.
+    if (now < m_now - kMostBack) return m_open = false;
     const bool hurried = now - std::exchange(m_now, now) > 2 * (ticks - std::exchange(m_ticks, ticks)) + 10; // see RAVOLT_CLOCK
     return Receive(hurried ? kHurriedTurn : DWORD(1000 - now % 1000));
 }

@@ -16,7 +16,7 @@ public:
 
     // Waits at most that long for more bytes; false when the connection is over.
     bool Receive(DWORD ms);
-    bool ReceiveThisSecond(); // the same until the suite's clock shows the next one, which may bring new records
+    bool ReceiveThisSecond(); // the same until the suite's clock shows the next one, which may bring records; over when it was set back
     bool Await(DWORD ms);     // as Receive, but false also when the input has not grown
     std::string_view Input() const { return std::string_view(m_input).substr(m_used); }
     void Use(size_t bytes) { m_used += bytes; }

@@ -253,3 +253,14 @@ TEST_F(ServerTest, ChecksAccountsWhenThereAreAny) {
     }
     DeleteFile(WindowsFolder() + "market.ini");
 }
+
+TEST_F(ServerTest, AClockThatIsSetBackEndsLiveConnections) {
+    Start();
+    Client client(m_market->linePort);
+    client.Send("b\tBOOK\tnasdaq\tBUSY\n");
+    EXPECT_NE(client.Read("\tchange\t").find("\tchange\t"), std::string::npos);
+    SetTestClock(kNow - 3600);
+    client.Read("never");
+    char byte;
+    EXPECT_EQ(client.m_socket.Receive(&byte, 1), 0);
+}
