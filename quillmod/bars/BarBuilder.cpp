@@ -114,9 +114,10 @@ void CAutoBarBuilder::OnQuoteUpdate(IQuote* quote) {
     int32_t entitled;
     if (quote->GetLong(IQuote::FIELD_ENTITLED, entitled) && !entitled) return;
     if (IBarSet::IsDWM(m_interval) && quote->GetBool(IQuote::FIELD_FORMT)) return;
+    const bool isTrade = quote->GetBool(IQuote::FIELD_TRADE_CHANGED);
+    if (!isTrade && !quote->IsQuoteOnly()) return;
     QuoteSample sample(m_manager, quote);
-    if (!quote->GetBool(IQuote::FIELD_TRADE_CHANGED) && !(quote->IsQuoteOnly() && quote->GetDouble(IQuote::FIELD_BID, sample.price)))
-        return;
+    if (!isTrade && !quote->GetDouble(IQuote::FIELD_BID, sample.price)) return;
     if (IBarSet::IsDWM(m_interval)) LookForMissedTrades(sample);
     OnQuote(sample);
 }
