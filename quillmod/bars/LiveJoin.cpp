@@ -11,9 +11,23 @@ void LiveJoin::Begin(int32_t from, const IBar* last, bool splitAdjust) {
     m_from = from;
     m_historyVolume = last && last->GetStartTime() == from ? last->GetVolume() : 0;
     m_splitAdjust = splitAdjust;
-    m_caughtUp = false;
+    m_historyTime = m_manager.GetServerTime();
+    m_caughtUp = m_undecided = false;
     m_live.Clear();
     m_gap.Begin(from);
+}
+
+void LiveJoin::End() {
+    m_undecided = false;
+    m_gap.End();
+}
+
+void LiveJoin::OnQuote(const IQuote& quote) {
+    m_gap.OnQuote(quote);
+    int32_t time = 0;
+    if (!m_undecided || !quote.GetLong(IQuote::FIELD_SECOND_TIME, time) || time <= m_historyTime) return;
+    m_undecided = false;
+    JoinOverEmptyGap();
 }
 
 bool LiveJoin::IsInHistory(int32_t barStart) {
@@ -22,7 +36,7 @@ bool LiveJoin::IsInHistory(int32_t barStart) {
 }
 
 void LiveJoin::OnTrade(const CGenericBar& bar, int32_t time) {
-    if (m_gap.IsHeard(time)) m_live.AddLiveBar(bar);
+    if (m_gap.IsHeard(time) || m_undecided) m_live.AddLiveBar(bar);
 }
 
 std::shared_ptr<CTicRequest> LiveJoin::MakeGapRequest(int32_t heardFrom) {
@@ -42,13 +56,27 @@ void LiveJoin::OnGapFilled(const std::vector<CInternalTic>& tics) {
         const CGenericBar bar = m_builder.MakeMinuteBar(tic->GetTime(), tic->GetPrice(), size);
         if (bar.GetStartTime() >= m_from && m_owner.TakesTrade(bar.GetStartTime())) bars.AddLiveBar(bar);
     }
-    // Some markets tell no single trades. An empty gap is believed when the live trades account for the history's last bar.
+    if (bars.GetCount())
+        Join(bars);
+    else
+        m_undecided = !JoinOverEmptyGap();
+}
+
+// Some markets tell no single trades. An empty gap is believed when the live trades account for the history's last bar; those that it had
+// may still be on their way.
+bool LiveJoin::JoinOverEmptyGap() {
     const CGenericBar* const heard = m_live.FindBar(m_from);
-    const bool known = bars.GetCount() || (heard && heard->GetVolume() >= m_historyVolume);
+    if (!heard || heard->GetVolume() < m_historyVolume) return false;
+    BarSet none(&m_manager, m_live.GetSymbol(), m_live.GetInterval(), false, 0, 0);
+    Join(none);
+    return true;
+}
+
+void LiveJoin::Join(BarSet& bars) {
     for (int i = 0; i < m_live.GetCount(); ++i) {
         CGenericBar bar = m_live.At(size_t(i));
         bar.setAuthoritative(false);
         bars.AddLiveBar(bar);
     }
-    if (known) m_owner.OnJoined(m_from, bars);
+    m_owner.OnJoined(m_from, bars);
 }

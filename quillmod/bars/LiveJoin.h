@@ -22,9 +22,9 @@ public:
     LiveJoin(CInternalManager& manager, const CBarBuilder& builder, Owner& owner, const char* symbol, IBar::EINTERVAL interval);
 
     void Begin(int32_t from, const IBar* last, bool splitAdjust); // with the history's last bar, before the quote's next update
-    void End() { m_gap.End(); }
-    int32_t OldestUnsure(int32_t time) const { return m_gap.IsOpen() && m_from ? std::min(m_from, time) : time; }
-    void OnQuote(const IQuote& quote) { m_gap.OnQuote(quote); }
+    void End();
+    int32_t OldestUnsure(int32_t time) const { return (m_gap.IsOpen() || m_undecided) && m_from ? std::min(m_from, time) : time; }
+    void OnQuote(const IQuote& quote);
     bool IsInHistory(int32_t barStart); // the quote lags, and this trade is in a bar that the history had whole
     bool IsFetched(int32_t time) const { return m_gap.IsFetched(time); }
     void OnTrade(const CGenericBar& bar, int32_t time);
@@ -32,6 +32,8 @@ public:
 private:
     std::shared_ptr<CTicRequest> MakeGapRequest(int32_t heardFrom) override;
     void OnGapFilled(const std::vector<CInternalTic>& tics) override;
+    bool JoinOverEmptyGap();
+    void Join(BarSet& bars);
 
     CInternalManager& m_manager;
     const CBarBuilder& m_builder;
@@ -41,5 +43,7 @@ private:
     bool m_caughtUp = true; // the live trades with the history
     int32_t m_from = 0;
     uint32_t m_historyVolume = 0; // of the bar that starts there
+    int32_t m_historyTime = 0;    // when it came
+    bool m_undecided = false;     // whether the gap was really empty; until the quote has passed that time
     BarSet m_live;                // since the first live second
 };

@@ -143,6 +143,19 @@ TEST_F(BarSubscriptionTest, ATradeOfBothHistoryAndFeedCountsOnceAfterAnEmptyGap)
     EXPECT_EQ(set->GetLastBar()->GetVolume(), volume);
 }
 
+TEST_F(BarSubscriptionTest, TradesOfTheHistoryMayComeAfterAnEmptyGapWasAnswered) {
+    Start();
+    PassTime(60);
+    FillAndEnd(); // with all trades of the first minute
+    SendTrade(kNoon - 10, 12, 7);
+    SendTrade(kNoon + 5, 12, 40);
+    PassTime(30);
+    SendTrades(LastCall("RequestTicks").id, {}, {});
+    SendTrade(kNoon + 50, 12, 60);
+    SendTrade(kNoon + 100, 12, 1);
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 101u);
+}
+
 TEST_F(BarSubscriptionTest, KeepsToItsSession) {
     BarSubscriptionOptions options;
     options.SetSessionStart(11, 55).SetSessionEnd(12, 5);
