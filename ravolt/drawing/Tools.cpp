@@ -1,6 +1,7 @@
 #include "ravolt/drawing/Tools.h"
 
 #include "platform/core/include/Paths.h"
+#include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/Pointer.h"
 #include "platform/ui/include/Wnd.h"
 #include "ravolt/base/Profile.h"
@@ -14,26 +15,33 @@
 using enum ToolRow::Panes;
 // clang-format off
 static constexpr ToolRow kTools[] = {
-    // command                 id     name                                   points  panes           picture                  menu key
-    {ID_TOOL_LINE,             32965, "Line",                                2,      kAnyPane,       "tool-line",             1,   2,  TrendTool},
-    {ID_TOOL_RAY,              32967, "Ray",                                 2,      kAnyPane,       "tool-ray",              2,   3,  RayTool},
-    {ID_TOOL_EXTENDED,         32968, "Extended",                            2,      kAnyPane,       "tool-extended-line",    3,   4,  ExtendedTool},
-    {ID_TOOL_RETRACEMENT,      32973, "Retracement",                         2,      kAnyPane,       "tool-retracement",      4,   5,  RetracementTool},
-    {ID_TOOL_PROJECTION,       33295, "Projection",                          3,      kAnyPane,       "tool-projection",       5,   8,  ProjectionTool},
-    {ID_TOOL_EXTENSION,        33390, "Extension",                           3,      kAnyPane,       "tool-extension",        6,   17, ExtensionTool},
-    {ID_TOOL_FIBONACCI_TIME,   33335, "Fibonacci Time Interval",             2,      kAnyPane,       "tool-fibonacci-time",   9,   13, FibonacciTimeTool},
-    {ID_TOOL_CIRCLES,          33318, "Fibonacci Circles Tool",              2,      kAnyPane,       "tool-circles",          10,  14, CirclesTool},
-    {ID_TOOL_FIBONACCI_CYCLES, 33387, "Fibonacci Time Cycles",               2,      kAnyPane,       "tool-fibonacci-cycles", 11,  15, FibonacciCyclesTool},
-    {ID_TOOL_TIME_CYCLES,      33389, "Time Cycles",                         2,      kAnyPane,       "tool-time-cycles",      12,  16, TimeCyclesTool},
-    {ID_TOOL_REGRESSION,       33004, "Regression",                          2,      kPriceOrVolume, "tool-regression",       8,   6,  RegressionTool},
-    {ID_TOOL_PITCHFORK,        33303, "Andrews Pitchfork",                   3,      kAnyPane,       "tool-pitchfork",        13,  9,  PitchforkTool},
-    {ID_TOOL_PITCHFORK_SCHIFF, 33307, "Andrews Pitchfork (Modified Schiff)", 3,      kAnyPane,       "tool-pitchfork-schiff", 14,  10, SchiffPitchforkTool},
-    {ID_TOOL_PITCHFORK_INSIDE, 33311, "Andrews Pitchfork (Inside)",          3,      kAnyPane,       "tool-pitchfork-inside", 15,  11, InsidePitchforkTool},
-    {ID_TOOL_PITCHFAN,         33315, "Pitchfan",                            3,      kAnyPane,       "tool-pitchfan",         16,  12, PitchfanTool},
-    {ID_TOOL_NOTE,             33008, "Notes",                               1,      kAnyPane,       "tool-note",             0,   7,  NoteTool},
-    {ID_TOOL_GARTLEY,          33189, "Gartley",                             2,      kPriceOnly,     "tool-gartley",          7,   0,  GartleyTool},
+    // command                 id     name                                   points panes           picture                  menu key tool                 menu text                              prompt, and behind a line feed the tool tip
+    {ID_TOOL_LINE,             32965, "Line",                                2,     kAnyPane,       "tool-line",             1,   2,  TrendTool,           "&Line",                               "Draw a line between two points\nLine"},
+    {ID_TOOL_RAY,              32967, "Ray",                                 2,     kAnyPane,       "tool-ray",              2,   3,  RayTool,             "&Ray",                                "Draw a line that goes on beyond its second point\nRay"},
+    {ID_TOOL_EXTENDED,         32968, "Extended",                            2,     kAnyPane,       "tool-extended-line",    3,   4,  ExtendedTool,        "&Extended Line",                      "Draw a line that goes on beyond both points\nExtended"},
+    {ID_TOOL_RETRACEMENT,      32973, "Retracement",                         2,     kAnyPane,       "tool-retracement",      4,   5,  RetracementTool,     "Retr&acement",                        "Draw retracement levels\nRetracement"},
+    {ID_TOOL_PROJECTION,       33295, "Projection",                          3,     kAnyPane,       "tool-projection",       5,   8,  ProjectionTool,      "&Projection",                         "Draw projection levels\nProjection"},
+    {ID_TOOL_EXTENSION,        33390, "Extension",                           3,     kAnyPane,       "tool-extension",        6,   17, ExtensionTool,       "Fibonacci Extension",                 "Draw extension levels\nFibonacci Extension"},
+    {ID_TOOL_FIBONACCI_TIME,   33335, "Fibonacci Time Interval",             2,     kAnyPane,       "tool-fibonacci-time",   9,   13, FibonacciTimeTool,   "Fibonacci &Time",                     "Draw time lines at Fibonacci distances\nFibonacci Time Interval"},
+    {ID_TOOL_CIRCLES,          33318, "Fibonacci Circles Tool",              2,     kAnyPane,       "tool-circles",          10,  14, CirclesTool,         "Fibonacci Circles",                   "Draw Fibonacci circles\nFibonacci Circles"},
+    {ID_TOOL_FIBONACCI_CYCLES, 33387, "Fibonacci Time Cycles",               2,     kAnyPane,       "tool-fibonacci-cycles", 11,  15, FibonacciCyclesTool, "Fibonacci Time Cycles",               "Draw Fibonacci time cycles\nFibonacci Time Cycles"},
+    {ID_TOOL_TIME_CYCLES,      33389, "Time Cycles",                         2,     kAnyPane,       "tool-time-cycles",      12,  16, TimeCyclesTool,      "Time Cycles",                         "Draw equal time cycles\nTime Cycles"},
+    {ID_TOOL_REGRESSION,       33004, "Regression",                          2,     kPriceOrVolume, "tool-regression",       8,   6,  RegressionTool,      "Re&gression Line",                    "Draw the line that fits the prices best\nRegression Line"},
+    {ID_TOOL_PITCHFORK,        33303, "Andrews Pitchfork",                   3,     kAnyPane,       "tool-pitchfork",        13,  9,  PitchforkTool,       "Andrews Pitchfork",                   "Draw a pitchfork\nAndrews Pitchfork"},
+    {ID_TOOL_PITCHFORK_SCHIFF, 33307, "Andrews Pitchfork (Modified Schiff)", 3,     kAnyPane,       "tool-pitchfork-schiff", 14,  10, SchiffPitchforkTool, "Andrews Pitchfork (Modified Schiff)", "Draw a pitchfork\nAndrews Pitchfork (Modified Schiff)"},
+    {ID_TOOL_PITCHFORK_INSIDE, 33311, "Andrews Pitchfork (Inside)",          3,     kAnyPane,       "tool-pitchfork-inside", 15,  11, InsidePitchforkTool, "Andrews Pitchfork (Inside)",          "Draw a pitchfork\nAndrews Pitchfork (Inside)"},
+    {ID_TOOL_PITCHFAN,         33315, "Pitchfan",                            3,     kAnyPane,       "tool-pitchfan",         16,  12, PitchfanTool,        "Pitchfan",                            "Draw a pitchfan\nPitchfan"},
+    {ID_TOOL_NOTE,             33008, "Notes",                               1,     kAnyPane,       "tool-note",             0,   7,  NoteTool,            "&Add Note",                           "Write on the chart\nNotes"},
+    {ID_TOOL_GARTLEY,          33189, "Gartley",                             2,     kPriceOnly,     "tool-gartley",          7,   0,  GartleyTool,         "&Gartley",                            "Draw the levels of a Gartley pattern\nGartley"},
 };
 // clang-format on
+
+static const std::vector<CommandRow> kCommands = [] {
+    std::vector<CommandRow> commands;
+    for (const ToolRow& row : kTools) commands.push_back({row.command, row.caption, row.prompt});
+    return commands;
+}();
+static const CommandTable s_commands(kCommands);
 
 std::span<const ToolRow> ToolRows() { return kTools; }
 

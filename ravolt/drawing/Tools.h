@@ -17,6 +17,7 @@ struct ToolRow {
     int menuPlace;       // 0: it has its item elsewhere
     int pageKey;         // orders the pages of the sheet and the blocks of LineDefaults.dat; 0: it has neither, nor a button
     Tool& (*tool)();
+    const char *caption, *prompt; // of its command, as in a CommandRow
 
     bool IsCurrent() const; // in any of its steps
 };
