@@ -1,5 +1,6 @@
 #include "platform/core/include/Services.h"
 #include "platform/ui/drive/Gallery.h"
+#include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/PropertySheet.h"
@@ -58,6 +59,12 @@ TEST_F(Gallery, KeepsDialogsPagesAndBoxesAsTheyClose) {
     EXPECT_EQ(AfxMessageBox("Save it?", MB_YESNO), IDNO);
     EXPECT_THAT(Kept(), UnorderedElementsAre("11-Order-Entry.png", "12-Watch.png", "21-Settings-Fonts.png", "22-Settings-Colors.png",
                                              "box-Save-it.png"));
+}
+
+TEST(CommandTable, RefusesANumberThatIsTaken) {
+    constexpr CommandRow kFirst[] = {{990001, "First", ""}}, kSecond[] = {{990001, "Second", ""}};
+    const CommandTable first(kFirst);
+    EXPECT_THROW(CommandTable{kSecond}, std::logic_error);
 }
 
 TEST_F(Gallery, MenusAreListedAndKeptAsTheUserWouldFindThem) {
