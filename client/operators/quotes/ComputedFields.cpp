@@ -202,6 +202,7 @@ constexpr ComputedField kFields[] = {
     {Snap::GapPercent, {Sum::Open, Sum::PreviousClose, x, x, x}, PercentOf<Gap, Sum::PreviousClose>},
     {Snap::UnfilledGap, {Sum::Open, Sum::PreviousClose, Sum::High, Sum::Low, x}, UnfilledGap},
 };
+static_assert(std::ranges::is_sorted(kFields, {}, &ComputedField::id)); // they are found by halving
 
 constexpr auto kFieldOfId = [] {
     std::array<const ComputedField*, 256> fields{};
