@@ -6,6 +6,7 @@
 #include "platform/core/loop/LoopApplication.h"
 #include "platform/qt.h"
 #include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/style/Style.h"
@@ -88,6 +89,7 @@ void ServeForeignWindows(); // WndPlace.cpp
 struct CWindowApplication::Impl {
     Impl(int argc, char** argv) : count(argc), application((Prepare(argc, argv), count), argv) {
         application.setQuitOnLastWindowClosed(false);
+        gallery::SetUpScreen();
         SetUpLook();
         StartInput();
         ServeForeignWindows();

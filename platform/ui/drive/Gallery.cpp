@@ -10,14 +10,25 @@
 
 #include <QDialog>
 #include <QDir>
+#include <QGuiApplication>
 #include <QRegularExpression>
 #include <QWidget>
+#include <qpa/qwindowsysteminterface.h>
 
 namespace gallery {
 
 static std::string Folder() { return Environment("RAVOLT_PICTURES"); }
 
 bool IsOpen() { return !Folder().empty(); }
+
+// Without a display the toolkit's screen is so small that large dialogs scroll. Pictures show them on the smallest one that the suite is
+// made for.
+void SetUpScreen() {
+    constexpr QRect kSmallest(0, 0, 1280, 800);
+    if (!IsOpen() || QGuiApplication::platformName() != QLatin1String("offscreen")) return;
+    QWindowSystemInterface::handleScreenGeometryChange(QGuiApplication::primaryScreen(), kSmallest, kSmallest);
+    QWindowSystemInterface::flushWindowSystemEvents();
+}
 
 // "209 &Hotkey Workspaces..." is 209-Hotkey-Workspaces.png
 static QString FileName(const std::string& name) {

@@ -9,6 +9,7 @@ class QWidget;
 
 namespace gallery {
 bool IsOpen();
+void SetUpScreen();                     // at the start
 void KeepDialog(CWnd& window);          // when it is a dialog on the screen; a sheet is named after its open page
 void KeepWhenFinished(QDialog& dialog); // one of the toolkit's own
 void Keep(QWidget& widget, const std::string& name);
