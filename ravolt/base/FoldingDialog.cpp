@@ -10,6 +10,7 @@ CFoldingDialog::CFoldingDialog(UINT number, const std::string& title, std::span<
 BOOL CFoldingDialog::OnInitDialog() {
     CDialog::OnInitDialog();
     ShowOptions(false);
+    SetDefID(FirstButton());
     GotoDlgCtrl(GetDlgItem(FirstButton()));
     return FALSE;
 }

@@ -9,7 +9,7 @@ public:
 
 protected:
     BOOL OnInitDialog() override;
-    virtual UINT FirstButton() const = 0; // has the focus
+    virtual UINT FirstButton() const = 0; // the default, which has the focus
 
 private:
     void ShowOptions(bool show);

@@ -13,8 +13,13 @@
 using namespace dlg;
 
 constexpr UINT kLog = 1000, kDone = 1333, kCycleTimer = 1001;
+static DlgRow DoneButton() {
+    DlgRow row = Push(kDone, "Done").Disabled();
+    row.place = DlgRow::kRight; // where others have OK
+    return row;
+}
 static const DlgRow s_rows[] = {Label(0xFFFF, "Requesting Data... Please Wait"), Memo(kLog, "").ReadOnly().Size(360, 150), Buttons(),
-                                Push(kDone, "Done").Disabled(), Push(IDCANCEL, "Cancel Request")};
+                                DoneButton(), Push(IDCANCEL, "Cancel Request")};
 
 CDlgExportDataTRecContinuation::CDlgExportDataTRecContinuation(const std::string& expression, bool ticks, const ExportOptions& options,
                                                                CWnd* parent)

@@ -32,7 +32,6 @@ CDlgSaveWorkspace::CDlgSaveWorkspace(const std::string& question, int option, CW
 
 BOOL CDlgSaveWorkspace::OnInitDialog() {
     SetDlgItemText(kQuestion, m_question);
-    SetDefID(IDYES);
     return CFoldingDialog::OnInitDialog();
 }
 
