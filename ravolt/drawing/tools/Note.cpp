@@ -162,6 +162,7 @@ Tool::Description DescribeTool() {
         .shapes = {{0, {.kind = Piece::kBox, .flags = Piece::kVisible}}},
         .record = std::move(stored),
         .settings = {
+            Group(""),
             Setting(&NoteValues::text, {}, std::move(text).Own(), Memo(kText, "").Size(320, 120).Limit(kLongestText).Style(ES_WANTRETURN))
                 .DialogOnly(),
             Setting(&NoteValues::color, {}, InPieces(0, &Piece::color), Colour(kNoteColor, "Color:")),

@@ -23,7 +23,7 @@ Tool::Description DescribeTool(UINT page, const char* title) {
                               return StoredPlace{1, i};
                           },
                           RowEnd::kAlertAndStyle),
-                      Grid({"Display:", "Color:", "Thickness:", "Style:"})};
+                      Group(""), Grid({"Display:", "Color:", "Thickness:", "Style:"})};
     for (int i = 0; i < kPieces; ++i)
         settings += {Line(kNames[i]), Display(PenOf(lines[i]) / &Pen::shown, i), PenFields(PenOf(lines[i]), i)};
     return {.dialog = {1661, title},

@@ -21,6 +21,7 @@ Tool MakeTool(Piece::Kind kind, Tool::Window page, COLORREF color, COLORREF colo
              .traits = {.length = LineTraits::kAnchors, .straight = true},
              .record = record::Plain(1),
              .settings = {
+                 Group(""),
                  Setting(&Trend::kind, {}, InPieces(0, &Piece::kind), Choice(kLineType, "Line Type:", {}, {"Segment", "Ray", "Extended"}))
                      .DialogOnly(),
                  Setting(pen / &Pen::color, 2, InPieces(0, &Piece::color), Colour(kLineColor, "Color:")).Missing(colorMissing),

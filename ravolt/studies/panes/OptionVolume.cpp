@@ -97,7 +97,8 @@ private:
 
 StudyKind Kind() {
     using S = OptionVolume;
-    const Settings rows = {{1, Color(1101, &S::color)}, {2, Thickness(1036, 1041, &S::width)}, {3, Report(2043, "", &S::report), 0}};
+    const Settings rows = {
+        Group(""), {1, Color(1101, &S::color)}, {2, Thickness(1036, 1041, &S::width)}, {3, Report(2043, "", &S::report), 0}};
     return {.settings = {S(), kKeptWhenMissing, rows},
             .plan = PlanVolumes,
             .dialog = {1712, "Option Volume (OV)"},
