@@ -318,13 +318,24 @@ bool SurfaceWidget::event(QEvent* event) {
     return QWidget::event(event);
 }
 
-// Where many windows are painted in one turn, as at the start, the toolkit unites their places, and its union can lose a part. There the
-// screen would keep what it had shown before. So the places are sent to it once more, one by one.
-static std::vector<std::pair<QPointer<QWidget>, QRect>> s_painted; // in this turn: the top window, and a place in it
+// Where many windows are painted in one turn, as at the start, the toolkit unites their places, and its union can lose a part when it
+// joins places that touch. There the screen would keep what it had shown before. So the places are then sent to it once more, one by one.
+// Live charts don't touch: their frames lie between them.
+using PaintedPlace = std::pair<QPointer<QWidget>, QRect>; // the top window, and a place in it
+static std::vector<PaintedPlace> s_painted;               // in this turn
+
+static bool HaveTouchingPlaces(const std::vector<PaintedPlace>& painted) {
+    for (size_t i = 1; i < painted.size(); ++i) {
+        const QRect around = painted[i].second.adjusted(-1, -1, 1, 1);
+        for (size_t j = 0; j < i; ++j)
+            if (painted[j].first == painted[i].first && around.intersects(painted[j].second)) return true;
+    }
+    return false;
+}
 
 static void SendToScreenAgain() {
     const auto painted = std::exchange(s_painted, {});
-    if (painted.size() < 2) return;
+    if (!HaveTouchingPlaces(painted)) return;
     for (const auto& [top, place] : painted)
         if (QWindow* window = top ? top->windowHandle() : nullptr; window && window->isExposed() && top->backingStore())
             top->backingStore()->flush(place & top->rect(), window);
