@@ -56,7 +56,3 @@ void QSubscriberArray::Clear() {
     const CSingleLock lock(m_section);
     m_subscribers.clear();
 }
-
-void QSubscriberArray::MoveTo(QSubscriberArray& other) {
-    while (std::unique_ptr<QSubscriber> subscriber = PopFront()) other.Add(std::move(subscriber));
-}

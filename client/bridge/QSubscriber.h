@@ -38,7 +38,6 @@ public:
     QSubscriber* GetAt(int i);
     int GetCount();
     void Clear();
-    void MoveTo(QSubscriberArray& other);
 
 private:
     CCriticalSection m_section;

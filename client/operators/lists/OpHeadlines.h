@@ -10,7 +10,6 @@ class NewsCacheClient {
 public:
     virtual void OnNewHeadline(uint32_t /*number*/) {}
     virtual void OnEarlierHeadline(uint32_t /*number*/) {}
-    virtual void OnHeadlinesTold() {}
 
 protected:
     ~NewsCacheClient() = default;
