@@ -91,7 +91,6 @@ public:
     uint32_t Timebase() const { return m_timebase; }
     FailoverState GetFailoverState() const { return m_failover; }
     const std::string& ServerAddress() const { return m_serverAddress; }
-    bool IsLinkDown() const { return m_linkDown; }
     void SetLinkDown(bool down);
     void TellLinkDown(UINT notice); // once for a series of failed attempts
 

@@ -13,7 +13,6 @@ struct KeyCursor {
 
     KeyCursor() = default;
     explicit KeyCursor(std::string_view firstKey) : key(firstKey) {}
-    bool AtStart() const { return key.empty() && !behind; }
 };
 
 template <class T> class KeyIndex {

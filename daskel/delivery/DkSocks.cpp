@@ -101,7 +101,6 @@ void CDkSocks::AddClient(std::unique_ptr<CDkSockSv> client) {
     const std::string name = client->Name();
     m_clients.emplace(name, std::move(client));
     m_greetingsDue.emplace_back(TickCount64() + greetingWait, name);
-    m_clientListChanged = true;
     CloseSilentClients();
 }
 
@@ -141,7 +140,6 @@ bool CDkSocks::DeleteClient(const std::string& name) {
     for (std::string_view work : {kListClients, kRequestClients, kRetryClients}) RemoveSymbolClient(client, work);
     WriteLog("SOCKET_SVR: Deleting Client " + name);
     m_clients.erase(name);
-    m_clientListChanged = true;
     return true;
 }
 

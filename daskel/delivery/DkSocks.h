@@ -39,7 +39,6 @@ public:
     CDkSockSv* FindClient(std::string_view name) const;
     const Clients& AllClients() const { return m_clients; }
     int GetConnectionCount() const { return int(m_clients.size()); }
-    bool TakeClientListChanged() { return std::exchange(m_clientListChanged, false); }
     bool MarkClientForDelete(std::string_view name); // from now on it is served no more
     int ProcessPendingDeletes(int most);             // also closes those who never greeted
     int DeleteAllLocal();
@@ -104,5 +103,4 @@ private:
     std::string m_timeoutCursor;
     std::vector<uint8_t> m_answer = std::vector<uint8_t>(kLongestAnswer); // where answers are built
     uint64_t m_updateNumber = 1;
-    bool m_clientListChanged = false;
 };
