@@ -129,11 +129,17 @@ bool Workspace::Open(const std::string& path) {
         return true;
     }
     if (!Read(path)) return !path.empty() && OfferRemains("This workspace", path);
-    Rename(path);
+    NameRestored(path, m_mapWorkspaceProblems.empty());
     return true;
 }
 
-// What is rescued has no name, so that Save doesn't overwrite the damaged file.
+// What was not read whole has no name, so that Save doesn't overwrite the rest of it.
+void Workspace::NameRestored(const std::string& path, bool whole) {
+    if (whole) return Rename(path);
+    Forget();
+    MarkDirty(true);
+}
+
 bool Workspace::OfferRemains(const char* what, const std::string& path) {
     const std::string text = Format("%s is missing or damaged:\n%s", what, path);
     Stored stored;
@@ -143,8 +149,7 @@ bool Workspace::OfferRemains(const char* what, const std::string& path) {
     }
     if (AfxMessageBox(text + "\n\nOpen as much of it as can be read?", MB_ICONEXCLAMATION | MB_YESNO) != IDYES) return false;
     Restore(stored, path);
-    Forget();
-    MarkDirty(true);
+    NameRestored(path, false);
     return true;
 }
 
@@ -154,7 +159,7 @@ bool Workspace::OpenIfOther(const std::string& path) { return CompareNoCase(path
 void Workspace::Reopen() {
     const std::string path = m_strWorkspacePath.empty() ? WelcomeFile() : m_strWorkspacePath;
     if (IsUnsavedWelcome(path)) return ShowWelcome();
-    if (Read(path)) return Rename(path);
+    if (Read(path)) return NameRestored(path, m_mapWorkspaceProblems.empty());
     Forget();
     OfferRemains("The last workspace", path);
 }
@@ -284,6 +289,8 @@ void Workspace::Restore(Stored& stored, const std::string& path) {
             RecordProblem("A window that the file no longer holds");
         } else if (readable) {
             ::SendMessage(restored.view, WM_CHILDWINDOW_COMMAND, restored.how, LPARAM(&stream));
+            if (stream.IsCut() && m_mapWorkspaceProblems.empty()) RecordProblem("Damaged window");
+            stream.ForgetCut(); // the next one may be whole
         }
     }
 

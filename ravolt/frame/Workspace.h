@@ -40,6 +40,7 @@ private:
     struct Stored;
     void Restore(Stored& stored, const std::string& path);
     bool OfferRemains(const char* what, const std::string& path); // tells that the file can't be read; true: a part of it was opened
+    void NameRestored(const std::string& path, bool whole);
     void ShowWelcome();
     void Rename(const std::string& path); // the open workspace is in that file now
     bool AskFileName(bool open, std::string& path);

@@ -108,10 +108,33 @@ TEST(Workspace, WindowsThatCannotBeShownAreReported) {
     for (const char* state : {"A,1", "foreign", "foreign", "B,1"}) stream.PutString(state);
     ASSERT_TRUE(stream.Commit());
 
-    ASSERT_TRUE(workspace.Read(path));
+    ASSERT_TRUE(workspace.Open(path));
     EXPECT_EQ(quiet.Shown(), (Texts{"A,1", ""})); // nobody knows where the state of the second one begins
     ASSERT_EQ(quiet.boxes.size(), 1u);
     EXPECT_NE(quiet.boxes[0].find("Child window type 99 (2)"), std::string::npos) << quiet.boxes[0];
+    EXPECT_EQ(workspace.Path(), "") << "Save would overwrite what was not shown";
+    EXPECT_TRUE(workspace.IsDirty());
+}
+
+TEST(Workspace, ADamagedWindowIsReportedAndNotOverwritten) {
+    QuietFrame quiet;
+    Workspace& workspace = *quiet.frame->m_workspace;
+    for (const char* expression : {"A", "B,5"}) quiet.Open().expression = expression;
+    const std::string path = TestHome::Folder() + "damaged.rvw";
+    std::string bytes;
+    ASSERT_TRUE(workspace.Write(path) && ReadWholeFile(path, bytes));
+    ASSERT_TRUE(bytes.ends_with(std::string("\x08\x02"
+                                            "A\0",
+                                            4)));
+    bytes[bytes.size() - 4] = 0x18; // the text's length would take more bytes than are left
+    ASSERT_TRUE(WriteWholeFile(path, bytes));
+    Prefs().m_nSavePromptChoice = 1;
+
+    ASSERT_TRUE(workspace.Open(path));
+    EXPECT_EQ(quiet.Shown(), (Texts{"B,5", ""}));
+    ASSERT_EQ(quiet.boxes.size(), 1u);
+    EXPECT_NE(quiet.boxes[0].find("Damaged window (1)"), std::string::npos) << quiet.boxes[0];
+    EXPECT_EQ(workspace.Path(), "");
 }
 
 TEST(Workspace, WhatCannotBeSavedStaysChanged) {
