@@ -81,6 +81,7 @@ LRESULT Connection::OnConnectZentrik(WPARAM, LPARAM) {
     if (Globals().m_bEnableZentrikSilentLogon)
         CGlobalsHelper::StartDataManager(pArkwellClient->GetUserName_Zentrik(), pArkwellClient->GetUserPswd_Zentrik(false));
     pArkwellClient->Connect_Zentrik(m_frame.m_hWnd);
+    if (m_frame.m_daskel) m_frame.m_daskel->Restart();
     return 1;
 }
 

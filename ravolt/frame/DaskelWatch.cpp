@@ -4,11 +4,11 @@
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/File.h"
-#include "platform/core/include/Process.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/frame/Closing.h"
 #include "ravolt/frame/Connection.h"
 #include "ravolt/frame/ConnectionDialogs.h"
 #include "ravolt/frame/GlobalsHelper.h"
@@ -82,9 +82,12 @@ void DaskelWatch::Restart() {
 }
 
 LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
-    if (!Globals().m_bMaintainZentrikConnection || !Session().readyStepsDone || m_asking) return 1;
-    const bool running = FindDaskelWindow();
-    if (running || !m_seen) {
+    if (!Globals().m_bMaintainZentrikConnection || m_asking || m_frame.m_closing->IsClosing()) return 1;
+    const bool running = FindDaskelWindow(), starting = !Session().readyStepsDone;
+    // The start waits for it, so nobody needs to be asked. One that still comes up has no window yet.
+    if (starting && !running && CGlobalsHelper::NeedsDataManagerProgram() && m_started.ExitCode() != CProcess::kStillRunning)
+        std::ignore = m_started.Start({.application = m_strDaskelPath, .show = SW_MINIMIZE});
+    if (running || !m_seen || starting) {
         m_seen = running;
         Restart();
         return 1;

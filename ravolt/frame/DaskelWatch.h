@@ -1,5 +1,6 @@
 // Finds, starts and watches the Daskel program, which serves the quotes when it is installed.
 #pragma once
+#include "platform/core/include/Process.h"
 #include "ravolt/frame/FramePart.h"
 
 #include <string>
@@ -19,6 +20,7 @@ private:
     void OnUpdateDataManager(CCmdUI& ui);
 
     std::string m_strDaskelPath;
+    CProcess m_started;  // in place of one that ended before the first quotes came
     bool m_seen = false; // only a window that was there can be missed
     bool m_asking = false;
     bool m_libraryChecked = false;

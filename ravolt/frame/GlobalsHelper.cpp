@@ -170,13 +170,17 @@ void CGlobalsHelper::Init() {
     CheckRelease(globals);
 }
 
+// Whoever takes quotes straight from a data server needs no data-manager program.
+static constexpr char kOwnDataManager[] = "127.0.0.1";
+static std::string QuoteServer() { return GetPrivateProfileString(kDaskelSection, "QuoteServer", kOwnDataManager, 259, kDaskelIni); }
+
+bool CGlobalsHelper::NeedsDataManagerProgram() { return Block().m_pQuillmod && QuoteServer() == kOwnDataManager; }
+
 void CGlobalsHelper::StartDataManager(const std::string& user, const std::string& password) {
     CGlobals& globals = Block();
     if (!globals.m_bMaintainZentrikConnection || globals.m_pQuillmod) return;
     globals.m_pStatusListener = std::make_shared<CMyStatusListener>();
-    // Whoever takes quotes straight from a data server needs no data-manager program.
-    constexpr char kOwnDataManager[] = "127.0.0.1";
-    const std::string quoteServer = GetPrivateProfileString(kDaskelSection, "QuoteServer", kOwnDataManager, 259, kDaskelIni);
+    const std::string quoteServer = QuoteServer();
     Quillmod::Init("Ravolt", 666, "", 20050315, quoteServer == kOwnDataManager ? kStartNoSessions : kStartNoSessions | kStartNoDataManager);
     Quillmod* manager = globals.m_pQuillmod = Quillmod::CreateInstance("");
     if (!manager) {

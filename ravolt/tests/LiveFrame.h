@@ -50,6 +50,7 @@ public:
         return PumpFor(20000, [] { return Frame().IsReady(); });
     }
     MarketProcess& Market() { return m_road.market; }
+    DaskelProcess& DataManager() { return m_road.daskel; }
     bool Close() {
         frame = nullptr;
         Prefs().m_bCloseDmAtShutdownAskConfirmation = 0;

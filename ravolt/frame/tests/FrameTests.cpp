@@ -48,6 +48,19 @@ TEST(MainFrame, RestsUntilSomethingHappens) {
     EXPECT_FALSE(rests());
 }
 
+TEST(MainFrame, ReplacesADataManagerThatEndsBeforeTheFirstQuotes) {
+    CWinApp app{"test"};
+    LiveFrame live;
+    live.globals.m_nCheckDaskelIntervalMsec = 50;
+    ASSERT_TRUE(PumpFor(20000, [&] { return live.globals.m_pQuillmod != nullptr; }));
+    ASSERT_FALSE(Frame().IsReady());
+    live.DataManager().Kill();
+    EXPECT_TRUE(live.WaitUntilReady());
+    Prefs().m_bCloseDmAtShutdown = 1;
+    EXPECT_TRUE(live.Close());
+    Prefs() = {};
+}
+
 TEST(MainFrame, EndsAlsoUnderAMessageBox) {
     CWinApp app{"test"};
     LiveFrame live;
