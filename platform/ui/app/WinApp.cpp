@@ -105,6 +105,7 @@ struct CWindowApplication::Impl {
         if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) setenv("QT_QPA_PLATFORM", "offscreen", 0);
         setenv("QT_NO_FAST_MOVE", "1", 0); // the quick way paints a window that has moved also where others cover it
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs); // theirs run a loop in which nothing of ours is served
+        QCoreApplication::setAttribute(Qt::AA_DontUseNativeMenuBar); // looking for one waits for the session's bus, which may hang
         QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     }
     int count; // the toolkit keeps a reference

@@ -10,7 +10,6 @@
 #include <QTimer>
 
 MenuBar::MenuBar(HWND frame, QWidget* parent) : QMenuBar(parent), m_frame(frame), m_owner(std::make_shared<MenuOwner>()) {
-    setNativeMenuBar(false);
     m_owner->window = frame;
     m_owner->opening = [this] {
         if (std::exchange(m_open, true)) return;
