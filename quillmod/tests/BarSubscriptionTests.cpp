@@ -202,6 +202,14 @@ TEST_F(BarSubscriptionTest, OldOptionsStillReachTheLiveTrades) {
     EXPECT_EQ(LastCall("RequestBars").end, kNoon);
 }
 
+TEST_F(BarSubscriptionTest, ADamagedEndBefore1970LooksNoFurtherBack) {
+    BarSubscriptionOptions options;
+    options.SetEndTime(-5 * 86400).SetRealTime(0);
+    Start();
+    Subscribe(kFiveMinutes, &options);
+    EXPECT_EQ(LastCall("RequestBars").start, 0);
+}
+
 TEST_F(BarSubscriptionTest, TheWholeDayHasItsLastMinute) {
     Start();
     SendAbilities(17);
