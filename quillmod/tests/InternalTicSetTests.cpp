@@ -54,7 +54,7 @@ TEST_F(TicSetTest, JoinsHistoryAndLiveTrades) {
     const auto asked = LastCall("RequestTicks");
     EXPECT_EQ(asked.options, "FILTER=F CID=T NTICS=300 ");
     EXPECT_EQ(asked.end, kNoon);
-    SendTrade(100, 1, 1); // of a second that is heard in part only
+    SendTrade(100, 1, 1);
     SendTrade(103, 1, 1);
     SendTrade(105, 1, 1);
     EXPECT_FALSE(set->IsComplete());
@@ -64,7 +64,7 @@ TEST_F(TicSetTest, JoinsHistoryAndLiveTrades) {
     EXPECT_THAT(Times(), ElementsAre(98, 99, 101, 102, 103, 103, 104, 105));
     EXPECT_TRUE(set->IsComplete());
     SendTrade(107, 1, 1);
-    EXPECT_THAT(log, ElementsAre("update 103", "update 105", "fill 6", "fill 8", "complete", "update 107"));
+    EXPECT_THAT(log, ElementsAre("update 100", "update 103", "update 105", "fill 6", "fill 8", "complete", "update 107"));
     EXPECT_EQ(set->GetFirstTime(), 98);
     EXPECT_EQ(set->GetLastTime(), 107);
     EXPECT_EQ(set->GetTic(-1), nullptr);
@@ -303,6 +303,28 @@ TEST_F(TicSetTest, LiveTradesMayLagBehindTheFilledGap) {
     Answer({104});
     for (const int32_t time : {104, 105, 101}) SendTrade(time, 1, 1); // the last one is reported late
     EXPECT_THAT(Times(), ElementsAre(100, 104, 105, 101));
+}
+
+TEST_F(TicSetTest, EqualTradesOfOneSecondAreToldApartByTheirNumbers) {
+    const auto send = [&](int number) { SendTrade(104, 7, 1, "XYZ", number); };
+    const auto numbers = [&] {
+        std::vector<uint32_t> numbers;
+        CID::Id id;
+        for (int i = 0; i < set->GetCount(); ++i) numbers.push_back(set->GetTic(i)->GetCID(&id)->c);
+        return numbers;
+    };
+    for (const int heardBefore : {0, 2, 4}) { // when the history comes, which ends with the third
+        SCOPED_TRACE(heardBefore);
+        log.clear();
+        Subscribe();
+        for (int number = 2; number <= heardBefore; ++number) send(number);
+        SendTrades(id, {{103, 7, 1, 1, 9}, {104, 7, 1, 1, 11}, {104, 7, 1, 1, 2}, {104, 7, 1, 1, 3}}, {});
+        for (int number = std::max(heardBefore + 1, 2); number <= 5; ++number) send(number);
+        EXPECT_THAT(numbers(), ElementsAre(9, 11, 2, 3, 4, 5));
+        EXPECT_EQ(std::count(log.begin(), log.end(), "update 104"), std::max(heardBefore - 1, 0) + 5 - std::max(heardBefore, 3));
+        manager.UnsubscribeTics(std::exchange(set, nullptr), &listener);
+        RunTimers();
+    }
 }
 
 TEST_F(TicSetTest, ShrinksFromItsOldEnd) {

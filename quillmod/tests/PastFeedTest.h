@@ -135,13 +135,13 @@ protected:
         Send(tolbrin::kSecondTicks, 6, out);
     }
 
-    // A trade as the quote feed tells it; its time is its number too.
-    void SendTrade(int32_t time, double price, int size, const char* symbol = "XYZ") {
+    // A trade as the quote feed tells it; its time is its number too, unless there is one.
+    void SendTrade(int32_t time, double price, int size, const char* symbol = "XYZ", int number = 0) {
         ByteWriter trade;
         trade.Double(price);
         trade.Double(size);
         trade.I32(time);
-        trade.I32(time);
+        trade.I32(number ? number : time);
         trade.Zeros(3);
         trade.U8(1 | 2 | 8 | 0x20); // price, size, time and identity
         trade.Zeros(8);

@@ -22,6 +22,13 @@ static bool IsSameTic(const CInternalTic& a, const CInternalTic& b) {
     return a.GetTime() == b.GetTime() && a.IsTrade() == b.IsTrade() && a.GetPrice() == b.GetPrice() && a.GetTradeSize() == b.GetTradeSize();
 }
 
+// Most feeds number the trades of a day, in the answers as in the quotes. What has no number is known by its second only.
+static bool IsNumbered(const CInternalTic& tic) { return tic.IsTrade() && tic.GetIdentity().c; }
+
+static bool IsSameTrade(const CInternalTic& a, const CInternalTic& b) { // a correction may have changed its price
+    return a.GetTime() == b.GetTime() && IsNumbered(a) && IsNumbered(b) && CIDMatches(a.GetIdentity(), b.GetIdentity());
+}
+
 CInternalTicSet::CInternalTicSet(CInternalManager& manager, CTickMgr& ticks, CQuoteMgr& quotes, const char* symbol,
                                  ITicSubscriptionOptions* options, ITicListener* listener)
     : ITicSet(manager.IsSingleThreaded()), m_manager(manager), m_ticks(&ticks), m_quotes(&quotes), m_symbol(symbol), m_listener(listener),
@@ -131,6 +138,7 @@ void CInternalTicSet::OnTics(const ITicResponse& response, int final) {
         }
         for (int i = 0; i < count; ++i) m_tics.push_front(response.GetTic(i));
         m_historyCount += size_t(count);
+        m_answeredTo = std::max(m_answeredTo, response.GetTic(0).GetTime());
     }
     JoinLiveTics();
     if (final) m_request.reset();
@@ -144,7 +152,7 @@ void CInternalTicSet::OnTics(const ITicResponse& response, int final) {
     if (final) Complete();
 }
 
-// Where back-filled and live ticks meet, each second comes from one of the two.
+// Where back-filled and live ticks meet, each second comes from one of the two, unless its trades tell by their numbers which are new.
 void CInternalTicSet::JoinLiveTics() {
     if (!m_historyCount) return;
     const int32_t newest = m_tics[m_historyCount - 1].GetTime();
@@ -161,7 +169,14 @@ void CInternalTicSet::JoinLiveTics() {
         TraceMessage("CInternalTicSet::OnTics -- NUKING RT TICS OLDER THAN %s\n", TimeText(newest));
         m_tics.erase(live, later);
     }
-    if (m_historyCount == m_tics.size() || m_tics[m_historyCount].GetTime() != newest) return;
+    const auto first = m_tics.begin() + ptrdiff_t(m_historyCount);
+    const auto behind = std::find_if(first, m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() != newest; });
+    if (first == behind) return;
+    if (std::all_of(first, behind, IsNumbered)) {
+        const auto isKnown = [&](const CInternalTic& tic) { return IsAmongFirst(m_historyCount, tic); };
+        m_tics.erase(std::remove_if(first, behind, isKnown), behind);
+        return;
+    }
     TraceMessage("CInternalTicSet::OnTics -- NUKING HIST TICS AT %s\n", TimeText(newest));
     size_t kept = m_historyCount;
     while (kept && m_tics[kept - 1].GetTime() == newest) --kept;
@@ -215,16 +230,25 @@ void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
     if (tic.IsTrade() && tic.IsFormT() && !m_options.GetFormT()) return;
     if (m_gap.IsOpen() && tic.GetTime() < m_gapFrom) return; // the quote lags behind the history, which has this one
     if (m_gap.IsFetched(tic.GetTime())) return;
-    if (m_liveStartSecond == 0) {
+    const bool isNumbered = IsNumbered(tic);
+    if (isNumbered && tic.GetTime() <= m_answeredTo && IsAmongFirst(m_tics.size(), tic)) return;
+    if (m_liveStartSecond == 0 && !isNumbered) {
         m_liveStartSecond = tic.GetTime();
-    } else if (tic.GetTime() != m_liveStartSecond) {
+    } else if (isNumbered || tic.GetTime() != m_liveStartSecond) {
         if (m_historyCount == m_tics.size())
             TraceMessage("CInternalTicSet::OnQuoteUpdate -- RT TIC SECOND ROLLOVER AT %s\n", TimeText(tic.GetTime()));
         m_tics.push_back(tic);
     }
-    m_passedOver |= m_joined && tic.GetTime() == m_liveStartSecond;
+    m_passedOver |= m_joined && !isNumbered && tic.GetTime() == m_liveStartSecond;
     const bool ready = m_notifyEarly ? m_historyCount > 0 : m_tics.size() > m_historyCount;
     if (ready && m_listener) m_listener->OnTicUpdate(this, &tic);
+}
+
+bool CInternalTicSet::IsAmongFirst(size_t count, const CInternalTic& trade) const {
+    constexpr int32_t kLateness = 60; // seconds: a trade that is reported late stands behind newer ones
+    while (count-- > 0 && m_tics[count].GetTime() + kLateness >= trade.GetTime())
+        if (IsSameTrade(m_tics[count], trade)) return true;
+    return false;
 }
 
 void CInternalTicSet::BeginGap(int32_t from) {
@@ -244,6 +268,7 @@ void CInternalTicSet::OnGapFilled(const std::vector<CInternalTic>& tics) {
     if (tics.empty() || (!passedOver && std::equal(first, last, tics.rbegin(), tics.rend(), IsSameTic))) return;
     m_historyCount = std::min(m_historyCount, size_t(first - m_tics.begin()));
     m_tics.insert(m_tics.erase(first, last), tics.rbegin(), tics.rend());
+    m_answeredTo = std::max(m_answeredTo, tics.front().GetTime());
     if (m_listener) m_listener->OnTicBackFill(this);
     m_gapUntold = true;
     TellFilledGap();

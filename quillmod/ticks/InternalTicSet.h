@@ -52,6 +52,7 @@ private:
     void MakeRequest(const Range* missing = nullptr); // else for what the options say
     void EndRequest();
     void JoinLiveTics();
+    bool IsAmongFirst(size_t count, const CInternalTic& trade) const;
     void Complete();
     void TellFilledGap();
     void Fail(int code);
@@ -71,7 +72,8 @@ private:
     TicSubscriptionOptions m_options;
     mutable std::deque<CInternalTic> m_tics; // oldest first; handed out for reading through const operations
     size_t m_historyCount = 0;               // of them at the front
-    int32_t m_liveStartSecond = 0;           // its ticks come with the history
+    int32_t m_liveStartSecond = 0;           // its ticks come with the history, but for trades with a number
+    int32_t m_answeredTo = 0;                // the newest tick of all answers; up to there the quote may bring what they had
     std::shared_ptr<CTicRequest> m_request;
     int32_t m_requestId = -1;
     Range m_retry; // what is still missing when an answer was cut off or put off
