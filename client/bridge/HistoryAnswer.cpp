@@ -2,6 +2,7 @@
 
 #include "client/bridge/MyQuoteListener.h"
 #include "client/session/KwoMain.h"
+#include "client/transport/RTOpTrade.h"
 
 HistoryAnswer::HistoryAnswer(SessionServices& session, const EdbRequest& request) : m_session(session) {
     m_answer.edbType = request.edbType;
@@ -29,6 +30,23 @@ std::optional<uint8_t> BeginLiveData(ServerKey key) {
     MyQuoteListener& quote = QuoteListeners().GetAdapter(key);
     quote.Follow();
     return quote.GetPriceType();
+}
+
+void SendLiveTicks(OpId op, ServerKey key, const std::vector<ETrade>& ticks) {
+    RTOpTradeC store;
+    for (const ETrade& tick : ticks) store.AddRecord(tick);
+    ByteWriter out;
+    store.Save(out);
+    const std::vector<uint8_t> payload = out.Release();
+    EdbAnswer answer;
+    answer.wSeq = EdbAnswer::kLive;
+    answer.pOperator = op;
+    answer.eaServerSym = key;
+    answer.dwTimeA = store.GetFirstETime();
+    answer.dwTimeZ = store.GetLastETime();
+    answer.nItems = uint32_t(ticks.size());
+    answer.payload = payload;
+    KwoMain::Instance().ReceiveLocal(answer);
 }
 
 void TellChange(ServerKey key, bool delayed, ETime from) {

@@ -27,4 +27,5 @@ private:
 
 // From here on the live trades of a symbol go behind the answers. The answer: the type of its prices, nothing while that is not known.
 std::optional<uint8_t> BeginLiveData(ServerKey key);
-void TellChange(ServerKey key, bool delayed, ETime from); // whoever has history from then on asks for it again
+void SendLiveTicks(OpId op, ServerKey key, const std::vector<ETrade>& ticks); // which follow what it has been answered
+void TellChange(ServerKey key, bool delayed, ETime from);                     // whoever has history from then on asks for it again

@@ -2,7 +2,6 @@
 
 #include "ECommon/Globals.h"
 #include "client/bridge/HistoryAnswer.h"
-#include "client/operators/ticks/TicReader.h"
 #include "client/refdata/MarketTime.h"
 #include "client/session/KwoMain.h"
 #include "client/transport/RTOpTrade.h"
@@ -72,6 +71,7 @@ void MyTicSetListener::Open(ETime from, ETime to) {
 }
 
 void MyTicSetListener::Unsubscribe() {
+    m_liveReader.reset();
     ITicSet* set = std::exchange(m_set, nullptr);
     if (Quillmod* manager = Globals().m_pQuillmod; manager && set) manager->UnsubscribeTics(set, this);
 }
@@ -101,6 +101,13 @@ void MyTicSetListener::OnTicBackFillComplete(ITicSet* set) {
     m_set = set;                                                              // it may tell so inside its subscription
     if (m_waiting.empty()) return TellChange(m_serverKey, m_delayed, m_told); // ticks that were missing have come
     Subscribe();
+}
+
+void MyTicSetListener::OnTicUpdate(ITicSet*, ITic* tic) {
+    if (!m_liveReader) return; // comes with the answer
+    std::vector<ETrade> ticks;
+    m_liveReader->Read(*tic, ticks);
+    if (!ticks.empty()) SendLiveTicks(m_operator, m_serverKey, ticks);
 }
 
 void MyTicSetListener::OnTicError(ITicSet* set, int) {
@@ -139,7 +146,10 @@ void MyTicSetListener::Answer(const EdbRequest& request, uint8_t priceType) {
                     && (!request.filter || !request.filter->IsFilteredOut(record)))
                     ticks.push_back(record);
         }
-        if (request.etLast == ETime()) m_told = count ? UtcToMarket(m_set->GetLastTime()) : m_from;
+        if (request.etLast == ETime()) {
+            m_told = count ? UtcToMarket(m_set->GetLastTime()) : m_from;
+            m_liveReader = std::move(reader);
+        }
     }
     for (size_t end = ticks.size(); end > 0;) {
         size_t begin = end > kBlock ? end - kBlock : 0;

@@ -1,7 +1,8 @@
-// Serves the tick requests of one operator. Its live tick set knows where history and live ticks meet and what was corrected; the live
-// ticks themselves come to the operator from the symbol's quote adapter, like everybody's.
+// Serves the tick requests of one operator. Its live tick set knows where history and live ticks meet and what was corrected, so the
+// operator gets both from here: from the symbol's quote adapter a live tick could be one that the history has already.
 #pragma once
 #include "client/bridge/MyListenerMap.h"
+#include "client/operators/ticks/TicReader.h"
 #include "client/transport/Messages.h"
 #include "quillmod/include/ITicSet.h"
 
@@ -21,7 +22,7 @@ public:
 private:
     void OnTicBackFill(ITicSet*) override {}
     void OnTicBackFillComplete(ITicSet* set) override;
-    void OnTicUpdate(ITicSet*, ITic*) override {}
+    void OnTicUpdate(ITicSet* set, ITic* tic) override;
     void OnTicError(ITicSet* set, int code) override;
     void OnTicCID(ITicSet* set, int index, CID::IEvent* event) override;
 
@@ -30,7 +31,8 @@ private:
     void Answer(const EdbRequest& request, uint8_t priceType);
 
     ITicSet* m_set = nullptr;
-    ETime m_from, m_to; // what it has, or is getting; to 0: it is live
-    ETime m_told;       // the newest tick of the last answer
+    ETime m_from, m_to;                    // what it has, or is getting; to 0: it is live
+    ETime m_told;                          // the newest tick of the last answer
+    std::optional<TicReader> m_liveReader; // has read up to the newest tick; nothing until an answer reached that far
 };
 MyListenerMap<MyTicSetListener>& TicSetListeners();

@@ -44,16 +44,17 @@ int32_t FindSecond(const RTOpTrade& store, uint64_t second) {
     return std::max(store.SearchTime(uint32_t(second / 60), uint8_t(second % 60)), 0);
 }
 
+void AddFrom(RTOpTrade& history, const RTOpTrade& live, uint64_t second) {
+    if (const int32_t i = FindSecond(live, second); i < live.GetNItems()) history.AddRange(live, i);
+}
+
 // Live trades that came while the history was on its way. It may have the first of them already. Behind an earlier history they can't be
 // told from it within the minute of a trace, so that minute is then the new history's alone.
 void AddLater(RTOpTrade& history, const RTOpTrade& live, bool onlyLive, uint16_t minutes) {
     const int32_t known = history.GetNItems();
     if (known == 0) return history.AddRange(live);
     const uint64_t newest = SecondOf(history, known - 1);
-    if (history.GetKind() == RTOpTrade::Traces) {
-        if (const int32_t i = FindSecond(live, onlyLive ? newest : newest + minutes * 60u); i < live.GetNItems()) history.AddRange(live, i);
-        return;
-    }
+    if (history.GetKind() == RTOpTrade::Traces) return AddFrom(history, live, onlyLive ? newest : newest + minutes * 60u);
     const int32_t second = FindSecond(history, newest);
     for (int32_t i = FindSecond(live, newest); i < live.GetNItems(); ++i) {
         const ETrade trade = live.GetRecord(i);
@@ -207,7 +208,7 @@ bool OpTraces::OnMsgDataRcv(uint8_t type, const void* data, uint32_t length) {
         ETrade trade;
         if (length < sizeof trade) return false;
         std::memcpy(&trade, data, sizeof trade);
-        return TakeTrade(trade);
+        return m_inOneStream ? m_live : TakeTrade(trade);
     }
     case KWOMSG_BASALE_FIX: {
         uint32_t from;
@@ -223,12 +224,17 @@ bool OpTraces::OnMsgDataRcv(uint8_t type, const void* data, uint32_t length) {
 bool OpTraces::TakeBlock(const void* data, uint32_t length) {
     EdbAnswer answer;
     if (!answer.Read({static_cast<const uint8_t*>(data), length})) return false;
+    m_inOneStream = answer.type == KWOMSG_EDBDATA_ZENTRIK && !m_minutes;
     if (answer.wSeq == EdbAnswer::kLast) {
         EndRequest();
         return m_live;
     }
     std::unique_ptr<RTOpTrade> store = MakeStore();
     if (!store->LoadFromBuffer({answer.payload, answer.dwTimeA, answer.dwTimeZ})) return false;
+    if (answer.wSeq == EdbAnswer::kLive) {
+        for (int32_t i = 0; i < store->GetNItems(); ++i) TakeTrade(store->GetRecord(i));
+        return m_live;
+    }
     if (const int32_t count = store->GetNItems()) {
         if (m_session.GetParam(Param::ConvertPrices)) ConvertStore(*store);
         m_arrived.push_back({std::move(store), answer.dwTimeA, answer.dwTimeZ, History, count - 1});
@@ -277,6 +283,10 @@ void OpTraces::PlaceArrived() {
 // Blocks take the place of what was there in their time; what is older or newer stays.
 void OpTraces::Place(std::vector<Block> arrived) {
     const ETime begin = arrived.front().from, end = arrived.back().to;
+    const auto addLater = [&, &history = *arrived.back().trades](const RTOpTrade& old) {
+        if (!m_inOneStream) return AddLater(history, old, m_onlyLive, m_minutes);
+        AddFrom(history, old, SecondOf(history, history.GetNItems() - 1) + 1); // the answer has all that came before it
+    };
     const int32_t count = int32_t(arrived.size()), before = int32_t(m_blocks.size());
     int32_t kept = 0; // blocks in front of the new ones
     {
@@ -287,15 +297,14 @@ void OpTraces::Place(std::vector<Block> arrived) {
             if (Block& last = m_blocks[size_t(kept) - 1]; last.to >= begin) {
                 std::unique_ptr<RTOpTrade> older = MakeStore();
                 const int32_t cut = FindSecond(*last.trades, begin.GetValue() * uint64_t(2));
-                if (last.to > end) AddLater(*arrived.back().trades, *last.trades, m_onlyLive, m_minutes);
+                if (last.to > end) addLater(*last.trades);
                 if (cut > 0) older->AddRange(*last.trades, 0, cut - 1);
                 last = {std::move(older), last.from, begin - 1, Merge, cut - 1};
             }
         for (; next < before && m_blocks[size_t(next)].from <= end; ++next)
-            if (const Block& old = m_blocks[size_t(next)]; old.to >= end)
-                AddLater(*arrived.back().trades, *old.trades, m_onlyLive, m_minutes);
+            if (const Block& old = m_blocks[size_t(next)]; old.to >= end) addLater(*old.trades);
         m_onlyLive = false;
-        if (next == before) m_historyUntil = end;
+        if (next == before && !m_inOneStream) m_historyUntil = end;
         Block& newest = arrived.back();
         newest.to = std::max(newest.to, newest.trades->GetLastETime());
         newest.updateIndex = newest.trades->GetNItems() - 1;

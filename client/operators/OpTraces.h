@@ -63,6 +63,7 @@ private:
     uint8_t m_delayed = 0, m_delayMinutes = 0;
     uint16_t m_minutes = 0; // of a trace; 0: trades
     bool m_live = true;
+    bool m_inOneStream = false; // the local service sends the live ticks itself, behind the history that it has answered
 
     std::deque<Block> m_blocks;   // the oldest is record m_dataFirst
     std::vector<Block> m_arrived; // of an answer, newest first, until they are placed together

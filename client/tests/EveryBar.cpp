@@ -40,6 +40,7 @@ const Moment kMoments[] = {
     {"BeforeTheOpen",        At(20120711, 8, 40),      20, {"XYZ,240", "XYZ,7:255", "XYZ,D:255", "ES U2,D", "ES U2,W", "$INDU,45", "ABC-LSE,60", "XYZ,T:255"}},
     {"TheFirstMinute",       At(20120711, 9, 29, 45),  35, {"XYZ,1", "XYZ,120", "XYZ,60:255", "XYZ,W", "SPL,D", "ES U2,D", "ES U2,M", "$INDU,D", "BND U2,7", "XYZ,T"}},
     {"MondayMorning",        At(20120716, 9, 31),      10, {"XYZ,T"}},
+    {"TicksAtTheOpen",       At(20120604, 9, 31),      10, {"XYZ,T", "SPL,T", "CXA,T"}},
     {"MidDay",               At(20120711, 11, 59, 45), 25, {"XYZ,240", "XYZ,45", "SPL,M", "SPL,Q", "SPL,W", "SPL,240", "ES U2:Z2,60", "XYZ AUG55C,7", "XYZ AUG55C,D",
                                                             "EUR A0-FX,60", "EUR A0-FX,D", "BND U2,D", "BND U2,T", "XYZ,T", "XYZ - ABC-LSE,30", "XYZ - ABC-LSE,60"}},
     {"AcrossTheClose",       At(20120711, 15, 59, 45), 40, {"XYZ,60", "XYZ,7", "XYZ,45:255", "XYZ,D", "ES U2,120", "ES U2,D", "ES U2,Q", "$INDU,1"}},
@@ -53,8 +54,9 @@ const Moment kMoments[] = {
     {"EuropesSummerBegins",  At(20120327, 10, 0),      20, {"ABC-LSE,120", "ABC-LSE,45:255", "ABC-TSE,240"}},
     {"BothSummersHaveEnded", At(20121106, 10, 0),      20, {"XYZ,240", "ABC-LSE,240", "ABC-TSE,120:255", "EUR A0-FX,120", "NGT Z2,120"}},
     {"TenPagesBack",         At(20120402, 11, 0),      10, {"ABC,1", "ABC-LSE,7", "EUR A0-FX,1"}, Event::PagingBack},
-    {"AfterAnOutage",        At(20120711, 11, 0),      20, {"XYZ,1", "XYZ,45", "XYZ,D", "SPL,M", "ES U2,W", "EUR A0-FX,7"}, Event::Outage},
-    {"ACorrectedTrade",      At(20120711, 11, 0),      0,  {"CXA,1", "CXA,7", "CXA,D"}, Event::Correction},
+    {"TenPagesOfTicksBack",  At(20120402, 11, 0),      10, {"XYZ,T", "ES M2,T", "ABC-TSE,T"}, Event::PagingBack},
+    {"AfterAnOutage",        At(20120711, 11, 0),      20, {"XYZ,1", "XYZ,45", "XYZ,D", "SPL,M", "ES U2,W", "EUR A0-FX,7", "XYZ,T"}, Event::Outage},
+    {"ACorrectedTrade",      At(20120711, 11, 0),      0,  {"CXA,1", "CXA,7", "CXA,D", "CXA,T"}, Event::Correction},
 };
 // clang-format on
 
@@ -188,9 +190,14 @@ private:
     }
 
     std::string FaultOfTicks(int64_t now) const {
-        HistoryOptions options{.formT = m_allSessions, .quotes = false, .count = Records()};
-        int32_t first = 0, record = 0;
-        if (!m_set->GetRecRange(&first, &record)) return "no ticks";
+        int32_t first = 0, last = 0;
+        if (!m_set->GetRecRange(&first, &last)) return "no ticks";
+        for (ETrade newer; m_set->GetRecTrade(last + 1, &newer);) ++last; // the window may have been moved
+        const std::string fault = FaultOfTicks(now, last, Records());
+        return fault.empty() && last - first >= Records() ? FaultOfTicks(now, last, last - first + 1) : fault;
+    }
+    std::string FaultOfTicks(int64_t now, int32_t record, int count) const {
+        const HistoryOptions options{.formT = m_allSessions, .quotes = false, .count = count, .limit = count};
         for (const Tick& tick : History(m_listing, now).Ticks(0, now, options).rows) {
             ETrade ours;
             if (!m_set->GetRecTrade(record, &ours)) return Format("no tick %d", record);

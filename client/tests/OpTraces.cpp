@@ -39,6 +39,7 @@ struct Ticks : testing::Test, ITRecSetSink {
     // Blocks as servers send them: the newest first.
     template <class Store = RTOpTradeC> void Answer(std::vector<std::vector<int>> blocks, bool end = true) {
         EdbAnswer answer;
+        answer.type = KWOMSG_EDBDATA;
         answer.pOperator = Last().op;
         answer.eaServerSym = symbol.key;
         for (const std::vector<int>& minutes : blocks) {

@@ -217,6 +217,7 @@ struct EdbRequest : Message<EdbRequest> {
 
 struct EdbAnswer : Message<EdbAnswer> {
     static constexpr uint16_t kLast = 0xFFFF; // no block follows, the fields behind the key are missing
+    static constexpr uint16_t kLive = 0xFFFE; // ticks that have come since the answer
     uint8_t type = KWOMSG_EDBDATA_ZENTRIK;
     uint8_t edbType = EDBT_BASALE;
     uint8_t yDelayed = 0;
