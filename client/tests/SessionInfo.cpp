@@ -1,15 +1,10 @@
 #include "client/refdata/SessionInfo.h"
 
+#include "client/tests/Times.h"
+
 #include <gtest/gtest.h>
 
 namespace {
-
-ETime At(int yyyymmdd, int hours = 0, int minutes = 0) {
-    ETime time;
-    time.SetYMDFromNumber(yyyymmdd);
-    time.SetHMS(hours, minutes, 0);
-    return time;
-}
 
 std::string Describe(const SessionInfo& sessions) { return sessions.GetOpen().FormatShort() + " " + sessions.GetClose().FormatShort(); }
 

@@ -1,17 +1,11 @@
 #include "client/operators/bars/TimeBins.h"
 
 #include "client/refdata/SessionInfo.h"
+#include "client/tests/Times.h"
 
 #include <gtest/gtest.h>
 
 namespace {
-
-ETime At(int yyyymmdd, int hours = 0, int minutes = 0) {
-    ETime time;
-    time.SetYMDFromNumber(yyyymmdd);
-    time.SetHMS(hours, minutes, 0);
-    return time;
-}
 
 std::unique_ptr<TimeBins> Bins(uint32_t interval, ETime anchor, const char* text = SessionInfo::kDefaultSessions, uint8_t kinds = 1) {
     SessionInfo sessions;

@@ -1,18 +1,12 @@
 #include "client/operators/bars/TimeIndex.h"
 
 #include "client/operators/bars/OpTimeBins.h"
+#include "client/tests/Times.h"
 #include "tests/support/ScriptedSession.h"
 
 #include <gtest/gtest.h>
 
 namespace {
-
-ETime At(int yyyymmdd, int hours = 0, int minutes = 0) {
-    ETime time;
-    time.SetYMDFromNumber(yyyymmdd);
-    time.SetHMS(hours, minutes, 0);
-    return time;
-}
 
 OpRequest Request(uint32_t interval, ETime start, uint16_t sessions) {
     OpRequest request;
