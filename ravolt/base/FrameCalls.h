@@ -17,6 +17,7 @@ struct ShowExpressionOptions {
     bool tickWord = false;    // the interval 0 is shown as a word
     bool apply = false;       // as if the user had pressed Enter
     bool topViewOnly = false; // linked windows do not follow
+    bool posted = false;      // after the key or click that asks for it
 };
 
 class FrameCalls {

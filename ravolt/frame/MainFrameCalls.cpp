@@ -38,7 +38,11 @@ bool CMainFrame::AskNewAlarm(const AlarmPreset& preset) { return ::AskNewAlarm(p
 
 void CMainFrame::ShowExpressionInToolbar(const std::string& expression, ShowExpressionOptions options) {
     const auto show = [this, expression, options] {
-        if (m_expression) m_expression->Show(expression, options.tickWord, options.apply, options.topViewOnly);
+        if (!m_expression) return;
+        if (options.posted)
+            m_expression->Request(expression, options.tickWord, options.apply, options.topViewOnly);
+        else
+            m_expression->Show(expression, options.tickWord, options.apply, options.topViewOnly);
     };
     if (options.apply && !m_waiting.empty()) // it is meant for the workspace that waits
         WhenNoDialog(show);

@@ -19,7 +19,7 @@ void EQuoteView::LinkSymbol(const std::string& symbol) {
     char text[260] = {};
     symbol.copy(text, sizeof text - 1);
     if (Globals().m_LogonSettings.UseZentrik && pArkwellClient) pArkwellClient->SetParam(Param::TranslateSymbol, text);
-    Frame().ShowExpressionInToolbar(text, {.apply = true});
+    Frame().ShowExpressionInToolbar(text, {.apply = true, .posted = true});
 }
 
 // ---- Keys

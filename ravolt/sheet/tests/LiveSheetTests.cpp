@@ -178,7 +178,8 @@ TEST_F(LiveSheet, KeepsItselfSortedAndLosesNothingWhileMinimized) {
     ASSERT_TRUE(PumpFor(60000, isSorted));
     sheet->SetCurrentRow(3, true);
     std::string linked;
-    EXPECT_TRUE(Frame().GetToolbarExpression(linked, false, false) && linked.ends_with(Labels(*sheet)[3])) << linked;
+    EXPECT_TRUE(PumpFor(5000, [&] { return Frame().GetToolbarExpression(linked, false, false) && linked.ends_with(Labels(*sheet)[3]); }))
+        << linked;
 
     sheet->GetParentFrame()->ShowWindow(SW_MINIMIZE);
     const auto labels = Labels(*sheet);
