@@ -31,6 +31,10 @@ void FrameCalls::SetQDataStatus(unsigned status) {
     Session().dataStatus = status;
 }
 
+void FrameCalls::PostToFrame(UINT message, WPARAM wParam) {
+    if (CWnd* frame = GetFrameWindow()) frame->PostMessage(message, wParam);
+}
+
 std::vector<CView*> FrameCalls::ChildViews() {
     std::vector<CView*> views;
     const CMDIFrameWnd* frame = GetFrameWindow();

@@ -35,6 +35,7 @@ public:
 
     // The frame and its windows
     virtual CMDIFrameWnd* GetFrameWindow() { return nullptr; }
+    void PostToFrame(UINT message, WPARAM wParam = 0);
     virtual bool IsAppActive() const { return false; }
     CView* GetTopView();
     bool IsTopView(const CWnd* view); // and is it the one the user works with?

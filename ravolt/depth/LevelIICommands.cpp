@@ -32,10 +32,6 @@ constexpr std::pair<UINT, DepthField> kColumns[] = {{ID_DEPTH_INDICATOR_COLUMN, 
 constexpr std::pair<UINT, int> kDecimals[] = {{ID_DEPTH_2_DECIMALS, 2}, {ID_DEPTH_3_DECIMALS, 3}, {ID_DEPTH_4_DECIMALS, 4}};
 constexpr std::pair<UINT, int> kPairModes[] = {{ID_DEPTH_PAIR_NONE, 0}, {ID_DEPTH_PAIR_FIRST, 1}, {ID_DEPTH_PAIR_SECOND, 2}};
 
-void TellFrame(UINT message, WPARAM wParam = 0) {
-    if (CWnd* frame = Frame().GetFrameWindow()) frame->PostMessage(message, wParam);
-}
-
 } // namespace
 
 void CLevelIIView::Bind(UINT id, std::function<void()> action) {
@@ -111,13 +107,13 @@ void CLevelIIView::BindCommands() {
     Bind(ID_STALE_ALL, [this] {
         m_book.StaleAll();
         ShowNews();
-        TellFrame(WM_REFRESH_DEPTH_WINDOWS);
+        Frame().PostToFrame(WM_REFRESH_DEPTH_WINDOWS);
     });
     Bind(ID_UNSTALE_ALL, [this] {
         PenaltyBox().UnstaleExpression(m_book.GetExpr());
-        TellFrame(WM_REFRESH_DEPTH_WINDOWS);
+        Frame().PostToFrame(WM_REFRESH_DEPTH_WINDOWS);
     });
-    Bind(ID_STALING_PREFERENCES, [] { TellFrame(WM_SHOW_OPTIONS_SHEET, kStalingPage); });
+    Bind(ID_STALING_PREFERENCES, [] { Frame().PostToFrame(WM_SHOW_OPTIONS_SHEET, kStalingPage); });
 
     OnCommand(ID_LAYOUT_LOAD, &CLevelIIView::OnLoadLayout);
     Bind(ID_LAYOUT_SAVE, [this] {
@@ -189,7 +185,7 @@ void CLevelIIView::OnToggleStaleness() {
         return;
     }
     PenaltyBox().ToggleManual(HitQuote(m_book.GetExpr()));
-    TellFrame(WM_REFRESH_DEPTH_WINDOWS);
+    Frame().PostToFrame(WM_REFRESH_DEPTH_WINDOWS);
 }
 
 void CLevelIIView::OnStalenessInfo() {

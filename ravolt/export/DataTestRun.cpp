@@ -66,7 +66,7 @@ void DataTestRun::FinishTests() {
 
 void DataTestRun::EndProgram() {
     Stop();
-    if (CWnd* frame = Frame().GetFrameWindow()) frame->PostMessage(WM_CLOSE);
+    Frame().PostToFrame(WM_CLOSE);
 }
 
 void DataTestRun::Stop() {

@@ -14,10 +14,6 @@
 
 #include <algorithm>
 
-static void PostToFrame(UINT message, WPARAM wParam) {
-    if (CWnd* frame = Frame().GetFrameWindow()) frame->PostMessage(message, wParam);
-}
-
 void EOptionView::BindSwitch(UINT id, std::function<bool()> isOn, std::function<void()> toggle) {
     BindUpdate(id, id, [isOn](CCmdUI& ui) { ui.SetCheck(isOn()); });
     Bind(id, [this, toggle] {
@@ -56,12 +52,12 @@ void EOptionView::BindCommands() {
     Bind(ID_SORT_OPTIONS, [this] { OnSortOrder(); });
     Bind(ID_COLORS, [this] { OnColors(); });
     Bind(ID_EDIT_TITLE, [this] { OnTitle(); });
-    Bind(ID_CHAIN_PREFERENCES, [] { PostToFrame(WM_SHOW_OPTIONS_SHEET, kOptionMontagePage); });
+    Bind(ID_CHAIN_PREFERENCES, [] { Frame().PostToFrame(WM_SHOW_OPTIONS_SHEET, kOptionMontagePage); });
 
     // The cursor's option has no options of its own; these take the underlying from the expression bar.
     const auto isReady = [] { return Frame().IsReady(); };
-    Bind(ID_SYMBOL_OPTION_CHAIN, [] { PostToFrame(WM_COMMAND, ID_NEW_OPTION_CHAIN); }, isReady);
-    Bind(ID_SYMBOL_OPTION_MONTAGE, [] { PostToFrame(WM_COMMAND, ID_NEW_OPTION_MONTAGE); }, isReady);
+    Bind(ID_SYMBOL_OPTION_CHAIN, [] { Frame().PostToFrame(WM_COMMAND, ID_NEW_OPTION_CHAIN); }, isReady);
+    Bind(ID_SYMBOL_OPTION_MONTAGE, [] { Frame().PostToFrame(WM_COMMAND, ID_NEW_OPTION_MONTAGE); }, isReady);
 
     for (const UINT id : {ID_RECALCULATE, ID_RECALCULATE_NOW}) Bind(id, [this] { m_ticksToAnalytics = 0; });
     Bind(ID_DUMP_OPTION_ERRORS, [] { GUtil::DumpCsaToNotepadFile({"// Option.txt\n"}, "Option"); }); // nothing is entered in that log
