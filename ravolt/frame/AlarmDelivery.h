@@ -20,7 +20,6 @@ public:
 
     CDlgAlarmManager* List() const { return m_list.get(); }
     MailQueue* Mails() const { return m_mails.get(); }
-    bool IsWaitingForUser() const { return m_waitedSeconds.has_value(); }
 
 private:
     void BindCommands();

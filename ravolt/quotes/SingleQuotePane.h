@@ -34,8 +34,7 @@ public:
     int CountCells() const;
     void FitColumn(int column, const std::string& value); // wide enough for each of its labels beside this
     const LOGFONT& GetFont() const { return m_logFont; }
-    int GetRowHeight() const { return m_rowHeight; } // WM_QUOTE_PANE_FONT goes to the host when the user changes it
-    int GetHeight() const { return m_rows * m_rowHeight; }
+    int GetHeight() const { return m_rows * m_rowHeight; } // WM_QUOTE_PANE_FONT goes to the host when the user changes it
     void SetEnabled(bool enabled) { m_bEnabled = enabled; }
 
     bool ChangeSymbol(const std::string& expression);
