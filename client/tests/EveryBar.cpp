@@ -40,7 +40,7 @@ const Moment kMoments[] = {
     {"BeforeTheOpen",        At(20120711, 8, 40),      20, {"XYZ,240", "XYZ,7:255", "XYZ,D:255", "ES U2,D", "ES U2,W", "$INDU,45", "ABC-LSE,60", "XYZ,T:255"}},
     {"TheFirstMinute",       At(20120711, 9, 29, 45),  35, {"XYZ,1", "XYZ,120", "XYZ,60:255", "XYZ,W", "SPL,D", "ES U2,D", "ES U2,M", "$INDU,D", "BND U2,7", "XYZ,T"}},
     {"MondayMorning",        At(20120716, 9, 31),      10, {"XYZ,T"}},
-    {"TicksAtTheOpen",       At(20120604, 9, 31),      10, {"XYZ,T", "SPL,T", "CXA,T"}},
+    {"TicksAtTheOpen",       At(20120604, 9, 31),      10, {"XYZ,T", "SPL,T", "CXA,T", "$INDU,T"}},
     {"MidDay",               At(20120711, 11, 59, 45), 25, {"XYZ,240", "XYZ,45", "SPL,M", "SPL,Q", "SPL,W", "SPL,240", "ES U2:Z2,60", "XYZ AUG55C,7", "XYZ AUG55C,D",
                                                             "EUR A0-FX,60", "EUR A0-FX,D", "BND U2,D", "BND U2,T", "XYZ,T", "XYZ - ABC-LSE,30", "XYZ - ABC-LSE,60"}},
     {"AcrossTheClose",       At(20120711, 15, 59, 45), 40, {"XYZ,60", "XYZ,7", "XYZ,45:255", "XYZ,D", "ES U2,120", "ES U2,D", "ES U2,Q", "$INDU,1"}},

@@ -22,11 +22,14 @@ static bool IsSameTic(const CInternalTic& a, const CInternalTic& b) {
     return a.GetTime() == b.GetTime() && a.IsTrade() == b.IsTrade() && a.GetPrice() == b.GetPrice() && a.GetTradeSize() == b.GetTradeSize();
 }
 
-// Most feeds number the trades of a day, in the answers as in the quotes. What has no number is known by its second only.
-static bool IsNumbered(const CInternalTic& tic) { return tic.IsTrade() && tic.GetIdentity().c; }
+// Most feeds number the trades of a day, in the answers as in the quotes, and an index's value without a size is known by its second.
+// What is neither comes from one of the two roads, second by second.
+static bool IsNamed(const CInternalTic& tic) { return tic.IsTrade() && (tic.GetIdentity().c || !tic.GetTradeSize()); }
 
-static bool IsSameTrade(const CInternalTic& a, const CInternalTic& b) { // a correction may have changed its price
-    return a.GetTime() == b.GetTime() && IsNumbered(a) && IsNumbered(b) && CIDMatches(a.GetIdentity(), b.GetIdentity());
+static bool IsSameTrade(const CInternalTic& a, const CInternalTic& b) {
+    if (a.GetTime() != b.GetTime() || !IsNamed(a) || !IsNamed(b)) return false;
+    if (!a.GetTradeSize() && !b.GetTradeSize()) return a.GetPrice() == b.GetPrice();
+    return CIDMatches(a.GetIdentity(), b.GetIdentity()); // a correction may have changed the price
 }
 
 CInternalTicSet::CInternalTicSet(CInternalManager& manager, CTickMgr& ticks, CQuoteMgr& quotes, const char* symbol,
@@ -152,7 +155,7 @@ void CInternalTicSet::OnTics(const ITicResponse& response, int final) {
     if (final) Complete();
 }
 
-// Where back-filled and live ticks meet, each second comes from one of the two, unless its trades tell by their numbers which are new.
+// Where back-filled and live ticks meet, each second comes from one of the two, unless its trades tell which are new.
 void CInternalTicSet::JoinLiveTics() {
     if (!m_historyCount) return;
     const int32_t newest = m_tics[m_historyCount - 1].GetTime();
@@ -172,7 +175,7 @@ void CInternalTicSet::JoinLiveTics() {
     const auto first = m_tics.begin() + ptrdiff_t(m_historyCount);
     const auto behind = std::find_if(first, m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() != newest; });
     if (first == behind) return;
-    if (std::all_of(first, behind, IsNumbered)) {
+    if (std::all_of(first, behind, IsNamed)) {
         const auto isKnown = [&](const CInternalTic& tic) { return IsAmongFirst(m_historyCount, tic); };
         m_tics.erase(std::remove_if(first, behind, isKnown), behind);
         return;
@@ -230,16 +233,16 @@ void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
     if (tic.IsTrade() && tic.IsFormT() && !m_options.GetFormT()) return;
     if (m_gap.IsOpen() && tic.GetTime() < m_gapFrom) return; // the quote lags behind the history, which has this one
     if (m_gap.IsFetched(tic.GetTime())) return;
-    const bool isNumbered = IsNumbered(tic);
-    if (isNumbered && tic.GetTime() <= m_answeredTo && IsAmongFirst(m_tics.size(), tic)) return;
-    if (m_liveStartSecond == 0 && !isNumbered) {
+    const bool isNamed = IsNamed(tic);
+    if (isNamed && tic.GetTime() <= m_answeredTo && IsAmongFirst(m_tics.size(), tic)) return;
+    if (m_liveStartSecond == 0 && !isNamed) {
         m_liveStartSecond = tic.GetTime();
-    } else if (isNumbered || tic.GetTime() != m_liveStartSecond) {
+    } else if (isNamed || tic.GetTime() != m_liveStartSecond) {
         if (m_historyCount == m_tics.size())
             TraceMessage("CInternalTicSet::OnQuoteUpdate -- RT TIC SECOND ROLLOVER AT %s\n", TimeText(tic.GetTime()));
         m_tics.push_back(tic);
     }
-    m_passedOver |= m_joined && !isNumbered && tic.GetTime() == m_liveStartSecond;
+    m_passedOver |= m_joined && !isNamed && tic.GetTime() == m_liveStartSecond;
     const bool ready = m_notifyEarly ? m_historyCount > 0 : m_tics.size() > m_historyCount;
     if (ready && m_listener) m_listener->OnTicUpdate(this, &tic);
 }

@@ -72,7 +72,7 @@ private:
     TicSubscriptionOptions m_options;
     mutable std::deque<CInternalTic> m_tics; // oldest first; handed out for reading through const operations
     size_t m_historyCount = 0;               // of them at the front
-    int32_t m_liveStartSecond = 0;           // its ticks come with the history, but for trades with a number
+    int32_t m_liveStartSecond = 0;           // its ticks come with the history, but for named trades
     int32_t m_answeredTo = 0;                // the newest tick of all answers; up to there the quote may bring what they had
     std::shared_ptr<CTicRequest> m_request;
     int32_t m_requestId = -1;
