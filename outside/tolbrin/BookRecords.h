@@ -3,6 +3,8 @@
 
 namespace tolbrin {
 
+constexpr int kBookStatus = 65; // of an empty book it is the only message
+
 struct BookRecord {
     static constexpr int kNone = -1;
     static constexpr int kIsUpdateAt = 4; // in the head of the message, which the records follow

@@ -112,6 +112,10 @@ void DepthFeed::OpenBook(Book book, int flag, const std::string& symbol) {
         opened->instrument = instrument;
         opened->question = m_line.FollowBatches(Format("BOOK\t%s\t%s", opened->layout->name, opened->symbol), EndsBatch,
                                                 [this, opened](const Answer& batch) { PostRows(*opened, batch.rows); });
+        // The market sends no row of an empty book. It answers in turn, so the next answer tells that there was none.
+        m_line.Ask("PING", [this, opened](Answer&) {
+            if (!opened->hasRows) Post({kBookStatus, 0, opened->symbol, {}});
+        });
     });
 }
 
@@ -127,7 +131,8 @@ void DepthFeed::OnClosed() {
     m_books.clear(); // the caller opens them again when it hears that the feed is back
 }
 
-void DepthFeed::PostRows(const OpenedBook& book, std::string_view rows) {
+void DepthFeed::PostRows(OpenedBook& book, std::string_view rows) {
+    book.hasRows = true;
     const BookLayout& layout = *book.layout;
     std::vector<uint8_t> records(size_t(layout.headSize) + size_t(std::ranges::count(rows, '\n')) * size_t(layout.size));
     Put32le(&records[BookRecord::kIsUpdateAt], rows.starts_with("change\t"));

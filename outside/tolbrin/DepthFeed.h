@@ -20,8 +20,9 @@ private:
         std::string symbol;
         Instrument instrument;
         int question = 0;
+        bool hasRows = false;
     };
-    void PostRows(const OpenedBook& book, std::string_view rows);
+    void PostRows(OpenedBook& book, std::string_view rows);
     void OnClosed() override;
 
     std::map<std::tuple<Book, int, std::string>, std::shared_ptr<OpenedBook>> m_books;

@@ -33,20 +33,30 @@ void InternalMarketDepth::ReleaseQuote() {
     if (IQuote* quote = std::exchange(m_quote, nullptr)) m_manager.UnsubscribeQuote(quote, this);
 }
 
+void InternalMarketDepth::AddListener(IMarketDepthListener* listener) {
+    const IAutoLock lock(this);
+    m_listeners.Add(listener);
+    if (m_isKnown) listener->OnMarketDepthUpdate(this);
+}
+
 void InternalMarketDepth::Refresh() {
     Close();
+    m_isKnown = false;
     SubscribeQuote();
 }
 
 void InternalMarketDepth::OnQuoteUpdate(IQuote* quote) {
     const IAutoLock lock(this);
     char official[64] = {}, exchange[8] = {};
-    if (quote != m_quote || !quote->GetString(IQuote::FIELD_SYMBOL, official, sizeof official) || !*official || *official == '$'
-        || !quote->GetString(IQuote::FIELD_EXCHANGE, exchange, sizeof exchange))
+    if (quote != m_quote || !quote->GetString(IQuote::FIELD_SYMBOL, official, sizeof official) || !*official) return;
+    if (*official == '$' || !quote->GetString(IQuote::FIELD_EXCHANGE, exchange, sizeof exchange)) {
+        if (!m_isKnown) TellListeners();
         return;
+    }
     ReleaseQuote();
     ChooseBooks(exchange);
     RequestBooks(official);
+    if (m_requested.none()) TellListeners(); // no answer will
 }
 
 // Books of one exchange name it from the start.
@@ -117,5 +127,6 @@ void InternalMarketDepth::TakeStatus(const std::string& symbol) {
 }
 
 void InternalMarketDepth::TellListeners() {
+    m_isKnown = true;
     m_listeners.ForEach([this](IMarketDepthListener* listener) { listener->OnMarketDepthUpdate(this); });
 }

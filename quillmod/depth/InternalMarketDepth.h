@@ -22,7 +22,7 @@ public:
 
     std::string GetKey() const { return KeyOf(m_symbol, m_type); }
     static std::string KeyOf(const std::string& symbol, int type) { return symbol + ":" + std::to_string(type); }
-    void AddListener(IMarketDepthListener* listener) { m_listeners.Add(listener); }
+    void AddListener(IMarketDepthListener* listener); // who comes late hears at once what the others know
     void RemoveListener(IMarketDepthListener* listener) { m_listeners.Remove(listener); }
     bool HasListeners() const { return !m_listeners.IsEmpty(); }
 
@@ -50,6 +50,7 @@ private:
     IQuote* m_quote = nullptr;
     std::bitset<DepthSource::kCount> m_enabled, m_requested;
     std::bitset<DepthSource::kCount> m_unanswered; // their rows are from before the request, and go with its first message
+    bool m_isKnown = false;                        // what the book holds, if only that it is empty
     DepthRows m_rows[2];
     ListenerList<IMarketDepthListener> m_listeners;
 };

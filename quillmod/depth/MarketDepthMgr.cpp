@@ -1,10 +1,11 @@
 #include "quillmod/depth/MarketDepthMgr.h"
 
+#include "outside/tolbrin/BookRecords.h"
 #include "quillmod/manager/InternalManager.h"
 
 #include <algorithm>
 
-enum Kind { kRefreshBooks = 15, kBookStatus = 65 };
+constexpr int kRefreshBooks = 15;
 
 CMarketDepthMgr::CMarketDepthMgr(CInternalManager& manager, std::string server, std::string user, std::string password)
     : CFeedMgr(manager, std::move(server), std::move(user), std::move(password), "MarketDepthMgr"), m_lock(manager.IsSingleThreaded()) {}
@@ -37,7 +38,7 @@ int CMarketDepthMgr::OnMessage(int kind, int sub, const char* text, int, const v
         ReportStatus(kStatusConnected, 0);
         [[fallthrough]];
     case kRefreshBooks: ForEachBook([](InternalMarketDepth& book) { book.Refresh(); }); break;
-    case kBookStatus: ForEachBook([&](InternalMarketDepth& book) { book.TakeStatus(text ? text : ""); }); break;
+    case tolbrin::kBookStatus: ForEachBook([&](InternalMarketDepth& book) { book.TakeStatus(text ? text : ""); }); break;
     case tolbrin::kLost: ReportStatus(kStatusDisconnected, sub); break;
     case tolbrin::kRetrying: ReportStatus(kStatusRetrying, sub); break;
     default: {

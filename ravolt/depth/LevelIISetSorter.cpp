@@ -46,7 +46,6 @@ std::string LevelIISetSorter::GetTitle() const {
     return m_book && m_book->GetTitle(text, sizeof text) ? text : m_symbol;
 }
 
-// No service says that a symbol has no book; it only never sends one.
 std::string LevelIISetSorter::WhyEmpty() const {
     constexpr int kLookingUp = 1, kNotFound = 2;
     constexpr uint64_t kPatienceMs = 1900;
@@ -57,7 +56,9 @@ std::string LevelIISetSorter::WhyEmpty() const {
     const int status = IsOpen() ? m_quote->GetSymbolStatus() : kNotFound;
     if (status == kNotFound) return m_symbol + " not found.";
     if (status == kLookingUp) return Format("Looking up %s ...", m_symbol);
-    return TickCount64() - m_openedTick < kPatienceMs ? "" : hasNone;
+    if (TickCount64() - m_openedTick < kPatienceMs) return "";
+    if (!m_book->IsRequestPending()) return hasNone;
+    return Format("Waiting for the %s of %s ...", m_regionals ? "regional quotes" : "order book", m_symbol);
 }
 
 // ---- What they tell

@@ -79,6 +79,7 @@ void OpRegionals::ReleaseDataManager() {
     }
     m_manager = nullptr;
     m_chain = nullptr;
+    m_isComplete = false;
     m_rows.clear();
     for (std::vector<size_t>& listed : m_listed) listed.clear();
 }

@@ -17,6 +17,7 @@ public:
     void ReleaseDataManager() override;
     bool OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) override;
     void OnTimer(uint32_t clock) override;
+    bool IsRequestPending() const override { return !m_isComplete; }
     bool GetTitle(char* buffer, int size) const override;
 
     bool Start() override;
@@ -39,7 +40,7 @@ private:
 
     IQuoteListener* OnChainItemQuote(IChain*, IChainItem*, IQuote*) override { return nullptr; }
     void OnChainItem(IChain* chain, IChainItem* item) override;
-    void OnChainComplete(IChain*) override {}
+    void OnChainComplete(IChain*) override { m_isComplete = true; }
     void OnQuoteUpdate(IQuote* quote) override;
 
     bool IsServed() const;
@@ -52,6 +53,7 @@ private:
 
     Quillmod* m_manager = nullptr;
     IChain* m_chain = nullptr;
+    bool m_isComplete = false; // the chain
     std::vector<Row> m_rows;
     std::vector<size_t> m_listed[2]; // the rows whose half is valid
     std::vector<std::string> m_exchanges{""};

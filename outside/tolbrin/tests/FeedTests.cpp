@@ -1,5 +1,6 @@
 // How feeds come, go and are told of, and the feeds of books and headlines.
 #include "formats/records/RecordProtocol.h"
+#include "outside/tolbrin/BookRecords.h"
 #include "outside/tolbrin/QuoteText.h"
 #include "outside/tolbrin/tests/Client.h"
 #include "platform/core/include/File.h"
@@ -253,6 +254,11 @@ TEST(Feeds, BooksAreFullFirstAndThenChange) {
         EXPECT_EQ(tolbrin::CloseBook(depth.handle, c.book, c.symbol, c.flag), 0);
         while (depth.Next(300).kind >= 0) {} // at most what was under way
     }
+    Client depth(tolbrin::kDepth);
+    ASSERT_EQ(tolbrin::OpenBook(depth.handle, tolbrin::Book::TotalView, "SAMPX", 0), 0); // a fund has no quotes
+    const Received empty = depth.Next();
+    EXPECT_EQ(empty.kind, tolbrin::kBookStatus);
+    EXPECT_EQ(empty.text, "SAMPX");
 }
 
 TEST(Feeds, HeadlinesAndTheirStories) {

@@ -104,6 +104,19 @@ TEST_F(DepthWindow, SaysWhyItIsEmpty) {
     EXPECT_EQ(formula.Book().GetExpr(true), "XYZ - IBM") << "as workspaces and the expression bar get it";
 }
 
+TEST_F(DepthWindow, WaitsForABookWhileTheMarketIsSilent) {
+    const std::unique_ptr<SnapshotSet> quote(pArkwellClient->CreateSnapshotSet("SPL")); // the symbol is known before
+    quote->Init();
+    ASSERT_TRUE(PumpFor(kPatienceMs, [&] { return quote->RetDouble(Snap::BestBid) > 0; }));
+    live.Market().Freeze();
+    const CLevelIIView &book = Open("SPL"), &regionals = Open("SPL", kRegionalsWindow);
+    PumpFor(kPatienceMs, [&] { return !book.Notice().empty() && !regionals.Notice().empty(); });
+    EXPECT_EQ(book.Notice(), "Waiting for the order book of SPL ...");
+    EXPECT_EQ(regionals.Notice(), "Waiting for the regional quotes of SPL ...");
+    live.Market().Thaw();
+    EXPECT_TRUE(WaitForBids(book, 8) && WaitForBids(regionals, 1));
+}
+
 TEST_F(DepthWindow, ChangedRowsLeaveTheScreenAsAWholePaintWould) {
     CLevelIIView& view = Open("BUSY");
     ASSERT_TRUE(WaitForBids(view, 100));
