@@ -58,10 +58,7 @@ CGenericBar CBarBuilder::MakeBar(const QuoteSample& sample) const {
     bar.SetHigh(price);
     bar.SetLow(price);
     bar.SetLast(price);
-    if (sample.date)
-        bar.SetStartTime(YyyymmddToEpochSeconds(sample.date));
-    else if (sample.time)
-        bar.SetStartTime(ToTradingDay(sample.time, m_symbol));
+    bar.SetStartTime(sample.day);
     bar.NormalizeStartTime();
     if (sample.missedTrades) { // the day's range holds theirs
         double open = price, high = price, low = price;
@@ -89,22 +86,27 @@ CAutoBarBuilder::CAutoBarBuilder(Quillmod* manager, const char* symbol, IBar::EI
 
 void CAutoBarBuilder::Start() {
     if (m_enabled && !m_quote) m_quote = m_manager->SubscribeQuote(m_symbol.c_str(), this, 0);
-    if (!m_quote) return;
-    const QuoteSample now(m_manager, m_quote); // the history has today's volume up to here
-    m_countedDay = now.date;
-    m_countedVolume = now.totalVolume;
+    if (!m_quote || !IBarSet::IsDWM(m_interval)) return;
+    const CGenericBar today(*m_quote, IBar::kDaily, false); // the history has it up to here
+    m_countedDay = today.GetStartTime();
+    m_countedVolume = today.GetExactVolume();
 }
 
 void CAutoBarBuilder::Stop() {
     if (m_quote) m_manager->UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
 }
 
+int32_t CAutoBarBuilder::DayOf(const QuoteSample& sample) const {
+    if (sample.date) return YyyymmddToEpochSeconds(sample.date);
+    return sample.time ? NormalizeBarTime(ToTradingDay(sample.time, m_symbol), IBar::kDaily) : 0;
+}
+
 // Weeks and months add up what comes live, and the data manager may hand out an old image after an outage, so that the next one jumps.
 void CAutoBarBuilder::LookForMissedTrades(QuoteSample& sample) {
-    const int32_t day = std::exchange(m_countedDay, sample.date);
-    const double counted = day == sample.date ? m_countedVolume : 0;
+    const int32_t day = std::exchange(m_countedDay, sample.day);
+    const double counted = day == sample.day ? m_countedVolume : 0;
     m_countedVolume = std::max(sample.totalVolume, counted); // a correction may have taken some back
-    if (!day || !sample.date) return;
+    if (!day || !sample.day) return;
     sample.newVolume = m_countedVolume - counted;
     sample.missedTrades = sample.newVolume > sample.tradeSize;
 }
@@ -118,6 +120,9 @@ void CAutoBarBuilder::OnQuoteUpdate(IQuote* quote) {
     if (!isTrade && !quote->IsQuoteOnly()) return;
     QuoteSample sample(m_manager, quote);
     if (!isTrade && !quote->GetDouble(IQuote::FIELD_BID, sample.price)) return;
-    if (IBarSet::IsDWM(m_interval)) LookForMissedTrades(sample);
+    if (IBarSet::IsDWM(m_interval)) {
+        sample.day = DayOf(sample);
+        LookForMissedTrades(sample);
+    }
     OnQuote(sample);
 }

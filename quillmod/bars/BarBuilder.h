@@ -23,6 +23,7 @@ struct QuoteSample {
     double newVolume = 0;       // since the sample before
     bool missedTrades = false;  // as after an outage
     int32_t time = 0, date = 0; // date: yyyymmdd, 0 when not known
+    int32_t day = 0;            // where it begins; for bars of whole days
     const IQuote* quote;
 };
 
@@ -55,6 +56,7 @@ public:
     void OnQuoteUpdate(IQuote* quote) override;
 
 private:
+    int32_t DayOf(const QuoteSample& sample) const;
     void LookForMissedTrades(QuoteSample& sample);
 
     Quillmod* m_manager;
