@@ -113,6 +113,7 @@ struct SessionDumps {
         {&CGlobals::m_bIR_SessionStrings, [](KwoMain&, Lines& lines) { TheRefData().sessions.Dump(lines); }},
         {&CGlobals::m_bIR_A2Z_SymbolMapper, [](KwoMain&, Lines& lines) { TheRefData().a2z.Dump(lines); }},
         {&CGlobals::m_bIR_Z2A_SymbolMapper, [](KwoMain&, Lines& lines) { TheRefData().z2a.Dump(lines); }},
+        {&CGlobals::m_bIR_EaSymToSessID, [](KwoMain& session, Lines& lines) { session.m_symbols.DumpSessions(lines); }},
         {&CGlobals::m_bIR_OperatorSummary, Operators<&OperatorMgr::DumpSummary>},
         {&CGlobals::m_bIR_OperatorDeletion, Operators<&OperatorMgr::DumpDeletionOrder>},
         {&CGlobals::m_bIR_OpMgr_EsaOpArrays, Operators<&OperatorMgr::DumpTypeArrays>},

@@ -148,8 +148,9 @@ void SymbolBook::OnLoggedOn() {
 }
 
 void SymbolBook::OnTimer(uint32_t clock) {
-    std::erase_if(m_badSymbols,
-                  [&](const auto& bad) { return clock - bad.second > uint32_t(Globals().m_nNonexistentSymbolsTimeoutCheckMsec); });
+    if (!Globals().m_bEnableRememberBadSymbols)
+        std::erase_if(m_badSymbols,
+                      [&](const auto& bad) { return clock - bad.second > uint32_t(Globals().m_nNonexistentSymbolsTimeoutCheckMsec); });
     // Operators don't take their leave: thousands may end at once, and each would search all lookups.
     const OperatorMgr* operators = m_session.FindOperatorMgr();
     for (auto& [text, lookup] : m_lookups)
@@ -223,4 +224,9 @@ std::string SymbolBook::ListOfficialSymbols(const std::string& symbol, ServerKey
     }
     const SymbolRecord* record = Find(TheRefData().atoms.Find(symbol.c_str()));
     return text + Format("%s (%s)", symbol, record && !record->title.empty() ? record->title : "<no title received yet>");
+}
+
+void SymbolBook::DumpSessions(std::vector<std::string>& lines) const {
+    lines.emplace_back("\n\nSESSIONS OF SYMBOLS\n-------------------\n");
+    for (const auto& [handle, record] : m_symbols) lines.push_back(Format("%08X %s %d\n", handle, record.internal, int(record.sessionId)));
 }

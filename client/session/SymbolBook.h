@@ -36,6 +36,7 @@ public:
     uint16_t GetSessionInfoID(SymbolHandle symbol);
     std::string MapOfficialSymbol(const char* text) const;
     std::string ListOfficialSymbols(const std::string& symbol, ServerKey key, bool multiLine) const;
+    void DumpSessions(std::vector<std::string>& lines) const; // which trading hours each symbol has
 
     bool m_metOpenLookup = false; // set whenever a symbol has to be looked up first; cleared by whoever wants to know
 

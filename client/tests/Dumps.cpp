@@ -21,8 +21,8 @@ TEST(SessionDump, HasTheIdentificationAndWhatTheSettingsName) {
     session.CommonInitialisation();
     std::string all;
     for (const std::string& line : session.DescribeSession()) all += line;
-    for (const char* part :
-         {"DUMP OF UXSERVERKEYS", "DUMP OF QUOTE LISTENERS", "DUMP OF TIC SET LISTENERS", "CHAIN CACHE", "SUBSCRIBED SYMBOLS"})
+    for (const char* part : {"DUMP OF UXSERVERKEYS", "DUMP OF QUOTE LISTENERS", "DUMP OF TIC SET LISTENERS", "CHAIN CACHE",
+                             "SESSIONS OF SYMBOLS", "SUBSCRIBED SYMBOLS"})
         EXPECT_NE(all.find(part), std::string::npos) << part;
 }
 
