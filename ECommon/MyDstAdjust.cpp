@@ -1,9 +1,9 @@
 #include "ECommon/MyDstAdjust.h"
 
-#include "ECommon/ETime.h"
-
 #include <algorithm>
 #include <chrono>
+
+static constexpr int kFirstYear = 1801, kLastYear = 2072; // of all dates
 
 static int DayOf(const std::chrono::year_month_weekday& date) {
     return int(unsigned(std::chrono::year_month_day(std::chrono::sys_days(date)).day()));
@@ -11,11 +11,8 @@ static int DayOf(const std::chrono::year_month_weekday& date) {
 
 MyDstAdjust::MyDstAdjust() {
     using namespace std::chrono;
-    int lastYear, month, day;
-    GetLocalETime().GetYMD(lastYear, month, day);
-    lastYear = std::max(lastYear, 2006);
-    m_items.reserve(size_t(lastYear - 1800));
-    for (int y = 1801; y <= lastYear; ++y) {
+    m_items.reserve(size_t(kLastYear - kFirstYear + 1));
+    for (int y = kFirstYear; y <= kLastYear; ++y) {
         if (y <= 2006) {
             const year_month_day end(sys_days(year(y) / October / Sunday[last]));
             m_items.push_back({4, DayOf(year(y) / April / Sunday[1]), 10, int(unsigned(end.day()))});
@@ -26,5 +23,5 @@ MyDstAdjust::MyDstAdjust() {
 }
 
 const MyDstAdjustItem* MyDstAdjust::GetItem(int year) const {
-    return &m_items[size_t(std::clamp(year - 1801, 0, int(m_items.size()) - 1))];
+    return &m_items[size_t(std::clamp(year - kFirstYear, 0, int(m_items.size()) - 1))];
 }

@@ -1,4 +1,4 @@
-// The days on which U.S. summer time starts and ends, year by year from 1801 to the year in which the program started.
+// The days on which U.S. summer time starts and ends, year by year from 1801 to 2072.
 #pragma once
 #include <vector>
 

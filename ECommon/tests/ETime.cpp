@@ -142,6 +142,8 @@ TEST(ETime, KnowsSummerTimeToTheHour) {
     EXPECT_EQ(rules.GetItem(1700), rules.GetItem(1801));
     EXPECT_EQ(rules.GetItem(1801)->startDay, 5);
     EXPECT_EQ(rules.GetItem(1801)->endDay, 25);
+    EXPECT_EQ(rules.GetItem(2040)->startDay, 11); // also of years that are still to come
+    EXPECT_EQ(rules.GetItem(2040)->endDay, 4);
     EXPECT_EQ(rules.GetItem(9999)->startMonth, 3);
 }
 
