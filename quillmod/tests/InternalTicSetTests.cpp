@@ -279,6 +279,19 @@ TEST_F(TicSetTest, ANewerImageMayComeAfterTheGapWasFilledOrAskedFor) {
     EXPECT_EQ(sendImage(120), 112) << "ticks are heard now";
 }
 
+TEST_F(TicSetTest, TheFirstQuoteMayComeAfterTheGapWasFilled) {
+    Subscribe();
+    SendTrade(103, 1, 1);
+    Answer({100, 101});
+    SendTrade(104, 1, 1);
+    PassTime(3);
+    id = LastCall("RequestTicks").id;
+    Answer({101, 102, 103, 104});
+    SendImage(FakeRecords().Char(1, 'B').Text(13, "XYZ").Text(17, "C@@@@p").Time(15, 105).Time(216, 105).Time(217, 105).End());
+    SendTrade(106, 1, 1);
+    EXPECT_THAT(Times(), ElementsAre(100, 101, 102, 103, 104, 105, 106));
+}
+
 TEST_F(TicSetTest, LiveTradesMayLagBehindTheHistory) {
     Subscribe();
     Answer({100, 104});

@@ -235,9 +235,8 @@ void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
     if (m_gap.IsFetched(tic.GetTime())) return;
     const bool isNamed = IsNamed(tic);
     if (isNamed && tic.GetTime() <= m_answeredTo && IsAmongFirst(m_tics.size(), tic)) return;
-    if (m_liveStartSecond == 0 && !isNamed) {
-        m_liveStartSecond = tic.GetTime();
-    } else if (isNamed || tic.GetTime() != m_liveStartSecond) {
+    if (m_liveStartSecond == 0) m_liveStartSecond = tic.GetTime();
+    if (isNamed || tic.GetTime() != m_liveStartSecond) {
         if (m_historyCount == m_tics.size())
             TraceMessage("CInternalTicSet::OnQuoteUpdate -- RT TIC SECOND ROLLOVER AT %s\n", TimeText(tic.GetTime()));
         m_tics.push_back(tic);
