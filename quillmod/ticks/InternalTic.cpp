@@ -180,6 +180,7 @@ bool CInternalTic::BuildFromQuote(const IQuote* quote) {
     Put32le(&m_payload[kTradeSize], uint32_t(WholeSize(DoubleOf(*quote, fields.size))));
     Put32le(&m_payload[kTotalVolume], uint32_t(WholeSize(DoubleOf(*quote, IQuote::FIELD_TOTAL_VOLUME))));
     PutText(&m_payload[kTradeExchange], *quote, fields.exchange);
+    if (!m_payload[kTradeExchange]) PutText(&m_payload[kTradeExchange], *quote, IQuote::FIELD_EXCHANGE); // indices and spreads name none
     PutText(&m_payload[kCode], *quote, fields.code);
     CID::Id id;
     quote->GetRecordId(fields.id, id);
