@@ -84,10 +84,11 @@ void DaskelWatch::Restart() {
 LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     if (!Globals().m_bMaintainZentrikConnection || m_asking || m_frame.m_closing->IsClosing()) return 1;
     const bool running = FindDaskelWindow(), starting = !Session().readyStepsDone;
+    const bool missed = !running && (m_seen || starting) && CGlobalsHelper::NeedsDataManagerProgram();
     // The start waits for it, so nobody needs to be asked. One that still comes up has no window yet.
-    if (starting && !running && CGlobalsHelper::NeedsDataManagerProgram() && m_started.ExitCode() != CProcess::kStillRunning)
+    if (starting && missed && Globals().m_pQuillmod && m_started.ExitCode() != CProcess::kStillRunning)
         std::ignore = m_started.Start({.application = m_strDaskelPath, .show = SW_MINIMIZE});
-    if (running || !m_seen || starting) {
+    if (starting || !missed) {
         m_seen = running;
         Restart();
         return 1;

@@ -174,7 +174,7 @@ void CGlobalsHelper::Init() {
 static constexpr char kOwnDataManager[] = "127.0.0.1";
 static std::string QuoteServer() { return GetPrivateProfileString(kDaskelSection, "QuoteServer", kOwnDataManager, 259, kDaskelIni); }
 
-bool CGlobalsHelper::NeedsDataManagerProgram() { return Block().m_pQuillmod && QuoteServer() == kOwnDataManager; }
+bool CGlobalsHelper::NeedsDataManagerProgram() { return QuoteServer() == kOwnDataManager; }
 
 void CGlobalsHelper::StartDataManager(const std::string& user, const std::string& password) {
     CGlobals& globals = Block();

@@ -14,7 +14,7 @@ public:
     static void Init();
 
     static void StartDataManager(const std::string& user, const std::string& password);
-    static bool NeedsDataManagerProgram();                                           // to get quotes; false before the start
+    static bool NeedsDataManagerProgram();                                           // to get quotes
     static void ChangeAccount(const std::string& user, const std::string& password); // of the running library
     static void StoreAccount(const std::string& user, const std::string& password);  // for the next start
     static void SaveEditableSettings();

@@ -3,6 +3,7 @@
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/File.h"
+#include "platform/core/include/IniFile.h"
 #include "platform/core/include/Registry.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
@@ -124,13 +125,26 @@ TEST_F(FrameDisplay, MissesOnlyADataManagerThatWasThere) {
     EXPECT_EQ(questions, 0);
 
     CWnd manager;
-    manager.Create("AfxFrameOrView42", "Data Manager", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {10, 10, 300, 200}, nullptr);
+    const auto open = [&] {
+        manager.Create("AfxFrameOrView42", "Data Manager", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {10, 10, 300, 200}, nullptr);
+    };
+    open();
     PumpFor(60);
     frame->SendMessage(WM_PLACE_DASKEL_WINDOW, 1, manager.m_hWnd);
     const CRect place = manager.GetWindowRect(), screen = GetMonitorRect({});
     EXPECT_EQ(place.Size(), CSize(700, 500));
     EXPECT_EQ(place.left - screen.left, (screen.Width() - 700) / 2);
 
+    // Quotes that come straight from a server go on without it.
+    ASSERT_TRUE(WritePrivateProfileString("DASKEL", "QuoteServer", "127.0.0.1:2290", "daskel.ini"));
+    manager.DestroyWindow();
+    PumpFor(60);
+    EXPECT_EQ(questions, 0);
+    EXPECT_TRUE(Session().programReady);
+
+    ASSERT_TRUE(DeletePrivateProfileKey("DASKEL", "QuoteServer", "daskel.ini"));
+    open();
+    PumpFor(60);
     manager.DestroyWindow();
     EXPECT_TRUE(PumpFor(2000, [&] { return questions > 0; }));
 }
