@@ -37,8 +37,8 @@ RavoltApp::RavoltApp() : CWinApp("Ravolt"), m_globals(std::make_unique<CGlobals>
     OnCommand(ID_FILE_NEW, &RavoltApp::OnFileNew);
     OnCommand(ID_FILE_PRINT_SETUP, &RavoltApp::OnFilePrintSetup);
     OnCommandRange(ID_FILE_MRU_FIRST, ID_FILE_MRU_LAST, &RavoltApp::OnOpenRecentFile);
-    BindUpdate(ID_FILE_MRU_FIRST, ID_FILE_MRU_FIRST, [this](CCmdUI& ui) {
-        if (m_pRecentFileList) m_pRecentFileList->UpdateMenu(ui);
+    BindUpdate(ID_FILE_MRU_FIRST, ID_FILE_MRU_LAST, [this](CCmdUI& ui) {
+        if (m_pRecentFileList && ui.m_nID == ID_FILE_MRU_FIRST) m_pRecentFileList->UpdateMenu(ui);
         if (!Frame().IsReady()) ui.Enable(FALSE);
     });
 }
@@ -161,7 +161,7 @@ BOOL RavoltApp::OnOpenRecentFile(UINT id) {
     const CMainFrame* frame = GetMainFrame();
     if (!Frame().IsReady() || !frame->m_workspace || !m_pRecentFileList || index >= m_pRecentFileList->GetSize()) return TRUE;
     const std::string path = (*m_pRecentFileList)[index];
-    if (!frame->m_workspace->Open(path)) // the list may have changed meanwhile
+    if (!frame->m_workspace->Open(path) && !FileExists(path)) // the list may have changed meanwhile
         for (int i = 0; i < m_pRecentFileList->GetSize(); ++i)
             if ((*m_pRecentFileList)[i] == path) m_pRecentFileList->Remove(i);
     return TRUE;

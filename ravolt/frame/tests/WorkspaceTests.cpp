@@ -1,9 +1,13 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
+#include "platform/ui/include/Dialog.h"
+#include "platform/ui/include/Menu.h"
+#include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/WindowKinds.h"
+#include "ravolt/base/commands.h"
 #include "ravolt/frame/Workspace.h"
 #include "ravolt/tests/QuietFrame.h"
 #include "tests/support/TestHome.h"
@@ -144,4 +148,35 @@ TEST(Workspace, WhatCannotBeSavedStaysChanged) {
     EXPECT_FALSE(workspace.Write(TestHome::Folder() + "no such folder/mine.rvw"));
     EXPECT_TRUE(workspace.IsDirty());
     EXPECT_EQ(quiet.boxes.size(), 1u);
+}
+
+TEST(Workspace, RecentOnesWaitForDataAndAreForgottenOnlyWithTheirFile) {
+    QuietFrame quiet;
+    quiet.app.LoadStdProfileSettings();
+    CRecentFileList& recent = *quiet.app.m_pRecentFileList;
+    const std::string path = TestHome::Folder() + "recent.rvw";
+    quiet.Open();
+    ASSERT_TRUE(quiet.frame->m_workspace->Write(path));
+    recent.Add(TestHome::Folder() + "gone.rvw");
+    recent.Add(path);
+
+    Session().programReady = false;
+    CMenu menu;
+    menu.CreateMenu();
+    menu.AppendMenu(MF_STRING, ID_FILE_MRU_FIRST, "Recent Workspaces");
+    UpdateMenu(menu, *quiet.frame);
+    EXPECT_EQ(menu.GetMenuItemCount(), 2);
+    for (const CMenu::Item& item : menu.Items()) EXPECT_TRUE(item.flags & MF_GRAYED) << item.text;
+    Session().programReady = true;
+
+    quiet.Open();
+    drive::OnNextDialog(231, [](CDialog& question) { question.SendMessage(WM_COMMAND, IDCANCEL); });
+    quiet.Command(ID_FILE_MRU_FIRST);
+    EXPECT_EQ(quiet.Shown().size(), 2u);
+    EXPECT_EQ(recent[0], path);
+
+    Prefs().m_nSavePromptChoice = 1; // without asking
+    quiet.Command(ID_FILE_MRU_FIRST + 1);
+    EXPECT_EQ(recent[0], path);
+    EXPECT_EQ(recent[1], "");
 }
