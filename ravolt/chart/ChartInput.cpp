@@ -117,9 +117,10 @@ void EChartView::OnLButtonUp(UINT flags, CPoint point) {
         for (size_t i = 0; i < m_arrPanes.size(); ++i) {
             if (!m_arrPanes[i]->HandleLButtonUp(flags, point)) continue;
             if (m_bCursorTracking && m_bShowClickPriceLabel) {
-                if (i) m_bScaleAnchor = false;
-                m_arrPanes[0]->GetVScale()->HideClickMarker();
-                m_arrPanes[0]->GetVScale()->Invalidate();
+                if (i)
+                    m_bScaleAnchor = false; // the price that was clicked last stays marked
+                else
+                    m_arrPanes[0]->OnCursorRecordChanged(m_nCursorRecord); // marks this one, before the mouse goes on
             }
             break;
         }

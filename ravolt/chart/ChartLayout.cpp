@@ -30,7 +30,7 @@ void EChartView::LayoutPanes(int width, int height) {
     const int timeTop = height - GetTimeScaleHeight();
     const int right = width - m_sizeVScale.cx - 1;
     const int free = timeTop - kSeparator * (int(m_arrPanes.size()) - 1);
-    const int oldWidth = m_pHScale ? m_pHScale->GetRect().Width() : width;
+    const int oldRecords = m_pHScale ? m_pHScale->ComputeNRecs() : 0;
     if (m_pHScale) m_pHScale->SetRect({0, timeTop, width, height});
 
     const auto heightOf = [&](const CDataPane& pane) { return free * pane.GetHeightPercent() / 100; };
@@ -43,7 +43,7 @@ void EChartView::LayoutPanes(int width, int height) {
         pane->GetVScale()->SetRect({right, top, width, bottom});
         top = bottom + kSeparator;
     }
-    if (width != oldWidth) SetNRecsAll();
+    if (m_pHScale && m_pHScale->ComputeNRecs() != oldRecords) SetNRecsAll(); // also when the price scales leave more or less room
 }
 
 void EChartView::OnSize(UINT kind, int cx, int cy) {

@@ -51,6 +51,18 @@ TEST(ChartWindow, PanesShareItsHeight) {
     for (const CSize size : {CSize{0, 0}, CSize{5, 5}, CSize{3000, 20}}) chart->LayoutPanes(size.cx, size.cy);
 }
 
+TEST(ChartWindow, HasAsManyBarsAsItsPriceScaleLeavesRoomFor) {
+    ChartWindow chart;
+    chart.Show();
+    for (const int height : {-30, -8, -11}) {
+        chart->m_lfChart.lfHeight = height;
+        chart->ApplyFont();
+        int32_t first = 0, last = 0;
+        ASSERT_TRUE(chart->GetMainRecordSet()->GetRecRange(&first, &last));
+        EXPECT_EQ(last - first + 1, chart->m_pHScale->ComputeNRecs()) << height;
+    }
+}
+
 TEST(ChartWindow, SeparatorsAndPanesCanBeDragged) {
     ChartWindow chart;
     chart.Show();
@@ -112,6 +124,30 @@ TEST(ChartWindow, HasOneCursorRowAmongItsPanes) {
     };
     EXPECT_NE(priceUnderCursor(0), "");
     EXPECT_EQ(priceUnderCursor(1), ""); // straight down, on the same bar
+}
+
+TEST(ChartWindow, MarksTheClickedPriceWhereverTheMouseGoesThen) {
+    constexpr COLORREF kClickMarker = 0xA0A0A0;
+    ChartWindow chart;
+    chart.Show();
+    chart->AddPane(0, false);
+    chart->LayoutPanes();
+    chart.Command(ID_CLICK_PRICE_LABEL);
+    const auto mouse = [&](const char* action, CPoint point) {
+        drive::Mouse(*chart.view, action, point);
+        PumpFor(60); // moves are gathered
+    };
+    const auto click = [&](CPoint point) {
+        for (const char* action : {"move", "press", "release"}) mouse(action, point);
+    };
+    const CPoint clicked = chart->GetPane(0)->GetRect().CenterPoint(), above{clicked.x, clicked.y - 60};
+    const auto markedAt = [&](int y) { return drive::Pixel(*chart.view, {chart->GetPane(0)->GetVScale()->GetRect().right - 2, y}); };
+    click(clicked);
+    EXPECT_EQ(markedAt(clicked.y), kClickMarker);
+    mouse("move", above);
+    EXPECT_EQ(markedAt(clicked.y), kClickMarker);
+    click(chart->GetPane(1)->GetRect().CenterPoint());
+    EXPECT_EQ(markedAt(clicked.y), kClickMarker) << "another pane has other values";
 }
 
 TEST(ChartWindow, ScrollsByWheelAndKeys) {
