@@ -26,17 +26,18 @@ bool EChartView::SetExpression(const std::string& text, bool forced, bool linkOn
     m_bCursorWndDirty = true;
     m_bScaleAnchor = false;
 
-    std::string current = m_pending.Text(), next = text;
-    if (current.empty()) GetCurveExpr(0, current);
+    const std::string current = AskedExpression();
+    std::string next = text;
     if (!wanted.symbol && !wanted.interval) return false;
     const bool changed = wanted.symbol && wanted.interval ? text != current : MergeExprParts(wanted.symbol, next, text, current);
     if (!changed && (m_pending.Text().empty() || m_pending.IsWaiting())) return false; // an unknown symbol may be asked for again
-    StopTimer(kTimerHover);
-    m_selection.Clear();
     return ChangeExprByUser(next, active && !forced);
 }
 
 bool EChartView::ChangeExprByUser(const std::string& text, bool tellUnknown) {
+    StopTimer(kTimerHover);
+    m_selection.Clear(); // the new set numbers its records anew
+    m_nSelectAnchor = kNoRecord;
     Frame().MarkWorkspaceDirty();
     return ChangeExpr(text, tellUnknown);
 }
@@ -182,9 +183,8 @@ DROPEFFECT EChartView::OnDragOver(CDataObject& data, DWORD keys, CPoint point) {
 BOOL EChartView::OnDrop(CDataObject& data, DROPEFFECT effect, CPoint) {
     const std::string text = Trim(data.GetData(CF_TEXT));
     if (effect != DROPEFFECT_COPY || text.empty()) return FALSE;
-    std::string current, next;
-    GetCurveExpr(0, current);
-    if (!MergeExprParts(true, next, text, current)) return TRUE;
+    std::string next;
+    if (!MergeExprParts(true, next, text, AskedExpression())) return TRUE;
     if (IsKeyPressed(VK_CONTROL))
         ChangeStudies(0, [&](PaneStudies& studies) { return studies.AddStudyFromText(kOverlayExpressionStudy, next); });
     else
@@ -193,6 +193,12 @@ BOOL EChartView::OnDrop(CDataObject& data, DROPEFFECT effect, CPoint) {
 }
 
 // ---- Texts
+
+std::string EChartView::AskedExpression() const {
+    std::string expression = m_pending.Text();
+    if (expression.empty()) GetCurveExpr(0, expression);
+    return expression;
+}
 
 std::string EChartView::ShownExpression() const {
     std::string expression;

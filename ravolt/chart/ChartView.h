@@ -164,7 +164,8 @@ private:
     void CheckAnswer();
     std::string NoPricesNotice() const;
     void ShowNotice();
-    std::string KeptExpression() const; // the pending one, else the shown one
+    std::string AskedExpression() const; // the pending one, else that of the bars, as the service writes it
+    std::string KeptExpression() const;  // the same as the user knows it
     void RequestSnapshot(const std::string& symbol);
     std::string ShownExpression() const; // as the user knows it
     void FlushChanges();                 // changed records to the panes

@@ -36,7 +36,7 @@ bool EBASView::SetExpression(const std::string& text, bool forced, bool linkOnly
     const bool active = Frame().IsTopView(this) && Frame().IsAppActive();
     const ExprLink::Wanted wanted = m_link.Wants(forced, linkOnly, active);
     if (!wanted.symbol && !wanted.interval) return false;
-    const std::string current = m_pending.Text().empty() ? GetExprNoParams() : m_pending.Text();
+    const std::string current = AskedExpression();
     std::string next = text;
     const bool changed = wanted.symbol && wanted.interval ? text != current : MergeExprParts(wanted.symbol, next, text, current);
     const bool wasUnknown = !m_pending.Text().empty() && !m_pending.IsWaiting(); // it may be asked for again
@@ -131,6 +131,8 @@ std::string EBASView::GetExprNoParams() const {
     return symbol.empty() ? "" : symbol + "," + IntervalOf(*set, false);
 }
 
+std::string EBASView::AskedExpression() const { return m_pending.Text().empty() ? GetExprNoParams() : m_pending.Text(); }
+
 std::string EBASView::ShownExpression() const {
     return m_symbolMap && !IsTape() ? m_symbolMap->GetName(kNameWithInterval) : GetExprNoParams();
 }
@@ -165,7 +167,7 @@ void EBASView::UpdateTitle() {
 void EBASView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     GridView::OnActivateView(activate, active, inactive);
     if (!activate) return;
-    std::string text = m_pending.Text().empty() ? GetExprNoParams() : m_pending.Text();
+    std::string text = AskedExpression();
     if (const MapSymbol_FindTagOrChain map(text.c_str(), Prefs().SymbolMapping()); map) text = map.GetName(kNameWithInterval);
     const bool followsOptions = m_link.m_nSymbolLink == kLinkCalls || m_link.m_nSymbolLink == kLinkPuts;
     if (!text.empty()) Frame().ShowExpressionInToolbar(text, {.tickWord = true, .topViewOnly = followsOptions});
@@ -179,7 +181,7 @@ DROPEFFECT EBASView::OnDragOver(CDataObject& data, DWORD, CPoint) {
 BOOL EBASView::OnDrop(CDataObject& data, DROPEFFECT effect, CPoint) {
     const std::string text = Trim(data.GetData(CF_TEXT));
     if (effect != DROPEFFECT_COPY || text.empty()) return FALSE;
-    if (std::string next; MergeExprParts(true, next, text, GetExprNoParams())) {
+    if (std::string next; MergeExprParts(true, next, text, AskedExpression())) {
         Frame().MarkWorkspaceDirty();
         ChangeExpr(next, true);
     }

@@ -76,8 +76,9 @@ private:
     void RequestSnapshot(const std::string& symbol);
     void OnRefused(const std::string& text, bool tellUnknown);
     void Refresh();
-    std::string ShownExpression() const;
-    std::string KeptExpression() const;
+    std::string AskedExpression() const; // the pending one, else that of the records, as the service writes it
+    std::string ShownExpression() const; // as the user knows it
+    std::string KeptExpression() const;  // the pending one, else that
     void UpdateTitle();
 
     // BASCommands.cpp

@@ -140,6 +140,10 @@ TEST(LiveCharts, KeepTheirSymbolsThroughAnOutage) {
     EXPECT_TRUE(PumpFor(20000, [&] { return unknown->Notice() == "ZZNONE not found."; })) << unknown->Notice();
     EXPECT_NE(Saved(*unknown).find("ZZNONE,5"), std::string::npos);
     EXPECT_TRUE(live.boxes.empty());
+    CDataObject dropped;
+    dropped.SetData(CF_TEXT, "MSFT");
+    EXPECT_TRUE(unknown->OnDrop(dropped, DROPEFFECT_COPY, {}));
+    EXPECT_TRUE(PumpFor(5000, [&] { return Shown(*unknown) == "NYSE:MSFT,5"; })) << Shown(*unknown);
 
     Frame().SetWorkspaceDirty(false);
     known->SetExpression("ORCL,5", true, false);
