@@ -36,6 +36,27 @@ protected:
         for (const int32_t time : times) trades.push_back({time, double(time), 1, 1, uint32_t(time)});
         SendTrades(id, trades, head);
     }
+    enum CorrectionKind { kCorrect = 2, kDelete = 3, kInsert = 4 }; // as records say it
+    void Correct(CorrectionKind kind, uint32_t number, double price) {
+        ByteWriter oldId;
+        oldId.U32(number);
+        oldId.U16(0);
+        oldId.U8(0);
+        oldId.U8(1);
+        oldId.I32(100);
+        oldId.I32(100);
+        oldId.Zeros(4);
+        const std::string_view bytes(reinterpret_cast<const char*>(oldId.Data()), oldId.Size());
+        SendImage(FakeRecords()
+                      .Char(1, 'B')
+                      .Text(13, "XYZ")
+                      .Text(345, "XYZ")
+                      .Int(339, kind)
+                      .Double(331, price)
+                      .Bytes(337, bytes, 67)
+                      .Bytes(338, bytes, 67)
+                      .End());
+    }
     std::vector<int32_t> Times() const {
         std::vector<int32_t> times;
         for (int i = 0; i < set->GetCount(); ++i) times.push_back(set->GetTic(i)->GetTime());
@@ -144,35 +165,30 @@ TEST_F(TicSetTest, FollowsCorrections) {
     Subscribe();
     Answer({100, 101, 103});
     SendTrade(105, 1, 1);
-    enum { kCorrect = 2, kDelete = 3, kInsert = 4 }; // as records say it
-    const auto correct = [&](int type, uint32_t number, double price) {
-        ByteWriter oldId;
-        oldId.U32(number);
-        oldId.U16(0);
-        oldId.U8(0);
-        oldId.U8(1);
-        oldId.I32(100);
-        oldId.I32(100);
-        oldId.Zeros(4);
-        const std::string_view bytes(reinterpret_cast<const char*>(oldId.Data()), oldId.Size());
-        SendImage(FakeRecords()
-                      .Char(1, 'B')
-                      .Text(13, "XYZ")
-                      .Text(345, "XYZ")
-                      .Int(339, type)
-                      .Double(331, price)
-                      .Bytes(337, bytes, 67)
-                      .Bytes(338, bytes, 67)
-                      .End());
-    };
-    correct(kCorrect, 101, 7);
+    Correct(kCorrect, 101, 7);
     EXPECT_EQ(set->GetTic(1)->GetPrice(), 7);
     EXPECT_EQ(set->GetTic(1)->GetCIDType(), CID::kCorrection);
-    correct(kDelete, 999, 7);
-    correct(kInsert, 102, 8); // behind 101
+    Correct(kDelete, 999, 7);
+    Correct(kInsert, 102, 8); // behind 101
     EXPECT_EQ(set->GetTic(2)->GetPrice(), 8);
     EXPECT_EQ(set->GetCount(), 5);
     EXPECT_THAT(log, ElementsAre("fill 3", "complete", "update 105", "correction 1", "correction 2"));
+}
+
+TEST_F(TicSetTest, ACorrectionMayOvertakeTheAnswer) {
+    Subscribe();
+    Correct(kCorrect, 101, 7);
+    Correct(kInsert, 102, 8);
+    Answer({100, 101, 103});
+    EXPECT_THAT(Times(), ElementsAre(100, 101, 0, 103)); // an inserted one has no time here
+    EXPECT_EQ(set->GetTic(1)->GetPrice(), 7);
+    SendTrade(104, 1, 1);
+    PassTime(3);
+    Correct(kCorrect, 103, 9);
+    id = LastCall("RequestTicks").id;
+    Answer({101, 102, 103, 104});
+    EXPECT_THAT(Times(), ElementsAre(100, 101, 102, 103, 104));
+    EXPECT_EQ(set->GetTic(3)->GetPrice(), 9);
 }
 
 TEST_F(TicSetTest, AskedTooEarlyOrCutOffItStillFills) {
@@ -215,6 +231,27 @@ TEST_F(TicSetTest, FetchesWhatAnOutageHid) {
     Answer({101, 103, 105, 110, 110});
     EXPECT_THAT(Times(), ElementsAre(100, 101, 103, 105, 110, 110, 112));
     EXPECT_THAT(log, ElementsAre("fill 7", "complete"));
+}
+
+TEST_F(TicSetTest, AnOutageMayFallIntoARequestForOlderTicks) {
+    Subscribe();
+    Answer({100, 101});
+    SendTrade(103, 1, 1);
+    PassTime(3);
+    id = LastCall("RequestTicks").id;
+    Answer({101, 103});
+    ASSERT_TRUE(set->RequestTicsFrom(50));
+    id = LastCall("RequestTicks").id;
+    tolbrin.Send(tolbrin::kQuotes, tolbrin::kLost);
+    tolbrin.Connect(tolbrin::kQuotes);
+    Pump();
+    for (const int32_t time : {110, 112}) SendTrade(time, 1, 1);
+    Answer({60});
+    PassTime(3);
+    id = LastCall("RequestTicks").id;
+    SendTrades(id, {{100, 1, 1}, {101, 7, 1}, {103, 1, 1}, {105, 1, 1}, {110, 1, 1}}, {});
+    EXPECT_THAT(Times(), ElementsAre(60, 100, 101, 103, 105, 110, 112));
+    EXPECT_EQ(set->GetTic(2)->GetPrice(), 7) << "corrected meanwhile";
 }
 
 TEST_F(TicSetTest, AFilledGapDoesNotEndARequestForOlderTicks) {
@@ -300,7 +337,6 @@ TEST_F(TicSetTest, LiveTradesMayLagBehindTheHistory) {
     SendTrade(105, 1, 1);
     PassTime(3);
     const auto asked = LastCall("RequestTicks");
-    EXPECT_EQ(asked.start, 104);
     EXPECT_EQ(asked.end, 104);
     id = asked.id;
     Answer({104, 104});

@@ -144,6 +144,7 @@ void CInternalTicSet::OnTics(const ITicResponse& response, int final) {
         m_answeredTo = std::max(m_answeredTo, response.GetTic(0).GetTime());
     }
     JoinLiveTics();
+    RepeatCorrections();
     if (final) m_request.reset();
     if (!m_listener) return;
     if (final && m_tics.empty() && !IsFuturesSymbolExpired(m_symbol) && !IsParsedOptionSymbol(m_symbol)) {
@@ -225,7 +226,7 @@ void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
     int32_t entitled;
     if (quote->GetLong(IQuote::FIELD_ENTITLED, entitled) && !entitled) return;
     IAutoLock lock(this);
-    if (!m_pending && !m_tics.empty() && m_outage.Take()) BeginGap(m_tics.back().GetTime());
+    if (m_joined && m_outage.Take()) BeginGap(m_tics.empty() ? m_options.GetEndTime() : m_tics.back().GetTime());
     m_gap.OnQuote(*quote);
     CInternalTic tic;
     if (!tic.BuildFromQuote(quote)) return;
@@ -259,18 +260,27 @@ void CInternalTicSet::BeginGap(int32_t from) {
     m_gap.Begin(m_gapFrom);
 }
 
-std::shared_ptr<CTicRequest> CInternalTicSet::MakeGapRequest(int32_t heardFrom) { return NewRequest({m_gapFrom, m_gapTo = heardFrom, 0}); }
+// Somewhat more than the gap: trades before it may have been corrected while nobody heard.
+std::shared_ptr<CTicRequest> CInternalTicSet::MakeGapRequest(int32_t heardFrom) {
+    constexpr int32_t kCorrectable = 300; // seconds
+
+    const int32_t whole = GetFirstTime() + 1; // of the first second the set may have a part only
+    m_fetched = {std::clamp(whole, m_gapFrom - kCorrectable, m_gapFrom), heardFrom, 0};
+    return NewRequest(m_fetched);
+}
 
 // What this set has of these seconds comes anew with the rest.
 void CInternalTicSet::OnGapFilled(const std::vector<CInternalTic>& tics) {
     IAutoLock lock(this);
-    const auto first = std::find_if(m_tics.begin(), m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() >= m_gapFrom; });
-    const auto last = std::find_if(first, m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() > m_gapTo; });
+    const auto first =
+        std::find_if(m_tics.begin(), m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() >= m_fetched.start; });
+    const auto last = std::find_if(first, m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() > m_fetched.end; });
     const bool passedOver = std::exchange(m_passedOver, false);
     if (tics.empty() || (!passedOver && std::equal(first, last, tics.rbegin(), tics.rend(), IsSameTic))) return;
     m_historyCount = std::min(m_historyCount, size_t(first - m_tics.begin()));
     m_tics.insert(m_tics.erase(first, last), tics.rbegin(), tics.rend());
     m_answeredTo = std::max(m_answeredTo, tics.front().GetTime());
+    RepeatCorrections();
     if (m_listener) m_listener->OnTicBackFill(this);
     m_gapUntold = true;
     TellFilledGap();
@@ -321,22 +331,39 @@ int CInternalTicSet::FindTic(const CID::IEvent& event, const IQuote& quote) cons
 
 void CInternalTicSet::OnQuoteCID(IQuote* quote, CID::IEvent* event) {
     IAutoLock lock(this);
+    if (!m_pending && !m_gap.IsOpen())
+        m_corrections.clear();
+    else
+        m_corrections.emplace_back(event->Clone()); // the answer on its way may be older
     if (m_tics.empty()) return;
-    const int type = event->GetType();
-    int index = FindTic(*event, *quote);
-    const CID::Id& target = *event->GetTargetCID();
+    const int index = Correct(*quote, *event);
+    if (index >= 0 && m_listener) m_listener->OnTicCID(this, index, event);
+}
+
+int CInternalTicSet::Correct(const IQuote& quote, const CID::IEvent& event) {
+    const int type = event.GetType();
+    int index = FindTic(event, quote);
+    const CID::Id& target = *event.GetTargetCID();
     TraceMessage("CInternalTicSet::OnQuoteCID received CID (%d, %d, %d), found index %d\n", target.a, target.b, target.c, index);
     if (type & CID::kInsert) {
         if (index < 0) index = int(m_tics.size());
-        m_tics.insert(m_tics.begin() + index, CInternalTic(*event));
+        m_tics.insert(m_tics.begin() + index, CInternalTic(event));
         if (size_t(index) < m_historyCount) ++m_historyCount;
     } else if (index < 0) {
         TraceMessage("CInternalTicSet::OnQuoteCID -- unable to locate tic with target CID\n");
-        return;
     } else if (type & (CID::kDelete | CID::kCorrection)) {
-        m_tics[size_t(index)].ApplyCID(event);
+        m_tics[size_t(index)].ApplyCID(&event);
     }
-    if (m_listener) m_listener->OnTicCID(this, index, event);
+    return index;
+}
+
+void CInternalTicSet::RepeatCorrections() {
+    for (const auto& event : m_corrections) {
+        const CID::Id& inserted = *event->GetNewCID();
+        const auto isInserted = [&](const CInternalTic& tic) { return CIDMatches(tic.GetIdentity(), inserted); };
+        if (event->GetType() & CID::kInsert && std::any_of(m_tics.begin(), m_tics.end(), isInserted)) continue;
+        Correct(*m_quote, *event);
+    }
 }
 
 void CInternalTicSet::EraseFront(size_t count) {

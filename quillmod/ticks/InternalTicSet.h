@@ -63,6 +63,8 @@ private:
     std::shared_ptr<CTicRequest> MakeGapRequest(int32_t heardFrom) override;
     void OnGapFilled(const std::vector<CInternalTic>& tics) override;
     int FindTic(const CID::IEvent& event, const IQuote& quote) const;
+    int Correct(const IQuote& quote, const CID::IEvent& event); // answers the tick's place, -1 when it is not there
+    void RepeatCorrections();
 
     CInternalManager& m_manager;
     CTickMgr* m_ticks;
@@ -76,13 +78,15 @@ private:
     int32_t m_answeredTo = 0;                // the newest tick of all answers; up to there the quote may bring what they had
     std::shared_ptr<CTicRequest> m_request;
     int32_t m_requestId = -1;
-    Range m_retry; // what is still missing when an answer was cut off or put off
+    std::vector<std::unique_ptr<CID::IEvent>> m_corrections; // that came while ticks were on their way
+    Range m_retry;                                           // what is still missing when an answer was cut off or put off
     IQuote* m_quote = nullptr;
     std::unique_ptr<SymbolValidator> m_validator;
     QuoteOutage m_outage{m_manager};
     TicGap m_gap;
-    int32_t m_gapFrom = 0, m_gapTo = 0; // seconds
-    int m_answers = 0;                  // to the current request
+    int32_t m_gapFrom = 0; // second
+    Range m_fetched;       // to fill it
+    int m_answers = 0;     // to the current request
     int m_lastError = 0;
     bool m_joined = false;     // history and live ticks
     bool m_passedOver = false; // a live tick since then, which a listener that follows the quote has taken
