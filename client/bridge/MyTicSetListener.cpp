@@ -76,11 +76,6 @@ void MyTicSetListener::Unsubscribe() {
     if (Quillmod* manager = Globals().m_pQuillmod; manager && set) manager->UnsubscribeTics(set, this);
 }
 
-// A series without live data has never been among those whom the others leave behind.
-void MyTicSetListener::OnHalt() {
-    if (m_waiting.empty() && m_to == ETime()) Unsubscribe();
-}
-
 void MyTicSetListener::Refresh() {
     if (m_set && m_set->IsComplete()) TellChange(m_serverKey, m_delayed, m_from);
 }

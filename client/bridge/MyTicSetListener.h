@@ -13,7 +13,7 @@ public:
 
     void Subscribe() override; // serves what waits
     void Unsubscribe() override;
-    void OnHalt() override;
+    void OnHalt() override {} // it ends with its operator; that others leave the symbol must not cost this one its live ticks
     void Refresh() override;
     void OnTimer(uint32_t clock) override;
     void Dump(std::vector<std::string>& lines) const override;

@@ -283,9 +283,8 @@ void OpTraces::PlaceArrived() {
 // Blocks take the place of what was there in their time; what is older or newer stays.
 void OpTraces::Place(std::vector<Block> arrived) {
     const ETime begin = arrived.front().from, end = arrived.back().to;
-    const auto addLater = [&, &history = *arrived.back().trades](const RTOpTrade& old) {
-        if (!m_inOneStream) return AddLater(history, old, m_onlyLive, m_minutes);
-        AddFrom(history, old, SecondOf(history, history.GetNItems() - 1) + 1); // the answer has all that came before it
+    const auto addLater = [&](const RTOpTrade& old) { // in one stream the answer has all that came before it
+        if (!m_inOneStream) AddLater(*arrived.back().trades, old, m_onlyLive, m_minutes);
     };
     const int32_t count = int32_t(arrived.size()), before = int32_t(m_blocks.size());
     int32_t kept = 0; // blocks in front of the new ones
