@@ -127,12 +127,6 @@ void EChartView::Retry() {
 
 // ---- Expressions without prices
 
-bool EChartView::HasPrices() const {
-    constexpr int kPricesOnly = 2;
-    ScaleInfo info;
-    return GetPricePane() && GetPricePane()->GetScaleInfo(info, kPricesOnly);
-}
-
 // An empty answer brings no notice from the record set, so the chart looks until the request has ended.
 void EChartView::CheckAnswer() {
     const bool empty = !HasPrices(), waiting = empty && (GetCurve()->IsRequestPending() || !Frame().IsReady());

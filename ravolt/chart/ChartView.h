@@ -160,7 +160,6 @@ private:
     bool ChangeExprByUser(const std::string& text, bool tellUnknown);
     void OnRefused(const std::string& text, bool tellUnknown);
     void Retry();
-    bool HasPrices() const;
     void CheckAnswer();
     std::string NoPricesNotice() const;
     void ShowNotice();

@@ -76,6 +76,12 @@ void ChartHost::RefreshPanes(bool rescale) {
     for (int i = 0; i < int(m_arrPanes.size()); ++i) RefreshPane(i, rescale);
 }
 
+bool ChartHost::HasPrices() const {
+    constexpr int kPricesOnly = 2;
+    ScaleInfo info;
+    return GetPricePane() && GetPricePane()->GetScaleInfo(info, kPricesOnly);
+}
+
 int32_t ChartHost::MiddleIndex() const {
     const TRecordSet* set = GetMainRecordSet();
     int32_t first = 0, last = 0;

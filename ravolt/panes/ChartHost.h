@@ -58,6 +58,7 @@ public:
     void InvalidatePanes();
     void RefreshPane(int index, bool rescale);
     void RefreshPanes(bool rescale);
+    bool HasPrices() const;                                           // in view
     int32_t MiddleIndex() const;                                      // of the visible records, kNoRecord without any
     int GetTimeScaleHeight() const { return 2 * m_sizeLabel.cy + 9; } // two rows of labels that don't touch
 

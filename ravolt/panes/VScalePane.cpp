@@ -63,6 +63,8 @@ bool CVScalePane::HasNegativePrices() const {
 
 void CVScalePane::ReScale() {
     m_scaleRequested = {};
+    // A chart that is scrolled past its bars keeps the last range, by which its drawings lie.
+    if (!m_bNoData && m_view.MiddleIndex() != kNoRecord && !m_view.HasPrices()) return UpdateLogRange();
     const int mode = m_view.m_nAutoScale ? m_view.m_nAutoScale : Prefs().m_nAutoScaleDefaultAction;
     m_bNoData = !m_pane.GetScaleInfo(m_scaleRequested, mode);
     m_scale = m_scaleRequested;

@@ -72,6 +72,20 @@ TEST(PriceScale, LabelsStandAtTheirValuesAndApart) {
     }
 }
 
+TEST(PriceScale, StaysWhenAllBarsAreScrolledAway) {
+    TestChart chart;
+    chart.Show(ScriptedRecords::Bars(300));
+    chart.PaintInvalid();
+    const CVScalePane& scale = *chart.Price().GetVScale();
+    const std::vector<std::string> labels = Texts(scale);
+    const int row = scale.YFromValue(50);
+    chart.ScrollAndRefresh(500);
+    chart.PaintInvalid();
+    ASSERT_FALSE(chart.HasPrices());
+    EXPECT_EQ(Texts(scale), labels);
+    EXPECT_EQ(scale.YFromValue(50), row);
+}
+
 TEST(PriceScale, TurnsRowsIntoValuesAndBack) {
     for (const bool log : {false, true}) {
         TestChart chart;
