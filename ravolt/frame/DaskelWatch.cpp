@@ -3,6 +3,7 @@
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Bus.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -17,7 +18,7 @@
 #include <cstring>
 
 constexpr UINT kTimerCheck = 12, kTimerStarted = 1285, kTimerPlace = 1286;
-constexpr UINT kStartMs = 4000, kPlaceMs = 1000;
+constexpr UINT kStartMs = 4000, kLookMs = 100, kPlaceMs = 1000;
 enum PlaceStep : WPARAM { kMinimize, kRestore, kCentre };
 
 DaskelWatch::DaskelWatch(CMainFrame& frame) : FramePart(frame), m_strDaskelPath(CGlobalsHelper::GetDataManagerStartPath() + "daskel") {
@@ -38,14 +39,20 @@ HWND DaskelWatch::FindDaskelWindow() {
 void DaskelWatch::OnUpdateDataManager(CCmdUI& ui) { ui.Enable(FileExists(m_strDaskelPath) || FindDaskelWindow()); }
 
 void DaskelWatch::ShowOrStart() {
-    const auto show = [&frame = m_frame] {
-        if (const HWND window = FindDaskelWindow()) frame.PostMessage(WM_PLACE_DASKEL_WINDOW, kMinimize, window);
-    };
-    if (FindDaskelWindow() || !CProcess().Start({.application = m_strDaskelPath}))
-        show();
-    else
-        m_frame.StartTimer(kTimerStarted, kStartMs, show, true);
+    if (const HWND window = FindDaskelWindow()) {
+        m_frame.PostMessage(WM_PLACE_DASKEL_WINDOW, kMinimize, window);
+        return;
+    }
+    if (!CProcess().Start({.application = m_strDaskelPath})) return;
+    // Placed as soon as it is there: later it would take the keyboard from a user who has gone on working.
+    m_frame.StartTimer(kTimerStarted, kLookMs, [&frame = m_frame, end = TickCount64() + kStartMs] {
+        const HWND window = FindDaskelWindow();
+        if (window) frame.PostMessage(WM_PLACE_DASKEL_WINDOW, kRestore, window);
+        if (window || TickCount64() >= end) frame.KillTimer(kTimerStarted);
+    });
 }
+
+void DaskelWatch::StartMinimized() { std::ignore = m_started.Start({.application = m_strDaskelPath, .show = SW_MINIMIZE}); }
 
 // It comes up from the task bar, so that it is seen wherever it was before.
 LRESULT DaskelWatch::OnPlaceWindow(WPARAM step, LPARAM window) {
@@ -86,8 +93,7 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     const bool running = FindDaskelWindow(), starting = !Session().readyStepsDone;
     const bool missed = !running && (m_seen || starting) && CGlobalsHelper::NeedsDataManagerProgram();
     // The start waits for it, so nobody needs to be asked. One that still comes up has no window yet.
-    if (starting && missed && Globals().m_pQuillmod && m_started.ExitCode() != CProcess::kStillRunning)
-        std::ignore = m_started.Start({.application = m_strDaskelPath, .show = SW_MINIMIZE});
+    if (starting && missed && Globals().m_pQuillmod && m_started.ExitCode() != CProcess::kStillRunning) StartMinimized();
     if (starting || !missed) {
         m_seen = running;
         Restart();
@@ -99,7 +105,7 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     const int answer = CDlgRestartDataManager(&m_frame).DoModal();
     if (!GetMainFrame()) return 1; // the program has ended meanwhile
     m_asking = false;
-    if (answer == IDYES) m_frame.PostMessage(WM_COMMAND, ID_DATA_MANAGER);
+    if (answer == IDYES) StartMinimized(); // he wants his prices back, not its window
     if (answer == IDOK) Restart(); // it is back by itself
     return 1;
 }

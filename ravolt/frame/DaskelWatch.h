@@ -18,9 +18,10 @@ private:
     LRESULT OnPlaceWindow(WPARAM step, LPARAM window);
     LRESULT OnCheck(WPARAM, LPARAM);
     void OnUpdateDataManager(CCmdUI& ui);
+    void StartMinimized();
 
     std::string m_strDaskelPath;
-    CProcess m_started;  // in place of one that ended before the first quotes came
+    CProcess m_started;  // in place of one that has ended
     bool m_seen = false; // only a window that was there can be missed
     bool m_asking = false;
     bool m_libraryChecked = false;
