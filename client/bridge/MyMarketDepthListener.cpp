@@ -54,7 +54,10 @@ MyMarketDepthListener::MyMarketDepthListener(const std::string& symbol, ServerKe
     : MyListener(symbol, key, op, description) {}
 
 void MyMarketDepthListener::Subscribe() {
-    if (m_book) return;
+    if (!m_book) AskForBook();
+}
+
+void MyMarketDepthListener::AskForBook() {
     Quillmod* manager = Globals().m_pQuillmod;
     m_waitsForDataManager = !manager;
     if (!manager || Globals().m_bClientClosing) return;
@@ -72,12 +75,10 @@ void MyMarketDepthListener::Unsubscribe() {
     if (Quillmod* manager = Globals().m_pQuillmod; manager && book) manager->UnsubscribeMarketDepth(book, this);
 }
 
+// A book that the market has sent comes at once, also to who follows it already. What is held before that is no answer.
 void MyMarketDepthListener::Refresh() {
     m_everything = true;
-    if (m_book)
-        Send();
-    else
-        Subscribe();
+    AskForBook();
 }
 
 void MyMarketDepthListener::OnTimer(uint32_t) {

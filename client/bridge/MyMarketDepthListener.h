@@ -21,6 +21,7 @@ public:
 
 private:
     using Rows = std::map<uint32_t, ETrade>; // by the row's number, of both sides
+    void AskForBook();
     void StopTimer();
     void Send();
     Rows ReadBook(uint8_t priceType);

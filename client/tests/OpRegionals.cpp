@@ -82,6 +82,13 @@ TEST_F(Regionals, ValidHalvesStandInTheOrderOfTheChain) {
     EXPECT_THAT(manager.quotes["XYZ=N"].listeners, IsEmpty());
 }
 
+TEST_F(Regionals, ArePendingUntilEachHasItsQuote) {
+    manager.chainListener->OnChainComplete(nullptr);
+    EXPECT_TRUE(set->IsRequestPending());
+    for (const char* symbol : {"XYZ=N", "XYZ=P"}) manager.quotes[symbol].quote->Change({{IQuote::FIELD_FULL_SET, 1}});
+    EXPECT_FALSE(set->IsRequestPending());
+}
+
 TEST_F(Regionals, AQuickChangeAndARowThatDropsOutAreToldAfterThePause) {
     Bid("N", 10, 100);
     Bid("P", 9, 100);

@@ -106,7 +106,7 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     if (!GetMainFrame()) return 1; // the program has ended meanwhile
     m_asking = false;
     if (answer == IDYES) StartMinimized(); // he wants his prices back, not its window
-    if (answer == IDOK) Restart(); // it is back by itself
+    if (answer == IDOK) Restart();         // it is back by itself
     return 1;
 }
 

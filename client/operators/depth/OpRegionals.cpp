@@ -91,6 +91,10 @@ void OpRegionals::OnChainItem(IChain*, IChainItem* item) {
     OnQuoteUpdate(quote); // one that others follow already has its prices
 }
 
+bool OpRegionals::IsRequestPending() const {
+    return !m_isComplete || std::ranges::any_of(m_rows, [](const Row& row) { return !row.quote->GetBool(IQuote::FIELD_FULL_SET); });
+}
+
 // Changes
 
 void OpRegionals::ReadHalf(const IQuote& quote, int side, Half& half) {

@@ -17,7 +17,7 @@ public:
     void ReleaseDataManager() override;
     bool OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) override;
     void OnTimer(uint32_t clock) override;
-    bool IsRequestPending() const override { return !m_isComplete; }
+    bool IsRequestPending() const override;
     bool GetTitle(char* buffer, int size) const override;
 
     bool Start() override;

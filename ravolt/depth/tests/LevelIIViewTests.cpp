@@ -113,8 +113,14 @@ TEST_F(DepthWindow, WaitsForABookWhileTheMarketIsSilent) {
     PumpFor(kPatienceMs, [&] { return !book.Notice().empty() && !regionals.Notice().empty(); });
     EXPECT_EQ(book.Notice(), "Waiting for the order book of SPL ...");
     EXPECT_EQ(regionals.Notice(), "Waiting for the regional quotes of SPL ...");
-    live.Market().Thaw();
-    EXPECT_TRUE(WaitForBids(book, 8) && WaitForBids(regionals, 1));
+    live.Market().Kill();
+    live.Market().Start();
+    std::set<std::string> notices;
+    EXPECT_TRUE(PumpFor(kPatienceMs, [&] {
+        notices.insert({book.Notice(), regionals.Notice()});
+        return Bids(book).Count() >= 8 && Bids(regionals).Count() >= 1;
+    }));
+    for (const std::string& notice : notices) EXPECT_FALSE(notice.ends_with("book.") || notice.ends_with("quotes.")) << notice;
 }
 
 TEST_F(DepthWindow, ChangedRowsLeaveTheScreenAsAWholePaintWould) {
