@@ -65,7 +65,8 @@ void CWindowSequencer::Resequence() {
     const int arrangement = CDlgWindowArrange().DoModal();
     m_busy = false;
     std::erase_if(m_windows, [](HWND window) { return !CWnd::FromWindowHandle(window); });
-    if (arrangement < kLeftToRight || m_windows.empty()) return;
+    if (arrangement < kLeftToRight) m_windows.clear(); // the next clicks begin anew
+    if (m_windows.empty()) return;
 
     std::vector<CRect> places;
     for (const HWND window : m_windows) places.push_back(CWnd::FromWindowHandle(window)->GetWindowRect());
