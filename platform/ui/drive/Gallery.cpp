@@ -21,13 +21,21 @@ static std::string Folder() { return Environment("RAVOLT_PICTURES"); }
 
 bool IsOpen() { return !Folder().empty(); }
 
-// Without a display the toolkit's screen is so small that large dialogs scroll. Pictures show them on the smallest one that the suite is
-// made for.
+// Without a display the toolkit's screen is so small that large dialogs scroll. Pictures, which a driven program is asked for too, show the
+// smallest one that the suite is made for.
+constexpr QRect kScreen(0, 0, 1280, 800);
+static bool HasOwnScreen() {
+    return (IsOpen() || !Environment("RAVOLT_DRIVE").empty()) && QGuiApplication::platformName() == QLatin1String("offscreen");
+}
+
 void SetUpScreen() {
-    constexpr QRect kSmallest(0, 0, 1280, 800);
-    if (!IsOpen() || QGuiApplication::platformName() != QLatin1String("offscreen")) return;
-    QWindowSystemInterface::handleScreenGeometryChange(QGuiApplication::primaryScreen(), kSmallest, kSmallest);
+    if (!HasOwnScreen()) return;
+    QWindowSystemInterface::handleScreenGeometryChange(QGuiApplication::primaryScreen(), kScreen, kScreen);
     QWindowSystemInterface::flushWindowSystemEvents();
+}
+
+void FillScreen(QWidget& maximized) {
+    if (HasOwnScreen()) QWindowSystemInterface::handleGeometryChange(maximized.windowHandle(), kScreen);
 }
 
 // "209 &Hotkey Workspaces..." is 209-Hotkey-Workspaces.png

@@ -2,6 +2,7 @@
 
 #include "platform/core/include/Bus.h"
 #include "platform/qt.h"
+#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/LayerMessages.h"
@@ -129,6 +130,7 @@ void WindowPeer::Show(int how) {
         m_widget->setAttribute(Qt::WA_ShowWithoutActivating, false);
     } else
         m_widget->show();
+    if (how == SW_SHOWMAXIMIZED) gallery::FillScreen(*m_widget);
     if (how != SW_SHOWNA && how != SW_MINIMIZE && how != SW_SHOWMINIMIZED) {
         m_widget->raise();
         m_widget->activateWindow();
