@@ -106,7 +106,7 @@ int CHistMgr::Submit(const std::shared_ptr<CBarRequest>& request, int32_t id) {
                                                request->m_detail.c_str(), id)
                 : tolbrin::RequestHistoryDates(GetHandle(), request->m_symbol.c_str(), EpochSecondsToYyyymmdd(request->m_startTime),
                                                endDate, period, flags, value, request->m_detail.c_str(), id);
-    return IsConnected() ? result : 0;
+    return WaitsForConnection(result) ? 0 : result;
 }
 
 int CHistMgr::OnMessage(int kind, int sub, const char*, int, const void* data, int length) {

@@ -92,6 +92,8 @@ protected:
     void CloseConnection();
     void SetConnected(bool on) { m_connected = on; } // what the feed says of itself; tells nobody
     void ReportStatus(int status, int code);         // the whole status protocol: state, connected flag, the manager's listeners
+    // Whether a registered request goes out with the next connection. The news that the present one is lost may not have been read yet.
+    bool WaitsForConnection(int result) const { return !IsConnected() || result == tolbrin::kNotConnected; }
     // Tells of the new connection and answers what has waited for it, in the order of the ids. What a listener asks for meanwhile goes out
     // by itself.
     std::vector<std::pair<int32_t, std::shared_ptr<CRequest>>> ReportConnected();

@@ -172,9 +172,12 @@ TEST_F(History, DamagedAnswersHarmNobody) {
 
 TEST_F(History, RequestsWaitForTheConnection) {
     Start();
+    tolbrin.SetResult("RequestHistoryDates", tolbrin::kNotConnected);
+    Ask(); // the news of the loss comes right after
+    EXPECT_THAT(log, IsEmpty());
     tolbrin.Send(tolbrin::kHistory, tolbrin::kLost);
     Pump();
-    tolbrin.SetResult("RequestHistoryDates", tolbrin::kNotConnected);
+    log.clear(); // who asked is told, and asks again
     Ask();
     const auto sent = tolbrin.Calls("RequestHistoryDates").size();
     tolbrin.SetResult("RequestHistoryDates", tolbrin::kOk);

@@ -98,7 +98,7 @@ TEST_F(TickFeed, TellsErrors) {
         SendTrades(id, {}, {.status = status});
         EXPECT_THAT(tics.errors, ElementsAre(error));
     }
-    tolbrin.SetResult("RequestTicks", tolbrin::kNotConnected);
+    tolbrin.SetResult("RequestTicks", tolbrin::kRefused);
     EXPECT_EQ(Feed().SubmitTicRequest(std::make_shared<CTicRequest>(), &id), -1);
 }
 

@@ -120,11 +120,10 @@ int32_t CTickMgr::Prepare(CRequest& request, const std::string& symbol) {
     return NextRequestId();
 }
 
-// An answer for requesters: while there is no connection the request just waits.
 int CTickMgr::ResultOf(int result) const {
     if (result == tolbrin::kNotConnected) Log(0, "not connected to tick server (NOTCONNECTED)");
     if (result == tolbrin::kNoSuchHandle) Log(0, "not connected to tick server (INVALIDSID)");
-    return IsConnected() && result ? -1 : 0;
+    return result && !WaitsForConnection(result) ? -1 : 0;
 }
 
 int CTickMgr::SubmitTicRequest(std::shared_ptr<CTicRequest> request, int32_t* id) {
