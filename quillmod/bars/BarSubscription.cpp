@@ -137,17 +137,32 @@ void CBarSubscription::OnBars(BarSet* bars, void* correctionRange, int complete)
     TraceStep("OnBars SetComplete(TRUE)");
     SetComplete(1);
     TraceStep(correctionRange ? "OnBars BNFireOnBarCIDApplied" : "OnBars BNFireOnBarBackFillComplete");
-    if (correctionRange)
+    if (correctionRange) {
+        m_changeUntold = false;
         BNFireOnBarCIDApplied(this);
-    else
+    } else {
         BNFireOnBarBackFillComplete(this);
+    }
+    if (run == m_run) CatchUp();
+}
+
+// What had to wait for the end of a request, unless a listener has made another one.
+void CBarSubscription::CatchUp() {
+    const int run = m_run;
+    if (m_complete && std::exchange(m_changeUntold, false)) BNFireOnBarCIDApplied(this);
+    if (run != m_run || !m_complete || m_errorCode || !m_missedSince) return;
+    const int32_t start = *std::exchange(m_missedSince, std::nullopt);
+    if (!start) return Refresh();
+    Reread(start, SaturateTime(m_manager.GetServerTime() + int64_t(std::max<int>(GetInterval(), 0)) * 60), {start - 1, INT32_MAX});
 }
 
 void CBarSubscription::StartRealTime() {
-    m_outage.Take(); // before now it cost nothing
+    const bool isIntraday = GetInterval() > 0;
+    if (isIntraday || !m_bFirstSetReceived) m_outage.Take(); // the join brings what it hid, or it cost nothing
     m_barBuilder.Start();
-    if (GetInterval() > 0) m_join.Begin(GetLastBarTime(), GetLastBar(), m_options.splitAdjust);
+    if (isIntraday) m_join.Begin(GetLastBarTime(), GetLastBar(), m_options.splitAdjust);
     if (!m_quote) m_quote = m_manager.SubscribeQuote(GetSymbol(), this, 1);
+    m_lacksQuote = !isIntraday && m_quote && !m_quote->GetBool(IQuote::FIELD_FULL_SET);
 }
 
 void CBarSubscription::OnBarError(int code, int) {
@@ -191,6 +206,8 @@ void CBarSubscription::Refresh() {
           m_realTime, m_options.sessionStartHour, m_options.sessionStartMinute, m_options.sessionEndHour, m_options.sessionEndMinute);
     SetComplete(0);
     m_errorCode = m_bFirstSetReceived = m_cidPending = 0;
+    m_missedSince.reset();
+    m_lacksQuote = m_changeUntold = false;
     const int count = start == -1 ? m_wantedCount : 0; // an empty series has no span to read again
     Start(std::make_shared<CBarSetRequesterB>(m_manager, m_service, GetSymbol(), GetInterval(), start, end, count, m_options));
 }
@@ -221,6 +238,7 @@ void CBarSubscription::OnBarUpdate(CGenericBar* bar) {
     IAutoLock lock(this);
     Trace("OnBarUpdate %s,%d bar.isComplete=%d", GetSymbol(), GetInterval(), bar->isComplete());
     if (!m_service || !TakesTrade(bar->GetStartTime()) || m_join.IsInHistory(bar->GetStartTime())) return;
+    LookForOutage();
     int32_t time = 0;
     const bool isTimed = m_quote && m_quote->GetLong(IQuote::FIELD_RECORD_TIME, time);
     if (isTimed && m_join.IsFetched(time)) return;
@@ -236,11 +254,19 @@ void CBarSubscription::OnBarUpdate(CGenericBar* bar) {
 
 void CBarSubscription::OnQuoteUpdate(IQuote* quote) {
     IAutoLock lock(this);
+    const int run = m_run;
+    LookForOutage();
     m_join.OnQuote(*quote);
-    if (!m_complete || m_errorCode || !m_outage.Take()) return;
-    const int32_t start = m_join.OldestUnsure(GetLastBarTime());
-    if (!start) return Refresh();
-    Reread(start, SaturateTime(m_manager.GetServerTime() + int64_t(std::max<int>(GetInterval(), 0)) * 60), {start - 1, INT32_MAX});
+    if (run == m_run) CatchUp();
+}
+
+// Before a trade begins a new bar, as the hole lies behind the newest one. It is filled when no other request is on its way.
+void CBarSubscription::LookForOutage() {
+    const bool quoteHasCome = m_lacksQuote && m_quote->GetBool(IQuote::FIELD_FULL_SET);
+    if (quoteHasCome) m_lacksQuote = false;
+    if (!m_outage.Take() && !quoteHasCome) return;
+    const int32_t since = m_join.OldestUnsure(GetLastBarTime());
+    m_missedSince = std::min(m_missedSince.value_or(since), since);
 }
 
 void CBarSubscription::OnJoined(int32_t from, const BarSet& bars) {
@@ -257,6 +283,7 @@ void CBarSubscription::OnJoined(int32_t from, const BarSet& bars) {
     m_bars.RemoveRange(from - 1, INT32_MAX);
     m_bars.MergeBarSet(bars);
     if (olderChanged && m_complete) return BNFireOnBarCIDApplied(this); // an update speaks of the newest bar only
+    m_changeUntold |= olderChanged;
     const int run = m_run;
     BNFireOnBarBackFill(this); // for those who have copied the history and add the live trades themselves
     if (run == m_run) BNFireOnBarUpdate(this, GetLastBar());

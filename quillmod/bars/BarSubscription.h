@@ -8,6 +8,7 @@
 #include "quillmod/quotes/QuoteOutage.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 class CBarSubscription : public IBarCallback,
@@ -60,6 +61,8 @@ private:
     void SetComplete(int complete) { m_complete = complete; }
     bool TakesTrade(int32_t barStart) const override;
     void OnJoined(int32_t from, const BarSet& bars) override;
+    void LookForOutage();
+    void CatchUp();
 
     CInternalManager& m_manager;
     CBarService* m_service; // null when closed
@@ -79,4 +82,7 @@ private:
     LiveJoin m_join;
     std::unique_ptr<CorrectionTimer> m_correctionTimer;
     QuoteOutage m_outage{m_manager};
+    std::optional<int32_t> m_missedSince; // trades went by unheard in that bar and later; 0: there was none yet
+    bool m_lacksQuote = false;            // days and longer bars were complete before today's quote came
+    bool m_changeUntold = false;          // older bars have changed while others were loading
 };

@@ -156,6 +156,32 @@ TEST_F(BarSubscriptionTest, TradesOfTheHistoryMayComeAfterAnEmptyGapWasAnswered)
     EXPECT_EQ(set->GetLastBar()->GetVolume(), 101u);
 }
 
+TEST_F(BarSubscriptionTest, AnOutageWhileOlderBarsLoadLeavesNoHole) {
+    FillAndEnd();
+    SendTrade(kNoon + 310, 12, 7);
+    PassTime(3);
+    SendTrades(LastCall("RequestTicks").id, {{kNoon + 5, 10, 100}, {kNoon + 310, 12, 7}}, {});
+    ASSERT_TRUE(set->RequestMoreBars(20));
+    tolbrin.Send(tolbrin::kQuotes, tolbrin::kLost);
+    tolbrin.Connect(tolbrin::kQuotes);
+    Pump();
+    SendTrade(kNoon + 910, 12, 7);
+    SendBars(Asked(), {}, {});
+    EXPECT_EQ(LastCall("RequestBars").start, kNoon + 300);
+}
+
+TEST_F(BarSubscriptionTest, OlderBarsThatAJoinChangedAreToldWhenARequestHasEnded) {
+    FillAndEnd();
+    SendTrade(kNoon + 310, 12, 7);
+    PassTime(3);
+    const int32_t gap = LastCall("RequestTicks").id;
+    ASSERT_TRUE(set->RequestMoreBars(20));
+    SendTrades(gap, {{kNoon + 5, 10, 100}, {kNoon + 299, 20, 50}, {kNoon + 310, 12, 7}}, {});
+    log.clear();
+    SendBars(Asked(), {}, {});
+    EXPECT_THAT(log, ElementsAre("fill 4", "complete", "corrected"));
+}
+
 TEST_F(BarSubscriptionTest, KeepsToItsSession) {
     BarSubscriptionOptions options;
     options.SetSessionStart(11, 55).SetSessionEnd(12, 5);
@@ -297,6 +323,21 @@ TEST_F(BarSubscriptionTest, AskedTooEarlyOrCutOffItStillFills) {
     EXPECT_THAT(Starts(), ElementsAre(-300, 0));
 }
 
+TEST_F(BarSubscriptionTest, AskedWhileTheLossIsStillUnreadItWaits) {
+    Start();
+    tolbrin.SetResult("RequestBars", tolbrin::kNotConnected);
+    Subscribe();
+    RunTimers();
+    EXPECT_FALSE(set->IsComplete());
+    tolbrin.Send(tolbrin::kSecondTicks, tolbrin::kLost);
+    Pump();
+    tolbrin.SetResult("RequestBars", tolbrin::kOk);
+    tolbrin.ForgetCalls();
+    tolbrin.Connect(tolbrin::kSecondTicks);
+    Pump();
+    EXPECT_EQ(tolbrin.Calls("RequestBars").size(), 1u);
+}
+
 TEST_F(BarSubscriptionTest, AskedAtTheNewsOfTheConnectionItAsksOnce) {
     Start();
     tolbrin.Send(tolbrin::kSecondTicks, tolbrin::kLost);
@@ -399,6 +440,22 @@ TEST_F(LongBars, DontWaitForEverForTheQuote) {
     ASSERT_TRUE(set->IsComplete());
     EXPECT_EQ(set->GetLastBar()->GetVolume(), 9000u);
     EXPECT_EQ(set->GetLastBar()->GetHigh(), 20);
+}
+
+TEST_F(LongBars, AQuoteThatComesAfterTheHistoryBringsTheWholeDay) {
+    Subscribe(IBar::kDaily);
+    for (const std::vector<PastDay>& days : {std::vector<PastDay>{{20120305, 1, 4, 0.5, 2, 1000}}, {}}) {
+        PassTime(16);
+        SendDays(LastCall("RequestHistoryCount").id, days);
+    }
+    ASSERT_TRUE(set->IsComplete());
+    SendToday(12, 5000);
+    RunTimers();
+    SendDays(LastCall("RequestHistoryDates").id, {{20120305, 1, 4, 0.5, 2, 1000}, {20120306, 1, 4, 0.5, 2, 1000}});
+    SendToday(12, 5010, "B@@@@H");
+    EXPECT_EQ(set->GetCount(), 3);
+    EXPECT_EQ(set->GetLastBar()->GetHigh(), 20);
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 5010u);
 }
 
 TEST_F(LongBars, AWeekThatLoadsAtTheOpenLosesNoDay) {

@@ -54,7 +54,7 @@ void CCCBarSubscription::Stop() {
     m_todayTimeout.Stop();
     if (m_join) m_join->End();
     if (m_quote) m_manager.UnsubscribeQuote(std::exchange(m_quote, nullptr), this);
-    m_live = m_needsToday = m_awaitsToday = false;
+    m_live = m_needsToday = m_awaitsToday = m_changeUntold = false;
 }
 
 void CCCBarSubscription::Refresh() {
@@ -239,7 +239,10 @@ void CCCBarSubscription::GoOn() {
     if (RequestBars()) return;
     if (!m_live && m_options.GetRealTime()) StartLive(NormalizeBarTime(m_endTime, GetInterval())); // no history was wanted
     m_state = m_awaitsToday ? State::WaitingForToday : State::Complete;
-    if (IsComplete()) BNFireOnBarBackFillComplete(this);
+    if (!IsComplete()) return;
+    const int run = m_run;
+    BNFireOnBarBackFillComplete(this);
+    if (run == m_run && IsComplete() && std::exchange(m_changeUntold, false)) BNFireOnBarCIDApplied(this);
 }
 
 int CCCBarSubscription::RequestMoreBars(int count) {
@@ -373,6 +376,7 @@ void CCCBarSubscription::OnJoined(int32_t from, const BarSet& bars) {
     }
     m_bars.RemoveRange(from - 1, INT32_MAX);
     m_bars.MergeBarSet(bars);
+    m_changeUntold |= olderChanged && !IsComplete();
     if (olderChanged && IsComplete())
         BNFireOnBarCIDApplied(this); // an update speaks of the newest bar only
     else if (GetLastBar())

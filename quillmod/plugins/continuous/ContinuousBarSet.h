@@ -116,6 +116,7 @@ private:
     bool m_awaitsToday = false; // and the completion waits for that
     OneShotTimer m_todayTimeout{m_manager, [this] { SettleToday(); }};
     std::optional<LiveJoin> m_join;
+    bool m_changeUntold = false; // older bars have changed while others were loading
     QuoteOutage m_outage{m_manager};
 };
 
