@@ -136,6 +136,8 @@ void CWnd::CenterWindow(CWnd* over) {
             over->GetClientRect(around);
         else
             over->GetWindowRect(around);
+        // The desktop tells only later where it has put a window that was just maximised.
+        if (!over->GetParent() && over->IsZoomed()) around = GetMonitorRect(around.CenterPoint());
     } else
         around = GetMonitorRect(rect.CenterPoint());
     const CPoint to{around.CenterPoint().x - rect.Width() / 2, around.CenterPoint().y - rect.Height() / 2};
