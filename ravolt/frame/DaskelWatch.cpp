@@ -73,7 +73,7 @@ LRESULT DaskelWatch::OnPlaceWindow(WPARAM step, LPARAM window) {
         placement.rcNormalPosition = centred(kSize);
     }
     std::memcpy(data.values, &placement, sizeof placement);
-    ::SetWindowPlacement(HWND(window), data);
+    if (!::SetWindowPlacement(HWND(window), data)) return 1; // it hangs, and each further call would hold up the charts
     if (step == kMinimize)
         m_frame.StartTimer(
             kTimerPlace, kPlaceMs, [&frame = m_frame, window] { frame.PostMessage(WM_PLACE_DASKEL_WINDOW, kRestore, window); }, true);

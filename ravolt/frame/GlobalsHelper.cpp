@@ -71,6 +71,7 @@ bool CGlobalsHelper::IsSilentLogon() {
 
 HWND CGlobalsHelper::FindInstanceInFolder() {
     for (const HWND window : EnumWindows("RavoltMain")) {
+        if (GetWindowText(window).empty()) continue; // it hangs, and would never answer the next message
         const WORD atom = LOWORD(uintptr_t(SendMessage(window, WM_QUERY_PROGRAM_FOLDER)));
         if (!atom) continue;
         const std::string folder = GlobalGetAtomName(atom);

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr DWORD kBroadcastWait = 5000; // ms for each window
+constexpr DWORD kPatience = 5000; // ms, for a window whose program may hang
 
 struct ForeignWindow {
     std::shared_ptr<BusPeer> program;
@@ -86,7 +86,7 @@ ByteWriter MessageRequest(BusCall call, HWND there, UINT message, WPARAM wParam,
 std::vector<uint8_t> Ask(HWND window, BusCall call, const ByteWriter& arguments = {}) {
     std::vector<uint8_t> answer;
     if (const ForeignWindow foreign = Find(window); foreign.program) {
-        foreign.program->Ask(Request(call, foreign.there, arguments.Bytes()).Bytes(), answer);
+        foreign.program->Ask(Request(call, foreign.there, arguments.Bytes()).Bytes(), answer, kPatience);
     } else if (WindowTable::LineOf(window)) {
         auto ask = [&] {
             answer = Published::AnswerCall(window, call, arguments.Bytes()).Release();
@@ -187,11 +187,11 @@ void BroadcastMessage(UINT message, WPARAM wParam, LPARAM lParam) {
     for (HWND window : EnumWindows()) {
         ThreadLine* line = WindowTable::LineOf(window);
         if (!line)
-            Foreign::Send(window, message, wParam, lParam, kBroadcastWait);
+            Foreign::Send(window, message, wParam, lParam, kPatience);
         else if (line->IsCurrent())
             SendMessage(window, message, wParam, lParam);
         else
-            line->SendAndWait({window, message, wParam, lParam, {}, {}}, kBroadcastWait);
+            line->SendAndWait({window, message, wParam, lParam, {}, {}}, kPatience);
     }
 }
 
