@@ -8,10 +8,7 @@
 #include "platform/core/include/Text.h"
 #include "tests/support/ScriptedQuillmod.h"
 #include "tests/support/ScriptedRecords.h"
-
-#include <benchmark/benchmark.h>
-
-#include <malloc.h>
+#include "tests/support/bench/HeapPages.h"
 
 namespace {
 
@@ -165,14 +162,6 @@ Times Measure(benchmark::State& state, const Row& row, int count) {
     std::ranges::sort(bars);
     least.bar = bars[bars.size() / 4];
     return least;
-}
-
-// Fresh pages cost more than any formula, and which side gets them is chance. So the heap gets all that it will need at once, and keeps it.
-void KeepHeapPages() {
-    constexpr size_t kMostBytes = 128 << 20;
-    mallopt(M_MMAP_MAX, 0);
-    mallopt(M_TRIM_THRESHOLD, INT32_MAX);
-    benchmark::DoNotOptimize(std::vector<char>(kMostBytes, 1).data());
 }
 
 void Indicator(benchmark::State& state, const Row& row) {

@@ -12,6 +12,7 @@
 #include "quillmod/manager/SubscriptionOptions.h"
 #include "quillmod/plugins/ticks/TickReader.h"
 #include "quillmod/quotes/QuoteMgr.h"
+#include "tests/support/bench/HeapPages.h"
 #include "tests/support/fake/FakeTolbrin.h"
 
 #include <benchmark/benchmark.h>
@@ -239,8 +240,9 @@ ByteWriter DaysFor(const FakeTolbrin::Call& request) {
 // Only the time inside the library counts. By the delivered rules ES rolls four times a year and is adjusted.
 void TenYearsOfDays(benchmark::State& state, const char* symbol) {
     constexpr int kDays = 2600;
+    KeepHeapPages(); // what is given back ends at the next pump, which doesn't come here
     Host host({kSettingContinuousContracts});
-    host.manager.SetStringSetting(kTextRollPreferences, (ProgramFolder() + "sample").c_str());
+    host.manager.SetStringSetting(kTextRollPreferences, (InstallFolder() + "sample").c_str());
     for (auto _ : state) {
         std::chrono::duration<double> spent{};
         const auto timed = [&](auto call) {
@@ -271,8 +273,8 @@ void TenYearsOfDays(benchmark::State& state, const char* symbol) {
         state.SetIterationTime(spent.count());
     }
 }
-BENCHMARK_CAPTURE(TenYearsOfDays, Continuous, "ES 1!")->UseManualTime()->Iterations(50)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(TenYearsOfDays, OneContract, "ES H6")->UseManualTime()->Iterations(50)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(TenYearsOfDays, Continuous, "ES 1!")->UseManualTime()->Iterations(200)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(TenYearsOfDays, OneContract, "ES H6")->UseManualTime()->Iterations(200)->Unit(benchmark::kMillisecond);
 
 // --- Many symbols ---
 
