@@ -18,8 +18,7 @@ void CBarRequest::Initialize(const char* symbol, int32_t startTime, int32_t endT
     m_startTime = startTime;
     m_endTime = endTime;
     m_interval = interval;
-    m_firstSet = std::make_unique<BarSet>(m_manager, symbol, interval, m_useSettlement, startTime, endTime);
-    m_pendingSet = std::make_unique<BarSet>(m_manager, symbol, interval, m_useSettlement, startTime, endTime);
+    if (interval > 0) m_pendingSet = std::make_unique<BarSet>(m_manager, symbol, interval, m_useSettlement, startTime, endTime);
     Trace("CBarRequest::initialize");
 }
 

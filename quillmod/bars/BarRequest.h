@@ -5,6 +5,7 @@
 #include "quillmod/manager/FeedMgr.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 
 class IBarCallback {
@@ -48,9 +49,9 @@ public:
     std::string m_symbol;
     int32_t m_startTime = 0, m_endTime = 0;
     IBar::EINTERVAL m_interval{};
-    int m_barCount = 0;                               // 0: the request goes by its times
-    std::string m_detail;                             // of the symbol's quote; goes with a history request
-    std::unique_ptr<BarSet> m_firstSet, m_pendingSet; // the second one keeps a bar that is split between two answers
+    int m_barCount = 0;                   // 0: the request goes by its times
+    std::optional<std::string> m_detail;  // of the symbol's quote, for a history request; who brings it along needs no quote
+    std::unique_ptr<BarSet> m_pendingSet; // keeps a minute bar that is split between two answers
 
 private:
     std::string Describe() const;

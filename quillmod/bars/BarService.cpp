@@ -39,7 +39,7 @@ int CBarService::Submit(std::shared_ptr<CBarRequest> request, RequestHandle* han
     if (!m_history) return -1;
     handle->id = m_history->NextRequestId();
     // The history servers want a text that only the symbol's quote knows.
-    if (m_quotes && !symbol.empty() && symbol[0] != '%' && IsSymbolValid(symbol.c_str())) {
+    if (!request->m_detail && m_quotes && !symbol.empty() && symbol[0] != '%' && IsSymbolValid(symbol.c_str())) {
         IAutoLock lock(&m_lock);
         if (IQuote* const quote = m_quotes->SnapQuote(symbol.c_str(), this, 1)) {
             handle->kind = RequestHandle::kWaitingForQuote;
@@ -100,7 +100,7 @@ void CBarService::OnQuoteUpdate(IQuote* quote) {
     SubmitWaiting(quote, detail);
 }
 
-void CBarService::OnQuoteError(IQuote* quote, int) { SubmitWaiting(quote, ""); }
+void CBarService::OnQuoteError(IQuote* quote, int) { SubmitWaiting(quote, {}); }
 
 // History doesn't depend on a quote feed that is away or silent.
 void CBarService::OnTimerHeapEvent(intptr_t requestId) {
@@ -110,10 +110,10 @@ void CBarService::OnTimerHeapEvent(intptr_t requestId) {
         const auto waits = [&](const auto& entry) { return std::ranges::count(entry.second, requestId, &Waiting::id) > 0; };
         if (const auto found = std::ranges::find_if(m_waiting, waits); found != m_waiting.end()) overdue = found->first;
     }
-    if (overdue) SubmitWaiting(overdue, "");
+    if (overdue) SubmitWaiting(overdue, {});
 }
 
-void CBarService::SubmitWaiting(IQuote* quote, const char* detail) {
+void CBarService::SubmitWaiting(IQuote* quote, const std::optional<std::string>& detail) {
     std::vector<Waiting> requests;
     {
         IAutoLock lock(&m_lock);

@@ -44,7 +44,7 @@ private:
         std::shared_ptr<CBarRequest> request;
     };
     CTickMgr* FindTickMgr(const std::string& symbol, RequestHandle* handle) const;
-    void SubmitWaiting(IQuote* quote, const char* detail);
+    void SubmitWaiting(IQuote* quote, const std::optional<std::string>& detail);
 
     CQuoteMgr* m_quotes;
     CTickMgr* m_ticks;

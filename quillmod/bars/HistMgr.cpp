@@ -101,11 +101,12 @@ int CHistMgr::Submit(const std::shared_ptr<CBarRequest>& request, int32_t id) {
     const int flags = (IsParsedOptionSymbol(request->m_symbol) ? kIsOption : 0) | (request->m_optionSwitch ? kHasOptionValue : 0);
     const int value = request->m_optionSwitch ? request->m_optionValue : 0;
     const int32_t endDate = EpochSecondsToYyyymmdd(request->m_endTime);
+    const char* const detail = request->m_detail ? request->m_detail->c_str() : "";
     const int result =
         byCount ? tolbrin::RequestHistoryCount(GetHandle(), request->m_symbol.c_str(), request->m_barCount, endDate, period, flags, value,
-                                               request->m_detail.c_str(), id)
+                                               detail, id)
                 : tolbrin::RequestHistoryDates(GetHandle(), request->m_symbol.c_str(), EpochSecondsToYyyymmdd(request->m_startTime),
-                                               endDate, period, flags, value, request->m_detail.c_str(), id);
+                                               endDate, period, flags, value, detail, id);
     return WaitsForConnection(result) ? 0 : result;
 }
 

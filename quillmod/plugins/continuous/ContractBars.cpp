@@ -9,6 +9,7 @@ void ContractBars::Ask(Question question) {
     m_bars = std::make_unique<BarSet>(&m_manager, contract, m_question.interval, m_question.useSettlement, 0, 0);
     m_request = CBarRequest::CreateBarRequest(&m_manager);
     m_request->m_useSettlement = m_question.useSettlement;
+    m_request->m_detail = m_detail;
     m_request->Initialize(contract, m_question.count, m_question.start, m_question.end, m_question.interval);
     m_request->m_formTSwitch = 1;
     m_request->m_sessionOpen = m_question.sessionOpen;
@@ -27,6 +28,7 @@ void ContractBars::Cancel() {
 }
 
 void ContractBars::OnBars(BarSet* segment, void*, int complete) {
+    m_detail = m_request->m_detail;
     m_bars->TakeBars(*segment);
     if (complete) Finish(0);
 }

@@ -1,4 +1,4 @@
-// One request for bars of one contract, whose answer is handed over whole. A lost connection only delays it.
+// Asks for bars of one contract of a chain at a time, and hands each answer over whole. A lost connection only delays it.
 #pragma once
 #include "quillmod/bars/BarService.h"
 #include "quillmod/plugins/OneShotTimer.h"
@@ -16,7 +16,7 @@ public:
         int32_t sessionOpen = 0; // minute bars are counted from its time of day
         int sessionClose = 0;    // hour x 100 + minute
     };
-    using Answer = std::function<void(const BarSet& bars, int error)>; // may ask again
+    using Answer = std::function<void(BarSet& bars, int error)>; // may take the bars, and ask again
 
     ContractBars(CInternalManager& manager, Answer answer) : m_manager(manager), m_answer(std::move(answer)) {}
     ContractBars(const ContractBars&) = delete;
@@ -36,6 +36,7 @@ private:
     Question m_question;
     std::shared_ptr<CBarRequest> m_request;
     RequestHandle m_handle;
+    std::optional<std::string> m_detail; // the whole chain has the same one, and expired contracts mostly have no quote to tell it
     std::unique_ptr<BarSet> m_bars;
     OneShotTimer m_refusal{m_manager, [this] { Finish(kErrorNoData); }};
 };
