@@ -155,6 +155,15 @@ void BarSet::ShrinkToCount(uint32_t count, int compact) {
     if (compact) m_bars.shrink_to_fit();
 }
 
+void BarSet::ShiftPrices(double difference) {
+    for (CGenericBar& bar : m_bars) {
+        bar.SetOpen(bar.GetOpen() + difference);
+        bar.SetHigh(bar.GetHigh() + difference);
+        bar.SetLow(bar.GetLow() + difference);
+        bar.SetLast(bar.GetLast() + difference);
+    }
+}
+
 void BarSet::ApplySplitAdjustment(const ISymbolSplitContainer& splits) {
     for (CGenericBar& bar : m_bars) {
         double prices[] = {bar.GetOpen(), bar.GetLast(), bar.GetHigh(), bar.GetLow()};

@@ -45,6 +45,15 @@ public:
     CInternalBar* getLastBarInternal() { return m_bars.empty() ? nullptr : &m_bars.back(); }
     const CGenericBar& At(size_t index) const { return m_bars[index]; }
     void ApplySplitAdjustment(const ISymbolSplitContainer& splits);
+    void ShiftPrices(double difference);
+    template <class Test> void RemoveIf(Test test) {
+        size_t index = 0, history = m_historyCount;
+        std::erase_if(m_bars, [&](const CGenericBar& bar) {
+            const bool removed = test(bar);
+            if (index++ < history && removed) --m_historyCount;
+            return removed;
+        });
+    }
 
     void SetSymbol(std::string symbol) { m_symbol = std::move(symbol); }
     void SetInterval(IBar::EINTERVAL interval) { m_interval = interval; }

@@ -169,7 +169,7 @@ int32_t CCCBarSubscription::ComputeRequestStart(int32_t end) const {
     return NormalizeBarTime(int32_t(std::max(end - back, 0.0)), IBar::kDaily);
 }
 
-void CCCBarSubscription::OnPiece(const BarSet& piece, int error) {
+void CCCBarSubscription::OnPiece(BarSet& piece, int error) {
     IAutoLock lock(this);
     if (error && error != kErrorServed) return Fail(error);
     TraceMessage("CCCBarSubscription::OnBars, endoflist=%s\n", "TRUE"); // pieces come whole
@@ -202,26 +202,20 @@ void CCCBarSubscription::TakeCloses(const BarSet& days) {
     for (size_t i = 0; i < count && days.At(i).GetStartTime() < window.from; ++i) window.entryClose = days.At(i).GetLast();
 }
 
-bool CCCBarSubscription::AddHistory(const BarSet& piece) {
-    const ContractBars::Question& asked = m_piece.GetQuestion();
-    const Window& window = *FindWindow(asked.end);
-    const double adjustment = window.adjustment;
+bool CCCBarSubscription::AddHistory(BarSet& piece) {
+    const int32_t end = m_piece.GetQuestion().end;
+    const Window& window = *FindWindow(end);
     const int before = GetCount();
-    for (size_t i = size_t(piece.GetCount()); i-- > 0;) {
-        CGenericBar bar = piece.At(i);
-        if (bar.GetStartTime() < m_pieceFrom || bar.GetStartTime() > asked.end || !TakesTrade(bar.GetStartTime())) {
-            if (IsLogged(LogSwitch::Trace))
-                TraceMessage("CCCBarSubscription::OnBars Bar at %s not included (prev roll = %s, this roll = %s)\n",
-                             FormatGmtTime(bar.GetStartTime()), FormatGmtTime(window.from),
-                             FormatGmtTime(m_calculator->GetRollDate(window.front)));
-            continue;
-        }
-        bar.SetOpen(bar.GetOpen() + adjustment);
-        bar.SetHigh(bar.GetHigh() + adjustment);
-        bar.SetLow(bar.GetLow() + adjustment);
-        bar.SetLast(bar.GetLast() + adjustment);
-        m_bars.AddBar(bar);
-    }
+    piece.RemoveIf([&](const CGenericBar& bar) {
+        const int32_t start = bar.GetStartTime();
+        if (start >= m_pieceFrom && start <= end && TakesTrade(start)) return false;
+        if (IsLogged(LogSwitch::Trace))
+            TraceMessage("CCCBarSubscription::OnBars Bar at %s not included (prev roll = %s, this roll = %s)\n", FormatGmtTime(start),
+                         FormatGmtTime(window.from), FormatGmtTime(m_calculator->GetRollDate(window.front)));
+        return true;
+    });
+    if (window.adjustment != 0) piece.ShiftPrices(window.adjustment);
+    m_bars.TakeBars(piece);
     return GetCount() > before;
 }
 

@@ -68,9 +68,9 @@ private:
     bool WantsMore() const;
     bool RequestBars(); // false when there is nothing to ask for
     int32_t ComputeRequestStart(int32_t end) const;
-    void OnPiece(const BarSet& piece, int error);
+    void OnPiece(BarSet& piece, int error);
     void TakeCloses(const BarSet& days);
-    bool AddHistory(const BarSet& piece);
+    bool AddHistory(BarSet& piece);
     bool HasWholeTradingDay() const;
     void GoOn();
     void OnShrunk(int countBefore);
@@ -99,7 +99,7 @@ private:
     std::optional<ZtRollCalculator> m_calculator;
     std::vector<Window> m_windows; // newest first
     CCCAdjustmentDiscovery m_discovery;
-    ContractBars m_piece{m_manager, [this](const BarSet& bars, int error) { OnPiece(bars, error); }};
+    ContractBars m_piece{m_manager, [this](BarSet& bars, int error) { OnPiece(bars, error); }};
     int32_t m_pieceFrom = 0; // what begins earlier in the piece only tells closes
     int32_t m_endTime = 0;
     int32_t m_loadedFrom = 0; // the set has all bars that start then or later
