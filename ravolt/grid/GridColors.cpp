@@ -2,6 +2,7 @@
 
 #include "platform/ui/include/LookColors.h"
 #include "platform/ui/include/WndTypes.h"
+#include "ravolt/base/ReadableColor.h"
 
 #include <cstring>
 
@@ -84,8 +85,10 @@ RowColors GridColors::AsSelected(RowColors line) const {
 
 CellColors GridColors::Highlighted(CellColors plain, COLORREF highlight) const {
     if (highlightMode == HighlightMode::Text) {
-        const bool unreadable = plain.back == GetSysColor(COLOR_HIGHLIGHT) && IsFactoryHighlight(highlight); // on the selected row
-        return {unreadable ? plain.text : highlight, plain.back};
+        constexpr double kDigitContrast = 4.5;
+        if (!IsFactoryHighlight(highlight)) return {highlight, plain.back};
+        const bool selected = plain.back == GetSysColor(COLOR_HIGHLIGHT);
+        return {selected ? plain.text : ReadableOn(plain.back, highlight, kDigitContrast), plain.back};
     }
     return {plain.text, IsFactoryHighlight(highlight) ? QuietGround(plain.back, highlight) : highlight};
 }

@@ -1,4 +1,5 @@
 // What serves without a window: columns, sorting, pages, colours and single cells.
+#include "ravolt/base/ReadableColor.h"
 #include "ravolt/grid/CellPainter.h"
 #include "ravolt/grid/GridPages.h"
 #include "ravolt/grid/SortRuns.h"
@@ -115,7 +116,10 @@ TEST(GridColors, FactoryHighlightsTintTheGroundAndChosenOnesReplaceIt) {
     EXPECT_EQ(colors.Highlighted(plain, colors.high).back, MixColors(colors.back, colors.high, 20));
     EXPECT_EQ(colors.Highlighted(plain, RGB(255, 255, 0)).back, RGB(255, 255, 0));
     colors.highlightMode = HighlightMode::Text;
-    EXPECT_EQ(colors.Highlighted(plain, colors.high), (CellColors{colors.high, colors.back}));
+    EXPECT_EQ(colors.Highlighted(plain, RGB(255, 255, 0)), (CellColors{RGB(255, 255, 0), colors.back}));
+    for (const GridColors& factory : {GridColors::Light(), GridColors::Dark()})
+        for (const COLORREF highlight : {factory.change, factory.high, factory.low})
+            EXPECT_GT(ContrastRatio(colors.Highlighted({factory.text, factory.back}, highlight).text, factory.back), 4.5);
 }
 
 // Windows of every kind store some of these colours, and tints that they make of them.
