@@ -3,10 +3,12 @@
 #include "quillmod/manager/Logging.h"
 #include "quillmod/manager/TimeHelpers.h"
 
-CCCAdjustmentDiscovery::CCCAdjustmentDiscovery(CInternalManager& manager, bool useSettlement, IAdjustmentDiscoveryListener& listener)
+CCCAdjustmentDiscovery::CCCAdjustmentDiscovery(CInternalManager& manager, bool useSettlement, ContractBars::Detail& detail,
+                                               IAdjustmentDiscoveryListener& listener)
     : m_listener(listener),
-      m_useSettlement(useSettlement), m_older{.request{manager, [this](const BarSet& bars, int error) { OnBars(m_older, bars, error); }}},
-      m_newer{.request{manager, [this](const BarSet& bars, int error) { OnBars(m_newer, bars, error); }}} {}
+      m_useSettlement(useSettlement), m_older{.request{manager, detail,
+                                                       [this](const BarSet& bars, int error) { OnBars(m_older, bars, error); }}},
+      m_newer{.request{manager, detail, [this](const BarSet& bars, int error) { OnBars(m_newer, bars, error); }}} {}
 
 void CCCAdjustmentDiscovery::Start(int32_t rollDate, const std::string& olderContract, const std::string& newerContract) {
     m_rollDate = rollDate;

@@ -32,7 +32,7 @@ CCCBarSubscription::CCCBarSubscription(CInternalManager& manager, const char* sy
                                        const IBarSubscriptionOptions& options, ContinuousContracts& contracts)
     : IBarSet(manager.IsSingleThreaded()), BarsetNotifier(manager.GetTimerHeap()), m_manager(manager), m_contracts(contracts),
       m_options(&options), m_bars(&manager, symbol, interval, options.GetUseSettlement(), 0, 0),
-      m_discovery(manager, options.GetUseSettlement(), *this),
+      m_discovery(manager, options.GetUseSettlement(), m_detail, *this),
       m_builder(&manager, symbol, interval, options.GetRealTime(), options.GetSessionStartHour(), options.GetSessionStartMinute()) {
     m_builder.AddListener(this);
 }

@@ -98,8 +98,9 @@ private:
     ContractProbe m_probe{m_manager, *this};
     std::optional<ZtRollCalculator> m_calculator;
     std::vector<Window> m_windows; // newest first
+    ContractBars::Detail m_detail;
     CCCAdjustmentDiscovery m_discovery;
-    ContractBars m_piece{m_manager, [this](BarSet& bars, int error) { OnPiece(bars, error); }};
+    ContractBars m_piece{m_manager, m_detail, [this](BarSet& bars, int error) { OnPiece(bars, error); }};
     int32_t m_pieceFrom = 0; // what begins earlier in the piece only tells closes
     int32_t m_endTime = 0;
     int32_t m_loadedFrom = 0; // the set has all bars that start then or later

@@ -28,7 +28,7 @@ void ContractBars::Cancel() {
 }
 
 void ContractBars::OnBars(BarSet* segment, void*, int complete) {
-    m_detail = m_request->m_detail;
+    if (m_request->m_detail) m_detail = m_request->m_detail;
     m_bars->TakeBars(*segment);
     if (complete) Finish(0);
 }

@@ -17,8 +17,11 @@ public:
         int sessionClose = 0;    // hour x 100 + minute
     };
     using Answer = std::function<void(BarSet& bars, int error)>; // may take the bars, and ask again
+    // What the history servers want to know from a quote. The whole chain has the same, and expired contracts mostly have no quote.
+    using Detail = std::optional<std::string>;
 
-    ContractBars(CInternalManager& manager, Answer answer) : m_manager(manager), m_answer(std::move(answer)) {}
+    ContractBars(CInternalManager& manager, Detail& detail, Answer answer)
+        : m_manager(manager), m_detail(detail), m_answer(std::move(answer)) {}
     ContractBars(const ContractBars&) = delete;
     ContractBars& operator=(const ContractBars&) = delete;
 
@@ -32,11 +35,11 @@ private:
     void Finish(int error);
 
     CInternalManager& m_manager;
+    Detail& m_detail;
     const Answer m_answer;
     Question m_question;
     std::shared_ptr<CBarRequest> m_request;
     RequestHandle m_handle;
-    std::optional<std::string> m_detail; // the whole chain has the same one, and expired contracts mostly have no quote to tell it
     std::unique_ptr<BarSet> m_bars;
     OneShotTimer m_refusal{m_manager, [this] { Finish(kErrorNoData); }};
 };
