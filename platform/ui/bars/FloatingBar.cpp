@@ -38,7 +38,7 @@ void FloatingBar::OnPaint() {
     const QRect text(kBorder + 4, 0, close.left - kBorder - 8, kCaption);
     painter->drawText(text, Qt::AlignVCenter | Qt::AlignLeft,
                       painter->fontMetrics().elidedText(ToQt(m_bar.GetWindowText()), Qt::ElideRight, text.width()));
-    const QRect box(close.left, close.top, close.Width(), close.Height());
+    const QRect box = ToQt(close);
     if (m_hot) painter->fillRect(box, c.closeHover);
     DrawMark(*painter, Mark::Close, QRectF(box), m_hot ? QColor(Qt::white) : c.secondaryText, 1.2);
 }

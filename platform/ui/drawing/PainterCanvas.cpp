@@ -21,7 +21,7 @@ public:
         if (!m_painter.isActive()) return;
         if (!region) return m_painter.setClipping(false);
         QRegion clip;
-        for (const CRect& r : m_clip) clip += Rect(r);
+        for (const CRect& r : m_clip) clip += ToQt(r);
         m_painter.setClipRegion(clip);
     }
     std::vector<CRect> ClipRects() const override { return m_clip; }
@@ -34,7 +34,7 @@ public:
     void Fill(const CRect& rect, const CBrush& brush, int, CPoint origin) override {
         if (brush.GetKind() == CBrush::Hollow || !Ready()) return;
         m_painter.setBrushOrigin(origin.x, origin.y);
-        m_painter.fillRect(Rect(rect), Brush(brush));
+        m_painter.fillRect(ToQt(rect), Brush(brush));
     }
     void Polygon(std::span<const CPoint> points, const CBrush& brush, int, CPoint) override {
         if (brush.GetKind() == CBrush::Hollow || !Ready()) return;
@@ -48,7 +48,7 @@ public:
         if (!Ready()) return;
         m_painter.setPen(stroke.width ? Pen(stroke) : QPen(Qt::NoPen));
         m_painter.setBrush(brush.GetKind() == CBrush::Hollow ? QBrush(Qt::NoBrush) : Brush(brush));
-        m_painter.drawEllipse(Rect(box).adjusted(0, 0, -1, -1));
+        m_painter.drawEllipse(ToQt(box).adjusted(0, 0, -1, -1));
     }
     void Text(CPoint at, std::string_view text, const FontFace& face, COLORREF color, const int* advances) override {
         if (!Ready()) return;
@@ -71,7 +71,7 @@ public:
     void Image(const CRect& target, const PixelImage& image, const CRect& source, DWORD, COLORREF leaveOut, const CBrush&,
                CPoint) override {
         if (!Ready()) return;
-        QImage picture = image.Header().copy(Rect(source));
+        QImage picture = image.Header().copy(ToQt(source));
         if (leaveOut != kNoColor) {
             const QRgb hole = ToPixel(leaveOut);
             picture = picture.convertToFormat(QImage::Format_ARGB32);
@@ -81,12 +81,11 @@ public:
             }
         }
         m_painter.setRenderHint(QPainter::SmoothPixmapTransform);
-        m_painter.drawImage(Rect(target), picture);
+        m_painter.drawImage(ToQt(target), picture);
     }
 
 private:
     bool Ready() const { return m_painter.isActive(); } // nothing is drawn between two pages
-    static QRect Rect(const CRect& r) { return {r.left, r.top, r.Width(), r.Height()}; }
     static QColor Color(COLORREF c) { return QColor(QRgb(ToPixel(c))); }
     static QBrush Brush(const CBrush& brush) {
         return brush.GetKind() == CBrush::Pattern && brush.Image() ? QBrush(brush.Image()->Header().copy()) : QBrush(Color(brush.Color()));

@@ -1,4 +1,5 @@
 // Contexts on windows.
+#include "platform/qt.h"
 #include "platform/ui/drawing/DenseCanvas.h"
 #include "platform/ui/drawing/DrawState.h"
 #include "platform/ui/drawing/ToolkitDC.h"
@@ -8,8 +9,6 @@
 #include <QAbstractScrollArea>
 #include <QPainter>
 #include <QWidget>
-
-static CRect FromQt(const QRect& r) { return {CPoint{r.x(), r.y()}, CSize{r.width(), r.height()}}; }
 
 // Without a surface (a toolkit control, no window) the context only measures.
 static SurfacePeer* Open(DrawState& s, CWnd* window) {
@@ -54,8 +53,6 @@ CDC* CWnd::GetDC() { return new CClientDC(this); }
 void CWnd::ReleaseDC(CDC* dc) { delete dc; }
 
 // ---- What has to be painted
-
-static QRegion ToQt(const CRect& r) { return QRect(r.left, r.top, r.Width(), r.Height()); }
 
 void CWnd::Invalidate(BOOL erase) { InvalidateRect(nullptr, erase); }
 

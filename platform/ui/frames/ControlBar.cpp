@@ -1,5 +1,6 @@
 #include "platform/ui/include/ControlBar.h"
 
+#include "platform/qt.h"
 #include "platform/ui/bars/DockLayout.h"
 #include "platform/ui/frames/SurfacePainter.h"
 #include "platform/ui/include/DC.h"
@@ -28,9 +29,8 @@ public:
         switch (message) {
         case WM_NCPAINT: {
             CWindowDC dc(&Wnd());
-            const QRect client = ClientArea();
             CRect whole(0, 0, m_widget->width(), m_widget->height());
-            dc.ExcludeClipRect({CPoint{client.x(), client.y()}, CSize{client.width(), client.height()}});
+            dc.ExcludeClipRect(FromQt(ClientArea()));
             dc.FillSolidRect(whole, ToColorRef(Colors().window));
             m_bar.DrawBorders(dc, whole);
             m_bar.DrawGripper(dc, whole);

@@ -1,5 +1,6 @@
 // The toolkit's painter on a window's surface, for frames and bars: rounded shapes and marks, which drawing contexts don't know.
 #pragma once
+#include "platform/qt.h"
 #include "platform/ui/window/SurfacePeer.h"
 
 #include <QPainter>
@@ -9,13 +10,10 @@ public:
     explicit SurfacePainter(SurfacePeer& peer) : SurfacePainter(peer, QPoint(), peer.Widget()->rect()) {}
     // With the client area's origin, and nothing outside of `area` changes: for OnPaint.
     SurfacePainter(SurfacePeer& peer, const CRect& area)
-        : SurfacePainter(peer, peer.ClientArea().topLeft(),
-                         QRect(area.left, area.top, area.Width(), area.Height()).translated(peer.ClientArea().topLeft())
-                             & peer.ClientArea()) {}
+        : SurfacePainter(peer, peer.ClientArea().topLeft(), ToQt(area).translated(peer.ClientArea().topLeft()) & peer.ClientArea()) {}
     ~SurfacePainter() {
         m_painter.end();
-        if (!m_area.isEmpty())
-            m_surface->Touch(m_surface->ToPixels(CRect(CPoint{m_area.x(), m_area.y()}, CSize{m_area.width(), m_area.height()})));
+        if (!m_area.isEmpty()) m_surface->Touch(m_surface->ToPixels(FromQt(m_area)));
     }
     SurfacePainter(const SurfacePainter&) = delete;
     SurfacePainter& operator=(const SurfacePainter&) = delete;

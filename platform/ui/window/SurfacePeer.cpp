@@ -19,9 +19,6 @@
 
 #include <cstring>
 
-static CRect FromQt(const QRect& r) { return {CPoint{r.x(), r.y()}, CSize{r.width(), r.height()}}; }
-static QRect ToQt(const CRect& r) { return {r.left, r.top, r.Width(), r.Height()}; }
-
 void SurfacePeer::Retire() {
     PaintCycle::Forget(*this);
     if (m_surface) m_surface->onChange = nullptr;
@@ -127,8 +124,6 @@ void SurfacePeer::Invalidate(const QRegion& client, bool erase) {
     m_erase |= erase;
     PaintCycle::Request(*this);
 }
-
-void SurfacePeer::Validate(const QRegion& client) { m_invalid -= client; }
 
 QRegion SurfacePeer::TakeInvalid(bool& erase) {
     m_taken = true;

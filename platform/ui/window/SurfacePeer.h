@@ -31,7 +31,6 @@ public:
     bool frameActive = false;
     int captionRoom = 0; // between title and system buttons
     void Invalidate(const QRegion& client, bool erase);
-    void Validate(const QRegion& client);
     const QRegion& Invalid() const { return m_invalid; }
     QRegion TakeInvalid(bool& erase); // by the paint context
     void PaintNow();                  // WM_NCPAINT and WM_PAINT when there is something to paint

@@ -147,10 +147,7 @@ static QMargins DesktopFrame(const QWidget* widget) { return widget->windowHandl
 
 CRect WindowPeer::Place() const {
     if (!m_widget) return known;
-    if (!parent) {
-        const QRect r = m_widget->geometry().marginsAdded(DesktopFrame(m_widget));
-        return {CPoint{r.x(), r.y()}, CSize{r.width(), r.height()}};
-    }
+    if (!parent) return FromQt(m_widget->geometry().marginsAdded(DesktopFrame(m_widget)));
     const CPoint origin = ClientOrigin(*parent);
     const QPoint at = m_widget->parentWidget() == parent->m_widget ? m_widget->pos() : m_widget->mapTo(parent->m_widget, QPoint());
     return {CPoint{at.x() - origin.x, at.y() - origin.y}, CSize{m_widget->width(), m_widget->height()}};

@@ -2,6 +2,7 @@
 #include "platform/ui/include/Wnd.h"
 
 #include "platform/core/include/Bus.h"
+#include "platform/qt.h"
 #include "platform/ui/window/LayerMessages.h"
 #include "platform/ui/window/SurfacePeer.h"
 
@@ -178,8 +179,6 @@ BOOL CWnd::SetWindowPlacement(const WINDOWPLACEMENT& stored) {
     if (FromWindowHandle(window)) ShowWindow(placement.showCmd);
     return TRUE;
 }
-
-static CRect FromQt(const QRect& r) { return {CPoint{r.x(), r.y()}, CSize{r.width(), r.height()}}; }
 
 void GetDesktopRect(CRect& rect) {
     const QScreen* screen = QGuiApplication::primaryScreen();
