@@ -55,7 +55,6 @@ std::string_view ClassOf(std::string_view code) { return code.size() == 6 || cod
 
 constexpr size_t InItem(size_t place) { return strike_entry::kItem + place; }
 
-void PutText(uint8_t* at, std::string_view text, size_t most) { std::ranges::copy(text.substr(0, most), at); }
 std::string GetText(std::span<const uint8_t> bytes, size_t at, size_t size) { return ByteReader(bytes.subspan(at)).Text(size); }
 
 void WriteQuote(uint8_t* bytes, const QuoteLayout& layout, const CQuoteRecord& quote, uint32_t outputFlags) {

@@ -51,8 +51,6 @@ constexpr BlockLayout kStrike{strike_entry::kSize, &Value::strikeAt, strike_entr
                               strike_entry::kBaseCode};
 constexpr BlockLayout kRegional{regional_entry::kSize, &Value::regionalAt, 0, regional_entry::kPresence, regional_entry::kBaseCode};
 
-void PutText(uint8_t* at, std::string_view text, size_t width) { std::copy_n(text.begin(), std::min(text.size(), width), at); }
-
 void PutImage(std::span<const uint8_t> image, const BlockLayout& layout, uint8_t* out) {
     uint8_t* const quote = out + layout.quote;
     uint16_t present = 0;

@@ -17,8 +17,6 @@ enum Kind { kServices = 5, kStory = 10, kShortHeadlines = 31, kLongHeadlines = 7
 
 constexpr int kMostHeadlines = 1000;
 
-void PutText(uint8_t* at, std::string_view text, size_t width) { std::copy_n(text.begin(), std::min(text.size(), width - 1), at); }
-
 void PutHeadline(uint8_t* out, const HeadlineLayout& layout, const HeadlineRequest& request, std::string_view row) {
     namespace at = headline_tail;
     RowReader in(row);
@@ -27,10 +25,10 @@ void PutHeadline(uint8_t* out, const HeadlineLayout& layout, const HeadlineReque
     uint8_t* tail = out + layout.Tail();
     if (layout.size == kLongHeadline.size) Put32le(out + layout.kRequestKind, uint32_t(request.kind));
     Put32le(tail + at::kTime, uint32_t(in.Number()));
-    PutText(tail + at::kSymbols, in.Text(), at::kListWidth);
-    PutText(tail + at::kCategories, in.Text(), at::kListWidth);
-    PutText(tail + at::kServices, in.Text(), at::kServicesWidth);
-    PutText(out + layout.kText, in.Text(), layout.textWidth);
+    PutText(tail + at::kSymbols, in.Text(), at::kListWidth - 1);
+    PutText(tail + at::kCategories, in.Text(), at::kListWidth - 1);
+    PutText(tail + at::kServices, in.Text(), at::kServicesWidth - 1);
+    PutText(out + layout.kText, in.Text(), layout.textWidth - 1);
     Put16le(tail + at::kKeyFirst, uint16_t(ParseInt(key.substr(0, dash))));
     Put32le(tail + at::kKeySecond, dash == key.npos ? 0 : uint32_t(ParseInt64(key.substr(dash + 1))));
     Put32le(tail + at::kIsLast, 1); // the answer comes in one message
@@ -132,7 +130,7 @@ void NewsFeed::RequestStory(uint16_t first, uint32_t second, const std::string& 
         // Without a file the notice names none, so that the requester doesn't wait for ever.
         const std::string path = KeepAddress(answer.rows.substr(0, answer.rows.find('\n')));
         std::vector<uint8_t> data(story_notice::kSize);
-        PutText(&data[story_notice::kPath], path, story_notice::kPathWidth);
+        PutText(&data[story_notice::kPath], path, story_notice::kPathWidth - 1);
         Put32le(&data[story_notice::kRequester], requester);
         Post({kStory, 0, symbol, std::move(data)});
     });

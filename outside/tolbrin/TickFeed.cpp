@@ -18,8 +18,6 @@ using namespace extended_head;
 
 int32_t Saturate(int64_t value) { return int32_t(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX)); }
 
-void PutText(uint8_t* at, std::string_view text, size_t width) { std::copy_n(text.begin(), std::min(text.size(), width), at); }
-
 struct PastHead {
     uint32_t flags = 0;
     int64_t oldest = 0, newest = 0;

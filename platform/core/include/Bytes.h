@@ -21,6 +21,8 @@ inline void Put16le(void* p, uint16_t v) { std::memcpy(p, &v, sizeof v); }
 inline void Put32le(void* p, uint32_t v) { std::memcpy(p, &v, sizeof v); }
 inline void Put64le(void* p, uint64_t v) { std::memcpy(p, &v, sizeof v); }
 inline void PutDoubleLe(void* p, double v) { std::memcpy(p, &v, sizeof v); }
+// At most so many characters; what follows them stays as it is.
+inline void PutText(void* p, std::string_view text, size_t most) { text.copy(static_cast<char*>(p), most); }
 
 // Reads in order; a read past the end gives 0 and sets `bad`, so a caller may test once at the end.
 class ByteReader {
@@ -33,10 +35,7 @@ public:
     uint16_t U16() { return Number<uint16_t>(); }
     uint32_t U32() { return Number<uint32_t>(); }
     uint64_t U64() { return Number<uint64_t>(); }
-    int8_t I8() { return Number<int8_t>(); }
-    int16_t I16() { return Number<int16_t>(); }
     int32_t I32() { return Number<int32_t>(); }
-    int64_t I64() { return Number<int64_t>(); }
     double Double() { return Number<double>(); }
     float Float() { return Number<float>(); }
     bool Read(void* out, size_t size);          // all or nothing; zeros when it fails
