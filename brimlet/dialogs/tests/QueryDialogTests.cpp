@@ -15,7 +15,6 @@ using Page = CFilterProp;
 void Type(const CWnd& window, UINT id, const std::string& text) {
     auto& box = dynamic_cast<CComboBox&>(*window.GetDescendantWindow(id));
     box.SetEditSel(0, -1);
-    box.Clear();
     box.GetEditCtrl()->ReplaceSel(text);
 }
 

@@ -31,11 +31,9 @@ struct CRect {
     CPoint BottomRight() const { return {right, bottom}; }
     CPoint CenterPoint() const;
     bool IsRectEmpty() const { return right <= left || bottom <= top; }
-    bool IsRectNull() const { return !left && !top && !right && !bottom; }
     bool PtInRect(CPoint p) const { return p.x >= left && p.x < right && p.y >= top && p.y < bottom; }
     bool operator==(const CRect&) const = default;
 
-    void SetRect(int32_t l, int32_t t, int32_t r, int32_t b) { *this = CRect(l, t, r, b); }
     void SetRectEmpty() { *this = CRect(); }
     void NormalizeRect();
     void InflateRect(int32_t dx, int32_t dy);

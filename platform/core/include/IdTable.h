@@ -15,7 +15,6 @@ public:
         return it == m_objects.end() ? nullptr : it->second;
     }
     void Remove(uint32_t id) { m_objects.erase(id); }
-    size_t Size() const { return m_objects.size(); }
 
 private:
     std::unordered_map<uint32_t, T*> m_objects;

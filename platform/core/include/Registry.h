@@ -14,7 +14,6 @@ class CRegKey {
 public:
     [[nodiscard]] bool Open(int root, const std::string& path);   // fails when the key is missing
     [[nodiscard]] bool Create(int root, const std::string& path); // makes it when needed
-    void Close() { m_folder.clear(), m_keys.clear(); }
     bool IsOpen() const { return !m_folder.empty(); }
 
     [[nodiscard]] int Query(const std::string& name, DWORD& type, void* data, DWORD& size); // texts as UTF-16 with their zero

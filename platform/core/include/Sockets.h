@@ -40,10 +40,7 @@ public:
     int Detach();
     [[nodiscard]] virtual int Send(const void* data, int size); // -1 with an error
     [[nodiscard]] virtual int Receive(void* buffer, int size);  // 0 closed by the peer, -1 with an error
-    [[nodiscard]] int SendTo(const void* data, int size, int port, const char* host);
-    [[nodiscard]] int ReceiveFrom(void* buffer, int size, std::string& host, int& port);
     virtual void Close();
-    bool IsOpen() const;
 
     bool GetPeerName(std::string& address, int& port) const;
     bool GetSockName(std::string& address, int& port) const;

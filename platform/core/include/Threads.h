@@ -10,15 +10,12 @@
 
 constexpr int kWaitTimeout = 258;
 
-// Re-entrant; also usable with the standard guards.
+// Re-entrant.
 class CCriticalSection {
 public:
     void Lock() { m_mutex.lock(); }
     bool TryLock() { return m_mutex.try_lock(); }
     void Unlock() { m_mutex.unlock(); }
-    void lock() { Lock(); }
-    bool try_lock() { return TryLock(); }
-    void unlock() { Unlock(); }
 
 private:
     std::recursive_mutex m_mutex;

@@ -237,26 +237,7 @@ int CAsyncSocket::Receive(void* buffer, int size) {
     return int(got);
 }
 
-int CAsyncSocket::SendTo(const void* data, int size, int port, const char* host) {
-    std::string address;
-    sockaddr_in target;
-    if ((host && !ResolveHost(host, address)) || !MakeAddress(host ? address : "255.255.255.255", port, target)) return -1;
-    const ssize_t sent = sendto(m_impl->file, data, size_t(size), MSG_NOSIGNAL, reinterpret_cast<sockaddr*>(&target), sizeof target);
-    return sent < 0 ? FailWithErrno() : int(sent);
-}
-
-int CAsyncSocket::ReceiveFrom(void* buffer, int size, std::string& host, int& port) {
-    sockaddr_in from{};
-    socklen_t length = sizeof from;
-    const ssize_t got = recvfrom(m_impl->file, buffer, size_t(size), 0, reinterpret_cast<sockaddr*>(&from), &length);
-    if (got < 0) FailWithErrno();
-    m_impl->Later(&Impl::Taken);
-    if (got >= 0) ReadAddress(from, host, port);
-    return int(got);
-}
-
 void CAsyncSocket::Close() { m_impl->Close(); }
-bool CAsyncSocket::IsOpen() const { return m_impl->file >= 0; }
 bool CAsyncSocket::GetPeerName(std::string& address, int& port) const { return PeerAddress(m_impl->file, address, port); }
 bool CAsyncSocket::GetSockName(std::string& address, int& port) const { return OwnAddress(m_impl->file, address, port); }
 

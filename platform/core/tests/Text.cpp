@@ -135,7 +135,7 @@ TEST(Geometry, RectanglesMeetAndJoin) {
     const CRect a(0, 0, 10, 10), b(10, 0, 20, 10), inner(5, 5, 7, 30), none(3, 3, 3, 9);
     CRect r;
     EXPECT_FALSE(r.IntersectRect(a, b));
-    EXPECT_TRUE(r.IsRectNull());
+    EXPECT_EQ(r, CRect());
     EXPECT_TRUE(r.IntersectRect(a, inner));
     EXPECT_EQ(r, CRect(5, 5, 7, 10));
     EXPECT_TRUE(r.UnionRect(a, none));

@@ -78,9 +78,7 @@ struct FileDialogWindow : QFileDialog {
         setOption(DontConfirmOverwrite, !(dialog.m_flags & OFN_OVERWRITEPROMPT));
         setOption(HideNameFilterDetails, false);
         setAcceptMode(dialog.m_open ? AcceptOpen : AcceptSave);
-        setFileMode(dialog.m_flags & OFN_ALLOWMULTISELECT                 ? ExistingFiles
-                    : dialog.m_open && dialog.m_flags & OFN_FILEMUSTEXIST ? ExistingFile
-                                                                          : AnyFile);
+        setFileMode(dialog.m_open && dialog.m_flags & OFN_FILEMUSTEXIST ? ExistingFile : AnyFile);
         if (!dialog.m_title.empty()) setWindowTitle(ToQt(dialog.m_title));
         setDefaultSuffix(ToQt(dialog.m_defaultExt));
         const QStringList filters = ToFilters(dialog.m_filters);
@@ -121,12 +119,9 @@ struct FileDialogWindow : QFileDialog {
         if (const int dot = name.lastIndexOf(u'.'); dot > name.lastIndexOf(u'/') + 1) name.truncate(dot);
         if (!name.isEmpty() && NameField() && !m_dialog.m_open) NameField()->setText(name + u'.' + extension);
     }
-    void TakeOver() {
-        m_dialog.m_paths.clear();
-        for (const QString& path : selectedFiles()) m_dialog.m_paths.push_back(FromQt(path));
-    }
+    void TakeOver() { m_dialog.m_path = FromQt(selectedFiles().value(0)); }
     void accept() override {
-        if (!std::ranges::all_of(selectedFiles(), CanBeNamed)) {
+        if (!CanBeNamed(selectedFiles().value(0))) {
             AfxMessageBox("The program cannot tell this name from others. Please use a name with Latin letters.", MB_ICONEXCLAMATION);
             return;
         }
@@ -165,18 +160,13 @@ int CFileDialog::DoModal() {
     if (accepted)
         window.TakeOver();
     else
-        m_paths.clear();
+        m_path.clear();
     m_window = nullptr;
     return accepted ? IDOK : IDCANCEL;
 }
 
-std::string CFileDialog::GetPathName() const { return m_paths.empty() ? "" : m_paths.front(); }
 std::string CFileDialog::GetFileName() const { return PathTail(GetPathName()); }
 std::string CFileDialog::GetFolderPath() const { return PathFolder(GetPathName()); }
-std::string CFileDialog::GetFileTitle() const {
-    const std::string name = GetFileName();
-    return name.substr(0, name.rfind('.'));
-}
 std::string CFileDialog::GetFileExt() const {
     const std::string name = GetFileName();
     const size_t dot = name.rfind('.');

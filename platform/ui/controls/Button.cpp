@@ -196,16 +196,8 @@ bool CButton::Create(const std::string& text, DWORD style, const CRect& rect, CW
 
 int CButton::GetCheck() const { return int(const_cast<CButton*>(this)->SendMessage(BM_GETCHECK)); }
 void CButton::SetCheck(int state) { SendMessage(BM_SETCHECK, WPARAM(state)); }
-void CButton::SetState(BOOL down) { SendMessage(BM_SETSTATE, WPARAM(down)); }
 void CButton::SetButtonStyle(UINT style, BOOL redraw) { SendMessage(BM_SETSTYLE, style, redraw); }
 void CButton::Click() { SendMessage(BM_CLICK); }
-
-CIcon* CButton::SetIcon(CIcon* icon) {
-    auto* peer = PeerOf<ButtonPeer>(*this);
-    if (!peer) return nullptr;
-    peer->SetPicture(icon ? icon->bitmap : CBitmap());
-    return std::exchange(peer->icons[1], icon);
-}
 
 void CButton::SetBitmap(const CBitmap& bitmap) {
     if (auto* peer = PeerOf<ButtonPeer>(*this)) peer->SetPicture(bitmap);

@@ -55,15 +55,6 @@ void CComboBox::GetEditSel(int& start, int& end) const {
 void CComboBox::LimitText(int max) {
     if (CEdit* edit = GetEditCtrl()) edit->SetLimitText(UINT(max));
 }
-void CComboBox::Cut() {
-    if (CEdit* edit = GetEditCtrl()) edit->Cut();
-}
-void CComboBox::Copy() {
-    if (CEdit* edit = GetEditCtrl()) edit->Copy();
-}
-void CComboBox::Clear() {
-    if (CEdit* edit = GetEditCtrl()) edit->Clear();
-}
 
 void CComboBox::ShowDropDown(BOOL show) {
     if (ComboPeer* peer = BoxOf(*this)) show ? peer->Open() : peer->Close(-1);

@@ -112,16 +112,3 @@ void CDateTimeCtrl::SetTime(const std::tm* time) {
     if (peer->Tick()) peer->Tick()->setChecked(time);
     if (time && ToQt(*time).isValid()) peer->Edit()->setDateTime(ToQt(*time));
 }
-
-void CDateTimeCtrl::SetRange(const std::tm* low, const std::tm* high) {
-    auto* peer = PeerOf<DatePeer>(*this);
-    if (!peer) return;
-    QuietChange quiet(*peer);
-    if (low) peer->Edit()->setMinimumDateTime(ToQt(*low));
-    if (high) peer->Edit()->setMaximumDateTime(ToQt(*high));
-}
-
-void CDateTimeCtrl::SetFormat(const std::string& format) {
-    auto* peer = PeerOf<DatePeer>(*this);
-    if (peer && !format.empty()) peer->Edit()->setDisplayFormat(ToQt(format).replace(QLatin1String("tt"), QLatin1String("AP")));
-}

@@ -75,7 +75,6 @@ void CEdit::ReplaceSel(const std::string& text, BOOL) {
 void CEdit::SetLimitText(UINT max) {
     if (auto* peer = PeerOf<EditPeer>(*this)) peer->SetLimit(int(max));
 }
-void CEdit::SetReadOnly(BOOL readOnly) { ModifyStyle(ES_READONLY, readOnly ? DWORD(ES_READONLY) : 0); }
 
 bool CEdit::GetModify() const { return Line(*this) ? Line(*this)->isModified() : Area(*this) && Area(*this)->document()->isModified(); }
 void CEdit::SetModify(BOOL modified) {
@@ -153,11 +152,6 @@ int CEdit::LineLength(int index) const {
     return piece.isValid() ? piece.textLength() : block.length() - 1;
 }
 
-std::string CEdit::GetLine(int line) const {
-    const int start = LineIndex(std::max(line, 0));
-    return start < 0 ? "" : GetWindowText().substr(size_t(start), size_t(LineLength(start)));
-}
-
 int CEdit::GetFirstVisibleLine() const { return Area(*this) ? Area(*this)->verticalScrollBar()->value() : 0; }
 
 void CEdit::LineScroll(int lines, int characters) {
@@ -165,10 +159,6 @@ void CEdit::LineScroll(int lines, int characters) {
     if (!area) return;
     area->verticalScrollBar()->setValue(area->verticalScrollBar()->value() + lines);
     area->horizontalScrollBar()->setValue(area->horizontalScrollBar()->value() + characters * area->fontMetrics().averageCharWidth());
-}
-
-void CEdit::SetRect(const CRect& rect) {
-    if (QPlainTextEdit* area = Area(*this)) area->document()->setDocumentMargin(std::max(rect.left, 0));
 }
 
 // ---- Decimal numbers

@@ -22,7 +22,6 @@ public:
     int ToDocument(int index) const;
     int FromDocument(int position) const;
     void SetLimit(int characters);
-    int Limit() const { return m_limit; }
     void InsertTyped(const QString& text); // as if typed, over the selection
 
     HWND spin = 0; // whose arrows step this field's number

@@ -62,26 +62,6 @@ void CListBox::ResetContent() {
     }
 }
 
-std::vector<int> CListBox::GetSelItems() const {
-    std::vector<int> rows;
-    if (ListPeer* peer = BoxOf(*this))
-        for (const QModelIndex& index : peer->View()->selectionModel()->selectedIndexes()) rows.push_back(index.row());
-    std::sort(rows.begin(), rows.end());
-    return rows;
-}
-
-int CListBox::GetTopIndex() const {
-    ListPeer* peer = BoxOf(*this);
-    return peer ? std::max(peer->View()->indexAt({1, 1}).row(), 0) : 0;
-}
-
-int CListBox::SetTopIndex(int index) {
-    ListPeer* peer = BoxOf(*this);
-    if (!peer || !peer->Items().Has(index)) return -1;
-    peer->View()->scrollTo(peer->Items().index(index), QAbstractItemView::PositionAtTop);
-    return 0;
-}
-
 int CListBox::GetItemRect(int index, CRect& rect) const {
     rect.SetRectEmpty();
     ListPeer* peer = BoxOf(*this);

@@ -239,12 +239,6 @@ int CListCtrl::FindItem(int after, const std::string& text) const {
     return -1;
 }
 
-int CListCtrl::FindItem(int after, LPARAM data) const {
-    for (int i = after + 1; i < GetItemCount(); ++i)
-        if (GetItemData(i) == data) return i;
-    return -1;
-}
-
 bool CListCtrl::SortItems(std::function<int(LPARAM, LPARAM)> compare) {
     ListCtrlPeer* peer = TableOf(*this);
     if (!peer || peer->rows.IsVirtual()) return false;
@@ -326,7 +320,5 @@ static void SetColour(const CWnd& control, QPalette::ColorRole role, COLORREF co
     widget->setPalette(own);
 }
 
-void CListCtrl::SetTextColor(COLORREF color) { SetColour(*this, QPalette::Text, color); }
-void CListCtrl::SetBkColor(COLORREF color) { SetColour(*this, QPalette::Base, color); }
 void CTreeCtrl::SetTextColor(COLORREF color) { SetColour(*this, QPalette::Text, color); }
 void CTreeCtrl::SetBkColor(COLORREF color) { SetColour(*this, QPalette::Base, color); }

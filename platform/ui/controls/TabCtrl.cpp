@@ -66,10 +66,6 @@ std::string CTabCtrl::GetItemText(int index) const {
 void CTabCtrl::SetItemText(int index, const std::string& text) {
     if (TabWidget* tabs = TabsOf(*this, index)) tabs->SetText(index, ToQt(text));
 }
-LPARAM CTabCtrl::GetItemData(int index) const {
-    const TabWidget* tabs = TabsOf(*this, index);
-    return tabs ? LPARAM(tabs->Tabs()[size_t(index)].data) : 0;
-}
 bool CTabCtrl::GetItemRect(int index, CRect& rect) const {
     const TabWidget* tabs = TabsOf(*this, index);
     if (!tabs) return false;

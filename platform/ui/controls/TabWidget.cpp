@@ -28,13 +28,6 @@ int TabWidget::Insert(int index, const QString& text, qintptr data) {
     return index;
 }
 
-void TabWidget::Remove(int index) {
-    m_tabs.erase(m_tabs.begin() + index);
-    if (index < m_current || m_current == int(m_tabs.size())) --m_current;
-    m_pointed = -1;
-    LayOut();
-}
-
 void TabWidget::SetText(int index, const QString& text) {
     m_tabs[size_t(index)].text = text;
     LayOut();

@@ -198,7 +198,6 @@ HTREEITEM CTreeCtrl::InsertItem(const std::string& text, HTREEITEM parent, bool 
     item->setText(0, ToQt(text));
     item->image = image;
     item->selectedImage = selectedImage;
-    if (peer->style & TVS_CHECKBOXES) item->setCheckState(0, Qt::Unchecked);
     QTreeWidgetItem* above = ParentOr(*peer, parent);
     peer->ShowImage(item); // while it is outside: a change inside a visible tree measures its rows anew
     above->insertChild(sorted ? SortedPlace(*above, text) : above->childCount(), item);
@@ -265,12 +264,6 @@ void CTreeCtrl::SetImageList(CImageList* images) {
     peer->icons.clear();
     if (images) peer->Tree()->setIconSize({images->ImageSize().cx, images->ImageSize().cy});
     for (QTreeWidgetItemIterator at(peer->Tree()); *at; ++at) peer->ShowImage(ItemOf(*at));
-}
-
-bool CTreeCtrl::GetCheck(HTREEITEM item) const { return item && item->checkState(0) == Qt::Checked; }
-bool CTreeCtrl::SetCheck(HTREEITEM item, BOOL checked) {
-    if (item) item->setCheckState(0, checked ? Qt::Checked : Qt::Unchecked);
-    return item;
 }
 
 bool CTreeCtrl::Expand(HTREEITEM item, int how) {

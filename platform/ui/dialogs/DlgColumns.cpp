@@ -12,10 +12,6 @@
 
 constexpr int kGroupGap = 12, kButtonGap = 8, kKindGap = 10, kCloseWidth = 84, kButtonsBelow = 14;
 
-bool DlgColumns::Grows() const {
-    return std::any_of(m_groups.begin(), m_groups.end(), [](const Group& group) { return group.grows; });
-}
-
 int DlgColumns::ColumnHeight(int column) const {
     int height = -kGroupGap;
     for (const Group& group : m_groups)

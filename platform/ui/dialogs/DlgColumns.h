@@ -24,7 +24,6 @@ public:
     void AddButton(QWidget* button, bool closes) { m_buttons.push_back({button, closes}); }
     void AddPlaced(const QRect& rect) { m_placed |= rect; }
     void SetSide(Side side) { m_side = side; }
-    bool Grows() const;
 
     QSize Measure(); // chooses the columns; the natural size of the client area
     void Arrange(QSize client, bool scrolls);

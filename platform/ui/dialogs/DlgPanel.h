@@ -22,9 +22,8 @@ public:
     void Make();                                      // the host has its window
     CSize NaturalSize();                              // nothing is cut off; texts and entries may have come since
     void Arrange(CSize client, bool scrolls = false); // scrolls: where there is too little room for all
-    bool Grows() const { return m_columns.Grows(); }
-    void MakeBar();          // all in one line, for bars
-    void WrapBar(int width); // in as many lines as that width asks for
+    void MakeBar();                                   // all in one line, for bars
+    void WrapBar(int width);                          // in as many lines as that width asks for
 
     void Exchange(CDataExchange& dx);
     void TakeOver(const void* values); // into the record, all but the carried fields

@@ -93,17 +93,7 @@ void Show(CDataExchange& dx, UINT id, const std::string& text) {
     if (control->GetWindowText() != text) control->SetWindowText(text); // else caret and selection stay
 }
 
-template <class T> void ExchangeWhole(CDataExchange& dx, UINT id, T& value) {
-    if (!Begin(dx, id)) return;
-    if (!dx.m_bSaveAndValidate) return Show(dx, id, std::to_string(value));
-    int64_t typed = 0;
-    if (TakeWhole(dx, id, std::is_unsigned_v<T>, {}, typed)) value = T(typed);
-}
-
 } // namespace
-
-void DDX_Text(CDataExchange& dx, UINT id, int32_t& value) { ExchangeWhole(dx, id, value); }
-void DDX_Text(CDataExchange& dx, UINT id, uint32_t& value) { ExchangeWhole(dx, id, value); }
 
 void DDX_Text(CDataExchange& dx, UINT id, std::string& value) {
     if (!Begin(dx, id)) return;
@@ -111,14 +101,6 @@ void DDX_Text(CDataExchange& dx, UINT id, std::string& value) {
         value = dx.m_dialog.GetDlgItemText(id);
     else
         Show(dx, id, value);
-}
-
-void DDX_Text(CDataExchange& dx, UINT id, double& value) {
-    if (!Begin(dx, id)) return;
-    if (dx.m_bSaveAndValidate)
-        TakeReal(dx, id, {}, value);
-    else
-        Show(dx, id, ShortestDouble(value));
 }
 
 void DDX_Check(CDataExchange& dx, UINT id, int32_t& value) {
@@ -193,17 +175,6 @@ void DDX_Color(CDataExchange& dx, UINT id, int32_t& value) {
 
 void DDV_MinMaxInt(CDataExchange& dx, int value, int low, int high) {
     if (dx.m_bSaveAndValidate && (value < low || value > high)) dx.Fail(Between("an integer", std::to_string(low), std::to_string(high)));
-}
-
-void DDV_MinMaxDouble(CDataExchange& dx, double value, double low, double high) {
-    if (dx.m_bSaveAndValidate && !(value >= low && value <= high)) dx.Fail(Between("a number", ShortestDouble(low), ShortestDouble(high)));
-}
-
-void DDV_MaxChars(CDataExchange& dx, const std::string& value, int max) {
-    if (dx.m_bSaveAndValidate) {
-        if (int(value.size()) > max) dx.Fail(Format("Enter no more than %d characters.", max));
-    } else if (auto* edit = dynamic_cast<CEdit*>(dx.m_dialog.GetDlgItem(dx.m_lastControl)))
-        edit->SetLimitText(UINT(max));
 }
 
 // ---- The rows

@@ -12,7 +12,6 @@ struct FontFace;
 struct Ink {
     uint32_t keep = 0, flip = 0xFF000000;
     bool IsPlain() const { return !keep; }
-    bool IsNothing() const { return keep == 0xFFFFFFFF && !flip; }
 };
 Ink MakeInk(int rop2, COLORREF color);
 

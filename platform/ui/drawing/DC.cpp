@@ -78,7 +78,6 @@ bool CDC::CreateCompatibleDC(const CDC* like) {
 }
 
 bool CDC::IsPrinting() const { return m_state->printing; }
-CWnd* CDC::GetWindow() const { return CWnd::FromWindowHandle(m_state->window); }
 
 int CDC::GetDeviceCaps(int which) const {
     const CRect bounds = m_state->canvas ? m_state->canvas->Bounds() : CRect();
@@ -139,8 +138,6 @@ CBitmap* CDC::SelectObject(CBitmap* bitmap) {
     return old;
 }
 
-CBitmap* CDC::GetCurrentBitmap() const { return m_state->bitmap; }
-
 int CDC::SaveDC() {
     m_state->saved.push_back(m_state->now);
     return int(m_state->saved.size());
@@ -168,7 +165,6 @@ int CDC::SetBkMode(int mode) {
     m_state->strokeValid = false;
     return std::exchange(m_state->now.bkMode, mode);
 }
-int CDC::GetBkMode() const { return m_state->now.bkMode; }
 UINT CDC::SetTextAlign(UINT align) { return std::exchange(m_state->now.align, align); }
 int CDC::SetROP2(int mode) {
     m_state->strokeValid = false;

@@ -146,20 +146,6 @@ int CImageList::Add(const CBitmap& strip) {
     return first;
 }
 
-int CImageList::Add(const CIcon& icon) {
-    if (!icon.bitmap.IsValid()) return -1;
-    const PixelImage& image = *icon.bitmap.Image();
-    const QImage scaled = image.Header().scaled(QSize(m_size.cx, m_size.cy) * image.scale, Qt::KeepAspectRatio, Qt::SmoothTransformation);
-    m_images.emplace_back().SetImage(ImageFrom(scaled));
-    return GetImageCount() - 1;
-}
-
-bool CImageList::Draw(CDC& dc, int index, CPoint at) const {
-    const CBitmap* image = Image(index);
-    if (image) dc.DrawBitmap(at.x, at.y, *image);
-    return image;
-}
-
 CIcon* CWnd::SetIcon(CIcon* icon, BOOL big) {
     if (!m_peer) return nullptr;
     CIcon* old = std::exchange(m_peer->icons[big ? 1 : 0], icon);

@@ -32,9 +32,7 @@ public:
     bool Create(const std::string& text, DWORD style, const CRect& rect, CWnd* parent, UINT id);
     int GetCheck() const;
     void SetCheck(int state);
-    void SetState(BOOL down);
     void SetButtonStyle(UINT style, BOOL redraw = TRUE); // also makes it the default button while the dialog runs
-    CIcon* SetIcon(CIcon* icon);
     void SetBitmap(const CBitmap& bitmap);
     void Click();
 

@@ -4,7 +4,7 @@
 
 // clang-format off
 enum FileDialogFlag : UINT {
-    OFN_READONLY = 1, OFN_OVERWRITEPROMPT = 2, OFN_HIDEREADONLY = 4, OFN_ALLOWMULTISELECT = 0x200, OFN_PATHMUSTEXIST = 0x800, OFN_FILEMUSTEXIST = 0x1000,
+    OFN_READONLY = 1, OFN_OVERWRITEPROMPT = 2, OFN_HIDEREADONLY = 4, OFN_PATHMUSTEXIST = 0x800, OFN_FILEMUSTEXIST = 0x1000,
     OFN_CREATEPROMPT = 0x2000, OFN_NOREADONLYRETURN = 0x8000
 };
 // clang-format on
@@ -17,12 +17,10 @@ public:
     virtual ~CFileDialog();
     virtual int DoModal();
 
-    std::string GetPathName() const;
+    const std::string& GetPathName() const { return m_path; }
     std::string GetFileName() const;
-    std::string GetFileTitle() const;
     std::string GetFileExt() const;
     std::string GetFolderPath() const;
-    const std::vector<std::string>& GetPathNames() const { return m_paths; } // several chosen ones
 
     std::string m_folder, m_title, m_filters, m_defaultExt, m_name;
     UINT m_flags;
@@ -44,7 +42,7 @@ private:
     friend struct FileDialogWindow;
     BOOL m_open;
     CWnd* m_parent;
-    std::vector<std::string> m_paths;
+    std::string m_path;
     std::span<const DlgRow> m_rows;
     void* m_record = nullptr;
     struct FileDialogWindow* m_window = nullptr;
@@ -78,12 +76,10 @@ class CPrintDialog {
 public:
     explicit CPrintDialog(BOOL setupOnly = FALSE, CWnd* parent = nullptr);
     int DoModal();
-    int GetCopies() const { return m_copies; }
 
 private:
     BOOL m_setupOnly;
     CWnd* m_parent;
-    int m_copies = 1;
 };
 
 // clang-format off

@@ -26,14 +26,6 @@ enum DrawTextFlag : UINT {
 };
 enum MapMode { MM_TEXT = 1, MM_ISOTROPIC = 7, MM_ANISOTROPIC = 8 };
 enum DeviceCap { HORZRES = 8, VERTRES = 10, RASTERCAPS = 38, LOGPIXELSX = 88, LOGPIXELSY = 90, PHYSICALWIDTH = 110, PHYSICALHEIGHT = 111 };
-enum EdgeKind : UINT { BDR_RAISEDOUTER = 1, BDR_SUNKENOUTER = 2, BDR_RAISEDINNER = 4, BDR_SUNKENINNER = 8, EDGE_RAISED = 5, EDGE_SUNKEN = 10, EDGE_ETCHED = 6 };
-enum EdgeFlag : UINT { BF_LEFT = 1, BF_TOP = 2, BF_RIGHT = 4, BF_BOTTOM = 8, BF_RECT = 15, BF_ADJUST = 0x2000 };
-enum FrameControl : UINT { DFC_CAPTION = 1, DFC_SCROLL = 3, DFC_BUTTON = 4 };
-enum FrameControlState : UINT {
-    DFCS_CAPTIONCLOSE = 0, DFCS_CAPTIONMIN = 1, DFCS_CAPTIONMAX = 2, DFCS_CAPTIONRESTORE = 3, DFCS_SCROLLUP = 0, DFCS_SCROLLDOWN = 1,
-    DFCS_SCROLLLEFT = 2, DFCS_SCROLLRIGHT = 3, DFCS_SCROLLCOMBOBOX = 5, DFCS_BUTTONCHECK = 0, DFCS_BUTTONRADIO = 4, DFCS_BUTTONPUSH = 16,
-    DFCS_INACTIVE = 256, DFCS_PUSHED = 512, DFCS_CHECKED = 1024, DFCS_FLAT = 0x4000
-};
 // clang-format on
 
 // Describes rows of 4-byte steps, bottom up unless the height is negative.
@@ -55,14 +47,12 @@ public:
     bool IsPrinting() const;
     bool IsFinerThanUnits() const; // then a curve should be drawn as such, as the corners of a polyline would show
     int GetDeviceCaps(int which) const;
-    CWnd* GetWindow() const;
 
     // State. Each setter answers the old value; so does selecting.
     CPen* SelectObject(CPen* pen);
     CBrush* SelectObject(CBrush* brush);
     CFont* SelectObject(CFont* font);
     CBitmap* SelectObject(CBitmap* bitmap);
-    CBitmap* GetCurrentBitmap() const;
     int SaveDC(); // everything; answers a number for RestoreDC
     bool RestoreDC(int saved = -1);
     COLORREF SetTextColor(COLORREF color);
@@ -70,7 +60,6 @@ public:
     COLORREF SetBkColor(COLORREF color);
     COLORREF GetBkColor() const;
     int SetBkMode(int mode); // OPAQUE at first: text and the gaps of dashes fill their ground
-    int GetBkMode() const;
     UINT SetTextAlign(UINT align);
     int SetROP2(int mode);
 
@@ -93,8 +82,6 @@ public:
     void InvertRect(const CRect& rect);
     void DrawFocusRect(const CRect& rect); // drawn twice it is gone
     void Draw3dRect(const CRect& rect, COLORREF topLeft, COLORREF bottomRight);
-    bool DrawEdge(CRect& rect, UINT edge, UINT flags);
-    bool DrawFrameControl(const CRect& rect, UINT control, UINT state);
     COLORREF SetPixel(int x, int y, COLORREF color); // answers what is there now, kNoColor outside
     COLORREF GetPixel(int x, int y) const;
 

@@ -18,9 +18,6 @@ public:
     void Fail(const std::string& message = ""); // about the control exchanged last; later steps do nothing
 };
 void DDX_Text(CDataExchange& dx, UINT id, std::string& value);
-void DDX_Text(CDataExchange& dx, UINT id, int32_t& value);
-void DDX_Text(CDataExchange& dx, UINT id, uint32_t& value);
-void DDX_Text(CDataExchange& dx, UINT id, double& value);
 void DDX_Check(CDataExchange& dx, UINT id, int32_t& value);
 void DDX_Radio(CDataExchange& dx, UINT firstId, int32_t& value);
 void DDX_CBIndex(CDataExchange& dx, UINT id, int32_t& value);
@@ -28,8 +25,6 @@ void DDX_CBString(CDataExchange& dx, UINT id, std::string& value);
 void DDX_LBIndex(CDataExchange& dx, UINT id, int32_t& value);
 void DDX_Color(CDataExchange& dx, UINT id, int32_t& value);
 void DDV_MinMaxInt(CDataExchange& dx, int value, int low, int high); // "Enter an integer between %1 and %2."
-void DDV_MinMaxDouble(CDataExchange& dx, double value, double low, double high);
-void DDV_MaxChars(CDataExchange& dx, const std::string& value, int max);
 
 class CDialog : public CWnd {
 public:

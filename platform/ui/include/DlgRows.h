@@ -182,12 +182,9 @@ template <class F> DlgRow Custom(UINT id, F maker, std::string label = "") { // 
 }
 
 // Conditions for If
-inline bool Checked(int state) { return state == 1; }
 inline bool Unchecked(int state) { return state == 0; }
-inline bool Chosen(int index) { return index >= 0; }
 inline std::function<bool(int)> Below(int limit) { return [limit](int value) { return value < limit; }; }
 inline std::function<bool(int)> Is(int wanted) { return [wanted](int value) { return value == wanted; }; }
-inline std::function<bool(int)> IsNot(int other) { return [other](int value) { return value != other; }; }
 
 // clang-format on
 } // namespace dlg

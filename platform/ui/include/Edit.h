@@ -18,7 +18,6 @@ public:
     void GetSel(int& start, int& end) const;
     void ReplaceSel(const std::string& text, BOOL canUndo = FALSE);
     void SetLimitText(UINT max);
-    void SetReadOnly(BOOL readOnly = TRUE);
     bool GetModify() const;
     void SetModify(BOOL modified = TRUE);
     void Cut();
@@ -29,13 +28,11 @@ public:
     bool CanUndo() const;
 
     int GetLineCount() const;
-    std::string GetLine(int line) const;
     int LineIndex(int line = -1) const; // of its first character; -1: the caret's line
     int LineLength(int index = -1) const;
     int LineFromChar(int index = -1) const;
     int GetFirstVisibleLine() const;
     void LineScroll(int lines, int characters = 0);
-    void SetRect(const CRect& rect);
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;

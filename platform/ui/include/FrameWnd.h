@@ -45,7 +45,6 @@ public:
     void FloatControlBar(CControlBar* bar, CPoint screen, DWORD style = CBRS_ALIGN_TOP);
     void ShowControlBar(CControlBar* bar, BOOL show, BOOL delay = FALSE);
     CControlBar* GetControlBar(UINT id) const;
-    const std::vector<CControlBar*>& ControlBars() const { return m_bars; }
     virtual void RecalcLayout(BOOL notify = TRUE);
     void DelayRecalcLayout() { m_layoutDue = true; } // at the next idle
     void SaveBarState(const std::string& profileName) const;

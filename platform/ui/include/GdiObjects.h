@@ -14,11 +14,6 @@ class CPen {
 public:
     CPen() = default;
     CPen(int style, int width, COLORREF color) : m_style(style), m_width(width), m_color(color) {}
-    bool CreatePen(int style, int width, COLORREF color) {
-        *this = CPen(style, width, color);
-        return true;
-    }
-    void DeleteObject() { *this = CPen(); }
     int Style() const { return m_style; }
     int Width() const { return m_width; }
     COLORREF Color() const { return m_color; }
@@ -38,12 +33,7 @@ public:
     CBrush() = default;
     explicit CBrush(COLORREF color) : m_color(color) {}
     explicit CBrush(const CBitmap& pattern);
-    bool CreateSolidBrush(COLORREF color) {
-        *this = CBrush(color);
-        return true;
-    }
     bool CreatePatternBrush(const CBitmap& pattern);
-    void DeleteObject() { *this = CBrush(); }
     Kind GetKind() const { return m_kind; }
     COLORREF Color() const { return m_color; }
     const std::shared_ptr<PixelImage>& Image() const { return m_image; }
@@ -67,7 +57,6 @@ public:
     explicit CFont(const LOGFONT& description) { CreateFontIndirect(description); }
     bool CreateFontIndirect(const LOGFONT& description);
     bool CreatePointFont(int tenthsOfPoint, const std::string& face);
-    void DeleteObject() { m_face.reset(); }
     bool GetLogFont(LOGFONT& out) const; // exactly what went in
     bool IsValid() const { return m_face != nullptr; }
     const std::shared_ptr<const FontFace>& Face() const { return m_face; } // for the layer itself
@@ -83,7 +72,6 @@ public:
     bool CreateCompatibleBitmap(int width, int height);
     bool CreateBitmap(int width, int height, int bitsPerPixel, const void* rowsOf16Bits); // top down, for monochrome patterns
     bool LoadFile(const std::string& path);                                               // png, jpeg, bmp, gif
-    void DeleteObject() { m_image.reset(); }
     bool IsValid() const { return m_image != nullptr; }
     CSize Size() const;
     bool HasAlpha() const;
@@ -98,14 +86,9 @@ class CRgn {
 public:
     CRgn() = default;
     explicit CRgn(const CRect& rect) { SetRectRgn(rect); }
-    bool CreateRectRgn(int left, int top, int right, int bottom) {
-        SetRectRgn({left, top, right, bottom});
-        return true;
-    }
     void SetRectRgn(const CRect& rect);
     enum Mode { And = 1, Or = 2, Xor = 3, Diff = 4, Copy = 5 };
-    int CombineRgn(const CRgn& a, const CRgn& b, int mode); // 1 nothing, 2 one rectangle, 3 more
-    bool IsEmpty() const { return m_rects.empty(); }
+    int CombineRgn(const CRgn& a, const CRgn& b, int mode);     // 1 nothing, 2 one rectangle, 3 more
     const std::vector<CRect>& Rects() const { return m_rects; } // disjoint, from top to bottom, then left to right
 
 private:

@@ -38,9 +38,6 @@ public:
     bool ReplaceString(int index, const std::string& text);
     void ResetContent();
     std::string GetText(int index) const { return ItemText(index); }
-    std::vector<int> GetSelItems() const;
-    int GetTopIndex() const;
-    int SetTopIndex(int index);
     int GetItemRect(int index, CRect& rect) const;
     int ItemFromPoint(CPoint point, bool& outside) const; // the nearest one
 
@@ -81,9 +78,6 @@ public:
     CEdit* GetEditCtrl(); // the field of a drop-down or simple one
     CWnd* GetListWnd();   // the open list: a window of its own that can be asked, filtered and kept open
     void KeepOpen(bool keep);
-    void Cut();
-    void Copy();
-    void Clear();
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;

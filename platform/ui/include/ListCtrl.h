@@ -86,7 +86,6 @@ public:
     std::vector<RowRange> GetSelection() const;                          // ascending, none touching another
     void SetSelection(const std::vector<RowRange>& ranges, int focused); // -1: no focus. Gives no notice and doesn't scroll
     int FindItem(int after, const std::string& text) const;
-    int FindItem(int after, LPARAM data) const;
     bool EnsureVisible(int item);
     int GetTopIndex() const;
     void SetTopIndex(int item); // as far as the rows below it fill the window
@@ -98,8 +97,6 @@ public:
     void RedrawItems(int first, int last);
     void SetEmptyText(const std::string& text); // shown while there are no rows
     void SetRowCursor(const CCursor* cursor);   // the pointer above the rows; null: the arrow
-    void SetTextColor(COLORREF color);
-    void SetBkColor(COLORREF color);
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
@@ -109,7 +106,7 @@ struct TreeItem;
 using HTREEITEM = TreeItem*;
 inline const HTREEITEM TVI_ROOT = nullptr, TVI_LAST = nullptr;
 // clang-format off
-enum TreeStyle : DWORD { TVS_HASBUTTONS = 1, TVS_HASLINES = 2, TVS_LINESATROOT = 4, TVS_EDITLABELS = 8, TVS_DISABLEDRAGDROP = 16, TVS_SHOWSELALWAYS = 32, TVS_CHECKBOXES = 256 };
+enum TreeStyle : DWORD { TVS_HASBUTTONS = 1, TVS_HASLINES = 2, TVS_LINESATROOT = 4, TVS_EDITLABELS = 8, TVS_DISABLEDRAGDROP = 16, TVS_SHOWSELALWAYS = 32 };
 // clang-format on
 enum TreeNotice { TVN_SELCHANGING = -401, TVN_SELCHANGED = -402, TVN_ITEMEXPANDING = -405, TVN_ITEMEXPANDED = -406, TVN_KEYDOWN = -412 };
 enum TreeExpand { TVE_COLLAPSE = 1, TVE_EXPAND = 2, TVE_TOGGLE = 3 };
@@ -138,8 +135,6 @@ public:
     bool SetItemText(HTREEITEM item, const std::string& text);
     WPARAM GetItemData(HTREEITEM item) const;
     bool SetItemData(HTREEITEM item, WPARAM data);
-    bool GetCheck(HTREEITEM item) const;
-    bool SetCheck(HTREEITEM item, BOOL checked = TRUE);
     bool Expand(HTREEITEM item, int how);
     bool IsExpanded(HTREEITEM item) const;
     bool EnsureVisible(HTREEITEM item);

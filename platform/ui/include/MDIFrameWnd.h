@@ -45,7 +45,6 @@ public:
     bool LoadFrame(UINT resource, DWORD style, CWnd* parent, CCreateContext* context = nullptr) override;
     CMDIFrameWnd* GetMDIFrame() const;
     void MDIActivate();
-    void MDIDestroy() { DestroyWindow(); }
     void ActivateFrame(int show = -1) override;
     void OnUpdateFrameTitle(BOOL addToTitle) override;
     void ReserveCaption(int width); // beside the system buttons, for what the window draws there itself

@@ -84,7 +84,6 @@ public:
     bool LoadMenu(UINT resource);
     bool CreateMenu();
     bool CreatePopupMenu() { return CreateMenu(); }
-    bool IsValid() const { return m_valid; }
 
     CMenu* GetSubMenu(int position) const;
     int GetMenuItemCount() const;
@@ -121,7 +120,6 @@ public:
 private:
     Item* Find(UINT item, UINT flags, CMenu** owner = nullptr, int* position = nullptr);
     std::vector<Item> m_items;
-    bool m_valid = false;
     unsigned m_version = 0;
     std::shared_ptr<CMenu*> m_self = std::make_shared<CMenu*>(this);
 };

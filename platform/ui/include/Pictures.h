@@ -16,7 +16,6 @@ CBitmap LoadBitmapFile(const std::string& path, const std::string& otherwise); /
 class CIcon {
 public:
     CBitmap bitmap;
-    CSize Size() const { return bitmap.Size(); }
 };
 CIcon* LoadIcon(const std::string& name, int size = 32); // in its own colours, like a pointer
 
@@ -43,12 +42,9 @@ class CImageList {
 public:
     bool Create(int width, int height, COLORREF mask = kNoColor);
     int Add(const CBitmap& strip); // as many pictures as the strip is wide; answers the first one's index
-    int Add(const CIcon& icon);
     int GetImageCount() const { return int(m_images.size()); }
     CSize ImageSize() const { return m_size; }
     const CBitmap* Image(int index) const { return index >= 0 && index < GetImageCount() ? &m_images[size_t(index)] : nullptr; }
-    bool Draw(CDC& dc, int index, CPoint at) const;
-    void DeleteImageList() { m_images.clear(); }
 
 private:
     CSize m_size;

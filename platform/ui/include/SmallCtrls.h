@@ -37,8 +37,6 @@ public:
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
     bool GetTime(std::tm& out) const;  // false while "none" is chosen
     void SetTime(const std::tm* time); // null: none
-    void SetRange(const std::tm* low, const std::tm* high);
-    void SetFormat(const std::string& format);
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;
@@ -56,7 +54,6 @@ public:
     int SetCurSel(int index);
     std::string GetItemText(int index) const;
     void SetItemText(int index, const std::string& text);
-    LPARAM GetItemData(int index) const;
     bool GetItemRect(int index, CRect& rect) const;
     int GetRowsHeight(int width) const; // of the tabs alone, in a control as wide as that
 
@@ -71,8 +68,6 @@ public:
     bool Create(DWORD style, const CRect& rect, CWnd* parent, UINT id);
     int SetScrollInfo(const SCROLLINFO& info, BOOL redraw = TRUE) { return CWnd::SetScrollInfo(SB_CTL, info, redraw); }
     BOOL GetScrollInfo(SCROLLINFO& info) const { return CWnd::GetScrollInfo(SB_CTL, info); }
-    int GetScrollPos() const { return CWnd::GetScrollPos(SB_CTL); }
-    void SetScrollRange(int low, int high, BOOL redraw = TRUE) { CWnd::SetScrollRange(SB_CTL, low, high, redraw); }
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;

@@ -35,7 +35,6 @@ public:
     bool LoadStrip(const CBitmap& strip, CSize size);      // the buttons' pictures, one beside the other
     bool LoadToolBar(std::span<const ToolButton> buttons); // false when a picture is missing
     void SetSizes(CSize button, CSize image);
-    CSize GetButtonSize() const { return m_buttonSize; }
 
     int GetButtonCount() const { return int(m_buttons.size()); }
     bool GetButton(int index, TBBUTTON& button) const;

@@ -40,9 +40,6 @@ public:
     std::string GetProfileString(const std::string& section, const std::string& entry, const std::string& fallback = "") {
         return m_profile.GetString(section, entry, fallback);
     }
-    bool GetProfileBinary(const std::string& section, const std::string& entry, std::vector<uint8_t>& out) {
-        return m_profile.GetBinary(section, entry, out);
-    }
     bool WriteProfileInt(const std::string& section, const std::string& entry, int value) {
         return TellIfSettingUnsaved(m_profile.WriteInt(section, entry, value));
     }

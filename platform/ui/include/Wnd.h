@@ -295,7 +295,6 @@ short GetKeyState(UINT key); // below 0 while pressed; bit 1 for switched keys
 short GetAsyncKeyState(UINT key);
 void SendKeyInput(UINT key, bool shift = false, bool control = false, bool alt = false); // as if typed into the window with the focus
 CPoint GetCursorPos();
-void SetCursorPos(CPoint screen);
 void GetDesktopRect(CRect& rect);    // all screens, without the desktop's own bars
 CRect GetMonitorRect(CPoint screen); // the screen there, or the nearest one
 const MSG& CurrentMessage();         // the input or posted message that is being handled
@@ -310,15 +309,3 @@ struct WindowClass {
     int cursor = 0;                     // resource number, 0: the arrow
 };
 void RegisterWindowClass(const std::string& name, const WindowClass& details);
-
-// Gives the focus back at the end of its block.
-class CFocusKeeper {
-public:
-    CFocusKeeper();
-    ~CFocusKeeper();
-    CFocusKeeper(const CFocusKeeper&) = delete;
-    CFocusKeeper& operator=(const CFocusKeeper&) = delete;
-
-private:
-    HWND m_window;
-};

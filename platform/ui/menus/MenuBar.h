@@ -7,9 +7,8 @@
 class MenuBar : public QMenuBar {
 public:
     MenuBar(HWND frame, QWidget* parent);
-    void Show(CMenu* menu); // null: no menu. While a popup is open the bar stays as it is and follows afterwards
-    void Follow();          // the model may have changed
-    bool IsOpen() const { return m_open; }
+    void Show(CMenu* menu);          // null: no menu. While a popup is open the bar stays as it is and follows afterwards
+    void Follow();                   // the model may have changed
     void SetCorner(QWidget* widget); // at the right end; null: none
     bool OpenByLetter(char letter);  // Alt and the underlined one
     void OpenFirst();

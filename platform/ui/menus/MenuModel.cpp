@@ -9,7 +9,7 @@ CMenu::~CMenu() = default;
 bool CMenu::CreateMenu() {
     m_items.clear();
     ++m_version;
-    return m_valid = true;
+    return true;
 }
 
 CMenu::Item* CMenu::Find(UINT item, UINT flags, CMenu** owner, int* position) {
@@ -71,7 +71,7 @@ bool CMenu::InsertMenu(UINT before, UINT flags, UINT id, const std::string& text
     if (!Find(before, flags & MF_BYPOSITION, &owner, &position) && !(flags & MF_BYPOSITION)) return false;
     owner->m_items.insert(owner->m_items.begin() + position, MakeItem(flags, id, text));
     ++owner->m_version;
-    return m_valid = true;
+    return true;
 }
 
 bool CMenu::InsertMenu(UINT before, UINT flags, std::unique_ptr<CMenu> popup, const std::string& text) {
@@ -83,7 +83,7 @@ bool CMenu::InsertMenu(UINT before, UINT flags, std::unique_ptr<CMenu> popup, co
     item.popup = std::move(popup);
     owner->m_items.insert(owner->m_items.begin() + position, std::move(item));
     ++owner->m_version;
-    return m_valid = true;
+    return true;
 }
 
 bool CMenu::ModifyMenu(UINT item, UINT flags, UINT id, const std::string& text) {

@@ -47,7 +47,6 @@ TEST(FileDialog, GivesTheNameWithItsEndingAndTheOptionsBelow) {
     });
     EXPECT_EQ(dialog.DoModal(), IDOK);
     EXPECT_EQ(dialog.GetFileName(), "mine.ftd");
-    EXPECT_EQ(dialog.GetFileTitle(), "mine");
     EXPECT_EQ(dialog.GetFileExt(), "ftd");
     EXPECT_EQ(options.volume, 1);
 }
@@ -111,4 +110,29 @@ TEST(ToolkitDialogs, OneOverAnotherIsCancelledFirst) {
         EXPECT_TRUE(CancelTopDialog());
     });
     RunToolkitDialog(lower);
+}
+
+TEST(FindDialog, TellsItsOwnerWhatToFindAndReplace) {
+    struct Owner : CWnd {
+        std::string told;
+        Owner() { OnMessage(kFindMessage, &Owner::OnFind); }
+        LRESULT OnFind(WPARAM, LPARAM record) {
+            const auto& dialog = *reinterpret_cast<CFindReplaceDialog*>(record);
+            const char* action = dialog.FindNext() ? "find" : dialog.ReplaceCurrent() ? "replace" : dialog.ReplaceAll() ? "all" : "end";
+            if (dialog.IsTerminating() != (std::string_view(action) == "end")) told += "?";
+            told += std::string(action) + " " + dialog.GetFindString() + ">" + dialog.GetReplaceString() + "\n";
+            return 0;
+        }
+    } owner;
+    ASSERT_TRUE(owner.Create("Editor", "", WS_POPUP, {0, 0, 200, 100}, nullptr));
+    auto* dialog = new CFindReplaceDialog; // deletes itself
+    ASSERT_TRUE(dialog->Create(FALSE, "IBM", "XYZ", FR_DOWN, &owner));
+    constexpr UINT kReplaceWith = 1153, kReplace = 1024, kReplaceAll = 1025;
+    drive::Click(*dialog, IDOK);
+    dialog->SetDlgItemText(kReplaceWith, "BUSY");
+    drive::Click(*dialog, kReplace);
+    drive::Click(*dialog, kReplaceAll);
+    drive::Click(*dialog, IDCANCEL);
+    EXPECT_EQ(owner.told, "find IBM>XYZ\nreplace IBM>BUSY\nall IBM>BUSY\nend IBM>BUSY\n");
+    owner.DestroyWindow();
 }

@@ -108,7 +108,7 @@ TEST_F(Controls, SeveralLinesAreCountedWithTheirEnds) {
     EXPECT_EQ(edit.GetWindowText(), "ab\r\ncde\r\n\r\nf");
     EXPECT_EQ(edit.GetLineCount(), 4);
     EXPECT_EQ(edit.LineIndex(1), 4);
-    EXPECT_EQ(edit.GetLine(1), "cde");
+    EXPECT_EQ(edit.LineLength(4), 3);
     EXPECT_EQ(edit.LineFromChar(9), 2);
     edit.SetSel(4, 7);
     int start = 0, end = 0;

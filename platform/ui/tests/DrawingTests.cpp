@@ -28,6 +28,7 @@ public:
         SelectObject(&m_brush);
         SetBkColor(kBack);
     }
+    const CBitmap& Bitmap() const { return m_bitmap; }
     std::string Pixels() const {
         std::string text;
         for (int y = 0; y < m_size.cy; ++y, text += '\n')
@@ -209,10 +210,9 @@ TEST(Drawing, MovesBlocksOfPixelsInAllDepths) {
     for (int bits : {4, 8, 16, 24, 32}) {
         BITMAPINFO info;
         info.biBitCount = bits;
-        CBitmap* bitmap = source.GetCurrentBitmap();
-        ASSERT_EQ(source.GetDIBits(*bitmap, 0, 5, nullptr, info), 1);
+        ASSERT_EQ(source.GetDIBits(source.Bitmap(), 0, 5, nullptr, info), 1);
         std::vector<uint8_t> rows(info.RowBytes() * 5);
-        ASSERT_EQ(source.GetDIBits(*bitmap, 0, 5, rows.data(), info), 5);
+        ASSERT_EQ(source.GetDIBits(source.Bitmap(), 0, 5, rows.data(), info), 5);
         Sheet target(9, 5);
         target.StretchDIBits({0, 0, 9, 5}, {0, 0, 9, 5}, rows.data(), info);
         EXPECT_EQ(target.Pixels(), source.Pixels()) << bits;
@@ -235,7 +235,7 @@ TEST(Drawing, RestoresEverything) {
     EXPECT_EQ(sheet.GetPixel(4, 4), kNoColor);
     ASSERT_TRUE(sheet.RestoreDC());
     EXPECT_EQ(sheet.GetTextColor(), 0u);
-    EXPECT_EQ(sheet.GetBkMode(), OPAQUE);
+    EXPECT_EQ(sheet.SetBkMode(OPAQUE), OPAQUE);
     CRect box;
     sheet.GetClipBox(box);
     EXPECT_EQ(box, CRect(0, 0, 10, 10));

@@ -462,11 +462,6 @@ CWnd* CWnd::SetActiveWindow() {
     return old;
 }
 
-CFocusKeeper::CFocusKeeper() : m_window(CWnd::GetFocus() ? CWnd::GetFocus()->m_hWnd : 0) {}
-CFocusKeeper::~CFocusKeeper() {
-    if (CWnd* wnd = CWnd::FromWindowHandle(m_window)) wnd->SetFocus();
-}
-
 // ---- Pointer and keys
 
 CCursor* SetCursor(CCursor* cursor) {
@@ -478,7 +473,6 @@ CCursor* SetCursor(CCursor* cursor) {
 }
 
 CPoint GetCursorPos() { return ToPoint(QCursor::pos()); }
-void SetCursorPos(CPoint screen) { QCursor::setPos(screen.x, screen.y); }
 UINT MouseFlags() { return FlagsOf(QGuiApplication::mouseButtons(), QGuiApplication::queryKeyboardModifiers()); }
 
 bool IsKeyPressed(UINT key) {
