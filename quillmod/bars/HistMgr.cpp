@@ -112,23 +112,11 @@ int CHistMgr::Submit(const std::shared_ptr<CBarRequest>& request, int32_t id) {
 
 int CHistMgr::OnMessage(int kind, int sub, const char*, int, const void* data, int length) {
     switch (kind) {
-    case tolbrin::kConnected:
-        DebugLog("CHistMgr - TOLBRIN_NOTIFY_CONNECT %d\n", sub);
-        if (sub == 0)
-            OnConnected();
-        else
-            ReportStatus(kStatusDisconnected, sub);
-        return 0;
-    case tolbrin::kLost:
-        DebugLog("CHistMgr - TOLBRIN_NOTIFY_DISCONNECT %d\n", sub);
-        ReportStatus(kStatusDisconnected, sub);
-        return 0;
-    case tolbrin::kRetrying:
-        DebugLog("CHistMgr - Received TOLBRIN_NOTIFY_RETRY\n");
-        ReportStatus(kStatusRetrying, sub);
-        return 0;
+    case tolbrin::kConnected: DebugLog("CHistMgr - TOLBRIN_NOTIFY_CONNECT %d\n", sub); break;
+    case tolbrin::kLost: DebugLog("CHistMgr - TOLBRIN_NOTIFY_DISCONNECT %d\n", sub); break;
+    case tolbrin::kRetrying: DebugLog("CHistMgr - Received TOLBRIN_NOTIFY_RETRY\n"); break;
     }
-    OnAnswer(kind, {static_cast<const uint8_t*>(data), size_t(std::max(length, 0))});
+    if (!TakeConnectionNotice(kind, sub)) OnAnswer(kind, {static_cast<const uint8_t*>(data), size_t(std::max(length, 0))});
     return 0;
 }
 

@@ -18,7 +18,7 @@ public:
     int Submit(const std::shared_ptr<CBarRequest>& request, int32_t id); // kept while there is no connection
 
 private:
-    void OnConnected();
+    void OnConnected() override;
     void OnAnswer(int kind, std::span<const uint8_t> answer);
     bool m_otherKind;
 };

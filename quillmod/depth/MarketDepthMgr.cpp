@@ -28,19 +28,20 @@ template <class Call> void CMarketDepthMgr::ForEachBook(Call call) {
     for (const BookPointer& book : books) call(*book);
 }
 
+void CMarketDepthMgr::RefreshBooks() {
+    ForEachBook([](InternalMarketDepth& book) { book.Refresh(); });
+}
+
+void CMarketDepthMgr::OnConnected() {
+    CFeedMgr::OnConnected();
+    RefreshBooks();
+}
+
 int CMarketDepthMgr::OnMessage(int kind, int sub, const char* text, int, const void* data, int length) {
+    if (TakeConnectionNotice(kind, sub)) return 0;
     switch (kind) {
-    case tolbrin::kConnected:
-        if (sub) {
-            ReportStatus(kStatusDisconnected, sub);
-            break;
-        }
-        ReportStatus(kStatusConnected, 0);
-        [[fallthrough]];
-    case kRefreshBooks: ForEachBook([](InternalMarketDepth& book) { book.Refresh(); }); break;
+    case kRefreshBooks: RefreshBooks(); break;
     case tolbrin::kBookStatus: ForEachBook([&](InternalMarketDepth& book) { book.TakeStatus(text ? text : ""); }); break;
-    case tolbrin::kLost: ReportStatus(kStatusDisconnected, sub); break;
-    case tolbrin::kRetrying: ReportStatus(kStatusRetrying, sub); break;
     default: {
         constexpr int kCodedRecords = 55; // with another code than 0 they are none
         DepthMessage message;

@@ -21,7 +21,9 @@ public:
 
 private:
     using BookPointer = std::shared_ptr<InternalMarketDepth>; // a listener may end the book that tells it something
+    void OnConnected() override;
     template <class Call> void ForEachBook(Call call);
+    void RefreshBooks();
 
     ILock m_lock;
     std::map<std::string, BookPointer> m_books;

@@ -61,6 +61,15 @@ void CFeedMgr::ReportStatus(int status, int code) {
     }
 }
 
+bool CFeedMgr::TakeConnectionNotice(int kind, int sub) {
+    switch (kind) {
+    case tolbrin::kConnected: sub ? ReportStatus(kStatusDisconnected, sub) : OnConnected(); return true; // with a code it was refused
+    case tolbrin::kLost: ReportStatus(kStatusDisconnected, sub); return true;
+    case tolbrin::kRetrying: ReportStatus(kStatusRetrying, sub); return true;
+    }
+    return false;
+}
+
 int CFeedMgr::ReadMessages(int limit) {
     // A listener may open a dialog, whose message loop reads on: that reading gets a buffer of its own.
     std::unique_ptr<uint8_t[]> usual = std::move(m_buffer), larger;

@@ -64,7 +64,6 @@ public:
     virtual int OnMessage(int kind, int sub, const char* text, int textLength, const void* data, int length) = 0;
     virtual void LoadEntitlements(tolbrin::Block* block, int list);
 
-    const char* GetName() const { return m_name; }
     CEvent& GetEvent() { return m_event; }
     int32_t GetLastCheckTime() const { return m_lastCheckTime; }
     void SetStatus(int status, int code) {
@@ -94,6 +93,8 @@ protected:
     void ReportStatus(int status, int code);         // the whole status protocol: state, connected flag, the manager's listeners
     // Whether a registered request goes out with the next connection. The news that the present one is lost may not have been read yet.
     bool WaitsForConnection(int result) const { return !IsConnected() || result == tolbrin::kNotConnected; }
+    bool TakeConnectionNotice(int kind, int sub); // those that every feed gets; false for any other message
+    virtual void OnConnected() { ReportStatus(kStatusConnected, 0); }
     // Tells of the new connection and answers what has waited for it, in the order of the ids. What a listener asks for meanwhile goes out
     // by itself.
     std::vector<std::pair<int32_t, std::shared_ptr<CRequest>>> ReportConnected();

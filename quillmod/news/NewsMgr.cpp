@@ -57,11 +57,9 @@ int CNewsMgr::Disconnect() {
 }
 
 int CNewsMgr::OnMessage(int kind, int sub, const char*, int, const void* data, int length) {
+    if (TakeConnectionNotice(kind, sub)) return 0;
     const std::span bytes(static_cast<const uint8_t*>(data), size_t(std::max(length, 0)));
     switch (kind) {
-    case tolbrin::kConnected: sub ? ReportStatus(kStatusDisconnected, sub) : OnConnected(); break;
-    case tolbrin::kLost: ReportStatus(kStatusDisconnected, sub); break;
-    case tolbrin::kRetrying: ReportStatus(kStatusRetrying, sub); break;
     case kServices:
         m_services.AddLines(std::string(bytes.begin(), bytes.end()));
         AskUnasked();

@@ -26,7 +26,7 @@ public:
 
 private:
     using Transaction = std::shared_ptr<CNewsTransaction>;
-    void OnConnected();
+    void OnConnected() override;
     void FollowLive(const NewsQuery& query, const HeadlineForm& form) const;
     void AskUnasked();
     void OnHeadlines(const HeadlineForm& form, std::span<const uint8_t> data, bool mayBeEmpty);

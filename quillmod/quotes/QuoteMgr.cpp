@@ -34,17 +34,10 @@ int CQuoteMgr::Disconnect() {
 }
 
 int CQuoteMgr::OnMessage(int kind, int sub, const char* text, int, const void* data, int length) {
+    if (TakeConnectionNotice(kind, sub)) return 0;
     const std::span bytes(static_cast<const uint8_t*>(data), data && length > 0 ? size_t(length) : 0);
     if (!text) text = "";
     switch (kind) {
-    case tolbrin::kConnected:
-        if (sub == 0)
-            OnConnected();
-        else
-            ReportStatus(kStatusDisconnected, sub);
-        return 0;
-    case tolbrin::kLost: ReportStatus(kStatusDisconnected, sub); return 0;
-    case tolbrin::kRetrying: ReportStatus(kStatusRetrying, sub); return 0;
     case kShortRecord: return sub == 0 && bytes.size() >= issue_layout::kShortSize ? m_records.ProcessShortRecord(text, bytes) : 0;
     case kCompactRecord: return sub == 0 && bytes.size() >= 106 ? m_records.ProcessCompactRecord(text, bytes) : 0;
     case kFullRecord: return sub == 0 && bytes.size() >= issue_layout::kFullSize ? m_records.ProcessFullRecord(text, bytes) : 0;

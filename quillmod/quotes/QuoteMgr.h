@@ -49,7 +49,6 @@ public:
 
     void ProcessPingRecord(tolbrin::Block* block);
     static int FindPingType(std::string_view name); // 0 when unknown
-    std::string GetPingSymbol() const { return m_pingSymbol; }
     void SetPingSymbol(const std::string& symbol);
 
     ChainRequests& GetChains() { return m_chains; }
@@ -68,7 +67,7 @@ private:
     bool UpdateQuote(const std::string& symbol, UpdateKind kind, FieldStore& record, bool createIfMissing);
     int HandleUnrequestedQuote(const std::string& symbol, const FieldStore& record);
     void NotifyQuoteError(const std::string& symbol, int code);
-    void OnConnected();
+    void OnConnected() override;
     void LogOn();
     void ResubscribeAll();
     int OnRequestStatus(int kind, const char* text, std::span<const uint8_t> data);

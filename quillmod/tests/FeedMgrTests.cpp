@@ -29,16 +29,9 @@ public:
         return 0;
     }
     int OnMessage(int kind, int sub, const char*, int, const void* data, int length) override {
-        if (kind == tolbrin::kConnected)
-            ReportStatus(kStatusConnected, sub);
-        else if (kind == tolbrin::kLost)
-            ReportStatus(kStatusDisconnected, sub);
-        else if (kind == tolbrin::kRetrying)
-            ReportStatus(kStatusRetrying, sub);
-        else {
-            if (then) then(kind);
-            got.emplace_back(static_cast<const char*>(data), size_t(length));
-        }
+        if (TakeConnectionNotice(kind, sub)) return 0;
+        if (then) then(kind);
+        got.emplace_back(static_cast<const char*>(data), size_t(length));
         return 0;
     }
     std::vector<std::string> got; // taken after `then`, which may have read further messages

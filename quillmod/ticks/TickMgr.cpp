@@ -56,21 +56,9 @@ int CTickMgr::Disconnect() {
 int CTickMgr::OnMessage(int kind, int sub, const char*, int, const void* data, int length) {
     const std::span message(static_cast<const uint8_t*>(data), size_t(std::max(length, 0)));
     switch (kind) {
-    case tolbrin::kConnected:
-        Log(3, "TOLBRIN_NOTIFY_CONNECT %d", sub);
-        if (sub == 0)
-            OnConnected();
-        else
-            ReportStatus(kStatusDisconnected, sub);
-        break;
-    case tolbrin::kLost:
-        Log(2, "TOLBRIN_NOTIFY_DISCONNECT %d", sub);
-        ReportStatus(kStatusDisconnected, sub);
-        break;
-    case tolbrin::kRetrying:
-        Log(2, "received TOLBRIN_NOTIFY_RETRY");
-        ReportStatus(kStatusRetrying, sub);
-        break;
+    case tolbrin::kConnected: Log(3, "TOLBRIN_NOTIFY_CONNECT %d", sub); break;
+    case tolbrin::kLost: Log(2, "TOLBRIN_NOTIFY_DISCONNECT %d", sub); break;
+    case tolbrin::kRetrying: Log(2, "received TOLBRIN_NOTIFY_RETRY"); break;
     case kTickNotice: Log(2, "TOLBRIN_NOTIFY_TIC_RESPONSE"); break;
     case kShortTicks:
     case kShortTicksWithIds:
@@ -90,6 +78,7 @@ int CTickMgr::OnMessage(int kind, int sub, const char*, int, const void* data, i
         break;
     default: Log(0, "received unknown message type %d", kind);
     }
+    TakeConnectionNotice(kind, sub);
     return 0;
 }
 

@@ -32,7 +32,7 @@ private:
     int SendBarRequest(CBarRequest& request, int32_t id);
     std::string BarOptions(CBarRequest& request) const;
     void AskMoreTics(CTicRequest& request, int32_t id, int32_t oldest);
-    void OnConnected();
+    void OnConnected() override;
     void OnProbeAnswer(std::span<const uint8_t> message);
     void OnTicAnswer(PastAnswer answer);
     void OnBarAnswer(const PastAnswer& answer);
