@@ -229,6 +229,21 @@ void BarOperator::WriteBar(const BarRecord& bar) {
     }
 }
 
+void BarOperator::BarWriter::Add(const BarRecord& bar) {
+    if (bar.record == kNoRecord) return;
+    if (bar.record == m_joined.record) return m_joined.AddEarlier(bar);
+    Finish();
+    m_joined = bar;
+}
+
+BarOperator::Range BarOperator::BarWriter::Finish() {
+    if (m_joined.record == kNoRecord) return m_written;
+    m_target.WriteBar(m_joined);
+    m_written.first = m_joined.record;
+    if (m_written.last == kNoRecord) m_written.last = m_joined.record;
+    return m_written;
+}
+
 void BarOperator::ClearBars() {
     for (int16_t field = 0; field < kBarFieldCount && m_count; ++field) m_fields.ClearRange(field, m_dataFirst, m_dataLast);
     m_count = 0;

@@ -62,6 +62,22 @@ public:
     int16_t GetFieldIx(const char* name) const override { return m_fields.FindField(name); }
 
 protected:
+    struct Range {
+        int32_t first = kNoRecord, last = kNoRecord;
+    };
+    // Takes bars newest first, and joins those of one record before it writes them. Under the write lock.
+    class BarWriter {
+    public:
+        explicit BarWriter(BarOperator& target) : m_target(target) {}
+        void Add(const BarRecord& bar);
+        Range Finish(); // the records that were written
+
+    private:
+        BarOperator& m_target;
+        BarRecord m_joined;
+        Range m_written;
+    };
+
     uint8_t UnitType() const;             // of prices as whole numbers, also as long as the price type is not known
     double SplitFactor(ETime time) const; // prices times this, volumes divided by it; 1 without a split
     void MarkSplit(const BarRecord& bar);

@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
 #include "client/operators/QuoteValues.h"
+#include "client/operators/ServingManager.h"
 #include "client/operators/SessionServices.h"
 #include "client/operators/bars/BarOptions.h"
 #include "client/refdata/MarketTime.h"
@@ -26,14 +27,7 @@ OpBar2::~OpBar2() { OpBar2::ReleaseDataManager(); }
 
 // Subscriptions
 
-Quillmod* OpBar2::Manager() {
-    if (m_manager != Globals().m_pQuillmod) { // another logon; the old one took its sets along
-        m_manager = nullptr;
-        m_set = nullptr;
-        m_quote = nullptr;
-    }
-    return m_manager;
-}
+Quillmod* OpBar2::Manager() { return ServingManager(m_manager, m_set, m_quote); }
 
 void OpBar2::ReleaseDataManager() {
     DropQuote();
@@ -220,14 +214,7 @@ static bool HasOnlyAnOpen(const BarRecord& bar) { return bar.low == 0 && bar.clo
 
 OpBar2::Range OpBar2::LoadBarSet(const IBarSet& set, int from, int to) {
     const CGlobals& globals = Globals();
-    Range range;
-    BarRecord period;
-    const auto store = [&] {
-        if (period.record == kNoRecord) return;
-        WriteBar(period);
-        range.first = period.record;
-        if (range.last == kNoRecord) range.last = period.record;
-    };
+    BarWriter writer(*this);
     for (int i = to - 1; i >= from; --i) {
         const IBar* bar = set.GetBar(i);
         BarRecord record = bar ? ToBarRecord(*bar) : BarRecord();
@@ -240,15 +227,9 @@ OpBar2::Range OpBar2::LoadBarSet(const IBarSet& set, int from, int to) {
         }
         if (record.record == kNoRecord) continue;
         if (globals.m_bEnableCorpActsLegendsForZentrik) MarkSplit(record);
-        if (record.record == period.record) {
-            period.AddEarlier(record);
-        } else {
-            store();
-            period = record;
-        }
+        writer.Add(record);
     }
-    store();
-    return range;
+    return writer.Finish();
 }
 
 // The set's oldest record may have begun before its oldest bar, and then waits for older ones. Gives the first bar to store.

@@ -19,9 +19,6 @@ public:
 
 private:
     static constexpr int32_t kNotAsked = -1;
-    struct Range {
-        int32_t first = kNoRecord, last = kNoRecord;
-    };
 
     void OnBackFill(IBarSet* set) override;
     void OnBackFillComplete(IBarSet* set) override;

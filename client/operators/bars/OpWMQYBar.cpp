@@ -78,29 +78,14 @@ bool OpWMQYBar::OnInputDataChanged(TRecordSet*, int32_t first, int32_t last) {
     last = widen(last, 1, "OpWMQYBar2");
     if (m_priceType == kPriceUndefined) m_priceType = m_days->GetPriceType(m_dayFields[kBarClose]);
 
-    int32_t firstChanged = kNoRecord, lastChanged = kNoRecord;
+    Range changed;
     {
         const MultiThreading::AutoLockWrite lock(&m_lock);
-        BarRecord period;
-        const auto store = [&] {
-            if (period.record == kNoRecord) return;
-            WriteBar(period);
-            firstChanged = period.record;
-            if (lastChanged == kNoRecord) lastChanged = period.record;
-        };
-        for (int32_t day = last; day >= first; --day) {
-            const BarRecord bar = ReadDay(day);
-            if (bar.record == kNoRecord) continue;
-            if (bar.record == period.record) {
-                period.AddEarlier(bar);
-            } else {
-                store();
-                period = bar;
-            }
-        }
-        store();
+        BarWriter writer(*this);
+        for (int32_t day = last; day >= first; --day) writer.Add(ReadDay(day));
+        changed = writer.Finish();
     }
-    if (firstChanged != kNoRecord) OnDataChanged(firstChanged, lastChanged, 0);
+    if (changed.first != kNoRecord) OnDataChanged(changed.first, changed.last, 0);
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include "client/include/ArkwellClient.h"
 #include "client/operators/CustomPriceTypeOperator.h"
 #include "client/operators/QuoteValues.h"
+#include "client/operators/ServingManager.h"
 #include "client/operators/SessionServices.h"
 #include "client/refdata/MarketTime.h"
 #include "client/refdata/Property.h"
@@ -30,14 +31,7 @@ bool OpBidAskSales2::Parse(const OpRequest& request) {
 
 // Subscriptions
 
-Quillmod* OpBidAskSales2::Manager() {
-    if (m_manager != Globals().m_pQuillmod) { // another logon; the old one took its sets along
-        m_manager = nullptr;
-        m_set = nullptr;
-        m_quote = nullptr;
-    }
-    return m_manager;
-}
+Quillmod* OpBidAskSales2::Manager() { return ServingManager(m_manager, m_set, m_quote); }
 
 void OpBidAskSales2::ReleaseDataManager() {
     if (Quillmod* manager = Manager()) {
