@@ -8,7 +8,8 @@ void MySymbolEventLog::AddEvent(const std::string& key, const std::string& line)
     m_events[key].push_back(line);
 }
 
-std::vector<std::string> MySymbolEventLog::GetEvents(const std::string& key) {
+std::vector<std::string> MySymbolEventLog::GetEvents(const std::string& key) const {
     CSingleLock lock(m_section);
-    return m_events[key];
+    const auto found = m_events.find(key);
+    return found == m_events.end() ? std::vector<std::string>() : found->second;
 }

@@ -1,4 +1,4 @@
-// What happened to each symbol, for reports.
+// What happened to each symbol, for the report on one symbol.
 #pragma once
 #include "platform/core/include/Threads.h"
 
@@ -9,9 +9,9 @@
 class MySymbolEventLog {
 public:
     void AddEvent(const std::string& key, const std::string& line);
-    std::vector<std::string> GetEvents(const std::string& key);
+    std::vector<std::string> GetEvents(const std::string& key) const;
 
 private:
-    CCriticalSection m_section;
+    mutable CCriticalSection m_section;
     std::unordered_map<std::string, std::vector<std::string>> m_events;
 };

@@ -43,6 +43,8 @@ struct SessionDumps {
             map->ForEach([&](MyListener& adapter) {
                 if (CompareNoCase(adapter.GetSymbol(), symbol) == 0) adapter.Dump(lines);
             });
+        if (const MySymbolEventLog* log = Globals().m_pSymbolEventLog)
+            for (const std::string& event : log->GetEvents(symbol)) lines.push_back(event + "\n");
     }
     template <auto& map> static void Adapters(KwoMain&, Lines& lines) { map().Dump(lines); }
     template <void (OperatorMgr::*dump)(Lines&) const> static void Operators(KwoMain& session, Lines& lines) {

@@ -1,4 +1,5 @@
 #include "ECommon/Globals.h"
+#include "client/operators/MySymbolEventLog.h"
 #include "client/session/KwoMain.h"
 #include "client/session/PacketLog.h"
 #include "platform/core/include/File.h"
@@ -18,12 +19,18 @@ TEST(SessionDump, HasTheIdentificationAndWhatTheSettingsName) {
     if (std::string_view(#key).starts_with("bIR_")) globals.m_##key = 1;
 #include "ECommon/GlobalSettings.inc"
 #undef SETTING
+    globals.m_bEnableMySymbolEventLog = 1;
+    globals.m_sReportSymbol = "XYZ";
+    globals.m_pSymbolEventLog->AddEvent("XYZ", "asked for bars");
+    globals.m_pSymbolEventLog->AddEvent("IBM", "asked for ticks");
     session.CommonInitialisation();
     std::string all;
     for (const std::string& line : session.DescribeSession()) all += line;
     for (const char* part : {"DUMP OF UXSERVERKEYS", "DUMP OF QUOTE LISTENERS", "DUMP OF TIC SET LISTENERS", "CHAIN CACHE",
                              "SESSIONS OF SYMBOLS", "SUBSCRIBED SYMBOLS"})
         EXPECT_NE(all.find(part), std::string::npos) << part;
+    EXPECT_NE(all.find("asked for bars"), std::string::npos);
+    EXPECT_EQ(all.find("asked for ticks"), std::string::npos);
 }
 
 TEST(SessionDump, ReceivedPacketsAreKeptUpToTheLimitButNoLogons) {
