@@ -122,6 +122,10 @@ void EChartView::BindCommands() {
         ExportViewImage(*GetParentFrame(), m_lfChart, m_crText, m_crBack);
         return TRUE;
     });
+    BindCommand(ID_SCALE_DEBUG, ID_SCALE_DEBUG, CN_COMMAND, [this](UINT) {
+        if (const CDataPane* pane = GetPane(0)) AfxMessageBox(pane->GetVScale()->DumpScaleInfo(), MB_OK, "Vertical Scale Info");
+        return TRUE;
+    });
     OnCommand(ID_COLORS, &EChartView::OnColors);
     OnCommand(ID_FILTER, &EChartView::OnFilter);
     OnCommand(ID_EMIT_TICK, &EChartView::OnEmitTick);

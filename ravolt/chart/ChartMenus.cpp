@@ -32,6 +32,7 @@ void EChartView::ShowMenu(UINT resource, CPoint point) {
     CMenu* windows = popup->GetSubMenu(kNewWindowsPopup);
     if (resource == kPricePaneMenu && windows && OpenedKind(kBrowserWindow) != kNoWindow)
         ChartLinks().AppendTo(*windows, ID_CHART_URL_FIRST);
+    if (resource == kPricePaneMenu && Globals().m_bEnableWipStudies) popup->AppendMenu(MF_STRING, ID_SCALE_DEBUG, "Debug");
     ClientToScreen(point);
     popup->TrackPopupMenu(TPM_RIGHTBUTTON, point.x, point.y, this);
 }
