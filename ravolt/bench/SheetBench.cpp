@@ -1,5 +1,6 @@
 // A quote sheet of 12 columns on a surface of 1920 x 1080, fed by the sample market. What counts is each figure's ratio to its twin.
 #include "platform/ui/include/WinApp.h"
+#include "ravolt/bench/PlainCells.h"
 #include "ravolt/bench/SharedMarket.h"
 #include "ravolt/sheet/QuoteView.h"
 #include "ravolt/tests/TestGrid.h"
@@ -67,20 +68,7 @@ void SheetFullPaint(benchmark::State& state) {
 
 void SheetFullPaintTwin(benchmark::State& state) {
     const Sheet sheet(100);
-    std::vector<std::pair<CRect, GridCell>> cells;
-    for (int line = 0; line <= sheet.view->VisibleLines(); ++line)
-        for (int column = 0; column <= sheet.view->Columns().LastUsed(); ++column)
-            cells.emplace_back(sheet.view->CellRect(line, column), sheet.view->Cell(line, column));
-    CFont font(sheet.view->GridFont());
-    for (auto _ : state) {
-        CClientDC dc(&*sheet.view);
-        dc.SelectObject(&font);
-        dc.SetTextAlign(TA_RIGHT);
-        for (const auto& [rect, cell] : cells) {
-            dc.SetBkColor(cell.colors.back);
-            dc.ExtTextOut(rect.right, rect.top, ETO_OPAQUE, &rect, cell.text);
-        }
-    }
+    PaintCellsOnly(state, *sheet.view);
 }
 
 void SheetTenCells(benchmark::State& state) {

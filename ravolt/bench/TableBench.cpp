@@ -3,6 +3,7 @@
 #include "client/operators/OperatorTypes.h"
 #include "client/operators/SessionServices.h"
 #include "client/operators/ticks/TickOperator.h"
+#include "ravolt/bench/PlainCells.h"
 #include "ravolt/bench/SharedMarket.h"
 #include "ravolt/table/BASView.h"
 #include "ravolt/tests/TestGrid.h"
@@ -68,20 +69,7 @@ void TapeFullPaint(benchmark::State& state) {
 
 void TapeFullPaintTwin(benchmark::State& state) {
     const Tape tape(1000);
-    std::vector<std::pair<CRect, GridCell>> cells;
-    for (int line = 0; line <= tape.view->VisibleLines(); ++line)
-        for (int column = 0; column <= tape.view->Columns().LastUsed(); ++column)
-            cells.emplace_back(tape.view->CellRect(line, column), tape.view->Cell(line, column));
-    CFont font(tape.view->GridFont());
-    for (auto _ : state) {
-        CClientDC dc(&*tape.view);
-        dc.SelectObject(&font);
-        dc.SetTextAlign(TA_RIGHT);
-        for (const auto& [rect, cell] : cells) {
-            dc.SetBkColor(cell.colors.back);
-            dc.ExtTextOut(rect.right, rect.top, ETO_OPAQUE, &rect, cell.text);
-        }
-    }
+    PaintCellsOnly(state, *tape.view);
 }
 
 // With the reading and drawing that the repaint timer does once for all trades of an interval.
