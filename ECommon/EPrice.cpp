@@ -503,6 +503,5 @@ void TrimTrailingZeros(std::string& text) {
 }
 
 void SetDisplayTimeZone(int minutesFromUtc) { s_displayTimeZone = minutesFromUtc; }
-int GetDisplayTimeZone() { return s_displayTimeZone; }
 int GetTimeZoneShift() { return s_displayTimeZone + 300; }
 ETime ToDisplayTime(ETime time) { return time.GetValue() + uint32_t(GetTimeZoneShift() * int(ETime::kMinute)); }

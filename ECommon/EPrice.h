@@ -58,6 +58,5 @@ void TrimTrailingZeros(std::string& text); // down to two decimals
 
 // The zone in which dates and times are shown: minutes from UTC. Data times are U.S. Eastern standard time, the start value.
 void SetDisplayTimeZone(int minutesFromUtc);
-int GetDisplayTimeZone();
 int GetTimeZoneShift(); // minutes to add to a data time for display
 ETime ToDisplayTime(ETime time);

@@ -2,17 +2,16 @@
 
 CGlobals* pGlobals = nullptr;
 
-static constexpr GlobalSetting kSettings[] = {
-#define SETTING(key, start) {#key, &CGlobals::m_##key, start},
+static constexpr int32_t CGlobals::*kSettings[] = {
+#define SETTING(key, start) &CGlobals::m_##key,
 #include "ECommon/GlobalSettings.inc"
 #undef SETTING
 };
-std::span<const GlobalSetting> GlobalSettings() { return kSettings; }
 
 CGlobals::CGlobals() { pGlobals = this; }
 
 CGlobals::CGlobals(Zeros) {
-    for (const GlobalSetting& setting : kSettings) this->*setting.member = 0;
+    for (const auto setting : kSettings) this->*setting = 0;
 }
 
 CGlobals::~CGlobals() {

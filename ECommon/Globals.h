@@ -7,7 +7,6 @@
 
 #include <array>
 #include <memory>
-#include <span>
 #include <string>
 #include <vector>
 
@@ -123,11 +122,3 @@ private:
 
 extern CGlobals* pGlobals;
 CGlobals& Globals(); // the program's block, or one with every setting 0 as long as there is none
-
-// The settings words as a table, for tests and reports.
-struct GlobalSetting {
-    const char* key;
-    int32_t CGlobals::*member;
-    int32_t start;
-};
-std::span<const GlobalSetting> GlobalSettings();

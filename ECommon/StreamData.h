@@ -17,7 +17,6 @@ public:
 
     [[nodiscard]] bool Open(const std::string& path, bool write);
     [[nodiscard]] bool Commit(); // closes all blocks; true when the new file is complete and has taken the old one's place
-    bool IsReading() const { return m_reading; }
 
     // Blocks are numbered from 1 in the order of opening. 0: there is none here; what was opened must be closed all the same.
     int OpenBlock();

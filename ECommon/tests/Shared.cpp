@@ -70,7 +70,6 @@ TEST(Globals, AnswerAlsoWithoutABlock) {
     {
         CGlobals block;
         EXPECT_EQ(&Globals(), &block);
-        for (const GlobalSetting& setting : GlobalSettings()) EXPECT_EQ(block.*setting.member, setting.start) << setting.key;
     }
     EXPECT_EQ(pGlobals, nullptr);
 }

@@ -45,8 +45,6 @@ public:
     HostLink& Host() { return m_host; }
     SymbolBook& Symbols() { return m_symbols; }
     Requests& GetRequests() { return m_requests; }
-    DataFiles& Files() { return m_files; }
-    NameTables& Names() { return m_names; }
     MsgNotifList& Notifications(int list) { return m_notifications[size_t(list)]; }
     OperatorMgr* FindOperatorMgr() { return m_operators.get(); } // null before the first connection and after Shutdown
 

@@ -11,6 +11,7 @@ TEST(FieldArray, KeepsRecordsOnBothSidesOfZero) {
     EXPECT_EQ(fields.GetNFields(), 2);
     EXPECT_EQ(fields.FindField("Close"), close);
     EXPECT_EQ(fields.FindField("close"), -1);
+    EXPECT_EQ(fields.ElementAt(again).GetAttribute(), 0x80000000);
 
     uint32_t value = 99;
     fields.SetDWord(-1, close, 7);
@@ -40,15 +41,14 @@ TEST(FieldArray, RoundsToTheKindOfTheColumn) {
         uint32_t read;
     } cases[] = {
         {kFieldWords, 2.5, 3},    {kFieldWords, -2.5, 65533},        {kFieldBytes, 257, 1},     {kFieldDWords, 4294967295.0, 4294967295u},
-        {kFieldDoubles, 1.49, 1}, {kFieldDoubles, -1.5, 0xFFFFFFFE}, {kFieldDoubles, 1e300, 0}, {kFieldPointers, 1, 0}};
+        {kFieldDoubles, 1.49, 1}, {kFieldDoubles, -1.5, 0xFFFFFFFE}, {kFieldDoubles, 1e300, 0}, {kFieldHandles, 1, 0}};
     for (const auto& test : cases) {
         const auto column = MakeFieldData(test.kind);
         column->SetDouble(3, test.stored);
         EXPECT_EQ(column->GetDWord(3), test.read) << test.kind << " " << test.stored;
     }
-    const auto pointers = MakeFieldData(kFieldPointers);
-    int target = 0;
-    pointers->SetPointer(2, &target);
-    EXPECT_EQ(pointers->GetPointer(2), &target);
-    EXPECT_EQ(pointers->GetPointer(1), nullptr);
+    const auto handles = MakeFieldData(kFieldHandles);
+    handles->SetDWord(2, 0xFFFFFFFE);
+    EXPECT_EQ(handles->GetDWord(2), 0xFFFFFFFEu);
+    EXPECT_EQ(handles->GetDouble(2), 0) << "a handle is no amount";
 }

@@ -19,7 +19,6 @@ public:
     uint8_t* OpenReadPkt(uint32_t& size); // null when none waits
     void CloseReadPkt(bool taken);
 
-    bool IsOpen() const { return m_channel != nullptr; }
     uint32_t BytesToRead() const { return m_channel ? m_read->BytesUsed() : 0; }
     uint32_t BytesWritten() const { return m_channel ? m_write->BytesUsed() : 0; }
     CEvent* ReadEvent() const { return m_readEvent; }   // the other end has written

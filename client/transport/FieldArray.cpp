@@ -18,8 +18,10 @@ int64_t Round(double value) { // half away from zero
     return std::abs(value) < limit ? int64_t(value + (value < 0 ? -0.5 : 0.5)) : 0;
 }
 
+enum class Handle : uint32_t {}; // of an object; it is no amount, so it has no value as a double
+
 template <class T> class Column final : public FieldData {
-    static constexpr bool kReal = std::is_same_v<T, double>, kPointer = std::is_same_v<T, void*>;
+    static constexpr bool kReal = std::is_same_v<T, double>, kHandle = std::is_same_v<T, Handle>;
 
 public:
     size_t GetByteSize() const override { return m_values.size() * sizeof(T); }
@@ -28,23 +30,21 @@ public:
     }
     int32_t GetSize() const override { return int32_t(m_values.size()); }
     void InsertOne(int32_t i) override {
-        if constexpr (!kPointer)
+        if constexpr (!kHandle)
             if (E_ASSERT(i >= 0 && i <= GetSize())) m_values.insert(m_values.begin() + i, T(1));
     }
     void RemoveOne(int32_t i) override {
-        if constexpr (!kPointer)
+        if constexpr (!kHandle)
             if (E_ASSERT(i >= 0 && i < GetSize())) m_values.erase(m_values.begin() + i);
     }
     uint32_t GetDWord(int32_t i) const override {
-        if constexpr (kPointer)
-            return 0; // an address has no place in 32 bits
-        else if constexpr (kReal)
+        if constexpr (kReal)
             return uint32_t(Round(At(i)));
         else
-            return At(i);
+            return uint32_t(At(i));
     }
     double GetDouble(int32_t i) const override {
-        if constexpr (kPointer)
+        if constexpr (kHandle)
             return 0;
         else
             return At(i);
@@ -52,7 +52,7 @@ public:
     void CopyDoubles(int32_t i, std::span<const uint8_t> present, double* out, ptrdiff_t step) const override {
         const T* values = m_values.data() + i;
         const ptrdiff_t count = std::ssize(present);
-        if constexpr (kPointer) {
+        if constexpr (kHandle) {
             for (ptrdiff_t k = 0; k < count; ++k) out[k * step] = kAbsent;
         } else if (std::memchr(present.data(), 0, present.size())) {
             for (ptrdiff_t k = 0; k < count; ++k) out[k * step] = present[size_t(k)] ? double(values[k]) : kAbsent;
@@ -60,23 +60,12 @@ public:
             for (ptrdiff_t k = 0; k < count; ++k) out[k * step] = double(values[k]);
         }
     }
-    void SetDWord(int32_t i, uint32_t value) override {
-        if constexpr (!kPointer) Place(i) = T(value);
-    }
+    void SetDWord(int32_t i, uint32_t value) override { Place(i) = T(value); }
     void SetDouble(int32_t i, double value) override {
         if constexpr (kReal)
             Place(i) = value;
-        else if constexpr (!kPointer)
+        else if constexpr (!kHandle)
             Place(i) = T(Round(value));
-    }
-    void* GetPointer(int32_t i) const override {
-        if constexpr (kPointer)
-            return At(i);
-        else
-            return nullptr;
-    }
-    void SetPointer(int32_t i, void* value) override {
-        if constexpr (kPointer) Place(i) = value;
     }
 
 private:
@@ -99,7 +88,7 @@ std::unique_ptr<FieldData> MakeFieldData(int kind) {
     case kFieldDWords:
     case kFieldTimes: return std::make_unique<Column<uint32_t>>();
     case kFieldDoubles: return std::make_unique<Column<double>>();
-    case kFieldPointers: return std::make_unique<Column<void*>>();
+    case kFieldHandles: return std::make_unique<Column<Handle>>();
     default: return nullptr;
     }
 }
@@ -142,11 +131,6 @@ bool Field::GetDouble(int32_t record, double* out) const {
     return side != nullptr;
 }
 
-void* Field::GetPointer(int32_t record) const {
-    const Side* side = Find(record);
-    return side ? side->values->GetPointer(Place(record)) : nullptr;
-}
-
 void Field::ReadColumn(int32_t first, std::span<double> out) const {
     const int64_t end = first + std::ssize(out);
     const int64_t heldFirst = std::clamp<int64_t>(-std::ssize(m_backward.present), first, end);
@@ -167,8 +151,6 @@ void Field::ReadColumn(int32_t first, std::span<double> out) const {
 void Field::SetDWord(int32_t record, uint32_t value) { Mark(record).values->SetDWord(Place(record), value); }
 
 void Field::SetDouble(int32_t record, double value) { Mark(record).values->SetDouble(Place(record), value); }
-
-void Field::SetPointer(int32_t record, void* value) { Mark(record).values->SetPointer(Place(record), value); }
 
 void Field::EnsureRange(int32_t first, int32_t last) {
     for (const int32_t record : {first, last}) {
@@ -213,10 +195,6 @@ bool FieldArray::GetDouble(int32_t record, int16_t field, double* out) const {
     return HasField(field) && ElementAt(field).GetDouble(record, out);
 }
 
-void* FieldArray::GetPointer(int32_t record, int16_t field) const {
-    return HasField(field) ? ElementAt(field).GetPointer(record) : nullptr;
-}
-
 void FieldArray::ReadColumn(int32_t first, int16_t field, std::span<double> out) const {
     if (HasField(field))
         ElementAt(field).ReadColumn(first, out);
@@ -230,10 +208,6 @@ void FieldArray::SetDWord(int32_t record, int16_t field, uint32_t value) {
 
 void FieldArray::SetDouble(int32_t record, int16_t field, double value) {
     if (HasField(field)) ElementAt(field).SetDouble(record, value);
-}
-
-void FieldArray::SetPointer(int32_t record, int16_t field, void* value) {
-    if (HasField(field)) ElementAt(field).SetPointer(record, value);
 }
 
 uint8_t FieldArray::GetPriceType(int16_t field) const { return HasField(field) ? ElementAt(field).GetPriceType() : uint8_t(255); }

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-enum FieldKind { kFieldBytes = 0, kFieldWords = 1, kFieldDWords = 2, kFieldDoubles = 3, kFieldTimes = 4, kFieldPointers = 5 };
+enum FieldKind { kFieldBytes = 0, kFieldWords = 1, kFieldDWords = 2, kFieldDoubles = 3, kFieldTimes = 4, kFieldHandles = 5 };
 
 // One column of values of one width; it grows as needed, new values are 0.
 class FieldData {
@@ -24,8 +24,6 @@ public:
     virtual void CopyDoubles(int32_t i, std::span<const uint8_t> present, double* out, ptrdiff_t step) const = 0;
     virtual void SetDWord(int32_t i, uint32_t value) = 0;
     virtual void SetDouble(int32_t i, double value) = 0; // rounded to the kind
-    virtual void* GetPointer(int32_t) const { return nullptr; }
-    virtual void SetPointer(int32_t, void*) {}
 };
 std::unique_ptr<FieldData> MakeFieldData(int kind); // null for an unknown one
 
@@ -40,11 +38,9 @@ public:
     // Getters answer false for a record without value.
     bool GetDWord(int32_t record, uint32_t* out) const;
     bool GetDouble(int32_t record, double* out) const;
-    void* GetPointer(int32_t record) const;
     void ReadColumn(int32_t first, std::span<double> out) const;
     void SetDWord(int32_t record, uint32_t value);
     void SetDouble(int32_t record, double value);
-    void SetPointer(int32_t record, void* value);
     void EnsureRange(int32_t first, int32_t last);
     void ClearRange(int32_t first, int32_t last); // to "without value"
 
@@ -75,11 +71,9 @@ public:
     // An index without a field reads as "no value" and stores nothing.
     bool GetDWord(int32_t record, int16_t field, uint32_t* out) const;
     bool GetDouble(int32_t record, int16_t field, double* out) const;
-    void* GetPointer(int32_t record, int16_t field) const;
     void ReadColumn(int32_t first, int16_t field, std::span<double> out) const; // not-a-number for a record without value
     void SetDWord(int32_t record, int16_t field, uint32_t value);
     void SetDouble(int32_t record, int16_t field, double value);
-    void SetPointer(int32_t record, int16_t field, void* value);
     uint8_t GetPriceType(int16_t field) const;
     void SetPriceType(int16_t field, uint8_t type);
     void EnsureRange(int32_t first, int32_t last);

@@ -14,7 +14,6 @@ class McQueueByteArray {
 public:
     McQueueByteArray(uint32_t size, int pad);
     uint8_t* Data() { return m_bytes.data(); }
-    uint32_t Size() const { return m_size; }
     std::span<const uint8_t> Bytes() const { return {m_bytes.data(), m_size}; }
     bool Check() const; // reports guard bytes that were overwritten
 

@@ -13,7 +13,6 @@ public:
     [[nodiscard]] bool Open(const std::string& path);
     [[nodiscard]] bool Write(const CDBBase& record); // false for a file error; a record without a saved form is passed over
     [[nodiscard]] bool Commit();
-    uint32_t Groups() const { return m_groups; }
 
 private:
     CSafeFile m_file;

@@ -39,8 +39,6 @@ StatusBytes CQuoteRecord::StatusText(uint32_t outputFlags) const {
     return status;
 }
 
-CLastRecType CQuoteRecord::TypedImage() const { return MakeTyped(kOutImage, {}); }
-
 CLastRecType CQuoteRecord::MakeTyped(uint32_t outputFlags, const OutputOptions& options) const {
     CLastRecType record;
     AppendRows(record, m_present, outputFlags, LetterFor(options));

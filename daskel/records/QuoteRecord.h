@@ -56,7 +56,6 @@ public:
     virtual RecordRights Rights() const;
     virtual ChainValues GetChainValues() const;
     virtual StatusBytes StatusText(uint32_t outputFlags) const; // as it goes out
-    CLastRecType TypedImage() const;
 
     StatusBytes statusBytes{};
     char baseCode = 0, subType = 0;

@@ -101,9 +101,7 @@ bool HttpReportUploader::Upload(const std::string& url, const std::string& alter
                                   : FailInTransport(kInvalidHost, kSocketInvalid, url);
     if (delivered)
         m_callback.OnSuccess();
-    else if (m_callback.IsCancelled())
-        m_error = kCancelled;
-    else
+    else if (!m_callback.IsCancelled())
         m_callback.OnError(m_error);
     m_callback.OnFinished();
     return delivered;

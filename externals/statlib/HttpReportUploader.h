@@ -54,7 +54,6 @@ public:
         : m_body(body), m_callback(callback), m_patience(patience) {}
 
     bool Upload(const std::string& url, const std::string& alternativeAddress = kAlternativeReportAddress, bool useProxy = true);
-    const std::string& ErrorText() const { return m_error; }
 
 private:
     bool Connect(const NetworkAddress& target, const std::string& alternativeAddress, bool useProxy);

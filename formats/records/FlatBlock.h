@@ -67,7 +67,6 @@ public:
     FlatBlockWriter() { Clear(); }
 
     bool AddGroup(uint16_t type, std::string_view name, std::span<const uint8_t> records, uint16_t count = 1); // false: too long
-    bool AddTyped(std::string_view name, const CLastRecType& record) { return AddGroup(record.RecordType(), name, record.FieldArea()); }
     bool AddMessage(std::string_view name, const MessageRecord& message) { return AddGroup(kMessageRecord, name, message.Write()); }
 
     const std::vector<uint8_t>& Block() const { return m_block; } // complete after every call

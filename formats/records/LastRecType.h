@@ -60,7 +60,6 @@ public:
     std::span<const uint8_t> FieldArea() const { return m_area; } // the end field included
     int LoadData(std::span<const uint8_t> area);                  // 1; 0 without data
     int MarkProcessed();                                          // 1 when it was not marked before
-    uint16_t RecordType() const { return m_type; }
 
 private:
     std::vector<uint8_t> m_area;

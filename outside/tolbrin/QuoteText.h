@@ -28,7 +28,6 @@ struct QuoteText {
     bool named = false;     // only contracts with a special ending, of which the market has none
 
     explicit QuoteText(std::string_view text);
-    bool IsChain() const { return kind >= Options && kind <= Spreads; }
 };
 
 } // namespace tolbrin

@@ -20,7 +20,6 @@ public:
     const IMarketDepthData* GetAsk(int index) const override { return GetRow(CSuperMontageData::kAsk, index); }
     const char* GetSymbol() const override { return m_symbol.c_str(); }
 
-    std::string GetKey() const { return KeyOf(m_symbol, m_type); }
     static std::string KeyOf(const std::string& symbol, int type) { return symbol + ":" + std::to_string(type); }
     void AddListener(IMarketDepthListener* listener); // who comes late hears at once what the others know
     void RemoveListener(IMarketDepthListener* listener) { m_listeners.Remove(listener); }

@@ -45,7 +45,3 @@ void CHKCUAppSettings::SetString(const std::string& key, const std::string& name
     else
         Open(key).DeleteValue(name);
 }
-
-void CHKCUAppSettings::DeleteKey(const std::string& key) const {
-    if (!key.empty()) CRegKey::DeleteTree(kRegUser, m_path + "\\" + key);
-}

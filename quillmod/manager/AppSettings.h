@@ -14,7 +14,6 @@ public:
     int EnumSubKeys(const std::string& key, std::vector<std::string>& names) const;
     void SetInt(const std::string& key, const std::string& name, int32_t value) const;
     void SetString(const std::string& key, const std::string& name, const char* text) const; // null removes the value
-    void DeleteKey(const std::string& key) const;
 
 private:
     CRegKey Open(const std::string& key) const; // makes what is missing

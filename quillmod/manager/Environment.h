@@ -29,7 +29,6 @@ public:
 
     CSOLSymbolDefaultCollection& GetSymbolDefaults() { return *m_symbolDefaults; }
     const uint8_t* GetStartReply() const { return m_startReply; }
-    uint32_t GetFlags() const { return m_flags; }
     bool IsCallbackMode() const;
     void SetTableReloadDelay(int seconds); // only before the start
 

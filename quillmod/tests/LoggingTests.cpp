@@ -1,4 +1,5 @@
 #include "platform/core/include/IniFile.h"
+#include "platform/core/include/Registry.h"
 #include "quillmod/manager/LoggingManager.h"
 
 #include <gmock/gmock.h>
@@ -41,7 +42,7 @@ protected:
     static void Master(const char* text) { EXPECT_TRUE(WritePrivateProfileString("LogCon", "Enabled", text, "daskel.ini")); }
     ~Logging() override {
         Master("");
-        settings.DeleteKey("Cat");
+        CRegKey::DeleteTree(kRegUser, "Software\\Zentrik\\LogCon\\Cat");
     }
     CHKCUAppSettings settings{"Zentrik", "LogCon"};
     Category category;

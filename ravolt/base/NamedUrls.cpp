@@ -71,7 +71,6 @@ std::vector<std::string> NamedUrlValues() {
     return values;
 }
 
-void SetNamedUrl(const std::string& name, const std::string& value) { Map()[name] = value; }
 void ResetNamedUrls() { Map() = kDefaults; }
 
 bool LoadNamedUrls(const std::string& path, bool report) {

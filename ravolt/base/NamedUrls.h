@@ -5,8 +5,7 @@
 
 std::string NamedUrl(const std::string& name); // "" for an unknown one; names ending in _S hold one "%s" for the symbol
 std::vector<std::string> NamedUrlValues();
-void SetNamedUrl(const std::string& name, const std::string& value);
-void ResetNamedUrls();
+void ResetNamedUrls(); // to the built-in ones, for tests
 
 // Reads "NAME = value" lines. False when the file cannot be opened, which it tells the user when asked to.
 bool LoadNamedUrls(const std::string& path, bool report);

@@ -72,8 +72,7 @@ struct Preferences {
 
     // Testing "Option 20" to "Option 29"
     std::array<int32_t, 10> m_bTestingOption{1, 1};
-    int SymbolMapping() const { return m_bTestingOption[0]; } // flags for MapSymbol_FindTagOrChain::Set
-    int LockRecordSets() const { return m_bTestingOption[2]; }
+    int SymbolMapping() const { return m_bTestingOption[0]; }        // flags for MapSymbol_FindTagOrChain::Set
     int CommaOutsideBrackets() const { return m_bTestingOption[9]; } // the expression bar's comma rule
 
     // Switches of the program, not of the user: whether these commands exist

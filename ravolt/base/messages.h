@@ -57,7 +57,6 @@ enum RavoltMessage : UINT {
 
     // Between a window and itself, or a control and its dialog
     WM_CONTROL_MINUS = 1253,
-    WM_DIALOG_STEP = 1260,
     WM_DRAW_REFRESHED = 1400 // a grid draws the cells that were marked in this turn
 };
 

@@ -66,11 +66,6 @@ static const CommandTable s_commands(kCommands);
 
 std::span<const StudyRow> StudyRows() { return kRows; }
 
-const StudyRow* FindStudyRow(int type) {
-    const StudyRow* found = std::ranges::find(kRows, type, &StudyRow::type);
-    return found != std::end(kRows) ? found : nullptr;
-}
-
 menu::Rows StudyMenuItems() {
     using namespace menu;
     Rows items;

@@ -17,5 +17,4 @@ struct StudyRow {
 };
 
 std::span<const StudyRow> StudyRows();
-const StudyRow* FindStudyRow(int type);
 menu::Rows StudyMenuItems(); // the overlays and the pane studies

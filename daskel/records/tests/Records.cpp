@@ -91,7 +91,7 @@ TEST_F(Records, AStockLosesNothingOnItsWay) {
     EXPECT_TRUE(std::ranges::equal(got[0].bytes, trade.FieldArea()));
 
     FeedRecord('B', "IBM").Real(Beta, 1.5).Text(Name, "Machines").Load();
-    const ReceivedRecord image = RecordsOfBlock(Quote("IBM").TypedImage().ToBlock()).at(0);
+    const ReceivedRecord image = RecordsOfBlock(Form(Quote("IBM"), kOutTyped | kOutBinary | kOutImage)).at(0);
     EXPECT_EQ(image.fields.at(Beta).real, 1.5);
     EXPECT_EQ(image.fields.at(High).real, 10.123);
     EXPECT_EQ(image.Text(Name), "Machines");

@@ -129,7 +129,7 @@ TEST(FlatBlock, GroupsAndMessages) {
     EXPECT_TRUE(writer.AddGroup(kIssueRecord, "IBM", Bytes(128, 3)));
     EXPECT_EQ(writer.Block().size(), 152u);
     EXPECT_TRUE(writer.AddMessage("ZZZ", message));
-    EXPECT_TRUE(writer.AddTyped("", Quote("XYZ", 1)));
+    EXPECT_TRUE(writer.AddGroup(kTypedRecord, "", Quote("XYZ", 1).FieldArea()));
     EXPECT_FALSE(writer.AddGroup(kRawRecord, std::string(256, 'N'), {}));
 
     FlatBlockReader reader(writer.Block());

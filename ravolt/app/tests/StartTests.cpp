@@ -1,6 +1,7 @@
 // What the start relies on before there is a window: the command line, stored places, the profile, and addresses by their names.
 #include "platform/core/include/File.h"
 #include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/SuiteFolder.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/app/RavoltApp.h"
 #include "ravolt/base/NamedUrls.h"
@@ -55,6 +56,25 @@ TEST(Profile, AnswersOnlyValuesOfTheAskedSize) {
     std::string text;
     ASSERT_TRUE(GetProfileStringById("Frame", "Number", text));
     EXPECT_EQ(text, "eight letters");
+}
+
+TEST(AdUrls, AreReadBackUnlessTheirUpdateIsThere) {
+    const auto stored = [](const char* file, const Words& urls) {
+        CAdURLs list(file, "");
+        for (const std::string& url : urls) list.Add(url);
+        return list.Save();
+    };
+    CAdURLs list("AdTest.dat", "AdTest.dut");
+    list.Add("http://old.example");
+    list.Load();
+    EXPECT_EQ(list.Urls(), Words{"http://old.example"});
+    ASSERT_TRUE(stored("AdTest.dat", {"http://a.example", "", "http://b.example"}));
+    list.Load();
+    EXPECT_EQ(list.Urls(), (Words{"http://a.example", "http://b.example"}));
+    ASSERT_TRUE(stored("AdTest.dut", {"http://c.example"}));
+    list.Load();
+    EXPECT_EQ(list.Urls(), Words{"http://c.example"});
+    for (const char* file : {"AdTest.dat", "AdTest.dut"}) DeleteFile(ProgramFolder() + file);
 }
 
 TEST(NamedUrls, TakeTheFilesLines) {

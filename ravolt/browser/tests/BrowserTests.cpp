@@ -160,8 +160,8 @@ TEST_F(Browser, ThePasswordGoesToListedServersOnlyAndIsNeverShown) {
     pArkwellClient->SendLogon_Arkwell("trader", "secret");
     const std::string password = UrlEncode(pArkwellClient->GetUserPswd_Arkwell(true));
     ASSERT_FALSE(password.empty());
-    SetNamedUrl("SAFE", "https://safe.example/");
-    SetNamedUrl("OPEN", "http://open.example/");
+    const std::string urls = TestHome::Folder() + "urls.inf";
+    ASSERT_TRUE(WriteWholeFile(urls, "SAFE=https://safe.example/\nOPEN=http://open.example/") && LoadNamedUrls(urls, true));
     const std::pair<const char*, bool> cases[] = {{"http://*.localhost/news", true},
                                                   {"https://SAFE.example/x", true},
                                                   {"http://safe.example/", false},

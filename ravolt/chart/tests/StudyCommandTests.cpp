@@ -76,6 +76,8 @@ bool HasValues(const CurveStudy& study) {
     return set && set->GetRecRange(&first, &last);
 }
 
+UINT CommandOf(int type) { return std::ranges::find(StudyRows(), type, &StudyRow::type)->command.id; }
+
 UINT FirstPageOfSheet() {
     std::map<int, UINT> pages;
     for (const StudyRow& row : StudyRows())
@@ -119,7 +121,7 @@ struct StudyCommands : testing::Test {
     CurveStudy* Add(int type) {
         if (const auto& list = FindStudyKind(type)->list)
             drive::OnNextDialog(list->dialog.number, [](CDialog& dialog) { drive::Click(dialog, IDOK); });
-        if (const UINT command = FindStudyRow(type)->command.id)
+        if (const UINT command = CommandOf(type))
             Command(command);
         else
             chart->AddPane(0, true, type);
@@ -211,7 +213,7 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
             drive::Select(list, kScaleMethod, "No Adjustments");
             drive::Click(list, IDOK);
         });
-        Command(FindStudyRow(type)->command.id);
+        Command(CommandOf(type));
         if (type == kDataDrivenPaneStudy) chart->EditStudy(*Find(type));
         const std::vector<DlgValue> values = ValuesOf(*Find(type));
         SaveAndLoadLayout();

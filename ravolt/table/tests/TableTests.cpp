@@ -126,9 +126,8 @@ TEST(TableColumns, AreChosenFromTheHeader) {
 
 class TimeDialogs : public testing::Test {
 protected:
-    void SetUp() override { SetDisplayTimeZone(-480); } // three hours behind the market
-    void TearDown() override { SetDisplayTimeZone(m_zone); }
-    const int m_zone = GetDisplayTimeZone();
+    void SetUp() override { SetDisplayTimeZone(-480); }    // three hours behind the market
+    void TearDown() override { SetDisplayTimeZone(-300); } // the market's
 };
 
 TEST_F(TimeDialogs, TakeWhatIsTypedInTheZoneOfTheRows) {
