@@ -66,7 +66,15 @@ void CEdit::GetSel(int& start, int& end) const {
 void CEdit::ReplaceSel(const std::string& text, BOOL) {
     auto* peer = PeerOf<EditPeer>(*this);
     if (!peer) return;
-    if (peer->Line()) peer->Line()->setMaxLength(std::max(peer->Line()->maxLength(), int(peer->Line()->text().size() + text.size())));
+    if (QLineEdit* line = peer->Line()) {
+        const int longest = int(line->text().size() + text.size());
+        if (longest > line->maxLength()) { // which would lose the selection
+            int start, end;
+            GetSel(start, end);
+            line->setMaxLength(longest);
+            SetSel(start, end);
+        }
+    }
     std::string lines = text;
     std::erase(lines, '\r');
     peer->InsertTyped(ToQt(lines));

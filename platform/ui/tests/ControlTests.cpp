@@ -99,6 +99,12 @@ TEST_F(Controls, AFieldTellsOfEveryChangeOnce) {
     EXPECT_EQ(host.Take(), Codes{EN_MAXTEXT});
     edit.SetWindowText("LONGER");
     EXPECT_EQ(edit.GetWindowText(), "LONGER") << "only the user is limited";
+    edit.SetSel(0, 4);
+    edit.ReplaceSel("STRONG");
+    EXPECT_EQ(edit.GetWindowText(), "STRONGER");
+    edit.SetSel(0, 6);
+    edit.ReplaceSel("BE");
+    EXPECT_EQ(edit.GetWindowText(), "BEER");
 }
 
 TEST_F(Controls, SeveralLinesAreCountedWithTheirEnds) {
