@@ -161,7 +161,7 @@ void Workspace::Reopen() {
     if (IsUnsavedWelcome(path)) return ShowWelcome();
     if (Read(path)) return NameRestored(path, m_mapWorkspaceProblems.empty());
     Forget();
-    OfferRemains("The last workspace", path);
+    OfferRemains(m_namedAtStart ? "This workspace" : "The last workspace", path);
 }
 
 // Its file comes with the first Save. Until then it is made anew for the screen of each start.
