@@ -11,11 +11,11 @@
 namespace {
 
 constexpr char kFile[] = "CPUSettings6014.dat";
-constexpr int kShortest = 1, kLongest = 2000;
+constexpr double kShortest = 1, kLongest = 2000;
 
 } // namespace
 
-int CpuThrottle::DelayMs() const { return interval > 0 ? std::clamp(int(interval * 1000), kShortest, kLongest) : 0; }
+int CpuThrottle::DelayMs() const { return interval > 0 ? int(std::clamp(interval * 1000, kShortest, kLongest)) : 0; }
 
 void CpuThrottle::CountAction() {
     constexpr int kSometimes = 10;
