@@ -273,25 +273,25 @@ TEST_P(EveryBar, IsTheSumOfTheMarketsTrades) {
     const int64_t end = std::max(moment.time + moment.seconds, Now() + moment.seconds / 2);
     ASSERT_TRUE(PumpFor(kPatience, [&] { return Now() >= end; }));
 
-    // The market stands still while series are compared: trades on their way arrive, however busy the machine is.
+    // The market stands still until the trades on their way have arrived, but not while series are compared: on a busy machine that takes
+    // so long that its clients would give it up.
     std::vector<const Series*> open;
     for (const Series& series : all) open.push_back(&series);
+    const auto pump = [](DWORD ms) { PumpFor(ms, [] { return false; }); };
     std::string fault;
-    for (DWORD patience = 500; !open.empty() && patience <= kPatience; patience *= 2) {
+    for (DWORD patience = 500; !open.empty() && patience <= kPatience / 4; patience *= 2) {
         const int64_t now = Now();
-        const auto agrees = [&](const Series* series) {
+        road.market.Freeze();
+        pump(patience);
+        road.market.Thaw();
+        std::erase_if(open, [&](const Series* series) {
             for (int lag = 0; lag <= speed; ++lag) // what it had sent is up to a second old in real time
                 if (series->Fault(now - lag).empty()) return true;
             return false;
-        };
-        road.market.Freeze();
-        PumpFor(patience, [&] {
-            std::erase_if(open, agrees);
-            return open.empty();
         });
-        if (!open.empty()) fault = open.front()->Request() + ": " + open.front()->Fault(now);
-        road.market.Thaw();
-        PumpFor(patience, [&] { return open.empty(); }); // some may wait for an answer
+        if (open.empty()) break;
+        fault = open.front()->Request() + ": " + open.front()->Fault(now);
+        pump(patience); // some may wait for an answer
     }
     EXPECT_TRUE(open.empty()) << fault;
 }
