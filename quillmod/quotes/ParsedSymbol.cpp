@@ -1,6 +1,7 @@
 #include "quillmod/include/ParsedSymbol.h"
 
 #include "platform/core/include/Calendar.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
@@ -381,6 +382,9 @@ bool IsFuturesSymbolExpired(std::string_view text) {
 }
 
 bool IsParsedOptionSymbol(std::string_view text) {
+    // Every history request asks. Few symbols have what all these options have: the start, or the letter before the strike.
+    const auto opensStrike = [](char letter, char next) { return (letter == 'C' || letter == 'P') && IsDigit(next); };
+    if (!text.starts_with("O:") && std::ranges::adjacent_find(text, opensStrike) == text.end()) return false;
     const std::optional<ParsedSymbol> symbol = ParseSymbol(text);
     return symbol && (symbol->kind == kSymbolDatedOption || symbol->kind == kSymbolFutureOption);
 }
