@@ -88,7 +88,7 @@ void StatusPanes::Layout() {
     const CSelect font(dc, m_pStatusBar->GetFont());
     for (int i = 1; i < m_pStatusBar->GetCount(); ++i) {
         const UINT pane = m_pStatusBar->GetItemID(i);
-        std::string sample = pane == kPaneClock    ? HasTimeZone() ? "99:99:99 (GMT+08:00)" : "99:99:99 EST"
+        std::string sample = pane == kPaneClock    ? HasTimeZone() ? "99:99:99 (GMT+08:00)" : "99:99:99 EDT"
                              : pane == kPaneMemory ? Format("%d MB", std::max(m_memoryMB, 100))
                                                    : LoadString(pane);
         for (const auto& row : kSamples)
