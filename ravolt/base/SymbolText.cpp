@@ -1,6 +1,7 @@
 #include "ravolt/base/SymbolText.h"
 
 #include "ECommon/StreamData.h"
+#include "client/include/Formula.h"
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/Preferences.h"
@@ -8,9 +9,11 @@
 bool IsOptionSymbol(const std::string& text) { return text.starts_with("O:"); }
 
 std::string SplitSymbolPrefix(const std::string& text, std::string& prefix) {
-    const size_t colon = IsOptionSymbol(text) ? std::string::npos : text.find(':');
-    const bool isSpread = text.find(' ') < colon; // "ES H2:M2"
-    prefix = colon == std::string::npos || isSpread ? "" : text.substr(0, colon);
+    prefix.clear();
+    const size_t colon = text.find(':');
+    if (colon == std::string::npos || IsOptionSymbol(text) || text.find(' ') < colon) return text; // "ES H2:M2" is a spread
+    if (text.find_first_of(" (") != std::string::npos && IsFormula(text.c_str())) return text;     // each of its symbols has its own
+    prefix = text.substr(0, colon);
     return prefix.empty() ? text : text.substr(colon + 1);
 }
 

@@ -73,6 +73,9 @@ TEST(WindowTitle, HasTheChosenFormat) {
                   {4, "NYSE:XYZ Common", "D", "XYZ Common,D"},
                   {5, "NYSE:XYZ", "0", "NYSE:XYZ,T"},
                   {6, "NYSE:XYZ", "5", "XYZ,5"},
+                  {6, "NYSE:IBM - NYSE:XYZ", "D", "NYSE:IBM - NYSE:XYZ,D"},
+                  {6, "RSI(NYSE:XYZ,14)", "D", "RSI(NYSE:XYZ,14),D"},
+                  {6, "CME:ES H2", "D", "ES H2,D"},
                   {0, "NYSE:XYZ", "5", "XYZ Common!"}};
     for (const auto& row : kCases) EXPECT_EQ(FormatWindowTitle(row.format, "XYZ Common", row.expression, "!", row.interval), row.text);
     EXPECT_EQ(FormatWindowTitle(3, std::string(300, 'a'), "XYZ", "", "5").size(), 259u);
