@@ -78,6 +78,12 @@ void ListenerMap::UnsubscribeAll() {
     for (size_t i = 0; i < m_removed.size(); ++i) m_removed[i]->Unsubscribe(); // by place: one more may be removed meanwhile
 }
 
+void ListenerMap::Clear() {
+    m_listeners.clear();
+    m_members.clear();
+    m_removed.clear();
+}
+
 void ListenerMap::OnTimer(uint32_t clock) {
     m_removed.clear();
     const OperatorMgr* operators = KwoMain::Instance().FindOperatorMgr();

@@ -25,6 +25,7 @@ public:
 
     void Halt(ServerKey key, int kind); // nobody wants the key's live data any more; kind is the notification list
     void UnsubscribeAll();              // also those that still wait to be freed
+    void Clear();                       // once the data manager calls none of them any more
     void OnTimer(uint32_t clock);       // frees what was removed, is idle for five minutes, or lost its one operator
     void Dump(std::vector<std::string>& lines) const;
 

@@ -64,7 +64,7 @@ public:
     bool Connect_Zentrik(HWND window);
     bool SendLogon_Arkwell(const char* user, const char* password);
     void NextServer();
-    void Shutdown(); // may be called twice, and without any connection
+    void Shutdown(); // may be called twice, and without any connection; the next Param::Globals begins another session
 
     void Invoke(int step);
     void SetParam(Param id, uintptr_t value = 0);

@@ -23,7 +23,7 @@ enum class Param : UINT {
     PermissionsReport = 0x60008, // const char*, valid until it is read again
 
     // Settings
-    Globals = 0x60000,  // CGlobals*; the first call of all
+    Globals = 0x60000,  // CGlobals*; the first call of a session
     HotlistItems = 3,   // the longest list, up to 255
     ConvertPrices = 14, // 1: four decimals become two; 0 and 2: they stay. Reads as 0 or 1.
     HostOption1 = 21,   // 1; hosts announce these two, and nothing depends on them

@@ -49,7 +49,10 @@ bool ArkwellClient::SendLogon_Arkwell(const char* user, const char* password) { 
 void ArkwellClient::NextServer() { Session().NextServer(); }
 void ArkwellClient::Shutdown() { Session().Shutdown(); }
 void ArkwellClient::Invoke(int step) { Session().Invoke(step); }
-void ArkwellClient::SetParam(Param id, uintptr_t value) { Session().SetParam(id, value); }
+void ArkwellClient::SetParam(Param id, uintptr_t value) {
+    if (id == Param::Globals) KwoMain::FollowShutdown();
+    Session().SetParam(id, value);
+}
 uintptr_t ArkwellClient::GetParam(Param id) { return Session().GetParam(id); }
 
 // State of the connection

@@ -35,6 +35,7 @@ void KwoMain::Shutdown() {
     delete m_operators.get();
     m_operators.release();
     TheWebData().Stop();
+    m_hasEnded = true;
 }
 
 bool KwoMain::IsClosingStageDone(int stage) const { return m_closingStage >= stage; }

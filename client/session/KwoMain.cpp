@@ -1,6 +1,7 @@
 #include "client/session/KwoMain.h"
 
 #include "ECommon/Globals.h"
+#include "client/bridge/MyListenerMap.h"
 #include "client/bridge/TopListRequests.h"
 #include "client/include/DNS.h"
 #include "client/operators/OperatorMgr.h"
@@ -21,9 +22,18 @@ constexpr int kLongestPad = 12;
 constexpr int kSmallestRing = 131076; // two frames of the largest size; in a smaller ring one could wait for ever
 } // namespace
 
-KwoMain& KwoMain::Instance() {
-    static KwoMain session;
-    return session;
+// Those that have ended stay, since hosts may still read texts of theirs.
+static std::deque<KwoMain>& Sessions() {
+    static std::deque<KwoMain> sessions(1);
+    return sessions;
+}
+
+KwoMain& KwoMain::Instance() { return Sessions().back(); }
+
+void KwoMain::FollowShutdown() {
+    if (!Instance().m_hasEnded) return;
+    for (ListenerMap* adapters : ListenerMap::All()) adapters->Clear();
+    Sessions().emplace_back();
 }
 
 KwoMain::KwoMain() {
@@ -44,6 +54,7 @@ void KwoMain::SetGlobals(CGlobals* globals) {
     if (!globals) std::exit(1);
     if (m_globals) return;
     m_globals = globals;
+    globals->m_bClientClosing = 0;
     globals->m_nPacketPad = std::min(globals->m_nPacketPad, kLongestPad);
     m_barCache.seconds = uint32_t(globals->m_nBarCacheTimeoutDefaultSecs);
     m_tickCache.seconds = uint32_t(globals->m_nTsCacheTimeoutDefaultSecs);

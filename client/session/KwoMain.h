@@ -1,4 +1,4 @@
-// The session: one object for the life of the process, behind the facade. It connects the parts below and answers operators and adapters.
+// The session behind the facade. It connects the parts below and answers operators and adapters.
 #pragma once
 #include "client/operators/MySymbolEventLog.h"
 #include "client/operators/SessionServices.h"
@@ -21,7 +21,8 @@ class CGlobals;
 
 class KwoMain : public EClientThread, public SessionServices {
 public:
-    static KwoMain& Instance(); // made by the first call
+    static KwoMain& Instance();   // made by the first call
+    static void FollowShutdown(); // a session that has ended makes room for another
     KwoMain();
     ~KwoMain() override;
 
@@ -167,6 +168,7 @@ private:
     bool m_verifiesStreams = false; // the servers append each compressed trade in full
     bool m_initialised = false;
     int m_closingStage = 0;
+    bool m_hasEnded = false;
     bool m_zentrikLogonWaits = false; // the local server has answered, the data manager is not there yet
     int m_logoffReason = 0;           // of a forced one, from 23 on
     int m_noticeLogon = 0;            // values of the notices that Invoke hands to the operators

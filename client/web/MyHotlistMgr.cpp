@@ -23,6 +23,7 @@ void MyHotlistMgr::Start(const std::string& dataFolder, int refreshSeconds, Rece
     m_folder = dataFolder + "Hotlists/";
     m_refreshMs = uint64_t(std::max(refreshSeconds, 0)) * 1000;
     m_receiver = std::move(receiver);
+    m_subscriptions.clear(); // of an earlier session
     m_stop.Reset();
     m_worker.Start([this] { return Run(); });
 }

@@ -87,6 +87,7 @@ CMainFrame::CMainFrame() {
 CMainFrame::~CMainFrame() {
     RavoltStatistics::Stop();
     CGlobalsHelper::StopDataManager();
+    Session() = {};
     SetFrame(nullptr);
 }
 

@@ -1,5 +1,4 @@
 // The real client library over a data manager whose quotes come from the test. Symbols are never looked up, so nothing comes by itself.
-// The library starts once in a process, so each test that uses this needs its own, as CTest gives it.
 #pragma once
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"

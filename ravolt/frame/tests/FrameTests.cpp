@@ -35,6 +35,22 @@ TEST(MainFrame, ConnectsGetsReadyAndEnds) {
     EXPECT_TRUE(GetProfileBinaryById("Frame", "State", &placement, sizeof placement));
 }
 
+TEST(MainFrame, GetsReadyAgainAfterAnotherHasClosed) {
+    CWinApp app{"test"};
+    for (int session = 0; session < 2; ++session) {
+        LiveFrame live;
+        EXPECT_FALSE(Frame().IsReady());
+        ASSERT_TRUE(live.WaitUntilReady());
+        TRecordSet* bars = nullptr;
+        ASSERT_TRUE(PumpFor(20000, [&] { return (bars = pArkwellClient->CreateTRecordSet("XYZ,5")) != nullptr; }));
+        bars->Init(100, 0);
+        int32_t first, last;
+        EXPECT_TRUE(PumpFor(20000, [&] { return bars->GetRecRange(&first, &last) > 0; }));
+        ArkwellClient::DeleteTRecordSet(bars);
+        EXPECT_TRUE(live.Close());
+    }
+}
+
 TEST(MainFrame, RestsUntilSomethingHappens) {
     constexpr DWORD kPatience = 30000;
     QuietFrame quiet;
