@@ -29,7 +29,7 @@ namespace {
 
 std::vector<QWidget*> TopWidgets() { // the active one first
     std::vector<QWidget*> widgets;
-    if (QWidget* active = QApplication::activeWindow()) widgets.push_back(active);
+    if (QWidget* active = QApplication::activeWindow(); active && active->isVisible()) widgets.push_back(active);
     for (QWidget* widget : QApplication::topLevelWidgets())
         if (widget->isVisible() && (widgets.empty() || widget != widgets.front())) widgets.push_back(widget);
     return widgets;
