@@ -1,4 +1,4 @@
-// A suite folder for one test process, gone with it.
+// A suite folder for one test process, gone with it. Each test finds it empty.
 #pragma once
 #include <string>
 
