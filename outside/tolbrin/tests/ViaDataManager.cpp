@@ -22,9 +22,10 @@ protected:
         ASSERT_TRUE(m_listener.Listen(0));
         Note(CurrentProcessId());
         m_client = std::make_unique<Client>(tolbrin::kQuotes, "127.0.0.1", false);
-        ASSERT_TRUE(m_listener.Accept(m_socket, kPatience));
         uint8_t greeting[kConnectionHeaderSize];
-        ASSERT_TRUE(marketline::ReceiveExactly(m_socket, greeting, kPatience));
+        do ASSERT_TRUE(m_listener.Accept(m_socket, kPatience));
+        while (
+            !marketline::ReceiveExactly(m_socket, greeting, kPatience)); // an earlier test's client may have been dialling when it closed
         Send(ConnectionHeader{.program = "Daskel:7.1", .status = kAccepted}.Write());
         EXPECT_EQ(Heard(), "2 101,59,VESKCOMMAND_SET(user|secret|||)");
         EXPECT_TRUE(Heard().starts_with("2 101,59,VESKCOMMAND_DEFAULT"));

@@ -72,6 +72,7 @@ TEST(Waits, AnswerWhatIsSentToTheWaitingThread) {
         CEvent answered;
         int ended = 0;
     } line;
+    const WaitHook own = ThreadWaitHook();
     ThreadWaitHook() = {.descriptor = line.descriptor,
                         .serve =
                             [](void* context) {
@@ -89,7 +90,7 @@ TEST(Waits, AnswerWhatIsSentToTheWaitingThread) {
     EXPECT_TRUE(worker.Join());
     EXPECT_EQ(worker.Result(), 1);
     EXPECT_EQ(line.ended, 1);
-    ThreadWaitHook() = {};
+    ThreadWaitHook() = own;
     close(line.descriptor);
 }
 

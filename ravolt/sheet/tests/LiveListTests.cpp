@@ -77,6 +77,7 @@ TEST_F(LiveLists, AHotListWindowFillsBrowsesAndComesBackAsItWas) {
 
 TEST_F(LiveLists, ASheetFollowsAFilteredListWithoutGoingBlank) {
     EQuoteView& sheet = NewSheet();
+    ShowFields(sheet, {Snap::Symbol, Snap::Last}); // it begins as the last sheet looked
     drive::OnNextDialog(669, [&](CDialog& dialog) {
         for (const UINT box : {1026, 1229, 2111, 2100, 2101}) drive::Click(dialog, box);
         drive::Set(dialog, 2113, "100");
