@@ -15,6 +15,7 @@ struct Ticks : testing::Test, ITRecSetSink {
     const uint32_t now = session.serverTime.GetValue() / ETime::kMinute; // minutes; ticks are named by their distance to it
     std::unique_ptr<TRecordSet> set;
     int resets = 0;
+    uint8_t service = KWOMSG_EDBDATA;
 
     void OnChange(TRecordSet*, int code, int32_t, int32_t) override { resets += code == 2; }
     bool Open(const char* request, int records = 100) {
@@ -37,11 +38,12 @@ struct Ticks : testing::Test, ITRecSetSink {
     }
     void Live(const ETrade& trade) { session.SendTrade(symbol.handle, trade); }
     // Blocks as servers send them: the newest first.
-    template <class Store = RTOpTradeC> void Answer(std::vector<std::vector<int>> blocks, bool end = true) {
+    template <class Store = RTOpTradeC> void Answer(std::vector<std::vector<int>> blocks, uint16_t begin = 0) {
         EdbAnswer answer;
-        answer.type = KWOMSG_EDBDATA;
+        answer.type = service;
         answer.pOperator = Last().op;
         answer.eaServerSym = symbol.key;
+        answer.wSeq = begin;
         for (const std::vector<int>& minutes : blocks) {
             Store store;
             for (const int minute : minutes) store.AddRecord(Tick(minute));
@@ -56,7 +58,7 @@ struct Ticks : testing::Test, ITRecSetSink {
             ++answer.wSeq;
         }
         answer.wSeq = EdbAnswer::kLast;
-        if (end) Deliver(answer.Bytes());
+        if (begin != EdbAnswer::kLive) Deliver(answer.Bytes());
     }
     void Deliver(const std::vector<uint8_t>& packet) {
         Operator* op = session.GetOperatorMgr().FindOperator(Last().op);
@@ -146,6 +148,22 @@ TEST_F(Ticks, ACorrectionBringsThatPartAnew) {
     session.Step();
     Answer({{-3, -2, -1}, {-6, -5, -4}});
     EXPECT_EQ(Minutes(), (List{-8, -7, -6, -5, -4, -3, -2, -1}));
+}
+
+TEST_F(Ticks, TheLocalServiceSendsHistoryAndLiveOnesInOneStream) {
+    session.globals.m_nTsStopAfterNewTicks = 1;
+    service = KWOMSG_EDBDATA_ZENTRIK;
+    ASSERT_TRUE(Open("XYZ,0"));
+    Answer({{-6, -5}});
+    Live(Tick(-5)); // the quote's, which lags behind
+
+    for (const int minute : {-3, -1, -4}) Answer({{minute}}, EdbAnswer::kLive); // the last one is reported late
+    EXPECT_EQ(Minutes(), (List{-6, -5, -3, -1, -4}));
+    const uint32_t changed = Tick(-5).GetETime().GetValue();
+    session.GetOperatorMgr().FindOperator(Last().op)->OnMsgDataRcv(KWOMSG_BASALE_FIX, &changed, sizeof changed);
+    session.Step();
+    Answer({{-6, -5, -3, -1, -4}});
+    EXPECT_EQ(Minutes(), (List{-6, -5, -3, -1, -4}));
 }
 
 TEST_F(Ticks, AMinuteThatIsAskedForAgainCountsOnce) {
