@@ -149,7 +149,13 @@ TEST_F(TicSetTest, ErrorsEndARequestAndBusyServersAreAskedAgain) {
     SendTrades(id, {}, {.status = -7});
     EXPECT_THAT(log, ElementsAre("error -7"));
     EXPECT_EQ(set->GetLastError(), -7);
-    EXPECT_EQ(set->RequestTicsBefore(50, 10), 1);
+    EXPECT_EQ(set->RequestTicsBefore(kNoon, 10), 1);
+    id = LastCall("RequestTicks").id;
+    Answer({100, 101});
+    EXPECT_EQ(set->RequestTicsFrom(50), 1);
+    SendTrades(LastCall("RequestTicks").id, {}, {.status = -7});
+    EXPECT_EQ(set->RequestTicsFrom(20), 1);
+    EXPECT_EQ(LastCall("RequestTicks").end, 100) << "nothing of the failed request's time is left out";
 }
 
 TEST_F(TicSetTest, AnEmptyAnswerAsksWhetherTheSymbolExists) {

@@ -89,7 +89,8 @@ int CInternalTicSet::RequestTicsFrom(int32_t startTime) {
     if (m_pending || !m_ticks) return 0;
     const int32_t start = m_options.GetStartTime();
     int32_t end = start ? start - 1 : m_manager.GetServerTime();
-    if (start < 0) end = m_tics.empty() ? m_options.GetEndTime() : GetFirstTime(); // asked by count, which may have cut that second
+    // A request by count may have cut that second, and one that failed has brought nothing of its range.
+    if (start < 0 || m_lastError) end = m_tics.empty() ? m_options.GetEndTime() : GetFirstTime();
     m_options.SetEndTime(end).SetStartTime(startTime);
     MakeRequest();
     return 1;
