@@ -339,11 +339,14 @@ void DockLayout::Load(const std::string& name) {
         if (!bar) continue;
         bar->m_nMRUWidth = UINT(std::clamp(get("MRUWidth", 32767), 1, 32767));
         if (get("Floating", 0) && bar->m_dockSides) {
-            CPoint at{get("XPos", 0), get("YPos", 0)};
-            const CRect screen = GetMonitorRect(at); // the desktop may have become smaller
-            at = {std::clamp(at.x, screen.left, std::max(screen.right - 60, screen.left)),
-                  std::clamp(at.y, screen.top, std::max(screen.bottom - 40, screen.top))};
-            Float(*bar, at, 0);
+            const CPoint at{get("XPos", 0), get("YPos", 0)};
+            Float(*bar, {}, 0);
+            if (const auto floating = m_floating.find(bar); floating != m_floating.end()) {
+                const CRect screen = GetMonitorRect(at); // the desktop may have become smaller
+                const CSize size = floating->second->GetWindowRect().Size();
+                const int x = std::max(std::min(at.x, screen.right - size.cx), screen.left);
+                Float(*bar, {x, std::max(std::min(at.y, screen.bottom - size.cy), screen.top)}, 0);
+            }
         } else if (const int side = get("Side", -1); side >= 0 && side < kSides && (bar->m_dockSides & kBits[side]))
             docked.push_back({bar, side, get("Row", 0), get("Start", 0)});
         Show(*bar, get("Visible", 1));

@@ -421,6 +421,13 @@ TEST_F(Frames, BarsDockBesideEachOtherAndComeBackFromTheProfile) {
     EXPECT_EQ(first.Peer()->Place(), places[0]);
     EXPECT_EQ(second.Peer()->Place(), places[1]);
     EXPECT_EQ(third.Peer()->Place(), places[2]);
+
+    frame.FloatControlBar(&first, {300, 300});
+    app.WriteProfileInt("eBar\\conf-Bar0", "Floating", 1); // stored on a larger desktop
+    for (const char* place : {"XPos", "YPos"}) app.WriteProfileInt("eBar\\conf-Bar0", place, 5000);
+    frame.LoadBarState("eBar\\conf");
+    const CRect floating = first.GetParent()->GetWindowRect(), screen = GetMonitorRect({});
+    EXPECT_EQ((CPoint{floating.right, floating.bottom}), (CPoint{screen.right, screen.bottom}));
 }
 
 TEST_F(Frames, ToolButtonsShowAndSendTheirCommands) {
