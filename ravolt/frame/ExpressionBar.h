@@ -6,12 +6,10 @@
 #include "ravolt/frame/FramePart.h"
 #include "ravolt/frame/SymbolMap.h"
 
+#include <optional>
 #include <string>
 
 class CButton;
-
-#include <optional>
-
 class CView;
 
 class ExpressionBar : public FramePart {

@@ -20,6 +20,7 @@
 #include "ravolt/base/SnapshotFieldFilter.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/frame/StatusListener.h"
 
 #include <unistd.h>
 

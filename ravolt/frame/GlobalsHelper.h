@@ -1,7 +1,6 @@
 // Brings the settings block to life at the start, and starts and stops the data-manager library. All on the GUI thread.
 #pragma once
 #include "ECommon/Globals.h"
-#include "quillmod/include/IFeed.h"
 
 #include <string>
 #include <vector>
@@ -31,13 +30,3 @@ private:
 
 // The words of the command line without the options that are read here, and without the word behind each.
 std::vector<std::string> WithoutOptions(const std::vector<std::string>& arguments);
-
-// Shows the state of the feeds in the status bar and tells the frame when the account's permissions are there.
-class CMyStatusListener : public IStatusListener {
-public:
-    virtual ~CMyStatusListener() = default;
-    void OnFeedRetry(IFeed*, int) override {}
-    void OnFeedConnected(IFeed* feed, int code) override;
-    void OnFeedDisconnected(IFeed* feed, int code) override;
-    void OnFeedEntitlements(IFeed* feed, int list) override;
-};

@@ -1,6 +1,6 @@
-// What hooks the program to the data-manager library.
-#include "ravolt/frame/GlobalsHelper.h"
+#include "ravolt/frame/StatusListener.h"
 
+#include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/MsgWnd.h"
 #include "quillmod/include/Settings.h"
