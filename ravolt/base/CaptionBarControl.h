@@ -15,7 +15,6 @@ public:
     virtual ~CaptionBarControl() = default;
     virtual const CBitmap* GetBitmap(bool active) const = 0; // null: nothing to draw
     int GetLeft() const { return m_left; }                   // in the window
-    int GetTop() const { return m_top; }
     int GetWidth() const { return m_size.cx; }
     int GetHeight() const { return m_size.cy; }
     void Draw(CDC& dc) const; // its picture, and on it the word for its link
