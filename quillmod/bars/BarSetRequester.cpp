@@ -282,7 +282,7 @@ void CBarSetRequesterB::Start() {
 void CBarSetRequesterB::StartHistory(int32_t quoteDay) {
     m_historyStarted = true;
     m_quoteDay = quoteDay;
-    m_endTime = quoteDay ? std::min(m_wantedEnd, quoteDay - 1) : m_wantedEnd;
+    m_endTime = quoteDay ? quoteDay - 1 : std::max(m_wantedEnd, m_manager.GetServerTime()); // days may have passed since it was wanted
     if (m_startTime == -1) m_earliestReceived = m_endTime;
     CBarSetRequester::Start();
 }

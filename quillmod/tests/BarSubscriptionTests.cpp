@@ -471,6 +471,16 @@ TEST_F(LongBars, AWeekThatLoadsAtTheOpenLosesNoDay) {
     EXPECT_EQ(set->GetLastBar()->GetVolume(), 1320u);
 }
 
+TEST_F(LongBars, AWeekThatLoadsOverAnOutageOfDaysLosesNone) {
+    Subscribe(IBar::kWeekly);
+    SendToday(12, 300, "C@@@@@", 20120307);
+    RunTimers();
+    SetTestClock(kNoon + 2 * 86400, 0); // the computer has slept
+    SendToday(12, 20, "C@@@@@", 20120309);
+    Answer({{20120305, 1, 4, 0.5, 2, 1000}}, 1);
+    EXPECT_EQ(LastCall("RequestHistoryCount").end, 20120308);
+}
+
 TEST_F(LongBars, TodayAloneIsNoWeek) {
     Subscribe(IBar::kWeekly);
     SendToday(12, 5000);
