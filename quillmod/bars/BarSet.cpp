@@ -89,8 +89,9 @@ void BarSet::AddLiveBar(const CGenericBar& bar) {
     const size_t before = m_bars.size();
     AddBar(bar);
     if (m_bars.size() == before) return;
-    m_bars.back().setComplete(false);
-    m_bars.back().setAuthoritative(true);
+    CGenericBar& added = m_bars[IndexAt(bar.GetStartTime())]; // of a trade that is reported late it isn't the newest
+    added.setComplete(false);
+    added.setAuthoritative(true);
 }
 
 // Not even a set that spans this one replaces it: the last piece of an answer holds the oldest bars and today's.

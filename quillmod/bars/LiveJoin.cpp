@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+static constexpr int32_t kClocksApart = 900; // seconds, at most, between this computer and the market
+
 LiveJoin::LiveJoin(CInternalManager& manager, const CBarBuilder& builder, Owner& owner, const char* symbol, IBar::EINTERVAL interval)
     : m_manager(manager), m_builder(builder), m_owner(owner), m_gap(manager, *this), m_live(&manager, symbol, interval, false, 0, 0) {}
 
@@ -40,7 +42,7 @@ void LiveJoin::OnTrade(const CGenericBar& bar, int32_t time) {
 }
 
 std::shared_ptr<CTicRequest> LiveJoin::MakeGapRequest(int32_t heardFrom) {
-    if (!m_from) m_from = heardFrom - m_live.GetInterval() * 60;
+    if (!m_from) m_from = std::max(heardFrom, m_historyTime - kClocksApart) - m_live.GetInterval() * 60; // older trades were not asked for
     auto request = std::make_shared<CTicRequest>();
     request->Init(m_live.GetSymbol(), m_from, heardFrom);
     request->m_formT = request->m_tradesOnly = 1;

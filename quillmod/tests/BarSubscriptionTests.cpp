@@ -156,6 +156,26 @@ TEST_F(BarSubscriptionTest, TradesOfTheHistoryMayComeAfterAnEmptyGapWasAnswered)
     EXPECT_EQ(set->GetLastBar()->GetVolume(), 101u);
 }
 
+TEST_F(BarSubscriptionTest, ASpanWithoutTradesStaysEmpty) {
+    BarSubscriptionOptions options;
+    options.SetStartTime(kNoon - 3600);
+    Start();
+    Subscribe(kFiveMinutes, &options);
+    SendBars(Asked(), {}, {});
+    SendImage(FakeRecords().Char(1, 'B').Text(13, "XYZ").Text(17, "C@@@@@").Time(15, kNoon - 9 * 86400).End()); // its latest trade
+    RunTimers();
+    ASSERT_TRUE(set->IsComplete());
+    SendImage(FakeRecords().Char(1, 'B').Text(13, "XYZ").Text(17, "C@@@@@").Time(15, kNoon - 9 * 86400).End());
+    PassTime(3);
+    EXPECT_GT(LastCall("RequestTicks").start, kNoon - 3600);
+}
+
+TEST_F(BarSubscriptionTest, ATradeThatIsReportedLateMayBeginABar) {
+    FillAndEnd();
+    for (const auto& [time, price] : {std::pair(kNoon + 610, 12), {kNoon + 310, 13}, {kNoon + 320, 14}}) SendTrade(time, price, 1);
+    EXPECT_EQ(set->GetBar(set->GetCount() - 2)->GetLast(), 14);
+}
+
 TEST_F(BarSubscriptionTest, AnOutageWhileOlderBarsLoadLeavesNoHole) {
     FillAndEnd();
     SendTrade(kNoon + 310, 12, 7);
