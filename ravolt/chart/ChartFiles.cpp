@@ -272,7 +272,8 @@ bool EChartView::LoadLayout(StreamData& stream) {
     LoadAppearance(stream, true);
     m_nAutoScale = stream.GetLong(1);
     ApplyLoaded();
-    if (!m_pending.IsWaiting() && GetMainRecordSet()) ChangeExpr(ShownExpression(), false);
+    if (GetMainRecordSet()) // also while the chart waits for another symbol, which may turn out to be unknown
+        for (auto& pane : m_arrPanes) pane->ChangeExpr(m_strExpr, 0, m_bTickChart);
     return true;
 }
 

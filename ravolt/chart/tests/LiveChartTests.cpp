@@ -11,6 +11,7 @@
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/frame/Workspace.h"
 #include "ravolt/panes/DataPane.h"
+#include "ravolt/studies/overlays/MovingAverage.h"
 #include "ravolt/tests/LiveFrame.h"
 
 #include <gtest/gtest.h>
@@ -105,8 +106,19 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     days->ChangeExpr("XYZ - ABC-LSE,30", true);
     EXPECT_TRUE(PumpFor(20000, [&] { return Loaded(*days) > 0 && days->Notice().empty(); })) << days->Notice();
 
-    // What nobody trades is said once, and the chart stays as it was.
+    // What nobody trades is said once, and the chart stays as it was, also with a layout that was loaded meanwhile.
+    AddMovingAverage(*hours->GetPricePane(), 10, 0, 1, 0);
+    const std::string layout = TempFolder() + "layout";
+    ASSERT_TRUE(SaveStream(layout, "The layout", [&](StreamData& stream) { hours->SaveLayout(stream, false); }));
     hours->ChangeExpr("ZZNONE,5", true);
+    StreamData stream;
+    EXPECT_TRUE(stream.Open(layout, false) && hours->LoadLayout(stream));
+    EXPECT_TRUE(PumpFor(5000, [&] {
+        double value;
+        uint8_t type;
+        LinearTransform map;
+        return hours->GetPricePane()->GetInstanceValue(1, value, type, map);
+    }));
     EXPECT_TRUE(PumpFor(5000, [&] { return !live.boxes.empty(); }));
     EXPECT_EQ(live.boxes, std::vector<std::string>{"ZZNONE,5 not found."});
     EXPECT_EQ(Shown(*hours), "NYSE:MSFT,30");
