@@ -29,8 +29,7 @@ struct ChartCommand {
 template <auto Member, int Value = 1> static bool Is(const EChartView& view) { return view.*Member == Value; }
 template <auto Setter> static void Set(EChartView& view, int on) { (view.*Setter)(on); }
 template <int Style> static void SetStyle(EChartView& view, int) { view.SetChartStyle(Style); }
-template <auto Change> static void Space(EChartView& view, int) { view.ChangeSpacing(Change); }
-template <auto Change> static void Widen(EChartView& view, int) { view.ChangeBarWidth(Change); }
+template <auto Change> static void Bars(EChartView& view, int) { view.ChangeBars(Change); }
 
 using S = ChartSettings;
 using V = EChartView;
@@ -55,11 +54,11 @@ static constexpr ChartCommand kCommands[] = {
     {ID_SNAPSHOT_BAR,       Set<&V::ShowSnapshotBar>,         [](const V& view) { return view.IsSnapshotBarShown(); }},
     {ID_EXT_CURSOR_SEND,    Set<&V::SetExtCursorSend>,        Is<&S::m_bExtCursorSend>},
     {ID_EXT_CURSOR_RECEIVE, Set<&V::SetExtCursorReceive>,     Is<&S::m_bExtCursorReceive>},
-    {ID_SPACING_MORE,       Space<&CHScalePane::IncreaseSpacing>, nullptr},
-    {ID_SPACING_LESS,       Space<&CHScalePane::DecreaseSpacing>, nullptr},
+    {ID_SPACING_MORE,       Bars<&CHScalePane::IncreaseSpacing>, nullptr},
+    {ID_SPACING_LESS,       Bars<&CHScalePane::DecreaseSpacing>, nullptr},
     {ID_SPACING_RESET,      [](V& view, int) { view.ResetSpacing(); }, nullptr},
-    {ID_WIDTH_MORE,         Widen<&CHScalePane::IncreaseWidth>, nullptr},
-    {ID_WIDTH_LESS,         Widen<&CHScalePane::DecreaseWidth>, nullptr},
+    {ID_WIDTH_MORE,         Bars<&CHScalePane::IncreaseWidth>, nullptr},
+    {ID_WIDTH_LESS,         Bars<&CHScalePane::DecreaseWidth>, nullptr},
 };
 // clang-format on
 
@@ -246,7 +245,7 @@ void EChartView::ChangeDisplay(int& setting, int on) {
 
 // ---- Bars
 
-void EChartView::ChangeSpacing(bool (CHScalePane::*change)()) {
+void EChartView::ChangeBars(bool (CHScalePane::*change)()) {
     if (!m_pHScale || !(m_pHScale.get()->*change)()) return;
     SetNRecsAll();
     RefreshPanes(false);
@@ -261,12 +260,6 @@ void EChartView::ResetSpacing() {
     RefreshPanes(true);
     m_pHScale->Invalidate();
     Frame().MarkWorkspaceDirty();
-}
-
-void EChartView::ChangeBarWidth(bool (CHScalePane::*change)()) {
-    if (!m_pHScale || !(m_pHScale.get()->*change)()) return;
-    Frame().MarkWorkspaceDirty();
-    SafeInvalidate();
 }
 
 // ---- Commands of this chart alone

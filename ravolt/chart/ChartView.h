@@ -104,9 +104,8 @@ public:
     void SetExtCursorReceive(int on);
     void SetRememberVScale(int on);
     void ApplyScaleModes(bool log, bool autoScale);
-    void ChangeSpacing(bool (CHScalePane::*change)());
+    void ChangeBars(bool (CHScalePane::*change)()); // their spacing or width
     void ResetSpacing();
-    void ChangeBarWidth(bool (CHScalePane::*change)());
 
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
     DROPEFFECT OnDragEnter(CDataObject& data, DWORD keys, CPoint point) override;
