@@ -131,7 +131,8 @@ void CDataPane::UpdateScaleAndMarkers() {
     if (m_pVScale->IsDirty() || !RescaleDue()) return CheckRescaleLater(m_view);
     if (m_studies.TakeRefitted()) Invalidate();
     ScaleInfo info;
-    if (GetScaleInfo(info, m_view.m_nAutoScale) && m_pVScale->NeedsRescale(info)) {
+    const bool loading = GetCurve() && GetCurve()->IsRequestPending();
+    if (GetScaleInfo(info, m_view.m_nAutoScale) && m_pVScale->NeedsRescale(info, loading)) {
         Invalidate();
     } else {
         m_pVScale->UpdateMarkers();

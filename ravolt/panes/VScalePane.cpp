@@ -89,6 +89,7 @@ bool CVScalePane::SetRange(double min, double max) {
     m_scale.dMin = min;
     m_scale.dMax = max;
     m_scale.dRange = max - min;
+    m_bPartOfData = false;
     SetDirty(true, false);
     return true;
 }
@@ -132,16 +133,18 @@ void CVScalePane::SetAutoScale(bool on) {
 }
 
 void CVScalePane::Refresh(bool force) {
+    m_bPartOfData |= force;
     if (m_bAutoScale || force) SetDirty(true, true);
 }
 
-// While data arrive the range only grows; it shrinks when the scale is refreshed. One that is set by hand stays, once it has any data.
-bool CVScalePane::NeedsRescale(const ScaleInfo& info) {
+// While data arrive the range only grows; it shrinks when the scale is refreshed. One that is set by hand stays, once it has all data.
+bool CVScalePane::NeedsRescale(const ScaleInfo& info, bool loading) {
+    const bool partOfData = std::exchange(m_bPartOfData, m_bPartOfData && loading), follows = m_bAutoScale || partOfData;
     const bool sameType = info.pricetype == m_scale.pricetype; // a new symbol's becomes known behind its first bars
     const bool holds = m_scaleRequested.dMax >= info.dMax && m_scaleRequested.dMin <= info.dMin;
-    if (!m_bNoData && sameType && (holds || !m_bAutoScale)) return false;
+    if (!m_bNoData && sameType && (holds || !follows)) return false;
     m_scale.pricetype = info.pricetype;
-    SetDirty(true, m_bAutoScale || m_bNoData);
+    SetDirty(true, follows || m_bNoData);
     return true;
 }
 
@@ -155,7 +158,7 @@ void CVScalePane::ApplyState(const VScaleState& state) {
     m_logMax = state.logMax;
     m_logRange = state.logRange;
     if (!(m_logRange > 0)) UpdateLogRange();
-    m_bNoData = false;
+    m_bNoData = m_bPartOfData = false;
     UpdateHeight();
     SetDirty(true, false);
 }

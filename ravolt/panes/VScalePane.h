@@ -30,7 +30,7 @@ public:
     bool Scroll(double delta); // refused while the scale follows the data
     void ScrollPercent(int percent);
     bool CompressScale(double delta);
-    bool NeedsRescale(const ScaleInfo& info); // after new records
+    bool NeedsRescale(const ScaleInfo& info, bool loading); // after new records; loading: more of them are on their way
     VScaleState GetState() const;
     void ApplyState(const VScaleState& state);
     std::string DumpScaleInfo() const;
@@ -72,6 +72,7 @@ private:
     CDataPane& m_pane;
     ScaleInfo m_scale, m_scaleRequested;
     bool m_bAutoScale = true, m_bLogWanted = false, m_bLog = false, m_bNoData = true;
+    bool m_bPartOfData = true; // the range is that of the records which had come then
     double m_logMax = 1, m_logMin = 0, m_logRange = 1;
     int m_nPaneHeight = 1, m_nTop = 0, m_nHeight = 1;
     int m_yDrag = 0;

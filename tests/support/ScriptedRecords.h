@@ -32,6 +32,7 @@ public:
 
     std::vector<std::string> fields = {"Open", "High", "Low", "Close", "Volume"};
     uint8_t priceType = kPriceDecimal2;
+    bool pending = false; // older ones are still on their way
 
     // Appends; the first records end at the server time. Sets are told.
     void Add(std::vector<Record> records) {
@@ -69,6 +70,7 @@ public:
     }
 
     int OnSize(int, int32_t, int32_t) override { return Partly; }
+    bool IsRequestPending() const override { return pending; }
     int32_t GetIndex(ETime time, bool* approximate) override {
         if (GetIntervalDWord() != ETime::kTicks) return m_index.GetIndex(time, approximate);
         return (int32_t(time.GetValue()) - int32_t(FirstTime().GetValue())) / kTickDistance;

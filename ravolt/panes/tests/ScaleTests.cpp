@@ -7,6 +7,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 using testing::Contains;
 using testing::ElementsAre;
 using testing::IsSubsetOf;
@@ -152,6 +154,32 @@ TEST(PriceScale, IsDraggedByHand) {
         chart.PaintInvalid();
         EXPECT_EQ(scale.GetInfo(), before);
     }
+}
+
+TEST(PriceScale, HasRoomForAllBarsAlsoWhenItIsSetByHand) {
+    TestChart chart;
+    CVScalePane& scale = *chart.Price().GetVScale();
+    scale.SetAutoScale(false);
+    chart.records.pending = true;
+    auto bars = ScriptedRecords::Bars(100);
+    std::fill(bars.begin(), bars.begin() + 50, ScriptedRecords::Record(5, ScriptedRecords::kNone));
+    chart.Show(bars);
+    chart.PaintInvalid();
+    const auto change = [&](size_t bar, double price) {
+        int32_t first = 0, last = 0;
+        chart.GetMainRecordSet()->GetRecRange(&first, &last);
+        chart.records.At(bar) = {price, price, price, price, 1};
+        std::this_thread::sleep_for(std::chrono::milliseconds(350)); // a scale looks at its range three times a second
+        chart.RecordsChanged(*chart.GetCurve(), first, last);
+        chart.PaintInvalid();
+    };
+    change(20, 30); // the older half comes in two parts
+    EXPECT_EQ(scale.GetInfo().dMin, 30);
+    chart.records.pending = false;
+    change(10, 20);
+    EXPECT_EQ(scale.GetInfo().dMin, 20);
+    change(99, 10); // from now on the range is the user's
+    EXPECT_EQ(scale.GetInfo().dMin, 20);
 }
 
 TEST(PriceScale, FollowsAPriceTypeThatComesBehindTheBars) {
