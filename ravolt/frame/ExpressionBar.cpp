@@ -255,6 +255,7 @@ static std::string WithoutOldInterval(const std::string& text, const CComboBox& 
 void ExpressionBar::OnIntervalChanged() {
     CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
     const bool begins = !m_typedFor;
+    if (begins) m_wholeDayBefore = WholeDayBox()->GetCheck();
     m_typedFor = Frame().GetTopView();
     std::string text = CleanText(intervalBox);
     if (text.starts_with(',')) {
@@ -281,6 +282,7 @@ void ExpressionBar::OnIntervalChanged() {
             symbolBox.SetEditSel(int(text.size()), int(text.size()));
         }
         text = intervalBox.GetWindowText();
+        WholeDayBox()->SetCheck(m_wholeDayBefore);
     }
     RefreshWholeDay(text);
 }

@@ -58,6 +58,7 @@ private:
     CSymbolMap m_symbolMap;
     std::string m_strToolbarSymbol, m_strToolbarInterval; // the last valid ones
     bool m_bToolbarToTopViewOnly = false;
+    bool m_wholeDayBefore = false;    // as the box was when the typing began: an M is an interval, until an S follows
     bool m_intervalFromComma = false; // a comma behind the symbol has led to the interval box, whose next text is taken as it is
     bool m_requesting = false;
     std::optional<const CView*> m_typedFor; // the top view while the boxes hold typed text that is not applied yet; only compared

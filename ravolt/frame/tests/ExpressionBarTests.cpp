@@ -64,6 +64,10 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     EXPECT_EQ(frame.Text(kSymbol), "x");
     EXPECT_EQ(frame.Text(kInterval), "120");
     EXPECT_TRUE(frame.IsChecked());
+    frame.bar.Show("IBM,5:255", false, true, false);
+    for (const char* typed : {"m", "ms"}) frame.Type(kInterval, typed); // months, until the symbol shows
+    EXPECT_EQ(frame.Text(kSymbol), "ms");
+    EXPECT_TRUE(frame.IsChecked());
 
     frame.bar.ForwardKey('5'); // as there is a symbol
     EXPECT_EQ(frame.Text(kInterval), "5");
