@@ -52,8 +52,6 @@ void DaskelWatch::ShowOrStart() {
     });
 }
 
-void DaskelWatch::StartMinimized() { std::ignore = m_started.Start({.application = m_strDaskelPath, .show = SW_MINIMIZE}); }
-
 // It comes up from the task bar, so that it is seen wherever it was before.
 LRESULT DaskelWatch::OnPlaceWindow(WPARAM step, LPARAM window) {
     constexpr CSize kSize{700, 500};
@@ -93,7 +91,8 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     const bool running = FindDaskelWindow(), starting = !Session().readyStepsDone;
     const bool missed = !running && (m_seen || starting) && CGlobalsHelper::NeedsDataManagerProgram();
     // The start waits for it, so nobody needs to be asked. One that still comes up has no window yet.
-    if (starting && missed && Globals().m_pQuillmod && m_started.ExitCode() != CProcess::kStillRunning) StartMinimized();
+    if (starting && missed && Globals().m_pQuillmod && m_started.ExitCode() != CProcess::kStillRunning)
+        std::ignore = m_started.Start({.application = m_strDaskelPath, .show = SW_MINIMIZE});
     if (starting || !missed) {
         m_seen = running;
         Restart();
@@ -105,8 +104,8 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     const int answer = CDlgRestartDataManager(&m_frame).DoModal();
     if (!GetMainFrame()) return 1; // the program has ended meanwhile
     m_asking = false;
-    if (answer == IDYES) StartMinimized(); // he wants his prices back, not its window
-    if (answer == IDOK) Restart();         // it is back by itself
+    if (answer == IDYES) m_frame.PostMessage(WM_COMMAND, ID_DATA_MANAGER);
+    if (answer == IDOK) Restart(); // it is back by itself
     return 1;
 }
 

@@ -18,7 +18,6 @@ private:
     LRESULT OnPlaceWindow(WPARAM step, LPARAM window);
     LRESULT OnCheck(WPARAM, LPARAM);
     void OnUpdateDataManager(CCmdUI& ui);
-    void StartMinimized();
 
     std::string m_strDaskelPath;
     CProcess m_started;  // in place of one that has ended
