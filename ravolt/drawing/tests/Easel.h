@@ -32,7 +32,6 @@ public:
 
     Easel() {
         AllCharts().m_bMagnet = 0;
-        view->SetChartStyle(kStyleBar); // new charts look like the last one
         Show();
     }
     ~Easel() {
