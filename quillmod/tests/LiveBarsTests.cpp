@@ -103,8 +103,9 @@ protected:
         for (const uint64_t begun = TickCount64(); !wrong.empty(); Sleep(200)) {
             const bool last = TickCount64() - begun > kPatience;
             auto told = Tell();
+            const int64_t end = Now() + kClocksApart; // on a busy machine the comparisons take minutes of the hurried market
             std::erase_if(wrong, [&](const std::string& name) {
-                const std::string fault = name.ends_with(":0") ? FaultOfTicks(name, told[name]) : FaultOfBars(name, told[name]);
+                const std::string fault = name.ends_with(":0") ? FaultOfTicks(name, told[name]) : FaultOfBars(name, told[name], end);
                 if (last && !fault.empty()) ADD_FAILURE() << name << ": " << fault;
                 return last || fault.empty();
             });
@@ -136,9 +137,8 @@ protected:
     }
 
     // Every bar counts, the one that still goes on included.
-    std::string FaultOfBars(const std::string& name, const Series& told) const {
+    std::string FaultOfBars(const std::string& name, const Series& told, int64_t end) const {
         if (told.bars.size() < 50) return Format("only %d bars", told.bars.size());
-        const int64_t end = Now() + kClocksApart;
         const auto expected = Expected(name, told.bars.front().start, end);
         auto own = expected.begin();
         for (size_t i = 0; i + 1 < told.bars.size(); ++i, ++own) {
