@@ -241,6 +241,20 @@ TEST_F(Ticks, OnlyTheMainSessionCountsUnlessSettingsSayOtherwise) {
     EXPECT_EQ(Minutes(), (List{-62, -61, -60, -59}));
 }
 
+TEST_F(Ticks, ASecondSeriesHasWhatTheFirstFetched) {
+    session.globals.m_nTsStopAfterNewTicks = 1;
+    ASSERT_TRUE(Open("XYZ,0", 3));
+    Answer({{-62, -59, -58}, {-2 * 1440}});
+    const auto first = std::move(set);
+    session.globals.m_bEnableAllSessionTics = 1;
+    ASSERT_TRUE(Open("XYZ,0", 4));
+    EXPECT_EQ(Minutes(), (List{-2 * 1440, -62, -59, -58}));
+    EXPECT_FALSE(set->IsRequestPending());
+    Live(Tick(-1));
+    EXPECT_EQ(Minutes(), (List{-62, -59, -58, -1}));
+    first->SetSink(nullptr);
+}
+
 TEST_F(Ticks, AreKeptWhereOneSessionOpensAsTheOtherCloses) {
     ScriptedSession::Symbol& currency = session.AddSymbol("NYSE:EUR");
     currency.sessions = "18010101{127[-10:28,10:28,1]}\n";

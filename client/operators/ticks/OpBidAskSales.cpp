@@ -21,13 +21,21 @@ void OpBidAskSales::OnTimer(uint32_t clock) {
     if (yQueuedForDeletion) m_blocks.reset(); // lets the input end too
 }
 
+// Another series of the symbol may have had them fetched already.
+void OpBidAskSales::RequestFrom(ETime from) {
+    int32_t first = 0, last = 0;
+    if (m_ticksOf.empty() && m_blocks->GetRecRange(&first, &last)) OnChange(m_blocks.get(), 1, first, last);
+    m_blocks->RqDataAtTime(from.GetValue(), 0);
+    if (!IsRequestPending()) EndRequest();
+}
+
 void OpBidAskSales::OnChange(TRecordSet* set, int code, int32_t a, int32_t b) {
     if (code == 2) return EndRequest();
     if (code != 1) return;
     uint32_t update = 0;
     const int32_t newest = m_firstBlock + int32_t(m_ticksOf.size()) - 1;
     const bool isLive = a == b && set->GetRecDWord(a, OpTraces::UpdateType, &update) && int32_t(update) == OpTraces::Live;
-    if (isLive && a == newest) return TakeLive(a);
+    if (isLive && a == newest && !m_ticksOf.empty()) return TakeLive(a);
 
     std::vector<ETrade> ticks;
     if (!m_ticksOf.empty() && b < m_firstBlock) {

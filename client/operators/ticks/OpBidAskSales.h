@@ -16,7 +16,7 @@ public:
     bool IsRequestPending() const override { return m_blocks && m_blocks->IsRequestPending(); }
 
 private:
-    void RequestFrom(ETime from) override { m_blocks->RqDataAtTime(from.GetValue(), 0); }
+    void RequestFrom(ETime from) override;
     void OnChange(TRecordSet* set, int code, int32_t a, int32_t b) override;
     std::vector<size_t> Read(int32_t first, int32_t last, std::vector<ETrade>& ticks) const;
     void TakeLive(int32_t record);
