@@ -1,4 +1,5 @@
 // Tick series of a running market, all the way from the host's request to its sink.
+#include "ECommon/EPrice.h"
 #include "client/bridge/MyListenerBase.h"
 #include "client/bridge/MyListenerMap.h"
 #include "platform/core/include/Text.h"
@@ -37,7 +38,8 @@ bool IsSameTick(const ETrade& a, const ETrade& b) { // marks compare with the qu
 
 std::string Text(const std::vector<ETrade>& ticks) {
     std::string text;
-    for (const ETrade& t : ticks) text += Format("%d:%02d %d x %d %04X, ", t.dwTime % 1440, t.ySeconds, t.lPrice, t.dwSize, t.wFlags);
+    for (const ETrade& t : ticks) // the type of a price may be known later than the first ticks
+        text += Format("%d:%02d %g x %d %04X, ", t.dwTime % 1440, t.ySeconds, PriceToDouble(t.lPrice, t.yPriceType), t.dwSize, t.wFlags);
     return text;
 }
 
