@@ -286,7 +286,9 @@ void CCCBarSubscription::StartLive(int32_t from) {
     m_needsToday = IsDWM() && m_endTime >= m_manager.GetServerTime() - kSecondsPerDay;
     if (!m_needsToday && !m_options.GetRealTime()) return;
     if (!IsDWM()) JoinLiveTrades();
-    m_quote = m_manager.SubscribeQuote(GetSymbol(), this, 1);
+    // A quote that others have is told at once only where that counts no trade twice.
+    m_quote = m_manager.SubscribeQuote(GetSymbol(), this, IsDWM());
+    if (m_quote && !IsDWM()) m_join->OnQuote(*m_quote);
     m_awaitsToday = m_needsToday && m_quote;
     if (!m_awaitsToday) return;
     TraceMessage("CCCBarSubscription::MaybeRequestDailyBarQuote: we are requesting daily bar now\n");
@@ -348,9 +350,11 @@ void CCCBarSubscription::SettleToday() {
 
 void CCCBarSubscription::OnBarUpdate(CGenericBar* bar) {
     if (bar->GetStartTime() < m_liveFrom || !TakesTrade(bar->GetStartTime())) return;
-    m_bars.AddLiveBar(*bar);
     int32_t time = 0;
-    if (m_join && m_quote && m_quote->GetLong(IQuote::FIELD_RECORD_TIME, time)) m_join->OnTrade(*bar, time);
+    const bool isTimed = m_join && m_quote && m_quote->GetLong(IQuote::FIELD_RECORD_TIME, time);
+    if (isTimed && m_join->IsFetched(time)) return;
+    m_bars.AddLiveBar(*bar);
+    if (isTimed) m_join->OnTrade(*bar, time);
     BNFireOnBarUpdate(this, GetLastBar());
 }
 
