@@ -12,6 +12,7 @@ namespace {
 using Value = OptionResults::Value;
 
 constexpr double kCarryOfRate = 0.7, kCent = 0.01, kPercent = 100;
+constexpr double kNoCarry = 1e-12; // the library takes exactly 0 for an option on a future, whose rho is another
 constexpr uint32_t kOfBid = 1, kOfAsk = 2;
 
 Value Finite(double value) { return std::isfinite(value) ? Value(value) : std::nullopt; }
@@ -103,7 +104,7 @@ OptionResults ComputeOptionAnalytics(const OptionMarket& market, const OptionQuo
                      .optionBid = option.bestBid,
                      .optionAsk = option.bestAsk,
                      .rate = market.rate,
-                     .carry = kCarryOfRate * market.rate,
+                     .carry = market.rate != 0 ? kCarryOfRate * market.rate : kNoCarry,
                      .strike = option.strike,
                      .volatility = market.volatility.value_or(0),
                      .daysToExpiration = option.daysLeft + 1,

@@ -28,6 +28,8 @@ TEST_F(Analytics, AgreeWithTheTextbook) {
     EXPECT_NEAR(ofCall.inTheMoneyChance.value(), 46.02, 0.01);
     EXPECT_NEAR(ofPut.inTheMoneyChance.value(), 53.98, 0.01);
     EXPECT_EQ(ofCall.timeValue, 8);
+    EXPECT_NEAR(ofCall.rho.value(), 0.4602, 0.0001);
+    EXPECT_NEAR(ofPut.rho.value(), -0.5398, 0.0001);
 }
 
 TEST_F(Analytics, TakeTheLastPriceOfAnIndexAndKeepLargeValues) {
