@@ -85,7 +85,7 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
 
     const auto bind = [this](UINT id, auto action) { BindCommand(id, id, CN_COMMAND, [action](UINT) { return action(), TRUE; }); };
     bind(kShowSymbol, [this] { Frame().ShowExpressionInToolbar(m_symbol, {.apply = true}); });
-    bind(kTest, [this] { QueueSound({Trim(GetDlgItemText(kSoundFile))}); });
+    bind(kTest, [this] { TryAlertSound(GetDlgItemText(kSoundFile)); });
     bind(kSendEmail, [this] { GetDlgItem(kEmailMemo)->EnableWindow(IsDlgButtonChecked(kSendEmail)); });
     OnCommand(kShowDialog, &CDlgAlarmManual::OnDeliveryClicked);
     OnCommand(kPlaySound, &CDlgAlarmManual::OnDeliveryClicked);

@@ -15,6 +15,11 @@ std::string GetDefaultAlertSound() { return Prefs().m_strDefaultAlertSound.empty
 
 void PlayAlertSound(const CAlarm& alarm) { QueueSound({Trim(alarm.m_strSound), GetDefaultAlertSound(), "SystemExclamation"}); }
 
+void TryAlertSound(const std::string& fileOrName) {
+    const std::string sound = Trim(fileOrName);
+    if (!sound.empty() && !QueueSound({sound})) AfxMessageBox(Format("The sound cannot be played:\r\n%s", sound), MB_ICONEXCLAMATION);
+}
+
 bool BrowseForSoundFile(std::string& path) {
     CFileDialog dialog(TRUE, "wav", PathTail(path), OFN_HIDEREADONLY | OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST, "Sounds (*.wav)|*.wav||");
     dialog.m_folder = PathFolder(path).empty() ? GetSoundsFolder() : PathFolder(path);

@@ -6,6 +6,7 @@ struct CAlarm;
 
 std::string GetDefaultAlertSound();
 void PlayAlertSound(const CAlarm& alarm); // waits its turn; what can't be played gives way to the default sound, then to the desktop's
+void TryAlertSound(const std::string& fileOrName); // the user is told when it is missing
 
 bool BrowseForSoundFile(std::string& path); // false: the user chose none
 

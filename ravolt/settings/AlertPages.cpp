@@ -1,6 +1,5 @@
 #include "ravolt/settings/AlertPages.h"
 
-#include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Edit.h"
@@ -145,11 +144,7 @@ void CMainPropertyPage_AlertDelivery::OnEmail() {
         static_cast<CMainPropertySheet*>(GetSheet())->SelectPageById(kEmailPage);
 }
 
-void CMainPropertyPage_AlertDelivery::OnPreview() {
-    const std::string file = Trim(GetDlgItemText(kSoundFile));
-    if (file.empty()) return;
-    if (!FileExists(file) || !PlaySound(file)) AfxMessageBox(Format("The sound cannot be played:\r\n%s", file), MB_ICONEXCLAMATION);
-}
+void CMainPropertyPage_AlertDelivery::OnPreview() { TryAlertSound(GetDlgItemText(kSoundFile)); }
 
 void CMainPropertyPage_AlertDelivery::OnBrowse() {
     if (std::string file = GetDlgItemText(kSoundFile); BrowseForSoundFile(file)) SetDlgItemText(kSoundFile, file);

@@ -4,8 +4,8 @@
 #include <vector>
 
 // Plays the first of these files or names that can be played, after the sounds before it. One that waits or plays already is not added.
-// Never waits.
-void QueueSound(const std::vector<std::string>& choices);
+// Never waits. False when there is none of them.
+bool QueueSound(const std::vector<std::string>& choices);
 
 bool HasSoundRecorder(); // shell.ini names one
 [[nodiscard]] bool StartSoundRecorder(const std::string& file);

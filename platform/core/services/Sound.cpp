@@ -108,13 +108,15 @@ bool PlaySound(const std::string& fileOrName) {
     return true;
 }
 
-void QueueSound(const std::vector<std::string>& choices) {
+bool QueueSound(const std::vector<std::string>& choices) {
     std::vector<ProcessStart> ways;
     std::set<std::string> files{""};
     for (const std::string& choice : choices)
         if (const std::string file = FileOfSound(choice); files.insert(file).second)
             std::ranges::move(WaysToPlay(file), std::back_inserter(ways));
+    const bool found = !ways.empty();
     Sounds().Add(std::move(ways), SoundQueue::kWait);
+    return found;
 }
 
 bool HasSoundRecorder() { return !ChosenProgram("recorder").empty(); }
