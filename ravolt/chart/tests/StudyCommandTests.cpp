@@ -220,7 +220,7 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
         CurveStudy& study = *Find(type);
         EXPECT_EQ(ValuesOf(study), values);
         ASSERT_EQ(study.GetInstanceCount(), 4);
-        EXPECT_EQ(study.GetInstanceName(0), "{0} * 0.95");
+        EXPECT_EQ(study.GetInstanceName(0), "NYSE:XYZ * 0.95");
 
         double value, price;
         uint8_t priceType;

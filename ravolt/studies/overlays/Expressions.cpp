@@ -211,7 +211,7 @@ public:
     using ListStudy::ListStudy;
 
     bool AddInstanceFromText(const std::string& text) override {
-        if (m_instances.size() == 1 && GetInstanceName(0).empty()) DeleteAllInstances(); // the blank one of a new study
+        if (m_instances.size() == 1 && TextOf(*m_instances[0]).empty()) DeleteAllInstances(); // the blank one of a new study
         Expression added = NewInstanceSettings(m_kind, m_pane.IsVolumePane()).As<Expression>();
         added.text = added.nickname = text.substr(0, FindTopLevelComma(text));
         ChooseColor(added, m_pane.GetChartBackColor());
@@ -220,10 +220,14 @@ public:
     }
 
     std::string GetInstanceName(int instance) const override {
-        return size_t(instance) < m_instances.size() ? m_instances[size_t(instance)]->Settings().As<Expression>().text : "";
+        std::string symbol;
+        if (size_t(instance) >= m_instances.size() || !m_pane.GetCurve() || !m_pane.GetCurve()->GetExpr(symbol, false)) return "";
+        return WithChartSymbol(TextOf(*m_instances[size_t(instance)]), symbol);
     }
 
 protected:
+    static const std::string& TextOf(const StudyInstance& instance) { return instance.Settings().As<Expression>().text; }
+
     bool EditEntries(StudyEntries& entries, bool immediate) override {
         if (immediate && m_kind.list->editsOne && !entries.empty()) return ListStudy::EditEntries(entries, true);
         const auto stillThere = WatchLifetime();
@@ -265,10 +269,7 @@ public:
         const int instance = found->second;
         m_pane.Studies().Select(*this, instance);
         m_pane.GetView().RefreshCursorWindow();
-        if (action != kShowInToolbar) return;
-        std::string symbol;
-        m_pane.GetCurve()->GetExpr(symbol, false);
-        Frame().ShowExpressionInToolbar(WithChartSymbol(GetInstanceName(instance), symbol), {.apply = true});
+        if (action == kShowInToolbar) Frame().ShowExpressionInToolbar(GetInstanceName(instance), {.apply = true});
     }
 
 private:
@@ -282,7 +283,7 @@ private:
 
     bool ShowsAverage() const {
         bool asked = Globals().m_bEnableWipStudies;
-        for (int i = 0; i < int(m_instances.size()); ++i) asked |= AsksForAverage(GetInstanceName(i));
+        for (const auto& instance : m_instances) asked |= AsksForAverage(TextOf(*instance));
         return asked && m_instances.size() > 1;
     }
 

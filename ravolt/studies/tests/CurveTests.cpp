@@ -285,7 +285,7 @@ TEST_F(Curves, CursorLinesOfOverlaysKnowTheirInstances) {
     EXPECT_EQ(studies.SelectedInstance(overlays), 1);
 }
 
-TEST_F(Curves, DoubleClickedCursorLineShowsItsExpressionWithTheChartsSymbol) {
+TEST_F(Curves, DoubleClickedOverlayShowsItsExpressionWithTheChartsSymbol) {
     struct Toolbar : FrameCalls {
         Toolbar() { SetFrame(this); }
         ~Toolbar() override { SetFrame(nullptr); }
@@ -298,6 +298,8 @@ TEST_F(Curves, DoubleClickedCursorLineShowsItsExpressionWithTheChartsSymbol) {
     std::vector<CursorLabel> labels;
     overlays.AddCursorLabels(0, labels);
     overlays.OnInstanceCommand(0, 1);
+    EXPECT_EQ(std::exchange(toolbar.shown, ""), "NYSE:XYZ * 0.95");
+    chart.Price().OnLButtonDblClk({}); // on the line itself
     EXPECT_EQ(toolbar.shown, "NYSE:XYZ * 0.95");
 }
 
