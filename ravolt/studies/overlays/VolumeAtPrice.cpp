@@ -39,9 +39,9 @@ public:
         CPen pen(PS_SOLID, PenWidth(s.width), s.color);
         const CSelect select(dc, pen);
         int y = pane.top + lowestRow;
-        for (const double volume : m_bins) {
+        for (const double volume : m_bins) { // the volume of a difference may be negative
             dc.MoveTo(pane.left + left, y);
-            dc.LineTo(pane.left + left + int(longest * volume / most), y);
+            dc.LineTo(pane.left + left + int(longest * std::max(volume, 0.0) / most), y);
             y -= spacing;
         }
     }
