@@ -15,18 +15,19 @@ int64_t StrikeNumber(const OptionRecord& row) {
     return std::llround(std::min(row.Contract().strike * kUnitsInPoint, double(kStrikeRange - 1)));
 }
 
-// Whichever way the first number goes, the second ascends, and puts stand before calls.
-SortKey PairedKey(const OptionRecord& row, int64_t first, int64_t second, int64_t secondRange, bool ascending) {
-    const int64_t within = 2 * second + row.Contract().call;
-    return double(2 * secondRange * first + (ascending ? within : -within));
+// Whichever way the first number goes, what is within it ascends.
+SortKey NestedKey(int64_t first, int64_t within, int64_t range, bool ascending) {
+    return double(range * first + (ascending ? within : -within));
 }
 
+// Side by side, puts stand before calls of the same terms. One a line, the calls of a month come first.
 SortKey ContractKey(const OptionRecord& row, const OptionOrder& order, bool sideBySide) {
     if (!row.Contract().IsKnown()) return {};
     const int64_t month = row.MonthNumber(), strike = StrikeNumber(row);
+    const bool call = row.Contract().call;
     if (order.fIxSort == Field::Strike)
-        return sideBySide ? PairedKey(row, strike, month, kMonthRange, order.bSortAscending) : double(strike);
-    return sideBySide ? PairedKey(row, month, strike, kStrikeRange, order.bSortAscending) : double(month);
+        return sideBySide ? NestedKey(strike, 2 * month + call, 2 * kMonthRange, order.bSortAscending) : double(strike);
+    return NestedKey(month, sideBySide ? 2 * strike + call : strike + !call * kStrikeRange, 2 * kStrikeRange, order.bSortAscending);
 }
 
 } // namespace

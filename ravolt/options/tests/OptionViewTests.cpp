@@ -76,6 +76,14 @@ TEST_F(Montage, PairsByYearMonthAndStrike) {
     EXPECT_THAT(Lines(), ElementsAre("O:X 12L47.5|-", "O:X 13A50|O:X 13M50", "-|O:X 14M50", "O:X 12L55|O:X 12X55"));
 }
 
+TEST_F(Montage, OneALineAMonthHasItsCallsFirstInTheOrderOfTheirStrikes) {
+    Choose(&S::style, S::kSingle);
+    view->Chain().SetRows({"O:X 13A50", "O:X 12X95", "O:X 12L100", "O:X 12L95"});
+    view->Chain().Records().OpenWaitingRows(0, std::chrono::minutes(1));
+    view->SetOrder({});
+    EXPECT_THAT(Lines(), ElementsAre("O:X 12L95", "O:X 12L100", "O:X 12X95", "O:X 13A50"));
+}
+
 TEST_F(Montage, SortsLinesByOneSideAndKeepsTheCursorOnItsOption) {
     Quote("O:X 12X55", 5);
     Quote("O:X 13M50", 3);
