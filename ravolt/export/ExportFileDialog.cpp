@@ -2,6 +2,7 @@
 
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/export/StoredFolder.h"
@@ -14,7 +15,7 @@ using O = ExportOptions;
 
 static constexpr char kSection[] = "ExportDataOptions_60", kEntry[] = "State";
 static constexpr char kFormats[] = "Space delimited (*.prn)|*.prn|Comma delimited (*.csv)|*.csv|Tab delimited (*.txt)|*.txt||";
-static constexpr const char* kExtensions[] = {"prn", "csv", "txt"};
+static constexpr std::string_view kExtensions[] = {"prn", "csv", "txt"};
 constexpr UINT kDecimal = 1080, kOpenInEditor = 1085;
 
 static std::vector<DlgRow> RowsOf(ExportKind kind) {
@@ -42,7 +43,7 @@ bool AskExportFile(CWnd* parent, ExportKind kind, std::string& path, ExportOptio
     GetProfileBinaryById(kSection, kEntry, &chosen, sizeof chosen);
     chosen.format = std::clamp<int32_t>(chosen.format, 0, std::size(kExtensions) - 1);
 
-    const char* extension = kExtensions[chosen.format];
+    const std::string extension(kExtensions[chosen.format]);
     const bool importing = kind == ExportKind::Import;
     const UINT flags = OFN_HIDEREADONLY | (importing ? OFN_FILEMUSTEXIST : OFN_OVERWRITEPROMPT | OFN_NOREADONLYRETURN);
     CFileDialog dialog(importing, extension, SafeFileName(path) + "." + extension, flags, kFormats, parent);
@@ -54,7 +55,8 @@ bool AskExportFile(CWnd* parent, ExportKind kind, std::string& path, ExportOptio
     if (dialog.DoModal() != IDOK) return false;
 
     path = dialog.GetPathName();
-    chosen.format = dialog.m_filterIndex - 1;
+    const auto* typed = std::ranges::find(kExtensions, Lower(dialog.GetFileExt())); // goes before the chosen type
+    chosen.format = typed != std::end(kExtensions) ? int32_t(typed - kExtensions) : dialog.m_filterIndex - 1;
     if (importing) chosen.newestFirst = 0;
     StoreFolder(chosen.folder, PathFolder(path));
     WriteProfileBinaryById(kSection, kEntry, &chosen, sizeof chosen);

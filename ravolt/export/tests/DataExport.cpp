@@ -11,6 +11,7 @@
 #include "ravolt/export/RecordTable.h"
 #include "ravolt/tests/LiveFrame.h"
 
+#include <QLineEdit>
 #include <gmock/gmock.h>
 
 using namespace testing;
@@ -65,7 +66,7 @@ TEST(Export, ImportAsksForAFileThatExistsAndSharesWhatIsRemembered) {
             if (!typed.empty()) {
                 dialog.selectNameFilter(dialog.nameFilters()[1]);
                 Q_EMIT dialog.filterSelected(dialog.selectedNameFilter());
-                dialog.selectFile(QString::fromStdString(NativePath(typed)));
+                dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->setText(QString::fromStdString(NativePath(typed)));
             }
             EXPECT_EQ(dialog.fileMode() == QFileDialog::ExistingFile, kind == ExportKind::Import);
             static_cast<QDialog&>(dialog).accept();
@@ -77,4 +78,6 @@ TEST(Export, ImportAsksForAFileThatExistsAndSharesWhatIsRemembered) {
     EXPECT_EQ(ask(ExportKind::Import, TempFolder() + "bars.csv", options), TempFolder() + "bars.csv");
     EXPECT_EQ(ask(ExportKind::Quotes, "", options), TempFolder() + "quotes.csv");
     EXPECT_EQ(options.Separator(), ',');
+    EXPECT_EQ(ask(ExportKind::Quotes, TempFolder() + "typed.txt", options), TempFolder() + "typed.txt");
+    EXPECT_EQ(options.Separator(), '\t') << "as the typed extension says, whatever type is chosen";
 }
