@@ -15,14 +15,14 @@ protected:
         SendAbilities(17);
     }
     void AnswerProbe() { SendImage(FakeRecords().Char(1, 'H').Text(13, "ES M2").Text(397, "ES 1!").End()); }
-    void LoadOneBar() { // of 100
+    void LoadOneBar(int32_t start = kNoon) { // of 100
         BarSubscriptionOptions options;
         options.SetBarCount(1);
         set = manager.SubscribeBars("ES 1!", IBar::EINTERVAL(5), &listener, &options);
         AnswerProbe();
         const auto asked = LastCall("RequestBars");
         EXPECT_EQ(asked.text, "ES M2");
-        SendBars(asked.id, {{kNoon, 10, 10, 10, 10, 100}}, {});
+        SendBars(asked.id, {{start, 10, 10, 10, 10, 100}}, {});
         AnswerProbe(); // of its quote
     }
     ~ContinuousBarSetTest() override { manager.UnsubscribeBars(set, &listener); }
@@ -54,6 +54,22 @@ TEST_F(ContinuousBarSetTest, ATradeOfAQuoteThatOthersHaveCountsOnce) {
     RunTimers(); // a new listener may be told of the latest update once more
     EXPECT_EQ(set->GetLastBar()->GetVolume(), 107u);
     manager.UnsubscribeQuote(quote, &other);
+}
+
+TEST_F(ContinuousBarSetTest, ARollInTheSessionLeavesNoTradeOfTheOldContractBehindIt) {
+    constexpr int32_t kRoll = 1338508800; // 1 June 2012
+    SetTestClock(kRoll - 100, 0);
+    LoadOneBar(kRoll - 300);
+    SendTrade(kRoll, 12, 7, "ES M2");
+    EXPECT_EQ(set->GetLastBarTime(), kRoll);
+    PassTime(102); // the quote moves on
+    SendImage(FakeRecords().Char(1, 'H').Text(13, "ES U2").Time(15, kRoll + 2).Time(16, kRoll + 2).End());
+    PassTime(3);
+    SendTrades(LastCall("RequestTicks").id, {}, {});
+    SendTrade(kRoll + 10, 20, 5, "ES U2");
+    EXPECT_EQ(set->GetCount(), 2);
+    EXPECT_EQ(set->GetLastBar()->GetLow(), 20);
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 5u);
 }
 
 } // namespace

@@ -309,7 +309,9 @@ void CCCBarSubscription::RollTo(const std::string& contract, int32_t now) {
     // The first trades of the new contract have gone by before its quote is there.
     m_liveFrom = NormalizeBarTime(now, IBar::kDaily);
     m_needsToday = IsDWM();
-    if (!IsDWM()) JoinLiveTrades();
+    if (IsDWM()) return;
+    m_bars.RemoveRange(m_liveFrom - 1, INT32_MAX); // the old one's last trades
+    JoinLiveTrades();
 }
 
 void CCCBarSubscription::OnQuoteUpdate(IQuote* quote) {
@@ -321,12 +323,12 @@ void CCCBarSubscription::OnQuoteUpdate(IQuote* quote) {
     if (!contract.empty() && contract != m_liveContract) RollTo(contract, now);
 
     const int run = m_run;
-    if (m_join && !IsDWM()) m_join->OnQuote(*quote);
     if (m_needsToday && TakeToday(*quote)) {
         if (IsComplete()) BNFireOnBarUpdate(this, GetLastBar());
     } else if (m_options.GetRealTime()) {
         m_builder.OnQuoteUpdate(quote);
     }
+    if (run == m_run && m_join && !IsDWM()) m_join->OnQuote(*quote); // which may wait for just this trade
     if (run == m_run) SettleToday();
 }
 
