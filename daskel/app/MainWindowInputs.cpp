@@ -161,6 +161,7 @@ void CMainWindow::ApplyRemoteSettings(const std::vector<std::string>& items) {
     g_options->internetUserName = account.user;
     g_options->internetPassword = account.password;
     if (account == m_triedAccount || g_options->DataSourceMode() != 1) return;
+    if (m_link) m_link->CloseConnection(); // its answer is about the old account
     m_receiver->SetFeedStatus(kFeedDown);
     PostMessage(kLinkState, kRedirect);
 }
@@ -177,10 +178,12 @@ void CMainWindow::OpenLink() {
     m_serverAddress = m_redirect.empty() ? g_options->*kServers[m_server] : std::exchange(m_redirect, {});
     const Account account = CurrentAccount();
     if (account != std::exchange(m_triedAccount, account)) {
-        // The news server has to hear of it too, and a refusal of this account is news again.
+        // The news server has to hear of it too, and a refusal of this account is news again. Of the last one's no client may hear any
+        // more.
         StopNewsConnection(m_newsStopReason);
         m_newsMade = 0;
         m_linkDown = false;
+        if (m_receiver->GetStatusByte() == kFeedRefused) m_receiver->SetFeedStatus(kFeedDown);
     }
     m_link = std::make_unique<CDkSock>(*m_broadcast);
     m_link->OpenConnection(m_serverAddress, account.user, account.password);

@@ -77,8 +77,14 @@ TEST_F(InternetLink, ARefusedAccountIsToldAndAHostsAccountIsTriedAtOnce) {
     EXPECT_EQ(m_server.Accept().password, "better");
     Set("InternetPassword", "newest");
     m_server.HangUp();
-    EXPECT_EQ(m_server.Accept().password, "newest");
-    EXPECT_THAT(Log(), Not(testing::ContainsRegex("s3cret|better|newest")));
+    EXPECT_EQ(m_server.Accept({.status = kWrongUser}).password, "newest");
+
+    // While another account is tried, no host may ask its user for a password again.
+    ASSERT_TRUE(GetsStatus(*client, kFeedRefused));
+    Set("InternetPassword", "last");
+    EXPECT_TRUE(GetsStatus(*client, kFeedDown));
+    EXPECT_EQ(m_server.Accept().password, "last");
+    EXPECT_THAT(Log(), Not(testing::ContainsRegex("s3cret|better|newest|last")));
 }
 
 TEST_F(InternetLink, APasswordThatIsKeptOffTheDiskStaysOff) {
