@@ -19,16 +19,16 @@ public:
     std::vector<std::string> boxes; // message boxes that came up; they are cancelled
     CMainFrame* frame = nullptr;
 
-    LiveFrame() {
+    explicit LiveFrame(const std::string& password = "secret") {
         EXPECT_TRUE(WritePrivateProfileString("DASKEL", "InternetUserName", "trader", "daskel.ini"));
-        EXPECT_TRUE(WritePrivateProfileString("DASKEL", "InternetPassword", "secret", "daskel.ini"));
+        EXPECT_TRUE(WritePrivateProfileString("DASKEL", "InternetPassword", password, "daskel.ini"));
         EXPECT_TRUE(WritePrivateProfileString("users", "trader", "secret", "market.ini"));
         globals.m_pSnapshotFieldFilter = std::make_shared<MySnapshotFieldFilter>();
         globals.m_pMessageQueue = std::make_shared<MyMessageQueue>();
         globals.m_szModulePath = ProgramPath();
         globals.m_szProgramFolder = ProgramFolder();
         globals.m_szUserName = "trader";
-        globals.m_szPassword = "secret";
+        globals.m_szPassword = password;
         globals.m_bMaintainZentrikConnection = globals.m_LogonSettings.UseZentrik = 1;
         globals.m_bLogonChoiceRead = globals.m_bStartUpConnectionModeDetermined = 1;
         globals.m_byFeedMask = 2;
@@ -47,7 +47,7 @@ public:
         SetMessageBoxHook({});
     }
     bool WaitUntilReady() {
-        return PumpFor(20000, [] { return Frame().IsReady(); });
+        return PumpFor(kPatience, [] { return Frame().IsReady(); });
     }
     MarketProcess& Market() { return m_road.market; }
     DaskelProcess& DataManager() { return m_road.daskel; }
@@ -55,10 +55,12 @@ public:
         frame = nullptr;
         Prefs().m_bCloseDmAtShutdownAskConfirmation = 0;
         if (CWnd* window = CWnd::FromWindowHandle(m_window)) window->PostMessage(WM_CLOSE);
-        return PumpFor(20000, [this] { return !CWnd::FromWindowHandle(m_window); });
+        return PumpFor(kPatience, [this] { return !CWnd::FromWindowHandle(m_window); });
     }
 
 private:
+    static constexpr DWORD kPatience = 100000; // dozens of markets and data managers may start at once
+
     SampleRoad m_road;
     HWND m_window = 0;
 };

@@ -7,10 +7,9 @@
 
 TEST(Account, ARefusedPasswordIsAskedForAgain) {
     constexpr UINT kLogon = 1771, kPassword = 1002;
-    LiveFrame live;
-    EXPECT_TRUE(WritePrivateProfileString("users", "trader", "changed", "market.ini"));
+    LiveFrame live("outdated");
     drive::OnNextDialog(kLogon, [](CDialog& dialog) {
-        drive::Set(dialog, kPassword, "changed");
+        drive::Set(dialog, kPassword, "secret");
         drive::Click(dialog, IDOK);
     });
     EXPECT_TRUE(live.WaitUntilReady());
