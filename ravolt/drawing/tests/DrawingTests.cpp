@@ -96,6 +96,12 @@ TEST_F(Drawings, LabelsOfCloseLevelsStepAside) {
     }
 }
 
+TEST_F(Drawings, LevelsOfMillionsAreLabelledLikeTheScale) {
+    ShowSeries(AddSeries(ETime::kDaily, 5e6));
+    const CLine& levels = Make(ID_TOOL_RETRACEMENT, {{-60, 5e6}, {-50, 5e6 - 10}});
+    EXPECT_THAT(Labels(levels), testing::AllOf(testing::Contains("4999995.00 (50%)"), testing::Not(testing::Contains(testing::HasSubstr("e+")))));
+}
+
 TEST_F(Drawings, AChannelFitsTheBarsAndTravelsInTheOldFormat) {
     const double closes[] = {1, 3, ScriptedRecords::kNone, 5}; // the gap counts as 3
     for (size_t i = 0; i < 4; ++i) records.At(996 + i)[3] = closes[i];
