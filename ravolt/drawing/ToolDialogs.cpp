@@ -1,5 +1,6 @@
 #include "ravolt/drawing/ToolDialogs.h"
 
+#include "platform/ui/include/Button.h"
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/PropertySheet.h"
 #include "ravolt/drawing/Tool.h"
@@ -59,7 +60,7 @@ private:
     }
 
     BOOL OnCommandNotice(UINT id, int code, CWnd* control) override {
-        if (id == kRemoveLine && !kIsPage) {
+        if (id == kRemoveLine && code == BN_CLICKED && !kIsPage) {
             this->EndDialog(kRemoveLine);
             return TRUE;
         }

@@ -169,7 +169,12 @@ TEST_P(EveryTool, KeepsWhatItsDialogIsTold) {
     Place(row.command);
     const std::string stored = Stored();
     Select(Line());
-    RunDialog(ID_HIT_PREFERENCES, tool.dialog.number, [](CDialog& dialog) { drive::Click(dialog, IDOK); });
+    RunDialog(ID_HIT_PREFERENCES, tool.dialog.number, [](CDialog& dialog) {
+        for (const DlgRow& field : dialog.Rows()) // the Tab key passes them all, and presses none
+            if (CWnd* control = dialog.GetDlgItem(field.id)) control->SendMessage(WM_SETFOCUS);
+        EXPECT_TRUE(dialog.IsWindowVisible());
+        drive::Click(dialog, IDOK);
+    });
     EXPECT_EQ(Stored(), stored);
     EXPECT_EQ(Lines().GetSelectedLine(), &Line());
 

@@ -1,4 +1,5 @@
 // A text in a font of its own, with its top left corner on a bar and a price. Minimized, a small picture stands for it.
+#include "platform/ui/include/Button.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
@@ -112,9 +113,9 @@ public:
         ShowFont();
         if (CWnd* field = m_window.GetDlgItem(kText)) field->EnableWindow(!m_readOnly);
     }
-    void OnNotice(UINT id, int) override {
-        if (id == kFont) CFontDialog(m_values.font, FALSE, &m_window).DoModal();
-        if (id == kFont || id == kNoteColor) ShowFont();
+    void OnNotice(UINT id, int code) override {
+        if (id == kFont && code == BN_CLICKED && CFontDialog(m_values.font, FALSE, &m_window).DoModal() == IDOK) ShowFont();
+        if (id == kNoteColor) ShowFont();
     }
     CBrush* OnCtlColor(CDC& dc, CWnd& control) override {
         const auto* colors = static_cast<CColorListBox*>(m_window.GetDlgItem(kNoteColor));
