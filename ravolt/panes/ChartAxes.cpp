@@ -139,6 +139,17 @@ bool ChartAxes::MoveToBar(CCharPoint& anchor, BarIndex bar) const {
     return true;
 }
 
+// So a drawing of minutes keeps its shape when it is moved by days. A time that would leave the new bar, as the 31st may, becomes its
+// opening.
+bool ChartAxes::MoveByBars(CCharPoint& anchor, BarIndex bars) const {
+    const BarIndex from = BarOf(anchor), to = from + bars;
+    CCharPoint opening = anchor, moved = anchor;
+    if (!MoveToBar(opening, from) || !MoveToBar(anchor, to)) return false;
+    moved.tm += anchor.tm - opening.tm;
+    if (!m_numbering.ticks && BarOf(moved) == to) anchor.tm = moved.tm;
+    return true;
+}
+
 // ---- Places
 
 double ChartAxes::Y(double price) const {

@@ -26,7 +26,8 @@ public:
     bool IsReady() const { return m_set; } // the pane has a series; nothing else may be asked without one
 
     BarIndex BarOf(const CCharPoint& anchor) const;
-    [[nodiscard]] bool MoveToBar(CCharPoint& anchor, BarIndex bar) const; // false, and unchanged, beyond the calendar
+    [[nodiscard]] bool MoveToBar(CCharPoint& anchor, BarIndex bar) const;   // false, and unchanged, beyond the calendar
+    [[nodiscard]] bool MoveByBars(CCharPoint& anchor, BarIndex bars) const; // like that, but it stays as far behind its bar's opening
     double X(BarIndex bar) const { return m_xOfBar0 + double(bar) * m_scale.spacing; }
     double Y(double price) const;
     Place PlaceOf(const CCharPoint& anchor) const { return {X(BarOf(anchor)), Y(anchor.pr)}; }

@@ -173,7 +173,7 @@ bool CLine::MoveAll(const ChartAxes& axes, BarIndex bars, const std::function<do
     for (CChartLine& piece : EditPieces())
         for (CCharPoint* anchor : {&piece.anchor1, &piece.anchor2}) {
             anchor->pr = movedPrice(anchor->pr);
-            if (bars && anchor->IsSet() && !axes.MoveToBar(*anchor, axes.BarOf(*anchor) + bars)) anchor->tm = {};
+            if (bars && anchor->IsSet() && !axes.MoveByBars(*anchor, bars)) anchor->tm = {};
         }
     for (int point = 0; point < m_traits.points; ++point)
         if (const CCharPoint& moved = GetPoint(point); !moved.IsSet() || !std::isfinite(moved.pr) || !axes.CanShow(moved.pr)) {

@@ -99,7 +99,8 @@ TEST_F(Drawings, LabelsOfCloseLevelsStepAside) {
 TEST_F(Drawings, LevelsOfMillionsAreLabelledLikeTheScale) {
     ShowSeries(AddSeries(ETime::kDaily, 5e6));
     const CLine& levels = Make(ID_TOOL_RETRACEMENT, {{-60, 5e6}, {-50, 5e6 - 10}});
-    EXPECT_THAT(Labels(levels), testing::AllOf(testing::Contains("4999995.00 (50%)"), testing::Not(testing::Contains(testing::HasSubstr("e+")))));
+    EXPECT_THAT(Labels(levels),
+                testing::AllOf(testing::Contains("4999995.00 (50%)"), testing::Not(testing::Contains(testing::HasSubstr("e+")))));
 }
 
 TEST_F(Drawings, AChannelFitsTheBarsAndTravelsInTheOldFormat) {
@@ -216,12 +217,19 @@ TEST_F(Drawings, AnchorsAreLookedUpAgainOnlyWhenBarsHaveOtherNumbers) {
     EXPECT_EQ(line.Layout(Axes()).Points().at(0).x, Axes().X(bar + 5));
 }
 
-TEST_F(Drawings, AMoveByNoBarKeepsTheFinerTimes) {
+TEST_F(Drawings, AMoveKeepsTimesWithinTheBars) {
     Place(ID_TOOL_TIME_CYCLES);
-    const auto before = Line().Pieces();
+    Place(ID_TOOL_RAY, std::vector<CPoint>{{300, 200}, {310, 250}});
+    const auto before = Line().Pieces(), ray = Line(1).Pieces();
     ShowSeries(AddSeries(ETime::kDaily, Line().GetPoint(0).pr));
     ASSERT_TRUE(Line().MoveAll(Axes(), 0, [](double price) { return price + 1; }));
     for (size_t i = 0; i < before.size(); ++i) EXPECT_EQ(Line().Pieces()[i].anchor2.tm, before[i].anchor2.tm) << i;
+
+    const BarIndex day = Axes().BarOf(ray[0].anchor1);
+    ASSERT_EQ(Axes().BarOf(ray[0].anchor2), day);
+    ASSERT_TRUE(Line(1).MoveAll(Axes(), 2, [](double price) { return price; }));
+    EXPECT_EQ(Axes().BarOf(Line(1).GetPoint(0)), day + 2);
+    EXPECT_EQ(Line(1).GetPoint(1).tm - Line(1).GetPoint(0).tm, ray[0].anchor2.tm - ray[0].anchor1.tm);
 }
 
 TEST_F(Drawings, OnALogScaleAMoveKeepsTheSlope) {
