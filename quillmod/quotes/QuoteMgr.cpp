@@ -127,6 +127,7 @@ CInternalQuote* CQuoteMgr::Subscribe(const char* symbol, IQuoteListener* listene
     if (!listener) listener = &m_noOpListener;
     const std::string request = RequestOf(symbol), key = KeyOf(request);
     const bool harmless = IsHarmlessRequest(request) && request.size() <= kLongestRequest; // no feed would answer a longer one
+    const bool hasQuote = harmless && request.find('*') == request.npos;                   // a wildcard stands for the quotes of others
     CInternalQuote* quote;
     bool first;
     {
@@ -140,7 +141,7 @@ CInternalQuote* CQuoteMgr::Subscribe(const char* symbol, IQuoteListener* listene
             m_manager.AddDeferredCall(std::make_unique<QuoteUpdateDeferredCall>(quote, listener));
         // The feed is asked for the first subscriber only; a later one would never hear that the symbol was refused.
         const int earlierError = first || snapshot ? 0 : quote->GetError();
-        if (const int error = harmless ? earlierError : kErrorUnknownSymbol)
+        if (const int error = hasQuote ? earlierError : kErrorUnknownSymbol)
             m_manager.AddDeferredCall(std::make_unique<QuoteUpdateDeferredCall>(quote, listener, error));
     }
     if (harmless && snapshot)

@@ -104,6 +104,15 @@ TEST_F(QuoteMgr, SendsNoCommandsOfItsHosts) {
     for (const std::string& text : tolbrin.Texts("Request")) EXPECT_THAT(text, Not(HasSubstr("CLOSENOW")));
 }
 
+TEST_F(QuoteMgr, KnowsNoQuoteOfAWildcard) {
+    Start();
+    tolbrin.ForgetCalls();
+    manager.SubscribeQuote("XYZ=*", &a, 0);
+    EXPECT_THAT(tolbrin.Texts("Request"), ElementsAre("XYZ=*")); // those of its exchanges will come
+    RunDeferredCalls();
+    EXPECT_THAT(log, ElementsAre("a XYZ=* error 4097"));
+}
+
 TEST_F(QuoteMgr, TellsWhatBecameOfRequests) {
     constexpr int kHasDetail = 1 << 28;
     const struct {
