@@ -46,8 +46,8 @@ public:
     std::string Label() const override; // "Total", "Subtotal", or a divider's text behind a "#"
 
     RowColors m_colors;
-    int m_hotListRank = 0; // from 1
-    std::string m_hotListValue;
+    int m_hotListRank = 0;                       // from 1
+    std::string m_hotListSymbol, m_hotListValue; // as the list writes them
 
 protected:
     void ApplyChanges(FieldChangeSet& changed) override;

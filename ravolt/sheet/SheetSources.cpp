@@ -61,10 +61,10 @@ bool HotListSource::IsHotListReady() {
 void HotListSource::RebuildHotListRows(SheetRows& rows, COLORREF warningGround) {
     std::vector<SheetRows::Row> old = rows.TakeAll(), listed;
     for (const HotListEntry& entry : m_wrapper.Passing()) {
-        const auto kept =
-            std::ranges::find_if(old, [&](const auto& row) { return row && row->IsQuote() && row->GetOpenedExpr() == entry.symbol; });
+        const auto kept = std::ranges::find_if(old, [&](const auto& row) { return row && row->m_hotListSymbol == entry.symbol; });
         SheetRows::Row& row = listed.emplace_back(kept != old.end() ? std::move(*kept) : rows.Make(entry.symbol));
         row->m_hotListRank = int(listed.size());
+        row->m_hotListSymbol = entry.symbol;
         row->m_hotListValue = entry.value;
     }
     if (listed.empty()) {

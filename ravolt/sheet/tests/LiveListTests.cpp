@@ -110,6 +110,15 @@ TEST_F(LiveLists, ASheetFollowsAFilteredListWithoutGoingBlank) {
     ASSERT_TRUE(PumpFor(kPatience, [&] { return !isAwaited(); }));
     EXPECT_EQ(first->GetComment(), "stays");
 
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return first->GetExpr().find(':') != std::string::npos; }));
+    sheet.GetParentFrame()->ShowWindow(SW_MINIMIZE);
+    sheet.GetParentFrame()->ShowWindow(SW_RESTORE);
+    sheet.Rows().At(0)->m_hotListRank = 0;
+    ASSERT_TRUE(PumpFor(kPatience, [&] { return sheet.Rows().At(0)->m_hotListRank == 1; }));
+    int commented = 0;
+    for (int line = 0; line < sheet.LineCount(); ++line) commented += sheet.Rows().At(line)->GetComment() == "stays";
+    EXPECT_EQ(commented, 1);
+
     EQuoteView& restored = NewSheet();
     CopyState(sheet, restored);
     EXPECT_EQ(restored.GetState().hotList, sheet.GetState().hotList);
