@@ -31,6 +31,7 @@ void CellPainter::Draw(const CRect& rect, const GridCell& cell) {
 
 // How far from the right edge a price must end so that its fraction begins where the others do.
 int CellPainter::FractionReserve(std::string_view text) const {
+    if (text.find('\'') != text.npos) return 0; // 128'28 is written like decimals, and stands as they do
     const size_t split = text.find_first_of(" /");
     if (split == std::string_view::npos) return m_fractionWidth;
     if (text[split] == ' ') return std::max(0, m_fractionWidth - Width(text.substr(split)));

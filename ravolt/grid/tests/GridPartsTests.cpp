@@ -171,4 +171,5 @@ TEST(CellPainter, LinesUpWholeNumbersAndFractions) {
         EXPECT_TRUE(std::equal(whole.begin(), whole.begin() + long(inked), draw(text).begin())) << text;
     const auto both = draw("112 1/2"), fraction = draw("1/2");
     EXPECT_TRUE(std::equal(both.begin() + long(inked), both.end(), fraction.begin() + long(inked)));
+    EXPECT_EQ(draw("112'28"), canvas.Draw("112'28", CellAlign::Right, 120));
 }
