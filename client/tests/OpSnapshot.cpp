@@ -150,6 +150,18 @@ TEST_F(Quotes, WhatFollowsFromTheNumbersIsWrittenLikeThem) {
     EXPECT_EQ(set->GetPriceType(200), 255);
 }
 
+TEST_F(Quotes, ASignStandsCloseToItsFraction) {
+    constexpr uint8_t k32nds = 5;
+    ESummary day = Day();
+    day.SetPriceType(k32nds);
+    Open();
+    for (const auto& [last, net] : {std::pair(1001, "+0'01"), std::pair(999, "-0'01"), std::pair(1036, "+1'04")}) {
+        day.SetValue(Sum::Last, last);
+        Send(day, 3);
+        EXPECT_EQ(Text(35), net);
+    }
+}
+
 TEST_F(Quotes, TradesMoveTheFieldsThatDependOnThemAndSetsHearItOnce) {
     Open();
     Send(Day(), 3);

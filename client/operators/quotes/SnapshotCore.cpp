@@ -381,7 +381,8 @@ bool SnapshotCore::GetText(int16_t field, std::string& text) {
         return !text.empty();
     }
     if (IsOneOf(kSigned, field)) {
-        text = (number > 0 ? "+" : "") + PriceToText(number, own);
+        text = PriceToText(number, own);
+        if (number > 0) text = "+" + Trim(text); // a fraction begins with a blank in place of the sign
     } else if (type == kPriceAscii) {
         text = CharacterText(value);
     } else if ((field == Snap::FloatDays || field == Snap::FloatRate) && value == 0) {
