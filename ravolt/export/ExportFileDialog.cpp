@@ -2,9 +2,9 @@
 
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
-#include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/export/FileFormat.h"
 #include "ravolt/export/StoredFolder.h"
 
 #include <algorithm>
@@ -55,8 +55,7 @@ bool AskExportFile(CWnd* parent, ExportKind kind, std::string& path, ExportOptio
     if (dialog.DoModal() != IDOK) return false;
 
     path = dialog.GetPathName();
-    const auto* typed = std::ranges::find(kExtensions, Lower(dialog.GetFileExt())); // goes before the chosen type
-    chosen.format = typed != std::end(kExtensions) ? int32_t(typed - kExtensions) : dialog.m_filterIndex - 1;
+    chosen.format = ChosenFormat(dialog, kExtensions);
     if (importing) chosen.newestFirst = 0;
     StoreFolder(chosen.folder, PathFolder(path));
     WriteProfileBinaryById(kSection, kEntry, &chosen, sizeof chosen);

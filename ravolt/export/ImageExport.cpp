@@ -10,6 +10,7 @@
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/SmallCtrls.h"
 #include "platform/ui/include/WinApp.h"
+#include "ravolt/export/FileFormat.h"
 #include "ravolt/export/StoredFolder.h"
 
 using namespace dlg;
@@ -83,8 +84,7 @@ void Save(const CBitmap& picture, const std::string& title) {
     dialog.m_filterIndex = options.format + 1;
     if (dialog.DoModal() != IDOK) return;
 
-    const auto* typed = std::ranges::find(kFormats, Lower(dialog.GetFileExt())); // goes before the chosen type
-    options.format = typed != std::end(kFormats) ? int32_t(typed - kFormats) : dialog.m_filterIndex - 1;
+    options.format = ChosenFormat(dialog, kFormats);
     if (options.format == kJpeg) {
         CDlgJPG quality(std::clamp(options.quality, 1, 100));
         if (quality.DoModal() != IDOK) return;
