@@ -42,7 +42,7 @@ std::vector<Link> ParseLinks(const std::string& text) {
             const size_t begin = std::min(title.find_first_not_of('-'), tab);
             link.title = title.substr(begin, title.find('-', begin) - begin);
             link.arguments = link.title.empty() ? 0 : Link::kSubmenu;
-        } else if (IsLetter(title[0]) || title[1] != '-') {
+        } else if (IsLetter(title[0]) || IsDigit(title[0]) || title[1] != '-') {
             const std::vector<std::string> fields = Split(line.substr(tab + 1), '\t');
             const auto begin = std::find_if(fields[0].begin(), fields[0].end(), IsLetter);
             if (begin == fields[0].end()) continue;

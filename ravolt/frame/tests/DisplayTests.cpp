@@ -38,6 +38,7 @@ TEST(Links, AreReadFromTheirLines) {
                   {"News\thttp://a.example\tSIS", "News", "http://a.example", 0x100},
                   {"News\thttp://a.example\te?p", "News", "http://a.example", 0x502},
                   {"T-Bonds\thttp://a.example\t\n", "T-Bonds", "http://a.example", 1},
+                  {"5-day\thttp://a.example", "5-day", "http://a.example", 1},
                   {"--- Boards ---\tx", " Boards ", "", Link::kSubmenu},
                   {"-----\t", "", "", 0},
                   {" --\tx", "", "", 0}};
