@@ -4,6 +4,9 @@
 #include "quillmod/manager/Logging.h"
 #include "quillmod/manager/TimeHelpers.h"
 
+#include <algorithm>
+#include <utility>
+
 static constexpr DWORD kPumpPeriod = 100, kRestingPeriod = 1000; // ms
 
 std::unique_ptr<ITimerHeap> CreateTimerHeap(CInternalManager& manager, int windowMode) {
@@ -13,9 +16,16 @@ std::unique_ptr<ITimerHeap> CreateTimerHeap(CInternalManager& manager, int windo
 
 ITimerHeapImpl::ITimerHeapImpl(CInternalManager& manager) : ILock(manager.IsSingleThreaded()), m_manager(manager) {}
 
+// The server's time, but for its steps back: whatever waits would wait that much longer.
+int32_t ITimerHeapImpl::Time() {
+    IAutoLock lock(this);
+    const int32_t before = std::exchange(m_serverTime, m_manager.GetServerTime());
+    m_time = SaturateTime(int64_t(m_time) + std::max(m_serverTime - before, 0));
+    return m_time;
+}
+
 void ITimerHeapImpl::Add(int delaySeconds, ITimerHeapListener* listener, intptr_t param) {
-    // What has no delay must not wait for a clock that steps back meanwhile.
-    const int32_t due = delaySeconds > 0 ? SaturateTime(int64_t(m_manager.GetServerTime()) + delaySeconds) : INT32_MIN;
+    const int32_t due = delaySeconds > 0 ? SaturateTime(int64_t(Time()) + delaySeconds) : INT32_MIN;
     IAutoLock lock(this);
     const uint64_t number = m_nextNumber++;
     m_schedule[{due, number}] = m_entries.insert({listener, param, due, number}).first;
@@ -48,10 +58,10 @@ void ITimerHeapImpl::Clear() {
 }
 
 // Only where all entries come from the window's own thread, which can speed its timer up again.
-bool ITimerHeapImpl::MayRest() const {
+bool ITimerHeapImpl::MayRest() {
     constexpr int64_t kSoonSeconds = 5;
     if (!IsSingleThreaded() || m_manager.HasPumpListeners()) return false;
-    return m_schedule.empty() || m_schedule.begin()->second->due > m_manager.GetServerTime() + kSoonSeconds;
+    return m_schedule.empty() || m_schedule.begin()->second->due > Time() + kSoonSeconds;
 }
 
 bool ITimerHeapImpl::TakeDue(int32_t now, uint64_t end, Entry& entry) {
@@ -68,7 +78,7 @@ void ITimerHeapImpl::Pump() {
     const CInternalManager::CallScope calls(m_manager);
     if (!calls) return;
     m_manager.NotifyBeforePump();
-    const int32_t now = m_manager.GetServerTime();
+    const int32_t now = Time();
     const uint64_t end = m_nextNumber;
     for (Entry entry; TakeDue(now, end, entry);) entry.listener->OnTimerHeapEvent(entry.param);
     m_manager.NotifyAfterPump();

@@ -1,5 +1,5 @@
 // The library's one scheduler: everything delayed is an entry that names a listener and a parameter, and fires once when the manager's
-// server clock has reached its second.
+// server clock has gone that far.
 #pragma once
 #include "platform/core/include/MsgWnd.h"
 #include "quillmod/include/ILock.h"
@@ -43,7 +43,7 @@ public:
     void Remove(ITimerHeapListener* listener, intptr_t param, bool all); // else the earliest one
     void RemoveAll(ITimerHeapListener* listener);
     void Clear();
-    bool MayRest() const;
+    bool MayRest();
     virtual void Pump();
 
 private:
@@ -55,6 +55,7 @@ private:
         auto operator<=>(const Entry&) const = default;
     };
     using Entries = std::set<Entry>;
+    int32_t Time();
     Entries::iterator Erase(Entries::iterator entry);
     bool TakeDue(int32_t now, uint64_t end, Entry& entry);
 
@@ -62,6 +63,7 @@ private:
     Entries m_entries;                                                    // those of one listener lie together
     std::map<std::pair<int32_t, uint64_t>, Entries::iterator> m_schedule; // by due second; equal ones in the order they came
     uint64_t m_nextNumber = 0;
+    int32_t m_time = 0, m_serverTime = 0; // as it was last looked at
 };
 
 class CWndTimerHeap : public ITimerHeap, private CMsgWnd {

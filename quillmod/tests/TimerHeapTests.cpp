@@ -47,6 +47,14 @@ TEST_F(TimerHeap, FiresDueEntriesOnceByTimeThenByOrder) {
     EXPECT_THAT(Pump(100), ElementsAre());
 }
 
+TEST_F(TimerHeap, AClockThatIsSetBackDelaysNothing) {
+    heap.Add(5, &listener, 1);
+    EXPECT_THAT(Pump(2), ElementsAre());
+    EXPECT_THAT(Pump(-3600), ElementsAre());
+    EXPECT_THAT(Pump(2), ElementsAre());
+    EXPECT_THAT(Pump(1), ElementsAre(1));
+}
+
 TEST_F(TimerHeap, AnEntryAddedInACallWaitsForTheNextPump) {
     heap.Add(0, &listener, 1);
     listener.then = [&](intptr_t param) {
