@@ -305,6 +305,11 @@ int32_t CBarSetRequesterB::QuoteDay() const {
     return CGenericBar(*m_quote, IBar::kDaily, false).GetStartTime();
 }
 
+bool CBarSetRequesterB::HasDayPassed() const {
+    if (m_waitsForQuote) return QuoteDay() != m_quoteDay;
+    return m_quote && Now() / kSecondsPerDay != GetTimeOfLastRequest() / kSecondsPerDay;
+}
+
 void CBarSetRequesterB::OnQuoteError(IQuote*, int code) {
     const auto held = shared_from_this();
     m_quoteError = code;
@@ -326,7 +331,7 @@ void CBarSetRequesterB::AddToday() {
 }
 
 bool CBarSetRequesterB::ReadyForFinalSend() {
-    if (m_waitsForQuote && !m_failed && QuoteDay() != m_quoteDay) { // the market has opened meanwhile: a day would lie between the two
+    if (!m_failed && HasDayPassed()) { // a day would lie between the two: the market has opened, or the computer slept meanwhile
         StartOver();
         StartHistory(QuoteDay());
         return false;

@@ -121,6 +121,7 @@ private:
     void StartHistory(int32_t quoteDay);
     void FinishToday(int32_t quoteDay); // 0: there is none
     int32_t QuoteDay() const;           // 0: the quote has no bar for it
+    bool HasDayPassed() const;          // since the history was asked for
     void AddToday();
     bool DeliversInOnePiece() const override { return m_waitsForQuote || CBarSetRequester::DeliversInOnePiece(); }
     void OnFinished() override;

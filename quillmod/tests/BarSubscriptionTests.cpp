@@ -501,6 +501,20 @@ TEST_F(LongBars, AWeekThatLoadsOverAnOutageOfDaysLosesNone) {
     EXPECT_EQ(LastCall("RequestHistoryCount").end, 20120308);
 }
 
+TEST_F(LongBars, DaysThatLoadWhileTheComputerSleepsLackNone) {
+    Subscribe(IBar::kDaily);
+    SendToday(12, 300, "C@@@@@", 20120307);
+    RunTimers();
+    SetTestClock(kNoon + 2 * 86400, 0);
+    SendToday(12, 20, "C@@@@@", 20120309);
+    Answer({{20120306, 1, 4, 0.5, 2, 1000}}, 0);
+    ASSERT_FALSE(set->IsComplete());
+    EXPECT_EQ(LastCall("RequestHistoryCount").end, 20120308);
+    Answer({{20120306, 1, 4, 0.5, 2, 1000}, {20120307, 1, 4, 0.5, 2, 1000}, {20120308, 1, 4, 0.5, 2, 1000}}, 0);
+    EXPECT_TRUE(set->IsComplete());
+    EXPECT_EQ(set->GetCount(), 4);
+}
+
 TEST_F(LongBars, TodayAloneIsNoWeek) {
     Subscribe(IBar::kWeekly);
     SendToday(12, 5000);
