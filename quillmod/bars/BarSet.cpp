@@ -84,14 +84,15 @@ int BarSet::MergeBar(CGenericBar& stored, const CGenericBar& update) const {
     return 1;
 }
 
-void BarSet::AddLiveBar(const CGenericBar& bar) {
+bool BarSet::AddLiveBar(const CGenericBar& bar) {
     IAutoLock lock(this);
     const size_t before = m_bars.size();
-    AddBar(bar);
-    if (m_bars.size() == before) return;
+    const bool changed = AddBar(bar);
+    if (m_bars.size() == before) return changed;
     CGenericBar& added = m_bars[IndexAt(bar.GetStartTime())]; // of a trade that is reported late it isn't the newest
     added.setComplete(false);
     added.setAuthoritative(true);
+    return true;
 }
 
 // Not even a set that spans this one replaces it: the last piece of an answer holds the oldest bars and today's.

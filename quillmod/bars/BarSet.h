@@ -37,7 +37,7 @@ public:
     int MergeBar(CGenericBar& stored, const CGenericBar& update) const;
     void TakeBars(BarSet& other); // leaves it empty
     void MergeBarSet(const BarSet& other);
-    void AddLiveBar(const CGenericBar& bar); // the newest bar stays open for the next one
+    bool AddLiveBar(const CGenericBar& bar); // the newest bar stays open for the next one; false when nothing changed
     // The rest takes no lock: the caller holds it, or nobody else sees the set yet. A bar at `from` stays when it is history.
     void RemoveRange(int32_t from, int32_t to);
     void Clear();

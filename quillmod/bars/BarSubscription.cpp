@@ -8,6 +8,8 @@
 #include <random>
 #include <utility>
 
+static constexpr int32_t kCorrectable = 300; // seconds: older trades may have been corrected while nobody heard
+
 template <class... A> static void Trace(std::string_view format, const A&... args) {
     LogLine(LogSwitch::BarProc, "barsubscription", 0, 3, format, args...);
 }
@@ -243,7 +245,8 @@ void CBarSubscription::OnBarUpdate(CGenericBar* bar) {
     const bool isTimed = m_quote && m_quote->GetLong(IQuote::FIELD_RECORD_TIME, time);
     if (isTimed && m_join.IsFetched(time)) return;
     const int before = m_bars.GetCount();
-    m_bars.AddLiveBar(*bar);
+    const bool changed = m_bars.AddLiveBar(*bar);
+    m_changeUntold |= changed && bar->GetStartTime() < GetLastBarTime(); // a trade that is reported late
     const int after = m_bars.GetCount();
     TraceStep("OnBarUpdate is in custom session: nPrevCount=%d nCurrCount=%d isCurrHigher=%d%s", before, after, after > before,
               after > before ? " CurrLastInternalBar(setComplete(FALSE);setAuthoritative(TRUE))" : "");
@@ -265,7 +268,8 @@ void CBarSubscription::LookForOutage() {
     const bool quoteHasCome = m_lacksQuote && m_quote->GetBool(IQuote::FIELD_FULL_SET);
     if (quoteHasCome) m_lacksQuote = false;
     if (!m_outage.Take() && !quoteHasCome) return;
-    const int32_t since = m_join.OldestUnsure(GetLastBarTime());
+    int32_t since = m_join.OldestUnsure(GetLastBarTime());
+    if (GetInterval() > 0 && since) since = std::max(m_options.grid.BarStart(since - kCorrectable), GetFirstBarTime());
     m_missedSince = std::min(m_missedSince.value_or(since), since);
 }
 

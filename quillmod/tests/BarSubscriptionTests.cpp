@@ -176,6 +176,17 @@ TEST_F(BarSubscriptionTest, ATradeThatIsReportedLateMayBeginABar) {
     EXPECT_EQ(set->GetBar(set->GetCount() - 2)->GetLast(), 14);
 }
 
+TEST_F(BarSubscriptionTest, ATradeOfAnOlderBarIsToldAsACorrection) {
+    FillAndEnd();
+    for (const int32_t time : {kNoon + 310, kNoon + 610}) SendTrade(time, 12, 1);
+    log.clear();
+    SendTrade(kNoon + 320, 14, 5);
+    EXPECT_THAT(log, ElementsAre("update " + std::to_string(kNoon + 600), "corrected"));
+    log.clear();
+    SendTrade(kNoon + 620, 14, 5);
+    EXPECT_THAT(log, ElementsAre("update " + std::to_string(kNoon + 600)));
+}
+
 TEST_F(BarSubscriptionTest, AnOutageWhileOlderBarsLoadLeavesNoHole) {
     FillAndEnd();
     SendTrade(kNoon + 310, 12, 7);
@@ -187,7 +198,7 @@ TEST_F(BarSubscriptionTest, AnOutageWhileOlderBarsLoadLeavesNoHole) {
     Pump();
     SendTrade(kNoon + 910, 12, 7);
     SendBars(Asked(), {}, {});
-    EXPECT_EQ(LastCall("RequestBars").start, kNoon + 300);
+    EXPECT_EQ(LastCall("RequestBars").start, kNoon); // with the trades that may have been corrected meanwhile
 }
 
 TEST_F(BarSubscriptionTest, OlderBarsThatAJoinChangedAreToldWhenARequestHasEnded) {
