@@ -18,7 +18,9 @@ std::optional<ContinuousSymbol> ParseContinuousSymbol(std::string_view symbol) {
     return ContinuousSymbol{symbol.substr(0, blank), exchange, number};
 }
 
-bool IsContinuousSymbol(std::string_view symbol) { return !symbol.starts_with('%') && ParseContinuousSymbol(symbol); }
+bool IsContinuousSymbol(std::string_view symbol) {
+    return !symbol.starts_with('%') && !symbol.starts_with('#') && ParseContinuousSymbol(symbol);
+}
 
 ContractFormat ContractFormatOf(std::string_view contract) {
     const size_t blank = contract.find(' ');

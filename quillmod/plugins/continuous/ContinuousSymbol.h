@@ -9,7 +9,7 @@ struct ContinuousSymbol { // views into the text that was read
 };
 
 std::optional<ContinuousSymbol> ParseContinuousSymbol(std::string_view symbol);
-bool IsContinuousSymbol(std::string_view symbol); // not those with "%", whose contract the servers choose
+bool IsContinuousSymbol(std::string_view symbol); // without "%", by which the servers choose the contract, or the "#" of settlements
 
 enum class ContractFormat { MonthFirst = 0, YearFirst = 1 }; // "ES H9" or "ES 9H"
 ContractFormat ContractFormatOf(std::string_view contract);

@@ -2,8 +2,9 @@
 
 #include "quillmod/manager/Logging.h"
 
-// How many digits the second word begins with, when a "!" follows them; else 0.
+// How many digits the second word begins with, when a "!" follows them; else 0. The quote of "#ES 1!" names no contract.
 static size_t DigitsOfPosition(std::string_view symbol) {
+    if (symbol.starts_with('#')) return 0;
     const size_t word = symbol.find_first_not_of(' ', symbol.find(' ', symbol.find_first_not_of(' ')));
     const size_t mark = symbol.find_first_not_of("0123456789", word);
     return mark != symbol.npos && symbol[mark] == '!' ? mark - word : 0;

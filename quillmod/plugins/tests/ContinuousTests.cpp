@@ -295,8 +295,8 @@ TEST_P(ServerRolled, ForwardedSetsChangeWithTheMarketAndSaySo) {
 
 TEST_P(ServerRolled, AHashQuoteShowsYesterdayUntilTheClose) {
     const int32_t close = kMorning + 6 * kHour;
-    Start(close - 150, 30, {kSettingHashQuotes});
-    const Watch hash(Manager(), "#ES H6");
+    Start(close - 150, 30, {kSettingHashQuotes, kSettingContinuousContracts});
+    const Watch hash(Manager(), "#ES H6"), front(Manager(), "#ES 1!");
     const auto shown = [&] {
         return Row{0,
                    hash.Price(IQuote::FIELD_OPEN),
@@ -312,6 +312,7 @@ TEST_P(ServerRolled, AHashQuoteShowsYesterdayUntilTheClose) {
     EXPECT_TRUE(WaitUntil([&] { return shown() == days.back(); })) << testing::PrintToString(shown());
     EXPECT_EQ(hash.Text(IQuote::FIELD_EXCHANGE), "CME");
     EXPECT_EQ(hash.Text(IQuote::FIELD_BID), "");
+    EXPECT_TRUE(WaitUntil([&] { return front.Heard("update") && front.Price(IQuote::FIELD_LAST) == hash.Price(IQuote::FIELD_LAST); }));
 }
 
 } // namespace
