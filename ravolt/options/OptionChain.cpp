@@ -2,6 +2,8 @@
 
 #include "ECommon/Globals.h"
 #include "ECommon/OptionSymbolSetRequest.h"
+#include "platform/core/include/Calendar.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/options/DateCalc.h"
@@ -49,6 +51,20 @@ void OptionChain::Reconnect() {
     m_interestRate.Restore();
     m_volatility.SubscribeAll();
     if (m_lastRequest.empty() && m_underlying.GetSet()) m_waitsForPrice = true;
+    m_wake();
+}
+
+// The service goes on listing them until it begins its next day, so they are asked about each hour.
+void OptionChain::RenewExpired() {
+    const int64_t hour = Now() / kSecondsPerHour;
+    if (m_lastRequest.empty() || hour == m_hourOfRenewal) return;
+    const int today = DateCalc_Today();
+    bool expired = m_volatility.HasExpired();
+    for (int index = 0; index < m_rows.Count() && !expired; ++index) expired = At(index) && At(index)->HasExpired(today);
+    if (!expired) return;
+    m_hourOfRenewal = hour;
+    m_lastRequest.clear();
+    m_waitsForPrice = true;
     m_wake();
 }
 

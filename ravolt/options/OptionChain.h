@@ -13,7 +13,8 @@ public:
     // The rows of another underlying go at once. Of the same one they stay until the new chain has come, and after it if they are in it.
     void ChangeUnderlying(const std::string& symbol, const MontageSettings& settings);
     void CreateInterestRateSet();
-    void Reconnect(); // asks again for what the service has refused or left unanswered
+    void Reconnect();    // asks again for what the service has refused or left unanswered
+    void RenewExpired(); // asks again while options are listed that are over: a window may stay open for weeks
     const LiveRow& Underlying() const { return m_underlying; }
 
     bool Work(); // true when the rows have been replaced
@@ -38,6 +39,7 @@ private:
     MontageSettings m_settings;
     bool m_waitsForPrice = false, m_waitsForVolatility = false;
     std::string m_lastRequest;
+    int64_t m_hourOfRenewal = 0;
     std::vector<std::string> m_listed; // what the rows were made from
 
     LiveRows m_inputs; // these are read when they are needed, and never pumped

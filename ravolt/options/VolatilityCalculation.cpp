@@ -43,11 +43,12 @@ void MyVolatilityCalculationObject::SubscribeAll() {
         for (const auto& item : *items) item->m_quote.Restore();
 }
 
+int MyVolatilityCalculationObject::DaysLeft() const { return m_Calls.front()->m_daysLeft - (DateCalc_Today() - m_dayOfLines); }
+
 std::optional<double> MyVolatilityCalculationObject::MeanVolatility(double price, double rate) const {
     constexpr size_t kEachSide = 3;
     if (m_Calls.size() < kEachSide || m_Puts.size() < kEachSide || price <= 0) return std::nullopt;
-    const int daysLeft = m_Calls.front()->m_daysLeft - (DateCalc_Today() - m_dayOfLines); // a window may stay open for days
-    VolatilityData data{price, price, rate, std::max(daysLeft, 1), {}};
+    VolatilityData data{price, price, rate, std::max(DaysLeft(), 1), {}};
     for (size_t i = 0; i < std::size(data.options); ++i) {
         const MyVolatilityCalculationItem& item = *(i < kEachSide ? m_Calls : m_Puts)[i % kEachSide];
         data.options[i] = {item.m_type, item.Price(Snap::Bid), item.Price(Snap::Ask), item.m_strike};

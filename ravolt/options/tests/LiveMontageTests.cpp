@@ -92,6 +92,15 @@ TEST_F(LiveMontage, ShowsTheClosestMonthsWithGreeksForAStockAndAnIndex) {
     }
 }
 
+TEST_F(LiveMontage, AsksForTheChainAgainWhenItsOptionsHaveExpired) {
+    EOptionView& view = Open<EOptionView>("XYZ");
+    const auto hasChain = [&] { return view.Chain().Records().Count() > 2; };
+    ASSERT_TRUE(PumpFor(kPatience, hasChain));
+    view.Chain().SetRows({"O:XYZ 12B50"});
+    view.RowsChanged();
+    EXPECT_TRUE(PumpFor(kPatience, hasChain));
+}
+
 TEST_F(LiveMontage, OnlyTheFirstOneBringsUpTheToolbar) {
     EXPECT_FALSE(ToolBar().IsWindowVisible());
     EOptionView& first = Open<EOptionView>("XYZ");
