@@ -6,8 +6,10 @@
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Printing.h"
 
+#include <QCheckBox>
 #include <QColorDialog>
 #include <QFontDialog>
+#include <QGroupBox>
 #include <QVariant>
 
 namespace {
@@ -16,6 +18,7 @@ COLORREF FromColor(const QColor& color) { return COLORREF(color.red() | color.gr
 constexpr int kCustomColors = 16;
 constexpr int kUnitsPerInch = 96, kPointsPerInch = 72;
 constexpr QSize kFontDialogSize(560, 520); // at the toolkit's own size the lists show three entries
+constexpr int kSampleHeight = 110;
 } // namespace
 
 CColorDialog::CColorDialog(COLORREF color, COLORREF custom[16], CWnd* parent) : m_color(color), m_custom(custom), m_parent(parent) {}
@@ -42,6 +45,12 @@ int CFontDialog::DoModal() {
     // The toolkit's factor enlarges all on a dense screen already; its points must not be counted by that screen's dots as well.
     for (const char* dotsPerInch : {"_q_customDpiX", "_q_customDpiY"}) window.setProperty(dotsPerInch, kUnitsPerInch);
     window.setCurrentFont(ToolkitFont(current));
+    for (QGroupBox* group : window.findChildren<QGroupBox*>()) {
+        if (m_effects) break;
+        const bool isSample = !group->findChild<QCheckBox*>();
+        group->setVisible(isSample);
+        if (isSample) group->setMinimumHeight(kSampleHeight); // the effects beside it gave it its room
+    }
     if (RunToolkitDialog(window, m_parent) != QDialog::Accepted) return IDCANCEL;
     const QFont font = window.selectedFont();
     const int pixels = font.pixelSize() > 0 ? font.pixelSize() : qRound(font.pointSizeF() * kUnitsPerInch / kPointsPerInch);
