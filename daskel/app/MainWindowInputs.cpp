@@ -178,12 +178,15 @@ void CMainWindow::OpenLink() {
     m_serverAddress = m_redirect.empty() ? g_options->*kServers[m_server] : std::exchange(m_redirect, {});
     const Account account = CurrentAccount();
     if (account != std::exchange(m_triedAccount, account)) {
-        // The news server has to hear of it too, and a refusal of this account is news again. Of the last one's no client may hear any
-        // more.
+        // The news server has to hear of it too. What was told of the last account no longer counts: a refusal of this one is news again.
         StopNewsConnection(m_newsStopReason);
         m_newsMade = 0;
         m_linkDown = false;
         if (m_receiver->GetStatusByte() == kFeedRefused) m_receiver->SetFeedStatus(kFeedDown);
+    }
+    if (!account.user.empty() && account.password.empty()) { // the user doesn't want it saved: the first host brings it
+        m_receiver->SetFeedStatus(kFeedRefused);
+        return;
     }
     m_link = std::make_unique<CDkSock>(*m_broadcast);
     m_link->OpenConnection(m_serverAddress, account.user, account.password);

@@ -87,6 +87,17 @@ TEST_F(InternetLink, ARefusedAccountIsToldAndAHostsAccountIsTriedAtOnce) {
     EXPECT_THAT(Log(), Not(testing::ContainsRegex("s3cret|better|newest|last")));
 }
 
+TEST_F(InternetLink, WithoutASavedPasswordItWaitsForTheFirstHost) {
+    DeletePrivateProfileKey("DASKEL", "InternetPassword", "daskel.ini");
+    Start();
+    const auto client = Client({"MESSAGE_STATUS"});
+    ASSERT_TRUE(GetsStatus(*client, kFeedRefused));
+    client->Ask("VESKCOMMAND_SET(anne|typed)");
+    EXPECT_EQ(m_server.Accept().password, "typed"); // the first that the server hears
+    EXPECT_TRUE(GetsStatus(*client, kFeedUp));
+    EXPECT_EQ(g_main->LastNotice(), "");
+}
+
 TEST_F(InternetLink, APasswordThatIsKeptOffTheDiskStaysOff) {
     Connect();
     DeletePrivateProfileKey("DASKEL", "InternetPassword", "daskel.ini");
