@@ -83,7 +83,8 @@ ClientRequest ParseRequest(std::string_view text) {
         if (asksForRoot && action && root && !Options().noFilter) request.symbol += Format("(%s)", root->Text());
     }
     request.items = SplitBracedList(request.symbol);
-    request.symbol = TrimRight(request.symbol);
+    // Records are stored under names in capitals. A server that knows another symbol by the small letters would overwrite this one.
+    request.symbol = Upper(CanonicalSymbol(request.symbol));
     if (Contains(request.symbol, '(') && !Contains(request.symbol, "VESKCOMMAND_")) {
         if (const std::string wildcard = ChainWildcard(request.symbol); LosesItsFilter(wildcard)) request.symbol = wildcard;
     }

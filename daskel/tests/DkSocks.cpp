@@ -169,6 +169,15 @@ TEST_F(SocketServer, EachClientGetsATradeOnceAlsoUnderSeveralNames) {
     EXPECT_THAT(Names(*other), IsEmpty());
 }
 
+TEST_F(SocketServer, SmallLettersAndBlanksNameTheSameSymbol) {
+    const auto client = Connect({" ibm  at", "xyz"});
+    EXPECT_THAT(toFeed, ElementsAre("+IBM AT", "+XYZ"));
+    StockTrade("XYZ", 10050).Load();
+    EXPECT_THAT(Names(*client), ElementsAre("XYZ"));
+    client->Ask("xyz ", kUnsubscribe);
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return toFeed.back() == "-XYZ"; }));
+}
+
 TEST_F(SocketServer, ASymbolIsDroppedWhenItsLastClientGoes) {
     auto first = Connect({"IBM"});
     const auto second = Connect({"IBM", "IBM"});
