@@ -32,10 +32,6 @@ constexpr uint32_t kCountsPeriod = 2, kServerCountersPeriod = 60; // seconds
 constexpr std::string_view kStatusName = "MESSAGE_STATUS", kDisconnectName = "MESSAGE_DISCONNECT";
 
 constexpr DiskTask kDayChangeTasks[] = {DiskTask::NewDay, DiskTask::DeleteHeadlines, DiskTask::DeleteNewsAlerts, DiskTask::SaveDayDatabase};
-constexpr DiskTask kPurgeTasks[] = {DiskTask::PurgeStocks,        DiskTask::PurgeFutures,         DiskTask::PurgeIndices,
-                                    DiskTask::PurgeMoneyFunds,    DiskTask::PurgeMutualFunds,     DiskTask::PurgeStockOptions,
-                                    DiskTask::PurgeFutureOptions, DiskTask::PurgeCurrencyOptions, DiskTask::PurgeGainers,
-                                    DiskTask::PurgeSpreads};
 
 std::string RunEntryPath() { return RunFolder() + "daskel"; }
 
@@ -189,8 +185,7 @@ void CMainWindow::WatchSchedule(int64_t now) {
     const int64_t before = std::exchange(m_scheduleSeen, now);
     const CSchedule& schedule = m_receiver->setup;
     if (schedule.dailyReset.NextFrom(before + 1) <= now) OnDayChange();
-    if (schedule.purge.NextFrom(before + 1) <= now)
-        for (const DiskTask task : kPurgeTasks) m_tasks.QueueTask(task);
+    if (schedule.purge.NextFrom(before + 1) <= now) m_tasks.QueuePurge();
 }
 
 void CMainWindow::OnDayChange() {

@@ -29,7 +29,10 @@ Job EraseDatabase(Task) {
     return MakeSweepJob({sweeps::Delete, kinds, RecordCursor::Options::ByMonth});
 }
 
-template <SymbolKind kind> Job Purge(Task task) {
+SymbolKind PurgedKind(DiskTask task);
+
+Job Purge(Task task) {
+    const SymbolKind kind = PurgedKind(task.task);
     if (!task.startSymbol.empty() && !g_db->Index(kind).Find(task.startSymbol)) return nullptr;
     return MakeSweepJob({.handle = sweeps::DropUnwanted, .kinds = {kind}, .startSymbol = task.startSymbol});
 }
@@ -59,6 +62,7 @@ constexpr struct TaskRow {
     DiskTask task;
     Job (*start)(Task);
     int slice = kUsualSlice;
+    SymbolKind purged = kNoSymbol;
 } kTasks[] = {
     {DiskTask::EraseDatabase, EraseDatabase},
     {DiskTask::SaveDatabase, [](Task) { return MakeSaveDatabaseJob(kDatabaseFile); }},
@@ -79,16 +83,16 @@ constexpr struct TaskRow {
     {DiskTask::DeleteHeadlineGroup, CleanHeadlines, kNewsSlice},
     {DiskTask::DeleteNewsAlerts, CleanNewsAlerts, kNewsSlice},
     {DiskTask::DeleteNewsGroup, CleanNewsAlerts, kNewsSlice},
-    {DiskTask::PurgeStocks, Purge<kStock>},
-    {DiskTask::PurgeFutures, Purge<kFuture>},
-    {DiskTask::PurgeIndices, Purge<kIndex>},
-    {DiskTask::PurgeMoneyFunds, Purge<kMoneyFund>},
-    {DiskTask::PurgeMutualFunds, Purge<kMutualFund>},
-    {DiskTask::PurgeStockOptions, Purge<kStockOption>},
-    {DiskTask::PurgeFutureOptions, Purge<kFutureOption>},
-    {DiskTask::PurgeCurrencyOptions, Purge<kCurrencyOption>},
-    {DiskTask::PurgeGainers, Purge<kGainer>},
-    {DiskTask::PurgeSpreads, Purge<kSpread>},
+    {DiskTask::PurgeStocks, Purge, kUsualSlice, kStock},
+    {DiskTask::PurgeFutures, Purge, kUsualSlice, kFuture},
+    {DiskTask::PurgeIndices, Purge, kUsualSlice, kIndex},
+    {DiskTask::PurgeMoneyFunds, Purge, kUsualSlice, kMoneyFund},
+    {DiskTask::PurgeMutualFunds, Purge, kUsualSlice, kMutualFund},
+    {DiskTask::PurgeStockOptions, Purge, kUsualSlice, kStockOption},
+    {DiskTask::PurgeFutureOptions, Purge, kUsualSlice, kFutureOption},
+    {DiskTask::PurgeCurrencyOptions, Purge, kUsualSlice, kCurrencyOption},
+    {DiskTask::PurgeGainers, Purge, kUsualSlice, kGainer},
+    {DiskTask::PurgeSpreads, Purge, kUsualSlice, kSpread},
     {DiskTask::PerformCloseFlag, RefreshAtClose},
     {DiskTask::MarkStocksWithOptions,
      [](Task task) {
@@ -104,6 +108,8 @@ const TaskRow* FindTask(DiskTask task) {
     const auto row = std::ranges::find(kTasks, task, &TaskRow::task);
     return row == std::end(kTasks) ? nullptr : row;
 }
+
+SymbolKind PurgedKind(DiskTask task) { return FindTask(task)->purged; }
 
 bool HasContent(const std::string& path) {
     FileStatusInfo status;
@@ -141,6 +147,11 @@ void DiskTaskQueue::QueueTask(DiskTask task, int slice, int recordKind, std::str
     if (std::ranges::any_of(m_tasks, isEqual)) return;
     if (slice <= 0) slice = FindTask(task) ? FindTask(task)->slice : kUsualSlice;
     m_tasks.push_back(std::make_unique<CDiskRecord>(task, slice, recordKind, std::move(startSymbol)));
+}
+
+void DiskTaskQueue::QueuePurge(std::optional<int> symbolKind) {
+    for (const TaskRow& row : kTasks)
+        if (row.start == Purge && row.purged == symbolKind.value_or(row.purged)) QueueTask(row.task);
 }
 
 // The symbols come first, since records are stored only for symbols that somebody wants.

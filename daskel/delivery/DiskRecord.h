@@ -3,6 +3,7 @@
 #pragma once
 #include <deque>
 #include <memory>
+#include <optional>
 #include <string>
 
 // Each code is also the number of the task's text in the string table.
@@ -69,6 +70,7 @@ class DiskTaskQueue {
 public:
     // Without a slice size the task takes its own. An equal waiting task is not added twice.
     void QueueTask(DiskTask task, int slice = 0, int recordKind = 0, std::string startSymbol = "");
+    void QueuePurge(std::optional<int> symbolKind = {}); // drops what nobody wants, by default of every kind
     void QueueStartTasks(); // with KeepSymbols: the symbols, then the database; always clears away what a killed save left
     bool IsTaskQueued(DiskTask task) const;
     bool IsEmpty() const { return m_tasks.empty(); }

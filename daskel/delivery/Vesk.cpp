@@ -156,6 +156,10 @@ void CVesk::Drop(const std::string& symbol) {
         stock->ClearQuote(); // the record stays for another exchange's quote; this one would grow stale
     }
 
+    // The members of a chain or list get no more updates. Who asks for one later must not be given its old price.
+    if (g_main && (kind == kWildcardChain || kind == kFilteredChain || kind == kAllList))
+        g_main->Tasks().QueuePurge(GetListTypeSymbolKind(symbol));
+
     const std::string root = MakeRootSymbol(symbol);
     // The categories, such as headlines, are taken in also without a client.
     if (kind == kAllList && IsListOfQuotes(symbol)) QueueUnsubscribe(symbol);

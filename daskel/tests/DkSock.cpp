@@ -144,6 +144,17 @@ TEST_F(InternetLink, OnlyWhatNobodyWantsIsCancelled) {
     EXPECT_THAT(m_server.requests, Not(testing::Contains("1 IBM")));
 }
 
+TEST_F(InternetLink, TheMembersOfACancelledListAreForgotten) {
+    Connect();
+    const auto client = Client({"ALL_STOCK", "IBM"});
+    ASSERT_TRUE(m_server.Hears("0 IBM"));
+    for (const char* symbol : {"IBM", "XYZ"}) m_server.SendBlock(TradeBlock(symbol, 100.5));
+    ASSERT_TRUE(WaitUntil([] { return g_db->FindQuote("XYZ"); }));
+    client->Ask("ALL_STOCK", kUnsubscribe);
+    EXPECT_TRUE(WaitUntil([] { return !g_db->FindQuote("XYZ"); }));
+    EXPECT_TRUE(g_db->FindQuote("IBM"));
+}
+
 TEST_F(InternetLink, ATextThatIsTooLongIsLoggedAndTheOwnNamesAreNotAsked) {
     Connect();
     const std::string longest(179, 'A');
