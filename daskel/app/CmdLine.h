@@ -27,24 +27,23 @@ struct Settings {
     int server = 0; // which of the four is tried first
     std::string newsAddress;
     int failoverType = 0, failoverTcpTimeout = 20, failoverTcpRetry = 3;
-    std::string startPath, filePath, saveFilePath, url, ifdDate, inputFile;
+    std::string startPath, filePath, saveFilePath, url, inputFile;
 
     int heartbeatInterval = 60, socketTimeout = 3, socketSendBuffer = 16000, socketMaxBuffer = 262142, socketNoDelay = 1;
     int socketRequestCompress = 0, buildWarning = 77, buildRefuse = 0, defaultAuthorization = 2, terminalServer = 0;
 
-    int dkSockInQue = 7000, recvBuf8Kx = 0, paceMaximum = 750, directedBroadcast = 0, dataFeed = 0, cbar = 0, cid = 1, dontReSend = 0;
-    int speedFactor = 1, uploadFactor = 0, feedType = 0, futuresDrop = 0, ownTimebase = 0, regionals = 1, bracedList = 1;
+    int recvBuf8Kx = 0, paceMaximum = 750, directedBroadcast = 0, dataFeed = 0, cbar = 0, cid = 1, dontReSend = 0;
+    int speedFactor = 1, uploadFactor = 0, feedType = 0, futuresDrop = 0, regionals = 1, bracedList = 1;
     int keepSymbols = 0;
 
     int newsHeadlines = 1, newsLists = 0, headlines = 0, headlineKeep = 1, newsAlertKeep = 1;
     int headlineOutput = 1, newsStoryOutput = 1, gainerOutput = 1, newsAlertOutput = 1; // stored without any subscriber
 
-    std::string timeZone = "Pacific";
-    int timeZoneOffset = 0, receiverTimeOffset = 300; // minutes
+    int timeZoneOffset = 0; // minutes
     std::string pingSymbol = "$PING", permission, stressPassword;
-    int networkMode = 0, networkClients = 0;
+    int networkMode = 0;
     std::string accessAccount, accessWord;
-    std::string port = "COM1", baud = "38400", feed = "FMCABLE", channel = "3", country = "44";
+    std::string port = "COM1", baud = "38400", feed = "FMCABLE", channel = "3";
 };
 
 class CCmdLine : public RunOptions, public Settings {
@@ -89,11 +88,8 @@ public:
     std::deque<std::string> UnwrittenLog() const;      // the last lines that came while logging was off
 
     // Kept here for the other objects.
-    int droppedBlocks = 0, droppedRecords = 0, broadcastPackets = 0, broadcastLost = 0;
     int pingCounter = 0;
-    int failoverState = 0, failoverCount = 0;
-    int localConnections = 0;
-    bool linkUsed = false, shuttingDown = false;
+    bool shuttingDown = false;
     bool otherProfileCame = false, newsProfileCame = false, tickProfileCame = false;
     int64_t profileRequestTime = 0;
 

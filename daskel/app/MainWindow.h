@@ -50,7 +50,6 @@ public:
     enum NoticeKind : WPARAM { kProfileChanged = 8, kShowText = 1510 };
     enum ServiceKind : WPARAM { kGear = 1, kStartDde = 4 };
     enum LinkNews : WPARAM { kRedirect = 0, kState = 2, kCloseOnRequest = 3 }; // with kState, lParam is a LinkState
-    static constexpr int kExchangeOffset = 300;                                // minutes from the exchanges' time to UTC
 
     CMainWindow(); // the option set must exist
     ~CMainWindow() override;

@@ -17,5 +17,4 @@ public:
     int64_t reads = 0, bytes = 0, records = 0; // of all inputs
     int64_t updates = 0;
     int64_t headlines = 0, newsAlerts = 0; // since the news day began
-    int gear = 1;
 };

@@ -68,7 +68,6 @@ CDkSockSv::Verdict CDkSockSv::LogOnLocal() {
     m_rights = ServiceRights::Local();
     m_level = kLocalLevel;
     m_coding = kPlain;
-    if (g_options) ++g_options->localConnections;
     return {kAccepted, true};
 }
 

@@ -70,7 +70,6 @@ CDkSockSv::CDkSockSv(CDkSocks& server)
       m_lists(std::make_unique<CDkList>()) {}
 
 CDkSockSv::~CDkSockSv() {
-    if (IsLocal() && g_options && g_options->localConnections > 0) --g_options->localConnections;
     if (m_programReported) m_server.RemoveConnectedProgram(m_program);
 }
 
@@ -191,7 +190,6 @@ bool CDkSockSv::Drop(size_t length) {
     ++m_sequence;
     ++counters.droppedBlocks;
     m_server.AddBytesLost(int64_t(length));
-    if (g_options) ++g_options->droppedBlocks;
     return false;
 }
 
