@@ -311,7 +311,6 @@ bool Connection::AskZentrikAccount(std::string& user, std::string& password) {
 void Connection::OnAccountRefused() {
     if (m_sessionEnded || m_frame.m_closing->IsClosing() || std::exchange(m_askingAgain, true)) return;
     CloseStandByBox();
-    Frame().SetIndicator(kPanePassword, false); // other feeds may have turned it on
     AfxMessageBox("The Zentrik data service does not accept this username and password.", MB_ICONEXCLAMATION);
     std::string user = pArkwellClient->GetUserName_Zentrik(), password;
     bool given = false;

@@ -28,12 +28,14 @@ static void ShowDataManager(bool on) {
 
 void CMyStatusListener::OnFeedConnected(IFeed* feed, int) {
     Frame().SetIndicator(PaneOf(feed->GetFeedKind()), true);
-    ShowDataManager(true);
+    if (feed->GetFeedKind() == kFeedQuotes) m_quotesLost = false;
+    if (!m_quotesLost) ShowDataManager(true);
 }
 
 void CMyStatusListener::OnFeedDisconnected(IFeed* feed, int code) {
     Frame().SetIndicator(PaneOf(feed->GetFeedKind()), false);
     if (feed->GetFeedKind() != kFeedQuotes) return;
+    m_quotesLost = true;
     ShowDataManager(false);
     if (const CMainFrame* frame = GetMainFrame()) frame->m_connection->OnQuotesLost();
     if (code) PostMessage(Globals().m_hMainWnd, WM_OMBRISKCLIENT_CONNECTION, kAccountRefused); // a lost connection has no code
