@@ -177,6 +177,10 @@ TEST_F(Quotes, TradesMoveTheFieldsThatDependOnThemAndSetsHearItOnce) {
     session.GetOperatorMgr().PumpSnapshotOperators();
     EXPECT_TRUE(sink.changed.empty());
 
+    Trade(1060, kTradeVolume | kTradeExtended);
+    EXPECT_EQ(Text(34), "+=-");
+    EXPECT_EQ(Text(44), "-0.20");
+
     Trade(1035, kTradeBid | kTradeBest);
     EXPECT_EQ(Text(116), "-0.04");
     EXPECT_EQ(Text(140), "10:30:00");

@@ -117,7 +117,7 @@ void ESummary::UpdateQuote(const ETrade& quote, SummaryChanges& changed) {
 void ESummary::UpdateTrade(const ETrade& trade, SummaryChanges& changed) {
     const uint16_t flags = trade.wFlags;
     const int sign = flags & kTradeTakenBack ? -1 : 1;
-    const bool last = flags & kTradeLast, counts = last && !(flags & kTradeNoTrace);
+    const bool last = flags & kTradeLast, counts = IsLastSale(trade);
     if (counts) {
         for (int i = Sum::Trade5; i >= Sum::Trade2; --i)
             if (int32_t value; GetField(i == Sum::Trade2 ? uint8_t(Sum::Last) : uint8_t(i - 1), &value))

@@ -44,7 +44,7 @@ void OpFastSnapshot::OnTimer(uint32_t clock) {
         SummaryChanges changed;
         BeginChange();
         m_reader.ReadStates(*quote, m_quote.summary, changed);
-        EndChange(changed, false);
+        EndChange(changed);
     }
     ExpireOnTimer(*this, m_deleteTimer, clock);
 }
@@ -96,7 +96,7 @@ void OpFastSnapshot::Take(const IQuote& quote) {
     m_quote.bid = GetQuoteTime(quote, IQuote::FIELD_BID_TIME);
     m_quote.ask = GetQuoteTime(quote, IQuote::FIELD_ASK_TIME);
     const auto records = m_reader.GetRecords();
-    EndChange(changed, !records.empty() && !(records.front().wFlags & kTradeKind));
+    EndChange(changed, !records.empty() && !(records.front().wFlags & kTradeKind) ? &records.front() : nullptr);
 }
 
 // The quote serves by itself, whatever the session's own lookup brings.

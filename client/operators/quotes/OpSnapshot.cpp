@@ -134,7 +134,7 @@ void OpSnapshot::TakeTrade(ETrade trade) {
         }
         m_quote.summary.Update(trade, changed);
     }
-    EndChange(changed, isTrade);
+    EndChange(changed, isTrade ? &trade : nullptr);
 }
 
 bool OpSnapshot::TakeSummary(const void* data, uint32_t length) {
@@ -176,7 +176,7 @@ bool OpSnapshot::TakeSummary(const void* data, uint32_t length) {
         m_quote.summary = std::move(summary);
         changed = m_quote.summary.GetPresent();
     }
-    EndChange(changed, false);
+    EndChange(changed);
     FieldSet arrived;
     for (const SnapshotField& field : SnapshotFields()) {
         if (!(field.chunks & (answer.yChunk | parts))) continue;

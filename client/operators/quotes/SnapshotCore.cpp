@@ -150,8 +150,8 @@ void SnapshotCore::BeginChange() { m_before = {Value(Sum::Last), Value(Sum::Best
 
 static int32_t Difference(int32_t a, int32_t b) { return int32_t(uint32_t(a) - uint32_t(b)); } // prices may be nonsense
 
-void SnapshotCore::EndChange(const SummaryChanges& changed, bool wasTrade) {
-    if (changed.none() && !wasTrade) return;
+void SnapshotCore::EndChange(const SummaryChanges& changed, const ETrade* trade) {
+    if (changed.none() && !trade) return;
     const FieldSet untold = std::exchange(m_changed, {});
     MarkFieldsOf(changed);
 
@@ -160,8 +160,8 @@ void SnapshotCore::EndChange(const SummaryChanges& changed, bool wasTrade) {
     };
     step(Sum::BestBid, m_before.bestBid, m_quote.bidTick);
     step(Sum::BestAsk, m_before.bestAsk, m_quote.askTick);
-    CheckPrices(wasTrade);
-    if (wasTrade && Value(Sum::Last)) OnTrade(changed[Sum::Last]);
+    CheckPrices(trade != nullptr);
+    if (trade && Value(Sum::Last)) OnTrade(*trade, changed[Sum::Last]);
     NoteWatched(m_changed);
     m_changed |= untold;
     TellHost();
@@ -199,7 +199,7 @@ void SnapshotCore::CheckPrices(bool wasTrade) {
                                  0);
 }
 
-void SnapshotCore::OnTrade(bool newLast) {
+void SnapshotCore::OnTrade(const ETrade& trade, bool newLast) {
     if (!newLast) Mark({Snap::Last, Snap::ExtendedLast});
     Mark({Snap::TradeTime, Snap::SinceTrade});
     int year, month, day;
@@ -207,7 +207,7 @@ void SnapshotCore::OnTrade(bool newLast) {
     if (const int before = std::exchange(m_tradeDay, day); before && before != day) Mark({Snap::TradeDate});
 
     const auto previous = Value(Sum::Trade2);
-    if (!previous) return;
+    if (!previous || !ESummary::IsLastSale(trade)) return; // one outside the session leaves both prices as they are
     const int32_t step = Difference(*Value(Sum::Last), *previous);
     if (std::exchange(m_quote.tickMagnitude, step) != step || !m_quote.tickHistory) Mark({Snap::TickMagnitude});
     m_quote.tickHistory = m_quote.tickHistory << 2 | (step < 0 ? 1u : step == 0 ? 2u : 3u);

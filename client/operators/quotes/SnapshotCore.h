@@ -40,7 +40,7 @@ public:
 protected:
     // The summary has changed at these places; the state before it was kept by BeginChange.
     void BeginChange();
-    void EndChange(const SummaryChanges& changed, bool wasTrade);
+    void EndChange(const SummaryChanges& changed, const ETrade* trade = nullptr);
     bool IsWatched() const { return !m_watchers.empty(); }
     void NoteWatched(const FieldSet& arrived); // for the sets that watch these fields
     void MarkAll();                            // every field that has a value
@@ -69,7 +69,7 @@ private:
     std::optional<int32_t> Value(uint8_t index) const;
     bool GetText(int16_t field, std::string& text);
     std::string ClockText(const QuoteTime& time) const;
-    void OnTrade(bool newLast);
+    void OnTrade(const ETrade& trade, bool newLast);
     void CheckPrices(bool wasTrade);
     void ReportMissingRange();
 
