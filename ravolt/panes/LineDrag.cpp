@@ -64,11 +64,17 @@ void LineDrag::Drag(const ChartAxes& axes, CPoint point, UINT flags) {
     if (m_kind == kPlacing && m_line.Traits().points == 3 && m_step == 0 && m_line.HasLength(axes, 0)) m_step = 1;
 }
 
+// A double click would leave a dot in which nobody sees a drawing. Rays and extended lines are level then.
+static bool IsSeenWithoutLength(const CLine& line) {
+    const CChartLine& first = line.Pieces()[0];
+    return line.Traits().length != LineTraits::kTimes && (first.anchor1 != first.anchor2 || first.kind != CChartLine::kSegment);
+}
+
 // The release of a click leaves the point with the mouse, that of a drag fixes it.
 bool LineDrag::FixPoint(const ChartAxes& axes, CPoint point, bool released) {
     const bool hasLength = m_line.HasLength(axes, m_point - 1);
     if (released && !(hasLength && m_tracker.HasMoved(point))) return false;
-    if (m_point + 1 == m_line.Traits().points) return hasLength || m_line.Traits().length != LineTraits::kTimes;
+    if (m_point + 1 == m_line.Traits().points) return hasLength || IsSeenWithoutLength(m_line);
     if (hasLength) {
         m_point = m_step = 2;
     } else { // too short to be meant: the drawing begins here

@@ -375,6 +375,26 @@ TEST_F(Drawings, ArrowKeysMoveTheSelectedLineByCents) {
     EXPECT_EQ(At(Line().GetPoint(0)), (BarAndPrice{bar - 1, 10.98}));
 }
 
+TEST_F(Drawings, ADoubleClickLeavesNothingUnseen) {
+    const auto doubleClick = [this](CPoint at) {
+        Click(at);
+        Send(WM_LBUTTONDBLCLK, at);
+        Release(at);
+    };
+    for (const UINT tool : {ID_TOOL_LINE, ID_TOOL_RETRACEMENT}) {
+        const size_t before = Count();
+        Command(tool);
+        doubleClick({200, 200});
+        EXPECT_EQ(Count(), before) << tool;
+        Click({300, 250});
+        EXPECT_EQ(Count(), before + 1) << tool;
+    }
+    Command(ID_TOOL_EXTENDED);
+    doubleClick({200, 100});
+    ASSERT_EQ(Count(), 3u);
+    EXPECT_EQ(Line(2).HitTestSegments(Axes(), {600, 100}), 0);
+}
+
 TEST_F(Drawings, TheNearestLineIsHitUnlessAnotherIsSelected) {
     Command(ID_TOOL_LINE);
     Drag({100, 200}, {300, 200});
