@@ -197,6 +197,18 @@ TEST_F(TicSetTest, ACorrectionMayOvertakeTheAnswer) {
     EXPECT_EQ(set->GetTic(3)->GetPrice(), 9);
 }
 
+TEST_F(TicSetTest, AnInsertedTickThatWasDroppedDoesntComeBack) {
+    Subscribe();
+    Correct(kInsert, 102, 8);
+    Answer({100, 101, 103});
+    PassTime(3);
+    set->ShrinkToCount(1, false);
+    ASSERT_EQ(set->RequestTicsBefore(103, 10), 1);
+    id = LastCall("RequestTicks").id;
+    Answer({}, {.flags = 0});
+    EXPECT_THAT(Times(), ElementsAre(103));
+}
+
 TEST_F(TicSetTest, AskedTooEarlyOrCutOffItStillFills) {
     Start();
     SendAbilities(17);

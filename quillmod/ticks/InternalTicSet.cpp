@@ -362,7 +362,8 @@ void CInternalTicSet::RepeatCorrections() {
     for (const auto& event : m_corrections) {
         const CID::Id& inserted = *event->GetNewCID();
         const auto isInserted = [&](const CInternalTic& tic) { return CIDMatches(tic.GetIdentity(), inserted); };
-        if (event->GetType() & CID::kInsert && std::any_of(m_tics.begin(), m_tics.end(), isInserted)) continue;
+        const auto isDropped = [&] { return FindTic(*event, *m_quote) < 0; }; // with all that lay around it
+        if (event->GetType() & CID::kInsert && (std::any_of(m_tics.begin(), m_tics.end(), isInserted) || isDropped())) continue;
         Correct(*m_quote, *event);
     }
 }
