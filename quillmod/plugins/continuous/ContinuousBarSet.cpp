@@ -355,9 +355,17 @@ void CCCBarSubscription::OnBarUpdate(CGenericBar* bar) {
     int32_t time = 0;
     const bool isTimed = m_join && m_quote && m_quote->GetLong(IQuote::FIELD_RECORD_TIME, time);
     if (isTimed && m_join->IsFetched(time)) return;
-    m_bars.AddLiveBar(*bar);
+    const bool changed = m_bars.AddLiveBar(*bar);
     if (isTimed) m_join->OnTrade(*bar, time);
-    BNFireOnBarUpdate(this, GetLastBar());
+    TellUpdate(changed && bar->GetStartTime() < GetLastBarTime()); // a trade that is reported late
+}
+
+void CCCBarSubscription::TellUpdate(bool olderChanged) {
+    m_changeUntold |= olderChanged && !IsComplete();
+    if (olderChanged && IsComplete())
+        BNFireOnBarCIDApplied(this); // an update speaks of the newest bar only
+    else if (GetLastBar())
+        BNFireOnBarUpdate(this, GetLastBar());
 }
 
 bool CCCBarSubscription::TakesTrade(int32_t barStart) const {
@@ -376,9 +384,5 @@ void CCCBarSubscription::OnJoined(int32_t from, const BarSet& bars) {
     }
     m_bars.RemoveRange(from - 1, INT32_MAX);
     m_bars.MergeBarSet(bars);
-    m_changeUntold |= olderChanged && !IsComplete();
-    if (olderChanged && IsComplete())
-        BNFireOnBarCIDApplied(this); // an update speaks of the newest bar only
-    else if (GetLastBar())
-        BNFireOnBarUpdate(this, GetLastBar());
+    TellUpdate(olderChanged);
 }

@@ -85,6 +85,7 @@ private:
     void OnBarUpdate(CGenericBar* bar) override;
     bool TakesTrade(int32_t barStart) const override;
     void OnJoined(int32_t from, const BarSet& bars) override;
+    void TellUpdate(bool olderChanged);
 
     CInternalManager& m_manager;
     ContinuousContracts& m_contracts;
