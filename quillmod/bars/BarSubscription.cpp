@@ -155,7 +155,8 @@ void CBarSubscription::CatchUp() {
     if (run != m_run || !m_complete || m_errorCode || !m_missedSince) return;
     const int32_t start = *std::exchange(m_missedSince, std::nullopt);
     if (!start) return Refresh();
-    Reread(start, SaturateTime(m_manager.GetServerTime() + int64_t(std::max<int>(GetInterval(), 0)) * 60), {start - 1, INT32_MAX});
+    const int64_t now = std::max(m_manager.GetServerTime(), GetLastBarTime()); // this computer's clock may be late
+    Reread(start, SaturateTime(now + int64_t(std::max<int>(GetInterval(), 0)) * 60), {start - 1, INT32_MAX});
 }
 
 void CBarSubscription::StartRealTime() {

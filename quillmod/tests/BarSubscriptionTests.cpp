@@ -201,6 +201,17 @@ TEST_F(BarSubscriptionTest, AnOutageWhileOlderBarsLoadLeavesNoHole) {
     EXPECT_EQ(LastCall("RequestBars").start, kNoon); // with the trades that may have been corrected meanwhile
 }
 
+TEST_F(BarSubscriptionTest, AClockThatIsLateHidesNothingOfAnOutage) {
+    FillAndEnd();
+    SendTrade(kNoon + 310, 12, 7);
+    SetTestClock(kNoon - 600, 0);
+    tolbrin.Send(tolbrin::kQuotes, tolbrin::kLost);
+    tolbrin.Connect(tolbrin::kQuotes);
+    Pump();
+    SendTrade(kNoon + 910, 12, 7);
+    EXPECT_GE(LastCall("RequestBars").end, kNoon + 300);
+}
+
 TEST_F(BarSubscriptionTest, OlderBarsThatAJoinChangedAreToldWhenARequestHasEnded) {
     FillAndEnd();
     SendTrade(kNoon + 310, 12, 7);

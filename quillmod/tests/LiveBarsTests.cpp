@@ -200,7 +200,7 @@ TEST_P(LiveBarsInAnOutage, LeaveNoHole) {
         Sleep(1500); // thirty seconds of trades to be missed
         program.Start();
     };
-    Follow(0, "XYZ:1 IBM:1 XYZ:5 XYZ:0 MSFT:60 XYZ:-1 IBM:-2",
+    Follow(0, "XYZ:1 IBM:1 XYZ:5 XYZ:0 MSFT:60 XYZ:-1 ABC-LSE:1 ABC-LSE:-1 IBM:-2",
            GetParam() == Outage::MarketOnTheDirectRoad ? kDataServerPattern : road.kQuoteServer);
     WaitFor("update");
     if (GetParam() == Outage::DataManager)
