@@ -127,7 +127,8 @@ CInternalQuote* CQuoteMgr::Subscribe(const char* symbol, IQuoteListener* listene
     if (!listener) listener = &m_noOpListener;
     const std::string request = RequestOf(symbol), key = KeyOf(request);
     const bool harmless = IsHarmlessRequest(request) && request.size() <= kLongestRequest; // no feed would answer a longer one
-    const bool hasQuote = harmless && request.find('*') == request.npos;                   // a wildcard stands for the quotes of others
+    // A wildcard stands for the quotes of others, and no symbol has a tab in it.
+    const bool hasQuote = harmless && std::ranges::none_of(request, [](char c) { return c == '*' || c < ' '; });
     CInternalQuote* quote;
     bool first;
     {

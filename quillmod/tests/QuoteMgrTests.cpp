@@ -104,13 +104,14 @@ TEST_F(QuoteMgr, SendsNoCommandsOfItsHosts) {
     for (const std::string& text : tolbrin.Texts("Request")) EXPECT_THAT(text, Not(HasSubstr("CLOSENOW")));
 }
 
-TEST_F(QuoteMgr, KnowsNoQuoteOfAWildcard) {
+TEST_F(QuoteMgr, TellsWhatCanHaveNoQuote) {
     Start();
     tolbrin.ForgetCalls();
     manager.SubscribeQuote("XYZ=*", &a, 0);
     EXPECT_THAT(tolbrin.Texts("Request"), ElementsAre("XYZ=*")); // those of its exchanges will come
+    manager.SubscribeQuote("XYZ\tXyz Corp.", &b, 0);
     RunDeferredCalls();
-    EXPECT_THAT(log, ElementsAre("a XYZ=* error 4097"));
+    EXPECT_THAT(log, ElementsAre("a XYZ=* error 4097", "b XYZ\tXyz Corp. error 4097"));
 }
 
 TEST_F(QuoteMgr, TellsWhatBecameOfRequests) {
