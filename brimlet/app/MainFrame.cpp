@@ -86,6 +86,16 @@ BOOL CMainFrame::DestroyWindow() {
     return CMDIFrameWnd::DestroyWindow();
 }
 
+// The underlined letters of the filter bar work from everywhere. The bar itself asks the frame first, and then looks for the letter.
+BOOL CMainFrame::PreTranslateMessage(MSG& message) {
+    if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
+    const CWnd* target = FromWindowHandle(message.hwnd);
+    if (message.message != WM_SYSKEYDOWN || target == &m_filterBar || m_filterBar.IsChild(target)) return FALSE;
+    MSG forBar = message;
+    forBar.hwnd = m_filterBar.m_hWnd;
+    return m_filterBar.PreTranslateMessage(forBar);
+}
+
 void CMainFrame::OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) {
     CMDIFrameWnd::OnInitMenuPopup(menu, index, systemMenu);
     AddCommandPictures(menu);

@@ -13,6 +13,7 @@ public:
     CMainFrame();
     CFilterBar& FilterBar() { return m_filterBar; }
     BOOL DestroyWindow() override;
+    BOOL PreTranslateMessage(MSG& message) override;
 
 private:
     BOOL PreCreateWindow(CREATESTRUCT& create) override;

@@ -212,6 +212,13 @@ TEST_F(QueryDialogs, TypingAfterTheStartReplacesTheLastSymbols) {
     EXPECT_TRUE(Soon([] { return Docked().GetDlgItemText(Bar::kSymbols) == "A"; }));
 }
 
+TEST_F(QueryDialogs, TheUnderlinedLettersOfTheBarWorkFromAList) {
+    ListWindow(OpenList()).table.SetFocus();
+    drive::Key("Alt+K");
+    const CWnd* keywords = Docked().GetDlgItem(Bar::kKeywords);
+    EXPECT_TRUE(Soon([&] { return CWnd::GetFocus() == keywords || keywords->IsChild(CWnd::GetFocus()); }));
+}
+
 TEST_F(QueryDialogs, AFloatingBarFloatsAgainAfterARestart) {
     const auto frame = [] { return static_cast<CFrameWnd*>(AfxGetMainWnd()); };
     frame()->FloatControlBar(&Docked(), {40, 300});
