@@ -4,6 +4,12 @@
 
 namespace mardrel {
 
+// Of a long list the record holds only the beginning. Half a symbol at its end would name another one.
+static std::string_view WholeSymbols(std::string_view symbols) {
+    constexpr size_t kRoom = HeadlineRecord::PlaceOf(HeadlineField::Symbols)->size;
+    return symbols.size() > kRoom ? symbols.substr(0, symbols.rfind(' ', kRoom)) : symbols;
+}
+
 Cursor::Cursor(std::shared_ptr<Newsroom> room, std::vector<Slot> slots, int32_t service)
     : m_room(std::move(room)), m_slots(std::move(slots)), m_marks(m_slots.size()), m_service(service) {
     std::ranges::transform(m_slots, m_marks.begin(), [&store = m_room->store](Slot slot) { return store.Marks(slot); });
@@ -15,7 +21,7 @@ void Cursor::Fill(HeadlineRecord& record, HeadlineField field) const {
     switch (field) {
     case HeadlineField::Headline: return record.SetText(field, headline.text);
     case HeadlineField::Source: return record.SetText(field, headline.source);
-    case HeadlineField::Symbols: return record.SetText(field, headline.symbols);
+    case HeadlineField::Symbols: return record.SetText(field, WholeSymbols(headline.symbols));
     case HeadlineField::Location: return record.SetText(field, m_room->StoryAddress(headline));
     case HeadlineField::Service: return record.SetNumber(field, m_service);
     default: return record.SetNumber(field, m_room->store.Number(slot, field, m_marks[size_t(m_row)]));

@@ -265,6 +265,17 @@ TEST_F(Queries, BadTextsAndRowsAreRefused) {
     EXPECT_EQ(record.Text(HeadlineField::Symbols), std::string(128, 'S'));
 }
 
+TEST_F(Queries, ALongListOfSymbolsEndsWithAWholeOne) {
+    const Watched list(Server(), kEverything);
+    std::string symbols = "A";
+    for (int i = 0; i < 30; ++i) symbols += " MSFT";
+    m_news.SendOne({"Sector news", symbols});
+    ASSERT_TRUE(Soon([&] { return !list.Told("live").empty(); }));
+    HeadlineRecord record;
+    ASSERT_TRUE(list.Open()->ReadFields(record));
+    EXPECT_THAT(record.Text(HeadlineField::Symbols), testing::EndsWith(" MSFT"));
+}
+
 TEST(SampleNews, ComesFromTheMarketWhereverItListens) {
     ASSERT_TRUE(WritePrivateProfileString("market", "start", "0", "tolbrin.ini"));
     ASSERT_TRUE(WritePrivateProfileString("Mardrel", "RetryMs", "20", "Hollet.ini"));
