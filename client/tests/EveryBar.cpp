@@ -55,7 +55,7 @@ const Moment kMoments[] = {
     {"BothSummersHaveEnded", At(20121106, 10, 0),      20, {"XYZ,240", "ABC-LSE,240", "ABC-TSE,120:255", "EUR A0-FX,120", "NGT Z2,120"}},
     {"TenPagesBack",         At(20120402, 11, 0),      10, {"ABC,1", "ABC-LSE,7", "EUR A0-FX,1"}, Event::PagingBack},
     {"TenPagesOfTicksBack",  At(20120402, 11, 0),      10, {"XYZ,T", "ES M2,T", "ABC-TSE,T"}, Event::PagingBack},
-    {"AfterAnOutage",        At(20120711, 11, 0),      20, {"XYZ,1", "XYZ,45", "XYZ,D", "SPL,M", "ES U2,W", "EUR A0-FX,7", "XYZ,T"}, Event::Outage},
+    {"AfterAnOutage",        At(20120711, 11, 0),      20, {"XYZ,1", "XYZ,45", "XYZ,D", "SPL,M", "ES U2,W", "EUR A0-FX,7", "ABC-LSE,7", "ABC-LSE,D", "XYZ,T"}, Event::Outage},
     {"ACorrectedTrade",      At(20120711, 11, 0),      0,  {"CXA,1", "CXA,7", "CXA,D", "CXA,T"}, Event::Correction},
 };
 // clang-format on
