@@ -44,6 +44,7 @@ CFilterBar::CFilterBar() : m_values(FilterValuesOf({})) {
     OnCommand(kSymbolSearch, &CFilterBar::OnSymbolSearch);
     OnCommand(kKeywordList, &CFilterBar::OnKeywordList);
     OnCommand(kGo, &CFilterBar::OnGo);
+    OnCommand(IDCANCEL, &CFilterBar::OnEscape);
 }
 
 CFilterBar::~CFilterBar() {

@@ -54,6 +54,7 @@ private:
     void OnSymbolSearch();
     void OnKeywordList();
     void OnGo();
+    void OnEscape() { m_receiver->SetFocus(); } // back to the headlines
 
     FilterValues m_values;
     QueryState m_state = QueryState::Disconnected;

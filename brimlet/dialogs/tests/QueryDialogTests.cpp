@@ -212,11 +212,14 @@ TEST_F(QueryDialogs, TypingAfterTheStartReplacesTheLastSymbols) {
     EXPECT_TRUE(Soon([] { return Docked().GetDlgItemText(Bar::kSymbols) == "A"; }));
 }
 
-TEST_F(QueryDialogs, TheUnderlinedLettersOfTheBarWorkFromAList) {
-    ListWindow(OpenList()).table.SetFocus();
+TEST_F(QueryDialogs, AnUnderlinedLetterLeadsFromAListToTheBarAndEscapeBack) {
+    const ListWindow list(OpenList());
+    list.table.SetFocus();
     drive::Key("Alt+K");
     const CWnd* keywords = Docked().GetDlgItem(Bar::kKeywords);
     EXPECT_TRUE(Soon([&] { return CWnd::GetFocus() == keywords || keywords->IsChild(CWnd::GetFocus()); }));
+    drive::Key("Esc");
+    EXPECT_TRUE(Soon([&] { return CWnd::GetFocus() == &list.table; }));
 }
 
 TEST_F(QueryDialogs, AFloatingBarFloatsAgainAfterARestart) {
