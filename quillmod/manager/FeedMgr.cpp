@@ -45,6 +45,15 @@ void CFeedMgr::ReopenConnection() {
     OpenConnection(*m_pool, m_service, m_openFlags);
 }
 
+void CFeedMgr::LogOnAnew(const std::string& user, const std::string& password) {
+    if (!m_pool || (user == m_user && password == m_password)) return;
+    m_user = user;
+    m_password = password;
+    CloseConnection();
+    if (IsConnected()) ReportStatus(kStatusDisconnected, 0);
+    OpenConnection(*m_pool, m_service, m_openFlags);
+}
+
 void CFeedMgr::ReportStatus(int status, int code) {
     SetStatus(status, code);
     m_connected = status == kStatusConnected;

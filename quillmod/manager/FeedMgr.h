@@ -64,6 +64,8 @@ public:
     virtual int OnMessage(int kind, int sub, const char* text, int textLength, const void* data, int length) = 0;
     virtual void LoadEntitlements(tolbrin::Block* block, int list);
 
+    void LogOnAnew(const std::string& user, const std::string& password); // nothing with the account that it has
+
     CEvent& GetEvent() { return m_event; }
     int32_t GetLastCheckTime() const { return m_lastCheckTime; }
     void SetStatus(int status, int code) {

@@ -169,19 +169,32 @@ CTickMgr* CInternalManager::GetSecondTickMgr() const { return static_cast<CTickM
 CMarketDepthMgr* CInternalManager::GetMarketDepthMgr() const { return static_cast<CMarketDepthMgr*>(GetFeed(kFeedDepth)); }
 CHistMgr* CInternalManager::GetHistMgr() const { return static_cast<CHistMgr*>(GetFeed(kFeedHistory)); }
 
+static FeedLogin LoginOf(const CInternalManager& manager, const FeedRow& row, const std::string& user, const std::string& password) {
+    return {manager.GetStringSettingOr(row.texts, row.kind == kFeedQuotes ? "localhost" : kDataServerPattern),
+            manager.GetStringSettingOr(row.texts + 1, user), manager.GetStringSettingOr(row.texts + 2, password)};
+}
+
 void CInternalManager::MakeFeeds(const std::string& user, const std::string& password, int flags) {
     const int32_t mask = GetIntSettingOrZero(kSettingFeedMask);
     for (const FeedRow& row : kFeeds) {
         if (!(mask & row.kind)) continue;
-        const FeedLogin login{GetStringSettingOr(row.texts, row.kind == kFeedQuotes ? "localhost" : kDataServerPattern),
-                              GetStringSettingOr(row.texts + 1, user), GetStringSettingOr(row.texts + 2, password)};
-        m_feeds.push_back({row.kind, row.make(*this, login, flags)});
+        m_feeds.push_back({row.kind, row.make(*this, LoginOf(*this, row, user, password), flags)});
         m_feedPool->AddFeed(m_feeds.back().feed.get());
     }
 }
 
+// A running manager is started again with another account. What hosts hold goes on with the new connections, as after an outage.
+void CInternalManager::LogOnAnew(const std::string& user, const std::string& password) {
+    const CallScope calls(*this);
+    if (!calls) return;
+    for (const FeedRow& row : kFeeds) { // a listener that is told may stop the manager
+        const FeedLogin login = LoginOf(*this, row, user, password);
+        if (CFeedMgr* const feed = GetFeed(row.kind)) feed->LogOnAnew(login.user, login.password);
+    }
+}
+
 void CInternalManager::Start(const char* user, const char* password, int windowMode, int flags) {
-    if (m_feedPool) return;
+    if (m_feedPool) return LogOnAnew(user ? user : "", password ? password : "");
     Environment* const environment = Environment::Get();
     if (environment && environment->IsCallbackMode()) windowMode = 0;
     SetThreadModel(windowMode && !GetIntSettingOrZero(kSettingLockInWindowMode));

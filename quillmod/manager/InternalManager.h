@@ -243,6 +243,7 @@ private:
     };
 
     void MakeFeeds(const std::string& user, const std::string& password, int flags);
+    void LogOnAnew(const std::string& user, const std::string& password);
     void CloseLiveSets();
     // Asks the listed plug-ins, then the built-in ones of an earlier start, until one has taken the object back.
     template <class Plugin, class Ask> bool IsTakenBack(const std::vector<Plugin*>& listed, Ask ask);

@@ -222,7 +222,6 @@ void CGlobalsHelper::ChangeAccount(const std::string& user, const std::string& p
     if (!manager) return;
     globals.m_szUserName = user;
     globals.m_szPassword = password;
-    manager->Stop();
     manager->SetStringSetting(kTextQuoteServer + 1, user.c_str());
     manager->SetStringSetting(kTextQuoteServer + 2, password.c_str());
     manager->Start(user.c_str(), password.c_str(), 1, 0);

@@ -1,4 +1,5 @@
 // What happens to an account that the data service refuses.
+#include "client/include/SnapshotIds.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/TestDriver.h"
 #include "quillmod/include/Settings.h"
@@ -18,6 +19,25 @@ TEST(Account, ARefusedPasswordIsAskedForAgain) {
     EXPECT_TRUE(live.WaitUntilReady());
     ASSERT_EQ(live.boxes.size(), 1u);
     EXPECT_NE(live.boxes[0].find("password"), std::string::npos) << live.boxes[0];
+}
+
+TEST(Account, QuotesGoOnWithAnother) {
+    LiveFrame live;
+    ASSERT_TRUE(live.WaitUntilReady());
+    SnapshotSet* const quote = pArkwellClient->CreateSnapshotSet("BUSY");
+    ASSERT_NE(quote, nullptr);
+    quote->Init();
+    const auto trades = [quote, volume = 0.0]() mutable { // since the last call that said yes
+        const double now = quote->RetDouble(Snap::Volume);
+        return now > volume && (volume = now) > 0;
+    };
+    ASSERT_TRUE(PumpFor(20000, trades));
+    EXPECT_TRUE(WritePrivateProfileString("users", "trader", "changed", "market.ini"));
+    CGlobalsHelper::ChangeAccount("trader", "changed");
+    EXPECT_FALSE(Frame().IsReady());
+    ASSERT_TRUE(live.WaitUntilReady());
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(PumpFor(20000, trades)); // the first may have waited since before
+    pArkwellClient->DeleteSnapshotSet(quote);
 }
 
 TEST(Account, OtherFeedsDontCoverItsRefusal) {
