@@ -107,6 +107,17 @@ TEST_F(Controls, AFieldTellsOfEveryChangeOnce) {
     EXPECT_EQ(edit.GetWindowText(), "BEER");
 }
 
+TEST_F(Controls, ALetterWithAltIsNoText) {
+    for (const DWORD lines : {0u, DWORD(ES_MULTILINE)}) {
+        CEdit edit;
+        ASSERT_TRUE(edit.Create(kShown | lines, {10, 10, 110, 36}, &host, 5));
+        edit.SetFocus();
+        SendKeyInput('S', false, false, true);
+        Type("a");
+        EXPECT_EQ(edit.GetWindowText(), "a");
+    }
+}
+
 TEST_F(Controls, SeveralLinesAreCountedWithTheirEnds) {
     CEdit edit;
     ASSERT_TRUE(edit.Create(kShown | ES_MULTILINE | ES_AUTOHSCROLL, {10, 10, 210, 110}, &host, 5));

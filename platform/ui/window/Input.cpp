@@ -255,7 +255,9 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
         if (key == VK_RETURN) characters.assign(1, event->modifiers() & Qt::ControlModifier ? '\n' : '\r');
         if (key == VK_DELETE) characters.clear();
     }
-    CurrentEvent current(peer->HasInnerWidgets() ? widget : nullptr, event, characters.empty() ? base + (down ? 0 : 1) : base + 2);
+    const bool letterWithAlt = alt && !characters.empty() && BYTE(characters[0]) >= ' '; // a command, which a text field would write down
+    CurrentEvent current(peer->HasInnerWidgets() && !letterWithAlt ? widget : nullptr, event,
+                         characters.empty() ? base + (down ? 0 : 1) : base + 2);
     MSG message{window, base + (down ? 0 : 1), key, details, GetTickCount(), screen};
     if (PreTranslate(message)) return true;
     ::SendMessage(message.hwnd, message.message, message.wParam, message.lParam);
