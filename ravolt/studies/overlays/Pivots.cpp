@@ -192,7 +192,9 @@ private:
     void AddLabel(const CDC& dc, std::string text, CPoint from, COLORREF color, int width) {
         constexpr int kGap = 3;
         const CSize size = dc.GetTextExtent(text);
-        const int left = std::max(from.x, m_pane.GetRect().left) + kGap, bottom = from.y - width / 2 - 1;
+        const CRect& pane = m_pane.GetRect();
+        const int fitting = pane.right - size.cx - kGap; // after the open there is little room yet
+        const int left = std::min(std::max(from.x, pane.left) + kGap, fitting), bottom = from.y - width / 2 - 1;
         m_pane.GetLabelRects().AddLabel({.rect = {left, bottom - size.cy, left + size.cx + kGap, bottom},
                                          .from = from,
                                          .to = from,

@@ -319,6 +319,22 @@ TEST_F(Curves, PivotsOfTodayReachTheRightEdgeAndWidenTheScale) {
     EXPECT_TRUE(chart.Price().Studies().HitTest(PointAt(-1, level("S20"))));
 }
 
+TEST_F(Curves, PivotsHaveWholeLabelsSoonAfterTheOpen) {
+    const StudyInstance& pivots = *chart.Add(kDailyPivotStudy).Instances().front();
+    const auto barsOfToday = int32_t(pivots.SourceOf({"DayMarker", 0}).At(0).value());
+    chart.ScrollAndRefresh(3 - barsOfToday);
+    for (int paint = 0; paint < 2; ++paint) chart.PaintAll(); // the pane offers the labels of the paint before
+    std::set<int> widths;
+    int count = 0;
+    const CLabelRectArray& labels = chart.Price().GetLabelRects();
+    for (int i = 0; i < labels.GetCount(); ++i)
+        if (const CLabelRect& label = *labels.GetLabel(i); label.text.starts_with("R20 ")) {
+            widths.insert(CRect(label.rect).Width());
+            ++count;
+        }
+    EXPECT_TRUE(count == 2 && widths.size() == 1) << count;
+}
+
 TEST_F(Curves, ReportOfTheSarHasItsNewestBarFirst) {
     for (const UINT reported : {2417, 2422, 2425, 2432, 2438}) SetDefault(kParabolicSarStudy, reported, int64_t(1));
     const auto& sar = static_cast<const CParabolicSAR&>(*chart.Add(kParabolicSarStudy).Instances().front());
