@@ -44,6 +44,7 @@ std::optional<Criteria> Criteria::Parse(std::string_view queryText) {
         criteria.caseSensitive = flag("kwd_cs");
         criteria.wholeWord = flag("kwd_ww");
         criteria.anyKeyword = flag("kwd_or");
+        std::ranges::replace(values["sym"], ' ', ','); // some type them as the lists of headlines show them
         criteria.symbols = ListOf(values["sym"]);
         criteria.keywords = ListOf(criteria.caseSensitive ? values["kwd"] : Lower(values["kwd"]));
         criteria.source = values["src"];
