@@ -28,9 +28,8 @@ public:
     SummaryChanges GetPresent() const;
 
     void Update(const ETrade& trade, SummaryChanges& changed);
-    static bool IsLastSale(const ETrade& trade) {
-        return trade.wFlags & kTradeLast && !(trade.wFlags & kTradeNoTrace);
-    } // moves Trade2 to 5
+    // Such a trade moves Trade2 to 5.
+    static bool IsLastSale(const ETrade& trade) { return trade.wFlags & kTradeLast && !(trade.wFlags & kTradeNoTrace); }
     void StartNewDay(uint32_t date);
     void Merge(const ESummary& newer, SummaryChanges& changed);
     bool ConvertPriceType(uint8_t from, uint8_t to); // with every price; false when the summary has another type than `from`
