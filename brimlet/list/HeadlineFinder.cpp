@@ -8,7 +8,7 @@ void HeadlineFinder::OpenDialog(CWnd& owner) {
     CloseDialog();
     auto* dialog = new CFindReplaceDialog; // deletes itself with its window
     const UINT flags = FR_DOWN | (m_matchCase ? UINT(FR_MATCHCASE) : 0) | (m_wholeWord ? UINT(FR_WHOLEWORD) : 0);
-    if (!dialog->Create(TRUE, m_text, "", flags, &owner)) return MessageBeep();
+    if (!dialog->Create(m_text, flags, &owner)) return MessageBeep();
     m_dialog = dialog->m_hWnd;
 }
 
@@ -18,7 +18,7 @@ void HeadlineFinder::CloseDialog() {
 
 std::optional<bool> HeadlineFinder::TakeRequest(LPARAM findMessage) {
     const auto* dialog = dynamic_cast<CFindReplaceDialog*>(CWnd::FromWindowHandle(m_dialog));
-    if (!dialog || LPARAM(dialog) != findMessage || !dialog->FindNext()) return {};
+    if (!dialog || LPARAM(dialog) != findMessage) return {};
     m_text = dialog->GetFindString();
     m_matchCase = dialog->MatchCase();
     m_wholeWord = dialog->MatchWholeWord();

@@ -5,8 +5,6 @@
 #include "platform/ui/controls/EditPeer.h"
 
 #include <QScrollBar>
-#include <QTextBlock>
-#include <QTextLayout>
 
 #include <algorithm>
 
@@ -128,37 +126,7 @@ bool CEdit::Undo() {
 
 // ---- Lines as they are shown: long ones may be broken
 
-static QTextBlock BlockOf(QPlainTextEdit& area, int line) { return area.document()->findBlockByLineNumber(line); }
-
 int CEdit::GetLineCount() const { return Area(*this) ? Area(*this)->document()->lineCount() : 1; }
-
-int CEdit::LineIndex(int line) const {
-    QPlainTextEdit* area = Area(*this);
-    if (!area) return line <= 0 ? 0 : -1;
-    if (line < 0) line = LineFromChar(-1);
-    const QTextBlock block = BlockOf(*area, line);
-    if (!block.isValid() || line >= GetLineCount()) return -1;
-    const QTextLine piece = block.layout()->lineAt(line - block.firstLineNumber());
-    return PeerOf<EditPeer>(*this)->FromDocument(block.position() + (piece.isValid() ? piece.textStart() : 0));
-}
-
-int CEdit::LineFromChar(int index) const {
-    QPlainTextEdit* area = Area(*this);
-    if (!area) return 0;
-    const int position = index < 0 ? area->textCursor().selectionStart() : PeerOf<EditPeer>(*this)->ToDocument(index);
-    const QTextBlock block = area->document()->findBlock(position);
-    const QTextLine piece = block.layout()->lineForTextPosition(position - block.position());
-    return block.firstLineNumber() + (piece.isValid() ? piece.lineNumber() : 0);
-}
-
-int CEdit::LineLength(int index) const {
-    QPlainTextEdit* area = Area(*this);
-    if (!area) return GetWindowTextLength();
-    const int position = index < 0 ? area->textCursor().selectionStart() : PeerOf<EditPeer>(*this)->ToDocument(index);
-    const QTextBlock block = area->document()->findBlock(position);
-    const QTextLine piece = block.layout()->lineForTextPosition(position - block.position());
-    return piece.isValid() ? piece.textLength() : block.length() - 1;
-}
 
 int CEdit::GetFirstVisibleLine() const { return Area(*this) ? Area(*this)->verticalScrollBar()->value() : 0; }
 

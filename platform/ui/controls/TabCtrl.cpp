@@ -63,9 +63,6 @@ std::string CTabCtrl::GetItemText(int index) const {
     const TabWidget* tabs = TabsOf(*this, index);
     return tabs ? FromQt(tabs->Tabs()[size_t(index)].text) : "";
 }
-void CTabCtrl::SetItemText(int index, const std::string& text) {
-    if (TabWidget* tabs = TabsOf(*this, index)) tabs->SetText(index, ToQt(text));
-}
 bool CTabCtrl::GetItemRect(int index, CRect& rect) const {
     const TabWidget* tabs = TabsOf(*this, index);
     if (!tabs) return false;

@@ -28,11 +28,6 @@ int TabWidget::Insert(int index, const QString& text, qintptr data) {
     return index;
 }
 
-void TabWidget::SetText(int index, const QString& text) {
-    m_tabs[size_t(index)].text = text;
-    LayOut();
-}
-
 void TabWidget::SetCurrent(int index) {
     m_current = index;
     update();

@@ -16,7 +16,6 @@ public:
     };
     const std::vector<Tab>& Tabs() const { return m_tabs; }
     int Insert(int index, const QString& text, qintptr data);
-    void SetText(int index, const QString& text);
     int Current() const { return m_current; }
     void SetCurrent(int index);
     int RowsHeight(int width) const;

@@ -297,23 +297,3 @@ bool CTreeCtrl::GetItemRect(HTREEITEM item, CRect& rect, BOOL textOnly) const {
             textOnly ? at.right() + 1 + offset.x() : peer->Tree()->viewport()->width(), at.bottom() + 1 + offset.y()};
     return true;
 }
-
-bool CTreeCtrl::SortChildren(HTREEITEM parent) {
-    TreePeer* peer = TreeOf(*this);
-    if (!peer) return false;
-    QuietChange quiet(*peer);
-    QTreeWidgetItem* above = ParentOr(*peer, parent);
-    const HTREEITEM selected = GetSelectedItem();
-    std::vector<std::pair<QTreeWidgetItem*, bool>> items;
-    for (int i = 0; i < above->childCount(); ++i) items.emplace_back(above->child(i), above->child(i)->isExpanded());
-    const auto less = [](const auto& a, const auto& b) { return CompareNoCase(FromQt(a.first->text(0)), FromQt(b.first->text(0))) < 0; };
-    if (std::is_sorted(items.begin(), items.end(), less)) return true;
-    std::stable_sort(items.begin(), items.end(), less);
-    above->takeChildren();
-    for (const auto& [item, expanded] : items) {
-        above->addChild(item);
-        item->setExpanded(expanded);
-    }
-    if (selected) peer->Tree()->setCurrentItem(selected);
-    return true;
-}

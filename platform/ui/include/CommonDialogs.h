@@ -83,37 +83,28 @@ private:
 };
 
 // clang-format off
-enum FindFlag : UINT { FR_DOWN = 1, FR_WHOLEWORD = 2, FR_MATCHCASE = 4, FR_FINDNEXT = 8, FR_REPLACE = 16, FR_REPLACEALL = 32, FR_DIALOGTERM = 64 };
+enum FindFlag : UINT { FR_DOWN = 1, FR_WHOLEWORD = 2, FR_MATCHCASE = 4 };
 // clang-format on
-extern const UINT kFindMessage; // to the parent, lParam: the CFindReplaceDialog
+extern const UINT kFindMessage; // to the parent at each "Find Next", lParam: the CFindReplaceDialog
 class CFindReplaceDialog : public CDialog {
 public:
     CFindReplaceDialog();
-    bool Create(BOOL findOnly, const std::string& find, const std::string& replace = "", UINT flags = FR_DOWN, CWnd* parent = nullptr);
-    const std::string& GetFindString() const { return m_values.find; }
-    const std::string& GetReplaceString() const { return m_values.replace; }
-    bool FindNext() const { return m_flags & FR_FINDNEXT; }
-    bool ReplaceCurrent() const { return m_flags & FR_REPLACE; }
-    bool ReplaceAll() const { return m_flags & FR_REPLACEALL; }
-    bool IsTerminating() const { return m_flags & FR_DIALOGTERM; }
+    bool Create(const std::string& text, UINT flags, CWnd* parent);
+    const std::string& GetFindString() const { return m_values.text; }
     bool SearchDown() const { return m_values.down; }
     bool MatchCase() const { return m_values.matchCase; }
     bool MatchWholeWord() const { return m_values.wholeWord; }
 
 protected:
-    void OnOK() override { Send(FR_FINDNEXT); }
-    void OnCancel() override;
-    void PostNcDestroy() override;
+    void OnOK() override;
+    void OnCancel() override { DestroyWindow(); }
+    void PostNcDestroy() override { delete this; }
 
 private:
-    void Send(UINT action);
-    void OnReplace() { Send(FR_REPLACE); }
-    void OnReplaceAll() { Send(FR_REPLACEALL); }
     struct Values {
-        std::string find, replace;
+        std::string text;
         int32_t wholeWord = 0, matchCase = 0, down = 1;
     } m_values;
-    UINT m_flags = 0;
 };
 
 // Opens <program folder>/<program>.chm/, a folder of pages, at the page of that number or at the contents.

@@ -28,9 +28,6 @@ public:
     bool CanUndo() const;
 
     int GetLineCount() const;
-    int LineIndex(int line = -1) const; // of its first character; -1: the caret's line
-    int LineLength(int index = -1) const;
-    int LineFromChar(int index = -1) const;
     int GetFirstVisibleLine() const;
     void LineScroll(int lines, int characters = 0);
 

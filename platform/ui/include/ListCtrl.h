@@ -140,7 +140,6 @@ public:
     bool EnsureVisible(HTREEITEM item);
     HTREEITEM HitTest(CPoint point) const;
     bool GetItemRect(HTREEITEM item, CRect& rect, BOOL textOnly) const;
-    bool SortChildren(HTREEITEM parent);
     void SetTextColor(COLORREF color);
     void SetBkColor(COLORREF color);
 

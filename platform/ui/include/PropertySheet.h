@@ -10,7 +10,6 @@ class CPropertyPage : public CDialog {
 public:
     // The caption is the text of the tab. `PageRows` makes the rows from those of a dialog.
     CPropertyPage(UINT number, const std::string& caption, std::span<const DlgRow> rows, void* record = nullptr);
-    void SetCaption(const std::string& caption);
     void SetModified(BOOL changed = TRUE); // lights the sheet's Apply button, when it has one
     CPropertySheet* GetSheet() const { return m_sheet; }
 
@@ -51,7 +50,6 @@ protected:
     void OnDestroy() override;
 
 private:
-    friend class CPropertyPage;
     void OnTabChanging(NMHDR& notice, LRESULT& refused);
     void OnTabChanged(NMHDR& notice, LRESULT& result);
     void OnApplyButton() { Apply(); }

@@ -53,7 +53,6 @@ public:
     int GetCurSel() const;
     int SetCurSel(int index);
     std::string GetItemText(int index) const;
-    void SetItemText(int index, const std::string& text);
     bool GetItemRect(int index, CRect& rect) const;
     int GetRowsHeight(int width) const; // of the tabs alone, in a control as wide as that
 

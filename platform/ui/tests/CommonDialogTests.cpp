@@ -112,27 +112,27 @@ TEST(ToolkitDialogs, OneOverAnotherIsCancelledFirst) {
     RunToolkitDialog(lower);
 }
 
-TEST(FindDialog, TellsItsOwnerWhatToFindAndReplace) {
+TEST(FindDialog, TellsItsOwnerWhatToFind) {
     struct Owner : CWnd {
         std::string told;
         Owner() { OnMessage(kFindMessage, &Owner::OnFind); }
         LRESULT OnFind(WPARAM, LPARAM record) {
             const auto& dialog = *reinterpret_cast<CFindReplaceDialog*>(record);
-            const char* action = dialog.FindNext() ? "find" : dialog.ReplaceCurrent() ? "replace" : dialog.ReplaceAll() ? "all" : "end";
-            if (dialog.IsTerminating() != (std::string_view(action) == "end")) told += "?";
-            told += std::string(action) + " " + dialog.GetFindString() + ">" + dialog.GetReplaceString() + "\n";
+            told += dialog.GetFindString() + (dialog.SearchDown() ? " down" : " up") + (dialog.MatchCase() ? " case" : "")
+                    + (dialog.MatchWholeWord() ? " word" : "") + "\n";
             return 0;
         }
     } owner;
     ASSERT_TRUE(owner.Create("Editor", "", WS_POPUP, {0, 0, 200, 100}, nullptr));
     auto* dialog = new CFindReplaceDialog; // deletes itself
-    ASSERT_TRUE(dialog->Create(FALSE, "IBM", "XYZ", FR_DOWN, &owner));
-    constexpr UINT kReplaceWith = 1153, kReplace = 1024, kReplaceAll = 1025;
+    ASSERT_TRUE(dialog->Create("IBM", FR_DOWN | FR_MATCHCASE, &owner));
     drive::Click(*dialog, IDOK);
-    dialog->SetDlgItemText(kReplaceWith, "BUSY");
-    drive::Click(*dialog, kReplace);
-    drive::Click(*dialog, kReplaceAll);
+    constexpr UINT kFindText = 1152, kWholeWord = 1040, kUp = 1056;
+    dialog->SetDlgItemText(kFindText, "BUSY");
+    drive::Click(*dialog, kWholeWord);
+    drive::Click(*dialog, kUp);
+    drive::Click(*dialog, IDOK);
     drive::Click(*dialog, IDCANCEL);
-    EXPECT_EQ(owner.told, "find IBM>XYZ\nreplace IBM>BUSY\nall IBM>BUSY\nend IBM>BUSY\n");
+    EXPECT_EQ(owner.told, "IBM down case\nBUSY up case word\n");
     owner.DestroyWindow();
 }

@@ -138,9 +138,6 @@ TEST(Sheets, HaveRoomForTheirLargestPageAndApplyOnRequest) {
         EXPECT_EQ(sheet.first.values.length, 44);
         EXPECT_FALSE(sheet.GetDlgItem(CPropertySheet::kApply)->IsWindowEnabled());
         EXPECT_TRUE(sheet.IsWindowVisible());
-        sheet.second.SetCaption("Other");
-        EXPECT_TRUE(drive::Select(sheet, CPropertySheet::kTabs, "Other"));
-        EXPECT_EQ(sheet.GetActiveIndex(), 1);
     });
 }
 

@@ -246,7 +246,7 @@ void WebPeer::OpenFind() {
         return;
     }
     auto* dialog = new CFindReplaceDialog; // deletes itself with its window
-    if (!dialog->Create(TRUE, m_sought, "", FR_DOWN, &Wnd())) return;
+    if (!dialog->Create(m_sought, FR_DOWN, &Wnd())) return;
     dialog->SetOwner(&Wnd());
     dialog->ShowWindow(SW_SHOW);
     m_findDialog = dialog->m_hWnd;
@@ -254,7 +254,7 @@ void WebPeer::OpenFind() {
 
 void WebPeer::OnFind(LPARAM sender) {
     const auto* dialog = dynamic_cast<CFindReplaceDialog*>(CWnd::FromWindowHandle(m_findDialog));
-    if (!dialog || LPARAM(dialog) != sender || !dialog->FindNext()) return;
+    if (!dialog || LPARAM(dialog) != sender) return;
     m_sought = dialog->GetFindString();
     m_page->Find({ToQt(m_sought), dialog->SearchDown(), dialog->MatchCase(), dialog->MatchWholeWord()}, [sought = m_sought](bool found) {
         if (!found) PostFunction([sought] { AfxMessageBox(Format("Cannot find \"%s\".", sought)); });
