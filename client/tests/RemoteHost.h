@@ -20,6 +20,7 @@ protected:
     ScriptedArkwellServer server;
     Session session;                              // of its own: one that was shut down stays so
     std::map<int, std::vector<intptr_t>> notices; // by code
+    std::vector<std::string> statuses;
     std::string user = "trader", password = "secret";
     int afterFailure = 7; // the user wants to try on
 
@@ -56,13 +57,17 @@ protected:
     }
     LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override {
         if (message == WM_OMBRISKCLIENT_WORK) {
+            if (wParam == WPARAM(1) << (kInvokeDisconnectNotice - 1)) session.Invoke(kInvokeLocalPackets); // they may just be due
             for (int step = kInvokeLocalPackets; step <= kInvokeDisconnectNotice; ++step)
                 if (wParam == WPARAM(1) << (step - 1)) session.Invoke(step);
             return 0;
         }
         if (message != WM_OMBRISKCLIENT_CONNECTION) return CMsgWnd::WindowProc(message, wParam, lParam);
         if (wParam == kAskArkwellLogon) session.SendLogon_Arkwell(user.c_str(), password.c_str());
-        if (wParam != kStatusText) notices[int(wParam)].push_back(lParam);
+        if (wParam == kStatusText)
+            statuses.emplace_back(reinterpret_cast<const char*>(lParam));
+        else
+            notices[int(wParam)].push_back(lParam);
         return wParam == kArkwellFailed ? afterFailure : 0;
     }
 };

@@ -1,5 +1,6 @@
 // The session against a remote server that behaves well, badly, or not at all.
 #include "client/tests/RemoteHost.h"
+#include "client/transport/EClientRemote.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Paths.h"
@@ -121,9 +122,40 @@ TEST_F(RemoteService, StopsTryingWhenTheUserHasEnough) {
     session.Hurry();
     afterFailure = 2;
     AddServer(1);
-    ASSERT_TRUE(session.Connect_Arkwell());
-    EXPECT_TRUE(Notice(kArkwellFailed, 0));
-    EXPECT_TRUE(PumpFor(5000, [&] { return !session.IsRemoteRunning(); }));
+    const auto attempts = [&] { return std::ranges::count_if(statuses, [](auto& text) { return text.starts_with("Connecting to "); }); };
+    for (const int expected : {3, 6}) { // a later connection has all its rounds again
+        ASSERT_TRUE(session.Connect_Arkwell());
+        EXPECT_TRUE(Notice(kArkwellFailed, 0));
+        EXPECT_TRUE(PumpFor(5000, [&] { return !session.IsRemoteRunning() && attempts() >= expected; }));
+        EXPECT_EQ(attempts(), expected);
+    }
+}
+
+// Sessions may keep both services.
+TEST_F(RemoteService, ItsEndCostsNoAnswerOfTheLocalService) {
+    Connect();
+    ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
+    PermissionsMsg answer;
+    answer.words = {1};
+    session.ReceiveLocal(answer);
+    server.Drop();
+    EXPECT_TRUE(Notice(kPermissions, 0));
+}
+
+TEST(EClientRemote, AServerThatHangsUpLeavesNoErrorOfAnEarlierConnection) {
+    CStreamListener listener;
+    ASSERT_TRUE(listener.Listen(0));
+    EClientRemote client;
+    EXPECT_FALSE(client.Connect("127.0.0.1", 1));
+    EXPECT_EQ(GetLastSocketError(), kSocketRefused);
+    ASSERT_TRUE(client.Connect("127.0.0.1", listener.Port()));
+    CStreamSocket peer;
+    ASSERT_TRUE(listener.Accept(peer, 10000));
+    peer.Close();
+    ASSERT_TRUE(client.GetReadEvent()->Wait(10000));
+    uint32_t size = 0;
+    EXPECT_FALSE(client.OpenReadPkt(size));
+    EXPECT_EQ(EClientThread::GetSocketErrorText(), "");
 }
 
 TEST_F(RemoteService, GoesToTheServerThatTheUserChooses) {

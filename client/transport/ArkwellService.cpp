@@ -58,6 +58,7 @@ int EClientThread::MainThread_Arkwell() {
     m_echoTimer.Start(kEchoMs / m_haste);
     m_watchdogTimer.Start(kWatchdogMs / m_haste);
     m_askedRemoteLogon = false;
+    m_failedRounds = 0;
     if (!E_ASSERT(m_remotePacketThread.Start([this] { return ProcessPacketsThread_Arkwell(); }))) return 0;
     while (!m_remoteStopping)
         if (m_remoteConnected || ConnectToAServer()) ServeConnection();
@@ -205,7 +206,7 @@ int EClientThread::ProcessPacketsThread_Arkwell() {
 
 void EClientThread::DisconnectArkwell() {
     constexpr int kDrainSteps = 20;
-    m_discardPackets = true;
+    m_discardRemotePackets = true;
     m_remotePacketsEvent.Set();
     if (m_remoteClient) m_remoteClient->Disconnect();
     m_remoteConnected = m_remoteLoggedOn = false;
@@ -218,7 +219,7 @@ void EClientThread::DisconnectArkwell() {
         for (int i = 0; i < kDrainSteps && !m_remoteRing.IsEmpty(); ++i)
             if (!Pause(1000)) break;
     }
-    m_discardPackets = false;
+    m_discardRemotePackets = false;
 }
 
 void EClientThread::StopRemote() {

@@ -106,7 +106,10 @@ uint8_t* EClientRemote::OpenReadPkt(uint32_t& size) {
     size = 0;
     for (;;) {
         const int read = m_socket.Receive(m_input.data() + m_inputSize, int(m_input.size() - m_inputSize));
-        if (read == 0) return nullptr; // closed by the peer
+        if (read == 0) { // closed by the peer, which is no error
+            SetLastSocketError(0);
+            return nullptr;
+        }
         if (read < 0) return GetLastSocketError() == kSocketWouldBlock ? m_input.data() : nullptr;
         m_inputSize += size_t(read);
         if (m_inputSize < m_input.size()) continue;

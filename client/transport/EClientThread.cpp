@@ -117,9 +117,7 @@ std::string EClientThread::GetProgramFolder() {
 
 void EClientThread::ProcessLocalPackets() {
     if (m_localStopping || !m_serverSendsQueue) return;
-    m_serverSendsQueue->Drain([this](std::span<const uint8_t> packet) {
-        if (!m_discardPackets) ProcessMsg(packet);
-    });
+    m_serverSendsQueue->Drain([this](std::span<const uint8_t> packet) { ProcessMsg(packet); });
     uint32_t size = 0;
     while (m_localClient && !m_localStopping && !Globals().m_bClientClosing) {
         const uint8_t* packet = m_localClient->OpenReadPkt(size);
@@ -127,7 +125,7 @@ void EClientThread::ProcessLocalPackets() {
         const std::vector<uint8_t> copy(packet, packet + size); // its handler may come back here
         m_localClient->CloseReadPkt();
         CSingleLock lock(m_msgLock);
-        if (!m_discardPackets) ProcessMsg(copy);
+        ProcessMsg(copy);
     }
 }
 
@@ -140,7 +138,7 @@ void EClientThread::ProcessRemotePackets() {
         copy.assign(packet, packet + size);
         m_remoteRing.Advance(true);
         CSingleLock lock(m_msgLock);
-        if (!m_discardPackets) ProcessMsg(copy);
+        if (!m_discardRemotePackets) ProcessMsg(copy);
     }
     if (!m_remoteRing.IsEmpty()) PostWork(2);
 }
@@ -221,11 +219,9 @@ int EClientThread::ProcessPacketsThread_Zentrik() {
 }
 
 void EClientThread::DisconnectZentrik() {
-    m_discardPackets = true;
     m_localClient->Disconnect();
     m_localConnected = m_localLoggedOn = false;
     OnDisconnected_Zentrik();
-    m_discardPackets = false;
 }
 
 void EClientThread::StopLocal() {

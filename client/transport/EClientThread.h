@@ -125,7 +125,7 @@ protected:
     std::atomic<bool> m_forcedLogoff{false}, m_userDisconnect{false};
     std::atomic<bool> m_askedRemoteLogon{false}, m_askedLocalLogon{false};
     std::atomic<bool> m_changeLogonRequested{false}, m_changeLogonHandled{false};
-    std::atomic<bool> m_remoteStopping{false}, m_localStopping{false}, m_discardPackets{false};
+    std::atomic<bool> m_remoteStopping{false}, m_localStopping{false}, m_discardRemotePackets{false};
     CEvent m_remoteStopEvent{true}, m_localStopEvent{true}; // manual: every wait and pause of the service ends on them
     CEvent m_localWakeEvent, m_remotePacketsEvent, m_logonDoneEvent;
 
