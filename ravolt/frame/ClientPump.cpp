@@ -74,14 +74,13 @@ void ClientPump::AwaitSnapshots() {
     m_frame.StartTimer(kTimerSnapshots, RestOfPeriod(kPeriodMs, m_lastSnapshotsTick), step, true);
 }
 
+// When both services have packets they take turns, else a busy one would keep the other waiting for ever.
 void ClientPump::Step() {
-    if (m_pending & kLocalPackets) {
-        m_pending &= ~kLocalPackets; // before the call: a notice that comes meanwhile counts for the next step
-        pArkwellClient->Invoke(kInvokeLocalPackets);
-    } else if (m_pending & kRemotePackets) {
-        m_pending &= ~kRemotePackets;
-        pArkwellClient->Invoke(kInvokeRemotePackets);
-    }
+    const unsigned service = m_pending == (kLocalPackets | kRemotePackets) ? m_pending & ~m_lastServed : m_pending;
+    if (!service) return;
+    m_pending &= ~service; // before the call: a notice that comes meanwhile counts for the next step
+    m_lastServed = service;
+    pArkwellClient->Invoke(service == kLocalPackets ? kInvokeLocalPackets : kInvokeRemotePackets);
 }
 
 // One item a message, so that other messages come in between.

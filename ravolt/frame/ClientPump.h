@@ -20,7 +20,7 @@ private:
     void AwaitSnapshots();
     void Step(); // one service at a time
 
-    unsigned m_pending = 0; // 1 local packets, 2 remote ones
+    unsigned m_pending = 0, m_lastServed = 2; // 1 local packets, 2 remote ones
     uint64_t m_lastStepTick = 0, m_lastSnapshotsTick = 0;
     bool m_stepDue = false, m_inLogoff = false;
 };

@@ -76,7 +76,8 @@ TEST(ArkwellSession, AsksForTheAccountGetsReadyAndEndsWithAForcedLogoff) {
     later.time.wYear = 2031;
     later.time.wMonth = later.time.wDay = 1;
     server.Send(later);
-    EXPECT_TRUE(PumpFor(kPatience, [] {
+    EXPECT_TRUE(PumpFor(kPatience, [&] {
+        ::SendMessage(window, WM_OMBRISKCLIENT_WORK, 1, 0); // the other service is busy all the time
         SYSTEMTIME time;
         int summer = 0;
         pArkwellClient->GetServerTime(&time, &summer);
