@@ -148,6 +148,7 @@ void Requests::OnPauseEnd() {
 void Requests::OnTimer() { SendQueued(); }
 
 void Requests::OnLoggedOn() {
+    m_namesAsked.clear(); // another server numbers the market makers anew
     std::deque<Waiting> waiting;
     waiting.swap(m_untilLogon);
     for (Waiting& item : waiting) {
