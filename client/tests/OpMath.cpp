@@ -103,6 +103,16 @@ TEST_F(Arithmetic, BarsOfTheSameTimeMeetWhateverTheTradingHours) {
     }
 }
 
+TEST_F(Arithmetic, ThePriceTypeMayComeAfterTheBars) {
+    ASSERT_TRUE(Create("XYZ - 1,D"));
+    manager.bars[0].set->BackFill({{Utc(2016, 2, 2), 10, 20, 10, 18, 100}}); // older ones are asked for
+    ScriptedQuillmod::Quote& quote = manager.quotes["XYZ"];
+    quote.quote->numbers[IQuote::FIELD_BASE_CODE] = 'M';
+    quote.Update();
+    manager.bars[0].set->BackFill({});
+    EXPECT_EQ(set->GetPriceType(set->GetFieldIx("Close")), 12);
+}
+
 TEST_F(Arithmetic, ATimeInThePastIsAskedOfTheInputs) {
     ASSERT_TRUE(Create("XYZ / 2,D"));
     Fill(0, {{Utc(2016, 2, 2), 10, 20, 10, 18, 100}});

@@ -178,7 +178,7 @@ bool OpBar2::RequestOlder(IBarSet& set) {
 
 void OpBar2::EndRequest() {
     m_pending = false;
-    NotifyReset(true);
+    NotifyReset(!std::exchange(m_hasNewPriceType, false));
 }
 
 // Bars
@@ -266,7 +266,8 @@ double OpBar2::AllSplits() const {
 
 void OpBar2::Reload(const IBarSet& set) {
     m_splits = AllSplits();
-    if (set.GetCount()) { // else what was read stays
+    m_hasNewPriceType = false; // everybody takes all bars anew
+    if (set.GetCount()) {      // else what was read stays
         const MultiThreading::AutoLockWrite lock(&m_lock);
         ClearBars();
     }
@@ -331,7 +332,7 @@ void OpBar2::OnCIDApplied(IBarSet* set) {
 void OpBar2::OnLoaded(IBarSet& set) {
     m_loadedFrom = set.GetFirstBarTime();
     m_pending = RequestOlder(set);
-    if (!m_pending) NotifyReset(true);
+    if (!m_pending) EndRequest();
 }
 
 void OpBar2::OnBarUpdate(IBarSet* set, IBar*) { LoadNewer(*set); }
@@ -344,7 +345,8 @@ void OpBar2::OnBarError(IBarSet*, int code) {
 void OpBar2::OnQuoteUpdate(IQuote* quote) {
     if (!GetQuotePriceType(*quote, m_priceType)) return;
     DropQuote();
-    if (!m_pending) NotifyReset(); // prices are written in another way now
+    m_hasNewPriceType = true;
+    if (!m_pending) EndRequest();
 }
 
 void OpBar2::OnQuoteError(IQuote*, int) { DropQuote(); }

@@ -60,6 +60,7 @@ private:
     bool m_hasOldest = false;          // nothing lies before the set's first bar
     bool m_stale = false;              // the set has missed a correction or got no answer
     bool m_complete = false;           // the first back-fill has ended
+    bool m_hasNewPriceType = false;    // it came after the bars, so what is computed from them must be computed again
     double m_splits = 1;               // by which the bars were converted
     int32_t m_wantedFirst = INT32_MAX; // the earliest record that anybody asked for
     int32_t m_wantedLast = INT32_MIN;
