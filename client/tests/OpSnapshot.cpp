@@ -144,6 +144,14 @@ TEST_F(Quotes, WhatFollowsFromTheNumbersIsWrittenLikeThem) {
     double value = 0;
     EXPECT_TRUE(set->GetDouble(36, &value));
     EXPECT_DOUBLE_EQ(value, 4);
+
+    ESummary spread = Day(); // below zero a rise is a rise, too
+    for (const auto& [index, price] :
+         {std::pair(Sum::PreviousClose, -50), {Sum::Low, -52}, {Sum::Open, -51}, {Sum::High, -47}, {Sum::Last, -48}})
+        spread.SetValue(index, price);
+    Send(spread, 1);
+    EXPECT_EQ(Text(Snap::Net) + Text(Snap::NetPercent), "+0.024.00");
+    EXPECT_EQ(Text(Snap::RangePercent), "9.80");
     uint32_t word = 5;
     EXPECT_FALSE(set->GetDWord(200, &word));
     EXPECT_EQ(word, 0u);

@@ -24,6 +24,7 @@ template <class F, class... Index> Value With(const QuoteState& quote, F f, Inde
     return std::apply(f, std::to_array(values));
 }
 Value Share(int64_t part, int64_t whole, int64_t unit = kPercent) { return whole ? Value(part * unit / whole) : std::nullopt; }
+Value ShareOfPrice(int64_t part, int64_t price) { return Share(part, std::abs(price)); } // a spread's price may lie below zero
 
 double Price(const QuoteState& quote) {
     const int64_t price = Get(quote, Sum::Last, Get(quote, Sum::PreviousClose, 0));
@@ -42,7 +43,7 @@ template <uint8_t reference, bool opened = false> Value Net(const QuoteState& qu
 }
 template <uint8_t reference, bool opened = false> Value NetPercent(const QuoteState& quote) {
     const Value net = Net<reference, opened>(quote);
-    return net ? Share(*net, Get(quote, reference, 0)) : std::nullopt;
+    return net ? ShareOfPrice(*net, Get(quote, reference, 0)) : std::nullopt;
 }
 
 // The mean of the day's prices; what is missing counts as the last one.
@@ -68,7 +69,7 @@ Value TrueRange(const QuoteState& quote) {
 }
 template <Value (*part)(const QuoteState&), uint8_t whole> Value PercentOf(const QuoteState& quote) {
     const Value value = part(quote);
-    return value ? Share(*value, Get(quote, whole, 0)) : std::nullopt;
+    return value ? ShareOfPrice(*value, Get(quote, whole, 0)) : std::nullopt;
 }
 
 // Where the last price stands between two others; 0 is the lower one.
