@@ -186,7 +186,8 @@ void OpRequest::ParseInterval(const char* text) {
     } else {
         return;
     }
-    if (const char* colon = std::strchr(text, ':')) m_interval.ySessionMap = uint8_t(ParseInt(colon + 1));
+    const char* colon = std::strchr(text, ':');
+    if (const auto sessions = colon ? uint8_t(ParseInt(colon + 1)) : uint8_t(0)) m_interval.ySessionMap = sessions; // no market has none
 }
 
 void OpRequest::ParseParameters(const char* text) {

@@ -34,6 +34,7 @@ TEST(OpRequest, FindsTypeSymbolAndInterval) {
         {"XYZ,99999999999", OP_WMQYBAR, "XYZ", UINT32_MAX / 30 * 30},
         {"XYZ,D:2", OP_DAILYBAR, "XYZ", ETime::kDaily, 2},
         {"XYZ,15:259", OP_BAR, "XYZ", 450, 3},
+        {"XYZ,15:", OP_BAR, "XYZ", 450},
         {"XYZ,?", OP_DAILYBAR, "XYZ"},
         {"XYZ  ,D ", OP_DAILYBAR, "XYZ "},
         {"NYSE:IBM,5", OP_BAR, "NYSE:IBM", 150},
