@@ -199,7 +199,7 @@ const char* ETime::Parse(const char* text, bool date, bool time) {
             day = fields.Next();
             year = fields.Next();
         }
-        if (year >= 0 && year < 100) year += year < 10 ? 2000 : 1900;
+        if (year >= 0 && year < 100) year += year < 70 ? 2000 : 1900; // no market's history begins before 1970
         SetYMD(year, month, day);
     }
     if (time && fields.Left() >= 4) {

@@ -58,16 +58,6 @@ ETime FromDisplayTime(ETime shown) { return shown - uint32_t(GetTimeZoneShift() 
 
 void TellInvalidDate() { AfxMessageBox("Invalid date.", MB_ICONEXCLAMATION); }
 
-// No market's history begins before 1970, so that "26" lies in this century.
-ETime WithTypedDate(ETime time, const std::string& text) {
-    constexpr int kFirstYear = 1970, kCentury = 100;
-    time.Parse(text.c_str(), true, false);
-    int year, month, day;
-    time.GetYMD(year, month, day);
-    if (year < kFirstYear && text.find(std::to_string(year)) == std::string::npos) time.SetYMD(year + kCentury, month, day);
-    return time;
-}
-
 void ToPickers(ETime shown, int64_t& date, int64_t& time) {
     constexpr int kNoon = 12; // no change of summer time moves it to another day
     std::tm fields{};
@@ -125,7 +115,8 @@ void DlgDateTime::OnOK() {
     if (!UpdateData()) return;
     const std::string date = Trim(m_values.date);
     if (m_values.on && date.find_first_not_of("0123456789/-. ") != std::string::npos) return TellInvalidDate();
-    ETime shown = WithTypedDate(ToDisplayTime(m_choice.time), date);
+    ETime shown = ToDisplayTime(m_choice.time);
+    shown.Parse(date.c_str(), true, false);
     shown.Parse(Trim(m_values.time).c_str(), false, true);
     m_choice = {m_values.on, FromDisplayTime(shown)};
     EndDialog(IDOK);
