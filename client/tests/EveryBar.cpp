@@ -41,7 +41,7 @@ const Moment kMoments[] = {
     {"TheFirstMinute",       At(20120711, 9, 29, 45),  35, {"XYZ,1", "XYZ,120", "XYZ,60:255", "XYZ,W", "SPL,D", "ES U2,D", "ES U2,M", "$INDU,D", "BND U2,7", "XYZ,T"}},
     {"MondayMorning",        At(20120716, 9, 31),      10, {"XYZ,T"}},
     {"TicksAtTheOpen",       At(20120604, 9, 31),      10, {"XYZ,T", "SPL,T", "CXA,T", "$INDU,T"}},
-    {"MidDay",               At(20120711, 11, 59, 45), 25, {"XYZ,240", "XYZ,45", "SPL,M", "SPL,Q", "SPL,W", "SPL,240", "ES U2:Z2,60", "XYZ AUG55C,7", "XYZ AUG55C,D",
+    {"MidDay",               At(20120711, 11, 59, 45), 25, {"XYZ,240", "XYZ,45", "SPL,M", "SPL,Q", "SPL,W", "XYZ,Y", "SPL,Y", "SPL,240", "ES U2:Z2,60", "XYZ AUG55C,7", "XYZ AUG55C,D",
                                                             "EUR A0-FX,60", "EUR A0-FX,D", "BND U2,D", "BND U2,T", "XYZ,T", "XYZ - ABC-LSE,30", "XYZ - ABC-LSE,60"}},
     {"AcrossTheClose",       At(20120711, 15, 59, 45), 40, {"XYZ,60", "XYZ,7", "XYZ,45:255", "XYZ,D", "ES U2,120", "ES U2,D", "ES U2,Q", "$INDU,1"}},
     {"EvenlyAcrossTheClose", At(20120711, 15, 59, 45), 40, {"XYZ,60", "XYZ,7", "XYZ,240", "ABC-LSE,45", "ABC-TSE,240"}, Event::EvenBars},
@@ -96,7 +96,9 @@ public:
 
     const std::string& Request() const { return m_request; }
     TRecordSet* Set() const { return m_set; }
-    int Records() const { return m_interval == 'Q' ? 5 : m_interval == 'M' ? 8 : m_minutes == 1 ? 700 : IsTicks() ? 300 : 40; }
+    int Records() const {
+        return m_interval == 'Q' || m_interval == 'Y' ? 5 : m_interval == 'M' ? 8 : m_minutes == 1 ? 700 : IsTicks() ? 300 : 40;
+    }
     void PageBack() { m_set->Scroll(-kPage, true); }
     bool IsLoaded() const { return !m_set->IsRequestPending(); }
     std::string Fault(int64_t now) const { return IsTicks() ? FaultOfTicks(now) : FaultOfBars(now); } // "": there is none
@@ -111,6 +113,7 @@ private:
         case 'W': return day - WeekdayOf(day);
         case 'M': return DayOfDate(date.year, date.month, 1);
         case 'Q': return DayOfDate(date.year, (date.month - 1) / 3 * 3 + 1, 1);
+        case 'Y': return DayOfDate(date.year, 1, 1);
         default: return day;
         }
     }
