@@ -18,7 +18,7 @@ struct NestedElement {
 };
 
 // For a table whose elements stand only in their places, in a file that may hold other tables too. A misplaced one ends the walk, and what
-// came before it counts. `Parser` has OnNestedText(bit, text) and OnNestedEnd(bit).
+// came before it counts. `Parser` has OnNestedText(bit, text) and OnNestedEnd(bit, go).
 template <class Parser> class NestedParser : public CXHtmlParserT<Parser> {
 public:
     NestedParser(std::string_view text, std::span<const NestedElement> elements) : CXHtmlParserT<Parser>(text), m_elements(elements) {}
@@ -37,7 +37,7 @@ public:
         const NestedElement* const element = Find(name);
         go = m_inside == (element ? element->parents | element->bit : 0);
         if (!go || !element) return;
-        this->Self().OnNestedEnd(element->bit);
+        this->Self().OnNestedEnd(element->bit, go);
         m_inside = element->parents;
     }
 
@@ -65,8 +65,9 @@ public:
         if (bit == kVirtual) m_virtual = text;
         if (bit == kActual) m_actual = text;
     }
-    void OnNestedEnd(unsigned bit) {
+    void OnNestedEnd(unsigned bit, bool& go) {
         if (bit == kEntry) actualByVirtual[std::exchange(m_virtual, "")] = std::exchange(m_actual, "");
+        go = bit != kTable; // what stands behind the table can't spoil it
     }
 
 private:
@@ -83,7 +84,7 @@ public:
     void OnNestedText(unsigned bit, std::string_view text) {
         if (bit == kSource) sources.emplace(text);
     }
-    void OnNestedEnd(unsigned) {}
+    void OnNestedEnd(unsigned, bool&) {}
 };
 
 class TsxBrokerParser : public ValueParser<TsxBrokerParser> {

@@ -163,9 +163,10 @@ std::string Collection::LoadMiscTables() {
     CSingleLock lock(m_section);
     std::string text;
     const std::string path = FindTableFile("misc.tab", text);
+    if (path.empty()) return path;
     const std::string joined = JoinTagLines(text, TagLines::Trimmed);
-    if (!path.empty() && (!ReadMontageExchanges(joined, m_montageExchanges) || !ReadSourcesInLots(joined, m_sourcesInLots)))
-        TraceDamage("misc.tab");
+    const bool exchanges = ReadMontageExchanges(joined, m_montageExchanges), sources = ReadSourcesInLots(joined, m_sourcesInLots);
+    if (!exchanges || !sources) TraceDamage("misc.tab");
     return path;
 }
 

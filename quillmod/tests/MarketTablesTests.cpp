@@ -25,6 +25,9 @@ TEST(MarketTables, MontageTablesShareAFile) {
         EXPECT_THAT(actual, ElementsAre(Pair("NYS", "NYSE,ARCA")));
         EXPECT_THAT(inLots, ElementsAre("BTRD", "ISLD"));
     }
+    std::map<std::string, std::string, std::less<>> actual;
+    EXPECT_TRUE(ReadMontageExchanges(exchanges + "<datafields><name", actual)); // another table of the file is torn
+    EXPECT_EQ(actual.size(), 1u);
     std::set<std::string, std::less<>> inLots;
     EXPECT_TRUE(ReadSourcesInLots("<MontageSourcesInLots><Source>A</Source></MontageSourcesInLots><Source>B</Source><x>", inLots));
     EXPECT_THAT(inLots, ElementsAre("A")); // a misplaced element ends the table
