@@ -1,6 +1,7 @@
 #include "quillmod/tables/SymbolSpec.h"
 
 #include "platform/core/include/Calendar.h"
+#include "platform/core/include/Text.h"
 #include "quillmod/manager/TextSplit.h"
 
 #include <algorithm>
@@ -14,7 +15,7 @@ void SymbolSpec::ParseSessionText(std::string_view text, int32_t offset) {
         SplitTokens(text, parts, ",");
     m_sessionCount = int32_t(std::min(parts.size(), std::size(m_sessions)));
     for (int32_t i = 0; i < m_sessionCount; ++i) {
-        const std::string& part = parts[size_t(i)];
+        const std::string part = Trim(parts[size_t(i)]);
         const size_t blank = part.find(' ');
         const int32_t end = blank == part.npos ? kMinutesPerDay : CSpecSession::minutesFromHhmm(part.substr(blank));
         m_sessions[i].setByEnd(CSpecSession::minutesFromHhmm(part), end);

@@ -16,7 +16,7 @@ constexpr char kSpecs[] = "|SpecTimezone|Eastern|New York|-300|\n"
                           "|SpecExchange|TSE|Tokyo||Tokyo||\n"
                           "|SpecClass|Broken|x|A\\(B\\|C\\)|FL2|NYSE|||0.01||0930 1600|\n" // the bar ends the field
                           "|ChangeDelimiter|;|\n"
-                          ";SpecClass;Either;Two roots;\\(AAA\\|BBB\\)-.*+;FL3;TSE;;;0;;0900 1130,1230 1500;\n"
+                          ";SpecClass;Either;Two roots;\\(AAA\\|BBB\\)-.*+;FL3;TSE;;;0;;0900 1130, 1230 1500;\n"
                           ";SpecClass;Ticks;By field 8;TICK;;NYSE;;;0.25;;;;Long\n"
                           ";SpecClass;Bare;No format;BARE;;NYSE;;;;;\n"
                           ";SpecInstrument;XYZ;The one;;32NDS;NYSE;;;0.5;;0 2400;\r\n"
