@@ -103,13 +103,14 @@ std::vector<int> ReadHolidays(const ICalendar* calendar) {
 } // namespace
 
 std::string_view MakeSessionText(IMarketInfo& market, const char* symbol) {
+    const char* exchange = market.GetTimeZoneName(symbol);
+    if (!*exchange) return ""; // the tables don't know the symbol, so its hours would be in nobody's time
     const Week week = ReadWeek(market, symbol);
     if (std::ranges::all_of(week, &std::vector<Hours>::empty)) return "";
     // Thousands of symbols share a few hours, and writing all their days takes milliseconds.
     static std::mutex mutex;
     static std::map<std::tuple<std::string, Week, std::vector<int>>, std::string> known;
     const std::lock_guard lock(mutex);
-    const char* exchange = market.GetTimeZoneName(symbol);
     const std::vector<int> holidays = ReadHolidays(market.GetSymbolCalendar(symbol));
     std::string& text = known[{exchange, week, holidays}];
     if (!text.empty()) return text;

@@ -3,12 +3,15 @@
 #include "client/bridge/MyQuoteListener.h"
 #include "client/include/SnapshotIds.h"
 #include "client/session/KwoMain.h"
+#include "platform/core/include/File.h"
+#include "platform/core/include/IniFile.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/Errors.h"
 #include "quillmod/include/IChain.h"
 #include "tests/support/LiveHost.h"
 #include "tests/support/OwnProcess.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 namespace {
@@ -157,5 +160,25 @@ TEST(LiveSymbols, ARefusedSymbolIsAskedForAgainInTime) {
         .OnQuoteError(nullptr, kErrorNotEntitled);
     TRecordSet* const set = host.CreateRecordSet("IBM,5", 20000);
     ASSERT_TRUE(set);
+    pArkwellClient->DeleteTRecordSet(set);
+}
+
+TEST(LiveSymbols, WithoutASpecificationKeepTheirWholeDay) {
+    if (RunsInOwnProcess()) return;
+    LiveHost host;
+    const std::string tables = SuiteFolder() + "tables/";
+    ASSERT_TRUE(CreateFolders(tables) && WriteWholeFile(tables + "Specs.tab", "# torn") && WriteWholeFile(tables + "calendars.tab", "")
+                && WritePrivateProfileString("DASKEL", "FilePath", tables, "daskel.ini"));
+    ASSERT_TRUE(host.Connect());
+    TRecordSet* const set = host.CreateRecordSet("XYZ,60", 20000);
+    ASSERT_TRUE(set);
+    set->Init(50, 0);
+    ASSERT_TRUE(PumpFor(20000, [&] { return !set->IsRequestPending(); }));
+    std::set<int> hours;
+    int32_t first = 0, last = 0;
+    ASSERT_TRUE(set->GetRecRange(&first, &last));
+    for (uint32_t time; first <= last; ++first)
+        if (set->GetETime(first, TRecordSet::OpenTime, &time)) hours.insert(int(ETime(time).GetTimeOfDay() / ETime::kHour));
+    EXPECT_THAT(hours, testing::IsSupersetOf({10, 11, 12, 13, 14, 15}));
     pArkwellClient->DeleteTRecordSet(set);
 }
