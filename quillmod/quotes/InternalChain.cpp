@@ -149,6 +149,7 @@ void CInternalChain::DeliverNewItems() {
 }
 
 void CInternalChain::Deliver() {
+    m_complete = true; // also for who joins inside these calls
     ForEachEntry([this](Entry& entry) {
         const bool told = entry.complete && entry.delivered == m_items.size();
         while (entry.listener && entry.delivered < m_items.size()) entry.listener->OnChainItem(this, m_items[entry.delivered++].get());
@@ -157,7 +158,6 @@ void CInternalChain::Deliver() {
         entry.complete = true;
         entry.listener->OnChainComplete(this);
     });
-    m_complete = true;
 }
 
 void CInternalChain::CompleteRequest(int requestId) {

@@ -97,6 +97,15 @@ TEST_F(Chains, ListsAreSharedAndLateListenersHearAll) {
     EXPECT_EQ(tolbrin.Texts("Request").size(), 1u);
 }
 
+TEST_F(Chains, WhoJoinsAsTheLastItemsComeHearsTheEndToo) {
+    Ask("IBM", kChainOptionList);
+    first.then = [&] { manager.RequestOptionChain("IBM", kChainOptionList, &second, 0); };
+    PlayStatus("LIST_IBM *O[B100|R1]", 4, 1 << 28, 1);
+    first.then = nullptr;
+    RunDeferredCalls();
+    EXPECT_THAT(log, ElementsAre("1 complete", "2 complete"));
+}
+
 TEST_F(Chains, AnEmptyOneEndsOnceAndLosesNoLaterItem) {
     Ask("IBM", kChainOptionList);
     for (int i = 0; i < 2; ++i) PlayStatus("", 4, 1 << 28, 1);
