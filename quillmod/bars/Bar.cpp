@@ -54,7 +54,7 @@ void CGenericBar::TakeValues(const IBar& bar) {
     m_high = bar.GetHigh();
     m_open = bar.GetOpen();
     m_openInterest = bar.GetOpenInterest();
-    m_volume = bar.GetVolume();
+    m_volume = bar.GetFullVolume();
     m_startTime = bar.GetStartTime();
     m_endTime = bar.GetEndTime();
     m_valid = true;
@@ -152,7 +152,7 @@ uint32_t CGenericBar::GetVolume() const {
 
 bool CGenericBar::IsSame(const IBar& other) const {
     const auto same = [](double a, double b) { return std::abs(a - b) <= 1e-6 * std::max(std::abs(a), std::abs(b)); };
-    return m_interval == other.GetInterval() && m_startTime == other.GetStartTime() && GetVolume() == other.GetVolume()
+    return m_interval == other.GetInterval() && m_startTime == other.GetStartTime() && GetFullVolume() == other.GetFullVolume()
            && same(m_low, other.GetLow()) && same(m_last, other.GetLast()) && same(m_high, other.GetHigh())
            && same(m_open, other.GetOpen());
 }

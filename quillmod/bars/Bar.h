@@ -65,7 +65,7 @@ public:
     double GetOpen() const override { return m_open; }
     double GetOpenInterest() const override { return m_openInterest; }
     uint32_t GetVolume() const override;
-    double GetExactVolume() const { return m_volume; } // index volumes pass 32 bits
+    double GetFullVolume() const override { return m_volume; }
     int32_t GetStartTime() const override { return m_startTime; }
     int32_t GetEndTime() const override { return m_endTime; }
     int GetTickIndex() const override { return 0; }

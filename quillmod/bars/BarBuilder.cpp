@@ -89,7 +89,7 @@ void CAutoBarBuilder::Start() {
     if (!m_quote || !IBarSet::IsDWM(m_interval)) return;
     const CGenericBar today(*m_quote, IBar::kDaily, false); // the history has it up to here
     m_countedDay = today.GetStartTime();
-    m_countedVolume = today.GetExactVolume();
+    m_countedVolume = today.GetFullVolume();
 }
 
 void CAutoBarBuilder::Stop() {

@@ -72,9 +72,9 @@ int BarSet::MergeBar(CGenericBar& stored, const CGenericBar& update) const {
     int32_t minutesOnly = 0;
     m_manager->GetIntSetting(kSettingBarVolumeRule, &minutesOnly);
     if (!minutesOnly && stored.GetInterval() == IBar::kDaily)
-        stored.SetVolume(update.GetExactVolume()); // live days carry the day's total
+        stored.SetVolume(update.GetFullVolume()); // live days carry the day's total
     else if (!minutesOnly || m_interval >= 0)
-        stored.SetVolume(stored.GetExactVolume() + update.GetExactVolume());
+        stored.SetVolume(stored.GetFullVolume() + update.GetFullVolume());
 
     const bool liveIntoHistory = stored.isAuthoritative() && !update.isAuthoritative();
     const bool historyIntoLive = !stored.isAuthoritative() && update.isAuthoritative();
@@ -174,7 +174,7 @@ void BarSet::ApplySplitAdjustment(const ISymbolSplitContainer& splits) {
         bar.SetLast(prices[1]);
         bar.SetHigh(prices[2]);
         bar.SetLow(prices[3]);
-        double quantities[] = {bar.GetExactVolume(), bar.GetOpenInterest()};
+        double quantities[] = {bar.GetFullVolume(), bar.GetOpenInterest()};
         splits.UnadjustValues(quantities, 2, bar.GetStartTime());
         bar.SetVolume(std::trunc(quantities[0]));
         bar.SetOpenInterest(std::trunc(quantities[1]));

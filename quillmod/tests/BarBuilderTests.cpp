@@ -48,7 +48,7 @@ TEST_F(BarBuilder, LaysMinutesFromTheSessionsStart) {
 TEST_F(BarBuilder, DaysCarryTheirTotal) {
     quote.numbers[Quote::FIELD_TRADING_DAY] = 20091231;
     EXPECT_EQ(Update(IBar::kDaily)->GetStartTime(), 1262217600);
-    EXPECT_EQ(Update(IBar::kDaily)->GetExactVolume(), 9e9);
+    EXPECT_EQ(Update(IBar::kDaily)->GetFullVolume(), 9e9);
     EXPECT_EQ(Update(IBar::kWeekly)->GetVolume(), 200u);
     quote.numbers.erase(Quote::FIELD_TRADING_DAY);
     EXPECT_EQ(Update(IBar::kDaily)->GetStartTime(), kMorning / 86400 * 86400);

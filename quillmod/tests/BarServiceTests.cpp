@@ -134,7 +134,7 @@ TEST_F(History, AnswersBecomeBars) {
     EXPECT_EQ(first.GetHigh(), 4);
     EXPECT_EQ(first.GetLow(), 0.5);
     EXPECT_EQ(first.GetLast(), 2.5);
-    EXPECT_EQ(first.GetExactVolume(), 5e9);
+    EXPECT_EQ(first.GetFullVolume(), 5e9);
     EXPECT_EQ(requester.got[1].GetLast(), 2); // not settled
     EXPECT_TRUE(requester.got[1].isComplete() && requester.got[1].isAuthoritative());
     EXPECT_FALSE(requester.got[2].isComplete());

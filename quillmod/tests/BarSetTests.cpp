@@ -182,7 +182,7 @@ TEST_F(BarSetTest, IsRescaledBySplits) {
     set.ApplySplitAdjustment(Splits());
     EXPECT_EQ(set.At(0).GetOpen(), 5);
     EXPECT_EQ(set.At(0).GetHigh(), 5.5);
-    EXPECT_EQ(set.At(0).GetExactVolume(), 10); // whole
+    EXPECT_EQ(set.At(0).GetFullVolume(), 10); // whole
 }
 
 } // namespace

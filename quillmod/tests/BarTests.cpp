@@ -51,10 +51,13 @@ TEST(Bar, ReadsARecordOfTheTickFeed) {
 
 TEST(Bar, VolumesSaturate) {
     CGenericBar bar;
+    const IBar& seen = bar;
     const std::pair<double, uint32_t> kCases[] = {{12345.9, 12345}, {5e9, UINT32_MAX}, {-1, 0}};
     for (const auto& [volume, got] : kCases) {
         bar.SetVolume(volume);
-        EXPECT_EQ(bar.GetVolume(), got);
+        EXPECT_EQ(seen.GetVolume(), got);
+        EXPECT_EQ(seen.GetFullVolume(), volume);
+        EXPECT_EQ(CGenericBar(seen).GetFullVolume(), volume);
     }
 }
 
@@ -78,18 +81,18 @@ TEST_F(BarOfQuote, TakesTheDay) {
     EXPECT_EQ(bar.GetHigh(), 44);
     EXPECT_EQ(bar.GetLow(), 42);
     EXPECT_EQ(bar.GetLast(), 43.5);
-    EXPECT_EQ(bar.GetExactVolume(), 5e9);
+    EXPECT_EQ(bar.GetFullVolume(), 5e9);
     EXPECT_FALSE(bar.isComplete() || bar.isAuthoritative() || bar.GetFlags());
     EXPECT_EQ(Make(IBar::kWeekly).GetStartTime(), kFriday - 4 * kSecondsPerDay);
 }
 
 TEST_F(BarOfQuote, CountsTradesWithoutSizes) {
     quote.numbers[IQuote::FIELD_TICK_VOLUME] = 700;
-    EXPECT_EQ(Make().GetExactVolume(), 5e9);
+    EXPECT_EQ(Make().GetFullVolume(), 5e9);
     quote.numbers[IQuote::FIELD_TOTAL_VOLUME] = 0;
-    EXPECT_EQ(Make().GetExactVolume(), 700);
+    EXPECT_EQ(Make().GetFullVolume(), 700);
     quote.numbers[IQuote::FIELD_TRADE_SIZE] = 5; // a new day, whose counts are still the old one's
-    EXPECT_EQ(Make().GetExactVolume(), 0);
+    EXPECT_EQ(Make().GetFullVolume(), 0);
 }
 
 TEST_F(BarOfQuote, NeedsItsPrices) {

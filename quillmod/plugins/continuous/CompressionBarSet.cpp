@@ -130,7 +130,7 @@ void CCompressionBarSubscription::AddPeriods(int first, int last) {
         period.SetHigh(std::max(period.GetHigh(), bar->GetHigh()));
         period.SetLow(std::min(period.GetLow(), bar->GetLow()));
         period.SetLast(bar->GetLast());
-        period.SetVolume(period.GetExactVolume() + bar->GetVolume());
+        period.SetVolume(period.GetFullVolume() + bar->GetFullVolume());
         if (bar->GetOpenInterest() != 0) period.SetOpenInterest(bar->GetOpenInterest());
     }
     if (!periods.empty() && periods.back().GetStartTime() < m_periods.GetFirstBarTime())

@@ -135,8 +135,7 @@ void CHashQuote::OnBackFillComplete(IBarSet* days) {
     if (m_settlement) return;
     const int running = m_sessionSeenOpen ? 1 : 0; // the last bar is then not settled yet
     if (const IBar* const day = days->GetBar(days->GetCount() - 1 - running))
-        m_settlement =
-            Values{day->GetOpen(), day->GetHigh(), day->GetLow(), day->GetLast(), double(day->GetVolume()), day->GetOpenInterest()};
+        m_settlement = Values{day->GetOpen(), day->GetHigh(), day->GetLow(), day->GetLast(), day->GetFullVolume(), day->GetOpenInterest()};
     m_tellsBackFill = true;
     TellUpdate();
     m_tellsBackFill = false;
