@@ -53,7 +53,7 @@ CGenericBar CBarBuilder::MakeBar(const QuoteSample& sample) const {
     if (m_interval > 0) return MakeMinuteBar(sample.time, sample.price, sample.tradeSize);
     CGenericBar bar;
     bar.SetInterval(m_interval);
-    const double price = GetClosePrice(*sample.quote);
+    const double price = sample.quote->IsQuoteOnly() ? sample.price : GetClosePrice(*sample.quote);
     bar.SetOpen(price);
     bar.SetHigh(price);
     bar.SetLow(price);
@@ -117,9 +117,11 @@ void CAutoBarBuilder::OnQuoteUpdate(IQuote* quote) {
     if (quote->GetLong(IQuote::FIELD_ENTITLED, entitled) && !entitled) return;
     if (IBarSet::IsDWM(m_interval) && quote->GetBool(IQuote::FIELD_FORMT)) return;
     const bool isTrade = quote->GetBool(IQuote::FIELD_TRADE_CHANGED);
-    if (!isTrade && !quote->IsQuoteOnly()) return;
+    const bool quoteOnly = quote->IsQuoteOnly();
+    if (!isTrade && !quoteOnly) return;
     QuoteSample sample(m_manager, quote);
-    if (!isTrade && !quote->GetDouble(IQuote::FIELD_BID, sample.price)) return;
+    const bool needsBid = quoteOnly && (!isTrade || sample.price == 0);
+    if (needsBid && !quote->GetDouble(IQuote::FIELD_BID, sample.price)) return;
     if (IBarSet::IsDWM(m_interval)) {
         sample.day = DayOf(sample);
         LookForMissedTrades(sample);

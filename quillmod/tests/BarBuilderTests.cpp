@@ -111,6 +111,12 @@ TEST_F(BarBuilder, QuoteOnlySymbolsLiveFromTheirBid) {
     quote.numbers[Quote::FIELD_TRADE_CHANGED] = 0;
     quote.numbers[Quote::FIELD_QUOTE_ONLY] = 1;
     EXPECT_EQ(Update()->GetLast(), 43.25);
+    for (const auto field : {Quote::FIELD_TRADE, Quote::FIELD_LAST}) quote.numbers.erase(field);
+    for (const int asTrade : {0, 1}) {
+        quote.numbers[Quote::FIELD_TRADE_CHANGED] = asTrade;
+        EXPECT_EQ(Update()->GetLast(), 43.25);
+        EXPECT_EQ(Update(IBar::kDaily)->GetLow(), 43.25);
+    }
     quote.numbers.erase(Quote::FIELD_BID);
     EXPECT_FALSE(Update());
 }
