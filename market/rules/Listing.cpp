@@ -449,7 +449,7 @@ std::optional<Listing> Listings::Find(std::string_view symbol, int64_t now) cons
     std::string_view rest = symbol, suffix, ending;
     if (const size_t at = rest.find('='); at != std::string_view::npos) suffix = rest.substr(at + 1), rest = rest.substr(0, at);
     if (const size_t at = rest.find('-'); at != std::string_view::npos) ending = rest.substr(at), rest = rest.substr(0, at);
-    if (!ending.empty() && !IsPlain(ending.substr(1))) return {};
+    if (symbol.ends_with('=') || (!ending.empty() && !IsPlain(ending.substr(1)))) return {};
     if (const size_t blank = rest.find(' '); blank != std::string_view::npos)
         return FindContract(rest.substr(0, blank), rest.substr(blank + 1), ending, now);
     if (!IsPlainOrIndex(rest)) return {};
