@@ -69,6 +69,7 @@ private:
     bool IsCurrentSettlement(const FieldStore& incoming) const;
     void ProcessTrade();
     void ComputeChanges(FieldList* changed);
+    void FollowBaseCode(const FieldStore& incoming);
     void TakeIdentity(); // base code, category and exchange of a full set
     void CheckEntitlement();
     const ILock* GetSubscriptionLock() const;

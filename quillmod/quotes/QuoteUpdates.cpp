@@ -88,6 +88,7 @@ int CInternalQuote::ApplyUpdate(UpdateKind kind, FieldStore& incoming) {
     ApplyStatusRules(incoming);
     ComputeCurrentValues(incoming);
     ApplyClearRequest(incoming);
+    FollowBaseCode(incoming);
     m_fields.MergeFrom(incoming, m_changed);
     if (kind == UpdateKind::Trade) ProcessTrade();
     std::erase_if(m_cleared, [this](Field field) { return m_fields.HasValue(field); });
@@ -109,6 +110,7 @@ int CInternalQuote::ApplyUpdate(UpdateKind kind, FieldStore& incoming) {
 
 int CInternalQuote::LoadValues(const FieldStore& incoming) {
     m_changed.clear();
+    FollowBaseCode(incoming);
     m_fields.MergeFrom(incoming, m_changed);
     m_changed.push_back(FIELD_NONE);
     TakeIdentity();
@@ -238,6 +240,15 @@ void CInternalQuote::ComputeChanges(FieldList* changed) {
     if (!GetDouble(FIELD_OPEN, open)) return;
     store(FIELD_CHANGE_SINCE_OPEN, last - open);
     if (open != 0) store(FIELD_PERCENT_SINCE_OPEN, (last - open) / open * 100);
+}
+
+// A trade at a finer price may change the unit in which whole prices are told. Those from before keep their value.
+void CInternalQuote::FollowBaseCode(const FieldStore& incoming) {
+    char code;
+    if (!m_baseCode || !incoming.GetChar(FIELD_BASE_CODE, code) || code == m_baseCode) return;
+    for (int32_t field = FIELD_TRADE; IsPriceField(field); ++field)
+        if (int32_t units; m_fields.GetInt(field, units)) m_fields.SetDouble(field, FeedPrice(units, m_baseCode));
+    m_baseCode = code;
 }
 
 void CInternalQuote::TakeIdentity() {

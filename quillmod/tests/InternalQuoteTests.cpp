@@ -83,6 +83,23 @@ TEST_F(Quote, PricesFollowTheBaseCode) {
     EXPECT_STREQ(text, "");
 }
 
+TEST_F(Quote, ATradeMayBringAFinerBaseCode) {
+    Apply(UpdateKind::Full, [](FieldStore& record) {
+        record.SetInt(FIELD_BASE_CODE, 'm');
+        record.SetInt(FIELD_LAST, 4312);
+        record.SetInt(FIELD_HIGH, 4320);
+    });
+    Apply(UpdateKind::Trade, [](FieldStore& record) {
+        record.SetInt(FIELD_BASE_CODE, 'o');
+        record.SetInt(FIELD_LAST, 431234);
+    });
+    EXPECT_EQ(Number(FIELD_LAST), 43.1234);
+    EXPECT_EQ(Number(FIELD_HIGH), 43.20);
+    int32_t units;
+    EXPECT_TRUE(quote.GetLong(FIELD_HIGH, units));
+    EXPECT_EQ(units, 432000);
+}
+
 TEST_F(Quote, WritesValuesAsTheirClassWants) {
     SetTestClock(1456833600, 0); // 1 March 2016, 12:00 UTC
     manager.SetIntSetting(kSettingTimeZone, 1);
