@@ -79,7 +79,9 @@ int CQuoteMgr::OnRequestStatus(int kind, const char* text, std::span<const uint8
     constexpr uint32_t kHasDetail = 1 << 28;
 
     ByteReader in(data);
-    const std::string symbol = in.Text(tolbrin::request_status::kSymbolWidth), word = in.Text(tolbrin::request_status::kWordWidth);
+    std::string symbol = in.Text(tolbrin::request_status::kSymbolWidth);
+    const std::string word = in.Text(tolbrin::request_status::kWordWidth);
+    if (std::string_view(text).starts_with(symbol)) symbol = text; // the block has no room for a long one
     const int32_t code = in.I32();
     if (in.bad) return 0;
     const bool hasDetail = in.U32() & kHasDetail && kind == kStatus;
@@ -127,8 +129,8 @@ CInternalQuote* CQuoteMgr::Subscribe(const char* symbol, IQuoteListener* listene
     if (!listener) listener = &m_noOpListener;
     const std::string request = RequestOf(symbol), key = KeyOf(request);
     const bool harmless = IsHarmlessRequest(request) && request.size() <= kLongestRequest; // no feed would answer a longer one
-    // A wildcard stands for the quotes of others, and no symbol has a tab in it.
-    const bool hasQuote = harmless && std::ranges::none_of(request, [](char c) { return c == '*' || c < ' '; });
+    // No symbol has a tab in it. A wildcard stands for the quotes of others, and what is in brackets tells the feed how to answer.
+    const bool isName = key.find_first_of("*[{") == key.npos && std::ranges::none_of(request, [](char c) { return c < ' '; });
     CInternalQuote* quote;
     bool first;
     {
@@ -142,7 +144,7 @@ CInternalQuote* CQuoteMgr::Subscribe(const char* symbol, IQuoteListener* listene
             m_manager.AddDeferredCall(std::make_unique<QuoteUpdateDeferredCall>(quote, listener));
         // The feed is asked for the first subscriber only; a later one would never hear that the symbol was refused.
         const int earlierError = first || snapshot ? 0 : quote->GetError();
-        if (const int error = hasQuote ? earlierError : kErrorUnknownSymbol)
+        if (const int error = harmless && isName ? earlierError : kErrorUnknownSymbol)
             m_manager.AddDeferredCall(std::make_unique<QuoteUpdateDeferredCall>(quote, listener, error));
     }
     if (harmless && snapshot)

@@ -112,6 +112,10 @@ TEST_F(QuoteMgr, TellsWhatCanHaveNoQuote) {
     manager.SubscribeQuote("XYZ\tXyz Corp.", &b, 0);
     RunDeferredCalls();
     EXPECT_THAT(log, ElementsAre("a XYZ=* error 4097", "b XYZ\tXyz Corp. error 4097"));
+    log.clear();
+    for (const char* typed : {"XYZ[", "{XYZ", "XYZ [FA]"}) manager.SubscribeQuote(typed, &b, 0);
+    RunDeferredCalls();
+    EXPECT_THAT(log, ElementsAre("b XYZ[ error 4097", "b {XYZ error 4097"));
 }
 
 TEST_F(QuoteMgr, TellsWhatBecameOfRequests) {
@@ -129,6 +133,10 @@ TEST_F(QuoteMgr, TellsWhatBecameOfRequests) {
         PlayStatus("XYZ", c.code, c.flags, c.detail);
         EXPECT_EQ(log.empty() ? "" : log[0], *c.error ? std::string("a XYZ error ") + c.error : "") << c.code << c.detail;
     }
+    const std::string sentence = "Somebody has pasted a whole sentence into the box for the symbol";
+    manager.SubscribeQuote(sentence.c_str(), &b, 0);
+    PlayStatus(sentence, 3);
+    EXPECT_EQ(log.back(), "b " + sentence + " error 4096");
     manager.SetIntSetting(kSettingIgnoreStatusErrors, 1);
     log.clear();
     PlayStatus("XYZ", 3);
