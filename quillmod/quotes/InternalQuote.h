@@ -49,7 +49,7 @@ public:
     // Of those for whom the feed keeps the symbol open: neither snapshots nor the library's own listeners.
     int GetSubscriptionCount() const { return m_subscriptions; }
     bool HasListeners() const;
-    bool HasOnlySnapshots() const;
+    bool HasSnapshots() const;
 
 private:
     friend class QuoteDeleteListenerBase;

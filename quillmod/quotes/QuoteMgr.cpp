@@ -65,10 +65,10 @@ void CQuoteMgr::ResubscribeAll() {
     std::sort(quotes.begin(), quotes.end(), [](const auto* a, const auto* b) { return a->GetKey() < b->GetKey(); });
     for (const CInternalQuote* quote : quotes) {
         if (!IsHarmlessRequest(quote->GetRequestedText())) continue;
-        if (quote->HasOnlySnapshots())
-            SendCommand(quote->GetRequestedText());
-        else
+        if (quote->GetSubscriptionCount() > 0)
             RequestSymbol(quote->GetKey(), 1);
+        else if (quote->HasSnapshots())
+            SendCommand(quote->GetRequestedText());
     }
 }
 

@@ -323,8 +323,8 @@ bool CInternalQuote::HasListeners() const {
     return std::any_of(m_listeners.begin(), m_listeners.end(), [](const Listener& entry) { return entry.listener; });
 }
 
-bool CInternalQuote::HasOnlySnapshots() const {
-    return std::all_of(m_listeners.begin(), m_listeners.end(), [](const Listener& entry) { return entry.snapshot || !entry.listener; });
+bool CInternalQuote::HasSnapshots() const {
+    return std::any_of(m_listeners.begin(), m_listeners.end(), [](const Listener& entry) { return entry.snapshot && entry.listener; });
 }
 
 void CInternalQuote::Leave(Listener& entry) {

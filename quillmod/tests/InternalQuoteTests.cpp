@@ -250,7 +250,7 @@ TEST_F(Quote, ASnapshotIsToldOnceForEachRequest) {
     EXPECT_THAT(log, ElementsAre("a update"));
     quote.AddListener(&a, true, false);
     EXPECT_EQ(quote.GetSubscriptionCount(), 0);
-    EXPECT_TRUE(quote.HasOnlySnapshots());
+    EXPECT_TRUE(quote.HasSnapshots());
     quote.NotifyListeners();
     EXPECT_THAT(log, ElementsAre("a update", "a update"));
 }

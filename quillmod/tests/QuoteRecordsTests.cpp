@@ -235,6 +235,9 @@ TEST_F(Records, EachExchangeGetsAQuoteOfItsOwn) {
     ASSERT_TRUE(n);
     EXPECT_EQ(Number(n, FIELD_LAST), 5);
     tolbrin.ForgetCalls();
+    Connect();
+    EXPECT_THAT(tolbrin.Texts("Request"), testing::Not(testing::Contains("XYZ=N"))); // nobody would ever cancel it
+    tolbrin.ForgetCalls();
     manager.SubscribeQuote("XYZ=N", &b, 0);
     EXPECT_THAT(tolbrin.Texts("Request"), ElementsAre("XYZ=N"));
 }
