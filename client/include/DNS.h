@@ -19,7 +19,7 @@ public:
 
     // IPv4 addresses in network order. Until a name is known the answer is the dotted text.
     std::string GetHostName(uint32_t address, bool lookupNow = false);
-    uint32_t GetHostAddr(const char* name); // 0 when it cannot be resolved
+    uint32_t GetHostAddr(const char* name); // 0 until it is known; ask again
 
 private:
     struct State;

@@ -45,55 +45,57 @@ uint32_t GetLocalHostIp() {
 
 // Look-ups run on a thread of their own, which may outlast the object when a name server is slow.
 struct DNS::State {
-    struct Entry {
-        std::string name;
-        uint32_t time = 0; // clock of the last successful look-up; 0: never in this process
+    template <class T> struct Known {
+        T value{};
+        uint32_t time = 0; // clock of the last look-up; 0: never in this process
+        void Stamp() { time = std::max(uint32_t(ClockMs()), 1u); }
+        bool IsFresh() const { return time && ClockMs() - time <= kFreshMs; }
     };
     CCriticalSection lock;
-    std::unordered_map<uint32_t, Entry> byAddress;
-    std::unordered_map<std::string, uint32_t> byName; // lower case
-    std::set<std::string> wanted;                     // names whose address is being looked up
+    std::unordered_map<uint32_t, Known<std::string>> names;
+    std::unordered_map<std::string, Known<uint32_t>> addresses; // by name, in lower case
+    std::set<uint32_t> nameWanted;                              // what is being looked up
+    std::set<std::string> addressWanted;
     std::string path;
     CEvent wake, stop{true};
     CThread thread;
 
-    void Set(uint32_t address, const std::string& name) {
+    // What an address is called doesn't yet tell where that name leads.
+    void SetName(uint32_t address, const std::string& name) {
         CSingleLock guard(lock);
-        byAddress[address] = {name.substr(0, kNameSize - 1), std::max(ClockMs(), 1u)};
-        byName[Lower(name)] = address;
+        names[address].value = name.substr(0, kNameSize - 1);
+        addresses.try_emplace(Lower(name), Known<uint32_t>{address});
     }
-    void LookUpNames() {
-        std::set<std::string> names;
-        {
-            CSingleLock guard(lock);
-            names = wanted;
-        }
-        for (const std::string& name : names) {
+    void SetAddress(const std::string& name, uint32_t address) {
+        CSingleLock guard(lock);
+        addresses[name].value = address;
+        names.try_emplace(address, Known<std::string>{name.substr(0, kNameSize - 1)});
+    }
+    template <class T> std::set<T> Wanted(const std::set<T>& wanted) {
+        CSingleLock guard(lock);
+        return wanted;
+    }
+    // After a failed look-up what was known before counts for another hour.
+    void LookUp() {
+        for (const std::string& name : Wanted(addressWanted)) {
             std::string dotted;
-            if (ResolveHost(name, dotted, 5000, &stop)) Set(ParseIpAddress(dotted), name);
+            if (ResolveHost(name, dotted, 5000, &stop)) SetAddress(name, ParseIpAddress(dotted));
             CSingleLock guard(lock);
-            wanted.erase(name);
+            if (const auto known = addresses.find(name); known != addresses.end()) known->second.Stamp();
+            addressWanted.erase(name);
         }
-    }
-    void LookUpAddresses() {
-        std::vector<uint32_t> stale;
-        {
-            CSingleLock guard(lock);
-            for (const auto& [address, entry] : byAddress)
-                if (!entry.time || ClockMs() - entry.time > kFreshMs) stale.push_back(address);
-        }
-        for (const uint32_t address : stale) {
+        for (const uint32_t address : Wanted(nameWanted)) {
             if (stop.Test()) return;
             std::string name;
-            if (ReverseHost(FormatIpAddress(address), name)) Set(address, name);
+            if (ReverseHost(FormatIpAddress(address), name)) SetName(address, name);
+            CSingleLock guard(lock);
+            names[address].Stamp();
+            nameWanted.erase(address);
         }
     }
     int Run() {
         CWaitable* events[] = {&stop, &wake};
-        while (WaitAny(events, kFreshMs) != 0) {
-            LookUpNames();
-            LookUpAddresses();
-        }
+        while (WaitAny(events, INFINITE) != 0) LookUp();
         return 0;
     }
 };
@@ -122,19 +124,16 @@ void DNS::Load() {
     ByteReader in(text);
     if (in.U32() != kFileVersion) return;
     const uint32_t count = in.U32();
-    {
-        CSingleLock guard(m_state->lock);
-        for (uint32_t i = 0; i < count && in.Left() >= 8 + kNameSize; ++i) {
-            const uint32_t address = in.U32();
-            in.Skip(4); // a time of another process's clock
-            std::string name = in.Text(kNameSize);
-            name.resize(std::min(name.find('\0'), name.size()));
-            if (name.empty()) continue;
-            m_state->byAddress.try_emplace(address, State::Entry{name, 0});
-            m_state->byName.try_emplace(Lower(name), address);
-        }
+    CSingleLock guard(m_state->lock);
+    for (uint32_t i = 0; i < count && in.Left() >= 8 + kNameSize; ++i) {
+        const uint32_t address = in.U32();
+        in.Skip(4); // a time of another process's clock
+        std::string name = in.Text(kNameSize);
+        name.resize(std::min(name.find('\0'), name.size()));
+        if (name.empty()) continue;
+        m_state->names.try_emplace(address, State::Known<std::string>{name});
+        m_state->addresses.try_emplace(Lower(name), State::Known<uint32_t>{address});
     }
-    m_state->wake.Set();
 }
 
 void DNS::Save() {
@@ -142,9 +141,9 @@ void DNS::Save() {
     if (m_state->path.empty()) return;
     ByteWriter out;
     out.U32(kFileVersion);
-    out.U32(uint32_t(m_state->byName.size()));
-    for (const auto& [name, address] : m_state->byName) {
-        out.U32(address);
+    out.U32(uint32_t(m_state->addresses.size()));
+    for (const auto& [name, address] : m_state->addresses) {
+        out.U32(address.value);
         out.U32(0);
         std::string field = name.substr(0, kNameSize - 1);
         field.resize(kNameSize);
@@ -159,21 +158,24 @@ std::string DNS::GetHostName(uint32_t address, bool lookupNow) {
     if (lookupNow) {
         E_LOG("looking up %s", FormatIpAddress(address));
         std::string name;
-        if (ReverseHost(FormatIpAddress(address), name)) m_state->Set(address, name);
+        if (ReverseHost(FormatIpAddress(address), name)) m_state->SetName(address, name);
     }
     CSingleLock guard(m_state->lock);
-    const auto [entry, isNew] = m_state->byAddress.try_emplace(address);
-    if (isNew) m_state->wake.Set();
-    return entry->second.name.empty() ? FormatIpAddress(address) : entry->second.name;
+    auto& known = m_state->names[address];
+    if (lookupNow) known.Stamp();
+    if (!known.IsFresh() && m_state->nameWanted.insert(address).second) m_state->wake.Set();
+    return known.value.empty() ? FormatIpAddress(address) : known.value;
 }
 
-uint32_t DNS::GetHostAddr(const char* name) {
-    if (const uint32_t address = ParseIpAddress(name)) return address;
-    if (!*name || IsDottedAddress(name)) return 0;
+// A server may have moved since its address was stored, so an old one counts only when the name can't be looked up again.
+uint32_t DNS::GetHostAddr(const char* text) {
+    if (const uint32_t address = ParseIpAddress(text)) return address;
+    if (!*text || IsDottedAddress(text)) return 0;
+    const std::string name = Lower(text);
     CSingleLock guard(m_state->lock);
-    const auto found = m_state->byName.find(Lower(name));
-    if (found != m_state->byName.end()) return found->second;
-    if (m_state->wanted.insert(name).second) {
+    const auto known = m_state->addresses.find(name);
+    if (known != m_state->addresses.end() && known->second.IsFresh()) return known->second.value;
+    if (m_state->addressWanted.insert(name).second) {
         E_LOG("looking up %s", name);
         m_state->wake.Set();
     }

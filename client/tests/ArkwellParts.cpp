@@ -5,6 +5,7 @@
 #include "client/refdata/LogonHash.h"
 #include "client/transport/ServerRegistration.h"
 #include "platform/core/include/Bytes.h"
+#include "platform/core/include/File.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
@@ -103,4 +104,21 @@ TEST(DNS, DottedAddressesNeedNoServer) {
     EXPECT_EQ(FormatIpAddress(names.GetHostAddr("192.0.2.7")), "192.0.2.7");
     EXPECT_EQ(FormatIpAddress(ParseIpAddress("1.20.3.4"), true), "  1. 20.  3.  4");
     EXPECT_EQ(ParseIpAddress("1.2.3"), 0u);
+}
+
+TEST(DNS, FollowsAServerThatHasMoved) {
+    const std::string file = TempFolder() + "moved.dat";
+    ByteWriter out;
+    for (const uint32_t word : {1u, 1u, ParseIpAddress("192.0.2.7"), 0u}) out.U32(word);
+    std::string name = "data.localhost";
+    name.resize(32);
+    out.Write(name.data(), name.size());
+    ASSERT_TRUE(WriteWholeFile(file, {reinterpret_cast<const char*>(out.Data()), out.Size()}));
+    DNS names;
+    names.SetPath(file);
+    names.Load();
+    uint32_t address = 0;
+    EXPECT_TRUE(PumpFor(10000, [&] { return (address = names.GetHostAddr("Data.localhost")) != 0; }));
+    EXPECT_EQ(FormatIpAddress(address), "127.0.0.1");
+    EXPECT_EQ(names.GetHostAddr("data.localhost"), address) << "known from now on";
 }
