@@ -27,11 +27,10 @@ void BASFilter::Parse(const char* parameters) {
     FilterInfo = GetPropertyInt(parameters, "&FilterInfo") != 0;
     FilterByType = FilterAsks || FilterBids || FilterTrades || FilterInfo;
     MinVolume = uint32_t(std::max(GetPropertyInt(parameters, "&FilterVolume"), 0));
-    if (const char* names = GetProperty(parameters, "&FilterExg"))
-        for (const std::string& name : Split(names, ',', false)) {
-            if (size_t(nExchanges) == kReadExchanges) break;
-            name.copy(exchanges[size_t(nExchanges++)].data(), 4);
-        }
+    for (const std::string& name : Split(GetPropertyText(parameters, "&FilterExg"), ',', false)) {
+        if (size_t(nExchanges) == kReadExchanges) break;
+        Trim(name).copy(exchanges[size_t(nExchanges++)].data(), 4);
+    }
     MinPrice = float(ParseDouble(GetPropertyText(parameters, "&FilterMinPrice")));
     MaxPrice = float(ParseDouble(GetPropertyText(parameters, "&FilterMaxPrice")));
     Filtered = MinPrice != 0 || MaxPrice != 0;

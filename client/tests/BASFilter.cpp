@@ -25,6 +25,8 @@ TEST(BASFilter, DropsWhatARequestDoesNotWant) {
         {"&FilterVolume=200", trade, 200, 1, 1000, false},
         {"&FilterExg=nyse,AMEX,NASD", trade, 100, 1, 1000, false},
         {"&FilterExg=nyse,AMEX,NASD", trade, 100, 2, 1000, true}, // only two take part
+        {"&FilterExg=AMEX, NYSE", trade, 100, 1, 1000, false},
+        {"&FilterExg=,&EndETime=1", trade, 100, 1, 1000, false},
         {"&FilterMinPrice=9&FilterMaxPrice=10.5", trade, 100, 1, 1050, false},
         {"&FilterMinPrice=9&FilterMaxPrice=10.5", trade, 100, 1, 1051, true},
         {"&FilterMinPrice=52.58&FilterMaxPrice=52.58", trade, 100, 1, 5258, false},
