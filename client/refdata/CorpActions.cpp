@@ -1,5 +1,7 @@
 #include "client/refdata/CorpActions.h"
 
+#include "client/refdata/MarketTime.h"
+
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/File.h"
@@ -29,7 +31,7 @@ bool CorpActions::LoadCorpActions(const std::string& folder) {
 
     const CSingleLock lock(m_section);
     Clear();
-    const ETime now = GetLocalETime();
+    const ETime now = MarketNow();
     ETime date;
     for (std::string line; file.ReadLine(line);) {
         if (line.starts_with(';')) continue;

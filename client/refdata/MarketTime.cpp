@@ -2,6 +2,7 @@
 
 #include "ECommon/Globals.h"
 #include "platform/core/include/Calendar.h"
+#include "platform/core/include/Clock.h"
 
 #include <algorithm>
 
@@ -34,6 +35,8 @@ int64_t MarketToUtc(ETime time) {
     const bool summer = (time - ETime(uint32_t(shift * int(ETime::kHour)))).IsSummerTime();
     return seconds - (summer ? globals.m_nUtcToArkwellOffsetHrs_EDT : globals.m_nUtcToArkwellOffsetHrs_EST) * kSecondsPerHour;
 }
+
+ETime MarketNow() { return UtcToMarket(Now()); }
 
 ETime UtcDateToMarket(int64_t utc) {
     const int64_t day = std::max<int64_t>((utc >= 0 ? utc : utc - kSecondsPerDay + 1) / kSecondsPerDay + kEpochDay, 0);

@@ -2,6 +2,7 @@
 
 #include "ECommon/Globals.h"
 #include "client/include/MapSymbol.h"
+#include "client/refdata/MarketTime.h"
 #include "client/refdata/RefData.h"
 #include "client/session/KwoMain.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
@@ -44,7 +45,7 @@ void DataFiles::CopyNewerTables() {
 }
 
 void DataFiles::LoadCorpActions() {
-    m_splitsOf = GetLocalETime().GetDate();
+    m_splitsOf = MarketNow().GetDate();
     TheRefData().corpActions.LoadCorpActions(m_session.DataFolder());
 }
 
@@ -154,7 +155,7 @@ void DataFiles::OnFileReceived(const std::string& name, int result) {
 }
 
 void DataFiles::OnTimer(uint32_t clock) {
-    if (m_splitsOf != GetLocalETime().GetDate()) LoadCorpActions();
+    if (m_splitsOf != MarketNow().GetDate()) LoadCorpActions();
     if (!m_synchronising) return;
     bool over = true;
     for (size_t i = 0; i < m_lastBlock.size(); ++i) {

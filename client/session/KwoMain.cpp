@@ -205,5 +205,5 @@ ETime KwoMain::GetServerETime() {
     if (m_serverTimeClock) return m_serverTime + ETime((uint32_t(ClockMs()) - m_serverTimeClock) / 2000);
     Quillmod* manager = Globals().m_pQuillmod;
     if (Globals().m_LogonSettings.UseZentrik && manager) return UtcToMarket(manager->GetServerTime());
-    return UtcToMarket(Now());
+    return MarketNow();
 }

@@ -1,5 +1,7 @@
 #include "client/refdata/CorpActions.h"
 
+#include "ECommon/Globals.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "tests/support/TestHome.h"
 
@@ -47,4 +49,18 @@ TEST(CorpActions, MakesOldPricesComparable) {
     DeleteFile(file);
     EXPECT_FALSE(actions.LoadCorpActions(TestHome::Folder()));
     EXPECT_TRUE(actions.GetFactor(ibm, Day(20050101), factor));
+}
+
+TEST(CorpActions, CountFromNewYorksMidnight) {
+    const CGlobals globals;
+    ASSERT_TRUE(WriteWholeFile(TestHome::Folder() + "CorpActs.inf", "20120604\nSPL,2/1\n"));
+    constexpr int64_t midnight = 1338782400;
+    for (const int hours : {-2, 2}) { // the date is the same in London and Tokyo
+        SetTestClock(midnight + hours * 3600);
+        CorpActions actions;
+        ASSERT_TRUE(actions.LoadCorpActions(TestHome::Folder()));
+        double factor = 0;
+        EXPECT_EQ(actions.GetFactor(actions.GetSymbolId("SPL"), Day(20120601), factor), hours > 0);
+    }
+    ClearTestClock();
 }
