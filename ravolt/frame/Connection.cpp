@@ -3,6 +3,7 @@
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -402,7 +403,10 @@ LRESULT Connection::OnOpenStartWorkspace(WPARAM, LPARAM) {
         if (ProgramArguments().size() > 1) Frame().ShowExpressionInToolbar(ProgramArguments()[1], {.apply = true});
         return 1;
     }
-    if (m_nOpenType == 1) workspace->Read(PathJoin(GetUserFolder(), "DefaultWorkspace.dat"));
+    if (m_nOpenType == 1) {
+        const std::string path = PathJoin(GetUserFolder(), "DefaultWorkspace.dat");
+        if (!workspace->Read(path) && FileExists(path)) workspace->OfferRemains("The default workspace", path);
+    }
     workspace->Forget();
     return 1;
 }

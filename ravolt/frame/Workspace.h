@@ -19,7 +19,8 @@ public:
     bool SaveAs();
     bool Write(const std::string& path);
     bool Read(const std::string& path);
-    void Forget(); // an unnamed workspace from now on
+    bool OfferRemains(const char* what, const std::string& path); // tells that the file can't be read; true: a part of it was opened
+    void Forget();                                                // an unnamed workspace from now on
 
     void MarkDirty(bool dirty);
     bool IsDirty() const { return m_bWorkspaceModified; }
@@ -39,7 +40,6 @@ public:
 private:
     struct Stored;
     void Restore(Stored& stored, const std::string& path);
-    bool OfferRemains(const char* what, const std::string& path); // tells that the file can't be read; true: a part of it was opened
     void NameRestored(const std::string& path, bool whole);
     void ShowWelcome();
     void Rename(const std::string& path); // the open workspace is in that file now
