@@ -6,12 +6,13 @@
 #include "quillmod/manager/Logging.h"
 #include "quillmod/manager/TextSplit.h"
 
+#include <algorithm>
 #include <utility>
 
 static constexpr uint32_t kUsualBuffer = 0x190000;
 static constexpr uint32_t kBufferStep = 0x8000;
 static constexpr uint32_t kLargestMessage = 64 << 20;
-static constexpr int kRequestTimeout = 240; // seconds
+static constexpr int kRequestTimeout = 240, kLongestBetweenChecks = 120; // seconds
 
 CFeedMgr::CFeedMgr(CInternalManager& manager, std::string server, std::string user, std::string password, const char* name)
     : m_manager(manager), m_server(std::move(server)), m_user(std::move(user)), m_password(std::move(password)), m_name(name),
@@ -127,10 +128,14 @@ template <class Test> std::vector<std::shared_ptr<CRequest>> CFeedMgr::TakeReque
 }
 
 int CFeedMgr::checkTimeout() {
-    const int32_t now = m_lastCheckTime = m_manager.GetServerTime();
+    const int32_t now = m_manager.GetServerTime(), before = std::exchange(m_lastCheckTime, now);
     {
         IAutoLock lock(&m_requestLock);
         TraceMessage("CFeedMgr::checkTimeout() outstanding=%d\n", int(m_requests.size()));
+        // Any longer, and the clock was set forward: no request is as old as it looks.
+        if (const int64_t skipped = int64_t(now) - before - kLongestBetweenChecks; before && skipped > 0)
+            for (auto& [id, waiting] : m_requests)
+                waiting.request->m_lastActivity = int32_t(std::min<int64_t>(waiting.request->m_lastActivity + skipped, now));
     }
     const auto forgotten = TakeRequests(
         [&](const Waiting& waiting) { return waiting.sent && int64_t(now) - waiting.request->m_lastActivity > kRequestTimeout; });

@@ -191,6 +191,20 @@ TEST_F(Feed, ARequestWithoutAnswerEndsAfterFourMinutes) {
     ClearTestClock();
 }
 
+TEST_F(Feed, AClockThatIsSetForwardMakesNoRequestOld) {
+    SetTestClock(1000000, 0);
+    Open();
+    feed.RegisterRequest(1, std::make_shared<TestRequest>(errors));
+    SetTestClock(1003600, 0);
+    EXPECT_EQ(feed.checkTimeout(), 0);
+    for (int32_t now = 1003600; errors.empty() && now < 1004000; now += 60) {
+        SetTestClock(now, 0);
+        feed.checkTimeout();
+    }
+    EXPECT_THAT(errors, ElementsAre(kErrorNoAnswer));
+    ClearTestClock();
+}
+
 TEST(FeedCallbacks, BringMessagesWithoutAPump) {
     FakeTolbrin tolbrin;
     LibraryEnvironment::Set(std::make_unique<LibraryEnvironment>("watch", 1, "", 20050315, kStartCallbacks | kStartNoDataManager));
