@@ -40,19 +40,22 @@ void CFeedMgr::CloseConnection() {
     if (const tolbrin::Handle handle = std::exchange(m_handle, 0)) tolbrin::Close(handle);
 }
 
+// The status is told last: a listener may stop the manager, which then closes the new connection too.
 void CFeedMgr::ReopenConnection() {
     CloseConnection();
-    ReportStatus(kStatusRetrying, tolbrin::kTooSmall);
     OpenConnection(*m_pool, m_service, m_openFlags);
+    ReportStatus(kStatusRetrying, tolbrin::kTooSmall);
 }
 
 void CFeedMgr::LogOnAnew(const std::string& user, const std::string& password) {
     if (!m_pool || (user == m_user && password == m_password)) return;
     m_user = user;
     m_password = password;
+    m_manager.KeepUntilEnd(std::make_shared<EntitlementLists>(std::exchange(m_entitlements, {}))); // hosts keep pointers to them
+    const bool wasConnected = IsConnected();
     CloseConnection();
-    if (IsConnected()) ReportStatus(kStatusDisconnected, 0);
     OpenConnection(*m_pool, m_service, m_openFlags);
+    if (wasConnected) ReportStatus(kStatusDisconnected, 0);
 }
 
 void CFeedMgr::ReportStatus(int status, int code) {

@@ -5,6 +5,7 @@
 #include "quillmod/include/ILock.h"
 #include "quillmod/include/IMarketInfo.h"
 
+#include <array>
 #include <atomic>
 #include <deque>
 #include <map>
@@ -111,8 +112,9 @@ private:
     };
     // Hosts keep pointers to entries, so a list only grows and never moves them.
     using EntitlementList = std::deque<CEntitlement>;
+    using EntitlementLists = std::array<EntitlementList, 4>;
 
-    const EntitlementList& GetEntitlementList(int list) const { return m_entitlements[list >= 1 && list <= 3 ? list : 0]; }
+    const EntitlementList& GetEntitlementList(int list) const { return m_entitlements[list >= 1 && list <= 3 ? size_t(list) : 0]; }
     template <class Test> std::vector<std::shared_ptr<CRequest>> TakeRequests(Test test);
     void ReopenConnection();
 
@@ -125,7 +127,7 @@ private:
     std::atomic<int32_t> m_lastRequestId = 0;
     ILock m_requestLock;
     std::map<int32_t, Waiting> m_requests;
-    EntitlementList m_entitlements[4];
+    EntitlementLists m_entitlements;
     std::unique_ptr<uint8_t[]> m_buffer; // away while messages are read
     FeedPool* m_pool = nullptr;
     int m_service = 0, m_openFlags = 0;

@@ -37,7 +37,8 @@ public:
 
     // Uses the record up: what the update clears or corrects changes in it too.
     int ApplyUpdate(UpdateKind kind, FieldStore& incoming);
-    int LoadValues(const FieldStore& incoming); // tells nobody
+    int LoadValues(const FieldStore& incoming);                // tells nobody
+    void ForgetEntitlement() { m_entitlementChecked = false; } // the next update looks again
 
     // A listener may join and leave inside a call: who has left hears nothing more, who joins hears the next update.
     void AddListener(IQuoteListener* listener, bool snapshot, bool internal);

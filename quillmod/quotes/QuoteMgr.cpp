@@ -61,7 +61,10 @@ void CQuoteMgr::OnConnected() {
 void CQuoteMgr::ResubscribeAll() {
     IAutoLock lock(&m_quoteMapLock);
     std::vector<CInternalQuote*> quotes;
-    for (const auto& [key, quote] : m_quotes) quotes.push_back(quote.get());
+    for (const auto& [key, quote] : m_quotes) {
+        quote->ForgetEntitlement(); // it may be another account's
+        quotes.push_back(quote.get());
+    }
     std::sort(quotes.begin(), quotes.end(), [](const auto* a, const auto* b) { return a->GetKey() < b->GetKey(); });
     for (const CInternalQuote* quote : quotes) {
         if (!IsHarmlessRequest(quote->GetRequestedText())) continue;

@@ -1,3 +1,4 @@
+#include "formats/records/FieldIds.h"
 #include "platform/core/include/Clock.h"
 #include "quillmod/tests/QuoteFeedTest.h"
 
@@ -28,6 +29,28 @@ TEST_F(QuoteMgr, LogsOnAndAsksAgainForEverything) {
     const auto calls = tolbrin.Calls("Request");
     EXPECT_EQ(calls[8].mode, tolbrin::kLasting);
     EXPECT_EQ(calls[9].mode, tolbrin::kOnceNoImage);
+}
+
+TEST_F(QuoteMgr, AnotherAccountHasRightsOfItsOwn) {
+    const auto grant = [&](const char* service) { Play(FakeRecords().Char(1, 'Z').Texts(fields::OtherProfile, {service}).End()); };
+    const auto image = [] {
+        return FakeRecords().Char(1, 'B').Text(13, "XYZ").Text(17, "C@@@@@").Text(fields::Home, "NYSE").Int(fields::SourceId, 3).End();
+    };
+    Start();
+    grant("EODP,1"); // prices after the close only
+    IQuote* const quote = manager.SubscribeQuote("XYZ", &a, 0);
+    Play(image());
+    int32_t entitled;
+    EXPECT_TRUE(quote->GetLong(IQuote::FIELD_ENTITLED, entitled) && !entitled);
+
+    const IEntitlement* const old = feed->FindEntitlement(0, "EODP");
+    manager.Start("other", "secret", 1, 0);
+    EXPECT_EQ(feed->GetEntitlementCount(0), 0);
+    EXPECT_STREQ(old->GetName(), "EODP"); // hosts may still read it
+    Connect();
+    grant("NYSE,1");
+    Play(image());
+    EXPECT_TRUE(quote->GetLong(IQuote::FIELD_ENTITLED, entitled) && entitled);
 }
 
 TEST_F(QuoteMgr, KeepsMarksInATextFromShiftingTheCommand) {
