@@ -184,18 +184,22 @@ void MarketQuotes::WithImages(Contracts contracts, std::function<void(const Cont
     for (const Contract& contract : gathering.contracts) m_source.AskImage(contract.symbol);
 }
 
+// One image serves all that wait for it: the data-manager program sends a client no second one.
 bool MarketQuotes::TakeImage(const std::string& key, std::span<const uint8_t> fields) {
+    bool taken = false;
     for (Gathering& gathering : m_gatherings) {
-        const auto place = gathering.missing.find(key);
-        if (place == gathering.missing.end()) continue;
-        std::vector<uint8_t>& image = gathering.contracts[place->second].image;
-        image.assign(fields.begin(), fields.end());
-        if (fields.empty()) image.resize(kFieldHeadSize); // the end field alone stands for "no data"
-        gathering.missing.erase(place);
+        const auto [first, last] = gathering.missing.equal_range(key);
+        if (first == last) continue;
+        for (auto place = first; place != last; ++place) {
+            std::vector<uint8_t>& image = gathering.contracts[place->second].image;
+            image.assign(fields.begin(), fields.end());
+            if (fields.empty()) image.resize(kFieldHeadSize); // the end field alone stands for "no data"
+        }
+        gathering.missing.erase(first, last);
         if (gathering.missing.empty()) gathering.until = TickCount64();
-        return true;
+        taken = true;
     }
-    return false;
+    return taken;
 }
 
 void MarketQuotes::Serve() {

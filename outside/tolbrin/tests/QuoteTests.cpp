@@ -164,6 +164,18 @@ TEST_P(Quotes, ChainsOfContracts) {
     for (const Record& option : futureOptions) EXPECT_EQ(option.texts.at(119), "ES M2");
 }
 
+TEST_P(Quotes, TwoListsOfTheSameContractsAreBothPriced) {
+    const std::pair<std::string, int> lists[] = {{"LIST_ES *F [FA|R8]", 8}, {"LIST_ES *F [FA|R9]", 9}};
+    for (const auto& [text, number] : lists) tolbrin::Request(client->handle, text.c_str(), tolbrin::kOnceNoImage);
+    std::vector<Record> contracts = UntilEnd(lists[0].first, 8);
+    for (Record& contract : UntilEnd(lists[1].first, 9)) contracts.push_back(std::move(contract));
+    std::map<int, int> priced;
+    for (const Record& contract : contracts)
+        if (contract.numbers.contains(141)) priced[contract.numbers.at(141)] += contract.numbers.contains(19);
+    EXPECT_GE(priced[8], 4);
+    EXPECT_EQ(priced[9], priced[8]);
+}
+
 TEST_P(Quotes, OptionRootsLeadToStrikes) {
     tolbrin::Request(client->handle, "VESKCOMMAND_OPT(IBM)", tolbrin::kOnceNoImage);
     const auto roots = UntilRecord();
