@@ -256,6 +256,9 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
         else
             ScrollPrice(step * (control ? 25 : 5));
         return;
+    case VK_ESCAPE:
+        if (PaneLines::AbandonNewLine()) SetToolCursor();
+        return;
     case VK_DELETE: return; // when it is released
     default: CQView::OnKeyDown(key, repeat, flags);
     }

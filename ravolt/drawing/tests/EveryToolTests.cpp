@@ -46,7 +46,7 @@ struct EveryTool : testing::TestWithParam<size_t>, Easel {
 INSTANTIATE_TEST_SUITE_P(Drawing, EveryTool, testing::Range<size_t>(0, ToolRows().size()),
                          [](const auto& each) { return std::to_string(ToolRows()[each.param].id); });
 
-TEST_P(EveryTool, IsPlacedByClicksOrByDraggingAndGivenUpByARightClick) {
+TEST_P(EveryTool, IsPlacedByClicksOrByDraggingAndGivenUpByARightClickOrEscape) {
     Place(row.command);
     ASSERT_EQ(Count(), 1u);
     EXPECT_EQ(UINT(Line().GetToolType()), row.id);
@@ -64,13 +64,18 @@ TEST_P(EveryTool, IsPlacedByClicksOrByDraggingAndGivenUpByARightClick) {
     EXPECT_EQ(Line(1).Pieces(), Line(0).Pieces());
 
     const auto before = Picture();
-    Click({500, 100});
-    MoveNow({300, 400});
-    EXPECT_NE(Picture(), before);
-    Send(WM_RBUTTONUP, {300, 400});
-    EXPECT_TRUE(ShowsNoTraces());
-    EXPECT_EQ(Picture(), before);
-    EXPECT_EQ(AllCharts().m_nTool, row.id);
+    for (const bool byKey : {false, true}) {
+        Click({500, 100});
+        MoveNow({300, 400});
+        EXPECT_NE(Picture(), before);
+        if (byKey)
+            view->SendMessage(WM_KEYDOWN, VK_ESCAPE);
+        else
+            Send(WM_RBUTTONUP, {300, 400});
+        EXPECT_TRUE(ShowsNoTraces());
+        EXPECT_EQ(Picture(), before);
+        EXPECT_EQ(AllCharts().m_nTool, row.id);
+    }
 }
 
 TEST_P(EveryTool, StaysWhereItWasPut) {
