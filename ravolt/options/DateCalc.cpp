@@ -1,8 +1,8 @@
 #include "ravolt/options/DateCalc.h"
 
+#include "client/include/ArkwellClient.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Characters.h"
-#include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
 #include <chrono>
@@ -24,12 +24,14 @@ int ThirdFriday(int year, int month) {
     return day;
 }
 
-std::tm LocalNow() {
-    std::tm now{};
-    LocalTime(Now(), now);
-    now.tm_year += 1900;
-    now.tm_mon += 1;
-    return now;
+// Where the options trade: in Asia their last day ends in the middle of the session.
+struct Date {
+    int year, month, day;
+};
+Date MarketDay() {
+    Date today;
+    pArkwellClient->GetServerETime().GetYMD(today.year, today.month, today.day);
+    return today;
 }
 
 // "160109": the number of digits tells how many are the day's and the month's.
@@ -122,8 +124,8 @@ bool DateCalc_DecodeDateDMY(std::string_view text, int& year, int& month, int& d
 }
 
 int DateCalc_Today() {
-    const std::tm now = LocalNow();
-    return DateCalc_DateToDays(now.tm_year, now.tm_mon, now.tm_mday);
+    const auto [year, month, day] = MarketDay();
+    return DateCalc_DateToDays(year, month, day);
 }
 
 int DateCalc_OptionExpiration(int year, int month) { return DateCalc_DateToDays(year, month, ThirdFriday(year, month)); }
@@ -137,6 +139,6 @@ int DateCalc_DaysToOptionExpirationFrom(std::string_view code, std::string* text
 }
 
 int DateCalc_DaysToOptionExpiration(std::string_view code, std::string* text) {
-    const std::tm now = LocalNow();
-    return code.empty() ? 0 : DateCalc_DaysToOptionExpirationFrom(code, text, now.tm_year, now.tm_mon, now.tm_mday);
+    const auto [year, month, day] = MarketDay();
+    return code.empty() ? 0 : DateCalc_DaysToOptionExpirationFrom(code, text, year, month, day);
 }

@@ -15,7 +15,7 @@ bool DateCalc_NthWeekdayOfMonth(int& year, int& month, int& day, int weekday, in
 int DateCalc_DecodeMonth(std::string_view text, size_t length);                      // 0 unless exactly one name begins so
 bool DateCalc_DecodeDateDMY(std::string_view text, int& year, int& month, int& day); // years below 100 are those of 19xx
 
-int DateCalc_Today();                               // the number of the local day
+int DateCalc_Today();                               // the number of the day in the market
 int DateCalc_OptionExpiration(int year, int month); // the number of the third Friday; 0 when there is no such month
 
 // The code is "JAN09", or "JAN" for the next January that is not over. The text becomes "2009-01-16".

@@ -1,5 +1,6 @@
 #include "ravolt/options/DateCalc.h"
 
+#include "ECommon/Globals.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/options/OptionSymbols.h"
@@ -20,6 +21,13 @@ TEST(DateCalc, CountsToTheThirdFriday) {
         EXPECT_EQ(friday, row.friday);
     }
     EXPECT_EQ(DateCalc_OptionExpiration(2009, 0), 0);
+}
+
+TEST(DateCalc, AnOptionLivesThroughItsLastDayInTheMarket) {
+    const CGlobals hoursFromUtc;
+    SetTestClock(1356145200); // 22 December 2012, 3:00 in Europe; Friday evening in New York
+    EXPECT_EQ(DateCalc_Today(), DateCalc_OptionExpiration(2012, 12));
+    ClearTestClock();
 }
 
 TEST(DateCalc, KnowsTheCalendar) {
