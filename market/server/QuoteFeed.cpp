@@ -228,7 +228,10 @@ void QuoteFeed::Image(const Take& take) const {
         AddClockFields(record, m_time);
     } else {
         AddQuote(record);
-        if (m_values.trades) AddSession(record);
+        if (m_values.trades)
+            AddSession(record);
+        else if (m_values.previous) // of an option it may be all that the morning has
+            AddPrice(record, fields::Previous, m_values.previous);
         if (m_company) AddCompany(record);
         AddContract(record);
     }

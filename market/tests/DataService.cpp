@@ -137,6 +137,13 @@ TEST(DataService, ASplitIsNoCrash) {
         EXPECT_NEAR(record.Number(fields::Previous), oldClose / 2.0, 0.5);
 }
 
+TEST(DataService, ThePreviousCloseIsThereBeforeTheFirstTrade) {
+    const int32_t close = Served(kOpen - 60).Ask("IBM JAN100C").at(0).Number(fields::Last);
+    const ReceivedRecord image = Served(kOpen).Ask("IBM JAN100C").at(0);
+    EXPECT_FALSE(image.Has(fields::Last));
+    EXPECT_EQ(image.Number(fields::Previous), close);
+}
+
 TEST(DataService, FundsAndCurrenciesAreNoShares) {
     const struct {
         const char* symbol;
