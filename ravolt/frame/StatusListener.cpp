@@ -21,6 +21,7 @@ static UINT PaneOf(int feedKind) {
     return kPaneText; // none of its own
 }
 
+// These two tell of the quotes alone: the other feeds go past the data manager, which logs on with the account.
 static void ShowDataManager(bool on) {
     Frame().SetIndicator(kPaneDataManager, on);
     Frame().SetIndicator(kPanePassword, on);
@@ -28,14 +29,12 @@ static void ShowDataManager(bool on) {
 
 void CMyStatusListener::OnFeedConnected(IFeed* feed, int) {
     Frame().SetIndicator(PaneOf(feed->GetFeedKind()), true);
-    if (feed->GetFeedKind() == kFeedQuotes) m_quotesLost = false;
-    if (!m_quotesLost) ShowDataManager(true);
+    if (feed->GetFeedKind() == kFeedQuotes) ShowDataManager(true);
 }
 
 void CMyStatusListener::OnFeedDisconnected(IFeed* feed, int code) {
     Frame().SetIndicator(PaneOf(feed->GetFeedKind()), false);
     if (feed->GetFeedKind() != kFeedQuotes) return;
-    m_quotesLost = true;
     ShowDataManager(false);
     if (const CMainFrame* frame = GetMainFrame()) frame->m_connection->OnQuotesLost();
     if (code) PostMessage(Globals().m_hMainWnd, WM_OMBRISKCLIENT_CONNECTION, kAccountRefused); // a lost connection has no code

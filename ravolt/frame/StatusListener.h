@@ -9,7 +9,4 @@ public:
     void OnFeedConnected(IFeed* feed, int code) override;
     void OnFeedDisconnected(IFeed* feed, int code) override;
     void OnFeedEntitlements(IFeed* feed, int list) override;
-
-private:
-    bool m_quotesLost = false; // with them the data manager or the account; other feeds go past both
 };

@@ -60,6 +60,8 @@ TEST(Account, OtherFeedsDontCoverItsRefusal) {
     } lamps;
     SetFrame(&lamps);
     CMyStatusListener listener;
+    listener.OnFeedConnected(&ticks, 0); // as when the data manager hangs at the start
+    EXPECT_FALSE(lamps.lit[kPanePassword] || lamps.lit[kPaneDataManager]);
     listener.OnFeedConnected(&quotes, 0);
     listener.OnFeedDisconnected(&quotes, -100);
     listener.OnFeedConnected(&ticks, 0);
