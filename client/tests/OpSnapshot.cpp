@@ -145,6 +145,9 @@ TEST_F(Quotes, WhatFollowsFromTheNumbersIsWrittenLikeThem) {
     EXPECT_TRUE(set->GetDouble(36, &value));
     EXPECT_DOUBLE_EQ(value, 4);
 
+    session.serverTime += ETime(2 * ETime::kDay + ETime::kHour);
+    EXPECT_EQ(Text(Snap::SinceTrade), "49:00:00");
+
     ESummary spread = Day(); // below zero a rise is a rise, too
     for (const auto& [index, price] :
          {std::pair(Sum::PreviousClose, -50), {Sum::Low, -52}, {Sum::Open, -51}, {Sum::High, -47}, {Sum::Last, -48}})

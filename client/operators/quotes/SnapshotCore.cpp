@@ -353,11 +353,10 @@ bool SnapshotCore::GetText(int16_t field, std::string& text) {
     case Snap::TradeTime: text = ClockText(m_quote.trade ? m_quote.trade : QuoteTime{value}); return true;
     case Snap::BidTime: text = ClockText(m_quote.bid); return true;
     case Snap::AskTime: text = ClockText(m_quote.ask); return true;
-    case Snap::SinceTrade: { // a span, so no zone matters
-        int hours, minutes, seconds;
+    case Snap::SinceTrade: { // a span, so no zone matters, and over a weekend it has more than 24 hours
         const ETime now = m_session.GetServerETime(), trade = m_quote.trade ? m_quote.trade.time : ETime(value);
-        (now > trade ? now - trade : ETime()).GetHMS(hours, minutes, seconds);
-        return text = Format("%02d:%02d:%02d", hours, minutes, seconds), true;
+        const uint32_t span = now > trade ? (now - trade).GetValue() : 0;
+        return text = Format("%02d:%02d:%02d", span / ETime::kHour, span % ETime::kHour / ETime::kMinute, span % ETime::kMinute * 2), true;
     }
     case Snap::TradeDate: {
         int year, month, day;
