@@ -124,15 +124,17 @@ int32_t ParseOffset(std::string_view text) { return std::clamp(ParseInt(text), -
 
 bool ReadSummerTimeRules(std::string_view text, SummerTimeRules& rules) {
     SummerTimeParser parser(text);
-    if (!parser.Parse()) return false;
-    rules = std::move(parser.rules);
-    return true;
+    const bool whole = parser.Parse();
+    if (whole || rules.empty()) rules = std::move(parser.rules);
+    return whole;
 }
 
 bool ReadExchangeMap(std::string_view text, ExchangeZones& byExchange, ExchangeZones& byTimeZone) {
     ExchangeMapParser parser(text);
-    if (!parser.Parse()) return false;
-    byExchange = std::move(parser.byExchange);
-    byTimeZone = std::move(parser.byTimeZone);
-    return true;
+    const bool whole = parser.Parse();
+    if (whole || byExchange.empty()) {
+        byExchange = std::move(parser.byExchange);
+        byTimeZone = std::move(parser.byTimeZone);
+    }
+    return whole;
 }

@@ -26,5 +26,7 @@ int32_t ParseOffset(std::string_view text); // minutes, a day at most
 
 using SummerTimeRules = std::map<std::string, SummerTimeRule, std::less<>>;
 using ExchangeZones = std::map<std::string, ExchangeZone, std::less<>>;
-bool ReadSummerTimeRules(std::string_view text, SummerTimeRules& rules); // both fill their tables only when the whole text reads
+// Both answer whether the whole text reads. A torn one changes nothing, but for an empty table, which takes what came before the tear:
+// without any zone the hours of every symbol would be wrong.
+bool ReadSummerTimeRules(std::string_view text, SummerTimeRules& rules);
 bool ReadExchangeMap(std::string_view text, ExchangeZones& byExchange, ExchangeZones& byTimeZone);

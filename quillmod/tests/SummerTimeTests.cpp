@@ -50,6 +50,9 @@ TEST(SummerTime, HoldsFromOneDayToAnother) {
 
 TEST(SummerTime, ATornTableLeavesTheOldOne) {
     SummerTimeRules rules;
+    EXPECT_FALSE(ReadSummerTimeRules(std::string(kRules) + "# a remark", rules));
+    EXPECT_EQ(rules.size(), 4u); // better than none
+    rules.clear();
     ASSERT_TRUE(ReadSummerTimeRules(kRules, rules));
     EXPECT_FALSE(ReadSummerTimeRules("<KvrDaylightRule><Key>New</Key></KvrDaylightRule><", rules));
     EXPECT_EQ(rules.size(), 4u);
@@ -59,6 +62,8 @@ TEST(SummerTime, ATornTableLeavesTheOldOne) {
                             "<ExgStandardOffset>-300</ExgStandardOffset></KvrExchange>"
                             "<kvrexchange><EXG>AMEX</EXG><ExgTimeZone>Eastern</ExgTimeZone></kvrexchange>"
                             "<KvrExchange><Exg>FAR</Exg><ExgStandardOffset>2147483647</ExgStandardOffset></KvrExchange>";
+    EXPECT_FALSE(ReadExchangeMap(map + "<KvrExchange><Exg>NEW</Exg", byExchange, byTimeZone));
+    EXPECT_EQ(byExchange.size(), 3u);
     ASSERT_TRUE(ReadExchangeMap(map, byExchange, byTimeZone));
     EXPECT_FALSE(ReadExchangeMap("<KvrExchange></KvrExchange", byExchange, byTimeZone));
     EXPECT_EQ(byExchange["NYSE"].m_standardOffset, -300);
