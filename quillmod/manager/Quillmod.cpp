@@ -8,13 +8,13 @@
 
 uint16_t Quillmod::Init(const char* application, uint16_t applicationId, const char* text, uint32_t versionDate, uint32_t flags) {
     if (!Environment::Get()) {
+        RegisterLogFilters(); // first: the log tells which of the market tables are damaged
+        GetLoggingManager().SetSink(std::make_unique<QuillmodEventLogger>(), 1);
         Environment::Set(std::make_unique<Environment>(application, applicationId, text, versionDate, flags));
         if (!Environment::Get()->Initialize()) {
             Environment::Set(nullptr);
             return 0;
         }
-        RegisterLogFilters();
-        GetLoggingManager().SetSink(std::make_unique<QuillmodEventLogger>(), 1);
     }
     return Get16le(Environment::Get()->GetStartReply() + tolbrin::kStartReplyVersionAt);
 }

@@ -7,9 +7,11 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "quillmod/include/ProxyPassword.h"
 #include "quillmod/include/Quillmod.h"
+#include "quillmod/manager/AppSettings.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/tests/TableFolder.h"
+#include "tests/support/OwnProcess.h"
 #include "tests/support/SampleSuite.h"
 #include "tests/support/TestHome.h"
 #include "tests/support/fake/FakeTolbrin.h"
@@ -121,6 +123,23 @@ TEST(EnvironmentTables, ARunningLibraryTakesOverWhatChanges) {
     folder.Write("PelText/Specs.tab", specs);
     EXPECT_TRUE(PumpFor(10000, [&] { return description() == before; }));
     Quillmod::Shutdown();
+}
+
+TEST(EnvironmentTables, TheLogTellsWhichAreDamaged) {
+    if (RunsInOwnProcess()) return; // switches are read once
+    InstallSampleSuite();
+    const TableFolder folder;
+    folder.Write("Specs.tab", "|SpecClass|All|All|.*|FL2|NYSE|");
+    folder.Write("calendars.tab", "");
+    folder.Write("KvrExgMap.tab", "<KvrExchange");
+    ASSERT_TRUE(WritePrivateProfileString("LogCon", "Enabled", "1", "daskel.ini"));
+    CHKCUAppSettings("Zentrik", "LogCon").SetInt("Quillmod\\Filtertrace", "Enabled", 1);
+    FakeTolbrin tolbrin;
+    ASSERT_NE(Quillmod::Init("watch", 666, "", 20050315, kStartNoDataManager), 0);
+    Quillmod::Shutdown();
+    std::string log;
+    EXPECT_TRUE(ReadWholeFile(TempFolder() + "quillmoddebug.log", log));
+    EXPECT_NE(log.find("TRACE::KvrExgMap.tab is missing or damaged\n"), log.npos) << log;
 }
 
 // A script in place of the program: it tells its arguments and is gone before it was ever ready.
