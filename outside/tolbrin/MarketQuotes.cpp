@@ -245,8 +245,6 @@ void MarketQuotes::SendOptions(const std::string& text, const QuoteText& meaning
 
 void MarketQuotes::SendContracts(const std::string& text, const QuoteText& meaning) {
     AskChain(ChainKind(meaning.kind), meaning.symbol, [this, text, meaning](Contracts& contracts) {
-        std::erase_if(contracts,
-                      [&](const Contract& c) { return !meaning.underlying.empty() && !c.underlying.ends_with(meaning.underlying); });
         WithImages(std::move(contracts), [this, text, meaning](const Contracts& all) {
             for (const Contract& contract : all) {
                 CLastRecType record;

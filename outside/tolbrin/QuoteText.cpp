@@ -81,7 +81,10 @@ QuoteText::QuoteText(std::string_view all) {
     if (kind == Regionals) symbol = root;
     key = Trim(text);
     if (list) key.insert(0, kList);
-    if (limit.starts_with("UNDER:")) underlying = ContractCode(limit.substr(6));
+    if (const std::string contract = limit.starts_with("UNDER:") ? ContractCode(limit.substr(6)) : ""; !contract.empty()) {
+        symbol.insert(root.size(), ' ' + contract);
+        key += ' ' + contract;
+    }
     named = limit.starts_with("SUFX:");
 }
 

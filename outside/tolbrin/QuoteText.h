@@ -21,11 +21,10 @@ struct QuoteText {
         PositionName   // VESKCOMMAND_OPT(%ES;5e)
     };
     Kind kind = Symbol;
-    std::string symbol;     // or the root, the name to be converted
-    std::string key;        // the text without what stands in brackets: the name of the answer
-    int number = 0;         // of the request, R in the brackets
-    std::string underlying; // month and year like Z6 to which options are limited
-    bool named = false;     // only contracts with a special ending, of which the market has none
+    std::string symbol; // or the root, the contract whose options are asked for, the name to be converted
+    std::string key;    // the text without what stands in brackets: the name of the answer
+    int number = 0;     // of the request, R in the brackets
+    bool named = false; // only contracts with a special ending, of which the market has none
 
     explicit QuoteText(std::string_view text);
 };

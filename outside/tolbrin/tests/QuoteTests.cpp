@@ -157,11 +157,12 @@ TEST_P(Quotes, ChainsOfContracts) {
         EXPECT_TRUE(contract.numbers.contains(19)) << "no price of " << contract.Key();
     }
 
-    const std::string under = "LIST_ES *FO (UNDER:JUN2012) [FA|R9]";
+    const std::string under = "LIST_ES *FO (UNDER:SEP2012) [FA|R9]";
     tolbrin::Request(client->handle, under.c_str(), tolbrin::kOnceNoImage);
     const auto futureOptions = UntilEnd(under, 9);
     EXPECT_GT(futureOptions.size(), 10u);
-    for (const Record& option : futureOptions) EXPECT_EQ(option.texts.at(119), "ES M2");
+    for (const Record& option : futureOptions)
+        EXPECT_EQ(option.texts.at(119), "ES U2"); // not among the next months, which the root alone stands for
 }
 
 TEST_P(Quotes, TwoListsOfTheSameContractsAreBothPriced) {
