@@ -218,6 +218,7 @@ int Connection::AskToSwitchService() {
         Frame().SetQDataStatus(kConnected);
         m_sessionEnded = true;
         CheckProgramReady();
+        if (Session().programReady) Frame().SetStatusText("Ready"); // in place of the failure
         Frame().UpdateTitle();
         m_frame.SetFocus();
     } else
