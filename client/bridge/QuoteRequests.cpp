@@ -48,9 +48,12 @@ void ServeSnapshot(EServer&, std::span<const uint8_t> packet) {
     QuoteListeners().GetAdapter(request.key).AddSnapshotRequest(std::move(subscriber));
 }
 
+// The same adapters serve those who want real-time and those who want delayed data, so both must have gone.
 void ServeHalt(EServer&, std::span<const uint8_t> packet) {
     HaltRequest request;
     if (!E_ASSERT(packet.size() == 6) || !request.Read(packet) || !request.key) return;
+    const auto isWanted = [&](int list) { return KwoMain::Instance().Notifications(list).Get(request.key) != nullptr; };
+    if (request.kind != kDepthList && (isWanted(kRealTimeList) || isWanted(kDelayedList))) return;
     for (ListenerMap* map : ListenerMap::All()) map->Halt(request.key, request.kind);
 }
 

@@ -1,4 +1,5 @@
 // Quotes of a running market, all the way from the host's request to its sink.
+#include "client/session/KwoMain.h"
 #include "tests/support/LiveHost.h"
 #include "tests/support/OwnProcess.h"
 
@@ -98,4 +99,34 @@ TEST(LiveQuotes, QuotesMoveWithTheMarketAndWhatFollowsFromThemToo) {
     EXPECT_EQ(Text(*set, kLast), "");
     pArkwellClient->DeleteSnapshotSet(unknown);
     pArkwellClient->DeleteSnapshotSet(set);
+}
+
+// One adapter serves those who want a symbol's real-time and its delayed quote.
+TEST(LiveQuotes, TheDelayedQuoteGoesOnWhenNobodyWantsTheOther) {
+    if (RunsInOwnProcess()) return;
+    LiveHost host(10);
+    ASSERT_TRUE(host.Connect());
+    pArkwellClient->SetParam(Param::CacheSnapshots, 0);
+    host.globals.m_bMaintainZentrikConnection = 0; // by the in-process server
+    SnapshotSet* now = pArkwellClient->CreateSnapshotSet("XYZ");
+    SnapshotSet* delayed = pArkwellClient->CreateSnapshotSet("XYZ{D}");
+    host.globals.m_bMaintainZentrikConnection = 1;
+    ASSERT_TRUE(now && delayed);
+    QuoteSink sink;
+    delayed->SetSink(&sink);
+    now->Init();
+    delayed->Init();
+    KwoMain& session = KwoMain::Instance();
+    const auto isWanted = [&](int list) {
+        const ServerKey key = session.GetServerKey(session.GetEASymbol("XYZ", nullptr, nullptr));
+        return session.Notifications(list).Get(key) != nullptr;
+    };
+    ASSERT_TRUE(PumpFor(20000, [&] { return isWanted(kRealTimeList) && isWanted(kDelayedList); }));
+    pArkwellClient->DeleteSnapshotSet(now);
+    ASSERT_TRUE(PumpFor(20000, [&] { return !isWanted(kRealTimeList); }));
+    for (int trade = 0; trade < 3; ++trade) {
+        sink.changed.clear();
+        ASSERT_TRUE(PumpFor(20000, [&] { return sink.changed.contains(kVolume); })) << trade;
+    }
+    pArkwellClient->DeleteSnapshotSet(delayed);
 }
