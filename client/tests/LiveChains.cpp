@@ -43,6 +43,7 @@ TEST(LiveChains, ChainsComeOnceAndTheirSymbolsHaveQuotes) {
     EXPECT_THAT(all, Contains(calls.front()));
     EXPECT_THAT(calls, Contains(StartsWith(";C_" + calls.front() + "_45_9_43.6")));
     EXPECT_THAT(Fetch("Futures,ES,,,,,,,1,"), Contains("ES H2"));
+    EXPECT_THAT(Fetch("FutureOptions,ES U2,,,,,,,1,"), Contains("ES U2C90"));
     EXPECT_EQ(Fetch("StockOptions,ZZNONE,,,,,,,1,"), std::vector<std::string>{});
     EXPECT_EQ(Fetch("Nothing,XYZ"), std::vector<std::string>{"refused"});
 
