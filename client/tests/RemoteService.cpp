@@ -131,6 +131,22 @@ TEST_F(RemoteService, StopsTryingWhenTheUserHasEnough) {
     }
 }
 
+TEST_F(RemoteService, AHostWithoutAWindowWaitsForItsLogon) {
+    session.Host().SetWindow(0);
+    const auto logOn = [&](const char* word, int port, DWORD ms) {
+        session.SetOverrideServer(ParseIpAddress("127.0.0.1"), uint16_t(port));
+        session.SetLogonValues("trader", word, true);
+        return int(session.ConnectWithWait_Arkwell(ms));
+    };
+    EXPECT_EQ(logOn("secret", 1, 10000), -3); // nobody listens there
+    EXPECT_EQ(logOn("guess", server.Port(), 10000), 0);
+    server.silent = true;
+    EXPECT_EQ(logOn("secret", server.Port(), 300), -100);
+    EXPECT_FALSE(session.IsRemoteRunning());
+    server.silent = false;
+    EXPECT_EQ(logOn("secret", server.Port(), 10000), 1);
+}
+
 // Sessions may keep both services.
 TEST_F(RemoteService, ItsEndCostsNoAnswerOfTheLocalService) {
     Connect();
