@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "client/operators/SessionServices.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -46,6 +47,10 @@ void ComputedBars::OnTimer(uint32_t clock) {
     ExpireOnTimer(*this, m_deleteTimer, clock);
     if (yQueuedForDeletion) // lets the inputs end too
         for (Input& input : m_inputs) input.set.reset();
+}
+
+bool ComputedBars::IsRequestPending() const {
+    return std::ranges::any_of(m_inputs, [](const Input& input) { return input.set && input.set->IsRequestPending(); });
 }
 
 int ComputedBars::OnSize(int mode, int32_t first, int32_t last) {

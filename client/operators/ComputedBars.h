@@ -15,6 +15,7 @@ public:
     using CustomPriceTypeOperator::CustomPriceTypeOperator;
     bool Create() override; // the inputs have their requests
     void OnTimer(uint32_t clock) override;
+    bool IsRequestPending() const override; // of any input
     int OnSize(int mode, int32_t first, int32_t last) override;
     bool OnInputDataChanged(TRecordSet* set, int32_t first, int32_t last) override;
     int32_t GetIndex(ETime time, bool* approximate) override;

@@ -67,7 +67,10 @@ TEST_F(Arithmetic, MissingValuesAndZerosLeaveTheirFieldsAlone) {
     ASSERT_TRUE(Create("XYZ / ABC,D"));
     Fill(0, {{Utc(2016, 2, 1), 10, 20, 10, 18, 100}, {Utc(2016, 2, 2), 10, 20, 10, 18, 100}});
     EXPECT_THAT(All(-1), IsEmpty());
+    EXPECT_TRUE(set->IsRequestPending()); // of the other one
     Fill(1, {{Utc(2016, 2, 2), 5, 5, 5, 0, 100}});
+    EXPECT_FALSE(set->IsRequestPending());
+    EXPECT_EQ(sink.Take().back()[0], 2); // hosts look again when they are told so
     EXPECT_THAT(Read(-1, {"Close", "AvgOC", "AvgHLC", "AvgOHLC"}), IsEmpty());
     EXPECT_THAT(Read(-1, {"Open", "High", "Low", "AvgHL"}), ElementsAre(2, 4, 2, 3));
     EXPECT_THAT(All(-2), IsEmpty());
