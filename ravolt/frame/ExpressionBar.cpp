@@ -113,6 +113,7 @@ bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval
     }
 
     std::string interval = Trim(intervalBox->GetWindowText());
+    interval.resize(std::min(interval.find(':'), interval.size())); // whose end was never typed
     if (!interval.empty() && !IsIntervalText(interval)) intervalBox->SetWindowText(interval = m_strToolbarInterval);
     if (map && StartsWithDigit(interval) && intervalBox->FindStringExact(-1, interval) < 0) intervalBox->AddString(interval);
     if (HasFocus(*intervalBox)) intervalBox->SetEditSel(0, -1);

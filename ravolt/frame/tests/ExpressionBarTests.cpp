@@ -29,9 +29,11 @@ TEST(ExpressionBar, ReadsWhatIsTyped) {
         const char *symbol, *interval;
         bool wholeDay;
         const char* expression; // null: refused
-    } kCases[] = {{"IBM", "5", false, "IBM,5"},    {" IBM ", "5", true, "IBM,5:255"}, {"IBM", "1440", false, "IBM,1440"},
-                  {"IBM", "1441", false, nullptr}, {"IBM", "Tick", false, "IBM,0"},   {"IBM", "t", true, "IBM,0"},
-                  {"IBM", "W", false, "IBM,W"},    {"", "5", false, nullptr},         {"(A + B) / 2", "D", false, "(A + B) / 2,D"}};
+    } kCases[] = {{"IBM", "5", false, "IBM,5"},       {" IBM ", "5", true, "IBM,5:255"},
+                  {"IBM", "1440", false, "IBM,1440"}, {"IBM", "1441", false, nullptr},
+                  {"IBM", "Tick", false, "IBM,0"},    {"IBM", "t", true, "IBM,0"},
+                  {"IBM", "W", false, "IBM,W"},       {"IBM", "60:", false, "IBM,60"},
+                  {"", "5", false, nullptr},          {"(A + B) / 2", "D", false, "(A + B) / 2,D"}};
     for (const auto& row : kCases) {
         frame.bar.SymbolBox()->SetWindowText(row.symbol);
         frame.Type(kInterval, row.interval);
