@@ -35,6 +35,7 @@ public:
         if (at.action != at.kNone) row.action = Action();
         if (at.condition != at.kNone) row.condition = Char(at.condition);
         if (at.markA != at.kNone) row.markA = Char(at.markA);
+        row.markB = 'Y'; // but for the few that say otherwise
         return row;
     }
     Row ReadRow() const { return ReadRow(Char(at.side) == 'B' ? Row::kBid : Row::kAsk); }
@@ -213,7 +214,6 @@ bool ReadDepthMessage(int kind, std::span<const uint8_t> data, DepthMessage& mes
             Row& row = message.rows[i];
             row.sources = message.sources;
             row.inLots = inLots;
-            if (row.markB == ' ') row.markB = 'Y';
         }
     }
     return true;

@@ -112,18 +112,25 @@ const IMarketDepthData* InternalMarketDepth::GetRow(int side, int index) const {
 void InternalMarketDepth::Take(const std::string& symbol, const DepthMessage& message) {
     const IAutoLock lock(this);
     if (symbol.empty() || symbol != m_official || !(m_enabled.to_ulong() & message.sources)) return;
-    bool changed = false;
-    if (m_unanswered.to_ulong() & message.sources) {
-        m_unanswered &= ~message.sources;
-        for (DepthRows& side : m_rows) changed |= side.RemoveFrom(message.sources);
-    }
+    bool changed = DropOldRows(message.sources);
     for (const CSuperMontageData& row : message.rows) changed |= m_rows[row.side].Apply(row);
     if (changed) TellListeners();
 }
 
 void InternalMarketDepth::TakeStatus(const std::string& symbol) {
     const IAutoLock lock(this);
-    if (!symbol.empty() && symbol == m_official) TellListeners();
+    if (symbol.empty() || symbol != m_official) return;
+    DropOldRows(~0u); // of an empty book nothing else comes
+    TellListeners();
+}
+
+// Answers whether there were any.
+bool InternalMarketDepth::DropOldRows(uint32_t sources) {
+    sources &= uint32_t(m_unanswered.to_ulong());
+    if (!sources) return false;
+    m_unanswered &= ~sources;
+    const bool bids = m_rows[CSuperMontageData::kBid].RemoveFrom(sources), asks = m_rows[CSuperMontageData::kAsk].RemoveFrom(sources);
+    return bids || asks;
 }
 
 void InternalMarketDepth::TellListeners() {

@@ -40,6 +40,7 @@ private:
     std::string ProviderKey(const DepthSource& source) const;
     int Count(int side) const;
     const IMarketDepthData* GetRow(int side, int index) const;
+    bool DropOldRows(uint32_t sources);
     void TellListeners();
 
     CInternalManager& m_manager;

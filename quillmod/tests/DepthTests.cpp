@@ -208,6 +208,13 @@ TEST_F(Depth, TheFirstMessageAfterANewRequestReplacesTheRows) {
     listener.calls = 0;
     for (const char* symbol : {"XYZ", "IBM"}) Send(65, symbol, std::string(48, '\0'));
     EXPECT_EQ(listener.calls, 1);
+    EXPECT_EQ(book->GetBidCount(), 2);
+
+    tolbrin.Connect(tolbrin::kDepth);
+    PumpDepth();
+    PlayQuote("XYZ", "NYSE");
+    Send(65, "XYZ", std::string(48, '\0')); // the book has become empty meanwhile
+    EXPECT_THAT(Describe(*book), IsEmpty());
 }
 
 TEST(DepthRows, KeepTheirOrderAmongLevelsAndPricesThatAreNoNumbers) {
