@@ -186,7 +186,7 @@ TEST_F(TicSetTest, ACorrectionMayOvertakeTheAnswer) {
     Correct(kCorrect, 101, 7);
     Correct(kInsert, 102, 8);
     Answer({100, 101, 103});
-    EXPECT_THAT(Times(), ElementsAre(100, 101, 0, 103)); // an inserted one has no time here
+    EXPECT_THAT(Times(), ElementsAre(100, 101, 0, 103)); // the inserted one tells no time
     EXPECT_EQ(set->GetTic(1)->GetPrice(), 7);
     SendTrade(104, 1, 1);
     PassTime(3);
@@ -228,6 +228,12 @@ TEST_F(TicSetTest, AskedTooEarlyOrCutOffItStillFills) {
     Answer({100, 101, 102});
     EXPECT_THAT(Times(), ElementsAre(100, 101, 102, 103));
     EXPECT_THAT(log, ElementsAre("fill 2", "fill 4", "complete"));
+
+    ASSERT_TRUE(set->RequestTicsBefore(100, 3)); // fewer than it has already
+    tolbrin.Send(tolbrin::kSecondTicks, tolbrin::kLost);
+    tolbrin.Connect(tolbrin::kSecondTicks);
+    Pump();
+    EXPECT_EQ(LastCall("RequestTicks").options, "FILTER=F CID=T NTICS=3 ");
 }
 
 TEST_F(TicSetTest, FetchesWhatAnOutageHid) {

@@ -132,6 +132,33 @@ TEST(Tic, IsCorrectedInsertedAndDeleted) {
     EXPECT_EQ(CInternalTic(Event(CID::kInsert | CID::kManual, 13)).GetCIDType(), CID::kInsert);
 }
 
+TEST(Tic, TakesAllThatACorrectionTells) {
+    FieldStore values;
+    values.SetInt(Quote::FIELD_CID_TYPE, CID::kInsert);
+    values.SetDouble(Quote::FIELD_LAST, 12);
+    values.SetDouble(Quote::FIELD_LAST_SIZE, 300);
+    values.SetInt(Quote::FIELD_LAST_TIME, 1000);
+    values.SetText(Quote::FIELD_LAST_EXCHANGE, "NYSE");
+    CInternalTic trade{CIDEvent(values)};
+    EXPECT_EQ(trade.GetTime(), 1000);
+    EXPECT_EQ(trade.GetTradeSize(), 300);
+    EXPECT_EQ(Text(trade, &CInternalTic::GetTradeExchg), "NYSE");
+    values.SetInt(Quote::FIELD_CID_TYPE, CID::kCorrection);
+    values.SetInt(Quote::FIELD_LAST_SIZE, 0); // it has none
+    const CIDEvent event(values);
+    trade.ApplyCID(&event);
+    EXPECT_EQ(trade.GetTradeSize(), 300);
+
+    FieldStore bid;
+    bid.SetInt(Quote::FIELD_CID_TYPE, CID::kCorrection);
+    bid.SetDouble(Quote::FIELD_BID, 11);
+    const CIDEvent newBid(bid);
+    CInternalTic quote;
+    quote.ApplyCID(&newBid);
+    EXPECT_EQ(quote.GetBid(), 11);
+    EXPECT_TRUE(quote.IsQuote());
+}
+
 TEST(Tic, IdentitiesCompareByNumberOrTime) {
     const CID::Id numbered{1, 1, 0, 5, 100}, later{1, 1, 0, 6, 90}, timed{1, 1, 0, 0, 100}, otherDay{2, 1, 0, 5, 100};
     EXPECT_TRUE(CIDMatches(numbered, numbered) && CIDMatches(numbered, timed));

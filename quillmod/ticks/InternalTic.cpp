@@ -228,36 +228,31 @@ void CInternalTic::ApplyCID(const CID::IEvent* event) {
     }
     if (type & (CID::kInsert | CID::kCorrection)) SetIdentity(*event->GetNewCID());
 
-    for (const int32_t* field = event->GetBarFields(); *field != IQuote::FIELD_NONE; ++field) {
-        const auto row =
-            std::find_if(std::begin(kCorrections), std::end(kCorrections), [&](const auto& each) { return each.field == *field; });
-        if (row == std::end(kCorrections)) continue;
-        uint8_t* const at = &m_payload[row->at];
-        double number;
-        int32_t integer;
+    for (const auto& [field, kind, place, ofTrade] : kCorrections) {
+        uint8_t* const at = &m_payload[place];
+        double number = 0;
+        int32_t integer = 0;
         char text[129] = {};
         bool found = false;
-        switch (row->kind) {
+        switch (kind) {
         case ValueKind::Price:
-            if ((found = event->GetDouble(*field, &number))) PutDoubleLe(at, number);
+            if ((found = event->GetDouble(field, &number))) PutDoubleLe(at, number);
             break;
         case ValueKind::Size:
-            if ((found = event->GetDouble(*field, &number)))
-                Put32le(at, uint32_t(WholeSize(number)));
-            else if ((found = event->GetLong(*field, &integer)))
-                Put32le(at, uint32_t(integer));
+            if (!event->GetDouble(field, &number) && event->GetLong(field, &integer)) number = integer;
+            if ((found = number != 0)) Put32le(at, uint32_t(WholeSize(number))); // 0 stands for a size that isn't told
             break;
         case ValueKind::Time:
-            if ((found = event->GetLong(*field, &integer))) {
+            if ((found = event->GetLong(field, &integer))) {
                 Put32le(at, uint32_t(integer));
                 Put32le(&m_payload[kIdD], uint32_t(integer));
             }
             break;
         case ValueKind::Text:
-            if ((found = event->GetString(*field, text, 128))) PutText(at, text);
+            if ((found = event->GetString(field, text, 128))) PutText(at, text);
             break;
         }
-        if (found && row->ofTrade) flags |= kIsTrade;
+        if (found && ofTrade) flags |= kIsTrade;
     }
     Put32le(&m_payload[kFlags], flags);
 }

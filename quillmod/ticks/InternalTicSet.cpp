@@ -123,7 +123,7 @@ void CInternalTicSet::MakeRequest(const Range* missing) {
     EndRequest();
     m_request = NewRequest(missing ? *missing : Range{m_options.GetStartTime(), m_options.GetEndTime(), m_options.GetTicCount()});
     m_request->SetCallback(this);
-    m_answers = 0;
+    m_received = 0;
     m_lastError = 0;
     m_pending = true;
     m_ticks->SubmitTicRequest(m_request, &m_requestId);
@@ -134,7 +134,7 @@ void CInternalTicSet::OnTics(const ITicResponse& response, int final) {
     if (response.IsExtendedAnswer()) m_moreAvailable = response.HasMoreData();
     if (const int count = response.GetCount()) {
         // The answer brings the ticks of its newest second, and all older ones, anew.
-        if (m_answers++ == 0 && m_historyCount) {
+        if (m_received == 0 && m_historyCount) {
             const int32_t newest = response.GetTic(0).GetTime();
             size_t known = 0;
             while (known < m_historyCount && m_tics[known].GetTime() <= newest) ++known;
@@ -142,6 +142,7 @@ void CInternalTicSet::OnTics(const ITicResponse& response, int final) {
         }
         for (int i = 0; i < count; ++i) m_tics.push_front(response.GetTic(i));
         m_historyCount += size_t(count);
+        m_received += count;
         m_answeredTo = std::max(m_answeredTo, response.GetTic(0).GetTime());
     }
     JoinLiveTics();
@@ -207,9 +208,9 @@ void CInternalTicSet::OnSymbolValidated(int valid, int code) {
 void CInternalTicSet::OnTicRequestError(int code) {
     IAutoLock lock(this);
     if (code != kErrorAskLater && code != kErrorFeedLost) return Fail(code);
-    const int32_t end = m_historyCount ? m_tics.front().GetTime() : m_options.GetEndTime();
-    const int wanted = m_options.GetTicCount();
-    m_retry = wanted == -1 ? Range{m_options.GetStartTime(), end, 0} : Range{0, end, std::max(wanted - int(m_historyCount), 1)};
+    const int wanted = m_request->m_count;
+    m_retry = {m_request->m_startTime, m_received ? m_tics.front().GetTime() : m_request->m_endTime,
+               wanted > 0 ? std::max(wanted - m_received, 1) : 0};
     if (code == kErrorFeedLost) return MakeRequest(&m_retry); // waits for the next connection
     if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->AddTimer(kRetryDelay, this, 0);
 }

@@ -86,7 +86,7 @@ private:
     TicGap m_gap;
     int32_t m_gapFrom = 0; // second
     Range m_fetched;       // to fill it
-    int m_answers = 0;     // to the current request
+    int m_received = 0;    // ticks, of the current request
     int m_lastError = 0;
     bool m_joined = false;     // history and live ticks
     bool m_passedOver = false; // a live tick since then, which a listener that follows the quote has taken
