@@ -22,10 +22,10 @@ template <class... A> static void Trace(LogSwitch which, std::string_view format
 CBarSetRequester::CBarSetRequester(CInternalManager& manager, CBarService* service, std::string symbol, IBar::EINTERVAL interval,
                                    int32_t startTime, int32_t endTime, int wantedCount, const BarRequestOptions& options,
                                    std::unique_ptr<CID::IEvent> correction)
-    : m_manager(manager), m_service(service), m_symbol(std::move(symbol)), m_interval(interval), m_startTime(startTime), m_endTime(endTime),
-      m_wantedCount(wantedCount), m_options(options), m_bars(&manager, m_symbol.c_str(), interval, false, 0, 0),
-      m_earliestReceived(startTime == -1 ? endTime : 0), m_correction(std::move(correction)), m_countMode(wantedCount > 0),
-      m_cachedOffset(kNoOffset) {}
+    : m_manager(manager), m_service(service), m_symbol(std::move(symbol)), m_interval(interval),
+      m_startTime(startTime == -1 ? -1 : NormalizeBarTime(startTime, interval)), m_endTime(endTime), m_wantedCount(wantedCount),
+      m_options(options), m_bars(&manager, m_symbol.c_str(), interval, false, 0, 0), m_earliestReceived(startTime == -1 ? endTime : 0),
+      m_correction(std::move(correction)), m_countMode(wantedCount > 0), m_cachedOffset(kNoOffset) {}
 
 CBarSetRequester::~CBarSetRequester() {
     TraceMessage("~CBarSetRequester this=0x%x\n", reinterpret_cast<uintptr_t>(this));

@@ -63,7 +63,7 @@ protected:
     CBarService* m_service;
     std::string m_symbol;
     IBar::EINTERVAL m_interval;
-    const int32_t m_startTime; // -1: by count
+    const int32_t m_startTime; // -1: by count; else where a bar begins, since weeks and months are made of the days that are asked for
     int32_t m_endTime;
     int m_wantedCount;
     BarRequestOptions m_options;

@@ -546,6 +546,17 @@ TEST_F(LongBars, TodayAloneIsNoWeek) {
     EXPECT_EQ(set->GetCount(), 0);
 }
 
+TEST_F(LongBars, OfASpanBeginWithAWholeOne) {
+    BarSubscriptionOptions options;
+    options.SetRealTime(0).SetStartTime(kNoon - 40 * 86400).SetEndTime(kNoon - 10 * 86400); // from Friday, 27 January
+    for (const auto& [interval, begin] : {std::pair(IBar::kDaily, 20120127), {IBar::kWeekly, 20120123}, {IBar::kMonthly, 20120101}}) {
+        Subscribe(interval, &options);
+        PassTime(16);
+        EXPECT_EQ(LastCall("RequestHistoryDates").start, begin);
+        manager.UnsubscribeBars(std::exchange(set, nullptr), &listener);
+    }
+}
+
 TEST_F(LongBars, OfThePastHaveNothingOfToday) {
     BarSubscriptionOptions options;
     options.SetRealTime(0).SetStartTime(kNoon - 400 * 86400).SetEndTime(kNoon - 300 * 86400);
