@@ -119,7 +119,7 @@ bool BarOperator::GetFieldTitle(int16_t field, char* buffer, int size) const {
 bool BarOperator::GetTitle(char* buffer, int size) const {
     std::string title;
     const bool known = m_session.GetSymbolTitle(m_symbol, title);
-    if (known && m_delayed) title += Format(" {D%d}", GetMinutesDelayed());
+    if (const uint8_t minutes = GetMinutesDelayed(); known && minutes) title += Format(" {D%d}", minutes);
     CopyText(title, buffer, size);
     return known;
 }
