@@ -58,7 +58,7 @@ int ComputedBars::OnSize(int mode, int32_t first, int32_t last) {
         if (input.set && mode == AtTime) input.set->RqDataAtTime(uint32_t(first), uint32_t(last));
     if (mode == AtTime) return Waiting;
     AskInputs(first, last);
-    Calculate(first, last);
+    Calculate({first, last});
     return Waiting;
 }
 
@@ -67,22 +67,45 @@ void ComputedBars::AskInputs(int32_t first, int32_t last) {
         if (input.set) input.set->OnSize(first, last);
 }
 
-bool ComputedBars::OnInputDataChanged(TRecordSet*, int32_t first, int32_t last) {
-    Calculate(first, last);
+bool ComputedBars::OnInputDataChanged(TRecordSet* set, int32_t first, int32_t last) {
+    Calculate(ToOwnRecords(set, {first, last}));
     return true;
 }
 
-void ComputedBars::Calculate(int32_t first, int32_t last) {
+// Begins anew, as the input may have lost records at its ends, which no report names.
+void ComputedBars::OnInputReset(TRecordSet* set) {
+    Range range{INT32_MAX, INT32_MIN}, input;
+    if (set->GetRecRange(&input.first, &input.last) > 0) range = ToOwnRecords(set, input);
+    if (m_count > 0) {
+        range = {std::min(range.first, m_dataFirst), std::max(range.last, m_dataLast)};
+        for (int16_t field = 0; field < FieldCount; ++field) m_fields.ClearRange(field, m_dataFirst, m_dataLast);
+        m_count = 0;
+    }
+    Calculate(range);
+}
+
+// Answers whether the field has changed or may have.
+bool ComputedBars::Store(int32_t record, int16_t field, double value) {
+    if (!std::isnan(value)) {
+        m_fields.SetDouble(record, field, value);
+        return true;
+    }
+    const bool had = m_fields.GetDouble(record, field, &value);
+    if (had) m_fields.ClearRange(field, record, record);
+    return had;
+}
+
+void ComputedBars::Calculate(Range range) {
     int32_t begin = kNoRecord, end = kNoRecord;
     DecidePriceType();
-    for (int64_t record = first; record <= last; ++record) {
-        const Bar bar = Compute(int32_t(record));
-        for (int16_t field = 0; field < FieldCount; ++field)
-            if (const double value = bar[size_t(field)]; !std::isnan(value)) {
-                m_fields.SetDouble(int32_t(record), field, value);
-                if (begin == kNoRecord) begin = int32_t(record);
-                end = int32_t(record);
-            }
+    for (int64_t i = range.first; i <= range.last; ++i) {
+        const auto record = int32_t(i);
+        const Bar bar = Compute(record);
+        bool changed = false;
+        for (int16_t field = 0; field < FieldCount; ++field) changed |= Store(record, field, bar[size_t(field)]);
+        if (!changed) continue;
+        if (begin == kNoRecord) begin = record;
+        end = record;
     }
     if (begin != kNoRecord) OnDataChanged(begin, end, 0);
 }

@@ -18,6 +18,7 @@ public:
     bool IsRequestPending() const override; // of any input
     int OnSize(int mode, int32_t first, int32_t last) override;
     bool OnInputDataChanged(TRecordSet* set, int32_t first, int32_t last) override;
+    void OnInputReset(TRecordSet* set) override;
     int32_t GetIndex(ETime time, bool* approximate) override;
     bool GetETime(int32_t record, int16_t which, uint32_t* out) override;
     bool GetFieldTitle(int16_t field, char* buffer, int size) const override;
@@ -41,10 +42,15 @@ protected:
         bool hasTimes = false; // a number has none
         Bar Read(int32_t record) const;
     };
+    struct Range {
+        int32_t first, last;
+    };
     virtual void AskInputs(int32_t first, int32_t last);
+    virtual Range ToOwnRecords(const TRecordSet* /*input*/, Range changed) const { return changed; }
     virtual void DecidePriceType() = 0;
     virtual Bar Compute(int32_t record) const = 0;
-    void Calculate(int32_t first, int32_t last);
+    void Calculate(Range range);
+    bool Store(int32_t record, int16_t field, double value);
     TRecordSet* Scale() const { return m_inputs[m_scale].set.get(); }
 
     OperatorAssistant m_assistant{*this}; // outlives the inputs

@@ -12,6 +12,11 @@ TimedOperator::TimedOperator(uint16_t type, SessionServices& session) : Operator
 void TimedOperator::AttachRecordSet(TRecordSet* set) { OnUserAttached(m_sets.Add(set)); }
 void TimedOperator::DetachRecordSet(TRecordSet* set) { OnUserDetached(m_sets.Remove(set)); }
 
+void TimedOperator::OnInputReset(TRecordSet* input) {
+    int32_t first = 0, last = 0;
+    if (input->GetRecRange(&first, &last) > 0) OnInputDataChanged(input, first, last);
+}
+
 void TimedOperator::NotifyReset(bool told) {
     if (m_resetting) return; // a host that asks for records while it is told so would never come to an end
     m_resetting = true;

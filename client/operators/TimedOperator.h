@@ -12,6 +12,7 @@ public:
     enum SizeAnswer { Waiting = 1, Partly = 2, Complete = 3 }; // after Complete every set is reset
     virtual int OnSize(int mode, int32_t first, int32_t last) = 0;
     virtual bool OnInputDataChanged(TRecordSet*, int32_t /*first*/, int32_t /*last*/) { return true; }
+    virtual void OnInputReset(TRecordSet* input);     // all of its records may be new or gone
     virtual bool IsHistoric() const { return false; } // a range that ended; such a series never moves
     virtual int32_t GetIndex(ETime time, bool* approximate) = 0;
     virtual bool GetETime(int32_t record, int16_t which, uint32_t* out) = 0;

@@ -126,6 +126,21 @@ TEST_F(Arithmetic, ATimeInThePastIsAskedOfTheInputs) {
     EXPECT_THAT(All(set->GetOperator()->GetDataFirst() - set->GetOffset()), ElementsAre(2, 3, 2, 2.5, 50));
 }
 
+TEST_F(Arithmetic, BarsThatACorrectionTakesAwayGoHereToo) {
+    const auto day = [](int d) { return ScriptedBar(Utc(2016, 1, d), 10, 20, 10, 18, 100); };
+    for (const char* request : {"XYZ * 2,D", "(XYZ),D"}) {
+        ScriptedBarSet& bars = Open(request);
+        bars.BackFill({day(25), day(26), day(27), day(28)});
+        bars.BackFill({});
+        bars.bars = {day(26), day(28)};
+        bars.Tell([&](IBarListener& listener) { listener.OnCIDApplied(&bars); });
+        std::vector<size_t> fields;
+        for (int32_t record = -8; record <= -3; ++record) fields.push_back(All(record).size());
+        EXPECT_THAT(fields, ElementsAre(0, 0, 5, 0, 5, 0)) << request;
+        EXPECT_EQ(set->GetOperator()->GetDataFirst() - set->GetOffset(), -6) << request;
+    }
+}
+
 TEST_F(Arithmetic, TextsReadBackAsTheyWereWritten) {
     char text[200];
     for (const char* request : {"NYSE:XYZ - NYSE:ABC", "(NYSE:XYZ + NYSE:ABC) / 2", "2 * NYSE:XYZ"}) {

@@ -68,13 +68,9 @@ void OpMath::AskInputs(int32_t first, int32_t last) {
     if (TRecordSet* other = m_inputs[1 - m_scale].set.get()) other->OnSize(otherFirst, otherLast);
 }
 
-bool OpMath::OnInputDataChanged(TRecordSet* set, int32_t first, int32_t last) {
-    if (set != Scale() && m_inputs[1 - m_scale].hasTimes) {
-        first = Translate(1 - m_scale, first);
-        last = Translate(1 - m_scale, last + 1); // bars may overlap
-    }
-    Calculate(first, last);
-    return true;
+ComputedBars::Range OpMath::ToOwnRecords(const TRecordSet* input, Range changed) const {
+    if (input == Scale() || !m_inputs[1 - m_scale].hasTimes) return changed;
+    return {Translate(1 - m_scale, changed.first), Translate(1 - m_scale, changed.last + 1)}; // bars may overlap
 }
 
 void OpMath::DecidePriceType() {

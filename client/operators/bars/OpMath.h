@@ -7,12 +7,12 @@ public:
     OpMath(uint16_t type, SessionServices& session);
     const char* GetClassName() const override { return "OpMath"; }
     bool Parse(const OpRequest& request) override; // not for ticks
-    bool OnInputDataChanged(TRecordSet* set, int32_t first, int32_t last) override;
     bool GetTitle(char* buffer, int size) const override;
     bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
 
 private:
     void AskInputs(int32_t first, int32_t last) override;
+    Range ToOwnRecords(const TRecordSet* input, Range changed) const override;
     void DecidePriceType() override;
     Bar Compute(int32_t record) const override;
     Bar Merge(const Bar& a, const Bar& b) const;
