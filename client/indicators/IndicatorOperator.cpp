@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "client/indicators/Calls.h"
 #include "client/operators/SessionServices.h"
+#include "client/refdata/Property.h"
 #include "platform/core/include/Text.h"
 
 #include <cstring>
@@ -156,10 +157,9 @@ Index IndicatorOperator::CopyChanges(Index begin, Index end) {
 }
 
 static uint8_t PriceTypeForAverages(uint8_t source) {
-    constexpr uint8_t kLastBinaryFraction = 10, kLastDecimal = 20, kDecimal6 = 16;
-    if (source == kPriceWhole) return kPriceDecimal2;
-    if (source <= kLastBinaryFraction) return kDecimal6;
-    return source <= kLastDecimal || source == kPriceCommas ? source : uint8_t(kPriceDecimal2);
+    constexpr uint8_t kDecimal6 = 16;
+    if (IsBinaryFractionPriceType(source)) return kDecimal6;
+    return IsDecimalPriceType(source) || source == kPriceCommas ? source : uint8_t(kPriceDecimal2);
 }
 
 // Answers whether the unit of the input's prices has changed; bars learn it from a quote that may come after them.

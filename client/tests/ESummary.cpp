@@ -120,7 +120,7 @@ TEST(ESummary, ANewDayBeginsWithYesterdaysClose) {
     SummaryChanges changed;
     summary.Update(Trade(kTradeLast | kTradeVolume | kTradeOpen, 1010, 20000), changed);
     summary.SetValue(Sum::LastYear, 700);
-    summary.StartNewDay(74862);
+    summary.StartNewDay(74862, changed);
     EXPECT_EQ(Read(summary, {Sum::Open, Sum::Last, Sum::PreviousClose, Sum::Volume, Sum::AverageVolume, Sum::BlockVolume, Sum::LastYear}),
               (Values{{Sum::Last, 1010}, {Sum::PreviousClose, 1010}, {Sum::Volume, 0}, {Sum::AverageVolume, 9000}, {Sum::BlockVolume, 0}}));
     EXPECT_TRUE(summary.HasField(Sum::TradeTime));

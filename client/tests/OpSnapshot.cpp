@@ -127,6 +127,28 @@ TEST_F(Quotes, EachPartIsAskedForOnceAndOnlyWhenSomebodyReadsIt) {
     EXPECT_THAT(Asked(), ElementsAre(1));
 }
 
+TEST_F(Quotes, ANewDayThatOnePartBringsHasTheOthersAskedForAnew) {
+    ESummary day = Day();
+    day.SetValue(Sum::LastYear, 800);
+    Open();
+    Send(day, 1);
+    Send(day, 8);
+    EXPECT_EQ(Text(Snap::YearNet), "+2.40");
+    session.GetOperatorMgr().PumpSnapshotOperators();
+    sink.changed.clear();
+    Asked();
+
+    day.SetDate(day.GetDate() + 1);
+    day.SetValue(Sum::Beta, 1100);
+    Send(day, 4);
+    session.GetOperatorMgr().PumpSnapshotOperators();
+    for (const int field : {Snap::High, Snap::Volume, Snap::YearNet}) EXPECT_TRUE(sink.changed.contains(field)) << field;
+    EXPECT_EQ(Text(Snap::High), "");
+    session.Step();
+    EXPECT_EQ(Text(Snap::YearNet), "");
+    EXPECT_THAT(Asked(), ElementsAre(5, 8));
+}
+
 TEST_F(Quotes, WhatFollowsFromTheNumbersIsWrittenLikeThem) {
     Open();
     Send(Day(), 3);

@@ -178,7 +178,8 @@ void ESummary::UpdateTrade(const ETrade& trade, SummaryChanges& changed) {
 
 // Days and whole summaries
 
-void ESummary::StartNewDay(uint32_t date) {
+void ESummary::StartNewDay(uint32_t date, SummaryChanges& changed) {
+    changed |= GetPresent();
     m_date = date;
     int32_t last = 0, time = 0;
     const bool hasLast = GetField(Sum::Last, &last), hasTime = GetField(Sum::TradeTime, &time);
@@ -192,10 +193,11 @@ void ESummary::StartNewDay(uint32_t date) {
     }
     for (size_t i = 3; i < m_chunks.size(); ++i) m_chunks[i].reset();
     if (hasTime) SetValue(Sum::TradeTime, time);
+    changed |= GetPresent();
 }
 
 void ESummary::Merge(const ESummary& newer, SummaryChanges& changed) {
-    if (m_date != newer.m_date) StartNewDay(newer.m_date);
+    if (m_date != newer.m_date) StartNewDay(newer.m_date, changed);
     m_flags = newer.m_flags;
     m_priceType = newer.m_priceType;
     for (int i = 0; i <= kLastMerged; ++i)

@@ -30,7 +30,7 @@ public:
     void Update(const ETrade& trade, SummaryChanges& changed);
     // Such a trade moves Trade2 to 5.
     static bool IsLastSale(const ETrade& trade) { return trade.wFlags & kTradeLast && !(trade.wFlags & kTradeNoTrace); }
-    void StartNewDay(uint32_t date);
+    void StartNewDay(uint32_t date, SummaryChanges& changed); // marks all that was there before, or is now
     void Merge(const ESummary& newer, SummaryChanges& changed);
     bool ConvertPriceType(uint8_t from, uint8_t to); // with every price; false when the summary has another type than `from`
     bool Load(ByteReader& in);                       // false for a damaged one, which is of no use then

@@ -171,6 +171,7 @@ bool OpSnapshot::TakeSummary(const void* data, uint32_t length) {
     BeginChange();
     const uint8_t own = m_quote.summary.GetPriceType();
     if (own == kPriceUndefined || own == summary.GetPriceType()) {
+        if (GetEDate() && GetEDate() != summary.GetDate()) m_refresh = true; // a new day drops what the other parts held
         m_quote.summary.Merge(summary, changed);
     } else {
         m_quote.summary = std::move(summary);

@@ -72,10 +72,8 @@ void QuoteReader::FollowDay(const IQuote& quote, ESummary& summary, SummaryChang
     const int32_t number = GetQuoteLong(quote, IQuote::FIELD_TRADING_DAY);
     const uint32_t day = number ? DayOfNumber(number) : m_session.GetServerETime().GetValue() / ETime::kDay;
     if (day == summary.GetDate()) return;
-    changed |= summary.GetPresent();
     summary.SetValue(Sum::DayValue, 0); // makes the part that holds them
-    summary.StartNewDay(day);
-    changed |= summary.GetPresent();
+    summary.StartNewDay(day, changed);
     m_everything = true;
 }
 
