@@ -152,6 +152,7 @@ void OpTraces::RequestAgain(ETime from) {
 
 void OpTraces::Send(Span span, bool forward) {
     m_requesting = true; // also when there is no connection: the next logon asks again
+    m_unanswered = true;
     HistoryQuery query;
     query.kind = m_minutes ? EDBT_TRACE : EDBT_BASALE;
     query.symbol = m_symbol;
@@ -168,6 +169,7 @@ void OpTraces::Send(Span span, bool forward) {
 void OpTraces::EndRequest() {
     m_placeTimer.Stop();
     PlaceArrived();
+    m_unanswered = false;
     if (!std::exchange(m_requesting, false)) return;
     if (const std::optional<Span> next = std::exchange(m_next, {})) RequestData(*next);
     if (!m_requesting) NotifyReset(true);
@@ -177,7 +179,10 @@ void OpTraces::OnFirstFlag(bool) {
     m_arrived.clear();
     m_next.reset();
     m_requesting = false;
-    if (m_live || m_blocks.empty()) RequestAgain({}); // nobody told what happened meanwhile
+    if (m_live || m_blocks.empty())
+        RequestAgain({}); // nobody told what happened meanwhile
+    else if (m_unanswered)
+        RequestData(m_wanted);
 }
 
 void OpTraces::OnSecondFlag(uint8_t lostServices) {

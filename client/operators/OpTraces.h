@@ -69,6 +69,7 @@ private:
     std::vector<Block> m_arrived; // of an answer, newest first, until they are placed together
     ETimer m_placeTimer;
     bool m_requesting = false;
+    bool m_unanswered = false;  // as it was when the connection was lost
     bool m_onlyLive = false;    // trades have come, but no history yet
     std::optional<Span> m_next; // what waits for the running request
     Span m_wanted;              // the last request, should it get lost

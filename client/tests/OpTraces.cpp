@@ -2,6 +2,7 @@
 #include "client/include/TRecordSet.h"
 #include "client/transport/Messages.h"
 #include "client/transport/RTOpTrade.h"
+#include "platform/core/include/Text.h"
 #include "tests/support/ScriptedSession.h"
 
 #include <gtest/gtest.h>
@@ -228,6 +229,26 @@ TEST_F(Ticks, ALostConnectionEndsTheWaitingAndALogonAsksAgain) {
         KWOMSG_EDBDATA, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 9, 9, 9, 9, 3, 0, 0, 0, 1, 7, 7};
     Deliver(damaged);
     EXPECT_EQ(Minutes().size(), 4u);
+}
+
+TEST_F(Ticks, APastDayThatALostConnectionCutShortIsCompletedAfterTheLogon) {
+    session.globals.m_nTsStopAfterNewTicks = 1;
+    session.globals.m_bEnableAllSessionTics = 1;
+    ASSERT_TRUE(Open(Format("XYZ,0,&EndETime=%u", Tick(-1000).GetETime().GetValue()).c_str(), 4));
+    Answer({{-1002, -1001}});
+    ASSERT_TRUE(set->IsRequestPending()); // two are few
+    const ScriptedSession::Request lost = Last();
+    session.GetOperatorMgr().BroadcastSecondFlag(1);
+    session.requests.clear();
+    session.GetOperatorMgr().BroadcastFirstFlag(true);
+    ASSERT_EQ(session.requests.size(), 1u);
+    EXPECT_EQ(Last().history.from, lost.history.from);
+    EXPECT_EQ(Last().history.to, lost.history.to);
+    Answer({{-3000, -2999}});
+    EXPECT_EQ(Minutes(), (List{-3000, -2999, -1002, -1001}));
+    session.requests.clear();
+    session.GetOperatorMgr().BroadcastFirstFlag(true);
+    EXPECT_TRUE(session.requests.empty()); // it has all
 }
 
 TEST_F(Ticks, OnlyTheMainSessionCountsUnlessSettingsSayOtherwise) {
