@@ -85,8 +85,8 @@ void OpSymbolSet::Complete() {
     Notify(3, 0, 0);
 }
 
-// An industry group is empty when the content server could not be asked; whoever comes next must have it asked again.
-bool OpSymbolSet::IsWorthKeeping() const { return m_kind != kIndustryGroups || !m_complete || !m_records.empty(); }
+// A list is empty, too, when the service could not be asked; whoever comes next must have it asked again.
+bool OpSymbolSet::IsWorthKeeping() const { return !m_complete || !m_records.empty(); }
 
 void OpSymbolSet::OnSecondFlag(uint8_t) {
     if (m_deleteTimer.IsActive()) m_manager.DeleteOperator(this);
