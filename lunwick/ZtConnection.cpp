@@ -109,7 +109,7 @@ void ZtConnection::SendQueued() {
         if (size <= 0) continue;
         buffer.resize(size_t(size));
         const int written = std::min(message->Serialize(buffer.data()), size);
-        if (written > 0) std::ignore = m_socket.SendAll(buffer.data(), written); // the reading thread reports a broken connection
+        if (written > 0) std::ignore = m_socket.SendAll(buffer.data(), written); // nobody hears of a lost connection
     }
 }
 
