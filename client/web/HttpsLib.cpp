@@ -30,9 +30,12 @@ public:
     Response TakeResponse(CURLcode code);
 
     bool HasEnded() const { return m_ended; }
-    void Finish(Response response) {
+    // False when it had ended before.
+    bool Finish(Response response) {
         const std::lock_guard lock(m_listenerLock);
-        if (!m_ended.exchange(true)) m_listener.onFinished(std::move(response));
+        if (m_ended.exchange(true)) return false;
+        m_listener.onFinished(std::move(response));
+        return true;
     }
 
 private:
@@ -168,7 +171,10 @@ std::shared_ptr<Transfer> RequestManager::TakePending() {
 
 void RequestManager::Begin(const std::shared_ptr<Transfer>& transfer) {
     CURL* const handle = transfer->Open();
-    if (!handle) return transfer->Finish({ResultOf(kNoHandle)});
+    if (!handle) {
+        transfer->Finish({ResultOf(kNoHandle)});
+        return;
+    }
     m_active[handle] = transfer;
     if (const CURLMcode code = curl_multi_add_handle(m_multi, handle)) End(handle, {ResultOf(fromMultiCode(code))});
 }
@@ -192,9 +198,7 @@ void RequestManager::EndFinished() {
 }
 
 void Request::abort() {
-    if (m_transfer->HasEnded()) return;
-    m_transfer->Finish({ResultOf(kAborted)});
-    m_transfer->wakeWorker();
+    if (m_transfer->Finish({ResultOf(kAborted)})) m_transfer->wakeWorker();
 }
 
 Library::Library(int maxTransfers) : m_result(ResultOf(fromCurlCode(StartCurl()))) {

@@ -43,7 +43,8 @@ public:
     Request(const Request&) = delete;
     Request& operator=(const Request&) = delete;
 
-    void abort(); // ends it with kAborted unless it has ended; doesn't wait for the network
+    // Ends it with kAborted unless it has ended. Doesn't wait for the network, but for a listener that is just being called.
+    void abort();
 
 private:
     std::shared_ptr<Transfer> m_transfer;

@@ -105,22 +105,19 @@ bool MyHotlistMgr::Download(const std::string& file) {
     const WebAccount account = StoredWebAccount();
     const std::string url = WithQuery(Format("https://%s/ContentRoot/RavoltHotlistWork/XML/%s", kDataServerPattern, file),
                                       {{"username", account.user}, {"pwd", account.password}});
-    struct Answer {
-        HttpsLib::Response response;
-        CEvent ended;
-    };
-    const auto answer = std::make_shared<Answer>(); // may still come when a stop has ended the wait
-    const auto request = NetworkLib::StartRequest({url}, {[answer](HttpsLib::Response response) {
-                                                      answer->response = std::move(response);
-                                                      answer->ended.Set();
+    HttpsLib::Response response;
+    CEvent ended;
+    const auto request = NetworkLib::StartRequest({url}, {[&](HttpsLib::Response answer) {
+                                                      response = std::move(answer);
+                                                      ended.Set();
                                                   }});
-    CWaitable* const either[] = {&m_stop, &answer->ended};
+    CWaitable* const either[] = {&m_stop, &ended};
     if (WaitAny(either, INFINITE) == 0) return false;
 
     std::string problem;
-    if (const auto error = NetworkLib::ErrorOf(answer->response))
+    if (const auto error = NetworkLib::ErrorOf(response))
         problem = error->Reason();
-    else if (!CreateFolders(m_folder) || !WriteWholeFile(m_folder + file, answer->response.body))
+    else if (!CreateFolders(m_folder) || !WriteWholeFile(m_folder + file, response.body))
         problem = "Cannot write to " + m_folder;
     if (!problem.empty() && problem != m_lastProblem) E_LOG("Share server, %s: %s\n", file, problem);
     m_lastProblem = problem;

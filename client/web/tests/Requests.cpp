@@ -13,6 +13,9 @@
 
 #include <gmock/gmock.h>
 
+#include <dlfcn.h>
+#include <netdb.h>
+
 using namespace NetworkLib;
 using testing::HasSubstr;
 
@@ -57,7 +60,18 @@ struct ListReceiver : IHotListContentReciever {
     int32_t count() const override { return 7; }
 };
 
+CEvent s_nameServerAnswers{true};
+constexpr std::string_view kSilentName = "silent.test";
+
 } // namespace
+
+// Takes the place of the system's in this program.
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** found) {
+    static const auto system = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+    if (!name || name != kSilentName) return system(name, service, hints, found);
+    s_nameServerAnswers.Wait(INFINITE);
+    return EAI_AGAIN;
+}
 
 TEST_F(Web, TheMarketsCertificateCountsForItsOwnPortAlone) {
     const MarketProcess market(kWednesday);
@@ -126,6 +140,35 @@ TEST(HttpsLib, ASilentServerIsGivenUpAndTheNextInLineTakesItsPlace) {
     endless->abort();
     ASSERT_TRUE(timedOut.Wait(kPatience));
     EXPECT_THAT(ends, testing::ElementsAre(HttpsLib::kAborted, HttpsLib::kTimedOut));
+}
+
+TEST(HttpsLib, ANameServerThatIsSilentHoldsUpNobodyElse) {
+    CEvent refused;
+    {
+        HttpsLib::Library library(1);
+        const auto start = [&](std::string_view host, uint32_t silenceMs) {
+            return library.start({.url = Format("https://%s:1/", host), .silenceMs = silenceMs}, {[&](HttpsLib::Response response) {
+                                     if (response.result.number == HttpsLib::kCannotConnect) refused.Set();
+                                 }});
+        };
+        const auto unresolved = start(kSilentName, 50), next = start("127.0.0.1", INFINITE), last = start(kSilentName, INFINITE);
+        EXPECT_TRUE(refused.Wait(kPatience / 3));
+    }
+    s_nameServerAnswers.Set();
+}
+
+TEST(HttpsLib, AnAbortWaitsForTheListenerThatIsBeingCalled) {
+    CEvent called;
+    std::atomic<bool> left = false;
+    HttpsLib::Library library(1);
+    auto request = library.start({.url = "https://127.0.0.1:1/"}, {[&](HttpsLib::Response) {
+                                     called.Set();
+                                     Sleep(50);
+                                     left = true;
+                                 }});
+    ASSERT_TRUE(called.Wait(kPatience));
+    request.reset();
+    EXPECT_TRUE(left);
 }
 
 TEST_F(Web, ThousandsOfSymbolsAreSplitAndEachGetsItsOwnValues) {

@@ -27,6 +27,7 @@ void PrepareTransfer(CURL* transfer, const std::string& url, const std::string& 
     curl_easy_setopt(transfer, CURLOPT_URL, url.c_str());
     curl_easy_setopt(transfer, CURLOPT_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(transfer, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(transfer, CURLOPT_QUICK_EXIT, 1L); // else the end of a transfer waits for a name server that doesn't answer
     if (ownCertificate.empty()) {
         if (const std::string proxy = Proxy(url); !proxy.empty()) curl_easy_setopt(transfer, CURLOPT_PROXY, proxy.c_str());
         return;
