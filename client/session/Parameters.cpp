@@ -229,7 +229,7 @@ void KwoMain::Invoke(int step) {
     case kInvokeTimer: return OnTimer();
     case kInvokeCallables: return m_host.RunQueued();
     case kInvokeServerRequests: return ProcessAllTheLocalClientsRequests();
-    case kInvokeLogonNotice: TheWebData().sectors.requestSectorList(); return m_operators->BroadcastFirstFlag(m_noticeLogon != 0);
+    case kInvokeLogonNotice: TheWebData().OnLogon(); return m_operators->BroadcastFirstFlag(m_noticeLogon != 0);
     case kInvokeDisconnectNotice: return m_operators->BroadcastSecondFlag(m_noticeLost);
     case kInvokeSnapshots: return m_operators->PumpSnapshotOperators();
     default: return;

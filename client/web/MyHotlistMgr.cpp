@@ -1,7 +1,6 @@
 #include "client/web/MyHotlistMgr.h"
 
 #include "client/web/NetworkLib.h"
-#include "client/web/WebServices.h"
 #include "client/web/XmlNode.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Clock.h"
@@ -24,6 +23,7 @@ void MyHotlistMgr::Start(const std::string& dataFolder, int refreshSeconds, Rece
     m_refreshMs = uint64_t(std::max(refreshSeconds, 0)) * 1000;
     m_receiver = std::move(receiver);
     m_subscriptions.clear(); // of an earlier session
+    TakeAccount();
     m_stop.Reset();
     m_worker.Start([this] { return Run(); });
 }
@@ -31,6 +31,11 @@ void MyHotlistMgr::Start(const std::string& dataFolder, int refreshSeconds, Rece
 void MyHotlistMgr::Stop() {
     m_stop.Set();
     if (m_worker.IsRunning()) m_worker.Join();
+}
+
+void MyHotlistMgr::TakeAccount() {
+    const std::lock_guard lock(m_lock);
+    m_account = CurrentWebAccount();
 }
 
 std::vector<std::string> MyHotlistMgr::GetListNames() const {
@@ -102,7 +107,9 @@ std::optional<std::pair<int, std::string>> MyHotlistMgr::TakeDueList() {
 
 bool MyHotlistMgr::Download(const std::string& file) {
     if (m_stop.Test()) return false;
-    const WebAccount account = StoredWebAccount();
+    std::unique_lock lock(m_lock);
+    const WebAccount account = m_account;
+    lock.unlock();
     const std::string url = WithQuery(Format("https://%s/ContentRoot/RavoltHotlistWork/XML/%s", kDataServerPattern, file),
                                       {{"username", account.user}, {"pwd", account.password}});
     HttpsLib::Response response;

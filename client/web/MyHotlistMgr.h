@@ -1,6 +1,7 @@
 // The older kind of hot lists: XML files on the share server, which the in-process server offers as packets. A thread of its own
 // downloads the catalogue and, in turn, the lists that are subscribed. The last good copy of each file is kept in the folder "Hotlists".
 #pragma once
+#include "client/web/WebServices.h"
 #include "platform/core/include/Threads.h"
 
 #include <optional>
@@ -18,7 +19,8 @@ public:
     ~MyHotlistMgr() { Stop(); }
 
     void Start(const std::string& dataFolder, int refreshSeconds, Receiver receiver);
-    void Stop(); // no download is waited for
+    void Stop();        // no download is waited for
+    void TakeAccount(); // that of the logon, at the start and after each change of it
 
     std::vector<std::string> GetListNames() const; // a list's number is its place
     void Subscribe(int list);
@@ -43,7 +45,8 @@ private:
     std::string m_folder;
     uint64_t m_refreshMs = 0;
     Receiver m_receiver;
-    mutable std::mutex m_lock; // of the next two
+    mutable std::mutex m_lock; // of the next three
+    WebAccount m_account;
     std::vector<HotListItem> m_catalogue;
     std::vector<Subscription> m_subscriptions;
     std::string m_lastProblem; // logged once

@@ -1,5 +1,10 @@
 #include "client/web/WebData.h"
 
+void WebData::OnLogon() {
+    sectors.requestSectorList();
+    shareServer.TakeAccount();
+}
+
 void WebData::Stop() {
     fields.provider().stop();
     sectors.stop();

@@ -9,6 +9,7 @@ struct WebData {
     SectorIndustryListRequester sectors;
     MyHotlistMgr shareServer;
 
+    void OnLogon();
     void Stop(); // ends all requests and threads
 };
 

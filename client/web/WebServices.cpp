@@ -6,7 +6,7 @@
 #include "platform/core/include/Sockets.h"
 #include "platform/core/include/Text.h"
 
-WebAccount StoredWebAccount() {
+static WebAccount StoredAccount() {
     constexpr char kFile[] = "daskel.ini", kSection[] = "DASKEL";
     constexpr int kLongestName = 259;
     return {GetPrivateProfileString(kSection, "InternetUserName", InstalledAccount("DefaultUserName"), kLongestName, kFile),
@@ -15,7 +15,7 @@ WebAccount StoredWebAccount() {
 
 WebAccount CurrentWebAccount() {
     const CGlobals& globals = Globals();
-    return globals.m_szUserName.empty() ? StoredWebAccount() : WebAccount{globals.m_szUserName, globals.m_szPassword};
+    return globals.m_szUserName.empty() ? StoredAccount() : WebAccount{globals.m_szUserName, globals.m_szPassword};
 }
 
 // A password travels with every request, so a scheme in the setting doesn't count.

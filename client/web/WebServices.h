@@ -7,8 +7,7 @@
 struct WebAccount {
     std::string user, password;
 };
-WebAccount StoredWebAccount();  // as daskel.ini has it; for any thread
-WebAccount CurrentWebAccount(); // that of the logon, else the stored one
+WebAccount CurrentWebAccount(); // that of the logon, else the stored one; for the GUI thread
 
 std::string HotListServer(); // "https://host", like the next
 std::string ContentServer();

@@ -191,8 +191,6 @@ TEST_F(Web, ThousandsOfSymbolsAreSplitAndEachGetsItsOwnValues) {
 }
 
 TEST_F(Web, TheShareServersListsComeAndTheirCatalogueOutlastsTheMarket) {
-    ASSERT_TRUE(WritePrivateProfileString("DASKEL", "InternetUserName", globals.m_szUserName, "daskel.ini"));
-    ASSERT_TRUE(WritePrivateProfileString("DASKEL", "InternetPassword", globals.m_szPassword, "daskel.ini"));
     std::atomic<size_t> rows = 0;
     MyHotlistMgr lists;
     lists.Start(SuiteFolder(), 30, [&](int list, const std::vector<MyHotlistMgr::Row>& got) { rows = list == 4 ? got.size() : 0; });
