@@ -7,8 +7,3 @@ std::string BetweenBrackets(const OpRequest& call) {
     text.erase(0, text.find('(') + 1);
     return text.substr(0, text.rfind(')'));
 }
-
-bool ParseInnerExpression(const OpRequest& call, const char* text, OpRequest& inner) {
-    inner = call;
-    return inner.Parse(text);
-}

@@ -30,7 +30,7 @@ bool IndicatorOperator::Parse(const OpRequest& request) {
     m_request = request;
     CTokenizer tokens(BetweenBrackets(request).c_str(), m_indicator.innerHasCommas ? "" : ",");
     const char* inner = tokens.NextTokenOutsideParens();
-    if (!ParseInnerExpression(request, inner, m_inputRequest) || !m_arguments.Read(m_indicator.arguments, tokens)) return false;
+    if (!m_inputRequest.ParseWithin(request, inner) || !m_arguments.Read(m_indicator.arguments, tokens)) return false;
     m_innerText = inner;
     m_offset = int32_t(m_arguments.Whole("offset"));
     return !m_indicator.check || m_indicator.check(m_arguments);

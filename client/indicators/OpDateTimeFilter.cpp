@@ -8,7 +8,7 @@ static const OperatorMakerFor<OpDateTimeFilter> s_maker(OP_DTFILTER);
 bool OpDateTimeFilter::Parse(const OpRequest& request) {
     m_request = request;
     CTokenizer tokens(BetweenBrackets(request).c_str(), "|,");
-    if (!ParseInnerExpression(request, tokens.NextTokenOutsideParens(), m_inputs.emplace_back().request)) return false;
+    if (!m_inputs.emplace_back().request.ParseWithin(request, tokens.NextTokenOutsideParens())) return false;
     for (Limit* limit : {&m_start, &m_end}) {
         const char* text = tokens.NextTokenOutsideParens();
         limit->time.Parse(text, true, true);

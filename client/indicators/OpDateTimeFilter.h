@@ -12,7 +12,6 @@ public:
     bool Create() override;
     int OnSize(int mode, int32_t first, int32_t last) override;
     bool OnInputDataChanged(TRecordSet* set, int32_t first, int32_t last) override;
-    bool IsRequestPending() const override { return Scale() && Scale()->IsRequestPending(); }
     bool GetTitle(char* buffer, int size) const override;
     bool GetExpr(char* buffer, int size, bool flag, uint32_t* out) const override;
 

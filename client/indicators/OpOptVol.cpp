@@ -22,7 +22,7 @@ bool OpOptVol::Parse(const OpRequest& request) {
     const std::string arguments = BetweenBrackets(request);
     CTokenizer tokens(arguments.c_str(), ",");
     const char* inner = tokens.NextTokenOutsideParens();
-    if (!ParseInnerExpression(request, inner, m_template)) return false;
+    if (!m_template.ParseWithin(request, inner)) return false;
     m_templateText = inner;
     m_path = arguments.substr(size_t(tokens.GetPosition())); // commas and all
     return !m_path.empty();

@@ -158,6 +158,12 @@ bool OpRequest::Parse(const char* expression) {
     return true;
 }
 
+bool OpRequest::ParseWithin(const OpRequest& whole, const char* text) {
+    *this = whole;
+    while (text && IsSpace(*text)) ++text;
+    return Parse(text);
+}
+
 // Leaves the type open for a plain symbol: there the interval decides.
 void OpRequest::ParseBody(const std::string& body) {
     size_t position = 0;

@@ -18,6 +18,7 @@ public:
     explicit OpRequest(ETime now = ETime()); // daily, ten records up to now
     // What the text leaves open stays as it is, so that operands inherit from the request around them.
     bool Parse(const char* text);
+    [[nodiscard]] bool ParseWithin(const OpRequest& whole, const char* text); // an operand, or what stands in brackets
 
     uint16_t GetType() const { return m_type; }
     void SetType(uint16_t type) { m_type = type; }

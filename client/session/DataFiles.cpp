@@ -71,7 +71,7 @@ void DataFiles::LoadCompositeSymbols() {
             while (chain.size() > 1) { // pairs of pairs, so that brackets nest as deep as they must only
                 std::vector<std::string> joined;
                 for (size_t i = 0; i < chain.size(); i += 2)
-                    joined.push_back(i + 1 < chain.size() ? Format("(%s |%s)", chain[i], chain[i + 1]) : chain[i]);
+                    joined.push_back(i + 1 < chain.size() ? Format("(%s | %s)", chain[i], chain[i + 1]) : chain[i]);
                 chain = std::move(joined);
             }
         std::string whole = chain[0];

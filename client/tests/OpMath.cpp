@@ -33,7 +33,7 @@ TEST_F(Arithmetic, EverySignComputesItsFields) {
         {"XYZ | ABC,D", {5, 6, 2, 5, 300}, {4, 5, 4.5}, 12},
         {"XYZ * 2,D", {20, 40, 20, 36, 200}, {30, 28, 29}, 12},
         {"2 * XYZ,D", {20, 40, 20, 36, 200}, {30, 28, 29}, 44},
-        {"(XYZ + ABC) / 2,D", {7.5, 13, 6, 11.5, 200}, {9.5, 9.5, 9.5}, 14},
+        {"( XYZ + ABC ) / 2,D", {7.5, 13, 6, 11.5, 200}, {9.5, 9.5, 9.5}, 14},
     };
     manager.quotes["XYZ"].quote = std::make_unique<FakeQuote>("XYZ");
     for (const auto& c : cases) {
@@ -83,6 +83,12 @@ TEST_F(Arithmetic, MissingValuesAndZerosLeaveTheirFieldsAlone) {
     EXPECT_THAT(All(0), ElementsAre(7, 8, 6, 7, 30)); // equal volumes: the second one
     manager.bars[0].set->Update({Utc(2016, 2, 3), 1, 1, 1, 1, 31});
     EXPECT_THAT(All(0), ElementsAre(1, 1, 1, 1, 31));
+}
+
+TEST_F(Arithmetic, SignsWithABlankAlsoServeHostsThatNeedNone) {
+    session.globals.m_bAkExpr_RequireSpaAfterOps = 0;
+    EXPECT_TRUE(Create("((XYZ * 1) / (ABC * 2)),D"));
+    EXPECT_TRUE(Create("((XYZ *1) /(ABC *2)),D"));
 }
 
 // Two symbols whose markets are open at other hours have other numbers of bars a day.

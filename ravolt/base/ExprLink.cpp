@@ -56,7 +56,7 @@ bool BuildPairExpression(std::string& out, const std::string& request, int mode)
     const auto words = Split(Trim(request), ' ', false);
     if (words.size() < 6 || CompareNoCase(words[1], "PAIR") != 0) return false;
     const std::string &first = words[2], &second = words[4];
-    const auto combine = [&](char sign) { return Format("((%s *%s) %c(%s *%s)),", first, words[3], sign, second, words[5]); };
+    const auto combine = [&](char sign) { return Format("((%s * %s) %c (%s * %s)),", first, words[3], sign, second, words[5]); };
     switch (mode) {
     case 1: out = first + ","; break;
     case 2: out = second + ","; break;

@@ -9,9 +9,7 @@ bool OpGroup::Parse(const OpRequest& request) {
     const std::string text = request.GetSymbol();
     const size_t open = text.find('('), close = text.rfind(')');
     if (request.GetInterval().eTime == ETime::kTicks || open == text.npos || close == text.npos || close < open) return false;
-    Input& input = m_inputs.emplace_back();
-    input.request = request;
-    return input.request.Parse(text.substr(open + 1, close - open - 1).c_str());
+    return m_inputs.emplace_back().request.ParseWithin(request, text.substr(open + 1, close - open - 1).c_str());
 }
 
 void OpGroup::DecidePriceType() {

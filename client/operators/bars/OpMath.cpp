@@ -25,11 +25,8 @@ bool OpMath::Parse(const OpRequest& request) {
     const char* left = operands.NextTokenOutsideParens();
     const char* right = request.GetSymbol() + operands.GetPosition();
     if (request.GetInterval().eTime == ETime::kTicks || !left || !*right) return false;
-    for (const char* operand : {left, right}) {
-        Input& input = m_inputs.emplace_back();
-        input.request = request; // what the operand leaves open is that of the whole
-        if (!input.request.Parse(operand)) return false;
-    }
+    for (const char* operand : {left, right})
+        if (!m_inputs.emplace_back().request.ParseWithin(request, operand)) return false;
     return true;
 }
 

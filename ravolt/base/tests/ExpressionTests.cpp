@@ -66,7 +66,7 @@ TEST(Expressions, WindowsTakeWhatTheirLinksAllow) {
 
 TEST(Expressions, PairsBecomeOneExpression) {
     const char* kRequest = " x pair IBM 1 MSFT 2 ";
-    const char* kResults[] = {"", "IBM,", "MSFT,", "((IBM *1) /(MSFT *2)),", "((IBM *1) -(MSFT *2)),", ""};
+    const char* kResults[] = {"", "IBM,", "MSFT,", "((IBM * 1) / (MSFT * 2)),", "((IBM * 1) - (MSFT * 2)),", ""};
     for (int mode = 0; mode < 6; ++mode) {
         std::string text = "old";
         EXPECT_EQ(BuildPairExpression(text, kRequest, mode), *kResults[mode] != 0);

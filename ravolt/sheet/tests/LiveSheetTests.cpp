@@ -140,7 +140,7 @@ TEST_F(LiveSheet, ADoubleClickOnADividerSendsItsPairToAllWindows) {
         WM_PAIR_REQUEST, [&](WPARAM text, LPARAM) { return BuildPairExpression(ratio, reinterpret_cast<const char*>(text), 3); });
     const CPoint point = sheet->CellRect(0, 2).CenterPoint();
     sheet->SendMessage(WM_LBUTTONDBLCLK, 0, MAKELONG(point.x, point.y));
-    EXPECT_EQ(ratio, "((IBM *1) /(XYZ *2)),");
+    EXPECT_EQ(ratio, "((IBM * 1) / (XYZ * 2)),");
 }
 
 TEST_F(LiveSheet, OthersSetAndReadItsCaption) {
