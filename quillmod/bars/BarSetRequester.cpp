@@ -275,7 +275,7 @@ void CBarSetRequesterB::Start() {
         m_quote = m_manager.SubscribeQuote(m_symbol.c_str(), this, 1);
         if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->AddTimer(kQuoteTimeout, this, 0);
     }
-    if (m_historyStarted) CBarSetRequester::Start();
+    if (!m_waitsForQuote) CBarSetRequester::Start(); // the quote of a plug-in may have come inside the call and started it
 }
 
 // Weeks and months get the volume of the quote's day added, so their history has to end before that day: it waits for the quote.

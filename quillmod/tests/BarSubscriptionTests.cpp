@@ -6,6 +6,7 @@
 #include "quillmod/manager/SubscriptionOptions.h"
 #include "quillmod/tables/SymbolDefaults.h"
 #include "quillmod/tests/BarLog.h"
+#include "quillmod/tests/FakeQuote.h"
 #include "quillmod/tests/PastFeedTest.h"
 #include "tests/support/OwnProcess.h"
 #include "tests/support/SampleSuite.h"
@@ -465,6 +466,39 @@ TEST_F(LongBars, AWeekCountsItsDaysOnce) {
     EXPECT_EQ(set->GetLastBar()->GetOpen(), 1);
     SendToday(12, 5010, "B@@@@H");
     EXPECT_EQ(set->GetLastBar()->GetVolume(), 5110u);
+}
+
+TEST_F(LongBars, AQuoteThatIsToldInsideTheCallBeginsOneHistory) {
+    struct Plugin : IQuotePlugin {
+        int CanHandleSymbol(const char*) override { return 1; }
+        IQuote* SubscribeQuote(const char*, IQuoteListener* listener, int) override {
+            listener->OnQuoteUpdate(&quote);
+            return &quote;
+        }
+        IQuote* SnapQuote(const char* symbol, IQuoteListener* listener, int flags) override {
+            return SubscribeQuote(symbol, listener, flags);
+        }
+        int UnsubscribeQuote(const char*, IQuoteListener*) override { return 1; }
+        int UnsubscribeQuote(IQuote*, IQuoteListener*) override { return 1; }
+        FakeQuote quote{"XYZ"};
+    } plugin;
+    plugin.quote.numbers = {{IQuote::FIELD_HAS_LAST, 1}, {IQuote::FIELD_LAST, 12},
+                            {IQuote::FIELD_OPEN, 11},    {IQuote::FIELD_HIGH, 20},
+                            {IQuote::FIELD_LOW, 5},      {IQuote::FIELD_TOTAL_VOLUME, 5000},
+                            {IQuote::FIELD_FULL_SET, 1}, {IQuote::FIELD_TRADING_DAY, 20120307}};
+    Start();
+    manager.AddQuotePlugin(&plugin);
+    Subscribe(IBar::kWeekly);
+    PassTime(16); // the bar service's own question
+    ASSERT_FALSE(set->IsComplete());
+    for (const std::vector<PastDay>& weeks : {std::vector<PastDay>{{20120305, 1, 4, 0.5, 2, 100}}, {}}) {
+        SendDays(LastCall("RequestHistoryCount").id, weeks, 0, 1);
+        PassTime(16);
+    }
+    EXPECT_TRUE(set->IsComplete());
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 5100u);
+    manager.UnsubscribeBars(std::exchange(set, nullptr), &listener);
+    manager.RemoveQuotePlugin(&plugin);
 }
 
 TEST_F(LongBars, DontWaitForEverForTheQuote) {
