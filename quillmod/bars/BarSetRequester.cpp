@@ -278,11 +278,16 @@ void CBarSetRequesterB::Start() {
     if (!m_waitsForQuote) CBarSetRequester::Start(); // the quote of a plug-in may have come inside the call and started it
 }
 
-// Weeks and months get the volume of the quote's day added, so their history has to end before that day: it waits for the quote.
+// Weeks and months get the volume of the quote's day added, so their history has to end before that day: it waits for the quote. But the
+// quote of a fund tells no range, so there the history brings that day too.
 void CBarSetRequesterB::StartHistory(int32_t quoteDay) {
     m_historyStarted = true;
     m_quoteDay = quoteDay;
-    m_endTime = quoteDay ? quoteDay - 1 : std::max(m_wantedEnd, m_manager.GetServerTime()); // days may have passed since it was wanted
+    const CGenericBar day = quoteDay && m_quote ? CGenericBar(*m_quote, IBar::kDaily, false) : CGenericBar();
+    m_historyHasToday = m_waitsForQuote && day.GetFlags() & CGenericBar::kFollowsLast;
+    m_endTime = quoteDay && !m_historyHasToday
+                    ? quoteDay - 1
+                    : std::max(m_wantedEnd, m_manager.GetServerTime()); // days may have passed since it was wanted
     if (m_startTime == -1) m_earliestReceived = m_endTime;
     CBarSetRequester::Start();
 }
@@ -326,7 +331,9 @@ void CBarSetRequesterB::OnTimerHeapEvent(intptr_t) {
 // From the quote as it is now, since live updates count from here on.
 void CBarSetRequesterB::AddToday() {
     if (!QuoteDay()) return;
-    m_bars.AddBar(CGenericBar(*m_quote, m_interval, m_options.useSettlement));
+    CGenericBar today(*m_quote, m_interval, m_options.useSettlement);
+    if (m_historyHasToday) today.SetVolume(0);
+    m_bars.AddBar(today);
     ++m_receivedCount;
 }
 

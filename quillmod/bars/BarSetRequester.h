@@ -128,7 +128,8 @@ private:
 
     bool m_isDailyBarComplete = false; // it is known, or not to be had
     bool m_historyStarted = false;
-    bool m_waitsForQuote = false; // weeks and months, whose history ends before the quote's day
+    bool m_waitsForQuote = false;   // weeks and months, whose history ends before the quote's day
+    bool m_historyHasToday = false; // unless the quote tells too little of it
     int32_t m_quoteDay = 0, m_wantedEnd = m_endTime;
     int m_quoteError = 0;
     IQuote* m_quote = nullptr;

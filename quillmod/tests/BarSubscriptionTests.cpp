@@ -1,6 +1,7 @@
 // Bar series as hosts get them from the manager, over scripted feeds.
 #include "quillmod/bars/BarSubscription.h"
 
+#include "formats/records/FieldIds.h"
 #include "quillmod/include/Errors.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/SubscriptionOptions.h"
@@ -466,6 +467,17 @@ TEST_F(LongBars, AWeekCountsItsDaysOnce) {
     EXPECT_EQ(set->GetLastBar()->GetOpen(), 1);
     SendToday(12, 5010, "B@@@@H");
     EXPECT_EQ(set->GetLastBar()->GetVolume(), 5110u);
+}
+
+TEST_F(LongBars, AFundsWeekHasTheRangeOfToday) {
+    Subscribe(IBar::kWeekly);
+    SendImage(FakeRecords().Char(1, 'K').Text(13, "XYZ").Text(17, "C@@@@@").Time(16, kNoon).Double(fields::NetAssetValue, 3).End());
+    RunTimers();
+    EXPECT_EQ(LastCall("RequestHistoryCount").end, 20120307); // the quote has only the latest value
+    Answer({{20120305, 1, 4, 0.5, 2, 0}}, 1);
+    ASSERT_TRUE(set->IsComplete());
+    EXPECT_EQ(set->GetLastBar()->GetHigh(), 4);
+    EXPECT_EQ(set->GetLastBar()->GetLast(), 3);
 }
 
 TEST_F(LongBars, AQuoteThatIsToldInsideTheCallBeginsOneHistory) {
