@@ -61,9 +61,10 @@ void CorpActions::addCorpAction(const std::string& symbol, ETime date, double fi
     m_actions[id].push_back({date, first, second, factor});
 }
 
-// The file may name a symbol with its exchange or without.
+// The file may name a symbol with its exchange or without. A stock's trades on one exchange, like IBM=N, split with it.
 uint32_t CorpActions::GetSymbolId(const char* symbol) {
-    const std::string name = symbol;
+    std::string name = symbol;
+    name.resize(std::min(name.find('='), name.size()));
     const uint32_t id = m_symbols.GetId(name, false);
     return id ? id : m_symbols.GetId(name.substr(name.find(':') + 1), false);
 }

@@ -34,6 +34,7 @@ TEST(CorpActions, MakesOldPricesComparable) {
     EXPECT_TRUE(actions.GetFactor(actions.GetSymbolId("NASDAQ:ABC"), Day(20050101), factor));
     EXPECT_DOUBLE_EQ(factor, 2.0 / 3);
     EXPECT_NE(actions.GetSymbolId("INDEX:SPX"), 0u);
+    EXPECT_EQ(actions.GetSymbolId("NYSE:IBM=N"), ibm);
     EXPECT_EQ(actions.GetSymbolId("NONE"), 0u);
     EXPECT_NE(actions.GetSymbolId("NEW"), 0u) << "series that are made today hold it when the split begins to count";
     EXPECT_FALSE(actions.GetFactor(9999, Day(20050101), factor));

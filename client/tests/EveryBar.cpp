@@ -38,7 +38,7 @@ void PrintTo(const Moment& moment, std::ostream* out) { *out << moment.name; }
 // clang-format off
 const Moment kMoments[] = {
     {"BeforeTheOpen",        At(20120711, 8, 40),      20, {"XYZ,240", "XYZ,7:255", "XYZ,D:255", "ES U2,D", "ES U2,W", "$INDU,45", "ABC-LSE,60", "XYZ,T:255"}},
-    {"TheFirstMinute",       At(20120711, 9, 29, 45),  35, {"XYZ,1", "XYZ,120", "XYZ,60:255", "XYZ,W", "SPL,D", "ES U2,D", "ES U2,M", "$INDU,D", "BND U2,7", "XYZ,T"}},
+    {"TheFirstMinute",       At(20120711, 9, 29, 45),  35, {"XYZ,1", "XYZ,120", "XYZ,60:255", "XYZ,W", "SPL,D", "SPL=N,W", "ES U2,D", "ES U2,M", "$INDU,D", "BND U2,7", "XYZ,T"}},
     {"MondayMorning",        At(20120716, 9, 31),      10, {"XYZ,T"}},
     {"TicksAtTheOpen",       At(20120604, 9, 31),      10, {"XYZ,T", "SPL,T", "CXA,T", "$INDU,T"}},
     {"MidDay",               At(20120711, 11, 59, 45), 25, {"XYZ,240", "XYZ,45", "SPL,M", "SPL,Q", "SPL,W", "XYZ,Y", "SPL,Y", "SPL,240", "ES U2:Z2,60", "XYZ AUG55C,7", "XYZ AUG55C,D",
