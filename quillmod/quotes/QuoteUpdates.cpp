@@ -9,6 +9,7 @@
 #include "quillmod/tables/SymbolDefaults.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 using Field = IQuote::EFIELD;
@@ -234,12 +235,13 @@ void CInternalQuote::ComputeChanges(FieldList* changed) {
         m_fields.SetDouble(field, value);
         if (changed) changed->push_back(field);
     };
+    const auto percent = [](double change, double of) { return change / std::fabs(of) * 100; }; // a spread may lie below zero
     double last, previous, open;
     if (!GetDouble(FIELD_LAST, last)) return;
-    if (GetDouble(FIELD_PREVIOUS_CLOSE, previous) && previous != 0) store(FIELD_PERCENT_CHANGE, (last - previous) / previous * 100);
+    if (GetDouble(FIELD_PREVIOUS_CLOSE, previous) && previous != 0) store(FIELD_PERCENT_CHANGE, percent(last - previous, previous));
     if (!GetDouble(FIELD_OPEN, open)) return;
     store(FIELD_CHANGE_SINCE_OPEN, last - open);
-    if (open != 0) store(FIELD_PERCENT_SINCE_OPEN, (last - open) / open * 100);
+    if (open != 0) store(FIELD_PERCENT_SINCE_OPEN, percent(last - open, open));
 }
 
 // A trade at a finer price may change the unit in which whole prices are told. Those from before keep their value.

@@ -138,6 +138,16 @@ TEST_F(Quote, ATradeBecomesTheCurrentOne) {
     EXPECT_TRUE(quote.IsFormT());
 }
 
+TEST_F(Quote, ASpreadBelowZeroThatRisesHasAPositivePercentage) {
+    Apply(UpdateKind::Trade, [](FieldStore& record) {
+        record.SetDouble(FIELD_LAST, -0.5);
+        record.SetDouble(FIELD_PREVIOUS_CLOSE, -1);
+        record.SetDouble(FIELD_OPEN, -2);
+    });
+    EXPECT_EQ(Number(FIELD_PERCENT_CHANGE), 50);
+    EXPECT_EQ(Number(FIELD_PERCENT_SINCE_OPEN), 75);
+}
+
 TEST_F(Quote, CurrentPriceIsTheLatestOfThree) {
     const struct {
         int trade, bid, ask;
