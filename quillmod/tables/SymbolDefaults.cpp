@@ -209,6 +209,6 @@ int CSOLSymbolDefaultCollection::GetRtDelCodeSecond(std::string_view code) {
 
 std::unique_ptr<InternalSymbolSplitContainer> CSOLSymbolDefaultCollection::CreateSplitContainer(std::string_view symbol) {
     CSingleLock lock(m_section);
-    const auto* const splits = Find(m_splits, symbol);
+    const auto* const splits = Find(m_splits, symbol.substr(0, symbol.find('='))); // a stock's trades on one exchange split with it
     return std::make_unique<InternalSymbolSplitContainer>(splits ? *splits : std::vector<SplitEntry>());
 }

@@ -121,6 +121,7 @@ TEST_F(SampleTables, RescaleThePricesBeforeTheMarketsSplit) {
     ASSERT_EQ(splits->GetSplitCount(), 1);
     EXPECT_DOUBLE_EQ(splits->AdjustValue(100, int32_t(rule.exchange->TimeAt(rule.splitDay - 1, rule.exchange->close))), 50);
     EXPECT_DOUBLE_EQ(splits->AdjustValue(100, int32_t(rule.exchange->TimeAt(rule.splitDay, rule.exchange->open))), 100);
+    EXPECT_EQ(m_defaults.CreateSplitContainer("SPL=N")->GetSplitCount(), 1);
     EXPECT_EQ(m_defaults.CreateSplitContainer("XYZ")->GetSplitCount(), 0);
 }
 
