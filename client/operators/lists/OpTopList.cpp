@@ -145,11 +145,14 @@ void OpTopList::OnSecondFlag(uint8_t lostServices) {
 
 int OpTopList::Compare(const Operator& other) const { return std::strcmp(m_request.GetSymbol(), other.GetRequest().GetSymbol()); }
 
-// A list that has never come has no time to tell.
 bool OpTopList::GetTitle(char* buffer, int size) const {
+    std::string title = m_request.GetSymbol();
     std::tm time{};
-    const bool timed = !IsRequestPending() && m_listTime && LocalTime(*m_listTime, time);
-    CopyText(m_request.GetSymbol() + (timed ? FormatTime(" at %H:%M:%S", time) : " (Requesting...)"), buffer, size);
+    if (IsRequestPending())
+        title += " (Requesting...)";
+    else if (m_listTime && LocalTime(*m_listTime, time)) // the catalogue has none
+        title += FormatTime(" at %H:%M:%S", time);
+    CopyText(title, buffer, size);
     return true;
 }
 
