@@ -98,6 +98,13 @@ TEST_F(FastQuotes, TradesAreCountedFromTheFirstUpdateOn) {
     EXPECT_EQ(Text(3), "10.20");
 }
 
+TEST_F(FastQuotes, TradesOutsideTheSessionLeaveTheDaysVolume) {
+    Change({{F::FIELD_TOTAL_VOLUME, 5000}, {F::FIELD_TICK_VOLUME, 40}});
+    Change({{F::FIELD_TRADE_CHANGED, 1}, {F::FIELD_FORMT, 1}, {F::FIELD_TRADE, 10.4}, {F::FIELD_TRADE_SIZE, 200}});
+    EXPECT_EQ(Text(Snap::Volume), "5.00K");
+    EXPECT_EQ(Text(Snap::Ticks), "40");
+}
+
 TEST_F(FastQuotes, AnotherPriceTypeConvertsWhatIsThere) {
     for (const double price : {10.304, 10.5}) Change({{F::FIELD_TRADE_CHANGED, 1}, {F::FIELD_TRADE, price}, {F::FIELD_LAST, price}});
     EXPECT_EQ(Text(22), "10.304");

@@ -51,8 +51,9 @@ void QuoteReader::Read(const IQuote& quote, ESummary& summary, SummaryChanges& c
 
     m_records.clear();
     if (isFollowed) MakeRecords(quote, summary);
+    // A trade counts here; the quote's own numbers come after it. They don't have those from outside the session.
     for (const ETrade& record : m_records)
-        if (!(record.wFlags & kTradeKind)) summary.Update(record, changed); // counts; the quote's own numbers come after it
+        if (!(record.wFlags & (kTradeKind | kTradeExtended))) summary.Update(record, changed);
 
     if (std::exchange(m_everything, false)) {
         for (const SnapshotField& field : SnapshotFields()) ReadField(quote, field, summary, changed);
