@@ -287,23 +287,23 @@ int CDDE::PostPendingAdvises() {
 
 bool CDDE::ServeListTopics() {
     if (!g_db || !IsRunning()) return false;
-    bool handedOver = false;
+    bool wentOn = false;
     for (const std::string& name : m_pendingLists) {
         const auto links = m_links.find(name);
         if (links == m_links.end()) continue;
-        for (CDdeActive& link : links->second) handedOver |= ServeListLink(name, link);
+        for (CDdeActive& link : links->second) wentOn |= ServeListLink(name, link);
         RemoveLinks(links, [](const CDdeActive& link) { return !link.list && !link.HasPending(); }); // its client has the end
     }
     std::erase_if(m_pendingLists, [this](const std::string& name) { return !HasLinks(name); });
-    return handedOver;
+    return wentOn;
 }
 
 bool CDDE::ServeListLink(const std::string& name, CDdeActive& link) {
-    bool handedOver = false;
+    bool wentOn = false;
     for (int steps = g_db->TimerStep(); steps > 0 && link.list && link.HasRoom(); --steps) {
+        wentOn = true;
         if (const CDBBase* record = link.list->Next()) {
             link.Update({.record = record}, m_diag);
-            handedOver = true;
         } else if (link.list->HasEnded()) {
             const MessageRecord end{MessageRecord::ListEnd, LoadString(texts::EndOfData)};
             link.Update({.message = &end, .symbol = name}, m_diag);
@@ -311,5 +311,5 @@ bool CDDE::ServeListLink(const std::string& name, CDdeActive& link) {
         }
     }
     if (link.HasPending()) m_changed.insert(name);
-    return handedOver;
+    return wentOn;
 }

@@ -16,7 +16,7 @@ public:
     // Builds the value of every link on `name` (the symbol, or a list or wildcard that holds it) and marks the name as changed.
     void PostDdeTopicUpdate(std::string_view name, const DdeSubject& subject);
     int PostPendingAdvises();
-    bool ServeListTopics(); // one step of the LIST_ links; true when a record was handed over
+    bool ServeListTopics(); // one step of the LIST_ links; true when one of them went on, so that the next step is worth taking
 
     const CDdeDiag& Diag() const { return m_diag; }
     void ResetDiag();

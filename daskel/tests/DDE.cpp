@@ -191,6 +191,16 @@ TEST_F(DdeServer, AListLongerThanALinkHoldsComesWholeAndEnds) {
     EXPECT_TRUE(PumpFor(kPatience, [&] { return dde.Diag().activeLinks == 0; }));
 }
 
+// The shell takes the next step at once only when it is told that there is one.
+TEST_F(DdeServer, AListGoesOnWhileItPassesOverOtherExchanges) {
+    vesk.SubscribeSymbol("ALL_STOCK", 0);
+    for (int i = 0; i < 100 * db.TimerStep(); ++i) StockTrade(Format("S%dA", i), 1).Load();
+    ASSERT_TRUE(Advise("Vesk", "LIST_LSE"));
+    EXPECT_TRUE(dde.ServeListTopics());
+    ASSERT_TRUE(WaitForValues(1));
+    EXPECT_THAT(values[0], HasSubstr("End of Data."));
+}
+
 TEST_F(DdeServer, TextsAndNoticesReachTheirLinks) {
     ASSERT_TRUE(Advise("Vesk", "ALL_SPORT") && Advise("Vesk", "ZZX"));
     DeliverTextRecord("Two to one", "ALL_SPORT", kSportList);
