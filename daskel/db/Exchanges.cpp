@@ -21,7 +21,7 @@ constexpr ExchangeEntry kExchanges[] = {
     {"FSE",  'G', 6, "",         kStock,  "Frankfurt Stock Exchange"},
     {"TSE",  'J', 7, "",         kStock,  "Tokyo Stock Exchange"},
     {"CME",  'M', 8, "ALL_CME",  kFuture, "Chicago Mercantile Exchange"},
-    {"FX",   'X', 9, "ALL_FX",   kStock,  "Foreign Exchange"},
+    {"FX",   'X', 9, "ALL_FX",   kFuture, "Foreign Exchange"},
 };
 
 // The service of a composite also opens its exchange.

@@ -201,6 +201,13 @@ TEST_F(DdeServer, AListGoesOnWhileItPassesOverOtherExchanges) {
     EXPECT_THAT(values[0], HasSubstr("End of Data."));
 }
 
+TEST_F(DdeServer, CurrenciesAreOnTheListOfTheirExchange) {
+    vesk.SubscribeSymbol("EUR A0-FX", 0);
+    FeedRecord('H', "EUR A0-FX").Price(fields::Last, 1).Text(fields::Home, "FX").Load();
+    ASSERT_TRUE(Advise("Vesk", "LIST_FX") && WaitForValues(1));
+    EXPECT_THAT(values[0], HasSubstr("EUR"));
+}
+
 TEST_F(DdeServer, TextsAndNoticesReachTheirLinks) {
     ASSERT_TRUE(Advise("Vesk", "ALL_SPORT") && Advise("Vesk", "ZZX"));
     DeliverTextRecord("Two to one", "ALL_SPORT", kSportList);
