@@ -28,6 +28,13 @@ int64_t DaysSince(int64_t time) { return (Now() - time) / kSecondsPerDay; }
 bool IsStale(const CDBBase& record) { return record.issue.updateTimeSet && DaysSince(record.issue.updateTime) > kMostDaysWithoutUpdate; }
 bool IsHeld(const std::string& symbol) { return g_db->FindQuote(symbol); }
 
+// Categories, which stand among the symbols, are never held.
+bool AreAllHeld(const std::vector<std::string>& symbols) {
+    const auto isCategory = [](const std::string& symbol) { return symbol.starts_with('#'); };
+    return !std::ranges::all_of(symbols, isCategory)
+           && std::ranges::all_of(symbols, [&](const std::string& symbol) { return isCategory(symbol) || IsHeld(symbol); });
+}
+
 int64_t NewsDay() { return IsValidTimeValue(g_db->newsDay) ? g_db->newsDay : Now(); }
 
 bool IsWanted(const CDBBase& record) {
@@ -106,7 +113,7 @@ void sweeps::CleanHeadline(CDBBase& record) {
     const auto& headline = dynamic_cast<const CHeadline&>(record);
     const int mode = Options().headlineKeep;
     const bool current = IsSameLocalDay(headline.Time().value_or(0), NewsDay());
-    const bool held = mode == KeepWhileSymbolIsHeld && !headline.Symbols().empty() && std::ranges::all_of(headline.Symbols(), IsHeld);
+    const bool held = mode == KeepWhileSymbolIsHeld && AreAllHeld(headline.Symbols());
     if (mode == KeepNone || !(current || held)) Delete(record);
 }
 

@@ -1,9 +1,12 @@
 #include "daskel/records/Headline.h"
 
 #include "daskel/db/ND.h"
+#include "daskel/delivery/Sweeps.h"
+#include "daskel/delivery/Vesk.h"
 #include "daskel/records/NAlert.h"
 #include "daskel/tests/FeedRig.h"
 #include "platform/core/include/Bytes.h"
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 
 using testing::ElementsAre;
@@ -85,6 +88,19 @@ TEST_F(News, AHeadlineIsListedUnderItsSymbolsAndDeliveredOnce) {
     DeleteHeadline("DJ1");
     DeleteHeadline("DJ2");
     EXPECT_EQ(g_db->Count(kHeadline) + g_db->Count(kHeadlineSymbol), 0);
+}
+
+TEST_F(News, OldNewsGoesUnlessItsSymbolsAreHeld) {
+    Set("HeadlineKeep", "2");
+    Connect();
+    g_vesk->SubscribeSymbol("XYZ", 0);
+    g_db->LoadFlatDB(TradeBlock("XYZ", 3), kFromLink);
+    for (const auto& [key, symbols] : {std::pair("DJ1", "XYZ"), std::pair("DJ2", "XYZ IBM"), std::pair("DJ3", "")})
+        g_db->LoadFlatDB(FormOf(MakeHeadline(key, "Old", symbols), kOutBinary), kFromLink);
+    g_db->newsDay = Now();
+    for (const char* key : {"DJ1", "DJ2", "DJ3"}) sweeps::CleanHeadline(*g_db->FindRecord(key, kHeadline));
+    EXPECT_TRUE(g_db->FindRecord("DJ1", kHeadline));
+    EXPECT_EQ(g_db->Count(kHeadline), 1);
 }
 
 TEST_F(News, AlertsOfTodayAreStoredAndPassedOn) {
