@@ -122,8 +122,11 @@ void sweeps::CleanNewsAlert(CDBBase& record) {
     const int mode = Options().newsAlertKeep;
     std::tm today{};
     const bool current = LocalTime(NewsDay(), today) && alert.Counts().day == today.tm_mday && !IsStale(alert);
-    const bool held = mode == KeepWhileSymbolIsHeld && IsHeld(alert.GetSymbol());
-    if (mode == KeepNone || !(current || held)) Delete(record);
+    const std::string symbol = alert.GetSymbol();
+    const bool held = mode == KeepWhileSymbolIsHeld && IsHeld(symbol);
+    if (mode != KeepNone && (current || held)) return;
+    Delete(record);
+    RefreshStocks({symbol});
 }
 
 void sweeps::Refresh(CDBBase& record) {

@@ -45,12 +45,6 @@ void TakeFromLists(const CHeadline& headline) {
     }
 }
 
-// So that the stocks' new headline counts go out.
-void RefreshStocks(const std::vector<std::string>& symbols) {
-    for (const std::string& symbol : symbols)
-        if (CDBBase* stock = g_db->FindRecord(symbol, kStock)) stock->Refresh();
-}
-
 } // namespace
 
 void CHeadline::Reset() {
@@ -195,6 +189,11 @@ void DeleteHeadline(std::string key) {
     TakeFromLists(*headline);
     g_db->RemoveRecord(key, kHeadline);
     if (!Options().IsInternetTcpInput()) RefreshStocks(symbols);
+}
+
+void RefreshStocks(const std::vector<std::string>& symbols) {
+    for (const std::string& symbol : symbols)
+        if (CDBBase* stock = g_db->FindRecord(symbol, kStock)) stock->Refresh();
 }
 
 bool IsSameLocalDay(int64_t a, int64_t b) { return TimeOfDayOnDate(a, 12, 0) == TimeOfDayOnDate(b, 12, 0); }

@@ -72,4 +72,5 @@ int GetHeadlineCount(std::string_view symbol);
 int CountVisibleHeadlines(std::string_view symbol, const ServiceRights& rights);
 const CHeadline* GetHeadlineForSymbol(std::string_view symbol, size_t index); // none behind the last
 void DeleteHeadline(std::string key);                                         // also from the lists of its symbols
+void RefreshStocks(const std::vector<std::string>& symbols);                  // their new counts of headlines and stories go out
 bool IsSameLocalDay(int64_t a, int64_t b);

@@ -116,5 +116,15 @@ TEST_F(News, AlertsOfTodayAreStoredAndPassedOn) {
     }
     EXPECT_EQ(g_db->Count(kNewsAlert), 1);
     EXPECT_EQ(TextOf(*g_db->FindRecord("XYZ", kNewsAlert)), "/@@a,M,XYZ,4,15,930,\r\n");
+
+    // Whoever follows the stock hears that its alert has gone.
+    const auto follower = Client({"XYZ"});
+    ASSERT_TRUE(m_server.Hears("0 XYZ"));
+    m_server.SendBlock(TradeBlock("XYZ", 3));
+    ASSERT_TRUE(GetsPrice(*follower, 3));
+    g_db->newsDay += kSecondsPerDay;
+    sweeps::CleanNewsAlert(*g_db->FindRecord("XYZ", kNewsAlert));
+    EXPECT_EQ(g_db->Count(kNewsAlert), 0);
+    EXPECT_TRUE(GetsPrice(*follower, 3));
     ClearTestClock();
 }
