@@ -2,14 +2,13 @@
 
 #include "daskel/Daskel.h"
 #include "daskel/app/CmdLine.h"
-#include "daskel/app/DkTables.h"
 #include "daskel/db/ND.h"
 #include "daskel/db/Symbols.h"
 #include "daskel/db/Texts.h"
 #include "daskel/delivery/Vesk.h"
 #include "daskel/records/Headline.h"
 #include "daskel/records/NAlert.h"
-#include "daskel/records/QuoteRecord.h"
+#include "daskel/records/OStock.h"
 #include "formats/records/BaseCode.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
@@ -22,7 +21,6 @@ enum KeepMode { KeepNone = 0, KeepWhileSymbolIsHeld = 2 };
 // Codes above this one have so many decimals that a price can overflow its units.
 constexpr char kLastSafeBaseCode = 'r';
 constexpr int32_t kLeastIndexUnits = 1000000;
-constexpr uint32_t kCountFromNewsServer = 0x80000000;
 
 int64_t DaysSince(int64_t time) { return (Now() - time) / kSecondsPerDay; }
 bool IsStale(const CDBBase& record) { return record.issue.updateTimeSet && DaysSince(record.issue.updateTime) > kMostDaysWithoutUpdate; }
@@ -48,26 +46,19 @@ bool IsWanted(const CDBBase& record) {
     return g_vesk->HasRegionalEntry(symbol);
 }
 
-bool UpdateOptionsBit(CQuoteRecord& stock) {
-    const uint8_t before = stock.statusBytes[1];
-    const bool hasOptions = g_tables && g_tables->HasOptions(stock.GetSymbol());
-    stock.statusBytes[1] = uint8_t(hasOptions ? before | kHasOptionsBit : before & ~kHasOptionsBit);
-    return stock.statusBytes[1] != before;
-}
-
 void ClearOverflowedPrice(CQuoteRecord& quote) {
     const MaybeNumber last = quote.Number(fields::Last);
     if (!last || quote.baseCode <= kLastSafeBaseCode) return;
     const bool stock = quote.kind == kStock;
     if (stock ? *last >= 0 : quote.kind != kIndex || EncodePrice(*last, quote.baseCode).units >= kLeastIndexUnits) return;
     WriteLog((stock ? "BASECODE: Cleared data for " : "BASE: Cleared data for ") + quote.GetSymbol());
-    quote.Reset();
+    quote.ClearQuote();
 }
 
 // Without a news server nobody would ever correct the count that it gave.
-void ForgetNewsServerCount(CQuoteRecord& stock) {
-    if (!Options().IsInternetTcpInput() || g_news || !(stock.flags & kCountFromNewsServer)) return;
-    stock.flags &= ~kCountFromNewsServer;
+void ForgetNewsServerCount(COStock& stock) {
+    if (!Options().IsInternetTcpInput() || g_news || !(stock.flags & COStock::kCountFromNewsServer)) return;
+    stock.flags &= ~COStock::kCountFromNewsServer;
     stock.SetNumber(fields::HeadlineCount, 0);
 }
 
@@ -101,8 +92,9 @@ void sweeps::NewDay(CDBBase& record) {
     if (!quote) return;
     ClearOverflowedPrice(*quote);
     if (quote->kind != kStock) return;
-    UpdateOptionsBit(*quote);
-    ForgetNewsServerCount(*quote);
+    auto& stock = static_cast<COStock&>(*quote);
+    stock.RefreshHasOptions();
+    ForgetNewsServerCount(stock);
 }
 
 void sweeps::DropUnwanted(CDBBase& record) {
@@ -134,6 +126,6 @@ void sweeps::Refresh(CDBBase& record) {
 }
 
 void sweeps::MarkOptions(CDBBase& record) {
-    auto* stock = dynamic_cast<CQuoteRecord*>(&record);
-    if (stock && UpdateOptionsBit(*stock)) stock->Refresh();
+    auto* stock = dynamic_cast<COStock*>(&record);
+    if (stock && stock->RefreshHasOptions()) stock->Refresh();
 }

@@ -70,11 +70,6 @@ void COStock::NewDay() {
     for (const auto& quote : m_regionals) quote->NewDay();
 }
 
-void COStock::ClearQuote() {
-    CIssueQuote::Reset();
-    flags = kStoredFlags;
-}
-
 bool COStock::RefreshHasOptions() {
     if (kind != kStock || !g_tables || !g_tables->GetOptDb()) return false;
     const bool had = statusBytes[1] & kHasOptionsBit;

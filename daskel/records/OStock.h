@@ -17,7 +17,6 @@ public:
 
     COStock* GetEStock(char exchange); // 0 and "*" give the composite; none when that exchange has no quote
     const COStock* GetEStock(char exchange) const { return const_cast<COStock*>(this)->GetEStock(exchange); }
-    void ClearQuote();        // its regional quotes stay
     bool RefreshHasOptions(); // asks the option database; true when that changed the status
 
 protected:

@@ -59,6 +59,11 @@ void CQuoteRecord::Reset() {
     recordId = {};
 }
 
+void CQuoteRecord::ClearQuote() {
+    CQuoteRecord::Reset();
+    flags = kStoredFlags;
+}
+
 char CQuoteRecord::Letter() const { return FindKind(kind)->letter; }
 
 MaybeNumber CQuoteRecord::Number(fields::Id id) const {

@@ -48,6 +48,7 @@ public:
     int Merge(const CDBBase& incoming) override;
     void NewDay() override;
     void Refresh() override;
+    void ClearQuote(); // of a stored record; the regional quotes that it holds stay
     char ExchangeLetter() const override { return exchangeCode; }
     int MakeVesk(uint32_t outputFlags, std::span<uint8_t> buffer, const OutputOptions& options = {}) const override;
 
