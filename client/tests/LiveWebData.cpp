@@ -76,7 +76,7 @@ TEST(LiveWebData, EveryDefinedFieldHasAValueAndADeletedSetGivesItsFieldsBack) {
     EXPECT_TRUE(TheWebData().fields.provider().buildRequestUrls().empty());
 }
 
-TEST(LiveWebData, AnIndustryThatFailsEndsEmptyAndIsAskedForAgain) {
+TEST(LiveWebData, AnIndustryIsAskedForUntilTheServerAnswers) {
     if (RunsInOwnProcess()) return;
     LiveHost host;
     ASSERT_TRUE(host.Connect());
@@ -86,12 +86,10 @@ TEST(LiveWebData, AnIndustryThatFailsEndsEmptyAndIsAskedForAgain) {
     EXPECT_FALSE(create("IndustryGroups,Alchemy"));
 
     ASSERT_TRUE(WritePrivateProfileString("ArkwellClient", "ContentServerAddress", "127.0.0.1:1", "ArkwellClient.ini"));
-    const auto failed = create("IndustryGroups,Computers");
-    ASSERT_TRUE(PumpFor(kPatience, [&] { return !failed->IsRequestPending(); }));
-    EXPECT_EQ(failed->GetNSymbols(), 0u);
-
-    ASSERT_TRUE(DeletePrivateProfileKey("ArkwellClient", "ContentServerAddress", "ArkwellClient.ini"));
+    TheWebIntervals() = {20, 20, 20, 20, 20};
     const auto members = create("IndustryGroups,Computers");
+    EXPECT_FALSE(PumpFor(300, [&] { return !members->IsRequestPending(); }));
+    ASSERT_TRUE(DeletePrivateProfileKey("ArkwellClient", "ContentServerAddress", "ArkwellClient.ini"));
     ASSERT_TRUE(PumpFor(kPatience, [&] { return !members->IsRequestPending(); }));
     std::vector<std::string> symbols;
     for (uint32_t i = 0; i < members->GetNSymbols(); ++i) symbols.emplace_back(members->GetString(int32_t(i), 0));

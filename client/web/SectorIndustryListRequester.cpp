@@ -99,8 +99,9 @@ void SectorIndustryListRequester::LoadSymbols() {
     m_current = m_queue.front();
     m_queue.pop_front();
     const auto onRequestError = [this](const NetworkLib::HttpError& error) {
-        E_LOG("%s\n", error.Reason());
-        Finish({});
+        E_LOG("#%s symbols are not loaded: %s\n", m_current.industry.description, error.Reason());
+        if (m_current.listener) m_queue.push_front(std::exchange(m_current, {}));
+        m_processingTimer.Start(TheWebIntervals().retry, [this] { LoadSymbols(); });
     };
     m_symbolRequester.get({WithQuery(UrlOf(kIndustrySymbols), {{"key", m_current.industry.code}})},
                           {[this](const std::string& body) { Finish(ReadIndustrySymbols(body)); }, onRequestError});

@@ -13,7 +13,7 @@ struct Sector : SectorIndustryItem {
 };
 using SectorMap = std::map<int, Sector>; // by the value of the code
 
-// Every request that is started is finished, also one that fails; its symbols, if any, come before that.
+// While the server can't be asked, a request is started again and again. Its symbols, if any, come before its end.
 struct ISectorIndustryListListener {
     virtual void onSymbols(const std::vector<std::string>& symbols) = 0;
     virtual void onRequestStarted(const std::string& /*message*/) {}
