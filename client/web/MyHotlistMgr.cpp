@@ -23,6 +23,7 @@ void MyHotlistMgr::Start(const std::string& dataFolder, int refreshSeconds, Rece
     m_refreshMs = uint64_t(std::max(refreshSeconds, 0)) * 1000;
     m_receiver = std::move(receiver);
     m_subscriptions.clear(); // of an earlier session
+    m_numbersAreKnown = false;
     TakeAccount();
     m_stop.Reset();
     m_worker.Start([this] { return Run(); });
@@ -38,8 +39,9 @@ void MyHotlistMgr::TakeAccount() {
     m_account = CurrentWebAccount();
 }
 
-std::vector<std::string> MyHotlistMgr::GetListNames() const {
+std::vector<std::string> MyHotlistMgr::GetListNames() {
     const std::lock_guard lock(m_lock);
+    m_numbersAreKnown = !m_catalogue.empty();
     std::vector<std::string> names;
     for (const HotListItem& item : m_catalogue) names.push_back(item.name);
     return names;
@@ -47,8 +49,9 @@ std::vector<std::string> MyHotlistMgr::GetListNames() const {
 
 void MyHotlistMgr::Subscribe(int list) {
     const std::lock_guard lock(m_lock);
-    if (list >= 0 && list < std::ssize(m_catalogue) && !std::ranges::count(m_subscriptions, list, &Subscription::list))
-        m_subscriptions.push_back({list});
+    if (list < 0 || list >= std::ssize(m_catalogue)) return;
+    m_numbersAreKnown = true;
+    if (!std::ranges::count(m_subscriptions, list, &Subscription::list)) m_subscriptions.push_back({list});
 }
 
 void MyHotlistMgr::Unsubscribe(int list) {
@@ -56,11 +59,11 @@ void MyHotlistMgr::Unsubscribe(int list) {
     std::erase_if(m_subscriptions, [&](const Subscription& each) { return each.list == list; });
 }
 
-// The session starts before the market does, so an empty catalogue is asked for again. One that has lists keeps their numbers.
+// The session starts before the market does, with the copies of the last one.
 int MyHotlistMgr::Run() {
     bool loaded = LoadLists();
     while (!m_stop.Wait(TheWebIntervals().shareServerStep)) {
-        if (!loaded && GetListNames().empty()) loaded = LoadLists();
+        if (!loaded) loaded = LoadLists();
         ReGetSubs();
     }
     return 0;
@@ -73,14 +76,14 @@ bool MyHotlistMgr::LoadLists() {
         const XmlNode* datasetName = dataset.find("name");
         if (!datasetName || !IdOf(dataset)) continue;
         const std::string stem = "hotlists_dataset_id_" + *IdOf(dataset);
-        reached = Download(stem + ".xml") && reached;
+        reached = reached && Download(stem + ".xml");
         for (const XmlNode& list : ReadCopy(stem + ".xml").children)
             if (IdOf(list) && list.find("name") && list.find("column1") && list.find("column2"))
                 catalogue.push_back({Trim(Format("Xml %s %s", datasetName->text(), list.find("name")->text())),
                                      Format("%s_hotlist_id_%s.xml", stem, *IdOf(list))});
     }
     const std::lock_guard lock(m_lock);
-    m_catalogue = std::move(catalogue);
+    if (!m_numbersAreKnown) m_catalogue = std::move(catalogue);
     return reached;
 }
 

@@ -22,7 +22,7 @@ public:
     void Stop();        // no download is waited for
     void TakeAccount(); // that of the logon, at the start and after each change of it
 
-    std::vector<std::string> GetListNames() const; // a list's number is its place
+    std::vector<std::string> GetListNames(); // a list's number is its place, for as long as the session lasts
     void Subscribe(int list);
     void Unsubscribe(int list);
 
@@ -45,9 +45,10 @@ private:
     std::string m_folder;
     uint64_t m_refreshMs = 0;
     Receiver m_receiver;
-    mutable std::mutex m_lock; // of the next three
+    std::mutex m_lock; // of the next four
     WebAccount m_account;
     std::vector<HotListItem> m_catalogue;
+    bool m_numbersAreKnown = false; // outside, so the catalogue must stay
     std::vector<Subscription> m_subscriptions;
     std::string m_lastProblem; // logged once
     CEvent m_stop{true};

@@ -207,4 +207,13 @@ TEST_F(Web, TheShareServersListsComeAndTheirCatalogueOutlastsTheMarket) {
     later.Start(SuiteFolder(), 30, {});
     ASSERT_TRUE(PumpFor(kPatience, [&] { return !later.GetListNames().empty(); }));
     EXPECT_EQ(later.GetListNames().size(), 8u);
+
+    std::atomic<int> fetched = -1;
+    MyHotlistMgr again;
+    again.Start(SuiteFolder(), 30, [&](int list, const std::vector<MyHotlistMgr::Row>&) { fetched = list; });
+    market.Start();
+    EXPECT_TRUE(PumpFor(kPatience, [&] {
+        again.Subscribe(12); // only the market's own catalogue has so many
+        return fetched == 12;
+    }));
 }
