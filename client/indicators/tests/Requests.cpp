@@ -160,6 +160,25 @@ TEST_F(Requests, AHostMayLeaveWhileItIsToldAndNoOperatorStays) {
     }
 }
 
+TEST_F(Requests, ALineOverAnotherSymbolHasTheRecordsOfItsHours) {
+    session.AddSymbol("CME:FUT").sessions = "18010101{62[-18:00,17:00,1]}\n";
+    session.AddSymbol("TSE:NIGHT").sessions = "18010101{62[-19:00,1:00,1]}\n";
+    const auto halfHours = [](int day, int hour, int count) {
+        std::vector<ScriptedBar> bars;
+        for (int i = 0; i < count; ++i) bars.emplace_back(Utc(2016, 2, day, hour) + 1800 * i, i, i, i, i, 1);
+        return bars;
+    };
+    constexpr int kRecords = 5; // from yesterday's last half hour to the present one
+    Open("MA(FUT,Close,1,0),30,&Hours=XYZ", kRecords).BackFill(halfHours(1, 18, 83));
+    EXPECT_THAT(Read(-4, {"MA"}), ElementsAre(43));
+    EXPECT_THAT(Read(-3, {"MA"}), ElementsAre(79));
+
+    ScriptedBarSet& night = Open("MA(NIGHT,Close,1,0),30,&Hours=XYZ", kRecords);
+    night.BackFill(halfHours(1, 19, 12));
+    EXPECT_THAT(night.askedFor, ElementsAre()) << "older nights are no better";
+    EXPECT_FALSE(set->IsRequestPending());
+}
+
 TEST_F(Requests, TheDateFilterPassesOnlyItsWindow) {
     session.globals.m_bEnableCompSymsForZentrik = session.globals.m_bEnableCompSymsForArkwell = 1;
     Open("DT(XYZ,02/03/2016 10:50|02/03/2016 11:00),1").BackFill(Minutes(3, 93));

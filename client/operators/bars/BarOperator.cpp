@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "client/operators/CustomPriceTypeOperator.h"
 #include "client/operators/SessionServices.h"
+#include "client/refdata/Property.h"
 #include "client/refdata/RefData.h"
 #include "platform/core/include/Text.h"
 
@@ -72,7 +73,10 @@ bool BarOperator::Parse(const OpRequest& request) {
     if (!m_symbol) return false;
     // Before the time index is made: calendars are shared without a look at the symbol.
     if (EInterval interval = request.GetInterval(); interval.wSessionID == 0) {
-        interval.wSessionID = m_session.GetSessionInfoID(m_symbol);
+        // A series that is drawn over another symbol's bars has records of the same times.
+        const std::string other = GetPropertyText(request.GetParms(), "&Hours");
+        const SymbolHandle hours = other.empty() ? 0 : m_session.GetEASymbol(other.c_str(), nullptr, nullptr);
+        interval.wSessionID = m_session.GetSessionInfoID(hours ? hours : m_symbol);
         m_request.SetInterval(interval);
     }
     m_historic = request.GetTimeRange().eTimeZ + kHistoricAfter < m_session.GetServerETime();

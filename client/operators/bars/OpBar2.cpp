@@ -164,6 +164,10 @@ int OpBar2::OnSize(int mode, int32_t first, int32_t last) {
 bool OpBar2::RequestOlder(IBarSet& set) {
     const int64_t missing = int64_t(m_count ? m_dataFirst : m_wantedLast + 1) - m_wantedFirst;
     if (m_hasOldest || missing <= 0) return false;
+    // Bars outside the hours of our records leave them empty, however many more are asked for.
+    const IBar* oldest = set.GetBar(0);
+    if (uint32_t open; oldest && GetETime(m_wantedFirst, TRecordSet::OpenTime, &open) && ToBarRecord(*oldest).time < ETime(open))
+        return false;
     // A record of several bars is known to be whole only when an older bar has come.
     const int64_t count = m_barsPerRecord == 1 ? missing : std::max((missing + 1) * m_barsPerRecord, kFewestBars);
     if (set.RequestMoreBars(int(std::min(count, kMostBars)))) {

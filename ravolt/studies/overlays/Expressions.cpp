@@ -109,13 +109,21 @@ void ChooseColor(Expression& added, COLORREF ground) {
 // Among overlay expressions this word asks for the average of the others. A stock of that name must not take part in it.
 bool AsksForAverage(const std::string& text) { return CompareNoCase(text, "AVERAGE") == 0; }
 
+// The chart and its line share the numbers of their records, which mean the same times only when both go by the same trading hours.
+std::string WithHoursOfItsSymbol(const std::string& chartExpression) {
+    const std::string symbol = SymbolPart(chartExpression);
+    if (IsFormula(symbol.c_str())) return chartExpression;
+    const bool hasParameters = chartExpression.find(',', symbol.size() + 1) != std::string::npos;
+    return chartExpression + (hasParameters ? "&Hours=" : ",&Hours=") + symbol;
+}
+
 class ExpressionLine : public FittedInstance {
 public:
     using FittedInstance::FittedInstance;
 
     void Request(const std::string& expression, bool tickChart) override {
         const bool hasNoData = m_kind.type == kOverlayExpressionStudy && AsksForAverage(Settings().As<Expression>().text);
-        FittedInstance::Request(expression, tickChart || hasNoData);
+        FittedInstance::Request(WithHoursOfItsSymbol(expression), tickChart || hasNoData);
     }
 
     LinearTransform MapOf(const StudyCurve&) const override { return CurrentMap(); }

@@ -260,7 +260,7 @@ TEST_F(Curves, FittedLineMovesAsAWholeAlsoOnAScaleSetByHand) {
     SetDefault(kOverlayExpressionStudy, kLength, int64_t(10));
     chart.m_nOverlayScaleMethod = 1; // the ranges match
     ASSERT_TRUE(chart.Price().Studies().AddStudyFromText(kOverlayExpressionStudy, "{0},D"));
-    EXPECT_EQ(chart.requests.back(), "MA(NYSE:XYZ,Close,10,0),1");
+    EXPECT_EQ(chart.requests.back(), "MA(NYSE:XYZ,Close,10,0),1,&Hours=NYSE:XYZ");
     chart.PaintAll();
     chart.Price().GetVScale()->SetAutoScale(false);
     chart.PaintAll();
@@ -305,7 +305,7 @@ TEST_F(Curves, DoubleClickedOverlayShowsItsExpressionWithTheChartsSymbol) {
 
 TEST_F(Curves, WordThatAsksForTheAverageOfOverlaysIsNoSymbol) {
     for (const char* text : {"XYZ", "Average"}) chart.Price().Studies().AddStudyFromText(kOverlayExpressionStudy, text);
-    EXPECT_EQ(chart.requests.back(), "MA(XYZ,Close,1,0),1");
+    EXPECT_EQ(chart.requests.back(), "MA(XYZ,Close,1,0),1,&Hours=NYSE:XYZ");
 }
 
 TEST_F(Curves, PivotsOfTodayReachTheRightEdgeAndWidenTheScale) {
