@@ -4,6 +4,7 @@
 #include "daskel/app/CmdLine.h"
 #include "daskel/db/ND.h"
 #include "daskel/db/Symbols.h"
+#include "daskel/db/Texts.h"
 #include "daskel/db/TypedText.h"
 #include "daskel/delivery/DkSocks.h"
 #include "daskel/delivery/Vesk.h"
@@ -169,9 +170,13 @@ ChainValues CFut::GetChainValues() const {
     if (const char month = GetCodeLetterOfText(GetSymbol())) chain.monthCode = MapOptionCodeLetter(month, recordKind);
     if (const int32_t date = ToCoord(Number(ExpiryDate).value_or(0)); date > 0)
         chain.expiry = date % kYearDigits * kYearDigits + date / kYearDigits % kYearDigits;
+    else if (const int32_t expiry = StringToLong(Text(ExpiryText))) // options on futures tell it as stock options do
+        chain.expiry = expiry;
     if (Has(Underlying)) {
-        chain.underlyingMonthCode = MapOptionCodeLetter(GetCodeLetterOfText(Text(Underlying)), recordKind);
-        chain.underlyingYear = GetNumberOfText(Text(Underlying));
+        // Some servers name only its root, but the option's own symbol begins with the contract.
+        const std::string_view named = Text(Underlying), contract = GetCodeLetterOfText(named) ? named : GetSymbol();
+        chain.underlyingMonthCode = MapOptionCodeLetter(GetCodeLetterOfText(contract), recordKind);
+        chain.underlyingYear = GetNumberOfText(contract);
     }
     return chain;
 }

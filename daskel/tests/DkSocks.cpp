@@ -250,6 +250,14 @@ TEST_F(SocketServer, AChainFilterPassesOnlyItsStrikes) {
     EXPECT_FALSE(vesk.Filters().Find("IBM *"));
 }
 
+TEST_F(SocketServer, AChainFilterKnowsExpiryAndContractOfOptionsOnFutures) {
+    const auto byExpiry = Connect({"ES *FO(JUN2028)"}), byContract = Connect({"ES *FO(UNDER:JUN2028)"});
+    for (const auto& [symbol, expiry] : {std::pair("ES H28C90", "20280317"), {"ES M28C90", "20280616"}, {"ES M28P90", "20280616"}})
+        FeedRecord('I', symbol).Price(fields::Last, 250).Text(fields::Underlying, "ES").Text(fields::ExpiryText, expiry).Load();
+    EXPECT_THAT(Names(*byExpiry), ElementsAre("ES M28C90", "ES M28P90"));
+    EXPECT_THAT(Names(*byContract), ElementsAre("ES M28C90", "ES M28P90"));
+}
+
 TEST_F(SocketServer, ListsComeWholeAndEnd) {
     vesk.SubscribeSymbol("ALL_STOCK", 0);
     StockTrade("IBM", 1, "NYSE").Load();
