@@ -53,10 +53,12 @@ void QuoteFeed::Restart(int64_t now) {
         if (shown == today && !trade.formT) takePast(trade);
         if (trade.corrected && trade.time > now - kCorrectAfter) m_uncorrected.push_back({trade, m_number});
     });
-    for (int64_t to = std::min(now + 1, day.Last()), from; !m_quote.time && to > day.First(); to = from) {
-        from = std::max(day.First(), to - 60);
-        day.Quotes(from, to, [&](const Quote& quote) { m_quote = quote; });
-    }
+    // Before the open today has quotes already, though no trade that is shown.
+    for (TradingDay* each : {&*m_day, &day})
+        for (int64_t to = std::min(now + 1, each->Last()), from; !m_quote.time && to > each->First(); to = from) {
+            from = std::max(each->First(), to - 60);
+            each->Quotes(from, to, [&](const Quote& quote) { m_quote = quote; });
+        }
 }
 
 void QuoteFeed::TakeTrade(const Trade& trade) {

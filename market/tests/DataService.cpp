@@ -144,6 +144,14 @@ TEST(DataService, ThePreviousCloseIsThereBeforeTheFirstTrade) {
     EXPECT_EQ(image.Number(fields::Previous), close);
 }
 
+TEST(DataService, AnImageBeforeTheOpenHasTheMorningsQuote) {
+    for (const char* symbol : {"XYZ", "XYZ=N", "ES M2"}) {
+        const ReceivedRecord image = Served(kOpen - 600).Ask(symbol).at(0);
+        EXPECT_NEAR(image.Number(fields::BidTime), kOpen - 600, 60) << symbol;
+        EXPECT_LT(image.Number(fields::LastTime), kOpen - kSecondsPerDay / 2) << symbol;
+    }
+}
+
 TEST(DataService, FundsAndCurrenciesAreNoShares) {
     const struct {
         const char* symbol;
