@@ -20,7 +20,6 @@ enum ErrorNumber : int {
     kRemoteFileNotFound = 42,
     kFtpAcceptTimedOut = 52,
     kTlsConnectFailed = 68,
-    kCertificateRefused = 73,
     kUnknownCode = 92
 };
 
