@@ -156,6 +156,7 @@ void DataFiles::OnFileReceived(const std::string& name, int result) {
 
 void DataFiles::OnTimer(uint32_t clock) {
     if (m_splitsOf != MarketNow().GetDate()) LoadCorpActions();
+    if (!m_session.IsLoggedOn(false)) m_synchronising = false; // the next logon begins anew
     if (!m_synchronising) return;
     bool over = true;
     for (size_t i = 0; i < m_lastBlock.size(); ++i) {

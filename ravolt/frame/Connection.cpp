@@ -199,7 +199,7 @@ void Connection::CheckSlowServer() {
 
 void Connection::OnLogonCompleted() {
     m_askForBetterServer = true;
-    if (m_completedLogons != 1) {
+    if (Session().arkwellReady) {
         m_frame.m_pump->RefreshAllWindows();
         return;
     }

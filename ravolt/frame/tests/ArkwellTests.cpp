@@ -62,6 +62,9 @@ TEST(ArkwellSession, AsksForTheAccountGetsReadyAndEndsWithAForcedLogoff) {
     ASSERT_TRUE(PumpFor(kPatience, [] { return Frame().GetDataStatus() == kSynchronizing; }));
     EXPECT_EQ(boxes, std::vector<std::string>{"Arkwell logon failed: Incorrect password."});
     EXPECT_EQ(Frame().ArkwellUser(), "trader");
+    pArkwellClient->NextServer(); // the first connection ends before its files have come
+    ASSERT_TRUE(PumpFor(kPatience, [] { return Frame().GetDataStatus() == kConnecting; }));
+    ASSERT_TRUE(PumpFor(kPatience, [] { return Frame().GetDataStatus() == kSynchronizing; }));
     RefuseFiles(server);
     EXPECT_TRUE(PumpFor(kPatience, [] { return Frame().IsReady(); }));
 
