@@ -44,8 +44,7 @@ struct SessionParameters {
     static void ChooseServer(KwoMain& session, uintptr_t value) {
         ServerChoice choice;
         std::memcpy(&choice, Record<void>(value), sizeof choice);
-        session.SetOverrideServer(choice.ip, choice.port);
-        session.m_userDisconnect = true;
+        session.ChooseServer(choice.ip, choice.port);
     }
     static void Splits(KwoMain&, uintptr_t value) {
         auto* query = Record<SplitQuery>(value);

@@ -192,6 +192,30 @@ TEST_F(RemoteService, GoesToTheServerThatTheUserChooses) {
     EXPECT_EQ(session.GetStatus().serverPort, other.Port());
 }
 
+TEST_F(RemoteService, AServerChosenBeforeThereIsAConnectionIsKept) {
+    ScriptedArkwellServer other;
+    globals.m_nArkwellMainThreadWait = 20;
+    AddServer(server.Port());
+    ServerChoice choice{ParseIpAddress("127.0.0.1"), uint16_t(other.Port())};
+    session.SetParam(Param::ChooseServer, uintptr_t(&choice));
+    ASSERT_TRUE(session.Connect_Arkwell());
+    ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
+    EXPECT_EQ(session.GetStatus().serverPort, other.Port());
+    EXPECT_FALSE(Notice(kArkwellLost, 0, 100));
+}
+
+TEST_F(RemoteService, FilesOfALostConnectionDontMakeTheFeedReady) {
+    constexpr uint32_t kLongAfter = 60000;
+    Connect();
+    ASSERT_TRUE(Notice(kArkwellLogonResult, 1));
+    DataFiles files(session);
+    files.StartSynchronisation();
+    server.Drop();
+    ASSERT_TRUE(Notice(kArkwellLost, 0));
+    files.OnTimer(uint32_t(ClockMs()) + kLongAfter);
+    EXPECT_FALSE(Notice(kFilesReady, 1, 100));
+}
+
 // The session must end quickly whatever the connection does; TearDown looks at the clock.
 TEST_F(RemoteService, EndsAtOnceWhileTheServerSaysNothing) {
     server.silent = true;

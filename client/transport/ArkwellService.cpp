@@ -53,6 +53,12 @@ void EClientThread::SetOverrideServer(uint32_t address, uint16_t port) {
     m_overridePending = true;
 }
 
+void EClientThread::ChooseServer(uint32_t address, uint16_t port) {
+    CSingleLock lock(m_textLock); // an attempt that begins now sees both or neither
+    SetOverrideServer(address, port);
+    m_userDisconnect = true;
+}
+
 int EClientThread::MainThread_Arkwell() {
     m_keepAliveTimer.Start(kKeepAliveMs / m_haste);
     m_echoTimer.Start(kEchoMs / m_haste);
@@ -93,6 +99,7 @@ bool EClientThread::ConnectToAServer() {
         std::string dotted;
         {
             CSingleLock lock(m_textLock);
+            m_userDisconnect = false; // whoever wanted another server gets it with this attempt
             m_serverAddress = server.address;
             m_serverPort = server.port;
             if (m_overridePending.exchange(false)) {

@@ -53,6 +53,7 @@ public:
     bool SendLogon_Arkwell(const char* user, const char* password); // null user: the stored values; false after a forced logoff
     void NextServer() { m_userDisconnect = true; }
     void SetOverrideServer(uint32_t address, uint16_t port); // for the next attempt only
+    void ChooseServer(uint32_t address, uint16_t port);      // leaves the present one for it
     void StopRemote();
     void StopLocal();
     void DisconnectArkwell();
