@@ -138,6 +138,8 @@ void SymbolBook::OnSymbolInfo(const SymbolInfoAnswer& answer) {
 void SymbolBook::ForgetRemoteKeys() {
     for (auto& [handle, record] : m_symbols)
         if (!(record.key & kLocalServiceFlag)) record.key = 0;
+    for (auto& [text, lookup] : m_lookups)
+        if (!IsLocal(text)) lookup.sent = 0; // its answer is lost
 }
 
 void SymbolBook::OnLoggedOn() {

@@ -26,7 +26,7 @@ public:
     SymbolHandle GetEASymbol(const char* text, uint8_t* delayed, Operator* notify);
     void OnSymbolInfo(const SymbolInfoAnswer& answer);
     void OnLoggedOn();            // lookups that waited for a connection or for the data manager go out
-    void ForgetRemoteKeys();      // asked for again with the next logon
+    void ForgetRemoteKeys();      // asked for again with the next logon, like what got no answer
     void OnTimer(uint32_t clock); // asks again after 30 s, forgets bad symbols in time
 
     const SymbolRecord* Find(SymbolHandle symbol) const;

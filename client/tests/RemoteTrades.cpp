@@ -295,3 +295,13 @@ TEST_F(RemoteTrades, SurviveDamagedMessages) {
 }
 
 } // namespace
+
+TEST_F(RemoteTrades, WaitNoLongerForASymbolWhoseLookupWasLostWithItsConnection) {
+    session.Hurry();
+    server.silent = true;
+    EXPECT_FALSE(session.GetEASymbol("XYZ", nullptr, nullptr));
+    PumpFor(100);
+    server.silent = false;
+    server.Drop();
+    EXPECT_TRUE(PumpFor(10000, [&] { return session.GetEASymbol("XYZ", nullptr, nullptr) != 0; }));
+}
