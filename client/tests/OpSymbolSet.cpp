@@ -67,3 +67,22 @@ TEST_F(SymbolLists, AnEmptyOneIsAskedForAnew) {
         EXPECT_EQ(set->GetNSymbols(), 0u);
     }
 }
+
+TEST_F(SymbolLists, AreAskedForAgainWhenTheConnectionWasLostOverThem) {
+    const auto set = Open("fut,ES");
+    Answer({"ES H2"});
+    session.GetOperatorMgr().BroadcastFirstFlag(true); // nothing was lost
+    EXPECT_EQ(session.requests.size(), 1u);
+    session.GetOperatorMgr().BroadcastSecondFlag(3);
+    session.GetOperatorMgr().BroadcastFirstFlag(true);
+    ASSERT_EQ(session.requests.size(), 2u);
+    Answer({"ES H2", "ES M2"});
+    Answer({}, true);
+    Answer({"ES H2"}); // of the first request after all
+    Answer({}, true);
+    EXPECT_EQ(set->GetNSymbols(), 2u);
+    EXPECT_THAT(Take(), ElementsAre(ElementsAre(1, 0, 0), ElementsAre(1, 1, 1), ElementsAre(3, 0, 0)));
+    session.GetOperatorMgr().BroadcastSecondFlag(3);
+    session.GetOperatorMgr().BroadcastFirstFlag(true);
+    EXPECT_EQ(session.requests.size(), 2u);
+}

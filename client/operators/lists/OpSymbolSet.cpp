@@ -13,6 +13,8 @@
 static OperatorMakerFor<OpSymbolSet> s_lists(OP_SYMBOLSET);
 static constexpr uint32_t kKeepMs = 30000;
 
+static const char* Argument(const OpRequest& request) { return std::strchr(request.GetSymbol(), ',') + 1; }
+
 OpSymbolSet::~OpSymbolSet() { TheWebData().sectors.removeListener(*this); }
 
 // The first word names the kind, and its first letters suffice.
@@ -38,11 +40,14 @@ bool OpSymbolSet::Parse(const OpRequest& request) {
 }
 
 bool OpSymbolSet::Create() {
-    const char* argument = std::strchr(m_request.GetSymbol(), ',') + 1;
-    if (m_kind == kIndustryGroups) return CreateIndustryGroup(argument);
-    m_pending = true;
-    m_session.RqSymbolSet(m_kind, argument, *this);
+    if (m_kind == kIndustryGroups) return CreateIndustryGroup(Argument(m_request));
+    Request();
     return true;
+}
+
+void OpSymbolSet::Request() {
+    m_pending = true;
+    m_session.RqSymbolSet(m_kind, Argument(m_request), *this);
 }
 
 // "Sectors" and "Industries,<sector>" are complete at once; any other text names an industry, whose symbols are asked for.
@@ -88,7 +93,14 @@ void OpSymbolSet::Complete() {
 // A list is empty, too, when the service could not be asked; whoever comes next must have it asked again.
 bool OpSymbolSet::IsWorthKeeping() const { return !m_complete || !m_records.empty(); }
 
-void OpSymbolSet::OnSecondFlag(uint8_t) {
+void OpSymbolSet::OnFirstFlag(bool) {
+    if (!std::exchange(m_unanswered, false)) return;
+    m_askedAgain = true;
+    Request();
+}
+
+void OpSymbolSet::OnSecondFlag(uint8_t lostServices) {
+    if (IsServiceLost(lostServices)) m_unanswered = m_pending && m_kind != kIndustryGroups;
     if (m_deleteTimer.IsActive()) m_manager.DeleteOperator(this);
 }
 
@@ -131,6 +143,7 @@ bool OpSymbolSet::OnMsgDataRcv(uint8_t type, const void* data, uint32_t length) 
     if (type != KWOMSG_SYMBOL_LIST && type != KWOMSG_SYMBOL_LIST_ZENTRIK) return false;
     SymbolListAnswer answer;
     if (!answer.Read({static_cast<const uint8_t*>(data), length}) || answer.setType != m_kind) return false;
+    if (m_complete) return true; // it was asked for twice
     if (answer.closing) {
         E_LOG("Request (%d) Complete", m_kind);
         Complete();
@@ -139,11 +152,15 @@ bool OpSymbolSet::OnMsgDataRcv(uint8_t type, const void* data, uint32_t length) 
     const auto first = int32_t(m_records.size());
     for (std::string& symbol : answer.symbols) {
         if (type == KWOMSG_SYMBOL_LIST) symbol = Symbology::InternalSymbolToUserSymbol(symbol.c_str());
-        if (!symbol.empty()) m_records.push_back({std::move(symbol), ""});
+        if (!symbol.empty() && !(m_askedAgain && Contains(symbol))) m_records.push_back({std::move(symbol), ""});
     }
     E_LOG("Request (%d) %d items, total %d", m_kind, answer.symbols.size(), m_records.size());
     if (const auto last = int32_t(m_records.size()) - 1; last >= first) Notify(1, first, last);
     return true;
+}
+
+bool OpSymbolSet::Contains(const std::string& symbol) const {
+    return std::ranges::find(m_records, symbol, &Record::symbol) != m_records.end();
 }
 
 const char* OpSymbolSet::GetString(int32_t record, int16_t field) {

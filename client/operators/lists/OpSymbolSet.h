@@ -16,7 +16,8 @@ public:
     bool Create() override;
     bool OnMsgDataRcv(uint8_t type, const void* data, uint32_t length) override;
     bool OnSymbolNotif(const char* lookup, SymbolHandle symbol, uint8_t delayed) override;
-    void OnSecondFlag(uint8_t) override;
+    void OnFirstFlag(bool loggedOn) override;
+    void OnSecondFlag(uint8_t lostServices) override;
     void OnTimer(uint32_t clock) override { ExpireOnTimer(*this, m_deleteTimer, clock); }
     int Compare(const Operator& other) const override;
     bool IsRequestPending() const override { return m_pending; }
@@ -34,7 +35,9 @@ private:
         std::string symbol;
         std::string text; // looked up when somebody reads it
     };
+    void Request();
     bool CreateIndustryGroup(const std::string& argument);
+    bool Contains(const std::string& symbol) const;
     void onSymbols(const std::vector<std::string>& symbols) override;
     void onRequestFinished(const std::string&) override { Complete(); }
     void Complete();
@@ -45,4 +48,6 @@ private:
     std::deque<Record> m_records; // whose texts stay where they are
     uint8_t m_kind = 0;           // SymbolSetType
     bool m_pending = false, m_complete = false;
+    bool m_unanswered = false; // as it was when the connection was lost
+    bool m_askedAgain = false; // the answer may repeat what has come
 };
