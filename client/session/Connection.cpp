@@ -110,7 +110,8 @@ bool KwoMain::OnAskChangeLogon_Zentrik() {
 
 int KwoMain::OnAskUserToTryLogOn() {
     if (!Globals().m_bMaintainArkwellConnection) return kStopAsking;
-    return m_host.GetWindow() ? int(m_host.SendConnection(kArkwellFailed, 0)) : kKeepTrying;
+    const LRESULT answer = m_host.SendConnection(kArkwellFailed, 0);
+    return answer ? int(answer) : kKeepTrying; // there may be nobody who can answer
 }
 
 void KwoMain::OnTimer() {

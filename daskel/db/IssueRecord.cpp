@@ -58,8 +58,7 @@ void CIssueRecord::MergeStatus(const CIssueRecord& incoming) {
     status = incoming.status;
     if (source == kFromNewsServer || source == kAskChanged) return; // these tell nothing of the market
     updateTime = incoming.updateTime;
-    const bool tellsLess = delayedCode && incoming.delayedCode == 1; // 1 is a bare mark, others are codes
-    if (source != kFromShortRecord && !tellsLess) delayedCode = incoming.delayedCode;
+    if (source != kFromShortRecord && incoming.delayedCode != 1) delayedCode = incoming.delayedCode;
 }
 
 void CIssueRecord::MarkTrade() {
