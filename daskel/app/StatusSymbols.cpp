@@ -10,8 +10,8 @@
 
 namespace {
 
-// The first status character: a count stands still, a measure moves like a trade.
-constexpr std::string_view kCount = "D@", kMeasure = "F@";
+// The status: a count stands still, a measure moves like a trade.
+constexpr std::string_view kCount = "D@@@@@", kMeasure = "F@@@@@";
 constexpr uint8_t kWholeNumbers = 'e', kThousandths = 'n', kTenThousandths = 'o'; // base codes
 
 struct Figure {

@@ -58,7 +58,8 @@ void CIssueRecord::MergeStatus(const CIssueRecord& incoming) {
     status = incoming.status;
     if (source == kFromNewsServer || source == kAskChanged) return; // these tell nothing of the market
     updateTime = incoming.updateTime;
-    if (source != kFromShortRecord && incoming.delayedCode != 1) delayedCode = incoming.delayedCode;
+    const bool tellsLess = delayedCode && incoming.delayedCode == 1; // 1 is a bare mark, others are codes
+    if (source != kFromShortRecord && !tellsLess) delayedCode = incoming.delayedCode;
 }
 
 void CIssueRecord::MarkTrade() {

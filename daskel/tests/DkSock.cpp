@@ -184,5 +184,6 @@ TEST_F(InternetLink, ItsFiguresCanBeSubscribed) {
         return record ? record->Number(id) : std::nullopt;
     };
     EXPECT_TRUE(WaitUntil([&] { return figure("$DKSYMCNT", fields::Previous) == 2 && figure("$DKCONCNT", fields::Last) == 1; }));
+    EXPECT_EQ(g_db->FindQuote("$DKCONCNT")->statusBytes[0], 'D');
     EXPECT_TRUE(client->Until([](const ReceivedRecord& record) { return record.name == "$DKCONCNT" && !record.message.kind; }));
 }

@@ -173,6 +173,8 @@ TEST_F(Requests, ALineOverAnotherSymbolHasTheRecordsOfItsHours) {
     EXPECT_THAT(Read(-4, {"MA"}), ElementsAre(43));
     EXPECT_THAT(Read(-3, {"MA"}), ElementsAre(79));
 
+    EXPECT_FALSE(Create("MA(FUT,Close,1,0),30,&Hours=SOON")) << "they are looked up first";
+
     ScriptedBarSet& night = Open("MA(NIGHT,Close,1,0),30,&Hours=XYZ", kRecords);
     night.BackFill(halfHours(1, 19, 12));
     EXPECT_THAT(night.askedFor, ElementsAre()) << "older nights are no better";

@@ -75,8 +75,9 @@ bool BarOperator::Parse(const OpRequest& request) {
     if (EInterval interval = request.GetInterval(); interval.wSessionID == 0) {
         // A series that is drawn over another symbol's bars has records of the same times.
         const std::string other = GetPropertyText(request.GetParms(), "&Hours");
-        const SymbolHandle hours = other.empty() ? 0 : m_session.GetEASymbol(other.c_str(), nullptr, nullptr);
-        interval.wSessionID = m_session.GetSessionInfoID(hours ? hours : m_symbol);
+        const SymbolHandle hours = other.empty() ? m_symbol : m_session.GetEASymbol(other.c_str(), nullptr, nullptr);
+        if (!hours) return false;
+        interval.wSessionID = m_session.GetSessionInfoID(hours);
         m_request.SetInterval(interval);
     }
     m_historic = request.GetTimeRange().eTimeZ + kHistoricAfter < m_session.GetServerETime();

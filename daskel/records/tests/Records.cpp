@@ -153,6 +153,14 @@ TEST_F(Records, AContractAndItsAliasCountEachTradeOnce) {
     EXPECT_EQ(Quote("ES #F").GetSymbol(), "ES Z6");
 }
 
+TEST_F(Records, ADelayedMarkNeverReplacesACode) {
+    Want({"IBM"});
+    for (const auto& [told, kept] : {std::pair(0, 0), {1, 1}, {7, 7}, {1, 7}, {0, 0}}) {
+        Trade('B', "IBM", 1000).Whole(Delay, told).Load();
+        EXPECT_EQ(Quote("IBM").issue.delayedCode, kept);
+    }
+}
+
 TEST_F(Records, ACorrectionPassesWithoutTouchingItsSymbol) {
     const auto client = Connect({"IBM", "$DKCIDR_"});
     Trade('B', "IBM", 1000).Load();
