@@ -8,7 +8,8 @@
 static constexpr Venue kNewYork[] = {{'N', "NYSE"}, {'Q', "NASD"}, {'P', "PSE"}, {'B', "BOS"}};
 static constexpr Venue kNasdaq[] = {{'Q', "NASD"}, {'N', "NYSE"}, {'P', "PSE"}, {'B', "BOS"}};
 static constexpr Venue kToronto[] = {{'T', "TSX"}}, kVenture[] = {{'V', "CDNX"}}, kLondon[] = {{'L', "LSE"}}, kParis[] = {{'F', "EUN2"}},
-                       kFrankfurt[] = {{'G', "FSE"}}, kTokyo[] = {{'J', "TSE"}}, kChicago[] = {{'M', "CME"}}, kForex[] = {{'X', "FX"}};
+                       kFrankfurt[] = {{'G', "FSE"}}, kTokyo[] = {{'J', "TSE"}}, kChicago[] = {{'M', "CME"}}, kForex[] = {{'X', "FX"}},
+                       kIndices[] = {{'I', "INDEX"}};
 
 static constexpr int At(int hours, int minutes) { return (hours * 60 + minutes) * 60; }
 
@@ -29,7 +30,7 @@ static constexpr Exchange kExchanges[] = {
 static constexpr Exchange kForexExchange = {"FX", "FX", "Forex", 120, Summer::None, 0, kSecondsPerDay, kForex};
 static constexpr Exchange kFuturesExchange = {"", "CME", "Eastern", -300, Summer::America, At(9, 30), At(16, 0), kChicago};
 static constexpr Exchange kNasdaqExchange = {"", "NASD", "Eastern", -300, Summer::America, At(9, 30), At(16, 0), kNasdaq};
-static constexpr Exchange kIndexExchange = {"", "INDEX", "Eastern", -300, Summer::America, At(9, 30), At(16, 0), kNewYork};
+static constexpr Exchange kIndexExchange = {"", "INDEX", "Eastern", -300, Summer::America, At(9, 30), At(16, 0), kIndices};
 // From 17:00 in Chicago to 16:00 of the next day. Its clock is seven hours ahead of the town's, so that a session lies within one day.
 static constexpr Exchange kNightExchange = {"", "CME", "Central", 60, Summer::America, 0, At(23, 0), kChicago};
 
