@@ -71,10 +71,11 @@ int BarSet::MergeBar(CGenericBar& stored, const CGenericBar& update) const {
 
     int32_t minutesOnly = 0;
     m_manager->GetIntSetting(kSettingBarVolumeRule, &minutesOnly);
-    if (!minutesOnly && stored.GetInterval() == IBar::kDaily)
-        stored.SetVolume(update.GetFullVolume()); // live days carry the day's total
-    else if (!minutesOnly || m_interval >= 0)
+    if (!minutesOnly && stored.GetInterval() == IBar::kDaily) {
+        if (update.GetFullVolume() != 0) stored.SetVolume(update.GetFullVolume()); // live days carry the day's total, but those of funds
+    } else if (!minutesOnly || m_interval >= 0) {
         stored.SetVolume(stored.GetFullVolume() + update.GetFullVolume());
+    }
 
     const bool liveIntoHistory = stored.isAuthoritative() && !update.isAuthoritative();
     const bool historyIntoLive = !stored.isAuthoritative() && update.isAuthoritative();

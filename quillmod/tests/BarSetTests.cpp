@@ -80,6 +80,9 @@ TEST_F(BarSetTest, MergesLiveBarsIntoHistory) {
     stored.SetInterval(IBar::kDaily); // its updates bring the day's total
     set.MergeBar(stored, update);
     EXPECT_EQ(stored.GetVolume(), 3u);
+    update.SetVolume(0); // it tells none
+    set.MergeBar(stored, update);
+    EXPECT_EQ(stored.GetVolume(), 3u);
     manager.SetIntSetting(kSettingBarVolumeRule, 1);
     set.SetInterval(IBar::kDaily);
     update.SetVolume(50);
