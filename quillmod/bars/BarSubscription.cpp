@@ -183,7 +183,7 @@ int CBarSubscription::RequestMoreBars(int count) {
     if (!m_complete) return 0;
     const CBarSetRequester& current = *m_backFillRequesters.back();
     int32_t end = current.GetEarliestReceived() > 0 ? current.GetEarliestReceived() : GetFirstBarTime();
-    end = end ? end - 1 : current.GetTimeOfLastRequest();
+    end = end ? end - 1 : m_realTime ? current.GetTimeOfLastRequest() : m_endTime;
     BarRequestOptions options = m_options;
     options.optionValue = m_nAdjustFactor;
     SetComplete(0);

@@ -303,6 +303,19 @@ TEST_F(BarSubscriptionTest, GetsMoreAndShrinks) {
     EXPECT_EQ(log.back(), "complete");
 }
 
+TEST_F(BarSubscriptionTest, AnEmptyPastSetGetsNothingBeyondItsEnd) {
+    BarSubscriptionOptions options;
+    options.SetRealTime(0).SetStartTime(kNoon - 90000).SetEndTime(kNoon - 86400);
+    Start();
+    SendAbilities(17);
+    Subscribe(kFiveMinutes, &options);
+    SendBars(Asked(), {}, {});
+    SendImage(FakeRecords().Char(1, 'B').Text(13, "XYZ").Text(17, "C@@@@@").Time(15, kNoon).End()); // the symbol exists
+    RunTimers();
+    ASSERT_TRUE(set->RequestMoreBars(10));
+    EXPECT_EQ(LastCall("RequestBars").end, kNoon - 86400);
+}
+
 TEST_F(BarSubscriptionTest, RefreshBeginsAnew) {
     FillAndEnd();
     SetTestClock(kNoon + 400, 0);
