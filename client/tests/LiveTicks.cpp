@@ -141,6 +141,31 @@ TEST(LiveTicks, TheDaysHighsStayMarkedWhenOlderTicksCome) {
     host.Close();
 }
 
+TEST(LiveTicks, SeriesThatGotNoAnswerAreAskedForAgain) {
+    if (RunsInOwnProcess()) return;
+    constexpr int kSpeed = 60; // the data manager gives a request up after some minutes
+    LiveHost host(kSpeed);
+    ASSERT_TRUE(host.Connect());
+    pArkwellClient->DeleteTRecordSet(host.CreateRecordSet("XYZ,5")); // from here on the symbol is known
+    host.market.Freeze();
+    TickSink sinks[2];
+    TRecordSet* sets[2];
+    for (const bool tabular : {false, true}) {
+        host.globals.SetRecordSetCreationFlag(tabular);
+        TRecordSet*& set = sets[tabular] = pArkwellClient->CreateTRecordSet("XYZ,0");
+        ASSERT_TRUE(set);
+        set->SetSink(&sinks[tabular]);
+        set->Init(100, 0);
+    }
+    EXPECT_TRUE(PumpFor(20000, [&] { return sinks[true].resets > 0; }));
+    host.market.Thaw();
+    for (TRecordSet* set : sets) {
+        EXPECT_TRUE(PumpFor(20000, [&] { return Loaded(*set) >= 100; })) << set->GetOperatorClassName() << " " << Loaded(*set);
+        pArkwellClient->DeleteTRecordSet(set);
+    }
+    host.Close();
+}
+
 // An adapter of ticks that is refreshed makes its charts fetch all of them again, and hosts check the clear-down every few seconds.
 TEST(LiveTicks, TheClearDownConcernsOnlyTheAdaptersOfQuotes) {
     if (RunsInOwnProcess()) return;

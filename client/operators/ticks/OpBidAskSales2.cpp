@@ -9,6 +9,7 @@
 #include "client/operators/SessionServices.h"
 #include "client/refdata/MarketTime.h"
 #include "client/refdata/Property.h"
+#include "quillmod/include/Errors.h"
 #include "quillmod/include/Quillmod.h"
 
 #include <cstdlib>
@@ -44,7 +45,7 @@ void OpBidAskSales2::ReleaseDataManager() {
 void OpBidAskSales2::RequestFrom(ETime from) {
     m_pending = true;
     TellHost(true);
-    m_wantedFrom = from;
+    m_wantedFrom = m_requestedFrom = from;
     Quillmod* manager = Globals().m_pQuillmod;
     if (!manager || Globals().m_bClientClosing) return; // the timer tries again
     if (!Manager()) return Open(*manager, from);
@@ -138,7 +139,8 @@ void OpBidAskSales2::OnTicBackFillComplete(ITicSet* set) {
     if (!m_pending) TellHost(false);
 }
 
-void OpBidAskSales2::OnTicError(ITicSet*, int) {
+void OpBidAskSales2::OnTicError(ITicSet*, int code) {
+    if (code == kErrorNoAnswer) m_wantedFrom = m_requestedFrom; // the timer tries again
     Refused();
     NotifyReset(true);
 }

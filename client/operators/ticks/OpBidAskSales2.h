@@ -45,7 +45,8 @@ private:
     std::unique_ptr<TicReader> m_reader; // has read up to the newest tick
     std::vector<ETrade> m_buffer;
     std::unordered_map<uint64_t, uint16_t> m_extremes; // flags of the live trades at the day's high or low, by time and price
-    ETime m_wantedFrom;                                // waits for the data manager; 0: nothing
+    ETime m_requestedFrom;                             // by the last request
+    ETime m_wantedFrom;                                // waits for the data manager, or got no answer; 0: nothing
     bool m_pending = false;                            // a request is under way
     bool m_begun = false;                              // the host has been told so
     bool m_corrected = false;                          // ticks have changed since they were read
