@@ -1,6 +1,7 @@
 #include "daskel/tests/DeliveryRig.h"
 
 #include "daskel/delivery/TextDelivery.h"
+#include "daskel/records/Headline.h"
 #include "daskel/records/QuoteRecord.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
@@ -315,6 +316,33 @@ TEST_F(SocketServer, AUserGetsOnlyTheServicesOfItsEntry) {
     EXPECT_THAT(Names(*client), ElementsAre("IBM"));
     EXPECT_EQ(Answer(*client, "RY-TC").message.kind, kNotAuthorizedService);
     EXPECT_THAT(List(*client, "LIST_STOCK"), ElementsAre("IBM"));
+}
+
+TEST_F(SocketServer, AnOldDataManagerFindsTheHeadlinesItMayReadCountedInTheRecord) {
+    constexpr int kStored = 9, kCountAt = 118;
+    constexpr const char* kServices = "1|"; // none of news
+    CHeadline headline;
+    headline.SetSymbol("DJ1");
+    headline.AddSymbol("IBM");
+    vesk.SubscribeSymbol(headline.GetSymbol(), 0); // or it isn't stored
+    headline.Update(UpdateMode::Store);
+    ASSERT_EQ(GetHeadlineCount("IBM"), 1);
+    TreatAllClientsAsRemote();
+    for (const auto& [build, count] : {std::pair(92, 0), {93, kStored}}) {
+        const std::string name = "build" + std::to_string(build);
+        AddUser(name, 2, kServices);
+        RecordClient client(server.Port());
+        client.LogOn({.program = "Daskel:7.1", .user = name, .password = "secret", .build = uint16_t(build)});
+        client.Ask("IBM");
+        Drain(client);
+        FeedRecord trade = StockTrade("IBM", 100);
+        trade.Whole(fields::HeadlineCount, kStored).Load();
+        EXPECT_EQ(Drain(client).at(0).bytes.at(kCountAt), count);
+        client.AskForTypedRecords();
+        EXPECT_EQ(Answer(client, "IBM").Number(fields::HeadlineCount), count);
+        trade.Load();
+        EXPECT_EQ(Drain(client).at(0).Number(fields::HeadlineCount), count);
+    }
 }
 
 TEST_F(SocketServer, TheRightsLevelHoldsForEveryKindOfRequest) {
