@@ -12,7 +12,6 @@
 #include "daskel/delivery/DDE.h"
 #include "daskel/delivery/DkSocks.h"
 #include "daskel/delivery/Interest.h"
-#include "daskel/delivery/Vesk.h"
 
 namespace {
 
@@ -22,7 +21,6 @@ CHeadline* FindHeadline(std::string_view key) { return static_cast<CHeadline*>(g
 CHeadlineSymbol* FindList(std::string_view symbol) {
     return g_db ? static_cast<CHeadlineSymbol*>(g_db->FindRecord(symbol, kHeadlineSymbol)) : nullptr;
 }
-std::string HeadlinesOf(std::string_view symbol) { return "HL_" + std::string(symbol); }
 
 void EnterInLists(const CHeadline& headline) {
     for (const std::string& symbol : headline.Symbols()) {
@@ -70,9 +68,7 @@ void CHeadline::SetServiceCode(std::string_view code) {
 int CHeadline::Update(UpdateMode mode) {
     SetSymbol(NormalizeSymbol(GetSymbol()));
     if (!g_db || GetSymbol().empty()) return kUpdateIgnored;
-    uint32_t wanted = GetSymbolInterest(GetSymbol(), 0, kHeadlineList, InterestMode::All);
-    if (g_vesk && std::ranges::any_of(Symbols(), [](const std::string& symbol) { return g_vesk->FindEntry(HeadlinesOf(symbol)); }))
-        wanted |= interest::SymbolEntry;
+    const uint32_t wanted = GetSymbolInterest(GetSymbol(), 0, kHeadlineList, InterestMode::All);
     if (issue.source == kAskChanged && !wanted) return kUpdateChangesNothing;
     issue.StampUpdate(m_status[0], true);
 
@@ -132,7 +128,7 @@ void CHeadline::Deliver(uint32_t wanted, bool toAll, UpdateMode mode) const {
         if (g_dde) {
             if (wanted & interest::SymbolDde) g_dde->PostDdeTopicUpdate(GetSymbol(), {this});
             if (wanted & interest::KindListDde) g_dde->PostDdeTopicUpdate(list, {this});
-            for (const std::string& symbol : Symbols()) g_dde->PostDdeTopicUpdate(HeadlinesOf(symbol), {this});
+            for (const std::string& symbol : Symbols()) g_dde->PostDdeTopicUpdate("HL_" + symbol, {this});
         }
         if (issue.source != kFromNewsServer) RefreshStocks(Symbols()); // the news server tells the counts itself
     }
