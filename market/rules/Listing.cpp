@@ -137,6 +137,12 @@ bool IsPlain(std::string_view text) {
     return !text.empty() && std::all_of(text.begin(), text.end(), [](char c) { return std::isalnum(uint8_t(c)) || strchr("_@./\\#", c); });
 }
 
+// "$NG1" names whatever stock gains most, and "$NL1" one that loses: they have no prices of their own.
+bool IsRank(std::string_view symbol) {
+    return symbol.size() == 4 && symbol[0] == '$' && std::string_view("ANOP").find(symbol[1]) != std::string_view::npos
+           && std::string_view("GLV").find(symbol[2]) != std::string_view::npos && IsDigit(symbol[3]);
+}
+
 bool IsPlainOrIndex(std::string_view root) { return IsPlain(root.starts_with('$') ? root.substr(1) : root); }
 
 // Daily bars are asked for with a whole strike, so the halves have to do without their fraction.
@@ -413,7 +419,7 @@ std::optional<Listing> Listings::Find(std::string_view symbol, int64_t now) cons
         if (found) found->alias = symbol;
         return found;
     }
-    if (symbol.empty() || symbol.starts_with("ZZ")) return {};
+    if (symbol.empty() || symbol.starts_with("ZZ") || IsRank(symbol)) return {};
 
     if (symbol.ends_with("-FX") || symbol.ends_with("-PM")) {
         const std::string_view pair = symbol.substr(0, symbol.find_first_of(" -@"));

@@ -16,10 +16,15 @@ constexpr int32_t kFeedUp = 0x100;
 constexpr int32_t kUnknownSymbol = 1, kNotEntitled = 2;
 constexpr char kStatusSymbol[] = "MESSAGE_STATUS";
 constexpr char kHeadlines[] = "ALL_HEADLINE", kNewsAlerts[] = "ALL_NEWSALERT", kGainers[] = "ALL_GAINER";
-constexpr std::string_view kListPrefix = "LIST_", kAllPrefix = "ALL_";
+constexpr std::string_view kListPrefix = "LIST_", kAllPrefix = "ALL_", kGainerPrefix = "$NG";
+
+// All of them, or one by its rank: "$NG1".
+bool IsGainers(std::string_view text) {
+    return text == kGainers || (text.size() == 4 && text.starts_with(kGainerPrefix) && text.back() >= '1' && text.back() <= '9');
+}
 
 bool IsListOrChain(std::string_view text) {
-    return text.starts_with(kListPrefix) || text.starts_with(kAllPrefix) || text.find('*') != text.npos;
+    return text.starts_with(kListPrefix) || text.starts_with(kAllPrefix) || text.find('*') != text.npos || IsGainers(text);
 }
 
 // What a list is about: without its prefix, its filter, which the client applies itself, and its items.
@@ -91,7 +96,8 @@ void DataService::Advance(int64_t now) {
     }
     if (m_lists.contains(kHeadlines)) SendHeadlines(before, kMostHeadlines);
     if (m_lists.contains(kNewsAlerts)) SendNewsAlerts(before);
-    if (m_lists.contains(kGainers) && now / kMinute != before / kMinute) SendGainers();
+    for (const auto& [list, held] : m_lists)
+        if (now / kMinute != before / kMinute && IsGainers(list)) SendGainers(list);
     if (m_ping && now >= m_ping) {
         m_ping = now + kMinute;
         Send(PingRecord(now));
@@ -153,7 +159,7 @@ void DataService::AnswerList(uint32_t kind, const std::string& list) {
     const std::string subject = SubjectOf(list);
     if (subject == "HEADLINE") SendHeadlines(0, kLatestHeadlines);
     if (subject == "NEWSALERT") SendNewsAlerts(0);
-    if (list == kGainers) SendGainers();
+    if (IsGainers(list)) SendGainers(list);
     if (subject == "FILE")
         for (const CLastRecType& notice : FileNotices(m_market.dataPort)) Send(notice);
     if (list.starts_with(kListPrefix) || list.starts_with(kAllPrefix)) Send(ListEndRecord(list));
@@ -195,10 +201,13 @@ void DataService::SendNewsAlerts(int64_t after) {
         if (alert.latest > after) m_outlet(NewsAlertBlock(symbol, alert));
 }
 
-void DataService::SendGainers() {
+void DataService::SendGainers(const std::string& list) {
     constexpr size_t kRanks = 9;
     const std::vector<Mover> movers = RankedByChange(m_market.listings, m_time);
-    for (size_t i = 0; i < std::min(kRanks, movers.size()); ++i) Send(GainerRecord(int(i) + 1, movers[i], m_time));
+    for (size_t rank = 1; rank <= std::min(kRanks, movers.size()); ++rank) {
+        const std::string symbol = std::string(kGainerPrefix) + std::to_string(rank);
+        if (list == kGainers || list == symbol) Send(GainerRecord(symbol, movers[rank - 1], m_time));
+    }
 }
 
 // --- Sending ---

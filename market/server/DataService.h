@@ -35,7 +35,7 @@ private:
     void CancelList(const std::string& list);
     void SendHeadlines(int64_t after, size_t most);
     void SendNewsAlerts(int64_t after);
-    void SendGainers();
+    void SendGainers(const std::string& list);
 
     void Send(const CLastRecType& record);
     void SendNoData(const std::string& symbol, const char* text, int32_t reason);

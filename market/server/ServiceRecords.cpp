@@ -166,9 +166,9 @@ std::vector<Mover> RankedByChange(const Listings& listings, int64_t now) {
     return movers;
 }
 
-CLastRecType GainerRecord(int rank, const Mover& mover, int64_t now) {
+CLastRecType GainerRecord(const std::string& symbol, const Mover& mover, int64_t now) {
     const auto unit = uint8_t(mover.listing.UnitCode());
-    CLastRecType record = RecordOf('U', Format("$NG%d", rank));
+    CLastRecType record = RecordOf('U', symbol);
     record.AddByteField(fields::Unit, unit);
     record.AddPriceField(fields::Last, int32_t(mover.today.last), unit);
     record.AddPriceField(fields::Previous, int32_t(mover.previous), unit);

@@ -27,7 +27,7 @@ struct Mover {
     int64_t previous = 0;
 };
 std::vector<Mover> RankedByChange(const Listings& listings, int64_t now); // the known stocks, the best first
-CLastRecType GainerRecord(int rank, const Mover& mover, int64_t now);
+CLastRecType GainerRecord(const std::string& symbol, const Mover& mover, int64_t now);
 
 // The tables that clients may fetch.
 constexpr std::string_view kFilesPath = "/files/";

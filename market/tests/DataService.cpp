@@ -65,6 +65,19 @@ TEST(DataService, ListsHoldTheirOwnKindAndEnd) {
     }
 }
 
+TEST(DataService, ARankOfTheGainersIsNoIndex) {
+    Served served(kNoon);
+    const auto isGainer = [](const Records& records) {
+        return records.size() == 1 && records[0].name == "$NG1" && records[0].Number(fields::Letter) == 'U';
+    };
+    EXPECT_TRUE(isGainer(served.Ask("$NG1")));
+    EXPECT_TRUE(served.Until(kNoon + 59).empty());
+    EXPECT_TRUE(isGainer(served.Until(kNoon + 60)));
+    served.Ask("$NG1", kUnsubscribe);
+    EXPECT_TRUE(served.Until(kNoon + 120).empty());
+    EXPECT_FALSE(served.market.listings.Find("$NL1", kNoon));
+}
+
 TEST(DataService, ASymbolInAListAndByItselfComesOnceAndStaysWhileEitherIsWanted) {
     Served alone(kNoon), both(kNoon);
     alone.Ask("XYZ");
