@@ -16,6 +16,7 @@ public:
     int OnSize(int mode, int32_t first, int32_t last) override;
     bool IsRequestPending() const override { return m_input && m_input->IsRequestPending(); }
     uint8_t GetMinutesDelayed() const override;
+    uint16_t GetSessionID() const override { return m_input ? m_input->GetOperator()->GetSessionID() : uint16_t(0); }
 
     int32_t GetIndex(ETime time, bool* approximate) override;
     bool GetETime(int32_t record, int16_t which, uint32_t* out) override;

@@ -16,6 +16,7 @@ public:
     bool Create() override; // the inputs have their requests
     void OnTimer(uint32_t clock) override;
     bool IsRequestPending() const override; // of any input
+    uint16_t GetSessionID() const override { return Scale() ? Scale()->GetOperator()->GetSessionID() : uint16_t(0); }
     int OnSize(int mode, int32_t first, int32_t last) override;
     bool OnInputDataChanged(TRecordSet* set, int32_t first, int32_t last) override;
     void OnInputReset(TRecordSet* set) override;

@@ -45,7 +45,7 @@ public:
     void SetLastRecord(int32_t last); // the data shrank
     int RequestDataAtTime(uint32_t from, uint32_t to) { return OnSize(AtTime, int32_t(from), int32_t(to)); }
     MultiThreading::ReadWriteLock& GetLock() const { return m_lock; }
-    uint16_t GetSessionID() const { return m_request.GetInterval().wSessionID; }
+    virtual uint16_t GetSessionID() const { return m_request.GetInterval().wSessionID; }
     uint32_t GetIntervalDWord() const { return m_request.GetInterval().eTime; }
     int32_t GetDataCount() const { return m_count; } // 0: no data yet, the range below says nothing
     int32_t GetDataFirst() const { return m_dataFirst; }

@@ -169,9 +169,11 @@ TEST_F(Requests, ALineOverAnotherSymbolHasTheRecordsOfItsHours) {
         return bars;
     };
     constexpr int kRecords = 5; // from yesterday's last half hour to the present one
-    Open("MA(FUT,Close,1,0),30,&Hours=XYZ", kRecords).BackFill(halfHours(1, 18, 83));
-    EXPECT_THAT(Read(-4, {"MA"}), ElementsAre(43));
-    EXPECT_THAT(Read(-3, {"MA"}), ElementsAre(79));
+    for (const char* request : {"MA(FUT,Close,1,0),30,&Hours=XYZ", "MA(FUT,Close,1,0),30,&Hours=2 * MA(XYZ,Close,5,0)"}) {
+        Open(request, kRecords).BackFill(halfHours(1, 18, 83));
+        EXPECT_THAT(Read(-4, {"MA"}), ElementsAre(43)) << request;
+        EXPECT_THAT(Read(-3, {"MA"}), ElementsAre(79)) << request;
+    }
 
     EXPECT_FALSE(Create("MA(FUT,Close,1,0),30,&Hours=SOON")) << "they are looked up first";
 

@@ -72,15 +72,25 @@ bool BarOperator::Parse(const OpRequest& request) {
     m_symbol = m_session.GetEASymbol(request.GetSymbol(), &m_delayed, nullptr);
     if (!m_symbol) return false;
     // Before the time index is made: calendars are shared without a look at the symbol.
-    if (EInterval interval = request.GetInterval(); interval.wSessionID == 0) {
-        // A series that is drawn over another symbol's bars has records of the same times.
-        const std::string other = GetPropertyText(request.GetParms(), "&Hours");
-        const SymbolHandle hours = other.empty() ? m_symbol : m_session.GetEASymbol(other.c_str(), nullptr, nullptr);
-        if (!hours) return false;
-        interval.wSessionID = m_session.GetSessionInfoID(hours);
-        m_request.SetInterval(interval);
-    }
+    if (request.GetInterval().wSessionID == 0 && !ChooseHours()) return false;
     m_historic = request.GetTimeRange().eTimeZ + kHistoricAfter < m_session.GetServerETime();
+    return true;
+}
+
+// "&Hours=XYZ - IBM" is said of a line over that chart: its records have the same times, whatever its own symbol's trading hours.
+bool BarOperator::ChooseHours() {
+    EInterval interval = m_request.GetInterval();
+    if (const std::string chart = GetPropertyText(m_request.GetParms(), "&Hours"); chart.empty()) {
+        interval.wSessionID = m_session.GetSessionInfoID(m_symbol);
+    } else {
+        OpRequest request = m_request;
+        request.SetParms("");
+        const bool parsed = request.Parse(chart.c_str());
+        const std::unique_ptr<TRecordSet> set(parsed ? m_session.CreateTRecordSetFromExpr(request, TRecordSet::WholeSeries) : nullptr);
+        if (!set) return false;
+        interval.wSessionID = set->GetOperator()->GetSessionID();
+    }
+    m_request.SetInterval(interval);
     return true;
 }
 

@@ -94,6 +94,7 @@ protected:
     TimeIndex m_index;
 
 private:
+    bool ChooseHours(); // false while a symbol is still unknown
     ETime TradingDayOf(ETime time) const;
     bool OpensItsDay(int32_t record) const;
 

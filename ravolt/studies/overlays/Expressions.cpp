@@ -110,9 +110,8 @@ void ChooseColor(Expression& added, COLORREF ground) {
 bool AsksForAverage(const std::string& text) { return CompareNoCase(text, "AVERAGE") == 0; }
 
 // The chart and its line share the numbers of their records, which mean the same times only when both go by the same trading hours.
-std::string WithHoursOfItsSymbol(const std::string& chartExpression) {
+std::string WithItsHours(const std::string& chartExpression) {
     const std::string symbol = SymbolPart(chartExpression);
-    if (IsFormula(symbol.c_str())) return chartExpression;
     const bool hasParameters = chartExpression.find(',', symbol.size() + 1) != std::string::npos;
     return chartExpression + (hasParameters ? "&Hours=" : ",&Hours=") + symbol;
 }
@@ -123,7 +122,7 @@ public:
 
     void Request(const std::string& expression, bool tickChart) override {
         const bool hasNoData = m_kind.type == kOverlayExpressionStudy && AsksForAverage(Settings().As<Expression>().text);
-        FittedInstance::Request(WithHoursOfItsSymbol(expression), tickChart || hasNoData);
+        FittedInstance::Request(WithItsHours(expression), tickChart || hasNoData);
     }
 
     LinearTransform MapOf(const StudyCurve&) const override { return CurrentMap(); }
