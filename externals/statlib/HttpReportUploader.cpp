@@ -3,7 +3,7 @@
 #include "externals/statlib/JobThread.h"
 #include "outside/marketline/Dialer.h"
 #include "platform/core/include/Clock.h"
-#include "platform/core/include/Registry.h"
+#include "platform/core/include/Curl.h"
 #include "platform/core/include/Text.h"
 
 namespace statlib {
@@ -48,24 +48,11 @@ std::optional<int> FindStatus(std::string_view answer) {
     return std::nullopt;
 }
 
-bool HasForeignScheme(std::string_view text) {
-    return text.find("://") != text.npos && text.find(kHttp) == text.npos && text.find("http=") == text.npos;
-}
+bool HasForeignScheme(std::string_view text) { return text.find("://") != text.npos && !text.starts_with(kHttp); }
 
 bool IsUsableUrl(std::string_view url) {
     const bool breaksRequestLine = std::ranges::any_of(url, [](char c) { return uint8_t(c) <= ' '; });
-    return !breaksRequestLine && (url.starts_with(kHttp) || url.find("://") == url.npos);
-}
-
-std::string ProxyText() {
-    constexpr DWORD kLongest = 260;
-    CRegKey key;
-    DWORD enabled = 0;
-    std::string text;
-    if (key.Open(kRegUser, "Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings") && key.GetDword("ProxyEnable", enabled)
-        && enabled)
-        key.GetText("ProxyServer", text, kLongest);
-    return text;
+    return !breaksRequestLine && !HasForeignScheme(url);
 }
 
 // Answers 0 or the socket's error.
@@ -110,7 +97,7 @@ bool HttpReportUploader::Upload(const std::string& url, const std::string& alter
 bool HttpReportUploader::Connect(const NetworkAddress& target, const std::string& alternativeAddress, bool useProxy) {
     if (CompareNoCase(target.host, ParseAddress(kBuiltInReportServer)->host) == 0)
         return FailInTransport(kUnresolved, kHostNotFound, target.Text());
-    const std::string proxy = useProxy && target.host != kDataServerPattern ? ProxyText() : "";
+    const std::string proxy = useProxy && target.host != kDataServerPattern ? DesktopProxy("http://" + target.Text()) : "";
     // What stands before an "@" is a logon, and errors go into logs.
     const std::string withoutLogon = proxy.substr(proxy.rfind('@') + 1);
     if (HasForeignScheme(proxy)) return FailInTransport(kInvalidProxy, kSocketInvalid, withoutLogon);

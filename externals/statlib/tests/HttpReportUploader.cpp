@@ -86,7 +86,7 @@ TEST(HttpReportUploader, StopsWithoutAnErrorWhenCancelled) {
 
 TEST(HttpReportUploader, GoesThroughTheUsersProxy) {
     OneRequestServer proxy({"HTTP/1.1 200 OK\r\n"});
-    SetProxy(true, "http=" + proxy.Address() + ";https=other:1");
+    SetProxy(true, "https=me:secret@other:1;http=me:secret@" + proxy.Address() + ";ftp=me:secret@other:1");
     EXPECT_THAT(Outcome(kBuiltInReportServer), StartsWith("Can`t resolve address"));
     EXPECT_EQ(Outcome("http://127.0.0.1:1/x"), "no errors");
     EXPECT_THAT(proxy.head, StartsWith("PUT http://127.0.0.1:1/x HTTP/1.1\r\nHost: 127.0.0.1:1\r\n"));

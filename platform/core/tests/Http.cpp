@@ -130,7 +130,7 @@ TEST(Http, GoesThroughTheProxyOfTheSettings) {
     CRegKey settings;
     ASSERT_TRUE(settings.Create(kRegUser, "Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings"));
     EXPECT_EQ(settings.SetDword("ProxyEnable", 1), kRegOk);
-    EXPECT_EQ(settings.SetText("ProxyServer", "https=127.0.0.1:1;http=127.0.0.1:" + std::to_string(proxy.Port())), kRegOk);
+    EXPECT_EQ(settings.SetText("ProxyServer", "http://me:a=b@127.0.0.1:" + std::to_string(proxy.Port())), kRegOk);
     CInternetSession session("Agent");
     auto file = session.GetHttpConnection("far.example", 80).OpenRequest("GET", "/list");
     file->SendRequest();
