@@ -62,7 +62,10 @@ BOOL RavoltApp::InitInstance() {
     m_name = "Ravolt_6_2_1"; // the profile's
     SetRegistryKey("Zentrik");
     m_name = "Ravolt";
-    if (!CGlobalsHelper::InitGlobals(*m_globals)) EndProcess(1);
+    if (!CGlobalsHelper::InitGlobals(*m_globals)) {
+        RavoltStatistics::Stop();
+        EndProcess(1);
+    }
     LoadStdProfileSettings(10);
 
     StreamData preferences;
@@ -183,6 +186,7 @@ int RavoltApp::ExitInstance() {
     if (m_testRun) m_testRun->Stop();
     pArkwellClient->Shutdown();
     Kvr_VantriqExit();
+    RavoltStatistics::Stop(); // a start that gets no frame ends here
     if (!m_testRun || !m_testRun->HasFailures()) return code;
     std::fputs(("Failed tests:\n" + m_testRun->GetFailures()).c_str(), stderr);
     return 1;

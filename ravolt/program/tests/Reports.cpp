@@ -69,10 +69,13 @@ protected:
 } // namespace
 
 TEST_F(Programs, SessionLeavesAPacketThatTheNextOneUploads) {
+    const std::string counterFiles = AppDataFolder(AppData::Common) + "performance/*";
     StartWithChart();
+    Shell(Quoted(ProgramFolder() + "ravolt") + " -"); // finds the first copy and ends
+    EXPECT_THAT(FindFiles(counterFiles), SizeIs(1));
     Shell(suite + " send RavoltMain 16");
     ASSERT_TRUE(program.Wait(kPatience));
-    EXPECT_THAT(FindFiles(AppDataFolder(AppData::Common) + "performance/*"), IsEmpty());
+    EXPECT_THAT(FindFiles(counterFiles), IsEmpty());
     const std::string first = FindFiles(packets + "*.pkt").at(0).path;
 
     StartWithChart();
