@@ -133,6 +133,14 @@ TEST(ESummary, ANewDayBeginsWithYesterdaysClose) {
     EXPECT_EQ(Read(summary, {Sum::Open, Sum::Last, Sum::PreviousClose}), (Values{{Sum::Last, 1000}, {Sum::PreviousClose, 1010}}));
 }
 
+TEST(ESummary, ThePriceOfAnIndexHasNoSize) {
+    ESummary summary;
+    SummaryChanges changed;
+    summary.Update(Trade(kTradeLast, 1010, 0), changed);
+    EXPECT_TRUE(summary.HasField(Sum::Last));
+    EXPECT_FALSE(summary.HasField(Sum::TradeSize));
+}
+
 TEST(ESummary, TravelsInPartsAndRefusesDamage) {
     ESummary summary = Day();
     summary.SetValue(Sum::LastYear, -700);

@@ -122,7 +122,7 @@ void ESummary::UpdateTrade(const ETrade& trade, SummaryChanges& changed) {
         for (int i = Sum::Trade5; i >= Sum::Trade2; --i)
             if (int32_t value; GetField(i == Sum::Trade2 ? uint8_t(Sum::Last) : uint8_t(i - 1), &value))
                 SetField(uint8_t(i), value, changed);
-        SetField(Sum::TradeSize, Held(sign * double(trade.dwSize)), changed);
+        if (trade.dwSize) SetField(Sum::TradeSize, Held(sign * double(trade.dwSize)), changed); // the prices of indices and funds have none
         SetField(Sum::TradeExchange, int32_t(trade.dwCoExg), changed);
     }
     if (last) {
