@@ -3,6 +3,7 @@
 #include "ECommon/Globals.h"
 #include "client/operators/Operator.h"
 #include "client/refdata/RefData.h"
+#include "client/refdata/Symbology.h"
 #include "client/session/KwoMain.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
@@ -20,8 +21,11 @@ constexpr uint32_t kAskNameAgainMs = 60000;
 Requests::Target Requests::FindTarget(SymbolHandle symbol) const {
     Target target;
     target.key = m_session.GetServerKey(symbol);
-    target.local = target.key ? (target.key & kLocalServiceFlag) != 0 : Globals().m_LogonSettings.UseZentrik != 0;
-    if (!target.key) target.symbol = std::string("~") + TheRefData().atoms.GetString(symbol);
+    target.local = target.key & kLocalServiceFlag;
+    if (target.key) return target;
+    const char* internal = TheRefData().atoms.GetString(symbol);
+    target.local = m_session.Symbols().IsLocal(Symbology::InternalSymbolToUserSymbol(internal));
+    target.symbol = std::string("~") + internal;
     return target;
 }
 

@@ -29,6 +29,7 @@ public:
     void ForgetRemoteKeys();      // asked for again with the next logon, like what got no answer
     void OnTimer(uint32_t clock); // asks again after 30 s, forgets bad symbols in time
 
+    bool IsLocal(const std::string& text) const; // which service knows it
     const SymbolRecord* Find(SymbolHandle symbol) const;
     bool GetSymbolText(SymbolHandle symbol, std::string& text, bool mark) const;
     bool GetSymbolTitle(SymbolHandle symbol, std::string& text) const;
@@ -55,7 +56,6 @@ private:
     void SendLookup(Lookup& lookup);
     void StartLookup(const std::string& text, bool delayed, Operator* notify);
     void TellNotFound(const std::string& text, bool delayed, OpId op);
-    bool IsLocal(const std::string& text) const; // which service knows it
 
     KwoMain& m_session;
     std::unordered_map<SymbolHandle, SymbolRecord> m_symbols;

@@ -305,3 +305,17 @@ TEST_F(RemoteTrades, WaitNoLongerForASymbolWhoseLookupWasLostWithItsConnection) 
     server.Drop();
     EXPECT_TRUE(PumpFor(10000, [&] { return session.GetEASymbol("XYZ", nullptr, nullptr) != 0; }));
 }
+
+// Where both services are kept, only these symbols are the remote servers' business.
+TEST_F(RemoteTrades, RegionalChartsAskTheirOwnServersAgainAfterALostConnection) {
+    globals.m_LogonSettings.UseZentrik = 1;
+    Symbology::UserSymbolToInternalSymbol("RV:XYZ", internal);
+    session.Hurry();
+    const std::unique_ptr<TRecordSet> set = Open("RV:XYZ,5");
+    ASSERT_TRUE(set);
+    const int asked = server.Count(KWOMSG_EDBDATA);
+    EXPECT_GT(asked, 0);
+    server.Drop();
+    ASSERT_TRUE(Notice(kArkwellLost, 0));
+    EXPECT_TRUE(PumpFor(10000, [&] { return server.Count(KWOMSG_EDBDATA) > asked; }));
+}
