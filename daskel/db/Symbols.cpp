@@ -44,7 +44,9 @@ std::string_view WildcardOf(int recordKind) {
 }
 
 std::string Wildcard(std::string_view symbol, std::string_view mark) {
-    return mark.empty() ? "" : std::string(GetSymbolRoot(symbol)).append(mark).append(DashPart(symbol));
+    // A dash with one letter belongs to the stock's own name: "BRK-B".
+    const std::string_view root = mark.starts_with('=') ? WithoutSuffixes(symbol) : GetSymbolRoot(symbol);
+    return mark.empty() ? "" : std::string(root).append(mark).append(DashPart(symbol));
 }
 
 size_t StrikeCodePlace(std::string_view symbol) {
@@ -108,7 +110,8 @@ std::string_view GetSymbolRoot(std::string_view symbol) {
 
 std::string_view GetExchangeSuffix(std::string_view symbol) {
     const size_t dash = symbol.rfind('-');
-    return dash == npos || symbol.size() - dash <= 2 ? std::string_view() : Before(symbol.substr(dash + 1), '=');
+    const std::string_view suffix = dash == npos ? std::string_view() : Before(symbol.substr(dash + 1), '=');
+    return suffix.size() < 2 ? std::string_view() : suffix;
 }
 
 char GetRegionalSuffix(std::string_view symbol) {

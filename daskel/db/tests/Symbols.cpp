@@ -28,6 +28,8 @@ TEST(Symbols, HavePartsAndWildcards) {
     EXPECT_EQ(MakeRootSymbol("GC Z8-CME=N"), "GC *Z8");
     EXPECT_EQ(GetUnderlyingSymbol("GC Z8C1200"), "GC Z8");
     EXPECT_EQ(MakeSuffixedChainWildcard("GC Z8-CME", kFutureList), "GC *F-CME");
+    EXPECT_EQ(MakeSuffixedChainWildcard("IBM-TSE=N", kStockList), "IBM=*-TSE");
+    for (const char* classShare : {"BRK-B", "BRK-B=N"}) EXPECT_EQ(MakeSuffixedChainWildcard(classShare, kStockList), "BRK-B=*");
     EXPECT_EQ(MakeChainWildcard("O:IBM 08A100", kOtherOptionList, 2), "IBM *");
     EXPECT_EQ(MakeChainListSymbol('M', "GC Z8-CME", kFutureList), "*F-CME");
     EXPECT_EQ(RequestableFileRule("/files/Specs.tab"), "Specs.tab");
