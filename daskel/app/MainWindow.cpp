@@ -119,7 +119,7 @@ void CMainWindow::Tick() {
 // A hundred idle ticks a second would cost more than the quotes of a few charts do. Whatever brings work is an event of the message loop
 // and wakes the shell, also between two seconds; only these inputs must be asked.
 bool CMainWindow::HasWork() const {
-    const bool polled = m_file || m_receiver->IsOpen() || m_broadcast->State() == BroadcastState::Enabled;
+    const bool polled = (m_file && !m_file->HasEnded()) || m_receiver->IsOpen() || m_broadcast->State() == BroadcastState::Enabled;
     const auto waits = [this](std::string_view clients) { return m_socks && m_socks->IsSymbolWanted(clients); };
     return polled || !m_tasks.IsEmpty() || g_vesk->FeedRequestCount() || (m_link && m_link->QueuedRequests()) || waits(kListClients)
            || waits(kRequestClients) || waits(kRetryClients);
