@@ -7,9 +7,9 @@
 namespace statlib {
 
 std::string IniFileSection::Read(std::string_view key) const {
-    constexpr size_t kLongestValue = 255;
-    const std::string value = GetPrivateProfileString(TransformText(flags, section), TransformText(flags, key), "", 0, iniFile);
-    return TransformText(flags, value.substr(0, kLongestValue));
+    constexpr int kLongestValue = 255;
+    return TransformText(flags,
+                         GetPrivateProfileString(TransformText(flags, section), TransformText(flags, key), "", kLongestValue, iniFile));
 }
 
 bool IniFileSection::Write(std::string_view key, std::string_view value) const {
