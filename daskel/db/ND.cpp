@@ -7,7 +7,6 @@
 #include "daskel/db/Texts.h"
 #include "daskel/records/ESOpt.h"
 #include "daskel/records/Fut.h"
-#include "daskel/records/Headline.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
 
@@ -25,15 +24,6 @@ std::string KeyOf(std::string_view symbol, int kind) {
 // The feed's letter chooses a record's kind, so "EUR A0-FX" and "ABCDX" may be stocks.
 bool MayBeStock(int kind) {
     return kind == kFuture || kind == kMutualFund || kind == kMoneyFund || kind == kIndex || kind == kFutureOption;
-}
-
-bool IsNamedBy(std::string_view request, const CDBBase& record) {
-    if (record.kind == kHeadline) {
-        const auto& symbols = static_cast<const CHeadline&>(record).Symbols();
-        return symbols.empty() ? request == "NOSYMBOL" : std::ranges::find(symbols, request) != symbols.end();
-    }
-    const std::string_view symbol = record.GetSymbol(), root = GetSymbolRoot(request);
-    return GetExchangeSuffix(request) == GetExchangeSuffix(symbol) && (root.starts_with('*') || root == GetSymbolRoot(symbol));
 }
 
 } // namespace
@@ -123,13 +113,20 @@ CQuoteRecord* CND::FindQuote(std::string_view symbol) const {
 }
 
 CDBBase* CND::NextRecord(RecordWalk& walk) const {
-    // The members of a chain lie together.
-    std::string prefix;
-    if (const std::string_view root = GetSymbolRoot(walk.request); walk.kind != kHeadline && !root.empty() && !root.starts_with('*'))
-        prefix = (walk.kind == kIndexOption || walk.kind == kOtherOption ? "O:" : "") + std::string(root);
-    CDBBase* record = Index(walk.kind).Next(walk.cursor, prefix);
-    walk.ended = !record;
-    return record && (walk.request.empty() || IsNamedBy(walk.request, *record)) ? record : nullptr;
+    for (;;) {
+        while (walk.strike) {
+            std::string symbol = walk.cursor.key;
+            symbol[symbol.find('@')] = walk.strike;
+            walk.strike = walk.strike == 'Z' ? 0 : char(walk.strike + 1);
+            if (CQuoteRecord* series = FindQuote(symbol)) return series;
+        }
+        CDBBase* record = Index(walk.kind).Next(walk.cursor, walk.prefix);
+        if (!record || !IsOptionKind(walk.kind) || walk.options == RecordWalk::Options::ByMonth) return record;
+        if (walk.kind == kStockOption && Contains(walk.cursor.key, '@'))
+            walk.strike = 'A';
+        else if (CQuoteRecord* series = FindQuote(walk.cursor.key))
+            return series;
+    }
 }
 
 const CABS& CND::Index(int kind) const {

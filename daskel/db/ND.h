@@ -8,12 +8,15 @@
 
 class CQuoteRecord;
 
-// A walk over the records of one kind; records may come and go between its steps.
+// A walk over the stored records of one kind, for lists and sweeps. It keeps a key, so records may come and go between its steps.
 struct RecordWalk {
+    enum class Options { ByMonth, BySeries };
+
     int kind = kStock;
-    std::string request; // a chain such as "GC *F", or the symbol whose headlines are wanted; empty: all records
-    KeyCursor cursor;
-    bool ended = false;
+    Options options = Options::BySeries;
+    std::string prefix; // of the keys
+    KeyCursor cursor;   // begins with the first key
+    char strike = 0;    // the next one to try in the month at the cursor; 0 when that month is done
 };
 
 // What a client's options ask of an answer.
@@ -56,7 +59,7 @@ public:
     // A stock or option with a regional letter or a strike code is found under the record that holds it.
     CDBBase* FindRecord(std::string_view symbol, int kind) const;
     CQuoteRecord* FindQuote(std::string_view symbol) const; // the very quote: the regional one, the series, a forward's contract
-    CDBBase* NextRecord(RecordWalk& walk) const;            // none for a record that the request does not name, and at the end
+    CDBBase* NextRecord(RecordWalk& walk) const;            // none at the end
     const CABS& Index(int kind) const;                      // an empty one for a kind that is not stored
     int Count(int kind) const;                              // options count by series, the program's own indices not at all
     int TotalCount() const;

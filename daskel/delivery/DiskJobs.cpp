@@ -22,16 +22,16 @@ constexpr std::string_view kSymbolListTitle = "Kvr Symbol List: ", kGearWord = "
 constexpr int kLongestTitle = 80, kHighestGear = 4, kUsualLineLength = 12;
 
 // The records of several kinds, one kind after the other.
-class KindsCursor {
+class KindsWalk {
 public:
-    KindsCursor(std::vector<int> kinds, RecordCursor::Options options, std::string_view firstKey = "")
-        : m_kinds(std::move(kinds)), m_options(options), m_cursor(m_kinds.front(), options, "", firstKey) {}
+    KindsWalk(std::vector<int> kinds, RecordWalk::Options options, std::string_view firstKey = "")
+        : m_kinds(std::move(kinds)), m_walk{.kind = m_kinds.front(), .options = options, .cursor = KeyCursor(firstKey)} {}
 
     CDBBase* Next() {
         for (;;) {
-            if (CDBBase* record = m_cursor.Next()) return record;
+            if (CDBBase* record = g_db->NextRecord(m_walk)) return record;
             if (m_next == m_kinds.size()) return nullptr;
-            m_cursor = RecordCursor(m_kinds[m_next++], m_options);
+            m_walk = {.kind = m_kinds[m_next++], .options = m_walk.options};
         }
     }
 
@@ -43,8 +43,7 @@ public:
 
 private:
     const std::vector<int> m_kinds;
-    const RecordCursor::Options m_options;
-    RecordCursor m_cursor;
+    RecordWalk m_walk;
     size_t m_next = 1;
 };
 
@@ -65,7 +64,7 @@ public:
 
 private:
     void (*const m_handle)(CDBBase&);
-    KindsCursor m_records;
+    KindsWalk m_records;
 };
 
 class EntryJob : public DiskJob {
@@ -134,7 +133,7 @@ private:
         return Result::GoesOn;
     }
 
-    KindsCursor m_records{kSavedKinds, RecordCursor::Options::ByMonth};
+    KindsWalk m_records{kSavedKinds, RecordWalk::Options::ByMonth};
 };
 
 class SaveSymbolsJob : public SaveJob<CSafeFile> {

@@ -1,7 +1,7 @@
 // The work behind the disk tasks: sweeps, saving, loading. A task makes its job at its first slice and owns it.
 #pragma once
+#include "daskel/db/ND.h"
 #include "daskel/delivery/DiskRecord.h"
-#include "daskel/delivery/RecordCursor.h"
 #include "daskel/delivery/Vesk.h"
 
 #include <functional>
@@ -17,7 +17,7 @@ public:
 struct Sweep {
     void (*handle)(CDBBase& record);
     std::vector<int> kinds;
-    RecordCursor::Options options = RecordCursor::Options::BySeries;
+    RecordWalk::Options options = RecordWalk::Options::BySeries;
     std::string startSymbol;
 };
 

@@ -26,7 +26,7 @@ const std::vector<int> kDayKinds = {kStock,        kFuture, kIndex,    kMoneyFun
 Job EraseDatabase(Task) {
     std::vector<int> kinds = kDayKinds;
     kinds.insert(kinds.end(), {kHeadlineSymbol, kForward});
-    return MakeSweepJob({sweeps::Delete, kinds, RecordCursor::Options::ByMonth});
+    return MakeSweepJob({sweeps::Delete, kinds, RecordWalk::Options::ByMonth});
 }
 
 SymbolKind PurgedKind(DiskTask task);

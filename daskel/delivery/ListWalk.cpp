@@ -34,12 +34,12 @@ ListWalk::ListWalk(std::string_view name) : m_regional(GetRegionalSuffix(Before(
     } else {
         m_exchanges = GetListExgFromName(name);
     }
-    if (kind != kNoSymbol && g_db) m_cursor.emplace(kind, RecordCursor::Options::BySeries, std::move(prefix));
+    if (kind != kNoSymbol && g_db) m_records = {.kind = kind, .prefix = std::move(prefix)};
 }
 
 const CDBBase* ListWalk::Next() {
-    if (!m_cursor || IsUnderMaintenance()) return nullptr;
-    const CDBBase* record = m_cursor->Next();
+    if (!m_records || IsUnderMaintenance()) return nullptr;
+    const CDBBase* record = g_db->NextRecord(*m_records);
     if (!record) GoOnWithNextKind();
     return record && Takes(*record) ? record : nullptr;
 }
@@ -48,16 +48,16 @@ bool ListWalk::IsUnderMaintenance() const {
     const auto queued = [](DiskTask one, DiskTask other) {
         return g_main && (g_main->Tasks().IsTaskQueued(one) || g_main->Tasks().IsTaskQueued(other));
     };
-    if (m_cursor->Kind() == kHeadline) return queued(DiskTask::DeleteHeadlines, DiskTask::DeleteHeadlineGroup);
-    return m_cursor->Kind() == kNewsAlert && queued(DiskTask::DeleteNewsAlerts, DiskTask::DeleteNewsGroup);
+    if (m_records->kind == kHeadline) return queued(DiskTask::DeleteHeadlines, DiskTask::DeleteHeadlineGroup);
+    return m_records->kind == kNewsAlert && queued(DiskTask::DeleteNewsAlerts, DiskTask::DeleteNewsGroup);
 }
 
 // An exchange's list goes on with what else is traded there.
 void ListWalk::GoOnWithNextKind() {
-    const int kind = m_cursor->Kind();
-    m_cursor.reset();
-    if (kind == kStock && m_exchanges.letter == kIndexExchange) m_cursor.emplace(kIndex, RecordCursor::Options::BySeries);
-    if (kind == kFuture && m_exchanges.letter) m_cursor.emplace(kFutureOption, RecordCursor::Options::BySeries);
+    const int kind = m_records->kind;
+    m_records.reset();
+    if (kind == kStock && m_exchanges.letter == kIndexExchange) m_records = {.kind = kIndex};
+    if (kind == kFuture && m_exchanges.letter) m_records = {.kind = kFutureOption};
 }
 
 bool ListWalk::Takes(const CDBBase& record) const {

@@ -2,15 +2,15 @@
 // links each have their own.
 #pragma once
 #include "daskel/db/Exchanges.h"
+#include "daskel/db/ND.h"
 #include "daskel/delivery/ChainFilters.h"
-#include "daskel/delivery/RecordCursor.h"
 
 class ListWalk {
 public:
     explicit ListWalk(std::string_view name);
 
     const CDBBase* Next(); // none for a record that the list leaves out, while it has to wait, and at the end
-    bool HasEnded() const { return !m_cursor; }
+    bool HasEnded() const { return !m_records; }
     char RegionalLetter() const { return m_regional; }
 
 private:
@@ -18,7 +18,7 @@ private:
     bool Takes(const CDBBase& record) const;
     void GoOnWithNextKind();
 
-    std::optional<RecordCursor> m_cursor;
+    std::optional<RecordWalk> m_records; // none behind the last
     ListExchanges m_exchanges;
     std::string m_wildcard; // of a chain
     ChainFilters m_filter;
