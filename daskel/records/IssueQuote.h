@@ -6,7 +6,7 @@ class CIssueQuote : public CQuoteRecord {
 public:
     bool LoadBinary(std::span<const uint8_t> record, BinaryLayout layout) override;
     int MakeSaved(std::span<uint8_t> buffer) const override;
-    bool IsOutsideSession() const; // the newest trade
+    bool IsOutsideSession() const override;
 
 protected:
     static constexpr uint32_t kOutsideSessionBit = 0x80000000; // of the conditions

@@ -40,8 +40,11 @@ StatusBytes CQuoteRecord::StatusText(uint32_t outputFlags) const {
 }
 
 CLastRecType CQuoteRecord::MakeTyped(uint32_t outputFlags, const OutputOptions& options) const {
+    // Readers of an image take a price outside the session for that of the newest trade.
+    const bool outdated = (outputFlags & kOutImage) && !IsOutsideSession();
+    const RowSet rows = outdated ? m_present.Without(m_table->Rows({fields::OuterPrice})) : m_present;
     CLastRecType record;
-    AppendRows(record, m_present, outputFlags, LetterFor(options));
+    AppendRows(record, rows, outputFlags, LetterFor(options));
     AppendKept(record, m_kept);
     AppendParts(record, outputFlags, options);
     return record;

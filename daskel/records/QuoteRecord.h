@@ -57,6 +57,7 @@ public:
     virtual RecordRights Rights() const;
     virtual ChainValues GetChainValues() const;
     virtual StatusBytes StatusText(uint32_t outputFlags) const; // as it goes out
+    virtual bool IsOutsideSession() const { return false; }     // the newest trade
 
     StatusBytes statusBytes{};
     char baseCode = 0, subType = 0;

@@ -288,6 +288,17 @@ TEST_F(Records, ABinaryRecordTellsATradeOutsideTheSessionWithItsOwnSize) {
     }
 }
 
+TEST_F(Records, AnImageHasThePriceOutsideTheSessionOnlyWhileNoNewerTradeIsKnown) {
+    Want({"IBM"});
+    const auto hasOuterPrice = [&] { return RecordsOfBlock(Form(Quote("IBM"), kOutTyped | kOutBinary | kOutImage)).at(0).Has(OuterPrice); };
+    Trade('B', "IBM", 1000).Load();
+    FeedRecord('B', "IBM", FeedRecord::kTrade).Price(OuterPrice, 1010).Whole(Conditions, INT32_MIN).Load();
+    EXPECT_TRUE(hasOuterPrice());
+    Trade('B', "IBM", 1020).Load();
+    EXPECT_FALSE(hasOuterPrice());
+    EXPECT_EQ(Quote("IBM").Number(OuterPrice), 10.1);
+}
+
 TEST_F(Records, AStockRemembersHowItsLastAndItsBidMoved) {
     Want({"IBM"});
     const auto statusAfter = [&](const FeedRecord& update) {
