@@ -26,7 +26,7 @@ QuoteFeed::QuoteFeed(Listing listing, std::string asked, int64_t now) : m_listin
 
 void QuoteFeed::Restart(int64_t now) {
     m_values = {};
-    m_trade = {};
+    m_trade = m_outerTrade = {};
     m_quote = {};
     m_uncorrected.clear();
     m_time = now;
@@ -53,12 +53,20 @@ void QuoteFeed::Restart(int64_t now) {
         if (shown == today && !trade.formT) takePast(trade);
         if (trade.corrected && trade.time > now - kCorrectAfter) m_uncorrected.push_back({trade, m_number});
     });
-    // Before the open today has quotes already, though no trade that is shown.
-    for (TradingDay* each : {&*m_day, &day})
+    // Before the open today has quotes and trades already, though no session that is shown.
+    for (TradingDay* each : {&*m_day, &day}) {
         for (int64_t to = std::min(now + 1, each->Last()), from; !m_quote.time && to > each->First(); to = from) {
             from = std::max(each->First(), to - 60);
             each->Quotes(from, to, [&](const Quote& quote) { m_quote = quote; });
         }
+        const int64_t first = std::max(each->First(), m_trade.time + 1);
+        for (int64_t to = std::min(now + 1, each->Last()), from; !m_outerTrade.time && to > first; to = from) {
+            from = std::max(first, to - 600);
+            each->Trades(from, to, true, [&](const Trade& trade) {
+                if (trade.formT) m_outerTrade = trade;
+            });
+        }
+    }
 }
 
 void QuoteFeed::TakeTrade(const Trade& trade) {
@@ -115,6 +123,11 @@ void QuoteFeed::AddSession(CLastRecType& record) const {
     AddVenue(record, fields::LastVenue, m_trade.venue);
     if (m_company && m_values.volume)
         record.AddDoubleField(fields::Vwap, double(m_values.turnover) / double(m_values.volume) * m_listing.Unit());
+}
+
+void QuoteFeed::AddOuterPrice(CLastRecType& record, const Trade& trade) const {
+    AddPrice(record, fields::OuterPrice, trade.price);
+    record.AddLongField(fields::Conditions, kFormTBit);
 }
 
 void QuoteFeed::LookUpCompany(int day) {
@@ -234,6 +247,7 @@ void QuoteFeed::Image(const Take& take) const {
             AddSession(record);
         else if (m_values.previous) // of an option it may be all that the morning has
             AddPrice(record, fields::Previous, m_values.previous);
+        if (m_values.trades && m_outerTrade.time > m_trade.time) AddOuterPrice(record, m_outerTrade);
         if (m_company) AddCompany(record);
         AddContract(record);
     }
@@ -299,8 +313,8 @@ void QuoteFeed::SendTrade(const Trade& trade, const Take& take) {
     // Before the price itself, which readers keep in whole units; this one is only to bring the trade's id, size and place.
     if (trade.size) AddCorrection(record, trade.formT ? fields::OuterPrice : fields::NewLast, trade, m_number, trade.price);
     if (trade.formT) {
-        AddPrice(record, fields::OuterPrice, trade.price);
-        record.AddLongField(fields::Conditions, kFormTBit);
+        m_outerTrade = trade;
+        AddOuterPrice(record, trade);
         record.AddLongField(fields::LastSize, trade.size);
         AddVenue(record, fields::LastVenue, trade.venue);
         AddTime(record, fields::TradeTime, trade.time);

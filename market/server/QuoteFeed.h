@@ -39,6 +39,7 @@ private:
     void AddVenue(CLastRecType& record, int id, int venue) const;
     void AddQuote(CLastRecType& record) const;
     void AddSession(CLastRecType& record) const;
+    void AddOuterPrice(CLastRecType& record, const Trade& trade) const;
     void LookUpCompany(int day);
     void AddYearRange(CLastRecType& record) const;
     void AddCompany(CLastRecType& record) const;
@@ -61,6 +62,7 @@ private:
     std::optional<Company> m_company; // of a stock
     YearRange m_year;
     Trade m_trade; // the last of the main session
+    Trade m_outerTrade;
     Quote m_quote;
     int m_number = 0;                // trades of the day, Form T included
     bool m_newSession = false;       // the next trade of the main session is its first

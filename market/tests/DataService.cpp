@@ -157,6 +157,23 @@ TEST(DataService, ThePreviousCloseIsThereBeforeTheFirstTrade) {
     EXPECT_EQ(image.Number(fields::Previous), close);
 }
 
+TEST(DataService, AnImageHasTheNewestPriceOutsideTheSession) {
+    constexpr int64_t kSaturday = kNoon + 3 * kSecondsPerDay;
+    for (const int64_t time : {kOpen - 600, kClose + 1800, kSaturday}) {
+        Served served(time);
+        const ReceivedRecord image = served.Ask("XYZ").at(0);
+        EXPECT_TRUE(image.Has(fields::Last) && image.Has(fields::OuterPrice)) << time;
+        EXPECT_LT(image.Number(fields::Conditions), 0) << time;
+    }
+    Served served(kClose + 1800);
+    served.Ask("XYZ");
+    int newest = 0;
+    for (const ReceivedRecord& record : served.Until(kClose + 2400))
+        if (record.Has(fields::OuterPrice)) newest = record.Number(fields::OuterPrice);
+    EXPECT_EQ(served.Ask("XYZ").at(0).Number(fields::OuterPrice), newest);
+    EXPECT_FALSE(Served(kNoon).Ask("XYZ").at(0).Has(fields::OuterPrice));
+}
+
 TEST(DataService, AnImageBeforeTheOpenHasTheMorningsQuote) {
     for (const char* symbol : {"XYZ", "XYZ=N", "ES M2"}) {
         const ReceivedRecord image = Served(kOpen - 600).Ask(symbol).at(0);
