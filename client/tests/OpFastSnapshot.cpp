@@ -103,6 +103,14 @@ TEST_F(FastQuotes, TradesOutsideTheSessionLeaveTheDaysVolume) {
     Change({{F::FIELD_TRADE_CHANGED, 1}, {F::FIELD_FORMT, 1}, {F::FIELD_TRADE, 10.4}, {F::FIELD_TRADE_SIZE, 200}});
     EXPECT_EQ(Text(Snap::Volume), "5.00K");
     EXPECT_EQ(Text(Snap::Ticks), "40");
+    EXPECT_EQ(Text(Snap::TradeSize), "300");
+
+    set.reset();
+    session.Step();
+    set.reset(session.CreateSnapshotSet("XYZ")); // the quote doesn't tell the size of its last price any more
+    set->Init();
+    Update();
+    EXPECT_EQ(Text(Snap::TradeSize), "");
 }
 
 TEST_F(FastQuotes, AnotherPriceTypeConvertsWhatIsThere) {

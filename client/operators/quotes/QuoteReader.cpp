@@ -30,6 +30,13 @@ void ReadDayValue(const IQuote& quote, ESummary& summary, SummaryChanges& change
         summary.ClearField(Sum::DayValue, changed);
 }
 
+// A first record tells only the newest trade, which may have come after the close.
+bool GetSizeOfLast(const IQuote& quote, double& size) {
+    double last, trade;
+    const bool isOther = quote.GetDouble(IQuote::FIELD_LAST, last) && quote.GetDouble(IQuote::FIELD_TRADE, trade) && last != trade;
+    return !isOther && quote.GetDouble(IQuote::FIELD_TRADE_SIZE, size);
+}
+
 uint32_t DayOfNumber(int32_t yyyymmdd) {
     ETime day;
     day.SetYMDFromNumber(yyyymmdd);
@@ -131,7 +138,7 @@ void QuoteReader::ReadField(const IQuote& quote, const SnapshotField& field, ESu
     case QuoteValue::Number:
     case QuoteValue::Shares: {
         double value;
-        if (!quote.GetDouble(source, value) && !(field.index == Sum::TradeSize && quote.GetDouble(IQuote::FIELD_TRADE_SIZE, value))) return;
+        if (!quote.GetDouble(source, value) && !(field.index == Sum::TradeSize && GetSizeOfLast(quote, value))) return;
         if (field.value == QuoteValue::Shares) value /= kMillion;
         return set(DoubleToPrice(value, field.priceType == kOwnPriceType ? summary.GetPriceType() : field.priceType));
     }
