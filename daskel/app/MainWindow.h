@@ -82,8 +82,8 @@ public:
     void ClearFailoverCount();
     void RequestCloseConnection();
     void Redirect(std::string address);
-    void
-    ApplyRemoteSettings(const std::vector<std::string>& items); // of VESKCOMMAND_SET; the caller has made sure that the client is local
+    // A local host's account; an empty text leaves what is in use.
+    void ApplyRemoteSettings(std::string_view user, std::string_view password);
     void OnProfileReceived(std::string_view text, Profile profile);
     void OnDisconnectNotice(int reason, std::string_view text);
     void SyncClock(uint32_t recordTime);

@@ -154,10 +154,10 @@ bool CMainWindow::StoreAccount(const std::string& user, const std::string& passw
     return stored;
 }
 
-void CMainWindow::ApplyRemoteSettings(const std::vector<std::string>& items) {
+void CMainWindow::ApplyRemoteSettings(std::string_view user, std::string_view password) {
     Account account = CurrentAccount();
-    if (!items.empty() && !items[0].empty()) account.user = items[0];
-    if (items.size() > 1 && !items[1].empty()) account.password = items[1];
+    if (!user.empty()) account.user = user;
+    if (!password.empty()) account.password = password;
     g_options->internetUserName = account.user;
     g_options->internetPassword = account.password;
     if (account == m_triedAccount || g_options->DataSourceMode() != 1) return;

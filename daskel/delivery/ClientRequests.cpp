@@ -30,7 +30,6 @@ struct ClientRequest {
 namespace {
 
 constexpr size_t kMostSymbols = 50000;
-constexpr size_t kMostSettings = 8;
 constexpr int kSecondServer = 2, kNewsRelay = 3; // the option MIDLDM
 constexpr int kNoHeadlineLists = 2;              // the setting Headlines
 
@@ -59,7 +58,16 @@ void CloseProgramOrLink(std::string_view argument) {
     }
 }
 
-void ApplySettings(std::string_view argument) { g_main->ApplyRemoteSettings(SplitToArray(argument, '|', kMostSettings)); }
+// "user|password|text|text|flag". A password may hold bars itself, so what follows it is counted from the right.
+void ApplySettings(std::string_view argument) {
+    constexpr ptrdiff_t kItemsBehindPassword = 3;
+    std::string_view password = After(argument, '|');
+    if (std::ranges::count(argument, '|') > kItemsBehindPassword)
+        for (ptrdiff_t item = 0; item < kItemsBehindPassword; ++item) password = password.substr(0, password.rfind('|'));
+    else
+        password = Before(password, '|');
+    g_main->ApplyRemoteSettings(Before(argument, '|'), password);
+}
 
 constexpr struct {
     std::string_view word;

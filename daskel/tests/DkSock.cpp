@@ -92,8 +92,8 @@ TEST_F(InternetLink, WithoutASavedPasswordItWaitsForTheFirstHost) {
     Start();
     const auto client = Client({"MESSAGE_STATUS"});
     ASSERT_TRUE(GetsStatus(*client, kFeedRefused));
-    client->Ask("VESKCOMMAND_SET(anne|typed)");
-    EXPECT_EQ(m_server.Accept().password, "typed"); // the first that the server hears
+    client->Ask("101,59,VESKCOMMAND_SET(anne|ty|p,e)d||||)");
+    EXPECT_EQ(m_server.Accept().password, "ty|p,e)d|"); // the first that the server hears
     EXPECT_TRUE(GetsStatus(*client, kFeedUp));
     EXPECT_EQ(g_main->LastNotice(), "");
 }

@@ -159,9 +159,8 @@ uint64_t QuoteFeed::NextTime() const { return Earliest({Feed::NextTime(), m_mark
 
 void QuoteFeed::GreetDataManager() {
     const std::string account = Format("101,59,VESKCOMMAND_SET(%s|%s|||)", m_options.user, m_options.password);
-    // A mark inside the account would shift the texts behind it.
-    const bool fits = account.size() <= kLongestRequest && (m_options.user + m_options.password).find_first_of("|,)") == std::string::npos;
-    if (fits) Send(kAskOnce, account);
+    // The program takes all between the first bar and the last three for the password, whatever marks it holds.
+    if (account.size() <= kLongestRequest && m_options.user.find('|') == std::string::npos) Send(kAskOnce, account);
     Send(kAskOnce, kTypedAndShortRecords);
     Send(kSubscribe, kStatusSymbol);
     m_retryNotice = TickCount64() + kRetryNoticeTime;

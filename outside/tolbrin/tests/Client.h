@@ -21,8 +21,8 @@ struct Received {
 
 class Client {
 public:
-    explicit Client(int service, const std::string& server = "", bool connect = true) {
-        EXPECT_EQ(tolbrin::Open(server.c_str(), "user", "secret", service, &handle, &event, 0, 0, 0), 0);
+    explicit Client(int service, const std::string& server = "", bool connect = true, const char* password = "secret") {
+        EXPECT_EQ(tolbrin::Open(server.c_str(), "user", password, service, &handle, &event, 0, 0, 0), 0);
         if (connect) { EXPECT_EQ(Next().kind, tolbrin::kConnected); }
     }
     ~Client() { tolbrin::Close(handle); }

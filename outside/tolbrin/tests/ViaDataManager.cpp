@@ -21,13 +21,13 @@ protected:
     void SetUp() override {
         ASSERT_TRUE(m_listener.Listen(0));
         Note(CurrentProcessId());
-        m_client = std::make_unique<Client>(tolbrin::kQuotes, "127.0.0.1", false);
+        m_client = std::make_unique<Client>(tolbrin::kQuotes, "127.0.0.1", false, "s|e,c)ret");
         uint8_t greeting[kConnectionHeaderSize];
         do ASSERT_TRUE(m_listener.Accept(m_socket, kPatience));
         while (
             !marketline::ReceiveExactly(m_socket, greeting, kPatience)); // an earlier test's client may have been dialling when it closed
         Send(ConnectionHeader{.program = "Daskel:7.1", .status = kAccepted}.Write());
-        EXPECT_EQ(Heard(), "2 101,59,VESKCOMMAND_SET(user|secret|||)");
+        EXPECT_EQ(Heard(), "2 101,59,VESKCOMMAND_SET(user|s|e,c)ret|||)");
         EXPECT_TRUE(Heard().starts_with("2 101,59,VESKCOMMAND_DEFAULT"));
         EXPECT_EQ(Heard(), "0 MESSAGE_STATUS");
     }
