@@ -112,6 +112,7 @@ bool AsksForAverage(const std::string& text) { return CompareNoCase(text, "AVERA
 // The chart and its line share the numbers of their records, which mean the same times only when both go by the same trading hours.
 std::string WithItsHours(const std::string& chartExpression) {
     const std::string symbol = SymbolPart(chartExpression);
+    if (symbol.size() == chartExpression.size()) return chartExpression; // a chart without data
     const bool hasParameters = chartExpression.find(',', symbol.size() + 1) != std::string::npos;
     return chartExpression + (hasParameters ? "&Hours=" : ",&Hours=") + symbol;
 }

@@ -306,6 +306,9 @@ TEST_F(Curves, DoubleClickedOverlayShowsItsExpressionWithTheChartsSymbol) {
 TEST_F(Curves, WordThatAsksForTheAverageOfOverlaysIsNoSymbol) {
     for (const char* text : {"XYZ", "Average"}) chart.Price().Studies().AddStudyFromText(kOverlayExpressionStudy, text);
     EXPECT_EQ(chart.requests.back(), "MA(XYZ,Close,1,0),1,&Hours=NYSE:XYZ");
+    const size_t count = chart.requests.size();
+    chart.Price().Studies().RequestAllStudies("", false);
+    EXPECT_EQ(chart.requests.size(), count) << "an empty chart has no lines";
 }
 
 TEST_F(Curves, PivotsOfTodayReachTheRightEdgeAndWidenTheScale) {
