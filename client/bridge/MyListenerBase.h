@@ -18,7 +18,6 @@ public:
     virtual void Unsubscribe() = 0;
     virtual void OnHalt() { Unsubscribe(); } // nobody wants live data of its key any more
     virtual void Refresh() = 0;              // sends what it has once more
-    virtual void SendPending() {}
     virtual void OnTimer(uint32_t /*clock*/) {}
     virtual void Dump(std::vector<std::string>& lines) const;
     virtual bool IsSubscribed() const = 0;

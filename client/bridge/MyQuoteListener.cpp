@@ -97,6 +97,7 @@ void MyQuoteListener::Unsubscribe() {
 }
 
 void MyQuoteListener::Refresh() {
+    if (m_answered.empty()) return; // most only told what their symbol is
     ReadAnew();
     for (std::unique_ptr<QSubscriber>& subscriber : m_answered) m_snapshots.push_back(std::move(subscriber));
     m_answered.clear();

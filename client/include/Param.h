@@ -64,7 +64,7 @@ enum class Param : UINT {
     SubscribeAdaptersAnew = 0x60022,
     SendAdaptersAnew = 0x60023,
     RefreshSnapshots = 0x60025,
-    SendWaitingBars = 0x60028, // also does the work of the next two
+    SendWaitingBars = 0x60028, // with the next two, every few seconds. Nothing waits here; the host hears how many adapters there are.
     SendWaitingDays = 0x60029,
     SendWaitingTicks = 0x6002A,
     CheckClearDown = 0x6002C,

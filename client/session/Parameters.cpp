@@ -131,8 +131,7 @@ struct SessionParameters {
         Adapters([&](MyListener& adapter) { session.m_host.PostItem(WM_OMBRISKCLIENT, item, LPARAM(&adapter)); });
     }
     static void RefreshSnapshots(KwoMain& session, uintptr_t) { session.m_operators->RefreshSnapshotOperators(); }
-    static void SendWaitingBars(KwoMain& session, uintptr_t) {
-        Adapters([](MyListener& adapter) { adapter.SendPending(); });
+    static void TellAdapterCount(KwoMain& session, uintptr_t) {
         const size_t count = ListenerMap::CountAll();
         if (std::exchange(session.m_adapterCount, count) != count) session.m_host.PostItem(WM_OMBRISKCLIENT_ADAPTERS, 0, LPARAM(count));
     }
@@ -177,7 +176,7 @@ struct SessionParameters {
         {Param::SendAdaptersAnew, PostAdapters<kItemSendAnew>},
         {Param::RefreshSnapshots, RefreshSnapshots, true},
         {Param::ReportSymbol, ReportSymbol, true},
-        {Param::SendWaitingBars, SendWaitingBars},
+        {Param::SendWaitingBars, TellAdapterCount},
         {Param::CheckClearDown, CheckClearDown, true},
         {Param::KeepIdleOperatorsToo, KeepDeletions, true},
         {Param::CacheBars, [](KwoMain& s, uintptr_t v) { s.m_barCache.on = v != 0; }},
