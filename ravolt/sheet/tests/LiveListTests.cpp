@@ -158,22 +158,22 @@ TEST_F(LiveLists, AnIndustryIsInsertedAtTheCursor) {
 TEST_F(LiveLists, AnIndustryNamesTheSheetOnlyOnceItsSymbolsHaveCome) {
     EQuoteView& sheet = NewSheet();
     Load(sheet, {"AAA"});
-    const auto chooseFrom = [&](const char* server) {
-        drive::OnNextDialog(1762, [=](CDialog& dialog) {
-            auto& tree = *static_cast<CTreeCtrl*>(dialog.GetDlgItem(1165));
-            EXPECT_TRUE(PumpFor(kPatience, [&] { return tree.ItemHasChildren(tree.GetRootItem()); }));
-            EXPECT_TRUE(WritePrivateProfileString("ArkwellClient", "ContentServerAddress", server, "ArkwellClient.ini"));
-            drive::Click(dialog, 1245);
-            tree.SelectItem(tree.GetChildItem(tree.GetChildItem(tree.GetRootItem())));
-            drive::Click(dialog, IDOK);
-        });
-        sheet.SendMessage(WM_COMMAND, ID_SECTOR_LISTS);
+    const auto setServer = [](const char* server) {
+        EXPECT_TRUE(WritePrivateProfileString("ArkwellClient", "ContentServerAddress", server, "ArkwellClient.ini"));
     };
-    chooseFrom("127.0.0.1:1");
-    ASSERT_TRUE(PumpFor(kPatience, [&] { return !live.boxes.empty(); }));
-    EXPECT_EQ(sheet.GetDocument()->GetTitle(), "Test");
+    drive::OnNextDialog(1762, [=](CDialog& dialog) {
+        auto& tree = *static_cast<CTreeCtrl*>(dialog.GetDlgItem(1165));
+        EXPECT_TRUE(PumpFor(kPatience, [&] { return tree.ItemHasChildren(tree.GetRootItem()); }));
+        setServer("127.0.0.1:1");
+        drive::Click(dialog, 1245);
+        tree.SelectItem(tree.GetChildItem(tree.GetChildItem(tree.GetRootItem())));
+        drive::Click(dialog, IDOK);
+    });
+    sheet.SendMessage(WM_COMMAND, ID_SECTOR_LISTS);
+    EXPECT_FALSE(PumpFor(1000, [&] { return sheet.GetDocument()->GetTitle() != "Test"; }));
+    EXPECT_TRUE(live.boxes.empty());
 
-    chooseFrom("");
+    setServer("");
     ASSERT_TRUE(PumpFor(kPatience, [&] { return sheet.GetDocument()->GetTitle() == "Media"; }));
     EXPECT_GT(sheet.LineCount(), 1);
 }
