@@ -133,7 +133,8 @@ CInternalQuote* CQuoteMgr::Subscribe(const char* symbol, IQuoteListener* listene
     const std::string request = RequestOf(symbol), key = KeyOf(request);
     const bool harmless = IsHarmlessRequest(request) && request.size() <= kLongestRequest; // no feed would answer a longer one
     // No symbol has a tab in it. A wildcard stands for the quotes of others, and what is in brackets tells the feed how to answer.
-    const bool isName = key.find_first_of("*[{") == key.npos && std::ranges::none_of(request, [](char c) { return c < ' '; });
+    const bool isName =
+        !key.empty() && key.find_first_of("*[{") == key.npos && std::ranges::none_of(request, [](char c) { return c < ' '; });
     CInternalQuote* quote;
     bool first;
     {

@@ -136,6 +136,10 @@ TEST_F(QuoteMgr, TellsWhatCanHaveNoQuote) {
     RunDeferredCalls();
     EXPECT_THAT(log, ElementsAre("a XYZ=* error 4097", "b XYZ\tXyz Corp. error 4097"));
     log.clear();
+    manager.SubscribeQuote("", &a, 0); // what an exchange without a symbol leaves
+    RunDeferredCalls();
+    EXPECT_THAT(log, ElementsAre("a  error 4097"));
+    log.clear();
     for (const char* typed : {"XYZ[", "{XYZ", "XYZ [FA]"}) manager.SubscribeQuote(typed, &b, 0);
     RunDeferredCalls();
     EXPECT_THAT(log, ElementsAre("b XYZ[ error 4097", "b {XYZ error 4097"));
