@@ -45,6 +45,8 @@ bool CQuoteRecord::HasSameValue(int index, const CQuoteRecord& other) const {
     if (!m_present.Has(index)) return false;
     if (IsPrice(row.cell)) return m_prices[row.place] == other.m_prices[row.place];
     if (IsNumber(row.cell)) return m_numbers[row.place] == other.m_numbers[row.place];
+    constexpr size_t kCutName = 4; // binary records cut the names of exchanges
+    if (row.cell == Cell::Home && other.TextAt(index).size() == kCutName) return TextAt(index).starts_with(other.TextAt(index));
     return NumberAt(index) == other.NumberAt(index) && TextAt(index) == other.TextAt(index);
 }
 

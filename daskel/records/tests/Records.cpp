@@ -380,6 +380,14 @@ TEST_F(Records, TheThirdServersSourcesChooseTheExchangeOfAnIndex) {
     }
 }
 
+TEST_F(Records, ABinaryUpdateKeepsTheLongNameOfAnExchange) {
+    Want({"$INDU"});
+    Image('A', "$INDU").Text(Home, "INDEX").Load();
+    EXPECT_EQ(TextAt(Binary(Quote("$INDU")), 80, 4), "INDE");
+    db.LoadFlatDB(Form(Quote("$INDU"), kOutBinary), kFromLink);
+    EXPECT_EQ(Quote("$INDU").Text(Home), "INDEX");
+}
+
 TEST_F(Records, AnIndexWithValuesOfItsOwnPutsThemFirst) {
     Want({"$PEI"});
     FeedRecord image('A', "$PEI");
