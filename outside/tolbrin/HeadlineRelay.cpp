@@ -37,6 +37,11 @@ void HeadlineRelay::OnOpened() {
     });
 }
 
+void HeadlineRelay::Serve() {
+    NewsFeed::Serve();
+    FollowDay();
+}
+
 void HeadlineRelay::AddSymbol(const std::string& symbol) {
     m_symbols.insert(symbol);
     FollowDay();
@@ -81,6 +86,10 @@ void HeadlineRelay::FollowDay() {
     if (std::exchange(m_day, today) == today) return;
     m_bytes = 0;
     m_keys.clear();
+    for (auto& [symbol, count] : m_counts) {
+        count = 0;
+        if (IsWanted({symbol})) PostCount(symbol);
+    }
     m_counts.clear();
 }
 

@@ -9,6 +9,7 @@ namespace tolbrin {
 class HeadlineRelay : public NewsFeed {
 public:
     using NewsFeed::NewsFeed;
+    void Serve() override;
     void RequestHeadlines(HeadlineRequest) override { m_everything = true; }
     void AddSymbol(const std::string& symbol);
     void RemoveSymbol(const std::string& symbol) { m_symbols.erase(symbol); }

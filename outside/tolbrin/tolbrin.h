@@ -96,7 +96,8 @@ int RequestStory(Handle handle, const uint8_t key[8], const char* symbol, uint32
 //   kNewsHeadline  text: the key (two letters of the service, then the story number); the key again at 12, the headline at 27, its time
 //                  at 148, symbols at 152, categories at 272, the service at 392, the two numbers for RequestStory at 412 and 416
 //   kNewsStory     text: the symbol that was given; the story's address at 12, the requester at 152
-//   kNewsCount     text: a symbol that was added; the 32-bit number of today's headlines about it, when there are any and as it rises
+//   kNewsCount     text: a symbol that was added; the 32-bit number of today's headlines about it, when there are any, as it rises and as a
+//   day ends
 // Each headline comes once, whether an added symbol, "ALL_STOCK" or RequestNews with kNewsLive has asked for it.
 enum NewsMessageKind { kNewsStory = 10, kNewsCount = 30, kNewsHeadline = 31 };
 enum NewsState { kNewsConnecting = 1, kNewsConnected = 3 }; // the library tries again by itself, and asks again for what was added

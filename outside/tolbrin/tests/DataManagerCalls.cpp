@@ -101,6 +101,16 @@ TEST(Broadcast, UpdatesComeAsPackets) {
     tolbrin::DisableBroadcast();
 }
 
+TEST(HeadlineRelay, EndsItsCountsWithTheDay) {
+    constexpr int32_t kBeforeMidnight = 1331182800 - 300;
+    MarketProcess market(kBeforeMidnight, 100);
+    Caller caller;
+    Client news(tolbrin::kNews);
+    tolbrin::AddHeadlineSymbol(news.handle, "XYZ");
+    EXPECT_GT(news.NextOf(tolbrin::kNewsCount).Int(0), 0);
+    EXPECT_EQ(news.NextOf(tolbrin::kNewsCount).Int(0), 0);
+}
+
 TEST(HeadlineRelay, BringsEachHeadlineOnceWithTheCountAndTheStory) {
     MarketProcess market(kNoon, 600);
     Caller caller;
