@@ -135,6 +135,7 @@ int CNAlert::MakeBinaryBlock(uint32_t outputFlags, std::span<uint8_t> buffer, co
 }
 
 NewsCounts GetNewsAlertCounts(std::string_view symbol) {
-    const CDBBase* alert = g_db ? g_db->FindRecord(symbol, kNewsAlert) : nullptr;
-    return alert ? static_cast<const CNAlert*>(alert)->Counts() : NewsCounts();
+    const auto* alert = g_db ? static_cast<const CNAlert*>(g_db->FindRecord(symbol, kNewsAlert)) : nullptr;
+    if (!alert || (alert->Counts().day && alert->Counts().day != LocalDayOf(Now()))) return {};
+    return alert->Counts();
 }

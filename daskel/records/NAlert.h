@@ -32,4 +32,4 @@ private:
     uint8_t m_subType = 0;
 };
 
-NewsCounts GetNewsAlertCounts(std::string_view symbol); // all 0 without an alert
+NewsCounts GetNewsAlertCounts(std::string_view symbol); // all 0 without an alert of today

@@ -67,6 +67,7 @@ int COStock::Update(UpdateMode mode) {
 
 void COStock::NewDay() {
     CIssueQuote::NewDay();
+    if (issue.source & kFromFile) Withdraw({HeadlineCount}); // nobody tells that there are none today
     for (const auto& quote : m_regionals) quote->NewDay();
 }
 

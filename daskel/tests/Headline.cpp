@@ -116,6 +116,9 @@ TEST_F(News, AlertsOfTodayAreStoredAndPassedOn) {
     }
     EXPECT_EQ(g_db->Count(kNewsAlert), 1);
     EXPECT_EQ(TextOf(*g_db->FindRecord("XYZ", kNewsAlert)), "/@@a,M,XYZ,4,15,930,\r\n");
+    EXPECT_EQ(GetNewsAlertCounts("XYZ").count, 4);
+    SetTestClock(Now() + kSecondsPerDay);
+    EXPECT_EQ(GetNewsAlertCounts("XYZ").count, 0);
 
     // Whoever follows the stock hears that its alert has gone.
     const auto follower = Client({"XYZ"});
