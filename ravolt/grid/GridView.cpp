@@ -133,6 +133,7 @@ void GridView::UpdateVerticalBar() {
 
 void GridView::UpdateBars() {
     if (!m_hWnd || m_updatingBars) return;
+    const bool cursorInSight = m_cursorLine >= m_topLine && m_cursorLine < m_topLine + VisibleLines();
     // A bar that comes or goes changes the room for the other one; two rounds settle both.
     m_updatingBars = true;
     for (int round = 0; round < 2; ++round) {
@@ -143,6 +144,7 @@ void GridView::UpdateBars() {
         SetScrollInfo(SB_HORZ, {.nMax = std::max(last, first + page - 1), .nPage = UINT(page), .nPos = first});
     }
     m_updatingBars = false;
+    if (cursorInSight) SetCursorLine(m_cursorLine); // a new bar may cover its line
 }
 
 void GridView::ScrollTo(int topLine) {
@@ -153,7 +155,9 @@ void GridView::ScrollTo(int topLine) {
         m_topLine = topLine;
         Relayout();
     }
-    if (m_cursorLine >= 0 && !m_habits.looseCursor) SetCursorLine(std::clamp(m_cursorLine, m_topLine, m_topLine + visible - 1));
+    // When only a bar of its own has taken room, the window scrolls to the cursor instead.
+    if (m_cursorLine < 0 || m_habits.looseCursor || m_updatingBars) return;
+    SetCursorLine(std::clamp(m_cursorLine, m_topLine, m_topLine + std::max(VisibleLines(), 1) - 1));
 }
 
 void GridView::ScrollToColumn(int first) {

@@ -100,6 +100,18 @@ TEST_F(Grid, CursorAndTopLineTakeEachOtherAlong) {
     EXPECT_EQ(grid->TopLine(), 2);
 }
 
+TEST_F(Grid, CursorKeepsItsLineWhenTheBarsAppear) {
+    constexpr int kWhole = 9;
+    ShownView<TestGrid> exact{{400, grid->LinesTop() + kWhole * grid->LineHeight()}};
+    exact->lines = 1;
+    exact->strip.Assign({{0, 130}, {1, 130}, {2, 130}}); // they fit as long as there is no vertical bar
+    exact->ColumnsChanged();
+    ASSERT_EQ(exact->VisibleLines(), kWhole);
+    for (int i = 0; i < kWhole + 1; ++i) exact->SendMessage(WM_KEYDOWN, VK_DOWN);
+    EXPECT_LT(exact->VisibleLines(), kWhole);
+    EXPECT_EQ(exact->CursorLine(), kWhole + 1);
+}
+
 TEST_F(Grid, PrintsEachCellOnce) {
     CRegKey key;
     ASSERT_TRUE(key.Create(kRegUser, "Software\\Kvr"));
