@@ -106,6 +106,7 @@ private:
     void BeginCellEdit(char first);
     void BeginCommentEdit(int column);
     void StoreTypedSymbol(const std::string& typed);
+    int StoreTypedLines(const std::string& text);
 
     // SheetCommands.cpp
     void BindCommands();

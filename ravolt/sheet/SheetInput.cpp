@@ -7,6 +7,7 @@
 #include "ravolt/quotes/FieldMenu.h"
 #include "ravolt/sheet/QuoteView.h"
 #include "ravolt/sheet/SheetCommands.h"
+#include "ravolt/sheet/SheetFiles.h"
 
 constexpr size_t kLongestSymbol = 255;
 
@@ -91,10 +92,24 @@ void EQuoteView::StoreTypedSymbol(const std::string& typed) {
         MessageBeep();
 }
 
+// A list that was copied in another program fills the lines below too. Answers how many.
+int EQuoteView::StoreTypedLines(const std::string& text) {
+    const std::vector<std::string> lines = SplitListLines(text).value_or(std::vector{text});
+    StoreTypedSymbol(lines.empty() ? "" : lines.front());
+    if (lines.size() < 2) return 0;
+    std::vector<SheetRows::Row> rows;
+    for (const std::string& line : std::span(lines).subspan(1))
+        rows.push_back(line.starts_with('#') ? m_rows.MakeDivider(Trim(line)) : m_rows.Make(Upper(Trim(line))));
+    m_rows.Insert(CursorLine() + 1, std::move(rows));
+    RowsChanged();
+    SortRows();
+    return int(lines.size()) - 1;
+}
+
 void EQuoteView::OnEdited(const std::string& text, UINT key) {
-    const int line = CursorLine();
+    int line = CursorLine();
     if (m_editedField == Snap::Symbol)
-        StoreTypedSymbol(text);
+        line += StoreTypedLines(text);
     else if (QuoteRecord* row = m_rows.At(line)) {
         row->SetComment(m_editedField, text);
         Frame().MarkWorkspaceDirty();

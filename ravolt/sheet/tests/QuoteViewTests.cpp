@@ -77,6 +77,14 @@ TEST_F(Sheet, TypedTextsBecomeSymbolsDividersAndOneTotal) {
     EXPECT_EQ(Labels(*sheet)[3], "XOM");
 }
 
+TEST_F(Sheet, PastedListFillsALineForEachSymbol) {
+    Load(*sheet, {"A", "", "Z"});
+    sheet->SetCurrentRow(1, false);
+    Type(*sheet, "ibm\r\nmsft\n#Oil\n");
+    EXPECT_THAT(Labels(*sheet), ElementsAre("A", "IBM", "MSFT", "#Oil", "Z"));
+    EXPECT_EQ(sheet->CursorLine(), 4);
+}
+
 TEST_F(Sheet, ConfirmingAnUnchangedSymbolKeepsItsRow) {
     Load(*sheet, {"IBM,mine"});
     Command(ID_EDIT_SYMBOL);
