@@ -182,6 +182,9 @@ void AlarmDelivery::SettleOwedMails() {
 }
 
 bool AlarmDelivery::IsUserPresent() const {
+    // A dialog that opened under busy fingers would take their keys as its target, and be closed unseen by Enter.
+    constexpr uint64_t kTypingPause = 2000;
+    if (m_lastKey && TickCount64() - m_lastKey < kTypingPause) return false;
     const CWnd* active = CWnd::GetActiveWindow();
     const bool inFront = m_frame.IsAppActive() && active && (active == &m_frame || active == m_list.get());
     return inFront && m_frame.IsWindowEnabled() && !CWnd::GetCapture();

@@ -225,6 +225,11 @@ void CMainFrame::OnActivate(UINT state, CWnd* other, BOOL minimized) {
     m_alarms->OnActivated();
 }
 
+BOOL CMainFrame::PreTranslateMessage(MSG& message) {
+    if (message.message == WM_KEYDOWN) m_alarms->OnKeyTyped();
+    return CMDIFrameWnd::PreTranslateMessage(message);
+}
+
 void CMainFrame::OnActivateApp(BOOL active, DWORD thread) {
     CMDIFrameWnd::OnActivateApp(active, thread);
     m_bAppActive = active;

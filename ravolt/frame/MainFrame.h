@@ -90,6 +90,7 @@ public:
 
     BOOL OnCmdMsg(UINT id, int code, void* extra = nullptr, CCmdInfo* info = nullptr) override;
     std::string GetMessageString(UINT id) const override;
+    BOOL PreTranslateMessage(MSG& message) override;
 
 protected:
     BOOL PreCreateWindow(CREATESTRUCT& create) override;

@@ -250,6 +250,26 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
     EXPECT_THAT(live->boxes, IsEmpty());
 }
 
+TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTyping) {
+    CAlarm alarm = AlarmAt(kAtOrAbove, "1");
+    alarm.SetDelivery(ALARM_EVENT_DIALOG, true);
+    uint64_t typed = 0, opened = 0;
+    InDialog(
+        [&] {
+            Manager().AddAlarm("BUSY", alarm);
+            ASSERT_TRUE(Wait([&] {
+                drive::Key("I");
+                typed = TickCount64();
+                return !Manager().Fired().empty();
+            }));
+        },
+        [&](CDialog& dialog) {
+            opened = TickCount64();
+            dialog.SendMessage(WM_COMMAND, IDCANCEL);
+        });
+    EXPECT_GE(opened, typed + 1500);
+}
+
 TEST_F(LiveAlarms, OneThatFiresUnderItsOwnDialogSounds) {
     const std::string player = TempFile("player"), heard = player + ".heard";
     ASSERT_TRUE(WriteWholeFile(player, "#!/bin/sh\ntouch \"$0.heard\"\n"));
