@@ -95,7 +95,8 @@ bool OpSymbolSet::IsWorthKeeping() const { return !m_complete || !m_records.empt
 
 void OpSymbolSet::OnFirstFlag(bool) {
     if (!std::exchange(m_unanswered, false)) return;
-    m_askedAgain = true;
+    m_repeated.emplace();
+    for (const Record& record : m_records) m_repeated->insert(record.symbol);
     Request();
 }
 
@@ -152,15 +153,11 @@ bool OpSymbolSet::OnMsgDataRcv(uint8_t type, const void* data, uint32_t length) 
     const auto first = int32_t(m_records.size());
     for (std::string& symbol : answer.symbols) {
         if (type == KWOMSG_SYMBOL_LIST) symbol = Symbology::InternalSymbolToUserSymbol(symbol.c_str());
-        if (!symbol.empty() && !(m_askedAgain && Contains(symbol))) m_records.push_back({std::move(symbol), ""});
+        if (!symbol.empty() && !(m_repeated && m_repeated->contains(symbol))) m_records.push_back({std::move(symbol), ""});
     }
     E_LOG("Request (%d) %d items, total %d", m_kind, answer.symbols.size(), m_records.size());
     if (const auto last = int32_t(m_records.size()) - 1; last >= first) Notify(1, first, last);
     return true;
-}
-
-bool OpSymbolSet::Contains(const std::string& symbol) const {
-    return std::ranges::find(m_records, symbol, &Record::symbol) != m_records.end();
 }
 
 const char* OpSymbolSet::GetString(int32_t record, int16_t field) {

@@ -5,6 +5,8 @@
 #include "client/web/SectorIndustryListRequester.h"
 
 #include <deque>
+#include <optional>
+#include <unordered_set>
 
 class OpSymbolSet : public SymbolSetOperator, private ISectorIndustryListListener {
 public:
@@ -37,7 +39,6 @@ private:
     };
     void Request();
     bool CreateIndustryGroup(const std::string& argument);
-    bool Contains(const std::string& symbol) const;
     void onSymbols(const std::vector<std::string>& symbols) override;
     void onRequestFinished(const std::string&) override { Complete(); }
     void Complete();
@@ -48,6 +49,6 @@ private:
     std::deque<Record> m_records; // whose texts stay where they are
     uint8_t m_kind = 0;           // SymbolSetType
     bool m_pending = false, m_complete = false;
-    bool m_unanswered = false; // as it was when the connection was lost
-    bool m_askedAgain = false; // the answer may repeat what has come
+    bool m_unanswered = false;                                 // as it was when the connection was lost
+    std::optional<std::unordered_set<std::string>> m_repeated; // what had come before the list was asked for again
 };
