@@ -46,17 +46,19 @@ void CDataPane::DrawOHLCBars(CDC& dc, TRecSetCurve* curve, COLORREF up, COLORREF
     const CBrush rising(up), falling(down), cut(filtered);
     const BarBox box(*this);
     const int room = std::max(GetHScale()->GetBarSpacing() - box.width, 0); // the ticks leave a pixel to the next bar
+    constexpr int kThickestTick = 3;                                        // thicker ones would cover other prices than their own
+    const int thickness = std::min(box.width, kThickestTick);
     const RecordWalk walk(*this, curve->GetTRecordSet(), box.width + room);
     walk.Bars([&](int32_t record, int x) {
         const Prices prices(walk, *curve, record);
         if (!prices.hasRange || !prices.hasEnds) return;
-        const CRect bar = box.At(x, walk.Y(prices.high), walk.Y(prices.low) + box.width);
+        const CRect bar = box.At(x, walk.Y(prices.high), walk.Y(prices.low) + thickness);
         DrawFiltered(dc, walk, *curve, record, prices, bar, cut);
         const CBrush brush = Marked(*this, record, prices.open <= prices.close ? rising : falling);
         dc.FillRect(bar, &brush);
         const auto drawTick = [&](int left, int right, double price) {
-            const int top = std::clamp(walk.Y(price) - box.half, bar.top, bar.bottom - box.width);
-            dc.FillRect({left, top, right, top + box.width}, &brush);
+            const int top = std::clamp(walk.Y(price) - thickness / 2, bar.top, bar.bottom - thickness);
+            dc.FillRect({left, top, right, top + thickness}, &brush);
         };
         drawTick(bar.left - std::max(room - 1, 0) / 2, bar.left, prices.open);
         drawTick(bar.right, bar.right + room / 2, prices.close);

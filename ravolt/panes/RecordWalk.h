@@ -23,9 +23,9 @@ public:
     int Y(double value) const { return m_top + m_scale.YFromValue(value); }
     bool Read(int32_t record, int16_t field, double& value) const { return m_set->GetRecDouble(record, field, &value); }
 
-    // The newest first, so that an older figure lies over the one to its right.
+    // The newest first, so that an older figure lies over the one to its right. The one before the range also has its column in view.
     template <class F> void Bars(F bar) const {
-        for (int32_t record = m_end; record >= std::max(m_begin, m_first); --record) bar(record, X(record));
+        for (int32_t record = m_end; record >= m_begin; --record) bar(record, X(record));
     }
 
     struct Point {

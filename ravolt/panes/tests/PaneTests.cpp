@@ -140,10 +140,10 @@ TEST(Painting, PartsLookLikeTheWhole) {
 
 TEST(Painting, PricesStandWhereTheScaleSays) {
     TestChart chart;
-    while (chart.m_pHScale->GetBarSpacing() < 12) chart.m_pHScale->IncreaseSpacing();
     chart.m_bGrid = 0;
     chart.Show({{50, 51, 49, 50.5, 1}, {50.5, 50.8, 49.5, 49.7, 1}});
-    for (const int style : {kStyleBar, kStyleCandle}) {
+    for (const auto& [style, spacing] : {std::pair(kStyleBar, 12), {kStyleCandle, 12}, {kStyleBar, 100}}) {
+        while (chart.m_pHScale->GetBarSpacing() < spacing) chart.m_pHScale->IncreaseSpacing();
         chart.m_nChartStyle = style;
         chart.PaintAll();
         const CVScalePane& scale = *chart.Price().GetVScale();
@@ -155,7 +155,7 @@ TEST(Painting, PricesStandWhereTheScaleSays) {
             return std::pair(top, bottom);
         };
         EXPECT_EQ(column(x).first, scale.YFromValue(51));
-        EXPECT_NEAR(column(x).second, scale.YFromValue(49), 3); // the bar's own width below
+        EXPECT_NEAR(column(x).second, scale.YFromValue(49), 3); // an open or close there is as thick
         EXPECT_EQ(chart.At(x, scale.YFromValue(50.2)), chart.m_crUp);
         EXPECT_EQ(chart.At(next, scale.YFromValue(50.2)), chart.m_crDown);
     }
