@@ -5,6 +5,7 @@
 #include "platform/ui/frames/SurfacePainter.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/FrameWnd.h"
+#include "platform/ui/include/ToolBar.h"
 #include "platform/ui/style/Colors.h"
 
 #include <algorithm>
@@ -57,6 +58,8 @@ public:
             if (frame) DockLayout::Drag(m_bar, GetCursorPos());
             return 0;
         case WM_LBUTTONDBLCLK:
+            if (IsOnButton()) return m_bar.SendMessage(WM_LBUTTONDOWN, wParam, lParam); // it was pressed twice in a hurry
+            [[fallthrough]];
         case WM_NCLBUTTONDBLCLK:
             if (frame) DockLayout::Toggle(m_bar);
             return 0;
@@ -65,6 +68,12 @@ public:
     }
 
 private:
+    bool IsOnButton() const {
+        CPoint at = CurrentMessage().pt;
+        m_bar.ScreenToClient(at);
+        const auto* tools = dynamic_cast<const CToolBar*>(&m_bar);
+        return tools && tools->HitTest(at) >= 0;
+    }
     CControlBar& m_bar;
 };
 

@@ -455,6 +455,9 @@ TEST_F(Frames, ToolButtonsShowAndSendTheirCommands) {
     Press(bar.Peer()->Widget(), at);
     Press(bar.Peer()->Widget(), at, QEvent::MouseButtonRelease);
     EXPECT_EQ(TakeLog(), Log{"grid A"});
+    Press(bar.Peer()->Widget(), at);
+    Press(bar.Peer()->Widget(), at, QEvent::MouseButtonRelease);
+    EXPECT_EQ(TakeLog(), Log{"grid A"}) << "a double click is two clicks";
     EXPECT_EQ(bar.WrapToWidth(0), 3);
     EXPECT_EQ(bar.WrapToWidth(32767), 1);
 }
