@@ -11,7 +11,9 @@
 
 #include <QFileDialog>
 #include <QGridLayout>
+#include <QHeaderView>
 #include <QLineEdit>
+#include <QTreeView>
 
 #include <algorithm>
 
@@ -88,6 +90,10 @@ struct FileDialogWindow : QFileDialog {
         }
         if (!dialog.m_folder.empty()) setDirectory(QString::fromStdString(NativePath(dialog.m_folder)));
         if (!dialog.m_name.empty()) selectFile(ToQt(dialog.m_name));
+        if (auto* files = findChild<QTreeView*>(QStringLiteral("treeView"))) { // the toolkit's widths cut the dates in the middle
+            files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+            files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+        }
         connect(this, &QFileDialog::filterSelected, this, [this](const QString& filter) {
             m_dialog.m_filterIndex = int(nameFilters().indexOf(filter)) + 1;
             FollowType(filter);
