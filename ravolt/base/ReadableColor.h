@@ -3,7 +3,7 @@
 #pragma once
 #include "platform/core/include/Types.h"
 
-constexpr double kLineContrast = 3, kTextContrast = 10; // small letters need more than lines
+constexpr double kLineContrast = 3, kLabelContrast = 6, kTextContrast = 10; // small letters need more than lines
 
 double ContrastRatio(COLORREF a, COLORREF b);                                          // from 1, none, to 21, black on white
 COLORREF ReadableOn(COLORREF ground, COLORREF color, double contrast = kLineContrast); // lighter or darker, as far as that needs it

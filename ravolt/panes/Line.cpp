@@ -119,13 +119,19 @@ COLORREF CLine::ShownColor(const ChartAxes& axes, size_t piece) const {
     return axes.Readable(color, GetNote() ? kTextContrast : kLineContrast);
 }
 
+COLORREF CLine::LabelColor(const ChartAxes& axes, size_t piece) const {
+    const COLORREF color = m_Lines[piece].color;
+    return HasFactoryColor(piece) ? axes.Readable(color, kLabelContrast) : color;
+}
+
 void CLine::AddFigures(Figures& figures, const ChartAxes& axes) const {
     const auto [earlier, later] = std::minmax(m_bars[0].first, m_bars[0].second);
     const BarIndex origin = CountsFromLaterPoint() ? later : earlier;
     for (size_t i = 0; i < m_Lines.size(); ++i) {
         const CChartLine& line = m_Lines[i];
         if (!IsShown(i, axes)) continue;
-        const PieceLayout::Piece piece{line, int(i), m_bars[i].first, m_bars[i].second, ShownColor(axes, i), m_bars[i].first - origin};
+        const auto [bar1, bar2] = m_bars[i];
+        const PieceLayout::Piece piece{line, int(i), bar1, bar2, ShownColor(axes, i), LabelColor(axes, i), bar1 - origin};
         PieceLayout layout(figures, axes, m_Lines[0], piece);
         layout.AddFigures();
         if (m_state == kSelected) layout.AddHandles();

@@ -77,6 +77,7 @@ public:
     virtual const Note* GetNote() const { return nullptr; }
     virtual void SetText(const std::string&) {}
     COLORREF ShownColor(const ChartAxes& axes, size_t piece) const;
+    COLORREF LabelColor(const ChartAxes& axes, size_t piece) const;
     std::vector<double> AlertPrices() const; // of the levels that are shown and marked
 
     virtual std::string GetToolName() const;

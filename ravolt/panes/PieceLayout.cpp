@@ -98,7 +98,7 @@ void PieceLayout::AddLevelLabel(double end) {
     CRect box = *place;
     box.left = std::max(box.left, ToPixel({left, 0}).x);
     box.right = std::min(box.right, ToPixel({right, 0}).x);
-    m_figures.AddText({std::move(text), place->TopLeft(), box, m_piece.color, 0, m_piece.index});
+    m_figures.AddText({std::move(text), place->TopLeft(), box, m_piece.labelColor, 0, m_piece.index});
 }
 
 void PieceLayout::AddTimeLine() {
@@ -166,7 +166,7 @@ bool PieceLayout::AddLabel(int code, Place at, Side across, Side down, CSize asi
     const auto start = [](Side side, int length) { return side == kBefore ? -length : side == kAround ? -length / 2 : 0; };
     const CPoint corner = ToPixel(at) + CSize{start(across, size.cx), start(down, size.cy)};
     const std::optional<CRect> box = FreePlace({corner, size}, aside, degrees);
-    if (box) m_figures.AddText({std::move(text), box->TopLeft(), *box, m_piece.color, degrees, m_piece.index});
+    if (box) m_figures.AddText({std::move(text), box->TopLeft(), *box, m_piece.labelColor, degrees, m_piece.index});
     return box.has_value();
 }
 

@@ -8,7 +8,7 @@ public:
         const CChartLine& line;
         int index;
         BarIndex bar1, bar2;
-        COLORREF color;
+        COLORREF color, labelColor;
         BarIndex barsFromOrigin; // what the label "Bars" tells
     };
     // The drawing's first piece has the label codes.

@@ -4,6 +4,7 @@
 #include "platform/ui/include/ListCtrl.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/base/ReadableColor.h"
 #include "ravolt/drawing/tests/Easel.h"
 #include "ravolt/panes/Study.h"
 
@@ -332,6 +333,14 @@ TEST_F(Drawings, AFactoryBlackNoteIsLightOnADarkChart) {
     EXPECT_GT(GetGValue(Line().ShownColor(Axes(), 0)), 180);
     view->m_crBack = RGB(255, 255, 255);
     EXPECT_EQ(Line().ShownColor(Axes(), 0), kBlack);
+}
+
+TEST_F(Drawings, LabelsInFactoryColorsCanBeReadOnADarkChart) {
+    const COLORREF ground = view->m_crBack = RGB(21, 24, 28);
+    Place(ID_TOOL_RETRACEMENT);
+    const auto& labels = Line().Layout(Axes()).Texts();
+    EXPECT_GT(labels.size(), 3u);
+    for (const auto& label : labels) EXPECT_GE(ContrastRatio(ground, label.color), kLabelContrast) << label.text;
 }
 
 TEST_F(Drawings, ALevelBeyondTheCalendarIsNotDrawn) {
