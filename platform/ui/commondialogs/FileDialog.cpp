@@ -93,6 +93,8 @@ struct FileDialogWindow : QFileDialog {
         if (auto* files = findChild<QTreeView*>(QStringLiteral("treeView"))) { // the toolkit's widths cut the dates in the middle
             files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
             files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+            constexpr int kWidth = 760; // room for long names beside them
+            resize(kWidth, height());
         }
         connect(this, &QFileDialog::filterSelected, this, [this](const QString& filter) {
             m_dialog.m_filterIndex = int(nameFilters().indexOf(filter)) + 1;
