@@ -112,8 +112,10 @@ void CChildFrame::OnNcLButtonDown(UINT hit, CPoint screen) {
 }
 
 void CChildFrame::OnNcLButtonDblClk(UINT hit, CPoint screen) {
-    if (hit == HTCAPTION && !IsIconic() && HitTestCaptionButton(screen) >= 0) return;
-    CMDIChildWnd::OnNcLButtonDblClk(hit, screen);
+    if (hit == HTCAPTION && !IsIconic() && HitTestCaptionButton(screen) >= 0)
+        OnNcLButtonDown(hit, screen); // a button, clicked twice in a hurry
+    else
+        CMDIChildWnd::OnNcLButtonDblClk(hit, screen);
 }
 
 // The click counts wherever the mouse is released.

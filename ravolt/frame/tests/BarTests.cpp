@@ -133,6 +133,10 @@ TEST(ChildFrame, ButtonsInItsCaptionTellTheView) {
     EXPECT_EQ(view.clicked, second);
     EXPECT_EQ(second->GetState(), 2);
     EXPECT_EQ(CWnd::GetCapture(), nullptr);
+    window.SendMessage(WM_NCLBUTTONDBLCLK, HTCAPTION, MAKELONG(WORD(at.x), WORD(at.y)));
+    window.SendMessage(WM_LBUTTONUP, 0, 0);
+    EXPECT_EQ(second->GetState(), 0);
+    EXPECT_FALSE(window.IsZoomed());
 
     EXPECT_TRUE(window.SizeToClient(300, 200));
     EXPECT_EQ(view.GetClientRect().Size(), (CSize{300, 200}));
