@@ -365,7 +365,11 @@ void Workspace::SaveWorkspaceSaveOption(int choice) {
 // ---- On hot keys
 
 void Workspace::OnHotkey(UINT id) {
-    if (Frame().IsReady()) Open(m_strHotkeyWorkspaces[id - ID_HOTKEY_WORKSPACE_FIRST]);
+    const std::string& path = m_strHotkeyWorkspaces[id - ID_HOTKEY_WORKSPACE_FIRST];
+    if (path.empty())
+        m_frame.SetMessageText("This key has no workspace yet. Hotkey Workspaces Setup in the File menu gives it one.");
+    else if (Frame().IsReady())
+        Open(path);
 }
 
 void Workspace::LoadHotkeys() {

@@ -1,6 +1,7 @@
 #include "platform/core/include/File.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/app/RavoltApp.h"
+#include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/chart/ChartView.h"
@@ -72,6 +73,12 @@ TEST_F(Welcome, FillsTheFrameComesAliveAndIsKeptOnceSaved) {
     Workspace& workspace = *live.frame->m_workspace;
     EXPECT_FALSE(workspace.IsDirty());
     EXPECT_FALSE(FileExists(workspace.Path()));
+    const int choice = std::exchange(Prefs().m_nSavePromptChoice, 1); // without asking
+    Frame().SetWorkspaceDirty(true);
+    live.frame->SendMessage(WM_COMMAND, ID_HOTKEY_WORKSPACE_FIRST);
+    EXPECT_TRUE(workspace.IsDirty()) << "a key without a workspace leaves this one alone";
+    Frame().SetWorkspaceDirty(false);
+    Prefs().m_nSavePromptChoice = choice;
     drive::OnNextDialog(1564, [](CDialog& dialog) { drive::Click(dialog, IDCANCEL); });
     live.frame->SendMessage(WM_COMMAND, ID_NEW_HOT_LIST);
     EXPECT_FALSE(workspace.IsDirty());
