@@ -17,7 +17,7 @@ static void UpdateNewestBar(benchmark::State& state) {
     set->Init(int(state.range(0)), 0);
 
     std::vector<ScriptedBar> bars;
-    int32_t time = int32_t(MarketToUtc(session.serverTime));
+    int32_t time = MarketToUtc(session.serverTime);
     for (int64_t i = 0; i < state.range(0) * 4; ++i) bars.emplace_back(time -= 60, 10, 11, 9, 10, 100); // by day and night
     manager.LastSet().BackFill({bars.rbegin(), bars.rend()});
     double last = 10;

@@ -34,7 +34,7 @@ void MyBarListener::Open(ETime from) {
     if (from == ETime())
         options->SetBarCount(std::max(Globals().m_nDailyBar_DefaultInitialRequest, 1));
     else
-        options->SetStartTime(int32_t(intraday ? MarketToUtc(from) : MarketDateToUtc(from)));
+        options->SetStartTime(intraday ? MarketToUtc(from) : MarketDateToUtc(from));
     SetBarOptions(*options, intraday, true, true);
     m_set = manager->SubscribeBars(m_symbol.c_str(), GetInterval(), this, options);
     manager->DestroyBarSubscriptionOptions(options);

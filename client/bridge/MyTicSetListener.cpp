@@ -48,7 +48,7 @@ void MyTicSetListener::Subscribe() {
     if (!m_set->IsComplete()) return;
     if (from >= m_from) return AnswerWaiting();
     m_from = from;
-    if (!m_set->RequestTicsFrom(int32_t(MarketToUtc(from)))) AnswerWaiting();
+    if (!m_set->RequestTicsFrom(MarketToUtc(from))) AnswerWaiting();
 }
 
 void MyTicSetListener::Open(ETime from, ETime to) {
@@ -58,7 +58,7 @@ void MyTicSetListener::Open(ETime from, ETime to) {
     m_to = to;
     Quillmod* manager = globals.m_pQuillmod;
     ITicSubscriptionOptions* options = manager->CreateTicSubscriptionOptions();
-    options->SetStartTime(int32_t(MarketToUtc(from)));
+    options->SetStartTime(MarketToUtc(from));
     options->SetEndTime(to == ETime() ? manager->GetServerTime() : int32_t(MarketToUtc(to) + 1));
     options->SetRealTime(to == ETime() && globals.m_bTicSet_EnableRealTime);
     options->SetFilter(globals.m_bTicSet_EnableFilter);

@@ -13,6 +13,8 @@ constexpr int64_t kEpochDay = 61726; // of 1970
 ETime FromSeconds(int64_t seconds) {
     return uint32_t(std::clamp<int64_t>((seconds >> 1) + kEpochDay * ETime::kDay, 0, ETime::MaxValue().GetValue()));
 }
+// 0 would say that there is no time, and ends are often told as the second behind them.
+int32_t Held(int64_t utc) { return int32_t(std::clamp<int64_t>(utc, kSecondsPerDay, INT32_MAX - 1)); }
 int64_t ToSeconds(ETime time) { return (int64_t(time.GetValue()) - kEpochDay * ETime::kDay) * 2; }
 
 } // namespace
@@ -27,13 +29,13 @@ ETime UtcToMarket(int64_t utc, bool* oddSecond) {
     return standard.IsSummerTime() ? FromSeconds(utc + globals.m_nUtcToArkwellOffsetHrs_EDT * kSecondsPerHour) : standard;
 }
 
-int64_t MarketToUtc(ETime time) {
+int32_t MarketToUtc(ETime time) {
     const CGlobals& globals = Globals();
     const int64_t seconds = ToSeconds(time) - globals.m_tsClockOffset;
-    if (globals.m_nUtcToArkwellOffsetHrs) return seconds - globals.m_nUtcToArkwellOffsetHrs * kSecondsPerHour;
+    if (globals.m_nUtcToArkwellOffsetHrs) return Held(seconds - globals.m_nUtcToArkwellOffsetHrs * kSecondsPerHour);
     const int shift = globals.m_nUtcToArkwellOffsetHrs_EDT - globals.m_nUtcToArkwellOffsetHrs_EST;
     const bool summer = (time - ETime(uint32_t(shift * int(ETime::kHour)))).IsSummerTime();
-    return seconds - (summer ? globals.m_nUtcToArkwellOffsetHrs_EDT : globals.m_nUtcToArkwellOffsetHrs_EST) * kSecondsPerHour;
+    return Held(seconds - (summer ? globals.m_nUtcToArkwellOffsetHrs_EDT : globals.m_nUtcToArkwellOffsetHrs_EST) * kSecondsPerHour);
 }
 
 ETime MarketNow() { return UtcToMarket(Now()); }
@@ -43,4 +45,4 @@ ETime UtcDateToMarket(int64_t utc) {
     return uint32_t(day * ETime::kDay + ETime::kDay / 2);
 }
 
-int64_t MarketDateToUtc(ETime time) { return (int64_t(time.GetValue() / ETime::kDay) - kEpochDay) * kSecondsPerDay; }
+int32_t MarketDateToUtc(ETime time) { return Held((int64_t(time.GetValue() / ETime::kDay) - kEpochDay) * kSecondsPerDay); }

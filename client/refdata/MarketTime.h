@@ -3,7 +3,7 @@
 #include "ECommon/ETime.h"
 
 ETime UtcToMarket(int64_t utc, bool* oddSecond = nullptr);
-int64_t MarketToUtc(ETime time);
+int32_t MarketToUtc(ETime time); // as the data manager takes it: its times begin with 1970 and end with 2038
 ETime MarketNow();
 ETime UtcDateToMarket(int64_t utc); // of daily and longer bars: that date at noon, which lies in or after its session
-int64_t MarketDateToUtc(ETime time);
+int32_t MarketDateToUtc(ETime time);

@@ -10,9 +10,10 @@ TEST(MarketTime, ConvertsBothWaysAroundTheChangesOfSummerTime) {
         int64_t utc;
         const char* market;
     } cases[] = {
-        {1135506600, "12/25/2005 05:30:00"},                                      // 25 December 2005 10:30
-        {1117621800, "06/01/2005 06:30:00"}, {1112511599, "04/03/2005 01:59:58"}, // the change to summer time
-        {1112511600, "04/03/2005 03:00:00"}, {-2, "12/31/1969 18:59:58"},
+        {1135506600, "12/25/2005 05:30:00"}, // 25 December 2005 10:30
+        {1117621800, "06/01/2005 06:30:00"},
+        {1112511599, "04/03/2005 01:59:58"}, // the change to summer time
+        {1112511600, "04/03/2005 03:00:00"},
     };
     for (const auto& c : cases) {
         bool odd;
@@ -24,6 +25,15 @@ TEST(MarketTime, ConvertsBothWaysAroundTheChangesOfSummerTime) {
     for (int64_t utc = 1104537600; utc < 1104537600 + 366 * 86400; utc += 1800) {
         const bool twice = utc >= 1130652000 && utc < 1130659200; // the hour that has only one reading
         ASSERT_TRUE(twice || MarketToUtc(UtcToMarket(utc)) == utc) << utc;
+    }
+}
+
+// Wrapped around, they would make a request that nobody can answer.
+TEST(MarketTime, TimesBeyondTheDataManagersStayAtItsEnds) {
+    const CGlobals globals;
+    for (const auto convert : {MarketToUtc, MarketDateToUtc}) {
+        EXPECT_EQ(convert(ETime()), 86400);
+        EXPECT_EQ(convert(ETime::MaxValue()), INT32_MAX - 1);
     }
 }
 

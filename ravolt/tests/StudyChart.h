@@ -78,7 +78,7 @@ private:
         const ScriptedRecords::Record& bar = m_prices[m_prices.size() - size_t(1 + kToCome - record)];
         uint32_t time = 0;
         GetMainRecordSet()->GetETime(record, TRecordSet::OpenTime, &time);
-        return {int32_t(MarketToUtc(time)), bar[0], bar[1], bar[2], bar[3], uint32_t(bar[4])};
+        return {MarketToUtc(time), bar[0], bar[1], bar[2], bar[3], uint32_t(bar[4])};
     }
 
     const std::vector<ScriptedRecords::Record> m_prices;

@@ -90,7 +90,7 @@ int OpBar2::FindSharedLength(int minutes) const {
 
 void OpBar2::SetOptions(IBarSubscriptionOptions& options) {
     const bool intraday = IBarSet::IsIntraday(m_interval);
-    const auto toUtc = [&](ETime time) { return int32_t(intraday ? MarketToUtc(time) : MarketDateToUtc(time)); };
+    const auto toUtc = [&](ETime time) { return intraday ? MarketToUtc(time) : MarketDateToUtc(time); };
     ETimeRange range = m_request.GetTimeRange();
     if (m_barsPerRecord > 1) { // the records at both ends need all their bars
         bool outside = false;

@@ -50,7 +50,7 @@ void OpBidAskSales2::RequestFrom(ETime from) {
     if (!manager || Globals().m_bClientClosing) return; // the timer tries again
     if (!Manager()) return Open(*manager, from);
     m_wantedFrom = {};
-    if (!m_set || !m_set->RequestTicsFrom(int32_t(MarketToUtc(from)))) Refused();
+    if (!m_set || !m_set->RequestTicsFrom(MarketToUtc(from))) Refused();
 }
 
 void OpBidAskSales2::Open(Quillmod& manager, ETime from) {
@@ -61,8 +61,8 @@ void OpBidAskSales2::Open(Quillmod& manager, ETime from) {
     const std::string symbol = DataManagerSymbol(m_request.GetSymbol());
     m_quote = manager.SubscribeQuote(symbol.c_str(), this, 1);
     ITicSubscriptionOptions* options = manager.CreateTicSubscriptionOptions();
-    options->SetStartTime(int32_t(MarketToUtc(from)));
-    options->SetEndTime(isLive ? manager.GetServerTime() : int32_t(MarketToUtc(m_request.GetTimeRange().eTimeZ)));
+    options->SetStartTime(MarketToUtc(from));
+    options->SetEndTime(isLive ? manager.GetServerTime() : MarketToUtc(m_request.GetTimeRange().eTimeZ));
     options->SetRealTime(isLive && globals.m_bTicSet_EnableRealTime);
     options->SetFilter(globals.m_bTicSet_EnableFilter);
     options->SetFormT(globals.m_bTicSet_EnableFormT);
