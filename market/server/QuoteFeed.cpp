@@ -117,7 +117,7 @@ void QuoteFeed::AddSession(CLastRecType& record) const {
     }
     record.AddLongField(fields::Volume, int32_t(std::min<int64_t>(m_values.volume, INT32_MAX)));
     record.AddLongField(fields::Ticks, m_values.trades);
-    AddTime(record, fields::TradeTime, m_trade.time);
+    AddTime(record, fields::TradeTime, std::max(m_trade.time, m_outerTrade.time));
     AddTime(record, fields::LastTime, m_trade.time);
     if (m_trade.size) record.AddLongField(fields::LastSize, m_trade.size);
     AddVenue(record, fields::LastVenue, m_trade.venue);

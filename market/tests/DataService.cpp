@@ -164,6 +164,7 @@ TEST(DataService, AnImageHasTheNewestPriceOutsideTheSession) {
         const ReceivedRecord image = served.Ask("XYZ").at(0);
         EXPECT_TRUE(image.Has(fields::Last) && image.Has(fields::OuterPrice)) << time;
         EXPECT_LT(image.Number(fields::Conditions), 0) << time;
+        EXPECT_GT(image.Number(fields::TradeTime), image.Number(fields::LastTime)) << time;
     }
     Served served(kClose + 1800);
     served.Ask("XYZ");

@@ -261,6 +261,7 @@ int QuoteRecords::ProcessQuoteLrt(tolbrin::Block* block, char category) {
     }
     ApplyQuoteOnlyRule();
     DeriveStatusFlags(m_record);
+    ApplyLaterTradeRule();
     ApplyOtherLastRule(category);
     ApplyContractMonthRule(category);
     if (char code; m_record.GetChar(Quote::FIELD_BASE_CODE, code)) m_record.SetDouble(Quote::FIELD_UNIT_VALUE, BaseCodeUnit(code));
@@ -397,6 +398,15 @@ void QuoteRecords::ApplyQuoteOnlyRule() {
         m_quoteOnlyLoaded = true;
     }
     if (m_quoteOnlyExchanges.contains(exchange)) m_record.SetInt(Quote::FIELD_QUOTE_ONLY, 1);
+}
+
+// An image may hold a later trade outside the session beside the last price. The record's own time is then that of the later one, and the
+// other fields take the values that they have after such a trade.
+void QuoteRecords::ApplyLaterTradeRule() {
+    const bool later = m_record.IntOf(Quote::FIELD_MARKET_STATUS) < 0 && m_record.HasValue(Quote::FIELD_FORMT_TRADE);
+    if (!later || !m_record.HasValue(Quote::FIELD_LAST) || m_record.IntOf(Quote::FIELD_TRADE_CHANGED)) return;
+    m_record.CopyField(Quote::FIELD_TRADE_TIME, Quote::FIELD_LAST_TIME);
+    for (const int32_t field : {Quote::FIELD_TRADE_TIME, Quote::FIELD_FORMT_TIME}) m_record.CopyField(Quote::FIELD_RECORD_TIME, field);
 }
 
 // Funds and the like have no trades; a price of another kind stands for the last one.

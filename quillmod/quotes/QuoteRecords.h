@@ -36,6 +36,7 @@ private:
     void ApplyCorrectionKind(int kind);
     void ApplyRecordCode(tolbrin::Block* block);
     void ApplyQuoteOnlyRule();
+    void ApplyLaterTradeRule();
     void ApplyOtherLastRule(char category);
     void ApplyContractMonthRule(char category);
     template <class Read> int ProcessFixedRecord(const char* symbol, Read read);

@@ -74,6 +74,12 @@ TEST_F(Records, StatusTellsWhatTheyAreAbout) {
     }
 }
 
+TEST_F(Records, AnImageTellsALaterTradeOutsideTheSession) {
+    Play(Record().Text(17, "C@@@@@").Double(19, 5).Time(215, kNoon).Time(16, kNoon + 60).Double(134, 6).Int(135, INT32_MIN).End());
+    EXPECT_EQ(Number(quote, FIELD_LAST_TIME), kNoon);
+    for (const auto field : {FIELD_TRADE_TIME, FIELD_FORMT_TIME}) EXPECT_EQ(Number(quote, field), kNoon + 60) << field;
+}
+
 TEST_F(Records, OneMessageHoldsSeveral) {
     manager.SubscribeQuote("IBM", &b, 0);
     FakeRecords both = Record().Double(19, 5).End();
