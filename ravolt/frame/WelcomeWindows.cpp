@@ -43,7 +43,8 @@ static void AddStudies(EChartView& chart) {
 static void FillSheet(EQuoteView& sheet, const std::string& first) {
     SheetLayout layout = sheet.GetLayout();
     layout.columns = {{Snap::Symbol}, {Snap::Last}, {Snap::Net}, {Snap::NetPercent}, {Snap::Volume}};
-    for (GridColumn& column : layout.columns) column.width = sheet.GetClientRect().Width() / int(layout.columns.size());
+    const int room = sheet.GetClientRect().Width() - GetSystemMetrics(SM_CXVSCROLL); // a longer list needs the bar
+    for (GridColumn& column : layout.columns) column.width = room / int(layout.columns.size());
     sheet.SetLayout(layout);
     const std::string symbols[] = {first, "IBM", "MSFT", "ABC", "BUSY", "WIDE", "$INDU"};
     sheet.LoadSymbolList(symbols, "Watch List");

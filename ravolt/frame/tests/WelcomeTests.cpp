@@ -83,6 +83,7 @@ TEST_F(Welcome, FillsTheFrameComesAliveAndIsKeptOnceSaved) {
     live.frame->SendMessage(WM_COMMAND, ID_NEW_HOT_LIST);
     EXPECT_FALSE(workspace.IsDirty());
 
+    EXPECT_LE(sheet->Columns().UsedWidth() + GetSystemMetrics(SM_CXVSCROLL), sheet->GetClientRect().Width()) << "no room for a long list";
     live.frame->MDIActivate(sheet->GetParentFrame());
     sheet->SetCurrentRow(1, true);
     const auto showsIbm = [](const CView* view) { return view->GetDocument()->GetTitle().find("IBM") != std::string::npos; };
