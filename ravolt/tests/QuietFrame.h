@@ -16,7 +16,9 @@ class ListeningView : public CQView {
 public:
     ListeningView() { OnMessage(WM_CHILDWINDOW_COMMAND, &ListeningView::OnWindowCommand); }
     void OnDraw(CDC&) override {}
+    BOOL OnHelpInfo(HELPINFO&) override { return ++helpCalls; }
     std::string expression; // what it was told to show, and its state in workspaces
+    int helpCalls = 0;
 
 private:
     LRESULT OnWindowCommand(WPARAM what, LPARAM lParam) {

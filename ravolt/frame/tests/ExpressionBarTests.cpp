@@ -44,6 +44,14 @@ TEST(ExpressionBar, ReadsWhatIsTyped) {
     }
 }
 
+TEST(ExpressionBar, LeavesF1ToTheWindowOnTop) {
+    BarFrame frame;
+    const ListeningView& view = frame.Open();
+    frame.bar.IntervalBox()->SetFocus();
+    drive::Key("F1");
+    EXPECT_TRUE(PumpFor(5000, [&] { return view.helpCalls == 1; }));
+}
+
 TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     BarFrame frame;
     std::string text;
