@@ -28,6 +28,7 @@ protected:
         if (event->key() == Qt::Key_Shift) return QDateTimeEdit::keyPressEvent(event);
         const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
         if (std::exchange(m_wentOn, false) && (typed.isPunct() || typed == u' ')) return;
+        if (typed.isDigit() && lineEdit()->selectedText() == text()) setSelectedSection(sectionAt(0)); // else the toolkit drops the digit
         const int section = currentSectionIndex();
         QDateTimeEdit::keyPressEvent(event);
         m_wentOn = typed.isDigit() && currentSectionIndex() != section;

@@ -510,6 +510,11 @@ TEST_F(Controls, ADateSectionIsReplacedOnceItWasClicked) {
     ASSERT_TRUE(date.GetTime(tm));
     EXPECT_EQ(tm.tm_mon, 5);
     EXPECT_EQ(tm.tm_mday, 24);
+    for (const char* key : {"Ctrl+A", "0", "3", "1", "7"}) drive::Key(key); // a new date over the old one
+    PumpFor(20);
+    ASSERT_TRUE(date.GetTime(tm));
+    EXPECT_EQ(tm.tm_mon, 2);
+    EXPECT_EQ(tm.tm_mday, 17);
 }
 
 TEST(RichText, IsReadWithoutWhatNobodyKnows) {
