@@ -67,6 +67,12 @@ void KeepShortLinesWhole(QMessageBox& box) {
     label->setMinimumWidth(widest);
 }
 
+// A symbol that was pasted by mistake may have any length. The buttons must stay on the screen, and the end says what is wrong.
+QString WithoutLongMiddle(const QString& text) {
+    constexpr int kLongest = 1500, kEnd = 300;
+    return text.size() <= kLongest ? text : text.left(kLongest - kEnd) + QStringLiteral(" ... ") + text.right(kEnd);
+}
+
 int Show(const std::string& text, UINT type, const std::string& caption) {
     const auto buttons = ButtonsOf(type);
     const size_t standard = std::min<size_t>(type >> 8 & 15, buttons.size() - 1);
@@ -77,7 +83,7 @@ int Show(const std::string& text, UINT type, const std::string& caption) {
     QMessageBox box;
     box.setWindowTitle(ToQt(!caption.empty() ? caption : AfxGetApp() ? AfxGetApp()->m_name : ""));
     box.setTextFormat(Qt::PlainText);
-    box.setText(ToQt(text));
+    box.setText(WithoutLongMiddle(ToQt(text)));
     box.setIcon(IconOf(type));
     std::vector<QPushButton*> made;
     for (const Button& button : buttons) {

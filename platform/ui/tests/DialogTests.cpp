@@ -286,6 +286,21 @@ TEST_F(Dialogs, MessageBoxesKeepTheLinesOfTheirText) {
     AfxMessageBox("A short one\r\n" + line + "\r\nstudy.", MB_OK | MB_ICONEXCLAMATION);
 }
 
+TEST_F(Dialogs, MessageBoxesOfEndlessTextsKeepTheirButtonsOnTheScreen) {
+    SetMessageBoxHook({});
+    std::string text;
+    for (int i = 0; i < 5000; ++i) text += "(XYZ +";
+    UINT timer = SetThreadTimer(5, [&] {
+        auto* box = qobject_cast<QMessageBox*>(QApplication::activeWindow());
+        if (!box) return;
+        KillThreadTimer(timer);
+        EXPECT_LT(box->height(), GetMonitorRect({}).Height());
+        EXPECT_TRUE(box->text().endsWith(QLatin1String("not found.")));
+        box->buttons().back()->click();
+    });
+    AfxMessageBox(text + " not found.");
+}
+
 TEST_F(Dialogs, StayHiddenUntilTheLoopHasNothingToDo) {
     ParamDialog dialog(params);
     dialog.m_hidden = true;
