@@ -70,8 +70,7 @@ bool EChartView::ChangeExpr(const std::string& given, bool tellUnknown) {
     m_pSymbolMap = std::move(map); // not earlier: a chart that stays with its symbol needs that one's names
     m_pending.Forget();
     m_strWhyEmpty.clear();
-    StopTimer(kTimerAnswer); // a quick answer brings no notice
-    StartTimer(kTimerAnswer, kAnswerDelay, &EChartView::CheckAnswer);
+    AwaitAnswer();
     ShowNotice();
     m_bTickChart = ticks;
 
@@ -126,6 +125,11 @@ void EChartView::Retry() {
 }
 
 // ---- Expressions without prices
+
+void EChartView::AwaitAnswer() {
+    StopTimer(kTimerAnswer); // a quick answer brings no notice
+    StartTimer(kTimerAnswer, kAnswerDelay, &EChartView::CheckAnswer);
+}
 
 // An empty answer brings no notice from the record set, so the chart looks until the request has ended.
 void EChartView::CheckAnswer() {

@@ -159,6 +159,7 @@ private:
     bool ChangeExprByUser(const std::string& text, bool tellUnknown);
     void OnRefused(const std::string& text, bool tellUnknown);
     void Retry();
+    void AwaitAnswer();
     void CheckAnswer();
     std::string NoPricesNotice() const;
     void ShowNotice();

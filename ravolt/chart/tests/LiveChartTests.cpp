@@ -106,6 +106,13 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     days->ChangeExpr("XYZ - ABC-LSE,30", true);
     EXPECT_TRUE(PumpFor(20000, [&] { return Loaded(*days) > 0 && days->Notice().empty(); })) << days->Notice();
 
+    // Bars from far back take their time, and the chart says that it waits for them.
+    live.Market().Freeze();
+    days->SendMessage(WM_GO_TO_DATE, TimeAt(*days, 0) - 200 * ETime::kDay, 2);
+    EXPECT_TRUE(PumpFor(5000, [&] { return days->Notice() == "Requesting data ..."; })) << days->Notice();
+    live.Market().Thaw();
+    EXPECT_TRUE(PumpFor(20000, [&] { return days->HasPrices() && days->Notice().empty(); })) << days->Notice();
+
     // What nobody trades is said once, and the chart stays as it was, also with a layout that was loaded meanwhile.
     AddMovingAverage(*hours->GetPricePane(), 10, 0, 1, 0);
     const std::string layout = TempFolder() + "layout";
