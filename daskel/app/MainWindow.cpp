@@ -86,7 +86,6 @@ void CMainWindow::Start() {
 void CMainWindow::Tick() {
     if (m_inTick || !m_running) return;
     m_inTick = true;
-    DeleteCollectedClients();
     if (m_dde) m_dde->PostPendingAdvises();
     PumpFeed();
     PumpNews();
@@ -132,12 +131,6 @@ void CMainWindow::Wake() {
 
 void CMainWindow::SetTickPeriod(UINT ms) {
     if (m_ready && ms != std::exchange(m_tickPeriod, ms)) SetTimer(kTickTimer, ms, [this] { Tick(); });
-}
-
-void CMainWindow::DeleteCollectedClients() {
-    if (m_clientsToDelete.empty()) return;
-    for (const std::string& name : std::exchange(m_clientsToDelete, {}))
-        if (m_socks) m_socks->MarkClientForDelete(name);
 }
 
 void CMainWindow::ServeRequestsToFeed() {
@@ -231,8 +224,6 @@ void CMainWindow::StartDde() {
 }
 
 void CMainWindow::EndDde() { m_dde.reset(); }
-
-bool CMainWindow::AddToDelete(std::string_view clientName) { return m_clientsToDelete.emplace(clientName).second; }
 
 int CMainWindow::CheckDataFolders() {
     const auto make = [](const std::string& folder) { return IsFolder(folder) || CreateFolders(folder); };

@@ -7,8 +7,6 @@
 #include "daskel/feed/PelmorSetup.h"
 #include "platform/core/include/MsgWnd.h"
 
-#include <set>
-
 class CDkApi;
 class CDkHl;
 class CDkSock;
@@ -72,8 +70,7 @@ public:
     void StartSocketServer();
     void StartDde();
     void EndDde();
-    bool AddToDelete(std::string_view clientName); // true when new
-    int CheckDataFolders();                        // makes what is missing; bit 1 the program folder, 2 the file folder is there
+    int CheckDataFolders(); // makes what is missing; bit 1 the program folder, 2 the file folder is there
 
     // The inputs
     void PumpFeed(); // loads what has arrived, for 8 ms at most
@@ -87,7 +84,6 @@ public:
     void OnProfileReceived(std::string_view text, Profile profile);
     void OnDisconnectNotice(int reason, std::string_view text);
     void SyncClock(uint32_t recordTime);
-    uint32_t Timebase() const { return m_timebase; }
     FailoverState GetFailoverState() const { return m_failover; }
     const std::string& ServerAddress() const { return m_serverAddress; }
     void SetLinkDown(bool down);
@@ -140,7 +136,6 @@ private:
 
     bool HasWork() const;
     void SetTickPeriod(UINT ms);
-    void DeleteCollectedClients();
     void ServeRequestsToFeed();
     void MeasureLoad(uint64_t now);
     void EverySecond();
@@ -176,7 +171,6 @@ private:
     std::unique_ptr<CDkHl> m_news;
     std::unique_ptr<CDDE> m_dde;
     DiskTaskQueue m_tasks;
-    std::set<std::string, std::less<>> m_clientsToDelete;
 
     bool m_ready = false, m_running = true, m_closing = false, m_hidden = false;
     bool m_inTick = false, m_inPump = false, m_dataSeen = false, m_woken = false;

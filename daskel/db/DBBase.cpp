@@ -6,14 +6,6 @@
 
 #include <algorithm>
 
-void CDBBase::SetFlags(uint32_t value, FlagOperation operation) {
-    switch (operation) {
-    case Set: flags = value; break;
-    case Add: flags |= value; break;
-    case Remove: flags &= ~value; break;
-    }
-}
-
 void CDBBase::Reset() {
     issue.Reset();
     flags = 0;

@@ -40,7 +40,6 @@ enum UpdateResult : int { kUpdateIgnored = 0, kUpdateDone = 1, kUpdateChanges = 
 
 class CDBBase {
 public:
-    enum FlagOperation { Set, Add, Remove };
     static constexpr uint32_t kStoredFlags = 0x60000000;
 
     CDBBase() = default;
@@ -50,7 +49,6 @@ public:
 
     const std::string& GetSymbol() const { return m_symbol; }
     void SetSymbol(std::string_view symbol) { m_symbol = symbol; }
-    void SetFlags(uint32_t value, FlagOperation operation);
 
     virtual void Reset(); // all but symbol and kind
     virtual std::unique_ptr<CDBBase> Clone() const { return std::make_unique<CDBBase>(*this); }

@@ -131,11 +131,6 @@ char ExchangeNameToCode(std::string_view name, ExchangeTable table) {
     return entry == std::end(kExchanges) ? ' ' : entry->letter;
 }
 
-void CopyExchangeName(std::span<char, 4> target, char letter, ExchangeTable table) {
-    std::ranges::fill(target, 0);
-    GetExchangeName(letter, table).copy(target.data(), target.size());
-}
-
 std::string_view GetAllListNameForExchange(char letter) {
     const ExchangeEntry* entry = FindByLetter(letter);
     return entry ? entry->allName : "";
@@ -169,12 +164,6 @@ ListExchanges GetListExgFromName(std::string_view name) {
     if (const ExchangeEntry* entry = FindByWord(words)) return {.letter = entry->letter};
     if (Contains(words, '*')) return {};
     return {.parts = SplitToArray(After(words, '_'), '_', kMostListParts)};
-}
-
-std::string ListLinkText(std::string_view name) {
-    name = WithoutListPrefix(name);
-    const size_t end = std::min(name.find(" *"), name.find("=*"));
-    return end == std::string_view::npos ? "" : std::string(name.substr(0, end));
 }
 
 std::string GetNewsCategoryMask(std::string_view name) {

@@ -23,7 +23,6 @@ constexpr char kIndexExchange = '@', kNoOwnExchange = '_';
 
 std::string_view GetExchangeName(char letter, ExchangeTable table = ExchangeTable::Exchanges);  // the letter itself when it is unknown
 char ExchangeNameToCode(std::string_view name, ExchangeTable table = ExchangeTable::Exchanges); // a blank when it is unknown
-void CopyExchangeName(std::span<char, 4> target, char letter, ExchangeTable table = ExchangeTable::Exchanges);
 std::string_view GetAllListNameForExchange(char letter);
 std::optional<int> GetExchangeServiceNumber(char letter);
 bool HasExchangeEntitlement(char letter, std::string_view serviceFlags1, std::string_view serviceFlags2);
@@ -45,7 +44,6 @@ struct ListExchanges {
     bool Accepts(char exchange) const;
 };
 ListExchanges GetListExgFromName(std::string_view name);
-std::string ListLinkText(std::string_view name); // the symbol at which a chain starts; empty for plain lists
 std::string GetNewsCategoryMask(std::string_view name);
 
 // Service texts: ten groups of eight flags "0" or "1".

@@ -31,12 +31,6 @@ public:
         return at == m_hashed.end() ? nullptr : at->second;
     }
 
-    T* FindFirstWithPrefix(std::string_view prefix) const {
-        const auto at = m_ordered.lower_bound(prefix);
-        return !prefix.empty() && at != m_ordered.end() && at->first.starts_with(prefix) ? at->second.get() : nullptr;
-    }
-    T* FindWordPrefix(std::string_view word) const { return FindFirstWithPrefix(std::string(word) + ' '); }
-
     // The next entry, whose key the cursor then holds; none at the end, or behind the last key with that prefix.
     T* Next(KeyCursor& cursor, std::string_view prefix = {}) const {
         auto at = cursor.behind ? m_ordered.upper_bound(cursor.key) : m_ordered.lower_bound(cursor.key);

@@ -46,7 +46,7 @@ public:
     void HandleMessageRecord(std::string_view name, const MessageRecord& message);
     bool InsertRecord(std::string_view symbol, std::span<const uint8_t> record, uint16_t recordType, uint32_t source);
     bool LoadShortRecord(std::span<const uint8_t> record);
-    void SetTimebase(int64_t time) { m_timebase = time; } // short records count their seconds from it when the shell has none
+    void SetTimebase(int64_t time) { m_timebase = time; } // short records count their seconds from it
 
     // The record of that kind into which updates are loaded, reset. It is good until the next call for the same kind.
     CDBBase& Scratch(int kind, uint32_t source);

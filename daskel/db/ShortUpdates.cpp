@@ -1,7 +1,5 @@
 // Compact updates: a trade, a bid and an ask of a stock, a future or an option in at most 35 bytes. Each becomes a typed record.
-#include "daskel/Daskel.h"
 #include "daskel/app/CmdLine.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/db/Exchanges.h"
 #include "daskel/db/ND.h"
 #include "daskel/db/Symbols.h"
@@ -61,14 +59,13 @@ std::string BadOptionCodes(std::string_view codes) {
 bool CND::LoadShortRecord(std::span<const uint8_t> unit) {
     const std::optional<size_t> length = ShortUnitLength(unit);
     if (!length || *length > unit.size()) return false;
-    const int64_t timebase = g_main && g_main->Timebase() ? g_main->Timebase() : m_timebase;
-    if (!timebase) {
+    if (!m_timebase) {
         WriteLog("SHRT->Received record before receiving timebase");
         return false;
     }
     const bool adjusted = unit[0] == kWithAdjustment;
     const uint8_t adjustment = adjusted ? unit[*length - 1] : 0, present = unit[3];
-    const int64_t time = timebase + unit[1] - (adjustment & kMinuteBits) * kSecondsPerMinute;
+    const int64_t time = m_timebase + unit[1] - (adjustment & kMinuteBits) * kSecondsPerMinute;
     if (!IsValidTimeValue(time)) {
         WriteLog("SHRT->Invalid time");
         return false;

@@ -149,14 +149,6 @@ std::string MakeRootSymbol(std::string_view symbol) {
     }
 }
 
-std::string GetUnderlyingSymbol(std::string_view symbol) {
-    if (!GetExchangeSuffix(symbol).empty()) return std::string(symbol);
-    const SymbolKind kind = GetSymbolKind(symbol);
-    if (IsOptionKind(kind)) return std::string(GetSymbolRoot(symbol));
-    if (kind != kFutureOption) return std::string(symbol);
-    return std::string(symbol.substr(0, symbol.find_first_of("CP", symbol.size() - GetSecondWord(symbol).size() + 2)));
-}
-
 std::string MakeSuffixedChainWildcard(std::string_view symbol, int recordKind) { return Wildcard(symbol, WildcardOf(recordKind)); }
 
 std::string MakeChainWildcard(std::string_view symbol, int recordKind, int form) {

@@ -28,7 +28,6 @@ char GetStrikeCode(std::string_view symbol); // 0 for all but "IBM AT" and "IBM 
 std::string MaskStrikeCode(std::string_view symbol);
 
 std::string MakeRootSymbol(std::string_view symbol);
-std::string GetUnderlyingSymbol(std::string_view symbol);
 std::string MakeSuffixedChainWildcard(std::string_view symbol, int recordKind);
 std::string MakeChainWildcard(std::string_view symbol, int recordKind, int form); // form 2: the options' second wildcard
 std::string MakeChainListSymbol(char exchange, std::string_view symbol, int recordKind);

@@ -46,11 +46,6 @@ bool IsValidDateTime(int year, int month, int day, int hour, int minute, int sec
            && within(second, 0, 59);
 }
 
-bool IsValidDateText(std::string_view text) {
-    const auto parts = Split(text, '/');
-    return parts.size() == 3 && IsValidDateTime(ParseInt(parts[2]), ParseInt(parts[0]), ParseInt(parts[1]), 0, 0, 0);
-}
-
 int64_t ShiftTimeByDays(int64_t time, int days) {
     constexpr int kMostDays = 30;
     return std::abs(days) > kMostDays ? -1 : time + int64_t(days) * kSecondsPerDay;

@@ -18,7 +18,6 @@ std::string_view GetParenthesizedArgument(std::string_view text);
 
 constexpr bool IsValidTimeValue(int64_t time) { return time > 315561599 && time <= INT32_MAX; } // from 1980 on
 bool IsValidDateTime(int year, int month, int day, int hour, int minute, int second);
-bool IsValidDateText(std::string_view text); // month/day/year
 constexpr int64_t ShiftTimeByMinutes(int64_t time, int minutes) { return time - int64_t(minutes) * 60; }
 int64_t ShiftTimeByDays(int64_t time, int days);             // -1 for more than 30 days
 int64_t TimeOfDayOnDate(int64_t time, int hour, int minute); // local time; what is out of range counts as 0

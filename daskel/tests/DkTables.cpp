@@ -95,23 +95,22 @@ TEST(Exchanges, WhatTheNameOfAListAsksFor) {
         const char* name;
         ListType type;
         SymbolKind kind;
-        const char *exchanges, *start; // which of N, Q and M pass
-    } rows[] = {{"LIST_STOCK", ListType::Stocks, kStock, "NQM", ""},
-                {"ALL_STOCKOPTION{7}", ListType::StockOptions, kStockOption, "NQM", ""},
-                {"LIST_STOCK_N_NASD", ListType::Stocks, kStock, "NQ", ""},
-                {"LIST_NASD", ListType::Exchange, kStock, "Q", ""},
-                {"ALL_CME", ListType::Exchange, kFuture, "M", ""},
-                {"LIST_GC *FO", ListType::FutureOptionChain, kFutureOption, "NQM", "GC"},
-                {"LIST_IBM *(STRIKE>:100)", ListType::OptionChain, kStockOption, "NQM", "IBM"},
-                {"LIST_IBM *O", ListType::OtherOptionChain, kOtherOption, "NQM", "IBM"},
-                {"LIST_DAX *O-DT", ListType::IndexOptionChain, kIndexOption, "NQM", "DAX"},
-                {"LIST_IBM=*", ListType::RegionalChain, kStock, "NQM", "IBM"},
-                {"LIST_NOTHING", ListType::None, kNoSymbol, "NQM", ""}};
+        const char* exchanges; // which of N, Q and M pass
+    } rows[] = {{"LIST_STOCK", ListType::Stocks, kStock, "NQM"},
+                {"ALL_STOCKOPTION{7}", ListType::StockOptions, kStockOption, "NQM"},
+                {"LIST_STOCK_N_NASD", ListType::Stocks, kStock, "NQ"},
+                {"LIST_NASD", ListType::Exchange, kStock, "Q"},
+                {"ALL_CME", ListType::Exchange, kFuture, "M"},
+                {"LIST_GC *FO", ListType::FutureOptionChain, kFutureOption, "NQM"},
+                {"LIST_IBM *(STRIKE>:100)", ListType::OptionChain, kStockOption, "NQM"},
+                {"LIST_IBM *O", ListType::OtherOptionChain, kOtherOption, "NQM"},
+                {"LIST_DAX *O-DT", ListType::IndexOptionChain, kIndexOption, "NQM"},
+                {"LIST_IBM=*", ListType::RegionalChain, kStock, "NQM"},
+                {"LIST_NOTHING", ListType::None, kNoSymbol, "NQM"}};
     for (const auto& row : rows) {
         SCOPED_TRACE(row.name);
         EXPECT_EQ(GetListType(row.name), row.type);
         EXPECT_EQ(GetListTypeSymbolKind(row.name), row.kind);
-        EXPECT_EQ(ListLinkText(row.name), row.start);
         std::string passing = "NQM";
         std::erase_if(passing, [&](char letter) { return !GetListExgFromName(row.name).Accepts(letter); });
         EXPECT_EQ(passing, row.exchanges);

@@ -166,7 +166,7 @@ TEST_F(RecordedFile, IsPlayedAtThePaceOfItsTimesAndItsValuesStay) {
     Start("USEFILEFORINPUT");
     EXPECT_THAT(MakeStatusReport().notice, HasSubstr("feed.dat cannot be opened"));
     ASSERT_TRUE(WriteWholeFile(m_folder + "feed.dat", stream));
-    ASSERT_TRUE(WaitUntil([] { return g_main->Timebase() != 0; }));
+    ASSERT_TRUE(WaitUntil([] { return g_main->GetFileInput() && g_main->GetFileInput()->Parser().RecordTime(); }));
 
     auto client = Client({"XYZ"});
     EXPECT_TRUE(GetsPrice(*client, 1)); // stored before anybody asked

@@ -26,7 +26,6 @@ TEST(Symbols, HavePartsAndWildcards) {
     EXPECT_EQ(MaskStrikeCode("IBM AT=C"), "IBM A@");
     EXPECT_EQ(MaskStrikeCode("GC Z8"), "GC Z8");
     EXPECT_EQ(MakeRootSymbol("GC Z8-CME=N"), "GC *Z8");
-    EXPECT_EQ(GetUnderlyingSymbol("GC Z8C1200"), "GC Z8");
     EXPECT_EQ(MakeSuffixedChainWildcard("GC Z8-CME", kFutureList), "GC *F-CME");
     EXPECT_EQ(MakeSuffixedChainWildcard("IBM-TSE=N", kStockList), "IBM=*-TSE");
     for (const char* classShare : {"BRK-B", "BRK-B=N"}) EXPECT_EQ(MakeSuffixedChainWildcard(classShare, kStockList), "BRK-B=*");
