@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-constexpr UINT kEditorId = 500, kMostTyped = 512;
+constexpr UINT kEditorId = 500;
 constexpr UINT kDropScrollTimer = 2, kDropScrollMs = 250;
 
 // ---- Keys and the editor
@@ -30,7 +30,7 @@ void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     }
 }
 
-void GridView::BeginEdit(int line, int column, const std::string& text, bool selectAll) {
+void GridView::BeginEdit(int line, int column, const std::string& text, bool selectAll, UINT mostTyped) {
     if (IsEditing() || !m_columns.Has(column)) return;
     SetCursorLine(line);
     if (column < m_columns.First() || m_columns.Left(column) >= GetClientRect().right) ScrollToColumn(column);
@@ -39,7 +39,7 @@ void GridView::BeginEdit(int line, int column, const std::string& text, bool sel
     rect.InflateRect(0, kFrameRoom, 2 * kFrameRoom, kFrameRoom);
     if (!m_editor.Create(WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL, rect, this, kEditorId)) return;
     m_editor.SetFont(&m_font);
-    m_editor.SetLimitText(kMostTyped);
+    m_editor.SetLimitText(mostTyped);
     m_editor.SetWindowText(text);
     m_editor.SetFocus();
     m_editor.SetSel(selectAll ? 0 : int(text.size()), int(text.size()));

@@ -104,7 +104,8 @@ protected:
     void ColumnsEdited(bool changed);                     // as ColumnsEdited(m_strip.Insert(3)); marks the workspace too
 
     // ---- Editing in place. Enter, Up and Down hand the text over; the window moves the cursor.
-    void BeginEdit(int line, int column, const std::string& text, bool selectAll);
+    static constexpr UINT kMostTyped = 512;
+    void BeginEdit(int line, int column, const std::string& text, bool selectAll, UINT mostTyped = kMostTyped);
     void EndEdit();
     virtual void OnEdited(const std::string& /*text*/, UINT /*key*/) {}
 

@@ -10,6 +10,7 @@
 #include "ravolt/sheet/SheetFiles.h"
 
 constexpr size_t kLongestSymbol = 255;
+constexpr UINT kMostPasted = 1 << 20; // room for the longest list
 
 void EQuoteView::SetCurrentRow(int line, bool link) {
     SetCursorLine(std::max(line, 0));
@@ -59,7 +60,7 @@ void EQuoteView::BeginCellEdit(char first) {
     const std::string old = !row ? "" : row->IsQuote() ? row->GetExpr() : row->Label();
     const int column = m_strip.Find(Snap::Symbol);
     m_editedField = Snap::Symbol;
-    BeginEdit(CursorLine(), column >= 0 ? column : m_strip.First(), first ? std::string(1, first) : old, !first);
+    BeginEdit(CursorLine(), column >= 0 ? column : m_strip.First(), first ? std::string(1, first) : old, !first, kMostPasted);
 }
 
 void EQuoteView::BeginCommentEdit(int column) {
@@ -94,7 +95,8 @@ void EQuoteView::StoreTypedSymbol(const std::string& typed) {
 
 // A list that was copied in another program fills the lines below too. Answers how many.
 int EQuoteView::StoreTypedLines(const std::string& text) {
-    const std::vector<std::string> lines = SplitListLines(text).value_or(std::vector{text});
+    std::vector<std::string> lines = SplitListLines(text).value_or(std::vector{text});
+    for (std::string& line : lines) line = line.substr(0, kMostTyped);
     StoreTypedSymbol(lines.empty() ? "" : lines.front());
     if (lines.size() < 2) return 0;
     std::vector<SheetRows::Row> rows;

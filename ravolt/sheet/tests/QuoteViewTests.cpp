@@ -83,6 +83,13 @@ TEST_F(Sheet, PastedListFillsALineForEachSymbol) {
     Type(*sheet, "ibm\r\nmsft\n#Oil\n");
     EXPECT_THAT(Labels(*sheet), ElementsAre("A", "IBM", "MSFT", "#Oil", "Z"));
     EXPECT_EQ(sheet->CursorLine(), 4);
+
+    std::string longList;
+    for (int i = 0; i < 3000; ++i) longList += "WXYZ\n";
+    sheet->SetCurrentRow(5, false);
+    Type(*sheet, longList);
+    EXPECT_EQ(Labels(*sheet).size(), 3005u);
+    EXPECT_EQ(Labels(*sheet).back(), "WXYZ");
 }
 
 TEST_F(Sheet, ConfirmingAnUnchangedSymbolKeepsItsRow) {
