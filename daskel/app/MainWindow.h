@@ -184,7 +184,8 @@ private:
     StatusSymbols m_statusSymbols;
 
     std::string m_serverAddress, m_redirect;
-    int m_server = 0; // which of the four
+    bool m_redirected = false; // to the present address
+    int m_server = 0;          // which of the four
     FailoverState m_failover = FailoverState::None;
     int m_failoverCount = 0, m_failoverPeriods = 0;
     bool m_linkDown = false, m_hadLink = false, m_closeRequested = false, m_clockCompared = false;

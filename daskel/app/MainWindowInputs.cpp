@@ -175,6 +175,7 @@ void CMainWindow::OpenLink() {
         WriteRunEntry();
     }
     m_closeRequested = m_clockCompared = false;
+    m_redirected = !m_redirect.empty();
     m_serverAddress = m_redirect.empty() ? g_options->*kServers[m_server] : std::exchange(m_redirect, {});
     const Account account = CurrentAccount();
     if (account != std::exchange(m_triedAccount, account)) {
@@ -224,7 +225,11 @@ void CMainWindow::RequestCloseConnection() {
 
 void CMainWindow::Redirect(std::string address) {
     m_redirect = std::move(address);
-    PostMessage(kLinkState, kRedirect);
+    // Servers that send their clients round in a circle must not be called without a pause.
+    if (m_redirected)
+        PostMessage(kLinkState, kState, LPARAM(LinkState::Failed));
+    else
+        PostMessage(kLinkState, kRedirect);
 }
 
 LRESULT CMainWindow::OnRawConnect(WPARAM, LPARAM) {
@@ -300,6 +305,7 @@ void CMainWindow::ChooseServer(int server) {
     for (int tried = 0; tried < kServerCount && (g_options->*kServers[server % kServerCount]).empty(); ++tried) ++server;
     m_server = server % kServerCount;
     m_failover = FailoverState::None;
+    m_redirect.clear();
     ClearFailoverCount();
 }
 

@@ -131,6 +131,16 @@ TEST_F(InternetLink, FollowsARedirectOnce) {
     EXPECT_TRUE(m_server.Hears("0 MESSAGE_STATUS"));
 }
 
+TEST_F(InternetLink, ServersThatRedirectInACircleAreCalledWithPauses) {
+    Connect();
+    const ConnectionHeader toItself{.program = '[' + m_server.Address() + ']', .redirect = true, .status = kAccepted};
+    m_server.Send(toItself.Write());
+    m_server.Accept(toItself);
+    EXPECT_TRUE(WaitUntil([] { return !g_link; }));
+    m_server.Accept();
+    EXPECT_TRUE(m_server.Hears("0 MESSAGE_STATUS"));
+}
+
 TEST_F(InternetLink, OnlyWhatNobodyWantsIsCancelled) {
     Connect();
     const auto client = Client({"IBM", "IBM AT", "GC *F", "ALL_STOCKOPTION"});
