@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QMenuBar>
 #include <QMouseEvent>
 
 #include <gtest/gtest.h>
@@ -376,6 +377,23 @@ TEST_F(Frames, APressActivatesBeforeItIsDelivered) {
     Press(first->Peer()->Widget(), {5, 5});
     EXPECT_EQ(frame.MDIGetActive(), FrameOf(first));
     EXPECT_EQ(TakeLog(), (Log{"idle B", "active A"}));
+}
+
+TEST_F(Frames, AClickOnACaptionTakesTheKeysBackFromTheMenuBar) {
+    TestView* view = Open("A");
+    view->SetFocus();
+    auto* bar = frame.Peer()->Widget()->findChild<QMenuBar*>();
+    ASSERT_TRUE(bar);
+    bar->setActiveAction(bar->actions().front());
+    ASSERT_TRUE(PumpFor(5000, [] { return QApplication::activePopupWidget(); }));
+    QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+    QCoreApplication::sendEvent(QApplication::activePopupWidget(), &escape);
+    ASSERT_EQ(QApplication::focusWidget(), bar);
+    auto* child = static_cast<TestChild*>(FrameOf(view));
+    child->marked = true; // takes the press itself, so that no drag begins
+    Press(child->Peer()->Widget(), {50, 12});
+    EXPECT_EQ(CWnd::GetFocus(), view);
+    Press(child->Peer()->Widget(), {50, 12}, QEvent::MouseButtonRelease);
 }
 
 TEST_F(Frames, BarsDockBesideEachOtherAndComeBackFromTheProfile) {

@@ -12,6 +12,7 @@
 #include <QContextMenuEvent>
 #include <QFocusEvent>
 #include <QKeyEvent>
+#include <QMenuBar>
 #include <QMouseEvent>
 #include <QScreen>
 #include <QStyleHints>
@@ -149,6 +150,14 @@ private:
     int m_wheelRest = 0;
 };
 
+// The menu bar keeps the keys after Escape has closed a menu. A click elsewhere gives them back, also one that moves no focus itself.
+static void LeaveMenuBar(const QWidget* pressed) {
+    auto* bar = qobject_cast<QMenuBar*>(QApplication::focusWidget());
+    if (!bar || bar == pressed || bar->isAncestorOf(pressed)) return;
+    QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+    QCoreApplication::sendEvent(bar, &escape);
+}
+
 bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     NoteModifiers(*event);
     WindowPeer* under = WindowPeer::Of(widget);
@@ -159,6 +168,7 @@ bool InputFilter::Mouse(QWidget* widget, QMouseEvent* event) {
     // A widget hears of the second press of a double click only as such.
     const bool press = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick,
                release = type == QEvent::MouseButtonRelease;
+    if (press) LeaveMenuBar(widget);
 
     if (!holder && under->clicksPassThrough) return false;
     if (!holder && IsForeignPart(*under, widget)) {
