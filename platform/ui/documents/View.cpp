@@ -33,10 +33,12 @@ void CView::PostNcDestroy() { delete this; }
 void CView::OnInitialUpdate() { OnUpdate(nullptr, 0, nullptr); }
 void CView::OnUpdate(CView*, LPARAM, void*) { Invalidate(); }
 
-void CView::OnActivateView(BOOL activate, CView*, CView*) {
+void CView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     CWnd* top = activate ? GetTopLevelParent() : nullptr;
     if (!top || !IsWindowVisible() || (GetActiveWindow() && GetActiveWindow() != top)) return;
-    if (CWnd* focus = GetFocus(); focus != this && !IsChild(focus)) SetFocus();
+    CWnd* focus = GetFocus();
+    if (active && active == inactive && focus && top->IsChild(focus)) return; // it was given while the frame was not in front yet
+    if (focus != this && !IsChild(focus)) SetFocus();
 }
 
 void CView::OnPrepareDC(CDC&, CPrintInfo*) {}

@@ -250,7 +250,11 @@ TEST_F(LiveAlarms, AreShownMailedAndListedOnce) {
     EXPECT_THAT(live->boxes, IsEmpty());
 }
 
-TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTyping) {
+TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndKeepsWhatWasTyped) {
+    CDocTemplate charts(kChartResource, MakeDoc<EDocument>(), MakeFrame<CChildFrame>(), MakeView<EChartView>());
+    CWnd* chart = charts.OpenDocumentFile("XYZ,5")->Views()[0]->GetParentFrame();
+    ExpressionBar& bar = *live->frame->m_expression;
+    bar.ForwardKey('I');
     CAlarm alarm = AlarmAt(kAtOrAbove, "1");
     alarm.SetDelivery(ALARM_EVENT_DIALOG, true);
     uint64_t typed = 0, opened = 0;
@@ -268,6 +272,9 @@ TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTyping) {
             dialog.SendMessage(WM_COMMAND, IDCANCEL);
         });
     EXPECT_GE(opened, typed + 1500);
+    PumpFor(200); // the frame comes to the front again
+    EXPECT_THAT(Upper(bar.SymbolBox()->GetWindowText()), MatchesRegex("II+"));
+    chart->DestroyWindow();
 }
 
 TEST_F(LiveAlarms, OneThatFiresUnderItsOwnDialogSounds) {
