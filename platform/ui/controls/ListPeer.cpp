@@ -17,6 +17,9 @@ public:
     ListView(ListPeer& peer, QWidget* parent) : QListView(parent), m_peer(peer) {}
 
 protected:
+    void focusInEvent(QFocusEvent*) override { // as in tables
+        viewport()->update();
+    }
     void paintEvent(QPaintEvent* event) override {
         QListView::paintEvent(event);
         if (m_peer.Items().Count() || !hasFocus() || !m_peer.IsOwnerDrawn()) return;

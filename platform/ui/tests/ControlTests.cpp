@@ -348,6 +348,22 @@ TEST_F(Controls, AListAnswersWhereItsEntriesAre) {
     EXPECT_EQ(box.GetItemData(1), 102u);
 }
 
+TEST_F(Controls, DownBeginsAtTheFirstLine) {
+    CListBox box;
+    CListCtrl table;
+    ASSERT_TRUE(box.Create(kShown | LBS_NOTIFY | LBS_HASSTRINGS, {10, 10, 160, 110}, &host, 5));
+    ASSERT_TRUE(table.Create(kShown | LVS_REPORT, {170, 10, 310, 210}, &host, 6));
+    table.InsertColumn(0, "Name", LVCFMT_LEFT, 100);
+    for (int i = 0; i < 3; ++i) box.AddString("entry"), table.InsertItem(i, "row");
+    for (CWnd* list : {static_cast<CWnd*>(&box), static_cast<CWnd*>(&table)}) {
+        list->SetFocus();
+        SendKeyInput(VK_DOWN);
+        PumpFor(5);
+    }
+    EXPECT_EQ(box.GetCurSel(), 0);
+    EXPECT_EQ(table.GetNextItem(-1, LVNI_SELECTED), 0);
+}
+
 TEST_F(Controls, TablesKeepTheirSelectionWhenSorted) {
     CListCtrl table;
     ASSERT_TRUE(table.Create(kShown | LVS_REPORT, {10, 10, 310, 210}, &host, 5));
