@@ -11,7 +11,7 @@ namespace {
 // clang-format off
 constexpr ExchangeEntry kExchanges[] = {
     {"NYSE", 'N', 1, "ALL_NYSE", kStock,  "New York Stock Exchange"},
-    {"NASD", 'Q', 1, "ALL_NASD", kStock,  "Nasdaq"},
+    {"NASD", 'Q', 12, "ALL_NASD", kStock,  "Nasdaq"},
     {"PSE",  'P', 1, "",         kStock,  "Pacific Exchange"},
     {"BOS",  'B', 1, "",         kStock,  "Boston Stock Exchange"},
     {"TSX",  'T', 2, "ALL_TC",   kStock,  "Toronto Stock Exchange"},

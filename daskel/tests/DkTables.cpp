@@ -5,6 +5,7 @@
 #include "daskel/feed/DkSock.h"
 #include "daskel/tests/FeedRig.h"
 #include "outside/implode/implode.h"
+#include "tests/support/SourcePath.h"
 
 using testing::ElementsAre;
 
@@ -115,6 +116,20 @@ TEST(Exchanges, WhatTheNameOfAListAsksFor) {
         std::erase_if(passing, [&](char letter) { return !GetListExgFromName(row.name).Accepts(letter); });
         EXPECT_EQ(passing, row.exchanges);
     }
+}
+
+// A user who was granted a service must get the exchange of that name.
+TEST(Exchanges, HaveTheServicesOfTheDeliveredTable) {
+    std::string table;
+    ASSERT_TRUE(ReadWholeFile(SourcePath("market/tables/PelText/dksvcice.tab"), table));
+    int listed = 0;
+    for (const ExchangeEntry& exchange : ExchangeEntries()) {
+        const size_t row = table.find(Format("Service|%s|", exchange.name));
+        if (row == std::string::npos) continue;
+        ++listed;
+        EXPECT_EQ(ParseInt(Split(table.substr(row), '|').at(3)), exchange.number) << exchange.name;
+    }
+    EXPECT_EQ(listed, 10);
 }
 
 TEST(Exchanges, ServiceTexts) {
