@@ -34,7 +34,8 @@ protected:
         if (action == MoveEnd && !currentIndex().isValid()) return m_peer.rows.index(m_peer.rows.Count() - 1, 0);
         return QTreeView::moveCursor(action, modifiers);
     }
-    void focusInEvent(QFocusEvent*) override { // the toolkit would give the focus to the first row, and Down would then pass it over
+    void focusInEvent(QFocusEvent* event) override { // the toolkit would give the focus to the first row, and Down would then pass it over
+        QWidget::focusInEvent(event);                // draws the border
         viewport()->update();
     }
     void paintEvent(QPaintEvent* event) override {

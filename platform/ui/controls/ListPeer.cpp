@@ -17,7 +17,8 @@ public:
     ListView(ListPeer& peer, QWidget* parent) : QListView(parent), m_peer(peer) {}
 
 protected:
-    void focusInEvent(QFocusEvent*) override { // as in tables
+    void focusInEvent(QFocusEvent* event) override { // as in tables
+        QWidget::focusInEvent(event);
         viewport()->update();
     }
     void paintEvent(QPaintEvent* event) override {
