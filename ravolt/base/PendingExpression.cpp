@@ -2,6 +2,7 @@
 
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
+#include "client/include/Formula.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
@@ -42,10 +43,17 @@ void PendingExpression::StopTimer() {
     if (m_timer) KillThreadTimer(std::exchange(m_timer, 0));
 }
 
+std::string RefusalText(const std::string& expression, const std::string& name) {
+    const std::string symbol = Trim(SymbolPart(expression));
+    const bool asksForTrades = IsTickExpression(expression) || FindTopLevelComma(expression) == std::string::npos;
+    if (asksForTrades && IsFormula(symbol.c_str())) return symbol + " is a formula: it has bars, but no trades.";
+    return name + " not found.";
+}
+
 std::string PendingExpression::Notice() const {
     if (m_text.empty()) return "";
     const std::string symbol = Trim(SymbolPart(m_text));
-    if (!IsWaiting()) return symbol + " not found.";
+    if (!IsWaiting()) return RefusalText(m_text, symbol);
     return Frame().IsReady() ? Format("Looking up %s ...", symbol) : Format("Waiting for the data service to look up %s ...", symbol);
 }
 

@@ -33,5 +33,8 @@ private:
     UINT m_timer = 0;
 };
 
+// Why `expression` got no record set for good. `name` is what its window calls it.
+std::string RefusalText(const std::string& expression, const std::string& name);
+
 // A quiet card with one line of text, as windows show it when they wait or have nothing to show. It lies in the upper part of `area`.
 void DrawNotice(CDC& dc, const CRect& area, const std::string& text);

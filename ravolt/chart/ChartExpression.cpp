@@ -116,7 +116,7 @@ void EChartView::OnRefused(const std::string& text, bool tellUnknown) {
         RequestSnapshot(Upper(Trim(SymbolPart(m_strExpr))));
     }
     ShowNotice();
-    if (unknown && tellUnknown) PostFunction([text] { AfxMessageBox(Format("%s not found.", text)); }); // the chart may close under it
+    if (unknown && tellUnknown) PostFunction([text] { AfxMessageBox(RefusalText(text, text)); }); // the chart may close under it
 }
 
 void EChartView::Retry() {

@@ -127,7 +127,9 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
         return hours->GetPricePane()->GetInstanceValue(1, value, type, map);
     }));
     EXPECT_TRUE(PumpFor(5000, [&] { return !live.boxes.empty(); }));
-    EXPECT_EQ(live.boxes, std::vector<std::string>{"ZZNONE,5 not found."});
+    hours->ChangeExpr("XYZ - IBM,T", true);
+    EXPECT_TRUE(PumpFor(5000, [&] { return live.boxes.size() > 1; }));
+    EXPECT_EQ(live.boxes, (std::vector<std::string>{"ZZNONE,5 not found.", "XYZ - IBM is a formula: it has bars, but no trades."}));
     EXPECT_EQ(Shown(*hours), "NYSE:MSFT,30");
 
     Frame().SetWorkspaceDirty(false);

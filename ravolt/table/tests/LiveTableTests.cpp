@@ -251,6 +251,8 @@ TEST_F(LiveTables, FollowLinksAndComeBackFromAWorkspace) {
     EXPECT_TRUE(PumpFor(kPatience, [&] { return unknown.Notice() == "ZZNONE not found."; })) << unknown.Notice();
     unknown.ChangeExpr("ZZNONE,0", true); // as a tape is asked for from the toolbar
     EXPECT_TRUE(PumpFor(kPatience, [&] { return live.boxes == Texts{"ZZNONE not found."}; })) << testing::PrintToString(live.boxes);
+    unknown.ChangeExpr("XYZ - IBM", false);
+    EXPECT_EQ(unknown.Notice(), "XYZ - IBM is a formula: it has bars, but no trades.");
     ASSERT_TRUE(Fills(table));
 
     TableLayout layout = table.GetLayout();
