@@ -47,7 +47,7 @@ ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
     OnControl(kIntervalBox, CBN_EDITCHANGE, &ExpressionBar::OnIntervalChanged);
     OnControl(kIntervalBox, CBN_SELENDOK, &ExpressionBar::OnIntervalChosen);
     OnControl(kIntervalBox, CBN_SETFOCUS, &ExpressionBar::SelectInterval);
-    OnCommand(kWholeDayBox, &ExpressionBar::Apply);
+    OnCommand(kWholeDayBox, &ExpressionBar::OnGo); // the check box would swallow the next symbol
     OnCommand(ID_EXPRESSION_GO, &ExpressionBar::OnGo);
     OnCommand(IDOK, &ExpressionBar::OnGo); // Enter in one of the boxes
     OnCommand(ID_ADD_DAILY_BAR, &ExpressionBar::OnAddDailyBar);

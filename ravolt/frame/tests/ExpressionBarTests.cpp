@@ -52,6 +52,17 @@ TEST(ExpressionBar, LeavesF1ToTheWindowOnTop) {
     EXPECT_TRUE(PumpFor(5000, [&] { return view.helpCalls == 1; }));
 }
 
+TEST(ExpressionBar, TakesTheNextSymbolAfterAllSessions) {
+    BarFrame frame;
+    frame.Open();
+    frame.bar.Show("IBM,5", false, false, false);
+    frame.bar.Bar().GetDlgItem(kWholeDay)->SetFocus();
+    drive::Click(frame.bar.Bar(), kWholeDay);
+    EXPECT_TRUE(frame.IsChecked());
+    drive::Key("X");
+    EXPECT_TRUE(PumpFor(5000, [&] { return frame.Text(kSymbol) == "X"; })) << frame.Text(kSymbol) << "," << frame.Text(kInterval);
+}
+
 TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     BarFrame frame;
     std::string text;
