@@ -10,6 +10,7 @@
 
 #include <QActionGroup>
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <QMenuBar>
 #include <QPainter>
 #include <QScreen>
@@ -83,6 +84,28 @@ void MenuWidget::Hovered(QAction* action) {
     const UINT flags = (*menu)->GetMenuState(UINT(index), MF_BYPOSITION) & 0xFF;
     ::SendMessage(m_owner->window, WM_MENUSELECT,
                   WPARAM(MAKELONG(popup ? UINT(index) : IdOf(action), flags | MF_HILITE | (popup ? UINT(MF_POPUP) : 0))), LPARAM(*menu));
+}
+
+// Items without an underlined letter answer to their first one, unless it is underlined in another.
+QList<QAction*> MenuWidget::BeginningWith(const QString& letter) const {
+    QList<QAction*> found;
+    for (QAction* action : actions()) {
+        const QKeySequence underlined = QKeySequence::mnemonic(action->text());
+        if (underlined == QKeySequence(Qt::ALT | Qt::Key(letter[0].toUpper().unicode()))) return {};
+        if (underlined.isEmpty() && action->isEnabled() && action->text().startsWith(letter, Qt::CaseInsensitive)) found.push_back(action);
+    }
+    return found;
+}
+
+// The only item that begins with the letter is chosen at once; of several, each press marks the next.
+void MenuWidget::keyPressEvent(QKeyEvent* event) {
+    const bool letter = event->text().size() == 1 && event->text()[0].isLetterOrNumber() && !(event->modifiers() & ~Qt::ShiftModifier);
+    const QList<QAction*> items = letter ? BeginningWith(event->text()) : QList<QAction*>();
+    if (items.isEmpty()) return QMenu::keyPressEvent(event);
+    setActiveAction(items[(items.indexOf(activeAction()) + 1) % items.size()]);
+    if (items.size() > 1) return;
+    QKeyEvent choose(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QMenu::keyPressEvent(&choose);
 }
 
 constexpr int kPanelAndCaption = 80;

@@ -19,6 +19,7 @@ public:
     static UINT IdOf(const QAction* action) { return action ? action->data().toUInt() : 0; }
 
 protected:
+    void keyPressEvent(QKeyEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
@@ -27,6 +28,7 @@ private:
     int Room() const; // the height that it may take
     QSize ArrangeColumns() const;
     void Hovered(QAction* action);
+    QList<QAction*> BeginningWith(const QString& letter) const;
 
     std::weak_ptr<CMenu*> m_menu;
     std::shared_ptr<const MenuOwner> m_owner;

@@ -202,6 +202,31 @@ TEST_F(Frames, AChosenCommandComesBeforeWhatIsPostedAfterTheMenu) {
     EXPECT_EQ(TakeLog(), (Log{"new", "later"}));
 }
 
+TEST_F(Frames, AFirstLetterChoosesAnItemWithoutAnUnderlinedOne) {
+    struct {
+        const char* keys;
+        UINT chosen;
+    } const cases[] = {{"d", 1}, {"T", 2}, {"f", 4}, {"cc\r", 6}, {"ccc\r", 5}, {"g\x1b", 0}};
+    frame.m_bAutoMenuEnable = FALSE; // it has no handlers for them
+    for (const auto& [keys, chosen] : cases) {
+        CMenu menu;
+        menu.CreatePopupMenu();
+        for (const char* text : {"Display", "Trigger", "Font...", "Re&fresh", "Colors...", "Clear", "Grid"})
+            menu.AppendMenu(*text == 'G' ? MF_STRING | MF_GRAYED : MF_STRING, UINT(menu.GetMenuItemCount() + 1), text);
+        const UINT timer = SetThreadTimer(20, [keys = std::string_view(keys)] {
+            for (const char key : keys) {
+                QWidget* popup = QApplication::activePopupWidget();
+                if (!popup) return;
+                const int code = key == '\r' ? Qt::Key_Return : key == '\x1b' ? Qt::Key_Escape : toupper(key);
+                QKeyEvent event(QEvent::KeyPress, code, Qt::NoModifier, QString(QLatin1Char(key)));
+                QCoreApplication::sendEvent(popup, &event);
+            }
+        });
+        EXPECT_EQ(menu.TrackPopupMenu(TPM_RETURNCMD, 10, 10, &frame), int(chosen)) << keys;
+        KillThreadTimer(timer);
+    }
+}
+
 TEST_F(Frames, MenuItemsMayBeginColumns) {
     CMenu menu;
     menu.CreatePopupMenu();
