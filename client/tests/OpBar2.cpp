@@ -85,6 +85,29 @@ TEST_F(Bars, APageMayComeInPiecesWhileTradesGoOn) {
     for (int32_t record = -6; record <= 0; ++record) EXPECT_FALSE(Bar(record).empty()) << record;
 }
 
+TEST_F(Bars, YearsOfMinutesComeInPartsWhileSomebodyLooks) {
+    constexpr int kYears = 30 * 252 * 390, kMostInOneTurn = 100000; // typing waits while they are stored
+    session.parameters[Param::CacheBars] = 1;
+    ScriptedBarSet& minutes = Open("XYZ,1", 2);
+    int hour = 16;
+    const auto answer = [&] { minutes.BackFill({{Utc(2016, 2, 2, --hour, 0), 1, 1, 1, 1, 10}}); };
+    answer();
+    minutes.askedFor.clear();
+    set->Scroll(-kYears, true);
+    answer();
+    EXPECT_EQ(minutes.askedFor.size(), 2u); // it goes on by itself
+    EXPECT_LE(std::ranges::max(minutes.askedFor), kMostInOneTurn);
+
+    set.reset();
+    answer();
+    EXPECT_EQ(minutes.askedFor.size(), 2u);
+    Create("XYZ,1", 2);
+    ASSERT_EQ(manager.bars.size(), 1u); // the series was kept
+    EXPECT_EQ(minutes.askedFor.size(), 2u);
+    set->Scroll(-kYears, true);
+    EXPECT_EQ(minutes.askedFor.size(), 3u);
+}
+
 TEST_F(Bars, ARangeUpToNowDoesNotServeThePlainRequest) {
     Open("XYZ,5,&BegDate=02/03/2016&BegTime=10:30&EndDate=02/03/2016&EndTime=16:00");
     const auto plain = std::unique_ptr<TRecordSet>(session.GetOperatorMgr().CreateTRecordSet("XYZ,5", 1));

@@ -16,7 +16,8 @@
 
 #include <algorithm>
 
-static constexpr int64_t kFewestBars = 300, kMostBars = 1000000; // of one request
+// Of one request. The answer is merged and stored on the GUI thread: typing waits for it, and the work grows faster than the count.
+static constexpr int64_t kFewestBars = 300, kMostBars = 50000;
 
 static OperatorMakerFor<OpBar2> s_bars(OP_BAR, DataPath::DataManager);
 static OperatorMakerFor<OpBar2> s_dailyBars(OP_DAILYBAR, DataPath::DataManager);
@@ -143,6 +144,15 @@ void OpBar2::OnTimer(uint32_t clock) {
     if (m_stale && m_set && !m_pending) Refresh();
     if (m_complete && m_set && m_splits != AllSplits()) OnCIDApplied(m_set); // a split's first day has begun
     BarOperator::OnTimer(clock);
+}
+
+// What nobody looks at any more isn't loaded to its end; the next one to look that far back asks for it again.
+void OpBar2::OnUserDetached(int left) {
+    if (left == 0 && m_count) {
+        m_wantedFirst = std::max(m_wantedFirst, m_dataFirst);
+        m_calcFirst = std::max(m_calcFirst, m_dataFirst);
+    }
+    BarOperator::OnUserDetached(left);
 }
 
 int OpBar2::OnSize(int mode, int32_t first, int32_t last) {

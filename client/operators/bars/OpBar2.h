@@ -15,6 +15,7 @@ public:
     int OnSize(int mode, int32_t first, int32_t last) override;
     bool IsRequestPending() const override { return m_pending; }
     void OnTimer(uint32_t clock) override;
+    void OnUserDetached(int left) override;
     void ReleaseDataManager() override;
 
 private:
