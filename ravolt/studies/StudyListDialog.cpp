@@ -59,9 +59,13 @@ void StudyListDialog::OnAdd() {
         return OnEdit();
     StudySettings settings = NewInstanceSettings(m_kind, m_volumePane);
     if (m_list.prepareAdded) m_list.prepareAdded(settings);
-    if (!EditEntry(settings) || !m_hWnd) return;
-    m_entries.push_back({std::move(settings)});
-    ShowEntry(int(m_entries.size()) - 1);
+    const bool added = EditEntry(settings);
+    if (!m_hWnd) return;
+    if (added) {
+        m_entries.push_back({std::move(settings)});
+        ShowEntry(int(m_entries.size()) - 1);
+    }
+    GotoDlgCtrl(&List()); // the next Enter means OK, not another one
 }
 
 void StudyListDialog::OnEdit() {

@@ -208,7 +208,9 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
                     EXPECT_TRUE(text[0] != 'N' || drive::Get(dialog, kNickname) == "Intc");
                     drive::Click(dialog, IDOK);
                 });
-                list.SendMessage(WM_COMMAND, CLineListBox::kAdd);
+                list.GetDlgItem(CLineListBox::kAdd)->SetFocus();
+                drive::Click(list, CLineListBox::kAdd);
+                EXPECT_TRUE(PumpFor(5000, [&] { return CWnd::GetFocus() == list.GetDlgItem(kind.list->listBox); }));
             }
             drive::Select(list, kScaleMethod, "No Adjustments");
             drive::Click(list, IDOK);
