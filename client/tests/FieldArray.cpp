@@ -24,6 +24,7 @@ TEST(FieldArray, KeepsRecordsOnBothSidesOfZero) {
     for (int record = -5; record <= 5; ++record) fields.SetDWord(record, close, uint32_t(record + 10));
     fields.ClearRange(close, 5, 3);
     EXPECT_TRUE(fields.GetDWord(4, close, &value));
+    for (const int record : {-1000, 1000}) fields.Reserve(record); // makes room, and no records
     fields.ClearRange(close, -2, 1);
     std::vector<int> left;
     for (int record = -7; record <= 7; ++record)

@@ -28,6 +28,7 @@ public:
     void SetSize(int32_t count) override {
         if (E_ASSERT(count >= 0)) m_values.resize(size_t(count));
     }
+    void Reserve(size_t count) override { m_values.reserve(count); }
     int32_t GetSize() const override { return int32_t(m_values.size()); }
     void InsertOne(int32_t i) override {
         if constexpr (!kHandle)
@@ -161,6 +162,13 @@ void Field::EnsureRange(int32_t first, int32_t last) {
     }
 }
 
+void Field::Reserve(int32_t record) {
+    Side& side = record < 0 ? m_backward : m_forward;
+    const size_t count = size_t(Place(record)) + 1;
+    side.present.reserve(count);
+    side.values->Reserve(count);
+}
+
 void Field::ClearRange(int32_t first, int32_t last) {
     const auto clear = [](std::vector<uint8_t>& present, int64_t from, int64_t to) { // `to` is left out
         to = std::min(to, int64_t(present.size()));
@@ -218,6 +226,10 @@ void FieldArray::SetPriceType(int16_t field, uint8_t type) {
 
 void FieldArray::EnsureRange(int32_t first, int32_t last) {
     for (const auto& field : m_fields) field->EnsureRange(first, last);
+}
+
+void FieldArray::Reserve(int32_t record) {
+    for (const auto& field : m_fields) field->Reserve(record);
 }
 
 void FieldArray::ClearRange(int16_t field, int32_t first, int32_t last) {

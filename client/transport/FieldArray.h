@@ -15,6 +15,7 @@ public:
     virtual ~FieldData() = default;
     virtual size_t GetByteSize() const = 0;
     virtual void SetSize(int32_t count) = 0;
+    virtual void Reserve(size_t count) = 0;
     virtual int32_t GetSize() const = 0;
     virtual void InsertOne(int32_t i) = 0; // value 1
     virtual void RemoveOne(int32_t i) = 0;
@@ -42,6 +43,7 @@ public:
     void SetDWord(int32_t record, uint32_t value);
     void SetDouble(int32_t record, double value);
     void EnsureRange(int32_t first, int32_t last);
+    void Reserve(int32_t record);
     void ClearRange(int32_t first, int32_t last); // to "without value"
 
 private:
@@ -77,6 +79,7 @@ public:
     uint8_t GetPriceType(int16_t field) const;
     void SetPriceType(int16_t field, uint8_t type);
     void EnsureRange(int32_t first, int32_t last);
+    void Reserve(int32_t record); // room up to there, so that what is held never moves while the records between come
     void ClearRange(int16_t field, int32_t first, int32_t last);
 
 private:

@@ -18,6 +18,7 @@
 
 // Of one request. The answer is merged and stored on the GUI thread: typing waits for it, and the work grows faster than the count.
 static constexpr int64_t kFewestBars = 300, kMostBars = 50000;
+static constexpr int32_t kMostReserved = 5000000; // records; half a century of minutes
 
 static OperatorMakerFor<OpBar2> s_bars(OP_BAR, DataPath::DataManager);
 static OperatorMakerFor<OpBar2> s_dailyBars(OP_DAILYBAR, DataPath::DataManager);
@@ -180,6 +181,10 @@ bool OpBar2::RequestOlder(IBarSet& set) {
         return false;
     // A record of several bars is known to be whole only when an older bar has come.
     const int64_t count = m_barsPerRecord == 1 ? missing : std::max((missing + 1) * m_barsPerRecord, kFewestBars);
+    if (count > kMostBars) {
+        const MultiThreading::AutoLockWrite lock(&m_lock);
+        m_fields.Reserve(std::max(m_wantedFirst, -kMostReserved));
+    }
     if (set.RequestMoreBars(int(std::min(count, kMostBars)))) {
         m_askedBefore = set.GetFirstBarTime();
         return true;
