@@ -101,7 +101,8 @@ TEST_F(Input, KeysComeAsKeyThenCharacterThenRelease) {
                  {Qt::Key_Delete, "\x7f", Qt::NoModifier, {"down 46", "up 46"}},
                  {Qt::Key_F5, "", Qt::NoModifier, {"down 116", "up 116"}},
                  {Qt::Key_5, "5", Qt::KeypadModifier, {"down 101", "char 53", "up 101"}},
-                 {Qt::Key_X, "x", Qt::AltModifier, {"sysdown 88", "syschar 120"}}};
+                 {Qt::Key_X, "x", Qt::AltModifier, {"sysdown 88", "syschar 120"}},
+                 {Qt::Key_F10, "", Qt::ShiftModifier, {"menu"}}};
     for (const auto& c : cases) {
         frame.log.clear();
         Type(widget(), c.key, c.text, c.modifiers);

@@ -270,6 +270,12 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
                          characters.empty() ? base + (down ? 0 : 1) : base + 2);
     MSG message{window, base + (down ? 0 : 1), key, details, GetTickCount(), screen};
     if (PreTranslate(message)) return true;
+    if (down && key == VK_F1 + 9 && event->modifiers() == Qt::ShiftModifier) { // the menu key of keyboards that have none
+        const QPoint middle = widget->rect().center();
+        QContextMenuEvent menu(QContextMenuEvent::Keyboard, middle, widget->mapToGlobal(middle));
+        QCoreApplication::sendEvent(widget, &menu);
+        return true;
+    }
     ::SendMessage(message.hwnd, message.message, message.wParam, message.lParam);
     for (char c : characters) {
         if (!WindowPeer::Of(window)) break;
