@@ -52,16 +52,24 @@ void OwnerBlock::Lift() {
         if (CWnd* wnd = CWnd::FromWindowHandle(window)) wnd->EnableWindow(TRUE);
 }
 
+bool OwnerBlock::Blocks(HWND window) const { return std::ranges::count(m_blocked, window); }
+
+// The dialog itself, or the last of those that were opened over it: only that one takes keys.
+QWidget* OwnerBlock::Front() const {
+    const WindowPeer* peer = WindowPeer::Of(m_dialog);
+    const auto over = std::ranges::find_if(s_blocks, [&](const OwnerBlock* block) { return peer && block->Blocks(peer->Handle()); });
+    return over == s_blocks.end() ? m_dialog.data() : (*over)->Front();
+}
+
 bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
     if (event->type() != QEvent::WindowActivate || m_blocked.empty() || !object->isWidgetType()) return false;
     const WindowPeer* peer = WindowPeer::Of(static_cast<QWidget*>(object));
-    if (!peer || peer->Widget() != object || std::find(m_blocked.begin(), m_blocked.end(), peer->Handle()) == m_blocked.end()) return false;
+    if (!peer || peer->Widget() != object || !Blocks(peer->Handle())) return false;
     QTimer::singleShot(0, this, [this] {
-        const WindowPeer* dialog = WindowPeer::Of(m_dialog);
-        if (m_blocked.empty() || !m_dialog || !m_dialog->isVisible() || (dialog && dialog->IsBlocked()))
-            return; // one that blocks it sees to that
-        m_dialog->raise();
-        m_dialog->activateWindow();
+        QWidget* dialog = m_blocked.empty() ? nullptr : Front();
+        if (!dialog || !dialog->isVisible()) return;
+        dialog->raise();
+        dialog->activateWindow();
     });
     return false;
 }

@@ -17,6 +17,8 @@ public:
 
 private:
     void Block(CWnd& wnd);
+    bool Blocks(HWND window) const;
+    QWidget* Front() const;
 
     QPointer<QWidget> m_dialog;
     std::vector<HWND> m_blocked;

@@ -251,6 +251,22 @@ TEST_F(Dialogs, BlockOnlyTheirOwners) {
     EXPECT_FALSE(modeless.m_hWnd);
 }
 
+TEST_F(Dialogs, TakeTheKeysBackFromTheirOwners) {
+    CWnd frame;
+    ASSERT_TRUE(frame.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
+    Params second;
+    ParamDialog list(params, &frame), item(second, &list);
+    Run(list, [&](ParamDialog&) {
+        Run(item, [&](ParamDialog&) {
+            for (CWnd* owner : {&frame, static_cast<CWnd*>(&list)}) {
+                owner->SetActiveWindow();
+                PumpFor(50); // until the click on the owner has come
+                EXPECT_TRUE(PumpFor(5000, [&] { return CWnd::GetActiveWindow() == &item; }));
+            }
+        });
+    });
+}
+
 TEST_F(Dialogs, MessageBoxesBlockNoMore) {
     SetMessageBoxHook({});
     CWnd frame, other;
