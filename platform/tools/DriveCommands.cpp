@@ -6,9 +6,9 @@
 
 namespace {
 
-// The words go on as they are: windows, controls <window>, get, set, click, select, answer <message box's text> <number>, key, mouse,
-// command, menu, update, picture, shown, pixel. "wait <window> [ms]" asks "shown" again and again: a wait inside the program would have a
-// modal dialog's loop inside its own.
+// The words go on as they are: windows, screen, controls <window>, get, set, click, select, answer <message box's text> <number>, key,
+// mouse, command, menu, update, picture, shown, pixel. "wait <window> [ms]" asks "shown" again and again: a wait inside the program would
+// have a modal dialog's loop inside its own.
 int Drive(const Arguments& args) {
     constexpr DWORD kPatienceMs = 5000, kLookMs = 20;
     const bool waits = args[1] == "wait";

@@ -1,13 +1,19 @@
 #include "platform/ui/drawing/DenseCanvas.h"
 
 #include "platform/ui/drawing/FontFace.h"
+#include "platform/ui/drawing/ReadableCanvas.h"
 
 #include <algorithm>
 #include <array>
 
 std::unique_ptr<Canvas> CanvasOn(std::shared_ptr<PixelImage> image, CPoint origin, std::vector<CRect> allowed) {
-    if (image->scale > 1) return std::make_unique<DenseCanvas>(image, origin, allowed);
-    return std::make_unique<PixelCanvas>(std::move(image), origin, std::move(allowed));
+    std::unique_ptr<Canvas> canvas;
+    if (image->scale > 1)
+        canvas = std::make_unique<DenseCanvas>(image, origin, allowed);
+    else
+        canvas = std::make_unique<PixelCanvas>(image, origin, std::move(allowed));
+    if (ReadableCanvas::AreTextsKept()) return std::make_unique<ReadableCanvas>(std::move(canvas), std::move(image), origin);
+    return canvas;
 }
 
 std::unique_ptr<Canvas> CanvasOn(std::shared_ptr<PixelImage> image) {

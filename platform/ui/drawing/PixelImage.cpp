@@ -44,6 +44,7 @@ void PixelImage::Resize(int w, int h, uint32_t ground) {
     width = w, height = h;
     for (CRect& box : changed) box.IntersectRect(box, {CPoint(), Size()});
     std::erase_if(changed, [](const CRect& box) { return box.IsRectEmpty(); });
+    std::erase_if(texts, [this](const ShownText& shown) { return !CRect(CPoint(), Size()).PtInRect(shown.place.CenterPoint()); });
 }
 
 static QImage Wrap(const PixelImage& image) {

@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <memory>
+#include <string>
 #include <vector>
 
 struct PixelImage {
@@ -30,6 +31,12 @@ struct PixelImage {
     std::vector<CRect> changed;
     std::function<void()> onChange; // called when the first box comes
     void Touch(const CRect& pixels);
+
+    struct ShownText {
+        CRect place; // in units
+        std::string text;
+    };
+    std::vector<ShownText> texts; // that can be read on it, when a ReadableCanvas notes them
 };
 
 std::shared_ptr<PixelImage> ImageFrom(const QImage& image); // null for none; its pixel ratio becomes the scale

@@ -4,7 +4,9 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/dialogs/DialogEngine.h"
+#include "platform/ui/drawing/ReadableCanvas.h"
 #include "platform/ui/drive/Gallery.h"
+#include "platform/ui/drive/Screen.h"
 #include "platform/ui/include/TestDriver.h"
 
 namespace {
@@ -28,6 +30,7 @@ struct Verb {
 };
 constexpr Verb kVerbs[] = {
     {"windows", 0, false, [](CWnd*, const Words&) { return Lines(drive::Windows()); }},
+    {"screen", 0, false, [](CWnd*, const Words&) { return Lines(drive::Screen()); }},
     {"controls", 1, true, [](CWnd* window, const Words&) { return Lines(drive::Controls(window->m_hWnd)); }},
     {"get", 2, true, [](CWnd* window, const Words& w) { return drive::Get(*window, Number(w[1])); }},
     {"set", 3, true, [](CWnd* window, const Words& w) { return Done(drive::Set(*window, Number(w[1]), w[2])); }},
@@ -74,5 +77,7 @@ std::string Answer(const std::string& request) {
 } // namespace
 
 void StartDriveServer() {
-    if (!Environment("RAVOLT_DRIVE").empty()) ServeRequests("drive", Answer);
+    if (Environment("RAVOLT_DRIVE").empty()) return;
+    ReadableCanvas::KeepTexts();
+    ServeRequests("drive", Answer);
 }
