@@ -37,7 +37,7 @@ void CView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
     CWnd* top = activate ? GetTopLevelParent() : nullptr;
     if (!top || !IsWindowVisible() || (GetActiveWindow() && GetActiveWindow() != top)) return;
     CWnd* focus = GetFocus();
-    if (active && active == inactive && focus && top->IsChild(focus)) return; // it was given while the frame was not in front yet
+    if (active && active == inactive && focus && top->IsChild(focus)) return; // the frame comes to the front: who had the keys keeps them
     if (focus != this && !IsChild(focus)) SetFocus();
 }
 
@@ -57,8 +57,10 @@ int CView::OnMouseActivate(CWnd* desktopWindow, UINT hit, UINT message) {
     if (!frame) return answer;
     if (frame->GetActiveView() != this)
         frame->SetActiveView(this);
-    else if (CWnd* focus = GetFocus(); focus != this && !IsChild(focus))
-        OnActivateView(TRUE, this, this);
+    else if (CWnd* focus = GetFocus(); focus != this && !IsChild(focus)) {
+        SetFocus(); // whoever has the keys: the click asks for them
+        if (FromWindowHandle(self) == this) OnActivateView(TRUE, this, this);
+    }
     return answer;
 }
 

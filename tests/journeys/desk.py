@@ -1,0 +1,240 @@
+"""A trader's desk: the installed suite on a screen of its own, worked with real keys and mouse, and read as a person reads it.
+
+Every step waits until the screen shows what it needs, and fails with a picture when that doesn't come."""
+import datetime
+import os
+import pathlib
+import re
+import shutil
+import signal
+import socket
+import struct
+import subprocess
+import sys
+import tempfile
+import time
+import zlib
+import zoneinfo
+from fnmatch import fnmatchcase
+
+SUITE = pathlib.Path(os.environ.get("SUITE", pathlib.Path(__file__).parents[2] / "build/release/installed"))
+NEW_YORK = zoneinfo.ZoneInfo("America/New_York")
+PATIENCE = 20  # seconds until a state must have come, also on a busy machine
+LONGEST = 100  # seconds; CTest ends it a little later, and would leave its servers behind
+LOOK = 0.03
+KEYS = {"\n": "Return", "\b": "BackSpace", "\t": "Tab"}
+
+
+class Thing:
+    """Something on the screen: a window, a control, a text, a cell, a menu's item."""
+
+    def __init__(self, line):
+        depth, self.kind, number, left, top, width, height, self.state, self.text = line.split("\t", 8)
+        self.depth, self.number = int(depth), int(number)
+        self.left, self.top, self.width, self.height = int(left), int(top), int(width), int(height)
+
+    @property
+    def middle(self):
+        return self.left + self.width // 2, self.top + self.height // 2
+
+    def __str__(self):
+        return f"{'  ' * self.depth}{self.kind} {self.number} ({self.left},{self.top} {self.width}x{self.height}) {self.state} \"{self.text}\""
+
+
+class Market:
+    """The market itself, by its line protocol (market/protocol.md)."""
+
+    def __init__(self, home):
+        place = dict(line.split("=", 1) for line in (home / "run/market").read_text().split() if "=" in line)
+        self.socket = socket.create_connection(("127.0.0.1", int(place["line"])), PATIENCE)
+        self.lines = self.socket.makefile("r", encoding="cp1252", newline="\n")
+
+    def ask(self, *words):
+        """The rows of an answer: market.ask("BARS", "XYZ", 5, start, end)."""
+        self.socket.sendall(("\t".join(["1", *map(str, words)]) + "\n").encode("cp1252"))
+        rows = []
+        for line in self.lines:
+            row = line.rstrip("\r\n").split("\t")[1:]
+            if row[0] == "END":
+                assert row[1] == "0", f"The market answers {row} to {words}"
+                return rows
+            rows.append(row)
+        raise AssertionError(f"The market hung up on {words}")
+
+
+class Desk:
+    def __init__(self, moment="2026-11-18 10:30", program="ravolt"):
+        self.name = pathlib.Path(sys.argv[0]).stem
+        self.place = pathlib.Path(tempfile.mkdtemp(prefix=f"desk-{self.name}-"))
+        self.home = self.place / "suite"
+        opened = datetime.datetime.fromisoformat(moment).replace(tzinfo=NEW_YORK).timestamp()
+        self.environment = {name: value for name, value in os.environ.items() if not name.startswith(("QT_", "XDG_", "WAYLAND_", "RAVOLT_"))}
+        self.environment |= {"HOME": str(self.place), "RAVOLT_HOME": str(self.home), "RAVOLT_NO_CARDS": "1", "RAVOLT_DRIVE": "1",
+                             "RAVOLT_CLOCK": f"{opened:.0f}@{time.time():.0f}"}
+        self.program = program
+
+    # ---- The day's begin and end
+
+    def __enter__(self):
+        signal.signal(signal.SIGALRM, self.give_up)
+        signal.alarm(LONGEST)
+        try:
+            self.open_screen()
+            self.start()
+        except BaseException:
+            self.__exit__(*sys.exc_info())
+            raise
+        return self
+
+    @staticmethod
+    def give_up(*_):
+        raise TimeoutError("The journey takes too long")
+
+    def open_screen(self):
+        # The server names its display once it listens, and keeps its pixels in a file.
+        ours, its = os.pipe()
+        self.server = self.run("Xvfb", "-displayfd", str(its), "-screen", "0", "1600x900x24", "-nolisten", "tcp", "-fbdir", str(self.place), pass_fds=[its])
+        os.close(its)
+        with os.fdopen(ours) as display:
+            self.environment["DISPLAY"] = ":" + display.readline().strip()
+        self.run("openbox")
+
+    def __exit__(self, kind, error, trace):
+        try:
+            if kind:
+                self.keep_picture()
+        finally:
+            # Whatever runs under this desk's folder was begun by it: servers too, which outlast the program.
+            while processes := [process for process in map(int, filter(str.isdigit, os.listdir("/proc"))) if self.is_own(process)]:
+                for process in processes:
+                    os.kill(process, signal.SIGKILL)
+                time.sleep(LOOK)
+            self.server.terminate()  # it takes its lock away
+            self.server.wait()
+            shutil.rmtree(self.place)
+
+    def is_own(self, process):
+        try:
+            return process != self.server.pid and f"HOME={self.place}\0".encode() in pathlib.Path(f"/proc/{process}/environ").read_bytes()
+        except OSError:  # gone, or another user's
+            return False
+
+    def run(self, *command, **options):
+        return subprocess.Popen(command, env=self.environment, stdin=subprocess.DEVNULL, stdout=self.log, stderr=self.log, **options)
+
+    @property
+    def log(self):
+        return open(self.place / "log", "ab")
+
+    def start(self):
+        """As from the desktop's menu."""
+        self.process = self.run(str(SUITE / "bin" / self.program))
+        self.until(lambda: any("active" in thing.state for thing in self.screen()), f"{self.program} is open")
+
+    @property
+    def market(self):
+        return Market(self.home)
+
+    # ---- What stands on the screen
+
+    def drive(self, *words):
+        answer = subprocess.run([SUITE / "lib/ravolt/suite", "drive", str(self.process.pid), *map(str, words)], env=self.environment,
+                                capture_output=True, text=True)
+        return answer.stdout
+
+    def screen(self):
+        return [Thing(line) for line in self.drive("screen").splitlines() if line.count("\t") >= 8]
+
+    def find(self, text=None, kind=None, inside=None):
+        """Everything of this text and kind; * stands for any others. `inside` is the title of a window."""
+        found, depth = [], None if inside else -1
+        for thing in self.screen():
+            if inside and depth is not None and thing.depth <= depth:
+                depth = None
+            if depth is None:
+                if fnmatchcase(thing.text, inside):
+                    depth = thing.depth
+            elif (text is None or fnmatchcase(thing.text, text)) and kind in (None, thing.kind):
+                found.append(thing)
+        return found
+
+    def sees(self, text=None, kind=None, inside=None):
+        """Waits for it, and answers the first."""
+        return self.until(lambda: self.find(text, kind, inside), f"{kind or 'the text'} \"{text}\" in {inside or 'any window'}")[0]
+
+    def sees_no(self, text=None, kind=None, inside=None):
+        self.until(lambda: not self.find(text, kind, inside), f"no {kind or 'text'} \"{text}\" in {inside or 'any window'}")
+
+    def until(self, state, what):
+        end = time.monotonic() + PATIENCE
+        while not (answer := state()):
+            assert time.monotonic() < end, f"This did not come: {what}"
+            time.sleep(LOOK)
+        return answer
+
+    def pixels(self):
+        """The screen's rows, four bytes a pixel: blue, green, red, nothing."""
+        data = (self.place / "Xvfb_screen0").read_bytes()
+        header = struct.unpack(">25I", data[:100])
+        begin, height, length = header[0] + 12 * header[19], header[5], header[12]
+        return [data[begin + row * length:begin + (row + 1) * length] for row in range(height)]
+
+    def count(self, color, thing):
+        """How many pixels of something have the colour (red, green, blue)."""
+        pixel = bytes(reversed(color))
+        return sum(row[4 * x:4 * x + 3] == pixel for row in self.pixels()[thing.top:thing.top + thing.height]
+                   for x in range(thing.left, thing.left + thing.width))
+
+    def keep_picture(self):
+        folder = SUITE.parent / "journeys"
+        folder.mkdir(exist_ok=True)
+        rows = self.pixels()
+        raw = b"".join(b"\0" + bytes(byte for x in range(0, len(row), 4) for byte in (row[x + 2], row[x + 1], row[x])) for row in rows)
+        chunks = [(b"IHDR", struct.pack(">2I5B", len(rows[0]) // 4, len(rows), 8, 2, 0, 0, 0)), (b"IDAT", zlib.compress(raw)), (b"IEND", b"")]
+        picture = b"\x89PNG\r\n\x1a\n" + b"".join(
+            struct.pack(">I", len(body)) + name + body + struct.pack(">I", zlib.crc32(name + body)) for name, body in chunks)
+        (folder / f"{self.name}.png").write_bytes(picture)
+        print(*self.screen(), sep="\n")
+        print((self.place / "log").read_text(errors="replace")[-2000:])
+        print(f"The screen as it was: {folder / self.name}.png")
+
+    # ---- Hands
+
+    def hands(self, *words):
+        subprocess.run(["xdotool", *map(str, words)], env=self.environment, check=True)
+
+    def type(self, text):
+        """At a quick writer's pace; \\n is Enter, \\b takes a letter back."""
+        words = []
+        for part in filter(None, re.split("([\n\b\t])", text)):
+            words += ["key", "--delay", 40, KEYS[part]] if part in KEYS else ["type", "--delay", 40, "--args", 1, part]
+        self.hands(*words)
+
+    def press(self, *keys):
+        """"Delete", "ctrl+a", "alt+F4" ..."""
+        self.hands("key", "--delay", "40", *keys)
+
+    def click(self, target, inside=None, button=1, times=1):
+        """On a point, on something seen, or on a text as soon as it can be seen."""
+        x, y = self.point(target, inside)
+        self.hands("mousemove", x, y, "click", "--repeat", times, "--delay", 60, button)
+
+    def drag(self, start, end):
+        self.hands("mousemove", *self.point(start), "mousedown", 1)
+        middle = [(a + b) // 2 for a, b in zip(self.point(start), self.point(end))]
+        self.hands("mousemove", *middle, "mousemove", *self.point(end), "mouseup", 1)
+
+    def wheel(self, notches, target):
+        """Positive: away from the hand."""
+        self.click(target, button=4 if notches > 0 else 5, times=abs(notches))
+
+    def menu(self, *items):
+        """desk.menu("Draw", "Line")"""
+        for item in items:
+            self.click(self.sees(item, kind="item"))
+
+    def point(self, target, inside=None):
+        if isinstance(target, str):
+            target = self.sees(target, inside=inside)
+        return target.middle if isinstance(target, Thing) else target
+

@@ -1,0 +1,33 @@
+"""Keys go where the last click went: a line is drawn on a typed symbol, clicked and deleted; then the chart is scrolled."""
+from desk import Desk
+
+TEAL = (0, 128, 128)  # a new line
+
+
+with Desk() as desk:
+    desk.click("*XYZ,5 --*")
+    desk.type("MSFT,D\n")
+    chart = desk.sees(kind="EChartView", inside="*MSFT,D --*")
+    start, end = (chart.left + 200, chart.top + 400), (chart.left + 600, chart.top + 250)
+    middle = (chart.left + 400, chart.top + 325)
+
+    desk.menu("Draw", "Line")
+    desk.drag(start, end)
+    desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
+    desk.menu("Draw", "Pointer")
+    desk.type("IBM\n")
+    desk.until(lambda: desk.count(TEAL, chart) == 0, "another symbol's chart, without the line")
+    desk.type("MSFT\n")
+    desk.until(lambda: desk.count(TEAL, chart) > 100, "the line, which stays with its symbol")
+    desk.click(middle)
+    desk.press("Delete")
+    desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the line")
+
+    dates = lambda: [text.text for text in desk.find(kind="text", inside="*MSFT,D --*") if text.top > chart.top + chart.height - 40]
+    newest = dates()
+    desk.press("Left", "Left")
+    desk.until(lambda: dates() != newest, "earlier days")
+    desk.press("Home")
+    desk.until(lambda: dates() == newest, "today")
+    desk.wheel(5, chart)
+    desk.until(lambda: dates() != newest, "earlier days")
