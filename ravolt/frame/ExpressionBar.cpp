@@ -141,6 +141,7 @@ void ExpressionBar::Show(const std::string& expression, bool tickWord, bool appl
     CComboBox *symbolBox = SymbolBox(), *intervalBox = IntervalBox();
     if (!symbolBox || (!apply && IsTyping())) return;
     m_typedFor.reset();
+    m_intervalFromComma = false;
     m_bToolbarToTopViewOnly = topViewOnly;
     const size_t comma = expression.rfind(',');
     if (comma != std::string::npos) {
@@ -162,13 +163,33 @@ void ExpressionBar::Show(const std::string& expression, bool tickWord, bool appl
     RefreshWholeDay(intervalBox->GetWindowText());
 }
 
+// The symbol stays in its box, for another try.
+bool ExpressionBar::RefusesInterval(bool behindComma) {
+    CComboBox& box = *IntervalBox();
+    const std::string text = Trim(box.GetWindowText()), interval = text.substr(0, text.find(':'));
+    if (behindComma && !IsIntervalText(interval))
+        m_frame.SetStatusText(interval
+                              + " is no interval. It is a number of minutes, or the first letter of Daily, Weekly, Monthly, "
+                                "Quarterly, Yearly or Tick.");
+    else if (StartsWithDigit(interval) && ParseInt(interval) > kMinutesPerDay)
+        m_frame.SetStatusText(Format("%s minutes are more than a day. An interval has at most %d.", interval, kMinutesPerDay));
+    else {
+        if (std::exchange(m_refused, false)) m_frame.SetStatusText("");
+        return false;
+    }
+    m_refused = true;
+    box.SetWindowText(m_strToolbarInterval);
+    box.SetEditSel(0, -1);
+    MessageBeep();
+    return true;
+}
+
 void ExpressionBar::Apply() {
     if (Globals().m_bClientClosing) return;
     m_typedFor.reset();
     std::string text;
-    if (!GetExpression(text, true, true)) return;
+    if (RefusesInterval(std::exchange(m_intervalFromComma, false)) || !GetExpression(text, true, true)) return;
     text = Trim(Upper(text));
-    m_intervalFromComma = false;
     std::vector<HWND> views; // one may close others
     for (const CView* view : GetAllViews())
         if (!m_bToolbarToTopViewOnly || Frame().IsTopView(view)) views.push_back(view->m_hWnd);
@@ -234,6 +255,7 @@ static std::string CleanText(CComboBox& box) {
 // A comma behind the symbol leads on to the interval.
 void ExpressionBar::OnSymbolChanged() {
     m_typedFor = Frame().GetTopView();
+    m_intervalFromComma = false;
     const std::string text = CleanText(*SymbolBox());
     if (!text.ends_with(',')) return;
     if (Prefs().CommaOutsideBrackets() && FindTopLevelComma(text) != text.size() - 1) return;
@@ -252,15 +274,20 @@ static std::string WithoutOldInterval(const std::string& text, const CComboBox& 
     return IsIntervalText(rest) ? typed : text;
 }
 
-// What is no interval was meant as a symbol.
+// What is no interval was meant as a symbol, unless a comma stands before it.
 void ExpressionBar::OnIntervalChanged() {
     CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
     const bool begins = !m_typedFor;
     if (begins) m_wholeDayBefore = WholeDayBox()->GetCheck();
     m_typedFor = Frame().GetTopView();
     std::string text = CleanText(intervalBox);
-    if (text.starts_with(',')) {
-        m_intervalFromComma = true;
+    const bool hadBlanks = std::erase(text, ' ') > 0;
+    if (hadBlanks) {
+        intervalBox.SetWindowText(text);
+        intervalBox.SetEditSel(int(text.size()), int(text.size()));
+    }
+    if (text.starts_with(',') || (hadBlanks && text.empty())) {
+        m_intervalFromComma |= !text.empty();
         intervalBox.SetWindowText(m_strToolbarInterval);
         intervalBox.SetEditSel(0, -1);
         return;
@@ -273,7 +300,7 @@ void ExpressionBar::OnIntervalChanged() {
         intervalBox.SetEditSel(int(colon), int(colon));
         WholeDayBox()->SetCheck(BST_CHECKED);
     }
-    if (!std::exchange(m_intervalFromComma, false) && !IsIntervalText(text)) {
+    if (!m_intervalFromComma && !IsIntervalText(text)) {
         if (begins) text = WithoutOldInterval(text, intervalBox);
         const bool takesSymbol = symbolBox.IsWindowEnabled();
         intervalBox.SetWindowText(takesSymbol ? m_strToolbarInterval : "");
@@ -311,6 +338,7 @@ void ExpressionBar::ForwardKey(UINT character) {
     else if (character < '$' || character > 'z' || !box->IsWindowEnabled())
         return;
     m_typedFor = Frame().GetTopView();
+    m_intervalFromComma = character == ',';
     box->SetFocus();
     box->SetWindowText(character == ',' ? "" : std::string(1, char(character)));
     box->SetEditSel(1, 1);

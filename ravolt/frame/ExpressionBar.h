@@ -51,6 +51,7 @@ private:
     LRESULT OnToolbarSymbol(WPARAM text, LPARAM tickWord);
     LRESULT OnShowFromClipboard(WPARAM, LPARAM);
     bool IsTyping() const;
+    bool RefusesInterval(bool behindComma); // and says why
     CButton* WholeDayBox() const;
     void RefreshWholeDay(const std::string& interval);
 
@@ -59,7 +60,8 @@ private:
     std::string m_strToolbarSymbol, m_strToolbarInterval; // the last valid ones
     bool m_bToolbarToTopViewOnly = false;
     bool m_wholeDayBefore = false;    // as the box was when the typing began: an M is an interval, until an S follows
-    bool m_intervalFromComma = false; // a comma behind the symbol has led to the interval box, whose next text is taken as it is
+    bool m_intervalFromComma = false; // a comma behind the symbol has led to the interval box: what is typed there is no symbol
+    bool m_refused = false;           // the status line says why
     bool m_requesting = false;
     std::optional<const CView*> m_typedFor; // the top view while the boxes hold typed text that is not applied yet; only compared
 };

@@ -70,6 +70,7 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     EXPECT_EQ(frame.Text(kSymbol), "IBM");
     frame.Type(kInterval, "5");
     ASSERT_TRUE(frame.bar.GetExpression(text, false, true));
+    frame.bar.Apply();
     frame.Type(kInterval, "x"); // no interval begins so
     EXPECT_EQ(frame.Text(kSymbol), "x");
     EXPECT_EQ(frame.Text(kInterval), "5");
@@ -97,6 +98,27 @@ TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     frame.bar.SymbolBox()->SetWindowText("");
     frame.bar.ForwardKey('5');
     EXPECT_EQ(frame.Text(kSymbol), "5");
+}
+
+TEST(ExpressionBar, ASlipBehindACommaCostsNothing) {
+    BarFrame frame;
+    const ListeningView& view = frame.Open();
+    frame.bar.Show("XYZ,5", false, true, false);
+    const auto type = [&](const char* symbol, std::initializer_list<const char*> interval) {
+        frame.Type(kSymbol, symbol);
+        for (const char* typed : interval) frame.Type(kInterval, typed);
+        frame.bar.Apply();
+        return view.expression;
+    };
+    EXPECT_EQ(type("IBM,", {" ", " 1"}), "IBM,1");
+    EXPECT_EQ(type("MSFT,", {"1", "1h"}), "IBM,1");
+    EXPECT_EQ(frame.Text(kSymbol), "MSFT");
+    EXPECT_TRUE(frame.frame->m_wndStatusBar.GetPaneText(0).starts_with("1h is no interval.")) << frame.frame->m_wndStatusBar.GetPaneText(0);
+    EXPECT_EQ(type("MSFT,", {"99999"}), "IBM,1");
+    frame.Type(kInterval, "60");
+    frame.bar.Apply();
+    EXPECT_EQ(view.expression, "MSFT,60");
+    EXPECT_FALSE(frame.frame->m_wndStatusBar.GetPaneText(0).starts_with("99999"));
 }
 
 TEST(ExpressionBar, ShowsWhatAWindowShows) {
