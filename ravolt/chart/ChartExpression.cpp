@@ -3,8 +3,10 @@
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
 #include "client/include/MapSymbol.h"
+#include "client/include/RecordSpan.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/BarTime.h"
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
@@ -135,13 +137,16 @@ void EChartView::AwaitAnswer() {
 void EChartView::CheckAnswer() {
     const bool empty = !HasPrices(), waiting = empty && (GetCurve()->IsRequestPending() || !Frame().IsReady());
     if (!waiting) StopTimer(kTimerAnswer);
-    const bool scrolledBack = m_pHScale->GetBarOffset() < 0; // before a symbol's history an empty chart is no riddle
-    m_strWhyEmpty = waiting ? "Requesting data ..." : empty && !scrolledBack ? NoPricesNotice() : "";
+    m_strWhyEmpty = waiting ? "Requesting data ..." : empty ? NoPricesNotice() : "";
     ShowNotice();
 }
 
 std::string EChartView::NoPricesNotice() const {
     const std::string symbol = SymbolPart(ShownExpression());
+    const TRecordSet* set = GetMainRecordSet();
+    if (const auto loaded = set ? LoadedRecords(*set) : std::nullopt; loaded && MiddleIndex() < loaded->first)
+        return Format("%s has no prices before %s.", symbol, ShownTimeOf(*set, loaded->first).Format(true, false));
+    if (m_pHScale->GetBarOffset() < 0) return ""; // a stretch without trades
     const bool formula = std::ranges::any_of(std::array{" + ", " - ", " * ", " / "},
                                              [&](const char* sign) { return symbol.find(sign) != std::string::npos; });
     if (formula) return "No prices: the symbols of this formula have no bars of the same hours. Try days.";

@@ -126,6 +126,7 @@ void EChartView::RemoveStudyPanes(bool relayout) {
 // ---- Painting
 
 void EChartView::OnDraw(CDC& dc) {
+    if (!m_strWhyEmpty.empty() && HasPrices()) CheckAnswer(); // the user has scrolled to them
     DrawChart(dc);
     if (Globals().m_bEnable_ShowRequestingDataOnChartTitleBar) UpdateCaption(); // requests begin and end with a paint
 }

@@ -63,8 +63,11 @@ bool CVScalePane::HasNegativePrices() const {
 
 void CVScalePane::ReScale() {
     m_scaleRequested = {};
-    // A chart that is scrolled past its bars keeps the last range, by which its drawings lie.
-    if (!m_bNoData && m_view.MiddleIndex() != kNoRecord && !m_view.HasPrices()) return UpdateLogRange();
+    // A chart that is scrolled past its bars keeps the last range, by which its drawings lie, until others come.
+    if (!m_bNoData && m_view.MiddleIndex() != kNoRecord && !m_view.HasPrices()) {
+        m_scaleRequested = {.dMax = -DBL_MAX, .dMin = DBL_MAX};
+        return UpdateLogRange();
+    }
     const int mode = m_view.m_nAutoScale ? m_view.m_nAutoScale : Prefs().m_nAutoScaleDefaultAction;
     m_bNoData = !m_pane.GetScaleInfo(m_scaleRequested, mode);
     m_scale = m_scaleRequested;
