@@ -45,6 +45,8 @@ void ChartHost::SetNRecsAll() {
 
 void ChartHost::ScrollBars(int32_t records) {
     if (!m_pHScale) return;
+    const int most = std::max(m_pHScale->ComputeNRecs() - 1, 0); // the newest record stays in view
+    records = std::min(records, most - m_pHScale->GetBarOffset());
     m_pHScale->ScrollBy(records);
     for (auto& curve : m_arrCurves) curve->Scroll(records);
     for (auto& pane : m_arrPanes) pane->Studies().ScrollStudies(records);

@@ -81,7 +81,7 @@ TEST(PriceScale, StaysWhenAllBarsAreScrolledAway) {
     const CVScalePane& scale = *chart.Price().GetVScale();
     const std::vector<std::string> labels = Texts(scale);
     const int row = scale.YFromValue(50);
-    chart.ScrollAndRefresh(500);
+    chart.ScrollAndRefresh(-500);
     chart.PaintInvalid();
     ASSERT_FALSE(chart.HasPrices());
     EXPECT_EQ(Texts(scale), labels);
