@@ -36,11 +36,9 @@ void EBASView::BindCommands() {
         ++leg;
     }
 
-    for (const UINT id : {ID_TABLE_NEWEST, ID_TABLE_OLDEST}) {
-        OnCommand(id, &EBASView::OnScrollToEnd);
-        BindUpdate(id, id, [this](CCmdUI& ui) { ui.Enable(IsBidAskSales2()); });
-    }
-    for (const UINT id : {UINT(ID_FILTER), UINT(ID_EXPORT_DATA), UINT(ID_TABLE_GO_TO_DATE)})
+    for (const UINT id : {ID_TABLE_NEWEST, ID_TABLE_OLDEST}) OnCommand(id, &EBASView::OnScrollToEnd);
+    BindUpdate(ID_TABLE_OLDEST, ID_TABLE_OLDEST, [this](CCmdUI& ui) { ui.Enable(IsBidAskSales2()); });
+    for (const UINT id : {UINT(ID_FILTER), UINT(ID_EXPORT_DATA), UINT(ID_TABLE_GO_TO_DATE), UINT(ID_TABLE_NEWEST)})
         BindUpdate(id, id, [this](CCmdUI& ui) { ui.Enable(m_records.Set() != nullptr); });
     BindUpdate(ID_EXT_CURSOR_SEND, ID_EXT_CURSOR_SEND, [this](CCmdUI& ui) { ui.SetCheck(m_tracking.sendsCursor); });
     BindUpdate(ID_EXT_CURSOR_RECEIVE, ID_EXT_CURSOR_RECEIVE, [this](CCmdUI& ui) { ui.SetCheck(m_tracking.receivesCursor); });
@@ -91,6 +89,7 @@ bool EBASView::GoToTime(ETime time) {
 }
 
 void EBASView::OnScrollToEnd(UINT id) {
+    if (id == ID_TABLE_NEWEST && m_endsInPast) return ReturnToLiveEnd();
     if (id == ID_TABLE_NEWEST)
         m_records.ScrollToNewest();
     else

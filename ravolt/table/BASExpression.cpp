@@ -100,6 +100,15 @@ void EBASView::Refresh() {
     if (m_records.Set()) ChangeExpr(m_pending.IsWaiting() ? m_pending.Text() : m_expression, false);
 }
 
+// Behind a time that was gone to, the present records have no more.
+void EBASView::ReturnToLiveEnd() {
+    if (m_options.goTo.on || m_options.range.on) {
+        m_options.goTo.on = m_options.range.on = 0;
+        Frame().MarkWorkspaceDirty();
+    }
+    Refresh();
+}
+
 void EBASView::RequestSnapshot(const std::string& symbol) {
     if (symbol == m_snapshotSymbol && m_snapshot) return;
     if (m_snapshot) pArkwellClient->DeleteSnapshotSet(std::exchange(m_snapshot, nullptr));

@@ -33,7 +33,7 @@ void EBASView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     else if (IsKeyPressed(VK_SHIFT))
         Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kScrollToNewest, 1);
     else
-        Refresh();
+        ReturnToLiveEnd();
 }
 
 void EBASView::OnChar(UINT character, UINT, UINT) {

@@ -58,7 +58,7 @@ void EBASView::BindMessages() {
         return notice == kTitleFormatChanged;
     });
     BindMessage(WM_VIEW_COMMAND, [this](WPARAM command, LPARAM) {
-        if (command == kScrollToNewest) Refresh();
+        if (command == kScrollToNewest) ReturnToLiveEnd();
         return command == kScrollToNewest;
     });
     BindMessage(WM_PAIR_REQUEST, [this](WPARAM text, LPARAM) {

@@ -76,6 +76,7 @@ private:
     void RequestSnapshot(const std::string& symbol);
     void OnRefused(const std::string& text, bool tellUnknown);
     void Refresh();
+    void ReturnToLiveEnd();
     std::string AskedExpression() const; // the pending one, else that of the records, as the service writes it
     std::string ShownExpression() const; // as the user knows it
     std::string KeptExpression() const;  // the pending one, else that

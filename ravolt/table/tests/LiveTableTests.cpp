@@ -139,6 +139,9 @@ TEST_F(LiveTables, ATapeShowsTheMarketsTicks) {
     ExpectTradesOfMarket(tape, kStart - 21 * 3600 - 90);
     tape.SendMessage(WM_COMMAND, ID_TABLE_NEWEST);
     EXPECT_EQ(tape.Records().RecordAt(0), tape.Records().Loaded()->last);
+    tape.SendMessage(WM_KEYDOWN, VK_HOME, 1); // leaves the range
+    ASSERT_TRUE(Fills(tape));
+    EXPECT_EQ(Shown(tape, 0, {"Date"}), "03/07/12");
 }
 
 TEST_F(LiveTables, ATapeScrollsBackAndStandsStill) {
@@ -212,6 +215,9 @@ TEST_F(LiveTables, BarsAreTheMarketsAndGoToADate) {
     EXPECT_EQ(Shown(table, 0, {"Date"}) + Shown(table, 3, {"Date"}), "03/07/1203/02/12");
     goTo("6/1/11", "23:00");
     EXPECT_EQ(Shown(table, 0, {"Date"}), "06/01/11");
+    table.SendMessage(WM_KEYDOWN, VK_HOME, 1);
+    ASSERT_TRUE(Fills(table));
+    EXPECT_EQ(Shown(table, 0, {"Date"}), "03/07/12");
     EXPECT_TRUE(table.ChangeExpr("XYZ,T", false));
     EXPECT_EQ(table.GetExprNoParams(), "NYSE:XYZ,1");
 }
