@@ -47,7 +47,7 @@ void FrameCommands::OnArrange(UINT id) {
         m_frame.MDICascade();
     else
         m_frame.MDITile(id == ID_WINDOW_TILE_HORZ);
-    Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kRescaleViews, 1);
+    Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kRescaleAutoScaled); // a range set by hand stays
 }
 
 static std::string Quoted(const std::string& text) { return text.find(' ') == std::string::npos ? text : "\"" + text + "\""; }

@@ -305,7 +305,7 @@ void Workspace::Restore(Stored& stored, const std::string& path) {
             BroadcastMessage(WM_RAVOLT_WORKSPACE_SEND, 0, atom);
             GlobalDeleteAtom(atom);
         }
-    Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kRescaleViews, 1);
+    Frame().SendMessageToAllViews(WM_VIEW_COMMAND, kRescaleAutoScaled); // a range set by hand stays
     MarkDirty(false);
     ReportProblems(path);
 }
