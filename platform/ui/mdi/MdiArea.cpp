@@ -1,5 +1,6 @@
 #include "platform/ui/mdi/MdiArea.h"
 
+#include "platform/qt.h"
 #include "platform/ui/frames/FramePeer.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/mdi/CaptionButtons.h"
@@ -188,8 +189,31 @@ void MdiArea::ArrangeMinimized() {
     }
 }
 
+// Children that fill the area go on filling it when a toolbar comes or goes. Edges that lay together still do.
+void MdiArea::KeepFilled(CSize before, CSize now) {
+    if (before.cx <= 0 || before.cy <= 0 || now.cx <= 0 || now.cy <= 0) return;
+    const QRect area(0, 0, before.cx, before.cy);
+    const auto placeOf = [](const CMDIChildWnd* frame) { return frame->IsZoomed() ? frame->Peer()->normal : frame->Peer()->Place(); };
+    auto inside = WithoutMinimized(Frames());
+    std::erase_if(inside, [&](const CMDIChildWnd* frame) { return !area.contains(ToQt(placeOf(frame))); });
+    QRegion free(area);
+    for (const CMDIChildWnd* frame : inside) free -= ToQt(placeOf(frame));
+    if (!free.isEmpty()) return;
+    for (CMDIChildWnd* frame : inside) {
+        const CRect old = placeOf(frame);
+        const CRect place(old.left * now.cx / before.cx, old.top * now.cy / before.cy, old.right * now.cx / before.cx,
+                          old.bottom * now.cy / before.cy);
+        if (frame->IsZoomed())
+            frame->Peer()->normal = place;
+        else
+            frame->MoveWindow(place);
+    }
+}
+
 void MdiArea::OnSize(UINT kind, int cx, int cy) {
     CWnd::OnSize(kind, cx, cy);
+    const CSize before = std::exchange(m_size, {cx, cy});
+    if (!m_arranging) KeepFilled(before, m_size);
     for (CMDIChildWnd* frame : Frames())
         if (frame->IsZoomed()) frame->SetWindowPos(nullptr, 0, 0, cx, cy, SWP_NOZORDER | SWP_NOACTIVATE);
     ArrangeMinimized();

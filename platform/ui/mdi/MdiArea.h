@@ -34,9 +34,11 @@ private:
     void Scroll(int bar, UINT code);
     void RestoreAll();
     void HideScrollBars();
+    void KeepFilled(CSize before, CSize now);
     CRect FreeArea();
     CMDIFrameWnd& m_frame;
     HWND m_active = 0;
+    CSize m_size; // of the client area
     int m_opened = 0;
     bool m_arranging = false;
 };

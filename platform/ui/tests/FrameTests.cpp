@@ -1,6 +1,7 @@
 // Frames with menus, bars, child frames and documents.
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/qt.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/StatusBar.h"
@@ -13,6 +14,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QMouseEvent>
+#include <QRegion>
 
 #include <gtest/gtest.h>
 
@@ -298,6 +300,34 @@ TEST_F(Frames, ChildFramesMaximiseMinimiseAndComeBack) {
     FrameOf(second)->SendMessage(WM_SYSCOMMAND, 0xF120);
     EXPECT_EQ(frame.MDIGetActive(), FrameOf(second));
     EXPECT_FALSE(second->GetClientRect().IsRectEmpty());
+}
+
+TEST_F(Frames, ChildFramesThatFillTheAreaGoOnFillingIt) {
+    const std::vector<CFrameWnd*> children{FrameOf(Open("A")), FrameOf(Open("B")), FrameOf(Open("C"))};
+    frame.MDITile();
+    const auto places = [&] {
+        std::vector<CRect> all;
+        for (const CFrameWnd* child : children) all.push_back(child->Peer()->Place());
+        return all;
+    };
+    const auto expectFilled = [&] {
+        QRegion free(ToQt(frame.MDIClient()->GetClientRect()));
+        for (const CRect& place : places()) free -= ToQt(place);
+        EXPECT_TRUE(free.isEmpty());
+        CRect all;
+        for (const CRect& place : places()) all.UnionRect(all, place);
+        EXPECT_EQ(all, frame.MDIClient()->GetClientRect());
+    };
+    const CRect before = frame.GetWindowRect();
+    frame.MoveWindow({before.TopLeft(), CSize{before.Width() - 37, before.Height() - 41}});
+    expectFilled();
+    frame.MoveWindow(before);
+    expectFilled();
+
+    children[0]->MoveWindow({10, 10, 100, 90}); // others stay as they are
+    const auto own = places();
+    frame.MoveWindow({before.TopLeft(), CSize{before.Width() - 37, before.Height() - 41}});
+    EXPECT_EQ(places(), own);
 }
 
 // Counts what the toolkit paints of a window and its children.
