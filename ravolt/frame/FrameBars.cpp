@@ -13,6 +13,8 @@
 #include "ravolt/frame/RegistryCopy.h"
 #include "ravolt/options/OptionCommands.h"
 
+#include <algorithm>
+
 enum BarId : UINT {
     kExpressionBar = 111,
     kMainBar = 59392,
@@ -209,12 +211,12 @@ static void TakeOverOlderState() {
 void FrameBars::LoadState() {
     TakeOverOlderState();
     m_frame.LoadBarState(kStateName);
-    m_wndOptionToolBar.m_hasBeenShown = GetProfileIntById("Option Montage", "ToolBarHasBeenShown", 0) != 0;
+    m_wndOptionToolBar.SetHabit(COptionToolBar::Habit(std::clamp(GetProfileIntById("Option Montage", "ToolBar", 0), 0, 2)));
 }
 
 void FrameBars::SaveState() const {
     m_frame.SaveBarState(kStateName);
-    WriteProfileIntById("Option Montage", "ToolBarHasBeenShown", m_wndOptionToolBar.m_hasBeenShown);
+    WriteProfileIntById("Option Montage", "ToolBar", int(m_wndOptionToolBar.GetHabit()));
 }
 
 void FrameBars::OnToggleBar(UINT id) {

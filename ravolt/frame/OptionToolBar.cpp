@@ -12,7 +12,7 @@ static EOptionView* TopMontage() { return dynamic_cast<EOptionView*>(Frame().Get
 
 COptionToolBar::COptionToolBar() {
     BindMessage(WM_FETCH_OPTION_SETTINGS, [this](WPARAM, LPARAM) {
-        if (TopMontage() && !m_hasBeenShown) Frame().GetFrameWindow()->ShowControlBar(this, TRUE);
+        ComeAndGo();
         FetchSettings();
         return 1;
     });
@@ -47,12 +47,27 @@ void COptionToolBar::Host(CComboBox& box, UINT id, int width) {
 
 void COptionToolBar::OnUpdateCmdUI(CFrameWnd* target, BOOL disableIfNoHandler) {
     CFlatToolBar::OnUpdateCmdUI(target, disableIfNoHandler);
+    ComeAndGo();
     FetchSettings();
+}
+
+void COptionToolBar::SetHabit(Habit habit) {
+    m_habit = habit;
+    m_wasShown = GetStyle() & WS_VISIBLE;
+    ComeAndGo();
+}
+
+// Whoever shows it without a montage, or hides it beside one, has it so from then on.
+void COptionToolBar::ComeAndGo() {
+    const bool shown = GetStyle() & WS_VISIBLE;
+    if (shown != m_wasShown) m_habit = shown == m_hadMontage ? Habit::WithMontages : shown ? Habit::Always : Habit::Never;
+    m_hadMontage = std::ranges::any_of(Frame().ChildViews(), [](const CView* view) { return dynamic_cast<const EOptionView*>(view); });
+    m_wasShown = m_habit == Habit::WithMontages ? m_hadMontage : m_habit == Habit::Always;
+    if (shown != m_wasShown) Frame().GetFrameWindow()->ShowControlBar(this, m_wasShown);
 }
 
 // A list that is open is the user's.
 void COptionToolBar::FetchSettings() {
-    if (GetStyle() & WS_VISIBLE) m_hasBeenShown = true;
     const EOptionView* view = TopMontage();
     const auto follows = [view](CComboBox& box) {
         if (box.IsWindowEnabled() != (view != nullptr)) box.EnableWindow(view != nullptr);

@@ -13,12 +13,18 @@ public:
     void OnUpdateCmdUI(CFrameWnd* target, BOOL disableIfNoHandler) override;
     BOOL PreTranslateMessage(MSG& message) override;
 
-    bool m_hasBeenShown = false; // the first montage shows it; after that it is up to the user
+    // It comes with the first montage and goes with the last, unless the user wants it otherwise.
+    enum class Habit { WithMontages, Always, Never }; // as it is stored
+    void SetHabit(Habit habit);
+    Habit GetHabit() const { return m_habit; }
 
 private:
+    void ComeAndGo();
     BOOL OnCommandNotice(UINT id, int code, CWnd* control) override;
     void Host(CComboBox& box, UINT id, int width);
 
     COptionExpirationCheckedComboBox m_picker;
     std::deque<CComboBox> m_boxes; // in the order of MontageBoxes
+    Habit m_habit = Habit::WithMontages;
+    bool m_wasShown = false, m_hadMontage = false;
 };

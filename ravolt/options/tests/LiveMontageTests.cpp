@@ -101,15 +101,22 @@ TEST_F(LiveMontage, AsksForTheChainAgainWhenItsOptionsHaveExpired) {
     EXPECT_TRUE(PumpFor(kPatience, hasChain));
 }
 
-TEST_F(LiveMontage, OnlyTheFirstOneBringsUpTheToolbar) {
+TEST_F(LiveMontage, TheToolbarComesWithTheFirstOneAndGoesWithTheLast) {
+    const auto isShown = [&](bool shown) { return PumpFor(kPatience, [&] { return bool(ToolBar().IsWindowVisible()) == shown; }); };
+    const auto close = [](EOptionView& view) { view.GetParentFrame()->SendMessage(WM_CLOSE); };
     EXPECT_FALSE(ToolBar().IsWindowVisible());
-    EOptionView& first = Open<EOptionView>("XYZ");
-    ASSERT_TRUE(PumpFor(kPatience, [&] { return ToolBar().IsWindowVisible(); }));
-    live.frame->SendMessage(WM_COMMAND, ID_VIEW_OPTIONS_BAR);
-    first.GetParentFrame()->SendMessage(WM_CLOSE);
-    Open<EOptionView>("IBM");
+    EOptionView &first = Open<EOptionView>("XYZ"), &second = Open<EOptionView>("IBM");
+    ASSERT_TRUE(isShown(true));
+    close(second);
     ToolBar().SendMessage(WM_FETCH_OPTION_SETTINGS);
-    EXPECT_FALSE(ToolBar().IsWindowVisible());
+    EXPECT_TRUE(ToolBar().IsWindowVisible());
+    close(first);
+    ASSERT_TRUE(isShown(false));
+
+    live.frame->SendMessage(WM_COMMAND, ID_VIEW_OPTIONS_BAR); // the user wants it always
+    close(Open<EOptionView>("XYZ"));
+    ToolBar().SendMessage(WM_FETCH_OPTION_SETTINGS);
+    EXPECT_TRUE(ToolBar().IsWindowVisible());
 }
 
 TEST_F(LiveMontage, FollowsItsToolbarAndTheRateAndTellsLinkedWindows) {
