@@ -79,9 +79,9 @@ void GridView::DragHeader(int x) {
     if (!m_habits.movableColumns) return;
     const int target = std::clamp(m_columns.DragTarget(drag.column, x), m_columns.First(),
                                   m_habits.openEnded ? m_columns.Count() - 1 : std::max(m_columns.LastUsed(), drag.column));
+    drag.changed |= m_columns.ColumnAt(x) != drag.column; // which is no click any more, wherever the column may go
     const int before = drag.column, step = target > before ? 1 : -1;
     while (drag.column != target && m_columns.Swap(drag.column, drag.column + step)) drag.column += step;
-    drag.changed |= drag.column != before;
     ColumnsEdited(drag.column != before);
 }
 

@@ -42,9 +42,8 @@ struct Montage : testing::Test {
         const auto& all = view->Columns().All();
         return int(std::ranges::find_if(all, [&](const GridColumn& c) { return c.field == field && c.side == side; }) - all.begin());
     }
-    void ClickTitle(FieldId field, int side) {
-        drive::Mouse(*view, "click", {view->CellRect(0, Column(field, side)).CenterPoint().x, view->LinesTop() - 5});
-    }
+    CPoint TitleOf(FieldId field, int side) const { return {view->CellRect(0, Column(field, side)).CenterPoint().x, view->LinesTop() - 5}; }
+    void ClickTitle(FieldId field, int side) { drive::Mouse(*view, "click", TitleOf(field, side)); }
     void Pick(int column, FieldId field) {
         drive::Mouse(*view, "click", view->CellRect(view->CursorLine(), column).CenterPoint());
         Command(ID_OPTION_FIELD_FIRST + UINT(field - Field::Comment5));
@@ -70,6 +69,10 @@ TEST_F(Montage, PairsByYearMonthAndStrike) {
     EXPECT_THAT(Lines(), ElementsAre("O:X 12L47.5|-", "O:X 12L55|O:X 12X55", "O:X 13A50|O:X 13M50", "-|O:X 14M50"));
     EXPECT_EQ(view->Cell(0, Column(Field::Strike, OpRecType_Shared)).text, "47.50");
     EXPECT_EQ(view->Cell(3, Column(Field::Expiration, OpRecType_Shared)).text, "Jan14"); // of the put
+    drive::Mouse(*view, "press", TitleOf(Field::Expiration, OpRecType_Shared)); // it may not go to the puts, and has not been clicked
+    drive::Mouse(*view, "move", TitleOf(Snap::Last, OpRecType_Put), MK_LBUTTON);
+    drive::Mouse(*view, "release", TitleOf(Snap::Last, OpRecType_Put));
+    EXPECT_EQ(Lines().front(), "O:X 12L47.5|-");
     ClickTitle(Field::Expiration, OpRecType_Shared);
     EXPECT_THAT(Lines(), ElementsAre("-|O:X 14M50", "O:X 13A50|O:X 13M50", "O:X 12L47.5|-", "O:X 12L55|O:X 12X55"));
     ClickTitle(Field::Strike, OpRecType_Shared);
