@@ -1,11 +1,11 @@
 #include "daskel/app/DataManager.h"
 
-#include "daskel/app/CmdLine.h"
 #include "daskel/app/MainWindow.h"
-#include "daskel/app/RecDiag.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/RecDiag.h"
 #include "daskel/db/ND.h"
 #include "daskel/delivery/DkAuths.h"
-#include "daskel/delivery/Vesk.h"
+#include "daskel/subscriptions/Vesk.h"
 
 DataManager::DataManager(std::string_view arguments) : m_options(std::make_unique<CCmdLine>()) {
     m_options->Read(arguments);

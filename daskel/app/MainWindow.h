@@ -3,8 +3,8 @@
 #pragma once
 #include "daskel/app/MovingAverage.h"
 #include "daskel/app/StatusSymbols.h"
-#include "daskel/delivery/DiskRecord.h"
 #include "daskel/feed/PelmorSetup.h"
+#include "daskel/tasks/DiskRecord.h"
 #include "platform/core/include/MsgWnd.h"
 
 class CDkApi;

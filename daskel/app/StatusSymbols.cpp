@@ -1,11 +1,11 @@
 #include "daskel/app/StatusSymbols.h"
 
-#include "daskel/app/CmdLine.h"
-#include "daskel/app/RecDiag.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/RecDiag.h"
 #include "daskel/db/ND.h"
 #include "daskel/delivery/DkSocks.h"
-#include "daskel/delivery/Vesk.h"
 #include "daskel/feed/DkSock.h"
+#include "daskel/subscriptions/Vesk.h"
 #include "formats/records/FieldIds.h"
 
 namespace {

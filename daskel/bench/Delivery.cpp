@@ -1,5 +1,5 @@
 // Fan-out beside a bare loop of send(), a DDE tick with few and with many links, and the longest slice of the disk tasks.
-#include "daskel/delivery/DiskRecord.h"
+#include "daskel/tasks/DiskRecord.h"
 #include "daskel/tests/DeliveryRig.h"
 #include "platform/core/include/Text.h"
 

@@ -1,10 +1,10 @@
 // The answer to a client's request for a symbol: its record, or a message that tells why there is none.
 #include "daskel/Daskel.h"
-#include "daskel/app/Strings.h"
+#include "daskel/base/Strings.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
+#include "daskel/base/TypedText.h"
 #include "daskel/db/ND.h"
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
-#include "daskel/db/TypedText.h"
 #include "daskel/feed/Pelmor.h"
 #include "daskel/records/QuoteRecord.h"
 

@@ -1,6 +1,6 @@
 #include "daskel/db/DatabaseFile.h"
 
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
 #include "daskel/db/ND.h"
 #include "platform/core/include/Bytes.h"
 

@@ -2,10 +2,10 @@
 #include "daskel/db/ND.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/TypedText.h"
 #include "daskel/db/ServerRecords.h"
-#include "daskel/db/Symbols.h"
-#include "daskel/db/TypedText.h"
 #include "daskel/feed/Pelmor.h"
 #include "daskel/records/BinaryRecords.h"
 #include "daskel/records/Gainer.h"

@@ -1,10 +1,10 @@
 #include "daskel/db/ND.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
 #include "daskel/app/MainWindow.h"
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
 #include "daskel/records/ESOpt.h"
 #include "daskel/records/Fut.h"
 #include "platform/core/include/Characters.h"

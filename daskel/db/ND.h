@@ -1,7 +1,7 @@
 // The issue database: the newest record of every symbol that somebody wants, in one index for each kind. Owned by the application.
 #pragma once
-#include "daskel/db/DBBase.h"
 #include "daskel/db/KeyIndex.h"
+#include "daskel/records/DBBase.h"
 #include "formats/records/FlatBlock.h"
 
 #include <functional>

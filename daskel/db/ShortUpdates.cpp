@@ -1,9 +1,9 @@
 // Compact updates: a trade, a bid and an ask of a stock, a future or an option in at most 35 bytes. Each becomes a typed record.
-#include "daskel/app/CmdLine.h"
-#include "daskel/db/Exchanges.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Exchanges.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
 #include "daskel/db/ND.h"
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
 #include "daskel/records/QuoteRecord.h"
 #include "formats/records/ShortUnits.h"
 #include "platform/core/include/Bytes.h"

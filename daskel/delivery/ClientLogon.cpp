@@ -1,9 +1,9 @@
 // The answer to a client's connection header: who gets in, and with which rights.
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
 #include "daskel/app/MainWindow.h"
-#include "daskel/app/Strings.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Strings.h"
+#include "daskel/base/Texts.h"
 #include "daskel/delivery/DkAuths.h"
 #include "daskel/delivery/DkSocks.h"
 #include "platform/core/include/Clock.h"

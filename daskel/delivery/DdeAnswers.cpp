@@ -1,9 +1,9 @@
 #include "daskel/delivery/DdeAnswers.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/Strings.h"
+#include "daskel/base/Strings.h"
+#include "daskel/base/Symbols.h"
 #include "daskel/db/ND.h"
-#include "daskel/db/Symbols.h"
 #include "daskel/delivery/DdeValues.h"
 #include "daskel/feed/Pelmor.h"
 #include "daskel/records/Headline.h"

@@ -1,11 +1,11 @@
 #include "daskel/delivery/DkAuths.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
-#include "daskel/db/Exchanges.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Exchanges.h"
+#include "daskel/base/SavedFiles.h"
+#include "daskel/base/Texts.h"
 #include "daskel/delivery/DkSocks.h"
-#include "daskel/delivery/SavedFiles.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Text.h"
 

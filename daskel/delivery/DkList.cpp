@@ -1,9 +1,9 @@
 #include "daskel/delivery/DkList.h"
 
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
 #include "daskel/db/ND.h"
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
 #include "formats/records/FieldIds.h"
 #include "platform/core/include/File.h"
 

@@ -1,8 +1,8 @@
 // One client of the socket server: its logon, its requests, and what is sent to it. Owned by the server.
 #pragma once
-#include "daskel/delivery/ChainFilters.h"
 #include "daskel/delivery/SendBuffer.h"
 #include "daskel/delivery/ServiceRights.h"
+#include "daskel/subscriptions/ChainFilters.h"
 #include "formats/records/RecordCodec.h"
 #include "formats/records/RecordProtocol.h"
 #include "platform/core/include/Sockets.h"

@@ -1,13 +1,13 @@
 #include "daskel/delivery/DkSocks.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
-#include "daskel/app/Strings.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Strings.h"
+#include "daskel/base/Texts.h"
 #include "daskel/delivery/DkAuths.h"
-#include "daskel/delivery/Interest.h"
 #include "daskel/delivery/LocalCommands.h"
 #include "daskel/feed/DkSock.h"
+#include "daskel/subscriptions/Interest.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 

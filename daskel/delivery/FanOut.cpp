@@ -1,6 +1,6 @@
 // One update to all clients of a name, each in the form and coding that it reads.
-#include "daskel/app/CmdLine.h"
-#include "daskel/db/Kinds.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Kinds.h"
 #include "daskel/db/ND.h"
 #include "daskel/delivery/DkSocks.h"
 #include "daskel/delivery/HeadlineCount.h"

@@ -1,8 +1,8 @@
 #include "daskel/delivery/HeadlineCount.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
-#include "daskel/db/TypedText.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/TypedText.h"
 #include "daskel/delivery/DkSockSv.h"
 #include "daskel/records/Headline.h"
 #include "formats/records/FieldIds.h"

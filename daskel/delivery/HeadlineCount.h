@@ -1,6 +1,6 @@
 // Older programs on other computers read a symbol's number of headlines from its record, so it is written in for each of them.
 #pragma once
-#include "daskel/delivery/OutputForms.h"
+#include "daskel/records/OutputForms.h"
 
 class CDkSockSv;
 

@@ -2,8 +2,8 @@
 
 #include "daskel/Daskel.h"
 #include "daskel/app/MainWindow.h"
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
 #include "daskel/records/QuoteRecord.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // The records that a list's name asks for, one a step: "LIST_STOCK", "LIST_NASD", "LIST_IBM *(STRIKE>:100)". Socket clients and DDE
 // links each have their own.
 #pragma once
-#include "daskel/db/Exchanges.h"
+#include "daskel/base/Exchanges.h"
 #include "daskel/db/ND.h"
-#include "daskel/delivery/ChainFilters.h"
+#include "daskel/subscriptions/ChainFilters.h"
 
 class ListWalk {
 public:

@@ -1,8 +1,8 @@
 // The work that clients have waiting (requests, retries, lists), done a little in every tick.
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Texts.h"
 #include "daskel/db/ND.h"
-#include "daskel/db/Texts.h"
 #include "daskel/delivery/DkList.h"
 #include "daskel/delivery/DkSocks.h"
 #include "daskel/delivery/LocalCommands.h"

@@ -1,12 +1,12 @@
 #include "daskel/delivery/ServiceRights.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
-#include "daskel/app/DkTables.h"
-#include "daskel/db/Exchanges.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Exchanges.h"
 #include "daskel/delivery/DkAuths.h"
 #include "daskel/records/Headline.h"
 #include "daskel/records/QuoteRecord.h"
+#include "daskel/tables/DkTables.h"
 #include "platform/core/include/Text.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // What one client may receive: the services of its user's entry, and the test of a record against them.
 #pragma once
-#include "daskel/delivery/OutputForms.h"
+#include "daskel/records/OutputForms.h"
 
 #include <string>
 #include <vector>

@@ -1,12 +1,12 @@
 #include "daskel/delivery/TextDelivery.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
-#include "daskel/db/Kinds.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Kinds.h"
+#include "daskel/base/Texts.h"
 #include "daskel/delivery/DDE.h"
 #include "daskel/delivery/DkSocks.h"
-#include "daskel/delivery/Interest.h"
+#include "daskel/subscriptions/Interest.h"
 #include "formats/records/FlatBlock.h"
 #include "platform/core/include/Paths.h"
 

@@ -1,16 +1,16 @@
 #include "daskel/dialogs/DiagnosticsDialog.h"
 
 #include "daskel/app/MainWindow.h"
-#include "daskel/app/RecDiag.h"
 #include "daskel/app/StatusReport.h"
+#include "daskel/base/RecDiag.h"
 #include "daskel/db/ND.h"
 #include "daskel/delivery/DDE.h"
 #include "daskel/delivery/DkSocks.h"
-#include "daskel/delivery/Vesk.h"
 #include "daskel/feed/DkSock.h"
 #include "daskel/feed/FileInput.h"
 #include "daskel/feed/Pelmor.h"
 #include "daskel/feed/UDPFlow.h"
+#include "daskel/subscriptions/Vesk.h"
 #include "platform/core/include/Services.h"
 
 namespace {

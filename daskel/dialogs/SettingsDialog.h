@@ -1,6 +1,6 @@
 // The input, the servers and the account. OK writes the keys that have changed and opens the input anew.
 #pragma once
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
 #include "platform/ui/include/Dialog.h"
 
 class SettingsDialog : public CDialog {

@@ -2,10 +2,10 @@
 
 #include "daskel/Daskel.h"
 #include "daskel/app/MainWindow.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
+#include "daskel/base/TypedText.h"
 #include "daskel/db/ND.h"
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
-#include "daskel/db/TypedText.h"
 #include "formats/records/FieldIds.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"

@@ -1,6 +1,6 @@
 #include "daskel/feed/Comm.h"
 
-#include "daskel/db/Texts.h"
+#include "daskel/base/Texts.h"
 #include "platform/core/include/Text.h"
 
 namespace {

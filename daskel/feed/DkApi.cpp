@@ -1,7 +1,7 @@
 #include "daskel/feed/DkApi.h"
 
-#include "daskel/app/CmdLine.h"
-#include "daskel/app/Strings.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Strings.h"
 #include "outside/hemtok/hemtok.h"
 #include "outside/tolbrin/tolbrin.h"
 #include "platform/core/include/Bytes.h"

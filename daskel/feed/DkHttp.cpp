@@ -1,6 +1,6 @@
 #include "daskel/feed/DkHttp.h"
 
-#include "daskel/db/Texts.h"
+#include "daskel/base/Texts.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Http.h"

@@ -1,10 +1,10 @@
 #include "daskel/feed/DkSock.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
 #include "daskel/app/MainWindow.h"
-#include "daskel/app/Strings.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Strings.h"
+#include "daskel/base/Texts.h"
 #include "daskel/feed/DkApi.h"
 #include "daskel/feed/Pelmor.h"
 #include "daskel/feed/UDPFlow.h"

@@ -1,7 +1,7 @@
 #include "daskel/feed/FeedParser.h"
 
-#include "daskel/app/CmdLine.h"
-#include "daskel/app/RecDiag.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/RecDiag.h"
 #include "platform/core/include/Text.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "daskel/feed/FileInput.h"
 
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 

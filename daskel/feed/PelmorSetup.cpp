@@ -1,8 +1,8 @@
 #include "daskel/feed/PelmorSetup.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Texts.h"
 #include "platform/core/include/Text.h"
 
 namespace {

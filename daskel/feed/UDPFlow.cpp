@@ -1,6 +1,6 @@
 #include "daskel/feed/UDPFlow.h"
 
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
 #include "outside/tolbrin/tolbrin.h"
 #include "platform/core/include/Text.h"
 

@@ -1,6 +1,6 @@
 // The data manager: takes the feed in and serves it to the programs of this and other computers.
-#include "daskel/app/CmdLine.h"
 #include "daskel/app/DataManager.h"
+#include "daskel/base/CmdLine.h"
 #include "daskel/dialogs/DaskelFrame.h"
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Crash.h"

@@ -1,7 +1,7 @@
 #include "daskel/records/BinaryRecords.h"
 
-#include "daskel/app/CmdLine.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Texts.h"
 #include "formats/records/BaseCode.h"
 #include "formats/records/FlatBlock.h"
 #include "platform/core/include/Text.h"

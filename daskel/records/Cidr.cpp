@@ -1,8 +1,8 @@
 #include "daskel/records/Cidr.h"
 
 #include "daskel/Daskel.h"
+#include "daskel/base/TypedText.h"
 #include "daskel/db/ND.h"
-#include "daskel/db/TypedText.h"
 #include "daskel/delivery/DkSocks.h"
 #include "daskel/records/QuoteRecord.h"
 

@@ -1,6 +1,6 @@
 // The newest correction of a trade or quote. It passes through as it came, and never touches the record of its symbol.
 #pragma once
-#include "daskel/db/DBBase.h"
+#include "daskel/records/DBBase.h"
 
 #include <vector>
 

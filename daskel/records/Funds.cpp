@@ -1,6 +1,6 @@
 #include "daskel/records/Funds.h"
 
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
 #include "daskel/records/BinaryRecords.h"
 #include "formats/records/FlatBlock.h"
 

@@ -1,13 +1,13 @@
 #include "daskel/records/Fut.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
+#include "daskel/base/TypedText.h"
 #include "daskel/db/ND.h"
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
-#include "daskel/db/TypedText.h"
 #include "daskel/delivery/DkSocks.h"
-#include "daskel/delivery/Vesk.h"
+#include "daskel/subscriptions/Vesk.h"
 #include "platform/core/include/Text.h"
 
 using namespace fields;

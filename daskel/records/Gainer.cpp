@@ -1,6 +1,6 @@
 #include "daskel/records/Gainer.h"
 
-#include "daskel/db/Texts.h"
+#include "daskel/base/Texts.h"
 #include "daskel/records/BinaryRecords.h"
 #include "formats/records/FlatBlock.h"
 

@@ -2,16 +2,16 @@
 #include "daskel/records/Headline.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
-#include "daskel/app/DkTables.h"
 #include "daskel/app/MainWindow.h"
-#include "daskel/app/RecDiag.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/RecDiag.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
 #include "daskel/db/ND.h"
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
 #include "daskel/delivery/DDE.h"
 #include "daskel/delivery/DkSocks.h"
-#include "daskel/delivery/Interest.h"
+#include "daskel/subscriptions/Interest.h"
+#include "daskel/tables/DkTables.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // News headlines, stored under their key (service code and story number), and for each symbol the keys of the headlines about it.
 #pragma once
-#include "daskel/db/DBBase.h"
+#include "daskel/records/DBBase.h"
 
 #include <optional>
 #include <vector>

@@ -1,9 +1,9 @@
 // The forms in which headlines come and go.
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
 #include "daskel/db/ND.h"
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
 #include "daskel/records/Headline.h"
 #include "daskel/records/VeskText.h"
 #include "outside/tolbrin/NewsRecords.h"

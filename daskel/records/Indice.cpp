@@ -1,7 +1,7 @@
 #include "daskel/records/Indice.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
 #include "daskel/records/BinaryRecords.h"
 #include "formats/records/FlatBlock.h"
 #include "platform/core/include/Clock.h"

@@ -1,6 +1,6 @@
 // How many stories have come for a symbol today, and when the latest did.
 #pragma once
-#include "daskel/db/DBBase.h"
+#include "daskel/records/DBBase.h"
 
 #include <optional>
 

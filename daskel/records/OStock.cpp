@@ -1,12 +1,12 @@
 #include "daskel/records/OStock.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
-#include "daskel/app/DkTables.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
 #include "daskel/db/ND.h"
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
 #include "daskel/records/QuoteBlocks.h"
+#include "daskel/tables/DkTables.h"
 
 using namespace fields;
 

@@ -1,10 +1,10 @@
 #include "daskel/records/Ping.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
 #include "daskel/app/MainWindow.h"
-#include "daskel/delivery/Vesk.h"
+#include "daskel/base/CmdLine.h"
 #include "daskel/feed/DkSock.h"
+#include "daskel/subscriptions/Vesk.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 

@@ -1,7 +1,7 @@
 #include "daskel/records/QuoteBlocks.h"
 
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
 #include "formats/records/BaseCode.h"
 #include "platform/core/include/Text.h"
 

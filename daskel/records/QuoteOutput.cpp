@@ -1,8 +1,8 @@
 // The forms of a record, as far as all kinds share them.
 #include "daskel/records/QuoteRecord.h"
 
-#include "daskel/db/Texts.h"
-#include "daskel/db/TypedText.h"
+#include "daskel/base/Texts.h"
+#include "daskel/base/TypedText.h"
 #include "formats/records/BaseCode.h"
 #include "formats/records/FlatBlock.h"
 

@@ -1,10 +1,10 @@
 // The values of a record, and how a typed record fills them.
 #include "daskel/records/QuoteRecord.h"
 
-#include "daskel/app/CmdLine.h"
-#include "daskel/db/Exchanges.h"
-#include "daskel/db/Texts.h"
-#include "daskel/db/TypedText.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Exchanges.h"
+#include "daskel/base/Texts.h"
+#include "daskel/base/TypedText.h"
 
 #include <algorithm>
 #include <cmath>

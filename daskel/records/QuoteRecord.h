@@ -1,11 +1,11 @@
 // The base of all records with prices. Its values are told by their typed field ids and kept as its kind's table says.
 #pragma once
-#include "daskel/db/ChainFilter.h"
-#include "daskel/db/DBBase.h"
-#include "daskel/delivery/Interest.h"
-#include "daskel/delivery/OutputForms.h"
+#include "daskel/records/ChainFilter.h"
+#include "daskel/records/DBBase.h"
 #include "daskel/records/FieldRows.h"
+#include "daskel/records/OutputForms.h"
 #include "daskel/records/VeskText.h"
+#include "daskel/subscriptions/Interest.h"
 #include "formats/records/ShortRecord.h"
 
 // The bits of the status characters behind the first.

@@ -2,16 +2,16 @@
 #include "daskel/records/QuoteRecord.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/AuthRtDel.h"
-#include "daskel/app/CmdLine.h"
-#include "daskel/app/RecDiag.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/RecDiag.h"
+#include "daskel/base/Symbols.h"
 #include "daskel/db/ND.h"
-#include "daskel/db/Symbols.h"
 #include "daskel/delivery/DDE.h"
 #include "daskel/delivery/DdeValues.h"
 #include "daskel/delivery/DkSocks.h"
 #include "daskel/feed/DkSock.h"
 #include "daskel/feed/UDPFlow.h"
+#include "daskel/tables/AuthRtDel.h"
 #include "platform/core/include/Text.h"
 
 using namespace interest;

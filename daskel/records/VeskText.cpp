@@ -1,9 +1,9 @@
 #include "daskel/records/VeskText.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
-#include "daskel/db/DBBase.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Texts.h"
+#include "daskel/records/DBBase.h"
 #include "formats/records/BaseCode.h"
 #include "formats/records/FlatBlock.h"
 #include "platform/core/include/Text.h"

@@ -2,13 +2,13 @@
 // Records are put in by hand. For tests and benchmarks.
 #pragma once
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
-#include "daskel/app/RecDiag.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/RecDiag.h"
 #include "daskel/db/ND.h"
 #include "daskel/delivery/DDE.h"
 #include "daskel/delivery/DkAuths.h"
 #include "daskel/delivery/DkSocks.h"
-#include "daskel/delivery/Vesk.h"
+#include "daskel/subscriptions/Vesk.h"
 #include "formats/records/FieldIds.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"

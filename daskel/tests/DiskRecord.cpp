@@ -1,8 +1,8 @@
 #include "daskel/tests/DeliveryRig.h"
 
-#include "daskel/delivery/DiskRecord.h"
 #include "daskel/records/Headline.h"
 #include "daskel/records/QuoteRecord.h"
+#include "daskel/tasks/DiskRecord.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
 

@@ -1,7 +1,7 @@
-#include "daskel/app/DkTables.h"
+#include "daskel/tables/DkTables.h"
 
-#include "daskel/db/Exchanges.h"
-#include "daskel/db/TypedText.h"
+#include "daskel/base/Exchanges.h"
+#include "daskel/base/TypedText.h"
 #include "daskel/feed/DkSock.h"
 #include "daskel/tests/FeedRig.h"
 #include "outside/implode/implode.h"

@@ -1,9 +1,9 @@
 // A whole data manager inside the test, without its frame, and a data server whose every byte the test writes.
 #pragma once
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
 #include "daskel/app/DataManager.h"
 #include "daskel/app/MainWindow.h"
+#include "daskel/base/CmdLine.h"
 #include "daskel/delivery/DkSocks.h"
 #include "formats/records/FieldIds.h"
 #include "platform/core/include/File.h"

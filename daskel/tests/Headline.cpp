@@ -1,9 +1,9 @@
 #include "daskel/records/Headline.h"
 
 #include "daskel/db/ND.h"
-#include "daskel/delivery/Sweeps.h"
-#include "daskel/delivery/Vesk.h"
 #include "daskel/records/NAlert.h"
+#include "daskel/subscriptions/Vesk.h"
+#include "daskel/tasks/Sweeps.h"
 #include "daskel/tests/FeedRig.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Calendar.h"

@@ -1,6 +1,6 @@
 #include "daskel/tests/DeliveryRig.h"
 
-#include "daskel/delivery/Interest.h"
+#include "daskel/subscriptions/Interest.h"
 
 #include <gmock/gmock.h>
 

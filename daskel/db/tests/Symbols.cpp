@@ -1,8 +1,8 @@
-#include "daskel/db/Symbols.h"
+#include "daskel/base/Symbols.h"
 
-#include "daskel/db/ChainFilter.h"
+#include "daskel/base/TypedText.h"
 #include "daskel/db/KeyIndex.h"
-#include "daskel/db/TypedText.h"
+#include "daskel/records/ChainFilter.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 // The kind of a symbol, told by its form alone.
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
-#include "daskel/db/TypedText.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
+#include "daskel/base/TypedText.h"
 #include "formats/records/FieldIds.h"
 #include "platform/core/include/Characters.h"
 

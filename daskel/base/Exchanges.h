@@ -1,6 +1,6 @@
 // The exchanges that the program knows, and what the name of a list asks for.
 #pragma once
-#include "daskel/db/Kinds.h"
+#include "daskel/base/Kinds.h"
 
 #include <optional>
 #include <span>

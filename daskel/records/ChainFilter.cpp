@@ -1,7 +1,7 @@
-#include "daskel/db/ChainFilter.h"
+#include "daskel/records/ChainFilter.h"
 
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Characters.h"
 

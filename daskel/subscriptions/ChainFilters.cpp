@@ -1,8 +1,8 @@
-#include "daskel/delivery/ChainFilters.h"
+#include "daskel/subscriptions/ChainFilters.h"
 
-#include "daskel/app/CmdLine.h"
-#include "daskel/db/ChainFilter.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Texts.h"
+#include "daskel/records/ChainFilter.h"
 #include "platform/core/include/Text.h"
 
 bool IsFilteredChain(std::string_view request) {

@@ -1,10 +1,10 @@
-#include "daskel/db/Exchanges.h"
+#include "daskel/base/Exchanges.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/DkTables.h"
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
-#include "daskel/delivery/Interest.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
+#include "daskel/subscriptions/Interest.h"
+#include "daskel/tables/DkTables.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // The reference tables: services, real-time twins, exchanges, start-up symbols, options. Owned by the main window, which loads them at
 // the start and whenever a table file has arrived.
 #pragma once
-#include "daskel/app/AuthRtDel.h"
-#include "daskel/app/DkSpecs.h"
-#include "daskel/app/OptDb.h"
+#include "daskel/tables/AuthRtDel.h"
+#include "daskel/tables/DkSpecs.h"
+#include "daskel/tables/OptDb.h"
 
 #include <span>
 

@@ -1,9 +1,9 @@
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
-#include "daskel/delivery/OutputForms.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
+#include "daskel/records/OutputForms.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"

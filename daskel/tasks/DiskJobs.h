@@ -1,8 +1,8 @@
 // The work behind the disk tasks: sweeps, saving, loading. A task makes its job at its first slice and owns it.
 #pragma once
 #include "daskel/db/ND.h"
-#include "daskel/delivery/DiskRecord.h"
-#include "daskel/delivery/Vesk.h"
+#include "daskel/subscriptions/Vesk.h"
+#include "daskel/tasks/DiskRecord.h"
 
 #include <functional>
 

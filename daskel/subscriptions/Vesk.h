@@ -1,7 +1,7 @@
 // The subscription manager: every symbol, list and chain that the program delivers at present, and the queues through which the feed
 // learns what to ask for and what to drop. One object, made by the application.
 #pragma once
-#include "daskel/delivery/ChainFilters.h"
+#include "daskel/subscriptions/ChainFilters.h"
 
 #include <array>
 #include <deque>

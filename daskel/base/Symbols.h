@@ -1,7 +1,7 @@
 // What the text of a symbol tells: its kind, its parts, and the wildcards under which it is also delivered.
 // The root is what stands before the first blank, "=" or "-"; the dash part runs from the last "-" to "=".
 #pragma once
-#include "daskel/db/Kinds.h"
+#include "daskel/base/Kinds.h"
 
 #include <optional>
 #include <string>

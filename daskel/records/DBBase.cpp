@@ -1,6 +1,6 @@
-#include "daskel/db/DBBase.h"
+#include "daskel/records/DBBase.h"
 
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
 #include "formats/records/FlatBlock.h"
 #include "platform/core/include/Bytes.h"
 

@@ -1,12 +1,12 @@
-#include "daskel/delivery/Interest.h"
+#include "daskel/subscriptions/Interest.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Symbols.h"
 #include "daskel/db/ND.h"
-#include "daskel/db/Symbols.h"
 #include "daskel/delivery/DDE.h"
 #include "daskel/delivery/DkSocks.h"
-#include "daskel/delivery/Vesk.h"
+#include "daskel/subscriptions/Vesk.h"
 
 using namespace interest;
 

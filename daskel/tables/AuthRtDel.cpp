@@ -1,9 +1,9 @@
-#include "daskel/app/AuthRtDel.h"
+#include "daskel/tables/AuthRtDel.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/DkTables.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/Texts.h"
 #include "daskel/feed/DkSock.h"
+#include "daskel/tables/DkTables.h"
 #include "formats/tables/ParamFile.h"
 
 int CAuthRtDel::Load(const std::string& path) {

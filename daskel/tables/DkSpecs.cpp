@@ -1,7 +1,7 @@
-#include "daskel/app/DkSpecs.h"
+#include "daskel/tables/DkSpecs.h"
 
-#include "daskel/app/CmdLine.h"
-#include "daskel/db/Exchanges.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Exchanges.h"
 
 void CDkSpecs::BuildExchangeIndex() {
     m_byName.clear();

@@ -1,6 +1,6 @@
-#include "daskel/db/IssueRecord.h"
+#include "daskel/records/IssueRecord.h"
 
-#include "daskel/db/Texts.h"
+#include "daskel/base/Texts.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Clock.h"
 

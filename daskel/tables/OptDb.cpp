@@ -1,8 +1,8 @@
-#include "daskel/app/OptDb.h"
+#include "daskel/tables/OptDb.h"
 
-#include "daskel/app/CmdLine.h"
-#include "daskel/db/Symbols.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Symbols.h"
+#include "daskel/base/Texts.h"
 #include "formats/records/FieldIds.h"
 #include "formats/records/LastRecType.h"
 #include "platform/core/include/File.h"

@@ -1,8 +1,8 @@
-#include "daskel/delivery/SavedFiles.h"
+#include "daskel/base/SavedFiles.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
 #include "daskel/app/MainWindow.h"
+#include "daskel/base/CmdLine.h"
 #include "platform/core/include/File.h"
 
 void ReportFileProblem(const std::string& text) {

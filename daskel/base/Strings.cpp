@@ -1,4 +1,4 @@
-#include "daskel/app/Strings.h"
+#include "daskel/base/Strings.h"
 
 #include "platform/core/include/Sockets.h"
 

@@ -1,6 +1,6 @@
-#include "daskel/db/TypedText.h"
+#include "daskel/base/TypedText.h"
 
-#include "daskel/db/Texts.h"
+#include "daskel/base/Texts.h"
 #include "formats/records/BaseCode.h"
 #include "formats/records/PriceField.h"
 #include "platform/core/include/Text.h"

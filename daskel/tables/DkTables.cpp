@@ -1,9 +1,9 @@
-#include "daskel/app/DkTables.h"
+#include "daskel/tables/DkTables.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
-#include "daskel/db/Exchanges.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Exchanges.h"
+#include "daskel/base/Texts.h"
 #include "formats/tables/ParamFile.h"
 #include "outside/implode/implode.h"
 #include "platform/core/include/File.h"

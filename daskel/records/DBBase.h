@@ -1,7 +1,7 @@
 // The base of all records, and by itself the entry of one subscribed symbol. A record belongs to the index that holds it.
 #pragma once
-#include "daskel/db/IssueRecord.h"
-#include "daskel/db/Kinds.h"
+#include "daskel/base/Kinds.h"
+#include "daskel/records/IssueRecord.h"
 
 #include <memory>
 #include <string_view>

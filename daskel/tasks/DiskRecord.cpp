@@ -1,13 +1,13 @@
-#include "daskel/delivery/DiskRecord.h"
+#include "daskel/tasks/DiskRecord.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
 #include "daskel/app/MainWindow.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/SavedFiles.h"
 #include "daskel/db/ND.h"
-#include "daskel/delivery/DiskJobs.h"
-#include "daskel/delivery/SavedFiles.h"
-#include "daskel/delivery/Sweeps.h"
 #include "daskel/feed/DkHl.h"
+#include "daskel/tasks/DiskJobs.h"
+#include "daskel/tasks/Sweeps.h"
 #include "platform/core/include/File.h"
 
 namespace {

@@ -1,11 +1,11 @@
-#include "daskel/delivery/DiskJobs.h"
+#include "daskel/tasks/DiskJobs.h"
 
 #include "daskel/Daskel.h"
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/SavedFiles.h"
+#include "daskel/base/Texts.h"
 #include "daskel/db/DatabaseFile.h"
 #include "daskel/db/ND.h"
-#include "daskel/db/Texts.h"
-#include "daskel/delivery/SavedFiles.h"
 #include "platform/core/include/Text.h"
 
 #include <future>

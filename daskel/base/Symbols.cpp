@@ -1,8 +1,8 @@
-#include "daskel/db/Symbols.h"
+#include "daskel/base/Symbols.h"
 
-#include "daskel/app/CmdLine.h"
-#include "daskel/db/Exchanges.h"
-#include "daskel/db/Texts.h"
+#include "daskel/base/CmdLine.h"
+#include "daskel/base/Exchanges.h"
+#include "daskel/base/Texts.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"

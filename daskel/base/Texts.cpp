@@ -1,6 +1,6 @@
-#include "daskel/db/Texts.h"
+#include "daskel/base/Texts.h"
 
-#include "daskel/app/CmdLine.h"
+#include "daskel/base/CmdLine.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Sockets.h"
