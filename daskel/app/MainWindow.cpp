@@ -1,12 +1,14 @@
 // The shell's life, its tick, and what it tells clients and user. Its inputs are in MainWindowInputs.cpp.
 #include "daskel/app/MainWindow.h"
 
-#include "daskel/base/CmdLine.h"
-#include "daskel/base/RecDiag.h"
+#include "daskel/app/ServerRecords.h"
+#include "daskel/base/Schedule.h"
 #include "daskel/base/Strings.h"
 #include "daskel/base/Texts.h"
 #include "daskel/db/ND.h"
 #include "daskel/delivery/DDE.h"
+#include "daskel/delivery/Delivery.h"
+#include "daskel/delivery/DkAuths.h"
 #include "daskel/delivery/DkSocks.h"
 #include "daskel/feed/DkApi.h"
 #include "daskel/feed/DkHl.h"
@@ -15,7 +17,6 @@
 #include "daskel/feed/FileRequests.h"
 #include "daskel/feed/Pelmor.h"
 #include "daskel/feed/UDPFlow.h"
-#include "daskel/subscriptions/Vesk.h"
 #include "daskel/tables/DkTables.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Process.h"
@@ -35,9 +36,9 @@ constexpr DiskTask kDayChangeTasks[] = {DiskTask::NewDay, DiskTask::DeleteHeadli
 
 std::string RunEntryPath() { return RunFolder() + "daskel"; }
 
-std::vector<uint8_t> StatusBlock() {
+std::vector<uint8_t> StatusBlock(const CND& db) {
     std::vector<uint8_t> block(256);
-    block.resize(size_t(g_db->AnswerSymbolRequest(kStatusName, block, 0)));
+    block.resize(size_t(db.AnswerSymbolRequest(kStatusName, block, 0)));
     return block;
 }
 
@@ -45,37 +46,41 @@ bool IsLinkNotice(UINT text) { return text == texts::ProxyError || (text >= text
 
 } // namespace
 
-CMainWindow::CMainWindow()
-    : m_receiver(std::make_unique<CPelmor>()), m_tables(std::make_unique<CDkTables>()), m_api(std::make_unique<CDkApi>()),
-      m_broadcast(std::make_unique<CUDPFlow>()), m_files(std::make_unique<FileRequests>()), m_hidden(Options().hide) {
-    g_main = this;
+CMainWindow::CMainWindow(std::string_view arguments)
+    : m_options(arguments), m_tables(std::make_unique<CDkTables>()), m_db(std::make_unique<CND>(*m_tables, m_feed, m_counters)),
+      m_subscriptions(std::make_unique<CVesk>(*m_db, *this)), m_users(std::make_unique<CDkAuths>()),
+      m_delivery(std::make_unique<Delivery>(*m_db, *m_subscriptions, *m_users, *this)),
+      m_receiver(std::make_unique<CPelmor>(*this, m_options, m_feed, *m_subscriptions, *m_db, m_counters)),
+      m_serverRecords(std::make_unique<ServerRecords>(*this)), m_api(std::make_unique<CDkApi>()), m_broadcast(std::make_unique<CUDPFlow>()),
+      m_files(std::make_unique<FileRequests>(*this)), m_tasks({*m_db, *m_subscriptions, *this}), m_hidden(m_options.hide) {
+    m_options.onProblem = [this](std::string_view text) { ShowProblem(text); };
     CreateMessageWindow("DaskelShell", "");
     OnMessage(WM_CLOSE, &CMainWindow::OnClose);
     OnMessage(kNotice, &CMainWindow::OnNotice);
     OnMessage(kService, &CMainWindow::OnService);
     OnMessage(kTask, &CMainWindow::OnTask);
     OnMessage(kLinkState, &CMainWindow::OnLinkState);
-    OnMessage(kRawConnect, &CMainWindow::OnRawConnect);
+    OnMessage(FeedHost::kRawConnect, &CMainWindow::OnRawConnect);
 }
 
 CMainWindow::~CMainWindow() {
     m_face = nullptr;
     TakeDown();
-    g_main = nullptr;
+    m_options.onProblem = nullptr;
 }
 
 void CMainWindow::Start() {
     WriteLog(FormatVersionText("Daskel:"));
     CheckDataFolders();
     m_tables->Load();
-    g_vesk->SubscribeStartupList();
+    m_subscriptions->SubscribeStartupList();
     StartSocketServer(); // before the first idle turn: a host connects as soon as the program is idle
 
     m_ready = true;
     m_scheduleSeen = Now();
     m_lastTick = m_nextSecond = TickCount64();
     m_processorTime = ProcessorTime();
-    m_iniAccount = {g_options->internetUserName, g_options->internetPassword};
+    m_iniAccount = {m_options.internetUserName, m_options.internetPassword};
     m_idleHook = AddIdleHook([this] { Wake(); });
     SetTickPeriod(kTickMs);
     OpenInput();
@@ -97,7 +102,7 @@ void CMainWindow::Tick() {
     if (m_dde && m_dde->ServeListTopics()) Wake();
 
     if (m_socks) {
-        if (g_options->socketTimeout > 0) m_socks->CheckTimeouts(Now(), g_options->socketTimeout * g_options->heartbeatInterval);
+        if (m_options.socketTimeout > 0) m_socks->CheckTimeouts(Now(), m_options.socketTimeout * m_options.heartbeatInterval);
         m_socks->ProcessPendingDeletes(kClientsPerPass);
         m_socks->OutputRetrys(kClientsPerPass);
         m_socks->OutputRequests(kClientsPerPass);
@@ -120,8 +125,8 @@ void CMainWindow::Tick() {
 bool CMainWindow::HasWork() const {
     const bool polled = (m_file && !m_file->HasEnded()) || m_receiver->IsOpen() || m_broadcast->State() == BroadcastState::Enabled;
     const auto waits = [this](std::string_view clients) { return m_socks && m_socks->IsSymbolWanted(clients); };
-    return polled || !m_tasks.IsEmpty() || g_vesk->FeedRequestCount() || (m_link && m_link->QueuedRequests()) || waits(kListClients)
-           || waits(kRequestClients) || waits(kRetryClients);
+    return polled || !m_tasks.IsEmpty() || m_subscriptions->FeedRequestCount() || (m_link && m_link->QueuedRequests())
+           || waits(kListClients) || waits(kRequestClients) || waits(kRetryClients);
 }
 
 void CMainWindow::Wake() {
@@ -134,11 +139,12 @@ void CMainWindow::SetTickPeriod(UINT ms) {
 }
 
 void CMainWindow::ServeRequestsToFeed() {
-    g_vesk->ProcessDropQueue();
+    m_subscriptions->ProcessDropQueue();
     // The second pass sends what the first has queued.
     for (int pass = 0; pass < 2 && m_receiver->HasOutputRoom(); ++pass) m_receiver->DrainSubscriptionQueue();
-    if (g_vesk->GetDeliveryState() == DeliveryState::Waiting && Now() - g_vesk->WaitingSince() > kLongestWaitForReceiver) {
-        g_vesk->SetDeliveryState(DeliveryState::Delivering);
+    if (m_subscriptions->GetDeliveryState() == DeliveryState::Waiting
+        && Now() - m_subscriptions->WaitingSince() > kLongestWaitForReceiver) {
+        m_subscriptions->SetDeliveryState(DeliveryState::Delivering);
         m_receiver->SendCommand("/#S");
     }
 }
@@ -153,9 +159,9 @@ void CMainWindow::MeasureLoad(uint64_t now) {
 
 void CMainWindow::EverySecond() {
     ++m_seconds;
-    g_db->AdjustTimerStep(std::exchange(m_dataSeen, false));
+    m_db->AdjustTimerStep(std::exchange(m_dataSeen, false));
     WatchSocketServer();
-    if (g_options->DataSourceMode() == 1)
+    if (m_options.DataSourceMode() == 1)
         WatchLink();
     else
         OpenInputWithoutLink();
@@ -164,11 +170,11 @@ void CMainWindow::EverySecond() {
 
     m_statusSymbols.PublishLinkCounters();
     if (m_seconds % kCountsPeriod == 0) {
-        StatusSymbols::PublishSymbolCounts();
+        m_statusSymbols.PublishSymbolCounts();
         m_statusSymbols.PublishLinkRates();
     }
     if (m_seconds % kServerCountersPeriod == 0) {
-        StatusSymbols::PublishServerCounters();
+        m_statusSymbols.PublishServerCounters();
         BroadcastStatus();
     }
     InvalidateStatusArea();
@@ -176,18 +182,17 @@ void CMainWindow::EverySecond() {
 
 void CMainWindow::WatchSchedule(int64_t now) {
     const int64_t before = std::exchange(m_scheduleSeen, now);
-    const CSchedule& schedule = m_receiver->setup;
-    if (schedule.dailyReset.NextFrom(before + 1) <= now) OnDayChange();
-    if (schedule.purge.NextFrom(before + 1) <= now) m_tasks.QueuePurge();
+    if (kDailyReset.NextFrom(before + 1) <= now) OnDayChange();
+    if (kDailyPurge.NextFrom(before + 1) <= now) m_tasks.QueuePurge();
 }
 
 void CMainWindow::OnDayChange() {
     for (const DiskTask task : kDayChangeTasks) m_tasks.QueueTask(task);
-    ResetNewsCounters();
+    m_counters.ResetNews();
     m_receiver->ResetFatalErrors();
     m_newsStopReason = 0;
     if (m_failover == FailoverState::Away) {
-        ChooseServer(std::max(g_options->server, 1) - 1);
+        ChooseServer(std::max(m_options.server, 1) - 1);
         m_failover = FailoverState::Returning;
         PostReconnect();
     }
@@ -196,8 +201,8 @@ void CMainWindow::OnDayChange() {
 // The servers
 
 void CMainWindow::StartSocketServer() {
-    if (m_socks || g_options->noListen || (g_options->noDelivery && m_hadLink)) return;
-    m_socks = std::make_unique<CDkSocks>();
+    if (m_socks || m_options.noListen || (m_options.noDelivery && m_hadLink)) return;
+    m_socks = std::make_unique<CDkSocks>(*m_delivery);
     if (!m_socks->Port()) ShowProblem("Socket Server Init Failed");
     WriteRunEntry();
 }
@@ -220,15 +225,61 @@ void CMainWindow::WriteRunEntry() {
 }
 
 void CMainWindow::StartDde() {
-    if (!m_dde && !m_closing) m_dde = std::make_unique<CDDE>();
+    if (!m_dde && !m_closing) m_dde = std::make_unique<CDDE>(*m_delivery);
 }
 
 void CMainWindow::EndDde() { m_dde.reset(); }
 
 int CMainWindow::CheckDataFolders() {
     const auto make = [](const std::string& folder) { return IsFolder(folder) || CreateFolders(folder); };
-    if (!make(g_options->DataFolder())) ShowProblem("The folder " + g_options->DataFolder() + " could not be made.");
-    return (make(g_options->StartFolder()) ? 1 : 0) | (make(g_options->FileFolder()) ? 2 : 0);
+    if (!make(m_options.DataFolder())) ShowProblem("The folder " + m_options.DataFolder() + " could not be made.");
+    return (make(m_options.StartFolder()) ? 1 : 0) | (make(m_options.FileFolder()) ? 2 : 0);
+}
+
+// What the parts ask
+
+size_t CMainWindow::RequestsOnLink() const { return m_link ? m_link->QueuedRequests() : 0; }
+
+void CMainWindow::RequestSymbol(std::string_view text) {
+    if (m_link) m_link->RequestSymbol(text);
+}
+
+void CMainWindow::QueueRelayed(std::string_view text) {
+    if (m_link) m_link->QueueRelayed(text);
+}
+
+void CMainWindow::CountBlock() {
+    if (m_link) m_link->CountBlock();
+}
+
+bool CMainWindow::RequestStory(const CLastRecType& request) { return m_news && m_news->RequestStory(request) == 0; }
+
+const ServerFacts* CMainWindow::GetServerFacts() const { return m_link ? &m_link->facts : nullptr; }
+
+bool CMainWindow::IsUnderMaintenance(int symbolKind) const {
+    const auto queued = [this](DiskTask one, DiskTask other) { return m_tasks.IsTaskQueued(one) || m_tasks.IsTaskQueued(other); };
+    if (symbolKind == kHeadline) return queued(DiskTask::DeleteHeadlines, DiskTask::DeleteHeadlineGroup);
+    return symbolKind == kNewsAlert && queued(DiskTask::DeleteNewsAlerts, DiskTask::DeleteNewsGroup);
+}
+
+void CMainWindow::OnFeedStatus() {
+    InvalidateStatusArea();
+    PublishFeedStatus();
+}
+
+void CMainWindow::OnFeedReady() {
+    StartSocketServer();
+    CheckDataFolders();
+    PostMessage(kService, kStartDde);
+}
+
+void CMainWindow::ForwardTypedRecord(std::string_view symbol, std::span<const uint8_t> fieldArea) {
+    m_delivery->ForwardTypedRecord(symbol, fieldArea);
+}
+
+void CMainWindow::OnFileArrived(const std::string& name) {
+    if (Upper(name).ends_with(".TAB")) m_tables->Load();
+    m_delivery->DeliverTextRecord(name, "Message", kFileList);
 }
 
 // Messages
@@ -265,7 +316,7 @@ LRESULT CMainWindow::OnTask(WPARAM task, LPARAM) {
 
 void CMainWindow::PublishFeedStatus() {
     if (!m_socks) return;
-    m_socks->OutputBlock(kStatusName, StatusBlock());
+    m_socks->OutputBlock(kStatusName, StatusBlock(*m_db));
     m_socks->CountRecordSent();
     if (!m_disconnectReason) return;
     FlatBlockWriter block;
@@ -280,14 +331,14 @@ void CMainWindow::PublishFeedStatus() {
 // Also a sign of life: the data-access library gives up a server that stays silent.
 void CMainWindow::BroadcastStatus() {
     if (!m_socks) return;
-    m_socks->SendStatusToAll(StatusBlock());
+    m_socks->SendStatusToAll(StatusBlock(*m_db));
 }
 
 void CMainWindow::PostNotice(UINT text) { PostMessage(kNotice, kShowText, text); }
 
 void CMainWindow::ShowProblem(std::string_view text) {
     m_lastNotice = MaskPasswords(text);
-    g_options->LogMessage(m_lastNotice, 1);
+    m_options.LogMessage(m_lastNotice, 1);
     InvalidateStatusArea();
 }
 
@@ -295,12 +346,14 @@ void CMainWindow::InvalidateStatusArea() {
     if (m_face) m_face->StatusChanged();
 }
 
-void CMainWindow::OnMonitoredRecordChanged() {
-    if (m_face) m_face->MonitoredRecordChanged();
+void CMainWindow::OnRecordChanged(std::string_view symbol) {
+    if (m_monitoredSymbol.empty() || !m_face) return;
+    if (Before(m_monitoredSymbol, '=') == Before(symbol, '=') || m_db->GetForwardTextBySymbol(m_monitoredSymbol) == symbol)
+        m_face->MonitoredRecordChanged();
 }
 
 void CMainWindow::HideOnRequest(bool hide) {
-    if (!g_options->hide || hide == m_hidden) return;
+    if (!m_options.hide || hide == m_hidden) return;
     m_hidden = hide;
     if (m_face) m_face->Show(!hide);
 }
@@ -322,8 +375,8 @@ void CMainWindow::ResetStatistics() {
     if (m_link) m_link->ResetStatistics();
     if (m_dde) m_dde->ResetDiag();
     m_receiver->Parser().ResetStatistics();
-    g_diag->ResetStatistics();
-    m_statusSymbols = {};
+    m_counters.ResetStatistics();
+    m_statusSymbols.Reset();
 }
 
 void CMainWindow::CancelAll() {
@@ -343,12 +396,12 @@ LRESULT CMainWindow::OnClose(WPARAM, LPARAM) {
         return 0;
     }
     m_closing = true;
-    g_options->shuttingDown = true;
+    m_options.shuttingDown = true;
     // What has been loaded only in part must not take the place of the whole files.
     const bool loading = m_tasks.IsTaskQueued(DiskTask::LoadSymbols) || m_tasks.IsTaskQueued(DiskTask::LoadDatabase);
     if (!m_tasks.IsTaskQueued(DiskTask::SaveDatabase)) m_tasks.StopAll();
     while (!m_tasks.IsEmpty()) m_tasks.RunSlice();
-    if (g_options->keepSymbols && !loading) SaveDatabase();
+    if (m_options.keepSymbols && !loading) SaveDatabase();
     m_tasks.QueueTask(DiskTask::Exit);
     while (m_running) m_tasks.RunSlice();
     return 0;
@@ -361,13 +414,14 @@ void CMainWindow::OnExitTask() {
 void CMainWindow::TakeDown() {
     m_closing = true;
     m_ready = m_running = false;
-    g_options->shuttingDown = true;
+    m_options.shuttingDown = true;
     RemoveIdleHook(std::exchange(m_idleHook, 0));
     KillTimer(kTickTimer);
     KillTimer(kReconnectTimer);
     m_dde.reset();
-    m_news.reset();
+    StopNewsConnection(0);
     m_link.reset();
+    m_options.linked = false;
     m_file.reset();
     m_broadcast->Disable();
     m_socks.reset();

@@ -1,7 +1,6 @@
 // The shell's inputs: opening them, loading what they bring, and opening them again when they fail.
 #include "daskel/app/MainWindow.h"
-#include "daskel/base/CmdLine.h"
-#include "daskel/base/RecDiag.h"
+#include "daskel/base/Exchanges.h"
 #include "daskel/base/Strings.h"
 #include "daskel/base/Texts.h"
 #include "daskel/db/ND.h"
@@ -10,8 +9,6 @@
 #include "daskel/feed/DkSock.h"
 #include "daskel/feed/FileInput.h"
 #include "daskel/feed/Pelmor.h"
-#include "daskel/subscriptions/Interest.h"
-#include "daskel/subscriptions/Vesk.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
@@ -32,13 +29,13 @@ constexpr struct { Profile profile; bool CCmdLine::*came; } kProfiles[] = {
     {Profile::Other, &CCmdLine::otherProfileCame}, {Profile::News, &CCmdLine::newsProfileCame}, {Profile::Tick, &CCmdLine::tickProfileCame}};
 // clang-format on
 
-int FirstServer() { return std::max(g_options->server, 1) - 1; }
+int FirstServer() { return std::max(Options().server, 1) - 1; }
 
 } // namespace
 
 void CMainWindow::OpenInput() {
     m_receiver->SetFeedStatus(kFeedDown);
-    if (g_options->DataSourceMode() != 1) return OpenInputWithoutLink();
+    if (m_options.DataSourceMode() != 1) return OpenInputWithoutLink();
     ChooseServer(FirstServer());
     OpenLink();
 }
@@ -57,7 +54,7 @@ void CMainWindow::OnSettingsChanged() {
 }
 
 void CMainWindow::ReconnectFeed() {
-    if (g_options->DataSourceMode() == 1) return m_link ? PostReconnect() : ReopenLink();
+    if (m_options.DataSourceMode() == 1) return m_link ? PostReconnect() : ReopenLink();
     m_receiver->ClosePort(true);
     m_file.reset();
     OpenInputWithoutLink();
@@ -87,15 +84,15 @@ bool CMainWindow::LoadNextBlock() {
     }
     if (block.empty()) return false;
     m_dataSeen = true;
-    ++g_diag->records;
-    if (g_db->LoadFlatDB(block, kFromLink) <= 0) WriteLog(Format("INTERNET: A block of %u bytes could not be loaded", block.size()));
+    ++m_counters.records;
+    if (m_db->LoadFlatDB(block, kFromLink) <= 0) WriteLog(Format("INTERNET: A block of %u bytes could not be loaded", block.size()));
     return true;
 }
 
 void CMainWindow::SyncClock(uint32_t recordTime) {
     if (!recordTime || recordTime == m_timebase) return;
     m_timebase = recordTime;
-    g_db->SetTimebase(recordTime);
+    m_db->SetTimebase(recordTime);
     const int64_t error = Now() - recordTime;
     if (m_link && !std::exchange(m_clockCompared, true) && std::abs(error) > kTolerableClockError)
         WriteLog(Format("CLOCK: This computer's clock differs from the server's by %d seconds", error));
@@ -106,8 +103,8 @@ void CMainWindow::SyncClock(uint32_t recordTime) {
 void CMainWindow::OpenInputWithoutLink() {
     if (m_file || m_receiver->IsOpen()) return;
     std::string problem;
-    if (g_options->useFileForInput) {
-        auto file = std::make_unique<FileInput>();
+    if (m_options.useFileForInput) {
+        auto file = std::make_unique<FileInput>(m_counters);
         if (file->Open())
             m_file = std::move(file);
         else
@@ -124,7 +121,7 @@ void CMainWindow::OpenInputWithoutLink() {
 
     if (std::exchange(m_linkDown, false)) m_lastNotice.clear();
     if (m_file) // nobody can be asked for an image, so everything is kept
-        for (int kind = kStockList; kind <= kStockOptionList; ++kind) g_vesk->SubscribeSymbol(GetAllListName(kind), 0);
+        for (int kind = kStockList; kind <= kStockOptionList; ++kind) m_subscriptions->SubscribeSymbol(GetAllListName(kind), 0);
     m_receiver->SetFeedStatus(kFeedUp);
     m_receiver->SetStatusCode(FeedCode::Connected);
     m_receiver->RequestEntitlements();
@@ -135,13 +132,13 @@ void CMainWindow::OpenInputWithoutLink() {
 
 // Of the account in the ini file and the one that a host has sent, the one that changed last holds.
 CMainWindow::Account CMainWindow::CurrentAccount() {
-    const Account inUse{g_options->internetUserName, g_options->internetPassword};
-    g_options->ReadAccount();
-    const Account read{g_options->internetUserName, g_options->internetPassword};
+    const Account inUse{m_options.internetUserName, m_options.internetPassword};
+    m_options.ReadAccount();
+    const Account read{m_options.internetUserName, m_options.internetPassword};
     Account current = read == std::exchange(m_iniAccount, read) ? inUse : read;
     if (current.password.empty()) current.password = inUse.password; // the user doesn't want it saved
-    g_options->internetUserName = current.user;
-    g_options->internetPassword = current.password;
+    m_options.internetUserName = current.user;
+    m_options.internetPassword = current.password;
     return current;
 }
 
@@ -149,8 +146,8 @@ bool CMainWindow::StoreAccount(const std::string& user, const std::string& passw
     // A password that is in use without standing in the file was kept off the disk on purpose.
     const bool unsaved = !CurrentAccount().password.empty() && m_iniAccount.password.empty();
     const bool stored =
-        g_options->Store(&Settings::internetUserName, user) && (unsaved || g_options->Store(&Settings::internetPassword, password));
-    g_options->internetPassword = password;
+        m_options.Store(&Settings::internetUserName, user) && (unsaved || m_options.Store(&Settings::internetPassword, password));
+    m_options.internetPassword = password;
     return stored;
 }
 
@@ -158,9 +155,9 @@ void CMainWindow::ApplyRemoteSettings(std::string_view user, std::string_view pa
     Account account = CurrentAccount();
     if (!user.empty()) account.user = user;
     if (!password.empty()) account.password = password;
-    g_options->internetUserName = account.user;
-    g_options->internetPassword = account.password;
-    if (account == m_triedAccount || g_options->DataSourceMode() != 1) return;
+    m_options.internetUserName = account.user;
+    m_options.internetPassword = account.password;
+    if (account == m_triedAccount || m_options.DataSourceMode() != 1) return;
     if (m_link) m_link->CloseConnection(); // its answer is about the old account
     m_receiver->SetFeedStatus(kFeedDown);
     PostMessage(kLinkState, kRedirect);
@@ -171,33 +168,34 @@ void CMainWindow::OpenLink() {
     KillTimer(kReconnectTimer);
     if (!std::exchange(m_hadLink, true) && m_socks) {
         m_socks->DeleteAllLocal();
-        if (g_options->noDelivery) m_socks.reset();
+        if (m_options.noDelivery) m_socks.reset();
         WriteRunEntry();
     }
     m_closeRequested = m_clockCompared = false;
     m_redirected = !m_redirect.empty();
-    m_serverAddress = m_redirect.empty() ? g_options->*kServers[m_server] : std::exchange(m_redirect, {});
+    m_serverAddress = m_redirect.empty() ? m_options.*kServers[m_server] : std::exchange(m_redirect, {});
     const Account account = CurrentAccount();
     if (account != std::exchange(m_triedAccount, account)) {
         // The news server has to hear of it too. What was told of the last account no longer counts: a refusal of this one is news again.
         StopNewsConnection(m_newsStopReason);
         m_newsMade = 0;
         m_linkDown = false;
-        if (m_receiver->GetStatusByte() == kFeedRefused) m_receiver->SetFeedStatus(kFeedDown);
+        if (m_feed.status == kFeedRefused) m_receiver->SetFeedStatus(kFeedDown);
     }
     if (!account.user.empty() && account.password.empty()) { // the user doesn't want it saved: the first host brings it
         m_receiver->SetFeedStatus(kFeedRefused);
         return;
     }
-    m_link = std::make_unique<CDkSock>(*m_broadcast);
+    m_options.linked = true;
+    m_link = std::make_unique<CDkSock>(*this, *m_receiver, m_feed, m_counters, *m_broadcast);
     m_link->OpenConnection(m_serverAddress, account.user, account.password);
     m_receiver->SetStatusCode(FeedCode::Reconnecting);
 }
 
 void CMainWindow::CloseLink() {
     m_link.reset();
-    g_options->tickProfileCame = false;
-    if (m_receiver->GetStatusByte() != kFeedRefused) m_receiver->SetFeedStatus(kFeedDown);
+    m_options.linked = m_options.tickProfileCame = false;
+    if (m_feed.status != kFeedRefused) m_receiver->SetFeedStatus(kFeedDown);
     m_receiver->SetStatusCode(FeedCode::Disconnected);
 }
 
@@ -214,7 +212,7 @@ void CMainWindow::ReconnectIn(DWORD ms) {
 // The link is never deleted inside one of its own calls; so this goes by message.
 void CMainWindow::PostReconnect() {
     WriteLog(Format("Posting is_trytoreconnect with %d", m_failoverCount));
-    if (m_receiver->GetStatusByte() != kFeedRefused) m_receiver->SetFeedStatus(kFeedDown);
+    if (m_feed.status != kFeedRefused) m_receiver->SetFeedStatus(kFeedDown);
     PostMessage(kLinkState, kState, LPARAM(LinkState::Failed));
 }
 
@@ -238,7 +236,7 @@ LRESULT CMainWindow::OnRawConnect(WPARAM, LPARAM) {
 }
 
 LRESULT CMainWindow::OnLinkState(WPARAM news, LPARAM state) {
-    if (m_closing || g_options->DataSourceMode() != 1) return 0;
+    if (m_closing || m_options.DataSourceMode() != 1) return 0;
     if (news == kRedirect)
         ReopenLink();
     else if (news == kCloseOnRequest)
@@ -246,7 +244,7 @@ LRESULT CMainWindow::OnLinkState(WPARAM news, LPARAM state) {
     else if (m_link && LinkState(state) == LinkState::Connected)
         OnLinkConnected();
     else if (m_link && LinkState(state) == LinkState::Failed) // several reports of one failure give one attempt
-        ReconnectIn(m_receiver->GetStatusByte() == kFeedRefused ? kAfterRefusalMs : kReconnectMs);
+        ReconnectIn(m_feed.status == kFeedRefused ? kAfterRefusalMs : kReconnectMs);
     InvalidateStatusArea();
     return 0;
 }
@@ -281,9 +279,9 @@ void CMainWindow::TellLinkDown(UINT notice) {
 void CMainWindow::WatchLink() {
     if (m_link && m_link->GetState() == LinkState::Ready) {
         if (m_failover == FailoverState::Back) m_failover = FailoverState::None;
-        m_link->KeepAlive(DWORD(g_options->failoverTcpTimeout) * 1000);
+        m_link->KeepAlive(DWORD(m_options.failoverTcpTimeout) * 1000);
         RepeatProfileRequests();
-    } else if (m_receiver->GetStatusByte() != kFeedRefused) {
+    } else if (m_feed.status != kFeedRefused) {
         CountFailover();
     } else if (CurrentAccount() != m_triedAccount) {
         ReopenLink();
@@ -291,18 +289,18 @@ void CMainWindow::WatchLink() {
 }
 
 void CMainWindow::CountFailover() {
-    if (++m_failoverCount < g_options->failoverTcpTimeout) return;
+    if (++m_failoverCount < m_options.failoverTcpTimeout) return;
     m_failoverCount = 0;
-    if (++m_failoverPeriods < g_options->failoverTcpRetry) return;
+    if (++m_failoverPeriods < m_options.failoverTcpRetry) return;
     ChooseServer(m_server + 1);
-    WriteLog("FAILOVER: Trying " + g_options->*kServers[m_server]);
-    if (g_options->failoverType) m_failover = m_server == FirstServer() ? FailoverState::Returning : FailoverState::Leaving;
+    WriteLog("FAILOVER: Trying " + m_options.*kServers[m_server]);
+    if (m_options.failoverType) m_failover = m_server == FirstServer() ? FailoverState::Returning : FailoverState::Leaving;
     ReopenLink();
 }
 
 // The first from there on that has an address.
 void CMainWindow::ChooseServer(int server) {
-    for (int tried = 0; tried < kServerCount && (g_options->*kServers[server % kServerCount]).empty(); ++tried) ++server;
+    for (int tried = 0; tried < kServerCount && (m_options.*kServers[server % kServerCount]).empty(); ++tried) ++server;
     m_server = server % kServerCount;
     m_failover = FailoverState::None;
     m_redirect.clear();
@@ -314,14 +312,14 @@ void CMainWindow::ClearFailoverCount() { m_failoverCount = m_failoverPeriods = 0
 void CMainWindow::OnProfileReceived(std::string_view text, Profile profile) {
     WriteLog(text);
     for (const auto& row : kProfiles)
-        if (row.profile == profile) g_options->*row.came = true;
+        if (row.profile == profile) m_options.*row.came = true;
 }
 
 void CMainWindow::RepeatProfileRequests() {
-    if (Now() - g_options->profileRequestTime < kProfilePatience) return;
-    g_options->profileRequestTime = Now();
+    if (Now() - m_options.profileRequestTime < kProfilePatience) return;
+    m_options.profileRequestTime = Now();
     for (const auto& row : kProfiles)
-        if (!(g_options->*row.came)) m_receiver->RequestProfile(row.profile);
+        if (!(m_options.*row.came)) m_receiver->RequestProfile(row.profile);
 }
 
 void CMainWindow::OnDisconnectNotice(int reason, std::string_view text) {
@@ -334,18 +332,19 @@ void CMainWindow::OnDisconnectNotice(int reason, std::string_view text) {
 // News
 
 void CMainWindow::RunNewsStep() {
-    if (g_options->noNewsServer || m_newsStopReason || !m_link || m_link->GetState() != LinkState::Ready) return;
+    if (m_options.noNewsServer || m_newsStopReason || !m_link || m_link->GetState() != LinkState::Ready) return;
     if (m_news && !m_news->NeedsRestart()) return;
     if (m_newsMade && TickCount64() - m_newsMade < kNewsRestartMs) return;
     StopNewsConnection(0);
     m_newsMade = TickCount64();
-    const std::string host = g_options->newsAddress.empty() ? std::string(Before(m_serverAddress, ':')) : g_options->newsAddress;
-    m_news = std::make_unique<CDkHl>(host, m_triedAccount.user, m_triedAccount.password);
+    const std::string host = m_options.newsAddress.empty() ? std::string(Before(m_serverAddress, ':')) : m_options.newsAddress;
+    m_options.newsLinked = true;
+    m_news = std::make_unique<CDkHl>(*this, *m_subscriptions, *m_db, host, m_triedAccount.user, m_triedAccount.password);
 }
 
 void CMainWindow::StopNewsConnection(int reason) {
     m_newsStopReason = reason;
-    m_newsWasConnected = false;
+    m_feed.newsServer = m_options.newsLinked = false;
     m_news.reset();
 }
 
@@ -353,9 +352,9 @@ void CMainWindow::PumpNews() {
     if (!m_news || m_news->Pump() <= 0) return;
     Wake();
     if (m_news->StopReason()) return StopNewsConnection(m_news->StopReason());
-    if (m_newsWasConnected || !m_news->IsConnected()) return;
-    m_newsWasConnected = true;
-    PostMessage(kTask, WPARAM(DiskTask::InsertNewsSymbols), 1);
+    if (m_feed.newsServer || !m_news->IsConnected()) return;
+    m_feed.newsServer = true;
+    QueueNewsSymbols();
 }
 
 void CMainWindow::SwitchOn(Category category) {
@@ -364,4 +363,7 @@ void CMainWindow::SwitchOn(Category category) {
     m_receiver->SendCommand(row.onCommand);
 }
 
-void CMainWindow::ResetNewsCounters() { g_diag->headlines = g_diag->newsAlerts = 0; }
+void CMainWindow::RequestHeadlines() {
+    if (m_options.IsNewsServerOn() && m_news->NeedsRestart()) RunNewsStep();
+    if (m_news && m_news->IsConnected()) m_news->SubscribeNews("ALL_HEADLINE", CDkHl::NewsRequest, false);
+}

@@ -1,6 +1,5 @@
 #include "daskel/app/StatusReport.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Strings.h"
@@ -20,75 +19,78 @@ namespace {
 
 std::string OrNone(const std::string& text) { return text.empty() ? "None" : text; }
 
-std::string StateText() {
-    if (g_receiver->GetStatusByte() == kFeedRefused) return "Account Refused";
-    if (Options().useFileForInput && !g_main->GetFileInput()) return "No Input File";
-    return FeedCodeText(g_receiver->GetStatusCode());
+std::string StateText(CMainWindow& shell) {
+    if (shell.Feed().status == kFeedRefused) return "Account Refused";
+    if (Options().useFileForInput && !shell.GetFileInput()) return "No Input File";
+    return FeedCodeText(shell.Feed().code);
 }
 
-std::string InputText() {
+std::string InputText(CMainWindow& shell) {
     if (Options().useFileForInput) return "Recorded file";
     if (Options().internetConnection != 1) return "Broadcast receiver";
-    const bool broadcast = g_link && g_link->Broadcast().State() == BroadcastState::Enabled;
-    return std::string(g_link && g_link->IsVedoServer() ? "VEDO: " : "") + (broadcast ? "Internet link with broadcast" : "Internet link");
+    const CDkSock* link = shell.Link();
+    const bool broadcast = link && link->Broadcast().State() == BroadcastState::Enabled;
+    return std::string(link && link->IsVedoServer() ? "VEDO: " : "") + (broadcast ? "Internet link with broadcast" : "Internet link");
 }
 
-std::string NewsText() {
-    if (!g_news) return Options().noNewsServer ? "Off" : "Not connected";
-    return g_news->IsConnected() ? "Connected" : "Connecting";
+std::string NewsText(CMainWindow& shell) {
+    if (!shell.News()) return Options().noNewsServer ? "Off" : "Not connected";
+    return shell.News()->IsConnected() ? "Connected" : "Connecting";
 }
 
-std::vector<StatusLine> FeedLines() {
+std::vector<StatusLine> FeedLines(CMainWindow& shell) {
     if (Options().useFileForInput) {
-        const FileInput* file = g_main->GetFileInput();
-        return {{"File", PathTail(FileInput().Path())},
+        const FileInput* file = shell.GetFileInput();
+        return {{"File", PathTail(FileInput::ConfiguredPath())},
                 {"Playback", !file              ? "Waiting for the file"
                              : file->HasEnded() ? "Ended"
                                                 : "Running"}};
     }
     if (Options().internetConnection != 1)
-        return {{"Serial port", g_receiver->portSetup.FormatPort()},
-                {"Baud", std::to_string(g_receiver->portSetup.baud)},
-                {"Channel", g_receiver->setup.channel}};
-    return {{"Server", g_main->ServerAddress()},
-            {"Program", OrNone(g_link ? g_link->Banner() : "")},
+        return {{"Serial port", shell.Receiver().portSetup.FormatPort()},
+                {"Baud", std::to_string(shell.Receiver().portSetup.baud)},
+                {"Channel", shell.Receiver().setup.channel}};
+    return {{"Server", shell.ServerAddress()},
+            {"Program", OrNone(shell.Link() ? shell.Link()->Banner() : "")},
             {"Account", OrNone(Options().internetUserName)},
-            {"News", NewsText()}};
+            {"News", NewsText(shell)}};
 }
 
-std::string PortText() {
-    if (!g_socks) return "Off";
-    if (!g_socks->Port()) return "Not listening";
-    return std::to_string(g_socks->Port()) + (g_socks->ListenFailures() ? " (this computer only)" : "");
+std::string PortText(CMainWindow& shell) {
+    const CDkSocks* server = shell.Sockets();
+    if (!server) return "Off";
+    if (!server->Port()) return "Not listening";
+    return std::to_string(server->Port()) + (server->ListenFailures() ? " (this computer only)" : "");
 }
 
-std::string TaskText() {
-    const CDiskRecord* task = g_main->Tasks().Running();
+std::string TaskText(CMainWindow& shell) {
+    const CDiskRecord* task = shell.Tasks().Running();
     if (!task) return "None";
     const std::string name = LoadString(UINT(task->task));
     return task->total > 0 ? Format("%s (%d%%)", name, std::min<int64_t>(100, int64_t(task->done) * 100 / task->total)) : name;
 }
 
-std::string NoticeText() {
-    if (!g_main->LastNotice().empty() || !g_socks || !g_socks->ListenFailures()) return g_main->LastNotice();
-    return Format("Port %d is taken by another program. Other computers cannot connect until it is free.", g_socks->WantedPort());
+std::string NoticeText(CMainWindow& shell) {
+    const CDkSocks* server = shell.Sockets();
+    if (!shell.LastNotice().empty() || !server || !server->ListenFailures()) return shell.LastNotice();
+    return Format("Port %d is taken by another program. Other computers cannot connect until it is free.", server->WantedPort());
 }
 
 } // namespace
 
-StatusReport MakeStatusReport() {
-    return {.dataFlow = g_receiver->GetPaneText() != texts::NoDataPane,
-            .state = StateText(),
-            .input = InputText(),
-            .figures = {{"Clients", GroupedNumber(g_socks ? g_socks->GetConnectionCount() : 0)},
-                        {"Symbols", GroupedNumber(g_vesk->CountUserSymbols(true))},
-                        {"Records", GroupedNumber(g_db->TotalCount())}},
-            .feed = FeedLines(),
-            .service = {{"Port", PortText()},
-                        {"DDE", g_dde ? "On" : "Off"},
-                        {"Users", GroupedNumber(g_auths->Count())},
-                        {"Disk task", TaskText()}},
-            .notice = NoticeText()};
+StatusReport MakeStatusReport(CMainWindow& shell) {
+    return {.dataFlow = shell.Feed().PaneText() != texts::NoDataPane,
+            .state = StateText(shell),
+            .input = InputText(shell),
+            .figures = {{"Clients", GroupedNumber(shell.Sockets() ? shell.Sockets()->GetConnectionCount() : 0)},
+                        {"Symbols", GroupedNumber(shell.Subscriptions().CountUserSymbols(true))},
+                        {"Records", GroupedNumber(shell.Database().TotalCount())}},
+            .feed = FeedLines(shell),
+            .service = {{"Port", PortText(shell)},
+                        {"DDE", shell.Dde() ? "On" : "Off"},
+                        {"Users", GroupedNumber(shell.Users().Count())},
+                        {"Disk task", TaskText(shell)}},
+            .notice = NoticeText(shell)};
 }
 
 std::string GroupedNumber(int64_t value) {

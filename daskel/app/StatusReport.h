@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+class CMainWindow;
+
 struct StatusLine {
     std::string name, value;
     bool operator==(const StatusLine&) const = default;
@@ -17,5 +19,5 @@ struct StatusReport {
     bool operator==(const StatusReport&) const = default;
 };
 
-StatusReport MakeStatusReport();          // the main window must exist
+StatusReport MakeStatusReport(CMainWindow& shell);
 std::string GroupedNumber(int64_t value); // 1,234,567

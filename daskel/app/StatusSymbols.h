@@ -2,12 +2,17 @@
 #pragma once
 #include <cstdint>
 
+class CMainWindow;
+
 class StatusSymbols {
 public:
-    static void PublishSymbolCounts();
-    static void PublishServerCounters(); // each since the last call
-    void PublishLinkCounters();          // every second
-    void PublishLinkRates();             // every two seconds
+    explicit StatusSymbols(const CMainWindow& shell) : m_shell(shell) {}
+    void Reset() { m_meters = {}; }
+
+    void PublishSymbolCounts();
+    void PublishServerCounters(); // each since the last call
+    void PublishLinkCounters();   // every second
+    void PublishLinkRates();      // every two seconds
 
 private:
     // A counter of the link, which begins anew with each connection.
@@ -16,5 +21,10 @@ private:
         uint64_t Since(uint64_t total);
     };
 
-    Meter m_bytes, m_snapshots, m_packed, m_unpacked, m_tcp, m_udp;
+    struct Meters {
+        Meter bytes, snapshots, packed, unpacked, tcp, udp;
+    };
+
+    const CMainWindow& m_shell;
+    Meters m_meters;
 };

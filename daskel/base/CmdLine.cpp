@@ -1,9 +1,7 @@
 #include "daskel/base/CmdLine.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
-#include "daskel/records/OutputForms.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
@@ -15,7 +13,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <random>
 #include <utility>
 
 namespace {
@@ -105,17 +102,21 @@ void ReadParameter(const char* name, std::string& value) {
     if (parameters.GetDword(name, number)) value = std::to_string(int32_t(number));
 }
 
+CCmdLine* s_options = nullptr; // of the program, or of the test that runs
+
 std::string AsFolder(const std::string& path) { return path.ends_with('/') || path.ends_with('\\') ? path : path + '/'; }
 
 } // namespace
 
-CCmdLine::CCmdLine() {
-    g_options = this;
-    pingCounter = int(std::random_device()() % kPingInterval);
+CCmdLine::CCmdLine() { s_options = this; }
+
+CCmdLine::CCmdLine(std::string_view arguments) : CCmdLine() {
+    Read(arguments);
+    if (debug) SetLogging(true);
 }
 
 CCmdLine::~CCmdLine() {
-    if (g_options == this) g_options = nullptr;
+    if (s_options == this) s_options = nullptr;
 }
 
 void CCmdLine::Read(std::string_view arguments) {
@@ -162,13 +163,13 @@ bool CCmdLine::Store(std::string Settings::*setting, const std::string& value) {
     return row != std::end(kTexts) && WritePrivateProfileString(kSection, row->key, value, IniFile());
 }
 
-bool CCmdLine::HasServiceEntitlement() const { return !g_link || multicast || tickProfileCame; }
+bool CCmdLine::HasServiceEntitlement() const { return !linked || multicast || tickProfileCame; }
 
-bool CCmdLine::IsNewsServerOn() const { return !noNewsServer && g_news; }
+bool CCmdLine::IsNewsServerOn() const { return !noNewsServer && newsLinked; }
 
-bool CCmdLine::NeedsRetry(int refusedBefore, int refusedAfter, uint32_t deliveryFlags) const {
+bool CCmdLine::NeedsRetry(int refusedBefore, int refusedAfter, bool traded) const {
     if (alwaysRetry) return true;
-    if (dontReSend && !(deliveryFlags & OutputForms::Traded)) return false;
+    if (dontReSend && !traded) return false;
     if (refusedBefore == refusedAfter || l2f) return false;
     const bool broadcast = !IsInternetInput() || multicast;
     return !broadcast || midLdm == 1 || retryRealTime;
@@ -219,11 +220,6 @@ void CCmdLine::LogMessage(std::string_view text, int level) {
     m_unwritten.push_back(std::move(line));
 }
 
-std::deque<std::string> CCmdLine::UnwrittenLog() const {
-    const std::lock_guard lock(m_logLock);
-    return m_unwritten;
-}
-
 void CCmdLine::AppendToLogFile(std::string_view lines) {
     CFile file;
     if (!file.Open(StartFolder() + kLogName, CFile::modeCreate | CFile::modeNoTruncate | CFile::modeWrite | CFile::shareDenyNone)) return;
@@ -233,13 +229,24 @@ void CCmdLine::AppendToLogFile(std::string_view lines) {
 }
 
 const CCmdLine& Options() {
-    if (g_options) return *g_options;
+    if (s_options) return *s_options;
     static const CCmdLine defaults{CCmdLine::OnlyDefaults()};
     return defaults;
 }
 
 void WriteLog(std::string_view text) {
-    if (g_options) g_options->WriteLog(text);
+    if (s_options) s_options->WriteLog(text);
+}
+
+void WriteToLogFile(std::string_view text) {
+    if (s_options) s_options->LogMessage(text, 1);
+}
+
+void ReportProblem(std::string_view text) {
+    if (s_options && s_options->onProblem)
+        s_options->onProblem(text);
+    else
+        WriteLog(text);
 }
 
 std::string MaskPasswords(std::string_view text) {

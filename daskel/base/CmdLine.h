@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <mutex>
 #include <string>
 #include <string_view>
@@ -48,9 +49,8 @@ struct Settings {
 
 class CCmdLine : public RunOptions, public Settings {
 public:
-    static constexpr int kPingInterval = 100;
-
     CCmdLine();
+    explicit CCmdLine(std::string_view arguments); // reads them at once
     ~CCmdLine();
 
     void Read(std::string_view arguments); // what stands behind the program's path, then the ini file
@@ -67,7 +67,7 @@ public:
     bool IsNewsServerOn() const;
     int DataSourceMode() const { return useFileForInput ? 0 : internetConnection; }
     int PulseOption() const { return testServerPulse ? 3 : testPulse ? 2 : int(pulse); }
-    bool NeedsRetry(int refusedBefore, int refusedAfter, uint32_t deliveryFlags) const;
+    bool NeedsRetry(int refusedBefore, int refusedAfter, bool traded) const;
     bool UseDelivery(size_t count) const { return alwaysDeliver || (!noDelivery && count > 1); }
     static bool AcceptsSnapshot(std::string_view symbol);
     static std::string RewriteAction(std::string_view text);
@@ -81,15 +81,16 @@ public:
     std::string FileFolder() const;  // tables and downloads
 
     // The log may be written from any thread. Passwords in a line are masked.
-    void SetLogging(bool on);
+    void SetLogging(bool on); // the last lines that came while it was off are then written too
     bool IsLogging() const;
     void WriteLog(std::string_view text) { LogMessage(text, 2); }
     void LogMessage(std::string_view text, int level); // level 1 is written also while logging is off
-    std::deque<std::string> UnwrittenLog() const;      // the last lines that came while logging was off
+
+    std::function<void(std::string_view)> onProblem; // shows and logs it; without one it is only logged
 
     // Kept here for the other objects.
-    int pingCounter = 0;
     bool shuttingDown = false;
+    bool linked = false, newsLinked = false; // to a data server and a news server, though perhaps not yet connected
     bool otherProfileCame = false, newsProfileCame = false, tickProfileCame = false;
     int64_t profileRequestTime = 0;
 
@@ -110,4 +111,6 @@ private:
 // These bear a program without its option set.
 const CCmdLine& Options();
 void WriteLog(std::string_view text);
+void WriteToLogFile(std::string_view text); // also while logging is off
+void ReportProblem(std::string_view text);  // in the status area and the log
 std::string MaskPasswords(std::string_view text);

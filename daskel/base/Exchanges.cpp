@@ -1,10 +1,7 @@
 #include "daskel/base/Exchanges.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
-#include "daskel/subscriptions/Interest.h"
-#include "daskel/tables/DkTables.h"
 
 namespace {
 
@@ -53,6 +50,19 @@ constexpr struct ListRow { std::string_view ending; ListType type; SymbolKind ki
 };
 // clang-format on
 
+// By record kind.
+// clang-format off
+constexpr std::string_view kAllLists[] = {
+    "ALL_STOCK", "ALL_FUTURE", "ALL_FUTUREOPTION", "ALL_CURRENCYOPTION", "ALL_INDICE", "ALL_MUTUAL", "ALL_MONEY", "ALL_STOCKOPTION",
+    "ALL_SPORT", "ALL_HEADLINE", "ALL_FILE", "ALL_GAINER", "ALL_NEWSALERT", "ALL_PASS", "ALL_NYSE", "ALL_AMEX",
+    "ALL_NASD", "ALL_CME", "ALL_COMX", "ALL_CBT", "ALL_KCBT", "ALL_NYME", "ALL_MIDA", "ALL_CEC",
+    "ALL_TC", "ALL_VC", "ALL_MC", "ALL_AC", "ALL_LF", "ALL_MA", "ALL_LM", "ALL_LC",
+    "ALL_IP", "ALL_SI", "ALL_ATA", "ALL_FX", "ALL_GB", "ALL_TS", "ALL_TG", "ALL_TO",
+    "ALL_SA", "ALL_SM", "ALL_SZ", "ALL_SH", "ALL_MX", "ALL_OC", "ALL_HK", "ALL_FX",
+    "ALL_GB", "ALL_LSE", "ALL_WCE", "ALL_DTB", "ALL_NEWSSTORY", "ALL_BOND", "ALL_ZB", "ALL_TICK",
+    "ALL_CLOSE", "ALL_OTHER", "ALL_1C", "ALL_NQ", "ALL_CIDR", "ALL_SPREAD", "ALL_QUESTION"};
+// clang-format on
+
 constexpr size_t kFlagsPerGroup = 8, kServiceTextSize = 89, kMostListParts = 4;
 constexpr size_t kMaskSize = 14, kBitsPerMaskCharacter = 6;
 constexpr int kListNames = 64;
@@ -69,14 +79,9 @@ const ExchangeEntry* FindByWord(std::string_view word) {
     return nullptr;
 }
 
-char LetterIn(const CDkTables::ExchangeCode& code, ExchangeTable table) {
-    return table == ExchangeTable::Listing ? code.listingLetter : code.letter;
-}
+std::vector<ExchangeCode> s_codes;
 
-std::span<const CDkTables::ExchangeCode> LoadedCodes() {
-    if (!g_tables) return {};
-    return g_tables->ExchangeCodes();
-}
+char LetterIn(const ExchangeCode& code, ExchangeTable table) { return table == ExchangeTable::Listing ? code.listingLetter : code.letter; }
 
 // Without items, options, filter and dash part.
 std::string_view BareName(std::string_view name) {
@@ -110,6 +115,8 @@ bool HasFlag(int number, std::string_view flags1, std::string_view flags2) {
 
 std::span<const ExchangeEntry> ExchangeEntries() { return kExchanges; }
 
+void SetExchangeCodes(std::vector<ExchangeCode> codes) { s_codes = std::move(codes); }
+
 std::string_view GetExchangeName(char letter, ExchangeTable table) {
     static constexpr auto kLetters = [] {
         std::array<char, 256> all{};
@@ -117,7 +124,7 @@ std::string_view GetExchangeName(char letter, ExchangeTable table) {
         return all;
     }();
     if (letter == 0 || letter == ' ') return {};
-    for (const auto& code : LoadedCodes())
+    for (const auto& code : s_codes)
         if (LetterIn(code, table) == letter) return code.name;
     const ExchangeEntry* entry = FindByLetter(letter);
     return entry ? entry->name : std::string_view(&kLetters[uint8_t(letter)], 1);
@@ -125,7 +132,7 @@ std::string_view GetExchangeName(char letter, ExchangeTable table) {
 
 char ExchangeNameToCode(std::string_view name, ExchangeTable table) {
     if (name.size() == 1) return name[0];
-    for (const auto& code : LoadedCodes())
+    for (const auto& code : s_codes)
         if (code.name == name) return LetterIn(code, table);
     const auto entry = std::ranges::find(kExchanges, name, &ExchangeEntry::name);
     return entry == std::end(kExchanges) ? ' ' : entry->letter;
@@ -164,6 +171,10 @@ ListExchanges GetListExgFromName(std::string_view name) {
     if (const ExchangeEntry* entry = FindByWord(words)) return {.letter = entry->letter};
     if (Contains(words, '*')) return {};
     return {.parts = SplitToArray(After(words, '_'), '_', kMostListParts)};
+}
+
+std::string_view GetAllListName(int recordKind) {
+    return recordKind >= 0 && recordKind < std::ssize(kAllLists) ? kAllLists[recordKind] : std::string_view();
 }
 
 std::string GetNewsCategoryMask(std::string_view name) {

@@ -18,12 +18,20 @@ struct ExchangeEntry {
 };
 std::span<const ExchangeEntry> ExchangeEntries();
 
+// What the reference tables add to them, and go before them.
+struct ExchangeCode {
+    std::string name;
+    char letter = 0, listingLetter = 0;
+};
+void SetExchangeCodes(std::vector<ExchangeCode> codes);
+
 enum class ExchangeTable { Exchanges = 1, Listing = 2 };
 constexpr char kIndexExchange = '@', kNoOwnExchange = '_';
 
 std::string_view GetExchangeName(char letter, ExchangeTable table = ExchangeTable::Exchanges);  // the letter itself when it is unknown
 char ExchangeNameToCode(std::string_view name, ExchangeTable table = ExchangeTable::Exchanges); // a blank when it is unknown
 std::string_view GetAllListNameForExchange(char letter);
+std::string_view GetAllListName(int recordKind); // empty for kinds without a list
 std::optional<int> GetExchangeServiceNumber(char letter);
 bool HasExchangeEntitlement(char letter, std::string_view serviceFlags1, std::string_view serviceFlags2);
 

@@ -1,9 +1,5 @@
-// The kinds of symbols and records, and the table that ties a kind to its letter, its lists and its class.
+// The kinds of symbols and records.
 #pragma once
-#include <memory>
-#include <span>
-
-class CDBBase;
 
 // What a symbol or request text names. The numbers are known to clients and logs.
 enum SymbolKind : int {
@@ -80,15 +76,4 @@ enum ListKind : int {
     kOtherOptionList = 66
 };
 
-struct KindRow {
-    SymbolKind kind;
-    ListKind recordKind;
-    char letter;
-    const char* name; // for diagnostics
-    std::unique_ptr<CDBBase> (*make)();
-};
-
-std::span<const KindRow> KindRows(); // of the kinds that the database stores
-const KindRow* FindKind(int symbolKind);
-ListKind RecordKindOfSymbolKind(int symbolKind);
 constexpr bool IsOptionKind(int kind) { return kind == kStockOption || kind == kIndexOption || kind == kOtherOption; }

@@ -2,5 +2,4 @@
 #pragma once
 #include <string>
 
-void ReportFileProblem(const std::string& text);     // in the status area and the log
 void RemoveUnfinishedSaves(const std::string& path); // what a killed program has left beside that file

@@ -55,7 +55,7 @@ BENCHMARK(TradeToHundredClients)->Args({0, 0})->Args({1, 0})->Args({0, 300})->Us
 // The arguments: the links, and the names that change between two ticks.
 void DdeTick(benchmark::State& state) {
     DeliveryRig rig;
-    CDDE dde("daskel");
+    CDDE dde(rig.delivery, "daskel");
     const HCONV conversation = DdeConnect("daskel", "Last");
     int64_t values = 0, expected = 0;
     for (int i = 0; i < state.range(0); ++i) DdeAdvise(conversation, Format("S%dA", i), CF_TEXT, [&](const std::string&) { ++values; });
@@ -83,7 +83,8 @@ void LongestDiskSlice(benchmark::State& state) {
         {"saveSymbols", DiskTask::SaveSymbols}, {"save", DiskTask::SaveDatabase},           {"newDay", DiskTask::NewDay},
         {"erase", DiskTask::EraseDatabase},     {"removeSymbols", DiskTask::RemoveSymbols}, {"loadSymbols", DiskTask::LoadSymbols},
         {"load", DiskTask::LoadDatabase}};
-    DiskTaskQueue tasks;
+    TaskHost host;
+    DiskTaskQueue tasks({rig.db, rig.vesk, host});
     for (auto _ : state)
         for (const auto& [name, task] : steps) {
             double longest = 0;

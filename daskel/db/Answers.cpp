@@ -1,11 +1,9 @@
 // The answer to a client's request for a symbol: its record, or a message that tells why there is none.
-#include "daskel/Daskel.h"
 #include "daskel/base/Strings.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
 #include "daskel/base/TypedText.h"
 #include "daskel/db/ND.h"
-#include "daskel/feed/Pelmor.h"
 #include "daskel/records/QuoteRecord.h"
 
 namespace {
@@ -14,7 +12,6 @@ constexpr std::string_view kStatus = "MESSAGE_STATUS", kNoData = "MESSAGE_NODATA
 
 // clang-format off
 constexpr struct { std::string_view name; UINT text; uint16_t kind; } kMessages[] = {
-    {kStatus,                   texts::Status,               MessageRecord::FeedState},
     {kNoData,                   texts::NoData,               MessageRecord::NoData},
     {"MESSAGE_ENDOFDATA",       texts::EndOfData,            MessageRecord::ListEnd},
     {"MESSAGE_ENDOFSERVERLIST", texts::EndOfServerList,      MessageRecord::OtherListEnd},
@@ -32,15 +29,21 @@ int WriteMessage(std::string_view name, std::string_view target, std::span<uint8
     if (name == kNoData && final) {
         message.flags |= MessageRecord::kHasValue;
         message.value = 1;
-    } else if (name == kStatus && g_receiver) {
-        message.value = int32_t(g_receiver->GetStatusWord());
-        message.secondValue = int32_t(g_receiver->GetStatusCode());
     }
     FlatBlockWriter block;
-    return block.AddMessage(name == kStatus ? kStatus : target, message) ? CopyBlock(block.Block(), buffer) : 0;
+    return block.AddMessage(target, message) ? CopyBlock(block.Block(), buffer) : 0;
 }
 
 } // namespace
+
+MessageRecord CND::FeedStatus() const {
+    constexpr uint32_t kNoDisplayBit = 1u << 27;
+    const bool linked = Interest(kStatus, 0) & interest::SymbolDde;
+    MessageRecord status{MessageRecord::FeedState, LoadString(texts::Status)};
+    status.value = int32_t(uint32_t(uint8_t(feed.status)) << 8 | uint8_t(feed.source) | (linked ? kNoDisplayBit : 0));
+    status.secondValue = int32_t(feed.code);
+    return status;
+}
 
 int CND::AnswerSymbolRequest(std::string_view request, std::span<uint8_t> buffer, uint32_t requestFlags,
                              const std::function<bool(const CDBBase&)>& mayGet) const {
@@ -53,6 +56,10 @@ int CND::AnswerSymbolRequest(std::string_view request, std::span<uint8_t> buffer
     } else if (!After(request, ',').empty()) {
         symbol = Before(request, ',');
         target = After(request, ',');
+    }
+    if (symbol == kStatus) {
+        FlatBlockWriter block;
+        return block.AddMessage(kStatus, FeedStatus()) ? CopyBlock(block.Block(), buffer) : 0;
     }
     if (kind == kMessageName) return WriteMessage(symbol, target, buffer);
 

@@ -1,12 +1,12 @@
 // How blocks of the feed and of the database file become updates of records.
+#include "daskel/base/Schedule.h"
 #include "daskel/db/ND.h"
+#include "daskel/records/KindTable.h"
+#include "daskel/records/Ping.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/TypedText.h"
-#include "daskel/db/ServerRecords.h"
-#include "daskel/feed/Pelmor.h"
 #include "daskel/records/BinaryRecords.h"
 #include "daskel/records/Gainer.h"
 #include "formats/records/ShortUnits.h"
@@ -32,16 +32,17 @@ CShortCid::Letters LettersOf(std::string_view symbol) {
     return {letters.letter, letters.subType};
 }
 
-void Apply(CDBBase& record, UpdateMode mode = UpdateMode::Store) {
-    if ((record.issue.source & kFromFile) && g_receiver && g_receiver->IsPastDailyCutoff(record.issue.updateTime)) record.NewDay();
-    record.Update(mode);
-}
-
 bool HasSoundTextHead(std::span<const uint8_t> record, const RecordGroup& group) {
     return record.size() >= kTextHead && Get16le(&record[2]) <= kGroupHeadSize + group.name.size() + 1 + group.records.size();
 }
 
 } // namespace
+
+void CND::Apply(CDBBase& record, UpdateMode mode) {
+    if ((record.issue.source & kFromFile) && IsPastDailyCutoff(record.issue.updateTime)) record.NewDay();
+    if (record.kind == kPing) m_news->OnPing(static_cast<const CPing&>(record));
+    record.Update(*this, mode);
+}
 
 int CND::LoadFlatDB(std::span<const uint8_t> block, uint32_t source) {
     if (block.size() < kShortestUnit) return 0;
@@ -113,7 +114,7 @@ bool CND::LoadGroup(const RecordGroup& group, uint32_t source) {
         if (fromFile) return records.size() <= kLongestFeedText;
         MessageRecord message;
         if (records.size() > kLongestMessage || !HasSoundTextHead(records, group) || !message.Read(records)) return false;
-        HandleMessageRecord(group.name, message);
+        if (!group.name.empty()) m_news->OnServerMessage(group.name, message);
         return true;
     }
     case kRawRecord: return true;
@@ -173,7 +174,7 @@ void CND::HandleTypedRecord(std::span<const uint8_t> fieldArea, uint32_t source)
         if (field.id == fields::CorrectionKind) correction = true;
     }
     SymbolKind kind = correction ? kCorrection : KindOfLetter(letter);
-    if (kind == kNoSymbol) return HandleServerRecord(letter, fieldArea);
+    if (kind == kNoSymbol) return m_news->OnServerRecord(letter, fieldArea);
     if (kind == kHeadline || kind == kNewsAlert) return; // these come as binary records only
     if (kind == kStockOption) kind = KindOfOption(symbol);
     if (source == kOnlyLoaded && !IsOptionKind(kind) && kind != kMutualFund && kind != kMoneyFund) return;

@@ -1,18 +1,20 @@
 #include "daskel/db/ND.h"
 
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
 #include "daskel/records/ESOpt.h"
 #include "daskel/records/Fut.h"
+#include "daskel/records/KindTable.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
 
 namespace {
+
+RecordAudience s_nobody;
+ServerNews s_noNews;
 
 int CountOf(const CDBBase& record) { return record.kind != kIndex || IsCountedSymbol(record.GetSymbol()) ? record.CountedAs() : 0; }
 
@@ -28,11 +30,11 @@ bool MayBeStock(int kind) {
 
 } // namespace
 
-CND::CND() : m_shelves(KindRows().size()) { g_db = this; }
+CND::CND(const CDkTables& referenceTables, const FeedState& feedState, CRecDiag& diagnostics)
+    : RecordStore(referenceTables, feedState, diagnostics, s_nobody), m_shelves(KindRows().size()), m_news(&s_noNews) {}
 
-CND::~CND() {
-    if (g_db == this) g_db = nullptr;
-}
+void CND::SetAudience(RecordAudience* audience) { m_audience = audience ? audience : &s_nobody; }
+void CND::SetServerNews(ServerNews* news) { m_news = news ? news : &s_noNews; }
 
 const CND::Shelf* CND::ShelfOf(int kind) const {
     const KindRow* row = FindKind(kind);
@@ -56,7 +58,7 @@ CDBBase* CND::Upsert(const CDBBase& incoming) {
         stored->Merge(incoming);
     else if (!(incoming.issue.source & kAskChanged))
         stored = Insert(incoming.Clone());
-    if (stored) TellMonitor(*stored);
+    if (stored) m_audience->Stored(stored->GetSymbol());
     return stored;
 }
 
@@ -76,6 +78,7 @@ bool CND::RemoveRecord(std::string_view symbol, int kind) {
     const std::string key = KeyOf(symbol, kind);
     CDBBase* record = Index(kind).Find(key);
     if (!record) return MayBeStock(kind) && RemoveRecord(symbol, kStock);
+    m_audience->Removed(symbol);
     if (const char strike = GetStrikeCode(symbol); kind == kStockOption && IsUpper(strike)) {
         if (!static_cast<CESOpt*>(record)->FreeStrike(strike)) return false;
         CountChange(kind, -1);
@@ -84,13 +87,6 @@ bool CND::RemoveRecord(std::string_view symbol, int kind) {
     Shelf& shelf = *ShelfOf(kind);
     shelf.count = std::max(0, shelf.count - CountOf(*record));
     return shelf.index.Remove(key);
-}
-
-void CND::TellMonitor(const CDBBase& changed) {
-    if (!g_main || g_main->GetMonitoredSymbol().empty()) return;
-    const std::string& monitored = g_main->GetMonitoredSymbol();
-    if (Before(monitored, '=') == Before(changed.GetSymbol(), '=') || g_db->GetForwardTextBySymbol(monitored) == changed.GetSymbol())
-        g_main->OnMonitoredRecordChanged();
 }
 
 CDBBase* CND::FindRecord(std::string_view symbol, int kind) const {

@@ -4,6 +4,7 @@
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
 #include "daskel/db/ND.h"
+#include "daskel/records/KindTable.h"
 #include "daskel/records/QuoteRecord.h"
 #include "formats/records/ShortUnits.h"
 #include "platform/core/include/Bytes.h"

@@ -1,9 +1,8 @@
 // The answer to a client's connection header: who gets in, and with which rights.
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Strings.h"
 #include "daskel/base/Texts.h"
+#include "daskel/delivery/Delivery.h"
 #include "daskel/delivery/DkAuths.h"
 #include "daskel/delivery/DkSocks.h"
 #include "platform/core/include/Clock.h"
@@ -72,8 +71,8 @@ CDkSockSv::Verdict CDkSockSv::LogOnLocal() {
 }
 
 CDkSockSv::Verdict CDkSockSv::LogOnUser(ConnectionHeader& header) {
-    if (!g_auths) return {kNoRights};
-    const int level = g_auths->CheckUser(header.user, header.password);
+    CDkAuths& users = m_home.users;
+    const int level = users.CheckUser(header.user, header.password);
     if (level <= 0) return {level == CDkAuths::AlreadyConnected ? kAlreadyConnected : kWrongUser, false, level};
 
     ConnectionStatus status = kAccepted;
@@ -87,8 +86,8 @@ CDkSockSv::Verdict CDkSockSv::LogOnUser(ConnectionHeader& header) {
     }
     m_user = header.user; // as the table has it
     m_level = level;
-    m_rights = ServiceRights(*g_auths->FindUser(m_user));
-    g_auths->SetUserConnected(m_user, m_name);
+    m_rights = ServiceRights(*users.FindUser(m_user));
+    users.SetUserConnected(m_user, m_name);
     return {status, true};
 }
 
@@ -99,13 +98,12 @@ void CDkSockSv::Admit() {
     ++m_server.interval.connections;
     WriteLog(Format("SOCKET_SVR: Allowed connection of %s %s", m_user, m_name));
 
-    const CDkAuth* user = g_auths ? g_auths->FindUser(m_user) : nullptr;
+    const CDkAuth* user = m_home.users.FindUser(m_user);
     const int pulse = Options().PulseOption();
     m_pulse = pulse == kPulseForAll || (user && (pulse == kPulseForUsers || ServiceRights(*user).HasService(kPulseService)));
 
     m_newsServer = Contains(Upper(m_program), "DEDIROR");
-    if (m_newsServer && g_main && Options().IsNewsServerOn())
-        g_main->PostMessage(CMainWindow::kTask, WPARAM(DiskTask::InsertNewsSymbols), 1);
+    if (m_newsServer && Options().IsNewsServerOn()) m_home.host.QueueNewsSymbols();
 
     m_programReported = Options().IsInternetTcpInput() && !m_program.empty();
     if (m_programReported) m_server.AddConnectedProgram(m_program);

@@ -1,15 +1,12 @@
 // What a client's requests do: subscriptions, one-time requests, and the commands that steer the program.
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
 #include "daskel/base/TypedText.h"
+#include "daskel/delivery/Delivery.h"
 #include "daskel/delivery/DkList.h"
 #include "daskel/delivery/DkSocks.h"
 #include "daskel/delivery/LocalCommands.h"
-#include "daskel/feed/DkHl.h"
-#include "daskel/feed/DkSock.h"
 #include "daskel/subscriptions/Vesk.h"
 #include "formats/records/FieldIds.h"
 #include "platform/core/include/Text.h"
@@ -41,37 +38,37 @@ constexpr int kFirstBuildWithParts = 160, kExtrasCapability = 20;
 constexpr auto kOptionsField = fields::Id(60), kStoryField = fields::Id(137);
 constexpr char kStoryLetter = '*';
 
-void HideWindow(std::string_view argument) {
+void HideWindow(ClientHost& host, std::string_view argument) {
     const bool hide = argument == "HIDEWINDOWNOW";
     if (!hide && argument != "RESTOREWINDOWNOW") return;
     WriteLog(hide ? "OnDDECommand-HIDEMESSAGE Received - HIDE" : "OnDDECommand-HIDEMESSAGE Received - RESTORE");
-    g_main->HideOnRequest(hide);
+    host.HideOnRequest(hide);
 }
 
-void CloseProgramOrLink(std::string_view argument) {
-    if (argument == "CLOSENOW" && !g_main->IsClosing()) {
+void CloseProgramOrLink(ClientHost& host, std::string_view argument) {
+    if (argument == "CLOSENOW" && !host.IsClosing()) {
         WriteLog("OnDDECommand-CLOSEMESSAGE Received");
-        g_main->CloseOnRequest();
+        host.CloseOnRequest();
     } else if (argument == "CONNECTION") {
         WriteLog("CloseConnection command received");
-        g_main->RequestCloseConnection();
+        host.RequestCloseConnection();
     }
 }
 
 // "user|password|text|text|flag". A password may hold bars itself, so what follows it is counted from the right.
-void ApplySettings(std::string_view argument) {
+void ApplySettings(ClientHost& host, std::string_view argument) {
     constexpr ptrdiff_t kItemsBehindPassword = 3;
     std::string_view password = After(argument, '|');
     if (std::ranges::count(argument, '|') > kItemsBehindPassword)
         for (ptrdiff_t item = 0; item < kItemsBehindPassword; ++item) password = password.substr(0, password.rfind('|'));
     else
         password = Before(password, '|');
-    g_main->ApplyRemoteSettings(Before(argument, '|'), password);
+    host.ApplyRemoteSettings(Before(argument, '|'), password);
 }
 
 constexpr struct {
     std::string_view word;
-    void (*run)(std::string_view argument);
+    void (*run)(ClientHost& host, std::string_view argument);
 } kProgramCommands[] = {{"VESKCOMMAND_SET", ApplySettings}, {"VESKCOMMAND_HIDE", HideWindow}, {"VESKCOMMAND_CLOSE", CloseProgramOrLink}};
 
 // Only a data server that knows filters can be asked for a filtered chain; a foreign exchange's chains always keep theirs.
@@ -159,8 +156,8 @@ bool CDkSockSv::TakeProgramCommand(std::string_view text) {
         if (word == std::string_view::npos || open == std::string_view::npos) continue;
         if (!IsLocal())
             WriteLog(Format("SOCKET_SVR: %s from %s is not authorized", command.word, m_name));
-        else if (g_main && close != std::string_view::npos && close > open)
-            command.run(text.substr(open + 1, close - open - 1));
+        else if (close != std::string_view::npos && close > open)
+            command.run(m_home.host, text.substr(open + 1, close - open - 1));
         return true;
     }
     return false;
@@ -171,9 +168,9 @@ void CDkSockSv::Subscribe(const ClientRequest& request) {
     if (request.items.size() > 1) return IsList(symbol) ? AddList(request) : RequestImage(symbol, request.items);
     if (Contains(symbol, "LIST_HEADLINE") && Options().headlines == kNoHeadlineLists && Options().midLdm != kNewsRelay) return;
     if (request.transaction && Contains(symbol, "VESKCOMMAND_ACTION")) {
-        if (!g_link || !Contains(request.text, ",57,")) return;
+        if (!Options().linked || !Contains(request.text, ",57,")) return;
         ++m_feedRequests;
-        return g_link->RequestSymbol(CCmdLine::RewriteAction(request.text));
+        return m_home.host.RequestSymbol(CCmdLine::RewriteAction(request.text));
     }
     if (!AddSymbol(symbol)) return RequestImage("MESSAGE_NOTSOL," + symbol);
     ++counters.subscriptions;
@@ -202,21 +199,21 @@ void CDkSockSv::AskOnce(const ClientRequest& request) {
     if (request.transaction && symbol == "VESKCOMMAND_CLOSE") return;
 
     if (Options().snapshot && Options().IsInternetTcpInput() && CCmdLine::AcceptsSnapshot(symbol) && !IsUserProfileCommand(symbol)) {
-        if (g_link) g_link->CountBlock();
+        m_home.host.CountBlock();
         AskFeed(symbol, request.items);
     }
     RequestImage(request.Question(), request.items);
 }
 
 void CDkSockSv::Refresh(const ClientRequest& request) {
-    if (g_link) g_link->CountBlock();
+    m_home.host.CountBlock();
     if (!Options().IsInternetTcpInput() || IsUserProfileCommand(request.symbol)) return;
     AskFeed(request.symbol, request.items);
     if (!Options().noDelivery) RequestImage(request.symbol, request.items);
 }
 
 void CDkSockSv::RequestStory(const ClientRequest& request) {
-    if (g_news && g_news->RequestStory(*request.transaction) == 0) return;
+    if (m_home.host.RequestStory(*request.transaction)) return;
     // Without a news link the answer is an empty story.
     const std::array<uint8_t, 1> noStory{};
     CLastRecType answer;
@@ -228,12 +225,11 @@ void CDkSockSv::RequestStory(const ClientRequest& request) {
 }
 
 void CDkSockSv::AskFeed(std::string_view symbol, const ItemList& items) {
-    if (!g_vesk) return;
     // A snapshot or refresh leaves a subscription behind that nobody ever cancels, and so does any request without an internet link.
     const bool endsWithClient = m_symbols.contains(symbol) && CancelsAtFeed();
-    if (!endsWithClient && !g_vesk->FindEntry(symbol) && ++m_symbolsLeftBehind > kMostSymbols) return;
+    if (!endsWithClient && !m_home.subscriptions.FindEntry(symbol) && ++m_symbolsLeftBehind > kMostSymbols) return;
     ++m_feedRequests;
-    g_vesk->RequestStory(AppendBracedList(symbol, items));
+    m_home.subscriptions.RequestStory(AppendBracedList(symbol, items));
 }
 
 bool CDkSockSv::AddSymbol(const std::string& symbol) {
@@ -269,7 +265,7 @@ void CDkSockSv::Cancel(std::string symbol) {
     m_server.RemoveSymbolClient(*this, symbol);
     m_filters.Remove(symbol);
     if (IsFilteredChain(symbol) && !m_filters.Find(ChainWildcard(symbol))) m_server.RemoveSymbolClient(*this, FilteredChainSet(symbol));
-    if (g_vesk && CancelsAtFeed()) g_vesk->Release(symbol);
+    if (CancelsAtFeed()) m_home.subscriptions.Release(symbol);
 }
 
 bool CDkSockSv::DropSubscriptions(size_t most) {

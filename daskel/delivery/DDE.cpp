@@ -1,7 +1,5 @@
 #include "daskel/delivery/DDE.h"
 
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Exchanges.h"
 #include "daskel/base/Strings.h"
@@ -9,9 +7,9 @@
 #include "daskel/base/Texts.h"
 #include "daskel/db/ND.h"
 #include "daskel/delivery/DdeAnswers.h"
+#include "daskel/delivery/Delivery.h"
 #include "daskel/delivery/DkAuths.h"
 #include "daskel/delivery/ListWalk.h"
-#include "daskel/subscriptions/Interest.h"
 #include "daskel/subscriptions/Vesk.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Paths.h"
@@ -26,8 +24,6 @@ constexpr std::string_view kFormats[] = {"TEXT", "KVRBINARY", "KVRUNDEFINED"};
 constexpr std::string_view kSports = "ALL_SPORT";
 constexpr size_t kLongestService = 30, kLongestItem = 42, kLongestCommand = 202;
 constexpr int64_t kMostLinks = 2000;
-
-bool IsRunning() { return !g_main || g_main->IsRunning(); }
 
 std::string TabList(std::span<const std::string_view> names) {
     std::string list;
@@ -60,9 +56,10 @@ bool CheckLinkRequest(const std::string& item, const std::string& topic, bool bi
 
 } // namespace
 
-CDDE::CDDE(std::string service) {
-    g_dde = this;
-    if (g_auths) g_auths->LoadComputerNames();
+CDDE::CDDE(Delivery& home, std::string service) : m_home(home) {
+    m_home.links = this;
+    m_home.subscriptions.SetLinks(this);
+    m_home.users.LoadComputerNames();
     if (service.empty()) service = Before(PathTail(ProgramPath()), '.').substr(0, kLongestService);
     m_service = DdeCreateStringHandle(service);
     for (std::string_view topic : DdeTopicNames()) m_topics[DdeCreateStringHandle(topic)] = topic;
@@ -75,15 +72,14 @@ CDDE::CDDE(std::string service) {
 }
 
 CDDE::~CDDE() {
-    g_dde = nullptr;
-    interest::Changed();
-    if (g_vesk)
-        for (const auto& [name, links] : m_links) g_vesk->SetDdeMark(name, 0);
+    m_home.links = nullptr;
+    m_home.subscriptions.SetLinks(nullptr);
+    for (const auto& [name, links] : m_links) m_home.subscriptions.SetDdeMark(name, 0);
     if (m_up) DdeUninitialize();
     DdeFreeStringHandle(m_service);
     for (const auto* names : {&m_topics, &m_systemItems})
         for (const auto& [handle, name] : *names) DdeFreeStringHandle(handle);
-    if (g_auths && !g_auths->SaveComputerNames()) WriteLog("DDE: ended without saving the users");
+    if (!m_home.users.SaveComputerNames()) WriteLog("DDE: ended without saving the users");
 }
 
 void CDDE::ResetDiag() { m_diag = {.activeLinks = m_diag.activeLinks, .conversations = m_diag.conversations}; }
@@ -91,7 +87,7 @@ void CDDE::ResetDiag() { m_diag = {.activeLinks = m_diag.activeLinks, .conversat
 // Transactions
 
 uint32_t CDDE::Transact(const DdeTransaction& call) {
-    if (!IsRunning() || (call.format > CF_TEXT && std::ranges::find(m_formats, call.format) == m_formats.end())) return 0;
+    if (!m_home.host.IsRunning() || (call.format > CF_TEXT && std::ranges::find(m_formats, call.format) == m_formats.end())) return 0;
     switch (call.type) {
     case DdeType::Connect: return call.item == m_service && (m_topics.contains(call.topic) || m_systemItems.contains(call.topic));
     case DdeType::WildConnect: return ListDdeTopics(call);
@@ -150,10 +146,10 @@ HDDEDATA CDDE::AnswerRequest(const DdeTransaction& call) {
 
     const bool binary = call.format == m_binaryFormat;
     const std::string symbol = LinkSymbol(call);
-    if (symbol.empty()) return CreateDataHandle(AnswerInvalidSymbol(topic, binary), call);
+    if (symbol.empty()) return CreateDataHandle(AnswerInvalidSymbol(m_home.db, topic, binary), call);
     ++m_diag.requests;
-    if (g_vesk && g_db && !g_db->FindQuote(symbol) && GetSymbolKind(symbol) != kCommandWord) g_vesk->RequestStory(symbol);
-    return CreateDataHandle(AnswerDdeRequest(symbol, topic, binary), call);
+    if (!m_home.db.FindQuote(symbol) && GetSymbolKind(symbol) != kCommandWord) m_home.subscriptions.RequestStory(symbol);
+    return CreateDataHandle(AnswerDdeRequest(m_home.db, symbol, topic, binary), call);
 }
 
 HDDEDATA CDDE::AnswerAdviseRequest(const DdeTransaction& call) {
@@ -170,10 +166,10 @@ uint32_t CDDE::Execute(const DdeTransaction& call) {
         if (permission.empty() || permission != Upper(Options().permission)) return kDdeDone;
         const std::string symbol = NormalizeSymbol(argument);
         if (symbol.empty()) return 0;
-        if (g_vesk) g_vesk->Release(symbol);
+        m_home.subscriptions.Release(symbol);
     } else if (command.starts_with("[CLOSENOW")) {
         WriteLog("DDE-CLOSEMESSAGE Received");
-        if (g_main) g_main->CloseOnRequest();
+        m_home.host.CloseOnRequest();
     } else if (Contains(command, "KVRPERMISSION")) {
         permission = argument;
     } else {
@@ -193,7 +189,7 @@ CDdeActive* CDDE::FindLink(std::string_view name, const DdeTransaction& call) {
 
 bool CDDE::StartAdvise(const DdeTransaction& call) {
     const std::string symbol = LinkSymbol(call);
-    if (symbol.empty() || !g_vesk) return false;
+    if (symbol.empty()) return false;
     if (CDdeActive* link = FindLink(symbol, call)) {
         ++link->starts;
     } else if (Contains(symbol, "DAILY_") || Contains(symbol, "TICK_")) {
@@ -210,14 +206,14 @@ bool CDDE::AddLink(const std::string& symbol, const DdeTransaction& call) {
     const bool list = Contains(symbol, "LIST_");
     if ((list && GetListTypeSymbolKind(symbol) < 0) || !HasRoomForLink()) return false;
     CDdeActive& link = m_links[symbol].emplace_back(call, TopicName(call), call.format == m_binaryFormat);
-    interest::Changed();
+    m_home.subscriptions.InterestChanged();
     if (list) {
-        link.list = std::make_unique<ListWalk>(symbol);
+        link.list = std::make_unique<ListWalk>(m_home, symbol);
         m_pendingLists.insert(symbol);
-    } else if (g_vesk->SubscribeSymbol(symbol, 1) == SubscribeResult::New) {
-        g_vesk->QueueSubscribe(symbol);
+    } else if (m_home.subscriptions.SubscribeSymbol(symbol, 1) == SubscribeResult::New) {
+        m_home.subscriptions.QueueSubscribe(symbol);
     }
-    g_vesk->SetDdeMark(symbol, 1);
+    m_home.subscriptions.SetDdeMark(symbol, 1);
     return true;
 }
 
@@ -226,7 +222,7 @@ bool CDDE::HasRoomForLink() {
         m_limitWarned = false;
         return true;
     }
-    if (!std::exchange(m_limitWarned, true) && g_main) g_main->PostNotice(texts::TooManyLinks);
+    if (!std::exchange(m_limitWarned, true)) m_home.host.PostNotice(texts::TooManyLinks);
     return false;
 }
 
@@ -238,7 +234,7 @@ bool CDDE::StopAdvise(const DdeTransaction& call) {
     --m_diag.activeLinks;
     ++m_diag.adviseStops;
     RemoveLinks(m_links.find(symbol), [](const CDdeActive& other) { return other.starts == 0; });
-    if (symbol == kSports && g_vesk && g_link && g_vesk->Unsubscribe(kSports)) g_vesk->QueueUnsubscribe(kSports);
+    if (symbol == kSports && Options().linked && m_home.subscriptions.Unsubscribe(kSports)) m_home.subscriptions.QueueUnsubscribe(kSports);
     return true;
 }
 
@@ -249,9 +245,9 @@ void CDDE::RemoveLinks(Links::iterator name, const std::function<bool(const CDde
         return true;
     });
     if (!name->second.empty()) return;
-    if (g_vesk) g_vesk->SetDdeMark(name->first, 0);
+    m_home.subscriptions.SetDdeMark(name->first, 0);
     m_links.erase(name);
-    interest::Changed();
+    m_home.subscriptions.InterestChanged();
 }
 
 void CDDE::RemoveConversationLinks(HCONV conversation) {
@@ -263,10 +259,10 @@ void CDDE::RemoveConversationLinks(HCONV conversation) {
 
 void CDDE::PostDdeTopicUpdate(std::string_view name, const DdeSubject& subject) {
     const auto links = m_links.find(name);
-    if (links == m_links.end() || !IsRunning()) return;
-    for (CDdeActive& link : links->second) link.Update(subject, m_diag);
+    if (links == m_links.end() || !m_home.host.IsRunning()) return;
+    for (CDdeActive& link : links->second) link.Update(m_home.db, subject, m_diag);
     m_changed.insert(links->first);
-    if (g_main) g_main->Wake();
+    m_home.host.Wake();
 }
 
 int CDDE::PostPendingAdvises() {
@@ -286,7 +282,7 @@ int CDDE::PostPendingAdvises() {
 }
 
 bool CDDE::ServeListTopics() {
-    if (!g_db || !IsRunning()) return false;
+    if (!m_home.host.IsRunning()) return false;
     bool wentOn = false;
     for (const std::string& name : m_pendingLists) {
         const auto links = m_links.find(name);
@@ -300,13 +296,13 @@ bool CDDE::ServeListTopics() {
 
 bool CDDE::ServeListLink(const std::string& name, CDdeActive& link) {
     bool wentOn = false;
-    for (int steps = g_db->TimerStep(); steps > 0 && link.list && link.HasRoom(); --steps) {
+    for (int steps = m_home.db.TimerStep(); steps > 0 && link.list && link.HasRoom(); --steps) {
         wentOn = true;
         if (const CDBBase* record = link.list->Next()) {
-            link.Update({.record = record}, m_diag);
+            link.Update(m_home.db, {.record = record}, m_diag);
         } else if (link.list->HasEnded()) {
             const MessageRecord end{MessageRecord::ListEnd, LoadString(texts::EndOfData)};
-            link.Update({.message = &end, .symbol = name}, m_diag);
+            link.Update(m_home.db, {.message = &end, .symbol = name}, m_diag);
             link.list.reset();
         }
     }

@@ -2,14 +2,17 @@
 // and the next tick tells the clients. One object, made by the main window.
 #pragma once
 #include "daskel/delivery/DdeLink.h"
+#include "daskel/subscriptions/Vesk.h"
 
 #include <list>
 #include <map>
 #include <set>
 
-class CDDE {
+class Delivery;
+
+class CDDE : private ClientNames {
 public:
-    explicit CDDE(std::string service = ""); // by default the program's name; also reads the users of DASKEL.CPN
+    explicit CDDE(Delivery& home, std::string service = ""); // by default the program's name; also reads the users of DASKEL.CPN
     ~CDDE();
 
     bool HasLinks(std::string_view name) const { return m_links.contains(name); }
@@ -22,6 +25,8 @@ public:
     void ResetDiag();
 
 private:
+    bool HasName(std::string_view name) const override { return HasLinks(name); }
+
     using Links = std::map<std::string, std::list<CDdeActive>, std::less<>>;
 
     uint32_t Transact(const DdeTransaction& call);
@@ -42,6 +47,7 @@ private:
     std::string_view TopicName(const DdeTransaction& call) const;
     HDDEDATA CreateDataHandle(std::optional<std::string> data, const DdeTransaction& call) const;
 
+    Delivery& m_home;
     bool m_up = false;
     HSZ m_service = 0;
     std::map<HSZ, std::string_view> m_topics, m_systemItems;

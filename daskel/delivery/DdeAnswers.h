@@ -4,5 +4,8 @@
 #include <string>
 #include <string_view>
 
-std::optional<std::string> AnswerDdeRequest(const std::string& symbol, std::string_view topic, bool binary); // none: no answer at all
-std::string AnswerInvalidSymbol(std::string_view topic, bool binary);
+class CND;
+
+std::optional<std::string> AnswerDdeRequest(CND& db, const std::string& symbol, std::string_view topic,
+                                            bool binary); // none: no answer at all
+std::string AnswerInvalidSymbol(const CND& db, std::string_view topic, bool binary);

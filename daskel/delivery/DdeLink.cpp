@@ -25,8 +25,8 @@ bool CDdeActive::Is(const DdeTransaction& call) const {
 
 bool CDdeActive::HasRoom() const { return m_accumulates ? m_pending.size() + kLongestUpdate <= kMostPending : !HasPending(); }
 
-void CDdeActive::Update(const DdeSubject& subject, CDdeDiag& diag) {
-    std::string data = MakeVeskItems(subject, m_topicName, m_binary);
+void CDdeActive::Update(const CND& db, const DdeSubject& subject, CDdeDiag& diag) {
+    std::string data = MakeVeskItems(db, subject, m_topicName, m_binary);
     if (data.empty() || data.size() > kLongestUpdate) return;
     if (m_accumulates && HasPending() && m_pending.size() + data.size() <= kMostPending) {
         m_updates += Append(data);

@@ -19,7 +19,7 @@ public:
     ~CDdeActive();
 
     bool Is(const DdeTransaction& call) const;
-    void Update(const DdeSubject& subject, CDdeDiag& diag);
+    void Update(const CND& db, const DdeSubject& subject, CDdeDiag& diag);
     std::string Fetch(CDdeDiag& diag);
     bool HasPending() const { return !m_pending.empty(); }
     bool HasRoom() const; // for one more update, without losing any

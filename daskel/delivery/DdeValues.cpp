@@ -1,6 +1,5 @@
 #include "daskel/delivery/DdeValues.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Exchanges.h"
 #include "daskel/base/Symbols.h"
@@ -138,11 +137,11 @@ std::string Expiry(Quote quote, Id) {
 }
 
 // A regional quote has the headlines of its stock.
-std::string Headlines(Quote quote, Id id) {
+std::string Headlines(const CND& db, Quote quote) {
     const std::string symbol(Before(quote.GetSymbol(), '='));
-    const CQuoteRecord* stock = symbol == quote.GetSymbol() ? &quote : g_db->FindQuote(symbol);
+    const CQuoteRecord* stock = symbol == quote.GetSymbol() ? &quote : db.FindQuote(symbol);
     const bool counted = Options().IsInternetTcpInput() && stock && stock->HasValues();
-    return Format("%d", counted ? int(stock->Number(id).value_or(0)) : GetHeadlineCount(symbol));
+    return Format("%d", counted ? int(stock->Number(fields::HeadlineCount).value_or(0)) : GetHeadlineCount(db, symbol));
 }
 
 constexpr struct {
@@ -226,7 +225,6 @@ constexpr struct {
     {"MidPrice", Stock, fields::MidPrice, Real},
     {"KassaPrice", Stock, fields::KassaPrice, Real},
     {"MStatus", Stock, fields::Conditions, Hexadecimal},
-    {"HeadlineCount", Stock, fields::HeadlineCount, Headlines},
     {"Name", Stock, fields::Name, Words},
     {"CurrencyCode", Stock, fields::Currency, Words},
     {"Description", Stock, fields::Description, Description},
@@ -283,17 +281,19 @@ constexpr struct {
                {"DateUpdate", &CIssueRecord::updateTime, &CIssueRecord::updateTimeSet, TimeText::Date},
                {"TimeUpdate", &CIssueRecord::updateTime, &CIssueRecord::updateTimeSet, TimeText::Time}};
 
-std::string SingleValue(const CDBBase& record, std::string_view topic) {
+std::string SingleValue(const CND& db, const CDBBase& record, std::string_view topic) {
     const uint32_t family = FamilyOf(record.kind);
     if (!family && record.kind != kNewsAlert) return "";
-    if (const auto* quote = dynamic_cast<const CQuoteRecord*>(&record))
+    if (const auto* quote = dynamic_cast<const CQuoteRecord*>(&record)) {
+        if (family == Stock && topic == "HeadlineCount") return Headlines(db, *quote);
         for (const auto& row : kValues)
             if ((row.families & family) && row.topic == topic) return row.show(*quote, row.field);
+    }
 
     const auto* alert = dynamic_cast<const CNAlert*>(&record);
     for (const auto& row : kNewsValues)
         if (row.topic == topic && (alert || family == Stock))
-            return Format("%d", (alert ? alert->Counts() : GetNewsAlertCounts(Before(record.GetSymbol(), '='))).*row.value);
+            return Format("%d", (alert ? alert->Counts() : GetNewsAlertCounts(db, Before(record.GetSymbol(), '='))).*row.value);
 
     const CIssueRecord& issue = record.issue;
     for (const auto& row : kStamps)
@@ -327,12 +327,12 @@ bool IsWholeRecordTopic(std::string_view topic) {
     return std::ranges::any_of(kWholeRecordTopics, [&](const auto& row) { return row.topic == topic; });
 }
 
-std::string MakeVeskItems(const DdeSubject& subject, std::string_view topic, bool binary) {
+std::string MakeVeskItems(const CND& db, const DdeSubject& subject, std::string_view topic, bool binary) {
     if (subject.text) {
         const std::string line = *subject.text + "\r\n";
         return line.size() <= kLongestText ? line : subject.text->substr(0, kLongestText);
     }
     for (const auto& row : kWholeRecordTopics)
         if (row.topic == topic) return WholeRecord(subject, topic, binary ? row.outputFlags | kOutBinary : row.outputFlags);
-    return subject.record ? SingleValue(*subject.record, topic) : "";
+    return subject.record ? SingleValue(db, *subject.record, topic) : "";
 }

@@ -6,6 +6,7 @@
 #include <string_view>
 
 class CDBBase;
+class CND;
 struct MessageRecord;
 
 // What a value is built from: a record, a notice, a line of text or bytes that are only passed through.
@@ -21,4 +22,4 @@ std::span<const std::string_view> DdeTopicNames(); // "System" is the last
 bool IsWholeRecordTopic(std::string_view topic);   // updates on these are appended to what the client has not fetched
 
 // Empty when the subject has no value for the topic, which is spelled as DdeTopicNames has it.
-std::string MakeVeskItems(const DdeSubject& subject, std::string_view topic, bool binary);
+std::string MakeVeskItems(const CND& db, const DdeSubject& subject, std::string_view topic, bool binary);

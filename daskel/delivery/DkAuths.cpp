@@ -1,6 +1,5 @@
 #include "daskel/delivery/DkAuths.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Exchanges.h"
 #include "daskel/base/SavedFiles.h"
@@ -62,9 +61,6 @@ bool WritePrivately(const std::string& path, std::string_view text) {
 
 } // namespace
 
-CDkAuths::CDkAuths() { g_auths = this; }
-CDkAuths::~CDkAuths() { g_auths = nullptr; }
-
 int CDkAuths::CheckUser(std::string_view user, std::string_view password) const {
     if (user.empty() && password.empty()) return NoName;
     const CDkAuth* entry = FindUser(user);
@@ -89,9 +85,9 @@ std::string CDkAuths::GetUserConnected(std::string_view user) const {
 
 void CDkAuths::DisconnectUser(std::string_view user) {
     const std::string client = GetUserConnected(user);
-    if (client.empty() || !g_socks) return;
+    if (client.empty() || !m_server) return;
     WriteLog(Format("AUTH_SVR->Calling AddToDeleteArray with %s %s", user, client));
-    g_socks->MarkClientForDelete(client);
+    m_server->MarkClientForDelete(client);
 }
 
 bool CDkAuths::UpdateUser(std::string_view user, const CDkAuth& values, bool disconnect) {
@@ -146,7 +142,7 @@ void CDkAuths::LoadComputerNames() {
     const bool read = status.size < kTooLargeFile && ReadWholeFile(path, text);
     const std::vector<std::string> lines = Split(text, '\n', false);
     m_fileUnread = !read || lines.empty() || !Contains(lines.front(), kHeader);
-    if (m_fileUnread) return ReportFileProblem(Format("%s cannot be read. No user of another computer can log on.", kUsersFile));
+    if (m_fileUnread) return ReportProblem(Format("%s cannot be read. No user of another computer can log on.", kUsersFile));
 
     const bool changedBefore = m_changed;
     int badLines = 0;
@@ -163,7 +159,7 @@ void CDkAuths::LoadComputerNames() {
         m_keptLines += line + '\n';
     }
     m_changed = changedBefore;
-    if (badLines) ReportFileProblem(Format("%s is damaged. Lines passed over: %d.", kUsersFile, badLines));
+    if (badLines) ReportProblem(Format("%s is damaged. Lines passed over: %d.", kUsersFile, badLines));
 }
 
 bool CDkAuths::SaveComputerNames() {
@@ -178,6 +174,6 @@ bool CDkAuths::SaveComputerNames() {
     if (saved)
         m_changed = false;
     else
-        ReportFileProblem(Format("The users could not be saved; %s stays as it was.", kUsersFile));
+        ReportProblem(Format("The users could not be saved; %s stays as it was.", kUsersFile));
     return saved;
 }

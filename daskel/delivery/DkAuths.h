@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+class CDkSocks;
+
 struct CDkAuth {
     std::string password;
     std::string connectedPeer;                // the client name of the user's connection; empty while there is none
@@ -18,9 +20,6 @@ public:
     using Users = std::map<std::string, CDkAuth, std::less<>>;
     enum Refusal { NoName = 0, AlreadyConnected = -1, WrongPassword = -2, UnknownUser = -3 };
 
-    CDkAuths();
-    ~CDkAuths();
-
     int CheckUser(std::string_view user, std::string_view password) const; // the rights level, or a refusal
     const CDkAuth* FindUser(std::string_view user) const;
     const Users& All() const { return m_users; }
@@ -28,6 +27,7 @@ public:
 
     void SetUserConnected(std::string_view user, std::string_view clientName);
     std::string GetUserConnected(std::string_view user) const;
+    void SetServer(CDkSocks* server) { m_server = server; }
     void DisconnectUser(std::string_view user);
 
     // Adds or changes a user; false for texts that the file could not hold. With `disconnect` a changed user has to log on again.
@@ -42,6 +42,7 @@ public:
 private:
     void AddStressUsers(std::string_view line);
 
+    CDkSocks* m_server = nullptr; // while there is one
     Users m_users;
     std::string m_keptLines; // of the file, which gave no user of their own
     bool m_changed = false;

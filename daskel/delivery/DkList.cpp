@@ -4,6 +4,7 @@
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
 #include "daskel/db/ND.h"
+#include "daskel/delivery/Delivery.h"
 #include "formats/records/FieldIds.h"
 #include "platform/core/include/File.h"
 
@@ -60,9 +61,9 @@ CDkList::Step CDkList::GetNext(const CDkSockSv& client, std::span<uint8_t> buffe
     if (Contains(text, kFileListName)) return NextFile(buffer);
 
     const bool snapshot = Contains(text, "VESKCOMMAND_SNAP");
-    if (!m_walk) m_walk.emplace(snapshot ? SnapshotRequestForm(text) : text);
+    if (!m_walk) m_walk.emplace(client.Home(), snapshot ? SnapshotRequestForm(text) : text);
     const CDBBase* record = m_walk->Next();
-    if (!record || !client.Rights().CanSendRecord(*record)) return {.ended = m_walk->HasEnded()};
+    if (!record || !client.Rights().CanSendRecord(client.Home().db.tables, *record)) return {.ended = m_walk->HasEnded()};
     const OutputOptions options{
         .regional = m_walk->RegionalLetter(), .snapshot = snapshot, .extended = bool(client.AnswerFlags() & kAskExtended)};
     return {false, CND::MakeBinaryRecord(*record, buffer, client.AnswerFlags(), options), record->GetSymbol()};

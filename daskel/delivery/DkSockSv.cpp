@@ -1,10 +1,10 @@
 #include "daskel/delivery/DkSockSv.h"
 
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Strings.h"
 #include "daskel/base/Symbols.h"
+#include "daskel/db/ND.h"
+#include "daskel/delivery/Delivery.h"
 #include "daskel/delivery/DkList.h"
 #include "daskel/delivery/DkSocks.h"
 #include "daskel/delivery/HeadlineCount.h"
@@ -66,7 +66,8 @@ std::vector<uint8_t> WrapForRecipients(Bytes data, const ItemList& items) {
 }
 
 CDkSockSv::CDkSockSv(CDkSocks& server)
-    : m_server(server), m_leastSendLimit(size_t(std::clamp(Options().socketMaxBuffer, kLeastSendLimit, kMostSendLimit))),
+    : m_server(server), m_home(server.Home()),
+      m_leastSendLimit(size_t(std::clamp(Options().socketMaxBuffer, kLeastSendLimit, kMostSendLimit))),
       m_lists(std::make_unique<CDkList>()) {}
 
 CDkSockSv::~CDkSockSv() {
@@ -87,7 +88,7 @@ void CDkSockSv::OnAccepted() {
 // Receiving
 
 void CDkSockSv::OnReceive(int) {
-    if (g_main) g_main->Wake();
+    m_home.host.Wake();
     if (m_state == State::Deleting) return;
     m_inputWaits = IsHeldBack();
     if (m_inputWaits) {
@@ -117,7 +118,7 @@ void CDkSockSv::OnReceive(int) {
 }
 
 bool CDkSockSv::IsHeldBack() {
-    if (!g_vesk || !g_vesk->IsFeedBehind()) m_feedRequests = 0;
+    if (!m_home.subscriptions.IsFeedBehind()) m_feedRequests = 0;
     return !m_requests.empty() || m_feedRequests >= kMostFeedRequests || m_lists->PendingCount() >= kMostWaitingLists;
 }
 
@@ -214,7 +215,7 @@ bool CDkSockSv::SendAnswer(Bytes data, const ItemList& items) {
 }
 
 void CDkSockSv::SendOptionRecord(std::string_view symbol, const ItemList& items) {
-    const COptDb* options = g_tables ? g_tables->GetOptDb() : nullptr;
+    const COptDb* options = m_home.db.tables.GetOptDb();
     CLastRecType record;
     if (!options || GetSymbolKind(symbol) != kStockOption || !options->FillOptionRecord(symbol, record)) return;
     std::vector<uint8_t> block = record.ToBlock();

@@ -12,6 +12,7 @@
 
 class CDkList;
 class CDkSocks;
+class Delivery;
 struct ClientRequest;
 
 // The names of the askers behind a relaying client. With two or more, an answer is wrapped together with them.
@@ -41,6 +42,7 @@ public:
     ~CDkSockSv() override;
     void OnAccepted(); // takes its name and sets the socket up
 
+    Delivery& Home() const { return m_home; }
     State GetState() const { return m_state; }
     void EndService() { m_state = State::Deleting; }
     bool DropSubscriptions(size_t most); // true when none is left
@@ -131,6 +133,7 @@ private:
     void AddList(const ClientRequest& request);
 
     CDkSocks& m_server;
+    Delivery& m_home; // of the server
     State m_state = State::New;
     std::string m_name, m_peerAddress, m_user, m_program;
     int m_build = 0, m_capability = 0;

@@ -1,13 +1,10 @@
 #include "daskel/delivery/DkSocks.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Strings.h"
 #include "daskel/base/Texts.h"
+#include "daskel/delivery/Delivery.h"
 #include "daskel/delivery/DkAuths.h"
-#include "daskel/delivery/LocalCommands.h"
-#include "daskel/feed/DkSock.h"
-#include "daskel/subscriptions/Interest.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
@@ -20,10 +17,6 @@ constexpr int kLoggedListenFailures = 10;
 constexpr size_t kSymbolsDroppedPerPass = 1000;
 constexpr int kLastBuildWithoutHeartbeat = 57;
 constexpr int64_t kClockJump = 3600; // a longer silence means that the clock was set or the computer slept
-
-void ReportProgram(CommandAction action, const std::string& program) {
-    if (g_link) g_link->RequestSymbol(Format("101,59,VESKCOMMAND_ACTION,7,%d,118,%s", action, program));
-}
 
 bool IsWorkSet(std::string_view name) { return name == kListClients || name == kRequestClients || name == kRetryClients; }
 
@@ -56,10 +49,12 @@ private:
     CDkSocks& m_server;
 };
 
-CDkSocks::CDkSocks() : CDkSocks(Options().midLdm == kSecondServer ? kRelayPort : kServerPort) {}
+CDkSocks::CDkSocks(Delivery& home) : CDkSocks(home, Options().midLdm == kSecondServer ? kRelayPort : kServerPort) {}
 
-CDkSocks::CDkSocks(int port) : m_wantedPort(port) {
-    g_socks = this;
+CDkSocks::CDkSocks(Delivery& home, int port) : m_home(home), m_wantedPort(port) {
+    m_home.sockets = this;
+    m_home.subscriptions.SetSockets(this);
+    m_home.users.SetServer(this);
     OpenListen();
 }
 
@@ -67,10 +62,11 @@ CDkSocks::~CDkSocks() {
     WriteLog("SOCKET_SVR: deleting socket");
     m_connectedPrograms.clear();
     for (const auto& [name, client] : m_clients)
-        if (g_auths && g_auths->GetUserConnected(client->User()) == name) g_auths->SetUserConnected(client->User(), "");
+        if (m_home.users.GetUserConnected(client->User()) == name) m_home.users.SetUserConnected(client->User(), "");
     m_clients.clear();
-    g_socks = nullptr;
-    interest::Changed();
+    m_home.sockets = nullptr;
+    m_home.subscriptions.SetSockets(nullptr);
+    m_home.users.SetServer(nullptr);
 }
 
 bool CDkSocks::OpenListen() {
@@ -84,10 +80,9 @@ bool CDkSocks::OpenListen() {
     }
 
     const std::string reason = GetSocketErrorText(GetLastSocketError());
-    if (++m_listenFailures <= kLoggedListenFailures && g_options) {
-        g_options->LogMessage((result == ClientListener::NotCreated ? "CreateSocketLastError = " : "SOCKET_SVR: failed listen ") + reason,
-                              1);
-        g_options->LogMessage(Format("OpenListen failed : %d", result), 1);
+    if (++m_listenFailures <= kLoggedListenFailures) {
+        WriteToLogFile((result == ClientListener::NotCreated ? "CreateSocketLastError = " : "SOCKET_SVR: failed listen ") + reason);
+        WriteToLogFile(Format("OpenListen failed : %d", result));
     }
     if (!m_spareListener && listener->Start(0, "127.0.0.1") == ClientListener::Listening) m_spareListener = std::move(listener);
     return false;
@@ -135,7 +130,7 @@ int CDkSocks::ProcessPendingDeletes(int most) {
 bool CDkSocks::DeleteClient(const std::string& name) {
     CDkSockSv& client = *FindClient(name);
     client.Close();
-    if (g_auths && g_auths->GetUserConnected(client.User()) == name) g_auths->SetUserConnected(client.User(), "");
+    if (m_home.users.GetUserConnected(client.User()) == name) m_home.users.SetUserConnected(client.User(), "");
     if (!client.DropSubscriptions(kSymbolsDroppedPerPass)) return false;
     for (std::string_view work : {kListClients, kRequestClients, kRetryClients}) RemoveSymbolClient(client, work);
     WriteLog("SOCKET_SVR: Deleting Client " + name);
@@ -195,6 +190,10 @@ void CDkSocks::CheckTimeouts(int64_t now, int timeout) {
     MarkClientForDelete(client.Name());
 }
 
+void CDkSocks::ReportProgram(CommandAction action, const std::string& program) const {
+    m_home.host.RequestSymbol(Format("101,59,VESKCOMMAND_ACTION,7,%d,118,%s", action, program));
+}
+
 void CDkSocks::AddConnectedProgram(const std::string& program) {
     m_connectedPrograms.push_back(program);
     ReportProgram(kProgramConnected, program);
@@ -217,7 +216,7 @@ bool CDkSocks::AddSymbolClient(CDkSockSv& client, std::string_view symbol) {
     auto set = m_sets.find(symbol);
     if (set == m_sets.end()) {
         set = m_sets.try_emplace(std::string(symbol)).first;
-        if (!IsWorkSet(symbol)) interest::Changed();
+        if (!IsWorkSet(symbol)) m_home.subscriptions.InterestChanged();
     }
     if (std::ranges::find(set->second, &client) != set->second.end()) return false;
     set->second.push_back(&client);
@@ -228,7 +227,7 @@ bool CDkSocks::RemoveSymbolClient(CDkSockSv& client, std::string_view symbol) {
     const auto set = m_sets.find(symbol);
     if (set == m_sets.end() || !std::erase(set->second, &client)) return false;
     if (!set->second.empty()) return true;
-    if (!IsWorkSet(symbol)) interest::Changed();
+    if (!IsWorkSet(symbol)) m_home.subscriptions.InterestChanged();
     m_sets.erase(set);
     return true;
 }

@@ -2,6 +2,8 @@
 // owned by the main window. It deletes connections only in its delete pass, never inside a notification or a walk.
 #pragma once
 #include "daskel/delivery/DkSockSv.h"
+#include "daskel/delivery/LocalCommands.h"
+#include "daskel/subscriptions/Vesk.h"
 
 #include <unordered_map>
 #include <utility>
@@ -20,13 +22,14 @@ struct IntervalCounters {
     int64_t bytes = 0, bytesLost = 0, connections = 0, lists = 0, queuedRequests = 0;
 };
 
-class CDkSocks {
+class CDkSocks : private ClientNames {
 public:
     using Clients = std::map<std::string, std::unique_ptr<CDkSockSv>, std::less<>>;
 
-    CDkSocks();                  // on the usual port
-    explicit CDkSocks(int port); // 0: a free one of 127.0.0.1
+    explicit CDkSocks(Delivery& home);  // on the usual port
+    CDkSocks(Delivery& home, int port); // 0: a free one of 127.0.0.1
     ~CDkSocks();
+    Delivery& Home() const { return m_home; }
 
     // While the port is taken, a free one of 127.0.0.1 serves; it stays open for those who were told of it.
     bool OpenListen();
@@ -87,11 +90,16 @@ private:
     };
 
     const ClientSet* FindSet(std::string_view symbol) const;
+    bool HasName(std::string_view name) const override { return IsSymbolWanted(name); }
     ClientSet CopyOfSet(std::string_view symbol) const;
     bool DeleteClient(const std::string& name);
     void CloseSilentClients();
     void ServeList(CDkSockSv& client, int budget);
 
+    int Pace() const;
+    void ReportProgram(CommandAction action, const std::string& program) const;
+
+    Delivery& m_home;
     const int m_wantedPort;
     int m_listenFailures = 0;
     std::unique_ptr<ClientListener> m_listener, m_spareListener;

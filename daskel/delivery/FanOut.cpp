@@ -86,7 +86,8 @@ void CDkSocks::Output(std::string_view name, OutputForms& forms) {
 
         client->lastUpdate = m_updateNumber;
         if (blocks.SendTo(*client, form) || (flags & OutputForms::NeverQueue)) continue;
-        if ((flags & OutputForms::AlwaysQueue) || Options().NeedsRetry(0, 1, flags)) QueueAgain(*client, name, forms, form);
+        if ((flags & OutputForms::AlwaysQueue) || Options().NeedsRetry(0, 1, flags & OutputForms::Traded))
+            QueueAgain(*client, name, forms, form);
     }
 }
 

@@ -1,8 +1,9 @@
 #include "daskel/delivery/HeadlineCount.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/TypedText.h"
+#include "daskel/db/ND.h"
+#include "daskel/delivery/Delivery.h"
 #include "daskel/delivery/DkSockSv.h"
 #include "daskel/records/Headline.h"
 #include "formats/records/FieldIds.h"
@@ -39,7 +40,15 @@ std::optional<CountPlace> FindCount(Bytes block) {
 }
 
 bool ReadsCountFromRecords(const CDkSockSv& client) {
-    return !client.IsLocal() && client.Build() <= kLastBuildWithoutOwnCount && g_db && Options().DataSourceMode() != 0;
+    return !client.IsLocal() && client.Build() <= kLastBuildWithoutOwnCount && Options().DataSourceMode() != 0;
+}
+
+int CountVisibleHeadlines(std::string_view symbol, const CDkSockSv& client) {
+    const CND& db = client.Home().db;
+    int count = 0;
+    for (size_t index = 0; const CHeadline* headline = GetHeadlineForSymbol(db, symbol, index); ++index)
+        count += client.Rights().CanSendRecord(db.tables, *headline);
+    return count;
 }
 
 } // namespace
@@ -49,7 +58,7 @@ bool NeedsHeadlineCount(Bytes block, const CDkSockSv& client) { return ReadsCoun
 void UpdateHeadlineCount(std::span<uint8_t> block, const CDkSockSv& client) {
     const std::optional<CountPlace> place = ReadsCountFromRecords(client) ? FindCount(block) : std::nullopt;
     if (!place) return;
-    const int count = CountVisibleHeadlines(place->symbol, client.Rights());
+    const int count = CountVisibleHeadlines(place->symbol, client);
     uint8_t* const at = &block[size_t(place->count.data() - block.data())];
     if (place->count.size() == sizeof(uint16_t))
         Put16le(at, uint16_t(count));

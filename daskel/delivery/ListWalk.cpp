@@ -1,9 +1,8 @@
 #include "daskel/delivery/ListWalk.h"
 
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
+#include "daskel/delivery/Delivery.h"
 #include "daskel/records/QuoteRecord.h"
 
 namespace {
@@ -20,7 +19,7 @@ std::string ChainPrefix(std::string_view wildcard, int kind) {
 
 } // namespace
 
-ListWalk::ListWalk(std::string_view name) : m_regional(GetRegionalSuffix(Before(name, '('))) {
+ListWalk::ListWalk(const Delivery& home, std::string_view name) : m_home(home), m_regional(GetRegionalSuffix(Before(name, '('))) {
     const std::string_view subject = name.starts_with(kListPrefix) ? name.substr(kListPrefix.size()) : name;
     int kind = GetListTypeSymbolKind(name);
     std::string prefix;
@@ -34,22 +33,14 @@ ListWalk::ListWalk(std::string_view name) : m_regional(GetRegionalSuffix(Before(
     } else {
         m_exchanges = GetListExgFromName(name);
     }
-    if (kind != kNoSymbol && g_db) m_records = {.kind = kind, .prefix = std::move(prefix)};
+    if (kind != kNoSymbol) m_records = {.kind = kind, .prefix = std::move(prefix)};
 }
 
 const CDBBase* ListWalk::Next() {
-    if (!m_records || IsUnderMaintenance()) return nullptr;
-    const CDBBase* record = g_db->NextRecord(*m_records);
+    if (!m_records || m_home.host.IsUnderMaintenance(m_records->kind)) return nullptr;
+    const CDBBase* record = m_home.db.NextRecord(*m_records);
     if (!record) GoOnWithNextKind();
     return record && Takes(*record) ? record : nullptr;
-}
-
-bool ListWalk::IsUnderMaintenance() const {
-    const auto queued = [](DiskTask one, DiskTask other) {
-        return g_main && (g_main->Tasks().IsTaskQueued(one) || g_main->Tasks().IsTaskQueued(other));
-    };
-    if (m_records->kind == kHeadline) return queued(DiskTask::DeleteHeadlines, DiskTask::DeleteHeadlineGroup);
-    return m_records->kind == kNewsAlert && queued(DiskTask::DeleteNewsAlerts, DiskTask::DeleteNewsGroup);
 }
 
 // An exchange's list goes on with what else is traded there.

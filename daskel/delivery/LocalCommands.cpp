@@ -1,7 +1,5 @@
 #include "daskel/delivery/LocalCommands.h"
 
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Exchanges.h"
 #include "daskel/base/RecDiag.h"
@@ -9,9 +7,9 @@
 #include "daskel/base/Texts.h"
 #include "daskel/base/TypedText.h"
 #include "daskel/db/ND.h"
+#include "daskel/delivery/Delivery.h"
 #include "daskel/delivery/DkAuths.h"
 #include "daskel/delivery/DkSocks.h"
-#include "daskel/feed/DkSock.h"
 #include "daskel/subscriptions/Vesk.h"
 #include "daskel/tables/DkTables.h"
 #include "platform/core/include/Text.h"
@@ -30,6 +28,7 @@ struct Question {
     CLastRecType transaction;
     const CDkSockSv& client;
 
+    Delivery& Home() const { return client.Home(); }
     std::string Text(int id) const { return std::string(FindTypedField(transaction.FieldArea(), id).value_or(TypedField()).Text()); }
 };
 
@@ -52,43 +51,45 @@ constexpr ProfileRow kProfiles[] = {{"VESKCOMMAND_NP", fields::NewsProfile, &Ser
                                     {"VESKCOMMAND_OP", fields::OtherProfile, &ServerFacts::otherProfile},
                                     {"VESKCOMMAND_HP", fields::HistoryProfile, &ServerFacts::tickProfile}};
 
-Texts EntriesOfFlags(std::string_view first, std::string_view second) {
+Texts EntriesOfFlags(const CDkTables& tables, std::string_view first, std::string_view second) {
     Texts entries;
-    if (!g_tables) return entries;
-    g_tables->ReadServiceEntries(first, 0, entries);
-    g_tables->ReadServiceEntries(second, 1, entries);
+    tables.ReadServiceEntries(first, 0, entries);
+    tables.ReadServiceEntries(second, 1, entries);
     return entries;
 }
 
 // Over the internet only what the data server has granted: a refused account must not look as if it had services.
-Texts ProgramServices(const ProfileRow& profile) {
-    if (Options().DataSourceMode() == 0 || Options().multicast) return EntriesOfFlags(AllServicesText(), AllServicesText());
-    if (!g_link) return {};
-    const ServerFacts& facts = g_link->facts;
+Texts ProgramServices(const ProfileRow& profile, const Delivery& home) {
+    const CDkTables& tables = home.db.tables;
+    if (Options().DataSourceMode() == 0 || Options().multicast) return EntriesOfFlags(tables, AllServicesText(), AllServicesText());
+    const ServerFacts* known = home.host.GetServerFacts();
+    if (!known) return {};
+    const ServerFacts& facts = *known;
     const bool hasProfiles = std::ranges::any_of(kProfiles, [&](const ProfileRow& row) { return !(facts.*row.entries).empty(); });
-    return hasProfiles ? facts.*profile.entries : EntriesOfFlags(facts.texts[2], facts.texts[3]);
+    return hasProfiles ? facts.*profile.entries : EntriesOfFlags(tables, facts.texts[2], facts.texts[3]);
 }
 
-Block BuildServiceList(const ProfileRow& profile) {
+Block BuildServiceList(const ProfileRow& profile, const Delivery& home) {
     CLastRecType answer = NewAnswer(profile.word);
-    if (const Texts entries = ProgramServices(profile); !entries.empty()) answer.AddStringArrayField(profile.list, entries);
+    if (const Texts entries = ProgramServices(profile, home); !entries.empty()) answer.AddStringArrayField(profile.list, entries);
     return answer.ToBlock();
 }
 
 Block BuildUserServiceList(const ProfileRow& profile, const Question& question) {
     const std::string name = question.Text(kUserField);
-    const CDkAuth* user = g_auths ? g_auths->FindUser(name) : nullptr;
+    const CDkAuth* user = question.Home().users.FindUser(name);
     ProfileStatus status = kProfileGiven;
     Texts entries;
     if (Options().internetConnection == 0 || (!user && question.client.IsLocal())) { // a local client needs no entry to log on either
-        entries = ProgramServices(profile);
+        entries = ProgramServices(profile, question.Home());
         if (entries.empty()) return {}; // it asks again, or gets the data server's answer when that comes
     } else if (!user) {
         status = kNoSuchUser;
     } else if (user->password != question.Text(kPasswordField)) {
         status = kWrongPassword;
-    } else if (g_tables) {
-        for (const std::string& number : Split(user->serviceList, '|', false)) g_tables->GetServiceEntries(ParseInt(number), entries);
+    } else {
+        for (const std::string& number : Split(user->serviceList, '|', false))
+            question.Home().db.tables.GetServiceEntries(ParseInt(number), entries);
     }
 
     CLastRecType answer = NewAnswer(question.word);
@@ -118,17 +119,18 @@ Block AnswerIds(const Question& question) {
 }
 
 Block AnswerGlobals(const Question& question) {
-    std::string text = ValueList("52", 0, g_socks->GetConnectionCount(), g_socks->GetSymbolCount());
-    if (g_vesk)
-        for (const std::string& list : g_vesk->GetAllLists()) text += ValueList(list);
+    const Delivery& home = question.Home();
+    std::string text = ValueList("52", 0, home.sockets->GetConnectionCount(), home.sockets->GetSymbolCount());
+    for (const std::string& list : home.subscriptions.GetAllLists()) text += ValueList(list);
     return StatusBlock(question, text + ',');
 }
 
 Block AnswerPerformance(const Question& question) {
-    if (!g_diag) return {};
-    const ServerCounters& totals = g_socks->totals;
-    return StatusBlock(question, ValueList("53", g_diag->reads, g_diag->bytes, g_diag->records, totals.bytes, totals.bytesLost,
-                                           totals.subscriptions, totals.requests, g_main ? g_main->AverageLoad() : 0));
+    const Delivery& home = question.Home();
+    const ServerCounters& totals = home.sockets->totals;
+    const CRecDiag& inputs = home.db.counters;
+    return StatusBlock(question, ValueList("53", inputs.reads, inputs.bytes, inputs.records, totals.bytes, totals.bytesLost,
+                                           totals.subscriptions, totals.requests, home.host.AverageLoad()));
 }
 
 template <CommandAction notice> Block AnswerClose(const Question& question) {
@@ -151,17 +153,17 @@ constexpr struct {
 // Over the plain internet link the data server answers these, and its answer is passed on.
 bool AnswersChainsItself() { return !Options().CanAskServer() || Options().midLdm != 0; }
 
-Block BuildChainList(const std::string& root, bool withYear) {
-    const Texts members = g_db ? g_db->GetChainMonths(root, withYear) : Texts();
+Block BuildChainList(const CND& db, const std::string& root, bool withYear) {
+    const Texts members = db.GetChainMonths(root, withYear);
     CLastRecType answer = NewAnswer(root);
     if (!members.empty()) answer.AddStringArrayField(kChainMembersField, members);
     return answer.ToBlock();
 }
 
-Block AnswerOptionRoot(const std::string& root) {
+Block AnswerOptionRoot(const CND& db, const std::string& root) {
     constexpr std::string_view kLongToShort = "L2S_";
-    if (!Contains(root, kLongToShort) && GetSymbolKind(root) != kStock) return BuildChainList(root, true);
-    const COptDb* options = g_tables ? g_tables->GetOptDb() : nullptr;
+    if (!Contains(root, kLongToShort) && GetSymbolKind(root) != kStock) return BuildChainList(db, root, true);
+    const COptDb* options = db.tables.GetOptDb();
     CLastRecType answer;
     const bool found = options
                        && (root.starts_with(kLongToShort) ? options->AnswerLongToShort(root.substr(kLongToShort.size()), answer)
@@ -193,7 +195,7 @@ Block RunCommand(std::string_view text, const CDkSockSv& client) {
     for (const auto& command : kPlainCommands)
         if (word == command.word) return command.answer(question);
     for (const ProfileRow& profile : kProfiles) {
-        if (word == profile.word) return BuildServiceList(profile);
+        if (word == profile.word) return BuildServiceList(profile, client.Home());
         if (word.starts_with(profile.word) && IsUserProfileCommand(word)) return BuildUserServiceList(profile, question);
     }
 
@@ -202,5 +204,6 @@ Block RunCommand(std::string_view text, const CDkSockSv& client) {
     if (information && Contains(text, "PING_SYMBOL")) return AnswerPingSymbol();
     const std::string root = TrimRight(GetParenthesizedArgument(word));
     if (root.empty() || !AnswersChainsItself()) return {};
-    return options ? AnswerOptionRoot(root) : BuildChainList(root, false);
+    const CND& db = client.Home().db;
+    return options ? AnswerOptionRoot(db, root) : BuildChainList(db, root, false);
 }

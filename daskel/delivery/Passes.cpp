@@ -1,12 +1,11 @@
 // The work that clients have waiting (requests, retries, lists), done a little in every tick.
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Texts.h"
 #include "daskel/db/ND.h"
+#include "daskel/delivery/Delivery.h"
 #include "daskel/delivery/DkList.h"
 #include "daskel/delivery/DkSocks.h"
 #include "daskel/delivery/LocalCommands.h"
-#include "daskel/feed/DkSock.h"
 
 namespace {
 
@@ -15,8 +14,6 @@ constexpr int kLeastListBudget = 5, kSecondServerListFactor = 5, kSecondServerRe
 constexpr int kFreeEmptySteps = 99;
 constexpr size_t kRequestsBeforeRetries = 2, kMulticastRequestsBeforeRetries = 1000;
 
-int Pace() { return g_db ? g_db->TimerStep() : 1; }
-
 // The members of a chain come from the data server, and so does its end.
 bool EndComesFromServer(std::string_view list) {
     return Contains(list, '*') && (Options().midLdm == kRelaysRequests || (Options().CanAskServer() && Options().midLdm == 0));
@@ -24,9 +21,12 @@ bool EndComesFromServer(std::string_view list) {
 
 } // namespace
 
+int CDkSocks::Pace() const { return m_home.db.TimerStep(); }
+
 bool CDkSocks::ServeRequest(std::string_view text, CDkSockSv& client, const ItemList& items) {
-    const auto mayGet = [&client](const CDBBase& record) { return client.Rights().CanSendRecord(record); };
-    if (const int length = g_db ? g_db->AnswerSymbolRequest(text, m_answer, client.AnswerFlags(), mayGet) : 0; length > 0)
+    const CND& db = m_home.db;
+    const auto mayGet = [&](const CDBBase& record) { return client.Rights().CanSendRecord(db.tables, record); };
+    if (const int length = db.AnswerSymbolRequest(text, m_answer, client.AnswerFlags(), mayGet); length > 0)
         return client.SendAnswer(std::span(m_answer).first(size_t(length)), items);
     if (!Contains(text, "VESKCOMMAND_")) return true;
     const std::vector<uint8_t> answer = RunCommand(text, client);
@@ -58,8 +58,8 @@ void CDkSocks::OutputRetrys(int leastBudget) {
     for (CDkSockSv* client : clients) {
         if (client->RequestCount() >= (Options().multicast ? kMulticastRequestsBeforeRetries : kRequestsBeforeRetries)) continue;
         for (int budget = std::max(Pace() / int(clients.size()), leastBudget); budget > 0 && client->FirstRetry(); --budget) {
-            if (g_link && Options().midLdm == kRelaysRequests)
-                g_link->QueueRelayed(*client->FirstRetry());
+            if (Options().linked && Options().midLdm == kRelaysRequests)
+                m_home.host.QueueRelayed(*client->FirstRetry());
             else if (!ServeRequest(*client->FirstRetry(), *client))
                 break;
             client->PopRetry();

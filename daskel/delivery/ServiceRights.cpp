@@ -1,6 +1,5 @@
 #include "daskel/delivery/ServiceRights.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Exchanges.h"
 #include "daskel/delivery/DkAuths.h"
@@ -17,12 +16,6 @@ constexpr int kOptionFlagOfM = 71, kOptionFlagOfB = 70; // in the second
 
 bool IsOpenKind(int kind) { return kind == kWildcardChain || kind == kMessageName || kind == kCommandWord || kind == kFilteredChain; }
 bool HasOwnExchange(char letter) { return letter != 0 && letter != kNoOwnExchange; }
-
-void AppendNamedServices(std::string_view name, std::vector<uint32_t>& codes) {
-    std::vector<int> named;
-    if (g_tables) g_tables->AppendServiceCodes(name, named);
-    codes.insert(codes.end(), named.begin(), named.end());
-}
 
 } // namespace
 
@@ -73,23 +66,25 @@ bool ServiceRights::HasExchange(const RecordRights& record) const {
     return service && HasService(*service);
 }
 
-bool ServiceRights::CanSendRecord(const CDBBase& record) const {
+bool ServiceRights::CanSendRecord(const CDkTables& tables, const CDBBase& record) const {
     std::vector<uint32_t> codes;
-    return m_local || CanSend(GetRecordServiceCodes(record, codes));
+    return m_local || CanSend(GetRecordServiceCodes(tables, record, codes));
 }
 
-RecordRights GetRecordServiceCodes(const CDBBase& record, std::vector<uint32_t>& codes) {
+RecordRights GetRecordServiceCodes(const CDkTables& tables, const CDBBase& record, std::vector<uint32_t>& codes) {
     // A quote's image is judged as its updates are.
     const auto* quote = dynamic_cast<const CQuoteRecord*>(&record);
     RecordRights rights = quote ? quote->Rights() : RecordRights{.serviceLetter = record.ExchangeLetter(), .symbolKind = record.kind};
     codes.assign(rights.services.begin(), rights.services.end());
 
+    std::vector<int> named;
     if (const auto* headline = dynamic_cast<const CHeadline*>(&record))
-        codes = headline->ServiceCodes();
+        named = tables.GetServiceCodes({&headline->GetServiceCode(), 1}, CDkTables::kNewsServices);
     else if (Options().dataFeed == 1)
-        AppendNamedServices(GetExchangeName(rights.serviceLetter), codes);
+        tables.AppendServiceCodes(GetExchangeName(rights.serviceLetter), named);
     else if (const std::optional<int> service = GetExchangeServiceNumber(rights.serviceLetter))
         codes.push_back(uint32_t(*service));
+    codes.insert(codes.end(), named.begin(), named.end());
     rights.services = codes;
     return rights;
 }

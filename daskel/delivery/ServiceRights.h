@@ -6,6 +6,7 @@
 #include <vector>
 
 class CDBBase;
+class CDkTables;
 struct CDkAuth;
 
 class ServiceRights {
@@ -15,7 +16,7 @@ public:
     static ServiceRights Local(); // everything
 
     bool CanSend(const RecordRights& record) const;
-    bool CanSendRecord(const CDBBase& record) const;
+    bool CanSendRecord(const CDkTables& tables, const CDBBase& record) const;
     bool HasService(int64_t number) const { return number >= 0 && number < std::ssize(m_services) && m_services[size_t(number)]; }
     bool HasAnyService(std::span<const uint32_t> numbers) const;
     bool IsLocal() const { return m_local; }
@@ -31,4 +32,4 @@ private:
 };
 
 // What a stored record asks of a client. The result points into `codes`.
-RecordRights GetRecordServiceCodes(const CDBBase& record, std::vector<uint32_t>& codes);
+RecordRights GetRecordServiceCodes(const CDkTables& tables, const CDBBase& record, std::vector<uint32_t>& codes);

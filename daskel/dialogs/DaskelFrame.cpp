@@ -1,7 +1,5 @@
 #include "daskel/dialogs/DaskelFrame.h"
 
-#include "daskel/Daskel.h"
-#include "daskel/base/CmdLine.h"
 #include "daskel/base/Strings.h"
 #include "daskel/dialogs/DiagnosticsDialog.h"
 #include "daskel/dialogs/PelmorBox.h"
@@ -9,7 +7,6 @@
 #include "daskel/dialogs/SymbolMonitor.h"
 #include "daskel/dialogs/UsersDialog.h"
 #include "daskel/feed/DkApi.h"
-#include "daskel/feed/Pelmor.h"
 #include "daskel/tables/DkTables.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommandTable.h"
@@ -68,19 +65,20 @@ DaskelFrame::DaskelFrame(CMainWindow& shell) : m_shell(shell) {
         });
     };
     bind(kSaveDatabase, [this] { m_shell.SaveDatabase(); });
-    bind(kSettings, [this] { SettingsDialog(this).DoModal(); });
+    bind(kSettings, [this] { SettingsDialog(m_shell, this).DoModal(); });
     bind(kExit, [this] { m_shell.CloseOnRequest(); });
     bind(kReconnect, [this] { m_shell.ReconnectFeed(); });
     bind(kResynchronise, [this] { m_shell.Resynchronise(); });
     bind(kCancelAll, [this] { OnCancelAll(); });
-    bind(kUsers, [this] { UsersDialog(this).DoModal(); });
-    bind(kDiagnostics, [this] { OpenBeside(m_diagnostics); });
-    bind(kMonitor, [this] { OpenBeside(m_monitor); });
+    bind(kUsers, [this] { UsersDialog(m_shell, this).DoModal(); });
+    bind(kDiagnostics, [this] { OpenBeside(m_diagnostics, m_shell); });
+    bind(kMonitor, [this] { OpenBeside(m_monitor, m_shell); });
     bind(kResetStatistics, [this] { m_shell.ResetStatistics(); });
-    bind(kLog, [] { g_options->SetLogging(!g_options->IsLogging()); });
+    CCmdLine& options = m_shell.GetOptions();
+    bind(kLog, [&options] { options.SetLogging(!options.IsLogging()); });
     bind(kAbout, [this] { OnAbout(); });
-    BindUpdate(kLog, kLog, [](CCmdUI& ui) { ui.SetCheck(g_options->IsLogging()); });
-    BindUpdate(kCancelAll, kCancelAll, [](CCmdUI& ui) { ui.Enable(g_link != nullptr); });
+    BindUpdate(kLog, kLog, [&options](CCmdUI& ui) { ui.SetCheck(options.IsLogging()); });
+    BindUpdate(kCancelAll, kCancelAll, [this](CCmdUI& ui) { ui.Enable(m_shell.Link() != nullptr); });
     for (const UINT pane : kPanes) BindUpdate(pane, pane, [](CCmdUI& ui) { ui.Enable(); });
 }
 
@@ -117,8 +115,8 @@ void DaskelFrame::StatusChanged() {
 void DaskelFrame::ShowStatus() {
     KillTimer(kStatusTimer);
     m_statusDue = false;
-    m_area.Show(MakeStatusReport());
-    if (const std::string text = LoadString(g_receiver->GetPaneText()); text != m_statusBar.GetPaneText(kFeedPane))
+    m_area.Show(MakeStatusReport(m_shell));
+    if (const std::string text = LoadString(m_shell.Feed().PaneText()); text != m_statusBar.GetPaneText(kFeedPane))
         m_statusBar.SetPaneText(kFeedPane, text);
 }
 
@@ -135,12 +133,12 @@ void DaskelFrame::MonitoredRecordChanged() {
     if (m_monitor) m_monitor->MarkStale();
 }
 
-template <class Dialog> void DaskelFrame::OpenBeside(std::unique_ptr<Dialog>& dialog) {
+template <class Dialog, class... Arguments> void DaskelFrame::OpenBeside(std::unique_ptr<Dialog>& dialog, Arguments&... arguments) {
     if (dialog && dialog->m_hWnd) {
         dialog->SetForegroundWindow();
         return;
     }
-    dialog = std::make_unique<Dialog>();
+    dialog = std::make_unique<Dialog>(arguments...);
     dialog->Create(this);
 }
 
@@ -155,6 +153,6 @@ void DaskelFrame::OnCancelAll() {
 void DaskelFrame::OnAbout() {
     MessageBox(Format("Zentrik Data Manager %s, build %s\n\nData access: %s\nProxy settings: %s\n%s", LoadString(texts::Version),
                       LoadString(texts::BuildNumber), m_shell.Api()->LibraryText(), m_shell.Api()->ProxyLibraryText(),
-                      g_tables->RealTimeCodes().GetTitle()),
+                      m_shell.Tables().RealTimeCodes().GetTitle()),
                "About Data Manager", MB_ICONASTERISK);
 }

@@ -43,7 +43,7 @@ private:
     void ShowStatus();
     void OnCancelAll();
     void OnAbout();
-    template <class Dialog> void OpenBeside(std::unique_ptr<Dialog>& dialog);
+    template <class Dialog, class... Arguments> void OpenBeside(std::unique_ptr<Dialog>& dialog, Arguments&... arguments);
 
     CMainWindow& m_shell;
     StatusArea m_area;

@@ -2,7 +2,6 @@
 
 #include "daskel/app/MainWindow.h"
 #include "daskel/app/StatusReport.h"
-#include "daskel/base/RecDiag.h"
 #include "daskel/db/ND.h"
 #include "daskel/delivery/DDE.h"
 #include "daskel/delivery/DkSocks.h"
@@ -10,7 +9,7 @@
 #include "daskel/feed/FileInput.h"
 #include "daskel/feed/Pelmor.h"
 #include "daskel/feed/UDPFlow.h"
-#include "daskel/subscriptions/Vesk.h"
+#include "daskel/records/KindTable.h"
 #include "platform/core/include/Services.h"
 
 namespace {
@@ -64,36 +63,37 @@ void AddAll(TableRows& rows, const std::string& group, const auto& counters, con
     for (const auto& row : table) Add(rows, group + ": " + row.name, int64_t(counters.*row.value));
 }
 
-TableRows InputRows() {
+TableRows InputRows(const CMainWindow& shell) {
     TableRows rows;
-    Add(rows, "Timer load (%)", g_main->AverageLoad());
-    if (g_link) {
-        AddAll(rows, "Link", g_link->StreamCounters(), kFeedRows);
-        Add(rows, "Link: requests waiting", int64_t(g_link->QueuedRequests() + g_vesk->FeedRequestCount()));
+    Add(rows, "Timer load (%)", shell.AverageLoad());
+    const CDkSock* link = shell.Link();
+    if (link) {
+        AddAll(rows, "Link", link->StreamCounters(), kFeedRows);
+        Add(rows, "Link: requests waiting", int64_t(link->QueuedRequests() + shell.Subscriptions().FeedRequestCount()));
     }
-    if (g_link && g_link->Broadcast().State() == BroadcastState::Enabled) {
-        AddAll(rows, "Broadcast", g_link->Broadcast().Report(), kBroadcastRows);
-        AddAll(rows, "Broadcast", g_link->PacketCounters(), kFeedRows);
+    if (link && link->Broadcast().State() == BroadcastState::Enabled) {
+        AddAll(rows, "Broadcast", link->Broadcast().Report(), kBroadcastRows);
+        AddAll(rows, "Broadcast", link->PacketCounters(), kFeedRows);
     }
-    if (const FileInput* file = g_main->GetFileInput()) AddAll(rows, "File", file->Parser().Counters(), kFeedRows);
-    if (g_receiver->IsOpen()) AddAll(rows, "Receiver", g_receiver->Parser().Counters(), kFeedRows);
-    Add(rows, "Headlines today", g_diag->headlines);
-    Add(rows, "News alerts today", g_diag->newsAlerts);
-    for (const KindRow& kind : KindRows()) Add(rows, std::string("Stored: ") + kind.name, g_db->Count(kind.kind));
+    if (const FileInput* file = shell.GetFileInput()) AddAll(rows, "File", file->Parser().Counters(), kFeedRows);
+    if (shell.Receiver().IsOpen()) AddAll(rows, "Receiver", shell.Receiver().Parser().Counters(), kFeedRows);
+    Add(rows, "Headlines today", shell.Counters().headlines);
+    Add(rows, "News alerts today", shell.Counters().newsAlerts);
+    for (const KindRow& kind : KindRows()) Add(rows, std::string("Stored: ") + kind.name, shell.Database().Count(kind.kind));
     return rows;
 }
 
-TableRows OutputRows() {
+TableRows OutputRows(const CMainWindow& shell) {
     TableRows rows;
-    if (g_socks) AddAll(rows, "Server", g_socks->totals, kServerRows);
-    if (g_dde) AddAll(rows, "DDE", g_dde->Diag(), kDdeRows);
+    if (shell.Sockets()) AddAll(rows, "Server", shell.Sockets()->totals, kServerRows);
+    if (shell.Dde()) AddAll(rows, "DDE", shell.Dde()->Diag(), kDdeRows);
     return rows;
 }
 
-TableRows ClientRows() {
+TableRows ClientRows(const CMainWindow& shell) {
     TableRows rows;
-    if (!g_socks) return rows;
-    for (const auto& [name, client] : g_socks->AllClients())
+    if (!shell.Sockets()) return rows;
+    for (const auto& [name, client] : shell.Sockets()->AllClients())
         rows.push_back({name, client->User(), client->Program(), GroupedNumber(int64_t(client->SymbolCount())),
                         GroupedNumber(client->counters.droppedBlocks)});
     return rows;
@@ -101,7 +101,9 @@ TableRows ClientRows() {
 
 } // namespace
 
-DiagnosticsDialog::DiagnosticsDialog() : SideDialog(kNumber, "Diagnostics", kRows) { OnCommand(kReset, &DiagnosticsDialog::OnReset); }
+DiagnosticsDialog::DiagnosticsDialog(CMainWindow& shell) : SideDialog(kNumber, "Diagnostics", kRows), m_shell(shell) {
+    OnCommand(kReset, &DiagnosticsDialog::OnReset);
+}
 
 BOOL DiagnosticsDialog::OnInitDialog() {
     SideDialog::OnInitDialog();
@@ -114,12 +116,12 @@ BOOL DiagnosticsDialog::OnInitDialog() {
 }
 
 void DiagnosticsDialog::OnReset() {
-    g_main->ResetStatistics();
+    m_shell.ResetStatistics();
     Refresh();
 }
 
 void DiagnosticsDialog::Refresh() {
-    FillTable(*m_input, InputRows());
-    FillTable(*m_output, OutputRows());
-    FillTable(*m_clients, ClientRows());
+    FillTable(*m_input, InputRows(m_shell));
+    FillTable(*m_output, OutputRows(m_shell));
+    FillTable(*m_clients, ClientRows(m_shell));
 }

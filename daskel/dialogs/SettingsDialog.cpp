@@ -1,6 +1,5 @@
 #include "daskel/dialogs/SettingsDialog.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/app/MainWindow.h"
 #include "daskel/feed/Comm.h"
 #include "outside/hemtok/hemtok.h"
@@ -71,8 +70,8 @@ Settings ShownSettings() {
 
 } // namespace
 
-SettingsDialog::SettingsDialog(CWnd* parent)
-    : CDialog(kNumber, "Settings", kRows, &m_settings, parent), m_before(ShownSettings()), m_settings(m_before) {
+SettingsDialog::SettingsDialog(CMainWindow& shell, CWnd* parent)
+    : CDialog(kNumber, "Settings", kRows, &m_settings, parent), m_shell(shell), m_before(ShownSettings()), m_settings(m_before) {
     OnCommand(kProxy, &SettingsDialog::OnProxy);
 }
 
@@ -87,19 +86,19 @@ void SettingsDialog::OnOK() {
         return;
     }
     const bool stored = StoreChanges();
-    g_main->OnSettingsChanged();
+    m_shell.OnSettingsChanged();
     if (!stored) MessageBox("The settings could not be written to daskel.ini. They hold until the program ends.", Title(), MB_ICONHAND);
     EndDialog(IDOK);
 }
 
 bool SettingsDialog::StoreChanges() {
     bool stored = true;
-    const auto store = [&](auto setting) { stored &= g_options->Store(setting, m_settings.*setting); };
+    const auto store = [&](auto setting) { stored &= m_shell.GetOptions().Store(setting, m_settings.*setting); };
     for (const auto number : kNumbers)
         if (m_settings.*number != m_before.*number) store(number);
     for (const auto place : kPlaces)
         if (m_settings.*place != m_before.*place) store(place);
     if (m_settings.internetUserName != m_before.internetUserName || m_settings.internetPassword != m_before.internetPassword)
-        stored &= g_main->StoreAccount(m_settings.internetUserName, m_settings.internetPassword);
+        stored &= m_shell.StoreAccount(m_settings.internetUserName, m_settings.internetPassword);
     return stored;
 }

@@ -3,6 +3,8 @@
 #include "daskel/base/CmdLine.h"
 #include "platform/ui/include/Dialog.h"
 
+class CMainWindow;
+
 class SettingsDialog : public CDialog {
 public:
     static constexpr UINT kNumber = 7001;
@@ -12,13 +14,14 @@ public:
     };
     // clang-format on
 
-    explicit SettingsDialog(CWnd* parent);
+    SettingsDialog(CMainWindow& shell, CWnd* parent);
 
 private:
     void OnOK() override;
     void OnProxy();
     bool StoreChanges();
 
+    CMainWindow& m_shell;
     const Settings m_before;
     Settings m_settings;
 };

@@ -1,6 +1,5 @@
 #include "daskel/dialogs/SymbolMonitor.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/app/MainWindow.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
@@ -16,7 +15,7 @@ namespace {
 using D = SymbolMonitor;
 using namespace dlg;
 constexpr UINT kRefreshTimer = 1, kRefreshMs = 200;
-constexpr unsigned kTicksBetweenLooks = 5; // nobody tells when a record is removed
+constexpr unsigned kTicksBetweenLooks = 5; // nobody tells when a record is only cleared
 constexpr TableColumn kColumns[] = {{"Field", 60, LVCFMT_RIGHT}, {"Name", 150}, {"Value", 190}};
 
 const DlgRow kRows[] = {Group("Record"),          Text(D::kSymbol, "&Symbol:").Style(ES_UPPERCASE).Focus(),
@@ -60,10 +59,10 @@ std::string FieldValue(const TypedField& field) {
     return number ? ShortestDouble(*number) : Format("%u bytes", field.data.size());
 }
 
-TableRows FieldRowsOf(std::string_view symbol) {
+TableRows FieldRowsOf(const CND& db, std::string_view symbol) {
     std::vector<uint8_t> block(CND::kLongestRecord);
     block.resize(size_t(
-        g_db->AnswerSymbolRequest(symbol, block, kAskTypedStocks | kAskTypedFutures | kAskTypedFunds | kAskTypedIndices | kAskExtended)));
+        db.AnswerSymbolRequest(symbol, block, kAskTypedStocks | kAskTypedFutures | kAskTypedFunds | kAskTypedIndices | kAskExtended)));
     TableRows rows;
     RecordGroup group;
     if (!FlatBlockReader(block).Next(group) || (group.type != kTypedRecord && group.type != kProcessedRecord)) return rows;
@@ -75,7 +74,7 @@ TableRows FieldRowsOf(std::string_view symbol) {
 
 } // namespace
 
-SymbolMonitor::SymbolMonitor() : SideDialog(kNumber, "Symbol Monitor", kRows) {
+SymbolMonitor::SymbolMonitor(CMainWindow& shell) : SideDialog(kNumber, "Symbol Monitor", kRows), m_shell(shell) {
     OnControl(kSymbol, EN_CHANGE, &SymbolMonitor::OnSymbolChanged);
 }
 
@@ -88,12 +87,12 @@ BOOL SymbolMonitor::OnInitDialog() {
 }
 
 void SymbolMonitor::OnDestroy() {
-    if (g_main) g_main->SetMonitoredSymbol("");
+    m_shell.SetMonitoredSymbol("");
     SideDialog::OnDestroy();
 }
 
 void SymbolMonitor::OnSymbolChanged() {
-    g_main->SetMonitoredSymbol(NormalizeSymbol(GetDlgItemText(kSymbol)));
+    m_shell.SetMonitoredSymbol(NormalizeSymbol(GetDlgItemText(kSymbol)));
     if (m_fields) Refresh();
 }
 
@@ -102,8 +101,8 @@ void SymbolMonitor::OnTick() {
 }
 
 void SymbolMonitor::Refresh() {
-    const std::string& symbol = g_main->GetMonitoredSymbol();
-    const TableRows rows = symbol.empty() ? TableRows() : FieldRowsOf(symbol);
+    const std::string& symbol = m_shell.GetMonitoredSymbol();
+    const TableRows rows = symbol.empty() ? TableRows() : FieldRowsOf(m_shell.Database(), symbol);
     FillTable(*m_fields, rows);
     if (symbol.empty())
         SetDlgItemText(kState, "Enter a symbol that a client has subscribed.");

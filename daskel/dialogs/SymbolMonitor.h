@@ -2,12 +2,14 @@
 #pragma once
 #include "daskel/dialogs/SideDialog.h"
 
+class CMainWindow;
+
 class SymbolMonitor : public SideDialog {
 public:
     static constexpr UINT kNumber = 7005;
     enum Control : UINT { kSymbol = 1001, kState, kFields };
 
-    SymbolMonitor();
+    explicit SymbolMonitor(CMainWindow& shell);
     void MarkStale() { m_stale = true; }
 
 private:
@@ -18,6 +20,7 @@ private:
     void OnTick();
     void Refresh();
 
+    CMainWindow& m_shell;
     CListCtrl* m_fields = nullptr;
     bool m_stale = false;
     unsigned m_ticks = 0;

@@ -1,6 +1,5 @@
 #include "daskel/dialogs/UserDialog.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Exchanges.h"
 #include "daskel/delivery/DkAuths.h"
@@ -52,19 +51,20 @@ std::string FlagsText(const std::set<int>& numbers, int first) {
 
 std::string RightsLevelText(int level) { return level >= 1 && level <= std::ssize(kLevels) ? kLevels[size_t(level - 1)] : "Nothing"; }
 
-std::string ServicesText(const CDkAuth& user) {
+std::string ServicesText(const CDkTables& tables, const CDkAuth& user) {
     std::string text;
     for (const int number : ServicesOf(user)) {
-        const auto& known = g_tables->Services();
+        const auto& known = tables.Services();
         const auto service = std::ranges::find(known, number, &CDkTables::Service::number);
         text += (text.empty() ? "" : ", ") + (service == known.end() ? std::to_string(number) : service->code);
     }
     return text.empty() ? "None" : text;
 }
 
-UserDialog::UserDialog(const std::string& name, CWnd* parent)
-    : CDialog(kNumber, name.empty() ? "Add User" : "Change User", kRows, &m_values, parent), m_isNew(name.empty()) {
-    const CDkAuth* user = g_auths->FindUser(name);
+UserDialog::UserDialog(CDkAuths& users, const CDkTables& tables, const std::string& name, CWnd* parent)
+    : CDialog(kNumber, name.empty() ? "Add User" : "Change User", kRows, &m_values, parent), m_users(users), m_tables(tables),
+      m_isNew(name.empty()) {
+    const CDkAuth* user = m_users.FindUser(name);
     const int level = user ? user->level : Options().defaultAuthorization;
     m_values = {name, user ? user->password : "", std::clamp(level, 1, int(kLevels.size())) - 1};
 }
@@ -75,14 +75,14 @@ BOOL UserDialog::OnInitDialog() {
     m_services = &SetUpTable(*this, kServices, kColumns);
     m_services->SetExtendedStyle(LVS_EX_CHECKBOXES | LVS_EX_FULLROWSELECT);
     TableRows rows;
-    for (const auto& service : g_tables->Services()) rows.push_back({service.code, service.description, std::to_string(service.number)});
+    for (const auto& service : m_tables.Services()) rows.push_back({service.code, service.description, std::to_string(service.number)});
     FillTable(*m_services, rows);
 
-    const CDkAuth* user = g_auths->FindUser(m_values.name);
+    const CDkAuth* user = m_users.FindUser(m_values.name);
     const std::set<int> granted = user ? ServicesOf(*user) : std::set<int>();
     std::set<int> others = granted;
     int row = 0;
-    for (const auto& service : g_tables->Services()) {
+    for (const auto& service : m_tables.Services()) {
         m_services->SetItemData(row, service.number);
         m_services->SetCheck(row++, granted.contains(service.number));
         others.erase(service.number);
@@ -102,7 +102,7 @@ void UserDialog::OnOK() {
     if (!UpdateData()) return;
     m_values.name = Trim(m_values.name);
     if (m_values.name.empty()) return Refuse("Enter the user's name.", kName);
-    if (m_isNew && g_auths->FindUser(m_values.name)) return Refuse("There is a user of that name already.", kName);
+    if (m_isNew && m_users.FindUser(m_values.name)) return Refuse("There is a user of that name already.", kName);
     if (m_values.password.empty()) return Refuse("Enter a password.", kPassword);
 
     std::set<int> numbers;
@@ -120,7 +120,7 @@ void UserDialog::OnOK() {
                  .serviceFlags2 = FlagsText(numbers, 1 + kServicesPerText),
                  .level = m_values.level + 1};
     for (const int number : numbers) user.serviceList += std::to_string(number) + '|';
-    if (!g_auths->UpdateUser(m_values.name, user, true))
+    if (!m_users.UpdateUser(m_values.name, user, true))
         return Refuse("Name and password cannot hold commas or control characters, and the list of services must be shorter.", kPassword);
     EndDialog(IDOK);
 }

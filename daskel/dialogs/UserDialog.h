@@ -2,6 +2,8 @@
 #pragma once
 #include "platform/ui/include/Dialog.h"
 
+class CDkAuths;
+class CDkTables;
 struct CDkAuth;
 class CListCtrl;
 
@@ -15,7 +17,7 @@ public:
         std::string otherServices;
     };
 
-    UserDialog(const std::string& name, CWnd* parent); // an empty name: a new user
+    UserDialog(CDkAuths& users, const CDkTables& tables, const std::string& name, CWnd* parent); // an empty name: a new user
     const std::string& Name() const { return m_values.name; }
 
 private:
@@ -23,10 +25,12 @@ private:
     void OnOK() override;
     void Refuse(const char* text, UINT control);
 
+    CDkAuths& m_users;
+    const CDkTables& m_tables;
     const bool m_isNew;
     Values m_values;
     CListCtrl* m_services = nullptr;
 };
 
 std::string RightsLevelText(int level);
-std::string ServicesText(const CDkAuth& user);
+std::string ServicesText(const CDkTables& tables, const CDkAuth& user);

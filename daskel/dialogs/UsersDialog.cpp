@@ -1,6 +1,6 @@
 #include "daskel/dialogs/UsersDialog.h"
 
-#include "daskel/Daskel.h"
+#include "daskel/app/MainWindow.h"
 #include "daskel/delivery/DkAuths.h"
 #include "daskel/dialogs/SideDialog.h"
 #include "daskel/dialogs/UserDialog.h"
@@ -24,7 +24,8 @@ const DlgRow kRows[] = {Group("Users of other computers"),
 
 } // namespace
 
-UsersDialog::UsersDialog(CWnd* parent) : CDialog(kNumber, "Authorized Services", kRows, nullptr, parent) {
+UsersDialog::UsersDialog(const CMainWindow& shell, CWnd* parent)
+    : CDialog(kNumber, "Authorized Services", kRows, nullptr, parent), m_users(shell.Users()), m_tables(shell.Tables()) {
     OnCommand(kAdd, &UsersDialog::OnAdd);
     OnCommand(kChange, &UsersDialog::OnChange);
     OnCommand(kRemove, &UsersDialog::OnRemove);
@@ -43,8 +44,9 @@ BOOL UsersDialog::OnInitDialog() {
 
 void UsersDialog::Refresh() {
     TableRows rows;
-    for (const auto& [name, user] : g_auths->All())
-        rows.push_back({name, RightsLevelText(user.level), ServicesText(user), user.connectedPeer.substr(0, user.connectedPeer.find('('))});
+    for (const auto& [name, user] : m_users.All())
+        rows.push_back(
+            {name, RightsLevelText(user.level), ServicesText(m_tables, user), user.connectedPeer.substr(0, user.connectedPeer.find('('))});
     FillTable(*m_table, rows);
     EnableButtons();
 }
@@ -55,7 +57,7 @@ std::string UsersDialog::SelectedUser() const {
 }
 
 void UsersDialog::EnableButtons() {
-    const CDkAuth* user = g_auths->FindUser(SelectedUser());
+    const CDkAuth* user = m_users.FindUser(SelectedUser());
     GetDlgItem(kChange)->EnableWindow(user != nullptr);
     GetDlgItem(kRemove)->EnableWindow(user != nullptr);
     GetDlgItem(kDisconnect)->EnableWindow(user && !user->connectedPeer.empty());
@@ -66,7 +68,7 @@ void UsersDialog::OnChange() {
 }
 
 void UsersDialog::Edit(const std::string& user) {
-    UserDialog dialog(user, this);
+    UserDialog dialog(m_users, m_tables, user, this);
     if (dialog.DoModal() != IDOK) return;
     Refresh();
     m_table->SetItemState(m_table->FindItem(-1, dialog.Name()), LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
@@ -75,15 +77,15 @@ void UsersDialog::Edit(const std::string& user) {
 void UsersDialog::OnRemove() {
     const std::string user = SelectedUser();
     if (user.empty() || MessageBox("Remove the user " + user + "?", Title(), MB_YESNO | MB_ICONQUESTION) != IDYES) return;
-    g_auths->DisconnectUser(user);
-    g_auths->RemoveUser(user);
+    m_users.DisconnectUser(user);
+    m_users.RemoveUser(user);
     Refresh();
 }
 
-void UsersDialog::OnDisconnect() { g_auths->DisconnectUser(SelectedUser()); }
+void UsersDialog::OnDisconnect() { m_users.DisconnectUser(SelectedUser()); }
 
 void UsersDialog::OnCancel() {
-    if (!g_auths->SaveComputerNames())
+    if (!m_users.SaveComputerNames())
         MessageBox("The users could not be written to DASKEL.CPN. The changes hold until the program ends.", Title(), MB_ICONHAND);
     EndDialog(IDOK);
 }

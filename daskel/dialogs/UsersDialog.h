@@ -2,14 +2,17 @@
 #pragma once
 #include "platform/ui/include/Dialog.h"
 
+class CDkAuths;
+class CDkTables;
 class CListCtrl;
+class CMainWindow;
 
 class UsersDialog : public CDialog {
 public:
     static constexpr UINT kNumber = 7002;
     enum Control : UINT { kTable = 1001, kAdd, kChange, kRemove, kDisconnect };
 
-    explicit UsersDialog(CWnd* parent);
+    UsersDialog(const CMainWindow& shell, CWnd* parent);
 
 private:
     BOOL OnInitDialog() override;
@@ -27,5 +30,7 @@ private:
     void EnableButtons();
     std::string SelectedUser() const;
 
+    CDkAuths& m_users;
+    const CDkTables& m_tables;
     CListCtrl* m_table = nullptr;
 };

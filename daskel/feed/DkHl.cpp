@@ -1,7 +1,5 @@
 #include "daskel/feed/DkHl.h"
 
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Exchanges.h"
 #include "daskel/base/Symbols.h"
@@ -9,6 +7,7 @@
 #include "daskel/base/TypedText.h"
 #include "daskel/db/ND.h"
 #include "daskel/feed/DkApi.h"
+#include "daskel/feed/FeedHost.h"
 #include "daskel/records/Headline.h"
 #include "daskel/subscriptions/Vesk.h"
 #include "formats/records/FieldIds.h"
@@ -24,23 +23,13 @@ constexpr size_t kBodySize = 100000, kTextSize = 50, kLongestSymbol = 15, kReque
 constexpr char kStoryLetter = '*';
 constexpr char kStoryCommand[] = "VESKCOMMAND_STORY", kAllStocks[] = "ALL_STOCK";
 
-bool IsKnownStock(std::string_view symbol) { return g_db->FindRecord(symbol, kStock) || (g_vesk && g_vesk->FindEntry(symbol)); }
-
-void SetHeadlineCount(std::string_view symbol, int32_t count) {
-    CLastRecType record;
-    record.AddByteField(fields::Letter, 'B');
-    record.AddStringField(fields::Key, symbol);
-    record.AddLongField(fields::HeadlineCount, count);
-    g_db->HandleTypedRecord(record.FieldArea(), kFromNewsServer);
-}
-
 } // namespace
 
-CDkHl::CDkHl(const std::string& host, const std::string& user, const std::string& password) : m_body(kBodySize) {
-    g_news = this;
+CDkHl::CDkHl(FeedHost& shell, CVesk& subscriptions, CND& db, const std::string& host, const std::string& user, const std::string& password)
+    : m_shell(shell), m_subscriptions(subscriptions), m_db(db), m_body(kBodySize) {
     const int flags = int(PassProxyToLibrary());
-    if (tolbrin::Open(host.c_str(), user.c_str(), password.c_str(), tolbrin::kNews, &m_handle, nullptr, g_main->m_hWnd,
-                      CMainWindow::kNewsWaits, flags)
+    if (tolbrin::Open(host.c_str(), user.c_str(), password.c_str(), tolbrin::kNews, &m_handle, nullptr, m_shell.LibraryWindow(),
+                      FeedHost::kNewsWaits, flags)
         != tolbrin::kOk)
         m_handle = 0;
     WriteLog(m_handle ? "NEWSERVER Initialized correctly" : "SVR:HEADLINE->Failed to initialize");
@@ -48,7 +37,6 @@ CDkHl::CDkHl(const std::string& host, const std::string& user, const std::string
 
 CDkHl::~CDkHl() {
     if (m_handle) tolbrin::Close(m_handle);
-    g_news = nullptr;
 }
 
 int CDkHl::GetNewsState() const {
@@ -132,7 +120,7 @@ void CDkHl::OnHeadline(int kind, std::string_view text, std::span<const uint8_t>
     headline.SetSymbol(ByteReader(body.subspan(tolbrin::HeadlineLayout::kKey)).Text(tolbrin::HeadlineLayout::kKeyWidth));
     // With the internet link as input the news server keeps the headlines, so they are only passed on.
     const bool passOn = Options().IsInternetTcpInput() && (kind == kOldHeadline || !Options().midLdm);
-    headline.Update(passOn ? UpdateMode::Deliver : UpdateMode::Store);
+    headline.Update(m_db, passOn ? UpdateMode::Deliver : UpdateMode::Store);
 }
 
 void CDkHl::OnStory(std::span<const uint8_t> body) {
@@ -144,7 +132,17 @@ void CDkHl::OnStory(std::span<const uint8_t> body) {
     record.AddByteField(fields::Letter, kStoryLetter);
     record.AddStringField(fields::Command, kStoryCommand);
     if (in.bad || record.AddRawField(fields::Story, kFieldBytes, body) < 0) return WriteLog("NEWSSERVER: Bad lrt length returned");
-    CND::ForwardTypedRecord(Format("%s(%d)", kStoryCommand, requester), record.FieldArea());
+    m_shell.ForwardTypedRecord(Format("%s(%d)", kStoryCommand, requester), record.FieldArea());
+}
+
+bool CDkHl::IsKnownStock(std::string_view symbol) const { return m_db.FindRecord(symbol, kStock) || m_subscriptions.FindEntry(symbol); }
+
+void CDkHl::SetHeadlineCount(std::string_view symbol, int32_t count) {
+    CLastRecType record;
+    record.AddByteField(fields::Letter, 'B');
+    record.AddStringField(fields::Key, symbol);
+    record.AddLongField(fields::HeadlineCount, count);
+    m_db.HandleTypedRecord(record.FieldArea(), kFromNewsServer);
 }
 
 void CDkHl::OnCount(const std::string& symbol, std::span<const uint8_t> body) {

@@ -6,13 +6,16 @@
 #include <vector>
 
 class CLastRecType;
+class CND;
+class CVesk;
+class FeedHost;
 
 class CDkHl {
 public:
     enum Kind { HeadlineSymbol = 0, NewsRequest = 1 };
     static constexpr int kNotConnected = -9, kBadRequest = -111;
 
-    CDkHl(const std::string& host, const std::string& user, const std::string& password);
+    CDkHl(FeedHost& shell, CVesk& subscriptions, CND& db, const std::string& host, const std::string& user, const std::string& password);
     ~CDkHl();
 
     int GetNewsState() const; // 0 to 10; -1 when it is not open
@@ -29,6 +32,12 @@ private:
     void OnStory(std::span<const uint8_t> body);
     void OnCount(const std::string& symbol, std::span<const uint8_t> body);
 
+    bool IsKnownStock(std::string_view symbol) const;
+    void SetHeadlineCount(std::string_view symbol, int32_t count);
+
+    FeedHost& m_shell;
+    CVesk& m_subscriptions;
+    CND& m_db;
     tolbrin::Handle m_handle = 0;
     bool m_allStocks = false;
     int m_stopReason = 0;

@@ -1,7 +1,5 @@
 #include "daskel/feed/DkSock.h"
 
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Strings.h"
 #include "daskel/base/Texts.h"
@@ -49,22 +47,25 @@ template <size_t N> void ReadNumbers(std::span<const std::string> items, std::ar
 
 } // namespace
 
-CDkSock::CDkSock(CUDPFlow& broadcast)
-    : m_broadcast(broadcast), m_stream([this](const ConnectionHeader& header) { OnHeaderInStream(header); }) {
-    g_link = this;
+CDkSock::CDkSock(FeedHost& host, CPelmor& receiver, FeedState& state, CRecDiag& totals, CUDPFlow& broadcast)
+    : m_host(host), m_receiver(receiver), m_feedState(state), m_broadcast(broadcast),
+      m_stream(totals, [this](const ConnectionHeader& header) { OnHeaderInStream(header); }), m_packets(totals) {
+    m_feedState.authorized.emplace();
+    m_feedState.onlyOwnServices = m_broadcast.State() != BroadcastState::Enabled;
 }
 
 CDkSock::~CDkSock() {
     CloseConnection();
     WriteLog("INTERNET:deleting socket");
     m_broadcast.FreeAll();
-    g_link = nullptr;
+    m_feedState.authorized.reset();
+    m_feedState.onlyOwnServices = false;
 }
 
 // The connection
 
 bool CDkSock::OpenConnection(const std::string& address, const std::string& user, const std::string& password) {
-    WriteLog(Format("RECONNECT: Calling OpenRawConnection: %s : %d", address, g_main->GetFailoverState()));
+    WriteLog(Format("RECONNECT: Calling OpenRawConnection: %s : %d", address, m_host.GetFailoverState()));
     uint32_t flags = kRawFlag | PassProxyToLibrary();
     if (const int size = Options().recvBuf8Kx; size > 0) flags |= kReceiveBufferFlag | uint32_t(size) << 8;
     const int port = ParseInt(After(address, ':'));
@@ -72,14 +73,14 @@ bool CDkSock::OpenConnection(const std::string& address, const std::string& user
 
     const std::string host(Before(address, ':'));
     if (tolbrin::OpenRaw(host.c_str(), user.c_str(), password.c_str(), port > 0 ? port : tolbrin::kUsualPort,
-                         ParseInt(LoadString(texts::BuildNumber)), &m_raw, g_main->m_hWnd, CMainWindow::kRawConnect, flags)
+                         ParseInt(LoadString(texts::BuildNumber)), &m_raw, m_host.LibraryWindow(), FeedHost::kRawConnect, flags)
         != tolbrin::kOk) {
         WriteLog("API INTERNET: OpenRawConnect failed");
         Fail(texts::CannotConnect);
         return false;
     }
     m_state = LinkState::Connecting;
-    g_main->PostMessage(CMainWindow::kLinkState, CMainWindow::kState, LPARAM(m_state));
+    m_host.PostLinkState(m_state);
     return true;
 }
 
@@ -109,7 +110,7 @@ void CDkSock::OnHeaderInStream(const ConnectionHeader& header) {
     if (header.status != kAccepted) return OnRefused(header.status);
     if (!header.redirect) return OnAccepted();
     m_state = LinkState::Failed;
-    g_main->Redirect(std::string(Before(After(header.program, '['), ']')));
+    m_host.Redirect(std::string(Before(After(header.program, '['), ']')));
 }
 
 void CDkSock::TakeServerHeader(const ConnectionHeader& header) {
@@ -126,32 +127,32 @@ void CDkSock::OnAccepted() {
     WriteLog("DoRawConnect: clearing tcp failover count");
     m_state = LinkState::Connected;
     m_lastHeard = m_lastHeartbeat = TickCount64();
-    g_main->ClearFailoverCount();
-    g_main->PostMessage(CMainWindow::kLinkState, CMainWindow::kState, LPARAM(m_state));
-    g_main->SetLinkDown(false);
-    g_main->PostNotice(texts::CloseNotice);
-    g_receiver->SetFeedStatus(kFeedUp);
+    m_host.ClearFailoverCount();
+    m_host.PostLinkState(m_state);
+    m_host.SetLinkDown(false);
+    m_host.PostNotice(texts::CloseNotice);
+    m_receiver.SetFeedStatus(kFeedUp);
 }
 
 void CDkSock::OnRefused(int status) {
     if (const int reason = StopReasonOf(status)) {
         WriteLog("StopNewsConnection called due to EndOfDay or AddressChange from dmServer connection");
-        g_main->StopNewsConnection(reason);
+        m_host.StopNewsConnection(reason);
         return Fail(0);
     }
     for (const auto& row : kRefusals) {
         if (status != row.status && status != row.otherStatus) continue;
-        if (row.feedStatus != kKeepStatus) g_receiver->SetFeedStatus(row.feedStatus);
+        if (row.feedStatus != kKeepStatus) m_receiver.SetFeedStatus(row.feedStatus);
         return Fail(row.notice);
     }
-    g_receiver->SetFeedStatus(kFeedDown);
+    m_receiver.SetFeedStatus(kFeedDown);
     Fail(texts::CannotConnect);
 }
 
 void CDkSock::Fail(UINT notice) {
     if (std::exchange(m_state, LinkState::Failed) == LinkState::Failed) return;
-    if (notice) g_main->TellLinkDown(notice);
-    g_main->PostReconnect();
+    if (notice) m_host.TellLinkDown(notice);
+    m_host.PostReconnect();
 }
 
 void CDkSock::MarkReady() {
@@ -190,7 +191,7 @@ void CDkSock::OnClose(int) {
 // The broadcast
 
 void CDkSock::ChooseBroadcast(int socket) {
-    const FailoverState failover = g_main->GetFailoverState();
+    const FailoverState failover = m_host.GetFailoverState();
     const bool away = failover == FailoverState::Leaving || failover == FailoverState::Away;
     const bool offered = Contains(m_banner, "VUVE") || Contains(m_banner, "RXDM");
     if (!offered || !Options().directedBroadcast) {
@@ -201,6 +202,7 @@ void CDkSock::ChooseBroadcast(int socket) {
     } else if (m_broadcast.Enable(socket)) {
         RequestSymbol(m_broadcast.EnableMessage());
     }
+    m_feedState.onlyOwnServices = m_broadcast.State() != BroadcastState::Enabled;
 }
 
 // Requests
@@ -263,7 +265,7 @@ void CDkSock::OnSend(int error) {
 
 void CDkSock::OnReceive(int) {
     m_receivePending = true;
-    g_main->PumpFeed();
+    m_host.PumpFeed();
 }
 
 std::span<const uint8_t> CDkSock::TakeRecordBlock() {
@@ -327,6 +329,8 @@ bool CDkSock::LoadStatusRecord(const std::vector<std::string>& items) {
     }
     return true;
 }
+
+void CDkSock::SetAuthorizedCodes(std::span<const int> codes) { m_feedState.authorized.emplace(codes.begin(), codes.end()); }
 
 void CDkSock::ResetStatistics() {
     m_stream.ResetStatistics();

@@ -1,6 +1,8 @@
 // The internet link: the one connection to a data server, opened through the data-access library. The main window makes one for each
 // attempt and deletes it when the connection has ended.
 #pragma once
+#include "daskel/base/ServerFacts.h"
+#include "daskel/feed/FeedHost.h"
 #include "daskel/feed/FeedParser.h"
 #include "formats/records/RecordProtocol.h"
 #include "outside/tolbrin/tolbrin.h"
@@ -8,25 +10,14 @@
 
 #include <array>
 #include <deque>
-#include <set>
 
+class CPelmor;
 class CUDPFlow;
-
-enum class LinkState { Closed = 0, Connecting = 2, Connected = 3, Failed = 4, Ready = 6 };
-
-// What the server has told of itself and of the account.
-struct ServerFacts {
-    std::vector<std::string> newsProfile, tickProfile, otherProfile; // service entries "NAME,NUMBER"
-    std::array<std::string, 5> texts;                                // of its identity: the third and fourth are its service texts
-    std::array<int32_t, 2> identityNumbers{};
-    std::array<int32_t, 3> globalNumbers{};
-    std::vector<std::string> lists;
-    std::array<int32_t, 8> performance{};
-};
+struct FeedState;
 
 class CDkSock : public CAsyncSocket {
 public:
-    explicit CDkSock(CUDPFlow& broadcast);
+    CDkSock(FeedHost& host, CPelmor& receiver, FeedState& state, CRecDiag& totals, CUDPFlow& broadcast);
     ~CDkSock() override;
 
     // The connection
@@ -57,8 +48,7 @@ public:
     // What the server's records tell
     ServerFacts facts;
     bool LoadStatusRecord(const std::vector<std::string>& items);
-    void SetAuthorizedCodes(std::span<const int> codes) { m_authorized = {codes.begin(), codes.end()}; }
-    bool IsCodeAuthorized(int code) const { return m_authorized.contains(code); }
+    void SetAuthorizedCodes(std::span<const int> codes);
 
     const FeedCounters& StreamCounters() const { return m_stream.Counters(); }
     const FeedCounters& PacketCounters() const { return m_packets.Counters(); }
@@ -87,6 +77,9 @@ private:
     bool ProcessReceive();
     bool TakePacket();
 
+    FeedHost& m_host;
+    CPelmor& m_receiver; // keeps the feed's status
+    FeedState& m_feedState;
     CUDPFlow& m_broadcast;
     LinkState m_state = LinkState::Closed;
     tolbrin::RawConnection m_raw;
@@ -102,6 +95,5 @@ private:
     std::array<uint8_t, 32768> m_readArea;
     bool m_receivePending = false, m_firstRecordSeen = false;
 
-    std::set<int> m_authorized;
     uint64_t m_snapshots = 0;
 };

@@ -8,22 +8,20 @@ namespace {
 
 constexpr uint16_t kFirstCountedPack = 11; // lower numbers follow a start or a wrap
 
-void CountRead(size_t bytes) {
-    if (!g_diag) return;
-    ++g_diag->reads;
-    g_diag->bytes += int64_t(bytes);
-}
-
 } // namespace
 
+void FeedParser::CountRead(size_t bytes) {
+    m_counters.bytes += bytes;
+    ++m_totals.reads;
+    m_totals.bytes += int64_t(bytes);
+}
+
 void FeedParser::AddData(std::span<const uint8_t> bytes) {
-    m_counters.bytes += bytes.size();
     CountRead(bytes.size());
     m_stream.Append(bytes);
 }
 
 void FeedParser::AddPacket(std::span<const uint8_t> packet) {
-    m_counters.bytes += packet.size();
     CountRead(packet.size());
     m_stream.AppendPacket(packet);
 }

@@ -4,6 +4,8 @@
 
 #include <functional>
 
+class CRecDiag;
+
 struct FeedCounters {
     uint64_t bytes = 0, records = 0, recordsLost = 0, outOfSync = 0;
     uint64_t packs = 0, packsLost = 0, packedBytes = 0, unpackedBytes = 0;
@@ -12,7 +14,7 @@ struct FeedCounters {
 class FeedParser : private RecordStream::Listener {
 public:
     using HeaderHandler = std::function<void(const ConnectionHeader&)>;
-    explicit FeedParser(HeaderHandler onHeader = {}) : m_onHeader(std::move(onHeader)) {}
+    explicit FeedParser(CRecDiag& totals, HeaderHandler onHeader = {}) : m_totals(totals), m_onHeader(std::move(onHeader)) {}
 
     void AddData(std::span<const uint8_t> bytes);
     void AddPacket(std::span<const uint8_t> packet); // what it leaves unfinished is dropped
@@ -29,7 +31,10 @@ private:
     void OnHeader(const ConnectionHeader& header) override;
     void OnDropped() override;
 
+    void CountRead(size_t bytes);
+
     RecordStream m_stream{this};
+    CRecDiag& m_totals; // of all inputs
     HeaderHandler m_onHeader;
     FeedCounters m_counters;
     uint32_t m_sequence = 0, m_time = 0;

@@ -4,8 +4,9 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 
-FileInput::FileInput() : m_path(Options().inputFile.empty() ? "feed.dat" : Options().inputFile) {
-    if (PathFolder(m_path).empty()) m_path = Options().DataFolder() + m_path;
+std::string FileInput::ConfiguredPath() {
+    const std::string path = Options().inputFile.empty() ? "feed.dat" : Options().inputFile;
+    return PathFolder(path).empty() ? Options().DataFolder() + path : path;
 }
 
 bool FileInput::Open() { return m_file.Open(m_path, CFile::modeRead); }

@@ -5,7 +5,8 @@
 
 class FileInput {
 public:
-    FileInput();
+    explicit FileInput(CRecDiag& totals) : m_path(ConfiguredPath()), m_parser(totals) {}
+    static std::string ConfiguredPath();
 
     bool Open();
     const std::string& Path() const { return m_path; }

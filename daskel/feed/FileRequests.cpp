@@ -1,14 +1,9 @@
 #include "daskel/feed/FileRequests.h"
 
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
-#include "daskel/base/Kinds.h"
 #include "daskel/base/Texts.h"
-#include "daskel/delivery/TextDelivery.h"
 #include "daskel/feed/DkHttp.h"
 #include "daskel/feed/DkSock.h"
-#include "daskel/tables/DkTables.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
@@ -18,14 +13,6 @@
 namespace {
 
 constexpr int64_t kAccessCodeLead = 5 * kSecondsPerDay;
-
-// The feed names the address, and the account goes there; so only the host that the user has chosen is trusted.
-bool IsTrustedUrl(const std::string& text) {
-    UrlParts url, configured;
-    if (Contains(text, ',') || Contains(text, '@') || !ParseUrl(text, url) || url.service.empty()) return false;
-    if (Options().url.empty()) return g_link && url.server == g_link->PeerAddress();
-    return ParseUrl(Options().url, configured) && CompareNoCase(url.server, configured.server) == 0;
-}
 
 std::string MakeUrl(std::string_view name, std::string_view address) {
     if (!address.empty()) return std::string(address) + std::string(address.ends_with('/') ? name : "");
@@ -44,8 +31,16 @@ std::string MakeAccessCode(std::string_view word, int64_t time) {
     return Format("%08x", code);
 }
 
-FileRequests::FileRequests() = default;
+FileRequests::FileRequests(FeedHost& host) : m_host(host) {}
 FileRequests::~FileRequests() = default;
+
+// The feed names the address, and the account goes there; so only the host that the user has chosen is trusted.
+bool FileRequests::IsTrustedUrl(const std::string& text) const {
+    UrlParts url, configured;
+    if (Contains(text, ',') || Contains(text, '@') || !ParseUrl(text, url) || url.service.empty()) return false;
+    if (Options().url.empty()) return m_host.Link() && url.server == m_host.Link()->PeerAddress();
+    return ParseUrl(Options().url, configured) && CompareNoCase(url.server, configured.server) == 0;
+}
 
 void FileRequests::OnFileNotice(std::string_view address, std::string_view name, int64_t time) {
     if (address.empty() || Contains(Upper(std::string(address) + std::string(name)), ".HTM")) return;
@@ -76,10 +71,8 @@ bool FileRequests::RequestFile(std::string_view name, int type, std::string_view
 void FileRequests::OnArrival(const DownloadResult& result) {
     const std::string text = result.name + ": " + CDkHttp::GetResultText(result.code);
     WriteLog("INTERNETFILE: " + text);
-    if (result.code != CDkHttp::Done) {
-        if (g_main) g_main->ShowProblem("Download of " + text);
-        return;
-    }
-    if (g_tables && Upper(result.name).ends_with(".TAB")) g_tables->Load();
-    DeliverTextRecord(result.name, "Message", kFileList);
+    if (result.code == CDkHttp::Done)
+        m_host.OnFileArrived(result.name);
+    else
+        ReportProblem("Download of " + text);
 }

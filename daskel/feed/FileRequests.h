@@ -5,11 +5,12 @@
 #include <string>
 
 class CDkHttp;
+class FeedHost;
 struct DownloadResult;
 
 class FileRequests {
 public:
-    FileRequests();
+    explicit FileRequests(FeedHost& host);
     ~FileRequests();
 
     // A file notice: fetches the file when the local copy is missing, empty or older.
@@ -20,6 +21,9 @@ public:
 private:
     void OnArrival(const DownloadResult& result);
 
+    bool IsTrustedUrl(const std::string& text) const;
+
+    FeedHost& m_host;
     std::unique_ptr<CDkHttp> m_downloader;
 };
 

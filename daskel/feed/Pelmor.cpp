@@ -1,32 +1,18 @@
 // The receiver's port, its commands and the feed's state. What clients want is turned into commands in PelmorRequests.cpp.
 #include "daskel/feed/Pelmor.h"
 
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Strings.h"
 #include "daskel/base/Texts.h"
-#include "daskel/subscriptions/Interest.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
 namespace {
 
-constexpr int kDataBit = 0x01, kAdjustBit = 0x02, kFatalBit = 0x10;
-constexpr uint32_t kNoDisplayBit = 1u << 27;
+constexpr int kFatalBit = 0x10;
 constexpr int kMostResets = 99;
 constexpr int kLeastOutputRoom = 1000;
-constexpr DWORD kCharacterPause = 5, kResetPause = 7000;
-
-// clang-format off
-constexpr struct { FeedCode code; UINT text; } kCodeTexts[] = {
-    {FeedCode::Connected, 1515},         {FeedCode::LookingForReceiver, 1512}, {FeedCode::MemoryTest, 1513},
-    {FeedCode::Loading, 1514},           {FeedCode::NoReceiver, 1516},         {FeedCode::Error, 1517},
-    {FeedCode::ScanningBaudRates, 1518}, {FeedCode::Suspended, 1519},          {FeedCode::FineTune, 1520},
-    {FeedCode::CannotFindReceiver, 1521}, {FeedCode::BadDownload, 1522},       {FeedCode::ScanningPorts, 1523},
-    {FeedCode::Disconnected, 1524},      {FeedCode::Reconnecting, 1525},       {FeedCode::WaitingAfterDownload, 1526},
-    {FeedCode::Activating, 1527},        {FeedCode::Interrupted, 1530},        {FeedCode::AutoScan, 1531}};
-// clang-format on
+constexpr DWORD kCharacterPause = 5;
 
 char SpeedLetter(int baud) {
     switch (baud) {
@@ -40,20 +26,12 @@ char SpeedLetter(int baud) {
 
 } // namespace
 
-std::string FeedCodeText(FeedCode code) {
-    const auto row = std::ranges::find_if(kCodeTexts, [&](const auto& each) { return each.code == code; });
-    return LoadString(row == std::end(kCodeTexts) ? UINT(texts::UnknownStatus) : row->text);
-}
-
-CPelmor::CPelmor() {
-    g_receiver = this;
+CPelmor::CPelmor(FeedHost& host, CCmdLine& options, FeedState& state, CVesk& subscriptions, CND& db, CRecDiag& totals)
+    : setup(options), m_host(host), m_options(options), m_state(state), m_subscriptions(subscriptions), m_db(db), m_parser(totals) {
     ReadSettings();
 }
 
-CPelmor::~CPelmor() {
-    KillThreadTimer(m_paceTimer);
-    g_receiver = nullptr;
-}
+CPelmor::~CPelmor() { KillThreadTimer(m_paceTimer); }
 
 void CPelmor::ReadSettings() {
     const CCmdLine& options = Options();
@@ -136,7 +114,6 @@ void CPelmor::PurgePaced() {
 void CPelmor::ResetReceiver() {
     PurgePaced();
     for (const char* text : {"/@", "@@@@@", "/R"}) SendPaced(text);
-    if (setup.IsNewerReceiver()) Pace([] {}, kResetPause);
 }
 
 void CPelmor::ResetReceiverSpeed() {
@@ -147,7 +124,7 @@ void CPelmor::ResetReceiverSpeed() {
     if (Options().dataFeed == 1)
         command = "S38400";
     else
-        command[2] = SpeedLetter(setup.kind == CPelmorSetup::kFastKind ? 57600 : 9600);
+        command[2] = SpeedLetter(9600);
     SendPaced(command);
     Pace([this] {
         SetStatusCode(FeedCode::Disconnected);
@@ -161,7 +138,7 @@ std::string CPelmor::GetSpeedCommand() const {
     const int baud = portSetup.baud;
     if (Options().dataFeed == 1) return Format("S%d", baud < 9600 ? 19200 : baud);
     char band = setup.band == FeedBand::Satellite ? 'E' : 'C';
-    if (setup.kind == CPelmorSetup::kFastKind || baud >= 57600) band = Options().fastFeed ? 'K' : 'I';
+    if (baud >= 57600) band = Options().fastFeed ? 'K' : 'I';
     return Format("/+%c,%c", SpeedLetter(baud), band);
 }
 
@@ -183,57 +160,35 @@ int CPelmor::SendCommand(std::string_view text) {
 // The feed's state
 
 int CPelmor::SetFeedStatus(int status, int source) {
-    if (Options().IsInternetTcpInput()) status &= ~kAdjustBit;
-    const bool repeated = status == kDataBit && source == kFeedSource && m_source == kFeedSource;
-    const bool changed = status != m_status;
-    m_status = status;
-    m_source = source;
+    if (Options().IsInternetTcpInput()) status &= ~kFeedAdjustBit;
+    const bool repeated = status == kFeedDataBit && source == kFeedSource && m_state.source == kFeedSource;
+    const bool changed = status != m_state.status;
+    m_state.status = status;
+    m_state.source = source;
 
     int result = (status & kFatalBit) && OnFatalError() ? 3 : 0;
-    if (!(source & kDataBit)) {
-        if (setup.IsNewerReceiver()) SendCommand("/B");
-        result = 2;
-    }
-    if (g_main && (changed || repeated)) {
-        g_main->InvalidateStatusArea();
-        g_main->PublishFeedStatus();
-    }
+    if (!(source & kFeedDataBit)) result = 2;
+    if (changed || repeated) m_host.OnFeedStatus();
     return result;
 }
 
 bool CPelmor::OnFatalError() {
     if (++m_fatalErrors > kMostResets) {
-        if (g_main) g_main->PostNotice(texts::ReceiverIsBroken);
+        m_host.PostNotice(texts::ReceiverIsBroken);
         SetStatusCode(FeedCode::Error);
         return false;
     }
     ResetReceiver();
     WriteLog("ERROR: Fatal Error in Receiver.");
     Pace([this] {
-        if (g_main && !g_main->IsClosing()) g_main->ReconnectFeed();
-        if (setup.IsNewerReceiver()) SendCommand("/B");
+        if (!m_host.IsClosing()) m_host.ReconnectFeed();
     });
-    if (g_main) g_main->PostNotice(texts::ReceiverWasReset);
+    m_host.PostNotice(texts::ReceiverWasReset);
     return true;
 }
 
 void CPelmor::SetStatusCode(FeedCode code) {
-    if (code == std::exchange(m_code, code)) return;
+    if (code == std::exchange(m_state.code, code)) return;
     WriteLog(FeedCodeText(code));
-    if (g_main) g_main->InvalidateStatusArea();
-}
-
-uint32_t CPelmor::GetStatusWord() const {
-    const bool linked = GetSymbolInterest("MESSAGE_STATUS", 0, 0, InterestMode::All) & interest::SymbolDde;
-    return uint32_t(uint8_t(m_status)) << 8 | uint8_t(m_source) | (linked ? kNoDisplayBit : 0);
-}
-
-UINT CPelmor::GetPaneText() const {
-    if (m_status & kAdjustBit) return texts::Adjust;
-    return m_status & kDataBit ? texts::DataOk : texts::NoDataPane;
-}
-
-bool CPelmor::IsPastDailyCutoff(int64_t time) const {
-    const int64_t now = Now();
-    return IsValidTimeValue(time) && IsValidTimeValue(now) && now >= setup.dailyReset.NextFrom(time);
+    m_host.OnStatusCode();
 }

@@ -1,31 +1,22 @@
 // The broadcast receiver, and through it the one vocabulary of feed commands: what is said to the receiver is mirrored on the internet
-// link and the news link, so callers need not know which input is in use. It also keeps the feed's state. Owned by the main window.
+// link and the news link, so callers need not know which input is in use. It also writes the feed's state. Owned by the main window.
 #pragma once
+#include "daskel/base/FeedState.h"
 #include "daskel/feed/Comm.h"
+#include "daskel/feed/DkHl.h"
+#include "daskel/feed/FeedHost.h"
 #include "daskel/feed/FeedParser.h"
 #include "daskel/feed/PelmorSetup.h"
+#include "daskel/subscriptions/Vesk.h"
 
 #include <array>
 #include <deque>
 
-enum class Profile;
-
-// clang-format off
-enum class FeedCode {
-    Connected = 0, LookingForReceiver = 1, MemoryTest = 2, Loading = 3, NoReceiver = 4, Error = 5, ScanningBaudRates = 6, Suspended = 7,
-    FineTune = 8, CannotFindReceiver = 9, BadDownload = 10, ScanningPorts = 11, Disconnected = 12, Reconnecting = 13,
-    WaitingAfterDownload = 14, Activating = 15, Interrupted = 18, AutoScan = 20
-};
-// clang-format on
-std::string FeedCodeText(FeedCode code);
-
-// Status bytes. Clients read bit 0 as "data flow", and 96 as "the account was refused".
-constexpr int kFeedUp = 65, kFeedDown = 64, kFeedRefused = 96;
-constexpr int kFeedSource = 65;
+class CND;
 
 class CPelmor : public CComm {
 public:
-    CPelmor();
+    CPelmor(FeedHost& host, CCmdLine& options, FeedState& state, CVesk& subscriptions, CND& db, CRecDiag& totals);
     ~CPelmor();
 
     CPelmorSetup setup;
@@ -54,13 +45,7 @@ public:
     // The feed's state
     int SetFeedStatus(int status, int source = kFeedSource);
     void SetStatusCode(FeedCode code);
-    FeedCode GetStatusCode() const { return m_code; }
-    int GetStatusByte() const { return m_status; }
-    uint32_t GetStatusWord() const;
-    UINT GetPaneText() const; // the number of "OK", "NODATA" or "ADJ"
     void ResetFatalErrors() { m_fatalErrors = 0; }
-
-    bool IsPastDailyCutoff(int64_t time) const; // has a daily reset passed since then?
 
 private:
     // The receiver takes some commands only slowly. What is said meanwhile waits behind them.
@@ -79,20 +64,30 @@ private:
     int SendIfReceiverFeed(std::string_view text);
     void MirrorOnLink(std::string_view command);
     void SubscribeAtReceiver(const std::string& base);
-    void SubscribeOnLink(const std::string& base, const std::string& items);
+    void SubscribeOnLink(CDkSock& link, const std::string& base, const std::string& items);
     void UnsubscribeList(std::string_view symbol);
     void AddReceiverSymbol(std::string_view symbol);
     void RemoveReceiverSymbol(std::string_view symbol);
-    void RequestFromServer();
+    void RequestFromServer(CDkSock& link);
     void SendCategoryCommands();
+
+    bool IsWanted(std::string_view name) const;
+    bool IsIn(DeliveryState state) const;
+    void TellNewsLink(std::string_view symbol, CDkHl::Kind kind, bool remove) const;
+    std::string WithoutUnknownFilter(std::string_view symbol) const;
+    int ItemsPerPass() const;
+
+    FeedHost& m_host;
+    CCmdLine& m_options;
+    FeedState& m_state;
+    CVesk& m_subscriptions;
+    const CND& m_db;
 
     std::deque<PacedStep> m_paced;
     UINT m_paceTimer = 0;
     FeedParser m_parser;
     std::array<uint8_t, 5000> m_readArea;
 
-    FeedCode m_code = FeedCode::Connected;
-    int m_status = kFeedUp, m_source = 0;
     int m_fatalErrors = 0;
     bool m_startCommandsSent = false;
 };

@@ -1,6 +1,4 @@
 // How the program asks the data service for what its clients want: at the receiver, on the internet link and on the news link.
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Exchanges.h"
 #include "daskel/base/Symbols.h"
@@ -9,7 +7,6 @@
 #include "daskel/feed/DkHl.h"
 #include "daskel/feed/DkSock.h"
 #include "daskel/feed/Pelmor.h"
-#include "daskel/subscriptions/Interest.h"
 #include "daskel/subscriptions/Vesk.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
@@ -42,23 +39,6 @@ constexpr struct { Profile profile; const char *command, *name; } kProfiles[] = 
     {Profile::Other, "VESKCOMMAND_OPU", "OTHER"}, {Profile::News, "VESKCOMMAND_NPU", "NEWS"}, {Profile::Tick, "VESKCOMMAND_TPU", "TICK"}};
 // clang-format on
 
-bool IsWanted(std::string_view name) {
-    return GetSymbolInterest(name, kNoExchange, kNoRecordKind, InterestMode::All)
-           & (interest::SymbolEntry | interest::SymbolDde | interest::SymbolSocket);
-}
-
-bool IsIn(DeliveryState state) { return g_vesk->GetDeliveryState() == state; }
-
-void TellNewsLink(std::string_view symbol, CDkHl::Kind kind, bool remove) {
-    if (g_news && g_news->IsConnected()) g_news->SubscribeNews(symbol, kind, remove);
-}
-
-// Neither the receiver nor an older server knows filters.
-std::string WithoutUnknownFilter(std::string_view symbol) {
-    const bool knowsFilters = Options().internetConnection == 1 && (!g_link || g_link->IsNewerServer());
-    return knowsFilters || Contains(symbol, "VESKCOMMAND_OPT") ? std::string(symbol) : TrimRight(Before(symbol, '('));
-}
-
 std::string CategoryFilter(std::string_view mask) { return (Options().realTimeOnly ? "/QGC" : "/QGG") + std::string(mask); }
 
 // A comma would begin another field of the transaction.
@@ -67,43 +47,60 @@ std::string AsField(std::string text) {
     return text;
 }
 
-int ItemsPerPass() {
-    const CCmdLine& options = Options();
-    if (options.uploadFactor > 0 && options.IsInternetInput()) return 1;
-    if (options.internetConnection == 1 && options.multicast) return std::max(g_db->TimerStep(), kLeastMulticastItems);
-    return g_link ? kItemsPerPass * std::max(options.speedFactor, 1) : 1;
+} // namespace
+
+bool CPelmor::IsWanted(std::string_view name) const {
+    return m_subscriptions.GetSymbolInterest(name, kNoExchange, kNoRecordKind, InterestMode::All)
+           & (interest::SymbolEntry | interest::SymbolDde | interest::SymbolSocket);
 }
 
-} // namespace
+bool CPelmor::IsIn(DeliveryState state) const { return m_subscriptions.GetDeliveryState() == state; }
+
+void CPelmor::TellNewsLink(std::string_view symbol, CDkHl::Kind kind, bool remove) const {
+    if (CDkHl* news = m_host.News(); news && news->IsConnected()) news->SubscribeNews(symbol, kind, remove);
+}
+
+// Neither the receiver nor an older server knows filters.
+std::string CPelmor::WithoutUnknownFilter(std::string_view symbol) const {
+    const bool knowsFilters = m_options.internetConnection == 1 && (!m_host.Link() || m_host.Link()->IsNewerServer());
+    return knowsFilters || Contains(symbol, "VESKCOMMAND_OPT") ? std::string(symbol) : TrimRight(Before(symbol, '('));
+}
+
+int CPelmor::ItemsPerPass() const {
+    if (m_options.uploadFactor > 0 && m_options.IsInternetInput()) return 1;
+    if (m_options.internetConnection == 1 && m_options.multicast) return std::max(m_db.TimerStep(), kLeastMulticastItems);
+    return m_host.Link() ? kItemsPerPass * std::max(m_options.speedFactor, 1) : 1;
+}
 
 void CPelmor::MirrorOnLink(std::string_view command) {
     const auto mirror = std::ranges::find(kMirrors, command, &Mirror::command);
     if (mirror == std::end(kMirrors)) return;
     if (command.starts_with("/#H")) TellNewsLink("ALL_HEADLINE", CDkHl::NewsRequest, mirror->cancel);
-    if (!g_link) return;
+    CDkSock* const link = m_host.Link();
+    if (!link) return;
 
     for (const std::string_view name : mirror->names) {
         if (name.empty()) break;
         const CategorySwitch* category = FindCategoryOfList(name);
         const bool onlyOnDemand = category && !category->setting;
         if (mirror->cancel) {
-            if (!onlyOnDemand || !IsWanted(name)) g_link->QueueCancel(name);
+            if (!onlyOnDemand || !IsWanted(name)) link->QueueCancel(name);
         } else if (name == "LIST_FILE") {
-            g_link->RequestSymbol(Format("101,59,LIST_FILE,62,%d,7,1,", Now()));
+            link->RequestSymbol(Format("101,59,LIST_FILE,62,%d,7,1,", Now()));
         } else if (name == "LIST_HEADLINE") {
-            if (Options().web || Options().midLdm == 1) g_link->RequestSymbol(name);
+            if (Options().web || Options().midLdm == 1) link->RequestSymbol(name);
         } else if (!onlyOnDemand || setup.IsOn(category->category)) {
             if (name.starts_with("LIST_")) WriteLog(Format("Sending %s", name));
-            g_link->RequestSymbol(name);
+            link->RequestSymbol(name);
         }
     }
 }
 
 void CPelmor::DrainSubscriptionQueue() {
-    if (g_main && !g_main->IsReady()) return;
-    if (g_link) g_link->SendQueued();
-    for (int left = ItemsPerPass(); g_vesk && left > 0; --left) {
-        const std::optional<FeedRequest> request = g_vesk->TakeFeedRequest();
+    if (!m_host.IsReady()) return;
+    if (CDkSock* link = m_host.Link()) link->SendQueued();
+    for (int left = ItemsPerPass(); left > 0; --left) {
+        const std::optional<FeedRequest> request = m_subscriptions.TakeFeedRequest();
         if (!request) return;
         if (request->kind == FeedRequest::Subscribe)
             Subscribe(request->symbol);
@@ -120,7 +117,7 @@ void CPelmor::Subscribe(std::string_view symbol) {
     const std::string base = WithoutUnknownFilter(TrimRight(Before(symbol, '{')));
     SubscribeAtReceiver(base);
     if (IsIn(DeliveryState::Waiting)) SendIfReceiverFeed(CategoryFilter(kAllCategories));
-    if (g_link) SubscribeOnLink(base, items);
+    if (CDkSock* link = m_host.Link()) SubscribeOnLink(*link, base, items);
 }
 
 void CPelmor::SubscribeAtReceiver(const std::string& base) {
@@ -133,12 +130,12 @@ void CPelmor::SubscribeAtReceiver(const std::string& base) {
         setup.Switch(category->category, true);
     } else if (list && !Contains(base, "FILE")) {
         const std::string mask = GetNewsCategoryMask(base);
-        g_vesk->AddCategoryFlags(mask);
+        m_subscriptions.AddCategoryFlags(mask);
         if (IsIn(DeliveryState::Delivering)) SendIfReceiverFeed(CategoryFilter(mask));
         TellNewsLink(base, CDkHl::HeadlineSymbol, false);
     } else if (!list && !IsIn(DeliveryState::Stopped) && !MakeRootSymbol(base).empty()) {
         AddReceiverSymbol(base);
-        if (!Contains(base, '*')) g_vesk->SetDeliveryState(DeliveryState::Waiting);
+        if (!Contains(base, '*')) m_subscriptions.SetDeliveryState(DeliveryState::Waiting);
     }
 }
 
@@ -148,16 +145,16 @@ void CPelmor::AddReceiverSymbol(std::string_view symbol) {
 }
 
 // A list or chain brings updates only; its present values come with its LIST_ form.
-void CPelmor::SubscribeOnLink(const std::string& base, const std::string& items) {
+void CPelmor::SubscribeOnLink(CDkSock& link, const std::string& base, const std::string& items) {
     if (base.starts_with(kAllPrefix)) {
         const std::string_view word = GetSymbolWord(std::string_view(base).substr(kAllPrefix.size()), false);
-        if (!word.empty() && word != "HEADLINE") g_link->RequestSymbol(Format("LIST_%s", word));
+        if (!word.empty() && word != "HEADLINE") link.RequestSymbol(Format("LIST_%s", word));
     }
-    g_link->RequestSymbol(base + items);
-    g_vesk->SetDeliveryState(DeliveryState::Delivering);
+    link.RequestSymbol(base + items);
+    m_subscriptions.SetDeliveryState(DeliveryState::Delivering);
 
     const bool chain = Contains(base.substr(0, base.find_first_of("=-")), '*');
-    if (chain && items.empty() && !Contains(base, "LIST_") && !Contains(base, "VESKCOMMAND_")) g_link->RequestSymbol("LIST_" + base);
+    if (chain && items.empty() && !Contains(base, "LIST_") && !Contains(base, "VESKCOMMAND_")) link.RequestSymbol("LIST_" + base);
 }
 
 // Unsubscribing
@@ -169,14 +166,15 @@ void CPelmor::Unsubscribe(std::string_view symbol) {
     } else if (!IsIn(DeliveryState::Stopped) && !MakeRootSymbol(symbol).empty()) {
         RemoveReceiverSymbol(symbol);
         SendCommand("/W");
-        g_vesk->SetDeliveryState(DeliveryState::Waiting);
+        m_subscriptions.SetDeliveryState(DeliveryState::Waiting);
     }
     if (IsIn(DeliveryState::Waiting)) SendCommand("/F");
-    if (!g_link) return;
+    CDkSock* const link = m_host.Link();
+    if (!link) return;
     // The server knows a chain without its filter, and other clients may still use it under theirs.
     const std::string known = WithoutUnknownFilter(symbol);
-    if (known == symbol || !IsWanted(known)) g_link->QueueCancel(known);
-    g_vesk->SetDeliveryState(DeliveryState::Delivering);
+    if (known == symbol || !IsWanted(known)) link->QueueCancel(known);
+    m_subscriptions.SetDeliveryState(DeliveryState::Delivering);
 }
 
 void CPelmor::UnsubscribeList(std::string_view symbol) {
@@ -188,10 +186,10 @@ void CPelmor::UnsubscribeList(std::string_view symbol) {
     if (Contains(symbol, "FILE")) return;
     constexpr char kNoCategory = '@', kCategoryBits = 0x3F;
     std::string mask = GetNewsCategoryMask(symbol);
-    const std::string stillWanted = g_vesk->GetSubscribedNewsMask();
+    const std::string stillWanted = m_subscriptions.GetSubscribedNewsMask();
     for (size_t i = 0; i < std::min(mask.size(), stillWanted.size()); ++i)
         mask[i] = char(kNoCategory | (mask[i] & ~stillWanted[i] & kCategoryBits));
-    g_vesk->RemoveCategoryFlags(mask);
+    m_subscriptions.RemoveCategoryFlags(mask);
     if (IsIn(DeliveryState::Delivering)) SendIfReceiverFeed("/QGN" + mask);
     TellNewsLink(symbol, CDkHl::HeadlineSymbol, true);
 }
@@ -208,35 +206,35 @@ void CPelmor::RemoveReceiverSymbol(std::string_view symbol) {
 
 bool CPelmor::RequestEntitlements() {
     if (Options().shuttingDown) return false;
-    if (g_link) RequestFromServer();
+    if (CDkSock* link = m_host.Link()) RequestFromServer(*link);
     for (const char* command : {"/#Q", "/#B", "/BS", "/#S", "/#I", "/#R", "/#X", "/#Z", "/#V"}) SendCommand(command);
     SelectChannel();
-    if (!g_main || !g_main->IsReady()) return false;
+    if (!m_host.IsReady()) return false;
 
-    g_main->StartSocketServer();
-    g_vesk->SetDeliveryState(DeliveryState::Delivering);
+    m_host.OnFeedReady();
+    m_subscriptions.SetDeliveryState(DeliveryState::Delivering);
     if (IsOpen()) {
         m_port.ActAsIfXon();
         WriteChar(kXon);
     }
     SendCategoryCommands();
-    g_main->PostMessage(CMainWindow::kService, CMainWindow::kStartDde);
     return true;
 }
 
-void CPelmor::RequestFromServer() {
-    g_link->SendStartupRequests();
-    for (const char* name : {"MESSAGE_STATUS", "MESSAGE_DISCONNECT", "VESKCOMMAND_IDS"}) g_link->RequestSymbol(name);
+void CPelmor::RequestFromServer(CDkSock& link) {
+    link.SendStartupRequests();
+    for (const char* name : {"MESSAGE_STATUS", "MESSAGE_DISCONNECT", "VESKCOMMAND_IDS"}) link.RequestSymbol(name);
     WriteLog("Requesting USER ENTITLEMENTS...");
     for (const auto& row : kProfiles) RequestProfile(row.profile);
-    g_options->otherProfileCame = g_options->newsProfileCame = g_options->tickProfileCame = false;
-    g_options->profileRequestTime = Now();
+    m_options.otherProfileCame = m_options.newsProfileCame = m_options.tickProfileCame = false;
+    m_options.profileRequestTime = Now();
 }
 
 void CPelmor::RequestProfile(Profile profile) {
     const auto row = std::ranges::find_if(kProfiles, [&](const auto& each) { return each.profile == profile; });
-    if (!g_link) return;
-    g_link->RequestSymbol(
+    CDkSock* const link = m_host.Link();
+    if (!link) return;
+    link->RequestSymbol(
         Format("101,59,%s,73,%s,77,%s", row->command, AsField(Options().internetUserName), AsField(Options().internetPassword)));
     WriteLog(Format("Requesting... VESKCOMMAND_%s_PROFILEUSER", row->name));
 }
@@ -247,7 +245,6 @@ void CPelmor::SendCategoryCommands() {
     };
     SendCommand("/#W");
     sendIfOn(Category::Gainers);
-    g_main->CheckDataFolders();
     if (!std::exchange(m_startCommandsSent, true)) {
         SelectChannel();
         SendCommand(GetSpeedCommand());
@@ -259,16 +256,12 @@ void CPelmor::SendCategoryCommands() {
     if (Options().internetConnection == 0) SendCommand("/#P");
     sendIfOn(Category::Headlines);
     sendIfOn(Category::NewsAlerts);
-    SendCommand(CategoryFilter(g_vesk->GetSubscribedNewsMask()));
+    SendCommand(CategoryFilter(m_subscriptions.GetSubscribedNewsMask()));
     SendIfReceiverFeed("/A");
 }
 
 int CPelmor::SelectChannel() {
-    constexpr size_t kMostListedChannels = 5, kLongestChannelName = 10;
-    if (setup.kind == CPelmorSetup::kKindWithChannelList) {
-        if (setup.channelList.empty()) return 0;
-        SendCommand("/$C" + SplitToArray(setup.channelList, ' ', kMostListedChannels).back());
-    }
+    constexpr size_t kLongestChannelName = 10;
     if (setup.channel == "SCAN") return 0;
     const bool named = setup.channel.find_first_of(".ABCDEFGHIJKLMNOPQRSTUVWXYZ+") != std::string::npos;
     return SendCommand("/U" + (named ? setup.channel.substr(0, kLongestChannelName) : Format("%03d", ParseInt(setup.channel))));

@@ -1,6 +1,4 @@
 // The data manager: takes the feed in and serves it to the programs of this and other computers.
-#include "daskel/app/DataManager.h"
-#include "daskel/base/CmdLine.h"
 #include "daskel/dialogs/DaskelFrame.h"
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Crash.h"
@@ -22,11 +20,11 @@ public:
         if (!m_onlyCopy->Lock(0) || FindWindow(DaskelFrame::kClass, DaskelFrame::kTitle)) return FALSE;
         for (const int request : {SIGTERM, SIGINT, SIGHUP}) std::signal(request, [](int) { s_endRequested.Set(); });
 
-        m_manager = std::make_unique<DataManager>(m_lpCmdLine);
+        m_shell = std::make_unique<CMainWindow>(m_lpCmdLine);
         m_endWatch.Start([this] { return AwaitEndRequest(); });
         // Other programs take the frame as the sign that the server listens.
-        m_manager->Shell().Start();
-        DaskelFrame* frame = DaskelFrame::Open(m_manager->Shell());
+        m_shell->Start();
+        DaskelFrame* frame = DaskelFrame::Open(*m_shell);
         m_pMainWnd = frame;
         if (frame && !Options().hide) frame->ShowWindow(m_nCmdShow);
         return frame != nullptr;
@@ -35,7 +33,7 @@ public:
     int ExitInstance() override {
         s_endRequested.Set();
         m_endWatch.Join();
-        m_manager.reset();
+        m_shell.reset();
         m_onlyCopy.reset();
         return 0;
     }
@@ -45,13 +43,13 @@ private:
     int AwaitEndRequest() {
         s_endRequested.Wait(INFINITE);
         PostFunction([this] {
-            if (m_manager) m_manager->Shell().CloseOnRequest();
+            if (m_shell) m_shell->CloseOnRequest();
         });
         return 0;
     }
 
     std::optional<CMutex> m_onlyCopy;
-    std::unique_ptr<DataManager> m_manager;
+    std::unique_ptr<CMainWindow> m_shell;
     CThread m_endWatch;
 };
 

@@ -12,7 +12,7 @@ public:
 
     std::unique_ptr<CDBBase> Clone() const override { return std::make_unique<CCidr>(*this); }
     void LoadTyped(std::span<const uint8_t> fieldArea) override;
-    int Update(UpdateMode mode) override;
+    int Update(RecordStore& store, UpdateMode mode) override;
     int Merge(const CDBBase& incoming) override;
     int MakeVesk(uint32_t outputFlags, std::span<uint8_t> buffer, const OutputOptions& options = {}) const override;
     int MakeSaved(std::span<uint8_t>) const override { return 0; }

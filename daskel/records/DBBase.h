@@ -7,6 +7,7 @@
 #include <string_view>
 
 class CContMonths;
+class RecordStore;
 
 // They choose the form in which a record writes itself, tested in this order: comma, short, typed, binary; else the text form.
 enum OutputFlags : uint32_t {
@@ -38,6 +39,8 @@ struct OutputOptions {
 enum class UpdateMode { Deliver = 1, StoreForSockets = 2, Store = 3, Close = 5 };
 enum UpdateResult : int { kUpdateIgnored = 0, kUpdateDone = 1, kUpdateChanges = 16, kUpdateChangesNothing = 32, kUpdateRefused = 0x20000 };
 
+constexpr size_t kLongestRecord = 32768;
+
 class CDBBase {
 public:
     static constexpr uint32_t kStoredFlags = 0x60000000;
@@ -56,12 +59,13 @@ public:
     // A fresh record is loaded once, with its source set. The bytes of a typed record must outlive the Update that follows.
     virtual void LoadTyped(std::span<const uint8_t> /*fieldArea*/) {}
     virtual bool LoadBinary(std::span<const uint8_t> /*record*/, BinaryLayout) { return false; } // false: it is to be dropped
-    virtual int Update(UpdateMode) { return kUpdateIgnored; }                                    // stores and delivers
+    // Merges it into the store when somebody wants it there, and tells the store's audience.
+    virtual int Update(RecordStore&, UpdateMode) { return kUpdateIgnored; }
 
     // Of a stored record.
     virtual int Merge(const CDBBase& /*incoming*/) { return kUpdateDone; }
     virtual void NewDay() { issue.ClearTicks(); }
-    virtual void Refresh() {} // its subscribers get it again
+    virtual void Refresh(RecordStore&) {} // its subscribers get it again
     virtual char ExchangeLetter() const { return 0; }
     virtual int CountedAs() const { return 1; } // in the number of records of its kind
 

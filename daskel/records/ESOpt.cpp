@@ -1,13 +1,11 @@
 #include "daskel/records/ESOpt.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
 #include "daskel/base/TypedText.h"
-#include "daskel/db/ND.h"
-#include "daskel/delivery/DkSocks.h"
 #include "daskel/records/QuoteBlocks.h"
+#include "formats/records/FlatBlock.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
 
@@ -22,20 +20,20 @@ constexpr int kTradeTick = 10; // an update code
 
 } // namespace
 
-int OptionSeries::Update(UpdateMode mode) {
-    if (GetSymbolKind(GetSymbol()) == kStock) return COStock::Update(UpdateMode::Deliver); // "IBM JAN100C" has no place in a month
-    if (kind != kStockOption || Received().empty()) return COStock::Update(mode);
+int OptionSeries::Update(RecordStore& store, UpdateMode mode) {
+    if (GetSymbolKind(GetSymbol()) == kStock) return COStock::Update(store, UpdateMode::Deliver); // "IBM JAN100C" has no place in a month
+    if (kind != kStockOption || Received().empty()) return COStock::Update(store, mode);
     if (GetStrikeCode(GetSymbol()) == kAllStrikes) {
         for (const Id id : {Strikes, OtherStrikes})
-            if (const auto block = FindTypedField(Received(), id)) UpdateStrikes(block->data, mode);
+            if (const auto block = FindTypedField(Received(), id)) UpdateStrikes(store, block->data, mode);
         return kUpdateDone;
     }
-    if (Number(UpdateCode) != kTradeTick) return COStock::Update(mode);
-    DeliverTradeTick();
+    if (Number(UpdateCode) != kTradeTick) return COStock::Update(store, mode);
+    DeliverTradeTick(store);
     return kUpdateDone;
 }
 
-void OptionSeries::UpdateStrikes(std::span<const uint8_t> block, UpdateMode mode) const {
+void OptionSeries::UpdateStrikes(RecordStore& store, std::span<const uint8_t> block, UpdateMode mode) const {
     for (const auto entry : QuoteBlockEntries(block, strike_entry::kSize)) {
         const CLastRecType terms = StrikeDescription(entry);
         for (size_t index = 0; index < SeriesQuoteCount(entry); ++index) {
@@ -45,36 +43,32 @@ void OptionSeries::UpdateStrikes(std::span<const uint8_t> block, UpdateMode mode
             series.ForgetReceived();
             const char exchange = ReadSeriesQuote(entry, index, series);
             if (index) series.SetSymbol(series.GetSymbol() + '=' + exchange);
-            series.Update(mode);
+            series.Update(store, mode);
         }
     }
 }
 
-void OptionSeries::DeliverTradeTick() const {
-    if (!g_socks) return;
-    std::vector<uint8_t> block(CND::kLongestRecord);
+void OptionSeries::DeliverTradeTick(const RecordStore& store) const {
+    std::vector<uint8_t> block(kLongestRecord);
     block.resize(size_t(WriteReceivedFields(Received(), block)));
-    const CQuoteRecord* stored = FindStored();
-    const RecordRights rights = (stored ? stored : this)->Rights();
-    g_socks->OutputBlock(Names().symbol, block, rights);
-    g_socks->OutputBlock(Names().wildcard, block, rights);
-    g_socks->CountRecordSent();
+    const CQuoteRecord* stored = FindStored(store);
+    store.Audience().PassOn({Names().symbol, Names().wildcard}, block, (stored ? stored : this)->Rights());
 }
 
-COStock* OptionSeries::FindComposite() const {
-    const auto* month = static_cast<const CESOpt*>(g_db->Index(kind).Find(CESOpt::KeyOf(GetSymbol())));
+COStock* OptionSeries::FindComposite(const RecordStore& store) const {
+    const auto* month = static_cast<const CESOpt*>(store.FindKey(CESOpt::KeyOf(GetSymbol()), kind));
     return month ? month->Series(GetSymbol()) : nullptr;
 }
 
-COStock* OptionSeries::InsertComposite(std::unique_ptr<COStock> series) const {
+COStock* OptionSeries::InsertComposite(RecordStore& store, std::unique_ptr<COStock> series) const {
     const std::string key = CESOpt::KeyOf(GetSymbol());
     if (key.empty() || GetSymbolKind(GetSymbol()) != kind || !IsUpper(CESOpt::StrikeOf(GetSymbol()))) {
         WriteLog("STKOPT: Invalid symbol in option record is " + GetSymbol());
         return nullptr;
     }
-    CDBBase* month = g_db->Index(kind).Find(key);
-    if (!month) month = g_db->Insert(std::make_unique<CESOpt>(key, kind));
-    g_db->CountChange(kind, 1);
+    CDBBase* month = store.FindKey(key, kind);
+    if (!month) month = store.Insert(std::make_unique<CESOpt>(key, kind));
+    store.CountChange(kind, 1);
     return static_cast<CESOpt*>(month)->AddSeries(std::move(series));
 }
 
@@ -154,8 +148,8 @@ void CESOpt::NewDay() {
     ForEachSeries([](COStock& series) { series.NewDay(); });
 }
 
-void CESOpt::Refresh() {
-    ForEachSeries([](COStock& series) { series.Refresh(); });
+void CESOpt::Refresh(RecordStore& store) {
+    ForEachSeries([&](COStock& series) { series.Refresh(store); });
 }
 
 int CESOpt::CountedAs() const {

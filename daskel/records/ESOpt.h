@@ -8,7 +8,7 @@ public:
     explicit OptionSeries(SymbolKind symbolKind) : COStock(symbolKind) {}
 
     std::unique_ptr<CDBBase> Clone() const override { return std::make_unique<OptionSeries>(*this); }
-    int Update(UpdateMode mode) override; // also of a whole month in one typed record
+    int Update(RecordStore& store, UpdateMode mode) override; // also of a whole month in one typed record
     char ExchangeLetter() const override { return kOptionExchange; }
     RecordRights Rights() const override;
     ChainValues GetChainValues() const override;
@@ -16,12 +16,12 @@ public:
 private:
     static constexpr char kOptionExchange = 'P';
 
-    COStock* FindComposite() const override;
-    COStock* InsertComposite(std::unique_ptr<COStock> record) const override;
+    COStock* FindComposite(const RecordStore& store) const override;
+    COStock* InsertComposite(RecordStore& store, std::unique_ptr<COStock> record) const override;
     size_t MostRegionals() const override { return 8; }
     void BeforeMerge(const CQuoteRecord& incoming) override;
-    void UpdateStrikes(std::span<const uint8_t> block, UpdateMode mode) const;
-    void DeliverTradeTick() const;
+    void UpdateStrikes(RecordStore& store, std::span<const uint8_t> block, UpdateMode mode) const;
+    void DeliverTradeTick(const RecordStore& store) const;
 };
 
 class CESOpt : public CDBBase {
@@ -38,7 +38,7 @@ public:
     void Reset() override;
     std::unique_ptr<CDBBase> Clone() const override;
     void NewDay() override;
-    void Refresh() override;
+    void Refresh(RecordStore& store) override;
     char ExchangeLetter() const override { return 'P'; }
     int CountedAs() const override; // its series
     int MakeVesk(uint32_t outputFlags, std::span<uint8_t> buffer, const OutputOptions& options = {}) const override;

@@ -1,13 +1,10 @@
 #include "daskel/records/Fut.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
 #include "daskel/base/TypedText.h"
-#include "daskel/db/ND.h"
-#include "daskel/delivery/DkSocks.h"
-#include "daskel/subscriptions/Vesk.h"
+#include "daskel/records/KindTable.h"
 #include "platform/core/include/Text.h"
 
 using namespace fields;
@@ -111,49 +108,49 @@ void CFut::Loaded() {
         if (Has(price) && !Has(venue)) SetText(venue, suffix);
 }
 
-int CFut::Update(UpdateMode mode) {
-    const int result = CIssueQuote::Update(mode);
-    if (mode == UpdateMode::Deliver || GetForwardSymbol().empty() || !g_db || !FindStored()) return result;
-    auto& forward = static_cast<CForward&>(g_db->Scratch(kForward, issue.source));
+int CFut::Update(RecordStore& store, UpdateMode mode) {
+    const int result = CIssueQuote::Update(store, mode);
+    if (mode == UpdateMode::Deliver || GetForwardSymbol().empty() || !FindStored(store)) return result;
+    auto& forward = static_cast<CForward&>(store.Scratch(kForward, issue.source));
     forward.SetSymbol(GetForwardSymbol());
     forward.contract = GetSymbol();
     forward.time = int64_t(Number(ForwardTime).value_or(0));
-    g_db->Upsert(forward);
+    store.Upsert(forward);
     return result;
 }
 
-CQuoteRecord* CFut::StoreNew() const {
-    auto* stored = static_cast<CFut*>(CIssueQuote::StoreNew());
+CQuoteRecord* CFut::StoreNew(RecordStore& store) const {
+    auto* stored = static_cast<CFut*>(CIssueQuote::StoreNew(store));
     if (stored) stored->m_hasOwnUpdates = GetForwardSymbol().empty() && issue.source != kFromFile;
     return stored;
 }
 
-uint32_t CFut::AliasInterest(std::string_view alias) const {
+uint32_t CFut::AliasInterest(const RecordAudience& audience, std::string_view alias) const {
     if (alias.empty()) return 0;
     if (m_aliasNames.symbol != alias) m_aliasNames = DerivedNames(alias, kNoExchange, kNoRecordKind);
-    return m_aliasNames.Interest(InterestMode::All) & kSymbolBits;
+    return audience.Interest(m_aliasNames, InterestMode::All) & kSymbolBits;
 }
 
-uint32_t CFut::Interest(const CQuoteRecord& known) const {
-    return CIssueQuote::Interest(known) | static_cast<const CFut&>(known).AliasInterest(GetForwardSymbol());
+uint32_t CFut::Interest(const RecordAudience& audience, const CQuoteRecord& known) const {
+    return CIssueQuote::Interest(audience, known) | static_cast<const CFut&>(known).AliasInterest(audience, GetForwardSymbol());
 }
 
 // What only a filtered chain wants is stored only when the filter takes it.
-bool CFut::IsStorable(const CQuoteRecord* stored, uint32_t wanted) const {
-    if (stored || (wanted & interest::kEntries) != interest::WildcardEntry || Options().noFilter || !g_vesk) return true;
+bool CFut::IsStorable(const RecordAudience& audience, const CQuoteRecord* stored, uint32_t wanted) const {
+    if (stored || (wanted & interest::kEntries) != interest::WildcardEntry || Options().noFilter) return true;
     ChainValues chain = GetChainValues();
     chain.partial = true;
-    return g_vesk->FindEntry(Names().wildcard) || g_vesk->MatchChainFilter(GetSymbol(), Names().wildcard, chain);
+    return audience.TakesChainMember(GetSymbol(), Names().wildcard, chain);
 }
 
 // A server may send each trade once for the contract and once for its alias. Then each name gets its own, or it would count both.
-void CFut::Deliver(const CQuoteRecord& update, uint32_t wanted, UpdateMode mode) const {
+auto CFut::DeliveryNames(const RecordAudience& audience, const CQuoteRecord& update, uint32_t wanted) const
+    -> std::array<NamedInterest, 2> {
     const std::string_view alias = update.Text(Alias);
-    OutputForms forms = FormsOf(update);
-    const uint32_t ownName = Names().Interest(InterestMode::All) | ~kSymbolBits;
-    if (alias.empty() || !m_hasOwnUpdates || &update == this) DeliverUnder(Names(), wanted & ownName, mode, forms);
-    if (const uint32_t aliasWanted = AliasInterest(alias)) DeliverUnder(m_aliasNames, aliasWanted, mode, forms);
-    if (g_socks) g_socks->CountRecordSent();
+    const uint32_t ownName = audience.Interest(Names(), InterestMode::All) | ~kSymbolBits;
+    const bool underOwnName = alias.empty() || !m_hasOwnUpdates || &update == this;
+    const uint32_t aliasWanted = AliasInterest(audience, alias);
+    return {{{underOwnName ? &Names() : nullptr, wanted & ownName}, {aliasWanted ? &m_aliasNames : nullptr, aliasWanted}}};
 }
 
 RecordRights CFut::Rights() const {

@@ -7,19 +7,19 @@ public:
     explicit CFut(SymbolKind symbolKind);
 
     std::unique_ptr<CDBBase> Clone() const override { return std::make_unique<CFut>(*this); }
-    int Update(UpdateMode mode) override;
+    int Update(RecordStore& store, UpdateMode mode) override;
     RecordRights Rights() const override;
     ChainValues GetChainValues() const override;
+    std::array<NamedInterest, 2> DeliveryNames(const RecordAudience& audience, const CQuoteRecord& update, uint32_t wanted) const override;
     std::string_view GetForwardSymbol() const { return Text(fields::Alias); }
 
 protected:
     CFut(const FieldTable& table, SymbolKind symbolKind) : CIssueQuote(table, symbolKind) {}
 
     void Loaded() override;
-    CQuoteRecord* StoreNew() const override;
-    uint32_t Interest(const CQuoteRecord& known) const override;
-    bool IsStorable(const CQuoteRecord* stored, uint32_t wanted) const override;
-    void Deliver(const CQuoteRecord& update, uint32_t wanted, UpdateMode mode) const override;
+    CQuoteRecord* StoreNew(RecordStore& store) const override;
+    uint32_t Interest(const RecordAudience& audience, const CQuoteRecord& known) const override;
+    bool IsStorable(const RecordAudience& audience, const CQuoteRecord* stored, uint32_t wanted) const override;
     void BeforeMerge(const CQuoteRecord& incoming) override;
     void MergeStatusBytes(const CQuoteRecord& incoming) override;
     void AfterMerge(const CQuoteRecord& incoming) override;
@@ -27,7 +27,7 @@ protected:
 
 private:
     void TakeCodeOfDatedPrices();
-    uint32_t AliasInterest(std::string_view alias) const;
+    uint32_t AliasInterest(const RecordAudience& audience, std::string_view alias) const;
     void PushRecent(fields::Id price, fields::Id newest);
 
     mutable DerivedNames m_aliasNames;

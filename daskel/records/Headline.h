@@ -1,11 +1,9 @@
 // News headlines, stored under their key (service code and story number), and for each symbol the keys of the headlines about it.
 #pragma once
-#include "daskel/records/DBBase.h"
+#include "daskel/records/RecordStore.h"
 
 #include <optional>
 #include <vector>
-
-class ServiceRights;
 
 class CHeadline : public CDBBase {
 public:
@@ -18,18 +16,18 @@ public:
     bool LoadNewsMessage(std::span<const uint8_t> body, std::string_view key);
     bool LoadNewsMessage2(std::span<const uint8_t> body, std::string_view key);
     void AddSymbol(std::string_view symbol);
-    void SetServiceCode(std::string_view code);
+    void SetServiceCode(std::string_view code) { m_news.service = code; }
 
-    int Update(UpdateMode mode) override;
+    int Update(RecordStore& store, UpdateMode mode) override;
     int Merge(const CDBBase& incoming) override;
     int MakeVesk(uint32_t outputFlags, std::span<uint8_t> buffer, const OutputOptions& options = {}) const override;
 
     const std::vector<std::string>& Symbols() const { return m_news.symbols; } // categories begin with "#"
     const std::string& GetText() const { return m_news.text; }
     const std::string& GetServiceCode() const { return m_news.service; }
-    const std::vector<uint32_t>& ServiceCodes() const { return m_serviceCodes; }
     const std::string& GetStoryNumberText() const { return m_news.storyNumber; }
     std::optional<int64_t> Time() const { return m_news.time; }
+    bool IsForAll(const FeedState& feed) const; // or only for news servers, since the program has one itself
 
 private:
     struct News {
@@ -42,15 +40,14 @@ private:
     struct MessageLayout;
 
     bool LoadMessage(std::span<const uint8_t> body, std::string_view key, const MessageLayout& layout);
-    CHeadline* Store() const;
+    CHeadline* Store(RecordStore& store) const;
     bool Repeats(const CHeadline& stored) const;
-    void Deliver(uint32_t wanted, bool toAll, UpdateMode mode) const;
-    void NoteNewsDay() const;
+    void NoteNewsDay(RecordStore& store) const;
+    bool IsOfEarlierDay(int64_t newsDay) const;
     std::vector<uint8_t> BinaryBody(uint32_t outputFlags, int offsetMinutes) const;
     int MakeTextForm(uint32_t outputFlags, std::span<uint8_t> buffer, const OutputOptions& options) const;
 
     News m_news;
-    std::vector<uint32_t> m_serviceCodes;
     std::array<uint8_t, 2> m_status{};
     bool m_delivered = false; // of a stored one: all its clients have had it
 };
@@ -68,9 +65,8 @@ private:
     std::vector<std::string> m_entries;
 };
 
-int GetHeadlineCount(std::string_view symbol);
-int CountVisibleHeadlines(std::string_view symbol, const ServiceRights& rights);
-const CHeadline* GetHeadlineForSymbol(std::string_view symbol, size_t index); // none behind the last
-void DeleteHeadline(std::string key);                                         // also from the lists of its symbols
-void RefreshStocks(const std::vector<std::string>& symbols);                  // their new counts of headlines and stories go out
+int GetHeadlineCount(const RecordStore& store, std::string_view symbol);
+const CHeadline* GetHeadlineForSymbol(const RecordStore& store, std::string_view symbol, size_t index); // none behind the last
+void DeleteHeadline(RecordStore& store, std::string key);                        // also from the lists of its symbols
+void RefreshStocks(RecordStore& store, const std::vector<std::string>& symbols); // their new counts of headlines and stories go out
 bool IsSameLocalDay(int64_t a, int64_t b);

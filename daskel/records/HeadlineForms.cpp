@@ -1,11 +1,10 @@
 // The forms in which headlines come and go.
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
-#include "daskel/db/ND.h"
 #include "daskel/records/Headline.h"
 #include "daskel/records/VeskText.h"
+#include "formats/records/FlatBlock.h"
 #include "outside/tolbrin/NewsRecords.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Clock.h"
@@ -102,10 +101,7 @@ bool CHeadline::LoadBinary(std::span<const uint8_t> body, BinaryLayout) {
     if (!(present & kHasTime)) return true;
 
     m_news.time = ReadTime(record);
-    if (!m_news.time) return false;
-    // Saved headlines of an earlier news day stay out.
-    const bool live = issue.source & (kFromLink | kFromShortRecord);
-    return live || !g_db || !IsValidTimeValue(g_db->newsDay) || *m_news.time > g_db->newsDay || IsSameLocalDay(*m_news.time, g_db->newsDay);
+    return m_news.time.has_value();
 }
 
 bool CHeadline::LoadNewsMessage(std::span<const uint8_t> body, std::string_view key) {

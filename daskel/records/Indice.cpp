@@ -1,6 +1,5 @@
 #include "daskel/records/Indice.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/records/BinaryRecords.h"
 #include "formats/records/FlatBlock.h"
@@ -89,16 +88,16 @@ bool CIndice::LoadBinary(std::span<const uint8_t> record, BinaryLayout layout) {
     return true;
 }
 
-int CIndice::Update(UpdateMode mode) {
+int CIndice::Update(RecordStore& store, UpdateMode mode) {
     // The second in which the test symbol passed here shows how long its way took.
     if (GetSymbol() == kTestSymbol && Options().IsLogging() && Options().IsInternetInput())
         SetNumber(Options().multicast ? Low : Open, double(NowMs() % 60000) / 1000);
-    return CQuoteRecord::Update(mode);
+    return CQuoteRecord::Update(store, mode);
 }
 
-uint32_t CIndice::Interest(const CQuoteRecord& known) const {
+uint32_t CIndice::Interest(const RecordAudience& audience, const CQuoteRecord& known) const {
     const bool alwaysStored = (GetSymbol() == "$DKSYMCNT" || GetSymbol() == "$DKCONCNT") && Options().IsInternetTcpInput();
-    return CQuoteRecord::Interest(known) | (alwaysStored ? interest::SymbolEntry : 0u);
+    return CQuoteRecord::Interest(audience, known) | (alwaysStored ? interest::SymbolEntry : 0u);
 }
 
 // These count since the last update, and their volume is the running total.
@@ -108,8 +107,8 @@ void CIndice::SumUp(double value) {
         ChangeNumber(Volume, Number(Volume).value_or(0) + value);
 }
 
-CQuoteRecord* CIndice::StoreNew() const {
-    auto* stored = static_cast<CIndice*>(CQuoteRecord::StoreNew());
+CQuoteRecord* CIndice::StoreNew(RecordStore& store) const {
+    auto* stored = static_cast<CIndice*>(CQuoteRecord::StoreNew(store));
     if (stored && Has(Last) && !Has(Volume)) stored->SumUp(*Number(Last));
     return stored;
 }

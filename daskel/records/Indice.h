@@ -8,15 +8,15 @@ public:
 
     std::unique_ptr<CDBBase> Clone() const override { return std::make_unique<CIndice>(*this); }
     bool LoadBinary(std::span<const uint8_t> record, BinaryLayout layout) override;
-    int Update(UpdateMode mode) override;
+    int Update(RecordStore& store, UpdateMode mode) override;
     RecordRights Rights() const override { return {.open = true, .symbolKind = kIndex}; }
 
     bool IsExtended() const { return subType && subType != 'A'; }
     bool IsAltType() const { return subType == '^'; } // it has three values of its own in place of last, high and low
 
 private:
-    uint32_t Interest(const CQuoteRecord& known) const override;
-    CQuoteRecord* StoreNew() const override;
+    uint32_t Interest(const RecordAudience& audience, const CQuoteRecord& known) const override;
+    CQuoteRecord* StoreNew(RecordStore& store) const override;
     void BeforeMerge(const CQuoteRecord& incoming) override;
     void AfterMerge(const CQuoteRecord& incoming) override;
     void SumUp(double value);

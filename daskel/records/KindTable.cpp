@@ -1,4 +1,4 @@
-#include "daskel/base/Kinds.h"
+#include "daskel/records/KindTable.h"
 
 #include "daskel/records/Cidr.h"
 #include "daskel/records/ESOpt.h"

@@ -4,12 +4,9 @@
 #include "daskel/base/RecDiag.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
-#include "daskel/db/ND.h"
-#include "daskel/delivery/DDE.h"
-#include "daskel/delivery/DkSocks.h"
 #include "daskel/records/Headline.h"
 #include "daskel/records/VeskText.h"
-#include "daskel/subscriptions/Interest.h"
+#include "formats/records/FlatBlock.h"
 #include "formats/records/IssueLayout.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Clock.h"
@@ -44,6 +41,7 @@ void CNAlert::Reset() {
     m_counts = {};
     m_status = {};
     m_subType = 0;
+    m_headlines = 0;
 }
 
 bool CNAlert::LoadBinary(std::span<const uint8_t> record, BinaryLayout layout) {
@@ -57,32 +55,23 @@ bool CNAlert::LoadBinary(std::span<const uint8_t> record, BinaryLayout layout) {
     return m_counts.count != 0;
 }
 
-int CNAlert::Update(UpdateMode mode) {
+int CNAlert::Update(RecordStore& store, UpdateMode mode) {
     const int64_t time = ShiftTimeByMinutes(issue.updateTime, Options().timeZoneOffset);
     SetSymbol(NormalizeSymbol(GetSymbol()));
-    if (!g_db || GetSymbol().empty() || (m_counts.day && m_counts.day != LocalDayOf(time))) return kUpdateIgnored;
-    const uint32_t wanted = GetSymbolInterest(GetSymbol(), 0, kNewsAlertList, InterestMode::All);
+    if (GetSymbol().empty() || (m_counts.day && m_counts.day != LocalDayOf(time))) return kUpdateIgnored;
+    const uint32_t wanted = store.Interest(GetSymbol(), kNewsAlertList);
     if (issue.source == kAskChanged && !wanted) return kUpdateChangesNothing;
     issue.StampUpdate(m_status[0], true);
-    if (g_diag && issue.source == kFromLink) ++g_diag->newsAlerts;
-    if (!IsValidTimeValue(g_db->newsDay)) g_db->newsDay = time;
+    if (issue.source == kFromLink) ++store.counters.newsAlerts;
+    if (!IsValidTimeValue(store.newsDay)) store.newsDay = time;
+    m_headlines = GetHeadlineCount(store, GetSymbol());
 
-    const bool store = (wanted & interest::kEntries) && (mode == UpdateMode::Store || mode == UpdateMode::StoreForSockets);
-    const auto* stored = store ? static_cast<const CNAlert*>(g_db->Upsert(*this)) : nullptr;
+    const bool keep = (wanted & interest::kEntries) && (mode == UpdateMode::Store || mode == UpdateMode::StoreForSockets);
+    const auto* stored = keep ? static_cast<const CNAlert*>(store.Upsert(*this)) : nullptr;
     const CNAlert& newest = stored ? *stored : *this;
     if (!(newest.issue.status & CIssueRecord::kDeliver)) return kUpdateIgnored;
-    newest.Deliver(wanted, mode);
+    store.Audience().Updated(newest, *this, wanted, mode);
     return kUpdateDone;
-}
-
-void CNAlert::Deliver(uint32_t wanted, UpdateMode mode) const {
-    const std::string_view list = GetAllListName(kNewsAlertList);
-    if (g_dde && (wanted & interest::KindListDde) && mode != UpdateMode::StoreForSockets) g_dde->PostDdeTopicUpdate(list, {this});
-    if (!g_socks || !(wanted & interest::KindListSocket)) return;
-    std::array<uint8_t, 512> block;
-    const int length = MakeBinaryBlock(kOutBinary, block, {.offsetMinutes = -Options().timeZoneOffset});
-    g_socks->OutputBlock(list, std::span(block).first(size_t(length)), {.symbolKind = kNewsAlert});
-    g_socks->CountRecordSent();
 }
 
 int CNAlert::Merge(const CDBBase& record) {
@@ -95,6 +84,7 @@ int CNAlert::Merge(const CDBBase& record) {
     m_counts = incoming.m_counts;
     m_status = incoming.m_status;
     m_subType = incoming.m_subType;
+    m_headlines = incoming.m_headlines;
     return kUpdateDone;
 }
 
@@ -128,14 +118,14 @@ int CNAlert::MakeBinaryBlock(uint32_t outputFlags, std::span<uint8_t> buffer, co
     Put16le(&values[kTime.offset], uint16_t(m_counts.time));
     values[kDay.offset] = uint8_t(m_counts.day);
     values[kCount.offset] = uint8_t(m_counts.count);
-    Put16le(&values[kHeadlines.offset], uint16_t(GetHeadlineCount(GetSymbol())));
+    Put16le(&values[kHeadlines.offset], uint16_t(m_headlines));
     if (IsExtended()) values[kSubcategory.offset] = m_subType;
     issue.FillBinary(record, options.offsetMinutes, layout);
     return BlockLength(buffer);
 }
 
-NewsCounts GetNewsAlertCounts(std::string_view symbol) {
-    const auto* alert = g_db ? static_cast<const CNAlert*>(g_db->FindRecord(symbol, kNewsAlert)) : nullptr;
+NewsCounts GetNewsAlertCounts(const RecordStore& store, std::string_view symbol) {
+    const auto* alert = static_cast<const CNAlert*>(store.FindKey(symbol, kNewsAlert));
     if (!alert || (alert->Counts().day && alert->Counts().day != LocalDayOf(Now()))) return {};
     return alert->Counts();
 }

@@ -1,10 +1,9 @@
 #include "daskel/records/OStock.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
-#include "daskel/db/ND.h"
+#include "daskel/records/KindTable.h"
 #include "daskel/records/QuoteBlocks.h"
 #include "daskel/tables/DkTables.h"
 
@@ -58,10 +57,10 @@ void COStock::Reset() {
 }
 
 // Regional quotes are saved inside their composite, but may be wanted without it.
-int COStock::Update(UpdateMode mode) {
-    const int result = CIssueQuote::Update(mode);
+int COStock::Update(RecordStore& store, UpdateMode mode) {
+    const int result = CIssueQuote::Update(store, mode);
     if (issue.source == kFromFile && mode == UpdateMode::Store)
-        for (const auto& quote : m_regionals) quote->Update(mode);
+        for (const auto& quote : m_regionals) quote->Update(store, mode);
     return result;
 }
 
@@ -71,10 +70,10 @@ void COStock::NewDay() {
     for (const auto& quote : m_regionals) quote->NewDay();
 }
 
-bool COStock::RefreshHasOptions() {
-    if (kind != kStock || !g_tables || !g_tables->GetOptDb()) return false;
+bool COStock::RefreshHasOptions(const CDkTables& tables) {
+    if (kind != kStock || !tables.GetOptDb()) return false;
     const bool had = statusBytes[1] & kHasOptionsBit;
-    if (had == g_tables->HasOptions(GetSymbol())) return false;
+    if (had == tables.HasOptions(GetSymbol())) return false;
     statusBytes[1] ^= kHasOptionsBit;
     return true;
 }
@@ -114,37 +113,39 @@ void COStock::Loaded() {
     if (issue.source == kFromNewsServer) flags |= kCountFromNewsServer;
 }
 
-COStock* COStock::FindComposite() const { return static_cast<COStock*>(g_db->Index(kStock).Find(Before(GetSymbol(), '='))); }
-
-COStock* COStock::InsertComposite(std::unique_ptr<COStock> record) const {
-    record->RefreshHasOptions();
-    return static_cast<COStock*>(g_db->Insert(std::move(record)));
+COStock* COStock::FindComposite(const RecordStore& store) const {
+    return static_cast<COStock*>(store.FindKey(Before(GetSymbol(), '='), kStock));
 }
 
-CQuoteRecord* COStock::FindStored() const {
-    COStock* composite = FindComposite();
+COStock* COStock::InsertComposite(RecordStore& store, std::unique_ptr<COStock> record) const {
+    record->RefreshHasOptions(store.tables);
+    return static_cast<COStock*>(store.Insert(std::move(record)));
+}
+
+CQuoteRecord* COStock::FindStored(const RecordStore& store) const {
+    COStock* composite = FindComposite(store);
     return composite ? composite->GetEStock(GetRegionalSuffix(GetSymbol())) : nullptr;
 }
 
-CQuoteRecord* COStock::StoreNew() const {
+CQuoteRecord* COStock::StoreNew(RecordStore& store) const {
     auto copy = Copy();
     // On this feed the first trade opens the day itself.
     if (Options().dataFeed == 1 && copy->IsCountedSale()) copy->WidenRange(true);
-    if (IsComposite(GetRegionalSuffix(GetSymbol()))) return InsertComposite(std::move(copy));
-    COStock* composite = FindComposite();
-    if (!composite) composite = InsertComposite(MakeEmpty(Before(GetSymbol(), '=')));
+    if (IsComposite(GetRegionalSuffix(GetSymbol()))) return InsertComposite(store, std::move(copy));
+    COStock* composite = FindComposite(store);
+    if (!composite) composite = InsertComposite(store, MakeEmpty(Before(GetSymbol(), '=')));
     return composite ? composite->AddRegional(std::move(copy)) : nullptr;
 }
 
 // Lists have the composite quotes only.
-uint32_t COStock::Interest(const CQuoteRecord& known) const {
+uint32_t COStock::Interest(const RecordAudience& audience, const CQuoteRecord& known) const {
     using namespace interest;
     constexpr uint32_t kLists = ChainListDde | ChainListSocket | KindListDde | KindListSocket | TickDde | TickSocket;
-    const uint32_t wanted = CIssueQuote::Interest(known);
+    const uint32_t wanted = CIssueQuote::Interest(audience, known);
     return Contains(GetSymbol(), '=') ? wanted & ~kLists : wanted;
 }
 
-bool COStock::IsStorable(const CQuoteRecord* stored, uint32_t) const {
+bool COStock::IsStorable(const RecordAudience&, const CQuoteRecord* stored, uint32_t) const {
     return stored || issue.source != kFromNewsServer || Number(HeadlineCount) > 0;
 }
 

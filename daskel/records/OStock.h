@@ -11,27 +11,27 @@ public:
 
     std::unique_ptr<CDBBase> Clone() const override { return std::make_unique<COStock>(*this); }
     void Reset() override;
-    int Update(UpdateMode mode) override;
+    int Update(RecordStore& store, UpdateMode mode) override;
     void NewDay() override;
     int MakeVesk(uint32_t outputFlags, std::span<uint8_t> buffer, const OutputOptions& options = {}) const override;
 
     COStock* GetEStock(char exchange); // 0 and "*" give the composite; none when that exchange has no quote
     const COStock* GetEStock(char exchange) const { return const_cast<COStock*>(this)->GetEStock(exchange); }
-    bool RefreshHasOptions(); // asks the option database; true when that changed the status
+    bool RefreshHasOptions(const CDkTables& tables); // true when that changed the status
 
 protected:
     explicit COStock(SymbolKind symbolKind);
 
-    virtual COStock* FindComposite() const;
-    virtual COStock* InsertComposite(std::unique_ptr<COStock> record) const;
+    virtual COStock* FindComposite(const RecordStore& store) const;
+    virtual COStock* InsertComposite(RecordStore& store, std::unique_ptr<COStock> record) const;
     virtual size_t MostRegionals() const { return 24; }
 
     void Loaded() override;
     void LoadOtherField(const TypedField& field) override;
-    CQuoteRecord* FindStored() const override;
-    CQuoteRecord* StoreNew() const override;
-    uint32_t Interest(const CQuoteRecord& known) const override;
-    bool IsStorable(const CQuoteRecord* stored, uint32_t wanted) const override;
+    CQuoteRecord* FindStored(const RecordStore& store) const override;
+    CQuoteRecord* StoreNew(RecordStore& store) const override;
+    uint32_t Interest(const RecordAudience& audience, const CQuoteRecord& known) const override;
+    bool IsStorable(const RecordAudience& audience, const CQuoteRecord* stored, uint32_t wanted) const override;
     void BeforeMerge(const CQuoteRecord& incoming) override;
     void MergeStatusBytes(const CQuoteRecord& incoming) override;
     void AfterMerge(const CQuoteRecord& incoming) override;

@@ -1,10 +1,6 @@
 #include "daskel/records/Ping.h"
 
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
-#include "daskel/feed/DkSock.h"
-#include "daskel/subscriptions/Vesk.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
@@ -35,15 +31,6 @@ const FieldTable& PingTable() {
 
 } // namespace
 
-void SubscribePingSymbol(const std::string& symbol) {
-    if (!g_options) return;
-    const std::string before = g_options->GetPingSymbol();
-    g_options->SetPingSymbol(symbol);
-    if (!g_vesk) return;
-    if (before != symbol) g_vesk->Release(before);
-    g_vesk->RequestStory(symbol);
-}
-
 CPing::CPing() : CQuoteRecord(PingTable(), kPing) {}
 
 void CPing::Loaded() {
@@ -52,22 +39,12 @@ void CPing::Loaded() {
     SetNumber(kLoadTime, double(Now()));
 }
 
-int CPing::Update(UpdateMode mode) {
-    if (const std::string named(Text(fields::PingSymbol)); !named.empty() && named != Options().GetPingSymbol()) {
-        WriteLog("PING update: " + named);
-        SubscribePingSymbol(named);
-    }
+int CPing::Update(RecordStore& store, UpdateMode mode) {
     if (!HasStatus()) statusBytes.fill(kStatusMark); // a record without prices goes out only with a status
-    const int result = CQuoteRecord::Update(mode);
-    const bool clientAnswers = Names().Interest(InterestMode::All) & interest::SymbolSocket;
-    if (g_link && !clientAnswers && ++g_options->pingCounter >= CCmdLine::kPingInterval) {
-        g_options->pingCounter = 0;
-        g_link->RequestSymbol(MakeActionText());
-    }
-    return result;
+    return CQuoteRecord::Update(store, mode);
 }
 
-std::string CPing::MakeActionText() const {
+std::string CPing::MakeActionText(const std::string& server) const {
     std::string text = Format("101,%d,VESKCOMMAND_ACTION,%d,%d,", fields::Command, fields::UpdateCode, kPingAction);
     const auto addText = [&](fields::Id id, std::string value) {
         std::ranges::replace(value, ',', ' ');
@@ -77,10 +54,8 @@ std::string CPing::MakeActionText() const {
         if (const MaybeNumber number = Number(id)) text += Format("%d,%.0f,", id, *number);
     for (const fields::Id id : kEchoedTexts)
         if (Has(id)) addText(id, std::string(Text(id)));
-    if (g_main) {
-        addText(kUser, Options().internetUserName);
-        addText(kServer, g_main->ServerAddress());
-    }
+    addText(kUser, Options().internetUserName);
+    addText(kServer, server);
     return text;
 }
 

@@ -7,10 +7,10 @@ public:
     CPing();
     std::unique_ptr<CDBBase> Clone() const override { return std::make_unique<CPing>(*this); }
 
-    int Update(UpdateMode mode) override; // now and then it answers a ping that no client wants
+    int Update(RecordStore& store, UpdateMode mode) override;
     int MakeSaved(std::span<uint8_t>) const override { return 0; }
     RecordRights Rights() const override { return {.open = true}; }
-    std::string MakeActionText() const;
+    std::string MakeActionText(const std::string& server) const; // answers the ping of that server
 
 private:
     void Loaded() override;
@@ -19,5 +19,3 @@ private:
     bool HasShortForm() const override { return true; }
     void WriteShortForm(ShortWriter& out, uint32_t outputFlags) const override;
 };
-
-void SubscribePingSymbol(const std::string& symbol); // in place of the one before

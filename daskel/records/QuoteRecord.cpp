@@ -5,6 +5,7 @@
 #include "daskel/base/Exchanges.h"
 #include "daskel/base/Texts.h"
 #include "daskel/base/TypedText.h"
+#include "daskel/records/KindTable.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,11 +1,9 @@
 // The base of all records with prices. Its values are told by their typed field ids and kept as its kind's table says.
 #pragma once
 #include "daskel/records/ChainFilter.h"
-#include "daskel/records/DBBase.h"
 #include "daskel/records/FieldRows.h"
-#include "daskel/records/OutputForms.h"
+#include "daskel/records/RecordStore.h"
 #include "daskel/records/VeskText.h"
-#include "daskel/subscriptions/Interest.h"
 #include "formats/records/ShortRecord.h"
 
 // The bits of the status characters behind the first.
@@ -44,10 +42,10 @@ public:
 
     void Reset() override;
     void LoadTyped(std::span<const uint8_t> fieldArea) override;
-    int Update(UpdateMode mode) override;
+    int Update(RecordStore& store, UpdateMode mode) override;
     int Merge(const CDBBase& incoming) override;
     void NewDay() override;
-    void Refresh() override;
+    void Refresh(RecordStore& store) override;
     void ClearQuote(); // of a stored record; the regional quotes that it holds stay
     char ExchangeLetter() const override { return exchangeCode; }
     int MakeVesk(uint32_t outputFlags, std::span<uint8_t> buffer, const OutputOptions& options = {}) const override;
@@ -56,6 +54,15 @@ public:
     const DerivedNames& Names() const;
     virtual RecordRights Rights() const;
     virtual ChainValues GetChainValues() const;
+    // Under which names an update goes out, and how much each is wanted.
+    struct NamedInterest {
+        const DerivedNames* names;
+        uint32_t wanted;
+    };
+    virtual std::array<NamedInterest, 2> DeliveryNames(const RecordAudience&, const CQuoteRecord& /*update*/, uint32_t wanted) const {
+        return {{{&Names(), wanted}, {nullptr, 0}}};
+    }
+    OutputForms FormsOf(const CQuoteRecord& update) const;
     virtual StatusBytes StatusText(uint32_t outputFlags) const; // as it goes out
     virtual bool IsOutsideSession() const { return false; }     // the newest trade
 
@@ -75,13 +82,10 @@ protected:
     std::span<const uint8_t> Received() const { return m_received; }
 
     // The steps of Update.
-    virtual CQuoteRecord* FindStored() const;
-    virtual CQuoteRecord* StoreNew() const; // a copy of this record; none when it is refused
-    virtual uint32_t Interest(const CQuoteRecord& known) const;
-    virtual bool IsStorable(const CQuoteRecord* /*stored*/, uint32_t /*wanted*/) const { return true; }
-    virtual void Deliver(const CQuoteRecord& update, uint32_t wanted, UpdateMode mode) const;
-    void DeliverUnder(const DerivedNames& names, uint32_t wanted, UpdateMode mode, OutputForms& forms) const;
-    OutputForms FormsOf(const CQuoteRecord& update) const;
+    virtual CQuoteRecord* FindStored(const RecordStore& store) const;
+    virtual CQuoteRecord* StoreNew(RecordStore& store) const; // a copy of this record; none when it is refused
+    virtual uint32_t Interest(const RecordAudience& audience, const CQuoteRecord& known) const;
+    virtual bool IsStorable(const RecordAudience&, const CQuoteRecord* /*stored*/, uint32_t /*wanted*/) const { return true; }
 
     // The steps of Merge.
     virtual void BeforeMerge(const CQuoteRecord& /*incoming*/) {}
@@ -127,9 +131,9 @@ private:
     void Keep(const TypedField& field);
 
     bool PassesThrough() const { return !m_received.empty() && (issue.source & (kFromLink | kFromShortRecord)); }
-    bool AcceptsSource(const CQuoteRecord* stored) const;
+    bool AcceptsSource(const RecordStore& store, const CQuoteRecord* stored) const;
     void Stamp();
-    CQuoteRecord* Store(CQuoteRecord* stored);
+    CQuoteRecord* Store(RecordStore& store, CQuoteRecord* stored);
     Bytes BuildForm(OutputForms::Form form, const CQuoteRecord& update) const;
     int MakeTypedUpdate(const CQuoteRecord& update, uint32_t outputFlags, std::span<uint8_t> buffer) const;
 

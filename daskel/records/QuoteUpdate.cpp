@@ -1,58 +1,52 @@
-// The way of an update: into the database when somebody wants it, then to everybody who does.
+// The way of an update: into the store when somebody wants it, then to everybody who does.
 #include "daskel/records/QuoteRecord.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/RecDiag.h"
 #include "daskel/base/Symbols.h"
-#include "daskel/db/ND.h"
-#include "daskel/delivery/DDE.h"
-#include "daskel/delivery/DdeValues.h"
-#include "daskel/delivery/DkSocks.h"
-#include "daskel/feed/DkSock.h"
-#include "daskel/feed/UDPFlow.h"
-#include "daskel/tables/AuthRtDel.h"
+#include "daskel/records/KindTable.h"
+#include "daskel/tables/DkTables.h"
 #include "platform/core/include/Text.h"
 
 using namespace interest;
 
 // The setting only asks for a broadcast. The records of other servers and inputs name no service, and would all be refused.
-static bool TakesBroadcast() {
-    if (!Options().directedBroadcast || Options().DataSourceMode() != 1) return false;
-    return !g_link || g_link->Broadcast().State() == BroadcastState::Enabled;
+static bool TakesBroadcast(const FeedState& feed) {
+    return Options().directedBroadcast && Options().DataSourceMode() == 1 && !feed.onlyOwnServices;
 }
 
-int CQuoteRecord::Update(UpdateMode mode) {
+int CQuoteRecord::Update(RecordStore& store, UpdateMode mode) {
     if (!IsNormalSymbol(GetSymbol())) SetSymbol(NormalizeSymbol(GetSymbol()));
     if (GetSymbol().empty()) return kUpdateIgnored;
-    if (g_diag) ++g_diag->updates;
+    ++store.counters.updates;
 
-    const bool storing = g_db && (mode == UpdateMode::Store || mode == UpdateMode::StoreForSockets);
-    CQuoteRecord* const known = storing ? FindStored() : nullptr;
+    const RecordAudience& audience = store.Audience();
+    const bool storing = mode == UpdateMode::Store || mode == UpdateMode::StoreForSockets;
+    CQuoteRecord* const known = storing ? FindStored(store) : nullptr;
     // Most updates don't name their exchange, so the stored record tells on which lists the symbol stands.
-    uint32_t wanted = Interest(known && (!exchangeCode || exchangeCode == known->exchangeCode) ? *known : *this);
-    if (mode == UpdateMode::Close) wanted |= GetAllCloseInterest();
+    uint32_t wanted = Interest(audience, known && (!exchangeCode || exchangeCode == known->exchangeCode) ? *known : *this);
+    if (mode == UpdateMode::Close) wanted |= audience.CloseInterest();
     if (issue.source & kAskChanged) return known && wanted ? known->Merge(*this) : wanted ? kUpdateChanges : kUpdateChangesNothing;
     if (issue.source == kUnchanged) return kUpdateChangesNothing;
     if (known && issue.source == kFromFile) return kUpdateDone;
 
     Stamp();
-    const bool wantsStoring = storing && (wanted & kEntries) && IsStorable(known, wanted) && AcceptsSource(known);
-    const CQuoteRecord* record = wantsStoring ? Store(known) : nullptr;
+    const bool wantsStoring = storing && (wanted & kEntries) && IsStorable(audience, known, wanted) && AcceptsSource(store, known);
+    const CQuoteRecord* record = wantsStoring ? Store(store, known) : nullptr;
     if (!record) {
-        if (storing && TakesBroadcast()) return kUpdateRefused;
+        if (storing && TakesBroadcast(store.feed)) return kUpdateRefused;
         if (issue.source == kFromReceiverStatus) return kUpdateDone;
         m_first = true;
         record = this;
     }
     const bool tellsNothing = !HasStatus() && !record->HasPrices() && !PassesThrough();
-    if ((wanted & ~kEntries) && !tellsNothing) record->Deliver(*this, wanted, mode);
+    if ((wanted & ~kEntries) && !tellsNothing) store.Audience().Updated(*record, *this, wanted, mode);
     return kUpdateDone;
 }
 
-void CQuoteRecord::Refresh() {
+void CQuoteRecord::Refresh(RecordStore& store) {
     statusBytes[0] &= uint8_t(~kRealTimeBit);
-    Update(UpdateMode::Deliver);
+    Update(store, UpdateMode::Deliver);
 }
 
 void CQuoteRecord::Stamp() {
@@ -62,30 +56,33 @@ void CQuoteRecord::Stamp() {
 }
 
 // A broadcast brings everybody's records, also those of services that this account hasn't.
-bool CQuoteRecord::AcceptsSource(const CQuoteRecord* stored) const {
-    if (!(issue.source & (kFromLink | kFromShortRecord)) || !TakesBroadcast()) return true;
+bool CQuoteRecord::AcceptsSource(const RecordStore& store, const CQuoteRecord* stored) const {
+    if (!(issue.source & (kFromLink | kFromShortRecord)) || !TakesBroadcast(store.feed)) return true;
     const int service = ToInt32(Number(fields::SourceId).value_or(0));
-    if (!stored) return service > 0 && (!g_link || g_link->IsCodeAuthorized(service));
-    return AcceptsService(service, ToInt32(stored->Number(fields::SourceId).value_or(0)), issue.delayedCode != 0);
+    if (!stored) return service > 0 && store.feed.IsCodeAuthorized(service);
+    const int storedService = ToInt32(stored->Number(fields::SourceId).value_or(0));
+    return AcceptsService(store.tables.RealTimeCodes(), store.feed, service, storedService, issue.delayedCode != 0);
 }
 
-CQuoteRecord* CQuoteRecord::Store(CQuoteRecord* stored) {
+CQuoteRecord* CQuoteRecord::Store(RecordStore& store, CQuoteRecord* stored) {
     if (stored) {
         stored->Merge(*this);
     } else {
-        stored = StoreNew();
+        stored = StoreNew(store);
         if (!stored) return nullptr;
         stored->m_received = {};
         stored->m_first = true;
         stored->issue.status |= CIssueRecord::kDeliver | CIssueRecord::kTraded;
     }
-    CND::TellMonitor(*stored);
+    store.Audience().Stored(stored->GetSymbol());
     return stored;
 }
 
-CQuoteRecord* CQuoteRecord::FindStored() const { return static_cast<CQuoteRecord*>(g_db->Index(kind).Find(GetSymbol())); }
+CQuoteRecord* CQuoteRecord::FindStored(const RecordStore& store) const {
+    return static_cast<CQuoteRecord*>(store.FindKey(GetSymbol(), kind));
+}
 
-CQuoteRecord* CQuoteRecord::StoreNew() const { return static_cast<CQuoteRecord*>(g_db->Insert(Clone())); }
+CQuoteRecord* CQuoteRecord::StoreNew(RecordStore& store) const { return static_cast<CQuoteRecord*>(store.Insert(Clone())); }
 
 const DerivedNames& CQuoteRecord::Names() const {
     if (m_names.symbol != GetSymbol() || m_names.exchange != exchangeCode)
@@ -93,7 +90,13 @@ const DerivedNames& CQuoteRecord::Names() const {
     return m_names;
 }
 
-uint32_t CQuoteRecord::Interest(const CQuoteRecord& known) const { return known.Names().Interest(InterestMode::All); }
+uint32_t CQuoteRecord::Interest(const RecordAudience& audience, const CQuoteRecord& known) const {
+    return audience.Interest(known.Names(), InterestMode::All);
+}
+
+uint32_t RecordStore::Interest(std::string_view symbol, int recordKind) const {
+    return m_audience->Interest(DerivedNames(symbol, 0, recordKind), InterestMode::All);
+}
 
 RecordRights CQuoteRecord::Rights() const {
     m_service = uint32_t(ToInt32(Number(fields::SourceId).value_or(0)));
@@ -111,34 +114,6 @@ ChainValues CQuoteRecord::GetChainValues() const {
     return chain;
 }
 
-void CQuoteRecord::Deliver(const CQuoteRecord& update, uint32_t wanted, UpdateMode mode) const {
-    OutputForms forms = FormsOf(update);
-    DeliverUnder(Names(), wanted, mode, forms);
-    if (g_socks) g_socks->CountRecordSent();
-}
-
-void CQuoteRecord::DeliverUnder(const DerivedNames& names, uint32_t wanted, UpdateMode mode, OutputForms& forms) const {
-    const struct {
-        std::string_view name;
-        uint32_t dde, socket;
-    } rows[] = {{names.symbol, SymbolDde, SymbolSocket},
-                {names.chainList, ChainListDde, ChainListSocket},
-                {names.kindList, KindListDde, KindListSocket},
-                {names.wildcard, WildcardDde, WildcardSocket},
-                {names.secondWildcard, SecondWildcardDde, SecondWildcardSocket},
-                {kAllTick, TickDde, TickSocket},
-                {kAllClose, CloseDde, CloseSocket}};
-    for (const auto& row : rows) {
-        if (g_dde && (wanted & row.dde) && mode != UpdateMode::StoreForSockets) g_dde->PostDdeTopicUpdate(row.name, {.record = this});
-        if (g_socks && (wanted & row.socket)) g_socks->Output(row.name, forms);
-    }
-    if (!g_socks || !(wanted & FilteredChainSocket)) return;
-    const ChainValues chain = GetChainValues();
-    forms.chain = &chain;
-    g_socks->Output(names.filteredChain, forms);
-    forms.chain = nullptr;
-}
-
 OutputForms CQuoteRecord::FormsOf(const CQuoteRecord& update) const {
     OutputForms forms([this, &update](OutputForms::Form form) { return BuildForm(form, update); });
     forms.label = GetSymbol();
@@ -150,7 +125,7 @@ OutputForms CQuoteRecord::FormsOf(const CQuoteRecord& update) const {
 }
 
 Bytes CQuoteRecord::BuildForm(OutputForms::Form form, const CQuoteRecord& update) const {
-    static std::array<std::array<uint8_t, CND::kLongestRecord>, 3> s_buffers;
+    static std::array<std::array<uint8_t, kLongestRecord>, 3> s_buffers;
     const std::span<uint8_t> buffer = s_buffers[form];
     const OutputOptions options{.offsetMinutes = -Options().timeZoneOffset};
     const bool realTime = update.statusBytes[0] & kRealTimeBit;

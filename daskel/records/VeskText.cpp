@@ -1,6 +1,5 @@
 #include "daskel/records/VeskText.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Texts.h"
 #include "daskel/records/DBBase.h"
@@ -89,7 +88,7 @@ int VeskText::CopyTo(std::span<uint8_t> buffer) const {
 
 int VeskText::EndLine(std::span<uint8_t> buffer) { return Raw("\r\n").CopyTo(buffer); }
 
-std::string_view EntitledText(std::string_view text) { return g_options && g_options->HasServiceEntitlement() ? text : "Not Auth"; }
+std::string_view EntitledText(std::string_view text) { return Options().HasServiceEntitlement() ? text : "Not Auth"; }
 
 int MakeMessageVesk(const MessageRecord& message, std::string_view symbol, char letter, uint32_t outputFlags, std::span<uint8_t> buffer) {
     const bool comma = outputFlags & kOutComma;

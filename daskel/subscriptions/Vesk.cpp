@@ -1,15 +1,12 @@
 #include "daskel/subscriptions/Vesk.h"
 
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Exchanges.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
 #include "daskel/db/ND.h"
-#include "daskel/feed/DkSock.h"
+#include "daskel/records/KindTable.h"
 #include "daskel/records/OStock.h"
-#include "daskel/subscriptions/Interest.h"
 #include "daskel/tables/DkTables.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
@@ -41,16 +38,8 @@ constexpr int kDropsPerCall = 20;
 constexpr size_t kLongFeedQueue = 100, kLongDropQueue = 50000;
 constexpr int kLongestLine = 1000;
 constexpr std::string_view kNoNewsCategories = "@@@@@@@@@@@@@@";
-constexpr LPARAM kShiftedUp = 1, kShiftedDown = 3;
+constexpr intptr_t kShiftedUp = 1, kShiftedDown = 3;
 constexpr uint32_t kFirstOptionOutput = 0x10, kSecondOptionOutput = 0x20;
-
-bool IsWantedByClients(std::string_view symbol) {
-    const SymbolKind kind = GetSymbolKind(symbol);
-    const uint32_t mask = GetRecordInterest(symbol, kNoExchange, RecordKindOfSymbolKind(kind), InterestMode::Clients);
-    // Those who hold an option's chain get its composite only.
-    const bool regionalOption = kind == kStockOption && Contains(symbol, '=');
-    return mask & (regionalOption ? interest::SymbolDde | interest::SymbolSocket : interest::kClients);
-}
 
 bool IsListOfQuotes(std::string_view name) {
     const ListType type = GetListType(name);
@@ -73,23 +62,34 @@ bool ReadEntryLine(std::string_view line, std::string& symbol, SubscriptionEntry
 
 } // namespace
 
-CVesk::CVesk() { g_vesk = this; }
+void CVesk::SetLinks(const ClientNames* links) {
+    m_links = links;
+    InterestChanged();
+}
 
-CVesk::~CVesk() {
-    g_vesk = nullptr;
-    interest::Changed();
+void CVesk::SetSockets(const ClientNames* sockets) {
+    m_sockets = sockets;
+    InterestChanged();
+}
+
+bool CVesk::IsWantedByClients(std::string_view symbol) const {
+    const SymbolKind kind = GetSymbolKind(symbol);
+    const uint32_t mask = GetRecordInterest(symbol, kNoExchange, RecordKindOfSymbolKind(kind), InterestMode::Clients);
+    // Those who hold an option's chain get its composite only.
+    const bool regionalOption = kind == kStockOption && Contains(symbol, '=');
+    return mask & (regionalOption ? interest::SymbolDde | interest::SymbolSocket : interest::kClients);
 }
 
 SubscribeResult CVesk::Subscribe(std::string_view symbol, const SubscriptionEntry& entry, bool replace) {
     for (const auto& form : kRequestForms) {
         if (!Contains(symbol, form.text)) continue;
-        const bool onAlready = form.category == Category::Gainers && g_link && Options().gainerOutput;
-        if (form.category && g_main && !onAlready) g_main->SwitchOn(*form.category);
+        const bool onAlready = form.category == Category::Gainers && Options().linked && Options().gainerOutput;
+        if (form.category && !onAlready) m_host.SwitchOn(*form.category);
         return form.result;
     }
     const auto [at, added] = m_entries.try_emplace(std::string(symbol), entry);
     if (!added && !replace) return SubscribeResult::Known;
-    interest::Changed();
+    InterestChanged();
     if (added) {
         m_filters.Add(symbol);
         return SubscribeResult::New;
@@ -104,8 +104,7 @@ SubscribeResult CVesk::SubscribeSymbol(std::string_view symbol, int ddeMark) {
 }
 
 bool CVesk::SubscribeStartupList() {
-    if (!g_tables) return false;
-    const std::vector<std::string> symbols = g_tables->GetStartupSymbols(Options().feedType);
+    const std::vector<std::string> symbols = m_db.tables.GetStartupSymbols(Options().feedType);
     for (const std::string& symbol : symbols) SubscribeSymbol(symbol, 1);
     return !symbols.empty();
 }
@@ -126,17 +125,17 @@ void CVesk::Release(std::string_view symbol) {
 }
 
 CVesk::Entries::iterator CVesk::Remove(Entries::iterator entry) {
-    interest::Changed();
+    InterestChanged();
     m_filters.Remove(entry->first);
     return m_entries.erase(entry);
 }
 
-bool CVesk::IsFeedQueueLong() const { return m_feedRequests.size() + (g_link ? g_link->QueuedRequests() : 0) >= kLongFeedQueue; }
+bool CVesk::IsFeedQueueLong() const { return m_feedRequests.size() + m_host.RequestsOnLink() >= kLongFeedQueue; }
 bool CVesk::IsFeedBehind() const { return IsFeedQueueLong() || m_dropQueue.size() > kLongDropQueue; }
 
 // Somebody waits for a subscription, nobody for a cancellation; and a sheet that is closed and opened again keeps most of its records.
 void CVesk::ProcessDropQueue() {
-    if (!g_db || !CanProcessRequests() || IsFeedQueueLong()) return;
+    if (!m_host.CanProcessRequests() || IsFeedQueueLong()) return;
     for (int n = 0; n < kDropsPerCall && !m_dropQueue.empty(); ++n) Drop(m_dropQueue.extract(m_dropQueue.begin()).value());
 }
 
@@ -145,20 +144,18 @@ void CVesk::Drop(const std::string& symbol) {
     if (FindEntry(symbol) || IsWantedByClients(symbol)) return;
 
     // A record stays while it serves another name: a regional quote, a forward's contract, a member of a subscribed list.
-    const std::string contract = g_db->GetForwardTextBySymbol(symbol);
+    const std::string contract = m_db.GetForwardTextBySymbol(symbol);
     const uint32_t entries = GetRecordInterest(symbol, kNoExchange, RecordKindOfSymbolKind(kind), InterestMode::All) & interest::kEntries;
     if (!entries && !HasRegionalEntry(symbol) && !IsOwnCounter(symbol)) {
-        if (const std::string forward = g_db->GetForwardSymbolBySymbol(symbol); !forward.empty()) g_db->RemoveRecord(forward, kForward);
-        g_db->RemoveRecord(symbol, contract.empty() ? kind : kForward);
-        if (!contract.empty() && !FindEntry(contract) && !IsWantedByClients(contract))
-            g_db->RemoveRecord(contract, GetSymbolKind(contract));
-    } else if (auto* stock = entries ? nullptr : dynamic_cast<COStock*>(g_db->FindQuote(symbol))) {
+        if (const std::string forward = m_db.GetForwardSymbolBySymbol(symbol); !forward.empty()) m_db.RemoveRecord(forward, kForward);
+        m_db.RemoveRecord(symbol, contract.empty() ? kind : kForward);
+        if (!contract.empty() && !FindEntry(contract) && !IsWantedByClients(contract)) m_db.RemoveRecord(contract, GetSymbolKind(contract));
+    } else if (auto* stock = entries ? nullptr : dynamic_cast<COStock*>(m_db.FindQuote(symbol))) {
         stock->ClearQuote(); // the record stays for another exchange's quote; this one would grow stale
     }
 
     // The members of a chain or list get no more updates. Who asks for one later must not be given its old price.
-    if (g_main && (kind == kWildcardChain || kind == kFilteredChain || kind == kAllList))
-        g_main->Tasks().QueuePurge(GetListTypeSymbolKind(symbol));
+    if (kind == kWildcardChain || kind == kFilteredChain || kind == kAllList) m_host.QueuePurge(GetListTypeSymbolKind(symbol));
 
     const std::string root = MakeRootSymbol(symbol);
     // The categories, such as headlines, are taken in also without a client.
@@ -184,7 +181,7 @@ bool CVesk::SetDdeMark(std::string_view symbol, int value) {
     const auto entry = m_entries.find(symbol);
     if (entry == m_entries.end()) return false;
     entry->second.ddeMark = value < 0 ? entry->second.ddeMark + 1 : value;
-    interest::Changed();
+    InterestChanged();
     return true;
 }
 
@@ -311,14 +308,12 @@ bool CVesk::ShiftGearDown() { return Shift(2, 1, kShiftedDown); }
 bool CVesk::Shift(int from, int to, intptr_t notice) {
     if (m_gear != from) return false;
     m_gear = to;
-    if (g_main) g_main->PostMessage(CMainWindow::kService, CMainWindow::kGear, notice);
+    m_host.OnGear(notice);
     return true;
 }
 
 void CVesk::SetDeliveryState(DeliveryState state) {
-    if (state == DeliveryState::Waiting && g_main && Options().dataFeed == 1) state = DeliveryState::Delivering;
+    if (state == DeliveryState::Waiting && Options().dataFeed == 1) state = DeliveryState::Delivering;
     if (state == DeliveryState::Waiting) m_waitingSince = Now();
     m_deliveryState = state;
 }
-
-bool CVesk::CanProcessRequests() const { return !g_main || (g_main->IsRunning() && g_main->IsReady()); }

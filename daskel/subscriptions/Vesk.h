@@ -1,6 +1,9 @@
-// The subscription manager: every symbol, list and chain that the program delivers at present, and the queues through which the feed
-// learns what to ask for and what to drop. One object, made by the application.
+// The subscription manager: every symbol, list and chain that the program delivers at present, who wants them, and the queues through
+// which the feed learns what to ask for and what to drop. One object, made by the main window.
 #pragma once
+#include "daskel/base/Kinds.h"
+#include "daskel/records/DerivedNames.h"
+#include "daskel/subscriptions/Categories.h"
 #include "daskel/subscriptions/ChainFilters.h"
 
 #include <array>
@@ -9,6 +12,27 @@
 #include <set>
 
 class CFile;
+class CND;
+
+// The names that some clients hold: DDE links, or connections of the socket server.
+class ClientNames {
+public:
+    virtual bool HasName(std::string_view name) const = 0;
+
+protected:
+    ~ClientNames() = default;
+};
+
+// What the subscriptions ask of the program. By itself it is one without a feed.
+class SubscriptionHost {
+public:
+    virtual ~SubscriptionHost() = default;
+    virtual void SwitchOn(Category) {} // a client wants it: stores the switch and tells the feed
+    virtual void QueuePurge(SymbolKind /*kind*/) {}
+    virtual void OnGear(intptr_t /*notice*/) {}
+    virtual size_t RequestsOnLink() const { return 0; }
+    virtual bool CanProcessRequests() const { return true; }
+};
 
 struct SubscriptionEntry {
     static constexpr int32_t kPassive = 1; // kept, though not subscribed at the feed
@@ -34,8 +58,19 @@ class CVesk {
 public:
     enum class EntryOperation { Write = 1, Remove = 2, Queue = 4, RemovePassive = 8, QueueStocks = 2048 };
 
-    CVesk();
-    ~CVesk();
+    CVesk(CND& database, SubscriptionHost& host) : m_db(database), m_host(host) {}
+
+    // Whoever serves clients enters itself here, and tells whenever it gains or loses a name, so that remembered masks are made again.
+    void SetLinks(const ClientNames* links);
+    void SetSockets(const ClientNames* sockets);
+    void InterestChanged() { ++m_generation; }
+
+    // Who wants a symbol: a mask of interest::Bit.
+    uint32_t Interest(const DerivedNames& names, InterestMode mode) const;
+    uint32_t GetSymbolInterest(std::string_view symbol, char exchange, int recordKind, InterestMode mode = InterestMode::Entries) const;
+    // Also counts those who want a future under the name of its forward.
+    uint32_t GetRecordInterest(std::string_view symbol, char exchange, int recordKind, InterestMode mode) const;
+    uint32_t GetAllCloseInterest() const;
 
     SubscribeResult Subscribe(std::string_view symbol, const SubscriptionEntry& entry, bool replace);
     SubscribeResult SubscribeSymbol(std::string_view symbol, int ddeMark);
@@ -78,7 +113,6 @@ public:
     void SetDeliveryState(DeliveryState state);
     DeliveryState GetDeliveryState() const { return m_deliveryState; }
     int64_t WaitingSince() const { return m_waitingSince; }
-    bool CanProcessRequests() const;
 
 private:
     using Entries = std::map<std::string, SubscriptionEntry, std::less<>>;
@@ -88,12 +122,19 @@ private:
         int count = 0;
     };
 
+    uint32_t GatherInterest(const DerivedNames& names, InterestMode mode) const;
+    bool IsWantedByClients(std::string_view symbol) const;
     Entries::iterator Remove(Entries::iterator entry);
     bool IsFeedQueueLong() const;
     void Drop(const std::string& symbol);
     void Queue(FeedRequest::Kind kind, std::string_view symbol);
     void QueueEntry(const Entries::value_type& entry);
     bool Shift(int from, int to, intptr_t notice);
+
+    CND& m_db;
+    SubscriptionHost& m_host;
+    const ClientNames *m_links = nullptr, *m_sockets = nullptr;
+    uint64_t m_generation = 1;
 
     Entries m_entries;
     ChainFilters m_filters;

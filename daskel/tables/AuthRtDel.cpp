@@ -1,9 +1,7 @@
 #include "daskel/tables/AuthRtDel.h"
 
-#include "daskel/Daskel.h"
+#include "daskel/base/FeedState.h"
 #include "daskel/base/Texts.h"
-#include "daskel/feed/DkSock.h"
-#include "daskel/tables/DkTables.h"
 #include "formats/tables/ParamFile.h"
 
 int CAuthRtDel::Load(const std::string& path) {
@@ -32,10 +30,9 @@ int CAuthRtDel::GetRealTimeCode(int delayedCode) const {
     return delayedCode > 0 && delayedCode < std::ssize(m_realTimeCodes) ? m_realTimeCodes[size_t(delayedCode)] : 0;
 }
 
-bool AcceptsService(int incoming, int stored, bool delayed) {
-    const auto twinOf = [](int code) { return g_tables ? g_tables->RealTimeCodes().GetRealTimeCode(code) : 0; };
-    if (incoming == 0) return stored != 0 && (!g_tables || delayed == (twinOf(stored) != 0));
-    if (incoming < 0 || incoming == stored || !g_link) return true;
-    const int twin = twinOf(incoming);
-    return g_link->IsCodeAuthorized(incoming) && !(twin > 0 && g_link->IsCodeAuthorized(twin));
+bool AcceptsService(const CAuthRtDel& twins, const FeedState& feed, int incoming, int stored, bool delayed) {
+    if (incoming == 0) return stored != 0 && delayed == (twins.GetRealTimeCode(stored) != 0);
+    if (incoming < 0 || incoming == stored || !feed.authorized) return true;
+    const int twin = twins.GetRealTimeCode(incoming);
+    return feed.IsCodeAuthorized(incoming) && !(twin > 0 && feed.IsCodeAuthorized(twin));
 }

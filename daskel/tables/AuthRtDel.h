@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <string>
 
+struct FeedState;
+
 class CAuthRtDel {
 public:
     enum Result { kNoTitle = 0, kLoaded = 1, kNoTable = -2 };
@@ -19,4 +21,4 @@ private:
 
 // May a record of the service `incoming` be merged into a stored one of the service `stored`? Keeps delayed records away from an
 // account that has their real-time twin.
-bool AcceptsService(int incoming, int stored, bool delayed);
+bool AcceptsService(const CAuthRtDel& twins, const FeedState& feed, int incoming, int stored, bool delayed);

@@ -1,6 +1,5 @@
 #include "daskel/tables/DkTables.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Exchanges.h"
 #include "daskel/base/Texts.h"
@@ -37,16 +36,19 @@ std::string ReadTable(const std::string& path) {
     return !path.empty() && ReadWholeFile(path, text) ? text : "";
 }
 
+std::vector<ExchangeCode> ReadExchangeCodes(const std::string& path) {
+    std::vector<ExchangeCode> codes;
+    for (const ParamRecord& entry : ReadEntries(ReadTable(path)))
+        if (entry.kind == ParamKind::ExgCode) codes.push_back({entry.Text(), char(entry.numbers[0]), char(entry.numbers[1])});
+    return codes;
+}
+
 } // namespace
-
-CDkTables::CDkTables() { g_tables = this; }
-
-CDkTables::~CDkTables() { g_tables = nullptr; }
 
 void CDkTables::Load() {
     LoadServices(FindTable("dksvcice.tab"));
     m_realTimeCodes.Load(FindTable("RtDelCode.tab"));
-    LoadExchangeCodes(FindTable("exgcode.tab"));
+    SetExchangeCodes(ReadExchangeCodes(FindTable("exgcode.tab")));
     LoadStartupSymbols(FindTable("startup.tab"));
     m_options.Open(FindTable("optdb.odb"));
     m_specs.BuildExchangeIndex();
@@ -62,12 +64,6 @@ void CDkTables::LoadServices(const std::string& path) {
     }
     for (const ParamRecord& entry : entries)
         if (entry.kind == ParamKind::ACode) m_services.push_back({entry.Text(), entry.Text(1), entry.numbers[0], entry.numbers[1]});
-}
-
-void CDkTables::LoadExchangeCodes(const std::string& path) {
-    m_exchangeCodes.clear();
-    for (const ParamRecord& entry : ReadEntries(ReadTable(path)))
-        if (entry.kind == ParamKind::ExgCode) m_exchangeCodes.push_back({entry.Text(), char(entry.numbers[0]), char(entry.numbers[1])});
 }
 
 void CDkTables::LoadStartupSymbols(const std::string& path) {

@@ -13,16 +13,9 @@ public:
         std::string code, description;
         int number = 0, mask = 0;
     };
-    struct ExchangeCode {
-        std::string name;
-        char letter = 0, listingLetter = 0;
-    };
     static constexpr int kNewsServices = 1;
 
-    CDkTables();
-    ~CDkTables();
-
-    void Load();
+    void Load(); // also the names of exchanges, which the whole program uses (base/Exchanges)
 
     // Service entries are texts "NAME,NUMBER".
     void GetServiceEntries(int number, std::vector<std::string>& entries) const;
@@ -33,7 +26,6 @@ public:
     const std::vector<Service>& Services() const { return m_services; }
 
     std::vector<std::string> GetStartupSymbols(int feedType) const;
-    const std::vector<ExchangeCode>& ExchangeCodes() const { return m_exchangeCodes; }
     const CAuthRtDel& RealTimeCodes() const { return m_realTimeCodes; }
     const CDkSpecs& Specs() const { return m_specs; }
     const COptDb* GetOptDb() const { return m_options.IsLoaded() ? &m_options : nullptr; }
@@ -41,11 +33,9 @@ public:
 
 private:
     void LoadServices(const std::string& path);
-    void LoadExchangeCodes(const std::string& path);
     void LoadStartupSymbols(const std::string& path);
 
     std::vector<Service> m_services;
-    std::vector<ExchangeCode> m_exchangeCodes;
     std::multimap<int, std::string> m_startupSymbols; // by feed type
     CAuthRtDel m_realTimeCodes;
     CDkSpecs m_specs;

@@ -1,6 +1,5 @@
 #include "daskel/tasks/DiskJobs.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/SavedFiles.h"
 #include "daskel/base/Texts.h"
@@ -24,12 +23,12 @@ constexpr int kLongestTitle = 80, kHighestGear = 4, kUsualLineLength = 12;
 // The records of several kinds, one kind after the other.
 class KindsWalk {
 public:
-    KindsWalk(std::vector<int> kinds, RecordWalk::Options options, std::string_view firstKey = "")
-        : m_kinds(std::move(kinds)), m_walk{.kind = m_kinds.front(), .options = options, .cursor = KeyCursor(firstKey)} {}
+    KindsWalk(const CND& db, std::vector<int> kinds, RecordWalk::Options options, std::string_view firstKey = "")
+        : m_db(db), m_kinds(std::move(kinds)), m_walk{.kind = m_kinds.front(), .options = options, .cursor = KeyCursor(firstKey)} {}
 
     CDBBase* Next() {
         for (;;) {
-            if (CDBBase* record = g_db->NextRecord(m_walk)) return record;
+            if (CDBBase* record = m_db.NextRecord(m_walk)) return record;
             if (m_next == m_kinds.size()) return nullptr;
             m_walk = {.kind = m_kinds[m_next++], .options = m_walk.options};
         }
@@ -37,11 +36,12 @@ public:
 
     int Count() const {
         int count = 0;
-        for (int kind : m_kinds) count += g_db->Count(kind);
+        for (int kind : m_kinds) count += m_db.Count(kind);
         return count;
     }
 
 private:
+    const CND& m_db;
     const std::vector<int> m_kinds;
     RecordWalk m_walk;
     size_t m_next = 1;
@@ -49,7 +49,8 @@ private:
 
 class SweepJob : public DiskJob {
 public:
-    explicit SweepJob(Sweep sweep) : m_handle(sweep.handle), m_records(std::move(sweep.kinds), sweep.options, sweep.startSymbol) {
+    SweepJob(const TaskGround& ground, Sweep sweep)
+        : m_ground(ground), m_handle(sweep.handle), m_records(ground.db, std::move(sweep.kinds), sweep.options, sweep.startSymbol) {
         total = m_records.Count();
     }
 
@@ -57,24 +58,28 @@ public:
         for (; slice > 0; --slice) {
             CDBBase* record = m_records.Next();
             if (!record) return Result::Finished;
-            m_handle(*record);
+            m_handle(m_ground, *record);
         }
         return Result::GoesOn;
     }
 
 private:
-    void (*const m_handle)(CDBBase&);
+    const TaskGround m_ground;
+    void (*const m_handle)(const TaskGround&, CDBBase&);
     KindsWalk m_records;
 };
 
 class EntryJob : public DiskJob {
 public:
-    explicit EntryJob(CVesk::EntryOperation operation) : m_operation(operation) { total = g_vesk->CountUserSymbols(false); }
+    EntryJob(CVesk& subscriptions, CVesk::EntryOperation operation) : m_subscriptions(subscriptions), m_operation(operation) {
+        total = m_subscriptions.CountUserSymbols(false);
+    }
     Result Step(int slice) override {
-        return g_vesk->ForEachEntry(nullptr, slice, m_position, m_operation) ? Result::GoesOn : Result::Finished;
+        return m_subscriptions.ForEachEntry(nullptr, slice, m_position, m_operation) ? Result::GoesOn : Result::Finished;
     }
 
 private:
+    CVesk& m_subscriptions;
     const CVesk::EntryOperation m_operation;
     std::string m_position;
 };
@@ -110,7 +115,7 @@ private:
     static constexpr std::chrono::milliseconds kCommitWait{1};
 
     Result Fail() {
-        ReportFileProblem(Format("%s could not be saved and stays as it was. Is the disk full?", m_name));
+        ReportProblem(Format("%s could not be saved and stays as it was. Is the disk full?", m_name));
         return Result::FileError;
     }
 
@@ -121,7 +126,9 @@ private:
 
 class SaveDatabaseJob : public SaveJob<DatabaseWriter> {
 public:
-    explicit SaveDatabaseJob(const std::string& name) : SaveJob(name) { total = m_records.Count(); }
+    SaveDatabaseJob(const CND& db, const std::string& name) : SaveJob(name), m_records(db, kSavedKinds, RecordWalk::Options::ByMonth) {
+        total = m_records.Count();
+    }
 
 private:
     Result WriteSlice(int slice) override {
@@ -133,40 +140,44 @@ private:
         return Result::GoesOn;
     }
 
-    KindsWalk m_records{kSavedKinds, RecordWalk::Options::ByMonth};
+    KindsWalk m_records;
 };
 
 class SaveSymbolsJob : public SaveJob<CSafeFile> {
 public:
-    explicit SaveSymbolsJob(const std::string& name) : SaveJob(name) { total = g_vesk->CountUserSymbols(false); }
+    SaveSymbolsJob(CVesk& subscriptions, const std::string& name) : SaveJob(name), m_subscriptions(subscriptions) {
+        total = m_subscriptions.CountUserSymbols(false);
+    }
 
 private:
     // A line that could not be written ends the walk, and the file then refuses to be committed.
     Result WriteSlice(int slice) override {
-        if (m_position.empty() && !m_writer.Write(Format("%s%s%d\r\n", kSymbolListTitle, kGearWord, g_vesk->GetGear())))
+        if (m_position.empty() && !m_writer.Write(Format("%s%s%d\r\n", kSymbolListTitle, kGearWord, m_subscriptions.GetGear())))
             return Result::FileError;
-        return g_vesk->ForEachEntry(&m_writer, slice, m_position, CVesk::EntryOperation::Write) ? Result::GoesOn : Result::Finished;
+        return m_subscriptions.ForEachEntry(&m_writer, slice, m_position, CVesk::EntryOperation::Write) ? Result::GoesOn : Result::Finished;
     }
 
+    CVesk& m_subscriptions;
     std::string m_position;
 };
 
 class LoadDatabaseJob : public DiskJob {
 public:
-    explicit LoadDatabaseJob(const std::string& name) : m_name(name), m_state(m_reader.Open(Options().DataFolder() + name)) {
+    LoadDatabaseJob(CND& db, const std::string& name) : m_db(db), m_name(name), m_state(m_reader.Open(Options().DataFolder() + name)) {
         total = int(m_reader.Groups());
     }
 
     Result Step(int slice) override {
-        if (m_state == DatabaseReader::More) m_state = m_reader.ReadDatabaseGroups(*g_db, uint32_t(slice));
+        if (m_state == DatabaseReader::More) m_state = m_reader.ReadDatabaseGroups(m_db, uint32_t(slice));
         if (m_state == DatabaseReader::More) return Result::GoesOn;
         if (m_state == DatabaseReader::Done) return Result::Finished;
         const bool damaged = m_state == DatabaseReader::Damaged;
-        ReportFileProblem(Format("%s %s. Records loaded: %d.", m_name, damaged ? "is damaged" : "cannot be read", m_reader.GroupsRead()));
+        ReportProblem(Format("%s %s. Records loaded: %d.", m_name, damaged ? "is damaged" : "cannot be read", m_reader.GroupsRead()));
         return damaged ? Result::BadHead : Result::FileError;
     }
 
 private:
+    CND& m_db;
     const std::string m_name;
     DatabaseReader m_reader;
     DatabaseReader::Result m_state;
@@ -174,26 +185,27 @@ private:
 
 class LoadSymbolsJob : public DiskJob {
 public:
-    explicit LoadSymbolsJob(const std::string& name) : m_name(name) {
+    LoadSymbolsJob(CVesk& subscriptions, const std::string& name) : m_subscriptions(subscriptions), m_name(name) {
         std::string title;
         m_isList = m_file.Open(Options().DataFolder() + name, CFile::modeRead) && m_file.ReadLine(title, kLongestTitle)
                    && Contains(title, kSymbolListTitle) && Contains(title, kGearWord);
         const int gear = m_isList ? ParseInt(title.substr(title.find(kGearWord) + kGearWord.size())) : 1;
-        g_vesk->SetGear(gear >= 1 && gear <= kHighestGear ? gear : 1);
+        m_subscriptions.SetGear(gear >= 1 && gear <= kHighestGear ? gear : 1);
         total = m_isList ? int(m_file.GetLength() / kUsualLineLength) : 0;
     }
 
     Result Step(int slice) override {
         if (!m_isList) {
-            ReportFileProblem(m_name + " is damaged or cannot be read. No symbols were loaded.");
+            ReportProblem(m_name + " is damaged or cannot be read. No symbols were loaded.");
             return Result::BadHead;
         }
-        if (g_vesk->LoadSubscriptions(m_file, slice, m_badLines)) return Result::GoesOn;
-        if (m_badLines) ReportFileProblem(Format("%s is damaged. Lines passed over: %d.", m_name, m_badLines));
+        if (m_subscriptions.LoadSubscriptions(m_file, slice, m_badLines)) return Result::GoesOn;
+        if (m_badLines) ReportProblem(Format("%s is damaged. Lines passed over: %d.", m_name, m_badLines));
         return Result::Finished;
     }
 
 private:
+    CVesk& m_subscriptions;
     const std::string m_name;
     CFile m_file;
     bool m_isList = false;
@@ -202,9 +214,12 @@ private:
 
 } // namespace
 
-std::unique_ptr<DiskJob> MakeSweepJob(Sweep sweep) { return std::make_unique<SweepJob>(std::move(sweep)); }
-std::unique_ptr<DiskJob> MakeEntryJob(CVesk::EntryOperation operation) { return std::make_unique<EntryJob>(operation); }
-std::unique_ptr<DiskJob> MakeSaveDatabaseJob(const std::string& name) { return std::make_unique<SaveDatabaseJob>(name); }
-std::unique_ptr<DiskJob> MakeLoadDatabaseJob(const std::string& name) { return std::make_unique<LoadDatabaseJob>(name); }
-std::unique_ptr<DiskJob> MakeSaveSymbolsJob(const std::string& name) { return std::make_unique<SaveSymbolsJob>(name); }
-std::unique_ptr<DiskJob> MakeLoadSymbolsJob(const std::string& name) { return std::make_unique<LoadSymbolsJob>(name); }
+using Ground = const TaskGround&;
+using Made = std::unique_ptr<DiskJob>;
+
+Made MakeSweepJob(Ground ground, Sweep sweep) { return std::make_unique<SweepJob>(ground, std::move(sweep)); }
+Made MakeEntryJob(Ground ground, CVesk::EntryOperation operation) { return std::make_unique<EntryJob>(ground.subscriptions, operation); }
+Made MakeSaveDatabaseJob(Ground ground, const std::string& name) { return std::make_unique<SaveDatabaseJob>(ground.db, name); }
+Made MakeLoadDatabaseJob(Ground ground, const std::string& name) { return std::make_unique<LoadDatabaseJob>(ground.db, name); }
+Made MakeSaveSymbolsJob(Ground ground, const std::string& name) { return std::make_unique<SaveSymbolsJob>(ground.subscriptions, name); }
+Made MakeLoadSymbolsJob(Ground ground, const std::string& name) { return std::make_unique<LoadSymbolsJob>(ground.subscriptions, name); }

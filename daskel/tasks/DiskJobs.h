@@ -15,17 +15,17 @@ public:
 };
 
 struct Sweep {
-    void (*handle)(CDBBase& record);
+    void (*handle)(const TaskGround& ground, CDBBase& record);
     std::vector<int> kinds;
     RecordWalk::Options options = RecordWalk::Options::BySeries;
     std::string startSymbol;
 };
 
-std::unique_ptr<DiskJob> MakeSweepJob(Sweep sweep);
-std::unique_ptr<DiskJob> MakeEntryJob(CVesk::EntryOperation operation);
+std::unique_ptr<DiskJob> MakeSweepJob(const TaskGround& ground, Sweep sweep);
+std::unique_ptr<DiskJob> MakeEntryJob(const TaskGround& ground, CVesk::EntryOperation operation);
 
 // All take a name in the data folder.
-std::unique_ptr<DiskJob> MakeSaveDatabaseJob(const std::string& name);
-std::unique_ptr<DiskJob> MakeLoadDatabaseJob(const std::string& name);
-std::unique_ptr<DiskJob> MakeSaveSymbolsJob(const std::string& name);
-std::unique_ptr<DiskJob> MakeLoadSymbolsJob(const std::string& name);
+std::unique_ptr<DiskJob> MakeSaveDatabaseJob(const TaskGround& ground, const std::string& name);
+std::unique_ptr<DiskJob> MakeLoadDatabaseJob(const TaskGround& ground, const std::string& name);
+std::unique_ptr<DiskJob> MakeSaveSymbolsJob(const TaskGround& ground, const std::string& name);
+std::unique_ptr<DiskJob> MakeLoadSymbolsJob(const TaskGround& ground, const std::string& name);

@@ -1,11 +1,8 @@
 #include "daskel/tasks/DiskRecord.h"
 
-#include "daskel/Daskel.h"
-#include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/SavedFiles.h"
 #include "daskel/db/ND.h"
-#include "daskel/feed/DkHl.h"
 #include "daskel/tasks/DiskJobs.h"
 #include "daskel/tasks/Sweeps.h"
 #include "platform/core/include/File.h"
@@ -23,39 +20,38 @@ constexpr int kUsualSlice = 200, kNewsSlice = 50;
 const std::vector<int> kDayKinds = {kStock,        kFuture, kIndex,    kMoneyFund, kMutualFund, kStockOption, kCurrencyOption,
                                     kFutureOption, kGainer, kHeadline, kNewsAlert, kSpread,     kOtherOption, kIndexOption};
 
-Job EraseDatabase(Task) {
+Job EraseDatabase(Task task) {
     std::vector<int> kinds = kDayKinds;
     kinds.insert(kinds.end(), {kHeadlineSymbol, kForward});
-    return MakeSweepJob({sweeps::Delete, kinds, RecordWalk::Options::ByMonth});
+    return MakeSweepJob(task.ground, {sweeps::Delete, kinds, RecordWalk::Options::ByMonth});
 }
 
 SymbolKind PurgedKind(DiskTask task);
 
 Job Purge(Task task) {
     const SymbolKind kind = PurgedKind(task.task);
-    if (!task.startSymbol.empty() && !g_db->Index(kind).Find(task.startSymbol)) return nullptr;
-    return MakeSweepJob({.handle = sweeps::DropUnwanted, .kinds = {kind}, .startSymbol = task.startSymbol});
+    if (!task.startSymbol.empty() && !task.ground.db.Index(kind).Find(task.startSymbol)) return nullptr;
+    return MakeSweepJob(task.ground, {.handle = sweeps::DropUnwanted, .kinds = {kind}, .startSymbol = task.startSymbol});
 }
 
 Job RefreshAtClose(Task task) {
     const int kind = task.recordKind;
     const bool closes = kind == kStock || kind == kIndex || kind == kMutualFund || kind == kMoneyFund;
-    return closes ? MakeSweepJob({sweeps::Refresh, {kind}}) : nullptr;
+    return closes ? MakeSweepJob(task.ground, {sweeps::Refresh, {kind}}) : nullptr;
 }
 
-Job InsertNewsSymbols(Task) {
-    if (g_main && Options().IsNewsServerOn() && g_news->NeedsRestart()) g_main->RunNewsStep();
-    if (g_news && g_news->IsConnected()) g_news->SubscribeNews("ALL_HEADLINE", CDkHl::NewsRequest, false);
-    return MakeEntryJob(Operation::QueueStocks);
+Job InsertNewsSymbols(Task task) {
+    task.ground.host.RequestHeadlines();
+    return MakeEntryJob(task.ground, Operation::QueueStocks);
 }
 
-template <void (CMainWindow::*step)()> Job TellMainWindow(Task) {
-    if (g_main) (g_main->*step)();
+template <void (TaskHost::*step)()> Job TellShell(Task task) {
+    (task.ground.host.*step)();
     return nullptr;
 }
 
-Job CleanHeadlines(Task) { return MakeSweepJob({sweeps::CleanHeadline, {kHeadline}}); }
-Job CleanNewsAlerts(Task) { return MakeSweepJob({sweeps::CleanNewsAlert, {kNewsAlert}}); }
+Job CleanHeadlines(Task task) { return MakeSweepJob(task.ground, {sweeps::CleanHeadline, {kHeadline}}); }
+Job CleanNewsAlerts(Task task) { return MakeSweepJob(task.ground, {sweeps::CleanNewsAlert, {kNewsAlert}}); }
 Job OnlyShown(Task) { return nullptr; }
 
 constexpr struct TaskRow {
@@ -65,19 +61,19 @@ constexpr struct TaskRow {
     SymbolKind purged = kNoSymbol;
 } kTasks[] = {
     {DiskTask::EraseDatabase, EraseDatabase},
-    {DiskTask::SaveDatabase, [](Task) { return MakeSaveDatabaseJob(kDatabaseFile); }},
-    {DiskTask::SaveTempDatabase, [](Task) { return MakeSaveDatabaseJob(kTempFile); }},
-    {DiskTask::SaveDayDatabase, [](Task) { return MakeSaveDatabaseJob(CCmdLine::GetWeekday() + ".fdb"); }},
-    {DiskTask::LoadDatabase, [](Task) { return MakeLoadDatabaseJob(kDatabaseFile); }},
-    {DiskTask::SaveSymbols, [](Task) { return MakeSaveSymbolsJob(kSymbolFile); }},
-    {DiskTask::LoadSymbols, [](Task) { return MakeLoadSymbolsJob(kSymbolFile); }},
-    {DiskTask::RemoveSymbols, [](Task) { return MakeEntryJob(Operation::Remove); }},
-    {DiskTask::InsertSymbols, [](Task) { return MakeEntryJob(Operation::Queue); }},
-    {DiskTask::RemovePassiveSymbols, [](Task) { return MakeEntryJob(Operation::RemovePassive); }},
+    {DiskTask::SaveDatabase, [](Task task) { return MakeSaveDatabaseJob(task.ground, kDatabaseFile); }},
+    {DiskTask::SaveTempDatabase, [](Task task) { return MakeSaveDatabaseJob(task.ground, kTempFile); }},
+    {DiskTask::SaveDayDatabase, [](Task task) { return MakeSaveDatabaseJob(task.ground, CCmdLine::GetWeekday() + ".fdb"); }},
+    {DiskTask::LoadDatabase, [](Task task) { return MakeLoadDatabaseJob(task.ground, kDatabaseFile); }},
+    {DiskTask::SaveSymbols, [](Task task) { return MakeSaveSymbolsJob(task.ground, kSymbolFile); }},
+    {DiskTask::LoadSymbols, [](Task task) { return MakeLoadSymbolsJob(task.ground, kSymbolFile); }},
+    {DiskTask::RemoveSymbols, [](Task task) { return MakeEntryJob(task.ground, Operation::Remove); }},
+    {DiskTask::InsertSymbols, [](Task task) { return MakeEntryJob(task.ground, Operation::Queue); }},
+    {DiskTask::RemovePassiveSymbols, [](Task task) { return MakeEntryJob(task.ground, Operation::RemovePassive); }},
     {DiskTask::InsertNewsSymbols, InsertNewsSymbols},
     {DiskTask::NewDay,
-     [](Task) {
-         return MakeSweepJob({sweeps::NewDay, kDayKinds});
+     [](Task task) {
+         return MakeSweepJob(task.ground, {sweeps::NewDay, kDayKinds});
      }},
     {DiskTask::DeleteHeadlines, CleanHeadlines, kNewsSlice},
     {DiskTask::DeleteHeadlineGroup, CleanHeadlines, kNewsSlice},
@@ -96,10 +92,10 @@ constexpr struct TaskRow {
     {DiskTask::PerformCloseFlag, RefreshAtClose},
     {DiskTask::MarkStocksWithOptions,
      [](Task task) {
-         return task.recordKind == kStock ? MakeSweepJob({sweeps::MarkOptions, {kStock}}) : nullptr;
+         return task.recordKind == kStock ? MakeSweepJob(task.ground, {sweeps::MarkOptions, {kStock}}) : nullptr;
      }},
-    {DiskTask::EndDde, TellMainWindow<&CMainWindow::EndDde>},
-    {DiskTask::Exit, TellMainWindow<&CMainWindow::OnExitTask>},
+    {DiskTask::EndDde, TellShell<&TaskHost::EndDde>},
+    {DiskTask::Exit, TellShell<&TaskHost::OnExitTask>},
     {DiskTask::EndOfMidnightJob, OnlyShown},
     {DiskTask::PerformClose, OnlyShown},
 };
@@ -118,8 +114,8 @@ bool HasContent(const std::string& path) {
 
 } // namespace
 
-CDiskRecord::CDiskRecord(DiskTask code, int recordsPerSlice, int kind, std::string symbol)
-    : task(code), slice(recordsPerSlice), recordKind(kind), startSymbol(std::move(symbol)) {}
+CDiskRecord::CDiskRecord(const TaskGround& where, DiskTask code, int recordsPerSlice, int kind, std::string symbol)
+    : ground(where), task(code), slice(recordsPerSlice), recordKind(kind), startSymbol(std::move(symbol)) {}
 
 CDiskRecord::~CDiskRecord() = default;
 
@@ -128,7 +124,6 @@ int CDiskRecord::DoFunction() {
         if (m_job) m_job->Stop();
         return Finished;
     }
-    if ((!g_db || !g_vesk) && task != DiskTask::Exit) return Finished;
     if (!m_job) {
         const TaskRow* row = FindTask(task);
         if (!row) WriteLog("ERROR: Invalid DiskTask in DoFunction.");
@@ -146,7 +141,7 @@ void DiskTaskQueue::QueueTask(DiskTask task, int slice, int recordKind, std::str
     };
     if (std::ranges::any_of(m_tasks, isEqual)) return;
     if (slice <= 0) slice = FindTask(task) ? FindTask(task)->slice : kUsualSlice;
-    m_tasks.push_back(std::make_unique<CDiskRecord>(task, slice, recordKind, std::move(startSymbol)));
+    m_tasks.push_back(std::make_unique<CDiskRecord>(m_ground, task, slice, recordKind, std::move(startSymbol)));
 }
 
 void DiskTaskQueue::QueuePurge(std::optional<int> symbolKind) {

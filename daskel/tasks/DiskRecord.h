@@ -42,19 +42,38 @@ enum class DiskTask {
     SaveDayDatabase = 1767
 };
 
+class CND;
+class CVesk;
 class DiskJob;
+
+// The shell's part in some tasks.
+class TaskHost {
+public:
+    virtual ~TaskHost() = default;
+    virtual void RequestHeadlines() {} // of the news server, as far as there is one
+    virtual void EndDde() {}
+    virtual void OnExitTask() {}
+};
+
+// What the tasks work on.
+struct TaskGround {
+    CND& db;
+    CVesk& subscriptions;
+    TaskHost& host;
+};
 
 class CDiskRecord {
 public:
     enum Result { Finished = 0, GoesOn = 1, BadHead = -2, FileError = -3 };
 
-    CDiskRecord(DiskTask task, int slice, int recordKind, std::string startSymbol);
+    CDiskRecord(const TaskGround& ground, DiskTask task, int slice, int recordKind, std::string startSymbol);
     ~CDiskRecord();
 
     int DoFunction(); // one slice; above 0 while work remains
     void Stop() { m_stop = true; }
     bool IsWaiting() const { return !m_job && !m_stop; }
 
+    const TaskGround ground;
     const DiskTask task;
     const int slice;
     const int recordKind;          // of the tasks that are told their kind
@@ -68,6 +87,8 @@ private:
 
 class DiskTaskQueue {
 public:
+    explicit DiskTaskQueue(const TaskGround& ground) : m_ground(ground) {}
+
     // Without a slice size the task takes its own. An equal waiting task is not added twice.
     void QueueTask(DiskTask task, int slice = 0, int recordKind = 0, std::string startSymbol = "");
     void QueuePurge(std::optional<int> symbolKind = {}); // drops what nobody wants, by default of every kind
@@ -80,5 +101,6 @@ public:
     void StopAll();
 
 private:
+    const TaskGround m_ground;
     std::deque<std::unique_ptr<CDiskRecord>> m_tasks;
 };

@@ -1,14 +1,15 @@
 #include "daskel/tasks/Sweeps.h"
 
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/Symbols.h"
 #include "daskel/base/Texts.h"
 #include "daskel/db/ND.h"
 #include "daskel/records/Headline.h"
+#include "daskel/records/KindTable.h"
 #include "daskel/records/NAlert.h"
 #include "daskel/records/OStock.h"
 #include "daskel/subscriptions/Vesk.h"
+#include "daskel/tasks/DiskRecord.h"
 #include "formats/records/BaseCode.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
@@ -24,26 +25,27 @@ constexpr int32_t kLeastIndexUnits = 1000000;
 
 int64_t DaysSince(int64_t time) { return (Now() - time) / kSecondsPerDay; }
 bool IsStale(const CDBBase& record) { return record.issue.updateTimeSet && DaysSince(record.issue.updateTime) > kMostDaysWithoutUpdate; }
-bool IsHeld(const std::string& symbol) { return g_db->FindQuote(symbol); }
+bool IsHeld(const CND& db, const std::string& symbol) { return db.FindQuote(symbol); }
 
 // Categories, which stand among the symbols, are never held.
-bool AreAllHeld(const std::vector<std::string>& symbols) {
+bool AreAllHeld(const CND& db, const std::vector<std::string>& symbols) {
     const auto isCategory = [](const std::string& symbol) { return symbol.starts_with('#'); };
     return !std::ranges::all_of(symbols, isCategory)
-           && std::ranges::all_of(symbols, [&](const std::string& symbol) { return isCategory(symbol) || IsHeld(symbol); });
+           && std::ranges::all_of(symbols, [&](const std::string& symbol) { return isCategory(symbol) || IsHeld(db, symbol); });
 }
 
-int64_t NewsDay() { return IsValidTimeValue(g_db->newsDay) ? g_db->newsDay : Now(); }
+int64_t NewsDay(const CND& db) { return IsValidTimeValue(db.newsDay) ? db.newsDay : Now(); }
 
-bool IsWanted(const CDBBase& record) {
+bool IsWanted(const CVesk& subscriptions, const CDBBase& record) {
     const std::string& symbol = record.GetSymbol();
-    const uint32_t mask = GetRecordInterest(symbol, record.ExchangeLetter(), RecordKindOfSymbolKind(record.kind), InterestMode::Entries);
+    const uint32_t mask =
+        subscriptions.GetRecordInterest(symbol, record.ExchangeLetter(), RecordKindOfSymbolKind(record.kind), InterestMode::Entries);
     if (mask & interest::kEntries & ~interest::WildcardEntry) return true;
-    if (!g_vesk) return false;
     const auto* quote = dynamic_cast<const CQuoteRecord*>(&record);
-    if (quote && (mask & interest::WildcardEntry) && g_vesk->MatchChainFilter(symbol, quote->Names().wildcard, quote->GetChainValues()))
+    if (quote && (mask & interest::WildcardEntry)
+        && subscriptions.MatchChainFilter(symbol, quote->Names().wildcard, quote->GetChainValues()))
         return true;
-    return g_vesk->HasRegionalEntry(symbol);
+    return subscriptions.HasRegionalEntry(symbol);
 }
 
 void ClearOverflowedPrice(CQuoteRecord& quote) {
@@ -57,35 +59,36 @@ void ClearOverflowedPrice(CQuoteRecord& quote) {
 
 // Without a news server nobody would ever correct the count that it gave.
 void ForgetNewsServerCount(COStock& stock) {
-    if (!Options().IsInternetTcpInput() || g_news || !(stock.flags & COStock::kCountFromNewsServer)) return;
+    if (!Options().IsInternetTcpInput() || Options().newsLinked || !(stock.flags & COStock::kCountFromNewsServer)) return;
     stock.flags &= ~COStock::kCountFromNewsServer;
     stock.SetNumber(fields::HeadlineCount, 0);
 }
 
-void NewDayOfHeadline(CHeadline& headline) {
+void NewDayOfHeadline(const TaskGround& ground, CHeadline& headline) {
     const std::optional<int64_t> time = headline.Time();
-    const bool keep = Options().headlineKeep == KeepWhileSymbolIsHeld ? std::ranges::any_of(headline.Symbols(), IsHeld)
-                                                                      : !time || DaysSince(*time) < kDaysOfAHeadline;
+    const bool keep = Options().headlineKeep == KeepWhileSymbolIsHeld
+                          ? std::ranges::any_of(headline.Symbols(), [&](const std::string& symbol) { return IsHeld(ground.db, symbol); })
+                          : !time || DaysSince(*time) < kDaysOfAHeadline;
     if (keep)
-        sweeps::CleanHeadline(headline);
+        sweeps::CleanHeadline(ground, headline);
     else
-        sweeps::Delete(headline);
+        sweeps::Delete(ground, headline);
 }
 
 } // namespace
 
-void sweeps::Delete(CDBBase& record) {
+void sweeps::Delete(const TaskGround& ground, CDBBase& record) {
     const std::string symbol = record.GetSymbol();
     if (record.kind == kHeadline)
-        DeleteHeadline(symbol);
+        DeleteHeadline(ground.db, symbol);
     else
-        g_db->RemoveRecord(symbol, record.kind);
+        ground.db.RemoveRecord(symbol, record.kind);
 }
 
-void sweeps::NewDay(CDBBase& record) {
-    if (auto* headline = dynamic_cast<CHeadline*>(&record)) return NewDayOfHeadline(*headline);
-    if (record.kind == kNewsAlert) return CleanNewsAlert(record);
-    if (IsStale(record) || !IsWanted(record)) return Delete(record);
+void sweeps::NewDay(const TaskGround& ground, CDBBase& record) {
+    if (auto* headline = dynamic_cast<CHeadline*>(&record)) return NewDayOfHeadline(ground, *headline);
+    if (record.kind == kNewsAlert) return CleanNewsAlert(ground, record);
+    if (IsStale(record) || !IsWanted(ground.subscriptions, record)) return Delete(ground, record);
 
     record.NewDay();
     auto* quote = dynamic_cast<CQuoteRecord*>(&record);
@@ -93,39 +96,39 @@ void sweeps::NewDay(CDBBase& record) {
     ClearOverflowedPrice(*quote);
     if (quote->kind != kStock) return;
     auto& stock = static_cast<COStock&>(*quote);
-    stock.RefreshHasOptions();
+    stock.RefreshHasOptions(ground.db.tables);
     ForgetNewsServerCount(stock);
 }
 
-void sweeps::DropUnwanted(CDBBase& record) {
-    if (!IsWanted(record)) Delete(record);
+void sweeps::DropUnwanted(const TaskGround& ground, CDBBase& record) {
+    if (!IsWanted(ground.subscriptions, record)) Delete(ground, record);
 }
 
-void sweeps::CleanHeadline(CDBBase& record) {
+void sweeps::CleanHeadline(const TaskGround& ground, CDBBase& record) {
     const auto& headline = dynamic_cast<const CHeadline&>(record);
     const int mode = Options().headlineKeep;
-    const bool current = IsSameLocalDay(headline.Time().value_or(0), NewsDay());
-    const bool held = mode == KeepWhileSymbolIsHeld && AreAllHeld(headline.Symbols());
-    if (mode == KeepNone || !(current || held)) Delete(record);
+    const bool current = IsSameLocalDay(headline.Time().value_or(0), NewsDay(ground.db));
+    const bool held = mode == KeepWhileSymbolIsHeld && AreAllHeld(ground.db, headline.Symbols());
+    if (mode == KeepNone || !(current || held)) Delete(ground, record);
 }
 
-void sweeps::CleanNewsAlert(CDBBase& record) {
+void sweeps::CleanNewsAlert(const TaskGround& ground, CDBBase& record) {
     const auto& alert = dynamic_cast<const CNAlert&>(record);
     const int mode = Options().newsAlertKeep;
     std::tm today{};
-    const bool current = LocalTime(NewsDay(), today) && alert.Counts().day == today.tm_mday && !IsStale(alert);
+    const bool current = LocalTime(NewsDay(ground.db), today) && alert.Counts().day == today.tm_mday && !IsStale(alert);
     const std::string symbol = alert.GetSymbol();
-    const bool held = mode == KeepWhileSymbolIsHeld && IsHeld(symbol);
+    const bool held = mode == KeepWhileSymbolIsHeld && IsHeld(ground.db, symbol);
     if (mode != KeepNone && (current || held)) return;
-    Delete(record);
-    RefreshStocks({symbol});
+    Delete(ground, record);
+    RefreshStocks(ground.db, {symbol});
 }
 
-void sweeps::Refresh(CDBBase& record) {
-    if (record.kind != kStock || !Options().IsInternetMulticastInput()) record.Refresh();
+void sweeps::Refresh(const TaskGround& ground, CDBBase& record) {
+    if (record.kind != kStock || !Options().IsInternetMulticastInput()) record.Refresh(ground.db);
 }
 
-void sweeps::MarkOptions(CDBBase& record) {
+void sweeps::MarkOptions(const TaskGround& ground, CDBBase& record) {
     auto* stock = dynamic_cast<COStock*>(&record);
-    if (stock && stock->RefreshHasOptions()) stock->Refresh();
+    if (stock && stock->RefreshHasOptions(ground.db.tables)) stock->Refresh(ground.db);
 }

@@ -1,6 +1,5 @@
 #include "daskel/tests/DeliveryRig.h"
 
-#include "daskel/delivery/TextDelivery.h"
 #include "platform/core/include/Text.h"
 
 #include <gmock/gmock.h>
@@ -27,7 +26,7 @@ struct DdeServer : testing::Test, DeliveryRig {
         return PumpFor(kPatience, [&] { return values.size() >= count; });
     }
 
-    CDDE dde{"daskel"};
+    CDDE dde{delivery, "daskel"};
     std::vector<std::string> values;
 
 private:
@@ -210,8 +209,8 @@ TEST_F(DdeServer, CurrenciesAreOnTheListOfTheirExchange) {
 
 TEST_F(DdeServer, TextsAndNoticesReachTheirLinks) {
     ASSERT_TRUE(Advise("Vesk", "ALL_SPORT") && Advise("Vesk", "ZZX"));
-    DeliverTextRecord("Two to one", "ALL_SPORT", kSportList);
-    DeliverMessageRecord("ZZX", {MessageRecord::NoData, "No Data."});
+    delivery.DeliverTextRecord("Two to one", "ALL_SPORT", kSportList);
+    delivery.DeliverMessageRecord("ZZX", {MessageRecord::NoData, "No Data."});
     ASSERT_TRUE(WaitForValues(2));
     EXPECT_STREQ(values[0].c_str(), "Two to one\r\n");
     EXPECT_THAT(values[1], HasSubstr("ZZX,No Data."));

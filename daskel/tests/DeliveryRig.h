@@ -1,14 +1,15 @@
 // The data manager without its shell and feed: database, subscriptions, users and socket server, with the passes on a timer.
 // Records are put in by hand. For tests and benchmarks.
 #pragma once
-#include "daskel/Daskel.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/base/RecDiag.h"
 #include "daskel/db/ND.h"
 #include "daskel/delivery/DDE.h"
+#include "daskel/delivery/Delivery.h"
 #include "daskel/delivery/DkAuths.h"
 #include "daskel/delivery/DkSocks.h"
 #include "daskel/subscriptions/Vesk.h"
+#include "daskel/tables/DkTables.h"
 #include "formats/records/FieldIds.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
@@ -43,7 +44,8 @@ struct FeedRecord : CLastRecType {
         AddStringField(id, text);
         return *this;
     }
-    void Load() const { g_db->LoadFlatDB(ToBlock(), kFromLink); }
+    void Load() const { s_database->LoadFlatDB(ToBlock(), kFromLink); }
+    static inline CND* s_database = nullptr; // of the rig that lives
 
 private:
     static constexpr uint8_t kHundredths = 'M';
@@ -63,6 +65,7 @@ public:
 
     DeliveryRig() {
         static int s_rigs = 0;
+        FeedRecord::s_database = &db;
         options.startPath = TestHome::Folder() + "daskel" + std::to_string(++s_rigs) + '/';
         CreateFolders(options.FileFolder());
         m_timer = SetThreadTimer(1, [this] { Tick(); });
@@ -74,8 +77,8 @@ public:
         vesk.ProcessDropQueue();
         while (const auto request = feedListens ? vesk.TakeFeedRequest() : std::nullopt)
             toFeed.push_back((request->kind == FeedRequest::Subscribe ? '+' : '-') + request->symbol);
-        if (g_dde) g_dde->PostPendingAdvises();
-        if (g_dde) g_dde->ServeListTopics();
+        if (delivery.links) delivery.links->PostPendingAdvises();
+        if (delivery.links) delivery.links->ServeListTopics();
         server.ProcessPendingDeletes(kPerPass);
         server.OutputRetrys(kPerPass);
         server.OutputRequests(kPerPass);
@@ -104,16 +107,23 @@ public:
     }
 
     void TreatAllClientsAsRemote() { options.terminalServer = 2; }
-    bool HasLogged(std::string_view text) const {
-        return std::ranges::any_of(options.UnwrittenLog(), [&](const std::string& line) { return line.find(text) != std::string::npos; });
+    bool HasLogged(std::string_view text) {
+        for (const bool on : {true, false}) options.SetLogging(on); // writes what was only remembered
+        std::string log;
+        return ReadWholeFile(options.StartFolder() + "daskel.log", log) && log.find(text) != std::string::npos;
     }
 
     CCmdLine options;
     CRecDiag diag;
-    CVesk vesk;
-    CND db;
+    FeedState feed;
+    CDkTables tables;
+    CND db{tables, feed, diag};
+    SubscriptionHost subscriptionHost;
+    CVesk vesk{db, subscriptionHost};
     CDkAuths users;
-    CDkSocks server{0};
+    ClientHost clientHost;
+    Delivery delivery{db, vesk, users, clientHost};
+    CDkSocks server{delivery, 0};
     bool feedListens = true;
     std::vector<std::string> toFeed; // "+IBM" and "-IBM"
 

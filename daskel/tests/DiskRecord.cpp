@@ -44,7 +44,9 @@ struct DiskTasks : testing::Test, DeliveryRig {
         return content;
     }
 
-    DiskTaskQueue tasks;
+    TaskHost taskHost;
+    const TaskGround ground{db, vesk, taskHost};
+    DiskTaskQueue tasks{ground};
 };
 
 // No file of this process can grow beyond a size while it lives.
@@ -160,7 +162,7 @@ TEST_F(DiskTasks, DamagedFilesLoadAsFarAsTheyAreGoodAndSaySo) {
     EXPECT_TRUE(HasLogged("DASKEL.FDB is damaged. Records loaded: 9."));
 
     ASSERT_TRUE(WriteWholeFile(options.DataFolder() + "DASKEL.SYM", "Kvr Symbol List: \r\nIBM,0,0,0\r\n"));
-    EXPECT_EQ(CDiskRecord(DiskTask::LoadSymbols, 200, 0, "").DoFunction(), CDiskRecord::BadHead);
+    EXPECT_EQ(CDiskRecord(ground, DiskTask::LoadSymbols, 200, 0, "").DoFunction(), CDiskRecord::BadHead);
 }
 
 TEST_F(DiskTasks, ANewDayDropsWhatIsStaleOrUnwanted) {

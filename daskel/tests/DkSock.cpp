@@ -39,7 +39,7 @@ TEST_F(InternetLink, RubbishCostsALogLineAndTheNextRecordArrives) {
     m_server.Send(MakeRecord(TradeBlock("XYZ", 13), 4, 0));
     EXPECT_TRUE(GetsPrice(*client, 13));
     EXPECT_THAT(Log(), HasSubstr("INTERNET: Missing sequence  4-1=3"));
-    EXPECT_EQ(g_link->StreamCounters().recordsLost, 2u);
+    EXPECT_EQ(Shell().Link()->StreamCounters().recordsLost, 2u);
 }
 
 TEST_F(InternetLink, SubscriptionsComeBackAfterAnOutageOfWhichClientsAreTold) {
@@ -49,14 +49,14 @@ TEST_F(InternetLink, SubscriptionsComeBackAfterAnOutageOfWhichClientsAreTold) {
     ASSERT_TRUE(m_server.Hears("0 XYZ"));
     m_server.HangUp();
     ASSERT_TRUE(GetsStatus(*client, kFeedDown));
-    EXPECT_FALSE(MakeStatusReport().dataFlow);
+    EXPECT_FALSE(MakeStatusReport(Shell()).dataFlow);
 
     m_server.Accept();
     EXPECT_TRUE(GetsStatus(*client, kFeedUp));
     ASSERT_TRUE(m_server.Hears("0 XYZ"));
     m_server.SendBlock(TradeBlock("XYZ", 7));
     EXPECT_TRUE(GetsPrice(*client, 7));
-    EXPECT_EQ(MakeStatusReport().state, "Connected");
+    EXPECT_EQ(MakeStatusReport(Shell()).state, "Connected");
 }
 
 TEST_F(InternetLink, ARefusedAccountIsToldAndAHostsAccountIsTriedAtOnce) {
@@ -64,13 +64,13 @@ TEST_F(InternetLink, ARefusedAccountIsToldAndAHostsAccountIsTriedAtOnce) {
     const auto client = Client({"MESSAGE_STATUS"});
     m_server.Accept({.status = kWrongUser});
     ASSERT_TRUE(GetsStatus(*client, kFeedRefused));
-    ASSERT_TRUE(WaitUntil([] { return !g_main->LastNotice().empty(); }));
-    EXPECT_THAT(MakeStatusReport().notice, HasSubstr("Invalid Username or PSW."));
+    ASSERT_TRUE(WaitUntil([] { return !Shell().LastNotice().empty(); }));
+    EXPECT_THAT(MakeStatusReport(Shell()).notice, HasSubstr("Invalid Username or PSW."));
 
     client->Ask("VESKCOMMAND_SET(anne|better)");
     EXPECT_EQ(m_server.Accept().password, "better");
     EXPECT_TRUE(GetsStatus(*client, kFeedUp));
-    EXPECT_TRUE(WaitUntil([] { return g_main->LastNotice().empty(); }));
+    EXPECT_TRUE(WaitUntil([] { return Shell().LastNotice().empty(); }));
 
     // The account that changed last holds: first the host's, although the file is read again, then the file's.
     m_server.HangUp();
@@ -95,14 +95,14 @@ TEST_F(InternetLink, WithoutASavedPasswordItWaitsForTheFirstHost) {
     client->Ask("101,59,VESKCOMMAND_SET(anne|ty|p,e)d||||)");
     EXPECT_EQ(m_server.Accept().password, "ty|p,e)d|"); // the first that the server hears
     EXPECT_TRUE(GetsStatus(*client, kFeedUp));
-    EXPECT_EQ(g_main->LastNotice(), "");
+    EXPECT_EQ(Shell().LastNotice(), "");
 }
 
 TEST_F(InternetLink, APasswordThatIsKeptOffTheDiskStaysOff) {
     Connect();
     DeletePrivateProfileKey("DASKEL", "InternetPassword", "daskel.ini");
-    ASSERT_TRUE(g_main->StoreAccount("bert", "typed"));
-    g_main->OnSettingsChanged();
+    ASSERT_TRUE(Shell().StoreAccount("bert", "typed"));
+    Shell().OnSettingsChanged();
     const ConnectionHeader header = m_server.Accept();
     EXPECT_EQ(std::tie(header.user, header.password), std::tuple("bert", "typed"));
     EXPECT_EQ(GetPrivateProfileString("DASKEL", "InternetPassword", "", 0, "daskel.ini"), "");
@@ -116,8 +116,8 @@ TEST_F(InternetLink, TakesTheNextServerWhenTheFirstStaysAway) {
     Set("FailoverType", "1");
     Start();
     m_server.Accept();
-    EXPECT_TRUE(WaitUntil([] { return g_main->GetFailoverState() == FailoverState::Away; }));
-    EXPECT_EQ(g_main->ServerAddress(), m_server.Address());
+    EXPECT_TRUE(WaitUntil([] { return Shell().GetFailoverState() == FailoverState::Away; }));
+    EXPECT_EQ(Shell().ServerAddress(), m_server.Address());
 }
 
 TEST_F(InternetLink, FollowsARedirectOnce) {
@@ -136,7 +136,7 @@ TEST_F(InternetLink, ServersThatRedirectInACircleAreCalledWithPauses) {
     const ConnectionHeader toItself{.program = '[' + m_server.Address() + ']', .redirect = true, .status = kAccepted};
     m_server.Send(toItself.Write());
     m_server.Accept(toItself);
-    EXPECT_TRUE(WaitUntil([] { return !g_link; }));
+    EXPECT_TRUE(WaitUntil([] { return !Shell().Link(); }));
     m_server.Accept();
     EXPECT_TRUE(m_server.Hears("0 MESSAGE_STATUS"));
 }
@@ -159,16 +159,16 @@ TEST_F(InternetLink, TheMembersOfACancelledListAreForgotten) {
     const auto client = Client({"ALL_STOCK", "IBM"});
     ASSERT_TRUE(m_server.Hears("0 IBM"));
     for (const char* symbol : {"IBM", "XYZ"}) m_server.SendBlock(TradeBlock(symbol, 100.5));
-    ASSERT_TRUE(WaitUntil([] { return g_db->FindQuote("XYZ"); }));
+    ASSERT_TRUE(WaitUntil([] { return Shell().Database().FindQuote("XYZ"); }));
     client->Ask("ALL_STOCK", kUnsubscribe);
-    EXPECT_TRUE(WaitUntil([] { return !g_db->FindQuote("XYZ"); }));
-    EXPECT_TRUE(g_db->FindQuote("IBM"));
+    EXPECT_TRUE(WaitUntil([] { return !Shell().Database().FindQuote("XYZ"); }));
+    EXPECT_TRUE(Shell().Database().FindQuote("IBM"));
 }
 
 TEST_F(InternetLink, ATextThatIsTooLongIsLoggedAndTheOwnNamesAreNotAsked) {
     Connect();
     const std::string longest(179, 'A');
-    for (const std::string& text : {longest + 'A', std::string("$DKCONCNT"), longest}) g_link->RequestSymbol(text);
+    for (const std::string& text : {longest + 'A', std::string("$DKCONCNT"), longest}) Shell().Link()->RequestSymbol(text);
     ASSERT_TRUE(m_server.Hears("0 " + longest));
     EXPECT_EQ(m_server.requests.size(), 1u);
     EXPECT_THAT(Log(), HasSubstr("180 characters is too long"));
@@ -176,11 +176,11 @@ TEST_F(InternetLink, ATextThatIsTooLongIsLoggedAndTheOwnNamesAreNotAsked) {
 
 TEST_F(InternetLink, TakesOverTheServersStatusRecords) {
     Connect();
-    const auto load = [](const std::string& text) { return g_link->LoadStatusRecord(Split(text, ',')); };
+    const auto load = [](const std::string& text) { return Shell().Link()->LoadStatusRecord(Split(text, ',')); };
     EXPECT_TRUE(load("51,a,b,c,d,e,6,7"));
-    EXPECT_EQ(std::tie(g_link->facts.texts[4], g_link->facts.identityNumbers[1]), std::tuple("e", 7));
+    EXPECT_EQ(std::tie(Shell().Link()->facts.texts[4], Shell().Link()->facts.identityNumbers[1]), std::tuple("e", 7));
     EXPECT_TRUE(load("52,1,2,3,ALL_STOCK," + std::string(51, 'x') + ",ALL_FX"));
-    EXPECT_THAT(g_link->facts.lists, testing::ElementsAre("ALL_STOCK"));
+    EXPECT_THAT(Shell().Link()->facts.lists, testing::ElementsAre("ALL_STOCK"));
     for (const std::string& text :
          {std::string("51,a,b,c,d,e,6"), "52" + std::string(30, ','), std::string("53,1,2,3,4,5,6,7"), std::string("54,1")})
         EXPECT_FALSE(load(text)) << text;
@@ -190,10 +190,10 @@ TEST_F(InternetLink, ItsFiguresCanBeSubscribed) {
     Connect();
     const auto client = Client({"XYZ", "IBM", "$DKSYMCNT", "$DKCONCNT"});
     const auto figure = [](const char* symbol, fields::Id id) {
-        const CQuoteRecord* record = g_db->FindQuote(symbol);
+        const CQuoteRecord* record = Shell().Database().FindQuote(symbol);
         return record ? record->Number(id) : std::nullopt;
     };
     EXPECT_TRUE(WaitUntil([&] { return figure("$DKSYMCNT", fields::Previous) == 2 && figure("$DKCONCNT", fields::Last) == 1; }));
-    EXPECT_EQ(g_db->FindQuote("$DKCONCNT")->statusBytes[0], 'D');
+    EXPECT_EQ(Shell().Database().FindQuote("$DKCONCNT")->statusBytes[0], 'D');
     EXPECT_TRUE(client->Until([](const ReceivedRecord& record) { return record.name == "$DKCONCNT" && !record.message.kind; }));
 }

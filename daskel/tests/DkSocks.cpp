@@ -1,6 +1,5 @@
 #include "daskel/tests/DeliveryRig.h"
 
-#include "daskel/delivery/TextDelivery.h"
 #include "daskel/records/Headline.h"
 #include "daskel/records/QuoteRecord.h"
 #include "platform/core/include/Bytes.h"
@@ -149,9 +148,10 @@ TEST_F(SocketServer, ARefusedProgramIsClosedAndStaysOut) {
 }
 
 TEST(SocketServerPort, AFreePortServesWhileItsOwnIsTaken) {
+    DeliveryRig rig;
     CStreamListener other;
     ASSERT_TRUE(other.Listen(0));
-    CDkSocks server(other.Port());
+    CDkSocks server(rig.delivery, other.Port());
     EXPECT_EQ(server.ListenFailures(), 1);
     EXPECT_NE(server.Port(), other.Port());
     EXPECT_EQ(RecordClient(server.Port()).LogOn(), kAccepted);
@@ -228,7 +228,7 @@ TEST_F(SocketServer, AClientGetsTheFormAndCodingThatItReads) {
 TEST_F(SocketServer, AnOldBuildGetsNoBlockThatItCannotHold) {
     const auto older = Connect({"IBM"}, {.program = "Daskel:7.1", .build = 100}),
                newer = Connect({"IBM"}, {.program = "Daskel:7.1", .build = 150});
-    DeliverMessageRecord("IBM", {MessageRecord::Text, std::string(1000, 'x')});
+    delivery.DeliverMessageRecord("IBM", {MessageRecord::Text, std::string(1000, 'x')});
     EXPECT_THAT(Names(*older), IsEmpty());
     EXPECT_THAT(Names(*newer), ElementsAre("IBM"));
 }
@@ -324,9 +324,8 @@ TEST_F(SocketServer, AnOldDataManagerFindsTheHeadlinesItMayReadCountedInTheRecor
     CHeadline headline;
     headline.SetSymbol("DJ1");
     headline.AddSymbol("IBM");
-    vesk.SubscribeSymbol(headline.GetSymbol(), 0); // or it isn't stored
-    headline.Update(UpdateMode::Store);
-    ASSERT_EQ(GetHeadlineCount("IBM"), 1);
+    headline.Update(db, UpdateMode::Store);
+    ASSERT_EQ(GetHeadlineCount(db, "IBM"), 1);
     TreatAllClientsAsRemote();
     for (const auto& [build, count] : {std::pair(92, 0), {93, kStored}}) {
         const std::string name = "build" + std::to_string(build);

@@ -36,44 +36,45 @@ TEST_F(ReferenceTables, ServicesExchangesAndStartupSymbols) {
     Start();
 
     const std::vector<std::string> names = {"DJ,1", "NYSE"};
-    EXPECT_THAT(g_tables->GetServiceCodes(names, CDkTables::kNewsServices), ElementsAre(83));
+    EXPECT_THAT(Shell().Tables().GetServiceCodes(names, CDkTables::kNewsServices), ElementsAre(83));
     std::vector<std::string> entries;
-    g_tables->ReadServiceEntries(AllServicesText(), 1, entries);
+    Shell().Tables().ReadServiceEntries(AllServicesText(), 1, entries);
     EXPECT_THAT(entries, ElementsAre("DJ,83"));
     EXPECT_EQ(GetExchangeName('Z'), "ARCA");
     EXPECT_EQ(GetExchangeName('N'), "NYSE");
     EXPECT_EQ(GetExchangeName('#'), "#");
     EXPECT_EQ(ExchangeNameToCode("ARCA", ExchangeTable::Listing), 'z');
-    EXPECT_EQ(g_tables->Specs().LookupByName("TSX"), "ALL_TC");
+    EXPECT_EQ(Shell().Tables().Specs().LookupByName("TSX"), "ALL_TC");
     m_server.Accept();
     EXPECT_TRUE(m_server.Hears("0 XYZ"));
     EXPECT_THAT(m_server.requests, testing::Not(testing::Contains("0 IBM")));
 
     Write("PelText/dksvcice.tab", "not imploded");
-    g_tables->Load();
-    EXPECT_TRUE(g_tables->Services().empty());
+    Shell().Tables().Load();
+    EXPECT_TRUE(Shell().Tables().Services().empty());
 }
 
 TEST_F(ReferenceTables, WhoHasTheRealTimeServiceGetsNoDelayedRecords) {
     Write("rtdelcode.tab",
           "|STRING|Title|Zentrik RtDelCode Table|\n|RTDELCODE|A|a|1|101|0|\n|RTDELCODE|B|b|2|4799|0|\n|RTDELCODE|C|c|3|4800|0|\n");
     Start();
-    const CAuthRtDel& codes = g_tables->RealTimeCodes();
+    const CAuthRtDel& codes = Shell().Tables().RealTimeCodes();
     EXPECT_THAT((std::array{codes.GetRealTimeCode(101), codes.GetRealTimeCode(4799), codes.GetRealTimeCode(4800)}), ElementsAre(1, 2, 0));
-    g_link->SetAuthorizedCodes(std::array{1, 101, 4799});
+    Shell().Link()->SetAuthorizedCodes(std::array{1, 101, 4799});
     const struct {
         int incoming, stored;
         bool delayed, accepted;
     } rows[] = {{101, 1, true, false}, {1, 101, false, true}, {4799, 1, true, true}, {2, 1, false, false}, {2, 2, false, true},
                 {0, 101, true, true},  {0, 1, true, false},   {0, 1, false, true},   {0, 0, false, false}};
     for (const auto& row : rows)
-        EXPECT_EQ(AcceptsService(row.incoming, row.stored, row.delayed), row.accepted) << row.incoming << ' ' << row.stored;
+        EXPECT_EQ(AcceptsService(codes, Shell().Feed(), row.incoming, row.stored, row.delayed), row.accepted)
+            << row.incoming << ' ' << row.stored;
 }
 
 TEST_F(ReferenceTables, TheOptionDatabaseAnswers) {
     Write("optdb.odb", kOptions);
     Start();
-    const COptDb& options = *g_tables->GetOptDb();
+    const COptDb& options = *Shell().Tables().GetOptDb();
     const std::pair<const char*, const char*> descriptions[] = {
         {" IBM jan100c ", "IBM AT"}, {"IBM JAN100P", "IBM MT"}, {"BIG FEB7.5C", "WIB BA"}, {"IBM FEB100C", ""},
         {"IBM JAX100C", ""},         {"IBM JAN0C", ""},         {"IBM JAN100.00000C", ""}, {"IBM", ""}};

@@ -1,7 +1,5 @@
 // A whole data manager inside the test, without its frame, and a data server whose every byte the test writes.
 #pragma once
-#include "daskel/Daskel.h"
-#include "daskel/app/DataManager.h"
 #include "daskel/app/MainWindow.h"
 #include "daskel/base/CmdLine.h"
 #include "daskel/delivery/DkSocks.h"
@@ -97,9 +95,11 @@ protected:
         EXPECT_TRUE(WritePrivateProfileString("DASKEL", key, value, "daskel.ini"));
     }
     void Start(const std::string& options = "") {
-        m_manager = std::make_unique<DataManager>("NONEWSSERVER DEBUG " + options);
-        m_manager->Shell().Start();
+        m_shell = std::make_unique<CMainWindow>("NONEWSSERVER DEBUG " + options);
+        s_shell = m_shell.get();
+        m_shell->Start();
     }
+    static CMainWindow& Shell() { return *s_shell; }
     void Connect() {
         Start();
         m_server.Accept();
@@ -107,7 +107,7 @@ protected:
         m_server.requests.clear();
     }
     static std::unique_ptr<RecordClient> Client(std::initializer_list<const char*> names = {}) {
-        auto client = std::make_unique<RecordClient>(g_socks->Port());
+        auto client = std::make_unique<RecordClient>(Shell().Sockets()->Port());
         EXPECT_EQ(client->LogOn(), kAccepted);
         client->AskForTypedRecords();
         for (const char* name : names) client->Ask(name);
@@ -130,5 +130,8 @@ protected:
 
     const std::string m_folder = TempFolder() + testing::UnitTest::GetInstance()->current_test_info()->name() + '/';
     ScriptedDataServer m_server;
-    std::unique_ptr<DataManager> m_manager;
+    std::unique_ptr<CMainWindow> m_shell;
+
+private:
+    static inline CMainWindow* s_shell = nullptr;
 };

@@ -52,10 +52,10 @@ TEST_F(Downloads, OnlyAWholeTableTakesTheOldOnesPlace) {
     Connect();
     ASSERT_TRUE(WriteWholeFile(m_folder + "PelText/Specs.tab", "old"));
     for (const auto& row : rows) {
-        g_main->Files().OnFileNotice(m_address, "Specs.tab", 0);
+        Shell().Files().OnFileNotice(m_address, "Specs.tab", 0);
         EXPECT_THAT(Serve(row.body, row.status, row.missing), testing::StartsWith("GET /files/Specs.tab "));
         EXPECT_EQ(Table("Specs.tab"), row.kept);
-        EXPECT_THAT(g_main->LastNotice(), HasSubstr(row.notice));
+        EXPECT_THAT(Shell().LastNotice(), HasSubstr(row.notice));
         EXPECT_EQ(FindFiles(m_folder + "PelText/*").size(), 1u);
     }
 }
@@ -63,10 +63,10 @@ TEST_F(Downloads, OnlyAWholeTableTakesTheOldOnesPlace) {
 TEST_F(Downloads, ANewerLocalCopyIsLeftAlone) {
     Connect();
     ASSERT_TRUE(WriteWholeFile(m_folder + "PelText/misc.tab", "old"));
-    g_main->Files().OnFileNotice(m_address, "misc.tab", Now() - 1000);
-    g_main->Files().OnFileNotice(m_address, "page.htm", 0);
+    Shell().Files().OnFileNotice(m_address, "misc.tab", Now() - 1000);
+    Shell().Files().OnFileNotice(m_address, "page.htm", 0);
     EXPECT_THAT(Log(), testing::Not(HasSubstr("INTERNETFILE")));
-    g_main->Files().OnFileNotice(m_address, "misc.tab", Now() + 1000);
+    Shell().Files().OnFileNotice(m_address, "misc.tab", Now() + 1000);
     Serve("new");
     EXPECT_EQ(Table("misc.tab"), "new");
 }
@@ -83,20 +83,20 @@ TEST_F(Downloads, TheFeedChoosesNeitherHostNorFolder) {
                                                            {"a\\b.tab", m_address},
                                                            {"", m_address},
                                                            {"misc.tab", m_address + "x,c:\\,y"}};
-    for (const auto& [name, address] : refused) EXPECT_FALSE(g_main->Files().RequestFile(name, 0, address)) << name << address;
+    for (const auto& [name, address] : refused) EXPECT_FALSE(Shell().Files().RequestFile(name, 0, address)) << name << address;
 
-    ASSERT_TRUE(g_main->Files().RequestFile("misc.tab", 1));
+    ASSERT_TRUE(Shell().Files().RequestFile("misc.tab", 1));
     EXPECT_THAT(Serve("new"), HasSubstr("Authorization: Basic ZmlsZXM6")); // "files:"
     EXPECT_EQ(Table("misc.tab"), "new");
 }
 
 TEST_F(Downloads, AServerThatNeverAnswersDoesNotHoldUpTheEnd) {
     Connect();
-    ASSERT_TRUE(g_main->Files().RequestFile("misc.tab", 0, m_address));
+    ASSERT_TRUE(Shell().Files().RequestFile("misc.tab", 0, m_address));
     CStreamSocket socket;
     ASSERT_TRUE(m_web.Accept(socket, RecordClient::kPatience));
     const uint64_t begun = TickCount64();
-    m_manager.reset();
+    m_shell.reset();
     EXPECT_LT(TickCount64() - begun, 15000u); // the downloader itself would wait twice as long
     EXPECT_EQ(Table("misc.tab"), "missing");
 }

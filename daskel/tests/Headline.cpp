@@ -13,7 +13,9 @@ using testing::ElementsAre;
 
 namespace {
 
-using News = FeedRig;
+struct News : FeedRig {
+    static TaskGround Ground() { return {Shell().Database(), Shell().Subscriptions(), Shell()}; }
+};
 
 // As the news server sends it, in the second layout.
 CHeadline MakeHeadline(const std::string& key, const std::string& text, const std::string& symbols) {
@@ -82,25 +84,24 @@ TEST_F(News, AHeadlineIsListedUnderItsSymbolsAndDeliveredOnce) {
     for (const char* key : {"DJ1", "DJ2", "DJ1"})
         EXPECT_EQ(client->Until([](const ReceivedRecord& record) { return record.type == kHeadlineRecord; }).value().name, key);
 
-    EXPECT_EQ(GetHeadlineCount("XYZ"), 2);
-    EXPECT_EQ(GetHeadlineCount("IBM"), 0);
-    EXPECT_EQ(GetHeadlineForSymbol("XYZ", 1)->GetText(), "First, mended");
-    DeleteHeadline("DJ1");
-    DeleteHeadline("DJ2");
-    EXPECT_EQ(g_db->Count(kHeadline) + g_db->Count(kHeadlineSymbol), 0);
+    EXPECT_EQ(GetHeadlineCount(Shell().Database(), "XYZ"), 2);
+    EXPECT_EQ(GetHeadlineCount(Shell().Database(), "IBM"), 0);
+    EXPECT_EQ(GetHeadlineForSymbol(Shell().Database(), "XYZ", 1)->GetText(), "First, mended");
+    for (const char* key : {"DJ1", "DJ2"}) DeleteHeadline(Shell().Database(), key);
+    EXPECT_EQ(Shell().Database().Count(kHeadline) + Shell().Database().Count(kHeadlineSymbol), 0);
 }
 
 TEST_F(News, OldNewsGoesUnlessItsSymbolsAreHeld) {
     Set("HeadlineKeep", "2");
     Connect();
-    g_vesk->SubscribeSymbol("XYZ", 0);
-    g_db->LoadFlatDB(TradeBlock("XYZ", 3), kFromLink);
+    Shell().Subscriptions().SubscribeSymbol("XYZ", 0);
+    Shell().Database().LoadFlatDB(TradeBlock("XYZ", 3), kFromLink);
     for (const auto& [key, symbols] : {std::pair("DJ1", "XYZ"), std::pair("DJ2", "XYZ IBM"), std::pair("DJ3", "")})
-        g_db->LoadFlatDB(FormOf(MakeHeadline(key, "Old", symbols), kOutBinary), kFromLink);
-    g_db->newsDay = Now();
-    for (const char* key : {"DJ1", "DJ2", "DJ3"}) sweeps::CleanHeadline(*g_db->FindRecord(key, kHeadline));
-    EXPECT_TRUE(g_db->FindRecord("DJ1", kHeadline));
-    EXPECT_EQ(g_db->Count(kHeadline), 1);
+        Shell().Database().LoadFlatDB(FormOf(MakeHeadline(key, "Old", symbols), kOutBinary), kFromLink);
+    Shell().Database().newsDay = Now();
+    for (const char* key : {"DJ1", "DJ2", "DJ3"}) sweeps::CleanHeadline(Ground(), *Shell().Database().FindRecord(key, kHeadline));
+    EXPECT_TRUE(Shell().Database().FindRecord("DJ1", kHeadline));
+    EXPECT_EQ(Shell().Database().Count(kHeadline), 1);
 }
 
 TEST_F(News, AlertsOfTodayAreStoredAndPassedOn) {
@@ -114,20 +115,20 @@ TEST_F(News, AlertsOfTodayAreStoredAndPassedOn) {
         const ReceivedRecord alert = client->Until([](const ReceivedRecord& record) { return record.type == kIssueRecord; }).value();
         EXPECT_EQ(std::tie(alert.name, alert.bytes[86], alert.bytes[117]), std::tuple("XYZ", 'M', count));
     }
-    EXPECT_EQ(g_db->Count(kNewsAlert), 1);
-    EXPECT_EQ(TextOf(*g_db->FindRecord("XYZ", kNewsAlert)), "/@@a,M,XYZ,4,15,930,\r\n");
-    EXPECT_EQ(GetNewsAlertCounts("XYZ").count, 4);
+    EXPECT_EQ(Shell().Database().Count(kNewsAlert), 1);
+    EXPECT_EQ(TextOf(*Shell().Database().FindRecord("XYZ", kNewsAlert)), "/@@a,M,XYZ,4,15,930,\r\n");
+    EXPECT_EQ(GetNewsAlertCounts(Shell().Database(), "XYZ").count, 4);
     SetTestClock(Now() + kSecondsPerDay);
-    EXPECT_EQ(GetNewsAlertCounts("XYZ").count, 0);
+    EXPECT_EQ(GetNewsAlertCounts(Shell().Database(), "XYZ").count, 0);
 
     // Whoever follows the stock hears that its alert has gone.
     const auto follower = Client({"XYZ"});
     ASSERT_TRUE(m_server.Hears("0 XYZ"));
     m_server.SendBlock(TradeBlock("XYZ", 3));
     ASSERT_TRUE(GetsPrice(*follower, 3));
-    g_db->newsDay += kSecondsPerDay;
-    sweeps::CleanNewsAlert(*g_db->FindRecord("XYZ", kNewsAlert));
-    EXPECT_EQ(g_db->Count(kNewsAlert), 0);
+    Shell().Database().newsDay += kSecondsPerDay;
+    sweeps::CleanNewsAlert(Ground(), *Shell().Database().FindRecord("XYZ", kNewsAlert));
+    EXPECT_EQ(Shell().Database().Count(kNewsAlert), 0);
     EXPECT_TRUE(GetsPrice(*follower, 3));
     ClearTestClock();
 }

@@ -1,7 +1,10 @@
 #include "daskel/feed/Pelmor.h"
 
 #include "daskel/app/StatusReport.h"
+#include "daskel/base/Schedule.h"
+#include "daskel/db/ND.h"
 #include "daskel/feed/FileInput.h"
+#include "daskel/tables/DkTables.h"
 #include "daskel/tests/FeedRig.h"
 #include "platform/core/include/Clock.h"
 
@@ -20,7 +23,7 @@ protected:
         DeletePrivateProfileKey("ports", "COM12", "ports.ini");
     }
     ~Receiver() override {
-        m_manager.reset();
+        m_shell.reset();
         close(m_device);
     }
 
@@ -59,7 +62,7 @@ TEST_F(Receiver, GetsItsCommandsInOrderAndBringsQuotes) {
     Start();
     EXPECT_EQ(HearsUpTo("/A"), "/#Q /#B /BS /#S /#I /#R /#X /#Z /#V /U003 \x11/#W /#G /U003 /+G,C /YTG /D /N /OCBOL /#F /#FB /#P /#H "
                                "/QGG@@@@@P@@@@@@@@ /QGG@@@@@@@@@@@@@@ /A");
-    ASSERT_TRUE(WaitUntil([] { return g_main->Tasks().IsEmpty(); })); // one of them asks again for all that is subscribed
+    ASSERT_TRUE(WaitUntil([] { return Shell().Tasks().IsEmpty(); })); // one of them asks again for all that is subscribed
     // The second symbol comes while the receiver is still waited for.
     const auto client = Client({"XYZ", "IBM"});
     EXPECT_EQ(HearsUpTo("/^IIBM"), "/^IXYZ /QGG______________ /^IIBM");
@@ -67,22 +70,22 @@ TEST_F(Receiver, GetsItsCommandsInOrderAndBringsQuotes) {
     EXPECT_TRUE(GetsPrice(*client, 17.19));
 
     HearsUpTo("/QGG______________");
-    g_receiver->Unsubscribe("XYZ"); // still wanted
-    g_receiver->Unsubscribe("AAPL");
+    Shell().Receiver().Unsubscribe("XYZ"); // still wanted
+    Shell().Receiver().Unsubscribe("AAPL");
     EXPECT_EQ(HearsUpTo("/F"), "/XAAPL /W /F");
 }
 
 TEST_F(Receiver, AMissingPortIsToldAndTakenWhenItComesAndAgainWhenItWasLost) {
     Start();
     const auto client = Client({"MESSAGE_STATUS", "XYZ"});
-    EXPECT_EQ(MakeStatusReport().state, "No Receiver Unit On-line");
-    EXPECT_EQ(MakeStatusReport().notice, "The serial port COM12 is missing or in use.");
+    EXPECT_EQ(MakeStatusReport(Shell()).state, "No Receiver Unit On-line");
+    EXPECT_EQ(MakeStatusReport(Shell()).notice, "The serial port COM12 is missing or in use.");
     for (int round = 0; round < 2; ++round) {
         ASSERT_TRUE(GetsStatus(*client, kFeedDown));
         PlugIn();
         ASSERT_TRUE(GetsStatus(*client, kFeedUp));
         HearsUpTo("/^IXYZ");
-        EXPECT_EQ(g_main->LastNotice(), "");
+        EXPECT_EQ(Shell().LastNotice(), "");
         close(std::exchange(m_device, -1));
     }
 }
@@ -91,8 +94,8 @@ TEST_F(Receiver, IsToldItsNewSpeedWhenTheSettingsChange) {
     PlugIn();
     Start();
     HearsUpTo("/A");
-    g_options->baud = "19200";
-    g_main->OnSettingsChanged();
+    Shell().GetOptions().baud = "19200";
+    Shell().OnSettingsChanged();
     EXPECT_NE(HearsUpTo("/A").find("/+F,C /YTG"), std::string::npos);
 }
 
@@ -101,15 +104,15 @@ TEST_F(Receiver, AFatalErrorResetsItWithoutHoldingUpTheProgram) {
     PlugIn();
     Start();
     HearsUpTo("/A");
-    EXPECT_EQ(g_receiver->SetFeedStatus(kFatal), 3);
-    EXPECT_FALSE(g_receiver->HasOutputRoom()); // the slow commands are still to go
+    EXPECT_EQ(Shell().Receiver().SetFeedStatus(kFatal), 3);
+    EXPECT_FALSE(Shell().Receiver().HasOutputRoom()); // the slow commands are still to go
     EXPECT_EQ(HearsUpTo("/#Q"), "/@ @@@@@ /R /#Q");
     EXPECT_THAT(Log(), HasSubstr("The Receiver Unit has had a fatal error"));
 
-    for (int error = 2; error < 100; ++error) ASSERT_EQ(g_receiver->SetFeedStatus(kFatal), 3);
-    EXPECT_EQ(g_receiver->SetFeedStatus(kFatal), 0);
-    EXPECT_EQ(g_receiver->GetStatusCode(), FeedCode::Error);
-    g_receiver->ClosePort(true);
+    for (int error = 2; error < 100; ++error) ASSERT_EQ(Shell().Receiver().SetFeedStatus(kFatal), 3);
+    EXPECT_EQ(Shell().Receiver().SetFeedStatus(kFatal), 0);
+    EXPECT_EQ(Shell().Feed().code, FeedCode::Error);
+    Shell().Receiver().ClosePort(true);
 }
 
 TEST(ReceiverSettings, TextsOfTheIniFile) {
@@ -128,17 +131,30 @@ TEST(ReceiverSettings, TextsOfTheIniFile) {
 }
 
 TEST(ReceiverSettings, SpeedCommands) {
+    struct Parts {
+        CCmdLine options;
+        FeedState feed;
+        CRecDiag diag;
+        CDkTables tables;
+        CND db{tables, feed, diag};
+        SubscriptionHost subscriptionHost;
+        CVesk subscriptions{db, subscriptionHost};
+        FeedHost host;
+        CPelmor receiver{host, options, feed, subscriptions, db, diag};
+    };
     const struct {
-        int baud, dataFeed, kind;
+        int baud, dataFeed;
         const char *band, *command;
-    } rows[] = {{9600, 0, 0, "sat", "/+E,E"}, {19200, 0, 0, "fmnarrow", "/+F,C"}, {115200, 0, 0, "SAT", "/+K,I"},
-                {38400, 0, 19, "", "/+G,I"},  {57600, 1, 0, "", "S57600"},        {2400, 1, 0, "", "S19200"}};
-    CCmdLine options;
-    CPelmor receiver;
+    } rows[] = {{9600, 0, "sat", "/+E,E"},
+                {19200, 0, "fmnarrow", "/+F,C"},
+                {115200, 0, "SAT", "/+K,I"},
+                {57600, 1, "", "S57600"},
+                {2400, 1, "", "S19200"}};
+    Parts parts;
+    CPelmor& receiver = parts.receiver;
     for (const auto& row : rows) {
-        options.dataFeed = row.dataFeed;
+        parts.options.dataFeed = row.dataFeed;
         receiver.portSetup.baud = row.baud;
-        receiver.setup.kind = row.kind;
         receiver.setup.ParseFeed(row.band);
         EXPECT_EQ(receiver.GetSpeedCommand(), row.command);
     }
@@ -148,11 +164,10 @@ TEST(ReceiverSettings, TheDailyCutoffIsTheFirstResetAfterATime) {
     const auto at = [](int day, int hour) {
         return MakeLocal({.tm_hour = hour, .tm_mday = day, .tm_mon = 1, .tm_year = 112, .tm_isdst = -1});
     };
-    const CPelmor receiver;
     SetTestClock(at(8, 22));
-    EXPECT_TRUE(receiver.IsPastDailyCutoff(at(7, 22)));
-    EXPECT_FALSE(receiver.IsPastDailyCutoff(at(7, 23) + 1));
-    EXPECT_FALSE(receiver.IsPastDailyCutoff(1000));
+    EXPECT_TRUE(IsPastDailyCutoff(at(7, 22)));
+    EXPECT_FALSE(IsPastDailyCutoff(at(7, 23) + 1));
+    EXPECT_FALSE(IsPastDailyCutoff(1000));
     ClearTestClock();
 }
 
@@ -164,18 +179,18 @@ TEST_F(RecordedFile, IsPlayedAtThePaceOfItsTimesAndItsValuesStay) {
     for (const auto& record : {MakeRecord(TradeBlock("XYZ", 1), 1, kFirst), MakeRecord(TradeBlock("XYZ", 2), 2, kFirst + kHour)})
         stream.append(record.begin(), record.end());
     Start("USEFILEFORINPUT");
-    EXPECT_THAT(MakeStatusReport().notice, HasSubstr("feed.dat cannot be opened"));
+    EXPECT_THAT(MakeStatusReport(Shell()).notice, HasSubstr("feed.dat cannot be opened"));
     ASSERT_TRUE(WriteWholeFile(m_folder + "feed.dat", stream));
-    ASSERT_TRUE(WaitUntil([] { return g_main->GetFileInput() && g_main->GetFileInput()->Parser().RecordTime(); }));
+    ASSERT_TRUE(WaitUntil([] { return Shell().GetFileInput() && Shell().GetFileInput()->Parser().RecordTime(); }));
 
     auto client = Client({"XYZ"});
     EXPECT_TRUE(GetsPrice(*client, 1)); // stored before anybody asked
-    EXPECT_FALSE(g_main->GetFileInput()->HasEnded());
+    EXPECT_FALSE(Shell().GetFileInput()->HasEnded());
     SetTestClock(Now() + kHour + 1);
     EXPECT_TRUE(GetsPrice(*client, 2));
     client->Ask("XYZ", kUnsubscribe);
     client.reset();
-    ASSERT_TRUE(WaitUntil([] { return g_main->GetFileInput()->HasEnded() && !g_socks->GetConnectionCount(); }));
+    ASSERT_TRUE(WaitUntil([] { return Shell().GetFileInput()->HasEnded() && !Shell().Sockets()->GetConnectionCount(); }));
     EXPECT_TRUE(GetsPrice(*Client({"XYZ"}), 2));
     ClearTestClock();
 }

@@ -6,7 +6,7 @@
 
 namespace {
 
-using ServerRecords = FeedRig;
+using DataServer = FeedRig;
 
 CLastRecType Record(char letter, const std::string& key) {
     CLastRecType record;
@@ -36,10 +36,10 @@ std::vector<uint8_t> CompactTrade(const std::string& symbol, uint8_t minutes) {
 
 } // namespace
 
-TEST_F(ServerRecords, TheAccountsProfilesAreKeptAndPassedOn) {
+TEST_F(DataServer, TheAccountsProfilesAreKeptAndPassedOn) {
     Connect();
     const auto client = Client({"VESKCOMMAND_OP"});
-    ASSERT_TRUE(WaitUntil([] { return g_socks->IsSymbolWanted("VESKCOMMAND_OP"); }));
+    ASSERT_TRUE(WaitUntil([] { return Shell().Sockets()->IsSymbolWanted("VESKCOMMAND_OP"); }));
     CLastRecType ticks = Record('Z', "VESKCOMMAND_TPU"), other = Record('Z', "VESKCOMMAND_OPU");
     ticks.AddStringArrayField(fields::TickProfile, {"TSX,2"});
     other.AddStringArrayField(fields::OtherProfile, {"NYSE,1"});
@@ -48,13 +48,13 @@ TEST_F(ServerRecords, TheAccountsProfilesAreKeptAndPassedOn) {
     EXPECT_TRUE(client->Until([](const ReceivedRecord& record) {
         return record.Has(fields::OtherProfile) && record.fields.at(fields::OtherProfile).texts == std::vector<std::string>{"NYSE,1"};
     }));
-    EXPECT_TRUE(g_link->IsCodeAuthorized(2));
-    EXPECT_FALSE(g_link->IsCodeAuthorized(1));
+    EXPECT_TRUE(Shell().Feed().IsCodeAuthorized(2));
+    EXPECT_FALSE(Shell().Feed().IsCodeAuthorized(1));
     EXPECT_TRUE(Options().tickProfileCame);
     EXPECT_FALSE(Options().newsProfileCame);
 }
 
-TEST_F(ServerRecords, OnlyTheServersNoDataIsFinalAndTheEndOfAListReachesItsSubscribers) {
+TEST_F(DataServer, OnlyTheServersNoDataIsFinalAndTheEndOfAListReachesItsSubscribers) {
     Connect();
     const auto client = Client({"ZZX", "ALL_NASD"});
     const auto next = [&](const char* name, uint16_t kind) {
@@ -72,7 +72,7 @@ TEST_F(ServerRecords, OnlyTheServersNoDataIsFinalAndTheEndOfAListReachesItsSubsc
     EXPECT_EQ(next("ALL_NASD", MessageRecord::OtherListEnd).text, "End of ServerList");
 }
 
-TEST_F(ServerRecords, AnEmptyProgramTextClosesNobody) {
+TEST_F(DataServer, AnEmptyProgramTextClosesNobody) {
     Connect();
     const auto client = Client({"XYZ"});
     ASSERT_TRUE(m_server.Hears("0 XYZ"));
@@ -84,10 +84,10 @@ TEST_F(ServerRecords, AnEmptyProgramTextClosesNobody) {
 
     action.AddStringField(fields::Carried(118), "Tes");
     m_server.SendBlock(action.ToBlock());
-    EXPECT_TRUE(WaitUntil([] { return g_socks->GetConnectionCount() == 0; }));
+    EXPECT_TRUE(WaitUntil([] { return Shell().Sockets()->GetConnectionCount() == 0; }));
 }
 
-TEST_F(ServerRecords, CompactUpdatesCountFromTheLastHeadsTime) {
+TEST_F(DataServer, CompactUpdatesCountFromTheLastHeadsTime) {
     constexpr uint32_t kTimebase = 1331134200;
     Connect();
     const auto client = Client({"XYZ"});
@@ -98,15 +98,15 @@ TEST_F(ServerRecords, CompactUpdatesCountFromTheLastHeadsTime) {
     const auto trade = client->Until([](const ReceivedRecord& record) { return record.Has(fields::LastSize); });
     ASSERT_TRUE(trade);
     EXPECT_EQ(trade->Number(fields::LastTime), int32_t(kTimebase + 5 - 300));
-    const CQuoteRecord& stock = *g_db->FindQuote("XYZ");
+    const CQuoteRecord& stock = *Shell().Database().FindQuote("XYZ");
     EXPECT_DOUBLE_EQ(stock.Number(fields::Last).value(), 12.34);
     EXPECT_EQ(std::tuple(stock.Number(fields::LastSize), stock.Number(fields::Volume), stock.Text(fields::LastVenue)),
               std::tuple(200, 5000, "NYSE"));
     EXPECT_THAT(Log(), testing::HasSubstr("SHRT->Received record before receiving timebase"));
-    EXPECT_TRUE(g_db->LoadShortRecord(std::vector<uint8_t>{'v', 0, 0, 0x85, 1, 2, 3, 4, 5})); // no room for a symbol
+    EXPECT_TRUE(Shell().Database().LoadShortRecord(std::vector<uint8_t>{'v', 0, 0, 0x85, 1, 2, 3, 4, 5})); // no room for a symbol
 }
 
-TEST_F(ServerRecords, EveryHundredthPingIsAnswered) {
+TEST_F(DataServer, EveryHundredthPingIsAnswered) {
     Connect();
     CLastRecType info = Record('Z', "VESKCOMMAND_INFO(PING_SYMBOL)"), ping = Record('P', "$PONG");
     info.AddStringField(fields::PingSymbol, "$PONG");
@@ -116,15 +116,15 @@ TEST_F(ServerRecords, EveryHundredthPingIsAnswered) {
     ping.AddLongField(fields::Carried(427), 5);
     ping.AddStringField(fields::ServerName, "there");
     for (int count = 0; count < 200; ++count) m_server.SendBlock(ping.ToBlock());
-    ASSERT_TRUE(WaitUntil([] { return g_link->StreamCounters().records == 201; }));
-    g_link->RequestSymbol("END");
+    ASSERT_TRUE(WaitUntil([] { return Shell().Link()->StreamCounters().records == 201; }));
+    Shell().Link()->RequestSymbol("END");
     ASSERT_TRUE(m_server.Hears("0 END"));
     EXPECT_THAT(
         m_server.requests,
         testing::Contains(testing::MatchesRegex("0 101,59,VESKCOMMAND_ACTION,7,57,427,5,437,[0-9]+,441,there,442,anne,443,.*")).Times(2));
 
     const auto client = Client({"$PONG"});
-    ASSERT_TRUE(WaitUntil([] { return g_socks->IsSymbolWanted("$PONG"); }));
+    ASSERT_TRUE(WaitUntil([] { return Shell().Sockets()->IsSymbolWanted("$PONG"); }));
     m_server.SendBlock(ping.ToBlock());
     EXPECT_TRUE(client->Until([](const ReceivedRecord& record) { return record.Text(fields::ServerName) == "there"; }));
 }

@@ -1,7 +1,5 @@
 #include "daskel/tests/DeliveryRig.h"
 
-#include "daskel/subscriptions/Interest.h"
-
 #include <gmock/gmock.h>
 
 using namespace interest;
@@ -22,15 +20,15 @@ TEST_F(Subscriptions, OnlySymbolsAndListsOfRecordsGetAnEntry) {
 
 TEST_F(Subscriptions, TheRememberedInterestFollowsEveryChange) {
     const DerivedNames names("IBM", 'N', kStockList);
-    EXPECT_EQ(names.Interest(InterestMode::Entries), 0u);
+    EXPECT_EQ(vesk.Interest(names, InterestMode::Entries), 0u);
     vesk.Subscribe("IBM", {.flags = SubscriptionEntry::kPassive}, true);
-    EXPECT_EQ(names.Interest(InterestMode::Entries), 0u);
+    EXPECT_EQ(vesk.Interest(names, InterestMode::Entries), 0u);
     auto client = Connect({"IBM", "ALL_NYSE"});
-    EXPECT_EQ(names.Interest(InterestMode::Entries), SymbolEntry | SymbolSocket | ChainListEntry | ChainListSocket);
-    EXPECT_EQ(names.Interest(InterestMode::Clients), SymbolSocket | ChainListSocket);
+    EXPECT_EQ(vesk.Interest(names, InterestMode::Entries), SymbolEntry | SymbolSocket | ChainListEntry | ChainListSocket);
+    EXPECT_EQ(vesk.Interest(names, InterestMode::Clients), SymbolSocket | ChainListSocket);
     EXPECT_FALSE(vesk.Unsubscribe("IBM"));
     client.reset();
-    EXPECT_TRUE(PumpFor(kPatience, [&] { return names.Interest(InterestMode::Entries) == 0; }));
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return vesk.Interest(names, InterestMode::Entries) == 0; }));
 }
 
 TEST_F(Subscriptions, TheFeedIsToldInOrderAndNothingTwice) {

@@ -18,7 +18,7 @@ namespace {
 class Windows : public FeedRig {
 protected:
     void OpenFrame(int show = SW_SHOWNORMAL) {
-        m_frame = DaskelFrame::Open(m_manager->Shell());
+        m_frame = DaskelFrame::Open(Shell());
         ASSERT_TRUE(m_frame);
         m_window = m_frame->m_hWnd;
         m_frame->ShowWindow(show);
@@ -62,7 +62,7 @@ TEST_F(Windows, AHiddenWindowShowsNoBox) {
     m_server.Accept({.status = kAlreadyConnected});
     EXPECT_TRUE(WaitUntil([&] { return m_frame->Area().Report().notice == "Username is already connected to the remote server"; }));
     EXPECT_FALSE(Dialog(CPelmorBox::kNumber));
-    g_main->HideOnRequest(false);
+    Shell().HideOnRequest(false);
     EXPECT_TRUE(m_frame->IsWindowVisible());
 }
 
@@ -94,7 +94,7 @@ TEST_F(Windows, UsersAreAddedRemovedAndSaved) {
             drive::Set(dialog, UserDialog::kOtherServices, "200, 3");
             drive::OnNextMessageBox(IDOK);
             drive::Click(dialog, IDOK);
-            EXPECT_FALSE(g_auths->FindUser(name));
+            EXPECT_FALSE(Shell().Users().FindUser(name));
             drive::Set(dialog, UserDialog::kPassword, "hidden");
             drive::Click(dialog, IDOK);
         });
@@ -112,12 +112,12 @@ TEST_F(Windows, UsersAreAddedRemovedAndSaved) {
     Command(DaskelFrame::kUsers);
 
     m_frame->DestroyWindow();
-    m_manager.reset();
+    m_shell.reset();
     Start();
-    ASSERT_TRUE(WaitUntil([] { return g_dde; }));
-    EXPECT_EQ(g_auths->Count(), 1);
-    EXPECT_EQ(g_auths->CheckUser("bert", "hidden"), 2);
-    EXPECT_EQ(ServicesText(*g_auths->FindUser("bert")), "3, 200");
+    ASSERT_TRUE(WaitUntil([] { return Shell().Dde() != nullptr; }));
+    EXPECT_EQ(Shell().Users().Count(), 1);
+    EXPECT_EQ(Shell().Users().CheckUser("bert", "hidden"), 2);
+    EXPECT_EQ(ServicesText(Shell().Tables(), *Shell().Users().FindUser("bert")), "3, 200");
 }
 
 TEST_F(Windows, MonitorAndDiagnosticsFollowTheFeedAndEndWithTheProgram) {
@@ -145,5 +145,5 @@ TEST_F(Windows, MonitorAndDiagnosticsFollowTheFeedAndEndWithTheProgram) {
     m_frame->PostMessage(WM_CLOSE);
     EXPECT_TRUE(WaitUntil([&] { return !IsWindow(m_window); }));
     EXPECT_FALSE(Dialog(SymbolMonitor::kNumber));
-    EXPECT_FALSE(g_socks);
+    EXPECT_FALSE(Shell().Sockets());
 }

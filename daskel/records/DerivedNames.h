@@ -1,5 +1,5 @@
-// Who wants a symbol? The answer is a mask over three consumers (subscription entries, DDE links, socket clients) and the names under
-// which the symbol is delivered.
+// The names under which a symbol is delivered, and the mask that tells who wants them: three consumers (subscription entries, DDE links,
+// socket clients) and each name.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -21,9 +21,6 @@ constexpr uint32_t kDde = SymbolDde | ChainListDde | KindListDde | WildcardDde |
 constexpr uint32_t kSockets = SymbolSocket | ChainListSocket | KindListSocket | WildcardSocket | SecondWildcardSocket | FilteredChainSocket;
 constexpr uint32_t kClients = kDde | kSockets; // a symbol without any of these is dropped
 
-// Consumers call this whenever they gain or lose a name, so that remembered masks are made again.
-void Changed();
-
 } // namespace interest
 
 enum class InterestMode {
@@ -35,14 +32,9 @@ constexpr char kNoExchange = char(255);
 constexpr int kNoRecordKind = -1;
 constexpr std::string_view kAllTick = "ALL_TICK", kAllClose = "ALL_CLOSE";
 
-// The names under which a symbol is delivered. A stored record keeps them, and with them its last mask: while no subscription changes,
-// asking again costs one comparison.
-class DerivedNames {
-public:
+struct DerivedNames {
     DerivedNames() = default;
     DerivedNames(std::string_view symbol, char exchange, int recordKind);
-
-    uint32_t Interest(InterestMode mode) const;
 
     std::string symbol;
     std::string chainList, kindList;
@@ -51,16 +43,11 @@ public:
     char exchange = kNoExchange;
     int recordKind = kNoRecordKind;
 
-private:
-    uint32_t Gather(InterestMode mode) const;
-
-    mutable uint64_t m_generation = 0;
-    mutable uint32_t m_mask = 0;
-    mutable InterestMode m_mode = InterestMode::Entries;
+    // A stored record keeps its names, and with them the last mask: while no subscription changes, asking again costs one comparison.
+    struct Remembered {
+        uint64_t generation = 0;
+        uint32_t mask = 0;
+        InterestMode mode = InterestMode::Entries;
+    };
+    mutable Remembered remembered;
 };
-
-uint32_t GetSymbolInterest(std::string_view symbol, char exchange, int recordKind, InterestMode mode = InterestMode::Entries);
-// Also counts those who want a future under the name of its forward.
-uint32_t GetRecordInterest(std::string_view symbol, char exchange, int recordKind, InterestMode mode);
-uint32_t GetAllCloseInterest();
-std::string_view GetAllListName(int recordKind); // empty for kinds without a list
