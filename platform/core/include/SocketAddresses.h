@@ -4,3 +4,4 @@
 
 bool OwnAddress(int file, std::string& address, int& port);
 bool PeerAddress(int file, std::string& address, int& port);
+bool IsPeerOfSameUser(int file); // false also for programs on other computers, and for one that has closed its end

@@ -44,6 +44,7 @@ public:
 
     bool GetPeerName(std::string& address, int& port) const;
     bool GetSockName(std::string& address, int& port) const;
+    bool IsPeerOfSameUser() const;                            // of this computer's user who runs this program
     bool SetSockOpt(int option, const void* value, int size); // SO_... of the system; buffer sizes read back as set
     bool GetSockOpt(int option, void* value, int& size) const;
     bool SetNoDelay(); // small blocks go out at once
@@ -84,6 +85,7 @@ public:
     bool IsOpen() const;
     bool GetPeerName(std::string& address, int& port) const;
     bool GetSockName(std::string& address, int& port) const;
+    bool IsPeerOfSameUser() const; // of this computer's user who runs this program
 
 private:
     struct Impl;

@@ -240,6 +240,7 @@ int CAsyncSocket::Receive(void* buffer, int size) {
 void CAsyncSocket::Close() { m_impl->Close(); }
 bool CAsyncSocket::GetPeerName(std::string& address, int& port) const { return PeerAddress(m_impl->file, address, port); }
 bool CAsyncSocket::GetSockName(std::string& address, int& port) const { return OwnAddress(m_impl->file, address, port); }
+bool CAsyncSocket::IsPeerOfSameUser() const { return ::IsPeerOfSameUser(m_impl->file); }
 
 bool CAsyncSocket::SetSockOpt(int option, const void* value, int size) {
     if (setsockopt(m_impl->file, SOL_SOCKET, option, value, socklen_t(size)) != 0) return FailWithErrno() > 0;

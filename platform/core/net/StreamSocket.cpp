@@ -121,6 +121,11 @@ bool CStreamSocket::GetSockName(std::string& address, int& port) const {
     return use && OwnAddress(use->file, address, port);
 }
 
+bool CStreamSocket::IsPeerOfSameUser() const {
+    const auto use = m_impl->handle.Use();
+    return use && ::IsPeerOfSameUser(use->file);
+}
+
 struct CStreamListener::Impl {
     SocketHandle handle;
 };

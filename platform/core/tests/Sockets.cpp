@@ -1,9 +1,11 @@
 #include "platform/core/include/Sockets.h"
 #include "platform/core/include/MsgWnd.h"
+#include "platform/core/net/PeerUser.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
 #include <sys/socket.h>
+#include <unistd.h>
 
 namespace {
 
@@ -214,4 +216,28 @@ TEST(Hosts, OfThisComputerNeedNoNameServer) {
     unsetenv("RAVOLT_NO_CARDS");
     for (const std::string& own : LocalAddresses()) EXPECT_TRUE(IsDottedAddress(own) && !own.starts_with("127."));
     setenv("RAVOLT_NO_CARDS", "1", 1);
+}
+
+TEST(StreamSockets, TellWhetherThePeerIsOfTheSameUser) {
+    CStreamListener listener;
+    CStreamSocket client, server;
+    ASSERT_TRUE(listener.Listen(0) && client.Connect("127.0.0.1", listener.Port()) && listener.Accept(server, 10000));
+    EXPECT_TRUE(server.IsPeerOfSameUser());
+
+    const int end = client.Detach();
+    sockaddr_in own = {}, peer = {};
+    socklen_t size = sizeof own;
+    ASSERT_EQ(getsockname(end, reinterpret_cast<sockaddr*>(&own), &size), 0);
+    ASSERT_EQ(getpeername(end, reinterpret_cast<sockaddr*>(&peer), &size), 0);
+    EXPECT_EQ(AskSocketUser(own, peer), getuid());
+    EXPECT_EQ(FindSocketUser(own, peer), getuid());
+    constexpr uid_t kStranger = 65534;
+    if (getuid() == 0) { // others can't make a stranger's socket
+        ASSERT_EQ(fchown(end, kStranger, gid_t(-1)), 0);
+        EXPECT_FALSE(server.IsPeerOfSameUser());
+        EXPECT_EQ(AskSocketUser(own, peer), kStranger);
+        EXPECT_EQ(FindSocketUser(own, peer), kStranger);
+    }
+    close(end);
+    EXPECT_FALSE(server.IsPeerOfSameUser()) << "nobody knows any more whose it was";
 }
