@@ -48,7 +48,7 @@ void CFeedMgr::ReopenConnection() {
 }
 
 void CFeedMgr::LogOnAnew(const std::string& user, const std::string& password) {
-    if (!m_pool || (user == m_user && password == m_password)) return;
+    if (!m_pool || (user == m_user && password == m_password && !std::exchange(m_refused, false))) return;
     m_user = user;
     m_password = password;
     m_manager.KeepUntilEnd(std::make_shared<EntitlementLists>(std::exchange(m_entitlements, {}))); // hosts keep pointers to them
@@ -76,7 +76,10 @@ void CFeedMgr::ReportStatus(int status, int code) {
 
 bool CFeedMgr::TakeConnectionNotice(int kind, int sub) {
     switch (kind) {
-    case tolbrin::kConnected: sub ? ReportStatus(kStatusDisconnected, sub) : OnConnected(); return true; // with a code it was refused
+    case tolbrin::kConnected:
+        m_refused = sub != 0;
+        m_refused ? ReportStatus(kStatusDisconnected, sub) : OnConnected();
+        return true;
     case tolbrin::kLost: ReportStatus(kStatusDisconnected, sub); return true;
     case tolbrin::kRetrying: ReportStatus(kStatusRetrying, sub); return true;
     }

@@ -65,7 +65,7 @@ public:
     virtual int OnMessage(int kind, int sub, const char* text, int textLength, const void* data, int length) = 0;
     virtual void LoadEntitlements(tolbrin::Block* block, int list);
 
-    void LogOnAnew(const std::string& user, const std::string& password); // nothing with the account that it has
+    void LogOnAnew(const std::string& user, const std::string& password); // nothing with the account that it has, unless it was refused
 
     CEvent& GetEvent() { return m_event; }
     int32_t GetLastCheckTime() const { return m_lastCheckTime; }
@@ -122,6 +122,7 @@ private:
     const char* m_name;
     CEvent m_event;
     std::atomic<int> m_connected = 0;
+    bool m_refused = false; // the data manager may have been told another account since by somebody else
     int m_status = kNoStatus, m_statusCode = 0;
     int32_t m_lastCheckTime = 0;
     std::atomic<int32_t> m_lastRequestId = 0;

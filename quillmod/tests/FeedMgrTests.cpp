@@ -155,6 +155,22 @@ TEST_F(Feed, AnAbsurdlyLargeMessageCostsTheConnectionOnly) {
     EXPECT_TRUE(PumpFor(5000, [&] { return !feed.got.empty(); }));
 }
 
+TEST_F(Feed, TheSameAccountIsHandedOnAgainOnlyAfterARefusal) {
+    Open();
+    const auto connections = [&] { return tolbrin.Calls("Open").size(); };
+    feed.LogOnAnew("user", "secret");
+    EXPECT_EQ(connections(), 1u);
+
+    constexpr int kWrongUser = -100;
+    tolbrin.Send(tolbrin::kHistory, tolbrin::kConnected, kWrongUser);
+    tolbrin.Send(tolbrin::kHistory, tolbrin::kRetrying);
+    feed.ReadMessages(0);
+    feed.LogOnAnew("user", "secret");
+    EXPECT_EQ(connections(), 2u);
+    feed.LogOnAnew("user", "secret");
+    EXPECT_EQ(connections(), 2u);
+}
+
 TEST_F(Feed, ALossEndsWhatWasAskedAndKeepsWhatWasNot) {
     Open();
     for (int32_t id : {1, 2}) EXPECT_TRUE(feed.RegisterRequest(id, std::make_shared<TestRequest>(errors)));
