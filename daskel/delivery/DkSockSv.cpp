@@ -21,7 +21,6 @@
 namespace {
 
 constexpr size_t kReadSize = 1200; // little, so that a client that talks without end leaves the others their turn
-constexpr size_t kMostInput = 32768;
 constexpr int kLeastSendLimit = 131071, kMostSendLimit = 16777215;
 constexpr size_t kSendRoomPerSymbol = 2048; // its image, and some seconds of updates
 constexpr size_t kMostRequests = 20000;
@@ -106,11 +105,6 @@ void CDkSockSv::OnReceive(int) {
     counters.bytesReceived += count;
     m_server.AddBytesSent(count);
 
-    if (m_input.size() + size_t(count) > kMostInput) {
-        WriteLog("SOCKET_SVR: Dumping data");
-        m_input.clear();
-        return;
-    }
     m_input.insert(m_input.end(), bytes.begin(), bytes.begin() + count);
     Bytes left = m_input;
     while (const size_t used = m_state == State::Deleting ? 0 : ParseInput(left)) left = left.subspan(used);
@@ -128,29 +122,35 @@ void CDkSockSv::ResumeInput() {
     if (m_inputWaits) OnReceive(0);
 }
 
+// A web page can make any browser send here. What it sends holds a line of the browser's own before the rest, so nothing is read over:
+// one wrong byte ends the connection.
 size_t CDkSockSv::ParseInput(Bytes input) {
-    if (RecordHead head; m_state == State::Accepted && ReadRecordHead(input, head)) {
-        if (head.length < kRecordHeadSize || head.length > kRecordHeadSize + kLongestRequest) {
-            WriteLog("SOCKET_SRV: ParseVeskRecord Error");
-            return input.size();
-        }
-        if (input.size() < head.length) return 0;
-        const size_t textSize = head.length - kRecordHeadSize;
-        m_lastRequestTime = Now();
-        TakeRequest(head.flags, textSize > 1 ? ByteReader(input.subspan(kRecordHeadSize)).Text(textSize) : "");
-        return head.length;
+    if (m_state == State::New) {
+        ConnectionHeader header;
+        const int size = header.Read(input);
+        if (size < 0) return Stray(input, "No connection header from ");
+        if (size > 0) AnswerHeader(std::move(header));
+        return size_t(size);
     }
 
-    ConnectionHeader header;
-    const int size = header.Read(input);
-    if (size <= 0) return 0;
-    if (m_state == State::New) {
-        AnswerHeader(std::move(header));
-    } else {
-        WriteLog("SOCKET_SVR: Second connection header from " + m_name);
-        m_server.MarkClientForDelete(m_name);
+    if (input.size() < kRecordHeadSize) return 0;
+    RecordHead head;
+    if (!ReadRecordHead(input, head)) return Stray(input, "No request from ");
+    if (head.length < kRecordHeadSize || head.length > kRecordHeadSize + kLongestRequest) {
+        WriteLog("SOCKET_SRV: ParseVeskRecord Error");
+        return input.size();
     }
-    return size_t(size);
+    if (input.size() < head.length) return 0;
+    const size_t textSize = head.length - kRecordHeadSize;
+    m_lastRequestTime = Now();
+    TakeRequest(head.flags, textSize > 1 ? ByteReader(input.subspan(kRecordHeadSize)).Text(textSize) : "");
+    return head.length;
+}
+
+size_t CDkSockSv::Stray(Bytes input, std::string_view reason) {
+    WriteLog(Format("SOCKET_SVR: %s%s", reason, m_name));
+    m_server.MarkClientForDelete(m_name);
+    return input.size();
 }
 
 void CDkSockSv::OnClose(int) { m_server.MarkClientForDelete(m_name); }

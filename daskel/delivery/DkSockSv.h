@@ -103,7 +103,8 @@ private:
     void OnClose(int error) override;
 
     bool IsHeldBack();
-    size_t ParseInput(Bytes input);
+    size_t ParseInput(Bytes input); // how many of the bytes are done with
+    size_t Stray(Bytes input, std::string_view reason);
     size_t SendLimit() const;
     bool MakeRoomForUpdate(size_t length);
     bool IsTooLongForBuild(size_t length) const;

@@ -83,6 +83,30 @@ TEST_F(SocketServer, AnotherAddressIsNotLocalWhateverItsHeaderSays) {
     EXPECT_TRUE(IsClosed(client));
 }
 
+// A page can send any bytes, but behind a head of the browser's own. That can begin with the tag, as the request's method, and be as long
+// as a connection header.
+TEST_F(SocketServer, AWebPageReachesNothing) {
+    const std::vector<uint8_t> header = ConnectionHeader{.program = "Page"}.Write(), request = MakeRequest(kSubscribe, "IBM", 0);
+    for (const std::string method : {"POST", "KVRQSHdr0140", "KVRQSHdr0300"}) {
+        for (const size_t headSize : {kShortConnectionHeaderSize, kConnectionHeaderSize, size_t(32768)}) {
+            SCOPED_TRACE(method + std::to_string(headSize));
+            std::string head = method + " / HTTP/1.1\r\nHost: ";
+            head.resize(headSize - 4, 'a');
+            head += "\r\n\r\n";
+            ByteWriter page;
+            page.Write(head.data(), head.size());
+            page.Write(request.data(), request.size());
+            page.Write(header.data(), header.size());
+            page.Write(request.data(), request.size());
+            RecordClient browser(server.Port());
+            ASSERT_TRUE(browser.Send(page.Bytes()));
+            EXPECT_TRUE(IsClosed(browser));
+        }
+    }
+    Tick();
+    EXPECT_THAT(toFeed, IsEmpty());
+}
+
 TEST_F(SocketServer, ARemoteClientNeedsItsUserAndAGoodVersion) {
     TreatAllClientsAsRemote();
     AddUser("ann", 2, "");
@@ -522,7 +546,7 @@ TEST_F(SocketServer, RubbishCostsItsSenderOnly) {
     Drain(*noisy);
 
     ASSERT_TRUE(noisy->Send(std::vector<uint8_t>(40000, 0xEE)));
-    ASSERT_TRUE(PumpFor(kPatience, [&] { return HasLogged("Dumping data"); }));
+    EXPECT_TRUE(IsClosed(*noisy));
     StockTrade("IBM", 1).Load();
     EXPECT_THAT(Names(*other), ElementsAre("IBM"));
     EXPECT_THAT(toFeed, ElementsAre("+IBM"));

@@ -85,7 +85,7 @@ int ConnectionHeader::Read(std::span<const uint8_t> bytes) {
     ByteReader in(bytes.first(Size()));
     in.Skip(kConnectionTagSize);
     protocol = in.Text(4);
-    in.Skip(4);
+    if (in.U32() != Size()) return -1; // a web page can make a browser send the tag, but never the zeros of this number
     program = in.Text(32);
     time = in.U32();
     in.Skip(8);
