@@ -53,8 +53,10 @@ void CDkSockSv::AnswerHeader(ConnectionHeader header) {
     WriteLog(Format("SOCKET_SVR: DisAllowed connection of %s : %s : %d", m_user, m_name, verdict.checkResult));
 }
 
-// The name begins with the address that the socket tells; what the client says of itself never counts.
+// The name begins with the address that the socket tells; what the client says of itself never counts. Other users of this computer
+// need an account, as those of other computers do.
 bool CDkSockSv::IsLocalPeer() const {
+    if (!m_sameUser) return false;
     switch (Options().terminalServer) {
     case kOnlySessionIsLocal: return false; // a session has no address of its own here
     case kOwnAddressesAreLocal: return IsLocalAddress(m_name);

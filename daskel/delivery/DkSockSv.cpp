@@ -77,6 +77,7 @@ void CDkSockSv::OnAccepted() {
     static uint32_t s_accepted = 0;
     int port = 0;
     if (!GetPeerName(m_peerAddress, port)) m_peerAddress.assign(1, '?');
+    m_sameUser = IsPeerOfSameUser();
     m_name = Format("%s(%x)", m_peerAddress, ++s_accepted);
 
     const int size = std::max(Options().socketSendBuffer, m_peerAddress.starts_with("127.") ? kLeastLoopbackBuffer : 0);

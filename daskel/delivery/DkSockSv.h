@@ -137,6 +137,7 @@ private:
     Delivery& m_home; // of the server
     State m_state = State::New;
     std::string m_name, m_peerAddress, m_user, m_program;
+    bool m_sameUser = false; // of this computer who runs the data manager
     int m_build = 0, m_capability = 0;
     int m_level = 1;
     ServiceRights m_rights;

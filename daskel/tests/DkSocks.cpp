@@ -8,6 +8,7 @@
 #include <gmock/gmock.h>
 
 #include <arpa/inet.h>
+#include <unistd.h>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -81,6 +82,20 @@ TEST_F(SocketServer, AnotherAddressIsNotLocalWhateverItsHeaderSays) {
     ASSERT_TRUE(client.Socket().Attach(file));
     EXPECT_EQ(client.LogOn({.program = "LOCALHOST", .user = "127.0.0.1", .clientAddress = "127.0.0.1"}), kWrongUser);
     EXPECT_TRUE(IsClosed(client));
+}
+
+TEST_F(SocketServer, AnotherUserOfThisComputerNeedsAnAccount) {
+    if (getuid() != 0) GTEST_SKIP() << "Only root can make a stranger's socket.";
+    AddUser("ann", 2, "");
+    for (const auto& [header, status] : {std::pair(ConnectionHeader{.program = "Test"}, kWrongUser), {User("ann"), kAccepted}}) {
+        RecordClient stranger(server.Port());
+        const int file = stranger.Socket().Detach();
+        ASSERT_EQ(fchown(file, 65534, gid_t(-1)), 0);
+        ASSERT_TRUE(stranger.Socket().Attach(file));
+        stranger.Socket().SetBlocking(false);
+        EXPECT_EQ(stranger.LogOn(header), status);
+    }
+    EXPECT_FALSE(OnlyClient().IsLocal());
 }
 
 // A page can send any bytes, but behind a head of the browser's own. That can begin with the tag, as the request's method, and be as long
