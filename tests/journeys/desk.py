@@ -22,6 +22,7 @@ NEW_YORK = zoneinfo.ZoneInfo("America/New_York")
 PATIENCE = 20  # seconds until a state must have come, also on a busy machine
 LONGEST = 100  # seconds; CTest ends it a little later, and would leave its servers behind
 LOOK = 0.03
+FIELDS = ("Edit", "ComboBox", "ListBox", "SysDateTimePick32")
 KEYS = {"\n": "Return", "\b": "BackSpace", "\t": "Tab"}
 
 
@@ -165,6 +166,13 @@ class Desk:
     def sees_no(self, text=None, kind=None, inside=None):
         self.until(lambda: not self.find(text, kind, inside), f"no {kind or 'text'} \"{text}\" in {inside or 'any window'}")
 
+    def field(self, label, inside=None):
+        """The box beside its label, in a dialog or a bar."""
+        label = self.sees(label, inside=inside)
+        row = [thing for thing in self.find(inside=inside) if thing.kind in FIELDS and thing.left > label.left
+               and thing.top <= label.middle[1] < thing.top + thing.height]
+        return min(row, key=lambda thing: thing.left)
+
     def until(self, state, what):
         end = time.monotonic() + PATIENCE
         while not (answer := state()):
@@ -232,6 +240,11 @@ class Desk:
         """desk.menu("Draw", "Line")"""
         for item in items:
             self.click(self.sees(item, kind="item"))
+
+    def choose(self, label, item, inside=None):
+        """From a list that drops down."""
+        self.click(self.field(label, inside))
+        self.click(self.sees(item, kind="cell"))
 
     def point(self, target, inside=None):
         if isinstance(target, str):

@@ -3,6 +3,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
 #include "platform/ui/controls/TabWidget.h"
+#include "platform/ui/controls/TextWidget.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/window/SurfacePeer.h"
 
@@ -80,6 +81,7 @@ void Reader::ReadCells(const QAbstractItemView& view, int depth) {
 std::string TextOf(const QWidget& widget) { // of the toolkit's own controls
     if (const auto* button = qobject_cast<const QAbstractButton*>(&widget)) return Unmarked(button->text());
     if (const auto* label = qobject_cast<const QLabel*>(&widget)) return FromQt(label->text());
+    if (const auto* label = dynamic_cast<const TextWidget*>(&widget)) return Unmarked(label->Text());
     if (const auto* edit = qobject_cast<const QLineEdit*>(&widget)) return FromQt(edit->text());
     return widget.isWindow() ? FromQt(widget.windowTitle()) : "";
 }
