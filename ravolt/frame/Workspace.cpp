@@ -227,7 +227,13 @@ bool Workspace::Write(const std::string& path) {
     return true;
 }
 
-bool Workspace::Save() { return m_strWorkspacePath.empty() ? SaveAs() : Write(m_strWorkspacePath); }
+bool Workspace::Save() {
+    if (m_strWorkspacePath.empty()) return SaveAs();
+    const bool isNew = IsUnsavedWelcome(m_strWorkspacePath);
+    if (!Write(m_strWorkspacePath)) return false;
+    if (isNew) Rename(m_strWorkspacePath); // only now can it be found among the recent ones
+    return true;
+}
 
 bool Workspace::SaveAs() {
     std::string path = m_strWorkspacePath;

@@ -62,6 +62,10 @@ class Market:
             rows.append(row)
         raise AssertionError(f"The market hung up on {words}")
 
+    def last(self, stock):
+        """Its newest trade's price, as windows show it."""
+        return f"{int(self.ask('TICKS', stock, 0, 2**31 - 1, 'TRADESONLY=T NTICS=1')[0][2]) / 100:.2f}"
+
 
 class Desk:
     def __init__(self, moment="2026-11-18 10:30", program="ravolt"):
@@ -132,6 +136,13 @@ class Desk:
         self.process = self.run(str(SUITE / "bin" / self.program))
         self.until(lambda: any("active" in thing.state for thing in self.screen()), f"{self.program} is open")
 
+    def end(self):
+        """As he leaves in the evening."""
+        self.press("alt+F4")
+        self.click("Yes", inside="Close Data Manager?")
+        self.until(lambda: self.process.poll() is not None, "the program's end")
+        assert self.process.returncode == 0, f"It ended with {self.process.returncode}"
+
     @property
     def market(self):
         return Market(self.home)
@@ -165,6 +176,11 @@ class Desk:
 
     def sees_no(self, text=None, kind=None, inside=None):
         self.until(lambda: not self.find(text, kind, inside), f"no {kind or 'text'} \"{text}\" in {inside or 'any window'}")
+
+    def windows(self):
+        """The titles of those in the main window, with their places."""
+        return {thing.text: (thing.left, thing.top, thing.width, thing.height) for thing in self.find(inside="Ravolt *")
+                if thing.depth == 2 and thing.kind == "AfxFrameOrView42"}
 
     def field(self, label, inside=None):
         """The box beside its label, in a dialog or a bar."""

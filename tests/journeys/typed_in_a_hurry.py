@@ -10,12 +10,11 @@ with Desk() as desk:
     depth = "*MSFT --*"
     desk.sees(kind="AfxFrameOrView42", inside=depth)
 
-    def prices_agree():
-        trade = desk.market.ask("TICKS", "MSFT", 0, 2**31 - 1, "TRADESONLY=T NTICS=1")[0]
-        price = f"{int(trade[2]) / 100:.2f}"
-        return all(desk.find(price, inside=window) for window in ("*MSFT,1 --*", depth))
+    def is_live():
+        price = desk.market.last("MSFT")
+        return desk.find(price, inside="*MSFT,1 --*") and desk.find(price, inside=depth)
 
-    desk.until(prices_agree, "the market's last price in both windows")
+    desk.until(is_live, "the market's last price in both windows")
 
     # One that doesn't exist leaves the chart where it is.
     desk.type("ZZTOP\n")

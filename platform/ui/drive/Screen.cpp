@@ -31,9 +31,11 @@ private:
 };
 
 std::string Unmarked(const QString& text) { // without its mnemonic and key
-    std::string plain = FromQt(text);
-    std::erase(plain, '&');
-    return plain.substr(0, plain.find('\t'));
+    const std::string marked = FromQt(text);
+    std::string plain;
+    for (size_t i = 0; i < marked.size() && marked[i] != '\t'; ++i)
+        if (marked[i] != '&' || (i && marked[i - 1] == '&')) plain += marked[i]; // two stand for one
+    return plain;
 }
 
 bool IsInSight(const QWidget& widget, QPoint at) {
