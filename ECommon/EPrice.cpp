@@ -491,7 +491,7 @@ void StripLeadingZeros(std::string& text) {
     const bool sign = !text.empty() && (text[0] == '-' || text[0] == '+');
     const size_t zeros = sign ? 1 : 0;
     if (text.size() <= zeros || text[zeros] != '0') return;
-    const size_t rest = text.find_first_not_of("0.", zeros);
+    const size_t rest = text.find_first_not_of('0', zeros); // the point stays: without it 0.05 would read 5
     text.erase(zeros, (rest == std::string::npos ? text.size() : rest) - zeros);
     if (text.size() == zeros) text += '0'; // a price of nothing is still shown
 }

@@ -53,7 +53,7 @@ int32_t BuffToPrice(const char* text, uint8_t type);   // what PriceToText wrote
 double ParsePriceFraction(const char* text);           // "3/8", "3" is eighths
 
 void RoundPriceTextTo2Places(std::string& text);
-void StripLeadingZeros(std::string& text); // 0.05 becomes 5, keeps the sign
+void StripLeadingZeros(std::string& text); // 0.05 becomes .05, keeps the sign
 void TrimTrailingZeros(std::string& text); // down to two decimals
 
 // The zone in which dates and times are shown: minutes from UTC. Data times are U.S. Eastern standard time, the start value.

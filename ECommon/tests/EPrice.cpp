@@ -206,7 +206,8 @@ TEST(EPrice, TidiesTextsForDisplay) {
         RoundPriceTextTo2Places(s);
         EXPECT_EQ(s, result) << text;
     }
-    for (const auto& [text, result] : {std::pair("0.05", "5"), {"-0.50", "-50"}, {"0'04", "'04"}, {"10.5", "10.5"}, {"0.00", "0"}}) {
+    for (const auto& [text, result] :
+         {std::pair("0.05", ".05"), {"-0.50", "-.50"}, {"0'04", "'04"}, {"10.5", "10.5"}, {"0.00", ".00"}, {"0", "0"}}) {
         std::string s = text;
         StripLeadingZeros(s);
         EXPECT_EQ(s, result) << text;

@@ -28,7 +28,7 @@ constexpr double kGuard = 0.000001; // prices such as 4.9999995 mean 5
 
 constexpr auto kCodes = [] {
     std::array<Code, 256> codes;
-    codes.fill(Code()); // with "codes{}" and the sanitizers gcc 12 leaves zeros in place of the start values
+    codes.fill(Code()); // with "codes{}" gcc 12 leaves zeros in place of the start values, optimised or under the sanitizers
     double power = 10000;
     for (const char letter : {'A', 'B', 'C', 'D', 'E'}) {
         codes[size_t(letter)] = codes[size_t(letter + 32)] = {kScaled, power, 1, 1};

@@ -173,7 +173,8 @@ constexpr FieldId kOptionCounts[] = {Field::DaysLeft, Field::GreeksValid, Field:
 
 constexpr int kLowestId = Field::Comment5;
 constexpr auto kRuleOfId = [] {
-    std::array<Rule, Snap::FirstServerDefined - kLowestId> table{};
+    std::array<Rule, Snap::FirstServerDefined - kLowestId> table;
+    table.fill(Rule()); // with "table{}" gcc 12 leaves zeros in place of the start values as soon as it optimises
     const auto alike = [&](std::span<const FieldId> ids, Rule rule) {
         for (const FieldId id : ids) table[size_t(id - kLowestId)] = rule;
     };

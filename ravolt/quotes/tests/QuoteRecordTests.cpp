@@ -143,6 +143,13 @@ TEST_F(Rows, SumsFollowTradesAndRowsWithoutDrifting) {
     EXPECT_EQ(sums(total), Texts({"Total", "100.00", "5.00%", "2.00B", ""}));
 }
 
+TEST_F(Rows, AFieldWithoutARuleOfItsOwnIsShownAsANumber) {
+    const QuoteRecord& row = Add("AAA", {{Q::FIELD_BID, 10.25}, {Q::FIELD_ASK, 10.75}, {Q::FIELD_HIGH, 12}, {Q::FIELD_LOW, 10}});
+    EXPECT_EQ(Shown(row, {Snap::Spread, Snap::Range}), Texts({"0.50", "2.00"}));
+    EXPECT_EQ(Shown(row, {Snap::Spread, Snap::Range}, {.leadingZeros = false}), Texts({".50", "2.00"}));
+    EXPECT_EQ(ExportText(row, Snap::Spread, {}), "0.50");
+}
+
 TEST_F(Rows, ARecordComesBackFromAFile) {
     QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 11}}, {.shares = -2.5, .basis = 1000, .stop = 1200, .commission = 1, .multiplier = 10});
     row.SetComment(Field::Comment3, "third");
@@ -190,7 +197,7 @@ TEST_F(Rows, TextsFollowTheWindowsSwitches) {
     const auto fields = {FieldId(Snap::Last), FieldId(Snap::Net), FieldId(Snap::NetPercent), FieldId(Field::Kod), FieldId(Field::Tkod)};
     EXPECT_EQ(Shown(row, fields), Texts({"11.00", "+0.05", "0.45", "0.67", "10.67"}));
     EXPECT_EQ(Shown(row, fields, {.decimals = 3}), Texts({"11.000", "+0.050", "0.45", "0.67", "10.67"}));
-    EXPECT_EQ(Shown(row, {Snap::Net, Snap::NetPercent}, {.leadingZeros = false}), Texts({"+5", "0.45"}));
+    EXPECT_EQ(Shown(row, {Snap::Net, Snap::NetPercent}, {.leadingZeros = false}), Texts({"+.05", "0.45"}));
 
     EXPECT_EQ(ScreenText(row, Snap::Net, {}).AccentOf(Snap::Net, false), Accent::High);
     EXPECT_EQ(ScreenText(row, Snap::Low, {}).AccentOf(Snap::Low, true), Accent::Low);
