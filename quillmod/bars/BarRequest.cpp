@@ -33,11 +33,6 @@ void CBarRequest::SetCallback(IBarCallback* callback) {
     m_callback = callback;
 }
 
-void CBarRequest::SetCallbackContext(void* context) {
-    CSingleLock lock(m_section);
-    m_callbackContext = context;
-}
-
 void CBarRequest::SetCidEvent(std::unique_ptr<CID::IEvent> event) {
     CSingleLock lock(m_section);
     m_cidEvent = std::move(event);
@@ -65,18 +60,17 @@ void CBarRequest::OnError(int code) {
     if (callback) callback->OnBarError(code, 0);
 }
 
-void CBarRequest::deliverSegment(BarSet* segment, int endOfList) {
+void CBarRequest::deliverSegment(BarSet& segment, bool endOfList) {
     Trace(endOfList ? "CBarRequest::deliverSegment (endoflist = TRUE)" : "CBarRequest::deliverSegment (endoflist = FALSE)");
     CSingleLock lock(m_section);
     if (endOfList) {
         m_complete = true;
-        segment->SetComplete(1);
+        segment.SetComplete(1);
     }
     IBarCallback* const callback = m_callback;
-    void* const context = m_callbackContext;
     lock.Unlock();
     if (callback)
-        callback->OnBars(segment, context, endOfList);
+        callback->OnBars(segment, nullptr, endOfList);
     else
         Trace("CBarRequest::deliverSegment client abandoned us");
 }

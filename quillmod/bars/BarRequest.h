@@ -8,10 +8,15 @@
 #include <optional>
 #include <string>
 
+// Bars in it that are known already make room for those that come anew.
+struct CorrectionRange {
+    int32_t first = -1, last = -1; // -1: the span that the answer speaks for
+};
+
 class IBarCallback {
 public:
-    // The segment lives for this call only. `context` is what the requester gave to its request.
-    virtual void OnBars(BarSet* segment, void* context, int complete) = 0;
+    // The bars live for this call only, and may be taken. `corrected` is null unless they take the place of others.
+    virtual void OnBars(BarSet& bars, const CorrectionRange* corrected, bool complete) = 0;
     virtual void OnBarError(int code, int reserved) = 0;
 
 protected:
@@ -27,7 +32,6 @@ public:
     void Initialize(const char* symbol, int32_t startTime, int32_t endTime, IBar::EINTERVAL interval);
     void Initialize(const char* symbol, int barCount, int32_t startTime, int32_t endTime, IBar::EINTERVAL interval);
     void SetCallback(IBarCallback* callback);
-    void SetCallbackContext(void* context);
     void SetCidEvent(std::unique_ptr<CID::IEvent> event);
     std::unique_ptr<CID::IEvent> TakeCidEvent();
     bool HasCallback() const;
@@ -36,7 +40,7 @@ public:
 
     void OnError(int code) override;
     void Detach() override { SetCallback(nullptr); }
-    void deliverSegment(BarSet* segment, int endOfList);
+    void deliverSegment(BarSet& segment, bool endOfList);
 
     // Set by the requester before it submits; the tick feeds turn them into their options text.
     int m_filterSwitch = 0, m_formTSwitch = 0, m_midnightSwitch = 0;
@@ -59,7 +63,6 @@ private:
     mutable CCriticalSection m_section;
     Quillmod* m_manager;
     IBarCallback* m_callback = nullptr;
-    void* m_callbackContext = nullptr;
     std::unique_ptr<CID::IEvent> m_cidEvent;
     bool m_complete = false;
 };

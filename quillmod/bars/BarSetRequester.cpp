@@ -39,6 +39,11 @@ void CBarSetRequester::Abandon() {
     if (asked.kind != RequestHandle::kNone) m_service->Cancel(asked.id, asked.kind);
 }
 
+void CBarSetRequester::Enter(Phase phase) {
+    Trace(LogSwitch::BarProcTrace, "%s,%d %s", m_symbol, m_interval, WhenTaken(kSteps, m_phase, phase));
+    m_phase = phase;
+}
+
 int CBarSetRequester::BarsToDays() const {
     const int missing = m_wantedCount - m_receivedCount;
     switch (m_interval) {
@@ -55,6 +60,7 @@ int32_t CBarSetRequester::GoBack(int32_t end, int64_t days) const {
 }
 
 void CBarSetRequester::Start() {
+    Enter(Phase::Loading);
     const int32_t start = m_startTime == -1 ? GoBack(m_endTime, BarsToDays()) : m_startTime;
     if (m_startTime == -1) {
         Trace(LogSwitch::BarProc, "bars2days = %d endTime = %dsubtractMarketDays = %d", BarsToDays(), m_endTime, start);
@@ -76,14 +82,14 @@ void CBarSetRequester::EndSoon() {
         }
         std::weak_ptr<CBarSetRequester> requester;
     };
-    m_failed = true;
+    Enter(Phase::Failed);
     m_manager.AddDeferredCall(std::make_unique<End>(weak_from_this()));
 }
 
 int CBarSetRequester::RequestNeededBars(int32_t start, int32_t end) {
     Trace(LogSwitch::BarProc, "RequestNeededBars sym=%s interval=%d backfill=%d stime=%s etime=%s", m_symbol, m_interval,
           m_countMode ? m_wantedCount : 0, FormatGmtTime(start), FormatGmtTime(end));
-    if (start == m_lastRequestedStart && end == m_lastRequestedEnd) {
+    if (start == m_pass.start && end == m_pass.end) {
         Trace(LogSwitch::BarProc, "RequestNeededBars duplicate request, breaking loop caused by incomplete server data");
         return -1;
     }
@@ -91,12 +97,8 @@ int CBarSetRequester::RequestNeededBars(int32_t start, int32_t end) {
 }
 
 int CBarSetRequester::Submit(int32_t start, int32_t end) {
-    m_lastRequestedStart = start;
-    m_lastRequestedEnd = end;
-    m_addedInPass = 0;
-    m_passFiltered = false;
-    m_passFrom = end > 0 ? m_options.grid.SameSince(end) : 0;
-    m_passCut = m_startTime != -1 && m_startTime < m_passFrom;
+    m_pass = {.start = start, .end = end, .from = end > 0 ? m_options.grid.SameSince(end) : 0};
+    m_pass.cut = m_startTime != -1 && m_startTime < m_pass.from;
     m_request = CBarRequest::CreateBarRequest(&m_manager);
     m_request->m_useSettlement = m_options.useSettlement;
     if (m_countMode)
@@ -120,6 +122,7 @@ int CBarSetRequester::Submit(int32_t start, int32_t end) {
 
 void CBarSetRequester::SubmitCIDSubsetRequest() {
     Trace(LogSwitch::BarProc, "Submitting CID bar subset request");
+    Enter(Phase::Loading);
     m_countMode = false;
     if (Submit(m_startTime, m_endTime)) EndSoon();
 }
@@ -150,50 +153,57 @@ void CBarSetRequester::KeepBars(BarSet& delivered) {
     }
 }
 
-void CBarSetRequester::OnBars(BarSet* delivered, void*, int endOfList) {
+void CBarSetRequester::OnBars(BarSet& delivered, const CorrectionRange*, bool endOfList) {
     const auto held = shared_from_this(); // a listener may have the subscription let go of this
-    const int count = delivered->GetCount(), before = m_bars.GetCount();
+    const int count = delivered.GetCount(), before = m_bars.GetCount();
     Trace(LogSwitch::BarProc, "OnBars this=0x%x sym=%s barset.size=%d", reinterpret_cast<uintptr_t>(this), m_symbol, count);
-    m_bars.adjustFactor = delivered->adjustFactor;
-    m_bars.useSettlement = delivered->useSettlement;
-    int32_t oldest = count ? delivered->GetFirstBarTime() : endOfList ? delivered->GetDeliveredBegin() : 0;
-    if (oldest > 0 && oldest < m_passFrom) { // a request has one open for all its days, so those beyond the change are asked for again
-        m_passCut = m_passCut || (count && m_startTime == -1);
-        delivered->ShrinkToTime(m_passFrom, 0);
-        oldest = m_passFrom;
+    m_bars.adjustFactor = delivered.adjustFactor;
+    m_bars.useSettlement = delivered.useSettlement;
+    int32_t oldest = count ? delivered.GetFirstBarTime() : endOfList ? delivered.GetDeliveredBegin() : 0;
+    if (oldest > 0 && oldest < m_pass.from) { // a request has one open for all its days, so those beyond the change are asked for again
+        m_pass.cut = m_pass.cut || (count && m_startTime == -1);
+        delivered.ShrinkToTime(m_pass.from, 0);
+        oldest = m_pass.from;
     }
-    KeepBars(*delivered);
+    KeepBars(delivered);
     const int added = m_bars.GetCount() - before;
     m_receivedCount += added;
-    m_addedInPass += added;
+    m_pass.added += added;
     // An answer that lies wholly outside the session doesn't end the history, unless no session has come for weeks.
     if (added || !m_lastKept) m_lastKept = added ? oldest : m_endTime;
-    const bool goesBack = count && oldest < m_lastRequestedEnd && (!m_earliestReceived || oldest < m_earliestReceived);
-    m_passFiltered = m_passFiltered || (goesBack && m_lastKept - oldest < kLongestBreak);
+    const bool goesBack = count && oldest < m_pass.end && (!m_earliestReceived || oldest < m_earliestReceived);
+    m_pass.goesBack = m_pass.goesBack || (goesBack && m_lastKept - oldest < kLongestBreak);
     if (oldest > 0 && (m_earliestReceived == 0 || oldest < m_earliestReceived || !count)) m_earliestReceived = oldest;
-    m_bars.SetDeliveredBegin(delivered->GetDeliveredBegin());
-    m_bars.SetDeliveredEnd(delivered->GetDeliveredEnd());
-    m_bars.SetMoreData(delivered->HasMoreData());
+    m_bars.SetDeliveredBegin(delivered.GetDeliveredBegin());
+    m_bars.SetDeliveredEnd(delivered.GetDeliveredEnd());
+    m_bars.SetMoreData(delivered.HasMoreData());
     m_nRequestBackfillMultiplier = count ? 1 : m_nRequestBackfillMultiplier * 2;
     Trace(LogSwitch::BarProcTrace, "OnBars after bar processing: m_nRequestBackfillMultiplier=%d", m_nRequestBackfillMultiplier);
 
-    if (endOfList && !m_backFillComplete && m_passCut && m_startTime != -1) {
-        m_failed = Submit(m_startTime, m_passFrom - 1) != 0;
-    } else if (endOfList && !m_backFillComplete) {
-        Trace(LogSwitch::BarProcTrace, "OnBars got end of list");
-        m_backFillComplete = m_startTime != -1 || (m_wantedCount > 0 && !m_addedInPass && !m_passCut && !m_passFiltered)
-                             || m_receivedCount >= m_wantedCount || m_nRequestBackfillMultiplier >= kFurthestLookBack;
-        if (!m_backFillComplete) CalculateNeededBars();
-    }
+    if (endOfList && m_phase == Phase::Loading) EndPass();
     if (!isComplete() || ReadyForFinalSend()) Send();
+}
+
+void CBarSetRequester::EndPass() {
+    if (m_pass.cut && m_startTime != -1) {
+        if (Submit(m_startTime, m_pass.from - 1)) Enter(Phase::Failed);
+        return;
+    }
+    Trace(LogSwitch::BarProcTrace, "OnBars got end of list");
+    const bool isLast = m_startTime != -1 || (m_wantedCount > 0 && !m_pass.added && !m_pass.cut && !m_pass.goesBack)
+                        || m_receivedCount >= m_wantedCount || m_nRequestBackfillMultiplier >= kFurthestLookBack;
+    if (isLast)
+        EndHistory();
+    else
+        CalculateNeededBars();
 }
 
 // Goes on just before the oldest bar: asked up to its own start, a week or month would come again, and only with its first day.
 void CBarSetRequester::CalculateNeededBars() {
     Trace(LogSwitch::BarProc, "CalculateNeededBars sym=%s interval=%d earliest=%s backfilled=%d size=%d backfill=%d", m_symbol, m_interval,
-          FormatGmtTime(m_earliestReceived), m_backFillComplete, m_receivedCount, m_wantedCount);
+          FormatGmtTime(m_earliestReceived), false, m_receivedCount, m_wantedCount);
     const int32_t end = m_earliestReceived ? m_earliestReceived - 1 : m_endTime;
-    if (RequestNeededBars(GoBack(end, int64_t(BarsToDays()) * m_nRequestBackfillMultiplier), end)) m_failed = true;
+    if (RequestNeededBars(GoBack(end, int64_t(BarsToDays()) * m_nRequestBackfillMultiplier), end)) Enter(Phase::Failed);
 }
 
 void CBarSetRequester::Send() {
@@ -203,7 +213,7 @@ void CBarSetRequester::Send() {
     Trace(LogSwitch::BarProc, "Send sym=%s interval=%d count=%d callback=0x%x", m_symbol, m_interval, m_bars.GetCount(),
           reinterpret_cast<uintptr_t>(subscription));
     if (subscription)
-        subscription->OnBars(&m_bars, m_correctionRange ? &*m_correctionRange : nullptr, complete);
+        subscription->OnBars(m_bars, m_correctionRange ? &*m_correctionRange : nullptr, complete);
     else
         Trace(LogSwitch::BarProc, "Send callback was abandoned");
     m_bars.Clear(); // the subscription has them
@@ -217,28 +227,32 @@ void CBarSetRequester::Refuse(int code) {
 
 void CBarSetRequester::OnBarError(int code, int) {
     const auto held = shared_from_this();
-    if (m_correctionRange) m_bars.Clear();               // half of them would leave a hole
-    if (code == kErrorFeedLost && !m_backFillComplete) { // the same again waits for the next connection
-        m_receivedCount -= m_addedInPass;
-        if (Submit(m_lastRequestedStart, m_lastRequestedEnd) == 0) return;
+    if (m_correctionRange) m_bars.Clear();                     // half of them would leave a hole
+    if (code == kErrorFeedLost && m_phase == Phase::Loading) { // the same again waits for the next connection
+        m_receivedCount -= m_pass.added;
+        if (Submit(m_pass.start, m_pass.end) == 0) return;
     }
-    m_backFillComplete = true;
-    m_unanswered = code == kErrorNoAnswer;
-    if (code == kErrorServed) m_failed = true;
+    m_pass.unanswered = code == kErrorNoAnswer;
+    if (code == kErrorServed)
+        Enter(Phase::Failed);
+    else
+        EndHistory();
     if (isComplete() && ReadyForFinalSend()) Send();
 }
 
 bool CBarSetRequester::AskAgain() {
-    if (!m_unanswered || std::exchange(m_askedAgain, true)) return false;
-    m_unanswered = m_backFillComplete = false;
-    return Submit(m_lastRequestedStart, m_lastRequestedEnd) == 0;
+    if (!m_pass.unanswered || std::exchange(m_askedAgain, true)) return false;
+    Enter(Phase::Loading);
+    if (Submit(m_pass.start, m_pass.end) == 0) return true;
+    Enter(Phase::Failed);
+    return false;
 }
 
 void CBarSetRequester::StartOver() {
     m_bars.Clear();
-    m_receivedCount = m_lastRequestedStart = m_lastRequestedEnd = 0;
+    m_receivedCount = 0;
+    m_pass = {};
     m_nRequestBackfillMultiplier = 1;
-    m_backFillComplete = m_unanswered = false;
 }
 
 // --- With today's bar ---
@@ -250,8 +264,9 @@ CBarSetRequesterB::~CBarSetRequesterB() {
 
 bool CBarSetRequesterB::isComplete() const {
     if (IsLogged(LogSwitch::BarProc))
-        DebugLog("CBarSetRequesterB::isComplete backfill=%d m_isDailyBarComplete=%d\n", m_backFillComplete, m_isDailyBarComplete);
-    return (m_backFillComplete && m_isDailyBarComplete) || m_failed;
+        DebugLog("CBarSetRequesterB::isComplete backfill=%d m_isDailyBarComplete=%d\n",
+                 GetPhase() == Phase::AwaitingToday || GetPhase() == Phase::Complete, !AwaitsToday());
+    return CBarSetRequester::isComplete();
 }
 
 void CBarSetRequesterB::Abandon() {
@@ -267,24 +282,23 @@ void CBarSetRequesterB::OnFinished() {
 }
 
 void CBarSetRequesterB::Start() {
-    // Bars that end in the past have nothing to do with today.
-    m_isDailyBarComplete = !IBarSet::IsDWM(m_interval) || m_endTime < m_manager.GetServerTime() - kSecondsPerDay;
-    m_historyStarted = m_isDailyBarComplete || m_interval == IBar::kDaily;
-    m_waitsForQuote = !m_historyStarted;
-    if (!m_isDailyBarComplete) {
+    m_reachesToday = IBarSet::IsDWM(m_interval) && m_endTime >= m_manager.GetServerTime() - kSecondsPerDay;
+    if (m_reachesToday) {
+        if (AddsUp()) Enter(Phase::AskingQuote);
         m_quote = m_manager.SubscribeQuote(m_symbol.c_str(), this, 1);
         if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->AddTimer(kQuoteTimeout, this, 0);
+    } else {
+        m_quoteDay = 0;
     }
-    if (!m_waitsForQuote) CBarSetRequester::Start(); // the quote of a plug-in may have come inside the call and started it
+    if (!AddsUp()) CBarSetRequester::Start(); // else the quote will, or that of a plug-in has inside the call
 }
 
 // Weeks and months get the volume of the quote's day added, so their history has to end before that day: it waits for the quote. But the
 // quote of a fund tells no range, so there the history brings that day too.
 void CBarSetRequesterB::StartHistory(int32_t quoteDay) {
-    m_historyStarted = true;
     m_quoteDay = quoteDay;
     const CGenericBar day = quoteDay && m_quote ? CGenericBar(*m_quote, IBar::kDaily, false) : CGenericBar();
-    m_historyHasToday = m_waitsForQuote && day.GetFlags() & CGenericBar::kFollowsLast;
+    m_historyHasToday = AddsUp() && day.GetFlags() & CGenericBar::kFollowsLast;
     m_endTime = quoteDay && !m_historyHasToday
                     ? quoteDay - 1
                     : std::max(m_wantedEnd, m_manager.GetServerTime()); // days may have passed since it was wanted
@@ -292,17 +306,18 @@ void CBarSetRequesterB::StartHistory(int32_t quoteDay) {
     CBarSetRequester::Start();
 }
 
-void CBarSetRequesterB::FinishToday(int32_t quoteDay) {
-    m_isDailyBarComplete = true;
-    if (!m_historyStarted) return StartHistory(quoteDay);
+void CBarSetRequesterB::TakeQuoteDay(int32_t day) {
+    if (GetPhase() == Phase::AskingQuote) return StartHistory(day);
+    m_quoteDay = day;
+    if (GetPhase() == Phase::AwaitingToday) Enter(Phase::Complete);
     if (isComplete() && ReadyForFinalSend()) Send();
 }
 
 void CBarSetRequesterB::OnQuoteUpdate(IQuote* quote) {
-    if (m_isDailyBarComplete) return;
+    if (m_quoteDay) return;
     const auto held = shared_from_this();
-    if (quote->IsExpired() || quote->IsPremarket()) return FinishToday(0);
-    if (const CGenericBar day(*quote, IBar::kDaily, false); day.IsValid()) FinishToday(day.GetStartTime());
+    if (quote->IsExpired() || quote->IsPremarket()) return TakeQuoteDay(0);
+    if (const CGenericBar day(*quote, IBar::kDaily, false); day.IsValid()) TakeQuoteDay(day.GetStartTime());
 }
 
 int32_t CBarSetRequesterB::QuoteDay() const {
@@ -311,21 +326,21 @@ int32_t CBarSetRequesterB::QuoteDay() const {
 }
 
 bool CBarSetRequesterB::HasDayPassed() const {
-    if (m_waitsForQuote) return QuoteDay() != m_quoteDay;
+    if (AddsUp()) return QuoteDay() != m_quoteDay;
     return m_quote && Now() / kSecondsPerDay != GetTimeOfLastRequest() / kSecondsPerDay;
 }
 
 void CBarSetRequesterB::OnQuoteError(IQuote*, int code) {
     const auto held = shared_from_this();
     m_quoteError = code;
-    if (!m_isDailyBarComplete) FinishToday(0);
+    if (!m_quoteDay) TakeQuoteDay(0);
 }
 
 void CBarSetRequesterB::OnTimerHeapEvent(intptr_t) {
-    if (m_isDailyBarComplete) return;
+    if (m_quoteDay) return;
     const auto held = shared_from_this();
     DebugLog("CBarSetRequesterB::quoteTimeout() 0x%x\n", reinterpret_cast<uintptr_t>(this));
-    FinishToday(0);
+    TakeQuoteDay(0);
 }
 
 // From the quote as it is now, since live updates count from here on.
@@ -338,12 +353,12 @@ void CBarSetRequesterB::AddToday() {
 }
 
 bool CBarSetRequesterB::ReadyForFinalSend() {
-    if (!m_failed && HasDayPassed()) { // a day would lie between the two: the market has opened, or the computer slept meanwhile
+    if (GetPhase() != Phase::Failed && HasDayPassed()) { // a day would lie between history and quote
         StartOver();
         StartHistory(QuoteDay());
         return false;
     }
-    if (m_unanswered && QuoteDay()) { // today's bar alone would pass for the whole week or month
+    if (IsUnanswered() && QuoteDay()) { // today's bar alone would pass for the whole week or month
         if (!AskAgain()) Refuse(kErrorNoAnswer);
         return false;
     }

@@ -1,6 +1,7 @@
 // Fetches the history of one subscription in as many passes as it takes, keeps what lies in the session, and hands the whole over after
 // each answer. Shared, since its subscription may let it go during a delivery.
 #pragma once
+#include "platform/core/include/PhaseSteps.h"
 #include "quillmod/bars/BarGrid.h"
 #include "quillmod/bars/BarService.h"
 #include "quillmod/bars/BarSet.h"
@@ -23,10 +24,6 @@ struct BarRequestOptions {
     BarGrid grid;
 };
 
-struct CorrectionRange {
-    int32_t first = -1, last = -1; // -1: the span that the answer speaks for
-};
-
 class CBarSetRequester : public IBarCallback, public std::enable_shared_from_this<CBarSetRequester> {
 public:
     CBarSetRequester(CInternalManager& manager, CBarService* service, std::string symbol, IBar::EINTERVAL interval, int32_t startTime,
@@ -41,9 +38,9 @@ public:
     void SetCorrectionRange(const CorrectionRange& range) { m_correctionRange = range; }
     virtual void SubmitCIDSubsetRequest();
     virtual bool ReadyForFinalSend() { return true; }
-    virtual bool isComplete() const { return m_backFillComplete || m_failed; }
+    virtual bool isComplete() const { return m_phase == Phase::Complete || m_phase == Phase::Failed; }
 
-    void OnBars(BarSet* segment, void* context, int endOfList) override;
+    void OnBars(BarSet& delivered, const CorrectionRange* corrected, bool endOfList) override;
     void OnBarError(int code, int reserved) override;
 
     bool IsInSession(int32_t time) const;
@@ -52,10 +49,33 @@ public:
     int32_t GetTimeOfLastRequest() const { return m_timeOfLastRequest; }
 
 protected:
+    enum class Phase {
+        New,
+        AskingQuote, // by whose day weeks and months know where their history ends
+        Loading,
+        AwaitingToday, // the history is there, the quote isn't
+        Complete,      // and delivered, as soon as it is sure that nothing is missing
+        Failed         // a request was refused: what has come is delivered
+    };
+    static constexpr PhaseStep<Phase> kSteps[] = {
+        {Phase::New, Phase::AskingQuote, "a week or month asks the quote"},
+        {Phase::New, Phase::Loading, "starts"},
+        {Phase::AskingQuote, Phase::Loading, "the quote's day is known, or never will be"},
+        {Phase::Loading, Phase::AwaitingToday, "has its history, and waits for the quote"},
+        {Phase::Loading, Phase::Complete, "has its history"},
+        {Phase::Loading, Phase::Failed, "is refused"},
+        {Phase::AwaitingToday, Phase::Complete, "has the quote too, or does without it"},
+        {Phase::Complete, Phase::Loading, "asks again: a day has passed, or nobody answered"},
+    };
+    void Enter(Phase phase);
+    Phase GetPhase() const { return m_phase; }
+    bool IsUnanswered() const { return m_pass.unanswered; }
+
     void Send();
-    void Refuse(int code);                                                            // an error in place of the final delivery
-    bool AskAgain();                                                                  // for what got no answer at all; once
-    void StartOver();                                                                 // forgets what has come
+    void Refuse(int code); // an error in place of the final delivery
+    bool AskAgain();       // for what got no answer at all; once
+    void StartOver();      // forgets what has come
+    virtual bool AwaitsToday() const { return false; }
     virtual bool DeliversInOnePiece() const { return m_correctionRange.has_value(); } // corrected bars take the place of others
     virtual void OnFinished() {}                                                      // the subscription has everything
 
@@ -71,30 +91,37 @@ protected:
     int m_receivedCount = 0; // with those that it has
     std::optional<CorrectionRange> m_correctionRange;
     int32_t m_earliestReceived; // the start of the oldest bar so far
-    bool m_failed = false, m_backFillComplete = false;
-    bool m_unanswered = false, m_askedAgain = false;
 
 private:
+    // One request of the many that it may take.
+    struct Pass {
+        int32_t start = 0, end = 0; // a repeated range would never end
+        int32_t from = 0;           // its bars lie right from this time on
+        bool cut = false;           // and it reached further back
+        bool goesBack = false;      // it brought older bars, whether or not any was in the session
+        bool unanswered = false;
+        int added = 0;
+    };
     bool TakesWholeDays() const;
     void KeepBars(BarSet& delivered);
     int32_t GoBack(int32_t end, int64_t days) const;
     int BarsToDays() const;
     void EndSoon();
+    void EndHistory() { Enter(AwaitsToday() ? Phase::AwaitingToday : Phase::Complete); }
     int RequestNeededBars(int32_t start, int32_t end);
     int Submit(int32_t start, int32_t end);
+    void EndPass();
     void CalculateNeededBars();
 
+    Phase m_phase = Phase::New;
+    Pass m_pass;
     std::atomic<IBarCallback*> m_subscription = nullptr;
     std::shared_ptr<CBarRequest> m_request;
     RequestHandle m_handle;
     std::unique_ptr<CID::IEvent> m_correction;
-    int m_addedInPass = 0;
-    bool m_passFiltered = false; // it brought older bars, whether or not any was in the session
-    int32_t m_lastKept = 0;      // about where the oldest bar in the session lies
-    int32_t m_passFrom = 0;      // the last request's bars lie right from this time on
-    bool m_passCut = false;      // and it reached further back
+    int32_t m_lastKept = 0; // about where the oldest bar in the session lies
     bool m_countMode;
-    int32_t m_lastRequestedStart = 0, m_lastRequestedEnd = 0; // a repeated range would never end
+    bool m_askedAgain = false;
     int32_t m_timeOfLastRequest = 0;
     int m_nRequestBackfillMultiplier = 1;
     mutable int32_t m_cachedOffset;
@@ -119,18 +146,19 @@ public:
 private:
     static constexpr int kQuoteTimeout = 15; // seconds
     void StartHistory(int32_t quoteDay);
-    void FinishToday(int32_t quoteDay); // 0: there is none
-    int32_t QuoteDay() const;           // 0: the quote has no bar for it
-    bool HasDayPassed() const;          // since the history was asked for
+    void TakeQuoteDay(int32_t day); // 0: there is none
+    int32_t QuoteDay() const;       // 0: the quote has no bar for it
+    bool HasDayPassed() const;      // since the history was asked for
     void AddToday();
-    bool DeliversInOnePiece() const override { return m_waitsForQuote || CBarSetRequester::DeliversInOnePiece(); }
+    bool AddsUp() const { return m_reachesToday && m_interval != IBar::kDaily; } // weeks and months: today comes on top of their history
+    bool AwaitsToday() const override { return !m_quoteDay; }
+    bool DeliversInOnePiece() const override { return AddsUp() || CBarSetRequester::DeliversInOnePiece(); }
     void OnFinished() override;
 
-    bool m_isDailyBarComplete = false; // it is known, or not to be had
-    bool m_historyStarted = false;
-    bool m_waitsForQuote = false;   // weeks and months, whose history ends before the quote's day
-    bool m_historyHasToday = false; // unless the quote tells too little of it
-    int32_t m_quoteDay = 0, m_wantedEnd = m_endTime;
+    bool m_reachesToday = false;
+    std::optional<int32_t> m_quoteDay; // of the time for which the history holds; 0: it has nothing to do with the quote
+    bool m_historyHasToday = false;    // unless the quote tells too little of it
+    int32_t m_wantedEnd = m_endTime;
     int m_quoteError = 0;
     IQuote* m_quote = nullptr;
     std::unique_ptr<SymbolValidator> m_validator;

@@ -103,27 +103,33 @@ void CBarSubscription::Start(std::shared_ptr<CBarSetRequester> requester) {
 
 // --- History ---
 
-void CBarSubscription::OnBars(BarSet* bars, void* correctionRange, int complete) {
+void CBarSubscription::Enter(Phase phase) {
+    if (phase == m_phase) return;
+    TraceStep("%s,%d %s", GetSymbol(), GetInterval(), WhenTaken(kSteps, m_phase, phase));
+    m_phase = phase;
+}
+
+void CBarSubscription::OnBars(BarSet& bars, const CorrectionRange* corrected, bool complete) {
     IAutoLock lock(this);
     const int run = m_run;
-    m_moreData = bars->HasMoreData();
-    m_nAdjustFactor = bars->adjustFactor;
+    m_moreData = bars.HasMoreData();
+    m_nAdjustFactor = bars.adjustFactor;
     Trace("OnBars %s,%d EOL=%d m_nAdjustFactor=%d cidRerequest=%d m_bFirstSetReceived=%d", GetSymbol(), GetInterval(), complete,
-          m_nAdjustFactor, correctionRange != nullptr, m_bFirstSetReceived);
+          m_nAdjustFactor, corrected != nullptr, HasFirstSet());
     const int32_t newest = m_bars.GetLastBarTime();
     bool newestReplaced = false;
-    if (const auto* range = static_cast<const CorrectionRange*>(correctionRange); range && bars->GetCount()) {
-        const int32_t first = range->first == -1 ? bars->GetDeliveredBegin() : range->first;
-        const int32_t last = range->last == -1 ? bars->GetDeliveredEnd() : range->last;
+    if (corrected && bars.GetCount()) {
+        const int32_t first = corrected->first == -1 ? bars.GetDeliveredBegin() : corrected->first;
+        const int32_t last = corrected->last == -1 ? bars.GetDeliveredEnd() : corrected->last;
         if (first > 0 && last > 0 && first < last) m_bars.RemoveRange(first, last);
-        newestReplaced = bars->GetLastBarTime() >= newest || m_bars.GetLastBarTime() < newest; // also by none yet
+        newestReplaced = bars.GetLastBarTime() >= newest || m_bars.GetLastBarTime() < newest; // also by none yet
     }
-    m_bars.TakeBars(*bars);
+    m_bars.TakeBars(bars);
 
     TraceStep("OnBars BNFireOnBarBackFill");
     BNFireOnBarBackFill(this);
     if (!complete || run != m_run) return;
-    if (!m_bFirstSetReceived || newestReplaced) {
+    if (!HasFirstSet() || newestReplaced) {
         if (CInternalBar* const last = m_bars.getLastBarInternal()) { // it goes on with live updates
             TraceStep("OnBars after getLastBarInternal(setComplete(FALSE);setAuthoritative(TRUE))");
             last->setComplete(false);
@@ -133,13 +139,12 @@ void CBarSubscription::OnBars(BarSet* bars, void* correctionRange, int complete)
             TraceStep("OnBars real-time: m_barBulder.Start()");
             StartRealTime();
         }
-        m_bFirstSetReceived = 1;
-        TraceStep("OnBars m_bFirstSetReceived=%d", m_bFirstSetReceived);
+        TraceStep("OnBars m_bFirstSetReceived=1");
     }
     TraceStep("OnBars SetComplete(TRUE)");
-    SetComplete(1);
-    TraceStep(correctionRange ? "OnBars BNFireOnBarCIDApplied" : "OnBars BNFireOnBarBackFillComplete");
-    if (correctionRange) {
+    Enter(Phase::Complete);
+    TraceStep(corrected ? "OnBars BNFireOnBarCIDApplied" : "OnBars BNFireOnBarBackFillComplete");
+    if (corrected) {
         m_changeUntold = false;
         BNFireOnBarCIDApplied(this);
     } else {
@@ -151,9 +156,9 @@ void CBarSubscription::OnBars(BarSet* bars, void* correctionRange, int complete)
 // What had to wait for the end of a request, unless a listener has made another one.
 void CBarSubscription::CatchUp() {
     const int run = m_run;
-    if (m_complete && std::exchange(m_changeUntold, false)) BNFireOnBarCIDApplied(this);
-    if (run != m_run || !m_complete || m_errorCode || !m_missedSince) return;
-    const int32_t start = *std::exchange(m_missedSince, std::nullopt);
+    if (IsComplete() && std::exchange(m_changeUntold, false)) BNFireOnBarCIDApplied(this);
+    if (run != m_run || m_phase != Phase::Complete || !m_staleFrom) return;
+    const int32_t start = *std::exchange(m_staleFrom, std::nullopt);
     if (!start) return Refresh();
     const int64_t now = std::max(m_manager.GetServerTime(), GetLastBarTime()); // this computer's clock may be late
     Reread(start, SaturateTime(now + int64_t(std::max<int>(GetInterval(), 0)) * 60), {start - 1, INT32_MAX});
@@ -161,7 +166,7 @@ void CBarSubscription::CatchUp() {
 
 void CBarSubscription::StartRealTime() {
     const bool isIntraday = GetInterval() > 0;
-    if (isIntraday || !m_bFirstSetReceived) m_outage.Take(); // the join brings what it hid, or it cost nothing
+    if (isIntraday || !HasFirstSet()) m_outage.Take(); // the join brings what it hid, or it cost nothing
     m_barBuilder.Start();
     if (isIntraday) m_join.Begin(GetLastBarTime(), GetLastBar(), m_options.splitAdjust);
     if (!m_quote) m_quote = m_manager.SubscribeQuote(GetSymbol(), this, 1);
@@ -171,22 +176,22 @@ void CBarSubscription::StartRealTime() {
 void CBarSubscription::OnBarError(int code, int) {
     IAutoLock lock(this);
     TraceStep("OnBarError: nCode=%d", code);
-    SetComplete(1);
+    Enter(Phase::Failed);
     m_errorCode = code;
     BNFireOnBarError(this, code);
 }
 
 int CBarSubscription::RequestMoreBars(int count) {
     IAutoLock lock(this);
-    if (m_errorCode || !m_service) return 0;
-    TraceStep("RequestMoreBars Complete(%d)%s", count, m_complete ? " -> CreateBarSetRequester" : "");
-    if (!m_complete) return 0;
+    if (m_phase == Phase::Failed || !m_service) return 0;
+    TraceStep("RequestMoreBars Complete(%d)%s", count, IsComplete() ? " -> CreateBarSetRequester" : "");
+    if (!IsComplete()) return 0;
     const CBarSetRequester& current = *m_backFillRequesters.back();
     int32_t end = current.GetEarliestReceived() > 0 ? current.GetEarliestReceived() : GetFirstBarTime();
     end = end ? end - 1 : m_realTime ? current.GetTimeOfLastRequest() : m_endTime;
     BarRequestOptions options = m_options;
     options.optionValue = m_nAdjustFactor;
-    SetComplete(0);
+    Enter(Phase::LoadingMore);
     Trace("RequestMoreBars & CreateBarSetRequester %s startTime = %d endTime = %d backfill = %d", GetSymbol(), m_startTime, end, count);
     Start(std::make_shared<CBarSetRequester>(m_manager, m_service, GetSymbol(), GetInterval(), m_startTime, end, count, options));
     return 1;
@@ -207,9 +212,9 @@ void CBarSubscription::Refresh() {
     if (end > 0 && GetInterval() > 0) end = SaturateTime(end + int64_t(GetInterval()) * 60 - 1); // all of the bar that starts there
     Trace("REFRESH Subscription for %s,%d EndTime(%s) BF(0) RT(%d) OHOM(%d:%d) CHCM(%d:%d)", GetSymbol(), GetInterval(), FormatGmtTime(end),
           m_realTime, m_options.sessionStartHour, m_options.sessionStartMinute, m_options.sessionEndHour, m_options.sessionEndMinute);
-    SetComplete(0);
-    m_errorCode = m_bFirstSetReceived = m_cidPending = 0;
-    m_missedSince.reset();
+    Enter(Phase::Loading);
+    m_errorCode = m_cidPending = 0;
+    m_staleFrom.reset();
     m_lacksQuote = m_changeUntold = false;
     const int count = start == -1 ? m_wantedCount : 0; // an empty series has no span to read again
     Start(std::make_shared<CBarSetRequesterB>(m_manager, m_service, GetSymbol(), GetInterval(), start, end, count, m_options));
@@ -271,7 +276,7 @@ void CBarSubscription::LookForOutage() {
     if (!m_outage.Take() && !quoteHasCome) return;
     int32_t since = m_join.OldestUnsure(GetLastBarTime());
     if (GetInterval() > 0 && since) since = std::max(m_options.grid.BarStart(since - kCorrectable), GetFirstBarTime());
-    m_missedSince = std::min(m_missedSince.value_or(since), since);
+    m_staleFrom = std::min(m_staleFrom.value_or(since), since);
 }
 
 void CBarSubscription::OnJoined(int32_t from, const BarSet& bars) {
@@ -287,7 +292,7 @@ void CBarSubscription::OnJoined(int32_t from, const BarSet& bars) {
     if (!changed) return;
     m_bars.RemoveRange(from - 1, INT32_MAX);
     m_bars.MergeBarSet(bars);
-    if (olderChanged && m_complete) return BNFireOnBarCIDApplied(this); // an update speaks of the newest bar only
+    if (olderChanged && IsComplete()) return BNFireOnBarCIDApplied(this); // an update speaks of the newest bar only
     m_changeUntold |= olderChanged;
     const int run = m_run;
     BNFireOnBarBackFill(this); // for those who have copied the history and add the live trades themselves
@@ -333,7 +338,7 @@ void CBarSubscription::Reread(int32_t start, int32_t end, const CorrectionRange&
             std::make_shared<CBarSetRequester>(m_manager, m_service, GetSymbol(), GetInterval(), start, end, -1, options, std::move(event));
     std::erase_if(m_correctionRequesters, [](const auto& earlier) { return earlier->isComplete(); });
     m_correctionRequesters.push_back(requester);
-    SetComplete(0);
+    Enter(HasFirstSet() ? Phase::LoadingMore : Phase::Loading);
     m_errorCode = 0;
     requester->SetCorrectionRange(range);
     requester->SetSubscription(this);

@@ -32,7 +32,7 @@ public:
     int32_t GetLastBarTime() const override { return m_bars.GetLastBarTime(); }
     int32_t GetFirstBarTime() const override { return m_bars.GetFirstBarTime(); }
     IBar* GetBar(int index) const override { return m_bars.GetBar(index); }
-    int IsComplete() const override { return m_complete; }
+    int IsComplete() const override { return m_phase == Phase::Complete || m_phase == Phase::Failed; }
     int IsCIDPending() const override { return m_cidPending; }
     int RequestMoreBars(int count) override;
     void Refresh() override;
@@ -43,13 +43,32 @@ public:
     int HasMoreData() const override { return m_moreData; }
     int GetErrorCode() const override { return m_errorCode; }
 
-    void OnBars(BarSet* bars, void* correctionRange, int complete) override; // a CorrectionRange or null
+    void OnBars(BarSet& bars, const CorrectionRange* corrected, bool complete) override;
     void OnBarError(int code, int reserved) override;
     void OnBarUpdate(CGenericBar* bar) override;
     void OnQuoteUpdate(IQuote* quote) override;
     void OnQuoteCID(IQuote* quote, CID::IEvent* event) override;
 
 private:
+    enum class Phase {
+        Loading,     // the first history
+        Complete,    // and live, where that is wanted
+        LoadingMore, // older bars, or some anew, while live trades go on
+        Failed
+    };
+    static constexpr PhaseStep<Phase> kSteps[] = {
+        {Phase::Loading, Phase::Complete, "has its history"},
+        {Phase::Loading, Phase::Failed, "gets an error"},
+        {Phase::Complete, Phase::LoadingMore, "asks for older bars, or for some anew"},
+        {Phase::LoadingMore, Phase::Complete, "has them"},
+        {Phase::LoadingMore, Phase::Failed, "gets an error instead of them"},
+        {Phase::Complete, Phase::Loading, "is refreshed"},
+        {Phase::LoadingMore, Phase::Loading, "is refreshed"},
+        {Phase::Failed, Phase::Loading, "is refreshed"},
+    };
+    void Enter(Phase phase);
+    bool HasFirstSet() const { return m_phase == Phase::Complete || m_phase == Phase::LoadingMore; }
+
     class CorrectionTimer; // corrections wait here for their random delay; late listeners use the notifier's own events
     using Requesters = std::vector<std::shared_ptr<CBarSetRequester>>;
 
@@ -58,7 +77,6 @@ private:
     void Reread(int32_t start, int32_t end, const CorrectionRange& range, std::unique_ptr<CID::IEvent> event = nullptr);
     void ApplyCorrection(std::unique_ptr<CID::IEvent> event);
     void EndRequests();
-    void SetComplete(int complete) { m_complete = complete; }
     bool TakesTrade(int32_t barStart) const override;
     void OnJoined(int32_t from, const BarSet& bars) override;
     void LookForOutage();
@@ -72,8 +90,8 @@ private:
     int32_t m_startTime, m_endTime; // start -1: by count
     int m_wantedCount;
     int m_realTime;
-    int m_complete = 0, m_cidPending = 0, m_errorCode = 0, m_moreData = 0;
-    int m_bFirstSetReceived = 0;
+    Phase m_phase = Phase::Loading;
+    int m_cidPending = 0, m_errorCode = 0, m_moreData = 0;
     int m_run = 0; // changes when a listener refreshes or closes the set
     int32_t m_nAdjustFactor = 0;
     Requesters m_backFillRequesters; // the last one is current
@@ -82,7 +100,7 @@ private:
     LiveJoin m_join;
     std::unique_ptr<CorrectionTimer> m_correctionTimer;
     QuoteOutage m_outage{m_manager};
-    std::optional<int32_t> m_missedSince; // trades went by unheard in that bar and later; 0: there was none yet
-    bool m_lacksQuote = false;            // days and longer bars were complete before today's quote came
-    bool m_changeUntold = false;          // older bars have changed while others were loading
+    std::optional<int32_t> m_staleFrom; // bars from this start on lack trades, and are asked for when no other request runs; 0: all
+    bool m_lacksQuote = false;          // days and longer bars were complete before today's quote came
+    bool m_changeUntold = false;        // older bars have changed while others were loading
 };

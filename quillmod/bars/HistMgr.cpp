@@ -178,5 +178,5 @@ void CHistMgr::OnAnswer(int kind, std::span<const uint8_t> answer) {
         RemoveRequest(id);
     else
         request->m_lastActivity = m_manager.GetServerTime();
-    request->deliverSegment(&bars, complete ? 1 : 0);
+    request->deliverSegment(bars, complete);
 }

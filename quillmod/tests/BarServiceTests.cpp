@@ -9,10 +9,9 @@ namespace {
 
 struct Requester : IBarCallback {
     explicit Requester(std::vector<std::string>& log) : log(log) {}
-    void OnBars(BarSet* bars, void* context, int complete) override {
-        log.push_back("bars " + std::to_string(bars->GetCount()) + (complete ? " last" : ""));
-        EXPECT_EQ(context, this);
-        for (int i = 0; i < bars->GetCount(); ++i) got.push_back(bars->At(size_t(i)));
+    void OnBars(BarSet& bars, const CorrectionRange*, bool complete) override {
+        log.push_back("bars " + std::to_string(bars.GetCount()) + (complete ? " last" : ""));
+        for (int i = 0; i < bars.GetCount(); ++i) got.push_back(bars.At(size_t(i)));
         if (then) then();
     }
     void OnBarError(int code, int) override { log.push_back("error " + std::to_string(code)); }
@@ -29,7 +28,6 @@ protected:
         auto request = CBarRequest::CreateBarRequest(&manager);
         request->Initialize(symbol, count, kNoon - 5 * 86400, kNoon, interval);
         request->SetCallback(&requester);
-        request->SetCallbackContext(&requester);
         return request;
     }
     int Submit(std::shared_ptr<CBarRequest> request) { return manager.GetBarService()->Submit(std::move(request), &handle); }

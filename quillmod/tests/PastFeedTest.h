@@ -3,6 +3,7 @@
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/PhaseSteps.h"
 #include "quillmod/bars/HistMgr.h"
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/quotes/QuoteMgr.h"
@@ -30,7 +31,18 @@ struct PastTrade {
 };
 
 class PastFeedTest : public testing::Test {
+    // Series tell the log each step between their phases.
+    struct StepCheck : IEventLogger {
+        void LogEvent(const char*, int, int, const std::string& message, const char*) override {
+            EXPECT_EQ(message.find(kNoSuchStep), message.npos) << message;
+        }
+    };
+
 protected:
+    PastFeedTest() {
+        GetLogFilter(LogSwitch::BarProcTrace).SetEnabled(1);
+        GetLoggingManager().SetSink(std::make_unique<StepCheck>(), 2);
+    }
     static constexpr int32_t kNoon = 1331121600; // Wednesday, 7 March 2012, 12:00
     enum Flags : uint32_t { kLast = 0x10000000, kMore = 0x20000000 };
 
@@ -44,6 +56,7 @@ protected:
     }
     ~PastFeedTest() override {
         manager.Stop();
+        GetLogFilter(LogSwitch::BarProcTrace).SetEnabled(0);
         ClearTestClock();
     }
     void Pump() { // every message that is there

@@ -21,8 +21,8 @@ struct TicReader : ITicCallback {
 };
 
 struct BarReader : IBarCallback {
-    void OnBars(BarSet* bars, void*, int complete) override {
-        for (int i = 0; i < bars->GetCount(); ++i) got.push_back(bars->At(size_t(i)));
+    void OnBars(BarSet& bars, const CorrectionRange*, bool complete) override {
+        for (int i = 0; i < bars.GetCount(); ++i) got.push_back(bars.At(size_t(i)));
         finals += complete;
     }
     void OnBarError(int code, int) override { errors.push_back(code); }

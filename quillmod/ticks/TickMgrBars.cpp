@@ -83,7 +83,7 @@ void CTickMgr::OnBarAnswer(const PastAnswer& answer) {
         RemoveRequest(id);
     else
         request->m_lastActivity = m_manager.GetServerTime();
-    request->deliverSegment(&bars, answer.IsLast());
+    request->deliverSegment(bars, answer.IsLast());
 }
 
 // The newest bar of a part that others follow may go on in the next one: `pending` keeps it until then.

@@ -27,9 +27,9 @@ void ContractBars::Cancel() {
     if (CBarService* const service = m_manager.GetBarService()) service->Cancel(handle.id, handle.kind);
 }
 
-void ContractBars::OnBars(BarSet* segment, void*, int complete) {
+void ContractBars::OnBars(BarSet& bars, const CorrectionRange*, bool complete) {
     if (m_request->m_detail) m_detail = m_request->m_detail;
-    m_bars->TakeBars(*segment);
+    m_bars->TakeBars(bars);
     if (complete) Finish(0);
 }
 

@@ -30,7 +30,7 @@ public:
     const Question& GetQuestion() const { return m_question; }
 
 private:
-    void OnBars(BarSet* segment, void* context, int complete) override;
+    void OnBars(BarSet& bars, const CorrectionRange* corrected, bool complete) override;
     void OnBarError(int code, int reserved) override;
     void Finish(int error);
 
