@@ -90,6 +90,8 @@ void CAutoBarBuilder::Start() {
     const CGenericBar today(*m_quote, IBar::kDaily, false); // the history has it up to here
     m_countedDay = today.GetStartTime();
     m_countedVolume = today.GetFullVolume();
+    m_awaitsTrade = today.IsValid() && !m_quote->IsTradingSessionClosed();
+    m_endedUnheard = false;
 }
 
 void CAutoBarBuilder::Stop() {
@@ -111,6 +113,14 @@ void CAutoBarBuilder::LookForMissedTrades(QuoteSample& sample) {
     sample.missedTrades = sample.newVolume > sample.tradeSize;
 }
 
+// The data manager first hands out an image that it had already. Until a trade comes, a later one brings what the first one lacked.
+bool CAutoBarBuilder::IsLaterImage(const IQuote& quote) {
+    if (!m_awaitsTrade) return false;
+    m_awaitsTrade = !quote.IsTradingSessionClosed();
+    const CGenericBar today(quote, IBar::kDaily, false);
+    return today.GetStartTime() == m_countedDay && today.GetFullVolume() > m_countedVolume;
+}
+
 void CAutoBarBuilder::OnQuoteUpdate(IQuote* quote) {
     if (m_symbol != quote->GetSymbol()) return;
     int32_t entitled;
@@ -118,12 +128,14 @@ void CAutoBarBuilder::OnQuoteUpdate(IQuote* quote) {
     if (IBarSet::IsDWM(m_interval) && quote->GetBool(IQuote::FIELD_FORMT)) return;
     const bool isTrade = quote->GetBool(IQuote::FIELD_TRADE_CHANGED);
     const bool quoteOnly = quote->IsQuoteOnly();
-    if (!isTrade && !quoteOnly) return;
+    const bool isImage = !isTrade && !quoteOnly;
+    if (isImage && !IsLaterImage(*quote)) return;
     QuoteSample sample(m_manager, quote);
     const bool needsBid = quoteOnly && (!isTrade || sample.price == 0);
     if (needsBid && !quote->GetDouble(IQuote::FIELD_BID, sample.price)) return;
     if (IBarSet::IsDWM(m_interval)) {
-        sample.day = DayOf(sample);
+        sample.day = isImage ? m_countedDay : DayOf(sample);
+        if (!isImage && std::exchange(m_awaitsTrade, false)) m_endedUnheard = sample.day > m_countedDay;
         LookForMissedTrades(sample);
     }
     OnQuote(sample);

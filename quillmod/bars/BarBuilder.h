@@ -5,6 +5,7 @@
 #include "quillmod/include/IQuote.h"
 
 #include <string>
+#include <utility>
 #include <vector>
 
 class Quillmod;
@@ -54,9 +55,12 @@ public:
     void Start();
     void Stop();
     void OnQuoteUpdate(IQuote* quote) override;
+    // Whether the day on which it was started has ended with trades that nobody heard. Told once, with the first trade of a later day.
+    bool TakeUnheardEnd() { return std::exchange(m_endedUnheard, false); }
 
 private:
     int32_t DayOf(const QuoteSample& sample) const;
+    bool IsLaterImage(const IQuote& quote);
     void LookForMissedTrades(QuoteSample& sample);
 
     Quillmod* m_manager;
@@ -64,4 +68,6 @@ private:
     int m_enabled;
     int32_t m_countedDay = 0; // whose volume is counted so far
     double m_countedVolume = 0;
+    bool m_awaitsTrade = false; // since the session went on when the quote was last looked at
+    bool m_endedUnheard = false;
 };

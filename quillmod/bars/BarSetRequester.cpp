@@ -166,6 +166,7 @@ void CBarSetRequester::OnBars(BarSet& delivered, const CorrectionRange*, bool en
         oldest = m_pass.from;
     }
     KeepBars(delivered);
+    if (CInternalBar* const newest = m_bars.getLastBarInternal(); newest && EndsBeforeToday()) newest->setComplete(true);
     const int added = m_bars.GetCount() - before;
     m_receivedCount += added;
     m_pass.added += added;
@@ -325,9 +326,10 @@ int32_t CBarSetRequesterB::QuoteDay() const {
     return CGenericBar(*m_quote, IBar::kDaily, false).GetStartTime();
 }
 
+bool CBarSetRequesterB::EndsBeforeToday() const { return m_interval == IBar::kDaily && m_quoteDay.value_or(0) > m_endTime; }
+
 bool CBarSetRequesterB::HasDayPassed() const {
-    if (AddsUp()) return QuoteDay() != m_quoteDay;
-    return m_quote && Now() / kSecondsPerDay != GetTimeOfLastRequest() / kSecondsPerDay;
+    return m_reachesToday && (QuoteDay() != m_quoteDay || Now() / kSecondsPerDay != GetTimeOfLastRequest() / kSecondsPerDay);
 }
 
 void CBarSetRequesterB::OnQuoteError(IQuote*, int code) {

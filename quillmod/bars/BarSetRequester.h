@@ -76,6 +76,7 @@ protected:
     bool AskAgain();       // for what got no answer at all; once
     void StartOver();      // forgets what has come
     virtual bool AwaitsToday() const { return false; }
+    virtual bool EndsBeforeToday() const { return false; } // the newest day of the history is over, also where an earlier answer had a part
     virtual bool DeliversInOnePiece() const { return m_correctionRange.has_value(); } // corrected bars take the place of others
     virtual void OnFinished() {}                                                      // the subscription has everything
 
@@ -152,6 +153,7 @@ private:
     void AddToday();
     bool AddsUp() const { return m_reachesToday && m_interval != IBar::kDaily; } // weeks and months: today comes on top of their history
     bool AwaitsToday() const override { return !m_quoteDay; }
+    bool EndsBeforeToday() const override;
     bool DeliversInOnePiece() const override { return AddsUp() || CBarSetRequester::DeliversInOnePiece(); }
     void OnFinished() override;
 

@@ -273,7 +273,8 @@ void CBarSubscription::OnQuoteUpdate(IQuote* quote) {
 void CBarSubscription::LookForOutage() {
     const bool quoteHasCome = m_lacksQuote && m_quote->GetBool(IQuote::FIELD_FULL_SET);
     if (quoteHasCome) m_lacksQuote = false;
-    if (!m_outage.Take() && !quoteHasCome) return;
+    const bool lacksEnd = m_barBuilder.TakeUnheardEnd();
+    if (!m_outage.Take() && !quoteHasCome && !lacksEnd) return;
     int32_t since = m_join.OldestUnsure(GetLastBarTime());
     if (GetInterval() > 0 && since) since = std::max(m_options.grid.BarStart(since - kCorrectable), GetFirstBarTime());
     m_staleFrom = std::min(m_staleFrom.value_or(since), since);

@@ -12,6 +12,8 @@
 #include "tests/support/OwnProcess.h"
 #include "tests/support/SampleSuite.h"
 
+#include <set>
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -594,6 +596,72 @@ TEST_F(LongBars, DaysThatLoadWhileTheComputerSleepsLackNone) {
     Answer({{20120306, 1, 4, 0.5, 2, 1000}, {20120307, 1, 4, 0.5, 2, 1000}, {20120308, 1, 4, 0.5, 2, 1000}}, 0);
     EXPECT_TRUE(set->IsComplete());
     EXPECT_EQ(set->GetCount(), 4);
+}
+
+// Tuesday, 6 March, ends after so many answers to a series that is complete with the last one. The quote tells nothing of its last trades.
+constexpr int kAnswers = 2;
+class ADayThatEnds : public LongBars, public testing::WithParamInterface<std::tuple<IBar::EINTERVAL, int>> {
+protected:
+    void Serve() { // each question once, with what the market knows by then
+        for (const char* function : {"RequestHistoryCount", "RequestHistoryDates"})
+            for (const FakeTolbrin::Call& asked : tolbrin.Calls(function)) {
+                if (!m_served.insert(asked.id).second) continue;
+                std::vector<PastDay> days = {{20120305, 11, 20, 5, 13, 1000},
+                                             {20120306, 11, 20, 5, m_hasEnded ? 17.0 : 12.0, m_hasEnded ? 500.0 : 300.0}};
+                std::erase_if(days, [&](const PastDay& day) { return day.date > asked.end; });
+                const bool isWeek = std::get<0>(GetParam()) == IBar::kWeekly;
+                if (isWeek && days.size() == 2) days = {{20120305, 11, 20, 5, days[1].last, days[0].volume + days[1].volume}};
+                SendDays(asked.id, days, 0, isWeek);
+            }
+        RunTimers();
+    }
+    void End() {
+        m_hasEnded = true;
+        SendToday(15, 20, "F@@@@H", 20120307);
+    }
+
+private:
+    std::set<int32_t> m_served;
+    bool m_hasEnded = false;
+};
+
+TEST_P(ADayThatEnds, IsWholeWhereverTheLoadWas) {
+    const auto [interval, endsAfter] = GetParam();
+    Subscribe(interval);
+    SendToday(12, 300, "G@@@@@", 20120306);
+    RunTimers();
+    for (int answers = 0; answers < kAnswers + 3; ++answers) {
+        if (answers == endsAfter) End();
+        Serve();
+    }
+    ASSERT_TRUE(set->IsComplete());
+    const IBar& newest = *set->GetLastBar();
+    EXPECT_EQ(newest.GetLast(), 15);
+    if (interval == IBar::kWeekly) {
+        EXPECT_EQ(newest.GetVolume(), 1520u);
+        return;
+    }
+    ASSERT_EQ(set->GetCount(), 3);
+    EXPECT_EQ(newest.GetVolume(), 20u);
+    EXPECT_EQ(set->GetBar(1)->GetLast(), 17);
+    EXPECT_EQ(set->GetBar(1)->GetVolume(), 500u);
+}
+INSTANTIATE_TEST_SUITE_P(, ADayThatEnds, testing::Combine(testing::Values(IBar::kDaily, IBar::kWeekly), testing::Range(0, kAnswers + 1)));
+
+TEST_F(LongBars, AnImageBringsWhatTheOneBeforeLacked) {
+    Subscribe(IBar::kDaily);
+    SendToday(12, 300, "G@@@@@");
+    RunTimers();
+    Answer({{20120306, 1, 4, 0.5, 2, 1000}}, 0);
+    ASSERT_TRUE(set->IsComplete());
+    SendToday(14, 500); // of the close, behind which no trade follows
+    EXPECT_EQ(set->GetLastBar()->GetLast(), 14);
+    EXPECT_EQ(set->GetLastBar()->GetVolume(), 500u);
+    const size_t asked = tolbrin.Calls("RequestHistoryDates").size();
+    SendToday(15, 20, "F@@@@H", 20120308);
+    RunTimers();
+    EXPECT_EQ(tolbrin.Calls("RequestHistoryDates").size(), asked) << "nothing is missing";
+    EXPECT_EQ(set->GetCount(), 3);
 }
 
 TEST_F(LongBars, TodayAloneIsNoWeek) {

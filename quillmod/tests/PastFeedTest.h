@@ -6,6 +6,7 @@
 #include "platform/core/include/PhaseSteps.h"
 #include "quillmod/bars/HistMgr.h"
 #include "quillmod/manager/InternalManager.h"
+#include "quillmod/manager/Logging.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "quillmod/ticks/TickMgr.h"
 #include "tests/support/fake/FakeTolbrin.h"
