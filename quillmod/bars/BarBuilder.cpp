@@ -1,8 +1,8 @@
 #include "quillmod/bars/BarBuilder.h"
 
 #include "platform/core/include/Clock.h"
+#include "quillmod/base/TimeHelpers.h"
 #include "quillmod/include/Quillmod.h"
-#include "quillmod/manager/TimeHelpers.h"
 
 #include <algorithm>
 #include <cmath>

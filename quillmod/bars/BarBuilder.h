@@ -1,7 +1,7 @@
 // Turns each update of a symbol's quote into one bar, which the subscription merges into its newest one.
 #pragma once
-#include "quillmod/bars/Bar.h"
 #include "quillmod/bars/BarGrid.h"
+#include "quillmod/history/Bar.h"
 #include "quillmod/include/IQuote.h"
 
 #include <string>

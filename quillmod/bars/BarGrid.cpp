@@ -1,8 +1,8 @@
 #include "quillmod/bars/BarGrid.h"
 
 #include "platform/core/include/Calendar.h"
+#include "quillmod/base/TimeHelpers.h"
 #include "quillmod/manager/Environment.h"
-#include "quillmod/manager/TimeHelpers.h"
 #include "quillmod/tables/SymbolDefaults.h"
 
 // Midnight stands for no session at all, and parts of an hour begin at the same minutes whatever the hour.

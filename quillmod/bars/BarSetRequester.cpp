@@ -2,12 +2,12 @@
 
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
+#include "quillmod/base/Logging.h"
+#include "quillmod/base/TimeHelpers.h"
 #include "quillmod/include/Errors.h"
 #include "quillmod/include/ParsedSymbol.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/Logging.h"
-#include "quillmod/manager/SessionTimes.h"
-#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/tables/SessionTimes.h"
 
 #include <algorithm>
 #include <utility>

@@ -3,9 +3,9 @@
 #pragma once
 #include "platform/core/include/PhaseSteps.h"
 #include "quillmod/bars/BarGrid.h"
-#include "quillmod/bars/BarService.h"
-#include "quillmod/bars/BarSet.h"
-#include "quillmod/manager/TimerHeap.h"
+#include "quillmod/base/TimerHeap.h"
+#include "quillmod/history/BarService.h"
+#include "quillmod/history/BarSet.h"
 #include "quillmod/quotes/SymbolValidator.h"
 
 #include <atomic>

@@ -1,8 +1,8 @@
 #include "quillmod/bars/BarSubscription.h"
 
 #include "platform/core/include/Clock.h"
-#include "quillmod/manager/Logging.h"
-#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/base/Logging.h"
+#include "quillmod/base/TimeHelpers.h"
 
 #include <algorithm>
 #include <random>

@@ -1,8 +1,8 @@
 // The listeners of one bar set. Who joins when the history is complete already is told soon after.
 #pragma once
+#include "quillmod/base/ListenerList.h"
+#include "quillmod/base/TimerHeap.h"
 #include "quillmod/include/IBarSet.h"
-#include "quillmod/manager/ListenerList.h"
-#include "quillmod/manager/TimerHeap.h"
 
 #include <atomic>
 

@@ -1,6 +1,6 @@
 #include "quillmod/bars/EditableBarSet.h"
 
-#include "quillmod/bars/Bar.h"
+#include "quillmod/history/Bar.h"
 
 EditableBarSet::EditableBarSet(CInternalManager& manager, IBarListener* firstListener, IBarEditContainer* container)
     : ForwardingBarSet(manager.IsSingleThreaded()), BarsetNotifier(manager.GetTimerHeap()), m_manager(manager), m_container(container) {

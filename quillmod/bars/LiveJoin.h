@@ -3,7 +3,7 @@
 // anew, from the trades up to the first live second and the live ones since then.
 #pragma once
 #include "quillmod/bars/BarBuilder.h"
-#include "quillmod/bars/BarSet.h"
+#include "quillmod/history/BarSet.h"
 #include "quillmod/ticks/TicGap.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 // Filling long bar series once their answer is there, and keeping them up to date.
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Clock.h"
+#include "quillmod/base/SubscriptionOptions.h"
+#include "quillmod/history/TickMgr.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/SubscriptionOptions.h"
 #include "quillmod/quotes/QuoteMgr.h"
-#include "quillmod/ticks/TickMgr.h"
 #include "tests/support/fake/FakeTolbrin.h"
 
 #include <benchmark/benchmark.h>

@@ -1,8 +1,8 @@
 #include "quillmod/depth/InternalMarketDepth.h"
 
 #include "platform/core/include/Text.h"
+#include "quillmod/feeds/FeedMgr.h"
 #include "quillmod/manager/Environment.h"
-#include "quillmod/manager/FeedMgr.h"
 #include "quillmod/tables/SymbolDefaults.h"
 
 #include <utility>

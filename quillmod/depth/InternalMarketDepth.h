@@ -1,10 +1,10 @@
 // The book of one symbol and depth type, shared by its listeners. It learns from the symbol's quote which exchanges to ask.
 #pragma once
+#include "quillmod/base/ListenerList.h"
 #include "quillmod/depth/DepthRecords.h"
 #include "quillmod/depth/DepthRows.h"
 #include "quillmod/depth/DepthSources.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/ListenerList.h"
 
 #include <bitset>
 #include <string>

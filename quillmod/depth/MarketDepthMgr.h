@@ -1,7 +1,7 @@
 // The feed of order books. One book serves all who follow the same symbol in the same depth type.
 #pragma once
 #include "quillmod/depth/InternalMarketDepth.h"
-#include "quillmod/manager/FeedMgr.h"
+#include "quillmod/feeds/FeedMgr.h"
 
 #include <map>
 #include <memory>

@@ -4,9 +4,9 @@
 #include "platform/core/include/Registry.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/feeds/FeedPool.h"
 #include "quillmod/include/ProxyPassword.h"
 #include "quillmod/include/Quillmod.h"
-#include "quillmod/manager/FeedPool.h"
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/tables/SymbolDefaults.h"
 

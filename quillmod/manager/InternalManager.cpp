@@ -3,17 +3,17 @@
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Sockets.h"
 #include "platform/core/include/Text.h"
-#include "quillmod/bars/BarService.h"
-#include "quillmod/bars/HistMgr.h"
+#include "quillmod/base/Logging.h"
 #include "quillmod/depth/MarketDepthMgr.h"
+#include "quillmod/feeds/FeedPool.h"
+#include "quillmod/history/BarService.h"
+#include "quillmod/history/HistMgr.h"
+#include "quillmod/history/TickMgr.h"
 #include "quillmod/manager/Environment.h"
-#include "quillmod/manager/FeedPool.h"
-#include "quillmod/manager/Logging.h"
 #include "quillmod/news/NewsMgr.h"
 #include "quillmod/plugins/BuiltInPlugins.h"
 #include "quillmod/quotes/Qualifiers.h"
 #include "quillmod/quotes/QuoteMgr.h"
-#include "quillmod/ticks/TickMgr.h"
 
 #include <cstring>
 #include <utility>

@@ -1,11 +1,11 @@
 // The one implementation of Quillmod: owns the feeds, the timers, the plug-in lists and the bar-set cache of one manager. Subscriptions
 // go to the first plug-in that serves the symbol, else to its feed.
 #pragma once
+#include "quillmod/base/DeferredCall.h"
+#include "quillmod/base/ListenerList.h"
+#include "quillmod/base/TimerHeap.h"
 #include "quillmod/include/Quillmod.h"
-#include "quillmod/manager/DeferredCall.h"
-#include "quillmod/manager/ListenerList.h"
 #include "quillmod/manager/ServerTime.h"
-#include "quillmod/manager/TimerHeap.h"
 #include "quillmod/quotes/MarketInfo.h"
 #include "quillmod/tables/PriceFormat.h"
 

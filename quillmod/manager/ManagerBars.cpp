@@ -2,7 +2,7 @@
 #include "platform/core/include/Text.h"
 #include "quillmod/bars/BarSubscription.h"
 #include "quillmod/bars/EditableBarSet.h"
-#include "quillmod/manager/SubscriptionOptions.h"
+#include "quillmod/base/SubscriptionOptions.h"
 
 #include <algorithm>
 

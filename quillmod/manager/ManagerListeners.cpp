@@ -1,7 +1,7 @@
 // Whom the manager tells of feeds, quotes and timers, and the texts it exchanges with the data-manager program.
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
-#include "quillmod/manager/FeedMgr.h"
+#include "quillmod/feeds/FeedMgr.h"
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/quotes/QuoteMgr.h"
 

@@ -1,6 +1,6 @@
 // Who serves a subscription: the first plug-in that takes the symbol, else a feed.
+#include "quillmod/base/SubscriptionOptions.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/SubscriptionOptions.h"
 #include "quillmod/plugins/BuiltInPlugins.h"
 #include "quillmod/plugins/continuous/CompressionBarSet.h"
 #include "quillmod/quotes/QuoteMgr.h"

@@ -2,9 +2,9 @@
 
 #include "outside/tolbrin/tolbrin.h"
 #include "platform/core/include/Bytes.h"
+#include "quillmod/base/Logging.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/Logging.h"
 
 uint16_t Quillmod::Init(const char* application, uint16_t applicationId, const char* text, uint32_t versionDate, uint32_t flags) {
     if (!Environment::Get()) {

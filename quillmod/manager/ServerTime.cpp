@@ -2,8 +2,8 @@
 
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/base/TimeHelpers.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/TimeHelpers.h"
 
 #include <utility>
 

@@ -1,6 +1,6 @@
 // The feed of headlines and stories. Owned by the manager; it takes no locks.
 #pragma once
-#include "quillmod/manager/FeedMgr.h"
+#include "quillmod/feeds/FeedMgr.h"
 #include "quillmod/news/NewsLists.h"
 #include "quillmod/news/NewsTransaction.h"
 

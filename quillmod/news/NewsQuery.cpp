@@ -2,7 +2,7 @@
 
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
-#include "quillmod/manager/TextSplit.h"
+#include "quillmod/base/TextSplit.h"
 
 #include <algorithm>
 

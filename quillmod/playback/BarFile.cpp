@@ -7,7 +7,7 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
-#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/base/TimeHelpers.h"
 
 #include <charconv>
 #include <chrono>

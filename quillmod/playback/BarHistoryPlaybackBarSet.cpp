@@ -1,7 +1,7 @@
 #include "quillmod/playback/BarHistoryPlaybackBarSet.h"
 
 #include "platform/core/include/Calendar.h"
-#include "quillmod/manager/SubscriptionOptions.h"
+#include "quillmod/base/SubscriptionOptions.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,7 +1,7 @@
 // Quotes with fixed values from an XML file, and the source that owns them.
 #pragma once
-#include "quillmod/manager/ListenerList.h"
-#include "quillmod/manager/TimerHeap.h"
+#include "quillmod/base/ListenerList.h"
+#include "quillmod/base/TimerHeap.h"
 #include "quillmod/quotes/FieldStore.h"
 
 #include <map>

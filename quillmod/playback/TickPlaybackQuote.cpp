@@ -1,7 +1,7 @@
 #include "quillmod/playback/TickPlaybackQuote.h"
 
 #include "platform/core/include/Text.h"
-#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/base/TimeHelpers.h"
 
 #include <algorithm>
 #include <cfloat>

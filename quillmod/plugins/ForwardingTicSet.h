@@ -1,8 +1,8 @@
 // A tick set around another one, under a symbol of its own: asks the inner set, answers as an empty one without it, and passes its
 // events on. Owned by a plug-in.
 #pragma once
+#include "quillmod/base/SubscriptionOptions.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/SubscriptionOptions.h"
 #include "quillmod/plugins/Route.h"
 
 class ForwardingTicSet : public ITicSet, protected ITicListener {

@@ -2,7 +2,7 @@
 // first listener (`Start`; false refuses the subscription). A kind with a `Key` is shared by subscriptions with equal keys and ends with
 // its last listener; of any other, each subscription gets its own.
 #pragma once
-#include "quillmod/manager/SubscriptionOptions.h"
+#include "quillmod/base/SubscriptionOptions.h"
 #include "quillmod/plugins/OwnedSets.h"
 
 #include <tuple>

@@ -2,8 +2,8 @@
 #pragma once
 #include "quillmod/bars/BarsetNotifier.h"
 #include "quillmod/bars/ForwardingBarSet.h"
+#include "quillmod/base/SubscriptionOptions.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/SubscriptionOptions.h"
 #include "quillmod/plugins/Route.h"
 
 class RelayedBarSet : public ForwardingBarSet, public BarsetNotifier, protected IBarListener {

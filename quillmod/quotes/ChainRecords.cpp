@@ -3,9 +3,9 @@
 #include "formats/records/QuoteBlocks.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/base/Logging.h"
 #include "quillmod/include/Errors.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/Logging.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "quillmod/quotes/RecordFields.h"
 

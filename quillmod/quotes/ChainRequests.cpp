@@ -2,9 +2,9 @@
 
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/base/Logging.h"
+#include "quillmod/base/TextSplit.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/Logging.h"
-#include "quillmod/manager/TextSplit.h"
 #include "quillmod/quotes/ContractCode.h"
 #include "quillmod/quotes/QuoteMgr.h"
 

@@ -1,7 +1,7 @@
 // The option chains of the quote feed: asks the data-manager program for them and fills them from its several kinds of answers.
 #pragma once
 #include "outside/tolbrin/tolbrin.h"
-#include "quillmod/manager/ListenerList.h"
+#include "quillmod/base/ListenerList.h"
 #include "quillmod/quotes/FieldStore.h"
 #include "quillmod/quotes/InternalChain.h"
 

@@ -4,7 +4,7 @@
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
-#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/base/TimeHelpers.h"
 
 std::string_view ContractCode(std::string_view symbol) {
     const size_t blank = symbol.find(' '), dash = symbol.find('-');

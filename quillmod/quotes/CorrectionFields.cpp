@@ -1,7 +1,7 @@
 // Corrections of past trades and quotes: one record field spreads over several quote fields.
 #include "formats/records/Fields.h"
-#include "quillmod/bars/CIDEvent.h"
-#include "quillmod/manager/Logging.h"
+#include "quillmod/base/Logging.h"
+#include "quillmod/quotes/CIDEvent.h"
 #include "quillmod/quotes/QuoteRecords.h"
 
 #include <algorithm>

@@ -4,9 +4,9 @@
 #include "formats/records/QuoteBlocks.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/base/Logging.h"
+#include "quillmod/base/TimeHelpers.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/Logging.h"
-#include "quillmod/manager/TimeHelpers.h"
 #include "quillmod/quotes/QuoteMgr.h"
 
 #include <algorithm>

@@ -3,9 +3,9 @@
 
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/base/Logging.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/Logging.h"
 #include "quillmod/quotes/FeedPrice.h"
 #include "quillmod/tables/SymbolDefaults.h"
 

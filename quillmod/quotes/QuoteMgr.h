@@ -1,7 +1,7 @@
 // The quote feed: one connection for real-time quotes, option chains and the conversation with the data-manager program. Owns the quotes,
 // one for each symbol.
 #pragma once
-#include "quillmod/manager/FeedMgr.h"
+#include "quillmod/feeds/FeedMgr.h"
 #include "quillmod/quotes/ChainRequests.h"
 #include "quillmod/quotes/InternalQuote.h"
 #include "quillmod/quotes/QuoteRecords.h"

@@ -1,8 +1,8 @@
 // How a quote takes a record in, and whom it tells.
 #include "platform/core/include/Clock.h"
-#include "quillmod/bars/CIDEvent.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/InternalManager.h"
+#include "quillmod/quotes/CIDEvent.h"
 #include "quillmod/quotes/FeedPrice.h"
 #include "quillmod/quotes/InternalQuote.h"
 #include "quillmod/quotes/QuoteMgr.h"

@@ -2,8 +2,8 @@
 
 #include "formats/tables/ParamFile.h"
 #include "platform/core/include/File.h"
-#include "quillmod/manager/ExplodeFile.h"
-#include "quillmod/manager/TextSplit.h"
+#include "quillmod/base/TextSplit.h"
+#include "quillmod/tables/ExplodeFile.h"
 #include "quillmod/tables/TagFile.h"
 
 #include <algorithm>

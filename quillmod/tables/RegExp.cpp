@@ -1,7 +1,7 @@
 #include "quillmod/tables/RegExp.h"
 
 #include "platform/core/include/Characters.h"
-#include "quillmod/manager/Logging.h"
+#include "quillmod/base/Logging.h"
 
 #include <algorithm>
 #include <memory>

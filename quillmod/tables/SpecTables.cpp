@@ -2,8 +2,8 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/ReplaceAll.h"
 #include "platform/core/include/Text.h"
-#include "quillmod/manager/Logging.h"
-#include "quillmod/manager/TextSplit.h"
+#include "quillmod/base/Logging.h"
+#include "quillmod/base/TextSplit.h"
 #include "quillmod/tables/SessionManager.h"
 #include "quillmod/tables/SymbolDefaults.h"
 

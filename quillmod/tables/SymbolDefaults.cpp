@@ -1,7 +1,7 @@
 #include "quillmod/tables/SymbolDefaults.h"
 
 #include "platform/core/include/Clock.h"
-#include "quillmod/manager/Logging.h"
+#include "quillmod/base/Logging.h"
 #include "quillmod/tables/SessionManager.h"
 #include "quillmod/tables/TableFileWatcher.h"
 

@@ -1,5 +1,5 @@
 // What the market tables say of a symbol. Each question has a fixed answer for one without a specification.
-#include "quillmod/manager/Logging.h"
+#include "quillmod/base/Logging.h"
 #include "quillmod/tables/SymbolDefaults.h"
 
 const char* CSOLSymbolDefaultCollection::GetTimeZoneName(std::string_view symbol) {

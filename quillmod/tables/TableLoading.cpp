@@ -1,7 +1,7 @@
 // Where the symbol defaults find their table files, how they read them and when they read them again.
 #include "platform/core/include/File.h"
 #include "platform/core/include/IniFile.h"
-#include "quillmod/manager/Logging.h"
+#include "quillmod/base/Logging.h"
 #include "quillmod/tables/SessionManager.h"
 #include "quillmod/tables/SymbolDefaults.h"
 #include "quillmod/tables/TableFileWatcher.h"

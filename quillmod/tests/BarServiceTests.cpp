@@ -1,4 +1,4 @@
-#include "quillmod/bars/BarService.h"
+#include "quillmod/history/BarService.h"
 
 #include "quillmod/tests/PastFeedTest.h"
 

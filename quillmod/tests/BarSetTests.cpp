@@ -1,4 +1,4 @@
-#include "quillmod/bars/BarSet.h"
+#include "quillmod/history/BarSet.h"
 
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/tables/SplitTable.h"

@@ -2,9 +2,9 @@
 #include "quillmod/bars/BarSubscription.h"
 
 #include "formats/records/FieldIds.h"
+#include "quillmod/base/SubscriptionOptions.h"
 #include "quillmod/include/Errors.h"
 #include "quillmod/manager/Environment.h"
-#include "quillmod/manager/SubscriptionOptions.h"
 #include "quillmod/tables/SymbolDefaults.h"
 #include "quillmod/tests/BarLog.h"
 #include "quillmod/tests/FakeQuote.h"

@@ -1,4 +1,4 @@
-#include "quillmod/bars/Bar.h"
+#include "quillmod/history/Bar.h"
 
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Calendar.h"

@@ -1,6 +1,6 @@
 #include "quillmod/bars/BarsetNotifier.h"
 
-#include "quillmod/bars/BarSet.h"
+#include "quillmod/history/BarSet.h"
 #include "quillmod/manager/InternalManager.h"
 #include "quillmod/tests/BarLog.h"
 

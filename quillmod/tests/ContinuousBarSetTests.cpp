@@ -1,5 +1,5 @@
 // A continuous series over scripted feeds, where live trades meet its history.
-#include "quillmod/manager/SubscriptionOptions.h"
+#include "quillmod/base/SubscriptionOptions.h"
 #include "quillmod/tests/BarLog.h"
 #include "quillmod/tests/PastFeedTest.h"
 #include "tests/support/TestHome.h"

@@ -1,8 +1,8 @@
 #include "platform/core/include/Clock.h"
+#include "quillmod/feeds/FeedMgr.h"
+#include "quillmod/feeds/FeedPool.h"
 #include "quillmod/include/Errors.h"
 #include "quillmod/manager/Environment.h"
-#include "quillmod/manager/FeedMgr.h"
-#include "quillmod/manager/FeedPool.h"
 #include "quillmod/manager/InternalManager.h"
 #include "tests/support/fake/FakeTolbrin.h"
 

@@ -1,7 +1,7 @@
-#include "quillmod/ticks/InternalTic.h"
+#include "quillmod/history/InternalTic.h"
 
 #include "platform/core/include/Bytes.h"
-#include "quillmod/bars/CIDEvent.h"
+#include "quillmod/quotes/CIDEvent.h"
 #include "quillmod/tests/FakeQuote.h"
 
 #include <gtest/gtest.h>

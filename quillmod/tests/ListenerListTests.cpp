@@ -1,4 +1,4 @@
-#include "quillmod/manager/ListenerList.h"
+#include "quillmod/base/ListenerList.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Registry.h"
-#include "quillmod/manager/LoggingManager.h"
+#include "quillmod/base/LoggingManager.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
 #include "platform/core/include/Clock.h"
-#include "quillmod/manager/FeedMgr.h"
+#include "quillmod/feeds/FeedMgr.h"
 #include "quillmod/manager/InternalManager.h"
 
 #include <gmock/gmock.h>

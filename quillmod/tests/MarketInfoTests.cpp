@@ -1,11 +1,11 @@
 #include "quillmod/quotes/MarketInfo.h"
 
 #include "platform/core/include/Services.h"
+#include "quillmod/base/TimeHelpers.h"
 #include "quillmod/include/IFeed.h"
 #include "quillmod/manager/Environment.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/SessionTimes.h"
-#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/tables/SessionTimes.h"
 #include "quillmod/tables/SymbolDefaults.h"
 #include "quillmod/tests/TableFolder.h"
 

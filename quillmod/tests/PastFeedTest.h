@@ -4,11 +4,11 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/PhaseSteps.h"
-#include "quillmod/bars/HistMgr.h"
+#include "quillmod/base/Logging.h"
+#include "quillmod/history/HistMgr.h"
+#include "quillmod/history/TickMgr.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/Logging.h"
 #include "quillmod/quotes/QuoteMgr.h"
-#include "quillmod/ticks/TickMgr.h"
 #include "tests/support/fake/FakeTolbrin.h"
 
 #include <gmock/gmock.h>

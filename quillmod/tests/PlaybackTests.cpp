@@ -3,8 +3,8 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/base/SubscriptionOptions.h"
 #include "quillmod/include/Playback.h"
-#include "quillmod/manager/SubscriptionOptions.h"
 #include "quillmod/tests/QuoteFeedTest.h"
 
 using testing::ElementsAre;

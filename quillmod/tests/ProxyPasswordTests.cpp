@@ -1,7 +1,7 @@
 #include "quillmod/include/ProxyPassword.h"
 
 #include "platform/core/include/File.h"
-#include "quillmod/manager/ExplodeFile.h"
+#include "quillmod/tables/ExplodeFile.h"
 #include "quillmod/tests/TableFolder.h"
 
 #include <gtest/gtest.h>

@@ -2,7 +2,7 @@
 #include "market/rules/Listing.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/SuiteFolder.h"
-#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/base/TimeHelpers.h"
 #include "quillmod/tables/SymbolDefaults.h"
 #include "quillmod/tests/TableFolder.h"
 

@@ -1,7 +1,7 @@
-#include "quillmod/ticks/TickMgr.h"
+#include "quillmod/history/TickMgr.h"
 
-#include "quillmod/bars/CIDEvent.h"
 #include "quillmod/include/Errors.h"
+#include "quillmod/quotes/CIDEvent.h"
 #include "quillmod/tests/PastFeedTest.h"
 
 using testing::ElementsAre;

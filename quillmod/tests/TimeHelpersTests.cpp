@@ -1,8 +1,8 @@
-#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/base/TimeHelpers.h"
 
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
-#include "quillmod/manager/TextSplit.h"
+#include "quillmod/base/TextSplit.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,11 +1,11 @@
 #include "quillmod/ticks/InternalTicSet.h"
 
 #include "platform/core/include/Clock.h"
+#include "quillmod/base/Logging.h"
+#include "quillmod/history/TickMgr.h"
 #include "quillmod/include/Errors.h"
 #include "quillmod/include/ParsedSymbol.h"
-#include "quillmod/manager/Logging.h"
 #include "quillmod/quotes/QuoteMgr.h"
-#include "quillmod/ticks/TickMgr.h"
 
 #include <algorithm>
 #include <cmath>

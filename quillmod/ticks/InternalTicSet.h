@@ -1,7 +1,7 @@
 // The ticks of one symbol for one listener: back-filled ones from the tick server, then live ones from the symbol's quote.
 #pragma once
+#include "quillmod/base/SubscriptionOptions.h"
 #include "quillmod/manager/InternalManager.h"
-#include "quillmod/manager/SubscriptionOptions.h"
 #include "quillmod/quotes/QuoteOutage.h"
 #include "quillmod/quotes/SymbolValidator.h"
 #include "quillmod/ticks/TicGap.h"

@@ -1,9 +1,9 @@
 // Fetches the ticks that nobody heard live. Live ticks are heard from some second on, in that second perhaps not all of them; so soon
 // after, the ones up to its end are asked for. What comes later has been heard.
 #pragma once
-#include "quillmod/bars/BarService.h"
-#include "quillmod/manager/TimerHeap.h"
-#include "quillmod/ticks/TicRequest.h"
+#include "quillmod/base/TimerHeap.h"
+#include "quillmod/history/BarService.h"
+#include "quillmod/history/TicRequest.h"
 
 #include <memory>
 #include <vector>

@@ -1,6 +1,6 @@
 // A data manager whose bars and quotes come from the test.
 #pragma once
-#include "quillmod/manager/SubscriptionOptions.h"
+#include "quillmod/base/SubscriptionOptions.h"
 #include "quillmod/tests/FakeQuote.h"
 #include "tests/support/ScriptedBars.h"
 #include "tests/support/SilentQuillmod.h"

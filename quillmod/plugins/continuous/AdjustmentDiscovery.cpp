@@ -1,7 +1,7 @@
 #include "quillmod/plugins/continuous/AdjustmentDiscovery.h"
 
-#include "quillmod/manager/Logging.h"
-#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/base/Logging.h"
+#include "quillmod/base/TimeHelpers.h"
 
 CCCAdjustmentDiscovery::CCCAdjustmentDiscovery(CInternalManager& manager, bool useSettlement, ContractBars::Detail& detail,
                                                IAdjustmentDiscoveryListener& listener)

@@ -1,6 +1,6 @@
 #include "quillmod/plugins/continuous/CompressionBarSet.h"
 
-#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/base/TimeHelpers.h"
 
 #include <algorithm>
 #include <ranges>

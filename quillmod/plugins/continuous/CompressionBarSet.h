@@ -1,7 +1,7 @@
 // A plug-in in front of another one: makes weeks and months from its days, or bars of several minutes from its single ones, and passes
 // every other series through.
 #pragma once
-#include "quillmod/bars/BarSet.h"
+#include "quillmod/history/BarSet.h"
 #include "quillmod/plugins/OwnedSets.h"
 #include "quillmod/plugins/RelayedBarSet.h"
 

@@ -1,7 +1,7 @@
 #include "quillmod/plugins/continuous/ContinuousBarSet.h"
 
-#include "quillmod/manager/Logging.h"
-#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/base/Logging.h"
+#include "quillmod/base/TimeHelpers.h"
 #include "quillmod/plugins/ForwardingQuote.h"
 
 #include <algorithm>

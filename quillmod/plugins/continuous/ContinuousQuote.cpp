@@ -1,6 +1,6 @@
 #include "quillmod/plugins/continuous/ContinuousQuote.h"
 
-#include "quillmod/manager/Logging.h"
+#include "quillmod/base/Logging.h"
 
 CCCQuote::CCCQuote(CInternalManager& manager, const char* symbol, ContinuousContracts& contracts)
     : FollowedContract(manager, symbol), m_contracts(contracts) {}

@@ -1,6 +1,6 @@
 // Asks for bars of one contract of a chain at a time, and hands each answer over whole. A lost connection only delays it.
 #pragma once
-#include "quillmod/bars/BarService.h"
+#include "quillmod/history/BarService.h"
 #include "quillmod/plugins/OneShotTimer.h"
 
 #include <functional>

@@ -1,6 +1,6 @@
 #include "quillmod/plugins/continuous/ForwardsSets.h"
 
-#include "quillmod/manager/Logging.h"
+#include "quillmod/base/Logging.h"
 
 // How many digits the second word begins with, when a "!" follows them; else 0. The quote of "#ES 1!" names no contract.
 static size_t DigitsOfPosition(std::string_view symbol) {

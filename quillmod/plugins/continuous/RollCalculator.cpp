@@ -2,7 +2,7 @@
 
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
-#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/base/TimeHelpers.h"
 
 #include <algorithm>
 #include <chrono>

@@ -1,8 +1,8 @@
 #include "quillmod/plugins/continuous/ServerCCQuote.h"
 
 #include "platform/core/include/Text.h"
-#include "quillmod/manager/TextSplit.h"
-#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/base/TextSplit.h"
+#include "quillmod/base/TimeHelpers.h"
 #include "quillmod/quotes/QuoteMgr.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "quillmod/plugins/options/StockOptionQuote.h"
 
-#include "quillmod/manager/Logging.h"
+#include "quillmod/base/Logging.h"
 #include "quillmod/plugins/options/OptionNames.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "quillmod/plugins/options/StockOptionSets.h"
 
+#include "quillmod/base/Logging.h"
 #include "quillmod/include/ParsedSymbol.h"
-#include "quillmod/manager/Logging.h"
 #include "quillmod/plugins/options/OptionNames.h"
 
 #include <utility>

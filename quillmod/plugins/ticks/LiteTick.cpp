@@ -1,7 +1,7 @@
 #include "quillmod/plugins/ticks/LiteTick.h"
 
+#include "quillmod/history/InternalTic.h"
 #include "quillmod/include/IQuote.h"
-#include "quillmod/ticks/InternalTic.h"
 
 #include <algorithm>
 

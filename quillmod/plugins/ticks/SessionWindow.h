@@ -1,6 +1,6 @@
 // The same hours of every day, in UTC, and the symbols that name them, like "XYZ{1430-2100}".
 #pragma once
-#include "quillmod/manager/TimeHelpers.h"
+#include "quillmod/base/TimeHelpers.h"
 
 #include <optional>
 #include <string_view>

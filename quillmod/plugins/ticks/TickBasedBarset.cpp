@@ -1,6 +1,6 @@
 #include "quillmod/plugins/ticks/TickBasedBarset.h"
 
-#include "quillmod/manager/Logging.h"
+#include "quillmod/base/Logging.h"
 
 #include <algorithm>
 #include <ranges>

@@ -1,7 +1,7 @@
 // The ticks of one session tick set, oldest first. They only ever grow at the two ends: history in front, whole seconds at a time, and
 // live ticks behind.
 #pragma once
-#include "quillmod/manager/SubscriptionOptions.h"
+#include "quillmod/base/SubscriptionOptions.h"
 #include "quillmod/plugins/ticks/LiteTick.h"
 #include "quillmod/plugins/ticks/RequestBuilders.h"
 
