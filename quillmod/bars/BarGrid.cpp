@@ -2,7 +2,6 @@
 
 #include "platform/core/include/Calendar.h"
 #include "quillmod/base/TimeHelpers.h"
-#include "quillmod/manager/Environment.h"
 #include "quillmod/tables/SymbolDefaults.h"
 
 // Midnight stands for no session at all, and parts of an hour begin at the same minutes whatever the hour.

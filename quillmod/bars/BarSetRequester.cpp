@@ -3,10 +3,10 @@
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "quillmod/base/Logging.h"
+#include "quillmod/base/ManagerServices.h"
 #include "quillmod/base/TimeHelpers.h"
 #include "quillmod/include/Errors.h"
 #include "quillmod/include/ParsedSymbol.h"
-#include "quillmod/manager/InternalManager.h"
 #include "quillmod/tables/SessionTimes.h"
 
 #include <algorithm>
@@ -19,7 +19,7 @@ template <class... A> static void Trace(LogSwitch which, std::string_view format
     LogLine(which, "barsetrequester", 0, 3, format, args...);
 }
 
-CBarSetRequester::CBarSetRequester(CInternalManager& manager, CBarService* service, std::string symbol, IBar::EINTERVAL interval,
+CBarSetRequester::CBarSetRequester(ManagerServices& manager, CBarService* service, std::string symbol, IBar::EINTERVAL interval,
                                    int32_t startTime, int32_t endTime, int wantedCount, const BarRequestOptions& options,
                                    std::unique_ptr<CID::IEvent> correction)
     : m_manager(manager), m_service(service), m_symbol(std::move(symbol)), m_interval(interval),

@@ -13,7 +13,7 @@
 #include <optional>
 #include <string>
 
-class CInternalManager;
+class ManagerServices;
 
 // What every request of one subscription has in common.
 struct BarRequestOptions {
@@ -26,7 +26,7 @@ struct BarRequestOptions {
 
 class CBarSetRequester : public IBarCallback, public std::enable_shared_from_this<CBarSetRequester> {
 public:
-    CBarSetRequester(CInternalManager& manager, CBarService* service, std::string symbol, IBar::EINTERVAL interval, int32_t startTime,
+    CBarSetRequester(ManagerServices& manager, CBarService* service, std::string symbol, IBar::EINTERVAL interval, int32_t startTime,
                      int32_t endTime, int wantedCount, const BarRequestOptions& options, std::unique_ptr<CID::IEvent> correction = nullptr);
     CBarSetRequester(const CBarSetRequester&) = delete;
     CBarSetRequester& operator=(const CBarSetRequester&) = delete;
@@ -80,7 +80,7 @@ protected:
     virtual bool DeliversInOnePiece() const { return m_correctionRange.has_value(); } // corrected bars take the place of others
     virtual void OnFinished() {}                                                      // the subscription has everything
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     CBarService* m_service;
     std::string m_symbol;
     IBar::EINTERVAL m_interval;

@@ -43,7 +43,7 @@ private:
     std::vector<std::unique_ptr<CID::IEvent>> m_events;
 };
 
-CBarSubscription::CBarSubscription(CInternalManager& manager, CBarService* service, const char* symbol, IBar::EINTERVAL interval,
+CBarSubscription::CBarSubscription(ManagerServices& manager, CBarService* service, const char* symbol, IBar::EINTERVAL interval,
                                    const IBarSubscriptionOptions& options, IBarListener* firstListener)
     : IBarSet(manager.IsSingleThreaded()), BarsetNotifier(manager.GetTimerHeap()), m_manager(manager), m_service(service),
       m_bars(&manager, symbol, interval, options.GetUseSettlement(), options.GetStartTime(), options.GetEndTime()),

@@ -4,7 +4,7 @@
 #include "quillmod/bars/BarSetRequester.h"
 #include "quillmod/bars/BarsetNotifier.h"
 #include "quillmod/bars/LiveJoin.h"
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/base/ManagerServices.h"
 #include "quillmod/quotes/QuoteOutage.h"
 
 #include <memory>
@@ -19,7 +19,7 @@ class CBarSubscription : public IBarCallback,
                          public ILiveSet,
                          private LiveJoin::Owner {
 public:
-    CBarSubscription(CInternalManager& manager, CBarService* service, const char* symbol, IBar::EINTERVAL interval,
+    CBarSubscription(ManagerServices& manager, CBarService* service, const char* symbol, IBar::EINTERVAL interval,
                      const IBarSubscriptionOptions& options, IBarListener* firstListener);
     ~CBarSubscription() override;
     void Close() override;
@@ -82,7 +82,7 @@ private:
     void LookForOutage();
     void CatchUp();
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     CBarService* m_service; // null when closed
     BarSet m_bars;
     CAutoBarBuilder m_barBuilder;

@@ -2,7 +2,7 @@
 
 #include "quillmod/history/Bar.h"
 
-EditableBarSet::EditableBarSet(CInternalManager& manager, IBarListener* firstListener, IBarEditContainer* container)
+EditableBarSet::EditableBarSet(ManagerServices& manager, IBarListener* firstListener, IBarEditContainer* container)
     : ForwardingBarSet(manager.IsSingleThreaded()), BarsetNotifier(manager.GetTimerHeap()), m_manager(manager), m_container(container) {
     manager.AddLiveSet(this);
     BarsetNotifier::AddListener(firstListener);

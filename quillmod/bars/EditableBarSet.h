@@ -2,11 +2,11 @@
 #pragma once
 #include "quillmod/bars/BarsetNotifier.h"
 #include "quillmod/bars/ForwardingBarSet.h"
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/base/ManagerServices.h"
 
 class EditableBarSet : public ForwardingBarSet, public IBarListener, public BarsetNotifier, public ILiveSet {
 public:
-    EditableBarSet(CInternalManager& manager, IBarListener* firstListener, IBarEditContainer* container);
+    EditableBarSet(ManagerServices& manager, IBarListener* firstListener, IBarEditContainer* container);
     ~EditableBarSet() override; // with the inner set, when it still has one
     void Close() override;
 
@@ -29,6 +29,6 @@ public:
     void OnAfterShrink(IBarSet*) override { BNFireOnAfterShrink(this); }
 
 private:
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     IBarEditContainer* m_container;
 };

@@ -1,12 +1,12 @@
 #include "quillmod/bars/LiveJoin.h"
 
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/base/ManagerServices.h"
 
 #include <algorithm>
 
 static constexpr int32_t kClocksApart = 900; // seconds, at most, between this computer and the market
 
-LiveJoin::LiveJoin(CInternalManager& manager, const CBarBuilder& builder, Owner& owner, const char* symbol, IBar::EINTERVAL interval)
+LiveJoin::LiveJoin(ManagerServices& manager, const CBarBuilder& builder, Owner& owner, const char* symbol, IBar::EINTERVAL interval)
     : m_manager(manager), m_builder(builder), m_owner(owner), m_gap(manager, *this), m_live(&manager, symbol, interval, false, 0, 0) {}
 
 void LiveJoin::Begin(int32_t from, const IBar* last, bool splitAdjust) {

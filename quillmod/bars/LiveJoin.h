@@ -19,7 +19,7 @@ public:
         ~Owner() = default;
     };
 
-    LiveJoin(CInternalManager& manager, const CBarBuilder& builder, Owner& owner, const char* symbol, IBar::EINTERVAL interval);
+    LiveJoin(ManagerServices& manager, const CBarBuilder& builder, Owner& owner, const char* symbol, IBar::EINTERVAL interval);
 
     void Begin(int32_t from, const IBar* last, bool splitAdjust); // with the history's last bar, before the quote's next update
     void End();
@@ -35,7 +35,7 @@ private:
     bool JoinOverEmptyGap();
     void Join(BarSet& bars);
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     const CBarBuilder& m_builder;
     Owner& m_owner;
     TicGap m_gap;

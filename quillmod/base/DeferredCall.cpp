@@ -1,30 +1,9 @@
 #include "quillmod/base/DeferredCall.h"
 
-#include "quillmod/manager/InternalManager.h"
-#include "quillmod/quotes/InternalQuote.h"
-#include "quillmod/quotes/QuoteMgr.h"
+#include "quillmod/base/ManagerServices.h"
 
 #include <algorithm>
 #include <utility>
-
-QuoteUpdateDeferredCall::QuoteUpdateDeferredCall(CInternalQuote* quote, IQuoteListener* listener, int error)
-    : QuoteDeleteListenerBase(quote), m_quote(quote), m_key(quote), m_listener(listener), m_error(error) {}
-
-void QuoteUpdateDeferredCall::Run() {
-    if (!m_quote) return;
-    if (m_error)
-        m_quote->NotifyError(m_error, m_listener);
-    else
-        m_quote->NotifyListeners(m_listener);
-}
-
-DeleteQuoteDeferredCall::DeleteQuoteDeferredCall(CInternalManager* manager, CInternalQuote* quote)
-    : QuoteDeleteListenerBase(quote), m_manager(manager), m_quote(quote) {}
-
-void DeleteQuoteDeferredCall::Run() {
-    CQuoteMgr* const quotes = m_manager ? m_manager->GetQuoteMgr() : nullptr;
-    if (quotes && m_quote) quotes->DestroyQuote(m_quote);
-}
 
 DeferredCallQueue::~DeferredCallQueue() { Clear(); }
 
@@ -32,7 +11,7 @@ void DeferredCallQueue::Add(std::unique_ptr<DeferredCall> call) {
     ITimerHeap* const timers = m_manager.GetTimerHeap();
     if (!timers) return;
     CSingleLock lock(m_section);
-    if (auto* update = dynamic_cast<QuoteUpdateDeferredCall*>(call.get())) m_quoteUpdates.emplace(update->GetKey(), update);
+    if (auto* update = dynamic_cast<QuoteListenerCall*>(call.get())) m_quoteUpdates.emplace(update->GetKey(), update);
     auto& calls = m_flushing ? m_later : m_calls;
     calls.push_back(std::move(call));
     const bool needsTimer = !m_flushing && calls.size() == 1; // one entry runs them all
@@ -49,7 +28,7 @@ std::unique_ptr<DeferredCallQueue::Calls> DeferredCallQueue::TakeAll() {
     return calls;
 }
 
-void DeferredCallQueue::RemoveQuoteUpdates(const CInternalQuote* quote, const IQuoteListener* listener) {
+void DeferredCallQueue::RemoveQuoteUpdates(const IQuote* quote, const IQuoteListener* listener) {
     CSingleLock lock(m_section);
     const auto [first, last] = m_quoteUpdates.equal_range(quote);
     for (auto it = first; it != last; ++it)
@@ -57,7 +36,7 @@ void DeferredCallQueue::RemoveQuoteUpdates(const CInternalQuote* quote, const IQ
 }
 
 void DeferredCallQueue::ForgetQuoteUpdate(DeferredCall* call) {
-    const auto* update = dynamic_cast<QuoteUpdateDeferredCall*>(call);
+    const auto* update = dynamic_cast<QuoteListenerCall*>(call);
     if (!update) return;
     const auto [first, last] = m_quoteUpdates.equal_range(update->GetKey());
     m_quoteUpdates.erase(std::find_if(first, last, [&](const auto& entry) { return entry.second == update; }));

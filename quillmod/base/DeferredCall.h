@@ -1,14 +1,14 @@
 // Work that must not run inside the call that causes it. The manager's queue runs it, oldest first, at the next pump of its timers.
 #pragma once
 #include "quillmod/base/TimerHeap.h"
-#include "quillmod/quotes/QuoteDeleteListener.h"
 
 #include <deque>
 #include <memory>
 #include <unordered_map>
 
-class CInternalManager;
+class IQuote;
 class IQuoteListener;
+class ManagerServices;
 
 class DeferredCall {
 public:
@@ -26,52 +26,37 @@ private:
     std::unique_ptr<T> m_object;
 };
 
-// Tells one listener the values that the quote holds, or an error.
-class QuoteUpdateDeferredCall : public DeferredCall, public QuoteDeleteListenerBase {
+// For one listener of a quote; nothing is left of it when that listener leaves.
+class QuoteListenerCall : public DeferredCall {
 public:
-    QuoteUpdateDeferredCall(CInternalQuote* quote, IQuoteListener* listener, int error = 0);
-    void Run() override;
-    void OnQuoteDeleted(CInternalQuote*) override { Cancel(); }
-    void Cancel() { m_quote = nullptr; }
-    const CInternalQuote* GetKey() const { return m_key; }
-    const IQuoteListener* GetListener() const { return m_listener; }
+    QuoteListenerCall(const IQuote* quote, IQuoteListener* listener) : m_key(quote), m_listener(listener) {}
+    const IQuote* GetKey() const { return m_key; } // stays when the quote goes
+    IQuoteListener* GetListener() const { return m_listener; }
+    virtual void Cancel() = 0;
 
 private:
-    CInternalQuote* m_quote;
-    const CInternalQuote* const m_key; // stays when the quote goes
-    IQuoteListener* m_listener;
-    int m_error;
-};
-
-class DeleteQuoteDeferredCall : public DeferredCall, public QuoteDeleteListenerBase {
-public:
-    DeleteQuoteDeferredCall(CInternalManager* manager, CInternalQuote* quote);
-    void Run() override;
-    void OnQuoteDeleted(CInternalQuote*) override { m_quote = nullptr; }
-
-private:
-    CInternalManager* m_manager;
-    CInternalQuote* m_quote;
+    const IQuote* const m_key;
+    IQuoteListener* const m_listener;
 };
 
 class DeferredCallQueue : public ITimerHeapListener {
 public:
-    explicit DeferredCallQueue(CInternalManager& manager) : m_manager(manager) {}
+    explicit DeferredCallQueue(ManagerServices& manager) : m_manager(manager) {}
     ~DeferredCallQueue();
     void Add(std::unique_ptr<DeferredCall> call); // a stopped manager has no pump: the call ends at once, unrun
     using Calls = std::deque<std::unique_ptr<DeferredCall>>;
     std::unique_ptr<Calls> TakeAll(); // unrun
     void Clear() { TakeAll(); }
-    void RemoveQuoteUpdates(const CInternalQuote* quote, const IQuoteListener* listener);
+    void RemoveQuoteUpdates(const IQuote* quote, const IQuoteListener* listener);
     void OnTimerHeapEvent(intptr_t param) override;
 
 private:
     void Flush();
     void ForgetQuoteUpdate(DeferredCall* call);
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     CCriticalSection m_section; // for the lists only; a call runs outside it
     std::deque<std::unique_ptr<DeferredCall>> m_calls;
-    std::deque<std::unique_ptr<DeferredCall>> m_later;                                       // came while a flush runs
-    std::unordered_multimap<const CInternalQuote*, QuoteUpdateDeferredCall*> m_quoteUpdates; // of both lists
+    std::deque<std::unique_ptr<DeferredCall>> m_later;                         // came while a flush runs
+    std::unordered_multimap<const IQuote*, QuoteListenerCall*> m_quoteUpdates; // of both lists
     bool m_flushing = false;
 };

@@ -4,10 +4,6 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/base/Logging.h"
-#include "quillmod/include/Quillmod.h"
-#include "quillmod/manager/Environment.h"
-#include "quillmod/tables/SessionTimes.h"
-#include "quillmod/tables/SymbolDefaults.h"
 
 #include <chrono>
 
@@ -67,61 +63,6 @@ int32_t PreviousWeekday(int32_t time) {
     const int weekday = (time / kSecondsPerDay + 4) % 7; // Sunday 0
     const int32_t back = weekday == 0 ? 2 * kSecondsPerDay : weekday == 6 ? kSecondsPerDay : 0;
     return time < back ? 0 : time - back;
-}
-
-int IsSymbolHoliday(Quillmod* manager, const char* symbol, int32_t time) {
-    IMarketInfo* const market = manager ? manager->GetMarketInfo() : nullptr;
-    const ICalendar* const calendar = market ? market->GetSymbolCalendar(symbol) : nullptr;
-    if (!calendar) return 0;
-    const year_month_day date = DateOf(time);
-    for (int i = calendar->GetDateCount(); i-- > 0;) {
-        int32_t year, month, day;
-        if (calendar->GetDate(i, year, month, day) && year == int(date.year()) && month == int(unsigned(date.month()))
-            && day == int(unsigned(date.day())))
-            return 1;
-    }
-    return 0;
-}
-
-bool IsBusinessDay(Quillmod* manager, const char* symbol, int32_t time) {
-    return PreviousWeekday(time) == time && !IsSymbolHoliday(manager, symbol, time);
-}
-
-int32_t TradingDayStart(Quillmod* manager, const SymbolSessionTimes& session, int32_t time, int daysBack) {
-    if (time <= 0) return 0;
-    int32_t hour, minute;
-    session.GetOpenTime(&hour, &minute);
-    int64_t start = int64_t(time) / kSecondsPerDay * kSecondsPerDay + hour * kSecondsPerHour + minute * 60;
-    int64_t back = daysBack;
-    if (session.IsOvernight() && time < start) ++back;
-    if (back > 0) start -= back * kSecondsPerDay;
-    while (start > 0) {
-        const int32_t day = PreviousWeekday(SaturateTime(start));
-        if (!IsSymbolHoliday(manager, session.GetSymbol(), day)) return day;
-        start = int64_t(day) - kSecondsPerDay;
-    }
-    return 0;
-}
-
-int IsTimeInSession(int32_t time, const char* symbol, int openHour, int openMinute, int closeHour, int closeMinute, int32_t reference,
-                    int32_t* cachedOffset) {
-    if (time < 0) return 0;
-    CSOLSymbolDefaultCollection& defaults = SymbolDefaults();
-    const int32_t referenceOffset =
-        cachedOffset && *cachedOffset != kNoOffset ? *cachedOffset : defaults.GetSymbolExchangeOffsetAt(reference, symbol);
-    if (cachedOffset) *cachedOffset = referenceOffset;
-    const int32_t offset = defaults.GetSymbolExchangeOffsetAt(time, symbol);
-
-    int moved = 0; // minutes by which the session lay later in UTC
-    if (referenceOffset != -1 && offset != -1)
-        moved = referenceOffset - offset;
-    else
-        moved = (int(defaults.IsSummerTimeForSymbol(reference, symbol)) - int(defaults.IsSummerTimeForSymbol(time, symbol))) * 60;
-    const auto ofDay = [&](int hour, int minute) {
-        return ((hour * 60 + minute + moved) % kMinutesPerDay + kMinutesPerDay) % kMinutesPerDay;
-    };
-    const int open = ofDay(openHour, openMinute), close = ofDay(closeHour, closeMinute), now = time / 60 % kMinutesPerDay;
-    return open < close ? open <= now && now < close : now >= open || now < close; // equal hours are the whole day
 }
 
 std::string FormatGmtTime(int32_t time) {

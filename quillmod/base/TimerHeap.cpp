@@ -1,20 +1,20 @@
 #include "quillmod/base/TimerHeap.h"
 
 #include "quillmod/base/Logging.h"
+#include "quillmod/base/ManagerServices.h"
 #include "quillmod/base/TimeHelpers.h"
-#include "quillmod/manager/InternalManager.h"
 
 #include <algorithm>
 #include <utility>
 
 static constexpr DWORD kPumpPeriod = 100, kRestingPeriod = 1000; // ms
 
-std::unique_ptr<ITimerHeap> CreateTimerHeap(CInternalManager& manager, int windowMode) {
+std::unique_ptr<ITimerHeap> CreateTimerHeap(ManagerServices& manager, int windowMode) {
     if (windowMode) return std::make_unique<CWndTimerHeap>(manager);
     return std::make_unique<CThreadTimerHeap>(manager);
 }
 
-ITimerHeapImpl::ITimerHeapImpl(CInternalManager& manager) : ILock(manager.IsSingleThreaded()), m_manager(manager) {}
+ITimerHeapImpl::ITimerHeapImpl(ManagerServices& manager) : ILock(manager.IsSingleThreaded()), m_manager(manager) {}
 
 // The server's time, but for its steps back: whatever waits would wait that much longer.
 int32_t ITimerHeapImpl::Time() {
@@ -60,7 +60,7 @@ void ITimerHeapImpl::Clear() {
 // Only where all entries come from the window's own thread, which can speed its timer up again.
 bool ITimerHeapImpl::MayRest() {
     constexpr int64_t kSoonSeconds = 5;
-    if (!IsSingleThreaded() || m_manager.HasPumpListeners()) return false;
+    if (!IsSingleThreaded() || !m_manager.GetPumpListeners().IsEmpty()) return false;
     return m_schedule.empty() || m_schedule.begin()->second->due > Time() + kSoonSeconds;
 }
 
@@ -75,16 +75,17 @@ bool ITimerHeapImpl::TakeDue(int32_t now, uint64_t end, Entry& entry) {
 }
 
 void ITimerHeapImpl::Pump() {
-    const CInternalManager::CallScope calls(m_manager);
+    const ManagerServices::CallScope calls(m_manager);
     if (!calls) return;
-    m_manager.NotifyBeforePump();
+    const ListenerList<IPumpListener>& listeners = m_manager.GetPumpListeners();
+    listeners.ForEach([](IPumpListener* listener) { listener->OnBeforePump(); });
     const int32_t now = Time();
     const uint64_t end = m_nextNumber;
     for (Entry entry; TakeDue(now, end, entry);) entry.listener->OnTimerHeapEvent(entry.param);
-    m_manager.NotifyAfterPump();
+    listeners.ForEach([](IPumpListener* listener) { listener->OnAfterPump(); });
 }
 
-CWndTimerHeap::CWndTimerHeap(CInternalManager& manager) : m_heap(manager) {
+CWndTimerHeap::CWndTimerHeap(ManagerServices& manager) : m_heap(manager) {
     if (CreateMessageWindow("wndtimerheap", "Quillmod TimerHeap"))
         SetTimer(1, kPumpPeriod);
     else
@@ -112,7 +113,7 @@ void CWndTimerHeap::OnTimer(UINT) {
     if (!m_paused && m_suspended == 0) m_heap.Pump();
 }
 
-CThreadTimerHeap::CThreadTimerHeap(CInternalManager& manager) : m_heap(manager) {
+CThreadTimerHeap::CThreadTimerHeap(ManagerServices& manager) : m_heap(manager) {
     m_thread.Start([this] { return Run(); });
 }
 

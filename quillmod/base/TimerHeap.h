@@ -9,7 +9,7 @@
 #include <memory>
 #include <set>
 
-class CInternalManager;
+class ManagerServices;
 
 class ITimerHeapListener {
 public:
@@ -33,12 +33,12 @@ public:
     virtual void Suspend(bool on) = 0; // counted by the window heap, nothing for the thread heap
 };
 
-std::unique_ptr<ITimerHeap> CreateTimerHeap(CInternalManager& manager, int windowMode);
+std::unique_ptr<ITimerHeap> CreateTimerHeap(ManagerServices& manager, int windowMode);
 
 // The entries under both drivers. Due ones leave the heap one by one before their call, so a call may pump again.
 class ITimerHeapImpl : public ILock {
 public:
-    explicit ITimerHeapImpl(CInternalManager& manager);
+    explicit ITimerHeapImpl(ManagerServices& manager);
     void Add(int delaySeconds, ITimerHeapListener* listener, intptr_t param);
     void Remove(ITimerHeapListener* listener, intptr_t param, bool all); // else the earliest one
     void RemoveAll(ITimerHeapListener* listener);
@@ -59,7 +59,7 @@ private:
     Entries::iterator Erase(Entries::iterator entry);
     bool TakeDue(int32_t now, uint64_t end, Entry& entry);
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     Entries m_entries;                                                    // those of one listener lie together
     std::map<std::pair<int32_t, uint64_t>, Entries::iterator> m_schedule; // by due second; equal ones in the order they came
     uint64_t m_nextNumber = 0;
@@ -68,7 +68,7 @@ private:
 
 class CWndTimerHeap : public ITimerHeap, private CMsgWnd {
 public:
-    explicit CWndTimerHeap(CInternalManager& manager);
+    explicit CWndTimerHeap(ManagerServices& manager);
     ~CWndTimerHeap() override;
     void Close() override;
     void AddTimer(int delaySeconds, ITimerHeapListener* listener, intptr_t param) override;
@@ -90,7 +90,7 @@ private:
 
 class CThreadTimerHeap : public ITimerHeap {
 public:
-    explicit CThreadTimerHeap(CInternalManager& manager);
+    explicit CThreadTimerHeap(ManagerServices& manager);
     ~CThreadTimerHeap() override;
     void Close() override;
     void AddTimer(int delaySeconds, ITimerHeapListener* listener, intptr_t param) override { m_heap.Add(delaySeconds, listener, param); }

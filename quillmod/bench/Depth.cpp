@@ -2,6 +2,7 @@
 #include "outside/tolbrin/BookRecords.h"
 #include "platform/core/include/Bytes.h"
 #include "quillmod/depth/MarketDepthMgr.h"
+#include "quillmod/manager/InternalManager.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "tests/support/fake/FakeTolbrin.h"
 

@@ -4,7 +4,6 @@
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/depth/DepthSources.h"
-#include "quillmod/manager/Environment.h"
 #include "quillmod/quotes/FeedPrice.h"
 #include "quillmod/tables/SymbolDefaults.h"
 

@@ -1,13 +1,11 @@
 #include "quillmod/depth/InternalMarketDepth.h"
 
 #include "platform/core/include/Text.h"
-#include "quillmod/feeds/FeedMgr.h"
-#include "quillmod/manager/Environment.h"
 #include "quillmod/tables/SymbolDefaults.h"
 
 #include <utility>
 
-InternalMarketDepth::InternalMarketDepth(CInternalManager& manager, std::string symbol, Quillmod::DEPTHTYPE type)
+InternalMarketDepth::InternalMarketDepth(ManagerServices& manager, std::string symbol, Quillmod::DEPTHTYPE type)
     : IMarketDepth(manager.IsSingleThreaded()), m_manager(manager), m_symbol(std::move(symbol)), m_type(type) {
     for (const DepthSource& source : DepthSources()) m_enabled[size_t(source.kind)] = source.depthType == type;
     m_manager.AddLiveSet(this);
@@ -71,7 +69,7 @@ std::string InternalMarketDepth::ProviderKey(const DepthSource& source) const {
 }
 
 void InternalMarketDepth::RequestBooks(const std::string& official) {
-    const CFeedMgr* feed = m_manager.GetFeed(kFeedDepth);
+    const IFeed* feed = m_manager.GetFeed(kFeedDepth);
     if (!feed) return;
     for (const DepthSource& source : DepthSources()) {
         if (!source.requested || !m_enabled[size_t(source.kind)] || (source.tsxOnly && !IsTsxSymbol(official))) continue;
@@ -85,7 +83,7 @@ void InternalMarketDepth::RequestBooks(const std::string& official) {
 }
 
 void InternalMarketDepth::ReleaseBooks() {
-    const CFeedMgr* feed = m_manager.GetFeed(kFeedDepth);
+    const IFeed* feed = m_manager.GetFeed(kFeedDepth);
     const std::string official = std::exchange(m_official, "");
     if (official.empty() || !feed) return;
     for (const DepthSource& source : DepthSources()) {

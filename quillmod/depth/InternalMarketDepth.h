@@ -1,17 +1,17 @@
 // The book of one symbol and depth type, shared by its listeners. It learns from the symbol's quote which exchanges to ask.
 #pragma once
 #include "quillmod/base/ListenerList.h"
+#include "quillmod/base/ManagerServices.h"
 #include "quillmod/depth/DepthRecords.h"
 #include "quillmod/depth/DepthRows.h"
 #include "quillmod/depth/DepthSources.h"
-#include "quillmod/manager/InternalManager.h"
 
 #include <bitset>
 #include <string>
 
 class InternalMarketDepth final : public IMarketDepth, private IQuoteListener, private ILiveSet {
 public:
-    InternalMarketDepth(CInternalManager& manager, std::string symbol, Quillmod::DEPTHTYPE type);
+    InternalMarketDepth(ManagerServices& manager, std::string symbol, Quillmod::DEPTHTYPE type);
     ~InternalMarketDepth() override;
 
     int GetBidCount() const override { return Count(CSuperMontageData::kBid); }
@@ -43,7 +43,7 @@ private:
     bool DropOldRows(uint32_t sources);
     void TellListeners();
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     const std::string m_symbol;
     const Quillmod::DEPTHTYPE m_type;
     std::string m_official; // what the exchanges were asked for; empty: nothing yet

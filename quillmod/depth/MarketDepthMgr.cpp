@@ -1,13 +1,13 @@
 #include "quillmod/depth/MarketDepthMgr.h"
 
 #include "outside/tolbrin/BookRecords.h"
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/feeds/FeedOwner.h"
 
 #include <algorithm>
 
 constexpr int kRefreshBooks = 15;
 
-CMarketDepthMgr::CMarketDepthMgr(CInternalManager& manager, std::string server, std::string user, std::string password)
+CMarketDepthMgr::CMarketDepthMgr(FeedOwner& manager, std::string server, std::string user, std::string password)
     : CFeedMgr(manager, std::move(server), std::move(user), std::move(password), "MarketDepthMgr"), m_lock(manager.IsSingleThreaded()) {}
 
 // Hosts may still hold a book; it stays readable.

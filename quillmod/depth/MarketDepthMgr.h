@@ -8,7 +8,7 @@
 
 class CMarketDepthMgr : public CFeedMgr {
 public:
-    CMarketDepthMgr(CInternalManager& manager, std::string server, std::string user, std::string password);
+    CMarketDepthMgr(FeedOwner& manager, std::string server, std::string user, std::string password);
     ~CMarketDepthMgr() override;
 
     int GetFeedKind() const override { return kFeedDepth; }

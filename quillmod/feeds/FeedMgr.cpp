@@ -2,9 +2,9 @@
 
 #include "quillmod/base/Logging.h"
 #include "quillmod/base/TextSplit.h"
+#include "quillmod/feeds/FeedOwner.h"
 #include "quillmod/feeds/FeedPool.h"
 #include "quillmod/include/Errors.h"
-#include "quillmod/manager/InternalManager.h"
 
 #include <algorithm>
 #include <utility>
@@ -14,7 +14,7 @@ static constexpr uint32_t kBufferStep = 0x8000;
 static constexpr uint32_t kLargestMessage = 64 << 20;
 static constexpr int kRequestTimeout = 240, kLongestBetweenChecks = 120; // seconds
 
-CFeedMgr::CFeedMgr(CInternalManager& manager, std::string server, std::string user, std::string password, const char* name)
+CFeedMgr::CFeedMgr(FeedOwner& manager, std::string server, std::string user, std::string password, const char* name)
     : m_manager(manager), m_server(std::move(server)), m_user(std::move(user)), m_password(std::move(password)), m_name(name),
       m_requestLock(manager.IsSingleThreaded()) {}
 

@@ -13,7 +13,7 @@
 #include <string>
 #include <vector>
 
-class CInternalManager;
+class FeedOwner;
 class FeedPool;
 
 // A question to a feed. Shared, since its listener may end it while it delivers: whoever delivers holds a pointer of its own.
@@ -45,7 +45,7 @@ public:
 
     enum Status { kNoStatus = 0, kStatusConnected = 1, kStatusDisconnected = 2, kStatusRetrying = 3 };
 
-    CFeedMgr(CInternalManager& manager, std::string server, std::string user, std::string password, const char* name);
+    CFeedMgr(FeedOwner& manager, std::string server, std::string user, std::string password, const char* name);
     CFeedMgr(const CFeedMgr&) = delete;
     CFeedMgr& operator=(const CFeedMgr&) = delete;
     virtual ~CFeedMgr();
@@ -102,7 +102,7 @@ protected:
     // by itself.
     std::vector<std::pair<int32_t, std::shared_ptr<CRequest>>> ReportConnected();
 
-    CInternalManager& m_manager;
+    FeedOwner& m_manager;
     tolbrin::Handle m_handle = 0;
 
 private:

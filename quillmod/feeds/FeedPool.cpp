@@ -2,9 +2,8 @@
 
 #include "platform/core/include/Clock.h"
 #include "quillmod/feeds/FeedMgr.h"
+#include "quillmod/feeds/FeedOwner.h"
 #include "quillmod/include/Errors.h"
-#include "quillmod/manager/Environment.h"
-#include "quillmod/manager/InternalManager.h"
 
 #include <algorithm>
 #include <chrono>
@@ -29,15 +28,15 @@ private:
     FeedPool& m_pool;
 };
 
-FeedPool::FeedPool(CInternalManager& manager) : m_manager(manager) {
-    if (Environment* environment = Environment::Get()) environment->RegisterFeedPool(this);
+FeedPool::FeedPool(FeedOwner& manager) : m_manager(manager) {
+    m_manager.RegisterFeedPool(this);
     if (!m_manager.GetConnectionProvider()) m_manager.AddStatusListener(this, false);
 }
 
 FeedPool::~FeedPool() {
     Stop();
     m_manager.RemoveStatusListener(this);
-    if (Environment* environment = Environment::Get()) environment->UnregisterFeedPool(this);
+    m_manager.UnregisterFeedPool(this);
 }
 
 int FeedPool::AddFeed(CFeedMgr* feed) {
@@ -113,7 +112,7 @@ static bool ReadForASlice(CFeedMgr& feed) {
 }
 
 bool FeedPool::ReadFeed(int index) {
-    const CInternalManager::CallScope calls(m_manager);
+    const FeedOwner::CallScope calls(m_manager);
     if (!calls || index >= GetFeedCount()) return true;
     if (m_readLimit == 0) return ReadForASlice(*GetFeed(index));
     GetFeed(index)->ReadMessages(m_readLimit);
@@ -127,7 +126,7 @@ int FeedPool::Run() {
         const int ready = WaitAny(waited, kCheckPeriod * 1000);
         if (ready == 0) return 0;
         while (ready != kWaitTimeout && !m_stop.Test() && !ReadFeed(ready - 1)) Sleep(1); // a turn for the host's threads in a long burst
-        const CInternalManager::CallScope calls(m_manager);
+        const FeedOwner::CallScope calls(m_manager);
         if (calls) CheckTimeouts(ready == kWaitTimeout);
     }
 }
@@ -135,7 +134,7 @@ int FeedPool::Run() {
 // The window's thread serves the user too, so a burst, such as the first quotes of a thousand symbols, is read over several turns. Each of
 // its messages has been announced, and those announcements must not end the pause.
 void FeedPool::OnFeedMessage(UINT message, bool resumes) {
-    const CInternalManager::CallScope calls(m_manager);
+    const FeedOwner::CallScope calls(m_manager);
     if (!calls) return;
     if (resumes)
         m_paused.erase(message);
@@ -165,7 +164,7 @@ void FeedPool::CheckTimeouts(bool all) {
 bool FeedPool::DispatchLibraryCallback(tolbrin::Handle handle, int kind, const char* text, const void* data, int length) {
     CFeedMgr* const feed = FindFeed(handle); // first: only the feed's own manager ends the wait for the lock when it stops
     if (!feed) return false;
-    const CInternalManager::CallScope calls(m_manager);
+    const FeedOwner::CallScope calls(m_manager);
     if (calls) feed->OnMessage(kind, 0, text, text ? int(std::strlen(text)) : 0, data, length);
     return true;
 }

@@ -9,11 +9,11 @@
 #include <vector>
 
 class CFeedMgr;
-class CInternalManager;
+class FeedOwner;
 
 class FeedPool : public IStatusListener, private ITimerHeapListener {
 public:
-    explicit FeedPool(CInternalManager& manager);
+    explicit FeedPool(FeedOwner& manager);
     FeedPool(const FeedPool&) = delete;
     FeedPool& operator=(const FeedPool&) = delete;
     virtual ~FeedPool();
@@ -51,7 +51,7 @@ private:
     CFeedMgr* FindFeed(tolbrin::Handle handle) const;
     void CheckTimeouts(bool all); // else the feeds whose last check is more than a minute ago
 
-    CInternalManager& m_manager;
+    FeedOwner& m_manager;
     mutable CCriticalSection m_feedsLock; // for callbacks, which look for their feed before they have any other lock
     std::vector<CFeedMgr*> m_feeds;       // the manager owns them
     std::unique_ptr<Window> m_window;

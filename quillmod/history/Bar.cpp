@@ -7,7 +7,6 @@
 #include "quillmod/base/TimeHelpers.h"
 #include "quillmod/include/IMarketInfo.h"
 #include "quillmod/include/IQuote.h"
-#include "quillmod/manager/Environment.h"
 #include "quillmod/tables/SymbolDefaults.h"
 
 #include <algorithm>

@@ -5,9 +5,9 @@
 #include "platform/core/include/Clock.h"
 #include "quillmod/base/Logging.h"
 #include "quillmod/base/TimeHelpers.h"
+#include "quillmod/feeds/FeedOwner.h"
 #include "quillmod/include/Errors.h"
 #include "quillmod/include/ParsedSymbol.h"
-#include "quillmod/manager/InternalManager.h"
 
 #include <algorithm>
 
@@ -63,7 +63,7 @@ CGenericBar ReadLongRecord(std::span<const uint8_t> record, bool settlement) {
 
 } // namespace
 
-CHistMgr::CHistMgr(CInternalManager& manager, std::string server, std::string user, std::string password, int flags)
+CHistMgr::CHistMgr(FeedOwner& manager, std::string server, std::string user, std::string password, int flags)
     : CFeedMgr(manager, std::move(server), std::move(user), std::move(password), "HistMgr"), m_otherKind(flags & 0x20) {}
 
 CHistMgr::~CHistMgr() = default;

@@ -7,7 +7,7 @@
 
 class CHistMgr : public CFeedMgr {
 public:
-    CHistMgr(CInternalManager& manager, std::string server, std::string user, std::string password, int flags);
+    CHistMgr(FeedOwner& manager, std::string server, std::string user, std::string password, int flags);
     ~CHistMgr() override;
 
     int GetFeedKind() const override;

@@ -5,10 +5,9 @@
 #include "quillmod/base/Logging.h"
 #include "quillmod/base/TextSplit.h"
 #include "quillmod/base/TimeHelpers.h"
+#include "quillmod/feeds/FeedOwner.h"
 #include "quillmod/history/PastAnswer.h"
 #include "quillmod/include/Errors.h"
-#include "quillmod/manager/Environment.h"
-#include "quillmod/manager/InternalManager.h"
 #include "quillmod/tables/SymbolDefaults.h"
 
 #include <algorithm>
@@ -38,7 +37,7 @@ std::string LocalTimeText(int32_t time) {
 
 } // namespace
 
-CTickMgr::CTickMgr(CInternalManager& manager, std::string server, std::string user, std::string password, int secondFeed)
+CTickMgr::CTickMgr(FeedOwner& manager, std::string server, std::string user, std::string password, int secondFeed)
     : CFeedMgr(manager, std::move(server), std::move(user), std::move(password), "TickMgr"), m_secondFeed(secondFeed) {}
 
 CTickMgr::~CTickMgr() = default;

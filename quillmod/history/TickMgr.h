@@ -11,7 +11,7 @@ class PastAnswer;
 
 class CTickMgr : public CFeedMgr {
 public:
-    CTickMgr(CInternalManager& manager, std::string server, std::string user, std::string password, int secondFeed);
+    CTickMgr(FeedOwner& manager, std::string server, std::string user, std::string password, int secondFeed);
     ~CTickMgr() override;
     void EnableProbe() { m_probe = true; } // ask at every connect what the server can do
 

@@ -1,10 +1,10 @@
 // Bars of minutes, which the tick feeds serve too.
 #include "quillmod/base/Logging.h"
 #include "quillmod/base/TimeHelpers.h"
+#include "quillmod/feeds/FeedOwner.h"
 #include "quillmod/history/PastAnswer.h"
 #include "quillmod/history/TickMgr.h"
 #include "quillmod/include/Errors.h"
-#include "quillmod/manager/InternalManager.h"
 
 #include <algorithm>
 

@@ -12,7 +12,7 @@
 #include <vector>
 
 class BarHistoryPlaybackBarSet;
-class CInternalManager;
+class ManagerServices;
 class Quillmod;
 namespace Plugins::Playback {
 class QuoteSource;
@@ -72,7 +72,7 @@ public:
 private:
     using Series = std::vector<BarHistoryPlaybackBar>;
     std::string AddListed(const std::string& line); // answers why not, or ""
-    CInternalManager* m_manager;                    // null for a manager of another make, which gets no sets
+    ManagerServices* m_manager;                     // null for a manager of another make, which gets no sets
     std::map<std::pair<std::string, IBar::EINTERVAL>, std::shared_ptr<const Series>> m_series; // shared with the sets
     std::vector<BarHistoryPlaybackBarSet*> m_sets;
 };

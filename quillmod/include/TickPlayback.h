@@ -9,7 +9,7 @@
 #include <string>
 #include <string_view>
 
-class CInternalManager;
+class ManagerServices;
 class Quillmod;
 class TickPlaybackQuote;
 template <class T> class ListenerList;
@@ -123,7 +123,7 @@ private:
     TickPlaybackQuote* FindQuote(const char* symbol) const;
     std::string getFileForSymbol(const std::string& symbol) const;
 
-    CInternalManager* const m_manager; // null for a manager of another make, which gets no quotes
+    ManagerServices* const m_manager; // null for a manager of another make, which gets no quotes
     std::map<std::string, std::string, std::less<>> m_files;
     std::list<ITickPlaybackEvents*> m_registrations;
     const std::unique_ptr<ListenerList<ITickPlaybackEvents*>> m_listeners; // points to these, since one may be there twice

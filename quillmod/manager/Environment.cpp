@@ -16,12 +16,9 @@
 static std::unique_ptr<Environment> s_environment;
 
 Environment* Environment::Get() { return s_environment.get(); }
-void Environment::Set(std::unique_ptr<Environment> environment) { s_environment = std::move(environment); }
-
-CSOLSymbolDefaultCollection& SymbolDefaults() {
-    if (Environment* environment = Environment::Get()) return environment->GetSymbolDefaults();
-    static CSOLSymbolDefaultCollection& none = *new CSOLSymbolDefaultCollection;
-    return none;
+void Environment::Set(std::unique_ptr<Environment> environment) {
+    UseSymbolDefaults(environment ? &environment->GetSymbolDefaults() : nullptr); // first: the old ones end here
+    s_environment = std::move(environment);
 }
 
 Environment::Environment(const char* application, uint16_t applicationId, const char* text, uint32_t versionDate, uint32_t flags)

@@ -61,6 +61,3 @@ private:
     CCriticalSection m_poolLock; // for the list only, which hosts change under the lock that a call waits for
     std::vector<RegisteredPool> m_pools;
 };
-
-// The market tables of the running library. Without one, an empty collection that answers the defaults.
-CSOLSymbolDefaultCollection& SymbolDefaults();

@@ -12,6 +12,7 @@
 #include "quillmod/manager/Environment.h"
 #include "quillmod/news/NewsMgr.h"
 #include "quillmod/plugins/BuiltInPlugins.h"
+#include "quillmod/plugins/continuous/RollPreferences.h"
 #include "quillmod/quotes/Qualifiers.h"
 #include "quillmod/quotes/QuoteMgr.h"
 
@@ -71,12 +72,6 @@ constexpr FeedRow kFeeds[] = {
 
 } // namespace
 
-static std::string& RollPreferences() {
-    static std::string& folder = *new std::string;
-    return folder;
-}
-std::string RollPreferencesFolder() { return RollPreferences(); }
-
 CInternalManager::CInternalManager() : m_builtInPlugins(std::make_unique<BuiltInPlugins>(*this)) {
     SetIntSetting(kSettingFeedMask, -1);
     SetIntSetting(kSettingLockInWindowMode, 0);
@@ -133,7 +128,7 @@ bool CInternalManager::GetIntSetting(int key, int32_t* out) {
 
 void CInternalManager::SetStringSetting(int key, const char* text) {
     if (key == kTextRollPreferences)
-        RollPreferences() = text ? text : "";
+        RollPreferencesFolder() = text ? text : "";
     else if (text && *text)
         m_textSettings[key] = text;
     else
@@ -219,7 +214,7 @@ void CInternalManager::Start(const char* user, const char* password, int windowM
 }
 
 template <class T> void CInternalManager::End(std::unique_ptr<T> object) {
-    if (m_calls) KeepUntilEnd(std::move(object));
+    if (IsInCall()) KeepUntilEnd(std::move(object));
 }
 
 void CInternalManager::Stop() {
@@ -253,34 +248,21 @@ void CInternalManager::Stop() {
     m_stopping = false;
 }
 
-static thread_local CInternalManager::CallScope* t_innermostCall = nullptr;
+bool CInternalManager::IsOnOwnThread() const { return m_hasOwnThreads && IsInCallOfThisThread(); }
 
-CInternalManager::CallScope::CallScope(CInternalManager& manager) : m_manager(manager), m_outer(std::exchange(t_innermostCall, this)) {
-    constexpr int kBetweenLooks = 20; // ms
-    ++m_manager.m_calls;
-    while (!(m_locked = m_manager.LockWithin(kBetweenLooks)) && !m_manager.m_stopping) {}
+void CInternalManager::AddDeferredCall(std::unique_ptr<DeferredCall> call) {
+    if ((!m_timerHeap || m_stopping) && IsInCall())
+        KeepUntilEnd(std::move(call)); // what it ends may be calling us
+    else
+        m_deferredCalls.Add(std::move(call));
 }
 
-CInternalManager::CallScope::~CallScope() {
-    --m_manager.m_calls;
-    t_innermostCall = m_outer;
-    if (m_locked) m_manager.Unlock();
+void CInternalManager::RegisterFeedPool(FeedPool* pool) {
+    if (Environment* environment = Environment::Get()) environment->RegisterFeedPool(pool);
 }
 
-CInternalManager::CallScope* CInternalManager::CallScope::FindOutermost(const CInternalManager& manager) {
-    CallScope* outermost = nullptr;
-    for (CallScope* scope = t_innermostCall; scope; scope = scope->m_outer)
-        if (&scope->m_manager == &manager) outermost = scope;
-    return outermost;
-}
-
-bool CInternalManager::IsOnOwnThread() const { return m_hasOwnThreads && CallScope::FindOutermost(*this); }
-
-void CInternalManager::EndAfterCalls(std::unique_ptr<CInternalManager> manager) {
-    CallScope* const scope = CallScope::FindOutermost(*manager);
-    if (!scope) return;
-    manager->Stop();
-    scope->m_ending = std::move(manager);
+void CInternalManager::UnregisterFeedPool(FeedPool* pool) {
+    if (Environment* environment = Environment::Get()) environment->UnregisterFeedPool(pool);
 }
 
 void CInternalManager::AddLiveSet(ILiveSet* set) {

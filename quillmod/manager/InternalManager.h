@@ -1,10 +1,8 @@
 // The one implementation of Quillmod: owns the feeds, the timers, the plug-in lists and the bar-set cache of one manager. Subscriptions
 // go to the first plug-in that serves the symbol, else to its feed.
 #pragma once
-#include "quillmod/base/DeferredCall.h"
-#include "quillmod/base/ListenerList.h"
-#include "quillmod/base/TimerHeap.h"
-#include "quillmod/include/Quillmod.h"
+#include "quillmod/feeds/FeedMgr.h"
+#include "quillmod/feeds/FeedOwner.h"
 #include "quillmod/manager/ServerTime.h"
 #include "quillmod/quotes/MarketInfo.h"
 #include "quillmod/tables/PriceFormat.h"
@@ -21,7 +19,6 @@
 
 class BuiltInPlugins;
 class CBarService;
-class CFeedMgr;
 class CHistMgr;
 class CMarketDepthMgr;
 class CQualifiers;
@@ -30,27 +27,7 @@ class CTickMgr;
 class FeedPool;
 struct QualifierEntry;
 
-class ISyntheticSymbolTranslationListener {
-public:
-    virtual void OnSymbolTranslated(const char* symbol, const char* translation) = 0;
-
-protected:
-    ~ISyntheticSymbolTranslationListener() = default;
-};
-
-// A bar or tick set that the manager has given out. Closed, it has no requests, quotes or timers left and stays readable.
-class ILiveSet {
-public:
-    virtual void Close() = 0;
-
-protected:
-    ~ILiveSet() = default;
-};
-
-// Where the roll preferences of continuous contracts lie: one folder for all managers of the process.
-std::string RollPreferencesFolder();
-
-class CInternalManager : public Quillmod, public ITimerHeapListener {
+class CInternalManager : public FeedOwner, public ITimerHeapListener {
 public:
     CInternalManager();
     ~CInternalManager() override;
@@ -151,82 +128,49 @@ public:
                                   int length);
     virtual int LookupQualifier(int kind, int code, const char* exchange, QualifierEntry& entry);
 
-    // For the rest of the library.
-    int32_t GetIntSettingOrZero(int key) const { return unsigned(key) < kIntSettings ? m_intSettings[size_t(key)] : 0; }
-    std::string GetStringSettingOr(int key, const std::string& fallback) const;
-    const PriceFormatOptions& GetPriceFormatOptions() const { return m_priceFormatOptions; }
-    // Past the plug-ins; null when the feed is not started.
-    IBarSet* SubscribeFeedBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener,
-                               const IBarSubscriptionOptions& options);
-    ITicSet* SubscribeFeedTics(const char* symbol, ITicListener* listener, ITicSubscriptionOptions* options);
-    void CountNotification() { ++m_notifications; }
-    void CountMessage() { ++m_messages; }
-    void CountEmptyDrain() { ++m_emptyDrains; }
+    int32_t GetIntSettingOrZero(int key) const override { return unsigned(key) < kIntSettings ? m_intSettings[size_t(key)] : 0; }
+    std::string GetStringSettingOr(int key, const std::string& fallback) const override;
+    ITimerHeap* GetTimerHeap() const override { return m_timerHeap.get(); }
+    void AddDeferredCall(std::unique_ptr<DeferredCall> call) override;
+    const ListenerList<IPumpListener>& GetPumpListeners() const override { return m_pumpListeners; }
+    void AddLiveSet(ILiveSet* set) override;
+    void RemoveLiveSet(ILiveSet* set) override;
+    void KeepUntilEnd(std::shared_ptr<const void> object) override { m_kept.push_back(std::move(object)); }
+    bool IsOnOwnThread() const;
 
-    ITimerHeap* GetTimerHeap() const { return m_timerHeap.get(); } // null while stopped
-    void AddDeferredCall(std::unique_ptr<DeferredCall> call) {
-        if ((!m_timerHeap || m_stopping) && m_calls)
-            KeepUntilEnd(std::move(call)); // what it ends may be calling us
-        else
-            m_deferredCalls.Add(std::move(call));
-    }
-    void RemoveQuoteUpdates(const CInternalQuote* quote, const IQuoteListener* listener) {
-        m_deferredCalls.RemoveQuoteUpdates(quote, listener);
-    }
-    bool IsStopping() const { return m_stopping; }
-    int GetQuoteOutages() const { return m_quoteOutages; }
-    bool AreQuotesAway() const { return m_quotesAway; }
-
-    IConnectionProvider* GetConnectionProvider() const { return m_connectionProvider; }
-    CQuoteMgr* GetQuoteMgr() const; // all feeds: null when not started
+    CFeedMgr* GetFeed(int kind) const override;
+    CQuoteMgr* GetQuoteMgr() const override;
     CTickMgr* GetTickMgr() const;
     CTickMgr* GetSecondTickMgr() const;
     CMarketDepthMgr* GetMarketDepthMgr() const;
     CHistMgr* GetHistMgr() const;
-    CFeedMgr* GetFeed(int kind) const;
-    CBarService* GetBarService() const { return m_barService.get(); }
+    CBarService* GetBarService() const override { return m_barService.get(); }
+    IConnectionProvider* GetConnectionProvider() const override { return m_connectionProvider; }
+    IBarSet* SubscribeFeedBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener,
+                               const IBarSubscriptionOptions& options) override;
+    ITicSet* SubscribeFeedTics(const char* symbol, ITicListener* listener, ITicSubscriptionOptions* options) override;
+    void SendOptionCommand(const char* text, ISyntheticSymbolTranslationListener* listener) override;
+    void CancelOptionCommand(ISyntheticSymbolTranslationListener* listener) override;
+    int GetQuoteOutages() const override { return m_quoteOutages; }
+    bool AreQuotesAway() const override { return m_quotesAway; }
 
-    // What the manager has given out joins here when it is made and leaves when it ends.
-    void AddLiveSet(ILiveSet* set);
-    void RemoveLiveSet(ILiveSet* set);
-    // For what hosts may still hold when the feeds end, like quotes with listeners: it lives as long as the manager.
-    void KeepUntilEnd(std::shared_ptr<const void> object) { m_kept.push_back(std::move(object)); }
-    // Around everything that calls listeners from the message loop or a thread of the manager's own. Such a listener may stop the manager:
-    // what has called it lives on. Between threads one call is made at a time, so that what is deleted at the next pump is in no call.
-    class CallScope {
-    public:
-        explicit CallScope(CInternalManager& manager);
-        ~CallScope();
-        CallScope(const CallScope&) = delete;
-        CallScope& operator=(const CallScope&) = delete;
-        explicit operator bool() const { return m_locked; } // false: the manager stops, and waits for this thread
-
-    private:
-        friend class CInternalManager;
-        static CallScope* FindOutermost(const CInternalManager& manager); // on this thread
-        CInternalManager& m_manager;
-        CallScope* m_outer;
-        bool m_locked = false;
-        std::unique_ptr<CInternalManager> m_ending; // a listener has destroyed the manager
-    };
-    // Inside a listener's call the manager stops at once and is freed when that call has ended. Not for its own threads, which it joins.
-    static void EndAfterCalls(std::unique_ptr<CInternalManager> manager);
-    bool IsOnOwnThread() const;
-
-    void NotifyFeedConnected(CFeedMgr* feed, int code);
-    void NotifyFeedRetry(CFeedMgr* feed, int code);
-    void NotifyFeedDisconnected(CFeedMgr* feed, int code);
-    void NotifyFeedEntitlements(CFeedMgr* feed, int list);
-    void NotifyGlobalQuoteListeners(IQuote* quote);
-    void NotifyBeforePump();
-    void NotifyAfterPump();
-    bool HasPumpListeners() const { return !m_pumpListeners.IsEmpty(); }
-
-    bool HasUnrequestedQuoteHandler() const { return m_unrequestedQuoteHandler; }
-    IQuoteListener* OnUnrequestedQuote(IQuote* quote);
-    void DeliverPing(const char* text);
-    void SendOptionCommand(const char* text, ISyntheticSymbolTranslationListener* listener);
-    void CancelOptionCommand(ISyntheticSymbolTranslationListener* listener);
+    void RegisterFeedPool(FeedPool* pool) override;
+    void UnregisterFeedPool(FeedPool* pool) override;
+    void NotifyFeedConnected(IFeed* feed, int code) override;
+    void NotifyFeedRetry(IFeed* feed, int code) override;
+    void NotifyFeedDisconnected(IFeed* feed, int code) override;
+    void NotifyFeedEntitlements(IFeed* feed, int list) override;
+    void CountNotification() override { ++m_notifications; }
+    void CountMessage() override { ++m_messages; }
+    void CountEmptyDrain() override { ++m_emptyDrains; }
+    const PriceFormatOptions& GetPriceFormatOptions() const override { return m_priceFormatOptions; }
+    void RemoveQuoteUpdates(const IQuote* quote, const IQuoteListener* listener) override {
+        m_deferredCalls.RemoveQuoteUpdates(quote, listener);
+    }
+    void NotifyGlobalQuoteListeners(IQuote* quote) override;
+    bool HasUnrequestedQuoteHandler() const override { return m_unrequestedQuoteHandler; }
+    IQuoteListener* OnUnrequestedQuote(IQuote* quote) override;
+    void DeliverPing(const char* text) override;
 
     void OnTimerHeapEvent(intptr_t param) override; // 0: the bar-set cache; else a status listener that waits for the current states
 
@@ -250,7 +194,7 @@ private:
     bool GiveBackToPlugin(IBarSet* set, IBarListener* listener);
     template <class T> void End(std::unique_ptr<T> object); // now, or with the manager when the object may be calling us
     template <class Call> void TellStatusListeners(Call call);
-    void NoteQuoteFeed(const CFeedMgr& feed, bool away);
+    void NoteQuoteFeed(const IFeed& feed, bool away);
     void DeliverFeedStates(IStatusListener* listener);
     IBarSet* MakeBarSet(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, IBarSubscriptionOptions& options,
                         IBarSetPlugin* plugin);
@@ -289,7 +233,6 @@ private:
     std::deque<SharedBarSet> m_barSetCache;
     std::unordered_set<ILiveSet*> m_liveSets;
     std::vector<std::shared_ptr<const void>> m_kept;
-    std::atomic<int> m_calls = 0;
     bool m_hasOwnThreads = false;
 
     std::unique_ptr<ITimerHeap> m_timerHeap;
@@ -303,6 +246,5 @@ private:
     std::unique_ptr<FeedPool> m_feedPool;
     std::unique_ptr<CBarService> m_barService;
     std::unique_ptr<CQualifiers> m_qualifiers;
-    std::atomic<bool> m_stopping = false;
     std::unique_ptr<BuiltInPlugins> m_builtInPlugins;
 };

@@ -3,6 +3,7 @@
 #include "quillmod/bars/BarSubscription.h"
 #include "quillmod/bars/EditableBarSet.h"
 #include "quillmod/base/SubscriptionOptions.h"
+#include "quillmod/manager/InternalManager.h"
 
 #include <algorithm>
 

@@ -31,28 +31,28 @@ template <class Call> void CInternalManager::TellStatusListeners(Call call) {
 }
 
 // Thousands of series want to know, so they compare this count instead of listening.
-void CInternalManager::NoteQuoteFeed(const CFeedMgr& feed, bool away) {
+void CInternalManager::NoteQuoteFeed(const IFeed& feed, bool away) {
     if (m_stopping || feed.GetFeedKind() != kFeedQuotes) return;
     m_quotesAway = away;
     m_quoteOutages += away;
 }
 
-void CInternalManager::NotifyFeedConnected(CFeedMgr* feed, int code) {
+void CInternalManager::NotifyFeedConnected(IFeed* feed, int code) {
     if (feed) NoteQuoteFeed(*feed, false);
     TellStatusListeners([&](IStatusListener* listener) { listener->OnFeedConnected(feed, code); });
 }
 
-void CInternalManager::NotifyFeedRetry(CFeedMgr* feed, int code) {
+void CInternalManager::NotifyFeedRetry(IFeed* feed, int code) {
     if (feed) NoteQuoteFeed(*feed, true);
     TellStatusListeners([&](IStatusListener* listener) { listener->OnFeedRetry(feed, code); });
 }
 
-void CInternalManager::NotifyFeedDisconnected(CFeedMgr* feed, int code) {
+void CInternalManager::NotifyFeedDisconnected(IFeed* feed, int code) {
     if (feed) NoteQuoteFeed(*feed, true);
     TellStatusListeners([&](IStatusListener* listener) { listener->OnFeedDisconnected(feed, code); });
 }
 
-void CInternalManager::NotifyFeedEntitlements(CFeedMgr* feed, int list) {
+void CInternalManager::NotifyFeedEntitlements(IFeed* feed, int list) {
     if (list == 1 && !m_stopping) m_marketInfo.TakeEntitlements(*feed);
     TellStatusListeners([&](IStatusListener* listener) { listener->OnFeedEntitlements(feed, list); });
 }
@@ -99,12 +99,6 @@ void CInternalManager::NotifyGlobalQuoteListeners(IQuote* quote) {
 
 void CInternalManager::AddPumpListener(IPumpListener* listener) { m_pumpListeners.Add(listener); }
 void CInternalManager::RemovePumpListener(IPumpListener* listener) { m_pumpListeners.Remove(listener); }
-void CInternalManager::NotifyBeforePump() {
-    m_pumpListeners.ForEach([](IPumpListener* listener) { listener->OnBeforePump(); });
-}
-void CInternalManager::NotifyAfterPump() {
-    m_pumpListeners.ForEach([](IPumpListener* listener) { listener->OnAfterPump(); });
-}
 
 void CInternalManager::SuspendTimerPump(bool on) {
     IAutoLock lock(this);

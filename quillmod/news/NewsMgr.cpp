@@ -1,6 +1,6 @@
 #include "quillmod/news/NewsMgr.h"
 
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/feeds/FeedOwner.h"
 
 #include <algorithm>
 
@@ -9,7 +9,7 @@ namespace {
 // Where an answer may be empty, a single record only marks its end.
 enum Kind { kServices = 5, kStory = 10, kOlder = 31, kOlderOrEmpty = 34, kNewer = 72, kNewerOrEmpty = 74 };
 
-uint32_t Timeout(CInternalManager& manager, int setting) {
+uint32_t Timeout(FeedOwner& manager, int setting) {
     constexpr int32_t kUsualMs = 1000;
     int32_t ms = 0;
     return uint32_t(manager.GetIntSetting(setting, &ms) && ms > 0 ? ms : kUsualMs);
@@ -29,7 +29,7 @@ private:
 
 } // namespace
 
-CNewsMgr::CNewsMgr(CInternalManager& manager, std::string server, std::string user, std::string password)
+CNewsMgr::CNewsMgr(FeedOwner& manager, std::string server, std::string user, std::string password)
     : CFeedMgr(manager, std::move(server), std::move(user), std::move(password), "NewsMgr"),
       m_timeouts{Timeout(manager, kSettingNewsConnectTimeout), Timeout(manager, kSettingNewsReceiveTimeout)} {}
 

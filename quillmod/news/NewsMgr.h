@@ -6,7 +6,7 @@
 
 class CNewsMgr : public CFeedMgr {
 public:
-    CNewsMgr(CInternalManager& manager, std::string server, std::string user, std::string password);
+    CNewsMgr(FeedOwner& manager, std::string server, std::string user, std::string password);
     ~CNewsMgr() override;
 
     int GetFeedKind() const override;

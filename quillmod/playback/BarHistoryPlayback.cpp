@@ -14,7 +14,7 @@ BarHistoryPlaybackBar::BarHistoryPlaybackBar(EINTERVAL interval, double price1, 
     : m_interval(interval), m_low(std::min({price1, last, price3, open})), m_last(last), m_high(std::max({price1, last, price3, open})),
       m_open(open), m_volume(volume), m_startTime(startTime), m_endTime(endTime) {}
 
-BarHistoryPlaybackPlugin::BarHistoryPlaybackPlugin(Quillmod* manager) : m_manager(dynamic_cast<CInternalManager*>(manager)) {}
+BarHistoryPlaybackPlugin::BarHistoryPlaybackPlugin(Quillmod* manager) : m_manager(dynamic_cast<ManagerServices*>(manager)) {}
 BarHistoryPlaybackPlugin::~BarHistoryPlaybackPlugin() = default;
 
 std::vector<std::string> BarHistoryPlaybackPlugin::loadConfigurationFile(const char* fileName) {

@@ -9,7 +9,7 @@
 
 static bool StartsBefore(const BarHistoryPlaybackBar& bar, int32_t time) { return bar.GetStartTime() < time; }
 
-BarHistoryPlaybackBarSet::BarHistoryPlaybackBarSet(CInternalManager& manager, std::shared_ptr<const Series> recorded, const char* symbol,
+BarHistoryPlaybackBarSet::BarHistoryPlaybackBarSet(ManagerServices& manager, std::shared_ptr<const Series> recorded, const char* symbol,
                                                    IBar::EINTERVAL interval, const IBarSubscriptionOptions* options)
     : IBarSet(manager.IsSingleThreaded()), BarsetNotifier(manager.GetTimerHeap()), m_manager(&manager), m_recorded(std::move(recorded)),
       m_symbol(symbol), m_interval(interval), m_options(std::make_unique<BarSubscriptionOptions>(options)) {
@@ -21,7 +21,7 @@ BarHistoryPlaybackBarSet::BarHistoryPlaybackBarSet(CInternalManager& manager, st
 BarHistoryPlaybackBarSet::~BarHistoryPlaybackBarSet() { BarHistoryPlaybackBarSet::Close(); }
 
 void BarHistoryPlaybackBarSet::Close() {
-    CInternalManager* const manager = std::exchange(m_manager, nullptr);
+    ManagerServices* const manager = std::exchange(m_manager, nullptr);
     if (!manager) return;
     manager->RemoveLiveSet(this);
     if (ITimerHeap* timers = manager->GetTimerHeap()) timers->RemoveTimers(this);

@@ -1,8 +1,8 @@
 // A bar set that is filled from recorded bars at once and says so a second later.
 #pragma once
 #include "quillmod/bars/BarsetNotifier.h"
+#include "quillmod/base/ManagerServices.h"
 #include "quillmod/include/Playback.h"
-#include "quillmod/manager/InternalManager.h"
 
 #include <memory>
 
@@ -10,8 +10,8 @@ class BarHistoryPlaybackBarSet : public IBarSet, public BarsetNotifier, public I
 public:
     using Series = std::vector<BarHistoryPlaybackBar>; // oldest first
 
-    BarHistoryPlaybackBarSet(CInternalManager& manager, std::shared_ptr<const Series> recorded, const char* symbol,
-                             IBar::EINTERVAL interval, const IBarSubscriptionOptions* options);
+    BarHistoryPlaybackBarSet(ManagerServices& manager, std::shared_ptr<const Series> recorded, const char* symbol, IBar::EINTERVAL interval,
+                             const IBarSubscriptionOptions* options);
     ~BarHistoryPlaybackBarSet() override;
     void Close() override;
 
@@ -42,7 +42,7 @@ private:
     void DropOldest(size_t count);
     void ReportSoon();
 
-    CInternalManager* m_manager; // null once closed
+    ManagerServices* m_manager; // null once closed
     std::shared_ptr<const Series> m_recorded;
     std::string m_symbol;
     IBar::EINTERVAL m_interval;

@@ -2,13 +2,13 @@
 
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/base/ManagerServices.h"
 
 #include <tinyxml.h>
 
 namespace Plugins::Playback {
 
-Quote::Quote(CInternalManager& manager, const FieldStore& values)
+Quote::Quote(ManagerServices& manager, const FieldStore& values)
     : IQuote(1), m_manager(manager), m_values(values), m_symbol(values.TextOf(FIELD_SYMBOL)) {}
 
 Quote::~Quote() {
@@ -70,7 +70,7 @@ static FieldStore ReadValues(const TiXmlElement& symbol) {
     return values;
 }
 
-std::unique_ptr<QuoteSource> QuoteSource::Load(CInternalManager& manager, const std::string& path) {
+std::unique_ptr<QuoteSource> QuoteSource::Load(ManagerServices& manager, const std::string& path) {
     TiXmlDocument document;
     if (!document.LoadFile(NativePath(path).c_str()) || !document.RootElement()) return nullptr;
     auto source = std::make_unique<QuoteSource>();

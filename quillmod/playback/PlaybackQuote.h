@@ -8,13 +8,13 @@
 #include <memory>
 #include <string>
 
-class CInternalManager;
+class ManagerServices;
 
 namespace Plugins::Playback {
 
 class Quote : public IQuote, public ITimerHeapListener {
 public:
-    Quote(CInternalManager& manager, const FieldStore& values);
+    Quote(ManagerServices& manager, const FieldStore& values);
     ~Quote() override;
 
     void AddListener(IQuoteListener* listener, bool snapshot); // hears of the quote soon after; a snapshot only once
@@ -39,7 +39,7 @@ public:
 
 private:
     static constexpr EFIELD kNoFields = FIELD_NONE;
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     FieldStore m_values;
     std::string m_symbol;
     ListenerList<IQuoteListener> m_subscribers, m_snapshotListeners;
@@ -48,7 +48,7 @@ private:
 class QuoteSource {
 public:
     // Null when the file does not read as XML.
-    static std::unique_ptr<QuoteSource> Load(CInternalManager& manager, const std::string& path);
+    static std::unique_ptr<QuoteSource> Load(ManagerServices& manager, const std::string& path);
     Quote* Find(const std::string& symbol) const;
 
 private:

@@ -1,5 +1,5 @@
+#include "quillmod/base/ManagerServices.h"
 #include "quillmod/include/Playback.h"
-#include "quillmod/manager/InternalManager.h"
 #include "quillmod/playback/BarFile.h"
 #include "quillmod/playback/PlaybackQuote.h"
 
@@ -9,7 +9,7 @@ using Plugins::Playback::Quote;
 
 QuotePlaybackPlugin::QuotePlaybackPlugin(Quillmod* manager, const char* fileName) {
     if (!manager) throw std::invalid_argument("quillmod");
-    auto* const own = dynamic_cast<CInternalManager*>(manager);
+    auto* const own = dynamic_cast<ManagerServices*>(manager);
     if (!own) throw std::invalid_argument("can't cast quillmod to CInternalManager");
     m_source = Plugins::Playback::QuoteSource::Load(*own, FindPlaybackFile(fileName));
 }

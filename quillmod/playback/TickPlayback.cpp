@@ -7,7 +7,7 @@
 #include <climits>
 
 TickPlaybackPlugin::TickPlaybackPlugin(Quillmod* manager)
-    : m_manager(dynamic_cast<CInternalManager*>(manager)), m_listeners(std::make_unique<ListenerList<ITickPlaybackEvents*>>()),
+    : m_manager(dynamic_cast<ManagerServices*>(manager)), m_listeners(std::make_unique<ListenerList<ITickPlaybackEvents*>>()),
       m_quotes(m_manager ? std::make_unique<OwnedSets<TickPlaybackQuote>>(*m_manager) : nullptr) {}
 
 TickPlaybackPlugin::~TickPlaybackPlugin() = default;

@@ -24,7 +24,7 @@ template <class Value> int Give(const std::optional<Value>& value, Value& out) {
 
 } // namespace
 
-TickPlaybackQuote::TickPlaybackQuote(TickPlaybackPlugin& plugin, CInternalManager& manager, const char* symbol)
+TickPlaybackQuote::TickPlaybackQuote(TickPlaybackPlugin& plugin, ManagerServices& manager, const char* symbol)
     : ForwardingQuote(manager, symbol), m_plugin(plugin) {
     m_flags = 1;
 }

@@ -6,7 +6,7 @@
 
 class TickPlaybackQuote final : public ForwardingQuote {
 public:
-    TickPlaybackQuote(TickPlaybackPlugin& plugin, CInternalManager& manager, const char* symbol);
+    TickPlaybackQuote(TickPlaybackPlugin& plugin, ManagerServices& manager, const char* symbol);
 
     void AddListener(IQuoteListener* listener, bool oneShot);
     void RemoveListener(IQuoteListener* listener);

@@ -21,7 +21,7 @@ struct ContinuousSource {
     CCCBarSetPlugin source;
 };
 struct ContinuousBarsPlugin : private ContinuousSource, CCompressionBarSetPlugin {
-    ContinuousBarsPlugin(CInternalManager& manager, ContinuousContracts& contracts)
+    ContinuousBarsPlugin(ManagerServices& manager, ContinuousContracts& contracts)
         : ContinuousSource{CCCBarSetPlugin(manager, contracts)}, CCompressionBarSetPlugin(manager, &source, kCompressDays) {}
 };
 
@@ -29,7 +29,7 @@ struct ContinuousBarsPlugin : private ContinuousSource, CCompressionBarSetPlugin
 
 template <class Plugin> BuiltInPlugins::Entry BuiltInPlugins::Make(BuiltInPlugins& plugins) {
     std::shared_ptr<Plugin> plugin;
-    if constexpr (std::is_constructible_v<Plugin, CInternalManager&>)
+    if constexpr (std::is_constructible_v<Plugin, ManagerServices&>)
         plugin = std::make_shared<Plugin>(plugins.m_manager);
     else
         plugin = std::make_shared<Plugin>(plugins.m_manager, *plugins.m_contracts);
@@ -58,7 +58,7 @@ const BuiltInPlugins::Row BuiltInPlugins::kRows[] = {
     {kAlways, Make<StockOptionTicSetPlugin>},
 };
 
-BuiltInPlugins::BuiltInPlugins(CInternalManager& manager)
+BuiltInPlugins::BuiltInPlugins(ManagerServices& manager)
     : m_manager(manager), m_contracts(std::make_unique<ContinuousContracts>()), m_entries(std::size(kRows)) {}
 
 BuiltInPlugins::~BuiltInPlugins() { RemovePlugins(); }

@@ -7,12 +7,12 @@
 #include <tuple>
 #include <vector>
 
-class CInternalManager;
+class ManagerServices;
 class ContinuousContracts;
 
 class BuiltInPlugins {
 public:
-    explicit BuiltInPlugins(CInternalManager& manager);
+    explicit BuiltInPlugins(ManagerServices& manager);
     ~BuiltInPlugins();
 
     void EnsurePlugins() { // those that the settings ask for, behind what the host has added
@@ -39,7 +39,7 @@ private:
     template <class Plugin> static Entry Make(BuiltInPlugins& plugins);
     void AddToLists();
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     std::unique_ptr<ContinuousContracts> m_contracts;
     std::vector<Entry> m_entries; // one for each row; empty until its setting is on
     bool m_ensured = false;

@@ -4,7 +4,7 @@
 
 #include <utility>
 
-ForwardingQuote::ForwardingQuote(CInternalManager& manager, std::string symbol)
+ForwardingQuote::ForwardingQuote(ManagerServices& manager, std::string symbol)
     : IQuote(manager.IsSingleThreaded()), m_manager(manager), m_symbol(std::move(symbol)) {}
 
 void ForwardingQuote::AddListener(IQuoteListener* listener, int flags, bool snapshot) {

@@ -6,7 +6,7 @@
 
 class ForwardingQuote : public IQuote, protected IQuoteListener {
 public:
-    ForwardingQuote(CInternalManager& manager, std::string symbol);
+    ForwardingQuote(ManagerServices& manager, std::string symbol);
 
     // The inner quote is asked for with the flags of this subscription, and only once when it is a snapshot.
     void AddListener(IQuoteListener* listener, int flags, bool snapshot);
@@ -47,7 +47,7 @@ protected:
     void TellError(int code);
     void TellErrorSoon(int code); // for one that is found inside the host's own call
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     const std::string m_symbol;
     ListenerList<IQuoteListener> m_listeners;
     int m_flags = 0;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-ForwardingTicSet::ForwardingTicSet(CInternalManager& manager, std::string symbol, const TicSubscriptionOptions& options)
+ForwardingTicSet::ForwardingTicSet(ManagerServices& manager, std::string symbol, const TicSubscriptionOptions& options)
     : ITicSet(manager.IsSingleThreaded()), m_manager(manager), m_symbol(std::move(symbol)), m_options(options) {}
 
 void ForwardingTicSet::Close() {

@@ -1,13 +1,13 @@
 // A tick set around another one, under a symbol of its own: asks the inner set, answers as an empty one without it, and passes its
 // events on. Owned by a plug-in.
 #pragma once
+#include "quillmod/base/ManagerServices.h"
 #include "quillmod/base/SubscriptionOptions.h"
-#include "quillmod/manager/InternalManager.h"
 #include "quillmod/plugins/Route.h"
 
 class ForwardingTicSet : public ITicSet, protected ITicListener {
 public:
-    ForwardingTicSet(CInternalManager& manager, std::string symbol, const TicSubscriptionOptions& options);
+    ForwardingTicSet(ManagerServices& manager, std::string symbol, const TicSubscriptionOptions& options);
 
     void AddListener(ITicListener* listener) { m_listeners.Add(listener); }
     void RemoveListener(ITicListener* listener) { m_listeners.Remove(listener); }
@@ -42,7 +42,7 @@ protected:
     void OnTicCID(ITicSet* set, int index, CID::IEvent* event) override { Tell(&ITicListener::OnTicCID, SetToName(set), index, event); }
     void OnUnderlyingChanged(ITicSet*) override { Tell(&ITicListener::OnUnderlyingChanged, this); }
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     const std::string m_symbol;
     TicSubscriptionOptions m_options;
     ListenerList<ITicListener> m_listeners;

@@ -1,13 +1,13 @@
 // One entry of the manager's timers that calls a function. Its owner stops it when it closes.
 #pragma once
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/base/ManagerServices.h"
 
 #include <atomic>
 #include <functional>
 
 class OneShotTimer final : private ITimerHeapListener {
 public:
-    OneShotTimer(CInternalManager& manager, std::function<void()> call) : m_manager(manager), m_call(std::move(call)) {}
+    OneShotTimer(ManagerServices& manager, std::function<void()> call) : m_manager(manager), m_call(std::move(call)) {}
     OneShotTimer(const OneShotTimer&) = delete;
     OneShotTimer& operator=(const OneShotTimer&) = delete;
     ~OneShotTimer() { Stop(); }
@@ -26,7 +26,7 @@ private:
         if (m_running.exchange(false)) m_call();
     }
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     const std::function<void()> m_call;
     std::atomic<bool> m_running = false;
 };

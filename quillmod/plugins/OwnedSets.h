@@ -1,7 +1,7 @@
 // The quotes or sets that one plug-in has handed out. What is given back stops at once and is deleted at the next pump, since it may be
 // calling the listener that gives it back. When the manager stops, all are closed; they stay readable until their hosts give them back.
 #pragma once
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/base/ManagerServices.h"
 
 #include <map>
 #include <memory>
@@ -12,7 +12,7 @@
 // `T` is a quote, bar set or tick set whose Close() may be called more than once.
 template <class T> class OwnedSets : private ILiveSet {
 public:
-    explicit OwnedSets(CInternalManager& manager) : m_manager(manager) {}
+    explicit OwnedSets(ManagerServices& manager) : m_manager(manager) {}
     OwnedSets(const OwnedSets&) = delete;
     OwnedSets& operator=(const OwnedSets&) = delete;
     ~OwnedSets() {
@@ -71,7 +71,7 @@ private:
             if (T* const object = Find(face)) object->Close(); // one may give back another
     }
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     mutable CCriticalSection m_section;
     std::unordered_map<const ILock*, Entry> m_entries;
     Keys m_byKey;

@@ -12,7 +12,7 @@ inline uintptr_t TracedAddress(const void* object) { return reinterpret_cast<uin
 // `Shared` is what every object gets from its plug-in, behind its own arguments.
 template <class T, class... Shared> class PluginStore {
 public:
-    explicit PluginStore(CInternalManager& manager, Shared&... shared) : m_manager(manager), m_shared(shared...), m_sets(manager) {}
+    explicit PluginStore(ManagerServices& manager, Shared&... shared) : m_manager(manager), m_shared(shared...), m_sets(manager) {}
 
 protected:
     static constexpr bool kIsShared = requires { &T::Key; };
@@ -39,14 +39,14 @@ protected:
         return 1;
     }
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     std::tuple<Shared&...> m_shared;
     OwnedSets<T> m_sets;
 };
 
 template <class Quote, class... Shared> class QuotePluginOf : public IQuotePlugin, protected PluginStore<Quote, Shared...> {
 public:
-    explicit QuotePluginOf(CInternalManager& manager, Shared&... shared) : PluginStore<Quote, Shared...>(manager, shared...) {}
+    explicit QuotePluginOf(ManagerServices& manager, Shared&... shared) : PluginStore<Quote, Shared...>(manager, shared...) {}
 
     int CanHandleSymbol(const char* symbol) override { return symbol && Quote::Serves(symbol); }
     IQuote* SubscribeQuote(const char* symbol, IQuoteListener* listener, int flags) override { return Add(symbol, listener, flags, false); }
@@ -67,7 +67,7 @@ private:
 
 template <class Set, class... Shared> class BarSetPluginOf : public IBarSetPlugin, protected PluginStore<Set, Shared...> {
 public:
-    explicit BarSetPluginOf(CInternalManager& manager, Shared&... shared) : PluginStore<Set, Shared...>(manager, shared...) {}
+    explicit BarSetPluginOf(ManagerServices& manager, Shared&... shared) : PluginStore<Set, Shared...>(manager, shared...) {}
 
     int CanHandleSymbol(const char* symbol, IBar::EINTERVAL interval) override { return symbol && Set::Serves(symbol, interval); }
     IBarSet* SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, IBarSubscriptionOptions* given) override {
@@ -87,7 +87,7 @@ public:
 
 template <class Set, class... Shared> class TicSetPluginOf : public ITicSetPlugin, protected PluginStore<Set, Shared...> {
 public:
-    explicit TicSetPluginOf(CInternalManager& manager, Shared&... shared) : PluginStore<Set, Shared...>(manager, shared...) {}
+    explicit TicSetPluginOf(ManagerServices& manager, Shared&... shared) : PluginStore<Set, Shared...>(manager, shared...) {}
     virtual ~TicSetPluginOf() = default;
 
     int CanHandleSymbol(const char* symbol) override { return symbol && Set::Serves(symbol); }

@@ -1,7 +1,6 @@
 #include "quillmod/plugins/RelayedBarSet.h"
 
-RelayedBarSet::RelayedBarSet(CInternalManager& manager, std::string symbol, IBar::EINTERVAL interval,
-                             const IBarSubscriptionOptions& options)
+RelayedBarSet::RelayedBarSet(ManagerServices& manager, std::string symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options)
     : ForwardingBarSet(manager.IsSingleThreaded()), BarsetNotifier(manager.GetTimerHeap()), m_manager(manager), m_symbol(std::move(symbol)),
       m_interval(interval), m_options(&options) {}
 

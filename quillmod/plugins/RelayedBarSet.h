@@ -2,13 +2,13 @@
 #pragma once
 #include "quillmod/bars/BarsetNotifier.h"
 #include "quillmod/bars/ForwardingBarSet.h"
+#include "quillmod/base/ManagerServices.h"
 #include "quillmod/base/SubscriptionOptions.h"
-#include "quillmod/manager/InternalManager.h"
 #include "quillmod/plugins/Route.h"
 
 class RelayedBarSet : public ForwardingBarSet, public BarsetNotifier, protected IBarListener {
 public:
-    RelayedBarSet(CInternalManager& manager, std::string symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options);
+    RelayedBarSet(ManagerServices& manager, std::string symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options);
 
     void AddListener(IBarListener* listener) override { BarsetNotifier::AddListener(listener); }
     void RemoveListener(IBarListener* listener) override { BarsetNotifier::RemoveListener(listener); }
@@ -37,7 +37,7 @@ protected:
     void OnBeforeShrink(IBarSet*) override { BNFireOnBeforeShrink(this); }
     void OnAfterShrink(IBarSet*) override { BNFireOnAfterShrink(this); }
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     const std::string m_symbol;
     const IBar::EINTERVAL m_interval;
     BarSubscriptionOptions m_options;

@@ -4,8 +4,8 @@
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/base/Logging.h"
+#include "quillmod/feeds/FeedOwner.h"
 #include "quillmod/include/Errors.h"
-#include "quillmod/manager/InternalManager.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "quillmod/quotes/RecordFields.h"
 

@@ -4,7 +4,7 @@
 #include "platform/core/include/Text.h"
 #include "quillmod/base/Logging.h"
 #include "quillmod/base/TextSplit.h"
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/feeds/FeedOwner.h"
 #include "quillmod/quotes/ContractCode.h"
 #include "quillmod/quotes/QuoteMgr.h"
 
@@ -42,7 +42,7 @@ static std::string ListText(const std::string& symbol, const char* contracts) {
     return Format("LIST_%s%s%s%s", parts.root, contracts, parts.dash, parts.equals);
 }
 
-ChainRequests::ChainRequests(CInternalManager& manager, CQuoteMgr& feed)
+ChainRequests::ChainRequests(FeedOwner& manager, CQuoteMgr& feed)
     : m_manager(manager), m_feed(feed), m_chainLock(manager.IsSingleThreaded()) {}
 
 void ChainRequests::Disconnect() {

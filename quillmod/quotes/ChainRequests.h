@@ -11,9 +11,16 @@
 #include <string>
 #include <vector>
 
-class CInternalManager;
+class FeedOwner;
 class CQuoteMgr;
-class ISyntheticSymbolTranslationListener;
+
+class ISyntheticSymbolTranslationListener {
+public:
+    virtual void OnSymbolTranslated(const char* symbol, const char* translation) = 0;
+
+protected:
+    ~ISyntheticSymbolTranslationListener() = default;
+};
 
 enum ChainKind {
     kChainOptionList = 0,
@@ -29,7 +36,7 @@ enum ChainKind {
 
 class ChainRequests {
 public:
-    ChainRequests(CInternalManager& manager, CQuoteMgr& feed);
+    ChainRequests(FeedOwner& manager, CQuoteMgr& feed);
 
     IChain* RequestOptionChain(const char* symbol, int kind, IChainListener* listener, int live); // null for a text that is not sent
     void ReleaseOptionChain(IChain* chain, IChainListener* listener);
@@ -70,7 +77,7 @@ private:
     void EndConversion(const std::string& key);
     int NextRequestNumber();
 
-    CInternalManager& m_manager;
+    FeedOwner& m_manager;
     CQuoteMgr& m_feed;
     ILock m_chainLock; // for the list only: listeners take it under their chain's lock, so no chain is locked under it
     std::multimap<std::string, ChainPointer, std::less<>> m_chains;

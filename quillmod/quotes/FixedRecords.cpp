@@ -6,7 +6,7 @@
 #include "platform/core/include/Text.h"
 #include "quillmod/base/Logging.h"
 #include "quillmod/base/TimeHelpers.h"
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/feeds/FeedOwner.h"
 #include "quillmod/quotes/QuoteMgr.h"
 
 #include <algorithm>

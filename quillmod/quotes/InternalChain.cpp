@@ -1,6 +1,6 @@
 #include "quillmod/quotes/InternalChain.h"
 
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/base/ManagerServices.h"
 
 #include <algorithm>
 
@@ -17,7 +17,7 @@ private:
 
 } // namespace
 
-CInternalChain::CInternalChain(CInternalManager& manager, std::string text, int kind)
+CInternalChain::CInternalChain(ManagerServices& manager, std::string text, int kind)
     : IChain(manager.IsSingleThreaded()), m_manager(manager), m_text(std::move(text)), m_kind(kind) {}
 
 int CInternalChain::GetItemCount() const {

@@ -11,7 +11,7 @@
 #include <unordered_map>
 #include <vector>
 
-class CInternalManager;
+class ManagerServices;
 
 // What the library sets on an item after it was made.
 class ChainItemBase : public IChainItem {
@@ -79,7 +79,7 @@ private:
 // Shared, since a listener may release the chain that is calling it.
 class CInternalChain : public IChain, public std::enable_shared_from_this<CInternalChain> {
 public:
-    CInternalChain(CInternalManager& manager, std::string text, int kind);
+    CInternalChain(ManagerServices& manager, std::string text, int kind);
     CInternalChain(const CInternalChain&) = delete;
     CInternalChain& operator=(const CInternalChain&) = delete;
 
@@ -135,7 +135,7 @@ private:
     const Entry* FindEntry(IChainListener* listener) const;
     template <class Call> void ForEachEntry(Call call); // from the last to the first
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     std::string m_text;
     int m_kind;
     std::vector<std::unique_ptr<ChainItemBase>> m_items;

@@ -4,15 +4,14 @@
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/base/Logging.h"
-#include "quillmod/manager/Environment.h"
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/feeds/FeedOwner.h"
 #include "quillmod/quotes/FeedPrice.h"
 #include "quillmod/tables/SymbolDefaults.h"
 
 #include <algorithm>
 #include <cmath>
 
-CInternalQuote::CInternalQuote(CInternalManager& manager, std::string key, std::string requestedText)
+CInternalQuote::CInternalQuote(FeedOwner& manager, std::string key, std::string requestedText)
     : IQuote(manager.IsSingleThreaded()), m_manager(manager), m_key(std::move(key)), m_requestedText(std::move(requestedText)) {
     m_fields.SetInt(FIELD_ENTITLED, 1);
 }

@@ -7,13 +7,13 @@
 #include <string>
 #include <vector>
 
-class CInternalManager;
+class FeedOwner;
 
 enum class UpdateKind { Full = 0, Ordinary = 1, Trade = 2, Correction = 3 };
 
 class CInternalQuote : public IQuote {
 public:
-    CInternalQuote(CInternalManager& manager, std::string key, std::string requestedText);
+    CInternalQuote(FeedOwner& manager, std::string key, std::string requestedText);
     CInternalQuote(const CInternalQuote&) = delete;
     CInternalQuote& operator=(const CInternalQuote&) = delete;
     ~CInternalQuote() override;
@@ -78,7 +78,7 @@ private:
     void Leave(Listener& entry);
     template <class Call> void RunPass(IQuoteListener* only, Call call);
 
-    CInternalManager& m_manager;
+    FeedOwner& m_manager;
     std::string m_key, m_requestedText;
     bool m_entitlementChecked = false;
     char m_baseCode = 0, m_category = 0;

@@ -3,7 +3,6 @@
 #include "platform/core/include/Services.h"
 #include "quillmod/include/IFeed.h"
 #include "quillmod/include/ParsedSymbol.h"
-#include "quillmod/manager/Environment.h"
 #include "quillmod/tables/SymbolDefaults.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 #include "formats/records/Fields.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/feeds/FeedOwner.h"
 #include "quillmod/quotes/QuoteMgr.h"
 
 #include <algorithm>

@@ -4,16 +4,17 @@
 #include "formats/records/RecordProtocol.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/feeds/FeedOwner.h"
 #include "quillmod/include/Errors.h"
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/quotes/QuoteDeferredCalls.h"
 
 #include <algorithm>
 #include <utility>
 
 enum QuoteMessage { kShortRecord = 19, kCompactRecord = 21, kFullRecord = 23, kRecords = 28, kOldStatus = 29, kStatus = 78 };
 
-CQuoteMgr::CQuoteMgr(CInternalManager& manager, std::string server, std::string user, std::string password, std::string extra1,
-                     std::string extra2, int flags)
+CQuoteMgr::CQuoteMgr(FeedOwner& manager, std::string server, std::string user, std::string password, std::string extra1, std::string extra2,
+                     int flags)
     : CFeedMgr(manager, std::move(server), std::move(user), std::move(password), "QuoteMgr"),
       m_extra1(flags & kNoExtraTexts ? "" : std::move(extra1)), m_extra2(flags & kNoExtraTexts ? "" : std::move(extra2)), m_flags(flags),
       m_quoteMapLock(manager.IsSingleThreaded()), m_subscriptionLock(manager.IsSingleThreaded()), m_records(manager, *this),

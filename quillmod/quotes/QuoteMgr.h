@@ -13,7 +13,7 @@
 
 class CQuoteMgr : public CFeedMgr {
 public:
-    CQuoteMgr(CInternalManager& manager, std::string server, std::string user, std::string password, std::string extra1, std::string extra2,
+    CQuoteMgr(FeedOwner& manager, std::string server, std::string user, std::string password, std::string extra1, std::string extra2,
               int flags);
     ~CQuoteMgr() override;
 

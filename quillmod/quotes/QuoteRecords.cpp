@@ -8,8 +8,7 @@
 #include "quillmod/base/Logging.h"
 #include "quillmod/base/TextSplit.h"
 #include "quillmod/base/TimeHelpers.h"
-#include "quillmod/manager/Environment.h"
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/feeds/FeedOwner.h"
 #include "quillmod/quotes/ContractCode.h"
 #include "quillmod/quotes/QuoteMgr.h"
 #include "quillmod/quotes/RecordFields.h"
@@ -196,7 +195,7 @@ static constexpr auto kQuoteFields = [] {
     return map;
 }();
 
-QuoteRecords::QuoteRecords(CInternalManager& manager, CQuoteMgr& feed) : m_manager(manager), m_feed(feed) {}
+QuoteRecords::QuoteRecords(FeedOwner& manager, CQuoteMgr& feed) : m_manager(manager), m_feed(feed) {}
 
 int QuoteRecords::ProcessRecordMessage(const void* data, int length) {
     tolbrin::Block* block;

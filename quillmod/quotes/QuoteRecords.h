@@ -8,12 +8,12 @@
 #include <span>
 #include <string>
 
-class CInternalManager;
+class FeedOwner;
 class CQuoteMgr;
 
 class QuoteRecords {
 public:
-    QuoteRecords(CInternalManager& manager, CQuoteMgr& feed);
+    QuoteRecords(FeedOwner& manager, CQuoteMgr& feed);
 
     int ProcessRecordMessage(const void* data, int length);
     int ProcessShortRecord(const char* symbol, std::span<const uint8_t> data); // 128, 106 and 202 bytes
@@ -42,7 +42,7 @@ private:
     template <class Read> int ProcessFixedRecord(const char* symbol, Read read);
     void ProcessRegionalEntries(const std::string& parent, const FieldStore& parentRecord, std::span<const uint8_t> block);
 
-    CInternalManager& m_manager;
+    FeedOwner& m_manager;
     CQuoteMgr& m_feed;
     FieldStore m_record; // used again for every record
     std::set<std::string, std::less<>> m_quoteOnlyExchanges;

@@ -1,7 +1,6 @@
 // How a quote takes a record in, and whom it tells.
 #include "platform/core/include/Clock.h"
-#include "quillmod/manager/Environment.h"
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/feeds/FeedOwner.h"
 #include "quillmod/quotes/CIDEvent.h"
 #include "quillmod/quotes/FeedPrice.h"
 #include "quillmod/quotes/InternalQuote.h"

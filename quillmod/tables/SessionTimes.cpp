@@ -2,7 +2,8 @@
 
 #include "platform/core/include/Calendar.h"
 #include "quillmod/base/Logging.h"
-#include "quillmod/manager/Environment.h"
+#include "quillmod/base/TimeHelpers.h"
+#include "quillmod/include/Quillmod.h"
 #include "quillmod/tables/SymbolDefaults.h"
 
 SymbolSessionTimes::SymbolSessionTimes(const char* symbol) : m_symbol(symbol ? symbol : "") {
@@ -22,4 +23,57 @@ void SymbolSessionTimes::GetOpenTime(int32_t* hour, int32_t* minute) const {
 bool SymbolSessionTimes::IsInSession(int32_t time) const {
     const int minutes = time / 60 % kMinutesPerDay, now = minutes / 60 * 100 + minutes % 60;
     return m_open <= m_close ? m_open <= now && now < m_close : now >= m_open || now < m_close;
+}
+
+int IsSymbolHoliday(Quillmod* manager, const char* symbol, int32_t time) {
+    IMarketInfo* const market = manager ? manager->GetMarketInfo() : nullptr;
+    const ICalendar* const calendar = market ? market->GetSymbolCalendar(symbol) : nullptr;
+    if (!calendar) return 0;
+    const int32_t date = EpochSecondsToYyyymmdd(time);
+    for (int i = calendar->GetDateCount(); i-- > 0;) {
+        int32_t year, month, day;
+        if (calendar->GetDate(i, year, month, day) && year * 10000 + month * 100 + day == date) return 1;
+    }
+    return 0;
+}
+
+bool IsBusinessDay(Quillmod* manager, const char* symbol, int32_t time) {
+    return PreviousWeekday(time) == time && !IsSymbolHoliday(manager, symbol, time);
+}
+
+int32_t TradingDayStart(Quillmod* manager, const SymbolSessionTimes& session, int32_t time, int daysBack) {
+    if (time <= 0) return 0;
+    int32_t hour, minute;
+    session.GetOpenTime(&hour, &minute);
+    int64_t start = int64_t(time) / kSecondsPerDay * kSecondsPerDay + hour * kSecondsPerHour + minute * 60;
+    int64_t back = daysBack;
+    if (session.IsOvernight() && time < start) ++back;
+    if (back > 0) start -= back * kSecondsPerDay;
+    while (start > 0) {
+        const int32_t day = PreviousWeekday(SaturateTime(start));
+        if (!IsSymbolHoliday(manager, session.GetSymbol(), day)) return day;
+        start = int64_t(day) - kSecondsPerDay;
+    }
+    return 0;
+}
+
+int IsTimeInSession(int32_t time, const char* symbol, int openHour, int openMinute, int closeHour, int closeMinute, int32_t reference,
+                    int32_t* cachedOffset) {
+    if (time < 0) return 0;
+    CSOLSymbolDefaultCollection& defaults = SymbolDefaults();
+    const int32_t referenceOffset =
+        cachedOffset && *cachedOffset != kNoOffset ? *cachedOffset : defaults.GetSymbolExchangeOffsetAt(reference, symbol);
+    if (cachedOffset) *cachedOffset = referenceOffset;
+    const int32_t offset = defaults.GetSymbolExchangeOffsetAt(time, symbol);
+
+    int moved = 0; // minutes by which the session lay later in UTC
+    if (referenceOffset != -1 && offset != -1)
+        moved = referenceOffset - offset;
+    else
+        moved = (int(defaults.IsSummerTimeForSymbol(reference, symbol)) - int(defaults.IsSummerTimeForSymbol(time, symbol))) * 60;
+    const auto ofDay = [&](int hour, int minute) {
+        return ((hour * 60 + minute + moved) % kMinutesPerDay + kMinutesPerDay) % kMinutesPerDay;
+    };
+    const int open = ofDay(openHour, openMinute), close = ofDay(closeHour, closeMinute), now = time / 60 % kMinutesPerDay;
+    return open < close ? open <= now && now < close : now >= open || now < close; // equal hours are the whole day
 }

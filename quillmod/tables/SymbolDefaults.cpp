@@ -14,6 +14,16 @@ template <class Map> static auto Find(Map& map, std::string_view key) -> decltyp
     return found == map.end() ? nullptr : &found->second;
 }
 
+static CSOLSymbolDefaultCollection* s_tables;
+
+void UseSymbolDefaults(CSOLSymbolDefaultCollection* tables) { s_tables = tables; }
+
+CSOLSymbolDefaultCollection& SymbolDefaults() {
+    if (s_tables) return *s_tables;
+    static CSOLSymbolDefaultCollection& none = *new CSOLSymbolDefaultCollection;
+    return none;
+}
+
 CSOLSymbolDefaultCollection::CSOLSymbolDefaultCollection() = default;
 
 CSOLSymbolDefaultCollection::~CSOLSymbolDefaultCollection() {

@@ -18,6 +18,11 @@
 
 class SessionManager;
 class TableFileWatcher;
+class CSOLSymbolDefaultCollection;
+
+// The market tables of the running library. Without one, an empty collection that answers the defaults.
+CSOLSymbolDefaultCollection& SymbolDefaults();
+void UseSymbolDefaults(CSOLSymbolDefaultCollection* tables); // null: the library ends; for the environment only
 
 class CSOLSymbolDefaultCollection {
 public:

@@ -1,6 +1,7 @@
 #include "platform/core/include/Clock.h"
 #include "quillmod/feeds/FeedMgr.h"
 #include "quillmod/manager/InternalManager.h"
+#include "quillmod/plugins/continuous/RollPreferences.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -3,6 +3,7 @@
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "quillmod/base/TextSplit.h"
+#include "quillmod/tables/SessionTimes.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

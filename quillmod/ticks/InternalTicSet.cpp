@@ -32,7 +32,7 @@ static bool IsSameTrade(const CInternalTic& a, const CInternalTic& b) {
     return CIDMatches(a.GetIdentity(), b.GetIdentity()); // a correction may have changed the price
 }
 
-CInternalTicSet::CInternalTicSet(CInternalManager& manager, CTickMgr& ticks, CQuoteMgr& quotes, const char* symbol,
+CInternalTicSet::CInternalTicSet(ManagerServices& manager, CTickMgr& ticks, CQuoteMgr& quotes, const char* symbol,
                                  ITicSubscriptionOptions* options, ITicListener* listener)
     : ITicSet(manager.IsSingleThreaded()), m_manager(manager), m_ticks(&ticks), m_quotes(&quotes), m_symbol(symbol), m_listener(listener),
       m_options(options), m_gap(manager, *this), m_notifyEarly(manager.GetIntSettingOrZero(kSettingTicsNotifyEarly) == 1) {

@@ -1,7 +1,7 @@
 // The ticks of one symbol for one listener: back-filled ones from the tick server, then live ones from the symbol's quote.
 #pragma once
+#include "quillmod/base/ManagerServices.h"
 #include "quillmod/base/SubscriptionOptions.h"
-#include "quillmod/manager/InternalManager.h"
 #include "quillmod/quotes/QuoteOutage.h"
 #include "quillmod/quotes/SymbolValidator.h"
 #include "quillmod/ticks/TicGap.h"
@@ -18,7 +18,7 @@ class CInternalTicSet : public ITicSet,
                         public ILiveSet,
                         private TicGap::Owner {
 public:
-    CInternalTicSet(CInternalManager& manager, CTickMgr& ticks, CQuoteMgr& quotes, const char* symbol, ITicSubscriptionOptions* options,
+    CInternalTicSet(ManagerServices& manager, CTickMgr& ticks, CQuoteMgr& quotes, const char* symbol, ITicSubscriptionOptions* options,
                     ITicListener* listener);
     ~CInternalTicSet() override;
     void Close() override;
@@ -66,7 +66,7 @@ private:
     int Correct(const IQuote& quote, const CID::IEvent& event); // answers the tick's place, -1 when it is not there
     void RepeatCorrections();
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     CTickMgr* m_ticks;
     CQuoteMgr* m_quotes;
     std::string m_symbol;

@@ -1,7 +1,7 @@
 #include "quillmod/ticks/TicGap.h"
 
+#include "quillmod/base/ManagerServices.h"
 #include "quillmod/include/Errors.h"
-#include "quillmod/manager/InternalManager.h"
 
 #include <algorithm>
 #include <utility>

@@ -8,7 +8,7 @@
 #include <memory>
 #include <vector>
 
-class CInternalManager;
+class ManagerServices;
 
 class TicGap : public ITicCallback, public ITimerHeapListener {
 public:
@@ -21,7 +21,7 @@ public:
         ~Owner() = default;
     };
 
-    TicGap(CInternalManager& manager, Owner& owner) : m_manager(manager), m_owner(owner) {}
+    TicGap(ManagerServices& manager, Owner& owner) : m_manager(manager), m_owner(owner) {}
     TicGap(const TicGap&) = delete;
     TicGap& operator=(const TicGap&) = delete;
     ~TicGap() { End(); }
@@ -40,7 +40,7 @@ public:
 private:
     void CancelRequest();
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     Owner& m_owner;
     bool m_open = false;
     bool m_heardTick = false; // and not only images

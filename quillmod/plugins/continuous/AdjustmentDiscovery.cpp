@@ -3,7 +3,7 @@
 #include "quillmod/base/Logging.h"
 #include "quillmod/base/TimeHelpers.h"
 
-CCCAdjustmentDiscovery::CCCAdjustmentDiscovery(CInternalManager& manager, bool useSettlement, ContractBars::Detail& detail,
+CCCAdjustmentDiscovery::CCCAdjustmentDiscovery(ManagerServices& manager, bool useSettlement, ContractBars::Detail& detail,
                                                IAdjustmentDiscoveryListener& listener)
     : m_listener(listener),
       m_useSettlement(useSettlement), m_older{.request{manager, detail,

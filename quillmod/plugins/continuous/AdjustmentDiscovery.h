@@ -12,7 +12,7 @@ protected:
 
 class CCCAdjustmentDiscovery {
 public:
-    CCCAdjustmentDiscovery(CInternalManager& manager, bool useSettlement, ContractBars::Detail& detail,
+    CCCAdjustmentDiscovery(ManagerServices& manager, bool useSettlement, ContractBars::Detail& detail,
                            IAdjustmentDiscoveryListener& listener);
 
     void Start(int32_t rollDate, const std::string& olderContract, const std::string& newerContract);

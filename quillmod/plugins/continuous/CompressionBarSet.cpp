@@ -12,7 +12,7 @@ static int FactorOf(IBar::EINTERVAL interval, int mode) {
     return mode & kCompressMinutes && interval > 1 ? int(interval) : 1;
 }
 
-CCompressionBarSubscription::CCompressionBarSubscription(CInternalManager& manager, const char* symbol, IBar::EINTERVAL interval,
+CCompressionBarSubscription::CCompressionBarSubscription(ManagerServices& manager, const char* symbol, IBar::EINTERVAL interval,
                                                          const IBarSubscriptionOptions& options, IBarSetPlugin& source, int mode)
     : RelayedBarSet(manager, symbol, interval, options), m_source(source), m_factor(FactorOf(interval, mode)),
       m_wantedCount(options.GetBarCount()), m_periods(&manager, symbol, interval, options.GetUseSettlement(), 0, 0) {}
@@ -170,7 +170,7 @@ void CCompressionBarSubscription::Rebuild() {
     m_settledBars = countSettled();
 }
 
-CCompressionBarSetPlugin::CCompressionBarSetPlugin(CInternalManager& manager, IBarSetPlugin* source, int mode)
+CCompressionBarSetPlugin::CCompressionBarSetPlugin(ManagerServices& manager, IBarSetPlugin* source, int mode)
     : m_manager(manager), m_source(source), m_mode(mode), m_sets(manager) {}
 
 int CCompressionBarSetPlugin::CanHandleSymbol(const char* symbol, IBar::EINTERVAL interval) {

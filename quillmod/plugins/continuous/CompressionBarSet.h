@@ -9,7 +9,7 @@ enum CompressionMode { kCompressDays = 1, kCompressMinutes = 2 }; // bits
 
 class CCompressionBarSubscription final : public RelayedBarSet {
 public:
-    CCompressionBarSubscription(CInternalManager& manager, const char* symbol, IBar::EINTERVAL interval,
+    CCompressionBarSubscription(ManagerServices& manager, const char* symbol, IBar::EINTERVAL interval,
                                 const IBarSubscriptionOptions& options, IBarSetPlugin& source, int mode);
     bool Start();
 
@@ -57,14 +57,14 @@ private:
 
 class CCompressionBarSetPlugin : public IBarSetPlugin {
 public:
-    CCompressionBarSetPlugin(CInternalManager& manager, IBarSetPlugin* source, int mode); // the source, if any, outlives it
+    CCompressionBarSetPlugin(ManagerServices& manager, IBarSetPlugin* source, int mode); // the source, if any, outlives it
 
     int CanHandleSymbol(const char* symbol, IBar::EINTERVAL interval) override;
     IBarSet* SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, IBarSubscriptionOptions* options) override;
     int UnsubscribeBars(IBarSet* set, IBarListener* listener) override;
 
 private:
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     IBarSetPlugin* const m_source;
     const int m_mode;
     OwnedSets<CCompressionBarSubscription> m_sets;

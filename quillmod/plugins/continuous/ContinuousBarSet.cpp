@@ -3,6 +3,7 @@
 #include "quillmod/base/Logging.h"
 #include "quillmod/base/TimeHelpers.h"
 #include "quillmod/plugins/ForwardingQuote.h"
+#include "quillmod/tables/SessionTimes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -28,7 +29,7 @@ bool RepeatsPrices(const IQuote& quote, const IBar& today, const IBar& newest) {
 
 } // namespace
 
-CCCBarSubscription::CCCBarSubscription(CInternalManager& manager, const char* symbol, IBar::EINTERVAL interval,
+CCCBarSubscription::CCCBarSubscription(ManagerServices& manager, const char* symbol, IBar::EINTERVAL interval,
                                        const IBarSubscriptionOptions& options, ContinuousContracts& contracts)
     : IBarSet(manager.IsSingleThreaded()), BarsetNotifier(manager.GetTimerHeap()), m_manager(manager), m_contracts(contracts),
       m_options(&options), m_bars(&manager, symbol, interval, options.GetUseSettlement(), 0, 0),

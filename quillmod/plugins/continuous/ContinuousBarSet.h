@@ -18,7 +18,7 @@ class CCCBarSubscription final : public IBarSet,
                                  private LiveJoin::Owner {
 public:
     static bool Serves(std::string_view symbol, IBar::EINTERVAL) { return IsContinuousSymbol(symbol); }
-    CCCBarSubscription(CInternalManager& manager, const char* symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options,
+    CCCBarSubscription(ManagerServices& manager, const char* symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options,
                        ContinuousContracts& contracts);
 
     bool Start();
@@ -87,7 +87,7 @@ private:
     void OnJoined(int32_t from, const BarSet& bars) override;
     void TellUpdate(bool olderChanged);
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     ContinuousContracts& m_contracts;
     BarSubscriptionOptions m_options; // what is wanted; the count grows with each request for more
     BarSet m_bars;

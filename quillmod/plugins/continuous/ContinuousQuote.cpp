@@ -2,7 +2,7 @@
 
 #include "quillmod/base/Logging.h"
 
-CCCQuote::CCCQuote(CInternalManager& manager, const char* symbol, ContinuousContracts& contracts)
+CCCQuote::CCCQuote(ManagerServices& manager, const char* symbol, ContinuousContracts& contracts)
     : FollowedContract(manager, symbol), m_contracts(contracts) {}
 
 bool CCCQuote::Start() {

@@ -9,7 +9,7 @@
 class CCCQuote final : public FollowedContract<ForwardingQuote>, private ContractProbe::Owner {
 public:
     static bool Serves(std::string_view symbol) { return IsContinuousSymbol(symbol); }
-    CCCQuote(CInternalManager& manager, const char* symbol, ContinuousContracts& contracts);
+    CCCQuote(ManagerServices& manager, const char* symbol, ContinuousContracts& contracts);
 
     bool Start();
     void Close() override;

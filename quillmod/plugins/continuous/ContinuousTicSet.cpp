@@ -2,14 +2,14 @@
 
 #include "platform/core/include/Text.h"
 
-static std::string CurrentContract(CInternalManager& manager, ContinuousContracts& contracts, std::string_view symbol,
+static std::string CurrentContract(ManagerServices& manager, ContinuousContracts& contracts, std::string_view symbol,
                                    ContractFormat format) {
     const ZtRollCalculator calculator = contracts.MakeCalculator(manager, symbol, format);
     const auto front = calculator.GetFrontContract(manager.GetServerTime());
     return front ? calculator.GetNthContract(*front) : "";
 }
 
-ContinuousTickSetProxy::ContinuousTickSetProxy(CInternalManager& manager, const char* symbol, const TicSubscriptionOptions& options,
+ContinuousTickSetProxy::ContinuousTickSetProxy(ManagerServices& manager, const char* symbol, const TicSubscriptionOptions& options,
                                                ContinuousContracts& contracts)
     : ForwardingTicSet(manager, symbol, options), m_contracts(contracts) {}
 

@@ -9,7 +9,7 @@
 class ContinuousTickSetProxy final : public ForwardingTicSet, private ContractProbe::Owner {
 public:
     static bool Serves(std::string_view symbol) { return IsContinuousSymbol(symbol); }
-    ContinuousTickSetProxy(CInternalManager& manager, const char* symbol, const TicSubscriptionOptions& options,
+    ContinuousTickSetProxy(ManagerServices& manager, const char* symbol, const TicSubscriptionOptions& options,
                            ContinuousContracts& contracts);
 
     bool Start() { return m_probe.Start(m_symbol); }

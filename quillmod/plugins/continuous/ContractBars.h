@@ -20,7 +20,7 @@ public:
     // What the history servers want to know from a quote. The whole chain has the same, and expired contracts mostly have no quote.
     using Detail = std::optional<std::string>;
 
-    ContractBars(CInternalManager& manager, Detail& detail, Answer answer)
+    ContractBars(ManagerServices& manager, Detail& detail, Answer answer)
         : m_manager(manager), m_detail(detail), m_answer(std::move(answer)) {}
     ContractBars(const ContractBars&) = delete;
     ContractBars& operator=(const ContractBars&) = delete;
@@ -34,7 +34,7 @@ private:
     void OnBarError(int code, int reserved) override;
     void Finish(int error);
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     Detail& m_detail;
     const Answer m_answer;
     Question m_question;

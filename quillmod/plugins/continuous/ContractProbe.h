@@ -1,6 +1,6 @@
 // Asks the quote feed once for a contract of a continuous symbol, to learn how the service writes contract codes.
 #pragma once
-#include "quillmod/manager/InternalManager.h"
+#include "quillmod/base/ManagerServices.h"
 
 class ContractProbe final : private IQuoteListener {
 public:
@@ -13,7 +13,7 @@ public:
         ~Owner() = default;
     };
 
-    ContractProbe(CInternalManager& manager, Owner& owner) : m_manager(manager), m_owner(owner) {}
+    ContractProbe(ManagerServices& manager, Owner& owner) : m_manager(manager), m_owner(owner) {}
     ContractProbe(const ContractProbe&) = delete;
     ContractProbe& operator=(const ContractProbe&) = delete;
 
@@ -24,7 +24,7 @@ private:
     void OnQuoteUpdate(IQuote* quote) override;
     void OnQuoteError(IQuote* quote, int code) override;
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     Owner& m_owner;
     IQuote* m_quote = nullptr;
 };

@@ -13,7 +13,7 @@ static size_t DigitsOfPosition(std::string_view symbol) {
 bool ForwardsBarSet::Serves(std::string_view symbol, IBar::EINTERVAL) { return !symbol.starts_with('%') && DigitsOfPosition(symbol) > 0; }
 bool ForwardsTicSet::Serves(std::string_view symbol) { return DigitsOfPosition(symbol) == 1; }
 
-ForwardsBarSet::ForwardsBarSet(CInternalManager& manager, const char* symbol, IBar::EINTERVAL interval,
+ForwardsBarSet::ForwardsBarSet(ManagerServices& manager, const char* symbol, IBar::EINTERVAL interval,
                                const IBarSubscriptionOptions& options)
     : ForwardsSet(manager, symbol, interval, options) {
     TraceMessage("ForwardsBarSetPlugin::SubscribeBars %s - 0x%x\n", symbol, TracedAddress(this));
@@ -21,7 +21,7 @@ ForwardsBarSet::ForwardsBarSet(CInternalManager& manager, const char* symbol, IB
 
 ForwardsBarSet::~ForwardsBarSet() { TraceMessage("Finishing ~ForwardsBarSet(%s)\n", m_symbol); }
 
-ForwardsTicSet::ForwardsTicSet(CInternalManager& manager, const char* symbol, const TicSubscriptionOptions& options)
+ForwardsTicSet::ForwardsTicSet(ManagerServices& manager, const char* symbol, const TicSubscriptionOptions& options)
     : ForwardsSet(manager, symbol, options) {
     TraceMessage("ForwardsTicSetPlugin::SubscribeTic %s - 0x%x\n", symbol, TracedAddress(this));
 }

@@ -41,7 +41,7 @@ private:
 class ForwardsBarSet final : public ForwardsSet<RelayedBarSet> {
 public:
     static bool Serves(std::string_view symbol, IBar::EINTERVAL interval);
-    ForwardsBarSet(CInternalManager& manager, const char* symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options);
+    ForwardsBarSet(ManagerServices& manager, const char* symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options);
     ~ForwardsBarSet() override;
 
 private:
@@ -52,7 +52,7 @@ private:
 class ForwardsTicSet final : public ForwardsSet<ForwardingTicSet> {
 public:
     static bool Serves(std::string_view symbol);
-    ForwardsTicSet(CInternalManager& manager, const char* symbol, const TicSubscriptionOptions& options);
+    ForwardsTicSet(ManagerServices& manager, const char* symbol, const TicSubscriptionOptions& options);
     ~ForwardsTicSet() override;
 
 private:

@@ -8,7 +8,7 @@
 class CHashQuote final : public ForwardingQuote, private IBarListener {
 public:
     static bool Serves(std::string_view symbol) { return symbol.size() > 1 && symbol[0] == '#' && symbol[1] != '#'; }
-    CHashQuote(CInternalManager& manager, const char* symbol) : ForwardingQuote(manager, symbol) {}
+    CHashQuote(ManagerServices& manager, const char* symbol) : ForwardingQuote(manager, symbol) {}
 
     bool Start();
     void Close() override;

@@ -3,6 +3,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/base/TimeHelpers.h"
+#include "quillmod/tables/SessionTimes.h"
 
 #include <algorithm>
 #include <chrono>

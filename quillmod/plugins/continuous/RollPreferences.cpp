@@ -3,7 +3,6 @@
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
-#include "quillmod/manager/InternalManager.h"
 #include "quillmod/tables/TagFile.h"
 
 #include <algorithm>
@@ -73,6 +72,11 @@ bool TakeNewerTime(const std::string& path, uint64_t& known) {
 }
 
 } // namespace
+
+std::string& RollPreferencesFolder() {
+    static std::string& folder = *new std::string;
+    return folder;
+}
 
 void ZtRollPreferences::Clear() {
     m_roots.clear();

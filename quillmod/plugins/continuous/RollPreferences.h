@@ -6,6 +6,9 @@
 #include <string_view>
 #include <vector>
 
+// Where these files lie: one folder for all managers of the process.
+std::string& RollPreferencesFolder();
+
 struct RollRoot {
     std::string name, exchange, rollid, months;
     bool backadjusted = false;

@@ -3,6 +3,7 @@
 #include "quillmod/plugins/ForwardingQuote.h"
 #include "quillmod/plugins/PluginsOf.h"
 #include "quillmod/plugins/continuous/FollowedContract.h"
+#include "quillmod/quotes/ChainRequests.h"
 
 struct ServerRollRule {
     enum class Before { Expiration, ExpirationMonth };
@@ -18,7 +19,7 @@ class CServerCCQuote final : public FollowedContract<ForwardingQuote>,
                              private IStatusListener {
 public:
     static bool Serves(std::string_view symbol) { return symbol.starts_with('%'); }
-    CServerCCQuote(CInternalManager& manager, const char* symbol) : FollowedContract(manager, symbol) {}
+    CServerCCQuote(ManagerServices& manager, const char* symbol) : FollowedContract(manager, symbol) {}
 
     bool Start();
     void Close() override;

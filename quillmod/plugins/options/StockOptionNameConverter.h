@@ -12,7 +12,7 @@ protected:
 
 class StockOptionNameConverter final : private IQuoteListener {
 public:
-    StockOptionNameConverter(CInternalManager& manager, IStockOptionNameConverterListener& listener)
+    StockOptionNameConverter(ManagerServices& manager, IStockOptionNameConverterListener& listener)
         : m_manager(manager), m_listener(listener) {}
 
     // All answer false when they cannot ask.
@@ -30,7 +30,7 @@ private:
     std::string ReadAnswer(const IQuote& quote) const;
     void Answer(const std::string& name);
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     IStockOptionNameConverterListener& m_listener;
     Mode m_mode = Mode::ShortName;
     std::string m_source, m_suffix;

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <utility>
 
-StockOptionQuote::StockOptionQuote(CInternalManager& manager, const char* symbol) : ForwardingQuote(manager, symbol) {
+StockOptionQuote::StockOptionQuote(ManagerServices& manager, const char* symbol) : ForwardingQuote(manager, symbol) {
     m_flags = 1;
     m_snapshot = true; // until somebody subscribes
     TraceMessage("Created; Symbol = %s; This = 0x%.8x\n", symbol, TracedAddress(this));

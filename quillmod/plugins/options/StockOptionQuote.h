@@ -9,7 +9,7 @@ class StockOptionQuote final : public ForwardingQuote, private IStockOptionNameC
 public:
     static bool Serves(std::string_view symbol) { return IsOptionName(symbol); }
     static std::string Key(std::string_view symbol) { return std::string(symbol); }
-    StockOptionQuote(CInternalManager& manager, const char* symbol);
+    StockOptionQuote(ManagerServices& manager, const char* symbol);
     ~StockOptionQuote() override;
 
     // Who only wants a snapshot hears of one event, and holds the quote until it unsubscribes.

@@ -39,7 +39,7 @@ std::string StockOptionBarSet::Key(std::string_view symbol, IBar::EINTERVAL inte
                   options.GetUseSettlement());
 }
 
-StockOptionBarSet::StockOptionBarSet(CInternalManager& manager, const char* symbol, IBar::EINTERVAL interval,
+StockOptionBarSet::StockOptionBarSet(ManagerServices& manager, const char* symbol, IBar::EINTERVAL interval,
                                      const IBarSubscriptionOptions& options)
     : RelayedBarSet(manager, symbol, interval, options) {
     m_options.SetSplitAdjust(0).SetUseSettlement(0);
@@ -109,7 +109,7 @@ std::string StockOptionTicSet::Key(std::string_view symbol, const TicSubscriptio
                   options.GetRealTime(), options.GetFilter(), options.GetFormT(), options.GetTradesOnly(), options.GetQuotesOnly());
 }
 
-StockOptionTicSet::StockOptionTicSet(CInternalManager& manager, const char* symbol, const TicSubscriptionOptions& options)
+StockOptionTicSet::StockOptionTicSet(ManagerServices& manager, const char* symbol, const TicSubscriptionOptions& options)
     : ForwardingTicSet(manager, symbol, options) {
     TraceMessage("Created; Symbol = %s; This = 0x%.8x\n", symbol, TracedAddress(this));
 }

@@ -9,7 +9,7 @@ class StockOptionBarSet final : public RelayedBarSet, private IStockOptionNameCo
 public:
     static bool Serves(std::string_view symbol, IBar::EINTERVAL interval);
     static std::string Key(std::string_view symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options);
-    StockOptionBarSet(CInternalManager& manager, const char* symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options);
+    StockOptionBarSet(ManagerServices& manager, const char* symbol, IBar::EINTERVAL interval, const IBarSubscriptionOptions& options);
     ~StockOptionBarSet() override;
 
     void AddListener(IBarListener* listener) override;
@@ -30,7 +30,7 @@ class StockOptionTicSet final : public ForwardingTicSet, private IStockOptionNam
 public:
     static bool Serves(std::string_view symbol);
     static std::string Key(std::string_view symbol, const TicSubscriptionOptions& options);
-    StockOptionTicSet(CInternalManager& manager, const char* symbol, const TicSubscriptionOptions& options);
+    StockOptionTicSet(ManagerServices& manager, const char* symbol, const TicSubscriptionOptions& options);
     ~StockOptionTicSet() override;
 
     void AddListener(ITicListener* listener); // who joins a filled or failed set is told so at the next pump

@@ -14,7 +14,7 @@ constexpr int kMostEmptyRounds = 24; // four days of hours: more than any weeken
 constexpr int32_t kClocksApart = 60; // seconds by which the tick servers may lag behind our clock
 
 // Where the set goes on in real time, its history ends now.
-TicSubscriptionOptions UpToNow(TicSubscriptionOptions options, CInternalManager& manager) {
+TicSubscriptionOptions UpToNow(TicSubscriptionOptions options, ManagerServices& manager) {
     if (options.GetRealTime()) options.SetEndTime(manager.GetServerTime());
     return options;
 }
@@ -27,7 +27,7 @@ std::string SessionTicSet::Key(std::string_view symbol, const TicSubscriptionOpt
                   options.GetFormT(), options.GetTradesOnly(), options.GetQuotesOnly(), options.GetAdjust(), options.GetCID());
 }
 
-SessionTicSet::SessionTicSet(CInternalManager& manager, const char* symbol, const TicSubscriptionOptions& options)
+SessionTicSet::SessionTicSet(ManagerServices& manager, const char* symbol, const TicSubscriptionOptions& options)
     : ITicSet(manager.IsSingleThreaded()), m_manager(manager), m_base(Trim(ParseSessionSymbol(symbol)->base)),
       m_options(UpToNow(options, manager)), m_storage(ParseSessionSymbol(symbol)->window, m_options, IsSymbolValid(m_base.c_str())) {}
 

@@ -11,7 +11,7 @@ class SessionTicSet final : public ITicSet, private ITicListener, private IQuote
 public:
     static bool Serves(std::string_view symbol) { return ParseSessionSymbol(symbol).has_value(); }
     static std::string Key(std::string_view symbol, const TicSubscriptionOptions& options);
-    SessionTicSet(CInternalManager& manager, const char* symbol, const TicSubscriptionOptions& options);
+    SessionTicSet(ManagerServices& manager, const char* symbol, const TicSubscriptionOptions& options);
 
     void AddListener(ITicListener* listener); // who joins later hears nothing of what has been, but a failed set tries again
     void RemoveListener(ITicListener* listener) { m_listeners.Remove(listener); }
@@ -58,7 +58,7 @@ private:
     void OnGapFilled(const std::vector<CInternalTic>& tics) override;
     void AddLiveTicks(const std::vector<LiteTick>& ticks);
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     const std::string m_base;
     const TicSubscriptionOptions m_options;
     TickStorage m_storage;

@@ -1,4 +1,5 @@
 #include "quillmod/plugins/ticks/SessionWindow.h"
+#include "quillmod/tables/SessionTimes.h"
 
 #include "platform/core/include/Text.h"
 

@@ -19,7 +19,7 @@ int SessionEndOf(const IBarSubscriptionOptions& options) { return options.GetSes
 
 } // namespace
 
-TickBasedBarset::TickBasedBarset(CInternalManager& manager, const TickBasedSymbol& symbol, IBarSubscriptionOptions& options)
+TickBasedBarset::TickBasedBarset(ManagerServices& manager, const TickBasedSymbol& symbol, IBarSubscriptionOptions& options)
     : IBarSet(manager.IsSingleThreaded()), BarsetNotifier(manager.GetTimerHeap()), m_manager(manager), m_symbol(symbol.underlying),
       m_interval(symbol.interval), m_value(symbol.value),
       m_options(&options), m_filter{{SessionStartOf(options), SessionEndOf(options)}, UsesQuotes(m_symbol), symbol.filtered} {

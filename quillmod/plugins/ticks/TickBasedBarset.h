@@ -11,7 +11,7 @@ class TickBasedBarset final : public IBarSet, public BarsetNotifier, private ITi
 public:
     static bool Serves(std::string_view symbol, IBar::EINTERVAL) { return ParseTickBasedSymbol(symbol).has_value(); }
     // The symbol decides the interval; its value is written into the host's options.
-    TickBasedBarset(CInternalManager& manager, const char* symbol, IBar::EINTERVAL, IBarSubscriptionOptions& options)
+    TickBasedBarset(ManagerServices& manager, const char* symbol, IBar::EINTERVAL, IBarSubscriptionOptions& options)
         : TickBasedBarset(manager, *ParseTickBasedSymbol(symbol), options) {}
 
     bool Start();
@@ -39,7 +39,7 @@ public:
     int GetErrorCode() const override { return m_error; }
 
 private:
-    TickBasedBarset(CInternalManager& manager, const TickBasedSymbol& symbol, IBarSubscriptionOptions& options);
+    TickBasedBarset(ManagerServices& manager, const TickBasedSymbol& symbol, IBarSubscriptionOptions& options);
     void ReleaseTicks();
     void ForgetBars();
     void DropOldest(size_t count);
@@ -55,7 +55,7 @@ private:
     void GoOn();
     void TellChangedBars(size_t first);
 
-    CInternalManager& m_manager;
+    ManagerServices& m_manager;
     const std::string m_symbol;
     const IBar::EINTERVAL m_interval;
     const double m_value;
