@@ -1,5 +1,6 @@
 #include "platform/core/include/Clock.h"
 #include "quillmod/manager/InternalManager.h"
+#include "quillmod/plugins/OneShotTimer.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -50,7 +51,10 @@ TEST_F(DeferredCalls, RunInTheirOrderAndNeverInsideTheCallThatAddsThem) {
 TEST_F(DeferredCalls, ThoseAddedWhileACallShowsADialogRunAfterIt) {
     Add(1, [&] {
         Add(2);
-        PumpFor(300); // the timer entry for the second one passes here
+        bool pumped = false;
+        OneShotTimer timer(manager, [&] { pumped = true; }); // behind the entry for the second one
+        timer.Start();
+        EXPECT_TRUE(PumpFor(5000, [&] { return pumped; }));
         EXPECT_THAT(ran, ElementsAre(1));
     });
     EXPECT_TRUE(PumpUntil(2));

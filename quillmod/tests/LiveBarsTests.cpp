@@ -22,6 +22,11 @@ namespace {
 constexpr int64_t kMorning = 1456844400; // 1 March 2016, 10:00 in New York
 constexpr int64_t kClocksApart = 30;     // another process may have begun its hurried second earlier
 
+// Of the hurried market.
+void LetPass(int seconds) {
+    for (const int64_t end = Now() + seconds; Now() < end;) Sleep(10);
+}
+
 struct Row {
     int64_t start = 0, volume = 0;
     int64_t open = 0, high = 0, low = 0, last = 0;
@@ -181,7 +186,7 @@ TEST_F(LiveBars, JoinHistoryWithoutAGapOrADouble) {
     Follow(120, "XYZ:1 IBM:1 XYZ:5 SPL:2 MSFT:3 $INDU:1 XYZ:60 QQQQ:1 IBM:5 XYZ:2 XYZ:0 IBM:0 MSFT:0 QQQQ:0 "
                 "XYZ:-1 XYZ:-2 XYZ:-3 $INDU:-1 $INDU:-2 SPL:-3");
     WaitFor("complete");
-    Sleep(2000); // forty seconds of the market
+    LetPass(40);
     ExpectMarketsOwn();
     End();
 }
@@ -197,7 +202,7 @@ TEST_P(LiveBarsInAnOutage, LeaveNoHole) {
     SampleRoad road(kMorning, 20);
     const auto interrupt = [](auto& program) {
         program.Kill();
-        Sleep(1500); // thirty seconds of trades to be missed
+        LetPass(30); // whose trades are missed
         program.Start();
     };
     Follow(0, "XYZ:1 IBM:1 XYZ:5 XYZ:0 MSFT:60 XYZ:-1 ABC-LSE:1 ABC-LSE:-1 IBM:-2",
@@ -208,7 +213,7 @@ TEST_P(LiveBarsInAnOutage, LeaveNoHole) {
     else
         interrupt(road.market);
     WaitFor("corrected", "IBM:-2");
-    Sleep(500);
+    LetPass(10);
     ExpectMarketsOwn();
     End();
 }

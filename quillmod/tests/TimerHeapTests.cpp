@@ -91,44 +91,51 @@ struct Pumps : IPumpListener {
     void OnAfterPump() override { ++after; }
 };
 
+// A started manager without feeds, whose pumps are counted.
+struct Pumped {
+    explicit Pumped(int windowMode) {
+        manager.SetIntSetting(kSettingFeedMask, 0);
+        manager.Start("", "", windowMode, 0);
+        manager.AddPumpListener(&pumps);
+    }
+    bool WaitForPumps(int count) {
+        return PumpFor(5000, [this, wanted = pumps.after + count] { return pumps.after >= wanted; });
+    }
+    Pumps pumps;
+    CInternalManager manager;
+};
+
 class TimerDriver : public testing::TestWithParam<int> {};
 
 TEST_P(TimerDriver, PumpsUnlessPaused) {
-    CInternalManager manager;
-    manager.SetIntSetting(kSettingFeedMask, 0);
-    manager.Start("", "", GetParam(), 0);
-    Pumps pumps;
+    Pumped driven(GetParam()), other(GetParam());
+    Pumps& pumps = driven.pumps;
     Listener listener;
-    manager.AddPumpListener(&pumps);
-    ITimerHeap& heap = *manager.GetTimerHeap();
+    ITimerHeap& heap = *driven.manager.GetTimerHeap();
     heap.AddTimer(0, &listener, 7);
-    ASSERT_TRUE(PumpFor(5000, [&] { return pumps.after > 0; }));
+    ASSERT_TRUE(PumpFor(5000, [&] { return !listener.got.empty(); }));
     EXPECT_THAT(listener.got, ElementsAre(7));
     heap.RemoveTimers(&listener);
 
     heap.Pause();
-    PumpFor(150);
+    ASSERT_TRUE(other.WaitForPumps(2)); // one of its own may have been under way
     const int soFar = pumps.before;
-    PumpFor(250);
+    ASSERT_TRUE(other.WaitForPumps(2));
     EXPECT_EQ(pumps.before, soFar);
     heap.Resume();
     EXPECT_TRUE(PumpFor(5000, [&] { return pumps.before > soFar; }));
-    manager.Stop();
+    driven.manager.Stop();
     EXPECT_EQ(pumps.before, pumps.after);
 }
 INSTANTIATE_TEST_SUITE_P(, TimerDriver, testing::Values(0, 1), [](const auto& info) { return info.param ? "Window" : "Thread"; });
 
 TEST(WindowTimers, AWindowHeapCountsSuspensions) {
-    CInternalManager manager;
-    manager.SetIntSetting(kSettingFeedMask, 0);
-    manager.Start("", "", 1, 0);
-    Pumps pumps;
-    manager.AddPumpListener(&pumps);
-    for (bool on : {true, true, false}) manager.SuspendTimerPump(on);
-    PumpFor(250);
-    EXPECT_EQ(pumps.before, 0);
-    manager.SuspendTimerPump(false);
-    EXPECT_TRUE(PumpFor(5000, [&] { return pumps.before > 0; }));
+    Pumped suspended(1), other(1);
+    for (bool on : {true, true, false}) suspended.manager.SuspendTimerPump(on);
+    ASSERT_TRUE(other.WaitForPumps(2));
+    EXPECT_EQ(suspended.pumps.before, 0);
+    suspended.manager.SuspendTimerPump(false);
+    EXPECT_TRUE(suspended.WaitForPumps(1));
 }
 
 TEST(WindowTimers, AListenerMayStopTheManagerInsideItsCall) {
