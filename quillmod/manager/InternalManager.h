@@ -124,8 +124,7 @@ public:
     void SuspendTimerPump(bool on) override;
 
     // `kind` 0: qualifiers, else security statuses.
-    virtual void FormatQualifiers(bool shortNames, int kind, const char* codes, const char* exchange, const char* separator, char* buffer,
-                                  int length);
+    virtual std::string FormatQualifiers(bool shortNames, int kind, const char* codes, const char* exchange, const char* separator);
     virtual int LookupQualifier(int kind, int code, const char* exchange, QualifierEntry& entry);
 
     int32_t GetIntSettingOrZero(int key) const override { return unsigned(key) < kIntSettings ? m_intSettings[size_t(key)] : 0; }

@@ -62,9 +62,7 @@ int CInternalManager::LookupQualifier(int kind, int code, const char* exchange, 
     return kind ? m_qualifiers->FindSecurityStatus(code, name, entry) : m_qualifiers->FindQualifier(code, name, entry);
 }
 
-void CInternalManager::FormatQualifiers(bool shortNames, int kind, const char* codes, const char* exchange, const char* separator,
-                                        char* buffer, int length) {
-    if (!buffer || length <= 0) return;
+std::string CInternalManager::FormatQualifiers(bool shortNames, int kind, const char* codes, const char* exchange, const char* separator) {
     std::string text;
     QualifierBytes bytes(codes);
     for (;;) {
@@ -90,20 +88,25 @@ void CInternalManager::FormatQualifiers(bool shortNames, int kind, const char* c
         if (!text.empty() && separator) text += separator;
         text += shortNames ? entry.sname : entry.lname;
     }
+    return text;
+}
+
+static void HandOver(const std::string& text, char* buffer, int length) {
+    if (!buffer || length <= 0) return;
     std::memset(buffer, 0, size_t(length));
     text.copy(buffer, size_t(length) - 1);
 }
 
 void CInternalManager::GetQualifierShortText(const char* codes, const char* exchange, const char* separator, char* buffer, int length) {
-    FormatQualifiers(true, 0, codes, exchange, separator, buffer, length);
+    HandOver(FormatQualifiers(true, 0, codes, exchange, separator), buffer, length);
 }
 void CInternalManager::GetQualifierLongText(const char* codes, const char* exchange, const char* separator, char* buffer, int length) {
-    FormatQualifiers(false, 0, codes, exchange, separator, buffer, length);
+    HandOver(FormatQualifiers(false, 0, codes, exchange, separator), buffer, length);
 }
 void CInternalManager::GetSecurityStatusShortText(const char* codes, const char* exchange, const char* separator, char* buffer,
                                                   int length) {
-    FormatQualifiers(true, 1, codes, exchange, separator, buffer, length);
+    HandOver(FormatQualifiers(true, 1, codes, exchange, separator), buffer, length);
 }
 void CInternalManager::GetSecurityStatusLongText(const char* codes, const char* exchange, const char* separator, char* buffer, int length) {
-    FormatQualifiers(false, 1, codes, exchange, separator, buffer, length);
+    HandOver(FormatQualifiers(false, 1, codes, exchange, separator), buffer, length);
 }

@@ -73,15 +73,17 @@ int CInternalQuote::GetString(EFIELD field, char* buffer, int size) const {
     }
     if (*buffer) return result;
     if (field == FIELD_DESCRIPTION && m_category == 'A') {
-        SymbolDefaults().GetIndexDescription(m_key, buffer, size);
-        if (!*buffer) return result;
-        TraceMessage("DESCRIPTION: %s:\n", buffer);
+        const std::string description = SymbolDefaults().GetIndexDescription(m_key);
+        if (description.empty()) return result;
+        TraceMessage("DESCRIPTION: %s:\n", description);
+        description.copy(buffer, size_t(size) - 1);
         return 1;
     }
     if (field == FIELD_SPEC_DESCRIPTION) {
-        SymbolDefaults().GetSpecDescription(m_key, buffer, size);
-        if (!*buffer) return result;
-        m_fields.SetText(field, buffer);
+        const std::string description = SymbolDefaults().GetSpecDescription(m_key);
+        if (description.empty()) return result;
+        m_fields.SetText(field, description);
+        description.copy(buffer, size_t(size) - 1);
         return 1;
     }
     return result;

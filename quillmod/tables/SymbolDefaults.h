@@ -77,9 +77,9 @@ public:
     double GetMinimumTick(std::string_view symbol);
     double GetMinimumTickValue(std::string_view symbol);
     void FormatSymbolPrice(std::string_view symbol, char* buffer, int size, double price, int baseCode, const PriceFormatOptions& options);
-    void GetPriceFormatText(std::string_view symbol, char* buffer, int size);
-    void GetSpecDescription(std::string_view symbol, char* buffer, int size);
-    void GetIndexDescription(std::string_view symbol, char* buffer, int size);
+    std::string GetPriceFormatText(std::string_view symbol);
+    std::string GetSpecDescription(std::string_view symbol);
+    std::string GetIndexDescription(std::string_view symbol);
     int GetSymbolPriceFormatIndex(std::string_view symbol);
     void GetSymbolExchangeOffsets(std::string_view symbol, int32_t& offset, int32_t& noSummerTime);
     int GetSymbolExchangeOffsetAt(int32_t time, std::string_view symbol); // 0 without a specification, -1 when the tables don't know

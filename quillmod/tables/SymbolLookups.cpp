@@ -59,29 +59,25 @@ void CSOLSymbolDefaultCollection::FormatSymbolPrice(std::string_view symbol, cha
     (spec ? spec->m_priceFormat.formatter : FormatGeneralPrice)(buffer, size, price, baseCode, options);
 }
 
-static void CopyText(std::string_view text, char* buffer, int size) {
-    if (buffer && size > 0) buffer[text.copy(buffer, size_t(size) - 1)] = 0;
-}
-
-void CSOLSymbolDefaultCollection::GetPriceFormatText(std::string_view symbol, char* buffer, int size) {
+std::string CSOLSymbolDefaultCollection::GetPriceFormatText(std::string_view symbol) {
     const SymbolSpec* const spec = FindSpecEntry(symbol);
     if (!spec)
         TraceMessage("can't get format description for %s, defaulting to FL2\n", symbol);
     else if (spec->m_priceFormatText.empty())
         TraceMessage("no format set for %s in specs.tab, defaulting to FL2\n", symbol);
-    CopyText(spec && !spec->m_priceFormatText.empty() ? spec->m_priceFormatText : "FL2", buffer, size);
+    return spec && !spec->m_priceFormatText.empty() ? spec->m_priceFormatText : "FL2";
 }
 
-void CSOLSymbolDefaultCollection::GetSpecDescription(std::string_view symbol, char* buffer, int size) {
+std::string CSOLSymbolDefaultCollection::GetSpecDescription(std::string_view symbol) {
     const SymbolSpec* const spec = FindSpecEntry(symbol);
-    CopyText(spec ? spec->m_description : "", buffer, size);
+    return spec ? spec->m_description : "";
 }
 
-void CSOLSymbolDefaultCollection::GetIndexDescription(std::string_view symbol, char* buffer, int size) {
+std::string CSOLSymbolDefaultCollection::GetIndexDescription(std::string_view symbol) {
     CSingleLock lock(m_section);
     std::string description;
     m_indices.LookupIndexDescription(symbol, description);
-    CopyText(description, buffer, size);
+    return description;
 }
 
 int CSOLSymbolDefaultCollection::GetSymbolPriceFormatIndex(std::string_view symbol) {

@@ -15,10 +15,8 @@ constexpr char kTable[] = "<q id=17 sname=early>\n<qualifiers>\n"
 
 class Qualifiers : public testing::Test {
 protected:
-    std::string Format(std::string_view codes, const char* exchange = "", bool shortNames = true, int kind = 0, int length = 200) {
-        std::string buffer(200, '~');
-        m_manager.FormatQualifiers(shortNames, kind, std::string(codes).c_str(), exchange, ", ", buffer.data(), length);
-        return buffer.c_str();
+    std::string Format(std::string_view codes, const char* exchange = "", bool shortNames = true, int kind = 0) {
+        return m_manager.FormatQualifiers(shortNames, kind, std::string(codes).c_str(), exchange, ", ");
     }
     const TableFolder m_folder;
     CInternalManager m_manager;
@@ -59,7 +57,9 @@ TEST_F(Qualifiers, BecomeTexts) {
     EXPECT_EQ(Format("\x05\xFE\x03\x04", "TSX", false), "Long five, Buyer ID:The buyer / Seller ID:The seller");
     EXPECT_EQ(Format("\xFE\x03\x04", "NYSE"), "#B/S err");
     EXPECT_EQ(Format("\x05\x05\xFE\x03", "TSX"), "Five, Five, #1533");
-    EXPECT_EQ(Format("\x05\x05", "", true, 0, 9), "Five, Fi");
+    char cut[9];
+    m_manager.GetQualifierShortText("\x05\x05", "", ", ", cut, sizeof cut);
+    EXPECT_STREQ(cut, "Five, Fi");
     EXPECT_EQ(Format(""), "");
     EXPECT_EQ(Format("\xF9"), "#255"); // cut off
 

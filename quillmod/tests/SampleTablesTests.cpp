@@ -89,11 +89,8 @@ TEST_F(SampleTables, KnowTheOffsetsAndHolidaysOfEveryDay) {
 
 TEST_F(SampleTables, NameIndicesExchangesAndBrokers) {
     ASSERT_TRUE(m_ready);
-    char text[100];
-    for (const char* symbol : {"$INDU", "$IRX", "$TIME"}) {
-        m_defaults.GetIndexDescription(symbol, text, sizeof text);
-        EXPECT_EQ(text, m_market.Find(symbol, kMarch)->name);
-    }
+    for (const char* symbol : {"$INDU", "$IRX", "$TIME"})
+        EXPECT_EQ(m_defaults.GetIndexDescription(symbol), m_market.Find(symbol, kMarch)->name);
     ASSERT_EQ(m_defaults.GetExchangeCount(), 12); // the two news services count too
     int exchanges = 0;
     for (int i = 0; i < m_defaults.GetExchangeCount(); ++i) {

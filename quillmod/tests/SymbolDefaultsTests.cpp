@@ -114,13 +114,12 @@ TEST_F(Defaults, TellHowASymbolTradesAndLooks) {
     for (const auto& c : kCases) {
         EXPECT_DOUBLE_EQ(m_defaults.GetMinimumTick(c.symbol), c.tick) << c.symbol;
         EXPECT_DOUBLE_EQ(m_defaults.GetMinimumTickValue(c.symbol), c.stored) << c.symbol;
-        EXPECT_EQ(Text([&](char* buffer, int size) { m_defaults.GetPriceFormatText(c.symbol, buffer, size); }), c.format) << c.symbol;
+        EXPECT_EQ(m_defaults.GetPriceFormatText(c.symbol), c.format) << c.symbol;
         EXPECT_EQ(Text([&](char* buffer, int size) { m_defaults.FormatSymbolPrice(c.symbol, buffer, size, 1.5, 0, {}); }), c.price)
             << c.symbol;
         EXPECT_EQ(m_defaults.GetSymbolPriceFormatIndex(c.symbol), c.index) << c.symbol;
     }
-    EXPECT_EQ(Text([&](char* buffer, int) { m_defaults.GetPriceFormatText("ABC", buffer, 3); }), "FL");
-    EXPECT_EQ(Text([&](char* buffer, int size) { m_defaults.GetSpecDescription("XYZ", buffer, size); }), "The one");
+    EXPECT_EQ(m_defaults.GetSpecDescription("XYZ"), "The one");
 
     const ICalendar* const calendar = m_defaults.GetSymbolCalendar("XYZ");
     ASSERT_TRUE(calendar && calendar->GetDateCount() == 2);
