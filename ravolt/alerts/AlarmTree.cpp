@@ -84,6 +84,7 @@ void AlarmTree::Remove(AlarmId id) {
     const HTREEITEM node = GetParentItem(entry.mapped().handle);
     DeleteItem(entry.mapped().handle);
     if (ItemHasChildren(node)) return;
+    if (GetSelectedItem() == node) SelectItem(m_triggeredRoot); // or the next key would mean another symbol's alerts
     DeleteItem(node);
     m_nodes.erase(entry.mapped().node);
 }
@@ -92,12 +93,14 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
     if (++m_changesInTurn > kMostSingleChanges) return;
     const CAlarm* alarm = m_manager.Find(id);
     if (const auto shown = m_items.find(id); alarm && shown != m_items.end() && shown->second.text == AlarmText(*alarm, kGap)) return;
+    const bool isNew = !ItemOf(id), isChosen = !isNew && GetSelectedItem() == ItemOf(id), isAnyChosen = GetParentItem(GetSelectedItem());
     Remove(id);
     if (!alarm) return;
     Insert(*m_manager.SymbolOf(id), *alarm, kGap);
     const HTREEITEM node = GetParentItem(ItemOf(id));
     for (const HTREEITEM above : {node, GetParentItem(node)}) Expand(above, TVE_EXPAND);
-    m_newest = id;
+    // One that fires leaves the choice alone: the user's next key is meant for what he has chosen.
+    if (isNew || isChosen || (!isAnyChosen && !m_toSelect)) m_toSelect = id;
 }
 
 void AlarmTree::OnTitleChanged(const CAlarmSymbol& symbol) {
@@ -107,12 +110,13 @@ void AlarmTree::OnTitleChanged(const CAlarmSymbol& symbol) {
 
 void AlarmTree::OnAlarmsSaved(bool) {
     if (std::exchange(m_changesInTurn, 0) > kMostSingleChanges) {
+        if (!m_toSelect) m_toSelect = AlarmOf(GetSelectedItem());
         m_items.clear();
         m_nodes.clear();
         DeleteAllItems();
         InsertAll();
     }
-    const HTREEITEM item = ItemOf(std::exchange(m_newest, 0));
+    const HTREEITEM item = ItemOf(std::exchange(m_toSelect, 0));
     if (!item) return;
     EnsureVisible(item);
     SelectItem(item);

@@ -41,5 +41,5 @@ private:
     std::map<NodeKey, HTREEITEM> m_nodes;
     std::unordered_map<AlarmId, Item> m_items;
     int m_changesInTurn = 0;
-    AlarmId m_newest = 0; // is selected at the turn's end, since that lays the whole tree out
+    AlarmId m_toSelect = 0; // at the turn's end, since that lays the whole tree out
 };
