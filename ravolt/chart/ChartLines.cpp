@@ -54,6 +54,14 @@ static constexpr struct {
 };
 // clang-format on
 
+// Most of them belong to symbols that the chart doesn't show now.
+bool EChartView::MayRemoveAllLines() {
+    const HWND self = m_hWnd;
+    const int answer =
+        MessageBox("Are you sure you want to remove the lines of all symbols from this chart?", "", MB_YESNO | MB_ICONQUESTION);
+    return answer == IDYES && FromWindowHandle(self);
+}
+
 void EChartView::BindLineCommands() {
     const auto bind = [this](UINT id, auto action) {
         BindCommand(id, id, CN_COMMAND, [action](UINT) {
@@ -64,6 +72,7 @@ void EChartView::BindLineCommands() {
     const auto check = [this](UINT id, auto state) { BindUpdate(id, id, [state](CCmdUI& ui) { ui.SetCheck(state()); }); };
     for (const auto& row : kLineCommands)
         bind(row.id, [this, &row] {
+            if (row.id == ID_REMOVE_LINES_ALL && !MayRemoveAllLines()) return;
             if (row.panes == Panes::kAll)
                 for (auto& pane : m_arrPanes) row.run(pane->Lines());
             else if (CDataPane* pane = GetPane(m_nActivePane))

@@ -197,6 +197,7 @@ private:
 
     // Drawings (ChartLines.cpp)
     void BindLineCommands();
+    bool MayRemoveAllLines(); // asks
     void OnEditLines();
     bool AskLines(const std::function<bool(PaneLines&)>& question); // of each pane, up to the first yes
     bool OfferToLines(CPoint point, const std::function<bool(PaneLines&)>& offer);
