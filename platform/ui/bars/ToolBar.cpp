@@ -5,6 +5,7 @@
 #include "platform/ui/frames/SurfacePainter.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/FrameWnd.h"
+#include "platform/ui/include/Tip.h"
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/style/Style.h"
 
@@ -331,7 +332,7 @@ void CToolBar::SetHot(int index) {
     if (old == index) return;
     for (int i : {old, index})
         if (Has(i)) InvalidateRect(m_extras[size_t(i)].rect);
-    if (m_dwStyle & CBRS_TOOLTIPS) Peer()->Widget()->setToolTip(Has(index) ? ToQt(GetTipText(index)) : QString());
+    if (m_dwStyle & CBRS_TOOLTIPS) SetTip(*this, Has(index) ? GetTipText(index) : "");
     if ((m_dwStyle & CBRS_FLYBY) && m_frame) {
         constexpr UINT kIdleMessage = 57345;
         m_frame->SetMessageText(Has(index) ? GetItemID(index) : kIdleMessage);

@@ -4,6 +4,7 @@
 #include "platform/ui/frames/SurfacePainter.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/FrameWnd.h"
+#include "platform/ui/include/Tip.h"
 #include "platform/ui/style/Colors.h"
 
 #include <algorithm>
@@ -181,5 +182,5 @@ void CStatusBar::OnMouseMove(UINT flags, CPoint point) {
     std::string tip;
     for (const Pane& pane : m_panes)
         if (point.x >= pane.rect.left && point.x < pane.rect.right) tip = pane.tip;
-    Peer()->Widget()->setToolTip(ToQt(tip));
+    SetTip(*this, tip);
 }
