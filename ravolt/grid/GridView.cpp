@@ -144,7 +144,7 @@ void GridView::UpdateBars() {
         SetScrollInfo(SB_HORZ, {.nMax = std::max(last, first + page - 1), .nPage = UINT(page), .nPos = first});
     }
     m_updatingBars = false;
-    if (cursorInSight) SetCursorLine(m_cursorLine); // a new bar may cover its line
+    if (cursorInSight) RevealCursor(m_cursorLine); // a new bar may cover its line
 }
 
 void GridView::ScrollTo(int topLine) {
@@ -157,7 +157,8 @@ void GridView::ScrollTo(int topLine) {
     }
     // When only a bar of its own has taken room, the window scrolls to the cursor instead.
     if (m_cursorLine < 0 || m_habits.looseCursor || m_updatingBars) return;
-    SetCursorLine(std::clamp(m_cursorLine, m_topLine, m_topLine + std::max(VisibleLines(), 1) - 1));
+    const int nearest = std::clamp(m_cursorLine, m_topLine, m_topLine + std::max(VisibleLines(), 1) - 1);
+    if (!m_cursorAstray || nearest == m_cursorLine) RevealCursor(nearest);
 }
 
 void GridView::ScrollToColumn(int first) {
@@ -166,26 +167,41 @@ void GridView::ScrollToColumn(int first) {
     Relayout();
 }
 
-void GridView::SetCursorLine(int line, bool reveal) {
-    if (!m_habits.cursor) return;
+void GridView::PutCursor(int line) {
     line = std::clamp(line, -1, m_habits.openEnded ? kLastOpenLine : std::max(LineCount() - 1, 0));
     const int old = std::exchange(m_cursorLine, line);
-    const int top = line < 0 || !reveal ? m_topLine : std::clamp(m_topLine, line - std::max(VisibleLines(), 1) + 1, line);
-    if (top != m_topLine) {
-        m_topLine = top;
-        Relayout();
-    }
     if (line == old) return;
     EndEdit(); // or its text would go to the new line
-    m_hoveredColumn = -1;
     MarkLine(old, LineState::Damaged);
     MarkLine(line, LineState::Damaged);
-    OnCursorMoved();
+}
+
+void GridView::RevealCursor(int line) {
+    if (!m_habits.cursor) return;
+    const int old = m_cursorLine;
+    PutCursor(line);
+    if (m_cursorLine != old) m_hoveredColumn = -1;
+    m_cursorAstray = false;
+    const int top = m_cursorLine < 0 ? m_topLine : std::clamp(m_topLine, m_cursorLine - std::max(VisibleLines(), 1) + 1, m_cursorLine);
+    if (std::exchange(m_topLine, top) != top) Relayout();
+}
+
+void GridView::SetCursorLine(int line) {
+    RevealCursor(line);
+    m_cursorPlaced = true;
+    OnCursorPlaced();
+}
+
+void GridView::MoveCursorAlong(int line) {
+    if (!m_habits.cursor) return;
+    PutCursor(line);
+    m_cursorAstray = m_cursorLine < m_topLine || m_cursorLine >= m_topLine + std::max(VisibleLines(), 1);
 }
 
 void GridView::ResetView() {
     m_topLine = 0;
-    SetCursorLine(0);
+    RevealCursor(0);
+    m_cursorPlaced = false;
     ScrollToColumn(0);
 }
 

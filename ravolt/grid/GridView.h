@@ -42,8 +42,13 @@ public:
     int CursorLine() const { return m_cursorLine; }
     void ScrollTo(int topLine); // the cursor is taken along
     void ScrollToColumn(int first);
-    void SetCursorLine(int line, bool reveal = true); // scrolls it into view; -1: none
+    void SetCursorLine(int line); // where the user wants it; scrolls it into view. -1: none
     void ResetView();
+
+    // Once the user has placed the cursor, it belongs to what stands on its line. Until then it stays on the first one.
+    bool IsCursorPlaced() const { return m_cursorPlaced; }
+    void MoveCursorAlong(int line); // to where that stands now
+    bool IsCursorAstray() const { return m_cursorAstray; }
 
     // ---- After changes. Refreshes are gathered and drawn once a turn; those of hidden cells cost nothing.
     void RefreshCell(int line, int column);
@@ -97,7 +102,7 @@ protected:
     virtual void OnLineClick(int line, int /*column*/) { SetCursorLine(line); }
     virtual void OnLineDoubleClick(int /*line*/, int /*column*/) {}
     virtual void OnLineMenu(int /*line*/, int /*column*/, CPoint /*screen*/) {}
-    virtual void OnCursorMoved() {}
+    virtual void OnCursorPlaced() {}
     virtual void OnColumnsChanged() {}                    // their order, fields or widths
     virtual void OnLookChanged() {}                       // font or grid lines
     int HoveredColumn() const { return m_hoveredColumn; } // whose title the pointer was moved onto since the cursor last moved, or -1
@@ -158,6 +163,8 @@ private:
     CRect GridArea() const;
     void Relayout();
     void UpdateBars();
+    void PutCursor(int line);
+    void RevealCursor(int line);
     void OnFont();
     void OnLayoutCommand(UINT id);
 
@@ -191,6 +198,8 @@ private:
     std::string m_layoutPath;
 
     int m_topLine = 0, m_cursorLine = 0, m_wheelRest = 0;
+    bool m_cursorPlaced = false;
+    bool m_cursorAstray = false; // its row has gone out of sight, so that no scrolling takes it along
 
     // What the last paint has left on the screen, line by line. No lines while the next paint is awaited.
     std::vector<ShownCell> m_shown;

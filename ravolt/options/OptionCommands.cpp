@@ -132,7 +132,7 @@ void EOptionView::DeleteRow(bool keepPlace) {
 
 // A new chain may take the row away while a dialog is open. Else the cursor is still on it, however the rows were sorted meanwhile.
 void EOptionView::EditPosition() {
-    m_cursorPlaced = true;
+    SetCursorLine(CursorLine());
     OptionRecord* row = CursorOption();
     row->SyncPriceType();
     CDlgPosition dialog(*row, row->GetPosition(), m_columns.FieldAt(m_clickedColumn), this);
@@ -142,7 +142,7 @@ void EOptionView::EditPosition() {
 }
 
 void EOptionView::EditRowColors() {
-    m_cursorPlaced = true;
+    SetCursorLine(CursorLine());
     OptionRecord* row = CursorRow();
     CDlgOptionRowColor dialog(row->m_colors, this);
     if (dialog.DoModal() != IDOK || CursorRow() != row) return;

@@ -17,7 +17,6 @@ void EOptionView::MoveCursor(int line, int side, bool broadcast) {
     if (line < 0 || line >= LineCount() || side == OpRectype_None) return;
     if (std::exchange(m_columns.editRecordOpRecType, side) != side) SetCursorLine(-1); // takes the old frame away
     SetCursorLine(line);
-    m_cursorPlaced = true;
     if (broadcast) Broadcast();
 }
 

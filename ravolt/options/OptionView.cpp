@@ -230,7 +230,7 @@ ColumnSet EOptionView::CurrentColumnSet() const {
 // The cursor stays on its option, wherever the set had it before.
 void EOptionView::SelectColumnSet() {
     EndEdit();
-    const OptionRecord* cursorRow = m_cursorPlaced ? CursorRow() : nullptr;
+    const OptionRecord* cursorRow = IsCursorPlaced() ? CursorRow() : nullptr;
     const int standardWidth = m_columns.StandardWidth();
     m_columns = m_sets[SlotOf(m_settings)];
     m_columns.SetStandardWidth(standardWidth);
@@ -292,18 +292,16 @@ void EOptionView::SetOrder(const OptionOrder& order) {
 void EOptionView::Resort() {
     m_resortNeeded = IsRowInUse();
     if (m_resortNeeded) return;
-    const OptionRecord* cursorRow = m_cursorPlaced ? CursorRow() : nullptr;
+    const OptionRecord* cursorRow = IsCursorPlaced() ? CursorRow() : nullptr;
     SortOptionRows(m_chain.Records(), m_columns.order, m_settings.IsSideBySide());
     ShowLines(cursorRow);
 }
 
 // The grid draws only those cells again that differ.
 void EOptionView::ShowLines(const OptionRecord* cursorRow) {
-    const bool placed = m_cursorPlaced;
     m_lines.RebuildLines(m_chain.Records(), m_settings.IsSideBySide(), m_switches.showsInactive);
     if (!m_hWnd) return;
-    SetCursorLine(cursorRow && cursorRow->m_shownLine >= 0 ? cursorRow->m_shownLine : CursorLine(), false);
-    m_cursorPlaced = placed;
+    MoveCursorAlong(cursorRow && cursorRow->m_shownLine >= 0 ? cursorRow->m_shownLine : CursorLine());
     LinesChanged();
 }
 
@@ -329,7 +327,6 @@ void EOptionView::OnNewChain() {
     m_loadingSince = GetTickCount();
     m_lines = {};
     ResetView();
-    m_cursorPlaced = false;
     m_columns.order = {.bSortAscending = m_columns.order.bSortAscending};
     SortOptionRows(m_chain.Records(), m_columns.order, m_settings.IsSideBySide());
     ShowLines(nullptr);

@@ -91,7 +91,6 @@ private:
     void OnLineClick(int line, int column) override;
     void OnLineDoubleClick(int line, int column) override;
     void OnLineMenu(int line, int column, CPoint screen) override;
-    void OnCursorMoved() override { m_cursorPlaced = true; }
     void OnEdited(const std::string& text, UINT key) override;
     std::string DragText(int line) const override;
     bool AcceptsDrops() const override { return !m_settings.IsSideBySide(); }
@@ -142,7 +141,6 @@ private:
 
     int m_clickedColumn = 0;
     FieldId m_editedField = Snap::Symbol;
-    bool m_cursorPlaced = false; // by the user; until then it stays on the first line while the rows come in
     bool m_workArmed = false, m_updateArmed = false, m_resortNeeded = false;
     int m_ticksToAnalytics = 0, m_ticks = 0;
     std::optional<uint32_t> m_loadingSince;                               // tick count of the newest chain

@@ -127,7 +127,12 @@ void CHotListView::OpenLists() {
 
 void CHotListView::OnTopListChanged() {
     if (!m_hWnd) return;
-    if (CursorLine() >= LineCount()) SetCursorLine(0);
+    int line = 0;
+    while (line < LineCount() && m_list.Text(line) != m_chosenSymbol) ++line;
+    if (IsCursorPlaced() && line < LineCount())
+        MoveCursorAlong(line);
+    else if (LineCount() > 0 && CursorLine() >= LineCount())
+        SetCursorLine(LineCount() - 1);
     UpdateTitle();
     LinesChanged();
 }

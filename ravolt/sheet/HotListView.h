@@ -43,6 +43,7 @@ private:
     void BeginCells() override;
     void OnColumnsChanged() override;
     void OnLookChanged() override;
+    void OnCursorPlaced() override { m_chosenSymbol = m_list.Text(CursorLine()); }
     void OnSize(UINT kind, int cx, int cy) override;
     void OnKeyDown(UINT key, UINT repeat, UINT flags) override;
     void OnChar(UINT character, UINT repeat, UINT flags) override;
@@ -56,7 +57,7 @@ private:
     ColumnStrip m_strip{kColumnCount};
     std::array<int, kColumnCount> m_shares{500, 400, 100}; // of the width, in thousandths
     int16_t m_firstField = TopListSet::kSymbol;
-    std::string m_name;
+    std::string m_name, m_chosenSymbol;
     TopList m_masterList, m_list{[this] { OnTopListChanged(); }};
     bool m_isNew = false, m_shownReady = false;
 };

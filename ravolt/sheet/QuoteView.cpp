@@ -204,7 +204,9 @@ void EQuoteView::SortRows() {
     // Without quotes the rows have no keys, and would lose the order that they come back in.
     m_resortNeeded = deferring || m_rows.IsReleased() || IsRowInUse();
     if (m_resortNeeded) return;
+    const QuoteRecord* chosen = ChosenRow();
     m_rows.Sort(m_order.field, m_order.ascending);
+    if (chosen) MoveCursorAlong(chosen->m_line);
     RefreshLines();
 }
 

@@ -112,6 +112,7 @@ private:
     void BindCommands();
     QuoteRecord* CurrentQuote() const { return m_rows.QuoteAt(CursorLine()); }
     int FirstCommentColumn() const;
+    const QuoteRecord* ChosenRow() const { return IsCursorPlaced() ? m_rows.At(CursorLine()) : nullptr; }
     void StopSorting();
     void InsertRow(const std::string& text);
     void DeleteRow();
