@@ -28,6 +28,13 @@ std::string GetSymbolWithoutPrefix(const std::string& text) {
     return SplitSymbolPrefix(text, prefix);
 }
 
+bool IsSameSymbol(const std::string& a, const std::string& b) {
+    std::string exchangeOfA, exchangeOfB;
+    const std::string symbolA = SplitSymbolPrefix(a, exchangeOfA), symbolB = SplitSymbolPrefix(b, exchangeOfB);
+    return CompareNoCase(symbolA, symbolB) == 0
+           && (exchangeOfA.empty() || exchangeOfB.empty() || CompareNoCase(exchangeOfA, exchangeOfB) == 0);
+}
+
 std::string IndexPrefixToDollar(const std::string& text) {
     std::string prefix;
     const std::string symbol = SplitSymbolPrefix(text, prefix);

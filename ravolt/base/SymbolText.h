@@ -9,8 +9,9 @@ bool IsOptionSymbol(const std::string& text);                                // 
 std::string SplitSymbolPrefix(const std::string& text, std::string& prefix); // answers the symbol; options are never split
 std::string GetSymbolPrefix(const std::string& text);                        // the text itself when it has none
 std::string GetSymbolWithoutPrefix(const std::string& text);
-std::string IndexPrefixToDollar(const std::string& text); // INDEX:SPX is $SPX
-std::string MappedSymbol(const std::string& text);        // as the preferences want composite symbols named; most stay as they are
+bool IsSameSymbol(const std::string& a, const std::string& b); // in any case of letters; one without its exchange fits any
+std::string IndexPrefixToDollar(const std::string& text);      // INDEX:SPX is $SPX
+std::string MappedSymbol(const std::string& text);             // as the preferences want composite symbols named; most stay as they are
 bool IsNasdaqSymbol(const std::string& text);
 std::string CapitalizeFirst(std::string text);
 

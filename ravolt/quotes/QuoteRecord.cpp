@@ -220,6 +220,16 @@ std::string QuoteRecord::JoinComments(char separator, bool skipEmpty) const {
     return text;
 }
 
+bool QuoteRecord::HasEntries() const {
+    return m_position.IsHeld() || !std::ranges::all_of(m_comments, [](const std::string& comment) { return comment.empty(); });
+}
+
+void QuoteRecord::CopyEntries(const QuoteRecord& from) {
+    m_comments = from.m_comments;
+    m_colors = from.m_colors;
+    SetPosition(from.m_position);
+}
+
 // Files
 
 // The first elements are those that older versions read: whole shares, and no dividers.

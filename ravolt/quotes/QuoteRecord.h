@@ -32,6 +32,10 @@ public:
     void SplitComments(const std::string& text, char separator, bool skipEmpty);
     std::string JoinComments(char separator, bool skipEmpty) const;
 
+    // What the user has entered for the row, which no list brings back.
+    bool HasEntries() const; // a position or a comment
+    void CopyEntries(const QuoteRecord& from);
+
     // The content of the row's block. Load may turn a subtotal into a divider, never a symbol into something else; link the totals after
     // it.
     void Save(StreamData& stream) const;

@@ -27,7 +27,7 @@ const DlgRows& ChainRows() {
             Text(1165, "Strike Max:", &V::strikeMax).Limit(16),
             Choice(1067, "Type:", &V::side, {std::begin(kSides), std::end(kSides)}),
         Group("Place"),
-            Radio(&V::mode, {{1245, "Replace Current Quote Sheet"}, {1246, "Insert in Current Quote Sheet"}, {1247, "As New Quote Sheet"}})}
+            Radio(&V::mode, {{1245, kInsertionTexts[0]}, {1246, kInsertionTexts[1]}, {1247, kInsertionTexts[2]}})}
         + OkCancelRows();
     // clang-format on
     return rows;

@@ -1,6 +1,7 @@
 #include "ravolt/sheet/IndustryGroupsDialog.h"
 
 #include "client/include/ArkwellClient.h"
+#include "platform/core/include/Services.h"
 #include "platform/ui/include/ListCtrl.h"
 #include "ravolt/grid/ColorRows.h"
 
@@ -12,11 +13,10 @@ constexpr UINT kTree = 1165, kFillTimer = 1, kFillMs = 200;
 constexpr char kGroups[] = "IndustryGroups,";
 
 const DlgRows& SectorRows() {
-    static const DlgRows rows =
-        DlgRows{Tree(kTree).Size(340, 320).Focus(),
-                Radio(&CDlgIndustryGroups::Values::mode,
-                      {{1245, "Replace Current Quote Sheet"}, {1246, "Insert in Current Quote Sheet"}, {1247, "As New Quote Sheet"}})}
-        + OkCancelRows();
+    static const DlgRows rows = DlgRows{Tree(kTree).Size(340, 320).Focus(),
+                                        Radio(&CDlgIndustryGroups::Values::mode,
+                                              {{1245, kInsertionTexts[0]}, {1246, kInsertionTexts[1]}, {1247, kInsertionTexts[2]}})}
+                                + OkCancelRows();
     return rows;
 }
 
@@ -62,10 +62,19 @@ void CDlgIndustryGroups::FillTree() {
     KillTimer(kFillTimer);
 }
 
-void CDlgIndustryGroups::OnOK() {
+bool CDlgIndustryGroups::HasChosen() const {
     const CTreeCtrl& tree = GetTree();
     const HTREEITEM item = tree.GetSelectedItem();
-    if (!item || item == tree.GetRootItem() || tree.ItemHasChildren(item)) return;
-    m_industry = tree.GetItemText(item);
+    return item && item != tree.GetRootItem() && !tree.ItemHasChildren(item);
+}
+
+void CDlgIndustryGroups::OnOK() {
+    CTreeCtrl& tree = GetTree();
+    if (!HasChosen()) {
+        tree.Expand(tree.GetSelectedItem(), TVE_EXPAND);
+        MessageBox("Choose one of the industries in a sector.", Title(), MB_ICONASTERISK);
+        return GotoDlgCtrl(&tree);
+    }
+    m_industry = tree.GetItemText(tree.GetSelectedItem());
     CDialog::OnOK();
 }

@@ -20,7 +20,10 @@ public:
 private:
     BOOL OnInitDialog() override;
     void OnOK() override;
-    void OnDoubleClick(NMHDR&, LRESULT&) { OnOK(); }
+    void OnDoubleClick(NMHDR&, LRESULT&) {
+        if (HasChosen()) OnOK(); // on a sector it only opens or closes that
+    }
+    bool HasChosen() const;
     CTreeCtrl& GetTree() const;
     void FillTree();
 

@@ -182,7 +182,9 @@ void EQuoteView::LoadSymbolList(std::span<const std::string> lines, const std::s
     if (!lines.empty() && RefusesImport()) return;
     EndEdit();
     m_symbolSet.Close(); // a list that is still awaited would replace this one
-    m_rows.Assign(ReadSymbolList(lines, kind, m_rows));
+    std::vector<SheetRows::Row> rows = ReadSymbolList(lines, kind, m_rows);
+    if (kind == SymbolList::WithTotals) m_rows.KeepPositions(rows);
+    m_rows.Assign(std::move(rows));
     SetSheetTitle(title);
     ResetView();
     SortRows();

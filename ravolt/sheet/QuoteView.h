@@ -3,6 +3,7 @@
 #pragma once
 #include "ravolt/grid/GridView.h"
 #include "ravolt/quotes/RowCommands.h"
+#include "ravolt/sheet/PastedSymbols.h"
 #include "ravolt/sheet/SheetFiles.h"
 #include "ravolt/sheet/SheetSources.h"
 #include "ravolt/statistics/RavoltStatistics.h"
@@ -35,7 +36,7 @@ public:
 
     // These tell the user when they fail.
     void ImportQuoteFile(const std::string& path);
-    void ImportSymbolFile(const std::string& path, SymbolList kind);
+    void ImportSymbolFile(const std::string& path, SymbolList kind, InsertionMode mode = InsertionMode::Replace);
     bool ExportData(const std::string& path, char separator, bool decimal);
 
     void PumpChanges();
@@ -105,14 +106,20 @@ private:
     void LinkSymbol(const std::string& symbol);
     void BeginCellEdit(char first);
     void BeginCommentEdit(int column);
+    SheetRows::Row MakeTypedRow(const std::string& typed);
     void StoreTypedSymbol(const std::string& typed);
     int StoreTypedLines(const std::string& text);
+    PastedSymbols ReadPasted(const std::string& text); // and tells what it leaves out
+    void EndNotice();
+    void InsertLines(int line, std::span<const std::string> texts);
+    void PasteSymbols();
 
     // SheetCommands.cpp
     void BindCommands();
     QuoteRecord* CurrentQuote() const { return m_rows.QuoteAt(CursorLine()); }
     int FirstCommentColumn() const;
     const QuoteRecord* ChosenRow() const { return IsCursorPlaced() ? m_rows.At(CursorLine()) : nullptr; }
+    bool MayLose(const QuoteRecord* row); // asks when it has a position
     void StopSorting();
     void InsertRow(const std::string& text);
     void DeleteRow();
@@ -132,12 +139,16 @@ private:
     // SheetListCommands.cpp
     void WakeSources();
     void OnSourceTick();
+    static EQuoteView* OpenNewSheet(const std::string& expression = "");
+    std::optional<InsertionMode> AskPlace(bool canInsert); // nothing: the user wants the list nowhere
+    EQuoteView* SheetToReplace();                          // another one when he keeps what he has entered in this; null: none
     void OnHotLists();
     void RunHotList(); // unless the quotes are released
     void RebuildHotListRows();
     bool RefusesImport(); // and tells the user
     void OnSectorLists();
     void OnOptionChains();
+    EQuoteView* SheetForList(const std::string& expression); // that the last dialog's mode asks for; null: none
     void FillFromSymbolSet();
 
     // SheetFileCommands.cpp
@@ -166,6 +177,7 @@ private:
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;
     int m_sortTicks = 0, m_sortHolds = 0;
+    bool m_tellsLeftOut = false;                      // in the status bar, until the next key or click
     bool m_shownReady = false, m_showsCursor = false; // as the cells were last asked for
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Quote};
 };

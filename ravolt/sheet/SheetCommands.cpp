@@ -104,16 +104,27 @@ void EQuoteView::StopSorting() {
 
 void EQuoteView::InsertRow(const std::string& text) {
     StopSorting();
+    SetCursorLine(CursorLine());
     if (m_rows.Insert(CursorLine(), m_rows.Make(text))) RowsChanged();
+}
+
+bool EQuoteView::MayLose(const QuoteRecord* row) {
+    if (!row || !row->GetPosition().IsHeld()) return true;
+    const SortHold hold(*this);
+    const std::string question = Format("Delete the position in %s?", row->GetExpr());
+    return MessageBox(question, "", MB_YESNO | MB_ICONQUESTION) == IDYES && m_rows.At(CursorLine()) == row;
 }
 
 void EQuoteView::DeleteRow() {
     if (CursorLine() >= m_rows.Count()) return;
+    if (IsCursorAstray()) return SetCursorLine(CursorLine()); // what goes must be seen
+    if (!MayLose(m_rows.At(CursorLine()))) return;
     m_rows.Delete(CursorLine());
     RowsChanged();
 }
 
 void EQuoteView::ClearRow() {
+    if (!MayLose(m_rows.At(CursorLine()))) return;
     StopSorting();
     AddRowFromExpression(CursorLine(), "");
 }

@@ -1,5 +1,7 @@
 #include "ravolt/sheet/SheetDialogs.h"
 
+#include "platform/core/include/Services.h"
+
 using namespace dlg;
 
 static const DlgRows& ColorRows() {
@@ -34,3 +36,34 @@ static std::vector<SortDialog::Field> SortableFields() {
 
 CDlgSortQuotes::CDlgSortQuotes(FieldId field, bool ascending, CWnd* parent)
     : SortDialog(174, "Sort Quotes", SortableFields(), field, ascending, parent) {}
+
+namespace {
+
+class InsertionDialog : public CDialog {
+public:
+    enum : UINT { kReplace = 1245, kInsert = 1246 };
+    InsertionDialog(const std::string& question, bool canInsert, CWnd* parent)
+        : CDialog(1763, "Quote Sheet", {}, nullptr, parent), m_own{Label(1142, question), Buttons(DlgRow::kBottom),
+                                                                   Push(IDOK, Text(InsertionMode::NewSheet)), Push(IDCANCEL, "Cancel"),
+                                                                   Push(kReplace, Text(InsertionMode::Replace))} {
+        if (canInsert) m_own.push_back(Push(kInsert, Text(InsertionMode::Insert)));
+        SetRows(m_own, nullptr);
+        OnCommandRange(kReplace, kInsert, &InsertionDialog::Answer);
+    }
+
+private:
+    static const char* Text(InsertionMode mode) { return kInsertionTexts[int(mode)]; }
+    void Answer(UINT button) { EndDialog(int(button)); }
+    DlgRows m_own;
+};
+
+} // namespace
+
+std::optional<InsertionMode> AskInsertionMode(const std::string& question, bool canInsert, CWnd* parent) {
+    switch (InsertionDialog(question, canInsert, parent).DoModal()) {
+    case IDOK: return InsertionMode::NewSheet;
+    case InsertionDialog::kInsert: return InsertionMode::Insert;
+    case InsertionDialog::kReplace: return InsertionMode::Replace;
+    default: return std::nullopt;
+    }
+}

@@ -2,6 +2,7 @@
 #pragma once
 #include "ravolt/grid/GridDialogs.h"
 #include "ravolt/sheet/SheetFiles.h"
+#include "ravolt/sheet/SheetSources.h"
 
 class CDlgQuoteColor : public CDialog {
 public:
@@ -18,6 +19,9 @@ public:
 private:
     CQsColFormat m_format;
 };
+
+// Where something goes that would replace the rows of a sheet. Nothing: the user wants it nowhere.
+std::optional<InsertionMode> AskInsertionMode(const std::string& question, bool canInsert, CWnd* parent);
 
 struct CDlgQuoteRowColor : RowColorDialog {
     CDlgQuoteRowColor(const RowColors& colors, CWnd* parent) : RowColorDialog(1575, "Quote Row Colors", colors, parent) {}

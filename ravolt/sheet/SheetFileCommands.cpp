@@ -62,7 +62,9 @@ void EQuoteView::OnExportQuoteFile() {
 }
 
 void EQuoteView::OnImportQuoteFile() {
-    if (std::string path; AskFile(this, kContentFile, false, GetQuotesFolder(), path)) ImportQuoteFile(path);
+    std::string path;
+    if (!AskFile(this, kContentFile, false, GetQuotesFolder(), path)) return;
+    if (EQuoteView* sheet = SheetToReplace()) sheet->ImportQuoteFile(path);
 }
 
 void EQuoteView::ImportQuoteFile(const std::string& path) {
@@ -80,10 +82,14 @@ void EQuoteView::ExportSymbols(SymbolList kind) {
 }
 
 void EQuoteView::ImportSymbols(SymbolList kind) {
-    if (std::string path; !RefusesImport() && AskSymbolListFile(this, false, path)) ImportSymbolFile(path, kind);
+    std::string path;
+    if (RefusesImport() || !AskSymbolListFile(this, false, path)) return;
+    const std::optional<InsertionMode> place = m_rows.IsBlank() ? InsertionMode::Replace : AskPlace(true);
+    EQuoteView* sheet = !place ? nullptr : *place == InsertionMode::NewSheet ? OpenNewSheet() : this;
+    if (sheet) sheet->ImportSymbolFile(path, kind, *place);
 }
 
-void EQuoteView::ImportSymbolFile(const std::string& path, SymbolList kind) {
+void EQuoteView::ImportSymbolFile(const std::string& path, SymbolList kind, InsertionMode mode) {
     if (RefusesImport()) return;
     std::string text;
     if (!ReadWholeFile(path, text)) return Tell("This symbol list could not be read:", path);
@@ -91,14 +97,21 @@ void EQuoteView::ImportSymbolFile(const std::string& path, SymbolList kind) {
     if (!lines) return Tell("This file is not a symbol list:", path);
     {
         const CWaitCursor wait;
-        LoadSymbolList(*lines, TitleOf(path), kind);
+        if (mode == InsertionMode::Insert) {
+            m_rows.Insert(CursorLine(), ReadSymbolList(*lines, kind, m_rows));
+            RowsChanged();
+            SortRows();
+        } else
+            LoadSymbolList(*lines, TitleOf(path), kind);
     }
     if (lines->size() > kMostListLines) Tell(Format("Only the first %d lines of this list were read:", kMostListLines).c_str(), path);
 }
 
 void EQuoteView::ShowInternalList(const std::string& title) {
-    LoadLayoutFile(PathJoin(GetLayoutsFolder(), "Diagnostics_do_not_delete.qsl"));
-    LoadSymbolList({}, title);
+    EQuoteView* sheet = SheetToReplace();
+    if (!sheet) return;
+    sheet->LoadLayoutFile(PathJoin(GetLayoutsFolder(), "Diagnostics_do_not_delete.qsl"));
+    sheet->LoadSymbolList({}, title);
 }
 
 bool EQuoteView::ExportData(const std::string& path, char separator, bool decimal) {

@@ -151,10 +151,9 @@ bool ReadSheetLayout(StreamData& stream, SheetLayout& layout) {
 
 // ---- States
 
-static void WriteRows(StreamData& stream, const SheetRows& rows) {
-    stream.PutShort(int16_t(rows.Count()));
-    for (int line = 0; line < rows.Count(); ++line) {
-        const QuoteRecord* row = rows.At(line);
+static void WriteRows(StreamData& stream, std::span<const QuoteRecord* const> rows) {
+    stream.PutShort(int16_t(rows.size()));
+    for (const QuoteRecord* row : rows) {
         if (!row) {
             stream.PutShort(int16_t(0));
             continue;
@@ -192,10 +191,12 @@ void WriteSheetState(StreamData& stream, const SheetState& state, const SheetRow
     }
     const StreamBlock outer(stream), inner(stream);
     WriteColumns(stream, layout);
-    if (state.hotList.on)
-        stream.PutShort(int16_t(0)); // the list brings its rows
-    else
-        WriteRows(stream, rows);
+    std::vector<const QuoteRecord*> written;
+    for (int line = 0; line < rows.Count(); ++line)
+        if (const QuoteRecord* row = rows.At(line);
+            !state.hotList.on || (row && row->IsQuote() && row->HasEntries())) // the list brings the others
+            written.push_back(row);
+    WriteRows(stream, written);
     stream.PutLong(layout.switches.leadingZeros);
     for (const int pixels : {state.headerHeight, layout.standardWidth, state.lineHeight}) stream.PutShort(int16_t(pixels));
     for (const int value : {state.topLine, state.firstColumn, int(layout.grid)}) stream.PutLong(value);

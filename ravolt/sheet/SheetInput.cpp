@@ -2,7 +2,9 @@
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Services.h"
+#include "platform/ui/include/Clipboard.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/quotes/FieldMenu.h"
 #include "ravolt/sheet/QuoteView.h"
@@ -26,7 +28,12 @@ void EQuoteView::LinkSymbol(const std::string& symbol) {
 
 // ---- Keys
 
+void EQuoteView::EndNotice() {
+    if (std::exchange(m_tellsLeftOut, false)) Frame().SetStatusText("");
+}
+
 void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
+    EndNotice();
     constexpr UINT kF2 = VK_F1 + 1;
     if (IsEditing()) return GridView::OnKeyDown(key, repeat, flags);
     switch (key) {
@@ -40,6 +47,8 @@ void EQuoteView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 }
 
 void EQuoteView::OnChar(UINT character, UINT repeat, UINT flags) {
+    constexpr UINT kCtrlV = 22;
+    if (character == kCtrlV) return PasteSymbols();
     if (character == '#') {
         StopSorting();
         if (const QuoteRecord* row = m_rows.At(CursorLine()); row && row->Kind() != QuoteRowKind::Divider) InsertRow("");
@@ -70,42 +79,81 @@ void EQuoteView::BeginCommentEdit(int column) {
     BeginEdit(CursorLine(), column, row->GetComment(m_editedField), true);
 }
 
+SheetRows::Row EQuoteView::MakeTypedRow(const std::string& typed) {
+    if (typed.starts_with('#')) return m_rows.MakeDivider(typed);
+    const std::string text = Upper(Trim(typed));
+    for (const char* word : {kTotalWord, kSubtotalWord})
+        if (text == Upper(word)) return m_rows.Make(word);
+    return m_rows.Make(Upper(Trim(Frame().TranslateSymbol(text))));
+}
+
 void EQuoteView::StoreTypedSymbol(const std::string& typed) {
+    const SortHold hold(*this);
     const int line = CursorLine();
     const QuoteRecord* old = m_rows.At(line);
-    if (typed.starts_with('#') || (old && old->Kind() == QuoteRowKind::Divider)) {
-        SheetRows::Row divider = m_rows.MakeDivider(typed.starts_with('#') ? typed : '#' + typed);
-        if (old && old->Kind() == QuoteRowKind::Divider) divider->m_colors = old->m_colors;
-        if (m_rows.Put(line, std::move(divider))) RowsChanged();
-        return;
+    const bool staysDivider = old && old->Kind() == QuoteRowKind::Divider && !typed.starts_with('#');
+    SheetRows::Row row = MakeTypedRow(staysDivider ? '#' + typed : typed);
+    if (row && old && row->Kind() == old->Kind()) {
+        if (row->IsQuote()) row->Restore(); // a known symbol then tells its exchange
+        if (row->IsQuote() ? IsSameSymbol(row->GetExpr(true), old->GetExpr(true)) : row->Label() == old->Label()) return;
+        if (!row->IsQuote()) row->m_colors = old->m_colors;
     }
-    std::string text = Upper(Trim(typed));
-    if (text == Upper(m_rows.Label(line))) return; // the row keeps its position and comments
-    if (text == Upper(kTotalWord))
-        text = kTotalWord;
-    else if (text == Upper(kSubtotalWord))
-        text = kSubtotalWord;
-    else
-        text = Upper(Trim(Frame().TranslateSymbol(text)));
-    if (AddRowFromExpression(line, text))
+    if (row && row->IsQuote() && old && old->GetPosition().IsHeld()) {
+        const int answer = MessageBox("Keep the position?", "", MB_YESNOCANCEL | MB_ICONQUESTION);
+        if (answer == IDCANCEL || m_rows.At(line) != old) return;
+        if (answer == IDYES) row->CopyEntries(*old);
+    } else if (!MayLose(old))
+        return;
+    const bool clears = !row;
+    if (m_rows.Put(line, std::move(row))) {
+        RowsChanged();
         SetCurrentRow(line, true);
-    else if (!text.empty())
+    } else if (!clears)
         MessageBeep();
+}
+
+PastedSymbols EQuoteView::ReadPasted(const std::string& text) {
+    PastedSymbols pasted = ReadPastedSymbols(SplitListLines(text).value_or(std::vector{text}));
+    for (std::string& line : pasted.lines) line = line.substr(0, kMostTyped);
+    if (pasted.leftOut.empty()) return pasted;
+    constexpr size_t kMostNamed = 5;
+    std::string names;
+    for (const std::string& name : std::span(pasted.leftOut).first(std::min(pasted.leftOut.size(), kMostNamed))) names += ' ' + name + ',';
+    names.back() = pasted.leftOut.size() > kMostNamed ? '\x85' : '.';
+    Frame().SetStatusText(Format("Symbols taken: %d. Left out:%s", pasted.lines.size(), names));
+    m_tellsLeftOut = true;
+    return pasted;
+}
+
+void EQuoteView::InsertLines(int line, std::span<const std::string> texts) {
+    std::vector<SheetRows::Row> rows;
+    for (const std::string& text : texts) rows.push_back(MakeTypedRow(text));
+    m_rows.Insert(line, std::move(rows));
+    RowsChanged();
+    SortRows();
 }
 
 // A list that was copied in another program fills the lines below too. Answers how many.
 int EQuoteView::StoreTypedLines(const std::string& text) {
-    std::vector<std::string> lines = SplitListLines(text).value_or(std::vector{text});
-    for (std::string& line : lines) line = line.substr(0, kMostTyped);
-    StoreTypedSymbol(lines.empty() ? "" : lines.front());
+    const QuoteRecord* old = m_rows.At(CursorLine());
+    const bool isDivider = text.starts_with('#') || (old && old->Kind() == QuoteRowKind::Divider);
+    const std::vector<std::string> lines = isDivider && text.find('\n') == std::string::npos ? std::vector{text} : ReadPasted(text).lines;
+    if (!lines.empty() || text.empty()) StoreTypedSymbol(lines.empty() ? "" : lines.front());
     if (lines.size() < 2) return 0;
-    std::vector<SheetRows::Row> rows;
-    for (const std::string& line : std::span(lines).subspan(1))
-        rows.push_back(line.starts_with('#') ? m_rows.MakeDivider(Trim(line)) : m_rows.Make(Upper(Trim(line))));
-    m_rows.Insert(CursorLine() + 1, std::move(rows));
-    RowsChanged();
-    SortRows();
+    InsertLines(CursorLine() + 1, std::span(lines).subspan(1));
     return int(lines.size()) - 1;
+}
+
+// Without the editor, a list comes above the row; an empty line is filled.
+void EQuoteView::PasteSymbols() {
+    const std::string text = GetCopiedText();
+    if (Trim(text).empty() || RefusesImport()) return;
+    const std::vector<std::string> lines = ReadPasted(text).lines;
+    const int line = CursorLine();
+    if (lines.empty()) return;
+    if (!m_rows.At(line)) m_rows.Delete(line);
+    InsertLines(line, lines);
+    SetCursorLine(line + int(lines.size()));
 }
 
 void EQuoteView::OnEdited(const std::string& text, UINT key) {
@@ -134,6 +182,7 @@ void EQuoteView::OnHeaderClick(int column) {
 }
 
 void EQuoteView::OnLineClick(int line, int column) {
+    EndNotice();
     m_clickedColumn = column;
     SetCurrentRow(line, true);
 }

@@ -9,6 +9,7 @@
 #include "ravolt/sheet/HotListDialogs.h"
 #include "ravolt/sheet/IndustryGroupsDialog.h"
 #include "ravolt/sheet/QuoteView.h"
+#include "ravolt/sheet/SheetDialogs.h"
 
 constexpr UINT kSourceMs = 50;
 
@@ -23,12 +24,34 @@ void EQuoteView::OnSourceTick() {
     if (m_symbolSet.IsReady()) FillFromSymbolSet();
 }
 
+// ---- Where lists go
+
+EQuoteView* EQuoteView::OpenNewSheet(const std::string& expression) {
+    const CDocument* document = OpenWindowOfKind(kQuoteWindow, expression.c_str());
+    return document ? dynamic_cast<EQuoteView*>(document->Views().front()) : nullptr;
+}
+
+std::optional<InsertionMode> EQuoteView::AskPlace(bool canInsert) {
+    const char* held = m_rows.HasEntries() ? "positions or comments" : "symbols";
+    return AskInsertionMode(Format("This quote sheet holds %s. Where shall the new symbols go?", held), canInsert, this);
+}
+
+EQuoteView* EQuoteView::SheetToReplace() {
+    if (!m_rows.HasEntries()) return this;
+    const std::optional<InsertionMode> place = AskPlace(false);
+    return !place ? nullptr : *place == InsertionMode::Replace ? this : OpenNewSheet();
+}
+
 // ---- Hot lists
 
 void EQuoteView::OnHotLists() {
     CDlgTopNListsWithFilter dialog(m_hotList.Choice(), this);
     if (dialog.DoModal() != IDOK) return;
-    SetHotList(dialog.GetChoice());
+    const HotListChoice choice = dialog.GetChoice();
+    EQuoteView* sheet = choice.on ? SheetToReplace() : this;
+    if (!sheet) return;
+    if (choice.on) sheet->m_rows.Assign({});
+    sheet->SetHotList(choice);
     Frame().MarkWorkspaceDirty();
 }
 
@@ -37,7 +60,6 @@ void EQuoteView::SetHotList(const HotListChoice& choice) {
     m_hotList.Choose(choice);
     if (CWnd* frame = GetParentFrame(); frame && wasOn != choice.on) frame->SetIcon(choice.on ? LoadIcon("hot-list") : nullptr, FALSE);
     if (choice.on) {
-        m_rows.Assign({});
         ResetView();
         RunHotList();
     }
@@ -55,7 +77,10 @@ void EQuoteView::RunHotList() {
 
 // These rows are not saved, so the workspace stays as it is.
 void EQuoteView::RebuildHotListRows() {
+    const QuoteRecord* chosen = ChosenRow();
     m_hotList.RebuildHotListRows(m_rows, QuietGround(Colors().back, Colors().low));
+    for (int line = 0; chosen && line < m_rows.Count(); ++line)
+        if (m_rows.At(line) == chosen) MoveCursorAlong(line);
     SetSheetTitle(m_hotList.Title());
     OpenWaitingRows();
     SortRows();
@@ -74,15 +99,9 @@ void EQuoteView::OnSectorLists() {
     CDlgIndustryGroups dialog(m_insertionMode, this);
     if (dialog.DoModal() != IDOK) return;
     m_insertionMode = dialog.GetMode();
-    const std::string expression = dialog.GetSymbolSetExpression();
-    if (m_insertionMode == InsertionMode::NewSheet) {
-        const CDocument* document = OpenWindowOfKind(kQuoteWindow, expression.c_str());
-        if (auto* sheet = document ? dynamic_cast<EQuoteView*>(document->Views().front()) : nullptr)
-            sheet->SetSheetTitle(dialog.GetIndustry());
-        return;
-    }
-    RequestSymbolList(expression, m_insertionMode);
-    if (m_insertionMode == InsertionMode::Replace) m_industry = dialog.GetIndustry();
+    EQuoteView* sheet = SheetForList(dialog.GetSymbolSetExpression());
+    if (sheet && sheet != this) return sheet->SetSheetTitle(dialog.GetIndustry());
+    if (sheet && m_insertionMode == InsertionMode::Replace) m_industry = dialog.GetIndustry();
 }
 
 void EQuoteView::OnOptionChains() {
@@ -93,12 +112,19 @@ void EQuoteView::OnOptionChains() {
     if (dialog.DoModal() != IDOK) return;
     m_listRequest = dialog.GetRequest();
     m_insertionMode = dialog.GetMode();
-    const std::string expression = m_listRequest.ToText();
     if (Globals().m_bDebug_RequestNewOptionChainAlways) ++Globals().m_nOptionRequestCounter;
-    if (m_insertionMode == InsertionMode::NewSheet)
-        OpenWindowOfKind(kQuoteWindow, expression.c_str());
-    else
-        RequestSymbolList(expression, m_insertionMode);
+    SheetForList(m_listRequest.ToText());
+}
+
+EQuoteView* EQuoteView::SheetForList(const std::string& expression) {
+    if (m_insertionMode == InsertionMode::Replace && m_rows.HasEntries()) {
+        const std::optional<InsertionMode> place = AskPlace(true);
+        if (!place) return nullptr;
+        m_insertionMode = *place;
+    }
+    if (m_insertionMode == InsertionMode::NewSheet) return OpenNewSheet(expression);
+    RequestSymbolList(expression, m_insertionMode);
+    return this;
 }
 
 void EQuoteView::RequestSymbolList(const std::string& expression, InsertionMode mode) {
@@ -120,9 +146,10 @@ void EQuoteView::FillFromSymbolSet() {
         AfxMessageBox("No symbols fitting your criteria were found.", MB_ICONASTERISK);
         return;
     }
-    if (m_insertionMode == InsertionMode::Insert)
+    if (m_insertionMode == InsertionMode::Insert) {
         m_rows.Insert(CursorLine(), std::move(rows));
-    else {
+        SetCursorLine(CursorLine());
+    } else {
         m_rows.Assign(std::move(rows));
         ResetView();
         if (!industry.empty()) SetSheetTitle(industry);

@@ -5,6 +5,7 @@
 #include "ravolt/quotes/FieldText.h"
 
 #include <algorithm>
+#include <map>
 
 QuoteRecord* SheetRows::QuoteAt(int line) const {
     QuoteRecord* row = At(line);
@@ -16,6 +17,14 @@ std::string SheetRows::Label(int line) const {
     if (!row) return "";
     if (row->Kind() == QuoteRowKind::Divider) return kDividerWord + (":" + row->GetComment());
     return row->IsQuote() ? row->GetExpr() : row->Label();
+}
+
+bool SheetRows::IsBlank() const {
+    return std::ranges::none_of(m_rows, [](const Row& row) { return row != nullptr; });
+}
+
+bool SheetRows::HasEntries() const {
+    return std::ranges::any_of(m_rows, [](const Row& row) { return row && row->IsQuote() && row->HasEntries(); });
 }
 
 SheetRows::Row SheetRows::Make(const std::string& text) {
@@ -77,6 +86,21 @@ void SheetRows::Assign(std::vector<Row> rows) {
     m_rows.clear();
     m_hasTotal = false;
     Insert(0, std::move(rows));
+}
+
+void SheetRows::KeepPositions(std::span<const Row> rows) const {
+    std::multimap<std::string, const QuoteRecord*> held; // a symbol may have several rows
+    for (const Row& row : m_rows)
+        if (row && row->GetPosition().IsHeld()) held.emplace(GetSymbolWithoutPrefix(row->GetExpr(true)), row.get());
+    for (const Row& row : rows) {
+        if (!row || !row->IsQuote()) continue;
+        const std::string symbol = row->GetExpr(true);
+        auto [found, end] = held.equal_range(GetSymbolWithoutPrefix(symbol));
+        while (found != end && !IsSameSymbol(found->second->GetExpr(true), symbol)) ++found;
+        if (found == end) continue;
+        row->SetPosition(found->second->GetPosition());
+        held.erase(found);
+    }
 }
 
 void SheetRows::Delete(int line) {

@@ -22,6 +22,8 @@ public:
     std::string Label(int line) const;    // the text from which Make makes such a row
     bool HasTotal() const { return m_hasTotal; }
     bool HasGroups() const { return m_hasGroups; } // subtotals or dividers
+    bool IsBlank() const;                          // nothing but empty lines
+    bool HasEntries() const;                       // positions or comments of symbols
 
     // From "Total", "Subtotal", "Divider:text" or a symbol, which has no quote yet. Null for an empty text.
     Row Make(const std::string& text);
@@ -32,6 +34,7 @@ public:
     bool Insert(int line, Row row);
     void Insert(int line, std::vector<Row> rows);
     void Assign(std::vector<Row> rows);
+    void KeepPositions(std::span<const Row> rows) const;             // rows that are to replace these get those of the same symbols
     std::vector<Row> TakeAll() { return std::exchange(m_rows, {}); } // Assign must follow
     void Delete(int line);
     void Move(int from, int to);

@@ -4,6 +4,7 @@
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/SymbolText.h"
 
 #include <algorithm>
 
@@ -61,7 +62,11 @@ bool HotListSource::IsHotListReady() {
 void HotListSource::RebuildHotListRows(SheetRows& rows, COLORREF warningGround) {
     std::vector<SheetRows::Row> old = rows.TakeAll(), listed;
     for (const HotListEntry& entry : m_wrapper.Passing()) {
-        const auto kept = std::ranges::find_if(old, [&](const auto& row) { return row && row->m_hotListSymbol == entry.symbol; });
+        const auto kept = std::ranges::find_if(old, [&](const auto& row) {
+            return row && row->IsQuote()
+                   && (row->m_hotListSymbol == entry.symbol
+                       || (row->m_hotListSymbol.empty() && IsSameSymbol(row->GetExpr(true), entry.symbol)));
+        });
         SheetRows::Row& row = listed.emplace_back(kept != old.end() ? std::move(*kept) : rows.Make(entry.symbol));
         row->m_hotListRank = int(listed.size());
         row->m_hotListSymbol = entry.symbol;
@@ -71,6 +76,11 @@ void HotListSource::RebuildHotListRows(SheetRows& rows, COLORREF warningGround) 
         const char* text = m_choice.filter.IsActive() ? " Filtered hot list contains no items" : " Hot list contains no items";
         RowColors& colors = listed.emplace_back(rows.MakeDivider(text))->m_colors;
         colors.back = colors.empty = warningGround;
+    }
+    for (SheetRows::Row& row : old) {
+        if (!row || !row->IsQuote() || !row->HasEntries()) continue;
+        row->m_hotListRank = 0;
+        listed.push_back(std::move(row));
     }
     rows.Assign(std::move(listed));
     m_serializer.Release();

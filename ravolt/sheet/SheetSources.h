@@ -21,7 +21,7 @@ public:
 
     bool HasNews() const { return m_state != State::Shown; }
     bool IsHotListReady();
-    void RebuildHotListRows(SheetRows& rows, COLORREF warningGround); // the rows of symbols that stay are kept
+    void RebuildHotListRows(SheetRows& rows, COLORREF warningGround); // keeps those of symbols that stay, and what the user has entered
 
     std::string Title() const { return m_list.IsOpen() ? m_list.Title() : m_choice.name; }
     std::string FilterDescription() const; // "" unless something is filtered
@@ -39,7 +39,8 @@ private:
     TopList m_list{[this] { OnChange(); }};
 };
 
-enum class InsertionMode { Replace, Insert, NewSheet }; // in the order of the dialogs' buttons
+enum class InsertionMode { Replace, Insert, NewSheet };
+constexpr const char* kInsertionTexts[] = {"Replace Current Quote Sheet", "Insert in Current Quote Sheet", "As New Quote Sheet"};
 
 // An industry's members or an option chain, fetched once.
 class SymbolSetSource final : private ISymbolSetSink {

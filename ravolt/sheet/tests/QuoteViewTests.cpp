@@ -92,6 +92,26 @@ TEST_F(Sheet, PastedListFillsALineForEachSymbol) {
     EXPECT_EQ(Labels(*sheet).back(), "WXYZ");
 }
 
+TEST(PastedSymbols, ComeOutOfListsAndTables) {
+    const struct {
+        std::vector<std::string> lines, symbols, leftOut;
+    } kCases[] = {
+        {{"AAPL, ORCL, INTC"}, {"AAPL", "ORCL", "INTC"}, {}},
+        {{"aapl;orcl,", "NYSE:F"}, {"aapl", "orcl", "NYSE:F"}, {}},
+        {{"IBM", "", "#Oil, gas", "XYZ AH"}, {"IBM", "", "#Oil, gas", "XYZ AH"}, {}},
+        {{"IBM\tINTERNATIONAL\t100", "F\tFORD\t200"}, {"IBM", "F"}, {"INTERNATIONAL", "100", "FORD", "200"}},
+        {{"1,\"Ford, Inc.\",F,NYSE", "2,Apple Inc.,AAPL,NYSE"}, {"F", "AAPL"}, {"1", "Ford, Inc.", "NYSE", "2", "Apple Inc.", "NYSE"}},
+        {{"Name\tSymbol", "IBM\tBIGBLU"}, {"BIGBLU"}, {"Name", "Symbol", "IBM"}},
+        {{"(IBM,XYZ), %ES;5e"}, {"(IBM,XYZ)", "%ES;5e"}, {}},
+        {{"100, 200"}, {}, {"100", "200"}},
+    };
+    for (const auto& [lines, symbols, leftOut] : kCases) {
+        const PastedSymbols pasted = ReadPastedSymbols(lines);
+        EXPECT_EQ(pasted.lines, symbols) << lines[0];
+        EXPECT_EQ(pasted.leftOut, leftOut) << lines[0];
+    }
+}
+
 TEST_F(Sheet, ConfirmingAnUnchangedSymbolKeepsItsRow) {
     Load(*sheet, {"IBM,mine"});
     Command(ID_EDIT_SYMBOL);
@@ -134,6 +154,44 @@ TEST_F(Sheet, NoSortTakesTheRowFromUnderTheEditor) {
     sheet->SendMessage(WM_KEYDOWN, VK_RETURN);
     EXPECT_THAT(Labels(*sheet), ElementsAre("B", "A"));
     EXPECT_EQ(Shown(*sheet, 1, Field::Comment), "z");
+}
+
+TEST_F(Sheet, TheChosenSymbolStaysChosenWhereverItIsSortedTo) {
+    Load(*sheet, {"A,1", "B,2", "C,3", "D,4"});
+    sheet->SetOrder({true, true, Field::Comment});
+    const auto change = [&](int line, const char* comment) {
+        sheet->Rows().At(line)->SetComment(Field::Comment, comment);
+        sheet->SortRows();
+    };
+    change(0, "5"); // nothing is chosen yet, so the first line stays so
+    EXPECT_EQ(sheet->CursorLine(), 0);
+    sheet->SetCurrentRow(1, false);
+    change(1, "9");
+    sheet->SendMessage(WM_KEYDOWN, VK_DELETE);
+    EXPECT_THAT(Labels(*sheet), ElementsAre("B", "D", "A"));
+}
+
+TEST_F(Sheet, WhatTheUserHasEnteredOutlivesItsSymbolAndItsList) {
+    const auto shares = [&](int line) { return Shown(*sheet, line, Field::Shares); };
+    const auto retype = [&](const char* text) {
+        sheet->SetCurrentRow(0, false);
+        Command(ID_EDIT_SYMBOL);
+        sheet->SetDlgItemText(500, text);
+        sheet->SendMessage(WM_KEYDOWN, VK_RETURN);
+    };
+    Load(*sheet, {"NYSE:F,mine", "GM"});
+    for (const int line : {0, 1}) sheet->Rows().At(line)->SetPosition({.shares = 100.0 + line, .basis = 1});
+    retype("f");
+    EXPECT_THAT(boxes, ElementsAre());
+    retype("FORD");
+    EXPECT_THAT(boxes, ElementsAre("Keep the position?"));
+    EXPECT_EQ(Labels(*sheet)[0] + shares(0) + Shown(*sheet, 0, Field::Comment), "FORD100mine");
+    retype("");
+    EXPECT_EQ(boxes.back(), "Delete the position in FORD?");
+
+    const std::string exported = WriteSymbolList(sheet->Rows(), SymbolList::WithTotals);
+    sheet->ImportSymbolFile(Write("own.sym", "Total\n" + exported), SymbolList::WithTotals);
+    EXPECT_EQ(shares(2), "101");
 }
 
 TEST_F(Sheet, RowsMoveAndDroppedTextsComeBetween) {

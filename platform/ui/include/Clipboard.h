@@ -1,0 +1,5 @@
+// What the user has copied last, in whatever program. Texts between the suite's own programs go over the bus.
+#pragma once
+#include <string>
+
+std::string GetCopiedText();

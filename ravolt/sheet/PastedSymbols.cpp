@@ -1,0 +1,97 @@
+#include "ravolt/sheet/PastedSymbols.h"
+
+#include "platform/core/include/Text.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+using Fields = std::vector<std::string>;
+
+// Spreads have commas inside their brackets, and the current contract of a future is written %ES;5e.
+Fields SplitFields(const std::string& line) {
+    Fields fields(1);
+    int depth = 0;
+    bool quoted = false;
+    for (const char c : line) {
+        std::string& field = fields.back();
+        const bool belongsToFuture = c == ';' && field.find('%') != std::string::npos && field.find(';') == std::string::npos;
+        depth += (c == '(') - (c == ')');
+        if (c == '"')
+            quoted = !quoted;
+        else if (quoted || depth > 0 || belongsToFuture || std::string_view(",;|\t").find(c) == std::string_view::npos)
+            field += c;
+        else
+            fields.emplace_back();
+    }
+    for (std::string& field : fields) field = Trim(field);
+    return fields;
+}
+
+bool HasDigit(const std::string& text) {
+    return std::ranges::any_of(text, [](char c) { return c >= '0' && c <= '9'; });
+}
+
+// By its form alone: names are longer or have small letters behind a capital, and numbers have no letters.
+bool LooksLikeSymbol(const std::string& text) {
+    constexpr size_t kLongestRoot = 6, kLongestEnding = 10, kOptionCode = 2;
+    const bool hasLetter = Lower(text) != Upper(text), oneCase = text == Upper(text) || text == Lower(text);
+    if (text.starts_with('%') || text.find('(') != std::string::npos) return hasLetter; // a current contract, a spread
+    if (!hasLetter || !oneCase || text.find_first_of("@?\"") != std::string::npos) return false;
+    const size_t colon = text.find(':'), start = colon == std::string::npos ? 0 : colon + 1, blank = text.find(' ', start);
+    const std::string root = text.substr(start, blank - start);
+    if (root.empty() || (root.size() > kLongestRoot && !HasDigit(root))) return false;
+    if (blank == std::string::npos) return true;
+    const std::string ending = text.substr(blank + 1); // of an option or a future
+    return ending.size() <= kLongestEnding && (HasDigit(ending) || ending.size() == kOptionCode || ending == "#F" || ending == "#f");
+}
+
+// One that may run over several lines. In a table, columns such as the exchange say the same again.
+bool IsList(std::span<const Fields> table, bool hasTabs) {
+    if (hasTabs && table.size() > 1) return false;
+    std::set<std::string> seen;
+    for (const Fields& fields : table)
+        for (const std::string& field : fields)
+            if (!field.empty() && (!LooksLikeSymbol(field) || !seen.insert(Upper(field)).second)) return false;
+    return true;
+}
+
+bool IsHeading(const std::string& text) { return Lower(text) == "symbol" || Lower(text) == "ticker"; }
+
+// The one that is headed so, else the first whose fields mostly look like symbols.
+size_t FindSymbolColumn(std::span<const Fields> table) {
+    const Fields& heads = table.front();
+    if (const auto heading = std::ranges::find_if(heads, IsHeading); heading != heads.end()) return size_t(heading - heads.begin());
+    const size_t columns = std::ranges::max(table, {}, &Fields::size).size();
+    for (size_t column = 0; column < columns; ++column) {
+        const auto symbols = std::ranges::count_if(table, [&](const Fields& f) { return column < f.size() && LooksLikeSymbol(f[column]); });
+        const auto filled = std::ranges::count_if(table, [&](const Fields& f) { return column < f.size() && !f[column].empty(); });
+        if (symbols > 0 && 2 * symbols >= filled) return column;
+    }
+    return 0;
+}
+
+} // namespace
+
+PastedSymbols ReadPastedSymbols(std::span<const std::string> lines) {
+    PastedSymbols pasted;
+    std::vector<Fields> table;
+    for (const std::string& line : lines) table.push_back(line.starts_with('#') ? Fields{Trim(line)} : SplitFields(line));
+    if (std::ranges::all_of(table, [](const Fields& fields) { return fields.size() == 1; })) {
+        for (const Fields& fields : table) pasted.lines.push_back(fields[0]);
+        return pasted;
+    }
+    const bool hasTabs = std::ranges::any_of(lines, [](const std::string& line) { return line.find('\t') != std::string::npos; });
+    const bool isList = IsList(table, hasTabs);
+    const size_t symbolColumn = isList ? 0 : FindSymbolColumn(table);
+    for (const Fields& fields : table)
+        for (size_t column = 0; column < fields.size(); ++column) {
+            const std::string& field = fields[column];
+            if (field.empty()) continue;
+            const bool taken = isList || (fields.size() == 1 && field.starts_with('#'))
+                               || (column == symbolColumn && LooksLikeSymbol(field) && !IsHeading(field));
+            (taken ? pasted.lines : pasted.leftOut).push_back(field);
+        }
+    return pasted;
+}

@@ -1,0 +1,13 @@
+// The symbols of a text that was copied in another program: a list with one on each line, one that is parted by commas, semicolons or tabs,
+// or a table with a column of them.
+#pragma once
+#include <span>
+#include <string>
+#include <vector>
+
+struct PastedSymbols {
+    std::vector<std::string> lines; // one for each row of the sheet: a symbol, "#divider", or nothing
+    std::vector<std::string> leftOut;
+};
+
+PastedSymbols ReadPastedSymbols(std::span<const std::string> lines);
