@@ -129,8 +129,8 @@ TEST_F(LiveLists, ASheetFollowsAFilteredListWithoutGoingBlank) {
     HotListChoice none = sheet.GetState().hotList;
     none.filter.price.minimum = 1e6;
     sheet.SetHotList(none);
-    ASSERT_TRUE(PumpFor(kPatience, [&] { return sheet.LineCount() > 0; }));
-    EXPECT_THAT(sheet.Cell(0, 0).text, testing::HasSubstr("Filtered hot list contains no items"));
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return sheet.Cell(0, 0).text.ends_with("Filtered hot list contains no items"); }));
+    EXPECT_EQ(sheet.LineCount(), 2); // the row with a comment stays
 }
 
 TEST_F(LiveLists, AnIndustryIsInsertedAtTheCursor) {
