@@ -4,9 +4,9 @@
 #include "platform/core/include/Services.h"
 #include "platform/qt.h"
 #include "platform/ui/dialogs/ToolkitDialog.h"
-#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/include/Wnd.h"
+#include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>

@@ -6,10 +6,10 @@
 #include "platform/core/loop/LoopApplication.h"
 #include "platform/qt.h"
 #include "platform/ui/app/MessageBoxes.h"
-#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/style/Style.h"
+#include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 

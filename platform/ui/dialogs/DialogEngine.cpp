@@ -3,9 +3,9 @@
 #include "platform/core/include/Services.h"
 #include "platform/ui/dialogs/DialogKeys.h"
 #include "platform/ui/dialogs/OwnerBlock.h"
-#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
 
 #include <QApplication>

@@ -1,7 +1,7 @@
 #include "platform/ui/dialogs/ToolkitDialog.h"
 
 #include "platform/ui/dialogs/OwnerBlock.h"
-#include "platform/ui/drive/Gallery.h"
+#include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 

@@ -5,9 +5,9 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/dialogs/DialogEngine.h"
 #include "platform/ui/drawing/ReadableCanvas.h"
-#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/drive/Screen.h"
 #include "platform/ui/include/TestDriver.h"
+#include "platform/ui/window/Gallery.h"
 
 namespace {
 

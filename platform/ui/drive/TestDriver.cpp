@@ -4,7 +4,6 @@
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
 #include "platform/ui/app/MessageBoxes.h"
-#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/Menu.h"
@@ -13,6 +12,7 @@
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/menus/MenuTables.h"
 #include "platform/ui/menus/MenuWidget.h"
+#include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QAbstractButton>

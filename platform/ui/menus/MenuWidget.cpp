@@ -2,10 +2,10 @@
 
 #include "platform/qt.h"
 #include "platform/ui/drawing/PixelImage.h"
-#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/GdiObjects.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/style/Colors.h"
+#include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
 
 #include <QActionGroup>

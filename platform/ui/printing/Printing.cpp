@@ -6,11 +6,11 @@
 #include "platform/core/include/Services.h"
 #include "platform/qt.h"
 #include "platform/ui/drawing/ToolkitDC.h"
-#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/printing/PreviewDialog.h"
 #include "platform/ui/printing/PrinterJobs.h"
+#include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/WindowPeer.h"
 

@@ -2,9 +2,9 @@
 
 #include "platform/core/include/Services.h"
 #include "platform/ui/dialogs/DialogEngine.h"
-#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/style/Colors.h"
+#include "platform/ui/window/Gallery.h"
 
 #include <algorithm>
 

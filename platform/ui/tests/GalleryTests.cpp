@@ -1,11 +1,11 @@
 #include "platform/core/include/Services.h"
-#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/PropertySheet.h"
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/window/Gallery.h"
 #include "tests/support/TestHome.h"
 
 #include <gmock/gmock.h>

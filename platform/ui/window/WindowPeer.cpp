@@ -2,8 +2,8 @@
 
 #include "platform/core/include/Bus.h"
 #include "platform/qt.h"
-#include "platform/ui/drive/Gallery.h"
 #include "platform/ui/include/Pictures.h"
+#include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/LayerMessages.h"
 

@@ -1,4 +1,4 @@
-#include "platform/ui/drive/Gallery.h"
+#include "platform/ui/window/Gallery.h"
 
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
