@@ -2,11 +2,11 @@
 
 #include "platform/qt.h"
 #include "platform/ui/bars/DockLayout.h"
-#include "platform/ui/frames/SurfacePainter.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/style/Style.h"
+#include "platform/ui/window/SurfacePainter.h"
 
 bool FloatingBar::Open(CFrameWnd& frame, CPoint screen) {
     if (!Create("AfxMiniDockFrame", m_bar.GetWindowText(), WS_POPUP, {screen, CSize{100, 60}}, &frame, 0, WS_EX_TOOLWINDOW)) return false;

@@ -2,11 +2,11 @@
 
 #include "platform/qt.h"
 #include "platform/ui/bars/DockLayout.h"
-#include "platform/ui/frames/SurfacePainter.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/ToolBar.h"
 #include "platform/ui/style/Colors.h"
+#include "platform/ui/window/SurfacePainter.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
 #include "platform/ui/include/StatusBar.h"
 
 #include "platform/qt.h"
-#include "platform/ui/frames/SurfacePainter.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/Tip.h"
 #include "platform/ui/style/Colors.h"
+#include "platform/ui/window/SurfacePainter.h"
 
 #include <algorithm>
 

@@ -1,13 +1,13 @@
 #include "platform/ui/window/NonClient.h"
 
 #include "platform/qt.h"
-#include "platform/ui/frames/SurfacePainter.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/style/Style.h"
 #include "platform/ui/window/FollowMouse.h"
 #include "platform/ui/window/LayerMessages.h"
+#include "platform/ui/window/SurfacePainter.h"
 
 #include <QTimer>
 
