@@ -5,7 +5,7 @@
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
-#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/dialogs/MessageBoxes.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/SnapshotFieldFilter.h"
 #include "ravolt/base/WindowKinds.h"

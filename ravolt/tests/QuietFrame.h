@@ -3,7 +3,7 @@
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
-#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/dialogs/MessageBoxes.h"
 #include "ravolt/app/RavoltApp.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/QView.h"

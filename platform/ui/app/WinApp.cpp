@@ -5,7 +5,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/loop/LoopApplication.h"
 #include "platform/qt.h"
-#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/dialogs/MessageBoxes.h"
 #include "platform/ui/include/Document.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/style/Style.h"

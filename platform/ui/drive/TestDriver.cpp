@@ -3,7 +3,7 @@
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
-#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/dialogs/MessageBoxes.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/Menu.h"

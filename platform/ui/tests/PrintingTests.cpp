@@ -2,7 +2,7 @@
 #include "platform/core/include/Registry.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
-#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/dialogs/MessageBoxes.h"
 #include "platform/ui/include/Document.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "ravolt/base/TableWriter.h"
 
-#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/dialogs/MessageBoxes.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 #include "ECommon/StreamData.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"
-#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/dialogs/MessageBoxes.h"
 #include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/FrameCalls.h"

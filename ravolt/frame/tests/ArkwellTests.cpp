@@ -3,7 +3,7 @@
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/SuiteFolder.h"
-#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/dialogs/MessageBoxes.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"

@@ -2,7 +2,7 @@
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
-#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/dialogs/MessageBoxes.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/sheet/SheetDialogs.h"
 #include "ravolt/sheet/tests/SheetSupport.h"

@@ -2,7 +2,7 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
-#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/dialogs/MessageBoxes.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/studies/StudyCommands.h"

@@ -1,5 +1,5 @@
 #include "platform/ui.h"
-#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/dialogs/MessageBoxes.h"
 #include "platform/ui/include/WebView.h"
 #include "platform/ui/tests/FileDialogAnswer.h"
 #include "platform/ui/window/WindowPeer.h"

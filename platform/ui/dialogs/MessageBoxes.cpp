@@ -1,4 +1,4 @@
-#include "platform/ui/app/MessageBoxes.h"
+#include "platform/ui/dialogs/MessageBoxes.h"
 
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Services.h"
