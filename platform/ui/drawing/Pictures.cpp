@@ -8,8 +8,6 @@
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Pointer.h"
 #include "platform/ui/style/Style.h"
-#include "platform/ui/window/PaintCycle.h"
-#include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
 #include <QBuffer>
@@ -144,26 +142,6 @@ int CImageList::Add(const CBitmap& strip) {
         m_images.emplace_back().SetImage(std::move(part));
     }
     return first;
-}
-
-CIcon* CWnd::SetIcon(CIcon* icon, BOOL big) {
-    if (!m_peer) return nullptr;
-    CIcon* old = std::exchange(m_peer->icons[big ? 1 : 0], icon);
-    if (m_peer->Widget() && !m_peer->parent)
-        m_peer->Widget()->setWindowIcon(icon && icon->bitmap.IsValid() ? QIcon(QPixmap::fromImage(icon->bitmap.Image()->Header().copy()))
-                                                                       : QIcon());
-    return old;
-}
-
-CBitmap CaptureWindow(CWnd& window, bool whole) {
-    CBitmap picture;
-    WindowPeer* peer = window.Peer();
-    if (!peer || !peer->Widget()) return picture;
-    PaintCycle::RunNow();
-    const QRect client = peer->ClientArea();
-    picture.SetImage(
-        ImageFrom(peer->Widget()->grab(whole ? peer->Widget()->rect() : client).toImage().convertToFormat(QImage::Format_RGB32)));
-    return picture;
 }
 
 bool SavePicture(const CBitmap& bitmap, const std::string& path, const std::string& format, int quality) {

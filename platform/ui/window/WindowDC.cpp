@@ -2,7 +2,6 @@
 #include "platform/qt.h"
 #include "platform/ui/drawing/DenseCanvas.h"
 #include "platform/ui/drawing/DrawState.h"
-#include "platform/ui/drawing/ToolkitDC.h"
 #include "platform/ui/window/PaintCycle.h"
 #include "platform/ui/window/SurfacePeer.h"
 
@@ -89,19 +88,3 @@ void CWnd::RedrawWindow() {
     UpdateWindow();
     for (CWnd* child : GetChildren()) child->RedrawWindow();
 }
-
-// ---- Over the toolkit's own
-
-CImageDC::CImageDC(std::shared_ptr<PixelImage> image) { m_state->canvas = CanvasOn(std::move(image)); }
-
-void DrawThroughDC(QPainter& painter, const QRect& area, COLORREF ground, const std::function<void(CDC&)>& draw) {
-    if (area.isEmpty()) return;
-    auto image = std::make_shared<PixelImage>();
-    image->Make({area.width(), area.height()}, WholeScale(painter.device()->devicePixelRatioF()), ToPixel(ground));
-    CImageDC dc(image);
-    draw(dc);
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawImage(area.topLeft(), image->Header());
-}
-
-QFont ToolkitFont(const CFont& font) { return font.Face()->font; }
