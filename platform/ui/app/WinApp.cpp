@@ -84,13 +84,20 @@ void CWinApp::DoWaitCursor(int change) {
         QApplication::restoreOverrideCursor();
 }
 
+static void TellNewColors() {
+    std::vector<HWND> windows;
+    for (QWidget* widget : QApplication::allWidgets())
+        if (WindowPeer* peer = WindowPeer::Of(widget); peer && peer->Widget() == widget) windows.push_back(peer->Handle());
+    for (HWND window : windows) ::SendMessage(window, WM_SYSCOLORCHANGE);
+}
+
 void ServeForeignWindows(); // WndPlace.cpp
 
 struct CWindowApplication::Impl {
     Impl(int argc, char** argv) : count(argc), application((Prepare(argc, argv), count), argv) {
         application.setQuitOnLastWindowClosed(false);
         gallery::SetUpScreen();
-        SetUpLook();
+        SetUpLook(TellNewColors);
         StartInput();
         ServeForeignWindows();
         StartMessageBoxes();

@@ -1,8 +1,6 @@
 // Palette and font of the application, and how they follow the desktop.
-#include "platform/ui/include/Wnd.h"
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/style/Style.h"
-#include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
 #include <QDBusConnection>
@@ -51,16 +49,14 @@ static QPalette Complete(QPalette p) {
 }
 
 static bool s_changing = false;
+static void (*s_tellWindows)() = nullptr;
 
 static void Apply(const QPalette& palette) {
     s_changing = true;
     QApplication::setPalette(Complete(palette));
     QToolTip::setPalette(QApplication::palette());
     s_changing = false;
-    std::vector<HWND> windows;
-    for (QWidget* widget : QApplication::allWidgets())
-        if (WindowPeer* peer = WindowPeer::Of(widget); peer && peer->Widget() == widget) windows.push_back(peer->Handle());
-    for (HWND window : windows) ::SendMessage(window, WM_SYSCOLORCHANGE);
+    if (s_tellWindows) s_tellWindows();
 }
 
 void UsePalette(bool dark) { Apply(FixedPalette(dark)); }
@@ -123,7 +119,8 @@ QFont InterfaceFont(int pixels, bool bold) {
     return font;
 }
 
-void SetUpLook() {
+void SetUpLook(void (*tellWindows)()) {
+    s_tellWindows = tellWindows;
     SetUpDensity();
     QApplication::setStyle(new SuiteStyle);
     QApplication::setFont(InterfaceFont());

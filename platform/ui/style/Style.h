@@ -22,8 +22,10 @@ public:
     QPixmap standardPixmap(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const override;
 };
 
-void SetUpDensity();        // before the first window
-void SetUpLook();           // style, palette and font of the application; follows the desktop from then on
+void SetUpDensity(); // before the first window
+// Style, palette and font of the application. They follow the desktop from then on, and `tellWindows` is called after each change of
+// colours.
+void SetUpLook(void (*tellWindows)());
 void UsePalette(bool dark); // the fixed one, light or dark
 bool UsesFixedColors();     // without a display, while driven from outside, or when RAVOLT_LOOK says light or dark
 
