@@ -2,6 +2,7 @@
 
 #include "platform/core/bus/BusServer.h"
 #include "platform/core/include/Crash.h"
+#include "platform/core/loop/LoopApplication.h"
 #include "platform/core/loop/WindowTable.h"
 
 #include <algorithm>
@@ -21,7 +22,10 @@ struct State {
         return std::find_if(windows.begin(), windows.end(), [=](const TopLevelWindow& w) { return w.window == window; });
     }
     BusServer& Server() {
-        if (!server) server = std::make_unique<BusServer>();
+        if (!server) {
+            SetLoopEndCall(Published::End);
+            server = std::make_unique<BusServer>();
+        }
         return *server;
     }
 };

@@ -1,7 +1,6 @@
 // The GUI thread's loop is the toolkit's. A helper object brings it round to the thread's line of messages.
 #include "platform/core/loop/LoopApplication.h"
 
-#include "platform/core/bus/Published.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/loop/Listeners.h"
 #include "platform/core/loop/ThreadLine.h"
@@ -15,6 +14,7 @@
 #include <QTimer>
 
 #include <algorithm>
+#include <atomic>
 #include <clocale>
 
 using std::chrono::steady_clock;
@@ -206,8 +206,11 @@ void StartGuiLoop() {
     s_loop = new GuiLoop(ThreadLine::Current()); // also lets the waits of this thread serve it
 }
 
+static std::atomic<void (*)()> s_endCall = nullptr;
+void SetLoopEndCall(void (*call)()) { s_endCall = call; }
+
 void EndGuiLoop() {
-    Published::End();
+    if (const auto call = s_endCall.load()) call();
     delete std::exchange(s_loop, nullptr);
     ThreadLine::Gui().DropAll();
 }

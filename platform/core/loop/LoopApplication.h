@@ -17,9 +17,10 @@ private:
     bool m_swallowed = false;
 };
 
-void StartGuiLoop(); // from now on the toolkit's loop of this thread serves its messages and timers
-void EndGuiLoop();   // what is still in line is dropped
-bool IsLoopIdle();   // nothing posted, sent or pending in the toolkit's queues
+void StartGuiLoop();                 // from now on the toolkit's loop of this thread serves its messages and timers
+void EndGuiLoop();                   // what is still in line is dropped
+void SetLoopEndCall(void (*call)()); // for the bus, which must end while the loop still answers its thread
+bool IsLoopIdle();                   // nothing posted, sent or pending in the toolkit's queues
 void ReportHandlerException();
 
 template <class Toolkit> class LoopApplication : public Toolkit {

@@ -1,7 +1,5 @@
 #include "platform/core/include/MsgWnd.h"
 
-#include "platform/core/bus/Foreign.h"
-#include "platform/core/bus/Published.h"
 #include "platform/core/loop/ThreadLine.h"
 #include "platform/core/loop/WindowTable.h"
 
@@ -71,26 +69,6 @@ BOOL CMsgWnd::KillTimer(UINT id) {
     return BOOL(OnThreadOf(m_hWnd, [&](ThreadLine& line) { return line.KillTimer(m_hWnd, id); }));
 }
 
-LRESULT SendMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    ThreadLine* line = WindowTable::LineOf(window);
-    if (!line) return window ? Foreign::Send(window, message, wParam, lParam) : 0;
-    if (!line->IsCurrent()) return line->SendAndWait({window, message, wParam, lParam, {}, {}});
-    CMsgWnd* target = WindowTable::Find(window, *line);
-    return target ? target->CallWindowProc(message, wParam, lParam) : 0;
-}
-
-BOOL PostMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, std::function<void(LPARAM)> drop) {
-    if (ThreadLine* line = WindowTable::LineOf(window)) {
-        ThreadLine::Posted posted{window, message, wParam, lParam, {}};
-        if (drop) posted.extra.reset(new ThreadLine::Extra{std::move(drop), {}});
-        return line->Post(std::move(posted));
-    }
-    if (window && Foreign::Post(window, message, wParam, lParam)) return TRUE;
-    if (drop) drop(lParam);
-    return FALSE;
-}
-
-BOOL IsWindow(HWND window) { return window && (WindowTable::LineOf(window) || Foreign::IsAlive(window)); }
 CMsgWnd* FromHandle(HWND window) { return WindowTable::Find(window, ThreadLine::Current()); }
 
 HWND NewWindowHandle(CMsgWnd* window, const std::string& windowClass, const std::string& title) {
@@ -186,8 +164,3 @@ void PostFunction(std::function<void()> function) {
 }
 
 bool IsGuiThread() { return ThreadLine::Gui().IsCurrent(); }
-
-bool IsHungWindow(HWND window) {
-    ThreadLine* line = WindowTable::LineOf(window);
-    return line && Published::IsVisible(window) && line->IsHung();
-}
