@@ -1,7 +1,7 @@
 #include "client/bridge/HistoryAnswer.h"
 
+#include "client/bridge/AdapterSession.h"
 #include "client/bridge/MyQuoteListener.h"
-#include "client/session/KwoMain.h"
 #include "client/transport/RTOpTrade.h"
 
 HistoryAnswer::HistoryAnswer(SessionServices& session, const EdbRequest& request) : m_session(session) {
@@ -46,7 +46,7 @@ void SendLiveTicks(OpId op, ServerKey key, const std::vector<ETrade>& ticks) {
     answer.dwTimeZ = store.GetLastETime();
     answer.nItems = uint32_t(ticks.size());
     answer.payload = payload;
-    KwoMain::Instance().ReceiveLocal(answer);
+    TheSession().ReceiveLocal(answer);
 }
 
 void TellChange(ServerKey key, bool delayed, ETime from) {
@@ -56,5 +56,5 @@ void TellChange(ServerKey key, bool delayed, ETime from) {
     message.delayed = delayed;
     message.key = key;
     message.data = {reinterpret_cast<const uint8_t*>(&value), sizeof value};
-    KwoMain::Instance().ReceiveLocal(message);
+    TheSession().ReceiveLocal(message);
 }

@@ -1,9 +1,11 @@
 // Requests of the in-process server for history and live updates: which adapter serves them. Its key tells which requests share one.
+#include "client/bridge/AdapterSession.h"
 #include "client/bridge/HistoryAnswer.h"
 #include "client/bridge/MyBarListener.h"
 #include "client/bridge/MyTicSetListener.h"
 #include "client/refdata/RefData.h"
-#include "client/session/KwoMain.h"
+#include "client/transport/EServer.h"
+#include "client/transport/Messages.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Text.h"
 
@@ -41,7 +43,7 @@ void ServeHistory(EServer&, std::span<const uint8_t> packet) {
     if (!request.eaServerSymbol) request.eaServerSymbol = keys.AddZentrikAtom(request.symbol.c_str(), 0);
     const char* internal = keys.GetSymbol(request.eaServerSymbol);
     const bool isSymbol = internal && internal[0] && internal[1] && E_ASSERT(*internal != '=');
-    if (!isSymbol || !ServeKind(request, internal)) const HistoryAnswer nothing(KwoMain::Instance(), request);
+    if (!isSymbol || !ServeKind(request, internal)) const HistoryAnswer nothing(TheSession(), request);
 }
 
 const RequestHandler s_history(KWOMSG_EDBDATA_ZENTRIK, ServeHistory);

@@ -1,8 +1,10 @@
 // Requests of the in-process server for lists: option chains, futures, industry groups.
 #include "ECommon/Globals.h"
+#include "client/bridge/AdapterSession.h"
 #include "client/bridge/MyChainListener.h"
 #include "client/refdata/Symbology.h"
-#include "client/session/KwoMain.h"
+#include "client/transport/EServer.h"
+#include "client/transport/Messages.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
@@ -26,7 +28,7 @@ void ServeChain(const SymbolListRequest& request) {
 // A group's number names its file in the folder of industry groups.
 void ServeIndustryGroup(const SymbolListRequest& request) {
     std::vector<std::string> symbols;
-    std::string name = KwoMain::Instance().GetIndustryGroupName(ParseInt(request.argument)), text;
+    std::string name = TheSession().GetIndustryGroupName(ParseInt(request.argument)), text;
     std::erase_if(name, [](char c) { return c == '/' || c == '\\'; });
     std::replace(name.begin(), name.end(), ',', '_');
     if (!name.empty() && ReadWholeFile(PathJoin(Globals().m_sIndustryGroupsPath, name + ".txt"), text))
@@ -60,7 +62,7 @@ void SendSymbolList(uint8_t setType, OpId op, const std::vector<std::string>& sy
     answer.pOperator = op;
     size_t size = 0;
     const auto send = [&] {
-        if (!answer.symbols.empty()) KwoMain::Instance().ReceiveLocal(answer);
+        if (!answer.symbols.empty()) TheSession().ReceiveLocal(answer);
         answer.symbols.clear();
         size = 0;
     };
@@ -71,5 +73,5 @@ void SendSymbolList(uint8_t setType, OpId op, const std::vector<std::string>& sy
     }
     send();
     answer.closing = 1;
-    KwoMain::Instance().ReceiveLocal(answer);
+    TheSession().ReceiveLocal(answer);
 }

@@ -2,10 +2,10 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
+#include "client/bridge/AdapterSession.h"
 #include "client/operators/CustomPriceTypeOperator.h"
 #include "client/operators/bars/BarOptions.h"
 #include "client/refdata/MarketTime.h"
-#include "client/session/KwoMain.h"
 #include "client/transport/ESummaryArray.h"
 #include "client/transport/RTOpTrade.h"
 #include "quillmod/include/Quillmod.h"
@@ -76,7 +76,7 @@ void MyBarListener::AnswerWaiting() {
     if (!priceType) return; // soon; the timer comes back
     Touch();
     for (const EdbRequest& request : std::exchange(m_waiting, {})) {
-        HistoryAnswer answer(KwoMain::Instance(), request);
+        HistoryAnswer answer(TheSession(), request);
         m_delayed = request.yDelayed;
         if (!m_set) continue;
         const IAutoLock lock(m_set);

@@ -1,8 +1,8 @@
 #include "client/bridge/MyChainListener.h"
 
 #include "ECommon/Globals.h"
+#include "client/bridge/AdapterSession.h"
 #include "client/refdata/RefData.h"
-#include "client/session/KwoMain.h"
 #include "client/transport/Messages.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
@@ -26,7 +26,7 @@ int KindOf(uint8_t setType) {
 
 int Today() {
     int year, month, day;
-    KwoMain::Instance().GetServerETime().GetYMD(year, month, day);
+    TheSession().GetServerETime().GetYMD(year, month, day);
     return year * 10000 + month * 100 + day;
 }
 

@@ -1,8 +1,8 @@
 #include "client/bridge/MyListenerMap.h"
 
 #include "ECommon/Globals.h"
+#include "client/bridge/AdapterSession.h"
 #include "client/operators/OperatorMgr.h"
-#include "client/session/KwoMain.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
@@ -26,7 +26,7 @@ MyListener::MyListener(std::string symbol, ServerKey key, OpId op, std::string d
 void MyListener::Touch() { m_lastActivity = uint32_t(ClockMs()); }
 
 void MyListener::Dump(std::vector<std::string>& lines) const {
-    const OperatorMgr* operators = KwoMain::Instance().FindOperatorMgr();
+    const OperatorMgr* operators = TheSession().FindOperatorMgr();
     lines.push_back(Format("%s: symbol %s, key %08X, %s, %s", m_keyText, m_symbol, m_serverKey,
                            operators ? operators->DescribeOperator(m_operator) : "", IsSubscribed() ? "subscribed" : "idle"));
     lines.insert(lines.end(), m_description.begin(), m_description.end());
@@ -86,7 +86,7 @@ void ListenerMap::Clear() {
 
 void ListenerMap::OnTimer(uint32_t clock) {
     m_removed.clear();
-    const OperatorMgr* operators = KwoMain::Instance().FindOperatorMgr();
+    const OperatorMgr* operators = TheSession().FindOperatorMgr();
     ForEach([&](MyListener& listener) {
         const bool orphan = listener.GetOperator() && operators && !operators->IsOperator(listener.GetOperator());
         if (orphan || (!listener.IsSubscribed() && listener.IsIdle(clock)))

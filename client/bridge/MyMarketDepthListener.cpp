@@ -1,11 +1,12 @@
 #include "client/bridge/MyMarketDepthListener.h"
 
 #include "ECommon/Globals.h"
+#include "client/bridge/AdapterSession.h"
 #include "client/bridge/MyQuoteListener.h"
 #include "client/operators/CustomPriceTypeOperator.h"
 #include "client/refdata/MarketTime.h"
 #include "client/refdata/RefData.h"
-#include "client/session/KwoMain.h"
+#include "client/transport/EServer.h"
 #include "client/transport/Messages.h"
 #include "client/transport/TradeCompression.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
@@ -139,7 +140,7 @@ void MyMarketDepthListener::AddRow(const IMarketDepthData& row, bool bid, uint8_
     if (!number) {
         const std::string_view shown = row.GetMarketMaker();
         const std::string name(shown.substr(0, std::min(kNameLength, shown.find(' ')))); // of "1 - 5" the level is left
-        number = KwoMain::Instance().GetMarketMakerId(name.c_str()) | uint32_t(std::hash<std::string>()(key)) << kMakerBits;
+        number = TheSession().GetMarketMakerId(name.c_str()) | uint32_t(std::hash<std::string>()(key)) << kMakerBits;
         while (m_sent.contains(number) || rows.contains(number)) number += 1u << kMakerBits;
     }
     ETrade record;
@@ -170,17 +171,17 @@ void MyMarketDepthListener::SendBook() const {
     answer.key = m_serverKey;
     answer.part = kFirstPart;
     answer.trades = records;
-    KwoMain::Instance().ReceiveLocal(answer);
+    TheSession().ReceiveLocal(answer);
     answer.part = kLastPart;
     answer.trades = {};
-    KwoMain::Instance().ReceiveLocal(answer);
+    TheSession().ReceiveLocal(answer);
 }
 
 void MyMarketDepthListener::SendRow(const ETrade& row) const {
     DepthUpdate update;
     update.pOperator = m_operator;
     update.row = row;
-    KwoMain::Instance().ReceiveLocal(update);
+    TheSession().ReceiveLocal(update);
 }
 
 MyListenerMap<MyMarketDepthListener>& MarketDepthListeners() {

@@ -2,11 +2,11 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
+#include "client/bridge/AdapterSession.h"
 #include "client/bridge/SessionText.h"
 #include "client/operators/OperatorMgr.h"
 #include "client/refdata/RefData.h"
 #include "client/refdata/Symbology.h"
-#include "client/session/KwoMain.h"
 #include "platform/core/include/Clock.h"
 #include "quillmod/include/Errors.h"
 #include "quillmod/include/IMarketInfo.h"
@@ -30,7 +30,7 @@ uint16_t CurrencyOf(uint16_t exchange) {
 } // namespace
 
 MyQuoteListener::MyQuoteListener(const std::string& requested, ServerKey key, const std::string& description)
-    : MyListener(requested, key, 0, description), m_reader(KwoMain::Instance()) {}
+    : MyListener(requested, key, 0, description), m_reader(TheSession()) {}
 
 MyQuoteListener::~MyQuoteListener() { Unsubscribe(); }
 
@@ -66,7 +66,7 @@ std::optional<uint8_t> MyQuoteListener::GetPriceType() const {
     uint8_t type = kPriceDecimal4;
     const bool isKnown = m_quote && GetQuotePriceType(*m_quote, type);
     if (!isKnown && !m_refusedAt && uint32_t(ClockMs()) - m_subscribed < kRecordPatienceMs) return {};
-    return type == kPriceDecimal4 && KwoMain::Instance().GetParam(Param::ConvertPrices) ? uint8_t(kPriceDecimal2) : type;
+    return type == kPriceDecimal4 && TheSession().GetParam(Param::ConvertPrices) ? uint8_t(kPriceDecimal2) : type;
 }
 
 bool MyQuoteListener::IsRefused() const {
@@ -119,9 +119,7 @@ void MyQuoteListener::OnQuoteUpdate(IQuote* quote) {
     SendRecords();
 }
 
-bool MyQuoteListener::IsWanted(int list) const {
-    return m_followedAt || KwoMain::Instance().Notifications(list).Get(m_serverKey) != nullptr;
-}
+bool MyQuoteListener::IsWanted(int list) const { return m_followedAt || TheSession().IsWanted(m_serverKey, list); }
 
 void MyQuoteListener::ReadQuote(const IQuote& quote) {
     SummaryChanges changed;
@@ -136,7 +134,7 @@ void MyQuoteListener::SendRecords() {
         message.trade = record;
         for (const int list : {kRealTimeList, kDelayedList}) {
             message.m_bDelayed = list == kDelayedList;
-            if (IsWanted(list)) KwoMain::Instance().ReceiveLocal(message);
+            if (IsWanted(list)) TheSession().ReceiveLocal(message);
         }
     }
 }
@@ -145,7 +143,7 @@ void MyQuoteListener::AnswerSnapshots() {
     if (m_snapshots.empty() || !m_quote || !m_info.found) return;
     Follow();
     constexpr uint8_t kFirstParts = kPricePart | kTurnoverPart | kCompanyPart | kStatePart;
-    const OperatorMgr* operators = KwoMain::Instance().FindOperatorMgr();
+    const OperatorMgr* operators = TheSession().FindOperatorMgr();
     for (std::unique_ptr<QSubscriber>& subscriber : std::exchange(m_snapshots, {})) {
         if (!operators || !operators->IsOperator(subscriber->m_pOperator)) continue;
         SnapshotAnswer answer;
@@ -158,7 +156,7 @@ void MyQuoteListener::AnswerSnapshots() {
         m_summary.Save(out, answer.yChunk);
         const std::vector<uint8_t> summary = out.Release();
         answer.summary = summary;
-        KwoMain::Instance().ReceiveLocal(answer);
+        TheSession().ReceiveLocal(answer);
         m_answered.push_back(std::move(subscriber));
     }
 }
@@ -203,7 +201,7 @@ void MyQuoteListener::AnswerSymbolInfo() {
         SymbolInfoAnswer answer = m_info;
         answer.requested = subscriber->requested;
         answer.sessions = m_sessions;
-        KwoMain::Instance().ReceiveLocal(answer);
+        TheSession().ReceiveLocal(answer);
     }
 }
 
@@ -211,7 +209,7 @@ void MyQuoteListener::AnswerNotFound() {
     while (const std::unique_ptr<QSubscriber> subscriber = m_symbolInfo.PopFront()) {
         SymbolInfoAnswer answer;
         answer.requested = subscriber->requested;
-        KwoMain::Instance().ReceiveLocal(answer);
+        TheSession().ReceiveLocal(answer);
     }
 }
 

@@ -1,9 +1,9 @@
 #include "client/bridge/MyTicSetListener.h"
 
 #include "ECommon/Globals.h"
+#include "client/bridge/AdapterSession.h"
 #include "client/bridge/HistoryAnswer.h"
 #include "client/refdata/MarketTime.h"
-#include "client/session/KwoMain.h"
 #include "client/transport/RTOpTrade.h"
 #include "quillmod/include/Quillmod.h"
 
@@ -42,7 +42,7 @@ void MyTicSetListener::Subscribe() {
         from = std::min(from, request.etFirst);
         to = to == ETime() || request.etLast == ETime() ? ETime() : std::max(to, request.etLast);
     }
-    if (from == ETime()) from = KwoMain::Instance().GetServerETime() - ETime::kDay;
+    if (from == ETime()) from = TheSession().GetServerETime() - ETime::kDay;
     const bool isLate = m_set && m_to != ETime() && (to == ETime() || to > m_to); // a set cannot grow at that end
     if (!m_set || isLate) return Open(m_set ? std::min(from, m_from) : from, to);
     if (!m_set->IsComplete()) return;
@@ -125,7 +125,7 @@ void MyTicSetListener::AnswerWaiting() {
 }
 
 void MyTicSetListener::Answer(const EdbRequest& request, uint8_t priceType) {
-    HistoryAnswer answer(KwoMain::Instance(), request);
+    HistoryAnswer answer(TheSession(), request);
     m_delayed = request.yDelayed;
     if (!m_set) return;
     std::vector<ETrade> ticks, records;

@@ -1,9 +1,12 @@
 // Requests of the in-process server that quote adapters answer, and their way over the host's queue to the GUI thread.
+#include "client/bridge/AdapterSession.h"
 #include "client/bridge/MyQuoteListener.h"
 #include "client/bridge/WorkItems.h"
+#include "client/include/ArkwellClient.h"
 #include "client/refdata/RefData.h"
 #include "client/refdata/Symbology.h"
-#include "client/session/KwoMain.h"
+#include "client/transport/EClientThread.h"
+#include "client/transport/Messages.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 
 namespace {
@@ -30,7 +33,7 @@ void ServeSymbolInfo(EServer&, std::span<const uint8_t> packet) {
     subscriber->m_eaServerSymbol = listener->GetServerKey();
     subscriber->m_szCreationEvent = "SymbolInfo";
     subscriber->requested = requested;
-    KwoMain::Instance().PostItem(kItemSymbolInfo, intptr_t(subscriber.release()));
+    TheSession().PostItem(kItemSymbolInfo, intptr_t(subscriber.release()));
 }
 
 void ServeSnapshot(EServer&, std::span<const uint8_t> packet) {
@@ -52,7 +55,7 @@ void ServeSnapshot(EServer&, std::span<const uint8_t> packet) {
 void ServeHalt(EServer&, std::span<const uint8_t> packet) {
     HaltRequest request;
     if (!E_ASSERT(packet.size() == 6) || !request.Read(packet) || !request.key) return;
-    const auto isWanted = [&](int list) { return KwoMain::Instance().Notifications(list).Get(request.key) != nullptr; };
+    const auto isWanted = [&](int list) { return TheSession().IsWanted(request.key, list); };
     if (request.kind != kDepthList && (isWanted(kRealTimeList) || isWanted(kDelayedList))) return;
     for (ListenerMap* map : ListenerMap::All()) map->Halt(request.key, request.kind);
 }
@@ -80,7 +83,7 @@ void AskSymbolInfo(std::unique_ptr<QSubscriber> subscriber) {
 
 } // namespace
 
-void HandleWorkItem(KwoMain& session, uintptr_t code, uintptr_t data) {
+void HandleWorkItem(EClientThread& session, uintptr_t code, uintptr_t data) {
     switch (code) {
     case kItemSymbolInfo: return AskSymbolInfo(std::unique_ptr<QSubscriber>(reinterpret_cast<QSubscriber*>(data)));
     case kItemSubscribeAnew:

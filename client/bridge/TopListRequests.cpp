@@ -1,6 +1,8 @@
 #include "client/bridge/TopListRequests.h"
 
-#include "client/session/KwoMain.h"
+#include "client/bridge/AdapterSession.h"
+#include "client/transport/EServer.h"
+#include "client/transport/Messages.h"
 #include "client/web/WebData.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Bytes.h"
@@ -53,7 +55,7 @@ const RequestHandler s_topLists(KWOMSG_TOPNLIST_ZENTRIK, ServeTopList);
 void SendTopList(int list, const std::vector<MyHotlistMgr::Row>& rows) {
     std::vector<std::string> texts;
     for (const auto& row : rows) texts.insert(texts.end(), {row.symbol, row.value});
-    KwoMain& session = KwoMain::Instance();
+    AdapterSession& session = TheSession();
     session.RunOnGuiThread([&session, list, texts] { // where the server's time is known
         const auto packet = ListPacket(KWOMSG_TOPNLIST_ZENTRIK, uint8_t(list), session.GetServerETime(), texts, 2, kLargestList);
         session.ReceiveLocal(std::span<const uint8_t>(packet));

@@ -2,6 +2,6 @@
 #pragma once
 #include <cstdint>
 
-class KwoMain;
+class EClientThread;
 
-void HandleWorkItem(KwoMain& session, uintptr_t code, uintptr_t data);
+void HandleWorkItem(EClientThread& session, uintptr_t code, uintptr_t data);

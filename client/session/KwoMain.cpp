@@ -29,6 +29,7 @@ static std::deque<KwoMain>& Sessions() {
 }
 
 KwoMain& KwoMain::Instance() { return Sessions().back(); }
+AdapterSession& TheSession() { return KwoMain::Instance(); }
 
 void KwoMain::FollowShutdown() {
     if (!Instance().m_hasEnded) return;

@@ -1,7 +1,7 @@
 // The session behind the facade. It connects the parts below and answers operators and adapters.
 #pragma once
+#include "client/bridge/AdapterSession.h"
 #include "client/operators/MySymbolEventLog.h"
-#include "client/operators/SessionServices.h"
 #include "client/session/DataFiles.h"
 #include "client/session/HostLink.h"
 #include "client/session/MsgNotifList.h"
@@ -19,7 +19,7 @@
 
 class CGlobals;
 
-class KwoMain : public EClientThread, public SessionServices {
+class KwoMain : public EClientThread, public AdapterSession {
 public:
     static KwoMain& Instance();   // made by the first call
     static void FollowShutdown(); // a session that has ended makes room for another
@@ -47,7 +47,6 @@ public:
     SymbolBook& Symbols() { return m_symbols; }
     Requests& GetRequests() { return m_requests; }
     MsgNotifList& Notifications(int list) { return m_notifications[size_t(list)]; }
-    OperatorMgr* FindOperatorMgr() { return m_operators.get(); } // null before the first connection and after Shutdown
 
     // Sets whose operator is bound later, between parameters Param::DeferSnapshots and Param::EndDeferral and for a while after
     SnapshotSet* CreateDeferredSnapshotSet(const char* symbol);
@@ -61,6 +60,10 @@ public:
 
     // Data that a message brings
     void DeliverTrade(ServerKey key, uint8_t type, const void* data, uint32_t length, int list);
+
+    // AdapterSession
+    OperatorMgr* FindOperatorMgr() override { return m_operators.get(); }
+    bool IsWanted(ServerKey key, int list) const override { return m_notifications[size_t(list)].Get(key) != nullptr; }
 
     // SessionServices
     OperatorMgr& GetOperatorMgr() override { return *m_operators; }
