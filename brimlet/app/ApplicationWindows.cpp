@@ -2,7 +2,7 @@
 #include "brimlet/app/ChildFrame.h"
 #include "brimlet/app/GlimberApplication.h"
 #include "brimlet/app/MainFrame.h"
-#include "brimlet/app/commands.h"
+#include "brimlet/base/commands.h"
 #include "brimlet/dialogs/AboutDialog.h"
 #include "brimlet/dialogs/SettingsPage.h"
 #include "brimlet/documents/GlimberDocManager.h"

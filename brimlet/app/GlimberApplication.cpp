@@ -1,8 +1,8 @@
 #include "brimlet/app/GlimberApplication.h"
 
-#include "brimlet/app/commands.h"
 #include "brimlet/automation/AutomationServer.h"
 #include "brimlet/automation/Classes.h"
+#include "brimlet/base/commands.h"
 #include "brimlet/documents/GlimberDocManager.h"
 #include "outside/marketline/Dialer.h"
 #include "outside/symbolsearch/symbolsearch.h"
@@ -51,8 +51,6 @@ std::string AimedAtMarket(const std::string& address) {
 }
 
 } // namespace
-
-CGlimberApplication* GlimberApp() { return dynamic_cast<CGlimberApplication*>(AfxGetApp()); }
 
 CGlimberApplication::CGlimberApplication() : CWinApp(kProductName) { m_pDocManager = std::make_unique<CGlimberDocManager>(); }
 CGlimberApplication::~CGlimberApplication() = default;

@@ -1,15 +1,11 @@
 // The news program: its start and end, the news library, the pop-up, and the commands that need no window.
 #pragma once
-#include "brimlet/app/Settings.h"
-#include "outside/mardrel/mardrel.h"
-#include "platform/ui/include/WinApp.h"
+#include "brimlet/base/NewsProgram.h"
 
 class AutomationServer;
 class CAlertPopup;
-class CGlimberDocManager;
-class CView;
 
-class CGlimberApplication : public CWinApp {
+class CGlimberApplication : public CWinApp, public NewsProgram {
 public:
     CGlimberApplication();
     ~CGlimberApplication() override;
@@ -18,18 +14,17 @@ public:
     bool Start(const std::vector<std::string>& arguments); // false: the program ends
     int ExitInstance() override;
 
-    NewsServer* Server() const { return m_server.get(); } // null when the library could not be loaded
-    CGlimberDocManager& Documents() const;
-    bool IsUserInControl() const; // false while it runs for other programs only
+    NewsServer* Server() const override { return m_server.get(); }
+    CGlimberDocManager& Documents() const override;
+    bool IsUserInControl() const override;
+    void BroadcastSettingChange(SettingId id) override;
+    bool LookupSymbols(std::string& symbols) override;
+    void ShowAlert(CView& list, NewsCursor& headlines) override;
+    void ForgetAlertView(CView& list) override;
 
     // The main frame asks this when the user closes it. True: objects of other programs keep the program alive, so the user's windows
     // are closed and the frame is hidden, unless he has cancelled. False: the frame closes as usual.
     bool CloseForUserOnly();
-
-    void BroadcastSettingChange(SettingId id);
-    bool LookupSymbols(std::string& symbols); // true: the text is now what the user has picked, parted by commas
-    void ShowAlert(CView& list, NewsCursor& headlines);
-    void ForgetAlertView(CView& list);
 
 private:
     void LoadServer();
@@ -49,5 +44,3 @@ private:
     std::shared_ptr<CAlertPopup> m_alertPopup; // from the first alert on
     std::unique_ptr<AutomationServer> m_automation;
 };
-
-CGlimberApplication* GlimberApp(); // null only in tests of what needs no application

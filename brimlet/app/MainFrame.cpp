@@ -1,8 +1,8 @@
 #include "brimlet/app/MainFrame.h"
 
 #include "brimlet/app/GlimberApplication.h"
-#include "brimlet/app/Menus.h"
-#include "brimlet/app/commands.h"
+#include "brimlet/base/Menus.h"
+#include "brimlet/base/commands.h"
 #include "brimlet/dialogs/FilterProp.h"
 #include "brimlet/documents/GlimberDocManager.h"
 #include "platform/ui/include/DC.h"
@@ -77,7 +77,7 @@ bool CMainFrame::CreateStatusBar() {
 }
 
 void CMainFrame::OnClose() {
-    if (!GlimberApp()->CloseForUserOnly()) CMDIFrameWnd::OnClose();
+    if (!static_cast<CGlimberApplication*>(AfxGetApp())->CloseForUserOnly()) CMDIFrameWnd::OnClose();
 }
 
 // OnDestroy would be too late: a floating bar is gone by then.

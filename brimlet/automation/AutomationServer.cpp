@@ -1,17 +1,17 @@
 #include "brimlet/automation/AutomationServer.h"
 
-#include "brimlet/app/GlimberApplication.h"
 #include "brimlet/automation/GlimberObject.h"
+#include "brimlet/base/NewsProgram.h"
 
 constexpr UINT kFirstClientMs = 30000; // the client that has started the program may have died before it asked
 constexpr UINT kSoonMs = 50;
 
-AutomationServer::AutomationServer(CGlimberApplication& application) : m_application(application) {
+AutomationServer::AutomationServer(NewsProgram& program) : m_program(program) {
     for (const ObjectClass& each : ObjectClasses())
         ServeClass(each.classId, [this, &each] {
             // A release is heard while the document waits for the answer to an event, so it is never ended on the spot.
             const auto released = [this] { SweepIn(kSoonMs); };
-            return m_objects.emplace_back(std::make_shared<GlimberObject>(each, m_application.Documents().TemplateOf(each.kind), released));
+            return m_objects.emplace_back(std::make_shared<GlimberObject>(each, m_program.Documents().TemplateOf(each.kind), released));
         });
     SweepIn(kFirstClientMs);
 }
@@ -38,7 +38,7 @@ void AutomationServer::Sweep() {
     for (const auto& object : std::vector(m_objects)) {
         if (!object->IsReleased()) continue;
         if (object->IsBusy()) {
-            if (!m_application.IsUserInControl()) CancelTopDialog(); // nobody waits for its result any more
+            if (!m_program.IsUserInControl()) CancelTopDialog(); // nobody waits for its result any more
             SweepIn(kSoonMs);
         } else {
             std::erase(m_objects, object);
@@ -49,7 +49,7 @@ void AutomationServer::Sweep() {
 }
 
 void AutomationServer::EndIfUnused() {
-    if (HasObjects() || m_application.IsUserInControl()) return;
+    if (HasObjects() || m_program.IsUserInControl()) return;
     StopServing(); // a client that comes now starts the program anew
     PostQuitMessage(0);
 }

@@ -5,12 +5,12 @@
 #include <memory>
 #include <vector>
 
-class CGlimberApplication;
+class NewsProgram;
 class GlimberObject;
 
 class AutomationServer {
 public:
-    explicit AutomationServer(CGlimberApplication& application);
+    explicit AutomationServer(NewsProgram& program);
     ~AutomationServer();
     AutomationServer(const AutomationServer&) = delete;
     AutomationServer& operator=(const AutomationServer&) = delete;
@@ -23,7 +23,7 @@ private:
     void Sweep();
     void StopServing();
 
-    CGlimberApplication& m_application;
+    NewsProgram& m_program;
     std::vector<std::shared_ptr<GlimberObject>> m_objects;
     UINT m_timer = 0;
 };

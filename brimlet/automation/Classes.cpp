@@ -1,7 +1,7 @@
 #include "brimlet/automation/Classes.h"
 
-#include "brimlet/app/commands.h"
 #include "brimlet/automation/Members.h"
+#include "brimlet/base/commands.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 

@@ -1,6 +1,6 @@
 #include "brimlet/automation/InPlaceFrame.h"
 
-#include "brimlet/app/commands.h"
+#include "brimlet/base/commands.h"
 #include "brimlet/documents/StoredFiles.h"
 #include "platform/ui/include/WinApp.h"
 

@@ -1,8 +1,9 @@
 #include "brimlet/automation/Members.h"
 
-#include "brimlet/app/commands.h"
 #include "brimlet/automation/Classes.h"
+#include "brimlet/base/commands.h"
 #include "brimlet/dialogs/FilterProp.h"
+#include "brimlet/documents/DocumentSettings.h"
 #include "brimlet/documents/HeaderDoc.h"
 #include "platform/ui/include/WinApp.h"
 

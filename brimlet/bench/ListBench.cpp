@@ -1,5 +1,5 @@
 // A headline list of 1200 x 800 on a scripted feed. What counts is each figure's ratio to its twin.
-#include "brimlet/list/HeadlineCommands.h"
+#include "brimlet/query/HeadlineCommands.h"
 #include "brimlet/tests/ListWindow.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"

@@ -1,7 +1,7 @@
 #include "brimlet/dialogs/FilterBar.h"
 
-#include "brimlet/app/GlimberApplication.h"
-#include "brimlet/app/commands.h"
+#include "brimlet/base/NewsProgram.h"
+#include "brimlet/base/commands.h"
 #include "brimlet/dialogs/QueryControls.h"
 #include "brimlet/dialogs/WordListDlg.h"
 #include "brimlet/query/ItemName.h"

@@ -1,6 +1,6 @@
 #include "brimlet/dialogs/FilterProp.h"
 
-#include "brimlet/app/GlimberApplication.h"
+#include "brimlet/base/NewsProgram.h"
 #include "brimlet/dialogs/NumberChoice.h"
 #include "brimlet/dialogs/PageSheet.h"
 #include "brimlet/dialogs/QueryControls.h"

@@ -1,6 +1,6 @@
 #include "brimlet/dialogs/PageSheet.h"
 
-#include "brimlet/app/commands.h"
+#include "brimlet/base/commands.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/ListBox.h"
 

@@ -1,6 +1,6 @@
 // What the filter bar, the query page and the word lists do alike with their controls.
 #pragma once
-#include "brimlet/app/Settings.h"
+#include "brimlet/base/Settings.h"
 #include "brimlet/dialogs/ComboTree.h"
 #include "brimlet/query/ServiceLists.h"
 #include "platform/ui/include/DlgRows.h"

@@ -1,6 +1,6 @@
 // The page of the program's settings.
 #pragma once
-#include "brimlet/app/Settings.h"
+#include "brimlet/base/Settings.h"
 #include "platform/ui/include/PropertySheet.h"
 
 #include <map>

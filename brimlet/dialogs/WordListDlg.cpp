@@ -1,7 +1,7 @@
 #include "brimlet/dialogs/WordListDlg.h"
 
-#include "brimlet/app/GlimberApplication.h"
-#include "brimlet/app/commands.h"
+#include "brimlet/base/NewsProgram.h"
+#include "brimlet/base/commands.h"
 #include "brimlet/dialogs/QueryControls.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/ListCtrl.h"

@@ -1,6 +1,6 @@
 // The dialogs that edit the symbols and the keywords of a query as lists.
 #pragma once
-#include "brimlet/app/Settings.h"
+#include "brimlet/base/Settings.h"
 #include "platform/ui/include/Dialog.h"
 
 class CListCtrl;

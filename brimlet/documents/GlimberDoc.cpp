@@ -1,6 +1,6 @@
 #include "brimlet/documents/GlimberDoc.h"
 
-#include "brimlet/app/GlimberApplication.h"
+#include "brimlet/base/NewsProgram.h"
 #include "brimlet/documents/GlimberDocManager.h"
 #include "brimlet/documents/StoredFiles.h"
 #include "formats/compound/CompoundFile.h"

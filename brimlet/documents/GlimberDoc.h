@@ -1,7 +1,7 @@
 // What every window of the program shows: a query of the news library. Owned by its template, and gone with its last window unless
 // another program holds it as an object.
 #pragma once
-#include "brimlet/app/Settings.h"
+#include "brimlet/base/Settings.h"
 #include "brimlet/query/ItemName.h"
 #include "brimlet/query/QueryFields.h"
 #include "brimlet/query/QueryLink.h"

@@ -1,6 +1,6 @@
 #include "brimlet/documents/GlimberDocManager.h"
 
-#include "brimlet/app/commands.h"
+#include "brimlet/base/commands.h"
 #include "brimlet/documents/HeaderDoc.h"
 #include "brimlet/documents/PreviewPaneDoc.h"
 #include "brimlet/documents/StoredFiles.h"

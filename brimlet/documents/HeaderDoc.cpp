@@ -1,6 +1,7 @@
 #include "brimlet/documents/HeaderDoc.h"
 
-#include "brimlet/app/GlimberApplication.h"
+#include "brimlet/base/NewsProgram.h"
+#include "brimlet/documents/DocumentSettings.h"
 #include "brimlet/documents/GlimberDocManager.h"
 #include "brimlet/query/ServiceLists.h"
 #include "platform/core/include/Archive.h"

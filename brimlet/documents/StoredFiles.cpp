@@ -1,6 +1,6 @@
 #include "brimlet/documents/StoredFiles.h"
 
-#include "brimlet/app/Settings.h"
+#include "brimlet/base/Settings.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommonDialogs.h"

@@ -1,6 +1,6 @@
 #include "brimlet/list/ColumnTable.h"
 
-#include "brimlet/app/Settings.h"
+#include "brimlet/base/Settings.h"
 #include "brimlet/list/ListOptions.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/WinApp.h"

@@ -1,7 +1,7 @@
 // What fills a headline window: the list above the story. It deletes itself with its window.
 #pragma once
+#include "brimlet/documents/ViewEx.h"
 #include "brimlet/list/SplitterWndEx.h"
-#include "brimlet/list/ViewEx.h"
 
 class CGlimberView : public CViewEx {
 public:

@@ -1,7 +1,7 @@
 #include "brimlet/list/HeaderView.h"
 
-#include "brimlet/app/GlimberApplication.h"
-#include "brimlet/app/commands.h"
+#include "brimlet/base/NewsProgram.h"
+#include "brimlet/base/commands.h"
 #include "platform/ui/include/CommonDialogs.h"
 
 constexpr UINT kPreviewTimer = 289, kPreviewDelayMs = 100, kRefreshTimer = 290;

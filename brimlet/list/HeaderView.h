@@ -2,10 +2,10 @@
 // A command never changes a row: it tells the news library, whose report then brings a new cursor.
 #pragma once
 #include "brimlet/documents/HeaderDoc.h"
+#include "brimlet/documents/ViewEx.h"
 #include "brimlet/list/HeadlineFinder.h"
 #include "brimlet/list/HeadlineTable.h"
 #include "brimlet/list/Panes.h"
-#include "brimlet/list/ViewEx.h"
 
 class CHeaderView : public CViewEx, public HeadlineList {
 public:

@@ -1,11 +1,11 @@
 // What menus, keys and the mouse do with a headline list.
-#include "brimlet/app/Menus.h"
-#include "brimlet/app/commands.h"
+#include "brimlet/base/Menus.h"
+#include "brimlet/base/commands.h"
 #include "brimlet/dialogs/FilterProp.h"
 #include "brimlet/dialogs/PageSheet.h"
 #include "brimlet/list/ColumnsPage.h"
 #include "brimlet/list/HeaderView.h"
-#include "brimlet/list/HeadlineCommands.h"
+#include "brimlet/query/HeadlineCommands.h"
 #include "brimlet/story/HdlProp.h"
 #include "platform/core/include/Services.h"
 

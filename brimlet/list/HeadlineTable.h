@@ -1,7 +1,8 @@
 // The control that shows the rows of a cursor in columns, and keeps the user's place when it gets a newer cursor. A member of the
 // list view.
 #pragma once
-#include "brimlet/app/Settings.h"
+#include "brimlet/base/Settings.h"
+#include "brimlet/documents/DocumentSettings.h"
 #include "brimlet/list/ColumnTable.h"
 #include "brimlet/list/HeadlineRows.h"
 #include "brimlet/list/ListOptions.h"

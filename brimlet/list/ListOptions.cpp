@@ -1,6 +1,6 @@
 #include "brimlet/list/ListOptions.h"
 
-#include "brimlet/app/Settings.h"
+#include "brimlet/base/Settings.h"
 #include "platform/ui/include/WinApp.h"
 
 constexpr char kFlagged[] = "Flagged", kRead[] = "Readen", kSorted[] = "Sorted", kOrderBy[] = "Order By",

@@ -1,6 +1,6 @@
 #include "brimlet/list/Panes.h"
 
-#include "brimlet/app/commands.h"
+#include "brimlet/base/commands.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/LookColors.h"
 

@@ -1,6 +1,6 @@
 #include "brimlet/list/SplitterWndEx.h"
 
-#include "brimlet/app/Settings.h"
+#include "brimlet/base/Settings.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/WinApp.h"
 

@@ -1,6 +1,6 @@
 #include "brimlet/query/QueryFields.h"
 
-#include "brimlet/app/Settings.h"
+#include "brimlet/base/Settings.h"
 #include "brimlet/query/ServiceLists.h"
 #include "outside/mardrel/QueryText.h"
 

@@ -1,6 +1,6 @@
 #include "brimlet/query/QueryLink.h"
 
-#include "brimlet/app/GlimberApplication.h"
+#include "brimlet/base/NewsProgram.h"
 
 bool QueryLink::SetText(const std::string& text) {
     if (m_query) return Execute("DELETE;*") && m_query->SetQuery(To16(text), false);

@@ -1,6 +1,6 @@
 #include "brimlet/query/ServiceLists.h"
 
-#include "brimlet/app/GlimberApplication.h"
+#include "brimlet/base/NewsProgram.h"
 
 namespace {
 

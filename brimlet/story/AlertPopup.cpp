@@ -1,5 +1,6 @@
 #include "brimlet/story/AlertPopup.h"
 
+#include "brimlet/documents/DocumentSettings.h"
 #include "brimlet/documents/HeaderDoc.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Xml.h"

@@ -1,7 +1,7 @@
 // The small window above all others that lists the newest headlines of lists with an alert. Owned by the application; hidden while it
 // has none.
 #pragma once
-#include "brimlet/app/Settings.h"
+#include "brimlet/base/Settings.h"
 #include "brimlet/story/OwnPages.h"
 #include "outside/mardrel/mardrel.h"
 #include "platform/ui/include/PassiveWnd.h"

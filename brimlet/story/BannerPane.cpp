@@ -1,5 +1,6 @@
 #include "brimlet/story/BannerPane.h"
 
+#include "brimlet/documents/DocumentSettings.h"
 #include "brimlet/documents/GlimberDoc.h"
 #include "brimlet/query/ServiceLists.h"
 #include "brimlet/story/OwnPages.h"

@@ -1,7 +1,8 @@
 #include "brimlet/story/HdlProp.h"
 
-#include "brimlet/app/Settings.h"
-#include "brimlet/app/commands.h"
+#include "brimlet/base/Settings.h"
+#include "brimlet/base/commands.h"
+#include "brimlet/documents/DocumentSettings.h"
 #include "brimlet/story/OwnPages.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Xml.h"

@@ -1,7 +1,7 @@
 #include "brimlet/story/PreviewPane.h"
 
-#include "brimlet/app/commands.h"
-#include "brimlet/list/HeadlineCommands.h"
+#include "brimlet/base/commands.h"
+#include "brimlet/query/HeadlineCommands.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Process.h"

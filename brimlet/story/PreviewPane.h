@@ -1,6 +1,6 @@
 // One headline with its story: below a list, whose focus it follows, or alone in a window. It deletes itself with its window.
 #pragma once
-#include "brimlet/list/ViewEx.h"
+#include "brimlet/documents/ViewEx.h"
 #include "brimlet/story/BannerPane.h"
 
 class CPreviewPane : public CViewEx, private WebListener {

@@ -1,6 +1,6 @@
 // The parts of an open headline window, as a test looks at them and works them.
 #pragma once
-#include "brimlet/app/commands.h"
+#include "brimlet/base/commands.h"
 #include "brimlet/list/HeaderView.h"
 #include "brimlet/story/PreviewPane.h"
 #include "brimlet/tests/RunningBrimlet.h"

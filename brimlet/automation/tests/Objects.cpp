@@ -1,5 +1,5 @@
 // A real client drives the program that runs inside the test, so that the test can play the user.
-#include "brimlet/app/commands.h"
+#include "brimlet/base/commands.h"
 #include "brimlet/tests/ObjectScript.h"
 #include "brimlet/tests/RunningBrimlet.h"
 #include "platform/ui/include/TestDriver.h"

@@ -1,4 +1,4 @@
-#include "brimlet/app/commands.h"
+#include "brimlet/base/commands.h"
 #include "brimlet/documents/PreviewPaneDoc.h"
 #include "brimlet/documents/TemplateFile.h"
 #include "brimlet/tests/RunningBrimlet.h"

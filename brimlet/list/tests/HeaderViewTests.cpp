@@ -1,6 +1,6 @@
 #include "brimlet/list/ColumnsPage.h"
-#include "brimlet/list/HeadlineCommands.h"
 #include "brimlet/list/SplitterWndEx.h"
+#include "brimlet/query/HeadlineCommands.h"
 #include "brimlet/tests/ListWindow.h"
 #include "platform/ui/include/CommonDialogs.h"
 

@@ -1,6 +1,6 @@
-#include "brimlet/app/Menus.h"
+#include "brimlet/base/Menus.h"
 
-#include "brimlet/app/commands.h"
+#include "brimlet/base/commands.h"
 #include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/WndTypes.h"

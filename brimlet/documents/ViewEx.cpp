@@ -1,4 +1,4 @@
-#include "brimlet/list/ViewEx.h"
+#include "brimlet/documents/ViewEx.h"
 
 BOOL CViewEx::OnCmdMsg(UINT id, int code, void* extra, CCmdInfo* info) {
     if (HandleItself(id, code, extra, info)) return TRUE;

@@ -1,4 +1,4 @@
-#include "brimlet/app/commands.h"
+#include "brimlet/base/commands.h"
 #include "platform/core/include/Services.h"
 
 // The parts of a document's string are those of CDocTemplate::Text.

@@ -1,5 +1,6 @@
 // The base of the program's views. A command that the active view doesn't know goes on to the other visible views of its window.
 #pragma once
+#include "brimlet/documents/DocumentSettings.h"
 #include "brimlet/documents/GlimberDoc.h"
 
 class CViewEx : public CView {

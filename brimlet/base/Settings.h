@@ -3,11 +3,8 @@
 #include "platform/core/include/Geometry.h"
 #include "platform/core/include/Registry.h"
 
-#include <ctime>
 #include <string>
 #include <vector>
-
-class CGlimberDocument;
 
 constexpr char kCompany[] = "Zentrik", kProductName[] = "Hollet";
 
@@ -53,31 +50,9 @@ bool SetSettingInt(SettingId id, int value);
 bool SetSettingText(SettingId id, const std::string& text);
 bool SetSettingBinary(SettingId id, const void* data, size_t size);
 
-// The document's own value, else the program's. A null document has none of its own.
-int GetDocSettingInt(const CGlimberDocument* document, SettingId id);
-void SetDocSettingInt(CGlimberDocument& document, SettingId id, int value);
-
 LOGFONT GetListFont(); // SettingId::Font, held to what can be shown
 
 enum class HistoryField : UINT { Symbol = 1000, Keyword = 1002 };
 std::vector<std::string> GetHistory(const std::string& service, HistoryField field);
 bool AddToHistory(const std::string& service, HistoryField field, const std::string& text);
 bool ClearHistory();
-
-// Reads the settings and the date once: make one for each paint, not for each row.
-class HeadlineTimeFormat {
-public:
-    explicit HeadlineTimeFormat(const CGlimberDocument* document = nullptr);
-    std::string Text(int64_t time) const; // empty for a negative time
-
-private:
-    bool BreakDown(int64_t time, std::tm& fields) const;
-
-    bool m_gmt;
-    std::string m_ofToday, m_ofOtherDays;
-    std::tm m_today{};
-};
-
-inline std::string FormatHeadlineTime(int64_t time, const CGlimberDocument* document = nullptr) {
-    return HeadlineTimeFormat(document).Text(time);
-}

@@ -1,9 +1,7 @@
-#include "brimlet/app/Settings.h"
+#include "brimlet/base/Settings.h"
 
-#include "brimlet/app/GlimberApplication.h"
-#include "brimlet/documents/GlimberDoc.h"
+#include "brimlet/base/NewsProgram.h"
 #include "platform/core/include/Calendar.h"
-#include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/GdiObjects.h"
 #include "platform/ui/include/StoredLook.h"
@@ -13,7 +11,7 @@
 namespace {
 
 constexpr char kSettingsSection[] = "Ambient", kHistorySection[] = "Service Defaults";
-constexpr size_t kLongestHistory = 50, kLongestTime = 31;
+constexpr size_t kLongestHistory = 50;
 
 enum class Kind { Switch, Number, Text, Binary };
 
@@ -110,13 +108,6 @@ bool SetSettingBinary(SettingId id, const void* data, size_t size) {
     return Announce(id, Profile().WriteBinary(kSettingsSection, NameOf(Find(id, Kind::Binary)), data, size));
 }
 
-int GetDocSettingInt(const CGlimberDocument* document, SettingId id) {
-    const auto own = document ? document->OwnSetting(id) : std::nullopt;
-    return own ? *own : GetSettingInt(id);
-}
-
-void SetDocSettingInt(CGlimberDocument& document, SettingId id, int value) { document.SetOwnSetting(id, value); }
-
 LOGFONT GetListFont() {
     LOGFONT font;
     GetSettingBinary(SettingId::Font, &font, sizeof font);
@@ -143,23 +134,4 @@ bool AddToHistory(const std::string& service, HistoryField field, const std::str
 bool ClearHistory() {
     const int result = CRegKey::DeleteTree(kRegUser, Profile().Path() + '\\' + kHistorySection);
     return result == kRegOk || result == kRegMissing;
-}
-
-// ---- Times
-
-HeadlineTimeFormat::HeadlineTimeFormat(const CGlimberDocument* document) : m_gmt(GetDocSettingInt(document, SettingId::TimeInGmt)) {
-    const std::string format = GetSettingText(SettingId::TimeFormat);
-    const size_t bar = format.find('|');
-    m_ofToday = format.substr(0, bar);
-    if (bar != format.npos) m_ofOtherDays = format.substr(bar + 1);
-    BreakDown(Now(), m_today);
-}
-
-bool HeadlineTimeFormat::BreakDown(int64_t time, std::tm& fields) const { return m_gmt ? UtcTime(time, fields) : LocalTime(time, fields); }
-
-std::string HeadlineTimeFormat::Text(int64_t time) const {
-    std::tm fields{};
-    if (time < 0 || !BreakDown(time, fields)) return {};
-    const bool today = fields.tm_year == m_today.tm_year && fields.tm_yday == m_today.tm_yday;
-    return FormatTime(today ? m_ofToday : m_ofOtherDays, fields).substr(0, kLongestTime);
 }

@@ -1,6 +1,7 @@
-#include "brimlet/app/Settings.h"
+#include "brimlet/base/Settings.h"
 
-#include "brimlet/app/commands.h"
+#include "brimlet/base/commands.h"
+#include "brimlet/documents/DocumentSettings.h"
 #include "brimlet/tests/RunningBrimlet.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Process.h"
