@@ -1,6 +1,6 @@
 // The news program inside a test, with its main frame shown, on news that the test sends. It starts with a fresh profile and no marks.
 #pragma once
-#include "brimlet/base/NewsProgram.h"
+#include "brimlet/app/GlimberApplication.h"
 #include "brimlet/documents/GlimberDocManager.h"
 #include "brimlet/documents/HeaderDoc.h"
 #include "platform/core/include/SuiteFolder.h"
