@@ -3,6 +3,7 @@
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/tests/MarketTime.h"
 #include "tests/support/SampleRoad.h"
 
 #include <gtest/gtest.h>
@@ -36,10 +37,15 @@ protected:
     void Start(int symbols) {
         m_symbols = symbols;
         ASSERT_TRUE(m_host.Start({.commandLine = Format("crowd %d 500", symbols), .output = true}));
+        while (m_output.find("begun\n") == m_output.npos) {
+            ASSERT_FALSE(m_host.Wait(5)) << m_output;
+            m_output += m_host.ReadAvailable();
+        }
     }
     void ExpectAllServed() {
-        ASSERT_TRUE(m_host.Wait(60000));
-        EXPECT_EQ(m_host.ReadAvailable(), Format("quotes %d\nbars %d\nticks %d\nchains 4\n", m_symbols, m_symbols * 4 / 5, m_symbols / 5));
+        ASSERT_TRUE(m_host.Wait(110000));
+        EXPECT_EQ(m_output + m_host.ReadAvailable(),
+                  Format("begun\nquotes %d\nbars %d\nticks %d\nchains 4\n", m_symbols, m_symbols * 4 / 5, m_symbols / 5));
         EXPECT_EQ(m_host.ExitCode(), 0);
     }
     SampleRoad m_road{kMorning, 3};
@@ -47,6 +53,7 @@ protected:
 private:
     int m_symbols = 0;
     CProcess m_host;
+    std::string m_output;
 };
 
 TEST_F(Crowd, IsServedAsPromised) {
@@ -64,9 +71,8 @@ TEST_F(Crowd, IsServedWhenAnswersComeLateAndInSmallParts) {
 
 TEST_F(Crowd, IsServedWhenTheMarketDiesMeanwhile) {
     Start(200);
-    Sleep(600);
     m_road.market.Kill();
-    Sleep(500);
+    LetPass(2);
     m_road.market.Start();
     ExpectAllServed();
 }

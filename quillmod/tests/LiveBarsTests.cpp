@@ -9,6 +9,7 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/include/IBarSet.h"
+#include "quillmod/tests/MarketTime.h"
 #include "tests/support/SampleRoad.h"
 
 #include <gtest/gtest.h>
@@ -21,11 +22,6 @@ namespace {
 
 constexpr int64_t kMorning = 1456844400; // 1 March 2016, 10:00 in New York
 constexpr int64_t kClocksApart = 30;     // another process may have begun its hurried second earlier
-
-// Of the hurried market.
-void LetPass(int seconds) {
-    for (const int64_t end = Now() + seconds; Now() < end;) Sleep(10);
-}
 
 struct Row {
     int64_t start = 0, volume = 0;

@@ -1,6 +1,7 @@
 // What every plug-in has to bear: bad symbols, listeners that leave at any moment, and a manager that stops.
 #include "platform/core/include/Sockets.h"
 #include "quillmod/plugins/tests/MarketHost.h"
+#include "quillmod/tests/MarketTime.h"
 
 namespace {
 
@@ -144,17 +145,17 @@ protected:
 TEST_F(CallingBack, TheHostAsksWhileTheServiceCalls) {
     const Watch first(Manager(), "IBM");
     EXPECT_TRUE(Hears(first, "update"));
-    Sleep(300); // trades come meanwhile
+    LetPass(9); // trades come meanwhile
     const Bars bars(Manager(), "XYZ", 5);
     EXPECT_TRUE(Loads(bars));
-    Sleep(300);
+    LetPass(9);
     Quillmod* const other = Quillmod::CreateInstance("other");
     other->SetStringSetting(kTextQuoteServer, kDataServerPattern);
     other->Start("", "", 0, 0);
     {
         const Watch second(*other, "MSFT");
         EXPECT_TRUE(Hears(second, "update"));
-        Sleep(300);
+        LetPass(9);
     }
     Quillmod::DestroyInstance(other);
     EXPECT_TRUE(Hears(first, "update"));

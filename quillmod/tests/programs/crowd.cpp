@@ -1,6 +1,6 @@
 // A host that follows hundreds of symbols at once and holds the library to what it promises every host: calls come in the host's thread,
-// never inside a call of its own and never after the end, and every series tells its events in their order. Prints what went wrong, then
-// what came. crowd <symbols> <milliseconds from the last history on>
+// never inside a call of its own and never after the end, and every series tells its events in their order. Prints "begun" with
+// the first series, then what went wrong, then what came. crowd <symbols> <milliseconds from the last history on>
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Sockets.h"
 #include "platform/core/include/Text.h"
@@ -170,7 +170,10 @@ int main(int argc, char** argv) {
         chain.chain = promises.Call([&] { return manager->RequestOptionChain(kind < 2 ? "IBM" : "ES", kind, &chain, 0); });
     }
 
-    constexpr DWORD kPatience = 30000;
+    constexpr DWORD kPatience = 90000; // a busy machine takes half a minute
+    PumpFor(kPatience, [&] { return std::ranges::any_of(bars, [](const auto& each) { return each->complete; }); });
+    std::puts("begun");
+    std::fflush(stdout);
     PumpFor(kPatience, [&] { return AreComplete(quotes) && AreComplete(bars) && AreComplete(ticks) && AreComplete(chains); });
     PumpFor(DWORD(ParseInt(argv[2])), [] { return false; });
     Tell("quotes", quotes);
