@@ -69,7 +69,8 @@ void MarketServer::Run(const std::function<bool()>& stop) {
 
 void MarketServer::Accept(CStreamListener& listener) {
     Connection& connection = m_connections.emplace_back();
-    if (!listener.Accept(connection.socket, 0) || m_connections.size() > kMostConnections) {
+    // Another user of this computer could use up the connections and fill the disk with reports.
+    if (!listener.Accept(connection.socket, 0) || m_connections.size() > kMostConnections || !connection.socket.IsPeerOfSameUser()) {
         m_connections.pop_back();
         return;
     }

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int64_t kLargestReport = 1 << 30;
+constexpr int64_t kMostBytes = 256 << 20; // of all reports together, so also of one
 constexpr size_t kMostReports = 50;
 constexpr DWORD kPatience = 300000; // the sender pauses while its user is asked whether to cancel
 
@@ -43,8 +43,13 @@ std::string NewName(const Kind& kind) {
 
 void DeleteOldest() {
     const std::lock_guard lock(s_folderLock);
-    const std::vector<FoundFile> stored = StoredReports();
-    for (size_t i = 0; i + kMostReports < stored.size(); ++i) DeleteFile(stored[i].path);
+    std::vector<FoundFile> stored = StoredReports();
+    std::ranges::reverse(stored);
+    int64_t bytes = 0;
+    for (size_t i = 0; i < stored.size(); ++i) {
+        bytes += stored[i].size;
+        if (i >= kMostReports || bytes > kMostBytes) DeleteFile(stored[i].path);
+    }
 }
 
 // Also after a failed write, as a sender only listens once it has sent everything. False when the body doesn't come whole.
@@ -63,7 +68,7 @@ const char* Store(const WebRequest& request, Peer& peer) {
     const std::string stated = request.Header("Content-Length");
     if (stated.empty() || stated.find_first_not_of("0123456789") != stated.npos) return "411 Length Required";
     const int64_t length = ParseInt64(stated);
-    if (length > kLargestReport) return "413 Content Too Large";
+    if (length > kMostBytes) return "413 Content Too Large";
     const Kind* const kind = std::ranges::find_if(kKinds, [&](const Kind& known) { return request.address.ends_with(known.pathEnd); });
     const bool known = kind != std::end(kKinds);
     CSafeFile file;

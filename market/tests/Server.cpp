@@ -13,6 +13,9 @@
 #include <atomic>
 #include <gtest/gtest.h>
 #include <map>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 namespace {
 
@@ -77,7 +80,7 @@ TEST_F(ServerTest, KeepsTheNewestReportsThatCameWhole) {
     };
     const std::string folder = SuiteFolder() + "reports/";
     EXPECT_EQ(put(m_market->linePort, "/elsewhere", "1", "x"), "HTTP/1.1 404");
-    EXPECT_EQ(put(m_market->linePort, "/2.0/upload", "1073741825", ""), "HTTP/1.1 413");
+    EXPECT_EQ(put(m_market->linePort, "/2.0/upload", "268435457", ""), "HTTP/1.1 413");
     EXPECT_EQ(put(m_market->linePort, "/2.0/upload", "-1", ""), "HTTP/1.1 411");
     EXPECT_NE(put(m_market->linePort, "/2.0/upload", "9", "half"), "HTTP/1.1 200");
     EXPECT_TRUE(FindFiles(folder + "*").empty());
@@ -89,6 +92,26 @@ TEST_F(ServerTest, KeepsTheNewestReportsThatCameWhole) {
     std::string oldest, newest;
     ASSERT_TRUE(ReadWholeFile(kept.front().path, oldest) && ReadWholeFile(kept.back().path, newest));
     EXPECT_EQ(oldest + " " + newest, "13 last");
+
+    CFile large;
+    ASSERT_TRUE(large.Open(kept.back().path, CFile::modeWrite) && large.SetLength((256 << 20) - 6));
+    large.Close();
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(put(m_market->linePort, "/2.0/upload", "2", "ab"), "HTTP/1.1 200");
+    EXPECT_EQ(FindFiles(folder + "*").size(), 4u);
+    EXPECT_EQ(put(m_market->linePort, "/2.0/upload", "1", "c"), "HTTP/1.1 200");
+    EXPECT_EQ(FindFiles(folder + "*").size(), 4u) << "one more byte than the folder may hold";
+}
+
+TEST_F(ServerTest, ServesNoOtherUser) {
+    if (getuid() != 0) GTEST_SKIP() << "Only root can make a stranger's socket.";
+    Start();
+    const sockaddr_in there{AF_INET, htons(uint16_t(m_market->linePort)), {htonl(INADDR_LOOPBACK)}, {}};
+    const int file = socket(AF_INET, SOCK_STREAM, 0);
+    ASSERT_EQ(fchown(file, 65534, gid_t(-1)), 0);
+    ASSERT_EQ(connect(file, reinterpret_cast<const sockaddr*>(&there), sizeof there), 0);
+    char answer;
+    EXPECT_LE(recv(file, &answer, 1, 0), 0); // it is closed without a question
+    close(file);
 }
 
 TEST_F(ServerTest, AnswersLinesAndSurvivesNonsense) {
