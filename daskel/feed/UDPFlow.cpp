@@ -15,12 +15,8 @@ CUDPFlow::~CUDPFlow() {
 
 bool CUDPFlow::Enable(int socket) {
     WriteLog(Format("BCAST->EnableBroadcast called: %d", State()));
-    if (State() == BroadcastState::Enabled) {
-        WriteLog("Broadcast: reconnect of tcp: adding : " + m_enableMessage);
-        FreeAll();
-        return true;
-    }
-    SetState(BroadcastState::Enabling);
+    SetState(BroadcastState::Enabling); // also after a reconnect: the server sends from another port then
+    FreeAll();
     char message[1024] = {};
     if (!tolbrin::EnableBroadcast(socket, message, sizeof message - 1, BroadcastPacketHandler, BroadcastInfoHandler,
                                   BroadcastStatusHandler)) {

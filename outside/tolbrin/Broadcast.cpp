@@ -41,7 +41,8 @@ private:
         std::string sender;
         int port;
         const int length = m_socket.ReceiveFrom(m_buffer.data(), int(m_buffer.size()), sender, port);
-        if (length <= 0 || sender != m_server) return;
+        if (length <= 0 || sender != m_server || port != (m_serverPort ? m_serverPort : port)) return;
+        m_serverPort = port; // the first to send keeps other programs of the server's computer out
         if (size_t(length) >= kPacketNumberAt + 2 && Get16le(m_buffer.data()) == kPacketTag)
             CheckNumber(Get16le(&m_buffer[kPacketNumberAt]));
         auto* const packet = new uint8_t[size_t(length)];
@@ -64,6 +65,7 @@ private:
     const PacketHandler m_packetHandler;
     const BroadcastStatusHandler m_statusHandler;
     std::string m_server;
+    int m_serverPort = 0;
     std::vector<uint8_t> m_buffer = std::vector<uint8_t>(kLargestPacket);
     uint16_t m_number = 0;
     CUdpSocket m_socket;

@@ -82,8 +82,9 @@ TEST(Broadcast, UpdatesComeAsPackets) {
     ASSERT_EQ(link.LogOn(), kAccepted);
     EXPECT_NE(link.ServerHeader().program.find("VUVE"), std::string::npos);
 
-    static std::atomic<int> s_updates;
+    static std::atomic<int> s_updates, s_strangers;
     const auto take = [](uint8_t* packet, int length) {
+        if (length == 5) ++s_strangers;
         RecordStream stream;
         stream.AppendPacket({packet, size_t(length)});
         for (auto block = stream.Next(); !block.empty(); block = stream.Next()) s_updates += RecordsOfBlock(block).at(0).Number(201);
@@ -98,6 +99,13 @@ TEST(Broadcast, UpdatesComeAsPackets) {
     EXPECT_TRUE(link.Next()); // the image
     EXPECT_TRUE(PumpFor(20000, [] { return s_updates > 10; }));
     EXPECT_FALSE(link.Next(0));
+
+    CUdpSocket stranger; // of the server's computer, but not the server
+    const int port = ParseInt(request + std::string_view(request).rfind(',') + 1);
+    for (int i = 0; i < 10; ++i) ASSERT_GT(stranger.SendTo("false", 5, "127.0.0.1", port), 0);
+    const int before = s_updates;
+    EXPECT_TRUE(PumpFor(20000, [before] { return s_updates > before + 10; }));
+    EXPECT_FALSE(s_strangers);
     tolbrin::DisableBroadcast();
 }
 
