@@ -208,8 +208,8 @@ void CMainWindow::StartSocketServer() {
 }
 
 void CMainWindow::WatchSocketServer() {
-    if (!m_socks || !m_socks->ListenFailures()) return;
-    if (m_socks->ListenFailures() < kAnnouncedListenRetries) WriteLog("Retrying OpenListen");
+    if (!m_socks) return;
+    if (m_socks->ListenFailures() && m_socks->ListenFailures() < kAnnouncedListenRetries) WriteLog("Retrying OpenListen");
     m_socks->OpenListen();
     WriteRunEntry();
 }

@@ -70,9 +70,12 @@ CDkSocks::~CDkSocks() {
 }
 
 bool CDkSocks::OpenListen() {
-    if (m_listener) return true;
+    const bool openToOthers = m_wantedPort && m_home.users.Count() > 0;
+    if (m_listener && openToOthers == m_openToOthers) return true;
+    m_listener.reset();
+    m_openToOthers = openToOthers;
     auto listener = std::make_unique<ClientListener>(*this);
-    const ClientListener::Result result = listener->Start(m_wantedPort, m_wantedPort ? nullptr : "127.0.0.1");
+    const ClientListener::Result result = listener->Start(m_wantedPort, openToOthers ? nullptr : "127.0.0.1");
     if (result == ClientListener::Listening) {
         m_listener = std::move(listener);
         m_listenFailures = 0;

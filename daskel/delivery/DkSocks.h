@@ -31,7 +31,8 @@ public:
     ~CDkSocks();
     Delivery& Home() const { return m_home; }
 
-    // While the port is taken, a free one of 127.0.0.1 serves; it stays open for those who were told of it.
+    // Other computers find the port open only while there is a user for them, so this is called again and again. While the port is taken,
+    // a free one of 127.0.0.1 serves; it stays open for those who were told of it.
     bool OpenListen();
     int ListenFailures() const { return m_listenFailures; }
     int WantedPort() const { return m_wantedPort; }
@@ -102,6 +103,7 @@ private:
     Delivery& m_home;
     const int m_wantedPort;
     int m_listenFailures = 0;
+    bool m_openToOthers = false;
     std::unique_ptr<ClientListener> m_listener, m_spareListener;
     std::unordered_map<std::string, ClientSet, NameHash, std::equal_to<>> m_sets;
     Clients m_clients;

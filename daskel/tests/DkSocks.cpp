@@ -199,6 +199,25 @@ TEST(SocketServerPort, AFreePortServesWhileItsOwnIsTaken) {
     EXPECT_EQ(server.Port(), server.WantedPort());
 }
 
+TEST(SocketServerPort, OtherComputersFindItOpenOnlyWhileThereIsAUserForThem) {
+    CStreamListener free;
+    ASSERT_TRUE(free.Listen(0));
+    const int port = free.Port();
+    free.Close();
+    DeliveryRig rig;
+    CDkSocks server(rig.delivery, port);
+    const auto isOpen = [&] {
+        EXPECT_TRUE(server.OpenListen());
+        CStreamSocket other;
+        return other.Connect("127.0.0.2", port); // which 127.0.0.1 doesn't serve
+    };
+    EXPECT_FALSE(isOpen());
+    ASSERT_TRUE(rig.users.AddUserLine("ann,secret"));
+    EXPECT_TRUE(isOpen());
+    rig.users.RemoveUser("ann");
+    EXPECT_FALSE(isOpen());
+}
+
 // Subscriptions and fan-out
 
 TEST_F(SocketServer, EachClientGetsATradeOnceAlsoUnderSeveralNames) {
