@@ -29,6 +29,7 @@ bool IsTooOld(std::string_view program, int build) {
 } // namespace
 
 void CDkSockSv::AnswerHeader(ConnectionHeader header) {
+    const std::string sender = m_peerAddress;
     if (!header.clientAddress.empty() && header.clientAddress != m_peerAddress)
         m_peerAddress += " (" + Harmless(header.clientAddress) + ')';
     m_user = Harmless(header.user);
@@ -50,7 +51,10 @@ void CDkSockSv::AnswerHeader(ConnectionHeader header) {
     if (verdict.admitted) return Admit();
     ++m_server.totals.refused;
     m_server.MarkClientForDelete(m_name);
-    WriteLog(Format("SOCKET_SVR: DisAllowed connection of %s : %s : %d", m_user, m_name, verdict.checkResult));
+    const std::string line = Format("SOCKET_SVR: DisAllowed connection of %s : %s : %d", m_user, m_name, verdict.checkResult);
+    if (verdict.checkResult != CDkAuths::WrongPassword && verdict.checkResult != CDkAuths::UnknownUser) return WriteLog(line);
+    WriteToLogFile(line); // also while the log is off
+    m_server.logonPauses.AddWrongLogon(sender);
 }
 
 // The name begins with the address that the socket tells; what the client says of itself never counts. Other users of this computer

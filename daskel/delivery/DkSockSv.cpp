@@ -113,6 +113,7 @@ void CDkSockSv::OnReceive(int) {
 }
 
 bool CDkSockSv::IsHeldBack() {
+    if (m_state == State::New) return !IsLocalPeer() && m_server.logonPauses.Holds(m_peerAddress);
     if (!m_home.subscriptions.IsFeedBehind()) m_feedRequests = 0;
     return !m_requests.empty() || m_feedRequests >= kMostFeedRequests || m_lists->PendingCount() >= kMostWaitingLists;
 }

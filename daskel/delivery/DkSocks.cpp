@@ -243,7 +243,7 @@ const CDkSocks::ClientSet* CDkSocks::FindSet(std::string_view symbol) const {
 CDkSocks::ClientSet CDkSocks::CopyOfSet(std::string_view symbol) const {
     const ClientSet* set = FindSet(symbol);
     ClientSet copy = set ? *set : ClientSet();
-    std::erase_if(copy, [](const CDkSockSv* client) { return client->GetState() != CDkSockSv::State::Accepted; });
+    std::erase_if(copy, [](const CDkSockSv* client) { return client->GetState() == CDkSockSv::State::Deleting; });
     return copy;
 }
 

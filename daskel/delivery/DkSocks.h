@@ -3,6 +3,7 @@
 #pragma once
 #include "daskel/delivery/DkSockSv.h"
 #include "daskel/delivery/LocalCommands.h"
+#include "daskel/delivery/LogonPauses.h"
 #include "daskel/subscriptions/Vesk.h"
 
 #include <unordered_map>
@@ -83,6 +84,7 @@ public:
     ServerCounters totals;
     IntervalCounters interval;
     uint64_t greetingWait = 10000; // ms that a new client has for its connection header
+    LogonPauses logonPauses;
 
 private:
     using ClientSet = std::vector<CDkSockSv*>; // in the order of subscription

@@ -150,6 +150,24 @@ TEST_F(SocketServer, ARemoteClientNeedsItsUserAndAGoodVersion) {
     EXPECT_FALSE(HasLogged("secret"));
 }
 
+TEST_F(SocketServer, EachWrongPasswordIsLoggedAndMakesTheNextLogonOfOthersWaitLonger) {
+    options.terminalServer = 2;
+    AddUser("ann", 2, "");
+    const uint64_t begun = TickCount64();
+    for (const char* password : {"a", "b", "c"})
+        EXPECT_EQ(RecordClient(server.Port()).LogOn({.user = "ann", .password = password}), kWrongUser);
+    options.terminalServer = 0;
+    EXPECT_EQ(RecordClient(server.Port()).LogOn(), kAccepted);
+    EXPECT_TRUE(server.logonPauses.Holds("127.0.0.1")) << "a local client doesn't wait";
+    options.terminalServer = 2;
+    EXPECT_EQ(RecordClient(server.Port()).LogOn(User("ann")), kAccepted);
+    EXPECT_GE(TickCount64() - begun, 250u + 500 + 1000);
+
+    std::string log;
+    ASSERT_TRUE(ReadWholeFile(options.StartFolder() + "daskel.log", log));
+    EXPECT_EQ(std::ranges::count(log, '\n'), 3);
+}
+
 TEST_F(SocketServer, AUserIsConnectedOnceAndASecondHeaderEndsTheConnection) {
     TreatAllClientsAsRemote();
     AddUser("ann", 2, "");
