@@ -1,17 +1,17 @@
+#include "platform/core/files/Native.h"
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
-#include "platform/core/include/Text.h"
 
+#include <algorithm>
 #include <array>
-#include <fcntl.h>
+#include <cstring>
 #include <fstream>
 #include <iterator>
 #include <memory>
 #include <openssl/evp.h>
 #include <openssl/rand.h>
 #include <openssl/sha.h>
-#include <unistd.h>
 
 // marker, nonce, tag, text: AES-256 in Galois counter mode
 static constexpr std::string_view kMarker = "\1RP1"; // no typed text begins like this
@@ -20,25 +20,20 @@ using Key = std::array<uint8_t, 32>;
 using Cipher = std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)>;
 
 static bool ReadKey(const std::string& path, Key& key) {
-    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    if (file < 0) return false;
-    const bool whole = read(file, key.data(), key.size()) == ssize_t(key.size());
-    close(file);
-    return whole;
+    std::string text;
+    if (!ReadNative(path, text) || text.size() != key.size() || text == std::string(key.size(), 0)) return false;
+    std::ranges::copy(text, key.begin());
+    return true;
 }
 
-// Made on first use. Two programs may do that at once: only one link succeeds, and both take what is there then.
+// Made on first use, and when a power cut has left an empty file: what was protected with the lost key is asked for again. Two programs may
+// do that at once; the second takes what the first has made.
 static bool UserKey(Key& key) {
-    const std::string path = ToUtf8(SuiteFolder() + "key");
+    const std::string path = NativeHome() + "key";
     if (ReadKey(path, key)) return true;
-    const std::string beside = path + std::to_string(getpid());
-    const int file = open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-    if (file < 0) return false;
-    const bool written = RAND_bytes(key.data(), int(key.size())) == 1 && write(file, key.data(), key.size()) == ssize_t(key.size());
-    close(file);
-    if (written && link(beside.c_str(), path.c_str()) != 0) {} // another one was faster
-    unlink(beside.c_str());
-    return ReadKey(path, key);
+    const FolderLock lock(NativeHome());
+    if (ReadKey(path, key)) return true;
+    return lock && RAND_bytes(key.data(), int(key.size())) == 1 && ReplaceNative(path, std::string(key.begin(), key.end()));
 }
 
 std::vector<uint8_t> ProtectData(std::span<const uint8_t> data) {

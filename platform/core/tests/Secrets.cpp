@@ -33,3 +33,13 @@ TEST(Secrets, ADamagedOneCountsAsMissing) {
     ASSERT_TRUE(WritePrivateProfileString("Account", "Password", "protected:AVJQMQ==", "secrets.ini"));
     EXPECT_EQ(Secret(), "none");
 }
+
+TEST(Secrets, ADamagedKeyIsMadeAnewAndTheSecretAskedForAgain) {
+    for (const std::string& damaged : {std::string(), std::string("short"), std::string(32, 0)}) {
+        ASSERT_TRUE(WritePrivateProfileSecret("Account", "Password", "lost", "secrets.ini"));
+        ASSERT_TRUE(WriteWholeFile(SuiteFolder() + "key", damaged));
+        EXPECT_EQ(Secret(), "none");
+        ASSERT_TRUE(WritePrivateProfileSecret("Account", "Password", "sesame", "secrets.ini"));
+        EXPECT_EQ(Secret(), "sesame");
+    }
+}
