@@ -120,13 +120,16 @@ bool WriteAll(int file, std::string_view content) {
 }
 
 bool TakePlace(const std::string& beside, const std::string& path) {
-    if (!path.starts_with(NativeHome() + "run/")) { // what lies there ends with the programs anyway
-        const int file = open(beside.c_str(), O_RDONLY | O_CLOEXEC);
-        const bool synced = file >= 0 && (fdatasync(file) == 0 || errno == EINVAL); // not every file system can
-        if (file >= 0) close(file);
-        if (!synced) return false;
-    }
-    return rename(beside.c_str(), path.c_str()) == 0;
+    if (path.starts_with(NativeHome() + "run/")) return rename(beside.c_str(), path.c_str()) == 0; // it ends with the programs anyway
+    const int file = open(beside.c_str(), O_RDONLY | O_CLOEXEC);
+    const bool synced = file >= 0 && (fdatasync(file) == 0 || errno == EINVAL); // not every file system can
+    if (file >= 0) close(file);
+    if (!synced || rename(beside.c_str(), path.c_str()) != 0) return false;
+    const int folder = open(path.substr(0, path.rfind('/') + 1).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder < 0) return true; // the new file stands already
+    fsync(folder);
+    close(folder);
+    return true;
 }
 
 bool ReplaceNative(const std::string& path, std::string_view content) {

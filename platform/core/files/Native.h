@@ -15,7 +15,7 @@ bool WriteAll(int file, std::string_view content);
 bool ReadNative(const std::string& path, std::string& out);
 std::string FollowLinks(const std::string& path);             // whoever replaces a file leaves the links to it alone
 int CreateBeside(const std::string& path, std::string& name); // a new file for what shall take the place of `path`; -1 when refused
-// Renames once the content is on the disk; else a power cut could leave an empty file in place of both.
+// Renames once the content is on the disk; else a power cut could leave an empty file in place of both. Then the new name is, too.
 bool TakePlace(const std::string& beside, const std::string& path);
 // The new content stands beside the old one until it is complete, then takes its place.
 bool ReplaceNative(const std::string& path, std::string_view content);
