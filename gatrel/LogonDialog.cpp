@@ -101,10 +101,8 @@ void CDlgLogon_CompositeWithBanner::OnOK() {
     m_settings.CancelRavolt = 0;
     m_settings.Enable_SaveRestorePassword = m_fields.save;
     m_settings.OpenType = m_fields.blankWorkspace ? kBlankWorkspace : kLastWorkspace;
-    if (!written || !m_settings.WriteToProfile()) {
-        MessageBox("Your logon cannot be saved. Is the disk full?");
-        return;
-    }
+    written &= m_settings.WriteToProfile();
+    if (!written) MessageBox("Your logon cannot be saved. Is the disk full?"); // the charting program goes on with what it finds, or asks
     EndDialog(IDOK);
 }
 
