@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <functional>
 
 using testing::ElementsAre;
@@ -86,7 +87,7 @@ TEST_F(TimerHeap, ADialogInsideACallPumpsTheRest) {
 }
 
 struct Pumps : IPumpListener {
-    int before = 0, after = 0;
+    std::atomic<int> before = 0, after = 0; // a manager may have a thread of its own
     void OnBeforePump() override { ++before; }
     void OnAfterPump() override { ++after; }
 };
@@ -111,9 +112,11 @@ TEST_P(TimerDriver, PumpsUnlessPaused) {
     Pumped driven(GetParam()), other(GetParam());
     Pumps& pumps = driven.pumps;
     Listener listener;
+    std::atomic<bool> called = false;
+    listener.then = [&](intptr_t) { called = true; };
     ITimerHeap& heap = *driven.manager.GetTimerHeap();
     heap.AddTimer(0, &listener, 7);
-    ASSERT_TRUE(PumpFor(5000, [&] { return !listener.got.empty(); }));
+    ASSERT_TRUE(PumpFor(5000, [&] { return called.load(); }));
     EXPECT_THAT(listener.got, ElementsAre(7));
     heap.RemoveTimers(&listener);
 

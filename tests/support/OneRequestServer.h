@@ -33,7 +33,8 @@ private:
     void ReadRequest() {
         std::string input;
         char block[65536];
-        for (int got; (got = m_socket.Receive(block, sizeof block)) > 0;) {
+        CWaitable* const either[] = {&m_end, &m_socket.Readable()}; // a server that ends right now has closed the socket already
+        for (int got; WaitAny(either, INFINITE) == 1 && (got = m_socket.Receive(block, sizeof block)) > 0;) {
             input.append(block, size_t(got));
             const size_t end = input.find("\r\n\r\n");
             if (end == input.npos) continue;
