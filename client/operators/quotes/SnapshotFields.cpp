@@ -199,10 +199,12 @@ constexpr auto kByQuoteField = [] {
 constexpr int32_t kLastQuoteField = kFields[kByQuoteField.back()].quoteField;
 constexpr auto kFirstOfQuoteField = [] {
     std::array<uint8_t, kLastQuoteField + 2> first{};
-    uint8_t place = 0;
-    for (int32_t field = 0; field <= kLastQuoteField + 1; ++field) {
-        while (place < kCount && kFields[kByQuoteField[place]].quoteField < field) ++place;
-        first[size_t(field)] = place;
+    first.fill(uint8_t(kCount));
+    int32_t done = 0; // filled range by range: compilers limit the steps of a constant
+    for (size_t place = 0; place < kCount; ++place) {
+        const int32_t end = std::max(kFields[kByQuoteField[place]].quoteField + 1, done);
+        std::fill(first.data() + done, first.data() + end, uint8_t(place));
+        done = end;
     }
     return first;
 }();

@@ -93,8 +93,9 @@ void CHashQuote::OnInnerUpdate() {
     if (quote.GetChar(FIELD_STATUS, status) && status & kSessionOpen) m_sessionSeenOpen = true;
     if (!m_days) SubscribeDays();
     if (IsSettlementUpdate(quote)) {
-        Values& values = m_settlement.emplace();
+        Values values;
         for (const OwnField& own : kOwnFields) quote.GetDouble(own.source, values.*own.value);
+        m_settlement = values;
     }
     TellUpdate();
 }
