@@ -58,11 +58,14 @@ void AddLater(RTOpTrade& history, const RTOpTrade& live, bool onlyLive, uint16_t
     const int32_t second = FindSecond(history, newest);
     for (int32_t i = FindSecond(live, newest); i < live.GetNItems(); ++i) {
         const ETrade trade = live.GetRecord(i);
-        bool has = SecondOf(live, i) < newest; // a quote that lagged has sent it out of turn
-        for (int32_t k = second; k < known && !has; ++k)
-            has = SecondOf(live, i) == newest && history.GetPrice(k) == trade.lPrice && history.GetSize(k) == trade.dwSize
-                  && (history.GetFlags(k) & kTradeKind) == (trade.wFlags & kTradeKind);
-        if (!has) history.AddRecord(trade);
+        const auto isKnown = [&] {
+            for (int32_t k = second; k < known; ++k)
+                if (history.GetPrice(k) == trade.lPrice && history.GetSize(k) == trade.dwSize
+                    && (history.GetFlags(k) & kTradeKind) == (trade.wFlags & kTradeKind))
+                    return true;
+            return false;
+        };
+        if (HistoryEnd::IsBehind(int64_t(SecondOf(live, i)), int64_t(newest), isKnown)) history.AddRecord(trade);
     }
 }
 
@@ -113,8 +116,14 @@ int OpTraces::OnSize(int mode, int32_t first, int32_t last) {
     return Waiting;
 }
 
+void OpTraces::Enter(Phase phase) {
+    if (phase == m_phase) return;
+    E_LOG("%s,%d %s", m_request.GetSymbol(), m_minutes, WhenTaken(kSteps, m_phase, phase));
+    m_phase = phase;
+}
+
 void OpTraces::RequestData(Span span) {
-    if (m_requesting) {
+    if (m_phase == Phase::Loading) {
         if (m_next) {
             span.from = std::min(span.from, m_next->from);
             span.to = span.to == ETime() || m_next->to == ETime() ? ETime() : std::max(span.to, m_next->to);
@@ -151,8 +160,7 @@ void OpTraces::RequestAgain(ETime from) {
 }
 
 void OpTraces::Send(Span span, bool forward) {
-    m_requesting = true; // also when there is no connection: the next logon asks again
-    m_unanswered = true;
+    Enter(Phase::Loading);
     HistoryQuery query;
     query.kind = m_minutes ? EDBT_TRACE : EDBT_BASALE;
     query.symbol = m_symbol;
@@ -169,33 +177,34 @@ void OpTraces::Send(Span span, bool forward) {
 void OpTraces::EndRequest() {
     m_placeTimer.Stop();
     PlaceArrived();
-    m_unanswered = false;
-    if (!std::exchange(m_requesting, false)) return;
+    const bool wasLoading = m_phase == Phase::Loading;
+    Enter(Phase::Idle);
+    if (!wasLoading) return;
     if (const std::optional<Span> next = std::exchange(m_next, {})) RequestData(*next);
-    if (!m_requesting) NotifyReset(true);
+    if (m_phase == Phase::Idle) NotifyReset(true);
 }
 
 void OpTraces::OnFirstFlag(bool) {
     m_arrived.clear();
     m_next.reset();
-    m_requesting = false;
+    if (m_phase == Phase::Loading) Enter(Phase::CutOff);
     if (m_live || m_blocks.empty())
         RequestAgain({}); // nobody told what happened meanwhile
-    else if (m_unanswered)
+    else if (m_phase == Phase::CutOff)
         RequestData(m_wanted);
 }
 
 void OpTraces::OnSecondFlag(uint8_t lostServices) {
     if (!IsServiceLost(lostServices)) return;
     m_next.reset();
-    m_requesting = false;
+    if (m_phase == Phase::Loading) Enter(Phase::CutOff);
     SharedOnSecondFlag(*this, m_deleteTimer, lostServices);
 }
 
 void OpTraces::OnTimer(uint32_t clock) {
     ExpireOnTimer(*this, m_deleteTimer, clock);
     if (yQueuedForDeletion) return;
-    if (m_changedFrom != ETime() && !m_requesting) RequestAgain(std::exchange(m_changedFrom, {}));
+    if (m_changedFrom != ETime() && m_phase != Phase::Loading) RequestAgain(std::exchange(m_changedFrom, {}));
     if (m_placeTimer.IsActive() && m_placeTimer.IsExpired(clock, true)) PlaceArrived();
 }
 
@@ -259,8 +268,9 @@ bool OpTraces::TakeTrade(ETrade trade) {
     }
     if (m_filters && m_filter.IsFilteredOut(trade)) return m_live;
     if (m_minutes && !IsTraceTrade(trade.wFlags)) return m_live;
-    if (trade.GetETime() < m_historyUntil) return m_live; // the live trades lag behind the history, which has this one
-    m_historyUntil = {};
+    const uint32_t time = trade.GetETime().GetValue();
+    m_history.Reach(time);
+    if (m_history.Has(time)) return m_live; // the live trades lag behind the history, which has this one
     if (m_session.GetParam(Param::ConvertPrices)) ConvertTrade(trade);
     {
         const MultiThreading::AutoLockWrite lock(&m_lock);
@@ -308,7 +318,7 @@ void OpTraces::Place(std::vector<Block> arrived) {
         for (; next < before && m_blocks[size_t(next)].from <= end; ++next)
             if (const Block& old = m_blocks[size_t(next)]; old.to >= end) addLater(*old.trades);
         m_onlyLive = false;
-        if (next == before && !m_inOneStream) m_historyUntil = end;
+        if (next == before && !m_inOneStream) m_history.Set(end.GetValue());
         Block& newest = arrived.back();
         newest.to = std::max(newest.to, newest.trades->GetLastETime());
         newest.updateIndex = newest.trades->GetNItems() - 1;

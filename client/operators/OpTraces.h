@@ -3,6 +3,8 @@
 #include "client/operators/TimedOperator.h"
 #include "client/refdata/BASFilter.h"
 #include "client/transport/RTOpTrade.h"
+#include "platform/core/include/PhaseSteps.h"
+#include "quillmod/include/HistoryEnd.h"
 
 #include <deque>
 #include <optional>
@@ -22,7 +24,7 @@ public:
     void OnUserDetached(int left) override;
     int Compare(const Operator& other) const override;
     uint8_t GetMinutesDelayed() const override { return m_delayed ? m_delayMinutes : uint8_t(0); }
-    bool IsRequestPending() const override { return m_requesting; }
+    bool IsRequestPending() const override { return m_phase == Phase::Loading; }
     bool GetTitle(char* buffer, int size) const override;
 
     int OnSize(int mode, int32_t first, int32_t last) override; // only times are requests
@@ -37,6 +39,20 @@ public:
     int16_t GetFieldIx(const char* name) const override;
 
 private:
+    enum class Phase {
+        Idle,
+        Loading, // also when there is no connection: the next logon asks again
+        CutOff   // the connection was lost before the answer's end
+    };
+    static constexpr PhaseStep<Phase> kSteps[] = {
+        {Phase::Idle, Phase::Loading, "asks for a span"},
+        {Phase::Loading, Phase::Idle, "has its answer"},
+        {Phase::Loading, Phase::CutOff, "has lost the connection"},
+        {Phase::CutOff, Phase::Loading, "asks again after a logon"},
+        {Phase::CutOff, Phase::Idle, "gets the end of its answer after all"},
+    };
+    void Enter(Phase phase);
+
     struct Block {
         std::unique_ptr<RTOpTrade> trades;
         ETime from, to;
@@ -68,11 +84,10 @@ private:
     std::deque<Block> m_blocks;   // the oldest is record m_dataFirst
     std::vector<Block> m_arrived; // of an answer, newest first, until they are placed together
     ETimer m_placeTimer;
-    bool m_requesting = false;
-    bool m_unanswered = false;  // as it was when the connection was lost
+    Phase m_phase = Phase::Idle;
     bool m_onlyLive = false;    // trades have come, but no history yet
     std::optional<Span> m_next; // what waits for the running request
     Span m_wanted;              // the last request, should it get lost
-    ETime m_historyUntil;       // its newest record, until the live trades have come as far
-    ETime m_changedFrom;        // history that was corrected; 0: none
+    HistoryEnd m_history;
+    ETime m_changedFrom; // history that was corrected; 0: none
 };

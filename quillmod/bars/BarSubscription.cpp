@@ -103,9 +103,9 @@ void CBarSubscription::Start(std::shared_ptr<CBarSetRequester> requester) {
 
 // --- History ---
 
-void CBarSubscription::Enter(Phase phase) {
+void CBarSubscription::Enter(SeriesPhase phase) {
     if (phase == m_phase) return;
-    TraceStep("%s,%d %s", GetSymbol(), GetInterval(), WhenTaken(kSteps, m_phase, phase));
+    TraceStep("%s,%d %s", GetSymbol(), GetInterval(), WhenTaken(kSeriesSteps, m_phase, phase));
     m_phase = phase;
 }
 
@@ -142,7 +142,7 @@ void CBarSubscription::OnBars(BarSet& bars, const CorrectionRange* corrected, bo
         TraceStep("OnBars m_bFirstSetReceived=1");
     }
     TraceStep("OnBars SetComplete(TRUE)");
-    Enter(Phase::Complete);
+    Enter(SeriesPhase::Complete);
     TraceStep(corrected ? "OnBars BNFireOnBarCIDApplied" : "OnBars BNFireOnBarBackFillComplete");
     if (corrected) {
         m_changeUntold = false;
@@ -157,7 +157,7 @@ void CBarSubscription::OnBars(BarSet& bars, const CorrectionRange* corrected, bo
 void CBarSubscription::CatchUp() {
     const int run = m_run;
     if (IsComplete() && std::exchange(m_changeUntold, false)) BNFireOnBarCIDApplied(this);
-    if (run != m_run || m_phase != Phase::Complete || !m_staleFrom) return;
+    if (run != m_run || m_phase != SeriesPhase::Complete || !m_staleFrom) return;
     const int32_t start = *std::exchange(m_staleFrom, std::nullopt);
     if (!start) return Refresh();
     const int64_t now = std::max(m_manager.GetServerTime(), GetLastBarTime()); // this computer's clock may be late
@@ -176,14 +176,14 @@ void CBarSubscription::StartRealTime() {
 void CBarSubscription::OnBarError(int code, int) {
     IAutoLock lock(this);
     TraceStep("OnBarError: nCode=%d", code);
-    Enter(Phase::Failed);
+    Enter(SeriesPhase::Failed);
     m_errorCode = code;
     BNFireOnBarError(this, code);
 }
 
 int CBarSubscription::RequestMoreBars(int count) {
     IAutoLock lock(this);
-    if (m_phase == Phase::Failed || !m_service) return 0;
+    if (m_phase == SeriesPhase::Failed || !m_service) return 0;
     TraceStep("RequestMoreBars Complete(%d)%s", count, IsComplete() ? " -> CreateBarSetRequester" : "");
     if (!IsComplete()) return 0;
     const CBarSetRequester& current = *m_backFillRequesters.back();
@@ -191,7 +191,7 @@ int CBarSubscription::RequestMoreBars(int count) {
     end = end ? end - 1 : m_realTime ? current.GetTimeOfLastRequest() : m_endTime;
     BarRequestOptions options = m_options;
     options.optionValue = m_nAdjustFactor;
-    Enter(Phase::LoadingMore);
+    Enter(SeriesPhase::LoadingMore);
     Trace("RequestMoreBars & CreateBarSetRequester %s startTime = %d endTime = %d backfill = %d", GetSymbol(), m_startTime, end, count);
     Start(std::make_shared<CBarSetRequester>(m_manager, m_service, GetSymbol(), GetInterval(), m_startTime, end, count, options));
     return 1;
@@ -212,7 +212,7 @@ void CBarSubscription::Refresh() {
     if (end > 0 && GetInterval() > 0) end = SaturateTime(end + int64_t(GetInterval()) * 60 - 1); // all of the bar that starts there
     Trace("REFRESH Subscription for %s,%d EndTime(%s) BF(0) RT(%d) OHOM(%d:%d) CHCM(%d:%d)", GetSymbol(), GetInterval(), FormatGmtTime(end),
           m_realTime, m_options.sessionStartHour, m_options.sessionStartMinute, m_options.sessionEndHour, m_options.sessionEndMinute);
-    Enter(Phase::Loading);
+    Enter(SeriesPhase::Loading);
     m_errorCode = m_cidPending = 0;
     m_staleFrom.reset();
     m_lacksQuote = m_changeUntold = false;
@@ -339,7 +339,7 @@ void CBarSubscription::Reread(int32_t start, int32_t end, const CorrectionRange&
             std::make_shared<CBarSetRequester>(m_manager, m_service, GetSymbol(), GetInterval(), start, end, -1, options, std::move(event));
     std::erase_if(m_correctionRequesters, [](const auto& earlier) { return earlier->isComplete(); });
     m_correctionRequesters.push_back(requester);
-    Enter(HasFirstSet() ? Phase::LoadingMore : Phase::Loading);
+    Enter(HasFirstSet() ? SeriesPhase::LoadingMore : SeriesPhase::Loading);
     m_errorCode = 0;
     requester->SetCorrectionRange(range);
     requester->SetSubscription(this);

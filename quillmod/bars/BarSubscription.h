@@ -6,6 +6,7 @@
 #include "quillmod/bars/LiveJoin.h"
 #include "quillmod/base/ManagerServices.h"
 #include "quillmod/quotes/QuoteOutage.h"
+#include "quillmod/ticks/SeriesPhase.h"
 
 #include <memory>
 #include <optional>
@@ -32,7 +33,7 @@ public:
     int32_t GetLastBarTime() const override { return m_bars.GetLastBarTime(); }
     int32_t GetFirstBarTime() const override { return m_bars.GetFirstBarTime(); }
     IBar* GetBar(int index) const override { return m_bars.GetBar(index); }
-    int IsComplete() const override { return m_phase == Phase::Complete || m_phase == Phase::Failed; }
+    int IsComplete() const override { return m_phase == SeriesPhase::Complete || m_phase == SeriesPhase::Failed; }
     int IsCIDPending() const override { return m_cidPending; }
     int RequestMoreBars(int count) override;
     void Refresh() override;
@@ -50,24 +51,8 @@ public:
     void OnQuoteCID(IQuote* quote, CID::IEvent* event) override;
 
 private:
-    enum class Phase {
-        Loading,     // the first history
-        Complete,    // and live, where that is wanted
-        LoadingMore, // older bars, or some anew, while live trades go on
-        Failed
-    };
-    static constexpr PhaseStep<Phase> kSteps[] = {
-        {Phase::Loading, Phase::Complete, "has its history"},
-        {Phase::Loading, Phase::Failed, "gets an error"},
-        {Phase::Complete, Phase::LoadingMore, "asks for older bars, or for some anew"},
-        {Phase::LoadingMore, Phase::Complete, "has them"},
-        {Phase::LoadingMore, Phase::Failed, "gets an error instead of them"},
-        {Phase::Complete, Phase::Loading, "is refreshed"},
-        {Phase::LoadingMore, Phase::Loading, "is refreshed"},
-        {Phase::Failed, Phase::Loading, "is refreshed"},
-    };
-    void Enter(Phase phase);
-    bool HasFirstSet() const { return m_phase == Phase::Complete || m_phase == Phase::LoadingMore; }
+    void Enter(SeriesPhase phase);
+    bool HasFirstSet() const { return m_phase == SeriesPhase::Complete || m_phase == SeriesPhase::LoadingMore; }
 
     class CorrectionTimer; // corrections wait here for their random delay; late listeners use the notifier's own events
     using Requesters = std::vector<std::shared_ptr<CBarSetRequester>>;
@@ -90,7 +75,7 @@ private:
     int32_t m_startTime, m_endTime; // start -1: by count
     int m_wantedCount;
     int m_realTime;
-    Phase m_phase = Phase::Loading;
+    SeriesPhase m_phase = SeriesPhase::Loading;
     int m_cidPending = 0, m_errorCode = 0, m_moreData = 0;
     int m_run = 0; // changes when a listener refreshes or closes the set
     int32_t m_nAdjustFactor = 0;

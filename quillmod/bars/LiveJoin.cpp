@@ -14,7 +14,8 @@ void LiveJoin::Begin(int32_t from, const IBar* last, bool splitAdjust) {
     m_historyVolume = last && last->GetStartTime() == from ? last->GetVolume() : 0;
     m_splitAdjust = splitAdjust;
     m_historyTime = m_manager.GetServerTime();
-    m_caughtUp = m_undecided = false;
+    m_history.Set(from);
+    m_undecided = false;
     m_live.Clear();
     m_gap.Begin(from);
 }
@@ -33,8 +34,8 @@ void LiveJoin::OnQuote(const IQuote& quote) {
 }
 
 bool LiveJoin::IsInHistory(int32_t barStart) {
-    m_caughtUp = m_caughtUp || barStart >= m_from;
-    return !m_caughtUp;
+    m_history.Reach(barStart);
+    return m_history.Has(barStart);
 }
 
 void LiveJoin::OnTrade(const CGenericBar& bar, int32_t time) {

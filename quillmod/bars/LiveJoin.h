@@ -4,6 +4,7 @@
 #pragma once
 #include "quillmod/bars/BarBuilder.h"
 #include "quillmod/history/BarSet.h"
+#include "quillmod/include/HistoryEnd.h"
 #include "quillmod/ticks/TicGap.h"
 
 #include <algorithm>
@@ -40,7 +41,7 @@ private:
     Owner& m_owner;
     TicGap m_gap;
     bool m_splitAdjust = false;
-    bool m_caughtUp = true; // the live trades with the history
+    HistoryEnd m_history;
     int32_t m_from = 0;
     uint32_t m_historyVolume = 0; // of the bar that starts there
     int32_t m_historyTime = 0;    // when it came

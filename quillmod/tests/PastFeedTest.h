@@ -3,8 +3,7 @@
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
-#include "platform/core/include/PhaseSteps.h"
-#include "quillmod/base/Logging.h"
+#include "platform/core/include/Services.h"
 #include "quillmod/history/HistMgr.h"
 #include "quillmod/history/TickMgr.h"
 #include "quillmod/manager/InternalManager.h"
@@ -32,18 +31,9 @@ struct PastTrade {
 };
 
 class PastFeedTest : public testing::Test {
-    // Series tell the log each step between their phases.
-    struct StepCheck : IEventLogger {
-        void LogEvent(const char*, int, int, const std::string& message, const char*) override {
-            EXPECT_EQ(message.find(kNoSuchStep), message.npos) << message;
-        }
-    };
+    static void Fail(const char*, int, const char*, const char* check) { ADD_FAILURE() << check; }
 
 protected:
-    PastFeedTest() {
-        GetLogFilter(LogSwitch::BarProcTrace).SetEnabled(1);
-        GetLoggingManager().SetSink(std::make_unique<StepCheck>(), 2);
-    }
     static constexpr int32_t kNoon = 1331121600; // Wednesday, 7 March 2012, 12:00
     enum Flags : uint32_t { kLast = 0x10000000, kMore = 0x20000000 };
 
@@ -57,7 +47,7 @@ protected:
     }
     ~PastFeedTest() override {
         manager.Stop();
-        GetLogFilter(LogSwitch::BarProcTrace).SetEnabled(0);
+        SetCheckHook(m_checkHook);
         ClearTestClock();
     }
     void Pump() { // every message that is there
@@ -180,6 +170,7 @@ protected:
     std::vector<std::string> log;
 
 private:
+    const CheckHook m_checkHook = SetCheckHook(Fail);
     static ByteWriter Begin(int32_t id, size_t count, const Head& head) {
         ByteWriter out;
         out.Zeros(8);

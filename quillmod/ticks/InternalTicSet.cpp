@@ -56,6 +56,12 @@ void CInternalTicSet::Close() {
     m_quotes = nullptr;
 }
 
+void CInternalTicSet::Enter(SeriesPhase phase) {
+    if (phase == m_phase) return;
+    TraceMessage("CInternalTicSet %s %s\n", m_symbol, WhenTaken(kSeriesSteps, m_phase, phase));
+    m_phase = phase;
+}
+
 int CInternalTicSet::GetCount() const {
     IAutoLock lock(this);
     return int(m_tics.size());
@@ -78,7 +84,7 @@ int32_t CInternalTicSet::GetFirstTime() const {
 
 int CInternalTicSet::RequestTicsBefore(int32_t endTime, int count) {
     IAutoLock lock(this);
-    if (m_pending || !m_ticks) return 0;
+    if (IsLoading() || !m_ticks) return 0;
     m_options.SetEndTime(endTime).SetTicCount(count);
     MakeRequest();
     return 1;
@@ -86,7 +92,7 @@ int CInternalTicSet::RequestTicsBefore(int32_t endTime, int count) {
 
 int CInternalTicSet::RequestTicsFrom(int32_t startTime) {
     IAutoLock lock(this);
-    if (m_pending || !m_ticks) return 0;
+    if (IsLoading() || !m_ticks) return 0;
     const int32_t start = m_options.GetStartTime();
     int32_t end = start ? start - 1 : m_manager.GetServerTime();
     // A request by count may have cut that second, and one that failed has brought nothing of its range.
@@ -125,7 +131,7 @@ void CInternalTicSet::MakeRequest(const Range* missing) {
     m_request->SetCallback(this);
     m_received = 0;
     m_lastError = 0;
-    m_pending = true;
+    Enter(IsJoined() ? SeriesPhase::LoadingMore : SeriesPhase::Loading);
     m_ticks->SubmitTicRequest(m_request, &m_requestId);
 }
 
@@ -170,19 +176,15 @@ void CInternalTicSet::JoinLiveTics() {
         return;
     }
     const auto live = m_tics.begin() + ptrdiff_t(m_historyCount);
-    const auto later = std::find_if(live, m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() >= newest; });
-    if (live != later) {
-        TraceMessage("CInternalTicSet::OnTics -- NUKING RT TICS OLDER THAN %s\n", TimeText(newest));
-        m_tics.erase(live, later);
-    }
-    const auto first = m_tics.begin() + ptrdiff_t(m_historyCount);
-    const auto behind = std::find_if(first, m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() != newest; });
-    if (first == behind) return;
-    if (std::all_of(first, behind, IsNamed)) {
-        const auto isKnown = [&](const CInternalTic& tic) { return IsAmongFirst(m_historyCount, tic); };
-        m_tics.erase(std::remove_if(first, behind, isKnown), behind);
-        return;
-    }
+    const auto later = std::find_if(live, m_tics.end(), [&](const CInternalTic& tic) { return tic.GetTime() > newest; });
+    if (live == later) return;
+    if (live->GetTime() < newest) TraceMessage("CInternalTicSet::OnTics -- NUKING RT TICS OLDER THAN %s\n", TimeText(newest));
+    const bool isNamed = std::all_of(live, later, [&](const CInternalTic& tic) { return tic.GetTime() < newest || IsNamed(tic); });
+    const auto isOld = [&](const CInternalTic& tic) {
+        return !HistoryEnd::IsBehind(tic.GetTime(), newest, [&] { return isNamed && IsAmongFirst(m_historyCount, tic); });
+    };
+    m_tics.erase(std::remove_if(live, later, isOld), later);
+    if (isNamed) return;
     TraceMessage("CInternalTicSet::OnTics -- NUKING HIST TICS AT %s\n", TimeText(newest));
     size_t kept = m_historyCount;
     while (kept && m_tics[kept - 1].GetTime() == newest) --kept;
@@ -191,9 +193,10 @@ void CInternalTicSet::JoinLiveTics() {
 }
 
 void CInternalTicSet::Complete() {
-    m_pending = false;
+    const bool isFirst = !IsJoined();
+    Enter(SeriesPhase::Complete);
     // Between the end of the history and the first live tick some may be missing, or have come twice.
-    if (m_quote && !std::exchange(m_joined, true)) BeginGap(m_historyCount ? m_tics[m_historyCount - 1].GetTime() : m_options.GetEndTime());
+    if (m_quote && isFirst) BeginGap(m_historyCount ? m_tics[m_historyCount - 1].GetTime() : m_options.GetEndTime());
     if (m_listener) m_listener->OnTicBackFillComplete(this);
     TellFilledGap();
 }
@@ -217,7 +220,7 @@ void CInternalTicSet::OnTicRequestError(int code) {
 
 void CInternalTicSet::Fail(int code) {
     if (m_ticks) EndRequest();
-    m_pending = false;
+    Enter(IsJoined() ? SeriesPhase::Complete : SeriesPhase::Failed);
     m_lastError = code;
     if (m_listener) m_listener->OnTicError(this, code);
 }
@@ -228,13 +231,13 @@ void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
     int32_t entitled;
     if (quote->GetLong(IQuote::FIELD_ENTITLED, entitled) && !entitled) return;
     IAutoLock lock(this);
-    if (m_joined && m_outage.Take()) BeginGap(m_tics.empty() ? m_options.GetEndTime() : m_tics.back().GetTime());
+    if (IsJoined() && m_outage.Take()) BeginGap(m_tics.empty() ? m_options.GetEndTime() : m_tics.back().GetTime());
     m_gap.OnQuote(*quote);
     CInternalTic tic;
     if (!tic.BuildFromQuote(quote)) return;
     if (tic.IsTrade() ? m_options.GetQuotesOnly() : m_options.GetTradesOnly()) return;
     if (tic.IsTrade() && tic.IsFormT() && !m_options.GetFormT()) return;
-    if (m_gap.IsOpen() && tic.GetTime() < m_gapFrom) return; // the quote lags behind the history, which has this one
+    if (m_gap.IsOpen() && tic.GetTime() < m_gap.GetFrom()) return; // the quote lags behind the history, which has this one
     if (m_gap.IsFetched(tic.GetTime())) return;
     const bool isNamed = IsNamed(tic);
     if (isNamed && tic.GetTime() <= m_answeredTo && IsAmongFirst(m_tics.size(), tic)) return;
@@ -244,7 +247,7 @@ void CInternalTicSet::OnQuoteUpdate(IQuote* quote) {
             TraceMessage("CInternalTicSet::OnQuoteUpdate -- RT TIC SECOND ROLLOVER AT %s\n", TimeText(tic.GetTime()));
         m_tics.push_back(tic);
     }
-    m_passedOver |= m_joined && !isNamed && tic.GetTime() == m_liveStartSecond;
+    m_passedOver |= IsJoined() && !isNamed && tic.GetTime() == m_liveStartSecond;
     const bool ready = m_notifyEarly ? m_historyCount > 0 : m_tics.size() > m_historyCount;
     if (ready && m_listener) m_listener->OnTicUpdate(this, &tic);
 }
@@ -258,8 +261,7 @@ bool CInternalTicSet::IsAmongFirst(size_t count, const CInternalTic& trade) cons
 
 void CInternalTicSet::BeginGap(int32_t from) {
     m_outage.Take();
-    m_gapFrom = m_gap.IsOpen() ? std::min(m_gapFrom, from) : from;
-    m_gap.Begin(m_gapFrom);
+    m_gap.Begin(m_gap.IsOpen() ? std::min(m_gap.GetFrom(), from) : from);
 }
 
 // Somewhat more than the gap: trades before it may have been corrected while nobody heard.
@@ -267,7 +269,7 @@ std::shared_ptr<CTicRequest> CInternalTicSet::MakeGapRequest(int32_t heardFrom) 
     constexpr int32_t kCorrectable = 300; // seconds
 
     const int32_t whole = GetFirstTime() + 1; // of the first second the set may have a part only
-    m_fetched = {std::clamp(whole, m_gapFrom - kCorrectable, m_gapFrom), heardFrom, 0};
+    m_fetched = {std::clamp(whole, m_gap.GetFrom() - kCorrectable, m_gap.GetFrom()), heardFrom, 0};
     return NewRequest(m_fetched);
 }
 
@@ -290,7 +292,7 @@ void CInternalTicSet::OnGapFilled(const std::vector<CInternalTic>& tics) {
 
 // While older ticks are on their way it would pass for their end, and the listener's next request be refused. So it waits for that end.
 void CInternalTicSet::TellFilledGap() {
-    if (m_listener && !m_pending && std::exchange(m_gapUntold, false)) m_listener->OnTicBackFillComplete(this);
+    if (m_listener && !IsLoading() && std::exchange(m_gapUntold, false)) m_listener->OnTicBackFillComplete(this);
 }
 
 void CInternalTicSet::OnQuoteError(IQuote*, int code) {
@@ -333,7 +335,7 @@ int CInternalTicSet::FindTic(const CID::IEvent& event, const IQuote& quote) cons
 
 void CInternalTicSet::OnQuoteCID(IQuote* quote, CID::IEvent* event) {
     IAutoLock lock(this);
-    if (!m_pending && !m_gap.IsOpen())
+    if (!IsLoading() && !m_gap.IsOpen())
         m_corrections.clear();
     else
         m_corrections.emplace_back(event->Clone()); // the answer on its way may be older

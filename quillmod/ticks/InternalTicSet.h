@@ -4,6 +4,7 @@
 #include "quillmod/base/SubscriptionOptions.h"
 #include "quillmod/quotes/QuoteOutage.h"
 #include "quillmod/quotes/SymbolValidator.h"
+#include "quillmod/ticks/SeriesPhase.h"
 #include "quillmod/ticks/TicGap.h"
 
 #include <deque>
@@ -33,7 +34,7 @@ public:
     void ShrinkToCount(uint32_t count, bool release) override;
     int32_t GetLastTime() const override;
     int32_t GetFirstTime() const override;
-    int IsComplete() const override { return !m_pending; }
+    int IsComplete() const override { return !IsLoading(); }
     int GetLastError() const override { return m_lastError; }
 
     void OnTics(const ITicResponse& response, int final) override;
@@ -49,6 +50,9 @@ private:
         int32_t start = 0, end = 0;
         int count = 0;
     };
+    void Enter(SeriesPhase phase);
+    bool IsLoading() const { return m_phase == SeriesPhase::Loading || m_phase == SeriesPhase::LoadingMore; }
+    bool IsJoined() const { return m_phase == SeriesPhase::Complete || m_phase == SeriesPhase::LoadingMore; }
     void MakeRequest(const Range* missing = nullptr); // else for what the options say
     void EndRequest();
     void JoinLiveTics();
@@ -74,8 +78,9 @@ private:
     TicSubscriptionOptions m_options;
     mutable std::deque<CInternalTic> m_tics; // oldest first; handed out for reading through const operations
     size_t m_historyCount = 0;               // of them at the front
-    int32_t m_liveStartSecond = 0;           // its ticks come with the history, but for named trades
-    int32_t m_answeredTo = 0;                // the newest tick of all answers; up to there the quote may bring what they had
+    SeriesPhase m_phase = SeriesPhase::Loading;
+    int32_t m_liveStartSecond = 0; // its ticks come with the history, but for named trades
+    int32_t m_answeredTo = 0;      // the newest tick of all answers; up to there the quote may bring what they had
     std::shared_ptr<CTicRequest> m_request;
     int32_t m_requestId = -1;
     std::vector<std::unique_ptr<CID::IEvent>> m_corrections; // that came while ticks were on their way
@@ -84,12 +89,10 @@ private:
     std::unique_ptr<SymbolValidator> m_validator;
     QuoteOutage m_outage{m_manager};
     TicGap m_gap;
-    int32_t m_gapFrom = 0; // second
-    Range m_fetched;       // to fill it
-    int m_received = 0;    // ticks, of the current request
+    Range m_fetched;    // to fill it
+    int m_received = 0; // ticks, of the current request
     int m_lastError = 0;
-    bool m_joined = false;     // history and live ticks
-    bool m_passedOver = false; // a live tick since then, which a listener that follows the quote has taken
+    bool m_passedOver = false; // a live tick since the history came, which a listener that follows the quote has taken
     bool m_gapUntold = false;
-    bool m_pending = false, m_notifyEarly = false, m_moreAvailable = false;
+    bool m_notifyEarly = false, m_moreAvailable = false;
 };

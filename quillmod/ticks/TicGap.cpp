@@ -1,5 +1,6 @@
 #include "quillmod/ticks/TicGap.h"
 
+#include "quillmod/base/Logging.h"
 #include "quillmod/base/ManagerServices.h"
 #include "quillmod/include/Errors.h"
 
@@ -9,19 +10,23 @@
 static constexpr int kSettleTime = 2; // seconds after which the tick servers have every tick of a second
 static constexpr int kRetryDelay = 5;
 
+void TicGap::Enter(Phase phase) {
+    if (phase == m_phase) return;
+    TraceMessage("TicGap %d %s\n", m_from, WhenTaken(kSteps, m_phase, phase));
+    m_phase = phase;
+}
+
 void TicGap::Begin(int32_t from) {
     End();
     m_from = from;
-    m_newestHeard = 0;
-    m_fetchedTo = INT32_MIN;
-    m_open = true;
+    m_heardFrom = m_newestHeard = 0;
+    m_fetched = {};
+    Enter(Phase::Listening);
 }
 
-void TicGap::End() {
-    m_filledToImage = 0;
-    if (!m_open) return;
-    m_open = false;
-    m_heardFrom = 0;
+void TicGap::Close(Phase phase) {
+    if (m_phase == Phase::Closed) return;
+    Enter(phase);
     m_heardTick = false;
     m_tics.clear();
     if (ITimerHeap* timers = m_manager.GetTimerHeap()) timers->RemoveTimers(this);
@@ -41,20 +46,21 @@ void TicGap::OnQuote(const IQuote& quote) {
     int32_t time = 0;
     if (!quote.GetLong(IQuote::FIELD_SECOND_TIME, time) || time <= 0) return;
     m_newestHeard = std::max(m_newestHeard, time);
-    if (time > m_fetchedTo) m_fetchedTo = INT32_MIN; // what is older from now on was reported late
+    m_fetched.Reach(time);
     const bool isTick =
         quote.GetBool(IQuote::FIELD_TRADE_CHANGED) || quote.GetBool(IQuote::FIELD_BID_CHANGED) || quote.GetBool(IQuote::FIELD_ASK_CHANGED);
-    if (m_filledToImage && (isTick || time > m_filledToImage)) {
-        m_filledToImage = 0;
-        m_open = !isTick;
+    if (m_phase == Phase::FilledToImage && (isTick || time > m_heardFrom)) {
+        m_heardFrom = 0;
+        Enter(isTick ? Phase::Closed : Phase::Listening);
     }
-    if (!m_open || !timers) return;
-    if (m_request) {
+    if (!IsOpen() || !timers) return;
+    if (m_phase == Phase::Asked) {
         m_heardTick = m_heardTick || isTick;
         if (m_heardTick || time <= m_heardFrom) return;
         CancelRequest();
     }
     const auto settle = [&] {
+        Enter(Phase::Settling);
         timers->RemoveTimers(this);
         timers->AddTimer(kSettleTime, this, 0);
     };
@@ -68,7 +74,8 @@ void TicGap::OnQuote(const IQuote& quote) {
 
 void TicGap::OnTimerHeapEvent(intptr_t) {
     CBarService* const service = m_manager.GetBarService();
-    if (!m_open || !service) return;
+    if (!IsOpen() || !service) return;
+    Enter(Phase::Asked);
     m_tics.clear();
     m_request = m_owner.MakeGapRequest(m_heardFrom);
     m_request->SetCallback(this);
@@ -80,10 +87,8 @@ void TicGap::OnTics(const ITicResponse& response, int final) {
     if (!final) return;
     const std::vector<CInternalTic> tics = std::exchange(m_tics, {});
     m_request.reset();
-    if (!tics.empty() && m_newestHeard <= m_heardFrom) m_fetchedTo = m_heardFrom;
-    const int32_t image = m_heardTick ? 0 : m_heardFrom;
-    End();
-    m_filledToImage = image;
+    if (!tics.empty() && m_newestHeard <= m_heardFrom) m_fetched.Set(int64_t(m_heardFrom) + 1);
+    Close(m_heardTick ? Phase::Closed : Phase::FilledToImage);
     m_owner.OnGapFilled(tics);
 }
 
@@ -92,5 +97,6 @@ void TicGap::OnTicRequestError(int code) {
     ITimerHeap* const timers = m_manager.GetTimerHeap();
     if (!timers || (code != kErrorAskLater && code != kErrorNoAnswer)) return End();
     CancelRequest(); // a busy server is asked again: nobody else would miss these ticks
+    Enter(Phase::Settling);
     timers->AddTimer(kRetryDelay, this, 0);
 }

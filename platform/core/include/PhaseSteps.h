@@ -1,5 +1,7 @@
 // What waits for something has a phase with a name, which one function changes. A table of steps says between which phases, and when.
 #pragma once
+#include "platform/core/include/Services.h"
+
 #include <cstddef>
 
 template <class Phase> struct PhaseStep {
@@ -7,11 +9,10 @@ template <class Phase> struct PhaseStep {
     const char* when;
 };
 
-inline constexpr char kNoSuchStep[] = "a step that no table has";
-
-// For the log. Nothing ends over a missing row, but tests look for its text.
-template <class Phase, size_t count> constexpr const char* WhenTaken(const PhaseStep<Phase> (&steps)[count], Phase from, Phase to) {
+// For the log.
+template <class Phase, size_t count> const char* WhenTaken(const PhaseStep<Phase> (&steps)[count], Phase from, Phase to) {
     for (const auto& step : steps)
         if (step.from == from && step.to == to) return step.when;
-    return kNoSuchStep;
+    ReportCheck(__FILE__, __LINE__, __func__, "a step between phases stands in their table");
+    return "takes a step that its table lacks";
 }
