@@ -191,7 +191,9 @@ void CBarSetRequester::EndPass() {
         return;
     }
     Trace(LogSwitch::BarProcTrace, "OnBars got end of list");
-    const bool isLast = m_startTime != -1 || (m_wantedCount > 0 && !m_pass.added && !m_pass.cut && !m_pass.goesBack)
+    // Where only ranges can be asked for, one without any bars doesn't end the history: it may have been a weekend.
+    const bool wasEmptyRange = !m_countMode && m_nRequestBackfillMultiplier > 1;
+    const bool isLast = m_startTime != -1 || (m_wantedCount > 0 && !m_pass.added && !m_pass.cut && !m_pass.goesBack && !wasEmptyRange)
                         || m_receivedCount >= m_wantedCount || m_nRequestBackfillMultiplier >= kFurthestLookBack;
     if (isLast)
         EndHistory();

@@ -228,6 +228,21 @@ TEST_F(BarSubscriptionTest, OlderBarsThatAJoinChangedAreToldWhenARequestHasEnded
     EXPECT_THAT(log, ElementsAre("fill 4", "complete", "corrected"));
 }
 
+TEST_F(BarSubscriptionTest, AnEmptyWeekendIsNotTheBeginningOfTheHistory) {
+    Subscribe();
+    const auto weekend = LastCall("RequestBars");
+    SendBars(weekend.id, {}, {.start = weekend.start, .end = weekend.end});
+    const auto before = LastCall("RequestBars");
+    EXPECT_EQ(before.end, weekend.start - 1);
+    SendBars(before.id, {At(before.end - 299)}, {});
+    for (int answers = 0; answers < 4; ++answers) { // each about more days
+        EXPECT_FALSE(set->IsComplete());
+        SendBars(Asked(), {}, {});
+    }
+    EXPECT_TRUE(set->IsComplete());
+    EXPECT_EQ(set->GetCount(), 1);
+}
+
 TEST_F(BarSubscriptionTest, KeepsToItsSession) {
     BarSubscriptionOptions options;
     options.SetSessionStart(11, 55).SetSessionEnd(12, 5);
