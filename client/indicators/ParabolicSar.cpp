@@ -1,4 +1,5 @@
 // The parabolic stop-and-reverse line, and the trades that it calls for: always in the market, at the source's value, one share.
+#include "client/include/TradeCosts.h"
 #include "client/indicators/Indicator.h"
 #include "client/indicators/Window.h"
 
@@ -31,7 +32,7 @@ public:
     explicit Simulation(const Pass& pass)
         : m_pass(pass), m_out(pass.Outputs<OutputCount>()), m_initial(pass.arguments.Real("initial")),
           m_increment(pass.arguments.Real("increment")), m_maximum(pass.arguments.Real("maximum")),
-          m_costs(2 * pass.arguments.Real("commission")), m_entersZone(pass.arguments.Flag("advance")),
+          m_costs(2 * TradeCosts(pass.arguments.Real("commission"), 1 / pass.unitsPerPrice)), m_entersZone(pass.arguments.Flag("advance")),
           m_alwaysSteps(pass.arguments.Flag("step")), m_zoneSize(std::max<Index>(pass.arguments.Whole("zone"), 1)) {}
 
     void Run() const {

@@ -2,12 +2,15 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/GUtil.h"
+#include "client/include/TradeCosts.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "ravolt/base/BarTime.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/studies/SettingRows.h"
+
+#include <cmath>
 
 namespace {
 using namespace study;
@@ -30,7 +33,7 @@ struct Sar {
     Element profit{RGB(0, 0, 127)};
     double initialAcceleration = 0.02, accelerationStep = 0.02, maxAcceleration = 0.2;
     int zoneBars = 2, advanceMode = 0, stepMode = 0;
-    double commission = 0.01;
+    double commission = kUsualTradeCosts;
     int reserved = 0;
 };
 
@@ -218,7 +221,14 @@ static constexpr char kNotice[] = "\n                          -- print in lands
                                   "will increase your cautiousness, not decrease it.\n\n";
 static constexpr char kRowFormat[] = "%s %9s %9s%9s%9s%9s%9s%9s%9s%9s%9s\n";
 
-static std::string ReportHeading(const Sar& s, const std::string& symbol) {
+static int DecimalsOf(double priceUnit) {
+    constexpr int kFewest = 2, kMost = 4; // fit the columns
+    int decimals = kFewest;
+    for (double unit = 100 * priceUnit; decimals < kMost && std::abs(unit - std::round(unit)) > 1e-6; unit *= 10) ++decimals;
+    return decimals;
+}
+
+static std::string ReportHeading(const Sar& s, const std::string& symbol, double priceUnit) {
     const auto mode = [](int value, const char* zero, const char* one) {
         if (value != 0 && value != 1) return "?";
         return value == 0 ? zero : one;
@@ -229,17 +239,17 @@ static std::string ReportHeading(const Sar& s, const std::string& symbol) {
                   kNotice, symbol, GetPriceFieldName(s.source), s.initialAcceleration, s.accelerationStep, s.maxAcceleration, s.zoneBars,
                   s.advanceMode, mode(s.advanceMode, "(Not into Reversal Zone, unless a reversal would occur)", "(Without restriction)"),
                   s.stepMode, mode(s.stepMode, "(When new price extreme has been reached in the current bar)", "(On every bar)"),
-                  s.commission)
+                  TradeCosts(s.commission, priceUnit))
            + Format(kRowFormat, "YYYY.MM.DD HH:MM", "PSAR", "ACTION", "Trade", "L_Trd_PL", "S_Trd_PL", "Total_PL", "BarLow", "BarClose",
                     "BarHigh", "Accel");
 }
 
-std::string CParabolicSAR::ReportRow(int32_t record, TRecordSet& bars) const {
+std::string CParabolicSAR::ReportRow(int32_t record, TRecordSet& bars, int decimals) const {
     constexpr const char* kActions[] = {"Flat", "GetLong", "GetShort", "Long", "Short"};
     const auto cell = [&](const Source& source, const char* missing, bool applies = true) -> std::string {
         const auto value = source.At(record);
         if (!value) return missing;
-        return applies ? Format("%.2f", *value) : "-";
+        return applies ? Format("%.*f", decimals, *value) : "-";
     };
     const auto price = [&](const char* name) {
         const int16_t field = bars.GetFieldIx(name);
@@ -252,17 +262,19 @@ std::string CParabolicSAR::ReportRow(int32_t record, TRecordSet& bars) const {
 
     const auto stop = Field("PSAR").At(record), stored = Field(kStateField).At(record);
     const int code = ToInt32(stored.value_or(kFlat)), state = code >= kGetLong && code <= kShort ? code : kFlat;
-    return Format(kRowFormat, Format("%d.%02d.%02d %02d:%02d", year, month, day, hour, minute), stop ? Format("%.3f", *stop) : "",
-                  stored ? kActions[state - kFlat] : "?", cell(Field("BASIS"), "!!!", state == kGetLong || state == kGetShort),
-                  cell(Field("PITL"), "!!!", state != kShort), cell(Field("PITS"), "!!!", state != kLong), cell(Field(kProfitField), "?"),
-                  price("Low"), price("Close"), price("High"), cell(Field("ACCEL"), "-"));
+    return Format(kRowFormat, Format("%d.%02d.%02d %02d:%02d", year, month, day, hour, minute),
+                  stop ? Format("%.*f", decimals + 1, *stop) : "", stored ? kActions[state - kFlat] : "?",
+                  cell(Field("BASIS"), "!!!", state == kGetLong || state == kGetShort), cell(Field("PITL"), "!!!", state != kShort),
+                  cell(Field("PITS"), "!!!", state != kLong), cell(Field(kProfitField), "?"), price("Low"), price("Close"), price("High"),
+                  cell(Field("ACCEL"), "-"));
 }
 
 std::string CParabolicSAR::BuildTradeReport() const {
     TRecordSet* bars = m_pane.GetTRecordSet();
     std::string symbol;
     if (Set() && bars) m_pane.GetCurve()->GetExpr(symbol, false);
-    std::string report = ReportHeading(Settings().As<Sar>(), symbol);
+    const double priceUnit = bars ? PriceTypeFactor(bars->GetPriceType(bars->GetFieldIx("Close"))) : kUsualTradeCosts;
+    std::string report = ReportHeading(Settings().As<Sar>(), symbol, priceUnit);
     int32_t first = 0, last = 0;
     if (!Set() || !bars || bars->GetFieldIx("Close") < 0 || !Set()->GetRecRange(&first, &last)) return report;
 
@@ -270,7 +282,7 @@ std::string CParabolicSAR::BuildTradeReport() const {
     while (last > first && !stops.At(last)) --last;
     int32_t opening = first - 1; // the first record with a stop has no row
     while (opening < last && !stops.At(opening)) ++opening;
-    for (int32_t record = last; record > opening; --record) report += ReportRow(record, *bars);
+    for (int32_t record = last; record > opening; --record) report += ReportRow(record, *bars, DecimalsOf(priceUnit));
     return report;
 }
 

@@ -16,5 +16,5 @@ public:
 private:
     std::optional<LinearTransform> FindMap() const override;
     Source Field(const char* name) const { return SourceOf({name, 0}); }
-    std::string ReportRow(int32_t record, TRecordSet& bars) const;
+    std::string ReportRow(int32_t record, TRecordSet& bars, int decimals) const;
 };
