@@ -2,6 +2,7 @@
 
 #include "ECommon/EPrice.h"
 #include "client/indicators/Calls.h"
+#include "client/operators/SeriesParameters.h"
 #include "client/operators/SessionServices.h"
 #include "client/refdata/Property.h"
 #include "platform/core/include/Text.h"
@@ -31,6 +32,7 @@ bool IndicatorOperator::Parse(const OpRequest& request) {
     CTokenizer tokens(BetweenBrackets(request).c_str(), m_indicator.innerHasCommas ? "" : ",");
     const char* inner = tokens.NextTokenOutsideParens();
     if (!m_inputRequest.ParseWithin(request, inner) || !m_arguments.Read(m_indicator.arguments, tokens)) return false;
+    if (m_indicator.firstNeeded) m_inputRequest.SetParms(Format("%s%s=1", m_inputRequest.GetParms(), kEndsAtClose).c_str()); // whole days
     m_innerText = inner;
     m_offset = int32_t(m_arguments.Whole("offset"));
     return !m_indicator.check || m_indicator.check(m_arguments);
@@ -44,6 +46,16 @@ bool IndicatorOperator::Create() {
     m_sourceField = m_indicator.sourceField ? FindInputField({.name = m_indicator.sourceField, .orFirst = true}) : m_inputFields.front();
     m_input->SetSink(this);
     return true;
+}
+
+SessionInfo IndicatorOperator::ReadHours() const {
+    constexpr uint8_t kAllKinds = 255;
+    HoursQuery hours = m_inputRequest.GetHoursQuery();
+    hours.sessionId = GetSessionID();
+    hours.kindMask = kAllKinds;
+    SessionInfo sessions;
+    sessions.Init(hours);
+    return sessions;
 }
 
 int16_t IndicatorOperator::FindInputField(const InputField& field) const {
@@ -175,7 +187,7 @@ bool IndicatorOperator::FollowPriceType() {
 // Computing
 
 Pass IndicatorOperator::MakePass(Index from) {
-    return {m_arguments, m_inputColumns, m_outputColumns, Timeline(*m_input, m_first), m_unitsPerPrice, from, Size()};
+    return {m_arguments, m_inputColumns, m_outputColumns, Timeline(*m_input, m_first, m_days), m_unitsPerPrice, from, Size()};
 }
 
 void IndicatorOperator::ComputeAnew() {

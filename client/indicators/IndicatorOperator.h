@@ -40,6 +40,7 @@ protected:
 
 private:
     void OnChange(TRecordSet* set, int code, int32_t first, int32_t last) override;
+    SessionInfo ReadHours() const;
     int16_t FindInputField(const InputField& field) const;
     void AskForHistory();
     void Follow(int32_t first, int32_t last);
@@ -63,6 +64,7 @@ private:
     int16_t m_sourceField = 0;
     std::optional<uint8_t> m_sourceType; // the price type of that field
     double m_unitsPerPrice = 0;
+    TradingDays m_days{[this] { return ReadHours(); }};
 
     int32_t m_first = 0; // the input's record at index 0
     std::vector<Pass::Column> m_inputColumns, m_outputColumns;

@@ -27,8 +27,8 @@ enum Output : size_t {
     OutputCount = UserLevels + kUserLevels
 };
 
-struct Prices {
-    double pivot, open, high, low, close;
+struct Prices { // without a value before the first trade that counts
+    double pivot = kNoValue, open = kNoValue, high = kNoValue, low = kNoValue, close = kNoValue;
 };
 struct Period {
     Prices prices;
@@ -89,34 +89,41 @@ void Write(const Pass& pass, const Period& period, const Prices& before) {
     }
 }
 
-void AddRecords(const Pass& pass, Index begin, Index end, std::optional<Period>& period) {
+void AddPrices(const Pass& pass, Index begin, Index end, Prices& prices) {
     const auto [close, open, high, low] = pass.Inputs<4>();
-    for (; !period && begin < end; ++begin)
-        if (const double first = Has(open[begin]) ? open[begin] : close[begin]; Has(first)) {
-            period = {{first, first, first, first, first}, begin, begin};
-            break;
-        }
-    if (begin >= end) return;
-    Prices prices = period->prices;
-    for (Index i = begin; i < end; ++i) { // comparisons with a missing value change nothing
-        prices.high = std::max(prices.high, Has(high[i]) ? high[i] : close[i]);
-        prices.low = std::min(prices.low, Has(low[i]) ? low[i] : close[i]);
-        if (Has(close[i])) prices.close = close[i];
+    while (!Has(prices.open) && begin < end) {
+        const double first = Has(open[begin]) ? open[begin] : close[begin];
+        if (Has(first))
+            prices = {first, first, first, first, first};
+        else
+            ++begin;
     }
-    period->prices = prices;
-    period->last = end - 1;
+    Prices sum = prices;
+    for (Index i = begin; i < end; ++i) { // comparisons with a missing value change nothing
+        sum.high = std::max(sum.high, Has(high[i]) ? high[i] : close[i]);
+        sum.low = std::min(sum.low, Has(low[i]) ? low[i] : close[i]);
+        if (Has(close[i])) sum.close = close[i];
+    }
+    prices = sum;
 }
 
-// The part of each day whose records count; a record counts by the minute in which it opens.
-struct TradingWindow {
+// The part of each trading day whose prices count: its main sessions, or from and to a time of day. A record counts by the time at which
+// it opens.
+class TradingWindow {
+public:
     explicit TradingWindow(const Arguments& given) {
-        const auto timeOfDay = [&](const char* hour, Index minute) {
-            return std::min(uint32_t(given.Whole(hour) * 60 + minute) * ETime::kMinute, ETime::kDay);
+        const auto timeOfDay = [&](const char* hour, const char* minute) {
+            return uint32_t(given.Whole(hour) * 60 + given.Whole(minute)) * ETime::kMinute % ETime::kDay;
         };
-        if (given.Flag("useStart")) start = timeOfDay("startHour", given.Whole("startMinute"));
-        if (given.Flag("useEnd")) end = timeOfDay("endHour", std::min<Index>(given.Whole("endMinute") + 1, 60));
+        if (given.Flag("useStart")) m_start = timeOfDay("startHour", "startMinute");
+        if (given.Flag("useEnd")) m_end = timeOfDay("endHour", "endMinute");
     }
-    ETime start = 0, end = ETime::kDay;
+    bool IsMainSession() const { return !m_start && !m_end; }
+    ETime StartOf(const TradingDay& day) const { return m_start ? day.Reach(*m_start, day.begin) : day.open; }
+    ETime EndOf(const TradingDay& day) const { return m_end ? day.Reach(*m_end, day.end) : day.close; }
+
+private:
+    std::optional<uint32_t> m_start, m_end;
 };
 
 // Goes back to the start of the last period that was written, which a change may have reached. Answers the period before it.
@@ -130,33 +137,36 @@ std::optional<Prices> Resume(Pass& pass) {
 }
 
 void Pivots(Pass& pass) {
-    const auto periodStart = IsWeekly(pass.arguments) ? StartOfWeek : StartOfDay;
+    const auto periodStart = IsWeekly(pass.arguments) ? &Timeline::StartOfWeek : &Timeline::StartOfDay;
     const TradingWindow window(pass.arguments);
     std::optional<Prices> before = Resume(pass);
     std::optional<Period> period;
     const auto closePeriod = [&] {
         if (!period) return;
+        Prices& own = period->prices;
         if (before) {
-            period->prices.pivot = PivotPrice(pass.arguments.Whole("method"), *before, period->prices.open);
+            own.pivot = PivotPrice(pass.arguments.Whole("method"), *before, own.open);
             Write(pass, *period, *before);
         }
-        before = period->prices;
+        if (Has(own.open)) before = own;
         period.reset();
     };
     ETime current;
     for (Index begin = pass.from, end; begin < pass.size; begin = end) { // a day at a time
         const std::optional<ETime> time = pass.times.At(begin);
         if (!time) break;
-        const ETime day = time->GetDate();
-        end = pass.times.EndBefore(day + ETime(ETime::kDay), begin, pass.size);
-        const auto firstAt = [&](ETime timeOfDay) {
-            if (timeOfDay == ETime::kDay) return end;
-            return day + timeOfDay <= *time ? begin : pass.times.EndBefore(day + timeOfDay, begin, end);
-        };
-        const Index inside = firstAt(window.start), outside = firstAt(window.end);
-        if (inside >= outside) continue;
-        if (std::exchange(current, periodStart(day)) != periodStart(day)) closePeriod();
-        AddRecords(pass, inside, outside, period);
+        const TradingDay day = pass.times.DayOf(*time);
+        end = pass.times.EndBefore(day.next, begin, pass.size);
+        const auto firstAt = [&](ETime at) { return at <= *time ? begin : pass.times.EndBefore(at, begin, end); };
+        const Index inside = firstAt(window.StartOf(day)), outside = firstAt(window.EndOf(day));
+        // Before the open and after the close the day's levels are worth seeing too.
+        const Index first = window.IsMainSession() ? begin : inside, behind = window.IsMainSession() ? end : outside;
+        if (first >= behind) continue;
+        const ETime start = (pass.times.*periodStart)(*time);
+        if (std::exchange(current, start) != start) closePeriod();
+        if (!period) period = {{}, first, first};
+        period->last = behind - 1;
+        AddPrices(pass, inside, outside, period->prices);
     }
     closePeriod();
 }
@@ -165,8 +175,8 @@ void Pivots(Pass& pass) {
 // empty.
 Index FirstNeeded(const Pass& pass, Index first) {
     const bool hasWindow = pass.arguments.Flag("useStart") || pass.arguments.Flag("useEnd");
-    if (IsWeekly(pass.arguments)) return pass.times.StartOfPeriod(first, 2, StartOfWeek);
-    return pass.times.StartOfPeriod(first, hasWindow ? 3 : 2, StartOfDay);
+    if (IsWeekly(pass.arguments)) return pass.times.StartOfPeriod(first, 2, &Timeline::StartOfWeek);
+    return pass.times.StartOfPeriod(first, hasWindow ? 3 : 2, &Timeline::StartOfDay);
 }
 
 std::vector<ArgumentRule> Rules() {

@@ -27,17 +27,18 @@ Index Timeline::EndBefore(ETime time, Index begin, Index end) const {
     return begin + 1 >= end ? end : std::clamp(FirstAt(time), begin + 1, end);
 }
 
-Index Timeline::StartOfPeriod(Index i, int periods, ETime (*periodStart)(ETime)) const {
+ETime Timeline::StartOfWeek(ETime time) const {
+    const ETime date = DayOf(time).date;
+    return date - ETime(uint32_t(date.GetDayOfWeek()) * ETime::kDay);
+}
+
+Index Timeline::StartOfPeriod(Index i, int periods, ETime (Timeline::*periodStart)(ETime) const) const {
     constexpr Index kStepIntoTheUnknown = 400;
     std::optional<ETime> time = At(i);
     if (!time && !At(0)) return i; // a number has no times, and as many records as anybody asks for
     for (; time && periods >= 0; --periods) {
-        i = std::min(i, FirstAt(periodStart(*time)));
+        i = std::min(i, FirstAt((this->*periodStart)(*time)));
         time = At(i - 1);
     }
     return time ? i : std::min<Index>(i, 0) - kStepIntoTheUnknown;
 }
-
-ETime StartOfDay(ETime time) { return time.GetDate(); }
-
-ETime StartOfWeek(ETime time) { return time.GetDate() - ETime(uint32_t(time.GetDayOfWeek()) * ETime::kDay); }

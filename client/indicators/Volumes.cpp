@@ -94,17 +94,18 @@ const IndicatorEntry s_moneyFlow({
     .formula = MoneyFlow,
 });
 
-// Calls work(begin, end, goesOn) for the records of each day from `pass.from` on; goesOn: the day has begun before them.
+// Calls work(begin, end, goesOn) for the records of each trading day from `pass.from` on; goesOn: the day has begun before them.
 template <class Work> void ForEachDay(const Pass& pass, Work work) {
     for (Index begin = pass.from; begin < pass.size;) {
         const std::optional<ETime> time = pass.times.At(begin);
-        const Index end = time ? pass.times.EndBefore(time->GetDate() + ETime(ETime::kDay), begin, pass.size) : pass.size;
-        work(begin, end, begin == pass.from && begin > 0 && (!time || pass.times.At(begin - 1) >= time->GetDate()));
+        const TradingDay day = time ? pass.times.DayOf(*time) : TradingDay();
+        const Index end = time ? pass.times.EndBefore(day.next, begin, pass.size) : pass.size;
+        work(begin, end, begin == pass.from && begin > 0 && (!time || pass.times.At(begin - 1) >= day.begin));
         begin = end;
     }
 }
 
-Index StartOfItsDay(const Pass& pass, Index first) { return pass.times.StartOfPeriod(first, 0, StartOfDay); }
+Index StartOfItsDay(const Pass& pass, Index first) { return pass.times.StartOfPeriod(first, 0, &Timeline::StartOfDay); }
 
 void DayVolume(Pass& pass) {
     const double* volume = pass.inputs[0].data();

@@ -64,3 +64,41 @@ TEST(Live, LinesReachBothEdgesAndEqualAFreshRequestAfterTrades) {
     }
     host.Close();
 }
+
+TEST(Live, PivotsFollowFromTheLastDailyBarAtEveryInterval) {
+    if (RunsInOwnProcess()) return;
+    LiveHost host;
+    ASSERT_TRUE(host.Connect());
+    const auto open = [&](const std::string& request, const char* field) { // its last two values are there
+        TRecordSet* set = host.CreateRecordSet(request.c_str());
+        if (set) set->Init(20, 0);
+        const auto has = [](double value) { return value == value; };
+        EXPECT_TRUE(set
+                    && PumpFor(20000,
+                               [&] {
+                                   const std::vector<double> values = Window(*set, field);
+                                   return !set->IsRequestPending() && values.size() > 1 && has(values.back()) && has(values.end()[-2]);
+                               }))
+            << request;
+        return set;
+    };
+    for (const std::string symbol : {"XYZ", "ABC-TSE", "EUR A0-FX", "NGT M2"}) { // the last two trade at midnight
+        TRecordSet* days = open(symbol + ",D", "Close");
+        ASSERT_TRUE(days);
+        const auto yesterday = [&](const char* field) { return Window(*days, field).end()[-2]; };
+        const double high = yesterday("High"), low = yesterday("Low"), close = yesterday("Close");
+        for (const char* interval : {"5", "15", "60", "30:255"}) {
+            if (symbol == "ABC-TSE" && std::string_view(interval).ends_with("255")) continue; // its next day has begun, without trades
+            SCOPED_TRACE(symbol + "," + interval);
+            TRecordSet* pivots = open("PVT(" + symbol + ",D,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,)," + interval, "Pivot");
+            ASSERT_TRUE(pivots);
+            EXPECT_DOUBLE_EQ(Window(*pivots, "YestHigh").back(), high);
+            EXPECT_DOUBLE_EQ(Window(*pivots, "YestLow").back(), low);
+            EXPECT_DOUBLE_EQ(Window(*pivots, "YestClose").back(), close);
+            EXPECT_DOUBLE_EQ(Window(*pivots, "Pivot").back(), (high + low + close) / 3);
+            pArkwellClient->DeleteTRecordSet(pivots);
+        }
+        pArkwellClient->DeleteTRecordSet(days);
+    }
+    host.Close();
+}

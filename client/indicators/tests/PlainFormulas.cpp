@@ -385,7 +385,7 @@ Fields Sar(const Bars& b, double initial, double increment, double maximum, int 
     return out.fields;
 }
 
-Fields Pivots(const Bars& b, bool weekly, int method, int firstMinute, int lastMinute, double userFactor) {
+Fields Pivots(const Bars& b, bool weekly, int method, int firstMinute, int endMinute, double userFactor) {
     struct Period {
         int first, last;
         double pivot, open, high, low, close;
@@ -395,9 +395,11 @@ Fields Pivots(const Bars& b, bool weekly, int method, int firstMinute, int lastM
         const int minute = int(b.times[i].GetTimeOfDay() / ETime::kMinute);
         const uint32_t key = b.times[i].GetValue() / ETime::kDay - (weekly ? b.times[i].GetDayOfWeek() : 0);
         const double v = isnan(b.open[i]) ? b.close[i] : b.open[i];
-        if (minute < firstMinute || minute > lastMinute || (!periods.contains(key) && isnan(v))) continue;
-        Period& p = periods.try_emplace(key, Period{i, i, v, v, v, v, v}).first->second;
+        if (minute < firstMinute || minute >= endMinute) continue;
+        Period& p = periods.try_emplace(key, Period{i, i, NAN, NAN, NAN, NAN, NAN}).first->second;
         p.last = i;
+        if (isnan(p.open)) p.pivot = p.open = p.high = p.low = p.close = v;
+        if (isnan(p.open)) continue;
         p.high = std::fmax(p.high, isnan(b.high[i]) ? b.close[i] : b.high[i]),
         p.low = std::fmin(p.low, isnan(b.low[i]) ? b.close[i] : b.low[i]);
         if (!isnan(b.close[i])) p.close = b.close[i];
@@ -405,7 +407,7 @@ Fields Pivots(const Bars& b, bool weekly, int method, int firstMinute, int lastM
     Table out{b.close};
     const Period* q = nullptr;
     for (auto& [key, own] : periods) {
-        const Period* y = std::exchange(q, &own);
+        const Period* y = isnan(own.open) ? q : std::exchange(q, &own);
         if (!y) continue;
         const double h = y->high, l = y->low;
         const double pivots[] = {(h + l + y->close) / 3, (y->open + h + l + y->close) / 4, (y->open + y->close) / 2,

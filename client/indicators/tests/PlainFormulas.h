@@ -43,6 +43,6 @@ Fields Williams(const Bars& bars, int length, int smoothing);
 Fields MoneyFlow(const Bars& bars, int length);
 Fields ZigZag(const Series& high, const Series& low, int length, bool alternate);
 Fields Sar(const Bars& bars, double initial, double increment, double maximum, int zone, bool advance, bool step, double commission);
-Fields Pivots(const Bars& bars, bool weekly, int method, int firstMinute, int lastMinute, double userFactor);
+Fields Pivots(const Bars& bars, bool weekly, int method, int firstMinute, int endMinute, double userFactor);
 
 } // namespace plain

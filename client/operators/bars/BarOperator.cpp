@@ -2,6 +2,7 @@
 
 #include "ECommon/EPrice.h"
 #include "client/operators/CustomPriceTypeOperator.h"
+#include "client/operators/SeriesParameters.h"
 #include "client/operators/SessionServices.h"
 #include "client/refdata/Property.h"
 #include "client/refdata/RefData.h"
@@ -67,12 +68,20 @@ void BarRecord::AddEarlier(const BarRecord& earlier) {
 BarOperator::BarOperator(uint16_t type, SessionServices& session, FieldKind priceKind)
     : MultiThreadedOperator(type, session), m_priceKind(priceKind) {}
 
+static bool HasBarsAcrossTheClose(const OpRequest& request) {
+    const uint32_t interval = request.GetInterval().eTime;
+    SessionInfo sessions;
+    return interval != ETime::kTicks && interval < ETime::kDaily && sessions.Init(request.GetHoursQuery())
+           && !sessions.AllLengthsDivisibleBy(int(interval / ETime::kMinute));
+}
+
 bool BarOperator::Parse(const OpRequest& request) {
     m_request = request;
     m_symbol = m_session.GetEASymbol(request.GetSymbol(), &m_delayed, nullptr);
     if (!m_symbol) return false;
     // Before the time index is made: calendars are shared without a look at the symbol.
     if (request.GetInterval().wSessionID == 0 && !ChooseHours()) return false;
+    m_endsAtClose = GetPropertyInt(request.GetParms(), kEndsAtClose) && HasBarsAcrossTheClose(m_request);
     m_historic = request.GetTimeRange().eTimeZ + kHistoricAfter < m_session.GetServerETime();
     return true;
 }
@@ -117,7 +126,7 @@ int BarOperator::Compare(const Operator& other) const {
         const ETimeRange& range = op.m_request.GetTimeRange();
         const ETime begin = op.m_historic || range.type == ETimeRange::ETRT_RANGE ? range.eTimeA : ETime(),
                     end = op.m_historic ? range.eTimeZ : ETime();
-        return std::tuple(op.m_symbol, op.m_request.GetInterval(), op.m_delayed, op.m_historic, begin, end);
+        return std::tuple(op.m_symbol, op.m_request.GetInterval(), op.m_endsAtClose, op.m_delayed, op.m_historic, begin, end);
     };
     const auto order = key(*this) <=> key(static_cast<const BarOperator&>(other));
     return order < 0 ? -1 : order > 0;

@@ -88,7 +88,8 @@ protected:
     uint8_t m_delayed = 0;
     uint8_t m_priceType = 255; // of the series, as soon as it is known
     bool m_historic = false;
-    uint32_t m_corpActsId = 0; // 0: no splits
+    bool m_endsAtClose = false; // where its last bars could run on behind it
+    uint32_t m_corpActsId = 0;  // 0: no splits
     const FieldKind m_priceKind;
     FieldArray m_fields;
     TimeIndex m_index;

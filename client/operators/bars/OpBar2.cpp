@@ -71,7 +71,7 @@ void OpBar2::ChooseInterval() {
         return;
     }
     const int minutes = int(interval / ETime::kMinute);
-    m_lastBarRunsOn = !Globals().m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly;
+    m_lastBarRunsOn = !m_endsAtClose && !Globals().m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly;
     m_interval = IBar::EINTERVAL(FindSharedLength(minutes));
     m_barsPerRecord = minutes / m_interval;
 }
