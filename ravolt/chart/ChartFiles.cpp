@@ -14,6 +14,7 @@
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/chart/Snapshot.h"
 #include "ravolt/panes/BarPane.h"
+#include "ravolt/panes/LineGroup.h"
 #include "ravolt/panes/Study.h"
 #include "ravolt/panes/StudyPane.h"
 #include "ravolt/studies/overlays/MovingAverage.h"
@@ -44,11 +45,12 @@ void EChartView::SavePanes(StreamData& stream, bool allLines) const {
     for (const auto color : kFirstColors) stream.PutDWord(this->*color);
     stream.PutLong(int32_t(m_arrPanes.size()));
     for (const auto& pane : m_arrPanes) {
-        if (pane == m_arrPanes.front() && !allLines) {
+        if (const auto* below = dynamic_cast<const CStudyPane*>(pane.get())) {
+            below->Save(stream, allLines);
+        } else {
             pane->SaveContent(stream);
-            pane->Lines().SaveLineGroups(stream, false);
-        } else
-            pane->Save(stream);
+            pane->Lines().SaveLineGroups(stream, allLines);
+        }
     }
     if (m_pHScale) m_pHScale->Save(stream);
     SaveAppearance(stream);
@@ -262,13 +264,46 @@ void EChartView::ApplyLoaded() {
     if (m_hWnd) SafeInvalidate();
 }
 
+static int StudyBelow(const CDataPane& pane) { // 0: none
+    const auto* below = dynamic_cast<const CStudyPane*>(&pane);
+    return below && below->GetDisplayedStudy() ? below->GetDisplayedStudy()->GetType() : 0;
+}
+
+static LineGroups CopyOf(const LineGroups& groups) {
+    LineGroups copies;
+    for (const auto& group : groups) copies.push_back(group->Clone());
+    return copies;
+}
+
+static void AddMissingLines(PaneLines& lines, const LineGroups& added) {
+    LineGroups groups = CopyOf(lines.GetLineGroups());
+    for (auto& group : CopyOf(added)) {
+        const auto held =
+            std::ranges::find_if(groups, [&](const auto& g) { return CompareNoCase(g->m_strSymbol, group->m_strSymbol) == 0; });
+        if (held == groups.end())
+            groups.push_back(std::move(group));
+        else
+            (*held)->AddMissingLinesOf(*group);
+    }
+    lines.ReplaceLineGroups(std::move(groups));
+}
+
+// The user's drawings outlast it: those on a study's pane go on to that study's new one.
 bool EChartView::LoadLayout(StreamData& stream) {
     const Block outer(stream), inner(stream);
     const int16_t version = stream.GetShort();
     if (version < kVersionPanes || stream.IsCut()) return false;
+    std::vector<std::pair<int, LineGroups>> drawings;
+    for (const auto& pane : m_arrPanes)
+        if (const int study = StudyBelow(*pane)) drawings.emplace_back(study, CopyOf(pane->Lines().GetLineGroups()));
     RemoveStudyPanes(false);
-    for (auto& pane : m_arrPanes) pane->Lines().ClearLineGroups();
     LoadPanes(stream, version);
+    for (auto& pane : m_arrPanes) {
+        const auto old = std::ranges::find(drawings, StudyBelow(*pane), &std::pair<int, LineGroups>::first);
+        if (old == drawings.end()) continue;
+        AddMissingLines(pane->Lines(), old->second);
+        drawings.erase(old);
+    }
     LoadAppearance(stream, true);
     m_nAutoScale = stream.GetLong(1);
     ApplyLoaded();
@@ -329,7 +364,7 @@ void EChartView::OnLayoutSave() {
 void EChartView::OnLayoutSetDefault() {
     const std::string path = DefaultLayoutPath(kChartLayout);
     if (!ConfirmFileNotReadOnly(path)) return;
-    WriteLayoutFile(path, [this](StreamData& stream) { SaveLayout(stream, Prefs().m_bWritePerSymbolLines != 0); });
+    WriteLayoutFile(path, [this](StreamData& stream) { SaveLayout(stream, false); }); // new charts have no drawings
 }
 
 void EChartView::OnLayoutLoad() {

@@ -107,7 +107,8 @@ void EChartView::Initialize(bool fromWorkspace) {
     LayoutPanes();
     if (fromWorkspace) return; // its own state follows
 
-    LoadDefaultLayout(); // first, so that the data are asked for once
+    LoadDefaultLayout();                                           // first, so that the data are asked for once
+    for (auto& pane : m_arrPanes) pane->Lines().ClearLineGroups(); // earlier versions kept drawings in it
     std::string expression = GetDocument() ? GetDocument()->GetExpression() : "";
     if (expression.empty()) Frame().GetToolbarExpression(expression, true, true);
     if (!expression.empty()) SetExpression(expression, true, false);

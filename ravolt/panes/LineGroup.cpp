@@ -8,8 +8,19 @@
 
 #include <algorithm>
 
-void CLineGroup::AddLinesOf(CLineGroup& other) {
-    std::move(other.m_Lines.begin(), other.m_Lines.end(), std::back_inserter(m_Lines));
+// Whatever its colours and levels.
+static bool IsSameDrawing(const CLine& a, const CLine& b) {
+    if (a.GetToolType() != b.GetToolType()) return false;
+    for (int point = 0; point < a.Traits().points; ++point)
+        if (a.GetPoint(point).tm != b.GetPoint(point).tm || a.GetPoint(point).pr != b.GetPoint(point).pr) return false;
+    return true;
+}
+
+void CLineGroup::AddMissingLinesOf(CLineGroup& other) {
+    const auto held = std::ptrdiff_t(m_Lines.size());
+    for (auto& line : other.m_Lines)
+        if (std::none_of(m_Lines.begin(), m_Lines.begin() + held, [&](const auto& old) { return IsSameDrawing(*old, *line); }))
+            m_Lines.push_back(std::move(line));
     other.m_Lines.clear();
 }
 

@@ -5,7 +5,7 @@
 class CLineGroup {
 public:
     CLine& AddLine(std::unique_ptr<CLine> line) { return *m_Lines.emplace_back(std::move(line)); }
-    void AddLinesOf(CLineGroup& other); // which is empty afterwards
+    void AddMissingLinesOf(CLineGroup& other); // which is empty afterwards
     std::unique_ptr<CLineGroup> Clone() const;
     CLine* Find(uint64_t id) const;
     void Delete(const CLine* line);

@@ -175,7 +175,7 @@ void PaneLines::SaveLineGroups(StreamData& stream, bool all) const {
 void PaneLines::LoadLineGroups(StreamData& stream) {
     const int block = stream.OpenBlock();
     for (int count = stream.GetLong(); count > 0 && stream.BytesLeft(); --count)
-        if (CLineGroup group; group.Load(stream)) GroupOf(group.m_strSymbol).AddLinesOf(group);
+        if (CLineGroup group; group.Load(stream)) GroupOf(group.m_strSymbol).AddMissingLinesOf(group);
     stream.CloseBlock(block);
     m_linesAwaitBars = true;
 }

@@ -99,10 +99,10 @@ void CStudyPane::RefreshAll() {
 
 // Layouts
 
-void CStudyPane::Save(StreamData& stream) const {
+void CStudyPane::Save(StreamData& stream, bool withLines) const {
     SaveContent(stream);
     stream.PutLong(m_nStudy);
-    m_lines.SaveLineGroups(stream, true);
+    m_lines.SaveLineGroups(stream, withLines);
 }
 
 void CStudyPane::Load(StreamData& stream, int version) {

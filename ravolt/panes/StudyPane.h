@@ -21,7 +21,8 @@ public:
     int GetTotalInstances() const override;
     bool GetInstanceValue(int instance, double& value, uint8_t& priceType, LinearTransform& transform) const override;
     bool GetLegendColors(int instance, COLORREF& text, COLORREF& back) const override;
-    void Save(StreamData& stream) const override;
+    void Save(StreamData& stream) const override { Save(stream, true); }
+    void Save(StreamData& stream, bool withLines) const;
     void Load(StreamData& stream, int version) override;
 
 protected:

@@ -47,6 +47,26 @@ struct Drawings : testing::Test, Easel {
     }
 };
 
+TEST_F(Drawings, OutlastALayoutThatIsApplied) {
+    const auto layout = [this](bool withLines) { return Written([&](StreamData& stream) { view->SaveLayout(stream, withLines); }); };
+    const auto countAfter = [this](const std::string& applied) {
+        PutBytes(ScratchFile(), applied);
+        StreamData stream;
+        EXPECT_TRUE(stream.Open(ScratchFile(), false) && view->LoadLayout(stream));
+        size_t count = 0;
+        for (const auto& group : Lines().GetLineGroups()) count += group->m_Lines.size();
+        return count;
+    };
+    Make(ID_TOOL_LINE, {{0, 10}, {10, 20}});
+    const std::string without = layout(false), with = layout(true);
+    Make(ID_TOOL_LINE, {{0, 10}, {12, 20}});
+    EXPECT_EQ(countAfter(without), 2u);
+    EXPECT_EQ(countAfter(with), 2u) << "its line was there";
+    Lines().ClearLineGroups();
+    EXPECT_EQ(countAfter(without), 0u);
+    EXPECT_EQ(countAfter(with), 1u);
+}
+
 TEST_F(Drawings, ToolsDeriveTheirPieces) {
     const std::vector<BarAndPrice> two{{0, 10}, {10, 20}}, reversed{{10, 20}, {0, 10}}, three{{0, 10}, {10, 20}, {20, 14}};
     const struct {
