@@ -3,8 +3,11 @@
 #include "ECommon/StreamData.h"
 #include "client/include/Formula.h"
 #include "client/include/MapSymbol.h"
+#include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/Preferences.h"
+
+#include <algorithm>
 
 bool IsOptionSymbol(const std::string& text) { return text.starts_with("O:"); }
 
@@ -48,6 +51,12 @@ std::string MappedSymbol(const std::string& text) {
 
 // Each data service has its own name for that exchange.
 bool IsNasdaqSymbol(const std::string& text) { return text.starts_with("NASDAQ:") || text.starts_with("NASD:"); }
+
+bool IsShareSymbol(const std::string& text) {
+    if (IsOptionSymbol(text) || text.starts_with("INDEX:")) return false;
+    const std::string name = text.substr(text.find(':') + 1);
+    return !name.empty() && std::ranges::all_of(name, [](char c) { return IsLetter(c) || c == '.'; });
+}
 
 std::string CapitalizeFirst(std::string text) {
     if (!text.empty()) text[0] = ToUpper(text[0]);

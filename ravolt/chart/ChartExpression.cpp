@@ -10,6 +10,7 @@
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/chart/Snapshot.h"
@@ -249,13 +250,6 @@ void EChartView::UpdateCaption() {
     std::string caption = Frame().FormatChildWindowTitle(title, expression, longInterval, interval);
     if (Globals().m_bEnable_ShowRequestingDataOnChartTitleBar && curve && curve->IsRequestPending()) caption += " (REQUESTING DATA)";
     if (GetDocument() && caption != GetDocument()->GetTitle()) GetDocument()->SetTitle(caption);
-}
-
-// Options, indices, futures, currencies and formulas are written otherwise.
-static bool IsShareSymbol(const std::string& symbol) {
-    if (symbol.starts_with("O:") || symbol.starts_with("INDEX:")) return false;
-    const std::string name = symbol.substr(symbol.find(':') + 1);
-    return !name.empty() && std::all_of(name.begin(), name.end(), [](char c) { return isalpha(uint8_t(c)) || c == '.'; });
 }
 
 void EChartView::ShortenPriceText(std::string& text) const {

@@ -1,5 +1,6 @@
 #include "ravolt/panes/PaneStudies.h"
 
+#include "ECommon/EPrice.h"
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/ExprLink.h"
@@ -203,7 +204,8 @@ void PaneStudies::AddStudiesCursorLabels(int32_t record, std::vector<CursorLabel
         const size_t first = labels.size();
         study->AddCursorLabels(record, labels);
         if (!study->IsPriceValued()) continue;
-        for (size_t i = first; i < labels.size(); ++i) m_pane.GetView().ShortenPriceText(labels[i].m_szText);
+        for (size_t i = first; i < labels.size(); ++i)
+            if (labels[i].m_cPriceType != kPriceAscii) m_pane.GetView().ShortenPriceText(labels[i].m_szText);
     }
 }
 

@@ -80,6 +80,7 @@ public:
     // The markers on the scale; false for one without a value
     virtual int GetInstanceCount() const = 0;
     virtual bool GetLastDouble(int marker, double& value, uint8_t& priceType, LinearTransform& transform) const = 0;
+    virtual bool KeepsDecimals(int /*marker*/) const { return false; } // also on a chart that shortens the prices of shares
     virtual bool GetLegendColors(int marker, COLORREF& text, COLORREF& back) const = 0;
     virtual void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) const = 0;
 

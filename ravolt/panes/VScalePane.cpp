@@ -5,6 +5,7 @@
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/panes/DataPane.h"
+#include "ravolt/panes/Study.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -295,7 +296,6 @@ static void DropDecimalsWithoutRoom(std::string& text) {
 }
 
 CVScalePane::Label CVScalePane::PlaceMarker(double value, std::string text, COLORREF textColor, COLORREF backColor) const {
-    if (m_pane.HasPriceValues()) m_view.ShortenPriceText(text);
     if (!m_view.m_bLeadingZeros) StripLeadingZeros(text);
     DropDecimalsWithoutRoom(text);
     const int height = m_view.m_sizeVScale.cy;
@@ -323,10 +323,20 @@ void CVScalePane::SpreadMarkers(std::vector<Label>& markers, const std::vector<d
     pushUp(fromTop.end(), m_rect.bottom);
 }
 
+// A currency over a share.
+static bool KeepsDecimals(const CDataPane& pane, const ChartHost& view, int marker) {
+    if (pane.IsBarPane() && view.m_bShowPriceLabel) --marker;
+    const CStudy* study = marker >= 0 ? pane.Studies().FindInstance(marker) : nullptr;
+    return study && study->KeepsDecimals(marker);
+}
+
 std::vector<CVScalePane::Label> CVScalePane::BuildMarkers() const {
     std::vector<Label> markers;
     if (m_bNoData) return markers;
     std::vector<double> values;
+    const auto shorten = [&](std::string& text) {
+        if (m_pane.HasPriceValues()) m_view.ShortenPriceText(text);
+    };
     const int count = m_pane.GetTotalInstances(), room = m_rect.Height() / std::max(m_view.m_sizeVScale.cy, 1);
     for (int i = 0; i < count && int(markers.size()) < room; ++i) {
         double value;
@@ -336,12 +346,16 @@ std::vector<CVScalePane::Label> CVScalePane::BuildMarkers() const {
         COLORREF text = 0xFFFFFF, back = 0xC0C0C0;
         m_pane.GetLegendColors(i, text, back);
         values.push_back(transform.Apply(value));
-        markers.push_back(PlaceMarker(values.back(), PriceDoubleToText(value, type), text, back));
+        std::string price = PriceDoubleToText(value, type);
+        if (!KeepsDecimals(m_pane, m_view, i)) shorten(price);
+        markers.push_back(PlaceMarker(values.back(), std::move(price), text, back));
     }
     SpreadMarkers(markers, values);
     if (!m_view.m_bCursorTracking) return markers;
     const auto place = [&](const Marker& marker, COLORREF back) {
-        markers.push_back(PlaceMarker(PriceToDouble(marker.price, marker.type), PriceToText(marker.price, marker.type), 0xFFFFFF, back));
+        std::string text = PriceToText(marker.price, marker.type);
+        shorten(text);
+        markers.push_back(PlaceMarker(PriceToDouble(marker.price, marker.type), std::move(text), 0xFFFFFF, back));
     };
     if (m_view.m_bShowClickPriceLabel && m_click.shown) place(m_click, 0xA0A0A0);
     if (m_view.m_bShowCursorPriceLabel && m_cursor.shown && m_view.IsMouseInside() && m_pane.HasMouseVisited()) place(m_cursor, 0x707070);

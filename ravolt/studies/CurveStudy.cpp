@@ -112,6 +112,11 @@ bool CurveStudy::GetLastDouble(int index, double& value, uint8_t& priceType, Lin
     return true;
 }
 
+bool CurveStudy::KeepsDecimals(int index) const {
+    const auto marker = FindMarker(index);
+    return marker && marker->instance->KeepsDecimals();
+}
+
 // Like the price's own marker: filled while it is the newest value, pale while the chart is scrolled back, grey without a service.
 bool CurveStudy::GetLegendColors(int index, COLORREF& text, COLORREF& back) const {
     constexpr COLORREF kWhite = 0xFFFFFF, kGrey = 0x808080, kPale = 0xC0C0C0;

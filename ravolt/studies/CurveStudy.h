@@ -21,6 +21,7 @@ public:
     void Slide(int32_t count) override;
     int GetInstanceCount() const override { return int(Markers().size()); }
     bool GetLastDouble(int marker, double& value, uint8_t& priceType, LinearTransform& transform) const override;
+    bool KeepsDecimals(int marker) const override;
     bool GetLegendColors(int marker, COLORREF& text, COLORREF& back) const override;
     void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) const override;
 

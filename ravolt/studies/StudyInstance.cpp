@@ -1,5 +1,6 @@
 #include "ravolt/studies/StudyInstance.h"
 
+#include "ECommon/EPrice.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/panes/DataPane.h"
 
@@ -179,5 +180,7 @@ void StudyInstance::AddCursorLabel(const StudyCurve& curve, int32_t record, std:
     if (source.field < 0) return;
     CursorLabel& label = labels.emplace_back().SetTitle(curve.cursorTitle).SetPriceType(source.set->GetPriceType(source.field));
     label.SetBackColor(m_pane.GetChartBackColor()).SetTextColor(curve.color);
-    label.SetDoubleValue(source.At(record).value_or(0) * curve.factor).FormatDouble().MarkTextSet();
+    if (const auto value = source.At(record)) label.SetDoubleValue(*value * curve.factor).FormatDouble();
+    if (KeepsDecimals()) label.SetPriceType(kPriceAscii); // the text is as it should be
+    label.MarkTextSet();
 }

@@ -38,6 +38,7 @@ public:
     std::optional<double> LastValue(const StudyCurve& curve) const;
     virtual void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) const;
 
+    virtual bool KeepsDecimals() const { return false; } // its prices are not those of a share
     virtual void ShowReport() const {}
 
     static int ValidPenStyle(int stored) { return stored >= PS_SOLID && stored <= PS_DASHDOTDOT ? stored : int(PS_SOLID); }

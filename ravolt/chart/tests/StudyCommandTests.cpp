@@ -201,9 +201,10 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
         SCOPED_TRACE(type);
         const StudyKind& kind = *FindStudyKind(type);
         drive::OnNextDialog(kind.list->dialog.number, [&](CDialog& list) {
-            for (const char* text : {" {0} * 0.95 \r\nmore", "MSFT - IBM", "((nonsense", "NASDAQ:intc"}) {
+            for (const char* text : {" {0} * 0.95 \r\nmore", "MSFT - IBM", "((nonsense", "NASDAQ:intc,D"}) {
                 drive::OnNextDialog(kind.dialog.number, [&](CDialog& dialog) {
                     drive::Set(dialog, kText, text);
+                    EXPECT_EQ(drive::Get(dialog, kScaleMethod) == "No Adjustments", text[1] == '{' && type != kDataDrivenPaneStudy);
                     if (kind.defaultButtons) dialog.SendMessage(WM_COMMAND, kUseFactoryDefault); // leaves the texts alone
                     EXPECT_TRUE(text[0] != 'N' || drive::Get(dialog, kNickname) == "Intc");
                     drive::Click(dialog, IDOK);

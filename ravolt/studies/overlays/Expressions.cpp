@@ -3,6 +3,7 @@
 #include "ECommon/Globals.h"
 #include "client/include/Formula.h"
 #include "platform/core/include/Services.h"
+#include "platform/ui/include/ListBox.h"
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/ReadableColor.h"
@@ -20,7 +21,8 @@
 namespace {
 using namespace study;
 
-constexpr int kChartsMethod = -1, kDisplayedAsAverage = 1;
+constexpr int kChartsMethod = -1, kNoAdjustments = 2, kDisplayedAsAverage = 1;
+constexpr std::string_view kChartSymbol = "{0}"; // stands in an expression for the chart's own
 
 struct Expression {
     int reserved = 1, length = 1, offset = 0, source = kCloseField;
@@ -66,10 +68,9 @@ const Flavour& FlavourOf(int type) {
 // Texts
 
 std::string WithChartSymbol(std::string text, const std::string& symbol) {
-    constexpr std::string_view kMark = "{0}";
     const std::string operand = IsFormula(symbol.c_str()) ? "(" + symbol + ")" : symbol;
-    for (size_t at = text.find(kMark); at != std::string::npos; at = text.find(kMark, at + operand.size()))
-        text.replace(at, kMark.size(), operand);
+    for (size_t at = text.find(kChartSymbol); at != std::string::npos; at = text.find(kChartSymbol, at + operand.size()))
+        text.replace(at, kChartSymbol.size(), operand);
     return text;
 }
 
@@ -127,6 +128,10 @@ public:
     }
 
     LinearTransform MapOf(const StudyCurve&) const override { return CurrentMap(); }
+    bool KeepsDecimals() const override {
+        const std::string& text = Settings().As<Expression>().text;
+        return text.find(kChartSymbol) == std::string::npos && !IsFormula(text.c_str()) && !IsShareSymbol(text);
+    }
     std::optional<ValueRange> Range(const ScaleInfo& scale) const override {
         return FindMap() ? StudyInstance::Range(scale) : std::nullopt;
     }
@@ -147,22 +152,25 @@ enum Control : UINT { kText = 1058, kNickname = 1914, kScaleMethod = 1918 };
 
 std::vector<std::string> ScaleMethods() { return {"Align Leftmost Bars", "Match Vertical Ranges", "No Adjustments"}; }
 
-// The nickname follows the expression until the user types one of his own.
 template <int type> class ExpressionRules : public StudyFormRules {
 public:
     using StudyFormRules::StudyFormRules;
 
-    void OnOpen() override { m_mirrors = m_dialog.GetDlgItemText(kText).empty() && m_dialog.GetDlgItemText(kNickname).empty(); }
+    void OnOpen() override {
+        const std::string text = ExpressionIn(m_dialog.GetDlgItemText(kText));
+        m_proposed = MethodFor(text);
+        m_mirrored = m_dialog.GetDlgItemText(kNickname);
+        m_mirrors = m_mirrored == text || m_mirrored == NameOf(text);
+    }
 
     void OnTyped(UINT control) override {
         if (control == kNickname && m_dialog.GetDlgItemText(kNickname) != m_mirrored) m_mirrors = false;
         if (control != kText) return;
-        std::string text = FirstLine(m_dialog.GetDlgItemText(kText));
+        const std::string text = ExpressionIn(m_dialog.GetDlgItemText(kText));
+        ProposeMethod(text);
         m_mirrors |= text.empty();
         if (!m_mirrors) return;
-        const bool keepsPrefix = IsOptionSymbol(text) || (type == kOverlayExpressionStudy && text.find('(') != std::string::npos);
-        if (const size_t colon = text.find(':'); colon != std::string::npos && !keepsPrefix) text.erase(0, colon + 1);
-        m_mirrored = CapitalizeFirst(text);
+        m_mirrored = NameOf(text);
         m_dialog.SetDlgItemText(kNickname, m_mirrored);
     }
 
@@ -173,7 +181,7 @@ public:
 
     void Exchange(CDataExchange& dx) override {
         Expression& s = m_settings.As<Expression>();
-        if (dx.m_bSaveAndValidate) s.text = FirstLine(s.text);
+        if (dx.m_bSaveAndValidate) s.text = ExpressionIn(s.text);
         if (type == kDataDrivenPaneStudy) return;
         const bool listed = s.scaleMethod >= kChartsMethod && s.scaleMethod < int(ScaleMethods().size());
         int32_t entry = listed ? s.scaleMethod - kChartsMethod : -1; // a layout may have brought a method that the list lacks
@@ -182,13 +190,31 @@ public:
     }
 
 private:
-    static std::string FirstLine(const std::string& typed) {
-        const std::string text = Trim(typed);
-        return TrimRight(text.substr(0, text.find_first_of("\r\n\t")));
+    static std::string ExpressionIn(const std::string& typed) { // one line, without an interval: the chart has its own
+        const std::string text = Trim(typed), line = text.substr(0, text.find_first_of("\r\n\t"));
+        return TrimRight(line.substr(0, FindTopLevelComma(line)));
     }
 
-    bool m_mirrors = false;
+    static std::string NameOf(std::string text) {
+        const bool keepsPrefix = IsOptionSymbol(text) || (type == kOverlayExpressionStudy && text.find('(') != std::string::npos);
+        if (const size_t colon = text.find(':'); colon != std::string::npos && !keepsPrefix) text.erase(0, colon + 1);
+        return CapitalizeFirst(text);
+    }
+
+    // What is made of the chart's own prices lies where its values say, unless the user chooses otherwise.
+    void ProposeMethod(const std::string& text) {
+        auto* methods = static_cast<CComboBox*>(m_dialog.GetDlgItem(kScaleMethod));
+        if (!methods || methods->GetCurSel() != m_proposed) return;
+        m_proposed = MethodFor(text);
+        methods->SetCurSel(m_proposed);
+    }
+    static int MethodFor(const std::string& text) { // in the list
+        return (text.find(kChartSymbol) == std::string::npos ? kChartsMethod : kNoAdjustments) - kChartsMethod;
+    }
+
+    bool m_mirrors = false; // the nickname follows the expression until the user types one of his own
     std::string m_mirrored;
+    int m_proposed = 0;
 };
 
 bool IsBlank(const StudySettings& settings) { return settings.As<Expression>().text.empty(); }
