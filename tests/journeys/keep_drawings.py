@@ -1,0 +1,35 @@
+"""Lines on two symbols outlast a template, another interval, and the night."""
+from desk import Desk
+
+TEAL = (0, 128, 128)  # a new line
+
+
+def sees_line(what):
+    desk.until(lambda: desk.count(TEAL, chart) > 20, f"the line {what}")
+
+
+with Desk() as desk:
+    desk.click("*XYZ,5 --*")
+    chart = desk.sees(kind="EChartView", inside="*XYZ,5 --*")
+    for symbol, rise in (("XYZ", 100), ("MSFT", -100)):
+        desk.type(f"{symbol},D\n")
+        desk.sees(f"*{symbol},D --*")
+        desk.menu("Draw", "Line")
+        desk.drag((chart.left + 200, chart.top + 300), (chart.left + 600, chart.top + 300 - rise))
+        sees_line(f"on {symbol}")
+        desk.menu("Draw", "Pointer")
+
+    desk.menu("Chart", "Layout", "Set Default")
+    desk.menu("Chart", "Style", "Candle")
+    desk.menu("Chart", "Layout", "Load Default")
+    sees_line("with the template")
+    desk.type("XYZ,W\n")
+    sees_line("of the other symbol, on weeks")
+    desk.press("ctrl+s")
+    desk.end()
+    desk.start()
+    for symbol in ("XYZ", "MSFT"):
+        desk.click("*,? --*")
+        desk.type(f"{symbol},D\n")
+        desk.sees(f"*{symbol},D --*")
+        sees_line(f"of {symbol} in the morning")
