@@ -98,7 +98,7 @@ class Desk:
     def open_screen(self):
         # The server names its display once it listens, and keeps its pixels in a file.
         ours, its = os.pipe()
-        self.server = self.run("Xvfb", "-displayfd", str(its), "-screen", "0", "1600x900x24", "-nolisten", "tcp", "-fbdir", str(self.place), pass_fds=[its])
+        self.screen_server = self.run("Xvfb", "-displayfd", str(its), "-screen", "0", "1600x900x24", "-nolisten", "tcp", "-fbdir", str(self.place), pass_fds=[its])
         os.close(its)
         with os.fdopen(ours) as display:
             self.environment["DISPLAY"] = ":" + display.readline().strip()
@@ -114,13 +114,13 @@ class Desk:
                 for process in processes:
                     os.kill(process, signal.SIGKILL)
                 time.sleep(LOOK)
-            self.server.terminate()  # it takes its lock away
-            self.server.wait()
+            self.screen_server.terminate()  # it takes its lock away
+            self.screen_server.wait()
             shutil.rmtree(self.place)
 
     def is_own(self, process):
         try:
-            return process != self.server.pid and f"HOME={self.place}\0".encode() in pathlib.Path(f"/proc/{process}/environ").read_bytes()
+            return process != self.screen_server.pid and f"HOME={self.place}\0".encode() in pathlib.Path(f"/proc/{process}/environ").read_bytes()
         except OSError:  # gone, or another user's
             return False
 
@@ -142,6 +142,17 @@ class Desk:
         self.click("Yes", inside="Close Data Manager?")
         self.until(lambda: self.process.poll() is not None, "the program's end")
         assert self.process.returncode == 0, f"It ended with {self.process.returncode}"
+
+    def server(self, name):
+        """The process of "market" or "daskel", which note where they run."""
+        note = self.home / "run" / name
+        return int(self.until(lambda: note.exists() and re.search(r"process=(\d+)", note.read_text()), f"{name} runs")[1])
+
+    def freeze(self, name):
+        os.kill(self.server(name), signal.SIGSTOP)
+
+    def thaw(self, name):
+        os.kill(self.server(name), signal.SIGCONT)
 
     @property
     def market(self):
