@@ -125,6 +125,7 @@ void EChartView::OnLButtonUp(UINT flags, CPoint point) {
             break;
         }
     }
+    OnSetCursor(this, HTCLIENT, 0); // while pressed it showed how the pane can be dragged
     StoreVScale();
     if (m_bCursorWndDirty) RefreshCursorWindow();
     if (const TRecSetCurve* curve = GetCurve(0); curve && wantsAlert)

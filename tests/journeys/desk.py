@@ -214,11 +214,14 @@ class Desk:
         begin, height, length = header[0] + 12 * header[19], header[5], header[12]
         return [data[begin + row * length:begin + (row + 1) * length] for row in range(height)]
 
+    def spots(self, color, thing):
+        """The points of something that have the colour (red, green, blue)."""
+        pixel, rows = bytes(reversed(color)), self.pixels()
+        return [(x, y) for y in range(thing.top, thing.top + thing.height) for x in range(thing.left, thing.left + thing.width)
+                if rows[y][4 * x:4 * x + 3] == pixel]
+
     def count(self, color, thing):
-        """How many pixels of something have the colour (red, green, blue)."""
-        pixel = bytes(reversed(color))
-        return sum(row[4 * x:4 * x + 3] == pixel for row in self.pixels()[thing.top:thing.top + thing.height]
-                   for x in range(thing.left, thing.left + thing.width))
+        return len(self.spots(color, thing))
 
     def keep_picture(self):
         folder = SUITE.parent / "journeys"
@@ -264,9 +267,10 @@ class Desk:
         self.click(target, button=4 if notches > 0 else 5, times=abs(notches))
 
     def menu(self, *items):
-        """desk.menu("Draw", "Line")"""
-        for item in items:
-            self.click(self.sees(item, kind="item"))
+        """From the bar, as desk.menu("Draw", "Line"), or from a menu that is open."""
+        self.click(self.sees(items[0], kind="item"))
+        for item in items[1:]:
+            self.click(self.until(lambda: [thing for thing in self.find(item, kind="item") if thing.depth == 1], f"{item} in a menu")[0])
 
     def choose(self, label, item, inside=None):
         """From a list that drops down."""
