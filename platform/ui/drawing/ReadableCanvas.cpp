@@ -7,6 +7,24 @@ static bool s_areTextsKept = false;
 void ReadableCanvas::KeepTexts() { s_areTextsKept = true; }
 bool ReadableCanvas::AreTextsKept() { return s_areTextsKept; }
 
+static std::vector<PixelImage::ShownText>* s_painted = nullptr;
+
+std::vector<PixelImage::ShownText> ReadableCanvas::TextsPaintedBy(const std::function<void()>& paint) {
+    std::vector<PixelImage::ShownText> texts;
+    s_painted = &texts;
+    paint();
+    s_painted = nullptr;
+    return texts;
+}
+
+void ReadableCanvas::PaintedThrough(const PixelImage& image, CPoint at) {
+    if (!s_painted) return;
+    for (PixelImage::ShownText shown : image.texts) {
+        shown.place.OffsetRect(at);
+        s_painted->push_back(std::move(shown));
+    }
+}
+
 ReadableCanvas::ReadableCanvas(std::unique_ptr<Canvas> canvas, std::shared_ptr<PixelImage> image, CPoint origin)
     : m_canvas(std::move(canvas)), m_image(std::move(image)), m_origin(origin), m_clip(m_canvas->ClipRects()) {}
 

@@ -7,6 +7,9 @@ class ReadableCanvas final : public Canvas {
 public:
     static void KeepTexts(); // from now on, of all windows
     static bool AreTextsKept();
+    // What the lists of controls draw themselves: `paint` makes them do it, and gets the texts with their places on the painter's device.
+    static std::vector<PixelImage::ShownText> TextsPaintedBy(const std::function<void()>& paint);
+    static void PaintedThrough(const PixelImage& image, CPoint at);
 
     ReadableCanvas(std::unique_ptr<Canvas> canvas, std::shared_ptr<PixelImage> image, CPoint origin);
 

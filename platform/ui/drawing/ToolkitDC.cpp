@@ -2,6 +2,7 @@
 
 #include "platform/ui/drawing/DenseCanvas.h"
 #include "platform/ui/drawing/DrawState.h"
+#include "platform/ui/drawing/ReadableCanvas.h"
 
 #include <QPainter>
 
@@ -13,6 +14,8 @@ void DrawThroughDC(QPainter& painter, const QRect& area, COLORREF ground, const 
     image->Make({area.width(), area.height()}, WholeScale(painter.device()->devicePixelRatioF()), ToPixel(ground));
     CImageDC dc(image);
     draw(dc);
+    const QPoint corner = painter.combinedTransform().map(area.topLeft());
+    ReadableCanvas::PaintedThrough(*image, {corner.x(), corner.y()});
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.drawImage(area.topLeft(), image->Header());
 }

@@ -4,6 +4,7 @@
 #include "platform/qt.h"
 #include "platform/ui/controls/TabWidget.h"
 #include "platform/ui/controls/TextWidget.h"
+#include "platform/ui/drawing/ReadableCanvas.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/window/SurfacePeer.h"
 
@@ -14,6 +15,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMenuBar>
+#include <QTextEdit>
 
 namespace drive {
 namespace {
@@ -78,6 +80,9 @@ void Reader::ReadCells(const QAbstractItemView& view, int depth) {
         }
         row = bottom > 0 && bottom < port.height() ? view.indexAt({1, bottom + 2}) : QModelIndex();
     }
+    const auto painted = ReadableCanvas::TextsPaintedBy([&] { std::ignore = const_cast<QWidget&>(port).grab(); });
+    for (const PixelImage::ShownText& shown : painted)
+        if (const QRect place = ToQt(shown.place); IsInSight(port, place.center())) Add(port, depth, "text", 0, place, "", shown.text);
 }
 
 std::string TextOf(const QWidget& widget) { // of the toolkit's own controls
@@ -85,6 +90,7 @@ std::string TextOf(const QWidget& widget) { // of the toolkit's own controls
     if (const auto* label = qobject_cast<const QLabel*>(&widget)) return FromQt(label->text());
     if (const auto* label = dynamic_cast<const TextWidget*>(&widget)) return Unmarked(label->Text());
     if (const auto* edit = qobject_cast<const QLineEdit*>(&widget)) return FromQt(edit->text());
+    if (const auto* page = qobject_cast<const QTextEdit*>(&widget)) return FromQt(page->toPlainText());
     return widget.isWindow() ? FromQt(widget.windowTitle()) : "";
 }
 
