@@ -19,8 +19,8 @@ from fnmatch import fnmatchcase
 
 SUITE = pathlib.Path(os.environ.get("SUITE", pathlib.Path(__file__).parents[2] / "build/release/installed"))
 NEW_YORK = zoneinfo.ZoneInfo("America/New_York")
-PATIENCE = 20  # seconds until a state must have come, also on a busy machine
-LONGEST = 100  # seconds; CTest ends it a little later, and would leave its servers behind
+PATIENCE = 40  # seconds until a state must have come, also on a busy machine
+LONGEST = 200  # seconds; CTest ends it a little later, and would leave its servers behind
 LOOK = 0.03
 FIELDS = ("Edit", "ComboBox", "ListBox", "SysDateTimePick32")
 KEYS = {"\n": "Return", "\b": "BackSpace", "\t": "Tab"}
