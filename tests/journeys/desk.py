@@ -267,10 +267,12 @@ class Desk:
         self.click(target, button=4 if notches > 0 else 5, times=abs(notches))
 
     def menu(self, *items):
-        """From the bar, as desk.menu("Draw", "Line"), or from a menu that is open."""
+        """From the bar, as desk.menu("Draw", "Line"), or from a menu that is open. One with dots leads to a dialog, which has the keys then."""
         self.click(self.sees(items[0], kind="item"))
         for item in items[1:]:
             self.click(self.until(lambda: [thing for thing in self.find(item, kind="item") if thing.depth == 1], f"{item} in a menu")[0])
+        if items[-1].endswith("..."):
+            self.until(lambda: [thing for thing in self.find(kind="Dialog") if thing.depth == 0 and "active" in thing.state], "the dialog")
 
     def choose(self, label, item, inside=None):
         """From a list that drops down."""

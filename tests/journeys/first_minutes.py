@@ -53,6 +53,7 @@ with Desk() as desk:
     desk.click(desk.field("Target:"))
     desk.type(f"{float(desk.market.last('AAA')) - 1:.2f}\n")
     desk.click("OK", inside="Triggered Alert on NYSE:AAA")
+    desk.sees_no("Triggered Alert*")
 
     # Keep it, with the line on its symbol's chart.
     desk.click("IBM", inside="Watch List")
