@@ -1,5 +1,6 @@
 #include "client/indicators/TradingDays.h"
 
+#include "client/refdata/RefData.h"
 #include "client/tests/Times.h"
 
 #include <gtest/gtest.h>
@@ -25,8 +26,7 @@ TEST(TradingDays, BeginWithTheirFirstSessionAndComeToEachTimeOfDayOnce) {
         SCOPED_TRACE(row.hours + row.time.FormatShort());
         TradingDays days([&] {
             SessionInfo sessions;
-            sessions.SetKindMask(255);
-            sessions.createSessions(row.hours);
+            sessions.Init({.sessionId = uint16_t(TheRefData().sessions.AddSessionText(row.hours)), .kindMask = 255});
             return sessions;
         });
         const TradingDay& day = days.Find(row.time);
