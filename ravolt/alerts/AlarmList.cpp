@@ -85,6 +85,11 @@ void CDlgAlarmManager::SaveStateSoon() {
 // ---- Its window
 
 void CDlgAlarmManager::Open(bool keepWhole) {
+    Show(keepWhole);
+    if (m_tree) m_tree->SetFocus(); // or the next key, such as Alt+F4, would mean the frame
+}
+
+void CDlgAlarmManager::Show(bool keepWhole) {
     const bool opens = !m_hWnd;
     if (!opens && !keepWhole) return;
     const CWnd* focus = GetFocus();

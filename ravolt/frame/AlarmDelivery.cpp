@@ -5,6 +5,8 @@
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Activity.h"
+#include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/alerts/AlarmCommands.h"
 #include "ravolt/alerts/AlarmDialog.h"
@@ -44,7 +46,7 @@ void AlarmDelivery::Start() {
         TellLater(Format("The file of your alerts is damaged, so some of them may be missing.\nIt has been kept as\n%s",
                          m_manager->BackupPath()));
     m_list = std::make_unique<CDlgAlarmManager>(*m_manager);
-    if (m_list->WasOpen()) m_frame.PostMessage(WM_COMMAND, ID_VIEW_ALERTS);
+    if (m_list->WasOpen()) m_list->Show(false);
     m_frame.PostMessage(WM_CHECK_ALERT_SETTINGS);
 }
 
@@ -87,7 +89,7 @@ void AlarmDelivery::Housekeeping() {
         if (!m_displaying && NextToDisplay()) m_frame.PostMessage(WM_REQUEST_ATTENTION); // it was passed over while its dialog was open
         return;
     }
-    if (IsUserPresent() || m_manager->Fired().empty()) return EndAttention();
+    if (IsUserFree() || m_manager->Fired().empty()) return EndAttention();
     m_frame.FlashWindow();
     if (++*m_waitedSeconds % kSecondsBetweenSounds == 0) PlayFiredSounds();
 }
@@ -181,18 +183,23 @@ void AlarmDelivery::SettleOwedMails() {
     m_queuedMails.clear();
 }
 
-bool AlarmDelivery::IsUserPresent() const {
-    // A dialog that opened under busy fingers would take their keys as its target, and be closed unseen by Enter.
-    constexpr uint64_t kTypingPause = 2000;
-    if (m_lastKey && TickCount64() - m_lastKey < kTypingPause) return false;
+static bool IsListOpen() {
+    for (CWnd* window = CWnd::GetFocus(); window; window = window->GetParent())
+        if (const auto* box = dynamic_cast<CComboBox*>(window)) return box->GetDroppedState();
+    return false;
+}
+
+// Whether a dialog may open by itself. Under busy fingers it would take their keys as its target, and be closed unseen by Enter.
+bool AlarmDelivery::IsUserFree() const {
+    constexpr uint64_t kSettledPause = 2000;
+    if (IsMenuOpen() || IsListOpen() || CWnd::GetCapture() || TickCount64() - LastPress() < kSettledPause) return false;
     const CWnd* active = CWnd::GetActiveWindow();
-    const bool inFront = m_frame.IsAppActive() && active && (active == &m_frame || active == m_list.get());
-    return inFront && m_frame.IsWindowEnabled() && !CWnd::GetCapture();
+    return m_frame.IsAppActive() && m_frame.IsWindowEnabled() && active && (active == &m_frame || active == m_list.get());
 }
 
 LRESULT AlarmDelivery::OnRequestAttention(WPARAM, LPARAM) {
     if (!m_manager || m_manager->Fired().empty()) return 0;
-    if (IsUserPresent()) return DisplayAlarms(), 0;
+    if (IsUserFree()) return DisplayAlarms(), 0;
     if (!m_waitedSeconds) m_frame.SetIcon(LoadIcon("ravolt-alert"));
     m_waitedSeconds = 0;
     PlayFiredSounds();
@@ -200,12 +207,12 @@ LRESULT AlarmDelivery::OnRequestAttention(WPARAM, LPARAM) {
 }
 
 void AlarmDelivery::OnActivated() {
-    if (m_waitedSeconds && IsUserPresent()) EndAttention();
+    if (m_waitedSeconds && IsUserFree()) EndAttention();
 }
 
 void AlarmDelivery::EndAttention() {
     m_waitedSeconds.reset();
-    if (m_frame.IsIconic() && IsUserPresent()) m_frame.ShowWindow(SW_RESTORE);
+    if (m_frame.IsIconic() && IsUserFree()) m_frame.ShowWindow(SW_RESTORE);
     m_frame.PostMessage(WM_ATTENTION_ENDED);
 }
 
@@ -229,11 +236,16 @@ const CAlarm* AlarmDelivery::NextToDisplay() const {
     return next == m_manager->Fired().end() ? nullptr : m_manager->Find(*next);
 }
 
-// One after another, the oldest first. What fires under a dialog joins the running pass.
+// One after another, the oldest first. What fires under a dialog joins the running pass. The answer to one dialog is a key or click, too,
+// and the next may be meant for something else.
 void AlarmDelivery::DisplayAlarms() {
     if (std::exchange(m_displaying, true)) return;
     const HWND frame = m_frame.m_hWnd;
     while (m_manager && !IsProgramClosing() && NextToDisplay()) {
+        if (!IsUserFree()) {
+            m_waitedSeconds = 0;
+            break;
+        }
         const CAlarm alarm = *NextToDisplay();
         if (alarm.Delivers(ALARM_EVENT_SOUND)) PlayAlertSound(alarm);
         if (alarm.ShowsDialog())
@@ -257,7 +269,7 @@ void AlarmDelivery::TellOnceIfUnsaved(bool saved, bool& told, const char* what, 
 
 void AlarmDelivery::TellTroubles() {
     constexpr size_t kMostInOneBox = 3;
-    if (m_troubles.empty() || std::exchange(m_telling, true)) return;
+    if (m_troubles.empty() || !IsUserFree() || std::exchange(m_telling, true)) return;
     std::string text;
     for (size_t i = 0; i < std::min(m_troubles.size(), kMostInOneBox); ++i) text += (i ? "\n\n" : "") + m_troubles[i];
     if (m_troubles.size() > kMostInOneBox) text += Format("\n\n... and %d more.", m_troubles.size() - kMostInOneBox);

@@ -1,6 +1,5 @@
 // The frame's share in alerts: it owns them, has their commands, and brings those that have fired to the user by sound, dialog and mail.
 #pragma once
-#include "platform/core/include/Clock.h"
 #include "ravolt/alerts/AlarmManager.h"
 #include "ravolt/frame/FramePart.h"
 
@@ -15,8 +14,7 @@ public:
     void Start();        // at the first "Ready"; before it the commands are grey
     void Housekeeping(); // each second
     void OnActivated();  // of the frame
-    void OnKeyTyped() { m_lastKey = TickCount64(); }
-    bool MayClose(); // asks the user when closing would lose what could not be saved
+    bool MayClose();     // asks the user when closing would lose what could not be saved
     void PrepareExit();
     void Stop();
 
@@ -32,7 +30,7 @@ private:
     void OnAlarmsSaved(bool fired) override;
     void QueueMails();
     void SettleOwedMails();
-    bool IsUserPresent() const;
+    bool IsUserFree() const;
     LRESULT OnRequestAttention(WPARAM, LPARAM);
     void EndAttention();
     LRESULT OnAttentionEnded(WPARAM, LPARAM);
@@ -49,8 +47,7 @@ private:
     std::unique_ptr<CDlgAlarmManager> m_list;
 
     std::set<std::string> m_queuedMails; // the ids that the queue has got and their alerts still carry
-    std::optional<int> m_waitedSeconds;  // since an alert fired while the user was elsewhere
-    uint64_t m_lastKey = 0;              // when the user typed into a window of the frame
+    std::optional<int> m_waitedSeconds;  // since an alert fired while the user was elsewhere or busy
     bool m_displaying = false;
     bool m_toldAlertsUnsaved = false, m_toldMailsUnsaved = false;
     bool m_showsMailTrouble = false;     // in the status bar

@@ -226,7 +226,6 @@ void CMainFrame::OnActivate(UINT state, CWnd* other, BOOL minimized) {
 }
 
 BOOL CMainFrame::PreTranslateMessage(MSG& message) {
-    if (message.message == WM_KEYDOWN) m_alarms->OnKeyTyped();
     if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
     // The focus stays in a bar's box after Enter. It would keep F1, which asks about the window on top.
     if (message.message != WM_KEYDOWN || message.wParam != VK_F1 || m_wndMDIClient.IsChild(FromWindowHandle(message.hwnd))) return FALSE;

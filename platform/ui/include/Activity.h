@@ -6,3 +6,7 @@
 // still, little has happened that buttons and menus could follow.
 uint32_t ActivityCount();
 void NoteActivity(); // something else of that kind, such as a command from another program
+
+// What opens by itself asks both, or it takes what the user's fingers mean for something else.
+uint64_t LastPress(); // of a key or a mouse button in any window, dialog or menu, as TickCount64() counts
+bool IsMenuOpen();

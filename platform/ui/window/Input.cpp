@@ -30,6 +30,7 @@ QPointer<QWidget> s_grab; // holds the mouse while no button does
 CCursor* s_cursor = nullptr;
 bool s_keysDown[256] = {};
 uint32_t s_activity = 0;
+uint64_t s_lastPress = 0;
 
 // The event that a control's message stands for. Its widget gets it from the default of that message, or never.
 struct CurrentEvent {
@@ -77,6 +78,7 @@ class InputFilter : public QObject {
 public:
     bool eventFilter(QObject* object, QEvent* event) override {
         if (IsActivity(event->type())) NoteActivity();
+        if (IsPress(event->type())) s_lastPress = TickCount64();
         switch (event->type()) {
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:
@@ -119,6 +121,10 @@ private:
                                            QEvent::WindowActivate,
                                            QEvent::WindowDeactivate};
         return std::ranges::find(kTypes, type) != std::end(kTypes);
+    }
+
+    static bool IsPress(QEvent::Type type) {
+        return type == QEvent::KeyPress || type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
     }
 
     // Parts of a window that are no windows themselves (its scroll bars, cards, a menu bar) look after their own input.
@@ -367,6 +373,8 @@ void StartInput() {
 
 uint32_t ActivityCount() { return s_activity; }
 void NoteActivity() { ++s_activity; }
+uint64_t LastPress() { return s_lastPress; }
+bool IsMenuOpen() { return QApplication::activePopupWidget(); }
 
 const MSG& CurrentMessage() { return s_message; }
 
