@@ -74,6 +74,13 @@ bool OwnerBlock::eventFilter(QObject* object, QEvent* event) {
     return false;
 }
 
+KeysBack::KeysBack() : m_before(QApplication::activeWindow()) {}
+
+KeysBack::~KeysBack() {
+    const QWidget* now = QApplication::activeWindow(); // none: the user is in another program
+    if (now && now != m_before && m_before && m_before->isVisible()) m_before->activateWindow();
+}
+
 CWnd* DefaultDialogOwner() {
     CWnd* main = AfxGetMainWnd();
     CWnd* active = CWnd::GetActiveWindow();

@@ -24,5 +24,18 @@ private:
     std::vector<HWND> m_blocked;
 };
 
+// After a dialog the window that was in front before has the keys again. Left to the desktop, they may go to any other window of the
+// program, and the next Delete with them.
+class KeysBack {
+public:
+    KeysBack();
+    ~KeysBack();
+    KeysBack(const KeysBack&) = delete;
+    KeysBack& operator=(const KeysBack&) = delete;
+
+private:
+    const QPointer<QWidget> m_before;
+};
+
 // Whom a dialog without a parent belongs to: the main window's last active pop-up.
 CWnd* DefaultDialogOwner();

@@ -17,10 +17,17 @@ static void PutOver(QDialog& dialog, QWidget& parent) {
     if (focus) focus->setFocus();
 }
 
+// The toolkit's dialog that is in front, such as one for files. What it asks or tells belongs to it.
+static QWidget* ToolkitDialogInFront() {
+    QWidget* modal = QApplication::activeModalWidget();
+    return modal ? modal : qobject_cast<QDialog*>(QApplication::activeWindow());
+}
+
 int RunToolkitDialog(QDialog& dialog, CWnd* owner) {
     CancelCapture();
+    const KeysBack back;
     if (!qobject_cast<QMessageBox*>(&dialog)) gallery::KeepWhenFinished(dialog); // a box is named by its text
-    if (QWidget* around = QApplication::activeModalWidget()) {                   // one toolkit dialog over another
+    if (QWidget* around = ToolkitDialogInFront()) {                              // one toolkit dialog over another
         PutOver(dialog, *around);
         dialog.setWindowModality(Qt::WindowModal);
         return dialog.exec();

@@ -1,0 +1,28 @@
+"""A message gives the keys back to the dialog that asked, whatever else is open: Delete mends the name, and the alert in the list stays."""
+from desk import Desk
+
+with Desk() as desk:
+    desk.click("*XYZ,5 --*")
+    desk.press("ctrl+a")
+    desk.sees("Untriggered Alert on NYSE:XYZ")
+    desk.type("999\n")
+    desk.sees_no("Untriggered Alert*")
+    desk.press("ctrl+shift+a")
+    desk.click("Last >= 999.00*")
+
+    desk.click("*XYZ,5 --*")
+    desk.menu("File", "Save Workspace As...")
+    desk.sees("Save As")
+    desk.press("ctrl+a")
+    desk.type("/nowhere/mine\n")
+    desk.click("OK", inside="Ravolt")
+    desk.until(lambda: "active" in desk.sees("Save As").state, "the file dialog with the keys")
+    desk.press("Home", "Delete")
+    desk.sees("nowhere/mine", inside="Save As")
+    desk.press("Escape")
+    desk.sees("Last >= 999.00*", inside="Alerts*")
+
+    # The list has the keys once it is opened, and Alt+F4 means it.
+    desk.click("*XYZ,5 --*")
+    desk.press("ctrl+shift+a", "alt+F4")
+    desk.sees_no("Alerts*", kind="Dialog")
