@@ -40,6 +40,9 @@ struct CAlarm {
 
     double Target() const;
     bool IsReachedBy(double value) const;
+    AlarmCondition SideOf(double present) const {
+        return Target() < present ? kAtOrBelow : kAtOrAbove;
+    }                                                       // the one that still has to come true
     [[nodiscard]] bool SetTarget(const std::string& typed); // false when it is no number of this field and price type
     void SetTriggerValue(double value);
 

@@ -39,12 +39,17 @@ std::optional<AlarmCheck::Complaint> CheckTarget(const std::string& target, CAla
              IsOutOfRange(target, alarm) ? "The target is outside the range of this field." : "Enter a number as the target."}};
 }
 
+std::string QuotedSymbol(const std::string& typed) {
+    const std::string symbol = Trim(typed).empty() ? "" : MappedSymbol(Frame().TranslateSymbol(Upper(Trim(typed))));
+    return IsFormula(symbol.c_str()) ? "" : symbol;
+}
+
 AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAlarm& alarm, const std::function<bool()>& givenUp) {
     constexpr DWORD kLongestWaitMs = 10000, kNameWaitMs = 1000;
     if (Trim(symbol).empty()) return Refusal(AlarmCheck::kSymbol, "Enter a symbol.");
     if (!FindQuoteField(alarm.m_nField).AllowsAlerts()) return Refusal(AlarmCheck::kField, "Choose a field.");
-    const std::string mapped = MappedSymbol(Frame().TranslateSymbol(Upper(Trim(symbol))));
-    if (IsFormula(mapped.c_str())) return Refusal(AlarmCheck::kSymbol, "A formula has no quote. Enter a single symbol.");
+    const std::string mapped = QuotedSymbol(symbol);
+    if (mapped.empty()) return Refusal(AlarmCheck::kSymbol, "A formula has no quote. Enter a single symbol.");
 
     const AlarmQuote quote(mapped);
     if (!quote.Set()) return Refusal(AlarmCheck::kSymbol, "Symbol not found.");

@@ -16,6 +16,8 @@ struct AlarmCheck {
     std::optional<double> presentValue; // of the field
 };
 
+std::string QuotedSymbol(const std::string& typed); // as its quote is asked for; empty for what has none, such as a formula
+
 // Sets price type and target of `alarm` for its field. Waits for the symbol's quote with the message loop running, until `givenUp` says so
 // or ten seconds have passed.
 AlarmCheck CheckAlarm(const std::string& symbol, const std::string& target, CAlarm& alarm, const std::function<bool()>& givenUp = {});

@@ -16,11 +16,8 @@ bool IsProgramClosing() { return IsQuitting() || Globals().m_bClientClosing; }
 
 // ---- New alerts
 
-static bool Add(const AlarmPreset& preset, const std::string& symbol, CAlarm alarm, std::optional<double> present) {
-    using enum AlarmPreset::Side;
+static bool Add(const std::string& symbol, CAlarm alarm) {
     OutputDebugString(Format("RawPrice After: %x %s\n", alarm.m_dwTarget, alarm.TargetText()));
-    const bool bySide = preset.sideDecides == kAlways || (preset.sideDecides == kForLast && alarm.m_nField == Snap::Last);
-    if (bySide && present) alarm.m_nCondition = alarm.Target() < *present ? kAtOrBelow : kAtOrAbove;
     return AlarmManager() && AlarmManager()->AddAlarm(symbol, std::move(alarm));
 }
 
@@ -33,12 +30,15 @@ bool AskNewAlarm(const AlarmPreset& preset) {
     alarm.m_strWorkspace = Frame().GetWorkspacePath();
     if (preset.ask) {
         CDlgAlarmManual dialog(CDlgAlarmManual::kNew, preset.symbol, alarm, preset.target, preset.parent);
-        return dialog.DoModal() == IDOK && Add(preset, dialog.Symbol(), dialog.Alarm(), dialog.PresentValue());
+        return dialog.DoModal() == IDOK && Add(dialog.Symbol(), dialog.Alarm());
     }
     const AlarmCheck check = CheckAlarm(preset.symbol, preset.target, alarm, IsProgramClosing);
-    if (!check.complaint) return Add(preset, check.symbol, alarm, check.presentValue);
-    if (!check.complaint->text.empty()) AfxMessageBox(check.complaint->text, MB_ICONEXCLAMATION);
-    return false;
+    if (check.complaint) {
+        if (!check.complaint->text.empty()) AfxMessageBox(check.complaint->text, MB_ICONEXCLAMATION);
+        return false;
+    }
+    if (check.presentValue) alarm.m_nCondition = alarm.SideOf(*check.presentValue);
+    return Add(check.symbol, std::move(alarm));
 }
 
 // ---- Those that exist

@@ -10,6 +10,7 @@
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/alerts/AlarmCheck.h"
 #include "ravolt/alerts/AlarmCommands.h"
+#include "ravolt/alerts/AlarmQuote.h"
 #include "ravolt/alerts/AlarmSound.h"
 #include "ravolt/alerts/StoredPlacement.h"
 #include "ravolt/base/FrameCalls.h"
@@ -95,6 +96,8 @@ CDlgAlarmManual::CDlgAlarmManual(Mode mode, const std::string& symbol, const CAl
     OnCommand(kGoThere, &CDlgAlarmManual::OnGoThere);
     OnCommand(IDREARM, &CDlgAlarmManual::OnRearm);
 }
+
+CDlgAlarmManual::~CDlgAlarmManual() = default;
 
 std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
     using namespace dlg;
@@ -191,8 +194,37 @@ void CDlgAlarmManual::OnRecord() {
     SetDlgItemText(kSoundFile, path);
 }
 
+CComboBox& CDlgAlarmManual::DirectionBox() const { return static_cast<CComboBox&>(*GetDlgItem(kDirection)); }
+
+// The box follows the target that is typed: an alert waits for a price that isn't there yet. It never follows the price, or OK would store
+// another choice than the one just read.
+void CDlgAlarmManual::ProposeDirection() {
+    if (!m_directionDue || m_directionChosen) return;
+    if (const std::string typed = GetDlgItemText(kSymbol); !m_quote || typed != m_quoted) {
+        m_quote.reset();
+        m_quoted = typed;
+        if (const std::string symbol = QuotedSymbol(typed); !symbol.empty())
+            m_quote = std::make_unique<AlarmQuote>(symbol, [this] { ProposeDirection(); });
+    }
+    CAlarm alarm = m_alarm;
+    alarm.m_nField = FindQuoteFieldIdByName(GetDlgItemText(kField));
+    const auto present = m_quote && m_quote->Set() ? m_quote->Set()->GetExactValue(alarm.m_nField) : std::nullopt;
+    if (!present) return;
+    alarm.m_nPriceType = m_quote->Set()->GetPriceType(alarm.m_nField);
+    m_directionDue = false;
+    if (!CheckTarget(GetDlgItemText(kTarget), alarm)) DirectionBox().SetCurSel(alarm.SideOf(*present) == kAtOrBelow);
+}
+
 // Whoever changes a triggered alert means to rearm it, so Enter does that from then on.
 BOOL CDlgAlarmManual::OnCommandNotice(UINT id, int code, CWnd* control) {
+    const bool typed = code == EN_CHANGE && id == kTarget, chosen = code == CBN_SELCHANGE && id == kField;
+    if (m_mode == kNew && IsWindowVisible()) {
+        if (code == CBN_SELCHANGE && id == kDirection) m_directionChosen = true;
+        if (typed || chosen || (code == EN_KILLFOCUS && id == kSymbol && m_quote)) {
+            m_directionDue = true;
+            ProposeDirection();
+        }
+    }
     const bool edited =
         (id == kTarget && code == EN_CHANGE && GetDlgItemText(kTarget) != m_values.target) || (id == kDirection && code == CBN_SELCHANGE);
     if (edited && m_mode == kTriggered && IsWindowVisible()) SetDefID(IDREARM);
@@ -248,7 +280,7 @@ void CDlgAlarmManual::NoteDroppedEdits(const char* more) {
 // An alert that keeps its field needs no quote, so it can be edited and rearmed while the market is away.
 bool CDlgAlarmManual::TakeValues() {
     if (m_asking || !UpdateData()) return false;
-    const Values values = m_values;
+    Values values = m_values;
     CAlarm alarm = m_alarm;
     AlarmCheck check{.symbol = m_symbol};
     if (m_mode == kNew || values.field != m_atOpening.field) {
@@ -264,6 +296,10 @@ bool CDlgAlarmManual::TakeValues() {
     constexpr UINT kCulprits[] = {kSymbol, kField, kTarget};
     if (check.complaint) return Complain(kCulprits[check.complaint->culprit], check.complaint->text);
 
+    if (m_mode == kNew) { // the quote may have come only now
+        ProposeDirection();
+        values.direction = DirectionBox().GetCurSel();
+    }
     alarm.m_nCondition = values.direction ? kAtOrBelow : kAtOrAbove;
     alarm.m_bTriggerOnNextUpdate = false;
     alarm.m_strComment = values.comment;
@@ -274,7 +310,6 @@ bool CDlgAlarmManual::TakeValues() {
     alarm.SetDelivery(ALARM_EVENT_EMAIL, values.sendEmail);
     m_alarm = std::move(alarm);
     m_symbol = check.symbol;
-    m_presentValue = check.presentValue;
     return true;
 }
 

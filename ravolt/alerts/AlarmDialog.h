@@ -3,7 +3,10 @@
 #include "platform/ui/include/Dialog.h"
 #include "ravolt/alerts/Alarm.h"
 
-#include <optional>
+#include <memory>
+
+class AlarmQuote;
+class CComboBox;
 
 class CDlgAlarmManual : public CDialog {
 public:
@@ -21,6 +24,7 @@ public:
 
     // DoModal answers IDOK, IDCANCEL, or IDREARM for a triggered alert.
     CDlgAlarmManual(Mode mode, const std::string& symbol, const CAlarm& alarm, const std::string& target, CWnd* parent);
+    ~CDlgAlarmManual() override;
 
     // DoModal returns only when the dialogs opened after this one have ended too; this tells the answer at once.
     void WhenAnswered(std::function<void(int answer)> tell) { m_tellAnswer = std::move(tell); }
@@ -28,8 +32,7 @@ public:
     // After IDOK and IDREARM, checked
     const CAlarm& Alarm() const { return m_alarm; }
     const std::string& Symbol() const { return m_symbol; }
-    std::optional<double> PresentValue() const { return m_presentValue; } // of a new alert's field
-    bool WantsWorkspace() const { return m_bGoThere; }                    // after any answer
+    bool WantsWorkspace() const { return m_bGoThere; } // after any answer
 
 protected:
     BOOL OnInitDialog() override;
@@ -47,6 +50,8 @@ private:
 
     std::vector<DlgRow> MakeRows() const;
     void EnableSoundFile(bool enable);
+    void ProposeDirection();
+    CComboBox& DirectionBox() const;
     void OnDeliveryClicked();
     void OnMoreLess();
     void OnBrowse();
@@ -65,7 +70,10 @@ private:
     CAlarm m_alarm;
     Values m_values, m_atOpening;
     std::vector<DlgRow> m_rows;
-    std::optional<double> m_presentValue;
+    std::unique_ptr<AlarmQuote> m_quote; // of a new alert's symbol, once a target has been typed
+    std::string m_quoted;                // what was typed as its symbol
+    bool m_directionDue = false;         // for the target as it stands; the present value was not known yet
+    bool m_directionChosen = false;      // by the user
     std::function<void(int)> m_tellAnswer;
     bool m_bGoThere = false;
     bool m_asking = false; // for the symbol's quote

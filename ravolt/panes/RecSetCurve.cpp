@@ -161,7 +161,7 @@ void TRecSetCurve::OnChange(TRecordSet*, int code, int32_t a, int32_t b) {
 // Alerts
 
 std::optional<AlarmPreset> TRecSetCurve::AlertAt(std::optional<double> price) const {
-    AlarmPreset preset{.sideDecides = AlarmPreset::Side::kForLast};
+    AlarmPreset preset;
     double last;
     uint8_t type;
     if (!GetExpr(preset.symbol, false) || !GetLastDouble(last, type, m_bTick ? m_ixPrice : m_ixClose)) return std::nullopt;

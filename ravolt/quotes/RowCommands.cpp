@@ -91,7 +91,7 @@ bool CanAddAlertForCell(const LiveRow* row) { return Frame().IsReady() && row &&
 void AddAlertForCell(CWnd* parent, const LiveRow& row, FieldId field) {
     if (!CanAddAlertForCell(&row)) return;
     const SnapshotSet& quote = *row.GetSet();
-    AlarmPreset preset{.symbol = row.GetExpr(), .sideDecides = AlarmPreset::Side::kAlways, .parent = parent};
+    AlarmPreset preset{.symbol = row.GetExpr(), .parent = parent};
     if (FindQuoteField(field).AllowsAlerts()) preset.field = field;
     const auto ownPrice = field == Field::Basis || field == Field::Stop ? row.OwnNumber(field) : std::nullopt;
     const auto present = quote.GetExactValue(preset.field);

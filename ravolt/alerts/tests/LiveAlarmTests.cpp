@@ -183,7 +183,16 @@ TEST_F(LiveAlarms, AChartAddsThemByItsMenuAndByShiftClick) {
     InDialog([&] { chart.PostMessage(WM_COMMAND, ID_CHART_ADD_ALERT); },
              [](CDialog& dialog) {
                  EXPECT_THAT(ParseDouble(drive::Get(dialog, D::kTarget)), DoubleNear(43.7, 1));
-                 drive::Set(dialog, D::kTarget, "1");
+                 for (const auto& [target, proposed] : {std::pair("900", "At or Above ( >= )"), {"1", "At or Below ( <= )"}}) {
+                     drive::Set(dialog, D::kTarget, target);
+                     EXPECT_EQ(drive::Get(dialog, D::kDirection), proposed);
+                 }
+                 dialog.SendMessage(WM_COMMAND, IDOK);
+             });
+    InDialog([&] { chart.PostMessage(WM_COMMAND, ID_CHART_ADD_ALERT); },
+             [](CDialog& dialog) {
+                 drive::Select(dialog, D::kDirection, "#0");
+                 drive::Set(dialog, D::kTarget, "3"); // he has chosen himself
                  dialog.SendMessage(WM_COMMAND, IDOK);
              });
     const CDataPane& pane = *chart.GetPane(0);
@@ -203,7 +212,7 @@ TEST_F(LiveAlarms, AChartAddsThemByItsMenuAndByShiftClick) {
     chart.GetCurve(0)->AddAlerts({2.004, 900});
     std::vector<std::string> added;
     for (const CAlarm& alarm : AllAlarms(Manager())) added.push_back(alarm.GetConditionText() + alarm.TargetText());
-    EXPECT_THAT(added, ElementsAre("<=1.00", "<=2.00", ">=900.00"));
+    EXPECT_THAT(added, ElementsAre("<=1.00", ">=3.00", "<=2.00", ">=900.00"));
     chart.GetParentFrame()->DestroyWindow();
 }
 
