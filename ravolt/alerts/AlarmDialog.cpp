@@ -17,6 +17,7 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/StreamBlock.h"
+#include "ravolt/base/SymbolText.h"
 #include "ravolt/quotes/FieldCatalogue.h"
 
 namespace {
@@ -103,19 +104,22 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
     using namespace dlg;
     using V = Values;
     // clang-format off
-    std::vector<DlgRow> rows{
+    std::vector<DlgRow> rows;
+    if (m_mode == kTriggered) rows = {
+        Group("Trigger", kTriggerGroup),
+            Label(kHeadline, Headline()).Style(SS_NOPREFIX),
+            Text(kTriggerField, "Field:", &V::triggerField).ReadOnly(),
+            Text(kTriggerValue, "Value:", &V::triggerValue).ReadOnly(),
+            Text(kTriggerTime, "Time:", &V::triggerTime).ReadOnly()};
+    DlgRow symbol = Text(kSymbol, "Symbol:", &V::symbol).Size(304);
+    symbol.readOnly = m_mode != kNew;
+    rows.insert(rows.end(), {
         Group("Alert"),
-            Text(kSymbol, "Symbol:", &V::symbol).Size(304),
+            symbol,
             Choice(kField, "Field:", &V::field, FieldNames()),
             Choice(kDirection, "Direction:", &V::direction, {"At or Above ( >= )", "At or Below ( <= )"}),
             Text(kTarget, "Target:", &V::target),
-            Text(kComment, "Comment:", &V::comment)};
-    if (m_mode == kTriggered) rows.insert(rows.end(), {
-        Group("Trigger", kTriggerGroup),
-            Text(kTriggerField, "Field:", &V::triggerField).ReadOnly(),
-            Text(kTriggerValue, "Value:", &V::triggerValue).ReadOnly(),
-            Text(kTriggerTime, "Time:", &V::triggerTime).ReadOnly()});
-    rows.insert(rows.end(), {
+            Text(kComment, "Comment:", &V::comment),
         Group("Workspace", kWorkspaceGroup),
             Text(kWorkspace, "", &V::workspace).ReadOnly(), Push(kGoThere, "Go There"),
         Column(), Group("Dialog and Sound", kSoundGroup),
@@ -134,13 +138,19 @@ std::vector<DlgRow> CDlgAlarmManual::MakeRows() const {
     return rows;
 }
 
+// "XYZ 40.84, at or above 40.80, 10:33:18"
+std::string CDlgAlarmManual::Headline() const {
+    const std::string field = m_alarm.m_nField == Snap::Last ? "" : m_values.triggerField + " ";
+    return Format("%s %s%s, %s %s, %s", GetSymbolWithoutPrefix(m_symbol), field, m_values.triggerValue,
+                  m_alarm.m_nCondition == kAtOrBelow ? "at or below" : "at or above", m_values.target, m_values.triggerTime);
+}
+
 // ---- Its controls
 
 BOOL CDlgAlarmManual::OnInitDialog() {
     CDialog::OnInitDialog();
     const Preferences& prefs = Prefs();
-    const std::pair<UINT, bool> enabled[] = {{kSymbol, m_mode == kNew},
-                                             {kShowSymbol, m_mode != kNew},
+    const std::pair<UINT, bool> enabled[] = {{kShowSymbol, m_mode != kNew},
                                              {kWorkspace, m_mode != kNew},
                                              {kGoThere, m_mode != kNew},
                                              {kShowDialog, prefs.m_bDoDialogAlert},
@@ -149,6 +159,7 @@ BOOL CDlgAlarmManual::OnInitDialog() {
                                              {kEmailMemo, prefs.m_bDoEmailAlert && m_values.sendEmail}};
     for (const auto& [id, enable] : enabled) GetDlgItem(id)->EnableWindow(enable);
     EnableSoundFile(prefs.m_bDoSoundAlert && m_values.playSound);
+    if (CWnd* headline = GetDlgItem(kHeadline)) headline->SetFont(&m_headlineFont);
     if (const CBitmap* picture = LoadBitmap("play-sound", 16)) static_cast<CButton*>(GetDlgItem(kTest))->SetBitmap(*picture);
     s_placement.MoveToCorner(*this);
 

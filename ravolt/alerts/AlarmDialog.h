@@ -1,6 +1,7 @@
 // The dialog in which an alert is made, looked at and edited. It works on copies and touches no alert of the manager.
 #pragma once
 #include "platform/ui/include/Dialog.h"
+#include "platform/ui/include/GdiObjects.h"
 #include "ravolt/alerts/Alarm.h"
 
 #include <memory>
@@ -14,7 +15,7 @@ public:
     // clang-format off
     enum Control : UINT {
         kSymbol = 1058, kField = 1066, kDirection = 1893, kTarget = 1061, kComment = 1780,
-        kTriggerGroup = 1776, kTriggerField = 1065, kTriggerValue = 1062, kTriggerTime = 1064,
+        kTriggerGroup = 1776, kHeadline = 1777, kTriggerField = 1065, kTriggerValue = 1062, kTriggerTime = 1064,
         kWorkspaceGroup = 1775, kWorkspace = 1774, kGoThere = 1773,
         kSoundGroup = 1810, kShowDialog = 1075, kPlaySound = 1060, kSoundFile = 1155, kRecord = 1158, kTest = 1156, kBrowse = 1154,
         kEmailGroup = 1811, kSendEmail = 1680, kEmailMemo = 1335,
@@ -49,6 +50,7 @@ private:
     };
 
     std::vector<DlgRow> MakeRows() const;
+    std::string Headline() const;
     void EnableSoundFile(bool enable);
     void ProposeDirection();
     CComboBox& DirectionBox() const;
@@ -70,6 +72,7 @@ private:
     CAlarm m_alarm;
     Values m_values, m_atOpening;
     std::vector<DlgRow> m_rows;
+    CFont m_headlineFont{LOGFONT{.lfHeight = -18, .lfWeight = 700}};
     std::unique_ptr<AlarmQuote> m_quote; // of a new alert's symbol, once a target has been typed
     std::string m_quoted;                // what was typed as its symbol
     bool m_directionDue = false;         // for the target as it stands; the present value was not known yet

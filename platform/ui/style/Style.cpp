@@ -104,6 +104,7 @@ void SuiteStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
     case PE_FrameStatusBarItem:
     case PE_FrameButtonBevel: return;
     case PE_PanelLineEdit:
+        if (Has(option, State_ReadOnly) && !(widget && widget->property("ownColors").toBool())) return; // it is only read
         if (auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && frame->lineWidth > 0)
             DrawField(*painter, option->rect, FieldFill(option, widget), Has(option, State_HasFocus) && !Has(option, State_ReadOnly),
                       Has(option, State_Enabled));

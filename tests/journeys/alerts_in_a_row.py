@@ -1,0 +1,23 @@
+"""Five alerts typed in a row while earlier ones fire: all are there as they were typed, and those that fired are told once the hands rest."""
+from desk import Desk
+
+COMMENT = "half of the position goes there, and the rest "  # takes longer to type than the program waits for a pause
+
+with Desk() as desk:
+    desk.click("*XYZ,5 --*")
+    desk.press("ctrl+a")
+    for number in range(1, 6):
+        desk.sees("Untriggered Alert on NYSE:XYZ")
+        desk.type(f"{number}")
+        desk.press("shift+Tab", "Up", "Tab", "Tab")  # at or above, so that the next trade fires it
+        desk.type(f"{COMMENT}{number}")
+        desk.hands("key", "Return", "keydown", "Pause")  # he doesn't let go of the keys, however slow the machine is
+        desk.sees_no("Untriggered Alert*")
+        desk.hands("keyup", "Pause", *(("key", "ctrl+a") if number < 5 else ()))
+
+    for number in (1, 2):
+        desk.sees(f"XYZ *, at or above {number}.00, 10:*", inside="Triggered Alert on NYSE:XYZ")
+        desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
+    desk.press("ctrl+shift+a")
+    for number in range(1, 6):
+        desk.sees(f"Last >= {number}.00 *{COMMENT}{number}", inside="Alerts*")
