@@ -7,7 +7,7 @@ with Desk() as desk:
     desk.click("*XYZ,5 --*")
     desk.press("ctrl+a")
     for number in range(1, 6):
-        desk.sees("Untriggered Alert on NYSE:XYZ")
+        desk.gets_keys("Untriggered Alert on NYSE:XYZ")
         desk.type(f"{number}")
         desk.press("shift+Tab", "Up", "Tab", "Tab")  # at or above, so that the next trade fires it
         desk.type(f"{COMMENT}{number}")

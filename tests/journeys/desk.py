@@ -188,6 +188,11 @@ class Desk:
     def sees_no(self, text=None, kind=None, inside=None):
         self.until(lambda: not self.find(text, kind, inside), f"no {kind or 'text'} \"{text}\" in {inside or 'any window'}")
 
+    def gets_keys(self, text="*", kind="*"):
+        """Waits until a window on the desktop, such as a dialog, takes what is typed."""
+        self.until(lambda: [thing for thing in self.screen() if thing.depth == 0 and "active" in thing.state and fnmatchcase(thing.text, text)
+                            and fnmatchcase(thing.kind, kind)], f"{kind} \"{text}\" with the keys")
+
     def windows(self):
         """The titles of those in the main window, with their places."""
         return {thing.text: (thing.left, thing.top, thing.width, thing.height) for thing in self.find(inside="Ravolt *")
@@ -272,7 +277,7 @@ class Desk:
         for item in items[1:]:
             self.click(self.until(lambda: [thing for thing in self.find(item, kind="item") if thing.depth == 1], f"{item} in a menu")[0])
         if items[-1].endswith("..."):
-            self.until(lambda: [thing for thing in self.find(kind="Dialog") if thing.depth == 0 and "active" in thing.state], "the dialog")
+            self.gets_keys(kind="*Dialog")
 
     def choose(self, label, item, inside=None):
         """From a list that drops down."""

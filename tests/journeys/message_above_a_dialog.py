@@ -4,7 +4,7 @@ from desk import Desk
 with Desk() as desk:
     desk.click("*XYZ,5 --*")
     desk.press("ctrl+a")
-    desk.sees("Untriggered Alert on NYSE:XYZ")
+    desk.gets_keys("Untriggered Alert on NYSE:XYZ")
     desk.type("999\n")
     desk.sees_no("Untriggered Alert*")
     desk.press("ctrl+shift+a")
@@ -12,11 +12,10 @@ with Desk() as desk:
 
     desk.click("*XYZ,5 --*")
     desk.menu("File", "Save Workspace As...")
-    desk.sees("Save As")
     desk.press("ctrl+a")
     desk.type("/nowhere/mine\n")
     desk.click("OK", inside="Ravolt")
-    desk.until(lambda: "active" in desk.sees("Save As").state, "the file dialog with the keys")
+    desk.gets_keys("Save As")
     desk.press("Home", "Delete")
     desk.sees("nowhere/mine", inside="Save As")
     desk.press("Escape")
@@ -24,5 +23,7 @@ with Desk() as desk:
 
     # The list has the keys once it is opened, and Alt+F4 means it.
     desk.click("*XYZ,5 --*")
-    desk.press("ctrl+shift+a", "alt+F4")
+    desk.press("ctrl+shift+a")
+    desk.gets_keys("Alerts*")
+    desk.press("alt+F4")
     desk.sees_no("Alerts*", kind="Dialog")
