@@ -16,6 +16,7 @@ public:
     virtual bool GetDWord(int16_t field, uint32_t* out) = 0;
     virtual bool GetDouble(int16_t field, double* out) = 0;
     virtual std::optional<double> GetExactValue(int16_t field) = 0;
+    virtual bool IsFromEarlierDay(int16_t field) const = 0;
     virtual void SetWatching(SnapshotSet* set, bool watching) = 0; // whether it has watched fields
     virtual uint32_t RetDWord(int16_t field) = 0;
     virtual bool FillBuff(int16_t field, char* buffer, int size) = 0;

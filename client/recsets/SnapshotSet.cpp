@@ -2,6 +2,7 @@
 
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
+#include "client/include/QuoteAge.h"
 #include "client/operators/OpSnapshotBase.h"
 
 #include <algorithm>
@@ -77,6 +78,10 @@ void SnapshotSet::Watch(std::vector<FieldWatch> watches) {
 std::optional<double> SnapshotSet::GetExactValue(int16_t id) const {
     const auto value = m_operator ? m_operator->GetExactValue(id) : std::nullopt;
     return value && !IsClearedDown(id) ? value : std::nullopt;
+}
+
+bool IsFromEarlierDay(const SnapshotSet& quote, int16_t field) {
+    return quote.GetOperator() && quote.GetOperator()->IsFromEarlierDay(field);
 }
 
 // The symbol

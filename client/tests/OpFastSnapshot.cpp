@@ -98,6 +98,32 @@ TEST_F(FastQuotes, TradesAreCountedFromTheFirstUpdateOn) {
     EXPECT_EQ(Text(3), "10.20");
 }
 
+TEST_F(FastQuotes, PricesOfTheDayBeforeAreNoNewsForWatchers) {
+    const auto readings = [&] {
+        std::vector<std::pair<int, double>> seen;
+        for (const FieldReading& reading : set->TakeReadings()) seen.emplace_back(reading.id, reading.value);
+        return seen;
+    };
+    std::vector<FieldWatch> everything;
+    for (const int16_t id : {Snap::Last, Snap::Net, Snap::Bid, Snap::ExtendedLast, Snap::PreviousClose})
+        everything.push_back({.id = id, .low = 1000});
+    set->Watch(everything);
+    Change({{F::FIELD_LAST_TIME, kTradeTime}, {F::FIELD_BID_TIME, kTradeTime}});
+    EXPECT_THAT(readings(), testing::Contains(testing::Pair(Snap::Last, 10.25)));
+
+    // The next morning: the first trade outside the session brings all fields again.
+    constexpr int32_t kMorning = kTradeTime + 21 * 3600;
+    session.serverTime = UtcToMarket(kMorning);
+    const std::map<int32_t, double> early = {
+        {F::FIELD_TRADING_DAY, 20160204}, {F::FIELD_TRADE_CHANGED, 1},    {F::FIELD_FORMT, 1},
+        {F::FIELD_TRADE, 10.4},           {F::FIELD_EXTENDED_LAST, 10.4}, {F::FIELD_TRADE_TIME, kMorning}};
+    Change(early);
+    EXPECT_THAT(readings(),
+                testing::UnorderedElementsAre(testing::Pair(Snap::ExtendedLast, 10.4), testing::Pair(Snap::PreviousClose, testing::_)));
+    Change({{F::FIELD_FORMT, 0}, {F::FIELD_TRADE, 10.3}, {F::FIELD_LAST, 10.3}, {F::FIELD_LAST_TIME, kMorning}});
+    EXPECT_THAT(readings(), testing::Contains(testing::Pair(Snap::Last, 10.3)));
+}
+
 TEST_F(FastQuotes, TradesOutsideTheSessionLeaveTheDaysVolume) {
     Change({{F::FIELD_TOTAL_VOLUME, 5000}, {F::FIELD_TICK_VOLUME, 40}});
     Change({{F::FIELD_TRADE_CHANGED, 1}, {F::FIELD_FORMT, 1}, {F::FIELD_TRADE, 10.4}, {F::FIELD_TRADE_SIZE, 200}});

@@ -1,6 +1,7 @@
 #include "ravolt/alerts/AlarmManager.h"
 
 #include "client/include/ArkwellClient.h"
+#include "client/include/QuoteAge.h"
 #include "outside/mail/Mail.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/MsgWnd.h"
@@ -266,7 +267,8 @@ void CAlarmManager::Resume(Symbol& symbol) {
     if (!symbol.quote) return;
     std::vector<FieldReading> present;
     for (const FieldWatch& watch : WatchesOf(symbol))
-        if (const auto value = symbol.quote->Set()->GetExactValue(watch.id)) present.push_back({watch.id, *value});
+        if (const auto value = symbol.quote->Set()->GetExactValue(watch.id); value && !IsFromEarlierDay(*symbol.quote->Set(), watch.id))
+            present.push_back({watch.id, *value});
     if (Judge(symbol, present)) Watch(symbol);
 }
 

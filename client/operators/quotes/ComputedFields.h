@@ -13,6 +13,7 @@ struct QuoteState {
     int32_t tickMagnitude = 0;
     std::optional<int32_t> bidTick, askTick; // steps of the best quotes
     QuoteTime trade, bid, ask;               // of the last ones
+    QuoteTime last;                          // of the last price, if the newest trade may be another one, outside the session
     bool countsSides = true;                 // the primary service tells what traded at bid and ask
 };
 

@@ -93,6 +93,7 @@ void OpFastSnapshot::Take(const IQuote& quote) {
     m_reader.Read(quote, m_quote.summary, changed);
     m_quote.countsSides = Globals().m_bEnable_ZentrikVolAtASlashB;
     m_quote.trade = GetQuoteTime(quote, IQuote::FIELD_TRADE_TIME);
+    m_quote.last = GetQuoteTime(quote, IQuote::FIELD_LAST_TIME);
     m_quote.bid = GetQuoteTime(quote, IQuote::FIELD_BID_TIME);
     m_quote.ask = GetQuoteTime(quote, IQuote::FIELD_ASK_TIME);
     const auto records = m_reader.GetRecords();

@@ -177,7 +177,8 @@ void SnapshotCore::NoteWatched(const FieldSet& arrived) {
         for (const FieldWatch& watch : set->Watches()) {
             if (size_t(watch.id) >= arrived.size() || !arrived[size_t(watch.id)]) continue;
             const auto value = GetExactValue(watch.id);
-            if (!value || (*value > watch.low && *value < watch.high) || set->IsClearedDown(watch.id)) continue;
+            if (!value || (*value > watch.low && *value < watch.high) || set->IsClearedDown(watch.id) || IsFromEarlierDay(watch.id))
+                continue;
             set->AddReading({watch.id, *value});
             m_changed.set(size_t(watch.id)); // its sink is called even when the value is the old one
         }
@@ -288,6 +289,44 @@ std::optional<double> SnapshotCore::GetExactValue(int16_t field) {
     const uint8_t type = GetPriceType(field);
     const bool isCount = int32_t(value) < 0 && type == kPriceCommas && !FindComputedField(field); // servers send them without a sign
     return ExactPrice(isCount ? int64_t(value) : int32_t(value), type);
+}
+
+// The time of the trade, bid or ask that a place of the summary follows; none for what outlasts the night.
+ETime SnapshotCore::OriginOf(uint8_t index) const {
+    constexpr uint8_t kFirstOfCompany = 64;
+    switch (index) {
+    case Sum::Bid:
+    case Sum::BidSize:
+    case Sum::BestBid:
+    case Sum::BestBidSize: return m_quote.bid.time;
+    case Sum::Ask:
+    case Sum::AskSize:
+    case Sum::BestAsk:
+    case Sum::BestAskSize: return m_quote.ask.time;
+    case Sum::ExtendedLast: return m_quote.trade.time;
+    case Sum::PreviousClose:
+    case Sum::LastClose:
+    case Sum::OpenInterest:
+    case Sum::YearHigh:
+    case Sum::YearLow:
+    case Sum::Settlement:
+    case Sum::AverageVolume: return {};
+    default:
+        if (index >= kFirstOfCompany) return {};
+        return m_quote.last ? m_quote.last.time : ETime(uint32_t(Value(Sum::TradeTime).value_or(0)));
+    }
+}
+
+// Markets that don't close at midnight have none: what was traded a moment ago is news.
+bool SnapshotCore::IsFromEarlierDay(int16_t field) const {
+    const uint32_t now = m_session.GetServerETime().GetValue();
+    const auto isOld = [&](uint8_t index) {
+        const uint32_t origin = OriginOf(index).GetValue();
+        return origin && origin / ETime::kDay < now / ETime::kDay && now - origin > ETime::kHour;
+    };
+    if (const ComputedField* computed = FindComputedField(field)) return std::ranges::any_of(computed->inputs, isOld);
+    const SnapshotField* row = FindSnapshotField(field);
+    return row && isOld(row->index);
 }
 
 uint32_t SnapshotCore::RetDWord(int16_t field) {

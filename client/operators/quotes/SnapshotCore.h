@@ -30,6 +30,7 @@ public:
     bool GetDWord(int16_t field, uint32_t* out) override;
     bool GetDouble(int16_t field, double* out) override;
     std::optional<double> GetExactValue(int16_t field) override;
+    bool IsFromEarlierDay(int16_t field) const override;
     void SetWatching(SnapshotSet* set, bool watching) override;
     uint32_t RetDWord(int16_t field) override;
     bool FillBuff(int16_t field, char* buffer, int size) override;
@@ -67,6 +68,7 @@ private:
     void TellHost();             // that FlushChanges has work
     void MarkFieldsOf(const SummaryChanges& places);
     std::optional<int32_t> Value(uint8_t index) const;
+    ETime OriginOf(uint8_t index) const;
     bool GetText(int16_t field, std::string& text);
     std::string ClockText(const QuoteTime& time) const;
     void OnTrade(const ETrade& trade, bool newLast);
