@@ -1,6 +1,7 @@
 // A chart asks for these when it opens: a day of minute bars should take well under 20 ms, 250 daily bars under 100 ms. The market stores
 // nothing; beside it stands what a store would do, which is to add up trades that are there already.
 #include "market/rules/History.h"
+#include "market/rules/Listings.h"
 
 #include <benchmark/benchmark.h>
 

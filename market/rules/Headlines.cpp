@@ -1,6 +1,6 @@
 #include "market/rules/Headlines.h"
 
-#include "market/rules/Listing.h"
+#include "market/rules/Listings.h"
 
 #include <algorithm>
 #include <charconv>

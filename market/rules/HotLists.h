@@ -1,6 +1,7 @@
 // Ranks stocks by the session that their quotes show. The market has one, which all connections share; it adds each trade only once.
 #pragma once
 #include "market/rules/History.h"
+#include "market/rules/Listings.h"
 
 #include <mutex>
 

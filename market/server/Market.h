@@ -2,7 +2,7 @@
 #pragma once
 #include "market/rules/Headlines.h"
 #include "market/rules/HotLists.h"
-#include "market/rules/Listing.h"
+#include "market/rules/Listings.h"
 #include "platform/core/include/Threads.h"
 
 enum class BlockCoding { Plain, Runs, Imploded, Packed, Mixed }; // of the records that the data server sends

@@ -3,6 +3,7 @@
 #include "formats/records/LastRecType.h"
 #include "market/rules/Headlines.h"
 #include "market/rules/History.h"
+#include "market/rules/Listings.h"
 
 constexpr char kMarketSettings[] = "market.ini";                      // [users] name=password, [services] name=value
 bool IsAccount(const std::string& user, const std::string& password); // any is, while no user is entered

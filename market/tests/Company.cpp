@@ -1,5 +1,6 @@
 #include "market/rules/Company.h"
 #include "market/rules/History.h"
+#include "market/rules/Listings.h"
 #include "platform/core/include/Calendar.h"
 
 #include <gtest/gtest.h>

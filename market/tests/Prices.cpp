@@ -1,4 +1,5 @@
 #include "market/rules/History.h"
+#include "market/rules/Listings.h"
 
 #include <array>
 #include <gtest/gtest.h>

@@ -1,4 +1,5 @@
 #include "market/rules/Research.h"
+#include "market/rules/Listings.h"
 
 #include "market/rules/History.h"
 #include "platform/core/include/Text.h"

@@ -1,4 +1,5 @@
 #include "market/rules/DepthBook.h"
+#include "market/rules/Listings.h"
 #include "market/rules/TradingDay.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/SuiteFolder.h"
