@@ -54,13 +54,12 @@ Session ReadSession(std::string_view text) { // "9:30,16:00,1"
 
 bool SessionInfo::Init(const HoursQuery& query) {
     Clear();
-    m_kindMask = query.kindMask;
     std::string text = TheRefData().sessions.GetSessionText(query.sessionId);
     if (text.empty() && Globals().m_LogonSettings.UseZentrik) {
         E_ASSERT(!"a request without trading hours");
         text = FindOwnText(query.symbol);
     }
-    createSessions(text.empty() ? kDefaultSessions : text);
+    createSessions(text.empty() ? kDefaultSessions : text, query.kindMask);
     if (m_defs.empty()) return false;
     if (query.start.GetValue()) Seek(query.start, false);
     return true;
@@ -68,7 +67,8 @@ bool SessionInfo::Init(const HoursQuery& query) {
 
 // Lines: "20051225H" is a holiday, "18010101{62[9:30,16:00,1]}" a definition from its date on, "20051125P{2[9:30,13:00,1]}" one for its
 // date only, "20051126P" repeats the last of these for another date.
-void SessionInfo::createSessions(const std::string& text) {
+void SessionInfo::createSessions(const std::string& text, uint8_t kindMask) {
+    m_kindMask = kindMask;
     for (const std::string& line : Split(text, '\n', false)) {
         const size_t digits = std::min(line.find_first_not_of("0123456789"), line.size());
         const std::string_view rest = std::string_view(line).substr(digits);

@@ -37,8 +37,7 @@ public:
     static constexpr char kOwnSessionsHoliday[] = "HO";
 
     bool Init(const HoursQuery& query); // false only when its text holds no definition
-    void createSessions(const std::string& text);
-    void SetKindMask(uint8_t mask) { m_kindMask = mask; }
+    void createSessions(const std::string& text, uint8_t kindMask = 1);
     int Seek(ETime time, bool forward);
     void StepBack();
     void StepForward();

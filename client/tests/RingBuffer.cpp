@@ -40,7 +40,6 @@ TEST(RingBuffer, NeverLooksEmptyWhenItIsFull) {
     while (ring.Put("12345678", 8)) ++count;
     EXPECT_EQ(count, 9);
     EXPECT_FALSE(ring.IsEmpty());
-    EXPECT_EQ(ring.RefusedWrites(), 1u);
     uint32_t length;
     for (; ring.Peek(length); ring.Advance(true)) --count;
     EXPECT_EQ(count, 0);

@@ -9,10 +9,7 @@ namespace {
 std::string Describe(const SessionInfo& sessions) { return sessions.GetOpen().FormatShort() + " " + sessions.GetClose().FormatShort(); }
 
 struct Hours : SessionInfo {
-    explicit Hours(const std::string& text, uint8_t kinds = 1) {
-        SetKindMask(kinds);
-        createSessions(text);
-    }
+    explicit Hours(const std::string& text, uint8_t kinds = 1) { createSessions(text, kinds); }
     std::string Find(ETime time, bool forward) {
         Seek(time, forward);
         return Describe(*this);

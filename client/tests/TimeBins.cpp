@@ -9,8 +9,7 @@ namespace {
 
 std::unique_ptr<TimeBins> Bins(uint32_t interval, ETime anchor, const char* text = SessionInfo::kDefaultSessions, uint8_t kinds = 1) {
     SessionInfo sessions;
-    sessions.SetKindMask(kinds);
-    sessions.createSessions(text);
+    sessions.createSessions(text, kinds);
     return TimeBins::Make(interval, anchor, sessions);
 }
 

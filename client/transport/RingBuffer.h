@@ -13,7 +13,6 @@ public:
     void Init(uint32_t size) { // while nobody uses it
         m_data.assign(size, 0);
         m_write = m_read = 0;
-        m_refused = 0;
     }
     uint32_t Size() const { return uint32_t(m_data.size()); }
     bool IsEmpty() const { return m_write.load(std::memory_order_acquire) == m_read.load(std::memory_order_acquire); }
@@ -21,18 +20,17 @@ public:
         const uint32_t w = m_write.load(std::memory_order_acquire), r = m_read.load(std::memory_order_acquire);
         return w >= r ? w - r : Size() + w - r;
     }
-    uint32_t RefusedWrites() const { return m_refused; }
 
     // Room for a packet, or null. It becomes visible with Commit(true).
     uint8_t* Reserve(uint32_t length) {
         const uint64_t need = uint64_t(length) + L;
         uint32_t w = m_write.load(std::memory_order_relaxed);
         const uint32_t r = m_read.load(std::memory_order_acquire);
-        if (length == 0 || length > Length(-1)) return Refuse();
+        if (length == 0 || length > Length(-1)) return nullptr;
         if (w < r) {
-            if (w + need >= r) return Refuse(); // a full ring must not look empty
-        } else if (Size() < w + need + L) {     // the mark below needs its place behind every packet
-            if (need >= r) return Refuse();
+            if (w + need >= r) return nullptr; // a full ring must not look empty
+        } else if (Size() < w + need + L) {    // the mark below needs its place behind every packet
+            if (need >= r) return nullptr;
             if (w + L <= Size()) PutLength(w, 0); // the reader goes on at the start
             w = 0;
         }
@@ -70,10 +68,6 @@ public:
 
 private:
     static constexpr uint32_t L = sizeof(Length);
-    uint8_t* Refuse() {
-        ++m_refused;
-        return nullptr;
-    }
     uint32_t GetLength(uint32_t at) const {
         Length v;
         std::memcpy(&v, &m_data[at], L);
@@ -84,7 +78,6 @@ private:
     std::vector<uint8_t> m_data;
     std::atomic<uint32_t> m_write{0}, m_read{0};
     uint32_t m_opened = 0;
-    std::atomic<uint32_t> m_refused{0};
 };
 using RingBuffer = PacketRing<uint16_t>;       // packets from the remote server for the GUI thread
 using SharedRingBuffer = PacketRing<uint32_t>; // requests to the in-process server
