@@ -5,6 +5,7 @@
 #include "platform/ui/include/GdiObjects.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/style/Colors.h"
+#include "platform/ui/toolkit/PrivateCalls.h"
 #include "platform/ui/window/Gallery.h"
 #include "platform/ui/window/Input.h"
 
@@ -13,9 +14,9 @@
 #include <QKeyEvent>
 #include <QMenuBar>
 #include <QPainter>
+#include <QPointer>
 #include <QScreen>
 #include <QStyleOptionMenuItem>
-#include <private/qmenu_p.h>
 
 MenuWidget::MenuWidget(CMenu& menu, std::shared_ptr<const MenuOwner> owner, int index, QWidget* parent)
     : QMenu(parent), m_menu(menu.Self()), m_owner(std::move(owner)), m_index(index) {
@@ -153,29 +154,22 @@ QSize MenuWidget::ArrangeColumns() const {
     return {left + frame, height + 2 * (frame + margin)};
 }
 
-// The toolkit exports no type information of this class, which checked builds would ask for.
-__attribute__((no_sanitize("vptr"))) static void PlaceItems(const QMenu& menu, const QVector<QRect>& places) {
-    QMenuPrivate* d = QMenuPrivate::get(const_cast<QMenu*>(&menu));
-    d->actionRects = places;
-    d->ncols = 1; // else the toolkit moves it to the top of the screen
-}
-
 QSize MenuWidget::sizeHint() const {
     const QSize own = QMenu::sizeHint();
     if (m_breaks.empty() && own.height() < Room()) return own;
     const QSize size = ArrangeColumns();
-    PlaceItems(*this, m_places);
+    toolkit::PlaceMenuItems(*this, m_places);
     return size;
 }
 
 // The toolkit has just placed them its own way again.
 void MenuWidget::showEvent(QShowEvent* event) {
-    if (!m_places.isEmpty()) PlaceItems(*this, m_places);
+    if (!m_places.isEmpty()) toolkit::PlaceMenuItems(*this, m_places);
     QMenu::showEvent(event);
 }
 
 void MenuWidget::paintEvent(QPaintEvent* event) {
-    if (!m_places.isEmpty()) PlaceItems(*this, m_places);
+    if (!m_places.isEmpty()) toolkit::PlaceMenuItems(*this, m_places);
     QMenu::paintEvent(event);
     QPainter painter(this);
     for (size_t i = 0; i < m_breaks.size(); ++i)

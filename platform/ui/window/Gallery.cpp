@@ -5,6 +5,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
 #include "platform/ui/include/PropertySheet.h"
+#include "platform/ui/toolkit/PrivateCalls.h"
 #include "platform/ui/window/PaintCycle.h"
 #include "platform/ui/window/WindowPeer.h"
 
@@ -13,7 +14,6 @@
 #include <QGuiApplication>
 #include <QRegularExpression>
 #include <QWidget>
-#include <qpa/qwindowsysteminterface.h>
 
 namespace gallery {
 
@@ -29,13 +29,11 @@ static bool HasOwnScreen() {
 }
 
 void SetUpScreen() {
-    if (!HasOwnScreen()) return;
-    QWindowSystemInterface::handleScreenGeometryChange(QGuiApplication::primaryScreen(), kScreen, kScreen);
-    QWindowSystemInterface::flushWindowSystemEvents();
+    if (HasOwnScreen()) toolkit::SetScreen(kScreen);
 }
 
 void FillScreen(QWidget& maximized) {
-    if (HasOwnScreen()) QWindowSystemInterface::handleGeometryChange(maximized.windowHandle(), kScreen);
+    if (HasOwnScreen()) toolkit::SetWindowPlace(*maximized.windowHandle(), kScreen);
 }
 
 // "209 &Hotkey Workspaces..." is 209-Hotkey-Workspaces.png

@@ -6,6 +6,7 @@
 #include "platform/ui/drawing/CursorShape.h"
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/WinApp.h"
+#include "platform/ui/toolkit/PrivateCalls.h"
 #include "platform/ui/window/WindowPeer.h"
 
 #include <QApplication>
@@ -17,7 +18,6 @@
 #include <QScreen>
 #include <QStyleHints>
 #include <QWheelEvent>
-#include <private/qcoreapplication_p.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -410,8 +410,7 @@ bool DeliverCurrentEvent(UINT message) {
     CurrentEvent* current = CurrentEvent::top;
     if (!current || !current->receiver || current->message != message || current->delivered) return false;
     current->delivered = true;
-    QObject* receiver = current->receiver;
-    if (!QCoreApplicationPrivate::sendThroughObjectEventFilters(receiver, current->event)) receiver->event(current->event);
+    toolkit::DeliverPastApplicationFilters(*current->receiver, *current->event);
     return true;
 }
 

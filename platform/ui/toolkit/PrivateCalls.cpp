@@ -1,0 +1,32 @@
+#include "platform/ui/toolkit/PrivateCalls.h"
+
+#include <private/qcoreapplication_p.h>
+#include <private/qhighdpiscaling_p.h>
+#include <private/qmenu_p.h>
+#include <qpa/qwindowsysteminterface.h>
+
+namespace toolkit {
+
+// The toolkit exports no type information of this class, which checked builds would ask for.
+__attribute__((no_sanitize("vptr"))) void PlaceMenuItems(const QMenu& menu, const QVector<QRect>& places) {
+    QMenuPrivate* d = QMenuPrivate::get(const_cast<QMenu*>(&menu));
+    d->actionRects = places;
+    d->ncols = 1; // else the toolkit moves it to the top of the screen
+}
+
+void DeliverPastApplicationFilters(QObject& receiver, QEvent& event) {
+    if (!QCoreApplicationPrivate::sendThroughObjectEventFilters(&receiver, &event)) receiver.event(&event);
+}
+
+void ScaleWindows(double factor) {
+    if (!QHighDpiScaling::isActive()) QHighDpiScaling::setGlobalFactor(factor);
+}
+
+void SetScreen(const QRect& place) {
+    QWindowSystemInterface::handleScreenGeometryChange(QGuiApplication::primaryScreen(), place, place);
+    QWindowSystemInterface::flushWindowSystemEvents();
+}
+
+void SetWindowPlace(QWindow& window, const QRect& place) { QWindowSystemInterface::handleGeometryChange(&window, place); }
+
+} // namespace toolkit
