@@ -3,11 +3,13 @@
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Threads.h"
+#include "tests/support/Pump.h"
 
 #include <QCoreApplication>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
 #include <optional>
 #include <set>
@@ -78,7 +80,7 @@ TEST(Messages, ToAWindowThatIsGoneCallTheirDropFunctionOnce) {
     EXPECT_FALSE(PostMessage(gone, kNumber, 0, 2, drop));
     EXPECT_FALSE(PostMessage(0, kNumber, 0, 3, drop));
     EXPECT_EQ(dropped, (std::vector<LPARAM>{2, 3}));
-    PumpFor(5);
+    PumpUntilIdle();
     EXPECT_EQ(dropped, (std::vector<LPARAM>{2, 3, 1}));
     EXPECT_EQ(SendMessage(gone, kAsk, 1, 1), 0);
     EXPECT_FALSE(IsWindow(gone));
@@ -183,7 +185,7 @@ TEST(Messages, AWindowMayEndItselfInItsOwnHandler) {
     const HWND handle = window->m_hWnd;
     window->PostMessage(kNumber);
     window->PostMessage(kNumber);
-    PumpFor(5);
+    PumpUntilIdle();
     EXPECT_TRUE(ended);
     EXPECT_FALSE(IsWindow(handle));
 }
@@ -235,17 +237,17 @@ TEST(Messages, FiltersSwallowInputAndHooksSeeEverything) {
         return true;
     });
     for (UINT message : {UINT(WM_KEYDOWN), UINT(WM_KEYDOWN), kNumber}) window.PostMessage(message);
-    PumpFor(5);
+    PumpUntilIdle();
     RemoveMessageHook(hook);
     window.PostMessage(kAsk);
-    PumpFor(5);
+    PumpUntilIdle();
     EXPECT_EQ(window.seen, (std::vector<UINT>{WM_KEYDOWN, kNumber, kAsk}));
     EXPECT_EQ(hooked, (std::vector<UINT>{WM_KEYDOWN, WM_KEYDOWN, kNumber}));
 }
 
 TEST(Messages, IdleComesWhenTheLineHasRunEmpty) {
     Receiver window;
-    PumpFor(5);
+    PumpUntilIdle();
     int idle = 0, countThen = 0;
     SetIdleHandler([&] {
         ++idle;
@@ -254,7 +256,10 @@ TEST(Messages, IdleComesWhenTheLineHasRunEmpty) {
     for (int i = 0; i < 3; ++i) window.PostMessage(kNumber, 0, i);
     EXPECT_TRUE(PumpFor(5000, [&] { return idle > 0; }));
     EXPECT_EQ(countThen, 3);
-    PumpFor(30); // nothing but timers since
+    int ticks = 0; // nothing but these since
+    const UINT timer = SetThreadTimer(1, [&] { ++ticks; });
+    EXPECT_TRUE(PumpFor(5000, [&] { return ticks >= 10; }));
+    KillThreadTimer(timer);
     EXPECT_LE(idle, 2);
     SetIdleHandler({});
 }
@@ -274,7 +279,7 @@ TEST(Messages, InputHeldBackByADialogIsDropped) {
     window.PostMessage(kNested); // queued first, but the toolkit's loop would take it later
     for (auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::Enter, QEvent::MouseButtonRelease})
         QCoreApplication::postEvent(&widget, new QEvent(type), Qt::HighEventPriority);
-    PumpFor(20);
+    EXPECT_TRUE(PumpFor(5000, [&] { return std::ranges::count(widget.types, QEvent::MouseButtonRelease) > 0; }));
     EXPECT_EQ(widget.types, (std::vector<int>{QEvent::Enter, QEvent::MouseButtonRelease}));
 }
 
@@ -291,14 +296,14 @@ TEST(Messages, AnEventWhoseReceiverAMessageHasEndedIsDropped) {
     auto* widget = new Held;
     PostFunction([=] { delete widget; });
     QCoreApplication::postEvent(widget, new QEvent(QEvent::Enter), Qt::HighEventPriority);
-    PumpFor(5);
+    PumpUntilIdle();
 }
 
 TEST(Messages, AVisibleWindowHangsWhenItsThreadTakesNothingForFiveSeconds) {
     Receiver window;
     PublishWindow({window.m_hWnd, "Receiver", ""});
     CThread monitor;
-    PumpFor(5);
+    PumpUntilIdle();
     std::vector<int> hung;
     PostFunction([&] {
         monitor.Start([&] {
@@ -309,7 +314,7 @@ TEST(Messages, AVisibleWindowHangsWhenItsThreadTakesNothingForFiveSeconds) {
         });
         while (monitor.IsRunning()) std::this_thread::sleep_for(std::chrono::milliseconds(1)); // takes nothing
     });
-    PumpFor(1);
+    PumpUntilIdle();
     monitor.Join();
     hung.push_back(IsHungWindow(window.m_hWnd));
     EXPECT_EQ(hung, (std::vector<int>{false, true, false}));

@@ -8,6 +8,7 @@
 #include "platform/ui/include/SmallCtrls.h"
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/window/WindowPeer.h"
+#include "tests/support/Pump.h"
 
 #include <QAbstractScrollArea>
 #include <QApplication>
@@ -49,7 +50,7 @@ class Controls : public testing::Test {
 protected:
     void SetUp() override {
         ASSERT_TRUE(host.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 400, 300}, nullptr));
-        PumpFor(20);
+        PumpUntilIdle();
     }
     // Through the toolkit, as a user would.
     static void Press(CWnd& window, CPoint client, Qt::MouseButton button = Qt::LeftButton, int times = 1) {
@@ -72,7 +73,7 @@ protected:
     static bool FromHandleStill(CWnd& window) { return window.m_hWnd; }
     static void Type(std::string_view keys) {
         for (char c : keys) SendKeyInput(UINT(ToUpper(c)), c >= 'A' && c <= 'Z');
-        PumpFor(5);
+        PumpUntilIdle();
     }
     static inline ulong s_time = 100000;
     Host host;
@@ -134,7 +135,7 @@ TEST_F(Controls, SeveralLinesAreCountedWithTheirEnds) {
     edit.SetSel(-1, -1);
     edit.SetFocus();
     SendKeyInput(VK_RETURN);
-    PumpFor(5);
+    PumpUntilIdle();
     EXPECT_EQ(edit.GetLineCount(), 6);
 }
 
@@ -142,7 +143,7 @@ TEST_F(Controls, DecimalFieldsDropWhatIsNoNumber) {
     CFloatEdit edit;
     ASSERT_TRUE(edit.Create(kShown, {10, 10, 110, 36}, &host, 5));
     for (char c : std::string("1.2345x6-")) edit.SendMessage(WM_CHAR, WPARAM(c));
-    PumpFor(5);
+    PumpUntilIdle();
     EXPECT_EQ(edit.GetWindowText(), "1.2345");
     EXPECT_EQ(host.posted.size(), 1u);
 }
@@ -187,7 +188,7 @@ TEST_F(Controls, RadioButtonsBelongToTheirGroup) {
     EXPECT_EQ(buttons[3].GetCheck(), 1);
     buttons[2].SetFocus();
     SendKeyInput(VK_DOWN); // round the end
-    PumpFor(5);
+    PumpUntilIdle();
     EXPECT_EQ(buttons[0].GetCheck(), 1);
     EXPECT_EQ(CWnd::GetFocus(), &buttons[0]);
 }
@@ -206,7 +207,7 @@ TEST_F(Controls, AChoiceTellsInOrder) {
     EXPECT_EQ(host.Take(), Codes{}) << "the program's own changes";
 
     box.SetFocus();
-    PumpFor(5);
+    PumpUntilIdle();
     host.Take();
     box.SetEditSel(0, -1);
     Type("g");
@@ -214,7 +215,7 @@ TEST_F(Controls, AChoiceTellsInOrder) {
     EXPECT_EQ(box.GetCurSel(), -1);
 
     SendKeyInput(VK_F1 + 3);
-    PumpFor(5);
+    PumpUntilIdle();
     ASSERT_TRUE(box.GetDroppedState());
     auto* list = dynamic_cast<CListBox*>(box.GetListWnd());
     ASSERT_TRUE(list);
@@ -226,10 +227,10 @@ TEST_F(Controls, AChoiceTellsInOrder) {
 
     box.ShowDropDown();
     SendKeyInput(VK_DOWN);
-    PumpFor(5);
+    PumpUntilIdle();
     EXPECT_EQ(box.GetCurSel(), 2) << "what is marked in the open list";
     SendKeyInput(VK_ESCAPE);
-    PumpFor(5);
+    PumpUntilIdle();
     EXPECT_EQ(host.Take(), (Codes{CBN_DROPDOWN, CBN_SELENDCANCEL, CBN_CLOSEUP}));
     EXPECT_EQ(box.GetCurSel(), 1);
     box.ShowDropDown();
@@ -251,7 +252,7 @@ TEST_F(Controls, AChoiceMayGoInItsOwnNotice) {
     closing.box.ShowDropDown();
     Press(*closing.box.GetListWnd(), {10, 10});
     EXPECT_FALSE(closing.box.m_hWnd);
-    PumpFor(5);
+    PumpUntilIdle();
 }
 
 // A list whose entries can be ticked while it stays open: its window is taken over when it first asks for its colours.
@@ -278,7 +279,7 @@ TEST_F(Controls, AnOpenListCanBeTakenOver) {
     ASSERT_TRUE(box.Create(kShown | CBS_DROPDOWN | CBS_OWNERDRAWFIXED | CBS_HASSTRINGS, {10, 10, 160, 200}, &host, 5));
     box.AddString("one"), box.AddString("two");
     box.ShowDropDown();
-    PumpFor(20);
+    PumpUntilIdle();
     ASSERT_TRUE(box.list.m_hWnd);
     EXPECT_EQ(box.GetListWnd(), &box.list);
     EXPECT_GE(box.drawn, 2);
@@ -302,7 +303,7 @@ TEST_F(Controls, ColoursAreAddedBeforeMore) {
     EXPECT_EQ(box.GetCurSel(), 21);
     box.SetFocus();
     SendKeyInput(VK_UP);
-    PumpFor(5);
+    PumpUntilIdle();
     EXPECT_EQ(box.GetColor(), DefaultPaletteColor(19));
 }
 
@@ -320,7 +321,7 @@ TEST_F(Controls, AListAnswersWhereItsEntriesAre) {
     } box;
     ASSERT_TRUE(box.Create(kShown | LBS_NOTIFY | LBS_OWNERDRAWFIXED | LBS_HASSTRINGS, {10, 10, 160, 110}, &host, 5));
     for (int i = 0; i < 3; ++i) box.SetItemData(box.AddString(Format("%d", i)), WPARAM(100 + i));
-    PumpFor(20);
+    PumpUntilIdle();
     bool outside = false;
     EXPECT_EQ(box.ItemFromPoint({5, 20}, outside), 1);
     EXPECT_FALSE(outside);
@@ -335,7 +336,7 @@ TEST_F(Controls, AListAnswersWhereItsEntriesAre) {
     Press(box, {5, 20}, Qt::LeftButton, 2);
     EXPECT_EQ(host.Take(), Codes{LBN_DBLCLK});
     box.SetFocus();
-    PumpFor(20);
+    PumpUntilIdle();
     box.states.clear();
     box.Peer()->Widget()->grab();
     const UINT both = ODS_SELECTED | ODS_FOCUS;
@@ -358,7 +359,7 @@ TEST_F(Controls, DownBeginsAtTheFirstLine) {
     for (CWnd* list : {static_cast<CWnd*>(&box), static_cast<CWnd*>(&table)}) {
         list->SetFocus();
         SendKeyInput(VK_DOWN);
-        PumpFor(5);
+        PumpUntilIdle();
     }
     EXPECT_EQ(box.GetCurSel(), 0);
     EXPECT_EQ(table.GetNextItem(-1, LVNI_SELECTED), 0);
@@ -413,7 +414,7 @@ TEST_F(Controls, VirtualTablesAskOnlyForWhatIsSeen) {
     table.InsertColumn(0, "Headline", LVCFMT_LEFT, 200);
     table.SetItemCount(1000000);
     table.EnsureVisible(999999);
-    PumpFor(50);
+    PumpUntilIdle();
     EXPECT_EQ(table.GetItemText(7), "7/0");
     EXPECT_GT(asked, 5);
     EXPECT_LT(asked, 500);
@@ -437,7 +438,7 @@ TEST_F(Controls, ASelectionIsReplacedWithoutNoticeOrScrolling) {
 
     table.SetFocus();
     SendKeyInput(VK_END);
-    PumpFor(20);
+    PumpUntilIdle();
     EXPECT_EQ(table.GetNextItem(-1, LVNI_FOCUSED), 999);
 }
 
@@ -453,13 +454,13 @@ TEST_F(Controls, AChangedSelectionIsPaintedBeyondTheLastColumn) {
     ASSERT_TRUE(table.Create(kShown | LVS_REPORT | LVS_OWNERDATA | LVS_OWNERDRAWFIXED, {10, 10, 310, 210}, &host, 5));
     table.InsertColumn(0, "Headline", LVCFMT_LEFT, 100);
     table.SetItemCount(5);
-    PumpFor(20);
+    PumpUntilIdle();
     CRect row;
     ASSERT_TRUE(table.GetItemRect(2, row));
     QWidget* rows = dynamic_cast<QAbstractScrollArea&>(*table.Peer()->Widget()).viewport();
     rows->installEventFilter(&painted);
     table.SetItemState(2, LVIS_SELECTED, LVIS_SELECTED);
-    PumpFor(20);
+    PumpUntilIdle();
     EXPECT_TRUE(painted.region.contains(QPoint(rows->width() - 1, row.CenterPoint().y - rows->y())));
 }
 
@@ -522,12 +523,12 @@ TEST_F(Controls, ADateSectionIsReplacedOnceItWasClicked) {
     date.SetFocus();
     Press(date, {15, 13}); // in the middle of the month
     for (const char* digit : {"0", "6"}) drive::Key(digit);
-    PumpFor(20);
+    PumpUntilIdle();
     ASSERT_TRUE(date.GetTime(tm));
     EXPECT_EQ(tm.tm_mon, 5);
     EXPECT_EQ(tm.tm_mday, 24);
     for (const char* key : {"Ctrl+A", "0", "3", "1", "7"}) drive::Key(key); // a new date over the old one
-    PumpFor(20);
+    PumpUntilIdle();
     ASSERT_TRUE(date.GetTime(tm));
     EXPECT_EQ(tm.tm_mon, 2);
     EXPECT_EQ(tm.tm_mday, 17);

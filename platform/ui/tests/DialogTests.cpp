@@ -7,6 +7,7 @@
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
+#include "tests/support/Pump.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -77,7 +78,7 @@ struct Boxes {
 
 void Type(const std::string& keys) {
     for (char c : keys) SendKeyInput(UINT(ToUpper(c)));
-    PumpFor(10);
+    PumpUntilIdle();
 }
 
 class Dialogs : public testing::Test {
@@ -116,7 +117,7 @@ TEST_F(Dialogs, ShowAndTakeValues) {
         dynamic_cast<CComboBox&>(*d.GetDlgItem(1121)).SetCurSel(1);
         dynamic_cast<CColorListBox&>(*d.GetDlgItem(1101)).SelectColor(0x123456);
         SendKeyInput(VK_RETURN);
-        PumpFor(50);
+        PumpUntilIdle();
     });
     EXPECT_EQ(code, IDOK);
     EXPECT_EQ(params.length, 1000);
@@ -148,7 +149,7 @@ TEST_F(Dialogs, RefuseTheFirstWrongField) {
             d.SetDlgItemText(1120, "late");
             d.SetDlgItemText(wrong.id, wrong.typed);
             SendKeyInput(VK_RETURN);
-            PumpFor(30);
+            PumpUntilIdle();
             EXPECT_EQ(boxes.texts, std::vector<std::string>{wrong.message});
             EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(wrong.id));
             int start = 0, end = 0;
@@ -199,22 +200,22 @@ TEST_F(Dialogs, AnswerToKeys) {
         Type("25x");
         EXPECT_EQ(d.GetDlgItemText(1108), "25");
         SendKeyInput(VK_UP);
-        PumpFor(10);
+        PumpUntilIdle();
         EXPECT_EQ(d.GetDlgItemText(1108), "26");
         SendKeyInput(VK_TAB);
-        PumpFor(10);
+        PumpUntilIdle();
         EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(1101));
         SendKeyInput('R', false, false, true);
-        PumpFor(10);
+        PumpUntilIdle();
         EXPECT_EQ(d.IsDlgButtonChecked(2043), 1u);
         SendKeyInput('R'); // a check box has no use for letters
-        PumpFor(10);
+        PumpUntilIdle();
         EXPECT_EQ(d.IsDlgButtonChecked(2043), 0u);
         SendKeyInput('L', false, false, true);
-        PumpFor(10);
+        PumpUntilIdle();
         EXPECT_EQ(CWnd::GetFocus(), d.GetDlgItem(1108));
         SendKeyInput(VK_ESCAPE);
-        PumpFor(50);
+        PumpUntilIdle();
     });
     EXPECT_EQ(code, IDCANCEL);
 }
@@ -260,7 +261,7 @@ TEST_F(Dialogs, TakeTheKeysBackFromTheirOwners) {
         Run(item, [&](ParamDialog&) {
             for (CWnd* owner : {&frame, static_cast<CWnd*>(&list)}) {
                 owner->SetActiveWindow();
-                PumpFor(50); // until the click on the owner has come
+                PumpUntilIdle(); // until the click on the owner has come
                 EXPECT_TRUE(PumpFor(5000, [&] { return CWnd::GetActiveWindow() == &item; }));
             }
         });
@@ -273,7 +274,7 @@ TEST_F(Dialogs, MessageBoxesBlockNoMore) {
     ASSERT_TRUE(frame.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
     ASSERT_TRUE(other.Create("Test", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {300, 0, 600, 200}, nullptr));
     other.SetActiveWindow();
-    PumpFor(20);
+    PumpUntilIdle();
     UINT timer = SetThreadTimer(5, [&] {
         auto* box = qobject_cast<QMessageBox*>(QApplication::activeWindow());
         if (!box) return;
@@ -362,7 +363,7 @@ TEST_F(Dialogs, CutNothingOffAndCoverNothing) {
     for (std::span<const DlgRow> rows : {std::span<const DlgRow>(kRows), std::span<const DlgRow>(grid), std::span<const DlgRow>(list)}) {
         CDialog dialog(7, "", rows, &params);
         ASSERT_TRUE(dialog.Create());
-        PumpFor(10);
+        PumpUntilIdle();
         const std::vector<CWnd*> controls = dialog.GetChildren();
         for (const CWnd* control : controls) {
             CRect rect = control->GetWindowRect(), common;

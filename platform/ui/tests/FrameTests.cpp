@@ -8,6 +8,7 @@
 #include "platform/ui/include/ToolBar.h"
 #include "platform/ui/include/WinApp.h"
 #include "platform/ui/window/WindowPeer.h"
+#include "tests/support/Pump.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -110,7 +111,7 @@ protected:
         app.m_pMainWnd = &frame;
         frame.MoveWindow(0, 0, 800, 600);
         frame.ShowWindow(SW_SHOW);
-        PumpFor(20);
+        PumpUntilIdle();
         charts = std::make_unique<CDocTemplate>(901, MakeDoc<TestDocument>(), MakeFrame<TestChild>(), MakeView<TestView>());
         s_log.clear();
     }
@@ -200,7 +201,7 @@ TEST_F(Frames, AChosenCommandComesBeforeWhatIsPostedAfterTheMenu) {
     KillThreadTimer(timer);
     PostFunction([] { s_log.push_back("later"); });
     EXPECT_TRUE(TakeLog().empty());
-    PumpFor(20);
+    PumpUntilIdle();
     EXPECT_EQ(TakeLog(), (Log{"new", "later"}));
 }
 
@@ -349,7 +350,7 @@ TEST_F(Frames, ACoveredChildIsNotPaintedOverTheOneAboveIt) {
     TestView* below = Open("A");
     FrameOf(below)->ShowWindow(SW_SHOWMAXIMIZED);
     TestView* above = Open("B");
-    PumpFor(20);
+    PumpUntilIdle();
 
     const PaintCounter covered(*FrameOf(below)), shown(*FrameOf(above));
     CRect place = below->Peer()->Place();
@@ -414,7 +415,7 @@ TEST_F(Frames, HandlersDrawOnTheCaptionAndTakeItsPresses) {
     auto& child = static_cast<TestChild&>(*FrameOf(Open("A")));
     child.marked = true;
     child.SetWindowText("Another title");
-    PumpFor(20);
+    PumpUntilIdle();
     EXPECT_EQ(CWindowDC(&child).GetPixel(110, 10), TestChild::kMark);
     const CRect place = child.Peer()->Place();
     TakeLog();

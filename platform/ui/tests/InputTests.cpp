@@ -3,6 +3,7 @@
 #include "platform/qt.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/window/ControlPeer.h"
+#include "tests/support/Pump.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>
@@ -77,7 +78,7 @@ class Input : public testing::Test {
 protected:
     void SetUp() override {
         ASSERT_TRUE(frame.Create("", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, {0, 0, 300, 200}, nullptr));
-        PumpFor(20);
+        PumpUntilIdle();
         frame.log.clear();
     }
     QWidget* widget() { return frame.Peer()->Widget(); }

@@ -2,6 +2,7 @@
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/include/PropertySheet.h"
 #include "platform/ui/include/TestDriver.h"
+#include "tests/support/Pump.h"
 
 #include <gtest/gtest.h>
 
@@ -101,7 +102,7 @@ TEST(Sheets, AreWorkedByKeys) {
     EXPECT_TRUE(sheet.SetActivePage(sheet.second));
     const auto press = [](UINT key, bool shift = false, bool control = false) {
         SendKeyInput(key, shift, control);
-        PumpFor(10);
+        PumpUntilIdle();
     };
     EXPECT_EQ(Use(sheet,
                   [&] {
@@ -176,7 +177,7 @@ TEST(Sheets, ScrollPagesThatAreHigherThanTheScreen) {
         sheet.AddPage(*pages.back());
     }
     ASSERT_TRUE(sheet.Create());
-    PumpFor(20);
+    PumpUntilIdle();
     const CRect page = sheet.GetActivePage()->GetWindowRect(), button = sheet.GetDlgItem(IDOK)->GetWindowRect();
     EXPECT_LT(sheet.GetWindowRect().Height(), GetMonitorRect({}).Height());
     EXPECT_LE(page.bottom, button.top);

@@ -3,6 +3,7 @@
 #include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/window/WindowPeer.h"
+#include "tests/support/Pump.h"
 
 #include <QScrollBar>
 
@@ -41,13 +42,11 @@ public:
     void PostNcDestroy() override { log.push_back("gone"); }
 };
 
-void RunIdle() { PumpFor(20); }
-
 class Windows : public testing::Test {
 protected:
     void SetUp() override {
         ASSERT_TRUE(frame.Create("Test", "Window", kDesktop, {100, 100, 500, 400}, nullptr));
-        RunIdle();
+        PumpUntilIdle();
     }
     CRect client() { return frame.GetClientRect(); }
     Noted frame;
@@ -66,7 +65,7 @@ TEST_F(Windows, PaintOnceATurnExactlyWhatWasGathered) {
     frame.draw = [&](CDC&) {
         if (std::exchange(again, false)) frame.InvalidateRect({200, 200, 210, 210});
     };
-    RunIdle();
+    PumpUntilIdle();
     EXPECT_EQ(frame.boxes, (std::vector<CRect>{{10, 10, 60, 40}, {200, 200, 210, 210}}));
 }
 
@@ -82,13 +81,13 @@ TEST_F(Windows, GoOnPaintingUnderADialogThatAPostedMessageOpens) {
 TEST_F(Windows, KeepTheirPixelsAndPaintOnlyNewStrips) {
     Noted child;
     ASSERT_TRUE(child.Create("", "", kChild, {10, 10, 60, 60}, &frame));
-    RunIdle();
+    PumpUntilIdle();
     CClientDC(&child).SetPixel(3, 3, 0x0000FF);
     child.ShowWindow(SW_HIDE);
     child.ShowWindow(SW_SHOW);
     child.boxes.clear();
     child.SetWindowPos(nullptr, 0, 0, 70, 50, SWP_NOMOVE | SWP_NOZORDER);
-    RunIdle();
+    PumpUntilIdle();
     EXPECT_EQ(CClientDC(&child).GetPixel(3, 3), 0x0000FFu);
     EXPECT_EQ(child.boxes, (std::vector<CRect>{{50, 0, 70, 50}}));
 }
@@ -133,7 +132,7 @@ TEST_F(Windows, MayEndInsideTheirOwnNotices) {
     for (UINT message : {WM_CREATE, WM_SIZE, WM_PAINT, WM_WINDOWPOSCHANGING, WM_SHOWWINDOW, WM_NCCALCSIZE, WM_SETTEXT, WM_ENABLE}) {
         Short child(message);
         child.Create("", "", kChild, {10, 10, 60, 60}, &frame);
-        RunIdle();
+        PumpUntilIdle();
         child.MoveWindow(1, 1, 20, 20);
         child.SetWindowText("x");
         child.EnableWindow(FALSE);
@@ -177,7 +176,7 @@ TEST_F(Windows, SubclassingObjectSeesMessagesFirst) {
     ASSERT_TRUE(child.Create("", "", kChild, {10, 10, 60, 60}, &frame));
     ASSERT_TRUE(ground.SubclassWindow(child));
     EXPECT_EQ(frame.GetWindow(GW_CHILD), &ground);
-    RunIdle();
+    PumpUntilIdle();
     EXPECT_EQ(ground.erased, 1);
     EXPECT_EQ(child.boxes.size(), 1u);
     child.DestroyWindow();
