@@ -3,6 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "client/refdata/MarketTime.h"
 #include "market/rules/History.h"
+#include "market/rules/Listings.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Text.h"

@@ -1,5 +1,6 @@
 // Bars of a running market, followed by a host with nothing but the exported headers, against the market's own sums.
 #include "market/rules/History.h"
+#include "market/rules/Listings.h"
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"

@@ -1,5 +1,5 @@
 // The tables that are delivered with the sample market, read as a first start reads them, against the market's own rules.
-#include "market/rules/Listing.h"
+#include "market/rules/Listings.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "quillmod/base/TimeHelpers.h"

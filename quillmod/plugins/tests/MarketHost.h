@@ -1,6 +1,7 @@
 // A host that uses nothing but the exported headers, on a running sample market, and the series that it follows.
 #pragma once
 #include "market/rules/History.h"
+#include "market/rules/Listings.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/MsgWnd.h"
 #include "quillmod/include/Quillmod.h"

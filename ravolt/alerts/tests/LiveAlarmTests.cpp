@@ -1,4 +1,5 @@
 // Alerts in the main frame on a running market.
+#include "market/rules/Listings.h"
 #include "market/rules/TradingDay.h"
 #include "platform/core/include/Clock.h"
 #include "platform/ui/include/TestDriver.h"
