@@ -240,7 +240,10 @@ void CMainFrame::OnActivateApp(BOOL active, DWORD thread) {
 
 // Keys that nobody wanted go to the window on top.
 void CMainFrame::OnKeyDown(UINT key, UINT repeat, UINT flags) {
-    if (CView* top = GetTopView()) top->SendMessage(WM_KEYDOWN, key, LPARAM(MAKELONG(repeat, flags)));
+    if (CView* top = GetTopView())
+        top->SendMessage(WM_KEYDOWN, key, LPARAM(MAKELONG(repeat, flags)));
+    else if (key == VK_F1)
+        WinHelp(0);
 }
 
 void CMainFrame::OnDrawItem(UINT id, DRAWITEMSTRUCT& item) {

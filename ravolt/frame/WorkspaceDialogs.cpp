@@ -42,6 +42,7 @@ void CDlgSaveWorkspace::Answer(UINT button) {
 
 // ---- Hot keys
 
+constexpr UINT kHelpTopic = 2000;
 enum : UINT { kSlots = 1071, kBrowse = 1063, kDelete = 1105, kGoThere = 1861, kUseCurrent = 1889 };
 static const DlgRow s_hotkeyRows[] = {
     List(kSlots).Size(300, 446).Focus(),
@@ -56,6 +57,7 @@ static const DlgRow s_hotkeyRows[] = {
 
 CDlgHotkeyWorkspaces::CDlgHotkeyWorkspaces(const std::array<std::string, 20>& paths, CWnd* parent)
     : CDialog(209, "Hotkey Workspaces", s_hotkeyRows, nullptr, parent), m_paths(paths) {
+    m_helpContext = kHelpTopic;
     OnControl(kSlots, LBN_SELCHANGE, &CDlgHotkeyWorkspaces::UpdateButtons);
     OnControl(kSlots, LBN_DBLCLK, &CDlgHotkeyWorkspaces::OnBrowse);
     OnCommand(kUseCurrent, &CDlgHotkeyWorkspaces::OnUseCurrent);

@@ -27,6 +27,7 @@ public:
           m_rules((kind.formRules ? kind.formRules : RulesOf<StudyFormRules>)(*this, settings)) {
         kind.settings.HoldHiddenToLimits(settings);
         this->SetRows(m_formRows, settings.Record());
+        this->m_helpContext = kStudyHelpTopic;
         this->OnCommand(kUseDefault, &StudyForm::OnUseDefault);
         this->OnCommand(kUseFactoryDefault, &StudyForm::OnUseFactoryDefault);
         this->OnCommand(kSaveAsDefault, &StudyForm::OnSaveAsDefault);

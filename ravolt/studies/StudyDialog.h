@@ -3,6 +3,8 @@
 #include "platform/ui/include/PropertySheet.h"
 #include "ravolt/studies/StudyKind.h"
 
+constexpr UINT kStudyHelpTopic = 2001;
+
 bool EditStudySettings(const StudyKind& kind, StudySettings& settings); // false: cancelled, and they are unchanged
 std::unique_ptr<CPropertyPage> MakeStudyPage(const StudyKind& kind, size_t page, StudySettings& settings); // edits them in place
 

@@ -24,6 +24,7 @@ StudyListDialog::StudyListDialog(const StudyKind& kind, StudyEntries& entries, b
     m_listRows.insert(m_listRows.end(), more.begin(), more.end());
     m_listRows.insert(m_listRows.end(), {Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Cancel"), Push(Box::kRemoveAll, "Remo&ve All")});
     SetRows(m_listRows, record);
+    m_helpContext = kStudyHelpTopic;
     m_place = CenterOnMouse;
 
     OnCommand(Box::kAdd, &StudyListDialog::OnAdd);

@@ -14,7 +14,7 @@ TEST(Help, EveryContextAndEveryLinkHasItsPage) {
         EXPECT_TRUE(FileExists(folder + Split(line, ' ').at(1))) << line;
         contexts.insert(ParseInt(line));
     }
-    EXPECT_EQ(contexts, (std::set{5, 6, 7, 8, 9, 10, 11, 13, 14, 45, 1021}));
+    EXPECT_EQ(contexts, (std::set{5, 6, 7, 8, 9, 10, 11, 13, 14, 45, 1021, 2000, 2001}));
 
     constexpr std::string_view kLink = "href=\"";
     for (const FoundFile& page : FindFiles(folder + "*.html")) {
