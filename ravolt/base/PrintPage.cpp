@@ -1,7 +1,7 @@
 #include "ravolt/base/PrintPage.h"
 
-#include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/SuiteTime.h"
 
 #include <algorithm>
 
@@ -11,11 +11,10 @@ void PrintPage(CDC& dc, const std::string& title, CSize window, const std::funct
     const CPoint margin{dc.GetDeviceCaps(LOGPIXELSX) / 4, dc.GetDeviceCaps(LOGPIXELSY) / 4};
     const CSize page{dc.GetDeviceCaps(HORZRES), dc.GetDeviceCaps(VERTRES)};
     const int saved = dc.SaveDC();
-    std::tm now;
-    LocalTime(Now(), now);
-    const std::string time = FormatTime("%c", now);
+    const SuiteTime now = GetSuiteTime();
+    const std::string time = Format("%02d/%02d/%04d %s", now.month, now.day, now.year, now.clock);
     const CSize timeSize = dc.GetTextExtent(time);
-    const std::string notice = Format(kNotice, title, FormatTime("%Y", now));
+    const std::string notice = Format(kNotice, title, std::to_string(now.year));
     const bool fitsBesideTime = dc.GetTextExtent(notice + ' ' + time).cx <= page.cx - 2 * margin.x;
     const int timeTop = margin.y + (pageNote.empty() ? 0 : timeSize.cy);
     const int noticeTop = timeTop + (pageNote.empty() && fitsBesideTime ? 0 : timeSize.cy);

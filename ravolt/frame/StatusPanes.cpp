@@ -9,6 +9,7 @@
 #include "platform/ui/include/DC.h"
 #include "platform/ui/style/Colors.h"
 #include "ravolt/base/Preferences.h"
+#include "ravolt/base/SuiteTime.h"
 #include "ravolt/frame/MainFrame.h"
 
 #include <algorithm>
@@ -41,8 +42,6 @@ static constexpr struct {
                 {kPaneBytes, "9999.99K bytes"},
                 {kPaneQueue, "9999.99K qbytes"},
                 {kPaneDelay, "999.99 sec"}};
-
-static bool HasTimeZone() { return Prefs().m_nTimeZoneIndex != -1 && pArkwellClient->GetParam(Param::CanShiftTimeZone); }
 
 static std::string InBytes(double count, const char* unit) {
     if (count <= 1023) return Format("%d %s", int(count), unit);
@@ -88,7 +87,7 @@ void StatusPanes::Layout() {
     const CSelect font(dc, m_pStatusBar->GetFont());
     for (int i = 1; i < m_pStatusBar->GetCount(); ++i) {
         const UINT pane = m_pStatusBar->GetItemID(i);
-        std::string sample = pane == kPaneClock    ? HasTimeZone() ? "99:99:99 (GMT+08:00)" : "99:99:99 EDT"
+        std::string sample = pane == kPaneClock    ? HasOwnTimeZone() ? "99:99:99 (GMT+08:00)" : "99:99:99 EDT"
                              : pane == kPaneMemory ? Format("%d MB", std::max(m_memoryMB, 100))
                                                    : LoadString(pane);
         for (const auto& row : kSamples)
@@ -120,15 +119,7 @@ void StatusPanes::RefreshMemory() {
 
 // ---- Texts, asked for in idle moments
 
-void StatusPanes::OnUpdateClock(CCmdUI& ui) {
-    SYSTEMTIME time;
-    int summer = 0;
-    pArkwellClient->GetServerTime(&time, &summer);
-    const std::string clock = Format("%02d:%02d:%02d", time.wHour, time.wMinute, time.wSecond);
-    const int offset = Prefs().m_nGmtOffsetMinutes;
-    ui.SetText(HasTimeZone() ? Format("%s (GMT%c%02d:%02d)", clock, offset < 0 ? '-' : '+', std::abs(offset) / 60, std::abs(offset) % 60)
-                             : clock + (summer ? " EDT" : " EST"));
-}
+void StatusPanes::OnUpdateClock(CCmdUI& ui) { ui.SetText(GetSuiteTime().clock); }
 
 std::string StatusPanes::ServerText() {
     const std::string name = pArkwellClient->GetServerName();
