@@ -44,7 +44,7 @@ public:
     virtual bool GetSymbolExpr(SymbolHandle symbol, std::string& text, bool regionalPrefix, uint8_t* delayed = nullptr) = 0;
     virtual ServerKey GetServerKey(SymbolHandle symbol) = 0;
     virtual uint8_t GetDelayMinutes(SymbolHandle symbol) = 0;
-    virtual uint16_t GetCurrencyCode(SymbolHandle symbol) = 0;  // 1 none, 2 $US, 3 $CD, 4 EUR, 5 $MX, 0 unknown
+    virtual uint16_t GetCurrencyCode(SymbolHandle symbol) = 0;  // 1 none, 2 $US, 3 $CD, 4 EUR, 5 $MX, 6 GBP, 7 JPY, 0 unknown
     virtual uint16_t GetSessionInfoID(SymbolHandle symbol) = 0; // number of its trading hours' text; 0: not known
     virtual std::vector<uint16_t> GetExchangeList(SymbolHandle symbol) = 0;
     virtual std::string MapOfficialSymbol(const char* text) = 0; // to the user form

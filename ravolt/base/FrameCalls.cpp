@@ -74,7 +74,7 @@ std::string FrameCalls::FormatChildWindowTitle(const std::string& title, const s
 }
 
 const char* FrameCalls::GetCurrencyName(int code) const {
-    static constexpr const char* kNames[] = {"none", "$US", "$CD", "EUR", "$MX"};
+    static constexpr const char* kNames[] = {"none", "$US", "$CD", "EUR", "$MX", "GBP", "JPY"};
     return code >= 1 && code <= int(std::size(kNames)) ? kNames[code - 1] : "";
 }
 

@@ -350,7 +350,7 @@ static std::string TickText(uint32_t history) {
 }
 
 static const char* CurrencyText(uint32_t code) {
-    constexpr const char* kNames[] = {"", "", "$US", "$CD", "EUR", "$MX"}; // the first two: unknown, none
+    constexpr const char* kNames[] = {"", "", "$US", "$CD", "EUR", "$MX", "GBP", "JPY"}; // the first two: unknown, none
     return code < std::size(kNames) ? kNames[code] : "";
 }
 
