@@ -1,5 +1,6 @@
 #include "ECommon/EPrice.h"
 
+#include "ECommon/ExactPrice.h"
 #include "ECommon/Globals.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Services.h"
@@ -276,6 +277,11 @@ std::string PriceToText64(int64_t price, uint8_t type) {
 
 std::string PriceDoubleToText(double price, uint8_t type) { return PriceToText64(ToInt64(std::round(price / kUnits[type])), type); }
 
+std::string ExactPriceToText(double price, uint8_t type) {
+    const std::string text = PriceDoubleToText(price, type);
+    return ReadExactPrice(text, type) == price ? text : ShortestDouble(price);
+}
+
 int ConvertPrice(uint8_t from, uint8_t to, int32_t& price, bool rounding) {
     if (to == kPriceUndefined || from == to) return 1;
     if (from == kPriceUndefined) {
@@ -453,14 +459,25 @@ int32_t ReadLeadingPrice(const char* typed, uint8_t type, bool fractions, const 
 
 } // namespace
 
-std::optional<int32_t> ReadPrice(std::string_view typed, uint8_t type) {
+static std::optional<double> ReadUnits(std::string_view typed, uint8_t type) {
     constexpr size_t kLongestText = 64;
     if (typed.size() > kLongestText || type == kPriceDate || type == kPriceTime || type == kPriceAscii) return {};
     const std::string text = WithoutThousands(Trim(typed));
     const bool negative = text.starts_with('-');
     const std::optional<double> units = TypedUnits(TrimLeft(text.substr(negative || text.starts_with('+'))), type);
     if (!units || std::round(*units) > INT32_MAX) return {};
-    return int32_t(std::round(negative ? -*units : *units));
+    return negative ? -*units : *units;
+}
+
+std::optional<int32_t> ReadPrice(std::string_view typed, uint8_t type) {
+    const auto units = ReadUnits(typed, type);
+    return units ? std::optional(int32_t(std::round(*units))) : std::nullopt;
+}
+
+std::optional<double> ReadExactPrice(std::string_view typed, uint8_t type) {
+    constexpr double kDigits = 1e10; // more than anybody types, and fewer than the units bring errors into
+    const auto units = ReadUnits(typed, type);
+    return units ? std::optional(std::round(*units * kUnits[type] * kDigits) / kDigits) : std::nullopt;
 }
 
 int32_t BuffToPriceEx(const char* text, uint8_t type) { return ReadLeadingPrice(text, type, true, "BuffToPriceEx"); }

@@ -155,6 +155,7 @@ enum Id : uint8_t {
     Serial = 172,
     ExtendedLast = 173, // also of trades outside the session
     AnnualDividend = 174,
+    ExpirationDate = 175,     // yyyymmdd, of an option or of a future's single contract
     FirstServerDefined = 180, // from here on the service defines fields at run time
 };
 

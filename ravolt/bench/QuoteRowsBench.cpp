@@ -33,7 +33,7 @@ void PumpQuoteRows(benchmark::State& state) {
     std::vector<QuoteRecord*> order;
     for (int i = 0; i < count; ++i) {
         order.push_back(sheet.symbols[size_t(i)].get());
-        order.back()->SetPosition({.shares = 100, .basis = 1000, .priceType = kPriceDecimal2});
+        order.back()->SetPosition({.shares = 100, .basis = 10});
         if (i % 50 == 49) order.push_back(sheet.sums.emplace_back(std::make_unique<QuoteRecord>(sheet.rows, QuoteRowKind::Subtotal)).get());
     }
     order.push_back(sheet.sums.emplace_back(std::make_unique<QuoteRecord>(sheet.rows, QuoteRowKind::Total)).get());

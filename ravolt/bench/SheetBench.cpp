@@ -93,7 +93,7 @@ void SheetPump(benchmark::State& state) {
     std::vector<SnapshotSet*> changing;
     for (int i = 0; i < 1000; ++i) changing.push_back(sheet.Set(i));
     if (SheetRows& rows = sheet.view->Rows(); state.range(1)) {
-        for (int line = 0; line < count; ++line) rows.At(line)->SetPosition({.shares = 100, .basis = 2000, .priceType = kPriceDecimal2});
+        for (int line = 0; line < count; ++line) rows.At(line)->SetPosition({.shares = 100, .basis = 20});
         for (int line = count; line > 0; line -= 100) rows.Insert(line, rows.Make(kSubtotalWord));
         rows.Insert(0, rows.Make(kTotalWord));
         sheet.view->RowsChanged();

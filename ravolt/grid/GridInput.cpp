@@ -1,5 +1,6 @@
 // Keys and the mouse in the grid: the header, the editor, dragging and dropping.
 #include "platform/ui/include/Pictures.h"
+#include "platform/ui/include/Tip.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/grid/GridView.h"
 
@@ -69,6 +70,7 @@ void GridView::OnMouseMove(UINT flags, CPoint point) {
     if (m_headerDrag) return DragHeader(point.x);
     m_hoveredColumn = InHeader(point) ? m_columns.ColumnAt(point.x) : -1;
     if (m_hoveredColumn >= 0) TrackMouseLeave();
+    SetTip(*this, point.y >= LinesTop() ? CellHint(LineAt(point.y), m_columns.ColumnAt(point.x)) : "");
     if (!(flags & MK_LBUTTON)) m_press.reset();
     if (m_press && *m_press != point) DragLine(LineAt(std::exchange(m_press, {})->y));
 }

@@ -204,12 +204,52 @@ bool GridView::PrintsWhite() const { return Prefs().m_bPrintWhiteQSOM != 0; }
 
 GridPages GridView::Pages() const { return {m_columns, GetClientRect().right, LineCount(), VisibleLines()}; }
 
+// Paper can't be widened afterwards, so no number is cut there.
+std::vector<int> GridView::PaperWidths() {
+    CDC dc;
+    dc.CreateCompatibleDC();
+    const CellPainter painter(dc, m_font);
+    std::vector<int> widths;
+    for (int column = 0; column <= m_columns.LastUsed(); ++column) widths.push_back(m_columns[column].width);
+    BeginCells();
+    for (int line = 0; line < LineCount(); ++line)
+        for (size_t column = 0; column < widths.size(); ++column) {
+            const GridCell cell = Cell(line, int(column));
+            if (cell.spansLine) break;
+            if (cell.align == CellAlign::Left || cell.align == CellAlign::Center) continue;
+            widths[column] = std::max(widths[column], painter.Width(cell.text) + 2 * CellPainter::kPadding + 1);
+        }
+    EndCells();
+    return widths;
+}
+
+class GridView::OnPaper {
+public:
+    explicit OnPaper(GridView& view) : m_strip(view.m_columns), m_screen(view.m_columns.All()) {
+        for (size_t column = 0; column < view.m_paperWidths.size(); ++column) m_strip.Resize(int(column), view.m_paperWidths[column]);
+    }
+    ~OnPaper() {
+        for (size_t column = 0; column < m_screen.size(); ++column) m_strip.Resize(int(column), m_screen[column].width);
+    }
+    OnPaper(const OnPaper&) = delete;
+    OnPaper& operator=(const OnPaper&) = delete;
+
+private:
+    ColumnStrip& m_strip;
+    const std::vector<GridColumn> m_screen;
+};
+
 BOOL GridView::OnPreparePrinting(CPrintInfo& info) {
-    info.SetMaxPage(UINT(Pages().Count()));
+    m_paperWidths = PaperWidths();
+    {
+        const OnPaper columns(*this);
+        info.SetMaxPage(UINT(Pages().Count()));
+    }
     return DoPreparePrinting(info);
 }
 
 void GridView::OnPrint(CDC& dc, CPrintInfo& info) {
+    const OnPaper columns(*this);
     const GridPages pages = Pages();
     const int page = int(info.m_nCurPage);
     const CRect area = GridArea();

@@ -88,6 +88,7 @@ protected:
     virtual void BeginCells() {} // around every batch of calls of Cell, for locks and what all cells share
     virtual void EndCells() {}
     virtual SortMark ColumnSortMark(int /*column*/) const { return SortMark::None; }
+    virtual std::string CellHint(int /*line*/, int /*column*/) const { return ""; } // under the resting pointer
     virtual std::string GroupTitle(int /*side*/) const { return ""; }
     virtual std::pair<int, int> CursorColumns() const { return {0, m_columns.LastUsed()}; } // the first and last in its frame
     virtual bool PrintsWhite() const;
@@ -170,6 +171,8 @@ private:
 
     // GridPaint.cpp
     GridTile VisibleTile() const;
+    class OnPaper; // while one lives, the columns have their widths there
+    std::vector<int> PaperWidths();
     GridPages Pages() const;
     CRect InnerRect(const GridTile& tile, int line, int column, bool spansLine) const;
     void DrawHeader(CellPainter& painter, const GridTile& tile, const GridChrome& chrome);
@@ -191,6 +194,7 @@ private:
     const GridHabits m_habits;
     GridColors m_colors = GridColors::Factory();
     std::optional<GridColors> m_paperColors; // while a page is drawn
+    std::vector<int> m_paperWidths;          // of the used columns, as they were when the printing began
     LOGFONT m_logFont = FactoryGridFont();
     mutable CFont m_font;
     int m_textHeight = 1, m_gridTop = 0;

@@ -134,7 +134,6 @@ void EOptionView::DeleteRow(bool keepPlace) {
 void EOptionView::EditPosition() {
     SetCursorLine(CursorLine());
     OptionRecord* row = CursorOption();
-    row->SyncPriceType();
     CDlgPosition dialog(*row, row->GetPosition(), m_columns.FieldAt(m_clickedColumn), this);
     if (dialog.DoModal() != IDOK || CursorRow() != row) return;
     row->SetPosition(dialog.GetPosition());

@@ -1,6 +1,7 @@
 #include "ravolt/quotes/FieldText.h"
 
 #include "ECommon/EPrice.h"
+#include "ECommon/ExactPrice.h"
 #include "ECommon/Globals.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/FrameCalls.h"
@@ -45,6 +46,7 @@ enum class Form : uint8_t {
     Amount,
     Percent,
     OwnPrice,
+    EnteredPrice,
     OwnDate,
     Bounded2, // "High" or "Low" where an option model runs away
     Bounded4,
@@ -96,7 +98,8 @@ constexpr Rule kRules[] = {
     {Snap::NetSinceOpen,       Library,        Units,          kPrice, 0, Sign::First},
     {Snap::NetSinceOpenPercent, Library,       SignedDecimal,  0, kSheet, Sign::OfNumber},
     {Snap::TickHistory,        Library,        Library,        kSignInOptions, 0, Sign::Last},
-    {Snap::TickMagnitude,      Library,        Units,          kSignInOptions | kSignedForOptions, 0, Sign::First},
+    {Snap::TickMagnitude,      Library,        Library,        kSignInOptions, 0, Sign::First},
+    {Snap::DayValue,           Library,        Library},
     {Snap::BestBidTick,        Library,        Units,          0, 0, Sign::OfValue},
     {Snap::BestAskTick,        Library,        Units,          0, 0, Sign::OfValue},
     {Field::Tidx,              TwoPlaces,      TwoPlaces,      0, 0, Sign::MinusOrPlus},
@@ -130,7 +133,7 @@ constexpr Rule kRules[] = {
     {Snap::ClearDown,          YesNo,          Units},
 
     {Field::Shares,            Shares,         Shares,         0, kAll},
-    {Field::Basis,             TwoPlaces,      AllDigits},
+    {Field::Basis,             EnteredPrice,   EnteredPrice},
     {Field::PositionDate,      OwnDate,        OwnDate,        0, kAll},
     {Field::Profit,            Amount,         TwoPlaces,      0, kAll},
     {Field::ProfitPercent,     Percent,        Percent,        0, kAll},
@@ -139,7 +142,7 @@ constexpr Rule kRules[] = {
     {Field::Multiplier,        Whole,          Whole},
     {Field::Value,             Amount,         TwoPlaces,      0, kAll},
     {Field::Cost,              Amount,         TwoPlaces,      0, kAll},
-    {Field::Stop,              Amount,         TwoPlaces},
+    {Field::Stop,              EnteredPrice,   EnteredPrice},
     {Field::Risk,              Amount,         TwoPlaces,      0, kAll},
     {Field::RiskPoints,        OwnPrice,       TwoPlaces},
     {Field::RiskPercent,       Percent,        Percent,        0, kAll},
@@ -160,7 +163,7 @@ constexpr FieldId kPrices[] = {Snap::Open, Snap::High, Snap::Low, Snap::Last, Sn
     Snap::ExtendedLast};
 constexpr FieldId kCounts[] = {Snap::Volume, Snap::OpenInterest, Snap::TradeSize, Snap::BidSize, Snap::AskSize, Snap::BestBidSize,
     Snap::BestAskSize, Snap::Ticks, Snap::AverageVolume, Snap::BlockVolume, Snap::BlockTrades, Snap::VolumeAtAsk, Snap::TicksAtAsk,
-    Snap::VolumeAtBid, Snap::TicksAtBid, Snap::ValueAtAsk, Snap::ValueAtBid, Snap::DayValue, Snap::UpVolume, Snap::UpTicks, Snap::UpValue,
+    Snap::VolumeAtBid, Snap::TicksAtBid, Snap::ValueAtAsk, Snap::ValueAtBid, Snap::UpVolume, Snap::UpTicks, Snap::UpValue,
     Snap::DownVolume, Snap::DownTicks, Snap::DownValue, Snap::IndustryCode, Snap::Carried(87)};
 constexpr FieldId kExchanges[] = {Snap::TradeExchange, Snap::BidExchange, Snap::AskExchange, Snap::BestBidExchange, Snap::BestAskExchange};
 constexpr FieldId kTimes[] = {Snap::TradeTime, Snap::TradeDate, Snap::SinceTrade, Snap::BidTime, Snap::AskTime, Snap::FinancialsDate};
@@ -235,6 +238,8 @@ std::string Bounded(double value, int decimals, const char* unit = "") {
     return Fixed(value, decimals) + unit;
 }
 
+uint8_t LastPriceType(const LiveRow& row) { return row.GetSet() ? row.GetSet()->GetPriceType(Snap::Last) : uint8_t(kPriceDecimal2); }
+
 std::string NumberText(const LiveRow& row, Form form, double value) {
     switch (form) {
     case Whole: return Fixed(value, 0);
@@ -247,10 +252,11 @@ std::string NumberText(const LiveRow& row, Form form, double value) {
     case AllDigits: return ShortestDouble(value);
     case Amount: return FormatThousands(value);
     case Percent: return Fixed(value, 2) + '%';
-    case OwnPrice: return PriceDoubleToText(value, row.GetSet() ? row.GetSet()->GetPriceType(Snap::Last) : uint8_t(kPriceDecimal2));
+    case OwnPrice: return PriceDoubleToText(value, LastPriceType(row));
+    case EnteredPrice: return ExactPriceToText(value, LastPriceType(row));
     case OwnDate: {
         int year, month, day;
-        ToDisplayTime(ETime(uint32_t(value))).GetYMD(year, month, day);
+        ETime(uint32_t(value)).GetYMD(year, month, day);
         return Format("%02d/%02d/%02d", month, day, year);
     }
     case Bounded2: return Bounded(value, 2);
@@ -301,7 +307,7 @@ std::string SetText(const SnapshotSet& set, Form form, FieldId field) {
 std::string TextOf(const LiveRow& row, Form form, FieldId field, int line) {
     if (form >= Whole) {
         const auto number = NumberOfRow(row, field);
-        return number ? NumberText(row, form, *number) : "";
+        return number ? NumberText(row, form, *number) : row.OwnText(field);
     }
     if (const std::string label = row.Label(); !label.empty()) {
         if (form == Title || form == Symbol) return label;
@@ -359,13 +365,15 @@ FieldText ScreenText(const LiveRow& row, FieldId field, const FieldStyle& style,
     shown.text = TextOf(row, rule.screen, field, line);
     if (shown.text.empty()) return shown;
 
+    if (rule.screen >= Whole && !NumberOfRow(row, field)) shown.left = true; // a text in its place
     shown.hasSignRule = rule.sign != Sign::None && (!options || rule.flags & kSignInOptions);
     if (shown.hasSignRule) shown.sign = SignOf(row, field, rule.sign, shown.text);
 
     const auto price = style.decimals >= 0 && rule.flags & kPrice ? DoubleOf(set, field) : std::nullopt;
     if (price) {
         shown.text = (*price > 0 && shown.text.front() == '+' ? "+" : "") + Fixed(*price, std::min(style.decimals, 4));
-    } else if (set && rule.screen == Library && IsFractionalPriceType(set->GetPriceType(field))) {
+    } else if (set && (rule.screen == Library || rule.screen == EnteredPrice)
+               && IsFractionalPriceType(set->GetPriceType(rule.screen == Library ? field : FieldId(Snap::Last)))) {
         shown.fraction = field != Snap::Net || ((sheet || options) && !std::isalpha(uint8_t(shown.text.front())));
     }
     if (!style.leadingZeros && !(rule.keepsZeros & Bit(style.window))) StripLeadingZeros(shown.text);
@@ -379,6 +387,8 @@ std::string ExportText(const LiveRow& row, FieldId field, const ExportStyle& sty
         form = rule.flags & kSignedForOptions ? SignedDecimal : Cents;
     else if (form == Units && style.decimal)
         form = Decimal;
+    else if (form == EnteredPrice && style.decimal)
+        form = AllDigits;
     return TextOf(row, form, field, line);
 }
 

@@ -1,5 +1,7 @@
 #include "ravolt/quotes/Position.h"
 
+#include "ravolt/base/FrameCalls.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -7,6 +9,7 @@ namespace {
 
 constexpr double kMillionths = 1e6;
 constexpr double kSmallestPosition = 0.0001;
+constexpr size_t kFirstCurrency = 2;
 
 // Files and users can give any number, or none.
 Money ToMoney(long double amount) {
@@ -14,34 +17,43 @@ Money ToMoney(long double amount) {
     return std::isnan(amount) ? 0 : Money(std::round(std::clamp(amount, -kLargest, kLargest) * kMillionths));
 }
 
+Money SizeOf(Money amount) { return amount < 0 ? -amount : amount; }
+
 std::optional<double> Percent(Money part, Money whole) { return whole ? std::optional(double(part) / double(whole) * 100) : std::nullopt; }
 
 } // namespace
 
 bool Position::IsHeld() const { return std::abs(shares) >= kSmallestPosition; }
 
-bool Position::IsOfToday() const { return date != ETime() && ToDisplayTime(date).IsToday(); }
-
-void Position::Rebase(uint8_t type) {
-    if (type == kPriceUndefined || type == priceType) return;
-    if (priceType != kPriceUndefined)
-        for (int32_t* price : {&basis, &stop}) ConvertPrice(priceType, type, *price, true);
-    priceType = type;
-}
-
 double ToNearestCent(Money amount) {
     constexpr int kCent = 10000;
     return double((amount + (amount < 0 ? -kCent : kCent) / 2) / kCent) / 100;
 }
 
+bool IsMoneyField(FieldId field) {
+    constexpr FieldId kMoney[] = {Field::Profit, Field::ProfitPercent, Field::ProfitToday, Field::Commission,
+                                  Field::Value,  Field::Cost,          Field::Risk,        Field::RiskPercent};
+    return std::ranges::find(kMoney, field) != std::end(kMoney);
+}
+
 void Totals::Add(const Totals& other, int times) {
     for (const auto member : {&Totals::profit, &Totals::profitToday, &Totals::value, &Totals::cost, &Totals::risk, &Totals::commission,
-                              &Totals::signedCost, &Totals::shares})
+                              &Totals::costSize, &Totals::shares})
         this->*member += other.*member * times;
     volume += other.volume * times;
+    for (size_t i = 0; i < kCurrencies; ++i) rowsIn[i] += other.rowsIn[i] * times;
+}
+
+std::string Totals::CurrenciesText() const {
+    std::string text;
+    int count = 0;
+    for (size_t code = kFirstCurrency; code < kCurrencies; ++code)
+        if (rowsIn[code] > 0) text += (count++ ? " + " : "") + std::string(Frame().GetCurrencyName(int(code)));
+    return count > 1 ? text : "";
 }
 
 std::optional<double> Totals::Get(FieldId field) const {
+    if (IsMoneyField(field) && !CurrenciesText().empty()) return std::nullopt;
     switch (field) {
     case Snap::Volume: return double(volume);
     case Field::Shares: return double(shares) / kMillionths;
@@ -51,31 +63,28 @@ std::optional<double> Totals::Get(FieldId field) const {
     case Field::Cost: return ToNearestCent(cost);
     case Field::Risk: return ToNearestCent(risk);
     case Field::Commission: return commission ? std::optional(ToNearestCent(commission)) : std::nullopt;
-    case Field::ProfitPercent: return Percent(profit, signedCost).value_or(0);
-    case Field::RiskPercent: return Percent(risk, value).value_or(0);
+    case Field::ProfitPercent: return Percent(profit, costSize).value_or(0);
+    case Field::RiskPercent: return Percent(risk, SizeOf(value)).value_or(0);
     default: return std::nullopt;
     }
 }
 
-Totals Totals::OfEntry(const Position& position) {
-    if (!position.IsHeld()) return {};
-    return {.commission = ToMoney(position.commission), .shares = ToMoney(position.shares)};
-}
-
-void PositionFigures::Compute(const Position& position, int32_t price, std::optional<int32_t> previousClose, bool enteredToday) {
-    const long double unit = PriceTypeFactor(position.priceType);
-    const auto worth = [&](int64_t units) { return ToMoney(unit * units * position.shares * position.multiplier); };
-    const int side = position.shares < 0 ? -1 : 1;
-
-    amounts = Totals::OfEntry(position);
+PositionFigures::PositionFigures(const Position& position, double price, std::optional<double> previousClose, bool enteredToday)
+    : knowsToday(enteredToday || previousClose) {
+    const auto worth = [&](long double each) { return ToMoney(each * position.shares * position.multiplier); };
+    amounts.shares = ToMoney(position.shares);
+    amounts.commission = ToMoney(position.commission);
     amounts.value = worth(price);
-    amounts.cost = worth(position.basis) + amounts.commission;
-    amounts.signedCost = amounts.cost * side;
+    amounts.cost = worth(position.basis.value_or(0)) + amounts.commission;
+    amounts.costSize = SizeOf(amounts.cost);
     amounts.profit = amounts.value - amounts.cost;
-    amounts.profitToday = enteredToday || !previousClose ? amounts.profit : worth(int64_t(price) - *previousClose);
-    profitPercent = Percent(amounts.profit, amounts.signedCost).value_or(profitPercent);
+    if (enteredToday)
+        amounts.profitToday = amounts.profit;
+    else if (previousClose)
+        amounts.profitToday = worth((long double)price - *previousClose);
+    profitPercent = Percent(amounts.profit, amounts.costSize);
     if (!position.stop) return;
-    riskPoints = Int64PriceToDouble(int64_t(price) - position.stop, position.priceType);
-    amounts.risk = worth(int64_t(price) - position.stop) + amounts.commission;
-    riskPercent = Percent(amounts.risk, amounts.value).value_or(riskPercent);
+    riskPoints = price - *position.stop;
+    amounts.risk = worth((long double)price - *position.stop) + amounts.commission;
+    riskPercent = Percent(amounts.risk, SizeOf(amounts.value));
 }

@@ -3,45 +3,47 @@
 #include "ECommon/EPrice.h"
 #include "ravolt/quotes/FieldCatalogue.h"
 
+#include <array>
 #include <optional>
 
-// What the user has entered.
+// What the user has entered. Prices are those of one share, with all digits that he has typed; 0 is a price too.
 struct Position {
-    double shares = 0;           // below 0: short
-    int32_t basis = 0, stop = 0; // in units of priceType; 0: none
-    uint8_t priceType = kPriceUndefined;
-    ETime date;
+    double shares = 0; // below 0: short
+    std::optional<double> basis, stop;
+    ETime date; // of the market, without a time
     double commission = 0;
     int32_t multiplier = 1;
     bool useBidAsk = false; // valued at the best bid when long, at the best ask when short
 
     bool IsHeld() const;
-    bool IsOfToday() const;
-    void Rebase(uint8_t type); // basis and stop keep their meaning
 };
 
 // Whole millionths of the currency, so that a sum never drifts however often its parts move.
 __extension__ using Money = __int128;
 double ToNearestCent(Money amount);
 
-// What one row adds to a total, or the total itself.
+// What one row adds to a total, or the total itself. A row without a price adds nothing but its volume.
 struct Totals {
-    Money profit = 0, profitToday = 0, value = 0, cost = 0, risk = 0, commission = 0;
-    Money signedCost = 0; // a short position's with the opposite sign
-    Money shares = 0;     // in millionths too
-    int64_t volume = 0;
+    static constexpr size_t kCurrencies = 16;
 
-    static Totals OfEntry(const Position& position); // shares and commission, which need no quote
+    Money profit = 0, profitToday = 0, value = 0, cost = 0, risk = 0, commission = 0;
+    Money costSize = 0; // of short positions and of spreads below 0 too above 0
+    Money shares = 0;   // in millionths too
+    int64_t volume = 0;
+    std::array<int, kCurrencies> rowsIn{}; // by the number of the currency; those below 2 are unknown
+
     void Add(const Totals& other, int times = 1);
-    std::optional<double> Get(FieldId field) const; // a position field or the volume
+    std::string CurrenciesText() const;             // "$US + $CD"; "" when they are one
+    std::optional<double> Get(FieldId field) const; // a position field or the volume; no money over several currencies
     bool operator==(const Totals&) const = default;
 };
+bool IsMoneyField(FieldId field); // one that has no sum over several currencies
 
 struct PositionFigures {
     Totals amounts;
-    double profitPercent = 0, riskPoints = 0, riskPercent = 0;
+    std::optional<double> profitPercent, riskPoints, riskPercent;
+    bool knowsToday = false; // its profit of today
 
-    // Prices in units of the position's price type. A percentage whose divisor is 0 stays as it is.
-    void Compute(const Position& position, int32_t price, std::optional<int32_t> previousClose, bool enteredToday);
+    PositionFigures(const Position& position, double price, std::optional<double> previousClose, bool enteredToday);
     bool operator==(const PositionFigures&) const = default;
 };

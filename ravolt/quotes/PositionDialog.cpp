@@ -1,5 +1,6 @@
 #include "ravolt/quotes/PositionDialog.h"
 
+#include "ECommon/ExactPrice.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/ui/include/Edit.h"
 #include "ravolt/base/messages.h"
@@ -41,32 +42,37 @@ constexpr std::pair<FieldId, UINT> kControlOfField[] = {{Field::Shares, kShares}
                                                         {Field::Commission, kCommission}, {Field::Multiplier, kMultiplier}, {Field::Stop, kStop}};
 // clang-format on
 
-// An empty text is no price.
-int32_t ExchangePrice(CDataExchange& dx, UINT control, uint8_t type) {
+// An empty text is no price, and 0 is one.
+std::optional<double> ExchangePrice(CDataExchange& dx, UINT control, uint8_t type) {
     std::string text;
     DDX_Text(dx, control, text);
-    const std::optional<int32_t> price = Trim(text).empty() ? 0 : ReadPrice(text, type);
-    if (!price) dx.Fail("Enter a price.");
-    return price.value_or(0);
+    const std::optional<double> price = ReadExactPrice(text, type);
+    if (!price && !Trim(text).empty()) dx.Fail("Enter a price.");
+    return price;
+}
+
+// The day of a trade that was made just now: in the evening some markets are in tomorrow's session already.
+ETime TradeDate(const SnapshotSet* set) {
+    ETime date = pArkwellClient->GetServerETime().GetDate(), session;
+    if (uint32_t day = 0; set && set->GetDWord(Snap::CurrentDay, &day) && day) session.SetYMDFromNumber(int(day));
+    return std::max(date, session);
 }
 
 } // namespace
 
 CDlgPosition::CDlgPosition(const LiveRow& row, const Position& position, FieldId focus, CWnd* parent)
-    : CDialog(220, "Position", ::Rows(), &m_values, parent), m_position(position), m_focus(focus), m_steppedPart(kDay) {
-    if (m_position.priceType == kPriceUndefined) m_position.priceType = position.basis ? kPriceDecimal2 : kPriceDecimal4;
-    const auto text = [&](int32_t price) { return price ? PriceToText(price, m_position.priceType) : ""; };
-    uint32_t last = 0;
-    if (row.GetSet() && row.GetSet()->GetPriceType(Snap::Last) == m_position.priceType) row.GetSet()->GetDWord(Snap::Last, &last);
+    : CDialog(220, "Position", ::Rows(), &m_values, parent), m_position(position),
+      m_priceType(row.GetSet() ? row.GetSet()->GetPriceType(Snap::Last) : uint8_t(kPriceDecimal2)), m_focus(focus), m_steppedPart(kDay) {
+    const auto text = [&](std::optional<double> price) { return price ? ExactPriceToText(*price, m_priceType) : ""; };
+    const auto last = row.GetSet() && !position.IsHeld() ? row.GetSet()->GetExactValue(Snap::Last) : std::nullopt;
     m_values = {.symbol = row.GetExpr(),
-                .price = text(position.basis ? position.basis : int32_t(last)),
+                .price = text(position.basis ? position.basis : last),
                 .stop = text(position.stop),
                 .side = position.shares < 0,
                 .multiplier = position.multiplier,
                 .useBidAsk = position.useBidAsk,
                 .commission = position.commission};
-    pArkwellClient->GetYMD(position.date != ETime() ? position.date : pArkwellClient->GetServerETime(), &m_values.year, &m_values.month,
-                           &m_values.day);
+    (position.date != ETime() ? position.date : TradeDate(row.GetSet())).GetYMD(m_values.year, m_values.month, m_values.day);
 
     OnNotify(kSharesSpin, UDN_DELTAPOS, &CDlgPosition::OnSharesStep);
     OnNotify(kDateSpin, UDN_DELTAPOS, &CDlgPosition::OnDateStep);
@@ -104,14 +110,15 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
         return dx.Fail(Format("Enter a number of shares in range [0..%u].", kMostShares));
     CDialog::DoDataExchange(dx);
     if (dx.failed) return;
-    const uint8_t type = m_position.priceType;
-    const int32_t basis = ExchangePrice(dx, kPrice, type), stop = dx.failed ? 0 : ExchangePrice(dx, kStop, type);
+    const std::optional<double> basis = ExchangePrice(dx, kPrice, m_priceType),
+                                stop = dx.failed ? std::nullopt : ExchangePrice(dx, kStop, m_priceType);
     if (dx.failed) return;
+    ETime date;
+    date.SetYMD(m_values.year, m_values.month, m_values.day);
     m_position = {.shares = m_values.side ? -shares : shares,
                   .basis = basis,
                   .stop = stop,
-                  .priceType = type,
-                  .date = pArkwellClient->MakeTime(m_values.year, m_values.month, m_values.day, 0, 0, 0),
+                  .date = date,
                   .commission = m_values.commission,
                   .multiplier = m_values.multiplier,
                   .useBidAsk = m_values.useBidAsk != 0};

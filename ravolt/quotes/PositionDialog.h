@@ -25,6 +25,7 @@ private:
     void ShowShares(double shares);
 
     Position m_position;
+    const uint8_t m_priceType; // of the quote
     Values m_values;
     const FieldId m_focus;
     UINT m_steppedPart; // the edit of the date that had the focus last

@@ -1,6 +1,7 @@
 #include "ravolt/quotes/QuoteRecord.h"
 
 #include "ECommon/StreamData.h"
+#include "client/include/ArkwellClient.h"
 #include "client/include/MapSymbol.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/Preferences.h"
@@ -18,9 +19,31 @@ constexpr FieldId kFollowThePrice[] = {Field::Profit, Field::ProfitPercent, Fiel
 
 size_t CommentPlace(FieldId field) { return field == Field::Comment ? 0 : size_t(Field::Comment2 - field + 1); }
 
-std::optional<int32_t> Price(const SnapshotSet& set, FieldId field) {
-    uint32_t value;
-    return set.GetDWord(field, &value) ? std::optional(int32_t(value)) : std::nullopt;
+std::optional<double> Price(const SnapshotSet& set, FieldId field) {
+    uint32_t units;
+    return set.GetDWord(field, &units) ? std::optional(ExactPrice(int32_t(units), set.GetPriceType(field))) : std::nullopt;
+}
+
+int32_t DateNumber(ETime date) {
+    int year, month, day;
+    date.GetYMD(year, month, day);
+    return (year * 100 + month) * 100 + day;
+}
+
+// That of the prices which the quote shows: on a Saturday still Friday, on Sunday evening already Monday.
+ETime TradingDay(const SnapshotSet& set) {
+    ETime date;
+    if (uint32_t day; set.GetDWord(Snap::CurrentDay, &day) && day)
+        date.SetYMDFromNumber(int(day));
+    else if (pArkwellClient)
+        date = pArkwellClient->GetServerETime().GetDate();
+    return date;
+}
+
+// Older versions stored midnight in the time zone of the display, which may lie up to 19 hours before the market's and 5 behind it.
+ETime DateOfStored(ETime stored) {
+    constexpr uint32_t kFarthestWest = 5 * ETime::kHour;
+    return stored.GetTimeOfDay() > kFarthestWest ? ETime(stored + ETime(ETime::kDay)).GetDate() : stored.GetDate();
 }
 
 constexpr std::array kStoredColors = {&RowColors::text,   &RowColors::back, &RowColors::empty,
@@ -46,7 +69,10 @@ bool QuoteRecord::OpenMapped(const std::string& text, bool createSet) {
 }
 
 std::string QuoteRecord::GetExpr(bool full) const { return m_mappedExpr.empty() ? LiveRow::GetExpr(full) : m_mappedExpr; }
-std::string QuoteRecord::GetTitle() const { return m_mappedTitle.empty() ? LiveRow::GetTitle() : m_mappedTitle; }
+std::string QuoteRecord::GetTitle() const {
+    if (!GetSet() && HasExpired()) return Format("Expired %02d/%02d/%04d", m_expiry / 100 % 100, m_expiry % 100, m_expiry / 10000);
+    return m_mappedTitle.empty() ? LiveRow::GetTitle() : m_mappedTitle;
+}
 
 std::string QuoteRecord::Label() const {
     switch (m_kind) {
@@ -61,48 +87,71 @@ std::string QuoteRecord::Label() const {
 
 // The position
 
-void QuoteRecord::SyncPriceType() {
-    // A quote without prices has only a start value for a type, and converting to that and back would lose digits.
-    const SnapshotSet* set = GetSet();
-    if (set && (m_position.priceType == kPriceUndefined || Price(*set, Snap::Last) || Price(*set, Snap::PreviousClose)))
-        m_position.Rebase(set->GetPriceType(Snap::Last));
-}
-
 void QuoteRecord::SetPosition(const Position& position) {
     m_position = position.IsHeld() ? position : Position();
+    m_untypedPrices.reset();
     m_figures.reset();
     RecomputePosition();
     Recount();
 }
 
-bool QuoteRecord::RecomputePosition() {
+void QuoteRecord::TakeUntypedPrices() {
     const SnapshotSet* set = GetSet();
-    if (!set || !m_position.IsHeld() || !m_position.basis) return false;
+    // A quote without prices has only a start value for a type.
+    if (!set || (!Price(*set, Snap::Last) && !Price(*set, Snap::PreviousClose))) return;
+    m_priceType = set->GetPriceType(Snap::Last);
+    if (!m_untypedPrices || m_priceType == kPriceUndefined) return;
+    const auto [basis, stop] = *std::exchange(m_untypedPrices, {});
+    if (basis) m_position.basis = ExactPrice(basis, m_priceType);
+    if (stop) m_position.stop = ExactPrice(stop, m_priceType);
+}
+
+bool QuoteRecord::RecomputePosition() {
+    TakeUntypedPrices();
+    const SnapshotSet* set = GetSet();
+    if (!set || !m_position.IsHeld() || !m_position.basis || HasExpired()) return std::exchange(m_figures, {}).has_value();
     const auto previousClose = Price(*set, Snap::PreviousClose);
     auto price = m_position.useBidAsk ? Price(*set, m_position.shares < 0 ? Snap::BestAsk : Snap::BestBid) : std::nullopt;
     if (!price) price = Price(*set, Snap::Last);
     if (!price) price = previousClose;
     if (!price) return false;
-    m_position.Rebase(set->GetPriceType(Snap::Last));
-
-    PositionFigures figures = m_figures.value_or(PositionFigures());
-    figures.Compute(m_position, *price, previousClose, m_position.IsOfToday());
+    const bool enteredToday = m_position.date != ETime() && m_position.date >= TradingDay(*set);
+    const PositionFigures figures(m_position, *price, previousClose, enteredToday);
     return std::exchange(m_figures, figures) != figures;
 }
 
 void QuoteRecord::ApplyChanges(FieldChangeSet& changed) {
-    const bool priced = changed.Contains(Snap::Last) || changed.Contains(Snap::PreviousClose)
+    ReadExpiry();
+    const bool priced = changed.Contains(Snap::Last) || changed.Contains(Snap::PreviousClose) || changed.Contains(Snap::CurrentDay)
                         || (m_position.useBidAsk && (changed.Contains(Snap::BestBid) || changed.Contains(Snap::BestAsk)));
     const bool moved = priced && RecomputePosition();
     if (moved)
         for (const FieldId field : kFollowThePrice) changed.Add(field);
-    if (moved || changed.Contains(Snap::Volume)) Recount();
+    if (moved || changed.Contains(Snap::Volume) || changed.Contains(Snap::Currency)) Recount();
 }
 
 void QuoteRecord::OnSetChanged() {
     m_figures.reset();
+    m_expiryRead = m_nameMeansNext = false;
+    ReadExpiry();
     RecomputePosition();
     Recount();
+}
+
+// The end of a contract
+
+void QuoteRecord::ReadExpiry() {
+    constexpr int kKnown = 0;
+    if (m_expiryRead || !GetSet() || GetSet()->GetSymbolStatus() != kKnown) return;
+    m_expiryRead = true;
+    uint32_t expiry = 0;
+    if (!GetSet()->GetDWord(Snap::ExpirationDate, &expiry)) return;
+    if (!m_expiry) m_expiry = int32_t(expiry);
+    m_nameMeansNext = int32_t(expiry) > m_expiry;
+}
+
+bool QuoteRecord::HasExpired() const {
+    return m_expiry && (m_nameMeansNext || (pArkwellClient && DateNumber(pArkwellClient->GetServerETime()) > m_expiry));
 }
 
 // The sums
@@ -111,7 +160,12 @@ void QuoteRecord::Recount() {
     if (!IsQuote() || (!m_subtotal && !m_total)) return;
     Totals share;
     if (const SnapshotSet* set = GetSet()) {
-        share = m_figures ? m_figures->amounts : Totals::OfEntry(m_position);
+        if (m_figures) {
+            share = m_figures->amounts;
+            uint32_t currency = 0;
+            set->GetDWord(Snap::Currency, &currency);
+            if (currency < Totals::kCurrencies) ++share.rowsIn[currency];
+        }
         if (uint32_t volume; set->GetDWord(Snap::Volume, &volume)) share.volume = volume;
     }
     Count(share);
@@ -159,13 +213,10 @@ std::optional<double> QuoteRecord::OwnNumber(FieldId field) const {
     if (!m_position.IsHeld()) return std::nullopt;
 
     const auto unlessZero = [](double value) { return value != 0 ? std::optional(value) : std::nullopt; };
-    const auto price = [&](int32_t units) {
-        return m_position.priceType == kPriceUndefined ? PriceToDouble(units, kPriceDecimal2) : PriceToDouble(units, m_position.priceType);
-    };
     switch (field) {
     case Field::Shares: return m_position.shares;
-    case Field::Basis: return unlessZero(price(m_position.basis));
-    case Field::Stop: return unlessZero(price(m_position.stop));
+    case Field::Basis: return m_position.basis;
+    case Field::Stop: return m_position.stop;
     case Field::PositionDate: return unlessZero(m_position.date.GetValue());
     case Field::Commission: return unlessZero(m_position.commission);
     case Field::Multiplier: return m_position.basis ? unlessZero(m_position.multiplier) : std::nullopt;
@@ -174,15 +225,17 @@ std::optional<double> QuoteRecord::OwnNumber(FieldId field) const {
     if (!m_figures) return std::nullopt;
     switch (field) {
     case Field::ProfitPercent: return m_figures->profitPercent;
+    case Field::ProfitToday: return m_figures->knowsToday ? m_figures->amounts.Get(field) : std::nullopt;
     case Field::Risk: return m_position.stop ? m_figures->amounts.Get(field) : std::nullopt;
-    case Field::RiskPoints: return m_position.stop ? std::optional(m_figures->riskPoints) : std::nullopt;
-    case Field::RiskPercent: return m_position.stop ? std::optional(m_figures->riskPercent) : std::nullopt;
+    case Field::RiskPoints: return m_figures->riskPoints;
+    case Field::RiskPercent: return m_figures->riskPercent;
     default: return IsPositionField(field) ? m_figures->amounts.Get(field) : std::nullopt;
     }
 }
 
 std::string QuoteRecord::OwnText(FieldId field) const {
     if (field == Snap::HotlistValue) return m_hotListRank > 0 ? m_hotListValue : "";
+    if (!IsQuote() && m_total && IsMoneyField(field)) return m_total->CurrenciesText();
     return GetComment(field);
 }
 
@@ -232,23 +285,35 @@ void QuoteRecord::CopyEntries(const QuoteRecord& from) {
 
 // Files
 
-// The first elements are those that older versions read: whole shares, and no dividers.
+// The first elements are those that older versions read: whole shares, prices in the quote's units where 0 is none, and no dividers.
 void QuoteRecord::Save(StreamData& stream) const {
+    const uint8_t type = m_priceType == kPriceUndefined && !m_untypedPrices ? uint8_t(kPriceDecimal4) : m_priceType;
+    const auto units = [&](const std::optional<double>& price, size_t place) {
+        return m_untypedPrices ? (*m_untypedPrices)[place] : ToCoord(std::round(price.value_or(0) / PriceTypeFactor(type)));
+    };
+    const int32_t basis = units(m_position.basis, 0), stop = units(m_position.stop, 1);
     stream.PutLong(ToCoord(m_position.shares + 0.5));
-    stream.PutInt(&m_position.basis);
+    stream.PutInt(&basis);
     stream.PutDWord(m_position.date.GetValue());
     stream.PutString(JoinComments('\n', false));
     stream.PutDouble(m_position.commission);
     stream.PutInt(&m_position.multiplier);
     stream.PutLong(int32_t(m_kind == QuoteRowKind::Divider ? QuoteRowKind::Subtotal : m_kind));
     stream.PutLong(m_position.useBidAsk);
-    stream.PutInt(&m_position.stop);
+    stream.PutInt(&stop);
     for (const auto color : kStoredColors) stream.PutDWord(m_colors.*color);
     stream.OpenBlock();
     stream.PutLong(int32_t(m_kind));
     stream.PutDouble(m_position.shares);
     stream.OpenBlock();
-    stream.PutByte(m_position.priceType);
+    stream.PutByte(type);
+    if (!m_untypedPrices) {
+        stream.PutLong(m_expiry);
+        for (const auto& price : {m_position.basis, m_position.stop}) {
+            stream.PutByte(price.has_value());
+            stream.PutDouble(price.value_or(0));
+        }
+    }
     stream.CloseBlock();
     stream.CloseBlock();
 }
@@ -256,26 +321,45 @@ void QuoteRecord::Save(StreamData& stream) const {
 void QuoteRecord::Load(StreamData& stream) {
     const auto finite = [](double value) { return std::isfinite(value) ? value : 0; };
     Position position;
+    std::array<int32_t, 2> units{};
+    uint8_t type = kPriceUndefined;
+    bool hasPrices = false;
     position.shares = stream.GetLong();
-    stream.GetInt(&position.basis);
-    position.date = ETime(stream.GetDWord());
+    stream.GetInt(&units[0]);
+    position.date = DateOfStored(stream.GetDWord());
     SplitComments(stream.GetString(), '\n', false);
     position.commission = finite(stream.GetDouble());
     stream.GetInt(&position.multiplier);
     if (position.multiplier == 0) position.multiplier = 1;
     int32_t kind = stream.GetLong();
     position.useBidAsk = stream.GetLong() != 0;
-    stream.GetInt(&position.stop);
+    stream.GetInt(&units[1]);
     for (const auto color : kStoredColors) m_colors.*color = stream.GetDWord(RowColors().*color);
     if (stream.OpenBlock()) {
         kind = stream.GetLong(kind);
         position.shares = finite(stream.GetDouble(position.shares));
-        if (stream.OpenBlock()) position.priceType = stream.GetByte(kPriceUndefined);
+        if (stream.OpenBlock()) {
+            type = stream.GetByte(kPriceUndefined);
+            hasPrices = stream.BytesLeft() > 0;
+            m_expiry = stream.GetLong();
+            for (std::optional<double>* price : {&position.basis, &position.stop}) {
+                const bool has = stream.GetByte() != 0;
+                const double value = finite(stream.GetDouble());
+                if (has) *price = value;
+            }
+        }
         stream.CloseBlock();
     }
     stream.CloseBlock();
 
     if (m_kind == QuoteRowKind::Subtotal && (kind == int32_t(QuoteRowKind::Divider) || GetComment().starts_with('#')))
         m_kind = QuoteRowKind::Divider;
-    if (IsQuote()) SetPosition(position);
+    if (!IsQuote()) return;
+    if (!hasPrices && type != kPriceUndefined) {
+        if (units[0]) position.basis = ExactPrice(units[0], type);
+        if (units[1]) position.stop = ExactPrice(units[1], type);
+    }
+    m_priceType = type;
+    SetPosition(position);
+    if (!hasPrices && type == kPriceUndefined && position.IsHeld()) m_untypedPrices = units; // until the quote tells their type
 }

@@ -23,8 +23,10 @@ public:
     bool IsQuote() const { return m_kind == QuoteRowKind::Quote; }
 
     const Position& GetPosition() const { return m_position; }
-    void SyncPriceType();                       // the position takes the quote's, once that is known
     void SetPosition(const Position& position); // without shares there is none; the sums follow
+
+    // A contract's name means the next one of that name later. So the row keeps the day on which its own ends, and gives up its quote then.
+    bool HasExpired() const;
 
     // The first comment is also a divider's text.
     std::string GetComment(FieldId field = Field::Comment) const;
@@ -46,8 +48,8 @@ public:
     static void LinkTotals(std::span<QuoteRecord* const> rows);
 
     std::optional<double> OwnNumber(FieldId field) const override;
-    std::string OwnText(FieldId field) const override;
-    std::string Label() const override; // "Total", "Subtotal", or a divider's text behind a "#"
+    std::string OwnText(FieldId field) const override; // a comment; for a sum without a number, the currencies that have none in common
+    std::string Label() const override;                // "Total", "Subtotal", or a divider's text behind a "#"
 
     RowColors m_colors;
     int m_hotListRank = 0;                       // from 1
@@ -58,6 +60,8 @@ protected:
     void OnSetChanged() override;
 
 private:
+    void ReadExpiry();
+    void TakeUntypedPrices();
     bool RecomputePosition(); // true when a figure has changed
     void Recount();
     void Count(const Totals& share);
@@ -66,6 +70,10 @@ private:
     std::string m_mappedExpr, m_mappedTitle;
     std::vector<std::string> m_comments;
     Position m_position;
+    int32_t m_expiry = 0;                                  // yyyymmdd; 0: none, or not known yet
+    bool m_expiryRead = false, m_nameMeansNext = false;    // from the present set
+    uint8_t m_priceType = kPriceUndefined;                 // of the quote when it was last known; older versions read prices in its units
+    std::optional<std::array<int32_t, 2>> m_untypedPrices; // basis and stop of a file that leaves their type to the quote
     std::optional<PositionFigures> m_figures;
     Totals m_counted;                            // what the sums hold of this row
     std::shared_ptr<Totals> m_subtotal, m_total; // those that it is counted in; a subtotal or total row has its own in m_total

@@ -277,6 +277,8 @@ void EQuoteView::RefreshSums() {
 
 void EQuoteView::OnSecond() {
     RunHotList();
+    const ETime day = pArkwellClient ? pArkwellClient->GetServerETime().GetDate() : m_marketDay;
+    if (std::exchange(m_marketDay, day) != day && m_rows.CloseExpired()) RefreshLines();
     OpenWaitingRows();
     m_rows.Live().ExpireFlashes(GetTickCount(), [this](LiveRow& row, const FieldChangeSet& ended) { RefreshFields(row, ended); });
     if (m_shownReady != Frame().IsReady()) RefreshLines();
@@ -338,13 +340,27 @@ bool EQuoteView::TradedAfterCursor(const QuoteRecord& row) const {
            && row.GetSet()->GetDWord(Snap::TradeTime, &time) && ETime(time) > m_cursorTime;
 }
 
-// A row without an answer says so in the first of its quote's columns. An unknown symbol has had its answer, and stays empty.
-bool EQuoteView::ShowsWaitingNotice(const QuoteRecord& row, int column) const {
+// A row without an answer says so in the first of its quote's columns, and so does a contract that is over. An unknown symbol has had its
+// answer, and stays empty.
+const char* EQuoteView::Notice(const QuoteRecord& row, int column) const {
     constexpr int kLookingUp = 1;
-    if (!row.IsQuote() || !(row.GetSet() ? row.GetSet()->GetSymbolStatus() == kLookingUp : m_rows.HasWaitingRows())) return false;
+    const bool expired = row.IsQuote() && row.HasExpired();
+    if (!row.IsQuote() || (!expired && !(row.GetSet() ? row.GetSet()->GetSymbolStatus() == kLookingUp : m_rows.HasWaitingRows())))
+        return nullptr;
+    const auto followsQuote = [&](FieldId field) {
+        return (field >= 0 && field != Snap::Symbol && !(expired && field == Snap::Title))
+               || (expired && (field == Field::Value || field == Field::ProfitToday));
+    };
     int first = 0;
-    while (first <= column && (m_strip.FieldAt(first) < 0 || m_strip.FieldAt(first) == Snap::Symbol)) ++first;
-    return first == column;
+    while (first <= column && !followsQuote(m_strip.FieldAt(first))) ++first;
+    return first != column ? nullptr : expired ? kExpiredNotice : kWaitingNotice;
+}
+
+std::string EQuoteView::CellHint(int line, int column) const {
+    const QuoteRecord* row = m_rows.At(line);
+    const std::string currencies =
+        row && !row->IsQuote() && IsMoneyField(m_strip.FieldAt(column)) ? row->OwnText(m_strip.FieldAt(column)) : "";
+    return currencies.empty() ? "" : Format("These positions are in %s: money of several currencies has no sum.", currencies);
 }
 
 GridCell EQuoteView::Cell(int line, int column) const {
@@ -362,8 +378,8 @@ GridCell EQuoteView::Cell(int line, int column) const {
         const CellColors plain = PlainColors(*row, field, {colors.text, colors.back});
         const Accent accent = shown.AccentOf(field, row->IsFlashing(field));
         cell = FieldCell(std::move(shown), m_shownReady ? Accented(Colors(), colors, plain, accent) : NotReady(plain));
-    } else if (ShowsWaitingNotice(*row, column))
-        cell = {.text = kWaitingNotice, .colors = NotReady({colors.text, colors.back}), .align = CellAlign::Left};
+    } else if (const char* notice = Notice(*row, column))
+        cell = {.text = notice, .colors = NotReady({colors.text, colors.back}), .align = CellAlign::Left};
     if (m_order.sorted && field == m_order.field) cell.colors.back = Tinted(cell.colors, Tint::SortedColumn);
     if (TradedAfterCursor(*row)) cell.colors.back = Tinted(cell.colors, Tint::Marked);
     return cell;

@@ -12,7 +12,7 @@ class EQuoteView : public GridView {
 public:
     // With WM_VIEW_NOTICE. lParam is a const char* to set, a std::string* to get.
     enum Notice : WPARAM { kSetSheetCaption = 0, kGetSheetCaption = 2 };
-    static constexpr char kWaitingNotice[] = "Waiting\x85";
+    static constexpr char kWaitingNotice[] = "Waiting\x85", kExpiredNotice[] = "Expired";
 
     EQuoteView();
 
@@ -84,8 +84,9 @@ private:
     RowColors LineColors(int line, const QuoteRecord* row) const;
     CellColors PlainColors(const QuoteRecord& row, FieldId field, CellColors ofLine) const;
     bool TradedAfterCursor(const QuoteRecord& row) const;
-    bool ShowsWaitingNotice(const QuoteRecord& row, int column) const;
+    const char* Notice(const QuoteRecord& row, int column) const;
     void BeginCells() override;
+    std::string CellHint(int line, int column) const override;
     SortMark ColumnSortMark(int column) const override;
     void OnColumnsChanged() override;
     void OnLookChanged() override;
@@ -177,6 +178,7 @@ private:
     ETime m_cursorTime;
     bool m_updateArmed = false, m_resortNeeded = false, m_minimized = false;
     int m_sortTicks = 0, m_sortHolds = 0;
+    ETime m_marketDay;
     bool m_tellsLeftOut = false;                      // in the status bar, until the next key or click
     bool m_shownReady = false, m_showsCursor = false; // as the cells were last asked for
     RavoltStatistics::Counter m_usage{RavoltStatistics::Window::Quote};

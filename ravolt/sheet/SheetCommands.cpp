@@ -140,7 +140,6 @@ void EQuoteView::EditPosition(FieldId focus) {
     const SortHold hold(*this);
     QuoteRecord* row = CurrentQuote();
     if (!row || !row->GetSet()) return;
-    row->SyncPriceType();
     CDlgPosition dialog(*row, row->GetPosition(), focus, this);
     if (dialog.DoModal() != IDOK || CurrentQuote() != row) return;
     row->SetPosition(dialog.GetPosition());

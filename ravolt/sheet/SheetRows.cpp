@@ -177,6 +177,16 @@ void SheetRows::Release() {
         if (row && row->IsQuote()) row->Release();
 }
 
+bool SheetRows::CloseExpired() {
+    bool closed = false;
+    for (const Row& row : m_rows) {
+        if (!row || !row->GetSet() || !row->HasExpired()) continue;
+        row->Release();
+        closed = true;
+    }
+    return closed;
+}
+
 void SheetRows::OpenWaitingRows(int firstLine, std::chrono::milliseconds budget) {
     if (!HasWaitingRows()) return;
     const auto end = std::chrono::steady_clock::now() + budget;
@@ -185,7 +195,7 @@ void SheetRows::OpenWaitingRows(int firstLine, std::chrono::milliseconds budget)
     for (; step < Count(); ++step) {
         const int line = (std::max(firstLine, 0) + step) % Count();
         QuoteRecord* row = QuoteAt(line);
-        if (!row || row->GetSet()) continue;
+        if (!row || row->GetSet() || row->HasExpired()) continue;
         if (!row->Restore()) {
             if (!Frame().IsReady()) break;
             if (row->GetPosition().IsHeld()) continue; // what the user has entered outweighs a refusal

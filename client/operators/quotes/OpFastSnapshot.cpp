@@ -154,6 +154,12 @@ bool OpFastSnapshot::GetTitle(char* buffer, int size) const {
     return true;
 }
 
+// "ES #F" goes on to the next contract, and never ends.
+static bool NamesContract(const IQuote& quote) {
+    const auto symbol = ParseSymbol(quote.GetSymbol());
+    return symbol && symbol->kind != kSymbolListNumber && symbol->kind != kSymbolListName && symbol->kind != kSymbolContinuous;
+}
+
 // Some fields have no place in the summary, but the quote knows them.
 bool OpFastSnapshot::GetDWord(int16_t field, uint32_t* out) {
     if (double number; field >= Snap::FirstServerDefined) {
@@ -165,6 +171,12 @@ bool OpFastSnapshot::GetDWord(int16_t field, uint32_t* out) {
     const SnapshotField* row = FindSnapshotField(field);
     const IQuote* quote = Source();
     double value;
+    if (field == Snap::ExpirationDate) {
+        int32_t date = 0;
+        if (!quote || !NamesContract(*quote) || !quote->GetLong(IQuote::FIELD_EXPIRATION_DATE, date) || date <= 0) return false;
+        *out = uint32_t(date);
+        return true;
+    }
     if (!quote || !row || row->index != kNoIndex || row->value != QuoteValue::Number
         || !quote->GetDouble(IQuote::EFIELD(row->quoteField), value))
         return false;

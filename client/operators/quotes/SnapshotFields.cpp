@@ -174,6 +174,7 @@ constexpr SnapshotField kFields[] = {
     {Snap::ServerKey, kNoIndex, kPriceWhole, kStatePart},
     {Snap::Serial, kNoIndex, kPriceWhole, kStatePart},
     {Snap::PointValue, Sum::PointValue, kOwnPriceType, kStatePart, Q::FIELD_POINT_VALUE, Number},
+    {Snap::ExpirationDate, kNoIndex, kPriceWhole, kStatePart, Q::FIELD_EXPIRATION_DATE, None},
     {Snap::ExtendedLast, Sum::ExtendedLast, kOwnPriceType, kStatePart, Q::FIELD_EXTENDED_LAST, Number},
 };
 constexpr size_t kCount = std::size(kFields);

@@ -16,10 +16,9 @@ using Texts = std::vector<std::string>;
 class Rows : public testing::Test {
 protected:
     QuoteRecord& Add(QuoteRowKind kind) { return *owned.emplace_back(std::make_unique<QuoteRecord>(rows, kind)); }
-    QuoteRecord& Add(const std::string& symbol, std::map<int32_t, double> values, Position position = {}) {
+    QuoteRecord& Add(const std::string& symbol, std::map<int32_t, double> values, const Position& position = {}) {
         QuoteRecord& row = Add(QuoteRowKind::Quote);
         EXPECT_TRUE(row.Open(symbol));
-        position.priceType = kPriceDecimal2;
         row.SetPosition(position);
         Send(symbol, std::move(values));
         return row;
@@ -82,7 +81,7 @@ TEST_F(Rows, OnlyANewlyChangedFieldMakesAFlashLongerAlsoAcrossTheWrapOfTicks) {
 }
 
 TEST_F(Rows, APositionsFlashIsNotThatOfAServerDefinedField) {
-    QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 10}}, {.shares = 1, .basis = 900});
+    QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 10}}, {.shares = 1, .basis = 9});
     EXPECT_TRUE(row.IsFlashing(Field::Profit));
     EXPECT_FALSE(row.IsFlashing(uint8_t(Field::Profit)));
 }
@@ -92,12 +91,16 @@ TEST_F(Rows, PositionsAgreeWithACalculator) {
         Position position;
         Texts figures;
     } cases[] = {
-        {{.shares = 100, .basis = 2006, .stop = 1950, .commission = 9.95},
+        {{.shares = 100, .basis = 20.06, .stop = 19.5, .commission = 9.95},
          {"34.05", "1.69%", "25.00", "2,050.00", "2,015.95", "109.95", "5.36%"}},
-        {{.shares = -100, .basis = 2100, .useBidAsk = true}, {"48.00", "2.29%", "-27.00", "-2,052.00", "-2,100.00", "", ""}},
-        {{.shares = 100, .basis = 2100, .useBidAsk = true}, {"-52.00", "-2.48%", "23.00", "2,048.00", "2,100.00", "", ""}},
-        {{.shares = 5000, .basis = 50, .multiplier = 100},
+        {{.shares = -100, .basis = 21, .useBidAsk = true}, {"48.00", "2.29%", "-27.00", "-2,052.00", "-2,100.00", "", ""}},
+        {{.shares = 100, .basis = 21, .useBidAsk = true}, {"-52.00", "-2.48%", "23.00", "2,048.00", "2,100.00", "", ""}},
+        {{.shares = 5000, .basis = 0.5, .multiplier = 100},
          {"10,000,000.00", "4000.00%", "125,000.00", "10,250,000.00", "250,000.00", "", ""}},
+        {{.shares = -100, .basis = 21, .stop = 22}, {"50.00", "2.38%", "-25.00", "-2,050.00", "-2,100.00", "150.00", "7.32%"}},
+        {{.shares = 20000, .basis = 13.9949}, {"130,102.00", "46.48%", "5,000.00", "410,000.00", "279,898.00", "", ""}},
+        {{.shares = 100, .basis = 0}, {"2,050.00", "", "25.00", "2,050.00", "0.00", "", ""}},
+        {{.shares = 100, .basis = -5}, {"2,550.00", "510.00%", "25.00", "2,050.00", "-500.00", "", ""}},
         {{.shares = 100}, {"", "", "", "", "", "", ""}},
     };
     int number = 0;
@@ -111,21 +114,53 @@ TEST_F(Rows, PositionsAgreeWithACalculator) {
     }
 }
 
-TEST_F(Rows, APositionOfTodayHasMadeAllItsProfitToday) {
-    std::tm now{};
-    ASSERT_TRUE(UtcTime(Now(), now));
-    const ETime today = pArkwellClient->MakeTime(now.tm_year + 1900, now.tm_mon + 1, now.tm_mday, 0, 0, 0);
+TEST_F(Rows, ProfitOfTodayIsThatOfTheSessionWhichTheQuoteShows) {
+    ETime wednesday;
+    wednesday.SetYMD(2012, 3, 7);
     const QuoteRecord& row =
-        Add("AAA", {{Q::FIELD_LAST, 11}, {Q::FIELD_PREVIOUS_CLOSE, 5}}, {.shares = 10, .basis = 1000, .date = today, .commission = 1});
-    EXPECT_EQ(Shown(row, {Field::Profit, Field::ProfitToday}), Texts({"9.00", "9.00"}));
+        Add("AAA", {{Q::FIELD_LAST, 11}, {Q::FIELD_PREVIOUS_CLOSE, 10.5}}, {.shares = 10, .basis = 10, .date = wednesday, .commission = 1});
+    EXPECT_EQ(Shown(row, {Field::PositionDate, Field::Profit, Field::ProfitToday}), Texts({"03/07/2012", "9.00", "9.00"}));
+    Send("AAA", {{Q::FIELD_TRADING_DAY, 20120308}});
+    EXPECT_EQ(Shown(row, {Field::Profit, Field::ProfitToday}), Texts({"9.00", "5.00"}));
+
+    SetDisplayTimeZone(-480); // California
+    EXPECT_EQ(Shown(row, {Field::PositionDate}), Texts({"03/07/2012"}));
+    SetDisplayTimeZone(-300);
+    EXPECT_EQ(Shown(Add("FUND", {{Q::FIELD_LAST, 1}}, {.shares = 10, .basis = 1}), {Field::Profit, Field::ProfitToday}),
+              Texts({"0.00", ""}));
+}
+
+TEST_F(Rows, AContractThatIsOverHasNoPriceAndNoPartInTheSums) {
+    const QuoteRecord& future = Add("AAA 30F10", {{Q::FIELD_LAST, 2}, {Q::FIELD_EXPIRATION_DATE, 20990115}}, {.shares = 1, .basis = 1});
+    const QuoteRecord& past = Add("O:AAA 12C10", {{Q::FIELD_LAST, 2}, {Q::FIELD_EXPIRATION_DATE, 19690117}}, {.shares = 1, .basis = 1});
+    const QuoteRecord& total = Add(QuoteRowKind::Total);
+    Link();
+    EXPECT_FALSE(future.HasExpired());
+    EXPECT_TRUE(past.HasExpired());
+    EXPECT_EQ(Shown(past, {Field::Value, Field::Profit, Field::ProfitToday}), Texts({"", "", ""}));
+    EXPECT_EQ(Shown(total, {Field::Value, Field::Shares}), Texts({"2.00", "1"}));
+}
+
+TEST(Totals, MoneyOfSeveralCurrenciesHasNoSum) {
+    Totals total, dollars, yen;
+    dollars.value = yen.value = dollars.shares = yen.shares = 5'000'000;
+    dollars.rowsIn[2] = yen.rowsIn[7] = 1;
+    total.Add(dollars);
+    EXPECT_EQ(total.Get(Field::Value), 5.0);
+    total.Add(yen);
+    EXPECT_EQ(total.Get(Field::Value), std::nullopt);
+    EXPECT_EQ(total.Get(Field::Shares), 10.0);
+    EXPECT_EQ(total.CurrenciesText(), "$US + JPY");
+    total.Add(dollars, -1);
+    EXPECT_EQ(total.Get(Field::Value), 5.0);
 }
 
 TEST_F(Rows, SumsFollowTradesAndRowsWithoutDrifting) {
-    Add("AAA", {{Q::FIELD_LAST, 10.07}, {Q::FIELD_TOTAL_VOLUME, 2e9}}, {.shares = 100, .basis = 1000, .commission = 0.07});
+    Add("AAA", {{Q::FIELD_LAST, 10.07}, {Q::FIELD_TOTAL_VOLUME, 2e9}}, {.shares = 100, .basis = 10, .commission = 0.07});
     Add(QuoteRowKind::Divider);
-    Add("BBB", {{Q::FIELD_LAST, 19}, {Q::FIELD_TOTAL_VOLUME, 2e9}}, {.shares = -100, .basis = 2000});
+    Add("BBB", {{Q::FIELD_LAST, 19}, {Q::FIELD_TOTAL_VOLUME, 2e9}}, {.shares = -100, .basis = 20});
     const QuoteRecord& first = Add(QuoteRowKind::Subtotal);
-    QuoteRecord& third = Add("CCC", {{Q::FIELD_LAST, 1}, {Q::FIELD_TOTAL_VOLUME, 2e9}}, {.shares = 0.333, .basis = 100});
+    QuoteRecord& third = Add("CCC", {{Q::FIELD_LAST, 1}, {Q::FIELD_TOTAL_VOLUME, 2e9}}, {.shares = 0.333, .basis = 1});
     const QuoteRecord &second = Add(QuoteRowKind::Subtotal), &total = Add(QuoteRowKind::Total);
     Link();
     const auto sums = [](const QuoteRecord& row) {
@@ -151,7 +186,7 @@ TEST_F(Rows, AFieldWithoutARuleOfItsOwnIsShownAsANumber) {
 }
 
 TEST_F(Rows, ARecordComesBackFromAFile) {
-    QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 11}}, {.shares = -2.5, .basis = 1000, .stop = 1200, .commission = 1, .multiplier = 10});
+    QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 11}}, {.shares = -2.5, .basis = 10.0049, .stop = 0, .commission = 1, .multiplier = 10});
     row.SetComment(Field::Comment3, "third");
     row.m_colors.high = RGB(1, 2, 3);
     Add(QuoteRowKind::Divider).SetComment(Field::Comment, "Banks");
@@ -171,7 +206,7 @@ TEST_F(Rows, ARecordComesBackFromAFile) {
         loaded->Load(in);
     }
     EXPECT_EQ(Shown(symbol, {Field::Shares, Field::Basis, Field::Stop, Field::Profit, Field::Comment, Field::Comment3}),
-              Texts({"-2.5", "10.00", "12.00", "-26.00", "", "third"}));
+              Texts({"-2.5", "10.0049", "0.00", "-25.88", "", "third"}));
     EXPECT_EQ(symbol.m_colors, row.m_colors);
     EXPECT_EQ(divider.Label(), "#Banks");
 }
@@ -208,7 +243,7 @@ TEST_F(Rows, TextsFollowTheWindowsSwitches) {
 }
 
 TEST_F(Rows, ExportsHaveAllDigitsAndNoSeparators) {
-    const QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 12345.6789}, {Q::FIELD_TOTAL_VOLUME, 1234567}}, {.shares = 1000, .basis = 100});
+    const QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 12345.6789}, {Q::FIELD_TOTAL_VOLUME, 1234567}}, {.shares = 1000, .basis = 1});
     EXPECT_EQ(ExportText(row, Snap::Last, {.decimal = true}), "12345.6789");
     EXPECT_EQ(ExportText(row, Snap::Last, {.window = QuoteWindow::OptionView}), "12345.68");
     EXPECT_EQ(ExportText(row, Snap::Volume, {}), "1234567");
@@ -217,8 +252,8 @@ TEST_F(Rows, ExportsHaveAllDigitsAndNoSeparators) {
 }
 
 TEST_F(Rows, KeysAreTheValuesThatAreShown) {
-    const QuoteRecord& cents = Add("AAA", {{Q::FIELD_LAST, 30}, {Q::FIELD_BASE_CODE, 'm'}}, {.shares = 1, .basis = 1000, .commission = 2});
-    const QuoteRecord& finer = Add("BBB", {{Q::FIELD_LAST, 20}}, {.shares = 1, .basis = 1000, .commission = 1});
+    const QuoteRecord& cents = Add("AAA", {{Q::FIELD_LAST, 30}, {Q::FIELD_BASE_CODE, 'm'}}, {.shares = 1, .basis = 10, .commission = 2});
+    const QuoteRecord& finer = Add("BBB", {{Q::FIELD_LAST, 20}}, {.shares = 1, .basis = 10, .commission = 1});
     for (const FieldId field : std::initializer_list<FieldId>{Snap::Last, Field::Profit, Field::Value, Field::Commission})
         EXPECT_LT(FieldSortKey(finer, field), FieldSortKey(cents, field)) << field;
     for (const FieldId field : std::initializer_list<FieldId>{Snap::Bid, Field::Risk, Field::Comment, Snap::HotlistRank, Snap::Category})

@@ -42,7 +42,7 @@ struct Sheet : testing::Test {
     }
     void Personalize() {
         Load(*sheet, {"#Banks", "C,first,,third", "", "Subtotal", "IBM", "Total"});
-        sheet->Rows().At(1)->SetPosition({.shares = -12.5, .basis = 1234, .stop = 1300, .priceType = kPriceDecimal2, .commission = 9.95});
+        sheet->Rows().At(1)->SetPosition({.shares = -12.5, .basis = 12.34, .stop = 13, .commission = 9.95});
         sheet->Rows().At(4)->m_colors.back = RGB(1, 2, 3);
         SheetLayout layout = sheet->GetLayout();
         layout.font.lfHeight = -17;

@@ -1,0 +1,9 @@
+// Prices that a user has typed, with more digits than the quote's units may have: the average of several purchases.
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+std::optional<double> ReadExactPrice(std::string_view typed, uint8_t type); // takes the same texts as ReadPrice
+std::string ExactPriceToText(double price, uint8_t type);                   // as the quote writes it, when that has all its digits
