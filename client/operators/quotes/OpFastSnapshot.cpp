@@ -6,8 +6,11 @@
 #include "client/operators/SessionServices.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
+#include "quillmod/include/IMarketInfo.h"
 #include "quillmod/include/ParsedSymbol.h"
 #include "quillmod/include/Quillmod.h"
+
+#include <chrono>
 
 static OperatorMakerFor<OpFastSnapshot> s_quotes(OP_SNAPSHOT, DataPath::DataManager);
 
@@ -160,6 +163,23 @@ static bool NamesContract(const IQuote& quote) {
     return symbol && symbol->kind != kSymbolListNumber && symbol->kind != kSymbolListName && symbol->kind != kSymbolContinuous;
 }
 
+// Where the feed doesn't tell the trading day, it is that of the last price, in the exchange's own calendar.
+static std::optional<uint32_t> DayOfLastPrice(const IQuote& quote) {
+    IMarketInfo* market = Globals().m_pQuillmod ? Globals().m_pQuillmod->GetMarketInfo() : nullptr;
+    int32_t time = GetQuoteLong(quote, IQuote::FIELD_LAST_TIME);
+    if (!time) time = GetQuoteLong(quote, IQuote::FIELD_TRADE_TIME);
+    if (!market || !time) return {};
+    const char* symbol = quote.GetSymbol();
+    const int64_t local = int64_t(time) + market->GetExchangeOffsetAt(time, market->GetTimeZoneName(symbol)) * kSecondsPerMinute;
+    int32_t hour = 0, minute = 0, endHour, endMinute, length = 0, days;
+    if (market->GetSessionCount(symbol) > 0) market->GetSessionDetails(symbol, 0, hour, minute, endHour, endMinute, length, days, 0);
+    const int open = hour * kMinutesPerHour + minute;
+    const std::chrono::sys_days date(std::chrono::days(local / kSecondsPerDay));
+    const bool isTomorrows = IsEveningSession(open, length) && local % kSecondsPerDay >= open * kSecondsPerMinute;
+    const std::chrono::year_month_day day(date + std::chrono::days(isTomorrows));
+    return (uint32_t(int(day.year())) * 100 + unsigned(day.month())) * 100 + unsigned(day.day());
+}
+
 // Some fields have no place in the summary, but the quote knows them.
 bool OpFastSnapshot::GetDWord(int16_t field, uint32_t* out) {
     if (double number; field >= Snap::FirstServerDefined) {
@@ -171,6 +191,11 @@ bool OpFastSnapshot::GetDWord(int16_t field, uint32_t* out) {
     const SnapshotField* row = FindSnapshotField(field);
     const IQuote* quote = Source();
     double value;
+    if (field == Snap::CurrentDay) {
+        const auto day = quote ? DayOfLastPrice(*quote) : std::nullopt;
+        if (day) *out = *day;
+        return day.has_value();
+    }
     if (field == Snap::ExpirationDate) {
         int32_t date = 0;
         if (!quote || !NamesContract(*quote) || !quote->GetLong(IQuote::FIELD_EXPIRATION_DATE, date) || date <= 0) return false;
