@@ -1,0 +1,20 @@
+"""Delete takes the chosen symbol, wherever the sheet has sorted it to since."""
+from desk import Desk
+
+desk = Desk()
+desk.environment["RAVOLT_CLOCK"] += "x60"  # so that prices pass each other within seconds
+with desk:
+    def symbols():
+        texts = desk.find(kind="text", inside="Watch List*")
+        left = min(text.left for text in texts)
+        return [text.text for text in sorted(texts, key=lambda text: text.top) if text.left == left]
+
+    desk.click("Net%", inside="Watch List*")
+    desk.sees("Watch List (Sorted by Net% Ascending)")
+    chosen = symbols()[3]
+    desk.click(chosen, inside="Watch List*")
+    before = symbols()
+    desk.until(lambda: symbols()[3:4] not in ([], [chosen]), f"another symbol in the place of {chosen}")
+    desk.press("Delete")
+    desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}")
+    assert sorted(symbols() + [chosen]) == sorted(before), f"{chosen} was chosen in {before}, and these are left: {symbols()}"
