@@ -372,7 +372,7 @@ FieldText ScreenText(const LiveRow& row, FieldId field, const FieldStyle& style,
     const auto price = style.decimals >= 0 && rule.flags & kPrice ? DoubleOf(set, field) : std::nullopt;
     if (price) {
         shown.text = (*price > 0 && shown.text.front() == '+' ? "+" : "") + Fixed(*price, std::min(style.decimals, 4));
-    } else if (set && (rule.screen == Library || rule.screen == EnteredPrice)
+    } else if (set && (rule.screen == Library || (rule.screen == EnteredPrice && shown.text.find('.') == std::string::npos))
                && IsFractionalPriceType(set->GetPriceType(rule.screen == Library ? field : FieldId(Snap::Last)))) {
         shown.fraction = field != Snap::Net || ((sheet || options) && !std::isalpha(uint8_t(shown.text.front())));
     }

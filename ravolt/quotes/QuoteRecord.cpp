@@ -30,13 +30,16 @@ int32_t DateNumber(ETime date) {
     return (year * 100 + month) * 100 + day;
 }
 
-// That of the prices which the quote shows: on a Saturday still Friday, on Sunday evening already Monday.
+// That of the prices which the quote shows: on a Saturday still Friday, on Sunday evening already Monday. Funds don't tell it.
 ETime TradingDay(const SnapshotSet& set) {
     ETime date;
-    if (uint32_t day; set.GetDWord(Snap::CurrentDay, &day) && day)
+    if (uint32_t day; set.GetDWord(Snap::CurrentDay, &day) && day) {
         date.SetYMDFromNumber(int(day));
-    else if (pArkwellClient)
-        date = pArkwellClient->GetServerETime().GetDate();
+        return date;
+    }
+    constexpr int kSunday = 0, kSaturday = 6;
+    if (pArkwellClient) date = pArkwellClient->GetServerETime().GetDate();
+    while (date.GetDayOfWeek() == kSaturday || date.GetDayOfWeek() == kSunday) date -= ETime::kDay;
     return date;
 }
 
