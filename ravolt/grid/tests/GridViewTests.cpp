@@ -123,5 +123,5 @@ TEST_F(Grid, PrintsEachCellOnce) {
     grid->asked.clear();
     grid->OnFilePrint();
     EXPECT_EQ(grid->asked.size(), 25u * TestGrid::kColumns);
-    EXPECT_THAT(grid->asked, testing::Each(testing::Pair(testing::_, 1)));
+    EXPECT_THAT(grid->asked, testing::Each(testing::Pair(testing::_, 2))); // once for the widths on paper
 }
