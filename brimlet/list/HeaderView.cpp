@@ -116,17 +116,18 @@ LRESULT CHeaderView::OnOpenQuery(WPARAM itemName, LPARAM) {
 
 // ---- Rows
 
-// However many reports come in one turn of the loop, they cost one cursor.
+// However many reports come in one turn of the loop, they cost one cursor. A headline that leaves by itself hands the selection to no
+// other: the next Delete would mean that one.
 void CHeaderView::RefreshSoon() {
-    if (!std::exchange(m_refreshDue, true)) SetTimer(kRefreshTimer, 0, [this] { Refresh(); });
+    if (!std::exchange(m_refreshDue, true)) SetTimer(kRefreshTimer, 0, [this] { Refresh(CHeadlineTable::Successor::Unselected); });
 }
 
-void CHeaderView::Refresh() {
+void CHeaderView::Refresh(CHeadlineTable::Successor successor) {
     if (std::exchange(m_refreshDue, false)) KillTimer(kRefreshTimer);
     const QueryLink& link = Document().Link();
     HeadlineRows rows(link.OpenCursor(m_options.Selection(link.Number())));
     const bool beingRead = HasLeftByBeingRead(rows);
-    m_table.SetRows(std::move(rows), beingRead ? CHeadlineTable::Successor::None : CHeadlineTable::Successor::SameRow);
+    m_table.SetRows(std::move(rows), beingRead ? CHeadlineTable::Successor::None : successor);
     ShowState();
     if (!beingRead) FollowFocus();
 }

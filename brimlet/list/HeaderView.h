@@ -12,7 +12,7 @@ public:
     CHeaderView();
 
     CHeadlineTable& Table() { return m_table; }
-    void Refresh(); // takes the query's present headlines
+    void Refresh(CHeadlineTable::Successor successor = CHeadlineTable::Successor::SameRow); // takes the query's present headlines
 
     bool IsAlertEnabled() const override { return m_alertEnabled; }
     void SetAlertEnabled(bool enabled) override { m_alertEnabled = enabled; }

@@ -42,7 +42,7 @@ void CHeadlineTable::SetRows(HeadlineRows rows, Successor successor) {
         focus = std::clamp(oldFocus - 1, -1, m_rows.Count() - 1);
     } else if (focus < 0) { // the row that takes the place of a lost one is never added to what the user has chosen
         focus = std::min(oldFocus, m_rows.Count() - 1);
-        if (focus >= 0 && selection.empty() && !oldSelection.empty()) selection = {{focus, focus}};
+        if (successor == Successor::SameRow && focus >= 0 && selection.empty() && !oldSelection.empty()) selection = {{focus, focus}};
     }
 
     const bool shrinks = m_rows.Count() < GetItemCount();

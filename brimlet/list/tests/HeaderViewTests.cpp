@@ -82,6 +82,13 @@ TEST_F(HeaderView, AHeadlineDeletedElsewhereAddsNothingToTheSelection) {
     ASSERT_TRUE(list.SoonHas(3));
     EXPECT_THAT(list.Selected(), ElementsAre("a"));
     EXPECT_EQ(list.TextAt(list.table.FocusedRow()), "d");
+
+    list.table.SelectOnly(2);
+    const int32_t only = list.table.Rows().IdAt(2);
+    ASSERT_TRUE(list.document.Link().Execute(ForHeadlines(kDeleteCommand, {&only, 1})));
+    ASSERT_TRUE(list.SoonHas(2));
+    EXPECT_THAT(list.Selected(), ElementsAre());
+    EXPECT_EQ(list.TextAt(list.table.FocusedRow()), "b");
 }
 
 TEST_F(HeaderView, DeleteMovesOnToTheNextRowOrTheOneAbove) {
