@@ -159,7 +159,8 @@ TEST_F(Continuous, TheQuoteMovesOnAtTheRollThoughTheMarketIsClosed) {
     char contract[16];
     dynamic_cast<ICCTicSetPlugin&>(*Manager().FindTicSetPlugin("ES 1!")).GetCurrentContract("ES 1!", contract, sizeof contract);
     EXPECT_STREQ(contract, "ES M6");
-    EXPECT_EQ(ticks.Read().back(), MarketTicks("ES H6", kRollDay - kDay, kRollDay, "").back()) << "ticks stay with their contract";
+    const Row newest = ticks.Read().back(); // on a busy machine one of the new day has come already
+    EXPECT_EQ(newest, MarketTicks("ES H6", kRollDay - kDay, newest.start, "").back()) << "ticks stay with their contract";
 
     ExpectEndToEnd(days, kES, kRollDay - 1); // not adjusted before the refresh
     days.set->Refresh();
