@@ -58,6 +58,7 @@ void Adaptive(Pass& pass) {
 
 const IndicatorEntry s_ma({
     .type = OP_MA,
+    .meaning = "The mean of the last values.",
     .className = "OpMA",
     .arguments = {FieldName(), Length(), Offset()},
     .inputs = {kNamedOrFirstField},
@@ -70,6 +71,7 @@ const IndicatorEntry s_ma({
 
 const IndicatorEntry s_ddo({
     .type = OP_DDO,
+    .meaning = "The mean of the last values.",
     .arguments = {FieldName(), Length(), Offset()},
     .inputs = {kNamedField},
     .outputs = {"DDO"},
@@ -81,6 +83,7 @@ const IndicatorEntry s_ddo({
 
 const IndicatorEntry s_wlab({
     .type = OP_WLAB,
+    .meaning = "The mean of the last values.",
     .spelling = "Wlab(",
     .arguments = {FieldName(), Length(), Offset()},
     .inputs = {kNamedField},
@@ -93,6 +96,7 @@ const IndicatorEntry s_wlab({
 
 const IndicatorEntry s_ema({
     .type = OP_EMA,
+    .meaning = "An average in which the newest value counts 2 / (length + 1), and all before it the rest.",
     .className = "OpEMA",
     .arguments = {FieldName(), Length(), Offset()},
     .inputs = {kNamedField},
@@ -106,6 +110,8 @@ const IndicatorEntry s_ema({
 
 const IndicatorEntry s_ama({
     .type = OP_AMA,
+    .meaning = "An exponential average that is quick while the price keeps its direction, and slow while it wavers. Unlike the textbook's, "
+               "it lags in a fall.",
     .arguments = {FieldName(), RaisedLength("length", 2), Length("fast"), Length("slow")},
     .inputs = {kNamedField},
     .outputs = {"AMA"},

@@ -26,6 +26,8 @@ void Bollinger(Pass& pass) {
 
 const IndicatorEntry s_bollinger({
     .type = OP_BB,
+    .meaning = "The mean of the last values, with a band of so many standard deviations on either side. These divide by length - 1, in the "
+               "textbook by length.",
     .arguments = {FieldName(), Length(), Optional("deviations", ArgumentRule::Real)},
     .inputs = {kNamedField},
     .outputs = {"Basis", "Upper", "Lower"},
@@ -51,6 +53,7 @@ void Keltner(Pass& pass) {
 
 const IndicatorEntry s_keltner({
     .type = OP_KE,
+    .meaning = "An average, with a band of so many average true ranges on either side.",
     .arguments = {FieldName(),
                   Length(),
                   {"unused", ArgumentRule::Whole},
@@ -85,6 +88,7 @@ void PriceRange(Pass& pass) {
 
 const IndicatorEntry s_priceRange({
     .type = OP_PRV,
+    .meaning = "The highest high and the lowest low of the last bars, and the middle between them.",
     .arguments = {Length(), Offset()},
     .inputs = {kHighOrClose, kLowOrClose},
     .outputs = {"Mid", "Upper", "Lower"},

@@ -119,6 +119,7 @@ private:
 const IndicatorEntry s_floatChannel(
     {
         .type = OP_FTC,
+        .meaning = "The highest high and the lowest low since so many percent of the float were traded, and the middle between them.",
         .arguments = {Length(), Offset(ArgumentRule::Required), Optional("fraction", ArgumentRule::Whole)}, // percentages of the float
         .check = CheckFraction,
         .inputs = {kHighOrClose, kLowOrClose, {"Volume"}},

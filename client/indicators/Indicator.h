@@ -31,6 +31,7 @@ struct Indicator {
     static constexpr uint8_t kMillionths = 44;
 
     OperatorType type;
+    const char* meaning = ""; // how it is computed, and where it leaves the textbook; help and the table of scripts show it
     const char* className = "";
     const char* spelling = nullptr; // of the keyword in the calls that it writes, if not in capitals
     bool innerHasCommas = false;    // all between the brackets is the inner expression

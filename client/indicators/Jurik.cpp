@@ -108,6 +108,7 @@ constexpr double kShortestLength = 3;
 const IndicatorEntry s_jma(
     {
         .type = OP_JMA,
+        .meaning = "A smooth average that lags little, by a formula of the suite's own.",
         .arguments =
             {FieldName(), Length("length", kShortestLength), {"phase", ArgumentRule::Whole, -100, 100}, Offset(ArgumentRule::Extra)},
         .inputs = {kNamedField},
@@ -122,6 +123,7 @@ const IndicatorEntry s_jma(
 const IndicatorEntry s_velocity(
     {
         .type = OP_VEL,
+        .meaning = "A smooth momentum, by a formula of the suite's own.",
         .arguments = {FieldName(), Length(), Optional("mode", ArgumentRule::Whole)}, // the mode only for the texts
         .inputs = {kNamedField},
         .outputs = {"VEL"},
@@ -133,6 +135,7 @@ const IndicatorEntry s_velocity(
 const IndicatorEntry s_dmx(
     {
         .type = OP_DMX,
+        .meaning = "A smooth directional movement, by a formula of the suite's own.",
         .arguments = {Length("length", kShortestLength), Optional("unused", ArgumentRule::Whole)},
         .inputs = {kHighOrClose, kLowOrClose, kLastOrClose},
         .outputs = {"DMX", "+DI", "-DI", "TR"}, // the last stays empty

@@ -46,6 +46,7 @@ const std::vector<ArgumentRule> kConvergenceArguments = {FieldName(), Length("fa
 
 const IndicatorEntry s_macd({
     .type = OP_MACD,
+    .meaning = "The fast exponential average less the slow one. The signal is the exponential average of that.",
     .arguments = kConvergenceArguments,
     .inputs = {kNamedField},
     .outputs = {"MA1", "MA2", "MACD", "Signal", "Diff"},
@@ -58,6 +59,7 @@ const IndicatorEntry s_macd({
 
 const IndicatorEntry s_ppo({
     .type = OP_PPO,
+    .meaning = "The fast exponential average less the slow one, in percent of the slow one. The signal is the exponential average of that.",
     .arguments = kConvergenceArguments,
     .inputs = {kNamedField},
     .outputs = {"MA1", "MA2", "PPO", "Signal", "Diff"},
@@ -96,6 +98,7 @@ void Momentum(Pass& pass) {
 
 const IndicatorEntry s_momentum({
     .type = OP_MOM,
+    .meaning = "The value less the one of so many bars before; as the rate of change, in percent of that one.",
     .arguments = {FieldName(), Length(), Optional("kind", ArgumentRule::Whole)},
     .inputs = {kNamedOrFirstField},
     .outputs = {"Momentum"},
@@ -126,6 +129,7 @@ void ChannelIndex(Pass& pass) {
 
 const IndicatorEntry s_cci({
     .type = OP_CCI,
+    .meaning = "The price less its mean, divided by 0.015 times its mean distance from that mean.",
     .arguments = {FieldName(), Length()},
     .inputs = {kNamedField},
     .alsoNeeds = "Close",
@@ -143,6 +147,7 @@ bool ReportLongCycles(Arguments& given) {
 
 const IndicatorEntry s_cycles({
     .type = OP_ORVANE_CYCLES,
+    .meaning = "The commodity channel index over many bars. Cycles are not predicted.",
     .arguments = {FieldName(), Length(), {"fft", ArgumentRule::Whole}, {"me", ArgumentRule::Whole}}, // the last two only for the texts
     .check = ReportLongCycles,
     .inputs = {kNamedField},

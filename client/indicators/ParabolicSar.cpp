@@ -145,6 +145,8 @@ private:
 
 const IndicatorEntry s_parabolicSar({
     .type = OP_PSAR,
+    .meaning = "A stop that follows the trade, faster with each new extreme, and turns it. Here the close must pass the stop, in the "
+               "textbook the high or low.",
     .arguments = {FieldName(),
                   {"initial", ArgumentRule::Real, 0},
                   {"increment", ArgumentRule::Real, 0.0005},

@@ -19,6 +19,8 @@ void AverageTrueRange(Pass& pass) {
 
 const IndicatorEntry s_atr({
     .type = OP_ATR,
+    .meaning = "The exponential average of the true range: from low to high, widened to the previous close. The textbook smooths more, by "
+               "1 / length.",
     .arguments = {Length(), Offset()},
     .inputs = {{"High"}, {"Low"}, {"Close"}},
     .outputs = {"ATR"},
@@ -63,6 +65,8 @@ void DirectionalMovement(Pass& pass) {
 
 const IndicatorEntry s_adx({
     .type = OP_ADX,
+    .meaning = "+DI and -DI are the rises of the highs and the falls of the lows, in percent of the true range. ADX is the smoothed "
+               "difference of the two, in percent of their sum.",
     .arguments = {Length(), Length("smoothing")},
     .inputs = {kHighOrClose, kLowOrClose, kLastOrClose},
     .outputs = {"ADX", "+DI", "-DI", "TR"},
@@ -96,6 +100,7 @@ void Choppiness(Pass& pass) {
 
 const IndicatorEntry s_chop({
     .type = OP_CHOP,
+    .meaning = "log(the sum of the true ranges / their common range) / log(length), in percent: high while the price goes sideways.",
     .arguments = {Length()},
     .inputs = {kHighOrClose, kLowOrClose, kLastOrClose},
     .outputs = {"TR", "TrueHigh", "TrueLow", "Chop"},
@@ -126,6 +131,7 @@ void Volatility(Pass& pass) {
 
 const IndicatorEntry s_volatility({
     .type = OP_VOLAEVM,
+    .meaning = "The yearly volatility by the highest and lowest prices of the last 15 bars, whatever the length.",
     .arguments = {Length()},
     .inputs = {kHighOrClose, kLowOrClose, {"Close"}},
     .outputs = {"VOLAEVM", "HAVG", "LAVG"}, // the last two stay empty

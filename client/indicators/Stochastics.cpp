@@ -34,6 +34,7 @@ void RelativeStrengths(const Pass& pass, Index length, size_t first) {
 
 const IndicatorEntry s_rsi({
     .type = OP_RSI,
+    .meaning = "The average gain in percent of average gain and average loss together.",
     .arguments = {Length()},
     .inputs = {{"Close"}},
     .outputs = {"RSI", "HAVG", "LAVG"},
@@ -97,6 +98,7 @@ constexpr ArgumentRule kSlowing = RaisedLength("slowing", 1, ArgumentRule::Optio
 
 const IndicatorEntry s_stochastic({
     .type = OP_STOC,
+    .meaning = "%K is where the close stands between the lowest low (0) and the highest high (100) of the last bars, %D its mean.",
     .arguments = {Length("k"), kPercentD, kSlowing},
     .inputs = {kHighOrClose, kLowOrClose, {"Close"}},
     .outputs = {"Raw", "StocK", "StocD"},
@@ -109,6 +111,7 @@ const IndicatorEntry s_stochastic({
 
 const IndicatorEntry s_stochasticRsi({
     .type = OP_SRSI,
+    .meaning = "The stochastic of the RSI: where that stands between its own lowest (0) and highest (100) value.",
     .arguments = {Length(), Length("k"), kPercentD, kSlowing},
     .inputs = {{"Close"}},
     .outputs = {"Raw", "SrsiK", "SrsiD"},
@@ -122,6 +125,7 @@ const IndicatorEntry s_stochasticRsi({
 
 const IndicatorEntry s_tsv({
     .type = OP_TSV,
+    .meaning = "The stochastic of the on-balance volume.",
     .arguments = {Length(), Length("k"), kPercentD, kSlowing}, // the first only for the texts
     .inputs = {{"Close"}, {"Volume"}},
     .outputs = {"Raw", "SrsiK", "SrsiD"},
@@ -155,6 +159,8 @@ void WilliamsR(Pass& pass) {
 
 const IndicatorEntry s_williams({
     .type = OP_WMSR,
+    .meaning =
+        "How far the close stands below the highest high of the last bars, in percent of their range: 0 at the top, -100 at the bottom.",
     .arguments = {Length(), RaisedLength("smoothing", 1, ArgumentRule::Optional)},
     .inputs = {kHighOrClose, kLowOrClose, {"Close"}},
     .outputs = {"Raw", "Error", "DiffUpper", "DiffLower", "WmsR"},

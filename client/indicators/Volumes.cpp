@@ -29,6 +29,7 @@ namespace {
 
 const IndicatorEntry s_onBalance({
     .type = OP_OBV,
+    .meaning = "The volumes of all bars, added when the close has risen and taken off when it has fallen.",
     .innerHasCommas = true,
     .inputs = {{"Close"}, {"Volume"}},
     .outputs = {"OBV"},
@@ -54,6 +55,8 @@ void Accumulation(Pass& pass) {
 
 const IndicatorEntry s_accumulation({
     .type = OP_ADI,
+    .meaning = "The sum of volume * (close - open) / (high - low). The textbook takes the place of the close in the bar instead of its way "
+               "from the open.",
     .innerHasCommas = true,
     .inputs = {{"Close"}, {"Open"}, {"High"}, {"Low"}, {"Volume"}},
     .outputs = {"ADI"},
@@ -85,6 +88,7 @@ void MoneyFlow(Pass& pass) {
 
 const IndicatorEntry s_moneyFlow({
     .type = OP_MFLOI,
+    .meaning = "The volume of the bars that have not fallen, in percent of all volume. The textbook weighs it by the price.",
     .arguments = {Length()},
     .inputs = {{"AvgHLC"}, {"Volume"}},
     .outputs = {"MFLOI", "HAVG", "LAVG"},
@@ -118,6 +122,7 @@ void DayVolume(Pass& pass) {
 
 const IndicatorEntry s_dayVolume({
     .type = OP_IDAY,
+    .meaning = "The day's volume so far.",
     .inputs = {{"Volume"}},
     .outputs = {"IDayVolume"},
     .standsForClose = "IDayVolume",
@@ -147,6 +152,7 @@ void DayAveragePrice(Pass& pass) {
 
 const IndicatorEntry s_vwap({
     .type = OP_VWAP,
+    .meaning = "The day's average price so far, each bar weighed by its volume.",
     .inputs = {{"AvgHLC", "Close"}, {"Volume"}},
     .outputs = {"Close"},
     .hiddenOutputs = 2,

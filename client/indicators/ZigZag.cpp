@@ -54,6 +54,7 @@ void ZigZag(Pass& pass) {
 
 const IndicatorEntry s_zigZag({
     .type = OP_ZIG,
+    .meaning = "The bars whose high or low stands out from their neighbours on both sides.",
     .arguments = {FieldName("peak"),
                   FieldName("trough"),
                   Length(),

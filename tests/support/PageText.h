@@ -1,0 +1,6 @@
+// Parts of the help and the documents that are written from the program's own tables.
+#pragma once
+#include <string>
+
+// The page must hold this text. Otherwise it is left beside the tests, from where it can be copied into the page.
+void ExpectInPage(const std::string& fromTop, const std::string& text);
