@@ -1,28 +1,99 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Menu.h"
+#include "platform/ui/include/WndTypes.h"
+#include "platform/ui/menus/MenuTables.h"
+#include "ravolt/base/WindowKinds.h"
 #include "tests/support/SourcePath.h"
 
 #include <gtest/gtest.h>
+#include <regex>
+
+static std::string Page(const std::string& fromTop) {
+    std::string text;
+    EXPECT_TRUE(ReadWholeFile(SourcePath(fromTop), text)) << fromTop;
+    return text;
+}
+
+// All that stands between the marks in the help and in the tour, each with its page.
+static std::vector<std::pair<std::string, std::string>> Named(const char* inHelp, const char* inTour) {
+    std::vector<std::pair<std::string, std::string>> found;
+    const auto search = [&](const std::string& page, const char* pattern) {
+        const std::string text = std::regex_replace(Page(page), std::regex("\\s+"), " ");
+        const std::regex marks(pattern);
+        for (std::sregex_iterator match(text.begin(), text.end(), marks), end; match != end; ++match)
+            found.emplace_back(page, std::regex_replace((*match)[1].str(), std::regex("&amp;"), "&"));
+    };
+    for (const FoundFile& file : FindFiles(SourcePath("ravolt/help/*.html"))) search("ravolt/help/" + file.name, inHelp);
+    for (const char* page : {"README.md", "docs/windows.md"}) search(page, inTour);
+    return found;
+}
 
 TEST(Help, EveryContextAndEveryLinkHasItsPage) {
-    const std::string folder = SourcePath("ravolt/help/");
-    std::string text, contents;
-    ASSERT_TRUE(ReadWholeFile(folder + "map.txt", text) && ReadWholeFile(folder + "index.html", contents));
+    const std::string folder = SourcePath("ravolt/help/"), contents = Page("ravolt/help/index.html");
     std::set<int> contexts;
-    for (const std::string& line : Split(text, '\n', false)) {
+    for (const std::string& line : Split(Page("ravolt/help/map.txt"), '\n', false)) {
         EXPECT_TRUE(FileExists(folder + Split(line, ' ').at(1))) << line;
         contexts.insert(ParseInt(line));
     }
     EXPECT_EQ(contexts, (std::set{5, 6, 7, 8, 9, 10, 11, 13, 14, 45, 1021, 2000, 2001}));
 
-    constexpr std::string_view kLink = "href=\"";
-    for (const FoundFile& page : FindFiles(folder + "*.html")) {
-        ASSERT_TRUE(ReadWholeFile(page.path, text));
+    for (const FoundFile& page : FindFiles(folder + "*.html"))
         EXPECT_TRUE(page.name == "index.html" || contents.find('"' + page.name) != contents.npos) << page.name;
-        for (size_t at = 0; (at = text.find(kLink, at)) != text.npos;) {
-            at += kLink.size();
-            EXPECT_TRUE(FileExists(folder + text.substr(at, text.find('"', at) - at))) << page.name << text.substr(at, 30);
-        }
+    for (const auto& [page, link] : Named("href=\"([^\"]+)\"", "\\]\\(\\.\\./ravolt/help/([^)]+)\\)"))
+        EXPECT_TRUE(FileExists(folder + link)) << page << link;
+}
+
+static std::string Caption(const CMenu::Item& item) {
+    std::string text = item.text.substr(0, item.text.find('\t'));
+    text = std::regex_replace(text, std::regex("&(.)"), "$1");
+    return text.ends_with("...") ? text.substr(0, text.size() - 3) : text;
+}
+
+static bool LeadsOn(const CMenu& menu, std::span<const std::string> steps) {
+    return std::ranges::any_of(menu.Items(), [&](const CMenu::Item& item) {
+        return Caption(item) == steps.front() && (steps.size() == 1 || (item.popup && LeadsOn(*item.popup, steps.subspan(1))));
+    });
+}
+
+// A path may begin at the bar or in a menu that is open already.
+static bool IsInMenu(const CMenu& menu, std::span<const std::string> steps) {
+    return LeadsOn(menu, steps)
+           || std::ranges::any_of(menu.Items(), [&](const CMenu::Item& item) { return item.popup && IsInMenu(*item.popup, steps); });
+}
+
+TEST(Help, EveryNamedCommandIsInItsMenu) {
+    static const std::set<std::string> kNotInTables = {
+        // in captions, bars and dialogs
+        "Sym", "Intv", "All Sessions", "Use Current", "More", "Rearm", "Show Symbol", "Go There", "Record", "Filter",
+        // pages of the preferences
+        "Alert Management", "Level II Staling",
+        // added when the menu opens
+        "Help, View Program Directory",
+        // of a sheet's fields
+        "Performance",
+        // of the data manager and the news program
+        "Data Manager", "Settings", "Feed, Reconnect", "Go", "Enable Alert", "View, Settings", "File, Save Template"};
+    std::vector<std::unique_ptr<CMenu>> menus;
+    for (const UINT resource : MenuResources()) menus.emplace_back(std::make_unique<CMenu>())->LoadMenu(resource);
+    for (const auto& [page, path] : Named("<i>([^<]+)</i>", "[^*]\\*([A-Z][^*]+)\\*[^*]")) {
+        if (kNotInTables.contains(path)) continue;
+        std::vector<std::string> steps;
+        for (const std::string& step : Split(path, ',')) steps.push_back(Trim(step));
+        EXPECT_TRUE(std::ranges::any_of(menus, [&](const auto& menu) { return IsInMenu(*menu, steps); })) << page << ": " << path;
+    }
+}
+
+TEST(Help, EveryNamedKeyHasACommand) {
+    static const std::set<std::string> kOfWindows = {"Ctrl+Tab", "Ctrl+F6", "Ctrl+F4", "Ctrl+V"};
+    const std::span<const AccelRow> rows = LoadAccelerators(kMainFrameResource);
+    for (const auto& [page, key] : Named("((?:Ctrl|Alt)\\+(?:Shift\\+)?\\w+)", "((?:Ctrl|Alt)\\+(?:Shift\\+)?\\w+)")) {
+        if (kOfWindows.contains(key)) continue;
+        const std::string name = key.substr(key.rfind('+') + 1);
+        const int modifiers = (key.starts_with("Ctrl") ? kCtrl : kAlt) | (key.find("Shift") != key.npos ? kShift : 0);
+        const auto code = name == "Enter" ? WORD(VK_RETURN) : WORD(name.front());
+        EXPECT_TRUE(std::ranges::any_of(rows, [&](const AccelRow& row) { return row.key == code && row.modifiers == modifiers; }))
+            << page << ": " << key;
     }
 }
