@@ -10,6 +10,7 @@
 #include "daskel/tables/DkTables.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommandTable.h"
+#include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Pictures.h"
 
 namespace {
@@ -106,6 +107,11 @@ void DaskelFrame::OnDestroy() {
 }
 
 void DaskelFrame::OnGetMinMaxInfo(MINMAXINFO& info) { info.ptMinTrackSize = {kLeastWidth, kLeastHeight}; }
+
+BOOL DaskelFrame::OnHelpInfo(HELPINFO&) {
+    HtmlHelp(0);
+    return TRUE;
+}
 
 // The shell tells in the middle of its work, and often several times in a row.
 void DaskelFrame::StatusChanged() {

@@ -32,6 +32,7 @@ private:
     void OnEndSession(BOOL ending) override;
     void OnDestroy() override;
     void OnGetMinMaxInfo(MINMAXINFO& info) override;
+    BOOL OnHelpInfo(HELPINFO& info) override;
 
     void StatusChanged() override;
     bool IsOutOfSight() const override { return !IsWindowVisible() || IsIconic(); }
