@@ -90,6 +90,7 @@ struct QuoteField {
     FieldId id = Field::None;
     const char* name = "";
     const char* abbreviation = "";
+    const char* meaning = ""; // a sentence for hints and help
     FieldFormat format = FieldFormat::Unsorted;
     uint8_t flags = 0;
     FieldGroup group = FieldGroup::Instrument;
@@ -101,6 +102,7 @@ struct QuoteField {
 
 const QuoteField& FindQuoteField(FieldId id);            // one with Field::None and empty texts for what the service in use lacks
 FieldId FindQuoteFieldIdByName(const std::string& name); // the first of exactly this name
+const std::vector<QuoteField>& BuiltInQuoteFields();     // of all services; those that one may define have no id of their own
 std::vector<const QuoteField*> QuoteFields();            // of the service in use, in the order of the menus
 
 constexpr FieldId kLastServerDefinedField = 255; // changes are told in bytes

@@ -30,6 +30,8 @@ CMenu* AppendPopup(CMenu& menu, const char* heading) {
 
 } // namespace
 
+const char* FieldGroupTitle(FieldGroup group) { return kHeadings[size_t(group)]; }
+
 void FieldMenu::AppendTo(CMenu& menu, int fields, FieldId checked) const {
     CMenu *popup = nullptr, *fundamentals = nullptr;
     FieldGroup open{};
@@ -40,7 +42,7 @@ void FieldMenu::AppendTo(CMenu& menu, int fields, FieldId checked) const {
         if (group == FieldGroup::Performance && !Globals().m_LogonSettings.UseZentrik) group = FieldGroup::Ownership;
         if (!popup || group != open) {
             if (IsFundamental(group) && !fundamentals) fundamentals = AppendPopup(menu, "Fundamentals");
-            popup = AppendPopup(IsFundamental(group) ? *fundamentals : menu, kHeadings[size_t(group)]);
+            popup = AppendPopup(IsFundamental(group) ? *fundamentals : menu, FieldGroupTitle(group));
             open = group;
         }
         const UINT command = IsServerDefinedQuoteField(field->id) ? firstServerCommand + UINT(field->id - Snap::FirstServerDefined)

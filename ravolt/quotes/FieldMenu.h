@@ -5,6 +5,8 @@
 
 class CMenu;
 
+const char* FieldGroupTitle(FieldGroup group); // of its sub-menu
+
 struct FieldMenu {
     enum Fields { kQuoteFields = 1, kPositionFields = 2, kOptionFields = 4 };
 

@@ -1,4 +1,5 @@
 #include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/Profile.h"
@@ -7,6 +8,7 @@
 #include "ravolt/quotes/LiveRows.h"
 #include "ravolt/quotes/SelectCleardownFields.h"
 #include "ravolt/tests/ScriptedQuotes.h"
+#include "tests/support/PageText.h"
 
 #include <gtest/gtest.h>
 
@@ -47,6 +49,19 @@ TEST(FieldMenu, EachCommandMeansTheFieldThatItsItemShowsWithEitherService) {
         EXPECT_EQ(offered.contains(Snap::Sector), !zentrik);
     }
     EXPECT_EQ(fields.FieldOf(44099), Field::None);
+}
+
+TEST(FieldCatalogue, HelpHasTheMeaningOfEachField) {
+    std::map<FieldGroup, std::string> tables;
+    for (const QuoteField& field : BuiltInQuoteFields()) {
+        if (field.flags & QuoteField::kArkwellOnly || field.id == Field::AllOptionFields) continue;
+        EXPECT_TRUE(*field.meaning) << field.name;
+        const std::string code = *field.abbreviation ? Format(" (%s)", field.abbreviation) : "";
+        tables[field.group] += Format("<tr><th align=\"left\">%s%s</th><td>%s</td></tr>\n", field.name, code, field.meaning);
+    }
+    std::string page;
+    for (const auto& [group, table] : tables) page += Format("<h2>%s</h2>\n<table>\n%s</table>\n", FieldGroupTitle(group), table);
+    ExpectInPage("ravolt/help/columns.html", page);
 }
 
 TEST(FieldCatalogue, OldLayoutsHaveOtherNumbers) {
