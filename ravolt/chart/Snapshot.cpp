@@ -6,11 +6,13 @@
 #include "platform/ui/include/CommonDialogs.h"
 #include "platform/ui/include/Menu.h"
 #include "platform/ui/include/Pictures.h"
+#include "platform/ui/include/Tip.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/LayoutFile.h"
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/base/commands.h"
+#include "ravolt/quotes/FieldMenu.h"
 #include "ravolt/quotes/LabelledMenu.h"
 
 #include <algorithm>
@@ -208,6 +210,8 @@ void ESnapshot::OnLButtonDown(UINT, CPoint point) {
 }
 
 void ESnapshot::OnMouseMove(UINT, CPoint point) {
+    const int cell = CellFromPoint(point);
+    SetTip(*this, cell < 0 ? "" : FieldHint(m_cells[size_t(cell)].field));
     if (GetCapture() != this || !m_tracker.HasMoved(point)) return;
     if (m_sizedCell >= 0)
         DragEdge(point.x - m_tracker.m_ptStart.x);

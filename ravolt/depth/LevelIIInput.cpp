@@ -1,5 +1,6 @@
 // The mouse and the keys in a depth window.
 #include "platform/ui/include/Menu.h"
+#include "platform/ui/include/Tip.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Program.h"
 #include "ravolt/base/SymbolText.h"
@@ -63,6 +64,7 @@ void CLevelIIView::OnLButtonDown(UINT flags, CPoint point) {
 void CLevelIIView::OnMouseMove(UINT flags, CPoint point) {
     if (!m_draggedColumn || GetCapture() != this) {
         m_draggedColumn.reset();
+        SetTip(*this, m_pane.HintAt(point));
         m_pane.HandleMouseMove(flags, point);
         return;
     }

@@ -4,6 +4,7 @@
 #include "platform/ui/include/ControlBar.h"
 #include "platform/ui/include/FrameWnd.h"
 #include "platform/ui/include/Menu.h"
+#include "platform/ui/include/Tip.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/options/OptionCommands.h"
@@ -127,6 +128,7 @@ void EOptionView::OnLButtonDown(UINT flags, CPoint point) {
 void EOptionView::OnMouseMove(UINT flags, CPoint point) {
     if (GetCapture() != this || m_pane->HasCapture()) m_pane->HandleMouseMove(flags, point);
     if (!m_pane->HasCapture()) GridView::OnMouseMove(flags, point);
+    SetTip(*this, m_pane->HintAt(point));
 }
 
 void EOptionView::OnLButtonUp(UINT flags, CPoint point) {

@@ -32,6 +32,11 @@ CMenu* AppendPopup(CMenu& menu, const char* heading) {
 
 const char* FieldGroupTitle(FieldGroup group) { return kHeadings[size_t(group)]; }
 
+std::string FieldHint(FieldId field) {
+    const QuoteField& row = FindQuoteField(field);
+    return *row.meaning ? Format("%s: %s", row.name, row.meaning) : row.name;
+}
+
 void FieldMenu::AppendTo(CMenu& menu, int fields, FieldId checked) const {
     CMenu *popup = nullptr, *fundamentals = nullptr;
     FieldGroup open{};

@@ -6,6 +6,7 @@
 class CMenu;
 
 const char* FieldGroupTitle(FieldGroup group); // of its sub-menu
+std::string FieldHint(FieldId field);          // its full name and what it means; "" for an empty cell
 
 struct FieldMenu {
     enum Fields { kQuoteFields = 1, kPositionFields = 2, kOptionFields = 4 };

@@ -15,6 +15,7 @@
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/quotes/FieldMenu.h"
 #include "ravolt/quotes/LabelledMenu.h"
 
 #include <algorithm>
@@ -130,6 +131,11 @@ bool CSingleQuotePane::CellAt(CPoint point, int& column, int& row) const {
         return true;
     }
     return false;
+}
+
+std::string CSingleQuotePane::HintAt(CPoint point) const {
+    Place place;
+    return CellAt(point, place.column, place.row) ? FieldHint(GetCellField(place.column, place.row)) : "";
 }
 
 // ---- The quote

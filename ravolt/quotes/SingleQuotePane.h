@@ -47,6 +47,7 @@ public:
     void Draw(CDC& dc) override;
     bool CellAt(CPoint point, int& column, int& row) const;
     CRect CellRect(int column, int row) const;
+    std::string HintAt(CPoint point) const; // "" outside of the cells
     void ShowContextMenu(CPoint client);
     void OnCommand(UINT id); // kFirstCommand to kLastCommand
 

@@ -1,6 +1,7 @@
 #include "ravolt/sheet/SingleQuoteView.h"
 
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Tip.h"
 #include "ravolt/base/ChildFrame.h"
 #include "ravolt/base/Document.h"
 #include "ravolt/base/FrameCalls.h"
@@ -221,6 +222,11 @@ void CSingleQuoteView::OnContextMenu(CWnd*, CPoint screen) {
     const bool byKey = screen == CPoint(-1, -1);
     ScreenToClient(screen);
     m_pane.ShowContextMenu(byKey ? CPoint(0, 0) : screen);
+}
+
+void CSingleQuoteView::OnMouseMove(UINT flags, CPoint point) {
+    SetTip(*this, m_pane.HintAt(point));
+    m_pane.HandleMouseMove(flags, point);
 }
 
 BOOL CSingleQuoteView::OnHelpInfo(HELPINFO&) {

@@ -33,7 +33,7 @@ private:
     void OnChar(UINT character, UINT repeat, UINT flags) override;
     void OnContextMenu(CWnd* window, CPoint screen) override;
     void OnLButtonDown(UINT flags, CPoint point) override { m_pane.HandleLButtonDown(flags, point); }
-    void OnMouseMove(UINT flags, CPoint point) override { m_pane.HandleMouseMove(flags, point); }
+    void OnMouseMove(UINT flags, CPoint point) override;
     void OnLButtonUp(UINT flags, CPoint point) override { m_pane.HandleLButtonUp(flags, point); }
     BOOL OnHelpInfo(HELPINFO& info) override;
     CWnd* GetWnd() override { return m_hWnd ? this : nullptr; }
