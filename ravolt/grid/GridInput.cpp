@@ -70,7 +70,9 @@ void GridView::OnMouseMove(UINT flags, CPoint point) {
     if (m_headerDrag) return DragHeader(point.x);
     m_hoveredColumn = InHeader(point) ? m_columns.ColumnAt(point.x) : -1;
     if (m_hoveredColumn >= 0) TrackMouseLeave();
-    SetTip(*this, point.y >= LinesTop() ? CellHint(LineAt(point.y), m_columns.ColumnAt(point.x)) : "");
+    SetTip(*this, m_hoveredColumn >= 0    ? TitleHint(m_hoveredColumn)
+                  : point.y >= LinesTop() ? CellHint(LineAt(point.y), m_columns.ColumnAt(point.x))
+                                          : "");
     if (!(flags & MK_LBUTTON)) m_press.reset();
     if (m_press && *m_press != point) DragLine(LineAt(std::exchange(m_press, {})->y));
 }

@@ -89,6 +89,7 @@ protected:
     virtual void EndCells() {}
     virtual SortMark ColumnSortMark(int /*column*/) const { return SortMark::None; }
     virtual std::string CellHint(int /*line*/, int /*column*/) const { return ""; } // under the resting pointer
+    virtual std::string TitleHint(int /*column*/) const { return ""; }
     virtual std::string GroupTitle(int /*side*/) const { return ""; }
     virtual std::pair<int, int> CursorColumns() const { return {0, m_columns.LastUsed()}; } // the first and last in its frame
     virtual bool PrintsWhite() const;

@@ -9,6 +9,7 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/options/OptionCommands.h"
 #include "ravolt/options/OptionView.h"
+#include "ravolt/quotes/FieldMenu.h"
 
 constexpr size_t kLongestSymbol = 127;
 
@@ -125,10 +126,12 @@ void EOptionView::OnLButtonDown(UINT flags, CPoint point) {
     if (!m_pane->HandleLButtonDown(flags, point)) GridView::OnLButtonDown(flags, point);
 }
 
+std::string EOptionView::TitleHint(int column) const { return FieldHint(m_columns.FieldAt(column)); }
+
 void EOptionView::OnMouseMove(UINT flags, CPoint point) {
     if (GetCapture() != this || m_pane->HasCapture()) m_pane->HandleMouseMove(flags, point);
     if (!m_pane->HasCapture()) GridView::OnMouseMove(flags, point);
-    SetTip(*this, m_pane->HintAt(point));
+    if (m_pane->ContainsPoint(point)) SetTip(*this, m_pane->HintAt(point));
 }
 
 void EOptionView::OnLButtonUp(UINT flags, CPoint point) {

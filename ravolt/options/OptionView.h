@@ -72,6 +72,7 @@ private:
     void BeginCells() override;
     SortMark ColumnSortMark(int column) const override;
     std::string GroupTitle(int side) const override;
+    std::string TitleHint(int column) const override;
     std::pair<int, int> CursorColumns() const override { return m_columns.SpanOf(m_columns.editRecordOpRecType); }
     void OnColumnsChanged() override;
     void OnLookChanged() override;

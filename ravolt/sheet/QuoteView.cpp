@@ -14,6 +14,7 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/grid/SortRuns.h"
 #include "ravolt/quotes/FieldCell.h"
+#include "ravolt/quotes/FieldMenu.h"
 
 using namespace std::chrono_literals;
 
@@ -355,6 +356,8 @@ const char* EQuoteView::Notice(const QuoteRecord& row, int column) const {
     while (first <= column && !followsQuote(m_strip.FieldAt(first))) ++first;
     return first != column ? nullptr : expired ? kExpiredNotice : kWaitingNotice;
 }
+
+std::string EQuoteView::TitleHint(int column) const { return FieldHint(m_strip.FieldAt(column)); }
 
 std::string EQuoteView::CellHint(int line, int column) const {
     const QuoteRecord* row = m_rows.At(line);

@@ -87,6 +87,7 @@ private:
     const char* Notice(const QuoteRecord& row, int column) const;
     void BeginCells() override;
     std::string CellHint(int line, int column) const override;
+    std::string TitleHint(int column) const override;
     SortMark ColumnSortMark(int column) const override;
     void OnColumnsChanged() override;
     void OnLookChanged() override;

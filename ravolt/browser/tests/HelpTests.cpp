@@ -68,7 +68,7 @@ TEST(Help, EveryNamedCommandIsInItsMenu) {
         // in captions, bars and dialogs
         "Sym", "Intv", "All Sessions", "Use Current", "More", "Rearm", "Show Symbol", "Go There", "Record", "Filter",
         // pages of the preferences
-        "Alert Management", "Level II Staling",
+        "Alert Management", "Alert Delivery", "Level II Staling",
         // added when the menu opens
         "Help, View Program Directory",
         // of a sheet's fields

@@ -62,6 +62,8 @@ TEST(FieldCatalogue, HelpHasTheMeaningOfEachField) {
     std::string page;
     for (const auto& [group, table] : tables) page += Format("<h2>%s</h2>\n<table>\n%s</table>\n", FieldGroupTitle(group), table);
     ExpectInPage("ravolt/help/columns.html", page);
+    EXPECT_EQ(FieldHint(Snap::Ticks), "Tick Vol: How many trades there have been today.");
+    EXPECT_EQ(FieldHint(Field::None), "");
 }
 
 TEST(FieldCatalogue, OldLayoutsHaveOtherNumbers) {
