@@ -198,6 +198,8 @@ std::string DrawingPriceText(double price, uint8_t priceType) {
 
 std::string ChartAxes::PriceText(double price) const { return DrawingPriceText(price, m_scale.priceType); }
 
+bool ChartAxes::HasFractions() const { return IsFractionalPriceType(m_scale.priceType); }
+
 COLORREF ChartAxes::Readable(COLORREF factoryColor, double contrast) const {
     const auto [known, isNew] = m_readable.try_emplace({factoryColor, contrast});
     if (isNew) known->second = ReadableOn(m_scale.ground, factoryColor, contrast);

@@ -41,6 +41,7 @@ public:
     const CDataPane& Pane() const { return m_pane; }
     const CRect& Rect() const { return m_scale.rect; }
     std::string PriceText(double price) const;
+    bool HasFractions() const;                                                              // prices in 32nds and their kin
     CSize TextExtent(std::string_view text) const { return m_measure.GetTextExtent(text); } // in the chart's font
     int TextAscent() const { return m_textAscent; }
     COLORREF Readable(COLORREF factoryColor, double contrast) const; // on the chart's ground

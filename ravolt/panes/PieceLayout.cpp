@@ -172,7 +172,8 @@ bool PieceLayout::AddLabel(int code, Place at, Side across, Side down, CSize asi
 
 std::string PieceLayout::PriceText() const {
     if (!m_line.Has(CChartLine::kPriceLabel)) return "";
-    const std::string plain = m_line.Has(CChartLine::kPlainNumber) ? Format("%g", m_line.anchor1.pr) : "";
+    const bool isPlain = m_line.Has(CChartLine::kPlainNumber) && !m_axes.HasFractions(); // 32nds stay such
+    const std::string plain = isPlain ? Format("%g", m_line.anchor1.pr) : "";
     const bool isReadable = !plain.empty() && plain.find('e') == std::string::npos; // volumes would show as 5.03238e+06
     return isReadable ? plain : m_axes.PriceText(m_line.anchor1.pr);
 }

@@ -41,6 +41,11 @@ double CVScalePane::ValueFromY(int row) const {
     return step * std::floor(value / step + 1e-8);
 }
 
+uint8_t CVScalePane::NotationOf(uint8_t type) const {
+    const bool isDecimal = type >= kPriceDecimal1 && type < kPriceDecimal1 + 10;
+    return isDecimal && m_pane.IsBarPane() && IsFractionalPriceType(m_scale.pricetype) ? m_scale.pricetype : type;
+}
+
 // The range
 
 void CVScalePane::UpdateHeight() {
@@ -346,8 +351,9 @@ std::vector<CVScalePane::Label> CVScalePane::BuildMarkers() const {
         COLORREF text = 0xFFFFFF, back = 0xC0C0C0;
         m_pane.GetLegendColors(i, text, back);
         values.push_back(transform.Apply(value));
-        std::string price = PriceDoubleToText(value, type);
-        if (!KeepsDecimals(m_pane, m_view, i)) shorten(price);
+        const bool ownDecimals = KeepsDecimals(m_pane, m_view, i), isFitted = values.back() != value;
+        std::string price = PriceDoubleToText(value, ownDecimals || isFitted ? type : NotationOf(type));
+        if (!ownDecimals) shorten(price);
         markers.push_back(PlaceMarker(values.back(), std::move(price), text, back));
     }
     SpreadMarkers(markers, values);

@@ -21,6 +21,7 @@ public:
     double ExactValue(double row) const;
     const ScaleInfo& GetInfo() const { return m_scale; }
     uint8_t GetPriceType() const { return m_scale.pricetype; }
+    uint8_t NotationOf(uint8_t type) const; // of a study's prices: averages of 32nds are decimals, and are written as 32nds like the prices
     bool IsLogScale() const { return m_bLog; }
     bool IsAutoScale() const { return m_bAutoScale; }
 

@@ -178,7 +178,10 @@ void StudyInstance::AddCursorLabels(int32_t record, std::vector<CursorLabel>& la
 void StudyInstance::AddCursorLabel(const StudyCurve& curve, int32_t record, std::vector<CursorLabel>& labels) const {
     const Source source = curve.cursorTitle.empty() ? Source() : SourceOf(curve);
     if (source.field < 0) return;
-    CursorLabel& label = labels.emplace_back().SetTitle(curve.cursorTitle).SetPriceType(source.set->GetPriceType(source.field));
+    const uint8_t type = source.set->GetPriceType(source.field);
+    const bool isFitted = MapOf(curve).Apply(1) != 1;
+    CursorLabel& label = labels.emplace_back().SetTitle(curve.cursorTitle);
+    label.SetPriceType(KeepsDecimals() || isFitted ? type : m_pane.GetVScale()->NotationOf(type));
     label.SetBackColor(m_pane.GetChartBackColor()).SetTextColor(curve.color);
     if (const auto value = source.At(record)) label.SetDoubleValue(*value * curve.factor).FormatDouble();
     if (KeepsDecimals()) label.SetPriceType(kPriceAscii); // the text is as it should be
