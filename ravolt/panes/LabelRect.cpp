@@ -4,18 +4,34 @@
 
 #include <algorithm>
 
+CRect CLabelRectArray::Beside(CRect rect, bool toLeft) const {
+    for (auto placed = m_labels.begin(); placed != m_labels.end();) {
+        CRect common;
+        if (!common.IntersectRect(rect, placed->rect)) {
+            ++placed;
+            continue;
+        }
+        rect.OffsetRect(toLeft ? placed->rect.left - rect.right : placed->rect.right - rect.left, 0);
+        placed = m_labels.begin();
+    }
+    return rect;
+}
+
 void CLabelRectArray::AddLabel(CLabelRect label) {
     constexpr size_t kLongest = 63;
+    constexpr int kMostBeside = 2; // texts that one may pass on its way left; farther on it would seem to belong to the days there
     const CRect& pane = m_pane->GetRect();
     label.from.x = std::max(label.from.x, pane.left);
     label.to.x = std::min(label.to.x, pane.right);
     label.rect.IntersectRect(CRect(label.rect), pane);
-    for (const CLabelRect& placed : m_labels) {
-        CRect common;
-        if (!common.IntersectRect(label.rect, placed.rect)) continue;
-        label.rect.OffsetRect(placed.rect.right - label.rect.left, 0);
-        label.rect.IntersectRect(CRect(label.rect), pane);
+    const int end = std::min(label.roomEnd, pane.right);
+    const CRect wanted = label.rect;
+    if (wanted.right <= end) {
+        label.rect = Beside(wanted, false);
+        if (label.rect.right > end && label.roomEnd == INT_MAX) label.rect = Beside(wanted, true);
     }
+    const int farthest = std::max(pane.left, wanted.left - kMostBeside * wanted.Width());
+    if (label.rect.right > end || label.rect.left < farthest) label.rect = {};
     if (label.rect.IsRectEmpty() && (label.from.x == label.to.x || label.from.y == label.to.y)) return;
     if (label.text.size() > kLongest) label.text.resize(kLongest);
     m_labels.push_back(std::move(label));

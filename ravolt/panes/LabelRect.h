@@ -1,7 +1,8 @@
-// Texts beside level lines: each is moved right until it covers none that was placed before.
+// Texts beside level lines: each moves aside until it covers none that was placed before, and is left out when its line has no room for it.
 #pragma once
 #include "platform/core/include/Geometry.h"
 
+#include <climits>
 #include <string>
 #include <vector>
 
@@ -14,6 +15,7 @@ struct CLabelRect {
     std::string text;
     COLORREF textColor = 0, backColor = 0; // the line has the text's
     int penWidth = 1, penStyle = 0;
+    int roomEnd = INT_MAX; // where the next piece of the line begins; the newest one has none, and its text may also move left
     bool operator==(const CLabelRect&) const = default;
 };
 
@@ -28,6 +30,8 @@ public:
     bool IsSameAs(const CLabelRectArray& other) const { return m_labels == other.m_labels; }
 
 private:
+    CRect Beside(CRect rect, bool toLeft) const; // the nearest place that covers no other text
+
     CPane* m_pane = nullptr;
     std::vector<CLabelRect> m_labels;
 };

@@ -159,11 +159,12 @@ private:
 
         std::optional<double> level;
         CPoint from, at;
-        const auto endPiece = [&](int right) {
+        const auto endPiece = [&](int right, bool newest) {
             if (!level || right <= std::max(from.x, pane.left)) return;
             dc.MoveTo(from);
             dc.LineTo(right, from.y);
-            if (HasLabels()) AddLabel(dc, LabelText(line, *level, set->GetPriceType(field)), from, curve.color, width);
+            if (HasLabels())
+                AddLabel(dc, LabelText(line, *level, set->GetPriceType(field)), from, newest ? INT_MAX : right, curve.color, width);
         };
         for (int32_t record = first; record <= last; ++record) {
             double value;
@@ -172,11 +173,11 @@ private:
             if (value == level) continue;
             at.y = pane.top + m_pane.GetVScale()->YFromValue(value);
             if (level && at.y == from.y) continue;
-            endPiece(at.x);
+            endPiece(at.x, false);
             from = {level ? at.x : std::max(at.x, pane.left), at.y};
             level = value;
         }
-        endPiece(GetPeriod() == kDaily ? pane.right : at.x);
+        endPiece(GetPeriod() == kDaily ? pane.right : at.x, true);
     }
 
     std::string LabelText(size_t line, double level, uint8_t priceType) const {
@@ -184,12 +185,12 @@ private:
         const LineNames names = NamesOf(GetPeriod(), line);
         std::string text = s.shortLabels ? names.brief : names.full;
         if (line == kPivot) text += Format("(%d)", s.formula);
-        if (s.labelPrices) text += " " + Trim(PriceToText64(PriceToUnits(level, priceType), priceType)) + " ";
+        if (s.labelPrices) text += " " + Trim(PriceDoubleToText(level, m_pane.GetVScale()->NotationOf(priceType))) + " ";
         if (s.lines[line].showPercent) text += Format("(%.1f%%)", s.lines[line].percent);
         return text;
     }
 
-    void AddLabel(const CDC& dc, std::string text, CPoint from, COLORREF color, int width) {
+    void AddLabel(const CDC& dc, std::string text, CPoint from, int roomEnd, COLORREF color, int width) {
         constexpr int kGap = 3;
         const CSize size = dc.GetTextExtent(text);
         const CRect& pane = m_pane.GetRect();
@@ -200,7 +201,8 @@ private:
                                          .to = from,
                                          .text = std::move(text),
                                          .textColor = color,
-                                         .backColor = m_pane.GetChartBackColor()});
+                                         .backColor = m_pane.GetChartBackColor(),
+                                         .roomEnd = roomEnd});
     }
 };
 

@@ -338,6 +338,22 @@ TEST_F(Curves, PivotsHaveWholeLabelsSoonAfterTheOpen) {
     EXPECT_TRUE(count == 2 && widths.size() == 1) << count;
 }
 
+TEST_F(Curves, PivotLabelsStandUnderTheirOwnDay) {
+    const StudyInstance& pivots = *chart.Add(kDailyPivotStudy).Instances().front();
+    const auto barsOfToday = int32_t(pivots.SourceOf({"DayMarker", 0}).At(0).value());
+    for (const int today : {40, 5}) {
+        chart.ScrollAndRefresh(today - barsOfToday - chart.m_pHScale->GetBarOffset());
+        for (int paint = 0; paint < 2; ++paint) chart.PaintAll();
+        const int midnight = chart.m_pHScale->XFromIndex(-barsOfToday);
+        const CLabelRectArray& labels = chart.Price().GetLabelRects();
+        EXPECT_GT(labels.GetCount(), 3);
+        for (int i = 0; i < labels.GetCount(); ++i) {
+            const CLabelRect& label = *labels.GetLabel(i);
+            EXPECT_TRUE(label.from.x >= midnight || label.rect.right <= midnight) << label.text;
+        }
+    }
+}
+
 TEST_F(Curves, ReportOfTheSarHasItsNewestBarFirst) {
     for (const UINT reported : {2417, 2422, 2425, 2432, 2438}) SetDefault(kParabolicSarStudy, reported, int64_t(1));
     const auto& sar = static_cast<const CParabolicSAR&>(*chart.Add(kParabolicSarStudy).Instances().front());
