@@ -83,7 +83,7 @@ void PieceLayout::AddLevel() {
     AddLabel(m_first.GetLabelCode(CChartLine::kCodeC), {right, y - m_half}, kBefore, kBefore, kLeft);
 }
 
-// It stands on the level and is no longer than that.
+// It stands on the level and is no longer than that. Where the pane's edge would cut it, as after a move to the newest bar, it moves left.
 void PieceLayout::AddLevelLabel(double end) {
     const bool price = m_line.Has(CChartLine::kPriceLabel), percent = m_line.Has(CChartLine::kPercentLabel);
     const bool atRight = m_line.Has(CChartLine::kOtherSide);
@@ -93,11 +93,21 @@ void PieceLayout::AddLevelLabel(double end) {
     std::string text = LabelText(!price ? kPercent : percent ? kValueAndPercent : kValue);
     const CSize size = m_axes.TextExtent(text);
     const CPoint wanted = ToPixel({base.x - (atRight ? size.cx : 0), base.y - m_axes.TextAscent()});
-    const std::optional<CRect> place = FreePlace({wanted, size}, atRight ? kLeft : kRight, 0);
-    if (!place) return;
+    std::optional<CRect> place = FreePlace({wanted, size}, atRight ? kLeft : kRight, 0);
+    const int paneRight = m_axes.Rect().right, edge = paneRight - m_axes.SheetShift(); // the shift is never positive
+    bool cut = false;
+    if (!atRight && right >= paneRight - 1 && (!place || place->right > paneRight)) {
+        m_figures.FollowView();
+        cut = left < edge && right >= edge - 1 && (!place || place->right > edge);
+    }
+    if (cut) place = FreePlace({{edge - size.cx, wanted.y}, size}, kLeft, 0);
+    constexpr int kMostInARow = 3; // farther to the left it would not seem to belong to its level
+    if (!place || (cut && place->left < edge - kMostInARow * size.cx)) return;
     CRect box = *place;
-    box.left = std::max(box.left, ToPixel({left, 0}).x);
-    box.right = std::min(box.right, ToPixel({right, 0}).x);
+    if (!cut) {
+        box.left = std::max(box.left, ToPixel({left, 0}).x);
+        box.right = std::min(box.right, ToPixel({right, 0}).x);
+    }
     m_figures.AddText({std::move(text), place->TopLeft(), box, m_piece.labelColor, 0, m_piece.index});
 }
 

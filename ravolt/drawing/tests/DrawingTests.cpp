@@ -117,6 +117,30 @@ TEST_F(Drawings, LabelsOfCloseLevelsStepAside) {
     }
 }
 
+TEST_F(Drawings, ARetracementToTheNewestBarHasWholeLabels) {
+    const int edge = Axes().Rect().right;
+    const CPoint points[] = {{edge - 200, 300}, {edge - 12, 60}};
+    Place(ID_TOOL_RETRACEMENT, points);
+    const CLine& levels = Line();
+    for (const int scrolled : {0, 3, -2}) {
+        view->ScrollAndRefresh(scrolled);
+        const auto& texts = levels.Layout(Axes()).Texts();
+        EXPECT_GT(texts.size(), 4u);
+        for (const auto& text : texts) {
+            EXPECT_EQ(text.box.Width(), Axes().TextExtent(text.text).cx) << text.text;
+            EXPECT_LE(text.box.right, edge) << text.text;
+        }
+    }
+}
+
+TEST_F(Drawings, LevelsOfBondsAreLabelledIn32nds) {
+    constexpr uint8_t k32nds = 5;
+    ScriptedRecords& bonds = AddSeries(5 * ETime::kMinute, 127);
+    bonds.priceType = k32nds;
+    ShowSeries(bonds);
+    EXPECT_THAT(Labels(Make(ID_TOOL_RETRACEMENT, {{-60, 126}, {-50, 127}})), testing::Contains("126'16 (50%)"));
+}
+
 TEST_F(Drawings, LevelsOfMillionsAreLabelledLikeTheScale) {
     ShowSeries(AddSeries(ETime::kDaily, 5e6));
     const CLine& levels = Make(ID_TOOL_RETRACEMENT, {{-60, 5e6}, {-50, 5e6 - 10}});
