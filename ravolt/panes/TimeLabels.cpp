@@ -144,6 +144,7 @@ void TimeLabels::BuildTicks() {
     m_set.GetRecRange(&first, &last);
     m_first = std::max(m_first, first);
     m_last = std::min(m_last, last);
+    while (m_last > m_first && !Time(m_last, TRecordSet::OpenTime)) --m_last; // the right margin has no ticks
     if (!BuildTicks({30, 15, 30}, true) && !BuildTicks({150, 30, 150}, true)) BuildTicks({450, 150, 450}, false);
     AddDays();
 }

@@ -271,6 +271,17 @@ TEST(TimeScale, NamesHoursDaysMonthsAndYears) {
     }
 }
 
+TEST(TimeScale, NamesTimesOfTicksAlsoBesideARightMargin) {
+    TestChart chart({900, 300}, ETime::kTicks);
+    chart.Show(ScriptedRecords::Bars(300));
+    chart.PaintInvalid();
+    const std::vector<std::string> times = Texts(*chart.m_pHScale);
+    ASSERT_GT(times.size(), 2u);
+    chart.ScrollAndRefresh(20);
+    chart.PaintInvalid();
+    EXPECT_THAT(std::vector(times.begin(), times.begin() + 2), IsSubsetOf(Texts(*chart.m_pHScale)));
+}
+
 // A grid line of the hour runs through the bar that opens then, and none between two days.
 TEST(TimeScale, GridLinesRunThroughTheBarsOfTheirTime) {
     TestChart chart({900, 300});
