@@ -12,9 +12,23 @@
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Preferences.h"
 
+#include <algorithm>
+
 bool IsProgramClosing() { return IsQuitting() || Globals().m_bClientClosing; }
 
 // ---- New alerts
+
+static bool WaitsForTheSame(const CAlarm& a, const CAlarm& b) {
+    return a.m_nField == b.m_nField && a.m_nCondition == b.m_nCondition && a.Target() == b.Target();
+}
+
+static bool IsWaiting(const std::string& symbol, const CAlarm& alarm) {
+    if (!AlarmManager()) return false;
+    const auto isSame = [&](const auto& held) { return held.second.IsPending() && WaitsForTheSame(held.second, alarm); };
+    return std::ranges::any_of(AlarmManager()->Symbols(), [&](const CAlarmSymbol* held) {
+        return CompareNoCase(held->m_strExpr, symbol) == 0 && std::ranges::any_of(held->m_alarms, isSame);
+    });
+}
 
 static bool Add(const std::string& symbol, CAlarm alarm) {
     OutputDebugString(Format("RawPrice After: %x %s\n", alarm.m_dwTarget, alarm.TargetText()));
@@ -38,7 +52,7 @@ bool AskNewAlarm(const AlarmPreset& preset) {
         return false;
     }
     if (check.presentValue) alarm.m_nCondition = alarm.SideOf(*check.presentValue);
-    return Add(check.symbol, std::move(alarm));
+    return IsWaiting(check.symbol, alarm) || Add(check.symbol, std::move(alarm));
 }
 
 // ---- Those that exist
@@ -47,10 +61,6 @@ static std::map<AlarmId, AlarmState> s_inDialog; // with the state that the dial
 
 bool IsAlarmDialogOpen(AlarmId id) { return s_inDialog.contains(id); }
 bool IsShownAsFired(AlarmId id) { return IsAlarmDialogOpen(id) && s_inDialog[id] == AlarmState::kFired; }
-
-static bool WaitsForTheSame(const CAlarm& a, const CAlarm& b) {
-    return a.m_nField == b.m_nField && a.m_nCondition == b.m_nCondition && a.Target() == b.Target();
-}
 
 // While the dialog was open, the alert may have fired, been rearmed or gone.
 static void ApplyAnswer(CAlarmManager& manager, const CAlarm& shown, int answer, const CDlgAlarmManual& dialog) {

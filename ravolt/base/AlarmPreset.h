@@ -11,6 +11,7 @@ struct AlarmPreset {
     int16_t field = Snap::Last;
     std::string target;     // as a user would type it
     bool atOrBelow = false; // the dialog's first choice
-    bool ask = true;        // false: it is added without the dialog, and the target's side of the present value decides
+    // False: it is added without the dialog, unless the same one waits already; the target's side of the present value decides.
+    bool ask = true;
     CWnd* parent = nullptr;
 };

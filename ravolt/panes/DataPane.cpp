@@ -216,7 +216,14 @@ void CDataPane::OnLButtonUp(UINT flags, CPoint) {
 
 void CDataPane::AddLineAlert() {
     const CLine* line = m_lines.GetHitLine();
-    if (const TRecSetCurve* curve = m_view.GetCurve(0); line && curve) curve->AddAlerts(line->AlertPrices());
+    const TRecSetCurve* curve = m_view.GetCurve(0);
+    if (!line || !curve) return;
+    std::vector<double> prices = line->AlertPrices();
+    std::erase_if(prices, [this](double price) { // levels that the user doesn't see would surprise him
+        const int row = m_pVScale->YFromValue(price);
+        return row < 0 || row >= m_rect.Height();
+    });
+    curve->AddAlerts(prices);
 }
 
 void CDataPane::OnLButtonDblClk(CPoint) {

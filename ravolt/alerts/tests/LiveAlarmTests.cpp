@@ -210,7 +210,7 @@ TEST_F(LiveAlarms, AChartAddsThemByItsMenuAndByShiftClick) {
     for (const UINT message : {WM_MOUSEMOVE, WM_LBUTTONDOWN, WM_LBUTTONUP})
         chart.SendMessage(message, MK_SHIFT | MK_CONTROL, MAKELONG(WORD(point.x), WORD(point.y)));
     EXPECT_EQ(chart.m_selection.GetCount(), 1);
-    chart.GetCurve(0)->AddAlerts({2.004, 900});
+    for (int click = 0; click < 2; ++click) chart.GetCurve(0)->AddAlerts({2.004, 900});
     std::vector<std::string> added;
     for (const CAlarm& alarm : AllAlarms(Manager())) added.push_back(alarm.GetConditionText() + alarm.TargetText());
     EXPECT_THAT(added, ElementsAre("<=1.00", ">=3.00", "<=2.00", ">=900.00"));
