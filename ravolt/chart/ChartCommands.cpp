@@ -118,7 +118,7 @@ void EChartView::BindCommands() {
         return TRUE;
     });
     BindCommand(ID_EXPORT_IMAGE, ID_EXPORT_IMAGE, CN_COMMAND, [this](UINT) {
-        ExportViewImage(*GetParentFrame(), m_lfChart, m_crText, m_crBack);
+        ExportViewImage(*GetParentFrame(), m_lfChart, TextColor(), m_crBack);
         return TRUE;
     });
     BindCommand(ID_SCALE_DEBUG, ID_SCALE_DEBUG, CN_COMMAND, [this](UINT) {

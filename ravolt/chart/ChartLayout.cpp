@@ -133,7 +133,7 @@ void EChartView::OnDraw(CDC& dc) {
 
 void EChartView::DrawChart(CDC& dc) {
     const CSelect<CFont> font(dc, m_font);
-    dc.SetTextColor(m_crText);
+    dc.SetTextColor(TextColor());
     const auto draw = [&](CPane& pane) {
         if (!dc.IsPrinting() && !dc.RectVisible(pane.GetRect())) return;
         dc.SetBkColor(m_crBack);
@@ -160,9 +160,9 @@ void EChartView::DrawChart(CDC& dc) {
 
 void EChartView::DrawSeparator(CDC& dc, const CRect& rect) const {
     const bool onPaper = dc.IsPrinting(); // the desktop may be dark
-    const COLORREF face = onPaper ? MixColors(m_crBack, m_crText, 5) : GetSysColor(COLOR_BTNFACE);
+    const COLORREF face = onPaper ? MixColors(m_crBack, TextColor(), 5) : GetSysColor(COLOR_BTNFACE);
     dc.FillSolidRect(rect, face);
-    dc.Draw3dRect(rect, face, onPaper ? MixColors(m_crBack, m_crText, 25) : GetSysColor(COLOR_BTNSHADOW));
+    dc.Draw3dRect(rect, face, onPaper ? MixColors(m_crBack, TextColor(), 25) : GetSysColor(COLOR_BTNSHADOW));
 }
 
 // Price scales as wide as their widest label.

@@ -123,19 +123,19 @@ void ECursorWnd::OnPaint() {
     CPaintDC dc(this);
     CFont font(GetLabelFont());
     const CSelect<CFont> selected(dc, font);
-    const COLORREF card = MixColors(m_view.m_crBack, m_view.m_crText, 4);
+    const COLORREF card = MixColors(m_view.m_crBack, m_view.TextColor(), 4);
     if (IsCard()) {
-        const CBrush border(MixColors(m_view.m_crBack, m_view.m_crText, 22));
+        const CBrush border(MixColors(m_view.m_crBack, m_view.TextColor(), 22));
         dc.FillSolidRect(GetClientRect(), card);
         dc.FrameRect(GetClientRect(), &border);
     }
     CRect line(CPoint{Padding().cx, Padding().cy}, CSize{m_cxTitle + m_cxText, m_cyLine});
     for (const CursorLabel& label : m_labels) {
-        const bool ofStudy = label.m_crText != m_view.m_crText; // its line is a block of its colour
+        const bool ofStudy = label.m_crText != m_view.TextColor(); // its line is a block of its colour
         const bool quiet = IsCard() && !ofStudy;
         COLORREF back = quiet ? card : m_crBackOverride == kNoColor ? label.m_crText : m_crBackOverride;
         const COLORREF own = ofStudy && !label.m_bSelected ? TextOnBlock(back) : label.m_crBack;
-        COLORREF text = quiet ? m_view.m_crText : m_crTextOverride == kNoColor ? own : m_crTextOverride;
+        COLORREF text = quiet ? m_view.TextColor() : m_crTextOverride == kNoColor ? own : m_crTextOverride;
         if (label.m_bSelected) std::swap(text, back);
         dc.SetBkColor(back);
         const CRect title(line.left, line.top, line.left + m_cxTitle, line.bottom), value(title.right, line.top, line.right, line.bottom);

@@ -151,7 +151,7 @@ void CBarPane::OnCursorRecordChanged(int32_t) {
 void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) {
     if (record == kNoRecord) return;
     const auto add = [&](const char* title, uint8_t type) -> CursorLabel& {
-        return labels.emplace_back().SetTitle(title).SetPriceType(type).SetBackColor(m_view.m_crBack).SetTextColor(m_view.m_crText);
+        return labels.emplace_back().SetTitle(title).SetPriceType(type).SetBackColor(m_view.m_crBack).SetTextColor(m_view.TextColor());
     };
     const TRecSetCurve* curve = GetCurve();
     const TRecordSet* set = GetTRecordSet();

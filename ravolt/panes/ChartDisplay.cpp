@@ -1,8 +1,10 @@
 // The settings that all charts share, and those that a new one begins with.
 #include "platform/ui/include/WndTypes.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/base/ReadableColor.h"
 #include "ravolt/panes/ChartHost.h"
 
+#include <algorithm>
 #include <cstring>
 
 static LOGFONT FirstFont(const char* face, uint8_t charSet) {
@@ -26,6 +28,12 @@ ChartDisplay& AllCharts() {
 
 bool ChartSettings::HasFactoryGround() const {
     return m_crBack == GetSysColor(COLOR_WINDOW) || m_crBack == kLightGround || m_crBack == kDarkGround;
+}
+
+COLORREF ChartSettings::TextColor() const {
+    constexpr COLORREF kBlack = 0; // of old layouts
+    const COLORREF factory[] = {kBlack, kLightGroundText, kDarkGroundText, GetSysColor(COLOR_WINDOWTEXT)};
+    return std::ranges::find(factory, m_crText) != std::end(factory) ? ReadableOn(m_crBack, m_crText, kTextContrast) : m_crText;
 }
 
 void ChartSettings::UseFactoryColors() { UseFactoryColors(GetSysColor(COLOR_WINDOW), GetSysColor(COLOR_WINDOWTEXT)); }

@@ -36,6 +36,7 @@ struct ChartSettings {
     void UseFactoryColors(); // those of a new chart, on the ground of the desktop's palette
     void UseFactoryColors(COLORREF back, COLORREF text);
     bool HasFactoryGround() const; // of the light or the dark palette, or of the desktop's
+    COLORREF TextColor() const;    // a factory colour is readable on every ground
 };
 
 class ChartHost : public PaneHost, public ChartSettings {

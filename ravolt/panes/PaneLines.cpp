@@ -47,7 +47,7 @@ void PaneLines::Draw(CDC& dc) {
     if (!m_pLineGroup && !m_pNewLine) return;
     const ChartAxes& axes = Axes();
     const CRect paint = m_pane.GetDataRect();
-    const COLORREF oldColor = dc.SetTextColor(m_pane.GetView().m_crText);
+    const COLORREF oldColor = dc.SetTextColor(m_pane.GetView().TextColor());
     if (m_pLineGroup) {
         if (m_linesAwaitBars && axes.IsReady()) CatchUp(axes);
         for (const auto& line : m_pLineGroup->m_Lines) line->Draw(dc, axes, paint);

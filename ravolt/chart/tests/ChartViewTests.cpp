@@ -6,6 +6,7 @@
 #include "platform/ui/include/CommandTable.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/ReadableColor.h"
 #include "ravolt/base/SessionState.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
@@ -299,6 +300,13 @@ TEST(ChartWindow, LayoutsBringBackItsLook) {
     Save(path, [&](StreamData& stream) { chart->SaveLayout(stream, true); });
     load(*other.view);
     EXPECT_EQ(other->m_crBack, kDarkGround) << "one chosen colour keeps the others";
+
+    // On another ground the text that nobody chose changes with it.
+    chart->UseFactoryColors(kLightGround, kLightGroundText);
+    chart->m_crBack = 0x400000;
+    EXPECT_GE(ContrastRatio(chart->m_crBack, chart->TextColor()), kTextContrast);
+    chart->m_crText = 0x0000FF;
+    EXPECT_EQ(chart->TextColor(), 0x0000FFu) << "the user's own";
 
     // Cut off or damaged anywhere it still leaves a chart that can be used.
     std::string whole;

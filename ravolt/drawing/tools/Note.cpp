@@ -74,7 +74,7 @@ void CTextLine::AddFigures(Figures& figures, const ChartAxes& axes) const {
     const CRect& box = figures.Area();
     const double left = box.left - kFrame, top = box.top - kFrame, right = box.right + kFrame - 1, bottom = box.bottom + kFrame - 1;
     const Place corners[] = {{left, top}, {right, top}, {right, bottom}, {left, bottom}, {left, top}};
-    const CPen dots(PS_DOT, 1, axes.Pane().GetView().m_crText);
+    const CPen dots(PS_DOT, 1, axes.Pane().GetView().TextColor());
     for (size_t i = 1; i < std::size(corners); ++i) figures.AddSegment(corners[i - 1], corners[i], dots, 0);
 }
 

@@ -219,7 +219,7 @@ private:
             const bool boxed = box != kAutomaticColor, light = boxed && ContrastRatio(box, kLightGroundText) > ContrastRatio(box, kWhite);
             const COLORREF onBox = light ? kLightGroundText : kWhite;
             dc.SetBkColor(boxed ? box : chart.m_crBack);
-            dc.SetTextColor(boxed ? onBox : chart.m_crText);
+            dc.SetTextColor(boxed ? onBox : chart.TextColor());
             const CSize size = dc.GetTextExtent(text);
             dc.TextOut(middle.x - size.cx / 2, middle.y - size.cy / 2, text);
         }
