@@ -1,6 +1,7 @@
 #include "ravolt/panes/StudyPane.h"
 
 #include "ECommon/StreamData.h"
+#include "ravolt/base/PendingExpression.h"
 #include "ravolt/panes/Study.h"
 
 #include <algorithm>
@@ -40,9 +41,21 @@ void CStudyPane::DrawContents(CDC& dc) {
     dc.SetTextAlign(TA_LEFT | TA_TOP);
     dc.SetBkMode(OPAQUE);
     dc.SetBkColor(m_view.m_crBack);
-    dc.SetTextColor(m_view.m_crText);
-    dc.TextOut(m_rect.left + kTitleIndent, m_rect.top, displayed->GetTitle());
+    dc.SetTextColor(m_view.TextColor());
+    const std::string title = displayed->GetTitle();
+    dc.TextOut(m_rect.left + kTitleIndent, m_rect.top, title);
     dc.RestoreDC(saved);
+    if (LacksBars()) DrawNotice(dc, m_rect, title + " needs bars. Choose an interval of a minute or more.");
+}
+
+// Ticks have come, but no value.
+bool CStudyPane::LacksBars() const {
+    int32_t first = 0, last = 0;
+    double value;
+    uint8_t type;
+    LinearTransform transform;
+    return m_view.m_bTickChart && GetTRecordSet() && GetTRecordSet()->GetRecRange(&first, &last)
+           && !GetDisplayedStudy()->GetLastDouble(0, value, type, transform);
 }
 
 // Scale and markers

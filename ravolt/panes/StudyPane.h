@@ -29,5 +29,7 @@ protected:
     void DrawContents(CDC& dc) override;
 
 private:
+    bool LacksBars() const;
+
     int m_nStudy; // the displayed one in the list; -1: none
 };
