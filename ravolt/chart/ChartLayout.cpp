@@ -13,6 +13,7 @@
 #include "ravolt/panes/StudyPane.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <utility>
 
@@ -181,14 +182,38 @@ void EChartView::OnBeginPrinting(CDC& dc, CPrintInfo& info) {
     CQView::OnBeginPrinting(dc, info);
 }
 
+// A page is narrower than a screen, so letters that keep their share of the chart would be too small to read. They grow, and the chart by
+// what its scales need for them; the panes keep their size and their bars.
+CSize EChartView::LayoutForPaper(const CDC& dc) {
+    constexpr double kPointsPerInch = 72, kReadable = 8, kUnprinted = 0.8; // inches of margins and headline
+    const CSize window = GetClientRect().Size(), scale = m_sizeVScale;
+    const double width = double(dc.GetDeviceCaps(HORZRES)) / std::max(dc.GetDeviceCaps(LOGPIXELSX), 1) - kUnprinted;
+    const double height = double(dc.GetDeviceCaps(VERTRES)) / std::max(dc.GetDeviceCaps(LOGPIXELSY), 1) - kUnprinted;
+    const double inchesPerPixel = std::min(width / std::max(window.cx, 1), height / std::max(window.cy, 1));
+    const double points = std::abs(m_lfChart.lfHeight) * inchesPerPixel * kPointsPerInch;
+    if (!(points > 0) || points >= kReadable) return window;
+    const double growth = kReadable / points;
+    const int timeScale = GetTimeScaleHeight();
+    m_lfChart.lfHeight = int32_t(std::round(m_lfChart.lfHeight * growth));
+    MeasureLabels();
+    m_sizeVScale.cx = int32_t(std::ceil(scale.cx * growth)); // also of scales that are as narrow as their labels
+    const CSize page{window.cx + m_sizeVScale.cx - scale.cx, window.cy + GetTimeScaleHeight() - timeScale};
+    LayoutPanes(page.cx, page.cy);
+    return page;
+}
+
 // Paper is white, and has neither a cursor nor selected bars.
 void EChartView::OnPrint(CDC& dc, CPrintInfo&) {
     const ChartSettings onScreen = *this;
+    const CSize scaleOnScreen = m_sizeVScale;
     if (m_crBack != kLightGround && (HasFactoryGround() || Prefs().m_bPrintWhiteCharts)) UseFactoryColors(kLightGround, kLightGroundText);
     m_bCursorTracking = 0;
     CSelectionSet selection = std::exchange(m_selection, {});
-    PrintPage(dc, GetDocument() ? GetDocument()->GetTitle() : "", GetClientRect().Size(), [this](CDC& page) { DrawChart(page); });
+    PrintPage(dc, GetDocument() ? GetDocument()->GetTitle() : "", LayoutForPaper(dc), [this](CDC& page) { DrawChart(page); });
     static_cast<ChartSettings&>(*this) = onScreen;
+    MeasureLabels();
+    m_sizeVScale = scaleOnScreen;
+    LayoutPanes();
     m_selection = std::move(selection);
 }
 

@@ -55,6 +55,7 @@ public:
     void RemovePaneAt(int index); // never the price pane
     void RemoveStudyPanes(bool relayout);
     void MeasureLabels();
+    CSize LayoutForPaper(const CDC& dc); // answers the chart's size there
     void ApplyFont();
     void DrawChart(CDC& dc);
 
