@@ -1,5 +1,8 @@
 // Indicators on the sample market, with nothing set up.
+#include "client/indicators/tests/PlainFormulas.h"
+#include "client/refdata/MarketTime.h"
 #include "tests/support/LiveHost.h"
+#include "tests/support/MarketRows.h"
 #include "tests/support/OwnProcess.h"
 
 #include <gtest/gtest.h>
@@ -99,6 +102,73 @@ TEST(Live, PivotsFollowFromTheLastDailyBarAtEveryInterval) {
             pArkwellClient->DeleteTRecordSet(pivots);
         }
         pArkwellClient->DeleteTRecordSet(days);
+    }
+    host.Close();
+}
+
+// A day of the market's own bars, and formulas that share nothing with the library.
+TEST(Live, AveragePriceAndSarFollowFromTheMarketsOwnDays) {
+    if (RunsInOwnProcess()) return;
+    LiveHost host;
+    ASSERT_TRUE(host.Connect());
+    enum Column { kStart, kOpen, kHigh, kLow, kClose, kVolume };
+    const auto ask = [&](const std::string& symbol, int minutes, int64_t start, int64_t end, const char* options = "") {
+        auto rows = MarketRows(host.market, Format("BARS\t%s\t%d\t%d\t%d\t%s", symbol, minutes, int(start), int(end), options));
+        std::ranges::reverse(rows);
+        return rows;
+    };
+    const struct {
+        const char* symbol;
+        double unit;
+    } kCases[] = {{"XYZ", 0.01}, {"ABC-TSE", 0.01}, {"EUR A0-FX", 0.0001}, {"NGT M2", 0.01}};
+    for (const auto& [symbol, unit] : kCases) {
+        const auto days = ask(symbol, 1440, 0, INT32_MAX, "NBARS=2");
+        ASSERT_EQ(days.size(), 2u) << symbol;
+        const int64_t yesterday = ParseInt64(days[0][kStart]), today = ParseInt64(days[1][kStart]);
+        for (const int minutes : {5, 15, 60}) {
+            SCOPED_TRACE(Format("%s,%d", symbol, minutes));
+            constexpr int kWarmUp = 1500; // bars, nights and weekends included, in which any two stops meet
+            const auto rows = ask(symbol, minutes, yesterday - kWarmUp * minutes * 60, today - 1);
+            plain::Bars bars;
+            for (const auto& row : rows) {
+                const auto price = [&](Column column) { return ParseDouble(row[column]) * unit; };
+                bars.high.push_back(price(kHigh));
+                bars.low.push_back(price(kLow));
+                bars.close.push_back(price(kClose));
+            }
+            const plain::Series sar = plain::Sar(bars, 0.02, 0.02, 0.2, 2, false, false, 0.01).at("PSAR");
+
+            const auto open = [&](const char* call, const char* field) {
+                TRecordSet* set = host.CreateRecordSet(Format(call, symbol, minutes).c_str());
+                if (set) set->Init(int(2 * rows.size()), 0);
+                EXPECT_TRUE(set && PumpFor(20000, [&] {
+                                return !set->IsRequestPending() && std::ranges::count_if(Window(*set, field), [](double value) {
+                                                                       return value == value;
+                                                                   }) > int(rows.size());
+                            }));
+                return set;
+            };
+            TRecordSet *averages = open("VWAP(%s),%d", "Close"), *stops = open("PSAR(%s,Close,0.02,0.02,0.2,2,0,0,0.01),%d", "PSAR");
+            ASSERT_TRUE(averages && stops);
+            double money = 0, shares = 0;
+            for (size_t i = 0; i < rows.size(); ++i) {
+                const int64_t start = ParseInt64(rows[i][kStart]);
+                if (start < yesterday) continue;
+                const double volume = ParseDouble(rows[i][kVolume]);
+                money += (bars.high[i] + bars.low[i] + bars.close[i]) / 3 * volume;
+                shares += volume;
+                const auto valueOf = [&](const TRecordSet& set, const char* field) {
+                    double value = 0;
+                    EXPECT_TRUE(
+                        set.GetRecDouble(set.GetIndex(UtcToMarket(int32_t(start)).GetValue(), nullptr), set.GetFieldIx(field), &value));
+                    return value;
+                };
+                ASSERT_NEAR(valueOf(*averages, "Close"), money / shares, 1e-6) << rows[i][kStart];
+                ASSERT_NEAR(valueOf(*stops, "PSAR"), sar[i], 1e-6) << rows[i][kStart];
+            }
+            EXPECT_GT(shares, 0);
+            for (TRecordSet* set : {averages, stops}) pArkwellClient->DeleteTRecordSet(set);
+        }
     }
     host.Close();
 }
