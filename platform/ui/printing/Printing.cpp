@@ -22,7 +22,9 @@
 
 namespace {
 
-// What the user has chosen last, for as long as the program runs.
+constexpr char kUserKey[] = "Software\\Kvr", kLandscape[] = "Landscape";
+
+// What the user has chosen last, for as long as the program runs. Landscape is kept for the next days too.
 struct Choice {
     QString printer, file;
     QPageLayout layout{QPageSize(QPageSize::A4), QPageLayout::Portrait, QMarginsF(10, 10, 10, 10), QPageLayout::Millimeter};
@@ -39,8 +41,14 @@ std::string FixedFile() {
     CRegKey key;
     std::string text;
     constexpr std::string_view kFile = "file:";
-    if (!key.Open(kRegUser, "Software\\Kvr") || !key.GetText("Printer", text) || !text.starts_with(kFile)) return "";
+    if (!key.Open(kRegUser, kUserKey) || !key.GetText("Printer", text) || !text.starts_with(kFile)) return "";
     return text.substr(kFile.size());
+}
+
+bool WasLandscape() {
+    CRegKey key;
+    DWORD landscape = 0;
+    return key.Open(kRegUser, kUserKey) && key.GetDword(kLandscape, landscape) && landscape;
 }
 
 std::shared_ptr<QPrinter> MakePrinter() {
@@ -56,6 +64,8 @@ std::shared_ptr<QPrinter> MakePrinter() {
     if (choice.known) {
         printer->setPageLayout(choice.layout);
         printer->setCopyCount(choice.copies);
+    } else if (WasLandscape()) {
+        printer->setPageOrientation(QPageLayout::Landscape);
     }
     return printer;
 }
@@ -63,6 +73,10 @@ std::shared_ptr<QPrinter> MakePrinter() {
 void Remember(const QPrinter& printer) {
     Choice& choice = Chosen();
     choice = {printer.printerName(), printer.outputFileName(), printer.pageLayout(), printer.copyCount(), true};
+    CRegKey key;
+    const bool kept =
+        key.Create(kRegUser, kUserKey) && key.SetDword(kLandscape, choice.layout.orientation() == QPageLayout::Landscape) == kRegOk;
+    if (!kept) OutputDebugString("The page's orientation could not be kept for the next start\n");
 }
 
 QWidget* ToolkitWindow(CWnd* window) {

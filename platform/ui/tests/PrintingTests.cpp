@@ -61,3 +61,17 @@ TEST(Printing, RunsThePagesIntoTheFileThatTheUserHasSet) {
     EXPECT_EQ(told, "The printer did not take the pages.");
     key.DeleteValue("Printer");
 }
+
+TEST(Printing, BeginsWithTheOrientationOfTheLastDay) {
+    CRegKey key;
+    ASSERT_TRUE(key.Create(kRegUser, "Software\\Kvr"));
+    for (const bool landscape : {true, false}) {
+        ASSERT_EQ(key.SetText("Printer", "file:" + TempFolder() + "turned.pdf"), kRegOk);
+        ASSERT_EQ(key.SetDword("Landscape", landscape), kRegOk);
+        const auto page = CreatePrinterDC();
+        ASSERT_TRUE(page);
+        EXPECT_EQ(page->GetDeviceCaps(HORZRES) > page->GetDeviceCaps(VERTRES), landscape);
+    }
+    key.DeleteValue("Printer");
+    key.DeleteValue("Landscape");
+}
