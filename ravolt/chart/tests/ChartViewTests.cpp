@@ -1,9 +1,13 @@
 // The window of one chart over scripted records: its panes, input, commands and files.
 #include "ECommon/StreamData.h"
 #include "platform/core/include/File.h"
+#include "platform/core/include/Registry.h"
 #include "platform/core/include/Services.h"
+#include "platform/core/include/SuiteFolder.h"
 #include "platform/ui/dialogs/MessageBoxes.h"
+#include "platform/ui/drawing/PixelImage.h"
 #include "platform/ui/include/CommandTable.h"
+#include "platform/ui/include/Pictures.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/ReadableColor.h"
@@ -29,6 +33,21 @@ void Save(const std::string& path, const std::function<void(StreamData&)>& write
 }
 
 } // namespace
+
+TEST(ChartWindow, LooksAfterPrintingAsBefore) {
+    const std::string file = TempFolder() + "chart.pdf";
+    CRegKey key;
+    ASSERT_TRUE(key.Create(kRegUser, "Software\\Kvr"));
+    ASSERT_EQ(key.SetText("Printer", "file:" + file), kRegOk);
+    ChartWindow chart;
+    chart.Show();
+    const auto picture = [&] { return CaptureWindow(*chart.view).Image()->pixels; };
+    const auto before = picture();
+    chart.Command(ID_FILE_PRINT);
+    EXPECT_TRUE(FileExists(file));
+    EXPECT_TRUE(picture() == before);
+    key.DeleteValue("Printer");
+}
 
 TEST(ChartWindow, PanesShareItsHeight) {
     ChartWindow chart;
