@@ -66,8 +66,9 @@ void LineSession::Flush(size_t above) {
 void LineSession::End(int status) { Row("END", status, m_key ? 1 : 0, m_key); }
 
 void LineSession::Run() {
+    bool atStart = true; // later a web page could hide a request in what it makes a browser post here
     while (m_lasting.empty() ? m_peer.Receive(INFINITE) : m_peer.ReceiveThisSecond()) {
-        if (ServeWebRequest(m_peer, m_market)) return;
+        if (atStart && ServeWebRequest(m_peer, m_market)) return;
         for (;;) {
             const std::string_view input = m_peer.Input();
             const size_t end = input.find('\n');
@@ -83,6 +84,7 @@ void LineSession::Run() {
             std::string line(input.substr(0, end));
             if (line.ends_with('\r')) line.pop_back();
             m_peer.Use(end + 1);
+            atStart = false;
             if (!line.empty()) Answer(line);
         }
         if (!m_lasting.empty()) SendLasting(Now());

@@ -102,6 +102,16 @@ TEST_F(ServerTest, KeepsTheNewestReportsThatCameWhole) {
     EXPECT_EQ(FindFiles(folder + "*").size(), 4u) << "one more byte than the folder may hold";
 }
 
+TEST_F(ServerTest, TakesNoReportFromAWebPage) {
+    Start();
+    Client browser(m_market->linePort); // it writes its own lines first, and then what the page posts
+    browser.Send("POST / HTTP/1.1\r\n\r\n");
+    EXPECT_EQ(browser.Read("\n"), "POST / HTTP/1.1\tEND\t-1\t0\t0\n");
+    browser.Send("PUT /2.0/upload HTTP/1.1\r\ncontent-length: 1\r\n\r\nx\n");
+    EXPECT_EQ(browser.Read("x\t").substr(0, 9), "PUT /2.0/");
+    EXPECT_TRUE(FindFiles(SuiteFolder() + "reports/*").empty());
+}
+
 TEST_F(ServerTest, ServesNoOtherUser) {
     if (getuid() != 0) GTEST_SKIP() << "Only root can make a stranger's socket.";
     Start();
