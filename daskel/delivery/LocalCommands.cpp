@@ -76,6 +76,9 @@ Block BuildServiceList(const ProfileRow& profile, const Delivery& home) {
 }
 
 Block BuildUserServiceList(const ProfileRow& profile, const Question& question) {
+    // Who is logged on could try the passwords of all others here, so a wrong one costs what it costs at the logon.
+    LogonPauses& pauses = question.Home().sockets->logonPauses;
+    if (!question.client.IsLocal() && pauses.Holds(question.client.PeerAddress())) return {};
     const std::string name = question.Text(kUserField);
     const CDkAuth* user = question.Home().users.FindUser(name);
     ProfileStatus status = kProfileGiven;
@@ -90,6 +93,11 @@ Block BuildUserServiceList(const ProfileRow& profile, const Question& question) 
     } else {
         for (const std::string& number : Split(user->serviceList, '|', false))
             question.Home().db.tables.GetServiceEntries(ParseInt(number), entries);
+    }
+
+    if (status != kProfileGiven && !question.client.IsLocal()) {
+        WriteToLogFile(Format("SOCKET_SVR: Wrong account in a question of %s : %s", question.client.User(), question.client.Name()));
+        pauses.AddWrongLogon(question.client.PeerAddress());
     }
 
     CLastRecType answer = NewAnswer(question.word);

@@ -9,8 +9,8 @@ namespace {
 constexpr uint64_t kFirstPause = 250, kLongestPause = 8000; // ms; a client that waits for longer is closed as a silent one
 constexpr uint64_t kRemembered = 10 * 60000;
 
-// A program of this computer may come from any address of the loopback network.
-std::string SenderOf(const std::string& address) { return address.starts_with("127.") ? "127." : address; }
+// A program of this computer may come from any address of the loopback network. Behind a blank stands what a client says of itself.
+std::string SenderOf(const std::string& address) { return address.starts_with("127.") ? "127." : address.substr(0, address.find(' ')); }
 
 } // namespace
 

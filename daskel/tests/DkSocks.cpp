@@ -483,6 +483,8 @@ TEST_F(SocketServer, AUsersProfileNeedsThePasswordAndNeverShowsIt) {
         EXPECT_EQ(answer.name, "VESKCOMMAND_TPU");
         EXPECT_EQ(answer.fields.at(fields::ProfileCode).number, status);
         EXPECT_THAT(std::string(answer.bytes.begin(), answer.bytes.end()), testing::Not(testing::HasSubstr("secret")));
+        EXPECT_EQ(server.logonPauses.Holds("127.0.0.1"), status != 0) << "whoever guesses waits";
+        ASSERT_TRUE(PumpFor(kPatience, [&] { return !server.logonPauses.Holds("127.0.0.1"); }));
     }
     EXPECT_THAT(toFeed, IsEmpty());
 }
