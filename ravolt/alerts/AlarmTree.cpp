@@ -34,6 +34,13 @@ void AlarmTree::Fill() {
     m_manager.AddObserver(*this);
 }
 
+void AlarmTree::RefreshTimes() {
+    for (auto& [id, item] : m_items) {
+        const CAlarm* alarm = m_manager.Find(id);
+        if (alarm && item.text != AlarmText(*alarm, kGap)) SetItemText(item.handle, item.text = AlarmText(*alarm, kGap));
+    }
+}
+
 void AlarmTree::LoadImages() {
     m_images.Create(kImageSize, kImageSize);
     for (const char* name : kImageNames)

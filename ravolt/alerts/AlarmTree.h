@@ -9,7 +9,8 @@ public:
     explicit AlarmTree(CAlarmManager& manager);
     ~AlarmTree() override;
 
-    void Fill(); // once, when the window exists
+    void Fill();         // once, when the window exists
+    void RefreshTimes(); // after a change of the time zone
 
     AlarmId AlarmOf(HTREEITEM item) const { return AlarmId(GetItemData(item)); } // 0 for a symbol or a root
     bool IsSymbol(HTREEITEM item) const { return GetParentItem(item) && !AlarmOf(item); }

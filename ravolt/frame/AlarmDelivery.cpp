@@ -13,6 +13,7 @@
 #include "ravolt/alerts/AlarmList.h"
 #include "ravolt/alerts/AlarmSound.h"
 #include "ravolt/alerts/AlarmText.h"
+#include "ravolt/alerts/AlarmTree.h"
 #include "ravolt/alerts/MailQueue.h"
 #include "ravolt/base/AlarmPreset.h"
 #include "ravolt/base/Profile.h"
@@ -208,6 +209,10 @@ LRESULT AlarmDelivery::OnRequestAttention(WPARAM, LPARAM) {
 
 void AlarmDelivery::OnActivated() {
     if (m_waitedSeconds && IsUserFree()) EndAttention();
+}
+
+void AlarmDelivery::RefreshList() {
+    if (AlarmTree* tree = m_list ? m_list->Tree() : nullptr) tree->RefreshTimes();
 }
 
 void AlarmDelivery::EndAttention() {

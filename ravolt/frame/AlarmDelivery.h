@@ -18,6 +18,7 @@ public:
     void PrepareExit();
     void Stop();
 
+    void RefreshList(); // its times are in the zone that the user has chosen
     CDlgAlarmManager* List() const { return m_list.get(); }
     MailQueue* Mails() const { return m_mails.get(); }
 

@@ -5,6 +5,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/depth/PenaltyBox.h"
+#include "ravolt/frame/AlarmDelivery.h"
 #include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/GlobalsHelper.h"
 #include "ravolt/frame/MainFrame.h"
@@ -38,6 +39,7 @@ void RestaleDepth(CMainFrame& frame) {
 void SetTimeZone(CMainFrame& frame) {
     Prefs().m_nGmtOffsetMinutes = TimeZoneOffset(Prefs().m_nTimeZoneIndex);
     pArkwellClient->SetParam(Param::DisplayTimeZone, uintptr_t(Prefs().m_nGmtOffsetMinutes));
+    frame.m_alarms->RefreshList();
     frame.PostMessage(WM_REFRESH_ALL_WINDOWS);
 }
 

@@ -1,6 +1,8 @@
 #include "client/operators/lists/OpTopList.h"
 
+#include "ECommon/EPrice.h"
 #include "client/operators/OperatorMgr.h"
+#include "client/refdata/MarketTime.h"
 #include "client/web/HotListsDataRequester.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
@@ -147,11 +149,14 @@ int OpTopList::Compare(const Operator& other) const { return std::strcmp(m_reque
 
 bool OpTopList::GetTitle(char* buffer, int size) const {
     std::string title = m_request.GetSymbol();
-    std::tm time{};
-    if (IsRequestPending())
+    if (IsRequestPending()) {
         title += " (Requesting...)";
-    else if (m_listTime && LocalTime(*m_listTime, time)) // the catalogue has none
-        title += FormatTime(" at %H:%M:%S", time);
+    } else if (m_listTime) { // the catalogue has none
+        bool oddSecond = false;
+        int hours, minutes, seconds;
+        ToDisplayTime(UtcToMarket(*m_listTime, &oddSecond)).GetHMS(hours, minutes, seconds);
+        title += Format(" at %02d:%02d:%02d", hours, minutes, seconds + oddSecond);
+    }
     CopyText(title, buffer, size);
     return true;
 }
