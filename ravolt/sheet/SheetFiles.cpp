@@ -258,14 +258,47 @@ bool ReadSheetState(StreamData& stream, SheetState& state, SheetRows& maker, std
 
 // ---- Symbol lists
 
+constexpr char kBetweenComments = '\n'; // the one character that no comment has
+
+// In quotes a comment keeps its commas. Older lists have none, and a quotation mark in them may be the user's.
+static std::string ReadComments(std::string_view list) {
+    std::string comments;
+    while (!list.empty()) {
+        size_t end = list.find(',');
+        std::string comment(list.substr(0, end));
+        if (list.starts_with('"')) {
+            std::string quoted;
+            size_t at = 1;
+            for (; at < list.size() && (list[at] != '"' || list.substr(at).starts_with("\"\"")); ++at) {
+                quoted += list[at];
+                at += list[at] == '"';
+            }
+            const size_t behind = list.find_first_not_of(' ', at + 1);
+            if (at < list.size() && (behind == list.npos || list[behind] == ',')) {
+                comment = quoted;
+                end = behind;
+            }
+        }
+        comments += comment;
+        if (end == list.npos) break;
+        comments += kBetweenComments;
+        list.remove_prefix(end + 1);
+    }
+    return comments;
+}
+
 std::string WriteSymbolList(const SheetRows& rows, SymbolList kind) {
     std::string text;
     for (int line = 0; line < rows.Count(); ++line) {
         if (const QuoteRecord* row = rows.QuoteAt(line)) {
+            TableWriter cells(',');
+            cells.Cell("");
             // Empty comments between others keep those in their columns.
-            const std::string comments = row->JoinComments(',', false);
+            const std::string comments = row->JoinComments(kBetweenComments, false);
+            for (const std::string& comment : Split(comments.substr(0, comments.find_last_not_of(kBetweenComments) + 1), kBetweenComments))
+                cells.Cell(comment);
             text += row->GetExpr(true);
-            if (const size_t last = comments.find_last_not_of(','); last != std::string::npos) text += ',' + comments.substr(0, last + 1);
+            if (cells.Text() != ",") text += cells.Text();
         } else if (rows.At(line) && kind == SymbolList::WithTotals)
             text += rows.At(line)->Label();
         text += "\r\n";
@@ -300,11 +333,11 @@ static SheetRows::Row ReadListLine(const std::string& line, SymbolList kind, She
     const size_t split = FindCommentsStart(line);
     SheetRows::Row row = maker.Make(Trim(line.substr(0, split)));
     if (!row || !row->IsQuote() || split == std::string::npos) return row;
-    const std::string comments = Trim(line.substr(split + 1));
-    if (kind == SymbolList::OneComment)
-        row->SetComment(Field::Comment, comments);
+    const std::string list = Trim(line.substr(split + 1)), comments = ReadComments(list);
+    if (kind == SymbolList::OneComment && comments.find(kBetweenComments) != std::string::npos)
+        row->SetComment(Field::Comment, list);
     else
-        row->SplitComments(comments, ',', false);
+        row->SplitComments(comments, kBetweenComments, false);
     return row;
 }
 

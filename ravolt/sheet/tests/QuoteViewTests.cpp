@@ -297,6 +297,19 @@ TEST_F(Sheet, SymbolListsGoOutAndIn) {
                 StartsWith("Symbol,Comment,Comment #3,#Shares\r\n#Banks,,,\r\nC,first,third,\r\nSubtotal,"));
 }
 
+TEST_F(Sheet, CommentsKeepTheirCommasInSymbolLists) {
+    const std::vector<std::string> comments = {"buy at 100, sell at 110", "", "\"good\", they say", "5\""};
+    const std::vector<FieldId> fields = {Field::Comment, Field::Comment2, Field::Comment3, Field::Comment4};
+    Load(*sheet, {"XYZ"});
+    for (size_t i = 0; i < fields.size(); ++i) sheet->Rows().QuoteAt(0)->SetComment(fields[i], comments[i]);
+    for (const SymbolList kind : {SymbolList::WithTotals, SymbolList::Symbols}) {
+        sheet->ImportSymbolFile(Write("own.sym", WriteSymbolList(sheet->Rows(), kind)), kind);
+        for (size_t i = 0; i < fields.size(); ++i) EXPECT_EQ(sheet->Rows().QuoteAt(0)->GetComment(fields[i]), comments[i]);
+    }
+    sheet->ImportSymbolFile(Write("old.sym", "XYZ,\"good\" one,second\n"), SymbolList::WithTotals);
+    EXPECT_EQ(Shown(*sheet, 0, Field::Comment), "\"good\" one");
+}
+
 TEST_F(Sheet, DialogsHandTheirValuesBack) {
     const auto answer = [&](UINT command, UINT number, std::function<void(CDialog&)> fill) {
         drive::OnNextDialog(number, [fill](CDialog& dialog) {
