@@ -114,7 +114,14 @@ void EChartView::BindCommands() {
     });
     OnCommand(ID_FONT, &EChartView::OnFont);
     BindCommand(ID_EXPORT_DATA, ID_EXPORT_DATA, CN_COMMAND, [this](UINT) {
-        if (GetMainRecordSet()) ExportRecordSet(ShownExpression(), m_bTickChart);
+        const TRecordSet* set = GetMainRecordSet();
+        if (!set) return TRUE;
+        ShownPart shown{.until = ShownUntil(*set)};
+        if (m_bTickChart) {
+            m_tickFilter.AppendRequestParameters(shown.parameters);
+            shown.filter = m_tickFilter.GetDescription();
+        }
+        ExportRecordSet(ShownExpression(), m_bTickChart, shown);
         return TRUE;
     });
     BindCommand(ID_EXPORT_IMAGE, ID_EXPORT_IMAGE, CN_COMMAND, [this](UINT) {

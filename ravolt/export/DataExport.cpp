@@ -1,7 +1,9 @@
 #include "ravolt/export/DataExport.h"
 
+#include "ECommon/EPrice.h"
 #include "ECommon/GUtil.h"
 #include "client/include/MapSymbol.h"
+#include "client/include/RecordSpan.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/WinApp.h"
@@ -18,15 +20,28 @@ std::string ProposedExportName(const std::string& expression, bool ticks) {
     return name;
 }
 
+ETime ShownUntil(const TRecordSet& set) {
+    int32_t first = 0, last = 0;
+    uint32_t time = 0;
+    const auto loaded = LoadedRecords(set);
+    const bool isScrolledBack = loaded && set.GetRecRange(&first, &last) && last < loaded->last;
+    return isScrolledBack && set.GetETime(last, TRecordSet::OpenTime, &time) ? ETime(time) : ETime();
+}
+
+static std::string PartText(const ShownPart& shown) {
+    const std::string end = shown.until == ETime() ? "the newest" : ToDisplayTime(shown.until).Format();
+    return Format("Up to %s, as in the window", end) + (shown.filter.empty() ? "" : "\n" + Trim(shown.filter));
+}
+
 // The dialogs belong to the main window: the window that asked may be closed while they are open.
-void ExportRecordSet(const std::string& expression, bool ticks) {
+void ExportRecordSet(const std::string& expression, bool ticks, const ShownPart& shown) {
     std::string path = ProposedExportName(expression, ticks), request = expression;
     ExportOptions options;
-    if (!AskExportFile(AfxGetMainWnd(), ticks ? ExportKind::Ticks : ExportKind::Bars, path, options)) return;
+    if (!AskExportFile(AfxGetMainWnd(), ticks ? ExportKind::Ticks : ExportKind::Bars, path, options, PartText(shown))) return;
     if (MapSymbol_FindTagOrChain map; map.Set(request.c_str(), Prefs().SymbolMapping()))
         request = ticks ? map.getFullOutFront() : map.getOutChain();
 
-    CDlgExportDataTRecContinuation loading(request, ticks, options, AfxGetMainWnd());
+    CDlgExportDataTRecContinuation loading(request + shown.parameters, ticks, options, AfxGetMainWnd(), shown.until);
     const int result = loading.DoModal();
     if (result == CDlgExportDataTRecContinuation::kUnknownSymbol) AfxMessageBox("Symbol not found.", MB_ICONEXCLAMATION);
     if (result == IDOK && WriteRecordTable(loading.Loaded(), ticks, options).Save(path) && options.openInEditor) GUtil::OpenInNotepad(path);

@@ -38,7 +38,7 @@ static std::vector<DlgRow> RowsOf(ExportKind kind) {
     return rows;
 }
 
-bool AskExportFile(CWnd* parent, ExportKind kind, std::string& path, ExportOptions& options) {
+bool AskExportFile(CWnd* parent, ExportKind kind, std::string& path, ExportOptions& options, const std::string& part) {
     ExportOptions chosen;
     GetProfileBinaryById(kSection, kEntry, &chosen, sizeof chosen);
     chosen.format = std::clamp<int32_t>(chosen.format, 0, std::size(kExtensions) - 1);
@@ -47,7 +47,8 @@ bool AskExportFile(CWnd* parent, ExportKind kind, std::string& path, ExportOptio
     const bool importing = kind == ExportKind::Import;
     const UINT flags = OFN_HIDEREADONLY | (importing ? OFN_FILEMUSTEXIST : OFN_OVERWRITEPROMPT | OFN_NOREADONLYRETURN);
     CFileDialog dialog(importing, extension, SafeFileName(path) + "." + extension, flags, kFormats, parent);
-    const std::vector<DlgRow> rows = RowsOf(kind);
+    std::vector<DlgRow> rows = RowsOf(kind);
+    if (!part.empty()) rows.insert(rows.begin() + 1, Label(0, part));
     dialog.SetPanel(rows, &chosen);
     dialog.m_title = importing ? "Import Data" : "Export Data";
     dialog.m_folder = StoredFolder(chosen.folder);

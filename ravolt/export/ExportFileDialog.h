@@ -20,4 +20,5 @@ struct ExportOptions {
 enum class ExportKind { Bars, Ticks, Quotes, Import };
 
 // `path` comes with the proposed name, without folder and extension. False: cancelled, and nothing has changed.
-bool AskExportFile(CWnd* parent, ExportKind kind, std::string& path, ExportOptions& options);
+// `part` tells which data they will be.
+bool AskExportFile(CWnd* parent, ExportKind kind, std::string& path, ExportOptions& options, const std::string& part = "");

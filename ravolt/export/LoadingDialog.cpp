@@ -9,6 +9,7 @@
 #include "ravolt/export/RecordTable.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace dlg;
 
@@ -22,9 +23,9 @@ static const DlgRow s_rows[] = {Label(0xFFFF, "Requesting Data... Please Wait"),
                                 DoneButton(), Push(IDCANCEL, "Cancel Request")};
 
 CDlgExportDataTRecContinuation::CDlgExportDataTRecContinuation(const std::string& expression, bool ticks, const ExportOptions& options,
-                                                               CWnd* parent)
+                                                               CWnd* parent, ETime until)
     : CDialog(1591, Format("Exporting %s", SymbolPart(expression)), s_rows, nullptr, parent), m_expression(expression), m_ticks(ticks),
-      m_options(options) {
+      m_options(options), m_until(until), m_isPlaced(until == ETime()) {
     BindCommand(kDone, kDone, CN_COMMAND, [this](UINT) {
         EndDialog(IDOK);
         return TRUE;
@@ -50,6 +51,8 @@ void CDlgExportDataTRecContinuation::Ask() {
         return;
     }
     m_pending.Forget();
+    if (!m_isPlaced) m_set->SetAutoUpdate(TRecordSet::Fixed);
+    m_set->Init(1, 0);
     RequestNextChunk();
     SetTimer(kCycleTimer, UINT(m_options.checkMs), [this] { Cycle(); });
 }
@@ -57,12 +60,19 @@ void CDlgExportDataTRecContinuation::Ask() {
 void CDlgExportDataTRecContinuation::RequestNextChunk() {
     m_requested += std::min(m_options.chunkBars, m_options.totalBars - m_requested);
     m_set->EnterRead();
-    m_set->Init(m_requested, 0);
+    m_set->SetNRecs(m_requested, true);
     m_set->LeaveRead();
+}
+
+// Where a tick lies is known only when the newest ones are there.
+void CDlgExportDataTRecContinuation::PlaceEnd() {
+    int32_t first = 0, last = 0;
+    if (m_set->GetRecRange(&first, &last)) m_set->Scroll(m_set->GetIndex(m_until.GetValue(), nullptr) - last, true);
 }
 
 void CDlgExportDataTRecContinuation::Cycle() {
     if (m_set->IsRequestPending()) return;
+    if (!std::exchange(m_isPlaced, true)) return PlaceEnd();
     if (m_requested == m_options.totalBars) return Finish();
     RequestNextChunk();
     Tell(Format("%d of %d bars", m_requested, m_options.totalBars));

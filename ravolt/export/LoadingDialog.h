@@ -9,7 +9,8 @@ class CDlgExportDataTRecContinuation : public CDialog {
 public:
     static constexpr int kUnknownSymbol = -2; // a result of DoModal, beside IDOK and IDCANCEL
 
-    CDlgExportDataTRecContinuation(const std::string& expression, bool ticks, const ExportOptions& options, CWnd* parent);
+    CDlgExportDataTRecContinuation(const std::string& expression, bool ticks, const ExportOptions& options, CWnd* parent,
+                                   ETime until = {}); // none: the newest record
     ~CDlgExportDataTRecContinuation() override;
     const TRecordSet& Loaded() const { return *m_set; } // after IDOK
 
@@ -19,6 +20,7 @@ protected:
 private:
     void Ask();
     void RequestNextChunk();
+    void PlaceEnd();
     void Cycle();
     void Finish();
     void Tell(const std::string& line);
@@ -26,6 +28,8 @@ private:
     const std::string m_expression;
     const bool m_ticks;
     const ExportOptions m_options;
+    const ETime m_until;
+    bool m_isPlaced = false; // the set's window ends where it should
     TRecordSet* m_set = nullptr;
     int32_t m_requested = 0;
     PendingExpression m_pending{[this] { Ask(); }};

@@ -23,7 +23,9 @@ void EBASView::BindCommands() {
     OnCommandRange(ID_TABLE_CLEAR_COLUMN, ID_TABLE_COLUMN_LAST, &EBASView::OnHeaderCommand);
     OnCommandRange(ID_EXT_CURSOR_RECEIVE, ID_EXT_CURSOR_SEND, &EBASView::OnCursorSwitch);
     OnCommand<CView>(ID_FILE_PRINT, &CView::OnFilePrint);
-    bind(ID_EXPORT_DATA, [this] { ExportRecordSet(ShownExpression(), IsTape()); });
+    bind(ID_EXPORT_DATA, [this] {
+        ExportRecordSet(ShownExpression(), IsTape(), {m_options.Parameters(), m_options.Description(), ShownUntil(*m_records.Set())});
+    });
     bind(ID_EXPORT_IMAGE, [this] { ExportViewImage(*GetParentFrame(), GridFont(), Colors().text, Colors().back); });
     bind(ID_TABLE_IMPORT, [this] { ImportTRecordSet(ShownExpression(), IsTape()); });
     bind(ID_TABLE_SHOW_REQUEST, [this] { AfxMessageBox("Symbol=" + GetExprNoParams() + m_options.Parameters()); });

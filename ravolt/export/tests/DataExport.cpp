@@ -27,10 +27,10 @@ TEST(Export, LoadsInChunksAndWritesWhatWasAskedFor) {
     CWinApp app{"test"};
     LiveFrame live;
     ASSERT_TRUE(live.WaitUntilReady());
-    const auto lines = [&](const char* expression, bool ticks, ExportOptions options) {
+    const auto lines = [&](const char* expression, bool ticks, ExportOptions options, ETime until = {}) {
         options.closeWhenDone = 1;
         options.checkMs = 20;
-        CDlgExportDataTRecContinuation loading(expression, ticks, options, live.frame);
+        CDlgExportDataTRecContinuation loading(expression, ticks, options, live.frame, until);
         if (loading.DoModal() != IDOK) return std::vector<std::string>();
         std::string text = WriteRecordTable(loading.Loaded(), ticks, options).Text();
         std::erase(text, '\r');
@@ -52,6 +52,18 @@ TEST(Export, LoadsInChunksAndWritesWhatWasAskedFor) {
 
     const auto ticks = lines("ORCL,0", true, {.format = 1, .totalBars = 50});
     EXPECT_THAT(ticks, AllOf(SizeIs(50), Each(MatchesRegex("03/07/2012,1[01]:[0-9]{2}:[0-9]{2},[0-9.]+,[0-9]+,[^,]+,[^,]*"))));
+
+    const auto at = [](int day, int hours, int minutes) {
+        ETime time;
+        time.SetYMD(2012, 3, day);
+        time.SetHMS(hours, minutes, 0);
+        return time;
+    };
+    EXPECT_THAT(lines("ORCL,5", false, {.format = 1, .totalBars = 5}, at(6, 10, 0)),
+                AllOf(SizeIs(5), Contains(StartsWith("03/06/2012,09:40,")), Contains(StartsWith("03/06/2012,10:00,"))))
+        << "of a window that is scrolled back";
+    EXPECT_THAT(lines("ORCL,0,&FilterTrade=1", true, {.format = 1, .totalBars = 10}, at(7, 10, 30)),
+                AllOf(SizeIs(10), Each(AllOf(MatchesRegex("03/07/2012,10:(29:..|30:00),.*"), HasSubstr(",Trade,")))));
 
     CDlgExportDataTRecContinuation unknown("ZZNONE,5", false, {}, live.frame);
     EXPECT_EQ(unknown.DoModal(), CDlgExportDataTRecContinuation::kUnknownSymbol);
