@@ -30,6 +30,7 @@ void EBASView::BindCommands() {
     bind(ID_TABLE_IMPORT, [this] { ImportTRecordSet(ShownExpression(), IsTape()); });
     bind(ID_TABLE_SHOW_REQUEST, [this] { AfxMessageBox("Symbol=" + GetExprNoParams() + m_options.Parameters()); });
     bind(ID_TABLE_PURGE_SYMBOL, [] { AfxMessageBox("Would purge the symbol here", MB_OK, "EBASView::OnViewPurgesymbol"); });
+    OnCommand(ID_LAYOUT_LOAD_DEFAULT, &EBASView::OnLoadDefaultLook); // in place of the grid's, which takes all of a layout
     for (int32_t leg = 0; const UINT id : {ID_TABLE_PAIR_OFF, ID_TABLE_PAIR_FIRST, ID_TABLE_PAIR_SECOND}) {
         bind(id, [this, leg] {
             m_tracking.pairLeg = leg;

@@ -1,6 +1,7 @@
 // How a table begins, what its cells show, and what it keeps.
 #include "ravolt/table/BASView.h"
 
+#include "ECommon/StreamData.h"
 #include "client/include/ArkwellClient.h"
 #include "client/include/MapSymbol.h"
 #include "ravolt/base/ChildFrame.h"
@@ -17,6 +18,7 @@ namespace {
 constexpr LayoutKind kTapeLayout{"T&S Layout", "tsl"}, kBarLayout{"Bar Layout", "brl"};
 constexpr GridHabits kTapeHabits{.cursor = false, .helpContext = 6, .layout = &kTapeLayout};
 constexpr GridHabits kBarHabits{.cursor = false, .helpContext = 7, .layout = &kBarLayout};
+const LayoutKind& LayoutOf(TableMode mode) { return mode == TableMode::Bars ? kBarLayout : kTapeLayout; }
 constexpr int kSelectedPercent = 26;
 
 // A new window looks like the one that was changed last.
@@ -80,7 +82,7 @@ LRESULT EBASView::OnInitialize(WPARAM wanted, LPARAM restoring) {
         if (!IsTape()) m_intervalButton = add(std::make_unique<CBC4State>(LinkButton::Interval), m_link.m_nIntervalLink);
         m_symbolButton = add(std::make_unique<CCBNState>(LinkButton::Symbol), m_link.m_nSymbolLink);
     }
-    LoadDefaultLayout();
+    LoadDefaultLook();
     FitRows();
     if (restoring) return 1;
 
@@ -265,6 +267,21 @@ bool EBASView::LoadLayout(StreamData& stream) {
     SetLayout(layout);
     return true;
 }
+
+// The date and the filter belong to the table that was on the screen: others would stand still in the past.
+bool EBASView::LoadDefaultLook() {
+    StreamData stream;
+    TableLayout layout = GetLayout(), defaults = layout;
+    if (!stream.Open(DefaultLayoutPath(LayoutOf(m_mode)), false) || !defaults.Read(stream, m_mode)) return false;
+    layout.font = defaults.font;
+    layout.gridLines = defaults.gridLines;
+    layout.columns = defaults.columns;
+    layout.colors = defaults.colors;
+    SetLayout(layout);
+    return true;
+}
+
+void EBASView::OnLoadDefaultLook() { LoadDefaultLook() ? Frame().MarkWorkspaceDirty() : TellNoDefaultLayout(LayoutOf(m_mode)); }
 
 void EBASView::SaveState(StreamData& stream) const {
     TableLayout layout = GetLayout();

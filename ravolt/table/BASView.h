@@ -70,6 +70,8 @@ private:
     void OnSize(UINT kind, int cx, int cy) override;
     void SaveLayout(StreamData& stream) const override;
     bool LoadLayout(StreamData& stream) override;
+    bool LoadDefaultLook();
+    void OnLoadDefaultLook();
 
     // BASExpression.cpp
     std::string RequestFor(const std::string& text, std::unique_ptr<MapSymbol_FindTagOrChain>& map) const;

@@ -5,8 +5,10 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/ui/include/TestDriver.h"
+#include "ravolt/base/Profile.h"
 #include "ravolt/base/ReadableColor.h"
 #include "ravolt/base/StreamBlock.h"
+#include "ravolt/base/commands.h"
 #include "ravolt/table/BASView.h"
 #include "ravolt/table/TableCommands.h"
 #include "ravolt/tests/TestGrid.h"
@@ -91,6 +93,34 @@ TEST(TableLayout, ComesBackAsItWas) {
     EXPECT_EQ(BytesOf(*second), BytesOf(*first));
     bars->SetLayout(factoryBars);
     first->SetLayout(factory); // which new windows begin with
+}
+
+TEST(TableLayout, ADefaultBringsOnlyTheLook) {
+    const ShownView<Tape> tape({800, 300});
+    const TableLayout factory = tape->GetLayout();
+    TableLayout layout = factory;
+    layout.options.goTo = {1, 1234};
+    layout.colors.atAsk = 0x123456;
+    tape->SetLayout(layout);
+    CreateUserFolders();
+    tape->SendMessage(WM_COMMAND, ID_LAYOUT_SET_DEFAULT);
+    tape->SetLayout(factory);
+    tape->SendMessage(WM_COMMAND, ID_LAYOUT_LOAD_DEFAULT);
+    EXPECT_EQ(tape->GetLayout().colors.atAsk, layout.colors.atAsk);
+    EXPECT_EQ(tape->GetLayout().options.Parameters(), factory.options.Parameters()) << "or new tables would begin in the past";
+    tape->SetLayout(factory);
+}
+
+TEST(TableFilter, APriceComesBackAsItWasTyped) {
+    DlgBASFilter filter;
+    for (int time = 0; time < 2; ++time) {
+        drive::OnNextDialog(152, [time](CDialog& dialog) {
+            if (time == 0) drive::Click(dialog, 1019), drive::Set(dialog, 1020, "41.26");
+            EXPECT_EQ(drive::Get(dialog, 1020), "41.26");
+            drive::Click(dialog, IDOK);
+        });
+        EXPECT_EQ(filter.DoModal(), IDOK);
+    }
 }
 
 TEST(TableLayout, CutAndForeignFilesChangeNothing) {
