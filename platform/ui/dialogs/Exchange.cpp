@@ -31,6 +31,12 @@ static std::string Between(const char* kind, const std::string& low, const std::
     return std::string("Enter ") + kind + " between " + low + " and " + high + ".";
 }
 
+// A field that is kept as a float holds seven digits; further ones are not what the user typed.
+static std::string RealText(double value) {
+    std::string text = Format("%.7g", value);
+    return double(float(ParseDouble(text))) == value ? text : ShortestDouble(value);
+}
+
 // The whole text is a number; one too large for any field counts as the largest.
 static bool ReadWhole(const std::string& text, int64_t& value) {
     std::string_view digits = text;
@@ -223,7 +229,7 @@ void DlgPanel::ExchangeField(CDataExchange& dx, const Field& field) {
             DDX_Text(dx, row.id, shown);
             keep(shown);
         } else if (!save)
-            Show(dx, row.id, real ? ShortestDouble(*real) : std::to_string(std::get<int64_t>(kept)));
+            Show(dx, row.id, real ? RealText(*real) : std::to_string(std::get<int64_t>(kept)));
         else if (real ? TakeReal(dx, row.id, limits, value) : TakeWhole(dx, row.id, row.field.IsUnsigned(), limits, typed))
             keep(real ? DlgValue(value) : DlgValue(typed));
         return;
@@ -231,7 +237,7 @@ void DlgPanel::ExchangeField(CDataExchange& dx, const Field& field) {
     case DlgRow::kText:
     case DlgRow::kMemo:
     case DlgRow::kLabel: {
-        std::string shown = text ? *text : real ? ShortestDouble(*real) : std::to_string(std::get<int64_t>(kept));
+        std::string shown = text ? *text : real ? RealText(*real) : std::to_string(std::get<int64_t>(kept));
         DDX_Text(dx, row.id, shown);
         if (row.kind != DlgRow::kLabel) keep(text ? DlgValue(shown) : real ? DlgValue(ParseDouble(shown)) : DlgValue(ParseInt64(shown)));
         return;
