@@ -41,7 +41,9 @@ DepthLayout::Edges DepthLayout::EdgesOf(const DepthColumns& columns, int left, i
 
     // In a narrow window the time gives way first, so that prices and sizes can still be read.
     const int timeNeed = NeedOf({DepthField::Time, shows(DepthField::Time)});
-    const int timeWidth = std::clamp(shared - (needs - timeNeed) * characterWidth, 0, shared * timeNeed / needs);
+    constexpr int kWithDay = 11; // characters of a time that isn't of today
+    const int fairWidth = timeNeed ? std::max(shared * timeNeed / needs, kWithDay * characterWidth) : 0;
+    const int timeWidth = std::clamp(shared - (needs - timeNeed) * characterWidth, 0, fairWidth);
     shared -= timeWidth;
     needs -= timeNeed;
 
