@@ -26,13 +26,14 @@ struct Hours {
 };
 using Week = std::array<std::vector<Hours>, 7>; // from Sunday on
 
-// What is left of the exchange's calendar day before and after its regular sessions.
+// Nobody trades in the night, and a chart would show it empty.
 void AddExtendedHours(std::vector<Hours>& day) {
+    constexpr int kEarliest = 4 * 60, kLatest = 20 * 60;
     if (day.empty()) return;
     const int open = day.front().open, close = day.back().close;
     if (open < 0 || close > kMinutesPerDay) return;
-    if (open > 0) day.insert(day.begin(), {0, open, kExtended});
-    if (close < kMinutesPerDay) day.push_back({close, kMinutesPerDay, kExtended});
+    if (open > kEarliest) day.insert(day.begin(), {kEarliest, open, kExtended});
+    if (close < kLatest) day.push_back({close, kLatest, kExtended});
 }
 
 Week ReadWeek(IMarketInfo& market, const char* symbol) {

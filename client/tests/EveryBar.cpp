@@ -123,7 +123,7 @@ private:
     std::optional<int64_t> BarOf(const TradingDay& day, int64_t time) const {
         const int64_t length = m_minutes * 60, close = day.Close();
         int64_t open = day.Open();
-        if (m_allSessions) open = time < open ? day.Midnight() : time < close ? open : close;
+        if (m_allSessions) open = time < open ? day.First() : time < close ? open : close;
         const int64_t start = open + (time - open) / length * length;
         if (m_allSessions) return start;
         return time >= open && (m_even ? time : start) < close ? std::optional(start) : std::nullopt;

@@ -2,7 +2,7 @@
 
 #include "platform/core/include/Calendar.h"
 
-static constexpr int kEarly = 8 * kSecondsPerHour, kLate = 18 * kSecondsPerHour;
+static constexpr int kEarly = 4 * kSecondsPerHour, kLate = 20 * kSecondsPerHour;
 
 TradingDay::TradingDay(const Listing& listing, int day)
     : m_listing(listing), m_day(day), m_line(listing.price, day), m_halved(day < listing.price.splitDay), m_busy(listing.IsBusy()) {
