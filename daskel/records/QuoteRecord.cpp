@@ -314,6 +314,7 @@ void CQuoteRecord::Keep(const TypedField& field) {
 }
 
 void CQuoteRecord::NewDay() {
+    if (Options().dataFeed != 1) return; // volume and ticks end together, when the server's records begin the day
     issue.ClearTicks();
-    if (Options().dataFeed == 1) Withdraw({fields::High, fields::Low, fields::Open, fields::Volume, fields::LastSize});
+    Withdraw({fields::High, fields::Low, fields::Open, fields::Volume, fields::LastSize});
 }

@@ -125,6 +125,19 @@ void QuoteFeed::AddSession(CLastRecType& record) const {
         record.AddDoubleField(fields::Vwap, double(m_values.turnover) / double(m_values.volume) * m_listing.Unit());
 }
 
+// Of an option it may be all that the morning has. Without the zeros readers would keep the volume of the day before.
+void QuoteFeed::AddEmptySession(CLastRecType& record) const {
+    if (m_values.previous) AddPrice(record, fields::Previous, m_values.previous);
+    record.AddLongField(fields::Volume, 0);
+    record.AddLongField(fields::Ticks, 0);
+}
+
+void QuoteFeed::BeginSession() {
+    m_values = {.previous = PreviousClose(m_listing, m_day->Day(), m_values.trades ? m_values.last : m_values.previous)};
+    if (m_company) LookUpCompany(m_day->Day());
+    m_newSession = false;
+}
+
 void QuoteFeed::AddOuterPrice(CLastRecType& record, const Trade& trade) const {
     AddPrice(record, fields::OuterPrice, trade.price);
     record.AddLongField(fields::Conditions, kFormTBit);
@@ -245,8 +258,8 @@ void QuoteFeed::Image(const Take& take) const {
         AddQuote(record);
         if (m_values.trades)
             AddSession(record);
-        else if (m_values.previous) // of an option it may be all that the morning has
-            AddPrice(record, fields::Previous, m_values.previous);
+        else
+            AddEmptySession(record);
         if (m_values.trades && m_outerTrade.time > m_trade.time) AddOuterPrice(record, m_outerTrade);
         if (m_company) AddCompany(record);
         AddContract(record);
@@ -293,7 +306,9 @@ void QuoteFeed::Advance(int64_t now, const Take& take) {
     for (; !m_uncorrected.empty() && m_uncorrected.front().trade.time + kCorrectAfter <= now; m_uncorrected.pop_front())
         SendCorrection(m_uncorrected.front(), take);
     m_time = now;
-    if (wasInSession && !m_day->IsInSession(now)) Image(take); // no trade may follow that would tell of the close
+    const bool isInSession = m_day->IsInSession(now), beginsWithoutTrade = isInSession && m_newSession;
+    if (beginsWithoutTrade) BeginSession();
+    if (beginsWithoutTrade || (wasInSession && !isInSession)) Image(take); // no trade may follow that would tell of it
 }
 
 void QuoteFeed::SendQuote(const Quote& quote, const Take& take) {
@@ -319,18 +334,15 @@ void QuoteFeed::SendTrade(const Trade& trade, const Take& take) {
         AddVenue(record, fields::LastVenue, trade.venue);
         AddTime(record, fields::TradeTime, trade.time);
     } else {
-        if (m_newSession) {
-            m_values = {.previous = PreviousClose(m_listing, m_day->Day(), m_values.last)};
-            if (m_company) LookUpCompany(m_day->Day());
-        }
+        const bool isFirst = m_newSession;
+        if (isFirst) BeginSession();
         TakeTrade(trade);
         AddSession(record);
         if (m_listing.IsContract() && m_values.trades == 1) AddInterest(record);
-        if (m_company && m_newSession)
+        if (m_company && isFirst)
             AddCompany(record);
         else if (m_company && (trade.price > m_year.high || trade.price < m_year.low))
             AddYearRange(record);
-        m_newSession = false;
         record.AddLongField(fields::Conditions, 0);
     }
     AddStatus(record, kTradeStatus, trade.time);

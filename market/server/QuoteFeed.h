@@ -33,12 +33,14 @@ private:
     };
 
     void Restart(int64_t now);
+    void BeginSession();
     void TakeTrade(const Trade& trade); // into the values
     void Begin(CLastRecType& record) const;
     void AddPrice(CLastRecType& record, int id, int64_t price) const;
     void AddVenue(CLastRecType& record, int id, int venue) const;
     void AddQuote(CLastRecType& record) const;
     void AddSession(CLastRecType& record) const;
+    void AddEmptySession(CLastRecType& record) const;
     void AddOuterPrice(CLastRecType& record, const Trade& trade) const;
     void LookUpCompany(int day);
     void AddYearRange(CLastRecType& record) const;
@@ -65,7 +67,7 @@ private:
     Trade m_outerTrade;
     Quote m_quote;
     int m_number = 0;                // trades of the day, Form T included
-    bool m_newSession = false;       // the next trade of the main session is its first
+    bool m_newSession = false;       // the values are still those of an earlier day
     std::deque<Named> m_uncorrected; // trades that will be put right a minute later
 };
 

@@ -157,6 +157,17 @@ TEST(DataService, ThePreviousCloseIsThereBeforeTheFirstTrade) {
     EXPECT_EQ(image.Number(fields::Previous), close);
 }
 
+TEST(DataService, AnOptionWithoutATradeBeginsItsDayWithoutVolume) {
+    Served served(kOpen - 60);
+    const ReceivedRecord before = served.Ask("IBM JAN100C").at(0);
+    EXPECT_GT(before.Number(fields::Volume), 0);
+    int32_t volume = -1, previous = 0;
+    for (const ReceivedRecord& record : served.Until(kOpen))
+        if (record.Has(fields::Volume)) volume = record.Number(fields::Volume), previous = record.Number(fields::Previous);
+    EXPECT_EQ(volume, 0);
+    EXPECT_EQ(previous, before.Number(fields::Last));
+}
+
 TEST(DataService, AnImageHasTheNewestPriceOutsideTheSession) {
     constexpr int64_t kSaturday = kNoon + 3 * kSecondsPerDay;
     for (const int64_t time : {kOpen - 600, kClose + 1800, kSaturday}) {
