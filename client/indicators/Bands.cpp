@@ -92,7 +92,6 @@ const IndicatorEntry s_priceRange({
     .arguments = {Length(), Offset()},
     .inputs = {kHighOrClose, kLowOrClose},
     .outputs = {"Mid", "Upper", "Lower"},
-    .priceType = kPriceDecimal2,
     .title = "Price Range Channels ({input}) Len:{length}, Off:{offset}",
     .fieldTitles = {Title("offset", "PRC({length},{offset})", "PRC({length})")},
     .formula = PriceRange,
