@@ -7,8 +7,11 @@
 
 namespace {
 
+// A series may lie below zero, as spreads do, and must fall all the same when its values fall.
+double PercentOfSize(double difference, double base) { return difference / std::abs(base) * 100; }
+
 double Difference(double fast, double slow) { return fast - slow; }
-double PercentAbove(double fast, double slow) { return slow == 0 ? 0 * fast : (fast - slow) / slow * 100; }
+double PercentAbove(double fast, double slow) { return slow == 0 ? 0 * fast : PercentOfSize(fast - slow, slow); }
 
 template <auto Distance> void SimpleConvergence(Pass& pass) {
     const auto [values] = pass.Inputs<1>();
@@ -91,7 +94,7 @@ void Momentum(Pass& pass) {
     enum Kind { Change, RateOfChange }; // any other is the ratio
     switch (pass.arguments.Whole("kind")) {
     case Change: return CompareWithEarlier(pass, std::minus<>());
-    case RateOfChange: return CompareWithEarlier(pass, [](double now, double before) { return (now - before) / before * 100; });
+    case RateOfChange: return CompareWithEarlier(pass, [](double now, double before) { return PercentOfSize(now - before, before); });
     default: return CompareWithEarlier(pass, [](double now, double before) { return now / before * 100; });
     }
 }

@@ -84,7 +84,7 @@ Series AverageTrueRange(const Bars& bars, int length) { return Exponential(TrueR
 Series Momentum(const Series& values, int length, int kind) {
     return OfFullWindows(values, length + 1, [&](const Series& w) {
         const double v = w[0], p = w.back();
-        return kind == 0 ? v - p : p == 0 ? NAN : kind == 1 ? (v - p) / p * 100 : v / p * 100;
+        return kind == 0 ? v - p : p == 0 ? NAN : kind == 1 ? (v - p) / std::abs(p) * 100 : v / p * 100;
     });
 }
 
@@ -254,7 +254,7 @@ Fields ChannelIndex(const Series& values, int length, const char* name) {
 Fields Convergence(const Series& values, int fast, int slow, int signal, bool simple, const std::string& name) {
     const auto average = simple ? Average : Exponential;
     const Series a = average(values, fast), b = average(values, slow);
-    const Series line = Each(a, [&](int i) { return name == "MACD" ? a[i] - b[i] : b[i] == 0 ? 0 : (a[i] - b[i]) / b[i] * 100; });
+    const Series line = Each(a, [&](int i) { return name == "MACD" ? a[i] - b[i] : b[i] == 0 ? 0 : (a[i] - b[i]) / std::abs(b[i]) * 100; });
     return {{"MA1", a}, {"MA2", b}, {name, line}, {"Signal", average(line, signal)}, {"Diff", Plus(line, -1, average(line, signal))}};
 }
 

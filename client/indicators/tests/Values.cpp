@@ -118,6 +118,7 @@ const Case kCases[] = {
     {"PPO(XYZ,Volume,5,12,4,1)", [](B b) { return Convergence(b.volume, 5, 12, 4, true, "PPO"); }},
     {"MOM(XYZ,Close,6)", [](B b) { return One("Momentum", Momentum(b.close, 6, 0)); }},
     {"MOM(XYZ,Volume,6,1)", [](B b) { return One("Momentum", Momentum(b.volume, 6, 1)); }},
+    {"MOM(XYZ,Close,5,1)", [](B b) { return One("Momentum", Momentum(b.close, 5, 1)); }},
     {"MOM(XYZ,Close,1,3)", [](B b) { return One("Momentum", Momentum(b.close, 1, 3)); }},
     {"RSI(XYZ,14)", [](B b) { return Rsi(b.close, 14); }},
     {"RSI(XYZ,1)", [](B b) { return Rsi(b.close, 1); }},
