@@ -239,6 +239,14 @@ TEST_F(Bars, TheQuoteTellsThePriceTypeOnce) {
     EXPECT_TRUE(quote.listeners.empty());
 }
 
+TEST_F(Bars, AQuoteWithoutAPriceTypeHasTwoDecimals) {
+    Open("XYZ,D").BackFill({});
+    auto& quote = manager.quotes["XYZ"];
+    quote.quote->numbers[IQuote::FIELD_CATEGORY] = 'B';
+    quote.Update();
+    EXPECT_EQ(set->GetPriceType(kBarClose), 12); // two decimals
+}
+
 TEST_F(Bars, WaitForTheDataManagerAndFollowItsSuccessor) {
     session.globals.m_pQuillmod = nullptr;
     set.reset(session.GetOperatorMgr().CreateTRecordSet("XYZ,D", 1));

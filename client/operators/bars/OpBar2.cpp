@@ -362,7 +362,10 @@ void OpBar2::OnBarError(IBarSet*, int code) {
 }
 
 void OpBar2::OnQuoteUpdate(IQuote* quote) {
-    if (!GetQuotePriceType(*quote, m_priceType)) return;
+    if (char category; !GetQuotePriceType(*quote, m_priceType)) {
+        if (!quote->GetChar(IQuote::FIELD_CATEGORY, category)) return;
+        m_priceType = kPriceDecimal2; // the quotes of a file never tell the form of prices
+    }
     DropQuote();
     m_hasNewPriceType = true;
     if (!m_pending) EndRequest();
