@@ -66,7 +66,7 @@ void OpBidAskSales2::Open(Quillmod& manager, ETime from) {
     options->SetRealTime(isLive && globals.m_bTicSet_EnableRealTime);
     options->SetFilter(globals.m_bTicSet_EnableFilter);
     options->SetFormT(globals.m_bTicSet_EnableFormT);
-    if (m_filter.FilterByType && !m_filter.FilterBids && !m_filter.FilterAsks) options->SetTradesOnly(1);
+    // Quotes come even when the filter drops them: only by them is it known which trades hit the bid or the ask.
     m_set = manager.SubscribeTics(symbol.c_str(), this, options);
     manager.DestroyTicSubscriptionOptions(options);
     if (!m_set) Refused();
