@@ -13,7 +13,6 @@
 #include "ravolt/base/Program.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
-#include "ravolt/drawing/Tools.h"
 #include "ravolt/export/DataTestRun.h"
 #include "ravolt/frame/AlarmDelivery.h"
 #include "ravolt/frame/ClientPump.h"
@@ -366,10 +365,6 @@ void Connection::RunReadySteps() {
         },
         [](CMainFrame& frame) { frame.m_wallpaper.UpdateDefault(); },
         [](CMainFrame&) { LoadNamedUrls(); },
-        [](CMainFrame&) { LoadLineDefaults(); },
-        [](CMainFrame& frame) {
-            if (frame.m_workspace) frame.m_workspace->LoadHotkeys();
-        },
         [](CMainFrame& frame) {
             if (frame.m_expression) frame.m_expression->SymbolMap().LoadFile();
         },

@@ -16,6 +16,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/AlarmDelivery.h"
+#include "ravolt/drawing/Tools.h"
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
 #include "ravolt/frame/Connection.h"
@@ -54,6 +55,7 @@ CMainFrame::CMainFrame() {
     Cpu().Load();
     AllCharts().Load();
     LoadNamedUrls();
+    LoadLineDefaults(); // a dialog that is confirmed later writes them all
     StoreAdUrls();
     if (pArkwellClient->GetParam(Param::CanShiftTimeZone))
         pArkwellClient->SetParam(Param::DisplayTimeZone, uintptr_t(Prefs().m_nGmtOffsetMinutes));

@@ -82,6 +82,7 @@ static std::string NameOf(const std::string& path) {
 
 Workspace::Workspace(CMainFrame& frame) : FramePart(frame) {
     GetProfileStringById("Workspace", "Current", m_strWorkspacePath);
+    LoadHotkeys();
     OnCommand(ID_NEW_WORKSPACE, &Workspace::OnNew);
     OnCommand(ID_SAVE_WORKSPACE, &Workspace::OnSave);
     OnCommand(ID_SAVE_WORKSPACE_AS, &Workspace::OnSaveAs);

@@ -35,7 +35,6 @@ public:
     void ForgetProblems() { m_mapWorkspaceProblems.clear(); }
     void ReportProblems(const std::string& file); // one message, one line each
     void SaveWorkspaceSaveOption(int choice);
-    void LoadHotkeys();
 
 private:
     struct Stored;
@@ -44,6 +43,7 @@ private:
     void ShowWelcome();
     void Rename(const std::string& path); // the open workspace is in that file now
     bool AskFileName(bool open, std::string& path);
+    void LoadHotkeys();
     void OnNew();
     void OnOpen();
     void OnSave() { Save(); }

@@ -158,6 +158,10 @@ class Desk:
     def market(self):
         return Market(self.home)
 
+    def signal(self, server, what):
+        """Freezes, wakes or kills the "market" or "daskel"."""
+        os.kill(int(re.search(r"process=(\d+)", (self.home / "run" / server).read_text())[1]), what)
+
     # ---- What stands on the screen
 
     def drive(self, *words):
