@@ -6,12 +6,12 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
+#include "ravolt/base/UnsavedValues.h"
 
 static std::string Section(const std::string& name) { return "Software\\Zentrik\\Ravolt_6_2_1\\" + name; }
 
 bool WriteProfileBinaryById(const std::string& section, const std::string& name, const void* data, size_t size) {
-    CRegKey key;
-    return TellIfSettingUnsaved(key.Create(kRegUser, Section(section)) && key.SetBinary(name, data, DWORD(size)) == kRegOk);
+    return TellIfSettingUnsaved(WriteOrKeepValue(Section(section), name, std::string(static_cast<const char*>(data), size)));
 }
 
 bool GetProfileBinaryById(const std::string& section, const std::string& name, void* data, size_t size) {

@@ -10,6 +10,7 @@
 #include "ravolt/base/CpuSettings.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
+#include "ravolt/base/UnsavedValues.h"
 #include "ravolt/depth/PenaltyBox.h"
 #include "ravolt/export/DataTestRun.h"
 #include "ravolt/frame/AlarmDelivery.h"
@@ -75,6 +76,7 @@ void Closing::OnClose() {
 void Closing::PrepareExit() {
     Cpu().Save();
     Prefs().Write();
+    RetryUnsavedValues();
     m_frame.m_alarms->PrepareExit();
     CDlgSelectCleardownFields::WriteCleardownArrayToRegistry();
     Frame().SetStatusText("Exiting Ravolt...");

@@ -13,10 +13,11 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/Program.h"
+#include "ravolt/base/UnsavedValues.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
-#include "ravolt/frame/AlarmDelivery.h"
 #include "ravolt/drawing/Tools.h"
+#include "ravolt/frame/AlarmDelivery.h"
 #include "ravolt/frame/ClientPump.h"
 #include "ravolt/frame/Closing.h"
 #include "ravolt/frame/Connection.h"
@@ -54,8 +55,8 @@ CMainFrame::CMainFrame() {
     CDlgSelectCleardownFields::ReadCleardownArrayFromRegistry();
     Cpu().Load();
     AllCharts().Load();
-    LoadNamedUrls();
     LoadLineDefaults(); // a dialog that is confirmed later writes them all
+    LoadNamedUrls();
     StoreAdUrls();
     if (pArkwellClient->GetParam(Param::CanShiftTimeZone))
         pArkwellClient->SetParam(Param::DisplayTimeZone, uintptr_t(Prefs().m_nGmtOffsetMinutes));
@@ -208,6 +209,7 @@ void CMainFrame::Housekeeping() {
     if (queue && queue->HasPendingItems()) PostMessage(WM_QMESSAGEQUEUE); // a wake-up may have been lost
     StartIdleTimer(); // a busy market leaves no idle moment, and the clock and the buttons would stand still
     m_alarms->Housekeeping();
+    RetryUnsavedValues();
     if (m_closing->IsClosing()) m_closing->Step();
 }
 

@@ -2,11 +2,13 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/SuiteFolder.h"
+#include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/app/RavoltApp.h"
 #include "ravolt/base/NamedUrls.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/Program.h"
+#include "ravolt/base/UnsavedValues.h"
 #include "ravolt/frame/GlobalsHelper.h"
 #include "tests/support/TestHome.h"
 
@@ -56,6 +58,19 @@ TEST(Profile, AnswersOnlyValuesOfTheAskedSize) {
     std::string text;
     ASSERT_TRUE(GetProfileStringById("Frame", "Number", text));
     EXPECT_EQ(text, "eight letters");
+}
+
+TEST(Profile, WritesLaterWhatFoundNoRoom) {
+    const std::string inTheWay = TestHome::Folder() + "registry/user/software/zentrik/ravolt_6_2_1/full";
+    ASSERT_TRUE(WriteProfileIntById("Frame", "Number", 1));
+    ASSERT_TRUE(WriteWholeFile(inTheWay, ""));
+    drive::OnNextMessageBox(IDOK);
+    for (const int value : {2, 3}) EXPECT_FALSE(WriteProfileIntById("Full", "Number", value));
+    RetryUnsavedValues();
+    ASSERT_EQ(DeleteFile(inTheWay), kFileOk);
+    EXPECT_EQ(GetProfileIntById("Full", "Number", 7), 7);
+    RetryUnsavedValues();
+    EXPECT_EQ(GetProfileIntById("Full", "Number", 7), 3);
 }
 
 TEST(AdUrls, AreReadBackUnlessTheirUpdateIsThere) {
