@@ -279,7 +279,7 @@ void CMainWindow::TellLinkDown(UINT notice) {
 void CMainWindow::WatchLink() {
     if (m_link && m_link->GetState() == LinkState::Ready) {
         if (m_failover == FailoverState::Back) m_failover = FailoverState::None;
-        m_link->KeepAlive(DWORD(m_options.failoverTcpTimeout) * 1000);
+        m_link->KeepAlive();
         RepeatProfileRequests();
     } else if (m_feed.status != kFeedRefused) {
         CountFailover();

@@ -124,10 +124,8 @@ void CDkSock::TakeServerHeader(const ConnectionHeader& header) {
 }
 
 void CDkSock::OnAccepted() {
-    WriteLog("DoRawConnect: clearing tcp failover count");
     m_state = LinkState::Connected;
     m_lastHeard = m_lastHeartbeat = TickCount64();
-    m_host.ClearFailoverCount();
     m_host.PostLinkState(m_state);
     m_host.SetLinkDown(false);
     m_host.PostNotice(texts::CloseNotice);
@@ -172,15 +170,16 @@ std::string CDkSock::PeerAddress() const {
     return GetPeerName(address, port) ? address : "";
 }
 
-void CDkSock::KeepAlive(DWORD leastSilenceMs) {
+void CDkSock::KeepAlive() {
     const uint64_t now = TickCount64(), interval = uint64_t(m_heartbeat) * 1000;
-    if (m_heartbeatFactor && now - m_lastHeard > std::max<uint64_t>(interval * uint64_t(m_heartbeatFactor), leastSilenceMs)) {
+    if (m_heartbeatFactor && now - m_lastHeard > interval * uint64_t(m_heartbeatFactor)) {
         WriteLog("INTERNET: The server has been silent for too long");
         return Fail(texts::CannotConnect);
     }
     if (now - m_lastHeartbeat < interval) return;
     m_lastHeartbeat = now;
     QueueControl(kSignOfLife);
+    m_host.ClearFailoverCount(); // not when it is accepted: a sick server accepts and hangs up
 }
 
 void CDkSock::OnClose(int) {

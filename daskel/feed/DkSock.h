@@ -30,7 +30,7 @@ public:
     std::string PeerAddress() const;
     bool IsNewerServer() const { return m_newerServer; }
     bool IsVedoServer() const { return m_vedo; }
-    void KeepAlive(DWORD leastSilenceMs); // once a second: sends signs of life, and gives up a server that sends none
+    void KeepAlive(); // once a second: sends signs of life, and gives up a server that sends none
 
     // Requests. Only a ready link sends them; what is taken from the queue before that is lost.
     void RequestSymbol(std::string_view text);

@@ -120,6 +120,27 @@ TEST_F(InternetLink, TakesTheNextServerWhenTheFirstStaysAway) {
     EXPECT_EQ(Shell().ServerAddress(), m_server.Address());
 }
 
+TEST_F(InternetLink, TakesTheNextServerWhenTheFirstAcceptsAndHangsUp) {
+    CStreamListener rude;
+    ASSERT_TRUE(rude.Listen(0));
+    std::atomic<bool> left = false;
+    CThread server;
+    server.Start([&] {
+        const std::vector<uint8_t> welcome = ConnectionHeader{.program = "Rude", .status = kAccepted, .build = 200}.Write();
+        while (!left)
+            if (CStreamSocket socket; rude.Accept(socket, 50)) std::ignore = socket.SendAll(welcome.data(), int(welcome.size()));
+        return 0;
+    });
+    Set("InternetServer", Format("127.0.0.1:%d", rude.Port()));
+    Set("InternetServer2", m_server.Address());
+    Set("FailoverTCPTimeout", "2");
+    Set("FailoverTCPRetry", "1");
+    Start();
+    EXPECT_EQ(m_server.Accept().user, "anne");
+    left = true;
+    server.Join();
+}
+
 TEST_F(InternetLink, FollowsARedirectOnce) {
     ScriptedDataServer other;
     Connect();
