@@ -1,6 +1,7 @@
 #include "daskel/dialogs/DaskelFrame.h"
 
 #include "daskel/base/Strings.h"
+#include "daskel/delivery/DkSocks.h"
 #include "daskel/dialogs/DiagnosticsDialog.h"
 #include "daskel/dialogs/PelmorBox.h"
 #include "daskel/dialogs/SettingsDialog.h"
@@ -67,7 +68,7 @@ DaskelFrame::DaskelFrame(CMainWindow& shell) : m_shell(shell) {
     };
     bind(kSaveDatabase, [this] { m_shell.SaveDatabase(); });
     bind(kSettings, [this] { SettingsDialog(m_shell, this).DoModal(); });
-    bind(kExit, [this] { m_shell.CloseOnRequest(); });
+    bind(kExit, [this] { OnClose(); });
     bind(kReconnect, [this] { m_shell.ReconnectFeed(); });
     bind(kResynchronise, [this] { m_shell.Resynchronise(); });
     bind(kCancelAll, [this] { OnCancelAll(); });
@@ -95,7 +96,16 @@ int DaskelFrame::OnCreate(CREATESTRUCT& create) {
     return 0;
 }
 
-void DaskelFrame::OnClose() { m_shell.CloseOnRequest(); }
+void DaskelFrame::OnClose() {
+    CMainWindow& shell = m_shell; // the frame may end while the question is open
+    const bool isNeeded = shell.Sockets() && shell.Sockets()->GetConnectionCount() > 0;
+    if (!isNeeded
+        || MessageBox("Other programs get their quotes from the data manager. Without it their prices stand still, and no alert can fire."
+                      "\n\nEnd it all the same?",
+                      kTitle, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2)
+               == IDYES)
+        shell.CloseOnRequest();
+}
 
 void DaskelFrame::OnEndSession(BOOL ending) {
     if (ending) m_shell.SendMessage(WM_CLOSE);

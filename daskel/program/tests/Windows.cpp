@@ -142,6 +142,10 @@ TEST_F(Windows, MonitorAndDiagnosticsFollowTheFeedAndEndWithTheProgram) {
     drive::Click(diagnostics, DiagnosticsDialog::kReset);
     EXPECT_TRUE(counts("Link: records|0|"));
 
+    drive::OnNextMessageBox(IDNO); // a client is connected
+    m_frame->SendMessage(WM_CLOSE);
+    EXPECT_FALSE(Shell().IsClosing());
+    drive::OnNextMessageBox(IDYES);
     m_frame->PostMessage(WM_CLOSE);
     EXPECT_TRUE(WaitUntil([&] { return !IsWindow(m_window); }));
     EXPECT_FALSE(Dialog(SymbolMonitor::kNumber));
