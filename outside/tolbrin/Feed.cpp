@@ -13,7 +13,7 @@ namespace tolbrin {
 namespace {
 
 constexpr int kRetryTime = 1000, kRetryAfterRefusal = 10000;
-constexpr uint64_t kQuietMs = 5000, kProbePatienceMs = 15000;
+constexpr uint64_t kQuietMs = 3000, kSignPatienceMs = 12000;
 constexpr char kProbe[] = "PING";
 
 } // namespace
@@ -55,7 +55,10 @@ void Feed::TryLater(int ms) { m_retryTime = TickCount64() + uint64_t(ms); }
 void Feed::OnWire(Wire::Event event, std::span<const uint8_t> bytes) {
     switch (event) {
     case Wire::Event::Opened: return OnOpened();
-    case Wire::Event::Data: m_mailbox->Count([&](Statistics& s) { s.bytes += uint32_t(bytes.size()); }); return OnData(bytes);
+    case Wire::Event::Data:
+        m_inDoubt = false;
+        m_mailbox->Count([&](Statistics& s) { s.bytes += uint32_t(bytes.size()); });
+        return OnData(bytes);
     case Wire::Event::Failed: Log(1, "No connection to " + m_options.server); return TryLater(kRetryTime);
     case Wire::Event::Lost: return Hangup();
     }
@@ -98,7 +101,13 @@ void Feed::ReportLost() {
 
 void Feed::ReportRetrying() { m_mailbox->Post({kRetrying, 0, "", {}}); }
 
+void Feed::ListenForSigns() {
+    m_deadline = 0;
+    m_askTime = TickCount64() + kQuietMs;
+}
+
 void Feed::Serve() {
+    if (m_inDoubt && m_deadline && m_mailbox->IsFull()) ListenForSigns(); // nothing is read meanwhile
     m_wire.Serve(!m_mailbox->IsFull());
     const uint64_t now = TickCount64();
     while (!m_delayed.empty() && m_delayed.front().first <= now) {
@@ -110,11 +119,17 @@ void Feed::Serve() {
         ReportRetrying();
         Dial();
     }
+    if (!m_askTime || now < m_askTime) return;
+    m_askTime = 0;
+    if (!m_wire.IsOpen()) return;
+    m_inDoubt = true;
+    m_deadline = now + kSignPatienceMs;
+    AskForSign();
 }
 
 uint64_t Feed::NextTime() const {
     if (m_cut) return TickCount64();
-    return Earliest({m_retryTime, m_deadline, m_delayed.empty() ? 0 : m_delayed.front().first});
+    return Earliest({m_retryTime, m_deadline, m_askTime, m_delayed.empty() ? 0 : m_delayed.front().first});
 }
 
 void Feed::Post(Message answer) {
@@ -131,7 +146,7 @@ void Feed::CountAnswer(bool good) {
 
 void LineFeed::OnOpened() {
     m_mailbox->Count([](Statistics& s) { s.server = "Market"; });
-    m_probeTime = TickCount64() + kQuietMs;
+    ListenForSigns();
     if (m_inDoubt) // a frozen market's system still takes connections
         m_line.Ask(kProbe, [this](Answer&) { SetConnected(); });
     else
@@ -139,20 +154,11 @@ void LineFeed::OnOpened() {
 }
 
 void LineFeed::OnData(std::span<const uint8_t> bytes) {
-    m_inDoubt = false;
-    m_deadline = 0;
-    m_probeTime = TickCount64() + kQuietMs;
+    ListenForSigns();
     m_line.Receive(bytes);
 }
 
-void LineFeed::Serve() {
-    if (m_mailbox->IsFull() && std::exchange(m_deadline, 0)) m_probeTime = TickCount64() + kQuietMs; // nothing is read meanwhile
-    Feed::Serve();
-    if (!m_probeTime || TickCount64() < m_probeTime) return;
-    m_probeTime = 0;
-    if (!m_wire.IsOpen()) return;
-    m_inDoubt = true;
-    m_deadline = TickCount64() + kProbePatienceMs;
+void LineFeed::AskForSign() {
     m_line.Ask(kProbe, [](Answer&) {});
 }
 

@@ -51,6 +51,11 @@ protected:
     void Post(Message answer);
     void CountAnswer(bool good);
 
+    // A peer that is quiet for a while is asked for a sign of life, and counts as lost when none comes.
+    void ListenForSigns(); // from now on; to be called again whenever something has come
+    virtual void AskForSign() {}
+    bool m_inDoubt = false; // it was asked, and nothing has come since
+
     const FeedOptions m_options;
     const Disturbances m_disturbances = Disturbances::Read();
     const std::shared_ptr<Mailbox> m_mailbox;
@@ -65,6 +70,7 @@ private:
     bool m_connected = false;
     int32_t m_connectTime = 0;
     uint64_t m_retryTime = 0;
+    uint64_t m_askTime = 0; // for a sign of life
     std::deque<std::pair<uint64_t, Message>> m_delayed;
     int m_answers = 0;
     bool m_cut = false; // for a test
@@ -74,8 +80,6 @@ private:
 class LineFeed : public Feed {
 public:
     LineFeed(FeedOptions options, std::shared_ptr<Mailbox> mailbox) : Feed(std::move(options), std::move(mailbox)) {}
-    void Serve() override;
-    uint64_t NextTime() const override { return Earliest({Feed::NextTime(), m_probeTime}); }
 
 protected:
     struct Instrument {
@@ -90,13 +94,12 @@ protected:
     void OnOpened() override;
     void OnData(std::span<const uint8_t> bytes) override;
     void OnClosed() override { m_line.Reset(); }
+    void AskForSign() override;
 
     MarketLine m_line{m_wire};
 
 private:
     std::unordered_map<std::string, Instrument> m_instruments;
-    uint64_t m_probeTime = 0; // a market that was quiet until then is asked whether it lives
-    bool m_inDoubt = false;   // it has not answered that yet
 };
 
 } // namespace tolbrin

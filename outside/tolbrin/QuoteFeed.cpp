@@ -65,7 +65,10 @@ void QuoteFeed::OnData(std::span<const uint8_t> bytes) {
         m_stream->Append(bytes);
     else if (!TakeGreeting(bytes))
         return;
-    if (m_patience) m_deadline = TickCount64() + uint64_t(m_patience);
+    if (m_viaDataManager && IsOwnDataManager(m_options.server)) // whose heartbeat is made for distant clients
+        ListenForSigns();
+    else if (m_patience)
+        m_deadline = TickCount64() + uint64_t(m_patience);
     ReadStream();
 }
 
@@ -152,6 +155,8 @@ void QuoteFeed::Serve() {
     m_retryNotice = TickCount64() + kRetryNoticeTime;
     ReportRetrying();
 }
+
+void QuoteFeed::AskForSign() { Send(kAskOnce, kStatusSymbol); }
 
 uint64_t QuoteFeed::NextTime() const { return Earliest({Feed::NextTime(), m_market.NextTime(), m_retryNotice}); }
 

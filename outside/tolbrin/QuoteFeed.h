@@ -23,6 +23,7 @@ private:
     void OnOpened() override;
     void OnData(std::span<const uint8_t> bytes) override;
     void OnClosed() override;
+    void AskForSign() override;
 
     void Subscribe(const std::string& symbol) override;
     void Unsubscribe(const std::string& symbol) override;

@@ -11,9 +11,11 @@ bool ConnectToOwnDataManager(CStreamSocket& socket) {
 
 } // namespace
 
+bool IsOwnDataManager(const std::string& server) { return server.empty() || server == kThisComputer || server == "localhost"; }
+
 Dialer DialDataServer(const std::string& server) {
     if (server == kDataServerPattern) return DialMarket(server, MarketPort::Data);
-    if (server.empty() || server == kThisComputer || server == "localhost") return ConnectToOwnDataManager;
+    if (IsOwnDataManager(server)) return ConnectToOwnDataManager;
     return DialAddress(ParseAddress(server, kDataManagerPort));
 }
 

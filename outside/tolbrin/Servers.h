@@ -9,6 +9,8 @@ using namespace marketline;
 constexpr int kDataManagerPort = 2189;
 
 // An empty server, "127.0.0.1" and "localhost" mean this suite folder's data-manager program.
+bool IsOwnDataManager(const std::string& server);
+
 // The default pattern means the market's data server.
 Dialer DialDataServer(const std::string& server);
 

@@ -15,6 +15,7 @@ namespace {
 constexpr int kFeedDown = 64, kFeedUp = 65, kRefused = 96;
 constexpr int kRecords = 28, kStatus = 78;
 constexpr DWORD kPatience = 20000;
+constexpr char kAskedForSign[] = "2 MESSAGE_STATUS";
 
 class ViaDataManager : public testing::Test {
 protected:
@@ -42,7 +43,8 @@ protected:
         if (!marketline::ReceiveExactly(m_socket, bytes, kPatience) || !ReadRecordHead(bytes, head)) return "nothing";
         bytes.resize(head.length - kRecordHeadSize);
         if (!marketline::ReceiveExactly(m_socket, bytes, kPatience)) return "a part";
-        return Format("%d %s", head.flags, std::string(bytes.begin(), bytes.end()).c_str());
+        const std::string text = Format("%d %s", head.flags, std::string(bytes.begin(), bytes.end()).c_str());
+        return text == kAskedForSign ? Heard() : text; // a busy machine is slow enough for that
     }
     void Send(const std::vector<uint8_t>& bytes) { ASSERT_TRUE(m_socket.SendAll(bytes.data(), int(bytes.size()))); }
     void SendMessage(const char* name, const MessageRecord& message) {
