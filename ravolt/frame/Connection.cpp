@@ -27,7 +27,7 @@
 #include "ravolt/frame/Workspace.h"
 #include "ravolt/frame/YesNoXDialog.h"
 
-enum : UINT { kTimerStatus = 28 };
+enum : UINT { kTimerStatus = 28, kTimerAwaited = 29 };
 enum ConnectionState { kStateClosed = 11, kStateSlow = 13 };
 
 Connection::Connection(CMainFrame& frame) : FramePart(frame), m_nOpenType(Globals().m_LogonSettings.OpenType) {
@@ -80,6 +80,7 @@ LRESULT Connection::OnConnectArkwell(WPARAM, LPARAM) {
 LRESULT Connection::OnConnectZentrik(WPARAM, LPARAM) {
     if (Globals().m_bEnableZentrikSilentLogon)
         CGlobalsHelper::StartDataManager(pArkwellClient->GetUserName_Zentrik(), pArkwellClient->GetUserPswd_Zentrik(false));
+    AwaitQuotes();
     pArkwellClient->Connect_Zentrik(m_frame.m_hWnd);
     if (m_frame.m_daskel) m_frame.m_daskel->Restart();
     return 1;
@@ -151,7 +152,27 @@ void Connection::OnConnectionLost(LPARAM reason) {
     m_frame.m_pump->RefreshAllWindows();
 }
 
+void Connection::OnQuotesConnected() {
+    m_quotesConnected = true;
+    AwaitQuotes();
+}
+
+// A server that doesn't answer would leave the program waiting without a word.
+void Connection::AwaitQuotes() {
+    constexpr UINT kUsualWaitMs = 10000;
+    const auto tell = [this] {
+        if (Session().zentrikReady) return;
+        Frame().SetIndicator(kPanePassword, false);
+        Frame().SetStatusText(m_quotesConnected ? "Waiting for the data service to send your account's permissions..."
+                                                : "Waiting for the data manager to get quotes...");
+    };
+    m_frame.StartTimer(kTimerAwaited, kUsualWaitMs, tell, true);
+}
+
 void Connection::OnQuotesLost() {
+    m_quotesConnected = false;
+    m_frame.KillTimer(kTimerAwaited);
+    for (const UINT pane : {kPaneDataManager, kPanePassword}) Frame().SetIndicator(pane, false);
     Session().zentrikReady = false;
     if (!std::exchange(Session().programReady, false) || m_frame.m_closing->IsClosing()) return;
     Frame().SetQDataStatus(kConnecting);
@@ -271,7 +292,8 @@ bool Connection::LogonArkwell() {
 
 bool Connection::LogonZentrik() {
     pArkwellClient->SetParam(Param::LogonStep, kAskingZentrik);
-    const auto start = [](const std::string& user, const std::string& password) {
+    const auto start = [this](const std::string& user, const std::string& password) {
+        AwaitQuotes();
         pArkwellClient->SetParam(Param::LogonStep, kAccountSupplied);
         CGlobalsHelper::StartDataManager(user, password);
         pArkwellClient->SetParam(Param::LogonSupplied, 1);
@@ -326,6 +348,7 @@ void Connection::OnAccountRefused() {
 LRESULT Connection::OnZentrikPermissions(WPARAM, LPARAM) {
     SessionState& session = Session();
     session.zentrikReady = true;
+    Frame().SetIndicator(kPanePassword, true);
     if (Globals().m_bMaintainArkwellConnection && !std::exchange(session.arkwellStarted, true)) m_frame.PostMessage(WM_CONNECT_ARKWELL);
     CheckProgramReady();
     return 1;

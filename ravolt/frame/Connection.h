@@ -17,6 +17,7 @@ public:
 
     void Begin(); // asks for the first connection; the frame calls it once its window stands
     void CheckProgramReady();
+    void OnQuotesConnected();
     void OnQuotesLost(); // the program is not ready until the permissions come again
     void CloseStandByBox();
     void CloseBoxes(); // at the end
@@ -40,6 +41,7 @@ private:
     void OnStatusText(const char* text);
     void OnLogonCompleted();
     int AskToSwitchService();
+    void AwaitQuotes();
     void CheckSlowServer();
     bool LogonArkwell();
     bool LogonZentrik();
@@ -52,6 +54,7 @@ private:
     HWND m_syncFilesWindow = 0; // which the user may have closed
     std::string m_strArkwellSendUser;
     bool m_sessionEnded = false, m_askingAgain = false;
+    bool m_quotesConnected = false;
     int m_nZentrikLogonAttempts = 0, m_nArkwellLogonAttempts = 0;
     int m_completedLogons = 0;
     bool m_askForBetterServer = false;

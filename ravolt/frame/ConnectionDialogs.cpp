@@ -1,5 +1,6 @@
 #include "ravolt/frame/ConnectionDialogs.h"
 
+#include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
 #include "client/include/HostRecords.h"
 #include "platform/core/include/Services.h"
@@ -86,22 +87,29 @@ void CDlgModelessSynchronizingArkwellFiles::GoOnWithoutTheRest() {
 
 // ---- The Daskel program has gone
 
-static const DlgRow s_restartRows[] = {
-    Label(2556,
-          "Zentrik's Data Manager has been shut down.\n\nThe Data Manager must be running for Ravolt\nto continue normal operation.\n\n"
-          "Please check whether another Zentrik program on\nyour computer has been configured to close the\n"
-          "Data Manager automatically.\n\nShould Ravolt restart the Data Manager now?"),
-    Buttons(DlgRow::kBottom),
-    Push(IDOK, "Yes"),
-    Push(IDCANCEL, "No"),
-};
+static std::vector<DlgRow> RestartRows(const char* happened) {
+    return {
+        Label(2556, std::string(happened)
+                        + "\n\nThe Data Manager must be running for Ravolt\nto continue normal operation. Until then prices\n"
+                          "stand still, and no alert can fire.\n\nShould Ravolt restart the Data Manager now?\n"
+                          "Without an answer it does so in half a minute."),
+        Buttons(DlgRow::kBottom),
+        Push(IDOK, "Yes"),
+        Push(IDCANCEL, "No"),
+    };
+}
+static const std::vector<DlgRow> s_afterClosing = RestartRows("Zentrik's Data Manager has been shut down."),
+                                 s_afterCrash = RestartRows("Zentrik's Data Manager has ended unexpectedly.");
 
-CDlgRestartDataManager::CDlgRestartDataManager(CWnd* parent) : CDialog(1776, "Restart Data Manager?", s_restartRows, nullptr, parent) {}
+CDlgRestartDataManager::CDlgRestartDataManager(bool crashed, CWnd* parent)
+    : CDialog(1776, "Restart Data Manager?", crashed ? s_afterCrash : s_afterClosing, nullptr, parent) {}
 
 BOOL CDlgRestartDataManager::OnInitDialog() {
-    SetTimer(6767, 1000, [this] {
+    constexpr UINT kWatchTimer = 6767, kPatienceTimer = 6768, kPatience = 10; // intervals of the data manager's watch: 30 seconds
+    SetTimer(kWatchTimer, 1000, [this] {
         if (DaskelWatch::FindDaskelWindow()) EndDialog(IDOK);
     });
+    SetTimer(kPatienceTimer, kPatience * UINT(Globals().m_nCheckDaskelIntervalMsec), [this] { EndDialog(kUnanswered); });
     return CDialog::OnInitDialog();
 }
 

@@ -34,9 +34,11 @@ private:
     void GoOnWithoutTheRest();
 };
 
-class CDlgRestartDataManager : public CDialog { // ends with IDYES, IDNO, or IDOK when the program is back by itself
+// Ends with IDYES, IDNO, IDOK when the program is back by itself, or kUnanswered when nobody is there.
+class CDlgRestartDataManager : public CDialog {
 public:
-    explicit CDlgRestartDataManager(CWnd* parent = nullptr);
+    static constexpr int kUnanswered = 100;
+    CDlgRestartDataManager(bool crashed, CWnd* parent);
 
 protected:
     BOOL OnInitDialog() override;

@@ -6,6 +6,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"
+#include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
@@ -44,6 +45,7 @@ void DaskelWatch::ShowOrStart() {
         return;
     }
     if (!CProcess().Start({.application = m_strDaskelPath})) return;
+    if (!m_frame.IsReady()) Frame().SetStatusText("Starting the data manager...");
     // Placed as soon as it is there: later it would take the keyboard from a user who has gone on working.
     m_frame.StartTimer(kTimerStarted, kLookMs, [&frame = m_frame, end = TickCount64() + kStartMs] {
         const HWND window = FindDaskelWindow();
@@ -79,9 +81,16 @@ LRESULT DaskelWatch::OnPlaceWindow(WPARAM step, LPARAM window) {
     return 1;
 }
 
+// Out of the way of a user who has gone on working, or isn't there.
+void DaskelWatch::StartQuietly() {
+    if (m_started.ExitCode() != CProcess::kStillRunning)
+        std::ignore = m_started.Start({.application = m_strDaskelPath, .show = SW_MINIMIZE});
+}
+
 // ---- Watching it
 
 void DaskelWatch::Restart() {
+    if (FindDaskelWindow()) m_seen = true; // it may be gone by the first check
     m_frame.StartTimer(
         kTimerCheck, UINT(Globals().m_nCheckDaskelIntervalMsec), [&frame = m_frame] { frame.PostMessage(WM_CHECK_DASKEL); }, true);
 }
@@ -91,8 +100,7 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     const bool running = FindDaskelWindow(), starting = !Session().readyStepsDone;
     const bool missed = !running && (m_seen || starting) && CGlobalsHelper::NeedsDataManagerProgram();
     // The start waits for it, so nobody needs to be asked. One that still comes up has no window yet.
-    if (starting && missed && Globals().m_pQuillmod && m_started.ExitCode() != CProcess::kStillRunning)
-        std::ignore = m_started.Start({.application = m_strDaskelPath, .show = SW_MINIMIZE});
+    if (starting && missed && Globals().m_pQuillmod) StartQuietly();
     if (starting || !missed) {
         m_seen = running;
         Restart();
@@ -101,11 +109,17 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     m_frame.m_connection->OnQuotesLost();
     Globals().m_bDaskelVersionKnown = 0;
     m_asking = true;
-    const int answer = CDlgRestartDataManager(&m_frame).DoModal();
+    const bool crashed = FileExists(RunFolder() + "daskel"); // it takes its note along when it is closed
+    const int answer = CDlgRestartDataManager(crashed, &m_frame).DoModal();
     if (!GetMainFrame()) return 1; // the program has ended meanwhile
     m_asking = false;
-    if (answer == IDYES) m_frame.PostMessage(WM_COMMAND, ID_DATA_MANAGER);
-    if (answer == IDOK) Restart(); // it is back by itself
+    switch (answer) {
+    case IDYES: m_frame.PostMessage(WM_COMMAND, ID_DATA_MANAGER); break;
+    case IDNO: Frame().SetStatusText("The data manager is closed. Zentrik Data Manager in the Tools menu starts it."); return 1;
+    case CDlgRestartDataManager::kUnanswered: StartQuietly(); break;
+    }
+    m_seen = false; // until it has come up
+    Restart();
     return 1;
 }
 

@@ -15,6 +15,7 @@ public:
     bool CheckClientLibrary(); // false: the user does not want to go on with an old one
 
 private:
+    void StartQuietly();
     LRESULT OnPlaceWindow(WPARAM step, LPARAM window);
     LRESULT OnCheck(WPARAM, LPARAM);
     void OnUpdateDataManager(CCmdUI& ui);

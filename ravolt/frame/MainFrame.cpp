@@ -113,7 +113,7 @@ int CMainFrame::OnCreate(CREATESTRUCT& create) {
     SetIcon(LoadIcon("ravolt"));
     m_toolbars->Create();
     m_wndStatusBar.Create(this);
-    m_panes->Create(m_wndStatusBar);
+    m_panes->Create(m_wndStatusBar, CGlobalsHelper::NeedsDataManagerProgram());
     m_expression->Create();
     m_expression->LoadSymbolList();
     m_toolbars->DockAll();

@@ -29,7 +29,9 @@ static void ShowDataManager(bool on) {
 
 void CMyStatusListener::OnFeedConnected(IFeed* feed, int) {
     Frame().SetIndicator(PaneOf(feed->GetFeedKind()), true);
-    if (feed->GetFeedKind() == kFeedQuotes) ShowDataManager(true);
+    if (feed->GetFeedKind() != kFeedQuotes) return;
+    ShowDataManager(true);
+    if (const CMainFrame* frame = GetMainFrame()) frame->m_connection->OnQuotesConnected();
 }
 
 void CMyStatusListener::OnFeedDisconnected(IFeed* feed, int code) {

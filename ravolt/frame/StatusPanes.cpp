@@ -60,8 +60,9 @@ StatusPanes::StatusPanes(CMainFrame& frame) : FramePart(frame) {
         m_lamps[pane] = false;
 }
 
-void StatusPanes::Create(CStatusBar& bar) {
+void StatusPanes::Create(CStatusBar& bar, bool hasDataManager) {
     m_pStatusBar = &bar;
+    m_hasDataManager = hasDataManager;
     const CGlobals& globals = Globals();
     std::vector<UINT> panes{kPaneText};
     if (globals.m_bMaintainZentrikConnection || !globals.m_bMaintainArkwellConnection) {
@@ -172,6 +173,9 @@ void StatusPanes::Draw(DRAWITEMSTRUCT& item) {
         lamp = level(m_nServerDelay, 2999, 9999);
         break;
     case kPaneMemory: text = Format("%d MB", m_memoryMB); break;
+    case kPaneDataManager:
+        if (!m_hasDataManager) break;
+        [[fallthrough]];
     default: lamp = m_lamps[pane] ? Lamp::Green : Lamp::Red;
     }
     const UiColors& colors = Colors();

@@ -27,8 +27,8 @@ enum StatusPane : UINT {
 class StatusPanes : public FramePart {
 public:
     explicit StatusPanes(CMainFrame& frame);
-    void Create(CStatusBar& bar); // chooses the panes by the services in use
-    void Layout();                // after a change of server, memory text or time zone
+    void Create(CStatusBar& bar, bool hasDataManager); // chooses the panes by the services in use
+    void Layout();                                     // after a change of server, memory text or time zone
     void SetIndicator(UINT pane, bool on);
     void RefreshMemory();
     void Draw(DRAWITEMSTRUCT& item);
@@ -47,6 +47,7 @@ private:
 
     CStatusBar* m_pStatusBar = nullptr;
     std::map<UINT, bool> m_lamps; // green while true, red otherwise
+    bool m_hasDataManager = true; // or else quotes come straight from a server
     uint32_t m_nQueueBytes = 0, m_nServerDelay = 0;
     uint32_t m_lastBytes = 0;
     uint64_t m_lastRateTick = 0;

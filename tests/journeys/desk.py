@@ -23,6 +23,7 @@ PATIENCE = 40  # seconds until a state must have come, also on a busy machine
 LONGEST = 200  # seconds; CTest ends it a little later, and would leave its servers behind
 LOOK = 0.03
 FIELDS = ("Edit", "ComboBox", "ListBox", "SysDateTimePick32")
+GREEN = (15, 138, 95)  # a lamp of the status line
 KEYS = {"\n": "Return", "\b": "BackSpace", "\t": "Tab"}
 
 
@@ -154,13 +155,12 @@ class Desk:
     def thaw(self, name):
         os.kill(self.server(name), signal.SIGCONT)
 
+    def kill(self, name):
+        os.kill(self.server(name), signal.SIGKILL)
+
     @property
     def market(self):
         return Market(self.home)
-
-    def signal(self, server, what):
-        """Freezes, wakes or kills the "market" or "daskel"."""
-        os.kill(int(re.search(r"process=(\d+)", (self.home / "run" / server).read_text())[1]), what)
 
     # ---- What stands on the screen
 
@@ -231,6 +231,32 @@ class Desk:
 
     def count(self, color, thing):
         return len(self.spots(color, thing))
+
+    def learns_of_standstill(self):
+        """After a freeze: no price that is older than 20 seconds may stand under "Ready"."""
+        frozen, ready = self.status()
+        while ready:
+            now, ready = self.status()
+            assert not ready or now - frozen <= 20, f"Prices stand still for {now - frozen} seconds, and it says Ready"
+            time.sleep(LOOK)
+        self.until(self.lacks_quotes, "a red lamp")
+
+    def status(self):
+        """The status line's clock, in seconds, and whether it says Ready."""
+        texts = [thing.text for thing in self.until(self.screen, "the screen")]
+        hours, minutes, seconds = next(text for text in texts if text.endswith((" EST", " EDT")))[:8].split(":")
+        return int(hours) * 3600 + int(minutes) * 60 + int(seconds), "Ready" in texts
+
+    def has_quotes(self):
+        return bool(self.find("Ready")) and self.is_lit("DM")
+
+    def lacks_quotes(self):
+        return not self.find("Ready") and not self.is_lit("DM")
+
+    def is_lit(self, lamp):
+        lamp = self.sees(lamp)
+        lamp.left -= 13
+        return self.count(GREEN, lamp) > 0
 
     def keep_picture(self):
         folder = SUITE.parent / "journeys"

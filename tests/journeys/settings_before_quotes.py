@@ -1,6 +1,4 @@
 """Dialogs that are opened before there are quotes show what was stored, since their OK writes it all."""
-from signal import SIGSTOP
-
 from desk import Desk
 
 
@@ -30,7 +28,7 @@ with Desk() as desk:
     desk.click("No", inside="Close Data Manager?")
     desk.until(lambda: desk.process.poll() is not None, "the program's end")
 
-    desk.signal("daskel", SIGSTOP)
+    desk.freeze("daskel")
     desk.start()
     assert thickness(desk).text == "7"
     desk.press("Escape")

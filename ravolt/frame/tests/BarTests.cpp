@@ -53,7 +53,7 @@ TEST(StatusPanes, FollowTheServicesInUse) {
         Globals().m_bMaintainArkwellConnection = row.arkwell;
         Globals().m_LogonSettings.UseZentrik = row.zentrikFirst;
         CStatusBar& bar = quiet.frame->m_wndStatusBar;
-        quiet.frame->m_panes->Create(bar);
+        quiet.frame->m_panes->Create(bar, true);
         std::vector<UINT> panes;
         for (int i = 0; i < bar.GetCount(); ++i) panes.push_back(bar.GetItemID(i));
         EXPECT_EQ(panes, row.panes());

@@ -77,6 +77,22 @@ TEST(MainFrame, ReplacesADataManagerThatEndsBeforeTheFirstQuotes) {
     Prefs() = {};
 }
 
+TEST(MainFrame, ReplacesADataManagerThatEndsWhileNobodyIsThere) {
+    CWinApp app{"test"};
+    LiveFrame live;
+    live.globals.m_nCheckDaskelIntervalMsec = 50;
+    ASSERT_TRUE(live.WaitUntilReady());
+    live.DataManager().Kill();
+    bool asked = false;
+    drive::OnNextDialog(1776, [&](CDialog&) { asked = true; });
+    EXPECT_TRUE(PumpFor(20000, [&] { return asked; }));
+    EXPECT_FALSE(Frame().IsReady());
+    EXPECT_TRUE(live.WaitUntilReady());
+    Prefs().m_bCloseDmAtShutdown = 1;
+    EXPECT_TRUE(live.Close());
+    Prefs() = {};
+}
+
 TEST(MainFrame, EndsAlsoUnderAMessageBox) {
     CWinApp app{"test"};
     LiveFrame live;

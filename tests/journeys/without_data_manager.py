@@ -1,0 +1,15 @@
+"""A frozen data manager's prices don't grow old under "Ready" and green lamps. When it was killed and isn't wanted back, that is told."""
+from desk import Desk
+
+with Desk() as desk:
+    desk.until(desk.has_quotes, "quotes")
+    desk.freeze("daskel")
+    desk.learns_of_standstill()
+    desk.thaw("daskel")
+    desk.until(desk.has_quotes, "quotes")
+    desk.kill("daskel")
+    desk.click("No", inside="Restart Data Manager?")
+    desk.sees("The data manager is closed. *")
+    assert desk.lacks_quotes()
+    desk.menu("Tools", "Zentrik Data Manager")
+    desk.until(desk.has_quotes, "quotes")
