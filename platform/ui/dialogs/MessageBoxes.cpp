@@ -58,12 +58,14 @@ QMessageBox::Icon IconOf(UINT type) {
 
 // The toolkit breaks the lines of every wide box anew, even where a text has short lines of its own.
 void KeepShortLinesWhole(QMessageBox& box) {
-    constexpr int kShortLine = 560;
+    constexpr int kShortLine = 560, kLeastBroken = 500; // it breaks no lines in a narrower box, but cuts them off
     auto* label = box.findChild<QLabel*>(QStringLiteral("qt_msgbox_label"));
     if (!label) return;
     int widest = 0;
-    for (const QString& line : box.text().split(QLatin1Char('\n')))
-        if (const int width = label->fontMetrics().horizontalAdvance(line) + 1; width <= kShortLine) widest = std::max(widest, width);
+    for (const QString& line : box.text().split(QLatin1Char('\n'))) {
+        const int width = label->fontMetrics().horizontalAdvance(line) + 1;
+        widest = std::max(widest, width <= kShortLine ? width : kLeastBroken);
+    }
     label->setMinimumWidth(widest);
 }
 
