@@ -101,7 +101,7 @@ void Momentum(Pass& pass) {
 
 const IndicatorEntry s_momentum({
     .type = OP_MOM,
-    .meaning = "The value less the one of so many bars before; as the rate of change, in percent of that one.",
+    .meaning = "The value less that of so many bars before. The rate of change gives this in percent of the earlier value.",
     .arguments = {FieldName(), Length(), Optional("kind", ArgumentRule::Whole)},
     .inputs = {kNamedOrFirstField},
     .outputs = {"Momentum"},

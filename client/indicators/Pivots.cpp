@@ -193,7 +193,7 @@ std::vector<ArgumentRule> Rules() {
 
 const IndicatorEntry s_pivots({
     .type = OP_PVT,
-    .meaning = "By the day or week before: P = (high + low + close) / 3, R1 = 2P - low, S1 = 2P - high, R2 and S2 = P + and - the range.",
+    .meaning = "From the day or week before: P = (high + low + close) / 3, R1 = 2P - low, S1 = 2P - high, R2 = P + range, S2 = P - range.",
     .arguments = Rules(),
     .check = Check,
     .inputs = {{"Close"}, {"Open", "Close"}, kHighOrClose, kLowOrClose},

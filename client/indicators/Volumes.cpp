@@ -55,8 +55,8 @@ void Accumulation(Pass& pass) {
 
 const IndicatorEntry s_accumulation({
     .type = OP_ADI,
-    .meaning = "The sum of volume * (close - open) / (high - low). The textbook takes the place of the close in the bar instead of its way "
-               "from the open.",
+    .meaning = "The sum of volume * (close - open) / (high - low). The textbook weighs the volume by where the close stands between low "
+               "and high.",
     .innerHasCommas = true,
     .inputs = {{"Close"}, {"Open"}, {"High"}, {"Low"}, {"Volume"}},
     .outputs = {"ADI"},
