@@ -74,7 +74,7 @@ TEST(Help, EveryNamedCommandIsInItsMenu) {
         // of a sheet's fields
         "Performance",
         // of the data manager and the news program
-        "Data Manager", "Settings", "Feed, Reconnect", "Go", "Enable Alert", "View, Settings", "File, Save Template"};
+        "Settings", "Feed, Reconnect", "Go", "Enable Alert", "View, Settings", "File, Save Template"};
     std::vector<std::unique_ptr<CMenu>> menus;
     for (const UINT resource : MenuResources()) menus.emplace_back(std::make_unique<CMenu>())->LoadMenu(resource);
     for (const auto& [page, path] : Named("<i>([^<]+)</i>", "[^*]\\*([A-Z][^*]+)\\*[^*]")) {
