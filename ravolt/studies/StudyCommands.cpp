@@ -16,7 +16,7 @@ static constexpr StudyRow kRows[] = {
     {kBollingerStudy,         kMenuPane,  kInMenu,             2,  5, {ID_STUDY_BOLLINGER, "&Bollinger Bands", "Add Bollinger bands"}},
     {kDonchianStudy,          kMenuPane,  kInMenu,             4, 13, {32946, "&Donchian Channel", "Add Donchian channels"}},
     {kDataDrivenOverlayStudy, kPricePane, kInMenu,             0,  0, {33299, "&Data-Driven Overlay", "Lay the values of an expression over the prices"}},
-    {kEnvelopeStudy,          kMenuPane,  kInMenu,             3,  7, {32933, "E&nvelopes", "Add lines a percentage above and below an average"}},
+    {kEnvelopeStudy,          kMenuPane,  kInMenu,             3,  7, {32933, "E&nvelopes", "Add lines above and below an average, at first 10 % away"}},
     {kFloatTurnoverStudy,     kMenuPane,  kInMenu,            20, 21, {33320, "&Float Turnover Channel", "Add float turnover channels"}, ID_TOGGLE_FLOAT_TURNOVER},
     {kJmaStudy,               kMenuPane,  kInMenu,             0,  0, {33375, "Jurik &JMA", "Add smooth moving averages"}, 0, "JurikJMADefaults.dat"},
     {kKeltnerStudy,           kMenuPane,  kInMenu,            24, 20, {33289, "Keltner Channel", "Add Keltner channels"}},
