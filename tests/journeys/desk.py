@@ -48,7 +48,8 @@ class Market:
 
     def __init__(self, home):
         place = dict(line.split("=", 1) for line in (home / "run/market").read_text().split() if "=" in line)
-        self.socket = socket.create_connection(("127.0.0.1", int(place["line"])), PATIENCE)
+        self.port = int(place["line"])
+        self.socket = socket.create_connection(("127.0.0.1", self.port), PATIENCE)
         self.lines = self.socket.makefile("r", encoding="cp1252", newline="\n")
 
     def ask(self, *words):
@@ -69,7 +70,7 @@ class Market:
 
 
 class Desk:
-    def __init__(self, moment="2026-11-18 10:30", program="ravolt"):
+    def __init__(self, moment="2026-11-18 10:30", program="ravolt", size="1600x900"):
         self.name = pathlib.Path(sys.argv[0]).stem
         self.place = pathlib.Path(tempfile.mkdtemp(prefix=f"desk-{self.name}-"))
         self.home = self.place / "suite"
@@ -77,7 +78,7 @@ class Desk:
         self.environment = {name: value for name, value in os.environ.items() if not name.startswith(("QT_", "XDG_", "WAYLAND_", "RAVOLT_"))}
         self.environment |= {"HOME": str(self.place), "RAVOLT_HOME": str(self.home), "RAVOLT_NO_CARDS": "1", "RAVOLT_DRIVE": "1",
                              "RAVOLT_CLOCK": f"{opened:.0f}@{time.time():.0f}"}
-        self.program = program
+        self.program, self.size = program, size
 
     # ---- The day's begin and end
 
@@ -99,7 +100,7 @@ class Desk:
     def open_screen(self):
         # The server names its display once it listens, and keeps its pixels in a file.
         ours, its = os.pipe()
-        self.screen_server = self.run("Xvfb", "-displayfd", str(its), "-screen", "0", "1600x900x24", "-nolisten", "tcp", "-fbdir", str(self.place), pass_fds=[its])
+        self.screen_server = self.run("Xvfb", "-displayfd", str(its), "-screen", "0", self.size + "x24", "-nolisten", "tcp", "-fbdir", str(self.place), pass_fds=[its])
         os.close(its)
         with os.fdopen(ours) as display:
             self.environment["DISPLAY"] = ":" + display.readline().strip()
