@@ -244,9 +244,15 @@ class Desk:
 
     def status(self):
         """The status line's clock, in seconds, and whether it says Ready."""
-        texts = [thing.text for thing in self.until(self.screen, "the screen")]
-        hours, minutes, seconds = next(text for text in texts if text.endswith((" EST", " EDT")))[:8].split(":")
-        return int(hours) * 3600 + int(minutes) * 60 + int(seconds), "Ready" in texts
+
+        def look():
+            texts = [thing.text for thing in self.screen()]
+            clock = next((text for text in texts if text.endswith((" EST", " EDT"))), None)  # the first second has none
+            return clock and (clock, "Ready" in texts)
+
+        clock, ready = self.until(look, "the status line's clock")
+        hours, minutes, seconds = clock[:8].split(":")
+        return int(hours) * 3600 + int(minutes) * 60 + int(seconds), ready
 
     def has_quotes(self):
         return bool(self.find("Ready")) and self.is_lit("DM")
