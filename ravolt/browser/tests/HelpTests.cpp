@@ -7,6 +7,7 @@
 #include "ravolt/base/WindowKinds.h"
 #include "tests/support/SourcePath.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 #include <regex>
 
@@ -23,7 +24,8 @@ static std::vector<std::pair<std::string, std::string>> Named(const char* inHelp
         const std::string text = std::regex_replace(Page(page), std::regex("\\s+"), " ");
         const std::regex marks(pattern);
         for (std::sregex_iterator match(text.begin(), text.end(), marks), end; match != end; ++match)
-            found.emplace_back(page, std::regex_replace((*match)[1].str(), std::regex("&amp;"), "&"));
+            found.emplace_back(
+                page, std::regex_replace(std::regex_replace((*match)[1].str(), std::regex("&amp;"), "&"), std::regex("&gt;"), ">"));
     };
     for (const FoundFile& file : FindFiles(SourcePath("ravolt/help/*.html"))) search("ravolt/help/" + file.name, inHelp);
     for (const char* page : {"README.md", "docs/windows.md"}) search(page, inTour);
@@ -45,15 +47,14 @@ TEST(Help, EveryContextAndEveryLinkHasItsPage) {
         EXPECT_TRUE(FileExists(folder + link)) << page << link;
 }
 
-static std::string Caption(const CMenu::Item& item) {
-    std::string text = item.text.substr(0, item.text.find('\t'));
-    text = std::regex_replace(text, std::regex("&(.)"), "$1");
+static std::string WithoutMnemonic(const std::string& caption) {
+    const std::string text = std::regex_replace(caption.substr(0, caption.find("\\t")), std::regex("&(.)"), "$1");
     return text.ends_with("...") ? text.substr(0, text.size() - 3) : text;
 }
 
 static bool LeadsOn(const CMenu& menu, std::span<const std::string> steps) {
     return std::ranges::any_of(menu.Items(), [&](const CMenu::Item& item) {
-        return Caption(item) == steps.front() && (steps.size() == 1 || (item.popup && LeadsOn(*item.popup, steps.subspan(1))));
+        return WithoutMnemonic(item.text) == steps.front() && (steps.size() == 1 || (item.popup && LeadsOn(*item.popup, steps.subspan(1))));
     });
 }
 
@@ -63,25 +64,38 @@ static bool IsInMenu(const CMenu& menu, std::span<const std::string> steps) {
            || std::ranges::any_of(menu.Items(), [&](const CMenu::Item& item) { return item.popup && IsInMenu(*item.popup, steps); });
 }
 
+// What the sources of a program quote, file by file: buttons, boxes and pages of settings are in no table that a test could ask.
+static std::vector<std::set<std::string>> CaptionsInSources(const std::string& program) {
+    std::vector<std::set<std::string>> files;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(SourcePath(program))) {
+        if (entry.path().extension() != ".cpp" || entry.path().parent_path().filename() == "tests") continue;
+        std::string text;
+        EXPECT_TRUE(ReadWholeFile(entry.path().string(), text)) << entry.path();
+        std::set<std::string>& captions = files.emplace_back();
+        for (const std::string& part : Split(text, '"'))
+            if (part.size() < 40 && part.find('\n') == part.npos) captions.insert(WithoutMnemonic(part));
+    }
+    return files;
+}
+
 TEST(Help, EveryNamedCommandIsInItsMenu) {
-    static const std::set<std::string> kNotInTables = {
-        // in captions, bars and dialogs
-        "Sym", "Intv", "All Sessions", "Use Current", "More", "Rearm", "Show Symbol", "Go There", "Record", "Filter",
-        // pages of the preferences
-        "Alert Management", "Alert Delivery", "Level II Staling",
-        // added when the menu opens
-        "Help, View Program Directory",
-        // of a sheet's fields
-        "Performance",
-        // of the data manager and the news program
-        "Settings", "Feed, Reconnect", "Go", "Enable Alert", "View, Settings", "File, Save Template"};
+    static constexpr char kAddedWhenOpened[] = "Help, View Program Directory";
     std::vector<std::unique_ptr<CMenu>> menus;
     for (const UINT resource : MenuResources()) menus.emplace_back(std::make_unique<CMenu>())->LoadMenu(resource);
+    const auto ravolt = CaptionsInSources("ravolt");
+    auto others = CaptionsInSources("daskel"); // whose menus aren't linked here; each is written in one file
+    std::ranges::move(CaptionsInSources("brimlet"), std::back_inserter(others));
+
     for (const auto& [page, path] : Named("<i>([^<]+)</i>", "[^*]\\*([A-Z][^*]+)\\*[^*]")) {
-        if (kNotInTables.contains(path)) continue;
         std::vector<std::string> steps;
         for (const std::string& step : Split(path, ',')) steps.push_back(Trim(step));
-        EXPECT_TRUE(std::ranges::any_of(menus, [&](const auto& menu) { return IsInMenu(*menu, steps); })) << page << ": " << path;
+        const auto hasAll = [&](const std::set<std::string>& captions) {
+            return std::ranges::all_of(steps, [&](const std::string& step) { return captions.contains(step); });
+        };
+        EXPECT_TRUE(std::ranges::any_of(menus, [&](const auto& menu) { return IsInMenu(*menu, steps); })
+                    || std::ranges::any_of(others, hasAll) || (steps.size() == 1 && std::ranges::any_of(ravolt, hasAll))
+                    || path == kAddedWhenOpened)
+            << page << ": " << path;
     }
 }
 
