@@ -9,6 +9,9 @@
 
 #include <algorithm>
 
+// Some hosts start on the thread of their windows. A program that takes longer, or hangs, is found by the feeds as soon as it serves.
+static constexpr DWORD kUsualStartMs = 2000;
+
 static constexpr const char* kProgramTitles[] = {"Data Manager", "Selvorn DataManager", "Zentrik Data Manager"};
 
 static bool IsDataManagerRunning() {
@@ -39,9 +42,7 @@ bool Environment::StartDataManagerProcess(int pauseAfterStart) {
     if (!oneStarts.Lock()) return false;
     bool running = IsDataManagerRunning();
     if (CProcess program; !running && program.Start(DataManagerCommand(m_flags))) {
-        int idle = kWaitTimeout;
-        for (int i = 0; i < 6 && idle == kWaitTimeout; ++i) idle = program.WaitForInputIdle(10000);
-        running = idle >= 0;
+        running = program.WaitForInputIdle(kUsualStartMs) >= 0;
         if (running && pauseAfterStart) Sleep(2000);
     }
     oneStarts.Unlock();

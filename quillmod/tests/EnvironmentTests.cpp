@@ -5,6 +5,7 @@
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Registry.h"
 #include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
 #include "quillmod/base/AppSettings.h"
 #include "quillmod/include/ProxyPassword.h"
 #include "quillmod/include/Quillmod.h"
@@ -18,6 +19,7 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <filesystem>
 
 using LibraryEnvironment = class Environment; // the layer has a function of that name
@@ -167,6 +169,19 @@ TEST(DataManagerStart, UsesTheFolderOfTheIniFileUnlessTheProgramRuns) {
     EXPECT_TRUE(LibraryEnvironment("watch", 1, "", 20050315, 0).StartDataManagerProcess(0));
     WithdrawWindow(frame.m_hWnd);
     EXPECT_FALSE(FileExists(said));
+    EXPECT_TRUE(WritePrivateProfileString("DASKEL", "startpath", "", "daskel.ini"));
+}
+
+TEST(DataManagerStart, GoesOnWithoutAProgramThatHangs) {
+    const std::string folder = TestHome::Folder() + "hanging/", said = folder + "said";
+    std::filesystem::create_directories(folder);
+    ASSERT_TRUE(WriteWholeFile(folder + "daskel", "#!/bin/sh\necho $$ > '" + said + "'\nexec sleep 30\n"));
+    std::filesystem::permissions(folder + "daskel", std::filesystem::perms::owner_all);
+    ASSERT_TRUE(WritePrivateProfileString("DASKEL", "startpath", folder, "daskel.ini"));
+    EXPECT_TRUE(LibraryEnvironment("watch", 1, "", 20050315, 0).StartDataManagerProcess(0));
+    std::string process;
+    ASSERT_TRUE(ReadWholeFile(said, process));
+    EXPECT_EQ(kill(ParseInt(process), SIGKILL), 0) << "it has been waited for";
     EXPECT_TRUE(WritePrivateProfileString("DASKEL", "startpath", "", "daskel.ini"));
 }
 
