@@ -25,6 +25,7 @@ public:
 
     bool Start(const std::string& ownAddress, const std::string& server) {
         if (!m_socket.Bind(ownAddress, 0)) return false;
+        m_own = ownAddress;
         m_server = server;
         Report(kBroadcastStarted, 0, "Started");
         m_thread.Start([this] {
@@ -41,13 +42,20 @@ private:
         std::string sender;
         int port;
         const int length = m_socket.ReceiveFrom(m_buffer.data(), int(m_buffer.size()), sender, port);
-        if (length <= 0 || sender != m_server || port != (m_serverPort ? m_serverPort : port)) return;
-        m_serverPort = port; // the first to send keeps other programs of the server's computer out
-        if (size_t(length) >= kPacketNumberAt + 2 && Get16le(m_buffer.data()) == kPacketTag)
-            CheckNumber(Get16le(&m_buffer[kPacketNumberAt]));
+        if (length <= 0 || sender != m_server) return;
+        const bool tagged = size_t(length) >= kPacketNumberAt + 2 && Get16le(m_buffer.data()) == kPacketTag;
+        if (!m_serverPort && tagged && MayBeServer(port)) m_serverPort = port; // which keeps other programs of its computer out
+        if (!m_serverPort || port != m_serverPort) return;
+        if (tagged) CheckNumber(Get16le(&m_buffer[kPacketNumberAt]));
         auto* const packet = new uint8_t[size_t(length)];
         std::copy_n(m_buffer.begin(), length, packet);
         if (!m_packetHandler(packet, length)) FreePacket(packet);
+    }
+
+    // On this computer any user can send before the server does.
+    bool MayBeServer(int port) const {
+        const bool isHere = m_server == m_own || m_server.starts_with("127.");
+        return !isHere || IsSenderOfSameUser(m_server, port, m_own, Port());
     }
 
     // Each connection counts from 1.
@@ -64,7 +72,7 @@ private:
 
     const PacketHandler m_packetHandler;
     const BroadcastStatusHandler m_statusHandler;
-    std::string m_server;
+    std::string m_own, m_server;
     int m_serverPort = 0;
     std::vector<uint8_t> m_buffer = std::vector<uint8_t>(kLargestPacket);
     uint16_t m_number = 0;

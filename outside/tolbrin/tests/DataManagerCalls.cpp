@@ -1,4 +1,5 @@
 // What only the data-manager program asks of the library: raw connections, the broadcast and its news feed.
+#include "formats/records/FlatBlock.h"
 #include "outside/tolbrin/tests/Client.h"
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/MsgWnd.h"
@@ -7,7 +8,10 @@
 #include "tests/support/RecordClient.h"
 
 #include <atomic>
+#include <netinet/in.h>
 #include <set>
+#include <sys/socket.h>
+#include <unistd.h>
 
 namespace {
 
@@ -76,6 +80,19 @@ TEST(RawConnections, AnAbortedOneSaysNothingAndLeavesNoSocket) {
     EXPECT_EQ(caller.result.socket, 0);
 }
 
+// A program of another user, who can speak as a server. Only root can make one.
+struct OtherUser {
+    const int file = socket(AF_INET, SOCK_DGRAM, 0);
+    ~OtherUser() { close(file); }
+    void Send(const std::vector<uint8_t>& packet, int port) const {
+        if (getuid() != 0) return;
+        ASSERT_EQ(fchown(file, 65534, gid_t(-1)), 0);
+        const sockaddr_in to = {
+            .sin_family = AF_INET, .sin_port = htons(uint16_t(port)), .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+        EXPECT_GT(sendto(file, packet.data(), packet.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to), 0);
+    }
+};
+
 TEST(Broadcast, UpdatesComeAsPackets) {
     MarketProcess market(kNoon, 50, "--broadcast");
     RecordClient link(ParseInt(Split(market.DataServer(), ':').back()));
@@ -94,14 +111,19 @@ TEST(Broadcast, UpdatesComeAsPackets) {
     char request[1024];
     EXPECT_NE(tolbrin::EnableBroadcast(socket, request, 1023, take, nullptr, nullptr), 0);
     ASSERT_TRUE(link.Socket().Attach(socket));
+
+    CUdpSocket stranger; // of the server's computer, but not the server
+    const int port = ParseInt(request + std::string_view(request).rfind(',') + 1);
+    const OtherUser otherUser;
+    ASSERT_GT(stranger.SendTo("false", 5, "127.0.0.1", port), 0); // both are there before the server
+    otherUser.Send({kPacketTag & 0xFF, kPacketTag >> 8, 0, 0, 0, 0, 1, 0}, port);
+
     link.Ask(request);
     link.Ask("XYZ");
     EXPECT_TRUE(link.Next()); // the image
     EXPECT_TRUE(PumpFor(20000, [] { return s_updates > 10; }));
     EXPECT_FALSE(link.Next(0));
 
-    CUdpSocket stranger; // of the server's computer, but not the server
-    const int port = ParseInt(request + std::string_view(request).rfind(',') + 1);
     for (int i = 0; i < 10; ++i) ASSERT_GT(stranger.SendTo("false", 5, "127.0.0.1", port), 0);
     const int before = s_updates;
     EXPECT_TRUE(PumpFor(20000, [before] { return s_updates > before + 10; }));

@@ -1,5 +1,6 @@
 #include "platform/core/include/Sockets.h"
 #include "platform/core/include/MsgWnd.h"
+#include "platform/core/include/SocketAddresses.h"
 #include "platform/core/net/PeerUser.h"
 
 #include <algorithm>
@@ -240,4 +241,31 @@ TEST(StreamSockets, TellWhetherThePeerIsOfTheSameUser) {
     }
     close(end);
     EXPECT_FALSE(server.IsPeerOfSameUser()) << "nobody knows any more whose it was";
+}
+
+TEST(UdpSockets, TellWhetherTheSenderIsOfTheSameUser) {
+    CUdpSocket receiver;
+    ASSERT_TRUE(receiver.Bind("127.0.0.1", 0));
+    sockaddr_in own = {.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}}, sender = own;
+    own.sin_port = htons(uint16_t(receiver.Port()));
+    for (const bool connected : {false, true}) {
+        const int file = socket(AF_INET, SOCK_DGRAM, 0);
+        socklen_t size = sizeof sender;
+        if (connected) { ASSERT_EQ(connect(file, reinterpret_cast<const sockaddr*>(&own), sizeof own), 0); }
+        ASSERT_EQ(sendto(file, "x", 1, 0, reinterpret_cast<const sockaddr*>(&own), sizeof own), 1);
+        ASSERT_EQ(getsockname(file, reinterpret_cast<sockaddr*>(&sender), &size), 0);
+        sender.sin_addr = own.sin_addr;
+        const auto isOwn = [&] { return IsSenderOfSameUser("127.0.0.1", ntohs(sender.sin_port), "127.0.0.1", receiver.Port()); };
+        EXPECT_TRUE(isOwn());
+        EXPECT_EQ(FindSocketUser(sender, own, IPPROTO_UDP), getuid());
+        constexpr uid_t kStranger = 65534;
+        if (getuid() == 0) { // others can't make a stranger's socket
+            ASSERT_EQ(fchown(file, kStranger, gid_t(-1)), 0);
+            EXPECT_FALSE(isOwn());
+            EXPECT_EQ(AskSocketUser(sender, own, IPPROTO_UDP), kStranger);
+            EXPECT_EQ(FindSocketUser(sender, own, IPPROTO_UDP), kStranger);
+        }
+        close(file);
+        EXPECT_FALSE(isOwn());
+    }
 }
