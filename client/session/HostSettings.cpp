@@ -4,10 +4,7 @@
 #include "quillmod/include/Quillmod.h"
 #include "quillmod/include/Settings.h"
 
-void SetChartingDefaults(CGlobals& globals) {
-    globals.m_bEnableSetEquityDisplayPrecisionToTwo = 1;
-    globals.m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly = 0;
-}
+void SetChartingDefaults(CGlobals& globals) { globals.m_bEnableSetEquityDisplayPrecisionToTwo = 1; }
 
 void ConfigureDataManager(Quillmod& manager, const CGlobals& globals) {
     const struct {

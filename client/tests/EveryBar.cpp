@@ -25,7 +25,7 @@ int64_t At(int date, int hour, int minute, int second = 0) { // in New York
     return Exchanges()[0].TimeAt(DayOfNumber(date), (hour * 60 + minute) * 60 + second);
 }
 
-enum class Event { None, PagingBack, Outage, Correction, EvenBars };
+enum class Event { None, PagingBack, Outage, Correction, BarsRunOn };
 
 struct Moment {
     const char* name;
@@ -44,8 +44,8 @@ const Moment kMoments[] = {
     {"TicksAtTheOpen",       At(20120604, 9, 31),      10, {"XYZ,T", "SPL,T", "CXA,T", "$INDU,T"}},
     {"MidDay",               At(20120711, 11, 59, 45), 25, {"XYZ,240", "XYZ,45", "SPL,M", "SPL,Q", "SPL,W", "XYZ,Y", "SPL,Y", "SPL,240", "ES U2:Z2,60", "XYZ AUG55C,7", "XYZ AUG55C,D",
                                                             "EUR A0-FX,60", "EUR A0-FX,D", "BND U2,D", "BND U2,T", "SAMPX,W", "XYZ,T", "XYZ - ABC-LSE,30", "XYZ - ABC-LSE,60"}},
-    {"AcrossTheClose",       At(20120711, 15, 59, 45), 40, {"XYZ,60", "XYZ,7", "XYZ,45:255", "XYZ,D", "ES U2,120", "ES U2,D", "ES U2,Q", "$INDU,1"}},
-    {"EvenlyAcrossTheClose", At(20120711, 15, 59, 45), 40, {"XYZ,60", "XYZ,7", "XYZ,240", "ABC-LSE,45", "ABC-TSE,240"}, Event::EvenBars},
+    {"AcrossTheClose",       At(20120711, 15, 59, 45), 40, {"XYZ,60", "XYZ,7", "XYZ,240", "XYZ,45:255", "XYZ,D", "ES U2,120", "ES U2,D", "ES U2,Q", "$INDU,1", "ABC-LSE,45", "ABC-TSE,240"}},
+    {"RunOnAcrossTheClose",  At(20120711, 15, 59, 45), 40, {"XYZ,60", "XYZ,7", "ES U2,120"}, Event::BarsRunOn},
     {"AfterHours",           At(20120711, 17, 59, 45), 30, {"XYZ,1:255", "XYZ,W", "NGT U2,60", "NGT U2,D", "NGT U2,W", "EUR A0-FX,240", "EUR A0-FX,W"}},
     {"MidnightInChicago",    At(20120712, 0, 59, 45),  30, {"NGT U2,7", "NGT U2,D", "NGT U2,M", "ABC-TSE,45", "ABC-TSE,D"}},
     {"FridayEvening",        At(20120713, 17, 30),     20, {"XYZ,1:255", "XYZ,120:255", "XYZ,D:255", "EUR A0-FX,7", "NGT U2,240", "XYZ AUG55C,D", "XYZ AUG55C,W"}},
@@ -82,7 +82,7 @@ using Sums = std::map<int64_t, Values>; // by their start: a time in UTC, or for
 // One request, and what the market says of it.
 class Series {
 public:
-    Series(ClientHost& host, const std::string& request, bool even) : m_request(request), m_even(even) {
+    Series(ClientHost& host, const std::string& request, bool runsOn) : m_request(request), m_runsOn(runsOn) {
         const size_t comma = request.find(','), minus = request.find(" - ");
         m_interval = request[comma + 1];
         m_minutes = atoi(request.c_str() + comma + 1);
@@ -119,14 +119,14 @@ private:
         }
     }
 
-    // The rule: from the session's open in whole intervals. The main session's last bar runs on, unless bars are to be even.
+    // The rule: from the session's open in whole intervals. The main session's last bar ends at its close, unless bars are to run on.
     std::optional<int64_t> BarOf(const TradingDay& day, int64_t time) const {
         const int64_t length = m_minutes * 60, close = day.Close();
         int64_t open = day.Open();
         if (m_allSessions) open = time < open ? day.First() : time < close ? open : close;
         const int64_t start = open + (time - open) / length * length;
         if (m_allSessions) return start;
-        return time >= open && (m_even ? time : start) < close ? std::optional(start) : std::nullopt;
+        return time >= open && (m_runsOn ? start : time) < close ? std::optional(start) : std::nullopt;
     }
 
     Sums Sum(const Listing& listing, int64_t from, int64_t now) const {
@@ -216,7 +216,7 @@ private:
     }
 
     const std::string m_request;
-    const bool m_even;
+    const bool m_runsOn;
     char m_interval;
     int m_minutes; // 0: no bars of minutes
     bool m_allSessions;
@@ -251,12 +251,12 @@ TEST_P(EveryBar, IsTheSumOfTheMarketsTrades) {
     SampleRoad road(moment.time, speed);
     ASSERT_EQ(CopyFile(ProgramFolder() + "sample/CorpActs.inf", SuiteFolder() + "CorpActs.inf"), kFileOk); // the splits, as at setup
     ClientHost host(SampleRoad::kQuoteServer);
-    if (moment.event == Event::EvenBars) host.globals.m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly = 1;
+    if (moment.event == Event::BarsRunOn) host.globals.m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly = 0;
     ASSERT_TRUE(host.Connect());
 
     std::deque<Series> all;
     for (const std::string& request : moment.requests) {
-        Series& series = all.emplace_back(host, request, moment.event == Event::EvenBars);
+        Series& series = all.emplace_back(host, request, moment.event == Event::BarsRunOn);
         ASSERT_TRUE(series.Set()) << request;
         series.Set()->Init(moment.event == Event::PagingBack ? kPage : series.Records(), 0);
     }

@@ -76,7 +76,6 @@ TEST(LiveBars, ASymbolGetsItsBarsAndTheNewestOneMoves) {
 TEST(LiveBars, BarsOverMessagesAreTheSame) {
     if (RunsInOwnProcess()) return;
     LiveHost host(10);
-    host.globals.m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly = 1; // bars of trades always end with their session
     ASSERT_TRUE(host.Connect());
 
     constexpr struct { const char *request, *source; } kCases[] = {{"XYZ,5", "OpBar"}, {"XYZ,60", "OpBar"}, {"XYZ,D", "OpDailyBar"}};

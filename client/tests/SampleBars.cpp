@@ -88,7 +88,6 @@ struct SampleBars : testing::Test {
 
 TEST_F(SampleBars, AreTheMarketsOwn) {
     if (!Start()) return;
-    host->globals.m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly = 1; // as the market's end with the session
     ASSERT_TRUE(host->Connect());
     const std::string now = std::to_string(Now());
     const struct {

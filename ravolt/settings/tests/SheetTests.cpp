@@ -113,7 +113,7 @@ const std::map<OptionsPage, std::vector<Step>> kSteps = {
     {kTimeZonePage, {{1926, "#27", &P::m_nTimeZoneIndex, 26}}},
     {kOptionMontagePage, {{2511, "$TNX", &G::m_sInterestRateSymbol, "$TNX"}, {2512, "0.125", &G::m_dSymbolInterestRateFactor, 0.125},
                           {2513, kClick, &G::m_nHowInterestRateCalculated, 0}, {2508, "3.1234567", &G::m_dUserInterestRateYearlyPercent, 3.1234567}}},
-    {kMultiMinuteBarsPage, {{2601, kClick, &G::m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly, 1}}},
+    {kMultiMinuteBarsPage, {{2602, kClick, &G::m_bEnable_MultiMinuteBarSetOption_DivideBarsEvenly, 0}}},
     {kCleardownPage, {{271, kClick, &G::m_nPreMarketAction, 1}, {2548, kClick, &G::m_nPreMarketFrom, 0}, {2551, kClick, &G::m_nPreMarketTo, 1},
                       {2572, kClick, &G::m_bExcludeOptionsFromCleardown, 0}, {2573, kClick, &G::m_bExcludeIndicesFromCleardown, 0},
                       {2574, kClick, &G::m_bExcludeMutualFundsFromCleardown, 0}, {2575, kClick, &G::m_bExcludeMoneyFundsFromCleardown, 1}}},
