@@ -62,10 +62,9 @@ const IndicatorEntry s_ma({
     .className = "OpMA",
     .arguments = {FieldName(), Length(), Offset()},
     .inputs = {kNamedOrFirstField},
-    .outputs = {"MA"},
+    .outputs = {{"MA", Title("offset", "MA({length},{offset})", "MA({length})")}},
     .standsForClose = "MA",
     .title = "Moving Average ({input}) Len:{length}, Off:{offset}",
-    .fieldTitles = {Title("offset", "MA({length},{offset})", "MA({length})")},
     .formula = Simple,
 });
 
@@ -74,10 +73,9 @@ const IndicatorEntry s_ddo({
     .meaning = "The mean of the last values.",
     .arguments = {FieldName(), Length(), Offset()},
     .inputs = {kNamedField},
-    .outputs = {"DDO"},
+    .outputs = {{"DDO", Title("offset", "DDO({length},{offset})", "DDO({length})")}},
     .standsForClose = "DDO",
     .title = "Data-Driven Overlay ({input}) Len:{length}, Off:{offset}",
-    .fieldTitles = {Title("offset", "DDO({length},{offset})", "DDO({length})")},
     .formula = Simple,
 });
 
@@ -87,10 +85,9 @@ const IndicatorEntry s_wlab({
     .spelling = "Wlab(",
     .arguments = {FieldName(), Length(), Offset()},
     .inputs = {kNamedField},
-    .outputs = {"Wlab"},
+    .outputs = {{"Wlab", Title("offset", "Wlab({length},{offset})", "Wlab({length})")}},
     .standsForClose = "Wlab",
     .title = "Moving Average ({input}) Len:{length}, Off:{offset}",
-    .fieldTitles = {Title("offset", "Wlab({length},{offset})", "Wlab({length})")},
     .formula = Simple,
 });
 
@@ -100,10 +97,9 @@ const IndicatorEntry s_ema({
     .className = "OpEMA",
     .arguments = {FieldName(), Length(), Offset()},
     .inputs = {kNamedField},
-    .outputs = {"EMA"},
+    .outputs = {{"EMA", Title("offset", "EMA({length},{offset})", "EMA({length})")}},
     .standsForClose = "EMA",
     .title = "Exp. Moving Average ({input}) Len:{length}, Off:{offset}",
-    .fieldTitles = {Title("offset", "EMA({length},{offset})", "EMA({length})")},
     .lookback = [](const Arguments& given) { return 2 * given.Whole("length"); },
     .formula = Exponential,
 });
@@ -114,10 +110,9 @@ const IndicatorEntry s_ama({
                "it lags in a fall.",
     .arguments = {FieldName(), RaisedLength("length", 2), Length("fast"), Length("slow")},
     .inputs = {kNamedField},
-    .outputs = {"AMA"},
+    .outputs = {{"AMA", "AMA({length},{fast},{slow})"}},
     .standsForClose = "AMA",
     .title = "Adaptive Moving Average ({input}) Len:{length}, Fast:{fast}, Slow:{slow}",
-    .fieldTitles = {"AMA({length},{fast},{slow})"},
     .lookback = [](const Arguments& given) { return 2 * (given.Whole("length") + given.Whole("fast") + given.Whole("slow")); },
     .formula = Adaptive,
 });

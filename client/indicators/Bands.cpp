@@ -30,9 +30,8 @@ const IndicatorEntry s_bollinger({
                "textbook by length.",
     .arguments = {FieldName(), Length(), Optional("deviations", ArgumentRule::Real)},
     .inputs = {kNamedField},
-    .outputs = {"Basis", "Upper", "Lower"},
+    .outputs = {{"Basis", "BB({length},{deviations})"}, "Upper", "Lower"},
     .title = "Bollinger Bands ({input}) Len:{length}, StdDev:{deviations}",
-    .fieldTitles = {"BB({length},{deviations})"},
     .formula = Bollinger,
 });
 
@@ -60,12 +59,11 @@ const IndicatorEntry s_keltner({
                   {"multiplier", ArgumentRule::Real},
                   Optional("exponential", ArgumentRule::Flag)},
     .inputs = {kNamedField, {"High"}, {"Low"}, {"Close"}},
-    .outputs = {"Basis", "Upper", "Lower"},
+    .outputs = {{"Basis", Title("exponential", "KE ({length} Exp)", "KE ({length})")}, "Upper", "Lower"},
     .hiddenOutputs = 2,
     .sourceField = "Close",
     .title = Title("exponential", "Keltner Channels ({input}) Len:{length}, MaType:Exp",
                    "Keltner Channels ({input}) Len:{length}, MaType:Normal"),
-    .fieldTitles = {Title("exponential", "KE ({length} Exp)", "KE ({length})")},
     .lookback = [](const Arguments& given) { return 3 * given.Whole("length") + 1; },
     .formula = Keltner,
 });
@@ -91,9 +89,8 @@ const IndicatorEntry s_priceRange({
     .meaning = "The highest high and the lowest low of the last bars, and the middle between them.",
     .arguments = {Length(), Offset()},
     .inputs = {kHighOrClose, kLowOrClose},
-    .outputs = {"Mid", "Upper", "Lower"},
+    .outputs = {{"Mid", Title("offset", "PRC({length},{offset})", "PRC({length})")}, "Upper", "Lower"},
     .title = "Price Range Channels ({input}) Len:{length}, Off:{offset}",
-    .fieldTitles = {Title("offset", "PRC({length},{offset})", "PRC({length})")},
     .formula = PriceRange,
 });
 

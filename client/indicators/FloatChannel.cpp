@@ -126,7 +126,6 @@ const IndicatorEntry s_floatChannel(
         .outputs = {"Upper100", "Mid100", "Lower100", "Turn100", "Upper50", "Mid50", "Lower50", "Turn50"},
         .priceType = kPriceDecimal2,
         .title = "Float Turnover Channel ({input}) Len:{length}, FracLen:{fraction}",
-        .fieldTitles = {"FTC({length},{fraction})"},
         .firstNeeded = FirstNeeded,
         .formula = FloatChannel,
     },

@@ -26,6 +26,15 @@ struct Title {
     std::function<const char*(const Arguments&)> choose;
 };
 
+// Hosts find it by its name. Its title is that of its column in a file; null for what only leads to the other outputs.
+struct Output {
+    Output(const char* name) : Output(name, name) {}
+    Output(const char* name, Title title) : name(name), title(std::move(title)) {}
+
+    const char* name;
+    Title title;
+};
+
 struct Indicator {
     static constexpr int kOfSource = -1;
     static constexpr uint8_t kMillionths = 44;
@@ -40,14 +49,13 @@ struct Indicator {
 
     std::vector<InputField> inputs;
     const char* alsoNeeds = nullptr; // a field that the input must have though it is not read
-    std::vector<const char*> outputs;
+    std::vector<Output> outputs;
     size_t hiddenOutputs = 0;             // what the formula carries from record to record
     const char* standsForClose = nullptr; // the output that others get when they ask for "Close"
     int priceType = kOfSource;
     const char* sourceField = nullptr; // whose price type counts, if not that of the first input
 
     Title title;
-    std::vector<Title> fieldTitles; // by the field's number; a single one serves all fields
 
     Index (*lookback)(const Arguments&) = [](const Arguments& given) { return given.Whole("length"); }; // records, without the offset
     // For a history that no number of records can name: the first index that is needed for a value at `first`. It is asked again

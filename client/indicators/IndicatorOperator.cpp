@@ -250,9 +250,9 @@ void IndicatorOperator::ReadColumn(int32_t first, int16_t field, std::span<doubl
 }
 
 int16_t IndicatorOperator::GetFieldIx(const char* name) const {
-    const std::vector<const char*>& outputs = m_indicator.outputs;
+    const std::vector<Output>& outputs = m_indicator.outputs;
     if (m_indicator.standsForClose && CompareNoCase(name, "Close") == 0) name = m_indicator.standsForClose;
-    const auto found = std::ranges::find(outputs, std::string_view(name));
+    const auto found = std::ranges::find(outputs, std::string_view(name), &Output::name);
     return found == outputs.end() ? int16_t(-1) : int16_t(found - outputs.begin());
 }
 
@@ -275,10 +275,10 @@ static bool Answer(const std::string& text, char* buffer, int size) {
 }
 
 bool IndicatorOperator::GetFieldTitle(int16_t field, char* buffer, int size) const {
-    const std::vector<Title>& titles = m_indicator.fieldTitles;
-    const size_t i = titles.size() == 1 ? 0 : size_t(field);
-    const char* pattern = i < titles.size() ? titles[i].choose(m_arguments) : nullptr;
-    return Answer(m_arguments.Fill(pattern ? pattern : "", m_innerText), buffer, size);
+    if (size_t(field) >= m_indicator.outputs.size()) return false;
+    const char* pattern = m_indicator.outputs[size_t(field)].title.choose(m_arguments);
+    CopyText(m_arguments.Fill(pattern ? pattern : "", m_innerText), buffer, size);
+    return true;
 }
 
 bool IndicatorOperator::GetTitle(char* buffer, int size) const {

@@ -112,10 +112,9 @@ const IndicatorEntry s_jma(
         .arguments =
             {FieldName(), Length("length", kShortestLength), {"phase", ArgumentRule::Whole, -100, 100}, Offset(ArgumentRule::Extra)},
         .inputs = {kNamedField},
-        .outputs = {"MA"},
+        .outputs = {{"MA", "JMA({field},{length},{phase})"}},
         .standsForClose = "MA",
         .title = "Jurik JMA Moving Average ({input}) Len:{length} Phase:{phase}",
-        .fieldTitles = {"JMA({field},{length},{phase})"},
         .lookback = [](const Arguments& given) { return std::max<Index>(6 * given.Whole("length"), 200) + 50; },
     },
     MakeOperator<JurikOperator<Average>>);
@@ -126,9 +125,8 @@ const IndicatorEntry s_velocity(
         .meaning = "A smooth momentum, by a formula of the suite's own.",
         .arguments = {FieldName(), Length(), Optional("mode", ArgumentRule::Whole)}, // the mode only for the texts
         .inputs = {kNamedField},
-        .outputs = {"VEL"},
+        .outputs = {{"VEL", Title("mode", {"VEL({length})", "ROC({length})", "VEL Ratio({length})"})}},
         .title = Title("mode", {"VEL ({input}) Len:{length}", "Rate-Of-Change ({input}) Len:{length}", "VEL Ratio ({input}) Len:{length}"}),
-        .fieldTitles = {Title("mode", {"VEL({length})", "ROC({length})", "VEL Ratio({length})"})},
     },
     MakeOperator<JurikOperator<Velocity>>);
 
@@ -138,10 +136,9 @@ const IndicatorEntry s_dmx(
         .meaning = "A smooth directional movement, by a formula of the suite's own.",
         .arguments = {Length("length", kShortestLength), Optional("unused", ArgumentRule::Whole)},
         .inputs = {kHighOrClose, kLowOrClose, kLastOrClose},
-        .outputs = {"DMX", "+DI", "-DI", "TR"}, // the last stays empty
+        .outputs = {"DMX", "+DI", "-DI", {"TR", nullptr}}, // the last stays empty
         .priceType = kPriceDecimal2,
         .title = "DMX ({input}) {length} 0",
-        .fieldTitles = {"DMX", "+DI", "-DI"},
         .lookback = [](const Arguments& given) { return given.Whole("length") + 42; },
     },
     MakeOperator<JurikOperator<Directions>>);

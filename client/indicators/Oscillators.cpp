@@ -52,10 +52,9 @@ const IndicatorEntry s_macd({
     .meaning = "The fast exponential average less the slow one. The signal is the exponential average of that.",
     .arguments = kConvergenceArguments,
     .inputs = {kNamedField},
-    .outputs = {"MA1", "MA2", "MACD", "Signal", "Diff"},
+    .outputs = {{"MA1", nullptr}, {"MA2", nullptr}, "MACD", "Signal", "Diff"},
     .priceType = Indicator::kMillionths,
     .title = Title("simple", "MACD ({input}) {fast} {slow} {signal} (Simple)", "MACD ({input}) {fast} {slow} {signal}"),
-    .fieldTitles = {"MACD", "Signal"}, // hosts ask by the number of their line
     .lookback = ConvergenceLookback,
     .formula = Convergence<Difference>,
 });
@@ -65,10 +64,9 @@ const IndicatorEntry s_ppo({
     .meaning = "The fast exponential average less the slow one, in percent of the slow one. The signal is the exponential average of that.",
     .arguments = kConvergenceArguments,
     .inputs = {kNamedField},
-    .outputs = {"MA1", "MA2", "PPO", "Signal", "Diff"},
+    .outputs = {{"MA1", nullptr}, {"MA2", nullptr}, "PPO", "Signal", "Diff"},
     .priceType = Indicator::kMillionths,
     .title = Title("simple", "PPO ({input}) {fast} {slow} {signal} (Simple)", "PPO ({input}) {fast} {slow} {signal}"),
-    .fieldTitles = {"PPO", "Signal"},
     .lookback = ConvergenceLookback,
     .formula = Convergence<PercentAbove>,
 });
@@ -104,10 +102,9 @@ const IndicatorEntry s_momentum({
     .meaning = "The value less that of so many bars before. The rate of change gives this in percent of the earlier value.",
     .arguments = {FieldName(), Length(), Optional("kind", ArgumentRule::Whole)},
     .inputs = {kNamedOrFirstField},
-    .outputs = {"Momentum"},
+    .outputs = {{"Momentum", Title("kind", {"Momentum({length})", "ROC({length})", "Momentum Ratio({length})"})}},
     .title = Title("kind",
                    {"Momentum ({input}) Len:{length}", "Rate-Of-Change ({input}) Len:{length}", "Momentum Ratio ({input}) Len:{length}"}),
-    .fieldTitles = {Title("kind", {"Momentum({length})", "ROC({length})", "Momentum Ratio({length})"})},
     .formula = Momentum,
 });
 
@@ -136,10 +133,9 @@ const IndicatorEntry s_cci({
     .arguments = {FieldName(), Length()},
     .inputs = {kNamedField},
     .alsoNeeds = "Close",
-    .outputs = {"CCI", "SMATP"},
+    .outputs = {{"CCI", "CCI({length})"}, {"SMATP", nullptr}},
     .priceType = Indicator::kMillionths,
     .title = "CCI ({input}) Len:{length}",
-    .fieldTitles = {"CCI({length})"},
     .formula = ChannelIndex,
 });
 
@@ -155,10 +151,9 @@ const IndicatorEntry s_cycles({
     .check = ReportLongCycles,
     .inputs = {kNamedField},
     .alsoNeeds = "Close",
-    .outputs = {"CyclesOverlay", "SMATP"},
+    .outputs = {{"CyclesOverlay", "Cyc({length})"}, {"SMATP", nullptr}},
     .priceType = kPriceDecimal2,
     .title = "CyclesOverlay ({input}) Field:{field} Len:{length} bFFT:{fft} bME:{me}",
-    .fieldTitles = {"Cyc({length})"},
     .formula = ChannelIndex,
 });
 

@@ -156,10 +156,9 @@ const IndicatorEntry s_parabolicSar({
                   {"step", ArgumentRule::Whole},
                   {"commission", ArgumentRule::Real, 0}},
     .inputs = {kNamedOrFirstField, {"High", "Close", true}, {"Low", "Close", true}},
-    .outputs = {"PSAR", "ACCEL", "SOS", "EOS", "TOZ", "BOZ", "PAE", "PITL", "PITS", "PROFIT", "BASIS", "PTTYPE"},
+    .outputs = {{"PSAR", "PSAR({zone})"}, "ACCEL", "SOS", "EOS", "TOZ", "BOZ", "PAE", "PITL", "PITS", "PROFIT", "BASIS", "PTTYPE"},
     .standsForClose = "PSAR",
     .title = "Parabolic SAR ({input}) Exclusion:{zone}, Off:0",
-    .fieldTitles = {"PSAR({zone})"},
     .formula = [](Pass& pass) { Simulation(pass).Run(); },
 });
 

@@ -23,11 +23,10 @@ const IndicatorEntry s_atr({
                "1 / length.",
     .arguments = {Length(), Offset()},
     .inputs = {{"High"}, {"Low"}, {"Close"}},
-    .outputs = {"ATR"},
+    .outputs = {{"ATR", Title("offset", "ATR({length},{offset})", "ATR({length})")}},
     .standsForClose = "ATR",
     .sourceField = "Open",
     .title = "ATR ({input}) Len:{length}, Off:{offset}",
-    .fieldTitles = {Title("offset", "ATR({length},{offset})", "ATR({length})")},
     .lookback = [](const Arguments& given) { return 2 * given.Whole("length") + 1; },
     .formula = AverageTrueRange,
 });
@@ -69,10 +68,9 @@ const IndicatorEntry s_adx({
                "difference of the two, in percent of their sum.",
     .arguments = {Length(), Length("smoothing")},
     .inputs = {kHighOrClose, kLowOrClose, kLastOrClose},
-    .outputs = {"ADX", "+DI", "-DI", "TR"},
+    .outputs = {"ADX", "+DI", "-DI", {"TR", nullptr}},
     .priceType = kPriceDecimal2,
     .title = "ADX ({input}) {length} {smoothing}",
-    .fieldTitles = {"ADX", "+DI", "-DI"},
     .lookback = [](const Arguments& given) { return given.Whole("length") + given.Whole("smoothing") + 1; },
     .formula = DirectionalMovement,
 });
@@ -103,10 +101,9 @@ const IndicatorEntry s_chop({
     .meaning = "log(the sum of the true ranges / their common range) / log(length), in percent: high while the price goes sideways.",
     .arguments = {Length()},
     .inputs = {kHighOrClose, kLowOrClose, kLastOrClose},
-    .outputs = {"TR", "TrueHigh", "TrueLow", "Chop"},
+    .outputs = {{"TR", nullptr}, {"TrueHigh", nullptr}, {"TrueLow", nullptr}, {"Chop", "CHOP({length})"}},
     .priceType = Indicator::kMillionths,
     .title = "Choppiness ({input}) Len:{length}",
-    .fieldTitles = {"CHOP({length})"},
     .formula = Choppiness,
 });
 
@@ -134,10 +131,9 @@ const IndicatorEntry s_volatility({
     .meaning = "The yearly volatility by the highest and lowest prices of the last 15 bars, whatever the length.",
     .arguments = {Length()},
     .inputs = {kHighOrClose, kLowOrClose, {"Close"}},
-    .outputs = {"VOLAEVM", "HAVG", "LAVG"}, // the last two stay empty
+    .outputs = {{"VOLAEVM", "VOLA({length})"}, {"HAVG", nullptr}, {"LAVG", nullptr}}, // the last two stay empty
     .priceType = kPriceDecimal2,
     .title = "Volatility ({input}) Len:{length}",
-    .fieldTitles = {"VOLA({length})"},
     .lookback = [](const Arguments& given) { return std::max(given.Whole("length"), kVolatilityBars); },
     .formula = Volatility,
 });

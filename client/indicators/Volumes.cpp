@@ -35,7 +35,6 @@ const IndicatorEntry s_onBalance({
     .outputs = {"OBV"},
     .priceType = kPriceCommas,
     .title = "On Balance Volume ({input})",
-    .fieldTitles = {"OBV"},
     .formula = [](Pass& pass) { OnBalanceVolumes(pass, pass.inputs[0].data(), pass.inputs[1].data(), pass.outputs[0].data()); },
 });
 
@@ -62,7 +61,6 @@ const IndicatorEntry s_accumulation({
     .outputs = {"ADI"},
     .priceType = kPriceCommas,
     .title = "Accumulation Distribution Index (ADI) ({input})",
-    .fieldTitles = {"ADI"},
     .formula = Accumulation,
 });
 
@@ -91,10 +89,9 @@ const IndicatorEntry s_moneyFlow({
     .meaning = "The volume of the bars that have not fallen, in percent of all volume. The textbook weighs it by the price.",
     .arguments = {Length()},
     .inputs = {{"AvgHLC"}, {"Volume"}},
-    .outputs = {"MFLOI", "HAVG", "LAVG"},
+    .outputs = {{"MFLOI", "MFLOI({length})"}, {"HAVG", nullptr}, {"LAVG", nullptr}},
     .priceType = Indicator::kMillionths,
     .title = "MFLOI ({input}) Len:{length}",
-    .fieldTitles = {"MFLOI({length})"},
     .formula = MoneyFlow,
 });
 
@@ -124,11 +121,10 @@ const IndicatorEntry s_dayVolume({
     .type = OP_IDAY,
     .meaning = "The day's volume so far.",
     .inputs = {{"Volume"}},
-    .outputs = {"IDayVolume"},
+    .outputs = {{"IDayVolume", "IDAY({input})"}},
     .standsForClose = "IDayVolume",
     .priceType = kPriceWhole,
     .title = "Iday ({input})",
-    .fieldTitles = {"IDAY({input})"},
     .firstNeeded = StartOfItsDay,
     .formula = DayVolume,
 });
@@ -154,11 +150,10 @@ const IndicatorEntry s_vwap({
     .type = OP_VWAP,
     .meaning = "The day's average price so far, each bar weighed by its volume.",
     .inputs = {{"AvgHLC", "Close"}, {"Volume"}},
-    .outputs = {"Close"},
+    .outputs = {{"Close", "VWAP"}},
     .hiddenOutputs = 2,
     .standsForClose = "Close",
     .title = "VWAP ({input})",
-    .fieldTitles = {"VWAP"},
     .firstNeeded = StartOfItsDay,
     .formula = DayAveragePrice,
 });

@@ -65,7 +65,6 @@ const IndicatorEntry s_zigZag({
     .standsForClose = "Max",
     .priceType = kPriceDecimal2,
     .title = "Zig ({input}) Len:{length}",
-    .fieldTitles = {"ZIG({length})"},
     .formula = ZigZag,
 });
 

@@ -23,6 +23,12 @@ struct Requests : BarHost {
         char text[100];
         return set->GetFieldTitle(field, text, sizeof text) ? text : "none";
     }
+    std::vector<std::string> FieldTitles() {
+        std::vector<std::string> titles;
+        while (titles.empty() || titles.back() != "none") titles.push_back(FieldTitle(int16_t(titles.size())));
+        titles.pop_back();
+        return titles;
+    }
     int Operators() {
         OPERATOR_STATISTICS statistics;
         session.GetOperatorMgr().GetStats(statistics);
@@ -68,11 +74,11 @@ TEST_F(Requests, TextsNameTheCallWithAllItsArguments) {
         {"KE(", ",Close,20,0,1.5,1", "Keltner Channels (NYSE:XYZ) Len:20, MaType:Exp", "KE (20 Exp)"},
         {"MOM(", ",Close,10,1", "Rate-Of-Change (NYSE:XYZ) Len:10", "ROC(10)"},
         {"MOM(", ",Close,10,3", "Momentum (NYSE:XYZ) Len:10", "Momentum(10)"},
-        {"SRSI(", ",14,9,3,2", "StochRSI (NYSE:XYZ) = RSI14 %sK9(2) %sD3", "%SrsiK"},
+        {"SRSI(", ",14,9,3,2", "StochRSI (NYSE:XYZ) = RSI14 %sK9(2) %sD3", ""},
         {"JMA(", ",Close,7,-100", "Jurik JMA Moving Average (NYSE:XYZ) Len:7 Phase:-100", "JMA(Close,7,-100)"},
-        {"ZIG(", ",High,Low,5,1", "Zig (NYSE:XYZ) Len:5", "ZIG(5)"},
+        {"ZIG(", ",High,Low,5,1", "Zig (NYSE:XYZ) Len:5", "Max"},
         {"PSAR(", ",Close,0.02,0.0005,0.2,2,0,1,0.5", "Parabolic SAR (NYSE:XYZ) Exclusion:2, Off:0", "PSAR(2)"},
-        {"PVT(", ",W,0,1,9,30,1,16,0,1,0.382,0,0,0,0,0,0,0,0,0,0", "Daily Pivot NYSE:XYZ", "none"},
+        {"PVT(", ",W,0,1,9,30,1,16,0,1,0.382,0,0,0,0,0,0,0,0,0,0", "Daily Pivot NYSE:XYZ", "Pivot"},
         {"IDAY(", "", "Iday (NYSE:XYZ)", "IDAY(XYZ)"},
     };
     for (const auto& [keyword, arguments, title, fieldTitle] : kCases) {
@@ -82,6 +88,21 @@ TEST_F(Requests, TextsNameTheCallWithAllItsArguments) {
         EXPECT_EQ(Text(&TRecordSet::GetNewExpr, "ABC"), "none");
         EXPECT_EQ(Text(&TRecordSet::GetTitle), title);
         EXPECT_EQ(FieldTitle(0), fieldTitle);
+    }
+}
+
+TEST_F(Requests, EachTitleIsThatOfItsOwnField) {
+    using Titles = std::vector<std::string>;
+    const std::pair<const char*, Titles> kCases[] = {
+        {"MACD(XYZ,Close,12,26,9),5", {"", "", "MACD", "Signal", "Diff"}},
+        {"STOC(XYZ,14,3),5", {"", "%K", "%D"}},
+        {"BB(XYZ,Close,20,2),5", {"BB(20,2)", "Upper", "Lower"}},
+        {"CHOP(XYZ,14),5", {"", "", "", "CHOP(14)"}},
+        {"WMSR(XYZ,14),5", {"", "", "", "", "WmsR"}},
+    };
+    for (const auto& [request, titles] : kCases) {
+        ASSERT_TRUE(Create(request)) << request;
+        EXPECT_EQ(FieldTitles(), titles);
     }
 }
 
