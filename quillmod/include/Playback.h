@@ -71,8 +71,8 @@ public:
 
 private:
     using Series = std::vector<BarHistoryPlaybackBar>;
-    std::string AddListed(const std::string& line); // answers why not, or ""
-    ManagerServices* m_manager;                     // null for a manager of another make, which gets no sets
+    std::vector<std::string> AddListed(const std::string& line, const std::string& place); // answers why not
+    ManagerServices* m_manager; // null for a manager of another make, which gets no sets
     std::map<std::pair<std::string, IBar::EINTERVAL>, std::shared_ptr<const Series>> m_series; // shared with the sets
     std::vector<BarHistoryPlaybackBarSet*> m_sets;
 };

@@ -1,4 +1,5 @@
-// A text file of bars, oldest first: a heading if it likes, then rows of "anything,month/day/year,hour:minute,open,high,low,last,volume".
+// A text file of bars, oldest first: a heading if it likes, then rows of "symbol,month/day/year,hour:minute,open,high,low,last,volume".
+// Lines that begin with "#" are comments.
 #pragma once
 #include "quillmod/include/Playback.h"
 
@@ -9,9 +10,9 @@
 
 struct BarFile {
     std::vector<BarHistoryPlaybackBar> bars;
-    std::string fault; // with path and line; one bad row refuses the whole file
+    std::vector<std::string> faults; // each with path and line; a single one refuses the whole file
 };
 
-BarFile ReadBarFile(const std::string& path, IBar::EINTERVAL interval);
+BarFile ReadBarFile(const std::string& path, const std::string& symbol, IBar::EINTERVAL interval);
 std::optional<int> ReadWholeNumber(std::string_view text); // nothing but blanks may stand around it
 std::string FindPlaybackFile(const std::string& name);     // beside the program, else as it is named

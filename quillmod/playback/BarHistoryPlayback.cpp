@@ -26,29 +26,31 @@ std::vector<std::string> BarHistoryPlaybackPlugin::loadConfigurationFile(const c
     for (std::string line; file.ReadLine(line);) {
         ++number;
         line = TrimRight(line);
-        if (line.empty()) continue;
-        if (const std::string fault = AddListed(line); !fault.empty()) faults.push_back(Format("%s, line %d: %s", path, number, fault));
+        if (line.empty() || line.starts_with('#')) continue;
+        for (std::string& fault : AddListed(line, Format("%s, line %d: ", path, number))) faults.push_back(std::move(fault));
     }
     return faults;
 }
 
-std::string BarHistoryPlaybackPlugin::AddListed(const std::string& line) {
+std::vector<std::string> BarHistoryPlaybackPlugin::AddListed(const std::string& line, const std::string& place) {
     const size_t first = line.find(';'), second = first == line.npos ? first : line.find(';', first + 1);
-    if (second == line.npos) return "the line must read symbol;interval;path";
+    if (second == line.npos) return {place + "the line must read symbol;interval;path"};
     const std::string symbol = line.substr(0, first), intervalText = line.substr(first + 1, second - first - 1);
     if (symbol.empty() || symbol != Upper(Trim(symbol)))
-        return Format("the symbol \"%.40s\" must stand in capitals, without blanks around it", symbol);
+        return {place + Format("the symbol \"%.40s\" must stand in capitals, without blanks around it", symbol)};
     const auto interval = IBar::EINTERVAL(ReadWholeNumber(intervalText).value_or(0));
     if (interval <= 0 && !IBarSet::IsDWM(interval) && !IBarSet::IsTick(interval))
-        return Format("\"%.40s\" is no interval: minutes, -1 for days, -2 for weeks or -3 for months", intervalText);
-    const BarFile file = ReadBarFile(line.substr(second + 1), interval);
-    if (!file.fault.empty()) return file.fault;
-    return addSymbol(symbol.c_str(), interval, file.bars) ? "" : "an earlier line has this symbol and interval";
+        return {place + Format("\"%.40s\" is no interval: minutes, -1 for days, -2 for weeks or -3 for months", intervalText)};
+    const std::string path = line.substr(second + 1);
+    if (!FileExists(path)) return {place + path + " cannot be opened"};
+    const BarFile file = ReadBarFile(path, symbol, interval);
+    if (!file.faults.empty() || addSymbol(symbol.c_str(), interval, file.bars)) return file.faults;
+    return {place + "an earlier line has this symbol and interval"};
 }
 
 bool BarHistoryPlaybackPlugin::addSymbol(const char* symbol, IBar::EINTERVAL interval, const char* path) {
-    const BarFile file = ReadBarFile(path, interval);
-    return file.fault.empty() && addSymbol(symbol, interval, file.bars);
+    const BarFile file = ReadBarFile(path, symbol, interval);
+    return file.faults.empty() && addSymbol(symbol, interval, file.bars);
 }
 
 bool BarHistoryPlaybackPlugin::addSymbol(const char* symbol, IBar::EINTERVAL interval, const std::vector<BarHistoryPlaybackBar>& bars) {

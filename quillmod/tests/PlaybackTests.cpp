@@ -62,17 +62,17 @@ protected:
 
 TEST_F(Playback, ReadsBarFiles) {
     SetTestClock(kMidnight, 0);
-    const std::string row = "XYZ,1/2/05,9:30,10.5,12,9,11,500,more\n";
+    const std::string row = "XYZ,1/2/05,9:30,10.5,12,9,11,500,more\n", next = "xyz,1/2/05,9:35,10.5,12,9,11\n";
     const struct {
         std::string text;
         bool read;
         size_t count;
     } kCases[] = {
-        {"Symbol,Date\n" + row + row, true, 2},
-        {"1,1/2/05,9:30,1,2,3,4\r\n1,1//2/05,9:35,1,2,3,4\n", true, 2},
+        {"Symbol,Date\n" + row + next, true, 2},
+        {"1,1/2/05,9:30,1,4,1,4\r\n2,1//2/05,9:35,1,4,1,4\n# no bar\n", true, 2},
         {"1,1/2/05,9:30,1,2,3\n", false, 0},
-        {"\n" + row + " \r\n" + row + "\n", true, 2},
-        {"1,1/2/2005,9:30,1,2,3,4\n", true, 1},
+        {"\n" + row + " \r\n" + next + "\n", true, 2},
+        {"1,1/2/2005,9:30,1,4,1,4\n", true, 1},
         {"1,2005/1/2,9:30,1,2,3,4\n", false, 0},
         {"1,2/30/05,9:30,1,2,3,4\n", false, 0},
         {row + "XYZ,1/3/05,9:30,null,2,3,4\n", false, 0},
@@ -100,7 +100,7 @@ TEST_F(Playback, ReadsBarFiles) {
 }
 
 TEST_F(Playback, TheConfigurationTellsEachLineThatIsNotTaken) {
-    const ProgramFile good("1,1/2/05,9:30,1,2,3,4,6000000000\n"), bad("Symbol,Date\n\n1,1/2/05,9:30,1,null,3,4\n");
+    const ProgramFile good("1,1/2/05,9:30,1,4,1,4,6000000000\n"), bad("Symbol,Date\n\n1,1/2/05,9:30,1,null,3,4\n");
     std::string lines;
     for (const std::string& line :
          {"XYZ;5;" + good.Path(), std::string(), "IBM;-1;" + good.Path(), "abc;5;" + good.Path(), "ABC;D;" + good.Path(),
@@ -122,6 +122,30 @@ TEST_F(Playback, TheConfigurationTellsEachLineThatIsNotTaken) {
 
     const ProgramFile beside("MSFT;5;" + good.Path());
     EXPECT_THAT(bars.loadConfigurationFile(beside.Name().c_str()), IsEmpty());
+}
+
+TEST_F(Playback, TheSlipsOfAFileAreNamedAtOnce) {
+    const ProgramFile days("# made by hand\nSymbol,Date\n"
+                           "IBM,1/5/05,0:00,10,12,9,11\n" // good
+                           "IBM,1/5/05,9:30,10,12,9,11\n"
+                           "IBM,1/6/05,0:00,10,12,-3.50,11\n"
+                           "IBM,1/6/05,0:00,10,8,9,11\n"
+                           "XYZ,1/6/05,0:00,10,12,9,11,many\n"
+                           "IBM,12/30/2037,0:00,10,12,9,11\n"
+                           "IBM,1/4/05,0:00,10,12,9,11\n"
+                           "IBM,1/3/05,0:00,10,12,9,11\n");
+    const ProgramFile weeks("IBM,1/3/05,0:00,10,12,9,11\nIBM,1/7/05,0:00,10,12,9,11\nIBM,1/10/05,0:00,10,12,9,11\n"),
+        months("IBM,1/31/05,0:00,10,12,9,11\nIBM,2/1/05,0:00,10,12,9,11\nIBM,2/28/05,0:00,10,12,9,11\n");
+    const ProgramFile list("# my prices\nIBM;-1;" + days.Path() + "\nIBM;-2;" + weeks.Path() + "\nIBM;-3;" + months.Path());
+    using testing::EndsWith;
+    const std::string twice = "the row before it has the same bar";
+    EXPECT_THAT(bars.loadConfigurationFile(list.Path().c_str()),
+                ElementsAre(EndsWith(days.Name() + ", line 4: " + twice), EndsWith("line 5: \"-3.50\" is no price"),
+                            EndsWith("line 6: the high is not the highest price; the low is not the lowest price"),
+                            EndsWith("line 7: \"XYZ\" is not IBM; \"many\" is no volume"),
+                            EndsWith("line 8: \"12/30/2037\" is still to come"), EndsWith("line 9: the oldest bar must come first"),
+                            EndsWith(weeks.Name() + ", line 2: " + twice), EndsWith(months.Name() + ", line 3: " + twice)));
+    EXPECT_FALSE(bars.CanHandleSymbol("IBM", IBar::kDaily));
 }
 
 TEST_F(Playback, ServesTheNewestBarsAndThenOlderOnes) {
