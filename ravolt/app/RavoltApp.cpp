@@ -29,7 +29,7 @@ constexpr DWORD kOtherCopyMs = 15000, kLookAgainMs = 100;
 static std::unique_ptr<DataTestRun> TestRunOf(const std::vector<std::string>& arguments) {
     for (size_t i = 0; i < arguments.size(); ++i)
         if (CompareNoCase(arguments[i], "/out") == 0)
-            return std::make_unique<DataTestRun>(i + 1 < arguments.size() ? arguments[i + 1] : "");
+            return std::make_unique<DataTestRun>(FindOptionFile(i + 1 < arguments.size() ? arguments[i + 1] : ""));
     return nullptr;
 }
 
@@ -55,7 +55,7 @@ BOOL RavoltApp::InitInstance() {
     arguments = WithoutOptions(SplitCommandLine(m_lpCmdLine));
     if (!arguments.empty() && IsWorkspaceName(arguments[0])) arguments[0] = AbsolutePath(arguments[0]);
     m_testRun = TestRunOf(SplitCommandLine(m_lpCmdLine));
-    if (m_testRun && m_testRun->HasFailures()) return FALSE;
+    if (m_testRun && !m_testRun->HasTests()) return FALSE;
     if (!HandOverToRunningInstance()) return FALSE;
     CreateUserFolders();
     CreateOwnSounds();
@@ -187,7 +187,7 @@ int RavoltApp::ExitInstance() {
     pArkwellClient->Shutdown();
     Kvr_VantriqExit();
     RavoltStatistics::Stop(); // a start that gets no frame ends here
-    if (!m_testRun || !m_testRun->HasFailures()) return code;
+    if (!m_testRun || !m_testRun->HasFailures()) return CGlobalsHelper::HasUntoldPrices() ? 1 : code;
     std::fputs(("Failed tests:\n" + m_testRun->GetFailures()).c_str(), stderr);
     return 1;
 }

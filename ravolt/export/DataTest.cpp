@@ -9,85 +9,95 @@
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/TableWriter.h"
 
-constexpr int kRecordsChanged = 1, kReset = 2;
+#include <algorithm>
+#include <cstdio>
+
 constexpr uint64_t kQuoteWaitMs = 10000;
+constexpr uint32_t kSettled = 30 / 2; // units of ETime after a bar's span, by which its last trades have arrived
 
 std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
     const size_t equals = line.find('='), bracket = line.find('[', equals);
-    if (line.starts_with('#') || bracket == line.npos) return {};
-    DataTestSpec spec{PathJoin(GetProgramFolder(), Trim(line.substr(0, equals))), Trim(line.substr(equals + 1, bracket - equals - 1)),
-                      ParseInt(line.substr(bracket + 1))};
-    if (const size_t comma = line.find(',', bracket); comma != line.npos) {
-        std::vector<std::string> parts = Split(line.substr(comma + 1), ':');
-        parts.resize(3);
-        for (const std::string& part : parts) spec.durationMs = spec.durationMs * 60 + std::max(ParseInt(part), 0) * int64_t(1000);
-    }
-    return spec;
+    if (bracket == line.npos) return {};
+    int count = 0, hours = 0, minutes = 0, seconds = 0, read = 0;
+    const std::string numbers = Trim(line.substr(bracket));
+    std::sscanf(numbers.c_str(), "[%7d ]%n", &count, &read);
+    if (!read) std::sscanf(numbers.c_str(), "[%7d ,%4d :%2d :%2d ]%n", &count, &hours, &minutes, &seconds, &read);
+    const std::string name = Trim(line.substr(0, equals)), expression = Trim(line.substr(equals + 1, bracket - equals - 1));
+    if (size_t(read) != numbers.size() || count < 1 || std::min({hours, minutes, seconds}) < 0 || name.empty() || expression.empty())
+        return {};
+    return DataTestSpec{PathJoin(GetProgramFolder(), name), expression, count, ((hours * 60 + minutes) * 60 + seconds) * int64_t(1000)};
 }
 
+// One record more than are written, since the newest may not be finished.
 DataTest::DataTest(DataTestSpec spec, TRecordSet& set) : m_spec(std::move(spec)), m_set(set), m_startTick(TickCount64()) {
     WriteHeader();
-    m_set.SetSink(this);
-    m_set.Init(m_spec.recordCount, 0);
+    m_set.Init(m_spec.recordCount + 1, 0);
 }
 
 DataTest::~DataTest() { ArkwellClient::DeleteTRecordSet(&m_set); }
 
-// Some sets answer for every field beyond their last with the title of the first.
 void DataTest::WriteHeader() {
-    m_output = "Bar,Date,Time,";
-    std::string firstTitle;
-    for (char title[256]; m_set.GetFieldTitle(m_fieldCount, title, sizeof title); ++m_fieldCount) {
-        if (m_fieldCount == 0)
-            firstTitle = title;
-        else if (title == firstTitle)
-            break;
-        m_output += m_fieldCount ? std::string(",") + title : title;
+    TableWriter titles(',');
+    char title[256];
+    for (int16_t field = 0; m_set.GetFieldTitle(field, title, sizeof title); ++field) {
+        if (!*title) continue;
+        m_fields.push_back(field);
+        titles.Cell(title);
     }
-    m_output += '\n';
+    m_output = "Bar,Date,Time," + titles.Text() + '\n';
 }
 
 void DataTest::Poll() {
-    if (m_endTick || m_set.IsRequestPending()) return;
     int32_t first = 0, last = 0;
-    if (m_set.GetRecRange(&first, &last)) {
-        // Bars may be there before the quote, which tells how their prices are written, and the float that some studies need.
-        const bool quoteMayCome = TickCount64() - m_startTick < kQuoteWaitMs;
-        if (quoteMayCome && m_set.GetPriceType(0) == kPriceUndefined) return;
-        WriteRecordsBefore(first, last);
-        if (quoteMayCome && m_nextRow == 1) return;
-    }
-    m_endTick = TickCount64() + uint64_t(m_spec.durationMs);
+    m_set.GetRecRange(&first, &last);
+    if (m_endTick) return WriteFinished(last);
+    if (m_set.IsRequestPending()) return;
+    // Bars may be there before the quote, which tells how their prices are written, and the float that some studies need.
+    const bool quoteMayCome = TickCount64() - m_startTick < kQuoteWaitMs;
+    if (quoteMayCome && m_set.GetPriceType(0) == kPriceUndefined) return;
+    int32_t newest = last;
+    while (newest > first && !IsFinished(newest, last)) --newest;
+    m_next = std::max(first, newest - m_spec.recordCount + 1);
+    WriteFinished(last);
+    if (HasRecords() || !quoteMayCome) m_endTick = TickCount64() + uint64_t(m_spec.durationMs);
 }
 
 bool DataTest::HasEnded() const { return m_endTick && TickCount64() >= *m_endTick; }
 
-void DataTest::OnChange(TRecordSet*, int code, int32_t first, int32_t last) {
-    if (code == kReset && m_set.GetRecRange(&first, &last)) Poll();
-    if (code == kRecordsChanged && m_endTick && !HasEnded()) WriteRecordsBefore(first, last);
+// Its span is over, and either a newer record has begun or enough time has passed for the last trades to arrive.
+bool DataTest::IsFinished(int32_t record, int32_t last) const {
+    const ETime now = pArkwellClient->GetServerETime();
+    uint32_t close = 0;
+    if (m_set.GetIntervalDWord() == ETime::kTicks) return true;
+    if (!m_set.GetETime(record, TRecordSet::CloseTime, &close) || ETime(close) > now) return false;
+    if (ETime(close + kSettled) <= now) return true;
+    for (double value = 0; ++record <= last;)
+        if (std::ranges::any_of(m_fields, [&](int16_t field) { return m_set.GetRecDouble(record, field, &value); })) return true;
+    return false;
 }
 
+// Volumes are whole numbers here, however the screen shortens them.
 std::string DataTest::FieldText(int32_t record, int16_t field) const {
-    if (double value = 0; m_set.GetPriceType(field) == kPriceUndefined && m_set.GetRecDouble(record, field, &value))
-        return Format("%.10g", value);
+    const uint8_t type = m_set.GetPriceType(field);
+    if (double value = 0; (type == kPriceUndefined || type == kPriceCommas) && m_set.GetRecDouble(record, field, &value))
+        return Format(type == kPriceCommas ? "%.0f" : "%.10g", value);
     char text[256] = "";
     return m_set.GetRecString(record, field, text, sizeof text) ? text : "";
 }
 
-// The record before a changed one is finished.
-void DataTest::WriteRecordsBefore(int32_t first, int32_t last) {
+void DataTest::WriteFinished(int32_t last) {
     m_set.EnterRead();
-    for (int32_t record = first - 1; record < last; ++record) {
-        TableWriter fields(','); // a volume may hold commas itself
+    for (; m_next <= last && IsFinished(m_next, last); ++m_next) {
+        TableWriter fields(',');
         bool hasValue = false;
-        for (int16_t field = 0; field < m_fieldCount; ++field) {
-            const std::string text = FieldText(record, field);
+        for (const int16_t field : m_fields) {
+            const std::string text = FieldText(m_next, field);
             fields.Cell(text);
             hasValue |= !text.empty();
         }
         uint32_t time = 0;
-        m_set.GetETime(record, TRecordSet::OpenTime, &time);
-        if (hasValue) m_output += Format("%d,%s,%s\n", m_nextRow++, ETime(time).FormatShort(), fields.Text());
+        m_set.GetETime(m_next, TRecordSet::OpenTime, &time);
+        if (hasValue) m_output += Format("%d,%s,%s\n", ++m_rows, ETime(time).FormatShort(), fields.Text());
     }
     m_set.LeaveRead();
 }

@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 struct DataTestSpec {
     std::string outputPath, expression;
@@ -14,29 +15,31 @@ struct DataTestSpec {
     static std::optional<DataTestSpec> Parse(const std::string& line);
 };
 
-class DataTest : private ITRecSetSink {
+class DataTest {
 public:
     DataTest(DataTestSpec spec, TRecordSet& set);
-    virtual ~DataTest();
+    ~DataTest();
     DataTest(const DataTest&) = delete;
     DataTest& operator=(const DataTest&) = delete;
 
-    void Poll(); // each second: not every answer comes with a reset
+    void Poll(); // each second
     bool HasEnded() const;
+    bool HasRecords() const { return m_rows > 0; }
     const std::string& OutputPath() const { return m_spec.outputPath; }
     const std::string& Output() const { return m_output; }
 
 private:
-    void OnChange(TRecordSet* set, int code, int32_t first, int32_t last) override;
     void WriteHeader();
+    bool IsFinished(int32_t record, int32_t last) const;
     std::string FieldText(int32_t record, int16_t field) const;
-    void WriteRecordsBefore(int32_t first, int32_t last);
+    void WriteFinished(int32_t last);
 
     const DataTestSpec m_spec;
     TRecordSet& m_set;
     const uint64_t m_startTick;
     std::optional<uint64_t> m_endTick; // known from the first full answer on
+    std::vector<int16_t> m_fields;     // those with a title, each a column
     std::string m_output;
-    int16_t m_fieldCount = 0;
-    int32_t m_nextRow = 1;
+    int32_t m_next = 0; // the first record that is not written
+    int m_rows = 0;
 };

@@ -4,6 +4,7 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/include/MDIFrameWnd.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
@@ -15,17 +16,26 @@ static DataTestRun* s_current = nullptr;
 
 DataTestRun* DataTestRun::Current() { return s_current; }
 
-DataTestRun::DataTestRun(const std::string& listName) {
+DataTestRun::DataTestRun(const std::string& path) {
     s_current = this;
-    const std::string path = listName.starts_with('/') ? listName : PathJoin(GetProgramFolder(), listName);
     CFile list;
     if (IsFolder(path) || !list.Open(path, CFile::typeText)) {
         Fail(path + " cannot be read");
         return;
     }
-    for (std::string line; list.ReadLine(line);)
-        if (const auto spec = DataTestSpec::Parse(line)) m_pending.push_back(*spec);
-    StartTimer(kReadyMs, &DataTestRun::EndProgram); // the data service may never come
+    int number = 0;
+    for (std::string line; list.ReadLine(line);) {
+        ++number;
+        if (line = Trim(line); line.empty() || line.starts_with('#')) continue;
+        if (const auto spec = DataTestSpec::Parse(line))
+            m_pending.push_back(*spec);
+        else
+            Fail(Format("%s, line %d: \"%.200s\" must read file=expression[count] or file=expression[count,h:m:s]", path, number, line));
+    }
+    if (m_pending.empty())
+        Fail(path + " names no file to write");
+    else
+        StartTimer(kReadyMs, &DataTestRun::EndProgram); // the data service may never come
 }
 
 DataTestRun::~DataTestRun() {
@@ -58,7 +68,10 @@ void DataTestRun::FinishTests() {
     std::erase_if(m_running, [this](const std::unique_ptr<DataTest>& test) {
         test->Poll();
         if (!test->HasEnded()) return false;
-        if (!WriteWholeFile(test->OutputPath(), test->Output())) Fail(test->OutputPath() + " cannot be written");
+        if (!test->HasRecords())
+            Fail(test->OutputPath() + " is not written, since no records came");
+        else if (!WriteWholeFile(test->OutputPath(), test->Output()))
+            Fail(test->OutputPath() + " cannot be written");
         return true;
     });
     if (m_running.empty() || ++m_ticks > kFinishTicks) EndProgram();

@@ -9,7 +9,7 @@
 
 class DataTestRun {
 public:
-    explicit DataTestRun(const std::string& listName); // a list that can't be read is a failure
+    explicit DataTestRun(const std::string& path); // a list that can't be read is a failure, and so is each mistyped line
     ~DataTestRun();
     static DataTestRun* Current(); // null in an ordinary session
 
@@ -17,6 +17,7 @@ public:
     void Stop();  // what has not ended by now has failed
     void Fail(const std::string& line) { m_failures += line + '\n'; }
 
+    bool HasTests() const { return !m_pending.empty() || !m_running.empty(); }
     bool HasFailures() const { return !m_failures.empty(); }
     const std::string& GetFailures() const { return m_failures; }
 

@@ -20,8 +20,10 @@
 #include "ravolt/base/SnapshotFieldFilter.h"
 #include "ravolt/base/SymbolText.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/export/DataTestRun.h"
 #include "ravolt/frame/StatusListener.h"
 
+#include <cstdio>
 #include <unistd.h>
 
 static constexpr char kDaskelIni[] = "daskel.ini", kDaskelSection[] = "DASKEL";
@@ -227,13 +229,26 @@ void CGlobalsHelper::ChangeAccount(const std::string& user, const std::string& p
     manager->Start(user.c_str(), password.c_str(), 1, 0);
 }
 
+static bool s_hasUntoldPrices = false;
+bool CGlobalsHelper::HasUntoldPrices() { return s_hasUntoldPrices; }
+
 static void TellUnreadPrices(const std::vector<std::string>& faults) {
     constexpr size_t kMostShown = 10;
     if (faults.empty()) return;
-    std::string text = "Some of your price files were not taken. Charts of their symbols show the data service's prices instead.\n";
+    std::string text = "Some of your price files were not taken. Their symbols have the data service's prices instead.\n", all;
     for (size_t i = 0; i < std::min(faults.size(), kMostShown); ++i) text += "\n" + faults[i];
-    if (faults.size() > kMostShown) text += Format("\n... and %d more.", faults.size() - kMostShown);
-    PostFunction([text] { AfxMessageBox(text); }); // not inside the logon
+    if (faults.size() > kMostShown) {
+        for (const std::string& fault : faults) all += fault + "\n";
+        const std::string list = PathJoin(ProgramFolder(), "UnreadPrices.txt");
+        text += Format("\n... and %d more.", faults.size() - kMostShown);
+        if (WriteWholeFile(list, all)) text += " All are listed in " + list;
+    }
+    if (DataTestRun* run = DataTestRun::Current()) return run->Fail(text);
+    s_hasUntoldPrices = Environment("DISPLAY").empty() && Environment("WAYLAND_DISPLAY").empty();
+    if (s_hasUntoldPrices)
+        std::fputs((text + "\n").c_str(), stderr);
+    else
+        PostFunction([text] { AfxMessageBox(text); }); // not inside the logon
 }
 
 // Options of the command line that take a file; whoever writes another plug-in adds its row. One without a maker is passed over with its
@@ -262,9 +277,14 @@ void CGlobalsHelper::CreatePlaybackPlugins() {
         for (const auto& row : kPlaybackOptions) {
             if (CompareNoCase(arguments[i], row.option) != 0) continue;
             ++i;
-            if (row.make) row.make(Block(), arguments[i].c_str());
+            if (row.make) row.make(Block(), FindOptionFile(arguments[i]).c_str());
             break;
         }
+}
+
+std::string FindOptionFile(const std::string& name) {
+    const std::string here = AbsolutePath(name), delivered = PathJoin(ProgramFolder(), name);
+    return !FileExists(here) && FileExists(delivered) ? delivered : here;
 }
 
 std::vector<std::string> WithoutOptions(const std::vector<std::string>& arguments) {

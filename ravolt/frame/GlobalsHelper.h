@@ -22,6 +22,7 @@ public:
 
     static std::string GetDataManagerStartPath(); // ends with a separator
     static HWND FindInstanceInFolder();           // another copy's frame, 0 without one
+    static bool HasUntoldPrices();                // price files were refused where nobody sees a message
     static bool IsSilentLogon(); // "/silent-logon user", the password on standard input; stores the account at the first call
 
 private:
@@ -30,3 +31,4 @@ private:
 
 // The words of the command line without the options that are read here, and without the word behind each.
 std::vector<std::string> WithoutOptions(const std::vector<std::string>& arguments);
+std::string FindOptionFile(const std::string& name); // where the user stands, else in the program folder

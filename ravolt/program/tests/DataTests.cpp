@@ -1,23 +1,59 @@
 // "ravolt /out <list>" as a script would run it.
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/IniFile.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
-#include "tests/support/MarketProcess.h"
+#include "tests/support/MarketRows.h"
 #include "tests/support/Shell.h"
+#include "tests/support/TestHome.h"
 
 #include <gmock/gmock.h>
+
+#include <algorithm>
+#include <cmath>
+#include <ctime>
+#include <numeric>
+#include <span>
 
 using namespace testing;
 
 namespace {
+
+std::string Cents(const std::string& price) { return Format("%.2f", ParseDouble(price) / 100); }
+
+// "12/23/26,15:55" in New York's winter.
+std::string WinterTime(const std::string& utc) {
+    const std::time_t time = ParseInt64(utc) - 5 * 3600;
+    char text[32];
+    return {text, std::strftime(text, sizeof text, "%m/%d/%y,%H:%M", std::gmtime(&time))};
+}
 
 class DataTests : public Test {
 protected:
     void SetUp() override {
         ASSERT_EQ(Shell(Quoted(ProgramFolder() + "suite") + " setup"), "");
         ASSERT_TRUE(WritePrivateProfileString("users", "trader", "secret", "market.ini"));
-        market.emplace();
+        OpenMarket();
+    }
+    void OpenMarket(int64_t time = 0, int speed = 1) {
+        market.reset();
+        market.emplace(time, speed);
         ASSERT_TRUE(WritePrivateProfileString("DASKEL", "QuoteServer", market->DataServer(), "daskel.ini"));
+    }
+    // As they are to be written, oldest first.
+    std::vector<std::string> MarketBars(const std::string& symbol, int minutes, int64_t start, int64_t end) const {
+        std::vector<std::string> bars;
+        for (const auto& bar : MarketRows(*market, Format("BARS\t%s\t%d\t%d\t%d", symbol, minutes, start, end)))
+            bars.push_back(
+                Format("%s,%s,%s,%s,%s,%s,", WinterTime(bar[0]), Cents(bar[1]), Cents(bar[2]), Cents(bar[3]), Cents(bar[4]), bar[5]));
+        std::ranges::reverse(bars);
+        return bars;
+    }
+    static void ExpectRows(const std::string& file, std::span<const std::string> expected) {
+        const std::vector<std::string> lines = Lines(file.c_str());
+        ASSERT_FALSE(expected.empty());
+        ASSERT_THAT(lines, SizeIs(expected.size() + 1)) << file;
+        for (size_t i = 0; i < expected.size(); ++i) EXPECT_THAT(lines[i + 1], StartsWith(Format("%d,%s", i + 1, expected[i]))) << file;
     }
     static std::string RunList(const std::string& name) {
         return Shell(Format("echo secret | QT_QPA_PLATFORM=offscreen timeout 120 %s /silent-logon trader /out %s; echo code $?",
@@ -35,7 +71,7 @@ protected:
 } // namespace
 
 TEST_F(DataTests, WriteTheFinishedRecordsAndEnd) {
-    EXPECT_THAT(RunTests("# a=ORCL,D[5]\nno test\ndays.csv=ORCL,D[10]\r\nrsi.csv=RSI(ORCL,14),D[10,0:0:1]\n"
+    EXPECT_THAT(RunTests("# a=ORCL,D[5]\n\ndays.csv=ORCL,D[10]\r\nrsi.csv=RSI(ORCL,14),D[10,0:0:1]\n"
                          "float.csv=FTC(ORCL,100,0,50),D[10]\n"),
                 EndsWith("code 0\n"));
     const std::vector<std::string> days = Lines("days.csv");
@@ -46,10 +82,130 @@ TEST_F(DataTests, WriteTheFinishedRecordsAndEnd) {
     EXPECT_FALSE(FileExists(ProgramFolder() + "User/DefaultWorkspace.dat"));
 }
 
+// A minute of this market passes each second.
+TEST_F(DataTests, CollectEachBarOnceWhenItIsOver) {
+    constexpr int64_t kMorning = 1456326000; // Wednesday, 24 February 2016, 10:00 in New York
+    OpenMarket(kMorning, 60);
+    EXPECT_EQ(RunTests("busy.csv=BUSY,1[3,0:0:8]\n"), "code 0\n");
+    const std::vector<std::string> bars = MarketBars("BUSY", 1, kMorning - 1800, Now()), lines = Lines("busy.csv");
+    ASSERT_THAT(lines, SizeIs(Ge(1u + 3 + 6)));
+    const auto first = std::ranges::find_if(bars, [&](const std::string& bar) { return lines[1].starts_with("1," + bar); });
+    ASSERT_GE(bars.end() - first, std::ssize(lines) - 1);
+    ExpectRows("busy.csv", std::span(first, lines.size() - 1));
+}
+
 TEST_F(DataTests, FailForWhatCannotBeReadStartedOrWritten) {
     EXPECT_THAT(RunList("missing.lst"), AllOf(HasSubstr("Failed tests:\n"), HasSubstr("missing.lst"), EndsWith("code 1\n")));
-    EXPECT_THAT(
-        RunTests("none.csv=ZZNONE,D[5]\nno/folder.csv=ORCL,D[5]\ngood.csv=ORCL,D[5]\n"),
-        AllOf(HasSubstr("none.csv\n"), HasSubstr("folder.csv cannot be written"), Not(HasSubstr("good.csv")), EndsWith("code 1\n")));
+    EXPECT_THAT(RunTests("# nothing\n"), AllOf(HasSubstr("names no file"), EndsWith("code 1\n")));
+    EXPECT_THAT(RunTests("none.csv=ZZNONE,D[5]\nno/"
+                         "folder.csv=ORCL,D[5]\ngood.csv=ORCL,D[5]\na.csv=IBM,D\na.csv=IBM,D[5,60]\n=IBM,D[5]\na.csv=IBM,D[0]\n"),
+                AllOf(HasSubstr("none.csv\n"), HasSubstr("folder.csv cannot be written"), Not(HasSubstr("good.csv")),
+                      HasSubstr("line 4: \"a.csv=IBM,D\" must read"), HasSubstr("line 5:"), HasSubstr("line 6:"), HasSubstr("line 7:"),
+                      EndsWith("code 1\n")));
+    EXPECT_THAT(Lines("good.csv"), SizeIs(6u));
     EXPECT_THAT(Lines("UnStartedDataTests.txt"), ElementsAre(EndsWith("none.csv")));
+}
+
+namespace {
+
+using Numbers = std::vector<double>;
+
+struct Days { // oldest first
+    Numbers high, low, close;
+};
+
+double Mean(std::span<const double> values) { return std::accumulate(values.begin(), values.end(), 0.0) / double(values.size()); }
+Numbers Averages(const Numbers& values, size_t length) { // the first is that of the first `length` values
+    Numbers averages;
+    for (size_t i = length; i <= values.size(); ++i) averages.push_back(Mean(std::span(values).subspan(i - length, length)));
+    return averages;
+}
+
+// The columns of each study's newest record.
+const struct {
+    std::string call;
+    Numbers (*newest)(const Days& days);
+} kStudies[] = {
+    {"MA(XYZ,Close,20)", [](const Days& days) { return Numbers{Averages(days.close, 20).back()}; }},
+    {"MOM(XYZ,Close,10)", [](const Days& days) { return Numbers{days.close.back() - days.close.end()[-11]}; }},
+    {"BB(XYZ,Close,20,2)",
+     [](const Days& days) {
+         const std::span<const double> window = std::span(days.close).last(20);
+         double squares = 0;
+         for (const double close : window) squares += std::pow(close - Mean(window), 2);
+         const double distance = 2 * std::sqrt(squares / 19);
+         return Numbers{Mean(window), Mean(window) + distance, Mean(window) - distance};
+     }},
+    {"MACD(XYZ,Close,5,10,4,1)",
+     [](const Days& days) {
+         const Numbers fast = Averages(days.close, 5), slow = Averages(days.close, 10);
+         Numbers line;
+         for (size_t i = 0; i < slow.size(); ++i) line.push_back(fast[i + 5] - slow[i]);
+         const double signal = Averages(line, 4).back();
+         return Numbers{line.back(), signal, line.back() - signal};
+     }},
+    {"WMSR(XYZ,14)",
+     [](const Days& days) {
+         const double high = std::ranges::max(std::span(days.high).last(14)), low = std::ranges::min(std::span(days.low).last(14));
+         return Numbers{(days.close.back() - high) / (high - low) * 100};
+     }},
+};
+
+} // namespace
+
+// No display, hardly an environment, and the market has closed: every number is the market's or that of an own file.
+TEST_F(DataTests, ANightlyRunHoldsWhatTheMarketAndTheOwnFilesSay) {
+    constexpr int64_t kEvening = 1456356600; // Wednesday, 24 February 2016, 18:30 in New York
+    OpenMarket(kEvening);
+    const std::vector<std::string> symbols = {"XYZ", "IBM", "MSFT", "ORCL", "AAA", "BBB", "CCC", "DDD", "EEE", "FFF",
+                                              "GGG", "HHH", "III",  "JJJ",  "KKK", "LLL", "MMM", "NNN", "OOO", "PPP"};
+    const std::string folder = TestHome::Folder() + "desk/",
+                      rows = "# mine\nIBM,2/22/2016,0:00,1,4,1,2,7000000000\nIBM,2/24/2016,0:00,2,5,2,4,8\n";
+    std::string list = "typo.csv=IBM,D\n";
+    for (const std::string& symbol : symbols)
+        list +=
+            Format("%s-days.csv=%s,D[5]\n%s-bars.csv=%s,5[78]\n%s-ticks.csv=%s,T[300]\n", symbol, symbol, symbol, symbol, symbol, symbol);
+    for (const auto& study : kStudies) list += study.call.substr(0, study.call.find('(')) + ".csv=" + study.call + ",D[5]\n";
+    ASSERT_TRUE(CreateFolders(folder) && WriteWholeFile(folder + "exports.txt", list) && WriteWholeFile(folder + "ibm.txt", rows)
+                && WriteWholeFile(folder + "msft.txt", "MSFT,2/23/2016,0:00,1,4,1,2\nMSFT,2/24/2016,0:00,1,4,1.5,2\n")
+                && WriteWholeFile(folder + "prices.txt", "IBM;-1;ibm.txt\nMSFT;-1;msft.txt\n")
+                && WriteWholeFile(ProgramFolder() + "prices.txt", "not this one"));
+    const std::string said =
+        Shell(Format("cd %s && env -i RAVOLT_HOME=%s RAVOLT_NO_CARDS=1 PATH=/usr/bin:/bin timeout 120 %s /history prices.txt "
+                     "/out exports.txt; echo code $?",
+                     Quoted(folder), Quoted(TestHome::Folder()), Quoted(InstallFolder() + "run-suite")));
+    EXPECT_THAT(said,
+                AllOf(HasSubstr("exports.txt, line 1: \"typo.csv=IBM,D\""), HasSubstr("msft.txt, line 2: the low is not the lowest price"),
+                      Not(HasSubstr("ibm.txt")), Not(HasSubstr("not this one")), EndsWith("code 1\n")));
+
+    for (const std::string& symbol : symbols) {
+        std::vector<std::string> days, trades, written;
+        for (const auto& day : MarketRows(*market, "DAYS\t" + symbol + "\t0\t5\t0"))
+            days.push_back(Format("%s/%s/%s,09:30,%s,%s,%s,%s,%s,", day[0].substr(4, 2), day[0].substr(6), day[0].substr(2, 2),
+                                  Cents(day[1]), Cents(day[2]), Cents(day[3]), Cents(day[4]), day[5]));
+        if (symbol == "IBM") days = {"02/22/16,09:30,1.00,4.00,1.00,2.00,7000000000,", "02/24/16,09:30,2.00,5.00,2.00,4.00,8,"};
+        ExpectRows(symbol + "-days.csv", days);
+        ExpectRows(symbol + "-bars.csv", MarketBars(symbol, 5, kEvening - 12 * 3600, kEvening));
+        for (const std::string& tick : Lines((symbol + "-ticks.csv").c_str()))
+            if (const std::vector<std::string> cells = Split(tick, ','); tick.find(",Trade,") != tick.npos)
+                trades.insert(trades.begin(), cells.end()[-3] + " " + cells.end()[-2]);
+        ASSERT_THAT(trades, SizeIs(Gt(20u))) << symbol;
+        for (const auto& tick : MarketRows(*market, Format("TICKS\t%s\t0\t%d\tTRADESONLY=T NTICS=%d", symbol, kEvening, trades.size())))
+            written.push_back(Cents(tick[2]) + " " + tick[3]);
+        EXPECT_EQ(trades, written) << symbol;
+    }
+    Days days;
+    for (const auto& day : MarketRows(*market, "DAYS\tXYZ\t0\t60\t0")) {
+        days.high.push_back(ParseDouble(day[2]) / 100);
+        days.low.push_back(ParseDouble(day[3]) / 100);
+        days.close.push_back(ParseDouble(day[4]) / 100);
+    }
+    for (const auto& study : kStudies) {
+        const std::vector<std::string> written = Lines((study.call.substr(0, study.call.find('(')) + ".csv").c_str());
+        ASSERT_THAT(written, SizeIs(6u)) << study.call;
+        const std::vector<std::string> cells = Split(written.back(), ',');
+        Numbers values;
+        for (size_t i = 3; i < cells.size(); ++i) values.push_back(ParseDouble(cells[i]));
+        EXPECT_THAT(values, Pointwise(DoubleNear(0.0051), study.newest(days))) << study.call;
+    }
 }
