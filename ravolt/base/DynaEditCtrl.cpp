@@ -38,6 +38,11 @@ void CDynaEditCtrl::SetBackColor(COLORREF color) {
     Invalidate();
 }
 
+// A dialog that opens by itself only borrows the keys.
+void CDynaEditCtrl::OnLostFocus() {
+    if (GetActiveWindow() == GetTopLevelParent()) m_finish();
+}
+
 void CDynaEditCtrl::FitText() {
     std::string text = GetWindowText();
     if (text.empty() || text.ends_with('\n')) text += ' '; // the caret's line counts

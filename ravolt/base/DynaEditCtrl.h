@@ -5,7 +5,7 @@
 
 class CDynaEditCtrl : public CEdit {
 public:
-    // The user is done, or has turned to something else: the owner reads the text and destroys the field.
+    // The user is done, or has turned to something else in this window: the owner reads the text and destroys the field.
     explicit CDynaEditCtrl(std::function<void()> finish);
     bool Create(CPoint at, CWnd* parent, UINT id);
     void SetEditFont(const LOGFONT& font);
@@ -17,7 +17,7 @@ protected:
     CBrush* OnReflectedCtlColor(CDC& dc, UINT kind) override;
 
 private:
-    void OnLostFocus() { m_finish(); }
+    void OnLostFocus();
     void FitText();
 
     std::function<void()> m_finish;

@@ -6,6 +6,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Activity.h"
+#include "platform/ui/include/Edit.h"
 #include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/Pictures.h"
 #include "ravolt/alerts/AlarmCommands.h"
@@ -19,6 +20,7 @@
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
+#include "ravolt/frame/ExpressionBar.h"
 #include "ravolt/frame/MainFrame.h"
 
 AlarmDelivery::AlarmDelivery(CMainFrame& frame) : FramePart(frame) {
@@ -192,8 +194,10 @@ static bool IsListOpen() {
 
 // Whether a dialog may open by itself. Under busy fingers it would take their keys as its target, and be closed unseen by Enter.
 bool AlarmDelivery::IsUserFree() const {
-    constexpr uint64_t kSettledPause = 2000;
-    if (IsMenuOpen() || IsListOpen() || CWnd::GetCapture() || TickCount64() - LastPress() < kSettledPause) return false;
+    constexpr uint64_t kSettledPause = 2000, kPauseWhileTyping = 10000; // he may only have looked up
+    const bool isTyping = m_frame.m_expression->IsTyping() || dynamic_cast<CEdit*>(CWnd::GetFocus());
+    const uint64_t pause = isTyping ? kPauseWhileTyping : kSettledPause;
+    if (IsMenuOpen() || IsListOpen() || CWnd::GetCapture() || TickCount64() - LastPress() < pause) return false;
     const CWnd* active = CWnd::GetActiveWindow();
     return m_frame.IsAppActive() && m_frame.IsWindowEnabled() && active && (active == &m_frame || active == m_list.get());
 }

@@ -51,6 +51,7 @@ ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
     OnCommand(ID_EXPRESSION_GO, &ExpressionBar::OnGo);
     OnCommand(IDOK, &ExpressionBar::OnGo); // Enter in one of the boxes
     OnCommand(ID_ADD_DAILY_BAR, &ExpressionBar::OnAddDailyBar);
+    OnCommand(IDCANCEL, &ExpressionBar::OnGiveUp);
     OnMessage(WM_REQUEST_EXPRESSION, &ExpressionBar::OnRequest);
     OnMessage(WM_TOOLBAR_SYMBOL, &ExpressionBar::OnToolbarSymbol);
     OnMessage(WM_SHOW_EXPRESSION_FROM_CLIPBOARD, &ExpressionBar::OnShowFromClipboard);
@@ -238,6 +239,21 @@ LRESULT ExpressionBar::OnShowFromClipboard(WPARAM, LPARAM) {
 void ExpressionBar::OnGo() {
     if (CComboBox* box = IntervalBox()) box->SetFocus();
     Apply();
+}
+
+// Escape brings back what was in force, and gives the keys to the window as a click on it does.
+void ExpressionBar::OnGiveUp() {
+    if (m_typedFor) {
+        SymbolBox()->SetWindowText(m_strToolbarSymbol);
+        IntervalBox()->SetWindowText(m_strToolbarInterval);
+        RefreshWholeDay(m_strToolbarInterval);
+    }
+    m_typedFor.reset();
+    m_intervalFromComma = false;
+    CView* view = Frame().GetTopView();
+    if (!view) return;
+    view->SetFocus();
+    if (Frame().IsTopView(view)) view->OnActivateView(TRUE, view, view);
 }
 
 void ExpressionBar::OnAddDailyBar() {

@@ -28,6 +28,7 @@ public:
     void Apply();
     void Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly); // soon, or at once when a setting says so
     void ForwardKey(UINT character);
+    bool IsTyping() const; // what is in the boxes isn't applied yet
     void EnableSymbol(bool enable);
     void AddRecentSymbol(const std::string& symbol);
     void TrimRecentSymbols(int most);
@@ -46,11 +47,11 @@ private:
     void OnSymbolChosen();
     void OnIntervalChosen();
     void OnGo();
+    void OnGiveUp();
     void OnAddDailyBar();
     LRESULT OnRequest(WPARAM text, LPARAM flags);
     LRESULT OnToolbarSymbol(WPARAM text, LPARAM tickWord);
     LRESULT OnShowFromClipboard(WPARAM, LPARAM);
-    bool IsTyping() const;
     bool RefusesInterval(bool behindComma); // and says why
     CButton* WholeDayBox() const;
     void RefreshWholeDay(const std::string& interval);

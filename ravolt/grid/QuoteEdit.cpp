@@ -2,6 +2,11 @@
 
 CQuoteEdit::CQuoteEdit() { OnReflect(EN_KILLFOCUS, &CQuoteEdit::OnFocusLost); }
 
+// A dialog that opens by itself only borrows the keys.
+void CQuoteEdit::OnFocusLost() {
+    if (GetActiveWindow() == GetTopLevelParent()) DestroyWindow();
+}
+
 void CQuoteEdit::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     for (const UINT ending : {VK_RETURN, VK_ESCAPE, VK_PRIOR, VK_NEXT, VK_UP, VK_DOWN})
         if (key == ending) return void(GetParent()->SendMessage(WM_KEYDOWN, key));

@@ -1,4 +1,5 @@
-// The editor over a cell. The keys that end editing go to its parent; when the focus leaves, it goes and its text is lost.
+// The editor over a cell. The keys that end editing go to its parent; when the focus goes elsewhere in
+// its desktop window, it goes and its text is lost.
 #pragma once
 #include "platform/ui/include/Edit.h"
 
@@ -9,5 +10,5 @@ public:
     int OnMouseActivate(CWnd*, UINT, UINT) override { return MA_ACTIVATE; }
 
 private:
-    void OnFocusLost() { DestroyWindow(); }
+    void OnFocusLost();
 };

@@ -1,20 +1,46 @@
-"""An alert's dialog comes between the letters of a symbol: what was typed is still there, and goes on."""
+"""An alert's dialog waits for whoever types, and when he has stopped for long, it takes nothing from him: he goes on where he was."""
 from desk import Desk
 
 with Desk() as desk:
-    desk.click("*XYZ,5 --*")
-    desk.press("ctrl+a")
-    desk.click(desk.field("Field:"))
-    desk.type("Volume\n")
-    desk.click(desk.field("Target:"))
-    volume = int(desk.market.ask("TICKS", "XYZ", 0, 2**31 - 1, "TRADESONLY=T NTICS=1")[0][5])
-    desk.freeze("market")  # the next trade, which fires it, waits for the first letters
-    desk.type(f"{volume + 1}\n")
-    desk.sees_no("*Alert on*", kind="Dialog")
-    desk.type("IB")
-    desk.sees("IB", kind="Edit")
-    desk.thaw("market")
-    desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
-    desk.sees_no("Triggered Alert*")
-    desk.type("M\n")
+    def type_around_alert(begin, rest):
+        """The next trade fires an alert between the two."""
+        desk.click("*,5 --*")
+        desk.type("XYZ\n")
+        desk.sees("*XYZ,5 --*")
+        desk.press("ctrl+a")
+        desk.gets_keys("Untriggered Alert on NYSE:XYZ")
+        desk.type("1")
+        desk.press("shift+Tab", "Up")  # at or above
+        desk.freeze("market")
+        desk.press("Return")
+        desk.sees_no("Untriggered Alert*")
+        begin()
+        desk.thaw("market")
+        desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
+        desk.sees_no("Triggered Alert*")
+        desk.type(rest)
+
+    def begin_symbol():
+        desk.type("IB")
+        desk.sees("IB", kind="Edit")
+
+    def begin_cell():
+        desk.click("BUSY", inside="Watch List")
+        desk.press("F2")
+        desk.type("QQ")
+        desk.sees("QQ", kind="Edit")
+
+    def begin_note():
+        desk.menu("Draw", "Notes", "Add Note")
+        chart = desk.sees(kind="EChartView")
+        desk.click((chart.left + 300, chart.top + 200))
+        desk.type("half out at 69")
+        desk.sees("half out at 69", kind="Edit")
+
+    type_around_alert(begin_cell, "Q\n")
+    desk.sees("QQQ", inside="Watch List")
+    desk.sees_no("BUSY", inside="Watch List")
+    type_around_alert(begin_note, ", rest at")
+    desk.sees("half out at 69, rest at", kind="Edit")
+    type_around_alert(begin_symbol, "M\n")
     desk.sees("*IBM,5 --*")

@@ -1,6 +1,8 @@
 // Events of the toolkit go in, messages come out.
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 #include "platform/qt.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/window/ControlPeer.h"
 #include "tests/support/Pump.h"
@@ -113,6 +115,14 @@ TEST_F(Input, KeysComeAsKeyThenCharacterThenRelease) {
     frame.swallow = true;
     Type(widget(), Qt::Key_A, "a");
     EXPECT_EQ(frame.log, Log{"up 65"});
+}
+
+TEST_F(Input, ADragLastsUntilItsButtonIsLetGo) {
+    Mouse(widget(), QEvent::MouseButtonPress, {5, 5});
+    const uint64_t pressed = LastPress();
+    ASSERT_TRUE(PumpFor(5000, [&] { return TickCount64() > pressed; }));
+    Mouse(widget(), QEvent::MouseButtonRelease, {50, 5});
+    EXPECT_GT(LastPress(), pressed);
 }
 
 TEST_F(Input, TheCaptureBringsMovesAndReleaseFromAnywhere) {

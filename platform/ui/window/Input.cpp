@@ -124,7 +124,8 @@ private:
     }
 
     static bool IsPress(QEvent::Type type) {
-        return type == QEvent::KeyPress || type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
+        return type == QEvent::KeyPress || type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick
+               || type == QEvent::MouseButtonRelease;
     }
 
     // Parts of a window that are no windows themselves (its scroll bars, cards, a menu bar) look after their own input.
@@ -373,7 +374,10 @@ void StartInput() {
 
 uint32_t ActivityCount() { return s_activity; }
 void NoteActivity() { ++s_activity; }
-uint64_t LastPress() { return s_lastPress; }
+uint64_t LastPress() {
+    if (QGuiApplication::mouseButtons()) s_lastPress = TickCount64();
+    return s_lastPress;
+}
 bool IsMenuOpen() { return QApplication::activePopupWidget(); }
 
 const MSG& CurrentMessage() { return s_message; }
