@@ -199,15 +199,34 @@ void EChartView::OnRButtonUp(UINT, CPoint point) {
         OnSetCursor(this, HTCLIENT, 0);
         return;
     }
-    m_nMenuPane = index;
-    CDataPane& pane = *GetPane(index);
-    ReleaseSelectedStudies(pane);
-    if (pane.Studies().SelectStudyAt(point))
+    ReleaseSelectedStudies(*GetPane(index));
+    GetPane(index)->Studies().SelectStudyAt(point);
+    DisplayMenuOf(index, point);
+}
+
+void EChartView::DisplayMenuOf(int pane, CPoint point) {
+    m_nActivePane = m_nMenuPane = pane;
+    if (GetPane(pane)->Studies().SelectedStudy())
         DisplayStudyMenu(point);
-    else if (index == 0)
+    else if (pane == 0)
         DisplayBarPaneMenu(point);
     else
         DisplayPaneMenu(point);
+}
+
+// The menu key means the selected line or study, else the prices.
+void EChartView::OnContextMenu(CWnd* window, CPoint screen) {
+    if (screen != CPoint(-1, -1)) return CQView::OnContextMenu(window, screen);
+    if (m_arrPanes.empty()) return;
+    int chosen = 0;
+    for (int i = 0; i < int(m_arrPanes.size()); ++i) {
+        if (const auto place = GetPane(i)->Lines().HitSelectedLine()) {
+            m_nActivePane = i;
+            return ShowHitLineMenu(*place);
+        }
+        if (GetPane(i)->Studies().SelectedStudy()) chosen = i;
+    }
+    DisplayMenuOf(chosen, GetPane(chosen)->GetRect().CenterPoint());
 }
 
 // The cursor window turns with the right button into its menu; over the panes the pointer is that of the drawing tool.

@@ -131,11 +131,17 @@ bool EChartView::OfferToLines(CPoint point, const std::function<bool(PaneLines&)
 }
 
 bool EChartView::DisplayLineMenu(CPoint point) {
+    if (!OfferToLines(point, [&](PaneLines& lines) { return lines.HitTestLines(point) != nullptr; })) return false;
+    GetPane(m_nActivePane)->Lines().SelectHitLine();
+    ShowHitLineMenu(point);
+    return true;
+}
+
+// The line stays selected behind the menu, for the next key.
+void EChartView::ShowHitLineMenu(CPoint point) {
     CMenu bar;
-    if (!OfferToLines(point, [&](PaneLines& lines) { return lines.HitTestLines(point) != nullptr; }) || !bar.LoadMenu(kLineMenu))
-        return false;
-    PaneLines& lines = GetPane(m_nActivePane)->Lines();
-    lines.SelectHitLine();
+    if (!bar.LoadMenu(kLineMenu)) return;
+    const PaneLines& lines = GetPane(m_nActivePane)->Lines();
     const CLine& line = *lines.GetHitLine();
     CMenu& menu = *bar.GetSubMenu(0);
     if (!line.IsMinimized()) menu.DeleteMenu(ID_NOTE_DISPLAY);
@@ -150,9 +156,6 @@ bool EChartView::DisplayLineMenu(CPoint point) {
         for (const UINT id : {ID_LINES_OF_SYMBOL, ID_LINES_OF_TYPE, ID_LINES_OF_SYMBOL_AND_TYPE}) menu.DeleteMenu(id);
         menu.DeleteMenu(UINT(menu.GetMenuItemCount() - 1), MF_BYPOSITION); // the separator before them
     }
-    const auto alive = lines.Watch();
     ClientToScreen(point);
     menu.TrackPopupMenu(TPM_RIGHTBUTTON, point.x, point.y, this);
-    if (!alive.expired()) lines.ReleaseSelectedLine();
-    return true;
 }

@@ -130,6 +130,7 @@ protected:
     void OnChar(UINT character, UINT repeat, UINT flags) override;
     void OnMouseMove(UINT flags, CPoint point) override;
     void OnMouseLeave() override;
+    void OnContextMenu(CWnd* window, CPoint screen) override;
     void OnLButtonDown(UINT flags, CPoint point) override;
     void OnLButtonUp(UINT flags, CPoint point) override;
     void OnLButtonDblClk(UINT flags, CPoint point) override;
@@ -203,6 +204,7 @@ private:
     bool AskLines(const std::function<bool(PaneLines&)>& question); // of each pane, up to the first yes
     bool OfferToLines(CPoint point, const std::function<bool(PaneLines&)>& offer);
     bool DisplayLineMenu(CPoint point); // false when no line is there
+    void ShowHitLineMenu(CPoint point); // of the active pane
 
     // Cursor
     LRESULT OnCursorTime(WPARAM next, LPARAM time);
@@ -221,7 +223,8 @@ private:
     CStudy* SelectedStudy() const;
     void ReleaseSelectedStudies(const CDataPane& except);
     void EditSelectedStudy(bool immediate);
-    bool DeleteSelectedStudy(); // false: none is selected
+    bool DeleteSelectedStudy();                 // false: none is selected
+    void DisplayMenuOf(int pane, CPoint point); // or of its selected study
     void DisplayStudyMenu(CPoint point);
 
     // Commands, menus, files

@@ -23,8 +23,8 @@ void GridView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
     case VK_DOWN: return m_habits.cursor ? SetCursorLine(m_cursorLine + 1) : OnVScroll(SB_LINEDOWN, 0, nullptr);
     case VK_PRIOR: return OnVScroll(SB_PAGEUP, 0, nullptr);
     case VK_NEXT: return OnVScroll(SB_PAGEDOWN, 0, nullptr);
-    case VK_HOME: return OnVScroll(SB_TOP, 0, nullptr);
-    case VK_END: return OnVScroll(SB_BOTTOM, 0, nullptr);
+    case VK_HOME: return m_habits.cursor ? SetCursorLine(0) : OnVScroll(SB_TOP, 0, nullptr);
+    case VK_END: return m_habits.cursor ? SetCursorLine(std::max(LineCount() - 1, 0)) : OnVScroll(SB_BOTTOM, 0, nullptr);
     case VK_LEFT: return OnHScroll(SB_LINEUP, 0, nullptr);
     case VK_RIGHT: return OnHScroll(SB_LINEDOWN, 0, nullptr);
     default: CQView::OnKeyDown(key, repeat, flags);
@@ -68,11 +68,11 @@ void GridView::OnLButtonDown(UINT, CPoint point) {
 
 void GridView::OnMouseMove(UINT flags, CPoint point) {
     if (m_headerDrag) return DragHeader(point.x);
-    m_hoveredColumn = InHeader(point) ? m_columns.ColumnAt(point.x) : -1;
-    if (m_hoveredColumn >= 0) TrackMouseLeave();
-    SetTip(*this, m_hoveredColumn >= 0    ? TitleHint(m_hoveredColumn)
-                  : point.y >= LinesTop() ? CellHint(LineAt(point.y), m_columns.ColumnAt(point.x))
-                                          : "");
+    const int title = InHeader(point) ? m_columns.ColumnAt(point.x) : -1;
+    if (title != m_clickedTitle) m_clickedTitle = -1;
+    m_hoveredColumn = m_clickedTitle < 0 ? title : -1;
+    if (title >= 0) TrackMouseLeave();
+    SetTip(*this, title >= 0 ? TitleHint(title) : point.y >= LinesTop() ? CellHint(LineAt(point.y), m_columns.ColumnAt(point.x)) : "");
     if (!(flags & MK_LBUTTON)) m_press.reset();
     if (m_press && *m_press != point) DragLine(LineAt(std::exchange(m_press, {})->y));
 }
@@ -92,7 +92,12 @@ void GridView::DragHeader(int x) {
 void GridView::OnLButtonUp(UINT, CPoint point) {
     if (const auto drag = std::exchange(m_headerDrag, {})) {
         ReleaseCapture();
-        if (!drag->resizing && !drag->changed && InHeader(point)) OnHeaderClick(drag->column);
+        if (!drag->resizing && !drag->changed && InHeader(point)) {
+            m_hoveredColumn = -1;
+            m_clickedTitle = drag->column;
+            OnHeaderClick(drag->column);
+        } else
+            OnMouseMove(0, point); // another title may lie under the pointer now
         return;
     }
     if (GetCapture() == this) ReleaseCapture();
@@ -118,6 +123,17 @@ void GridView::OnRButtonUp(UINT, CPoint point) {
         OnHeaderMenu(m_columns.ColumnAt(point.x), screen);
     else if (point.y >= LinesTop())
         OnLineMenu(LineAt(point.y), m_columns.ColumnAt(point.x), screen);
+}
+
+// The menu key means the line under the cursor, whose menu opens below it.
+void GridView::OnContextMenu(CWnd* window, CPoint screen) {
+    if (screen != CPoint(-1, -1)) return CQView::OnContextMenu(window, screen);
+    EndEdit();
+    if (m_cursorLine >= 0) RevealCursor(m_cursorLine);
+    const int line = std::max(m_cursorLine, m_topLine), column = std::max(CursorColumns().first, m_columns.First());
+    const CRect cell = CellRect(line, column);
+    ClientToScreen(screen = {cell.left, cell.bottom});
+    OnLineMenu(line, column, screen);
 }
 
 void GridView::OnInitMenuPopup(CMenu& menu, UINT, BOOL) {

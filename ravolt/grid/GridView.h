@@ -143,7 +143,8 @@ protected:
     void OnLButtonDblClk(UINT flags, CPoint point) override;
     void OnRButtonUp(UINT flags, CPoint point) override;
     void OnMouseMove(UINT flags, CPoint point) override;
-    void OnMouseLeave() override { m_hoveredColumn = -1; }
+    void OnMouseLeave() override { m_hoveredColumn = m_clickedTitle = -1; }
+    void OnContextMenu(CWnd* window, CPoint screen) override;
     void OnInitMenuPopup(CMenu& menu, UINT index, BOOL systemMenu) override; // its own menus ask its bindings for their state
     void OnCaptureChanged(CWnd* next) override;
     BOOL OnSetCursor(CWnd* window, UINT hit, UINT message) override;
@@ -215,6 +216,7 @@ private:
     std::optional<HeaderDrag> m_headerDrag;
     std::optional<CPoint> m_press; // on a line, while the button is down
     int m_hoveredColumn = -1, m_draggedLine = -1, m_dropLine = -1;
+    int m_clickedTitle = -1; // who has just sorted by it means the row with his next key, until the pointer leaves the title
     COleDropTarget m_dropTarget;
     CQuoteEdit m_editor;
 };

@@ -56,6 +56,7 @@ public:
     CLine* GetHitLine() const;         // null when it has gone since
     CLine* GetSelectedLine() const { return m_pSelLine; }
     void SelectHitLine();
+    std::optional<CPoint> HitSelectedLine(); // as by a click; where it can be seen
     void ReleaseSelectedLine();
     bool DeleteSelectedLine();
     bool EditSelectedLine(); // false without one

@@ -44,6 +44,14 @@ void PaneLines::SelectHitLine() {
     if (m_pSelLine) Change(*m_pSelLine, [this] { m_pSelLine->Select(true); });
 }
 
+std::optional<CPoint> PaneLines::HitSelectedLine() {
+    if (!m_pSelLine) return {};
+    m_hitLine = m_pSelLine->Id();
+    CRect shown;
+    if (!shown.IntersectRect(m_pSelLine->Layout(Axes()).Bounds(), m_pane.GetRect())) shown = m_pane.GetRect();
+    return m_ptHit = shown.CenterPoint();
+}
+
 void PaneLines::ReleaseSelectedLine() {
     if (m_drag && m_drag->GetKind() == LineDrag::kDragging) StopWork();
     if (CLine* line = std::exchange(m_pSelLine, nullptr)) Change(*line, [&] { line->Select(false); });

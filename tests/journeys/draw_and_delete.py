@@ -20,6 +20,11 @@ with Desk() as desk:
     desk.type("MSFT\n")
     desk.until(lambda: desk.count(TEAL, chart) > 100, "the line, which stays with its symbol")
     desk.click(middle)
+    for look in (lambda: desk.click(middle, button=3), lambda: desk.press("Menu")):  # into its menu, which changes nothing
+        look()
+        desk.sees("*Clone*", kind="item")
+        desk.press("Escape")
+        desk.sees_no("*Clone*", kind="item")
     desk.press("Delete")
     desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the line")
 

@@ -15,6 +15,8 @@ with desk:
     desk.click(chosen, inside="Watch List*")
     before = symbols()
     desk.until(lambda: symbols()[3:4] not in ([], [chosen]), f"another symbol in the place of {chosen}")
+    desk.click("Net%", inside="Watch List*")  # and the pointer rests there
+    desk.sees("Watch List (Sorted by Net% Descending)")
     desk.press("Delete")
     desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}")
     assert sorted(symbols() + [chosen]) == sorted(before), f"{chosen} was chosen in {before}, and these are left: {symbols()}"

@@ -92,10 +92,10 @@ TEST_F(Grid, CursorAndTopLineTakeEachOtherAlong) {
     for (int i = 0; i < visible; ++i) grid->SendMessage(WM_KEYDOWN, VK_DOWN);
     EXPECT_EQ(place(), std::pair(1, visible));
     grid->SendMessage(WM_KEYDOWN, VK_END);
-    EXPECT_EQ(place(), std::pair(99, 99));
-    EXPECT_EQ(grid->GetScrollPos(SB_VERT), 99);
+    EXPECT_EQ(place(), std::pair(100 - visible, 99));
+    EXPECT_EQ(grid->GetScrollPos(SB_VERT), 100 - visible);
     grid->SendMessage(WM_KEYDOWN, VK_HOME);
-    EXPECT_EQ(place(), std::pair(0, visible - 1));
+    EXPECT_EQ(place(), std::pair(0, 0));
     for (int i = 0; i < 3; ++i) drive::Mouse(*grid, "wheel -80", {50, 50});
     EXPECT_EQ(grid->TopLine(), 2);
 }
