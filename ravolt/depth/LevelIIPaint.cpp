@@ -65,6 +65,7 @@ void CLevelIIView::Emphasize(DepthEmphasis emphasis) {
 
 void CLevelIIView::ShowNews() {
     m_newsPosted = false;
+    if (LeaveUnknownSymbol()) return;
     m_book.Sort(m_settings);
     const int scroll = m_layout.Scroll();
     m_layout.ScrollTo(scroll, Counts());

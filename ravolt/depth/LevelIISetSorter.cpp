@@ -47,7 +47,6 @@ std::string LevelIISetSorter::GetTitle() const {
 }
 
 std::string LevelIISetSorter::WhyEmpty() const {
-    constexpr int kLookingUp = 1, kNotFound = 2;
     constexpr uint64_t kPatienceMs = 1900;
     if (m_symbol.empty() || m_sides.bid.Count() || m_sides.ask.Count()) return "";
     const std::string hasNone = m_symbol + (m_regionals ? " has no regional quotes." : " has no order book.");

@@ -15,6 +15,8 @@ public:
 
     bool Open(const std::string& symbol); // the symbol is kept also when the client library gives no sets
     bool IsOpen() const { return m_book && m_quote; }
+    bool IsKnown() const { return IsOpen() && m_quote->GetSymbolStatus() == kKnown; }
+    bool IsNotFound() const { return IsOpen() && m_quote->GetSymbolStatus() == kNotFound; }
     LevelIISet* GetSet() const { return m_book; }
     const std::string& Symbol() const { return m_symbol; }
     std::string GetExpr(bool full = false) const;
@@ -30,6 +32,7 @@ public:
     bool ExpireChanges(); // true when a mark has ended
 
 private:
+    enum SymbolStatus { kKnown, kLookingUp, kNotFound };
     void OnChange(LevelIISet* set, int code, int side, int32_t position, int32_t flags) override;
     void OnUpdate(SnapshotSet* set, uint8_t count, const uint8_t* ids) override;
     void DeleteSets();

@@ -155,7 +155,17 @@ LRESULT CLevelIIView::OnViewNotice(WPARAM notice, LPARAM argument) {
 
 void CLevelIIView::ChangeLinkedExpr(const char* text, bool direct) {
     // An interval alone is meant for the charts.
-    if (text && !Trim(SymbolPart(text)).empty() && m_settings.link.Wants(false, direct, Frame().IsTopView(this)).symbol) ChangeExpr(text);
+    const bool isTop = Frame().IsTopView(this);
+    if (!text || Trim(SymbolPart(text)).empty() || !m_settings.link.Wants(false, direct, isTop).symbol) return;
+    const std::string before = m_book.IsKnown() ? m_book.Symbol() : m_symbolBefore;
+    ChangeExpr(text);
+    if (!isTop) m_symbolBefore = before;
+}
+
+bool CLevelIIView::LeaveUnknownSymbol() {
+    if (m_symbolBefore.empty() || !m_book.IsNotFound()) return false;
+    OpenSymbol(std::string(m_symbolBefore));
+    return true;
 }
 
 bool CLevelIIView::ChangeExpr(const std::string& text) {
@@ -168,6 +178,7 @@ bool CLevelIIView::ChangeExpr(const std::string& text) {
 }
 
 bool CLevelIIView::OpenSymbol(const std::string& symbol) {
+    m_symbolBefore.clear();
     const bool opened = m_book.Open(symbol);
     m_pane.ChangeSymbol(symbol);
     m_hit = {};

@@ -55,6 +55,7 @@ private:
     LRESULT OnViewNotice(WPARAM notice, LPARAM title);
     void ChangeLinkedExpr(const char* text, bool direct);
     bool OpenSymbol(const std::string& symbol);
+    bool LeaveUnknownSymbol(); // false: there is no reason
     void OnNews(LevelIISetSorter::News news);
     void OnSecond();
     void UpdateTitle();
@@ -110,7 +111,8 @@ private:
     COleDropTarget m_dropTarget;
     CaptionBarControl* m_linkButton = nullptr; // the frame's
     std::string m_layoutPath;
-    bool m_isNew = false; // not out of a workspace, and not yet sized
+    std::string m_symbolBefore; // the one to stay with when another window's next one is unknown
+    bool m_isNew = false;       // not out of a workspace, and not yet sized
 
     std::unique_ptr<CFont> m_font;
     DepthLayout m_layout;

@@ -16,8 +16,14 @@ with Desk() as desk:
 
     desk.until(is_live, "the market's last price in both windows")
 
-    # One that doesn't exist leaves the chart where it is.
+    # One that doesn't exist leaves the windows where they are, and so does one that he gives up.
     desk.type("ZZTOP\n")
     desk.sees("ZZTOP*not found.")
     desk.press("Return")
-    desk.sees(kind="EChartView", inside="*MSFT,1 --*")
+    desk.until(is_live, "both windows at MSFT")
+    desk.type("IB")
+    desk.sees("IB", kind="Edit")
+    desk.press("Escape")
+    desk.sees_no("IB", kind="Edit")
+    desk.type("5\n")
+    desk.sees(kind="EChartView", inside="*MSFT,5 --*")
