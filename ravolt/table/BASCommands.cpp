@@ -64,11 +64,13 @@ void EBASView::OnFilter() {
 void EBASView::OnGoToDate() {
     TableRequestOptions options = m_options;
     if (IsBidAskSales2()) {
+        options.range.on = 1; // who asks for the dialog means a date
         if (DlgDateTime2(options.range, this).DoModal() != IDOK) return;
         SetOptions(options);
         return Frame().MarkWorkspaceDirty();
     }
 
+    options.goTo.on = 1;
     if (options.goTo.time == ETime()) options.goTo.time = pArkwellClient->GetServerETime().GetValue() / ETime::kMinute * ETime::kMinute;
     if (DlgDateTime(options.goTo, this).DoModal() != IDOK) return;
     const bool givenUp = m_options.goTo.on && !options.goTo.on;

@@ -83,7 +83,7 @@ using Typed = DlgDateTime::Values;
 const DlgRow kTimeRows[] = {
     Group(""),
         Check(kSpecify, "Specify Date/Time", &Typed::on),
-        Text(1000, "Date (mm/dd/yy)", &Typed::date).If(kSpecify),
+        Text(1000, "Date (mm/dd/yy)", &Typed::date).If(kSpecify).Focus(),
         Text(1001, "Time (hh:mm)", &Typed::time).If(kSpecify),
     Buttons(), Push(IDOK, "OK"), Push(IDCANCEL, "Cancel"),
 };
@@ -92,7 +92,7 @@ using Picked = DlgDateTime2::Values;
 const DlgRow kRangeRows[] = {
     Check(kSpecify, "Specify Date/Time Range", &Picked::on),
     Group("End"),
-        Date(2611, "Date:", &Picked::endDate).If(kSpecify),
+        Date(2611, "Date:", &Picked::endDate).If(kSpecify).Focus(),
         Time(2610, "Time:", &Picked::endTime).If(kSpecify),
     Group("Start"),
         Check(kSpecifyStart, "Specify Start Date/Time", &Picked::hasStart).If(kSpecify),
