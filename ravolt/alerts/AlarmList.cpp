@@ -205,9 +205,13 @@ void CDlgAlarmManager::Run(UINT command, const std::vector<AlarmId>& ids) {
     }
 }
 
-// Its dialog opens after the tree has finished with the click: the item may be gone when the dialog ends.
+// A double click, as Enter. Its dialog opens after the tree has finished with the click: the item may be gone when the dialog ends.
 void CDlgAlarmManager::OnDoubleClick(NMHDR&, LRESULT& result) {
     result = TRUE;
+    OnOK();
+}
+
+void CDlgAlarmManager::OnOK() {
     PostFunction([id = SelectedAlarm()] { ShowAlarm(id, Prefs().m_alertState[kAlertOpenActions]); });
 }
 

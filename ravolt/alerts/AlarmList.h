@@ -24,7 +24,7 @@ public:
 
 protected:
     BOOL OnInitDialog() override;
-    void OnOK() override {}
+    void OnOK() override; // Enter shows the selected alert
     void OnCancel() override;
     void OnDestroy() override;
     void OnSize(UINT kind, int cx, int cy) override;

@@ -11,15 +11,13 @@ constexpr int kMostSingleChanges = 20; // in one turn; each may lay the tree out
 
 constexpr const char *kGap = "  ", *kGapAtOpening = "   "; // before the comment
 
-bool IsSeen(const CAlarm& alarm) { return alarm.m_state == AlarmState::kSeen; }
-
 std::string SymbolText(const CAlarmSymbol& symbol) {
     return symbol.m_strTitle.empty() ? symbol.m_strExpr : Format("%s (%s)", symbol.m_strExpr, symbol.m_strTitle);
 }
 
 std::string AlarmText(const CAlarm& alarm, const char* gap) {
     const std::string text = Format("%s %s %s", alarm.GetFieldName(), alarm.GetConditionText(), alarm.TargetText());
-    return (IsSeen(alarm) ? Format("%s (%s)  ", text, alarm.TriggerTimeText()) : text + gap) + alarm.m_strComment;
+    return (alarm.IsPending() ? text + gap : Format("%s (%s)  ", text, alarm.TriggerTimeText())) + alarm.m_strComment;
 }
 
 } // namespace
@@ -77,10 +75,10 @@ HTREEITEM AlarmTree::ItemOf(AlarmId id) const {
 }
 
 void AlarmTree::Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap) {
-    const NodeKey key{&symbol, IsSeen(alarm)};
+    const NodeKey key{&symbol, !alarm.IsPending()};
     HTREEITEM& node = m_nodes[key];
-    if (!node) node = InsertItem(SymbolText(symbol), IsSeen(alarm) ? m_triggeredRoot : m_pendingRoot, true, kSymbolImage);
-    const HTREEITEM item = InsertItem(AlarmText(alarm, gap), node, true, IsSeen(alarm) ? kTriggeredImage : kPendingImage);
+    if (!node) node = InsertItem(SymbolText(symbol), alarm.IsPending() ? m_pendingRoot : m_triggeredRoot, true, kSymbolImage);
+    const HTREEITEM item = InsertItem(AlarmText(alarm, gap), node, true, alarm.IsPending() ? kPendingImage : kTriggeredImage);
     SetItemData(item, alarm.m_id);
     m_items[alarm.m_id] = {item, key, AlarmText(alarm, kGap)};
 }
@@ -111,8 +109,8 @@ void AlarmTree::OnAlarmChanged(AlarmId id) {
 }
 
 void AlarmTree::OnTitleChanged(const CAlarmSymbol& symbol) {
-    for (const bool seen : {false, true})
-        if (const auto node = m_nodes.find({&symbol, seen}); node != m_nodes.end()) SetItemText(node->second, SymbolText(symbol));
+    for (const bool triggered : {false, true})
+        if (const auto node = m_nodes.find({&symbol, triggered}); node != m_nodes.end()) SetItemText(node->second, SymbolText(symbol));
 }
 
 void AlarmTree::OnAlarmsSaved(bool) {

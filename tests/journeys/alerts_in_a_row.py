@@ -15,9 +15,13 @@ with Desk() as desk:
         desk.sees_no("Untriggered Alert*")
         desk.hands("keyup", "Pause", *(("key", "ctrl+a") if number < 5 else ()))
 
-    for number in (1, 2):
+    desk.press("ctrl+shift+a")
+    desk.sees(f"Last >= 1.00 (10:*{COMMENT}1", inside="Alerts*")  # before its dialog
+    for number in range(1, 6):
         desk.sees(f"XYZ *, at or above {number}.00, 10:*", inside="Triggered Alert on NYSE:XYZ")
         desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
-    desk.press("ctrl+shift+a")
     for number in range(1, 6):
         desk.sees(f"Last >= {number}.00 *{COMMENT}{number}", inside="Alerts*")
+    desk.click("Last >= 3.00 *", inside="Alerts*")
+    desk.press("Return")
+    desk.sees("XYZ *, at or above 3.00, 10:*", inside="Triggered Alert on NYSE:XYZ")
