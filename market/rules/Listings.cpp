@@ -113,7 +113,10 @@ std::optional<Contract> TakeContract(std::string_view& code, int today) {
     return contract;
 }
 
+// Behind a stroke stands a class of shares, as in "ABC/PA". "IBM/MSFT" is a ratio that wants blanks, and no stock.
 bool IsPlain(std::string_view text) {
+    constexpr size_t kLongestClass = 2;
+    if (const size_t stroke = text.rfind('/'); stroke != text.npos && text.size() - stroke - 1 > kLongestClass) return false;
     return !text.empty() && std::all_of(text.begin(), text.end(), [](char c) { return std::isalnum(uint8_t(c)) || strchr("_@./\\#", c); });
 }
 
