@@ -1,0 +1,17 @@
+"""A data manager that hangs as it comes up doesn't hold up the program: its clock goes on, and the status line says what it waits for."""
+import threading
+from desk import Desk
+
+
+class HangingDesk(Desk):
+    def start(self):
+        threading.Thread(target=self.freeze, args=["daskel"]).start()  # as soon as it says where it runs
+        super().start()
+
+
+with HangingDesk() as desk:
+    opened, _ = desk.status()
+    desk.sees("Waiting for the data *")
+    assert desk.status()[0] > opened + 5, "The window stood still"
+    desk.thaw("daskel")
+    desk.until(desk.has_quotes, "quotes")
