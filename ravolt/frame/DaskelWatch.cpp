@@ -114,7 +114,12 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     if (!GetMainFrame()) return 1; // the program has ended meanwhile
     m_asking = false;
     switch (answer) {
-    case IDYES: m_frame.PostMessage(WM_COMMAND, ID_DATA_MANAGER); break;
+    case IDYES:
+        if (m_frame.IsWindowEnabled())
+            m_frame.PostMessage(WM_COMMAND, ID_DATA_MANAGER);
+        else
+            StartQuietly(); // its window would take the keys that are meant for the dialog below
+        break;
     case IDNO: Frame().SetStatusText("The data manager is closed. Zentrik Data Manager in the Tools menu starts it."); return 1;
     case CDlgRestartDataManager::kUnanswered: StartQuietly(); break;
     }

@@ -13,3 +13,10 @@ with Desk() as desk:
     assert desk.lacks_quotes()
     desk.menu("Tools", "Zentrik Data Manager")
     desk.until(desk.has_quotes, "quotes")
+
+    # Wanted back from within a dialog, it leaves the keys there.
+    desk.menu("File", "Open Workspace...")
+    desk.kill("daskel")
+    desk.click("Yes", inside="Restart Data Manager?")
+    desk.until(desk.has_quotes, "quotes")
+    desk.gets_keys("Open*")
