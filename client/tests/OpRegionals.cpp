@@ -1,4 +1,5 @@
 // How the quotes of a regional chain become rows, and when sets hear of it.
+#include "ECommon/EPrice.h"
 #include "client/include/LevelIIIds.h"
 #include "client/include/LevelIISet.h"
 #include "platform/core/include/MsgWnd.h"
@@ -80,6 +81,15 @@ TEST_F(Regionals, ValidHalvesStandInTheOrderOfTheChain) {
 
     session.GetOperatorMgr().ReleaseDataManager();
     EXPECT_THAT(manager.quotes["XYZ=N"].listeners, IsEmpty());
+}
+
+TEST_F(Regionals, PricesHaveTheUnitThatHoldsThem) {
+    Bid("N", 214748.3647, 100);
+    Bid("P", 712345.5, 100);
+    EXPECT_THAT(Bids(kPrice), ElementsAre("214748.3647", "712345.50"));
+    uint32_t units = 0, type = 0;
+    ASSERT_TRUE(set->GetBidRecDWord(1, kPrice, &units) && set->GetBidRecDWord(1, kPriceType, &type));
+    EXPECT_EQ(PriceToDouble(int32_t(units), uint8_t(type)), 712345.5);
 }
 
 TEST_F(Regionals, ArePendingUntilEachHasItsQuote) {

@@ -11,6 +11,7 @@
 #include "platform/core/include/MsgWnd.h"
 #include "quillmod/include/Quillmod.h"
 
+#include <cmath>
 #include <utility>
 
 using namespace LevelII;
@@ -21,14 +22,20 @@ namespace {
 
 constexpr int kRegionalChain = 8;
 constexpr uint32_t kPauseMs = 500; // between notices
-constexpr uint8_t kRowPriceType = kPriceDecimal4;
 
 constexpr struct {
     IQuote::EFIELD price, size, time, exchange;
 } kQuoteFields[] = {{IQuote::FIELD_ASK, IQuote::FIELD_ASK_SIZE, IQuote::FIELD_ASK_TIME, IQuote::FIELD_ASK_EXCHANGE},
                     {IQuote::FIELD_BID, IQuote::FIELD_BID_SIZE, IQuote::FIELD_BID_TIME, IQuote::FIELD_BID_EXCHANGE}};
 
-int8_t Direction(int32_t before, int32_t now) { return int8_t(before ? (now > before) - (now < before) : 0); }
+int8_t Direction(double before, double now) { return int8_t(before ? (now > before) - (now < before) : 0); }
+
+// The finest that holds the price in 32 bits.
+uint8_t PriceTypeFor(double price) {
+    for (const uint8_t type : {kPriceDecimal4, kPriceDecimal2})
+        if (std::abs(PriceToUnits(price, type)) <= INT32_MAX) return type;
+    return kPriceWhole;
+}
 
 } // namespace
 
@@ -105,12 +112,14 @@ void OpRegionals::ReadHalf(const IQuote& quote, int side, Half& half) {
         if (half.exchange == m_exchanges.size()) m_exchanges.emplace_back(text);
     }
     double price = 0;
-    half.price = quote.GetDouble(fields.price, price) ? DoubleToPrice(price, kRowPriceType) : 0;
+    if (!quote.GetDouble(fields.price, price)) price = 0;
+    half.priceType = PriceTypeFor(price);
+    half.price = DoubleToPrice(price, half.priceType);
     if (!quote.GetLong(fields.size, half.size)) half.size = 0;
     if (!quote.GetLong(fields.time, half.utc) && !quote.GetLong(IQuote::FIELD_SECOND_TIME, half.utc)) half.utc = 0;
     // A trade updates the quote too, and leaves both halves as they are.
-    if (half.price == before.price && half.size == before.size && half.utc == before.utc && half.exchange == before.exchange) return;
-    half.priceDirection = Direction(before.price, half.price);
+    if (half.Value() == before.Value() && half.size == before.size && half.utc == before.utc && half.exchange == before.exchange) return;
+    half.priceDirection = Direction(before.Value(), half.Value());
     half.sizeDirection = Direction(before.size, half.size);
     half.untold |= half.IsValid() || before.IsValid();
 }
@@ -170,7 +179,7 @@ bool OpRegionals::GetRecDWord(int side, int32_t row, int16_t field, uint32_t* ou
     case kPrice: *out = uint32_t(half->price); break;
     case kSize: *out = uint32_t(half->size); break;
     case kId: *out = half->exchange; break;
-    case kPriceType: *out = kRowPriceType; break;
+    case kPriceType: *out = half->priceType; break;
     case kIndicator: *out = 0; break;
     case kSizeDirection: *out = uint32_t(half->sizeDirection); break;
     case kPriceDirection: *out = uint32_t(half->priceDirection); break;
@@ -185,7 +194,7 @@ bool OpRegionals::GetRecString(int side, int32_t row, int16_t field, char* buffe
     std::string text;
     switch (field) {
     case kTime: text = TimeText(UtcToMarket(half->utc), half->utc % kSecondsPerMinute); break;
-    case kPrice: text = PriceToText(half->price, kRowPriceType); break;
+    case kPrice: text = PriceToText(half->price, half->priceType); break;
     case kSize: text = PriceToText(half->size, kPriceCommas); break;
     case kId: text = m_exchanges[half->exchange]; break;
     case kIndicator: break;

@@ -1,6 +1,7 @@
 // The bid and the ask of each exchange that quotes a stock, as the rows of a book. They come straight from the data manager, and stand in
 // the order of its regional chain.
 #pragma once
+#include "ECommon/EPrice.h"
 #include "client/operators/depth/DepthOperator.h"
 #include "platform/core/include/Types.h"
 #include "quillmod/include/IChain.h"
@@ -28,10 +29,12 @@ public:
 private:
     struct Half {
         int32_t utc = 0, price = 0, size = 0;
+        uint8_t priceType = kPriceDecimal4;
         int8_t priceDirection = 0, sizeDirection = 0;
         uint32_t exchange = 0; // its place in m_exchanges
         bool untold = false;
         bool IsValid() const { return price && size && utc; }
+        double Value() const { return PriceToDouble(price, priceType); }
     };
     struct Row {
         IQuote* quote;
