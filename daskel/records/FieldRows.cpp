@@ -18,6 +18,7 @@ FieldTable::FieldTable(const std::vector<FieldRow>& rows, Fidelity fidelity, fie
         if (row.cell < Cell::Letter) valueRows.Add(index);
         if (row.traits & FieldRow::Rare) rareRows.Add(index);
         if (row.traits & FieldRow::Extras) extrasRows.Add(index);
+        if (row.traits & FieldRow::Derived) derivedRows.Add(index);
     }
     for (int index = 0; index < Count(); ++index) {
         Row& row = m_rows[size_t(index)];

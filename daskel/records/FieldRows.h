@@ -54,9 +54,10 @@ constexpr bool IsText(Cell cell) { return cell >= Cell::Text && cell <= Cell::Ho
 
 struct FieldRow {
     enum Trait : uint8_t {
-        Quiet = 1, // left out of the typed form, unless the kind loses nothing
-        Rare = 2,  // its change sends the whole record
-        Extras = 4 // belongs to one update: the next one takes it away
+        Quiet = 1,  // left out of the typed form, unless the kind loses nothing
+        Rare = 2,   // its change sends the whole record
+        Extras = 4, // belongs to one update: the next one takes it away
+        Derived = 8 // follows from others and never comes with them, so updates that pass through get it added
     };
     fields::Id id;
     Cell cell;
@@ -112,7 +113,7 @@ public:
     const bool losesNothing;
     const fields::Id last; // the price whose moves are the ticks
     uint8_t prices = 0, numbers = 0, texts = 0;
-    RowSet priceRows, valueRows, rareRows, extrasRows; // values are all but what every record has
+    RowSet priceRows, valueRows, rareRows, extrasRows, derivedRows; // values are all but what every record has
 
 private:
     std::vector<Row> m_rows;

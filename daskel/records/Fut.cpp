@@ -11,7 +11,8 @@ using namespace fields;
 
 namespace {
 
-constexpr uint8_t Quiet = FieldRow::Quiet, Rare = FieldRow::Rare, Extras = FieldRow::Quiet | FieldRow::Extras;
+constexpr uint8_t Quiet = FieldRow::Quiet, Rare = FieldRow::Rare, Extras = FieldRow::Quiet | FieldRow::Extras,
+                  Recent = FieldRow::Quiet | FieldRow::Derived;
 
 // clang-format off
 const std::vector<FieldRow> kRows = {
@@ -47,9 +48,9 @@ const std::vector<FieldRow> kRows = {
     {SpecialTrade, Cell::PriceBlock, Quiet}, {Conditions, Cell::Whole, Quiet}, {ForwardTime, Cell::Unsigned, Quiet},
     {Carried(380), Cell::Whole, Quiet}, {Carried(391), Cell::Whole, Quiet | Rare}, {Carried(886), Cell::Whole, Quiet},
     {Carried(887), Cell::Whole, Quiet}, {fields::RecordId, Cell::RecordId, Quiet},
-    {RecentLast1, Cell::Price, Quiet}, {RecentLast2, Cell::Price, Quiet}, {RecentLast3, Cell::Price, Quiet},
-    {RecentBid1, Cell::Price, Quiet}, {RecentBid2, Cell::Price, Quiet}, {RecentBid3, Cell::Price, Quiet},
-    {RecentAsk1, Cell::Price, Quiet}, {RecentAsk2, Cell::Price, Quiet}, {RecentAsk3, Cell::Price, Quiet},
+    {RecentLast1, Cell::Price, Recent}, {RecentLast2, Cell::Price, Recent}, {RecentLast3, Cell::Price, Recent},
+    {RecentBid1, Cell::Price, Recent}, {RecentBid2, Cell::Price, Recent}, {RecentBid3, Cell::Price, Recent},
+    {RecentAsk1, Cell::Price, Recent}, {RecentAsk2, Cell::Price, Recent}, {RecentAsk3, Cell::Price, Recent},
     {Carried(1081), Cell::PriceBlock, Extras}, {Carried(1082), Cell::PriceBlock, Extras}, {Carried(1083), Cell::Real, Extras},
     {Carried(1084), Cell::PriceBlock, Extras}, {Carried(1085), Cell::PriceBlock, Extras}, {Carried(1086), Cell::Real, Extras},
     {Carried(1090), Cell::PriceBlock, Extras}, {Carried(1091), Cell::PriceBlock, Extras}, {Carried(1092), Cell::Real, Extras},

@@ -50,8 +50,25 @@ CLastRecType CQuoteRecord::MakeTyped(uint32_t outputFlags, const OutputOptions& 
     return record;
 }
 
+// Without what the user may not see.
+static CLastRecType CopyReceived(std::span<const uint8_t> fieldArea) {
+    const std::string_view refusal = EntitledText("");
+    CLastRecType record;
+    FieldCursor cursor(fieldArea);
+    for (TypedField field; cursor.Next(field);)
+        field.id == fields::Cusip && !refusal.empty() ? record.AddStringField(field.id, refusal)
+                                                      : record.AddRawField(field.id, field.type, field.data);
+    return record;
+}
+
 int CQuoteRecord::MakeTypedUpdate(const CQuoteRecord& update, uint32_t outputFlags, std::span<uint8_t> buffer) const {
-    if (update.PassesThrough()) return WriteReceivedFields(update.m_received, buffer);
+    if (update.PassesThrough()) {
+        const RowSet derived = (m_present & m_changed & m_table->derivedRows).Without(update.m_present);
+        if (!derived.Any()) return WriteReceivedFields(update.m_received, buffer);
+        CLastRecType record = CopyReceived(update.m_received);
+        derived.ForEach([&](int index) { AppendValue(record, index); });
+        return WriteTypedForm(record, kOutBinary, buffer);
+    }
     if (m_first) return MakeVesk(outputFlags | kOutTyped, buffer);
     CLastRecType record;
     AppendRows(record, m_present & (m_changed | update.m_present), outputFlags, Letter());
@@ -169,12 +186,8 @@ int WriteTypedForm(CLastRecType& record, uint32_t outputFlags, std::span<uint8_t
 }
 
 int WriteReceivedFields(std::span<const uint8_t> fieldArea, std::span<uint8_t> buffer) {
-    const std::string_view refusal = EntitledText("");
-    if (refusal.empty() || !FindTypedField(fieldArea, fields::Cusip)) return BuildRecordBlock(kTypedRecord, "", fieldArea, buffer);
-    CLastRecType record;
-    FieldCursor cursor(fieldArea);
-    for (TypedField field; cursor.Next(field);)
-        field.id == fields::Cusip ? record.AddStringField(field.id, refusal) : record.AddRawField(field.id, field.type, field.data);
+    if (EntitledText("").empty() || !FindTypedField(fieldArea, fields::Cusip)) return BuildRecordBlock(kTypedRecord, "", fieldArea, buffer);
+    CLastRecType record = CopyReceived(fieldArea);
     return WriteTypedForm(record, kOutBinary, buffer);
 }
 

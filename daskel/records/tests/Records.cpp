@@ -187,6 +187,18 @@ TEST_F(Records, ASpreadKeepsWhatAnUpdateDoesNotTell) {
     EXPECT_EQ(quote.Number(RecentLast3), 0.01);
 }
 
+TEST_F(Records, UpdatesOfAFutureBringItsEarlierTradesToo) {
+    const auto client = Connect({"ES Z6"});
+    for (const int32_t cents : {1000, 1100, 1200, 1300}) Trade('H', "ES Z6", cents, "F@@@@H").Load();
+    const auto got = Drain(*client);
+    ASSERT_EQ(got.size(), 4u);
+    EXPECT_EQ(got[3].Number(Last), 1300);
+    for (const auto& [id, cents] : {std::pair(RecentLast1, 1200), {RecentLast2, 1100}, {RecentLast3, 1000}}) {
+        ASSERT_TRUE(got[3].Has(id));
+        EXPECT_EQ(got[3].Number(id), cents);
+    }
+}
+
 TEST_F(Records, EveryKindComesBackFromItsOwnForms) {
     const struct {
         char letter;
