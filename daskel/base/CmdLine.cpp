@@ -133,6 +133,7 @@ void CCmdLine::Read(std::string_view arguments) {
     if (socketTimeout == 1) socketTimeout = Settings().socketTimeout; // one late heartbeat would cost a client its connection
     for (const auto& row : kTexts)
         if (ReadKey(row.key, value)) this->*row.member = value;
+    if (!url.empty()) url = AsFolder(url); // clients put file names behind it
     ReadAccount();
 }
 

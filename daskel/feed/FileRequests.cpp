@@ -16,8 +16,7 @@ constexpr int64_t kAccessCodeLead = 5 * kSecondsPerDay;
 
 std::string MakeUrl(std::string_view name, std::string_view address) {
     if (!address.empty()) return std::string(address) + std::string(address.ends_with('/') ? name : "");
-    const std::string& base = Options().url;
-    return base + (base.ends_with('/') ? "" : "/") + std::string(name);
+    return Options().url + std::string(name);
 }
 
 } // namespace

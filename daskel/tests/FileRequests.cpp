@@ -90,6 +90,14 @@ TEST_F(Downloads, TheFeedChoosesNeitherHostNorFolder) {
     EXPECT_EQ(Table("misc.tab"), "new");
 }
 
+TEST_F(Downloads, OtherDataManagersAreToldAWholeAddress) {
+    Set("Url", m_address.substr(0, m_address.size() - 1));
+    Connect();
+    EXPECT_EQ(Options().url, m_address);
+    ASSERT_TRUE(Shell().Files().RequestFile("misc.tab", 0, Options().url)); // as they do with what the notice names
+    EXPECT_THAT(Serve("new"), testing::StartsWith("GET /files/misc.tab "));
+}
+
 TEST_F(Downloads, AServerThatNeverAnswersDoesNotHoldUpTheEnd) {
     Connect();
     ASSERT_TRUE(Shell().Files().RequestFile("misc.tab", 0, m_address));
