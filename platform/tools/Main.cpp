@@ -13,7 +13,7 @@ std::vector<Command>& Table() {
     return table;
 }
 
-int Usage(const Command& command) { return Fail(Format("use: suite %s %s", command.name, command.arguments)), 2; }
+std::string UsageOf(const Command& command) { return Format("use: suite %s %s", command.name, command.arguments); }
 
 int Help() {
     Print("suite <command>: looks into the suite and changes its settings\n");
@@ -22,11 +22,12 @@ int Help() {
 }
 
 int Run(const Command& command, const Arguments& args) {
+    if (args == Arguments{"--help"} || args == Arguments{"-h"}) return Print(UsageOf(command) + "\n" + command.help), 0;
     const std::string_view shape = command.arguments;
     const auto least = size_t(std::count(shape.begin(), shape.end(), '<')),
                most = least + size_t(std::count(shape.begin(), shape.end(), '['));
     const bool any = shape.find("...") != std::string_view::npos;
-    return args.size() < least || (args.size() > most && !any) ? Usage(command) : command.run(args);
+    return args.size() < least || (args.size() > most && !any) ? (Fail(UsageOf(command)), 2) : command.run(args);
 }
 
 } // namespace
