@@ -70,20 +70,26 @@ void CBarSetRequester::Start() {
         Trace(LogSwitch::BarProcTrace, "Without change: start_time=%s", FormatGmtTime(start));
     }
     m_timeOfLastRequest = SaturateTime(Now());
-    if (RequestNeededBars(start, m_endTime)) EndSoon();
+    if (m_symbol.empty())
+        EndSoon(kErrorUnknownSymbol);
+    else if (m_interval <= 0 && !IBarSet::IsDWM(m_interval))
+        EndSoon(kErrorNoData);
+    else if (RequestNeededBars(start, m_endTime))
+        EndSoon();
 }
 
 // The subscription waits for an answer, and none will come.
-void CBarSetRequester::EndSoon() {
+void CBarSetRequester::EndSoon(int error) {
     struct End : DeferredCall {
-        explicit End(std::weak_ptr<CBarSetRequester> requester) : requester(std::move(requester)) {}
+        End(std::weak_ptr<CBarSetRequester> requester, int error) : requester(std::move(requester)), error(error) {}
         void Run() override {
-            if (const auto held = requester.lock()) held->Send();
+            if (const auto held = requester.lock()) error ? held->Refuse(error) : held->Send();
         }
         std::weak_ptr<CBarSetRequester> requester;
+        int error;
     };
     Enter(Phase::Failed);
-    m_manager.AddDeferredCall(std::make_unique<End>(weak_from_this()));
+    m_manager.AddDeferredCall(std::make_unique<End>(weak_from_this(), error));
 }
 
 int CBarSetRequester::RequestNeededBars(int32_t start, int32_t end) {

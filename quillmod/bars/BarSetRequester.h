@@ -107,7 +107,7 @@ private:
     void KeepBars(BarSet& delivered);
     int32_t GoBack(int32_t end, int64_t days) const;
     int BarsToDays() const;
-    void EndSoon();
+    void EndSoon(int error = 0);
     void EndHistory() { Enter(AwaitsToday() ? Phase::AwaitingToday : Phase::Complete); }
     int RequestNeededBars(int32_t start, int32_t end);
     int Submit(int32_t start, int32_t end);

@@ -44,6 +44,7 @@ IBarSet* CInternalManager::SubscribeBars(const char* symbol, IBar::EINTERVAL int
 IBarSet* CInternalManager::SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener,
                                          IBarSubscriptionOptions* given) {
     IAutoLock lock(this);
+    if (!symbol) symbol = ""; // which its listener hears to be unknown
     IBarSetPlugin* const plugin = FindBarSetPlugin(symbol, interval);
     if (!plugin && !GetFeed(FeedOfBars(symbol, interval))) return nullptr;
     BarSubscriptionOptions defaults;

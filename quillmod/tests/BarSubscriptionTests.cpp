@@ -82,6 +82,22 @@ TEST_F(BarSubscriptionTest, TellsItsHistoryInOrder) {
     set->RemoveListener(&late);
 }
 
+TEST_F(BarSubscriptionTest, WhatIsNoSeriesEndsWithAnError) {
+    const struct {
+        const char* symbol;
+        int interval, error;
+    } kCases[] = {{nullptr, 5, kErrorUnknownSymbol}, {"XYZ", 0, kErrorNoData}, {"XYZ", -7, kErrorNoData}};
+    Start();
+    for (const auto& c : kCases) {
+        log.clear();
+        IBarSet* const none = manager.SubscribeBars(c.symbol, IBar::EINTERVAL(c.interval), &listener, nullptr);
+        ASSERT_TRUE(none);
+        RunTimers();
+        EXPECT_THAT(log, ElementsAre("error " + std::to_string(c.error)));
+        manager.UnsubscribeBars(none, &listener);
+    }
+}
+
 TEST_F(BarSubscriptionTest, GrowsWithEveryTrade) {
     FillAndEnd();
     SendTrade(kNoon + 10, 12, 7);
