@@ -40,6 +40,7 @@ bool CServerCCQuote::Start() {
 
 void CServerCCQuote::Close() {
     if (IsClosed()) return;
+    m_rollTimer.Stop();
     m_manager.RemoveStatusListener(this);
     m_manager.CancelOptionCommand(this);
     ForwardingQuote::Close();
@@ -60,10 +61,11 @@ void CServerCCQuote::OnSymbolTranslated(const char* symbol, const char* translat
     IAutoLock lock(this);
     const bool asked = std::exchange(m_asking, false);
     if (*translation && translation != GetContract()) {
-        m_rollCheck = m_expiration = 0;
+        m_expiration = 0;
+        CheckRollAt(0);
         if (!Follow(translation, RouteOf(Serves(translation)))) TellError(kErrorNoData);
     } else if (!GetContract().empty()) {
-        if (asked) m_rollCheck = std::max<int64_t>(m_rollCheck, m_manager.GetServerTime()) + kAskAgainAfter;
+        if (asked) CheckRollAt(std::max<int64_t>(m_rollCheck, m_manager.GetServerTime()) + kAskAgainAfter);
     } else if (asked) {
         TellError(kErrorUnknownSymbol);
     }
@@ -73,8 +75,19 @@ void CServerCCQuote::TakeExpiration(int32_t expiration) {
     m_expiration = expiration;
     int32_t zoneMinutes = 0, noSummerTime = 0;
     m_manager.GetMarketInfo()->GetSymbolExchangeOffsets(GetContract().c_str(), zoneMinutes, noSummerTime);
-    const int64_t roll = ServerRollRule::Of(m_symbol).RollTime(expiration, zoneMinutes);
-    m_rollCheck = roll < m_manager.GetServerTime() ? 0 : roll + kRollGrace; // the service stays with it on purpose
+    const int64_t roll = ServerRollRule::Of(m_symbol).RollTime(expiration, zoneMinutes), now = m_manager.GetServerTime();
+    const int64_t next = roll < now ? expiration : roll; // the service may stay with it on purpose, but not beyond its end
+    CheckRollAt(next < now ? now + kAskAgainAfter : next + kRollGrace);
+}
+
+void CServerCCQuote::CheckRollAt(int64_t time) {
+    m_rollCheck = time;
+    m_rollTimer.Stop();
+    if (time && !m_snapshot) m_rollTimer.Start(SaturateTime(time - m_manager.GetServerTime() + 1));
+}
+
+void CServerCCQuote::OnRollTime() {
+    if (!m_asking) RequestTranslation();
 }
 
 void CServerCCQuote::OnInnerUpdate() {

@@ -28,7 +28,9 @@ private:
     void RequestTranslation();
     void OnSymbolTranslated(const char* symbol, const char* translation) override;
     void OnInnerUpdate() override;
+    void OnRollTime();
     void TakeExpiration(int32_t expiration);
+    void CheckRollAt(int64_t time);
 
     void OnFeedConnected(IFeed* feed, int) override;
     void OnFeedRetry(IFeed*, int) override {}
@@ -36,7 +38,8 @@ private:
 
     bool m_asking = false;
     int32_t m_expiration = 0;
-    int64_t m_rollCheck = 0; // an update after it asks again; 0: none does
+    int64_t m_rollCheck = 0;                                       // after it the service is asked again; 0: never
+    OneShotTimer m_rollTimer{m_manager, [this] { OnRollTime(); }}; // an expired contract sends nothing
 };
 
 using CServerCCQuotePlugin = QuotePluginOf<CServerCCQuote>;

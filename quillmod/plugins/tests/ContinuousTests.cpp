@@ -278,6 +278,16 @@ TEST_P(ServerRolled, PercentQuotesChangeAtTheirRollPoints) {
     EXPECT_STREQ(byMonth.quote->GetSymbol(), "%ES;2m");
 }
 
+TEST_P(ServerRolled, PercentQuotesLeaveAContractThatHasFallenSilent) {
+    const int32_t midnight = kRollDay + 9 * kDay + 4 * kHour; // in New York, after the expiry
+    Start(midnight - 150, 30, {kSettingServerContinuousContracts});
+    const Watch quote(Manager(), "%ES");
+    ASSERT_TRUE(WaitUntil([&] { return quote.Heard("update"); }));
+    if (Now() >= midnight) GTEST_SKIP() << "the machine was too slow to see the old contract";
+    EXPECT_EQ(quote.Contract(), "ES H6");
+    EXPECT_TRUE(WaitUntil([&] { return quote.Contract() == "ES M6"; }));
+}
+
 TEST_P(ServerRolled, ForwardedSetsChangeWithTheMarketAndSaySo) {
     const int32_t midnight = kRollDay + 9 * kDay + 4 * kHour; // in New York, after the expiry
     Start(midnight - 150, 30, {kSettingForwards});
