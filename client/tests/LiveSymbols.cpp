@@ -14,6 +14,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <set>
+
 namespace {
 
 struct HostAt : SampleRoad, ClientHost {
@@ -127,27 +129,49 @@ TEST(LiveSymbols, TheDayOfASplitIsNoCrash) {
     EXPECT_NEAR(quote.RetDouble(Snap::PreviousClose) / quote.RetDouble(Snap::Last), 1, 0.2);
 }
 
+struct ChainEnd : IChainListener {
+    IQuoteListener* OnChainItemQuote(IChain*, IChainItem*, IQuote*) override { return nullptr; }
+    void OnChainItem(IChain*, IChainItem* item) override { symbols.insert(item->GetSymbol()); }
+    void OnChainComplete(IChain*) override { ended = true; }
+    void OnChainError(IChain*, const char* text) override { ADD_FAILURE() << text; }
+    bool ended = false;
+    std::set<std::string> symbols;
+};
+
 TEST(LiveSymbols, ARegionalChainEndsAlsoWhenItIsEmpty) {
     if (RunsInOwnProcess()) return;
-    struct Listener : IChainListener {
-        IQuoteListener* OnChainItemQuote(IChain*, IChainItem*, IQuote*) override { return nullptr; }
-        void OnChainItem(IChain*, IChainItem*) override {}
-        void OnChainComplete(IChain*) override { ended = true; }
-        void OnChainError(IChain*, const char* text) override { ADD_FAILURE() << text; }
-        bool ended = false;
-    };
     LiveHost host;
     ASSERT_TRUE(host.Connect());
     OpenQuote("XYZ"); // the feed stands
     constexpr int kRegionalChain = 8;
     for (const auto& [symbol, count] : {std::pair("XYZ", 4), {"$INDU", 0}, {"ZZNONE", 0}, {"ES M2", 0}, {"ABC-LSE", 0}})
         for (const int live : {0, 1}) {
-            Listener listener;
+            ChainEnd listener;
             IChain* const chain = host.globals.m_pQuillmod->RequestOptionChain(symbol, kRegionalChain, &listener, live);
             EXPECT_TRUE(PumpFor(10000, [&] { return listener.ended; })) << symbol << live;
             EXPECT_EQ(chain->GetItemCount(), count) << symbol;
             host.globals.m_pQuillmod->ReleaseOptionChain(chain, &listener);
         }
+}
+
+TEST(LiveSymbols, OptionsByRootsAreTheSameAsInTheList) {
+    if (RunsInOwnProcess()) return;
+    LiveHost host;
+    ASSERT_TRUE(host.Connect());
+    OpenQuote("XYZ"); // the feed stands
+    enum { kByList, kByRoots };
+    for (const auto& [symbol, count] : {std::pair("IBM", 104), {"GOOGL", 104}, {"WIDE", 1000}}) {
+        std::set<std::string> symbols[2];
+        for (const int kind : {kByList, kByRoots}) {
+            ChainEnd listener;
+            IChain* const chain = host.globals.m_pQuillmod->RequestOptionChain(symbol, kind, &listener, 0);
+            EXPECT_TRUE(PumpFor(30000, [&] { return listener.ended; })) << symbol << kind;
+            host.globals.m_pQuillmod->ReleaseOptionChain(chain, &listener);
+            symbols[kind] = listener.symbols;
+        }
+        EXPECT_EQ(symbols[kByList].size(), size_t(count)) << symbol;
+        EXPECT_EQ(symbols[kByRoots], symbols[kByList]) << symbol;
+    }
 }
 
 TEST(LiveSymbols, ARefusedSymbolIsAskedForAgainInTime) {

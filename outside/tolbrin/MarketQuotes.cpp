@@ -16,8 +16,8 @@ namespace {
 constexpr int kImageTime = 3000; // ms for all prices of a chain
 constexpr int kPositionTime = 1000;
 constexpr int kRedialTime = 500, kMostDials = 6;
-constexpr size_t kItemsInRecord = 500;
-constexpr size_t kMostContracts = 100000; // as many symbols as a connection takes
+constexpr size_t kItemsInRecord = 500, kStrikesInRecord = 250; // a record has less than 100,000 bytes
+constexpr size_t kMostContracts = 100000;                      // as many symbols as a connection takes
 
 // A contract's name goes on as a request, in which other texts could command the data-manager program.
 bool IsContract(std::string_view name) { return !name.empty() && name.size() <= kLongestRequest && name.find_first_of(",()") == name.npos; }
@@ -47,9 +47,9 @@ struct BlockLayout {
     int quote, presence; // where the quote begins in the entry, and its presence word in the quote
     int unitCode;
 };
-constexpr BlockLayout kStrike{strike_entry::kSize, &Value::strikeAt, strike_entry::kQuote, series_quote::kPresence,
-                              strike_entry::kBaseCode};
-constexpr BlockLayout kRegional{regional_entry::kSize, &Value::regionalAt, 0, regional_entry::kPresence, regional_entry::kBaseCode};
+constexpr BlockLayout kStrikeLayout{strike_entry::kSize, &Value::strikeAt, strike_entry::kQuote, series_quote::kPresence,
+                                    strike_entry::kBaseCode};
+constexpr BlockLayout kRegionalLayout{regional_entry::kSize, &Value::regionalAt, 0, regional_entry::kPresence, regional_entry::kBaseCode};
 
 void PutImage(std::span<const uint8_t> image, const BlockLayout& layout, uint8_t* out) {
     uint8_t* const quote = out + layout.quote;
@@ -265,31 +265,43 @@ void MarketQuotes::SendContracts(const std::string& text, const QuoteText& meani
     });
 }
 
+CLastRecType MarketQuotes::StrikesRecord(const std::string& key, std::span<const Contract> contracts) {
+    using namespace strike_item;
+    std::vector<uint8_t> block = EntryBlock(kStrikeLayout, contracts.size());
+    std::vector<std::string> names;
+    bool fits = true;
+    uint8_t* out = block.data() + block_head::kSize;
+    for (const Contract& contract : contracts) {
+        PutImage(contract.image, kStrikeLayout, out);
+        Put32le(out + strike_entry::kInterest, uint32_t(ParseInt(contract.interest)));
+        uint8_t* item = out + strike_entry::kItem;
+        PutText(item + kSymbol, contract.symbol, kSymbolWidth - 1);
+        PutText(item + kUnderlying, contract.underlying, kSymbolWidth - 1);
+        PutText(item + kSide, contract.side, 1);
+        PutText(item + kCode, contract.code, kCodeWidth - 1);
+        PutText(item + kExpiry, contract.expiry, kExpiryWidth - 1);
+        PutDoubleLe(item + kStrike, ParseDouble(contract.strike));
+        out += kStrikeLayout.size;
+        fits = fits && std::max(contract.symbol.size(), contract.underlying.size()) < kSymbolWidth;
+        names.push_back(Format("%d|%s|%d|%s|", fields::Symbol, contract.symbol, fields::Underlying, contract.underlying));
+    }
+    CLastRecType record;
+    record.AddByteField(fields::Letter, 'B');
+    record.AddStringField(fields::Key, key);
+    if (!fits) record.AddStringArrayField(fields::ContractList, names); // whole, for each entry
+    record.AddRawField(fields::Strikes, kFieldBytes, block);
+    return record;
+}
+
 void MarketQuotes::SendStrikes(const std::string& text, const QuoteText& meaning) {
     ++m_strikes[meaning.symbol].running;
     AskChain("O", meaning.symbol, [this, text, meaning](Contracts& contracts) {
         WithImages(std::move(contracts), [this, text, meaning](const Contracts& all) {
-            std::vector<uint8_t> block = EntryBlock(kStrike, all.size());
-            uint8_t* out = block.data() + block_head::kSize;
-            for (const Contract& contract : all) {
-                PutImage(contract.image, kStrike, out);
-                Put32le(out + strike_entry::kInterest, uint32_t(ParseInt(contract.interest)));
-                using namespace strike_item;
-                uint8_t* item = out + strike_entry::kItem;
-                PutText(item + kSymbol, contract.symbol, kSymbolWidth - 1);
-                PutText(item + kUnderlying, contract.underlying, kSymbolWidth - 1);
-                PutText(item + kSide, contract.side, 1);
-                PutText(item + kCode, contract.code, kCodeWidth - 1);
-                PutText(item + kExpiry, contract.expiry, kExpiryWidth - 1);
-                PutDoubleLe(item + strike_item::kStrike, ParseDouble(contract.strike));
-                out += kStrike.size;
+            for (std::span<const Contract> left = all; !left.empty();) {
+                const size_t count = std::min(left.size(), kStrikesInRecord);
+                m_source.PostRecord(StrikesRecord(text, left.first(count)));
+                left = left.subspan(count);
             }
-            CLastRecType record;
-            record.AddByteField(fields::Letter, 'B');
-            record.AddStringField(fields::Key, text);
-            record.AddRawField(fields::Strikes, kFieldBytes, block);
-            m_source.PostRecord(record);
-
             const auto strikes = m_strikes.find(meaning.symbol);
             if (strikes == m_strikes.end() || --strikes->second.running > 0) return;
             const auto ends = std::move(strikes->second.ends);
@@ -310,13 +322,13 @@ void MarketQuotes::SendRegionals(const QuoteText& meaning, bool lasting) {
     if (lasting) FollowChain(meaning);
     AskChain("R", meaning.symbol, [this, meaning](Contracts& contracts) {
         WithImages(std::move(contracts), [this, meaning](const Contracts& all) {
-            std::vector<uint8_t> block = EntryBlock(kRegional, all.size());
+            std::vector<uint8_t> block = EntryBlock(kRegionalLayout, all.size());
             uint8_t* out = block.data() + block_head::kSize;
             for (const Contract& contract : all) {
-                PutImage(contract.image, kRegional, out);
+                PutImage(contract.image, kRegionalLayout, out);
                 PutText(out + regional_entry::kExchangeLetter, contract.code, 1);
                 PutText(out + regional_entry::kExchange, contract.underlying, 4);
-                out += kRegional.size;
+                out += kRegionalLayout.size;
             }
             CLastRecType record;
             record.AddByteField(fields::Letter, 'B');

@@ -67,6 +67,7 @@ private:
     void SendOptions(const std::string& text, const QuoteText& meaning);
     void SendContracts(const std::string& text, const QuoteText& meaning);
     void SendStrikes(const std::string& text, const QuoteText& meaning);
+    static CLastRecType StrikesRecord(const std::string& key, std::span<const Contract> contracts);
     void SendRegionals(const QuoteText& meaning, bool lasting);
     void SendRoots(const QuoteText& meaning);
     void SendName(const QuoteText& meaning);

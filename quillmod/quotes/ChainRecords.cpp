@@ -89,7 +89,7 @@ void ChainRequests::TakeRoots(const std::string& key, const std::vector<std::str
     }
 }
 
-bool ChainRequests::ProcessStrikes(std::span<const uint8_t> block, const std::string& key) {
+bool ChainRequests::ProcessStrikes(std::span<const uint8_t> block, const std::string& key, std::span<const std::string> names) {
     ByteReader in(block);
     in.Seek(block_head::kCount);
     const uint32_t count = in.U32();
@@ -103,6 +103,10 @@ bool ChainRequests::ProcessStrikes(std::span<const uint8_t> block, const std::st
         if (in.bad) break;
         auto item = std::make_unique<CInternalChainItem>(m_manager.IsSingleThreaded(),
                                                          entry.subspan(strike_entry::kItem).first<strike_item::kSize>());
+        if (i < names.size()) {
+            const CInternalBundledChainItem whole(m_manager.IsSingleThreaded(), names[i], item->GetUnderlying());
+            item->SetNames(whole.GetSymbol(), whole.GetUnderlying());
+        }
         if (!*item->GetSymbol()) {
             TraceMessage("Empty occ data for key %s\n", key);
             TraceMessage("Null option data\n");

@@ -51,8 +51,9 @@ public:
     bool Complete(std::string_view text, int number);
     void CompleteRegional(std::string_view key, int number); // its one block has been read, also an empty one
 
-    void ProcessInfoLrt(tolbrin::Block* block);                                  // category Z
-    bool ProcessStrikes(std::span<const uint8_t> block, const std::string& key); // true when some chain took an item
+    void ProcessInfoLrt(tolbrin::Block* block); // category Z
+    // True when some chain took an item. `names` are the entries' whole names, where some are too long for their places.
+    bool ProcessStrikes(std::span<const uint8_t> block, const std::string& key, std::span<const std::string> names);
     // Takes a copy: a listener's dialog reads the next messages into the feed's own record.
     void DeliverChainRecord(const std::string& symbol, FieldStore record);
     void AddChainRecord(CInternalChain& chain, const std::string& itemKey, const std::string& symbol, const FieldStore& record);

@@ -3,13 +3,14 @@
 #include "quillmod/base/ManagerServices.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
 class DeliverChainDeferredCall : public DeferredCall {
 public:
     explicit DeliverChainDeferredCall(std::shared_ptr<CInternalChain> chain) : m_chain(std::move(chain)) {}
-    void Run() override { m_chain->Deliver(); }
+    void Run() override { m_chain->TellEnd(); }
 
 private:
     std::shared_ptr<CInternalChain> m_chain;
@@ -52,7 +53,7 @@ void CInternalChain::AddListener(IChainListener* listener, int requestId, bool l
     IAutoLock lock(this);
     if (!listener || FindEntry(listener)) return;
     m_entries.push_back({listener, requestId, live, std::move(text)});
-    if (m_complete) m_manager.AddDeferredCall(std::make_unique<DeliverChainDeferredCall>(shared_from_this()));
+    if (m_complete || !m_error.empty()) m_manager.AddDeferredCall(std::make_unique<DeliverChainDeferredCall>(shared_from_this()));
 }
 
 void CInternalChain::RemoveListener(IChainListener* listener) {
@@ -150,6 +151,7 @@ void CInternalChain::DeliverNewItems() {
 
 void CInternalChain::Deliver() {
     m_complete = true; // also for who joins inside these calls
+    m_error.clear();
     ForEachEntry([this](Entry& entry) {
         const bool told = entry.complete && entry.delivered == m_items.size();
         while (entry.listener && entry.delivered < m_items.size()) entry.listener->OnChainItem(this, m_items[entry.delivered++].get());
@@ -192,5 +194,16 @@ IQuoteListener* CInternalChain::DeliverItemQuoteToRequest(IChainItem* item, IQuo
 }
 
 void CInternalChain::ReportError(const char* text) {
-    ForEachEntry([&](Entry& entry) { entry.listener->OnChainError(this, text); });
+    m_error = text;
+    ForEachEntry([&](Entry& entry) {
+        entry.complete = true;
+        entry.listener->OnChainError(this, text);
+    });
+}
+
+void CInternalChain::TellEnd() {
+    if (m_error.empty() || !m_items.empty()) return Deliver();
+    ForEachEntry([&, error = m_error](Entry& entry) {
+        if (!std::exchange(entry.complete, true)) entry.listener->OnChainError(this, error.c_str());
+    });
 }

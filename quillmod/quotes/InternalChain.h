@@ -41,6 +41,10 @@ public:
     double GetItemPrice() const override { return m_price; }
     const char* GetClassCode() const override { return m_fromRecord ? m_classCode.c_str() : nullptr; }
 
+    void SetNames(std::string symbol, std::string underlying) {
+        m_symbol = std::move(symbol);
+        m_underlying = std::move(underlying);
+    }
     void SetUnderlyingText(std::string text) override { m_underlyingText = std::move(text); }
     void SetExpiration(std::string text) override { m_expiration = std::move(text); }
     void SetItemPrice(double price) override { m_price = price; }
@@ -91,7 +95,8 @@ public:
     void AddItem(std::unique_ptr<ChainItemBase> item);
     ChainItemBase* FindItem(std::string_view symbol) const;
 
-    // A listener that joins late hears what the chain holds from a deferred call. `text` is what the feed follows for a live one.
+    // A listener that joins late hears what the chain holds, or its error, from a deferred call. `text` is what the feed follows for a live
+    // one.
     void AddListener(IChainListener* listener, int requestId, bool live, std::string text);
     void RemoveListener(IChainListener* listener);
     // Listeners are called under the chain's lock, so work that takes the feed's locks waits until their calls have ended.
@@ -121,6 +126,7 @@ public:
     IQuoteListener* DeliverItemQuotes(IQuote* quote);
     IQuoteListener* DeliverItemQuoteToRequest(IChainItem* item, IQuote* quote, int requestId);
     void ReportError(const char* text);
+    void TellEnd(); // to those who have joined since
 
 private:
     struct Entry {
@@ -145,4 +151,5 @@ private:
     int m_calls = 0;             // listener calls that are running
     std::vector<std::function<void()>> m_afterCalls;
     bool m_complete = false;
+    std::string m_error;
 };

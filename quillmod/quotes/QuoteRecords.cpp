@@ -240,6 +240,7 @@ int QuoteRecords::ProcessQuoteLrt(tolbrin::Block* block, char category) {
     if (m_manager.GetIntSettingOrZero(kSettingSubscribedOnly) && !IsWanted(block)) return 0;
     m_record.Clear();
     std::vector<uint8_t> regionals;
+    std::vector<std::string> contracts;
     bool hasFields = false, strikesTaken = false;
     for (int result = tolbrin::FirstField(block); result == tolbrin::kOk; result = tolbrin::NextField(block)) {
         const int id = tolbrin::FieldId(block), format = tolbrin::FieldFormat(block);
@@ -248,9 +249,13 @@ int QuoteRecords::ProcessQuoteLrt(tolbrin::Block* block, char category) {
             regionals = ReadBytes(block);
             continue;
         }
+        if (id == fields::ContractList) {
+            contracts = ReadTexts(block);
+            continue;
+        }
         if (id == fields::Strikes || id == fields::OtherStrikes) {
             if (const std::string key(m_record.TextOf(Quote::FIELD_SYMBOL)); !key.empty()) {
-                strikesTaken = m_feed.GetChains().ProcessStrikes(ReadBytes(block), key);
+                strikesTaken = m_feed.GetChains().ProcessStrikes(ReadBytes(block), key, contracts);
                 break;
             }
             TraceMessage("CQuoteMgr::ProcessQuoteLrt - option strikes LRT received w/o LRT_TYPE_KEY\n");

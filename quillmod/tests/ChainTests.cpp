@@ -168,6 +168,14 @@ TEST_F(Chains, RootsLeadToStrikes) {
     EXPECT_EQ(log.back(), "1 No option roots for symbol.");
 }
 
+TEST_F(Chains, AllHearThatThereAreNoRoots) {
+    Ask("$SPX", kChainOptionRoots);
+    Play(FakeRecords().Char(1, 'Z').Text(13, "VESKCOMMAND_OPT($SPX)").Int(287, 0).End());
+    manager.RequestOptionChain("$SPX", kChainOptionRoots, &second, 0);
+    RunDeferredCalls();
+    EXPECT_THAT(log, ElementsAre("1 No option roots for symbol.", "2 No option roots for symbol."));
+}
+
 TEST_F(Chains, ContractsComeWithTheirQuotes) {
     IChain* const chain = Ask("CL", kChainFutures, 1);
     first.follower = &a;
