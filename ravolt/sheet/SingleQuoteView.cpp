@@ -24,6 +24,7 @@ constexpr int16_t kVersion = 100;
 constexpr int kColumns = 25, kRows = 50;
 constexpr int kLongestExpression = 511;
 enum Timer : UINT { kTimerFlashes = 1, kTimerRequest = 2 };
+enum SymbolStatus { kKnown = 0, kNotFound = 2 };
 constexpr UINT kFlashPeriodMs = 1000, kRequestPeriodMs = 250;
 
 using namespace Snap;
@@ -142,9 +143,12 @@ void CSingleQuoteView::FillDefaultGrid() {
 
 void CSingleQuoteView::ChangeSymbol(const std::string& text) {
     KillTimer(kTimerRequest);
+    m_symbolBefore.clear();
     if (m_pane.ChangeSymbol(Trim(SymbolPart(text.substr(0, kLongestExpression))))) {
         SetTimer(kTimerRequest, kRequestPeriodMs, [this] {
-            if (!m_pane.CheckRequestPending()) KillTimer(kTimerRequest);
+            if (m_pane.CheckRequestPending()) return;
+            KillTimer(kTimerRequest);
+            if (!m_symbolBefore.empty() && m_pane.GetSet()->GetSymbolStatus() == kNotFound) ChangeSymbol(std::string(m_symbolBefore));
         });
     }
     UpdateCaption();
@@ -154,7 +158,12 @@ void CSingleQuoteView::ChangeSymbol(const std::string& text) {
 void CSingleQuoteView::FollowSymbol(const char* text, bool linked) {
     // An interval alone is meant for the charts.
     if (!text || Trim(SymbolPart(text)).empty()) return;
-    if (m_link.Wants(false, linked, Frame().IsTopView(this)).symbol) ChangeSymbol(MappedSymbol(text));
+    const bool isTop = Frame().IsTopView(this);
+    if (!m_link.Wants(false, linked, isTop).symbol) return;
+    const bool known = m_pane.GetSet() && m_pane.GetSet()->GetSymbolStatus() == kKnown;
+    const std::string before = known ? m_pane.GetExpr() : m_symbolBefore;
+    ChangeSymbol(MappedSymbol(text));
+    if (!isTop) m_symbolBefore = before;
 }
 
 void CSingleQuoteView::UpdateCaption() {

@@ -51,4 +51,5 @@ private:
     COleDropTarget m_dropTarget;
     CaptionBarControl* m_linkButton = nullptr; // the frame's
     ExprLink m_link;                           // only that of the symbol
+    std::string m_symbolBefore;                // the one to stay with when another window's next one is unknown
 };
