@@ -45,3 +45,9 @@ with Desk() as desk:
     desk.type("XYZ,99999\n")
     desk.sees("99999 minutes are more than a day*")
     desk.sees("*MSFT,60 --*")
+
+    # A tape gets there by the keys alone, too.
+    desk.menu("File", "New", "Time and Sales")
+    desk.menu("Time & Sales", "Go to Date/Time...")
+    desk.type("11132026\n")
+    desk.sees("11/13/26")

@@ -17,6 +17,10 @@ with desk:
     desk.until(lambda: symbols()[3:4] not in ([], [chosen]), f"another symbol in the place of {chosen}")
     desk.click("Net%", inside="Watch List*")  # and the pointer rests there
     desk.sees("Watch List (Sorted by Net% Descending)")
+    desk.press("Menu")
+    desk.sees("Add Alert*", kind="item")  # the row's menu, and no other's
+    desk.press("Escape")
+    desk.sees_no("Add Alert*", kind="item")
     desk.press("Delete")
     desk.until(lambda: chosen not in symbols(), f"a sheet without {chosen}")
     assert sorted(symbols() + [chosen]) == sorted(before), f"{chosen} was chosen in {before}, and these are left: {symbols()}"
