@@ -32,9 +32,15 @@ std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
 DataTest::DataTest(DataTestSpec spec, TRecordSet& set) : m_spec(std::move(spec)), m_set(set), m_startTick(TickCount64()) {
     WriteHeader();
     m_set.Init(m_spec.recordCount + 1, 0);
+    const std::string& request = m_spec.expression;
+    if (m_set.GetIntervalDWord() > ETime::kDaily)
+        m_days = pArkwellClient->CreateTRecordSet((request.substr(0, request.rfind(',')) + ",D").c_str());
 }
 
-DataTest::~DataTest() { ArkwellClient::DeleteTRecordSet(&m_set); }
+DataTest::~DataTest() {
+    ArkwellClient::DeleteTRecordSet(&m_set);
+    if (m_days) ArkwellClient::DeleteTRecordSet(m_days);
+}
 
 void DataTest::WriteHeader() {
     TableWriter titles(',');
@@ -64,13 +70,21 @@ void DataTest::Poll() {
 
 bool DataTest::HasEnded() const { return m_endTick && TickCount64() >= *m_endTick; }
 
+// A week, a month or a year is over with its last session. A day's last bar may run on behind the close, for its full length.
+ETime DataTest::EndOf(int32_t record) const {
+    uint32_t open = 0, end = 0;
+    if (!m_set.GetETime(record, TRecordSet::OpenTime, &open) || !m_set.GetETime(record, TRecordSet::CloseTime, &end))
+        return ETime::MaxValue();
+    if (m_set.GetIntervalDWord() < ETime::kDaily) return std::max(end, open + m_set.GetIntervalDWord());
+    if (m_days) m_days->GetETime(m_days->GetIndex(end, nullptr), TRecordSet::CloseTime, &end);
+    return end;
+}
+
 // Its span is over, and either a newer record has begun or enough time has passed for the last trades to arrive.
 bool DataTest::IsFinished(int32_t record, int32_t last) const {
-    const ETime now = pArkwellClient->GetServerETime();
-    uint32_t close = 0;
     if (m_set.GetIntervalDWord() == ETime::kTicks) return true;
-    if (!m_set.GetETime(record, TRecordSet::CloseTime, &close) || ETime(close) > now) return false;
-    if (ETime(close + kSettled) <= now) return true;
+    const ETime now = pArkwellClient->GetServerETime(), end = EndOf(record);
+    if (end > now || end + ETime(kSettled) <= now) return end <= now;
     for (double value = 0; ++record <= last;)
         if (std::ranges::any_of(m_fields, [&](int16_t field) { return m_set.GetRecDouble(record, field, &value); })) return true;
     return false;

@@ -30,12 +30,14 @@ public:
 
 private:
     void WriteHeader();
+    ETime EndOf(int32_t record) const;
     bool IsFinished(int32_t record, int32_t last) const;
     std::string FieldText(int32_t record, int16_t field) const;
     void WriteFinished(int32_t last);
 
     const DataTestSpec m_spec;
     TRecordSet& m_set;
+    TRecordSet* m_days = nullptr; // for records longer than a day: only their sessions are asked for
     const uint64_t m_startTick;
     std::optional<uint64_t> m_endTick; // known from the first full answer on
     std::vector<int16_t> m_fields;     // those with a title, each a column

@@ -155,13 +155,13 @@ const struct {
 
 // No display, hardly an environment, and the market has closed: every number is the market's or that of an own file.
 TEST_F(DataTests, ANightlyRunHoldsWhatTheMarketAndTheOwnFilesSay) {
-    constexpr int64_t kEvening = 1456356600; // Wednesday, 24 February 2016, 18:30 in New York
+    constexpr int64_t kEvening = 1456529400; // Friday, 26 February 2016, 18:30 in New York
     OpenMarket(kEvening);
     const std::vector<std::string> symbols = {"XYZ", "IBM", "MSFT", "ORCL", "AAA", "BBB", "CCC", "DDD", "EEE", "FFF",
                                               "GGG", "HHH", "III",  "JJJ",  "KKK", "LLL", "MMM", "NNN", "OOO", "PPP"};
     const std::string folder = TestHome::Folder() + "desk/",
                       rows = "# mine\nIBM,2/22/2016,0:00,1,4,1,2,7000000000\nIBM,2/24/2016,0:00,2,5,2,4,8\n";
-    std::string list = "typo.csv=IBM,D\n";
+    std::string list = "typo.csv=IBM,D\nweeks.csv=XYZ,W[3]\n";
     for (const std::string& symbol : symbols)
         list +=
             Format("%s-days.csv=%s,D[5]\n%s-bars.csv=%s,5[78]\n%s-ticks.csv=%s,T[300]\n", symbol, symbol, symbol, symbol, symbol, symbol);
@@ -194,6 +194,9 @@ TEST_F(DataTests, ANightlyRunHoldsWhatTheMarketAndTheOwnFilesSay) {
             written.push_back(Cents(tick[2]) + " " + tick[3]);
         EXPECT_EQ(trades, written) << symbol;
     }
+    const std::vector<std::string> week = MarketRows(*market, "DAYS\tXYZ\t1\t1\t0").back();
+    EXPECT_THAT(Lines("weeks.csv").back(), StartsWith("3,02/21/16,00:00," + Cents(week[1]) + "," + Cents(week[2]) + "," + Cents(week[3])))
+        << "the present one";
     Days days;
     for (const auto& day : MarketRows(*market, "DAYS\tXYZ\t0\t60\t0")) {
         days.high.push_back(ParseDouble(day[2]) / 100);
