@@ -145,7 +145,7 @@ bool ReplaceNative(const std::string& path, std::string_view content) {
 bool MeansName(std::string_view utf8, std::string_view wanted) {
     if (utf8.empty() || wanted.empty()) return utf8.empty() && wanted.empty();
     const bool otherLetter = utf8[0] >= 0 && ToLower(utf8[0]) != ToLower(wanted[0]); // settles nearly all
-    return !otherLetter && utf8.size() >= wanted.size() && CompareNoCase(FromUtf8(utf8), wanted) == 0;
+    return !otherLetter && 2 * utf8.size() >= wanted.size() && CompareNoCase(FromUtf8(utf8), wanted) == 0;
 }
 
 FolderLock::FolderLock(const std::string& folder) {

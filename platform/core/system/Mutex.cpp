@@ -1,6 +1,6 @@
+#include "platform/core/files/Native.h"
 #include "platform/core/include/Machine.h"
 #include "platform/core/include/Paths.h"
-#include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "platform/core/system/Deadline.h"
 #include "platform/core/system/Waiting.h"
@@ -33,7 +33,7 @@ struct CMutex::State {
     std::shared_ptr<Shared> shared;
 };
 
-static std::string LockFile(const std::string& name) { return ToUtf8(RunFolder() + "mutex-" + SafeFileName(name)); }
+static std::string LockFile(const std::string& name) { return NativeHome() + "run/mutex-" + ToUtf8(SafeFileName(name)); }
 
 void ForgetMutex(const std::string& name) { unlink(LockFile(name).c_str()); }
 

@@ -1,5 +1,5 @@
+#include "platform/core/files/Native.h"
 #include "platform/core/include/Paths.h"
-#include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 #include "platform/core/include/Threads.h"
 
@@ -39,7 +39,7 @@ static void* Map(int file, size_t size, int access) {
 static bool Grow(int file, size_t size) { return posix_fallocate(file, 0, off_t(size)) == 0; }
 
 CSharedMemory::CSharedMemory(const std::string& name, size_t size) {
-    const std::string path = ToUtf8(RunFolder() + "memory-" + SafeFileName(name));
+    const std::string path = NativeHome() + "run/memory-" + ToUtf8(SafeFileName(name));
     m_file = open(path.c_str(), O_RDWR | O_CLOEXEC | (size ? O_CREAT : 0), 0600);
     if (m_file < 0) return;
     LockByte(m_file, kGate, F_WRLCK, true);

@@ -55,6 +55,39 @@ TEST(Paths, DrivesLieWhereTheIniFileSays) {
     EXPECT_EQ(NativePath("q:\\a"), TestHome::Folder() + "elsewhere/a");
 }
 
+TEST(Paths, DifferentNamesInOtherLettersAreDifferentPlaces) {
+    for (const std::string name : {"\u5927\u962A", "\u5C71\u7530", "\u0130ndirilenler", "J\u00F6rg"}) {
+        const std::string folder = TestHome::Folder() + name, text = PathJoin(FromUtf8(folder), "x");
+        ASSERT_TRUE(CreateFolders(FromUtf8(folder)) && WriteWholeFile(Upper(text), name));
+        EXPECT_EQ(NativePath(text), folder + "/X");
+        std::string content;
+        EXPECT_TRUE(ReadWholeFile(text, content));
+        EXPECT_EQ(content, name);
+        const auto found = FindFiles(PathJoin(FromUtf8(folder), "*"));
+        ASSERT_EQ(found.size(), 1u);
+        EXPECT_EQ(ToUtf8(found[0].path), folder + "/X");
+    }
+}
+
+// Written by hand in an editor, which knows only UTF-8, and changed by the suite afterwards.
+TEST(Paths, AnIniFileKeepsItsCoding) {
+    const std::string file = TestHome::Folder() + "windows/letters.ini", line = "a=/home/J\u00F6rg/\u30C0\n";
+    ASSERT_TRUE(WriteWholeFile(file, "[drives]\n" + line));
+    EXPECT_EQ(GetPrivateProfileString("drives", "a", "", 0, file), FromUtf8("/home/J\u00F6rg/\u30C0"));
+    ASSERT_TRUE(WritePrivateProfileString("drives", "b",
+                                          "S\xFC"
+                                          "d",
+                                          file));
+    std::string text;
+    ASSERT_TRUE(ReadWholeFile(file, text));
+    EXPECT_EQ(text, "[drives]\n" + line + "b=S\u00FCd\n");
+
+    ASSERT_TRUE(WriteWholeFile(file, "[drives]\na=/home/J\xF6rg\n"));
+    ASSERT_TRUE(WritePrivateProfileString("drives", "b", FromUtf8("\u30C0"), file));
+    EXPECT_EQ(GetPrivateProfileString("drives", "a", "", 0, file), "/home/J\xF6rg");
+    EXPECT_EQ(GetPrivateProfileString("drives", "b", "", 0, file), FromUtf8("\u30C0"));
+}
+
 TEST(Paths, TakesNamesApart) {
     struct Case {
         const char *path, *folder, *tail, *ext;

@@ -1,4 +1,6 @@
 #include "platform/core/include/Text.h"
+#include "platform/core/include/Letters.h"
+#include "platform/core/include/Paths.h"
 
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Geometry.h"
@@ -72,8 +74,48 @@ TEST(Text, EveryByteSurvivesTheWayThroughWideTextAndUtf8) {
     EXPECT_EQ(From16(To16(all)), all);
     EXPECT_EQ(FromUtf8(ToUtf8(all)), all);
     EXPECT_EQ(ToUtf8("\x80\xE9"), "\u20AC\u00E9");
-    EXPECT_EQ(FromUtf8("\u0416 \U0001F600 \xFF"), "? ? \xFF");
-    EXPECT_EQ(From16(u"\U0001F600\u0152"), "?\x8C");
+    EXPECT_EQ(FromUtf8("\u0152 \xFF"), "\x8C \xFF");
+}
+
+TEST(Text, LettersThatTheCodePageLacksComeBack) {
+    struct Case {
+        const char* utf8;
+        size_t bytes; // as program text
+    };
+    const Case cases[] = {{"\u0130ndirilenler", 4 + 11},                   // Turkish
+                          {"\u30C0\u30A6\u30F3\u30ED\u30FC\u30C9", 6 * 4}, // Japanese
+                          {"\u5C71\u7530 \u592A\u90CE/x", 2 * 4 + 1 + 2 * 4 + 2},
+                          {"J\u00F6rg \u20AC", 6},
+                          {"o\u0308 \U0001F600\U00020BB7", 1 + 4 + 1 + 8 + 8},
+                          {"\u0081\u008F\u0090\u009D", 4},
+                          {"\u0080\u0099", 8}};
+    for (const Case& c : cases) {
+        const std::string text = FromUtf8(c.utf8);
+        EXPECT_EQ(text.size(), c.bytes) << c.utf8;
+        for (const std::string& same : {text, Upper(Lower(text)), From16(To16(text)), DecodeText(c.utf8), DecodeText(text)})
+            EXPECT_EQ(CompareNoCase(same, text), 0) << c.utf8;
+        EXPECT_EQ(ToUtf8(text), c.utf8);
+        EXPECT_EQ(SafeFileName(text.substr(0, text.find('/'))), text.substr(0, text.find('/'))) << c.utf8;
+    }
+    EXPECT_NE(FromUtf8("\u5927\u962A"), FromUtf8("\u5C71\u7530"));
+}
+
+TEST(Text, ALetterIsKeptWholeOrNotAtAll) {
+    const std::string text = FromUtf8("a\u30C0\u00F6\U0001F600z"); // 1, 4, 1, 8 and 1 bytes
+    const size_t kept[] = {0, 1, 1, 1, 1, 5, 6, 6, 6, 6, 6, 6, 6, 6, 14, 15, 15};
+    for (size_t most = 0; most < std::size(kept); most++) {
+        EXPECT_EQ(WholeLetters(text, most).size(), kept[most]) << most;
+        EXPECT_EQ(Format("%.*s", int(most), text).size(), kept[most]) << most;
+        char buffer[20];
+        EXPECT_EQ(size_t(FormatTo(buffer, most + 1, "%s", text)), kept[most]) << most;
+    }
+    EXPECT_EQ(ToUtf8(text.substr(0, 10)), "a\u30C0\u00F6\uFFFD"); // whoever cuts anyway
+}
+
+TEST(Text, ReadsFilesInTheCodingTheyHave) {
+    EXPECT_EQ(DecodeText("\u00D6l & Gas"), "\xD6l & Gas");
+    EXPECT_EQ(DecodeText("\xEF\xBB\xBF\u00D6l"), "\xD6l");
+    EXPECT_EQ(DecodeText("\xD6l & \u00D6l"), "\xD6l & \u00D6l"); // 8-bit, whatever some of it looks like
 }
 
 TEST(Text, KnowsTheLettersOfTheCodePage) {

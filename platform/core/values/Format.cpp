@@ -1,5 +1,6 @@
 // Percent formats over typed arguments, for 8-bit and UTF-16 text alike.
 #include "platform/core/include/Characters.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
@@ -22,13 +23,13 @@ void Append(std::string& out, const FormatArg& arg, size_t most) {
     if (arg.kind == FormatArg::Wide)
         out += From16(arg.wide.substr(0, most));
     else
-        out += arg.narrow.substr(0, most);
+        out += WholeLetters(arg.narrow, most);
 }
 void Append(std::u16string& out, const FormatArg& arg, size_t most) {
     if (arg.kind == FormatArg::Wide)
         out += arg.wide.substr(0, most);
     else
-        out += To16(arg.narrow.substr(0, most));
+        out += To16(WholeLetters(arg.narrow, most));
 }
 void AppendCharacter(std::string& out, int64_t code) { out += char(code); }
 void AppendCharacter(std::u16string& out, int64_t code) {
@@ -244,7 +245,7 @@ std::u16string FormatList16(std::u16string_view format, std::span<const FormatAr
 int FormatListTo(char* buffer, size_t size, std::string_view format, std::span<const FormatArg> args) {
     if (!size) return 0;
     const std::string text = FormatList(format, args);
-    const size_t length = std::min(text.size(), size - 1);
+    const size_t length = WholeLetters(text, size - 1).size();
     std::memcpy(buffer, text.data(), length);
     buffer[length] = 0;
     return int(length);

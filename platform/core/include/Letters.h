@@ -1,0 +1,14 @@
+// Letters that code page 1252 lacks. Program text spells each in four bytes, and one beyond UTF-16's first plane in eight, the first of
+// which the code page leaves free. Conversions bring them back as they were, and every other 8-bit text, too.
+#pragma once
+#include <string>
+#include <string_view>
+
+constexpr char kSpelling[] = {'\x90', '\x9D'};
+constexpr bool IsSpelling(char c) { return c == kSpelling[0] || c == kSpelling[1]; }
+
+size_t SpelledLength(std::string_view text);
+inline size_t LetterLength(std::string_view text) { return IsSpelling(text[0]) ? SpelledLength(text) : 1; } // of its first one, in bytes
+std::string_view WholeLetters(std::string_view text, size_t most); // what fits into so many bytes: a spelled letter is no use in part
+
+std::string DecodeText(std::string_view bytes); // of a file from anywhere: UTF-8 when all of it is, else 8-bit text
