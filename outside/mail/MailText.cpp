@@ -1,6 +1,7 @@
 #include "outside/mail/MailText.h"
 
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Text.h"
 
 #include <random>
@@ -12,9 +13,9 @@ constexpr size_t kLineLength = 76;
 bool IsControl(char c) { return uint8_t(c) < ' ' || c == '\x7F'; }
 bool IsPrintable(char c) { return c >= ' ' && c <= '~'; }
 
-std::string Escaped(char c) {
+std::string Escaped(std::string_view letter) {
     std::string text;
-    for (const char byte : ToUtf8({&c, 1})) text += Format("=%02X", uint8_t(byte));
+    for (const char byte : ToUtf8(letter)) text += Format("=%02X", uint8_t(byte));
     return text;
 }
 
@@ -27,9 +28,12 @@ std::string SubjectLine(std::string subject) {
 
     std::string line = "Subject: =?UTF-8?Q?";
     size_t length = 0;
-    for (const char c : subject) {
+    for (std::string_view rest = subject; !rest.empty();) {
+        const std::string_view letter = rest.substr(0, LetterLength(rest));
+        rest.remove_prefix(letter.size());
+        const char c = letter[0];
         const bool literal = IsPrintable(c) && c != '=' && c != '?' && c != '_';
-        const std::string piece = c == ' ' ? "_" : literal ? std::string(1, c) : Escaped(c);
+        const std::string piece = c == ' ' ? "_" : literal ? std::string(letter) : Escaped(letter);
         if (length + piece.size() > kWordLength) {
             line += "?=\r\n =?UTF-8?Q?";
             length = 0;
@@ -46,16 +50,18 @@ std::string QuotedPrintable(std::string body) {
     std::string text;
     for (const std::string& line : Split(body, '\n')) {
         size_t length = 0;
-        for (size_t i = 0; i < line.size(); ++i) {
-            const char c = line[i];
+        for (size_t i = 0; i < line.size();) {
+            const std::string_view letter = std::string_view(line).substr(i, LetterLength(std::string_view(line).substr(i)));
+            const char c = letter[0];
             const bool literal = IsPrintable(c) && c != '=' && (c != ' ' || i + 1 < line.size()); // servers may strip a last blank
-            const std::string piece = literal ? std::string(1, c) : Escaped(c);
+            const std::string piece = literal ? std::string(letter) : Escaped(letter);
             if (length + piece.size() >= kLineLength) {
                 text += "=\r\n";
                 length = 0;
             }
             text += piece;
             length += piece.size();
+            i += letter.size();
         }
         text += "\r\n";
     }

@@ -1,4 +1,5 @@
 #include "ravolt/grid/CellPainter.h"
+#include "platform/core/include/Letters.h"
 
 #include <algorithm>
 
@@ -66,9 +67,11 @@ std::string CellPainter::Fitted(const std::string& text, int room, bool number) 
         return std::string(newest);
     }
     size_t kept = 0;
-    for (int left = room - Width(kEllipsis); kept < text.size(); ++kept) {
-        left -= Width({&text[kept], 1});
+    for (int left = room - Width(kEllipsis); kept < text.size();) {
+        const std::string_view letter = std::string_view(text).substr(kept, LetterLength(std::string_view(text).substr(kept)));
+        left -= Width(letter);
         if (left < 0) break;
+        kept += letter.size();
     }
     const size_t firstDigit = text.find_first_of("0123456789");
     const bool numeric = number && firstDigit != std::string::npos && text.find_first_not_of("+-.$") == firstDigit;

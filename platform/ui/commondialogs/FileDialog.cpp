@@ -31,13 +31,6 @@ QStringList ToFilters(const std::string& filters) {
     return list;
 }
 
-// Program text lacks most of the world's letters. A name that has such is found among the existing files only when no other one looks
-// the same in program text; else that one would be opened or replaced.
-bool CanBeNamed(const QString& path) {
-    const std::string text = FromQt(path);
-    return ToQt(text) == path || QString::fromStdString(NativePath(text)) == path;
-}
-
 // The rows of options below the files.
 class OptionPanel : public CWnd {
 public:
@@ -129,10 +122,6 @@ struct FileDialogWindow : QFileDialog {
     }
     void TakeOver() { m_dialog.m_path = FromQt(selectedFiles().value(0)); }
     void accept() override {
-        if (!CanBeNamed(selectedFiles().value(0))) {
-            AfxMessageBox("The program cannot tell this name from others. Please use a name with Latin letters.", MB_ICONEXCLAMATION);
-            return;
-        }
         TakeOver();
         if (const std::string folder = m_dialog.GetFolderPath(); !m_dialog.m_open && !folder.empty() && !IsFolder(folder)) {
             AfxMessageBox("This folder does not exist:\n" + folder, MB_ICONEXCLAMATION);

@@ -26,9 +26,10 @@ static QPlainTextEdit* Area(const CEdit& edit) {
 
 void CEdit::SetSel(int start, int end, BOOL noScroll) {
     if (QLineEdit* line = Line(*this)) {
-        const int size = int(line->text().size()), last = end < 0 ? size : std::min(end, size);
+        const auto* peer = PeerOf<EditPeer>(*this);
+        const int last = end < 0 ? int(line->text().size()) : peer->ToDocument(end);
         if (start < 0) return line->deselect();
-        start = std::min(start, size);
+        start = peer->ToDocument(start);
         if (start == last) return line->setCursorPosition(start);
         line->setSelection(std::min(start, last), std::abs(last - start));
     } else if (QPlainTextEdit* area = Area(*this)) {
@@ -52,8 +53,10 @@ void CEdit::SetSel(int start, int end, BOOL noScroll) {
 void CEdit::GetSel(int& start, int& end) const {
     start = end = 0;
     if (QLineEdit* line = Line(*this)) {
-        start = line->hasSelectedText() ? line->selectionStart() : line->cursorPosition();
-        end = start + int(line->selectedText().size());
+        const auto* peer = PeerOf<EditPeer>(*this);
+        const int first = line->hasSelectedText() ? line->selectionStart() : line->cursorPosition();
+        start = peer->FromDocument(first);
+        end = peer->FromDocument(first + int(line->selectedText().size()));
     } else if (QPlainTextEdit* area = Area(*this)) {
         auto* peer = PeerOf<EditPeer>(*this);
         start = peer->FromDocument(area->textCursor().selectionStart());
@@ -65,7 +68,7 @@ void CEdit::ReplaceSel(const std::string& text, BOOL) {
     auto* peer = PeerOf<EditPeer>(*this);
     if (!peer) return;
     if (QLineEdit* line = peer->Line()) {
-        const int longest = int(line->text().size() + text.size());
+        const int longest = int(GetWindowText().size() + text.size());
         if (longest > line->maxLength()) { // which would lose the selection
             int start, end;
             GetSel(start, end);

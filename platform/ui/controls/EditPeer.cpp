@@ -1,30 +1,50 @@
 #include "platform/ui/controls/EditPeer.h"
 
 #include "platform/core/include/Characters.h"
+#include "platform/core/include/Letters.h"
 #include "platform/qt.h"
 #include "platform/ui/controls/SpinPeer.h"
 #include "platform/ui/include/Edit.h"
 #include "platform/ui/window/Input.h"
 #include "platform/ui/window/LayerMessages.h"
 
+#include <QMimeData>
 #include <QTextBlock>
+#include <QTextDocumentFragment>
 #include <QValidator>
 
 #include <algorithm>
+#include <functional>
+
+static int LengthOf(const QString& text) { return int(FromQt(text).size()); }
 
 namespace {
 
-// What is typed or pasted takes the case of the field.
-class CaseValidator : public QValidator {
+// What is typed or pasted takes the case of the field, and must fit as program text, in which some letters are longer than one.
+class TypingRules : public QValidator {
 public:
-    CaseValidator(bool upper, QObject* parent) : QValidator(parent), m_upper(upper) {}
+    TypingRules(DWORD style, QLineEdit& line) : QValidator(&line), m_line(line), m_style(style) {}
     State validate(QString& text, int&) const override {
-        text = m_upper ? text.toUpper() : text.toLower();
-        return Acceptable;
+        if (m_style & ES_UPPERCASE) text = text.toUpper();
+        if (m_style & ES_LOWERCASE) text = text.toLower();
+        return LengthOf(text) <= m_line.maxLength() ? Acceptable : Invalid;
     }
 
 private:
-    bool m_upper;
+    QLineEdit& m_line;
+    DWORD m_style;
+};
+
+// Asks before it takes in what is pasted or dropped.
+class TextArea : public QPlainTextEdit {
+public:
+    TextArea(std::function<bool(int)> hasRoom, QWidget* parent) : QPlainTextEdit(parent), m_hasRoom(std::move(hasRoom)) {}
+    void insertFromMimeData(const QMimeData* source) override {
+        if (m_hasRoom(LengthOf(source->text()))) QPlainTextEdit::insertFromMimeData(source);
+    }
+
+private:
+    std::function<bool(int)> m_hasRoom;
 };
 
 std::string WithLineEnds(const QString& text) {
@@ -42,7 +62,7 @@ std::string WithLineEnds(const QString& text) {
 QWidget* EditPeer::MakeWidget(const CREATESTRUCT& create, QWidget* parent) {
     const bool framed = (create.style & WS_BORDER) || (create.dwExStyle & WS_EX_CLIENTEDGE);
     if (style & ES_MULTILINE) {
-        auto* area = new QPlainTextEdit(parent);
+        auto* area = new TextArea([this](int length) { return HasRoom(length) || (Notify(EN_MAXTEXT), false); }, parent);
         area->setFrameShape(framed ? QFrame::StyledPanel : QFrame::NoFrame);
         area->setTabChangesFocus(true);
         area->setUndoRedoEnabled(true);
@@ -61,7 +81,7 @@ QWidget* EditPeer::MakeWidget(const CREATESTRUCT& create, QWidget* parent) {
     line->setMaxLength(m_limit);
     line->setAlignment((style & ES_RIGHT ? Qt::AlignRight : style & ES_CENTER ? Qt::AlignHCenter : Qt::AlignLeft) | Qt::AlignVCenter);
     if (style & ES_PASSWORD) line->setEchoMode(QLineEdit::Password);
-    if (style & (ES_UPPERCASE | ES_LOWERCASE)) line->setValidator(new CaseValidator(style & ES_UPPERCASE, line));
+    line->setValidator(new TypingRules(style, *line));
     QObject::connect(line, &QLineEdit::textChanged, [this] { Changed(); });
     return line;
 }
@@ -95,19 +115,27 @@ void EditPeer::SetText(const std::string& text) {
 
 void EditPeer::SetLimit(int characters) {
     m_limit = characters > 0 ? characters : INT32_MAX;
-    if (Line()) Line()->setMaxLength(std::max(m_limit, int(Line()->text().size())));
+    if (Line()) Line()->setMaxLength(std::max(m_limit, LengthOf(Line()->text())));
 }
 
 int EditPeer::ToDocument(int index) const {
-    if (!Area() || index < 0) return index;
-    int line = 0;
-    for (QTextBlock block = Area()->document()->begin(); block.isValid(); block = block.next(), ++line)
-        if (index - line < block.position() + block.length()) return std::max(index - line, block.position());
+    if (index < 0) return index;
+    const auto lettersIn = [](const QString& text, int bytes) { return int(To16(WholeLetters(FromQt(text), size_t(bytes))).size()); };
+    if (Line()) return lettersIn(Line()->text(), index);
+    if (!Area()) return index;
+    constexpr int kLineEnd = 2;
+    for (QTextBlock block = Area()->document()->begin(); block.isValid(); block = block.next()) {
+        const QString text = block.text();
+        const int length = LengthOf(text);
+        if (index <= length) return block.position() + lettersIn(text, std::max(index, 0));
+        index -= length + kLineEnd;
+    }
     return Area()->document()->characterCount() - 1;
 }
 
 int EditPeer::FromDocument(int position) const {
-    return Area() ? position + Area()->document()->findBlock(position).blockNumber() : position;
+    if (Line()) return LengthOf(Line()->text().left(position));
+    return Area() ? LengthOf(Area()->toPlainText().left(position)) + Area()->document()->findBlock(position).blockNumber() : position;
 }
 
 void EditPeer::InsertTyped(const QString& text) {
@@ -117,18 +145,30 @@ void EditPeer::InsertTyped(const QString& text) {
         Area()->insertPlainText(text);
 }
 
-// True when the field shall not get the character.
+// True when the field shall not get the character. A spelled letter comes byte by byte, and is refused as a whole.
 bool EditPeer::TypeChar(UINT character) {
+    constexpr int kSpelledBytes = 4;
+    if (m_refusesLetter) return *m_refusesLetter;
+    const bool spelled = IsSpelling(char(character)), refused = Refuses(character, spelled ? kSpelledBytes : 1);
+    if (spelled) m_refusesLetter = refused;
+    return refused;
+}
+
+bool EditPeer::HasRoom(int length) const {
+    const int rest = Line()   ? LengthOf(Line()->text()) - LengthOf(Line()->selectedText())
+                     : Area() ? LengthOf(Area()->toPlainText()) - LengthOf(Area()->textCursor().selection().toPlainText())
+                              : 0;
+    return rest <= m_limit - length;
+}
+
+bool EditPeer::Refuses(UINT character, int length) {
     if (character >= 32 && character != 127) {
         if ((style & ES_NUMBER) && !IsDigit(character)) return true;
         const HWND self = m_handle;
         auto* edit = dynamic_cast<CEdit*>(&Wnd());
         if (edit && !edit->AcceptChar(character)) return true;
         if (Of(self) != this) return true;
-        const int length = Line()   ? int(Line()->text().size()) - int(Line()->selectedText().size())
-                           : Area() ? Area()->document()->characterCount() - 1 - Area()->textCursor().selectedText().size()
-                                    : 0;
-        if (length >= m_limit && !(style & ES_READONLY)) return Notify(EN_MAXTEXT), true;
+        if (!HasRoom(length) && !(style & ES_READONLY)) return Notify(EN_MAXTEXT), true;
     }
     return false;
 }
@@ -139,6 +179,7 @@ LRESULT EditPeer::Default(UINT message, WPARAM wParam, LPARAM lParam) {
         if (TypeChar(UINT(wParam) & 255)) return 0;
         break;
     case WM_KEYDOWN:
+        m_refusesLetter.reset();
         if (wParam == VK_UP || wParam == VK_DOWN)
             if (auto* arrows = dynamic_cast<SpinPeer*>(Of(spin)); arrows && (arrows->style & UDS_ARROWKEYS)) {
                 arrows->Step(wParam == VK_UP ? 1 : -1);

@@ -1,10 +1,12 @@
-// A field to type into: one line, or several. Positions count characters of the text as callers see it, with CR LF between lines.
+// A field to type into: one line, or several. Positions count bytes of the text as callers see it, with CR LF between lines.
 #pragma once
 #include "platform/ui/controls/PeerOf.h"
 #include "platform/ui/include/Edit.h"
 
 #include <QLineEdit>
 #include <QPlainTextEdit>
+
+#include <optional>
 
 class EditPeer : public ControlPeer {
 public:
@@ -29,5 +31,8 @@ public:
 private:
     void Changed();
     bool TypeChar(UINT character);
+    bool HasRoom(int length) const;
+    bool Refuses(UINT character, int length);
+    std::optional<bool> m_refusesLetter; // a spelled one, until the next key
     int m_limit = 32767;
 };

@@ -63,7 +63,7 @@ namespace {
 struct TextLine {
     std::string text;
     int64_t width = 0;
-    int underline = -1; // the character behind "&"
+    int underline = -1; // where the letter behind "&" begins
 };
 
 TextLine TakeMark(std::string_view text, bool marks) {
@@ -92,9 +92,11 @@ std::vector<TextLine> Lines(const FontFace& face, std::string_view text, UINT fl
         while ((flags & DT_WORDBREAK) && !single && face.Width(line.text) > width) {
             int64_t sum = 0;
             size_t fits = 0, space = std::string::npos;
-            while (fits < line.text.size() && (sum += face.Advance(uint8_t(line.text[fits]))) <= width) {
-                if (line.text[fits] == ' ') space = fits;
-                ++fits;
+            while (fits < line.text.size()) {
+                const std::string_view first = FontFace::First(std::string_view(line.text).substr(fits));
+                if ((sum += face.Advance(first)) > width) break;
+                if (first == " ") space = fits;
+                fits += first.size();
             }
             if (fits < line.text.size() && line.text[fits] == ' ') space = fits;
             if (space == std::string::npos) { // a word wider than the place: it stays whole
@@ -148,8 +150,12 @@ int CDC::DrawText(std::string_view text, CRect& rect, UINT flags) {
             const int64_t dots = face.Width("...");
             int64_t width = 0;
             size_t kept = 0;
-            while (kept < line.text.size() && width + face.Advance(uint8_t(line.text[kept])) + dots <= room)
-                width += face.Advance(uint8_t(line.text[kept++]));
+            while (kept < line.text.size()) {
+                const std::string_view first = FontFace::First(std::string_view(line.text).substr(kept));
+                if (width + face.Advance(first) + dots > room) break;
+                width += face.Advance(first);
+                kept += first.size();
+            }
             line.text = line.text.substr(0, kept) + "...";
             line.width = width + dots;
         }
@@ -159,7 +165,7 @@ int CDC::DrawText(std::string_view text, CRect& rect, UINT flags) {
             const auto left = int32_t(x + logical(face.Width(std::string_view(line.text).substr(0, size_t(line.underline)))));
             const CBrush ink(s.now.textColor);
             const int under = y + int(logical(face.metrics.tmAscent)) + 1;
-            const int width = int(logical(face.Advance(uint8_t(line.text[size_t(line.underline)]))));
+            const int width = int(logical(face.Advance(FontFace::First(std::string_view(line.text).substr(size_t(line.underline))))));
             FillRect({left, under, left + width, under + 1}, &ink);
         }
         y += height;

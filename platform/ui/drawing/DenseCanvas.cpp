@@ -131,20 +131,23 @@ void DenseCanvas::Ellipse(const CRect& given, const Stroke& stroke, const CBrush
     m_pixels.Ellipse(box, wide, Enlarged(brush), rop2, m_image.ToPixels(brushOrigin));
 }
 
-// Each letter stands in the middle of the advance that it was measured with.
+// Each letter stands in the middle of the advance that it was measured with. A spelled one has its step at its first byte.
 void DenseCanvas::Text(CPoint at, std::string_view text, const FontFace& face, COLORREF color, const int* advances) {
     if (text.empty()) return;
     const FontFace& dense = face.Denser(m_scale);
     const auto inset = [&](size_t i) {
-        const auto letter = uint8_t(text[i]);
-        return (face.Advance(letter) * m_scale - dense.Advance(letter)) / 2;
+        const std::string_view first = FontFace::First(text.substr(i));
+        return (face.Advance(first) * m_scale - dense.Advance(first)) / 2;
     };
     std::vector<int> steps(text.size());
     int64_t end = at.x;
-    for (size_t i = 0; i < text.size(); ++i) {
-        const int advance = advances ? advances[i] : face.Advance(uint8_t(text[i]));
-        steps[i] = advance * m_scale - inset(i) + (i + 1 < text.size() ? inset(i + 1) : 0);
+    for (size_t i = 0; i < text.size();) {
+        const std::string_view first = FontFace::First(text.substr(i));
+        const int advance = advances ? advances[i] : face.Advance(first);
+        const size_t next = i + first.size();
+        steps[i] = advance * m_scale - inset(i) + (next < text.size() ? inset(next) : 0);
         end += advance;
+        i = next;
     }
     m_pixels.Text(m_image.ToPixels(at) + CPoint{inset(0), 0}, text, dense, color, steps.data());
     const auto rule = [&](int y) { Fill({at.x, y, int32_t(std::min<int64_t>(end, INT32_MAX)), y + 1}, CBrush(color), R2_COPYPEN, {}); };

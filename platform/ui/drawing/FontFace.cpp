@@ -104,16 +104,45 @@ char16_t FontFace::Character(unsigned char c) const {
 
 int64_t FontFace::Width(std::string_view text) const {
     int64_t width = 0;
-    for (unsigned char c : text) width += advances[c];
+    while (!text.empty()) {
+        const std::string_view first = First(text);
+        width += Advance(first);
+        text.remove_prefix(first.size());
+    }
     return width;
 }
 
+std::string_view FontFace::FirstSpelled(std::string_view text) {
+    const auto letterAt = [&](size_t at) { return QChar(To16(text.substr(at, LetterLength(text.substr(at))))[0]); };
+    const auto isShaped = [](QChar letter) { return letter.unicode() >= 0x0590 && letter.unicode() < 0x1100; }; // from Hebrew to Burmese
+    const bool shaped = isShaped(letterAt(0));
+    size_t length = LetterLength(text);
+    while (length < text.size() && IsSpelling(text[length])) {
+        const QChar next = letterAt(length);
+        if (!next.isMark() && !(shaped && isShaped(next))) break;
+        length += LetterLength(text.substr(length));
+    }
+    return text.substr(0, length);
+}
+
+const FontFace::Glyph& FontFace::Spelled(std::string_view first) const {
+    constexpr size_t kMostKept = 5000;
+    const auto known = m_spelled.find(first);
+    if (known != m_spelled.end()) return *known->second;
+    if (m_spelled.size() >= kMostKept) m_spelled.clear();
+    const QString text = ToQt(first);
+    return *m_spelled.emplace(first, MakeGlyph(text, QFontMetrics(font).horizontalAdvance(text))).first->second;
+}
+
 const FontFace::Glyph& FontFace::At(unsigned char c) const {
-    if (m_glyphs[c]) return *m_glyphs[c];
+    if (!m_glyphs[c]) m_glyphs[c] = MakeGlyph(c < 33 ? QString() : QString(QChar(Character(c))), advances[c]);
+    return *m_glyphs[c];
+}
+
+std::unique_ptr<FontFace::Glyph> FontFace::MakeGlyph(const QString& text, int advance) const {
     auto glyph = std::make_unique<Glyph>();
-    glyph->advance = advances[c];
-    const QString text{QChar(Character(c))};
-    const QRect box = c < 33 ? QRect() : QFontMetrics(font).boundingRect(text).adjusted(-2, -2, 2, 2);
+    glyph->advance = advance;
+    const QRect box = text.isEmpty() ? QRect() : QFontMetrics(font).boundingRect(text).adjusted(-2, -2, 2, 2);
     if (!box.isEmpty()) {
         QImage image(box.size(), QImage::Format_ARGB32_Premultiplied);
         image.fill(Qt::black);
@@ -132,6 +161,5 @@ const FontFace::Glyph& FontFace::At(unsigned char c) const {
             for (int x = 0; x < box.width(); ++x) glyph->mask[size_t(y) * size_t(box.width()) + size_t(x)] = uint8_t(qGreen(row[x]));
         }
     }
-    m_glyphs[c] = std::move(glyph);
-    return *m_glyphs[c];
+    return glyph;
 }

@@ -1,10 +1,14 @@
-// A font as the layer draws it: whole-pixel advances, and a mask of coverage for each of the 256 characters, made once.
+// A font as the layer draws it: whole-pixel advances, and a mask of coverage for each of the 256 characters, made once. Spelled letters get
+// theirs when they are met; those that change with their neighbours, such as Arabic ones, are drawn in one with them.
 #pragma once
+#include "platform/core/include/Letters.h"
 #include "platform/ui/include/GdiObjects.h"
 
 #include <QFont>
 
 #include <array>
+#include <map>
+#include <string>
 #include <string_view>
 
 struct FontFace {
@@ -15,8 +19,10 @@ struct FontFace {
 
     static std::shared_ptr<const FontFace> Get(const LOGFONT& description);
 
-    const Glyph& At(unsigned char c) const;
-    int Advance(unsigned char c) const { return advances[c]; }
+    // What is drawn at the start of the text: its first letter, or several.
+    static std::string_view First(std::string_view text) { return IsSpelling(text[0]) ? FirstSpelled(text) : text.substr(0, 1); }
+    const Glyph& At(std::string_view first) const { return first.size() == 1 ? At(uint8_t(first[0])) : Spelled(first); }
+    int Advance(std::string_view first) const { return first.size() == 1 ? advances[uint8_t(first[0])] : Spelled(first).advance; }
     int64_t Width(std::string_view text) const;
     char16_t Character(unsigned char c) const; // what is drawn for it
     int UnderlineRow(int baseline) const { return baseline + 2; }
@@ -31,6 +37,11 @@ struct FontFace {
 
 private:
     explicit FontFace(const LOGFONT& description, const QFont& font);
+    static std::string_view FirstSpelled(std::string_view text);
+    const Glyph& At(unsigned char c) const;
+    const Glyph& Spelled(std::string_view first) const;
+    std::unique_ptr<Glyph> MakeGlyph(const QString& text, int advance) const;
     mutable std::array<std::unique_ptr<Glyph>, 256> m_glyphs;
+    mutable std::map<std::string, std::unique_ptr<Glyph>, std::less<>> m_spelled;
     mutable std::unique_ptr<FontFace> m_denser;
 };

@@ -54,10 +54,12 @@ public:
         if (!Ready()) return;
         m_painter.setFont(face.font);
         m_painter.setPen(Color(color));
-        for (size_t i = 0; i < text.size(); ++i) { // one by one: the advances are those that were measured
-            const auto c = uint8_t(text[i]);
-            if (c > 32) m_painter.drawText(at.x, at.y, QString(QChar(face.Character(c))));
-            at.x += advances ? advances[i] : face.Advance(c);
+        for (size_t i = 0; i < text.size();) { // one by one: the advances are those that were measured
+            const std::string_view first = FontFace::First(text.substr(i));
+            const auto c = uint8_t(first[0]);
+            if (c > 32) m_painter.drawText(at.x, at.y, first.size() > 1 ? ::ToQt(first) : QString(QChar(face.Character(c))));
+            at.x += advances ? advances[i] : face.Advance(first);
+            i += first.size();
         }
     }
     void RotatedText(CPoint centre, std::string_view text, const FontFace& face, COLORREF color, int degrees) override {

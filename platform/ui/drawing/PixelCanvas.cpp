@@ -8,6 +8,7 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <numeric>
 
 // Coordinates near the ends of 32 bits stay there instead of turning over.
 static int32_t Add(int32_t a, int32_t b) { return int32_t(std::clamp<int64_t>(int64_t(a) + b, INT32_MIN, INT32_MAX)); }
@@ -177,16 +178,16 @@ void PixelCanvas::Text(CPoint at, std::string_view text, const FontFace& face, C
     const uint32_t ink = ToPixel(color);
     const int reach = face.metrics.tmHeight; // letters may lean out of their cells
     const CRect box(Add(at.x, -reach), Add(at.y, -face.metrics.tmAscent - reach), INT32_MAX, Add(at.y, face.metrics.tmDescent + reach));
-    int64_t end = at.x;
-    for (size_t i = 0; i < text.size(); ++i) end += advances ? advances[i] : face.Advance(uint8_t(text[i]));
+    const int64_t end = at.x + (advances ? std::accumulate(advances, advances + text.size(), int64_t{0}) : face.Width(text));
     const CRect drawn(box.left, box.top, int32_t(std::min<int64_t>(end + reach, INT32_MAX)), box.bottom);
     ForClips(drawn, [&](const CRect& clip) {
         int64_t x = at.x;
-        for (size_t i = 0; i < text.size() && x < clip.right + reach; ++i) {
-            const auto c = uint8_t(text[i]);
-            const int advance = advances ? advances[i] : face.Advance(c);
+        for (size_t i = 0; i < text.size() && x < clip.right + reach;) {
+            const std::string_view first = FontFace::First(text.substr(i));
+            const int advance = advances ? advances[i] : face.Advance(first);
+            i += first.size();
             if (x + advance + reach > clip.left) {
-                const FontFace::Glyph& glyph = face.At(c);
+                const FontFace::Glyph& glyph = face.At(first);
                 if (glyph.width)
                     loops::Blend(*m_image, clip, {int32_t(x) + glyph.left, at.y - glyph.top}, glyph.mask.data(), glyph.width, glyph.height,
                                  ink);

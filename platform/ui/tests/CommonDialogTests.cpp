@@ -51,7 +51,7 @@ TEST(FileDialog, GivesTheNameWithItsEndingAndTheOptionsBelow) {
     EXPECT_EQ(options.volume, 1);
 }
 
-TEST(FileDialog, ANameThatProgramTextCannotHoldNeverMeansAnotherFile) {
+TEST(FileDialog, ANameInAnyLettersCanBeChosen) {
     const QString folder = QString::fromStdString(NativePath(SuiteFolder())) + QStringLiteral("\u0418\u0432\u0430\u043D/");
     const QString first = folder + QStringLiteral("\u041C\u043E\u0439.ftd"), second = folder + QStringLiteral("\u0422\u043E\u0442.ftd");
     ASSERT_TRUE(QDir().mkpath(folder) && QFile(first).open(QIODevice::WriteOnly));
@@ -67,10 +67,7 @@ TEST(FileDialog, ANameThatProgramTextCannotHoldNeverMeansAnotherFile) {
     EXPECT_EQ(choose(TRUE, first), first.toStdString());
     const QString plain = folder + QStringLiteral("mine.ftd");
     EXPECT_EQ(choose(FALSE, plain), plain.toStdString());
-    std::string told;
-    drive::OnNextMessageBox(IDOK, &told);
-    EXPECT_EQ(choose(FALSE, second), "");
-    EXPECT_TRUE(told.starts_with("The program cannot tell this name from others."));
+    EXPECT_EQ(choose(FALSE, second), second.toStdString()); // as long as the first
 }
 
 TEST(FileDialog, NothingIsSavedInAMissingFolder) {

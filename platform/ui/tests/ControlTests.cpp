@@ -1,4 +1,5 @@
 #include "platform/core/include/Text.h"
+#include "platform/qt.h"
 #include "platform/ui/controls/RtfReader.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/DC.h"
@@ -12,6 +13,7 @@
 
 #include <QAbstractScrollArea>
 #include <QApplication>
+#include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPaintEvent>
 #include <QTextBlock>
@@ -137,6 +139,35 @@ TEST_F(Controls, SeveralLinesAreCountedWithTheirEnds) {
     SendKeyInput(VK_RETURN);
     PumpUntilIdle();
     EXPECT_EQ(edit.GetLineCount(), 6);
+}
+
+TEST_F(Controls, FieldsTakeLettersOfAnyLanguageWholeAndAsFarAsTheyFit) {
+    const std::string da = FromUtf8("\u30C0"), u = FromUtf8("\u00FC"), face = FromUtf8("\U0001F600");
+    for (const DWORD lines : {0u, DWORD(ES_MULTILINE)}) {
+        CEdit edit;
+        ASSERT_TRUE(edit.Create(kShown | lines, {10, 10, 110, 36}, &host, 5));
+        edit.SetLimitText(10);
+        edit.SetFocus();
+        QWidget* widget = QApplication::focusWidget();
+        const auto type = [&](const std::string& letter) {
+            QKeyEvent event(QEvent::KeyPress, 0, Qt::NoModifier, ToQt(letter));
+            QCoreApplication::sendEvent(widget, &event);
+        };
+        for (const std::string& letter : {da, u, da, da, u}) type(letter);
+        EXPECT_EQ(edit.GetWindowText(), da + u + da + u);
+        type("x");
+        EXPECT_EQ(edit.GetWindowText(), da + u + da + u) << "it is full";
+        edit.SetSel(4, 9);
+        int start = 0, end = 0;
+        edit.GetSel(start, end);
+        EXPECT_EQ(std::pair(start, end), std::pair(4, 9));
+        type("x");
+        EXPECT_EQ(edit.GetWindowText(), da + 'x' + u);
+        edit.SetWindowText("ab");
+        edit.SetSel(1, 1);
+        type(face);
+        EXPECT_EQ(edit.GetWindowText(), 'a' + face + 'b');
+    }
 }
 
 TEST_F(Controls, DecimalFieldsDropWhatIsNoNumber) {
