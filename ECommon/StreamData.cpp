@@ -1,6 +1,7 @@
 #include "ECommon/StreamData.h"
 
 #include "platform/core/include/Bytes.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 
@@ -204,7 +205,7 @@ void StreamData::GetFloat(float* values, uint32_t count, float fallback) { Get(v
 void StreamData::GetDouble(double* values, uint32_t count, double fallback) { Get(values, count, fallback); }
 
 void StreamData::PutString(const std::string& text) {
-    const std::string cut = text.substr(0, kLongestText);
+    const std::string cut(WholeLetters(text, kLongestText));
     PutShort(int16_t(cut.size() + 1));
     PutChar(cut.c_str(), uint32_t(cut.size() + 1));
 }

@@ -4,6 +4,7 @@
 #include "client/operators/OperatorMgr.h"
 #include "client/operators/SessionServices.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
@@ -88,7 +89,7 @@ void SharedOnSecondFlag(Operator& op, const ETimer& deleteTimer, uint8_t lostSer
 
 bool CopyText(const std::string& text, char* buffer, int size) {
     if (!buffer || size <= 0) return false;
-    const size_t length = std::min(text.size(), size_t(size) - 1);
+    const size_t length = WholeLetters(text, size_t(size) - 1).size();
     std::memcpy(buffer, text.data(), length);
     buffer[length] = 0;
     return length == text.size();

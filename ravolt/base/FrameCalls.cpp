@@ -2,6 +2,7 @@
 
 #include "ECommon/Globals.h"
 #include "platform/core/include/Bus.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Document.h"
@@ -118,5 +119,5 @@ std::string FormatWindowTitle(int format, const std::string& title, const std::s
     case 6: text = symbol + behind; break;
     default: text = title + extra;
     }
-    return text.substr(0, kLongest);
+    return std::string(WholeLetters(text, kLongest));
 }

@@ -1,6 +1,7 @@
 // Keys and the mouse in a quote sheet.
 #include "ECommon/Globals.h"
 #include "client/include/ArkwellClient.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/Clipboard.h"
 #include "ravolt/base/FrameCalls.h"
@@ -114,7 +115,7 @@ void EQuoteView::StoreTypedSymbol(const std::string& typed) {
 
 PastedSymbols EQuoteView::ReadPasted(const std::string& text) {
     PastedSymbols pasted = ReadPastedSymbols(SplitListLines(text).value_or(std::vector{text}));
-    for (std::string& line : pasted.lines) line = line.substr(0, kMostTyped);
+    for (std::string& line : pasted.lines) line.resize(WholeLetters(line, kMostTyped).size());
     if (pasted.leftOut.empty()) return pasted;
     constexpr size_t kMostNamed = 5;
     std::string names;
