@@ -34,5 +34,6 @@ std::string TextFile::Load(const std::string& path, std::string& text) {
 bool TextFile::Save(const std::string& path, const std::string& text) const {
     FileStatusInfo status;
     if (FileStatus(path, status) && status.readOnly) return false;
-    return WriteWholeFile(path, WithLineEnds(m_utf8 ? ToUtf8(text) : text, m_lineEnd));
+    const bool needsUtf8 = To16(text).size() < text.size(); // letters of the user's own are to be read by other programs, too
+    return WriteWholeFile(path, WithLineEnds(m_utf8 || needsUtf8 ? ToUtf8(text) : text, m_lineEnd));
 }

@@ -1,4 +1,5 @@
 #include "platform/core/include/File.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/playback/BarFile.h"
 #include "quillmod/playback/BarHistoryPlaybackBarSet.h"
@@ -25,7 +26,7 @@ std::vector<std::string> BarHistoryPlaybackPlugin::loadConfigurationFile(const c
     int number = 0;
     for (std::string line; file.ReadLine(line);) {
         ++number;
-        line = TrimRight(line);
+        line = DecodeText(TrimRight(line)); // it ends in a path
         if (line.empty() || line.starts_with('#')) continue;
         for (std::string& fault : AddListed(line, Format("%s, line %d: ", path, number))) faults.push_back(std::move(fault));
     }

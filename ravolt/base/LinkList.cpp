@@ -2,6 +2,7 @@
 
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/File.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Menu.h"
@@ -59,7 +60,8 @@ const std::vector<Link>& LinkList::Links() {
     if (!m_links.empty()) return m_links;
     for (const std::string& name : m_files) {
         const std::string file = PathJoin(GetProgramFolder(), name);
-        if (std::string text; ReadWholeFile(file + ".unf", text) || ReadWholeFile(file + ".inf", text)) return m_links = ParseLinks(text);
+        if (std::string text; ReadWholeFile(file + ".unf", text) || ReadWholeFile(file + ".inf", text))
+            return m_links = ParseLinks(DecodeText(text));
     }
     return m_links;
 }

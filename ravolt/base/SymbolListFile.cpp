@@ -3,6 +3,7 @@
 #include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 #include "ravolt/base/LayoutFile.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/WritableFile.h"
@@ -16,7 +17,7 @@ bool AskSymbolListFile(CWnd* parent, bool save, std::string& path) {
 
 bool SaveSymbolListFile(const std::string& path, const std::string& text) {
     if (!ConfirmFileNotReadOnly(path)) return false;
-    if (WriteWholeFile(path, text)) return true;
+    if (WriteWholeFile(path, ToUtf8(text))) return true; // other programs read it
     TellUnsaved("The symbol list", path);
     return false;
 }

@@ -2,6 +2,7 @@
 
 #include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"
+#include "platform/core/include/Text.h"
 
 #include <utility>
 
@@ -23,7 +24,7 @@ void TableWriter::EndLine() {
 }
 
 bool TableWriter::Save(const std::string& path) const {
-    if (WriteWholeFile(path, m_text)) return true;
+    if (WriteWholeFile(path, ToUtf8(m_text))) return true; // other programs read it
     AfxMessageBox("Error opening file.\r\n\r\n" + path + "\r\ncould not be saved. Is the disk full, or the folder write-protected?",
                   MB_ICONEXCLAMATION);
     return false;

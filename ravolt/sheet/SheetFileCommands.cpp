@@ -1,6 +1,7 @@
 // A quote sheet's way into and out of files. Their formats are in SheetFiles.cpp.
 #include "ECommon/StreamData.h"
 #include "client/include/ArkwellClient.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/WinApp.h"
@@ -93,7 +94,7 @@ void EQuoteView::ImportSymbolFile(const std::string& path, SymbolList kind, Inse
     if (RefusesImport()) return;
     std::string text;
     if (!ReadWholeFile(path, text)) return Tell("This symbol list could not be read:", path);
-    const auto lines = SplitListLines(text);
+    const auto lines = SplitListLines(DecodeText(text));
     if (!lines) return Tell("This file is not a symbol list:", path);
     {
         const CWaitCursor wait;

@@ -307,10 +307,7 @@ std::string WriteSymbolList(const SheetRows& rows, SymbolList kind) {
 }
 
 std::optional<std::vector<std::string>> SplitListLines(std::string_view text) {
-    constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
     constexpr char kEndOfFile = 26; // old editors append it
-    const std::string decoded = text.starts_with(kUtf8Mark) ? FromUtf8(text.substr(kUtf8Mark.size())) : std::string(text);
-    text = decoded;
     if (text.ends_with(kEndOfFile)) text.remove_suffix(1);
     if (std::ranges::any_of(text, [](unsigned char c) { return c < ' ' && !std::isspace(c); })) return std::nullopt;
     std::vector<std::string> lines = Split(text, '\n');

@@ -2,6 +2,7 @@
 
 #include "platform/core/files/Native.h"
 #include "platform/core/include/Characters.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
@@ -17,6 +18,15 @@ std::string_view TrimView(std::string_view text) {
 
 bool IsQuoted(std::string_view value) {
     return value.size() > 1 && value.front() == value.back() && (value.front() == '"' || value.front() == '\'');
+}
+
+// People write these files with editors that know only UTF-8. One that the suite has begun stays 8-bit, as its other readers expect.
+bool ReadIni(const std::string& path, std::string& text, bool* utf8 = nullptr) {
+    std::string bytes;
+    if (!ReadNative(path, bytes)) return false;
+    text = DecodeText(bytes);
+    if (utf8) *utf8 = text != bytes;
+    return true;
 }
 
 std::string NativeIni(const std::string& file) { return NativePath(PathFolder(file).empty() ? WindowsFolder() + file : file); }
@@ -54,7 +64,7 @@ template <class F> std::optional<size_t> WalkSection(std::string_view text, cons
 std::optional<std::string> ReadValue(const std::string& section, const std::string& key, const std::string& file) {
     std::string text;
     std::optional<std::string> found;
-    if (!ReadNative(NativeIni(file), text)) return found;
+    if (!ReadIni(NativeIni(file), text)) return found;
     WalkSection(text, section, [&](const Entry& entry) {
         if (CompareNoCase(entry.key, key) != 0) return false;
         found = IsQuoted(entry.value) ? entry.value.substr(1, entry.value.size() - 2) : entry.value;
@@ -73,7 +83,8 @@ bool ChangeValue(const std::string& section, const std::string& key, const std::
     const std::string path = FollowLinks(NativeIni(file));
     const FolderLock lock(path.substr(0, path.rfind('/') + 1) + ".");
     std::string text;
-    if (!ReadNative(path, text) && FileExists(file)) return false; // unreadable is not empty
+    bool utf8 = false;
+    if (!ReadIni(path, text, &utf8) && FileExists(file)) return false; // unreadable is not empty
     const std::string lineEnd = text.find("\r\n") == std::string::npos ? "\n" : "\r\n";
     std::string written;
     if (value) written = TrimView(*value) != *value || IsQuoted(*value) ? '"' + *value + '"' : *value;
@@ -97,7 +108,7 @@ bool ChangeValue(const std::string& section, const std::string& key, const std::
     } else {
         return true;
     }
-    return ReplaceNative(path, text);
+    return ReplaceNative(path, utf8 ? ToUtf8(text) : text);
 }
 
 } // namespace
@@ -105,7 +116,7 @@ bool ChangeValue(const std::string& section, const std::string& key, const std::
 std::string GetPrivateProfileString(const std::string& section, const std::string& key, const std::string& fallback, int maxChars,
                                     const std::string& file) {
     std::string value = ReadValue(section, key, file).value_or(fallback);
-    if (maxChars > 0 && value.size() > size_t(maxChars)) value.resize(size_t(maxChars));
+    if (maxChars > 0) value.resize(WholeLetters(value, size_t(maxChars)).size());
     return value;
 }
 
@@ -126,7 +137,7 @@ bool DeletePrivateProfileKey(const std::string& section, const std::string& key,
 std::vector<std::string> PrivateProfileKeys(const std::string& section, const std::string& file) {
     std::string text;
     std::vector<std::string> keys;
-    if (!ReadNative(NativeIni(file), text)) return keys;
+    if (!ReadIni(NativeIni(file), text)) return keys;
     WalkSection(text, section, [&](const Entry& entry) {
         keys.emplace_back(entry.key);
         return false;

@@ -2,8 +2,10 @@
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
+#include "platform/core/include/Text.h"
 #include "platform/ui/dialogs/MessageBoxes.h"
 #include "ravolt/base/StreamBlock.h"
+#include "ravolt/base/SymbolListFile.h"
 #include "ravolt/sheet/SheetDialogs.h"
 #include "ravolt/sheet/tests/SheetSupport.h"
 #include "ravolt/tests/TestGrid.h"
@@ -295,6 +297,15 @@ TEST_F(Sheet, SymbolListsGoOutAndIn) {
     EXPECT_EQ(WriteSymbolList(sheet->Rows(), SymbolList::Symbols), "\r\nC,first,,third\r\n\r\n\r\n(A,B),spread\r\n\r\n\r\n");
     EXPECT_THAT(WriteSheetData(sheet->Rows(), sheet->Columns().Fields(), ',', {}).Text(),
                 StartsWith("Symbol,Comment,Comment #3,#Shares\r\n#Banks,,,\r\nC,first,third,\r\nSubtotal,"));
+
+    const std::string written = "#\u00D6l & Gas, \u30AA\u30A4\u30EB\r\n"; // by hand, in UTF-8 without a mark
+    sheet->ImportSymbolFile(Write("own.sym", written), SymbolList::WithTotals);
+    EXPECT_THAT(Labels(*sheet), ElementsAre(TrimRight(FromUtf8(written))));
+    const std::string path = TempFolder() + "again.sym";
+    ASSERT_TRUE(SaveSymbolListFile(path, WriteSymbolList(sheet->Rows(), SymbolList::WithTotals)));
+    std::string saved;
+    ASSERT_TRUE(ReadWholeFile(path, saved));
+    EXPECT_EQ(saved, written);
 }
 
 TEST_F(Sheet, CommentsKeepTheirCommasInSymbolLists) {
