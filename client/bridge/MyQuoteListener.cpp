@@ -10,6 +10,7 @@
 #include "platform/core/include/Clock.h"
 #include "quillmod/include/Errors.h"
 #include "quillmod/include/IMarketInfo.h"
+#include "quillmod/include/ParsedSymbol.h"
 #include "quillmod/include/Quillmod.h"
 
 namespace {
@@ -17,14 +18,23 @@ namespace {
 constexpr uint32_t kRecordPatienceMs = 2000; // quotes of plug-ins never say that they are whole
 constexpr uint32_t kJoinMs = 10000;          // in which the receivers of an answer have joined
 enum Region { kUnitedStates = 2, kCanada = 3 };
-enum CurrencyCode { kNoCurrency = 1, kUsDollar = 2, kCanadianDollar = 3, kEuro = 4, kPound = 6, kYen = 7 };
+enum CurrencyCode { kNoCurrency = 1, kUsDollar = 2, kCanadianDollar = 3, kEuro = 4, kMexicanPeso = 5, kPound = 6, kYen = 7 };
 
 // The data manager has names of its own for these. Its TSE is Tokyo; in the table of codes that is Toronto.
 constexpr std::pair<std::string_view, CurrencyCode> kCurrencyOfExchange[] = {
     {"NASD", kUsDollar}, {"PSE", kUsDollar}, {"BOS", kUsDollar}, {"TSX", kCanadianDollar},
     {"EUN2", kEuro},     {"FSE", kEuro},     {"LSE", kPound},    {"TSE", kYen}};
 
-uint16_t CurrencyOf(std::string_view name, uint16_t exchange) {
+constexpr std::pair<std::string_view, CurrencyCode> kCurrencyOfPair[] = {{"USD", kUsDollar},    {"CAD", kCanadianDollar}, {"EUR", kEuro},
+                                                                         {"MXN", kMexicanPeso}, {"GBP", kPound},          {"JPY", kYen}};
+
+uint16_t CurrencyOf(const std::string& symbol, std::string_view name, uint16_t exchange) {
+    if (const auto parsed = ParseSymbol(symbol); parsed && parsed->GetKind() == kSymbolForex) {
+        const std::string& second = std::get<ForexParts>(parsed->parts).second; // EURUSD is so many dollars
+        for (const auto& [known, currency] : kCurrencyOfPair)
+            if (second == known) return currency;
+        return kNoCurrency;
+    }
     for (const auto& [known, currency] : kCurrencyOfExchange)
         if (name == known) return currency;
     switch (Symbology::GetRegion(exchange)) {
@@ -188,7 +198,7 @@ void MyQuoteListener::Resolve(const IQuote& quote) {
     m_info.key = m_serverKey = data.serverKeys.AddZentrikAtom(internal.c_str(), data.serverKeys.GetZentrikKey(m_symbol.c_str()));
     m_info.official = "=" + internal;
     m_info.title = GetQuoteText(quote, IQuote::FIELD_DESCRIPTION);
-    m_info.currencyCode = CurrencyOf(exchange, code);
+    m_info.currencyCode = CurrencyOf(m_symbol, exchange, code);
     char category = 0;
     quote.GetChar(IQuote::FIELD_CATEGORY, category);
     m_info.categoryCode = uint8_t(category);

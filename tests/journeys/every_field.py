@@ -56,7 +56,7 @@ NUMBER, DATE, ANYTHING = r"-?\d+\.?\d*[KM]?", r"\d\d/\d\d/\d{4}", re.compile(".*
 FIELDS = {
     "Index": lambda q: SYMBOLS.index(q.symbol) + 1, "Symbol": lambda q: q.symbol,
     "Title": lambda q: re.compile(r"IBM JAN\d\d 100 Call") if q.symbol == "IBM AT" else q.name, "Exchange": lambda q: q.home, "Delay": lambda q: 0, "Price Type": lambda q: 12 if q.unit == 0.01 else 14,
-    "Currency": lambda q: "none" if q.home == "FX" else "$US", "InPreMkt": lambda q: "N", "IsOpen": lambda q: "Y", "Cleardown": lambda q: "N",
+    "Currency": lambda q: "$US", "InPreMkt": lambda q: "N", "IsOpen": lambda q: "Y", "Cleardown": lambda q: "N",
     "Category": lambda q: {"XYZ": "Stock", "IBM AT": "Option", "$INDU": "Index"}.get(q.symbol, "Future"),
 
     "Open": lambda q: q.price(q.open), "High": lambda q: q.price(q.high), "Low": lambda q: q.price(q.low), "Last": lambda q: q.price(q.last),
