@@ -286,6 +286,12 @@ void QuoteRecord::CopyEntries(const QuoteRecord& from) {
     SetPosition(from.m_position);
 }
 
+void QuoteRecord::KeepPosition(const QuoteRecord& from) {
+    m_expiry = from.m_expiry;
+    SetPosition(from.m_position);
+    m_untypedPrices = from.m_untypedPrices;
+}
+
 // Files
 
 // The first elements are those that older versions read: whole shares, prices in the quote's units where 0 is none, and no dividers.

@@ -37,6 +37,7 @@ public:
     // What the user has entered for the row, which no list brings back.
     bool HasEntries() const; // a position or a comment
     void CopyEntries(const QuoteRecord& from);
+    void KeepPosition(const QuoteRecord& from); // of the same symbol; it stays with its contract, also after that one's end
 
     // The content of the row's block. Load may turn a subtotal into a divider, never a symbol into something else; link the totals after
     // it.

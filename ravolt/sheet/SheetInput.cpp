@@ -96,7 +96,10 @@ void EQuoteView::StoreTypedSymbol(const std::string& typed) {
     SheetRows::Row row = MakeTypedRow(staysDivider ? '#' + typed : typed);
     if (row && old && row->Kind() == old->Kind()) {
         if (row->IsQuote()) row->Restore(); // a known symbol then tells its exchange
-        if (row->IsQuote() ? IsSameSymbol(row->GetExpr(true), old->GetExpr(true)) : row->Label() == old->Label()) return;
+        if (row->IsQuote() ? IsSameSymbol(row->GetExpr(true), old->GetExpr(true)) : row->Label() == old->Label()) {
+            if (!old->HasExpired() || old->GetPosition().IsHeld()) return;
+            row->CopyEntries(*old); // the next contract of that name
+        }
         if (!row->IsQuote()) row->m_colors = old->m_colors;
     }
     if (row && row->IsQuote() && old && old->GetPosition().IsHeld()) {

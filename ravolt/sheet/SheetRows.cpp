@@ -98,7 +98,7 @@ void SheetRows::KeepPositions(std::span<const Row> rows) const {
         auto [found, end] = held.equal_range(GetSymbolWithoutPrefix(symbol));
         while (found != end && !IsSameSymbol(found->second->GetExpr(true), symbol)) ++found;
         if (found == end) continue;
-        row->SetPosition(found->second->GetPosition());
+        row->KeepPosition(*found->second);
         held.erase(found);
     }
 }

@@ -139,6 +139,12 @@ TEST_F(Rows, AContractThatIsOverHasNoPriceAndNoPartInTheSums) {
     EXPECT_TRUE(past.HasExpired());
     EXPECT_EQ(Shown(past, {Field::Value, Field::Profit, Field::ProfitToday}), Texts({"", "", ""}));
     EXPECT_EQ(Shown(total, {Field::Value, Field::Shares}), Texts({"2.00", "1"}));
+
+    Send("O:AAA 12C10", {{Q::FIELD_EXPIRATION_DATE, 20990115}}); // by now the name means the next one
+    QuoteRecord& listedAgain = Add(QuoteRowKind::Quote);
+    listedAgain.KeepPosition(past);
+    EXPECT_TRUE(listedAgain.Open("O:AAA 12C10"));
+    EXPECT_TRUE(listedAgain.HasExpired());
 }
 
 TEST(Totals, MoneyOfSeveralCurrenciesHasNoSum) {

@@ -1,0 +1,54 @@
+"""An option that he held to its end stays over, also when a list replaces the rows: its name means next year's option by then."""
+import datetime
+import time
+from desk import NEW_YORK, Desk
+
+SHEET = "[Ww]atch*"
+
+
+def row(symbol):
+    """The texts in its line."""
+    line = desk.sees(symbol, kind="text", inside=SHEET)
+    return [text.text for text in desk.find(kind="text", inside=SHEET) if text.top == line.top]
+
+
+def has_price(symbol):
+    return len(row(symbol)) > 2 and "Expired" not in row(symbol)
+
+
+with Desk("2027-01-15 15:00") as desk:  # a Friday
+    for symbol in ("XYZ AI", "XYZ AH"):
+        desk.click("$INDU", inside=SHEET)
+        desk.press("Insert")
+        desk.type(f"{symbol}\n")
+        desk.until(lambda: has_price(symbol), f"the price of {symbol}")
+    desk.click("XYZ AH", inside=SHEET)
+    desk.menu("Quote Sheet", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.type("5\n")
+    desk.gets_keys("Ravolt *")
+    desk.menu("Quote Sheet", "Export", "Symbols plus Totals*")
+    desk.gets_keys(kind="QFileDialog")
+    desk.type("watched.sym\n")
+    desk.gets_keys("Ravolt *")
+    desk.press("ctrl+s")
+    desk.end()
+
+    tuesday = datetime.datetime(2027, 1, 19, 10, 30, tzinfo=NEW_YORK).timestamp()
+    desk.environment["RAVOLT_CLOCK"] = f"{tuesday:.0f}@{time.time():.0f}"
+    desk.start()
+    for symbol in ("XYZ AI", "XYZ AH"):
+        desk.until(lambda: "Expired" in row(symbol), f"the end of {symbol}")
+        desk.click(symbol, inside=SHEET)
+        desk.press("F2")
+        desk.type(f"{symbol}\n")
+    desk.until(lambda: has_price("XYZ AI"), "the next option of that name, typed into a row that holds nothing")
+    desk.click("XYZ AI", inside=SHEET)
+    desk.press("Delete")
+    desk.sees_no("XYZ AI", inside=SHEET)
+    desk.menu("Quote Sheet", "Import", "Symbols plus Totals*")
+    desk.gets_keys(kind="QFileDialog")
+    desk.type("watched.sym\n")
+    desk.click("Replace*")
+    desk.until(lambda: has_price("XYZ AI"), "the list's rows")
+    assert "Expired" in row("XYZ AH"), f"The option that he held came back: {row('XYZ AH')}"
