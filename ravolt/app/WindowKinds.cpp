@@ -7,6 +7,7 @@
 #include "ravolt/options/OptionView.h"
 #include "ravolt/sheet/HotListView.h"
 #include "ravolt/sheet/QuoteView.h"
+#include "ravolt/sheet/SheetDocument.h"
 #include "ravolt/sheet/SingleQuoteView.h"
 #include "ravolt/table/BASView.h"
 
@@ -16,7 +17,7 @@ std::span<const WindowKind> WindowKinds() {
         {kChartWindow, kChartResource, MakeDoc<EDocument>(), MakeView<EChartView>()},
         {kTimeAndSalesWindow, kTimeAndSalesResource, MakeDoc<EDocument>(), MakeView<EBASView>()},
         {kBarDataWindow, kBarDataResource, MakeDoc<EDocument>(), MakeView<EBASView>()},
-        {kQuoteWindow, kQuoteResource, MakeDoc<EDocument>(), MakeView<EQuoteView>()},
+        {kQuoteWindow, kQuoteResource, MakeDoc<SheetDocument>(), MakeView<EQuoteView>()},
         {kMarketDepthWindow, kMarketDepthResource, MakeDoc<EDocument>(), MakeView<CLevelIIView>()},
         {kRegionalsWindow, kRegionalsResource, MakeDoc<EDocument>(), MakeView<CLevelIIView>()},
         {kBrowserWindow, kBrowserResource, MakeDoc<EDocument>(), MakeView<CMSBrowserView>()},

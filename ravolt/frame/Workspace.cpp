@@ -175,10 +175,14 @@ void Workspace::ShowWelcome() {
     MarkDirty(false);
 }
 
+// No window asks: whether to save the whole workspace has been answered.
 void Workspace::CloseAllChildren() {
     std::vector<HWND> windows;
     for (const CView* view : Frame().ChildViews()) windows.push_back(view->GetParentFrame()->m_hWnd);
-    std::for_each(windows.rbegin(), windows.rend(), [](HWND window) { ::SendMessage(window, WM_CLOSE); });
+    std::for_each(windows.rbegin(), windows.rend(), [](HWND window) {
+        auto* frame = dynamic_cast<CFrameWnd*>(CWnd::FromWindowHandle(window));
+        if (CDocument* document = frame ? frame->GetActiveDocument() : nullptr) document->OnCloseDocument();
+    });
 }
 
 // ---- Writing

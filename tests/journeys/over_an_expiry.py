@@ -33,6 +33,7 @@ with Desk("2027-01-15 15:00") as desk:  # a Friday
     desk.gets_keys("Ravolt *")
     desk.press("ctrl+s")
     desk.end()
+    desk.until(lambda: not (desk.home / "run/market").exists(), "the end of the market, whose clock is still Friday's")
 
     tuesday = datetime.datetime(2027, 1, 19, 10, 30, tzinfo=NEW_YORK).timestamp()
     desk.environment["RAVOLT_CLOCK"] = f"{tuesday:.0f}@{time.time():.0f}"
@@ -52,3 +53,6 @@ with Desk("2027-01-15 15:00") as desk:  # a Friday
     desk.click("Replace*")
     desk.until(lambda: has_price("XYZ AI"), "the list's rows")
     assert "Expired" in row("XYZ AH"), f"The option that he held came back: {row('XYZ AH')}"
+    desk.press("ctrl+F4")
+    desk.click("No", inside="Ravolt")
+    desk.sees("XYZ AH", inside=SHEET)
