@@ -133,6 +133,8 @@ void OptionChain::SetRows(const std::vector<std::string>& symbols) {
         auto kept = old.extract(symbol);
         rows.push_back(kept ? std::move(kept.mapped()) : m_rows.Make(symbol));
     }
+    for (auto& [symbol, row] : old) // another choice of strikes leaves what the user has entered
+        if (row->HasEntries() && !static_cast<const OptionRecord&>(*row).HasExpired(DateCalc_Today())) rows.push_back(std::move(row));
     if (total) rows.push_back(std::move(total));
     m_rows.Assign(std::move(rows));
     m_listed = symbols;

@@ -10,7 +10,8 @@ class OptionChain {
 public:
     OptionChain(std::function<void()> onRowChange, std::function<void()> wake);
 
-    // The rows of another underlying go at once. Of the same one they stay until the new chain has come, and after it if they are in it.
+    // The rows of another underlying go at once. Of the same one they stay until the new chain has come, and after it if they are in it
+    // or hold a position or a comment.
     void ChangeUnderlying(const std::string& symbol, const MontageSettings& settings);
     void CreateInterestRateSet();
     void Reconnect();    // asks again for what the service has refused or left unanswered

@@ -167,6 +167,10 @@ TEST_F(Montage, SingleTakesCommentsPositionsAndATotalWhichANewChainKeeps) {
     EXPECT_THAT(Split(WriteOptionData(view->Chain().Records(), fields, ',').Text(), '\n'),
                 ElementsAre(testing::EndsWith(",ExpMo,Type\r"), "O:X 13A60,,,,Jan13,Call\r",
                             "O:X 12L47.5,3.00,\"mine, all\",1000.00,Dec12,Call\r", "Total,,,1000.00,,\r", ""));
+
+    view->Chain().SetRows({"O:X 13A60"}); // as another choice of strikes does
+    view->RowsChanged();
+    EXPECT_THAT(Lines(), testing::UnorderedElementsAre("O:X 13A60", "O:X 12L47.5", "Total"));
 }
 
 TEST_F(Montage, ComesBackFromItsFileAndRefusesEveryCutOne) {
