@@ -252,7 +252,8 @@ std::optional<Listing> Listings::Position(std::string_view root, std::string_vie
 
 double Listings::MiddleStrike(const Listing& underlying, int64_t now) const {
     const Date today = DateOfDay(underlying.exchange->DayAt(now));
-    const int first = DayOfDate(today.year, today.month, 1);
+    int first = DayOfDate(today.year, today.month, 1);
+    if (const int split = underlying.price.splitDay; split <= underlying.exchange->DayAt(now)) first = std::max(first, split);
     PriceDay line(underlying.price, first);
     const double step = ChainRuleOf(underlying.root).step;
     return std::max(35.0, std::round(double(PriceOf(underlying, line, first, 0)) * underlying.Unit() / step) * step);
