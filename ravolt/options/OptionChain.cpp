@@ -9,6 +9,7 @@
 #include "ravolt/options/DateCalc.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 // Before the day's first trade there is only yesterday's.
@@ -54,15 +55,22 @@ void OptionChain::Reconnect() {
     m_wake();
 }
 
-// The service goes on listing them until it begins its next day, so they are asked about each hour.
-void OptionChain::RenewExpired() {
+// The service goes on listing what is over until it begins its next day, so that is asked about each hour.
+void OptionChain::RenewOutdated() {
+    constexpr double kFarMove = 0.01; // less than the distance of two strikes; an answer with the same options changes nothing
+    if (m_lastRequest.empty() || m_waitsForPrice) return;
+    const double price = NewestPrice(m_underlying);
+    const bool moved =
+        m_settings.strikes != MontageSettings::kAllStrikes && price != 0 && std::abs(price - m_askedPrice) > m_askedPrice * kFarMove;
     const int64_t hour = Now() / kSecondsPerHour;
-    if (m_lastRequest.empty() || hour == m_hourOfRenewal) return;
-    const int today = DateCalc_Today();
-    bool expired = m_volatility.HasExpired();
-    for (int index = 0; index < m_rows.Count() && !expired; ++index) expired = At(index) && At(index)->HasExpired(today);
-    if (!expired) return;
-    m_hourOfRenewal = hour;
+    if (!moved) {
+        if (hour == m_hourOfRenewal) return;
+        const int today = DateCalc_Today();
+        bool expired = m_volatility.HasExpired();
+        for (int index = 0; index < m_rows.Count() && !expired; ++index) expired = At(index) && At(index)->HasExpired(today);
+        if (!expired) return;
+        m_hourOfRenewal = hour;
+    }
     m_lastRequest.clear();
     m_waitsForPrice = true;
     m_wake();
@@ -75,6 +83,7 @@ void OptionChain::CheckUnderlyingReady() {
     const std::string request = BuildChainRequest(price);
     if (CompareNoCase(request, m_lastRequest) == 0) return;
     m_lastRequest = request;
+    m_askedPrice = price;
     m_chainSet.Request(request);
 }
 

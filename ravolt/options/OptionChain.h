@@ -14,8 +14,8 @@ public:
     // or hold a position or a comment.
     void ChangeUnderlying(const std::string& symbol, const MontageSettings& settings);
     void CreateInterestRateSet();
-    void Reconnect();    // asks again for what the service has refused or left unanswered
-    void RenewExpired(); // asks again while options are listed that are over: a window may stay open for weeks
+    void Reconnect();     // asks again for what the service has refused or left unanswered
+    void RenewOutdated(); // asks again when options are over or the price has moved: a window may stay open for weeks
     const LiveRow& Underlying() const { return m_underlying; }
 
     bool Work(); // true when the rows have been replaced
@@ -41,6 +41,7 @@ private:
     bool m_waitsForPrice = false, m_waitsForVolatility = false;
     std::string m_lastRequest;
     int64_t m_hourOfRenewal = 0;
+    double m_askedPrice = 0;           // by which the strikes were chosen
     std::vector<std::string> m_listed; // what the rows were made from
 
     LiveRows m_inputs; // these are read when they are needed, and never pumped

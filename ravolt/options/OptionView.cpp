@@ -389,7 +389,7 @@ void EOptionView::OnSecond() {
     if (--m_ticksToAnalytics > 0) return;
     m_ticksToAnalytics = kTicksBetweenAnalytics;
     m_chain.MarkAnalyticsDue();
-    if (ready) m_chain.RenewExpired();
+    if (ready) m_chain.RenewOutdated();
     Wake();
 }
 
