@@ -44,6 +44,19 @@ ETime TimeLabels::Shown(int32_t record, int kind) const {
     return m_intraday && time ? time + uint32_t(GetTimeZoneShift() * int(ETime::kMinute)) : time;
 }
 
+// A night session opens on the evening before its day.
+ETime TimeLabels::Day(int32_t record) {
+    if (!m_intraday) return Time(record, TRecordSet::CloseTime);
+    const auto startOf = [&](int32_t bar) { return Time(bar, TRecordSet::OpenTime) - Time(bar, TRecordSet::FromOpen); };
+    if (const uint32_t start = startOf(record); start != m_sessionStart) {
+        m_sessionStart = start;
+        for (uint32_t left = ETime::kDay / std::max(m_set.GetIntervalDWord(), 1u); left > 0 && startOf(record + 1) == start; --left)
+            ++record;
+        m_sessionDay = ETime(Time(record, TRecordSet::CloseTime) - 1).GetDate();
+    }
+    return m_sessionDay;
+}
+
 bool TimeLabels::StartsSession(int32_t record) const {
     uint32_t fromOpen = 1;
     return m_set.GetETime(record, TRecordSet::FromOpen, &fromOpen) && fromOpen == 0;
@@ -83,7 +96,7 @@ bool TimeLabels::AddLower(int x, const std::string& text) {
 }
 
 bool TimeLabels::AddMonth(int32_t record) {
-    const Date date(Shown(record, TRecordSet::CloseTime));
+    const Date date(Day(record));
     const std::string month(MonthName(date.month));
     return AddLower(X(record), date.month == 1 ? month + Format(" %d", date.year) : month);
 }
@@ -232,18 +245,17 @@ void TimeLabels::BuildSessions(bool weekly) {
             if (record == m_first) AddMonth(record);
             continue;
         }
-        const ETime time = Shown(record, TRecordSet::OpenTime);
-        // A session that runs over the user's midnight is named by its start, so a month begins with the first one that starts in it.
-        const Date date(time), before(Shown(record - 1, TRecordSet::OpenTime) - Time(record - 1, TRecordSet::FromOpen));
+        const ETime day = Day(record);
+        const Date date(day), before(Day(record - 1));
         if (date.month != before.month) {
             m_scale.m_separators.push_back(x);
             AddMonth(record);
         }
-        (!weekly || time.GetDayOfWeek() == 1 ? m_scale.m_majorGrid : m_scale.m_minorGrid).push_back(x);
+        (!weekly || day.GetDayOfWeek() == 1 ? m_scale.m_majorGrid : m_scale.m_minorGrid).push_back(x);
         std::string text = Format("%d%s", date.day, newest ? Ordinal(date.day) : "");
         if (Time(record, TRecordSet::SessionInfo) > 1) { // one of several sessions of its day
             int hours, minutes, seconds;
-            time.GetHMS(hours, minutes, seconds);
+            Shown(record, TRecordSet::OpenTime).GetHMS(hours, minutes, seconds);
             text += Format("/%02d:%02d", hours, minutes);
         }
         if (AddUpper(x, text, FromX)) newest = false;
@@ -278,7 +290,7 @@ void TimeLabels::BuildCalendar(int minutes) {
 
 void TimeLabels::BuildWeeks() {
     for (int32_t record = m_last; record >= m_first; --record) {
-        const ETime time = Shown(record, TRecordSet::CloseTime), earlier = Shown(record - 1, TRecordSet::CloseTime);
+        const ETime time = Day(record), earlier = Day(record - 1);
         const Date date(time);
         if (date.month != Date(earlier).month) {
             m_scale.m_majorGrid.push_back(X(record));
@@ -294,8 +306,8 @@ void TimeLabels::BuildWeeks() {
 // Quarters when there is no room for every month
 void TimeLabels::BuildMonths(bool everyMonth) {
     for (int32_t record = m_last; record >= m_first; --record) {
-        const Date date(Shown(record, TRecordSet::CloseTime));
-        if (date.month == Date(Shown(record - 1, TRecordSet::CloseTime)).month) continue;
+        const Date date(Day(record));
+        if (date.month == Date(Day(record - 1)).month) continue;
         const int x = X(record);
         m_scale.m_minorGrid.push_back(x);
         if (date.month == 1) AddUpper(x, Format("%d", date.year), FromX);
@@ -308,7 +320,7 @@ void TimeLabels::BuildMonths(bool everyMonth) {
 // Every `majorStep` years a label; `minorStep` 0: a column for each quarter
 void TimeLabels::BuildYears(int minorStep, int majorStep) {
     for (int32_t record = m_last; record >= m_first; --record) {
-        const Date date(Shown(record, TRecordSet::CloseTime)), before(Shown(record - 1, TRecordSet::CloseTime));
+        const Date date(Day(record)), before(Day(record - 1));
         const int x = X(record);
         if (date.year == before.year) {
             if (minorStep == 0 && date.month != before.month && date.month % 3 == 1) m_scale.m_minorGrid.push_back(x);
@@ -319,5 +331,5 @@ void TimeLabels::BuildYears(int minorStep, int majorStep) {
             m_scale.m_minorGrid.push_back(x);
         }
     }
-    if (m_scale.m_labels.empty()) AddUpper(X(m_first), Format("%d", Date(Shown(m_first, TRecordSet::CloseTime)).year), FromX);
+    if (m_scale.m_labels.empty()) AddUpper(X(m_first), Format("%d", Date(Day(m_first)).year), FromX);
 }

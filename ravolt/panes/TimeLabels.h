@@ -28,6 +28,7 @@ private:
 
     uint32_t Time(int32_t record, int kind) const;
     ETime Shown(int32_t record, int kind) const; // as the user reads it
+    ETime Day(int32_t record);                   // to which its session belongs: the exchange's, as in daily bars
     bool StartsSession(int32_t record) const;
     bool Holds(int32_t record, uint32_t period) const; // does a period begin within the bar?
     int X(int32_t record) const { return m_scale.XFromIndex(record) + m_scale.m_rect.left; }
@@ -48,4 +49,6 @@ private:
     int m_height = 0, m_gap = 0;
     int m_upperLimit, m_lowerLimit; // where the labels to the right begin
     bool m_intraday = false;
+    uint32_t m_sessionStart = 0; // of the session that Day was last asked for
+    ETime m_sessionDay;
 };
