@@ -22,6 +22,7 @@ struct CAlarm {
     uint8_t m_nPriceType = kPriceUndefined; // of target and trigger value
     uint32_t m_dwTarget = 0;                // signed, unless the field is a count
     bool m_bTriggerOnNextUpdate = false;    // the next value fires it, whatever it is
+    bool m_awaitsOtherSide = false;         // the next contract began beyond the target, and has to come back from there first
 
     uint32_t m_dwEvent = 0; // of AlarmEvent
     std::string m_strSound; // empty: the default sound

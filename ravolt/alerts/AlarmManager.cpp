@@ -10,10 +10,14 @@
 #include "ravolt/alerts/AlarmQuote.h"
 #include "ravolt/base/Preferences.h"
 
+#include <cmath>
+
 struct CAlarmManager::Symbol : CAlarmSymbol {
     std::unique_ptr<AlarmQuote> quote; // while an alert is pending, if the client library gives one
     bool lacksQuote = false;
     bool hasTitle = false; // the real one, not a notice of the lookup
+    std::string contract;  // the title of the one for which "ES 1!" stood when it was last known
+    bool NamesPosition() const { return m_strExpr.find('!') != std::string::npos; }
 };
 
 static CAlarmManager* s_manager = nullptr;
@@ -42,7 +46,7 @@ bool CAlarmManager::Load() {
         std::erase_if(entry.alarms, [&](const CAlarm& alarm) { return HasExpired(alarm, today); });
         if (entry.alarms.empty()) continue;
         Symbol& symbol = SymbolFor(entry.expression);
-        if (!entry.title.empty()) symbol.m_strTitle = entry.title;
+        if (!entry.title.empty()) symbol.m_strTitle = symbol.contract = entry.title;
         for (CAlarm& alarm : entry.alarms) Insert(symbol, std::move(alarm));
     }
     if (stored.damaged && CopyFile(m_path, BackupPath()) != kFileOk) (void)RenameFile(m_path, BackupPath()); // unreadable, or no room
@@ -133,6 +137,7 @@ static void Arm(CAlarm& alarm) {
     alarm.m_tCreated = pArkwellClient->GetServerETime();
     alarm.m_tTriggered = 0;
     alarm.m_dwTriggerValue = 0;
+    alarm.m_awaitsOtherSide = false;
     alarm.m_strOwedMail.clear();
 }
 
@@ -173,6 +178,7 @@ void CAlarmManager::Trigger(AlarmId id) {
     JudgeReadings(*symbol);
     if (alarm->IsPending()) {
         alarm->m_bTriggerOnNextUpdate = true;
+        alarm->m_awaitsOtherSide = false;
         if (const auto value = symbol->quote ? symbol->quote->Set()->GetExactValue(alarm->m_nField) : std::nullopt)
             Fire(*alarm, *value);
         else
@@ -245,8 +251,15 @@ static std::vector<FieldWatch> WatchesOf(const CAlarmSymbol& symbol) {
         const auto known = std::ranges::find(watches, alarm.m_nField, &FieldWatch::id);
         FieldWatch& watch = known != watches.end() ? *known : watches.emplace_back(FieldWatch{alarm.m_nField});
         if (alarm.m_bTriggerOnNextUpdate) watch.high = -INFINITY;
-        if (alarm.m_nCondition == kAtOrAbove) watch.high = std::min(watch.high, alarm.Target());
-        if (alarm.m_nCondition == kAtOrBelow) watch.low = std::max(watch.low, alarm.Target());
+        const double target = alarm.Target();
+        if (alarm.m_awaitsOtherSide && alarm.m_nCondition == kAtOrAbove)
+            watch.low = std::max(watch.low, std::nextafter(target, -INFINITY));
+        else if (alarm.m_awaitsOtherSide)
+            watch.high = std::min(watch.high, std::nextafter(target, INFINITY));
+        else if (alarm.m_nCondition == kAtOrAbove)
+            watch.high = std::min(watch.high, target);
+        else if (alarm.m_nCondition == kAtOrBelow)
+            watch.low = std::max(watch.low, target);
     }
     return watches;
 }
@@ -278,27 +291,43 @@ void CAlarmManager::OnQuote(Symbol& symbol) {
 }
 
 void CAlarmManager::RefreshTitle(Symbol& symbol) {
-    if (symbol.hasTitle) return;
+    if (symbol.hasTitle && !symbol.NamesPosition()) return;
     symbol.hasTitle = symbol.quote->IsKnown();
     if (const std::string title = symbol.quote->Title(); std::exchange(symbol.m_strTitle, title) != title)
         for (AlarmObserver* observer : m_observers) observer->OnTitleChanged(symbol);
+    if (symbol.hasTitle && symbol.NamesPosition()) FollowContract(symbol);
+}
+
+// An alert compares the prices of one contract: that the next one is dearer is no rise.
+void CAlarmManager::FollowContract(Symbol& symbol) {
+    const std::string before = std::exchange(symbol.contract, symbol.m_strTitle);
+    if (before.empty() || before == symbol.contract) return;
+    for (auto& [id, alarm] : symbol.m_alarms) {
+        const auto value = symbol.quote->Set()->GetExactValue(alarm.m_nField);
+        alarm.m_awaitsOtherSide = alarm.IsPending() && !alarm.m_bTriggerOnNextUpdate && value && alarm.IsReachedBy(*value);
+    }
+    symbol.quote->Set()->Watch(WatchesOf(symbol));
 }
 
 bool CAlarmManager::JudgeReadings(Symbol& symbol) { return symbol.quote && Judge(symbol, symbol.quote->Set()->TakeReadings()); }
 
 bool CAlarmManager::Judge(Symbol& symbol, const std::vector<FieldReading>& readings) {
     if (readings.empty()) return false;
-    bool fired = false;
+    bool changed = false;
     for (auto& entry : symbol.m_alarms) {
         CAlarm& alarm = entry.second;
         if (!alarm.IsPending()) continue;
-        const auto first =
-            std::ranges::find_if(readings, [&](const FieldReading& r) { return r.id == alarm.m_nField && alarm.IsReachedBy(r.value); });
+        const auto first = std::ranges::find_if(readings, [&](const FieldReading& reading) {
+            if (reading.id != alarm.m_nField) return false;
+            if (alarm.IsReachedBy(reading.value)) return !alarm.m_awaitsOtherSide;
+            changed |= std::exchange(alarm.m_awaitsOtherSide, false);
+            return false;
+        });
         if (first == readings.end()) continue;
         Fire(alarm, first->value);
-        fired = true;
+        changed = true;
     }
-    return fired;
+    return changed;
 }
 
 void CAlarmManager::Fire(CAlarm& alarm, double value) {

@@ -75,6 +75,7 @@ private:
     void Resume(Symbol& symbol);
     void OnQuote(Symbol& symbol);
     void RefreshTitle(Symbol& symbol);
+    void FollowContract(Symbol& symbol);
     bool JudgeReadings(Symbol& symbol);
     bool Judge(Symbol& symbol, const std::vector<FieldReading>& readings);
     void Fire(CAlarm& alarm, double value);

@@ -74,6 +74,19 @@ TEST_F(Alarms, AreJudgedOnlyByValuesThatArriveAfterArming) {
     EXPECT_THAT(manager->Symbols(), IsEmpty());
 }
 
+TEST_F(Alarms, CompareThePricesOfOneContractOnly) {
+    const AlarmId above = Add(AlarmAt(kAtOrAbove, "85"), "ES 1!"), below = Add(AlarmAt(kAtOrBelow, "83"), "ES 1!");
+    const auto price = [&](const char* contract, double last) {
+        quotes->manager.quotes.at("ES 1!").quote->texts[IQuote::FIELD_DESCRIPTION] = contract;
+        quotes->Send("ES 1!", {{IQuote::FIELD_LAST, last}, {IQuote::FIELD_ASK_CHANGED, 1}});
+    };
+    price("ES DEC 2012", 84);
+    for (const double last : {85.1, 85.2}) price("ES MAR 2013", last);
+    EXPECT_THAT((std::vector{FiredAt(above), FiredAt(below)}), ElementsAre("pending", "pending"));
+    for (const double last : {84.9, 85.0, 82.9}) price("ES MAR 2013", last);
+    EXPECT_THAT((std::vector{FiredAt(above), FiredAt(below)}), ElementsAre("85.00", "82.90"));
+}
+
 TEST_F(Alarms, CountLargeVolumesAndIgnoreWhatIsMissingOrClearedDown) {
     const AlarmId volume = Add(AlarmAt(kAtOrAbove, "3,000,000,000", Snap::Volume, kPriceCommas));
     const AlarmId bid = Add(AlarmAt(kAtOrBelow, "5", Snap::Bid)), last = Add(AlarmAt(kAtOrBelow, "5"));
