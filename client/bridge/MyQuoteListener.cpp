@@ -113,6 +113,11 @@ void MyQuoteListener::Unsubscribe() {
     if (Quillmod* manager = Globals().m_pQuillmod; manager && quote) manager->UnsubscribeQuote(quote, this);
 }
 
+// Whoever shows a name that goes on to other contracts wants to hear of it, and may get his data elsewhere.
+void MyQuoteListener::OnHalt() {
+    if (m_contract.empty()) Unsubscribe();
+}
+
 void MyQuoteListener::Refresh() {
     if (m_answered.empty()) return; // most only told what their symbol is
     ReadAnew();
@@ -125,15 +130,24 @@ void MyQuoteListener::OnTimer(uint32_t clock) {
     if (m_waitsForDataManager) Subscribe();
     if (m_quote && !m_info.found && m_firstUpdate && clock - m_firstUpdate > kRecordPatienceMs) Resolve(*m_quote);
     if (m_followedAt && clock - m_followedAt > kJoinMs) m_followedAt = 0;
-    if (m_quote && m_info.found && IsIdle(clock) && !IsWanted(kRealTimeList) && !IsWanted(kDelayedList)) Unsubscribe();
+    if (m_quote && m_info.found && m_contract.empty() && IsIdle(clock) && !IsWanted(kRealTimeList) && !IsWanted(kDelayedList))
+        Unsubscribe();
 }
 
 void MyQuoteListener::OnQuoteUpdate(IQuote* quote) {
     if (!m_firstUpdate) m_firstUpdate = std::max(uint32_t(ClockMs()), 1u);
     if (!m_info.found && quote->GetBool(IQuote::FIELD_FULL_SET)) Resolve(*quote);
+    if (!m_contract.empty()) FollowContract(*quote);
     if (!m_info.found || (!IsWanted(kRealTimeList) && !IsWanted(kDelayedList))) return m_reader.Restart();
     ReadQuote(*quote);
     SendRecords();
+}
+
+void MyQuoteListener::FollowContract(const IQuote& quote) {
+    const std::string contract = GetQuoteText(quote, IQuote::FIELD_SYMBOL);
+    if (contract.empty() || contract == m_contract || !quote.GetBool(IQuote::FIELD_FULL_SET)) return;
+    Resolve(quote);
+    SendSymbolInfo(m_symbol); // its title is the contract's
 }
 
 bool MyQuoteListener::IsWanted(int list) const { return m_followedAt || TheSession().IsWanted(m_serverKey, list); }
@@ -192,6 +206,8 @@ void MyQuoteListener::Resolve(const IQuote& quote) {
     // An option has several names, of which the feed's own counts. For "ES 1!" the feed names today's contract, which would never roll.
     std::string symbol = quote.GetBool(IQuote::FIELD_IS_OPTION) ? GetQuoteText(quote, IQuote::FIELD_SYMBOL) : "";
     if (symbol.empty()) symbol = data.a2z.Map(m_symbol.c_str());
+    if (!quote.GetBool(IQuote::FIELD_IS_OPTION)) m_contract = GetQuoteText(quote, IQuote::FIELD_SYMBOL);
+    if (m_contract == quote.GetSymbol()) m_contract.clear();
     const uint16_t code = Symbology::EnsureExchangePresence(exchange.c_str(), 255, 255);
     const std::string internal = char(code) + symbol;
 
@@ -214,12 +230,14 @@ void MyQuoteListener::Resolve(const IQuote& quote) {
 }
 
 void MyQuoteListener::AnswerSymbolInfo() {
-    while (const std::unique_ptr<QSubscriber> subscriber = m_symbolInfo.PopFront()) {
-        SymbolInfoAnswer answer = m_info;
-        answer.requested = subscriber->requested;
-        answer.sessions = m_sessions;
-        TheSession().ReceiveLocal(answer);
-    }
+    while (const std::unique_ptr<QSubscriber> subscriber = m_symbolInfo.PopFront()) SendSymbolInfo(subscriber->requested);
+}
+
+void MyQuoteListener::SendSymbolInfo(const std::string& requested) const {
+    SymbolInfoAnswer answer = m_info;
+    answer.requested = requested;
+    answer.sessions = m_sessions;
+    TheSession().ReceiveLocal(answer);
 }
 
 void MyQuoteListener::AnswerNotFound() {

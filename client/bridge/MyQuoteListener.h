@@ -22,6 +22,7 @@ public:
 
     void Subscribe() override;
     void Unsubscribe() override;
+    void OnHalt() override;
     void Refresh() override;
     void OnTimer(uint32_t clock) override;
     bool IsSubscribed() const override { return m_quote != nullptr; }
@@ -32,7 +33,9 @@ public:
 private:
     void Resolve(const IQuote& quote); // what the symbol is, from its first whole record
     bool IsRefused() const;            // lately; a symbol may be listed or allowed later
+    void FollowContract(const IQuote& quote);
     void AnswerSymbolInfo();
+    void SendSymbolInfo(const std::string& requested) const;
     void AnswerNotFound();
     void AnswerSnapshots();
     bool IsWanted(int list) const;
@@ -44,6 +47,7 @@ private:
     QSubscriberArray m_symbolInfo{*this};
     SymbolInfoAnswer m_info;                      // found once the symbol is resolved
     std::string_view m_sessions;                  // too long for each adapter to keep a copy in m_info
+    std::string m_contract;                       // for which a name like "ES 1!" stands; "" for what is no such name
     uint32_t m_subscribed = 0, m_firstUpdate = 0; // clocks
     std::optional<uint32_t> m_refusedAt;          // clock; the data manager didn't have the symbol then
 

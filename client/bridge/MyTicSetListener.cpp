@@ -3,6 +3,7 @@
 #include "ECommon/Globals.h"
 #include "client/bridge/AdapterSession.h"
 #include "client/bridge/HistoryAnswer.h"
+#include "client/operators/SeriesParameters.h"
 #include "client/refdata/MarketTime.h"
 #include "client/transport/RTOpTrade.h"
 #include "quillmod/include/Quillmod.h"
@@ -93,9 +94,17 @@ void MyTicSetListener::Dump(std::vector<std::string>& lines) const {
 // What the set reports
 
 void MyTicSetListener::OnTicBackFillComplete(ITicSet* set) {
-    m_set = set;                                                              // it may tell so inside its subscription
+    if (!m_set) m_set = set; // it may tell so inside its subscription; later it may be one within ours
+    if (std::exchange(m_isOtherContract, false)) return TellChange(m_serverKey, m_delayed, kOtherSeries);
     if (m_waiting.empty()) return TellChange(m_serverKey, m_delayed, m_told); // ticks that were missing have come
     Subscribe();
+}
+
+// The next request finds that its ticks are not there yet.
+void MyTicSetListener::OnUnderlyingChanged(ITicSet*) {
+    m_isOtherContract = true;
+    m_liveReader.reset();
+    m_from = TheSession().GetServerETime();
 }
 
 void MyTicSetListener::OnTicUpdate(ITicSet*, ITic* tic) {
@@ -106,7 +115,7 @@ void MyTicSetListener::OnTicUpdate(ITicSet*, ITic* tic) {
 }
 
 void MyTicSetListener::OnTicError(ITicSet* set, int) {
-    m_set = set;
+    if (!m_set) m_set = set;
     AnswerWaiting();
 }
 

@@ -25,6 +25,7 @@ private:
     void OnTicUpdate(ITicSet* set, ITic* tic) override;
     void OnTicError(ITicSet* set, int code) override;
     void OnTicCID(ITicSet* set, int index, CID::IEvent* event) override;
+    void OnUnderlyingChanged(ITicSet*) override;
 
     void Open(ETime from, ETime to);
     void AnswerWaiting();
@@ -33,6 +34,7 @@ private:
     ITicSet* m_set = nullptr;
     ETime m_from, m_to;                    // what it has, or is getting; to 0: it is live
     ETime m_told;                          // the newest tick of the last answer
+    bool m_isOtherContract = false;        // behind the name, and nobody has been told
     std::optional<TicReader> m_liveReader; // has read up to the newest tick; nothing until an answer reached that far
 };
 MyListenerMap<MyTicSetListener>& TicSetListeners();

@@ -1,6 +1,7 @@
 #include "client/operators/OpTraces.h"
 
 #include "ECommon/EPrice.h"
+#include "client/operators/SeriesParameters.h"
 #include "client/operators/SessionServices.h"
 #include "client/transport/Messages.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
@@ -229,6 +230,7 @@ bool OpTraces::OnMsgDataRcv(uint8_t type, const void* data, uint32_t length) {
         if (length < sizeof from) return false;
         std::memcpy(&from, data, sizeof from);
         if (m_changedFrom == ETime() || from < m_changedFrom) m_changedFrom = from;
+        m_isOtherSeries |= from == kOtherSeries;
         return false;
     }
     default: return false;
@@ -305,7 +307,8 @@ void OpTraces::Place(std::vector<Block> arrived) {
     int32_t kept = 0; // blocks in front of the new ones
     {
         const MultiThreading::AutoLockWrite lock(&m_lock);
-        while (kept < before && m_blocks[size_t(kept)].from < begin) ++kept;
+        const bool dropsAll = std::exchange(m_isOtherSeries, false);
+        while (!dropsAll && kept < before && m_blocks[size_t(kept)].from < begin) ++kept;
         int32_t next = kept; // the first block behind them
         if (kept > 0)
             if (Block& last = m_blocks[size_t(kept) - 1]; last.to >= begin) {
@@ -315,7 +318,7 @@ void OpTraces::Place(std::vector<Block> arrived) {
                 if (cut > 0) older->AddRange(*last.trades, 0, cut - 1);
                 last = {std::move(older), last.from, begin - 1, Merge, cut - 1};
             }
-        for (; next < before && m_blocks[size_t(next)].from <= end; ++next)
+        for (; next < before && (dropsAll || m_blocks[size_t(next)].from <= end); ++next)
             if (const Block& old = m_blocks[size_t(next)]; old.to >= end) addLater(*old.trades);
         m_onlyLive = false;
         if (next == before && !m_inOneStream) m_history.Set(end.GetValue());

@@ -89,5 +89,6 @@ private:
     std::optional<Span> m_next; // what waits for the running request
     Span m_wanted;              // the last request, should it get lost
     HistoryEnd m_history;
-    ETime m_changedFrom; // history that was corrected; 0: none
+    ETime m_changedFrom;          // history that was corrected; 0: none
+    bool m_isOtherSeries = false; // the next answer takes the place of all blocks
 };

@@ -23,6 +23,7 @@ void ConfigureDataManager(Quillmod& manager, const CGlobals& globals) {
         {kSettingClearCloseInSession, globals.m_bClearOpenMarketPrices},
         {kSettingContinuousContracts, 0},
         {kSettingHashQuotes, 0},
+        {kSettingForwards, 1}, // "ES 1!" goes on to the next contract when the market does
         {kSettingTicsNotifyEarly, 0},
         {kSettingShareBarSets, 0},
     };

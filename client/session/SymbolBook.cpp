@@ -108,6 +108,7 @@ void SymbolBook::OnSymbolInfo(const SymbolInfoAnswer& answer) {
         const std::string internal = answer.official.substr(1);
         handle = data.atoms.Add(internal.c_str());
         SymbolRecord& record = m_symbols[handle];
+        const bool isRenamed = !record.title.empty() && record.title != answer.title;
         record = {handle,
                   answer.key,
                   internal,
@@ -118,6 +119,7 @@ void SymbolBook::OnSymbolInfo(const SymbolInfoAnswer& answer) {
                   answer.categoryCode,
                   ReadCodes(answer.exchanges),
                   0};
+        if (isRenamed) m_session.Host().PostItem(WM_OMBRISKCLIENT_REFRESH, 0, 0); // windows show it in their captions
         if (answer.key & kLocalServiceFlag)
             data.serverKeys.AddZentrikAtom(internal.c_str(), answer.key);
         else

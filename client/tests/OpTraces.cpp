@@ -1,5 +1,6 @@
 // Tick series over messages: answers in blocks, live trades, corrections, whatever their order.
 #include "client/include/TRecordSet.h"
+#include "client/operators/SeriesParameters.h"
 #include "client/transport/Messages.h"
 #include "client/transport/RTOpTrade.h"
 #include "platform/core/include/Text.h"
@@ -165,6 +166,18 @@ TEST_F(Ticks, TheLocalServiceSendsHistoryAndLiveOnesInOneStream) {
     session.Step();
     Answer({{-6, -5, -3, -1, -4}});
     EXPECT_EQ(Minutes(), (List{-6, -5, -3, -1, -4}));
+}
+
+TEST_F(Ticks, ThoseOfTheNextContractTakeThePlaceOfAll) {
+    session.globals.m_nTsStopAfterNewTicks = 1;
+    service = KWOMSG_EDBDATA_ZENTRIK;
+    ASSERT_TRUE(Open("XYZ,0"));
+    Answer({{-6, -5}, {-9, -8, -7}});
+    Answer({{-2}, {-1}}, EdbAnswer::kLive);
+    session.GetOperatorMgr().FindOperator(Last().op)->OnMsgDataRcv(KWOMSG_BASALE_FIX, &kOtherSeries, sizeof kOtherSeries);
+    session.Step();
+    Answer({{-5, -4}, {-7}}); // begins later and ends earlier
+    EXPECT_EQ(Minutes(), (List{-7, -5, -4}));
 }
 
 TEST_F(Ticks, AMinuteThatIsAskedForAgainCountsOnce) {

@@ -19,6 +19,7 @@ private:
     COStock* FindComposite(const RecordStore& store) const override;
     COStock* InsertComposite(RecordStore& store, std::unique_ptr<COStock> record) const override;
     size_t MostRegionals() const override { return 8; }
+    bool IsContract() const override { return true; }
     void BeforeMerge(const CQuoteRecord& incoming) override;
     void UpdateStrikes(RecordStore& store, std::span<const uint8_t> block, UpdateMode mode) const;
     void DeliverTradeTick(const RecordStore& store) const;

@@ -116,6 +116,10 @@ int CFut::Update(RecordStore& store, UpdateMode mode) {
     forward.SetSymbol(GetForwardSymbol());
     forward.contract = GetSymbol();
     forward.time = int64_t(Number(ForwardTime).value_or(0));
+    // Who asks for the contract that had the name before must not get it under that name, too.
+    const auto* known = static_cast<const CForward*>(store.FindKey(GetForwardSymbol(), kForward));
+    if (auto* before = known && known->contract != GetSymbol() ? static_cast<CFut*>(store.FindKey(known->contract, kind)) : nullptr)
+        before->Withdraw({Alias});
     store.Upsert(forward);
     return result;
 }

@@ -20,6 +20,7 @@ protected:
     CQuoteRecord* StoreNew(RecordStore& store) const override;
     uint32_t Interest(const RecordAudience& audience, const CQuoteRecord& known) const override;
     bool IsStorable(const RecordAudience& audience, const CQuoteRecord* stored, uint32_t wanted) const override;
+    bool IsContract() const override { return true; }
     void BeforeMerge(const CQuoteRecord& incoming) override;
     void MergeStatusBytes(const CQuoteRecord& incoming) override;
     void AfterMerge(const CQuoteRecord& incoming) override;

@@ -8,6 +8,7 @@ int CQuoteRecord::Merge(const CDBBase& update) {
     if (incoming.issue.source & kFromFile) return kUpdateDone; // what is stored is newer
     if (incoming.issue.source & kAskChanged) return Differs(incoming) ? kUpdateChanges : kUpdateChangesNothing;
 
+    if (IsContract() && IsOfOtherContract(incoming)) ClearQuote();
     m_changed = {};
     m_first = false;
     const bool hadPrices = HasPrices();
@@ -34,6 +35,15 @@ int CQuoteRecord::Merge(const CDBBase& update) {
         statusBytes[0] &= uint8_t(~kRealTimeBit);
     AfterMerge(incoming);
     return kUpdateDone;
+}
+
+// Nothing that is stored holds then, nor after a contract's end.
+bool CQuoteRecord::IsOfOtherContract(const CQuoteRecord& incoming) const {
+    const auto hasEnded = [](const CQuoteRecord& record) { return record.Number(fields::DaysToExpiry).value_or(0) < 0; };
+    if (hasEnded(incoming) && !hasEnded(*this)) return true;
+    const std::string_view text = incoming.Text(fields::ExpiryText), ownText = Text(fields::ExpiryText);
+    const MaybeNumber date = incoming.Number(fields::ExpiryDate), ownDate = Number(fields::ExpiryDate);
+    return (!text.empty() && !ownText.empty() && text != ownText) || (date && ownDate && date != ownDate);
 }
 
 bool CQuoteRecord::BeginsDay(const CQuoteRecord& incoming) const {

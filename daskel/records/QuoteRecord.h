@@ -88,6 +88,7 @@ protected:
     virtual bool IsStorable(const RecordAudience&, const CQuoteRecord* /*stored*/, uint32_t /*wanted*/) const { return true; }
 
     // The steps of Merge.
+    virtual bool IsContract() const { return false; } // which ends; then its name may stand for another one
     virtual void BeforeMerge(const CQuoteRecord& /*incoming*/) {}
     virtual void MergeStatusBytes(const CQuoteRecord& incoming) { statusBytes = incoming.statusBytes; }
     virtual void AfterMerge(const CQuoteRecord& /*incoming*/) {}
@@ -124,6 +125,7 @@ private:
     MaybeNumber NumberAt(int row) const;
     std::string_view TextAt(int row) const;
 
+    bool IsOfOtherContract(const CQuoteRecord& incoming) const;
     bool Differs(const CQuoteRecord& incoming) const;
     bool HasSameValue(int row, const CQuoteRecord& other) const;
     void CopyValues(const CQuoteRecord& incoming);

@@ -6,6 +6,8 @@
 #include "daskel/base/Symbols.h"
 #include "daskel/records/KindTable.h"
 #include "daskel/tables/DkTables.h"
+#include "platform/core/include/Calendar.h"
+#include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
 
 using namespace interest;
@@ -13,6 +15,14 @@ using namespace interest;
 // The setting only asks for a broadcast. The records of other servers and inputs name no service, and would all be refused.
 static bool TakesBroadcast(const FeedState& feed) {
     return Options().directedBroadcast && Options().DataSourceMode() == 1 && !feed.onlyOwnServices;
+}
+
+// A day later, as the exchange may lie further west.
+static bool IsOver(int32_t expiry) {
+    constexpr int32_t kFirstDate = 19000101; // some tell only the year
+    std::tm day{};
+    if (expiry < kFirstDate || !LocalTime(Now() - kSecondsPerDay, day)) return false;
+    return expiry < (1900 + day.tm_year) * 10000 + (1 + day.tm_mon) * 100 + day.tm_mday;
 }
 
 int CQuoteRecord::Update(RecordStore& store, UpdateMode mode) {
@@ -29,6 +39,7 @@ int CQuoteRecord::Update(RecordStore& store, UpdateMode mode) {
     if (issue.source & kAskChanged) return known && wanted ? known->Merge(*this) : wanted ? kUpdateChanges : kUpdateChangesNothing;
     if (issue.source == kUnchanged) return kUpdateChangesNothing;
     if (known && issue.source == kFromFile) return kUpdateDone;
+    if (issue.source == kFromFile && IsContract() && IsOver(GetChainValues().expiry.value_or(0))) return kUpdateIgnored;
 
     Stamp();
     const bool wantsStoring = storing && (wanted & kEntries) && IsStorable(audience, known, wanted) && AcceptsSource(store, known);

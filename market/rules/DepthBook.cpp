@@ -26,13 +26,14 @@ DepthBook::Shape DepthBook::ShapeOf(const Listing& listing, std::string_view boo
 }
 
 DepthBook::DepthBook(const Listing& listing, std::string_view book)
-    : m_listing(listing), m_draws(HashText(book) ^ listing.trades(kBookStream, 0)), m_shape(ShapeOf(listing, book)),
+    : m_listing(listing), m_book(book), m_draws(HashText(book) ^ listing.trades(kBookStream, 0)), m_shape(ShapeOf(listing, book)),
       m_rows(size_t(2 * Makers())) {}
 
 // The quote that stands in each second of one turn, the last being now, with that second as its time. After the day's last quote the book
-// stands still. Empty for what has no quotes.
+// stands still. Empty for what has no quotes, or no longer trades.
 std::vector<Quote> DepthBook::RecentQuotes(int64_t now) const {
-    int date = std::min(m_listing.exchange->DayAt(now), m_listing.LastDay());
+    int date = m_listing.exchange->DayAt(now);
+    if (date > m_listing.LastDay()) return {};
     if (TradingDay today(m_listing, date); !today.QuoteAt(now)) date = TradingDayBefore(date);
     TradingDay day(m_listing, date);
     const int64_t end = std::min(now + 1, day.Last());
@@ -84,5 +85,14 @@ std::vector<DepthChange> DepthBook::Advance(int64_t now) {
         if (after.present) changes.push_back({stays ? 'U' : 'A', after});
     }
     std::ranges::stable_partition(changes, [](const DepthChange& change) { return change.action == 'D'; });
+    return changes;
+}
+
+std::vector<DepthChange> DepthBook::Follow(const Listing& next, int64_t now) {
+    std::vector<DepthChange> changes;
+    for (const DepthRow& row : m_rows)
+        if (row.present) changes.push_back({'D', row});
+    *this = DepthBook(next, std::string(m_book));
+    std::ranges::copy(Advance(now), std::back_inserter(changes));
     return changes;
 }

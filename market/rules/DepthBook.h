@@ -24,7 +24,9 @@ class DepthBook {
 public:
     DepthBook(const Listing& listing, std::string_view book);
 
-    std::vector<DepthChange> Advance(int64_t now); // what has changed since the last call; at first every row there is
+    std::vector<DepthChange> Advance(int64_t now);                     // what has changed since the last call; at first every row there is
+    std::vector<DepthChange> Follow(const Listing& next, int64_t now); // the same, when another contract has taken over the name
+    const Listing& GetListing() const { return m_listing; }
 
 private:
     struct Shape {
@@ -37,6 +39,7 @@ private:
     DepthRow RowOf(int index, std::span<const Quote> recent) const;
 
     Listing m_listing;
+    std::string m_book;
     Draws m_draws;
     Shape m_shape;
     std::vector<DepthRow> m_rows; // the makers' bids, then their asks

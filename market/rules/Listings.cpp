@@ -403,6 +403,13 @@ std::optional<Listing> Listings::Find(std::string_view symbol, int64_t now) cons
     return {};
 }
 
+std::optional<Listing> Listings::Successor(std::string_view name, const Listing& held, int64_t now) const {
+    if (!held.IsContract()) return {};
+    std::optional<Listing> found = Find(name, now);
+    if (found && found->contract.expiry == held.contract.expiry) found.reset();
+    return found;
+}
+
 std::vector<ChainRow> Listings::Chain(std::string_view kind, std::string_view symbol, int64_t now) const {
     std::vector<ChainRow> rows;
     std::string_view root = symbol, ending;

@@ -17,7 +17,9 @@ public:
 
     std::optional<Listing> Find(std::string_view symbol, int64_t now) const;                        // none when no feed knows it
     std::vector<ChainRow> Chain(std::string_view kind, std::string_view symbol, int64_t now) const; // kinds as in protocol.md
-    std::string Convert(std::string_view text, int64_t now) const;                                  // "" when there is no other name
+    // The contract for which a name stands now that it no longer means `held`: "ES 1!" rolls, "IBM LT" is next year's. Asked once a day.
+    std::optional<Listing> Successor(std::string_view name, const Listing& held, int64_t now) const;
+    std::string Convert(std::string_view text, int64_t now) const; // "" when there is no other name
 
     // The stocks and indices that whole-market lists name.
     static std::span<const char* const> Known();

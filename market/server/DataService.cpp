@@ -88,7 +88,8 @@ void DataService::Advance(int64_t now) {
     const int64_t before = std::exchange(m_time, now);
     const QuoteFeed::Take send = Sender();
     for (auto& [symbol, subscription] : m_feeds) {
-        if (auto next = subscription.feed->HasRolled(now) ? m_market.listings.Find(symbol, now) : std::nullopt) {
+        const QuoteFeed& feed = *subscription.feed;
+        if (auto next = feed.HasNewDay(now) ? m_market.listings.Successor(symbol, feed.GetListing(), now) : std::nullopt) {
             subscription.feed = std::make_unique<QuoteFeed>(std::move(*next), symbol, now);
             subscription.feed->Image(send);
         }

@@ -210,7 +210,7 @@ int LineSession::Book(Arguments a) {
     if (!listing) return kUnknown;
     if (std::find(std::begin(kBooks), std::end(kBooks), a[0]) == std::end(kBooks)) return kNotUnderstood;
     if (m_lasting.size() >= kMostLasting && !m_lasting.contains(m_id)) return kTooMany;
-    Lasting lasting{std::make_unique<DepthBook>(*listing, a[0]), {}, now};
+    Lasting lasting{std::make_unique<DepthBook>(*listing, a[0]), std::string(a[1]), {}, now};
     SendChanges(m_id, "full", lasting.book->Advance(now));
     m_lasting.insert_or_assign(m_id, std::move(lasting));
     m_goesOn = true;
@@ -237,7 +237,7 @@ int LineSession::News(Arguments a) {
     HeadlineFilter filter{List(a[1]), List(a[2]), List(a[3]), List(a[4])};
     if (a[0] == "live") {
         if (m_lasting.size() >= kMostLasting && !m_lasting.contains(m_id)) return kTooMany;
-        m_lasting.insert_or_assign(m_id, Lasting{nullptr, std::move(filter), now});
+        m_lasting.insert_or_assign(m_id, Lasting{nullptr, "", std::move(filter), now});
         m_goesOn = true;
         return kDone;
     }
@@ -264,7 +264,10 @@ void LineSession::SendLasting(int64_t now) {
     for (auto& [id, lasting] : m_lasting) {
         if (lasting.done >= now) continue;
         if (lasting.book) {
-            SendChanges(id, "change", lasting.book->Advance(now));
+            const Listing& held = lasting.book->GetListing();
+            const bool isNewDay = held.exchange->DayAt(now) != held.exchange->DayAt(lasting.done);
+            const auto next = isNewDay ? m_market.listings.Successor(lasting.symbol, held, now) : std::nullopt;
+            SendChanges(id, "change", next ? lasting.book->Follow(*next, now) : lasting.book->Advance(now));
         } else {
             m_id = id;
             const auto headlines = m_market.news.Find(lasting.filter, lasting.done, now, 1000);

@@ -22,6 +22,7 @@ private:
     // A request that goes on until it is stopped.
     struct Lasting {
         std::unique_ptr<DepthBook> book; // or news
+        std::string symbol;              // as it was asked for
         HeadlineFilter filter;
         int64_t done = 0; // sent up to this second
     };

@@ -231,9 +231,16 @@ void QuoteFeed::AddLastSettlement(CLastRecType& record) const {
 
 void QuoteFeed::AddContract(CLastRecType& record) const {
     if (!m_listing.IsContract()) return;
-    const Date expiry = DateOfDay(m_listing.contract.expiry);
     AddInterest(record);
     AddLastSettlement(record);
+    AddExpiry(record);
+    if (m_listing.kind != Kind::Future) return;
+    const Exchange& exchange = *m_listing.exchange;
+    AddTime(record, fields::ForwardTime, exchange.TimeAt(m_listing.contract.expiry, exchange.close));
+}
+
+void QuoteFeed::AddExpiry(CLastRecType& record) const {
+    const Date expiry = DateOfDay(m_listing.contract.expiry);
     if (m_listing.IsOption()) {
         record.AddStringField(fields::Underlying, m_listing.root);
         record.AddByteField(fields::Side, uint8_t(m_listing.side));
@@ -242,9 +249,6 @@ void QuoteFeed::AddContract(CLastRecType& record) const {
     } else {
         record.AddLongField(fields::ExpiryDate, expiry.month * 1000000 + expiry.day * 10000 + expiry.year); // month first
     }
-    if (m_listing.kind != Kind::Future) return;
-    const Exchange& exchange = *m_listing.exchange;
-    AddTime(record, fields::ForwardTime, exchange.TimeAt(m_listing.contract.expiry, exchange.close));
 }
 
 void QuoteFeed::Image(const Take& take) const {
@@ -254,6 +258,9 @@ void QuoteFeed::Image(const Take& take) const {
     record.AddStringField(fields::Home, std::string_view(m_listing.exchange->name));
     if (m_listing.kind == Kind::Clock) {
         AddClockFields(record, m_time);
+    } else if (HasEnded()) {
+        record.AddLongField(fields::DaysToExpiry, -1);
+        AddExpiry(record);
     } else {
         AddQuote(record);
         if (m_values.trades)
@@ -266,10 +273,6 @@ void QuoteFeed::Image(const Take& take) const {
     }
     AddStatus(record, kImageStatus, m_time);
     take(record);
-}
-
-bool QuoteFeed::HasRolled(int64_t now) const {
-    return !m_listing.alias.empty() && m_listing.exchange->DayAt(now) > m_listing.contract.expiry;
 }
 
 void QuoteFeed::Advance(int64_t now, const Take& take) {
@@ -286,7 +289,7 @@ void QuoteFeed::Advance(int64_t now, const Take& take) {
         Image(take);
         return;
     }
-    const bool wasInSession = m_day->IsInSession(m_time);
+    const bool wasInSession = m_day->IsInSession(m_time), hadEnded = HasEnded();
     for (int day = m_day->Day(); day <= m_listing.exchange->DayAt(now); ++day) {
         if (day != m_day->Day()) {
             m_day.emplace(m_listing, day);
@@ -308,7 +311,8 @@ void QuoteFeed::Advance(int64_t now, const Take& take) {
     m_time = now;
     const bool isInSession = m_day->IsInSession(now), beginsWithoutTrade = isInSession && m_newSession;
     if (beginsWithoutTrade) BeginSession();
-    if (beginsWithoutTrade || (wasInSession && !isInSession)) Image(take); // no trade may follow that would tell of it
+    const bool ends = HasEnded() && !hadEnded;
+    if (beginsWithoutTrade || ends || (wasInSession && !isInSession)) Image(take); // no trade may follow that would tell of it
 }
 
 void QuoteFeed::SendQuote(const Quote& quote, const Take& take) {

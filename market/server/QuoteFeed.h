@@ -19,7 +19,8 @@ public:
 
     void Image(const Take& take) const;
     void Advance(int64_t now, const Take& take); // everything since the last call
-    bool HasRolled(int64_t now) const;           // the position that was asked for, like "ES #F", is another contract's by now
+    bool HasNewDay(int64_t now) const { return m_day && m_day->Day() != m_listing.exchange->DayAt(now); }
+    const Listing& GetListing() const { return m_listing; }
 
 private:
     struct Values { // of one session
@@ -32,6 +33,7 @@ private:
         int number;
     };
 
+    bool HasEnded() const { return m_day && m_day->Day() > m_listing.LastDay(); } // a contract after its last day
     void Restart(int64_t now);
     void BeginSession();
     void TakeTrade(const Trade& trade); // into the values
@@ -51,6 +53,7 @@ private:
     void AddInterest(CLastRecType& record) const;
     void AddLastSettlement(CLastRecType& record) const;
     void AddContract(CLastRecType& record) const;
+    void AddExpiry(CLastRecType& record) const;
     void AddCorrection(CLastRecType& record, int id, const Trade& trade, int number, int64_t price) const;
     void SendTrade(const Trade& trade, const Take& take);
     void SendQuote(const Quote& quote, const Take& take);

@@ -141,6 +141,23 @@ TEST(DataService, TheFrontMonthRollsAfterItsLastDay) {
     EXPECT_EQ(next.at(0).Text(fields::Alias), "ES #F");
 }
 
+TEST(DataService, AContractHasNoPricesAfterItsLastDay) {
+    constexpr int64_t kLastDay = kNoon + 9 * kSecondsPerDay;
+    Served served(kLastDay);
+    for (const char* symbol : {"ES H2", "O:IBM 12C100", "IBM CT", "ES 2!"})
+        EXPECT_TRUE(served.Ask(symbol).at(0).Has(fields::Bid)) << symbol;
+    served.Until(kLastDay + kSecondsPerDay / 4);
+    std::map<std::string, ReceivedRecord> images;
+    for (const ReceivedRecord& record : served.Until(kLastDay + kSecondsPerDay)) images[record.name] = record;
+    EXPECT_EQ(images.size(), 4u);
+    for (const char* symbol : {"ES H2", "O:IBM 12C100", "IBM CT"}) {
+        ASSERT_TRUE(images.contains(symbol)) << symbol;
+        EXPECT_FALSE(images[symbol].Has(fields::Last) || images[symbol].Has(fields::Bid)) << symbol;
+    }
+    EXPECT_EQ(images["IBM CT"].Text(fields::ExpiryText), "20130315"); // the name means the next one
+    EXPECT_TRUE(images["ES U2"].Has(fields::Last));                   // the second contract from now on
+}
+
 TEST(DataService, ASplitIsNoCrash) {
     constexpr int64_t kOpenOfSplitDay = 1338816600;
     Served through(kOpenOfSplitDay - 5);

@@ -151,6 +151,20 @@ TEST(Depth, ChangesLeadFromOneBookToTheNextAndItsBestRowsAreTheQuote) {
     EXPECT_TRUE(DepthBook(*s_listings.Find("$INDU", kNow), "totalview").Advance(kNow).empty());
 }
 
+TEST(Depth, GoesOnToTheNextContractAndEndsWithTheLast) {
+    const int64_t before = kNow + 400 * kSecondsPerDay, after = before + 120 * kSecondsPerDay;
+    const Listing old = *s_listings.Find("ES 1!", before);
+    const auto next = s_listings.Successor("ES 1!", old, after);
+    ASSERT_TRUE(next);
+    EXPECT_FALSE(s_listings.Successor("ES 1!", *next, after));
+    DepthBook book(old, "cme");
+    const size_t rows = book.Advance(before).size();
+    const std::vector<DepthChange> changes = book.Follow(*next, after);
+    EXPECT_EQ(std::ranges::count(changes, 'D', &DepthChange::action), std::ssize(changes) / 2);
+    EXPECT_EQ(changes.size(), 2 * rows);
+    EXPECT_EQ(DepthBook(old, "cme").Advance(after).size(), 0u);
+}
+
 TEST(Regionals, TheBestOfThemIsTheStocksOwnQuote) {
     const Listing stock = *s_listings.Find("XYZ", kNow);
     TradingDay day(stock, stock.exchange->DayAt(kNow));

@@ -46,12 +46,16 @@ void InternalMarketDepth::Refresh() {
 void InternalMarketDepth::OnQuoteUpdate(IQuote* quote) {
     const IAutoLock lock(this);
     char official[64] = {}, exchange[8] = {};
-    if (quote != m_quote || !quote->GetString(IQuote::FIELD_SYMBOL, official, sizeof official) || !*official) return;
+    if (quote != m_quote || !quote->GetString(IQuote::FIELD_SYMBOL, official, sizeof official) || !*official || official == m_official)
+        return;
     if (*official == '$' || !quote->GetString(IQuote::FIELD_EXCHANGE, exchange, sizeof exchange)) {
         if (!m_isKnown) TellListeners();
         return;
     }
-    ReleaseQuote();
+    if (official == m_symbol)
+        ReleaseQuote();
+    else
+        ReleaseBooks(); // "ES 1!" goes on to the next contract, so its quote is followed
     ChooseBooks(exchange);
     RequestBooks(official);
     if (m_requested.none()) TellListeners(); // no answer will

@@ -62,6 +62,8 @@ private:
     };
 
     void ApplyCorrection(FieldStore& incoming);
+    bool IsOfOtherContract(const FieldStore& incoming) const;
+    void ForgetContract();
     void ApplyStatusRules(FieldStore& incoming);
     void ApplyNewDay(FieldStore& incoming, char category, bool keepFormT);
     void ApplyClearRequest(const FieldStore& incoming);

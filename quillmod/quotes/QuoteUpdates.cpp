@@ -85,6 +85,7 @@ int CInternalQuote::ApplyUpdate(UpdateKind kind, FieldStore& incoming) {
     m_error = 0;
     m_changed.clear();
     m_cleared.clear();
+    if (IsOfOtherContract(incoming)) ForgetContract();
     ApplyStatusRules(incoming);
     ComputeCurrentValues(incoming);
     ApplyClearRequest(incoming);
@@ -106,6 +107,23 @@ int CInternalQuote::ApplyUpdate(UpdateKind kind, FieldStore& incoming) {
     if (!m_entitlementChecked) CheckEntitlement();
     NotifyListeners();
     return 1;
+}
+
+// "ES 1!" rolls, a year later "IBM AT" is another option, and a contract that has ended has no prices left. Only contracts tell their end.
+bool CInternalQuote::IsOfOtherContract(const FieldStore& incoming) const {
+    if (incoming.IntOf(FIELD_EXPIRATION_STATE) < 0 && m_fields.IntOf(FIELD_EXPIRATION_STATE) >= 0) return true;
+    const int32_t expiry = m_fields.IntOf(FIELD_EXPIRATION_DATE), newExpiry = incoming.IntOf(FIELD_EXPIRATION_DATE);
+    if (!expiry) return false;
+    if (newExpiry) return newExpiry != expiry;
+    const std::string_view symbol = incoming.TextOf(FIELD_SYMBOL);
+    return !symbol.empty() && symbol != m_fields.TextOf(FIELD_SYMBOL);
+}
+
+void CInternalQuote::ForgetContract() {
+    std::vector<Field> known;
+    m_fields.ForEachSlot([&](int slot) { known.push_back(FieldOfSlot(slot)); });
+    std::erase(known, FIELD_ENTITLED);
+    ClearFields(known, nullptr);
 }
 
 int CInternalQuote::LoadValues(const FieldStore& incoming) {

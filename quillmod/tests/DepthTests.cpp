@@ -217,6 +217,19 @@ TEST_F(Depth, TheFirstMessageAfterANewRequestReplacesTheRows) {
     EXPECT_THAT(Describe(*book), IsEmpty());
 }
 
+TEST_F(Depth, ThePositionsBookIsThatOfItsPresentContract) {
+    manager.SubscribeMarketDepth("ES 1!", &listener, Quillmod::kLevel2);
+    const auto symbols = [&](const char* function) {
+        std::vector<std::string> found;
+        for (const FakeTolbrin::Call& call : tolbrin.Calls(function)) found.push_back(call.text);
+        return found;
+    };
+    for (const char* contract : {"ES Z2", "ES Z2", "ES H3"})
+        Play(FakeRecords().Char(1, 'H').Text(13, contract).Text(397, "ES 1!").Text(17, "B@@@@H").Text(35, "CME").Double(19, 10).End());
+    EXPECT_THAT(symbols("OpenBook"), ElementsAre("ES Z2", "ES H3"));
+    EXPECT_THAT(symbols("CloseBook"), ElementsAre("ES Z2"));
+}
+
 TEST(DepthRows, KeepTheirOrderAmongLevelsAndPricesThatAreNoNumbers) {
     std::mt19937 random(1);
     DepthRows rows;

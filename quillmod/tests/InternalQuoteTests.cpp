@@ -56,6 +56,34 @@ protected:
     Listener a{log, "a"}, b{log, "b"}, c{log, "c"};
 };
 
+TEST_F(Quote, KeepsNothingOfAContractThatIsOver) {
+    const auto image = [&](const char* symbol, int32_t expiry, int32_t days, std::initializer_list<IQuote::EFIELD> prices) {
+        Apply(UpdateKind::Full, [&](FieldStore& record) {
+            record.SetText(FIELD_SYMBOL, symbol);
+            record.SetInt(FIELD_EXPIRATION_DATE, expiry);
+            record.SetInt(FIELD_EXPIRATION_STATE, days);
+            for (const IQuote::EFIELD price : prices) record.SetDouble(price, 10);
+        });
+    };
+    image("ES Z2", 20121221, 3, {FIELD_LAST, FIELD_HIGH});
+    Apply(UpdateKind::Ordinary, [](FieldStore& record) {
+        record.SetText(FIELD_SYMBOL, "ES Z2");
+        record.SetDouble(FIELD_BID, 10);
+    });
+    EXPECT_EQ(Number(FIELD_LAST), 10);
+
+    image("ES H3", 20130315, 90, {FIELD_LAST}); // "ES 1!" has rolled
+    EXPECT_EQ(Number(FIELD_LAST), 10);
+    EXPECT_EQ(Number(FIELD_HIGH), -999);
+    EXPECT_EQ(Number(FIELD_BID), -999);
+    EXPECT_THAT(Cleared(), testing::IsSupersetOf({int(FIELD_HIGH), int(FIELD_BID)}));
+    EXPECT_TRUE(quote.GetBool(FIELD_FULL_SET) && quote.GetBool(FIELD_ENTITLED));
+
+    image("ES H3", 20130315, -1, {});
+    EXPECT_EQ(Number(FIELD_LAST), -999);
+    EXPECT_TRUE(quote.IsExpired());
+}
+
 TEST_F(Quote, PricesFollowTheBaseCode) {
     Apply(UpdateKind::Full, [](FieldStore& record) {
         record.SetInt(FIELD_BASE_CODE, 'K');

@@ -11,6 +11,8 @@
 #include <algorithm>
 #include <utility>
 
+static constexpr int kKnown = 0, kLookingUp = 1, kNotFound = 2; // states of a symbol
+
 // ---- The sets
 
 bool LevelIISetSorter::Open(const std::string& symbol) {
@@ -19,6 +21,7 @@ bool LevelIISetSorter::Open(const std::string& symbol) {
     m_sides = {DepthSide(BookSide::Bid), DepthSide(BookSide::Ask)};
     m_unread = {true, true};
     m_quoteIsNewer = false;
+    m_lastDay.reset();
     m_openedTick = TickCount64();
     if (symbol.empty() || IsFormula(symbol.c_str())) return false;
     m_book = m_regionals ? pArkwellClient->CreateRegionalsSet(symbol.c_str()) : pArkwellClient->CreateLevelIISet(symbol.c_str());
@@ -46,6 +49,10 @@ std::string LevelIISetSorter::GetTitle() const {
     return m_book && m_book->GetTitle(text, sizeof text) ? text : m_symbol;
 }
 
+bool LevelIISetSorter::HasExpired() const {
+    return m_lastDay.value_or(ETime()) != ETime() && pArkwellClient->GetServerETime().GetDate() > *m_lastDay;
+}
+
 std::string LevelIISetSorter::WhyEmpty() const {
     constexpr uint64_t kPatienceMs = 1900;
     if (m_symbol.empty() || m_sides.bid.Count() || m_sides.ask.Count()) return "";
@@ -55,6 +62,7 @@ std::string LevelIISetSorter::WhyEmpty() const {
     const int status = IsOpen() ? m_quote->GetSymbolStatus() : kNotFound;
     if (status == kNotFound) return m_symbol + " not found.";
     if (status == kLookingUp) return Format("Looking up %s ...", m_symbol);
+    if (HasExpired()) return m_symbol + " has expired.";
     if (TickCount64() - m_openedTick < kPatienceMs) return "";
     if (!m_book->IsRequestPending()) return hasNone;
     return Format("Waiting for the %s of %s ...", m_regionals ? "regional quotes" : "order book", m_symbol);
@@ -87,6 +95,10 @@ void LevelIISetSorter::ForgetTexts() {
 }
 
 bool LevelIISetSorter::ExpireChanges() {
+    if (!m_lastDay && IsOpen() && m_quote->GetSymbolStatus() == kKnown) {
+        m_lastDay = ETime();
+        if (uint32_t date; m_quote->GetDWord(Snap::ExpirationDate, &date)) m_lastDay->SetYMDFromNumber(int(date));
+    }
     bool ended = false;
     for (const BookSide side : kBookSides) ended |= m_sides[side].ExpireChanges(GetTickCount());
     return ended;

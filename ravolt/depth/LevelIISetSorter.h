@@ -1,5 +1,6 @@
 // The book behind a depth window: it owns the symbol's two sets, notes what they tell, and has the rows ready after the next Sort.
 #pragma once
+#include "ECommon/ETime.h"
 #include "client/include/LevelIISet.h"
 #include "client/include/SnapshotSet.h"
 #include "ravolt/depth/DepthSide.h"
@@ -29,13 +30,14 @@ public:
     // All three take effect with the next Sort.
     void ForgetTexts();
     void StaleAll() { m_staleAll = true; }
-    bool ExpireChanges(); // true when a mark has ended
+    bool ExpireChanges(); // every second; true when a mark has ended
 
 private:
     enum SymbolStatus { kKnown, kLookingUp, kNotFound };
     void OnChange(LevelIISet* set, int code, int side, int32_t position, int32_t flags) override;
     void OnUpdate(SnapshotSet* set, uint8_t count, const uint8_t* ids) override;
     void DeleteSets();
+    bool HasExpired() const;
 
     const bool m_regionals;
     const std::function<void(News)> m_listener;
@@ -43,6 +45,7 @@ private:
     LevelIISet* m_book = nullptr;
     SnapshotSet* m_quote = nullptr;
     uint64_t m_openedTick = 0;
+    std::optional<ETime> m_lastDay; // of a contract, as its name was understood at first; 0: it is none
     PerSide<DepthSide> m_sides{DepthSide(BookSide::Bid), DepthSide(BookSide::Ask)};
     PerSide<bool> m_unread;
     bool m_textsOutdated = false, m_staleAll = false;

@@ -130,7 +130,10 @@ static void InvalidateAll(CWnd& window) {
 
 void ClientPump::RefreshAllWindows() {
     if (m_frame.MDIClient()) InvalidateAll(*m_frame.MDIClient());
-    for (CView* view : Frame().ChildViews()) view->SendMessage(WM_CHILDWINDOW_COMMAND, kRefreshView);
+    for (CView* view : Frame().ChildViews()) {
+        view->SendMessage(WM_VIEW_NOTICE, kTitleFormatChanged);
+        view->SendMessage(WM_CHILDWINDOW_COMMAND, kRefreshView);
+    }
     if (m_frame.m_panes) m_frame.m_panes->Layout();
     if (m_frame.m_wndStatusBar.m_hWnd) m_frame.m_wndStatusBar.Invalidate();
 }

@@ -133,16 +133,18 @@ void OpBar2::Subscribe() {
 }
 
 // The records stay as they are until the set is complete again.
-void OpBar2::Refresh() {
+void OpBar2::BeginAnew() {
     m_stale = m_complete = false;
     m_pending = true;
     m_askedBefore = kNotAsked;
-    m_set->Refresh();
 }
 
 void OpBar2::OnTimer(uint32_t clock) {
     if (!Manager() && m_wantedFirst <= m_wantedLast) Subscribe();
-    if (m_stale && m_set && !m_pending) Refresh();
+    if (m_stale && m_set && !m_pending) {
+        BeginAnew();
+        m_set->Refresh();
+    }
     if (m_complete && m_set && m_splits != AllSplits()) OnCIDApplied(m_set); // a split's first day has begun
     BarOperator::OnTimer(clock);
 }

@@ -27,6 +27,7 @@ private:
     void OnCIDPending(IBarSet*) override { m_stale = true; }
     void OnBarUpdate(IBarSet* set, IBar* newest) override;
     void OnBarError(IBarSet* set, int code) override;
+    void OnReserved(IBarSet*) override { BeginAnew(); } // another contract stands behind the name, and its bars are on their way
     void OnQuoteUpdate(IQuote* quote) override;
     void OnQuoteError(IQuote* quote, int code) override;
 
@@ -39,7 +40,7 @@ private:
     bool RequestOlder(IBarSet& set);
     void EndRequest();
     void OnLoaded(IBarSet& set);
-    void Refresh();
+    void BeginAnew();
     double AllSplits() const; // tells which of them count today
     int32_t RecordAt(ETime time);
     BarRecord ToBarRecord(const IBar& bar);

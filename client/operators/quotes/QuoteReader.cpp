@@ -62,12 +62,12 @@ void QuoteReader::Read(const IQuote& quote, ESummary& summary, SummaryChanges& c
     for (const ETrade& record : m_records)
         if (!(record.wFlags & (kTradeKind | kTradeExtended))) summary.Update(record, changed);
 
+    for (const IQuote::EFIELD* id = quote.GetClearedFields(); *id != IQuote::FIELD_NONE; ++id)
+        for (const uint8_t row : SnapshotFieldsOfQuoteField(*id))
+            if (SnapshotFields()[row].index != kNoIndex) summary.ClearField(SnapshotFields()[row].index, changed);
     if (std::exchange(m_everything, false)) {
         for (const SnapshotField& field : SnapshotFields()) ReadField(quote, field, summary, changed);
     } else {
-        for (const IQuote::EFIELD* id = quote.GetClearedFields(); *id != IQuote::FIELD_NONE; ++id)
-            for (const uint8_t row : SnapshotFieldsOfQuoteField(*id))
-                if (SnapshotFields()[row].index != kNoIndex) summary.ClearField(SnapshotFields()[row].index, changed);
         for (const IQuote::EFIELD* id = quote.GetChangedFields(); *id != IQuote::FIELD_NONE; ++id)
             for (const uint8_t row : SnapshotFieldsOfQuoteField(*id)) ReadField(quote, SnapshotFields()[row], summary, changed);
     }

@@ -82,6 +82,13 @@ void OpBidAskSales2::TellHost(bool begun) {
 }
 
 void OpBidAskSales2::OnTimer(uint32_t clock) {
+    if (std::exchange(m_isOtherContract, false) && Manager()) {
+        ReleaseDataManager();
+        m_extremes.clear();
+        m_reader.reset();
+        m_pending = true;
+        Open(*m_manager, m_requestedFrom);
+    }
     if (m_wantedFrom != ETime()) RequestFrom(m_wantedFrom);
     if (std::exchange(m_corrected, false)) Load();
     TickOperator::OnTimer(clock);
@@ -129,7 +136,7 @@ void OpBidAskSales2::Load() {
 }
 
 void OpBidAskSales2::OnTicBackFillComplete(ITicSet* set) {
-    m_set = set; // it may tell so inside its subscription
+    if (!m_set) m_set = set; // it may tell so inside its subscription; later it may be one within ours
     m_corrected = false;
     const bool wasRequested = m_pending;
     m_pending = false; // while the sets are told

@@ -27,6 +27,7 @@ private:
     void OnTicUpdate(ITicSet* set, ITic* tic) override;
     void OnTicError(ITicSet* set, int code) override;
     void OnTicCID(ITicSet*, int, CID::IEvent*) override { m_corrected = true; }
+    void OnUnderlyingChanged(ITicSet*) override { m_isOtherContract = true; }
     void OnQuoteUpdate(IQuote* quote) override;
 
     uint8_t PriceType() const; // a fine one until the quote tells it
@@ -50,4 +51,5 @@ private:
     bool m_pending = false;                            // a request is under way
     bool m_begun = false;                              // the host has been told so
     bool m_corrected = false;                          // ticks have changed since they were read
+    bool m_isOtherContract = false;                    // behind the name; its ticks are to be opened like a new series
 };

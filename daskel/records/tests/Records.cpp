@@ -153,6 +153,23 @@ TEST_F(Records, AContractAndItsAliasCountEachTradeOnce) {
     EXPECT_EQ(Quote("ES #F").GetSymbol(), "ES Z6");
 }
 
+TEST_F(Records, NothingOfAContractStaysWhenItsNameGoesOnOrItHasEnded) {
+    const auto alias = Connect({"ES 1!"}), old = Connect({"ES Z6"}), option = Connect({"IBM AT"});
+    const auto future = [](const char* symbol, int32_t expiry) {
+        return FeedRecord('H', symbol, FeedRecord::kImage, kTime).Text(Alias, "ES 1!").Whole(ExpiryDate, expiry);
+    };
+    future("ES Z6", 12182026).Price(Last, 1000).Price(High, 1100).Load();
+    future("ES H7", 3192027).Price(Last, 1200).Load();
+    EXPECT_EQ(Quote("ES 1!").GetSymbol(), "ES H7");
+    EXPECT_TRUE(Quote("ES Z6").Text(Alias).empty()); // else its answers would go to the name, too
+    FeedRecord('H', "ES Z6", FeedRecord::kImage, kTime).Whole(ExpiryDate, 12182026).Whole(DaysToExpiry, -1).Load();
+    EXPECT_FALSE(Quote("ES Z6").HasPrices());
+
+    OptionImage("IBM AT", 100).Load();
+    FeedRecord('G', "IBM AT", FeedRecord::kImage, kTime).Text(ExpiryText, "20280121").Whole(Volume, 0).Load();
+    EXPECT_FALSE(Quote("IBM AT").HasPrices());
+}
+
 TEST_F(Records, ADelayedMarkNeverReplacesACode) {
     Want({"IBM"});
     for (const auto& [told, kept] : {std::pair(0, 0), {1, 1}, {7, 7}, {1, 7}, {0, 0}}) {
