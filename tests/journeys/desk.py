@@ -70,14 +70,14 @@ class Market:
 
 
 class Desk:
-    def __init__(self, moment="2026-11-18 10:30", program="ravolt", size="1600x900"):
+    def __init__(self, moment="2026-11-18 10:30", program="ravolt", size="1600x900", speed=1):
         self.name = pathlib.Path(sys.argv[0]).stem
         self.place = pathlib.Path(tempfile.mkdtemp(prefix=f"desk-{self.name}-"))
         self.home = self.place / "suite"
         opened = datetime.datetime.fromisoformat(moment).replace(tzinfo=NEW_YORK).timestamp()
         self.environment = {name: value for name, value in os.environ.items() if not name.startswith(("QT_", "XDG_", "WAYLAND_", "RAVOLT_"))}
         self.environment |= {"HOME": str(self.place), "RAVOLT_HOME": str(self.home), "RAVOLT_NO_CARDS": "1", "RAVOLT_DRIVE": "1",
-                             "RAVOLT_CLOCK": f"{opened:.0f}@{time.time():.0f}"}
+                             "RAVOLT_CLOCK": f"{opened:.0f}@{time.time():.0f}x{speed}"}
         self.program, self.size = program, size
 
     # ---- The day's begin and end
