@@ -1,9 +1,7 @@
 """Delete takes the chosen symbol, wherever the sheet has sorted it to since."""
 from desk import Desk
 
-desk = Desk()
-desk.environment["RAVOLT_CLOCK"] += "x60"  # so that prices pass each other within seconds
-with desk:
+with Desk(speed=60) as desk:  # so that prices pass each other within seconds
     def symbols():
         texts = desk.find(kind="text", inside="Watch List*")
         left = min(text.left for text in texts)
