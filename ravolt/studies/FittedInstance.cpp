@@ -2,17 +2,25 @@
 
 #include "ravolt/panes/DataPane.h"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 static double Middle(const ValueRange& range) { return (range.max + range.min) / 2; }
 static double Ratio(double wanted, double given, double otherwise) { return given == 0 ? otherwise : wanted / given; }
 
+// A falling line must never rise, so where one value is above zero and the other below, they meet by an offset.
+static LinearTransform Meet(double wanted, double given) {
+    if (wanted == 0 || given == 0) return {};
+    const double scale = std::abs(wanted / given);
+    return {scale, (wanted < 0) == (given < 0) ? 0 : wanted - given * scale};
+}
+
 LinearTransform FitSeries(Fit fit, const VisibleSeries& series, const VisibleSeries& prices) {
     const auto [low, high] = series.range;
     const double middle = Middle(prices.range);
     switch (fit) {
-    case Fit::kAlignLeftmost: return {Ratio(prices.leftmost, series.leftmost, 1), 0};
-    case Fit::kScaleToMiddle: return {middle == 0 ? 1 : Ratio(middle, Middle(series.range), 1), 0};
+    case Fit::kAlignLeftmost: return Meet(prices.leftmost, series.leftmost);
     case Fit::kShiftToMiddle: return {1, middle - Middle(series.range)};
     case Fit::kUnchanged: break;
     case Fit::kMatchRanges: {
@@ -20,8 +28,11 @@ LinearTransform FitSeries(Fit fit, const VisibleSeries& series, const VisibleSer
         const double scale = (prices.range.max - prices.range.min) / (high - low);
         return {scale, prices.range.max - high * scale};
     }
-    case Fit::kAroundMiddle:
-        return {std::min(Ratio(prices.range.max - middle, high, middle), Ratio(prices.range.min - middle, low, middle)), middle};
+    case Fit::kAroundMiddle: {
+        const double above = Ratio(prices.range.max - middle, high, middle), below = Ratio(prices.range.min - middle, low, middle);
+        const auto [smaller, larger] = std::minmax(above, below);
+        return {smaller < 0 ? larger : smaller, middle}; // a range on one side of zero is held by its outer end alone
+    }
     }
     return {};
 }

@@ -4,8 +4,7 @@
 
 enum class Fit {
     kAlignLeftmost,
-    kScaleToMiddle, // the middles of both ranges meet by a factor
-    kShiftToMiddle, // or by an offset
+    kShiftToMiddle, // the middles of both ranges meet
     kUnchanged,
     kMatchRanges,
     kAroundMiddle // 0 lies in the middle of the prices

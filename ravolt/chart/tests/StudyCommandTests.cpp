@@ -213,7 +213,7 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
                 drive::Click(list, CLineListBox::kAdd);
                 EXPECT_TRUE(PumpFor(5000, [&] { return CWnd::GetFocus() == list.GetDlgItem(kind.list->listBox); }));
             }
-            drive::Select(list, kScaleMethod, "No Adjustments");
+            if (type != kDataDrivenPaneStudy) drive::Select(list, kScaleMethod, "No Adjustments");
             drive::Click(list, IDOK);
         });
         Command(CommandOf(type));
@@ -233,7 +233,7 @@ TEST_F(StudyCommands, TypedExpressionsGetTheirValuesAndComeBackFromLayouts) {
             return has(1) && has(3) && has(0) && chart->GetCurve()->GetLastDouble(price, priceType, chart->GetCurve()->m_ixClose)
                    && std::abs(value - price * 0.95) < 0.011;
         }));
-        EXPECT_EQ(map.m_dScale == 1, type != kDataDrivenPaneStudy); // that one knows no "No Adjustments"
+        EXPECT_EQ(map.m_dScale, 1);
         EXPECT_FALSE(has(2));
 
         drive::OnNextDialog(kind.list->dialog.number, [&](CDialog& list) {

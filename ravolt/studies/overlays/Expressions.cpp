@@ -41,8 +41,8 @@ struct Flavour {
     int type;
     const char *title, *average, *cursorMark;
     int width;
-    int ChartHost::*chartsMethod;
-    std::vector<Fit> fits; // by the stored method; any other aligns the leftmost bars
+    int ChartHost::*chartsMethod; // none: a pane of its own shows the values as they are
+    std::vector<Fit> fits;        // by the stored method; any other aligns the leftmost bars
     DialogName dialog, list;
     const char* listChoice;
 };
@@ -55,11 +55,10 @@ const Flavour& FlavourOf(int type) {
          {kAlignLeftmost, kMatchRanges, kUnchanged},
          {1636, "Overlay Expression"}, {1637, "Overlay Expressions"}, "Chart Default Vertical Scale Method"},
         {kDataDrivenOverlayStudy, "Overlay Expr", "DDO", "Data", 2, &ChartHost::m_nDDOScaleMethod,
-         {kAlignLeftmost, kScaleToMiddle, kUnchanged, kMatchRanges, kAroundMiddle},
+         {kAlignLeftmost, kMatchRanges, kUnchanged, kMatchRanges, kAroundMiddle},
          {1653, "Data-Driven Overlay"}, {1652, "Data-Driven Overlays"}, "Vertical Scale Method"},
-        {kDataDrivenPaneStudy, "Data-Driven Pane Study", "DDO", "Data", 2, &ChartHost::m_nOverlayScaleMethod,
-         {kAlignLeftmost, kScaleToMiddle},
-         {1702, "Data-Driven Pane Study"}, {1703, "Data-Driven Pane Studies"}, "Vertical Scale Method"},
+        {kDataDrivenPaneStudy, "Data-Driven Pane Study", "DDO", "Data", 2, nullptr, {},
+         {1702, "Data-Driven Pane Study"}, {1703, "Data-Driven Pane Studies"}, ""},
     };
     // clang-format on
     return *std::ranges::find(kFlavours, type, &Flavour::type);
@@ -139,6 +138,7 @@ public:
 private:
     std::optional<LinearTransform> FindMap() const override {
         const Flavour& flavour = FlavourOf(m_kind.type);
+        if (!flavour.chartsMethod) return LinearTransform();
         const Expression& s = Shown<Expression>();
         const auto method = size_t(s.scaleMethod == kChartsMethod ? m_pane.GetView().*flavour.chartsMethod : s.scaleMethod);
         return FitToChart(method < flavour.fits.size() ? flavour.fits[method] : Fit::kAlignLeftmost, Plan().curves.front(),
@@ -222,15 +222,17 @@ bool IsBlank(const StudySettings& settings) { return settings.As<Expression>().t
 class ExpressionListDialog : public StudyListDialog {
 public:
     struct Choices {
-        int chartsMethod;
+        int chartsMethod = 0;
     };
     ExpressionListDialog(const StudyKind& kind, StudyEntries& entries, const CDataPane& pane, Choices& choices)
-        : StudyListDialog(kind, entries, pane.IsVolumePane(),
-                          {Group(FlavourOf(kind.type).listChoice), Choice(kScaleMethod, "", &Choices::chartsMethod, ScaleMethods())},
-                          &choices),
+        : StudyListDialog(kind, entries, pane.IsVolumePane(), ChoiceRows(FlavourOf(kind.type)), &choices),
           m_ground(pane.GetChartBackColor()) {}
 
 private:
+    static std::vector<DlgRow> ChoiceRows(const Flavour& flavour) {
+        if (!flavour.chartsMethod) return {};
+        return {Group(flavour.listChoice), Choice(kScaleMethod, "", &Choices::chartsMethod, ScaleMethods())};
+    }
     bool EditEntry(StudySettings& settings) override {
         const bool isNew = IsBlank(settings);
         if (!StudyListDialog::EditEntry(settings)) return false;
@@ -265,11 +267,12 @@ protected:
     bool EditEntries(StudyEntries& entries, bool immediate) override {
         if (immediate && m_kind.list->editsOne && !entries.empty()) return ListStudy::EditEntries(entries, true);
         const auto stillThere = WatchLifetime();
-        int& chartsMethod = m_pane.GetView().*FlavourOf(m_type).chartsMethod;
-        ExpressionListDialog::Choices choices{chartsMethod};
+        const auto member = FlavourOf(m_type).chartsMethod;
+        ExpressionListDialog::Choices choices;
+        if (member) choices.chartsMethod = m_pane.GetView().*member;
         if (ExpressionListDialog(m_kind, entries, m_pane, choices).DoModal() != IDOK || !stillThere()) return false;
-        if (choices.chartsMethod >= 0 && choices.chartsMethod != chartsMethod) {
-            chartsMethod = choices.chartsMethod;
+        if (member && choices.chartsMethod >= 0 && choices.chartsMethod != m_pane.GetView().*member) {
+            m_pane.GetView().*member = choices.chartsMethod;
             m_pane.GetView().RefreshPanes(true); // other panes follow it too
         }
         return true;
@@ -328,7 +331,7 @@ private:
             const StudyCurve& curve = instance->Plan().curves.front();
             if (const auto [set, field] = instance->SourceOf(curve); field >= 0) curves.push_back({set, field, instance->MapOf(curve)});
         }
-        m_pane.DrawAveragedCurves(dc, curves, ReadableOn(m_pane.GetChartBackColor(), kNavy), 2);
+        m_pane.DrawAveragedCurves(dc, curves, ScreenShade(kNavy, m_pane.GetChartBackColor()), 2);
     }
 
     mutable std::map<int, int> m_instanceOfLine; // of the cursor window
