@@ -1,5 +1,5 @@
-// Factory colours were chosen for white paper. Where one would vanish on the chart's ground it is drawn in another shade of its hue; what
-// is stored, and every colour that a user has chosen, stays as it is.
+// Factory colours are stored pure, as they were chosen for white paper, and drawn in a shade that leaves the prices the first word. What is
+// stored, and every colour that a user has chosen, stays as it is.
 #pragma once
 #include "platform/core/include/Types.h"
 
@@ -8,4 +8,5 @@ constexpr double kLineContrast = 3, kLabelContrast = 6, kTextContrast = 10; // s
 double ContrastRatio(COLORREF a, COLORREF b);                                          // from 1, none, to 21, black on white
 COLORREF ReadableOn(COLORREF ground, COLORREF color, double contrast = kLineContrast); // lighter or darker, as far as that needs it
 COLORREF TextOnBlock(COLORREF block);                                                  // of a study's value on its colour: black or white
-COLORREF AdaptFactoryColor(COLORREF color, COLORREF factory, COLORREF ground);         // the automatic colour stays too
+COLORREF ScreenShade(COLORREF factory, COLORREF ground, double contrast = kLineContrast);
+COLORREF AdaptFactoryColor(COLORREF color, COLORREF factory, COLORREF ground); // the automatic colour stays too

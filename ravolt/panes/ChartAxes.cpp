@@ -193,7 +193,7 @@ double ChartAxes::MovedPrice(double price, int fromY, int toY) const {
 std::string DrawingPriceText(double price, uint8_t priceType) {
     constexpr double kMostUnits = 1e18;
     if (!(std::abs(price / PriceTypeFactor(priceType)) < kMostUnits)) return Format("%g", price);
-    return PriceToText64(PriceToUnits(price, priceType), priceType);
+    return PriceDoubleToText(price, priceType);
 }
 
 std::string ChartAxes::PriceText(double price) const { return DrawingPriceText(price, m_scale.priceType); }
@@ -202,6 +202,6 @@ bool ChartAxes::HasFractions() const { return IsFractionalPriceType(m_scale.pric
 
 COLORREF ChartAxes::Readable(COLORREF factoryColor, double contrast) const {
     const auto [known, isNew] = m_readable.try_emplace({factoryColor, contrast});
-    if (isNew) known->second = ReadableOn(m_scale.ground, factoryColor, contrast);
+    if (isNew) known->second = ScreenShade(factoryColor, m_scale.ground, contrast);
     return known->second;
 }

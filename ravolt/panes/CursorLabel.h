@@ -11,7 +11,8 @@ struct CursorLabel {
     double m_dValue = 0;
     COLORREF m_crBack = 0, m_crText = 0;
     bool m_bSelected = false;
-    bool m_bTextSet = false; // else the window writes the 32-bit value
+    bool m_bTextSet = false;       // else the window writes the 32-bit value
+    bool m_bKeepsDecimals = false; // also on a chart that shortens the prices of shares
 
     CursorLabel& SetPriceType(uint8_t type) {
         m_cPriceType = type;

@@ -205,7 +205,7 @@ void PaneStudies::AddStudiesCursorLabels(int32_t record, std::vector<CursorLabel
         study->AddCursorLabels(record, labels);
         if (!study->IsPriceValued()) continue;
         for (size_t i = first; i < labels.size(); ++i)
-            if (labels[i].m_cPriceType != kPriceAscii) m_pane.GetView().ShortenPriceText(labels[i].m_szText);
+            if (!labels[i].m_bKeepsDecimals) m_pane.GetView().ShortenPriceText(labels[i].m_szText);
     }
 }
 

@@ -2,6 +2,8 @@
 
 #include "ECommon/EPrice.h"
 #include "ravolt/base/ExprLink.h"
+#include "ravolt/base/MixColors.h"
+#include "ravolt/base/ReadableColor.h"
 #include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
@@ -14,12 +16,18 @@ StudyInstance::StudyInstance(const StudyKind& kind, CDataPane& pane, StudySettin
     : m_kind(kind), m_pane(pane), m_settings(settings), m_shown(std::move(settings)) {}
 
 const StudyPlan& StudyInstance::Plan() const {
-    const COLORREF ground = m_pane.GetChartBackColor();
-    if (m_plannedGround != ground) {
-        m_shown = m_kind.settings.ReadableOn(ground, m_settings);
+    constexpr COLORREF kFactoryLevel = 0;
+    constexpr int kRecedePercent = 60;
+    const ChartSettings& chart = m_pane.GetView();
+    const std::array colors{chart.m_crBack, chart.m_crText, chart.m_crUp, chart.m_crDown};
+    if (m_plannedColors != colors) {
+        m_shown = m_kind.settings.WithScreenColors(chart, m_settings);
         m_kind.settings.HoldToLimits(m_shown);
         m_plan = m_kind.plan(m_shown, m_symbol);
-        m_plannedGround = ground;
+        for (StudyLevel& level : m_plan.levels)
+            if (level.color == ScreenShade(kFactoryLevel, chart.m_crBack))
+                level.color = MixColors(chart.TextColor(), chart.m_crBack, kRecedePercent);
+        m_plannedColors = colors;
     }
     return m_plan;
 }
@@ -29,7 +37,7 @@ bool StudyInstance::IsHidden() const { return m_kind.list && m_kind.list->IsHidd
 bool StudyInstance::SetHidden(bool hidden) {
     if (!m_kind.list || !m_kind.list->hidden || IsHidden() == hidden) return false;
     m_kind.list->hidden.Set(m_settings.Record(), int64_t(hidden));
-    m_plannedGround.reset();
+    m_plannedColors.reset();
     return true;
 }
 
@@ -41,7 +49,7 @@ void StudyInstance::Request(const std::string& expression, bool tickChart) {
     if (comma == std::string::npos) return;
     m_feeds.clear();
     m_symbol = expression.substr(0, comma);
-    m_plannedGround.reset();
+    m_plannedColors.reset();
     if (tickChart || IsHidden()) return;
 
     const StudyPlan& plan = Plan();
@@ -184,6 +192,6 @@ void StudyInstance::AddCursorLabel(const StudyCurve& curve, int32_t record, std:
     label.SetPriceType(KeepsDecimals() || isFitted ? type : m_pane.GetVScale()->NotationOf(type));
     label.SetBackColor(m_pane.GetChartBackColor()).SetTextColor(curve.color);
     if (const auto value = source.At(record)) label.SetDoubleValue(*value * curve.factor).FormatDouble();
-    if (KeepsDecimals()) label.SetPriceType(kPriceAscii); // the text is as it should be
+    label.m_bKeepsDecimals = KeepsDecimals();
     label.MarkTextSet();
 }

@@ -4,6 +4,8 @@
 #include "ravolt/studies/StudyFeed.h"
 #include "ravolt/studies/StudyKind.h"
 
+#include <array>
+
 class StudyInstance {
 public:
     struct Source { // where a curve's values lie; the field is -1 when there are none
@@ -64,7 +66,7 @@ private:
     std::vector<std::unique_ptr<StudyFeed>> m_feeds; // one for each request of the plan
     mutable StudySettings m_shown;
     mutable StudyPlan m_plan;
-    mutable std::optional<COLORREF> m_plannedGround; // none: the two before it are out of date
+    mutable std::optional<std::array<COLORREF, 4>> m_plannedColors; // the chart's; none: the two before it are out of date
 };
 
 std::unique_ptr<StudyInstance> MakeStudyInstance(const StudyKind& kind, CDataPane& pane, StudySettings settings);

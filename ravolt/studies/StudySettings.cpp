@@ -1,6 +1,7 @@
 #include "ravolt/studies/StudySettings.h"
 
 #include "ravolt/base/ReadableColor.h"
+#include "ravolt/panes/ChartHost.h"
 
 #include <algorithm>
 
@@ -16,6 +17,11 @@ StudySetting StudySetting::NoDefault() && {
 
 StudySetting StudySetting::LayoutOnly() && {
     layoutOnly = true;
+    return std::move(*this);
+}
+
+StudySetting StudySetting::LikeChart(COLORREF ChartSettings::*color) && {
+    chartColor = color;
     return std::move(*this);
 }
 
@@ -64,12 +70,14 @@ void SettingTable::HoldToLimits(StudySettings& settings) const {
     }
 }
 
-StudySettings SettingTable::ReadableOn(COLORREF ground, StudySettings settings) const {
+StudySettings SettingTable::WithScreenColors(const ChartSettings& chart, StudySettings settings) const {
     for (const StudySetting& setting : m_rows) {
         const auto& row = setting.member.row;
         if (!row || row->kind != DlgRow::kColour) continue;
         const auto colorOf = [&](const StudySettings& values) { return COLORREF(std::get<int64_t>(row->field.Get(values.Record()))); };
-        row->field.Set(settings.Record(), int64_t(AdaptFactoryColor(colorOf(settings), colorOf(m_factory), ground)));
+        const COLORREF factory = colorOf(m_factory), own = AdaptFactoryColor(colorOf(settings), factory, chart.m_crBack);
+        const bool followsChart = setting.chartColor && colorOf(settings) == factory;
+        row->field.Set(settings.Record(), int64_t(followsChart ? chart.*setting.chartColor : own));
     }
     return settings;
 }

@@ -4,6 +4,9 @@
 #include "ravolt/base/StoredMembers.h"
 
 #include <any>
+#include <optional>
+
+struct ChartSettings;
 
 class StudySettings {
 public:
@@ -52,9 +55,10 @@ struct StudySetting {
     StudySetting(StoredPlace at, Member stored, Fallback layout, Fallback defaults)
         : place(std::move(at)), member(std::move(stored)), inLayout(std::move(layout)), inDefaults(std::move(defaults)) {}
 
-    StudySetting OnPage(DlgRow row) &&; // the sheet of defaults shows this row instead
-    StudySetting NoDefault() &&;        // the three buttons of defaults leave it alone
-    StudySetting LayoutOnly() &&;       // the file of defaults doesn't hold it
+    StudySetting OnPage(DlgRow row) &&;                        // the sheet of defaults shows this row instead
+    StudySetting NoDefault() &&;                               // the three buttons of defaults leave it alone
+    StudySetting LayoutOnly() &&;                              // the file of defaults doesn't hold it
+    StudySetting LikeChart(COLORREF ChartSettings::*color) &&; // shown in place of the factory's
 
     StoredPlace place;
     Member member;
@@ -62,6 +66,7 @@ struct StudySetting {
     std::optional<DlgRow> pageRow;
     bool hasDefault = true, layoutOnly = false;
     size_t page = 0; // of a study that has several
+    COLORREF ChartSettings::*chartColor = nullptr;
 };
 
 // What the members become that a stored block lacks, unless their rows say otherwise.
@@ -90,7 +95,7 @@ public:
     void CopyDefaults(const StudySettings& from, StudySettings& to, size_t page) const;
     void HoldHiddenToLimits(StudySettings& settings) const; // the user could not correct them
     void HoldToLimits(StudySettings& settings) const;       // a damaged file may hold what no form takes
-    StudySettings ReadableOn(COLORREF ground, StudySettings settings) const;
+    StudySettings WithScreenColors(const ChartSettings& chart, StudySettings settings) const;
 
 private:
     void FindStoredMembers(const Fallbacks& fallbacks);

@@ -1,7 +1,7 @@
 """Keys go where the last click went: a line is drawn on a typed symbol, clicked and deleted; then the chart is scrolled."""
 from desk import Desk
 
-TEAL = (0, 128, 128)  # a new line
+TEAL = (19, 119, 122)  # a new line
 
 
 with Desk() as desk:

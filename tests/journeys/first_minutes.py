@@ -1,7 +1,7 @@
 """The README's first five minutes, step by step."""
 from desk import Desk
 
-BLUE, TEAL = (0, 0, 255), (0, 128, 128)  # a study's line, a drawn one
+BLUE, TEAL = (47, 98, 207), (19, 119, 122)  # a study's line, a drawn one
 
 with Desk() as desk:
     # A symbol.

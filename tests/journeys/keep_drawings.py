@@ -1,7 +1,7 @@
 """Lines on two symbols outlast a template, another interval, and the night."""
 from desk import Desk
 
-TEAL = (0, 128, 128)  # a new line
+TEAL = (19, 119, 122)  # a new line
 
 
 def sees_line(what):

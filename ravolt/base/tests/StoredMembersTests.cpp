@@ -76,13 +76,15 @@ TEST(StoredMembers, TakeTheirFallbacksWhereTheBlockEnds) {
     EXPECT_EQ(skipped, Band());
 }
 
-TEST(ReadableColor, ChangesOnlyFactoryColoursThatWouldVanish) {
+TEST(ReadableColor, ChangesOnlyFactoryColours) {
     constexpr COLORREF kDark = 0x1C1815, kWhite = 0xFFFFFF, kBlue = 0xFF0000, kYellow = 0x00FFFF;
     EXPECT_NEAR(ContrastRatio(0, kWhite), 21, 1e-9);
-    for (const auto& [color, ground] : {std::pair{kBlue, kDark}, {0, kDark}, {kYellow, kWhite}}) {
-        EXPECT_NEAR(ContrastRatio(AdaptFactoryColor(color, color, ground), ground), 3.25, 0.25);
+    for (const auto& [color, ground] : {std::pair{kBlue, kDark}, {0, kDark}, {kYellow, kWhite}, {0x00C0FF, kWhite}}) {
+        EXPECT_GE(ContrastRatio(AdaptFactoryColor(color, color, ground), ground), 3);
         EXPECT_EQ(AdaptFactoryColor(color, color ^ 1, ground), color);
     }
+    EXPECT_EQ(ScreenShade(kBlue, kWhite), RGB(0x2F, 0x62, 0xCF));
+    EXPECT_EQ(ScreenShade(RGB(0, 0, 127), kDark), RGB(0x95, 0xA8, 0xF2));
     const COLORREF lighter = ReadableOn(kDark, kBlue);
     EXPECT_TRUE(GetBValue(lighter) == 255 && GetRValue(lighter) == GetGValue(lighter));
     EXPECT_EQ(ReadableOn(kWhite, kBlue), kBlue);

@@ -54,7 +54,7 @@ public:
     void Draw(CDC& dc, bool) override {
         for (const StudyCurve& curve : Plan().curves)
             if (const auto [set, field] = SourceOf(curve); field >= 0)
-                m_pane.DrawCurve(dc, set, field, ReadableOn(m_pane.GetChartBackColor(), curve.color), curve.width);
+                m_pane.DrawCurve(dc, set, field, ScreenShade(curve.color, m_pane.GetChartBackColor()), curve.width);
     }
 
     void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) const override {

@@ -80,8 +80,8 @@ StudyKind Kind() {
     const auto factor = [](double least) { return Number(2065, "Factor:", &S::clipFactor, least, 4).If(kClip).Carried(); };
     const Settings rows = {
         Group("Bars"),
-        {1, Colour(1798, "Up:", &S::up), 0},
-        {{2, 1}, Colour(1799, "Down:", &S::down), Fallback::Like(&S::up), kKept},
+        StudySetting(1, Colour(1798, "Up:", &S::up), 0).LikeChart(&ChartSettings::m_crUp),
+        StudySetting({2, 1}, Colour(1799, "Down:", &S::down), Fallback::Like(&S::up), kKept).LikeChart(&ChartSettings::m_crDown),
         {{2, 2}, Report(2043, "Volume", &S::report)},
         Group("Optional Clipping of Very Tall Bars"),
         {{2, 3, 1}, Check(kClip, "Limit Y Axis to RMS(vol) *", &S::clip)},

@@ -148,7 +148,7 @@ TEST_F(Curves, ReachBothEdgesWhenShiftedAndAreReadableOnADarkGround) {
         const CPoint point = PointAt(record, Average(record - 30, 10)); // bars may cover it there, but not between two of them
         std::vector<COLORREF> column;
         for (int y = point.y - 8; y <= point.y + 8; ++y) column.push_back(chart.At(point.x + 2, y));
-        EXPECT_THAT(column, testing::Contains(ReadableOn(kDarkGround, RGB(0, 0, 255)))) << record;
+        EXPECT_THAT(column, testing::Contains(ScreenShade(RGB(0, 0, 255), kDarkGround))) << record;
     }
 }
 
@@ -316,7 +316,7 @@ TEST_F(Curves, PivotsOfTodayReachTheRightEdgeAndWidenTheScale) {
     const StudyInstance& pivots = *chart.Add(kDailyPivotStudy).Instances().front();
     chart.PaintAll();
     const auto level = [&](const char* field) { return pivots.SourceOf({field, 0}).At(0).value(); };
-    EXPECT_EQ(chart.At(chart.Price().GetRect().right - 1, PointAt(0, level("R20")).y), RGB(127, 0, 0));
+    EXPECT_EQ(chart.At(chart.Price().GetRect().right - 1, PointAt(0, level("R20")).y), ScreenShade(RGB(127, 0, 0), chart.m_crBack));
     const ScaleInfo& scale = chart.Price().GetVScale()->GetInfo();
     EXPECT_TRUE(scale.dMax >= level("R20") && scale.dMin <= level("S20"));
     EXPECT_TRUE(chart.Price().Studies().HitTest(PointAt(-1, level("S20"))));
