@@ -18,6 +18,7 @@ static uint32_t s_sharedTime = 0; // 0: none
 void EChartView::CreateCursorWindow() {
     m_pCursorWnd = std::make_unique<ECursorWnd>(*this);
     m_pCursorWnd->Create();
+    m_pCursorWnd->MoveToOrigin();
 }
 
 void EChartView::SetCursorTracking(int on) {
@@ -81,10 +82,20 @@ void EChartView::ShowSnapshotBar(int show) {
         if (!m_strExpr.empty()) m_pSnapshotBar->SetSymbol(SymbolPart(m_strExpr));
     }
     if (m_pSnapshotBar && m_pSnapshotBar->m_hWnd) m_pSnapshotBar->ShowWindow(show ? SW_SHOWNORMAL : SW_HIDE);
+    RefreshPane(0, false);
     Frame().MarkWorkspaceDirty();
 }
 
 bool EChartView::IsSnapshotBarShown() const { return m_pSnapshotBar && m_pSnapshotBar->IsShown(); }
+
+// The bar covers no highs while it lies at the top. Who drags it into the prices, or stands it up, wants it there.
+int EChartView::GetCoveredHeight() const {
+    const CDataPane* price = GetPricePane();
+    if (!IsSnapshotBarShown() || !price) return 0;
+    CRect bar = m_pSnapshotBar->GetWindowRect();
+    ScreenToClient(bar);
+    return bar.top < bar.Height() && bar.bottom < price->GetRect().Height() / 4 ? std::max(bar.bottom, 0) : 0;
+}
 
 // Moves a child of the chart so that a part of it can still be seen.
 void EChartView::KeepChildVisible(CWnd* child) {

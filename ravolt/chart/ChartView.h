@@ -40,6 +40,7 @@ public:
     void BroadcastTime(int32_t record) override;
     bool IsMouseInside() const override { return !m_bTrackLeave; }
     void RefreshCursorWindow() override;
+    int GetCoveredHeight() const override;
 
     // Expression (ChartExpression.cpp)
     bool SetExpression(const std::string& text, bool forced, bool linkOnly); // as far as the link modes allow

@@ -45,7 +45,7 @@ void ECursorWnd::Show(bool show) {
 }
 
 void ECursorWnd::MoveToOrigin() {
-    if (m_hWnd) SetWindowPos(nullptr, 0, 0, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    if (m_hWnd) SetWindowPos(nullptr, 0, m_view.GetCoveredHeight(), 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void ECursorWnd::KeepInView() {

@@ -12,6 +12,7 @@
 #include "ravolt/base/StreamBlock.h"
 #include "ravolt/base/WritableFile.h"
 #include "ravolt/base/commands.h"
+#include "ravolt/base/messages.h"
 #include "ravolt/quotes/FieldMenu.h"
 #include "ravolt/quotes/LabelledMenu.h"
 
@@ -177,6 +178,7 @@ UINT ESnapshot::OnNcHitTest(CPoint screen) {
 
 void ESnapshot::OnMove(int x, int y) {
     CWnd::OnMove(x, y);
+    GetParent()->PostMessage(WM_REFRESH_PANES); // the prices keep its height free
     Frame().MarkWorkspaceDirty();
 }
 

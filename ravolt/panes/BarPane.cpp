@@ -53,7 +53,8 @@ bool CBarPane::GetScaleInfo(ScaleInfo& info, int mode) const {
     const bool closes = m_view.m_nChartStyle == kStyleLine || curve->m_ixHigh < 0 || curve->m_ixLow < 0;
     const int16_t max = closes ? CloseField(*curve) : curve->m_ixHigh, min = closes ? max : curve->m_ixLow;
     if (max < 0 || min < 0 || !curve->GetScaleInfo(info, max, min)) return false;
-    info.iExtraPixMax = 16;
+    constexpr int kAboveHighest = 16, kBelowCover = 4;
+    info.iExtraPixMax = int16_t(std::max(kAboveHighest, m_view.GetCoveredHeight() + kBelowCover));
     info.iExtraPixMin = 8;
     m_studies.MergeStudyRanges(info, mode);
     return true;

@@ -61,6 +61,7 @@ public:
     void RefreshPanes(bool rescale);
     bool HasPrices() const;                                           // in view
     int32_t MiddleIndex() const;                                      // of the visible records, kNoRecord without any
+    virtual int GetCoveredHeight() const { return 0; }                // at the top of the prices, where something lies on them
     int GetTimeScaleHeight() const { return 2 * m_sizeLabel.cy + 9; } // two rows of labels that don't touch
 
     // Notices of the curves' record sets

@@ -36,11 +36,9 @@ void CStudyPane::DrawContents(CDC& dc) {
     m_lines.Draw(dc);
     if (CDataPane* price = m_view.GetPricePane()) price->Lines().DrawVerticalLinesOn(dc, *this);
 
-    // The title comes last and on the chart's ground, as lines and volume bars would make it unreadable.
     const int saved = dc.SaveDC();
     dc.SetTextAlign(TA_LEFT | TA_TOP);
-    dc.SetBkMode(OPAQUE);
-    dc.SetBkColor(m_view.m_crBack);
+    dc.SetBkMode(TRANSPARENT);
     dc.SetTextColor(m_view.TextColor());
     const std::string title = displayed->GetTitle();
     dc.TextOut(m_rect.left + kTitleIndent, m_rect.top, title);
@@ -64,7 +62,8 @@ bool CStudyPane::GetScaleInfo(ScaleInfo& info, int) const {
     info = {.dRange = 1, .dMax = 1, .dMin = 0, .iExtraPixMax = 8, .iExtraPixMin = 8};
     const CStudy* study = GetDisplayedStudy();
     if (!study) return true;
-    info.iExtraPixMax = int16_t(study->GetExtraPixMax());
+    constexpr int kBelowTitle = 3; // it lies above the values
+    info.iExtraPixMax = int16_t(std::max(study->GetExtraPixMax(), m_view.m_sizeLabel.cy + kBelowTitle));
     info.iExtraPixMin = int16_t(study->GetExtraPixMin());
     info.pricetype = study->GetPriceType();
     double max = info.dMax, min = info.dMin;
