@@ -15,7 +15,8 @@ constexpr Palette kLight{RGB(0x1D, 0x23, 0x29), RGB(0xFF, 0xFF, 0xFF), RGB(0xDB,
                          RGB(0x24, 0x68, 0xD8), RGB(0x0F, 0x8A, 0x5F), RGB(0xD4, 0x3A, 0x4A)};
 constexpr Palette kDark{RGB(0xE4, 0xE7, 0xEB), RGB(0x15, 0x18, 0x1C), RGB(0x39, 0x3C, 0x42),
                         RGB(0x2F, 0x6F, 0xE0), RGB(0x3F, 0xB6, 0x8B), RGB(0xF0, 0x61, 0x6D)};
-constexpr int kBandPercent = 4, kLabelPercent = 8, kGroundPercent = 20, kSecondaryPercent = 32, kHeaderLinePercent = 16;
+constexpr int kBandPercent = 4, kLabelPercent = 8, kChangePercent = 10, kExtremePercent = 20, kSecondaryPercent = 32,
+              kHeaderLinePercent = 16;
 
 GridColors FromPalette(const Palette& palette) {
     const COLORREF band = MixColors(palette.back, palette.text, kBandPercent), label = MixColors(palette.back, palette.text, kLabelPercent);
@@ -93,7 +94,11 @@ CellColors GridColors::Highlighted(CellColors plain, COLORREF highlight) const {
     return {plain.text, IsFactoryHighlight(highlight) ? QuietGround(plain.back, highlight) : highlight};
 }
 
-COLORREF QuietGround(COLORREF back, COLORREF highlight) { return MixColors(back, highlight, kGroundPercent); }
+// Changes are many, so they are paler than highs and lows.
+COLORREF QuietGround(COLORREF back, COLORREF highlight) {
+    const bool ofChange = highlight == kLight.accent || highlight == kDark.accent || highlight == GetSysColor(COLOR_HIGHLIGHT);
+    return MixColors(back, highlight, ofChange ? kChangePercent : kExtremePercent);
+}
 
 CellColors NotReady(CellColors plain) { return {MixColors(plain.text, plain.back, kSecondaryPercent), plain.back}; }
 

@@ -15,9 +15,9 @@ bool LabelledQuote::Open(const std::string& expression) {
 
 void LabelledQuote::OnChange() {
     const uint32_t now = GetTickCount();
-    m_rows.Pump(now, [&](LiveRow&, const FieldChangeSet& changed) {
+    m_rows.Pump(now, [&](LiveRow& row, const FieldChangeSet& changed) {
         for (FieldId field = 0; field <= kLastServerDefinedField; ++field)
-            if (changed.Contains(field)) m_markEnds[field] = now + LiveRows::kFlashMs;
+            if (row.GetNews().Contains(field)) m_markEnds[field] = now + LiveRows::kFlashMs;
         m_listener(changed.Contains(Snap::ClearDown) ? FieldChangeSet::All() : changed);
     });
 }

@@ -2,6 +2,7 @@
 
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Clock.h"
+#include "ravolt/quotes/FieldText.h"
 
 #include <algorithm>
 #include <utility>
@@ -68,6 +69,7 @@ void LiveRow::DeleteSet() {
     Leave(m_rows.m_flashing, m_amongFlashing);
     m_pending.Clear();
     m_flashing.Clear();
+    m_known.clear();
     if (!m_set) return;
     for (const FieldId field : m_rows.m_serverFields) m_set->UnsubscribeServerDefinedField(field);
     pArkwellClient->DeleteSnapshotSet(std::exchange(m_set, nullptr));
@@ -98,6 +100,18 @@ void LiveRow::OnUpdate(SnapshotSet*, uint8_t count, const uint8_t* ids) {
     m_rows.NoteChange(*this);
 }
 
+// Quotes also tell values that they had before, and those that a window has just asked for.
+void LiveRow::FindNews(const FieldChangeSet& changed) {
+    constexpr SortKey kNothing;
+    m_news.Clear();
+    for (const FieldId field : m_rows.m_shownFields) {
+        if (!changed.Contains(field)) continue;
+        SortKey value = FindQuoteField(field).IsSortable() ? FieldSortKey(*this, field) : SortKey(ScreenText(*this, field, {}).text);
+        const SortKey before = std::exchange(m_known[field], value);
+        if (before != kNothing && value != kNothing && before != value) m_news.Add(field);
+    }
+}
+
 // LiveRows
 
 void LiveRows::NoteChange(LiveRow& row) {
@@ -106,10 +120,11 @@ void LiveRows::NoteChange(LiveRow& row) {
 }
 
 void LiveRows::SetShownFields(std::span<const FieldId> fields) {
+    m_shownFields.assign(fields.begin(), fields.end());
+    std::ranges::sort(m_shownFields);
+    m_shownFields.erase(std::unique(m_shownFields.begin(), m_shownFields.end()), m_shownFields.end());
     std::vector<FieldId> wanted, added, dropped;
-    std::ranges::copy_if(fields, std::back_inserter(wanted), IsServerDefinedQuoteField);
-    std::ranges::sort(wanted);
-    wanted.erase(std::unique(wanted.begin(), wanted.end()), wanted.end());
+    std::ranges::copy_if(m_shownFields, std::back_inserter(wanted), IsServerDefinedQuoteField);
     if (wanted == m_serverFields) return;
     std::ranges::set_difference(wanted, m_serverFields, std::back_inserter(added));
     std::ranges::set_difference(m_serverFields, wanted, std::back_inserter(dropped));
@@ -136,7 +151,8 @@ void LiveRows::Pump(uint32_t now, const Visitor& visit) {
         if (changed.Contains(Snap::Symbol)) changed.Add(Field::Exchange);
         if (changed.Contains(Snap::Last)) changed.Add(Field::PriceType);
         row.ApplyChanges(changed);
-        if (row.m_flashing.Merge(changed)) { // a field that flashes already does not make the flash longer
+        row.FindNews(changed);
+        if (row.m_flashing.Merge(row.m_news)) { // a field that flashes already does not make the flash longer
             row.m_flashEnd = now + kFlashMs;
             Leave(m_flashing, row.m_amongFlashing);
             row.m_amongFlashing = m_flashing.insert(m_flashing.end(), &row);

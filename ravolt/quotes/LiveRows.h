@@ -3,11 +3,13 @@
 #pragma once
 #include "client/include/SnapshotSet.h"
 #include "ravolt/base/FieldChangeSet.h"
+#include "ravolt/grid/SortRuns.h"
 #include "ravolt/quotes/FieldCatalogue.h"
 #include "ravolt/quotes/Pivots.h"
 
 #include <functional>
 #include <list>
+#include <map>
 #include <optional>
 #include <span>
 
@@ -35,6 +37,7 @@ public:
     virtual std::string GetTitle() const;
     const Pivots& GetPivots() const { return m_pivots; }
     bool IsFlashing(FieldId field) const { return m_flashing.Contains(field); }
+    const FieldChangeSet& GetNews() const { return m_news; } // at the last pump: shown fields that had another value before
 
     // The fields that no set has: positions, comments, ranks, an option's analytics. Money and prices as values, percentages and
     // volatilities as they are shown (12.5).
@@ -53,12 +56,14 @@ private:
     friend class LiveRows;
     void OnUpdate(SnapshotSet*, uint8_t count, const uint8_t* ids) override;
     void DeleteSet();
+    void FindNews(const FieldChangeSet& changed);
 
     LiveRows& m_rows;
     SnapshotSet* m_set = nullptr;
     std::string m_expression;
     Pivots m_pivots;
-    FieldChangeSet m_pending, m_flashing;
+    FieldChangeSet m_pending, m_news, m_flashing;
+    std::map<FieldId, SortKey> m_known; // what the shown fields read at the last pump
     uint32_t m_flashEnd = 0;
     std::list<LiveRow*>::iterator m_amongAll;
     std::optional<std::list<LiveRow*>::iterator> m_amongPending, m_amongFlashing;
@@ -74,7 +79,8 @@ public:
     LiveRows(const LiveRows&) = delete;
     LiveRows& operator=(const LiveRows&) = delete;
 
-    void SetShownFields(std::span<const FieldId> fields); // all sets, also later ones, hold the server-defined ones among these
+    // Only these flash, and all sets, also later ones, hold the server-defined ones among them.
+    void SetShownFields(std::span<const FieldId> fields);
 
     bool HasChanges() const { return !m_pending.empty(); }
     void Pump(uint32_t now, const Visitor& changed);        // each changed row once, with all that changed; `now` is the tick count
@@ -85,7 +91,7 @@ private:
     void NoteChange(LiveRow& row);
 
     std::function<void()> m_onChange;
-    std::vector<FieldId> m_serverFields; // ascending
+    std::vector<FieldId> m_shownFields, m_serverFields; // ascending
     std::list<LiveRow*> m_all, m_pending;
     std::list<LiveRow*> m_flashing; // the first ends first
 };

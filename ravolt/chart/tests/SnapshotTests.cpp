@@ -33,7 +33,7 @@ protected:
 
 TEST_F(SnapshotBar, AChangeRepaintsAndMarksOnlyItsCell) {
     bar.SetSymbol("AAA");
-    quotes.Send("AAA", {{IQuote::FIELD_BID, 10}});
+    quotes.Send("AAA", {{IQuote::FIELD_BID, 10}, {IQuote::FIELD_HIGH, 11}});
     bar.UpdateWindow();
     quotes.Send("AAA", {{IQuote::FIELD_HIGH, 12}});
     CRect stale;

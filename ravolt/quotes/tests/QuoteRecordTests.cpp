@@ -15,6 +15,7 @@ using Texts = std::vector<std::string>;
 
 class Rows : public testing::Test {
 protected:
+    Rows() { rows.SetShownFields(std::vector<FieldId>{Snap::Last, Snap::Volume, Field::Profit, uint8_t(Field::Profit)}); }
     QuoteRecord& Add(QuoteRowKind kind) { return *owned.emplace_back(std::make_unique<QuoteRecord>(rows, kind)); }
     QuoteRecord& Add(const std::string& symbol, std::map<int32_t, double> values, const Position& position = {}) {
         QuoteRecord& row = Add(QuoteRowKind::Quote);
@@ -66,7 +67,8 @@ TEST_F(Rows, ChangesBetweenTwoPumpsComeAsOne) {
 
 TEST_F(Rows, OnlyANewlyChangedFieldMakesAFlashLongerAlsoAcrossTheWrapOfTicks) {
     const uint32_t start = UINT32_MAX - 1000;
-    QuoteRecord &same = Add("AAA", {{Q::FIELD_LAST, 10}}), &other = Add("BBB", {{Q::FIELD_LAST, 10}});
+    const std::map<int32_t, double> first{{Q::FIELD_LAST, 10}, {Q::FIELD_TOTAL_VOLUME, 50}};
+    QuoteRecord &same = Add("AAA", first), &other = Add("BBB", first);
     Expire(4000);
     for (const char* symbol : {"BBB", "AAA"}) Send(symbol, {{Q::FIELD_LAST, 11}}, start);
     Expire(start + 500);
@@ -80,8 +82,18 @@ TEST_F(Rows, OnlyANewlyChangedFieldMakesAFlashLongerAlsoAcrossTheWrapOfTicks) {
     EXPECT_FALSE(other.IsFlashing(Snap::Last));
 }
 
+TEST_F(Rows, OnlyAnotherValueFlashes) {
+    const QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 10}});
+    EXPECT_FALSE(row.IsFlashing(Snap::Last)) << "the first value";
+    Send("AAA", {{Q::FIELD_LAST, 10}});
+    EXPECT_FALSE(row.IsFlashing(Snap::Last)) << "the same value";
+    Send("AAA", {{Q::FIELD_LAST, 11}});
+    EXPECT_TRUE(row.IsFlashing(Snap::Last));
+}
+
 TEST_F(Rows, APositionsFlashIsNotThatOfAServerDefinedField) {
     QuoteRecord& row = Add("AAA", {{Q::FIELD_LAST, 10}}, {.shares = 1, .basis = 9});
+    Send("AAA", {{Q::FIELD_LAST, 11}});
     EXPECT_TRUE(row.IsFlashing(Field::Profit));
     EXPECT_FALSE(row.IsFlashing(uint8_t(Field::Profit)));
 }

@@ -155,7 +155,7 @@ TEST_F(LiveSheet, OnlyWhatChangesFlashes) {
     const auto ground = [&](FieldId field) { return drive::Pixel(*sheet, sheet->CellRect(1, sheet->Columns().Find(field)).TopLeft()); };
     const COLORREF plain = sheet->Colors().back, flash = QuietGround(plain, sheet->Colors().change);
     Load(*sheet, {"", "IBM"});
-    ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(1) && ground(Snap::Symbol) == flash; }));
+    ASSERT_TRUE(PumpFor(20000, [&] { return HasPrice(1); }));
     ASSERT_TRUE(PumpFor(60000, [&] { return ground(Snap::Symbol) == plain && ground(Snap::Last) == flash; }));
 
     pArkwellClient->SetParam(Param::CheckClearDown); // as the frame does every few seconds
