@@ -174,12 +174,20 @@ static uint8_t PriceTypeForAverages(uint8_t source) {
     return IsDecimalPriceType(source) || source == kPriceCommas ? source : uint8_t(kPriceDecimal2);
 }
 
+bool IndicatorOperator::RepeatsPrices() const {
+    const int type = m_indicator.type;
+    return (type == OP_MA || type == OP_EMA || type == OP_DDO) && m_arguments.Whole("length") == 1
+           && !m_arguments.Text("field").starts_with("Avg");
+}
+
 // Answers whether the unit of the input's prices has changed; bars learn it from a quote that may come after them.
 bool IndicatorOperator::FollowPriceType() {
     const uint8_t source = m_input->GetPriceType(m_sourceField);
     if (std::exchange(m_sourceType, source) == source) return false;
     if (m_indicator.priceType == Indicator::kOfSource)
-        SetPriceType(m_arguments.Text("field") == "Volume" ? uint8_t(kPriceCommas) : PriceTypeForAverages(source));
+        SetPriceType(m_arguments.Text("field") == "Volume"                  ? uint8_t(kPriceCommas)
+                     : IsBinaryFractionPriceType(source) && RepeatsPrices() ? source
+                                                                            : PriceTypeForAverages(source));
     m_unitsPerPrice = 1 / PriceTypeFactor(source == kPriceUndefined ? uint8_t(kPriceDecimal2) : source);
     return true;
 }

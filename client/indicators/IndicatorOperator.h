@@ -45,6 +45,7 @@ private:
     void AskForHistory();
     void Follow(int32_t first, int32_t last);
     bool FollowPriceType();
+    bool RepeatsPrices() const; // an average of one is written like the price
     Index FollowRange(int32_t first, Index size);
     Index CopyChanges(Index begin, Index end);
     void ComputeFrom(Index from);

@@ -136,6 +136,14 @@ TEST_F(Requests, ThePriceTypeFollowsTheSource) {
     uint32_t units = 0;
     EXPECT_TRUE(set->GetRecDWord(0, set->GetFieldIx("close"), &units));
     EXPECT_EQ(units, 9850u);
+
+    auto& quote = manager.quotes["XYZ"];
+    quote.quote->numbers[IQuote::FIELD_BASE_CODE] = 'h';
+    for (const auto& [request, type] : {std::pair("MA(XYZ,Close,1,0),1", 3), {"MA(XYZ,Close,2,0),1", 16}, {"MA(XYZ,AvgHL,1,0),1", 16}}) {
+        Open(request).BackFill(Minutes(3, 93));
+        quote.Update();
+        EXPECT_EQ(set->GetPriceType(0), type) << request;
+    }
 }
 
 TEST_F(Requests, PivotsAskBackToTheStartOfTheSecondPeriodBefore) {
