@@ -19,7 +19,6 @@ CRect CLabelRectArray::Beside(CRect rect, bool toLeft) const {
 
 void CLabelRectArray::AddLabel(CLabelRect label) {
     constexpr size_t kLongest = 63;
-    constexpr int kMostBeside = 2; // texts that one may pass on its way left; farther on it would seem to belong to the days there
     const CRect& pane = m_pane->GetRect();
     label.from.x = std::max(label.from.x, pane.left);
     label.to.x = std::min(label.to.x, pane.right);
@@ -30,8 +29,8 @@ void CLabelRectArray::AddLabel(CLabelRect label) {
         label.rect = Beside(wanted, false);
         if (label.rect.right > end && label.roomEnd == INT_MAX) label.rect = Beside(wanted, true);
     }
-    const int farthest = std::max(pane.left, wanted.left - kMostBeside * wanted.Width());
-    if (label.rect.right > end || label.rect.left < farthest) label.rect = {};
+    const bool leftItsLine = label.rect.right <= label.from.x; // it would seem to belong to the days there
+    if (label.rect.right > end || label.rect.left < pane.left || leftItsLine) label.rect = {};
     if (label.rect.IsRectEmpty() && (label.from.x == label.to.x || label.from.y == label.to.y)) return;
     if (label.text.size() > kLongest) label.text.resize(kLongest);
     m_labels.push_back(std::move(label));
