@@ -127,6 +127,8 @@ StudyKind Kind() {
         Line("Commission and/or Slippage:"),
         {42, Number(2439, "", &S::commission, 0, 100)},
         Label(0, "cost per share, per trade."),
+        Line(""),
+        Label(0, "0.01 means one price step where that is less, as with currencies."),
         StudySetting(43, &S::reserved).LayoutOnly().NoDefault()};
     return {.settings = {S(), kKeptWhenMissing, rule + Appearance()},
             .plan = PlanSar,
