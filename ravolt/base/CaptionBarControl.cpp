@@ -7,7 +7,9 @@
 constexpr char kNever[] = "link-never", kWhenActive[] = "link-when-active", kAlways[] = "link-always", kIdle[] = "link-idle";
 constexpr int kWordLeft = 17; // behind the lamp
 
-CaptionBarControl::CaptionBarControl(LinkButton link) : m_word(link == LinkButton::Symbol ? "Sym" : "Intv") {
+constexpr int kLinkIdle = 3;
+
+CaptionBarControl::CaptionBarControl(LinkButton link) : m_link(link) {
     if (const CBitmap* picture = LoadBitmap(kNever)) m_size = picture->Size();
 }
 
@@ -19,7 +21,22 @@ void CaptionBarControl::Draw(CDC& dc) const {
     dc.SetBkMode(TRANSPARENT);
     dc.SetTextColor(GetSysColor(picture == LoadBitmap(kIdle) ? COLOR_INACTIVECAPTIONTEXT : COLOR_CAPTIONTEXT));
     CRect place{m_left + kWordLeft, m_top, m_left + m_size.cx, m_top + m_size.cy};
-    dc.DrawText(m_word, place, DT_SINGLELINE | DT_VCENTER);
+    dc.DrawText(m_link == LinkButton::Symbol ? "Sym" : "Intv", place, DT_SINGLELINE | DT_VCENTER);
+}
+
+std::string CaptionBarControl::GetHint() const {
+    const bool symbol = m_link == LinkButton::Symbol;
+    switch (GetState()) {
+    case kLinkWhenActive:
+        return symbol ? "Takes the symbol from the bar while it is the active window"
+                      : "Takes the interval from the bar while it is the active window";
+    case kLinkAlways:
+        return symbol ? "Always takes the symbol from the bar, and follows clicks in quote sheets"
+                      : "Always takes the interval from the bar";
+    case kLinkCalls: return "Shows the call that is selected in an option montage";
+    case kLinkPuts: return "Shows the put that is selected in an option montage";
+    default: return symbol ? "Keeps its symbol" : "Keeps its interval";
+    }
 }
 
 void CaptionBarControl::Redraw() {
@@ -44,7 +61,6 @@ void CBC4State::SetState(int state) {
     Redraw();
 }
 
-constexpr int kLinkIdle = 3;
 constexpr CCBNState::Entry kSymbolStates[] = {
     {kNever, kLinkNever}, {"link-calls", kLinkCalls}, {"link-puts", kLinkPuts}, {kWhenActive, kLinkWhenActive}, {kAlways, kLinkAlways}};
 constexpr CCBNState::Entry kIntervalStates[] = {

@@ -3,6 +3,7 @@
 #include "platform/ui/include/Pictures.h"
 
 #include <span>
+#include <string>
 #include <vector>
 
 class CWnd;
@@ -22,13 +23,14 @@ public:
     virtual void Advance() = 0; // a click
     virtual void SetState(int state) = 0;
     virtual int GetState() const = 0;
+    std::string GetHint() const; // what the window follows
 
     void SetPlace(CPoint at) { m_left = at.x, m_top = at.y; }
     void SetOwner(CWnd* owner) { m_owner = owner; }
 
 protected:
     void Redraw(); // the owner's caption
-    const char* m_word;
+    const LinkButton m_link;
     CWnd* m_owner = nullptr;
     int m_left = 0, m_top = 0;
     CSize m_size;

@@ -2,6 +2,7 @@
 
 #include "platform/core/include/Services.h"
 #include "platform/ui/include/DC.h"
+#include "platform/ui/include/Tip.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/QView.h"
 #include "ravolt/base/messages.h"
@@ -96,6 +97,12 @@ BOOL CChildFrame::OnNcActivate(BOOL active) {
     const BOOL result = CMDIChildWnd::OnNcActivate(active);
     DrawCaptionButtons();
     return result;
+}
+
+void CChildFrame::OnNcMouseMove(UINT hit, CPoint screen) {
+    const int button = hit == HTCAPTION && !IsIconic() ? HitTestCaptionButton(screen) : -1;
+    SetTip(*this, button < 0 ? "" : m_buttons[size_t(button)]->GetHint());
+    CMDIChildWnd::OnNcMouseMove(hit, screen);
 }
 
 void CChildFrame::OnNcLButtonDown(UINT hit, CPoint screen) {

@@ -19,6 +19,7 @@ protected:
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
     void OnNcPaint() override;
     BOOL OnNcActivate(BOOL active) override;
+    void OnNcMouseMove(UINT hit, CPoint screen) override;
     void OnNcLButtonDown(UINT hit, CPoint screen) override;
     void OnNcLButtonDblClk(UINT hit, CPoint screen) override;
     void OnLButtonUp(UINT flags, CPoint point) override;

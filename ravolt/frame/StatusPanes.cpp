@@ -33,6 +33,16 @@ static constexpr StringRow kLabels[] = {
 };
 static const StringTable s_labels(kLabels);
 
+static constexpr StringRow kTips[] = {
+    {kPaneDepth, "Order books"},
+    {kPaneDataManager, "Quotes, which come through the data manager"},
+    {kPaneHistory, "Bars of days and longer"},
+    {kPanePassword, "Your account for quotes"},
+    {kPaneDomesticTicks, "Trades and bars of minutes, from exchanges at home"},
+    {kPaneForeignTicks, "Trades and bars of minutes, from exchanges abroad"},
+    {kPaneMemory, "The memory that Ravolt uses"},
+};
+
 // As wide as the longest text that is to be expected; a null sample is the pane's own label.
 static constexpr struct {
     UINT pane;
@@ -73,6 +83,7 @@ void StatusPanes::Create(CStatusBar& bar, bool hasDataManager) {
         panes.insert(panes.end(), {kPaneServer, kPaneRate, kPaneBytes, kPaneQueue, kPaneDelay});
     if (globals.m_bMaintainZentrikConnection || globals.m_bMaintainArkwellConnection) panes.push_back(kPaneClock);
     bar.SetIndicators(panes);
+    for (const StringRow& row : kTips) bar.SetPaneTip(bar.CommandToIndex(row.id), row.text);
     SetText(kPaneClock, ""); // until the first idle moment
     RefreshMemory();
     Layout();

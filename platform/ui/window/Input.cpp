@@ -17,6 +17,7 @@
 #include <QMouseEvent>
 #include <QScreen>
 #include <QStyleHints>
+#include <QToolTip>
 #include <QWheelEvent>
 
 #include <algorithm>
@@ -74,6 +75,12 @@ void ApplyCursor(QWidget* widget) {
     if (!widget->testAttribute(Qt::WA_SetCursor) || widget->cursor() != shape) widget->setCursor(shape);
 }
 
+bool HasNoTip(QObject* object) {
+    const auto* widget = qobject_cast<QWidget*>(object);
+    const WindowPeer* peer = widget ? WindowPeer::Of(widget) : nullptr;
+    return peer && peer->Widget() == widget && widget->toolTip().isEmpty();
+}
+
 class InputFilter : public QObject {
 public:
     bool eventFilter(QObject* object, QEvent* event) override {
@@ -85,6 +92,10 @@ public:
         case QEvent::MouseButtonDblClick:
         case QEvent::MouseMove: return object->isWidgetType() && Mouse(static_cast<QWidget*>(object), static_cast<QMouseEvent*>(event));
         case QEvent::Wheel: return object->isWidgetType() && Wheel(static_cast<QWidget*>(object), static_cast<QWheelEvent*>(event));
+        case QEvent::ToolTip: return HasNoTip(object); // else the toolkit would show that of the parent
+        case QEvent::Enter:                            // and leave it standing
+            if (HasNoTip(object)) QToolTip::hideText();
+            return false;
         case QEvent::KeyPress:
         case QEvent::KeyRelease: return object->isWidgetType() && Key(static_cast<QWidget*>(object), static_cast<QKeyEvent*>(event));
         case QEvent::ShortcutOverride: // keys come as keys: accelerators and mnemonics are the windows' own business. A lone Alt is the
