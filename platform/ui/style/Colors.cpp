@@ -25,7 +25,7 @@ static UiColors Make(const QPalette& palette) {
     const QColor white(Qt::white);
     c.card = dark ? Mix(w, t, 0.045) : Mix(w, white, 0.75);
     c.line = Mix(w, t, dark ? 0.13 : 0.11);
-    c.controlBorder = Mix(w, t, dark ? 0.26 : 0.24);
+    c.controlBorder = Mix(w, t, 0.32);
     c.button = dark ? Mix(w, t, 0.10) : white;
     c.buttonHover = Mix(c.button, a, dark ? 0.16 : 0.08);
     c.buttonPressed = Mix(c.button, a, dark ? 0.30 : 0.18);

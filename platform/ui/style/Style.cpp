@@ -76,14 +76,21 @@ static void DrawCheck(QPainter& painter, const QStyleOption* option, bool round)
     const UiColors& c = Colors();
     const bool enabled = Has(option, QStyle::State_Enabled), on = Has(option, QStyle::State_On) || Has(option, QStyle::State_NoChange);
     const bool focused = Has(option, QStyle::State_HasFocus);
-    const QRectF box = QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5);
-    const double radius = round ? box.width() / 2 : 3;
+    const QColor border = Mix(c.window, c.text, c.dark ? 0.42 : 0.47); // 3 : 1, as nothing else shows where an empty box is
+    const double ring = on && focused ? 2.5 : 0;                       // between the focus and the filled box
+    QRectF box = QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5);
+    const auto radius = [&] { return round ? box.width() / 2 : 3 - ring / 2; };
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
     const QColor full = enabled ? c.accent : c.disabledText;
-    painter.setPen(QPen(on ? full : focused ? c.accent : enabled ? c.controlBorder : c.line, focused && !on ? 1.5 : 1));
+    if (ring > 0) {
+        painter.setPen(QPen(c.accent, 1.5));
+        painter.drawRoundedRect(box, radius(), radius());
+        box.adjust(ring, ring, -ring, -ring);
+    }
+    painter.setPen(QPen(on ? full : focused ? c.accent : enabled ? border : c.line, focused && !on ? 1.5 : 1));
     painter.setBrush(on ? full : enabled ? Has(option, QStyle::State_Sunken) ? c.buttonPressed : c.base : Mix(c.base, c.window, 0.6));
-    painter.drawRoundedRect(box, radius, radius);
+    painter.drawRoundedRect(box, radius(), radius());
     painter.restore();
     if (Has(option, QStyle::State_NoChange)) {
         painter.fillRect(QRectF(box.left() + 4, box.center().y() - 0.75, box.width() - 8, 1.5), c.accentText);
