@@ -57,8 +57,8 @@ static constexpr struct {
 // Most of them belong to symbols that the chart doesn't show now.
 bool EChartView::MayRemoveAllLines() {
     const HWND self = m_hWnd;
-    const int answer =
-        MessageBox("Are you sure you want to remove the lines of all symbols from this chart?", "", MB_YESNO | MB_ICONQUESTION);
+    const int answer = MessageBox("Are you sure you want to remove the lines of all symbols from this chart?", "",
+                                  MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION);
     return answer == IDYES && FromWindowHandle(self);
 }
 

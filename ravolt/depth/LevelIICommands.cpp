@@ -170,7 +170,7 @@ void CLevelIIView::OnTracker() {
 }
 
 void CLevelIIView::OnRemoveTrackers() {
-    if (AfxMessageBox("Remove all MMID Trackers?", MB_YESNO | MB_ICONQUESTION) != IDYES) return;
+    if (AfxMessageBox("Remove all MMID Trackers?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) != IDYES) return;
     m_settings.trackers.clear();
     OnSettingsChanged();
 }

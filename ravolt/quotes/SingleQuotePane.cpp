@@ -344,8 +344,8 @@ void CSingleQuotePane::ChooseFont() {
 }
 
 void CSingleQuotePane::ClearAll() {
-    if (AfxMessageBox("This command will remove everything\r\nfrom the single quote pane. Are you sure?", MB_YESNO | MB_ICONEXCLAMATION,
-                      "Clear Single Quote Pane")
+    if (AfxMessageBox("This command will remove everything\r\nfrom the single quote pane. Are you sure?",
+                      MB_YESNO | MB_DEFBUTTON2 | MB_ICONEXCLAMATION, "Clear Single Quote Pane")
         != IDYES)
         return;
     std::ranges::fill(m_cells, Field::None);

@@ -130,7 +130,9 @@ void EQuoteView::ClearRow() {
 }
 
 void EQuoteView::OnClearSheet() {
-    if (MessageBox("Are you sure you want to delete everything on the quote sheet?", "", MB_YESNO | MB_ICONQUESTION) != IDYES) return;
+    if (MessageBox("Are you sure you want to delete everything on the quote sheet?", "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION)
+        != IDYES)
+        return;
     const CWaitCursor wait;
     StopSorting();
     LoadSymbolList({}, m_title);
