@@ -62,7 +62,7 @@ bool CStudyPane::GetScaleInfo(ScaleInfo& info, int) const {
     info = {.dRange = 1, .dMax = 1, .dMin = 0, .iExtraPixMax = 8, .iExtraPixMin = 8};
     const CStudy* study = GetDisplayedStudy();
     if (!study) return true;
-    constexpr int kBelowTitle = 3; // it lies above the values
+    constexpr int kBelowTitle = 6; // it lies above the values
     info.iExtraPixMax = int16_t(std::max(study->GetExtraPixMax(), m_view.m_sizeLabel.cy + kBelowTitle));
     info.iExtraPixMin = int16_t(study->GetExtraPixMin());
     info.pricetype = study->GetPriceType();
