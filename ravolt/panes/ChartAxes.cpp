@@ -202,6 +202,8 @@ bool ChartAxes::HasFractions() const { return IsFractionalPriceType(m_scale.pric
 
 COLORREF ChartAxes::Readable(COLORREF factoryColor, double contrast) const {
     const auto [known, isNew] = m_readable.try_emplace({factoryColor, contrast});
-    if (isNew) known->second = ScreenShade(factoryColor, m_scale.ground, contrast);
+    const bool isText = contrast >= kTextContrast; // a note recedes from nothing
+    if (isNew)
+        known->second = isText ? ReadableOn(m_scale.ground, factoryColor, contrast) : ScreenShade(factoryColor, m_scale.ground, contrast);
     return known->second;
 }

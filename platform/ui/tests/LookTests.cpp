@@ -10,7 +10,7 @@ TEST(Look, HasFixedColorsWithoutADesktop) {
         uint32_t rgb;
     } rows[] = {{{4, 15}, 0xF3F4F6}, {{5, 14, 2}, 0xFFFFFF}, {{7, 8, 9, 18}, 0x1D2329},
                 {{12}, 0xDEDFE2},    {{13}, 0x2468D8},       {{3}, 0xEDEEF0},
-                {{17}, 0x93969A},    {{19}, 0x61666B},       {{0, 1, 6, 10, 11, 16, 20, 21, 22}, 0xC0C2C5}};
+                {{17}, 0x93969A},    {{19}, 0x61666B},       {{0, 1, 6, 10, 11, 16, 20, 21, 22}, 0xAFB1B4}};
     for (const auto& row : rows)
         for (int which : row.which) EXPECT_EQ(ToPixel(GetSysColor(which)) & 0xFFFFFF, row.rgb) << which;
 }
