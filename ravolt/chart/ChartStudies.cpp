@@ -23,7 +23,9 @@ void EChartView::BindStudyCommands() {
             bind(row.command.id, [this, &row] { OnStudyCommand(row); });
             BindUpdate(row.command.id, row.command.id, [this, &row](CCmdUI& ui) {
                 const CDataPane* pane = PaneFor(row);
-                ui.Enable(!m_bTickChart || (row.offer & StudyRow::kOnTicks));
+                const TRecordSet* bars = GetMainRecordSet();
+                const bool isTooLong = bars && bars->GetIntervalDWord() > row.longestInterval;
+                ui.Enable(m_bTickChart ? (row.offer & StudyRow::kOnTicks) != 0 : !isTooLong);
                 ui.SetCheck(pane && pane->Studies().FindStudy(row.type));
             });
         }

@@ -1,5 +1,6 @@
 #include "ravolt/studies/StudyCommands.h"
 
+#include "ECommon/ETime.h"
 #include "ravolt/panes/Study.h"
 
 #include <algorithm>
@@ -22,8 +23,8 @@ static constexpr StudyRow kRows[] = {
     {kKeltnerStudy,           kMenuPane,  kInMenu,            24, 20, {33289, "Keltner Channel", "Add Keltner channels"}},
     {kMovingAverageStudy,     kMenuPane,  kInMenu,             1,  9, {ID_STUDY_MOVING_AVERAGE, "&Moving Average", "Add moving averages"}},
     {kParabolicSarStudy,      kMenuPane,  kInMenu,             0, 30, {33287, "&Parabolic SAR", "Add stop and reversal points"}, ID_TOGGLE_PARABOLIC_SAR, "ParabolicSARDefaults.dat"},
-    {kDailyPivotStudy,        kMenuPane,  kInPivotMenu,        0, 28, {33376, "Daily Pivot", "Add the pivot levels of the day"}, ID_TOGGLE_DAILY_PIVOT, "DailyPivotDefaults.dat"},
-    {kWeeklyPivotStudy,       kMenuPane,  kInPivotMenu,        0, 29, {33377, "Weekly Pivot", "Add the pivot levels of the week"}, ID_TOGGLE_WEEKLY_PIVOT, "WeeklyPivotDefaults.dat"},
+    {kDailyPivotStudy,        kMenuPane,  kInPivotMenu,        0, 28, {33376, "Daily Pivot", "Add the pivot levels of the day"}, ID_TOGGLE_DAILY_PIVOT, "DailyPivotDefaults.dat", 90 * ETime::kMinute},
+    {kWeeklyPivotStudy,       kMenuPane,  kInPivotMenu,        0, 29, {33377, "Weekly Pivot", "Add the pivot levels of the week"}, ID_TOGGLE_WEEKLY_PIVOT, "WeeklyPivotDefaults.dat", ETime::kWeekly - 1},
     {kVolumeAtPriceStudy,     kMenuPane,  kInMenu,            21, 26, {33321, "Volume At &Price (VAP)", "Show how much was traded at each price"}, ID_TOGGLE_VOLUME_AT_PRICE},
     {kVwapStudy,              kPricePane, 0,                   0,  0, {32961, "&Volume-Weighted Average Price (VWAP)", "Add the day's average price by volume"}},
     {kWealthLabStudy,         kPricePane, 0,                   0,  0, {33363, "Wealth-Lab Study", "Create WealthLab Study"}},
@@ -65,6 +66,7 @@ static const std::vector<CommandRow> kCommands = [] {
 static const CommandTable s_commands(kCommands);
 
 std::span<const StudyRow> StudyRows() { return kRows; }
+const StudyRow& StudyRowOf(int type) { return *std::ranges::find(kRows, type, &StudyRow::type); }
 
 menu::Rows StudyMenuItems() {
     using namespace menu;

@@ -14,7 +14,9 @@ struct StudyRow {
     CommandRow command;                 // 0: only layouts bring it
     UINT toggle = 0;                    // of the studies toolbar
     const char* defaultsFile = nullptr; // when it has one of its own
+    uint32_t longestInterval = UINT32_MAX;
 };
 
 std::span<const StudyRow> StudyRows();
+const StudyRow& StudyRowOf(int type);
 menu::Rows StudyMenuItems(); // the overlays and the pane studies

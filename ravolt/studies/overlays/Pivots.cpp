@@ -3,6 +3,7 @@
 #include "platform/core/include/Services.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/studies/SettingRows.h"
+#include "ravolt/studies/StudyCommands.h"
 #include "ravolt/studies/StudyDialog.h"
 #include "ravolt/studies/StudyInstance.h"
 
@@ -129,12 +130,14 @@ public:
 private:
     Period GetPeriod() const { return m_kind.type == kWeeklyPivotStudy ? kWeekly : kDaily; }
 
-    bool IsIntervalUpTo(uint32_t daily, uint32_t weekly) const {
+    bool IsIntervalUpTo(uint32_t longest) const {
         const uint32_t interval = Set() ? Set()->GetIntervalDWord() : ETime::kTicks;
-        return interval >= ETime::kMinute && interval <= (GetPeriod() == kWeekly ? weekly : daily);
+        return interval >= ETime::kMinute && interval <= longest;
     }
-    bool SuitsInterval() const { return IsIntervalUpTo(90 * ETime::kMinute, ETime::kWeekly - 1); }
-    bool HasLabels() const { return Shown<Pivots>().drawLabels && IsIntervalUpTo(ETime::kHour, ETime::kDaily - 1); }
+    bool SuitsInterval() const { return IsIntervalUpTo(StudyRowOf(m_kind.type).longestInterval); }
+    bool HasLabels() const {
+        return Shown<Pivots>().drawLabels && IsIntervalUpTo(GetPeriod() == kWeekly ? ETime::kDaily - 1 : uint32_t(ETime::kHour));
+    }
 
     std::optional<ValueRange> Outermost(size_t firstStep, size_t price, size_t lastPrice) const {
         const auto& lines = Shown<Pivots>().lines;
