@@ -15,6 +15,7 @@
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
+#include "ravolt/chart/Snapshot.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/tests/ChartWindow.h"
 #include "tests/support/TestHome.h"
@@ -69,6 +70,23 @@ TEST(ChartWindow, PanesShareItsHeight) {
     while (chart->m_arrPanes.size() > 1) chart->RemovePaneAt(1);
     EXPECT_EQ(chart.Shares(), Shares{100});
     for (const CSize size : {CSize{0, 0}, CSize{5, 5}, CSize{3000, 20}}) chart->LayoutPanes(size.cx, size.cy);
+}
+
+TEST(ChartWindow, ItsHighestPriceLiesBelowTheSnapshotBar) {
+    ChartWindow chart;
+    chart.Show();
+    CRect bar = chart->GetSnapshotBar()->GetWindowRect();
+    chart->ScreenToClient(bar);
+    const auto isBelowBar = [&] {
+        chart->UpdateWindow();
+        const CVScalePane& scale = *chart->GetPricePane()->GetVScale();
+        return scale.YFromValue(scale.GetInfo().dMax) > bar.bottom;
+    };
+    EXPECT_TRUE(isBelowBar());
+    chart->GetSnapshotBar()->MoveWindow(CRect(CPoint{0, 150}, bar.Size())); // among the prices, where the user wants it
+    EXPECT_TRUE(PumpFor(10000, [&] { return !isBelowBar(); }));
+    chart->GetSnapshotBar()->MoveWindow(bar);
+    EXPECT_TRUE(PumpFor(10000, isBelowBar));
 }
 
 TEST(ChartWindow, HasAsManyBarsAsItsPriceScaleLeavesRoomFor) {
