@@ -194,7 +194,7 @@ static bool IsListOpen() {
 
 // Whether a dialog may open by itself. Under busy fingers it would take their keys as its target, and be closed unseen by Enter.
 bool AlarmDelivery::IsUserFree() const {
-    constexpr uint64_t kSettledPause = 2000, kPauseWhileTyping = 10000; // he may only have looked up
+    constexpr uint64_t kPauseWhileTyping = 10000; // he may only have looked up
     const bool isTyping = m_frame.m_expression->IsTyping() || dynamic_cast<CEdit*>(CWnd::GetFocus());
     const uint64_t pause = isTyping ? kPauseWhileTyping : kSettledPause;
     if (IsMenuOpen() || IsListOpen() || CWnd::GetCapture() || TickCount64() - LastPress() < pause) return false;

@@ -8,6 +8,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
+#include "platform/ui/include/Activity.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/frame/Closing.h"
@@ -108,6 +109,10 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     }
     m_frame.m_connection->OnQuotesLost();
     Globals().m_bDaskelVersionKnown = 0;
+    if (TickCount64() - LastPress() < kSettledPause) { // the question would take the keys, and Enter would answer it unseen
+        Restart();
+        return 1;
+    }
     m_asking = true;
     const bool crashed = FileExists(RunFolder() + "daskel"); // it takes its note along when it is closed
     const int answer = CDlgRestartDataManager(crashed, &m_frame).DoModal();

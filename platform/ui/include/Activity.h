@@ -9,4 +9,5 @@ void NoteActivity(); // something else of that kind, such as a command from anot
 
 // What opens by itself asks both, or it takes what the user's fingers mean for something else.
 uint64_t LastPress(); // of a key or a mouse button in any window, dialog or menu, as TickCount64() counts; a button's ends as it is let go
+constexpr uint64_t kSettledPause = 2000; // ms after a press: the fingers rest
 bool IsMenuOpen();

@@ -1,3 +1,5 @@
+#include "platform/core/include/Clock.h"
+#include "platform/ui/include/Activity.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
@@ -83,9 +85,12 @@ TEST(MainFrame, ReplacesADataManagerThatEndsWhileNobodyIsThere) {
     live.globals.m_nCheckDaskelIntervalMsec = 50;
     ASSERT_TRUE(live.WaitUntilReady());
     live.DataManager().Kill();
-    bool asked = false;
-    drive::OnNextDialog(1776, [&](CDialog&) { asked = true; });
-    EXPECT_TRUE(PumpFor(20000, [&] { return asked; }));
+    drive::Key("a");
+    const uint64_t pressed = LastPress();
+    uint64_t asked = 0;
+    drive::OnNextDialog(1776, [&](CDialog&) { asked = TickCount64(); });
+    EXPECT_TRUE(PumpFor(20000, [&] { return asked != 0; }));
+    EXPECT_GE(asked - pressed, kSettledPause) << "it would have taken what he was typing";
     EXPECT_FALSE(Frame().IsReady());
     EXPECT_TRUE(live.WaitUntilReady());
     Prefs().m_bCloseDmAtShutdown = 1;
