@@ -134,9 +134,9 @@ void ListPeer::Chosen(int) {}
 
 int ListPeer::Current() const {
     if (!View()) return -1;
-    const QModelIndex current = View()->currentIndex();
-    const bool several = View()->selectionMode() != QAbstractItemView::SingleSelection;
-    return current.isValid() && (several || View()->selectionModel()->isSelected(current)) ? current.row() : -1;
+    if (View()->selectionMode() != QAbstractItemView::SingleSelection) return View()->currentIndex().row();
+    const QModelIndexList chosen = View()->selectionModel()->selectedIndexes(); // which an arrow key moves before the current index
+    return chosen.isEmpty() ? -1 : chosen.front().row();
 }
 
 void ListPeer::Select(int index) {
