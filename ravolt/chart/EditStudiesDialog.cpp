@@ -5,6 +5,7 @@
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/panes/DataPane.h"
 #include "ravolt/panes/Study.h"
+#include "ravolt/studies/StudyDialog.h"
 
 constexpr UINT kList = 1044, kEdit = 1106, kRemove = 1140;
 
@@ -20,6 +21,7 @@ static const DlgRow s_rows[] = {
 
 CDlgEditStudies::CDlgEditStudies(EChartView& view)
     : CDialog(236, "Edit Studies", s_rows, nullptr, &view), m_view(view), m_viewWindow(view.m_hWnd) {
+    m_helpContext = kStudyHelpTopic;
     OnCommand(kEdit, &CDlgEditStudies::OnEdit);
     OnControl(kList, LBN_DBLCLK, &CDlgEditStudies::OnEdit);
     OnCommand(kRemove, &CDlgEditStudies::OnRemove);

@@ -6,7 +6,11 @@
 #include "ravolt/drawing/Tool.h"
 #include "ravolt/drawing/Tools.h"
 
+#include <algorithm>
+
 namespace {
+
+constexpr UINT kHelpTopic = 5; // of charts, which tells how to draw
 
 template <class Window> class ToolForm : public Window {
 public:
@@ -84,11 +88,14 @@ private:
 class CLinePropertySheet : public CPropertySheet {
 public:
     CLinePropertySheet() : CPropertySheet("Tool Preferences") {
-        for (const ToolRow* row : ToolsWithPage()) {
+        m_helpContext = kHelpTopic;
+        std::vector<const ToolRow*> rows = ToolsWithPage();
+        std::ranges::sort(rows, {}, [](const ToolRow* row) { return std::pair(row->menuPlace == 0, row->menuPlace); });
+        for (const ToolRow* row : rows) {
             const Tool& tool = row->tool();
             Page& page = m_toolPages.emplace_back(Page{row, tool.Copy(tool.Defaults())});
             page.window = std::make_unique<ToolForm<CPropertyPage>>(tool, tool.Describe().page, *page.values, nullptr, false);
-            AddPage(*page.window);
+            AddPage(*page.window, row->menuPlace ? row->caption : "");
         }
     }
     void SelectPageByKey(int key) {

@@ -8,7 +8,7 @@
 using enum StudyRow::Where;
 using enum StudyRow::Offer;
 
-// In the order of the menu. The two numbers are the places in StudyDefaults.dat and in the sheet of defaults.
+// In the order of the menu, and of the sheet of defaults. The two numbers are the place in StudyDefaults.dat, and not 0 for a page there.
 // clang-format off
 static constexpr StudyRow kRows[] = {
     {kOverlayExpressionStudy, kMenuPane,  kInMenu,            15, 12, {ID_STUDY_OVERLAY_EXPRESSION, "&Overlay Expression", "Lay another symbol or formula over the prices"}},

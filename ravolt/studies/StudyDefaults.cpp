@@ -79,11 +79,13 @@ void EditStudyDefaults() {
     std::vector<std::unique_ptr<CPropertyPage>> pages;
     CPropertySheet sheet("Study Global Preferences");
     sheet.m_helpContext = kHelpTopic;
-    for (const auto& [place, row] : RowsBy(&StudyRow::placeInSheet)) {
-        const StudyKind* kind = FindStudyKind(row->type);
-        if (row->type == kAdaptiveAverageStudy && !Prefs().m_bAdaptiveAverage) continue;
+    for (const StudyRow& row : StudyRows()) {
+        if (!row.placeInSheet || (row.type == kAdaptiveAverageStudy && !Prefs().m_bAdaptiveAverage)) continue;
+        const StudyKind* kind = FindStudyKind(row.type);
         StudySettings& settings = edited.emplace(kind, UserDefaults(*kind)).first->second;
-        for (size_t page = 0; page < kind->pages.size(); ++page) sheet.AddPage(*pages.emplace_back(MakeStudyPage(*kind, page, settings)));
+        const bool single = kind->pages.size() == 1;
+        for (size_t page = 0; page < kind->pages.size(); ++page)
+            sheet.AddPage(*pages.emplace_back(MakeStudyPage(*kind, page, settings)), single ? row.command.caption : "");
     }
     if (sheet.DoModal() != IDOK) return;
     for (const auto& [kind, settings] : edited) UserDefaults(*kind) = settings;

@@ -2,6 +2,8 @@
 
 #include "platform/qt.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 void ItemModel::Change(int at, const std::function<void(Item&)>& change) {
@@ -48,4 +50,13 @@ int ItemModel::Find(int after, const std::string& start, bool whole) const {
 QVariant ItemModel::data(const QModelIndex& index, int role) const {
     if (role != Qt::DisplayRole || !Has(index.row())) return {};
     return ToQt(At(index.row()).text);
+}
+
+// Typing finds an entry by its beginning, else by that of a later word: "ADX" finds "Directional Movement (ADX)".
+QModelIndexList ItemModel::match(const QModelIndex& start, int role, const QVariant& value, int hits, Qt::MatchFlags flags) const {
+    constexpr int kWays = 15; // the flags' part that says how to compare
+    const QModelIndexList found = QAbstractListModel::match(start, role, value, hits, flags);
+    if (!found.isEmpty() || (int(flags) & kWays) != Qt::MatchStartsWith) return found;
+    const QString word = QStringLiteral("\\b") + QRegularExpression::escape(value.toString());
+    return QAbstractListModel::match(start, role, word, hits, (flags & ~Qt::MatchFlags(kWays)) | Qt::MatchRegularExpression);
 }

@@ -29,9 +29,9 @@ void DialogEngine::Release(std::unique_ptr<DialogEngine> engine) {
 
 CWnd* DialogEngine::FirstFocus(const CDialog& dialog) { return dialog.m_engine ? dialog.m_engine->panel.FirstFocus() : nullptr; }
 
-CSize DialogEngine::Measure(CWnd& parent, std::span<const DlgRow> rows) {
+CSize DialogEngine::Measure(CWnd& parent, std::span<const DlgRow> rows, int left) {
     CWnd page;
-    if (!page.Create("", "", WS_CHILD, {0, 0, 10, 10}, &parent)) return {};
+    if (!page.Create("", "", WS_CHILD, {left, 0, left + 10, 10}, &parent)) return {};
     DlgPanel panel(page, rows, nullptr);
     panel.Make();
     const CSize size = panel.NaturalSize();

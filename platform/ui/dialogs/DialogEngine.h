@@ -13,7 +13,7 @@ public:
 
     // Window, controls and OnInitDialog; pages are children of their sheet. False when the dialog has ended itself meanwhile.
     static bool Open(CDialog& dialog, DWORD style, DWORD exStyle, CWnd* parent, const CRect& place = {0, 0, 10, 10});
-    static CSize Measure(CWnd& parent, std::span<const DlgRow> rows); // of a page that isn't open yet
+    static CSize Measure(CWnd& parent, std::span<const DlgRow> rows, int left = 0); // of a page that isn't open yet
     static CWnd* FirstFocus(const CDialog& dialog);
     static void Release(std::unique_ptr<DialogEngine> engine); // once none of its controls can be in the middle of something
 

@@ -10,7 +10,7 @@
 #include <algorithm>
 #include <numeric>
 
-constexpr int kGroupGap = 12, kButtonGap = 8, kKindGap = 10, kCloseWidth = 84, kButtonsBelow = 14;
+constexpr int kGroupGap = 12, kButtonGap = 8, kKindGap = 10, kCloseWidth = 84, kButtonsBelow = 14, kWidestCard = 480;
 
 int DlgColumns::ColumnHeight(int column) const {
     int height = -kGroupGap;
@@ -46,6 +46,8 @@ static std::vector<int> Cut(const std::vector<int>& heights, int columns) {
 
 void DlgColumns::ChooseColumns() {
     const CRect screen = GetMonitorRect(GetCursorPos());
+    const int room =
+        screen.Width() - 2 * look::kDialogMargin - (m_host->isWindow() ? 0 : m_host->x()); // a sheet's list is left of its pages
     const int most = screen.Height() * 8 / 10;
     std::vector<int> heights;
     int widest = 1;
@@ -54,14 +56,15 @@ void DlgColumns::ChooseColumns() {
         widest = std::max(widest, group.size.width());
     }
     if (std::any_of(m_groups.begin(), m_groups.end(), [](const Group& group) { return group.startsColumn; })) {
-        int column = 0;
+        std::vector<int> widths(1);
         for (Group& group : m_groups) {
-            if (group.startsColumn && &group != &m_groups.front()) ++column;
-            group.column = column;
+            if (group.startsColumn && &group != &m_groups.front()) widths.push_back(0);
+            group.column = int(widths.size()) - 1;
+            widths.back() = std::max(widths.back(), group.size.width());
         }
-        return;
+        if (std::accumulate(widths.begin(), widths.end(), int(widths.size() - 1) * look::kColumnGap) <= room) return;
     }
-    const int fits = std::max(1, (screen.Width() - 2 * look::kDialogMargin) / (widest + look::kColumnGap));
+    const int fits = std::max(1, room / (widest + look::kColumnGap));
     for (int columns = 1;; ++columns) {
         const std::vector<int> cut = Cut(heights, columns);
         int tallest = 0;
@@ -198,7 +201,7 @@ void DlgColumns::Arrange(QSize client, bool scrolls) {
         origin = {0, 0};
     }
 
-    // What the window has beyond its natural size goes to lists and long texts.
+    // What the window has beyond its natural size goes to lists and long texts. Other fields are easier to read in a narrow card.
     const int columns = int(m_widths.size());
     const int spare = std::max(0, room.width() - std::accumulate(m_widths.begin(), m_widths.end(), (columns - 1) * look::kColumnGap));
     std::vector<bool> wide(size_t(columns), false);
@@ -208,7 +211,10 @@ void DlgColumns::Arrange(QSize client, bool scrolls) {
     int x = origin.x();
     for (int column = 0; column < columns; ++column) {
         int width = m_widths[size_t(column)];
-        if (takers ? wide[size_t(column)] : column == columns - 1) width += spare / std::max(takers, 1);
+        if (takers && wide[size_t(column)])
+            width += spare / takers;
+        else if (!takers && column == columns - 1)
+            width = std::max(width, std::min(width + spare, kWidestCard));
         int growing = 0;
         for (const Group& group : m_groups) growing += group.column == column && group.grows;
         const int extra = growing ? std::max(0, room.height() - ColumnHeight(column)) / growing : 0;

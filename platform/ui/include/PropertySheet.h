@@ -1,7 +1,8 @@
-// Dialogs with tabs. Pages are members held by value; a page's window is made when its tab is first opened, and a page that was never
-// opened keeps its values untouched.
+// Dialogs with pages, which are chosen by tabs, or in a list at the left when there are many. Pages are members held by value; a page's
+// window is made when it is first opened, and a page that was never opened keeps its values untouched.
 #pragma once
 #include "platform/ui/include/Dialog.h"
+#include "platform/ui/include/ListBox.h"
 #include "platform/ui/include/SmallCtrls.h"
 
 class CPropertySheet;
@@ -23,6 +24,7 @@ protected:
 private:
     friend class CPropertySheet;
     CPropertySheet* m_sheet = nullptr;
+    std::string m_name; // in the sheet's list
 };
 
 class CPropertySheet : public CDialog {
@@ -30,7 +32,7 @@ public:
     enum Control : UINT { kHelp = 9, kTabs = 12320, kApply = 12321 };
 
     explicit CPropertySheet(const std::string& caption, CWnd* parent = nullptr, int startPage = 0);
-    void AddPage(CPropertyPage& page); // before it opens
+    void AddPage(CPropertyPage& page, std::string menuItem = ""); // before it opens. A list names it as the menu does, else by its caption
     int GetPageCount() const { return int(m_pages.size()); }
     CPropertyPage* GetPage(int index) const;
     CPropertyPage* GetActivePage() const { return GetPage(m_active); }
@@ -52,15 +54,20 @@ protected:
 private:
     void OnTabChanging(NMHDR& notice, LRESULT& refused);
     void OnTabChanged(NMHDR& notice, LRESULT& result);
+    void OnEntryChosen();
     void OnApplyButton() { Apply(); }
     void OnHelpButton();
     bool Apply(); // all opened pages; false when one has something to correct
     void Show(int index);
     void FocusPage();
+    bool HasList() const;
+    void MakeChoice();
+    void MarkActivePage();
     CSize ChooseSize();
     CRect PagePlace(CSize client) const;
 
     std::vector<CPropertyPage*> m_pages;
     CTabCtrl m_tabs;
+    CListBox m_list; // one of the two has a window
     int m_start, m_active = -1;
 };

@@ -10,8 +10,10 @@
 
 using namespace dlg;
 
-constexpr int kAbove = 8;                                      // the tabs
-constexpr int kLeastWidth = 420, kManyRows = 4, kWidest = 860; // many tabs want a wider sheet
+constexpr int kAbove = 8;                                          // the tabs
+constexpr int kMostTabs = 8, kListWidth = 200, kUsualHeight = 460; // a longer list scrolls when no page is higher
+constexpr int kLeastWidth = 420;
+constexpr UINT kChoiceRefused = 12322;
 
 static const DlgRow s_buttons[] = {
     Buttons(DlgRow::kBottom),
@@ -25,12 +27,16 @@ CPropertySheet::CPropertySheet(const std::string& caption, CWnd* parent, int sta
     : CDialog(0, caption, s_buttons, nullptr, parent), m_start(startPage) {
     OnNotify(kTabs, TCN_SELCHANGING, &CPropertySheet::OnTabChanging);
     OnNotify(kTabs, TCN_SELCHANGE, &CPropertySheet::OnTabChanged);
+    OnControl(kTabs, LBN_SELCHANGE, &CPropertySheet::OnEntryChosen);
+    OnCommand(kChoiceRefused, &CPropertySheet::MarkActivePage);
     OnCommand(kApply, &CPropertySheet::OnApplyButton);
     OnCommand(kHelp, &CPropertySheet::OnHelpButton);
 }
 
-void CPropertySheet::AddPage(CPropertyPage& page) {
+void CPropertySheet::AddPage(CPropertyPage& page, std::string menuItem) {
+    std::erase(menuItem, '&');
     page.m_sheet = this;
+    page.m_name = menuItem.empty() ? page.Title() : menuItem;
     m_pages.push_back(&page);
 }
 
@@ -41,44 +47,60 @@ CPropertyPage* CPropertySheet::GetPage(int index) const { return index >= 0 && i
 BOOL CPropertySheet::OnInitDialog() {
     CDialog::OnInitDialog();
     m_active = -1;
-    m_tabs.Create(WS_VISIBLE | WS_TABSTOP, {}, this, kTabs);
-    m_tabs.SetWindowPos(wndBottom, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE); // the Tab key begins there
-    for (const CPropertyPage* page : m_pages) m_tabs.InsertItem(m_tabs.GetItemCount(), page->Title());
+    MakeChoice();
     if (m_applyButton) GetDlgItem(kApply)->ShowWindow(SW_SHOW);
     if (m_helpButton) GetDlgItem(kHelp)->ShowWindow(SW_SHOW);
     m_minSize = ChooseSize(); // which it gets when this is over
     if (m_pages.empty()) return TRUE;
     Show(GetPage(m_start) ? m_start : 0);
-    FocusPage();
+    if (HasList())
+        GotoDlgCtrl(&m_list);
+    else
+        FocusPage();
     return FALSE;
 }
 
+bool CPropertySheet::HasList() const { return GetPageCount() > kMostTabs; }
+
+void CPropertySheet::MakeChoice() {
+    if (HasList())
+        m_list.Create(WS_VISIBLE | WS_TABSTOP | WS_BORDER | WS_VSCROLL | LBS_NOTIFY, {}, this, kTabs);
+    else
+        m_tabs.Create(WS_VISIBLE | WS_TABSTOP, {}, this, kTabs);
+    GetDlgItem(kTabs)->SetWindowPos(wndBottom, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE); // the Tab key begins there
+    for (const CPropertyPage* page : m_pages)
+        HasList() ? m_list.AddString(page->m_name) : m_tabs.InsertItem(m_tabs.GetItemCount(), page->Title());
+}
+
+void CPropertySheet::MarkActivePage() { HasList() ? m_list.SetCurSel(m_active) : m_tabs.SetCurSel(m_active); }
+
 // Room for the largest page.
 CSize CPropertySheet::ChooseSize() {
-    CSize page{kLeastWidth, 0};
+    CSize page{HasList() ? 0 : kLeastWidth, HasList() ? kUsualHeight : 0};
     for (const CPropertyPage* each : m_pages) {
-        const CSize size = DialogEngine::Measure(*this, each->Rows());
+        const CSize size = DialogEngine::Measure(*this, each->Rows(), PagePlace({}).left);
         page = {std::max({page.cx, size.cx, each->m_minSize.cx}), std::max({page.cy, size.cy, each->m_minSize.cy})};
     }
-    const auto tabs = [&] { return m_tabs.GetRowsHeight(page.cx - 2 * look::kDialogMargin); };
-    const int row = m_tabs.GetRowsHeight(INT_MAX / 2);
-    while (tabs() > kManyRows * row && page.cx < kWidest) page.cx += look::kColumnGap;
-
+    const CRect place = PagePlace(page);
     const int most = GetMonitorRect(GetWindowRect().CenterPoint()).Height() * 9 / 10;
-    const int height = kAbove + tabs() + page.cy + look::kButtonHeight + look::kDialogMargin;
-    return height <= most ? CSize{page.cx, height} : CSize{page.cx + GetSystemMetrics(SM_CXVSCROLL) + 4, most};
+    const CSize size{place.left + page.cx, place.top + page.cy + look::kButtonHeight + look::kDialogMargin};
+    return size.cy <= most ? size : CSize{size.cx + GetSystemMetrics(SM_CXVSCROLL) + 4, most};
 }
 
 CRect CPropertySheet::PagePlace(CSize client) const {
-    const int top = kAbove + m_tabs.GetRowsHeight(client.cx - 2 * look::kDialogMargin);
-    return {0, top, client.cx, std::max(top, client.cy - look::kDialogMargin - look::kButtonHeight)};
+    const int left = HasList() ? look::kDialogMargin + kListWidth : 0;
+    const int top = HasList() ? 0 : kAbove + m_tabs.GetRowsHeight(client.cx - 2 * look::kDialogMargin);
+    return {left, top, client.cx, std::max(top, client.cy - look::kDialogMargin - look::kButtonHeight)};
 }
 
 void CPropertySheet::OnSize(UINT kind, int cx, int cy) {
     CDialog::OnSize(kind, cx, cy);
-    if (!m_tabs.m_hWnd) return;
+    if (!GetDlgItem(kTabs)) return;
     const CRect place = PagePlace({cx, cy});
-    m_tabs.MoveWindow(look::kDialogMargin, kAbove, cx - 2 * look::kDialogMargin, place.top - kAbove);
+    if (HasList())
+        m_list.MoveWindow(look::kDialogMargin, look::kDialogMargin, kListWidth, place.bottom - 2 * look::kDialogMargin);
+    else
+        m_tabs.MoveWindow(look::kDialogMargin, kAbove, cx - 2 * look::kDialogMargin, place.top - kAbove);
     for (CPropertyPage* page : m_pages)
         if (page->m_hWnd) page->MoveWindow(place);
 }
@@ -87,7 +109,7 @@ void CPropertySheet::OnSize(UINT kind, int cx, int cy) {
 
 void CPropertySheet::Show(int index) {
     if (GetActivePage()) {
-        m_tabs.SetCurSel(m_active); // a click has moved the tabs on already
+        MarkActivePage(); // a click has moved it on already
         gallery::KeepDialog(*this);
     }
     CPropertyPage& page = *m_pages[size_t(index)];
@@ -99,7 +121,7 @@ void CPropertySheet::Show(int index) {
     }
     CPropertyPage* old = GetActivePage();
     m_active = index;
-    m_tabs.SetCurSel(index);
+    MarkActivePage();
     page.ShowWindow(SW_SHOW);
     if (old && old != &page) {
         const bool focused = old->IsChild(GetFocus());
@@ -111,7 +133,7 @@ void CPropertySheet::Show(int index) {
 
 void CPropertySheet::FocusPage() {
     CWnd* first = DialogEngine::FirstFocus(*GetActivePage());
-    GotoDlgCtrl(first ? first : &m_tabs);
+    GotoDlgCtrl(first ? first : GetDlgItem(kTabs));
 }
 
 bool CPropertySheet::SetActivePage(int index) {
@@ -132,6 +154,10 @@ bool CPropertySheet::SetActivePage(CPropertyPage& page) {
 
 void CPropertySheet::OnTabChanging(NMHDR&, LRESULT& refused) { refused = GetActivePage() && !GetActivePage()->OnKillActive(); }
 void CPropertySheet::OnTabChanged(NMHDR&, LRESULT&) { Show(m_tabs.GetCurSel()); }
+
+void CPropertySheet::OnEntryChosen() {
+    if (!SetActivePage(m_list.GetCurSel())) PostMessage(WM_COMMAND, kChoiceRefused); // the list is still about to move its cursor
+}
 
 BOOL CPropertySheet::PreTranslateMessage(MSG& message) {
     if (message.message == WM_KEYDOWN && IsKeyPressed(VK_CONTROL) && GetPageCount() > 1) {

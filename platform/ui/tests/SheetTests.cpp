@@ -126,6 +126,35 @@ TEST(Sheets, AreWorkedByKeys) {
               IDOK);
 }
 
+TEST(Sheets, ListManyPagesByTheNamesOfTheMenu) {
+    CPropertySheet sheet("Many");
+    std::vector<std::unique_ptr<Page>> pages;
+    for (const char* item : {"&Line", "Ray", "Bollinger &Bands", "Directional Movement (&ADX)", "MACD", "Volume", "RSI", "ROC", ""})
+        sheet.AddPage(*pages.emplace_back(std::make_unique<Page>(600, "Notes")), item);
+    ASSERT_TRUE(sheet.Create());
+    PumpUntilIdle();
+    const auto& list = dynamic_cast<CListBox&>(*sheet.GetDlgItem(CPropertySheet::kTabs));
+    const auto press = [](const char* key) {
+        drive::Key(key);
+        PumpUntilIdle();
+    };
+    EXPECT_EQ(list.GetText(8), "Notes");
+    EXPECT_EQ(CWnd::GetFocus(), &list);
+    press("Down");
+    EXPECT_EQ(sheet.GetActiveIndex(), 1);
+    press("A"); // of no first word
+    EXPECT_EQ(list.GetText(sheet.GetActiveIndex()), "Directional Movement (ADX)");
+    EXPECT_EQ(CWnd::GetFocus(), &list);
+
+    drive::Set(*sheet.GetActivePage(), 1108, "0");
+    sheet.GotoDlgCtrl(sheet.GetDlgItem(CPropertySheet::kTabs));
+    drive::OnNextMessageBox(IDOK);
+    press("Down");
+    EXPECT_EQ(sheet.GetActiveIndex(), 3);
+    EXPECT_EQ(list.GetCurSel(), 3);
+    sheet.DestroyWindow();
+}
+
 TEST(Sheets, HaveRoomForTheirLargestPageAndApplyOnRequest) {
     Sheet sheet;
     sheet.m_applyButton = true;

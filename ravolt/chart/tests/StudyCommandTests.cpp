@@ -79,11 +79,8 @@ bool HasValues(const CurveStudy& study) {
 UINT CommandOf(int type) { return std::ranges::find(StudyRows(), type, &StudyRow::type)->command.id; }
 
 UINT FirstPageOfSheet() {
-    std::map<int, UINT> pages;
-    for (const StudyRow& row : StudyRows())
-        if (const StudyKind* kind = FindStudyKind(row.type); kind && row.placeInSheet)
-            pages[row.placeInSheet] = kind->pages.at(0).name.number;
-    return pages.begin()->second;
+    const auto first = std::ranges::find_if(StudyRows(), [](const StudyRow& row) { return row.placeInSheet != 0; });
+    return FindStudyKind(first->type)->pages.at(0).name.number;
 }
 
 struct StudyCommands : testing::Test {
