@@ -59,7 +59,10 @@ void AlarmTree::InsertAll() {
     for (const auto& [key, node] : m_nodes) Expand(node, TVE_EXPAND);
     for (const HTREEITEM root : {m_triggeredRoot, m_pendingRoot}) Expand(root, TVE_EXPAND);
     SelectItem(m_triggeredRoot);
+    ShowHint();
 }
+
+void AlarmTree::ShowHint() { SetHint(m_items.empty() ? "Click a chart or a quote, and press Ctrl+A to add an alert." : ""); }
 
 std::vector<AlarmId> AlarmTree::AlarmsUnder(HTREEITEM item) const {
     if (AlarmOf(item)) return {AlarmOf(item)};
@@ -121,6 +124,7 @@ void AlarmTree::OnAlarmsSaved(bool) {
         DeleteAllItems();
         InsertAll();
     }
+    ShowHint();
     const HTREEITEM item = ItemOf(std::exchange(m_toSelect, 0));
     if (!item) return;
     EnsureVisible(item);

@@ -33,6 +33,7 @@ private:
     void OnAlarmsSaved(bool fired) override;
     void LoadImages();
     void InsertAll();
+    void ShowHint(); // how to add the first one
     void Insert(const CAlarmSymbol& symbol, const CAlarm& alarm, const char* gap);
     void Remove(AlarmId id);
 

@@ -158,6 +158,7 @@ bool Workspace::OpenIfOther(const std::string& path) { return CompareNoCase(path
 
 // What cannot be read must not be overwritten by the next Save.
 void Workspace::Reopen() {
+    m_frame.SetEmptyText("File, New opens a window, and File, Open Workspace all that you have saved together.");
     const std::string path = m_strWorkspacePath.empty() ? WelcomeFile() : m_strWorkspacePath;
     if (IsUnsavedWelcome(path)) return ShowWelcome();
     if (Read(path)) return NameRestored(path, m_mapWorkspaceProblems.empty());

@@ -36,6 +36,7 @@ void OptionChain::ChangeUnderlying(const std::string& symbol, const MontageSetti
         m_lastRequest.clear();
         m_volatility.SetLines({});
         m_waitsForVolatility = false;
+        m_answer = Answer::None;
         m_underlying.Open(symbol);
     }
     m_waitsForPrice = !symbol.empty();
@@ -116,6 +117,7 @@ bool OptionChain::Work() {
 bool OptionChain::OnChainReady() {
     std::vector<std::string> symbols, remarks;
     for (std::string& text : m_chainSet.TakeTexts()) (text.starts_with(';') ? remarks : symbols).push_back(std::move(text));
+    m_answer = !symbols.empty() ? Answer::Options : remarks.empty() ? Answer::NoOptions : Answer::NoneChosen;
     // A symbol without options and a market that is away answer alike. The user's positions must outlast the second.
     if (symbols.empty() && remarks.empty()) {
         m_lastRequest.clear();
@@ -126,6 +128,13 @@ bool OptionChain::OnChainReady() {
     if (symbols == m_listed) return false;
     SetRows(symbols);
     return true;
+}
+
+std::string OptionChain::Notice() const {
+    if (m_rows.Count()) return "";
+    if (m_answer == Answer::NoOptions) return Format("No options on %s are listed.", m_underlying.GetExpr());
+    if (m_answer == Answer::NoneChosen) return "No option has the months, strikes and type that the toolbar asks for.";
+    return "";
 }
 
 void OptionChain::SetRows(const std::vector<std::string>& symbols) {

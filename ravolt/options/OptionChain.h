@@ -17,6 +17,7 @@ public:
     void Reconnect();     // asks again for what the service has refused or left unanswered
     void RenewOutdated(); // asks again when options are over or the price has moved: a window may stay open for weeks
     const LiveRow& Underlying() const { return m_underlying; }
+    std::string Notice() const; // why there are no rows; empty while there are some, or while nothing is known yet
 
     bool Work(); // true when the rows have been replaced
     void SetRows(const std::vector<std::string>& symbols);
@@ -39,6 +40,7 @@ private:
     std::function<void()> m_wake;
     MontageSettings m_settings;
     bool m_waitsForPrice = false, m_waitsForVolatility = false;
+    enum class Answer { None, NoOptions, NoneChosen, Options } m_answer = Answer::None;
     std::string m_lastRequest;
     int64_t m_hourOfRenewal = 0;
     double m_askedPrice = 0;           // by which the strikes were chosen

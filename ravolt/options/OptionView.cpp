@@ -315,6 +315,7 @@ void EOptionView::Work() {
     KillTimer(kWorkTimer);
     m_workArmed = false;
     if (m_chain.Work()) OnNewChain();
+    if (const std::string notice = m_chain.Notice(); std::exchange(m_notice, notice) != notice) RefreshLines();
     if (SheetRows& rows = m_chain.Records(); rows.HasWaitingRows() && Frame().IsReady()) {
         rows.OpenWaitingRows(m_lines.RowIndexAt(TopLine(), OpRecType_Shared), kSlice);
         if (rows.HasWaitingRows()) Wake();
@@ -427,6 +428,8 @@ GridCell EOptionView::Cell(int line, int column) const {
     const OptionRecord* row = RowAt(line, side);
     const RowColors colors = LineColors(line, row ? row : RowAt(line, OpRecType_Shared));
     GridCell cell{.colors = {colors.text, colors.empty}};
+    if (line == 0 && !m_notice.empty())
+        return {.text = m_notice, .colors = NotReady(cell.colors), .align = CellAlign::Left, .spansLine = true};
     if (!row || field == Field::None) return cell;
 
     FieldText shown = ScreenText(*row, field, {QuoteWindow::OptionView, m_switches.leadingZeros}, line);

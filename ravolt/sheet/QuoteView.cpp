@@ -19,6 +19,7 @@
 using namespace std::chrono_literals;
 
 constexpr LayoutKind kSheetLayout{"Quote Sheet Layout", "qsl"};
+constexpr char kFirstSteps[] = "Type a symbol and press Enter. A right click on a column's title chooses its field.";
 constexpr UINT kHelpContext = 8, kSecondMs = 1000, kSortMs = 3000;
 constexpr int kTicksToForcedSort = 6; // some fields change without a notice, as time passes
 constexpr auto kOpenBudget = 15ms;    // of one turn of the loop
@@ -373,6 +374,8 @@ GridCell EQuoteView::Cell(int line, int column) const {
     if (row && row->Kind() == QuoteRowKind::Divider)
         return {.text = row->Label(), .colors = {colors.text, colors.back}, .align = CellAlign::Left, .spansLine = true};
     GridCell cell{.colors = {colors.text, colors.empty}};
+    if (line == 1 && !m_rows.Count() && !m_hotList.IsOn())
+        return {.text = kFirstSteps, .colors = NotReady(cell.colors), .align = CellAlign::Left, .spansLine = true};
     if (!row || field == Field::None) return cell;
 
     const FieldStyle style{.leadingZeros = m_switches.leadingZeros, .decimals = m_switches.decimals, .titleRight = m_switches.titlesRight};

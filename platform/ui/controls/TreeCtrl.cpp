@@ -3,6 +3,7 @@
 #include "platform/ui/controls/PeerOf.h"
 #include "platform/ui/drawing/PixelImage.h"
 #include "platform/ui/include/ListCtrl.h"
+#include "platform/ui/style/Colors.h"
 
 #include <QHeaderView>
 #include <QPainter>
@@ -51,12 +52,30 @@ public:
         setHeaderHidden(true);
         setItemDelegate(new AirRows(this));
     }
+    void SetHint(const QString& hint) {
+        m_hint = hint;
+        viewport()->update();
+    }
 
 protected:
+    void paintEvent(QPaintEvent* event) override {
+        QTreeWidget::paintEvent(event);
+        if (m_hint.isEmpty()) return;
+        constexpr int kMargin = 12;
+        constexpr double kGroundInInk = 0.32; // the tree may have colours of its own
+        int bottom = 0;
+        for (QTreeWidgetItemIterator item(this); *item; ++item) bottom = std::max(bottom, visualItemRect(*item).bottom());
+        QPainter painter(viewport());
+        painter.setPen(Mix(palette().color(QPalette::Text), palette().color(QPalette::Base), kGroundInInk));
+        painter.drawText(viewport()->rect().adjusted(kMargin, bottom + kMargin, -kMargin, 0), Qt::TextWordWrap, m_hint);
+    }
     void resizeEvent(QResizeEvent* event) override {
         QTreeWidget::resizeEvent(event);
         header()->setMinimumSectionSize(viewport()->width());
     }
+
+private:
+    QString m_hint;
 };
 
 HTREEITEM ItemOf(QTreeWidgetItem* item) { return static_cast<TreeItem*>(item); }
@@ -209,6 +228,10 @@ bool CTreeCtrl::DeleteItem(HTREEITEM item) {
     QTreeWidgetItem* above = ParentOr(*TreeOf(*this), ItemOf(item->parent()));
     delete above->takeChild(above->indexOfChild(item)); // first out of the tree: a new selection tells of it while it is whole
     return true;
+}
+
+void CTreeCtrl::SetHint(const std::string& text) {
+    if (TreePeer* peer = TreeOf(*this)) static_cast<TreeView*>(peer->Tree())->SetHint(ToQt(text));
 }
 
 void CTreeCtrl::DeleteAllItems() {

@@ -142,6 +142,7 @@ public:
     bool GetItemRect(HTREEITEM item, CRect& rect, BOOL textOnly) const;
     void SetTextColor(COLORREF color);
     void SetBkColor(COLORREF color);
+    void SetHint(const std::string& text); // below the items
 
 protected:
     std::unique_ptr<WindowPeer> MakePeer(const CREATESTRUCT& create) override;

@@ -15,6 +15,7 @@ public:
     void MDICascade();
     void MDINext();
     void MDIIconArrange();
+    void SetEmptyText(const std::string& text);     // stands in the middle while it has no child frames
     CWnd* MDIClient() const;                        // may be subclassed for its ground; the topmost child is the first one
     virtual CMenu* GetWindowMenuPopup(CMenu& menu); // where the open windows are listed
 

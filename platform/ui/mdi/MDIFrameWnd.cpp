@@ -31,6 +31,7 @@ CMDIFrameWnd::~CMDIFrameWnd() = default;
 BOOL CMDIFrameWnd::OnCreateClient(CREATESTRUCT& create, CCreateContext*) { return m_area->Create(create.style); }
 
 CWnd* CMDIFrameWnd::MDIClient() const { return m_area.get(); }
+void CMDIFrameWnd::SetEmptyText(const std::string& text) { m_area->SetEmptyText(text); }
 
 CMDIChildWnd* CMDIFrameWnd::MDIGetActive(BOOL* maximized) const {
     CMDIChildWnd* active = m_area->Active();

@@ -5,6 +5,7 @@
 #include "platform/ui/include/DC.h"
 #include "platform/ui/mdi/CaptionButtons.h"
 #include "platform/ui/menus/MenuBar.h"
+#include "platform/ui/style/Colors.h"
 #include "platform/ui/window/NonClient.h"
 
 #include <algorithm>
@@ -71,6 +72,7 @@ void MdiArea::Activate(CMDIChildWnd* child, bool keepSize) {
             if (m_active == window) ::SendMessage(window, message, wParam, lParam);
     }
     if (m_active == window) m_frame.ShowChildMenu();
+    if (!old || !child) Invalidate(); // the text of the empty area comes or goes
 }
 
 void MdiArea::ActivateNext(bool backwards) {
@@ -101,6 +103,22 @@ void MdiArea::StateChanged(CMDIChildWnd& child) {
 void MdiArea::RedrawCorner() {
     const auto* frame = dynamic_cast<FramePeer*>(m_frame.Peer());
     if (QWidget* corner = frame && frame->Bar() ? frame->Bar()->cornerWidget() : nullptr) corner->update();
+}
+
+void MdiArea::SetEmptyText(const std::string& text) {
+    m_emptyText = text;
+    Invalidate();
+}
+
+void MdiArea::OnPaint() {
+    CPaintDC dc(this);
+    if (m_emptyText.empty() || !Frames().empty()) return;
+    CRect place = GetClientRect(), text = place;
+    const int height = dc.DrawText(m_emptyText, text, DT_CENTER | DT_WORDBREAK | DT_CALCRECT);
+    place.top += std::max(0, place.Height() / 2 - height);
+    dc.SetBkMode(TRANSPARENT);
+    dc.SetTextColor(ToColorRef(Colors().secondaryText));
+    dc.DrawText(m_emptyText, place, DT_CENTER | DT_WORDBREAK);
 }
 
 // ---- Arranging

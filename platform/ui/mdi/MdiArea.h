@@ -23,8 +23,10 @@ public:
     void ArrangeMinimized();
     CRect NextPlace(); // of a new child
     void UpdateScrolling();
+    void SetEmptyText(const std::string& text);
 
 protected:
+    void OnPaint() override;
     void OnSize(UINT kind, int cx, int cy) override;
     void OnHScroll(UINT code, UINT position, CWnd* bar) override;
     void OnVScroll(UINT code, UINT position, CWnd* bar) override;
@@ -38,6 +40,7 @@ private:
     CRect FreeArea();
     CMDIFrameWnd& m_frame;
     HWND m_active = 0;
+    std::string m_emptyText;
     CSize m_size; // of the client area
     int m_opened = 0;
     bool m_arranging = false;
