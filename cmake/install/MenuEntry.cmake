@@ -8,8 +8,10 @@ file(WRITE "${entry}" "[Desktop Entry]
 Type=Application
 Name=${name}
 Comment=${comment}
+Keywords=${keywords}
 Categories=Office;Finance;
+MimeType=${type};
 Exec=\"${command}\" %f
-Icon=${prefix}/share/icons/hicolor/scalable/apps/${program}.svg
+Icon=${program}
 StartupWMClass=${program}
 ")
