@@ -42,9 +42,11 @@ void ExportRecordSet(const std::string& expression, bool ticks, const ShownPart&
         request = ticks ? map.getFullOutFront() : map.getOutChain();
 
     CDlgExportDataTRecContinuation loading(request + shown.parameters, ticks, options, AfxGetMainWnd(), shown.until);
+    bool written = false;
+    loading.m_write = [&] { return written = WriteRecordTable(loading.Loaded(), ticks, options).Save(path); };
     const int result = loading.DoModal();
     if (result == CDlgExportDataTRecContinuation::kUnknownSymbol) AfxMessageBox("Symbol not found.", MB_ICONEXCLAMATION);
-    if (result == IDOK && WriteRecordTable(loading.Loaded(), ticks, options).Save(path) && options.openInEditor) GUtil::OpenInNotepad(path);
+    if (written && options.openInEditor) GUtil::OpenInNotepad(path);
 }
 
 void ImportTRecordSet(const std::string& expression, bool ticks) {

@@ -80,6 +80,7 @@ void CDlgExportDataTRecContinuation::Cycle() {
 
 void CDlgExportDataTRecContinuation::Finish() {
     KillTimer(kCycleTimer);
+    if (!m_write()) return EndDialog(IDCANCEL);
     Tell(Format("Bars received: %d. Done", CountExportedRecords(*m_set, m_ticks)));
     GetDlgItem(kDone)->EnableWindow();
     SetDefID(kDone);

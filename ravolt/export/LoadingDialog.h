@@ -12,7 +12,8 @@ public:
     CDlgExportDataTRecContinuation(const std::string& expression, bool ticks, const ExportOptions& options, CWnd* parent,
                                    ETime until = {}); // none: the newest record
     ~CDlgExportDataTRecContinuation() override;
-    const TRecordSet& Loaded() const { return *m_set; } // after IDOK
+    const TRecordSet& Loaded() const { return *m_set; }  // when it writes, and after IDOK
+    std::function<bool()> m_write = [] { return true; }; // before it says that it is done; false ends it
 
 protected:
     BOOL OnInitDialog() override;

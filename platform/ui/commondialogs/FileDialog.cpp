@@ -13,7 +13,9 @@
 #include <QGridLayout>
 #include <QHeaderView>
 #include <QLineEdit>
+#include <QStandardPaths>
 #include <QTreeView>
+#include <QUrl>
 
 #include <algorithm>
 
@@ -29,6 +31,17 @@ QStringList ToFilters(const std::string& filters) {
         list << QStringLiteral("%1 (%2)").arg(ToQt(parts[i]).section(QLatin1Char('('), 0, 0).trimmed(), patterns);
     }
     return list;
+}
+
+// The suite's own folders are hidden, so the user's are one click away.
+QList<QUrl> UsersFolders() {
+    QList<QUrl> folders{QUrl(QStringLiteral("file:"))}; // the whole computer
+    for (const auto kind : {QStandardPaths::HomeLocation, QStandardPaths::DesktopLocation, QStandardPaths::DocumentsLocation,
+                            QStandardPaths::PicturesLocation}) {
+        const QUrl folder = QUrl::fromLocalFile(QStandardPaths::writableLocation(kind));
+        if (QFileInfo(folder.toLocalFile()).isDir() && !folders.contains(folder)) folders << folder;
+    }
+    return folders;
 }
 
 // The rows of options below the files.
@@ -72,6 +85,7 @@ struct FileDialogWindow : QFileDialog {
         setOption(DontUseNativeDialog);
         setOption(DontConfirmOverwrite, !(dialog.m_flags & OFN_OVERWRITEPROMPT));
         setOption(HideNameFilterDetails, false);
+        setSidebarUrls(UsersFolders());
         setAcceptMode(dialog.m_open ? AcceptOpen : AcceptSave);
         setFileMode(dialog.m_open && dialog.m_flags & OFN_FILEMUSTEXIST ? ExistingFile : AnyFile);
         if (!dialog.m_title.empty()) setWindowTitle(ToQt(dialog.m_title));

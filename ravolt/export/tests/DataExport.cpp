@@ -31,6 +31,11 @@ TEST(Export, LoadsInChunksAndWritesWhatWasAskedFor) {
         options.closeWhenDone = 1;
         options.checkMs = 20;
         CDlgExportDataTRecContinuation loading(expression, ticks, options, live.frame, until);
+        loading.m_write = [&] {
+            constexpr UINT kLog = 1000;
+            EXPECT_THAT(loading.GetDlgItemText(kLog), Not(HasSubstr("Done"))) << "no file is there yet";
+            return true;
+        };
         if (loading.DoModal() != IDOK) return std::vector<std::string>();
         std::string text = WriteRecordTable(loading.Loaded(), ticks, options).Text();
         std::erase(text, '\r');
