@@ -1,5 +1,6 @@
 #include "ravolt/frame/WorkspaceDialogs.h"
 
+#include "platform/core/include/File.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -106,7 +107,8 @@ void CDlgHotkeyWorkspaces::OnBrowse() {
     if (slot < 0) return;
     CFileDialog dialog(TRUE, "rvw", m_paths[size_t(slot)], OFN_HIDEREADONLY | OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST,
                        "Workspace (*.rvw)|*.rvw||", this);
-    dialog.m_folder = GetWorkspacesFolder();
+    // Workspaces are saved in the user's folder, unless he has filled this one.
+    dialog.m_folder = FindFiles(PathJoin(GetWorkspacesFolder(), "*.rvw")).empty() ? GetUserFolder() : GetWorkspacesFolder();
     if (dialog.DoModal() == IDOK) Assign(dialog.GetPathName());
 }
 
