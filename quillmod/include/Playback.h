@@ -65,6 +65,7 @@ public:
     bool addSymbol(const char* symbol, IBar::EINTERVAL interval, const char* path);
     bool addSymbol(const char* symbol, IBar::EINTERVAL interval, const std::vector<BarHistoryPlaybackBar>& bars); // oldest first
 
+    bool HasSymbol(const std::string& symbol) const; // bars of any interval
     int CanHandleSymbol(const char* symbol, IBar::EINTERVAL interval) override;
     IBarSet* SubscribeBars(const char* symbol, IBar::EINTERVAL interval, IBarListener* listener, IBarSubscriptionOptions* options) override;
     int UnsubscribeBars(IBarSet* set, IBarListener* listener) override;

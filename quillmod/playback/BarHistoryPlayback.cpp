@@ -58,6 +58,10 @@ bool BarHistoryPlaybackPlugin::addSymbol(const char* symbol, IBar::EINTERVAL int
     return m_series.try_emplace({symbol, interval}, std::make_shared<const Series>(bars)).second;
 }
 
+bool BarHistoryPlaybackPlugin::HasSymbol(const std::string& symbol) const {
+    return std::ranges::any_of(m_series, [&](const auto& series) { return series.first.first == symbol; });
+}
+
 int BarHistoryPlaybackPlugin::CanHandleSymbol(const char* symbol, IBar::EINTERVAL interval) {
     return m_series.contains({symbol, interval});
 }
