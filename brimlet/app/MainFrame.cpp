@@ -61,6 +61,7 @@ int CMainFrame::OnCreate(CREATESTRUCT& create) {
     }
     LoadBarState(kBarStates);
     ShowControlBar(&m_toolBar, TRUE); // no command would bring it back
+    SetEmptyText("Go lists the headlines of the symbols and services above.");
     return 0;
 }
 

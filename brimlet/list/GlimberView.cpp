@@ -8,7 +8,8 @@ int CGlimberView::OnCreate(CREATESTRUCT& create) {
     if (CViewEx::OnCreate(create) == -1 || !m_splitter.CreateStatic(this, kRowCount)
         || !m_splitter.CreateView(kListRow, new CHeaderView, context) || !m_splitter.CreateView(kPreviewRow, new CPreviewPane, context))
         return -1;
-    m_splitter.SetRowInfo(kListRow, {.ideal = 150, .least = 40});
+    constexpr int kListHeight = 150; // more in a high window
+    m_splitter.SetRowInfo(kListRow, {.ideal = std::max(kListHeight, GetParentFrame()->GetClientRect().Height() * 2 / 5), .least = 40});
     m_splitter.KeepLayoutIn("Splitter");
     m_splitter.ShowRow(kListRow, true); // whatever a damaged profile says
     m_splitter.ShowRow(kPreviewRow, !Setting(SettingId::SinglePreview));

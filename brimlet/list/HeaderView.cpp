@@ -57,6 +57,7 @@ void CHeaderView::LayOut() {
     place(m_toolbarPane, SettingId::FilterToolbar);
     place(m_filterPane, SettingId::FilterPane);
     m_table.MoveWindow(rest);
+    m_table.WidenHeadlines();
 }
 
 void CHeaderView::OnSetFocus(CWnd*) { m_table.SetFocus(); }

@@ -80,6 +80,17 @@ void CHeadlineTable::SetColumns(ColumnTable columns) {
     SetSelection(selection, focus);
     SetTopIndex(top);
     SaveColumns(m_columns);
+    WidenHeadlines();
+}
+
+void CHeadlineTable::WidenHeadlines() {
+    int left = GetClientRect().Width() - GetSystemMetrics(SM_CXVSCROLL), place = -1;
+    for (size_t i = 0; i < m_columns.size(); ++i)
+        if (m_columns[i].field == HeadlineField::Headline)
+            place = int(i);
+        else
+            left -= m_columns[i].width;
+    if (place >= 0) SetColumnWidth(place, std::max(left, m_columns[size_t(place)].width));
 }
 
 std::optional<HeadlineField> CHeadlineTable::FieldOfColumn(int column) const {
@@ -120,6 +131,7 @@ void CHeadlineTable::KeepWidth(int column) {
     if (!FieldOfColumn(column)) return;
     m_columns[size_t(column)].width = GetColumnWidth(column);
     SaveColumns(m_columns);
+    if (m_columns[size_t(column)].field != HeadlineField::Headline) WidenHeadlines();
     Invalidate();
 }
 

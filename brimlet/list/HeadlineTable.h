@@ -24,6 +24,7 @@ public:
     const ColumnTable& Columns() const { return m_columns; }
     ColumnTable AllColumns();
     void SetColumns(ColumnTable columns); // and saves them
+    void WidenHeadlines();                // by what the other columns leave
     std::optional<HeadlineField> FieldOfColumn(int column) const;
     void ShowOrder(const ListOptions& options);
 
