@@ -69,5 +69,6 @@ private:
     std::vector<CPropertyPage*> m_pages;
     CTabCtrl m_tabs;
     CListBox m_list; // one of the two has a window
+    int m_listWidth = 200;
     int m_start, m_active = -1;
 };

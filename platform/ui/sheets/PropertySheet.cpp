@@ -3,6 +3,7 @@
 #include "platform/core/include/Services.h"
 #include "platform/ui/dialogs/DialogEngine.h"
 #include "platform/ui/include/Button.h"
+#include "platform/ui/include/DC.h"
 #include "platform/ui/style/Colors.h"
 #include "platform/ui/window/Gallery.h"
 
@@ -11,7 +12,7 @@
 using namespace dlg;
 
 constexpr int kAbove = 8;                                          // the tabs
-constexpr int kMostTabs = 8, kListWidth = 200, kUsualHeight = 460; // a longer list scrolls when no page is higher
+constexpr int kMostTabs = 8, kListPadding = 20, kUsualHeight = 460; // a longer list scrolls when no page is higher
 constexpr int kLeastWidth = 420;
 constexpr UINT kChoiceRefused = 12322;
 
@@ -68,6 +69,9 @@ void CPropertySheet::MakeChoice() {
     else
         m_tabs.Create(WS_VISIBLE | WS_TABSTOP, {}, this, kTabs);
     GetDlgItem(kTabs)->SetWindowPos(wndBottom, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE); // the Tab key begins there
+    const CClientDC dc(this);
+    for (const CPropertyPage* page : m_pages)
+        m_listWidth = std::max(m_listWidth, dc.GetTextExtent(page->m_name).cx + GetSystemMetrics(SM_CXVSCROLL) + kListPadding);
     for (const CPropertyPage* page : m_pages)
         HasList() ? m_list.AddString(page->m_name) : m_tabs.InsertItem(m_tabs.GetItemCount(), page->Title());
 }
@@ -88,7 +92,7 @@ CSize CPropertySheet::ChooseSize() {
 }
 
 CRect CPropertySheet::PagePlace(CSize client) const {
-    const int left = HasList() ? look::kDialogMargin + kListWidth : 0;
+    const int left = HasList() ? look::kDialogMargin + m_listWidth : 0;
     const int top = HasList() ? 0 : kAbove + m_tabs.GetRowsHeight(client.cx - 2 * look::kDialogMargin);
     return {left, top, client.cx, std::max(top, client.cy - look::kDialogMargin - look::kButtonHeight)};
 }
@@ -98,7 +102,7 @@ void CPropertySheet::OnSize(UINT kind, int cx, int cy) {
     if (!GetDlgItem(kTabs)) return;
     const CRect place = PagePlace({cx, cy});
     if (HasList())
-        m_list.MoveWindow(look::kDialogMargin, look::kDialogMargin, kListWidth, place.bottom - 2 * look::kDialogMargin);
+        m_list.MoveWindow(look::kDialogMargin, look::kDialogMargin, m_listWidth, place.bottom - 2 * look::kDialogMargin);
     else
         m_tabs.MoveWindow(look::kDialogMargin, kAbove, cx - 2 * look::kDialogMargin, place.top - kAbove);
     for (CPropertyPage* page : m_pages)
