@@ -4,7 +4,6 @@ from desk import Desk
 LIST = "Sample: XYZ, *"
 
 with Desk(program="brimlet") as desk:
-    desk.click("Go")
     desk.until(lambda: not desk.sees("Sample: All Headlines - *").text.endswith(" 0"), "headlines")
     desk.click(desk.field("Symbol"))
     desk.type("XYZ\n")

@@ -11,7 +11,7 @@
 
 using namespace dlg;
 
-constexpr int kAbove = 8;                                          // the tabs
+constexpr int kAbove = 8;                                           // the tabs
 constexpr int kMostTabs = 8, kListPadding = 20, kUsualHeight = 460; // a longer list scrolls when no page is higher
 constexpr int kLeastWidth = 420;
 constexpr UINT kChoiceRefused = 12322;
