@@ -70,13 +70,16 @@ class Market:
 
 
 class Desk:
-    def __init__(self, moment="2026-11-18 10:30", program="ravolt", size="1600x900", speed=1):
+    def __init__(self, moment="2026-11-18 10:30", program="ravolt", size="1600x900", speed=1, user=""):
         self.name = pathlib.Path(sys.argv[0]).stem
         self.place = pathlib.Path(tempfile.mkdtemp(prefix=f"desk-{self.name}-"))
-        self.home = self.place / "suite"
+        self.user = self.place / user  # his home folder
+        self.user.mkdir(exist_ok=True)
+        self.home = self.user / "suite"
+        self.installation = SUITE
         opened = datetime.datetime.fromisoformat(moment).replace(tzinfo=NEW_YORK).timestamp()
         self.environment = {name: value for name, value in os.environ.items() if not name.startswith(("QT_", "XDG_", "WAYLAND_", "RAVOLT_"))}
-        self.environment |= {"HOME": str(self.place), "RAVOLT_HOME": str(self.home), "RAVOLT_NO_CARDS": "1", "RAVOLT_DRIVE": "1",
+        self.environment |= {"HOME": str(self.user), "RAVOLT_HOME": str(self.home), "RAVOLT_NO_CARDS": "1", "RAVOLT_DRIVE": "1",
                              "RAVOLT_CLOCK": f"{opened:.0f}@{time.time():.0f}x{speed}"}
         self.program, self.size = program, size
 
@@ -122,7 +125,7 @@ class Desk:
 
     def is_own(self, process):
         try:
-            return process != self.screen_server.pid and f"HOME={self.place}\0".encode() in pathlib.Path(f"/proc/{process}/environ").read_bytes()
+            return process != self.screen_server.pid and f"HOME={self.user}\0".encode() in pathlib.Path(f"/proc/{process}/environ").read_bytes()
         except OSError:  # gone, or another user's
             return False
 
@@ -135,7 +138,7 @@ class Desk:
 
     def start(self):
         """As from the desktop's menu."""
-        self.process = self.run(str(SUITE / "bin" / self.program))
+        self.process = self.run(str(self.installation / "bin" / self.program))
         self.until(lambda: any("active" in thing.state for thing in self.screen()), f"{self.program} is open")
 
     def end(self):
@@ -166,7 +169,7 @@ class Desk:
     # ---- What stands on the screen
 
     def drive(self, *words):
-        answer = subprocess.run([SUITE / "lib/ravolt/suite", "drive", str(self.process.pid), *map(str, words)], env=self.environment,
+        answer = subprocess.run([self.installation / "lib/ravolt/suite", "drive", str(self.process.pid), *map(str, words)], env=self.environment,
                                 capture_output=True, text=True)
         return answer.stdout
 
@@ -293,6 +296,14 @@ class Desk:
     def press(self, *keys):
         """"Delete", "ctrl+a", "alt+F4" ..."""
         self.hands("key", "--delay", "40", *keys)
+
+    def write(self, text, keyboard, *keys):
+        """Into the field with the keys, on another country's keyboard: desk.write("ş", "tr", "scedilla")."""
+        subprocess.run(["setxkbmap", *keyboard.split()], env=self.environment, check=True)
+        self.press(*keys)
+        # A program asks what a key means when it gets to it, so the keyboard stays until then.
+        self.until(lambda: [thing for thing in self.screen() if "focus" in thing.state and thing.text == text], f"{text} in a field")
+        subprocess.run(["setxkbmap", "us"], env=self.environment, check=True)
 
     def click(self, target, inside=None, button=1, times=1):
         """On a point, on something seen, or on a text as soon as it can be seen."""
