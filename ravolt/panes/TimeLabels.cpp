@@ -101,15 +101,17 @@ bool TimeLabels::AddMonth(int32_t record) {
     return AddLower(X(record), date.month == 1 ? month + Format(" %d", date.year) : month);
 }
 
-// A day is named once, at its first record or at the left edge, however many sessions it has.
+// A day is named once, at its first record or at the left edge, however many sessions it has. Ticks know no sessions.
 void TimeLabels::AddDays() {
+    const bool isTicks = m_set.GetIntervalDWord() == ETime::kTicks;
+    const auto dayOf = [&](int32_t record) { return isTicks ? Shown(record, TRecordSet::OpenTime).GetDate() : Day(record); };
     for (int32_t record = m_last; record >= m_first; --record) {
-        const ETime time = Shown(record, TRecordSet::OpenTime);
-        if (!time.GetValue()) continue;
+        if (!Time(record, TRecordSet::OpenTime)) continue;
+        const ETime day = dayOf(record);
         const bool leftmost = record == m_first || X(record) <= m_scale.m_rect.left;
-        if (!leftmost && Shown(record - 1, TRecordSet::OpenTime).GetDate() == time.GetDate()) continue;
-        const Date date(time);
-        AddLower(X(record), Format("%02d-%02d %s", date.month, date.day, kWeekdayNames[time.GetDayOfWeek()]));
+        if (!leftmost && dayOf(record - 1) == day) continue;
+        const Date date(day);
+        AddLower(X(record), Format("%02d-%02d %s", date.month, date.day, kWeekdayNames[day.GetDayOfWeek()]));
         if (leftmost) return;
     }
 }
