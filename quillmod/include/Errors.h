@@ -4,7 +4,8 @@
 enum QuillmodError {
     kErrorNoAnswer = -500,
     kErrorFeedLost = -501,
-    kErrorServed = -11, // a request's answer that counts as served
+    kErrorWrongAccount = -100, // of a data server that is asked directly
+    kErrorServed = -11,        // a request's answer that counts as served
     kErrorAskLater = -17,
     kErrorNoData = 0x1000,
     kErrorUnknownSymbol = 0x1001,

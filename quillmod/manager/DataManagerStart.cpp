@@ -8,6 +8,7 @@
 #include "quillmod/manager/Environment.h"
 
 #include <algorithm>
+#include <cstdio>
 
 // Some hosts start on the thread of their windows. A program that takes longer, or hangs, is found by the feeds as soon as it serves.
 static constexpr DWORD kUsualStartMs = 2000;
@@ -41,8 +42,13 @@ bool Environment::StartDataManagerProcess(int pauseAfterStart) {
     CMutex oneStarts("startUpDataManagerMutex"); // several programs may come up together
     if (!oneStarts.Lock()) return false;
     bool running = IsDataManagerRunning();
-    if (CProcess program; !running && program.Start(DataManagerCommand(m_flags))) {
-        running = program.WaitForInputIdle(kUsualStartMs) >= 0;
+    if (const ProcessStart command = DataManagerCommand(m_flags); !running) {
+        CProcess program;
+        if (program.Start(command))
+            running = program.WaitForInputIdle(kUsualStartMs) >= 0;
+        else // a host elsewhere would wait for quotes without knowing why
+            std::fprintf(stderr, "No data manager in %s (\"startpath\" in daskel.ini)\n",
+                         command.application.substr(0, command.application.find_last_of("/\\")).c_str());
         if (running && pauseAfterStart) Sleep(2000);
     }
     oneStarts.Unlock();

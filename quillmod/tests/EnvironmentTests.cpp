@@ -185,6 +185,15 @@ TEST(DataManagerStart, GoesOnWithoutAProgramThatHangs) {
     EXPECT_TRUE(WritePrivateProfileString("DASKEL", "startpath", "", "daskel.ini"));
 }
 
+TEST(DataManagerStart, SaysWhereItLookedInVain) {
+    ASSERT_TRUE(WritePrivateProfileString("DASKEL", "startpath", TestHome::Folder() + "nowhere", "daskel.ini"));
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(LibraryEnvironment("watch", 1, "", 20050315, 0).StartDataManagerProcess(0));
+    const std::string said = testing::internal::GetCapturedStderr();
+    EXPECT_NE(said.find("No data manager in " + TestHome::Folder() + "nowhere "), said.npos) << said;
+    EXPECT_TRUE(WritePrivateProfileString("DASKEL", "startpath", "", "daskel.ini"));
+}
+
 TEST(Instances, OneThatAListenerDestroysLivesUntilThatCallHasEnded) {
     struct Destroyer : ITimerHeapListener {
         void OnTimerHeapEvent(intptr_t manager) override {

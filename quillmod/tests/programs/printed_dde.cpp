@@ -1,0 +1,2 @@
+// The program that docs/dde.md prints.
+#include "dde1.inc"

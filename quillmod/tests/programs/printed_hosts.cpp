@@ -1,0 +1,2 @@
+// The program that docs/hosts.md prints.
+#include "hosts1.inc"
