@@ -10,7 +10,7 @@ struct European {
     double D1(double v) const { return (logRatio + (carry + v * v / 2) * time) / (v * root); }
     double D2(double v) const { return D1(v) - v * root; }
 
-    const double time, root, carry, logRatio;
-    const double carried;      // what is left of one share when its yield is taken out
-    const double spot, strike; // both as of today
+    double time, root, carry, logRatio;
+    double carried;      // what is left of one share when its yield is taken out
+    double spot, strike; // both as of today
 };

@@ -1,18 +1,12 @@
+#include "vantriq/Normal.h"
+
 #include "vantriq/include/Vantriq.h"
 
 #include <cmath>
 #include <limits>
 
-constexpr double kTwoPi = 6.28318530717958;
-
-double CVantriq::ND(double x) const { return std::exp(-x * x / 2) / std::sqrt(kTwoPi); }
-
-// Abramowitz and Stegun 26.2.17; off by less than 7.5e-8.
-double CVantriq::CND(double x) const {
-    const double a = std::fabs(x), k = 1 / (1 + 0.2316419 * a), k2 = k * k, k3 = k2 * k, k4 = k3 * k, k5 = k4 * k;
-    const double w = 1 - ND(a) * (0.31938153 * k - 0.356563782 * k2 + 1.781477937 * k3 - 1.821255978 * k4 + 1.330274429 * k5);
-    return x < 0 ? 1 - w : w;
-}
+double CVantriq::ND(double x) const { return NormalDensity(x); }
+double CVantriq::CND(double x) const { return Normal(x).below; }
 
 double CVantriq::Sgn(double x) const { return x < 0 ? -1 : x > 0 ? 1 : 0; }
 double CVantriq::Max(double a, double b) const { return a > b ? a : b; }

@@ -1,8 +1,10 @@
 #include "vantriq/include/Requests.h"
 
+#include "vantriq/PricedOption.h"
 #include "vantriq/include/Vantriq.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdio>
 #include <cstring>
 #include <memory>
@@ -30,22 +32,34 @@ double ImpliedVolatility(const VantriqData& data, double S) {
         s_vantriq->GBlackScholesImpliedVolatility(Kind(data.type), S, data.strike, data.daysToExpiration * kYearsPerDay, data.rate, price));
 }
 
+bool AreSame(const OptionTerms& a, const OptionTerms& b) {
+    // Bits, as zeros of either sign give other results.
+    const auto same = [](double one, double other) { return std::bit_cast<uint64_t>(one) == std::bit_cast<uint64_t>(other); };
+    return same(a.S, b.S) && same(a.X, b.X) && same(a.T, b.T) && same(a.r, b.r) && same(a.b, b.b) && same(a.v, b.v);
+}
+
+// Callers ask for an option's numbers one after the other.
+const PricedOption& Priced(const OptionTerms& terms) {
+    static PricedOption s_last{OptionTerms{}};
+    if (!AreSame(s_last.Terms(), terms)) s_last = PricedOption(terms);
+    return s_last;
+}
+
 double Analytics(int request, const VantriqData& data) {
     const char kind = Kind(data.type);
-    const double S = Middle(data.underlyingBid, data.underlyingAsk), X = data.strike, T = data.daysToExpiration * kYearsPerDay;
-    const double r = data.rate, b = data.carry, v = data.volatility * 0.01;
-    const CVantriq& price = *s_vantriq;
+    const double S = Middle(data.underlyingBid, data.underlyingAsk), X = data.strike;
+    const OptionTerms terms{S, X, data.daysToExpiration * kYearsPerDay, data.rate, data.carry, data.volatility * 0.01};
     switch (request) {
-    case kTheoreticalPrice: return price.GBlackScholes(kind, S, X, T, r, b, v);
+    case kTheoreticalPrice: return Priced(terms).Price(kind);
     case kImpliedVolatility: return ImpliedVolatility(data, S);
-    case kDelta: return std::clamp(price.GDelta(kind, S, X, T, r, b, v) * 100, -100.0, 100.0);
-    case kGamma: return price.GGamma(S, X, T, r, b, v);
-    case kTheta: return price.GTheta(kind, S, X, T, r, b, v) * kYearsPerDay;
-    case kVega: return price.GVega(S, X, T, r, b, v);
-    case kRho: return price.GRho(kind, S, X, T, r, b, v) * 0.01;
-    case kIntrinsicValue: return price.IntrinsicValue(kind, X, data.underlyingLast);
-    case kPremium: return price.Premium(kind, X, data.underlyingLast, Middle(data.optionBid, data.optionAsk));
-    case kEdge: return price.Edge(kind, int(data.validFlags), S, data.optionBid, data.optionAsk, X, T, r, b, v);
+    case kDelta: return std::clamp(Priced(terms).Delta(kind) * 100, -100.0, 100.0);
+    case kGamma: return Priced(terms).Gamma();
+    case kTheta: return Priced(terms).Theta(kind) * kYearsPerDay;
+    case kVega: return Priced(terms).Vega();
+    case kRho: return Priced(terms).Rho(kind) * 0.01;
+    case kIntrinsicValue: return s_vantriq->IntrinsicValue(kind, X, data.underlyingLast);
+    case kPremium: return s_vantriq->Premium(kind, X, data.underlyingLast, Middle(data.optionBid, data.optionAsk));
+    case kEdge: return Edge(Priced(terms).Price(kind), int(data.validFlags), data.optionBid, data.optionAsk);
     default: return kPricingError;
     }
 }

@@ -1,16 +1,10 @@
 #include "vantriq/include/Vantriq.h"
 
-#include "vantriq/European.h"
+#include "vantriq/PricedOption.h"
 #include "vantriq/include/Requests.h"
 
-static bool IsOption(char kind) { return kind == 'c' || kind == 'p'; }
-
 double CVantriq::GBlackScholes(char kind, double S, double X, double T, double r, double b, double v) const {
-    const European option(S, X, T, r, b);
-    const double d1 = option.D1(v), d2 = option.D2(v);
-    if (kind == 'c') return option.spot * CND(d1) - option.strike * CND(d2);
-    if (kind == 'p') return option.strike * CND(-d2) - option.spot * CND(-d1);
-    return kPricingError;
+    return PricedOption({S, X, T, r, b, v}).Price(kind);
 }
 
 double CVantriq::BlackScholes(char kind, double S, double X, double T, double r, double v) const {
@@ -36,42 +30,25 @@ double CVantriq::French(char kind, double S, double X, double T, double tradingT
 }
 
 double CVantriq::GDelta(char kind, double S, double X, double T, double r, double b, double v) const {
-    if (!IsOption(kind)) return kPricingError;
-    const European option(S, X, T, r, b);
-    return option.carried * (CND(option.D1(v)) - (kind == 'p'));
+    return PricedOption({S, X, T, r, b, v}).Delta(kind);
 }
 
 double CVantriq::GGamma(double S, double X, double T, double r, double b, double v) const {
-    const European option(S, X, T, r, b);
-    return ND(option.D1(v)) * option.carried / (S * v * option.root) * 100;
+    return PricedOption({S, X, T, r, b, v}).Gamma();
 }
 
 double CVantriq::GTheta(char kind, double S, double X, double T, double r, double b, double v) const {
-    if (!IsOption(kind)) return kPricingError;
-    const European option(S, X, T, r, b);
-    const double sign = kind == 'c' ? 1 : -1, d1 = option.D1(v);
-    return -option.spot * ND(d1) * v / (2 * option.root) - sign * (b - r) * option.spot * CND(sign * d1)
-           - sign * r * option.strike * CND(sign * option.D2(v));
+    return PricedOption({S, X, T, r, b, v}).Theta(kind);
 }
 
-double CVantriq::GVega(double S, double X, double T, double r, double b, double v) const {
-    const European option(S, X, T, r, b);
-    return option.spot * ND(option.D1(v)) * option.root * 0.01;
-}
+double CVantriq::GVega(double S, double X, double T, double r, double b, double v) const { return PricedOption({S, X, T, r, b, v}).Vega(); }
 
 double CVantriq::GRho(char kind, double S, double X, double T, double r, double b, double v) const {
-    if (!IsOption(kind)) return kPricingError;
-    if (b == 0) return -T * GBlackScholes(kind, S, X, T, r, b, v); // on a futures price
-    const European option(S, X, T, r, b);
-    const double sign = kind == 'c' ? 1 : -1;
-    return sign * T * option.strike * CND(sign * option.D2(v));
+    return PricedOption({S, X, T, r, b, v}).Rho(kind);
 }
 
 double CVantriq::GCarry(char kind, double S, double X, double T, double r, double b, double v) const {
-    if (!IsOption(kind)) return kPricingError;
-    const European option(S, X, T, r, b);
-    const double sign = kind == 'c' ? 1 : -1;
-    return sign * T * option.spot * CND(sign * option.D1(v));
+    return PricedOption({S, X, T, r, b, v}).Carry(kind);
 }
 
 double CVantriq::IntrinsicValue(char kind, double X, double S) const {
@@ -81,9 +58,7 @@ double CVantriq::IntrinsicValue(char kind, double X, double S) const {
 double CVantriq::Premium(char kind, double X, double S, double price) const { return price - IntrinsicValue(kind, X, S); }
 
 double CVantriq::Edge(char kind, int flags, double S, double bid, double ask, double X, double T, double r, double b, double v) const {
-    const double value = GBlackScholes(kind, S, X, T, r, b, v);
-    if (value == kPricingError) return kPricingError;
-    return flags & 1 ? bid - value : flags == 2 ? value - ask : kPricingError;
+    return ::Edge(GBlackScholes(kind, S, X, T, r, b, v), flags, bid, ask);
 }
 
 double CVantriq::ConvertPutValueToCallValue(double put, double S, double X, double T, double r) const {
@@ -94,7 +69,7 @@ double CVantriq::ConvertCallValueToPutValue(double call, double S, double X, dou
 }
 
 double CVantriq::GBlackScholesImpliedVolatility(char kind, double S, double X, double T, double r, double price) const {
-    if (!IsOption(kind)) return kPricingError;
+    if (kind != 'c' && kind != 'p') return kPricingError;
     return GBlackScholesImpliedVolatilityCall(S, X, T, r, kind == 'p' ? ConvertPutValueToCallValue(price, S, X, T, r) : price);
 }
 

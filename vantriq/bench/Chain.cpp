@@ -4,9 +4,10 @@
 
 #include <benchmark/benchmark.h>
 
+#include <initializer_list>
 #include <vector>
 
-static void Chain(benchmark::State& state) {
+static void Ask(benchmark::State& state, std::initializer_list<VantriqRequest> requests) {
     Kvr_VantriqInit(7);
     std::vector<VantriqData> chain;
     for (int i = 0; i < 1000; ++i) {
@@ -18,11 +19,18 @@ static void Chain(benchmark::State& state) {
     }
     for (auto _ : state)
         for (VantriqData& option : chain)
-            for (int request : {kTheoreticalPrice, kDelta, kGamma, kTheta, kVega, kRho, kImpliedVolatility}) {
+            for (const VantriqRequest request : requests) {
                 double out;
                 Kvr_VantriqRequestAnalytics(request, &option, &out);
                 benchmark::DoNotOptimize(out);
             }
     state.SetItemsProcessed(state.iterations() * int64_t(chain.size()));
 }
+
+static void Chain(benchmark::State& state) { Ask(state, {kTheoreticalPrice, kDelta, kGamma, kTheta, kVega, kRho, kImpliedVolatility}); }
+static void PriceAndGreeks(benchmark::State& state) { Ask(state, {kTheoreticalPrice, kDelta, kGamma, kTheta, kVega, kRho}); }
+static void PriceAlone(benchmark::State& state) { Ask(state, {kTheoreticalPrice}); }
+
 BENCHMARK(Chain)->Unit(benchmark::kMillisecond);
+BENCHMARK(PriceAndGreeks)->Unit(benchmark::kMicrosecond);
+BENCHMARK(PriceAlone)->Unit(benchmark::kMicrosecond);

@@ -79,6 +79,25 @@ TEST_F(Requests, AnswerInTheUnitsOfTheirCallers) {
     EXPECT_EQ(Ask(kIntrinsicValue), 100);
 }
 
+// The numbers of the option before are kept, and whatever changes must count.
+TEST_F(Requests, EachChangeOfTheTermsChangesThePrice) {
+    data.carry = 0.03;
+    double before = Ask(kTheoreticalPrice);
+    const auto check = [&](const char* what) {
+        const double T = data.daysToExpiration / 365.0, v = data.volatility / 100, price = Ask(kTheoreticalPrice);
+        EXPECT_NE(price, before) << what;
+        EXPECT_NEAR(price, CVantriq().GBlackScholes('c', data.underlyingBid / 2 + 50.5, data.strike, T, data.rate, data.carry, v), 1e-9)
+            << what;
+        before = price;
+    };
+    data.underlyingBid = 98, check("underlying");
+    data.strike = 101, check("strike");
+    data.daysToExpiration = 364, check("time");
+    data.rate = 0.04, check("rate");
+    data.carry = 0.02, check("carry");
+    data.volatility = 21, check("volatility");
+}
+
 TEST_F(Requests, TheVolatilityIsThatOfTheValidQuotes) {
     const double S[] = {0, 10, 11, 10.5}; // the price that the flags choose
     for (uint32_t flags : {1, 2, 3}) {
