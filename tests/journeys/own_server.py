@@ -17,11 +17,11 @@ try:
         desk.type("OWN\n")
         desk.sees("NYSE:OWN -- Own Common Stock")
 
-        def last():
-            return next((thing.text for thing in desk.find(inside="NYSE:OWN -- *") if re.fullmatch(r"(9|10)\.\d\d", thing.text)), None)
+        def prices():
+            return [thing.text for thing in desk.find(inside="NYSE:OWN -- *") if re.fullmatch(r"(9|10)\.\d\d", thing.text)]
 
-        first = desk.until(last, "a price")
-        desk.until(lambda: last() != first, "the next price")
+        first = desk.until(prices, "a price")
+        desk.until(lambda: prices() != first, "the next price")
 finally:
     server.kill()
     server.wait()
