@@ -8,6 +8,8 @@
 
 class CGlobals;
 
+constexpr double kHighestInterestRate = 30; // percent a year, whether it is typed or a symbol's price; the lowest is 0
+
 // The numbers are places in the lists of the toolbar, and are stored.
 struct MontageSettings {
     enum Type { kCallsAndPuts, kCalls, kPuts };

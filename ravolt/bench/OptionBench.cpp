@@ -72,7 +72,7 @@ void MontageAnalyticsTwin(benchmark::State& state) {
     const OptionMarket market = montage.view->Chain().ReadMarket();
     std::vector<std::pair<VantriqData, VantriqData>> records;
     for (int index = 0; index < 1000; ++index) {
-        const OptionQuote quote = montage.Row(index).ReadQuote(DateCalc_Today());
+        const OptionQuote quote = montage.Row(index).ReadQuote(market, DateCalc_Today());
         const auto record = [&](double price, double bid, int days) {
             return VantriqData{price,
                                price,
@@ -87,7 +87,7 @@ void MontageAnalyticsTwin(benchmark::State& state) {
                                quote.call ? 'C' : 'P',
                                1};
         };
-        records.emplace_back(record(market.Price(), quote.bestBid, quote.daysLeft + 1),
+        records.emplace_back(record(market.price, quote.bestBid, quote.daysLeft + 1),
                              record(market.previous, quote.previous, quote.daysLeft + 2));
     }
     double answer;

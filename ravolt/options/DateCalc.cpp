@@ -128,6 +128,11 @@ int DateCalc_Today() {
     return DateCalc_DateToDays(year, month, day);
 }
 
+int DateCalc_DayOfStored(uint32_t date) {
+    constexpr int kMonths = 10000, kDays = 100;
+    return DateCalc_DateToDays(int(date / kMonths), int(date / kDays % kDays), int(date % kDays));
+}
+
 int DateCalc_OptionExpiration(int year, int month) { return DateCalc_DateToDays(year, month, ThirdFriday(year, month)); }
 
 int DateCalc_DaysToOptionExpirationFrom(std::string_view code, std::string* text, int year, int month, int day) {

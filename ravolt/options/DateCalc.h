@@ -1,5 +1,6 @@
 // The Gregorian calendar in plain numbers, and the days that an option has left. Day 1 is Monday, 1 January of the year 1.
 #pragma once
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -16,6 +17,7 @@ int DateCalc_DecodeMonth(std::string_view text, size_t length);                 
 bool DateCalc_DecodeDateDMY(std::string_view text, int& year, int& month, int& day); // years below 100 are those of 19xx
 
 int DateCalc_Today();                               // the number of the day in the market
+int DateCalc_DayOfStored(uint32_t date);            // the number of a day that quotes write as 20090116; 0 for none
 int DateCalc_OptionExpiration(int year, int month); // the number of the third Friday; 0 when there is no such month
 
 // The code is "JAN09", or "JAN" for the next January that is not over. The text becomes "2009-01-16".

@@ -13,27 +13,55 @@ using Value = OptionResults::Value;
 
 constexpr double kCarryOfRate = 0.7, kCent = 0.01, kPercent = 100;
 constexpr double kNoCarry = 1e-12; // the library takes exactly 0 for an option on a future, whose rho is another
-constexpr uint32_t kOfBid = 1, kOfAsk = 2;
+constexpr uint32_t kOfBid = 1;
 
 Value Finite(double value) { return std::isfinite(value) ? Value(value) : std::nullopt; }
+Value Scaled(Value value, double factor) { return value ? Value(*value * factor) : std::nullopt; }
 
-Value Ask(VantriqRequest request, VantriqData& data, uint32_t side = kOfBid) {
-    data.validFlags = side;
-    double answer;
-    return Kvr_VantriqRequestAnalytics(request, &data, &answer) ? Finite(answer) : std::nullopt;
-}
+// The library counts whole days, and the last ones are told by their hours. So it is asked about a single day, with the interest and the
+// movement of the whole time: that has the same price, and the sensitivities to time, volatility and rate follow from it.
+class Pricing {
+public:
+    Pricing(const OptionMarket& market, const OptionQuote& option, double price, double days)
+        : m_days(days), m_movement(std::sqrt(days)), m_data{.underlyingBid = price,
+                                                            .underlyingAsk = price,
+                                                            .underlyingLast = price,
+                                                            .rate = market.rate * days,
+                                                            .carry = (market.rate != 0 ? kCarryOfRate * market.rate : kNoCarry) * days,
+                                                            .strike = option.strike,
+                                                            .volatility = market.volatility.value_or(0) * m_movement,
+                                                            .daysToExpiration = 1,
+                                                            .type = option.call ? 'C' : 'P'} {}
 
-// The library answers 0 for a price that no volatility explains.
-Value ImpliedVolatility(VantriqData& data) {
-    const Value volatility = data.optionBid > 0 ? Ask(kImpliedVolatility, data) : std::nullopt;
-    return volatility > 0.0 ? volatility : std::nullopt;
-}
+    // None for a price that no volatility explains, where the library answers 0.
+    Value ImpliedVolatility(double optionPrice) {
+        m_data.optionBid = optionPrice;
+        const Value volatility = optionPrice > 0 ? Ask(kImpliedVolatility) : std::nullopt;
+        return volatility > 0.0 ? Scaled(volatility, 1 / m_movement) : std::nullopt;
+    }
+    void SetVolatility(double percent) { m_data.volatility = percent * m_movement; }
+    Value TheoreticalPrice() { return Ask(kTheoreticalPrice); }
+    Value Delta() { return Ask(kDelta); }
+    Value Gamma() { return Ask(kGamma); }
+    Value Theta() { return Scaled(Ask(kTheta), 1 / m_days); }
+    Value Vega() { return Scaled(Ask(kVega), m_movement); }
+    Value Rho() { return Scaled(Ask(kRho), m_days); }
+    Value InTheMoneyChance() const {
+        const double swing = m_data.volatility / kPercent / std::sqrt(double(kDaysPerYear));
+        const double d2 = (std::log(m_data.underlyingLast / m_data.strike) + m_data.carry / kDaysPerYear) / swing - swing / 2;
+        return Finite(kPercent * std::erfc((m_data.type == 'C' ? -d2 : d2) / std::numbers::sqrt2) / 2);
+    }
 
-Value InTheMoneyChance(const VantriqData& data, double price) {
-    const double years = data.daysToExpiration / double(kDaysPerYear), swing = data.volatility / kPercent;
-    const double d2 = (std::log(price / data.strike) + (data.carry - swing * swing / 2) * years) / (swing * std::sqrt(years));
-    return Finite(kPercent * std::erfc((data.type == 'C' ? -d2 : d2) / std::numbers::sqrt2) / 2);
-}
+private:
+    Value Ask(VantriqRequest request) {
+        m_data.validFlags = kOfBid;
+        double answer;
+        return Kvr_VantriqRequestAnalytics(request, &m_data, &answer) ? Finite(answer) : std::nullopt;
+    }
+
+    double m_days, m_movement;
+    VantriqData m_data;
+};
 
 void AddValues(OptionResults& results, double price, const OptionQuote& option) {
     constexpr double kRounding = 1e-9; // 50.01 - 50 is a little less than a cent
@@ -42,75 +70,54 @@ void AddValues(OptionResults& results, double price, const OptionQuote& option) 
     if (const double paid = option.last > 0 ? option.last : (option.bid + option.ask) / 2; paid > 0) results.timeValue = paid - intrinsic;
 }
 
-void AddVolatilities(OptionResults& results, VantriqData data, double previousPrice, double previousOptionPrice) {
-    results.impliedVolatility = ImpliedVolatility(data);
-    if (previousPrice <= 0) return;
-    data.underlyingBid = data.underlyingAsk = data.underlyingLast = previousPrice;
-    data.optionBid = previousOptionPrice;
-    ++data.daysToExpiration;
-    results.previousVolatility = ImpliedVolatility(data);
+void AddVolatilities(OptionResults& results, Pricing& pricing, const OptionMarket& market, const OptionQuote& option) {
+    results.impliedVolatility = pricing.ImpliedVolatility(option.bestBid);
+    if (market.previous <= 0) return;
+    results.previousVolatility = Pricing(market, option, market.previous, option.previousDays).ImpliedVolatility(option.previous);
     if (results.impliedVolatility && results.previousVolatility)
         results.volatilityChange = (*results.impliedVolatility / *results.previousVolatility - 1) * kPercent;
 }
 
-void AddGreeks(OptionResults& results, VantriqData& data, double price) {
+void AddGreeks(OptionResults& results, Pricing& pricing, const OptionQuote& option) {
     results.greeksValid = 1;
-    if (const Value value = Ask(kTheoreticalPrice, data)) results.theoreticalValue = std::max(*value, 0.0);
-    results.delta = Ask(kDelta, data);
-    results.gamma = Ask(kGamma, data);
-    results.theta = Ask(kTheta, data);
-    results.vega = Ask(kVega, data);
-    results.rho = Ask(kRho, data);
-    if (data.optionBid > 0) results.bidEdge = Ask(kEdge, data, kOfBid);
-    if (data.optionAsk > 0) results.askEdge = Ask(kEdge, data, kOfAsk);
-    results.inTheMoneyChance = InTheMoneyChance(data, price);
+    const Value value = pricing.TheoreticalPrice();
+    if (value) results.theoreticalValue = std::max(*value, 0.0);
+    results.delta = pricing.Delta();
+    results.gamma = pricing.Gamma();
+    results.theta = pricing.Theta();
+    results.vega = pricing.Vega();
+    results.rho = pricing.Rho();
+    if (value && option.bestBid > 0) results.bidEdge = option.bestBid - *value;
+    if (value && option.bestAsk > 0) results.askEdge = *value - option.bestAsk;
+    results.inTheMoneyChance = pricing.InTheMoneyChance();
 }
 
 } // namespace
 
-// The library's own mean takes such an option as one of no volatility, which moves all theoretical values by a sixth.
-std::optional<double> MeanVolatility(const VolatilityData& data) {
-    double sum = 0;
-    int explained = 0;
-    for (const auto& option : data.options) {
-        VantriqData single{.underlyingBid = data.underlyingBid,
-                           .underlyingAsk = data.underlyingAsk,
-                           .optionBid = option.bid,
-                           .optionAsk = option.ask,
-                           .rate = data.rate,
-                           .strike = option.strike,
-                           .daysToExpiration = data.daysToExpiration,
-                           .type = option.type};
-        const Value volatility = Ask(kImpliedVolatility, single, kOfBid | kOfAsk);
-        if (!volatility) return {};
-        sum += *volatility;
-        explained += *volatility > 0;
+// The squares of the vegas are the weights with which the prices, not the volatilities, miss the common one least.
+std::optional<double> MeanVolatility(const OptionMarket& market, std::span<const OptionQuote> options) {
+    double sum = 0, weights = 0;
+    for (const OptionQuote& option : options) {
+        if (market.price <= 0 || option.days <= 0) return {};
+        Pricing pricing(market, option, market.price, option.days);
+        const Value volatility = pricing.ImpliedVolatility((option.bid + option.ask) / 2);
+        if (!volatility) continue;
+        pricing.SetVolatility(*volatility);
+        const double vega = pricing.Vega().value_or(0);
+        sum += *volatility * vega * vega;
+        weights += vega * vega;
     }
-    return explained ? Value(sum / explained) : std::nullopt;
+    return weights > 0 ? Value(sum / weights) : std::nullopt;
 }
 
 OptionResults ComputeOptionAnalytics(const OptionMarket& market, const OptionQuote& option) {
     OptionResults results{.greeksValid = 0};
-    const double price = market.Price();
-    if (price > 0) AddValues(results, price, option);
+    if (market.price > 0) AddValues(results, market.price, option);
     if (option.daysLeft < 0) return results;
     results.daysLeft = option.daysLeft;
-    if (price <= 0) return results;
-
-    // The library takes the middle of bid and ask for the underlying's price, and an index has neither.
-    VantriqData data{.underlyingBid = price,
-                     .underlyingAsk = price,
-                     .underlyingLast = market.last,
-                     .optionBid = option.bestBid,
-                     .optionAsk = option.bestAsk,
-                     .rate = market.rate,
-                     .carry = market.rate != 0 ? kCarryOfRate * market.rate : kNoCarry,
-                     .strike = option.strike,
-                     .volatility = market.volatility.value_or(0),
-                     .daysToExpiration = option.daysLeft + 1,
-                     .type = option.call ? 'C' : 'P',
-                     .validFlags = kOfBid};
-    AddVolatilities(results, data, market.previous, option.previous);
-    if (market.volatility) AddGreeks(results, data, price);
+    if (market.price <= 0 || option.days <= 0) return results;
+    Pricing pricing(market, option, market.price, option.days);
+    AddVolatilities(results, pricing, market, option);
+    if (market.volatility) AddGreeks(results, pricing, option);
     return results;
 }

@@ -1,20 +1,24 @@
 // What the pricing library makes of one option. Plain numbers in and out; a price that is missing is 0.
 #pragma once
 #include <optional>
+#include <span>
 
-// What all options of a chain have in common.
+// What all options of a chain have in common. Days are numbered, and a day's part is that of 24 hours.
 struct OptionMarket {
-    double bid = 0, ask = 0, last = 0, previous = 0; // of the underlying
-    double rate = 0;                                 // a fraction a year
-    std::optional<double> volatility;                // percent
+    double price = 0, previous = 0;   // of the underlying, and at the close before
+    double rate = 0;                  // a fraction a year
+    std::optional<double> volatility; // percent
+    int day = 0, previousDay = 0;     // to which these prices belong
+    double leftOfDay = 0;             // until the options' close
 
-    double Price() const { return bid > 0 && ask > 0 ? (bid + ask) / 2 : last; }
+    double DaysTo(int expiration) const { return expiration - day + leftOfDay; }
 };
 
 struct OptionQuote {
     bool call = false;
     double strike = 0;
-    int daysLeft = 0; // 0 on its last day
+    int daysLeft = 0;                  // 0 on its last day
+    double days = 0, previousDays = 0; // from these prices to its end, and from the previous close
     double last = 0, bid = 0, ask = 0, bestBid = 0, bestAsk = 0, previous = 0;
 };
 
@@ -27,8 +31,7 @@ struct OptionResults {
     Value theoreticalValue, delta, gamma, theta, vega, rho, bidEdge, askEdge, inTheMoneyChance;
 };
 
-// In percent, from six options. One whose price no volatility explains, such as a cent too little deep in the money, doesn't count.
-struct VolatilityData;
-std::optional<double> MeanVolatility(const VolatilityData& data);
+// In percent: the one with which the prices of these options agree best. So one that costs a cent, whatever the volatility, hardly counts.
+std::optional<double> MeanVolatility(const OptionMarket& market, std::span<const OptionQuote> options);
 
 OptionResults ComputeOptionAnalytics(const OptionMarket& market, const OptionQuote& option);

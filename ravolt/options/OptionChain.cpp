@@ -2,6 +2,7 @@
 
 #include "ECommon/Globals.h"
 #include "ECommon/OptionSymbolSetRequest.h"
+#include "client/include/ArkwellClient.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Text.h"
@@ -150,6 +151,7 @@ void OptionChain::SetRows(const std::vector<std::string>& symbols) {
     for (const std::string& symbol : symbols) {
         auto kept = old.extract(symbol);
         rows.push_back(kept ? std::move(kept.mapped()) : m_rows.Make(symbol));
+        if (rows.back()->IsQuote()) static_cast<OptionRecord&>(*rows.back()).m_ofChain = true;
     }
     for (auto& [symbol, row] : old) // another choice of strikes leaves what the user has entered
         if (row->HasEntries() && !static_cast<const OptionRecord&>(*row).HasExpired(DateCalc_Today())) rows.push_back(std::move(row));
@@ -163,16 +165,28 @@ void OptionChain::SetRows(const std::vector<std::string>& symbols) {
 double OptionChain::GetInterestRatePercent() const {
     const CGlobals& globals = Globals();
     if (!globals.m_nHowInterestRateCalculated) return globals.m_dUserInterestRateYearlyPercent;
-    return NewestPrice(m_interestRate) * globals.m_dSymbolInterestRateFactor;
+    const double rate = NewestPrice(m_interestRate) * globals.m_dSymbolInterestRateFactor;
+    return rate <= kHighestInterestRate ? std::max(rate, 0.0) : 0; // "IRX" is a stock, "$IRX" the rate
 }
 
+// While its options don't trade they show the prices of their last session, and a stock that trades longer has moved on. So all belongs to
+// that session's close then: yesterday's option prices say nothing about this morning's stock.
 OptionMarket OptionChain::ReadMarket() const {
-    OptionMarket market{.bid = PriceOf(m_underlying, Snap::Bid),
-                        .ask = PriceOf(m_underlying, Snap::Ask),
-                        .last = NewestPrice(m_underlying),
-                        .previous = PriceOf(m_underlying, Snap::PreviousClose),
-                        .rate = GetInterestRatePercent() / 100};
-    market.volatility = m_volatility.MeanVolatility(market.Price(), market.rate);
+    constexpr double kOptionsClose = 16.0 / 24;
+    OptionMarket market{
+        .price = NewestPrice(m_underlying), .previous = PriceOf(m_underlying, Snap::PreviousClose), .rate = GetInterestRatePercent() / 100};
+    const SnapshotSet* quote = m_underlying.GetSet();
+    uint32_t isOpen = 1; // not every service tells it
+    if (quote && quote->GetDWord(Snap::IsOpen, &isOpen) && !isOpen) market.day = DayOf(m_underlying, Snap::CurrentDay);
+    if (!market.day) market.day = DateCalc_Today();
+    if (isOpen) {
+        const double bid = PriceOf(m_underlying, Snap::Bid), ask = PriceOf(m_underlying, Snap::Ask);
+        if (bid > 0 && ask > 0) market.price = (bid + ask) / 2;
+        market.leftOfDay = std::max(kOptionsClose - pArkwellClient->GetServerETime().GetTimeOfDay() / double(ETime::kDay), 0.0);
+    }
+    constexpr int kMonday = 1, kOverTheWeekend = 3;
+    market.previousDay = market.day - (market.day % kDaysPerWeek == kMonday ? kOverTheWeekend : 1);
+    market.volatility = m_volatility.MeanVolatility(market);
     return market;
 }
 
@@ -181,14 +195,20 @@ void OptionChain::MarkAnalyticsDue() {
         if (OptionRecord* row = At(index)) row->m_analyticsDue = true;
 }
 
+bool OptionChain::IsOnUnderlying(const OptionRecord& row) const {
+    return row.m_ofChain || IsSameSymbol(row.Contract().root, m_underlying.GetOpenedExpr());
+}
+
 bool OptionChain::RunAnalytics(std::span<const int> first, std::chrono::microseconds budget) {
     const auto end = std::chrono::steady_clock::now() + budget;
     const OptionMarket market = ReadMarket();
+    OptionMarket unknown = market; // of another stock's option
+    unknown.price = 0;
     const int today = DateCalc_Today();
     const auto usesUpTheTime = [&](int index) {
         OptionRecord* row = At(index);
         if (!row || !row->m_analyticsDue || !row->HasQuote()) return false;
-        row->UpdateAnalytics(market, today);
+        row->UpdateAnalytics(IsOnUnderlying(*row) ? market : unknown, today);
         return std::chrono::steady_clock::now() >= end;
     };
     if (std::ranges::any_of(first, usesUpTheTime)) return false;

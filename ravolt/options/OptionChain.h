@@ -36,6 +36,7 @@ private:
     std::string BuildChainRequest(double price) const;
     bool OnChainReady();
     double GetInterestRatePercent() const;
+    bool IsOnUnderlying(const OptionRecord& row) const; // the user may type any symbol
 
     std::function<void()> m_wake;
     MontageSettings m_settings;

@@ -40,6 +40,11 @@ bool ValuesDiffer4(R::Value a, R::Value b) {
 
 } // namespace
 
+int DayOf(const LiveRow& row, FieldId field) {
+    uint32_t date;
+    return row.GetSet() && row.GetSet()->GetDWord(field, &date) ? DateCalc_DayOfStored(date) : 0;
+}
+
 OpRecType OptionRecord::Side() const {
     if (!m_contract.IsKnown()) return OpRectype_None;
     return m_contract.call ? OpRecType_Call : OpRecType_Put;
@@ -88,10 +93,12 @@ bool OptionRecord::UpdateRowActive() {
 
 // ---- Analytics
 
-OptionQuote OptionRecord::ReadQuote(int today) const {
+OptionQuote OptionRecord::ReadQuote(const OptionMarket& market, int today) const {
     OptionQuote quote{.call = m_contract.call,
                       .strike = m_contract.strike,
                       .daysLeft = m_expiration - today,
+                      .days = market.DaysTo(m_expiration),
+                      .previousDays = double(m_expiration - market.previousDay),
                       .last = PriceOf(*this, Snap::Last),
                       .bestBid = PriceOf(*this, Snap::BestBid),
                       .bestAsk = PriceOf(*this, Snap::BestAsk),
@@ -104,7 +111,8 @@ OptionQuote OptionRecord::ReadQuote(int today) const {
 
 void OptionRecord::UpdateAnalytics(const OptionMarket& market, int today) {
     m_analyticsDue = false;
-    const OptionResults results = m_contract.IsKnown() ? ComputeOptionAnalytics(market, ReadQuote(today)) : OptionResults();
+    if (const int lastDay = DayOf(*this, Snap::ExpirationDate)) m_expiration = lastDay; // a holiday may move it
+    const OptionResults results = m_contract.IsKnown() ? ComputeOptionAnalytics(market, ReadQuote(market, today)) : OptionResults();
     for (const auto& [field, member] : kResults)
         if (ValuesDiffer4(results.*member, m_results.*member)) MarkChanged(field);
     m_results = results;

@@ -9,6 +9,7 @@
 enum OpRecType { OpRectype_None, OpRecType_Call, OpRecType_Put, OpRecType_PutCall, OpRecType_Shared };
 
 inline double PriceOf(const LiveRow& row, FieldId field) { return row.GetSet() ? row.GetSet()->RetDouble(field) : 0; } // 0: it has none
+int DayOf(const LiveRow& row, FieldId field); // its number; 0: it has none
 
 class OptionRecord : public QuoteRecord {
 public:
@@ -21,7 +22,7 @@ public:
     bool HasQuote() const { return m_quoted; }
     bool IsInactive() const { return m_inactive; } // its quote has come, without bid, ask, open interest and volume
 
-    OptionQuote ReadQuote(int today) const;
+    OptionQuote ReadQuote(const OptionMarket& market, int today) const;
     void UpdateAnalytics(const OptionMarket& market, int today); // what has changed flashes at the next pump
 
     std::optional<double> OwnNumber(FieldId field) const override;
@@ -29,6 +30,7 @@ public:
 
     int m_shownLine = -1;        // m_line is its place among the rows
     bool m_analyticsDue = false; // also set by its first quote
+    bool m_ofChain = false;      // the chain has listed it, so it belongs to the montage's underlying
 
 private:
     // A change that may give the row another line is told as one of Field::OptionLine.

@@ -4,7 +4,6 @@
 #include "platform/core/include/Text.h"
 #include "ravolt/options/DateCalc.h"
 #include "ravolt/options/OptionAnalytics.h"
-#include "vantriq/include/Requests.h"
 
 #include <cmath>
 
@@ -45,16 +44,22 @@ void MyVolatilityCalculationObject::SubscribeAll() {
 
 int MyVolatilityCalculationObject::DaysLeft() const { return m_Calls.front()->m_daysLeft - (DateCalc_Today() - m_dayOfLines); }
 
-std::optional<double> MyVolatilityCalculationObject::MeanVolatility(double price, double rate) const {
+std::optional<double> MyVolatilityCalculationObject::MeanVolatility(const OptionMarket& market) const {
     constexpr size_t kEachSide = 3;
-    if (m_Calls.size() < kEachSide || m_Puts.size() < kEachSide || price <= 0) return std::nullopt;
-    VolatilityData data{price, price, rate, std::max(DaysLeft(), 1), {}};
-    for (size_t i = 0; i < std::size(data.options); ++i) {
-        const MyVolatilityCalculationItem& item = *(i < kEachSide ? m_Calls : m_Puts)[i % kEachSide];
-        data.options[i] = {item.m_type, item.Price(Snap::Bid), item.Price(Snap::Ask), item.m_strike};
-        if (data.options[i].ask <= 0) return std::nullopt;
+    if (m_Calls.size() < kEachSide || m_Puts.size() < kEachSide) return std::nullopt;
+    std::vector<OptionQuote> options;
+    for (const Items* items : {&m_Calls, &m_Puts}) {
+        for (const auto& item : std::span(*items).first(kEachSide)) {
+            const int lastDay = DayOf(item->m_quote, Snap::ExpirationDate);
+            options.push_back({.call = item->m_type == 'C',
+                               .strike = item->m_strike,
+                               .days = market.DaysTo(lastDay ? lastDay : m_dayOfLines + item->m_daysLeft),
+                               .bid = item->Price(Snap::Bid),
+                               .ask = item->Price(Snap::Ask)});
+            if (options.back().ask <= 0) return std::nullopt;
+        }
     }
-    return ::MeanVolatility(data);
+    return ::MeanVolatility(market, options);
 }
 
 std::vector<std::string> MyVolatilityCalculationObject::Dump() const {

@@ -22,7 +22,7 @@ public:
 
     void SetLines(const std::vector<std::string>& lines); // ";C_XYZ AB_50_30_48.5_1.5": type, symbol, strike, days, price, distance
     void SubscribeAll();                                  // those that were refused before
-    std::optional<double> MeanVolatility(double price, double rate) const; // percent; none until all six have their quotes
+    std::optional<double> MeanVolatility(const OptionMarket& market) const; // percent; none until all six have their quotes
     bool HasExpired() const { return !m_Calls.empty() && DaysLeft() < 0; }
     std::vector<std::string> Dump() const;
 

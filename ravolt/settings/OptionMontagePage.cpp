@@ -4,6 +4,7 @@
 #include "client/include/SnapshotIds.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Edit.h"
+#include "ravolt/base/MontageSettings.h"
 
 #include <utility>
 
@@ -18,7 +19,7 @@ static std::vector<DlgRow> RateRows() {
     return {Group("Risk-Free Interest Rate"),
             Radio(Drafted(&G::m_nHowInterestRateCalculated),
                   {{kOwnRate, "User-Specified Yearly Rate, %"}, {kFromSymbol, "Calculated Continuously from Symbol"}}),
-            Number(2508, "Yearly Rate, %:", Drafted(&G::m_dUserInterestRateYearlyPercent), 0, 30).If(kOwnRate),
+            Number(2508, "Yearly Rate, %:", Drafted(&G::m_dUserInterestRateYearlyPercent), 0, kHighestInterestRate).If(kOwnRate),
             Group("Yearly Rate, %, At The Moment"),
             Line("Symbol:"),
             Text(2511, "", Drafted(&G::m_sInterestRateSymbol)).Style(ES_UPPERCASE).Size(kValueWidth).If(kFromSymbol),
@@ -78,8 +79,8 @@ void CMainPropertyPage_OptionMontage::Poll() {
     m_quote->EnterRead();
     const bool priced = m_quote->GetDouble(Snap::Last, &price) || m_quote->GetDouble(Snap::PreviousClose, &price);
     m_quote->LeaveRead();
-    if (priced)
-        show(Format("%.6g", price * m_draft[&G::m_dSymbolInterestRateFactor]));
+    if (const double rate = price * m_draft[&G::m_dSymbolInterestRateFactor]; priced)
+        show(rate >= 0 && rate <= kHighestInterestRate ? Format("%.6g", rate) : Format("%.6g is no rate", rate));
     else if (m_quote->GetSymbolStatus() == kNotFound)
         show("Symbol not found.");
 }

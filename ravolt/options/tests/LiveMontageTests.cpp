@@ -78,7 +78,7 @@ TEST_F(LiveMontage, ShowsTheClosestMonthsWithGreeksForAStockAndAnIndex) {
         ASSERT_TRUE(WaitForGreeks(view, lines)) << symbol;
         EXPECT_EQ(view.RowAt(0, OpRecType_Call)->OwnText(Field::Expiration), "Mar12");
         EXPECT_EQ(view.RowAt(0, OpRecType_Call)->OwnNumber(Field::DaysLeft), 9);
-        const double price = view.Chain().ReadMarket().Price();
+        const double price = view.Chain().ReadMarket().price;
         int near = 0;
         for (int line = 0; line < lines; ++line) {
             const OptionRecord &call = *view.RowAt(line, OpRecType_Call), &put = *view.RowAt(line, OpRecType_Put);
@@ -141,10 +141,13 @@ TEST_F(LiveMontage, FollowsItsToolbarAndTheRateAndTellsLinkedWindows) {
 
     const OptionRecord& june = *view.RowAt(3, OpRecType_Call);
     const double rho = *june.OwnNumber(Field::Rho), value = *june.OwnNumber(Field::TheoreticalValue);
-    live.globals.m_dSymbolInterestRateFactor = 6;
+    live.globals.m_dSymbolInterestRateFactor = 3;
     view.SendMessage(WM_CHILDWINDOW_COMMAND, kOptionSettingsChanged);
     EXPECT_TRUE(
-        PumpFor(kPatience, [&] { return june.OwnNumber(Field::TheoreticalValue) > value + 0.5 && june.OwnNumber(Field::Rho) != rho; }));
+        PumpFor(kPatience, [&] { return june.OwnNumber(Field::TheoreticalValue) > value + 0.2 && june.OwnNumber(Field::Rho) != rho; }));
+    live.globals.m_dSymbolInterestRateFactor = 20; // as much as a stock costs, which is no rate
+    view.SendMessage(WM_CHILDWINDOW_COMMAND, kOptionSettingsChanged);
+    EXPECT_TRUE(PumpFor(kPatience, [&] { return june.OwnNumber(Field::TheoreticalValue) < value; }));
 
     ASSERT_TRUE(drive::Select(ToolBar(), 1338, "Puts"));
     EXPECT_TRUE(PumpFor(kPatience, [&] { return view.Chain().Records().Count() == 4 && !view.RowAt(0, OpRecType_Call); }));

@@ -4,13 +4,23 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 namespace {
 
 struct Analytics : testing::Test {
     void SetUp() override { ASSERT_TRUE(Kvr_VantriqInit(7)); }
     // A year at 20 % and no interest: the textbook gives 7.9656 for both sides.
-    OptionMarket market{.bid = 99.9, .ask = 100.1, .last = 90, .previous = 100, .volatility = 20};
-    OptionQuote call{.call = true, .strike = 100, .daysLeft = 364, .last = 8, .bestBid = 7.9656, .bestAsk = 8.1, .previous = 9.96};
+    OptionMarket market{.price = 100, .previous = 100, .volatility = 20};
+    OptionQuote call{.call = true,
+                     .strike = 100,
+                     .daysLeft = 365,
+                     .days = 365,
+                     .previousDays = 366,
+                     .last = 8,
+                     .bestBid = 7.9656,
+                     .bestAsk = 8.1,
+                     .previous = 9.96};
 };
 
 } // namespace
@@ -20,6 +30,8 @@ TEST_F(Analytics, AgreeWithTheTextbook) {
     put.call = false;
     const OptionResults ofCall = ComputeOptionAnalytics(market, call), ofPut = ComputeOptionAnalytics(market, put);
     EXPECT_NEAR(ofCall.theoreticalValue.value(), 7.9656, 0.001);
+    EXPECT_NEAR(ofCall.bidEdge.value(), 0, 0.001);
+    EXPECT_NEAR(ofCall.askEdge.value(), -0.1344, 0.001);
     EXPECT_NEAR(ofCall.impliedVolatility.value(), 20, 0.05);
     EXPECT_NEAR(ofCall.previousVolatility.value(), 25, 0.05);
     EXPECT_NEAR(ofCall.volatilityChange.value(), -20, 0.3);
@@ -32,12 +44,43 @@ TEST_F(Analytics, AgreeWithTheTextbook) {
     EXPECT_NEAR(ofPut.rho.value(), -0.5398, 0.0001);
 }
 
-TEST_F(Analytics, TakeTheLastPriceOfAnIndexAndKeepLargeValues) {
-    const OptionResults results =
-        ComputeOptionAnalytics({.last = 12345, .volatility = 20}, {.call = true, .strike = 9000.25, .bid = 3340, .ask = 3360});
+// The results are QuantLib's (BlackCalculator), with a volatility of 25 %, a rate of 5 % and a yield of 1.5 %.
+TEST_F(Analytics, AgreeWithQuantLibToTheLastHalfHour) {
+    constexpr double kLastSession = 6.5 / 24, kLastHalfHour = 0.5 / 24;
+    const struct {
+        bool call;
+        double price, strike, days, value, delta, gamma, theta, vega, rho, chance;
+    } cases[] = {
+        {true, 100, 100, 400.25, 12.0107, 59.9362, 1.4424, -0.0164513, 0.395425, 0.52554, 50.6266},
+        {true, 40.5, 40, 10.25, 0.975698, 63.3154, 22.1757, -0.0334671, 0.0255363, 0.00692705, 61.7543},
+        {false, 40.5, 40, 10.25, 0.436629, -36.6424, 22.1757, -0.029659, 0.0255363, -0.00429007, 38.2457},
+        {true, 11190.62, 11200, 1, 54.3794, 47.9979, 0.272081, -29.6794, 2.33375, 0.145668, 47.4786},
+        {true, 41.2, 41, kLastSession, 0.239822, 76.4779, 109.581, -0.162241, 0.00345047, 0.000232019, 76.2689},
+        {true, 11257, 11250, kLastHalfHour, 12.4494, 62.9804, 1.77613, -193.376, 0.321163, 0.00403953, 62.9091},
+        {false, 11257, 11250, kLastHalfHour, 5.4269, -37.0195, 1.77613, -192.298, 0.321163, -0.00238168, 37.0909},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.price << ' ' << c.days);
+        const OptionResults results =
+            ComputeOptionAnalytics({.price = c.price, .previous = c.price, .rate = 0.05, .volatility = 25},
+                                   {.call = c.call, .strike = c.strike, .days = c.days, .previousDays = c.days + 1});
+        const std::pair<OptionResults::Value, double> values[] = {{results.theoreticalValue, c.value},
+                                                                  {results.delta, c.delta},
+                                                                  {results.gamma, c.gamma},
+                                                                  {results.theta, c.theta},
+                                                                  {results.vega, c.vega},
+                                                                  {results.rho, c.rho},
+                                                                  {results.inTheMoneyChance, c.chance}};
+        for (const auto& [value, expected] : values) EXPECT_NEAR(value.value(), expected, std::abs(expected) / 1000);
+    }
+}
+
+TEST_F(Analytics, TakeLargePricesAndTheMiddleOfAnOptionWithoutTrades) {
+    const OptionResults results = ComputeOptionAnalytics(
+        {.price = 12345, .volatility = 20}, {.call = true, .strike = 9000.25, .days = 1, .previousDays = 2, .bid = 3340, .ask = 3360});
     EXPECT_DOUBLE_EQ(results.intrinsicValue.value(), 3344.75);
     EXPECT_DOUBLE_EQ(results.timeValue.value(), 5.25);
-    EXPECT_NEAR(results.delta.value(), 100, 0.01); // also on its last day
+    EXPECT_NEAR(results.delta.value(), 100, 0.01);
     EXPECT_FALSE(results.impliedVolatility || results.bidEdge || results.askEdge || results.previousVolatility || results.volatilityChange);
 }
 
@@ -48,20 +91,26 @@ TEST_F(Analytics, LeaveOutWhatTheyCannotKnow) {
     EXPECT_FALSE(withoutMean.delta || withoutMean.theoreticalValue || withoutMean.inTheMoneyChance);
     EXPECT_TRUE(withoutMean.impliedVolatility && withoutMean.timeValue);
 
+    market = {.price = 100.005, .volatility = 20};
+    call.daysLeft = 0;
+    call.days = 0; // after its last close
+    const OptionResults ended = ComputeOptionAnalytics(market, call);
+    EXPECT_EQ(ended.daysLeft, 0);
+    EXPECT_FALSE(ended.delta || ended.impliedVolatility || ended.theoreticalValue || ended.bidEdge);
     call.daysLeft = -1;
-    const OptionResults expired = ComputeOptionAnalytics({.last = 100.005, .volatility = 20}, call);
-    EXPECT_FALSE(expired.daysLeft || expired.delta || expired.impliedVolatility);
+    const OptionResults expired = ComputeOptionAnalytics(market, call);
+    EXPECT_FALSE(expired.daysLeft || expired.delta);
     EXPECT_EQ(expired.intrinsicValue, 0);
 }
 
-TEST_F(Analytics, TheMeanVolatilityIsThatOfThePricesThatOneExplains) {
-    VolatilityData data{.underlyingBid = 100, .underlyingAsk = 100, .rate = 0, .daysToExpiration = 365, .options = {}};
-    for (auto& option : data.options) option = {'C', 7.9, 8.0312, 100};
-    EXPECT_NEAR(MeanVolatility(data).value(), 20, 0.01);
-    data.options[5] = {'C', 19.98, 20, 80}; // less than what it would bring at once
-    EXPECT_NEAR(MeanVolatility(data).value(), 20, 0.01);
-    for (auto& option : data.options) option = data.options[5];
-    EXPECT_FALSE(MeanVolatility(data));
-    data.options[0].type = 'x';
-    EXPECT_FALSE(MeanVolatility(data));
+TEST_F(Analytics, TheMeanVolatilityIsThatOfThePricesThatTellOne) {
+    std::array<OptionQuote, 6> options;
+    options.fill({.call = true, .strike = 100, .days = 365, .bid = 7.9, .ask = 8.0312});
+    EXPECT_NEAR(MeanVolatility(market, options).value(), 20, 0.01);
+    options[5] = {.call = true, .strike = 80, .days = 365, .bid = 19.98, .ask = 20}; // less than what it would bring at once
+    EXPECT_NEAR(MeanVolatility(market, options).value(), 20, 0.01);
+    options[4] = {.call = true, .strike = 200, .days = 30, .bid = 0, .ask = 0.02}; // the least price there is, which takes 57 %
+    EXPECT_NEAR(MeanVolatility(market, options).value(), 20, 0.1);
+    options.fill(options[5]);
+    EXPECT_FALSE(MeanVolatility(market, options));
 }
