@@ -60,7 +60,7 @@ int TickOperator::Compare(const Operator& other) const {
 uint8_t TickOperator::GetMinutesDelayed() const { return m_delayed ? m_session.GetDelayMinutes(m_symbol) : uint8_t(0); }
 
 bool TickOperator::GetFieldTitle(int16_t field, char* buffer, int size) const {
-    return CopyText(TickRecords::GetFieldName(field), buffer, size) && *buffer;
+    return field != kTickTrade && CopyText(TickRecords::GetFieldName(field), buffer, size) && *buffer; // the whole tick has no text
 }
 
 // Captions are cut at the comma.

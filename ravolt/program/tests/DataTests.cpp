@@ -188,7 +188,7 @@ TEST_F(DataTests, ANightlyRunHoldsWhatTheMarketAndTheOwnFilesSay) {
         ExpectRows(symbol + "-bars.csv", MarketBars(symbol, 5, kEvening - 12 * 3600, kEvening));
         for (const std::string& tick : Lines((symbol + "-ticks.csv").c_str()))
             if (const std::vector<std::string> cells = Split(tick, ','); tick.find(",Trade,") != tick.npos)
-                trades.insert(trades.begin(), cells.end()[-3] + " " + cells.end()[-2]);
+                trades.insert(trades.begin(), cells.end()[-2] + " " + cells.end()[-1]);
         ASSERT_THAT(trades, SizeIs(Gt(20u))) << symbol;
         for (const auto& tick : MarketRows(*market, Format("TICKS\t%s\t0\t%d\tTRADESONLY=T NTICS=%d", symbol, kEvening, trades.size())))
             written.push_back(Cents(tick[2]) + " " + tick[3]);
