@@ -1,4 +1,8 @@
 // Requests that are computed from others, such as "XYZ - IBM" or "RSI(XYZ,14)". They have bars, but no quote.
 #pragma once
+#include <string>
 
 bool IsFormula(const char* expression);
+
+// After ArkwellClient::CreateTRecordSet has answered null for good: what is wrong, as "RSI: length is missing."; empty when it isn't known.
+std::string GetRefusalReason();

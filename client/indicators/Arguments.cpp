@@ -14,17 +14,25 @@ static double ReadNumber(ArgumentRule::Kind kind, std::string_view text) {
     }
 }
 
-bool Arguments::Read(std::span<const ArgumentRule> rules, CTokenizer& tokens) {
+static std::string AllowedNumbers(const ArgumentRule& rule) {
+    constexpr ArgumentRule kAny{"", ArgumentRule::Real};
+    const std::string least = ShortestDouble(rule.least), most = ShortestDouble(rule.most);
+    if (rule.least == kAny.least) return rule.most == kAny.most ? "" : " of at most " + most;
+    return rule.most == kAny.most ? " of at least " + least : " from " + least + " to " + most;
+}
+
+std::string Arguments::Read(std::span<const ArgumentRule> rules, CTokenizer& tokens) {
     for (const ArgumentRule& rule : rules) {
         const char* token = tokens.NextTokenOutsideParens();
-        if (!token && rule.presence == ArgumentRule::Required) return false;
+        if (!token && rule.presence == ArgumentRule::Required) return Format("%s is missing.", rule.name);
         const std::string text = Trim(token ? token : "");
         const double number = std::max(ReadNumber(rule.kind, text), rule.floor);
-        if (!(number >= rule.least && number <= rule.most)) return false;
+        if (!(number >= rule.least && number <= rule.most))
+            return Format("%s must be a number%s, not \"%s\".", rule.name, AllowedNumbers(rule), text);
         m_values.push_back({rule.name, rule.kind == ArgumentRule::Text ? text : ShortestDouble(number), number,
                             rule.presence != ArgumentRule::Extra || number != 0});
     }
-    return true;
+    return "";
 }
 
 const Arguments::Value* Arguments::Find(std::string_view name) const {

@@ -38,7 +38,8 @@ constexpr ArgumentRule Optional(const char* name, ArgumentRule::Kind kind) {
 
 class Arguments {
 public:
-    [[nodiscard]] bool Read(std::span<const ArgumentRule> rules, CTokenizer& tokens); // what follows the last one is ignored
+    // Answers which one is wrong, as "length is missing."; nothing when none is. What follows the last one is ignored.
+    [[nodiscard]] std::string Read(std::span<const ArgumentRule> rules, CTokenizer& tokens);
 
     // An argument that the indicator doesn't have is 0, or an empty text.
     ptrdiff_t Whole(std::string_view name) const { return ptrdiff_t(Real(name)); }

@@ -79,9 +79,9 @@ Index FirstNeeded(const Pass& pass, Index first) {
     return -std::max<Index>(end, 100);
 }
 
-bool CheckFraction(Arguments& given) {
+const char* CheckFraction(Arguments& given) {
     if (given.Whole("fraction") < 1 || given.Whole("fraction") >= given.Whole("length")) given.Set("fraction", 50);
-    return true;
+    return nullptr;
 }
 
 // The float comes with the symbol's quote, which may be later than the bars.
@@ -90,7 +90,8 @@ public:
     using IndicatorOperator::IndicatorOperator;
 
     bool Create() override {
-        if (GetInputRequest().GetInterval().eTime < ETime::kDaily || !IndicatorOperator::Create()) return false;
+        if (GetInputRequest().GetInterval().eTime < ETime::kDaily) return Refuse("its bars must be days or longer.");
+        if (!IndicatorOperator::Create()) return false;
         m_quote.reset(m_session.CreateSnapshotSet(GetInputRequest().GetSymbol()));
         if (!m_quote) return false;
         m_quote->Init();

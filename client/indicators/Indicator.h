@@ -11,7 +11,7 @@
 struct InputField {
     const char* name; // "{field}": the one that this argument names
     const char* fallback = nullptr;
-    bool orFirst = false; // the input's first field as the last resort
+    bool orFirst = false; // another study may stand for the bars: its first field for whatever field of bars it doesn't have
 };
 constexpr InputField kNamedField{"{field}"}, kNamedOrFirstField{.name = "{field}", .orFirst = true};
 constexpr InputField kHighOrClose{"High", "Close"}, kLowOrClose{"Low", "Close"}, kLastOrClose{"Last", "Close"};
@@ -45,7 +45,7 @@ struct Indicator {
     const char* spelling = nullptr; // of the keyword in the calls that it writes, if not in capitals
     bool innerHasCommas = false;    // all between the brackets is the inner expression
     std::vector<ArgumentRule> arguments;
-    bool (*check)(Arguments&) = nullptr; // what the rules can't say; false refuses the call
+    const char* (*check)(Arguments&) = nullptr; // what the rules can't say; an answer refuses the call and tells why
 
     std::vector<InputField> inputs;
     const char* alsoNeeds = nullptr; // a field that the input must have though it is not read

@@ -2,6 +2,8 @@
 
 #include "ECommon/EPrice.h"
 #include "client/indicators/Calls.h"
+#include "client/operators/ComputedBars.h"
+#include "client/operators/OperatorMgr.h"
 #include "client/operators/SeriesParameters.h"
 #include "client/operators/SessionServices.h"
 #include "client/refdata/Property.h"
@@ -31,18 +33,28 @@ bool IndicatorOperator::Parse(const OpRequest& request) {
     m_request = request;
     CTokenizer tokens(BetweenBrackets(request).c_str(), m_indicator.innerHasCommas ? "" : ",");
     const char* inner = tokens.NextTokenOutsideParens();
-    if (!m_inputRequest.ParseWithin(request, inner) || !m_arguments.Read(m_indicator.arguments, tokens)) return false;
+    if (!m_inputRequest.ParseWithin(request, inner)) return Refuse("the symbol is missing.");
+    if (const std::string slip = m_arguments.Read(m_indicator.arguments, tokens); !slip.empty()) return Refuse(slip);
     if (m_indicator.firstNeeded) m_inputRequest.SetParms(Format("%s%s=1", m_inputRequest.GetParms(), kEndsAtClose).c_str()); // whole days
     m_innerText = inner;
     m_offset = int32_t(m_arguments.Whole("offset"));
-    return !m_indicator.check || m_indicator.check(m_arguments);
+    const char* slip = m_indicator.check ? m_indicator.check(m_arguments) : nullptr;
+    return !slip || Refuse(slip);
+}
+
+bool IndicatorOperator::Refuse(const std::string& why) const {
+    const std::string_view keyword = FindOperatorType(m_type)->keyword;
+    m_session.GetOperatorMgr().NoteRefusal(Format("%s: %s", keyword.substr(0, keyword.size() - 1), why));
+    return false;
 }
 
 bool IndicatorOperator::Create() {
     m_input.reset(m_session.CreateTRecordSetFromExpr(m_inputRequest, TRecordSet::WholeSeries));
-    if (!m_input || !m_input->Init(0, 0) || (m_indicator.alsoNeeds && m_input->GetFieldIx(m_indicator.alsoNeeds) < 0)) return false;
+    if (!m_input || !m_input->Init(0, 0)) return false;
+    const auto refuse = [this](const char* field) { return Refuse(Format("%s has no \"%s\".", m_innerText, m_arguments.Fill(field, ""))); };
+    if (m_indicator.alsoNeeds && m_input->GetFieldIx(m_indicator.alsoNeeds) < 0) return refuse(m_indicator.alsoNeeds);
     for (const InputField& field : m_indicator.inputs)
-        if (m_inputFields.emplace_back(FindInputField(field)) < 0) return false;
+        if (m_inputFields.emplace_back(FindInputField(field)) < 0) return refuse(field.name);
     m_sourceField = m_indicator.sourceField ? FindInputField({.name = m_indicator.sourceField, .orFirst = true}) : m_inputFields.front();
     m_input->SetSink(this);
     return true;
@@ -59,9 +71,11 @@ SessionInfo IndicatorOperator::ReadHours() const {
 }
 
 int16_t IndicatorOperator::FindInputField(const InputField& field) const {
-    int16_t found = m_input->GetFieldIx(m_arguments.Fill(field.name, "").c_str());
+    const std::string name = m_arguments.Fill(field.name, "");
+    int16_t found = m_input->GetFieldIx(name.c_str());
     if (found < 0 && field.fallback) found = m_input->GetFieldIx(field.fallback);
-    return found < 0 && field.orFirst ? int16_t(0) : found;
+    if (found >= 0 || !field.orFirst || !ComputedBars::IsFieldName(name)) return found;
+    return std::max(m_input->GetFieldIx("Price"), int16_t(0)); // that of a tick, or what stands first in another study
 }
 
 void IndicatorOperator::OnTimer(uint32_t clock) {

@@ -139,9 +139,9 @@ const IndicatorEntry s_cci({
     .formula = ChannelIndex,
 });
 
-bool ReportLongCycles(Arguments& given) {
+const char* ReportLongCycles(Arguments& given) {
     E_ASSERT(given.Whole("length") < 1000 && "Cycle bars to be > 0 and < 1000");
-    return true;
+    return nullptr;
 }
 
 const IndicatorEntry s_cycles({

@@ -37,9 +37,9 @@ struct Period {
 
 bool IsWeekly(const Arguments& given) { return CompareNoCase(given.Text("period"), "W") == 0; }
 
-bool Check(Arguments& given) {
+const char* Check(Arguments& given) {
     if (given.Whole("method") < 0 || given.Whole("method") > 4) given.Set("method", 0);
-    return IsWeekly(given) || CompareNoCase(given.Text("period"), "D") == 0;
+    return IsWeekly(given) || CompareNoCase(given.Text("period"), "D") == 0 ? nullptr : "period must be D or W.";
 }
 
 double PivotPrice(Index method, const Prices& before, double open) {

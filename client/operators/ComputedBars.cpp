@@ -10,6 +10,8 @@
 static constexpr const char* kNames[ComputedBars::FieldCount] = {"Open",   "High",    "Low",   "Close", "AvgHL",
                                                                  "AvgHLC", "AvgOHLC", "AvgOC", "Volume"};
 
+bool ComputedBars::IsFieldName(std::string_view name) { return std::ranges::count(kNames, name) > 0; }
+
 ComputedBars::Bar::Bar() { fill(std::numeric_limits<double>::quiet_NaN()); }
 
 void ComputedBars::Bar::Average() {

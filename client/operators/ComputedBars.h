@@ -12,6 +12,8 @@ class ComputedBars : public CustomPriceTypeOperator {
 public:
     enum Field : int16_t { Open, High, Low, Close, AvgHL, AvgHLC, AvgOHLC, AvgOC, Volume, FieldCount };
 
+    static bool IsFieldName(std::string_view name);
+
     using CustomPriceTypeOperator::CustomPriceTypeOperator;
     bool Create() override; // the inputs have their requests
     void OnTimer(uint32_t clock) override;

@@ -112,7 +112,12 @@ void OperatorMgr::Unshare(DeleteOpCache& entry) {
 // The type of the request tells the base class of its operator.
 template <class Set, class Base> static Set* MakeSet(Operator* op) { return op ? new Set(static_cast<Base*>(op)) : nullptr; }
 
+void OperatorMgr::NoteRefusal(std::string why) {
+    if (m_refusal.empty()) m_refusal = std::move(why);
+}
+
 TRecordSet* OperatorMgr::CreateTRecordSet(const char* expr, int mode) {
+    m_refusal.clear();
     OpRequest request(m_session.GetServerETime());
     if (!request.Parse(expr)) return nullptr;
     auto* op = dynamic_cast<TimedOperator*>(getOrCreateOperator(request));

@@ -29,6 +29,8 @@ public:
     Operator* getOrCreateOperator(OpRequest& request);
     TRecordSet* CreateTRecordSet(const char* expr, int mode);
     TRecordSet* CreateTRecordSetFromExpr(const OpRequest& request, int mode);
+    void NoteRefusal(std::string why); // by whoever refuses; the first reason of a request, from its innermost part, is the one that counts
+    const std::string& GetRefusal() const { return m_refusal; } // of the last CreateTRecordSet; may be empty
     SnapshotSet* CreateSnapshotSet(const char* symbol);
     SnapshotSet* CreateSnapshotSetFromExpr(OpRequest& request);
     void RebindSnapshotSet(const SnapshotSetRequest& entry);
@@ -93,5 +95,6 @@ private:
     size_t m_count = 0;
     int32_t m_nextDeletionId = 0;
     int m_depth = 0; // of requests that ask for their inputs
+    std::string m_refusal;
     std::vector<OpId> m_changedSnapshots;
 };

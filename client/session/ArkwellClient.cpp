@@ -138,6 +138,10 @@ TRecordSet* ArkwellClient::CreateTRecordSet(const char* expr) {
     Session().Symbols().m_metOpenLookup = !operators;
     return operators ? operators->CreateTRecordSet(expr, 1) : nullptr;
 }
+std::string GetRefusalReason() {
+    const OperatorMgr* operators = Session().FindOperatorMgr();
+    return operators ? operators->GetRefusal() : "";
+}
 bool ArkwellClient::WasRefusedForNow() { return Session().Symbols().m_metOpenLookup; }
 SnapshotSet* ArkwellClient::CreateSnapshotSet(const char* symbol) {
     return Session().FindOperatorMgr() ? Session().CreateDeferredSnapshotSet(symbol) : nullptr;

@@ -58,6 +58,7 @@ SymbolHandle SymbolBook::GetEASymbol(const char* text, uint8_t* delayed, Operato
         return handle;
     }
     if (m_badSymbols.contains(symbol)) {
+        if (OperatorMgr* operators = m_session.FindOperatorMgr()) operators->NoteRefusal(symbol + " not found.");
         if (notify) TellNotFound(symbol, wantsDelayed, notify->GetId());
         return 0;
     }

@@ -26,7 +26,10 @@ bool PendingExpression::Refused(const std::string& expression) {
     if (!IsWaiting() || expression != m_text) m_sinceTick = TickCount64();
     m_text = expression;
     StopTimer();
-    if (!pArkwellClient->WasRefusedForNow()) return false;
+    if (!pArkwellClient->WasRefusedForNow()) {
+        m_refusal = RefusalText(expression, Trim(SymbolPart(expression)));
+        return false;
+    }
     m_timer = SetThreadTimer(DelayAfter(TickCount64() - m_sinceTick), [askAgain = m_askAgain] {
         const auto ask = askAgain; // asking ends this timer, and may end the owner
         ask();
@@ -46,14 +49,18 @@ void PendingExpression::StopTimer() {
 std::string RefusalText(const std::string& expression, const std::string& name) {
     const std::string symbol = Trim(SymbolPart(expression));
     const bool asksForTrades = IsTickExpression(expression) || FindTopLevelComma(expression) == std::string::npos;
-    if (asksForTrades && IsFormula(symbol.c_str())) return symbol + " is a formula: it has bars, but no trades.";
+    const bool formula = IsFormula(symbol.c_str());
+    if (asksForTrades && formula) return symbol + " is a formula: it has bars, but no trades.";
+    if (const std::string reason = GetRefusalReason(); formula && !reason.empty()) return reason;
+    if (const size_t bracket = symbol.find('('); !formula && bracket != symbol.npos)
+        return Format("There is no study %s.", symbol.substr(0, bracket));
     return name + " not found.";
 }
 
 std::string PendingExpression::Notice() const {
     if (m_text.empty()) return "";
+    if (!IsWaiting()) return m_refusal;
     const std::string symbol = Trim(SymbolPart(m_text));
-    if (!IsWaiting()) return RefusalText(m_text, symbol);
     return Frame().IsReady() ? Format("Looking up %s ...", symbol) : Format("Waiting for the data service to look up %s ...", symbol);
 }
 

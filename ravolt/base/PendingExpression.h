@@ -28,12 +28,12 @@ private:
     void StopTimer();
 
     const std::function<void()> m_askAgain;
-    std::string m_text;
+    std::string m_text, m_refusal;
     uint64_t m_sinceTick = 0;
     UINT m_timer = 0;
 };
 
-// Why `expression` got no record set for good. `name` is what its window calls it.
+// Why CreateTRecordSet has just refused `expression` for good. `name` is what its window calls it.
 std::string RefusalText(const std::string& expression, const std::string& name);
 
 // A quiet card with one line of text, as windows show it when they wait or have nothing to show. It lies in the upper part of `area`.

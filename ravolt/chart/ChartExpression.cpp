@@ -114,12 +114,13 @@ void EChartView::RequestSnapshot(const std::string& symbol) {
 void EChartView::OnRefused(const std::string& text, bool tellUnknown) {
     m_bTellUnknown = tellUnknown;
     const bool unknown = !m_pending.Refused(text);
+    const std::string refusal = unknown ? RefusalText(text, text) : "";
     if (unknown && GetMainRecordSet()) {
         m_pending.Forget();
         RequestSnapshot(Upper(Trim(SymbolPart(m_strExpr))));
     }
     ShowNotice();
-    if (unknown && tellUnknown) PostFunction([text] { AfxMessageBox(RefusalText(text, text)); }); // the chart may close under it
+    if (unknown && tellUnknown) PostFunction([refusal] { AfxMessageBox(refusal); }); // the chart may close under it
 }
 
 void EChartView::Retry() {

@@ -36,31 +36,40 @@ struct Requests : BarHost {
     }
 };
 
-TEST_F(Requests, BadCallsAreRefused) {
-    for (const char* call : {"MA(",
-                             "MA()",
-                             "MA(XYZ)",
-                             "MA(XYZ,Close)",
-                             "MA(XYZ,Close,0,0)",
-                             "MA(XYZ,Close,1000001,0)",
-                             "MA(XYZ,Close,5,-2147483648)",
-                             "MA(NOBODY,Close,5,0)",
-                             "MA(#,Close,5,0)",
-                             "EMA(XYZ,Nonsense,5,0)",
-                             "AMA(XYZ,Close,10,0,30)",
-                             "BB(XYZ,Close,5,1e999)",
-                             "RSI(BB(XYZ,Close,5,2),14)",
-                             "CCI(RSI(XYZ,14),RSI,5)",
-                             "JMA(XYZ,Close,2,0)",
-                             "JMA(XYZ,Close,7,101)",
-                             "DMX(XYZ,2)",
-                             "FTC(XYZ,100,0,50)",
-                             "PSAR(XYZ,Close,0.02,0.0004,0.2,2,0,0,0)",
-                             "PSAR(XYZ,Close,0.02,0.02,0.2,2,0,0)",
-                             "OPTVOL(XYZ)",
-                             "PVT(XYZ,M,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0)",
-                             "PVT(XYZ,D,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,)"})
+TEST_F(Requests, BadCallsAreRefusedAndTellWhy) {
+    constexpr std::pair<const char*, const char*> kCases[] = {
+        {"MA(", "MA: the symbol is missing."},
+        {"MA()", "MA: the symbol is missing."},
+        {"MA(XYZ)", "MA: field is missing."},
+        {"MA(XYZ,Close)", "MA: length is missing."},
+        {"MA(XYZ,Close,0,0)", "MA: length must be a number from 1 to 1000000, not \"0\"."},
+        {"MA(XYZ,Close,abc)", "MA: length must be a number from 1 to 1000000, not \"abc\"."},
+        {"MA(XYZ,Close,1000001,0)", "MA: length must be a number from 1 to 1000000, not \"1000001\"."},
+        {"MA(XYZ,Close,5,-2147483648)", "MA: offset must be a number from -1000000 to 1000000, not \"-2147483648\"."},
+        {"MA(NOBODY,Close,5,0)", ""}, // the session knows
+        {"MA(#,Close,5,0)", "MA: the symbol is missing."},
+        {"MA(XYZ,Vol,5,0)", "MA: XYZ has no \"Vol\"."},
+        {"EMA(XYZ,Nonsense,5,0)", "EMA: XYZ has no \"Nonsense\"."},
+        {"MOM(EMA(XYZ,Vol,5,0),Close,5)", "EMA: XYZ has no \"Vol\"."},
+        {"MA(MACD(XYZ,Close,12,26,9),Signall,5)", "MA: MACD(XYZ,Close,12,26,9) has no \"Signall\"."},
+        {"AMA(XYZ,Close,10,0,30)", "AMA: fast must be a number from 1 to 1000000, not \"0\"."},
+        {"BB(XYZ,Close,5,1e999)", "BB: deviations must be a number, not \"1e999\"."},
+        {"RSI(BB(XYZ,Close,5,2),14)", "RSI: BB(XYZ,Close,5,2) has no \"Close\"."},
+        {"CCI(RSI(XYZ,14),RSI,5)", "CCI: RSI(XYZ,14) has no \"Close\"."},
+        {"JMA(XYZ,Close,2,0)", "JMA: length must be a number from 3 to 1000000, not \"2\"."},
+        {"JMA(XYZ,Close,7,101)", "JMA: phase must be a number from -100 to 100, not \"101\"."},
+        {"DMX(XYZ,2)", "DMX: length must be a number from 3 to 1000000, not \"2\"."},
+        {"FTC(XYZ,100,0,50)", "FTC: its bars must be days or longer."},
+        {"PSAR(XYZ,Close,0.02,0.0004,0.2,2,0,0,0)", "PSAR: increment must be a number of at least 0.0005, not \"0.0004\"."},
+        {"PSAR(XYZ,Close,0.02,0.02,0.2,2,0,0)", "PSAR: commission is missing."},
+        {"OPTVOL(XYZ)", ""},
+        {"PVT(XYZ,M,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0)", "PVT: period must be D or W."},
+        {"PVT(XYZ,D,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,)", "PVT: f6 is missing."},
+    };
+    for (const auto& [call, why] : kCases) {
         EXPECT_FALSE(Create((call + std::string(",5")).c_str())) << call;
+        EXPECT_EQ(session.GetOperatorMgr().GetRefusal(), why) << call;
+    }
     session.Step();
     EXPECT_EQ(Operators(), 0);
 }

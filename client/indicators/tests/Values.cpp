@@ -93,7 +93,7 @@ struct Case {
 };
 const Case kCases[] = {
     {"MA(XYZ,Close,10,0)", [](B b) { return One("MA", Average(b.close, 10)); }},
-    {"MA(XYZ,Nonsense,1,3)", [](B b) { return One("MA", b.open); }, 3},
+    {"MA(XYZ,Open,1,3)", [](B b) { return One("MA", b.open); }, 3},
     {"DDO(XYZ,High,7,-4)", [](B b) { return One("DDO", Average(b.high, 7)); }, -4},
     {"WLAB(XYZ,Volume,2)", [](B b) { return One("Wlab", Average(b.volume, 2)); }},
     {"EMA(XYZ,Close,9,-2)", [](B b) { return One("EMA", Exponential(b.close, 9)); }, -2},
@@ -143,6 +143,7 @@ const Case kCases[] = {
     {"PVT(XYZ,d,3,1,10,15,1,14,0,0,0,1,0.618,0,0,0,0,0,0,0,0)", [](B b) { return Pivots(b, false, 3, 615, 840, 0.618); }},
     {"PVT(XYZ,W,1,1,11,0,0,0,0,0,0,1,0.618,0,0,0,0,0,0,0,0)", [](B b) { return Pivots(b, true, 1, 660, 1440, 0.618); }},
     {"MA(RSI(XYZ,14),RSI,5,0)", [](B b) { return One("MA", Average(Rsi(b.close, 14)["RSI"], 5)); }},
+    {"MA(RSI(XYZ,14),Close,5,0)", [](B b) { return One("MA", Average(Rsi(b.close, 14)["RSI"], 5)); }},
     {"RSI(MA(XYZ,Close,3,2),4)", [](B b) { return Rsi(Average(b.close, 3), 4); }, 2},
     {"EMA(ZIG(XYZ,High,Low,4),close,3,0)", [](B b) { return One("EMA", Exponential(ZigZag(b.high, b.low, 4, false)["Max"], 3)); }},
 };
