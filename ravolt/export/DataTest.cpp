@@ -25,7 +25,9 @@ std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
     const std::string name = Trim(line.substr(0, equals)), expression = Trim(line.substr(equals + 1, bracket - equals - 1));
     if (size_t(read) != numbers.size() || count < 1 || std::min({hours, minutes, seconds}) < 0 || name.empty() || expression.empty())
         return {};
-    return DataTestSpec{PathJoin(GetProgramFolder(), name), expression, count, ((hours * 60 + minutes) * 60 + seconds) * int64_t(1000)};
+    const int64_t durationMs = ((hours * 60 + minutes) * 60 + seconds) * int64_t(1000);
+    return DataTestSpec{
+        .outputPath = PathJoin(GetProgramFolder(), name), .expression = expression, .recordCount = count, .durationMs = durationMs};
 }
 
 // One record more than are written, since the newest may not be finished.

@@ -10,6 +10,7 @@ struct DataTestSpec {
     std::string outputPath, expression;
     int32_t recordCount = 0;
     int64_t durationMs = 0; // for which updates are collected after the first full answer
+    int line = 0;           // of the list
 
     // "name=expression[count]" or "name=expression[count,h:m:s]"; nothing for any other line
     static std::optional<DataTestSpec> Parse(const std::string& line);
@@ -25,7 +26,7 @@ public:
     void Poll(); // each second
     bool HasEnded() const;
     bool HasRecords() const { return m_rows > 0; }
-    const std::string& OutputPath() const { return m_spec.outputPath; }
+    const DataTestSpec& Spec() const { return m_spec; }
     const std::string& Output() const { return m_output; }
 
 private:

@@ -6,8 +6,12 @@
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/MDIFrameWnd.h"
+#include "ravolt/base/ExprLink.h"
 #include "ravolt/base/FrameCalls.h"
+#include "ravolt/base/PendingExpression.h"
 #include "ravolt/base/Profile.h"
+
+#include <algorithm>
 
 constexpr UINT kStartMs = 500, kFinishMs = 1000, kReadyMs = 5 * 60 * 1000;
 constexpr int kStartTicks = 10, kLookupTicks = 120, kFinishTicks = 3600;
@@ -16,7 +20,7 @@ static DataTestRun* s_current = nullptr;
 
 DataTestRun* DataTestRun::Current() { return s_current; }
 
-DataTestRun::DataTestRun(const std::string& path) {
+DataTestRun::DataTestRun(const std::string& path) : m_list(path) {
     s_current = this;
     CFile list;
     if (IsFolder(path) || !list.Open(path, CFile::typeText)) {
@@ -24,18 +28,28 @@ DataTestRun::DataTestRun(const std::string& path) {
         return;
     }
     int number = 0;
-    for (std::string line; list.ReadLine(line);) {
-        ++number;
-        if (line = Trim(line); line.empty() || line.starts_with('#')) continue;
-        if (const auto spec = DataTestSpec::Parse(line))
-            m_pending.push_back(*spec);
-        else
-            Fail(Format("%s, line %d: \"%.200s\" must read file=expression[count] or file=expression[count,h:m:s]", path, number, line));
-    }
+    for (std::string line; list.ReadLine(line);) Read(++number, Trim(line));
     if (m_pending.empty())
         Fail(path + " names no file to write");
     else
         StartTimer(kReadyMs, &DataTestRun::EndProgram); // the data service may never come
+}
+
+void DataTestRun::Read(int line, const std::string& text) {
+    if (text.empty() || text.starts_with('#')) return;
+    auto spec = DataTestSpec::Parse(text);
+    if (!spec) return FailLine(line, Format("\"%.200s\" must read file=expression[count] or file=expression[count,h:m:s]", text));
+    spec->line = line;
+    const auto sameFile = [&](const Pending& other) { return CompareNoCase(other.spec.outputPath, spec->outputPath) == 0; };
+    if (const auto first = std::ranges::find_if(m_pending, sameFile); first != m_pending.end())
+        return FailFile(*spec, Format("line %d writes that file.", first->spec.line));
+    m_pending.push_back({*spec});
+}
+
+void DataTestRun::FailLine(int line, const std::string& why) { Fail(Format("%s, line %d: %s", m_list, line, why)); }
+
+void DataTestRun::FailFile(const DataTestSpec& spec, const std::string& why) {
+    FailLine(spec.line, Format("%s is not written: %s", spec.outputPath, why));
 }
 
 DataTestRun::~DataTestRun() {
@@ -53,11 +67,16 @@ void DataTestRun::StartTimer(UINT ms, void (DataTestRun::*tick)()) {
 
 void DataTestRun::StartTests() {
     bool lookingUp = false; // a slow service doesn't make a test fail
-    std::erase_if(m_pending, [&](const DataTestSpec& spec) {
-        TRecordSet* set = pArkwellClient->CreateTRecordSet(spec.expression.c_str());
-        if (set) m_running.push_back(std::make_unique<DataTest>(spec, *set));
-        lookingUp |= !set && pArkwellClient->WasRefusedForNow();
-        return set != nullptr;
+    std::erase_if(m_pending, [&](Pending& test) {
+        const std::string& expression = test.spec.expression;
+        if (TRecordSet* set = pArkwellClient->CreateTRecordSet(expression.c_str())) {
+            m_running.push_back(std::make_unique<DataTest>(test.spec, *set));
+            return true;
+        }
+        const bool forNow = pArkwellClient->WasRefusedForNow();
+        test.why = forNow ? "the data service did not answer." : RefusalText(expression, SymbolPart(expression));
+        lookingUp |= forNow;
+        return false;
     });
     if (!m_pending.empty() && ++m_ticks <= (lookingUp ? kLookupTicks : kStartTicks)) return;
     FailPending();
@@ -69,9 +88,9 @@ void DataTestRun::FinishTests() {
         test->Poll();
         if (!test->HasEnded()) return false;
         if (!test->HasRecords())
-            Fail(test->OutputPath() + " is not written, since no records came");
-        else if (!WriteWholeFile(test->OutputPath(), test->Output()))
-            Fail(test->OutputPath() + " cannot be written");
+            FailFile(test->Spec(), "no records came.");
+        else if (!WriteWholeFile(test->Spec().outputPath, test->Output()))
+            FailFile(test->Spec(), "the folder or the file can't be written.");
         return true;
     });
     if (m_running.empty() || ++m_ticks > kFinishTicks) EndProgram();
@@ -85,21 +104,25 @@ void DataTestRun::EndProgram() {
 void DataTestRun::Stop() {
     if (m_timer) KillThreadTimer(std::exchange(m_timer, 0));
     FailPending();
-    std::vector<std::string> paths;
-    for (const auto& test : std::exchange(m_running, {})) paths.push_back(test->OutputPath());
-    FailAll(paths, "UnStoppedDataTests.txt");
+    std::string paths;
+    for (const auto& test : std::exchange(m_running, {})) {
+        FailFile(test->Spec(), "its records did not come in time.");
+        paths += test->Spec().outputPath + '\n';
+    }
+    WriteFailed(paths, "UnStoppedDataTests.txt");
 }
 
 void DataTestRun::FailPending() {
-    std::vector<std::string> paths;
-    for (const DataTestSpec& spec : std::exchange(m_pending, {})) paths.push_back(spec.outputPath);
-    FailAll(paths, "UnStartedDataTests.txt");
+    std::string paths;
+    for (const Pending& test : std::exchange(m_pending, {})) {
+        FailFile(test.spec, test.why);
+        paths += test.spec.outputPath + '\n';
+    }
+    WriteFailed(paths, "UnStartedDataTests.txt");
 }
 
-void DataTestRun::FailAll(const std::vector<std::string>& outputPaths, const char* listName) {
+void DataTestRun::WriteFailed(const std::string& outputPaths, const char* listName) {
     if (outputPaths.empty()) return;
-    std::string lines;
-    for (const std::string& path : outputPaths) lines += path + '\n';
-    m_failures += lines;
-    if (const std::string list = PathJoin(GetProgramFolder(), listName); !WriteWholeFile(list, lines)) Fail(list + " cannot be written");
+    if (const std::string list = PathJoin(GetProgramFolder(), listName); !WriteWholeFile(list, outputPaths))
+        Fail(list + " cannot be written");
 }

@@ -22,14 +22,22 @@ public:
     const std::string& GetFailures() const { return m_failures; }
 
 private:
+    struct Pending {
+        DataTestSpec spec;
+        std::string why = "the data service is not ready."; // it has not started
+    };
+    void Read(int line, const std::string& text);
+    void FailLine(int line, const std::string& why);
+    void FailFile(const DataTestSpec& spec, const std::string& why);
     void StartTimer(UINT ms, void (DataTestRun::*tick)());
     void StartTests();
     void FinishTests();
     void EndProgram();
     void FailPending();
-    void FailAll(const std::vector<std::string>& outputPaths, const char* listName);
+    void WriteFailed(const std::string& outputPaths, const char* listName);
 
-    std::vector<DataTestSpec> m_pending;
+    const std::string m_list; // its path
+    std::vector<Pending> m_pending;
     std::vector<std::unique_ptr<DataTest>> m_running;
     std::string m_failures;
     UINT m_timer = 0;

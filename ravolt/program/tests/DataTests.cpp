@@ -97,13 +97,34 @@ TEST_F(DataTests, CollectEachBarOnceWhenItIsOver) {
 TEST_F(DataTests, FailForWhatCannotBeReadStartedOrWritten) {
     EXPECT_THAT(RunList("missing.lst"), AllOf(HasSubstr("Failed tests:\n"), HasSubstr("missing.lst"), EndsWith("code 1\n")));
     EXPECT_THAT(RunTests("# nothing\n"), AllOf(HasSubstr("names no file"), EndsWith("code 1\n")));
-    EXPECT_THAT(RunTests("none.csv=ZZNONE,D[5]\nno/"
-                         "folder.csv=ORCL,D[5]\ngood.csv=ORCL,D[5]\na.csv=IBM,D\na.csv=IBM,D[5,60]\n=IBM,D[5]\na.csv=IBM,D[0]\n"),
-                AllOf(HasSubstr("none.csv\n"), HasSubstr("folder.csv cannot be written"), Not(HasSubstr("good.csv")),
-                      HasSubstr("line 4: \"a.csv=IBM,D\" must read"), HasSubstr("line 5:"), HasSubstr("line 6:"), HasSubstr("line 7:"),
-                      EndsWith("code 1\n")));
+    const std::string said = RunTests("none.csv=ZZNONE,D[5]\n"
+                                      "no/folder.csv=ORCL,D[5]\n"
+                                      "good.csv=ORCL,D[5]\n"
+                                      "a.csv=IBM,D\n"
+                                      "a.csv=IBM,D[5,60]\n"
+                                      "=IBM,D[5]\n"
+                                      "a.csv=IBM,D[0]\n"
+                                      "GOOD.csv=MSFT,D[5]\n"
+                                      "field.csv=MA(IBM,Vol,20),D[5]\n"
+                                      "length.csv=RSI(IBM),D[5]\n"
+                                      "study.csv=XXX(IBM),D[5]\n"
+                                      "inner.csv=MA(ZZNONE,Close,20),D[5]\n");
+    const auto line = [&](int number, const std::string& why) {
+        return ContainsRegex(Format("\n/[^\n]*/tests\\.lst, line %d: %s\n", number, why));
+    };
+    const auto file = [&](int number, const char* name, const char* why) {
+        return line(number, Format("/[^\n]*/%s is not written: %s", name, why));
+    };
+    EXPECT_THAT(said,
+                AllOf(file(1, "none.csv", "ZZNONE not found\\."), file(2, "no/folder.csv", "the folder or the file can't be written\\."),
+                      Not(HasSubstr("line 3:")), line(4, "\"a.csv=IBM,D\" must read [^\n]*"), HasSubstr("line 5:"), HasSubstr("line 6:"),
+                      HasSubstr("line 7:"), file(8, "GOOD.csv", "line 3 writes that file\\.")));
+    EXPECT_THAT(said, AllOf(file(9, "field.csv", "MA: IBM has no \"Vol\"\\."), file(10, "length.csv", "RSI: length is missing\\."),
+                            file(11, "study.csv", "There is no study XXX\\."), file(12, "inner.csv", "ZZNONE not found\\."),
+                            EndsWith("code 1\n")));
     EXPECT_THAT(Lines("good.csv"), SizeIs(6u));
-    EXPECT_THAT(Lines("UnStartedDataTests.txt"), ElementsAre(EndsWith("none.csv")));
+    EXPECT_THAT(Lines("UnStartedDataTests.txt"), ElementsAre(EndsWith("none.csv"), EndsWith("field.csv"), EndsWith("length.csv"),
+                                                             EndsWith("study.csv"), EndsWith("inner.csv")));
 }
 
 namespace {
