@@ -106,16 +106,18 @@ std::string ProposedImageName(const std::string& title) {
 }
 
 // The picture is taken first: it shows what the user saw, and its window may close while he chooses the file.
+static void SaveFrame(CWnd& mainFrame, const std::string& title) {
+    CBitmap picture = CaptureWindow(mainFrame, true);
+    Stamp(picture, *GetStatusFont(), GetSysColor(COLOR_CAPTIONTEXT), GetSysColor(COLOR_ACTIVECAPTION), DT_TOP);
+    Save(picture, title);
+}
+
+void ExportFrameImage(CWnd& mainFrame) { SaveFrame(mainFrame, mainFrame.GetWindowText()); }
+
 void ExportViewImage(CWnd& childFrame, const LOGFONT& font, COLORREF text, COLORREF back) {
-    if (childFrame.IsZoomed() && AfxGetMainWnd()) return ExportFrameImage(*AfxGetMainWnd());
+    if (childFrame.IsZoomed() && AfxGetMainWnd()) return SaveFrame(*AfxGetMainWnd(), childFrame.GetWindowText());
     CBitmap picture = CaptureWindow(childFrame);
     CFont stampFont(font);
     Stamp(picture, stampFont, text, back, DT_BOTTOM);
     Save(picture, childFrame.GetWindowText());
-}
-
-void ExportFrameImage(CWnd& mainFrame) {
-    CBitmap picture = CaptureWindow(mainFrame, true);
-    Stamp(picture, *GetStatusFont(), GetSysColor(COLOR_CAPTIONTEXT), GetSysColor(COLOR_ACTIVECAPTION), DT_TOP);
-    Save(picture, mainFrame.GetWindowText());
 }
