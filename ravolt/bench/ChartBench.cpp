@@ -12,13 +12,23 @@
 
 namespace {
 
-void WholePaint(benchmark::State& state) {
-    BusyChart chart(int(state.range(0)));
+void PaintWhole(benchmark::State& state, BusyChart& chart) {
     for (auto _ : state) {
         chart.m_pHScale->SetDirty(true, true);
         chart.RefreshPanes(true);
         chart.PaintAll();
     }
+}
+
+void WholePaint(benchmark::State& state) {
+    BusyChart chart(int(state.range(0)));
+    PaintWhole(state, chart);
+}
+
+void PaintWithoutGrid(benchmark::State& state) {
+    BusyChart chart;
+    chart.m_bGrid = 0;
+    PaintWhole(state, chart);
 }
 
 // From the record set's notice to the finished picture. Charts look at their scale three times a second at most, so each round waits.
@@ -61,6 +71,7 @@ void MouseMove(benchmark::State& state) {
 } // namespace
 
 BENCHMARK(WholePaint)->Arg(kStyleBar)->Arg(kStyleCandle)->Arg(kStyleLine)->Arg(kStyleHistogram)->Unit(benchmark::kMillisecond);
+BENCHMARK(PaintWithoutGrid)->Unit(benchmark::kMillisecond);
 BENCHMARK(ChangedBar)->UseManualTime()->Iterations(10)->Unit(benchmark::kMillisecond);
 BENCHMARK(Scroll)->Arg(2000)->Arg(100000)->Unit(benchmark::kMillisecond);
 BENCHMARK(MouseMove)->Unit(benchmark::kMillisecond);

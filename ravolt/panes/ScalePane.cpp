@@ -1,5 +1,6 @@
 #include "ravolt/panes/ScalePane.h"
 
+#include "platform/ui/include/PointGrid.h"
 #include "ravolt/panes/ChartHost.h"
 
 #include <algorithm>
@@ -43,9 +44,7 @@ void DrawChartGrid(CDC& dc, const CRect& pane, const CRect& paint, const CScaleP
     const CBrush brush(color);
     const auto line = [&](int left, int top, int right, int bottom) { dc.FillRect({left, top, right, bottom}, &brush); };
     const auto points = [&](const std::vector<int>& columns, const std::vector<int>& rows) {
-        const std::vector<int> visible = Rows(rows, paint);
-        for (const int x : Columns(columns, paint))
-            for (const int y : visible) line(x, y, x + 1, y + 1);
+        DrawPointGrid(dc, Columns(columns, paint), Rows(rows, paint), color);
     };
     points(horizontal.m_fineGrid, vertical.m_majorGrid);
     points(horizontal.m_majorGrid, vertical.m_fineGrid);

@@ -40,6 +40,11 @@ public:
         for (size_t i = 1; i < points.size(); ++i) Line(points[i - 1], points[i], stroke, phase);
     }
     virtual void Fill(const CRect& rect, const CBrush& brush, int rop2, CPoint brushOrigin) = 0;
+    virtual void Points(std::span<const int> columns, std::span<const int> rows, COLORREF color) { // one unit at each crossing
+        const CBrush brush(color);
+        for (const int x : columns)
+            for (const int y : rows) Fill({x, y, x + 1, y + 1}, brush, R2_COPYPEN, {});
+    }
     virtual void Polygon(std::span<const CPoint> points, const CBrush& brush, int rop2, CPoint brushOrigin) = 0;
     virtual void Ellipse(const CRect& box, const Stroke& stroke, const CBrush& brush, int rop2, CPoint brushOrigin) = 0;
     // Left edge and baseline.

@@ -117,6 +117,16 @@ void DenseCanvas::Fill(const CRect& rect, const CBrush& brush, int rop2, CPoint 
     m_pixels.Fill(m_image.ToPixels(rect), Enlarged(brush), rop2, m_image.ToPixels(brushOrigin));
 }
 
+void DenseCanvas::Points(std::span<const int> columns, std::span<const int> rows, COLORREF color) {
+    const auto inPixels = [&](std::span<const int> places) {
+        std::vector<int> pixels;
+        for (const int place : places)
+            for (int part = 0; part < m_scale; ++part) pixels.push_back(m_image.ToPixels(CPoint{place, 0}).x + part);
+        return pixels;
+    };
+    m_pixels.Points(inPixels(columns), inPixels(rows), color);
+}
+
 void DenseCanvas::Polygon(std::span<const CPoint> given, const CBrush& brush, int rop2, CPoint brushOrigin) {
     std::vector<CPoint> points(given.begin(), given.end());
     for (CPoint& point : points) point = m_image.ToPixels(point);

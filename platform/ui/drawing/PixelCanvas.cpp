@@ -134,6 +134,25 @@ void PixelCanvas::Fill(const CRect& rect, const CBrush& brush, int rop2, CPoint 
     if (!fill.IsNothing()) ForClips(ToImage(rect), fill);
 }
 
+void PixelCanvas::Points(std::span<const int> columns, std::span<const int> rows, COLORREF color) {
+    if (columns.empty() || rows.empty()) return;
+    const auto [left, right] = std::ranges::minmax(columns);
+    const auto [top, bottom] = std::ranges::minmax(rows);
+    const uint32_t pixel = ToPixel(color);
+    std::vector<int> visible;
+    ForClips(ToImage({left, top, Add(right, 1), Add(bottom, 1)}), [&](const CRect& clip) {
+        visible.clear();
+        for (const int column : columns)
+            if (const int x = Add(column, m_origin.x); x >= clip.left && x < clip.right) visible.push_back(x);
+        for (const int row : rows) {
+            const int y = Add(row, m_origin.y);
+            if (y < clip.top || y >= clip.bottom) continue;
+            uint32_t* const pixels = m_image->Row(y);
+            for (const int x : visible) pixels[x] = pixel;
+        }
+    });
+}
+
 void PixelCanvas::Polygon(std::span<const CPoint> given, const CBrush& brush, int rop2, CPoint brushOrigin) {
     const Filler fill(*m_image, brush, rop2, ToImage(brushOrigin));
     if (fill.IsNothing() || given.size() < 3) return;

@@ -13,6 +13,7 @@ public:
     std::vector<CRect> ClipRects() const override;
     void Line(CPoint from, CPoint to, const Stroke& stroke, uint32_t& phase) override;
     void Fill(const CRect& rect, const CBrush& brush, int rop2, CPoint brushOrigin) override;
+    void Points(std::span<const int> columns, std::span<const int> rows, COLORREF color) override;
     void Polygon(std::span<const CPoint> points, const CBrush& brush, int rop2, CPoint brushOrigin) override;
     void Ellipse(const CRect& box, const Stroke& stroke, const CBrush& brush, int rop2, CPoint brushOrigin) override;
     void Text(CPoint at, std::string_view text, const FontFace& face, COLORREF color, const int* advances) override;

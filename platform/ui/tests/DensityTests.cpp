@@ -1,9 +1,12 @@
 #include "platform/ui/drawing/PixelImage.h"
 #include "platform/ui/drawing/ToolkitDC.h"
 #include "platform/ui/include/Pictures.h"
+#include "platform/ui/include/PointGrid.h"
 
-#include <cmath>
 #include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
 
 namespace {
 
@@ -56,6 +59,10 @@ TEST(Density, UprightFiguresAreThoseOfScaleOneEnlarged) {
         {"a pattern, inverted",
          [](CDC& dc) {
              dc.DrawFocusRect({3, 4, 30, 21});
+         }},
+        {"points of a grid",
+         [](CDC& dc) {
+             dc.IntersectClipRect({3, 4, 41, 21}), DrawPointGrid(dc, std::array{40, 41, 7, 3, -2}, std::array{-1, 4, 9, 20, 21}, kInk);
          }},
         {"a block moved", [](CDC& dc) { dc.SetPixel(2, 3, kInk), dc.BitBlt(7, 9, 5, 5, &dc, 0, 0, SRCCOPY); }},
         {"a pixel read back", [](CDC& dc) { dc.SetPixel(9, 7, kInk), dc.SetPixel(1, 1, dc.GetPixel(9, 7)); }},

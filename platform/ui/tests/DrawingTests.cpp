@@ -3,6 +3,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/DC.h"
 #include "platform/ui/include/Pictures.h"
+#include "platform/ui/include/PointGrid.h"
 #include "tests/support/SourcePath.h"
 #include "tests/support/TestHome.h"
 
@@ -137,6 +138,24 @@ TEST(Drawing, ClipsChangeNoPixelOfALine) {
         for (int y = 0; y < 40; ++y)
             for (int x = 0; x < 40; ++x)
                 ASSERT_EQ(part.GetPixel(x, y), clip.PtInRect({x, y}) ? whole.GetPixel(x, y) : 0xFFFFFF) << i << " at " << x << "," << y;
+    }
+}
+
+TEST(Drawing, PointsOfAGridLieWhereSinglePixelsWould) {
+    const std::vector<int> columns{70, 33, 30, 12, 11, 5, -3, INT32_MIN}, rows{INT32_MIN, -7, 0, 3, 4, 19, 38, 60};
+    for (const int mode : {MM_TEXT, MM_ANISOTROPIC}) {
+        Sheet together(40, 40), single(40, 40);
+        for (Sheet* sheet : {&together, &single}) {
+            sheet->ExcludeClipRect({10, 2, 13, 20});
+            sheet->SetMapMode(mode);
+            sheet->SetViewportExt(2, 1);
+            sheet->SetViewportOrg(2, -1);
+        }
+        DrawPointGrid(together, columns, rows, kInk);
+        for (const int x : columns)
+            for (const int y : rows) single.SetPixel(x, y, kInk);
+        EXPECT_EQ(together.Pixels(), single.Pixels());
+        EXPECT_NE(together.Pixels(), Sheet(40, 40).Pixels());
     }
 }
 
