@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <utility>
 
 TimedOperator::TimedOperator(uint16_t type, SessionServices& session) : Operator(type, session) {}
@@ -88,41 +89,44 @@ bool TimedOperator::GetRecString(int32_t record, int16_t field, char* buffer, in
     return true;
 }
 
-// The best of the values that exist in a range, or `none`.
-template <class T, class Read, class Better>
-static T Search(const TimedOperator& op, int32_t first, int32_t last, T none, Read read, Better better) {
-    T best = none, value;
-    bool found = false;
+namespace {
+
+// The best of the values that exist in a range, or 0. Charts ask this of each field with every trade, so columns are read and not records.
+template <class Better> double Search(const TimedOperator& op, int32_t first, int32_t last, int16_t field, double worst, Better better) {
+    constexpr int64_t kPart = 512;
+    double part[kPart], best = worst;
+    op.EnterRead();
+    for (int64_t record = first; record <= last; record += kPart) {
+        const std::span<double> values(part, size_t(std::min(kPart, last - record + 1)));
+        op.ReadColumn(int32_t(record), field, values);
+        for (const double value : values) best = better(value, best) ? value : best; // never one that isn't a number
+    }
+    op.LeaveRead();
+    return best == worst ? 0 : best;
+}
+
+template <class Better> int32_t SearchLong(const TimedOperator& op, int32_t first, int32_t last, int16_t field, int32_t worst, Better better) {
+    int32_t best = worst;
     op.EnterRead();
     for (int64_t record = first; record <= last; ++record)
-        if (read(int32_t(record), value) && (!found || better(value, best))) {
-            best = value;
-            found = true;
-        }
+        if (uint32_t value; op.GetRecDWord(int32_t(record), field, &value) && better(int32_t(value), best)) best = int32_t(value);
     op.LeaveRead();
     return best;
 }
 
+constexpr double kInfinity = std::numeric_limits<double>::infinity();
+
+} // namespace
+
 double TimedOperator::GetMaxDoubleInField(int32_t first, int32_t last, int16_t field) const {
-    return Search(
-        *this, first, last, 0.0, [&](int32_t i, double& value) { return GetRecDouble(i, field, &value); }, std::greater<>());
+    return Search(*this, first, last, field, -kInfinity, std::greater<>());
 }
 double TimedOperator::GetMinDoubleInField(int32_t first, int32_t last, int16_t field) const {
-    return Search(
-        *this, first, last, 0.0, [&](int32_t i, double& value) { return GetRecDouble(i, field, &value); }, std::less<>());
-}
-
-static bool ReadLong(const TimedOperator& op, int32_t record, int16_t field, int32_t& out) {
-    uint32_t value;
-    if (!op.GetRecDWord(record, field, &value)) return false;
-    out = int32_t(value);
-    return true;
+    return Search(*this, first, last, field, kInfinity, std::less<>());
 }
 int32_t TimedOperator::GetMaxLongInField(int32_t first, int32_t last, int16_t field) const {
-    return Search(
-        *this, first, last, INT32_MIN, [&](int32_t i, int32_t& value) { return ReadLong(*this, i, field, value); }, std::greater<>());
+    return SearchLong(*this, first, last, field, INT32_MIN, std::greater<>());
 }
 int32_t TimedOperator::GetMinLongInField(int32_t first, int32_t last, int16_t field) const {
-    return Search(
-        *this, first, last, INT32_MAX, [&](int32_t i, int32_t& value) { return ReadLong(*this, i, field, value); }, std::less<>());
+    return SearchLong(*this, first, last, field, INT32_MAX, std::less<>());
 }

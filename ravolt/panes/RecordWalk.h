@@ -4,6 +4,8 @@
 #include "ravolt/panes/DataPane.h"
 
 #include <algorithm>
+#include <cmath>
+#include <vector>
 
 class RecordWalk {
 public:
@@ -46,9 +48,12 @@ public:
             for (record = m_begin; record <= last && !Read(record, field, value);) ++record;
         if (record > last) return;
         point(Point{record, X(record), value, true, true});
-        while (++record <= last) {
-            const bool has = Read(record, field, next);
-            if (has) value = next;
+        std::vector<double> values(size_t(last - record));
+        m_set->ReadColumn(record + 1, field, values);
+        for (const double read : values) {
+            const bool has = !std::isnan(read);
+            if (has) value = read;
+            ++record;
             point(Point{record, X(record), value, has, false});
         }
     }

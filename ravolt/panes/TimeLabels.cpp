@@ -1,13 +1,13 @@
 #include "ravolt/panes/TimeLabels.h"
 
 #include "ECommon/EPrice.h"
-#include "client/include/TRecordSet.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/panes/ChartHost.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -62,10 +62,7 @@ bool TimeLabels::StartsSession(int32_t record) const {
     return m_set.GetETime(record, TRecordSet::FromOpen, &fromOpen) && fromOpen == 0;
 }
 
-bool TimeLabels::Holds(int32_t record, uint32_t period) const {
-    const uint32_t open = Time(record, TRecordSet::OpenTime);
-    return open && (uint64_t(open) + period - 1) / period * period < Time(record, TRecordSet::CloseTime);
-}
+bool TimeLabels::Bar::Holds(uint32_t period) const { return open && (uint64_t(open) + period - 1) / period * period < close; }
 
 // Labels
 
@@ -105,11 +102,12 @@ bool TimeLabels::AddMonth(int32_t record) {
 void TimeLabels::AddDays() {
     const bool isTicks = m_set.GetIntervalDWord() == ETime::kTicks;
     const auto dayOf = [&](int32_t record) { return isTicks ? Shown(record, TRecordSet::OpenTime).GetDate() : Day(record); };
+    ETime earlier = dayOf(m_last);
     for (int32_t record = m_last; record >= m_first; --record) {
+        const ETime day = std::exchange(earlier, dayOf(record - 1));
         if (!Time(record, TRecordSet::OpenTime)) continue;
-        const ETime day = dayOf(record);
         const bool leftmost = record == m_first || X(record) <= m_scale.m_rect.left;
-        if (!leftmost && dayOf(record - 1) == day) continue;
+        if (!leftmost && earlier == day) continue;
         const Date date(day);
         AddLower(X(record), Format("%02d-%02d %s", date.month, date.day, kWeekdayNames[day.GetDayOfWeek()]));
         if (leftmost) return;
@@ -195,12 +193,13 @@ void TimeLabels::BuildIntraday(const Periods& periods) {
     AddDays();
     for (int32_t record = m_last; record >= m_first; --record) {
         const int x = X(record);
-        if (Holds(record, periods.minor)) m_scale.m_minorGrid.push_back(x);
-        if (Holds(record, periods.major)) m_scale.m_majorGrid.push_back(x);
+        const Bar bar = At(record);
+        if (bar.Holds(periods.minor)) m_scale.m_minorGrid.push_back(x);
+        if (bar.Holds(periods.major)) m_scale.m_majorGrid.push_back(x);
 
         if (StartsSession(record)) m_scale.m_separators.push_back(x);
 
-        if (running || !Holds(record, periods.label)) continue;
+        if (running || !bar.Holds(periods.label)) continue;
         int hours, minutes, seconds;
         Shown(record, TRecordSet::OpenTime).GetHMS(hours, minutes, seconds);
         std::string text = Format("%02d%02d", hours, minutes);
@@ -242,7 +241,7 @@ void TimeLabels::BuildSessions(bool weekly) {
     bool newest = true;
     for (int32_t record = m_last; record >= m_first; --record) {
         const int x = X(record);
-        if (!weekly && Holds(record, minor)) m_scale.m_minorGrid.push_back(x);
+        if (!weekly && At(record).Holds(minor)) m_scale.m_minorGrid.push_back(x);
         if (!StartsSession(record)) {
             if (record == m_first) AddMonth(record);
             continue;

@@ -1,9 +1,8 @@
 // Labels and grid columns of the time scale: which ones depends on the interval of the bars and on how many pixels a label has.
 #pragma once
 #include "ECommon/ETime.h"
+#include "client/include/TRecordSet.h"
 #include "ravolt/panes/HScalePane.h"
-
-class TRecordSet;
 
 class TimeLabels {
 public:
@@ -30,7 +29,11 @@ private:
     ETime Shown(int32_t record, int kind) const; // as the user reads it
     ETime Day(int32_t record);                   // to which its session belongs: the exchange's, as in daily bars
     bool StartsSession(int32_t record) const;
-    bool Holds(int32_t record, uint32_t period) const; // does a period begin within the bar?
+    struct Bar {
+        uint32_t open, close;
+        bool Holds(uint32_t period) const; // does a period begin within the bar?
+    };
+    Bar At(int32_t record) const { return {Time(record, TRecordSet::OpenTime), Time(record, TRecordSet::CloseTime)}; }
     int X(int32_t record) const { return m_scale.XFromIndex(record) + m_scale.m_rect.left; }
     int Width(const std::string& text) const { return m_dc.GetTextExtent(text).cx; }
 

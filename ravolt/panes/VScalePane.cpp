@@ -32,7 +32,9 @@ int CVScalePane::YFromValue(double value) const {
     constexpr double kFar = 1 << 24; // far outside every pane
     const double row = ExactRow(value);
     if (!(row > -kFar)) return int(-kFar);
-    return row < kFar ? int(std::round(row)) : int(kFar);
+    if (!(row < kFar)) return int(kFar);
+    const int whole = int(row); // every point of every curve comes here, and std::round takes longer than all the rest
+    return whole + (row - whole >= 0.5) - (row - whole <= -0.5);
 }
 
 double CVScalePane::ValueFromY(int row) const {

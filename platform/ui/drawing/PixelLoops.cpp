@@ -90,26 +90,31 @@ uint32_t loops::Line(PixelImage& image, const CRect& clip, CPoint from, CPoint t
     int64_t last = direction > 0 ? uHigh - 1 - u : u - uLow;
     first = std::max<int64_t>(first, 0);
     last = std::min(last, length - 1);
-    // v + floor((2 i slope + length) / (2 length)) must lie in [vLow, vHigh)
-    const auto stepReaching = [&](int64_t offset) { // the first i whose minor offset is at least this, for a rising line
-        return FloorDivide(Wide(2 * offset - 1) * length + 2 * slope - 1, Wide(2) * slope);
-    };
-    if (slope > 0) {
-        first = std::max(first, stepReaching(vLow - v));
-        last = std::min(last, stepReaching(vHigh - v) - 1);
-    } else if (slope < 0) {
-        const auto lastAbove = [&](int64_t offset) { // the last i whose offset is at least this, for a falling one
-            return FloorDivide(Wide(length) - Wide(2 * offset) * length, Wide(-2) * slope);
+    int64_t offset = 0, error = length; // as they are at the line's beginning
+    const auto isShown = [&](int64_t place) { return place >= vLow && place < vHigh; };
+    const bool isWhole = first == 0 && last == length - 1 && isShown(v) && isShown(v + slope);
+    if (!isWhole) { // the pieces of a curve mostly are, and the divisions would take longer than their few pixels
+        // v + floor((2 i slope + length) / (2 length)) must lie in [vLow, vHigh)
+        const auto stepReaching = [&](int64_t offset) { // the first i whose minor offset is at least this, for a rising line
+            return FloorDivide(Wide(2 * offset - 1) * length + 2 * slope - 1, Wide(2) * slope);
         };
-        last = std::min(last, lastAbove(vLow - v));
-        first = std::max(first, lastAbove(vHigh - v) + 1);
-    } else if (v < vLow || v >= vHigh)
-        return uint32_t(length);
-    if (first > last) return uint32_t(length);
+        if (slope > 0) {
+            first = std::max(first, stepReaching(vLow - v));
+            last = std::min(last, stepReaching(vHigh - v) - 1);
+        } else if (slope < 0) {
+            const auto lastAbove = [&](int64_t offset) { // the last i whose offset is at least this, for a falling one
+                return FloorDivide(Wide(length) - Wide(2 * offset) * length, Wide(-2) * slope);
+            };
+            last = std::min(last, lastAbove(vLow - v));
+            first = std::max(first, lastAbove(vHigh - v) + 1);
+        } else if (v < vLow || v >= vHigh)
+            return uint32_t(length);
+        if (first > last) return uint32_t(length);
 
-    const Wide numerator = Wide(2) * first * slope + length;
-    const int64_t offset = FloorDivide(numerator, Wide(2) * length);
-    int64_t error = int64_t(numerator - Wide(offset) * 2 * length); // 0 <= error < 2 * length
+        const Wide numerator = Wide(2) * first * slope + length;
+        offset = FloorDivide(numerator, Wide(2) * length);
+        error = int64_t(numerator - Wide(offset) * 2 * length); // 0 <= error < 2 * length
+    }
     const int64_t startU = u + direction * first, startV = v + offset;
     uint32_t* p = image.pixels.data() + startU * uStep + startV * vStep;
     const int64_t count = last - first + 1, run = 2 * length;
