@@ -105,7 +105,8 @@ template <class Better> double Search(const TimedOperator& op, int32_t first, in
     return best == worst ? 0 : best;
 }
 
-template <class Better> int32_t SearchLong(const TimedOperator& op, int32_t first, int32_t last, int16_t field, int32_t worst, Better better) {
+template <class Better>
+int32_t SearchLong(const TimedOperator& op, int32_t first, int32_t last, int16_t field, int32_t worst, Better better) {
     int32_t best = worst;
     op.EnterRead();
     for (int64_t record = first; record <= last; ++record)

@@ -1,5 +1,5 @@
-// A whole paint of 2,000 bars with two averages, Bollinger bands, the volume with its average, MACD and RSI costs at most three times that
-// of the bare chart.
+// A whole paint of 2,000 bars with two averages, Bollinger bands, the volume with its average, MACD and RSI costs at most three and a half
+// times that of the bare chart.
 #include "ravolt/studies/overlays/WaveSettings.h"
 #include "ravolt/tests/StudyChart.h"
 

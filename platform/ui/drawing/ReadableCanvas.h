@@ -19,7 +19,9 @@ public:
     void Line(CPoint from, CPoint to, const Stroke& stroke, uint32_t& phase) override { m_canvas->Line(from, to, stroke, phase); }
     void Arc(const CRect& box, CPoint start, CPoint end, const Stroke& stroke) override { m_canvas->Arc(box, start, end, stroke); }
     void Fill(const CRect& rect, const CBrush& brush, int rop2, CPoint brushOrigin) override;
-    void Points(std::span<const int> columns, std::span<const int> rows, COLORREF color) override { m_canvas->Points(columns, rows, color); }
+    void Points(std::span<const int> columns, std::span<const int> rows, COLORREF color) override {
+        m_canvas->Points(columns, rows, color);
+    }
     void Polygon(std::span<const CPoint> points, const CBrush& brush, int rop2, CPoint brushOrigin) override;
     void Ellipse(const CRect& box, const Stroke& stroke, const CBrush& brush, int rop2, CPoint brushOrigin) override;
     void Text(CPoint at, std::string_view text, const FontFace& face, COLORREF color, const int* advances) override;
