@@ -148,7 +148,7 @@ ColumnSets DefaultColumnSets(const std::function<int(FieldId)>& neededWidth) {
         for (GridColumn& column : columns) column.width = std::max(column.width, neededWidth(column.field));
         sets[slot] = ColumnSet(sideBySide);
         sets[slot].Assign(std::move(columns));
-        sets[slot].order.fIxSort = sideBySide ? FieldId(Field::Expiration) : FieldId(Symbol);
+        sets[slot].order.fIxSort = Field::Expiration;
         sets[slot].order.recTypeSort = sideBySide ? OpRecType_Shared : OpRecType_PutCall;
     }
     return sets;

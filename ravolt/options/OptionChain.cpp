@@ -31,17 +31,22 @@ OptionChain::OptionChain(std::function<void()> onRowChange, std::function<void()
 void OptionChain::ChangeUnderlying(const std::string& symbol, const MontageSettings& settings) {
     m_settings = settings;
     if (CompareNoCase(symbol, m_underlying.GetOpenedExpr()) != 0 && CompareNoCase(symbol, m_underlying.GetExpr()) != 0) {
-        m_chainSet.Close();
-        m_rows.Assign({});
-        m_listed.clear();
-        m_lastRequest.clear();
-        m_volatility.SetLines({});
-        m_waitsForVolatility = false;
-        m_answer = Answer::None;
+        PutAside(m_rows.TakeAll());
+        Forget();
         m_underlying.Open(symbol);
     }
     m_waitsForPrice = !symbol.empty();
     m_wake();
+}
+
+void OptionChain::Forget() {
+    m_chainSet.Close();
+    m_rows.Assign({});
+    m_listed.clear();
+    m_lastRequest.clear();
+    m_volatility.SetLines({});
+    m_waitsForVolatility = false;
+    m_answer = Answer::None;
 }
 
 void OptionChain::CreateInterestRateSet() {
@@ -102,6 +107,48 @@ std::string OptionChain::BuildChainRequest(double price) const {
     return request.ToText();
 }
 
+// ---- What the user has entered
+
+static bool IsEntered(const QuoteRecord* row) {
+    return row && (row->IsQuote() ? row->HasEntries() : row->Kind() == QuoteRowKind::Total);
+}
+
+template <class Row> static std::vector<Row>& EntriesOf(const std::string& underlying, std::vector<OptionEntries<Row>>& all) {
+    for (OptionEntries<Row>& entries : all)
+        if (IsSameSymbol(entries.underlying, underlying)) return entries.rows;
+    return all.emplace_back(underlying).rows;
+}
+
+void OptionChain::PutAside(std::vector<SheetRows::Row> rows) {
+    std::erase_if(rows, [](const SheetRows::Row& row) { return !IsEntered(row.get()); });
+    if (rows.empty()) return;
+    std::vector<SheetRows::Row>& aside = EntriesOf(m_underlying.GetOpenedExpr(), m_aside);
+    for (SheetRows::Row& row : rows) {
+        row->Release();
+        aside.push_back(std::move(row));
+    }
+}
+
+std::vector<SheetRows::Row> OptionChain::TakeBack() {
+    std::vector<SheetRows::Row> rows = std::move(EntriesOf(m_underlying.GetOpenedExpr(), m_aside));
+    std::erase_if(m_aside, [](const auto& entries) { return entries.rows.empty(); });
+    return rows;
+}
+
+std::vector<OptionEntries<const QuoteRecord*>> OptionChain::Entries() const {
+    std::vector<OptionEntries<const QuoteRecord*>> all;
+    for (const auto& [underlying, rows] : m_aside)
+        for (const SheetRows::Row& row : rows) EntriesOf(underlying, all).push_back(row.get());
+    for (int index = 0; index < m_rows.Count(); ++index)
+        if (IsEntered(m_rows.At(index))) EntriesOf(m_underlying.GetOpenedExpr(), all).push_back(m_rows.At(index));
+    return all;
+}
+
+void OptionChain::ReplaceEntries(std::vector<OptionEntries<SheetRows::Row>> entries) {
+    Forget();
+    m_aside = std::move(entries);
+}
+
 // ---- From the answer to the rows
 
 bool OptionChain::Work() {
@@ -141,8 +188,10 @@ std::string OptionChain::Notice() const {
 void OptionChain::SetRows(const std::vector<std::string>& symbols) {
     std::unordered_map<std::string, SheetRows::Row> old;
     SheetRows::Row total;
-    for (SheetRows::Row& row : m_rows.TakeAll()) {
-        if (row && row->IsQuote())
+    std::vector<SheetRows::Row> known = m_rows.TakeAll();
+    std::ranges::move(TakeBack(), std::back_inserter(known));
+    for (SheetRows::Row& row : known) {
+        if (row && row->IsQuote() && !row->HasExpired()) // its name means another option later
             old.try_emplace(row->GetOpenedExpr(), std::move(row));
         else if (row && row->Kind() == QuoteRowKind::Total)
             total = std::move(row);

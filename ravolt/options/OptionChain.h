@@ -6,13 +6,21 @@
 #include "ravolt/options/VolatilityCalculation.h"
 #include "ravolt/sheet/SheetSources.h"
 
+// What the user has entered for the options of one underlying: the rows with positions or comments, and the total.
+template <class Row> struct OptionEntries {
+    std::string underlying;
+    std::vector<Row> rows;
+};
+
 class OptionChain {
 public:
     OptionChain(std::function<void()> onRowChange, std::function<void()> wake);
 
-    // The rows of another underlying go at once. Of the same one they stay until the new chain has come, and after it if they are in it
-    // or hold a position or a comment.
+    // The rows of another underlying go at once, and what the user has entered comes back with it. Of the same one they stay until the new
+    // chain has come, and after it if they are in it or hold a position or a comment.
     void ChangeUnderlying(const std::string& symbol, const MontageSettings& settings);
+    std::vector<OptionEntries<const QuoteRecord*>> Entries() const;            // of all underlyings so far
+    void ReplaceEntries(std::vector<OptionEntries<SheetRows::Row>> entries); // all rows go; change the underlying next
     void CreateInterestRateSet();
     void Reconnect();     // asks again for what the service has refused or left unanswered
     void RenewOutdated(); // asks again when options are over or the price has moved: a window may stay open for weeks
@@ -32,6 +40,9 @@ public:
     const MyVolatilityCalculationObject& Volatility() const { return m_volatility; }
 
 private:
+    void Forget();
+    void PutAside(std::vector<SheetRows::Row> rows);
+    std::vector<SheetRows::Row> TakeBack();
     void CheckUnderlyingReady();
     std::string BuildChainRequest(double price) const;
     bool OnChainReady();
@@ -52,4 +63,5 @@ private:
     MyVolatilityCalculationObject m_volatility{m_inputs};
     SymbolSetSource m_chainSet;
     SheetRows m_rows;
+    std::vector<OptionEntries<SheetRows::Row>> m_aside; // without quotes, until the chain of their underlying comes
 };

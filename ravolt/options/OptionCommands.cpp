@@ -128,6 +128,7 @@ void EOptionView::DeleteRow(bool keepPlace) {
         m_chain.Records().Delete(index);
     }
     RowsChanged();
+    Frame().MarkWorkspaceDirty();
 }
 
 // A new chain may take the row away while a dialog is open. Else the cursor is still on it, however the rows were sorted meanwhile.
@@ -138,6 +139,7 @@ void EOptionView::EditPosition() {
     if (dialog.DoModal() != IDOK || CursorRow() != row) return;
     row->SetPosition(dialog.GetPosition());
     RowsChanged();
+    Frame().MarkWorkspaceDirty();
 }
 
 void EOptionView::EditRowColors() {
@@ -147,6 +149,7 @@ void EOptionView::EditRowColors() {
     if (dialog.DoModal() != IDOK || CursorRow() != row) return;
     row->m_colors = dialog.m_colors;
     RefreshLines();
+    Frame().MarkWorkspaceDirty();
 }
 
 // ---- Columns

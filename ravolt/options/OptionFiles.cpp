@@ -135,7 +135,6 @@ void WriteOptionState(StreamData& stream, const OptionState& state, const CSingl
     WritePane(stream, pane);
 }
 
-// The rows that the oldest states have at their end are left unread.
 bool ReadOptionState(StreamData& stream, OptionState& state, CSingleQuotePane& pane) {
     const auto readWord = [&] {
         const StreamBlock block(stream);
@@ -156,6 +155,47 @@ bool ReadOptionState(StreamData& stream, OptionState& state, CSingleQuotePane& p
         state.underlying = text;
     }
     return ReadPane(stream, pane) && !stream.IsCut();
+}
+
+// ---- What the user has entered
+
+// The oldest states have all their rows at this place, behind a count. They are left unread.
+constexpr int16_t kEntriesFollow = -1;
+
+void WriteOptionEntries(StreamData& stream, const OptionChain& chain) {
+    const auto all = chain.Entries();
+    if (all.empty()) return;
+    const StreamBlock block(stream);
+    stream.PutShort(kEntriesFollow);
+    for (const auto& [underlying, rows] : all) {
+        const StreamBlock entries(stream);
+        stream.PutString(underlying);
+        for (const QuoteRecord* row : rows) {
+            const StreamBlock record(stream);
+            stream.PutString(row->IsQuote() ? row->GetOpenedExpr() : row->Label());
+            row->Save(stream);
+        }
+    }
+}
+
+std::vector<OptionEntries<SheetRows::Row>> ReadOptionEntries(StreamData& stream, SheetRows& maker) {
+    std::vector<OptionEntries<SheetRows::Row>> all;
+    const StreamBlock block(stream);
+    if (!block || stream.GetShort() != kEntriesFollow) return all;
+    while (stream.BytesLeft()) {
+        const StreamBlock entries(stream);
+        if (!entries) break;
+        auto& [underlying, rows] = all.emplace_back(stream.GetString());
+        while (stream.BytesLeft()) {
+            const StreamBlock record(stream);
+            if (!record) break;
+            SheetRows::Row row = maker.Make(stream.GetString());
+            if (!row) continue;
+            row->Load(stream);
+            rows.push_back(std::move(row));
+        }
+    }
+    return all;
 }
 
 // ---- Data

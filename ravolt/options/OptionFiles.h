@@ -4,6 +4,7 @@
 #include "ravolt/base/ExprLink.h"
 #include "ravolt/base/TableWriter.h"
 #include "ravolt/options/ColumnSet.h"
+#include "ravolt/options/OptionChain.h"
 
 class CSingleQuotePane;
 
@@ -33,5 +34,9 @@ void WriteOptionLayout(StreamData& stream, const OptionLayout& layout, const CSi
 [[nodiscard]] bool ReadOptionLayout(StreamData& stream, OptionLayout& layout, CSingleQuotePane& pane);
 void WriteOptionState(StreamData& stream, const OptionState& state, const CSingleQuotePane& pane);
 [[nodiscard]] bool ReadOptionState(StreamData& stream, OptionState& state, CSingleQuotePane& pane);
+
+// Behind the state, where older versions stop reading.
+void WriteOptionEntries(StreamData& stream, const OptionChain& chain);
+std::vector<OptionEntries<SheetRows::Row>> ReadOptionEntries(StreamData& stream, SheetRows& maker);
 
 TableWriter WriteOptionData(const SheetRows& rows, std::span<const FieldId> shownFields, char separator);

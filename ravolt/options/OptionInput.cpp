@@ -116,6 +116,7 @@ void EOptionView::OnEdited(const std::string& text, UINT key) {
         if (!m_chain.Records().Put(index >= 0 ? index : m_chain.Records().Count(), MakeRow(Frame().TranslateSymbol(symbol)))) MessageBeep();
     }
     RowsChanged();
+    Frame().MarkWorkspaceDirty();
     MoveCursor(line + (key == VK_UP ? -1 : 1), m_columns.editRecordOpRecType, false);
 }
 

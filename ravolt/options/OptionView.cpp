@@ -328,7 +328,6 @@ void EOptionView::OnNewChain() {
     m_loadingSince = GetTickCount();
     m_lines = {};
     ResetView();
-    m_columns.order = {.bSortAscending = m_columns.order.bSortAscending};
     SortOptionRows(m_chain.Records(), m_columns.order, m_settings.IsSideBySide());
     ShowLines(nullptr);
 }

@@ -1,6 +1,7 @@
 #include "ravolt/quotes/RowCommands.h"
 
 #include "ECommon/EPrice.h"
+#include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/CommandTable.h"
 #include "ravolt/base/AlarmPreset.h"
@@ -88,11 +89,19 @@ RowCommands::RowCommands(std::function<std::string()> expression) : m_expression
 
 bool CanAddAlertForCell(const LiveRow* row) { return Frame().IsReady() && row && row->GetSet(); }
 
+constexpr char kNoAlertText[] = "No alert can watch \"%s\". Do you want one on the last price?";
+
+// Who clicks a name or a position means the price.
+static bool IsFigure(const QuoteField& field) {
+    return field.format != FieldFormat::Unsorted && field.format != FieldFormat::Text && !IsPositionField(field.id);
+}
+
 void AddAlertForCell(CWnd* parent, const LiveRow& row, FieldId field) {
     if (!CanAddAlertForCell(&row)) return;
     const SnapshotSet& quote = *row.GetSet();
     AlarmPreset preset{.symbol = row.GetExpr(), .parent = parent};
-    if (FindQuoteField(field).AllowsAlerts()) preset.field = field;
+    const QuoteField& clicked = FindQuoteField(field);
+    if (clicked.AllowsAlerts()) preset.field = field;
     const auto ownPrice = field == Field::Basis || field == Field::Stop ? row.OwnNumber(field) : std::nullopt;
     const auto present = quote.GetExactValue(preset.field);
     if (const auto target = ownPrice ? ownPrice : present) {
@@ -101,5 +110,8 @@ void AddAlertForCell(CWnd* parent, const LiveRow& row, FieldId field) {
                                                                 : EditableText(std::llround(*target / PriceTypeFactor(type)), type);
         preset.atOrBelow = present && *target < *present;
     }
-    Frame().AskNewAlarm(preset);
+    // Last, since the row may go while the question stands.
+    if (clicked.AllowsAlerts() || !IsFigure(clicked)
+        || parent->MessageBox(Format(kNoAlertText, clicked.name), "", MB_YESNO | MB_ICONQUESTION) == IDYES)
+        Frame().AskNewAlarm(preset);
 }

@@ -173,6 +173,74 @@ TEST_F(Montage, SingleTakesCommentsPositionsAndATotalWhichANewChainKeeps) {
     EXPECT_THAT(Lines(), testing::UnorderedElementsAre("O:X 13A60", "O:X 12L47.5", "Total"));
 }
 
+TEST_F(Montage, WhatTheUserEntersComesBackWithItsSymbolAndFromTheWorkspace) {
+    Choose(&S::style, S::kSingle);
+    view->ChangeUnderlying("X");
+    const auto list = [](EOptionView& montage, std::vector<std::string> symbols) {
+        montage.Chain().SetRows(symbols);
+        montage.RowsChanged();
+    };
+    const auto entries = [](EOptionView& montage) {
+        std::string text;
+        for (const auto& [underlying, rows] : montage.Chain().Entries())
+            for (const QuoteRecord* row : rows)
+                text += Format("%s %s%s %g;", underlying, row->GetOpenedExpr(), row->Label(), row->GetPosition().shares) + row->GetComment();
+        return text;
+    };
+    list(*view, {"O:X 13A50", "O:X 13A60"});
+    view->Chain().At(0)->SetPosition({.shares = 5, .basis = 2});
+    view->MoveCursor(1, OpRecType_PutCall, false);
+    Command(ID_INSERT_TOTAL);
+    const std::string ofX = "X O:X 13A50 5;X Total 0;";
+    EXPECT_EQ(entries(*view), ofX);
+
+    view->ChangeUnderlying("Y");
+    list(*view, {"O:Y 13A50"});
+    EXPECT_THAT(Lines(), ElementsAre("O:Y 13A50"));
+    view->Chain().At(0)->SetComment(Field::Comment, "mine");
+    const std::string all = ofX + "Y O:Y 13A50 0;mine";
+    EXPECT_EQ(entries(*view), all);
+
+    const std::string path = TempFolder() + "entered.opc";
+    ASSERT_TRUE(SaveStream(path, "It", [&](StreamData& stream) { view->SaveState(stream); }));
+    const ShownView<EOptionView> other{{800, 500}};
+    StreamData stream;
+    ASSERT_TRUE(stream.Open(path, false) && other->LoadState(stream));
+    EXPECT_EQ(entries(*other), all);
+    other->ChangeUnderlying("NYSE:X");
+    list(*other, {"O:X 13A55"}); // other strikes than before
+    EXPECT_EQ(other->LineCount(), 3);
+    EXPECT_EQ(other->Chain().At(1)->GetPosition().basis, 2);
+}
+
+TEST_F(Montage, TheSortStaysWithTheNextSymbol) {
+    Choose(&S::style, S::kSingle);
+    EXPECT_EQ(view->Columns().Find(Field::Expiration), -1); // by which it is sorted all the same
+    view->SetOrder({.bSortAscending = false, .fIxSort = Field::Strike, .recTypeSort = OpRecType_PutCall});
+    const OptionOrder order = view->GetLayout().sets[SlotOf(view->Settings())].order;
+    view->ChangeUnderlying("Y");
+    view->Chain().SetRows({"O:Y 13A50", "O:Y 13A60"});
+    view->RowsChanged();
+    view->Resort();
+    EXPECT_THAT(Lines(), ElementsAre("O:Y 13A60", "O:Y 13A50"));
+    EXPECT_EQ(view->GetLayout().sets[SlotOf(view->Settings())].order, order);
+}
+
+TEST_F(Montage, AnOptionOfAnotherStockHasNoFiguresOfThisOne) {
+    Choose(&S::style, S::kSingle);
+    view->ChangeUnderlying("X");
+    quotes.Send("X", {{IQuote::FIELD_LAST, 60}});
+    view->Chain().SetRows({"O:X 13A50"});
+    for (const char* typed : {"O:X 13A55", "O:Y 13A55"}) view->Chain().Records().Put(view->Chain().Records().Count(), view->Chain().Records().Make(typed));
+    view->Chain().Records().OpenWaitingRows(0, std::chrono::minutes(1));
+    for (const char* symbol : {"O:X 13A50", "O:X 13A55", "O:Y 13A55"}) Quote(symbol, 12);
+    view->Chain().RunAnalytics({}, std::chrono::minutes(1));
+    const auto intrinsic = [&](int index) { return view->Chain().At(index)->OwnNumber(Field::IntrinsicValue); };
+    EXPECT_EQ(intrinsic(0), 10);
+    EXPECT_EQ(intrinsic(1), 5);
+    EXPECT_EQ(intrinsic(2), std::nullopt);
+}
+
 TEST_F(Montage, ComesBackFromItsFileAndRefusesEveryCutOne) {
     Choose(&S::strikes, S::kOutOfTheMoney);
     Choose(&S::exercise, S::kEuropean);
