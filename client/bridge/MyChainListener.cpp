@@ -9,6 +9,8 @@
 #include "quillmod/include/ParsedSymbol.h"
 #include "quillmod/include/Quillmod.h"
 
+#include <set>
+
 namespace {
 
 constexpr uint32_t kPatienceMs = 30000; // some chains never tell their end
@@ -22,6 +24,13 @@ int KindOf(uint8_t setType) {
     case kFutures: return kFuturesOfRoot;
     default: return kOptionsOfStock;
     }
+}
+
+void KeepContractAt(int place, std::vector<ChainContract>& contracts) {
+    std::set<int> expiries;
+    for (const ChainContract& contract : contracts) expiries.insert(contract.expiry);
+    if (place > std::ssize(expiries)) return contracts.clear();
+    std::erase_if(contracts, [expiry = *std::next(expiries.begin(), place - 1)](const ChainContract& c) { return c.expiry != expiry; });
 }
 
 int Today() {
@@ -42,8 +51,18 @@ int ExpiryOf(const IChainItem& item) {
 } // namespace
 
 MyChainListener::MyChainListener(uint8_t setType, const std::string& argument, OpId op, const std::string& description)
-    : MyListener("", 0, op, description), m_setType(setType), m_filter(argument) {
+    : MyListener("", 0, op, description), m_setType(setType), m_kind(KindOf(setType)), m_filter(argument) {
     m_symbol = TheRefData().a2z.Map(m_filter.GetRoot().c_str());
+    if (const auto symbol = ParseSymbol(m_symbol); symbol && m_kind != kFuturesOfRoot) {
+        // Windows ask for the options of any symbol as for those of a stock.
+        if (symbol->kind == kSymbolFuture || symbol->kind == kSymbolListNumber) m_kind = kOptionsOfFuture;
+        // Chains know no "ES 2!", but come with the options of all contracts.
+        if (symbol->kind == kSymbolListNumber) {
+            const std::string& place = std::get<ChainParts>(symbol->parts).name;
+            m_place = ParseInt(place);
+            m_symbol.erase(symbol->root.size(), (" " + place + "!").size());
+        }
+    }
     AddDescription(argument);
 }
 
@@ -54,7 +73,7 @@ void MyChainListener::Subscribe() {
     if (!manager || Globals().m_bClientClosing) return;
     Touch();
     m_asked = m_lastActivity;
-    IChain* chain = manager->RequestOptionChain(m_symbol.c_str(), KindOf(m_setType), this, 0);
+    IChain* chain = manager->RequestOptionChain(m_symbol.c_str(), m_kind, this, 0);
     if (!chain) return Answer();
     if (m_answered) // inside the call
         manager->ReleaseOptionChain(chain, this);
@@ -93,6 +112,7 @@ void MyChainListener::OnChainItem(IChain*, IChainItem* item) {
 void MyChainListener::Answer() {
     if (std::exchange(m_answered, true)) return;
     std::vector<std::string>& symbols = ChainStore()[Format("%s,%d", m_symbol, m_setType)];
+    if (m_place > 0) KeepContractAt(m_place, m_contracts);
     symbols = m_filter.Select(std::move(m_contracts), Today());
     SendSymbolList(m_setType, m_operator, symbols);
 }

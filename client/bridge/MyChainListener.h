@@ -26,6 +26,8 @@ private:
     void Answer();
 
     const uint8_t m_setType;
+    int m_kind;      // as the data manager counts them
+    int m_place = 0; // of the one contract whose options are wanted, from 1; 0: all
     const ChainFilter m_filter;
     IChain* m_chain = nullptr;
     std::vector<ChainContract> m_contracts;

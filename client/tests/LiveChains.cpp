@@ -6,7 +6,9 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::Contains;
+using testing::Each;
 using testing::StartsWith;
 
 struct ListSink : ISymbolSetSink {
@@ -44,6 +46,8 @@ TEST(LiveChains, ChainsComeOnceAndTheirSymbolsHaveQuotes) {
     EXPECT_THAT(calls, Contains(StartsWith(";C_" + calls.front() + "_45_9_43.6")));
     EXPECT_THAT(Fetch("Futures,ES,,,,,,,1,"), Contains("ES H2"));
     EXPECT_THAT(Fetch("FutureOptions,ES U2,,,,,,,1,"), Contains("ES U2C90"));
+    for (const char* text : {"FutureOptions,ES 2!,,,,,,,1,", "StockOptions,ES 2!,,,,,,,1,", "StockOptions,ES M2,,,,,,,1,"})
+        EXPECT_THAT(Fetch(text), AllOf(Contains("ES M2C90"), Each(StartsWith("ES M2")))) << text;
     EXPECT_EQ(Fetch("StockOptions,ZZNONE,,,,,,,1,"), std::vector<std::string>{});
     EXPECT_EQ(Fetch("Nothing,XYZ"), std::vector<std::string>{"refused"});
 

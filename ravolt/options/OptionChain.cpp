@@ -109,9 +109,7 @@ std::string OptionChain::BuildChainRequest(double price) const {
 
 // ---- What the user has entered
 
-static bool IsEntered(const QuoteRecord* row) {
-    return row && (row->IsQuote() ? row->HasEntries() : row->Kind() == QuoteRowKind::Total);
-}
+static bool IsEntered(const QuoteRecord* row) { return row && (row->IsQuote() ? row->HasEntries() : row->Kind() == QuoteRowKind::Total); }
 
 template <class Row> static std::vector<Row>& EntriesOf(const std::string& underlying, std::vector<OptionEntries<Row>>& all) {
     for (OptionEntries<Row>& entries : all)

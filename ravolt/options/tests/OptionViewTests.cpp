@@ -184,7 +184,8 @@ TEST_F(Montage, WhatTheUserEntersComesBackWithItsSymbolAndFromTheWorkspace) {
         std::string text;
         for (const auto& [underlying, rows] : montage.Chain().Entries())
             for (const QuoteRecord* row : rows)
-                text += Format("%s %s%s %g;", underlying, row->GetOpenedExpr(), row->Label(), row->GetPosition().shares) + row->GetComment();
+                text +=
+                    Format("%s %s%s %g;", underlying, row->GetOpenedExpr(), row->Label(), row->GetPosition().shares) + row->GetComment();
         return text;
     };
     list(*view, {"O:X 13A50", "O:X 13A60"});
@@ -231,7 +232,8 @@ TEST_F(Montage, AnOptionOfAnotherStockHasNoFiguresOfThisOne) {
     view->ChangeUnderlying("X");
     quotes.Send("X", {{IQuote::FIELD_LAST, 60}});
     view->Chain().SetRows({"O:X 13A50"});
-    for (const char* typed : {"O:X 13A55", "O:Y 13A55"}) view->Chain().Records().Put(view->Chain().Records().Count(), view->Chain().Records().Make(typed));
+    for (const char* typed : {"O:X 13A55", "O:Y 13A55"})
+        view->Chain().Records().Put(view->Chain().Records().Count(), view->Chain().Records().Make(typed));
     view->Chain().Records().OpenWaitingRows(0, std::chrono::minutes(1));
     for (const char* symbol : {"O:X 13A50", "O:X 13A55", "O:Y 13A55"}) Quote(symbol, 12);
     view->Chain().RunAnalytics({}, std::chrono::minutes(1));
