@@ -184,19 +184,19 @@ std::string OptionChain::Notice() const {
 }
 
 void OptionChain::SetRows(const std::vector<std::string>& symbols) {
-    std::unordered_map<std::string, SheetRows::Row> old;
+    std::unordered_map<std::string, SheetRows::Row> old; // a row that was put aside names its exchange
     SheetRows::Row total;
     std::vector<SheetRows::Row> known = m_rows.TakeAll();
     std::ranges::move(TakeBack(), std::back_inserter(known));
     for (SheetRows::Row& row : known) {
         if (row && row->IsQuote() && !row->HasExpired()) // its name means another option later
-            old.try_emplace(row->GetOpenedExpr(), std::move(row));
+            old.try_emplace(GetSymbolWithoutPrefix(row->GetOpenedExpr()), std::move(row));
         else if (row && row->Kind() == QuoteRowKind::Total)
             total = std::move(row);
     }
     std::vector<SheetRows::Row> rows;
     for (const std::string& symbol : symbols) {
-        auto kept = old.extract(symbol);
+        auto kept = old.extract(GetSymbolWithoutPrefix(symbol));
         rows.push_back(kept ? std::move(kept.mapped()) : m_rows.Make(symbol));
         if (rows.back()->IsQuote()) static_cast<OptionRecord&>(*rows.back()).m_ofChain = true;
     }

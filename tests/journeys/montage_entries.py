@@ -1,0 +1,51 @@
+"""A position, a comment and the total in a montage are there again with their symbol, and in the morning."""
+from desk import Desk
+
+MONTAGE = "*Vantriq*"
+HELD = "XYZ NOV26 40 Call"
+
+
+def row(title):
+    top = desk.sees(title, kind="text", inside=MONTAGE).top
+    return [text.text for text in desk.find(kind="text", inside=MONTAGE) if text.top == top]
+
+
+def has_entries():
+    return desk.find(HELD, inside=MONTAGE) and "roll it" in row(HELD) and "300" in row(HELD)
+
+
+def choose_field(column, group, field):
+    desk.click(column, inside=MONTAGE, button=3)
+    desk.menu(group, field)
+
+
+with Desk() as desk:
+    desk.until(desk.has_quotes, "quotes")
+    desk.menu("File", "New", "Option Montage")
+    desk.click("Double")
+    desk.press("Down", "Return")
+    choose_field("Open Int", "Instrument", "Comment (*")
+    choose_field("Settlement", "Position", "[#]Shares*")
+    desk.click(HELD, inside=MONTAGE)
+    desk.menu("Option Montage", "Edit", "Position")
+    desk.gets_keys("Position")
+    desk.type("300\n")
+    desk.gets_keys("Ravolt *")
+    desk.menu("Option Montage", "Edit", "Comment")
+    desk.type("roll it\n")
+    desk.menu("Option Montage", "Insert", "Total")
+    desk.sees("Total", inside=MONTAGE)
+    desk.until(has_entries, "what he entered")
+
+    desk.type("IBM\n")
+    desk.sees("IBM NOV26*", inside=MONTAGE)
+    desk.sees_no("Total", inside=MONTAGE)
+    desk.press("ctrl+s")
+    desk.end()
+    desk.start()
+    desk.sees("IBM NOV26*", inside=MONTAGE)
+    desk.click("IBM NOV26*", inside=MONTAGE)
+    desk.type("XYZ\n")
+    desk.until(has_entries, "what he entered, with its symbol, in the morning")
+    desk.wheel(-30, HELD)
+    desk.sees("Total", inside=MONTAGE)
