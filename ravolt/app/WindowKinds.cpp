@@ -4,6 +4,7 @@
 #include "ravolt/browser/BrowserView.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/depth/LevelIIView.h"
+#include "ravolt/options/OptionDocument.h"
 #include "ravolt/options/OptionView.h"
 #include "ravolt/sheet/HotListView.h"
 #include "ravolt/sheet/QuoteView.h"
@@ -25,7 +26,7 @@ std::span<const WindowKind> WindowKinds() {
         {kMessageBoardWindow, kMessageBoardResource, MakeDoc<EDocument>(), MakeView<CMessageBoardBrowserView>()},
         {kHotListWindow, kHotListResource, MakeDoc<EDocument>(), MakeView<CHotListView>()},
         {kSingleQuoteWindow, kSingleQuoteResource, MakeDoc<EDocument>(), MakeView<CSingleQuoteView>()},
-        {kOptionMontageWindow, kOptionMontageResource, MakeDoc<EDocument>(), MakeView<EOptionView>()},
+        {kOptionMontageWindow, kOptionMontageResource, MakeDoc<OptionDocument>(), MakeView<EOptionView>()},
     };
     return kinds;
 }

@@ -5,4 +5,7 @@
 class SheetDocument : public EDocument {
 public:
     BOOL CanCloseFrame(CFrameWnd* frame) override;
+
+protected:
+    virtual std::string NameOfHolder() const; // of the window that holds them; empty when there are none
 };

@@ -54,3 +54,6 @@ with Desk() as desk:
     desk.until(has_entries, "what he entered, with its symbol, in the morning")
     desk.wheel(-30, HELD)
     desk.sees("Total", inside=MONTAGE)
+    desk.press("ctrl+F4")
+    desk.click("No", inside="Ravolt")
+    desk.sees("Total", inside=MONTAGE)
