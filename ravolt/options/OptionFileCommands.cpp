@@ -53,17 +53,14 @@ bool EOptionView::LoadLayout(StreamData& stream) {
 }
 
 void EOptionView::SaveState(StreamData& stream) const {
-    WriteOptionState(stream, {GetLayout(), m_link.m_nSymbolLink, m_pane->GetExpr(true)}, *m_pane);
-    WriteOptionEntries(stream, m_chain);
+    WriteOptionState(stream, {GetLayout(), m_link.m_nSymbolLink, m_pane->GetExpr(true)}, *m_pane, m_chain);
 }
 
 bool EOptionView::LoadState(StreamData& stream) {
     OptionState state{GetLayout(), m_link.m_nSymbolLink, m_pane->GetExpr(true)};
     std::unique_ptr<CSingleQuotePane> pane = MakePane();
-    if (!ReadOptionState(stream, state, *pane)) return false;
-    auto entries = ReadOptionEntries(stream, m_chain.Records());
-    if (stream.IsCut()) return false;
-    if (!entries.empty()) m_chain.ReplaceEntries(std::move(entries));
+    if (!ReadOptionState(stream, state, *pane, m_chain.Records())) return false;
+    if (!state.entries.empty()) m_chain.ReplaceEntries(std::move(state.entries));
     m_pane = std::move(pane);
     m_link.m_nSymbolLink = state.link;
     if (m_linkButton) m_linkButton->SetState(state.link);

@@ -116,9 +116,41 @@ bool ReadOptionLayout(StreamData& stream, OptionLayout& layout, CSingleQuotePane
     return !stream.IsCut();
 }
 
+// ---- What the user has entered
+
+static void WriteEntries(StreamData& stream, const OptionChain& chain) {
+    for (const auto& [underlying, rows] : chain.Entries()) {
+        const StreamBlock entries(stream);
+        stream.PutString(underlying);
+        for (const QuoteRecord* row : rows) {
+            const StreamBlock record(stream);
+            stream.PutString(row->IsQuote() ? row->GetOpenedExpr() : row->Label());
+            row->Save(stream);
+        }
+    }
+}
+
+static std::vector<OptionEntries<SheetRows::Row>> ReadEntries(StreamData& stream, SheetRows& maker) {
+    std::vector<OptionEntries<SheetRows::Row>> all;
+    while (stream.BytesLeft()) {
+        const StreamBlock entries(stream);
+        if (!entries) break;
+        auto& [underlying, rows] = all.emplace_back(stream.GetString());
+        while (stream.BytesLeft()) {
+            const StreamBlock record(stream);
+            if (!record) break;
+            SheetRows::Row row = maker.Make(stream.GetString());
+            if (!row) continue;
+            row->Load(stream);
+            rows.push_back(std::move(row));
+        }
+    }
+    return all;
+}
+
 // ---- States
 
-void WriteOptionState(StreamData& stream, const OptionState& state, const CSingleQuotePane& pane) {
+void WriteOptionState(StreamData& stream, const OptionState& state, const CSingleQuotePane& pane, const OptionChain& chain) {
     const auto writeWord = [&](int16_t word) {
         const StreamBlock block(stream);
         stream.PutShort(word);
@@ -131,11 +163,13 @@ void WriteOptionState(StreamData& stream, const OptionState& state, const CSingl
         const std::string text = state.underlying.substr(0, kLongestUnderlying - 1);
         stream.PutShort(int16_t(text.size()));
         stream.PutChar(text.c_str(), uint32_t(text.size() + 1));
+        WriteEntries(stream, chain); // older versions pass over the rest of this block; behind the state the next window begins
     }
     WritePane(stream, pane);
 }
 
-bool ReadOptionState(StreamData& stream, OptionState& state, CSingleQuotePane& pane) {
+// The rows that the oldest states have at their end are left unread.
+bool ReadOptionState(StreamData& stream, OptionState& state, CSingleQuotePane& pane, SheetRows& maker) {
     const auto readWord = [&] {
         const StreamBlock block(stream);
         return block ? std::optional(stream.GetShort()) : std::nullopt;
@@ -153,49 +187,9 @@ bool ReadOptionState(StreamData& stream, OptionState& state, CSingleQuotePane& p
         stream.GetChar(text, uint32_t(length + 1));
         text[length] = 0;
         state.underlying = text;
+        state.entries = ReadEntries(stream, maker);
     }
     return ReadPane(stream, pane) && !stream.IsCut();
-}
-
-// ---- What the user has entered
-
-// The oldest states have all their rows at this place, behind a count. They are left unread.
-constexpr int16_t kEntriesFollow = -1;
-
-void WriteOptionEntries(StreamData& stream, const OptionChain& chain) {
-    const auto all = chain.Entries();
-    if (all.empty()) return;
-    const StreamBlock block(stream);
-    stream.PutShort(kEntriesFollow);
-    for (const auto& [underlying, rows] : all) {
-        const StreamBlock entries(stream);
-        stream.PutString(underlying);
-        for (const QuoteRecord* row : rows) {
-            const StreamBlock record(stream);
-            stream.PutString(row->IsQuote() ? row->GetOpenedExpr() : row->Label());
-            row->Save(stream);
-        }
-    }
-}
-
-std::vector<OptionEntries<SheetRows::Row>> ReadOptionEntries(StreamData& stream, SheetRows& maker) {
-    std::vector<OptionEntries<SheetRows::Row>> all;
-    const StreamBlock block(stream);
-    if (!block || stream.GetShort() != kEntriesFollow) return all;
-    while (stream.BytesLeft()) {
-        const StreamBlock entries(stream);
-        if (!entries) break;
-        auto& [underlying, rows] = all.emplace_back(stream.GetString());
-        while (stream.BytesLeft()) {
-            const StreamBlock record(stream);
-            if (!record) break;
-            SheetRows::Row row = maker.Make(stream.GetString());
-            if (!row) continue;
-            row->Load(stream);
-            rows.push_back(std::move(row));
-        }
-    }
-    return all;
 }
 
 // ---- Data

@@ -27,16 +27,13 @@ struct OptionState {
     OptionLayout layout;
     int16_t link = kLinkWhenActive;
     std::string underlying;
+    std::vector<OptionEntries<SheetRows::Row>> entries; // only read; the chain has them
 };
 
 // The readers keep what an older file doesn't have, and answer false for one that is cut or foreign.
 void WriteOptionLayout(StreamData& stream, const OptionLayout& layout, const CSingleQuotePane& pane);
 [[nodiscard]] bool ReadOptionLayout(StreamData& stream, OptionLayout& layout, CSingleQuotePane& pane);
-void WriteOptionState(StreamData& stream, const OptionState& state, const CSingleQuotePane& pane);
-[[nodiscard]] bool ReadOptionState(StreamData& stream, OptionState& state, CSingleQuotePane& pane);
-
-// Behind the state, where older versions stop reading.
-void WriteOptionEntries(StreamData& stream, const OptionChain& chain);
-std::vector<OptionEntries<SheetRows::Row>> ReadOptionEntries(StreamData& stream, SheetRows& maker);
+void WriteOptionState(StreamData& stream, const OptionState& state, const CSingleQuotePane& pane, const OptionChain& chain);
+[[nodiscard]] bool ReadOptionState(StreamData& stream, OptionState& state, CSingleQuotePane& pane, SheetRows& maker);
 
 TableWriter WriteOptionData(const SheetRows& rows, std::span<const FieldId> shownFields, char separator);

@@ -8,6 +8,7 @@
 #include "platform/core/include/Text.h"
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/TestDriver.h"
+#include "ravolt/base/StreamBlock.h"
 #include "ravolt/options/OptionCommands.h"
 #include "ravolt/tests/ScriptedQuotes.h"
 #include "ravolt/tests/TestGrid.h"
@@ -202,12 +203,19 @@ TEST_F(Montage, WhatTheUserEntersComesBackWithItsSymbolAndFromTheWorkspace) {
     const std::string all = ofX + "Y O:Y 13A50 0;mine";
     EXPECT_EQ(entries(*view), all);
 
+    constexpr int32_t kNextWindow = 77; // in a workspace its state follows
     const std::string path = TempFolder() + "entered.opc";
-    ASSERT_TRUE(SaveStream(path, "It", [&](StreamData& stream) { view->SaveState(stream); }));
+    ASSERT_TRUE(SaveStream(path, "It", [&](StreamData& stream) {
+        view->SaveState(stream);
+        const StreamBlock next(stream);
+        stream.PutLong(kNextWindow);
+    }));
     const ShownView<EOptionView> other{{800, 500}};
     StreamData stream;
     ASSERT_TRUE(stream.Open(path, false) && other->LoadState(stream));
     EXPECT_EQ(entries(*other), all);
+    const StreamBlock next(stream);
+    EXPECT_EQ(stream.GetLong(), kNextWindow);
     other->ChangeUnderlying("NYSE:X");
     list(*other, {"O:X 13A55"}); // other strikes than before
     EXPECT_EQ(other->LineCount(), 3);
