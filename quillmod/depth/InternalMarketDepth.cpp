@@ -3,10 +3,12 @@
 #include "platform/core/include/Text.h"
 #include "quillmod/tables/SymbolDefaults.h"
 
+#include <algorithm>
 #include <utility>
 
-InternalMarketDepth::InternalMarketDepth(ManagerServices& manager, std::string symbol, Quillmod::DEPTHTYPE type)
-    : IMarketDepth(manager.IsSingleThreaded()), m_manager(manager), m_symbol(std::move(symbol)), m_type(type) {
+InternalMarketDepth::InternalMarketDepth(ManagerServices& manager, std::shared_ptr<All> all, std::string symbol, Quillmod::DEPTHTYPE type)
+    : IMarketDepth(manager.IsSingleThreaded()), m_manager(manager), m_all(std::move(all)), m_symbol(std::move(symbol)), m_type(type) {
+    m_all->insert(this);
     for (const DepthSource& source : DepthSources()) m_enabled[size_t(source.kind)] = source.depthType == type;
     m_manager.AddLiveSet(this);
     SubscribeQuote();
@@ -15,6 +17,8 @@ InternalMarketDepth::InternalMarketDepth(ManagerServices& manager, std::string s
 InternalMarketDepth::~InternalMarketDepth() {
     m_manager.RemoveLiveSet(this);
     InternalMarketDepth::Close();
+    const IAutoLock lock(this);
+    m_all->erase(this);
 }
 
 void InternalMarketDepth::Close() {
@@ -72,18 +76,24 @@ std::string InternalMarketDepth::ProviderKey(const DepthSource& source) const {
     return Format("%s,%s,%s", m_symbol, Quillmod::DT2S(m_type), source.name);
 }
 
+// "ES 1!" and the contract behind it, or two depth types of a stock, read the same book. The feed knows it only once.
+bool InternalMarketDepth::Reads(const DepthSource& source, const std::string& official) const {
+    return m_official == official && m_requested[size_t(source.kind)];
+}
+
 void InternalMarketDepth::RequestBooks(const std::string& official) {
     const IFeed* feed = m_manager.GetFeed(kFeedDepth);
     if (!feed) return;
+    m_official = official;
     for (const DepthSource& source : DepthSources()) {
         if (!source.requested || !m_enabled[size_t(source.kind)] || (source.tsxOnly && !IsTsxSymbol(official))) continue;
         if (IConnectionProvider* provider = m_manager.GetConnectionProvider())
             provider->RequestBook(feed->GetHandle(), ProviderKey(source).c_str());
         tolbrin::OpenBook(feed->GetHandle(), source.book, official.c_str(), source.flag);
         m_requested.set(size_t(source.kind));
-        m_unanswered.set(size_t(source.kind));
+        for (InternalMarketDepth* book : *m_all) // the feed begins anew for all of them
+            if (book->Reads(source, official)) book->m_unanswered.set(size_t(source.kind));
     }
-    m_official = official;
 }
 
 void InternalMarketDepth::ReleaseBooks() {
@@ -94,7 +104,8 @@ void InternalMarketDepth::ReleaseBooks() {
         if (!m_requested[size_t(source.kind)]) continue;
         IConnectionProvider* provider = m_manager.GetConnectionProvider();
         if (provider && !provider->ReleaseBook(feed->GetHandle(), ProviderKey(source).c_str())) continue;
-        tolbrin::CloseBook(feed->GetHandle(), source.book, official.c_str(), source.flag);
+        if (std::ranges::none_of(*m_all, [&](const InternalMarketDepth* book) { return book->Reads(source, official); }))
+            tolbrin::CloseBook(feed->GetHandle(), source.book, official.c_str(), source.flag);
         m_requested.reset(size_t(source.kind));
     }
 }

@@ -7,11 +7,14 @@
 #include "quillmod/depth/DepthSources.h"
 
 #include <bitset>
+#include <memory>
+#include <set>
 #include <string>
 
 class InternalMarketDepth final : public IMarketDepth, private IQuoteListener, private ILiveSet {
 public:
-    InternalMarketDepth(ManagerServices& manager, std::string symbol, Quillmod::DEPTHTYPE type);
+    using All = std::set<InternalMarketDepth*>; // of one feed
+    InternalMarketDepth(ManagerServices& manager, std::shared_ptr<All> all, std::string symbol, Quillmod::DEPTHTYPE type);
     ~InternalMarketDepth() override;
 
     int GetBidCount() const override { return Count(CSuperMontageData::kBid); }
@@ -38,12 +41,14 @@ private:
     void RequestBooks(const std::string& official);
     void ReleaseBooks();
     std::string ProviderKey(const DepthSource& source) const;
+    bool Reads(const DepthSource& source, const std::string& official) const;
     int Count(int side) const;
     const IMarketDepthData* GetRow(int side, int index) const;
     bool DropOldRows(uint32_t sources);
     void TellListeners();
 
     ManagerServices& m_manager;
+    const std::shared_ptr<All> m_all;
     const std::string m_symbol;
     const Quillmod::DEPTHTYPE m_type;
     std::string m_official; // what the exchanges were asked for; empty: nothing yet

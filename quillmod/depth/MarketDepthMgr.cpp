@@ -58,7 +58,7 @@ int CMarketDepthMgr::OnMessage(int kind, int sub, const char* text, int, const v
 IMarketDepth* CMarketDepthMgr::Subscribe(const std::string& symbol, IMarketDepthListener* listener, Quillmod::DEPTHTYPE type) {
     const IAutoLock lock(&m_lock);
     BookPointer& book = m_books[InternalMarketDepth::KeyOf(symbol, type)];
-    if (!book) book = std::make_shared<InternalMarketDepth>(m_manager, symbol, type);
+    if (!book) book = std::make_shared<InternalMarketDepth>(m_manager, m_all, symbol, type);
     book->AddListener(listener);
     return book.get();
 }

@@ -27,4 +27,5 @@ private:
 
     ILock m_lock;
     std::map<std::string, BookPointer> m_books;
+    const std::shared_ptr<InternalMarketDepth::All> m_all = std::make_shared<InternalMarketDepth::All>(); // with those that outlive us
 };

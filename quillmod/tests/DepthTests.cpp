@@ -230,6 +230,23 @@ TEST_F(Depth, ThePositionsBookIsThatOfItsPresentContract) {
     EXPECT_THAT(symbols("CloseBook"), ElementsAre("ES Z2"));
 }
 
+TEST_F(Depth, OneBookOfTheFeedServesTwoNamesUntilTheLastLeaves) {
+    const auto play = [&](const char* contract) {
+        Play(FakeRecords().Char(1, 'H').Text(13, contract).Text(397, "ES 1!").Text(17, "B@@@@H").Text(35, "CME").Double(19, 10).End());
+    };
+    IMarketDepth* position = manager.SubscribeMarketDepth("ES 1!", &listener, Quillmod::kLevel2);
+    play("ES H7");
+    IMarketDepth* contract = manager.SubscribeMarketDepth("ES H7", &other, Quillmod::kLevel2);
+    play("ES H7");
+    ASSERT_EQ(Opened().size(), 2u); // the second one needs the whole book, too
+    play("ES M7");
+    EXPECT_THAT(tolbrin.Calls("CloseBook"), IsEmpty()) << "the position has gone on, the contract stays";
+    manager.UnsubscribeMarketDepth(contract, &other);
+    EXPECT_EQ(tolbrin.Calls("CloseBook").size(), 1u);
+    manager.UnsubscribeMarketDepth(position, &listener);
+    EXPECT_EQ(tolbrin.Calls("CloseBook").size(), 2u);
+}
+
 TEST(DepthRows, KeepTheirOrderAmongLevelsAndPricesThatAreNoNumbers) {
     std::mt19937 random(1);
     DepthRows rows;
