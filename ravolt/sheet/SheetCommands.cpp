@@ -112,7 +112,7 @@ bool EQuoteView::MayLose(const QuoteRecord* row) {
     if (!row || !row->GetPosition().IsHeld()) return true;
     const SortHold hold(*this);
     const std::string question = Format("Delete the position in %s?", row->GetExpr());
-    return MessageBox(question, "", MB_YESNO | MB_ICONQUESTION) == IDYES && m_rows.At(CursorLine()) == row;
+    return MessageBox(question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES && m_rows.At(CursorLine()) == row;
 }
 
 void EQuoteView::DeleteRow() {

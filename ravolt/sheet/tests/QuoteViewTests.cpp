@@ -19,7 +19,8 @@ namespace {
 
 struct Sheet : testing::Test {
     Sheet() {
-        SetMessageBoxHook([this](const std::string& text, UINT, int& answer) {
+        SetMessageBoxHook([this](const std::string& text, UINT kind, int& answer) {
+            EXPECT_TRUE(kind & MB_DEFBUTTON2 || !text.starts_with("Delete ")) << "an Enter too many loses it";
             boxes.push_back(text);
             answer = IDYES;
             return true;
