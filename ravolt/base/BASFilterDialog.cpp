@@ -45,7 +45,7 @@ std::string DlgBASFilter::GetDescription() const {
         text += Format("Bids=%s Asks=%s Trades=%s Info=%s", yes(o.m_bBids), yes(o.m_bAsks), yes(o.m_bTrades), yes(o.m_bInfo));
     if (o.m_bFilterByVolume) text += Format(" Vol>=%u", o.m_dwVolume);
     if (o.m_bFilterByExchange) text += Format(" Exgs=%s", o.m_strExchanges);
-    if (o.m_bFilterByPrice) text += Format(" MinPrice=%f MaxPrice=%f", o.m_fMinPrice, o.m_fMaxPrice);
+    if (o.m_bFilterByPrice) text += Format(" MinPrice=%.7g MaxPrice=%.7g", o.m_fMinPrice, o.m_fMaxPrice);
     return text.empty() ? "" : " (" + text + ")";
 }
 
