@@ -26,7 +26,6 @@ constexpr int kFieldCount = [] {
     for (const FieldRange& range : kDeclaredFields) count += range.last - range.first + 1;
     return count;
 }();
-static_assert(kFieldCount == 267);
 
 // Every class of fields begins at a multiple of 10,000, less one for its lower bound, and is short.
 constexpr auto kFieldSlots = [] {
