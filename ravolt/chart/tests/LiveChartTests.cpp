@@ -129,7 +129,10 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     EXPECT_TRUE(PumpFor(5000, [&] { return !live.boxes.empty(); }));
     hours->ChangeExpr("XYZ - IBM,T", true);
     EXPECT_TRUE(PumpFor(5000, [&] { return live.boxes.size() > 1; }));
-    EXPECT_EQ(live.boxes, (std::vector<std::string>{"ZZNONE,5 not found.", "XYZ - IBM is a formula: it has bars, but no trades."}));
+    hours->ChangeExpr("RSI(XYZ),5", true);
+    EXPECT_TRUE(PumpFor(5000, [&] { return live.boxes.size() > 2; }));
+    EXPECT_EQ(live.boxes, (std::vector<std::string>{"ZZNONE,5 not found.", "XYZ - IBM is a formula: it has bars, but no trades.",
+                                                    "RSI: length is missing."}));
     EXPECT_EQ(Shown(*hours), "NYSE:MSFT,30");
 
     Frame().SetWorkspaceDirty(false);
