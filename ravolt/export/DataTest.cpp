@@ -3,6 +3,8 @@
 #include "ECommon/EPrice.h"
 #include "ECommon/ETime.h"
 #include "client/include/ArkwellClient.h"
+#include "client/include/Formula.h"
+#include "client/include/RecordSpan.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Text.h"
@@ -13,6 +15,7 @@
 #include <cstdio>
 
 constexpr uint64_t kQuoteWaitMs = 10000;
+constexpr int32_t kWarmUp = 5000;     // records before a study's first row: far older ones no longer change an average
 constexpr uint32_t kSettled = 30 / 2; // units of ETime after a bar's span, by which its last trades have arrived
 
 std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
@@ -30,11 +33,11 @@ std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
         .outputPath = PathJoin(GetProgramFolder(), name), .expression = expression, .recordCount = count, .durationMs = durationMs};
 }
 
-// One record more than are written, since the newest may not be finished.
 DataTest::DataTest(DataTestSpec spec, TRecordSet& set) : m_spec(std::move(spec)), m_set(set), m_startTick(TickCount64()) {
     WriteHeader();
-    m_set.Init(m_spec.recordCount + 1, 0);
     const std::string& request = m_spec.expression;
+    const int32_t unfinished = 1, warmUp = IsFormula(request.c_str()) ? kWarmUp : 0;
+    m_set.Init(m_spec.recordCount + unfinished + warmUp, 0);
     if (m_set.GetIntervalDWord() > ETime::kDaily)
         m_days = pArkwellClient->CreateTRecordSet((request.substr(0, request.rfind(',')) + ",D").c_str());
 }
@@ -63,11 +66,29 @@ void DataTest::Poll() {
     // Bars may be there before the quote, which tells how their prices are written, and the float that some studies need.
     const bool quoteMayCome = TickCount64() - m_startTick < kQuoteWaitMs;
     if (quoteMayCome && m_set.GetPriceType(0) == kPriceUndefined) return;
-    int32_t newest = last;
-    while (newest > first && !IsFinished(newest, last)) --newest;
-    m_next = std::max(first, newest - m_spec.recordCount + 1);
+    if (!FindFirstRow(last) && (m_foundRow || quoteMayCome)) return;
     WriteFinished(last);
     if (HasRecords() || !quoteMayCome) m_endTick = TickCount64() + uint64_t(m_spec.durationMs);
+}
+
+// The window has a record for each span of the session, whether anything was traded in it or not. So older ones are asked for until there
+// are enough rows, or nothing older comes.
+bool DataTest::FindFirstRow(int32_t last) {
+    const auto loaded = LoadedRecords(m_set);
+    if (!loaded) return true;
+    int32_t missing = m_spec.recordCount;
+    m_set.EnterRead();
+    for (m_next = std::min(last, loaded->last) + 1; m_next > loaded->first && missing > 0;)
+        if (--m_next; HasValue(m_next) && IsFinished(m_next, last)) --missing;
+    m_set.LeaveRead();
+    m_foundRow = missing < m_spec.recordCount;
+    if (missing == 0 || std::exchange(m_oldest, loaded->first) == loaded->first) return true;
+    m_set.SetNRecs(last - loaded->first + 1 + missing, true);
+    return false;
+}
+
+bool DataTest::HasValue(int32_t record) const {
+    return std::ranges::any_of(m_fields, [&](int16_t field) { return !FieldText(record, field).empty(); });
 }
 
 bool DataTest::HasEnded() const { return m_endTick && TickCount64() >= *m_endTick; }

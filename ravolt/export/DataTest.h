@@ -31,6 +31,8 @@ public:
 
 private:
     void WriteHeader();
+    bool FindFirstRow(int32_t last); // false: older records are on their way
+    bool HasValue(int32_t record) const;
     ETime EndOf(int32_t record) const;
     bool IsFinished(int32_t record, int32_t last) const;
     std::string FieldText(int32_t record, int16_t field) const;
@@ -43,6 +45,8 @@ private:
     std::optional<uint64_t> m_endTick; // known from the first full answer on
     std::vector<int16_t> m_fields;     // those with a title, each a column
     std::string m_output;
-    int32_t m_next = 0; // the first record that is not written
+    bool m_foundRow = false;
+    int32_t m_next = 0;              // the first record that is not written
+    std::optional<int32_t> m_oldest; // the first record that was there when older ones were asked for
     int m_rows = 0;
 };

@@ -96,6 +96,11 @@ void DataTestRun::FinishTests() {
     if (m_running.empty() || ++m_ticks > kFinishTicks) EndProgram();
 }
 
+void DataTestRun::GiveUp(const std::string& why) {
+    for (Pending& test : m_pending) test.why = why;
+    EndProgram();
+}
+
 void DataTestRun::EndProgram() {
     Stop();
     Frame().PostToFrame(WM_CLOSE);

@@ -13,8 +13,9 @@ public:
     ~DataTestRun();
     static DataTestRun* Current(); // null in an ordinary session
 
-    void Start(); // when the data service is ready
-    void Stop();  // what has not ended by now has failed
+    void Start();                        // when the data service is ready
+    void GiveUp(const std::string& why); // the data service will never be ready
+    void Stop();                         // what has not ended by now has failed
     void Fail(const std::string& line) { m_failures += line + '\n'; }
 
     bool HasTests() const { return !m_pending.empty() || !m_running.empty(); }

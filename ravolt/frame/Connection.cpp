@@ -334,7 +334,9 @@ bool Connection::AskZentrikAccount(std::string& user, std::string& password) {
 void Connection::OnAccountRefused() {
     if (m_sessionEnded || m_frame.m_closing->IsClosing() || std::exchange(m_askingAgain, true)) return;
     CloseStandByBox();
-    AfxMessageBox("The Zentrik data service does not accept this username and password.", MB_ICONEXCLAMATION);
+    const std::string refusal = "The Zentrik data service does not accept this username and password.";
+    if (DataTestRun* run = DataTestRun::Current()) return run->GiveUp(refusal);
+    AfxMessageBox(refusal, MB_ICONEXCLAMATION);
     std::string user = pArkwellClient->GetUserName_Zentrik(), password;
     bool given = false;
     do given = AskZentrikAccount(user, password);

@@ -127,6 +127,25 @@ TEST_F(DataTests, FailForWhatCannotBeReadStartedOrWritten) {
                                                              EndsWith("study.csv"), EndsWith("inner.csv")));
 }
 
+TEST_F(DataTests, AnAccountThatIsRefusedEndsTheRun) {
+    ASSERT_TRUE(WritePrivateProfileString("users", "trader", "another", "market.ini"));
+    OpenMarket();
+    EXPECT_THAT(RunTests("days.csv=ORCL,D[10]\n"),
+                AllOf(HasSubstr("days.csv is not written: The Zentrik data service does not accept this username and password."),
+                      EndsWith("code 1\n")));
+}
+
+// Far more than the longest average looks back: what another line of the list loads must not change it.
+TEST_F(DataTests, AStudyHasTheSameValuesWhateverElseIsExported) {
+    const std::string line = "average.csv=EMA(IBM,Close,200),D[3]\n";
+    EXPECT_EQ(RunTests(line), "code 0\n");
+    const std::vector<std::string> alone = Lines("average.csv");
+    EXPECT_EQ(RunTests(line + "many.csv=EMA(IBM,Close,200),D[2000]\n"), "code 0\n");
+    EXPECT_THAT(Lines("many.csv"), SizeIs(2001u));
+    EXPECT_THAT(alone, SizeIs(4u));
+    EXPECT_EQ(Lines("average.csv"), alone);
+}
+
 namespace {
 
 using Numbers = std::vector<double>;
@@ -186,11 +205,16 @@ TEST_F(DataTests, ANightlyRunHoldsWhatTheMarketAndTheOwnFilesSay) {
     for (const std::string& symbol : symbols)
         list +=
             Format("%s-days.csv=%s,D[5]\n%s-bars.csv=%s,5[78]\n%s-ticks.csv=%s,T[300]\n", symbol, symbol, symbol, symbol, symbol, symbol);
+    list += "old-days.csv=OLD,D[2]\nold-bars.csv=OLD,5[2]\n";
     for (const auto& study : kStudies) list += study.call.substr(0, study.call.find('(')) + ".csv=" + study.call + ",D[5]\n";
-    ASSERT_TRUE(CreateFolders(folder) && WriteWholeFile(folder + "exports.txt", list) && WriteWholeFile(folder + "ibm.txt", rows)
-                && WriteWholeFile(folder + "msft.txt", "MSFT,2/23/2016,0:00,1,4,1,2\nMSFT,2/24/2016,0:00,1,4,1.5,2\n")
-                && WriteWholeFile(folder + "prices.txt", "IBM;-1;ibm.txt\nMSFT;-1;msft.txt\n")
-                && WriteWholeFile(ProgramFolder() + "prices.txt", "not this one"));
+    ASSERT_TRUE(
+        CreateFolders(folder) && WriteWholeFile(folder + "exports.txt", list) && WriteWholeFile(folder + "ibm.txt", rows)
+        && WriteWholeFile(folder + "msft.txt", "MSFT,2/23/2016,0:00,1,4,1,2\nMSFT,2/24/2016,0:00,1,4,1.5,2\n")
+        && WriteWholeFile(folder + "prices.txt", "IBM;-1;ibm.txt\nMSFT;-1;msft.txt\nOLD;-1;days.txt\nOLD;5;bars.txt\n")
+        && WriteWholeFile(folder + "days.txt", "OLD,6/1/2015,0:00,1,4,1,2,3\nOLD,6/2/2015,0:00,2,4,1,2,3\nOLD,6/4/2015,0:00,3,4,1,2,3\n")
+        && WriteWholeFile(folder + "bars.txt",
+                          "OLD,2/18/2016,15:00,1,4,1,2,3\nOLD,2/18/2016,15:05,2,4,1,2,3\nOLD,2/18/2016,15:20,3,4,1,2,3\n")
+        && WriteWholeFile(ProgramFolder() + "prices.txt", "not this one"));
     const std::string said =
         Shell(Format("cd %s && env -i RAVOLT_HOME=%s RAVOLT_NO_CARDS=1 PATH=/usr/bin:/bin timeout 120 %s /history prices.txt "
                      "/out exports.txt; echo code $?",
@@ -215,6 +239,10 @@ TEST_F(DataTests, ANightlyRunHoldsWhatTheMarketAndTheOwnFilesSay) {
             written.push_back(Cents(tick[2]) + " " + tick[3]);
         EXPECT_EQ(trades, written) << symbol;
     }
+    const std::vector<std::string> oldDays = {"06/02/15,09:30,2.00,", "06/04/15,09:30,3.00,"},
+                                   oldBars = {"02/18/16,10:05,2.00,", "02/18/16,10:20,3.00,"};
+    ExpectRows("old-days.csv", oldDays);
+    ExpectRows("old-bars.csv", oldBars);
     const std::vector<std::string> week = MarketRows(*market, "DAYS\tXYZ\t1\t1\t0").back();
     EXPECT_THAT(Lines("weeks.csv").back(), StartsWith("3,02/21/16,00:00," + Cents(week[1]) + "," + Cents(week[2]) + "," + Cents(week[3])))
         << "the present one";
