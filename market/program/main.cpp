@@ -12,10 +12,11 @@
 static volatile std::sig_atomic_t s_ended = 0;
 
 static const char kUsage[] =
-    "market [--seed n] [--port n] [--code plain|runs|implode|blocks|mixed] [--broadcast] [--receiver] [--with-parent]\n"
+    "market [--seed n] [--port n] [--any-port] [--code plain|runs|implode|blocks|mixed] [--broadcast] [--receiver] [--with-parent]\n"
     "market [--seed n] [--code ...] --record <folder> <seconds> <symbols>\n"
     "Serves the sample market on this computer until nobody needs it any more.\n"
     "  --port         the data server's, 2290; 0 takes a free one (run/market in the suite folder names it)\n"
+    "  --any-port     takes a free one also when that one is taken\n"
     "  --code         how the data server codes its records\n"
     "  --broadcast    offers to send updates by UDP\n"
     "  --receiver     is also a broadcast receiver on COM1, prints the commands that it gets, and runs until it is ended\n"
@@ -28,14 +29,16 @@ struct Options {
     uint64_t seed = 1;
     int port = 2290;
     BlockCoding coding = BlockCoding::Mixed;
-    bool broadcast = false, receiver = false, withParent = false;
+    bool broadcast = false, receiver = false, withParent = false, anyPort = false;
     std::string folder; // of a recording
     int seconds = 0;
     std::vector<std::string> symbols;
 };
 
-constexpr std::pair<std::string_view, bool Options::*> kSwitches[] = {
-    {"--broadcast", &Options::broadcast}, {"--receiver", &Options::receiver}, {"--with-parent", &Options::withParent}};
+constexpr std::pair<std::string_view, bool Options::*> kSwitches[] = {{"--broadcast", &Options::broadcast},
+                                                                      {"--receiver", &Options::receiver},
+                                                                      {"--with-parent", &Options::withParent},
+                                                                      {"--any-port", &Options::anyPort}};
 constexpr std::pair<std::string_view, BlockCoding> kCodings[] = {{"plain", BlockCoding::Plain},
                                                                  {"runs", BlockCoding::Runs},
                                                                  {"implode", BlockCoding::Imploded},
@@ -80,7 +83,7 @@ std::string Serve(Market& market, const Options& options) {
     Receiver receiver(market);
     MarketServer server(market);
     std::string problem = options.receiver ? receiver.Start() : "";
-    if (problem.empty()) problem = server.Start(options.port);
+    if (problem.empty()) problem = server.Start(options.port, options.anyPort);
     if (problem.empty()) server.Run([&] { return s_ended || (options.withParent && getppid() != parent); });
     return problem;
 }

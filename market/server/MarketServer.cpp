@@ -17,8 +17,9 @@ static constexpr uint64_t kFirstWait = 60000, kLastWait = 10000; // ms without a
 static constexpr uint64_t kNoteCheck = 1000;                     // ms
 static constexpr char kKeyFile[] = "market.key", kCertificateFile[] = "market.crt";
 
-std::string MarketServer::Start(int dataPort) {
-    if (!m_data.Listen(dataPort)) return Format("The port %d cannot be had: %s", dataPort, SocketErrorText(GetLastSocketError()));
+std::string MarketServer::Start(int dataPort, bool orAnother) {
+    if (!m_data.Listen(dataPort) && !(orAnother && m_data.Listen(0)))
+        return Format("The port %d cannot be had: %s", dataPort, SocketErrorText(GetLastSocketError()));
     if (!m_line.Listen(0) || !m_web.Listen(0)) return "No port is free: " + SocketErrorText(GetLastSocketError());
     if (!m_identity.LoadOrCreate(SuiteFolder() + kKeyFile, SuiteFolder() + kCertificateFile, "Sample market"))
         return "Cannot write " + SuiteFolder() + kKeyFile;

@@ -12,7 +12,8 @@ public:
     explicit MarketServer(Market& market) : m_market(market) {}
     ~MarketServer();
 
-    std::string Start(int dataPort);             // port 0: a free one; answers what is wrong, "" when it serves
+    // Port 0: a free one. Answers what is wrong, "" when it serves.
+    std::string Start(int dataPort, bool orAnother = false);
     void Run(const std::function<bool()>& stop); // until `stop` says so, or nobody has needed the market for a while
 
 private:

@@ -32,9 +32,9 @@ TEST(Program, TellsWhereItIsAndEndsCleanly) {
     EXPECT_TRUE(std::string_view(text).starts_with(Format("The port %d cannot be had", port))) << text;
     EXPECT_EQ(GetPrivateProfileInt("market", "process", 0, Place()), process);
 
-    // One that has another port notes itself, and gives way to the first when it ends.
-    const std::string withSecond =
-        "(" + market + Format("--port 0 --with-parent & until ! grep -q process=%d '", process) + Place() + "'; do sleep 0.05; done)";
+    // One that may take another port notes itself, and gives way to the first when it ends.
+    const std::string withSecond = "(" + market + Format("--port %d --any-port --with-parent & until ! grep -q process=%d '", port, process)
+                                   + Place() + "'; do sleep 0.05; done)";
     ASSERT_EQ(std::system(withSecond.c_str()), 0);
     EXPECT_TRUE(Within10Seconds([&] { return GetPrivateProfileInt("market", "process", 0, Place()) == process; }));
 

@@ -55,16 +55,13 @@ bool ConnectToRunningMarket(CStreamSocket& socket, MarketPort port) {
 
 // It names its ports in the run folder once it listens.
 bool StartMarket(CStreamSocket& socket, MarketPort port) {
-    // The usual port may belong to the market of another suite folder. One that only takes long to start needs no second beside it.
-    for (const char* const commandLine : {"market", "market --port 0"}) {
-        CProcess market;
-        if (!market.Start({.commandLine = commandLine})) return false;
-        const uint64_t begun = TickCount64();
-        while (market.ExitCode() == CProcess::kStillRunning) {
-            if (ConnectToRunningMarket(socket, port)) return true;
-            if (TickCount64() - begun > kMarketStartTime) return false;
-            Sleep(20);
-        }
+    CProcess market;
+    if (!market.Start({.commandLine = "market --any-port"}))
+        return false; // the usual port may belong to the market of another suite folder
+    const uint64_t begun = TickCount64();
+    while (market.ExitCode() == CProcess::kStillRunning && TickCount64() - begun <= kMarketStartTime) {
+        if (ConnectToRunningMarket(socket, port)) return true;
+        Sleep(20);
     }
     return false;
 }
