@@ -15,6 +15,7 @@
 #include <cstdio>
 
 constexpr uint64_t kQuoteWaitMs = 10000;
+constexpr int32_t kChunk = 10000;     // records that are asked for at once
 constexpr int32_t kWarmUp = 5000;     // records before a study's first row: far older ones no longer change an average
 constexpr uint32_t kSettled = 30 / 2; // units of ETime after a bar's span, by which its last trades have arrived
 
@@ -37,7 +38,7 @@ DataTest::DataTest(DataTestSpec spec, TRecordSet& set) : m_spec(std::move(spec))
     WriteHeader();
     const std::string& request = m_spec.expression;
     const int32_t unfinished = 1, warmUp = IsFormula(request.c_str()) ? kWarmUp : 0;
-    m_set.Init(m_spec.recordCount + unfinished + warmUp, 0);
+    m_set.Init(std::min(m_spec.recordCount, kChunk) + unfinished + warmUp, 0);
     if (m_set.GetIntervalDWord() > ETime::kDaily)
         m_days = pArkwellClient->CreateTRecordSet((request.substr(0, request.rfind(',')) + ",D").c_str());
 }
@@ -83,7 +84,7 @@ bool DataTest::FindFirstRow(int32_t last) {
     m_set.LeaveRead();
     m_foundRow = missing < m_spec.recordCount;
     if (missing == 0 || std::exchange(m_oldest, loaded->first) == loaded->first) return true;
-    m_set.SetNRecs(last - loaded->first + 1 + missing, true);
+    m_set.SetNRecs(last - loaded->first + 1 + std::min(missing, kChunk), true);
     return false;
 }
 
