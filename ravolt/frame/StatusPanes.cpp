@@ -36,10 +36,10 @@ static const StringTable s_labels(kLabels);
 static constexpr StringRow kTips[] = {
     {kPaneDepth, "Order books"},
     {kPaneDataManager, "Quotes, which come through the data manager"},
-    {kPaneHistory, "Bars of days and longer"},
+    {kPaneHistory, "History of days and longer bars"},
     {kPanePassword, "Your account for quotes"},
-    {kPaneDomesticTicks, "Trades and bars of minutes, from exchanges at home"},
-    {kPaneForeignTicks, "Trades and bars of minutes, from exchanges abroad"},
+    {kPaneDomesticTicks, "History of trades and minute bars, from exchanges at home"},
+    {kPaneForeignTicks, "History of trades and minute bars, from exchanges abroad"},
     {kPaneMemory, "The memory that Ravolt uses"},
 };
 
