@@ -34,11 +34,12 @@ std::optional<DataTestSpec> DataTestSpec::Parse(const std::string& line) {
         .outputPath = PathJoin(GetProgramFolder(), name), .expression = expression, .recordCount = count, .durationMs = durationMs};
 }
 
-DataTest::DataTest(DataTestSpec spec, TRecordSet& set) : m_spec(std::move(spec)), m_set(set), m_startTick(TickCount64()) {
+DataTest::DataTest(DataTestSpec spec, TRecordSet& set)
+    : m_spec(std::move(spec)), m_set(set), m_warmUp(IsFormula(m_spec.expression.c_str()) ? kWarmUp : 0), m_startTick(TickCount64()) {
     WriteHeader();
+    const int32_t unfinished = 1;
+    m_set.Init(std::min(m_spec.recordCount, kChunk) + unfinished + m_warmUp, 0);
     const std::string& request = m_spec.expression;
-    const int32_t unfinished = 1, warmUp = IsFormula(request.c_str()) ? kWarmUp : 0;
-    m_set.Init(std::min(m_spec.recordCount, kChunk) + unfinished + warmUp, 0);
     if (m_set.GetIntervalDWord() > ETime::kDaily)
         m_days = pArkwellClient->CreateTRecordSet((request.substr(0, request.rfind(',')) + ",D").c_str());
 }
@@ -83,6 +84,7 @@ bool DataTest::FindFirstRow(int32_t last) {
         if (--m_next; HasValue(m_next) && IsFinished(m_next, last)) --missing;
     m_set.LeaveRead();
     m_foundRow = missing < m_spec.recordCount;
+    missing += std::max(m_warmUp - (m_next - loaded->first), 0);
     if (missing == 0 || std::exchange(m_oldest, loaded->first) == loaded->first) return true;
     m_set.SetNRecs(last - loaded->first + 1 + std::min(missing, kChunk), true);
     return false;

@@ -40,6 +40,7 @@ private:
 
     const DataTestSpec m_spec;
     TRecordSet& m_set;
+    const int32_t m_warmUp;       // records before the first row
     TRecordSet* m_days = nullptr; // for records longer than a day: only their sessions are asked for
     const uint64_t m_startTick;
     std::optional<uint64_t> m_endTick; // known from the first full answer on
