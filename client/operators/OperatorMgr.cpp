@@ -11,6 +11,7 @@
 #include "client/refdata/Symbology.h"
 #include "externals/frostel/include/Frostel/FrostelClient.h"
 #include "platform/core/include/Clock.h"
+#include "platform/core/include/Machine.h"
 #include "platform/core/include/Text.h"
 
 #include <algorithm>
@@ -198,6 +199,12 @@ bool OperatorMgr::DeleteOperator(Operator* op) {
     return true;
 }
 
+static bool IsLongSeries(const std::unique_ptr<Operator>& op) {
+    constexpr int32_t kManyRecords = 100'000; // minutes of a year
+    const auto* series = dynamic_cast<const TimedOperator*>(op.get());
+    return series && series->GetDataCount() >= kManyRecords;
+}
+
 void OperatorMgr::deleteExpiredOperators() {
     const uint32_t now = ClockMs();
     std::vector<std::unique_ptr<Operator>> expired;
@@ -205,11 +212,13 @@ void OperatorMgr::deleteExpiredOperators() {
         if (entry.dwExpire && TickDiff(now, entry.dwExpire) >= 0 && !entry.op->yDispatching) expired.push_back(std::move(entry.op));
     if (expired.empty()) return;
     const size_t count = expired.size();
+    const bool leavesMuch = std::ranges::any_of(expired, IsLongSeries);
     std::erase_if(m_owned, [](const DeleteOpCache& entry) { return !entry.op; });
     while (!expired.empty()) {
         expired.back()->yDeleted = true;
         expired.pop_back();
     }
+    if (leavesMuch) ReturnFreeMemory();
     E_LOG("Deleted %d expired operators, size=%d\n", count, m_owned.size());
 }
 

@@ -17,5 +17,8 @@ ProcessorIdentity IdentifyProcessor();
 uint16_t UserLanguageId();                     // 0x409 is American English, which also stands for languages without a number here
 std::vector<std::string> EnvironmentEntries(); // "name=value"
 
+// Gives back what the program has freed and would otherwise keep for its next needs. Takes milliseconds, so only after large things.
+void ReturnFreeMemory();
+
 // Removes what a CMutex leaves in the run folder. Only for a name that nobody will lock again, like one with the number of a process.
 void ForgetMutex(const std::string& name);

@@ -4,6 +4,7 @@
 #include "platform/core/include/SuiteFolder.h"
 #include "platform/core/include/Text.h"
 
+#include <malloc.h>
 #include <unistd.h>
 #if defined(__x86_64__)
 #include <cpuid.h>
@@ -44,3 +45,5 @@ std::vector<std::string> EnvironmentEntries() {
     for (char** entry = environ; entry && *entry; ++entry) entries.push_back(FromUtf8(*entry));
     return entries;
 }
+
+void ReturnFreeMemory() { malloc_trim(0); }
