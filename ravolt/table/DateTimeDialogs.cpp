@@ -4,6 +4,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/core/include/TypedDate.h"
 #include "ravolt/base/StreamBlock.h"
 
 using namespace dlg;
@@ -113,10 +114,11 @@ DlgDateTime::DlgDateTime(DateTimeChoice& choice, CWnd* parent) : CDialog(170, "D
 
 void DlgDateTime::OnOK() {
     if (!UpdateData()) return;
-    const std::string date = Trim(m_values.date);
-    if (m_values.on && date.find_first_not_of("0123456789/-. ") != std::string::npos) return TellInvalidDate();
+    constexpr size_t kShortest = 6; // less than a whole date leaves it as it is
+    const auto date = ReadDate(m_values.date);
+    if (m_values.on && !date && Trim(m_values.date).size() >= kShortest) return TellInvalidDate();
     ETime shown = ToDisplayTime(m_choice.time);
-    shown.Parse(date.c_str(), true, false);
+    if (date) shown.SetYMD(int(date->year()), int(unsigned(date->month())), int(unsigned(date->day())));
     shown.Parse(Trim(m_values.time).c_str(), false, true);
     m_choice = {m_values.on, FromDisplayTime(shown)};
     EndDialog(IDOK);
