@@ -100,7 +100,7 @@ void CDlgAlarmManager::Show(bool keepWhole) {
         SetWindowPos(nullptr, 0, 0, kFirstWidth, kFirstHeight, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
         CenterWindow();
     }
-    m_placement.ApplyTo(*this, keepWhole);
+    m_placement.ApplyTo(*this);
     m_tree->MoveWindow(GetClientRect());
     ShowWindow(SW_SHOWNA);
     if (CWnd* window = FromWindowHandle(focusBefore)) window->SetFocus();
@@ -140,7 +140,7 @@ void CDlgAlarmManager::OnMove(int x, int y) {
     SaveStateSoon();
 }
 
-void CDlgAlarmManager::OnDisplayChange(UINT, int, int) { m_placement.ApplyTo(*this, false); }
+void CDlgAlarmManager::OnDisplayChange(UINT, int, int) { m_placement.ApplyTo(*this); }
 
 void CDlgAlarmManager::OnAlarmsSaved(bool) {
     if (m_hWnd) SetWindowText(m_manager.HasFailedToSave() ? "Alerts *" : "Alerts");

@@ -17,7 +17,7 @@ public:
     ~CDlgAlarmManager() override;
 
     bool WasOpen() const { return m_reopen; } // at the end of the last run
-    void Open(bool keepWhole);                // `keepWhole` brings all of it onto the desktop, also when it is open already
+    void Open(bool keepWhole);                // `keepWhole` brings it back onto the desktop also when it is open already
     void Show(bool keepWhole);                // the same, but the keys stay where they are
     void SaveState();
     AlarmTree* Tree() const { return m_tree.get(); } // null while it is closed

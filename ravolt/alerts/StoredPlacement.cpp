@@ -31,22 +31,22 @@ void StoredPlacement::TakeFrom(const CWnd& window) {
     if (!window.IsIconic() && !window.IsZoomed()) m_placement.rcNormalPosition = InsideOf(window);
 }
 
-static void Place(CWnd& window, CRect rect, bool whole) {
+static void Place(CWnd& window, CRect rect) {
     const CRect outside = window.GetWindowRect(), inside = InsideOf(window);
     rect.InflateRect(inside.left - outside.left, inside.top - outside.top, outside.right - inside.right, outside.bottom - inside.bottom);
     WINDOWPLACEMENT placement{.rcNormalPosition = rect};
-    EnsurePlacementVisible(placement, whole);
+    EnsurePlacementVisible(placement, true);
     if (placement.rcNormalPosition != outside) window.MoveWindow(placement.rcNormalPosition);
 }
 
-void StoredPlacement::ApplyTo(CWnd& window, bool whole) const {
+void StoredPlacement::ApplyTo(CWnd& window) const {
     if (!IsKnown()) return;
     CRect desktop;
     GetDesktopRect(desktop);
     const CRect& stored = m_placement.rcNormalPosition;
-    Place(window, {stored.TopLeft(), CSize(std::min(stored.Width(), desktop.Width()), std::min(stored.Height(), desktop.Height()))}, whole);
+    Place(window, {stored.TopLeft(), CSize(std::min(stored.Width(), desktop.Width()), std::min(stored.Height(), desktop.Height()))});
 }
 
 void StoredPlacement::MoveToCorner(CWnd& window) const {
-    if (IsKnown()) Place(window, CRect(m_placement.rcNormalPosition.TopLeft(), window.GetClientRect().Size()), true);
+    if (IsKnown()) Place(window, CRect(m_placement.rcNormalPosition.TopLeft(), window.GetClientRect().Size()));
 }

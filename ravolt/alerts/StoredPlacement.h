@@ -12,9 +12,9 @@ public:
     void TakeFrom(const CWnd& window);
     bool IsKnown() const { return !m_placement.rcNormalPosition.IsRectEmpty(); }
 
-    // Both keep the window on the desktop, wholly or by a corner, and do nothing while no place is known.
-    void ApplyTo(CWnd& window, bool whole) const;
-    void MoveToCorner(CWnd& window) const; // wholly, and it keeps its size
+    // Both keep the whole window on the desktop, which may have been wider, and do nothing while no place is known.
+    void ApplyTo(CWnd& window) const;
+    void MoveToCorner(CWnd& window) const; // it keeps its size
 
 private:
     WINDOWPLACEMENT m_placement;

@@ -136,7 +136,7 @@ void RavoltApp::RestorePlacement(CMainFrame& frame) {
     }
     placement.length = sizeof placement;
     if (placement.showCmd == SW_SHOWMINIMIZED) placement.showCmd = placement.flags & 2 ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
-    EnsurePlacementVisible(placement, false);
+    EnsurePlacementVisible(placement, true); // it may come from a wider screen
     frame.SetWindowPlacement(placement);
 }
 
