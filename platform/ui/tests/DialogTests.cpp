@@ -303,20 +303,23 @@ TEST_F(Dialogs, MessageBoxesKeepTheLinesOfTheirText) {
     AfxMessageBox("A short one\r\n" + line + "\r\nstudy.", MB_OK | MB_ICONEXCLAMATION);
 }
 
-TEST_F(Dialogs, MessageBoxesBreakALongLineAboveAShortOne) {
+TEST_F(Dialogs, MessageBoxesBreakLongLines) {
     SetMessageBoxHook({});
-    UINT timer = SetThreadTimer(5, [&] {
-        auto* box = qobject_cast<QMessageBox*>(QApplication::activeWindow());
-        if (!box) return;
-        KillThreadTimer(timer);
-        const auto* label = box->findChild<QLabel*>(QStringLiteral("qt_msgbox_label"));
-        ASSERT_TRUE(label);
-        EXPECT_TRUE(label->wordWrap());
-        EXPECT_GE(label->height(), label->heightForWidth(label->width()));
-        box->buttons().back()->click();
-    });
-    AfxMessageBox("Other programs get their quotes from here, and " + std::string(60, 'x') + " as well as their prices.\n\nEnd it?",
-                  MB_YESNO);
+    const std::string line = "Other programs get their quotes from here, and " + std::string(60, 'x') + " as well as their prices.";
+    for (const std::string& text : {line + "\n\nEnd it?", line + "\n" + line, line}) {
+        UINT timer = SetThreadTimer(5, [&] {
+            auto* box = qobject_cast<QMessageBox*>(QApplication::activeWindow());
+            if (!box) return;
+            KillThreadTimer(timer);
+            const auto* label = box->findChild<QLabel*>(QStringLiteral("qt_msgbox_label"));
+            ASSERT_TRUE(label);
+            EXPECT_TRUE(label->wordWrap());
+            EXPECT_GE(label->width(), 450);
+            EXPECT_GE(label->height(), label->heightForWidth(label->width()));
+            box->buttons().back()->click();
+        });
+        AfxMessageBox(text, MB_YESNO);
+    }
 }
 
 TEST_F(Dialogs, MessageBoxesOfEndlessTextsKeepTheirButtonsOnTheScreen) {
