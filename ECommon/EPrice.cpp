@@ -5,6 +5,7 @@
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/core/include/TypedNumber.h"
 
 #include <algorithm>
 #include <array>
@@ -410,13 +411,6 @@ private:
 
 constexpr bool IsWhole(uint8_t type) { return type == kPriceWhole || type == kPriceCommas || type == kPriceUndefined; }
 
-// Commas that part thousands go; any other stays, since it may be meant as a decimal point.
-std::string WithoutThousands(std::string text) {
-    static const std::regex kGrouped(R"([-+]?[1-9]\d{0,2}(,\d{3}){1,6}([^,\d][^,]{0,30})?)");
-    if (text.find(',') != text.npos && std::regex_match(text, kGrouped)) std::erase(text, ',');
-    return text;
-}
-
 // The units of a text without a sign.
 std::optional<double> TypedUnits(const std::string& text, uint8_t type) {
     static const std::regex kDecimal(R"(\d+\.?\d*|\.\d+)"), kFraction(R"((?:(\d+)[ '^"]+)?(\d+) */ *(\d+))"),
@@ -435,7 +429,8 @@ std::optional<double> TypedUnits(const std::string& text, uint8_t type) {
 }
 
 int32_t ReadLeadingPrice(const char* typed, uint8_t type, bool fractions, const char* function) {
-    std::string text = WithoutThousands(Trim(typed ? typed : ""));
+    std::string text = Trim(typed ? typed : "");
+    text = PlainNumber(text, NumberMarks::Point).value_or(text);
     if (IsWhole(type)) {
         std::erase(text, ',');
         return ParseInt(text);
@@ -459,24 +454,27 @@ int32_t ReadLeadingPrice(const char* typed, uint8_t type, bool fractions, const 
 
 } // namespace
 
-static std::optional<double> ReadUnits(std::string_view typed, uint8_t type) {
+static std::optional<double> ReadUnits(std::string_view typed, uint8_t type, NumberMarks marks) {
     constexpr size_t kLongestText = 64;
     if (typed.size() > kLongestText || type == kPriceDate || type == kPriceTime || type == kPriceAscii) return {};
-    const std::string text = WithoutThousands(Trim(typed));
+    const std::string text = PlainNumber(Trim(typed), marks).value_or("");
     const bool negative = text.starts_with('-');
     const std::optional<double> units = TypedUnits(TrimLeft(text.substr(negative || text.starts_with('+'))), type);
     if (!units || std::round(*units) > INT32_MAX) return {};
     return negative ? -*units : *units;
 }
 
+NumberMarks TypedMarks(uint8_t type) { return type == kPriceWhole || type == kPriceCommas ? NumberMarks::Whole : DesktopMarks(); }
+
 std::optional<int32_t> ReadPrice(std::string_view typed, uint8_t type) {
-    const auto units = ReadUnits(typed, type);
+    const auto units = ReadUnits(typed, type, TypedMarks(type));
     return units ? std::optional(int32_t(std::round(*units))) : std::nullopt;
 }
 
 std::optional<double> ReadExactPrice(std::string_view typed, uint8_t type) {
     constexpr double kDigits = 1e10; // more than anybody types, and fewer than the units bring errors into
-    const auto units = ReadUnits(typed, type);
+    auto units = ReadUnits(typed, type, TypedMarks(type));
+    if (!units) units = ReadUnits(typed, type, DesktopMarks()); // an average may have decimals where prices have none
     return units ? std::optional(std::round(*units * kUnits[type] * kDigits) / kDigits) : std::nullopt;
 }
 

@@ -1,6 +1,7 @@
 #include "ravolt/alerts/Alarm.h"
 
 #include "platform/core/include/Text.h"
+#include "platform/core/include/TypedNumber.h"
 #include "ravolt/base/Preferences.h"
 #include "ravolt/quotes/FieldCatalogue.h"
 #include "ravolt/quotes/FieldText.h"
@@ -11,12 +12,11 @@ bool IsCount(const CAlarm& alarm) { return FindQuoteField(alarm.m_nField).format
 int64_t Units(const CAlarm& alarm, uint32_t stored) { return int32_t(stored) < 0 && IsCount(alarm) ? int64_t(stored) : int32_t(stored); }
 
 // Counts go beyond what a price can hold.
-std::optional<uint32_t> ReadLargeCount(std::string typed) {
-    std::erase(typed, ',');
-    typed = Trim(typed);
+std::optional<uint32_t> ReadLargeCount(const std::string& typed) {
+    const std::string digits = PlainNumber(Trim(typed), NumberMarks::Whole).value_or("");
     uint32_t count;
-    const auto [end, error] = std::from_chars(typed.data(), typed.data() + typed.size(), count);
-    return error == std::errc() && end == typed.data() + typed.size() ? std::optional(count) : std::nullopt;
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), count);
+    return error == std::errc() && end == digits.data() + digits.size() ? std::optional(count) : std::nullopt;
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "ravolt/alerts/AlarmCheck.h"
 
+#include "ECommon/ExactPrice.h"
 #include "client/include/Formula.h"
 #include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Text.h"
@@ -21,10 +22,9 @@ uint8_t PriceTypeForTarget(const std::string& target) {
     return fine && *fine % kFinerBy ? kPriceDecimal4 : kPriceDecimal2;
 }
 
-// A number that was refused for its form, such as one with a decimal comma, is not.
+// A number that was refused for its form is not.
 bool IsOutOfRange(const std::string& target, const CAlarm& alarm) {
-    std::string digits = Trim(target);
-    std::erase(digits, ',');
+    const std::string digits = PlainNumber(Trim(target), TypedMarks(alarm.m_nPriceType)).value_or("");
     if (!IsNumber(digits)) return false;
     const double units = ParseDouble(digits) / PriceTypeFactor(alarm.m_nPriceType);
     return std::abs(units) > INT32_MAX;
@@ -35,8 +35,9 @@ bool IsOutOfRange(const std::string& target, const CAlarm& alarm) {
 std::optional<AlarmCheck::Complaint> CheckTarget(const std::string& target, CAlarm& alarm) {
     if (IsServerDefinedQuoteField(alarm.m_nField)) alarm.m_nPriceType = PriceTypeForTarget(target);
     if (alarm.SetTarget(target)) return std::nullopt;
-    return {{AlarmCheck::kTarget,
-             IsOutOfRange(target, alarm) ? "The target is outside the range of this field." : "Enter a number as the target."}};
+    return {{AlarmCheck::kTarget, IsOutOfRange(target, alarm)
+                                      ? "The target is outside the range of this field."
+                                      : "Enter a number as the target." + MarksHint(target, TypedMarks(alarm.m_nPriceType))}};
 }
 
 std::string QuotedSymbol(const std::string& typed) {

@@ -47,7 +47,7 @@ std::optional<double> ExchangePrice(CDataExchange& dx, UINT control, uint8_t typ
     std::string text;
     DDX_Text(dx, control, text);
     const std::optional<double> price = ReadExactPrice(text, type);
-    if (!price && !Trim(text).empty()) dx.Fail("Enter a price.");
+    if (!price && !Trim(text).empty()) dx.Fail("Enter a price." + MarksHint(text, TypedMarks(type)));
     return price;
 }
 
@@ -105,8 +105,9 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
     if (!dx.m_bSaveAndValidate) return CDialog::DoDataExchange(dx);
     std::string text;
     DDX_Text(dx, kShares, text);
-    const double shares = ParseDouble(text);
-    if (!(shares >= 0 && shares <= kMostShares) || !(Trim(text).empty() || IsNumber(Trim(text))))
+    const std::string plain = PlainNumber(Trim(text)).value_or("?");
+    const double shares = ParseDouble(plain);
+    if (!(shares >= 0 && shares <= kMostShares) || !(plain.empty() || IsNumber(plain)))
         return dx.Fail(Format("Enter a number of shares in range [0..%u].", kMostShares));
     CDialog::DoDataExchange(dx);
     if (dx.failed) return;
@@ -127,7 +128,9 @@ void CDlgPosition::DoDataExchange(CDataExchange& dx) {
 // The spins only tell the direction: they know neither fractions nor dates.
 void CDlgPosition::OnSharesStep(NMHDR& notice, LRESULT& refused) {
     refused = 1;
-    if (const double shares = ParseDouble(GetDlgItemText(kShares)) + static_cast<NMUPDOWN&>(notice).iDelta; shares >= 0) ShowShares(shares);
+    if (const double shares = ParseDouble(PlainNumber(GetDlgItemText(kShares)).value_or("")) + static_cast<NMUPDOWN&>(notice).iDelta;
+        shares >= 0)
+        ShowShares(shares);
 }
 
 void CDlgPosition::OnDateStep(NMHDR& notice, LRESULT& refused) {

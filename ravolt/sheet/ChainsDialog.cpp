@@ -1,5 +1,6 @@
 #include "ravolt/sheet/ChainsDialog.h"
 
+#include "platform/core/include/TypedNumber.h"
 #include "platform/ui/include/Edit.h"
 #include "ravolt/grid/ColorRows.h"
 #include "ravolt/sheet/ExpirationPicker.h"
@@ -11,7 +12,7 @@ namespace {
 using Request = COptionSymbolSetRequest;
 using Picker = COptionExpirationCheckedComboBox;
 
-constexpr UINT kPicker = 1161;
+constexpr UINT kPicker = 1161, kStrikeMin = 1164, kStrikeMax = 1165;
 constexpr const char* kKinds[] = {Request::kStockOptions, Request::kFutureOptions, Request::kFutures};
 constexpr const char* kSides[] = {"[any]", "Puts", "Calls"};
 
@@ -23,8 +24,8 @@ const DlgRows& ChainRows() {
             Text(1000, "Underlying or Futures Root:", &V::root).Size(180).Limit(63).Style(ES_UPPERCASE).Focus(),
             Choice(1068, "Chain Type:", &V::kind, {"Stock Options", "Future Options", "Futures"}),
             Custom(kPicker, [] { return std::make_unique<Picker>(); }, "Expiration:"),
-            Text(1164, "Strike Min:", &V::strikeMin).Limit(16),
-            Text(1165, "Strike Max:", &V::strikeMax).Limit(16),
+            Text(kStrikeMin, "Strike Min:", &V::strikeMin).Limit(16),
+            Text(kStrikeMax, "Strike Max:", &V::strikeMax).Limit(16),
             Choice(1067, "Type:", &V::side, {std::begin(kSides), std::end(kSides)}),
         Group("Place"),
             Radio(&V::mode, {{1245, kInsertionTexts[0]}, {1246, kInsertionTexts[1]}, {1247, kInsertionTexts[2]}})}
@@ -43,7 +44,16 @@ int32_t IndexOf(std::span<const char* const> texts, const std::string& text) {
 std::string AsField(const std::string& typed) { return Trim(typed.substr(0, typed.find(','))); }
 
 std::string ShownStrike(const std::string& stored) { return stored.empty() ? "*" : stored; }
-std::string StoredStrike(const std::string& typed) { return ParseDouble(typed) == 0 ? "" : AsField(typed); }
+
+// A text without a digit, such as "*", means any strike.
+std::string TakeStrike(CDataExchange& dx, UINT control) {
+    std::string typed;
+    DDX_Text(dx, control, typed);
+    if (typed.find_first_of("0123456789") == typed.npos) return "";
+    const std::string plain = PlainNumber(Trim(typed)).value_or("");
+    if (!IsNumber(plain)) dx.Fail("Enter a strike price, or * for any." + MarksHint(typed));
+    return ParseDouble(plain) == 0 ? "" : plain;
+}
 
 } // namespace
 
@@ -65,13 +75,18 @@ BOOL CDlgOptions1::OnInitDialog() {
     return focus;
 }
 
+void CDlgOptions1::DoDataExchange(CDataExchange& dx) {
+    CDialog::DoDataExchange(dx);
+    if (!dx.m_bSaveAndValidate) return;
+    m_request.m_strikeMin = TakeStrike(dx, kStrikeMin);
+    m_request.m_strikeMax = TakeStrike(dx, kStrikeMax);
+}
+
 void CDlgOptions1::OnOK() {
     if (!UpdateData(TRUE)) return;
     m_request.m_root = AsField(m_values.root);
     m_request.m_kind = kKinds[std::max(m_values.kind, 0)];
     m_request.m_expirations = static_cast<Picker*>(GetDlgItem(kPicker))->GetData().GetCode();
-    m_request.m_strikeMin = StoredStrike(m_values.strikeMin);
-    m_request.m_strikeMax = StoredStrike(m_values.strikeMax);
     m_request.m_putCall = kSides[std::max(m_values.side, 0)];
     CDialog::OnOK();
 }

@@ -18,6 +18,7 @@ public:
 
 private:
     BOOL OnInitDialog() override;
+    void DoDataExchange(CDataExchange& dx) override;
     void OnOK() override;
 
     COptionSymbolSetRequest m_request;

@@ -1,6 +1,7 @@
 #include "ravolt/sheet/HotListDialogs.h"
 
 #include "platform/core/include/Services.h"
+#include "platform/core/include/TypedNumber.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/ListBox.h"
 #include "ravolt/grid/ColorRows.h"
@@ -18,7 +19,8 @@ constexpr struct {
     HotListRange HotListFilter::*range;
     const char* text;
     UINT on, minimumOn, minimum, maximumOn, maximum;
-} kRanges[] = {{&HotListFilter::price, "Filter based on Last Price (whole numbers)", 1229, 2111, 2113, 2112, 2114},
+    bool isCount = true;
+} kRanges[] = {{&HotListFilter::price, "Filter based on Last Price (whole numbers)", 1229, 2111, 2113, 2112, 2114, false},
                {&HotListFilter::averageVolume, "Filter based on Average Volume", 2100, 2101, 2103, 2102, 2104},
                {&HotListFilter::volume, "Filter based on Today's Volume", 2105, 2106, 2108, 2107, 2109}};
 
@@ -59,10 +61,15 @@ const DlgRows& FilteredRows() {
     return rows;
 }
 
-// People write large volumes with commas.
-double BoundOf(std::string typed) {
-    std::erase(typed, ',');
-    return ParseDouble(Trim(typed));
+// Nothing typed is 0. A bound that is switched off may be anything.
+double TakeBound(CDataExchange& dx, UINT control, bool isCount) {
+    std::string typed;
+    DDX_Text(dx, control, typed);
+    const NumberMarks marks = isCount ? NumberMarks::Whole : DesktopMarks();
+    const std::string plain = PlainNumber(Trim(typed), marks).value_or("?");
+    if (!plain.empty() && !IsNumber(plain) && dx.m_dialog.GetDlgItem(control)->IsWindowEnabled())
+        dx.Fail("Enter a number." + MarksHint(typed, marks));
+    return ParseDouble(plain);
 }
 
 } // namespace
@@ -127,9 +134,9 @@ CDlgTopNListsWithFilter::CDlgTopNListsWithFilter(const HotListChoice& choice, CW
 void CDlgTopNListsWithFilter::DoDataExchange(CDataExchange& dx) {
     HotListDialog::DoDataExchange(dx);
     if (!dx.m_bSaveAndValidate) return;
-    for (size_t i = 0; i < std::size(kRanges); ++i) {
-        HotListRange& range = m_values.filter.*kRanges[i].range;
-        range.minimum = BoundOf(m_values.bounds[i][0]);
-        range.maximum = BoundOf(m_values.bounds[i][1]);
+    for (const auto& row : kRanges) {
+        HotListRange& range = m_values.filter.*row.range;
+        range.minimum = TakeBound(dx, row.minimum, row.isCount);
+        range.maximum = TakeBound(dx, row.maximum, row.isCount);
     }
 }

@@ -1,6 +1,8 @@
 #include "platform/core/include/Text.h"
 #include "platform/core/include/Letters.h"
 #include "platform/core/include/Paths.h"
+#include "platform/core/include/TypedDate.h"
+#include "platform/core/include/TypedNumber.h"
 
 #include "platform/core/include/Bytes.h"
 #include "platform/core/include/Geometry.h"
@@ -191,4 +193,49 @@ TEST(Geometry, RectanglesMeetAndJoin) {
     far.OffsetRect(0, INT32_MAX);
     EXPECT_EQ(far, CRect(INT32_MIN, INT32_MAX - 5, INT32_MAX, INT32_MAX));
     EXPECT_EQ(CRect(INT32_MAX - 2, 0, INT32_MAX, 4).CenterPoint(), (CPoint{INT32_MAX - 1, 2}));
+}
+
+TEST(TypedNumber, MarksMeanWhatTheyDoOnTheDesktop) {
+    constexpr NumberMarks kAll[] = {NumberMarks::Point, NumberMarks::Comma, NumberMarks::Whole};
+    constexpr std::optional<const char*> no;
+    const struct {
+        const char* typed;
+        std::optional<const char*> read[std::size(kAll)];
+    } cases[] = {
+        {"12", {"12", "12", "12"}},
+        {"1.841", {"1.841", "1.841", "1841"}},
+        {"1,841", {"1841", "1.841", "1841"}},
+        {"40,82", {no, "40.82", no}},
+        {"-.5", {"-.5", "-.5", no}},
+        {"0,125", {no, "0.125", no}},
+        {"1,234.50", {"1234.50", no, no}},
+        {"1.234,50", {no, no, no}},
+        {"1,234,567", {"1234567", no, "1234567"}},
+        {"1.234.567", {no, no, "1234567"}},
+        {"1,234.567", {"1234.567", no, no}},
+        {"1,234'16", {"1234'16", "1.234'16", "1234'16"}},
+        {"1234,567", {no, "1234.567", no}},
+        {"1,,234", {no, no, no}},
+        {",", {no, ".", no}},
+    };
+    for (const auto& c : cases)
+        for (size_t i = 0; i < std::size(kAll); ++i) EXPECT_EQ(PlainNumber(c.typed, kAll[i]), c.read[i]) << c.typed << " read " << i;
+}
+
+TEST(TypedDate, MarksTellTheOrder) {
+    using namespace std::chrono;
+    const std::pair<const char*, std::optional<year_month_day>> cases[] = {{"23.12.2026", 2026y / 12 / 23},
+                                                                           {"3.2.27", 2027y / 2 / 3},
+                                                                           {"2026-12-23", 2026y / 12 / 23},
+                                                                           {"12/23/2026", 2026y / 12 / 23},
+                                                                           {" 12-23-99 ", 1999y / 12 / 23},
+                                                                           {"122326", 2026y / 12 / 23},
+                                                                           {"12232026", 2026y / 12 / 23},
+                                                                           {"23/12/2026", {}},
+                                                                           {"12.23.2026", {}},
+                                                                           {"30.02.2026", {}},
+                                                                           {"1.2", {}},
+                                                                           {"soon", {}},
+                                                                           {"", {}}};
+    for (const auto& [typed, date] : cases) EXPECT_EQ(ReadDate(typed), date) << typed;
 }

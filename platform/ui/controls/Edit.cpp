@@ -1,6 +1,7 @@
 #include "platform/ui/include/Edit.h"
 
 #include "platform/core/include/Characters.h"
+#include "platform/core/include/TypedNumber.h"
 #include "platform/qt.h"
 #include "platform/ui/controls/EditPeer.h"
 
@@ -148,11 +149,12 @@ void CFloatEdit::OnChar(UINT character, UINT repeat, UINT flags) {
         if (CWnd* parent = GetParent()) parent->PostMessage(WM_USER + 229);
         return;
     }
-    if (character != '.' && !IsDigit(character)) return;
+    const bool isPoint = character == '.' || (character == ',' && DesktopMarks() == NumberMarks::Comma);
+    if (!isPoint && !IsDigit(character)) return;
     int start = 0, end = 0;
     GetSel(start, end);
     std::string text = GetWindowText();
     text.replace(size_t(start), size_t(end - start), 1, char(character));
-    const size_t point = text.find('.');
+    const size_t point = text.find_first_of(".,");
     if (point == std::string::npos || text.size() - point - 1 <= 4) CEdit::OnChar(character, repeat, flags);
 }

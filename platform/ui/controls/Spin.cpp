@@ -1,4 +1,5 @@
 #include "platform/core/include/Text.h"
+#include "platform/core/include/TypedNumber.h"
 #include "platform/ui/controls/EditPeer.h"
 #include "platform/ui/controls/SpinPeer.h"
 #include "platform/ui/style/Colors.h"
@@ -88,7 +89,8 @@ void SpinPeer::SetBuddy(CWnd* edit) {
 int SpinPeer::Typed() const {
     int number = position;
     if (WindowPeer* field = Of(buddy); field && (style & UDS_SETBUDDYINT))
-        if (const std::string text = Trim(field->Text()); !text.empty()) number = ParseInt(text);
+        if (const std::string text = Trim(field->Text()); !text.empty())
+            number = ParseInt(PlainNumber(text, NumberMarks::Whole).value_or(text));
     return std::clamp(number, std::min(low, high), std::max(low, high));
 }
 

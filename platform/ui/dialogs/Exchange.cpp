@@ -3,6 +3,7 @@
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
+#include "platform/core/include/TypedNumber.h"
 #include "platform/ui/dialogs/DlgPanel.h"
 #include "platform/ui/include/Button.h"
 #include "platform/ui/include/Edit.h"
@@ -38,8 +39,10 @@ static std::string RealText(double value) {
 }
 
 // The whole text is a number; one too large for any field counts as the largest.
-static bool ReadWhole(const std::string& text, int64_t& value) {
-    std::string_view digits = text;
+static bool ReadWhole(const std::string& typed, int64_t& value) {
+    const std::optional<std::string> text = PlainNumber(typed, NumberMarks::Whole);
+    if (!text) return false;
+    std::string_view digits = *text;
     if (digits.starts_with('+')) digits.remove_prefix(1);
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
     if (error == std::errc::result_out_of_range)
@@ -58,7 +61,8 @@ struct Limits {
 
 bool TakeWhole(CDataExchange& dx, UINT id, bool isUnsigned, const Limits& limits, int64_t& value) {
     int64_t typed = 0;
-    const bool number = ReadWhole(Trim(dx.m_dialog.GetDlgItemText(id)), typed);
+    const std::string text = Trim(dx.m_dialog.GetDlgItemText(id));
+    const bool number = ReadWhole(text, typed);
     const int64_t least = isUnsigned ? 0 : std::numeric_limits<int32_t>::min(),
                   most = isUnsigned ? std::numeric_limits<uint32_t>::max() : std::numeric_limits<int32_t>::max();
     if (number && limits.given && (double(typed) < limits.low || double(typed) > limits.high)) {
@@ -66,7 +70,7 @@ bool TakeWhole(CDataExchange& dx, UINT id, bool isUnsigned, const Limits& limits
         return false;
     }
     if (!number || typed < least || typed > most) {
-        dx.Fail(isUnsigned ? "Enter a positive integer." : "Enter an integer.");
+        dx.Fail((isUnsigned ? "Enter a positive integer." : "Enter an integer.") + MarksHint(text, NumberMarks::Whole));
         return false;
     }
     value = typed;
@@ -74,10 +78,10 @@ bool TakeWhole(CDataExchange& dx, UINT id, bool isUnsigned, const Limits& limits
 }
 
 bool TakeReal(CDataExchange& dx, UINT id, const Limits& limits, double& value) {
-    const std::string text = Trim(dx.m_dialog.GetDlgItemText(id));
-    const double typed = ParseDouble(text);
-    if (!IsNumber(text) || !std::isfinite(typed)) {
-        dx.Fail("Enter a number.");
+    const std::string text = Trim(dx.m_dialog.GetDlgItemText(id)), plain = PlainNumber(text).value_or("");
+    const double typed = ParseDouble(plain);
+    if (!IsNumber(plain) || !std::isfinite(typed)) {
+        dx.Fail("Enter a number." + MarksHint(text));
         return false;
     }
     if (limits.given && (typed < limits.low || typed > limits.high)) {
@@ -239,7 +243,9 @@ void DlgPanel::ExchangeField(CDataExchange& dx, const Field& field) {
     case DlgRow::kLabel: {
         std::string shown = text ? *text : real ? RealText(*real) : std::to_string(std::get<int64_t>(kept));
         DDX_Text(dx, row.id, shown);
-        if (row.kind != DlgRow::kLabel) keep(text ? DlgValue(shown) : real ? DlgValue(ParseDouble(shown)) : DlgValue(ParseInt64(shown)));
+        if (row.kind == DlgRow::kLabel) return;
+        if (!text) shown = PlainNumber(shown, real ? DesktopMarks() : NumberMarks::Whole).value_or("");
+        keep(text ? DlgValue(shown) : real ? DlgValue(ParseDouble(shown)) : DlgValue(ParseInt64(shown)));
         return;
     }
     case DlgRow::kChoice:

@@ -141,7 +141,7 @@ TEST_F(LiveAlarms, TheDialogKeepsBadInputAndAddsWhatIsGood) {
                                               {"ZZNONE", "5", "Symbol not found."},
                                               {"XYZ - IBM", "5", "A formula has no quote. Enter a single symbol."},
                                               {"IBM", "", "Enter a number as the target."},
-                                              {"IBM", "90,5", "Enter a number as the target."},
+                                              {"IBM", "90,5", "Enter a number as the target. Write it as 1234.5 or 1,234.5."},
                                               {"IBM", "99999999999", "The target is outside the range of this field."}};
     InDialog([] { drive::Command(ID_ADD_ALERT); },
              [&](CDialog& dialog) {
