@@ -188,6 +188,6 @@ int RavoltApp::ExitInstance() {
     Kvr_VantriqExit();
     RavoltStatistics::Stop(); // a start that gets no frame ends here
     if (!m_testRun || !m_testRun->HasFailures()) return CGlobalsHelper::HasUntoldPrices() ? 1 : code;
-    std::fputs(("Failed tests:\n" + m_testRun->GetFailures()).c_str(), stderr);
+    std::fputs(ToUtf8("Failed tests:\n" + m_testRun->GetFailures()).c_str(), stderr);
     return 1;
 }

@@ -2,6 +2,7 @@
 
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/File.h"
+#include "platform/core/include/Letters.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Text.h"
@@ -28,7 +29,7 @@ DataTestRun::DataTestRun(const std::string& path) : m_list(path) {
         return;
     }
     int number = 0;
-    for (std::string line; list.ReadLine(line);) Read(++number, Trim(line));
+    for (std::string line; list.ReadLine(line);) Read(++number, DecodeText(Trim(line)));
     if (m_pending.empty())
         Fail(path + " names no file to write");
     else

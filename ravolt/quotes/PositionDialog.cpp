@@ -94,17 +94,26 @@ BOOL CDlgPosition::OnInitDialog() {
     return FALSE;
 }
 
-void CDlgPosition::ShowShares(double shares) {
+static std::string SharesText(double shares) {
     std::string text = Format("%.5f", shares);
     text.erase(text.find_last_not_of('0') + 1);
     if (text.ends_with('.')) text.pop_back();
-    SetDlgItemText(kShares, text);
+    return text;
+}
+
+void CDlgPosition::ShowShares(double shares) { SetDlgItemText(kShares, SharesText(shares)); }
+
+// Where the decimal sign is a comma, a point before three digits parts thousands for most people; but this dialog shows fractions with one.
+static bool MayMeanThousands(const std::string& typed) {
+    return DesktopMarks() == NumberMarks::Comma && typed.find('.') != typed.npos && PlainNumber(typed, NumberMarks::Whole);
 }
 
 void CDlgPosition::DoDataExchange(CDataExchange& dx) {
     if (!dx.m_bSaveAndValidate) return CDialog::DoDataExchange(dx);
     std::string text;
     DDX_Text(dx, kShares, text);
+    if (text != SharesText(std::abs(m_position.shares)) && MayMeanThousands(Trim(text)))
+        return dx.Fail("Write the number of shares without a point: 1500, or 1,5 for one and a half.");
     const std::string plain = PlainNumber(Trim(text)).value_or("?");
     const double shares = ParseDouble(plain);
     if (!(shares >= 0 && shares <= kMostShares) || !(plain.empty() || IsNumber(plain)))
