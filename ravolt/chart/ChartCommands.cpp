@@ -293,6 +293,7 @@ void EChartView::OnColors() {
     CDlgChartColor dialog(colors, this);
     if (dialog.DoModal() != IDOK) return;
     for (size_t i = 0; i < std::size(kMembers); ++i) this->*kMembers[i] = COLORREF(dialog.m_colors.*kColors[i]);
+    FitColorsToGround();
     Frame().MarkWorkspaceDirty();
     RefreshCursorWindow();
     SafeInvalidate();

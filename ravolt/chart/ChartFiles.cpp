@@ -253,8 +253,19 @@ static void FollowDesktop(ChartSettings& read) {
     FollowDesktop(read, kColors, {light, dark}, desktop);
 }
 
+// Those that nobody chose; on a ground of the user's own a light grid would outshine the bars, or they would fade.
+void EChartView::FitColorsToGround() {
+    S light, dark, fitting;
+    light.UseFactoryColors(kLightGround, kLightGroundText);
+    dark.UseFactoryColors(kDarkGround, kDarkGroundText);
+    fitting.UseFactoryColors(m_crBack, m_crText);
+    for (const auto color : kColors)
+        if (this->*color == light.*color || this->*color == dark.*color) this->*color = fitting.*color;
+}
+
 void EChartView::ApplyLoaded() {
     FollowDesktop(*this);
+    FitColorsToGround();
     MeasureLabels();
     LayoutPanes();
     SetNRecsAll(); // the spacing may be another one

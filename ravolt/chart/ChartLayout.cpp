@@ -160,10 +160,10 @@ void EChartView::DrawChart(CDC& dc) {
 }
 
 void EChartView::DrawSeparator(CDC& dc, const CRect& rect) const {
-    const bool onPaper = dc.IsPrinting(); // the desktop may be dark
-    const COLORREF face = onPaper ? MixColors(m_crBack, TextColor(), 5) : GetSysColor(COLOR_BTNFACE);
+    const bool ownGround = dc.IsPrinting() || m_crBack != GetSysColor(COLOR_WINDOW); // the desktop may be dark, and this chart light
+    const COLORREF face = ownGround ? MixColors(m_crBack, TextColor(), 5) : GetSysColor(COLOR_BTNFACE);
     dc.FillSolidRect(rect, face);
-    dc.Draw3dRect(rect, face, onPaper ? MixColors(m_crBack, TextColor(), 25) : GetSysColor(COLOR_BTNSHADOW));
+    dc.Draw3dRect(rect, face, ownGround ? MixColors(m_crBack, TextColor(), 25) : GetSysColor(COLOR_BTNSHADOW));
 }
 
 // Price scales as wide as their widest label.

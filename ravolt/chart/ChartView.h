@@ -250,6 +250,7 @@ private:
     void LoadOldPanes(StreamData& stream);
     void LoadOldCurve(StreamData& stream, bool withAverages);
     void LoadAppearance(StreamData& stream, bool layout);
+    void FitColorsToGround();
     void ApplyLoaded();
 
     std::set<Timer> m_timers; // running

@@ -345,6 +345,17 @@ TEST(ChartWindow, LayoutsBringBackItsLook) {
     chart->m_crText = 0x0000FF;
     EXPECT_EQ(chart->TextColor(), 0x0000FFu) << "the user's own";
 
+    // So do grid and bars.
+    ChartSettings dark;
+    dark.UseFactoryColors(kDarkGround, kDarkGroundText);
+    chart->m_crCandleUp = 0x123456;
+    Save(path, [&](StreamData& stream) { chart->SaveLayout(stream, true); });
+    load(*other.view);
+    EXPECT_EQ(other->m_crBack, 0x400000u);
+    EXPECT_EQ(other->m_crCandleUp, 0x123456u) << "the user's own";
+    for (const auto color : {&ChartSettings::m_crGrid, &ChartSettings::m_crUp, &ChartSettings::m_crDown, &ChartSettings::m_crCursor})
+        EXPECT_EQ(other.view->*color, dark.*color);
+
     // Cut off or damaged anywhere it still leaves a chart that can be used.
     std::string whole;
     ASSERT_TRUE(ReadWholeFile(path, whole));
