@@ -1,5 +1,8 @@
 #include "ravolt/drawing/LinesDialogs.h"
 
+#include "ECommon/EPrice.h"
+#include "client/include/ArkwellClient.h"
+#include "client/include/SnapshotSet.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/menus.h"
 #include "ravolt/panes/DataPane.h"
@@ -81,6 +84,32 @@ static const ContextMenu s_lineMenu(kLineItemMenu,
                                     {Popup(""), Cmd(ID_HIT_LINE_REMOVE), Sep(), Cmd(ID_HIT_LINE_PREFERENCES), Sep(),
                                      Cmd(ID_LINES_OF_SYMBOL), Cmd(ID_LINES_OF_TYPE), Cmd(ID_LINES_OF_SYMBOL_AND_TYPE), End()});
 
+// How the prices of a symbol are written. Its quote knows, and may have to be asked first.
+class CDlgLines::Notation : private ISSSetSink {
+public:
+    Notation(const std::string& symbol, std::function<void()> changed)
+        : m_set(pArkwellClient ? pArkwellClient->CreateSnapshotSet(symbol.c_str()) : nullptr), m_changed(std::move(changed)) {
+        if (!m_set) return;
+        m_set->Init();
+        m_priceType = m_set->GetPriceType(Snap::Last);
+        m_set->SetSink(this);
+    }
+    ~Notation() override {
+        if (m_set) pArkwellClient->DeleteSnapshotSet(m_set);
+    }
+    uint8_t PriceType() const { return m_priceType; } // kPriceUndefined until the quote has come
+
+private:
+    void OnUpdate(SnapshotSet*, uint8_t, const uint8_t*) override {
+        const uint8_t known = std::exchange(m_priceType, m_set->GetPriceType(Snap::Last));
+        if (m_priceType != known) m_changed();
+    }
+
+    SnapshotSet* const m_set;
+    const std::function<void()> m_changed;
+    uint8_t m_priceType = kPriceUndefined;
+};
+
 CDlgLines::CDlgLines() : CDialog(273, "Lines", {}) {
     static const DlgRow rows[] = {
         Radio({}, {{kChartMode, "&Chart"}, {kWorkspaceMode, "&Workspace"}}),
@@ -105,8 +134,12 @@ CDlgLines::CDlgLines() : CDialog(273, "Lines", {}) {
     OnNotify(kTree, TVN_KEYDOWN, &CDlgLines::OnTreeKey);
 }
 
+CDlgLines::~CDlgLines() = default;
+
 void CDlgLines::AddChart(const std::string& title, CDataPane& pane) {
-    Chart& chart = m_charts.emplace_back(Chart{title, pane.Lines().Watch(), &pane, pane.GetVScale()->GetPriceType()});
+    const CLineGroup* shown = pane.Lines().GetCurrentGroup();
+    Chart& chart = m_charts.emplace_back(
+        Chart{title, pane.Lines().Watch(), &pane, shown ? shown->m_strSymbol : "", pane.GetVScale()->GetPriceType()});
     for (const auto& group : pane.Lines().GetLineGroups())
         if (!group->m_Lines.empty()) chart.groups.push_back(group->Clone());
 }
@@ -120,6 +153,7 @@ BOOL CDlgLines::OnInitDialog() {
 }
 
 void CDlgLines::OnOK() {
+    m_notations.clear(); // they would write to drawings that have gone
     for (Chart& chart : m_charts)
         if (const auto lines = chart.lines.lock(); lines && chart.changed) lines->ReplaceLineGroups(std::move(chart.groups));
     EndDialog(IDOK);
@@ -131,6 +165,18 @@ HTREEITEM CDlgLines::Insert(Item item, const std::string& text, HTREEITEM parent
     return m_items.emplace_back(item).handle;
 }
 
+uint8_t CDlgLines::PriceTypeOf(const Chart& chart, const CLineGroup& group) {
+    auto& notation = m_notations[group.m_strSymbol];
+    if (!notation) notation = std::make_unique<Notation>(group.m_strSymbol, [this] { ShowDescriptions(); });
+    if (notation->PriceType() != kPriceUndefined) return notation->PriceType();
+    return group.m_strSymbol == chart.shownSymbol ? chart.priceType : uint8_t(kPriceDecimal4); // a formula has no quote
+}
+
+void CDlgLines::ShowDescriptions() {
+    for (const Item& each : m_items)
+        if (each.line) m_tree->SetItemText(each.handle, each.line->GetDescription(PriceTypeOf(*each.chart, *each.group)));
+}
+
 void CDlgLines::RebuildTree() {
     m_workspace = IsDlgButtonChecked(kWorkspaceMode);
     m_tree->DeleteAllItems();
@@ -139,8 +185,9 @@ void CDlgLines::RebuildTree() {
         const HTREEITEM root = m_workspace && !chart.groups.empty() ? Insert({&chart}, chart.title, nullptr) : nullptr;
         for (const auto& group : chart.groups) {
             const HTREEITEM parent = Insert({&chart, group.get()}, group->m_strSymbol, root);
+            const uint8_t priceType = PriceTypeOf(chart, *group);
             for (const auto& line : group->m_Lines)
-                Insert({&chart, group.get(), line.get()}, line->GetDescription(chart.priceType), parent);
+                Insert({&chart, group.get(), line.get()}, line->GetDescription(priceType), parent);
         }
         if (!m_workspace) break;
     }
@@ -218,9 +265,7 @@ void CDlgLines::OnEditLines(UINT command) {
             }
         return changed;
     });
-    if (edited->GetToolType() == before->GetToolType()) return;
-    for (const Item& each : m_items)
-        if (each.line) m_tree->SetItemText(each.handle, each.line->GetDescription(each.chart->priceType));
+    if (edited->GetToolType() != before->GetToolType()) ShowDescriptions();
 }
 
 void CDlgLines::OnEditGroups() {

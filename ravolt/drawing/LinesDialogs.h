@@ -6,6 +6,7 @@
 #include "ravolt/panes/PaneLines.h"
 
 #include <deque>
+#include <map>
 
 class CMenu;
 
@@ -32,6 +33,7 @@ private:
 class CDlgLines : public CDialog {
 public:
     CDlgLines();
+    ~CDlgLines() override;
     void AddChart(const std::string& title, CDataPane& pane); // first the one that opens the dialog
 
 private:
@@ -39,7 +41,8 @@ private:
         std::string title;
         std::weak_ptr<PaneLines> lines; // the chart may close meanwhile
         const CDataPane* pane;
-        uint8_t priceType;
+        std::string shownSymbol;
+        uint8_t priceType; // of the shown symbol
         LineGroups groups;
         bool changed = false;
     };
@@ -53,7 +56,10 @@ private:
     void OnOK() override;
     BOOL PreTranslateMessage(MSG& message) override;
 
+    class Notation;
+    uint8_t PriceTypeOf(const Chart& chart, const CLineGroup& group);
     void RebuildTree();
+    void ShowDescriptions();
     HTREEITEM Insert(Item item, const std::string& text, HTREEITEM parent);
     Item SelectedItem() const;
     void ForGroupsInView(const std::function<bool(CLineGroup&)>& change); // it answers whether it has changed the group
@@ -69,6 +75,7 @@ private:
     bool m_workspace = false; // all charts are listed
     CTreeCtrl* m_tree = nullptr;
     std::vector<Item> m_items; // by their item data
+    std::map<std::string, std::unique_ptr<Notation>> m_notations; // of the symbols that are listed
 };
 
 void FormatLineMenu(CMenu& menu, const std::string& symbol, const CLine& line); // fills in the captions of "Change All Lines"

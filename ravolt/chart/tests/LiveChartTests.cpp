@@ -1,6 +1,7 @@
 // Several charts in the main frame on a running market: they fill, move, and follow each other.
 #include "ECommon/StreamData.h"
 #include "platform/core/include/File.h"
+#include "platform/ui/include/ListCtrl.h"
 #include "platform/ui/include/TestDriver.h"
 #include "platform/ui/include/WinApp.h"
 #include "ravolt/base/ChildFrame.h"
@@ -10,11 +11,16 @@
 #include "ravolt/base/messages.h"
 #include "ravolt/chart/ChartView.h"
 #include "ravolt/frame/Workspace.h"
+#include "ravolt/drawing/Tools.h"
 #include "ravolt/panes/DataPane.h"
+#include "ravolt/panes/LineGroup.h"
 #include "ravolt/studies/overlays/MovingAverage.h"
 #include "ravolt/tests/LiveFrame.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+
+using testing::AllOf;
+using testing::HasSubstr;
 
 namespace {
 
@@ -99,6 +105,34 @@ TEST(LiveCharts, FillMoveAndFollowEachOther) {
     Frame().SendMessageToAllViews(WM_CHILDWINDOW_COMMAND, kChangeExpression, LPARAM("MSFT,30"));
     EXPECT_TRUE(PumpFor(5000, [&] { return Shown(*hours) == "NYSE:MSFT,30"; })) << Shown(*hours);
     EXPECT_EQ(Shown(*minutes), "NYSE:XYZ,5");
+
+    // Drawings are listed with prices as their own symbols have them, whichever is shown.
+    const auto drawAt = [&](double price) {
+        auto line = CreateLine(nullptr, FindToolCommand(ID_TOOL_LINE)->id);
+        for (int point = 0; point < 2; ++point) line->SetPoint(point, {.tm = TimeAt(*hours, hours->MiddleIndex()), .pr = price});
+        hours->GetPricePane()->Lines().AddLine(std::move(line));
+    };
+    drawAt(30.16);
+    hours->ChangeExpr("BND 1!,60", true);
+    ASSERT_TRUE(PumpFor(10000, [&] { return Shown(*hours).find("BND") != std::string::npos && Loaded(*hours) >= 20; }));
+    drawAt(128.28125);
+    for (const char* shown : {"BND 1!,60", "MSFT,30"}) {
+        hours->ChangeExpr(shown, true);
+        ASSERT_TRUE(PumpFor(10000, [&] { return Shown(*hours).find(shown) != std::string::npos; }));
+        std::string texts;
+        drive::OnNextDialog(273, [&](CDialog& dialog) {
+            auto& tree = static_cast<CTreeCtrl&>(*dialog.GetDlgItem(1231));
+            PumpFor(5000, [&] {
+                texts.clear();
+                for (HTREEITEM group = tree.GetRootItem(); group; group = tree.GetNextSiblingItem(group))
+                    texts += tree.GetItemText(tree.GetChildItem(group)) + "\n";
+                return texts.find(" 30.16)") != std::string::npos && texts.find(" 128'09)") != std::string::npos;
+            });
+            dialog.EndDialog(IDCANCEL);
+        });
+        hours->OnCmdMsg(ID_EDIT_LINES, CN_COMMAND);
+        EXPECT_THAT(texts, AllOf(HasSubstr(", 30.16)"), HasSubstr(", 128'09)"))) << shown;
+    }
 
     // Markets that are never open together have no bar in common, and the chart says so.
     days->ChangeExpr("XYZ - ABC-TSE,60", true);
