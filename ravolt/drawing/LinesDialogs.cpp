@@ -138,8 +138,8 @@ CDlgLines::~CDlgLines() = default;
 
 void CDlgLines::AddChart(const std::string& title, CDataPane& pane) {
     const CLineGroup* shown = pane.Lines().GetCurrentGroup();
-    Chart& chart = m_charts.emplace_back(
-        Chart{title, pane.Lines().Watch(), &pane, shown ? shown->m_strSymbol : "", pane.GetVScale()->GetPriceType()});
+    Chart& chart =
+        m_charts.emplace_back(Chart{title, pane.Lines().Watch(), &pane, shown ? shown->m_strSymbol : "", pane.GetVScale()->GetPriceType()});
     for (const auto& group : pane.Lines().GetLineGroups())
         if (!group->m_Lines.empty()) chart.groups.push_back(group->Clone());
 }
@@ -186,8 +186,7 @@ void CDlgLines::RebuildTree() {
         for (const auto& group : chart.groups) {
             const HTREEITEM parent = Insert({&chart, group.get()}, group->m_strSymbol, root);
             const uint8_t priceType = PriceTypeOf(chart, *group);
-            for (const auto& line : group->m_Lines)
-                Insert({&chart, group.get(), line.get()}, line->GetDescription(priceType), parent);
+            for (const auto& line : group->m_Lines) Insert({&chart, group.get(), line.get()}, line->GetDescription(priceType), parent);
         }
         if (!m_workspace) break;
     }

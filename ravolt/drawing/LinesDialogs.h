@@ -74,7 +74,7 @@ private:
     std::deque<Chart> m_charts;
     bool m_workspace = false; // all charts are listed
     CTreeCtrl* m_tree = nullptr;
-    std::vector<Item> m_items; // by their item data
+    std::vector<Item> m_items;                                    // by their item data
     std::map<std::string, std::unique_ptr<Notation>> m_notations; // of the symbols that are listed
 };
 
