@@ -269,6 +269,7 @@ TEST(Positions, MoveOnWithTheMarket) {
     for (std::map<std::string, std::string> contracts; contracts != expected;) {
         const Received message = client.NextOf(28);
         ASSERT_EQ(message.kind, 28) << testing::PrintToString(contracts);
-        for (const Record& record : Records(message)) contracts[record.texts.at(397)] = record.Key();
+        for (const Record& record : Records(message)) // the contract before has none
+            if (const auto position = record.texts.find(397); position != record.texts.end()) contracts[position->second] = record.Key();
     }
 }
