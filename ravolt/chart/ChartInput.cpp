@@ -286,7 +286,8 @@ void EChartView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
 
 void EChartView::OnKeyUp(UINT key, UINT repeat, UINT flags) {
     if (key == VK_CONTROL) OnSetCursor(this, HTCLIENT, 0);
-    if (key == VK_DELETE && !AskLines(&PaneLines::DeleteSelectedLine) && !DeleteSelectedStudy()) RemovePaneUnderCursor();
+    // Who has a tool in hand means his lines, never a pane.
+    if (key == VK_DELETE && !AskLines(&PaneLines::DeleteSelectedLine) && !DeleteSelectedStudy() && !CurrentTool()) RemovePaneUnderCursor();
     CQView::OnKeyUp(key, repeat, flags);
 }
 

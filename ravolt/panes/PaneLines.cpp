@@ -196,12 +196,6 @@ void PaneLines::DeleteHitLine() {
     if (CLine* line = GetHitLine()) DeleteLine(*line);
 }
 
-bool PaneLines::DeleteSelectedLine() {
-    if (!m_pSelLine) return false;
-    DeleteLine(*m_pSelLine);
-    return true;
-}
-
 bool PaneLines::EditSelectedLine() {
     if (!m_pSelLine) return false;
     EditLines(m_pSelLine, Scope::kLine);

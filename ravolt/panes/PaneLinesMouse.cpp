@@ -9,6 +9,7 @@
 #include <utility>
 
 constexpr UINT kNoteField = 500;
+static uint64_t s_drawnLine = 0; // the id of what the mouse has done last; 0 once it has done something else
 
 // ---- Selecting
 
@@ -54,7 +55,15 @@ std::optional<CPoint> PaneLines::HitSelectedLine() {
 
 void PaneLines::ReleaseSelectedLine() {
     if (m_drag && m_drag->GetKind() == LineDrag::kDragging) StopWork();
+    s_drawnLine = 0;
     if (CLine* line = std::exchange(m_pSelLine, nullptr)) Change(*line, [&] { line->Select(false); });
+}
+
+// One that went wrong goes before it was ever selected.
+bool PaneLines::DeleteSelectedLine() {
+    CLine* line = m_pSelLine || !m_pLineGroup ? m_pSelLine : m_pLineGroup->Find(s_drawnLine);
+    if (line) DeleteLine(*line);
+    return line;
 }
 
 bool PaneLines::OnKey(UINT key) {
@@ -190,7 +199,7 @@ void PaneLines::OnButton(UINT flags, CPoint point, bool released) {
     EndDrag();
     if (!m_pNewLine) return;
     m_pNewLine->SetState(CLine::kPlain);
-    AddLine(std::move(m_pNewLine));
+    if (const CLine* line = AddLine(std::move(m_pNewLine))) s_drawnLine = line->Id();
 }
 
 void PaneLines::EndDrag() {

@@ -28,6 +28,18 @@ with Desk() as desk:
     desk.press("Delete")
     desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the line")
 
+    # A line that went wrong goes as it came, and the pane under it stays.
+    for place in (desk.sees("Volume", inside="*MSFT,D --*"), chart):
+        bottom = place.top + (120 if place is not chart else 300)
+        desk.menu("Draw", "Line")
+        desk.drag((chart.left + 200, bottom), (chart.left + 600, bottom - 60))
+        desk.until(lambda: desk.count(TEAL, chart) > 100, "the line")
+        desk.press("Delete")
+        desk.until(lambda: desk.count(TEAL, chart) == 0, "the chart without the line")
+        desk.press("Delete")
+    desk.menu("Draw", "Pointer")
+    desk.sees("Volume", inside="*MSFT,D --*")
+
     dates = lambda: [text.text for text in desk.find(kind="text", inside="*MSFT,D --*") if text.top > chart.top + chart.height - 40]
     newest = dates()
     desk.press("Left", "Left")
