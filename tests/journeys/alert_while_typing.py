@@ -2,8 +2,8 @@
 from desk import Desk
 
 with Desk() as desk:
-    def type_around_alert(begin, rest):
-        """The next trade fires an alert between the two."""
+    def set_alert():
+        """The next trade fires it, when the market goes on."""
         desk.click("*,5 --*")
         desk.type("XYZ\n")
         desk.sees("*XYZ,5 --*")
@@ -14,6 +14,9 @@ with Desk() as desk:
         desk.freeze("market")
         desk.press("Return")
         desk.sees_no("Untriggered Alert*")
+
+    def type_around_alert(begin, rest):
+        set_alert()
         begin()
         desk.thaw("market")
         desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
@@ -36,6 +39,23 @@ with Desk() as desk:
         desk.click((chart.left + 300, chart.top + 200))
         desk.type("half out at 69")
         desk.sees("half out at 69", kind="Edit")
+
+    # Who was in another program comes back with a click, which does what it means.
+    set_alert()
+    desk.run(str(desk.installation / "bin/brimlet"))
+    desk.until(lambda: not [window for window in desk.screen() if "active" in window.state], "another program with the keys")
+
+    def volume(symbol):  # in the sheet's last column, which the other program leaves free
+        top = desk.sees(symbol, inside="Watch List").top
+        return [text for text in desk.find(kind="text", inside="Watch List") if text.top == top][-1]
+
+    before = volume("XYZ").text
+    desk.thaw("market")
+    desk.until(lambda: volume("XYZ").text != before, "a trade, which fires the alert")
+    desk.click(volume("MSFT"))
+    desk.sees("*MSFT,5 --*")
+    desk.click("OK", inside="Triggered Alert on NYSE:XYZ")
+    desk.sees_no("Triggered Alert*")
 
     type_around_alert(begin_cell, "Q\n")
     desk.sees("QQQ", inside="Watch List")

@@ -373,6 +373,7 @@ void StartInput() {
     QObject::connect(qApp, &QGuiApplication::applicationStateChanged, [](Qt::ApplicationState state) {
         static bool s_active = false;
         const bool active = state == Qt::ApplicationActive;
+        if (active) s_lastPress = TickCount64(); // by a click or keys of which the first event comes later, or never
         if (std::exchange(s_active, active) != active) ToAllDesktopWindows(WM_ACTIVATEAPP, active, 0);
     });
     auto displayChanged = [] {
