@@ -36,6 +36,7 @@ public:
     bool WantsWorkspace() const { return m_bGoThere; } // after any answer
 
 protected:
+    BOOL PreTranslateMessage(MSG& message) override;
     BOOL OnInitDialog() override;
     void OnOK() override;
     void OnCancel() override;
@@ -79,7 +80,8 @@ private:
     bool m_directionChosen = false;      // by the user
     std::function<void(int)> m_tellAnswer;
     bool m_bGoThere = false;
-    bool m_asking = false; // for the symbol's quote
+    bool m_asking = false;      // for the symbol's quote
+    uint64_t m_keysRunFrom = 0; // the last key that was still meant for another window; 0: there are none
 };
 
 // Its place and whether it is expanded, in AlertDialog.dat

@@ -279,6 +279,10 @@ TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndKeepsWhatWasTyped) {
         },
         [&](CDialog& dialog) {
             opened = TickCount64();
+            const std::string target = dialog.GetDlgItemText(D::kTarget);
+            drive::Key("7"); // he had just begun again
+            PumpFor(50);
+            EXPECT_EQ(dialog.GetDlgItemText(D::kTarget), target);
             dialog.SendMessage(WM_COMMAND, IDCANCEL);
         });
     EXPECT_GE(opened, typed + 1500);
