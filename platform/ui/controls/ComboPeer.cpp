@@ -26,10 +26,16 @@ public:
         if (message == WM_GETDLGCODE) return m_combo.IsOpen() ? DLGC_WANTALLKEYS | DLGC_WANTARROWS : DLGC_WANTARROWS;
         if (message == WM_KEYDOWN && m_combo.TakeKey(UINT(wParam))) return 0;
         if (message == WM_CHAR && m_combo.IsOpen() && (wParam == VK_RETURN || wParam == VK_ESCAPE)) return 0; // its key was for the list
-        return EditPeer::Default(message, wParam, lParam);
+        const HWND self = m_handle;
+        const LRESULT result = EditPeer::Default(message, wParam, lParam);
+        if (Of(self) != this || !Line()) return result;
+        if (message == WM_SETFOCUS) m_clickedInto = QGuiApplication::mouseButtons() && Line()->underMouse();
+        if (message == WM_LBUTTONUP && std::exchange(m_clickedInto, false) && !Line()->hasSelectedText()) Line()->selectAll();
+        return result;
     }
 
 private:
+    bool m_clickedInto = false; // the click that brings the keys selects the text, so that the next one replaces it
     ComboPeer& m_combo;
 };
 
