@@ -154,13 +154,17 @@ void ExpressionBar::Show(const std::string& expression, bool tickWord, bool appl
             interval = tickWord || HasAllSessionTicks() ? "Tick" : "";
         }
         if (!interval.empty()) intervalBox->SetWindowText(interval);
-        if (HasFocus(*intervalBox)) intervalBox->SetEditSel(0, -1); // the next symbol is typed over it
+        if (!interval.empty() && !apply) m_strToolbarInterval = interval; // what a symbol that begins like an interval leaves in force
+        if (HasFocus(*intervalBox)) intervalBox->SetEditSel(0, -1);       // the next symbol is typed over it
         WholeDayBox()->SetCheck(wholeDay ? BST_CHECKED : BST_UNCHECKED);
     }
     symbolBox->SetWindowText(expression.substr(0, comma));
     symbolBox->EnableWindow();
     if (HasFocus(*symbolBox)) symbolBox->SetEditSel(0, -1);
-    if (apply) Apply();
+    if (apply)
+        Apply();
+    else
+        m_strToolbarSymbol = expression.substr(0, comma);
     RefreshWholeDay(intervalBox->GetWindowText());
 }
 
