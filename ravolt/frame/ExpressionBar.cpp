@@ -138,6 +138,15 @@ bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval
 // The window may still tell what it has made of the last expression while the user is at the next one.
 bool ExpressionBar::IsTyping() const { return m_typedFor == Frame().GetTopView() && (HasFocus(*SymbolBox()) || HasFocus(*IntervalBox())); }
 
+// The keys stay in the interval box for the next symbol, while these still mean the window.
+bool ExpressionBar::LeavesToView(const MSG& message) const {
+    constexpr UINT kKeys[] = {VK_UP, VK_DOWN, VK_LEFT, VK_RIGHT, VK_PRIOR, VK_NEXT, VK_HOME, VK_END};
+    const CWnd* target = CWnd::FromWindowHandle(message.hwnd);
+    const CComboBox* box = IntervalBox();
+    return std::ranges::find(kKeys, message.wParam) != std::end(kKeys) && box && target && box->IsChild(target) && !box->GetDroppedState()
+           && !IsTyping() && Frame().GetTopView();
+}
+
 void ExpressionBar::Show(const std::string& expression, bool tickWord, bool apply, bool topViewOnly) {
     CComboBox *symbolBox = SymbolBox(), *intervalBox = IntervalBox();
     if (!symbolBox || (!apply && IsTyping())) return;

@@ -28,7 +28,8 @@ public:
     void Apply();
     void Request(const std::string& expression, bool tickWord, bool apply, bool topViewOnly); // soon, or at once when a setting says so
     void ForwardKey(UINT character);
-    bool IsTyping() const; // what is in the boxes isn't applied yet
+    bool IsTyping() const;                       // what is in the boxes isn't applied yet
+    bool LeavesToView(const MSG& message) const; // arrows and the like, after Enter
     void EnableSymbol(bool enable);
     void AddRecentSymbol(const std::string& symbol);
     void TrimRecentSymbols(int most);

@@ -231,9 +231,10 @@ void CMainFrame::OnActivate(UINT state, CWnd* other, BOOL minimized) {
 
 BOOL CMainFrame::PreTranslateMessage(MSG& message) {
     if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
-    // The focus stays in a bar's box after Enter. It would keep F1, which asks about the window on top.
-    if (message.message != WM_KEYDOWN || message.wParam != VK_F1 || m_wndMDIClient.IsChild(FromWindowHandle(message.hwnd))) return FALSE;
-    OnKeyDown(VK_F1, 1, 0);
+    // The focus stays in a bar's box after Enter. It would keep what means the window on top, such as F1.
+    if (message.message != WM_KEYDOWN || m_wndMDIClient.IsChild(FromWindowHandle(message.hwnd))) return FALSE;
+    if (message.wParam != VK_F1 && !m_expression->LeavesToView(message)) return FALSE;
+    OnKeyDown(UINT(message.wParam), 1, 0);
     return TRUE;
 }
 

@@ -27,3 +27,28 @@ with Desk() as desk:
     desk.sees_no("IB", kind="Edit")
     desk.type("5\n")
     desk.sees(kind="EChartView", inside="*MSFT,5 --*")
+
+    # Each window has its own interval, also under a symbol that begins like one, and with the keys in the interval box.
+    desk.menu("File", "New", "Bar Chart")
+    desk.until(lambda: len(desk.find(kind="AfxFrameOrView42", text="*MSFT,5 --*")) == 2, "a second chart")
+    desk.type("MSFT,W\n")
+    desk.sees(kind="EChartView", inside="*MSFT,W --*")
+    minutes = desk.sees(kind="EChartView", inside="*MSFT,5 --*")
+    desk.click((minutes.left + 50, minutes.top + minutes.height - 100))  # where the second chart doesn't cover it
+    desk.type("6758-TSE\n")
+    desk.sees(kind="EChartView", inside="*6758-TSE,5 --*")
+    weeks = desk.sees(kind="EChartView", inside="*MSFT,W --*")
+    desk.click((weeks.left + weeks.width - 100, weeks.middle[1]))
+    desk.click(desk.field("Interval:"))
+    desk.type("WIDE\n")
+    desk.sees(kind="EChartView", inside="*WIDE,W --*")
+
+    # After Enter the arrows mean the window again, and a click into a box means all that stands there.
+    weeks = desk.sees(kind="EChartView", inside="*WIDE,W --*")
+    dates = lambda: [text.text for text in desk.find(kind="text", inside="*WIDE,W --*") if text.top > weeks.top + weeks.height - 40]
+    newest = dates()
+    desk.press("Down", *["Left"] * 9)
+    desk.until(lambda: dates() not in ([], newest), "earlier weeks")
+    desk.click(desk.field("Symbol:"))
+    desk.type("IBM\n")
+    desk.sees(kind="EChartView", inside="*:IBM,W --*")
