@@ -52,3 +52,6 @@ with Desk() as desk:
     desk.click(desk.field("Symbol:"))
     desk.type("IBM\n")
     desk.sees(kind="EChartView", inside="*:IBM,W --*")
+    desk.press("alt+Down")
+    desk.click(desk.sees("Monthly", kind="cell"))
+    desk.sees(kind="EChartView", inside="*:IBM,M* --*")

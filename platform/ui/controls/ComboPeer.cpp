@@ -24,7 +24,7 @@ public:
     ComboEditPeer(CWnd& wnd, ComboPeer& combo) : EditPeer(wnd), m_combo(combo) {}
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
         if (message == WM_GETDLGCODE) return m_combo.IsOpen() ? DLGC_WANTALLKEYS | DLGC_WANTARROWS : DLGC_WANTARROWS;
-        if (message == WM_KEYDOWN && m_combo.TakeKey(UINT(wParam))) return 0;
+        if ((message == WM_KEYDOWN || message == WM_SYSKEYDOWN) && m_combo.TakeKey(UINT(wParam))) return 0;
         if (message == WM_CHAR && m_combo.IsOpen() && (wParam == VK_RETURN || wParam == VK_ESCAPE)) return 0; // its key was for the list
         const HWND self = m_handle;
         const LRESULT result = EditPeer::Default(message, wParam, lParam);
