@@ -101,6 +101,7 @@ bool ExpressionBar::GetInterval(std::string& text) const {
 bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval) {
     CComboBox *symbolBox = SymbolBox(), *intervalBox = IntervalBox();
     if (!symbolBox) return false;
+    if (m_typedFor && m_typedFor != Frame().GetTopView()) DropTyped(); // it was for a window that he has left since
     std::string symbol = Trim(symbolBox->GetWindowText());
     if (!symbol.empty() && map) {
         symbol = m_symbolMap.Translate(symbol);
@@ -254,8 +255,7 @@ void ExpressionBar::OnGo() {
     Apply();
 }
 
-// Escape brings back what was in force, and gives the keys to the window as a click on it does.
-void ExpressionBar::OnGiveUp() {
+void ExpressionBar::DropTyped() {
     if (m_typedFor) {
         SymbolBox()->SetWindowText(m_strToolbarSymbol);
         IntervalBox()->SetWindowText(m_strToolbarInterval);
@@ -263,6 +263,11 @@ void ExpressionBar::OnGiveUp() {
     }
     m_typedFor.reset();
     m_intervalFromComma = false;
+}
+
+// Escape also gives the keys to the window, as a click on it does.
+void ExpressionBar::OnGiveUp() {
+    DropTyped();
     CView* view = Frame().GetTopView();
     if (!view) return;
     view->SetFocus();

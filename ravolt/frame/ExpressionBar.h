@@ -49,6 +49,7 @@ private:
     void OnIntervalChosen();
     void OnGo();
     void OnGiveUp();
+    void DropTyped(); // back to what is in force
     void OnAddDailyBar();
     LRESULT OnRequest(WPARAM text, LPARAM flags);
     LRESULT OnToolbarSymbol(WPARAM text, LPARAM tickWord);
