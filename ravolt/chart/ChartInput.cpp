@@ -338,6 +338,7 @@ LRESULT EChartView::OnGoToDate(WPARAM date, LPARAM position) {
     const int32_t anchor = position == 0 ? first : position == 2 ? last : MiddleIndex();
     const int32_t index = IndexOfTime(uint32_t(date));
     if (index != kNoRecord && anchor != kNoRecord) ScrollAndRefresh(index - anchor);
-    AwaitAnswer(); // years of minutes take their time
+    RefreshPanes(true); // a scale set by hand was meant for other prices
+    AwaitAnswer();      // years of minutes take their time
     return 1;
 }

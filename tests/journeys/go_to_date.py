@@ -26,6 +26,8 @@ with Desk() as desk:
         desk.type(expression + "\n")
         chart = desk.sees(kind="EChartView", inside=f"*MSFT,{expression.split(',')[1]} --*")
         desk.until(lambda: fills(chart), f"the bars of {expression}")
+        desk.press(*["Up"] * 14)  # a scale of his own, for these prices
+        desk.until(lambda: not fills(chart), "moved prices")
         go_to(date)
         desk.sees(label, kind="text")
         desk.until(lambda: fills(chart), f"the bars before {date}")
