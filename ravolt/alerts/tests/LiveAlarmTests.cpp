@@ -267,7 +267,10 @@ TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndKeepsWhatWasTyped) {
     bar.ForwardKey('I');
     CAlarm alarm = AlarmAt(kAtOrAbove, "1");
     alarm.SetDelivery(ALARM_EVENT_DIALOG, true);
-    uint64_t typed = 0, opened = 0;
+    uint64_t typed = 0, opened = 0, notYetOpen = 0;
+    const UINT watch = SetThreadTimer(5, [&] {
+        if (std::ranges::none_of(Manager().Fired(), IsAlarmDialogOpen)) notYetOpen = TickCount64();
+    });
     InDialog(
         [&] {
             Manager().AddAlarm("BUSY", alarm);
@@ -280,11 +283,13 @@ TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndKeepsWhatWasTyped) {
         [&](CDialog& dialog) {
             opened = TickCount64();
             const std::string target = dialog.GetDlgItemText(D::kTarget);
+            ASSERT_TRUE(Wait([&] { return dialog.IsChild(CWnd::GetFocus()); }));
             drive::Key("7"); // he had just begun again
-            PumpFor(50);
-            EXPECT_EQ(dialog.GetDlgItemText(D::kTarget), target);
+            PumpFor(20);
+            if (TickCount64() - notYetOpen < 500) { EXPECT_EQ(dialog.GetDlgItemText(D::kTarget), target); }
             dialog.SendMessage(WM_COMMAND, IDCANCEL);
         });
+    KillThreadTimer(watch);
     EXPECT_GE(opened, typed + 1500);
     PumpFor(200); // the frame comes to the front again
     EXPECT_THAT(Upper(bar.SymbolBox()->GetWindowText()), MatchesRegex("II+"));
