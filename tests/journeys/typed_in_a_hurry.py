@@ -25,6 +25,14 @@ with Desk() as desk:
     desk.sees("IB", kind="Edit")
     desk.press("Escape")
     desk.sees_no("IB", kind="Edit")
+    desk.menu("Draw")
+    desk.sees("Retracement", kind="item")
+    desk.press("Escape")
+    desk.sees_no("Retracement", kind="item")
+    desk.press("alt")  # by mistake: the menu bar has the keys, until a click on the window's title
+    desk.until(lambda: "focus" in desk.sees(kind="QMenuBar").state, "the keys in the menu bar")
+    title = desk.sees("*MSFT,1 --*")
+    desk.click((title.left + 300, title.top + 12))
     desk.type("5\n")
     desk.sees(kind="EChartView", inside="*MSFT,5 --*")
 

@@ -102,7 +102,14 @@ QList<QAction*> MenuWidget::BeginningWith(const QString& letter) const {
 void MenuWidget::keyPressEvent(QKeyEvent* event) {
     const bool letter = event->text().size() == 1 && event->text()[0].isLetterOrNumber() && !(event->modifiers() & ~Qt::ShiftModifier);
     const QList<QAction*> items = letter ? BeginningWith(event->text()) : QList<QAction*>();
-    if (items.isEmpty()) return QMenu::keyPressEvent(event);
+    if (items.isEmpty()) {
+        const QPointer<QMenuBar> bar = qobject_cast<QMenuBar*>(parentWidget());
+        QMenu::keyPressEvent(event);
+        // Who gives up a menu goes on where he was; the bar would take what he types next.
+        QKeyEvent leave(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+        if (bar && event->key() == Qt::Key_Escape) QCoreApplication::sendEvent(bar, &leave);
+        return;
+    }
     setActiveAction(items[(items.indexOf(activeAction()) + 1) % items.size()]);
     if (items.size() > 1) return;
     QKeyEvent choose(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);

@@ -435,7 +435,7 @@ TEST_F(Frames, APressActivatesBeforeItIsDelivered) {
     EXPECT_EQ(TakeLog(), (Log{"idle B", "active A"}));
 }
 
-TEST_F(Frames, AClickOnACaptionTakesTheKeysBackFromTheMenuBar) {
+TEST_F(Frames, EscapeTakesTheKeysBackFromTheMenuBar) {
     TestView* view = Open("A");
     view->SetFocus();
     auto* bar = frame.Peer()->Widget()->findChild<QMenuBar*>();
@@ -444,12 +444,8 @@ TEST_F(Frames, AClickOnACaptionTakesTheKeysBackFromTheMenuBar) {
     ASSERT_TRUE(PumpFor(5000, [] { return QApplication::activePopupWidget(); }));
     QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
     QCoreApplication::sendEvent(QApplication::activePopupWidget(), &escape);
-    ASSERT_EQ(QApplication::focusWidget(), bar);
-    auto* child = static_cast<TestChild*>(FrameOf(view));
-    child->marked = true; // takes the press itself, so that no drag begins
-    Press(child->Peer()->Widget(), {50, 12});
+    EXPECT_NE(QApplication::focusWidget(), bar);
     EXPECT_EQ(CWnd::GetFocus(), view);
-    Press(child->Peer()->Widget(), {50, 12}, QEvent::MouseButtonRelease);
 }
 
 TEST_F(Frames, BarsDockBesideEachOtherAndComeBackFromTheProfile) {

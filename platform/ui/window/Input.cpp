@@ -168,7 +168,7 @@ private:
     int m_wheelRest = 0;
 };
 
-// The menu bar keeps the keys after Escape has closed a menu. A click elsewhere gives them back, also one that moves no focus itself.
+// The menu bar has the keys after Alt alone. A click elsewhere gives them back, also one that moves no focus itself.
 static void LeaveMenuBar(const QWidget* pressed) {
     auto* bar = qobject_cast<QMenuBar*>(QApplication::focusWidget());
     if (!bar || bar == pressed || bar->isAncestorOf(pressed)) return;
