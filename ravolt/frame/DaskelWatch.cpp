@@ -109,7 +109,9 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     }
     m_frame.m_connection->OnQuotesLost();
     Globals().m_bDaskelVersionKnown = 0;
-    if (TickCount64() - LastPress() < kSettledPause) { // the question would take the keys, and Enter would answer it unseen
+    // The question would take the keys, and Enter would answer it unseen. Who enters one symbol after another looks at each for a while.
+    constexpr uint64_t kPauseBetweenSymbols = 10000;
+    if (TickCount64() - LastPress() < kPauseBetweenSymbols) {
         Restart();
         return 1;
     }

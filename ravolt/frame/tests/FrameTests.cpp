@@ -90,7 +90,8 @@ TEST(MainFrame, ReplacesADataManagerThatEndsWhileNobodyIsThere) {
     uint64_t asked = 0;
     drive::OnNextDialog(1776, [&](CDialog&) { asked = TickCount64(); });
     EXPECT_TRUE(PumpFor(20000, [&] { return asked != 0; }));
-    EXPECT_GE(asked - pressed, kSettledPause) << "it would have taken what he was typing";
+    constexpr uint64_t kLongLook = 5000;
+    EXPECT_GE(asked - pressed, kLongLook) << "it would have taken the next symbol that he types";
     EXPECT_FALSE(Frame().IsReady());
     EXPECT_TRUE(live.WaitUntilReady());
     Prefs().m_bCloseDmAtShutdown = 1;
