@@ -81,6 +81,7 @@ int16_t IndicatorOperator::FindInputField(const InputField& field) const {
 void IndicatorOperator::OnTimer(uint32_t clock) {
     ExpireOnTimer(*this, m_deleteTimer, clock);
     if (yQueuedForDeletion) Release();
+    if (m_awaitsOlder && !IsRequestPending()) FollowAll(); // the request ended without a word
 }
 
 void IndicatorOperator::Release() { m_input.reset(); }
@@ -98,7 +99,7 @@ int IndicatorOperator::OnSize(int mode, int32_t first, int32_t last) {
         if (m_input) m_input->RqDataAtTime(uint32_t(first), uint32_t(last));
         return Waiting;
     }
-    if (Size() == 0) Follow(INT32_MIN, INT32_MAX); // a shared input has its records already, and won't report them again
+    if (Size() == 0) FollowAll(); // a shared input has its records already, and won't report them again
     const int32_t wanted = ToRecord(int64_t(first) - std::max(m_offset, 0));
     const int32_t asked = ToRecord(wanted - m_indicator.lookback(m_arguments));
     m_wantedFirst = std::min(m_wantedFirst, wanted);
@@ -125,7 +126,7 @@ void IndicatorOperator::OnChange(TRecordSet* set, int code, int32_t first, int32
     if (code == 1) Follow(first, last);
     if (code != 2) return;
     const bool told = set->GetOperator()->IsResetTold();
-    if (!told) Follow(INT32_MIN, INT32_MAX);
+    if (!told || m_awaitsOlder) FollowAll();
     AskForHistory();
     NotifyReset(told);
 }
@@ -134,8 +135,13 @@ void IndicatorOperator::OnChange(TRecordSet* set, int code, int32_t first, int32
 void IndicatorOperator::Follow(int32_t first, int32_t last) {
     if (!m_input) return;
     int32_t heldFirst = m_first, heldLast = 0;
-    const Index size = std::max(m_input->GetRecRange(&heldFirst, &heldLast), 0), sizeBefore = Size();
+    Index size = std::max(m_input->GetRecRange(&heldFirst, &heldLast), 0);
+    const Index sizeBefore = Size();
     if (size == 0 && sizeBefore == 0) return;
+
+    // Years of minutes come in many parts. All outputs may follow from the oldest record, so they are computed once, when it is there.
+    m_awaitsOlder = sizeBefore > 0 && heldFirst < m_first && m_first <= heldLast && m_input->IsRequestPending();
+    if (m_awaitsOlder) size -= Index(m_first) - std::exchange(heldFirst, m_first);
 
     // Only records that were here before are compared; the others are copied as the range grows.
     const Index kept = Index(m_first) - heldFirst;

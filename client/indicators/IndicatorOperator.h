@@ -45,6 +45,7 @@ private:
     int16_t FindInputField(const InputField& field) const;
     void AskForHistory();
     void Follow(int32_t first, int32_t last);
+    void FollowAll() { Follow(INT32_MIN, INT32_MAX); }
     bool FollowPriceType();
     bool RepeatsPrices() const; // an average of one is written like the price
     Index FollowRange(int32_t first, Index size);
@@ -68,7 +69,8 @@ private:
     double m_unitsPerPrice = 0;
     TradingDays m_days{[this] { return ReadHours(); }};
 
-    int32_t m_first = 0; // the input's record at index 0
+    int32_t m_first = 0;        // the input's record at index 0
+    bool m_awaitsOlder = false; // records before it have come, and more are on their way
     std::vector<Pass::Column> m_inputColumns, m_outputColumns;
     Pass::Column m_fresh; // input on its way to being compared
 

@@ -257,6 +257,26 @@ TEST_F(Requests, OptionVolumeAddsTheSeriesOfAListByTime) {
     EXPECT_THAT(sink.Take(), ElementsAre());
 }
 
+// Each part would move all values, and have them computed anew.
+TEST_F(Requests, HistoryInManyPartsIsComputedWhenTheLastOneHasCome) {
+    ASSERT_TRUE(Create("MA(XYZ,Close,2),1"));
+    manager.LastSet().BackFill(Minutes(3, 90));
+    const std::vector<double> newest = Read(-4, {"MA"});
+    EXPECT_EQ(newest.size(), 1u);
+    set->OnSize(-60'000, 0);
+    manager.LastSet().BackFill(Minutes(2, 390));
+    ASSERT_TRUE(set->IsRequestPending());
+    EXPECT_THAT(Read(-200, {"MA"}), ElementsAre());
+    manager.LastSet().Update({manager.LastSet().GetLastBarTime() + 60, 0, 0, 0, 200, 1});
+    EXPECT_THAT(Read(-2, {"MA"}), ElementsAre((99 + 200) / 2.0));
+
+    manager.LastSet().Complete(); // nothing older
+    ASSERT_FALSE(set->IsRequestPending());
+    EXPECT_EQ(Read(-200, {"MA"}).size(), 1u);
+    EXPECT_EQ(Read(-4, {"MA"}), newest);
+    EXPECT_THAT(Read(-2, {"MA"}), ElementsAre((99 + 200) / 2.0));
+}
+
 TEST_F(Requests, AColumnHoldsWhatItsRecordsDo) {
     for (const char* request : {"XYZ,1", "(XYZ),1", "MA(XYZ,Close,3,2),1", "5,1"}) {
         ASSERT_TRUE(Create(request));
