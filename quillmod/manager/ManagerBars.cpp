@@ -1,4 +1,5 @@
 // Bar and tick subscriptions with their options, and the bar sets that are shared and kept for the next subscription.
+#include "platform/core/include/Machine.h"
 #include "platform/core/include/Text.h"
 #include "quillmod/bars/BarSubscription.h"
 #include "quillmod/bars/EditableBarSet.h"
@@ -137,10 +138,28 @@ void CInternalManager::ReleaseBarSet(IBarSet* set, IBarSetPlugin* plugin, IBarLi
     if (!GiveBackToPlugin(set, listener)) EndBarSet(set);
 }
 
+namespace {
+
+struct DeleteLongSet : DeleteDeferredCall<IBarSet> { // minutes of years are hundreds of megabytes
+    using DeleteDeferredCall::DeleteDeferredCall;
+    void Run() override {
+        DeleteDeferredCall::Run();
+        ReturnFreeMemory();
+    }
+};
+
+} // namespace
+
 // Not deleted at once: a listener may give its set back inside the set's own call.
 void CInternalManager::EndBarSet(IBarSet* set) {
+    constexpr int kManyBars = 100'000; // minutes of a year
+    const bool isLong = set && set->GetCount() >= kManyBars;
     if (auto* const live = dynamic_cast<ILiveSet*>(set)) live->Close();
-    AddDeferredCall(std::make_unique<DeleteDeferredCall<IBarSet>>(std::unique_ptr<IBarSet>(set)));
+    std::unique_ptr<IBarSet> ended(set);
+    if (isLong)
+        AddDeferredCall(std::make_unique<DeleteLongSet>(std::move(ended)));
+    else
+        AddDeferredCall(std::make_unique<DeleteDeferredCall<IBarSet>>(std::move(ended)));
 }
 
 void CInternalManager::ReleaseCachedBarSet() {
