@@ -1,6 +1,5 @@
 #include "ravolt/alerts/AlarmDialog.h"
 
-#include "platform/core/include/Clock.h"
 #include "platform/core/include/Paths.h"
 #include "platform/core/include/Services.h"
 #include "platform/core/include/Sounds.h"
@@ -166,21 +165,12 @@ BOOL CDlgAlarmManual::OnInitDialog() {
 
     UpdateData();
     m_atOpening = m_values;
-    if (m_alarm.m_state == AlarmState::kFired) m_keysRunFrom = TickCount64();
+    if (m_alarm.m_state == AlarmState::kFired) m_typedAhead.Begin();
     GotoDlgCtrl(GetDlgItem(m_symbol.empty() ? kSymbol : kTarget));
     return FALSE;
 }
 
-// A fired alert's dialog may open just as the user begins to type something else. It takes keys once his fingers have paused.
-BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) {
-    constexpr uint64_t kPause = 500; // ms, longer than between two letters
-    if (m_keysRunFrom && (message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN)) {
-        const bool runs = TickCount64() - m_keysRunFrom < kPause;
-        m_keysRunFrom = runs ? TickCount64() : 0;
-        if (runs) return TRUE;
-    }
-    return CDialog::PreTranslateMessage(message);
-}
+BOOL CDlgAlarmManual::PreTranslateMessage(MSG& message) { return m_typedAhead.Takes(message) || CDialog::PreTranslateMessage(message); }
 
 void CDlgAlarmManual::OnDestroy() {
     s_placement.TakeFrom(*this);

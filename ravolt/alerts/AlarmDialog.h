@@ -3,6 +3,7 @@
 #include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/GdiObjects.h"
 #include "ravolt/alerts/Alarm.h"
+#include "ravolt/base/TypedAhead.h"
 
 #include <memory>
 
@@ -80,8 +81,8 @@ private:
     bool m_directionChosen = false;      // by the user
     std::function<void(int)> m_tellAnswer;
     bool m_bGoThere = false;
-    bool m_asking = false;      // for the symbol's quote
-    uint64_t m_keysRunFrom = 0; // the last key that was still meant for another window; 0: there are none
+    bool m_asking = false; // for the symbol's quote
+    TypedAhead m_typedAhead;
 };
 
 // Its place and whether it is expanded, in AlertDialog.dat

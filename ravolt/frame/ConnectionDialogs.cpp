@@ -106,6 +106,7 @@ CDlgRestartDataManager::CDlgRestartDataManager(bool crashed, CWnd* parent)
 
 BOOL CDlgRestartDataManager::OnInitDialog() {
     constexpr UINT kWatchTimer = 6767, kPatienceTimer = 6768, kPatience = 10; // intervals of the data manager's watch: 30 seconds
+    m_typedAhead.Begin();                                                     // Enter after the next symbol would answer unseen
     SetTimer(kWatchTimer, 1000, [this] {
         if (DaskelWatch::FindDaskelWindow()) EndDialog(IDOK);
     });

@@ -1,6 +1,7 @@
 // The small windows around connecting, logging on and the Daskel program.
 #pragma once
 #include "ravolt/base/FoldingDialog.h"
+#include "ravolt/base/TypedAhead.h"
 
 struct FileSyncEntry;
 
@@ -41,9 +42,13 @@ public:
     CDlgRestartDataManager(bool crashed, CWnd* parent);
 
 protected:
+    BOOL PreTranslateMessage(MSG& message) override { return m_typedAhead.Takes(message) || CDialog::PreTranslateMessage(message); }
     BOOL OnInitDialog() override;
     void OnOK() override;
     void OnCancel() override;
+
+private:
+    TypedAhead m_typedAhead;
 };
 
 class CDlgCloseDmOnShutdown : public CFoldingDialog { // ends with IDYES or IDNO; with IDCANCEL the switches keep their values

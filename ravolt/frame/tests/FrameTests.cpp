@@ -1,5 +1,6 @@
 #include "platform/core/include/Clock.h"
 #include "platform/ui/include/Activity.h"
+#include "platform/ui/include/Dialog.h"
 #include "platform/ui/include/TestDriver.h"
 #include "ravolt/base/FrameCalls.h"
 #include "ravolt/base/Profile.h"
@@ -88,7 +89,13 @@ TEST(MainFrame, ReplacesADataManagerThatEndsWhileNobodyIsThere) {
     drive::Key("a");
     const uint64_t pressed = LastPress();
     uint64_t asked = 0;
-    drive::OnNextDialog(1776, [&](CDialog&) { asked = TickCount64(); });
+    drive::OnNextDialog(1776, [&](CDialog& question) {
+        asked = TickCount64();
+        const HWND window = question.m_hWnd;
+        drive::Key("Enter"); // behind the next symbol, which he has just typed
+        PumpFor(50);
+        EXPECT_TRUE(IsWindow(window));
+    });
     EXPECT_TRUE(PumpFor(20000, [&] { return asked != 0; }));
     constexpr uint64_t kLongLook = 5000;
     EXPECT_GE(asked - pressed, kLongLook) << "it would have taken the next symbol that he types";
