@@ -109,9 +109,7 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     }
     m_frame.m_connection->OnQuotesLost();
     Globals().m_bDaskelVersionKnown = 0;
-    // The question would take the keys, and Enter would answer it unseen. Who enters one symbol after another looks at each for a while.
-    constexpr uint64_t kPauseBetweenSymbols = 10000;
-    if (TickCount64() - LastPress() < kPauseBetweenSymbols) {
+    if (TickCount64() - LastPress() < kSettledPause) { // he is typing; a longer pause would leave him without prices while he works
         Restart();
         return 1;
     }
@@ -120,16 +118,12 @@ LRESULT DaskelWatch::OnCheck(WPARAM, LPARAM) {
     const int answer = CDlgRestartDataManager(crashed, &m_frame).DoModal();
     if (!GetMainFrame()) return 1; // the program has ended meanwhile
     m_asking = false;
-    switch (answer) {
-    case IDYES:
-        if (m_frame.IsWindowEnabled())
-            m_frame.PostMessage(WM_COMMAND, ID_DATA_MANAGER);
-        else
-            StartQuietly(); // its window would take the keys that are meant for the dialog below
-        break;
-    case IDNO: Frame().SetStatusText("The data manager is closed. Zentrik Data Manager in the Tools menu starts it."); return 1;
-    case CDlgRestartDataManager::kUnanswered: StartQuietly(); break;
+    if (answer == IDNO) {
+        Frame().SetStatusText("The data manager is closed. Zentrik Data Manager in the Tools menu starts it.");
+        return 1;
     }
+    // Unless it is back by itself. Its window would take the keys that are meant for a chart, or for a dialog below.
+    if (answer != IDOK) StartQuietly();
     m_seen = false; // until it has come up
     Restart();
     return 1;

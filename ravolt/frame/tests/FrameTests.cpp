@@ -97,8 +97,7 @@ TEST(MainFrame, ReplacesADataManagerThatEndsWhileNobodyIsThere) {
         EXPECT_TRUE(IsWindow(window));
     });
     EXPECT_TRUE(PumpFor(20000, [&] { return asked != 0; }));
-    constexpr uint64_t kLongLook = 5000;
-    EXPECT_GE(asked - pressed, kLongLook) << "it would have taken the next symbol that he types";
+    EXPECT_GE(asked - pressed, kSettledPause) << "it would have taken what he was typing";
     EXPECT_FALSE(Frame().IsReady());
     EXPECT_TRUE(live.WaitUntilReady());
     Prefs().m_bCloseDmAtShutdown = 1;
