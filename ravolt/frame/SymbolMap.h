@@ -7,7 +7,7 @@ class StreamData;
 
 class CSymbolMap {
 public:
-    std::string Translate(const std::string& text) const; // the text itself when it is no such name
+    std::string Translate(std::string text) const; // the text itself when it is no such name
     void Load(StreamData& stream);
     void LoadFile(); // without one the map stays
 
