@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include <charconv>
 #include <cmath>
 #include <regex>
@@ -195,8 +194,6 @@ std::string DateOrTime(int64_t value, bool date) {
     time.GetYMD(a, b, c);
     return Format("%02d/%02d/%02d", b, c, a % 100);
 }
-
-std::atomic<int> s_displayTimeZone{-300};
 
 } // namespace
 
@@ -516,7 +513,3 @@ void TrimTrailingZeros(std::string& text) {
     if (point == std::string::npos) return;
     while (text.size() > point + 3 && text.back() == '0') text.pop_back();
 }
-
-void SetDisplayTimeZone(int minutesFromUtc) { s_displayTimeZone = minutesFromUtc; }
-int GetTimeZoneShift() { return s_displayTimeZone + 300; }
-ETime ToDisplayTime(ETime time) { return time.GetValue() + uint32_t(GetTimeZoneShift() * int(ETime::kMinute)); }

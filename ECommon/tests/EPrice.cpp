@@ -1,5 +1,6 @@
 #include "ECommon/EPrice.h"
 
+#include "ECommon/DisplayTime.h"
 #include "ECommon/Globals.h"
 
 #include <gtest/gtest.h>
@@ -76,6 +77,31 @@ TEST(EPrice, ShowsDatesAndTimesInTheDisplayZone) {
     SetDisplayTimeZone(9 * 60);
     EXPECT_EQ(PriceToText(time, 40), "12/26/05");
     EXPECT_EQ(PriceToText(time, 41), "00:30:00");
+    SetDisplayTimeZone(-300);
+}
+
+TEST(DisplayTime, FollowsTheClocksOfBothPlaces) {
+    const struct {
+        const char* zone;
+        int year, month, day, hours, shift;
+    } cases[] = {
+        {"Australia/Sydney", 2026, 1, 15, 10, 16 * 60}, {"Australia/Sydney", 2026, 3, 20, 10, 15 * 60},
+        {"Australia/Sydney", 2026, 7, 15, 10, 14 * 60}, {"Europe/Berlin", 2026, 3, 6, 10, 6 * 60},
+        {"Europe/Berlin", 2026, 3, 9, 10, 5 * 60},      {"Europe/Berlin", 2026, 3, 30, 10, 6 * 60},
+        {"Asia/Kolkata", 2026, 12, 1, 10, 630},         {"America/New_York", 2026, 7, 1, 10, 0},
+    };
+    for (const auto& c : cases) {
+        ASSERT_TRUE(SetDisplayTimeZone(c.zone));
+        ETime time;
+        time.SetYMD(c.year, c.month, c.day);
+        time.SetHMS(c.hours, 0, 0);
+        EXPECT_EQ(GetTimeZoneShift(time), c.shift) << c.zone << ' ' << time.Format();
+        for (int hour = 0; hour < 24 * 365; ++hour, time += ETime::kHour) {
+            const ETime shown = ToDisplayTime(time);
+            ASSERT_EQ(ToDisplayTime(FromDisplayTime(shown)), shown) << c.zone << ' ' << time.Format();
+        }
+    }
+    EXPECT_FALSE(SetDisplayTimeZone("Nowhere/Atlantis"));
     SetDisplayTimeZone(-300);
 }
 

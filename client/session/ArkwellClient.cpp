@@ -1,5 +1,6 @@
 #include "client/include/ArkwellClient.h"
 
+#include "ECommon/DisplayTime.h"
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
 #include "client/operators/OperatorMgr.h"
@@ -87,7 +88,7 @@ void ArkwellClient::GetServerTime(SYSTEMTIME* time, int* summer) {
     if (summer) *summer = now.IsSummerTime();
 }
 
-int ArkwellClient::GetTimeZoneShift(ETime) { return ::GetTimeZoneShift(); }
+int ArkwellClient::GetTimeZoneShift(ETime time) { return ::GetTimeZoneShift(time); }
 
 void ArkwellClient::GetYMD(ETime time, int* year, int* month, int* day) {
     int fields[3];
@@ -109,7 +110,7 @@ ETime ArkwellClient::MakeTime(int year, int month, int day, int hours, int minut
     ETime time;
     time.SetYMD(year, month, day);
     time.SetHMS(hours, minutes, seconds);
-    return ETime(time.GetValue() - uint32_t(::GetTimeZoneShift() * int(ETime::kMinute)));
+    return FromDisplayTime(time);
 }
 
 static constexpr int kPriceBuffer = 23; // for callers that don't tell their size

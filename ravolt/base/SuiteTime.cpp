@@ -1,5 +1,7 @@
 #include "ravolt/base/SuiteTime.h"
 
+#include "ECommon/DisplayTime.h"
+#include "ECommon/EPrice.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/Preferences.h"
@@ -8,11 +10,18 @@
 
 bool HasOwnTimeZone() { return Prefs().m_nTimeZoneIndex != -1 && pArkwellClient->GetParam(Param::CanShiftTimeZone); }
 
+void ShowTimesInZone() {
+    if (!pArkwellClient->GetParam(Param::CanShiftTimeZone)) return;
+    pArkwellClient->SetParam(Param::DisplayTimeZone, uintptr_t(Prefs().m_nGmtOffsetMinutes));
+    if (HasOwnTimeZone()) SetDisplayTimeZone(PlaceOfZone(Prefs().m_nTimeZoneIndex)); // the offset alone knows no summer time
+}
+
 SuiteTime GetSuiteTime() {
     SYSTEMTIME time;
     int summer = 0;
     pArkwellClient->GetServerTime(&time, &summer);
-    const int offset = Prefs().m_nGmtOffsetMinutes;
+    constexpr int kStandardMinutes = -300, kSummerMinutes = -240;
+    const int offset = (summer ? kSummerMinutes : kStandardMinutes) + GetTimeZoneShift();
     const std::string zone = HasOwnTimeZone()
                                  ? Format("(GMT%c%02d:%02d)", offset < 0 ? '-' : '+', std::abs(offset) / 60, std::abs(offset) % 60)
                              : summer ? "EDT"

@@ -2,7 +2,9 @@
 #pragma once
 #include <string>
 
-bool HasOwnTimeZone(); // the user's choice
+bool HasOwnTimeZone();            // the user's choice
+void ShowTimesInZone();           // that of the preferences
+std::string PlaceOfZone(int key); // "Australia/Sydney" for a row of TimeZones; empty when there is none
 
 struct SuiteTime {
     int year = 0, month = 0, day = 0;

@@ -1,7 +1,11 @@
-// The zones in which the clock and the charts can show times. The offset stands in the text.
+// The zones in which the clock and the charts can show times. The offset in the text holds where the system has no time-zone data.
 #include "ravolt/base/Preferences.h"
 
 #include "platform/core/include/Text.h"
+#include "platform/core/include/ZoneTime.h"
+#include "ravolt/base/SuiteTime.h"
+
+#include <algorithm>
 
 // clang-format off
 static constexpr TimeZoneRow kZones[] = {
@@ -81,6 +85,29 @@ static constexpr TimeZoneRow kZones[] = {
     {72, "(GMT+12:00) Fiji, Kamchatka, Marshall Is."},
     {73, "(GMT+13:00) Nuku'alofa"},
 };
+
+// Their places as the system's time-zone data name them, parted by blanks where their clocks have parted since.
+static constexpr struct {
+    int key;
+    std::string_view zones;
+} kPlaces[] = {
+    {0, "Etc/GMT+12"}, {1, "Pacific/Pago_Pago"}, {2, "Pacific/Honolulu"}, {3, "America/Anchorage"}, {4, "America/Los_Angeles"},
+    {5, "America/Phoenix"}, {6, "America/Mazatlan"}, {7, "America/Denver"}, {8, "America/Guatemala"}, {9, "America/Mexico_City"},
+    {10, "America/Regina"}, {11, "America/Bogota"}, {12, "America/New_York"}, {13, "America/Indiana/Indianapolis"},
+    {-1, "America/New_York"}, {14, "America/Halifax"}, {15, "America/Caracas"}, {16, "America/Santiago"}, {17, "America/St_Johns"},
+    {18, "America/Sao_Paulo"}, {19, "America/Argentina/Buenos_Aires"}, {20, "America/Nuuk"}, {21, "Atlantic/South_Georgia"},
+    {22, "Atlantic/Azores"}, {23, "Atlantic/Cape_Verde"}, {24, "Africa/Monrovia Africa/Casablanca"}, {25, "Europe/London"},
+    {26, "Europe/Berlin"}, {27, "Europe/Belgrade"}, {28, "Europe/Paris"}, {29, "Europe/Warsaw"}, {30, "Africa/Lagos"},
+    {31, "Europe/Athens Europe/Istanbul Europe/Minsk"}, {32, "Europe/Bucharest"}, {33, "Africa/Cairo"}, {34, "Africa/Harare"},
+    {35, "Europe/Helsinki"}, {36, "Asia/Jerusalem"}, {37, "Asia/Baghdad"}, {38, "Asia/Riyadh"}, {39, "Europe/Moscow"},
+    {40, "Africa/Nairobi"}, {41, "Asia/Tehran"}, {42, "Asia/Dubai"}, {43, "Asia/Baku"}, {44, "Asia/Kabul"}, {45, "Asia/Yekaterinburg"},
+    {46, "Asia/Karachi"}, {47, "Asia/Kolkata"}, {48, "Asia/Kathmandu"}, {49, "Asia/Almaty Asia/Novosibirsk"},
+    {50, "Asia/Dhaka Asia/Almaty"}, {51, "Asia/Colombo"}, {52, "Asia/Yangon"}, {53, "Asia/Bangkok"}, {54, "Asia/Krasnoyarsk"},
+    {55, "Asia/Shanghai"}, {56, "Asia/Irkutsk"}, {57, "Asia/Singapore"}, {58, "Australia/Perth"}, {59, "Asia/Taipei"}, {60, "Asia/Tokyo"},
+    {61, "Asia/Seoul"}, {62, "Asia/Yakutsk"}, {63, "Australia/Adelaide"}, {64, "Australia/Darwin"}, {65, "Australia/Brisbane"},
+    {66, "Australia/Sydney"}, {67, "Pacific/Port_Moresby"}, {68, "Australia/Hobart"}, {69, "Asia/Vladivostok"}, {70, "Asia/Magadan"},
+    {71, "Pacific/Auckland"}, {72, "Pacific/Fiji"}, {73, "Pacific/Tongatapu"},
+};
 // clang-format on
 
 std::span<const TimeZoneRow> TimeZones() { return kZones; }
@@ -93,4 +120,11 @@ int TimeZoneOffset(int key) {
         return text[4] == '-' ? -minutes : minutes;
     }
     return -300;
+}
+
+std::string PlaceOfZone(int key) {
+    const auto* const row = std::ranges::find(kPlaces, key, [](const auto& place) { return place.key; });
+    if (row == std::end(kPlaces)) return "";
+    const std::vector<std::string> zones = Split(row->zones, ' ');
+    return std::ranges::count(zones, DesktopZone()) ? DesktopZone() : zones[0]; // whose clock the user has in mind
 }

@@ -13,6 +13,7 @@
 #include "ravolt/base/Preferences.h"
 #include "ravolt/base/Profile.h"
 #include "ravolt/base/Program.h"
+#include "ravolt/base/SuiteTime.h"
 #include "ravolt/base/UnsavedValues.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
@@ -58,8 +59,7 @@ CMainFrame::CMainFrame() {
     LoadLineDefaults(); // a dialog that is confirmed later writes them all
     LoadNamedUrls();
     StoreAdUrls();
-    if (pArkwellClient->GetParam(Param::CanShiftTimeZone))
-        pArkwellClient->SetParam(Param::DisplayTimeZone, uintptr_t(Prefs().m_nGmtOffsetMinutes));
+    ShowTimesInZone();
     pArkwellClient->SetParam(Param::HostOption2, 1);
     pArkwellClient->SetParam(Param::HostOption1, 1);
     if (pArkwellClient->GetParam(Param::CanConvertPrices))

@@ -2,6 +2,7 @@
 
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Services.h"
+#include "ravolt/base/SuiteTime.h"
 #include "ravolt/base/commands.h"
 #include "ravolt/base/messages.h"
 #include "ravolt/depth/PenaltyBox.h"
@@ -38,7 +39,7 @@ void RestaleDepth(CMainFrame& frame) {
 
 void SetTimeZone(CMainFrame& frame) {
     Prefs().m_nGmtOffsetMinutes = TimeZoneOffset(Prefs().m_nTimeZoneIndex);
-    pArkwellClient->SetParam(Param::DisplayTimeZone, uintptr_t(Prefs().m_nGmtOffsetMinutes));
+    ShowTimesInZone();
     frame.m_alarms->RefreshList();
     frame.PostMessage(WM_REFRESH_ALL_WINDOWS);
 }

@@ -1,5 +1,6 @@
 #include "ravolt/panes/BarPane.h"
 
+#include "ECommon/DisplayTime.h"
 #include "ECommon/EPrice.h"
 #include "platform/core/include/Characters.h"
 #include "platform/core/include/Text.h"
@@ -168,7 +169,7 @@ void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels)
     {
         const CTRecordSetLocker lock(set);
         // Writing a date or a time adds the user's shift once more.
-        const uint32_t time = ShownTimeOf(*set, record).GetValue() - uint32_t(GetTimeZoneShift() * int(ETime::kMinute));
+        const uint32_t time = FromDisplayTime(ShownTimeOf(*set, record)).GetValue();
         add("Date", kPriceDate).SetDWordValue(time);
         char interval[64] = "";
         if (set->GetIntervalString(interval, sizeof interval, false) && IsDigit(interval[0])) add("Time", kPriceTime).SetDWordValue(time);

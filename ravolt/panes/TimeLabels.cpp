@@ -41,7 +41,7 @@ uint32_t TimeLabels::Time(int32_t record, int kind) const {
 // Bars of a day and more belong to a date of the exchange, whatever the user's clock says.
 ETime TimeLabels::Shown(int32_t record, int kind) const {
     const uint32_t time = Time(record, kind);
-    return m_intraday && time ? time + uint32_t(GetTimeZoneShift() * int(ETime::kMinute)) : time;
+    return m_intraday && time ? ToDisplayTime(time) : ETime(time);
 }
 
 // A night session opens on the evening before its day.

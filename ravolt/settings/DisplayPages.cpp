@@ -201,9 +201,7 @@ static std::vector<DlgRow> TimeZoneRows() {
     DlgRow zones = Choice(kZones, "", {}, texts);
     zones.disabled = !pArkwellClient->GetParam(Param::CanShiftTimeZone);
     return {Explanation("By default, the time shown is that of the U.S. East Coast, adjusted for daylight savings. You may change this by "
-                        "applying an hour offset, below.\r\n\r\nNote About Non-Default Settings: If your region's daylight-savings time "
-                        "policy is not that of the U.S. East Coast, then times shown here may differ from what you would expect from local "
-                        "clocks."),
+                        "applying an hour offset, below. It follows the daylight-savings time of the places beside it."),
             Group("Time Zone Shift, Hours", 1928), zones, Push(kRestoreZone, "Restore Default Settings")};
 }
 

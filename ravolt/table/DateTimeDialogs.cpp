@@ -1,5 +1,6 @@
 #include "ravolt/table/DateTimeDialogs.h"
 
+#include "ECommon/DisplayTime.h"
 #include "ECommon/EPrice.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/Services.h"
@@ -54,8 +55,6 @@ namespace {
 
 constexpr UINT kSpecify = 1023, kSpecifyStart = 2608;
 constexpr int kTmYear = 1900, kFirstRangeYear = 1981, kSecondsPerUnit = 2;
-
-ETime FromDisplayTime(ETime shown) { return shown - uint32_t(GetTimeZoneShift() * int(ETime::kMinute)); }
 
 void TellInvalidDate() { AfxMessageBox("Invalid date.", MB_ICONEXCLAMATION); }
 

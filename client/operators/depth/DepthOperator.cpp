@@ -1,5 +1,6 @@
 #include "client/operators/depth/DepthOperator.h"
 
+#include "ECommon/DisplayTime.h"
 #include "ECommon/EPrice.h"
 #include "client/operators/SessionServices.h"
 #include "platform/core/include/Text.h"
@@ -46,6 +47,6 @@ std::string DepthOperator::TimeText(ETime time, int second) const {
     shown.GetHMS(hours, minutes, seconds);
     if (time + kHalfDay >= m_session.GetServerETime()) return Format("%02d:%02d:%02d", hours, minutes, second);
     // A date alone has no zone.
-    if (GetTimeZoneShift() && time == ETime(time.GetDate()) && month == 1 && day == 1) hours = minutes = 0;
+    if (GetTimeZoneShift(time) && time == ETime(time.GetDate()) && month == 1 && day == 1) hours = minutes = 0;
     return Format("%02d/%02d %02d:%02d", month, day, hours, minutes);
 }

@@ -1,0 +1,9 @@
+// Times can be shown by the clocks of a place, instead of a fixed offset (EPrice.h). Data times are those of New York's clocks.
+#pragma once
+#include "ECommon/ETime.h"
+
+#include <string>
+
+bool SetDisplayTimeZone(const std::string& place); // "Australia/Sydney"; false, and no change, when the system doesn't know it
+int GetTimeZoneShift(ETime time);                  // minutes to add to this data time for display
+ETime FromDisplayTime(ETime shown);
