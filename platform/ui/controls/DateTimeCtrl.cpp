@@ -1,3 +1,4 @@
+#include "platform/core/include/TypedDate.h"
 #include "platform/qt.h"
 #include "platform/ui/controls/PeerOf.h"
 #include "platform/ui/include/SmallCtrls.h"
@@ -9,6 +10,8 @@
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLineEdit>
+
+#include <algorithm>
 
 namespace {
 
@@ -22,11 +25,13 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (watched == lineEdit() && event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText())
             setSelectedSection(currentSection());
+        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::FocusIn) m_typed.clear();
         return QDateTimeEdit::eventFilter(watched, event);
     }
     void keyPressEvent(QKeyEvent* event) override {
         if (event->key() == Qt::Key_Shift) return QDateTimeEdit::keyPressEvent(event);
         const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
+        if (TakesOtherOrder(typed)) return;
         if (std::exchange(m_wentOn, false) && (typed.isPunct() || typed == u' ')) return;
         if (typed.isDigit() && lineEdit()->selectedText() == text()) setSelectedSection(sectionAt(0)); // else the toolkit drops the digit
         const int section = currentSectionIndex();
@@ -35,7 +40,29 @@ protected:
     }
 
 private:
+    // Digits go to the American sections, until a mark behind the first ones tells that it is 23.12.2026 or 2026-12-23.
+    bool TakesOtherOrder(QChar typed) {
+        constexpr int kDayLength = 2, kYearLength = 4;
+        if (!(displayedSections() & YearSection)) return false;
+        const bool begins = m_typed.isEmpty() && (currentSectionIndex() == 0 || lineEdit()->selectedText() == text());
+        if (!(typed.isDigit() || typed == u'.' || typed == u'-') || (m_typed.isEmpty() && !begins)) {
+            m_typed.clear();
+            return false;
+        }
+        if (begins) m_before = date();
+        m_typed += typed;
+        const int digits = int(std::find_if_not(m_typed.begin(), m_typed.end(), [](QChar c) { return c.isDigit(); }) - m_typed.begin());
+        const QChar mark = digits == m_typed.size() ? QChar() : m_typed[digits];
+        if (!(digits <= kDayLength && mark == u'.') && !(digits == kYearLength && mark == u'-')) return false;
+        const bool lacksYear = digits <= kDayLength && m_typed.endsWith(u'.');
+        const auto read = ReadDate(FromQt(lacksYear ? m_typed + QString::number(m_before.year()) : m_typed));
+        setDate(read ? QDate(int(read->year()), int(unsigned(read->month())), int(unsigned(read->day()))) : m_before);
+        return true;
+    }
+
     bool m_wentOn = false;
+    QString m_typed; // since the field got the keys or was clicked, as long as it may be a date
+    QDate m_before;
 };
 
 // The date itself, behind a tick where "none" is possible.

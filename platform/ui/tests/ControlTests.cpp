@@ -565,6 +565,22 @@ TEST_F(Controls, ADateSectionIsReplacedOnceItWasClicked) {
     EXPECT_EQ(tm.tm_mday, 17);
 }
 
+TEST_F(Controls, ATypedDateIsReadInTheOrderThatItsMarksTell) {
+    CDateTimeCtrl date;
+    ASSERT_TRUE(date.Create(kShown, {10, 10, 200, 36}, &host, 5));
+    date.SetFocus();
+    const std::pair<std::string, int> cases[] = {{"23.12.2026", 20261223}, {"3.2.27", 20270203},   {"2026-12-24", 20261224},
+                                                 {"12/25/2026", 20261225}, {"11302025", 20251130}, {"7.4.", 20250407}};
+    for (const auto& [typed, read] : cases) {
+        drive::Key("Ctrl+A");
+        for (const char c : typed) drive::Key(std::string(1, c));
+        PumpUntilIdle();
+        std::tm tm{};
+        ASSERT_TRUE(date.GetTime(tm));
+        EXPECT_EQ((tm.tm_year + 1900) * 10000 + (tm.tm_mon + 1) * 100 + tm.tm_mday, read) << typed;
+    }
+}
+
 TEST(RichText, IsReadWithoutWhatNobodyKnows) {
     QTextDocument document;
     ReadRtf("{\\rtf1\\ansi\\deff0{\\fonttbl{\\f0\\fnil\\fcharset0 Times New Roman;}}\\viewkind4{\\*\\generator "
