@@ -17,7 +17,12 @@ public:
 
     BOOL InitInstance() override {
         m_onlyCopy.emplace("DaskelRunning");
-        if (!m_onlyCopy->Lock(0) || FindWindow(DaskelFrame::kClass, DaskelFrame::kTitle)) return FALSE;
+        // Where a minimised window would be shown all the same, it would take half of the screen, and the keys, at each start.
+        const bool quiet = m_nCmdShow == SW_MINIMIZE || m_nCmdShow == SW_SHOWMINIMIZED;
+        if (const HWND running = FindWindow(DaskelFrame::kClass, DaskelFrame::kTitle); running || !m_onlyCopy->Lock(0)) {
+            if (running && !quiet && ::ShowWindow(running, SW_RESTORE)) ::SetForegroundWindow(running);
+            return FALSE;
+        }
         for (const int request : {SIGTERM, SIGINT, SIGHUP}) std::signal(request, [](int) { s_endRequested.Set(); });
 
         m_shell = std::make_unique<CMainWindow>(m_lpCmdLine);
@@ -26,7 +31,7 @@ public:
         m_shell->Start();
         DaskelFrame* frame = DaskelFrame::Open(*m_shell);
         m_pMainWnd = frame;
-        if (frame && !Options().hide) frame->ShowWindow(m_nCmdShow);
+        if (frame && !Options().hide && !quiet) frame->ShowWindow(m_nCmdShow);
         return frame != nullptr;
     }
 
