@@ -5,6 +5,7 @@
 #include "platform/ui/include/Activity.h"
 #include "platform/ui/include/Wnd.h"
 #include "platform/ui/window/ControlPeer.h"
+#include "platform/ui/window/Input.h"
 #include "tests/support/Pump.h"
 
 #include <QCoreApplication>
@@ -115,6 +116,17 @@ TEST_F(Input, KeysComeAsKeyThenCharacterThenRelease) {
     frame.swallow = true;
     Type(widget(), Qt::Key_A, "a");
     EXPECT_EQ(frame.log, Log{"up 65"});
+}
+
+TEST_F(Input, DigitsAreKnownByTheirPlace) {
+    const struct {
+        int key;
+        quint32 place;
+        UINT known;
+    } cases[] = {{Qt::Key_1, 10, '1'},        {Qt::Key_Exclam, 10, '1'}, {Qt::Key_Ampersand, 10, '1'}, // the last one in France
+                 {Qt::Key_Eacute, 11, '2'},   {Qt::Key_Agrave, 19, '0'}, {Qt::Key_Exclam, 61, 0},          {Qt::Key_NumberSign, 51, 0},
+                 {Qt::Key_Ampersand, 0, '7'}, {Qt::Key_A, 24, 'A'},      {Qt::Key_Minus, 20, VK_OEM_MINUS}};
+    for (const auto& c : cases) EXPECT_EQ(KeyFromQt(c.key, Qt::ControlModifier, c.place), c.known) << c.key << " at " << c.place;
 }
 
 TEST_F(Input, ADragLastsUntilItsButtonIsLetGo) {

@@ -261,7 +261,7 @@ bool InputFilter::Wheel(QWidget* widget, QWheelEvent* event) {
 bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
     NoteModifiers(*event);
     const bool down = event->type() == QEvent::KeyPress;
-    const UINT key = KeyFromQt(event->key(), event->modifiers(), event->nativeVirtualKey());
+    const UINT key = KeyFromQt(event->key(), event->modifiers(), event->nativeScanCode());
     if (key && key < 256) s_keysDown[key] = down;
     WindowPeer* peer = WindowPeer::Of(widget);
     if (!peer || (IsForeignPart(*peer, widget) && !peer->IsBlocked())) return false;
@@ -279,7 +279,10 @@ bool InputFilter::Key(QWidget* widget, QKeyEvent* event) {
 
     std::string characters;
     if (down) {
-        characters = FromQt(event->text());
+        QString text = event->text();
+        // Outside of text fields a letter begins a symbol, and no symbol has the Turkish ones.
+        if (!peer->HasInnerWidgets()) text.replace(u'\u0130', u'I').replace(u'\u0131', u'i');
+        characters = FromQt(text);
         if (key == VK_RETURN) characters.assign(1, event->modifiers() & Qt::ControlModifier ? '\n' : '\r');
         if (key == VK_DELETE) characters.clear();
     }
@@ -601,16 +604,20 @@ constexpr KeyRow kPad[] = {{Qt::Key_Asterisk, VK_MULTIPLY}, {Qt::Key_Plus, VK_AD
                            {Qt::Key_Period, VK_DECIMAL},    {Qt::Key_Comma, VK_DECIMAL}, {Qt::Key_Slash, VK_DIVIDE}};
 } // namespace
 
-UINT KeyFromQt(int key, Qt::KeyboardModifiers modifiers, quint32) {
+// Digits go by their place, since the row writes other signs in many countries, and those lie elsewhere on other keyboards.
+UINT KeyFromQt(int key, Qt::KeyboardModifiers modifiers, quint32 place) {
+    constexpr quint32 kFirstDigit = 10; // the server's number of the key "1"; "0" comes behind "9"
+    constexpr std::string_view kDigitRow = "1234567890";
     if (modifiers & Qt::KeypadModifier) {
         if (key >= Qt::Key_0 && key <= Qt::Key_9) return VK_NUMPAD0 + UINT(key - Qt::Key_0);
         for (const KeyRow& row : kPad)
             if (row.qt == key) return row.key;
     }
+    if (place >= kFirstDigit && place - kFirstDigit < kDigitRow.size()) return UINT(kDigitRow[place - kFirstDigit]);
     if ((key >= Qt::Key_0 && key <= Qt::Key_9) || (key >= Qt::Key_A && key <= Qt::Key_Z)) return UINT(key);
     if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return VK_F1 + UINT(key - Qt::Key_F1);
     for (const KeyRow& row : kKeys)
-        if (row.qt == key) return row.key;
+        if (row.qt == key) return place && IsDigit(row.key) ? 0 : row.key;
     return 0;
 }
 

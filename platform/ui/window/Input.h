@@ -10,7 +10,7 @@ class WindowPeer;
 
 void StartInput(); // once the toolkit's application object exists
 
-UINT KeyFromQt(int key, Qt::KeyboardModifiers modifiers, quint32 native);
+UINT KeyFromQt(int key, Qt::KeyboardModifiers modifiers, quint32 place); // a place of 0 is unknown
 int KeyToQt(UINT key);
 UINT MouseFlags();
 
