@@ -1,4 +1,4 @@
-"""A German user types prices with the comma of his keypad, and with a point: they are what he meant."""
+"""Decimal commas, a French keyboard and the clocks of Sydney: numbers, workspaces and times are what the user meant."""
 import subprocess
 
 from desk import Desk
@@ -8,7 +8,7 @@ def use_keyboard(name):
     subprocess.run(["setxkbmap", name], env=desk.environment, check=True)
 
 
-desk = Desk()
+desk = Desk("2026-07-15 10:30")
 desk.environment |= {"LC_ALL": "de_DE.UTF-8"}
 with desk:
     desk.click("*XYZ,5 --*")
@@ -40,3 +40,32 @@ with desk:
     desk.gets_keys("Untriggered Alert on NYSE:XYZ")
     desk.press("Escape")
     desk.sees_no("Untriggered Alert*")
+
+    use_keyboard("tr")
+    desk.press("Iabovedot", "B", "M", "Return")
+    desk.sees("*IBM,5 --*")
+    use_keyboard("us")
+    desk.press("ctrl+s")
+
+    desk.press("ctrl+h")
+    desk.click("Ctrl+1 *", inside="Hotkey Workspaces")
+    desk.click("Use Current")
+    desk.sees("Ctrl+1 Welcome*")
+    desk.click("OK", inside="Hotkey Workspaces")
+    desk.sees_no("Hotkey Workspaces")
+    windows = desk.windows()
+    desk.menu("File", "New", "Workspace")
+    desk.until(lambda: not desk.windows(), "an empty workspace")
+    use_keyboard("fr")
+    desk.press("ctrl+ampersand")
+    desk.until(lambda: desk.windows().keys() == windows.keys(), "the workspace of the first key")
+    use_keyboard("us")
+
+    desk.menu("View", "Preferences...")
+    desk.click("Time Zone", inside="Preferences")
+    desk.click("(GMT-05:00) *", inside="Preferences")
+    desk.sees("(GMT-04:00) *", kind="cell")
+    desk.type("(GMT+10:00) C\n")  # the list is long, and goes to what is typed
+    desk.sees("*Sydney", kind="ComboBox")
+    desk.click("OK", inside="Preferences")
+    desk.sees("00:3?:?? (GMT+10:00)")
