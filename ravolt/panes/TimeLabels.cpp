@@ -44,15 +44,23 @@ ETime TimeLabels::Shown(int32_t record, int kind) const {
     return m_intraday && time ? ToDisplayTime(time) : ETime(time);
 }
 
+uint32_t TimeLabels::SessionStart(int32_t record) const {
+    return Time(record, TRecordSet::OpenTime) - Time(record, TRecordSet::FromOpen);
+}
+
+int32_t TimeLabels::LastOfSession(int32_t record) const {
+    const uint32_t start = SessionStart(record);
+    for (uint32_t left = ETime::kDay / std::max(m_set.GetIntervalDWord(), 1u); left > 0 && SessionStart(record + 1) == start; --left)
+        ++record;
+    return record;
+}
+
 // A night session opens on the evening before its day.
 ETime TimeLabels::Day(int32_t record) {
     if (!m_intraday) return Time(record, TRecordSet::CloseTime);
-    const auto startOf = [&](int32_t bar) { return Time(bar, TRecordSet::OpenTime) - Time(bar, TRecordSet::FromOpen); };
-    if (const uint32_t start = startOf(record); start != m_sessionStart) {
+    if (const uint32_t start = SessionStart(record); start != m_sessionStart) {
         m_sessionStart = start;
-        for (uint32_t left = ETime::kDay / std::max(m_set.GetIntervalDWord(), 1u); left > 0 && startOf(record + 1) == start; --left)
-            ++record;
-        m_sessionDay = ETime(Time(record, TRecordSet::CloseTime) - 1).GetDate();
+        m_sessionDay = ETime(Time(LastOfSession(record), TRecordSet::CloseTime) - 1).GetDate();
     }
     return m_sessionDay;
 }
@@ -144,10 +152,25 @@ void TimeLabels::Build() {
         BuildIntraday({1800, 450, 1800});
     else if (perLabel <= 90)
         BuildIntraday({1800, 900, 3600});
-    else if (perLabel <= 600)
+    else if (const int sessions = FittingSessions(); sessions < 2)
+        BuildHours(perLabel);
+    else if (perLabel <= 600 || sessions < 10)
         BuildSessions(perLabel > 270);
     else
         BuildCalendar(minutes);
+}
+
+// Those of currencies are three times as long as a share's, so a small window may hold no start of a day, or of a week.
+int TimeLabels::FittingSessions() const {
+    const uint32_t bars = Time(LastOfSession(m_last), TRecordSet::FromOpen) / m_set.GetIntervalDWord() + 1;
+    return (m_last - m_first) / int(bars);
+}
+
+void TimeLabels::BuildHours(int64_t minutesPerLabel) {
+    constexpr uint32_t kHoursPerLabel[] = {2, 3, 4, 6}, kWidest = 12;
+    const auto fitting = std::ranges::find_if(kHoursPerLabel, [&](uint32_t hours) { return hours * kMinutesPerHour >= minutesPerLabel; });
+    const uint32_t period = (fitting != std::end(kHoursPerLabel) ? *fitting : kWidest) * ETime::kHour;
+    BuildIntraday({period, period / 2, period});
 }
 
 // Ticks

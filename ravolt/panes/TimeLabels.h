@@ -18,6 +18,7 @@ private:
     bool BuildTicks(const Periods& periods, bool mayFail);
     void BuildIntraday(const Periods& periods);
     void BuildRunningLabels();
+    void BuildHours(int64_t minutesPerLabel);
     void BuildSessions(bool weekly);
     void BuildWeeks();
     void BuildMonths(bool everyMonth);
@@ -29,6 +30,9 @@ private:
     ETime Shown(int32_t record, int kind) const; // as the user reads it
     ETime Day(int32_t record);                   // to which its session belongs: the exchange's, as in daily bars
     bool StartsSession(int32_t record) const;
+    uint32_t SessionStart(int32_t record) const;
+    int32_t LastOfSession(int32_t record) const;
+    int FittingSessions() const; // side by side in the window
     struct Bar {
         uint32_t open, close;
         bool Holds(uint32_t period) const; // does a period begin within the bar?

@@ -256,18 +256,22 @@ TEST(TimeScale, NamesHoursDaysMonthsAndYears) {
         uint32_t interval;
         int spacing;
         std::vector<std::string> some;
+        int width = 1300;
     };
     for (const Case& c : {Case{ETime::kMinute, 10, {"1545", "1530", "12-23 Friday"}},
                           {5 * ETime::kMinute, 4, {"15", "10", "12-23 Friday", "12-22 Thursday"}},
+                          {15 * ETime::kMinute, 4, {"23rd", "22"}},
+                          {15 * ETime::kMinute, 4, {"15", "12", "12-23 Friday"}, 230}, // less than two days fit
                           {60 * ETime::kMinute, 6, {"23rd", "22", "Dec"}},
+                          {60 * ETime::kMinute, 4, {"23rd", "22", "21"}, 230}, // and here not two weeks
                           {ETime::kDaily, 4, {"19", "12", "Dec", "Nov", "Jan 2005"}},
                           {ETime::kWeekly, 4, {"Oct", "Jul", "2005"}},
                           {ETime::kMonthly, 4, {"2005", "2004"}}}) {
-        TestChart chart({1300, 300}, c.interval);
+        TestChart chart({c.width, 300}, c.interval);
         SetSpacing(chart, c.spacing);
         chart.Show(ScriptedRecords::Bars(400));
         chart.PaintInvalid();
-        EXPECT_THAT(c.some, IsSubsetOf(Texts(*chart.m_pHScale))) << c.interval / ETime::kMinute;
+        EXPECT_THAT(c.some, IsSubsetOf(Texts(*chart.m_pHScale))) << c.interval / ETime::kMinute << " minutes, width " << c.width;
     }
 }
 
