@@ -44,9 +44,7 @@ ETime TimeLabels::Shown(int32_t record, int kind) const {
     return m_intraday && time ? ToDisplayTime(time) : ETime(time);
 }
 
-uint32_t TimeLabels::SessionStart(int32_t record) const {
-    return Time(record, TRecordSet::OpenTime) - Time(record, TRecordSet::FromOpen);
-}
+uint32_t TimeLabels::SessionStart(int32_t record) const { return Time(record, TRecordSet::OpenTime) - Time(record, TRecordSet::FromOpen); }
 
 int32_t TimeLabels::LastOfSession(int32_t record) const {
     const uint32_t start = SessionStart(record);
