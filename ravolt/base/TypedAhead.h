@@ -3,19 +3,23 @@
 #include "platform/core/include/Clock.h"
 #include "platform/ui/include/WndTypes.h"
 
+#include <algorithm>
+
 class TypedAhead {
 public:
-    void Begin() { m_last = TickCount64(); } // as the dialog opens
+    void Begin() {                                  // as the dialog opens
+        constexpr uint64_t kFromMouseToKeys = 1000; // ms; his click has just been lost on the window below
+        m_closedUntil = TickCount64() + kFromMouseToKeys;
+    }
     // True for a key that was still meant for another window; his fingers have to pause first.
     bool Takes(const MSG& message) {
         constexpr uint64_t kPause = 500; // ms, longer than between two letters
-        if (!m_last || (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN)) return false;
         const uint64_t now = TickCount64();
-        const bool taken = now - m_last < kPause;
-        m_last = taken ? now : 0;
-        return taken;
+        if (now >= m_closedUntil || (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN)) return false;
+        m_closedUntil = std::max(m_closedUntil, now + kPause);
+        return true;
     }
 
 private:
-    uint64_t m_last = 0; // 0: all keys are the dialog's
+    uint64_t m_closedUntil = 0;
 };

@@ -286,7 +286,7 @@ TEST_F(LiveAlarms, TheirDialogWaitsForAPauseInTypingAndKeepsWhatWasTyped) {
             ASSERT_TRUE(Wait([&] { return dialog.IsChild(CWnd::GetFocus()); }));
             drive::Key("7"); // he had just begun again
             PumpFor(20);
-            if (TickCount64() - notYetOpen < 500) { EXPECT_EQ(dialog.GetDlgItemText(D::kTarget), target); }
+            if (TickCount64() - notYetOpen < 1000) { EXPECT_EQ(dialog.GetDlgItemText(D::kTarget), target); }
             dialog.SendMessage(WM_COMMAND, IDCANCEL);
         });
     KillThreadTimer(watch);
