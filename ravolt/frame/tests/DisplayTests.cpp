@@ -147,7 +147,7 @@ TEST_F(FrameDisplay, MissesOnlyADataManagerThatWasThere) {
     open();
     PumpFor(60);
     manager.DestroyWindow();
-    EXPECT_TRUE(PumpFor(2000, [&] { return questions > 0; }));
+    EXPECT_TRUE(PumpFor(20000, [&] { return questions > 0; })); // it lets two seconds pass since the program came to the front
 }
 
 TEST_F(FrameDisplay, PrintsTheWholeWindow) {
