@@ -363,7 +363,7 @@ void ComboPeer::Pressed() {
 
 bool ComboPeer::TakeKey(UINT key) {
     const bool alt = IsKeyPressed(VK_MENU);
-    if (key == VK_F1 + 3 || (alt && (key == VK_DOWN || key == VK_UP))) {
+    if (alt ? key == VK_DOWN || key == VK_UP : key == VK_F1 + 3) { // Alt+F4 ends the program
         if (m_open)
             Close(Current());
         else
