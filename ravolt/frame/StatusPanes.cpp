@@ -38,8 +38,8 @@ static constexpr StringRow kTips[] = {
     {kPaneDataManager, "Quotes, which come through the data manager"},
     {kPaneHistory, "History of days and longer bars"},
     {kPanePassword, "Your account for quotes"},
-    {kPaneDomesticTicks, "History of trades and minute bars, from exchanges at home"},
-    {kPaneForeignTicks, "History of trades and minute bars, from exchanges abroad"},
+    {kPaneDomesticTicks, "Trades and minute bars, from exchanges at home"},
+    {kPaneForeignTicks, "Trades and minute bars, from exchanges abroad"},
     {kPaneMemory, "The memory that Ravolt uses"},
 };
 
@@ -119,7 +119,14 @@ void StatusPanes::Redraw(UINT pane) { SetText(pane, ""); }
 
 void StatusPanes::SetIndicator(UINT pane, bool on) {
     const auto lamp = m_lamps.find(pane);
-    if (lamp != m_lamps.end() && std::exchange(lamp->second, on) != on) Redraw(pane);
+    if (lamp == m_lamps.end() || std::exchange(lamp->second, on) == on) return;
+    for (const UINT shown : {pane, UINT(kPaneDomesticTicks), UINT(kPaneForeignTicks)}) Redraw(shown);
+}
+
+// Their history comes past the data manager, but without quotes no new trade does.
+bool StatusPanes::IsLit(UINT pane) const {
+    const bool needsQuotes = pane == kPaneDomesticTicks || pane == kPaneForeignTicks;
+    return m_lamps.at(pane) && (!needsQuotes || (m_lamps.at(kPaneDataManager) && m_lamps.at(kPanePassword)));
 }
 
 void StatusPanes::RefreshMemory() {
@@ -187,7 +194,7 @@ void StatusPanes::Draw(DRAWITEMSTRUCT& item) {
     case kPaneDataManager:
         if (!m_hasDataManager) break;
         [[fallthrough]];
-    default: lamp = m_lamps[pane] ? Lamp::Green : Lamp::Red;
+    default: lamp = IsLit(pane) ? Lamp::Green : Lamp::Red;
     }
     const UiColors& colors = Colors();
     CRect rect = item.rcItem;

@@ -42,11 +42,12 @@ private:
     void OnUpdateDelay(CCmdUI& ui);
     static std::string ServerText();
     bool IsDrawn(UINT pane) const; // by Draw, not by the bar
+    bool IsLit(UINT pane) const;   // green, or else red
     void SetText(UINT pane, const std::string& text);
     void Redraw(UINT pane);
 
     CStatusBar* m_pStatusBar = nullptr;
-    std::map<UINT, bool> m_lamps; // green while true, red otherwise
+    std::map<UINT, bool> m_lamps; // which services are up
     bool m_hasDataManager = true; // or else quotes come straight from a server
     uint32_t m_nQueueBytes = 0, m_nServerDelay = 0;
     uint32_t m_lastBytes = 0;

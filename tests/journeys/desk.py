@@ -261,7 +261,7 @@ class Desk:
         return bool(self.find("Ready")) and self.is_lit("DM")
 
     def lacks_quotes(self):
-        return not self.find("Ready") and not self.is_lit("DM")
+        return not self.find("Ready") and not any(map(self.is_lit, ["DM", "Dom Tick", "Intl Tick"]))
 
     def is_lit(self, lamp):
         lamp = self.sees(lamp)
