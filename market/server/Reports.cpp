@@ -65,6 +65,7 @@ bool ReadBody(Peer& peer, size_t length, CFile* file) {
 }
 
 const char* Store(const WebRequest& request, Peer& peer) {
+    if (!request.Header("Origin").empty()) return "403 Forbidden"; // a web page's; programs name none
     const std::string stated = request.Header("Content-Length");
     if (stated.empty() || stated.find_first_not_of("0123456789") != stated.npos) return "411 Length Required";
     const int64_t length = ParseInt64(stated);

@@ -109,6 +109,11 @@ TEST_F(ServerTest, TakesNoReportFromAWebPage) {
     EXPECT_EQ(browser.Read("\n"), "POST / HTTP/1.1\tEND\t-1\t0\t0\n");
     browser.Send("PUT /2.0/upload HTTP/1.1\r\ncontent-length: 1\r\n\r\nx\n");
     EXPECT_EQ(browser.Read("x\t").substr(0, 9), "PUT /2.0/");
+    for (const int port : {m_market->linePort, m_market->dataPort}) { // one that doesn't ask first whether the page may
+        Client hasty(port);
+        hasty.Send("PUT /2.0/upload HTTP/1.1\r\norigin: http://pages.example\r\ncontent-length: 1\r\n\r\nx");
+        EXPECT_EQ(hasty.Read("\r\n\r\n").substr(0, 12), "HTTP/1.1 403");
+    }
     EXPECT_TRUE(FindFiles(SuiteFolder() + "reports/*").empty());
 }
 
