@@ -14,8 +14,8 @@ class EmptiesHome : public testing::EmptyTestEventListener {
     void OnTestEnd(const testing::TestInfo&) override {
         namespace fs = std::filesystem;
         std::error_code ignored;
-        for (const char* folder :
-             {"program", "registry", "windows", "drive_c", "temp", "desktop", "appdata/local", "appdata/roaming", "appdata/common"}) {
+        for (const char* folder : {"program", "registry", "windows", "drive_c", "temp", "desktop", "reports", "appdata/local",
+                                   "appdata/roaming", "appdata/common"}) {
             std::vector<fs::path> stored;
             for (const fs::directory_entry& entry : fs::directory_iterator(s_folder + folder, ignored)) stored.push_back(entry.path());
             for (const fs::path& path : stored) fs::remove_all(path, ignored);
