@@ -1,7 +1,8 @@
-// Finding the data-manager program, or starting it.
+// Finding the data-manager program, starting and ending it.
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/IniFile.h"
+#include "platform/core/include/MsgWnd.h"
 #include "platform/core/include/Process.h"
 #include "platform/core/include/SuiteFolder.h"
 #include "quillmod/include/Quillmod.h"
@@ -15,9 +16,10 @@ static constexpr DWORD kUsualStartMs = 2000;
 
 static constexpr const char* kProgramTitles[] = {"Data Manager", "Selvorn DataManager", "Zentrik Data Manager"};
 
-static bool IsDataManagerRunning() {
-    return std::any_of(std::begin(kProgramTitles), std::end(kProgramTitles),
-                       [](const char* title) { return FindWindow("AfxFrameOrView42", title) != 0; });
+static HWND FindDataManager() {
+    for (const char* title : kProgramTitles)
+        if (const HWND window = FindWindow("AfxFrameOrView42", title)) return window;
+    return 0;
 }
 
 static ProcessStart DataManagerCommand(uint32_t flags) {
@@ -41,7 +43,7 @@ bool Environment::StartDataManagerProcess(int pauseAfterStart) {
     if (m_flags & kStartNoDataManager) return true;
     CMutex oneStarts("startUpDataManagerMutex"); // several programs may come up together
     if (!oneStarts.Lock()) return false;
-    bool running = IsDataManagerRunning();
+    bool running = FindDataManager() != 0;
     if (const ProcessStart command = DataManagerCommand(m_flags); !running) {
         CProcess program;
         if (program.Start(command))
@@ -53,4 +55,9 @@ bool Environment::StartDataManagerProcess(int pauseAfterStart) {
     }
     oneStarts.Unlock();
     return running;
+}
+
+// One that hangs forgets what came over a connection that is closed by the time it wakes. What its window is told, it keeps.
+void Environment::EndDataManagerProcess() const {
+    if (!(m_flags & kStartNoDataManager)) PostMessage(FindDataManager(), WM_ENDSESSION, TRUE);
 }

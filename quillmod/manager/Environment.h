@@ -38,6 +38,7 @@ public:
     bool Shutdown();
 
     bool StartDataManagerProcess(int pauseAfterStart);
+    void EndDataManagerProcess() const;
 
     void RegisterFeedPool(FeedPool* pool); // both: in callback mode only
     void UnregisterFeedPool(FeedPool* pool);

@@ -229,7 +229,10 @@ void CInternalManager::Stop() {
         m_barService.reset();
         m_serverClock.Unsubscribe();
         CQuoteMgr* const quotes = GetQuoteMgr();
-        if (quotes && GetIntSettingOrZero(kSettingCloseDataManager)) quotes->SendCloseCommand();
+        if (quotes && GetIntSettingOrZero(kSettingCloseDataManager)) {
+            quotes->SendCloseCommand();
+            if (const Environment* environment = Environment::Get()) environment->EndDataManagerProcess();
+        }
     }
 
     m_feedPool->Stop();

@@ -1,4 +1,5 @@
-"""A data manager that hangs as it comes up doesn't hold up the program: its clock goes on, and the status line says what it waits for."""
+"""A data manager that hangs as it comes up doesn't hold up the program: its clock goes on, and the status line says what it waits for.
+Told to end while it hangs, it does so once it wakes."""
 import threading
 from desk import Desk
 
@@ -15,3 +16,9 @@ with HangingDesk() as desk:
     assert desk.status()[0] > opened + 5, "The window stood still"
     desk.thaw("daskel")
     desk.until(desk.has_quotes, "quotes")
+
+    daskel = desk.server("daskel")
+    desk.freeze("daskel")
+    desk.end()
+    desk.thaw("daskel")
+    desk.until(lambda: not desk.is_own(daskel), "the data manager's end")
