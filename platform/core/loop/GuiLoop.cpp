@@ -135,6 +135,7 @@ void GuiLoop::RanEmpty() {
 }
 
 void GuiLoop::timerEvent(QTimerEvent*) {
+    m_timer.stop(); // it repeats, and nothing would stop it once the last timer has been killed
     m_armedFor = Timers::Time::max();
     TimersChanged(); // posted messages come before the first tick, and may run a loop of their own
     m_line.TickTimers();

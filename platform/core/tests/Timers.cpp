@@ -1,12 +1,15 @@
 #include "platform/core/loop/Timers.h"
 #include "platform/core/include/MsgWnd.h"
 
+#include <QAbstractEventDispatcher>
+
 #include <gtest/gtest.h>
 
 #include <chrono>
 #include <map>
 #include <set>
 #include <thread>
+#include <utility>
 
 using std::chrono::milliseconds;
 using std::chrono::steady_clock;
@@ -144,4 +147,21 @@ TEST(Timers, ThoseOfWholeSecondsComeToTickTogetherAndNeverEarly) {
         if (ticks >= 140) wakeUps.insert(now);
     }
     EXPECT_LT(wakeUps.size(), 40u); // of 60 ticks, which fall into 33 seconds
+}
+
+TEST(Timers, ADialogOpenedByATimerThatHasEndedLetsTheProgramSleep) {
+    int turns = 0;
+    QObject here;
+    UINT late = 0, last = 0;
+    late = SetThreadTimer(1, [&] {
+        std::this_thread::sleep_for(milliseconds(5)); // so the other one is overdue again as it ticks
+        KillThreadTimer(late);
+    });
+    last = SetThreadTimer(1, [&] {
+        KillThreadTimer(std::exchange(last, 0));
+        QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::awake, &here, [&] { ++turns; });
+        PumpFor(50); // as a dialog does
+    });
+    EXPECT_TRUE(PumpFor(5000, [&] { return !last; }));
+    EXPECT_LT(turns, 40);
 }
