@@ -1,5 +1,6 @@
 #include "client/bridge/MyQuoteListener.h"
 
+#include "ECommon/Currency.h"
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
 #include "client/bridge/AdapterSession.h"
@@ -18,28 +19,19 @@ namespace {
 constexpr uint32_t kRecordPatienceMs = 2000; // quotes of plug-ins never say that they are whole
 constexpr uint32_t kJoinMs = 10000;          // in which the receivers of an answer have joined
 enum Region { kUnitedStates = 2, kCanada = 3 };
-enum CurrencyCode { kNoCurrency = 1, kUsDollar = 2, kCanadianDollar = 3, kEuro = 4, kMexicanPeso = 5, kPound = 6, kYen = 7 };
 
 // The data manager has names of its own for these. Its TSE is Tokyo; in the table of codes that is Toronto.
-constexpr std::pair<std::string_view, CurrencyCode> kCurrencyOfExchange[] = {
-    {"NASD", kUsDollar}, {"PSE", kUsDollar}, {"BOS", kUsDollar}, {"TSX", kCanadianDollar},
-    {"EUN2", kEuro},     {"FSE", kEuro},     {"LSE", kPound},    {"TSE", kYen}};
-
-constexpr std::pair<std::string_view, CurrencyCode> kCurrencyOfPair[] = {{"USD", kUsDollar},    {"CAD", kCanadianDollar}, {"EUR", kEuro},
-                                                                         {"MXN", kMexicanPeso}, {"GBP", kPound},          {"JPY", kYen}};
+constexpr std::pair<std::string_view, const char*> kCurrencyOfExchange[] = {
+    {"NASD", "USD"}, {"PSE", "USD"}, {"BOS", "USD"}, {"TSX", "CAD"}, {"EUN2", "EUR"}, {"FSE", "EUR"}, {"LSE", "GBP"}, {"TSE", "JPY"}};
 
 uint16_t CurrencyOf(const std::string& symbol, std::string_view name, uint16_t exchange) {
-    if (const auto parsed = ParseSymbol(symbol); parsed && parsed->GetKind() == kSymbolForex) {
-        const std::string& second = std::get<ForexParts>(parsed->parts).second; // EURUSD is so many dollars
-        for (const auto& [known, currency] : kCurrencyOfPair)
-            if (second == known) return currency;
-        return kNoCurrency;
-    }
+    if (const auto parsed = ParseSymbol(symbol); parsed && parsed->GetKind() == kSymbolForex)
+        return CurrencyCode(std::get<ForexParts>(parsed->parts).second); // EURUSD is so many dollars
     for (const auto& [known, currency] : kCurrencyOfExchange)
-        if (name == known) return currency;
+        if (name == known) return CurrencyCode(currency);
     switch (Symbology::GetRegion(exchange)) {
-    case kUnitedStates: return kUsDollar;
-    case kCanada: return kCanadianDollar;
+    case kUnitedStates: return CurrencyCode("USD");
+    case kCanada: return CurrencyCode("CAD");
     default: return kNoCurrency;
     }
 }

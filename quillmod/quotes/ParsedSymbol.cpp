@@ -96,16 +96,14 @@ bool ReadPlain(const Input& in, ParsedSymbol& out) {
     return !in.root.empty() && ReadListing(in.text.substr(in.root.size()), out);
 }
 
+// USDCHF says itself in which order its currencies stand. Beside a currency alone stands the dollar.
 void NamePair(ForexParts& parts) {
     // These stand in front of the dollar, all others behind it.
     static constexpr std::string_view kFirst[] = {"AUD", "BMD", "CLF", "EUR", "FJD", "GBP", "GIP", "MTL", "NZD", "TOP", "WST"};
-    if (parts.currency.size() == 6)
-        parts.first = parts.currency.substr(0, 3), parts.second = parts.currency.substr(3);
-    else if (parts.currency.size() == 3)
-        parts.first = parts.currency, parts.second = "USD";
-    const std::string& other = parts.first != "USD" ? parts.first : parts.second;
-    if ((parts.first != "USD" && parts.second != "USD") || other == "USD") return;
-    if (std::none_of(std::begin(kFirst), std::end(kFirst), [&](std::string_view name) { return CompareNoCase(name, other) == 0; }))
+    if (parts.currency.size() == 6) parts.first = parts.currency.substr(0, 3), parts.second = parts.currency.substr(3);
+    if (parts.currency.size() != 3) return;
+    parts.first = parts.currency, parts.second = "USD";
+    if (std::none_of(std::begin(kFirst), std::end(kFirst), [&](std::string_view name) { return CompareNoCase(name, parts.first) == 0; }))
         std::swap(parts.first, parts.second);
 }
 

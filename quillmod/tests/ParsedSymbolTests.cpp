@@ -45,6 +45,7 @@ TEST(ParsedSymbol, KnowsEveryForm) {
         {"GC #NAME", "7 GC  NAME||"},
         {"EUR A0-FX", "8 EUR FX EURUSD||A0"},
         {"JPY A0-FX", "8 JPY FX USDJPY||A0"},
+        {"USDCHF A0-FX", "8 USDCHF FX USDCHF||A0"},
         {"EURGBP@LDN M1-PM", "8 EURGBP PM EURGBP|LDN|M1"},
         {"ROOT TEXT-PX", "9 ROOT PX TEXT"},
         {"GC Z8", "10 GC  8/12/0||0|0"},

@@ -1,5 +1,6 @@
 #include "ravolt/base/FrameCalls.h"
 
+#include "ECommon/Currency.h"
 #include "ECommon/Globals.h"
 #include "platform/core/include/Bus.h"
 #include "platform/core/include/Letters.h"
@@ -74,10 +75,7 @@ std::string FrameCalls::FormatChildWindowTitle(const std::string& title, const s
     return FormatWindowTitle(Prefs().m_nChildWindowTitleFormat, title, expression, extra, interval);
 }
 
-const char* FrameCalls::GetCurrencyName(int code) const {
-    static constexpr const char* kNames[] = {"none", "$US", "$CD", "EUR", "$MX", "GBP", "JPY"};
-    return code >= 1 && code <= int(std::size(kNames)) ? kNames[code - 1] : "";
-}
+std::string FrameCalls::GetCurrencyName(int code) const { return CurrencyName(uint32_t(code)); }
 
 static constexpr struct {
     bool (*isWanted)();

@@ -70,7 +70,7 @@ public:
     // Titles, menus and the status bar
     std::string FormatChildWindowTitle(const std::string& title, const std::string& expression, const std::string& extra,
                                        const std::string& interval) const;
-    const char* GetCurrencyName(int code) const;
+    std::string GetCurrencyName(int code) const;
     void PruneFeatureMenu(CMenu& menu) const; // takes out what is switched off or belongs to another service
     virtual void SetStatusText(const std::string& /*text*/) {}
     virtual void SetIndicator(UINT /*pane*/, bool /*on*/) {}

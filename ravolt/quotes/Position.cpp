@@ -1,5 +1,6 @@
 #include "ravolt/quotes/Position.h"
 
+#include "ECommon/Currency.h"
 #include "ravolt/base/FrameCalls.h"
 
 #include <algorithm>
@@ -9,7 +10,6 @@ namespace {
 
 constexpr double kMillionths = 1e6;
 constexpr double kSmallestPosition = 0.0001;
-constexpr size_t kFirstCurrency = 2;
 
 // Files and users can give any number, or none.
 Money ToMoney(long double amount) {
@@ -41,14 +41,14 @@ void Totals::Add(const Totals& other, int times) {
                               &Totals::costSize, &Totals::shares})
         this->*member += other.*member * times;
     volume += other.volume * times;
-    for (size_t i = 0; i < kCurrencies; ++i) rowsIn[i] += other.rowsIn[i] * times;
+    for (const auto& [currency, rows] : other.rowsIn) rowsIn[currency] += rows * times;
 }
 
 std::string Totals::CurrenciesText() const {
     std::string text;
     int count = 0;
-    for (size_t code = kFirstCurrency; code < kCurrencies; ++code)
-        if (rowsIn[code] > 0) text += (count++ ? " + " : "") + std::string(Frame().GetCurrencyName(int(code)));
+    for (const auto& [currency, rows] : rowsIn)
+        if (rows > 0 && currency > kNoCurrency) text += (count++ ? " + " : "") + Frame().GetCurrencyName(int(currency));
     return count > 1 ? text : "";
 }
 

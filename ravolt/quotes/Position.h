@@ -3,7 +3,7 @@
 #include "ECommon/EPrice.h"
 #include "ravolt/quotes/FieldCatalogue.h"
 
-#include <array>
+#include <map>
 #include <optional>
 
 // What the user has entered. Prices are those of one share, with all digits that he has typed; 0 is a price too.
@@ -24,13 +24,11 @@ double ToNearestCent(Money amount);
 
 // What one row adds to a total, or the total itself. A row without a price adds nothing but its volume.
 struct Totals {
-    static constexpr size_t kCurrencies = 16;
-
     Money profit = 0, profitToday = 0, value = 0, cost = 0, risk = 0, commission = 0;
     Money costSize = 0; // of short positions and of spreads below 0 too above 0
     Money shares = 0;   // in millionths too
     int64_t volume = 0;
-    std::array<int, kCurrencies> rowsIn{}; // by the number of the currency; those below 2 are unknown
+    std::map<uint32_t, int> rowsIn; // by the number of the currency
 
     void Add(const Totals& other, int times = 1);
     std::string CurrenciesText() const;             // "$US + $CD"; "" when they are one

@@ -167,7 +167,7 @@ void QuoteRecord::Recount() {
             share = m_figures->amounts;
             uint32_t currency = 0;
             set->GetDWord(Snap::Currency, &currency);
-            if (currency < Totals::kCurrencies) ++share.rowsIn[currency];
+            share.rowsIn[currency] = 1;
         }
         if (uint32_t volume; set->GetDWord(Snap::Volume, &volume)) share.volume = volume;
     }

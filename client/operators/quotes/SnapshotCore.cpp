@@ -1,5 +1,6 @@
 #include "client/operators/quotes/SnapshotCore.h"
 
+#include "ECommon/Currency.h"
 #include "ECommon/EPrice.h"
 #include "ECommon/Globals.h"
 #include "client/operators/OperatorMgr.h"
@@ -349,11 +350,6 @@ static std::string TickText(uint32_t history) {
     return text;
 }
 
-static const char* CurrencyText(uint32_t code) {
-    constexpr const char* kNames[] = {"", "", "$US", "$CD", "EUR", "$MX", "GBP", "JPY"}; // the first two: unknown, none
-    return code < std::size(kNames) ? kNames[code] : "";
-}
-
 static std::string CharacterText(uint32_t value) { // four characters, zeros between them are blanks
     std::string text(reinterpret_cast<const char*>(&value), sizeof value);
     text.resize(text.find_last_not_of('\0') + 1);
@@ -402,7 +398,7 @@ bool SnapshotCore::GetText(int16_t field, std::string& text) {
         ToDisplayTime(m_quote.trade ? m_quote.trade.time : ETime(value)).GetYMD(year, month, day);
         return text = Format(m_quote.trade ? "%04d%02d%02d" : "%04d.%02d.%02d", year, month, day), true;
     }
-    case Snap::Currency: return text = CurrencyText(value), true;
+    case Snap::Currency: return text = value == kNoCurrency ? "" : CurrencyName(value), true;
     case Snap::TickHistory: return text = TickText(value), true;
     case Snap::Industry:
     case Snap::Sector: {

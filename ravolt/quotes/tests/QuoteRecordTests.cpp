@@ -1,3 +1,4 @@
+#include "ECommon/Currency.h"
 #include "ECommon/StreamData.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/File.h"
@@ -160,15 +161,15 @@ TEST_F(Rows, AContractThatIsOverHasNoPriceAndNoPartInTheSums) {
 }
 
 TEST(Totals, MoneyOfSeveralCurrenciesHasNoSum) {
-    Totals total, dollars, yen;
-    dollars.value = yen.value = dollars.shares = yen.shares = 5'000'000;
-    dollars.rowsIn[2] = yen.rowsIn[7] = 1;
+    Totals total, dollars, francs;
+    dollars.value = francs.value = dollars.shares = francs.shares = 5'000'000;
+    dollars.rowsIn[CurrencyCode("USD")] = francs.rowsIn[CurrencyCode("CHF")] = 1;
     total.Add(dollars);
     EXPECT_EQ(total.Get(Field::Value), 5.0);
-    total.Add(yen);
+    total.Add(francs);
     EXPECT_EQ(total.Get(Field::Value), std::nullopt);
     EXPECT_EQ(total.Get(Field::Shares), 10.0);
-    EXPECT_EQ(total.CurrenciesText(), "$US + JPY");
+    EXPECT_EQ(total.CurrenciesText(), "$US + CHF");
     total.Add(dollars, -1);
     EXPECT_EQ(total.Get(Field::Value), 5.0);
 }
