@@ -14,7 +14,7 @@ namespace {
 
 void PaintWhole(benchmark::State& state, BusyChart& chart) {
     for (auto _ : state) {
-        chart.m_pHScale->SetDirty(true, true);
+        chart.m_pHScale->SetDirty(ChartChange::kLabels);
         chart.RefreshPanes(true);
         chart.PaintAll();
     }

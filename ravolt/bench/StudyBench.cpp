@@ -11,7 +11,7 @@ namespace {
 
 double PaintSeconds(StudyChart& chart) {
     const auto begin = std::chrono::steady_clock::now();
-    chart.m_pHScale->SetDirty(true, true);
+    chart.m_pHScale->SetDirty(ChartChange::kLabels);
     chart.RefreshPanes(true);
     chart.PaintAll();
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();

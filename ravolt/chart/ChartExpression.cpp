@@ -266,24 +266,22 @@ void EChartView::ShortenPriceText(std::string& text) const {
 // ---- Notices of the record set
 
 void EChartView::RecordsChanged(TRecSetCurve&, int32_t first, int32_t last) {
-    const bool none = m_nDirtyFirst == kNoRecord || m_nDirtyLast == kNoRecord;
-    m_nDirtyFirst = none ? first : std::min(m_nDirtyFirst, first);
-    m_nDirtyLast = none ? last : std::max(m_nDirtyLast, last);
+    m_change.Merge(ChartChange::Records(first, last));
     ++Cpu().chartData.received;
     StartTimer(kTimerUpdate, std::max(kUpdateDelay, Cpu().chartData.DelayMs()), &EChartView::FlushChanges);
 }
 
 // Shown together with the bars' changes, so that a trade costs one paint.
 void EChartView::StudyChanged(CDataPane& pane, int32_t first, int32_t last) {
-    pane.AddDirtyRange(first, last);
+    pane.AddChange(ChartChange::Records(first, last));
     StartTimer(kTimerUpdate, std::max(kUpdateDelay, Cpu().chartData.DelayMs()), &EChartView::FlushChanges);
 }
 
 void EChartView::FlushChanges() {
     StopTimer(kTimerUpdate);
-    const int32_t first = std::exchange(m_nDirtyFirst, kNoRecord), last = std::exchange(m_nDirtyLast, kNoRecord);
+    const ChartChange change = std::exchange(m_change, {});
     Cpu().chartData.CountAction();
-    if (TRecSetCurve* curve = GetCurve(); curve && first != kNoRecord) ChartHost::RecordsChanged(*curve, first, last);
+    if (TRecSetCurve* curve = GetCurve(); curve && change.HasRecords()) ChartHost::RecordsChanged(*curve, change.first, change.last);
     if (m_pHScale) UpdateCursorWindow(m_bCursorTracking ? m_nCursorRecord : m_pHScale->GetNewestIndex());
     for (auto& pane : m_arrPanes) pane->CheckRescale(); // also when only studies have changed
     if (!m_strWhyEmpty.empty() && HasPrices()) CheckAnswer();
@@ -292,7 +290,7 @@ void EChartView::FlushChanges() {
 void EChartView::RecordsReset(TRecSetCurve& curve) {
     ChartHost::RecordsReset(curve);
     if (m_pHScale) {
-        m_pHScale->SetDirty(true, true);
+        m_pHScale->SetDirty(ChartChange::kLabels);
         UpdateCursorWindow(m_pHScale->GetNewestIndex());
     }
     if (m_bTimeSync) PostMessage(WM_SYNC_TIME); // without data it could not find the time of the others

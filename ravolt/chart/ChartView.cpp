@@ -154,7 +154,7 @@ LRESULT EChartView::OnWindowRequest(WPARAM code, LPARAM lParam) {
     case kFollowPut: follow(kLinkPuts); break;
     case kRefreshView:
         RefreshCursorWindow();
-        if (m_pHScale) m_pHScale->SetDirty(true, true);
+        if (m_pHScale) m_pHScale->SetDirty(ChartChange::kLabels);
         RefreshPanes(false);
         break;
     default: return 0;
@@ -170,7 +170,7 @@ LRESULT EChartView::OnViewNotice(WPARAM what, LPARAM link) {
         break;
     case kTitleFormatChanged: UpdateCaption(); break;
     case kChartDisplayChanged:
-        if (m_pHScale) m_pHScale->SetDirty(true, true);
+        if (m_pHScale) m_pHScale->SetDirty(ChartChange::kLabels);
         if (!Prefs().m_bMouseSelectionOfOnChartStudies)
             for (auto& pane : m_arrPanes) pane->Studies().ClearSelection();
         ApplyFont();

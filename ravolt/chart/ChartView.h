@@ -272,7 +272,7 @@ private:
     std::unique_ptr<ECursorWnd> m_pCursorWnd;
     std::unique_ptr<ESnapshot> m_pSnapshotBar;
     COleDropTarget m_dropTarget;
-    int32_t m_nDirtyFirst = kNoRecord, m_nDirtyLast = kNoRecord; // changed records that the panes don't know of yet
+    ChartChange m_change; // that the panes don't know of yet
     int32_t m_nSelectAnchor = kNoRecord;
     bool m_bWasMinimized = false;
     bool m_bFirstInputAfterExpr = true;

@@ -102,13 +102,6 @@ bool CBarPane::LastBarFalls() const {
 
 // Data
 
-void CBarPane::RecordsChanged(int32_t first, int32_t last) {
-    AddDirtyRange(first, last);
-    CheckRescale();
-}
-
-void CBarPane::CheckRescale() { UpdateScaleAndMarkers(); }
-
 void CBarPane::RefreshAll() {
     m_pVScale->Refresh(false);
     Invalidate();

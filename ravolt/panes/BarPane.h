@@ -8,13 +8,11 @@ public:
 
     bool IsBarPane() const override { return true; }
     void ChangeExpr(const std::string& expr, int curve, bool ticks) override;
-    void RecordsChanged(int32_t first, int32_t last) override;
     void RefreshAll() override;
     void OnReset() override;
     void OnCursorRecordChanged(int32_t record) override;
     void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) override;
     void OnCursorLabelClick(int line, int y) override;
-    void CheckRescale() override;
     bool GetScaleInfo(ScaleInfo& info, int mode) const override;
     int GetTotalInstances() const override;
     bool GetInstanceValue(int instance, double& value, uint8_t& priceType, LinearTransform& transform) const override;

@@ -99,7 +99,7 @@ void ChartHost::WindowSlid(TRecSetCurve&, int32_t count) {
 }
 
 void ChartHost::RecordsChanged(TRecSetCurve&, int32_t first, int32_t last) {
-    if (m_pHScale && first < m_pHScale->GetNewestIndex()) m_pHScale->SetDirty(true, true); // history brings its times with it
+    if (m_pHScale && first < m_pHScale->GetNewestIndex()) m_pHScale->SetDirty(ChartChange::kLabels); // history brings its times with it
     for (auto& pane : m_arrPanes) pane->RecordsChanged(first, last);
 }
 

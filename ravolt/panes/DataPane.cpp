@@ -100,10 +100,9 @@ void CDataPane::InvalidateRecordRange(int32_t first, int32_t last) {
     InvalidateRect({left - margin, m_rect.top, right + margin + 2, m_rect.bottom});
 }
 
-void CDataPane::AddDirtyRange(int32_t first, int32_t last) {
-    const bool none = m_nDirtyFirst == kNoRecord;
-    m_nDirtyFirst = none ? first : std::min(m_nDirtyFirst, first);
-    m_nDirtyLast = none ? last : std::max(m_nDirtyLast, last);
+void CDataPane::RecordsChanged(int32_t first, int32_t last) {
+    AddChange(ChartChange::Records(first, last));
+    CheckRescale();
 }
 
 bool CDataPane::RescaleDue() {
@@ -126,8 +125,8 @@ static void CheckRescaleLater(ChartHost& view) {
     });
 }
 
-void CDataPane::UpdateScaleAndMarkers() {
-    if (m_nDirtyFirst == kNoRecord) return;
+void CDataPane::CheckRescale() {
+    if (!m_change.HasRecords()) return;
     if (m_pVScale->IsDirty() || !RescaleDue()) return CheckRescaleLater(m_view);
     if (m_studies.TakeRefitted()) Invalidate();
     ScaleInfo info;
@@ -136,9 +135,9 @@ void CDataPane::UpdateScaleAndMarkers() {
         Invalidate();
     } else {
         m_pVScale->UpdateMarkers();
-        InvalidateRecordRange(m_nDirtyFirst, m_nDirtyLast);
+        InvalidateRecordRange(m_change.first, m_change.last);
     }
-    m_nDirtyFirst = m_nDirtyLast = kNoRecord;
+    m_change = {};
 }
 
 // Mouse

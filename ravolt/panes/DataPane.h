@@ -40,15 +40,15 @@ public:
 
     // The chart tells, for its curve `curve`
     virtual void ChangeExpr(const std::string& expr, int curve, bool ticks) = 0;
-    virtual void RecordsChanged(int32_t first, int32_t last) = 0;
     virtual void RefreshAll() = 0;
     virtual void OnReset() = 0;
     virtual void OnCursorRecordChanged(int32_t) {}
     virtual void AddCursorLabels(int32_t, std::vector<CursorLabel>&) {}
     virtual void OnCursorLabelClick(int, int) {}
-    virtual void CheckRescale() {} // marks what changed records make due
     virtual bool EditMainStudy() { return false; }
-    void AddDirtyRange(int32_t first, int32_t last); // for the next CheckRescale
+    void RecordsChanged(int32_t first, int32_t last);
+    void AddChange(const ChartChange& change) { m_change.Merge(change); } // for the next CheckRescale
+    void CheckRescale();                                                  // marks what changed records make due
     void OnLButtonDblClk(CPoint point);
 
     // The price scale asks: its range (mode: of ChartSettings::m_nAutoScale), and one marker for each instance
@@ -111,8 +111,7 @@ protected:
     void DrawSplits(CDC& dc, const TRecSetCurve& curve); // along the bottom
     void DrawStudiesAndLabels(CDC& dc);
     void InvalidateRecordRange(int32_t first, int32_t last);
-    bool RescaleDue();            // at most three times a second
-    void UpdateScaleAndMarkers(); // what CheckRescale of both kinds does
+    bool RescaleDue(); // at most three times a second
     void LoadContent(StreamData& stream);
 
     ChartHost& m_view;
@@ -122,7 +121,7 @@ protected:
     PaneLines m_lines;
     int32_t m_nCursorRec = kNoRecord;
     double m_dCursorValue = kNoCursorValue;
-    int32_t m_nDirtyFirst = kNoRecord, m_nDirtyLast = kNoRecord;
+    ChartChange m_change; // of records
 
 private:
     void DragChart(CPoint point);

@@ -23,7 +23,7 @@ void CHScalePane::OnSize(int cx, int) {
 
 void CHScalePane::OnMetricsChanged() {
     m_xLast = m_nDataWidth - std::max(kRightMargin, m_metrics.width + 3);
-    SetDirty(true, true);
+    SetDirty(ChartChange::kLabels);
 }
 
 // Spacing and width; wide bars keep a gap between them unless the user has set their width himself

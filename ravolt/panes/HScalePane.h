@@ -29,15 +29,15 @@ public:
     int32_t GetLastIndex() const { return m_nNewestIndex + m_nBarOffset; } // at the right edge
     void PlaceLast(int32_t newest) {
         m_nNewestIndex = newest, m_nBarOffset = 0;
-        SetDirty(true, true);
+        SetDirty(ChartChange::kLabels);
     }
     void Slide(int32_t count) {
         m_nNewestIndex += count;
-        SetDirty(true, true);
+        SetDirty(ChartChange::kLabels);
     }
     void ScrollBy(int32_t count) {
         m_nBarOffset += count;
-        SetDirty(true, true);
+        SetDirty(ChartChange::kLabels);
     }
     uint32_t GetAnchorTime() const { return m_anchorTime; } // 0: the newest record
     void SetAnchorTime(uint32_t time) { m_anchorTime = time; }

@@ -8,16 +8,19 @@
 
 CScalePane::CScalePane(ChartHost& view) : CPane(view), m_view(view) {}
 
-void CScalePane::SetDirty(bool dirty, bool rescale) {
-    m_bDirty = dirty;
-    m_bRescale = rescale;
-    if (dirty) Invalidate();
+void CScalePane::SetDirty(ChartChange::Level level) {
+    m_due.Merge({level});
+    Invalidate();
+}
+
+void CScalePane::KeepRange() {
+    m_due = {};
+    SetDirty(ChartChange::kLabels);
 }
 
 void CScalePane::Prepare(CDC& dc) {
-    if (!m_bDirty) return;
-    m_bDirty = false;
-    if (std::exchange(m_bRescale, false)) ReScale();
+    if (!IsDirty()) return;
+    if (std::exchange(m_due, {}).level == ChartChange::kScale) ReScale();
     m_labels.clear();
     for (std::vector<int>* list : {&m_separators, &m_majorGrid, &m_minorGrid, &m_fineGrid}) list->clear();
     BuildLabels(dc);

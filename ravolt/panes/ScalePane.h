@@ -1,6 +1,7 @@
 // What the price scales and the time scale share: labels, markers, and the positions of the grid, which the data panes draw.
 #pragma once
 #include "ravolt/base/MixColors.h"
+#include "ravolt/panes/ChartChange.h"
 #include "ravolt/panes/Pane.h"
 
 #include <string>
@@ -28,8 +29,8 @@ public:
     };
 
     explicit CScalePane(ChartHost& view);
-    void SetDirty(bool dirty, bool rescale); // labels are built anew at the next paint, after the range has been
-    bool IsDirty() const { return m_bDirty; }
+    void SetDirty(ChartChange::Level level); // the next paint makes the labels anew, or first the range too
+    bool IsDirty() const { return m_due.level != ChartChange::kNone; }
     const std::vector<Label>& Labels() const { return m_labels; }
 
     // Pixel rows of a price scale, from the top down; columns of the time scale, from the newest record back
@@ -40,13 +41,14 @@ protected:
     virtual void BuildLabels(CDC& dc) = 0;
     virtual void DrawLabels(CDC& dc) = 0;
     virtual void ReScale() {}
+    void KeepRange(); // it was just set: only the labels are due, whatever was before
     void Prepare(CDC& dc); // what is due before drawing
 
     ChartHost& m_view;
     std::vector<Label> m_labels;
 
 private:
-    bool m_bDirty = true, m_bRescale = true;
+    ChartChange m_due{ChartChange::kScale};
 };
 
 // The grid, from both scales' positions; `ticks` 1 along the top edge, 2 along the bottom.

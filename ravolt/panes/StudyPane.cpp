@@ -99,11 +99,6 @@ void CStudyPane::ChangeExpr(const std::string& expr, int curve, bool ticks) {
     RefreshAll();
 }
 
-void CStudyPane::RecordsChanged(int32_t first, int32_t last) {
-    AddDirtyRange(first, last);
-    CheckRescale();
-}
-
 void CStudyPane::RefreshAll() {
     m_pVScale->Refresh(true);
     Invalidate();

@@ -11,11 +11,9 @@ public:
     bool IsVolumePane() const override;
     bool HasPriceValues() const override;
     void ChangeExpr(const std::string& expr, int curve, bool ticks) override;
-    void RecordsChanged(int32_t first, int32_t last) override;
     void RefreshAll() override;
     void OnReset() override { RefreshAll(); }
     void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) override;
-    void CheckRescale() override { UpdateScaleAndMarkers(); }
     bool EditMainStudy() override;
     bool GetScaleInfo(ScaleInfo& info, int mode) const override;
     int GetTotalInstances() const override;

@@ -101,7 +101,7 @@ bool CVScalePane::SetRange(double min, double max) {
     m_scale.dMax = max;
     m_scale.dRange = max - min;
     m_bPartOfData = false;
-    SetDirty(true, false);
+    KeepRange();
     return true;
 }
 
@@ -135,7 +135,7 @@ void CVScalePane::ScrollPercent(int percent) {
 
 void CVScalePane::SetLog(bool log) {
     m_bLog = m_bLogWanted = log;
-    SetDirty(true, true);
+    SetDirty(ChartChange::kScale);
 }
 
 void CVScalePane::SetAutoScale(bool on) {
@@ -145,7 +145,7 @@ void CVScalePane::SetAutoScale(bool on) {
 
 void CVScalePane::Refresh(bool force) {
     m_bPartOfData |= force;
-    if (m_bAutoScale || force) SetDirty(true, true);
+    if (m_bAutoScale || force) SetDirty(ChartChange::kScale);
 }
 
 // While data arrive the range only grows; it shrinks when the scale is refreshed. One that is set by hand stays, once it has all data.
@@ -155,7 +155,7 @@ bool CVScalePane::NeedsRescale(const ScaleInfo& info, bool loading) {
     const bool holds = m_scaleRequested.dMax >= info.dMax && m_scaleRequested.dMin <= info.dMin;
     if (!m_bNoData && sameType && (holds || !follows)) return false;
     m_scale.pricetype = info.pricetype;
-    SetDirty(true, follows || m_bNoData);
+    SetDirty(follows || m_bNoData ? ChartChange::kScale : ChartChange::kLabels);
     return true;
 }
 
@@ -171,7 +171,7 @@ void CVScalePane::ApplyState(const VScaleState& state) {
     if (!(m_logRange > 0)) UpdateLogRange();
     m_bNoData = m_bPartOfData = false;
     UpdateHeight();
-    SetDirty(true, false);
+    KeepRange();
 }
 
 std::string CVScalePane::DumpScaleInfo() const {
@@ -182,7 +182,7 @@ std::string CVScalePane::DumpScaleInfo() const {
 void CVScalePane::OnSize(int, int cy) {
     m_nPaneHeight = std::max(cy, 1);
     UpdateHeight();
-    if (m_bAutoScale || !IsDirty()) SetDirty(true, m_bAutoScale); // the range for a new symbol may still be due
+    SetDirty(m_bAutoScale ? ChartChange::kScale : ChartChange::kLabels);
 }
 
 // Dragging

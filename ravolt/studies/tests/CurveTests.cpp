@@ -16,7 +16,7 @@ namespace {
 constexpr UINT kOffset = 1035, kThickness = 1036, kColor = 1101;
 
 struct PaneInside : CDataPane {
-    static bool HasChanges(const CDataPane& pane) { return pane.*&PaneInside::m_nDirtyFirst != kNoRecord; }
+    static bool HasChanges(const CDataPane& pane) { return (pane.*&PaneInside::m_change).HasRecords(); }
 };
 
 struct Curves : testing::Test {
