@@ -59,7 +59,7 @@ void Scroll(benchmark::State& state) {
 
 void MouseMove(benchmark::State& state) {
     BusyChart chart;
-    chart.m_bCursorTracking = chart.m_bShowCursorPriceLabel = chart.m_bScaleInit = true;
+    chart.m_bCursorTracking = chart.m_bShowCursorPriceLabel = true;
     int x = 100;
     for (auto _ : state) {
         x = x < 1800 ? x + 3 : 100;

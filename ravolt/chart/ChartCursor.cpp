@@ -125,7 +125,7 @@ LRESULT EChartView::OnCursorTime(WPARAM, LPARAM time) {
 
 void EChartView::SetCursorRecordAll(int32_t record) {
     ChartHost::SetCursorRecordAll(record);
-    if (m_bCursorWndDirty && m_pCursorWnd) m_pCursorWnd->SetRecord(record);
+    if (!m_bCursorTracking) UpdateCursorWindow(record); // else it has been told of a new record
 }
 
 void EChartView::OnCursorRecordChanged(int32_t record) {
@@ -158,7 +158,7 @@ void EChartView::SetTimeSync(bool on) {
 
 void EChartView::BroadcastTime(int32_t record) {
     constexpr uint32_t kBeforeAll = 0, kAfterAll = (ETime::MaxValue() - ETime(366 * ETime::kDay)).GetValue(); // beyond the data
-    const TRecordSet* set = GetMainRecordSet();
+    const TRecordSet* set = m_bTimeSync ? GetMainRecordSet() : nullptr;
     uint32_t time = 0;
     if (!set || record == kNoRecord || !set->GetETime(record, TRecordSet::OpenTime, &time) || time == kBeforeAll || time == kAfterAll)
         return;

@@ -26,8 +26,7 @@ constexpr int kUpdateDelay = 250, kAnswerDelay = 1000; // ms
 bool EChartView::SetExpression(const std::string& text, bool forced, bool linkOnly) {
     const bool active = Frame().IsTopView(this) && Frame().IsAppActive();
     const ExprLink::Wanted wanted = m_link.Wants(forced, linkOnly, active);
-    m_bCursorWndDirty = true;
-    m_bScaleAnchor = false;
+    if (CDataPane* price = GetPricePane()) price->RenewReference();
 
     const std::string current = AskedExpression();
     std::string next = text;
@@ -39,8 +38,7 @@ bool EChartView::SetExpression(const std::string& text, bool forced, bool linkOn
 
 bool EChartView::ChangeExprByUser(const std::string& text, bool tellUnknown) {
     StopTimer(kTimerHover);
-    m_selection.Clear(); // the new set numbers its records anew
-    m_nSelectAnchor = kNoRecord;
+    m_selection = {}; // the new set numbers its records anew
     Frame().MarkWorkspaceDirty();
     return ChangeExpr(text, tellUnknown);
 }
@@ -85,8 +83,6 @@ bool EChartView::ChangeExpr(const std::string& given, bool tellUnknown) {
     }
     m_strExpr = expr;
     for (auto& pane : m_arrPanes) pane->ChangeExpr(expr, 0, ticks);
-    m_bFirstInputAfterExpr = m_bCursorWndDirty = true;
-    m_bScaleAnchor = false;
     RefreshCursorWindow();
     if (m_pSnapshotBar) m_pSnapshotBar->SetSymbol(Trim(SymbolPart(m_pSymbolMap ? text : expr)));
     UpdateCaption();

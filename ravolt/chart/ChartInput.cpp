@@ -47,9 +47,7 @@ void EChartView::TrackMouse() {
     }
     if (AskLines([&](PaneLines& lines) { return lines.OnMouseMove(flags, point); })) SetToolCursor();
     if (m_pHScale && m_pHScale->HandleMouseMove(flags, point)) return;
-    if (std::exchange(m_bFirstInputAfterExpr, false)) m_bCursorWndDirty = m_bScaleInit = true;
     if (m_bCursorTracking && !m_arrPanes.empty()) {
-        m_bScaleInit = true;
         m_arrPanes[0]->InvalidateCursorRow();
         m_arrPanes[0]->InvalidateCursorColumn();
     }
@@ -80,10 +78,8 @@ void EChartView::ReleaseSelectedLines(const CDataPane* except) {
 void EChartView::OnLButtonDown(UINT flags, CPoint point) {
     FlushMouseMove();
     m_nPressedPane = -1;
-    m_bScaleAnchor = true;
     if (OfferToLines(point, [&](PaneLines& lines) { return lines.OnLButtonDown(flags, point); })) return SetToolCursor();
     if (m_pHScale && m_pHScale->HandleLButtonDown(flags, point)) return;
-    if (std::exchange(m_bFirstInputAfterExpr, false)) m_bCursorWndDirty = true;
     for (int i = 0; i < int(m_arrPanes.size()); ++i) {
         CDataPane& pane = *m_arrPanes[size_t(i)];
         if (pane.HandleLButtonDown(flags, point)) {
@@ -99,7 +95,7 @@ void EChartView::OnLButtonDown(UINT flags, CPoint point) {
 
 void EChartView::OnLButtonUp(UINT flags, CPoint point) {
     FlushMouseMove();
-    m_bCursorWndDirty = true;
+    if (CDataPane* price = GetPricePane()) price->RenewReference();
     if (m_bDragSeparator) return EndSeparatorDrag();
     if (AskLines([&](PaneLines& lines) { return lines.OnLButtonUp(flags, point); })) return SetToolCursor();
 
@@ -108,7 +104,6 @@ void EChartView::OnLButtonUp(UINT flags, CPoint point) {
     for (size_t i = 0; !taken && i < m_arrPanes.size(); ++i) {
         CVScalePane& scale = *m_arrPanes[i]->GetVScale();
         taken = scale.HasCapture() && scale.HandleLButtonUp(flags, point);
-        if (!taken && i == 0 && m_nPressedPane == 0 && !m_bCursorTracking) m_bScaleAnchor = true;
     }
     const bool shiftAlone = (flags & (MK_SHIFT | MK_CONTROL)) == MK_SHIFT; // with Ctrl it selects a range of bars
     const bool wantsAlert = !taken && shiftAlone && !CurrentTool() && m_nPressedPane == 0 && PaneAt(point) == 0 && !m_bDragScrolling;
@@ -116,18 +111,13 @@ void EChartView::OnLButtonUp(UINT flags, CPoint point) {
         if (!m_arrPanes.empty() && (flags & MK_CONTROL)) SelectRecords(flags);
         for (size_t i = 0; i < m_arrPanes.size(); ++i) {
             if (!m_arrPanes[i]->HandleLButtonUp(flags, point)) continue;
-            if (m_bCursorTracking && m_bShowClickPriceLabel) {
-                if (i)
-                    m_bScaleAnchor = false; // the price that was clicked last stays marked
-                else
-                    m_arrPanes[0]->OnCursorRecordChanged(m_nCursorRecord); // marks this one, before the mouse goes on
-            }
+            if (i == 0 && m_bCursorTracking) m_arrPanes[0]->MarkClickedPrice(); // other panes have other values
             break;
         }
     }
     OnSetCursor(this, HTCLIENT, 0); // while pressed it showed how the pane can be dragged
     StoreVScale();
-    if (m_bCursorWndDirty) RefreshCursorWindow();
+    RefreshCursorWindow();
     if (const TRecSetCurve* curve = GetCurve(0); curve && wantsAlert)
         curve->AddAlert(m_arrPanes[0]->GetVScale()->ValueFromY(m_arrPanes[0]->ToPanePoint(point).y));
 }
@@ -152,26 +142,14 @@ void EChartView::SelectRecords(UINT flags) {
         AfxMessageBox("Tellwick just turned cursor-tracking on. Please begin again.", MB_OK, "Tellwick");
         return;
     }
-    const int32_t record = m_nCursorRecord;
-    bool changed = false, added = false;
-    if (flags & MK_SHIFT) {
-        const int32_t anchor = std::exchange(m_nSelectAnchor, record);
-        const int32_t from = anchor == kNoRecord ? record : anchor;
-        for (int64_t i = std::min(from, record); i <= std::max(from, record); ++i)
-            changed |= m_selection.Toggle(int32_t(i), from != record);
-    } else {
-        changed = m_selection.Toggle(record, false, &added);
-        m_nSelectAnchor = added ? record : kNoRecord;
-    }
     constexpr int kBlinkMs = 500;
-    if (!changed) return;
+    if (!(flags & MK_SHIFT ? m_selection.SelectTo(m_nCursorRecord) : m_selection.Select(m_nCursorRecord))) return;
     StartTimer(kTimerBlink, kBlinkMs, &EChartView::Blink);
     SafeInvalidate();
 }
 
 void EChartView::Blink() {
-    m_bBlinkPhase = !m_bBlinkPhase;
-    if (!m_selection.GetCount() && !m_bBlinkPhase) StopTimer(kTimerBlink);
+    if (!m_selection.Blink()) StopTimer(kTimerBlink);
     InvalidatePanes();
 }
 
@@ -179,7 +157,7 @@ void EChartView::Blink() {
 void EChartView::StoreVScale() {
     if (!m_bVScaleDragged || !Prefs().m_bRememberVerticalScaling) return;
     if (CDataPane* price = GetPricePane()) ChartPrefs().Store(m_strExpr, price->GetVScale()->GetState());
-    m_bVScaleDragged = m_bPaneDragged = false;
+    m_bVScaleDragged = false;
 }
 
 void EChartView::OnLButtonDblClk(UINT flags, CPoint point) {

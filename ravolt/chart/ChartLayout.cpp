@@ -208,7 +208,7 @@ void EChartView::OnPrint(CDC& dc, CPrintInfo&) {
     const CSize scaleOnScreen = m_sizeVScale;
     if (m_crBack != kLightGround && (HasFactoryGround() || Prefs().m_bPrintWhiteCharts)) UseFactoryColors(kLightGround, kLightGroundText);
     m_bCursorTracking = 0;
-    CSelectionSet selection = std::exchange(m_selection, {});
+    BarSelection selection = std::exchange(m_selection, {});
     PrintPage(dc, GetDocument() ? GetDocument()->GetTitle() : "", LayoutForPaper(dc), [this](CDC& page) { DrawChart(page); });
     static_cast<ChartSettings&>(*this) = onScreen;
     MeasureLabels();

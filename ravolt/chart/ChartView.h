@@ -273,9 +273,8 @@ private:
     std::unique_ptr<ESnapshot> m_pSnapshotBar;
     COleDropTarget m_dropTarget;
     ChartChange m_change; // that the panes don't know of yet
-    int32_t m_nSelectAnchor = kNoRecord;
     bool m_bWasMinimized = false;
-    bool m_bFirstInputAfterExpr = true;
+    bool m_bTimeSync = false;
     bool m_bTrackLeave = true; // ask to be told when the mouse leaves
     int m_nActivePane = 0, m_nPressedPane = -1, m_nMenuPane = 0;
     bool m_bDragSeparator = false;

@@ -35,7 +35,7 @@ void DrawFiltered(CDC& dc, const RecordWalk& walk, const TRecSetCurve& curve, in
 // Records that the user has selected stand out.
 CBrush Marked(const CDataPane& pane, int32_t record, const CBrush& brush) {
     COLORREF color = brush.Color();
-    return !pane.GetView().m_bBlinkPhase && pane.GetView().m_selection.Apply(record, color) ? CBrush(color) : brush;
+    return pane.GetView().m_selection.Apply(record, color) ? CBrush(color) : brush;
 }
 
 } // namespace

@@ -120,8 +120,7 @@ void CBarPane::OnReset() {
 void CBarPane::ChangeExpr(const std::string& expr, int curve, bool ticks) {
     if (curve != m_nCurve) return;
     m_studies.RequestAllStudies(expr, ticks);
-    m_view.m_bCursorWndDirty = true;
-    m_view.m_bScaleAnchor = m_view.m_bScaleInit = false;
+    RenewReference();
     m_pVScale->HideClickMarker();
     m_pVScale->HideCursorMarker();
     m_dCursorValue = kNoCursorValue; // a price of the symbol before
@@ -136,11 +135,13 @@ void CBarPane::OnCursorRecordChanged(int32_t) {
     if (!GetTRecordSet()) return;
     if (m_dCursorValue == kNoCursorValue) return m_pVScale->HideCursorMarker();
     const uint8_t type = m_pVScale->GetPriceType();
-    const auto ticks = int32_t(PriceToUnits(m_dCursorValue, type));
-    if (m_view.m_bScaleInit) m_pVScale->SetCursorMarker(ticks, type);
-    if (!m_view.m_bScaleAnchor || ticks == 0) return;
-    m_view.m_bScaleAnchor = false;
-    m_pVScale->SetClickMarker(ticks, type);
+    m_pVScale->SetCursorMarker(int32_t(PriceToUnits(m_dCursorValue, type)), type);
+}
+
+void CBarPane::MarkClickedPrice() {
+    const uint8_t type = m_pVScale->GetPriceType();
+    const auto ticks = m_dCursorValue != kNoCursorValue ? int32_t(PriceToUnits(m_dCursorValue, type)) : 0;
+    if (ticks != 0) m_pVScale->SetClickMarker(ticks, type);
 }
 
 void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) {
@@ -181,11 +182,9 @@ void CBarPane::AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels)
         }
     }
 
-    if (m_view.m_bCursorWndDirty && hasValue) {
+    if (hasValue && m_dClickPrice == kNoCursorValue) {
         m_nClickRecord = record;
         m_dClickPrice = m_dCursorValue;
-        m_view.m_bCursorWndDirty = false;
-        OnCursorRecordChanged(record);
     }
     add("Csr %", kPriceDecimal1)
         .SetDoubleValue(m_dClickPrice != 0 && hasValue ? m_dCursorValue * 100 / m_dClickPrice - 100 : 0)

@@ -11,6 +11,8 @@ public:
     void RefreshAll() override;
     void OnReset() override;
     void OnCursorRecordChanged(int32_t record) override;
+    void MarkClickedPrice() override;
+    void RenewReference() override { m_dClickPrice = kNoCursorValue; }
     void AddCursorLabels(int32_t record, std::vector<CursorLabel>& labels) override;
     void OnCursorLabelClick(int line, int y) override;
     bool GetScaleInfo(ScaleInfo& info, int mode) const override;
@@ -26,7 +28,7 @@ protected:
 private:
     void DrawSeries(CDC& dc);
     bool LastBarFalls() const;
-    std::string m_strExpr;      // under which its scale is remembered
-    double m_dClickPrice = 0;   // what "Csr %" refers to
-    int32_t m_nClickRecord = 0; // and "# Bars"
+    std::string m_strExpr;                 // under which its scale is remembered
+    double m_dClickPrice = kNoCursorValue; // what "Csr %" refers to
+    int32_t m_nClickRecord = 0;            // and "# Bars"
 };

@@ -1,7 +1,7 @@
 // A chart without its window: settings, curves, panes and the time scale, and what they ask of each other. EChartView is one; tests have a
 // small one of their own.
 #pragma once
-#include "ravolt/panes/HitTester.h"
+#include "ravolt/panes/BarSelection.h"
 #include "ravolt/panes/Pane.h"
 #include "ravolt/panes/RecSetCurve.h"
 
@@ -77,7 +77,7 @@ public:
     // The cursor moves in all panes, and in the charts that follow
     virtual void SetCursorRecordAll(int32_t record);
     virtual void OnCursorRecordChanged(int32_t) {} // a pane's cursor is there now
-    virtual void BroadcastTime(int32_t) {}         // charts that scroll together move to this record's time
+    virtual void BroadcastTime(int32_t) {}         // if it scrolls together with others, they move to this record's time
     virtual bool IsMouseInside() const { return true; }
     virtual void RefreshCursorWindow() {} // the studies have changed
 
@@ -87,17 +87,12 @@ public:
 
     // State that panes and scales share while the user works
     CSize m_sizeLabel, m_sizeVScale; // a price in the chart's font; width of the price scales and height of their markers
-    CSelectionSet m_selection;
-    bool m_bBlinkPhase = false; // selected bars have their plain colour for the moment
+    BarSelection m_selection;
     CHitTesterEllipse m_hitTester;
     int32_t m_nCursorRecord = 0;
     bool m_bTickChart = false;
-    bool m_bTimeSync = false;
     bool m_bDragScrolling = false; // painting then leaves out grid and cursor lines
-    bool m_bVScaleDragged = false, m_bPaneDragged = false;
-    bool m_bCursorWndDirty = false; // the next cursor labels take the reference of "Csr %" and "# Bars"
-    bool m_bScaleAnchor = false;    // the next cursor record places the marker of the clicked price
-    bool m_bScaleInit = false;      // cursor records move the marker of the cursor's price
+    bool m_bVScaleDragged = false; // since the last click
 };
 
 // What all charts share.

@@ -159,9 +159,9 @@ void CDataPane::DragChart(CPoint point) {
         m_view.m_bVScaleDragged = true;
     }
     if (!m_view.ScrollByPixels(dx)) return;
-    m_view.m_bDragScrolling = m_view.m_bPaneDragged = true;
+    m_view.m_bDragScrolling = true;
     m_tracker.m_ptStart.x = point.x - dx % GetHScale()->GetBarSpacing(); // the rest counts for the next bar
-    if (m_view.m_bTimeSync) m_view.BroadcastTime(m_view.MiddleIndex());
+    m_view.BroadcastTime(m_view.MiddleIndex());
 }
 
 void CDataPane::TrackCursor(CPoint point) {

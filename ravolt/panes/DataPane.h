@@ -43,6 +43,8 @@ public:
     virtual void RefreshAll() = 0;
     virtual void OnReset() = 0;
     virtual void OnCursorRecordChanged(int32_t) {}
+    virtual void MarkClickedPrice() {} // on the scale: it is the one under the cursor
+    virtual void RenewReference() {}   // "Csr %" and "# Bars" count from the next price under the cursor
     virtual void AddCursorLabels(int32_t, std::vector<CursorLabel>&) {}
     virtual void OnCursorLabelClick(int, int) {}
     virtual bool EditMainStudy() { return false; }

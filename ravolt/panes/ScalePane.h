@@ -41,7 +41,7 @@ protected:
     virtual void BuildLabels(CDC& dc) = 0;
     virtual void DrawLabels(CDC& dc) = 0;
     virtual void ReScale() {}
-    void KeepRange(); // it was just set: only the labels are due, whatever was before
+    void KeepRange();      // it was just set: only the labels are due, whatever was before
     void Prepare(CDC& dc); // what is due before drawing
 
     ChartHost& m_view;

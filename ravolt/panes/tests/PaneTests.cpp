@@ -278,7 +278,7 @@ TEST(PricePane, TellsWhatIsUnderTheCursor) {
     TestChart chart;
     chart.Show({{50, 51, 49, 50.5, 1}, {50.5, 50.8, 49.5, 49.7, 1}});
     chart.PaintInvalid();
-    chart.m_bCursorTracking = chart.m_bCursorWndDirty = true;
+    chart.m_bCursorTracking = true;
     CBarPane& pane = chart.Price();
     const auto moveTo = [&](int32_t record, double value) {
         pane.HandleMouseMove(0, {chart.m_pHScale->XFromIndex(record), pane.GetVScale()->YFromValue(value)});
