@@ -1,6 +1,7 @@
 #include "ECommon/DisplayTime.h"
 
 #include "ECommon/EPrice.h"
+#include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
 #include "platform/core/include/ZoneTime.h"
 
@@ -84,6 +85,11 @@ int GetTimeZoneShift(ETime time) {
 }
 
 ETime ToDisplayTime(ETime time) { return time + uint32_t(GetTimeZoneShift(time) * int(ETime::kMinute)); }
+
+bool DisplayTime(int64_t utc, std::tm& fields) {
+    const int minutes = MinutesAt(Market(), utc) + GetTimeZoneShift(DataTime(utc));
+    return utc >= 0 && UtcTime(utc + minutes * kSecondsPerMinute, fields);
+}
 
 ETime FromDisplayTime(ETime shown) {
     const auto back = [shown](ETime near) { return shown - uint32_t(GetTimeZoneShift(near) * int(ETime::kMinute)); };

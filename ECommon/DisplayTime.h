@@ -2,8 +2,10 @@
 #pragma once
 #include "ECommon/ETime.h"
 
+#include <ctime>
 #include <string>
 
 bool SetDisplayTimeZone(const std::string& place); // "Australia/Sydney"; false, and no change, when the system doesn't know it
 int GetTimeZoneShift(ETime time);                  // minutes to add to this data time for display
 ETime FromDisplayTime(ETime shown);
+bool DisplayTime(int64_t utc, std::tm& fields); // false below 0

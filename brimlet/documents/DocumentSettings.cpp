@@ -1,5 +1,7 @@
 #include "brimlet/documents/DocumentSettings.h"
 
+#include "ECommon/DisplayTime.h"
+#include "ECommon/TimeZones.h"
 #include "brimlet/documents/GlimberDoc.h"
 #include "platform/core/include/Calendar.h"
 #include "platform/core/include/Clock.h"
@@ -19,10 +21,13 @@ HeadlineTimeFormat::HeadlineTimeFormat(const CGlimberDocument* document) : m_gmt
     const size_t bar = format.find('|');
     m_ofToday = format.substr(0, bar);
     if (bar != format.npos) m_ofOtherDays = format.substr(bar + 1);
+    if (!m_gmt) SetDisplayTimeZone(PlaceOfZone(ChosenTimeZone())); // he may choose another while this program runs
     BreakDown(Now(), m_today);
 }
 
-bool HeadlineTimeFormat::BreakDown(int64_t time, std::tm& fields) const { return m_gmt ? UtcTime(time, fields) : LocalTime(time, fields); }
+bool HeadlineTimeFormat::BreakDown(int64_t time, std::tm& fields) const {
+    return m_gmt ? UtcTime(time, fields) : DisplayTime(time, fields);
+}
 
 std::string HeadlineTimeFormat::Text(int64_t time) const {
     std::tm fields{};

@@ -1,5 +1,6 @@
 #include "ravolt/base/Preferences.h"
 
+#include "ECommon/TimeZones.h"
 #include "client/include/ArkwellClient.h"
 #include "client/include/HostSettings.h"
 #include "platform/core/include/Text.h"

@@ -4,7 +4,6 @@
 #include "platform/core/include/Types.h"
 
 #include <array>
-#include <span>
 #include <string>
 
 // The places in Preferences::m_alertState, and the bits of the last one: what a double click in the alert list does.
@@ -84,10 +83,3 @@ struct Preferences {
     void HandOverCacheTimes() const; // to the client library
 };
 Preferences& Prefs();
-
-struct TimeZoneRow {
-    int key; // as stored
-    const char* text;
-};
-std::span<const TimeZoneRow> TimeZones();
-int TimeZoneOffset(int key); // minutes from UTC; that of the servers for an unknown key

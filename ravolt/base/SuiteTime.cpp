@@ -2,6 +2,7 @@
 
 #include "ECommon/DisplayTime.h"
 #include "ECommon/EPrice.h"
+#include "ECommon/TimeZones.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Text.h"
 #include "ravolt/base/Preferences.h"

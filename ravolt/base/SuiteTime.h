@@ -2,9 +2,8 @@
 #pragma once
 #include <string>
 
-bool HasOwnTimeZone();            // the user's choice
-void ShowTimesInZone();           // that of the preferences
-std::string PlaceOfZone(int key); // "Australia/Sydney" for a row of TimeZones; empty when there is none
+bool HasOwnTimeZone();  // the user's choice
+void ShowTimesInZone(); // that of the preferences
 
 struct SuiteTime {
     int year = 0, month = 0, day = 0;

@@ -1,5 +1,6 @@
 #include "ravolt/frame/PreferenceCommands.h"
 
+#include "ECommon/TimeZones.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/Services.h"
 #include "ravolt/base/SuiteTime.h"

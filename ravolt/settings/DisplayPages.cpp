@@ -1,5 +1,6 @@
 #include "ravolt/settings/DisplayPages.h"
 
+#include "ECommon/TimeZones.h"
 #include "client/include/ArkwellClient.h"
 #include "platform/core/include/File.h"
 #include "platform/core/include/Services.h"

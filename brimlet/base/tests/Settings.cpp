@@ -60,6 +60,16 @@ TEST(Settings, TimesOfTodayHaveNoDate) {
     ClearTestClock();
 }
 
+TEST(Settings, TimesAreThoseOfTheZoneChosenInTheSuite) {
+    constexpr int64_t kMorning = 1109840700, kSummer = 1120208700; // 9:05 UTC
+    constexpr int32_t kTokyo = 60;
+    const RunningBrimlet brimlet;
+    EXPECT_EQ(FormatHeadlineTime(kMorning), "03 Mar 2005 4:05 AM");
+    EXPECT_EQ(FormatHeadlineTime(kSummer), "01 Jul 2005 5:05 AM");
+    ASSERT_TRUE(CProfile("Zentrik", "Ravolt_6_2_1").WriteBinary("Regional", "Time Zone", &kTokyo, sizeof kTokyo));
+    EXPECT_EQ(FormatHeadlineTime(kSummer), "01 Jul 2005 6:05 PM");
+}
+
 TEST(Application, RunsWithoutItsLibrary) {
     RunningBrimlet brimlet;
     brimlet.End();

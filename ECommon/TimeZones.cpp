@@ -1,12 +1,12 @@
-// The zones in which the clock and the charts can show times. The offset in the text holds where the system has no time-zone data.
-#include "ravolt/base/Preferences.h"
+#include "ECommon/TimeZones.h"
 
+#include "ECommon/LogonSettings.h"
 #include "platform/core/include/Text.h"
 #include "platform/core/include/ZoneTime.h"
-#include "ravolt/base/SuiteTime.h"
 
 #include <algorithm>
 
+// The offset in the text holds where the system has no time-zone data.
 // clang-format off
 static constexpr TimeZoneRow kZones[] = {
     {0, "(GMT-12:00) International Date Line West"},
@@ -23,7 +23,7 @@ static constexpr TimeZoneRow kZones[] = {
     {11, "(GMT-05:00) Bogota, Lima, Quito"},
     {12, "(GMT-05:00) Eastern Time (US & Canada)"},
     {13, "(GMT-05:00) Indiana (East)"},
-    {-1, "(GMT-05:00) Vistrel Server Time (U.S. Eastern)"},
+    {kServerTimeZone, "(GMT-05:00) Vistrel Server Time (U.S. Eastern)"},
     {14, "(GMT-04:00) Atlantic Time (Canada)"},
     {15, "(GMT-04:00) Caracas, La  Paz"},
     {16, "(GMT-04:00) Santiago"},
@@ -94,7 +94,7 @@ static constexpr struct {
     {0, "Etc/GMT+12"}, {1, "Pacific/Pago_Pago"}, {2, "Pacific/Honolulu"}, {3, "America/Anchorage"}, {4, "America/Los_Angeles"},
     {5, "America/Phoenix"}, {6, "America/Mazatlan"}, {7, "America/Denver"}, {8, "America/Guatemala"}, {9, "America/Mexico_City"},
     {10, "America/Regina"}, {11, "America/Bogota"}, {12, "America/New_York"}, {13, "America/Indiana/Indianapolis"},
-    {-1, "America/New_York"}, {14, "America/Halifax"}, {15, "America/Caracas"}, {16, "America/Santiago"}, {17, "America/St_Johns"},
+    {kServerTimeZone, "America/New_York"}, {14, "America/Halifax"}, {15, "America/Caracas"}, {16, "America/Santiago"}, {17, "America/St_Johns"},
     {18, "America/Sao_Paulo"}, {19, "America/Argentina/Buenos_Aires"}, {20, "America/Nuuk"}, {21, "Atlantic/South_Georgia"},
     {22, "Atlantic/Azores"}, {23, "Atlantic/Cape_Verde"}, {24, "Africa/Monrovia Africa/Casablanca"}, {25, "Europe/London"},
     {26, "Europe/Berlin"}, {27, "Europe/Belgrade"}, {28, "Europe/Paris"}, {29, "Europe/Warsaw"}, {30, "Africa/Lagos"},
@@ -120,6 +120,13 @@ int TimeZoneOffset(int key) {
         return text[4] == '-' ? -minutes : minutes;
     }
     return -300;
+}
+
+int ChosenTimeZone() {
+    CRegKey preferences;
+    int32_t chosen = 0;
+    const bool any = preferences.Open(kRegUser, LogonSettings::ProfilePath() + "\\Regional");
+    return any && preferences.GetBinary("Time Zone", &chosen, sizeof chosen) ? chosen : kServerTimeZone;
 }
 
 std::string PlaceOfZone(int key) {
