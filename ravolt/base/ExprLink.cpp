@@ -39,12 +39,17 @@ std::string WithTickNumber(const std::string& expression) {
 
 bool HasAllSessionTicks() { return Globals().m_bEnableAllSessionTics && Globals().m_LogonSettings.UseZentrik; }
 
+bool AllowsAllSessions(const std::string& interval) {
+    if (HasAllSessionTicks() && (interval.starts_with('t') || interval.starts_with('T') || interval.starts_with('0'))) return true;
+    return StartsWithDigit(interval) && interval[0] != '0';
+}
+
 bool MergeExprParts(bool takeSymbol, std::string& out, const std::string& text, const std::string& current) {
     const size_t comma = FindTopLevelComma(text), currentComma = FindTopLevelComma(current);
     out = current;
     if (takeSymbol) {
         out = text.substr(0, comma) + (currentComma == std::string::npos ? "," : current.substr(currentComma));
-        if (HasAllSessionTicks() && text.find(":255") != std::string::npos && !out.ends_with(":255")) out += ":255";
+        if (HasAllSessionTicks() && text.find(kAllSessions) != std::string::npos && !out.ends_with(kAllSessions)) out += kAllSessions;
     } else if (comma != std::string::npos && currentComma != std::string::npos)
         out = current.substr(0, currentComma) + text.substr(comma);
     return out != current;

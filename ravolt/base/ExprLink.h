@@ -3,6 +3,7 @@
 #pragma once
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 enum SymbolLink { kLinkNever = 0, kLinkWhenActive = 1, kLinkAlways = 2, kLinkCalls = 4, kLinkPuts = 5 };
 
@@ -24,4 +25,7 @@ size_t FindTopLevelComma(const std::string& text);                              
 std::string SymbolPart(const std::string& expression);                            // up to that comma
 bool IsTickExpression(const std::string& expression);                             // of the interval 0; 05 are five minutes
 std::string WithTickNumber(const std::string& expression);                        // "XYZ,T", as captions write it, becomes "XYZ,0"
-bool HasAllSessionTicks();                                                        // ":255" is kept behind the interval
+
+constexpr std::string_view kAllSessions = ":255"; // behind an interval: trades before and after the main session too
+bool HasAllSessionTicks();                        // it is kept behind that of ticks
+bool AllowsAllSessions(const std::string& interval);

@@ -55,8 +55,8 @@ bool EChartView::ChangeExpr(const std::string& given, bool tellUnknown) {
     const bool ticks = IsTickExpression(text);
     if (ticks) { // what follows the interval is the filter's
         const size_t end = FindTopLevelComma(text) + 2;
-        const bool allSessions = HasAllSessionTicks() && text.compare(end, 4, ":255") == 0;
-        expr.resize(end + (allSessions ? 4 : 0));
+        const bool allSessions = HasAllSessionTicks() && text.compare(end, kAllSessions.size(), kAllSessions) == 0;
+        expr.resize(end + (allSessions ? kAllSessions.size() : 0));
         m_tickFilter.AppendRequestParameters(expr);
     }
     std::unique_ptr<MapSymbol_FindTagOrChain> map = FindSymbolMap(expr);
@@ -74,6 +74,8 @@ bool EChartView::ChangeExpr(const std::string& given, bool tellUnknown) {
     AwaitAnswer();
     ShowNotice();
     m_bTickChart = ticks;
+    if (const size_t comma = FindTopLevelComma(text); comma != std::string::npos && AllowsAllSessions(text.substr(comma + 1)))
+        m_allSessions = text.find(kAllSessions, comma) != std::string::npos;
 
     // From now on the symbol is written as the service writes it, so that drawings and scales are found again.
     if (std::string shown; curve && curve->GetExpr(shown, true)) {
@@ -121,7 +123,7 @@ void EChartView::OnRefused(const std::string& text, bool tellUnknown) {
 
 void EChartView::Retry() {
     if (!m_pending.IsWaiting() || !ChangeExpr(std::string(m_pending.Text()), m_bTellUnknown)) return;
-    if (std::string shown; m_link.FollowsAny() && Frame().IsTopView(this) && GetCurveExpr(0, shown)) Frame().ShowExpressionInToolbar(shown);
+    if (m_link.FollowsAny() && Frame().IsTopView(this)) ShowInToolbar();
 }
 
 // ---- Expressions without prices
@@ -194,6 +196,17 @@ BOOL EChartView::OnDrop(CDataObject& data, DROPEFFECT effect, CPoint) {
 }
 
 // ---- Texts
+
+// The bar keeps "All Sessions" of a chart that shows days until he goes back to minutes.
+void EChartView::ShowInToolbar() const {
+    const std::string expression = KeptExpression();
+    if (expression.empty()) return;
+    const size_t interval = FindTopLevelComma(expression);
+    const size_t more = interval == std::string::npos ? interval : expression.find(',', interval + 1);
+    std::string shown = expression.substr(0, more);
+    if (m_allSessions && interval != std::string::npos && !shown.ends_with(kAllSessions)) shown += kAllSessions;
+    Frame().ShowExpressionInToolbar(shown, {.tickWord = true});
+}
 
 std::string EChartView::AskedExpression() const {
     std::string expression = m_pending.Text();

@@ -204,11 +204,7 @@ void EChartView::OnActivateView(BOOL activate, CView* active, CView* inactive) {
         ReleaseSelectedLines();
         return;
     }
-    if (const std::string expression = KeptExpression(); !expression.empty()) {
-        const size_t interval = FindTopLevelComma(expression);
-        const size_t more = interval == std::string::npos ? interval : expression.find(',', interval + 1);
-        Frame().ShowExpressionInToolbar(expression.substr(0, more), {.tickWord = true});
-    }
+    ShowInToolbar();
     Frame().EnableToolbarSymbol(true);
 }
 

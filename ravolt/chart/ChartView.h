@@ -168,6 +168,7 @@ private:
     void ShowNotice();
     std::string AskedExpression() const; // the pending one, else that of the bars, as the service writes it
     std::string KeptExpression() const;  // the same as the user knows it
+    void ShowInToolbar() const;
     void RequestSnapshot(const std::string& symbol);
     std::string ShownExpression() const; // as the user knows it
     void FlushChanges();                 // changed records to the panes
@@ -257,7 +258,8 @@ private:
     DlgBASFilter m_tickFilter;
     SnapshotSet* m_pSnapshotSet = nullptr; // keeps the symbol's quote subscribed
     std::string m_strSnapshotSymbol;
-    std::string m_strExpr; // as last applied
+    std::string m_strExpr;      // as last applied
+    bool m_allSessions = false; // of its bars of minutes, also while it shows others
     PendingExpression m_pending{[this] { Retry(); }};
     std::string m_strNotice;   // as it is drawn
     std::string m_strWhyEmpty; // of a record set without prices

@@ -13,7 +13,7 @@
 #include "ravolt/export/RecordTable.h"
 
 std::string ProposedExportName(const std::string& expression, bool ticks) {
-    std::string name = expression.substr(0, expression.find(":255"));
+    std::string name = expression.substr(0, expression.find(kAllSessions));
     if (const size_t colon = name.find(':'); colon != std::string::npos) name[colon] = '-';
     if (ticks) return SymbolPart(name) + "-TS";
     if (const size_t comma = FindTopLevelComma(name); comma != std::string::npos) name[comma] = '-';

@@ -34,13 +34,6 @@ static bool IsIntervalText(const std::string& text) {
                        [&](const char* interval) { return !IsDigit(*interval) && Upper(interval).starts_with(word); });
 }
 
-constexpr std::string_view kWholeDay = ":255"; // behind the interval of an expression
-
-bool AllowsWholeDay(const std::string& interval) {
-    if (HasAllSessionTicks() && (interval.starts_with('t') || interval.starts_with('T') || interval.starts_with('0'))) return true;
-    return StartsWithDigit(interval) && interval[0] != '0';
-}
-
 ExpressionBar::ExpressionBar(CMainFrame& frame) : FramePart(frame) {
     OnControl(kSymbolBox, CBN_EDITCHANGE, &ExpressionBar::OnSymbolChanged);
     OnControl(kSymbolBox, CBN_SELENDOK, &ExpressionBar::OnSymbolChosen);
@@ -81,8 +74,10 @@ static bool HasFocus(const CWnd& box) {
 void ExpressionBar::RefreshWholeDay(const std::string& interval) {
     CButton* box = WholeDayBox();
     if (!box) return;
-    const bool allowed = AllowsWholeDay(interval);
-    if (!allowed) box->SetCheck(BST_UNCHECKED);
+    const bool allowed = AllowsAllSessions(interval);
+    if (allowed == box->IsWindowEnabled()) return;
+    if (!allowed) m_wholeDay = box->GetCheck() == BST_CHECKED;
+    box->SetCheck(allowed && m_wholeDay ? BST_CHECKED : BST_UNCHECKED);
     box->EnableWindow(allowed);
 }
 
@@ -92,9 +87,9 @@ bool ExpressionBar::GetInterval(std::string& text) const {
     const CComboBox* box = IntervalBox();
     text = box ? box->GetWindowText() : "";
     if (text.empty()) return false;
-    const bool wholeDay = WholeDayBox()->GetCheck() && AllowsWholeDay(text);
+    const bool wholeDay = WholeDayBox()->GetCheck() && AllowsAllSessions(text);
     if (ToUpper(text[0]) == 'T') text = "0";
-    if (wholeDay) text += kWholeDay;
+    if (wholeDay) text += kAllSessions;
     return true;
 }
 
@@ -128,7 +123,7 @@ bool ExpressionBar::GetExpression(std::string& text, bool map, bool withInterval
     RefreshWholeDay(interval);
     if (interval.starts_with('t') || interval.starts_with('T')) interval = "0";
     text = symbol + "," + interval;
-    if (WholeDayBox()->GetCheck() && AllowsWholeDay(interval)) text += kWholeDay;
+    if (WholeDayBox()->GetCheck() && AllowsAllSessions(interval)) text += kAllSessions;
     m_strToolbarSymbol = symbol;
     m_strToolbarInterval = interval == "0" ? "Tick" : interval;
     return true;
@@ -158,15 +153,12 @@ void ExpressionBar::Show(const std::string& expression, bool tickWord, bool appl
     if (comma != std::string::npos) {
         const std::vector<std::string> parts = Split(expression.substr(comma + 1), ':');
         std::string interval = parts[0];
-        bool wholeDay = parts.size() > 1;
-        if (interval.starts_with('0')) {
-            wholeDay = wholeDay && HasAllSessionTicks();
-            interval = tickWord || HasAllSessionTicks() ? "Tick" : "";
-        }
+        if (interval.starts_with('0')) interval = tickWord || HasAllSessionTicks() ? "Tick" : "";
         if (!interval.empty()) intervalBox->SetWindowText(interval);
         if (!interval.empty() && !apply) m_strToolbarInterval = interval; // what a symbol that begins like an interval leaves in force
         if (HasFocus(*intervalBox)) intervalBox->SetEditSel(0, -1);       // the next symbol is typed over it
-        WholeDayBox()->SetCheck(wholeDay ? BST_CHECKED : BST_UNCHECKED);
+        WholeDayBox()->EnableWindow();                                    // until the interval is looked at, below
+        WholeDayBox()->SetCheck(parts.size() > 1 ? BST_CHECKED : BST_UNCHECKED);
     }
     symbolBox->SetWindowText(expression.substr(0, comma));
     symbolBox->EnableWindow();
@@ -312,7 +304,6 @@ static std::string WithoutOldInterval(const std::string& text, const CComboBox& 
 void ExpressionBar::OnIntervalChanged() {
     CComboBox &symbolBox = *SymbolBox(), &intervalBox = *IntervalBox();
     const bool begins = !m_typedFor;
-    if (begins) m_wholeDayBefore = WholeDayBox()->GetCheck();
     m_typedFor = Frame().GetTopView();
     std::string text = CleanText(intervalBox);
     const bool hadBlanks = std::erase(text, ' ') > 0;
@@ -327,11 +318,12 @@ void ExpressionBar::OnIntervalChanged() {
         return;
     }
     const size_t colon = std::min(text.find(':'), text.size());
-    if (colon < text.size() && AllowsWholeDay(text.substr(0, colon)) && kWholeDay.starts_with(text.substr(colon))) {
-        if (text.substr(colon) != kWholeDay) return; // its end is still to be typed
+    if (colon < text.size() && AllowsAllSessions(text.substr(0, colon)) && kAllSessions.starts_with(text.substr(colon))) {
+        if (text.substr(colon) != kAllSessions) return; // its end is still to be typed
         text.resize(colon);
         intervalBox.SetWindowText(text);
         intervalBox.SetEditSel(int(colon), int(colon));
+        RefreshWholeDay(text);
         WholeDayBox()->SetCheck(BST_CHECKED);
     }
     if (!m_intervalFromComma && !IsIntervalText(text)) {
@@ -344,7 +336,6 @@ void ExpressionBar::OnIntervalChanged() {
             symbolBox.SetEditSel(int(text.size()), int(text.size()));
         }
         text = intervalBox.GetWindowText();
-        WholeDayBox()->SetCheck(m_wholeDayBefore);
     }
     RefreshWholeDay(text);
 }

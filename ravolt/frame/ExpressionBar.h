@@ -62,10 +62,9 @@ private:
     CSymbolMap m_symbolMap;
     std::string m_strToolbarSymbol, m_strToolbarInterval; // the last valid ones
     bool m_bToolbarToTopViewOnly = false;
-    bool m_wholeDayBefore = false;    // as the box was when the typing began: an M is an interval, until an S follows
+    bool m_wholeDay = false;          // what the box had before an interval without that choice
     bool m_intervalFromComma = false; // a comma behind the symbol has led to the interval box: what is typed there is no symbol
     bool m_refused = false;           // the status line says why
     bool m_requesting = false;
     std::optional<const CView*> m_typedFor; // the top view while the boxes hold typed text that is not applied yet; only compared
 };
-bool AllowsWholeDay(const std::string& interval); // may ":255" follow?

@@ -12,7 +12,6 @@
 namespace {
 
 constexpr size_t kLongestExpression = 12003;
-constexpr char kAllSessions[] = ":255";
 enum MappedName { kSecondName = 2, kNameWithInterval = 3, kThirdName = 4 };
 
 template <class Read> std::string TextFrom(Read read) {

@@ -63,6 +63,26 @@ TEST(ExpressionBar, TakesTheNextSymbolAfterAllSessions) {
     EXPECT_TRUE(PumpFor(5000, [&] { return frame.Text(kSymbol) == "X"; })) << frame.Text(kSymbol) << "," << frame.Text(kInterval);
 }
 
+TEST(ExpressionBar, AllSessionsOutlastIntervalsWithoutThem) {
+    BarFrame frame;
+    const ListeningView& view = frame.Open();
+    const auto ask = [&](const char* interval) {
+        frame.Type(kInterval, interval);
+        frame.bar.Apply();
+        return view.expression;
+    };
+    frame.bar.Show("XYZ,15:255", false, true, false);
+    EXPECT_EQ(ask("D"), "XYZ,D");
+    EXPECT_FALSE(frame.IsChecked());
+    EXPECT_EQ(ask("5"), "XYZ,5:255");
+    ask("W");
+    frame.bar.Show("XYZ,W:255", false, false, false); // as a chart tells it when it is on top again
+    EXPECT_FALSE(frame.IsChecked());
+    EXPECT_EQ(ask("60"), "XYZ,60:255");
+    frame.bar.Show("IBM,D", false, false, false);
+    EXPECT_EQ(ask("5"), "IBM,5");
+}
+
 TEST(ExpressionBar, LeadsTypingToTheRightBox) {
     BarFrame frame;
     std::string text;
